@@ -6,6 +6,7 @@
 
 #include "base/format.h"
 #include "engine/desktop/controls.h"
+#include "engine/desktop/window_data.h"
 #include "game/editor/dialogs/small_dialogs.h"
 #include "game/editor/selection/journal.h"
 #include "game/editor/selection/selection_properties.h"
@@ -66,10 +67,20 @@ void ChangeMarks(s_WND* dlg, int command) {
   }
 }
 
+// Who looks for a name and marks none of those that have it means them all.
+void TakeFound(s_WND* dlg) {
+  const s_WND* list = GetDlgItem(dlg, ENTRIES);
+  const bool found = !ED_GetItemText(dlg, FILTER).empty() && !list->rows.empty();
+  if (!found || std::ranges::any_of(list->rows, &s_LISTROW::marked)) return;
+  for (s_Choice& choice : choices) choice.marked = false;
+  for (const s_LISTROW& row : list->rows) choices[row.data].marked = true;
+}
+
 iptr SelectProc(s_WND* dlg, u32 msg, uptr w, iptr) {
   const int id = msg == WM_COMMAND ? LoWord(w) : 0;
   if (msg == WM_INITDIALOG || (id == FILTER && HiWord(w) == EN_CHANGE)) ShowChoices(dlg);
   if (id == ENTRIES || (id >= MARK_ALL && id <= INVERT_MARKS)) ChangeMarks(dlg, id);
+  if (IsOkOrCancel(msg, w) && id == IDOK) TakeFound(dlg);
   if (IsOkOrCancel(msg, w)) EndDialog(dlg, id);
   return msg == WM_INITDIALOG;
 }
@@ -93,9 +104,9 @@ constexpr const char* KIND_NAMES[SHOW_SWITCHES] = {"models",
                                                    "sounds",
                                                    "collisions for walking",
                                                    "collisions for missiles",
-                                                   "helper objects A",
+                                                   nullptr,
                                                    "fauna",
-                                                   "helper objects B",
+                                                   nullptr,
                                                    "scripting helpers",
                                                    "MP helpers",
                                                    "respawn points",

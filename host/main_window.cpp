@@ -28,6 +28,7 @@
 #include "game/editor/selection/selection_properties.h"
 #include "game/editor/view/modes.h"
 #include "game/editor_tools/ai_array_commands.h"
+#include "game/editor_tools/properties/choosers.h"
 #include "game/export_table.h"
 #include "game/exports.h"
 #include "game/frame/menu_slots.h"
@@ -72,6 +73,7 @@ enum e_OWN : u32 {
   PASTE,
   DELETE_SELECTED,
   GAME_MENUS,
+  MULTIPLAYER,
   FIRST_TOOL = 51000
 };
 constexpr u32 OPEN_SCENE = 40006, SCREENSHOT = 40304;
@@ -89,6 +91,8 @@ std::string NameOf(const std::string& file) {
   return file.substr(begin, file.rfind('.') - begin);
 }
 
+std::string InGameFolder(const std::string& file) { return ED_PathBelow(file, FS_GetCurrent()); }
+
 // Each level has a folder among the levels: "levels\hill.sco" is meant as "levels\hill\hill.sco".
 std::string InOwnFolder(const std::string& file) {
   const size_t begin = file.rfind('\\') + 1;
@@ -97,9 +101,15 @@ std::string InOwnFolder(const std::string& file) {
   return above.ends_with("\\levels\\") ? file.substr(0, begin) + NameOf(file) + "\\" + file.substr(begin) : file;
 }
 
+std::string SceneFile() {  // "": it was never saved
+  char file[4096] = "";
+  GAM_Get_LoadedFilename(file);
+  return file;
+}
+
 void SaveSceneAs(u32 = 0) {
-  const std::string file = InOwnFolder(
-      ED_ChooseSaveFile({.title = "Save scene", .filter = "Scenes\0*.sco\0", .dir = "levels", .def_ext = "sco"}));
+  const std::string file = InOwnFolder(InGameFolder(ED_ChooseSaveFile(
+      {.title = "Save scene", .filter = "Scenes\0*.sco\0", .dir = "levels", .def_ext = "sco"}, SceneFile())));
   if (file.empty()) return;
   if (GAM_sub_level.empty())
     GAM_SetSubLevel(NameOf(file).c_str());  // its scripts and sounds lie in a folder of that name
@@ -117,15 +127,28 @@ bool MayCloseScene() {
   return answer == IDNO || !ED_SCN_ChangedFromSave();
 }
 
+bool gives_up_scene = false;
+
+void Quit(u32 = 0) {
+  const bool asks = MayEdit();  // a test game ends first
+  if (asks && !MayCloseScene()) return;
+  gives_up_scene = asks;
+  PostQuitMessage(0);
+}
+
 void OpenScene(u32) {
   if (!MayCloseScene()) return;
-  const std::string file = ED_ChooseOpenFile(
-      {.title = "Open scene", .filter = "Scenes\0*.sco;*.scn\0", .dir = "levels", .flags = OFN_FILEMUSTEXIST});
+  const std::string file = InGameFolder(ED_ChooseOpenFile(
+      {.title = "Open scene", .filter = "Scenes\0*.sco;*.scn\0", .dir = "levels", .flags = OFN_FILEMUSTEXIST}));
   if (!file.empty()) ED_SCN_Open(file.c_str());
 }
 
 void NewScene(u32 id) {
   if (MayCloseScene()) ED_SCN_New(id == NEW_SCENE_WIZARD);
+}
+
+void StartMultiplayer(u32) {
+  if (MayCloseScene()) GM_MP_DebugStart(1);
 }
 
 // In place of the scene, whose file it must never be saved over.
@@ -156,9 +179,11 @@ void InsertModel(u32) {
   if (std::string file; ED_SelectBESFileDialog(window, nullptr, &file)) ED_InsertModel(file.c_str());
 }
 
+void TellToStartGame() { COM_message("Start the test game first (F8)"); }
+
 // Where the camera is.
 void CreateTestCharacter(u32 id) {
-  if (!GAM_IsGameMode()) return COM_message("Start the test game first");
+  if (!GAM_IsGameMode()) return TellToStartGame();
   if (id != TEST_PLAYER || !GAM_HasLocalPlayer()) GM_CreateDefaultPlayer(id == TEST_PLAYER, id == TEST_ENEMY);
 }
 
@@ -209,9 +234,10 @@ constexpr s_ITEM ITEMS[] = {
     {FILE, SAVE_AS, "Save scene as...", SaveSceneAs},
     {FILE, MENU_SEPARATOR, "", nullptr},
     {FILE, 40332, "Editor / test game\tF8", [](u32) { GAM_Manager_F8pressed(); }},
+    {FILE, MULTIPLAYER, "Multiplayer game...", StartMultiplayer},
     {FILE, VIEW_MODEL, "View a model...", ViewModel},
     {FILE, MENU_SEPARATOR, "", nullptr},
-    {FILE, QUIT, "Quit", [](u32) { PostQuitMessage(0); }},
+    {FILE, QUIT, "Quit", Quit},
     {EDIT, UNDO, "Undo", [](u32) { ED_Undo(); }},
     {EDIT, REDO, "Redo", [](u32) { ED_Redo(); }},
     {EDIT, MENU_SEPARATOR, "", nullptr},
@@ -401,7 +427,10 @@ void RunCommand(u32 id) {
   if (id >= FIRST_LAST_SCENE && id < FIRST_LAST_SCENE + GAM_LAST_FILES) return OpenLastScene(id - FIRST_LAST_SCENE);
   if (id >= FIRST_TOOL && id - FIRST_TOOL < GAM_Exports().size()) {
     const s_EXPORT& tool = GAM_Exports()[id - FIRST_TOOL];
-    if (s_EXPORT_CALL call; tool.menu && (!tool.edits || MayEdit())) tool.call(&call);
+    if (!tool.menu || (tool.edits && !MayEdit())) return;
+    if (std::string_view(tool.menu).starts_with("Test game|") && !GAM_IsGameMode()) return TellToStartGame();
+    s_EXPORT_CALL call;
+    tool.call(&call);
     return;
   }
   for (const s_ITEM& item : ITEMS)
@@ -443,7 +472,7 @@ iptr WindowProc(s_WND*, u32 msg, uptr w, iptr l) {
       if (InEditor()) ChangeSpeed(static_cast<i16>(HiWord(w)));
       break;
     case WM_CLOSE:
-      PostQuitMessage(0);
+      Quit();
       break;
   }
   return 0;
@@ -481,6 +510,7 @@ s_MENU* MakeMenuBar() {
 }  // namespace
 
 s_WND* OpenMainWindow(u32 width, u32 height, bool with_editor) {
+  gives_up_scene = false;
   constexpr int STATUS_PARTS = 3;  // mode, selection, progress
   edits = with_editor;
   window = CreateFrame("", static_cast<int>(width), static_cast<int>(height), WindowProc);
@@ -490,12 +520,13 @@ s_WND* OpenMainWindow(u32 width, u32 height, bool with_editor) {
 }
 
 s_WND* StatusWindow() { return status; }
+bool GivesUpScene() { return gives_up_scene; }
+
 bool WantsMenus() { return !GAM_IsGameMode() || has_game_menus; }
 
 void SaveScene() {
-  char file[4096] = "";
-  GAM_Get_LoadedFilename(file);
-  *file ? ED_SCN_Save(file, 0) : SaveSceneAs();
+  const std::string file = SceneFile();
+  file.empty() ? SaveSceneAs() : void(ED_SCN_Save(file.c_str(), 0));
 }
 
 // Wherever the keys are: the module opens the game's menu otherwise.

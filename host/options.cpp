@@ -100,7 +100,7 @@ const std::vector<s_ROW>& Rows() {
       {"level", "FILE.sco", "play a level alone", Task(e_TASK::level)},
       {"load", "FILE.k3g", "go on with a saved game", Task(e_TASK::load)},
       {"server", "FILE.srv", "run a dedicated server until it is stopped", Task(e_TASK::server)},
-      {"dedicated", nullptr, "the same, set up in its window: steps work it, and Shift+Tab leads to Start",
+      {"dedicated", nullptr, "the same, set up on a page; without --window steps work it, and Shift+Tab leads to Start",
        LeaveToGame},
       {"join", "IP[:PORT[:PASSWORD]]", "join a server", TakeJoin},
       {"editor", "FILE.sco", "open a scene in the editor", Task(e_TASK::editor)},
@@ -190,8 +190,7 @@ bool ReadOptions(const std::vector<std::string>& args, s_OPTIONS* out, std::stri
     out->line += " --" + name + (row->value ? " \"" + value + "\"" : "");
   }
   if (tasks > 1) *error = "one of --level, --load, --server, --join, --editor, --check and --logos at a time";
-  if (out->window && (out->task == e_TASK::server || !out->pictures.empty()))
-    *error = "--window does not go with --server, nor with --pictures, which paints few frames";
+  if (out->window && !out->pictures.empty()) *error = "--window does not go with --pictures, which paints few frames";
   if (!out->sound.empty() && (out->silent || out->task == e_TASK::server))
     *error = "--sound goes neither with --silent nor with --server, which hears nothing";
   if (!out->save.empty() && out->task != e_TASK::editor) *error = "--save needs --editor FILE.sco";

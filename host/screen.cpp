@@ -8,6 +8,7 @@
 #include <thread>
 #include <utility>
 
+#include "base/clock.h"
 #include "base/format.h"
 #include "engine/console/console.h"
 #include "engine/core/utf8.h"
@@ -102,6 +103,18 @@ bool c_Screen::WaitForUser() {
   return open;
 }
 
+void c_Screen::ShowServer(s_WND* dialog) {
+  constexpr u64 PAUSE = 50'000'000;
+  const u64 now = clk::Now();
+  if (now - server_shown_at < PAUSE) return;
+  server_shown_at = now;
+  char text[256] = "";
+  GetWindowText(dialog, text, sizeof text);
+  if (title != text) window->SetTitle((title = text).c_str());
+  if (std::exchange(cursor_kind, e_WindowCursor::arrow) != e_WindowCursor::arrow) window->SetCursor(cursor_kind, {});
+  window->Show({});
+}
+
 void c_Screen::Show() { window->Show({driver->Shown(), driver->Width(), driver->Height()}); }
 
 // --- sizes and looks ---
@@ -109,6 +122,7 @@ void c_Screen::Show() { window->Show({driver->Shown(), driver->Width(), driver->
 void c_Screen::FitPicture(bool as_editor) {
   ApplySettings();
   DressWindow(as_editor);
+  if (std::exchange(shows_desktop, as_editor) != as_editor) view_has_moved = true;
   if (as_editor || edits) window->ShowDesktop(as_editor);
   edits |= as_editor;
   window->GetSize(&width, &height);
@@ -121,6 +135,7 @@ void c_Screen::FitPicture(bool as_editor) {
   const float unit = ChooseUnit(across, lines, as_editor);
   if (across == driver->Width() && lines == driver->Height() && unit == shown_unit) return;
   shown_unit = unit;
+  view_has_moved = true;
   driver->Resize(across, lines, unit);
   RECT client, whole;
   s_WND* const main = driver->MainWindow();
@@ -184,7 +199,10 @@ void c_Screen::Take(const s_WindowEvent& e) {
     case s_WindowEvent::e_Kind::named:
       return INP_HostKeyName(e.code, static_cast<char>(e.vk));
     case s_WindowEvent::e_Kind::move:
-      return caught ? INP_HostMouse(e.dx, e.dy) : MoveCursor(e.x, e.y);
+      if (caught) return INP_HostMouse(e.dx, e.dy);
+      MoveCursor(e.x, e.y);
+      if (shows_desktop) INP_HostFocus(1);  // it works there, and turns nobody's head in the test game
+      return;
     case s_WindowEvent::e_Kind::button:
       return TakeButton(e);
     case s_WindowEvent::e_Kind::wheel:
@@ -203,6 +221,7 @@ void c_Screen::MoveCursor(i32 x, i32 y) {
   POINT at = {static_cast<i32>(u32(std::max(x, 0)) * driver->ScreenWidth() / width),
               static_cast<i32>(u32(std::max(y, 0)) * driver->ScreenHeight() / height)};
   ClientToScreen(driver->MainWindow(), &at);
+  if (std::exchange(view_has_moved, false)) SetCursorPos(at.x, at.y);  // the view has, not the mouse
   desk::Mouse(at.x, at.y, buttons);
 }
 

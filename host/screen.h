@@ -7,6 +7,7 @@
 #include "host/window/window.h"
 
 class c_SoftDriver;
+struct s_WND;
 
 // Pixels of the game's units: everything it draws over the scene grows with the picture. An editor counts pixels.
 float ChooseUnit(u32 width, u32 height, bool as_editor);
@@ -24,6 +25,7 @@ class c_Screen {
   void Show();                      // what the game has painted
   bool TakeEvents();                // before each frame; false: the window was closed
   void FitPicture(bool as_editor);  // to the window's size; an editor shows pixels, a game grows with its height
+  void ShowServer(s_WND* dialog);   // between its frames
   bool HasFocus() const { return focused; }
   u32 GetRefreshRate() const { return window->GetRefreshRate(); }
 
@@ -40,7 +42,10 @@ class c_Screen {
   c_SoftDriver* driver;
   bool focused = true, caught = false;  // the keys, the mouse
   bool edits = false;                   // the editor has been seen
+  bool shows_desktop = false;           // now
+  bool view_has_moved = false;          // since the cursor was seen
   float shown_unit = 0;
+  u64 server_shown_at = 0;
   u32 width = 0, height = 0;                      // of the window
   int buttons = 0;                                // held on the desktop: 1 left, 2 right, 4 middle
   i32 seen_resolution = 0, seen_full_screen = 0;  // in the settings

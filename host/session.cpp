@@ -158,8 +158,12 @@ bool c_Session::Frame() {
   }
   if (SignalsCaught()) PostQuitMessage(0);
   if (screen) {
-    stopping = !screen->TakeEvents() || stopping;
-    screen->FitPicture(options.task == e_TASK::editor && WantsMenus());
+    if (!screen->TakeEvents())
+      options.task == e_TASK::editor ? void(SendMessage(driver->MainWindow(), WM_CLOSE, 0, 0)) : void(stopping = true);
+    if (options.task == e_TASK::server)
+      screen->ShowServer(GAM_DEDSRV_GetWindowHandle());
+    else
+      screen->FitPicture(options.task == e_TASK::editor && WantsMenus());
   }
   if (!PumpMessages() || stopping) return false;
   if (std::exchange(continued, 0)) GAM_ReturnedFromPause();  // the terminal had stopped the program
@@ -313,7 +317,8 @@ int c_Session::IdleStep() {
       if (screen) break;  // somebody may answer by hand
     }
   }
-  if (!screen || options.task != e_TASK::editor || SignalsCaught()) return 0;
+  const bool waits = options.task == e_TASK::editor || options.task == e_TASK::server;
+  if (!screen || !waits || SignalsCaught()) return 0;
   if (screen->WaitForUser()) return 1;
   stopping = true;
   return 0;
@@ -397,7 +402,9 @@ void c_Session::KeepScene() {
     if (ED_SCN_ChangedFromSave() || !BF_FileExist(path.c_str())) Fail(EXIT_ACTION, "the scene was not saved: " + path);
     return;
   }
-  if (!ED_SCN_ChangedFromSave()) return;
+  if (GivesUpScene() || !ED_SCN_ChangedFromSave()) return;
+  TakeBackQuitMessage();
+  if (screen) screen->FitPicture(true);  // with its dialogs, also after a test game
   // A signal cannot be asked back: its scene is saved, the old one stays as a backup.
   if (!SignalsCaught() &&
       MessageBox(driver->MainWindow(), "The scene was changed. Save it?", "Editor", MB_YESNO) != IDYES)

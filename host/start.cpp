@@ -147,7 +147,11 @@ bool c_Session::StartModule() {
   const u32 width = options.width ? options.width : 800, height = options.height ? options.height : 600;
   driver = std::make_unique<c_SoftDriver>(width, height);
   driver->Resize(width, height, ChooseUnit(width, height, options.task == e_TASK::editor));
-  if (server)
+  if (server && options.window)  // for the page that sets it up
+    driver->SetWindow(CreateFrame("", static_cast<int>(width), static_cast<int>(height),
+                                  [](s_WND*, u32, uptr, iptr) -> iptr { return 0; }),
+                      this);
+  else if (server)
     driver->SetRaster(0);
   else
     driver->SetWindow(OpenMainWindow(driver->ScreenWidth(), driver->ScreenHeight(),
@@ -171,6 +175,7 @@ bool c_Session::StartModule() {
 bool c_Session::OpenScreen() {
   s_WindowWish wish;
   wish.width = options.width, wish.height = options.height;
+  wish.for_server = options.task == e_TASK::server;
   wish.lost = [](void* session) { static_cast<c_Session*>(session)->EndWithoutDisplay(); };
   wish.user = this;
   screen = std::make_unique<c_Screen>(driver.get());
@@ -201,7 +206,7 @@ static int ShowMessage(const char* text, int question) {
 
 // Whoever wants to see the game may do without its sound, a file that was asked for must be written.
 bool c_Session::OpenSound() {
-  if (options.silent || (!options.window && options.sound.empty())) return true;
+  if (options.silent || options.task == e_TASK::server || (!options.window && options.sound.empty())) return true;
   sound = std::make_unique<c_Loudspeaker>();
   std::string why;
   if (sound->Open(ProgramFolder() / "libsound.so", options.sound, &why)) return true;
@@ -256,16 +261,22 @@ bool c_Session::StartScene(bool as_game) {
   return true;
 }
 
-// The window has a loop of its own. Like a dialog, it is given up when no step is left for it.
+// The page has a loop of its own. Like a dialog, it is given up when no step is left for it and nobody sees it.
 bool c_Session::StartServerFromWindow() {
   constexpr int PATIENCE = 5;  // rounds, for what the last step has set going
   GMENU_SetPollHook([this, idle = std::make_shared<int>(0)] {
+    if (screen) {
+      driver->Present();
+      screen->FitPicture(false);
+      driver->Clear(0, 0, driver->ScreenWidth(), driver->ScreenHeight(), 3, 0xFF000000, 1);
+    }
     *idle = IdleStep() ? 0 : *idle + 1;
-    if (*idle > PATIENCE || SignalsCaught()) PostQuitMessage(0);
+    if (*idle > PATIENCE || stopping || SignalsCaught()) PostQuitMessage(0);
   });
   const bool started = GM_MPDED_StartWindow();
   GMENU_SetPollHook({});
-  if (!started) Fail(EXIT_LEVEL, "the server's window has started no server");
+  driver->SetRaster(0);
+  if (!started && !screen) Fail(EXIT_LEVEL, "the server's window has started no server");
   return started;
 }
 

@@ -171,6 +171,7 @@ static constexpr s_TXT_Row ROWS[] = {
     {1164, "", u"Begin the mission anew? What is not saved will be lost."},
     {1170, "", u"Rules"},
     {1171, "", u"This server does not tell its rules."},
+    {1175, "", u"Own levels"},
 
     {1189, "d", u"The server sends its map (number %u)"},
     {1190, "", u"OK"},

@@ -1,5 +1,6 @@
 #include "engine/core/texts.h"
 
+#include <algorithm>
 #include <charconv>
 #include <map>
 #include <set>
@@ -28,6 +29,7 @@ struct s_Text {
 struct s_Table {
   std::map<u32, s_Text> texts;
   std::set<std::u16string> kept;  // never shrinks: callers keep the pointers
+  std::vector<const char16_t*> added;
   bool loaded = false;
   u32 generation = 0;
   bool show_numbers = false;
@@ -128,7 +130,17 @@ const s_Text* Find(u32 number) {
 
 }  // namespace
 
+u32 WTXT_Add(const char* text) {
+  const char16_t* const kept = Keep(TXT_FromUtf8(text));
+  const auto found = std::ranges::find(g_table.added, kept);
+  const size_t place = static_cast<size_t>(found - g_table.added.begin());
+  if (found == g_table.added.end()) g_table.added.push_back(kept);
+  return LAST_NUMBER + 1 + static_cast<u32>(place);
+}
+
 const char16_t* WTXT_Get(u32 number) {
+  if (number > LAST_NUMBER && number - LAST_NUMBER <= g_table.added.size())
+    return g_table.added[number - LAST_NUMBER - 1];
   const s_Text* const found = Find(number);
   if (!found) {
     // Remembered as missing, so that it is told only once.

@@ -26,7 +26,7 @@ const s_DialogRows rows{
 
     {"file chooser", R"(
       text   1000 folder
-      list   1001 folders and files; a double click opens one
+      list   1001 folders and files; a double click opens one | The folder is empty
       edit   1002 name
       button    1 OK
      +button    2 Cancel)"},
@@ -102,7 +102,11 @@ constexpr char TOP[] = "c:\\game";
 
 void ShowFolder(s_WND* dlg, s_FileChooser& chooser) {
   const bool is_top = chooser.folder == TOP;
-  SetDlgItemText(dlg, TEXT, is_top ? "The game's files" : chooser.folder.c_str() + std::size(TOP));
+  const std::vector<std::string> masks = Masks(chooser.what->filter);
+  std::string folder = is_top ? "The game's files" : chooser.folder.substr(std::size(TOP));
+  for (const std::string& mask : masks)
+    if (mask != "*.*") folder += (&mask == masks.data() ? ": " : ", ") + mask;
+  SetDlgItemText(dlg, TEXT, folder.c_str());
   FS_SetCurrent(chooser.folder.c_str());
   s_WND* const list = GetDlgItem(dlg, ROWS);
   LST_Clear(list);
@@ -111,7 +115,7 @@ void ShowFolder(s_WND* dlg, s_FileChooser& chooser) {
   if (!is_top) LST_Add(list, "..", FOLDER);
   for (const s_FS_Entry& entry : entries)
     if (entry.folder) LST_Add(list, (entry.name + "\\").c_str(), FOLDER);
-  const std::vector<std::string> masks = Masks(chooser.what->filter);
+  for (s_LISTROW& row : list->rows) row.unmarked = true;
   for (const s_FS_Entry& entry : entries)
     if (!entry.folder && Fits(entry.name, masks)) LST_Add(list, entry.name.c_str());
 }
@@ -150,6 +154,10 @@ void Finish(s_WND* dlg, s_FileChooser& chooser) {
   if (name.empty() && LST_Data(list, LST_Sel(list)) == FOLDER)
     return Enter(dlg, chooser, ListText(list, LST_Sel(list)));
   if (name.empty()) return;
+  if (const int folder = LST_Find(list, (name + "\\").c_str()); chooser.open && folder >= 0) {
+    SetDlgItemText(dlg, NAME, "");
+    return Enter(dlg, chooser, ListText(list, folder));
+  }
   if (const char* const ending = chooser.what->def_ext; ending && *ending && name.find('.') == std::string::npos)
     name += "." + std::string(ending);
   const std::string path = name.size() > 1 && name[1] == ':' ? name : chooser.folder + "\\" + name;

@@ -101,6 +101,7 @@ int PumpMessages() {
 }
 
 void PostQuitMessage(int) { desktop.quit = 1; }
+void TakeBackQuitMessage() { desktop.quit = 0; }
 
 u32 MsgWaitForMultipleObjectsEx(u32 ms) {
   if (desktop.posted.empty() && !desktop.quit) {

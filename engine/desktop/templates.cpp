@@ -13,6 +13,7 @@ struct s_KIND {
 };
 constexpr s_KIND KINDS[] = {
     {"text", {.kind = e_CTL::text}},
+    {"note", {.kind = e_CTL::text}},  // for the reader; it has no id
     {"value", {.kind = e_CTL::text, .number = true}},
     {"group", {.kind = e_CTL::group}},
     {"edit", {.kind = e_CTL::edit}},
@@ -42,6 +43,11 @@ constexpr s_KIND KINDS[] = {
     {"panel", {.kind = e_CTL::panel}},
 };
 
+std::string_view Trim(std::string_view text) {
+  text.remove_prefix(std::min(text.find_first_not_of(' '), text.size()));
+  return text.substr(0, text.find_last_not_of(' ') + 1);
+}
+
 // Takes from `text` what stands before the next `end`, without the blanks in front.
 std::string_view TakeUntil(std::string_view& text, char end) {
   text.remove_prefix(std::min(text.find_first_not_of(' '), text.size()));
@@ -64,6 +70,10 @@ s_CTL_DEF ParseControl(std::string_view line) {
   for (const s_KIND& k : KINDS)
     if (kind == k.word) def = k.def;
   def.beside = beside;
+  if (kind == "note") {
+    def.nothing = Trim(line);
+    return def;
+  }
   if (def.kind != e_CTL::title && def.kind != e_CTL::panel) def.id = ToNumber(TakeUntil(line, ' '));
   line.remove_prefix(std::min(line.find_first_not_of(' '), line.size()));
   const std::string_view range = line.substr(0, line.find(' '));
@@ -71,16 +81,13 @@ s_CTL_DEF ParseControl(std::string_view line) {
     def.lo = ToNumber(range), def.hi = ToNumber(range.substr(dots + 2));
     TakeUntil(line, ' ');
   }
-  def.purpose = line;
+  const size_t end = std::min(line.find("| "), line.size());
+  def.purpose = Trim(line.substr(0, end));
+  if (end < line.size()) def.nothing = line.substr(end + 2);
   return def;
 }
 
 }  // namespace
-
-static std::string_view Trim(std::string_view text) {
-  text.remove_prefix(std::min(text.find_first_not_of(' '), text.size()));
-  return text.substr(0, text.find_last_not_of(' ') + 1);
-}
 
 static size_t RowNameEnd(std::string_view words) {
   const size_t end = words.substr(0, words.find("; ")).find(": ");

@@ -46,6 +46,7 @@ struct s_CTL_DEF {
   bool beside = false;            // stands in the row of the control before it
   int lo = 0, hi = 0;             // numbers: their range, where one is known
   std::string_view purpose = {};  // a few words for whoever operates the dialog; part of the template's text
+  std::string_view nothing = {};  // what stands in it while it is empty; likewise
 
   // "Place: x; in metres": what a row is called by its first control, the control's own name and what else one may want
   // to know.
@@ -58,6 +59,7 @@ struct s_CTL_DEF {
 // order in which they stand: its kind (see KINDS in templates.cpp), its id and what it is for. Plain labels, and
 // controls that nothing gives a meaning, have no words. "+" before the kind puts a control into the row of the one
 // before it, "0..255" after the id gives a number's range. A group holds all that follows up to the next one.
+// What stands behind "| " is shown in the control while there is nothing in it.
 struct s_DialogRows {
   s_DialogRows(std::initializer_list<s_TEMPLATE> rows);
 };

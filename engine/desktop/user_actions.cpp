@@ -175,10 +175,11 @@ int UserType(s_WND* c, const char* text) {
 
 void UserEnter(s_WND* c, const char* text, bool dragging) {
   const c_Running running;
-  if (!UserType(c, text) || !IsWindow(c)) return;
-  s_WND* const page = DialogOf(c);
-  s_WND* const button = GetDlgItem(page, IDOK);
   const bool before = std::exchange(desktop.dragging, dragging);
-  if (!button || button->enabled) SendMessage(page, WM_COMMAND, IDOK, reinterpret_cast<iptr>(button));
+  if (UserType(c, text) && IsWindow(c)) {
+    s_WND* const page = DialogOf(c);
+    s_WND* const button = GetDlgItem(page, IDOK);
+    if (!button || button->enabled) SendMessage(page, WM_COMMAND, IDOK, reinterpret_cast<iptr>(button));
+  }
   desktop.dragging = before;
 }

@@ -20,6 +20,7 @@ struct s_LISTROW {
   std::string text;
   iptr data = 0;
   int marked = 0;
+  bool unmarked = false;  // lists with marks: this row never has one
 };
 
 struct s_TVITEM {

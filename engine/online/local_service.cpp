@@ -18,7 +18,7 @@
 
 namespace {
 
-constexpr size_t k_connections_most = 512;
+constexpr size_t k_connections_most = 512, k_of_address_most = 64;  // of each kind
 constexpr int k_datagrams_of_turn = 100;
 constexpr int k_turn_ms = 1000;
 constexpr u64 k_list_time = 10'000'000;  // a list connection ends by itself after this
@@ -55,6 +55,13 @@ bool IsOfThisMachine(int connection, const sockaddr_in& from) {
   socklen_t size = sizeof(own);
   getsockname(connection, reinterpret_cast<sockaddr*>(&own), &size);
   return own.sin_addr.s_addr == from.sin_addr.s_addr || Peer(from).ip >> 24 == 127;
+}
+
+// Nobody takes all the room for himself.
+template <class T, class F>
+bool HasRoom(const std::vector<T>& connections, u32 ip, F ip_of) {
+  return connections.size() < k_connections_most &&
+         std::ranges::count(connections, ip, ip_of) < (std::ptrdiff_t)k_of_address_most;
 }
 
 struct s_ListConnection {
@@ -170,12 +177,14 @@ void c_GSL_Service::s_State::Accept(int listener, std::vector<std::unique_ptr<s_
   socklen_t size = sizeof(from);
   for (int s; (s = accept4(listener, reinterpret_cast<sockaddr*>(&from), &size, SOCK_NONBLOCK | SOCK_CLOEXEC)) >= 0;
        size = sizeof(from)) {
-    if (sessions->size() >= k_connections_most) {
+    const u32 ip = Peer(from).ip;
+    if (!HasRoom(*sessions, ip, [](const auto& known) { return known->ip; })) {
       close(s);
       continue;
     }
     auto& session = sessions->emplace_back(std::make_unique<s_GSL_Session>());
     session->channel.Adopt(s);
+    session->ip = ip;
     // Players answer 32 digits to game servers: no such answer may sign anybody in here.
     session->nonce = GSU_RandomText() + (service == GS_SVC_PRESENCE ? " presence" : "");
     session->of_this_machine = IsOfThisMachine(s, from);
@@ -206,7 +215,7 @@ void c_GSL_Service::s_State::AcceptLists() {
   socklen_t size = sizeof(from);
   for (int s; (s = accept4(list_socket, reinterpret_cast<sockaddr*>(&from), &size, SOCK_NONBLOCK | SOCK_CLOEXEC)) >= 0;
        size = sizeof(from)) {
-    if (lists.size() >= k_connections_most) {
+    if (!HasRoom(lists, Peer(from).ip, [](const s_ListConnection& known) { return known.peer.ip; })) {
       close(s);
       continue;
     }

@@ -7,7 +7,9 @@
 
 namespace {
 
-constexpr size_t k_profiles_most = 100000, k_games_most = 200, k_rows_most = 4096, k_keys_most = 1024;
+constexpr size_t k_profiles_most = 100000, k_games_most = 200, k_rows_most = 4096, k_keys_most = 1024,
+                 k_text_most = 256;
+constexpr u32 k_values_most = 20000;       // of a game and all its players
 constexpr i64 k_points_most = 0x7FFFFFFF;  // what a game can read
 constexpr int k_games_of_connection = 64;
 
@@ -33,8 +35,14 @@ const char* Explain(i32 code) {
   }
 }
 
-void Set(std::map<std::string, std::string>* values, const std::string& key, const std::string& value) {
-  if (values->size() < k_keys_most || values->count(key)) (*values)[key] = value;
+void Set(std::map<std::string, std::string>* values, const std::string& key, const std::string& value, u32* count) {
+  if (key.size() > k_text_most || value.size() > k_text_most) return;
+  const auto known = values->find(key);
+  if (known != values->end()) {
+    known->second = value;
+  } else if (values->size() < k_keys_most && *count < k_values_most) {
+    values->emplace(key, value), ++*count;
+  }
 }
 
 }  // namespace
@@ -151,11 +159,12 @@ void c_GSL_Accounts::TakeSnapshot(s_GSL_Session* session, const t_GSU_Frame& f) 
   if (!game || game->final) return;
   for (size_t i = 3; i < f.size();) {
     if (f[i] == "g" && i + 2 < f.size()) {
-      Set(&game->values, f[i + 1], f[i + 2]);
+      Set(&game->values, f[i + 1], f[i + 2], &game->count);
       i += 3;
     } else if (f[i] == "p" && i + 3 < f.size()) {
       const i64 row = GSU_Number(f[i + 1]);
-      if (game->rows.size() < k_rows_most || game->rows.count(row)) Set(&game->rows[row].values, f[i + 2], f[i + 3]);
+      if (game->rows.size() < k_rows_most || game->rows.count(row))
+        Set(&game->rows[row].values, f[i + 2], f[i + 3], &game->count);
       i += 4;
     } else {
       return;

@@ -13,6 +13,7 @@
 struct s_GSL_Session {
   c_GSU_Channel channel;
   std::string nonce;
+  u32 ip = 0;
   bool of_this_machine = true;
   bool greeted = false;       // a game server that knows the key
   std::set<i32> proven = {};  // profiles that signed in there
@@ -41,6 +42,7 @@ class c_GSL_Accounts {
     std::string challenge;
     std::map<std::string, std::string> values{};
     std::map<i64, s_Row> rows{};
+    u32 count = 0;  // of all values
     bool final = false;
   };
 

@@ -124,7 +124,7 @@ void NotePut(TesmorBody& b, float way) {
   constexpr float shortest = 0.01f;  // seconds: more than one call in a frame
   b.put = physics.last_put = physics.frames;
   b.put_speed = way / std::max(float(physics.time - b.put_time), shortest);
-  b.put_time = physics.time;
+  b.put_time = physics.last_put_time = physics.time;
 }
 
 // Reads a door's value from a pose that somebody else gave its leaf.

@@ -7,8 +7,9 @@
 #include "engine/physics/sliding.h"
 
 namespace {
-constexpr u32 LATELY = 2;          // frames
-constexpr float STEEPEST = 0.5f;   // z of the normal below his feet
+constexpr double TOLD = 2, ARRIVING = 0.5;  // seconds since it moved: that a player may tell of it, or be seen there
+constexpr u32 LATELY = 2;                   // frames
+constexpr float STEEPEST = 0.5f;            // z of the normal below his feet
 constexpr float FARTHEST_WAY = 5;  // metres in a frame: what goes farther is put elsewhere and leaves him behind
 
 bool HasJustMoved(const TesmorBody& b) { return b.put && physics.frames - b.put <= LATELY; }
@@ -45,12 +46,22 @@ int COL_OBJ_Follow(s_COL_obj* o, const s_COL_Carrier* on, const s_COM_COL_sphdo*
   return 1;
 }
 
+int COL_GetMovingFloor(const c_Vector3* at, float reach, float* height) {
+  if (!physics.last_put || physics.time - physics.last_put_time > ARRIVING || !IsPlace(*at)) return 0;
+  const c_Vector3 from = *at + c_Vector3(0, 0, reach), down(0, 0, -2 * reach);
+  s_BodyHit hit;
+  BodiesOnLine(from, down, 0, [&](TesmorBody* b) {
+    if (Carries(*b) && b->put && physics.time - b->put_time < ARRIVING) LineBody(*b, from, down, true, &hit);
+  });
+  *height = from.z + down.z * hit.t;
+  return hit.body && hit.t > 0;
+}
+
 float COL_GetCarrierSpeed(const s_sphere* s) {
-  constexpr double told = 2;  // seconds
   float fastest = 0;
   if (physics.last_put && IsPlace(s->center))
     TouchBodies(*s, Carries, [&](const TesmorBody& b, c_Vector3, float) {
-      if (b.put && physics.time - b.put_time < told) fastest = std::max(fastest, b.put_speed);
+      if (b.put && physics.time - b.put_time < TOLD) fastest = std::max(fastest, b.put_speed);
       return false;
     });
   return fastest;

@@ -111,7 +111,8 @@ struct s_PhysicsWorld {
   float waiting = 0;  // seconds not yet simulated
   u32 frames = 1;     // since the world began
   double time = 0;    // seconds, of all frames
-  u32 last_put = 0;   // frame in which any fixed body was
+  double last_put_time = 0;
+  u32 last_put = 0;  // frame in which any fixed body was
 };
 extern s_PhysicsWorld physics;
 

@@ -14,8 +14,10 @@
 #include "game/editor/dialogs/file_dialogs.h"
 #include "game/editor/dialogs/new_scene_wizard.h"
 #include "game/editor/frame_calls.h"
+#include "game/editor/menu_entry.h"
 #include "game/editor/panel/object_library.h"
 #include "game/editor/panel/panel.h"
+#include "game/editor/selection/clipboard.h"
 #include "game/editor/selection/entity_commands.h"
 #include "game/editor/selection/journal.h"
 #include "game/editor/selection/selection.h"
@@ -51,22 +53,28 @@ namespace {
 class c_FollowScene final : public c_ED_SceneWatcher {
   void OnEmptied() override {
     ED_scene.Reset();
+    ED_menu_name.clear();
     ED_SEL_ForgetScene();
+    ED_ForgetHolder(0);
   }
   void OnOpened() override {
+    ED_MENUENTRY_Read();
     ED_scene.ClearUiChanged();
     ED_scene.MarkSaved();
+    ED_scene.ForgetSettings();
     ED_selection.entries.clear();
     ED_WIN_RefreshPage();
   }
-  void OnSaved() override {
-    ED_scene.Clear();
+  void OnSaved(const char* path) override {
+    ED_MENUENTRY_Write(path);
+    ED_scene.MarkSaved();
     ED_WIN_RefreshSceneProps();
   }
   void OnChanged() override { ED_scene.MarkChanged(); }
   void OnNumberFreed(u32 index) override {
     ED_selection.RemoveEntityFromSelection(index);
     ED_scene.ForgetEntity(index);
+    ED_ForgetHolder(index);
   }
   void OnRemake(bool done) override { done ? kept.reset() : void(kept.emplace()); }
   void OnPlaced(u32 index, s_NOD* sub, u32 command, const s_ED_Turn& values, const s_ED_Stand& before) override {
@@ -113,6 +121,7 @@ void ED_Init() {
 
 void ED_BeginFrame() {
   ED_TESTGAME_RestoreScene();
+  ED_scene.RecordSettings();
   ED_scene.NextGroup();
   ED_MODE_BeginFrame();
   if (std::exchange(ED_scene_state.camera_waits, 0)) {

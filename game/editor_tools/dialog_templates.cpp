@@ -6,13 +6,13 @@ static const s_DialogRows rows{
     {"IDD_ED_TAB_LM", R"(
       group     0 light of all that stands still
       button 1037 compute all
-     +button 1036 the selection; computes only that
+     +button 1036 compute the selection
       button 1040 delete all
-     +button 1039 of the selection; deletes only that
+     +button 1039 delete that of the selection
       button 1045 select the object of a light file
       group     0 shadow maps for plants and objects
       button 1043 compute all
-     +button 1044 the selection; computes only that
+     +button 1044 compute the selection
       group     0 plants
       button 1038 light the plants; a test game must have sown them
       group     0 generator
@@ -119,7 +119,7 @@ static const s_DialogRows rows{
      +button         1181 save light and fog
 
       group          1091 levels of detail
-      list           1090 up to which distance each is shown; a double click edits it
+      list           1090 shown up to; a double click on a level changes its distance
       check          1049 show the chosen level whatever the distance
       check          5678 no fading between levels
 
@@ -187,7 +187,7 @@ static const s_DialogRows rows{
      +button         1039 remove it
 
       group          1194 fauna
-      list-multi     1195 animals; *name*: only in some of the selected
+      list-multi     1195 animals; *name*: only in some of the selected | None yet: "Add kinds" chooses some
       button         1040 add kinds
      +button         1041 remove the marked kinds
       number         1197 how many
@@ -294,7 +294,7 @@ static const s_DialogRows rows{
      +button         2242 save them
 
       group          1215 sectors that it belongs to
-      list-multi     1216 sectors; *name*: only some of the selected
+      list-multi     1216 sectors; *name*: only some of the selected | None
       button         1217 choose sectors
      +button         1218 leave the marked ones
       check          9738 it and its parts are inside a sector)"},
@@ -341,6 +341,7 @@ static const s_DialogRows rows{
      +number         1124 0..255 b)"},
 
     {"IDD_ED_TAB_SCN_PROPS", R"(
+      edit   1056 name in the game's menus; there from the next saving on, under "Single mission", "Own levels"
       edit   1054 description
       edit   1053 sub-level; names the data folder
       number 1052 the game's camera sees; metres
@@ -435,20 +436,20 @@ static const s_DialogRows rows{
 
     {"IDD_ED_EVENTSELECTATOR", R"(
       title       Select events
-      edit   1052 sound number; only events that have it, empty = any
-      edit   1053 effect number; only events that have it, empty = any
+      edit   1052 sound number; only events that have it | any
+      edit   1053 effect number; only events that have it | any
       button    1 OK
      +button    2 cancel)"},
 
     {"IDD_ED_ANIMEDITOR", R"(
       title       Animations
-      list   1124 animations; number of events, *: no events file, !: changed since that was saved
+      list   1124 animations; number of events, *: no events file, !: changed since that was saved | None yet: "Add" takes some from the game's files
       text   1433 path of the animation
       button 1041 add
      +button 1050 add all
      +button 1040 remove
      +button 1056 empty the list
-      list   1125 about the animation
+      list   1125 about the animation | None is chosen
       group     0 playing
       track  1092 time
       button 1043 |<; to the start
@@ -462,7 +463,7 @@ static const s_DialogRows rows{
       number 1053 speed; percent
       check  1049 loop
       group     0 events
-      list   1126 events; what the ground does | sound | bone; saved at each change
+      list   1126 events; ground, sound and bone, saved at each change | None
       button 1046 add
      +button 1048 edit
      +button 1047 delete
@@ -538,15 +539,16 @@ static const s_DialogRows rows{
 
     // Grass editor, page "Models".
     {"#103", R"(
-      list-multi 1004 models of the type
-      list-multi 1005 models in the folder
+      list-multi 1004 models of the type | None yet: mark some below and add them
+      list-multi 1005 models in the folder | The sub-level's data has no models in a folder "grass"
       button     1023 add marked models
       button     1024 remove marked models)"},
 
     // Grass editor.
     {"#104", R"(
       title        Grass
-      combo   1010 grass type; nothing here outlasts the dialog
+      note         To try values out: nothing outlasts this window
+      combo   1010 grass type
       edit    1048 name of the type
      +button     7 remove it
       number  1028 global value
@@ -562,7 +564,7 @@ static const s_DialogRows rows{
      +button     1036 make it; where the view stands
       radio      1069 it looks where its keys look
       radio      1070 it looks at a target; which has keys of its own
-      list-multi 1171 animations; the marked ones play, a double click renames
+      list-multi 1171 animations; the marked ones play, a double click renames | None yet: type a name above and make one
       button     1037 delete it
      +button     1044 save
      +button     1045 load
@@ -587,7 +589,7 @@ static const s_DialogRows rows{
       number 1124 number of frames
      +updown 1007 step it
       number 1123 frames per second
-      number 1129 metres for each frame; flown while it follows the view
+      number 1129 flown for each frame; metres, while it follows the view
       check  1049 loop
       check  1059 Space adds a key
       check  1060 show keys
@@ -605,17 +607,17 @@ static const s_DialogRows rows{
     // Contour lines.
     {"#177", R"(
       title       Contour lines
-      number 1052 metres between lines
+      number 1052 a line every; metres
       button    1 OK
      +button    2 cancel)"},
 
     // Camera editor: moving many animation files.
     {"#178", R"(
       title       Move camera paths
-      list   1000 animation files
+      list   1000 animation files | None yet
       button 1001 add files
      +button 1007 remove the file from the list
-      number 1003 metres: x
+      number 1003 by: x; metres
      +number 1004 y
      +number 1005 z
       button 1037 take them from a centred scene; its file "scenemove.txt"
@@ -625,8 +627,8 @@ static const s_DialogRows rows{
     // Selecting by lightmap numbers.
     {"#179", R"(
       title       Select by lightmap
-      edit   1052 entity: first hexadecimal number of the file's name
-      edit   1122 node: second number
+      edit   1052 entity's number; the first hexadecimal one in the name of the lightmap's file
+      edit   1122 node's number; the second one
       button    1 OK
      +button    2 cancel)"},
 
@@ -676,7 +678,7 @@ static const s_DialogRows rows{
     {"#205", R"(
       title                  Sounds of the level
       group                0 sounds
-      list-sorted       1244 sounds
+      list-sorted       1244 sounds | None yet: "New" makes one of a recording
       button            1040 new
      +button            1032 delete
      +button            1036 play or stop
@@ -690,12 +692,12 @@ static const s_DialogRows rows{
       combo             1011 what a fight does to it
       check             1049 is a loop
       group                0 multisounds, which play one of their members
-      list-sorted       1033 multisounds
+      list-sorted       1033 multisounds | None yet
       button            1041 new
      +button            1035 delete
      +button            1037 play or stop
       edit              1129 name
-      list-sorted-multi 1038 members; loops can't be
+      list-sorted-multi 1038 members; loops can't be | None
       button            1039 mark all
      +button            1017 none
      +button            1042 invert
@@ -706,15 +708,15 @@ static const s_DialogRows rows{
     // Choosing a sound file.
     {"#208", R"(
       title       Sound file
-      list-sorted 1244 recordings in the folder "snd" of the sub-level
+      list-sorted 1244 recordings in the folder "snd" of the sub-level | None: copy .wav files there
       button         1 OK
      +button         2 cancel)"},
 
     // Textures in archives.
     {"#209", R"(
       title       Textures in archives
-      tree    1276 textures; a double click chooses one
-      list    1340 chosen for the folder "ddsfromcbf"; a double click drops one
+      tree    1276 textures; a double click chooses one | The game has no archives with textures
+      list    1340 chosen for the folder "ddsfromcbf"; a double click drops one | None yet
       picture 1036 preview
       text    1341 title of the preview
       button     1 OK
@@ -725,7 +727,7 @@ static const s_DialogRows rows{
       title            Multiplayer mission
       edit        1004 name; without blanks
       picture     1036 "thumb.bmp" of the sub-level's data folder
-      list-sorted 1244 game types
+      list-sorted 1244 game types | None yet: "Add" makes one
       button      1037 add
      +button      1039 edit
      +button      1038 delete
@@ -740,7 +742,7 @@ static const s_DialogRows rows{
       edit   1123 second line
       edit   1124 third line
       number 1126 most players
-      combo  1342 script
+      combo  1342 script | choose one
      +edit   1136 its file
       group     0 it ends; by lowest, highest and usual values
       check  1049 first condition
@@ -762,7 +764,7 @@ static const s_DialogRows rows{
     // Choosing a game type's script.
     {"#213", R"(
       title       Script of the game type
-      list   1244 scripts
+      list   1244 scripts | The sub-level's data has none in a folder "scripts"
       button    1 OK
      +button    2 cancel)"},
 
@@ -794,11 +796,11 @@ static const s_DialogRows rows{
       track  1093 factor 2
       track  1094 factor 3
       track  1096 further setting
-      group     0
       button    6 none
      +button    7 usual
      +button    8 double
      +button    9 triple
+      group     0
       button    1 OK
      +button    2 cancel)"},
 
@@ -814,7 +816,7 @@ static const s_DialogRows rows{
     // Respawn groups.
     {"#236", R"(
       title       Respawn groups
-      list   1244 groups
+      list   1244 groups | None yet: "Add" makes one
       button 1017 add
      +button 1019 edit
      +button 1384 delete
@@ -825,7 +827,7 @@ static const s_DialogRows rows{
     {"#237", R"(
       title               Respawn group
       edit           1385 name
-      number         1386 most respawn points
+      number         1386 most respawn points; 0 lets it have none
       picture-button 1387 colour
       button            1 OK
      +button            2 cancel)"},
@@ -837,7 +839,7 @@ static const s_DialogRows rows{
     // Face expressions.
     {"#244", R"(
       title       Face
-      list   1011 expressions
+      list   1011 expressions of the face
       edit   1134 name
       button 1485 add; what is shown, by that name
      +button 1012 store; in the chosen expression

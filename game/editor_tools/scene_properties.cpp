@@ -9,6 +9,7 @@
 #include "game/core/level_folder.h"
 #include "game/editor/dialogs/dialog_fields.h"
 #include "game/editor/dialogs/small_dialogs.h"
+#include "game/editor/menu_entry.h"
 #include "game/editor/panel/panel.h"
 #include "game/editor/panel/panel_pages.h"
 #include "game/editor/selection/journal.h"
@@ -24,6 +25,7 @@ enum : int {
   EDIT_SUB_LEVEL = 1053,
   EDIT_TEXT = 1054,
   EDIT_MAP_SCALE = 1055,
+  EDIT_MENU_NAME = 1056,
   COMBO_DETAIL = 1373,
   CHECK_GROW_SHADOWS = 1049,
   EDIT_IML_RED = 1129,  // green and blue follow
@@ -49,6 +51,7 @@ void Fill() {
   page.Show(EDIT_FAR_CLIP, FMT_Text("%.2f", ED_scene_light.far_clip));
   page.Show(EDIT_SUB_LEVEL, GAM_sub_level);
   page.Show(EDIT_TEXT, ED_scene_state.description);
+  page.Show(EDIT_MENU_NAME, ED_menu_name);
   page.Show(EDIT_MAP_SCALE, FMT_Text("%f", ED_scene_state.bitmap_scale));
   LST_SetSel(page.Control(COMBO_DETAIL), static_cast<int>(ED_scene_state.detail_level));
   CheckDlgButton(page.window, CHECK_GROW_SHADOWS, GAM_grow_shadows != 0);
@@ -93,7 +96,7 @@ void SetMapScale(float scale) {
 }
 
 void OnCommand(int id) {
-  constexpr size_t LONGEST_TEXT = 1023;
+  constexpr size_t LONGEST_TEXT = 1023, LONGEST_NAME = 40;
   if (id == IDOK) return OnEnter();
   if (id == IDCANCEL) return ED_FocusView();
   if (id == CHECK_GROW_SHADOWS || (id >= EDIT_IML_RED && id <= EDIT_IML_VALUE && page.IsChanged(id)))
@@ -103,6 +106,8 @@ void OnCommand(int id) {
     ED_scene_state.detail_level = static_cast<u32>(detail);
   else if (id == EDIT_TEXT && page.IsChanged(id))
     ED_scene_state.description = page.TakeChange(id)->substr(0, LONGEST_TEXT);
+  else if (id == EDIT_MENU_NAME && page.IsChanged(id))
+    ED_menu_name = page.TakeChange(id)->substr(0, LONGEST_NAME);
   else if (id == EDIT_MAP_SCALE && page.IsChanged(id))
     SetMapScale(ED_TextToFloat(*page.TakeChange(id)));
   else

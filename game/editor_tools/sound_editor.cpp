@@ -201,6 +201,12 @@ void c_SoundEditor::ShowAll() {
   LST_SetSel(page.Control(COMBO_REACTION), sound ? static_cast<int>(sound->reaction) : -1);
   CheckDlgButton(page.window, BOX_LOOP, sound && sound->loop);
   page.Show(EDIT_MULTI_NAME, Multi() ? Multi()->name : "");
+  const auto allow = [&](std::initializer_list<int> controls, bool on) {
+    for (const int id : controls) EnableWindow(page.Control(id), on);
+  };
+  allow({BUTTON_DELETE_SINGLE, BUTTON_PLAY_SINGLE, EDIT_NAME, EDIT_FILE, BUTTON_FILE, COMBO_REACTION, BOX_LOOP}, sound);
+  for (const s_Setting& setting : settings) allow({setting.edit, setting.slider}, sound);
+  allow({BUTTON_DELETE_MULTI, BUTTON_PLAY_MULTI, EDIT_MULTI_NAME, BUTTON_ALL, BUTTON_NONE, BUTTON_INVERT}, Multi());
   ShowMembers();
 }
 

@@ -2,13 +2,16 @@
 #include <cstring>
 
 #include "base/random.h"
+#include "engine/console/console.h"
 #include "engine/desktop/choosers.h"
 #include "engine/desktop/loop.h"
 #include "engine/desktop/system.h"
 #include "engine/files/archive.h"
 #include "engine/files/folder_cache.h"
 #include "engine/files/paths.h"
+#include "engine/render/i3d_driver.h"
 #include "game/core/module.h"
+#include "game/frame/level_start.h"
 #include "game/frame/manager.h"
 #include "game/menus/screens.h"
 #include "game/net/rules/dedicated_window.h"
@@ -92,8 +95,14 @@ int GM_MPDED_StartWindow() {
     return 0;
   }
   if (GM_manager.StartDedicatedFromMenu(host.settings, menu.release(), 1)) return 1;
-  MessageBox(nullptr, "Server initialization failed", GAM_GetAppWindowName(), MB_OK | MB_ICONERROR);
-  return 0;
+  char why[CNS_LINE_SIZE] = "";
+  CNS_GetHistoryline(CNS_GetHistoryEnd() - 1, why, sizeof why);
+  MessageBox(nullptr, FMT_Text("Server initialization failed\n%s", why).c_str(), GAM_GetAppWindowName(),
+             MB_OK | MB_ICONERROR);
+  if (!I3D_driver->MainWindow()) return 0;
+  GAM_LeaveGame();
+  GAM_ReleaseNetworkGame();
+  return GM_MPDED_StartWindow();  // whoever has set it up by hand mends it there
 }
 
 int GAM_DED_CheckCmdLine(const char* line, int query, char* out, int size) {

@@ -13,6 +13,7 @@
 #include "game/characters/camera/camera.h"
 #include "game/characters/hud/hud.h"
 #include "game/characters/player.h"
+#include "game/core/frame_time.h"
 #include "game/core/level_folder.h"
 #include "game/core/module.h"
 #include "game/core/movie.h"
@@ -20,6 +21,7 @@
 #include "game/core/script/globals.h"
 #include "game/core/script/sc_records.h"
 #include "game/core/view_modes.h"
+#include "game/frame/developer/tools.h"
 #include "game/frame/level_start.h"
 #include "game/frame/manager.h"
 #include "game/frame/menu_slots.h"
@@ -47,6 +49,9 @@ void c_GM_Manager::DoTick_SP(float dt) {
     case GM_SP_START:
       return StartLevel();
     case GM_SP_PLAYING:
+      // A level from the editor may not say yet who plays it.
+      if (campaign.is_own && GAM_time.frames_of_level == GAM_FRAME_SCENE_SHOWN + 1 && !GAM_HasLocalPlayer())
+        GM_CreateDefaultPlayer(GM_PLAYER_OF_TEST_GAME, 0);
       friendly_fire = std::max(friendly_fire - dt / 60, 0.0f);
       return EndTick(dt);
     case GM_SP_AFTER:

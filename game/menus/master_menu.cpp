@@ -35,7 +35,8 @@ int GMENU_CreateMasterMenu_Normal() {
 
 int GMENU_CreateMasterMenu_Dedicated() {
   master.reset();
-  master = std::make_unique<c_GMENU_MasterMenu>(GMENU_MakeWindowDisplay());
+  const bool is_seen = I3D_driver && I3D_driver->MainWindow();
+  master = std::make_unique<c_GMENU_MasterMenu>(is_seen ? GMENU_MakeRendererDisplay() : GMENU_MakeWindowDisplay());
   return 1;
 }
 

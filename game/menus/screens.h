@@ -9,7 +9,7 @@ class c_GMENU_MasterMenu;
 
 // The window that all screens draw into. Nothing opens without one.
 int GMENU_CreateMasterMenu_Normal();     // over the 3D view
-int GMENU_CreateMasterMenu_Dedicated();  // in a window of its own
+int GMENU_CreateMasterMenu_Dedicated();  // the same, else in a window of its own
 void GMENU_MasterMenu_Release();         // also without one
 c_GMENU_MasterMenu* GMENU_GetMasterMenu();
 

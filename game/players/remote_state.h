@@ -13,7 +13,11 @@ struct s_GNT_LifeTimes {
 
   void Respawn(float last_time) { last_of_old_life = last_time, since_respawn = 0; }
   void Tick(float dt) { since_respawn += dt; }
-  bool IsOfOldLife(float time) const { return last_of_old_life >= 0 && since_respawn < 1 && time >= last_of_old_life; }
+  // The clock begins anew with each life, and on a bad line its owner hears of that many seconds later.
+  bool IsOfOldLife(float time) const {
+    const bool too_soon = since_respawn < 1 || (since_respawn < 30 && time > 1.2f * since_respawn + 2);
+    return last_of_old_life >= 0 && time >= last_of_old_life && too_soon;
+  }
 };
 
 // On the owner's machine, while the player is in play.

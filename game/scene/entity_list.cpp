@@ -85,7 +85,7 @@ void c_ED_ent_list::Release() {
 u32 c_ED_ent_list::AllocEntity(u32 index) {
   if (!index) {
     for (index = 1; Get(index);) index++;
-    if (index < count) ED_scene_watcher->OnNumberFreed(index), ED_sel_groups.ForgetEntity(index);
+    if (index < count) ED_sel_groups.ForgetEntity(index), ED_scene_watcher->OnNumberFreed(index);
   }
   if (index > ED_MAX_ENTITY || Get(index)) return 0;
   if (index >= ent.size()) ent.resize(index + 1);

@@ -12,12 +12,12 @@ struct s_NOD;
 class c_ED_SceneWatcher {
  public:
   virtual ~c_ED_SceneWatcher() = default;
-  virtual void OnEmptied() {}                   // everything in it is about to go
-  virtual void OnOpened() {}                    // it is as its file says, or a new one
-  virtual void OnSaved() {}                     // its file is as it is
-  virtual void OnChanged() {}                   // something that scene files store
-  virtual void OnNumberFreed(u32 /*index*/) {}  // it no longer means that entity
-  virtual void OnRemake(bool /*done*/) {}       // an entity is about to be made anew in its slot, or has been
+  virtual void OnEmptied() {}                    // everything in it is about to go
+  virtual void OnOpened() {}                     // it is as its file says, or a new one
+  virtual void OnSaved(const char* /*path*/) {}  // its file is as it is
+  virtual void OnChanged() {}                    // something that scene files store
+  virtual void OnNumberFreed(u32 /*index*/) {}   // it no longer means that entity
+  virtual void OnRemake(bool /*done*/) {}        // an entity is about to be made anew in its slot, or has been
   // After a placing command (e_ED_EntCommand) on a node of the entity, null = on the whole.
   virtual void OnPlaced(u32 /*index*/, s_NOD* /*sub*/, u32 /*command*/, const s_ED_Turn&,
                         const s_ED_Stand& /*before*/) {}

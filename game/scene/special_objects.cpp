@@ -219,7 +219,7 @@ void ED_SpecialObj_SaveData(s_NOD* nod, FILE* file) {
 }
 
 int ED_SpecialObj_LoadData(s_NOD* nod, s_ByteReader& in) {
-  if (nod->kind != NK_MODEL || !ED_NOD_HasSpecialData(nod) || nod->special) return 0;
+  if (nod->kind != NK_MODEL || !ED_NOD_HasSpecialData(nod)) return 0;
   constexpr u32 HEAD = 2 * sizeof(u32);
   s_ByteReader head = in;
   const u32 tag = head.U32(), length = head.U32();
@@ -242,7 +242,10 @@ int ED_SpecialObj_LoadData(s_NOD* nod, s_ByteReader& in) {
   }
   if (at.failed) return 0;
   in.Skip(length);
-  nod->special = data.release();
+  if (nod->special)
+    *nod->special = *data;
+  else
+    nod->special = data.release();
   return 1;
 }
 

@@ -97,11 +97,24 @@ void c_SoundingMixer::PlaceEar() {
 
 void c_SoundingMixer::MatchVoices() {
   for (auto& [number, voice] : voices) voice.heard = nullptr;
+  begun.clear();
   for (const s_SND_Heard& sound : heard) {
     s_Voice& voice = voices[sound.number];
-    if (!voice.recording) voice.recording = recordings.Get(*sound.file, sound.is_placed, sound.is_loop);
+    if (!voice.recording) {
+      voice.recording = recordings.Get(*sound.file, sound.is_placed, sound.is_loop);
+      voice.is_over = IsDoubled(sound);
+      begun.push_back(&sound);
+    }
     voice.heard = &sound;
   }
+}
+
+// The pellets of one shot strike together: one recording laid over itself is only louder, and drowns all else.
+bool c_SoundingMixer::IsDoubled(const s_SND_Heard& sound) const {
+  constexpr float TOGETHER = 2;  // metres
+  return !sound.is_loop && std::any_of(begun.begin(), begun.end(), [&](const s_SND_Heard* other) {
+    return *other->file == *sound.file && other->pos.Dist(sound.pos) < TOGETHER;
+  });
 }
 
 // The more important ones win, among equals the louder; what sounds already is not cut off for a little more.

@@ -34,6 +34,7 @@ class c_SoundingMixer final : public c_Mixer {
   bool HasDevice(double seconds);
   void PlaceEar();
   void MatchVoices();
+  bool IsDoubled(const s_SND_Heard&) const;
   void ChooseVoices();
   void Play(s_Voice*, double seconds);
   bool Start(s_Voice*);
@@ -49,6 +50,7 @@ class c_SoundingMixer final : public c_Mixer {
   std::unordered_map<u64, s_Voice> voices;  // by the sound's number
   std::vector<ALuint> free_sources;
   std::vector<s_SND_Heard> heard;
+  std::vector<const s_SND_Heard*> begun;  // in this frame
   std::vector<s_Voice*> candidates;
   double until_look = 0;  // seconds, for the device
 };

@@ -38,17 +38,32 @@ int ShownDecimals(std::string text) {
   return std::min(Decimals(text), 3);
 }
 
-void HintOn(const s_WND* c) {
+// The unit that a control's hint begins with, as it stands behind the name.
+std::string UnitOf(const s_WND* c) {
+  static constexpr std::pair<std::string_view, const char*> UNITS[] = {
+      {"metres a second", "m/s"}, {"metres", "m"},        {"degrees", "\u00B0"}, {"percent", "%"},
+      {"seconds", "s"},           {"milliseconds", "ms"}, {"pixels", "px"},      {"pictures a second", "fps"},
+  };
+  const std::string_view hint = c->def.Hint();
+  for (const auto& [word, sign] : UNITS)
+    if (hint.starts_with(word) && (hint.size() == word.size() || !isalpha(hint[word.size()]))) return sign;
+  return "";
+}
+
+// `cut`: what the control holds, where it has no room for it.
+void HintOn(const s_WND* c, const std::string& cut = "") {
   const bool rests = ImGui::IsItemHovered(ImGuiHoveredFlags_AllowWhenDisabled) && !ImGui::IsAnyItemActive();
   static const s_WND* resting_on = nullptr;
   static double since = 0;
-  if (!rests || c->def.Hint().empty()) return void(resting_on = resting_on == c ? nullptr : resting_on);
+  if (!rests || (cut.empty() && c->def.Hint().empty()))
+    return void(resting_on = resting_on == c ? nullptr : resting_on);
   if (std::exchange(resting_on, c) != c) since = ImGui::GetTime();
   constexpr double PAUSE = 0.6;
   if (ImGui::GetTime() - since < PAUSE) return;
   ImGui::BeginTooltip();
   ImGui::PushTextWrapPos(ImGui::GetFontSize() * 25);
-  ImGui::TextUnformatted(Caption(c->def.Hint()).c_str());
+  if (!cut.empty()) ImGui::TextUnformatted(cut.c_str());
+  if (!c->def.Hint().empty()) ImGui::TextUnformatted(Caption(c->def.Hint()).c_str());
   ImGui::PopTextWrapPos();
   ImGui::EndTooltip();
 }
@@ -59,9 +74,19 @@ bool WasEntered() {
          ImGui::IsKeyPressed(io.KeyMap[ImGuiKey_KeyPadEnter], false);
 }
 
-// Nobody has said what these are for.
+// In the place of what is missing.
+void SayNothing(std::string_view words) {
+  ImGui::PushStyleColor(ImGuiCol_Text, ImGui::GetStyleColorVec4(ImGuiCol_TextDisabled));
+  ImGui::PushTextWrapPos(0);
+  ImGui::TextUnformatted(ToShow(words).c_str());
+  ImGui::PopTextWrapPos();
+  ImGui::PopStyleColor();
+}
+
+// Nobody has said what these are for, or there is nothing to read.
 bool SaysNothing(const s_WND* c) {
-  return c->def.purpose.empty() && c->text.empty() && c->rows.empty() && c->def.kind != e_CTL::group;
+  const bool has_words = !c->def.purpose.empty() && c->def.kind != e_CTL::text;
+  return !has_words && c->def.nothing.empty() && c->text.empty() && c->rows.empty() && c->def.kind != e_CTL::group;
 }
 
 bool StandsAlone(const s_CTL_DEF& def) {
@@ -235,6 +260,7 @@ void c_ControlsView::DrawRow(const t_Row& row) {
   if (!shares_name && (HasOwnCaption(kind) || kind == e_CTL::tab || (kind == e_CTL::text && !first->def.number)))
     name.clear();
   if (name == group || (kind == e_CTL::picture && !first->def.is_button)) name.clear();  // it is seen
+  if (const std::string unit = UnitOf(first); !name.empty() && !unit.empty()) name += " (" + unit + ")";
   const float begin = ImGui::GetCursorPosX();
   float left = all;
   if (!name.empty()) {
@@ -312,6 +338,7 @@ void c_ControlsView::DrawControl(s_WND* c, float width, bool named) {
 void c_ControlsView::Text(s_WND* c) {
   const std::string text = ToShow(c->text);
   ImGui::AlignTextToFramePadding();
+  if (text.empty() && !c->def.nothing.empty()) return SayNothing(c->def.nothing);
   ImGui::PushTextWrapPos(0);
   ImGui::TextUnformatted(text.c_str());
   ImGui::PopTextWrapPos();
@@ -332,18 +359,20 @@ void c_ControlsView::Edit(s_WND* c, float width, bool named) {
   has_search = has_search || c->def.finds;
   if (c->def.lines) {
     const float line = ImGui::GetTextLineHeight();
-    const ImVec2 size(width, ShareHeight(line * LEAST_ROWS, line * TREE_ROWS));
+    const auto lines = static_cast<float>(std::ranges::count(text, '\n') + 2);
+    const ImVec2 size(width, ShareHeight(line * LEAST_ROWS, line * std::min(lines, TREE_ROWS)));
     ImGui::InputTextMultiline("##text", &text, size, ImGuiInputTextFlags_ReadOnly);
     return;
   }
-  const std::string hint = named ? Caption(c->def.Name()) : "";
+  const std::string hint = named ? Caption(c->def.Name()) : ToShow(c->def.nothing);
   const ImGuiInputTextFlags letters = c->def.number ? ImGuiInputTextFlags_CharsScientific : 0;
   if (ImGui::InputTextWithHint("##text", hint.c_str(), &text, letters | ImGuiInputTextFlags_AutoSelectAll)) {
     typing = {.edit = c, .text = text, .changed = true};
     // A search follows each letter; a number would be half a number.
     if (!c->def.number) Do([c, typed = FromShown(text)] { UserType(c, typed.c_str()); });
   }
-  HintOn(c);
+  const bool is_cut = ImGui::CalcTextSize(text.c_str()).x > width - ImGui::GetStyle().FramePadding.x * 2;
+  HintOn(c, is_cut ? text : "");
   EndEdit(c);
 }
 
@@ -408,6 +437,8 @@ void c_ControlsView::FinishTyping() {
   dialog && dialog->is_child ? UserEnter(last.edit, text.c_str(), false) : void(UserType(last.edit, text.c_str()));
 }
 
+bool c_ControlsView::HasTyped() const { return typing.changed || searched_in == ImGui::GetFrameCount(); }
+
 // ---- buttons ----
 
 void c_ControlsView::Button(s_WND* c, float width) {
@@ -440,6 +471,7 @@ void c_ControlsView::List(s_WND* c, float width) {
   const float rows = static_cast<float>(c->rows.size()) + 0.5f, most = c->def.log ? rows : MOST_ROWS;
   const float height = ShareHeight(line * LEAST_ROWS, line * std::min(rows, most));
   if (!ImGui::BeginListBox("##rows", ImVec2(width, height))) return;
+  if (c->rows.empty()) SayNothing(c->def.nothing);
   ListRows(c, &state);
   ImGui::EndListBox();
 }
@@ -448,6 +480,7 @@ void c_ControlsView::Search(s_ListState* state, float width) {
   if (has_search) return;
   ImGui::SetNextItemWidth(width);
   ImGui::InputTextWithHint("##search", "Search", &state->wanted);
+  if (ImGui::IsItemActive() && !state->wanted.empty()) searched_in = ImGui::GetFrameCount();
 }
 
 void c_ControlsView::ListRows(s_WND* c, s_ListState* state) {
@@ -461,6 +494,7 @@ void c_ControlsView::ListRows(s_WND* c, s_ListState* state) {
     const float line = ImGui::GetTextLineHeightWithSpacing();
     ImGui::SetScrollY(std::max(line * static_cast<float>(c->sel) - ImGui::GetWindowHeight() / 2, 0.0f));
   }
+  if (searched && found.empty()) SayNothing("Nothing found");
   ImGui::PushStyleColor(ImGuiCol_Header, ImGui::GetStyleColorVec4(ImGuiCol_TitleBgActive));
   ImGui::PushStyleColor(ImGuiCol_FrameBg, ImGui::GetStyleColorVec4(ImGuiCol_FrameBgActive));
   ImGuiListClipper clipper;
@@ -475,8 +509,8 @@ void c_ControlsView::ListRows(s_WND* c, s_ListState* state) {
       ImGui::PushID(row);
       if (c->def.multiple) {
         bool marked = shown.marked;
-        const bool changed = ImGui::Checkbox("##mark", &marked);
-        ImGui::SameLine();
+        const bool changed = !shown.unmarked && ImGui::Checkbox("##mark", &marked);
+        if (!shown.unmarked) ImGui::SameLine();
         ImGui::AlignTextToFramePadding();
         if (ImGui::Selectable(text.c_str(), shown.marked && row == c->caret, ImGuiSelectableFlags_AllowDoubleClick)) {
           const bool twice = ImGui::IsMouseDoubleClicked(ImGuiMouseButton_Left);
@@ -498,7 +532,13 @@ void c_ControlsView::ListRows(s_WND* c, s_ListState* state) {
 
 void c_ControlsView::Combo(s_WND* c, float width) {
   ImGui::SetNextItemWidth(width);
-  if (!ImGui::BeginCombo("##rows", ToShow(ListText(c, c->sel)).c_str(), ImGuiComboFlags_HeightLarge)) return HintOn(c);
+  const std::string chosen = ToShow(ListText(c, c->sel));
+  const bool says_nothing = chosen.empty() && !c->def.nothing.empty();
+  ImGui::PushStyleColor(ImGuiCol_Text, ImGui::GetStyleColorVec4(says_nothing ? ImGuiCol_TextDisabled : ImGuiCol_Text));
+  const bool is_open = ImGui::BeginCombo("##rows", says_nothing ? ToShow(c->def.nothing).c_str() : chosen.c_str(),
+                                         ImGuiComboFlags_HeightLarge);
+  ImGui::PopStyleColor();
+  if (!is_open) return HintOn(c);
   s_ListState& state = lists[c];
   if (ImGui::IsWindowAppearing()) state = {};
   if (c->rows.size() >= SEARCHED_ROWS) ImGui::InputTextWithHint("##search", "Search", &state.wanted);
@@ -520,8 +560,12 @@ void c_ControlsView::Tree(s_WND* c, float width) {
   s_ListState& state = lists[c];
   Search(&state, width);
   const float line = ImGui::GetTextLineHeightWithSpacing();
-  if (!ImGui::BeginListBox("##items", ImVec2(width, ShareHeight(line * LEAST_ROWS * 2, line * TREE_ROWS)))) return;
+  const float most = c->root.children.empty() ? LEAST_ROWS : TREE_ROWS;
+  if (!ImGui::BeginListBox("##items", ImVec2(width, ShareHeight(line * LEAST_ROWS, line * most)))) return;
+  if (c->root.children.empty()) SayNothing(c->def.nothing);
+  ImGui::PushStyleColor(ImGuiCol_Header, ImGui::GetStyleColorVec4(ImGuiCol_TitleBgActive));
   TreeItems(c, c->root, "", FromShown(state.wanted));
+  ImGui::PopStyleColor();
   ImGui::EndListBox();
 }
 
@@ -588,7 +632,11 @@ void c_ControlsView::FrameBar(s_WND* c, float width) {
   for (int times = 0; static_cast<float>(step) * width / frames < 50; times++) step *= times % 3 == 1 ? 5 : 2;
   for (int frame = c->lo; frame <= c->hi; frame += step) {
     draw.AddLine(ImVec2(x_of(frame), at.y), ImVec2(x_of(frame), at.y + 5), colour(ImGuiCol_TextDisabled));
-    draw.AddText(ImVec2(x_of(frame) + 2, at.y), colour(ImGuiCol_TextDisabled), std::to_string(frame).c_str());
+    const std::string number = std::to_string(frame);
+    const float room = ImGui::CalcTextSize(number.c_str()).x + 2;
+    const float x = x_of(frame) + 2;
+    draw.AddText(ImVec2(x + room > at.x + width ? x - room - 4 : x, at.y), colour(ImGuiCol_TextDisabled),
+                 number.c_str());
   }
   constexpr float HALF_MARK = 5;
   const s_FRAMEMARK* hit = nullptr;

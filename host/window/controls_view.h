@@ -23,6 +23,7 @@ class c_ControlsView {
   void DrawTools(s_WND* toolbar);
   // What is being typed now counts; for whoever is about to do something that relies on it.
   void FinishTyping();
+  bool HasTyped() const;  // Esc takes that back first
   void DropUnseen();  // after each frame
 
  private:
@@ -90,6 +91,7 @@ class c_ControlsView {
   size_t next_list = 0;        // in it
   std::string group;           // whose controls are being drawn
   bool has_search = false;     // the dialog looks for rows itself
+  int searched_in = -1;        // the last frame in which somebody looked for a row
   int dragged_from = 0;        // frame bar
 };
 

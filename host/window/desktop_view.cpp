@@ -22,7 +22,8 @@ namespace {
 constexpr char LAYOUT_FILE[] = "cfg\\editor_windows.ini";
 constexpr char LAYOUT_HEAD[] = "[Desktop][Panel]\nWidth=%f Left=%d\n";
 constexpr char FONT[] = "/usr/share/fonts/truetype/dejavu/DejaVuSans.ttf";
-constexpr float FONT_SIZE = 15, EDGE = 5;
+constexpr char EVEN_FONT[] = "/usr/share/fonts/truetype/dejavu/DejaVuSansMono.ttf";
+constexpr float FONT_SIZE = 15, EVEN_SIZE = 14, EDGE = 5;
 constexpr float LEAST_PANEL = 220, LEAST_VIEW = 200;
 constexpr float DIALOG_WIDTH = 460, TOOL_WIDTH = 370;
 constexpr float BELOW = 24;  // the view's upper edge
@@ -123,7 +124,8 @@ c_DesktopView::c_DesktopView(SDL_Window* w, SDL_GLContext context)
   io.ConfigDragClickToInputText = true;
   SetStyle();
   struct stat file;
-  if (!stat(FONT, &file)) io.Fonts->AddFontFromFileTTF(FONT, FONT_SIZE, nullptr, io.Fonts->GetGlyphRangesDefault());
+  for (const auto& [font, size] : {std::pair{FONT, FONT_SIZE}, {EVEN_FONT, EVEN_SIZE}})
+    if (!stat(font, &file)) io.Fonts->AddFontFromFileTTF(font, size, nullptr, io.Fonts->GetGlyphRangesDefault());
   ImGui_ImplSDL2_InitForOpenGL(window, context);
   ImGui_ImplOpenGL3_Init(nullptr);
   ReadLayout();
@@ -170,6 +172,7 @@ s_ViewPlace c_DesktopView::GetView() const {
 
 // The editor asks this for the cursor, and steps click by places.
 s_WND* c_DesktopView::Find(POINT at) const {
+  if (!has_frame && !ModalDialog()) return desktop.main;  // fills the window, in units of its own
   ScreenToClient(desktop.main, &at);
   const s_ViewPlace view = GetView();
   at.x += view.x, at.y += view.y;
@@ -212,8 +215,8 @@ void c_DesktopView::Act() {
 
 bool c_DesktopView::Take(const SDL_Event& event) {
   const ImGuiIO& io = ImGui::GetIO();
-  const bool is_drawn = has_frame || ModalDialog();
-  if (!is_drawn) return false;
+  const bool has_server = c_ServerView::Find();
+  if (!has_frame && !has_server && !ModalDialog()) return false;
   // A key that goes down and up between two frames would never have been down.
   if (event.type == SDL_KEYDOWN) pressed.push_back(event.key.keysym.scancode);
   const bool is_quick = event.type == SDL_KEYUP && std::ranges::count(pressed, event.key.keysym.scancode);
@@ -221,9 +224,9 @@ bool c_DesktopView::Take(const SDL_Event& event) {
   switch (event.type) {
     case SDL_KEYDOWN:
     case SDL_KEYUP:
-      return TakeKey(event.key);
+      return has_server || TakeKey(event.key);
     case SDL_TEXTINPUT:
-      return IsTyping();
+      return has_server || IsTyping();
     case SDL_MOUSEBUTTONDOWN:
     case SDL_MOUSEBUTTONUP:
       return TakeButton(event.button);
@@ -254,7 +257,8 @@ bool c_DesktopView::TakeKey(const SDL_KeyboardEvent& event) {
   if (event.type == SDL_KEYUP || IsModifier(event.keysym.sym)) return false;
   if (has_popup && event.keysym.sym == SDLK_ESCAPE) return true;
   s_WND* const asking = ModalDialog();
-  if (IsTyping()) {
+  const bool calls_off = asking && event.keysym.sym == SDLK_ESCAPE && !controls->HasTyped();
+  if (IsTyping() && !calls_off) {
     if (asking || (IsForText(event.keysym) && !IsFunctionKey(event.keysym.sym))) return true;
     controls->FinishTyping();
   }
@@ -271,7 +275,8 @@ bool c_DesktopView::TakeKey(const SDL_KeyboardEvent& event) {
 // ---- drawing ----
 
 void c_DesktopView::Draw() {
-  if (!has_frame && !ModalDialog()) return covers.clear();
+  s_WND* const running_server = c_ServerView::Find();
+  if (!has_frame && !running_server && !ModalDialog()) return covers.clear();
   const c_Running running;  // no window goes while it is drawn
   ImGui_ImplOpenGL3_NewFrame();
   ImGui_ImplSDL2_NewFrame();
@@ -298,6 +303,10 @@ void c_DesktopView::Draw() {
       if (wnd->is_dialog && wnd->beside_view && wnd->shown) DrawPanel(wnd);
     DrawPopup();
     ImGui::EndDisabled();
+  }
+  if (running_server) {
+    server.Draw(running_server, !asking);
+    covers.push_back(GetView());
   }
   for (s_WND* wnd : windows) {
     const bool is_window = wnd->is_dialog && !wnd->is_child && wnd->shown && !wnd->minimised && !wnd->beside_view;
@@ -417,7 +426,7 @@ void c_DesktopView::PlaceDialog(const s_WND* dialog, float most_height) const {
   const auto x = static_cast<float>(view.x), y = static_cast<float>(view.y);
   const float free = std::max(static_cast<float>(view.width) - DIALOG_WIDTH, 0.0f);
   const float shift = static_cast<float>(covers.size() % 5) * BELOW;
-  const float width = dialog->modal ? DIALOG_WIDTH : TOOL_WIDTH;
+  const float width = std::min(dialog->modal ? DIALOG_WIDTH : TOOL_WIDTH, ImGui::GetIO().DisplaySize.x);
   ImGui::SetNextWindowSizeConstraints(ImVec2(width, 0), ImVec2(width, most_height));
   if (dialog->templ == "question")
     return ImGui::SetNextWindowPos(
@@ -448,10 +457,13 @@ void c_DesktopView::DrawDialog(s_WND* dialog, bool usable) {
     controls->Draw(dialog);
     ImGui::EndDisabled();
     controls->EndWindow();
-    // What has grown stays whole in sight.
+    // It stays whole in sight, whether it has grown, was put elsewhere or the program's window is smaller now.
     const ImVec2 at = ImGui::GetWindowPos();
-    const float above = std::max(lowest - ImGui::GetWindowHeight(), top);
-    if (at.y > above && !ImGui::IsMouseDown(ImGuiMouseButton_Left)) ImGui::SetWindowPos(ImVec2(at.x, above));
+    const ImVec2 most(std::max(all.x - ImGui::GetWindowWidth(), 0.0f),
+                      std::max(lowest - ImGui::GetWindowHeight(), top));
+    const ImVec2 inside(std::clamp(at.x, 0.0f, most.x), std::clamp(at.y, top, most.y));
+    const bool is_outside = inside.x != at.x || inside.y != at.y;
+    if (is_outside && !ImGui::IsMouseDown(ImGuiMouseButton_Left)) ImGui::SetWindowPos(inside);
   }
   Remember();
   ImGui::End();

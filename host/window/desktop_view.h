@@ -1,5 +1,6 @@
 // The desktop as a person sees it: everything that the game's editor has opened, drawn with Dear ImGui around and over
-// the picture. What he does there becomes the same calls that steps make, between two frames.
+// the picture, or the window of a server in place of it. What he does there becomes the same calls that steps make,
+// between two frames.
 #pragma once
 
 #include <SDL.h>
@@ -8,7 +9,7 @@
 #include <functional>
 #include <memory>
 
-#include "host/window/controls_view.h"
+#include "host/window/server_view.h"
 
 // In the mouse's places.
 struct s_ViewPlace {
@@ -48,6 +49,7 @@ class c_DesktopView {
   SDL_Window* window;
   t_Actions actions;
   std::unique_ptr<c_ControlsView> controls;
+  c_ServerView server{&actions};
   bool has_frame = false, has_popup = false;
   std::vector<SDL_Scancode> pressed;  // since the last frame
   std::vector<SDL_Event> released;    // of those

@@ -50,6 +50,7 @@ class c_Window {
 struct s_WindowWish {
   u32 width = 0, height = 0;
   bool full_screen = false;
+  bool for_server = false;  // which waits for no display, and whose questions wait for the user from the start
   void (*lost)(void* user) = nullptr;  // the display is gone; the program ends when this returns
   void* user = nullptr;
 };

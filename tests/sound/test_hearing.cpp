@@ -292,8 +292,18 @@ TEST_F(Hearing, WhatMattersWinsTheChannels) {
   EXPECT_GT(Tone(after, 300), 1000);
 }
 
+TEST_F(Hearing, WhatStrikesTogetherIsHeardOnce) {
+  Play(4, 1, {0, 5, 0});
+  const s_Part one = Pass(0.4);
+  Pass(1);
+  for (u32 pellet = 0; pellet < 9; pellet++) Play(4, 10 + pellet, {static_cast<float>(pellet) * 0.1f, 5, 0});
+  const s_Part nine = Pass(0.4);
+  Finish();
+  EXPECT_LT(Loudness(nine), 1.2f * Loudness(one));
+}
+
 TEST_F(Hearing, ABarrageStaysWithinTheLimits) {
-  for (u32 i = 0; i < 20; i++) Play(6, 100 + i, {0, 2, 0});
+  for (u32 i = 0; i < 20; i++) Play(6, 100 + i, {static_cast<float>(i) * 2.1f - 20, 2, 0});
   const s_Part all = Pass(0.6);
   Finish();
   int cut = 0;

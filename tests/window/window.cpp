@@ -1,4 +1,8 @@
 // The game in a window, played from a real keyboard and mouse.
+#include <atomic>
+#include <fstream>
+#include <thread>
+
 #include "engine/desktop/driver.h"
 #include "engine/desktop/window_data.h"
 #include "game/characters/camera/camera.h"
@@ -14,6 +18,7 @@
 #include "game/frame/menu_slots.h"
 #include "game/menus/master_menu.h"
 #include "game/menus/page.h"
+#include "game/net/rules/maps.h"
 #include "game/players/objects.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/nodes.h"
@@ -144,6 +149,39 @@ TEST_F(Windowed, ThePictureTakesTheWindowsShape) {
   ASSERT_TRUE(I3D_driver->ProjectPoint(above, &x, &y));
   EXPECT_NEAR(x, 600, 1);
   EXPECT_NEAR(y, old_y, 1) << "a wider picture shows more at its sides and nothing smaller";
+}
+
+// A page with a loop of its own, then the console.
+TEST_F(Windowed, AServerIsSetUpAndSteered) {
+  const std::string folder = written + "/profiles/hidden/cfg";
+  std::filesystem::create_directories(folder);
+  std::ofstream(folder + "/host.srv") << "[ServerSettings]\nsrv.ip = 127.0.0.1\nsrv.port = 0\nsrv.remconport = 0\n"
+                                         "[Map 1]\nmap = ford.ini, dm\n";
+  std::atomic<bool> runs = false;
+  std::thread owner([&] {
+    c_Display hands;
+    hands.x = XOpenDisplay(nullptr);
+    for (; !runs; usleep(100000)) {  // until the window is there
+      hands.Key(XK_Shift_L, true), hands.Press(XK_Tab), hands.Key(XK_Shift_L, false);
+      hands.Press(XK_Return);
+    }
+  });
+  const bool started = Start({"--dedicated", "--window"});
+  runs = true;
+  owner.join();
+  ASSERT_TRUE(started);
+  Frames(20);
+  const auto runs_map = [](const char* name) { return GM_MP_running.GetMap() && GM_MP_running.GetMap()->name == name; };
+  EXPECT_TRUE(runs_map("ford"));
+  constexpr int SUGGESTIONS = 1004, COMMAND_LINE = 1052;
+  s_WND* const window = GAM_DEDSRV_GetWindowHandle();
+  for (const KeySym key : {XK_m, XK_r, XK_o, XK_t, XK_period, XK_c}) display.Press(key);
+  ASSERT_TRUE(Until([&] { return desk::Rows(window, SUGGESTIONS) == std::vector<std::string>{"mrot.changemap"}; }));
+  display.Press(XK_Tab);
+  ASSERT_TRUE(Until([&] { return desk::Text(window, COMMAND_LINE) == "mrot.changemap"; }));
+  for (const KeySym key : {XK_space, XK_l, XK_a, XK_k, XK_e, XK_s, XK_i, XK_d, XK_e, XK_space, XK_d, XK_m, XK_Return})
+    display.Press(key);
+  EXPECT_TRUE(Until([&] { return runs_map("lakeside"); }));
 }
 
 class EditedByHand : public Windowed {

@@ -3,6 +3,14 @@
 #include "thrown.h"
 
 enum { SAY_GRENADE = 71 };  // a group of the voices
+enum { BLAST = 4030 };      // a sound
+#define LATE 1.0f           // seconds that a client's fuse may be behind the server's
+
+void PlayBlast(s_GAM_ObjScriptEvent *e) {
+  c_Vector3 pos;
+  SC_NOD_GetPivotWorld(SC_Item_GetTesmorNod(e->owner), &pos);
+  SC_SND_PlaySound3D(BLAST, &pos);
+}
 
 // Among several players the server decides, and takes the grenade away.
 void Explode(s_GAM_ObjScriptEvent *e, unsigned long owner) {
@@ -13,7 +21,7 @@ void Explode(s_GAM_ObjScriptEvent *e, unsigned long owner) {
   blast.radius = 8, blast.damage = 160, blast.impulse = 600;
   blast.weapon = 59, blast.particles = 3;
   SC_Explosion_Make(&blast);
-  SC_SND_PlaySound3D(4030, &blast.pos);
+  PlayBlast(e);
   SC_Item_Release(e->owner);
 }
 
@@ -38,8 +46,12 @@ int OnEvent(s_GAM_ObjScriptEvent *e) {
   s_Thrown thrown;
   unsigned long size = sizeof(thrown);
   e->interval = 0.1f;
-  if (e->code != OBJECT_TICK) return 1;
+  if (e->code != OBJECT_TICK && e->code != OBJECT_END) return 1;
   SC_Item_GetData(e->owner, (unsigned char *)&thrown, &size);
+  if (e->code == OBJECT_END) {
+    if (SC_IsMpClient() && thrown.fuse < LATE) PlayBlast(e);
+    return 1;
+  }
   thrown.fuse -= e->elapsed;
   thrown.peril = Warn(e, thrown.peril);
   SC_Item_SetData(e->owner, (unsigned char *)&thrown);

@@ -73,6 +73,12 @@ void ShowPartsUnlessWrecked(unsigned long me) {
   SC_DUMMY_Set_DoNotRenHier2(SC_NOD_Get(me, "parts"), SC_NOD_GetDSTR(body) != body);
 }
 
+void PlayBlast(unsigned long me) {
+  c_Vector3 pos;
+  SC_NOD_GetWorldPos(SC_NOD_Get(me, "body"), &pos);
+  SC_SND_PlaySound3D(4030, &pos);
+}
+
 // The server decides; `by` and `weapon` get the credit for the crew.
 void Hurt(unsigned long me, float damage, unsigned long by, unsigned long weapon) {
   s_SC_Expl_CreateInfo blast;
@@ -86,7 +92,7 @@ void Hurt(unsigned long me, float damage, unsigned long by, unsigned long weapon
   blast.radius = 6, blast.damage = 120, blast.impulse = 3000;
   blast.weapon = 59, blast.particles = 3;
   SC_Explosion_Make(&blast);
-  SC_SND_PlaySound3D(4030, &blast.pos);
+  PlayBlast(me);
   SC_NOD_SetDSTR2(me, "body", "wreck", by, weapon);
   ShowPartsUnlessWrecked(me);
 }
@@ -105,8 +111,8 @@ void OnVehicleEvent(s_GAM_ObjScriptEvent *e) {
   float health = SC_VEH_GetHealthInfo(me);
   switch (e->code) {
     case OBJECT_INIT: e->interval = SC_IsMpGame() && !SC_IsMpClient() ? 1 : -1; break;
-    case OBJECT_RESTORED:
-    case OBJECT_STAGE_CHANGED: ShowPartsUnlessWrecked(me); break;
+    case OBJECT_STAGE_CHANGED: if (e->p2 && health <= 0) PlayBlast(me);  // on
+    case OBJECT_RESTORED: ShowPartsUnlessWrecked(me); break;
     case OBJECT_END: SC_VEH_Remove(me); break;
     case OBJECT_TICK: BringBack(me); break;
     case OBJECT_MESSAGE: if (e->p1 == MESSAGE_DAMAGE) Hurt(me, e->p2, 0, 0); break;

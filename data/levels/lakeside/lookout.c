@@ -4,11 +4,10 @@
 
 enum { TEXT_LEVER = 12170, CREAK = 8008, LIVING = 8 };
 
-const float g_way = 4.86;   // metres, from the ground to the floor of the lookout
-const float g_speed = 1.2;  // metres a second
+const float g_low = 0.08, g_high = 4.94;  // where the model has it, and level with the floor of the lookout
+const float g_speed = 1.2;                // metres a second
 
-int g_up;        // where it is to go
-float g_height;  // where it is now, above its place in the model
+int g_up;  // where it is to go
 
 // It waits for whoever stands below it.
 int IsBlocked(unsigned long lift) {
@@ -25,18 +24,22 @@ int IsBlocked(unsigned long lift) {
   return x * x + y * y < 1 && who.pos.z < place.z;
 }
 
-void Move(unsigned long lift, float way) {
+void MoveTo(unsigned long lift, float height) {
+  s_SC_NOD_transform now;
   s_SC_TesmorObjState state;
+  SC_NOD_GetTransform(lift, &now);
   SC_Tesmor_GetState(lift, &state);
-  if (g_height + way > g_way) way = g_way - g_height;
-  if (g_height + way < 0) way = -g_height;
-  g_height += way, state.pos.z += way;
+  state.pos.z += height - now.pos.z;
   SC_Tesmor_SetState(lift, &state);
 }
 
 void Tick(unsigned long lift, float dt) {
-  if (g_up && g_height < g_way) Move(lift, g_speed * dt);
-  if (!g_up && g_height > 0 && !IsBlocked(lift)) Move(lift, -g_speed * dt);
+  s_SC_NOD_transform now;
+  float way = g_speed * dt;
+  SC_NOD_GetTransform(lift, &now);
+  if (g_up && now.pos.z < g_high - 0.001) MoveTo(lift, now.pos.z + way < g_high ? now.pos.z + way : g_high);
+  if (!g_up && now.pos.z > g_low + 0.001 && !IsBlocked(lift))
+    MoveTo(lift, now.pos.z - way > g_low ? now.pos.z - way : g_low);
 }
 
 // The stones go down as it goes up; each machine shows that by itself.
@@ -44,7 +47,7 @@ void ShowWeight(unsigned long nod) {
   s_SC_NOD_transform lift, weight;
   SC_NOD_GetTransform(SC_NOD_Get(nod, "lift"), &lift);
   SC_NOD_GetTransform(SC_NOD_Get(nod, "weight"), &weight);
-  weight.pos.z = 6.4 - lift.pos.z;
+  weight.pos.z = 6.5 - lift.pos.z;
   SC_NOD_SetTransform(SC_NOD_Get(nod, "weight"), &weight);
 }
 
@@ -69,7 +72,7 @@ int OnEvent(s_GAM_ObjScriptEvent *e) {
     case OBJECT_END:  // a map that restarts keeps its bodies where they are
       SC_ActiveObj_Remove(SC_NOD_Get(e->nod, "lever below"));
       SC_ActiveObj_Remove(SC_NOD_Get(e->nod, "lever above"));
-      if (!SC_IsMpClient()) Move(SC_NOD_Get(e->nod, "lift"), -g_height);
+      if (!SC_IsMpClient()) MoveTo(SC_NOD_Get(e->nod, "lift"), g_low);
       g_up = 0;
       break;
     case OBJECT_TICK:

@@ -52,8 +52,9 @@ static void OnBodyTouched(c_GM_player* character, const s_NOD* body, std::span<s
   for (s_NOD* const other : group) {
     if (other == body) continue;
     if (other->gflags & NG_SYNCHRONISED) character->AddTouchedNode(other);
-    heavy |= StrikesHeavily(other);
-    const c_GM_vehicle* const vehicle = driver ? nullptr : GM_vehicles.FindByNod(other);
+    const bool strikes = StrikesHeavily(other);
+    heavy |= strikes;
+    const c_GM_vehicle* const vehicle = strikes && !driver ? GM_vehicles.FindByNod(other) : nullptr;
     if (vehicle && (driver = vehicle->GetDriver())) character->physBody.SetIgnoredObject(driver->GetNetID());
   }
   if (heavy) character->MergeHeavyPush(driver);

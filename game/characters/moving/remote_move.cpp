@@ -45,6 +45,15 @@ bool IsAheadOf(c_GM_player* player, const s_GNT_PlayerSnapshot& later) {
   return later.mode == PL_MODE_SPECIAL && !move.active && move.time > 0 && move.target.Dist2(later.special.target) == 0;
 }
 
+// His places come later than those of the lift he rides on: he would stand in its floor, or above it.
+void StayOnLift(c_GM_player* player, const s_GNT_RemoteState& state) {
+  constexpr float farthest = 0.9f, jumps = 2.5f;  // metres, m/s
+  float height;
+  if (GNT_game.IsServer() || std::fabs(state.later.position.z - state.earlier.position.z) > jumps * state.length)
+    return;
+  if (COL_GetMovingFloor(&player->pos, farthest, &height)) player->pos.z = height;
+}
+
 void FollowBarrier(c_GM_player* player, const s_GNT_PlayerSnapshot& b) {
   if (player->barMove.active) return;
   const s_sphere near{b.barrier.target, 2};
@@ -133,6 +142,7 @@ void c_GM_player::DoTick_RemoteMove(s_GNT_RemoteState* state, float dt) {
   const s_Between in_mode = a.mode == b.mode ? between : s_Between{};
   switch (b.mode) {
     case PL_MODE_FOOT:
+      StayOnLift(this, *state);
       if (stance.now < PL_PRONE) UpdateColObject();
       return;
     case PL_MODE_BARRIER:

@@ -10,6 +10,7 @@
 #include "game/characters/hud/hud.h"
 #include "game/characters/player.h"
 #include "game/characters/player_script.h"
+#include "game/characters/speech/cries.h"
 #include "game/characters/speech/generated_speech.h"
 #include "game/characters/speech/heartbeat.h"
 #include "game/core/game_flow.h"
@@ -24,14 +25,7 @@
 
 namespace {
 
-enum e_Speech : u32 {
-  SPEECH_HIT = 1,
-  SPEECH_HIT_HARD = 2,
-  SPEECH_BLAST = 3,
-  SPEECH_NEARLY_DEAD = 4,
-  SPEECH_DOWN = 6,
-  SPEECH_SHOT_BY_PLAYER = 55,
-};
+constexpr u32 SPEECH_BLAST = 3, SPEECH_SHOT_BY_PLAYER = 55;
 constexpr u32 GOD_MODE_SOUND = 506;
 
 // One blow on its way through the rules.
@@ -105,15 +99,8 @@ void EndHopelessComa(c_GM_player* victim, const s_GM_pl_hit& hit) {
     victim->health.Set(-(victim->health.Full() + 1));
 }
 
-u32 ChooseCry(const c_GM_player& victim, const s_Blow& blow) {
-  if (victim.health.Now() < 0) return SPEECH_DOWN;
-  if (blow.hit.silent) return 0;
-  if (victim.health.Now() < victim.health.Full() * 0.1f) return SPEECH_NEARLY_DEAD;
-  return blow.damage < victim.health.Full() * 0.3f ? SPEECH_HIT : SPEECH_HIT_HARD;
-}
-
 void CryOut(c_GM_player* victim, const s_Blow& blow) {
-  if (const u32 cry = ChooseCry(*victim, blow)) GM_GenSpeech.Play(cry, victim);
+  if (!blow.hit.silent || victim->health.Now() < 0) GAM_CryOut(victim, blow.damage);
   c_GM_player* const attacker = blow.hit.attacker;
   if (attacker && attacker->IsLocalHuman() && victim->IsEnemy(attacker))
     GM_GenSpeech.PlayLater(SPEECH_SHOT_BY_PLAYER, victim, 0.6f + GAM_FRandSym(0.2f), attacker);
@@ -311,13 +298,15 @@ void c_GM_player::ApplyExplosion(const s_GM_explosion* explosion) {
   }
 }
 
-void c_GM_player::ApplyImpactDamage(float scale, const c_Vector3& change) {
+float GM_GetImpactDamage(const c_Vector3& change) {
   constexpr float harmless = 14;  // m/s
-  if (!(scale > 0.01f) || !(change.Length2() > harmless * harmless)) return;
   const float across = std::hypot(change.x, change.y);
   const float down = change.z < -harmless ? (-change.z - harmless) * 0.2f : 0;
-  const float aside = across > harmless ? (across - harmless) * 0.3f : 0;
-  const float damage = scale * health.Full() * (down + aside);
+  return down + (across > harmless ? (across - harmless) * 0.3f : 0);
+}
+
+void c_GM_player::ApplyImpactDamage(float scale, const c_Vector3& change) {
+  const float damage = scale > 0.01f ? scale * health.Full() * GM_GetImpactDamage(change) : 0;
   if (!(damage > 0)) return;
   const u32 pusher = physBody.pusherTime > 0 ? physBody.pusherId : GetNetID();
   if (!GNT_game.IsServer()) {

@@ -12,12 +12,14 @@
 #include "game/characters/player.h"
 #include "game/characters/player_script.h"
 #include "game/characters/record/creation.h"
+#include "game/characters/speech/cries.h"
 #include "game/core/game_flow.h"
 #include "game/core/running_game.h"
 #include "game/players/player.h"
 #include "game/players/who_plays.h"
 #include "game/weapons/mounted_weapon.h"
 #include "game/weapons/vehicles/vehicle.h"
+#include "game/weapons/weapon.h"
 
 namespace {
 
@@ -94,6 +96,9 @@ void c_GM_player::Die(const s_GM_pl_hit* hit, int from_coma) {
   if (link.type == PL_LINK_GUN) link.gun->SetDeathTimer();
   const e_GM_pl_phase phase = GetPhase();
   const bool in_coma = phase == e_GM_pl_phase::coma;
+  // What his hand has begun, such as a throw, ends now.
+  constexpr float ANY_MOVEMENT = 1;
+  if (c_weap* const held = IsRemote() ? nullptr : GetCurWeapon()) held->ScrWeap_DoTick(ANY_MOVEMENT, 1, nullptr, 0);
   if (GNT_game.dedicated) {
     ReleaseAlive(1, in_coma);
   } else {
@@ -117,6 +122,7 @@ void c_GM_player::DieFromMessage(float new_health, u32 part, u32 zone, const c_V
   PainReaction(damage, push);
   if (damage > 0) DrainStamina(damage);
   health.Set(new_health);
+  if (damage > 0 && before != e_GM_pl_phase::dead) GAM_CryOut(this, damage);
   if (health.Now() > 0) return;
   s_GM_pl_hit hit;
   hit.part = part, hit.zone = zone, hit.weapon = weapon;

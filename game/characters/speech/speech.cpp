@@ -112,6 +112,8 @@ void c_GM_Speech::AddItem(s_SC_SpeechAdd* record) {
   item.notice = record->notice;
   item.delay = record->delay;
   item.voiceMode = props.voiceMode, item.properties = props.flags;
+  const bool has_place = item.author.type != AUTHOR_NOBODY;  // a radio's voice would come from the middle of the level
+  if (!has_place && item.voiceMode == VOICE_AT_AUTHOR) item.voiceMode = VOICE_EVERYWHERE;
   item.range2 = props.range * props.range;
   if (record->anim) item.animation = record->anim;
   if (c_GM_player* const speaker = item.author.player) {

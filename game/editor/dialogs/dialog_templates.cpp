@@ -5,13 +5,13 @@
 static const s_DialogRows rows{
     {"IDD_ED_MAIN", R"(
       panel       Editor
-      text   1046 what is selected
+      text   1046 what is selected | Nothing is selected
       tabs   1034 pages; the right mouse button closes one, the menu Window brings it back
       button    1 OK
       button    2 cancel)"},
 
     {"IDD_ED_TAB_TRANSFORM", R"(
-      text    1044 whether values are absolute or relative
+      text    1044 whether values are absolute or relative | Select something in the view to place it by numbers
       number  1037 position: x; metres
      +number  1038 y
      +number  1039 z
@@ -28,13 +28,13 @@ static const s_DialogRows rows{
      +radio   1048 second choice)"},
 
     {"IDD_ED_TAB_HISTORY", R"(
-      list 1050 steps to undo and redo; a click goes back or forth to that step)"},
+      list 1050 steps to undo and redo; a click goes back or forth to that step | Nothing has been done yet)"},
 
     {"IDD_ED_TAB_LIB", R"(
       combo      1065 library
       button     1036 new library
      +button     1044 delete library
-      list-multi 1066 models; the marked ones are placed by clicks while the mode Placeator is on
+      list-multi 1066 models; the marked ones are placed by clicks while the mode Placeator is on | Empty: "Add models" fills it
       button     1037 add models
      +button     1038 remove marked
      +button     1039 mark all
@@ -76,7 +76,7 @@ static const s_DialogRows rows{
 
     {"IDD_ED_TAB_HELP", R"(
       group     0 selection groups
-      list   1155 groups; a double click selects one
+      list   1155 groups; a double click selects one | None yet: "New group" keeps what is selected
       button 1036 new group
      +button 1037 delete
      +button 1038 select
@@ -84,6 +84,7 @@ static const s_DialogRows rows{
      +button 1040 update; to what is selected now
       combo  1362 detail level
       group     0 ruler
+      note        The mode Ruler of the toolbar measures: a click sets the pin, the mouse shows the distance from it
       text   1156 distance from the pin
       text   1157 along x
      +text   1158 along y
@@ -105,7 +106,7 @@ static const s_DialogRows rows{
      +radio 1054 errors
      +radio 1055 warnings
      +radio 1056 information
-      list-log 1244 log
+      list-log 1244 log | Nothing of that kind
       check 1049 follow new lines
       number 1052 look every; milliseconds)"},
 
@@ -126,7 +127,7 @@ static const s_DialogRows rows{
     {"IDD_SELECT", R"(
       title           Select
       find       1052 search; only names that hold this
-      list-multi 1244 entities; or the nodes in them while those are selected
+      list-multi 1244 entities; or the nodes in them while those are selected | Nothing has such a name
       button     1039 mark all
      +button     1040 mark none
      +button     1041 invert marks
@@ -136,7 +137,7 @@ static const s_DialogRows rows{
     {"IDD_HIDE", R"(
       title           Hide and show
       list-multi 1244 kinds that show
-      list-multi 1245 entities that are hidden
+      list-multi 1245 entities that are hidden | The scene is empty
       button        1 OK
      +button        2 cancel)"},
 
@@ -168,7 +169,7 @@ static const s_DialogRows rows{
      +check          1058 scripts
       group             0 test game (F8)
       check          1052 creates players
-      check          1054 runs scripts
+      check          1054 runs scripts; always, where it creates players
       combo          1189 difficulty
       group             0 grid
       number         1003 unit; metres
@@ -178,7 +179,7 @@ static const s_DialogRows rows{
       picture-button 1036 colour
       group             0 view
       picture-button 1038 background colour
-      check          1053 low detail; only while the scene is empty
+      check          1053 low detail; can be changed only while the scene is empty
       group             0 without effect here; closed
       check          1055 collision option
       check          1056 third start switch
@@ -202,14 +203,14 @@ static const s_DialogRows rows{
       check        1009 scale: x
      +check        1010 y
      +check        1011 z
-      radio        1083 selection by its: low corner
+      radio        1083 selection by its: low; the corner where x, y and z are least
      +radio        1084 centre
      +radio        1085 pivot
-     +radio        1086 high corner
-      radio-second 1087 to the target's: low corner
+     +radio        1086 high; the corner where x, y and z are greatest
+      radio-second 1087 to the target's: low; the corner where x, y and z are least
      +radio-second 1088 centre
      +radio-second 1089 pivot
-     +radio-second 1090 high corner
+     +radio-second 1090 high; the corner where x, y and z are greatest
       button          3 keep this and go on
      +button          1 OK
      +button          2 cancel)"},
@@ -224,7 +225,7 @@ static const s_DialogRows rows{
     // Choosing sectors to link.
     {"#175", R"(
       title           Sectors
-      list-multi 1219 sectors
+      list-multi 1219 sectors | The scene has no sectors
       button        3 these as well
      +button     1218 only these
      +button        5 cancel)"},
@@ -233,19 +234,19 @@ static const s_DialogRows rows{
     {"#196", R"(
       title       Drop to the ground
       combo  1313 onto the selection group
-      number 1052 metres above it
+      number 1052 above it; metres
       button    1 OK
      +button    2 cancel)"},
 
     // Browsing the model database.
     {"#197", R"(
       title        Models
-      tree    1276 models
+      tree    1276 models; a double click chooses one
       picture 1334 preview
       value   1332 triangles
       text    1331 model information 1
      +text    1333 model information 2
-      list    1244 chosen files
+      list    1244 chosen files | None yet: a double click on a model chooses it
       button     3 scan again
      +button  1328 done
      +button     2 cancel)"},
@@ -255,9 +256,9 @@ static const s_DialogRows rows{
       title        New scene
       picture 1343 picture
       list    1244 level
-      list    1203 scenes that it has
-      edit    1344 name
-      button     1 OK
+      list    1203 scenes that it has | None yet
+      edit    1344 name of the new one
+      button     1 go on
      +button     2 cancel)"},
 
     // New scene, page 2.
@@ -290,7 +291,7 @@ static const s_DialogRows rows{
      +picture-button 1007 edges
      +picture-button 1008 faces
       number         1001 distance; pixels within which it is drawn there
-      check          1010 axis keys
+      check          1010 Ctrl and Shift keep it on an axis
       button            2 close)"},
 };
 // clang-format on

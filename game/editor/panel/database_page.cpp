@@ -3,6 +3,7 @@
 #include <optional>
 #include <utility>
 
+#include "engine/core/messages.h"
 #include "engine/desktop/controls.h"
 #include "engine/desktop/loop.h"
 #include "engine/desktop/menus.h"
@@ -23,6 +24,7 @@
 namespace {
 
 constexpr const char *ROOT = "G", *LEVEL_ITEM = "current level", *SPECIAL_ITEM = "special objects";
+constexpr const char *LEVELS = "levels", *LEVELS_ITEM = "all levels";
 
 // What page and dialog share: the tree, and a preview of its current model.
 struct s_Browser {
@@ -75,7 +77,8 @@ const s_ED_Insertable* s_Browser::BuiltIn() const {
 std::string s_Browser::File() const {
   const std::vector<std::string> names = ED_DB_ItemNames(tree, current);
   if (names.size() < 2 || names[0] == SPECIAL_ITEM || TV_Child(tree, current)) return "";
-  return (names[0] == LEVEL_ITEM ? GAM_level_dir : ROOT) + ED_DB_ItemPath(tree, current).substr(names[0].size());
+  const std::string folder = names[0] == LEVEL_ITEM ? GAM_level_dir : names[0] == LEVELS_ITEM ? LEVELS : ROOT;
+  return folder + ED_DB_ItemPath(tree, current).substr(names[0].size());
 }
 
 void s_Browser::Show(s_TVITEM* item) {
@@ -139,8 +142,9 @@ void OpenContextMenu() {
 }
 
 void Find() {
-  s_TVITEM* hit = ED_DB_FindItem(page.tree, page.current, ED_GetItemText(page.window, SEARCH_TEXT).c_str());
-  if (!hit) return;
+  const std::string text = ED_GetItemText(page.window, SEARCH_TEXT);
+  s_TVITEM* hit = ED_DB_FindItem(page.tree, page.current, text.c_str());
+  if (!hit) return OSI_Set("No model has \"%s\" in its name", text);
   TV_ShowFirst(page.tree, hit);
   page.Show(hit);
   SetFocus(page.tree);
@@ -220,6 +224,8 @@ void ED_DB_FillTree(s_WND* tree, const char* cache, const char* root, bool speci
     ED_DB_SaveTreeState(cache, files);
   }
   ED_DB_InsertTreeItems(files, tree, nullptr);
+  ED_DB_InsertTreeItems(ED_DB_ScanFolder(LEVELS, "*.*", ".BES"), tree,
+                        TV_Insert(tree, nullptr, TV_LAST, LEVELS_ITEM, DBI_LEVEL));
   if (special_objects) {
     s_TVITEM* top = TV_Insert(tree, nullptr, TV_FIRST, SPECIAL_ITEM, DBI_SPECIAL);
     for (const s_ED_Insertable& kind : ED_GetInsertables()) TV_Insert(tree, top, TV_SORT, kind.name, kind.image);

@@ -1,7 +1,7 @@
 #include "game/editor/selection/clipboard.h"
 
 #include <algorithm>
-#include <utility>
+#include <map>
 
 #include "engine/core/messages.h"
 #include "game/editor/selection/entity_commands.h"
@@ -14,6 +14,8 @@
 #include "game/scene/scene_queries.h"
 
 static s_ED_Parcel clipboard;
+// Of those that hang on something that was not copied: where each stands in the world.
+static std::map<size_t, s_ED_Stand> hanging;
 
 // The middle of the selection at the height where it touches the ground.
 static c_Vector3 Foot() {
@@ -28,15 +30,26 @@ static c_Vector3 Foot() {
   return foot;
 }
 
-// In the next scene there is nothing to hang on.
-static void Loosen(s_ED_Parcel::s_Entity* entity) {
-  if (!std::exchange(entity->parent, {}).entity) return;
-  c_ED_entity& original = *ED_ent_list.Get(entity->index);
+// Where it stands in the world, for a scene without the thing that it hangs on.
+static s_ED_Stand StandAlone(u32 index) {
+  const s_ED_Unrecorded unrecorded;
+  c_ED_entity& original = *ED_ent_list.Get(index);
   s_NOD* const parent = original.nod->parent;
+  const s_ED_Stand before = ED_NOD_GetStand(original.nod);
   original.Command(EC_SET_PARENT, nullptr, ED_ent_list.root_nod);
-  const s_ED_Stand before = std::exchange(entity->stand, ED_NOD_GetStand(original.nod));
+  const s_ED_Stand alone = ED_NOD_GetStand(original.nod);
   original.Command(EC_SET_PARENT, nullptr, parent);
   ED_NOD_SetStand(original.nod, before);
+  return alone;
+}
+
+void ED_ForgetHolder(u32 number) {
+  std::erase_if(hanging, [number](const auto& one) {
+    s_ED_Parcel::s_Entity& entity = clipboard.entities[one.first];
+    if (number && entity.parent.entity != number) return false;
+    entity.parent = {}, entity.stand = one.second;
+    return true;
+  });
 }
 
 void ED_Copy() {
@@ -45,9 +58,12 @@ void ED_Copy() {
     if (!entry.nod) entities.push_back(entry.entity);
   s_ED_Parcel parcel = ED_PARCEL_Pack(entities);
   if (parcel.entities.empty()) return OSI_Set("Select what shall be copied");
-  for (s_ED_Parcel::s_Entity& entity : parcel.entities) {
+  hanging.clear();
+  for (size_t i = 0; i < parcel.entities.size(); i++) {
+    s_ED_Parcel::s_Entity& entity = parcel.entities[i];
     entity.below.clear();  // these stay with the original
-    if (!std::ranges::count(entities, entity.parent.entity)) Loosen(&entity);
+    if (entity.parent.entity && !std::ranges::count(entities, entity.parent.entity))
+      hanging[i] = StandAlone(entity.index);
   }
   clipboard = std::move(parcel);
   OSI_Set("Copied: %d", static_cast<int>(clipboard.entities.size()));
@@ -59,6 +75,8 @@ void ED_Cut() {
 }
 
 void ED_Paste() {
+  for (const s_ED_Parcel::s_Entity& entity : clipboard.entities)
+    if (entity.parent.entity && !ED_ent_list.GetNod(entity.parent.entity)) ED_ForgetHolder(entity.parent.entity);
   const std::vector<u32> made = ED_PARCEL_Unpack(clipboard);
   if (made.empty()) return OSI_Set("Nothing was copied yet");
   ED_ENT_RecordMade(made);

@@ -113,25 +113,90 @@ void ED_ENT_Create(u32 kind) {
   }
 }
 
-// Where the view's middle meets the ground, if that is near enough to be seen well. Where none is yet, it lies at 0.
-static std::optional<c_Vector3> GroundInView(s_NOD* placed) {
-  constexpr float FARTHEST = 100;
-  const u32 flags = std::exchange(placed->flags, placed->flags | NF_LOCKED);  // it must not stand on itself
-  c_Vector3 point;
-  int met = ED_selection.PickScreenPoint(static_cast<float>(I3D_driver->ScreenWidth()) / 2,
-                                         static_cast<float>(I3D_driver->ScreenHeight()) / 2, &point, nullptr,
-                                         PICK_UNSELECTED);
+// What lies below a point; a new thing must not stand on itself.
+static std::optional<c_Vector3> GroundBelow(s_NOD* placed, c_Vector3 point) {
+  constexpr float DEPTH = 1000;
+  const u32 flags = std::exchange(placed->flags, placed->flags | NF_LOCKED);
+  const s_ED_RayPick below = ED_SEL_RayPickScene({.start = point, .segment = {0, 0, -DEPTH}});
   placed->flags = flags;
+  return below.nod ? std::optional(below.point) : std::nullopt;
+}
+
+// Where the view's middle meets the ground, if that is near enough to be seen well; before a wall that it meets. Where
+// none is yet, the ground lies at 0.
+static std::optional<c_Vector3> GroundInView(s_NOD* placed) {
+  constexpr float FARTHEST = 100, STEEP = 0.5f, BEFORE_WALL = 0.6f;
+  const float x = static_cast<float>(I3D_driver->ScreenWidth()) / 2,
+              y = static_cast<float>(I3D_driver->ScreenHeight()) / 2;
+  const u32 flags = std::exchange(placed->flags, placed->flags | NF_LOCKED);
+  c_Vector3 point, normal;
+  const int met = ED_selection.PickScreenPoint(x, y, &point, &normal, PICK_ALL);
+  placed->flags = flags;
+  const s_ED_RayPick ray = ED_SEL_RayAtScreen(x, y);
   if (!met) {
-    const s_ED_RayPick ray = ED_SEL_RayAtScreen(static_cast<float>(I3D_driver->ScreenWidth()) / 2,
-                                                static_cast<float>(I3D_driver->ScreenHeight()) / 2);
     if (ray.segment.z * ray.start.z >= 0) return std::nullopt;
     point = ray.start - ray.segment * (ray.start.z / ray.segment.z);
-    met = 1;
+  } else if (std::fabs(normal.z) < STEEP) {
+    c_Vector3 back = ray.segment * -1.0f;
+    back.z = 0;
+    back.Normalize();
+    if (const std::optional<c_Vector3> foot = GroundBelow(placed, point + back * BEFORE_WALL)) point = *foot;
   }
+  return point.Dist(ray.start) <= FARTHEST ? std::optional(point) : std::nullopt;
+}
+
+static s_bound BoxInWorld(const c_ED_entity& entity) {
+  s_bound box = ED_NO_BOX;
+  c_Vector3 corners[8];
+  ED_ENT_GetBoxCorners(entity.bounds.get(), entity.nod, corners);
+  for (const c_Vector3& corner : corners) ED_BOX_Grow(&box, corner);
+  return box;
+}
+
+// What could hide a new thing; not what is wide or flat enough to stand on.
+static std::vector<s_bound> Obstacles(u32 but) {
+  constexpr float GROUND = 25, FLAT = 0.1f;
+  std::vector<s_bound> boxes;
+  for (u32 i = 1; i < ED_ent_list.count; i++) {
+    const c_ED_entity* entity = i == but ? nullptr : ED_ent_list.Get(i);
+    if (!entity || !entity->nod || !entity->bounds || entity->nod->flags & NF_BACKGROUND) continue;
+    const s_bound box = BoxInWorld(*entity);
+    if (box.max_x - box.min_x < GROUND && box.max_y - box.min_y < GROUND && box.max_z - box.min_z > FLAT)
+      boxes.push_back(box);
+  }
+  return boxes;
+}
+
+// Beside what stands there already: nearer to the camera or to one side, as far as it takes.
+static c_Vector3 StepAside(u32 index, c_Vector3 ground, float height) {
+  constexpr float STEP = 0.5f, FARTHEST = 20, BEFORE_CAMERA = 4, ABOVE = 1;
+  const c_ED_entity& entity = *ED_ent_list.Get(index);
+  const c_Vector3 place = ground + c_Vector3(0, 0, height), from = ED_NOD_WorldPos(entity.nod);
+  if (!entity.bounds) return place;
+  const s_bound own = BoxInWorld(entity);
+  const std::vector<s_bound> obstacles = Obstacles(index);
+  const auto is_free = [&](c_Vector3 at) {
+    const c_Vector3 by = at - from;
+    return std::ranges::none_of(obstacles, [&](const s_bound& b) {
+      return own.min_x + by.x < b.max_x && own.max_x + by.x > b.min_x && own.min_y + by.y < b.max_y &&
+             own.max_y + by.y > b.min_y;
+    });
+  };
+  if (is_free(place)) return place;
   I3D_CameraProp camera;
   I3D_driver->GetCamera(&camera);
-  return met && point.Dist(camera.pos) <= FARTHEST ? std::optional(point) : std::nullopt;
+  c_Vector3 side = camera.dir.Cross(camera.up);
+  side.z = 0;
+  side.Normalize();
+  const c_Vector3 ahead{-side.y, side.x, 0};
+  for (float away = STEP; away < FARTHEST; away += STEP)
+    for (const c_Vector3& way : {ahead * -1.0f, side, side * -1.0f}) {
+      const c_Vector3 there = place + way * away;
+      if (!is_free(there) || there.DistXY(camera.pos) < BEFORE_CAMERA) continue;
+      if (const std::optional<c_Vector3> below = GroundBelow(entity.nod, there + c_Vector3(0, 0, ABOVE)))
+        return *below + c_Vector3(0, 0, height);
+    }
+  return place;
 }
 
 // A sky surrounds the camera, wherever that is.
@@ -159,7 +224,7 @@ void ED_ENT_PlaceAheadOfCamera(u32 index) {
   constexpr float LAMP_HEIGHT = 2.5f;
   const float height = entity->nod->kind == NK_LIGHT ? LAMP_HEIGHT : origin.z - low.z;
   if (const std::optional<c_Vector3> ground = GroundInView(entity->nod))
-    return entity->Command(EC_SET_POS, nullptr, *ground + c_Vector3(0, 0, height));
+    return entity->Command(EC_SET_POS, nullptr, StepAside(index, *ground, height));
   I3D_CameraProp camera;
   I3D_driver->GetCamera(&camera);
   entity->Command(EC_SET_POS, nullptr, camera.pos + camera.dir * (DISTANCE * centre.Dist(low)) + origin - centre);

@@ -7,7 +7,9 @@
 
 #include "base/math.h"
 #include "base/types.h"
+#include "engine/desktop/windows.h"
 #include "engine/scene/node.h"
+#include "game/editor/selection/scene_memory.h"
 #include "game/editor/selection/selection_file.h"
 #include "game/scene/entity_commands.h"
 
@@ -42,6 +44,7 @@ enum e_ED_JournalType : u32 {
   JT_SEL_ROTATE_AROUND_LOCAL = 107,
   JT_MADE = 200,
   JT_DELETED = 201,
+  JT_SETTINGS = 202,  // whatever else a scene file stores
 };
 int ED_IsJournalledType(u32 type);
 int ED_IsSelectionWideType(u32 type);
@@ -60,7 +63,8 @@ struct s_ED_JournalRecord {
   std::optional<std::vector<s_ED_Change>> changes{};
   std::vector<u32> entities{};  // that were made or deleted
   s_ED_Parcel parcel{};         // these, while they are not in the scene
-  u32 group = 0;                // the undo step; stamped by the journal
+  std::vector<s_ED_StateChange> settings{};
+  u32 group = 0;  // the undo step; stamped by the journal
 };
 
 enum e_ED_JournalFlag : u32 { JF_UI_CHANGED = 1, JF_MODIFIED = 2 };
@@ -80,6 +84,8 @@ class c_ED_scene {
   void MarkSaved();
   void MarkChanged();            // after whatever a scene file stores
   void NextGroup();              // a new undo step begins, if the last one holds anything
+  void RecordSettings();         // what was changed since the last call and has no record yet
+  void ForgetSettings();         // the scene became another one by itself: nothing of that is a step
   void ForgetEntity(u32 index);  // the number is about to mean another entity
   int ChangedFromSave() const;
 
@@ -90,8 +96,14 @@ class c_ED_scene {
 
  private:
   void FreeRecords(size_t first);  // and all after it
+  void RememberSettings();
 
   u64 clean_hash = 0;
+  std::optional<t_ED_SceneMemory> memory;  // of the scene as the records know it; none = it is another one now
+  bool has_changed = false;                // since then
+  bool has_placed = false;                 // and something was put elsewhere, made or deleted
+  // The number that the hand changes by pulling, now and at the last record: that is one step.
+  const s_WND *pulls = nullptr, *pulled = nullptr;
 };
 extern c_ED_scene ED_scene;
 extern u32 ED_CommandGroup;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "engine/physics/geometry.h"
 #include "engine/physics/shapes.h"
@@ -93,27 +94,85 @@ void ED_SEL_RayPickTree(s_NOD* root, s_ED_RayPick* ray) {
   });
 }
 
+template <class Visit>
+static void ForUnlocked(bool with_rights, const Visit& visit) {
+  for (u32 i = 1; i < ED_ent_list.count; i++) {
+    s_NOD* const root = ED_ent_list.GetNod(i);
+    if (root && (!with_rights || ED_NOD_MayChoose(root)) && ED_ent_list.Get(i)->TakesCommands(nullptr)) visit(root);
+  }
+}
+
 static s_ED_RayPick Nearest(const s_ED_RayPick& ray, bool with_rights) {
   s_ED_RayPick nearest = ray;
-  for (u32 i = 1; i < ED_ent_list.count; i++) {
-    if (!ED_ent_list.GetNod(i) || (with_rights && !ED_NOD_MayChoose(ED_ent_list.GetNod(i)))) continue;
-    if (!ED_ent_list.Get(i)->TakesCommands(nullptr)) continue;
+  ForUnlocked(with_rights, [&](s_NOD* root) {
     s_ED_RayPick one = ray;
-    ED_SEL_RayPickTree(ED_ent_list.GetNod(i), &one);
+    ED_SEL_RayPickTree(root, &one);
     if (one.best < nearest.best) nearest = one;
-  }
+  });
   return nearest;
 }
 
 s_ED_RayPick ED_SEL_RayPickScene(s_ED_RayPick ray) { return Nearest(ray, false); }
 
+static s_ED_SelItem EntryOfHit(s_NOD* nod) {
+  const s_ED_SelItem entry = ED_SEL_EntryOf(nod);
+  return {entry.entity, ED_sub_select ? entry.nod : nullptr};
+}
+
+static bool IsMark(const s_NOD* root) {
+  constexpr u32 OTHERS[] = {NK_MODEL, NK_SECTOR, NK_BACKGROUND, UDK_AIA_POLY};
+  return !std::ranges::count(OTHERS, root->kind) && root->pos && !ED_IsNodeKindHidden(root);
+}
+
+// From afar the marks of lights, people and sounds are a few pixels wide: a click beside one means it, too.
+static s_NOD* FindMarkBeside(float x, float y, const s_ED_RayPick& hit) {
+  constexpr float REACH = 7;  // pixels
+  const float depth = hit.nod ? hit.point.Dist(hit.start) : FLT_MAX;
+  float nearest = REACH;
+  s_NOD* found = nullptr;
+  ForUnlocked(true, [&](s_NOD* root) {
+    if (!IsMark(root)) return;
+    if (hit.filter != PICK_ALL && (hit.filter == PICK_SELECTED) != (ED_SEL_IsNodeSelected(root) != 0)) return;
+    const c_Vector3 place = ED_NOD_WorldPos(root);
+    float mark_x = 0, mark_y = 0;
+    if (place.Dist(hit.start) > depth || !I3D_driver->ProjectPoint(place, &mark_x, &mark_y)) return;
+    if (const float away = std::hypot(mark_x - x, mark_y - y); away < nearest) nearest = away, found = root;
+  });
+  return found;
+}
+
 int c_ED_Selection::PickAtScreen(float x, float y, s_ED_SelItem* out, u32 filter) {
   s_ED_RayPick ray = ED_SEL_RayAtScreen(x, y);
   ray.filter = filter;
-  *out = ED_SEL_EntryOf(Nearest(ray, true).nod);
-  if (!ED_sub_select) out->nod = nullptr;
+  ray = Nearest(ray, true);
+  const i32 hit = ED_GetEntityIndexOfNod(ray.nod);
+  if (s_NOD* const mark =
+          hit > 0 && IsMark(ED_ent_list.GetNod(static_cast<u32>(hit))) ? nullptr : FindMarkBeside(x, y, ray))
+    ray.nod = mark;
+  *out = EntryOfHit(ray.nod);
   last_picked = out->entity;
   return out->entity != 0;
+}
+
+std::vector<s_ED_SelItem> c_ED_Selection::PickAllAtScreen(float x, float y) {
+  std::vector<s_ED_SelItem> entries;
+  s_ED_SelItem nearest;
+  if (!PickAtScreen(x, y, &nearest)) return entries;
+  const s_ED_RayPick ray = ED_SEL_RayAtScreen(x, y);
+  std::vector<std::pair<float, s_NOD*>> hits;
+  ForUnlocked(true, [&](s_NOD* root) {
+    if (root->flags & NF_BACKGROUND) return;
+    ForPickable(root, [&](s_NOD* nod) {
+      float share = 0;
+      c_Vector3 normal;
+      if (Meet(nod, ray, &share, &normal)) hits.emplace_back(share, nod);
+    });
+  });
+  std::ranges::stable_sort(hits, {}, &std::pair<float, s_NOD*>::first);
+  entries.push_back(nearest);
+  for (const auto& [share, nod] : hits)
+    if (const s_ED_SelItem entry = EntryOfHit(nod); !std::ranges::count(entries, entry)) entries.push_back(entry);
+  return entries;
 }
 
 int c_ED_Selection::PickScreenPoint(float x, float y, c_Vector3* point, c_Vector3* normal, u32 filter) {

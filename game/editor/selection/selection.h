@@ -68,6 +68,7 @@ class c_ED_Selection {
 
   // What lies below a pixel of the view; 0 = nothing. `filter`: e_ED_PickFilter.
   int PickAtScreen(float x, float y, s_ED_SelItem* out, u32 filter = PICK_ALL);
+  std::vector<s_ED_SelItem> PickAllAtScreen(float x, float y);  // the same one first, then those behind it
   int PickScreenPoint(float x, float y, c_Vector3* point, c_Vector3* normal, u32 filter);  // `normal` may be null
   std::vector<s_ED_SelItem> PickRectangle(float x0, float y0, float x1, float y1);
 

@@ -13,6 +13,7 @@
 #include "game/editor/panel/panel.h"
 #include "game/editor/selection/entity_commands.h"
 #include "game/editor/selection/journal.h"
+#include "game/editor/selection/scene_memory.h"
 #include "game/editor/selection/selection_properties.h"
 #include "game/scene/ai_array_nodes.h"
 #include "game/scene/entity_list.h"
@@ -258,9 +259,10 @@ s_ED_Parcel ED_PARCEL_Pack(const std::vector<u32>& entities) {
   if (!WriteEntities(roots, &file)) return parcel;
   parcel.file = std::move(file.out.bytes);
   parcel.waypoints = std::move(file.waypoints);
-  for (const s_NOD* root : roots) {
+  for (s_NOD* root : roots) {
     parcel.entities.push_back({root->entity, RefOfHolder(root->parent), ED_NOD_GetStand(root), {}, {}});
     PackParts(root, 0, &parcel.entities.back().parts);
+    if (root->kind == NK_MODEL) parcel.entities.back().settings = ED_MEMORY_OfEntity(root).settings;
     CollectBelow(root, 0, roots, &parcel.entities.back().below);
   }
   PackWays(&parcel);
@@ -286,6 +288,8 @@ std::vector<u32> ED_PARCEL_Unpack(const s_ED_Parcel& parcel) {
     if (s_NOD* parent = FindHolder(holder)) entity->Command(EC_SET_PARENT, nullptr, parent);
     ED_NOD_SetStand(entity->nod, was.stand);
     UnpackParts(was.parts, entity->nod);
+    if (!was.settings.empty()) ED_SCN2_Load_Settings(was.settings, false, entity->nod);
+    ED_ent_list.MakeUniqueName(file.entities[i]);
     for (const auto& [below, part] : was.below)
       if (ED_ent_list.GetNod(below))
         ED_ent_list.Get(below)->Command(EC_SET_PARENT, nullptr, FindHolder({file.entities[i], part}));

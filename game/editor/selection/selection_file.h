@@ -41,6 +41,7 @@ struct s_ED_Parcel {
     s_ED_Stand stand;
     std::vector<s_NodRef> below;  // others that hang on it, each with the part that holds it
     std::vector<s_MissingPart> parts{};
+    std::vector<u8> settings{};  // of models: selection files don't have all
   };
   std::vector<s_Entity> entities{};
   std::vector<u32> waypoints{};             // their numbers

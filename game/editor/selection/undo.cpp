@@ -75,6 +75,7 @@ constexpr s_Kind KINDS[] = {
      "Change local rot (%1.2f,%1.2f,%1.2f)"},
     {JT_MADE, SELECTION, NO_COMMAND, NONE, false, "Create", "Create"},
     {JT_DELETED, SELECTION, NO_COMMAND, NONE, false, "Delete", "Delete"},
+    {JT_SETTINGS, ENTITY, NO_COMMAND, NONE, false, "Settings", "Settings %s"},
 };
 
 const s_Kind* KindOf(u32 type) {
@@ -97,6 +98,7 @@ std::vector<s_ED_SelItem> PutUntouched(const std::vector<s_ED_Change>& changes, 
   for (const s_ED_Change& change : changes) {
     const s_ED_SelItem entry = ED_SEL_Find(change.name);
     if (!entry.entity) continue;
+    if (ED_NOD_GetStand(entry.Node()) == change.*to) continue;
     if (ED_NOD_GetStand(entry.Node()) != change.*from) {
       touched.push_back(entry);
       continue;
@@ -144,10 +146,21 @@ void TakeBack(const s_ED_JournalRecord& record, const s_Kind& kind) {
   }
 }
 
-// Brings a record's entities into the scene or takes them out of it; false for records of another kind.
-bool MoveEntities(s_ED_JournalRecord* record, bool undo) {
-  if (record->type != JT_MADE && record->type != JT_DELETED) return false;
+void Restore(const std::vector<s_ED_StateChange>& changes, s_ED_State s_ED_StateChange::*to) {
+  const s_ED_Unlocked unlocked;
+  for (const s_ED_StateChange& change : changes) ED_MEMORY_Restore(change.entity, change.*to);
+  ED_selection.SelectionChanged();  // what is drawn of it depends on its settings
+}
+
+// Brings a record's entities into the scene or takes them out of it, or gives them back their settings; false for
+// records of another kind.
+bool ChangeEntities(s_ED_JournalRecord* record, bool undo) {
+  if (record->type < JT_MADE || record->type > JT_SETTINGS) return false;
   const s_ED_Unrecorded unrecorded;
+  if (record->type == JT_SETTINGS) {
+    Restore(record->settings, undo ? &s_ED_StateChange::before : &s_ED_StateChange::after);
+    return true;
+  }
   if ((record->type == JT_DELETED) == undo) {
     record->entities = ED_PARCEL_Unpack(std::exchange(record->parcel, {}));
     for (const u32 index : record->entities) ED_selection.Select({index, nullptr});
@@ -179,40 +192,46 @@ void ED_ExecuteJournalRecord(const s_ED_JournalRecord& record) {
 }
 
 void c_ED_scene::Undo() {
+  RecordSettings();
   if (!cursor) return;
   const u32 group = records[cursor - 1].group;
   const c_ED_SelectingMany many;
   for (bool applies = true; cursor && records[cursor - 1].group == group;) {
-    if (MoveEntities(&records[--cursor], true)) continue;
+    if (ChangeEntities(&records[--cursor], true)) continue;
     const s_ED_JournalRecord record = records[cursor];
     const s_Kind& kind = *KindOf(record.type);
     if (applies) TakeBack(record, kind);
     if (kind.ends_undo) applies = false;
   }
   MarkChanged();
+  RememberSettings();
 }
 
 void c_ED_scene::Redo() {
+  RecordSettings();
   if (cursor == records.size()) return;
   const u32 group = records[cursor].group;
   const c_ED_SelectingMany many;
   while (cursor < records.size() && records[cursor].group == group) {
     s_ED_JournalRecord& record = records[cursor++];
-    if (!MoveEntities(&record, false)) ED_ExecuteJournalRecord(record);
+    if (!ChangeEntities(&record, false)) ED_ExecuteJournalRecord(record);
   }
   MarkChanged();
+  RememberSettings();
 }
 
 void ED_Undo() {
   ED_MOUSE_EndDrag();
   ED_scene.Undo();
   ED_WIN_FollowScene();
+  ED_WIN_RefreshPage();
 }
 
 void ED_Redo() {
   ED_MOUSE_EndDrag();
   ED_scene.Redo();
   ED_WIN_FollowScene();
+  ED_WIN_RefreshPage();
 }
 
 // A step goes by the name of its first record.

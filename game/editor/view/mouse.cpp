@@ -43,18 +43,44 @@ struct s_Drag {
   s_Mouse last;
   float metres_per_pixel = 0;
   int axis = 0;
+  c_Vector3 moved{};
   std::optional<u32> step{};  // of the journal, in which the copies were made that are dragged
 };
 std::optional<s_Drag> drag;
 bool held = false;
-bool has_moved = false;  // since the button went down; a click selects
+bool has_moved = false;     // since the button went down; a click selects
+bool has_selected = false;  // as it went down
 
 // ---- selecting ----
 
+struct s_Spot {
+  s_Mouse mouse;
+  c_Vector3 eye, dir;
+  s_ED_SelItem taken;
+};
+std::optional<s_Spot> last_click;
+
+// What is clicked; a second click on the same spot means what lies behind it, and the last one the first again.
+s_ED_SelItem FindClicked(const s_Mouse& mouse) {
+  constexpr float SAME = 4;  // pixels
+  const std::vector<s_ED_SelItem> below = ED_selection.PickAllAtScreen(mouse.x, mouse.y);
+  const std::optional<s_Spot> before = std::exchange(last_click, std::nullopt);
+  if (below.empty()) return {};
+  I3D_CameraProp camera;
+  I3D_driver->GetCamera(&camera);
+  size_t next = 0;
+  if (before && !(mouse.keys & CTRL) && before->eye == camera.pos && before->dir == camera.dir &&
+      std::hypot(before->mouse.x - mouse.x, before->mouse.y - mouse.y) < SAME &&
+      ED_selection.entries == std::vector{before->taken})
+    next = static_cast<size_t>(std::ranges::find(below, before->taken) - below.begin()) + 1;
+  last_click = s_Spot{mouse, camera.pos, camera.dir, below[next < below.size() ? next : 0]};
+  return last_click->taken;
+}
+
 void SelectAt(const s_Mouse& mouse) {
+  const s_ED_SelItem hit = FindClicked(mouse);
   if (!(mouse.keys & CTRL)) ED_selection.DeselectAll();
-  s_ED_SelItem hit;
-  if (!ED_selection.PickAtScreen(mouse.x, mouse.y, &hit)) return;
+  if (!hit.entity) return;
   ED_selection.IsSelected(hit) ? ED_selection.Deselect(hit) : ED_selection.Select(hit);
   // Polygons that meet have a vertex each at that place; they move together.
   if (c_Vector3 at = ED_NOD_WorldPos(hit.Root()); hit.Root()->kind == UDK_AIA_VERTEX && ED_selection.IsSelected(hit))
@@ -98,7 +124,8 @@ float MetresPerPixelAt(c_Vector3 point) {
 
 void BeginDrag(const s_Mouse& mouse) {
   has_moved = false;
-  if (ED_selection.entries.empty() && !(mouse.keys & CTRL)) SelectAt(mouse);
+  has_selected = ED_selection.entries.empty() && !(mouse.keys & CTRL);
+  if (has_selected) SelectAt(mouse);
   ED_SEL_DropUnplaceable();
   if (ED_selection.entries.empty()) return;
   const c_Vector3 pivot = ED_SEL_GetPivot();
@@ -106,8 +133,22 @@ void BeginDrag(const s_Mouse& mouse) {
   drag = s_Drag{RecordTypeOfDrag(mouse.keys), pivot, mouse, MetresPerPixelAt(pivot), static_cast<int>(axis)};
 }
 
+// What that pixel shows at that height, unless it is near the horizon.
+std::optional<c_Vector3> PointAtHeight(float x, float y, float height) {
+  constexpr float FARTHEST = 0.2f;  // of the ray
+  const s_ED_RayPick ray = ED_SEL_RayAtScreen(x, y);
+  const float share = (height - ray.start.z) / ray.segment.z;
+  if (!(share > 0 && share < FARTHEST)) return std::nullopt;
+  return ray.start + ray.segment * share;
+}
+
 // No key: along the ground; Shift: x alone; Ctrl: y alone; both: up and down.
 c_Vector3 OffsetOf(float right, float up, u32 keys) {
+  const c_Vector3 place = drag->pivot + drag->moved;
+  float x = 0, y = 0;
+  if (!keys && I3D_driver->ProjectPoint(place, &x, &y))
+    if (const std::optional<c_Vector3> there = PointAtHeight(x + right, y - up, place.z)) return *there - place;
+  right *= drag->metres_per_pixel, up *= drag->metres_per_pixel;
   if (keys == (SHIFT | CTRL)) return {0, 0, up};
   I3D_CameraProp camera;
   I3D_driver->GetCamera(&camera);
@@ -128,7 +169,8 @@ void ContinueDrag(const s_Mouse& mouse) {
   if (right == 0 && up == 0) return;
   c_Vector3 step;
   if (drag->type == JT_SEL_MOVE) {
-    step = OffsetOf(right, up, mouse.keys) * drag->metres_per_pixel;
+    step = OffsetOf(right, up, mouse.keys);
+    drag->moved += step;
   } else if (drag->type == JT_SEL_MULT_SCALE) {
     for (int i = 0; i < 3; i++) step[i] = !drag->axis || drag->axis == i + 1 ? std::exp(right * PER_PIXEL) : 1;
   } else {
@@ -192,7 +234,7 @@ void Act(e_Event event, const s_Mouse& mouse) {
     case MODE_SCALE:
     case MODE_DUPLICATE:
       if (event == PRESSED) BeginDrag(mouse);
-      if (event == RELEASED && !has_moved) SelectAt(mouse);
+      if (event == RELEASED && !has_moved && !has_selected) SelectAt(mouse);
       return ED_TB_UpdateAxisButtons();
     case MODE_SET_PARENT:
     case MODE_SELECT_SECTOR:

@@ -118,6 +118,9 @@ void Navigate(int button) {
 
 bool Command(s_WND* dlg, int id, u32 code) {
   switch (id) {
+    case IDOK:
+      if (GetFocus() != GetDlgItem(dlg, ID_NAME)) return false;
+      [[fallthrough]];
     case ID_NEW:
       CAM_NewAnim(ED_GetItemText(dlg, ID_NAME),
                   IsDlgButtonChecked(dlg, ID_MODE_TARGET) ? CAM_MODE_TARGET : CAM_MODE_KEYS);

@@ -91,7 +91,7 @@ void ChoosePlayerScript() {
 }
 
 s_Control PlayerScriptButton(int id) {
-  s_Control button = Label(id, [] { return FMT_Text("Script: %s", PlayerScript()); });
+  s_Control button = Label(id, [] { return FMT_Text("Script: %s", *PlayerScript() ? PlayerScript() : "none"); });
   button.command = [](u32) { ChoosePlayerScript(); };
   return button;
 }

@@ -5,6 +5,7 @@
 #include "engine/scene/node.h"
 #include "game/characters/player_kinds.h"
 #include "game/editor/selection/picking.h"
+#include "game/frame/developer/tools.h"
 #include "game/players/who_plays.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/node_kinds.h"
@@ -28,7 +29,6 @@ static c_Vector3 OnGround(c_Vector3 from) {
 int GAM_HasLocalPlayer() { return GNT_players->GetLocalNetPlayer() != nullptr; }
 
 void GM_CreateDefaultPlayer(int player, u32 side) {
-  constexpr int AT_MARK = 2, OF_TEST_GAME = 3;
   constexpr u32 NEXT_FREE_MEMBER = 256, OTHERS_WALK_AROUND = 2;
   u32 weapons[] = {41, 2, 22, 37, 38, 59, 60};  // only the player gets the last, the medical kit
 
@@ -38,9 +38,9 @@ void GM_CreateDefaultPlayer(int player, u32 side) {
   start.pos = camera.pos;
   c_Vector3 forward = camera.dir;
   const s_NOD* const root = ED_ent_list.root_nod;
-  const s_NOD* mark = player >= AT_MARK && root ? FindMark(root, false) : nullptr;
-  if (!mark && player == AT_MARK && root) mark = FindMark(root, true);
-  if (!mark && player == OF_TEST_GAME) start.pos = OnGround(start.pos);
+  const s_NOD* mark = player >= GM_PLAYER_AT_MARK && root ? FindMark(root, false) : nullptr;
+  if (!mark && player == GM_PLAYER_AT_MARK && root) mark = FindMark(root, true);
+  if (!mark && player == GM_PLAYER_OF_TEST_GAME) start.pos = OnGround(start.pos);
   if (mark) {
     mark->pos->GetWorldPos(&start.pos);
     forward = GAM_MAT_TransformVector({0, 1, 0}, *mark->pos->GetWorldMatrixPtr());

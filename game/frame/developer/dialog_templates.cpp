@@ -20,9 +20,10 @@ static const s_DialogRows rows{
      +button    2 cancel)"},
 
     {"IDD_GAM_TEXOPTIM", R"(
-      title       Textures
-      check  1185 delete sources
-      check  1186 delete misplaced textures
+      title       Optimise textures
+      note        Lists pictures that a .dds file replaces, and textures outside the folders for them
+      check  1185 delete the replaced ones
+      check  1186 delete the misplaced ones
       button 1187 run
      +button    2 cancel)"},
 
@@ -30,9 +31,9 @@ static const s_DialogRows rows{
       title       Patch
       edit   1057 folder for the patch
       edit   1193 folder of the new version
-      text   1191 file in work
-      text   1192 number of files
-      text   1194 number of bytes
+      value  1191 file in work
+      value  1192 files
+      value  1194 bytes
       button    1 OK
      +button    2 cancel)"},
 
@@ -42,33 +43,35 @@ static const s_DialogRows rows{
       check  1053
       check  1054
       button 1036 test the AI array
-      button 1038 test barrier animations (unsupported)
-      button 1039 test respawn points
+     +button 1039 test respawn points
       text   1181 status
       text   1182 counts
       text   1183 hint
-     +button    2 cancel)"},
+      group     0 without effect here; closed
+      button 1038 test barrier animations
+      group     0
+      button    2 cancel)"},
 
     {"IDD_GAM_FPSTEST", R"(
       title       Frame rates
-      number 1122 metres between points
-      number 1123 critical frame rate
-      number 1124 good frame rate
-      number 1125 optimal frame rate
-      check  1049 draw the results
+      number 1122 measured every; metres
+      number 1123 critical below; pictures a second
+      number 1124 good from; pictures a second
+      number 1125 optimal from; pictures a second
+      check  1049 draw the results into the view
       group     0 kept, but without effect here; closed
       number 1126 value
       group     0
       button 1465 measure
-      button 1466 keep the settings
-      button 1467 show the report
+     +button 1467 show the report
+     +button 1466 keep the settings
      +button    2 cancel)"},
 
     {"IDD_GAM_FPSRESULT", R"(
       title       Frame rates
       edit-lines 1468 report
       button     1467 close
-     +button        2 cancel)"},
+      button        2)"},
 
     {"IDD_WEAPONS", R"(
       title       Weapon
@@ -80,10 +83,10 @@ static const s_DialogRows rows{
     {"#184", R"(
       title       Players
       list   1244 players
-      list   1265 about the player
-      button 1036 view the player
-      button 1038 debug the player
-      button 1264 view and debug the player
+      list   1265 about the player | Choose one above
+      button 1036 view him
+     +button 1038 debug him
+     +button 1264 both
       button    1 OK
      +button    2 cancel)"},
 

@@ -17,6 +17,11 @@ int GM_DBG_PLSINFO_Get(std::vector<s_GM_DBG_Player>* out);  // 0: more than the 
 
 extern c_GM_player* GM_debug_player;  // chosen in the dialog of players
 
+// Somebody to play a level with that has nobody yet; `player` 0: another soldier, 1: the player at the camera.
+constexpr int GM_PLAYER_AT_MARK = 2, GM_PLAYER_OF_TEST_GAME = 3;
+int GAM_HasLocalPlayer();
+void GM_CreateDefaultPlayer(int player, u32 side);
+
 struct s_GM_DamageSettings {
   u32 on = 0;
   float factor[3] = {1, 1, 1};

@@ -68,7 +68,8 @@ iptr VehiclesProc(s_WND* dialog, u32 message, uptr w, iptr l) {
 }  // namespace
 
 void GAM_VAR_Start() {
-  if (!GAM_IsGameMode() || recorder || !OwnVehicle()) return;
+  if (!GAM_IsGameMode() || recorder) return;
+  if (!OwnVehicle()) return COM_message("Get into a vehicle first");
   recorder = std::make_unique<c_GM_VehRecorder>();
   recorder->Init(OwnVehicle());
   recorded_time = 0;

@@ -125,7 +125,12 @@ class c_GNT_TesmorObj {
   c_GM_vehicle* vehicle = nullptr;
   i32 rest_countdown = 0;  // server: steps until the rest may be told
   std::vector<s_GNT_TesmorObserver> observers;
-  float size = 0.1f;  // metres
+  float size = 0.1f;           // metres
+  struct {                     // server: what a script moves without any physics
+    i32 number = 0;            // of its last place that was told
+    int news = 0, unsure = 0;  // a place is still to be told, or may have got lost
+    float rest = 0;            // seconds until it counts as resting there
+  } placed;
   // Client.
   i32 play_frame = 0, last_frame = 0;
   i32 late = 0;       // states in a row that came behind the play frame
@@ -199,15 +204,15 @@ class c_GNT_Tesmor {
   std::vector<c_GNT_TesmorObj*> active;
   std::vector<c_GNT_TesmorObj*> stages;   // client: a change of stage waits
   std::vector<c_GNT_TesmorObj*> gliding;  // client
-  std::vector<c_GNT_TesmorObj*> placed;   // server: still to be told
+  std::vector<c_GNT_TesmorObj*> placed;   // server: by scripts, lately
 
  private:
   friend class c_GNT_TesmorObj;
-  void TellPlaced();
+  void TickPlaced(float dt);
   void Activate(c_GNT_TesmorObj* object);
   int ReadStates(std::span<const s_GNT_TesmorObjState> states);  // 0: one is of no object, and none was taken
 
-  double clock = 0;     // seconds
-  float next_told = 0;  // server: until what scripts have moved is told again
+  double clock = 0;       // seconds
+  float placed_time = 0;  // server: seconds since their places were told
 };
 extern c_GNT_Tesmor GNT_tesmor;  // the server's, else as its server tells this client

@@ -64,9 +64,9 @@ int c_GNT_TesmorObj::ReadState(const s_GNT_TesmorObjState& state) {
   const s_GNT_TesmorStateSlot& slot = state.slot;
   if (!state.has_nod) return 0;
   if (item && item->temp_id) return 0;  // this client simulates it
-  // What has no mass is put there at once: a script may move it in every frame, and each wait would begin anew.
-  if (slot.frame == 0 && !stage_countdown && current && current->phs && current->phs->mass == 0)
-    return RestartAt(slot, 0), 1;
+  // What has no mass goes there at once: a script may move it in every frame, and each wait would begin anew.
+  if (!stage_countdown && current && current->phs && current->phs->mass == 0)
+    return slot.frame == 0 || slot.frame > last_frame ? (RestartAt(slot, slot.frame), 1) : 0;
   if (slot.frame == 0 || slot.frame == 1) return RestartAt(slot, -TESMOR_DELAY), 1;  // a new movement
   if (slot.frame < last_frame) {
     // One may have been overtaken. But a straggler from the map before, whose objects have the same numbers, would make
@@ -89,7 +89,7 @@ int c_GNT_TesmorObj::ReadState(const s_GNT_TesmorObjState& state) {
 }
 
 int c_GNT_TesmorObj::StartGliding(const s_GNT_TesmorPose& end) {
-  constexpr double shortest = 0.04, longest = 0.2;  // seconds
+  constexpr double shortest = 0.08, longest = 0.2;  // seconds
   constexpr float farthest = 2;                     // metres; what goes on from there was put there
   s_Tesmor_obj_state now;
   if (!current->phs || current->phs->mass != 0 || !COM_Tesmor_GetState(current, &now, 1)) return 0;

@@ -1,5 +1,6 @@
 // What the server tells of its physics objects, and how often each client hears of them.
 #include <algorithm>
+#include <utility>
 #include <cmath>
 
 #include "engine/physics/bodies.h"
@@ -242,24 +243,41 @@ void c_GNT_Tesmor::RemoveObserver(u32 client) {
     std::erase_if(o->observers, [client](const auto& seen) { return seen.client == client; });
 }
 
-// At once, and then no more often than a line can carry: a script moves a lift in every frame.
-void c_GNT_Tesmor::SendPlaced(c_GNT_TesmorObj* object) {
-  if (std::find(placed.begin(), placed.end(), object) == placed.end()) placed.push_back(object);
-  if (!(next_told > 0)) TellPlaced();
+static void TellPlace(c_GNT_TesmorObj* object, e_GNT_Delivery delivery) {
+  s_GNT_TesmorObjState state;
+  if (!object->WriteState(&state, ++object->placed.number, 1, 1)) return;
+  for (const auto& client : GNT_main.server->clients)
+    if (!client->local && client->IsReady())
+      GNT_SendToClients(s_GNT_To::Client(client->id), SRV_TESMOROBJSTATUS, state, delivery);
+  object->placed.news = 0, object->placed.unsure = delivery == GNT_DELIVERY_UNRELIABLE;
 }
 
-void c_GNT_Tesmor::TellPlaced() {
+// A script may do so in every frame, for a lift. No line should wait for all of its places: only the first and the last
+// one must arrive.
+void c_GNT_Tesmor::SendPlaced(c_GNT_TesmorObj* object) {
+  constexpr float rests = 0.2f;
+  const bool moves = std::find(placed.begin(), placed.end(), object) != placed.end();
+  object->placed.news = 1, object->placed.rest = rests;
+  if (moves) return;
+  placed.push_back(object);
+  TellPlace(object, GNT_DELIVERY_ORDERED);
+}
+
+void c_GNT_Tesmor::TickPlaced(float dt) {
   constexpr float pause = 0.04f;
-  for (c_GNT_TesmorObj* const object : placed)
-    for (const auto& client : GNT_main.server->clients)
-      if (!client->local) SendStatusOf(client->id, object);
-  placed.clear();
-  next_told = pause;
+  placed_time += dt;
+  if (placed_time < pause) return;
+  const float since = std::exchange(placed_time, 0.0f);
+  std::erase_if(placed, [since](c_GNT_TesmorObj* o) {
+    if (o->placed.news) return TellPlace(o, GNT_DELIVERY_UNRELIABLE), false;
+    if ((o->placed.rest -= since) > 0) return false;
+    if (o->placed.unsure) TellPlace(o, GNT_DELIVERY_ORDERED);
+    return true;
+  });
 }
 
 void c_GNT_Tesmor::ServerTick(float dt) {
-  next_told -= dt;
-  if (!placed.empty() && !(next_told > 0)) TellPlaced();
+  TickPlaced(dt);
   for (size_t i = 0; i < active.size(); i++) active[i]->Tick(dt);
   std::erase_if(active, [](c_GNT_TesmorObj* o) {
     if (o->IsAtRest()) o->flags &= ~u32{TESMOR_ACTIVE};

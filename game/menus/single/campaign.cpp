@@ -40,7 +40,7 @@ u32 Number(const std::string& text) {
   return static_cast<u32>(number);
 }
 
-bool ReadLevel(const s_COM_IFB* ini, int number, s_GM_CampaignLevel* out) {
+bool ReadLevel(const s_COM_IFB* ini, int number, bool is_own, s_GM_CampaignLevel* out) {
   const std::string key = FMT_Text("%d", number);
   std::string value[LEVEL_VALUES];
   const int given = COM_IFB_GetGroupKeyNumParams(ini, GROUP, key.c_str());
@@ -50,7 +50,9 @@ bool ReadLevel(const s_COM_IFB* ini, int number, s_GM_CampaignLevel* out) {
     return false;
   }
   for (int i = 0; i < LEVEL_VALUES; i++) GAM_IniText(ini, GROUP, key.c_str(), i, &value[i]);
-  *out = {Number(value[0]), Number(value[1]), static_cast<u32>(number), value[2], Number(value[3]) != 0, value[4]};
+  if (is_own && !FS_FileExists(value[2].c_str())) return false;  // the scene was deleted
+  const auto text = [is_own](const std::string& t) { return is_own ? WTXT_Add(t.c_str()) : Number(t); };
+  *out = {text(value[0]), text(value[1]), static_cast<u32>(number), value[2], Number(value[3]) != 0, value[4]};
   return true;
 }
 
@@ -68,12 +70,14 @@ int c_GM_Campaign::Load(const char* path) {
     COM_message("Error reading '%s'\n\"%s\" cannot be the name of a campaign", file, value);
     return 0;
   }
+  std::string own;
+  is_own = GAM_IniText(&ini, GROUP, "own", 0, &own) && Number(own) != 0;
   for (int number = 0; number <= LAST_NUMBER; number++) {
     s_GM_CampaignLevel level;
-    if (ReadLevel(&ini, number, &level)) levels.push_back(std::move(level));
+    if (ReadLevel(&ini, number, is_own, &level)) levels.push_back(std::move(level));
   }
   if (levels.empty()) {
-    COM_message("Error reading '%s'\nThe campaign has no levels", file);
+    if (!is_own) COM_message("Error reading '%s'\nThe campaign has no levels", file);
     return 0;
   }
   name = value;
@@ -121,8 +125,8 @@ void c_GM_Campaign::UnlockAll() const { WriteProgressFile(GetSaveFolder() + Prog
 
 u32 c_GM_Campaign::CountUnlocked() const {
   const u32 reached = ReadProgress(1);
-  return static_cast<u32>(
-      std::count_if(levels.begin(), levels.end(), [&](auto& l) { return l.visible && l.number < reached; }));
+  return static_cast<u32>(std::count_if(levels.begin(), levels.end(),
+                                        [&](auto& l) { return l.visible && (is_own || l.number < reached); }));
 }
 
 void c_GM_Campaign::GetVisibleLevel(u32 index, const char16_t** title, const char16_t** description,

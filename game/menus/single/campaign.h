@@ -54,6 +54,7 @@ class c_GM_Campaign {
   std::string name;  // of its folder of saved games
   std::string definition;
   int force_subtitles = 0;
+  bool is_own = false;  // made in the editor: its texts are written out, and every level can be chosen
   std::vector<s_GM_CampaignLevel> levels;
   std::vector<s_GM_CampaignSave> saves;
 };

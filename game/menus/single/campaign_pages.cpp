@@ -70,6 +70,9 @@ void c_NewCampaignMenu::Start() {
 c_SingleMenu::c_SingleMenu(c_GMENU_Screen& owner, s_GMENU_Campaigns& offered)
     : c_CampaignMenu(owner, "single_page", TXT_SINGLE_MISSION, offered) {
   constexpr i32 LAST_ROW = 378;
+  const auto open = std::ranges::find_if(campaigns.all, [](const c_GM_Campaign& c) { return c.CountUnlocked() > 0; });
+  if (!GetCampaign().CountUnlocked() && open != campaigns.all.end())
+    campaign_choice->Select(static_cast<u32>(open - campaigns.all.begin()));
   missions = Add<c_GUI_ListBox>("sp_missions", Between(TOP + STEP, LAST_ROW - 2 * STEP - GMENU_GAP), TXT_MISSIONS);
   missions->On(GUI_APP_LISTSEL, [this] { ShowMission(missions->GetSelectedRow()); });
   missions->On(GUI_APP_LISTPICK, [this] { Start(); });

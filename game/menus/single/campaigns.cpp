@@ -1,8 +1,13 @@
 #include "game/menus/single/campaigns.h"
 
+#include <algorithm>
+
 #include "engine/core/texts.h"
+#include "engine/files/paths.h"
 #include "game/core/game_flow.h"
+#include "game/gui/texts.h"
 #include "game/level/save_game.h"
+#include "game/menus/single/own_levels.h"
 
 namespace {
 
@@ -25,8 +30,11 @@ const char16_t* ProgressText(const c_GM_Campaign& campaign) {
 
 void s_GMENU_Campaigns::Load() {
   all.clear();
-  for (const char* const file : FILES)
+  const auto add = [this](const char* file) {
     if (!all.emplace_back().Init(file)) all.pop_back();
+  };
+  std::ranges::for_each(FILES, add);
+  if (FS_FileExists(GMENU_OWN_LEVELS)) add(GMENU_OWN_LEVELS);
 }
 
 c_GM_Campaign* s_GMENU_Campaigns::FindLastPlayed() {
@@ -38,7 +46,7 @@ c_GM_Campaign* s_GMENU_Campaigns::FindLastPlayed() {
 
 // A campaign's own name is that of a folder; players know it by its first mission.
 const char16_t* GMENU_GetCampaignTitle(const c_GM_Campaign& campaign) {
-  return WTXT_Get(campaign.levels.front().name_text);
+  return WTXT_Get(campaign.is_own ? u32{TXT_OWN_LEVELS} : campaign.levels.front().name_text);
 }
 
 t_GUIB_BitmapRef GMENU_ReadThumbnail(const c_GM_Campaign& campaign, u32 save) {

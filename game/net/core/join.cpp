@@ -9,6 +9,7 @@
 #include "game/core/settings/settings.h"
 #include "game/net/core/network_game.h"
 #include "game/net/core/server_log.h"
+#include "game/net/trust/texts.h"
 
 constexpr const char* VIP_FILE = "ini\\mp\\vip.txt";
 
@@ -38,6 +39,7 @@ int s_GNT_JoinRequest::Read(const void* data, u32 length, u32 expected_version) 
   local = stream.ReadBits(8), version = stream.ReadBits(16);
   if (version != expected_version) return 0;
   stream.ReadString(name, sizeof name);
+  GNT_CleanText(name);
   const u32 password_length = stream.ReadBits(7);
   if (password_length > sizeof password) return 0;
   stream.ReadData(password, password_length * 8);
@@ -61,6 +63,18 @@ int c_GNT_srvmain::IsFull() {
   u32 count = CountClients() + accepted;
   if (GNT_game.dedicated && GetLocalClientId()) count--;
   return count >= most;
+}
+
+// Neighbours share an address, but not to the last seat. A server with a password is for friends, who may all be some.
+int c_GNT_srvmain::HasItsShare(u32 party) {
+  constexpr u32 loopback = 127;
+  const std::string password = g_OPT_MpSettings.Get(0)->GetFirstValue("srv.password", "");
+  if (!password.empty() || party >> 24 == loopback || party == address) return 0;
+  const i64 of_party = std::ranges::count_if(clients, [&](const auto& client) {
+    u32 ip = 0, port = 0;
+    return GetClientAddress(client.get(), &ip, &port) && ip == party;
+  });
+  return of_party >= std::max(g_OPT_MpSettings.Get(0)->GetFirstValue("srv.maxclns", 0) / 2, 2);
 }
 
 int c_GNT_srvmain::CheckPassword(const char* scrambled) {
@@ -109,6 +123,7 @@ u32 c_GNT_srvmain::CheckJoin(const s_NET_JoinData& data, u32 party) {
     if (!IsVip(request.name)) return refuse("not in VIP group", GNT_REFUSED_NO_VIP);
     if (!CheckPassword(request.password)) return refuse("invalid password", GNT_REFUSED_PASSWORD);
     if (IsFull()) return refuse("server full", GNT_REFUSED_FULL);
+    if (HasItsShare(party)) return refuse("half of the server came from there", GNT_REFUSED_FULL);
     accepted++;
   }
   CNS_AddTxt("srv: join request by [%s] ok", request.name);

@@ -14,8 +14,10 @@
 #include "game/level/ladders.h"
 #include "game/net/core/dispatch.h"
 #include "game/net/core/network_game.h"
+#include "game/net/trust/passage.h"
 #include "game/players/messages.h"
 #include "game/players/who_plays.h"
+#include "game/weapons/mounted_weapon.h"
 #include "game/weapons/moving_parts.h"
 #include "game/weapons/vehicles/seat.h"
 #include "game/weapons/vehicles/vehicle.h"
@@ -37,7 +39,11 @@ int s_GNT_Replication::Apply(const s_GNT_PlayerSnapshot& received, s_GNT_SrvClie
   if (!character || character->GetPhase() == e_GM_pl_phase::dead) return 0;
   if (now.time < state.time || life.IsOfOldLife(now.time)) return 0;
   if (!now.IsPossible(character)) return 0;  // he does not know yet that he sits there no more
-  if (!owner->local && !IsInReach(&now, *character)) return SendCorrection(owner, player->id, state.position), 0;
+  player->witness.OnHeard();
+  if (!owner->local && !IsInReach(&now, *character)) {
+    if (player->witness.MayBeSetBack()) SendCorrection(owner, player->id, player->witness.GetPlace());
+    return 0;
+  }
   if (character->IsRemote() && !Move(&now, character, owner)) return 0;
   const int is_news = state.IsNews(now), jumps = now.time > news_time + JUMP;
   state = now;
@@ -52,38 +58,38 @@ int s_GNT_Replication::Apply(const s_GNT_PlayerSnapshot& received, s_GNT_SrvClie
   return 1;
 }
 
-// Does the ladder or the animation that he tells of have him where he says he is?
-static bool FitsItsPlace(const s_GNT_PlayerSnapshot& now) {
-  constexpr float reach = 10;  // metres
-  const auto near = [&](const c_Vector3& place) { return now.position.Dist2(place) <= reach * reach; };
-  if (now.mode == PL_MODE_BARRIER) return near(now.barrier.target) && near(now.barrier.end);
-  if (now.mode == PL_MODE_SPECIAL) return near(now.special.start) && near(now.special.target);
-  if (now.mode != PL_MODE_LADDER) return true;
-  const c_BES_Ladder* const ladder = GNT_ladders.Find(now.ladder.ladder);
-  return ladder && now.position.DistXY(ladder->bottom) <= reach;
+static void KeepWithinLimits(s_GNT_Angles* angles, const c_GM_mwp* gun) {
+  if (!gun) return;
+  if (!(gun->flags & MWP_YAW_WRAPS)) angles->yaw = std::max(gun->yaw_min, std::min(angles->yaw, gun->yaw_max));
+  angles->pitch = std::max(gun->pitch_min, std::min(angles->pitch, gun->pitch_max));
 }
 
-static bool IsCarried(u32 mode) {
-  return mode == PL_MODE_BARRIER || mode == PL_MODE_GUN || mode == PL_MODE_SEAT || mode == PL_MODE_LADDER;
-}
-
+// What he tells of can be over while only the end of it got lost on the way: then he is on foot again.
 int s_GNT_Replication::IsInReach(s_GNT_PlayerSnapshot* now, const c_GM_player& character) {
-  constexpr float aboard = 20;                        // metres
-  if (!FitsItsPlace(*now)) now->mode = PL_MODE_FOOT;  // as it is when only the end of it got lost
-  if (now->mode != PL_MODE_SEAT) {
-    const int by_foot = !IsCarried(state.mode) && !IsCarried(now->mode);
-    return player->witness.CanMove(state.position, now->position, by_foot, character) || (GNT_DropMessage(), 0);
+  constexpr float aboard = 20;  // metres
+  now->lean = std::clamp(now->lean, -1.0f, 1.0f);
+  if (now->mode == PL_MODE_SEAT) {
+    if (const s_GM_veh_seat* const seat = character.link.GetSeat()) KeepWithinLimits(&now->seat, seat->gun);
+    const c_Vector3 vehicle = GM_PartPos(character.link.vehicle->root);
+    if (vehicle.Dist2(now->position) > aboard * aboard) now->position = vehicle;
+    return 1;
   }
-  const c_Vector3 vehicle = GM_PartPos(character.link.vehicle->root);
-  if (vehicle.Dist2(now->position) > aboard * aboard) now->position = vehicle;
-  return 1;
+  const bool climbs = now->mode == PL_MODE_LADDER || now->mode == PL_MODE_BARRIER;
+  if (climbs && !c_GNT_Passage(*now).Exists()) now->mode = PL_MODE_FOOT;
+  if (now->mode == PL_MODE_GUN && character.link.type != PL_LINK_GUN) now->mode = PL_MODE_FOOT;
+  if (now->mode == PL_MODE_SPECIAL) now->mode = PL_MODE_FOOT;  // nobody orders a player's own character about
+  if (now->mode == PL_MODE_GUN) KeepWithinLimits(&now->gun, character.link.gun);
+  if (player->witness.CanMove(state, *now, character)) return 1;
+  if (!player->witness.WasCutOff()) GNT_DropMessage();
+  return 0;
 }
 
 // The server's character keeps to what its owner tells, unless something is in the way.
 int s_GNT_Replication::Move(s_GNT_PlayerSnapshot* now, c_GM_player* character, s_GNT_SrvClient* owner) {
   constexpr float room = 0.7f;  // metres: what stands in his way here may stand a little aside there
   if (now->mode == PL_MODE_BARRIER) {
-    if (state.mode != PL_MODE_BARRIER && !CrossBarrier(*now, character, owner)) return 0;
+    const bool begins = state.mode != PL_MODE_BARRIER || state.barrier.target.Dist2(now->barrier.target) > 0;
+    if (begins && !CrossBarrier(*now, character, owner)) return 0;
     return followed = now->barrier.end, 1;
   }
   if (now->mode == PL_MODE_SEAT) return 1;

@@ -11,6 +11,7 @@
 #include "game/net/core/server_client.h"
 #include "game/net/rules/ban_list.h"
 #include "game/net/rules/rank_db.h"
+#include "game/net/trust/blasts.h"
 
 class c_GM_MP_ServerSettings;
 class c_GM_player;
@@ -18,7 +19,6 @@ class c_GM_vehicle;
 class c_GNT_RemoteConsole;
 class c_GNT_SrvListeners;
 class c_GNT_main;
-struct s_GM_explosion;
 struct s_GM_pl_hit;
 struct s_GM_shot;
 struct s_MSG_ClnSystem;
@@ -32,6 +32,7 @@ struct s_MSG_SoundStats;
 struct s_MSG_TransferAnswer;
 struct s_MSG_VehicleControl;
 struct s_MSG_VehicleTestAnswer;
+struct s_NOD;
 
 enum e_GNT_KickReason : u32 {
   GNT_KICK_ADMIN = 0,
@@ -114,6 +115,7 @@ class c_GNT_srvmain {
 
   // ---- joining ----
   int IsFull();
+  int HasItsShare(u32 party);  // the address
   int CheckPassword(const char* scrambled);
   int IsVip(const char* name);
   int IsBanned(const u8* identity);
@@ -223,6 +225,7 @@ class c_GNT_srvmain {
   std::unique_ptr<c_GNT_RemoteConsole> remote_console;
   c_GNT_RankDb ranks;
   c_GNT_BanList bans;
+  c_GNT_Blasts blasts;
   u32 address = 0;           // the first it listens on, host order
   u32 dropped_messages = 0;  // malformed, or not for the sender to send
   c_NET_Server* connection = nullptr;
@@ -251,7 +254,8 @@ class c_GNT_srvmain {
   void RefuseSide(s_GNT_SrvClient* client, const s_GNT_SrvPlayer& player);
   void ChangeSide(s_GNT_SrvClient* client, s_GNT_SrvPlayer* player, const s_MSG_SideClassRequest& m, u32 equipment);
   void KeepRespawnGroup(const s_GNT_SrvClient* client, s_GNT_SrvPlayer* player, u32 group);
-  int AreNear(u32 a, u32 b);  // close enough to hand something over
+  int AreNear(u32 a, u32 b);                    // close enough to hand something over
+  int MayUse(u32 client, const s_NOD* object);  // by messages to its script
   void Forgive(u32 killer, u32 victim);
   void Punish(u32 killer, u32 victim);
   void OnStatsLogin(s_GNT_SrvClient* client, const s_MSG_ClnSystem& m);

@@ -42,7 +42,7 @@ void s_GM_pl_physbody::DoTick_SendPush(float dt) {
     const s_MSG_Push message{static_cast<u16>(owner->GetNetID()), static_cast<u16>(pusherTime > 0 ? pusherId : 0),
                              push};
     GNT_SendToClients(s_GNT_To::Client(client->id), SRV_PLIMPROVEMOVDIR, message);
-    GNT_main.server->FindSrvPlayer(owner->GetNetID())->witness.OnPushed(push);
+    GNT_main.server->FindSrvPlayer(owner->GetNetID())->witness.OnPushed(push, message.pusher);
     owner->ReportTouchedNodes();
     pushTimer = PUSH_PAUSE;
   } else {

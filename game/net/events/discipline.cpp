@@ -12,6 +12,7 @@
 #include "game/net/core/server_log.h"
 #include "game/net/records/system.h"
 #include "game/net/rules/chat_line.h"
+#include "game/net/trust/texts.h"
 #include "game/players/who_plays.h"
 #include "game/weapons/vehicles/vehicle.h"
 
@@ -22,6 +23,7 @@ static i32 GetSetting(const char* name) { return g_OPT_MpSettings.Get(0)->GetFir
 void c_GNT_srvmain::Msg_Chat(u32 client, const s_MSG_Chat& m) {
   const s_GNT_SrvClient* const sender = FindClient(client);
   s_MSG_Chat line = m;
+  GNT_CleanText(line.text);
   line.admin = sender->admin || sender->local;
   if (!line.player && !line.admin) return;
   if (!line.player) line.team = 0;
@@ -50,7 +52,9 @@ void c_GNT_srvmain::Msg_ConsoleCmd(u32 client, const s_MSG_ConsoleCmd& m) {
   constexpr u32 text_no_admin = 7;
   const s_GNT_SrvClient* const sender = FindClient(client);
   if (m.admin && !sender->admin) return SendConsoleTextId(client, text_no_admin);
-  CNS_AddCmdTxt(m.text, client, FMT_Text("[%s]=> ", sender->name).c_str());
+  std::string line = m.text;
+  GNT_CleanText(&line);
+  CNS_AddCmdTxt(line.c_str(), client, FMT_Text("[%s]=> ", sender->name).c_str());
 }
 
 // ---- friends hurt and killed ----

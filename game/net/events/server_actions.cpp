@@ -58,7 +58,8 @@ u32 GNT_PlayerWhoPlaces(s_GNT_BitStream m) {
 static bool IsBeside(const c_GM_player& character, const c_GM_mwp& gun) {
   constexpr float reach = 6;
   const s_GNT_SrvPlayer* const record = GNT_main.server->FindSrvPlayer(character.GetNetID());
-  return record && record->witness.IsNear(GM_PartPos(gun.use_nod ? gun.use_nod : gun.nod), reach);
+  const c_Vector3 place = GM_PartPos(gun.use_nod ? gun.use_nod : gun.nod);
+  return record && record->witness.IsNear(place, reach) && record->witness.HasWayTo(place);
 }
 
 void c_GNT_srvmain::Msg_MwpUsingChange(u32 client, const s_MSG_MwpUse& m) {
@@ -78,6 +79,19 @@ void c_GNT_srvmain::Msg_MwpUsingChange(u32 client, const s_MSG_MwpUse& m) {
   Send(s_GNT_To::All(), SRV_MWP_USING_CHANGE, s_MSG_MwpUser{static_cast<u16>(gun->user), m.gun});
 }
 
+// It shoots what the weapon that was given for it does. What shoots nothing is only carried to be set up.
+static bool IsMadeOf(u32 weapon, const c_GM_mwp& gun) {
+  const c_tweap &given = *GM_weapons.GetTweap(weapon), *const made = GM_weapons.GetTweap(gun.weapon_type);
+  const auto fires = [](const c_tweap& type, u32 missile) {
+    return std::ranges::any_of(type.batches, [=](const s_GM_WeapBatch& batch) {
+      return std::ranges::count(batch.shots, missile, &s_GM_ShotEvent::missile) != 0;
+    });
+  };
+  return !made || given.batches.empty() || std::ranges::all_of(made->batches, [&](const s_GM_WeapBatch& batch) {
+    return std::ranges::all_of(batch.shots, [&](const s_GM_ShotEvent& shot) { return fires(given, shot.missile); });
+  });
+}
+
 // He gives the weapon that he carries for it, there where he stands.
 void c_GNT_srvmain::Msg_MwpCreate(u32 client, const s_MSG_MwpPlace& m) {
   constexpr float reach = 5;
@@ -85,10 +99,14 @@ void c_GNT_srvmain::Msg_MwpCreate(u32 client, const s_MSG_MwpPlace& m) {
   s_GNT_SrvPlayer* const player = character ? FindSrvPlayer(m.player) : nullptr;
   if (!player || !GNT_CheckWeapon(m.weapon)) return GNT_DropMessage();
   c_GNT_Witness& witness = player->witness;
-  if (!IsLocalClient(client) && !(witness.HasCarried(m.weapon, *character) && witness.IsNear(m.position, reach)))
+  if (!IsLocalClient(client) &&
+      !(witness.HasCarried(m.weapon, *character) && witness.IsNear(m.position, reach) && witness.HasWayTo(m.position)))
     return GNT_DropMessage();
   if (!GM_mwps.MakeRoom(m.player) || !GM_mwps.Create(m.model, m.position, m.yaw, 1, m.player, 0, m.weapon))
     return GNT_DropMessage();
+  const c_GM_mwp* const gun = GM_mwps.Count() ? GM_mwps.Get(GM_mwps.Count() - 1) : nullptr;
+  if (gun && gun->placed_by == m.player && !IsLocalClient(client) && !IsMadeOf(m.weapon, *gun))
+    return GM_mwps.Remove(gun->id, 1), GNT_DropMessage();
   witness.OnSetDown(m.weapon);
   c_GM_player* const giver = FindCharacter(m.player);  // the gun's script may have taken him out of the game
   if (c_weap* const given = giver ? giver->GetWeapon(m.weapon) : nullptr) given->SetReleaseTimer(0.001f);
@@ -104,7 +122,11 @@ void c_GNT_srvmain::Msg_MwpRemove(u32, const s_MSG_Number& m) {
 static bool IsBeside(const c_GM_player& character, const c_GM_vehicle& vehicle) {
   constexpr float reach = 15;
   const s_GNT_SrvPlayer* const record = GNT_main.server->FindSrvPlayer(character.GetNetID());
-  return record && record->witness.IsNear(GM_PartPos(vehicle.root), reach + vehicle.GetVelocity().Length() * GNT_LATE);
+  const c_Vector3 place = GM_PartPos(vehicle.root);
+  const float speed = vehicle.GetVelocity().Length();
+  // One that drives has been elsewhere when he got in.
+  return record && record->witness.IsNear(place, reach + speed * GNT_LATE) &&
+         (speed > 1 || record->witness.HasWayTo(place));
 }
 
 void c_GNT_srvmain::Msg_VehicleUsingChange(u32 client, const s_MSG_VehicleUse& m) {
@@ -157,10 +179,11 @@ void c_GNT_srvmain::Msg_VehicleRepair(u32 client, const s_MSG_VehicleRepair& m) 
   const c_GM_vehicle* const vehicle = GNT_Named(GM_vehicles.FindByNetId(m.vehicle));
   const s_GNT_SrvPlayer* const player = FindClient(client)->GetMainPlayer();
   const c_GM_player* const character = player ? FindCharacter(player->id) : nullptr;
-  if (!vehicle || !character || !vehicle->script_nod) return;
+  if (!vehicle || !character || !vehicle->script_nod || !player->witness.CanAct()) return;
   c_Vector3 place;
   vehicle->script_nod->pos->GetWorldPos(&place);
-  if (character->pos.Dist2(place) < reach * reach) GM_level.ObjScr_Repair(vehicle->script_nod, m.amount);
+  if (m.amount > 0 && character->pos.Dist2(place) < reach * reach)
+    GM_level.ObjScr_Repair(vehicle->script_nod, m.amount);
 }
 
 // ---- doors ----
@@ -175,6 +198,18 @@ void c_GNT_srvmain::Msg_DoorAction(u32 client, const s_MSG_DoorAction& m) {
 
 // ---- medic and ammunition ----
 
+constexpr s_GNT_Cost DRESSING{22, 1}, SUPPLIES{23, 1};
+constexpr u32 MEDKIT = 60, SUPPLY_BOX = 61;
+
+// What he gives away or uses up is his.
+static int Spend(s_GNT_SrvPlayer* giver, const c_GM_player* character, u32 weapon, const s_GNT_Cost& cost) {
+  c_GNT_Witness& witness = giver->witness;
+  if (!character || !witness.CanAct() || !witness.HasCarried(weapon, *character) ||
+      !witness.rounds.Has(cost, c_GNT_Rounds::FIRED, *character))
+    return 0;
+  return witness.rounds.Spend(cost, c_GNT_Rounds::FIRED), 1;
+}
+
 int c_GNT_srvmain::AreNear(u32 a, u32 b) {
   constexpr float reach = 5;
   if (!GNT_game.IsMultiplayer()) return 1;
@@ -185,13 +220,12 @@ int c_GNT_srvmain::AreNear(u32 a, u32 b) {
 
 void c_GNT_srvmain::Msg_Heal(u32 client, const s_MSG_Heal& m) {
   constexpr float seconds = 1.5f;
-  constexpr u32 medkit = 60;
   s_GNT_SrvPlayer* const patient = GNT_Named(FindSrvPlayer(m.patient));
   const c_GM_player* const character = GNT_Named(FindCharacter(m.patient));
   if (!patient || !character || !AreNear(m.healer, m.patient)) return;
-  c_GNT_Witness& witness = FindSrvPlayer(m.healer)->witness;
-  const c_GM_player* const healer = FindCharacter(m.healer);
-  if (!IsLocalClient(client) && !(healer && witness.HasCarried(medkit, *healer) && witness.CanHeal()))
+  s_GNT_SrvPlayer* const healer = FindSrvPlayer(m.healer);
+  if (!IsLocalClient(client) &&
+      !(healer->witness.CanHeal() && Spend(healer, FindCharacter(m.healer), MEDKIT, DRESSING)))
     return GNT_DropMessage();
   if (patient->heal.seconds > 0) return;  // somebody is at it
   if (m.healer == m.patient && character->GetPhase() != e_GM_pl_phase::alive) return;
@@ -205,24 +239,20 @@ void c_GNT_srvmain::Msg_Heal(u32 client, const s_MSG_Heal& m) {
   GM_MP_main.mode_script._Call_Heal(m.healer, m.patient, static_cast<u32>(std::clamp(missing, 0.f, 100.f)));
 }
 
-void c_GNT_srvmain::Msg_GiveMedkit(u32, const s_MSG_Gift& m) {
+void c_GNT_srvmain::Msg_GiveMedkit(u32 client, const s_MSG_Gift& m) {
   if (m.giver == m.receiver || !GNT_Named(FindCharacter(m.receiver)) || !AreNear(m.giver, m.receiver)) return;
+  if (!IsLocalClient(client) && !Spend(FindSrvPlayer(m.giver), FindCharacter(m.giver), MEDKIT, DRESSING))
+    return GNT_DropMessage();
+  if (s_GNT_SrvPlayer* const receiver = FindSrvPlayer(m.receiver)) receiver->witness.rounds.Give(DRESSING.ammo, 1);
   Send(s_GNT_To::All(), SRV_GIVEMEDKIT, m);
 }
 
 void c_GNT_srvmain::Msg_AmmoRefill(u32 client, const s_MSG_Gift& m) {
-  constexpr u32 supplies = 61;
-  constexpr s_GNT_Cost one{23, 1};
   const c_GM_player* const receiver = GNT_Named(FindCharacter(m.receiver));
   if (!receiver || !AreNear(m.giver, m.receiver)) return;
-  if (!IsLocalClient(client)) {
-    const c_GM_player* const giver = FindCharacter(m.giver);
-    c_GNT_Witness& witness = FindSrvPlayer(m.giver)->witness;
-    if (m.giver == m.receiver || !giver || !witness.HasCarried(supplies, *giver) ||
-        !witness.rounds.Has(one, c_GNT_Rounds::FIRED, *giver))
-      return GNT_DropMessage();
-    witness.rounds.Spend(one, c_GNT_Rounds::FIRED);
-  }
+  if (!IsLocalClient(client) &&
+      (m.giver == m.receiver || !Spend(FindSrvPlayer(m.giver), FindCharacter(m.giver), SUPPLY_BOX, SUPPLIES)))
+    return GNT_DropMessage();
   if (GNT_game.IsMultiplayer() && m.giver != m.receiver)
     GM_MP_main.mode_script._Call_AddAmmo(m.giver, m.receiver, static_cast<u32>(100 * receiver->GetMissingAmmo()));
   Send(s_GNT_To::All(), SRV_AMMOREFILL, m);
@@ -231,8 +261,9 @@ void c_GNT_srvmain::Msg_AmmoRefill(u32 client, const s_MSG_Gift& m) {
 // ---- commands and messages ----
 
 void c_GNT_srvmain::Msg_CmdMenuItem(u32 client, const s_MSG_CmdMenuItem& m) {
-  if (m.item.forAll) return Send(s_GNT_To::AllBut(client), SRV_CMDMENUITEM, m);
   const s_GNT_SrvPlayer* const speaker = FindSrvPlayer(m.player);
+  if (!speaker->IsInPlay() || !speaker->witness.CanAct()) return;  // the dead have their chat
+  if (m.item.forAll) return Send(s_GNT_To::AllBut(client), SRV_CMDMENUITEM, m);
   for (const auto& c : clients) {
     const s_GNT_SrvPlayer* const hearer = c->GetMainPlayer();
     if (c->id != client && hearer && hearer->info.side == speaker->info.side)
@@ -251,14 +282,25 @@ void c_GNT_srvmain::Msg_Airstrike(u32 client, const s_MSG_Airstrike& m) {
   GM_MP_main.airstrike.Start(m.player, m.side, m.kind, m.target, FindClient(client), 0);
 }
 
-void c_GNT_srvmain::Msg_NodScript(u32, const s_MSG_NodScript& m) {
-  if (s_NOD* const node = GNT_Named(ED_ent_list.GetSubEntity(m.entity, m.id)))
-    GM_level.ObjScr_NetMessageToServer(node, m.bytes, m.length);
+// Levers and the like: he stands where he can see what he does.
+int c_GNT_srvmain::MayUse(u32 client, const s_NOD* object) {
+  constexpr float reach = 20;
+  const s_GNT_SrvPlayer* const player = FindClient(client)->GetMainPlayer();
+  return IsLocalClient(client) || (player && player->IsInPlay() && player->witness.CanAct() &&
+                                   player->witness.IsNear(GM_PartPos(object), reach));
 }
 
-void c_GNT_srvmain::Msg_ScriptMsg(u32, const s_MSG_Script& m) {
-  if (m.player == GNT_EVERYBODY || GNT_CheckPlayer(m.player))
-    GM_MP_main.mode_script._Call_ScriptMsgToSRV(m.player, m.bytes, m.length);
+void c_GNT_srvmain::Msg_NodScript(u32 client, const s_MSG_NodScript& m) {
+  s_NOD* const node = GNT_Named(ED_ent_list.GetSubEntity(m.entity, m.id));
+  if (node && MayUse(client, node)) GM_level.ObjScr_NetMessageToServer(node, m.bytes, m.length);
+}
+
+// Scripts take the player for the sender.
+void c_GNT_srvmain::Msg_ScriptMsg(u32 client, const s_MSG_Script& m) {
+  if (m.player != GNT_EVERYBODY && !GNT_CheckPlayer(m.player)) return;
+  if (m.player != GNT_EVERYBODY && !IsLocalClient(client) && !FindClient(client)->FindPlayer(m.player))
+    return GNT_DropMessage();
+  GM_MP_main.mode_script._Call_ScriptMsgToSRV(m.player, m.bytes, m.length);
 }
 
 void c_GNT_srvmain::Msg_ScriptSynchroInit(u32 client, const s_MSG_Number& m) {

@@ -15,6 +15,7 @@
 #include "game/net/rules/rules.h"
 #include "game/net/rules/server_commands.h"
 #include "game/net/rules/upload.h"
+#include "game/net/trust/texts.h"
 #include "game/players/messages.h"
 
 // ---- players come and go ----
@@ -27,6 +28,7 @@ static int MayCreate(const s_GNT_SrvClient& client, s_GNT_PlayerInfo* info) {
   user.control = info->control, user.side = info->side, user.class_index = info->class_index;
   user.flags = info->flags & (GNT_INFO_COMA | GNT_INFO_WEIGHT);
   user.name = info->name.substr(0, longest_name);
+  GNT_CleanText(&user.name);
   std::ranges::copy(info->appearance, user.appearance);
   user.stamina = user.sprint_cost = user.speed = 0;
   const int known = std::ranges::all_of(info->weapons, GNT_CheckWeapon);
@@ -65,9 +67,10 @@ void c_GNT_srvmain::_Player_RespawnRequest(u32 sender, const s_MSG_Respawn& m) {
   player->Respawn(m.point, client);
 }
 
-void c_GNT_srvmain::_Player_DerespawnRequest(u32, const s_MSG_Player& m) {
+void c_GNT_srvmain::_Player_DerespawnRequest(u32 sender, const s_MSG_Player& m) {
   s_GNT_SrvPlayer* const player = GNT_Named(FindSrvPlayer(m.player));
   if (!player) return COM_message("c_GNT_srvmain::_Player_DerespawnRequest() err");
+  if (!IsLocalClient(sender)) return GNT_DropMessage();  // else nobody could be killed who is quick
   player->Derespawn();
 }
 
@@ -111,9 +114,10 @@ void c_GNT_srvmain::Msg_CollisionDamage(u32, const s_MSG_CollisionDamage& m) {
   c_GM_player* const character = GNT_Named(FindCharacter(m.player));
   GNT_CheckPlayer(m.attacker);
   if (!character || !(m.damage > 0)) return;
-  // Whom the server has not seen push him is not to blame: then it is the victim's own doing.
-  const bool pushed = character->physBody.pusherId == m.attacker && character->physBody.pusherTime > -GNT_LATE;
-  Hurt(character, pushed ? FindCharacter(m.attacker) : nullptr, m.damage, PL_DAMAGE_IMPACT);
+  // Whom the server has not seen run him over is not to blame: then it is the victim's own doing.
+  const s_GNT_SrvPlayer* const victim = FindSrvPlayer(m.player);
+  const bool run_over = victim && victim->witness.CanBlame(m.attacker, m.damage, *character);
+  Hurt(character, run_over ? FindCharacter(m.attacker) : nullptr, m.damage, PL_DAMAGE_IMPACT);
 }
 
 void c_GNT_srvmain::Msg_Drowning(u32, const s_MSG_Player& m) {

@@ -2,11 +2,14 @@
 // the others.
 #include <algorithm>
 
+#include "engine/scene/node.h"
 #include "game/characters/player.h"
 #include "game/core/running_game.h"
 #include "game/net/core/dispatch.h"
 #include "game/net/core/network_game.h"
 #include "game/players/messages.h"
+#include "game/weapons/items.h"
+#include "game/weapons/moving_parts.h"
 #include "game/weapons/weapon_system.h"
 
 // ---- shots ----
@@ -81,6 +84,15 @@ void c_GNT_srvmain::CarryOut(u32 client, const s_GM_shot& shot) {
 
 // ---- explosions ----
 
+// The server sees what he has thrown, and about where.
+static bool LiesThere(u32 client, const c_Vector3& place) {
+  constexpr float reach = 5;
+  for (u32 i = 0; const s_GM_item* const item = GM_items.Get(i); i++)
+    if (item->client == client && item->nod->obj_script && GM_PartPos(item->body).Dist2(place) < reach * reach)
+      return true;
+  return false;
+}
+
 void c_GNT_srvmain::Msg_Explosion(u32 client, const s_GM_explosion& m) {
   if (!GNT_CheckWeapon(m.weapon)) return;
   GNT_CheckPlayer(m.player);  // it happens all the same, as nobody's
@@ -89,7 +101,8 @@ void c_GNT_srvmain::Msg_Explosion(u32 client, const s_GM_explosion& m) {
   if (!sender->FindPlayer(explosion.player)) explosion.player = 0;
   s_GNT_SrvPlayer* const thrower = explosion.player ? sender->FindPlayer(explosion.player) : sender->GetMainPlayer();
   const c_GM_player* const character = thrower ? FindCharacter(thrower->id) : nullptr;
-  if (!IsLocalClient(client) && !(character && thrower->witness.CanBlast(explosion, *character)))
+  if (!IsLocalClient(client) && !(character && blasts.IsUsual(explosion) && LiesThere(client, explosion.center) &&
+                                  thrower->witness.CanBlast(explosion.weapon, *character)))
     return GNT_DropMessage();
   GM_weapons.AddEffect(explosion);
 }

@@ -261,6 +261,7 @@ void c_GNT_srvmain::Msg_ItemCreate(u32 client, const s_MSG_ItemRequest& m) {
   GNT_Named(GM_items.Create(item, 1));
 }
 
-void c_GNT_srvmain::Msg_ItemScript(u32, const s_MSG_ItemScript& m) {
-  if (s_GM_item* const item = GNT_Named(GM_items.FindByNetId(m.item))) item->SendScriptMsg(m.bytes, m.length);
+void c_GNT_srvmain::Msg_ItemScript(u32 client, const s_MSG_ItemScript& m) {
+  s_GM_item* const item = GNT_Named(GM_items.FindByNetId(m.item));
+  if (item && (item->client == client || MayUse(client, item->body))) item->SendScriptMsg(m.bytes, m.length);
 }

@@ -286,6 +286,13 @@ void c_GM_MP_Airstrike::TickImpacts(s_GM_MP_AirstrikeRun* run, float dt) {
   });
 }
 
+// Once, though the server may correct the time.
+void c_GM_MP_Airstrike::HearApproach(s_GM_MP_AirstrikeRun* run) const {
+  const s_GM_MP_AirstrikeKind& kind = KindOf(*run);
+  if (run->time_left > kind.approach_time || std::exchange(run->approaches, true)) return;
+  PlaySound(kind.approach_sound, run->target, kind.approach_height);
+}
+
 void c_GM_MP_Airstrike::ServerTick(float dt) {
   constexpr float update_interval = 5;
   c_GNT_srvmain& server = *GNT_main.server;
@@ -293,10 +300,8 @@ void c_GM_MP_Airstrike::ServerTick(float dt) {
     s_GM_MP_AirstrikeRun& run = runs[i];
     const s_GM_MP_AirstrikeKind& kind = KindOf(run);
     if (run.time_left > 0) {
-      const float before = run.time_left;
       run.time_left -= dt;
-      if (before > kind.approach_time && run.time_left <= kind.approach_time)
-        PlaySound(kind.approach_sound, run.target, kind.approach_height);
+      HearApproach(&run);
     } else if (run.bombs_left) {
       run.bomb_timer -= dt;
       if (run.bomb_timer <= 0) {
@@ -323,6 +328,7 @@ void c_GM_MP_Airstrike::ServerTick(float dt) {
 void c_GM_MP_Airstrike::ClientTick(float dt) {
   for (s_GM_MP_AirstrikeRun& run : runs) {
     run.time_left -= dt;
+    HearApproach(&run);
     TickImpacts(&run, dt);
   }
 }

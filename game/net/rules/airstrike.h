@@ -44,7 +44,8 @@ struct s_GM_MP_AirstrikeImpact {
 struct s_GM_MP_AirstrikeRun {
   u32 player = 0, side = 0, kind = 0;
   c_Vector3 target;
-  float time_left = 0;  // to the first bomb
+  float time_left = 0;      // to the first bomb
+  bool approaches = false;  // and is heard
   u32 bombs_left = 0;
   float bomb_timer = 0;
   std::vector<s_GM_MP_AirstrikeImpact> impacts;
@@ -75,6 +76,7 @@ class c_GM_MP_Airstrike {
   void Start(u32 player, u32 side, u32 kind, const c_Vector3& target, const s_GNT_SrvClient* client, float time);
   s_GM_MP_AirstrikeRun* FindRun(u32 player);
   void RemoveRun(u32 player);
+  void HearApproach(s_GM_MP_AirstrikeRun* run) const;
   void AddImpact(s_GM_MP_AirstrikeRun* run, const c_Vector3& position, float delay);
   void SendAll(u32 client) const;
   void ServerTick(float dt);

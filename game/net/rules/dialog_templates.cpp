@@ -15,19 +15,23 @@ static const s_DialogRows rows{
       button    2 cancel)"},
 
     {"IDD_GM_MP2", R"(
-      combo  1379 map
-      combo  1396 preset
-      list   1244 servers found
-      button 1036 join fixed server 1
-      button 1037 join fixed server 2
-      button 1038 join fixed server 3
-      button 1039 join fixed server 4
-      button 1040 join fixed server 5
-      button 1041 join fixed server 6
-      button 1042 start the preset
-      button 1074 join the chosen server
-      button 1075 search again
-      button    1 OK
+      title       Multiplayer game
+      group     0 start a server
+      combo  1379 map and mode | choose one
+     +button    1 start
+      combo  1396 preset; a file of the folder "ini\\mp" | choose one
+     +button 1042 start
+      group     0 join a server
+      list   1244 in the local network | None has answered yet
+      button 1074 join the chosen one
+     +button 1075 search again
+      button 1036
+     +button 1037
+     +button 1038
+     +button 1039
+     +button 1040
+     +button 1041
+      group     0
       button    2 cancel)"},
 };
 // clang-format on

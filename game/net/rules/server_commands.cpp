@@ -37,14 +37,15 @@ enum e_Text : u32 {  // of the console's text file
   TEXT_NO_MODE = 26,
 };
 
-constexpr u32 LOGIN_ATTEMPTS = 3;
-constexpr u64 LOCK_TIME = 600'000'000'000;  // after the last wrong password
+constexpr u32 LOGIN_ATTEMPTS = 3, NEIGHBOURS = 4;  // behind one address, who all mistype it
+constexpr u64 LOCK_TIME = 600'000'000'000;         // after the last wrong password
 
 struct s_FailedLogins {
   u32 count = 0;
   u64 last = 0;
 };
-std::map<std::string, s_FailedLogins> failed_logins;  // by identity: joining again gives no new attempts
+// By identity: joining again gives no new attempts. And by address, for whoever makes himself new ones.
+std::map<std::string, s_FailedLogins> failed_logins;
 
 template <class... A>
 void Answer(const s_CNS_exec* c, const char* format, const A&... args) {
@@ -296,16 +297,21 @@ void GAM_CNS_AdminLogin(u32 client_id, const char* password) {
   if (!client) return;
   const u64 now = clk::Now();
   std::erase_if(failed_logins, [now](const auto& f) { return now - f.second.last > LOCK_TIME; });
-  const std::string identity = client->identity.text;
-  const auto earlier = failed_logins.find(identity);
-  client->login_attempts = LOGIN_ATTEMPTS - (earlier == failed_logins.end() ? 0 : earlier->second.count);
+  u32 ip = 0, port = 0;
+  GNT_main.server->GetClientAddress(client, &ip, &port);
+  const std::string identity = client->identity.text, address = GNT_AddressText(ip);
+  const auto left = [](const std::string& who, u32 most) {
+    const auto earlier = failed_logins.find(who);
+    return most - (earlier == failed_logins.end() ? 0 : std::min(earlier->second.count, most));
+  };
+  client->login_attempts = std::min(left(identity, LOGIN_ATTEMPTS), left(address, LOGIN_ATTEMPTS * NEIGHBOURS));
   if (client->admin) return GNT_main.server->SendConsoleTextId(client_id, TEXT_IS_ADMIN);
   if (!client->login_attempts) return GNT_main.server->SendConsoleTextId(client_id, TEXT_NO_ATTEMPTS);
 
   const std::string wanted = g_OPT_MpSettings.Get(0)->GetFirstValue("srv.adminpassword", "");
   if (wanted.empty()) return;
   if (wanted != password) {
-    failed_logins[identity].count++, failed_logins[identity].last = now;
+    for (const std::string& who : {identity, address}) failed_logins[who].count++, failed_logins[who].last = now;
     client->login_attempts--;
     GNT_LogEvent("wrong administrator's password: %s", client->name);
     return AnswerNumber(&issuer, TEXT_WRONG_PASSWORD, client->login_attempts);

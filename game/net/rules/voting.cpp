@@ -24,6 +24,7 @@ namespace {
 
 constexpr u32 MOST_DATA = 255, MOST_INTERVALS = 64;
 constexpr i32 LONGEST_INTERVAL = 900;  // seconds
+constexpr i64 VOICES_OF_ADDRESS = 2;
 
 struct s_Kind {
   const char* setting;
@@ -68,33 +69,44 @@ std::u16string GetText(u32 number, const A&... args) {
 
 }  // namespace
 
-// Whoever leaves and joins again goes on waiting. Others behind the same address have nothing to do with it.
-int c_GM_MP_Voting::IsOf(const s_Interval& interval, u32 client) {
-  if (interval.client == client) return 1;
-  c_GNT_srvmain& server = *GNT_main.server;
-  const s_GNT_SrvClient* const asker = server.FindClient(client);
-  if (!asker || server.FindClient(interval.client)) return 0;
-  if (asker->identity.valid && interval.identity.valid && asker->identity.IsEqual(interval.identity)) return 1;
-  u32 ip = 0, port = 0;
-  return server.GetClientAddress(asker, &ip, &port) && ip == interval.ip && asker->name == interval.name;
+static u32 GetNewestClient() {
+  u32 newest = 0;
+  for (const auto& client : GNT_main.server->clients) newest = std::max(newest, client->id);
+  return newest;
+}
+
+c_GM_MP_Voting::s_Voter c_GM_MP_Voting::Describe(u32 client) {
+  s_Voter voter{.client = client, .ip = 0, .identity = {}};
+  const s_GNT_SrvClient* const known = GNT_main.server->FindClient(client);
+  u32 port = 0;
+  if (known && GNT_main.server->GetClientAddress(known, &voter.ip, &port)) voter.identity = known->identity;
+  return voter;
+}
+
+// The one that holds for a client. Whoever leaves goes on waiting, under any name: of those behind his address all wait
+// who have come since. Several may live there, and no more of them start votes than have a voice.
+const c_GM_MP_Voting::s_Interval* c_GM_MP_Voting::FindInterval(u32 client) const {
+  const s_Voter asker = Describe(client);
+  u32 neighbours = 0;
+  for (const s_Interval& i : intervals) {
+    if (i.starter.client == client) return &i;
+    if (!asker.ip) continue;
+    if (asker.identity.valid && i.starter.identity.valid && asker.identity.IsEqual(i.starter.identity)) return &i;
+    if (asker.ip == i.starter.ip && (client > i.newest || ++neighbours >= VOICES_OF_ADDRESS)) return &i;
+  }
+  return nullptr;
 }
 
 int c_GM_MP_Voting::CheckInterval(u32 client, float* seconds_left) const {
   if (g_OPT_MpSettings.Get(0)->GetFirstValue("srv.voting.clninterval", 0) <= 0) return 1;
-  for (const s_Interval& i : intervals)
-    if (IsOf(i, client)) return *seconds_left = i.seconds, 0;
-  return 1;
+  const s_Interval* const found = FindInterval(client);
+  return found ? *seconds_left = found->seconds, 0 : 1;
 }
 
 void c_GM_MP_Voting::RecordInterval(u32 client) {
   const i32 seconds = g_OPT_MpSettings.Get(0)->GetFirstValue("srv.voting.clninterval", 0);
   if (seconds <= 0 || intervals.size() >= MOST_INTERVALS) return;
-  s_Interval& added = intervals.emplace_back(client, static_cast<float>(std::min(seconds, LONGEST_INTERVAL)));
-  const s_GNT_SrvClient* const starter = GNT_main.server->FindClient(client);
-  u32 port = 0;
-  if (!starter) return;
-  added.name = starter->name, added.identity = starter->identity;
-  GNT_main.server->GetClientAddress(starter, &added.ip, &port);
+  intervals.push_back({Describe(client), newest, static_cast<float>(std::min(seconds, LONGEST_INTERVAL))});
 }
 
 int c_GM_MP_Voting::MayStart(u32 client, u32 new_kind) {
@@ -134,6 +146,7 @@ void c_GM_MP_Voting::Start(u32 client, u32 new_initiator, u32 new_kind, const vo
   if (!IsWhole(new_kind, copy)) return;
   if (c_GNT_srvmain* const server = GNT_main.server.get()) {
     if (!MayStart(client, new_kind)) return;
+    newest = GetNewestClient();
     RecordInterval(client);
     LogStart(*server, new_initiator, new_kind, copy);
     server->Send(server->Others(), SRV_VOTING, s_MSG_Vote{.kind = new_kind, .initiator = new_initiator, .data = copy});
@@ -146,11 +159,14 @@ void c_GM_MP_Voting::Start(u32 client, u32 new_initiator, u32 new_kind, const vo
   if (own && own->id == initiator) CNS_AddTxt(GAM_CNS_GetText(text_started));
 }
 
+// Those who were there when it began have a voice each, but a household cannot outvote all others.
 void c_GM_MP_Voting::OnClientChoice(u32 client, const s_MSG_Byte& m) {
-  if (!kind || std::find(voted.begin(), voted.end(), client) != voted.end()) return;
-  s_GNT_SrvClient* const voter = GNT_main.server->FindClient(client);
-  if (voter && !voter->GetMainPlayer()) return;  // connections alone have no voice
-  voted.push_back(client);
+  if (!kind || std::ranges::count(voted, client, &s_Voter::client)) return;
+  s_GNT_SrvClient* const sender = GNT_main.server->FindClient(client);
+  if (sender && (!sender->GetMainPlayer() || client > newest)) return;  // connections alone have no voice
+  const s_Voter voter = Describe(client);
+  if (voter.ip && std::ranges::count(voted, voter.ip, &s_Voter::ip) >= VOICES_OF_ADDRESS) return;
+  voted.push_back(voter);
   cast++;
   yes += m.value == VOTE_YES;
   GNT_main.server->Send(GNT_main.server->Others(), SRV_VOTING, s_MSG_Vote{.counts = 1, .cast = cast, .yes = yes});

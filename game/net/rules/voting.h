@@ -41,14 +41,17 @@ class c_GM_MP_Voting {
   u32 cast = 0, yes = 0;
 
  private:
-  struct s_Interval {
-    u32 client;
-    float seconds;
-    std::string name;  // by which he is known when he joins anew
-    u32 ip = 0;
+  struct s_Voter {
+    u32 client = 0, ip = 0;
     s_GNT_PlayerHash identity;
   };
-  static int IsOf(const s_Interval& interval, u32 client);
+  struct s_Interval {
+    s_Voter starter;
+    u32 newest = 0;  // client at that time
+    float seconds = 0;
+  };
+  static s_Voter Describe(u32 client);
+  const s_Interval* FindInterval(u32 client) const;
   int MayStart(u32 client, u32 new_kind);
   void RecordInterval(u32 client);
   const c_GNT_player* GetTarget() const;  // of a kick or ban
@@ -58,6 +61,7 @@ class c_GM_MP_Voting {
   std::u16string GetQuestion() const;
 
   std::vector<s_Interval> intervals;  // clients that must wait
-  std::vector<u32> voted;             // clients that have chosen
+  std::vector<s_Voter> voted;         // clients that have chosen
+  u32 newest = 0;                     // client when it began: who comes later has no voice
 };
 extern c_GM_MP_Voting GM_MP_voting;

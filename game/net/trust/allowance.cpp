@@ -37,6 +37,17 @@ constexpr s_Measure MEASURES_OF[] = {
     {CLN_MWP_USING_CHANGE, 20, 5},
     {CLN_VEHICLE_USING_CHANGE, 20, 5},
     {CLN_VEHICLE_SWAP_SEAT, 20, 5},
+    {CLN_CONSOLE_CMD, 60, 5},
+    {CLN_ITEM_PICKUP_REQUEST, 20, 5},
+    {CLN_DOOR_ACTION, 20, 10},
+    // Work for the server.
+    {CLN_PLSTATUS, 200, 60},
+    {CLN_MISSILE, 300, 100},
+    {CLN_VEHICLE_CONTROL, 300, 120},
+    {CLN_TESMOR_PL_IMPULSE, 300, 150},
+    {CLN_CURCAMERA, 100, 30},
+    {CLN_PING, 20, 5},
+    {CLN_SCRIPTSYNCHROINIT, 300, 20},
     // Each runs a script of the server; some modes may send one in each frame.
     {CLN_SCRIPTMSG, 300, 150},
     {CLN_NOD_SCRIPTMSG, 300, 150},

@@ -15,7 +15,7 @@ class c_GNT_Allowance {
   void OnRefused();
 
  private:
-  static constexpr u32 MEASURES = 32;  // room for the table
+  static constexpr u32 MEASURES = 48;  // room for the table
   std::array<s_GNT_Budget, MEASURES> said;
   s_GNT_Budget refused;
 };

@@ -6,8 +6,14 @@
 #include <span>
 #include <utility>
 
+#include "engine/physics/carrier.h"
+#include "engine/physics/level_search.h"
 #include "game/characters/player.h"
+#include "game/characters/record/impact.h"
+#include "game/level/physics/line_collide.h"
+#include "game/net/trust/passage.h"
 #include "game/players/player.h"
+#include "game/players/snapshot.h"
 #include "game/weapons/items.h"
 #include "game/weapons/mounted_weapon.h"
 #include "game/weapons/moving_parts.h"
@@ -15,7 +21,8 @@
 #include "game/weapons/weapon.h"
 #include "game/weapons/weapon_system.h"
 
-constexpr float HURRY = 1.2f;  // seconds of his for one of the server's: clocks and measures differ a little
+constexpr float LONGEST_FLIGHT = 4;  // seconds from a blow to what he is thrown against
+constexpr float HURRY = 1.2f;        // seconds of his for one of the server's: clocks and measures differ a little
 
 // ---- what is seen ----
 
@@ -40,13 +47,19 @@ void c_GNT_Witness::Restart(const c_Vector3& place) {
   *this = {};
   rounds_before = left;
   trail.Restart(place);
-  told = place;
+  told = place, floor = place.z;
+}
+
+void c_GNT_Witness::OnPut(const c_Vector3& place) {
+  put = place, put_time = 0, at_put = true;
+  floor = place.z, air_time = 0;
 }
 
 void c_GNT_Witness::Tick(float dt, const c_GM_player& character) {
   constexpr float look = 0.1f, slowing = 4;  // seconds, m/s2
   trail.Tick(dt, character.pos);
-  age += dt, put_time += dt;
+  age += dt, put_time += dt, blow.age += dt, air_time += dt;
+  silence += dt, settling -= dt, set_back -= dt;
   thrown = std::max(thrown - slowing * dt, 0.0f);
   out_of_action = character.GetPhase() == e_GM_pl_phase::alive ? 0 : out_of_action + dt;
   for (s_GNT_Budget* const budget : {&walking, &firing, &loading, &healing}) budget->Tick(HURRY * dt);
@@ -73,7 +86,23 @@ void c_GNT_Witness::SeeArms(float dt, const c_GM_player& character) {
 }
 
 void c_GNT_Witness::OnView(const c_Vector3& direction) { views[0] = views[1], views[1] = direction; }
-void c_GNT_Witness::OnPushed(const c_Vector3& push) { thrown = std::max(thrown, push.Length()); }
+
+void c_GNT_Witness::OnHeard() {
+  constexpr float dead = 0.35f, until_he_knows = 3;  // seconds
+  if (silence > dead) settling = until_he_knows;
+  silence = 0;
+}
+
+int c_GNT_Witness::MayBeSetBack() {
+  constexpr float on_the_way = 0.7f;  // seconds
+  return set_back <= 0 && (set_back = on_the_way, 1);
+}
+
+void c_GNT_Witness::OnPushed(const c_Vector3& push, u32 by) {
+  const float speed = push.Length();
+  thrown = std::max(thrown, speed);
+  if (by && (blow.age > LONGEST_FLIGHT || speed >= blow.speed)) blow = {by, speed};
+}
 
 void c_GNT_Witness::OnSetDown(u32 weapon) {
   std::erase_if(arms, [=](const s_Arm& a) { return a.weapon == weapon; });
@@ -89,28 +118,73 @@ int c_GNT_Witness::HasCarried(u32 weapon, const c_GM_player& character) const {
 
 // By his own feet, or by what he stands on.
 static float GetFastest(const c_GM_player& character) {
-  constexpr float aboard = 10;  // metres
+  constexpr float aboard = 10, below_reach = 3;  // metres
   const float size = character.gntPlayer ? character.gntPlayer->info.speed : 1;
   float speed = std::max(character.moveProps.speed[PL_STAND][PL_SPEED_RUN] * size, 1.0f), carried = 0;
   for (u32 i = 0; const c_GM_vehicle* const vehicle = GM_vehicles.Get(i); i++)
     if (vehicle->root && GM_PartPos(vehicle->root).Dist2(character.pos) < aboard * aboard)
       carried = std::max(carried, vehicle->GetVelocity().Length());
-  return speed + carried;
+  const s_sphere below{character.pos, below_reach};
+  return speed + std::max(carried, COL_GetCarrierSpeed(&below));
 }
 
 // However fast his clock runs, he takes his time on the server's. Others may push his body here before he hears of it:
-// he goes on from there or from where he was.
-int c_GNT_Witness::CanMove(const c_Vector3& from, const c_Vector3& to, int by_foot, const c_GM_player& character) {
-  constexpr float most = 2;  // seconds
-  const bool from_put = put_time < GNT_LATE && put.Dist2(to) < std::min(from.Dist2(to), told.Dist2(to));
-  const c_Vector3& start = from_put ? put : told.Dist2(to) < from.Dist2(to) ? told : from;
-  float followed = from_put || !by_foot ? GNT_LOW_HEIGHT : height;
-  const float way = by_foot ? GNT_FindWayByFoot(start, to, &followed) : GNT_GetEffort(start, to);
-  if (way < 0 || !walking.Take(way / (GetFastest(character) + thrown), most)) return 0;
+// he goes on from there or from where he was. Out of a seat he comes where the server has put him.
+int c_GNT_Witness::CanMove(const s_GNT_PlayerSnapshot& before, const s_GNT_PlayerSnapshot& now,
+                           const c_GM_player& character) {
+  constexpr float most = 2, longest_ride = 1;  // seconds
+  const c_GNT_Passage left(before), entered(now);
+  const c_Vector3 &from = before.position, &to = now.position;
+  if (entered.IsSame(left)) return told = to, at_put = false, 1;
+  const bool from_put = before.mode == PL_MODE_SEAT ||
+                        ((at_put || put_time < GNT_LATE) && put.Dist2(to) < std::min(from.Dist2(to), told.Dist2(to)));
+  c_Vector3 start = from_put ? put : told.Dist2(to) < from.Dist2(to) ? told : from;
+  float followed = from_put ? GNT_LOW_HEIGHT : height, ride = 0;
+  const float speed = GetFastest(character) + thrown;
+  if (left.Exists() && !from_put) {
+    const c_Vector3 end = left.GetNearestEnd(to);
+    ride = std::min(GNT_GetEffort(start, end) / speed, longest_ride);
+    start = end, followed = GNT_LOW_HEIGHT;
+  }
+  const float way = GNT_FindWayByFoot(start, entered.Exists() ? entered.GetNearestEnd(start) : to, &followed);
+  if (left.Exists() || entered.Exists() || from_put) floor = to.z, air_time = 0;
+  if (way < 0 || !IsHeld(now, character) || !walking.Take(way / speed + ride, most)) return 0;
   height = followed;
   if (from_put) put_time = GNT_LATE;
-  told = to;
+  told = to, at_put = false;
   return 1;
+}
+
+// The height of what is below his feet, at most a jump away. Water holds as well.
+static bool FindFloor(const c_Vector3& feet, const c_GM_player& character, float* height) {
+  constexpr float knee = 0.5f, radius = 0.3f, below = 1.2f;
+  const c_Vector3 from = feet + c_Vector3(0, 0, knee), way(0, 0, -knee - below);
+  s_SweepHit hit;
+  SweepLevel({from, radius}, radius, way, &hit);  // no wall beside him
+  if (hit.t < 1) return *height = std::min(from.z + way.z * hit.t - radius, feet.z), true;
+  s_COM_COL_info_col hits[4];
+  s_GAM_COL_LineCollide line;
+  line.flags = COLF_PHYSICS | COLF_PHYSICS_SYNC | COLF_PLAYERS | COLF_REMOTE_HUMANS;
+  line.start = &from, line.segment = &way, line.ignore = &character;
+  line.results = hits, line.capacity = std::size(hits);
+  if (!(character.stateFlags & PL_SWIMMING) && !GAM_COL_GetLineCollide(&line)) return false;
+  return *height = feet.z, true;
+}
+
+int c_GNT_Witness::IsHeld(const s_GNT_PlayerSnapshot& now, const c_GM_player& character) {
+  constexpr float jump = 2, late = 1, drop = 4, drop_lying = 0.4f;  // metres, seconds, m/s2
+  const c_Vector3 chest = now.position + c_Vector3(0, 0, 1);
+  float lift;  // his may be elsewhere
+  if (COL_GetMovingFloor(&chest, 2, &lift)) return floor = now.position.z, air_time = 0, 1;
+  if (thrown > 0 || FindFloor(now.position, character, &floor)) return air_time = 0, 1;
+  const float falling = std::max(air_time - late, 0.0f);
+  return now.position.z <= floor + jump - (now.mode == PL_MODE_PRONE ? drop_lying : drop) * falling * falling;
+}
+
+int c_GNT_Witness::HasWayTo(const c_Vector3& place) const {
+  float followed = height, from_put = GNT_LOW_HEIGHT;
+  return GNT_FindWayByFoot(told, place, &followed) >= 0 ||
+         ((at_put || put_time < GNT_LATE) && GNT_FindWayByFoot(put, place, &from_put) >= 0);
 }
 
 // ---- what he does to others ----
@@ -122,32 +196,24 @@ static bool Flies(const s_GM_ShotEvent& shot) {
 static size_t CountFlying(const s_GM_WeapBatch& batch) { return size_t(std::ranges::count_if(batch.shots, Flies)); }
 
 // Only what is thrown goes off by a client's word: its script knows where it has landed.
-int c_GNT_Witness::CanBlast(const s_GM_explosion& explosion, const c_GM_player& thrower) {
-  constexpr float widest = 30, strongest = 1000, on_the_way = 10;  // metres, points, metres that he has run meanwhile
-  const c_tweap* const type = HasCarried(explosion.weapon, thrower) ? GM_weapons.GetTweap(explosion.weapon) : nullptr;
-  if (!type || explosion.radius > widest || explosion.damage > strongest) return 0;
-  for (const s_GM_WeapBatch& batch : type->batches)
-    for (const s_GM_ShotEvent& shot : batch.shots) {
-      if (!Flies(shot) || !IsNear(explosion.center, GM_weapons.GetMissileType(shot.missile)->range + on_the_way))
-        continue;
-      const s_GNT_Cost cost = GNT_GetCost(*type, batch, CountFlying(batch), thrower);
-      if (!Has(cost, c_GNT_Rounds::BLOWN_UP, thrower)) continue;
-      return Spend(cost, c_GNT_Rounds::BLOWN_UP, thrower), 1;
-    }
+int c_GNT_Witness::CanBlast(u32 weapon, const c_GM_player& thrower) {
+  const c_tweap* const type = HasCarried(weapon, thrower) ? GM_weapons.GetTweap(weapon) : nullptr;
+  return type && Use(*type, c_GNT_Rounds::BLOWN_UP, thrower);
+}
+
+int c_GNT_Witness::Use(const c_tweap& thrown, c_GNT_Rounds::e_Use use, const c_GM_player& character) {
+  for (const s_GM_WeapBatch& batch : thrown.batches) {
+    const s_GNT_Cost cost = GNT_GetCost(thrown, batch, CountFlying(batch), character);
+    if (CountFlying(batch) && Has(cost, use, character)) return Spend(cost, use, character), 1;
+  }
   return 0;
 }
 
 int c_GNT_Witness::Throw(const c_GM_player& character) {
-  for (const s_Arm& arm : arms) {
+  return std::ranges::any_of(arms, [&](const s_Arm& arm) {
     const c_tweap* const type = arm.gone <= GNT_LATE ? GM_weapons.GetTweap(arm.weapon) : nullptr;
-    if (!type) continue;
-    for (const s_GM_WeapBatch& batch : type->batches) {
-      const s_GNT_Cost cost = GNT_GetCost(*type, batch, CountFlying(batch), character);
-      if (CountFlying(batch) && Has(cost, c_GNT_Rounds::THROWN, character))
-        return Spend(cost, c_GNT_Rounds::THROWN, character), 1;
-    }
-  }
-  return 0;
+    return type && Use(*type, c_GNT_Rounds::THROWN, character);
+  });
 }
 
 // What has a script of its own and gives nothing is thrown. All else holds no more rounds than he had.
@@ -179,6 +245,14 @@ int c_GNT_Witness::Has(const s_GNT_Cost& cost, c_GNT_Rounds::e_Use use, const c_
 
 void c_GNT_Witness::Spend(const s_GNT_Cost& cost, c_GNT_Rounds::e_Use use, const c_GM_player& character) {
   (HasBefore(cost, use, character) ? *rounds_before : rounds).Spend(cost, use);
+}
+
+// What the blow does by itself counts, and that he may have run towards what he struck.
+int c_GNT_Witness::CanBlame(u32 player, float damage, const c_GM_player& victim) const {
+  constexpr float running = 6;  // m/s
+  const auto harm = [&](float speed) { return GM_GetImpactDamage({speed, 0, 0}) * victim.health.Full(); };
+  return player && player == blow.by && blow.age < LONGEST_FLIGHT + GNT_LATE && harm(blow.speed) > 0 &&
+         damage <= harm(blow.speed + running);
 }
 
 int c_GNT_Witness::CanHeal() {

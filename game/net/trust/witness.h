@@ -13,9 +13,9 @@
 #include "game/net/trust/way_by_foot.h"
 
 class c_GM_player;
-struct s_GM_explosion;
 struct s_GM_itemcreate;
 struct s_GM_shot;
+struct s_GNT_PlayerSnapshot;
 
 constexpr float GNT_LATE = 1.5f;  // seconds by which honest messages may lag behind, and arrive in one heap
 
@@ -36,20 +36,26 @@ class c_GNT_Witness {
  public:
   void Restart(const c_Vector3& place);  // a new life
   void Tick(float dt, const c_GM_player& character);
-  void OnView(const c_Vector3& direction);                           // as he has told it
-  void OnPushed(const c_Vector3& push);                              // he flies for a while
-  void OnPut(const c_Vector3& place) { put = place, put_time = 0; }  // by the server
-  void OnSetDown(u32 weapon);                                        // it comes back with a full magazine
+  void OnView(const c_Vector3& direction);       // as he has told it
+  void OnPushed(const c_Vector3& push, u32 by);  // he flies for a while
+  void OnPut(const c_Vector3& place);            // by the server
+  void OnSetDown(u32 weapon);                    // it comes back with a full magazine
+  void OnHeard();                                // a state of his has arrived
+  // His line has been dead a moment ago: what does not fit to the last that was heard is no offence.
+  int WasCutOff() const { return settling > 0; }
+  int MayBeSetBack();                                                // now; or he is on his way there
+  const c_Vector3& GetPlace() const { return at_put ? put : told; }  // where he was last, as far as anybody knows
 
-  // `by_foot`: no ladder, seat or animation has carried him, so walls are in his way.
-  int CanMove(const c_Vector3& from, const c_Vector3& to, int by_foot, const c_GM_player& character);
+  int CanMove(const s_GNT_PlayerSnapshot& before, const s_GNT_PlayerSnapshot& now, const c_GM_player& character);
   int CanFire(const s_GM_shot& shot, const c_GM_player& shooter);  // does his weapon shoot that fast?
   int CanHit(const s_GM_shot& shot, const c_GM_player& shooter, const c_Vector3& eye) const;
-  int CanBlast(const s_GM_explosion& explosion, const c_GM_player& thrower);
+  int CanBlast(u32 weapon, const c_GM_player& thrower);                     // goes off once for each that he had
   int CanLeave(const s_GM_itemcreate& item, const c_GM_player& character);  // thrown, or only put there
   int CanHeal();
-  int HasCarried(u32 weapon, const c_GM_player& character) const;  // or still does
+  int CanBlame(u32 player, float damage, const c_GM_player& victim) const;  // for a vehicle that has thrown him
+  int HasCarried(u32 weapon, const c_GM_player& character) const;           // or still does
   int IsNear(const c_Vector3& place, float reach) const { return trail.GetDistance(place) < reach; }
+  int HasWayTo(const c_Vector3& place) const;              // past the walls
   int IsNew() const { return age < GNT_LATE; }             // what does not fit may be of his last life
   int CanAct() const { return out_of_action < GNT_LATE; }  // who has died may not know it yet
 
@@ -66,15 +72,25 @@ class c_GNT_Witness {
   int Has(const s_GNT_Cost& cost, c_GNT_Rounds::e_Use use, const c_GM_player& character) const;
   void Spend(const s_GNT_Cost& cost, c_GNT_Rounds::e_Use use, const c_GM_player& character);
   int HasBefore(const s_GNT_Cost& cost, c_GNT_Rounds::e_Use use, const c_GM_player& character) const;
+  int IsHeld(const s_GNT_PlayerSnapshot& now, const c_GM_player& character);  // or falls
   int Throw(const c_GM_player& character);
+  int Use(const c_tweap& thrown, c_GNT_Rounds::e_Use use, const c_GM_player& character);
 
   float age = 0;  // seconds of this life
   c_GNT_Trail trail;
-  c_Vector3 told, put;            // where he was by his own word and by the server's
-  float put_time = GNT_LATE;      // seconds since then
-  float height = GNT_LOW_HEIGHT;  // above his feet, what is followed past the walls
-  float thrown = 0;               // m/s
-  c_Vector3 views[2];             // told before the last one, and the last one
+  c_Vector3 told, put;               // where he was by his own word and by the server's
+  float put_time = GNT_LATE;         // seconds since then
+  bool at_put = false;               // nothing that fits has been heard since then
+  float silence = 0;                 // seconds since any state of his
+  float settling = 0, set_back = 0;  // seconds
+  float height = GNT_LOW_HEIGHT;     // above his feet, what is followed past the walls
+  float floor = 0, air_time = 0;     // where he stood last, and seconds since then
+  float thrown = 0;                  // m/s
+  struct s_Blow {
+    u32 by = 0;
+    float speed = 0, age = 0;  // m/s, seconds
+  } blow;                      // the hardest of late
+  c_Vector3 views[2];          // told before the last one, and the last one
   std::vector<s_Arm> arms;
   s_Arm gun{0, GNT_LATE};                          // that he serves: it never runs out
   std::optional<c_GNT_Rounds> rounds_before;       // left of his last life

@@ -1,4 +1,5 @@
 // Reads the entity table and the node records of a scene file into the entity list and the scene tree.
+#include <algorithm>
 #include <cstring>
 
 #include "base/numbers.h"
@@ -18,6 +19,7 @@
 #include "game/scene/entity_list.h"
 #include "game/scene/file/node_chunks.h"
 #include "game/scene/file/scene_file.h"
+#include "game/scene/nodes.h"
 #include "game/scene/scene_watcher.h"
 #include "game/scene/scenes.h"
 #include "game/scene/special_objects.h"
@@ -124,7 +126,8 @@ struct s_NodeLoad {
   s_ByteReader& in;
   u32 version = 0;
   bool ended = false;  // the word behind the last record was met
-  std::vector<s_SectorRef> sector_refs;
+  std::vector<s_SectorRef> sector_refs{};
+  bool settings = false;  // of nodes that are in the scene already
 };
 
 template <class T>
@@ -250,10 +253,12 @@ void ReadWaypoint(s_NOD* nod, s_NodeLoad& load) {
   const u32 links = in.U8();
   std::vector<u16> link(links);
   for (u16& to : link) to = in.U16();
-  if (nod->value || !WAY_WP_Create(id, nod, 0)) return;  // without number the entity is given up
+  // Without number the entity is given up.
+  if (nod->value ? nod->value != id || !load.settings : !WAY_WP_Create(id, nod, 0)) return;
   nod->value = id;
   c_COM_WP* wp = COM_WP_Get(id);
   wp->flags = flags;
+  wp->nlinks = 0;
   wp->radius = IsFinite(radius) ? radius : 0.5f;
   for (size_t i = 0; i < link.size();) {
     if (link[i] < WP_MAX) {
@@ -716,14 +721,63 @@ s_NOD* ED_SCN2_Load_MissingPart(const std::vector<u8>& record, s_NOD* root, s_NO
   bytes.Block(record.data(), record.size());
   bytes.U32(CH_END);  // what hung below it has records of its own
   s_ByteReader in(bytes.bytes);
-  s_NodeLoad load{in, SCO_VERSION, false, {}};
+  s_NodeLoad load{in, SCO_VERSION};
   return ReadNode({above, root}, load);
 }
 
 s_NOD* ED_SCN2_Load_Nod(s_ByteReader& in, u32 version) {
-  s_NodeLoad load{in, version, false, {}};
+  s_NodeLoad load{in, version};
   s_NOD* root = ReadNode({}, load);
   if (!load.ended) in.failed = true;  // the counts of children and the records disagree
   if (root) LinkSectors(load);
   return root;
+}
+
+// ---- settings of what is in the scene ----
+
+static void LeaveSectors(s_NOD* nod) {
+  if (nod->kind == NK_OBJECT && nod->obj) ED_NOD_UnlinkAllSectors(nod);
+  auto* light = nod->kind == NK_LIGHT ? Data<s_lig_light>(nod) : nullptr;
+  if (light && LIG_GetExt(light).light) LIG_MakeExt(light)->sectors.clear(), LIG_MakeExt(light)->sector_mode = 0;
+}
+
+static void ReadSettings(s_NOD* nod, const s_Head& head, s_NodeLoad& load) {
+  constexpr u32 KEPT = SCO_RUNTIME_NOD_FLAGS | NF_ENTITY | NF_SPECIAL_OBJECT | NF_INACTIVE_SHAPE;
+  const u32 kept = nod->flags & NF_ENTITY ? KEPT : KEPT | NF_KEPT_FROM_MODEL;
+  nod->flags = (head.flags & ~kept) | (nod->flags & kept);
+  nod->text = head.text;
+  Apply(nod, head);
+  if (nod->obj) std::ranges::fill(nod->obj->density, 1.0f);  // only unusual ones are written
+  auto* light = nod->kind == NK_LIGHT ? Data<s_lig_light>(nod) : nullptr;
+  const c_Vector3 direction = light ? light->direction : c_Vector3();  // belongs to its place
+  ReadChunks(nod, load);
+  if (light) light->direction = direction;
+}
+
+void ED_SCN2_Load_Settings(const std::vector<u8>& settings, bool sectors, s_NOD* entity) {
+  s_ByteReader in(settings);
+  s_NodeLoad load{in, SCO_VERSION};
+  load.settings = true;
+  for (bool is_root = true; !load.ended && !in.failed; is_root = false) {
+    const s_Head head = ReadHead(in);
+    s_NOD* nod = is_root ? entity : BES_GetSubEntity(entity, head.id);
+    if (nod && sectors) LeaveSectors(nod);
+    nod && !sectors ? ReadSettings(nod, head, load) : ReadChunks(nod, load);
+  }
+  LinkSectors(load);
+  if (sectors && entity->kind == NK_LIGHT) COM_SPO_LinkLights(entity);  // unless they were chosen by hand
+}
+
+int ED_SCN2_Load_Whole(const std::vector<u8>& bytes) {
+  s_ByteReader in(bytes);
+  std::vector<u32> numbers(in.Count(sizeof(u32)));
+  for (u32& number : numbers) in.Value(number);
+  if (std::ranges::any_of(numbers, [](u32 number) { return ED_ent_list.Get(number); })) return 0;
+  for (const u32 number : numbers) ED_ent_list.AllocEntity(number);
+  s_NodeLoad load{in, SCO_VERSION};
+  ReadNode({ED_ent_list.root_nod}, load);
+  LinkSectors(load);
+  for (const u32 number : numbers)
+    if (ED_ent_list.GetNod(number)) ED_ent_list.Get(number)->UpdateOwnBounds(0);
+  return 1;
 }

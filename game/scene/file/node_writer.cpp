@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <unordered_map>
 #include <unordered_set>
+#include <utility>
 
 #include "engine/core/messages.h"
 #include "engine/core/text_helpers.h"
@@ -285,10 +286,21 @@ void AddMissingPart(const s_NOD* nod, const s_Children& children, FILE* file) {
   SCO_Write(out, file);
 }
 
-void AddNode(s_NOD* nod, const s_Children& children, FILE* file) {
+void WriteHead(const s_NOD* nod, const s_Children& children, FILE* file) {
   ED_SCN2_Save_BeginB(CH_NODE);
   AddHead(nod, children);
   ED_SCN2_Save_EndB(file);
+}
+
+void WriteRow(const s_Row& row, s_NOD* nod, FILE* file) {
+  if (!Wanted(row, nod)) return;
+  ED_SCN2_Save_BeginB(row.tag);
+  row.add(nod);
+  ED_SCN2_Save_EndB(file);
+}
+
+void AddNode(s_NOD* nod, const s_Children& children, FILE* file) {
+  WriteHead(nod, children, file);
   if (nod->pos && !nod->pos->transform) {
     COM_message("ED_SCN2_Save_Nod: ->pos is static!");
   } else if (nod->pos) {
@@ -297,21 +309,54 @@ void AddNode(s_NOD* nod, const s_Children& children, FILE* file) {
     ED_SCN2_Save_EndB(file);
   }
   if (nod->kind == NK_MODEL && nod->flags & NF_ENTITY) ED_SpecialObj_SaveData(nod, file);
-  for (const s_Row& row : rows) {
-    if (!Wanted(row, nod)) continue;
-    ED_SCN2_Save_BeginB(row.tag);
-    row.add(nod);
-    ED_SCN2_Save_EndB(file);
-  }
+  for (const s_Row& row : rows) WriteRow(row, nod, file);
+}
+
+void WriteSettings(s_NOD* nod, bool sectors, FILE* file) {
+  if (nod->kind == UDK_MISSING_PART) return;
+  const u32 marks = std::exchange(nod->flags, nod->flags & ~NF_INACTIVE_SHAPE);  // follows the selection
+  WriteHead(nod, {}, file);
+  nod->flags = marks;
+  if (!sectors && nod->kind == NK_MODEL && nod->flags & NF_ENTITY) ED_SpecialObj_SaveData(nod, file);
+  const u32 flags = nod->obj ? nod->obj->flags : 0;
+  if (nod->obj) nod->obj->flags &= ~I3D_OBJ_MODEL_FLAGS;  // nobody sets these, and some change while it is drawn
+  for (const s_Row& row : rows)
+    if (sectors == (row.tag == CH_OBJECT_SECTORS || row.tag == CH_LIGHT_SECTORS)) WriteRow(row, nod, file);
+  if (nod->obj) nod->obj->flags = flags;
+  for (s_NOD* child : StoredChildren(nod).plain) WriteSettings(child, sectors, file);
 }
 
 }  // namespace
+
+void ED_SCN2_Save_Settings(s_NOD* entity, bool sectors, FILE* file) {
+  WriteSettings(entity, sectors, file);
+  s_ByteWriter end;
+  end.U32(CH_END);
+  SCO_Write(end, file);
+}
 
 void ED_SCN2_Save_Nod(s_NOD* nod, FILE* file) {
   const s_Children children = StoredChildren(nod);
   nod->kind == UDK_MISSING_PART ? AddMissingPart(nod, children, file) : AddNode(nod, children, file);
   for (s_NOD* child : children.plain) ED_SCN2_Save_Nod(child, file);
   for (s_NOD* child : children.entities) ED_SCN2_Save_Nod(child, file);
+}
+
+static void CollectNumbers(const s_NOD* nod, std::vector<u32>* numbers) {
+  if (nod->flags & NF_ENTITY) numbers->push_back(nod->entity);
+  for (const s_NOD* child : nod->children) CollectNumbers(child, numbers);
+}
+
+void ED_SCN2_Save_Whole(s_NOD* entity, FILE* file) {
+  std::vector<u32> numbers;
+  CollectNumbers(entity, &numbers);
+  s_ByteWriter begin, end;
+  begin.U32(static_cast<u32>(numbers.size()));
+  for (const u32 number : numbers) begin.U32(number);
+  end.U32(CH_END);
+  SCO_Write(begin, file);
+  ED_SCN2_Save_Nod(entity, file);
+  SCO_Write(end, file);
 }
 
 // ---- entity table ----

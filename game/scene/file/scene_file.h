@@ -104,6 +104,14 @@ void ED_SCN2_Save_RespawnGroups(FILE*);
 void ED_SCN2_Save_Water(FILE*);
 void ED_SCN2_Save_Info(const char* path, FILE*);  // the last block; `path`: the file that is replaced
 
+// What the nodes of one entity say, without their places: the editor compares it, and puts back what was there before.
+// `sectors`: only which sectors they are in, else all but that.
+void ED_SCN2_Save_Settings(s_NOD* entity, bool sectors, FILE*);
+void ED_SCN2_Load_Settings(const std::vector<u8>&, bool sectors, s_NOD* entity);
+// An entity with all that hangs on it, and back into the scene under the same numbers. 0 = one of these is taken.
+void ED_SCN2_Save_Whole(s_NOD* entity, FILE*);
+int ED_SCN2_Load_Whole(const std::vector<u8>&);
+
 // ---- reading ----
 
 // The reader stands at the block and ends behind it; a broken block sets `failed`.

@@ -87,7 +87,7 @@ int ED_SCN2_Save(const char* path, int old_groups) {
     COM_message("Cannot save scene");
     return 0;
   }
-  ED_scene_watcher->OnSaved();
+  ED_scene_watcher->OnSaved(path);
   return 1;
 }
 

@@ -83,6 +83,7 @@ void SC_Explosion_Make(const s_SC_Expl_CreateInfo* info) {
   // The server's answer brings it here as well.
   if (GNT_game.IsMpClient()) return GNT_SendToServer(CLN_EXPLOSION, explosion);
   explosion.ComputeDirs();
+  if (GNT_game.IsMpServer()) GNT_main.server->blasts.OnBlast(explosion);
   GM_weapons.AddEffect(explosion);
 }
 

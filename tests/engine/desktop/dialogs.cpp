@@ -52,7 +52,8 @@ TEST_F(Desktop, TemplatesHaveTheirControlsOnce) {
   for (const s_TEMPLATE& t : AllDialogs()) {
     std::vector<int> ids;
     for (const s_CTL_DEF& def : ParseTemplate(t.controls)) {
-      const bool only_lays_out = def.kind == e_CTL::title || def.kind == e_CTL::panel || def.kind == e_CTL::group;
+      const bool only_lays_out = def.kind == e_CTL::title || def.kind == e_CTL::panel || def.kind == e_CTL::group ||
+                                 (def.kind == e_CTL::text && !def.nothing.empty());
       if (only_lays_out && !def.id) continue;
       EXPECT_TRUE(def.kind != e_CTL::none && def.id > 0) << t.name << ": a misspelt line, control " << ids.size();
       ids.push_back(def.id);

@@ -352,6 +352,24 @@ TEST_F(Online, ServersAreListedOnceTheyProveTheKey) {
 }  // namespace
 
 // What strangers send costs honest servers and players nothing.
+TEST_F(Online, OneAddressLeavesRoomForOthers) {
+  std::vector<int> greedy;
+  for (u32 i = 0; i < 600; i++) {
+    ws::s_Address own = Address(0), presence = Address(k_GS_presence_port);
+    own.ip = ws::inet_addr("127.0.2.1");
+    greedy.push_back(ws::socket(ws::k_inet, ws::k_stream, ws::k_tcp));
+    ASSERT_EQ(ws::bind(greedy.back(), &own, sizeof own), 0);
+    ASSERT_EQ(ws::connect(greedy.back(), &presence, sizeof presence), 0);
+  }
+  const int other = ws::socket(ws::k_inet, ws::k_stream, ws::k_tcp);
+  const ws::s_Address presence = Address(k_GS_presence_port);
+  ASSERT_EQ(ws::connect(other, &presence, sizeof presence), 0);
+  char greeting[100];
+  EXPECT_GT(ws::recv(other, greeting, sizeof greeting, 0), 0) << "no room";
+  for (const int socket : greedy) ws::closesocket(socket);
+  ws::closesocket(other);
+}
+
 TEST(Service, StrangersNeitherFillItNorMakeAccounts) {
   c_GSL_Master master;
   u64 now = 0;

@@ -14,6 +14,8 @@
 #include "game/editor/selection/selection_properties.h"
 #include "game/editor/view/modes.h"
 #include "game/scene/entity_list.h"
+#include "game/scene/file/scene_file.h"
+#include "game/scene/lighting.h"
 #include "game/scene/nodes.h"
 #include "tests/drive/played_game.h"
 
@@ -63,6 +65,29 @@ class c_Designer : public c_PlayedGame {
     std::vector<u8> bytes;
     FS_ReadAll(path, &bytes);
     return {bytes.begin(), bytes.end()};
+  }
+  // As a scene file would say it, without the time.
+  static std::string SceneBytes() {
+    FILE* file = fopen_safe("now.bin", "wb");
+    ED_SCN2_Save_Entities(file);
+    ED_SCN2_Save_Nod(ED_ent_list.root_nod, file);
+    ED_SCS_Write(file);
+    ED_SCN2_Save_LevelBlock(file);
+    ED_SCN2_Save_ShowSwitches(file);
+    ED_SCN2_Save_SelGroups(file, 0);
+    ED_SCN2_Save_RespawnGroups(file);
+    ED_SCN2_Save_Water(file);
+    fclose_safe(file);
+    return ReadFile("now.bin");
+  }
+  static testing::AssertionResult SceneIs(const std::string& wanted) {
+    const std::string now = SceneBytes();
+    if (now == wanted) return testing::AssertionSuccess();
+    const size_t at = std::ranges::mismatch(now, wanted).in1 - now.begin(), from = at - std::min<size_t>(at, 120);
+    return testing::AssertionFailure() << now.size() << " bytes for " << wanted.size() << ", first difference at " << at
+                                       << "\n"
+                                       << testing::PrintToString(now.substr(from, 150)) << "\n"
+                                       << testing::PrintToString(wanted.substr(from, 150));
   }
   // A new entity of a model that is given as text.
   static s_NOD* Insert(const char* file, const std::string& nodes, c_Vector3 at = {}) {

@@ -49,6 +49,22 @@ TEST_F(Editing, ClicksAndRectanglesSelect) {
   EXPECT_TRUE(IsNear(Place("crate"), CRATE));
 }
 
+TEST_F(Editing, AClickOnTheSameSpotTakesWhatLiesBehind) {
+  const auto click = [&] { return Click(CRATE + c_Vector3(0, 0, 0.3f)), Selected(); };
+  for (const e_ED_Mode mode : {MODE_SELECT, MODE_MOVE}) {
+    Select({});
+    ED_ChangeMode(mode, 1);
+    const t_Names nearest = click(), behind = click();
+    EXPECT_EQ(nearest, t_Names{"crate"});
+    EXPECT_TRUE(behind.size() == 1 && behind != nearest);
+    t_Names next = click();
+    for (int more = 0; more < 9 && next != nearest; more++) next = click();
+    EXPECT_EQ(next, nearest) << "it comes round";
+    Select({"lamp"});
+    EXPECT_EQ(click(), nearest) << "another selection begins anew";
+  }
+}
+
 TEST_F(Editing, EachDragIsOneStepOfUndoAndRedo) {
   const struct {
     e_ED_Mode mode;
@@ -92,6 +108,10 @@ TEST_F(Editing, WhatIsMovedFollowsTheCursor) {
   DragIn(MODE_MOVE, 80, -30, SHIFT);
   EXPECT_NEAR(Pixel(Place("crate")).x, before.x + 80, 2);
   EXPECT_TRUE(IsNear(Place("crate"), {Place("crate").x, 5, 0}));
+  ED_Undo();
+  DragIn(MODE_MOVE, -40, 60);
+  EXPECT_NEAR(Pixel(Place("crate")).x, before.x - 40, 2);
+  EXPECT_NEAR(Pixel(Place("crate")).y, before.y + 60, 2);
 }
 
 TEST_F(Editing, UndoFindsWhatWasChangedWhateverHappenedSince) {
@@ -451,9 +471,15 @@ TEST_F(Editing, WhatWasDeletedOrMadeComesBackAsItWas) {
   ED_Paste();
   EXPECT_EQ(Root("window#1")->parent, Root("crate#2"));
 
-  Select({"crate"});
+  // What it hung on is not in the next scene, whatever has its number there.
+  const c_Vector3 hung = Place("window");
+  Select({"window"});
   ED_Copy();
-  ED_SCN_New(0);
   ED_Paste();
-  EXPECT_EQ(Selected(), t_Names{"crate"});
+  EXPECT_EQ(Root("window#2")->parent, Root("crate"));
+  ED_SCN_New(0);
+  while (ED_CreateEntity(ENT_DUMMY, 0, 0) < index) {}
+  ED_Paste();
+  EXPECT_EQ(Selected(), t_Names{"window"});
+  EXPECT_TRUE(Root("window")->parent == ED_ent_list.root_nod && IsNear(Place("window"), hung));
 }

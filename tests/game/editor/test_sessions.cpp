@@ -4,29 +4,10 @@
 #include "game/editor/selection/selection_properties.h"
 #include "game/frame/menu_slots.h"
 #include "game/players/who_plays.h"
-#include "game/scene/file/scene_file.h"
 #include "tests/game/editor/designer.h"
 
 class Sessions : public c_Designer {
  protected:
-  // Saving would end the journal, and stamps the file with the time.
-  static std::string SceneBytes() {
-    FILE* file = fopen_safe("now.bin", "wb");
-    ED_SCN2_Save_Entities(file);
-    ED_SCN2_Save_Nod(ED_ent_list.root_nod, file);
-    ED_SCN2_Save_ShowSwitches(file);
-    fclose_safe(file);
-    return ReadFile("now.bin");
-  }
-  static testing::AssertionResult SceneIs(const std::string& wanted) {
-    const std::string now = SceneBytes();
-    if (now == wanted) return testing::AssertionSuccess();
-    const size_t at = std::ranges::mismatch(now, wanted).in1 - now.begin(), from = at - std::min<size_t>(at, 120);
-    return testing::AssertionFailure() << now.size() << " bytes for " << wanted.size() << ", first difference at " << at
-                                       << "\n"
-                                       << testing::PrintToString(now.substr(from, 150)) << "\n"
-                                       << testing::PrintToString(wanted.substr(from, 150));
-  }
   void Step(const std::string& step) { Do(step), Frames(1); }
   void Press(const char* keys) { ED_FocusView(), Step(std::string("press ") + keys); }
   void TypeIntoTransformPage(int field, const char* text) {

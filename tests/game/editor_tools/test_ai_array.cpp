@@ -57,8 +57,9 @@ TEST_F(AiArray, ClicksDrawAPolygonAboveTheGroundThatIsSavedWithTheScene) {
   ClickAt({2, -2, 0});  // too few for another one
   Press(1050);
   EXPECT_EQ(ED_mode.mode, MODE_SELECT);
-  for (auto step : {ED_Undo, ED_Redo})  // through all of it; nothing moves
-    for (int i = 0; i < 10; i++) step();
+  for (int i = 0; i < 10; i++) ED_Undo();
+  EXPECT_TRUE(All(UDK_AIA_POLY).empty() && All(UDK_AIA_VERTEX).empty());
+  for (int i = 0; i < 10; i++) ED_Redo();
   Select({"AIA hole"});
   ED_WIN_ShowPage(TAB_PROPERTIES);
   EXPECT_FALSE(IsEnabled(1243));

@@ -4,6 +4,7 @@
 #include "game/characters/camera/camera.h"
 #include "game/characters/player.h"
 #include "game/editor/dialogs/new_scene_wizard.h"
+#include "game/menus/single/campaigns.h"
 #include "game/players/objects.h"
 #include "game/players/who_plays.h"
 #include "game/scene/sound/sound_database.h"
@@ -58,6 +59,9 @@ class OwnLevel : public c_PageUser {
     Create(ENT_DUMMY, "goal", GOAL);
     AddOwl();
     SetUpMultiplayer();
+    ED_WIN_ShowPage(TAB_SCENE_PROPS);
+    Enter(1056, "Glade, at noon");
+    Enter(1054, "Find the owl.");
     ED_FocusView();
     Do("press Ctrl+S");
     Frames(2);
@@ -155,6 +159,30 @@ TEST_F(OwnLevel, ASoldierWalksAroundTheHoleWhileTheOwlCalls) {
   EXPECT_TRUE(Until(arrived, 30));
   EXPECT_GT(widest, HOLE_LENGTH - 0.3f);
   EXPECT_TRUE(std::ranges::count(PLT_SND_Playing(), s_ED_SndSingle().id, &s_PLT_Sound::sound));
+}
+
+TEST_F(OwnLevel, StandsInTheMenusUnderItsNameUntilThatIsTakenAway) {
+  const auto offered = [] {
+    s_GMENU_Campaigns campaigns;
+    campaigns.Load();
+    std::erase_if(campaigns.all, [](const c_GM_Campaign& campaign) { return !campaign.is_own; });
+    return campaigns.all;
+  };
+  ASSERT_TRUE(Start({"--editor", GLADE}));
+  ASSERT_EQ(offered().size(), 1u);
+  const c_GM_Campaign own = offered().front();
+  EXPECT_EQ(own.CountUnlocked(), 1u);
+  const char16_t *name = nullptr, *about = nullptr;
+  const char* picture = nullptr;
+  own.GetVisibleLevel(0, &name, &about, &picture);
+  EXPECT_EQ(std::u16string(name) + u": " + about, u"Glade, at noon: Find the owl.");
+  EXPECT_TRUE(FS_FileExists(picture));
+
+  ED_WIN_ShowPage(TAB_SCENE_PROPS);
+  EXPECT_EQ(Text(1056), "Glade, at noon");
+  Enter(1056, "");
+  ED_SCN_Save(GLADE, 0);
+  EXPECT_TRUE(offered().empty());
 }
 
 TEST_F(OwnLevel, AServerLetsEachSideEnterAtItsPoint) {

@@ -2,6 +2,7 @@
 #include "engine/desktop/loop.h"
 #include "engine/desktop/steps.h"
 #include "engine/desktop/templates.h"
+#include "engine/desktop/window_data.h"
 #include "engine/render/lighting.h"
 #include "engine/render/sectors.h"
 #include "engine/scene/waypoints.h"
@@ -53,7 +54,22 @@ class Properties : public c_PageUser {
   static void ShowPageOf(const s_NodRef& node) {
     ED_selection.DeselectAll();
     ED_selection.entries = {ED_SEL_Find(node)};
+    ED_selection.SelectionChanged();
     ED_WIN_OnSelChanged(TAB_PROPERTIES);
+  }
+  static void SetEverything(const std::function<void()>& after_each) {
+    constexpr int FORCED_LOD = 1049;  // of the view, not of the scene
+    int number = 90;
+    for (const s_CTL_DEF& control : ParseTemplate(FindDialog("IDD_ED_TAB_PROPS")->controls)) {
+      const int id = control.id;
+      int done = 0;
+      if (control.kind == e_CTL::edit)
+        done = desk::Type(Page(), id, std::to_string(number).c_str()), number -= 3 * done;
+      if (control.kind == e_CTL::check && id != FORCED_LOD) done = desk::Click(Page(), id);
+      if (control.kind == e_CTL::combo) done = desk::Choose(Page(), id, static_cast<int>(Rows(id).size()) - 1);
+      if (done) after_each();
+    }
+    ED_FocusView();
   }
 };
 
@@ -71,20 +87,9 @@ TEST_F(Properties, LookingAtAnyKindOfNodeChangesNothing) {
 }
 
 TEST_F(Properties, WhateverIsSetOnAnyPageComesBackFromTheFile) {
-  constexpr int FORCED_LOD = 1049;  // of the view, not of the scene
   ED_respawn_groups.Add("west", 0, 9);
   const std::vector<s_NodRef> all = OneOfEachKind();
-  for (const s_NodRef& node : all) {
-    ShowPageOf(node);
-    int number = 90;
-    for (const s_CTL_DEF& control : ParseTemplate(FindDialog("IDD_ED_TAB_PROPS")->controls)) {
-      const int id = control.id;
-      if (control.kind == e_CTL::edit && desk::Type(Page(), id, std::to_string(number).c_str())) number -= 3;
-      if (control.kind == e_CTL::check && id != FORCED_LOD) desk::Click(Page(), id);
-      if (control.kind == e_CTL::combo) desk::Choose(Page(), id, static_cast<int>(Rows(id).size()) - 1);
-    }
-    ED_FocusView();
-  }
+  for (const s_NodRef& node : all) ShowPageOf(node), SetEverything([] {});
   const auto pages = [&] {
     t_Names texts;
     for (const s_NodRef& node : all) ShowPageOf(node), texts.push_back(desk::Describe(Page()));
@@ -94,6 +99,30 @@ TEST_F(Properties, WhateverIsSetOnAnyPageComesBackFromTheFile) {
   SaveAndOpen();
   const t_Names after = pages();
   for (size_t i = 0; i < all.size(); i++) EXPECT_EQ(before[i], after[i]);
+}
+
+TEST_F(Properties, WhateverIsSetOnAnyPageIsTakenBackStepByStep) {
+  ED_respawn_groups.Add("west", 0, 9);
+  for (const s_NodRef& node : OneOfEachKind()) {
+    std::vector<std::string> scenes;
+    const auto end_step = [&] {  // as the next frame does
+      ED_FocusView();
+      SendMessage(Page(), WM_COMMAND, IDOK, 0);
+      ED_scene.RecordSettings(), ED_scene.NextGroup();
+      if (const std::string now = SceneBytes(); scenes.empty() || now != scenes.back()) scenes.push_back(now);
+    };
+    ShowPageOf(node), ED_scene.Clear(), end_step();
+    SCOPED_TRACE(Selected().front());
+    SetEverything(end_step);
+    for (size_t i = scenes.size() - 1; i-- > 0;) {
+      ED_Undo();
+      ASSERT_TRUE(SceneIs(scenes[i])) << "undone to " << i;
+    }
+    for (size_t i = 1; i < scenes.size(); i++) {
+      ED_Redo();
+      ASSERT_TRUE(SceneIs(scenes[i])) << "redone to " << i;
+    }
+  }
 }
 
 TEST_F(Properties, EveryControlHasAGroupAndOnlyThoseInSightAct) {
@@ -408,6 +437,12 @@ TEST_F(Properties, TheRadiusOfAVolumeIsDraggedAndStepped) {
   EXPECT_NEAR(volume.radius, 2.101f, 0.0001f);
   desk::Step(Page(), 1274, 5);
   EXPECT_EQ(volume.radius, 0);
+  ED_FocusView(), Frames(1);
+
+  for (const char* radius : {"3", "4", "5"}) UserEnter(GetDlgItem(Page(), 1164), radius, true), Frames(1);
+  EXPECT_EQ(volume.radius, 5);
+  ED_Undo();
+  EXPECT_EQ(volume.radius, 0) << "a value that is dragged is one step";
   EXPECT_EQ(volume.half[1], 4.5f);
   EXPECT_EQ(volume.flags, SH_SPHERE);
 }

@@ -175,7 +175,8 @@ void InspectArrivals() {
 
 void InspectSample(u32 sender, t_Sample sample) {
   const t_Bytes genuine = Make(sample, known);
-  if (genuine[0] == CLN_PLAYER_RESPAWNREQUEST) sender = GNT_main.server->GetLocalClientId();  // players wait for theirs
+  if (genuine[0] == CLN_PLAYER_RESPAWNREQUEST || genuine[0] == CLN_PLAYER_DERESPAWNREQUEST)
+    sender = GNT_main.server->GetLocalClientId();  // players wait for theirs
   std::vector<t_Bytes> about_nothing;
   const auto spoil = [&]<class T>(T s_Names::*name, T unknown) {
     s_Names names = known;
@@ -332,6 +333,21 @@ void UseTheLevel() {
   kind.drop_time = 6, kind.bombs = 1;
 }
 
+// Hers, to go off later.
+void LayGrenade(u32 player) {
+  constexpr u32 LIVE_GRENADE = 10;
+  constexpr float FUSE = 1000;
+  t_Bytes data(12);
+  memcpy(&data[4], &FUSE, sizeof FUSE);
+  const u32 client = GNT_main.server->FindClientOfPlayer(player)->id;
+  GM_items.Create({.flags = ITEM_C_SLEEPS,
+                   .type = LIVE_GRENADE,
+                   .pos = Blast(player, GRENADE).center,
+                   .data = data,
+                   .client = client},
+                  1);
+}
+
 void SendFiles(u32 player) {
   Write("maps\\a.jt2m", std::string(1500, 'a')), Write("maps\\b.jt2m", "b");
   const std::vector<std::string> files = {"maps\\a.jt2m", "maps\\b.jt2m"};
@@ -357,11 +373,13 @@ TEST_F(NetworkGame, BadCopiesOfEveryMessageAreCountedAndChangeNothing) {
   const u32 a = ann.id, b = ben.id;
   for (const t_Sample sample : notices) ben.Do([=] { FindNames(a, b), InspectSample(SERVER, sample); });
   server.Do([=] { FindNames(a, b), InspectStrangers(GNT_main.server->FindClientOfPlayer(a)->id, strange_requests); });
+  server.Do([a] { LayGrenade(a); });
   for (const t_Sample sample : requests) {
     server.Do([=] {
-      constexpr u32 AMMO_FOR_OTHERS = 23;
+      constexpr u32 DRESSINGS = 22, AMMO_FOR_OTHERS = 23;
       for (const u32 weapon : {MEDKIT, SUPPLIES, RADIO}) Character(a)->GiveWeapon(weapon, 0);
-      GNT_main.server->FindSrvPlayer(a)->witness.rounds.Give(AMMO_FOR_OTHERS, 1);
+      for (const u32 ammo : {DRESSINGS, AMMO_FOR_OTHERS})
+        GNT_main.server->FindSrvPlayer(a)->witness.rounds.Give(ammo, 1);
       FindNames(a, b), InspectSample(GNT_main.server->FindClientOfPlayer(a)->id, sample);
     });
     Play(2);

@@ -150,6 +150,24 @@ TEST_F(Shooting, AGrenadeIsNoShieldAgainstTheOneBesideIt) {
   EXPECT_TRUE(Until([&] { return Me().health.Now() < whole; }, 2.5f));
 }
 
+TEST_F(Shooting, AGrenadeInTheSwingOutlastsASavedGameAndItsThrower) {
+  const u32 items = GM_items.Count();
+  const auto swing = [&] {
+    Me().SelectWeapon(GRENADE), Seconds(2.5f);
+    Hold(CTL_FIRE);
+    EXPECT_EQ(GM_items.Count(), items);
+  };
+  swing();
+  SaveAndLoad();
+  ASSERT_TRUE(Until([&] { return GM_items.Count() == items + 1; }, 0.6f));
+  ASSERT_TRUE(Until([&] { return GM_items.Count() == items; }, 4));
+  swing();
+  const c_Vector3 here = Me().pos;
+  Me().Kill(&Target(), 0, 1000);
+  ASSERT_EQ(GM_items.Count(), items + 1);
+  EXPECT_LT(GM_PartPos(GM_items.Get(items)->body).Dist(here), 3);
+}
+
 TEST_F(Shooting, ABlastLiftsThingsAndStopsAtWalls) {
   const auto blast = [this](const c_Vector3& at) {
     s_GM_explosion explosion{.center = at, .radius = 6, .damage = 30, .impulse = 5000, .budget = 10};

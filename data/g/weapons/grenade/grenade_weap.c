@@ -1,16 +1,24 @@
-// Throwing makes the flying thing: an item with a fuse.
+// Throwing makes the flying thing: an item with a fuse. It falls to the feet of who is struck down while he throws.
 #include "events.h"
 #include "thrown.h"
+
+enum { SPEED = 14, DROPPED = 1 };  // m/s
+
+int HasFallen(unsigned long who) {
+  s_SC_P_status status;
+  return SC_P_GetStatus(who, &status) && status.hp <= 0;
+}
 
 void Throw(unsigned long who) {
   s_SC_ItemCreate item;
   s_Thrown thrown;
   c_Vector3 pos, dir, up;
+  float speed = HasFallen(who) ? DROPPED : SPEED;
   SC_P_GetView(who, &pos, &dir, &up);
   item.type = 10;
   item.pos = pos;
   item.pos.x += dir.x * 0.4f, item.pos.y += dir.y * 0.4f, item.pos.z += dir.z * 0.4f;
-  item.velocity.x = dir.x * 14, item.velocity.y = dir.y * 14, item.velocity.z = dir.z * 14 + 1.5f;
+  item.velocity.x = dir.x * speed, item.velocity.y = dir.y * speed, item.velocity.z = dir.z * speed + 1.5f;
   item.spin.x = 6;
   thrown.owner = SC_P_GetHandle(who);
   thrown.fuse = 3.5f;

@@ -5,7 +5,7 @@
 enum { OWNER = 0 };  // in the state's values: side + 1, 0 = nobody
 enum { FLAG_TAKEN = 1 };  // objective
 enum { FORD = 3, NO_SIDE = 255 };  // respawn group, and its side while nobody has the flag
-enum { TEXT_FLAG = 12107, TEXT_HOLDS = 12108, TEXT_TAKE_IT = 12143, TEXT_TAKEN = 12144 };
+enum { TEXT_GOAL = 12113, TEXT_FLAG = 12107, TEXT_HOLDS = 12108, TEXT_TAKE_IT = 12143, TEXT_TAKEN = 12144 };
 
 c_Vector3 g_flag;
 int g_taker;     // side + 1
@@ -32,7 +32,7 @@ void SetOwner(int owner) {
   g_state.value[OWNER] = owner;
   SC_MP_Map_ChangeObjectiveStatus(FLAG_TAKEN, owner != 0);
   SC_MP_RespawnGroup_SetSide(FORD, owner ? owner - 1 : NO_SIDE);
-  if (owner) Announce(TEXT_TAKEN, owner - 1);
+  if (owner) Tell(EVERYBODY, TEXT_TAKEN, owner - 1, NOBODY);
 }
 
 int IsAtFlag(unsigned long side) {
@@ -65,11 +65,6 @@ void TellOwner(s_GM_MP_ModeEvent *e) {
   swprintf((unsigned short *)e->w3, SC_Wtxt(TEXT_BLUE + owner - 1));
 }
 
-void TellWinner(void) {
-  int blue = SC_MP_Side_GetPoints(0), red = SC_MP_Side_GetPoints(1);
-  ShowNews(blue == red ? TEXT_DRAW : TEXT_WINS, red > blue);
-}
-
 int OnEvent(s_GM_MP_ModeEvent *e) {
   switch (e->code) {
   case MODE_SETTINGS: SC_MP_ModeSettings_Add(e->w1, "ini\\mp\\modes\\flag.ini"); break;
@@ -78,11 +73,11 @@ int OnEvent(s_GM_MP_ModeEvent *e) {
     if (!g_state.ended) TickFlag(e->dt);
     TickClock(e->dt, 0);
     break;
+  case MODE_WANTS_TO_PLAY: if (!e->w2) TellGoal(e->w1, TEXT_GOAL); break;
   case MODE_SHORT_INFO: if (e->w1 == 1) TellOwner(e); break;
   case MODE_SIDE_INFO:
     if (g_state.value[OWNER] == e->w1 + 1) swprintf((unsigned short *)e->w2, SC_Wtxt(TEXT_HOLDS));
     break;
-  case MODE_STATE_CHANGED: if (g_state.ended) TellWinner(); return 1;
   case MODE_RESTART_MAP:
   case MODE_RESTART_ROUND: SetOwner(0); break;
   }

@@ -1,10 +1,13 @@
-// What all game modes share: classes, the two camps, the clock, and how players enter.
+// What all game modes share: classes, the two camps, the clock, how players enter, and news for them.
 #include "events.h"
 
 enum { WEST = 1, EAST = 2 };  // respawn groups
 enum { STATE_BLOCK = 1 };
 enum { RESULTS_AFTER = 2, NEXT_MAP_AFTER = 10 };  // seconds; the results freeze everybody, so the last one falls first
 enum { TEXT_PRESS_FIRE = 12105, TEXT_TIME_LEFT = 12106, TEXT_OVER = 12148 };
+enum { TEXT_BLUE = 12141 };  // Red follows
+enum { TEXT_KILLED_YOU = 12116, TEXT_STRUCK_YOU_DOWN = 12117 };
+enum { EVERYBODY = 0xFFFF, NOBODY = 0 };
 enum { NOTICE = 678 };  // a sound
 enum { COMA = 0, TEAMS = 1 };  // in the values of s_SC_MP_Props
 enum { IN_PLAY = 1, ALIVE = 8 };  // whom SC_EnumPlayers lists
@@ -14,6 +17,12 @@ struct s_State {
   int seconds;  // since the map began
   int ended;    // it is decided
   int value[6];
+};
+
+struct s_News {
+  int text;  // may name the side or, where there is one, the player
+  int side;
+  unsigned long player;
 };
 
 struct s_State g_state;
@@ -94,12 +103,41 @@ void TellTime(s_GM_MP_ModeEvent *e) {
 
 void ShowLarge(unsigned short *text) { SC_HUD_AddStateText(text, 2, 8, 0xFFFFFF, NOTICE); }
 
+// On the server. Each client words it in its own language.
+void Tell(unsigned long whom, int text, int side, unsigned long player) {
+  struct s_News news;
+  news.text = text, news.side = side, news.player = player;
+  SC_MP_MsgToCln(whom, &news, sizeof(news));
+}
+
+void ShowNews(struct s_News *news) {
+  unsigned short line[192], name[64];
+  if (news->player) SC_P_GetName(SC_P_GetByHandle(news->player), NULL, name);
+  swprintf(line, SC_Wtxt(news->text), news->player ? name : SC_Wtxt(TEXT_BLUE + news->side));
+  ShowLarge(line);
+}
+
+// What he fights for, when he has chosen his side.
+void TellGoal(unsigned long player, int text) {
+  unsigned long side = 0;
+  SC_P_GetSideGroupMemberId(SC_P_GetByHandle(player), &side, NULL, NULL);
+  Tell(player, text, side, NOBODY);
+}
+
+void TellVictim(unsigned long victim, unsigned long killer, int in_coma) {
+  if (killer && killer != victim) Tell(victim, in_coma ? TEXT_STRUCK_YOU_DOWN : TEXT_KILLED_YOU, 0, killer);
+}
+
 void OnCommonEvent(s_GM_MP_ModeEvent *e) {
   switch (e->code) {
   case MODE_WANTS_TO_PLAY:
   case MODE_FIRE_PRESSED: Enter(e->w1); break;
-  case MODE_KILLED: SC_MP_P_PressFireRequest(e->w1, !e->w4); break;
+  case MODE_KILLED:
+    TellVictim(e->w1, e->w2, e->w4);
+    SC_MP_P_PressFireRequest(e->w1, !e->w4);
+    break;
   case MODE_DIED_IN_COMA: SC_MP_P_PressFireRequest(e->w1, 1); break;
+  case MODE_MESSAGE: if (e->w2 == sizeof(struct s_News)) ShowNews((struct s_News *)e->w3); break;
   case MODE_STATE_CHANGED: if (g_state.ended) ShowLarge(SC_Wtxt(TEXT_OVER)); break;
   case MODE_PRESS_FIRE_TEXT: swprintf((unsigned short *)e->w2, SC_Wtxt(TEXT_PRESS_FIRE)); break;
   case MODE_SHORT_INFO: if (e->w1 == 0) TellTime(e); break;

@@ -2,6 +2,7 @@
 #include "teams.h"
 
 enum { PAUSE = 6 };  // seconds between two rounds
+enum { TEXT_GOAL = 12114, TEXT_NEXT_ROUND = 12118, TEXT_WINS = 12145, TEXT_DRAW = 12146 };
 
 int g_fought;   // both sides have stood in this round
 float g_pause;  // seconds until the next round; 0 while one runs
@@ -10,6 +11,9 @@ int IsStanding(unsigned long side) {
   unsigned long player;
   return SC_EnumPlayers(side, 0xFFFFFFFF, &player, 1, IN_PLAY | ALIVE) != 0;
 }
+
+// Nobody enters a round that is being fought.
+void TellNextRound(unsigned long player) { if (!g_state.ended) Tell(player, TEXT_NEXT_ROUND, 0, NOBODY); }
 
 int HasWinner(void) {
   int limit = Setting("mode.roundlimit");
@@ -26,7 +30,7 @@ void TickRound(float dt) {
   if (blue && red) g_fought = 1;
   if (!g_fought || (blue && red)) return;
   if (blue || red) SC_MP_Side_SetPoints(red, SC_MP_Side_GetPoints(red) + 1);
-  Announce(blue || red ? TEXT_WINS : TEXT_DRAW, red);
+  Tell(EVERYBODY, blue || red ? TEXT_WINS : TEXT_DRAW, red, NOBODY);
   g_pause = PAUSE;
 }
 
@@ -38,12 +42,17 @@ int OnEvent(s_GM_MP_ModeEvent *e) {
     if (!g_state.ended) TickRound(e->dt);
     TickClock(e->dt, HasWinner());
     break;
-  case MODE_WANTS_TO_PLAY:
-  case MODE_FIRE_PRESSED:
   case MODE_KILLED:
+    if (!g_fought) break;
+    TellVictim(e->w1, e->w2, e->w4);
+    if (!e->w4) TellNextRound(e->w1);
+    return 1;
+  case MODE_WANTS_TO_PLAY: if (!e->w2) TellGoal(e->w1, TEXT_GOAL);  // on
+  case MODE_FIRE_PRESSED:
   case MODE_DIED_IN_COMA:
-    if (g_fought) return 1;  // nobody enters a round that is being fought
-    break;
+    if (!g_fought) break;
+    TellNextRound(e->w1);
+    return 1;
   case MODE_RESTART_ROUND:  // the clock runs on
     g_fought = 0, g_pause = 0, e->w1 = 1;
     return 1;

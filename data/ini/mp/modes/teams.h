@@ -1,14 +1,7 @@
-// What the modes of two sides share: Blue and Red, news for everybody, and points for helping a comrade.
+// What the modes of two sides share: Blue and Red, and points for helping a comrade.
 #include "mode.h"
 
-enum { TEXT_BLUE = 12141 };  // Red follows
-enum { TEXT_WINS = 12145, TEXT_DRAW = 12146 };
-enum { EVERYBODY = 0xFFFF };
-
-struct s_News {
-  int text;  // may name the side
-  int side;
-};
+enum { TEXT_HAS_WON = 12119, TEXT_NOBODY_HAS_WON = 12149 };
 
 void InitTeams(void) {
   s_SC_MP_SideInfo sides[2];
@@ -20,27 +13,19 @@ void InitTeams(void) {
   InitMode(1);
 }
 
-// On the server. Each client words it in its own language.
-void Announce(int text, int side) {
+void ShowWinner(void) {
+  int blue = SC_MP_Side_GetPoints(0), red = SC_MP_Side_GetPoints(1);
   struct s_News news;
-  news.text = text, news.side = side;
-  SC_MP_MsgToCln(EVERYBODY, &news, sizeof(news));
+  news.text = blue == red ? TEXT_NOBODY_HAS_WON : TEXT_HAS_WON, news.side = red > blue, news.player = NOBODY;
+  ShowNews(&news);
 }
-
-void ShowNews(int text, int side) {
-  unsigned short line[128];
-  swprintf(line, SC_Wtxt(text), SC_Wtxt(TEXT_BLUE + side));
-  ShowLarge(line);
-}
-
-void OnNews(struct s_News *news) { ShowNews(news->text, news->side); }
 
 void OnTeamEvent(s_GM_MP_ModeEvent *e) {
   switch (e->code) {
-  case MODE_MESSAGE: if (e->w2 == sizeof(struct s_News)) OnNews((struct s_News *)e->w3); break;
   case MODE_HEALED:
   case MODE_SUPPLIED: SC_MP_P_AddPointFloat(e->w1, e->w3 / 100.0f); break;
   case MODE_REVIVED: SC_MP_P_ChangePoint(e->w1, 1); break;
+  case MODE_STATE_CHANGED: if (g_state.ended) ShowWinner(); return;
   case MODE_RESTART_MAP: SC_MP_Side_SetPoints(0, 0), SC_MP_Side_SetPoints(1, 0); break;
   }
   OnCommonEvent(e);

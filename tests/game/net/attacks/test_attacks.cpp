@@ -7,12 +7,16 @@
 #include "engine/files/archive.h"
 #include "engine/files/paths.h"
 #include "engine/physics/bodies.h"
+#include "engine/scene/search.h"
 #include "game/frame/settings/console_commands.h"
 #include "game/net/core/dispatch.h"
 #include "game/net/records/all.h"
 #include "game/net/rules/chat_line.h"
 #include "game/net/rules/maps.h"
 #include "game/net/rules/rules.h"
+#include "game/net/rules/voting.h"
+#include "game/scene/entity_list.h"
+#include "game/script/functions/mission.h"
 #include "game/weapons/mounted_weapon.h"
 #include "game/weapons/moving_parts.h"
 #include "tests/drive/network_client.h"
@@ -25,7 +29,7 @@ namespace {
 u32 ann_id, ben_id;
 const c_Vector3 ANN(-20, 0, 0), BEN(-20, -20, 0);  // he looks away from her
 const c_Vector3 BEHIND_HUT(-30, 17.5f, 0);         // a metre from its wall
-constexpr u32 RIFLE = 22, MACHINE_GUN = 37, MEDKIT = 60, BULLET = 2, LEG = 4, CRATE = 2;
+constexpr u32 RIFLE = 22, MACHINE_GUN = 37, GRENADE = 59, MEDKIT = 60, BULLET = 2, LEG = 4, CRATE = 2;
 constexpr u32 LIVE_GRENADE = 10, HIS_GRENADES = 2, RIFLE_ROUNDS = 2, HIS_ROUNDS = 100;  // with a full magazine
 
 c_GM_player& Victim() { return *Character(ann_id); }
@@ -46,10 +50,10 @@ void Hit(float damage, u32 weapon, u32 part = 1) {
   Say(CLN_MISSILE, shot);
 }
 
-void Explode(const c_Vector3& center, float radius, float damage) {
+void Explode(const c_Vector3& center, float radius, float damage, u32 weapon = RIFLE) {
   s_GM_explosion blast;
   blast.player = ben_id, blast.center = center + c_Vector3(0, 0, 1), blast.radius = radius;
-  blast.damage = damage, blast.budget = 1e9f, blast.weapon = RIFLE;
+  blast.damage = damage, blast.budget = 10, blast.weapon = weapon;
   Say(CLN_EXPLOSION, blast);
 }
 
@@ -59,6 +63,17 @@ void Move(const c_Vector3& to, float seconds) {
   status.state.Capture(Own()->character);
   status.state.mask = GNT_CHG_POSITION;
   status.state.time = Own()->sender->time + seconds, status.state.position = to;
+  Say(CLN_PLSTATUS, status);
+}
+
+// Step by step from behind the hut into it; something is said to carry him.
+void PassWall(u32 mode) {
+  static float way;
+  s_MSG_OwnStatus status{ben_id, {}};
+  status.state.Capture(Own()->character);
+  way += 0.2f, status.state.position = BEHIND_HUT - c_Vector3(0, way, 0);
+  status.state.time = Own()->sender->time + way / 5, status.state.mask = GNT_CHG_POSITION | GNT_CHG_MODE;
+  status.state.mode = mode, status.state.ladder = {0, 0, PL_LADDER_IDLE};
   Say(CLN_PLSTATUS, status);
 }
 
@@ -101,6 +116,8 @@ u32 sent_before, shots_before;
 u32 CountShots() {  // she and the server's own client hear of each
   return (CountSent(SRV_MISSILE) + CountSent(SRV_MISSILESHORT)) / 2;
 }
+void PutBehindHut() { Record(ben_id).Respawn({BEHIND_HUT}, GNT_main.server->FindClientOfPlayer(ben_id)); }
+bool IsInHut() { return Character(ben_id)->pos.y < BEHIND_HUT.y - 2; }
 u32 CountGrenades() {
   u32 count = 0;
   for (u32 i = 0; const s_GM_item* const item = GM_items.Get(i); i++) count += item->type == LIVE_GRENADE;
@@ -134,6 +151,7 @@ const s_Attack attacks[] = {
      IsDead},
     {"a blast over the whole map", [] { Explode(BEN, 1000, 10000); }, IsDead},
     {"a blast of nothing", [] { Explode(ANN, 5, 300); }, IsHurt},
+    {"a grenade that goes off before he has thrown it", [] { Explode(ANN, 8, 160, GRENADE); }, IsHurt},
 
     {"60 m in one step", [] { Move(BEN + c_Vector3(60, 0, 0), 0.04f); }, [] { return WayOfBen() > 30; }},
     {"60 m in a third of a second, by a clock that runs fast",
@@ -157,6 +175,22 @@ const s_Attack attacks[] = {
      },
      [] { return Record(ben_id).replication->state.position.y < BEHIND_HUT.y - 2; }, 25, 3,
      [] { Record(ben_id).Respawn({BEHIND_HUT}, GNT_main.server->FindClientOfPlayer(ben_id)); }},
+    {"through the wall on a ladder that stands elsewhere", [] { PassWall(PL_MODE_LADDER); }, IsInHut, 25, 10,
+     PutBehindHut},
+    {"through the wall at a gun that is none", [] { PassWall(PL_MODE_GUN); }, IsInHut, 25, 10, PutBehindHut},
+    {"a rifle becomes a machine gun",
+     [] {
+       Say(CLN_MWP_CREATE, s_MSG_MwpPlace{"tripod.bes", BEN + c_Vector3(0, 1.5f, 0.1f), 0, ben_id, RIFLE});
+     },
+     [] { return Character(ben_id)->link.type == PL_LINK_GUN; }},
+    {"he is gone before he can be killed", [] { Say(CLN_PLAYER_DERESPAWNREQUEST, s_MSG_Player{u16(ben_id)}); },
+     [] { return !Record(ben_id).IsInPlay(); }},
+    {"over the roofs, no faster than others run",
+     [] {
+       static float way;
+       way += 0.2f, Move(BEN + c_Vector3(0, std::max(way - 6, 0.0f), std::min(way, 6.0f)), way / 5);
+     },
+     [] { return Character(ben_id)->pos.z > 4; }, 50},
     {"a body with a billion health", [] { AddPlayer(1, 1e9f); },
      [] {
        bool found = false;
@@ -201,6 +235,18 @@ const s_Attack attacks[] = {
        hit.damage = 30;
        Character(ben_id)->ApplyDamage(&hit, PL_DAMAGE_FORCED);
      }},
+    {"he hands out medkits that he has not",
+     [] {
+       Say(CLN_GIVEMEDKIT, s_MSG_Gift{u16(ben_id), u16(ann_id)});
+     },
+     [] { return Victim().HasWeapon(MEDKIT) != 0; }, 1, 3,
+     [] { Record(ben_id).Respawn({ANN + c_Vector3(2, 0, 0)}, GNT_main.server->FindClientOfPlayer(ben_id)); }, true},
+    {"a friend is blamed whose vehicle has only touched him",
+     [] {
+       Say(CLN_DAMAGEBYCOLLISION, s_MSG_CollisionDamage{u16(ben_id), u16(ann_id), 1000});
+     },
+     [] { return Record(ann_id).team_damage > 0; }, 1, 3, [] { Character(ben_id)->physBody.SetIgnoredObject(ann_id); },
+     true},
     {"a friend is blamed for what nobody saw",
      [] {
        Say(CLN_DAMAGEBYCOLLISION, s_MSG_CollisionDamage{u16(ben_id), u16(ann_id), 1000});
@@ -290,6 +336,18 @@ const s_Attack attacks[] = {
        const c_Vector3 beside = GM_PartPos(GNT_tesmor.FindById(CRATE)->current) + c_Vector3(1.5f, 0, 0);
        Record(ben_id).Respawn({beside}, GNT_main.server->FindClientOfPlayer(ben_id));
      }},
+
+    {"the dead tell the living where the enemy is",
+     [] {
+       Say(CLN_CMDMENUITEM, s_MSG_CmdMenuItem{ben_id, {}});
+     },
+     [] { return CountSent(SRV_CMDMENUITEM) > sent_before; }, 1, 3,
+     [] { Record(ben_id).Derespawn(), sent_before = CountSent(SRV_CMDMENUITEM); }},
+    {"what he says clears the owner's terminal",
+     [] {
+       Say(CLN_CHAT, s_MSG_Chat{ben_id, 0, 0, "\x1b[2J"});
+     },
+     [] { return HasPrinted("\x1b"); }, 1, 3, [] { GAM_chat_to_console = 1; }},
 
     // ---- no end of it ----
     {"talk of his ammunition without end",
@@ -391,6 +449,59 @@ TEST_F(Attacks, ConnectionsWithoutPlayersKeepNobodyOut) {
   Await(
       ann, "a place beside connections that do nothing", [] { return Own() && Own()->id; }, 200);
   ben.Do([] { before_frame = nullptr, idle.clear(); });
+}
+
+// It would fall on whoever stands below the hoist.
+TEST_F(Attacks, NobodyUsesALeverFromAfar) {
+  const auto use = [&](const c_Vector3& from) {
+    Put(ben, from, 0);
+    const u32 before = server.Do([] { return CountSent(SRV_NOD_SCRIPTMSG); });
+    ben.Do([] { SC_ObjectScriptMessage_NodToSRV(BES_GetNodEntity(ED_ent_list.root_nod, "hoist"), nullptr, 0); });
+    Play(3);
+    return server.Do([] { return CountSent(SRV_NOD_SCRIPTMSG); }) > before;
+  };
+  Serve("dm", "srv.respinvulner = 0", "lakeside");
+  Join(ben), Enter(ben, 0);
+  EXPECT_FALSE(use({0, 0, 0}));
+  EXPECT_TRUE(use({-39, 42, 0}));
+}
+
+// He has joined several times before the vote, and once more during it.
+TEST_F(Attacks, ManyConnectionsOfOnePlayerHaveFewVoices) {
+  static std::vector<std::unique_ptr<c_TestClient>> others;
+  constexpr u32 MOST_OF_ONE_ADDRESS = 2;
+  Serve("flag", "srv.voting.clninterval = 0");
+  Join(ben);
+  const auto join = [&](u32 count) {
+    ben.Do([count, ip = address] {
+      others.clear();
+      for (u32 i = 0; i < count; i++)
+        others.emplace_back(new c_TestClient("other " + std::to_string(i)))->Join(ip, TST_GAME_PORT);
+      before_frame = [] {
+        for (const auto& client : others) client->Receive();
+      };
+    });
+    Await(ben, "them to be in", [] { return std::ranges::all_of(others, [](const auto& c) { return c->id != 0; }); });
+    ben.Do([] {
+      for (const auto& client : others) client->CreatePlayer(GNT_SIDE_NONE);
+    });
+    Await(ben, "their players",
+          [] { return std::ranges::all_of(others, [](const auto& c) { return c->player != 0; }); });
+  };
+  const auto vote = [&] {
+    ben.Do([] {
+      for (const auto& client : others) client->Send(CLN_VOTING, s_MSG_Byte{VOTE_YES});
+    });
+    Play(5);
+    return server.Do([] { return GM_MP_voting.cast; });
+  };
+  join(5);
+  server.Do([] { GM_MP_voting.Start(0, 0, VOTE_RESTART, nullptr, 0); });
+  EXPECT_EQ(vote(), MOST_OF_ONE_ADDRESS);
+  server.Do([] { GM_MP_voting.End(), GM_MP_voting.Start(0, 0, VOTE_RESTART, nullptr, 0); });
+  join(2);
+  EXPECT_EQ(vote(), 0u) << "who comes later has a voice";
+  ben.Do([] { before_frame = nullptr, others.clear(); });
 }
 
 // The server runs a user map that has the name of one of Ann's own.

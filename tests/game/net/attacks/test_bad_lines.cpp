@@ -30,12 +30,15 @@ TEST_P(BadLines, HonestPlayersAreNeverRefused) {
   const bool teams = strcmp(GetParam().mode, "dm") != 0;
   Serve(GetParam().mode, "srv.respinvulner = 0\nsrv.autobalance = 0", GetParam().map);
   for (s_Player* player : {&ann, &ben}) JoinFromAfar(*player, 3, 1, 5), Enter(*player, teams && player == &ben);
+  if (const char* const loss = getenv("BAD_LINE_LOSS"))
+    for (s_Player* player : {&ann, &ben}) player->Do([percent = u32(atoi(loss))] { bad_line->loss_percent = percent; });
   for (i32 rounds = wanted ? atoi(wanted) : 1; rounds--;) {
     for (const s_Scene& scene : GetParam().scenes) {
       ann.Do([step = scene.ann] { program.session->AddStep(step); });
       ben.Do([step = scene.ben] { program.session->AddStep(step); });
       Play(scene.seconds * RATE);
-      ASSERT_EQ(server.Do([] { return GNT_main.server->dropped_messages; }), 0u) << scene.ann << " / " << scene.ben;
+      EXPECT_EQ(server.Do([] { return std::exchange(GNT_main.server->dropped_messages, 0); }), 0u)
+          << scene.ann << " / " << scene.ben;
       for (s_Player* player : {&ann, &ben})
         EXPECT_EQ(player->Do([] { return strstr(OSI_Get(), "teleported") != nullptr; }), false)
             << scene.ann << " / " << scene.ben;
@@ -116,34 +119,73 @@ TEST_F(NetworkGame, WhatADriverSteersWhileHisDeathIsOnItsWayIsNoOffence) {
   EXPECT_EQ(server.Do([] { return GNT_main.server->dropped_messages; }), 0u);
 }
 
-// The block of the hoist as a lift: a script of the server lets it down, and she stands where it was a while ago.
+static s_NOD* Lift() { return BES_GetNod(BES_GetNodEntity(ED_ent_list.root_nod, "lookout"), "lift"); }
+static float LiftHeight() { return Lift()->pos->GetWorldMatrixPtr()->Row(3).z + 0.06f; }
+
+// Both on it, one jumps, one gets on while it starts, and it comes down on whoever stands below.
 TEST_F(NetworkGame, WhoRidesALiftIsNeverRefused) {
-  static constexpr float SPEED = 1, LOW = 0.5f, HIGH = 2, HALF = 0.3f;  // m/s, metres
-  static const auto set_height = [](float height) {
-    s_NOD* const block = BES_GetNod(BES_GetNodEntity(ED_ent_list.root_nod, "hoist"), "block");
-    s_SC_TesmorObjState state;
-    SC_Tesmor_GetState(block, &state);
-    state.pos.z = height;
-    SC_Tesmor_SetState(block, &state);
-  };
+  constexpr float LOW = 0.14f, HIGH = 5;
   const char* const wanted = getenv("BAD_LINE_ROUNDS");
   Serve("dm", "srv.respinvulner = 0", "lakeside");
-  JoinFromAfar(ann, 3, 1, 5), Enter(ann, 0);
-  for (s_Player* machine : {&server, &ann})
-    machine->Do([] {
-      s_NOD* const block = BES_GetNod(BES_GetNodEntity(ED_ent_list.root_nod, "hoist"), "block");
-      block->phs->mass = 0, COM_Tesmor_MakeItStatic(block);
-    });
+  for (s_Player* player : {&ann, &ben}) JoinFromAfar(*player, 3, 1, 5), Enter(*player, 0);
+  const auto play = [&](u32 frames, const char* anns, const char* bens) {
+    ann.Do([anns] { program.session->AddStep(anns); }), ben.Do([bens] { program.session->AddStep(bens); });
+    for (u32 frame = 0; frame < frames; frame++) {
+      Play(1);
+      for (s_Player* player : {&ann, &ben})
+        ASSERT_GT(player->Do([] { return Own()->character->pos.z; }), -0.1f) << anns << " / " << bens << frame;
+    }
+    ASSERT_EQ(server.Do([] { return GNT_main.server->dropped_messages; }), 0u) << anns << " / " << bens;
+    for (s_Player* player : {&ann, &ben})
+      ASSERT_FALSE(player->Do([] { return strstr(OSI_Get(), "teleported") != nullptr; })) << anns << " / " << bens;
+  };
+  const auto expect = [&](float anns, float bens) {
+    EXPECT_NEAR(ann.Do([] { return Own()->character->pos.z; }), anns, 0.1f);
+    EXPECT_NEAR(ben.Do([] { return Own()->character->pos.z; }), bens, 0.1f);
+  };
   for (i32 rounds = wanted ? atoi(wanted) : 1; rounds--;) {
-    server.Do([] { set_height(HIGH); }), Play(RATE);
-    Put(ann, {-42, 42, HIGH + HALF + 0.05f}, 0), Play(RATE);
-    for (float height = HIGH; height > LOW; height -= SPEED / RATE)
-      server.Do([height] { set_height(height); }), Play(1);
-    Await(
-        server, "her to be down", [a = ann.id] { return std::fabs(Character(a)->pos.z - LOW - HALF) < 0.1f; }, 200);
+    Put(ann, {13.9f, 12.1f, LOW}, 0), Put(ben, {14.3f, 12.9f, LOW}, 0);
+    play(2 * RATE, "face 13.06,12.5,1.2", "pause 1");
+    play(7 * RATE, "hold use 0.2", "hold jump 1"), expect(HIGH, HIGH);
+    play(2 * RATE, "face 12.9,11.52,6.1", "face 14,20,6");
+    play(8 * RATE, "hold use 0.2", "hold jump 3"), expect(LOW, LOW);
+
+    Put(ben, {14, 13.8f, 0}, k_pi);
+    play(2 * RATE, "face 13.06,12.5,1.2", "face 14,12.5,1.7");
+    play(7 * RATE, "hold use 0.2", "hold forward 0.6"), expect(HIGH, HIGH);
+
+    Put(ben, {14.2f, 12.5f, 0}, 0);
+    for (float height = HIGH; height > LOW; height -= 0.04f) {
+      server.Do([height] {
+        s_SC_TesmorObjState state;
+        SC_Tesmor_GetState(Lift(), &state);
+        state.pos.z = height - 0.06f;
+        SC_Tesmor_SetState(Lift(), &state);
+      });
+      play(1, "pause 0", "pause 0");
+    }
+    Type(server, "mrot.restartmap"), Play(RATE);
+    for (s_Player* player : {&ann, &ben}) Await(*player, "its next life", [id = player->id] { return IsAlive(id); });
+    EXPECT_NEAR(ann.Do(LiftHeight), LOW, 0.01f);
+  }
+}
+
+// Through the hut and around it, while nothing arrives for seconds.
+TEST_F(NetworkGame, WhoseLineIsDeadForSecondsIsSetBackAtMost) {
+  const char* const wanted = getenv("BAD_LINE_ROUNDS");
+  Serve("dm");
+  JoinFromAfar(ann, 3, 1, 5), Enter(ann, 0), Put(ann, {-35, 8, 0}, 0);
+  for (i32 rounds = 4 * (wanted ? atoi(wanted) : 1); rounds--;) {
+    ann.Do([rounds] {
+      bad_line->loss_percent = 100;
+      program.session->AddStep(rounds % 2 ? "run -27,18" : "run -35,8");
+    });
+    Play((2 + rounds % 3) * RATE);
+    ann.Do([] { bad_line->loss_percent = 5; }), Play(4 * RATE);
   }
   EXPECT_EQ(server.Do([] { return GNT_main.server->dropped_messages; }), 0u);
-  EXPECT_FALSE(ann.Do([] { return strstr(OSI_Get(), "teleported") != nullptr; }));
+  const c_Vector3 place = ann.Do([] { return Own()->character->pos; });
+  EXPECT_LT(server.Do([a = ann.id] { return Character(a)->pos; }).Dist(place), 1);
 }
 
 // A body that went down while the line was dead, and moves no more.
@@ -167,7 +209,13 @@ INSTANTIATE_TEST_SUITE_P(, BadLines,
                                                  {10, "brake", "brake"},
                                                  {5, "hold use 0.5", "hold use 0.5"},
                                                  {10, "run -9,-7", "hold forward 4"},
-                                                 {4, "hold use", "pause 3"}}},
+                                                 {4, "hold use", "pause 3"},
+                                                 {8, "run 14,6.8",
+                                                  "pause 1"},  // up the lookout, and down where the lift is not
+                                                 {2, "face 14,8.4,1.5", "pause 1"},
+                                                 {3, "hold use", "pause 1"},
+                                                 {6, "hold forward 6", "pause 1"},
+                                                 {5, "hold forward 4", "pause 1"}}},
                                          s_Game{"ford",
                                                 "flag",
                                                 {{5, "run -34.7,14", "run 35,-14"},  // through the huts and around them

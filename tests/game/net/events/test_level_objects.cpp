@@ -50,7 +50,7 @@ TEST_F(NetworkGame, AStageFliesAndItsObjectComesBackForEverybody) {
 
 TEST_F(NetworkGame, AnObjectsScriptTalksToItselfOnTheOtherMachines) {
   Serve("dm", "", "lakeside");
-  Join(ann);
+  Join(ann), Enter(ann, 0), Put(ann, {-39, 42, 0}, 0);
   for (const float height : {0.3f, 4.0f}) {
     ann.Do([] { GM_level.UseSceneObject(OfHoist("lever"), Own()); });
     for (s_Player* machine : {&server, &ann}) {

@@ -1,0 +1,74 @@
+#include "game/menus/single/own_levels.h"
+
+#include <algorithm>
+#include <array>
+#include <vector>
+
+#include "engine/core/text_helpers.h"
+#include "engine/files/ini.h"
+#include "engine/files/paths.h"
+#include "engine/files/safe_file.h"
+
+namespace {
+
+constexpr const char* GROUP = "Campaign";
+constexpr int MOST = 256;
+enum e_Value { NAME, DESCRIPTION, SCENE, SHOWN, PICTURE, VALUES };
+using t_Level = std::array<std::string, VALUES>;
+
+std::vector<t_Level> Read() {
+  std::vector<t_Level> levels;
+  s_COM_IFB ini;
+  if (!FS_FileExists(GMENU_OWN_LEVELS) || !COM_IFB_Init(&ini, GMENU_OWN_LEVELS)) return levels;
+  for (const s_COM_IFB_Group& group : ini.groups)
+    for (const s_COM_IFB_Key& key : group.keys)
+      if (group.name == GROUP && key.values.size() == VALUES)
+        std::ranges::copy(key.values, levels.emplace_back().begin());
+  return levels;
+}
+
+// On one line, and its commas part no values.
+std::string Escaped(const std::string& text) {
+  std::string escaped;
+  for (const char letter : text) {
+    if (letter == ',') escaped += '\\';
+    escaped += static_cast<unsigned char>(letter) < ' ' ? ' ' : letter;
+  }
+  return escaped.ends_with('\\') ? escaped + ' ' : escaped;
+}
+
+auto Find(std::vector<t_Level>& levels, const std::string& scene) {
+  return std::ranges::find_if(
+      levels, [&](const t_Level& level) { return COM_TXT_strings_same(level[SCENE].c_str(), scene.c_str()); });
+}
+
+}  // namespace
+
+s_GMENU_OwnLevel GMENU_FindOwnLevel(const std::string& scene) {
+  std::vector<t_Level> levels = Read();
+  const auto found = Find(levels, scene);
+  if (found == levels.end()) return {};
+  return {(*found)[NAME], (*found)[DESCRIPTION], (*found)[PICTURE]};
+}
+
+int GMENU_SetOwnLevel(const std::string& scene, const s_GMENU_OwnLevel& level) {
+  std::vector<t_Level> levels = Read();
+  auto found = Find(levels, scene);
+  if (level.name.empty() && found == levels.end()) return 1;
+  if (found == levels.end()) {
+    if (levels.size() == MOST) return 0;
+    found = levels.insert(levels.end(), t_Level());
+  }
+  *found = {level.name, level.description, scene, "1", level.picture};
+  if (level.name.empty()) levels.erase(found);
+  if (levels.empty()) return FS_Delete(GMENU_OWN_LEVELS);
+  std::string text =
+      "; Levels of the editor's scenes; it writes this file when they are saved.\n"
+      "; number = name, description, scene, shown in the menus, picture\n[Campaign]\nname = own\nown = 1\n";
+  for (size_t i = 0; i < levels.size(); i++) {
+    text += std::to_string(i) + " = ";
+    for (int value = 0; value < VALUES; value++) text += (value ? ", " : "") + Escaped(levels[i][value]);
+    text += '\n';
+  }
+  return fwriteall_safe(GMENU_OWN_LEVELS, text.data(), text.size());
+}

@@ -1,0 +1,13 @@
+// Levels that somebody has made in the editor and given a name for the menus. There they are a campaign of their own.
+#pragma once
+
+#include <string>
+
+constexpr const char* GMENU_OWN_LEVELS = "ini\\sp\\own.txt";
+
+struct s_GMENU_OwnLevel {
+  std::string name, description;  // UTF-8; without a name the level is not in the menus
+  std::string picture;            // file
+};
+s_GMENU_OwnLevel GMENU_FindOwnLevel(const std::string& scene);
+int GMENU_SetOwnLevel(const std::string& scene, const s_GMENU_OwnLevel&);  // 0 = the file can't be written
