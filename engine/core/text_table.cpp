@@ -265,6 +265,9 @@ static constexpr s_TXT_Row ROWS[] = {
     {1475, "", u"Folder"},
     {1476, "", u"Campaign"},
     {1477, "", u"Second campaign"},
+    {1478, "",
+     u"You can play without a profile. One of your own keeps your options and saved games apart from those of others: "
+     u"type a name and press Create."},
 
     {1800, "", u"Medic!"},
     {1886, "", u"Spectators"},

@@ -47,6 +47,7 @@ void DrawHealth(c_HUD_Quads* quads, const c_GM_player& player, float y, u32 argb
 void DrawStance(c_HUD_Quads* quads, const c_GM_player& player, float y, u32 argb) {
   const bool alive = player.GetPhase() == e_GM_pl_phase::alive;
   const s_HUD_Rect& figure = alive ? k_stances[std::min(player.stance.now, 2u)] : k_lying_dead;
+  GAM_HUD_DrawStrip({10, y - 90, 18 + figure.x1 - figure.x0, y}, static_cast<float>(argb >> 24) / 255);
   quads->Add({14, y - 86, 14 + figure.x1 - figure.x0, y - 2}, figure, argb);
 }
 
