@@ -358,6 +358,8 @@ static constexpr s_TXT_Row ROWS[] = {
     {3187, "", u"Give the gunner an order"},
     {3188, "s", u"In your next life you are: %s"},
     {3189, "s", u"Hold %s for the scores"},
+    {3190, "", u"Nobody can be called now"},
+    {3191, "", u"Air"},
     {3198, "", u"score"},
     {3200, "s", u"%s killed himself"},
     {3201, "sss", u"%s killed%s %s"},
