@@ -348,6 +348,17 @@ const s_Attack attacks[] = {
        Say(CLN_CHAT, s_MSG_Chat{ben_id, 0, 0, "\x1b[2J"});
      },
      [] { return HasPrinted("\x1b"); }, 1, 3, [] { GAM_chat_to_console = 1; }},
+    {"a jeep that he flings at others",
+     [] {
+       const s_NOD* const jeep = GM_vehicles.Get(0)->root;
+       for (u32 i = 0; i < 20; i++)
+         Say(CLN_TESMOR_PL_IMPULSE, s_MSG_Impulse{GNT_tesmor.FindByNod(jeep)->id, {0, 1, 0}, GM_PartPos(jeep)});
+     },
+     [] { return GM_vehicles.Get(0)->GetVelocity().Length() > 3; }, 1, 2,
+     [] {
+       const c_Vector3 beside = GM_PartPos(GM_vehicles.Get(0)->root) + c_Vector3(3, 0, 0);
+       Record(ben_id).Respawn({beside}, GNT_main.server->FindClientOfPlayer(ben_id));
+     }},
 
     // ---- no end of it ----
     {"talk of his ammunition without end",
