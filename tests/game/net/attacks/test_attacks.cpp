@@ -50,6 +50,15 @@ void Hit(float damage, u32 weapon, u32 part = 1) {
   Say(CLN_MISSILE, shot);
 }
 
+// By the gun that he serves, into the hut behind which he stands.
+void FireThroughWall() {
+  constexpr u32 TRIPOD = 62, LONG_BULLET = 3;
+  s_GM_shot shot{.head = {ben_id, LONG_BULLET, 1, 1, 0, BEHIND_HUT + c_Vector3(0, -2, 1.2f)}};
+  const c_Vector3 at = Victim().pos + c_Vector3(0, 0, 1);
+  shot.items.push_back({.tag = SHOT_LAST_HIT, .hit = {ann_id, 1, 20, LONG_BULLET, TRIPOD, at}});
+  Say(CLN_MISSILE, shot);
+}
+
 void Explode(const c_Vector3& center, float radius, float damage, u32 weapon = RIFLE) {
   s_GM_explosion blast;
   blast.player = ben_id, blast.center = center + c_Vector3(0, 0, 1), blast.radius = radius;
@@ -141,6 +150,12 @@ const s_Attack attacks[] = {
     {"a hit goes through walls", [] { Hit(20, RIFLE); }, IsHurt, 1, 3,
      [] {
        Record(ann_id).Respawn({{-30, 14, 0}}, GNT_main.server->FindClientOfPlayer(ann_id));
+     }},
+    {"his gun fires from the other side of the wall", FireThroughWall, IsHurt, 5, 10,
+     [] {
+       Record(ann_id).Respawn({{-30, 14, 0}}, GNT_main.server->FindClientOfPlayer(ann_id));
+       PutBehindHut();
+       GM_mwps.Create("tripod.bes", BEHIND_HUT + c_Vector3(0, -0.3f, 0.1f), k_pi, 1, ben_id, 0, 0);
      }},
     {"a hit needs no weapon", [] { Hit(20, MACHINE_GUN); }, IsHurt},
     {"a hit does the damage that its message names", [] { Hit(10000, RIFLE, LEG); }, IsDead},
