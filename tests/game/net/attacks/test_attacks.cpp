@@ -240,6 +240,19 @@ const s_Attack attacks[] = {
        Character(ben_id)->AddWeapon(MEDKIT);
      },
      true},
+    {"an enemy can't run while he is bandaged",
+     [] {
+       Say(CLN_HEAL, s_MSG_Heal{ben_id, ann_id, 0});
+     },
+     [] { return CountSent(SRV_CTRLDISABLE) > sent_before; }, 1, 3,
+     [] {
+       s_GM_pl_hit hit;
+       hit.damage = 30;
+       Victim().ApplyDamage(&hit, PL_DAMAGE_FORCED);
+       Record(ben_id).Respawn({ANN + c_Vector3(2, 0, 0)}, GNT_main.server->FindClientOfPlayer(ben_id));
+       Character(ben_id)->AddWeapon(MEDKIT);
+       sent_before = CountSent(SRV_CTRLDISABLE);
+     }},
     {"a cure without a medkit",
      [] {
        Say(CLN_HEAL, s_MSG_Heal{ben_id, ben_id, 0});
