@@ -79,7 +79,9 @@ s_WND* Create(const s_TEMPLATE* templ, s_WND* parent, DLGPROC proc, iptr param, 
 
   const auto first = std::find_if(dlg->children.begin(), dlg->children.end(), TakesFocus);
   s_WND* control = first == dlg->children.end() ? dlg : *first;
-  if (SendMessage(dlg, WM_INITDIALOG, reinterpret_cast<uptr>(control), param) && IsWindow(control)) SetFocus(control);
+  const bool wants_focus = SendMessage(dlg, WM_INITDIALOG, reinterpret_cast<uptr>(control), param) != 0;
+  const bool has_focus = desktop.focus && DialogOf(desktop.focus) == dlg;
+  if (IsWindow(control) && (wants_focus || (modal && !has_focus))) SetFocus(control);
   return dlg;
 }
 

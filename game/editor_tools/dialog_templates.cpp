@@ -68,8 +68,8 @@ static const s_DialogRows rows{
       number         1058 0..180 inner cone; degrees
       number         1059 0..180 outer cone; degrees
 
-      group          1110 lightmap switches; closed
-      check          1062 first, for the lightmap generator
+      group          1110 lightmap switches, without effect here; closed
+      check          1062 first
       check          1063 second
       check          1125 third
 
@@ -460,7 +460,7 @@ static const s_DialogRows rows{
      +button 1044 >; step forward
      +button 1045 >|; to the end
       number 1052 seconds; while stopped
-      number 1053 speed; percent
+      number 1053 speed; of the usual one
       check  1049 loop
       group     0 events
       list   1126 events; ground, sound and bone, saved at each change | None

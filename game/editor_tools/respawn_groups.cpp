@@ -1,4 +1,5 @@
 // The dialogs for the groups of respawn points.
+#include "engine/core/messages.h"
 #include "engine/desktop/controls.h"
 #include "game/core/dialog.h"
 #include "game/editor/dialogs/dialog_fields.h"
@@ -48,7 +49,9 @@ bool ChangeGroups(s_WND* dialog, int button) {
   group = groups[static_cast<size_t>(row)];
   if (button == BUTTON_EDIT)
     return Edit(dialog, &group) && groups.Set(group.id, group.name.c_str(), group.colour, group.limit);
-  return button == BUTTON_DELETE && !ED_RESPGRP_CountPoints(group.id) && groups.Remove(group.name.c_str());
+  if (button != BUTTON_DELETE) return false;
+  if (ED_RESPGRP_CountPoints(group.id)) return COM_message("%s still has respawn points", group.name), false;
+  return groups.Remove(group.name.c_str());
 }
 
 void ListGroups(s_WND* list) {
@@ -67,6 +70,8 @@ iptr ED_RESPAWN_GroupsDlgProc(s_WND* dialog, u32 message, uptr w, iptr) {
     ED_scene.MarkChanged();
     ListGroups(GetDlgItem(dialog, LIST));
   }
+  for (const int id : {BUTTON_EDIT, BUTTON_DELETE})
+    EnableWindow(GetDlgItem(dialog, id), LST_Sel(GetDlgItem(dialog, LIST)) >= 0);
   return 0;
 }
 

@@ -327,7 +327,7 @@ void c_ControlsView::DrawControl(s_WND* c, float width, bool named) {
     case e_CTL::colour:
       return Colour(c);
     case e_CTL::toolbar:
-      return DrawTools(c);
+      return DrawTools(c, false);
     default:
       return;
   }
@@ -760,16 +760,21 @@ void c_ControlsView::Colour(s_WND* c) {
   c->pos = static_cast<int>(chosen);
 }
 
-void c_ControlsView::DrawTools(s_WND* c) {
+void c_ControlsView::DrawTools(s_WND* c, bool is_column) {
   if (!c->images || c->images->pixels.empty()) return;
   const s_IMGLIST& images = *c->images;
   const u32 lines = static_cast<u32>(images.h * images.count);
   const u32 texture = Shown(c, {images.pixels.data(), static_cast<u32>(images.w), lines}).shown.Texture();
-  const ImVec2 size(static_cast<float>(images.w), static_cast<float>(images.h));
+  ImVec2 size(static_cast<float>(images.w), static_cast<float>(images.h));
+  ImGui::PushStyleVar(ImGuiStyleVar_ItemSpacing, ImVec2(2, 2));
+  if (is_column) {  // smaller ones, where the window is too low for them
+    const float room = ImGui::GetContentRegionAvail().y / static_cast<float>(c->buttons.size()) - 6;
+    size.x = size.y = std::clamp(room, 8.0f, size.y);
+  }
   for (const s_TOOLBUTTON& b : c->buttons) {
-    if (&b != &c->buttons.front()) ImGui::SameLine(0, b.def.style == TB_SEPARATOR ? 8 : 2);
+    if (&b != &c->buttons.front() && !is_column) ImGui::SameLine(0, b.def.style == TB_SEPARATOR ? 8 : 2);
     if (b.def.style == TB_SEPARATOR) {
-      ImGui::Dummy(ImVec2(1, size.y));
+      ImGui::Dummy(is_column ? ImVec2(size.x, 1) : ImVec2(1, size.y));
       continue;
     }
     const int command = b.def.command;
@@ -786,6 +791,7 @@ void c_ControlsView::DrawTools(s_WND* c) {
       ImGui::SetTooltip("%s", ToShow(desk::Text(c->parent, command)).c_str());
     ImGui::PopID();
   }
+  ImGui::PopStyleVar();
 }
 
 void c_ControlsView::DropUnseen() {

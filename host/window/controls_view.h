@@ -20,11 +20,11 @@ class c_ControlsView {
   // Around all that is drawn into one window: its lists share the height that the rest leaves of `most`.
   void BeginWindow(const s_WND* owner, float most);
   void EndWindow();
-  void DrawTools(s_WND* toolbar);
+  void DrawTools(s_WND* toolbar, bool is_column);
   // What is being typed now counts; for whoever is about to do something that relies on it.
   void FinishTyping();
   bool HasTyped() const;  // Esc takes that back first
-  void DropUnseen();  // after each frame
+  void DropUnseen();      // after each frame
 
  private:
   struct s_Typing {

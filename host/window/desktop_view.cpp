@@ -166,7 +166,8 @@ s_ViewPlace c_DesktopView::GetView() const {
   SDL_GetWindowSize(window, &width, &height);
   if (!has_frame) return {0, 0, width, height};
   const int panel = static_cast<int>(shown_panel_width), upper = static_cast<int>(top);
-  return {panel_left ? panel : 0, upper, std::max(width - panel, 1),
+  const int tools = static_cast<int>(tools_width);
+  return {tools + (panel_left ? panel : 0), upper, std::max(width - panel - tools, 1),
           std::max(height - upper - static_cast<int>(bottom), 1)};
 }
 
@@ -219,6 +220,8 @@ bool c_DesktopView::Take(const SDL_Event& event) {
   if (!has_frame && !has_server && !ModalDialog()) return false;
   // A key that goes down and up between two frames would never have been down.
   if (event.type == SDL_KEYDOWN) pressed.push_back(event.key.keysym.scancode);
+  static constexpr SDL_Keycode LEAVING[] = {SDLK_TAB, SDLK_RETURN, SDLK_KP_ENTER, SDLK_ESCAPE};
+  if (event.type == SDL_KEYDOWN && IsTyping() && std::ranges::count(LEAVING, event.key.keysym.sym)) leaving_field = 2;
   const bool is_quick = event.type == SDL_KEYUP && std::ranges::count(pressed, event.key.keysym.scancode);
   is_quick ? released.push_back(event) : void(ImGui_ImplSDL2_ProcessEvent(&event));
   switch (event.type) {
@@ -262,6 +265,13 @@ bool c_DesktopView::TakeKey(const SDL_KeyboardEvent& event) {
     if (asking || (IsForText(event.keysym) && !IsFunctionKey(event.keysym.sym))) return true;
     controls->FinishTyping();
   }
+  const bool is_arrow = event.keysym.sym == SDLK_UP || event.keysym.sym == SDLK_DOWN;
+  if (s_WND* const list = desktop.focus;
+      asking && is_arrow && list && list->def.kind == e_CTL::list && !list->def.multiple && DialogOf(list) == asking) {
+    const int row = list->sel + (event.keysym.sym == SDLK_DOWN ? 1 : -1);
+    if (row >= 0 && row < static_cast<int>(list->rows.size())) actions.push_back([=] { UserChoose(list, row, 1); });
+    return true;
+  }
   s_WND* const wanted = asking ? asking : desktop.main;
   s_WND* const dialog = desktop.focus ? DialogOf(desktop.focus) : nullptr;
   const bool is_there = asking ? dialog == asking : !dialog;
@@ -274,7 +284,17 @@ bool c_DesktopView::TakeKey(const SDL_KeyboardEvent& event) {
 
 // ---- drawing ----
 
+// Who types fast goes on in the next field, or in a dialog that only comes up.
+bool c_DesktopView::IsBehindHands() const {
+  constexpr int UNTIL_READY = 3;  // frames: its first field has the keys by then
+  const s_WND* const asking = ModalDialog();
+  return leaving_field || (asking && (asking != answering || answering_for < UNTIL_READY));
+}
+
 void c_DesktopView::Draw() {
+  leaving_field = std::max(leaving_field - 1, 0);
+  const s_WND* const asked = ModalDialog();
+  answering_for = std::exchange(answering, asked) == asked ? answering_for + 1 : 1;
   s_WND* const running_server = c_ServerView::Find();
   if (!has_frame && !running_server && !ModalDialog()) return covers.clear();
   const c_Running running;  // no window goes while it is drawn
@@ -295,6 +315,7 @@ void c_DesktopView::Draw() {
   if (has_frame) {
     ImGui::BeginDisabled(asking);
     DrawMenuBar();
+    tools_width = 0;
     for (s_WND* wnd : windows)
       if (wnd->is_dialog && !wnd->is_child && wnd->shown && ToolbarIn(wnd)) DrawToolbar(wnd);
     DrawStatus();
@@ -351,15 +372,20 @@ static constexpr ImGuiWindowFlags FIXED = ImGuiWindowFlags_NoTitleBar | ImGuiWin
                                           ImGuiWindowFlags_NoResize | ImGuiWindowFlags_NoSavedSettings |
                                           ImGuiWindowFlags_NoBringToFrontOnFocus;
 
+// Above the view, or as a column at its left side.
 void c_DesktopView::DrawToolbar(s_WND* frame) {
+  const ImVec2 all = ImGui::GetIO().DisplaySize;
+  const bool is_column = frame->rc.bottom - frame->rc.top > frame->rc.right - frame->rc.left;
   ImGui::SetNextWindowPos(ImVec2(0, top));
-  ImGui::SetNextWindowSize(ImVec2(ImGui::GetIO().DisplaySize.x, 0));
+  ImGui::SetNextWindowSize(is_column ? ImVec2(0, all.y - top - bottom) : ImVec2(all.x, 0));
+  ImGui::PushStyleVar(ImGuiStyleVar_WindowMinSize, ImVec2(1, 1));
   ImGui::PushStyleVar(ImGuiStyleVar_WindowRounding, 0);
   ImGui::PushStyleVar(ImGuiStyleVar_WindowPadding, ImVec2(4, 3));
-  if (ImGui::Begin("##toolbar", nullptr, FIXED | ImGuiWindowFlags_NoScrollbar)) controls->DrawTools(ToolbarIn(frame));
-  top += ImGui::GetWindowHeight();
+  if (ImGui::Begin("##toolbar", nullptr, FIXED | ImGuiWindowFlags_NoScrollbar))
+    controls->DrawTools(ToolbarIn(frame), is_column);
+  (is_column ? tools_width : top) += is_column ? ImGui::GetWindowWidth() : ImGui::GetWindowHeight();
   ImGui::End();
-  ImGui::PopStyleVar(2);
+  ImGui::PopStyleVar(3);
 }
 
 void c_DesktopView::DrawStatus() {
@@ -391,7 +417,7 @@ void c_DesktopView::DrawPanel(s_WND* panel) {
   const ImVec2 all = ImGui::GetIO().DisplaySize;
   panel_width = std::clamp(panel_width, LEAST_PANEL, std::max(all.x - LEAST_VIEW, LEAST_PANEL));
   shown_panel_width = panel_width;
-  const float height = all.y - top - bottom, left = panel_left ? 0 : all.x - panel_width;
+  const float height = all.y - top - bottom, left = panel_left ? tools_width : all.x - panel_width;
   ImGui::SetNextWindowPos(ImVec2(left, top));
   ImGui::SetNextWindowSize(ImVec2(panel_width, height));
   ImGui::PushStyleVar(ImGuiStyleVar_WindowRounding, 0);
@@ -408,14 +434,14 @@ void c_DesktopView::DrawPanel(s_WND* panel) {
   ImGui::End();
 
   // Its inner edge is dragged to make room.
-  ImGui::SetNextWindowPos(ImVec2(panel_left ? panel_width - EDGE : left, top));
+  ImGui::SetNextWindowPos(ImVec2(panel_left ? left + panel_width - EDGE : left, top));
   ImGui::SetNextWindowSize(ImVec2(EDGE, height));
   ImGui::PushStyleVar(ImGuiStyleVar_WindowPadding, ImVec2());
   ImGui::PushStyleVar(ImGuiStyleVar_WindowMinSize, ImVec2(1, 1));
   ImGui::Begin("##edge", nullptr, (FIXED & ~ImGuiWindowFlags_NoBringToFrontOnFocus) | ImGuiWindowFlags_NoBackground);
   ImGui::InvisibleButton("##drag", ImVec2(EDGE, height));
   if (ImGui::IsItemHovered() || ImGui::IsItemActive()) ImGui::SetMouseCursor(ImGuiMouseCursor_ResizeEW);
-  if (const float x = ImGui::GetIO().MousePos.x; ImGui::IsItemActive()) panel_width = panel_left ? x : all.x - x;
+  if (const float x = ImGui::GetIO().MousePos.x; ImGui::IsItemActive()) panel_width = panel_left ? x - left : all.x - x;
   ImGui::End();
   ImGui::PopStyleVar(3);
 }
@@ -432,15 +458,26 @@ void c_DesktopView::PlaceDialog(const s_WND* dialog, float most_height) const {
     return ImGui::SetNextWindowPos(
         ImVec2(x + static_cast<float>(view.width) / 2, y + static_cast<float>(view.height) / 2), ImGuiCond_Appearing,
         ImVec2(0.5f, 0.5f));
-  const float left = dialog->modal ? std::min(free / 2 + shift, free) : BELOW / 2;
-  ImGui::SetNextWindowPos(ImVec2(x + left, y + BELOW / 2 + (dialog->modal ? shift : 0)), ImGuiCond_FirstUseEver);
+  if (dialog->modal) {
+    const ImVec2 at(x + std::min(free / 2 + shift, free), y + BELOW / 2 + shift);
+    return ImGui::SetNextWindowPos(at, ImGuiCond_FirstUseEver);
+  }
+  const auto is_tool = [&](const s_WND* other) {
+    return other != dialog && other->is_dialog && !other->is_child && !other->modal && other->shown &&
+           !other->beside_view && !ToolbarIn(other);
+  };
+  const auto others = static_cast<float>(std::ranges::count_if(desktop.order, is_tool));
+  const float beside = others * (TOOL_WIDTH + BELOW / 2);
+  const bool fits = beside + TOOL_WIDTH < static_cast<float>(view.width);
+  ImGui::SetNextWindowPos(ImVec2(x + BELOW / 2 + (fits ? beside : others * BELOW), y + BELOW / 2 * (fits ? 1 : others)),
+                          ImGuiCond_FirstUseEver);
 }
 
 void c_DesktopView::DrawDialog(s_WND* dialog, bool usable) {
   const ImVec2 all = ImGui::GetIO().DisplaySize;
   const float lowest = all.y - bottom - BELOW / 4, most_height = std::max(lowest - top, BELOW);
   PlaceDialog(dialog, most_height);
-  if (dialog->modal) ImGui::SetNextWindowFocus();
+  if (dialog->modal && usable) ImGui::SetNextWindowFocus();
   // Two of a kind can be open, as a question about another one.
   const auto same = std::ranges::count(desktop.order, dialog->templ, &s_WND::templ);
   const auto newer = std::count_if(std::ranges::find(desktop.order, dialog), desktop.order.end(),

@@ -25,6 +25,7 @@ class c_DesktopView {
   void ShowFrame(bool on) { has_frame = on; }
   s_ViewPlace GetView() const;  // what is left for the picture
   bool Take(const SDL_Event&);  // true: the event was for the desktop
+  bool IsBehindHands() const;   // what they do next is meant for what the next frames show
   void Act();                   // does the next thing that was asked for while it was drawn
   void Draw();
 
@@ -50,11 +51,14 @@ class c_DesktopView {
   t_Actions actions;
   std::unique_ptr<c_ControlsView> controls;
   c_ServerView server{&actions};
+  int leaving_field = 0;             // frames until the keys are where Tab, Enter or Esc has sent them
+  const s_WND* answering = nullptr;  // the dialog that asked in the last frame
+  int answering_for = 0;             // frames
   bool has_frame = false, has_popup = false;
   std::vector<SDL_Scancode> pressed;  // since the last frame
   std::vector<SDL_Event> released;    // of those
   int buttons_in_view = 0;            // held since they went down there
-  float top = 0, bottom = 0, panel_width = 380, shown_panel_width = 0;
+  float top = 0, bottom = 0, tools_width = 0, panel_width = 380, shown_panel_width = 0;
   bool panel_left = false;
   u32 seen_popup = 0;
   std::vector<s_ViewPlace> covers;  // what lay over the view in the last frame

@@ -21,6 +21,7 @@
 #include "game/net/rules/maps.h"
 #include "game/players/objects.h"
 #include "game/scene/entity_list.h"
+#include "game/scene/multiplayer_setup.h"
 #include "game/scene/nodes.h"
 #include "game/weapons/weapon.h"
 #include "tests/drive/played_game.h"
@@ -304,6 +305,23 @@ TEST_F(EditedByHand, TypingEndsWithEscTabAndCommands) {
   type(XK_2), Command(XK_s);
   EXPECT_TRUE(Until([] { return !ED_SCN_ChangedFromSave(); }));
   EXPECT_EQ(CrateX(), -62);
+}
+
+TEST_F(EditedByHand, ADialogOverAnotherTakesWhatIsTyped) {
+  ASSERT_TRUE(Open({"--editor", "levels/camp/camp.sco"}, "1280x720"));
+  Frames(5);
+  constexpr int ADD = 1017;
+  desk::OnDialog("#236", [&](s_WND* groups) {
+    desk::OnDialog("#237", [&](s_WND*) {
+      for (const KeySym key : {XK_w, XK_e, XK_s, XK_t, XK_Tab, XK_8, XK_Return}) display.Press(key);
+    });
+    desk::Click(groups, ADD);
+    display.Press(XK_Escape);
+  });
+  GAM_ED_StartRespawnPointGroupsEditor();
+  ASSERT_EQ(std::ranges::distance(ED_respawn_groups), 1);
+  EXPECT_EQ(ED_respawn_groups[0].name, "west");
+  EXPECT_EQ(ED_respawn_groups[0].limit, 8);
 }
 
 TEST(WithoutDisplay, TheGameSaysSo) {

@@ -22,7 +22,7 @@ static c_Vector3 Foot() {
   c_Vector3 foot = ED_SEL_GetPivot();
   for (const s_ED_SelItem& entry : ED_selection.entries) {
     const c_ED_entity& entity = *ED_ent_list.Get(entry.entity);
-    if (entity.nod->kind != NK_MODEL || !entity.bounds) continue;
+    if (entity.nod->kind != NK_MODEL || !entity.bounds || entity.bounds->min_x > entity.bounds->max_x) continue;
     c_Vector3 corners[8];
     ED_ENT_GetBoxCorners(entity.bounds.get(), entity.nod, corners);
     for (const c_Vector3& corner : corners) foot.z = std::min(foot.z, corner.z);

@@ -145,6 +145,10 @@ static std::optional<c_Vector3> GroundInView(s_NOD* placed) {
   return point.Dist(ray.start) <= FARTHEST ? std::optional(point) : std::nullopt;
 }
 
+static bool HasBox(const c_ED_entity& entity) {  // models without a shape have none
+  return entity.bounds && entity.bounds->min_x <= entity.bounds->max_x;
+}
+
 static s_bound BoxInWorld(const c_ED_entity& entity) {
   s_bound box = ED_NO_BOX;
   c_Vector3 corners[8];
@@ -159,7 +163,7 @@ static std::vector<s_bound> Obstacles(u32 but) {
   std::vector<s_bound> boxes;
   for (u32 i = 1; i < ED_ent_list.count; i++) {
     const c_ED_entity* entity = i == but ? nullptr : ED_ent_list.Get(i);
-    if (!entity || !entity->nod || !entity->bounds || entity->nod->flags & NF_BACKGROUND) continue;
+    if (!entity || !entity->nod || !HasBox(*entity) || entity->nod->flags & NF_BACKGROUND) continue;
     const s_bound box = BoxInWorld(*entity);
     if (box.max_x - box.min_x < GROUND && box.max_y - box.min_y < GROUND && box.max_z - box.min_z > FLAT)
       boxes.push_back(box);
@@ -172,7 +176,7 @@ static c_Vector3 StepAside(u32 index, c_Vector3 ground, float height) {
   constexpr float STEP = 0.5f, FARTHEST = 20, BEFORE_CAMERA = 4, ABOVE = 1;
   const c_ED_entity& entity = *ED_ent_list.Get(index);
   const c_Vector3 place = ground + c_Vector3(0, 0, height), from = ED_NOD_WorldPos(entity.nod);
-  if (!entity.bounds) return place;
+  if (!HasBox(entity)) return place;
   const s_bound own = BoxInWorld(entity);
   const std::vector<s_bound> obstacles = Obstacles(index);
   const auto is_free = [&](c_Vector3 at) {

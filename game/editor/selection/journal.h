@@ -13,7 +13,7 @@
 #include "game/editor/selection/selection_file.h"
 #include "game/scene/entity_commands.h"
 
-// The kinds of records that are kept. Every other change only marks the scene: c_ED_scene::MarkChanged.
+// The kinds of records. Whoever changes anything else calls c_ED_scene::MarkChanged, and it becomes a JT_SETTINGS.
 enum e_ED_JournalType : u32 {
   JT_SELECT = 4,
   JT_DESELECT = 5,

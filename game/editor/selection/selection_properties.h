@@ -1,6 +1,6 @@
 // One value at a time for the whole selection, as the property pages show and change it. A getter answers the value
-// that all entries share, else the one noted beside it. Setters mark the scene as changed and are not undone. Entries
-// of another kind than a value belongs to are passed over.
+// that all entries share, else the one noted beside it. Setters mark the scene as changed, by which the journal
+// learns of them. Entries of another kind than a value belongs to are passed over.
 #pragma once
 
 #include "game/editor/selection/selection.h"

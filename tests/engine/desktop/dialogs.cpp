@@ -191,7 +191,7 @@ TEST_F(Desktop, ModalDialogEndsAfterTheRunningMessage) {
 
 TEST_F(Desktop, NoDialogCanHang) {
   EXPECT_EQ(DialogBoxParam(nullptr, 228, nullptr, Listener, 0), 0);
-  EXPECT_EQ(Heard(), (t_Heard{"2:0", "2:0", "destroy"})) << "cancel, then close";
+  EXPECT_EQ(Heard(), (t_Heard{"1363:100", "2:0", "2:0", "destroy"})) << "its field has the keys; cancel, then close";
 
   handler = [](s_WND* dlg, u32 msg, uptr, iptr) -> iptr {
     return msg == WM_USER ? PostMessage(dlg, WM_USER, 0, 0) : 0;

@@ -471,6 +471,18 @@ TEST_F(Editing, WhatWasDeletedOrMadeComesBackAsItWas) {
   ED_Paste();
   EXPECT_EQ(Root("window#1")->parent, Root("crate#2"));
 
+  // A thing without a shape is pasted as near to the cursor as any other.
+  const u32 shapeless = ED_CreateEntity(ENT_BES, 0, 0);
+  ED_ent_list.GetNod(shapeless)->pos->SetPos(CRATE);
+  Select({"crate"});
+  ED_selection.Select({shapeless, nullptr});
+  ED_Copy();
+  POINT cursor = Pixel({-2, -2, 0});
+  ClientToScreen(ED_MainWindow(), &cursor);
+  desk::Mouse(cursor.x, cursor.y, 0);
+  ED_Paste();
+  EXPECT_TRUE(IsNear(Place(Selected()[0].c_str()), {-2, -2, 0}, 0.5f));
+
   // What it hung on is not in the next scene, whatever has its number there.
   const c_Vector3 hung = Place("window");
   Select({"window"});
