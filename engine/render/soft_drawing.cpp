@@ -226,7 +226,7 @@ void c_SoftDriver::AddMesh(const s_I3D_MeshDraw& draw, c_Shapes* out) {
 
 // Leaves painted on a flat card would show as a line of smeared colours.
 static bool IsSeenFromItsEdge(const c_Vector3& a, const c_Vector3& b, const c_Vector3& c) {
-  constexpr float least = 0.09f;  // sine of the angle at the nearest corner
+  constexpr float least = 0.05f;  // sine of the angle at the nearest corner
   const c_Vector3 across = (b - a).Cross(c - a);
   const float height = across.Dot(a), nearest2 = std::min({a.Dot(a), b.Dot(b), c.Dot(c)});
   return height * height < least * least * across.Dot(across) * nearest2;
