@@ -202,6 +202,28 @@ TEST_F(NetworkGame, WhoRidesALiftIsNeverRefused) {
   }
 }
 
+// Each map brings them new lives; on it they blow each other up and come back as somebody else.
+TEST_F(NetworkGame, HonestPlayersChangeMapsAndClasses) {
+  const char* const wanted = getenv("BAD_LINE_ROUNDS");
+  Serve("dm", "srv.respinvulner = 0", "lakeside");
+  for (s_Player* player : {&ann, &ben}) JoinFromAfar(*player, 3, 1, 5), Enter(*player, 0);
+  for (i32 rounds = wanted ? atoi(wanted) : 1; rounds--;) {
+    for (const e_Class role : {MEDIC, RADIOMAN, RIFLEMAN}) {
+      Put(ann, {-14, -16, 0}, 0), Put(ben, {-13, -12, 0}, k_pi);
+      for (s_Player* player : {&ann, &ben}) player->Do([] { program.session->AddStep("hold grenade"); });
+      Play(7 * RATE);
+      for (s_Player* player : {&ann, &ben}) {
+        server.Do([id = player->id] { Character(id)->Kill(nullptr, 0, 1000); });
+        Enter(*player, 0, role);
+      }
+      EXPECT_EQ(server.Do([] { return std::exchange(GNT_main.server->dropped_messages, 0); }), 0u) << role;
+    }
+    Type(server, rounds % 2 ? "mrot.changemap lakeside dm" : "mrot.changemap ford dm"), Play(3 * RATE);
+    for (s_Player* player : {&ann, &ben}) AwaitOwnPlayer(*player), Enter(*player, 0);
+    EXPECT_EQ(server.Do([] { return std::exchange(GNT_main.server->dropped_messages, 0); }), 0u) << "the next map";
+  }
+}
+
 // Through the hut and around it, while nothing arrives for seconds.
 TEST_F(NetworkGame, WhoseLineIsDeadForSecondsIsSetBackAtMost) {
   const char* const wanted = getenv("BAD_LINE_ROUNDS");
@@ -215,6 +237,7 @@ TEST_F(NetworkGame, WhoseLineIsDeadForSecondsIsSetBackAtMost) {
     Play((2 + rounds % 3) * RATE);
     ann.Do([] { bad_line->loss_percent = 5; }), Play(4 * RATE);
   }
+  Play(4 * RATE);  // until she has arrived
   EXPECT_EQ(server.Do([] { return GNT_main.server->dropped_messages; }), 0u);
   const c_Vector3 place = ann.Do([] { return Own()->character->pos; });
   EXPECT_LT(server.Do([a = ann.id] { return Character(a)->pos; }).Dist(place), 1);
