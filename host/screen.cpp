@@ -104,9 +104,12 @@ bool c_Screen::WaitForUser() {
 }
 
 void c_Screen::ShowServer(s_WND* dialog) {
-  constexpr u64 PAUSE = 50'000'000;
+  constexpr u64 SECOND = 1'000'000'000, PAUSE = SECOND / 25;
   const u64 now = clk::Now();
-  if (now - server_shown_at < PAUSE) return;
+  // Where no graphics card helps, a picture costs as much as several of the server's frames.
+  if (window->WasTouched() || std::exchange(server_lines, CNS_GetHistoryEnd()) != CNS_GetHistoryEnd())
+    server_rests_at = now + SECOND / 2;
+  if (now - server_shown_at < (now < server_rests_at ? PAUSE : SECOND)) return;
   server_shown_at = now;
   char text[256] = "";
   GetWindowText(dialog, text, sizeof text);

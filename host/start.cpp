@@ -275,7 +275,6 @@ bool c_Session::StartServerFromWindow() {
   });
   const bool started = GM_MPDED_StartWindow();
   GMENU_SetPollHook({});
-  driver->SetRaster(0);
   if (!started && !screen) Fail(EXIT_LEVEL, "the server's window has started no server");
   return started;
 }
@@ -301,9 +300,9 @@ bool c_Session::StartTask() {
       started = GAM_SAV_Load(path.c_str());
       break;
     case e_TASK::server:
-      if (path.empty()) return StartServerFromWindow();
-      if (!HasFile(path)) return false;
-      started = GM_MPDED_ReleaseStart(path.c_str());
+      if (path.empty() ? !StartServerFromWindow() : !HasFile(path)) return false;
+      driver->SetRaster(0);
+      started = path.empty() || GM_MPDED_ReleaseStart(path.c_str());
       break;
     case e_TASK::join:
       GAM_CmdLineJoin(options.address, options.port, options.password.c_str());

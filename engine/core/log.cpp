@@ -3,10 +3,13 @@
 #include <fcntl.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <mutex>
+#include <set>
 #include <string>
 
 #include "base/clock.h"
+#include "engine/core/messages.h"
 #include "engine/files/folders.h"
 #include "engine/files/paths.h"
 
@@ -80,8 +83,7 @@ void LOG_WriteV(u32 level, const char* fmt, const s_FMT_Arg* args, u32 count) {
   if (g_log.text.empty()) g_log.text.reserve(MAX_STORED);  // costs memory only as it fills
   if (g_log.text.size() + line.size() <= MAX_STORED) g_log.text += line;
   OpenFile();
-  g_log.file_size += static_cast<i64>(line.size());
-  if (g_log.file >= 0 && write(g_log.file, line.data(), line.size()) < 0) close(g_log.file), g_log.file = -1;
+  if (g_log.file >= 0) g_log.file_size += std::max<i64>(write(g_log.file, line.data(), line.size()), 0);
 }
 
 c_LOG_Brevity::c_LOG_Brevity(bool wanted) : before(is_brief) { is_brief |= wanted; }
@@ -108,7 +110,12 @@ void COM_AddToLogFileV(const char* file, const char* fmt, const s_FMT_Arg* args,
   FILE* const out = COM_CreateDirForFile(file) ? FS_fopen(file, "ab") : nullptr;
   const bool written = out && fwrite(line.data(), 1, line.size(), out) == line.size();
   const bool is_full = written && ftell(out) > MAX_FILE;
-  if ((out && fclose(out) != 0) || !written) return LG(LOG_ERROR, "'%s' cannot be written", file);
+  static std::set<std::string> failing;  // each is told of once, until it works again
+  if ((out && fclose(out) != 0) || !written) {
+    if (failing.insert(file).second) COM_message("'%s' cannot be written", file);
+    return;
+  }
+  failing.erase(file);
   char host[4096];
   if (is_full && FS_Resolve(file, FS_WRITE, host, sizeof host)) PutAside(host);
 }

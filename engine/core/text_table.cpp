@@ -265,6 +265,9 @@ static constexpr s_TXT_Row ROWS[] = {
     {1475, "", u"Folder"},
     {1476, "", u"Campaign"},
     {1477, "", u"Second campaign"},
+    {1478, "",
+     u"You can play without a profile. One of your own keeps your options and saved games apart from those of others: "
+     u"type a name and press Create."},
 
     {1800, "", u"Medic!"},
     {1886, "", u"Spectators"},
@@ -355,6 +358,8 @@ static constexpr s_TXT_Row ROWS[] = {
     {3187, "", u"Give the gunner an order"},
     {3188, "s", u"In your next life you are: %s"},
     {3189, "s", u"Hold %s for the scores"},
+    {3190, "", u"Nobody can be called now"},
+    {3191, "", u"Air"},
     {3198, "", u"score"},
     {3200, "s", u"%s killed himself"},
     {3201, "sss", u"%s killed%s %s"},

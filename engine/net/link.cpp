@@ -300,7 +300,7 @@ void c_NET_Link::AdaptRate(u64 now) {
   if (second_lost * 10 > second_sent) {
     rate = std::max(rate * 3 / 4, k_rate_least);
   } else if (!second_lost) {
-    rate = std::min(rate + k_rate_step, k_rate_most);
+    rate = std::min(rate + std::max(k_rate_step, rate / 4), k_rate_most);
   }
   second_start = now;
   second_sent = second_lost = 0;

@@ -48,7 +48,7 @@ const std::vector<s_Look>& Looks() {
         Part("foam", 5, 0.8f, 0.25f, 0.8f, 0.4f, 0, 2, 0x90E8F0F4, 0x00E8F0F4)}},
       {"explosion",
        {Part("flash", 1, 0.14f, 2.6f, 8, 0, 0, 0, 0xFFFFE8B0, 0x00FFB040, 1),
-        Part("fire", 24, 0.5f, 0.9f, 2.6f, 5, -1, 3, 0xFFFFB048, 0x00C03008, 1),
+        Part("fire", 24, 0.5f, 0.9f, 2.6f, 5, -1, 3, 0xB0FF8430, 0x00C03008, 1),
         Part("smoke", 26, 3.2f, 0.9f, 1.2f, 4.4f, -0.9f, 1.6f, 0xB03C3834, 0x00605C58),
         Upwards(Part("earth", 18, 1.3f, 0.5f, 1.1f, 9, 7, 1, 0xE0564838, 0x00706048)),
         Part("clods", 26, 1.6f, 0.12f, 0, 10, 9.8f, 0.2f, 0xFF2E2620, 0xFF2E2620)}},

@@ -115,6 +115,22 @@ std::vector<const c_cface*> WaterNear(const c_Vector3& centre, float radius) {
   return faces;
 }
 
+// What lies lower than a water's surface may also be a dry pit beside it.
+void KeepAbove(std::vector<s_Corner>* poly, float surface) {
+  std::vector<s_Corner> low = *poly;
+  Cut(&low, [&](const s_Corner& k) { return surface - k.p.z; });
+  Cut(&low, [](const s_Corner& k) { return k.u; });
+  Cut(&low, [](const s_Corner& k) { return 1 - k.u; });
+  Cut(&low, [](const s_Corner& k) { return k.v; });
+  Cut(&low, [](const s_Corner& k) { return 1 - k.v; });
+  if (low.empty()) return;
+  c_Vector3 middle;
+  for (const s_Corner& k : low) middle += k.p * (1 / static_cast<float>(low.size()));
+  const c_Vector3 up{0, 0, surface - middle.z + 0.1f};
+  if (WAT_GetLineFirstCollision(&middle, &up, nullptr, nullptr))
+    Cut(poly, [&](const s_Corner& k) { return k.p.z - surface; });
+}
+
 struct s_Blast {
   std::vector<s_I3D_VtxMap> vertices;
 } blast;
@@ -221,7 +237,7 @@ u32 COM_ExplMapper_Init(const s_sphere* sphere, int, int) {
       const c_Vector3 to = p - sphere->center;
       poly.push_back({p, 0.5f + to.Dot(side) * scale, 0.5f + to.Dot(other) * scale, 0});
     }
-    if (!water.empty()) Cut(&poly, [&](const s_Corner& k) { return k.p.z - water.back()->v[0].z; });
+    if (!water.empty()) KeepAbove(&poly, water.back()->v[0].z);
     for (size_t i = 2; i < poly.size(); i++)
       for (const s_Corner& k : {poly[0], poly[i - 1], poly[i]})
         blast.vertices.push_back({k.p + face->n * 0.002f, argb, k.u, k.v, strength});

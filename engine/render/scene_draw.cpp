@@ -14,6 +14,7 @@
 #include "engine/render/skinned.h"
 #include "engine/render/spanned_width.h"
 #include "engine/scene/node.h"
+#include "engine/scene/node_geometry.h"
 
 namespace {
 
@@ -49,8 +50,9 @@ std::vector<s_Visible> visible, background;
 std::vector<s_NOD*> helpers;  // what only the editor shows
 s_REN_Stats stats;
 int collecting = 0;
-bool at_once = false;       // drawing outside the frame's list
-float pixel_size = 0.001f;  // of one pixel at distance 1
+bool at_once = false;               // drawing outside the frame's list
+float pixel_size = 0.001f;          // of one pixel at distance 1
+std::vector<c_Vector3> clear_ways;  // from the camera: no leaves stand in them
 
 void ForgetNode(s_NOD* nod) {
   std::erase_if(queue, [nod](const s_Queued& q) { return q.nod == nod; });
@@ -79,6 +81,15 @@ bool InVisibleSector(const I3D_obj& obj) {
   return false;
 }
 
+bool StandsInClearWay(s_NOD* nod, const I3D_obj& obj, const s_sphere& sphere) {
+  if (clear_ways.empty() || !(obj.flags & I3D_OBJ_NO_LIGHTING) || nod->flags & NF_LEVEL_COLLISION) return false;
+  const c_Vector3& eye = REN_Get_REN_camera()->pos;
+  if ((sphere.center - eye).Length() > sphere.radius + clear_ways[0].Length() + 1) return false;
+  return std::any_of(clear_ways.begin(), clear_ways.end(), [&](const c_Vector3& way) {
+    return BES_NOD_LineIntersectCfaces(nod, &eye, &way, nullptr, nullptr, nullptr);
+  });
+}
+
 void AddObject(s_NOD* nod) {
   const I3D_obj& obj = *nod->obj;
   if (obj.kind == I3D_OBJ_MEMBER || !obj.mesh || !obj.alpha) return;
@@ -91,7 +102,7 @@ void AddObject(s_NOD* nod) {
   const float smallest = k_smallest * pixel_size * 0.5f;
   if (sphere.radius * sphere.radius < dist2 * smallest * smallest) return;
   const I3D_obj* level = LevelOfDetail(obj, dist2);
-  if (!level) return;
+  if (!level || StandsInClearWay(nod, obj, sphere)) return;
   const u32 alpha = obj.lod ? static_cast<u32>(std::clamp(obj.lod->alpha, 0.0f, 1.0f) * 255) : 255;
   visible.push_back({level, nod, dist2, alpha});
 }
@@ -172,6 +183,7 @@ void CollectVisible() {
       2 * std::tan(std::clamp(camera.fov, 0.01f, 3.1f) * 0.5f) /
       I3D_SpannedWidth(static_cast<float>(I3D_driver->ScreenWidth()), static_cast<float>(I3D_driver->ScreenHeight()));
   for (const s_Queued& q : queue) Walk(q.nod, q.hide, true, true);
+  clear_ways.clear();
   SHD_AddMomentLights();
   std::sort(visible.begin(), visible.end(), [](const s_Visible& a, const s_Visible& b) { return a.dist2 < b.dist2; });
 }
@@ -257,6 +269,15 @@ void DrawHelpers() {
 }
 
 }  // namespace
+
+// Towards that point, and a little way to all sides, where a leaf would fill the picture.
+void REN_LookThroughLeaves(const I3D_CameraProp& camera, const c_Vector3& at) {
+  constexpr float BEFORE_IT = 0.75f, NEAR_BY = 1.2f, ASIDE = 0.7f;
+  const c_Vector3 right = camera.dir.Cross(camera.up) * ASIDE, up = camera.up * (ASIDE * 0.6f);
+  clear_ways = {(at - camera.pos) * BEFORE_IT};
+  for (const c_Vector3& side : {right + up, right - up, up - right, -right - up, right, -right, up, -up})
+    clear_ways.push_back((camera.dir + side) * NEAR_BY);
+}
 
 s_I3D_Fog REN_CameraFog() {
   s_I3D_Fog fog;

@@ -1,17 +1,23 @@
 #include "engine/render/screen_picture.h"
 
+#include <algorithm>
+
 #include "engine/render/spanned_width.h"
 
 namespace {
 
 constexpr u32 WHITE = 0xFFFFFFFF, BLACK = 0xFF000000;
 
-// `cut`: the share of the picture that goes above and below.
-void Draw(float x, float w, float h, float cut, u32 argb, I3D_TEX texture) {
-  const s_I3D_VtxS corners[4] = {{x, 0, 0, 1, argb, 0, cut},
-                                 {x + w, 0, 0, 1, argb, 1, cut},
-                                 {x, h, 0, 1, argb, 0, 1 - cut},
-                                 {x + w, h, 0, 1, argb, 1, 1 - cut}};
+struct s_Cut {
+  float aside = 0, above = 0;
+};
+
+// `cut`: the share of the picture that goes at each side, and above and below.
+void Draw(float x, float w, float h, s_Cut cut, u32 argb, I3D_TEX texture) {
+  const s_I3D_VtxS corners[4] = {{x, 0, 0, 1, argb, cut.aside, cut.above},
+                                 {x + w, 0, 0, 1, argb, 1 - cut.aside, cut.above},
+                                 {x, h, 0, 1, argb, cut.aside, 1 - cut.above},
+                                 {x + w, h, 0, 1, argb, 1 - cut.aside, 1 - cut.above}};
   I3D_driver->Draw(corners, 2, I3D_FMT_SCREEN_TEX, I3D_TRISTRIP, texture, I3D_MODE_PLAIN, 1, 1);
 }
 
@@ -20,11 +26,15 @@ void Draw(float x, float w, float h, float cut, u32 argb, I3D_TEX texture) {
 void REN_DrawWholePicture(I3D_TEX picture) {
   const float w = static_cast<float>(I3D_driver->ScreenWidth()), h = static_cast<float>(I3D_driver->ScreenHeight());
   const float shown = I3D_SpannedWidth(w, h);
-  if (shown < w || !picture) Draw(0, w, h, 0, BLACK, 0);
-  if (picture) Draw((w - shown) / 2, shown, h, 0, WHITE, picture);
+  if (shown < w || !picture) Draw(0, w, h, {}, BLACK, 0);
+  if (picture) Draw((w - shown) / 2, shown, h, {}, WHITE, picture);
 }
 
 void REN_DrawFillingPicture(I3D_TEX picture) {
   const float w = static_cast<float>(I3D_driver->ScreenWidth()), h = static_cast<float>(I3D_driver->ScreenHeight());
-  Draw(0, w, h, (1 - I3D_SpannedWidth(w, h) / w) / 2, WHITE, picture);
+  u32 columns = 0, rows = 0;
+  I3D_driver->TextureSize(picture, &columns, &rows);
+  const float shape = columns == rows || !rows ? 4.0f / 3 : static_cast<float>(columns) / static_cast<float>(rows);
+  const float wider = w / h / shape;  // than the picture
+  Draw(0, w, h, {std::max(0.0f, (1 - wider) / 2), std::max(0.0f, (1 - 1 / wider) / 2)}, WHITE, picture);
 }

@@ -224,6 +224,14 @@ void c_SoftDriver::AddMesh(const s_I3D_MeshDraw& draw, c_Shapes* out) {
   out->view.far_z = far_z;
 }
 
+// Leaves painted on a flat card would show as a line of smeared colours.
+static bool IsSeenFromItsEdge(const c_Vector3& a, const c_Vector3& b, const c_Vector3& c) {
+  constexpr float least = 0.05f;  // sine of the angle at the nearest corner
+  const c_Vector3 across = (b - a).Cross(c - a);
+  const float height = across.Dot(a), nearest2 = std::min({a.Dot(a), b.Dot(b), c.Dot(c)});
+  return height * height < least * least * across.Dot(across) * nearest2;
+}
+
 void c_SoftDriver::AddItem(const s_I3D_Item& item, const c_Matrix& to_view, const u32* light,
                            const s_I3D_MeshDraw& draw, I3D_TEX t, c_Shapes* out) {
   const auto measured = [](e_Section section, auto step) {
@@ -280,6 +288,7 @@ void c_SoftDriver::AddItem(const s_I3D_Item& item, const c_Matrix& to_view, cons
     for (size_t i = 0; i + 2 < item.idx.size(); i += 3) {
       const u16 a = item.idx[i], b = item.idx[i + 1], c = item.idx[i + 2];
       if (a >= n || b >= n || c >= n) continue;
+      if (s.cutout && IsSeenFromItsEdge(corners[a].p, corners[b].p, corners[c].p)) continue;
       out->Triangle(corners.data(), first, a, mirrored ? c : b, mirrored ? b : c);
     }
   });

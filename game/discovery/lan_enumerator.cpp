@@ -32,10 +32,13 @@ int OpenBroadcastSocket(const char* where) {
 void KrenLanEnumerator::SetupSocket() { socket = OpenBroadcastSocket("KrenLanEnumerator::SetupSocket()"); }
 
 void KrenLanEnumerator::Enumerate(const char*) {
-  constexpr u32 everybody = 0xFFFFFFFF;
+  constexpr u32 everybody = 0xFFFFFFFF, this_machine = 0x7FFFFFFF;
   constexpr u8 probe = 0;
   if (socket == ws::k_no_socket) SetupSocket();
   for (u16 port = LAN_FIRST_PORT; port < LAN_FIRST_PORT + LAN_PORTS; port++) {
+    // Where there is a network, a call to everybody never reaches a server that only this machine can join.
+    const ws::s_Address here{ws::k_inet, SOCK_Htons(port), SOCK_Htonl(this_machine)};
+    SOCK_SendTo(socket, &probe, 1, &here, sizeof here);
     const ws::s_Address to{ws::k_inet, SOCK_Htons(port), SOCK_Htonl(everybody)};
     if (SOCK_SendTo(socket, &probe, 1, &to, sizeof to) == 1) continue;
     const CannotSend error("KrenLanEnumerator::Enumerate()", to.ip, to.port);

@@ -145,7 +145,7 @@ static const s_DialogRows rows{
       number         1184 size: x; metres
      +number         1185 y
      +number         1186 z
-      edit           1347 script
+      edit           1347 script | none
      +button         1348 choose
 
       group          1095 effect event
@@ -161,7 +161,7 @@ static const s_DialogRows rows{
       group          1189 sound event
       number         1097 sound
      +button         1257 choose
-      edit           4521 runs along the camera path
+      edit           4521 runs along the camera path | none
      +button         4522 choose
 
       group          1190 pauses of the sound
@@ -179,8 +179,8 @@ static const s_DialogRows rows{
       check-three    1135 turns to the camera about z
       check-three    1137 switch for the renderer; without effect here
       check-three    1142 no distance limit
-      combo          1338 group of level items
-      combo          1340 level item
+      combo          1338 group of level items | none
+      combo          1340 level item | none
 
       group          1114 player
       button         1038 choose his script
@@ -250,7 +250,7 @@ static const s_DialogRows rows{
       group          1398 sound sector
       text           1431 counts
       combo          1409 preset
-      combo          1410 reverberation
+      combo          1410 reverberation | none
       combo          1411 background loop
       combo          1412 sounds while it is calm
       combo          1414 usual sounds
@@ -419,6 +419,7 @@ static const s_DialogRows rows{
 
     {"IDD_ED_SCENELIGHT", R"(
       title       Lighting
+      note        Light and fog are set on the page "Scene: sun, light and fog" of the menu Window
       button    1 OK
      +button    2 cancel)"},
 

@@ -24,6 +24,7 @@ enum : u32 {
   TEXT_NICK = 1474,
   TEXT_FOLDER = 1475,
   TEXT_CAMPAIGNS = 1476,  // first, second
+  TEXT_NO_PROFILES = 1478,
 };
 constexpr int RESULT_CHOSEN = 2, RESULT_LEFT = 3;
 
@@ -136,7 +137,7 @@ void c_OPT_Profiles::ShowProfile() {
   use_button->Enable(profile != nullptr);
   picture->SetBitmap(summary.thumbnail.get());
   picture->Show(summary.thumbnail != nullptr);
-  info->SetText(profile ? InfoText(*profile, summary).c_str() : u"");
+  info->SetText(profile ? InfoText(*profile, summary).c_str() : list->GetCount() ? u"" : WTXT_Get(TEXT_NO_PROFILES));
 }
 
 void c_OPT_Profiles::CreateProfile() {

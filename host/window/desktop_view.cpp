@@ -122,6 +122,7 @@ c_DesktopView::c_DesktopView(SDL_Window* w, SDL_GLContext context)
   io.IniFilename = nullptr;
   io.ConfigWindowsMoveFromTitleBarOnly = true;
   io.ConfigDragClickToInputText = true;
+  io.MouseDoubleClickTime = 0.5f;  // pictures of a large scene may be slow
   SetStyle();
   struct stat file;
   for (const auto& [font, size] : {std::pair{FONT, FONT_SIZE}, {EVEN_FONT, EVEN_SIZE}})

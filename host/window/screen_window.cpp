@@ -213,8 +213,10 @@ bool c_ScreenWindow::TakeEvent(s_WindowEvent* out) {
   if (desktop_view) desktop_view->Act();
   SDL_Event event;
   const auto waits = [&] { return desktop_view && desktop_view->IsBehindHands() && !IsHidden(); };
-  while (events.empty() && !waits() && SDL_PollEvent(&event))
+  while (events.empty() && !waits() && SDL_PollEvent(&event)) {
+    touched = true;
     if (!desktop_view || !desktop_view->Take(event)) Translate(event);
+  }
   if (events.empty()) return false;
   *out = events.front();
   events.pop_front();

@@ -7,6 +7,7 @@
 #include <deque>
 #include <memory>
 #include <string>
+#include <utility>
 
 #include "host/window/drawing.h"
 #include "host/window/window.h"
@@ -32,6 +33,7 @@ class c_ScreenWindow final : public c_Window {
   bool IsFullScreen() const override;
   void GetSize(u32* width, u32* height) const override;
   u32 GetRefreshRate() const override;
+  bool WasTouched() override { return std::exchange(touched, false); }
 
  private:
   bool IsHidden() const;
@@ -49,6 +51,7 @@ class c_ScreenWindow final : public c_Window {
   c_ShownPicture shown;
   std::unique_ptr<c_DesktopView> desktop_view;  // null: never wanted
   int windowed_x = 0, windowed_y = 0;           // where it stood before it filled the screen
-  u32 last_key = 0;                             // whose characters are coming
+  bool touched = true;
+  u32 last_key = 0;  // whose characters are coming
   std::deque<s_WindowEvent> events;
 };

@@ -45,6 +45,7 @@ class c_Window {
   virtual bool IsFullScreen() const = 0;
   virtual void GetSize(u32* width, u32* height) const = 0;  // of the picture in pixels; 0 while it is minimised
   virtual u32 GetRefreshRate() const = 0;                   // pictures a second that the display takes
+  virtual bool WasTouched() = 0;                            // since this was asked last: by keys, mouse or its frame
 };
 
 struct s_WindowWish {

@@ -155,6 +155,16 @@ void s_Canvas::Disc(u32 rgb, float cx, float cy, float radius, float softness, f
     }
 }
 
+void s_Canvas::Hole(float cx, float cy, float radius_x, float radius_y) {
+  constexpr float softness = 3;
+  for (u32 y = 0; y < h; y++)
+    for (u32 x = 0; x < w; x++) {
+      const float away =
+          std::hypot((static_cast<float>(x) + 0.5f - cx) / radius_x, (static_cast<float>(y) + 0.5f - cy) / radius_y);
+      At(x, y).a *= std::clamp((away - 1) * std::min(radius_x, radius_y) / softness + 0.5f, 0.0f, 1.0f);
+    }
+}
+
 void s_Canvas::Line(u32 rgb, float x0, float y0, float x1, float y1, float width) {
   const float length = std::max(std::hypot(x1 - x0, y1 - y0), 0.001f);
   const float sx = -(y1 - y0) / length * width / 2, sy = (x1 - x0) / length * width / 2;

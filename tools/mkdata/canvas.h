@@ -41,6 +41,7 @@ struct s_Canvas {
   // Any closed outline; x and y in pixels, pairs one after the other. Wraps around the edges when `wrap` is on.
   void Shape(u32 rgb, const std::vector<float>& corners, float alpha = 1);
   void Disc(u32 rgb, float x, float y, float radius, float softness, float alpha = 1);
+  void Hole(float x, float y, float radius_x, float radius_y);  // one sees through it
   void Line(u32 rgb, float x0, float y0, float x1, float y1, float width);
   void Leaf(u32 rgb, float x, float y, float angle, float length, float width);
   // Where shapes, discs, lines and leaves stand, and how many times as large as said.

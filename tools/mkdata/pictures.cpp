@@ -132,6 +132,11 @@ const s_Brush BRUSHES[] = {
        const float x = t->Number(), y = t->Number(), radius = t->Number(), soft = Optional(t, 1);
        c->Disc(rgb, x, y, radius, soft, Optional(t, 1));
      }},
+    {"hole",  // X Y RADIUS_X RADIUS_Y: one sees through it
+     [](s_Canvas* c, c_ModelText* t) {
+       const float x = t->Number(), y = t->Number(), radius_x = t->Number();
+       c->Hole(x, y, std::max(radius_x, 1.0f), std::max(t->Number(), 1.0f));
+     }},
     {"leaf",  // RRGGBB X Y ANGLE LENGTH WIDTH
      [](s_Canvas* c, c_ModelText* t) {
        const u32 rgb = Rgb(t);

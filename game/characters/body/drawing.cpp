@@ -56,12 +56,18 @@ s_Shadow ChooseShadow(const c_GM_player& p) {
   }
   return shadow;
 }
+
+// Through his own eyes, where his hands have something else to do than to hold a weapon.
+bool SeesHimself(const c_GM_player& p) {
+  if (const s_GM_veh_seat* const seat = p.link.GetSeat()) return seat->flags & SEAT_SHOWS_OCCUPANT;
+  if (p.ladder.ladder) return p.GetLadderWeight() >= 0.5f;  // before that he turns round, and his back is in the way
+  return p.barMove.active || p.link.type == PL_LINK_GUN;
+}
 }  // namespace
 
 void c_GM_player::Render(int always, int buffered) {
   if (!model.body || !model.skel || !link.IsBodyShown() || stateFlags & PL_NO_HIT_TESTS) return;
-  const s_GM_veh_seat* const seat = link.GetSeat();
-  if (!always && !(seat && seat->flags & SEAT_SHOWS_OCCUPANT)) return;
+  if (!always && !SeesHimself(*this)) return;
   s_REN_Hands hands;
   for (u32 i = 0; i < std::size(model.handItem); i++)
     if (model.handItem[i]) hands.part.push_back({model.handItem[i], model.handTex[i]});

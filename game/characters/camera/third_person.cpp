@@ -91,6 +91,7 @@ void GAM_Camera_ThirdPerson(c_GM_player* player, float yaw, float pitch, float d
   camera->dist_scale = camera->scale2 = 1;
   COM_I3DCamera_DirUp_From_RXYZ(-std::atan2(view.z, std::hypot(view.x, view.y)), 0, std::atan2(-view.x, view.y),
                                 &camera->dir, &camera->up);
+  REN_LookThroughLeaves(*camera, g_smooth.look);
 }
 
 u32 GAM_Spectator_NextTarget(u32 current, i32 step, int same_side, u32 side) {

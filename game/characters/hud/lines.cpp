@@ -44,6 +44,11 @@ s_HUD_Rect GAM_HUD_TakePlace(const s_HUD_Rect& wanted, bool above) {
   for (size_t tries = 0; tries < taken.size(); tries++) {
     const s_HUD_Rect* const other = FindObstacle(place);
     if (!other) break;
+    const s_HUD_Rect over{wanted.x0, other->y0 - height, wanted.x1, other->y0};
+    if (above && over.y0 >= 0 && !FindObstacle(over)) {
+      place = over;
+      break;
+    }
     const s_HUD_Rect beside{other->x1, wanted.y0, other->x1 + width, wanted.y1};
     if (beside.x1 <= static_cast<float>(I3D_driver->ScreenWidth()) && !FindObstacle(beside)) {
       place = beside;

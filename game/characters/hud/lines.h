@@ -15,7 +15,7 @@ std::u16string GAM_HUD_NameKeys(std::u16string text);
 // Places are taken for one frame, in the order in which it is drawn.
 void GAM_HUD_FreePlaces();
 void GAM_HUD_KeepFree(const s_HUD_Rect& panel);
-// `wanted`, or the next free place: beside what is in the way, else below or above it.
+// `wanted`, or the next free place: beside what is in the way, else below it; with `above` rather above it.
 s_HUD_Rect GAM_HUD_TakePlace(const s_HUD_Rect& wanted, bool above = false);
 
 void GAM_HUD_DrawStrip(const s_HUD_Rect& place, float opacity);  // 0 to 1

@@ -20,6 +20,7 @@ constexpr float k_bar = 196;           // longest fill, in texels and on the scr
 constexpr float k_full_stamina = 380;  // fills its bar
 constexpr u32 k_no_icon = 255, k_hidden_icon = 0xFFFF;
 constexpr float k_ammo_size = 1.2f;  // of its numbers
+constexpr u32 k_text_air = 3191;
 
 constexpr s_HUD_Rect k_stances[] = {{0, 0, 63, 84}, {63, 0, 130, 84}, {128, 0, 264, 84}};
 constexpr s_HUD_Rect k_lying_dead{264, 0, 350, 84};
@@ -46,7 +47,17 @@ void DrawHealth(c_HUD_Quads* quads, const c_GM_player& player, float y, u32 argb
 void DrawStance(c_HUD_Quads* quads, const c_GM_player& player, float y, u32 argb) {
   const bool alive = player.GetPhase() == e_GM_pl_phase::alive;
   const s_HUD_Rect& figure = alive ? k_stances[std::min(player.stance.now, 2u)] : k_lying_dead;
+  GAM_HUD_DrawStrip({10, y - 90, 18 + figure.x1 - figure.x0, y}, static_cast<float>(argb >> 24) / 255);
   quads->Add({14, y - 86, 14 + figure.x1 - figure.x0, y - 2}, figure, argb);
+}
+
+// Above the stance, while the head is under water.
+void DrawAir(c_HUD_Quads* quads, float left, float y, float alpha) {
+  constexpr u32 AIR = 0xA0E0FF, SHORT = 0xFF6040;
+  const u32 text = GAM_HUD_Colour(left > 0 ? HUD_WHITE : SHORT, alpha);
+  GAM_HUD_DrawLine(14, y - 135, 1, text, WTXT_Get(k_text_air));
+  quads->Add({10, y - 110, 214, y - 89}, {4, 473, 208, 494}, GAM_HUD_Colour(HUD_WHITE, alpha));
+  AddBar(quads, y - 106, y - 93, 0, left, 383, 385, GAM_HUD_Colour(AIR, alpha));
 }
 }  // namespace
 
@@ -67,6 +78,8 @@ void c_GM_hud::DrawHealthPanel(const c_GM_player* player, const s_Switches& swit
       AddBar(&quads, y - 5, y - 1, 0, player->stamina.Most() / k_full_stamina, 374, 378, colour(HUD_VALUE_STAMINA));
       AddBar(&quads, y - 5, y - 1, 0, player->stamina.Left() / k_full_stamina, 382, 386, colour(HUD_VALUE_STAMINA));
     }
+    if (player->water.under && player->GetPhase() == e_GM_pl_phase::alive)
+      DrawAir(&quads, player->water.AirLeft(), y, values[HUD_VALUE_HEALTH].Steady(opacity));
   }
   if (GNT_game.IsMultiplayer() && player->gntPlayer)
     AddBar(&quads, y + 23, y + 26, 0, player->gntPlayer->score.RankProgress(), 449, 452, colour(HUD_VALUE_RANK_POINTS));

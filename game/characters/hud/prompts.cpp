@@ -23,6 +23,7 @@ enum : u32 {
   k_text_medic = 3182,
   k_text_ammo = 3183,
   k_text_last_command = 3184,
+  k_text_nobody = 3190,
   k_text_killed_by = 3410,
   k_text_killed_choices = 3411,
 };
@@ -54,6 +55,7 @@ void c_GM_hud::BuildSinglePlayerMenu(c_GM_player* player, c_GM_hud_menu* out) co
   }
   for (u32 i = 0; i < std::min<u32>(commands.count, std::size(commands.items)); i++)
     out->items.push_back({commands.items[i].value, 0, GetDigit(out->items.size()), WTXT_Get(commands.items[i].text)});
+  if (out->items.empty()) out->title = WTXT_Get(k_text_nobody);
   out->items.push_back({k_last_command, 0, {}, WTXT_Get(k_text_last_command)});
 }
 

@@ -188,8 +188,7 @@ void c_GM_hud::DrawRespawnPrompt() const {
   const char16_t* const shown = *text             ? text
                                 : local->answered ? u"Press Fire, already pressed, default text"
                                                   : u"Press Fire, default text";
-  const float width = I3D_driver->TextWidth(1, 1, shown);
-  GAM_HUD_DrawLine((GetWidth() - width) / 2, GetHeight() - 100, 3, colour, shown);
+  GAM_HUD_DrawCentred(GetHeight() - 100, 3, colour, GAM_HUD_NameKeys(shown).c_str());
 }
 
 void c_GM_hud::DrawSpectatorKeys() const {

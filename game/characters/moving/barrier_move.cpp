@@ -9,6 +9,7 @@
 #include "engine/skeleton/animation_file.h"
 #include "game/ai/agent.h"
 #include "game/characters/barrier_types.h"
+#include "game/characters/first_person_hands.h"
 #include "game/characters/player.h"
 #include "game/characters/record/input.h"
 
@@ -103,6 +104,7 @@ static void EndBarMove(c_GM_player* player, const s_GM_pl_input* input) {
   if (player->IsLocalHuman()) {
     SetHeadings(player, move.freeYaw);
     player->view.pitch = move.freePitch;
+    GM_fpv.SetAction(player, FPV_TAKE, nullptr, 0);
   }
   move.active = 0;
 }

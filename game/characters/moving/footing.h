@@ -21,4 +21,6 @@ struct s_GM_pl_water {
   float breath = 0;  // held; above 1 it chokes
   float chokeTime = 0;
   u32 under = 0;
+
+  float AirLeft() const { return breath < 2 ? 1 - breath / 2 : 0; }  // 0: it drowns
 };

@@ -5,6 +5,7 @@
 #include "engine/physics/character_move.h"
 #include "engine/scene/ladders.h"
 #include "game/ai/agent.h"
+#include "game/characters/first_person_hands.h"
 #include "game/characters/player.h"
 #include "game/characters/record/input.h"
 #include "game/weapons/weapon.h"
@@ -171,6 +172,7 @@ void c_GM_player::LeaveLadderAt(const c_Vector3& point, const c_Vector3* velocit
   ladder = {};
   stance.now = stance.change = stance.wanted = PL_STAND;
   RestorePhysBody(nullptr);
+  if (!GM_fpv.GetAction(this)) GM_fpv.SetAction(this, FPV_TAKE, nullptr, 0);  // the hands come back to the weapon
 }
 
 void c_GM_player::DetachLadder(const c_Vector3& point) {

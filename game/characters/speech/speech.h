@@ -104,7 +104,6 @@ class c_GM_Speech {
   void DispatchNotices();
   s_GM_SpeechItem* FindLongest(const s_GM_speech_author& author);
   const s_GM_SpeechItem* FindVoice(u32 id) const;
-  float DrawSubtitleLine(float y, const std::u16string& name, const std::u16string& text);
 
   u32 nextId = 1;
   u32 nextBatch = 1;

@@ -34,46 +34,61 @@ bool AreShown() {
   return g_OPT_GeneralSettings.GetFirstValue(setting, 1) != 0;
 }
 
+struct s_Subtitle {
+  std::u16string prefix;
+  std::vector<std::u16string> lines;
+  float indent = 0, width = 0;  // of the text behind the name; of all
+};
+
+s_Subtitle Lay(const std::u16string& name, const std::u16string& text, u32 font) {
+  s_Subtitle laid{name.empty() ? name : name + u": ", {}};
+  laid.indent = laid.width = I3D_driver->TextWidth(font, 1, laid.prefix.c_str());
+  const float room = float(I3D_driver->ScreenWidth()) - 2 * MARGIN - laid.indent;
+  for (std::u16string rest = text; !rest.empty();) {
+    const u32 count = GetLineBreak(rest, I3D_driver->FitChars(font, 1, room, rest.c_str()));
+    laid.lines.push_back(rest.substr(0, count));
+    laid.width = std::max(laid.width, laid.indent + I3D_driver->TextWidth(font, 1, laid.lines.back().c_str()));
+    rest.erase(0, count);
+  }
+  return laid;
+}
+
+// One below the other, and all of them above the panel that they would cover.
+void Draw(const std::vector<s_Subtitle>& subtitles, float y, u32 font, float step) {
+  constexpr float beside = 6, above = 2;
+  float width = 0, height = 0;
+  for (const s_Subtitle& s : subtitles)
+    width = std::max(width, s.width), height += step * static_cast<float>(s.lines.size());
+  if (!(height > 0)) return;
+  const s_HUD_Rect place =
+      GAM_HUD_TakePlace({MARGIN - beside, y - above, MARGIN + width + beside, y - above + height}, true);
+  const float x = place.x0 + beside;
+  y = place.y0;
+  for (const s_Subtitle& s : subtitles) {
+    GAM_HUD_DrawStrip({place.x0, y, x + s.width + beside, y + step * static_cast<float>(s.lines.size())}, 1);
+    I3D_driver->Text(x, y + above, font, 1, 1, WHITE, s.prefix.c_str());
+    for (const std::u16string& line : s.lines) {
+      I3D_driver->Text(x + s.indent, y + above, font, 1, 1, WHITE, line.c_str());
+      y += step;
+    }
+  }
+}
+
 }  // namespace
 
 void c_GM_Speech::DrawSubtitles(float y) {
   if (!I3D_driver || !AreShown()) return;
+  const bool several = GNT_game.IsMultiplayer() != 0;
+  const u32 font = several ? 3 : 5;
   const c_Vector3 camera = REN_Get_REN_camera()->pos;
+  std::vector<s_Subtitle> subtitles;
   for (const s_GM_SpeechItem& item : playing) {
     c_Vector3 at = camera;
     if (item.author.type != AUTHOR_NOBODY) item.author.GetPos(&at);
     if (!(camera.Dist2(at) < item.range2)) continue;
     std::u16string name = item.nameText ? WTXT_Get(item.nameText) : item.name;
     if (name.empty() && item.author.player) name = item.author.player->GetNameW();
-    y = DrawSubtitleLine(y, name, GAM_HUD_NameKeys(item.subtitle.empty() ? WTXT_Get(item.text) : item.subtitle));
+    subtitles.push_back(Lay(name, GAM_HUD_NameKeys(item.subtitle.empty() ? WTXT_Get(item.text) : item.subtitle), font));
   }
-}
-
-float c_GM_Speech::DrawSubtitleLine(float y, const std::u16string& name, const std::u16string& text) {
-  const u32 font = GNT_game.IsMultiplayer() ? 3 : 5;
-  const float step = GNT_game.IsMultiplayer() ? 20 : 23;
-  if (text.empty()) return y;
-  const std::u16string prefix = name.empty() ? name : name + u": ";
-  const float x = MARGIN + I3D_driver->TextWidth(font, 1, prefix.c_str());
-  const float room = float(I3D_driver->ScreenWidth()) - MARGIN - x;
-  std::vector<std::u16string> lines;
-  float widest = 0;
-  for (std::u16string rest = text; !rest.empty();) {
-    const u32 count = GetLineBreak(rest, I3D_driver->FitChars(font, 1, room, rest.c_str()));
-    lines.push_back(rest.substr(0, count));
-    widest = std::max(widest, I3D_driver->TextWidth(font, 1, lines.back().c_str()));
-    rest.erase(0, count);
-  }
-  constexpr float beside = 6, above = 2;
-  const s_HUD_Rect strip = GAM_HUD_TakePlace(
-      {MARGIN - beside, y - above, x + widest + beside, y - above + step * static_cast<float>(lines.size())}, true);
-  GAM_HUD_DrawStrip(strip, 1);
-  const float moved = strip.x0 + beside - MARGIN;
-  y = strip.y0 + above;
-  I3D_driver->Text(moved + MARGIN, y, font, 1, 1, WHITE, prefix.c_str());
-  for (const std::u16string& line : lines) {
-    I3D_driver->Text(moved + x, y, font, 1, 1, WHITE, line.c_str());
-    y += step;
-  }
-  return y;
+  Draw(subtitles, y, font, several ? 20 : 23);
 }

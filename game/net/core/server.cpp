@@ -39,7 +39,7 @@ static bool ReadAddress(u32* ip) {
   const std::string text = g_OPT_MpSettings.Get(0)->GetFirstValue("srv.ip", "");
   *ip = text.empty() ? 0 : ws::ntohl(ws::inet_addr(text.c_str()));
   if (text.empty() || text == GNT_AddressText(*ip)) return true;
-  CNS_AddTxt("srv.ip = %s is no address: write one such as 192.168.0.7, or leave it out for all", text);
+  CNS_AddTxt("srv.ip = %s is no address, such as 192.168.0.7; without it: all", text);
   return false;
 }
 

@@ -4,7 +4,9 @@
 #include <cmath>
 
 #include "base/random.h"
+#include "engine/console/console.h"
 #include "engine/scene/node.h"
+#include "game/core/running_game.h"
 #include "game/core/script/sc_records.h"
 #include "game/net/core/dispatch.h"
 #include "game/net/core/network_game.h"
@@ -65,6 +67,8 @@ void c_GM_MP_RespGroups::Create(const s_SC_MP_RespawnGroupCreate* source) {
   if (source->name && ED_RESPAWN_FindGroup(source->name, &level_group))
     group->level_group = source->name, group->level_group_id = static_cast<u32>(level_group);
   CollectPoints(group);
+  if (source->name && group->points.empty() && GNT_game.IsMpServer())
+    CNS_AddTxt("Nobody can enter at \"%s\": the map has no respawn points of that group", source->name);
   group->has_centre = source->has_center != 0;
   if (group->has_centre) group->centre = source->center ? *source->center : GetMiddle(group->points);
   Announce({.change = t_Change::ADDED, .added = *group});

@@ -80,6 +80,9 @@ int s_OPT_Table::OnCommand(const s_CNS_exec* command) {
     if (command->id != setting.get_command && command->id != setting.set_command) continue;
     if (command->client && !(setting.flags & OPT_ADMIN)) return 1;  // all others belong to this machine alone
     if (command->id == setting.get_command) return setting.PrintToConsole(), 1;
+    const bool is_the_servers = this == g_OPT_MpSettings.Get(0) || this == g_OPT_MpSettings.Get(1);
+    if (is_the_servers && !(setting.flags & OPT_ADMIN) && GNT_game.IsMultiplayer() && !GNT_game.IsServer())
+      return CNS_AddTxt("Only whoever runs the server can change that"), 1;
     if (setting.params.size() > std::size(command->arg)) return 1;
     if (setting.flags & OPT_ADMIN) {
       if (!GNT_game.IsServer()) {

@@ -23,6 +23,8 @@ c_GNT_UploadManager GNT_uploads[UPLOAD_MANAGERS];
 namespace {
 
 constexpr float LEAST_CHUNK = 1024, MOST_CHUNK = 10240;
+constexpr float PATIENCE = 20;       // seconds without an acknowledgement
+constexpr float LONGEST_WAY = 0.4f;  // seconds there and back, up to which a player gets the full speed
 using t_Answer = s_MSG_TransferAnswer;
 
 // A server may only bring maps.
@@ -141,7 +143,6 @@ void c_GNT_Upload::ReadParts(const s_MSG_TransferAnswer& m) {
 }
 
 int c_GNT_Upload::SendChunk(u32 size) {
-  constexpr float patience = 20;  // seconds
   if (IsComplete()) return Finish(1), 0;
   const s_GNT_UploadFile& f = files[file];
   const u32 length = std::min(size, f.size - offset);
@@ -152,9 +153,13 @@ int c_GNT_Upload::SendChunk(u32 size) {
   }
   if (!handle || fread(bytes.data(), 1, length, handle) != length) return Finish(0), 0;
   Send(client, {.kind = s_MSG_Transfer::DATA, .slot = slot, .data = std::move(bytes)});
-  ack_timer = patience;
+  if (!on_way++) ack_timer = PATIENCE;
   offset += length;
-  if (offset == f.size) CloseFile(), BeginFile(file + 1);
+  if (offset == f.size) {
+    LG(LOG_INFO, "Data sent,  size: %d", f.size);
+    CloseFile();
+    BeginFile(file + 1);
+  }
   if (IsComplete()) Finish(1);
   return 1;
 }
@@ -244,18 +249,19 @@ int c_GNT_UploadManager::Add(const s_GNT_UploadRequest& request, t_GNT_UploadDon
 void c_GNT_UploadManager::Tick(float dt) {
   TickReceiving(dt);
   for (const auto& t : transfers)
-    if (t->state == UPLOAD_SENT && (t->ack_timer -= dt) <= 0) t->Finish(0);
+    if (t->on_way && (t->ack_timer -= dt) <= 0) t->Finish(0);
   std::erase_if(transfers, [](const auto& t) { return t->state == UPLOAD_ENDED; });
   if (transfers.empty()) return;
   const i32 kilobytes = g_OPT_MpSettings.Get(0)->GetFirstValue("srv.maprate", 64);
   const float rate = static_cast<float>(kilobytes) * 1024, chunk = std::clamp(rate, LEAST_CHUNK, MOST_CHUNK);
+  const u32 most_on_way = 1 + static_cast<u32>(rate * LONGEST_WAY / chunk);
   for (const auto& t : transfers) {
     t->budget = std::min(t->budget + rate * dt, chunk + rate * dt);
-    if (t->state != UPLOAD_READY || t->budget < chunk) continue;
-    t->budget -= chunk;
-    if (!t->SendChunk(static_cast<u32>(chunk))) continue;
-    if (t->state != UPLOAD_ENDED) t->state = UPLOAD_SENT;
-    LG(LOG_INFO, "Data sent,  size: %d", static_cast<u32>(chunk));
+    while (t->state == UPLOAD_READY && t->budget >= chunk) {
+      t->budget -= chunk;
+      if (t->SendChunk(static_cast<u32>(chunk)) && t->state == UPLOAD_READY && t->on_way >= most_on_way)
+        t->state = UPLOAD_SENT;
+    }
   }
 }
 
@@ -267,8 +273,9 @@ void c_GNT_UploadManager::OnParts(u32 client, const s_MSG_TransferAnswer& m) {
 
 void c_GNT_UploadManager::OnAck(u32 client) {
   c_GNT_Upload* const transfer = Find(client);
-  if (!transfer || transfer->state == UPLOAD_LISTED) return;  // for the last piece of the transfer before
-  if (transfer->state == UPLOAD_SENT) {
+  if (!transfer || transfer->state == UPLOAD_LISTED) return;  // for the last pieces of the transfer before
+  if (transfer->on_way) {
+    transfer->on_way--, transfer->ack_timer = PATIENCE;
     transfer->state = UPLOAD_READY;
     return;
   }

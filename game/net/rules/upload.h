@@ -27,7 +27,7 @@ typedef void (*t_GNT_UploadDone)(u32 client, int success);
 enum e_GNT_UploadState : u32 {
   UPLOAD_LISTED = 1,  // the client looks what it has
   UPLOAD_READY = 2,
-  UPLOAD_SENT = 4,  // waits for the acknowledgement
+  UPLOAD_SENT = 4,  // enough is on its way: waits for an acknowledgement
   UPLOAD_ENDED = 5,
 };
 enum e_GNT_UploadCancel : u32 { UPLOAD_RUNS = 0, UPLOAD_ASKS = 1, UPLOAD_CANCELLED = 2 };
@@ -75,6 +75,7 @@ class c_GNT_Upload {
   void Finish(int success);
   void ReadParts(const s_MSG_TransferAnswer& m);
   float budget = 0;  // bytes that may go out now
+  u32 on_way = 0;    // pieces without an acknowledgement
 
   // Client.
   void ReadList(const s_MSG_Transfer& m);

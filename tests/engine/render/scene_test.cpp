@@ -284,22 +284,24 @@ TEST_F(MarkTest, PicturesLieOnWaterAndNotOnItsBed) {
   WAT_Release();
 }
 
-TEST_F(MarkTest, SootEndsWhereABankMeetsTheWater) {
+TEST_F(MarkTest, SootEndsWhereABankMeetsTheWaterButNotInADryPit) {
   COM_ColMat_InitFromIni();
   WAT_Init();
   const t_Node shore = Model(
       "bes 1\nmaterial 0 \"\" WA\nnode object lake\nuse 0\nplane 20 20 0 0 0.5\nend\n"
-      "node object bank\nbox 4 4 1 0 0 0.5\nend\n");
+      "node object bank\nbox 4 4 1 0 0 0.5\nend\n"
+      "node object pit\nplane 4 4 12 0 0\nend\n");
   COL_BuildOCT_from_NOD_1(shore.get());
   COL_BuildOCT_from_NOD_2("level", 0, 2, nullptr);
-  const s_sphere blast{{2, 0, 1.1f}, 1.5f};
-  const u32 faces = COM_ExplMapper_Init(&blast, 1, 1);
-  ASSERT_GT(faces, 0u);
-  std::vector<s_I3D_VtxMap> soot(size_t{faces} * 3);
-  COM_ExplMapper_FillFaces(soot.data());
-  float lowest = 1;
-  for (const s_I3D_VtxMap& corner : soot) lowest = std::min(lowest, corner.p.z);
-  EXPECT_NEAR(lowest, 0.5f, 0.01f);
+  for (const auto& [blast, ends_at] : {std::pair{s_sphere{{2, 0, 1.1f}, 1.5f}, 0.5f}, {{{11, 0, 0.1f}, 1.5f}, 0}}) {
+    const u32 faces = COM_ExplMapper_Init(&blast, 1, 1);
+    ASSERT_GT(faces, 0u);
+    std::vector<s_I3D_VtxMap> soot(size_t{faces} * 3);
+    COM_ExplMapper_FillFaces(soot.data());
+    float lowest = 1;
+    for (const s_I3D_VtxMap& corner : soot) lowest = std::min(lowest, corner.p.z);
+    EXPECT_NEAR(lowest, ends_at, 0.01f);
+  }
   COM_ExplMapper_Release();
   WAT_Release();
 }

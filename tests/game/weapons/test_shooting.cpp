@@ -142,6 +142,14 @@ TEST_F(Shooting, AThrownGrenadeGoesOffAlsoAfterLoading) {
   EXPECT_LT(Target().health.Now(), Target().health.Full());
 }
 
+TEST_F(Shooting, AGrenadeIsNoShieldAgainstTheOneBesideIt) {
+  Me().SelectWeapon(GRENADE), Seconds(2.5f);
+  Me().view.pitch = 1.1f;
+  Hold(CTL_FIRE, 0.3f), Seconds(1.1f), Hold(CTL_FIRE, 0.3f);
+  const float whole = Me().health.Now();
+  EXPECT_TRUE(Until([&] { return Me().health.Now() < whole; }, 2.5f));
+}
+
 TEST_F(Shooting, AGrenadeInTheSwingOutlastsASavedGameAndItsThrower) {
   const u32 items = GM_items.Count();
   const auto swing = [&] {

@@ -6,6 +6,7 @@ enum { OWNER = 0 };  // in the state's values: side + 1, 0 = nobody
 enum { FLAG_TAKEN = 1 };  // objective
 enum { FORD = 3, NO_SIDE = 255 };  // respawn group, and its side while nobody has the flag
 enum { TEXT_GOAL = 12113, TEXT_FLAG = 12107, TEXT_HOLDS = 12108, TEXT_TAKE_IT = 12143, TEXT_TAKEN = 12144 };
+enum { TEXT_TAKES = 12133, SURE_AFTER = 1 };  // seconds: nobody hears of those who only run past
 
 c_Vector3 g_flag;
 int g_taker;     // side + 1
@@ -25,6 +26,15 @@ void Init(void) {
   SC_MP_Map_AddItem(&item);
   group.id = FORD, group.name = "ford", group.has_center = 1;
   SC_MP_RespawnGroup_Create(&group);
+}
+
+// On a client: the cloth has the owner's colour.
+void ShowFlag(void) {
+  unsigned long flag = SC_NOD_Get(0, "flag0");
+  int owner = g_state.value[OWNER];
+  SC_NOD_Hide(SC_NOD_Get(flag, "nobodys"), owner != 0);
+  SC_NOD_Hide(SC_NOD_Get(flag, "blue"), owner != 1);
+  SC_NOD_Hide(SC_NOD_Get(flag, "red"), owner != 2);
 }
 
 // On the server.
@@ -48,6 +58,8 @@ void TickFlag(float dt) {
   int alone = blue == red ? 0 : blue ? 1 : 2;
   int owner = g_state.value[OWNER];
   if (alone != g_taker) g_taker = alone, g_taking = 0;
+  if (alone && alone != owner && g_taking < SURE_AFTER && g_taking + dt >= SURE_AFTER)
+    Tell(EVERYBODY, TEXT_TAKES, alone - 1, NOBODY);
   g_taking += dt, g_held += dt;
   if (alone && alone != owner && g_taking >= Setting("mode.capturetime")) {
     SetOwner(owner = alone);
@@ -73,6 +85,7 @@ int OnEvent(s_GM_MP_ModeEvent *e) {
     if (!g_state.ended) TickFlag(e->dt);
     TickClock(e->dt, 0);
     break;
+  case MODE_STATE_CHANGED: ShowFlag(); break;
   case MODE_WANTS_TO_PLAY: if (!e->w2) TellGoal(e->w1, TEXT_GOAL); break;
   case MODE_SHORT_INFO: if (e->w1 == 1) TellOwner(e); break;
   case MODE_SIDE_INFO:

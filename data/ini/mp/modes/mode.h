@@ -42,12 +42,13 @@ void AddCamp(unsigned long id, char *name, unsigned long side) {
   SC_MP_RespawnGroup_SetAsDefaultForSide(id, side);
 }
 
-// Scripts are not told the map's name: they know it by what stands on it.
+// Scripts are not told the map's name: they know it by what stands on it. Any other has no picture here.
 void InitMap(void) {
   s_SC_MP_Map_Init map;
+  SC_ZeroMem(&map, sizeof(map));
   if (SC_NOD_GetNoMessage_Entity("lake"))
     map.picture = "g\\mp\\icons\\map\\lakeside.tga", map.calibration = "levels\\lakeside\\lakeside.cal";
-  else
+  else if (SC_NOD_GetNoMessage_Entity("flag_place"))
     map.picture = "g\\mp\\icons\\map\\ford.tga", map.calibration = "levels\\ford\\ford.cal";
   SC_MP_Map_Init(&map);
 }

@@ -134,7 +134,7 @@ TEST_F(Drill, AGunnerObeysScriptsSparesFriendsAndMakesRoomForThePlayer) {
   EXPECT_TRUE(fires());
   ben.SetScriptMode(1), Wait(0.5f);
   EXPECT_FALSE(fires());
-  ben.SetScriptMode(0), ben.props.mwpRange = 10;
+  ben.SetScriptMode(0), ben.props.mwpRange = 25;
 
   Put("player", {14.3f, -10, 0}), Wait(0.3f);
   LookAt(ben.player->pos + c_Vector3{0, 0, 1}), Wait(0.3f), Press(CTL_USE);

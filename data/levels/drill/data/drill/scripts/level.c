@@ -1,7 +1,7 @@
 // The drill explains the orders, lets the player call for the medic and for ammunition, and ends with the last enemy.
 #include "events.h"
 
-enum { ENEMIES = 3, FIRST_LESSON = 12160, LESSONS = 4, WELL_DONE = 12164, TALK_END = 1 };
+enum { ENEMIES = 3, FIRST_LESSON = 12160, LESSONS = 4, WELL_DONE = 12164, GO = 12166, TALK_END = 1 };
 enum { TASK = 12165 };  // the only objective
 enum { MAY_CALL_MEDIC = 1, MAY_CALL_FOR_AMMUNITION = 2 };
 
@@ -44,6 +44,7 @@ void Explain(void) {
   g_explained = 1;
   SC_Speech_BatchBegin(0);
   for (i = 0; i < LESSONS; i++) Say(FIRST_LESSON + i, 0.5f + 5 * i, 0);
+  Say(GO, 0.5f + 5 * i, 0);
   SC_Speech_BatchEnd();
 }
 
