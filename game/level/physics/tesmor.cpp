@@ -151,7 +151,7 @@ void c_GNT_Tesmor::ResetAll() {
   void* const untold = reinterpret_cast<void*>(iptr{-1});
   stages.clear(), gliding.clear();
   for (const auto& o : objects) {
-    o->stage_countdown = 0, o->stage = TESMOR_NO_STAGE;
+    o->stage_countdown = 0, o->stage = TESMOR_NO_STAGE, o->glide.left = 0;
     o->ClearSlots(), o->ResetFrames();
     if (!o->base) continue;
     ED_BES_NOD_ChangeDSTR(o->base, o->base, untold, 0, 0);

@@ -1,6 +1,8 @@
 // The server's record of one connected client.
 #pragma once
 
+#include <algorithm>
+#include <array>
 #include <memory>
 #include <string>
 #include <vector>
@@ -42,6 +44,7 @@ struct s_GNT_SrvClient {
     c_Vector3 position, direction;
   } view;                                                 // from there, brought up to date each frame
   std::vector<std::unique_ptr<s_GNT_SrvPlayer>> players;  // the newest first
+  std::array<u32, 4> former{};                            // ids of the last that he had
 
   u32 press_fire = 0;        // request that waits for its key, 0 = none
   float punish_window = 0;   // seconds left to answer a kill by a friend
@@ -63,4 +66,5 @@ struct s_GNT_SrvClient {
   void UpdateView();
   float GetWeight(const c_Vector3& place) const;  // how much it needs to know of what happens there
   bool IsReady() const { return !from_save; }
+  bool HadPlayer(u32 player) const { return player && std::ranges::find(former, player) != former.end(); }
 };

@@ -120,7 +120,9 @@ int c_GNT_srvmain::_ProcessMsg(u32 client, const u8* message, u32 length) {
   s_GNT_BitStream m(message, length);
   m.ReadBits(8);
   const u32 actor = GetActor(type, m);
-  if (!MaySend(*sender, actor ? FindClientOfPlayer(actor) : nullptr, type, actor)) return refuse();
+  s_GNT_SrvClient* const owner_of_actor = actor ? FindClientOfPlayer(actor) : nullptr;
+  if (!MaySend(*sender, owner_of_actor, type, actor))
+    return !owner_of_actor && sender->HadPlayer(actor) ? 0 : refuse();  // of the last map, or he has just left
   COM_EXCP_SetProc(1, client);
   COM_EXCP_SetProc(2, type);
   try {

@@ -112,6 +112,7 @@ void c_GNT_srvmain::RemoveSrvPlayer(s_GNT_SrvClient* client, s_GNT_SrvPlayer* pl
     Send(s_GNT_To::All(), SRV_RELEASEPLAYER, s_MSG_Player{static_cast<u16>(id)});
     GM_MP_main.mode_script._Call_PlayerRemoved(id);
   }
+  std::shift_right(client->former.begin(), client->former.end(), 1), client->former[0] = id;
   player->Release(client);
   std::erase_if(client->players, [&](const auto& p) { return p.get() == player; });
 }

@@ -25,12 +25,18 @@ c_GM_player* c_GNT_srvmain::FindCharacter(u32 player) {
 // The server and its own client share the characters: a change that comes from there has been made already.
 int c_GNT_srvmain::IsLocalClient(u32 client) const { return client && client == GetLocalClientId(); }
 
+// He may have said it in his last life, with other weapons.
+static void RefuseWeapon(u32 player) {
+  const s_GNT_SrvPlayer* const owner = GNT_main.server->FindSrvPlayer(player);
+  if (!owner || !owner->witness.IsNew()) GNT_DropMessage();
+}
+
 void c_GNT_srvmain::Msg_WeaponChange(u32 client, const s_MSG_PlayerWeapon& m) {
   c_GM_player* const character = GNT_Named(FindCharacter(m.player));
   if (!character) return;
   s_GM_pl_weapsel place;
   if (m.weapon && !character->FindWeaponSlot(m.weapon, &place.slot, &place.index))
-    return GNT_DropMessage(), COM_message("c_GNT_srvmain::Msg_WeaponChange() warning, has no weapon");
+    return RefuseWeapon(m.player), COM_message("c_GNT_srvmain::Msg_WeaponChange() warning, has no weapon");
   Send(OthersThan(client), SRV_WEAPCHANGE, m);
   if (!IsLocalClient(client)) character->ChangeWeapon(m.weapon ? &place : nullptr, 0, 1, 0);
 }
@@ -38,8 +44,9 @@ void c_GNT_srvmain::Msg_WeaponChange(u32 client, const s_MSG_PlayerWeapon& m) {
 void c_GNT_srvmain::Msg_WeaponReload(u32 client, const s_MSG_PlayerWeapon& m) {
   c_GM_player* const character = GNT_Named(FindCharacter(m.player));
   if (!character) return;
-  c_weap* const weapon = GNT_Named(character->GetWeapon(m.weapon));
+  c_weap* const weapon = character->GetWeapon(m.weapon);
   if (!weapon) {
+    RefuseWeapon(m.player);
     std::string carried = "weaps: ";
     for (u32 type = 1; type < WEAP_TYPES; type++)
       if (character->HasWeapon(type)) carried += FMT_Text("%d ", type);
@@ -54,8 +61,9 @@ void c_GNT_srvmain::Msg_WeaponReload(u32 client, const s_MSG_PlayerWeapon& m) {
 void c_GNT_srvmain::Msg_WeaponBayonetChange(u32 client, const s_MSG_PlayerWeapon& m) {
   c_GM_player* const character = GNT_Named(FindCharacter(m.player));
   if (!character) return;
-  c_weap* const weapon = GNT_Named(character->GetWeapon(m.weapon));
-  if (!weapon) return COM_message("c_GNT_srvmain::Msg_WeaponBayonetChange() warning, has no weapon");
+  c_weap* const weapon = character->GetWeapon(m.weapon);
+  if (!weapon)
+    return RefuseWeapon(m.player), COM_message("c_GNT_srvmain::Msg_WeaponBayonetChange() warning, has no weapon");
   Send(OthersThan(client), SRV_WEAPBAYONETCHANGE, m);
   if (!IsLocalClient(client)) weapon->ToggleBayonet(0);
 }

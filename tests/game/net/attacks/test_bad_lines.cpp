@@ -9,6 +9,7 @@
 #include "game/script/functions/physics.h"
 #include "game/script/functions/player_weapons.h"
 #include "tests/game/net/network_game.h"
+#include "tests/game/weapons/lakeside.h"
 
 namespace {
 
@@ -83,6 +84,37 @@ TEST_F(NetworkGame, HonestShotsHitWhoeverTheyHaveMet) {
     }
     EXPECT_EQ(server.Do([] { return GNT_main.server->dropped_messages; }), 0u) << distance << " m";
   }
+  EXPECT_GT(hits, 10u);
+}
+
+// By the turret of a vehicle.
+TEST_F(NetworkGame, HonestGunnersHitWhomTheySee) {
+  static constexpr u32 GUN_SEAT = 1;
+  Serve("dm", "srv.respinvulner = 0", "lakeside");
+  JoinFromAfar(ann, 3, 1, 5), Enter(ann, 0), Join(ben), Enter(ben, 0);
+  server.Do([a = ann.id] { SC_MP_RespawnPlayer_Vehicle(a, Vehicle("carrier").script_nod, GUN_SEAT); }), Play(RATE);
+  u32 hits = 0;
+  for (u32 frame = 0; frame < 10 * RATE; frame++) {
+    if (frame % RATE == 0)
+      server.Do([b = ben.id] {
+        const c_GM_mwp& gun = Turret();
+        c_Vector3 place = gun.GetMuzzlePos() + gun.GetAimDir() * 12;
+        place.z = 0;
+        GNT_main.server->FindSrvPlayer(b)->Respawn({place, 0}, GNT_main.server->FindClientOfPlayer(b));
+      });
+    ann.Do([b = ben.id] {
+      const c_Vector3 chest = Character(b)->pos + c_Vector3(0, 0, 1.2f);
+      Turret().TurnToTarget(&chest, 1, nullptr, 0);
+      Trigger(1);
+    });
+    Play(1);
+    hits += server.Do([b = ben.id] {
+      const bool hurt = IsAlive(b) && Character(b)->health.Now() < Character(b)->health.Full();
+      Character(b)->health.Heal();
+      return hurt;
+    });
+  }
+  EXPECT_EQ(server.Do([] { return GNT_main.server->dropped_messages; }), 0u);
   EXPECT_GT(hits, 10u);
 }
 
@@ -170,6 +202,28 @@ TEST_F(NetworkGame, WhoRidesALiftIsNeverRefused) {
   }
 }
 
+// Each map brings them new lives; on it they blow each other up and come back as somebody else.
+TEST_F(NetworkGame, HonestPlayersChangeMapsAndClasses) {
+  const char* const wanted = getenv("BAD_LINE_ROUNDS");
+  Serve("dm", "srv.respinvulner = 0", "lakeside");
+  for (s_Player* player : {&ann, &ben}) JoinFromAfar(*player, 3, 1, 5), Enter(*player, 0);
+  for (i32 rounds = wanted ? atoi(wanted) : 1; rounds--;) {
+    for (const e_Class role : {MEDIC, RADIOMAN, RIFLEMAN}) {
+      Put(ann, {-14, -16, 0}, 0), Put(ben, {-13, -12, 0}, k_pi);
+      for (s_Player* player : {&ann, &ben}) player->Do([] { program.session->AddStep("hold grenade"); });
+      Play(7 * RATE);
+      for (s_Player* player : {&ann, &ben}) {
+        server.Do([id = player->id] { Character(id)->Kill(nullptr, 0, 1000); });
+        Enter(*player, 0, role);
+      }
+      EXPECT_EQ(server.Do([] { return std::exchange(GNT_main.server->dropped_messages, 0); }), 0u) << role;
+    }
+    Type(server, rounds % 2 ? "mrot.changemap lakeside dm" : "mrot.changemap ford dm"), Play(3 * RATE);
+    for (s_Player* player : {&ann, &ben}) AwaitOwnPlayer(*player), Enter(*player, 0);
+    EXPECT_EQ(server.Do([] { return std::exchange(GNT_main.server->dropped_messages, 0); }), 0u) << "the next map";
+  }
+}
+
 // Through the hut and around it, while nothing arrives for seconds.
 TEST_F(NetworkGame, WhoseLineIsDeadForSecondsIsSetBackAtMost) {
   const char* const wanted = getenv("BAD_LINE_ROUNDS");
@@ -183,6 +237,7 @@ TEST_F(NetworkGame, WhoseLineIsDeadForSecondsIsSetBackAtMost) {
     Play((2 + rounds % 3) * RATE);
     ann.Do([] { bad_line->loss_percent = 5; }), Play(4 * RATE);
   }
+  Play(4 * RATE);  // until she has arrived
   EXPECT_EQ(server.Do([] { return GNT_main.server->dropped_messages; }), 0u);
   const c_Vector3 place = ann.Do([] { return Own()->character->pos; });
   EXPECT_LT(server.Do([a = ann.id] { return Character(a)->pos; }).Dist(place), 1);
