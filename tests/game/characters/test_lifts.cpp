@@ -82,3 +82,16 @@ TEST_F(Lifts, NobodyFallsThroughWhatLeapsOrComesDownOnHim) {
   EXPECT_GT(Me().pos.z, -0.05f);
   EXPECT_EQ(Me().health.Now(), Me().health.Full());
 }
+
+TEST_F(Lifts, WhatLiesOnItGoesAlong) {
+  s_NOD* const crate = BES_GetNod(BES_GetNodEntity(ED_ent_list.root_nod, "crate01"), "crate");
+  s_SC_TesmorObjState state;
+  const auto height = [&] { return SC_Tesmor_GetState(crate, &state), state.pos.z - 0.4f; };
+  height(), state.pos = LIFT + c_Vector3(0.2f, 0.3f, 0.45f);
+  SC_Tesmor_SetState(crate, &state), Seconds(1);
+  for (u32 frame = 0; frame < 200; frame++) {
+    if (frame < 80) SetHeight(Height() + 0.06f);  // then its script brings it down again
+    Frames(1);
+    ASSERT_NEAR(height(), Height(), 0.02f) << frame;
+  }
+}
