@@ -10,6 +10,7 @@
 #include "game/script/functions/physics.h"
 #include "game/script/functions/player_weapons.h"
 #include "tests/game/net/network_game.h"
+#include "tests/game/weapons/lakeside.h"
 
 namespace {
 
@@ -85,6 +86,37 @@ TEST_F(NetworkGame, HonestShotsHitWhoeverTheyHaveMet) {
     }
     EXPECT_EQ(server.Do([] { return GNT_main.server->dropped_messages; }), 0u) << distance << " m";
   }
+  EXPECT_GT(hits, 10u);
+}
+
+// By the turret of a vehicle.
+TEST_F(NetworkGame, HonestGunnersHitWhomTheySee) {
+  static constexpr u32 GUN_SEAT = 1;
+  Serve("dm", "srv.respinvulner = 0", "lakeside");
+  JoinFromAfar(ann, 3, 1, 5), Enter(ann, 0), Join(ben), Enter(ben, 0);
+  server.Do([a = ann.id] { SC_MP_RespawnPlayer_Vehicle(a, Vehicle("carrier").script_nod, GUN_SEAT); }), Play(RATE);
+  u32 hits = 0;
+  for (u32 frame = 0; frame < 10 * RATE; frame++) {
+    if (frame % RATE == 0)
+      server.Do([b = ben.id] {
+        const c_GM_mwp& gun = Turret();
+        c_Vector3 place = gun.GetMuzzlePos() + gun.GetAimDir() * 12;
+        place.z = 0;
+        GNT_main.server->FindSrvPlayer(b)->Respawn({place, 0}, GNT_main.server->FindClientOfPlayer(b));
+      });
+    ann.Do([b = ben.id] {
+      const c_Vector3 chest = Character(b)->pos + c_Vector3(0, 0, 1.2f);
+      Turret().TurnToTarget(&chest, 1, nullptr, 0);
+      Trigger(1);
+    });
+    Play(1);
+    hits += server.Do([b = ben.id] {
+      const bool hurt = IsAlive(b) && Character(b)->health.Now() < Character(b)->health.Full();
+      Character(b)->health.Heal();
+      return hurt;
+    });
+  }
+  EXPECT_EQ(server.Do([] { return GNT_main.server->dropped_messages; }), 0u);
   EXPECT_GT(hits, 10u);
 }
 
