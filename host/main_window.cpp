@@ -218,6 +218,7 @@ void SwitchSoundTest(u32) {
   for (u32 next = first; i32 & sound : controls.test_sound) sound = static_cast<i32>(next++);
   GAM_set_Controls_Properties(&controls);
   GAM_InitSoundTest();
+  OSI_Set("The keys A to Z and 0 to 9 play sounds from number %d on, Esc ends that", first);
 }
 
 struct s_ITEM {
@@ -381,10 +382,10 @@ constexpr int VK_SHIFT = 0x10, VK_CONTROL = 0x11;
 bool IsHeld(int vk) { return GetKeyState(vk) < 0; }
 
 bool edits = false;  // the editor belongs to this run
-bool InEditor() {
-  const bool tool_has_keys = GAM_state == GAM_STATE_PARTICLE_EDITOR || GAM_state == GAM_STATE_SOUND_TEST;
-  return edits && !GAM_IsGameMode() && !tool_has_keys && !GM_menus.IsAnyOpen();
-}
+bool HasToolKeys() { return edits && (GAM_state == GAM_STATE_PARTICLE_EDITOR || GAM_state == GAM_STATE_SOUND_TEST); }
+bool InEditor() { return edits && !GAM_IsGameMode() && !HasToolKeys() && !GM_menus.IsAnyOpen(); }
+
+void LeaveTool() { GAM_state == GAM_STATE_SOUND_TEST ? SwitchSoundTest(0) : GAM_InitParticleEditor(); }
 
 // Esc calls off what a tool has begun, then the mode, then the selection. The game's menu belongs to the test game.
 void StepBack() {
@@ -411,6 +412,7 @@ void ChangeSpeed(int wheel) {
 bool EditorKey(u32 vk) {
   if (edits && vk == F8) return GAM_Manager_F8pressed(), true;
   if (edits && vk == F10) return SwitchGameMenus(0), true;
+  if (HasToolKeys() && vk == ESC) return LeaveTool(), true;
   if (!InEditor()) return false;
   if (vk == ESC) return StepBack(), true;
   constexpr int VK_RBUTTON = 2;
@@ -531,7 +533,7 @@ void SaveScene() {
 
 // Wherever the keys are: the module opens the game's menu otherwise.
 void KeepEscapeForEditor() {
-  if (InEditor()) INP_ClearKey(KEY_ESCAPE);
+  if (InEditor() || HasToolKeys()) INP_ClearKey(KEY_ESCAPE);
 }
 
 // Two of the editor's modes are tools of their own that want a call each frame.

@@ -6,16 +6,22 @@
 #include "base/numbers.h"
 #include "engine/physics/body_search.h"
 #include "engine/physics/level_search.h"
+#include "engine/physics/pushing.h"
 #include "engine/physics/sliding.h"
 #include "engine/scene/node.h"
+
+// What is heavy gives way that much less.
+float COL_GetMostImpact(float mass) {
+  constexpr float most = 0.5f, light = 200;  // kg
+  return mass > light ? most * light / mass : most;
+}
 
 namespace {
 constexpr float GAP = 0.002f;   // left between a character and whatever stops it
 constexpr float MARGIN = 0.1f;  // around a move, for what lies beside it
 constexpr int MOVES = 5, PUSHES = 8;
-constexpr float IMPACT = 0.25f, MOST_IMPACT = 0.5f;
-constexpr float MOST_PUSHED = 200;  // kg: what weighs more gives way that much less
-constexpr float PARTING = 2;        // m/s at which two characters leave each other's place
+constexpr float IMPACT = 0.25f;
+constexpr float PARTING = 2;  // m/s at which two characters leave each other's place
 
 std::vector<s_COM_COL_sphdo*> characters;
 
@@ -174,9 +180,9 @@ void Note(const s_Stop& stop, c_Vector3 place, c_Vector3 stopped, s_COL_past_inf
   for (u32 i = 0; i < info->count; i++)
     if (info->c[i].nod == o->body->nod) return;
   c_Vector3 impact = stopped * IMPACT;
-  const float length = impact.Length();
-  if (length > MOST_IMPACT) impact *= MOST_IMPACT / length;
-  if (o->body->mass > MOST_PUSHED) impact *= MOST_PUSHED / o->body->mass;
+  const float length = impact.Length(), most = COL_GetMostImpact(0), heavy = COL_GetMostImpact(o->body->mass) / most;
+  if (length > most) impact *= most / length;
+  impact *= heavy;
   info->c[info->count].nod = o->body->nod, info->c[info->count].pos = place, info->c[info->count].impact = impact;
   info->count++;
 }

@@ -109,6 +109,8 @@ void GAM_InitParticleEditor() {
   GAM_state = GAM_state == GAM_STATE_PARTICLE_EDITOR ? GAM_STATE_EDITOR : GAM_STATE_PARTICLE_EDITOR;
   if (editor.speed == 0) editor = {.speed = 1};
   I3D_driver->SetCaption(GAM_GetAppWindowName());
+  if (GAM_state == GAM_STATE_PARTICLE_EDITOR)
+    OSI_Set("Enter chooses an effect, Space shows it where x, y and z are 0, Backspace repeats it, Esc ends");
 }
 
 void GAM_ParticleEditor_DoTick(float dt) {

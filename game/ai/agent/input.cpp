@@ -114,6 +114,7 @@ int c_GM_pl_ai::_Fill_SpecTask(s_GM_pl_input* input) {
     input->useTarget = errand.target->gntPlayer;
   }
   if (errand.target != player) wish.yaw = AI_Heading(errand.target->pos - player->pos);
+  if (errand.target->GetPhase() != e_GM_pl_phase::alive) wish.stance = PL_CROUCH, wish.pitch = 0.9f;  // he lies there
   return 1;
 }
 

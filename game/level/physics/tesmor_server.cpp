@@ -1,9 +1,10 @@
 // What the server tells of its physics objects, and how often each client hears of them.
 #include <algorithm>
-#include <utility>
 #include <cmath>
+#include <utility>
 
 #include "engine/physics/bodies.h"
+#include "engine/physics/pushing.h"
 #include "engine/physics/shapes.h"
 #include "engine/scene/node.h"
 #include "engine/scene/search.h"
@@ -333,17 +334,18 @@ static float GetDistance(const c_Vector3& p, const s_bound& box) {
 
 // A character pushes what it touches, and not harder than characters can.
 void c_GNT_Tesmor::ReceiveImpulse(u32 client, const s_MSG_Impulse& m) {
-  constexpr float hardest = 1, beside = 1, reach = 4, fastest = 8;
+  constexpr float packed = 1.05f, beside = 1, reach = 4, fastest = 8;
   c_GNT_TesmorObj* const object = GNT_Named(FindById(m.object));
   const s_GNT_SrvPlayer* const pusher = GNT_main.server->FindClient(client)->GetMainPlayer();
   s_bound box;
   if (!object || !object->current || !object->current->phs || !pusher || !pusher->replication) return;
   if (!COM_Tesmor_GetObjectWorldSpaceBBox(object->current, &box)) return;
-  if (!(m.impulse.Length() <= hardest) || !(GetDistance(m.point, box) <= beside)) return;
+  const float mass = object->current->phs->mass;
+  if (!(m.impulse.Length() <= COL_GetMostImpact(mass) * packed) || !(GetDistance(m.point, box) <= beside)) return;
   if (!(GetDistance(pusher->replication->state.position, box) <= reach)) return;
   s_Tesmor_obj_state state;
   if (!COM_Tesmor_GetState(object->current, &state, 1)) return;
   if (state.linVel.Dot(m.impulse) > fastest * m.impulse.Length()) return;  // nobody could keep up with it
-  const c_Vector3 impulse = m.impulse * (4 * object->current->phs->mass);
+  const c_Vector3 impulse = m.impulse * (4 * mass);
   COM_Tesmor_ApplyExternalImpulse(object->current, &impulse, &m.point);
 }

@@ -218,12 +218,19 @@ int c_GNT_srvmain::AreNear(u32 a, u32 b) {
   return a == b || first->replication->state.position.Dist2(second->replication->state.position) <= reach * reach;
 }
 
+// Who is treated can't walk meanwhile: nobody does it to his enemies.
+static bool NeedsHelp(const c_GM_player& character, const s_GNT_SrvPlayer& patient, const s_GNT_SrvPlayer& healer) {
+  const bool hurt = character.GetPhase() != e_GM_pl_phase::alive || character.health.Now() < character.health.Full();
+  return hurt && (!GNT_game.mp_props.team_game || patient.info.side == healer.info.side);
+}
+
 void c_GNT_srvmain::Msg_Heal(u32 client, const s_MSG_Heal& m) {
   constexpr float seconds = 1.5f;
   s_GNT_SrvPlayer* const patient = GNT_Named(FindSrvPlayer(m.patient));
   const c_GM_player* const character = GNT_Named(FindCharacter(m.patient));
   if (!patient || !character || !AreNear(m.healer, m.patient)) return;
   s_GNT_SrvPlayer* const healer = FindSrvPlayer(m.healer);
+  if (GNT_game.IsMultiplayer() && !NeedsHelp(*character, *patient, *healer)) return;
   if (!IsLocalClient(client) &&
       !(healer->witness.CanHeal() && Spend(healer, FindCharacter(m.healer), MEDKIT, DRESSING)))
     return GNT_DropMessage();

@@ -11,7 +11,9 @@
 #include "game/net/trust/witness.h"
 #include "game/players/who_plays.h"
 #include "game/weapons/mounted_weapon.h"
+#include "game/weapons/moving_parts.h"
 #include "game/weapons/vehicles/seat.h"
+#include "game/weapons/vehicles/vehicle.h"
 #include "game/weapons/weapon_system.h"
 
 namespace {
@@ -90,6 +92,16 @@ c_Vector3 GetAimAboard(const s_GM_pl_link& link) {
   return ahead;
 }
 
+// Where the gunner looks over his gun, or the passenger out of the window.
+c_Vector3 GetEyeAboard(const s_GM_pl_link& link) {
+  c_Vector3 eye, ahead, up;
+  const s_GM_veh_seat* const seat = link.GetSeat();
+  const c_GM_mwp* const gun = seat ? seat->gun : link.gun;
+  if (gun) return GM_PartPos(gun->camera_nod ? gun->camera_nod : gun->nod);
+  if (seat) seat->GetCameraVectors(link.owner, &eye, &ahead, &up, 0, 0, 0);
+  return eye;
+}
+
 bool IsHit(const s_GM_ShotItem& item) { return item.tag == SHOT_HIT || item.tag == SHOT_LAST_HIT; }
 bool Matters(const s_GM_ShotItem& item) { return IsHit(item) || item.tag == SHOT_OBJECT; }
 
@@ -139,15 +151,16 @@ int c_GNT_Witness::IsAimed(const c_Vector3& way, const c_GM_player& shooter) con
 }
 
 int c_GNT_Witness::CanHit(const s_GM_shot& shot, const c_GM_player& shooter, const c_Vector3& eye) const {
-  constexpr float reach = 3, reach_aboard = 12, beside = 3, beside_aboard = 8;  // metres
+  constexpr float reach = 3, reach_aboard = 5, beside = 3, beside_aboard = 8;  // metres
   const auto last = std::find_if(std::make_reverse_iterator(shot.items.end()),
                                  std::make_reverse_iterator(shot.items.begin()), Matters);
   if (last.base() == shot.items.begin()) return 1;  // it has met nobody
   const bool on_foot = shooter.link.type == PL_LINK_NONE;
   const s_GM_MissileType& missile = *GM_weapons.GetMissileType(shot.head.missile);
-  if (on_foot ? shot.head.start.Dist(eye) > reach || !IsFree(eye, shot.head.start, missile)
-              : !IsNear(shot.head.start, reach_aboard))
-    return 0;
+  const c_Vector3 from = on_foot ? eye : GetEyeAboard(shooter.link);
+  const float speed = shooter.link.GetSeat() ? shooter.link.vehicle->GetVelocity().Length() : 0;
+  if (shot.head.start.Dist(from) > (on_foot ? reach : reach_aboard + speed * GNT_LATE)) return 0;
+  if (speed < 1 && !IsFree(from, shot.head.start, missile)) return 0;  // one that drives has gone on
   c_Vector3 at = shot.head.start, direction;
   float distance = 0, energy = missile.piercing + missile.piercing_range;
   if (last->tag == SHOT_OBJECT && shot.items.begin()->tag != SHOT_ENERGY) return 0;  // the server has to go on with it

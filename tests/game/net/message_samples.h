@@ -62,8 +62,8 @@ inline s_GM_shot Shot(u32 shooter) {
 }
 
 inline s_GM_shot Hit(u32 shooter, u32 victim, u32 weapon, u32 missile = 2) {
-  s_GM_shot shot{.head = {shooter, 2, 1, 1, 0, {-30, 0, 9}}};
-  shot.items.push_back({.tag = SHOT_LAST_HIT, .hit = {victim, 1, 0.5f, missile, weapon, {-30, 1, 9}}});
+  s_GM_shot shot{.head = {shooter, 2, 1, 1, 0, {-30, 0, 4}}};
+  shot.items.push_back({.tag = SHOT_LAST_HIT, .hit = {victim, 1, 0.5f, missile, weapon, {-30, 1, 4}}});
   return shot;
 }
 

@@ -2,6 +2,7 @@
 #include "events.h"
 #include "thrown.h"
 
+enum { GRENADES = 4 };  // ammunition
 enum { SPEED = 14, DROPPED = 1 };  // m/s
 
 int HasFallen(unsigned long who) {
@@ -30,12 +31,20 @@ void Throw(unsigned long who) {
 #define SWING 0.4f  // seconds until the arm lets go of it
 
 float g_swing;
+int g_leaves;  // the last one is thrown: the player gets the weapon before it again
 
 int OnEvent(s_SC_Weapscr_info *e) {
   if (e->code == WEAPON_FIRES && e->is_local) g_swing = SWING;
   if (e->code == WEAPON_TICK && g_swing > 0) {
     g_swing -= e->dt;
-    if (g_swing <= 0) Throw(e->player);
+    if (g_swing <= 0) {
+      Throw(e->player);
+      g_leaves = e->player == SC_PC_Get() && !SC_AMMO_Get(e->player, GRENADES);
+    }
+  }
+  if (e->code == WEAPON_TICK && g_leaves) {
+    g_leaves = e->in_hand;
+    if (g_leaves) SC_P_SelectLastUsedWeapon(e->player, 0, 1);  // as soon as his arm is free
   }
   return 1;
 }

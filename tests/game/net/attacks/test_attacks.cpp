@@ -50,6 +50,15 @@ void Hit(float damage, u32 weapon, u32 part = 1) {
   Say(CLN_MISSILE, shot);
 }
 
+// By the gun that he serves, into the hut behind which he stands.
+void FireThroughWall() {
+  constexpr u32 TRIPOD = 62, LONG_BULLET = 3;
+  s_GM_shot shot{.head = {ben_id, LONG_BULLET, 1, 1, 0, BEHIND_HUT + c_Vector3(0, -2, 1.2f)}};
+  const c_Vector3 at = Victim().pos + c_Vector3(0, 0, 1);
+  shot.items.push_back({.tag = SHOT_LAST_HIT, .hit = {ann_id, 1, 20, LONG_BULLET, TRIPOD, at}});
+  Say(CLN_MISSILE, shot);
+}
+
 void Explode(const c_Vector3& center, float radius, float damage, u32 weapon = RIFLE) {
   s_GM_explosion blast;
   blast.player = ben_id, blast.center = center + c_Vector3(0, 0, 1), blast.radius = radius;
@@ -142,6 +151,12 @@ const s_Attack attacks[] = {
      [] {
        Record(ann_id).Respawn({{-30, 14, 0}}, GNT_main.server->FindClientOfPlayer(ann_id));
      }},
+    {"his gun fires from the other side of the wall", FireThroughWall, IsHurt, 5, 10,
+     [] {
+       Record(ann_id).Respawn({{-30, 14, 0}}, GNT_main.server->FindClientOfPlayer(ann_id));
+       PutBehindHut();
+       GM_mwps.Create("tripod.bes", BEHIND_HUT + c_Vector3(0, -0.3f, 0.1f), k_pi, 1, ben_id, 0, 0);
+     }},
     {"a hit needs no weapon", [] { Hit(20, MACHINE_GUN); }, IsHurt},
     {"a hit does the damage that its message names", [] { Hit(10000, RIFLE, LEG); }, IsDead},
     {"200 hits in a frame",
@@ -225,6 +240,19 @@ const s_Attack attacks[] = {
        Character(ben_id)->AddWeapon(MEDKIT);
      },
      true},
+    {"an enemy can't run while he is bandaged",
+     [] {
+       Say(CLN_HEAL, s_MSG_Heal{ben_id, ann_id, 0});
+     },
+     [] { return CountSent(SRV_CTRLDISABLE) > sent_before; }, 1, 3,
+     [] {
+       s_GM_pl_hit hit;
+       hit.damage = 30;
+       Victim().ApplyDamage(&hit, PL_DAMAGE_FORCED);
+       Record(ben_id).Respawn({ANN + c_Vector3(2, 0, 0)}, GNT_main.server->FindClientOfPlayer(ben_id));
+       Character(ben_id)->AddWeapon(MEDKIT);
+       sent_before = CountSent(SRV_CTRLDISABLE);
+     }},
     {"a cure without a medkit",
      [] {
        Say(CLN_HEAL, s_MSG_Heal{ben_id, ben_id, 0});
@@ -348,6 +376,17 @@ const s_Attack attacks[] = {
        Say(CLN_CHAT, s_MSG_Chat{ben_id, 0, 0, "\x1b[2J"});
      },
      [] { return HasPrinted("\x1b"); }, 1, 3, [] { GAM_chat_to_console = 1; }},
+    {"a jeep that he flings at others",
+     [] {
+       const s_NOD* const jeep = GM_vehicles.Get(0)->root;
+       for (u32 i = 0; i < 20; i++)
+         Say(CLN_TESMOR_PL_IMPULSE, s_MSG_Impulse{GNT_tesmor.FindByNod(jeep)->id, {0, 1, 0}, GM_PartPos(jeep)});
+     },
+     [] { return GM_vehicles.Get(0)->GetVelocity().Length() > 3; }, 1, 2,
+     [] {
+       const c_Vector3 beside = GM_PartPos(GM_vehicles.Get(0)->root) + c_Vector3(3, 0, 0);
+       Record(ben_id).Respawn({beside}, GNT_main.server->FindClientOfPlayer(ben_id));
+     }},
 
     // ---- no end of it ----
     {"talk of his ammunition without end",

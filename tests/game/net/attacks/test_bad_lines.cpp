@@ -1,5 +1,6 @@
 // Honest players far away from the server: 300 ms there and back, and one packet in twenty gets lost. Whatever they do
-// in the game, they are never refused. A long run: BAD_LINE_ROUNDS=20.
+// in the game, they are never refused. A long run: BAD_LINE_ROUNDS=20; with BAD_LINE_LOSS=60, of a hundred packets,
+// they may be set back, but still not refused.
 #include "engine/core/messages.h"
 #include "engine/physics/bodies.h"
 #include "engine/scene/node.h"
@@ -9,6 +10,7 @@
 #include "game/script/functions/physics.h"
 #include "game/script/functions/player_weapons.h"
 #include "tests/game/net/network_game.h"
+#include "tests/game/weapons/lakeside.h"
 
 namespace {
 
@@ -30,7 +32,8 @@ TEST_P(BadLines, HonestPlayersAreNeverRefused) {
   const bool teams = strcmp(GetParam().mode, "dm") != 0;
   Serve(GetParam().mode, "srv.respinvulner = 0\nsrv.autobalance = 0", GetParam().map);
   for (s_Player* player : {&ann, &ben}) JoinFromAfar(*player, 3, 1, 5), Enter(*player, teams && player == &ben);
-  if (const char* const loss = getenv("BAD_LINE_LOSS"))
+  const char* const loss = getenv("BAD_LINE_LOSS");
+  if (loss)
     for (s_Player* player : {&ann, &ben}) player->Do([percent = u32(atoi(loss))] { bad_line->loss_percent = percent; });
   for (i32 rounds = wanted ? atoi(wanted) : 1; rounds--;) {
     for (const s_Scene& scene : GetParam().scenes) {
@@ -40,7 +43,7 @@ TEST_P(BadLines, HonestPlayersAreNeverRefused) {
       EXPECT_EQ(server.Do([] { return std::exchange(GNT_main.server->dropped_messages, 0); }), 0u)
           << scene.ann << " / " << scene.ben;
       for (s_Player* player : {&ann, &ben})
-        EXPECT_EQ(player->Do([] { return strstr(OSI_Get(), "teleported") != nullptr; }), false)
+        EXPECT_TRUE(loss || !player->Do([] { return strstr(OSI_Get(), "teleported") != nullptr; }))
             << scene.ann << " / " << scene.ben;
     }
     Type(server, "mrot.restartmap"), Play(RATE);
@@ -83,6 +86,37 @@ TEST_F(NetworkGame, HonestShotsHitWhoeverTheyHaveMet) {
     }
     EXPECT_EQ(server.Do([] { return GNT_main.server->dropped_messages; }), 0u) << distance << " m";
   }
+  EXPECT_GT(hits, 10u);
+}
+
+// By the turret of a vehicle.
+TEST_F(NetworkGame, HonestGunnersHitWhomTheySee) {
+  static constexpr u32 GUN_SEAT = 1;
+  Serve("dm", "srv.respinvulner = 0", "lakeside");
+  JoinFromAfar(ann, 3, 1, 5), Enter(ann, 0), Join(ben), Enter(ben, 0);
+  server.Do([a = ann.id] { SC_MP_RespawnPlayer_Vehicle(a, Vehicle("carrier").script_nod, GUN_SEAT); }), Play(RATE);
+  u32 hits = 0;
+  for (u32 frame = 0; frame < 10 * RATE; frame++) {
+    if (frame % RATE == 0)
+      server.Do([b = ben.id] {
+        const c_GM_mwp& gun = Turret();
+        c_Vector3 place = gun.GetMuzzlePos() + gun.GetAimDir() * 12;
+        place.z = 0;
+        GNT_main.server->FindSrvPlayer(b)->Respawn({place, 0}, GNT_main.server->FindClientOfPlayer(b));
+      });
+    ann.Do([b = ben.id] {
+      const c_Vector3 chest = Character(b)->pos + c_Vector3(0, 0, 1.2f);
+      Turret().TurnToTarget(&chest, 1, nullptr, 0);
+      Trigger(1);
+    });
+    Play(1);
+    hits += server.Do([b = ben.id] {
+      const bool hurt = IsAlive(b) && Character(b)->health.Now() < Character(b)->health.Full();
+      Character(b)->health.Heal();
+      return hurt;
+    });
+  }
+  EXPECT_EQ(server.Do([] { return GNT_main.server->dropped_messages; }), 0u);
   EXPECT_GT(hits, 10u);
 }
 
