@@ -1,6 +1,7 @@
 #include "engine/physics/bodies.h"
 
 #include <algorithm>
+#include <span>
 #include <unordered_map>
 
 #include "base/bytes.h"
@@ -125,6 +126,25 @@ void NotePut(TesmorBody& b, float way) {
   b.put = physics.last_put = physics.frames;
   b.put_speed = way / std::max(float(physics.time - b.put_time), shortest);
   b.put_time = physics.last_put_time = physics.time;
+}
+
+// What lies on it goes along, and what lies on that.
+void CarryLoad(TesmorBody& lift, c_Vector3 way) {
+  constexpr float near = 0.05f, farthest = 5;  // metres
+  if (way.Length2() > farthest * farthest) return;
+  static std::vector<TesmorBody*> load;
+  load = {&lift};
+  for (size_t i = 0; i < load.size(); i++) {
+    const TesmorBody& below = *load[i];
+    const s_TreeBox above{{below.box.lo.x, below.box.lo.y, below.box.hi.z - near},
+                          below.box.hi + c_Vector3(0, 0, near)};
+    physics.tree.Box(above, [&](TesmorBody* b) {
+      if (!b->IsFixed() && !b->door && b->group != CHARACTER_GROUP && GroupsMeet(*b, below) && Meets(b->box, above) &&
+          b->box.lo.z > above.lo.z - near && std::find(load.begin(), load.end(), b) == load.end())
+        load.push_back(b);
+    });
+  }
+  for (TesmorBody* b : std::span(load).subspan(1)) SetPose(*b, b->pos + way, b->rot), b->old_pos += way;
 }
 
 // Reads a door's value from a pose that somebody else gave its leaf.
@@ -428,7 +448,10 @@ int COM_Tesmor_SetState(s_NOD* nod, const s_Tesmor_obj_state* s, int move_node) 
   if (b->group != CHARACTER_GROUP) {
     const bool fixed = b->IsFixed();  // and slowly moved, frame by frame
     if (way > (fixed ? 1e-4f : 0.01f)) WakeTouching(*b);
-    if (fixed && (way > 1e-4f || Likeness(b->rot, rot) < 0.999999f)) NotePut(*b, way);
+    if (fixed && (way > 1e-4f || Likeness(b->rot, rot) < 0.999999f)) {
+      NotePut(*b, way);
+      CarryLoad(*b, s->pos - b->pos);
+    }
   }
   b->mode = s->flags;
   if (b->door)

@@ -4,6 +4,7 @@
 
 #include "engine/render/scene_draw.h"
 #include "engine/render/scene_view.h"
+#include "engine/render/spanned_width.h"
 #include "engine/scene/node.h"
 
 namespace {
@@ -50,6 +51,22 @@ void AddBoxSides(t_Vertices* out, const c_Matrix* m, const s_bound& b, u32 argb)
     for (int i : {0, 1, 2, 0, 2, 3}) out->push_back({Place(m, Corner(b, side[i])), argb});
 }
 
+// False beside the view and where it would be a mere dot: levels have thousands of marks.
+bool Shows(const c_Matrix* m, float reach) {
+  constexpr float LEAST = 1;  // pixels from its middle
+  if (!m || !I3D_driver) return true;
+  const I3D_CameraProp& camera = *REN_Get_REN_camera();
+  const float width = static_cast<float>(I3D_driver->ScreenWidth()),
+              height = static_cast<float>(I3D_driver->ScreenHeight());
+  const float pixels = I3D_SpannedWidth(width, height) / 2 / std::tan(camera.fov / 2);  // of a metre, a metre away
+  const float corner = std::hypot(width, height) / 2 / pixels;
+  const c_Vector3 way = m->Row(3) - camera.pos;
+  const float depth = way.Dot(camera.dir), aside = std::sqrt(std::max(way.Length2() - depth * depth, 0.0f));
+  reach *= std::max({m->Row(0).Length(), m->Row(1).Length(), m->Row(2).Length()});
+  return depth > -reach && aside < std::max(depth, 0.0f) * corner + reach * (1 + corner) &&
+         reach * pixels > depth * LEAST;
+}
+
 const c_Matrix* WorldOf(c_POS* pos) { return pos ? pos->GetWorldMatrixPtr() : nullptr; }
 
 }  // namespace
@@ -87,6 +104,7 @@ void BES_DoRenderDummy(c_POS* pos, u32, u32 argb, float size, u32 solid) {
   const float half = size * 0.5f;
   const s_bound box{-half, half, -half, half, -half, half};
   const c_Matrix* m = WorldOf(pos);
+  if (!Shows(m, size)) return;
   t_Vertices lines, sides;
   AddBoxEdges(&lines, m, box, Opaque(argb));
   for (int axis = 0; axis < 3; axis++) {

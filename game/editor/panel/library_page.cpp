@@ -13,6 +13,7 @@
 #include "game/editor/panel/panel.h"
 #include "game/editor/panel/panel_pages.h"
 #include "game/editor/selection/selection_properties.h"
+#include "game/editor/view/modes.h"
 #include "game/scene/entity_list.h"
 
 namespace {
@@ -225,7 +226,13 @@ void Open(s_WND* page) {
 
 void Command(s_WND* page, int id) {
   if (id == IDCANCEL) return ED_FocusView();
-  if (id == ITEMS) return ReadMarks(page);
+  if (id == ITEMS) {
+    ReadMarks(page);
+    // Whoever chooses things here wants to place them.
+    const bool any = std::ranges::any_of(ED_lib.items, [](const auto& item) { return item.marked; });
+    if (any && ED_mode.mode == MODE_SELECT) ED_ChangeMode(MODE_PLACEATOR, 1);
+    return any ? OSI_Set("Each click in the view places one of the marked models") : void();
+  }
   if (id == DEFAULT_PROPS || id == PROPS_OF_SELECTION || (id >= RESET_ANGLES && id <= RESET_DISTANCE))
     return SettingsButton(page, id);
   if (id == LIBRARIES || (id >= NEW_LIBRARY && id <= DELETE_LIBRARY)) return LibraryCommand(page, id);

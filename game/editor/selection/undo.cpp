@@ -254,7 +254,8 @@ std::string ED_HISTORY_Text(const s_ED_JournalRecord& record) {
   const s_Kind* kind = KindOf(record.type);
   if (!kind) return FMT_Text("Unknown Command : %d", record.type);
   const s_NOD* root = ED_ent_list.GetNod(record.node.entity);
-  const char* name = root ? root->dev_name : "_not_loaded_";
+  const bool of_scene = record.type == JT_SETTINGS && !record.node.entity;
+  const char* name = root ? root->dev_name : of_scene ? "of the scene" : "_not_loaded_";
   const c_Vector3 v = record.vector;
   if (kind->form == SELECTION) return FMT_Text(kind->history, v.x, v.y, v.z);
   if (kind->form == ENTITY) return FMT_Text(kind->history, name, v.x, v.y, v.z);

@@ -49,6 +49,17 @@ TEST_F(SceneTest, FlagsAndDistancesDecideWhatIsDrawn) {
   EXPECT_EQ(Frame({wall.get()}), 0u);
 }
 
+TEST_F(SceneTest, ForOnePictureNoLeafHidesWhatIsLookedAt) {
+  const t_Node wall = Wall(20);
+  const t_Node before = Model("bes 1\nnode object leaf\nnocol\noflags 0x2000\nbox 2 0.1 2  0 3 0\nend\n");
+  const t_Node beside = Model("bes 1\nnode object leaf\nnocol\noflags 0x2000\nbox 1 0.1 2  3 6 0\nend\n");
+  const auto drawn = [&] { return Frame({wall.get(), before.get(), beside.get()}); };
+  EXPECT_EQ(drawn(), 3u);
+  REN_LookThroughLeaves(*REN_Get_REN_camera(), {0, 15, 0});
+  EXPECT_EQ(drawn(), 2u);
+  EXPECT_EQ(drawn(), 3u);
+}
+
 TEST_F(SceneTest, TheSkyShowsBeyondTheViewAndBehindEverything) {
   t_Node sky = Model("bes 1\nnode dummy dome\nnode object part\nbox 900 1 900  0 400 0\nend\nend\n");
   Frame({sky.get()});

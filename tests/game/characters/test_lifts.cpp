@@ -3,6 +3,7 @@
 #include "engine/scene/node.h"
 #include "engine/scene/search.h"
 #include "game/core/script/sc_records.h"
+#include "game/frame/saved_game.h"
 #include "game/scene/entity_list.h"
 #include "game/script/functions/physics.h"
 #include "tests/game/characters/course.h"
@@ -17,6 +18,9 @@ class Lifts : public c_Course {
   void SetUp() override {
     ASSERT_TRUE(StartLevel("levels\\lakeside\\lakeside.sco"));
     ASSERT_TRUE(Until([] { return GNT_players->local_character != nullptr; }));
+    FindLift();
+  }
+  void FindLift() {
     lift = BES_GetNod(BES_GetNodEntity(ED_ent_list.root_nod, "lookout"), "lift");
     ASSERT_TRUE(lift);
   }
@@ -50,6 +54,16 @@ TEST_F(Lifts, WhoPullsTheLeverRidesUpAndDownHoweverHeStands) {
     }
   }
   EXPECT_EQ(Me().health.Now(), Me().health.Full());
+
+  Do("face 13.06,12.5,1.2"), Seconds(1), Do("hold use 0.1"), Seconds(2);
+  const float height = Height();
+  ASSERT_GT(height, 1.5f);
+  ASSERT_TRUE(GAM_SAV_Save("Saves\\save0.k3g", nullptr)), Seconds(1);
+  ASSERT_TRUE(GAM_SAV_Load("Saves\\save0.k3g")), Frames(1), FindLift();
+  EXPECT_NEAR(Height(), height, 0.2f);
+  Seconds(4);
+  EXPECT_NEAR(Height(), LOOKOUT, 0.01f);
+  EXPECT_NEAR(Me().pos.z, LOOKOUT, 0.05f);
 }
 
 TEST_F(Lifts, NobodyFallsThroughWhatLeapsOrComesDownOnHim) {
@@ -67,4 +81,17 @@ TEST_F(Lifts, NobodyFallsThroughWhatLeapsOrComesDownOnHim) {
   Seconds(1);
   EXPECT_GT(Me().pos.z, -0.05f);
   EXPECT_EQ(Me().health.Now(), Me().health.Full());
+}
+
+TEST_F(Lifts, WhatLiesOnItGoesAlong) {
+  s_NOD* const crate = BES_GetNod(BES_GetNodEntity(ED_ent_list.root_nod, "crate01"), "crate");
+  s_SC_TesmorObjState state;
+  const auto height = [&] { return SC_Tesmor_GetState(crate, &state), state.pos.z - 0.4f; };
+  height(), state.pos = LIFT + c_Vector3(0.2f, 0.3f, 0.45f);
+  SC_Tesmor_SetState(crate, &state), Seconds(1);
+  for (u32 frame = 0; frame < 200; frame++) {
+    if (frame < 80) SetHeight(Height() + 0.06f);  // then its script brings it down again
+    Frames(1);
+    ASSERT_NEAR(height(), Height(), 0.02f) << frame;
+  }
 }

@@ -425,6 +425,10 @@ TEST_F(Editing, WhatWasDeletedOrMadeComesBackAsItWas) {
   second->link[second->nlinks++] = first->id;
   Select({"window"});
   ED_selection.SetParentOfSelected(static_cast<i32>(Index("crate")));
+  ED_Undo();
+  EXPECT_EQ(Root("window")->parent, ED_ent_list.root_nod);
+  ED_Redo();
+  EXPECT_EQ(Root("window")->parent, Root("crate"));
   Entity("lamp").Command(EC_SET_PARENT, nullptr, Root("crate")->children.at(0));
   const auto hangs_on_the_part = [lamp = Place("lamp")] {
     return Root("lamp")->parent == Root("crate")->children.at(0) && IsNear(Place("lamp"), lamp);

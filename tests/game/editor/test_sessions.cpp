@@ -1,5 +1,6 @@
 // Whole pieces of work, by the menus and keys of the program, judged by what the scene file would hold.
 #include "engine/desktop/controls.h"
+#include "engine/desktop/loop.h"
 #include "game/editor/panel/insertable.h"
 #include "game/editor/selection/selection_properties.h"
 #include "game/frame/menu_slots.h"
@@ -147,6 +148,8 @@ TEST_F(Sessions, NoWorkIsDroppedWithoutAQuestion) {
   Step("menu Dummy");
   Step("menu New scene");  // nobody answers: cancelled
   EXPECT_TRUE(Root("crate"));
+  Step("menu Quit");  // likewise
+  EXPECT_TRUE(PumpMessages());
   desk::Answer(IDNO);
   Step("menu New scene");
   EXPECT_FALSE(Root("crate"));

@@ -1,5 +1,6 @@
 // Honest players far away from the server: 300 ms there and back, and one packet in twenty gets lost. Whatever they do
-// in the game, they are never refused. A long run: BAD_LINE_ROUNDS=20.
+// in the game, they are never refused. A long run: BAD_LINE_ROUNDS=20; with BAD_LINE_LOSS=60, of a hundred packets,
+// they may be set back, but still not refused.
 #include "engine/core/messages.h"
 #include "engine/physics/bodies.h"
 #include "engine/scene/node.h"
@@ -31,7 +32,8 @@ TEST_P(BadLines, HonestPlayersAreNeverRefused) {
   const bool teams = strcmp(GetParam().mode, "dm") != 0;
   Serve(GetParam().mode, "srv.respinvulner = 0\nsrv.autobalance = 0", GetParam().map);
   for (s_Player* player : {&ann, &ben}) JoinFromAfar(*player, 3, 1, 5), Enter(*player, teams && player == &ben);
-  if (const char* const loss = getenv("BAD_LINE_LOSS"))
+  const char* const loss = getenv("BAD_LINE_LOSS");
+  if (loss)
     for (s_Player* player : {&ann, &ben}) player->Do([percent = u32(atoi(loss))] { bad_line->loss_percent = percent; });
   for (i32 rounds = wanted ? atoi(wanted) : 1; rounds--;) {
     for (const s_Scene& scene : GetParam().scenes) {
@@ -41,7 +43,7 @@ TEST_P(BadLines, HonestPlayersAreNeverRefused) {
       EXPECT_EQ(server.Do([] { return std::exchange(GNT_main.server->dropped_messages, 0); }), 0u)
           << scene.ann << " / " << scene.ben;
       for (s_Player* player : {&ann, &ben})
-        EXPECT_EQ(player->Do([] { return strstr(OSI_Get(), "teleported") != nullptr; }), false)
+        EXPECT_TRUE(loss || !player->Do([] { return strstr(OSI_Get(), "teleported") != nullptr; }))
             << scene.ann << " / " << scene.ben;
     }
     Type(server, "mrot.restartmap"), Play(RATE);
