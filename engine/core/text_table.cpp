@@ -325,7 +325,7 @@ static constexpr s_TXT_Row ROWS[] = {
     {3128, "s", u"Picked up: %s"},
     {3129, "s", u"Use %s"},
     {3130, "s", u"Leave %s"},
-    {3131, "s", u"Get out of %s"},
+    {3131, "s", u"Get out: %s"},
     {3132, "s", u"Get in: %s"},
     {3133, "", u"Cancel"},
     {3134, "s", u"Change to: %s"},

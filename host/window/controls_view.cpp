@@ -539,6 +539,7 @@ void c_ControlsView::Combo(s_WND* c, float width) {
                                          ImGuiComboFlags_HeightLarge);
   ImGui::PopStyleColor();
   if (!is_open) return HintOn(c);
+  if (ImGui::IsKeyPressed(ImGui::GetIO().KeyMap[ImGuiKey_Escape], false)) ImGui::CloseCurrentPopup();
   s_ListState& state = lists[c];
   if (ImGui::IsWindowAppearing()) state = {};
   if (c->rows.size() >= SEARCHED_ROWS) ImGui::InputTextWithHint("##search", "Search", &state.wanted);

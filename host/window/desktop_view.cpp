@@ -478,7 +478,7 @@ void c_DesktopView::DrawDialog(s_WND* dialog, bool usable) {
   const ImVec2 all = ImGui::GetIO().DisplaySize;
   const float lowest = all.y - bottom - BELOW / 4, most_height = std::max(lowest - top, BELOW);
   PlaceDialog(dialog, most_height);
-  if (dialog->modal && usable) ImGui::SetNextWindowFocus();
+  if (dialog->modal && usable && !has_popup) ImGui::SetNextWindowFocus();  // that would close its open lists
   // Two of a kind can be open, as a question about another one.
   const auto same = std::ranges::count(desktop.order, dialog->templ, &s_WND::templ);
   const auto newer = std::count_if(std::ranges::find(desktop.order, dialog), desktop.order.end(),

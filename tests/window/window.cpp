@@ -12,6 +12,7 @@
 #include "game/editor/panel/panel.h"
 #include "game/editor/selection/selection.h"
 #include "game/editor/selection/selection_properties.h"
+#include "game/editor/settings.h"
 #include "game/editor/view/modes.h"
 #include "game/exports.h"
 #include "game/frame/frame.h"
@@ -307,9 +308,36 @@ TEST_F(EditedByHand, TypingEndsWithEscTabAndCommands) {
   EXPECT_EQ(CrateX(), -62);
 }
 
-TEST_F(EditedByHand, ADialogOverAnotherTakesWhatIsTyped) {
+TEST_F(EditedByHand, DialogsTakeWhatTheHandsDo) {
   ASSERT_TRUE(Open({"--editor", "levels/camp/camp.sco"}, "1280x720"));
   Frames(5);
+  ASSERT_NE(ED_settings.difficulty, 0u);
+  std::thread hand;  // that sees what it does, while the dialog waits for it
+  desk::OnDialog("IDD_ED_PROPS", [&](s_WND* dialog) {
+    constexpr int DIFFICULTY = 1189, FIRST_ROW = 20;
+    hand = std::thread([this, combo = GetDlgItem(dialog, DIFFICULTY)] {
+      const auto wait = [](auto done) {
+        for (int tries = 0; tries < 300 && !done(); tries++) usleep(20000);
+      };
+      const auto middle = [=] { return POINT{(combo->seen.left + combo->seen.right) / 2, combo->seen.bottom - 6}; };
+      wait([&] {  // until its plain ground is there
+        const POINT at = middle();
+        return at.x && display.Pixel(at.x, at.y) == display.Pixel(at.x + 30, at.y - 8);
+      });
+      const auto [x, y] = middle();
+      const int row = y + FIRST_ROW;
+      const auto colour = display.Pixel(x, row);
+      display.MoveTo(x, y), display.Click();
+      wait([&] { return display.Pixel(x, row) != colour; });
+      display.MoveTo(x, row), display.Click();
+      wait([=] { return combo->sel == 0; });
+      display.Press(XK_Return);
+    });
+  });
+  ED_EditorProperties();
+  hand.join();
+  EXPECT_EQ(ED_settings.difficulty, 0u) << "the list of a dialog opens";
+
   constexpr int ADD = 1017;
   desk::OnDialog("#236", [&](s_WND* groups) {
     desk::OnDialog("#237", [&](s_WND*) {

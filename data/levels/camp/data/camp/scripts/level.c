@@ -40,7 +40,7 @@ int Enter(int phase, char *what) {  // 0: the mission is that far already
 }
 
 void ShowObjectives(int count, int done) {
-  s_SC_SP_Objective list[3];
+  s_SC_SP_Objective list[4];
   int i;
   if (count < g_objectives) return;
   g_objectives = count;
@@ -192,7 +192,8 @@ void GuardDied(void) {
   if (++g_dead_guards < GUARD_COUNT) return;
   Enter(DOOR, "the camp is taken, the hut is open");
   PlayMusic(NULL);
-  ShowObjectives(2, 2);
+  ShowObjectives(3, 2);
+  MarkOnRadar("radio01");
   SC_P_SetHp(SC_PC_Get(), 1000);  // as much as he can have: there is time to dress his wounds
   SC_Door_SetState(g_door, 0);
   SC_ActiveObj_Create(g_radio, 4, 12070);
@@ -202,7 +203,7 @@ void GuardDied(void) {
 void RadioUsed(void) {
   if (!Enter(RADIO, "the radio was used; hold the camp")) return;
   SC_ActiveObj_Remove(g_radio);
-  ShowObjectives(3, 2);
+  ShowObjectives(4, 3);
   MarkOnRadar("gun01");
   RadioSays(UNDERSTOOD);
   BuddySays(12024, 3, 0);
@@ -227,7 +228,7 @@ void WaveDied(void) {
   if (++g_dead_wave < WAVE_SIZE) return;
   Enter(END, "nobody is left");
   PlayMusic("ini/sp/victorymusic.ini");
-  ShowObjectives(3, 3);
+  ShowObjectives(4, 4);
   MarkOnRadar(NULL);
 }
 
