@@ -157,15 +157,23 @@ static s_bound BoxInWorld(const c_ED_entity& entity) {
   return box;
 }
 
-// What could hide a new thing; not what is wide or flat enough to stand on.
+// What could hide a new thing; not what is wide or flat enough to stand on, nor the house in which one looks around.
 static std::vector<s_bound> Obstacles(u32 but) {
   constexpr float GROUND = 25, FLAT = 0.1f;
+  I3D_CameraProp camera;
+  I3D_driver->GetCamera(&camera);
+  const c_Vector3 eye = camera.pos;
+  const auto surrounds = [eye](const s_bound& b) {
+    return eye.x > b.min_x && eye.x < b.max_x && eye.y > b.min_y && eye.y < b.max_y && eye.z > b.min_z &&
+           eye.z < b.max_z;
+  };
   std::vector<s_bound> boxes;
   for (u32 i = 1; i < ED_ent_list.count; i++) {
     const c_ED_entity* entity = i == but ? nullptr : ED_ent_list.Get(i);
     if (!entity || !entity->nod || !HasBox(*entity) || entity->nod->flags & NF_BACKGROUND) continue;
     const s_bound box = BoxInWorld(*entity);
-    if (box.max_x - box.min_x < GROUND && box.max_y - box.min_y < GROUND && box.max_z - box.min_z > FLAT)
+    if (box.max_x - box.min_x < GROUND && box.max_y - box.min_y < GROUND && box.max_z - box.min_z > FLAT &&
+        !surrounds(box))
       boxes.push_back(box);
   }
   return boxes;
