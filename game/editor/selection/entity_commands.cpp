@@ -181,14 +181,14 @@ static std::vector<s_bound> Obstacles(u32 but) {
 
 // Beside what stands there already: nearer to the camera or to one side, as far as it takes.
 static c_Vector3 StepAside(u32 index, c_Vector3 ground, float height) {
-  constexpr float STEP = 0.5f, FARTHEST = 20, BEFORE_CAMERA = 4, ABOVE = 1, SHOULDER = 0.4f;
+  constexpr float STEP = 0.5f, FARTHEST = 20, BEFORE_CAMERA = 4, ABOVE = 1, ROOM = 1;
   const c_ED_entity& entity = *ED_ent_list.Get(index);
   const c_Vector3 place = ground + c_Vector3(0, 0, height), from = ED_NOD_WorldPos(entity.nod);
   const bool is_person = entity.nod->kind == UDK_PLAYER || entity.nod->kind == UDK_RESPAWN_POINT;
   if (!HasBox(entity) && !is_person) return place;
   s_bound own = is_person ? ED_NO_BOX : BoxInWorld(entity);
   if (is_person)
-    for (const float side : {-SHOULDER, SHOULDER}) ED_BOX_Grow(&own, from + c_Vector3(side, side, 0));
+    for (const float side : {-ROOM, ROOM}) ED_BOX_Grow(&own, from + c_Vector3(side, side, 0));
   const std::vector<s_bound> obstacles = Obstacles(index);
   const auto is_free = [&](c_Vector3 at) {
     const c_Vector3 by = at - from;
