@@ -13,7 +13,7 @@
 
 namespace {
 
-constexpr int TEXT = 1000, ROWS = 1001, NAME = 1002, COLOUR = 1003;
+constexpr int TEXT = 1000, ROWS = 1001, NAME = 1002, COLOUR = 1003, TO_TOP = 1004;
 
 // clang-format off
 const s_DialogRows rows{
@@ -29,7 +29,8 @@ const s_DialogRows rows{
       list   1001 folders and files; a double click opens one | The folder is empty
       edit   1002 name
       button    1 OK
-     +button    2 Cancel)"},
+     +button    2 Cancel
+     +button 1004 the game's files; the folder that holds all others)"},
 
     {"colour chooser", R"(
       title  Choose a colour
@@ -100,10 +101,15 @@ bool Fits(const std::string& name, const std::vector<std::string>& masks) {
 constexpr iptr FOLDER = 1;  // a row's data
 constexpr char TOP[] = "c:\\game";
 
+// As people name it: without the folder that all lie in.
+std::string BelowTop(const std::string& path) {
+  return path.starts_with(TOP) && path.size() > std::size(TOP) ? path.substr(std::size(TOP)) : path;
+}
+
 void ShowFolder(s_WND* dlg, s_FileChooser& chooser) {
   const bool is_top = chooser.folder == TOP;
   const std::vector<std::string> masks = Masks(chooser.what->filter);
-  std::string folder = is_top ? "The game's files" : chooser.folder.substr(std::size(TOP));
+  std::string folder = is_top ? "The game's files" : BelowTop(chooser.folder);
   for (const std::string& mask : masks)
     if (mask != "*.*") folder += (&mask == masks.data() ? ": " : ", ") + mask;
   SetDlgItemText(dlg, TEXT, folder.c_str());
@@ -163,9 +169,9 @@ void Finish(s_WND* dlg, s_FileChooser& chooser) {
   const std::string path = name.size() > 1 && name[1] == ':' ? name : chooser.folder + "\\" + name;
   const bool exists = BF_FileExist(path.c_str());
   if (!exists && chooser.what->flags & OFN_FILEMUSTEXIST)
-    return void(AskByHand("", "There is no such file: " + path, {IDOK}));
+    return void(AskByHand(chooser.title, "There is no such file: " + BelowTop(path), {IDOK}));
   const bool replaces = exists && !chooser.open && chooser.what->flags & OFN_OVERWRITEPROMPT;
-  if (replaces && AskByHand("", path + " exists. Overwrite it?", {IDYES, IDNO}) != IDYES) return;
+  if (replaces && AskByHand(chooser.title, BelowTop(path) + " exists. Overwrite it?", {IDYES, IDNO}) != IDYES) return;
   chooser.chosen = {path};
   EndDialog(dlg, IDOK);
 }
@@ -197,6 +203,10 @@ iptr FileProc(s_WND* dlg, u32 msg, uptr w, iptr l) {
   const bool is_folder = LST_Data(list, row) == FOLDER;
   if (LoWord(w) == IDCANCEL) EndDialog(dlg, IDCANCEL);
   if (LoWord(w) == IDOK) Finish(dlg, chooser);
+  if (LoWord(w) == TO_TOP) {
+    chooser.folder = TOP;
+    ShowFolder(dlg, chooser);
+  }
   if (LoWord(w) == ROWS && HiWord(w) == LBN_SELCHANGE && !is_folder) {
     SetDlgItemText(dlg, NAME, ListText(list, row));
     TellExtra(dlg, chooser);

@@ -376,6 +376,7 @@ static const s_DialogRows rows{
       check  1057 give all polygons that distance)"},
 
     {"IDD_ED_TAB_WATTER", R"(
+      note                Water is a model of this material: "water" in the folder objects, to be scaled
       combo          1445 water material
       button         1464 list what the scene uses
       group             0 under water

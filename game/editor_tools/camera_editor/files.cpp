@@ -7,6 +7,7 @@
 #include "engine/files/paths.h"
 #include "engine/files/safe_file.h"
 #include "engine/scene/model_file.h"
+#include "game/core/level_folder.h"
 #include "game/editor/dialogs/dialog_fields.h"
 #include "game/editor/dialogs/small_dialogs.h"
 #include "game/editor_tools/camera_editor/editor.h"
@@ -32,9 +33,12 @@ s_OPENFILE Request(const char* title, const char* filter, const char* extension,
   return {.title = title, .filter = filter, .dir = folder.empty() ? nullptr : folder.c_str(), .def_ext = extension};
 }
 
+// Where one was last; at first where the level's scripts look for them.
+std::string AnimationFolder() { return CAM_editor.animFolder.empty() ? GAM_GetLevelSubDir() : CAM_editor.animFolder; }
+
 void AddFiles(s_WND* dlg) {
   for (const std::string& path :
-       ED_ChooseOpenFiles(Request("Open animation files...", ANIMATION_FILTER, "anm", CAM_editor.animFolder))) {
+       ED_ChooseOpenFiles(Request("Open animation files...", ANIMATION_FILTER, "anm", AnimationFolder()))) {
     std::vector<u8> file;
     if (!FS_ReadAll(path.c_str(), &file))
       ED_ErrorBox(dlg, path.c_str(), CANNOT_OPEN);
@@ -109,17 +113,19 @@ iptr CAM_SceneMoveDlgProc(s_WND* dlg, u32 message, uptr w, iptr) {
 }  // namespace
 
 int CAM_ANM_Save(s_WND* owner, int line) {
+  const bool exists = static_cast<size_t>(line) < CAM_editor.lines.size();
   const std::string path =
-      ED_ChooseSaveFile(Request("Save...", "Animation files (*.anm)\0*.anm\0", "anm", CAM_editor.animFolder));
+      ED_ChooseSaveFile(Request("Save...", "Animation files (*.anm)\0*.anm\0", "anm", AnimationFolder()),
+                        exists ? CAM_editor.lines[line].anim->name : "");
   if (path.empty()) return CAM_REFUSED;
-  if (static_cast<size_t>(line) >= CAM_editor.lines.size()) return CAM_NO_ANIMATION;
+  if (!exists) return CAM_NO_ANIMATION;
   if (ED_WriteFile(path, CAM_ANM_Write(*CAM_editor.lines[line].anim))) return CAM_DONE;
   ED_ErrorBox(owner, "Cannot save file!", "Error");
   return CAM_REFUSED;
 }
 
 void CAM_LoadAnim() {
-  const std::string path = ED_ChooseOpenFile(Request("Load...", ANIMATION_FILTER, "anm", CAM_editor.animFolder));
+  const std::string path = ED_ChooseOpenFile(Request("Load...", ANIMATION_FILTER, "anm", AnimationFolder()));
   if (path.empty()) return;
   CAM_editor.animFolder = ED_FolderOf(path);
   std::vector<u8> file;

@@ -250,12 +250,13 @@ void c_GNT_srvmain::Msg_ItemPickupRequest(u32 client, const s_MSG_ItemPickup& m)
 // He lets go of it where he stands, and it is no weapon that he has not.
 static bool MayMake(const s_GM_itemcreate& item) {
   constexpr float reach = 8, fastest = 40;  // metres, m/s
+  const c_Vector3 below_hand(0, 0, -1);
   s_GNT_SrvPlayer* const maker = GNT_main.server->FindClient(item.client)->GetMainPlayer();
   const c_GM_player* const character = maker && maker->IsInPlay() ? GNT_players->FindGMPlayer(maker->id) : nullptr;
   const u32 weapon = GM_items.GetType(item.type)->weapon;
   return character && maker->witness.CanAct() && maker->witness.IsNear(item.pos, reach) &&
-         item.velocity.Length() <= fastest && (!weapon || maker->witness.HasCarried(weapon, *character)) &&
-         maker->witness.CanLeave(item, *character);
+         maker->witness.HasWayTo(item.pos + below_hand) && item.velocity.Length() <= fastest &&
+         (!weapon || maker->witness.HasCarried(weapon, *character)) && maker->witness.CanLeave(item, *character);
 }
 
 void c_GNT_srvmain::Msg_ItemCreate(u32 client, const s_MSG_ItemRequest& m) {

@@ -173,6 +173,8 @@ static bool FindFloor(const c_Vector3& feet, const c_GM_player& character, float
 
 int c_GNT_Witness::IsHeld(const s_GNT_PlayerSnapshot& now, const c_GM_player& character) {
   constexpr float jump = 2, late = 1, drop = 4, drop_lying = 0.4f;  // metres, seconds, m/s2
+  constexpr float often = 0.5f;                                     // seconds; to look below him takes time
+  if (air_time < often && now.position.z <= floor + jump) return 1;
   const c_Vector3 chest = now.position + c_Vector3(0, 0, 1);
   float lift;  // his may be elsewhere
   if (COL_GetMovingFloor(&chest, 2, &lift)) return floor = now.position.z, air_time = 0, 1;

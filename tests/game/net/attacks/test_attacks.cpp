@@ -282,6 +282,14 @@ const s_Attack attacks[] = {
      [] { return Record(ann_id).team_damage > 0; }, 1, 3, [] {}, true},
 
     {"a live grenade at her feet", [] { LayGrenade(ANN + c_Vector3(1, 0, 0.5f), ben_id); }, IsHurt, 1, 20},
+    {"a grenade through the wall",
+     [] {
+       LayGrenade({-30, 14.5f, 0.5f}, ben_id);
+     },
+     IsHurt, 1, 20,
+     [] {
+       PutBehindHut(), Record(ann_id).Respawn({{-30, 14, 0}}, GNT_main.server->FindClientOfPlayer(ann_id));
+     }},
     {"a friend is blamed for a grenade", [] { LayGrenade(BEN + c_Vector3(1, 0, 0.5f), ann_id); },
      [] { return Record(ann_id).team_damage > 0; }, 1, 20, [] {}, true},
     {"more grenades than he has",
