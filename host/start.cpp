@@ -219,11 +219,11 @@ bool c_Session::OpenSound() {
 void c_Session::ShowEditorWindows() {
   if (screen) COM_SetMessageBox(ShowMessage);
   GAM_ED_ReadProps();
-  GAM_ED_TB_ReadProps();
   GAM_ED_LoadSysmemTexScaler();
   GAM_ED_InitEditorMenuItemStates(driver->MainWindow() ? GetMenu(driver->MainWindow()) : nullptr);
   s_GAM_Properties properties;
   GAM_set_I3D_Properties(&properties);  // fetches the background colour
+  GAM_ED_TB_ReadProps();                // behind what sets all properties anew
   const s_COM_WPOS* places = COM_WPOS_GetPtr();
   constexpr int PANEL = 3, TOOLBAR = 4;
   const auto never_shown = [places](int slot) { return places->slot[slot].l == places->slot[slot].r; };

@@ -171,7 +171,9 @@ void COM_LDR_ShowPicture(const char* file) {
   COM_LDR_Render();
 }
 
+// A picture that the mission brought stays.
 void COM_LDR_ShowLevelWallpaper(const char* level_data_folder) {
+  if (g_wallpaper) return;
   COM_LDR_ShowPicture((std::string(level_data_folder ? level_data_folder : "") + "\\level.tga").c_str());
 }
 

@@ -285,6 +285,11 @@ std::u16string GAM_GetLevelTitle(const std::string& path) {
   return {stem.begin(), stem.end()};
 }
 
+void GAM_ShowLoadedLevel(const std::string& path) {
+  COM_LDR_SetTitle(GAM_GetLevelTitle(path));
+  COM_LDR_ShowPicture(GetLevelPicture(path.c_str()).c_str());
+}
+
 void GAM_LeaveGame() {
   if (GAM_state != GAM_STATE_GAME) return;
   GAM_VAR_Destroy();
@@ -295,8 +300,7 @@ void GAM_LeaveGame() {
 
 int ED_SCN_Init(const char* path, int single, int from_save) {
   EndWhatRuns(single);
-  COM_LDR_SetTitle(GAM_GetLevelTitle(path));
-  COM_LDR_ShowPicture(GetLevelPicture(path).c_str());
+  GAM_ShowLoadedLevel(path);
   if (!single) GM_AI_OnNewGame();
   GAM_Mark(910003);
   GNT_game.SetWeaponsPickup(GNT_game.IsMultiplayer() ? 1 : 0, GNT_game.IsMultiplayer() ? 0 : 2);
@@ -341,8 +345,7 @@ int GAM_RestartForSave() {
   Silence();
   GAM_LeaveGame();
   COM_LDR_Begin(0.02f);
-  COM_LDR_SetTitle(GAM_GetLevelTitle(GAM_loaded_file));
-  COM_LDR_ShowPicture(GetLevelPicture(GAM_loaded_file.c_str()).c_str());
+  GAM_ShowLoadedLevel(GAM_loaded_file);
   COM_LDR_ShowLevelWallpaper(GAM_GetLevelSubDir());
   return GAM_StartGame(1, 1, 1);
 }

@@ -27,3 +27,5 @@ void GAM_CmdLineJoin(u32 ip, u32 port, const char* password);  // the address in
 
 // The mission, or the map and its mode; of a level that belongs to neither the name of its file.
 std::u16string GAM_GetLevelTitle(const std::string& path);
+
+void GAM_ShowLoadedLevel(const std::string& path);  // its title and picture, on the loading screen that has begun

@@ -215,6 +215,8 @@ void c_GM_Manager::ToggleTestGame() {
 void GAM_Manager_F8pressed() {
   if (GAM_state == GAM_STATE_EDITOR) {
     COM_LDR_Begin(0.02f);
+    GAM_ShowLoadedLevel(GAM_loaded_file);
+    COM_LDR_ShowLevelWallpaper(GAM_GetLevelSubDir());
     GAM_SetCursor();
   } else {
     GM_menus.CloseMain();  // the game may have been paused

@@ -159,13 +159,14 @@ const s_Brush BRUSHES[] = {
                  width * size);
        }
      }},
-    {"blades",  // RRGGBB COUNT LENGTH WIDTH: grass that grows from the lower edge
+    {"blades",  // RRGGBB COUNT LENGTH WIDTH [MARGIN]: grass that grows from the lower edge, but for so much at its ends
      [](s_Canvas* c, c_ModelText* t) {
        const u32 rgb = Rgb(t), count = static_cast<u32>(t->Whole(10000));
-       const float length = t->Number(), width = t->Number(), w = static_cast<float>(c->w),
+       const float length = t->Number(), width = t->Number(), margin = Optional(t, 0.12f), w = static_cast<float>(c->w),
                    h = static_cast<float>(c->h);
        for (u32 i = 0; i < count; i++) {
-         const float x = w * (0.12f + 0.76f * c->Chance()), lean = (c->Chance() - 0.5f) * 50 + (x / w - 0.5f) * 30;
+         const float x = w * (margin + (1 - 2 * margin) * c->Chance()),
+                     lean = (c->Chance() - 0.5f) * 50 + (x / w - 0.5f) * 30;
          c->Leaf(Varied(c, rgb, 0.35f), x, h, lean, length * (0.5f + 0.5f * c->Chance()), width);
        }
      }},

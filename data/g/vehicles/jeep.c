@@ -29,7 +29,7 @@ void AddWheels(unsigned long me, s_SC_Vehicle_Wheel *wheel) {
     wheel[i].brake_foot = 700;
     wheel[i].brake_hand = front ? 0 : 1500;
     wheel[i].brake_empty = 1500;
-    wheel[i].brake_rolling = 15;
+    wheel[i].brake_rolling = 300;  // it stops by itself before one has found the brake
     wheel[i].steering = front;
   }
 }

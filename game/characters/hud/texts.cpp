@@ -139,9 +139,10 @@ void c_GM_hud::SetScriptHint(const char16_t* text) { scriptHint = GAM_HUD_NameKe
 
 int c_GM_hud::DrawScriptHint() const {
   if (scriptHint.empty()) return 0;
+  constexpr float punctuation = 10;  // may follow the last word that fits
   std::vector<std::u16string> lines;
   for (size_t start = 0; start < scriptHint.size() && lines.size() < 10;) {
-    const size_t end = GAM_HUD_FindLineEnd(scriptHint, start, 4, k_hint_width);
+    const size_t end = GAM_HUD_FindLineEnd(scriptHint, start, 4, k_hint_width - punctuation);
     lines.push_back(scriptHint.substr(start, end - start));
     start = end;
   }

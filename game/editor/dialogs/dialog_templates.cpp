@@ -11,7 +11,7 @@ static const s_DialogRows rows{
       button    2 cancel)"},
 
     {"IDD_ED_TAB_TRANSFORM", R"(
-      text    1044 whether values are absolute or relative | Select something in the view to place it by numbers
+      text    1044 whether values are absolute or relative | Select something that can be moved to place it by numbers
       number  1037 position: x; metres
      +number  1038 y
      +number  1039 z

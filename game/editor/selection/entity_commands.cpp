@@ -157,15 +157,23 @@ static s_bound BoxInWorld(const c_ED_entity& entity) {
   return box;
 }
 
-// What could hide a new thing; not what is wide or flat enough to stand on.
+// What could hide a new thing; not what is wide or flat enough to stand on, nor the house in which one looks around.
 static std::vector<s_bound> Obstacles(u32 but) {
   constexpr float GROUND = 25, FLAT = 0.1f;
+  I3D_CameraProp camera;
+  I3D_driver->GetCamera(&camera);
+  const c_Vector3 eye = camera.pos;
+  const auto surrounds = [eye](const s_bound& b) {
+    return eye.x > b.min_x && eye.x < b.max_x && eye.y > b.min_y && eye.y < b.max_y && eye.z > b.min_z &&
+           eye.z < b.max_z;
+  };
   std::vector<s_bound> boxes;
   for (u32 i = 1; i < ED_ent_list.count; i++) {
     const c_ED_entity* entity = i == but ? nullptr : ED_ent_list.Get(i);
     if (!entity || !entity->nod || !HasBox(*entity) || entity->nod->flags & NF_BACKGROUND) continue;
     const s_bound box = BoxInWorld(*entity);
-    if (box.max_x - box.min_x < GROUND && box.max_y - box.min_y < GROUND && box.max_z - box.min_z > FLAT)
+    if (box.max_x - box.min_x < GROUND && box.max_y - box.min_y < GROUND && box.max_z - box.min_z > FLAT &&
+        !surrounds(box))
       boxes.push_back(box);
   }
   return boxes;
@@ -173,11 +181,14 @@ static std::vector<s_bound> Obstacles(u32 but) {
 
 // Beside what stands there already: nearer to the camera or to one side, as far as it takes.
 static c_Vector3 StepAside(u32 index, c_Vector3 ground, float height) {
-  constexpr float STEP = 0.5f, FARTHEST = 20, BEFORE_CAMERA = 4, ABOVE = 1;
+  constexpr float STEP = 0.5f, FARTHEST = 20, BEFORE_CAMERA = 4, ABOVE = 1, ROOM = 1;
   const c_ED_entity& entity = *ED_ent_list.Get(index);
   const c_Vector3 place = ground + c_Vector3(0, 0, height), from = ED_NOD_WorldPos(entity.nod);
-  if (!HasBox(entity)) return place;
-  const s_bound own = BoxInWorld(entity);
+  const bool is_person = entity.nod->kind == UDK_PLAYER || entity.nod->kind == UDK_RESPAWN_POINT;
+  if (!HasBox(entity) && !is_person) return place;
+  s_bound own = is_person ? ED_NO_BOX : BoxInWorld(entity);
+  if (is_person)
+    for (const float side : {-ROOM, ROOM}) ED_BOX_Grow(&own, from + c_Vector3(side, side, 0));
   const std::vector<s_bound> obstacles = Obstacles(index);
   const auto is_free = [&](c_Vector3 at) {
     const c_Vector3 by = at - from;

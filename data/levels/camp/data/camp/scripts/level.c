@@ -63,11 +63,15 @@ void ShowHint(int text) {  // the keys that somebody needs now who plays for the
   g_hint_time = HINT_SECONDS;
 }
 
+int IsAlive(unsigned long player) {
+  s_SC_P_status status;
+  return SC_P_GetStatus(player, &status) && status.hp > 0;
+}
+
 void BuddySays(int text, float delay, int notice) {  // when he is dead, the radio does
   s_SC_SpeechAdd speech;
-  s_SC_P_status status;
   unsigned long buddy = SC_P_GetByEntityName("buddy");
-  if (SC_P_GetStatus(buddy, &status) && status.hp > 0) speech.player = buddy;
+  if (IsAlive(buddy)) speech.player = buddy;
   speech.text_id = text;
   speech.name_text = speech.player ? 12030 : 12058;
   speech.delay = delay;
@@ -250,6 +254,7 @@ void DuringEnding(int what, int number) {
 
 void Tick(float dt) {
   g_clock += dt;
+  if (g_hint && !IsAlive(SC_PC_Get())) ShowHint(0);
   if (g_hint && (g_hint_time -= dt) <= 0) ShowHint(g_hint == HINT_FIGHT ? HINT_ORDERS : 0);
   if (g_phase == RIVER && g_rounds) Enter(PEACE, "the guards walk their round");
   if (g_phase == RADIO && g_clock > 10) SendWave();

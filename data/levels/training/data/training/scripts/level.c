@@ -5,10 +5,10 @@
 enum e_Lesson { OPENING = -1, REPORT, LOOK, SHOOT, THROW, SWIM, LESSONS };
 enum { FIRST_OBJECTIVE = 12220, FIRST_HINT = 12230, TITLE = 12002, PLACE_AND_TIME = 12200, CRATES = 3 };
 enum { KEY_USE = 1, KEY_FIRE = 2, KEY_OBJECTIVES = 5, KEY_RELOAD = 6 };
-enum { TITLE_SECONDS = 5, HINT_SECONDS = 10 };
+enum { TITLE_SECONDS = 5, HINT_SECONDS = 10, REMIND_SECONDS = 30 };
 
 int g_lesson = OPENING, g_done[LESSONS], g_crates;
-float g_clock;  // seconds in this lesson
+float g_clock;  // seconds since the hint of this lesson was shown
 
 void GetPlace(int lesson, c_Vector3 *out) {
   char *names[LESSONS] = {"sergeant", "tower", "crate2", "bunker", "buoy"};
@@ -81,6 +81,7 @@ void Tick(float dt) {
   if (g_lesson == LESSONS || !recruit) return;
   g_clock += dt;
   if (g_clock > HINT_SECONDS) SC_HintSet(NULL);
+  if (g_clock > REMIND_SECONDS) g_clock = 0, ShowHint();
   GetPlace(SWIM, &buoy);
   if (SC_P_GetDistancePos(recruit, &buoy) < 4) g_done[SWIM] = 1;
   if (g_lesson == LOOK && LooksAt(recruit, SC_P_GetByEntityName("lookout"))) g_done[LOOK] = 1;
