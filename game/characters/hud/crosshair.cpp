@@ -39,7 +39,6 @@ e_Sight GetSight(const c_GM_player& player) {
 }
 
 int IsShownOnFoot(const c_GM_player& player) {
-  if (player.teamCmd.IsHoldingCommand()) return 1;  // with empty hands, but he points at what his men shall do
   const c_weap* weapon = player.GetCurWeapon();
   if (player.aim.weight > 0 || !weapon || player.busy.IsBusy() || player.inventory.change != PL_CHANGE_NONE) return 0;
   const u32 magazine = std::min(weapon->GetHudMagazineId(), WEAP_MAGAZINES - 1);
