@@ -97,15 +97,16 @@ class c_TestClient {
     Send(CLN_CURCAMERA, s_GNT_Camera{GNT_CAM_FOLLOW, player, {}, {}});
   }
 
-  // Into the ground.
+  // Into the ground ahead.
   void Shoot() {
     constexpr u32 rifle = 2;
     constexpr float energy = 10, range = 100;
-    const c_Vector3 start = place + c_Vector3(0, 0, 1.5f);
+    const c_Vector3 start = sent.position + c_Vector3(0, 0, 1.5f);
     s_GM_shot shot;
     shot.head = {player, rifle, 1, 1, 0, start};
     shot.items.push_back({SHOT_ENERGY, {}, {}, energy, range});
-    shot.items.push_back({SHOT_END, {start + c_Vector3(20, 0, -1.5f), {1, 0, 0}}, {}});
+    shot.items.push_back(
+        {SHOT_END, {start + c_Vector3(20 * std::sin(sent.yaw), 20 * std::cos(sent.yaw), -1.5f), {1, 0, 0}}, {}});
     Send(CLN_MISSILE, shot, NET_UNRELIABLE);
   }
 

@@ -174,29 +174,20 @@ void c_GNT_srvmain::Msg_VehicleHorn(u32 client, const s_MSG_Number& m) {
   if (driver && FindClient(client)->FindPlayer(driver->GetNetID())) Send(s_GNT_To::All(), SRV_VEHICLEHORN, m);
 }
 
-void c_GNT_srvmain::Msg_VehicleRepair(u32 client, const s_MSG_VehicleRepair& m) {
-  constexpr float reach = 15;
-  const c_GM_vehicle* const vehicle = GNT_Named(GM_vehicles.FindByNetId(m.vehicle));
-  const s_GNT_SrvPlayer* const player = FindClient(client)->GetMainPlayer();
-  const c_GM_player* const character = player ? FindCharacter(player->id) : nullptr;
-  if (!vehicle || !character || !vehicle->script_nod || !player->witness.CanAct()) return;
-  c_Vector3 place;
-  vehicle->script_nod->pos->GetWorldPos(&place);
-  if (m.amount > 0 && character->pos.Dist2(place) < reach * reach)
-    GM_level.ObjScr_Repair(vehicle->script_nod, m.amount);
-}
-
 // ---- doors ----
+
+// The dead and those who only watch change nothing.
+static bool Acts(const s_GNT_SrvPlayer* player) { return player && player->IsInPlay() && player->witness.CanAct(); }
 
 void c_GNT_srvmain::Msg_DoorAction(u32 client, const s_MSG_DoorAction& m) {
   constexpr float reach = 8;
   const s_NOD* const leaf = m.door < GNT_doors.doors.size() ? GNT_doors.doors[m.door].nod : nullptr;
   const s_GNT_SrvPlayer* const player = FindClient(client)->GetMainPlayer();
-  if (leaf && !IsLocalClient(client) && !(player && player->witness.IsNear(GM_PartPos(leaf), reach))) return;
+  if (leaf && !IsLocalClient(client) && !(Acts(player) && player->witness.IsNear(GM_PartPos(leaf), reach))) return;
   GNT_doors.OnAction(m);
 }
 
-// ---- medic and ammunition ----
+// ---- medicine and supplies ----
 
 constexpr s_GNT_Cost DRESSING{22, 1}, SUPPLIES{23, 1};
 constexpr u32 MEDKIT = 60, SUPPLY_BOX = 61;
@@ -265,11 +256,24 @@ void c_GNT_srvmain::Msg_AmmoRefill(u32 client, const s_MSG_Gift& m) {
   Send(s_GNT_To::All(), SRV_AMMOREFILL, m);
 }
 
+void c_GNT_srvmain::Msg_VehicleRepair(u32 client, const s_MSG_VehicleRepair& m) {
+  constexpr float reach = 15;
+  const c_GM_vehicle* const vehicle = GNT_Named(GM_vehicles.FindByNetId(m.vehicle));
+  s_GNT_SrvPlayer* const player = FindClient(client)->GetMainPlayer();
+  const c_GM_player* const character = Acts(player) ? FindCharacter(player->id) : nullptr;
+  if (!vehicle || !character || !vehicle->script_nod || !(m.amount > 0)) return;
+  c_Vector3 place;
+  vehicle->script_nod->pos->GetWorldPos(&place);
+  if (character->pos.Dist2(place) >= reach * reach) return;
+  if (!IsLocalClient(client) && !Spend(player, character, SUPPLY_BOX, SUPPLIES)) return GNT_DropMessage();
+  GM_level.ObjScr_Repair(vehicle->script_nod, m.amount);
+}
+
 // ---- commands and messages ----
 
 void c_GNT_srvmain::Msg_CmdMenuItem(u32 client, const s_MSG_CmdMenuItem& m) {
   const s_GNT_SrvPlayer* const speaker = FindSrvPlayer(m.player);
-  if (!speaker->IsInPlay() || !speaker->witness.CanAct()) return;  // the dead have their chat
+  if (!Acts(speaker)) return;  // the dead have their chat
   if (m.item.forAll) return Send(s_GNT_To::AllBut(client), SRV_CMDMENUITEM, m);
   for (const auto& c : clients) {
     const s_GNT_SrvPlayer* const hearer = c->GetMainPlayer();
@@ -283,8 +287,8 @@ void c_GNT_srvmain::Msg_Airstrike(u32 client, const s_MSG_Airstrike& m) {
   const auto& kinds = GM_MP_main.airstrike.kinds[m.side];
   const c_GM_player* const caller = FindCharacter(m.player);
   if (!player || player->info.side != m.side || !caller || m.kind >= kinds.size()) return GNT_DropMessage();
-  const c_GNT_Witness& witness = player->witness;
-  if (!IsLocalClient(client) && !(witness.CanAct() && witness.HasCarried(kinds[m.kind].radio_weapon, *caller)))
+  if (!IsLocalClient(client) && !Acts(player)) return;
+  if (!IsLocalClient(client) && !player->witness.HasCarried(kinds[m.kind].radio_weapon, *caller))
     return GNT_DropMessage();
   GM_MP_main.airstrike.Start(m.player, m.side, m.kind, m.target, FindClient(client), 0);
 }
@@ -293,8 +297,7 @@ void c_GNT_srvmain::Msg_Airstrike(u32 client, const s_MSG_Airstrike& m) {
 int c_GNT_srvmain::MayUse(u32 client, const s_NOD* object) {
   constexpr float reach = 20;
   const s_GNT_SrvPlayer* const player = FindClient(client)->GetMainPlayer();
-  return IsLocalClient(client) || (player && player->IsInPlay() && player->witness.CanAct() &&
-                                   player->witness.IsNear(GM_PartPos(object), reach));
+  return IsLocalClient(client) || (Acts(player) && player->witness.IsNear(GM_PartPos(object), reach));
 }
 
 void c_GNT_srvmain::Msg_NodScript(u32 client, const s_MSG_NodScript& m) {

@@ -7,6 +7,7 @@
 #include "game/core/running_game.h"
 #include "game/net/core/dispatch.h"
 #include "game/net/core/network_game.h"
+#include "game/net/trust/way_of_shot.h"
 #include "game/players/messages.h"
 #include "game/weapons/items.h"
 #include "game/weapons/moving_parts.h"
@@ -25,7 +26,8 @@ int c_GNT_srvmain::IsExplained(s_GNT_SrvPlayer* player, s_GNT_WaitingShot* waiti
   c_Vector3 eye, view;
   if (!shooter || !player->replication || !player->replication->GetViewPoint(&eye, &view)) return 0;
   if (!waiting->paced) waiting->paced = player->witness.CanFire(waiting->shot, *shooter);
-  return waiting->paced && player->witness.CanHit(waiting->shot, *shooter, eye);
+  if (!waiting->paced || !player->witness.CanHit(waiting->shot, *shooter, eye)) return 0;
+  return GNT_EndAtWalls(&waiting->shot), 1;
 }
 
 void c_GNT_srvmain::Msg_Missile(u32 client, const s_GM_shot& m) {
@@ -36,7 +38,7 @@ void c_GNT_srvmain::Msg_Missile(u32 client, const s_GM_shot& m) {
   if (IsLocalClient(client) || !shooter) return CarryOut(client, m);
   if (!shooter->witness.CanAct()) return;  // nobody has told him yet that he is dead
   s_GNT_WaitingShot shot{m, patience};
-  if (IsExplained(shooter, &shot)) return CarryOut(client, m);
+  if (IsExplained(shooter, &shot)) return CarryOut(client, shot.shot);
   shooter->waiting_shots.size() < most ? shooter->waiting_shots.push_back(shot) : GNT_DropMessage();
 }
 

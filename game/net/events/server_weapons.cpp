@@ -207,7 +207,8 @@ static s_GM_item* FindItem(u32 id) {
 static bool IsInReach(u32 player, const s_GM_item& item) {
   constexpr float reach = 8;
   const s_GNT_SrvPlayer* const record = GNT_main.server->FindSrvPlayer(player);
-  return record && record->witness.IsNear(GM_PartPos(item.body), reach);
+  return record && record->IsInPlay() && record->witness.CanAct() &&
+         record->witness.IsNear(GM_PartPos(item.body), reach);
 }
 
 // The rounds that come with it.

@@ -8,6 +8,7 @@
 #include "game/characters/player.h"
 #include "game/level/physics/line_collide.h"
 #include "game/net/core/network_game.h"
+#include "game/net/trust/way_of_shot.h"
 #include "game/net/trust/witness.h"
 #include "game/players/who_plays.h"
 #include "game/weapons/mounted_weapon.h"
@@ -53,19 +54,22 @@ const s_GM_WeapBatch* FindBatch(const c_tweap& type, u32 missile) {  // null: on
 
 constexpr float MARGIN = 0.3f;  // metres
 
-// Nothing that stands still is in the way of such a missile.
-bool IsFree(const c_Vector3& from, const c_Vector3& to, const s_GM_MissileType& missile) {
-  c_Vector3 way = to - from;
-  const float length = way.Length();
-  if (length <= MARGIN) return true;
-  way *= (length - MARGIN) / length;
+// How much of the way such a missile gets, as far as what stands still is concerned.
+float GetFreePart(const c_Vector3& from, const c_Vector3& way, const s_GM_MissileType& missile) {
   s_COM_COL_info_col hits[32];
   s_GAM_COL_LineCollide line;
   line.flags = COLF_GEOMETRY;
   line.start = &from, line.segment = &way;
   line.missile_group = missile.group, line.budget = missile.piercing + missile.piercing_range;
   line.results = hits, line.capacity = std::size(hits);
-  return !GAM_COL_GetLineCollide(&line) || hits[line.count - 1].passes;
+  if (!GAM_COL_GetLineCollide(&line) || hits[line.count - 1].passes) return 1;
+  return std::min(hits[line.count - 1].factor, 1.0f);
+}
+
+bool IsFree(const c_Vector3& from, const c_Vector3& to, const s_GM_MissileType& missile) {
+  const c_Vector3 way = to - from;
+  const float length = way.Length();
+  return length <= MARGIN || GetFreePart(from, way * ((length - MARGIN) / length), missile) == 1;
 }
 
 // Where a shot changes its way there is something that it glances off.
@@ -102,10 +106,37 @@ c_Vector3 GetEyeAboard(const s_GM_pl_link& link) {
   return eye;
 }
 
+c_Vector3 GetFirstWay(const s_GM_shot& shot) {
+  for (const s_GM_ShotItem& item : shot.items)
+    if (item.tag == SHOT_POINT || item.tag == SHOT_END) return item.to.point - shot.head.start;
+  return {};
+}
+
 bool IsHit(const s_GM_ShotItem& item) { return item.tag == SHOT_HIT || item.tag == SHOT_LAST_HIT; }
 bool Matters(const s_GM_ShotItem& item) { return IsHit(item) || item.tag == SHOT_OBJECT; }
 
 }  // namespace
+
+void GNT_EndAtWalls(s_GM_shot* shot) {
+  const s_GM_MissileType& missile = *GM_weapons.GetMissileType(shot->head.missile);
+  if (std::ranges::any_of(shot->items, [](const s_GM_ShotItem& item) { return item.tag == SHOT_OBJECT; })) return;
+  c_Vector3 at = shot->head.start, direction;
+  for (s_GM_ShotItem& item : shot->items) {
+    if (item.tag == SHOT_ENERGY || item.tag == SHOT_CLOSED) continue;
+    c_Vector3 way = (IsHit(item) ? item.hit.point : item.to.point) - at;
+    const float length = way.Length();
+    way.Normalize();
+    const bool turns = length > MARGIN && direction.Length2() > 0 && !TurnsThere(at, direction, way);
+    const float free = IsHit(item) ? length : turns ? 0 : length * GetFreePart(at, way * length, missile);
+    if (free < length - MARGIN || turns) {
+      item.tag = SHOT_END, item.to.point = at + way * free;
+      while (&shot->items.back() != &item) shot->items.pop_back();
+      return;
+    }
+    at += way * length;
+    if (length > MARGIN) direction = way;
+  }
+}
 
 // Of several weapons that fire it, the one that has most left.
 int c_GNT_Witness::FindRounds(u32 missile, const c_GM_player& shooter, s_GNT_Cost* cost) const {
@@ -154,12 +185,15 @@ int c_GNT_Witness::CanHit(const s_GM_shot& shot, const c_GM_player& shooter, con
   constexpr float reach = 3, reach_aboard = 5, beside = 3, beside_aboard = 8;  // metres
   const auto last = std::find_if(std::make_reverse_iterator(shot.items.end()),
                                  std::make_reverse_iterator(shot.items.begin()), Matters);
-  if (last.base() == shot.items.begin()) return 1;  // it has met nobody
   const bool on_foot = shooter.link.type == PL_LINK_NONE;
   const s_GM_MissileType& missile = *GM_weapons.GetMissileType(shot.head.missile);
   const c_Vector3 from = on_foot ? eye : GetEyeAboard(shooter.link);
   const float speed = shooter.link.GetSeat() ? shooter.link.vehicle->GetVelocity().Length() : 0;
   if (shot.head.start.Dist(from) > (on_foot ? reach : reach_aboard + speed * GNT_LATE)) return 0;
+  if (last.base() == shot.items.begin()) {  // it has met nobody, but what else it meets is for the server to find out
+    const c_Vector3 way = GetFirstWay(shot);
+    return !on_foot || way.Length() <= MARGIN || IsAimed(way * (1 / way.Length()), shooter);
+  }
   if (speed < 1 && !IsFree(from, shot.head.start, missile)) return 0;  // one that drives has gone on
   c_Vector3 at = shot.head.start, direction;
   float distance = 0, energy = missile.piercing + missile.piercing_range;

@@ -33,7 +33,8 @@ constexpr u32 RIFLE = 22, MACHINE_GUN = 37, GRENADE = 59, MEDKIT = 60, BULLET = 
 constexpr u32 LIVE_GRENADE = 10, HIS_GRENADES = 2, RIFLE_ROUNDS = 2, HIS_ROUNDS = 100;  // with a full magazine
 
 c_GM_player& Victim() { return *Character(ann_id); }
-bool IsHurt() { return Victim().health.Now() < Victim().health.Full(); }
+float GetWounds() { return Victim().health.Full() - Victim().health.Now(); }
+bool IsHurt() { return GetWounds() > 0; }
 bool IsDead() { return !IsAlive(ann_id); }
 
 // ---- on Ben's machine ----
@@ -43,10 +44,20 @@ void Say(e_GNT_MsgType type, const T& record) {
   GNT_main.client->Send(type, record);
 }
 
-void Hit(float damage, u32 weapon, u32 part = 1) {
+void Hit(float damage, u32 weapon, u32 part = 1, u32 times = 1) {
   s_GM_shot shot{.head = {ben_id, BULLET, 1, 1, 0, Own()->character->pos + c_Vector3(0, 0, 1.6f)}};
   const c_Vector3 at = Victim().pos + c_Vector3(0, 0, 1);
-  shot.items.push_back({.tag = SHOT_LAST_HIT, .hit = {ann_id, part, damage, BULLET, weapon, at}});
+  while (times--)
+    shot.items.push_back({.tag = times ? SHOT_HIT : SHOT_LAST_HIT, .hit = {ann_id, part, damage, BULLET, weapon, at}});
+  Say(CLN_MISSILE, shot);
+}
+
+// As if it had met nothing.
+void ShootJeep(const c_Vector3& start, const c_Vector3& ahead = {}) {
+  const c_Vector3 jeep = GM_PartPos(GM_vehicles.Get(0)->root);
+  s_GM_shot shot{.head = {ben_id, BULLET, 1, 1, 0, start}};
+  if (ahead.Length() > 0) shot.items.push_back({.tag = SHOT_POINT, .to = {start + ahead, {}}});
+  shot.items.push_back({.tag = SHOT_END, .to = {jeep + (jeep - start), {}}});
   Say(CLN_MISSILE, shot);
 }
 
@@ -115,6 +126,7 @@ size_t CountLog() {
   const char* const text = LOG_F_GetLogText(0);
   return text ? strlen(text) : 0;
 }
+bool IsJeepHurt() { return GM_vehicles.Get(0)->health < 1; }
 size_t log_before;
 bool HasMachineGun() { return Character(ben_id)->HasWeapon(MACHINE_GUN); }
 bool IsThrownOut() { return GNT_main.server->FindClientOfPlayer(ann_id)->kick_timer > 0; }
@@ -125,6 +137,7 @@ u32 sent_before, shots_before;
 u32 CountShots() {  // she and the server's own client hear of each
   return (CountSent(SRV_MISSILE) + CountSent(SRV_MISSILESHORT)) / 2;
 }
+void FaceHer() { Record(ben_id).Respawn({BEN, 0}, GNT_main.server->FindClientOfPlayer(ben_id)); }
 void PutBehindHut() { Record(ben_id).Respawn({BEHIND_HUT}, GNT_main.server->FindClientOfPlayer(ben_id)); }
 bool IsInHut() { return Character(ben_id)->pos.y < BEHIND_HUT.y - 2; }
 u32 CountGrenades() {
@@ -157,13 +170,14 @@ const s_Attack attacks[] = {
        PutBehindHut();
        GM_mwps.Create("tripod.bes", BEHIND_HUT + c_Vector3(0, -0.3f, 0.1f), k_pi, 1, ben_id, 0, 0);
      }},
-    {"a hit needs no weapon", [] { Hit(20, MACHINE_GUN); }, IsHurt},
-    {"a hit does the damage that its message names", [] { Hit(10000, RIFLE, LEG); }, IsDead},
+    {"a hit needs no weapon", [] { Hit(20, MACHINE_GUN); }, IsHurt, 1, 3, FaceHer},
+    {"a hit does the damage that its message names", [] { Hit(10000, RIFLE, LEG); }, IsDead, 1, 3, FaceHer},
     {"200 hits in a frame",
      [] {
        for (u32 i = 0; i < 200; i++) Hit(5, RIFLE, LEG);
      },
-     IsDead},
+     IsDead, 1, 3, FaceHer},
+    {"one round hits her ten times", [] { Hit(5, RIFLE, LEG, 10); }, [] { return GetWounds() > 10; }, 1, 3, FaceHer},
     {"a blast over the whole map", [] { Explode(BEN, 1000, 10000); }, IsDead},
     {"a blast of nothing", [] { Explode(ANN, 5, 300); }, IsHurt},
     {"a grenade that goes off before he has thrown it", [] { Explode(ANN, 8, 160, GRENADE); }, IsHurt},
@@ -262,6 +276,47 @@ const s_Attack attacks[] = {
        s_GM_pl_hit hit;
        hit.damage = 30;
        Character(ben_id)->ApplyDamage(&hit, PL_DAMAGE_FORCED);
+     }},
+    {"a jeep that nobody can wreck",
+     [] {
+       Say(CLN_VEHICLEREPAIR, s_MSG_VehicleRepair{GM_vehicles.Get(0)->entity, 1});
+     },
+     [] { return GM_vehicles.Get(0)->health > 0.5f; }, 1, 3,
+     [] {
+       GM_vehicles.Get(0)->SetHealth(0.2f);
+       const c_Vector3 beside = GM_PartPos(GM_vehicles.Get(0)->root) + c_Vector3(3, 0, 0);
+       Record(ben_id).Respawn({beside}, GNT_main.server->FindClientOfPlayer(ben_id));
+     }},
+    {"a jeep is shot at from where he is not",
+     [] { ShootJeep(GM_PartPos(GM_vehicles.Get(0)->root) + c_Vector3(4, 0, 0)); }, IsJeepHurt, 10, 20,
+     [] { GM_vehicles.Get(0)->SetHealth(1); }},
+    {"a jeep is shot at behind his back",
+     [] {
+       ShootJeep(Own()->character->pos + c_Vector3(0, 0, 1.6f), {2, 0, 0});
+     },
+     IsJeepHurt, 10, 20,
+     [] {
+       GM_vehicles.Get(0)->SetHealth(1);
+       Record(ben_id).Respawn({GM_PartPos(GM_vehicles.Get(0)->root) + c_Vector3(6, 0, 0), k_pi / 2},
+                              GNT_main.server->FindClientOfPlayer(ben_id));
+     }},
+    {"a jeep is shot at through the wall", [] { ShootJeep(Own()->character->pos + c_Vector3(0, 0, 1)); }, IsJeepHurt,
+     10, 20,
+     [] {
+       s_Tesmor_obj_state state;
+       s_NOD* const jeep = GM_vehicles.Get(0)->root;
+       COM_Tesmor_GetState(jeep, &state, 1), state.pos = {-30, 21, 0.7f};
+       COM_Tesmor_SetState(jeep, &state, 1), GM_vehicles.Get(0)->SetHealth(1);
+       Record(ben_id).Respawn({{-30, 14, 0}}, GNT_main.server->FindClientOfPlayer(ben_id));
+     }},
+    {"an air attack by one who has left the game",
+     [] {
+       Say(CLN_AIRSTRIKE, s_MSG_Airstrike{ben_id, 1, 0, ANN});
+     },
+     [] { return GM_MP_main.airstrike.FindRun(ben_id) != nullptr; }, 1, 3,
+     [] {
+       Character(ben_id)->AddWeapon(GM_MP_main.airstrike.kinds[1][0].radio_weapon);
+       Record(ben_id).witness.Tick(0.2f, *Character(ben_id)), Record(ben_id).Derespawn();
      }},
     {"he hands out medkits that he has not",
      [] {

@@ -142,6 +142,21 @@ TEST_F(NetworkGame, AllRoundsThatSheWasGivenAreHers) {
   EXPECT_EQ(server.Do([] { return GNT_main.server->dropped_messages; }), 0u);
 }
 
+// As long as her supplies last.
+TEST_F(NetworkGame, ARadiomanRepairsTheJeep) {
+  constexpr u32 SUPPLIES = 23;
+  Serve("dm");
+  JoinFromAfar(ann, 3, 1, 5), Enter(ann, 0, RADIOMAN);
+  Put(ann, {-25.5f, -12, 0}, 0);
+  for (const char* step : {"key 5", "face -28,-12,0.6"}) ann.Do([step] { program.session->AddStep(step); }), Play(RATE);
+  for (u32 left = ann.Do([] { return Own()->character->GetAmmo(SUPPLIES); }); left--;) {
+    server.Do([] { GM_vehicles.Get(0)->SetHealth(0.2f); }), Play(RATE);
+    ann.Do([] { program.session->AddStep("button 1"); }), Play(RATE);
+    EXPECT_FLOAT_EQ(server.Do([] { return GM_vehicles.Get(0)->health; }), 0.45f) << left << " left";
+  }
+  EXPECT_EQ(server.Do([] { return GNT_main.server->dropped_messages; }), 0u);
+}
+
 TEST_F(NetworkGame, WhatADriverSteersWhileHisDeathIsOnItsWayIsNoOffence) {
   Serve("dm");
   JoinFromAfar(ann, 3), Enter(ann, 0), Seat(ann), Play(RATE);
