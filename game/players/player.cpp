@@ -192,6 +192,7 @@ void c_GNT_player::TickRemote(float dt, u32 flags) {
       remote->elapsed = std::min(remote->elapsed + dt, remote->length);
       return character->DoTick_Remote(remote.get(), dt);
     case e_GM_pl_phase::coma:
+      if (remote) character->FollowOwnerInComa(*remote, dt);
       if (character->DoTick_Coma(dt)) return;  // woke up
       break;
     case e_GM_pl_phase::dead:
