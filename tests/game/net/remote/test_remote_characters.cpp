@@ -78,7 +78,7 @@ TEST_F(NetworkGame, OthersShowThePoseThatHisOwnMachineShows) {
 }
 
 TEST_F(NetworkGame, EveryMachineKnowsWhereHeIs) {
-  Serve("dm");
+  Serve("flag");
   Join(ann), Enter(ann, 0);
   Join(ben), Enter(ben, 0);
   const auto place = [a = ann.id] { return Character(a)->GetPos(); };
