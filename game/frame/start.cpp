@@ -170,7 +170,6 @@ int GAM_Init(const s_GAM_Init* init) {
   StartScene(init->dedicated);
   if (!init->dedicated) GMENU_CreateMasterMenu_Normal();
   GAM_OPT_ApplyStoredControls();
-  GAM_ResetSceneVisibility();
   StartScreen();
   StartConsole();
   LoadCharacters();
