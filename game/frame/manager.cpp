@@ -11,6 +11,7 @@
 #include "engine/files/archive.h"
 #include "engine/files/paths.h"
 #include "engine/render/i3d_driver.h"
+#include "engine/sound/players.h"
 #include "engine/sound/sounds.h"
 #include "game/core/frame_time.h"
 #include "game/core/level_folder.h"
@@ -63,6 +64,7 @@ void c_GM_Manager::EndGame() {
   GAM_LeaveGame();     // its scripts may still write at their end
   GNT_main.Release();  // also one that has no level
   GM_EndSpan(e_GM_Span::game);
+  COM_SndExt_PlayerFade_All(0, 1);  // the menu is heard, also after a mission that was lost or did not start
 }
 
 // Nobody sits in front of it: what went wrong is told, then the program ends.
