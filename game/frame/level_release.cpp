@@ -130,7 +130,7 @@ void ReleaseCollisionsAndCharacters() {
   GM_AIGA_Release();
   GAM_PL_common.models.ReleaseAll();
   ED_MPHELPERS_RemoveGameObjects();
-  GM_hud.BeginAnew();
+  GM_hud.LevelReset();
   COM_FLRs_ReleaseAfterLevel();
   COM_ExLights_Release();
   ED_sec_link_store.Clear();

@@ -259,7 +259,7 @@ int c_GM_Manager::MpSrv_Restart(int round) {
     GNT_main.client->ResetPlayerScores(SCORES);
   }
   server->DerespawnAllPlayers();
-  GM_hud.BeginAnew();
+  GM_hud.LevelReset();
   server->Send(server->Others(), SRV_RESTART_PRE);
   GAM_Mark("c_GM_Manager::MpSrv_Restart 7");
   ReleaseForRestart();
@@ -351,12 +351,12 @@ void c_GM_Manager::OnReleaseForNextMap() {
 void c_GM_Manager::OnRestartNotice() {
   GNT_main.restart_pending = 1;
   ReleaseForRestart();
-  GM_hud.BeginAnew();
+  GM_hud.LevelReset();
 }
 
 void c_GM_Manager::OnRestart(int round) {
   EndResults();
-  GM_hud.BeginAnew();
+  GM_hud.LevelReset();
   if (round)
     GM_MP_main.mode_script._Call_RestartRound();
   else if (GNT_game.IsRunning())

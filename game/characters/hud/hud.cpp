@@ -75,7 +75,7 @@ void c_GM_hud::Release() {
   *this = {};
 }
 
-void c_GM_hud::BeginAnew() {
+void c_GM_hud::LevelReset() {
   const s_GM_hud_of_program loaded = *this;
   *this = {};
   static_cast<s_GM_hud_of_program&>(*this) = loaded;

@@ -132,7 +132,7 @@ class c_GM_hud : public c_GM_hud_notices, public s_GM_hud_of_program {
   void Init();
   void Release();
   void ReleasePlayerListPanel();
-  void BeginAnew();  // with a level, and when a map is restarted
+  void LevelReset();  // with a level, and when a map is restarted
   void DoTick(float dt);
   void Render(c_GM_player* player);  // the viewed character, null = none
   void Save() const;
