@@ -20,6 +20,8 @@ template <class T, e_GM_Span SPAN>
 class t_GM_Lives : public T {
  public:
   t_GM_Lives() { GM_AddToSpan(SPAN, this, Renew); }
+  template <class... A>
+  requires(sizeof...(A) > 1) t_GM_Lives(const A&... members) : T{members...} { GM_AddToSpan(SPAN, this, Renew); }
   t_GM_Lives(const t_GM_Lives& other) : t_GM_Lives() { *this = other; }
   ~t_GM_Lives() { GM_TakeFromSpan(this, Renew); }
   t_GM_Lives& operator=(const t_GM_Lives&) = default;

@@ -87,7 +87,7 @@ void TickTimer(float dt) {
   if (before > fade_at && now <= fade_at) COM_SndExt_PlayerFade_All(0.05f, quick ? 0.1f : 0.3f);
   GM_save_timer.left = now;
   if (now > 0) return;
-  GM_save_timer.BeginAnew();
+  GM_save_timer = {};
   Write(quick);
 }
 
@@ -96,7 +96,7 @@ void ArmMissionSave() {
     GM_manager.mission_save = {};
     return;
   }
-  GM_save_timer = s_GM_SaveTimer{MISSION_DELAY, 0};
+  GM_save_timer = {MISSION_DELAY, 0};
   if (!GM_manager.mission_save.quiet) Show(TEXT_SAVING, 4);
 }
 
@@ -120,7 +120,7 @@ int GAM_CanQuickSave() { return IsFree() && MayQuickSave() && GM_manager.quick_s
 void GAM_QuickSave() {
   INP_UC_Clear(&GAM_controls.ctl[CTL_QUICK_SAVE]);
   if (!GM_manager.quick_saves_left) return Show(TEXT_NO_SAVES_LEFT, 4);
-  GM_save_timer = s_GM_SaveTimer{QUICK_DELAY, 1};
+  GM_save_timer = {QUICK_DELAY, 1};
   Show(TEXT_SAVING, 4);
 }
 
