@@ -234,7 +234,7 @@ void c_Screen::MoveCursor(i32 x, i32 y) {
 
 // What went down on the desktop also goes up there, although the game may have taken the mouse meanwhile.
 void c_Screen::TakeButton(const s_WindowEvent& e) {
-  constexpr u64 OF_ONE_CLICK = 50'000'000;  // focus and button, which arrive one after the other
+  constexpr u64 OF_ONE_CLICK = 200'000'000;  // focus and button, which slow frames may part
   if (e.down && wants_mouse && (!caught || clk::Real() - focused_at < OF_ONE_CLICK)) return;  // it takes the mouse
   const int bit = e.code < 3 ? 1 << e.code : 0;
   if (!bit || (e.down ? caught : !(buttons & bit))) return INP_HostButton(e.code, e.down);

@@ -229,12 +229,15 @@ void c_GM_Manager::AddFriendlyFire(float value, c_GM_player* victim) {
   if (mode != GM_MODE_SINGLE || end_type != GM_END_NONE) return;
   const u32 ai_mode = GM_AI_GetMode(victim);
   friendly_fire += ai_mode == AI_MODE_ALERT ? value / 2 : ai_mode == AI_MODE_BATTLE ? value / 3 : value;
-  if (friendly_fire <= 1) return;
+  if (friendly_fire > 1) OnFriendLost(victim);
+}
+
+void c_GM_Manager::OnFriendLost(c_GM_player* victim) {
+  char16_t why[256];
+  WTXT_Format(why, std::size(why), TEXT_HIT_FRIEND, victim->GetNameW());
   s_GM_MissionEnd lost;
   lost.type = GM_END_FAILED;
   lost.watched = victim->gntPlayer ? victim->gntPlayer->GetPlayerId() : 0;
-  char16_t why[256];
-  WTXT_Format(why, std::size(why), TEXT_HIT_FRIEND, victim->GetNameW());
   lost.text = why;
   EndMission(lost);
 }

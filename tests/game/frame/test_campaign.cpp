@@ -163,7 +163,7 @@ TEST_F(Campaign, IsLostWhenThePlayerShootsHisOwnMen) {
                {"one is killed", 0, {2}, GM_END_FAILED},
                {"enemies are killed", 1, {2, 2}, GM_END_NONE}};
   for (const auto& c : cases) {
-    GM_manager.end_type = GM_END_NONE, GM_manager.friendly_fire = 0;
+    GM_manager.end_type = GM_END_NONE, GM_manager.friendly_fire = 0, GM_manager.end = {};
     for (const float wound : c.wounds) {
       c_GM_player* const man = AddSoldier(c.side);
       ASSERT_TRUE(man);
@@ -173,6 +173,7 @@ TEST_F(Campaign, IsLostWhenThePlayerShootsHisOwnMen) {
       man->ApplyDamage(&hit, PL_DAMAGE_WEAPON);
     }
     EXPECT_EQ(GM_manager.end_type, c.end) << c.what;
+    EXPECT_EQ(GM_manager.end.text.empty(), c.end == GM_END_NONE) << "the player is told why";
   }
 }
 

@@ -22,6 +22,7 @@ int g_hint;     // what shows; 0: none
 float g_hint_time;
 unsigned long g_door, g_radio, g_music;
 int g_save, g_save_text;  // waits for a safe moment; 0: none
+c_Vector3 g_ride;         // where the player was in his vehicle
 
 void FindObjects(void) {
   g_door = SC_NOD_Get(0, "door01");
@@ -100,12 +101,15 @@ int IsFighting(char *kind, int count) {
   return 0;
 }
 
-int IsSafe(void) {  // whoever loads the game here has time to look around
-  s_SC_P_status me;
-  c_Vector3 still;
+int IsRolling(float dt) {  // in a vehicle, faster than a metre a second since the last tick
+  c_Vector3 before = g_ride;
   unsigned long seat;
-  if (!SC_P_GetStatus(SC_PC_Get(), &me)) return 0;
-  if (SC_P_IsUsingVehicle(SC_PC_Get(), &seat) && SC_2VectorsDist(&me.velocity, &still) > 1) return 0;
+  if (!SC_P_IsUsingVehicle(SC_PC_Get(), &seat) || !SC_P_GetHeadPos(SC_PC_Get(), &g_ride)) return 0;
+  return SC_2VectorsDist(&before, &g_ride) > dt;
+}
+
+int IsSafe(float dt) {  // whoever loads the game here has time to look around
+  if (IsRolling(dt)) return 0;
   return !IsFighting("guard", GUARD_COUNT) && !IsFighting("wave", WAVE_SIZE);
 }
 
@@ -114,9 +118,9 @@ void Save(int number, int text) {  // as soon as it is safe
   g_save_text = text;
 }
 
-void SaveWhenSafe(void) {
+void SaveWhenSafe(float dt) {
   s_SC_MissionSave save;
-  if (!g_save || !IsSafe()) return;
+  if (!g_save || !IsSafe(dt)) return;
   save.number = g_save;
   save.text = g_save_text;
   SC_MissionSave(&save);
@@ -282,7 +286,7 @@ void DuringEnding(int what, int number) {
 
 void Tick(float dt) {
   g_clock += dt;
-  SaveWhenSafe();
+  SaveWhenSafe(dt);
   if (g_hint && !IsAlive(SC_PC_Get())) ShowHint(0);
   if (g_hint && (g_hint_time -= dt) <= 0) ShowHint(g_hint == HINT_FIGHT ? HINT_ORDERS : 0);
   if (g_phase == RIVER && g_rounds) Enter(PEACE, "the guards walk their round");
