@@ -188,6 +188,7 @@ void c_GM_Manager::AfterLevel() {
   campaign.WriteProgress(c_GM_Campaign::ALL_LEVELS, GM_rules.difficulty);
   GM_menus.CloseMain();
   state = GM_SP_CREDITS;
+  COM_MusicMng_SetVolumeFadeAll(0, 1, 1);
   GM_menus.PlayMusic();
   GM_movie.Play("fmv\\jt2_credits_kestrion.bik");
 }

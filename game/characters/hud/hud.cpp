@@ -188,8 +188,9 @@ void c_GM_hud::DoTick(float dt) {
 c_GM_hud::s_Switches c_GM_hud::GetSwitches(const c_GM_player* player) const {
   s_Switches switches;
   const int multi = GNT_game.IsMultiplayer();
-  switches.reduced = multi ? g_OPT_MpSettings.Get(0)->GetFirstValue("srv.vietnammode", 0) != 0
-                           : GM_rules.difficulty == GM_REALISTIC || g_OPT_GeneralSettings.GetFirstValue("opt.gen.sphud", 1) == 0;
+  switches.reduced =
+      multi ? g_OPT_MpSettings.Get(0)->GetFirstValue("srv.vietnammode", 0) != 0
+            : GM_rules.difficulty == GM_REALISTIC || g_OPT_GeneralSettings.GetFirstValue("opt.gen.sphud", 1) == 0;
   const c_GNT_player* own = GNT_players->GetLocalNetPlayer();
   switches.scoreKey = multi && !GM_MP_chat_line.IsOpen() && own && own->id &&
                       INP_UC_GetStatus(&GAM_controls.ctl[CTL_HUD_PANEL], 0) != 0;
