@@ -1,5 +1,5 @@
-// The ini reader: "[group]", "key = value, value", "\," for a comma inside a value, "\ text \" for one with blanks at its
-// ends, comment lines begin with ; or //.
+// The ini reader: "[group]", "key = value, value", "\," for a comma inside a value, "\ text \" for one with blanks at
+// its ends, comment lines begin with ; or //.
 // Groups and keys are found without regard to case; the first of equal names holds.
 #pragma once
 #include <string>
