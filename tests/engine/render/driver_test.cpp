@@ -72,7 +72,7 @@ TEST_F(DriverTest, TextsHavePlacesThatCanBeComputed) {
 
 TEST(Glyphs, AllLatinLettersLookDifferent) {
   constexpr s_GlyphSize SIZE = {14, 22};
-  constexpr size_t TWINS = 3;  // blanks, hyphens, two letters with a bar
+  constexpr size_t TWINS = 4;  // blanks, hyphens, zero and O, two letters with a bar
   c_Glyphs glyphs;
   std::set<std::vector<u8>> looks;
   size_t letters = 0;

@@ -95,9 +95,12 @@ void RadioSays(int text) {
 
 int IsFighting(char *kind, int count) {
   s_SC_P_AI_status mind;
+  unsigned long who;
   int i;
-  for (i = 1; i <= count; i++)
-    if (SC_P_Ai_GetStatus(Opponent(kind, i), &mind) && mind.mode == IN_BATTLE) return 1;
+  for (i = 1; i <= count; i++) {
+    who = Opponent(kind, i);
+    if (IsAlive(who) && SC_P_Ai_GetStatus(who, &mind) && mind.mode == IN_BATTLE) return 1;
+  }
   return 0;
 }
 
