@@ -4,6 +4,8 @@
 #include "base/types.h"
 #include "game/core/spans.h"
 
+constexpr u32 GM_REALISTIC = 3;  // the highest difficulty
+
 struct s_GM_GameRules {
   int force_subtitles = 0;  // the campaign shows them whatever the options say
   u32 quick_saves_enabled = 1;
