@@ -61,7 +61,7 @@ class c_FollowScene final : public c_ED_SceneWatcher {
     ED_MENUENTRY_Read();
     ED_scene.ClearUiChanged();
     ED_scene.MarkSaved();
-    ED_scene.ForgetSettings();
+    ED_scene.ForgetScene();
     ED_selection.entries.clear();
     ED_WIN_RefreshPage();
   }
@@ -73,13 +73,12 @@ class c_FollowScene final : public c_ED_SceneWatcher {
   void OnChanged() override { ED_scene.MarkChanged(); }
   void OnNumberFreed(u32 index) override {
     ED_selection.RemoveEntityFromSelection(index);
-    ED_scene.ForgetEntity(index);
     ED_ForgetHolder(index);
   }
   void OnRemake(bool done) override { done ? kept.reset() : void(kept.emplace()); }
-  void OnPlaced(u32 index, s_NOD* sub, u32 command, const s_ED_Turn& values, const s_ED_Stand& before) override {
+  void OnPlaced(u32 index, s_NOD* sub, u32 command, const s_ED_Turn& values) override {
     ED_TESTGAME_Forget(sub ? sub : ED_ent_list.GetNod(index));
-    if (!ED_ReplayDepth) ED_ENT_RecordCommand(index, sub, command, values, before);
+    ED_ENT_RecordCommand(index, sub, command, values);
   }
   int ChooseModel(const std::string& missing, std::string* chosen) override {
     return ED_SelectBESFileDialog(ED_MainWindow(), missing.c_str(), chosen);
@@ -121,8 +120,7 @@ void ED_Init() {
 
 void ED_BeginFrame() {
   ED_TESTGAME_RestoreScene();
-  ED_scene.RecordSettings();
-  ED_scene.NextGroup();
+  if (!ED_MOUSE_IsHeldInView()) ED_scene.EndStep();
   ED_MODE_BeginFrame();
   if (std::exchange(ED_scene_state.camera_waits, 0)) {
     GAM_free_camera.position = ED_scene_state.camera;

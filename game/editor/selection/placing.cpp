@@ -8,14 +8,14 @@
 #include "game/scene/entity_list.h"
 #include "game/scene/nodes.h"
 
-void ED_ENT_RecordCommand(u32 index, const s_NOD* sub, u32 command, const s_ED_Turn& values, const s_ED_Stand& before) {
+void ED_ENT_RecordCommand(u32 index, const s_NOD* sub, u32 command, const s_ED_Turn& values) {
   static constexpr u32 types[] = {
       JT_ROTATE, JT_ROTATE,  JT_ROTATE,   JT_ROTATE, JT_SET_ROT, JT_ROTATE_AROUND, JT_ROTATE_AROUND_LOCAL,
       JT_MOVE,   JT_SET_POS, JT_SET_SCALE};  // of the commands from EC_ROTATE_X on
+  if (ED_ReplayDepth) return;
   if (command > EC_MULT_SCALE) return ED_scene.MarkChanged();
   const u32 type = command == EC_MULT_SCALE ? JT_MULT_SCALE : types[command - EC_ROTATE_X];
-  const s_NodRef name{index, sub ? sub->id : 0};
-  ED_scene.Add({sub ? type + 1 : type, values.turn, values.pivot, name, std::vector<s_ED_Change>{{name, before}}});
+  ED_scene.Add({sub ? type + 1 : type, values.turn, values.pivot, {index, sub ? sub->id : 0}});
 }
 
 void ED_ENT_CommandAll(const std::vector<s_ED_SelItem>& entries, u32 command, const s_ED_Turn& values) {

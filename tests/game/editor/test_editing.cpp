@@ -133,11 +133,14 @@ TEST_F(Editing, UndoFindsWhatWasChangedWhateverHappenedSince) {
   DragIn(MODE_MOVE, 100, 0);
   const u32 slot = Index("crate");
   ED_selection.DeleteSelected();
+  Frames(1);
   ASSERT_EQ(Entity("door").Duplicate(0), slot);
-  ED_Undo();
-  EXPECT_TRUE(IsNear(Place("door#1"), Place("door")));
   ED_selection.SelectOnly(0);
   EXPECT_EQ(Selected(), t_Names{});
+  while (!Root("crate")) ED_Undo();
+  EXPECT_TRUE(!Root("door#1") && Index("crate") == slot);
+  ED_selection.SelectOnly(0);
+  EXPECT_EQ(Selected(), t_Names{"crate"});
 }
 
 TEST_F(Editing, TurnsGoAboutTheirAxesAlsoBelowATurnedParent) {
