@@ -166,6 +166,9 @@ TEST_F(ModelTools, ReloadKeepsLinksSettingsAndSelectionAndSparesBrokenFiles) {
   EXPECT_EQ(part("stays")->text, "script");
   EXPECT_EQ(part("stays")->obj->lgt_b, 0.25f);
   EXPECT_EQ(Selected().size(), 2u);
+  ED_SelectBESTypesReload(0);
+  EXPECT_EQ(part("stays")->text, "script");
+  EXPECT_EQ(part("stays")->obj->lgt_b, 0.25f);
   ED_SelectBESTypesReload(1);
   EXPECT_EQ(part("stays")->obj->lgt_b, 1);
 }

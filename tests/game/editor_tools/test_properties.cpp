@@ -587,6 +587,15 @@ TEST_F(Properties, AFullClassTakesNobodyElse) {
     EXPECT_EQ(Text(1324), fits ? "1 / 1" : "");
     EXPECT_EQ(State(1316), fits ? 0 : -1);
   }
+  // Keys with limits of their own are counted alone.
+  Write("dev\\editor\\mp_helpers.ini", "[general]\nflag = null, flag, 1\nspot = null, spot, 9\n");
+  const std::pair<int, const char*> keys[] = {{1, "MP helper (2 / 9)"}, {0, "MP helper (1 / 1)"}};
+  for (const auto& [key, count] : keys) {
+    Make(ENT_MP_HELPER, "c");
+    Frames(1);
+    Choose(1315, 0), Choose(1314, key);
+    EXPECT_EQ(Text(1322), count);
+  }
   Make(ENT_SPECTATOR_CAMERA, "camera");
   Frames(1);
   for (int row : {0, 1}) Choose(1327, row);
