@@ -57,6 +57,7 @@ void c_ED_Selection::SetParentOfSelected(i32 index) {
   s_NOD* parent = index < 0 ? ED_ent_list.root_nod : ED_ent_list.GetNod(static_cast<u32>(index));
   if (!parent || (index >= 0 && !ED_NOD_MayEdit(parent)) || ED_GetNodeKindMask(parent) & (KM_AIA_VERTEX | KM_AIA_POLY))
     return;
+  bool any = false;
   for (const s_ED_SelItem& entry : entries) {
     s_NOD* root = entry.Root();
     if (entry.nod || !ED_NOD_MayEdit(root) || ED_GetNodeKindMask(root) & KM_AIA_VERTEX) continue;
@@ -64,8 +65,8 @@ void c_ED_Selection::SetParentOfSelected(i32 index) {
     ED_ent_list.Get(entry.entity)->Command(EC_SET_PARENT, nullptr, parent);
     if (root->parent == before) continue;
     UpdateBoundsOf(before);
-    ED_scene.MarkChanged();
+    any = true;
   }
-  UpdateBoundsOf(parent);
+  if (any) UpdateBoundsOf(parent), ED_scene.MarkChanged();
   marked_weight = 1;
 }

@@ -41,6 +41,7 @@ class LongWork : public c_PageUser {
     if (Below(3)) return void(ED_InsertBuiltIn(kinds[Below(kinds.size())]));
     ED_InsertModel(Below(2) ? "house.bes" : "g\\objects\\crate.bes");
   }
+  static void Send(e_AIA_command command) { GAM_ED_AIARRAY_Manager(command, nullptr, nullptr); }
   void DrawArea() {
     GAM_ED_AIARRAY_Manager(AIA_COMMAND_CREATE_POLY, reinterpret_cast<void*>(uptr{Below(2)}), nullptr);
     for (u32 corners = Below(5) + 1; corners; corners--) ClickAt({Metres() / 4, Metres() / 4, 0});
@@ -90,6 +91,15 @@ class LongWork : public c_PageUser {
         {1, "hide", ED_HideSelected},
         {1, "show all", ED_UnhideSelected},
         {1, "group", [&] { ED_sel_groups.Add("group", ED_SEL_Names()); }},
+        {1, "reload", [&] { ED_SelectBESTypesReload(Below(2)); }},
+        {1, "reload geometry", [&] { GAM_ED_ReloadSelectedTypesGeometry(Below(2)); }},
+        {1, "new corner",
+         [&] {
+           Send(AIA_COMMAND_INSERT_MODE);
+           ClickAt({Metres() / 4, -3, 0});
+         }},
+        {1, "select corners", [&] { Send(AIA_COMMAND_SELECT_VERTICES_OF_POLYS); }},
+        {1, "weld", [&] { Send(AIA_COMMAND_WELD_SELECTED); }},
         {1, "save", [&] { ED_SCN_Save(YARD, 0); }},
         {1, "test game", [&] { PlayTheScene(); }},
         {5, "undo", ED_Undo},
