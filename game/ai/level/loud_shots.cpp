@@ -14,7 +14,7 @@ struct s_GM_LoudShot {
 std::vector<s_GM_LoudShot> records;
 u32 last_serial = 0;
 
-void Layout(const auto& io) {
+void ShotLayout(const auto& io) {
   io.Size(records, 12);
   for (s_GM_LoudShot& record : records) io(record.value), io.Area(record.area);
 }
@@ -48,10 +48,10 @@ void c_GM_LoudShots::OnShot(const c_Vector3& at, c_GM_player* shooter, u32 kind)
   }
 }
 
-void c_GM_LoudShots::Save() { Layout(s_GM_AiWriter{}); }
+void c_GM_LoudShots::Save() { ShotLayout(s_GM_AiWriter{}); }
 
 void c_GM_LoudShots::Load(const u8* data, u32* position) {
   ReleaseAll();
-  Layout(s_GM_AiReader{{data, position}});
+  ShotLayout(s_GM_AiReader{{data, position}});
   for (s_GM_LoudShot& record : records) record.serial = ++last_serial;
 }

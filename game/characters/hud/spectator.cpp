@@ -35,8 +35,6 @@ bool IsInSight(c_GM_player* player, u32 mode) {
   return player->GetPhase() != e_GM_pl_phase::dead || !player->IsHitTestOff();
 }
 
-float GetWidth() { return static_cast<float>(I3D_driver->ScreenWidth()); }
-float GetHeight() { return static_cast<float>(I3D_driver->ScreenHeight()); }
 }  // namespace
 
 u32 c_GM_hud_spectator::GetPlayers(c_GM_player** out, u32 max) const {

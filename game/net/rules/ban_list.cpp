@@ -11,7 +11,7 @@
 #include "game/core/settings/text_table.h"
 #include "game/net/core/network_game.h"
 
-constexpr i32 VERSION = 2;
+constexpr i32 BANS_VERSION = 2;
 
 void s_GNT_BanEntry::Init(const s_GNT_SrvClient* client, u32 hours) {
   constexpr u64 longest = 0xFFFFFFFF;
@@ -48,7 +48,7 @@ void c_GNT_BanList::Tick(float dt) {
 
 int c_GNT_BanList::Save(const char* path) const {
   s_ByteWriter out;
-  out.I32(VERSION), out.I32(static_cast<i32>(entries.size()));
+  out.I32(BANS_VERSION), out.I32(static_cast<i32>(entries.size()));
   for (const s_GNT_BanEntry& entry : entries) {
     out.Block(&entry.identity, sizeof entry.identity);
     out.U32(entry.address), out.U32(entry.minutes_left);
@@ -63,7 +63,7 @@ void c_GNT_BanList::Load(const char* path) {
   std::vector<u8> bytes;
   if (!FS_FileExists(path) || !FS_ReadAll(path, &bytes)) return;
   s_ByteReader in(bytes);
-  if (in.I32() != VERSION) return LOG_BadFile(path, "no ban list of this version");
+  if (in.I32() != BANS_VERSION) return LOG_BadFile(path, "no ban list of this version");
   for (i32 count = in.I32(); count > 0; count--) {
     s_GNT_BanEntry entry;
     in.Block(&entry.identity, sizeof entry.identity);
