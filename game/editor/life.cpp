@@ -71,7 +71,7 @@ class c_FollowScene final : public c_ED_SceneWatcher {
     ED_MENUENTRY_Read();
     ED_scene.ClearUiChanged();
     ED_scene.MarkSaved();
-    ED_scene.ForgetScene();
+    ED_scene.ForgetSettings();
     ED_selection.entries.clear();
     ED_WIN_RefreshPage();
   }
@@ -131,7 +131,7 @@ void ED_Init() {
 
 void ED_BeginFrame() {
   ED_TESTGAME_RestoreScene();
-  if (!ED_MOUSE_IsHeldInView()) ED_scene.EndStep();
+  if (!ED_MOUSE_IsHeldInView()) ED_scene.RecordSettings();
   ED_MODE_BeginFrame();
   if (std::exchange(ED_scene_state.camera_waits, 0)) {
     GAM_free_camera.position = ED_scene_state.camera;

@@ -19,7 +19,7 @@ std::unordered_map<s_NOD*, s_Kept> kept;
 }  // namespace
 
 void ED_TESTGAME_KeepScene() {
-  ED_scene.EndStep();
+  ED_scene.RecordSettings();
   kept.clear();
   ED_NOD_ForTree(ED_ent_list.root_nod, [](s_NOD* nod) {
     kept[nod] = {nod->parent, ED_NOD_GetStand(nod), nod->flags & NF_NOT_RENDERED};
@@ -32,7 +32,7 @@ void ED_TESTGAME_RestoreScene() {
     nod->flags = (nod->flags & ~NF_NOT_RENDERED) | was.not_rendered;
     if (nod->parent == was.parent) ED_NOD_SetStand(nod, was.stand);
   }
-  ED_scene.ForgetScene();
+  ED_scene.ForgetSettings();
 }
 
 void ED_TESTGAME_Forget(s_NOD* nod) { kept.erase(nod); }

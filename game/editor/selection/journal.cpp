@@ -49,7 +49,7 @@ void c_ED_scene::Clear() {
 
 void c_ED_scene::Reset() {
   Clear();
-  ForgetScene();
+  ForgetSettings();
 }
 
 void c_ED_scene::ClearUiChanged() { flags &= ~JF_UI_CHANGED; }
@@ -67,7 +67,7 @@ void c_ED_scene::MarkChanged() {
 
 // ---- steps ----
 
-void c_ED_scene::ForgetScene() {
+void c_ED_scene::ForgetSettings() {
   memory.reset();
   has_changed = false;
 }
@@ -87,7 +87,7 @@ static void Append(std::vector<s_ED_StateChange>* step, std::vector<s_ED_StateCh
   }
 }
 
-void c_ED_scene::EndStep() {
+void c_ED_scene::RecordSettings() {
   if (GetFocus() != pulled) pulled = nullptr;
   s_ED_Step step = std::exchange(under_way, {});
   const s_WND* const field = std::exchange(pulls, nullptr);

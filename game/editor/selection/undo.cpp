@@ -92,12 +92,12 @@ void c_ED_scene::Go(const s_ED_Step& step, bool back) {
 }
 
 void c_ED_scene::Undo() {
-  EndStep();
+  RecordSettings();
   if (cursor) Go(steps[--cursor], true);
 }
 
 void c_ED_scene::Redo() {
-  EndStep();
+  RecordSettings();
   if (cursor < steps.size()) Go(steps[cursor++], false);
 }
 

@@ -127,7 +127,7 @@ TEST_F(LongWork, CanBeTakenBackAndDoneAgainStepByStep) {
   desk::OnDialog("IDD_ED_CREATELIGHT", [](s_WND* dlg) { desk::Click(dlg, IDOK); });
   WriteFile("house.bes", std::string("bes 1\nmaterial 0 \"g\\textures\\straw\" WO\n") + HOUSE);
   ED_scene.Clear();
-  ED_scene.EndStep();
+  ED_scene.RecordSettings();
   const c_ED_scene& journal = ED_scene;
   std::map<size_t, std::string> scenes{{0, SceneBytes()}};  // by the steps that led there
   const auto check = [&] {

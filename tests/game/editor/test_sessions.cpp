@@ -174,13 +174,6 @@ TEST_F(Sessions, NoWorkIsDroppedWithoutAQuestion) {
   EXPECT_TRUE(Root("crate") && Root("mark"));
 }
 
-TEST_F(Sessions, TheTitleNamesTheSceneAndSaysWhatIsUnsaved) {
-  Step("menu Dummy");
-  EXPECT_EQ(std::string(Screen().Caption()).find("yard.sco * - "), 0u);
-  Press("Ctrl+S");
-  EXPECT_EQ(std::string(Screen().Caption()).find("yard.sco - "), 0u);
-}
-
 TEST_F(Sessions, KeysMoveTheToolbarAndEscCallsAToolOff) {
   s_WND* buttons = GetDlgItem(desk::Find("IDD_ED_TOOLBAR"), 134);
   Select({"crate"});
@@ -196,6 +189,13 @@ TEST_F(Sessions, KeysMoveTheToolbarAndEscCallsAToolOff) {
     EXPECT_EQ(ED_mode.mode, mode);
     EXPECT_FALSE(GM_menus.IsAnyOpen());
   }
+}
+
+TEST_F(Sessions, TheTitleNamesTheSceneAndSaysWhatIsUnsaved) {
+  Step("menu Dummy");
+  EXPECT_EQ(std::string(Screen().Caption()).find("yard.sco * - "), 0u);
+  Press("Ctrl+S");
+  EXPECT_EQ(std::string(Screen().Caption()).find("yard.sco - "), 0u);
 }
 
 TEST_F(Sessions, TheViewHasTheMouseAndTakesTheKeysWithAClick) {

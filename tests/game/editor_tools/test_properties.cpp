@@ -109,7 +109,7 @@ TEST_F(Properties, WhateverIsSetOnAnyPageIsTakenBackStepByStep) {
     const auto end_step = [&] {  // as the next frame does
       ED_FocusView();
       SendMessage(Page(), WM_COMMAND, IDOK, 0);
-      ED_scene.EndStep();
+      ED_scene.RecordSettings();
       if (const std::string now = SceneBytes(); scenes.empty() || now != scenes.back()) scenes.push_back(now);
     };
     ShowPageOf(node), ED_scene.Clear(), end_step();
@@ -147,7 +147,7 @@ TEST_F(Properties, WhateverIsSetOnAnyPageComesBackWhenItWasDeletedOrCut) {
     return texts;
   };
   const auto texts = pages();
-  ED_scene.Reset(), ED_scene.EndStep();
+  ED_scene.Reset(), ED_scene.RecordSettings();
   const std::string before = SceneBytes();
   const auto select_all = [] {
     ED_selection.DeselectAll();
