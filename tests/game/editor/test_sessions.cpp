@@ -129,6 +129,13 @@ TEST_F(Sessions, ListsSelectAndHideByName) {
   });
   Press("Home");
   EXPECT_EQ(Selected(), (t_Names{"bed", "door"}));
+  desk::OnDialog("IDD_SELECT", [](s_WND* dlg) {
+    desk::Type(dlg, 1052, "lamp");
+    EXPECT_EQ(desk::Rows(dlg, 1244), (t_Names{"lamp", "bed", "door"})) << "what is marked stays in sight";
+    desk::Click(dlg, IDOK);
+  });
+  Press("Home");
+  EXPECT_EQ(Selected(), t_Names{"lamp"});
 
   desk::OnDialog("IDD_HIDE", [](s_WND* dlg) {
     for (const char* kind : {"lights", "rain"}) desk::Choose(dlg, 1244, LST_Find(GetDlgItem(dlg, 1244), kind), 0);
@@ -174,14 +181,21 @@ TEST_F(Sessions, KeysMoveTheToolbarAndEscCallsAToolOff) {
   EXPECT_TRUE(TB_IsChecked(buttons, 40204));
   Press("Left Shift+Z");
   EXPECT_EQ(desk::Rows(ED_MainWindow(), 0).at(0), "RotateLZ");
-  for (const char* way_out : {"Esc", "Ctrl+A"}) {
+  const std::pair<const char*, i32> ways_out[] = {{"Esc", MODE_ROTATE}, {"Ctrl+A", MODE_ROTATE}, {"M", MODE_MOVE}};
+  for (const auto& [way_out, mode] : ways_out) {
     Press("Ctrl+A");
-    Press("M");
     EXPECT_EQ(ED_mode.mode, MODE_ALIGN);
     Press(way_out);
-    EXPECT_EQ(ED_mode.mode, MODE_ROTATE);
+    EXPECT_EQ(ED_mode.mode, mode);
     EXPECT_FALSE(GM_menus.IsAnyOpen());
   }
+}
+
+TEST_F(Sessions, TheTitleNamesTheSceneAndSaysWhatIsUnsaved) {
+  Step("menu Dummy");
+  EXPECT_EQ(std::string(Screen().Caption()).find("yard.sco * - "), 0u);
+  Press("Ctrl+S");
+  EXPECT_EQ(std::string(Screen().Caption()).find("yard.sco - "), 0u);
 }
 
 TEST_F(Sessions, TheViewHasTheMouseAndTakesTheKeysWithAClick) {
