@@ -90,7 +90,7 @@ void Turn(c_Vector3* v, const float* q) {
   if (v && q) v->x += q[0] * q[3];
 }
 // The text must still end somewhere when the inner run has written over its end.
-int Raise(const char* text, u32 code) {
+int RaiseFrom(const char* text, u32 code) {
   s_TestEvent event{code, 0, 0, 0};
   const int answer = SCR_ExecScript(SCR_Current(), &event);
   Look(text);
@@ -99,11 +99,16 @@ int Raise(const char* text, u32 code) {
 int Leave(u32 code) { return code == 77 ? SCR_DeleteScript(SCR_Current()) : 0; }
 
 const s_SCR_Row k_mutated_rows[] = {
-    SCR_ROW("GetThing(void)unsignedlong", GetThing),  SCR_ROW("ValueOf(unsignedlong)int", ValueOf),
-    SCR_ROW("Send(*s_SC_Parcel)int", Send),           SCR_ROW("SendAll(*s_SC_Parcel,unsignedlong)int", SendAll),
-    SCR_ROW("Write(*char,*constchar,...)int", Write), SCR_ROW("Widen(*char,*unsignedshort)*unsignedshort", Widen),
-    SCR_ROW("Fill(*void,unsignedlong)void", Fill),    SCR_ROW("Turn(*c_Vector3,[4]float)void", Turn),
-    SCR_ROW("Raise(*char,unsignedlong)int", Raise),   SCR_ROW("Leave(unsignedlong)int", Leave),
+    SCR_ROW("GetThing(void)unsignedlong", GetThing),
+    SCR_ROW("ValueOf(unsignedlong)int", ValueOf),
+    SCR_ROW("Send(*s_SC_Parcel)int", Send),
+    SCR_ROW("SendAll(*s_SC_Parcel,unsignedlong)int", SendAll),
+    SCR_ROW("Write(*char,*constchar,...)int", Write),
+    SCR_ROW("Widen(*char,*unsignedshort)*unsignedshort", Widen),
+    SCR_ROW("Fill(*void,unsignedlong)void", Fill),
+    SCR_ROW("Turn(*c_Vector3,[4]float)void", Turn),
+    SCR_ROW("Raise(*char,unsignedlong)int", RaiseFrom),
+    SCR_ROW("Leave(unsignedlong)int", Leave),
 };
 constexpr const char* k_mutated_records =
     "struct s_SC_Parcel { unsigned long count; c_Vector3 *points; char *text; unsigned short *wide; unsigned long "
