@@ -158,8 +158,7 @@ bool c_Session::Frame() {
   }
   if (SignalsCaught()) PostQuitMessage(0);
   if (screen) {
-    if (!screen->TakeEvents())
-      options.task == e_TASK::editor ? void(SendMessage(driver->MainWindow(), WM_CLOSE, 0, 0)) : void(stopping = true);
+    if (!screen->TakeEvents()) CloseWindow();
     if (options.task == e_TASK::server)
       screen->ShowServer(GAM_DEDSRV_GetWindowHandle());
     else
@@ -181,6 +180,12 @@ bool c_Session::Frame() {
   if (IsOver()) return false;
   SleepRest(began);
   return true;
+}
+
+// What the player would lose is asked about, as in the game's menu.
+void c_Session::CloseWindow() {
+  if (options.task == e_TASK::editor) return void(SendMessage(driver->MainWindow(), WM_CLOSE, 0, 0));
+  if (HasSteps() || !GM_menus.AskToQuit()) stopping = true;
 }
 
 bool c_Session::DrawFrame() {

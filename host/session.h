@@ -58,6 +58,7 @@ class c_Session {
   void Present();
 
   // session.cpp
+  void CloseWindow();
   bool DrawFrame();
   bool DrawForAlbum();
   void DrawLogos();

@@ -58,6 +58,7 @@ class c_GM_Manager : public c_GM_GameFlow {
   void RequestMissionSave(const s_GM_MissionSave& save) override;
   void EndMission(const s_GM_MissionEnd& end) override;
   void AddFriendlyFire(float value, c_GM_player* victim) override;
+  void OnFriendLost(c_GM_player* victim) override;
   void OnLocalPlayerDied() override;
   void RenderMissionEnd() override;
   int CanRestart() const;
