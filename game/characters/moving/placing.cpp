@@ -26,6 +26,7 @@ void c_GM_player::SetPos_FromScript(const c_Vector3* to, const u32* new_stance, 
   UpdateSpoWalker(1);
   if (IsLocalPlayer()) GAM_options.teleport_frames = 4;
   if (is_decided_here) ended.TellOfEnd();
+  if (to) GNT_SendThere(*this);
   if (ai && !keep_ai_move) ai->StopMove("SetPos_FromScript");
 }
 

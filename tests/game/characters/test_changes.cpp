@@ -1,7 +1,9 @@
 // From everything that can carry a character into everything else, by whatever brings him there.
 #include "engine/scene/barriers.h"
 #include "engine/scene/ladders.h"
+#include "game/characters/hud/hud.h"
 #include "game/core/view_modes.h"
+#include "game/script/functions/players.h"
 #include "game/weapons/mounted_weapon.h"
 #include "game/weapons/vehicles/vehicle.h"
 #include "tests/game/weapons/range.h"
@@ -55,6 +57,8 @@ class Changes : public c_Range {
   void Begin(e_State state) {
     He().plFlags |= PL_COMA_ALLOWED | PL_NO_BLEEDING;
     He().gait.sprinting = He().aim.weight = 1, He().vel = {0, 5, 0};
+    He().SetBusyAction(PL_BUSY_ALL, 0.05f);
+    GM_hud.WeaponListNext(&He());
     states[state].begin();
     Frames(3);
     for (const s_State& other : states) EXPECT_EQ(other.lasts(), &other == &states[state]) << other.name;
@@ -62,6 +66,9 @@ class Changes : public c_Range {
     EXPECT_EQ(He().gait.sprinting, 0);
     EXPECT_EQ(He().GetViewZoom(), 1);
     EXPECT_LT(He().vel.Length(), 1.1f);
+    EXPECT_FALSE(GM_hud.IsWeaponListOpen());
+    EXPECT_FALSE(He().blocker && He().blocker->inArray) << "soldiers still walk round where he was";
+    EXPECT_NE(He().busy.IsBusy(), state != IN_COMA);
   }
 
   void Leave(const c_Vector3& to) {
@@ -104,6 +111,46 @@ TEST_F(Changes, LeaveNothingBehind) {
       ExpectFree();
       if (HasFatalFailure()) return;
     }
+}
+
+// Scripts end what he is in, or take it away under him.
+TEST_F(Changes, AreMadeByScripts) {
+  c_GNT_player* const player = He().gntPlayer;
+  const struct {
+    const char* what;
+    e_State from;
+    std::function<void()> end;
+    c_Vector3 beside;
+  } cases[] = {
+      {"off the gun", AT_GUN, [=] { SC_P_Mwp_Unlink(player); }, GUN},
+      {"out of the car", IN_SEAT, [=] { SC_P_Vehicle_Unlink(player); }, GM_PartPos(Car().root)},
+      {"the car is gone", IN_SEAT, [] { c_GM_vehicle::Remove(Car().script_nod); }, GM_PartPos(Car().root)},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    Leave(MEADOW);
+    Begin(c.from), Seconds(0.5f);
+    if (c.from == IN_SEAT) Hold(CTL_JUMP);
+    EXPECT_EQ(GAM_options.GetViewMode() == GAM_VIEW_THIRD_PERSON, c.from == IN_SEAT);
+    c.end();
+    Frames(2);
+    EXPECT_LT(He().pos.DistXY(c.beside), 3);
+    EXPECT_EQ(GAM_options.GetViewMode(), GAM_VIEW_FIRST_PERSON);
+    EXPECT_EQ(He().link.type, PL_LINK_NONE);
+  }
+}
+
+TEST_F(Changes, FromWaterIntoABoatSaveWhoHasNoAirLeft) {
+  Stop();
+  Enter("levels\\lakeside\\lakeside.sco");
+  const c_Vector3 bed{34, 8, -2.9f};
+  He().SetPos_FromScript(&bed, nullptr, nullptr, 0);
+  ASSERT_TRUE(Until([] { return He().breath.held > 0.5f; }));
+  for (u32 i = 0; i < GM_vehicles.Count(); i++)
+    if (GM_PartPos(GM_vehicles.Get(i)->root).x > 20) He().link.EnterVehicle(GM_vehicles.Get(i), 0, 1);
+  Seconds(0.2f);
+  EXPECT_EQ(He().link.type, PL_LINK_VEHICLE);
+  EXPECT_EQ(He().breath.held, 0);
 }
 
 }  // namespace
