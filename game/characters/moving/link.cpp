@@ -165,8 +165,7 @@ void s_GM_pl_link::End(int no_tick) {
 void s_GM_pl_link::UnlinkVehicle(int no_tick, int send) {
   const s_GM_veh_seat* const left = GetSeat();
   if (!left) return;
-  // His own place is still the one where he got in.
-  if (state == PL_SEAT_SEATED && left->exit) {
+  if (state < PL_SEAT_LEAVING && left->exit) {  // else he stands there already, or is dead
     c_Vector3 beside;
     float heading;
     if (!vehicle->FindExitPos(owner, seat, &beside, &heading)) left->GetExitNodePos(&beside);

@@ -78,7 +78,7 @@ c_GNT_player* SC_GetNearestPlayerEx(const s_sphere* sphere, u32 flags, float* di
   const c_GM_player* nearest = nullptr;
   float least = sphere->radius * sphere->radius;
   for (u32 i = 0; i < count; ++i) {
-    const float d = found[i]->pos.Dist2(sphere->center);
+    const float d = found[i]->GetPos().Dist2(sphere->center);
     if (found[i] != skipped && d < least) nearest = found[i], least = d;
   }
   if (!nearest) return nullptr;
@@ -254,11 +254,13 @@ void SC_P_GetView(c_GNT_player* player, c_Vector3* pos, c_Vector3* direction, c_
 
 float SC_P_GetDistancePos(c_GNT_player* player, const c_Vector3* point) {
   const c_GM_player* const character = GM_CharacterInPlay(player);
-  return character && point ? (character->pos - *point).Length() : k_nowhere;
+  return character && point ? character->GetPos().Dist(*point) : k_nowhere;
 }
 float SC_P_GetDistancePl(c_GNT_player* a, c_GNT_player* b) {
   const c_GM_player* const other = GM_CharacterInPlay(b);
-  return other ? SC_P_GetDistancePos(a, &other->pos) : k_nowhere;
+  if (!other) return k_nowhere;
+  const c_Vector3 place = other->GetPos();
+  return SC_P_GetDistancePos(a, &place);
 }
 
 int SC_P_CanSeePos(c_GNT_player* player, const c_Vector3* point, float range, u32 flags) {
