@@ -20,6 +20,7 @@
 #include "game/net/core/network_game.h"
 #include "game/players/objects.h"
 #include "game/players/who_plays.h"
+#include "game/script/functions/making.h"
 #include "game/script/functions/path.h"
 #include "game/script/functions/rows.h"
 #include "game/weapons/mounted_weapon.h"
@@ -99,6 +100,7 @@ int SC_P_Create(const s_SC_P_Create* info) {
   constexpr u32 k_weapons = 63, k_ammo = 255;  // as messages can count them
   if (!info || !GNT_game.IsRunning() || info->side > GNT_SIDE_NONE || info->group > 15) return 0;
   if (info->start && !IsPlace(*info->start)) return 0;
+  if (!SC_MayMake("people", GNT_players->players.size(), 500, SC_HEAVY)) return 0;
   s_GNT_PlayerInfo out;
   out.script = info->script;
   out.class_index = info->class_id;
