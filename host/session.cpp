@@ -24,6 +24,8 @@
 #include "engine/input/input.h"
 #include "game/core/frame_time.h"
 #include "game/core/running_game.h"
+#include "game/editor/save_as.h"
+#include "game/editor/unsaved.h"
 #include "game/exports.h"
 #include "game/frame/menu_slots.h"
 #include "game/frame/net_failure.h"
@@ -117,7 +119,9 @@ void c_Session::Fail(int why, const std::string& text) {
 
 int c_Session::Run() {
   if (Start()) {
-    while (Frame()) {}
+    do {
+      while (Frame()) {}
+    } while (!MayEnd());
     CheckOutcome();
     if (options.task == e_TASK::editor) KeepScene();
   }
@@ -158,8 +162,9 @@ bool c_Session::Frame() {
   }
   if (SignalsCaught()) PostQuitMessage(0);
   if (screen) {
-    if (!screen->TakeEvents())
-      options.task == e_TASK::editor ? void(SendMessage(driver->MainWindow(), WM_CLOSE, 0, 0)) : void(stopping = true);
+    const bool edits = options.task == e_TASK::editor, closes = !screen->TakeEvents();
+    if (closes && edits) SendMessage(driver->MainWindow(), WM_CLOSE, 0, 0);
+    if (closes) stopping = !edits;  // who also closes the editor's question stays
     if (options.task == e_TASK::server)
       screen->ShowServer(GAM_DEDSRV_GetWindowHandle());
     else
@@ -394,29 +399,54 @@ void c_Session::CheckOutcome() {
   ReleaseHeld(true);
 }
 
+// What a test game shows and moves is not the scene: its file has the editor's view, and a picture of that.
+void c_Session::LeaveTestGame() {
+  constexpr int MOST_FRAMES = 10;  // until the editor is drawn
+  if (!GAM_IsGameMode()) return;
+  GAM_Manager_F8pressed();
+  const u32 drawn = drawn_frames;
+  for (int i = 0; i < MOST_FRAMES && drawn_frames == drawn; i++) DrawFrame();
+}
+
+// Whoever closes the editor is asked, and may stay; he also stays when his scene can't be saved.
+bool c_Session::MayEnd() {
+  const bool asks = options.task == e_TASK::editor && screen && options.save.empty() && !SignalsCaught() && !IsOver();
+  if (!asks || GivesUpScene() || !ED_SCN_ChangedFromSave()) return true;
+  TakeBackQuitMessage();
+  LeaveTestGame();
+  screen->FitPicture(true);
+  stopping = false;
+  const bool ends = MayGiveUpScene();
+  stopping = false;  // he has closed the question, not the window
+  return ends;
+}
+
 void c_Session::KeepScene() {
   if (!options.save.empty()) {
     std::string path = options.save;
     std::replace(path.begin(), path.end(), '/', '\\');
-    ED_SCN_Save(path.c_str(), 0);
-    if (ED_SCN_ChangedFromSave() || !BF_FileExist(path.c_str())) Fail(EXIT_ACTION, "the scene was not saved: " + path);
+    LeaveTestGame();
+    if (!ED_SCN_SaveAs(path) || !BF_FileExist(path.c_str())) Fail(EXIT_ACTION, "the scene was not saved: " + path);
     return;
   }
   if (GivesUpScene() || !ED_SCN_ChangedFromSave()) return;
+  // A signal cannot be asked back, and what it ends may have been an experiment.
+  if (SignalsCaught()) return ED_UNSAVED_Keep();
   TakeBackQuitMessage();
-  if (screen) screen->FitPicture(true);  // with its dialogs, also after a test game
-  // A signal cannot be asked back: its scene is saved, the old one stays as a backup.
-  if (!SignalsCaught() &&
-      MessageBox(driver->MainWindow(), "The scene was changed. Save it?", "Editor", MB_YESNO) != IDYES)
-    return;
+  LeaveTestGame();
+  if (screen) screen->FitPicture(true);  // with its dialogs
+  if (MessageBox(driver->MainWindow(), "The scene was changed. Save it?", "Editor", MB_YESNO) != IDYES) return;
   SaveScene();
-  if (ED_SCN_ChangedFromSave()) Fail(EXIT_ACTION, "the scene was not saved");
+  if (!ED_SCN_ChangedFromSave()) return;
+  Fail(EXIT_ACTION, "the scene was not saved");
+  ED_UNSAVED_Keep();
 }
 
 // Called by whatever notices it, at the last moment of the program.
 void c_Session::EndWithoutDisplay() {
   Fail(EXIT_ACTION, "the display is gone");
   driver->OnPresent({});
+  if (options.task == e_TASK::editor && !GivesUpScene()) ED_UNSAVED_Keep();
   static_cast<void>(screen.release());  // its window can't be closed any more
   if (!in_module) Stop();
   fflush(nullptr);

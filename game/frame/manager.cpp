@@ -22,6 +22,8 @@
 #include "game/core/script/sc_records.h"
 #include "game/core/settings/profiles.h"
 #include "game/core/settings/settings.h"
+#include "game/editor/test_game.h"
+#include "game/editor/unsaved.h"
 #include "game/frame/cursor.h"
 #include "game/frame/level_start.h"
 #include "game/frame/menu_slots.h"
@@ -113,6 +115,7 @@ int c_GM_Manager::ReportNetError() {
     GM_menus.OpenMain(GMENU_MAIN_FRONT, menu, text ? WTXT_Get(TEXT_TITLE) : nullptr, text ? shown.c_str() : nullptr,
                       detail);
   }
+  if (ED_TESTGAME_PlaysScene()) ED_UNSAVED_Keep();
   GAM_LeaveGame();
   GAM_ReleaseNetworkGame();  // without a running game nobody else clears the error
   Stop();
