@@ -1,7 +1,7 @@
 #include "game/editor/unsaved.h"
 
 #include "base/format.h"
-#include "engine/core/log.h"
+#include "engine/core/messages.h"
 #include "engine/files/folders.h"
 #include "engine/files/paths.h"
 #include "engine/files/safe_file.h"
@@ -25,7 +25,7 @@ void ED_UNSAVED_Keep() {
   ED_TESTGAME_RestoreScene();
   const std::string file = FreeName();
   if (!ED_SCN_SaveCopy(file.c_str())) return;
-  LG(LOG_INFO, "Unsaved scene kept as %s", file);
+  COM_message("What was not saved is kept in %s", file);
   std::vector<u8> news;
   FS_ReadAll(NEWS, &news);
   news.insert(news.end(), file.begin(), file.end());
