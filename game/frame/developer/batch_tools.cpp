@@ -18,6 +18,7 @@
 #include "game/core/dialog.h"
 #include "game/core/frame_time.h"
 #include "game/core/level_folder.h"
+#include "game/core/module.h"
 #include "game/core/system/time.h"
 #include "game/editor/dialogs/new_scene_wizard.h"
 #include "game/editor/frame_calls.h"
@@ -178,6 +179,7 @@ void CompileScript(const std::string& source, s_Compiled* compiled) {
 }
 
 void TellCompiled(size_t count, const s_Compiled& compiled) {
+  I3D_driver->SetCaption(GAM_GetAppWindowName());  // which has told how far it was
   if (!compiled.errors.empty())
     MessageBox(I3D_driver->MainWindow(), compiled.errors.c_str(), "Scripts with mistakes", MB_OK | MB_ICONERROR);
   else if (!count)
