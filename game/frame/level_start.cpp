@@ -35,7 +35,6 @@
 #include "game/core/running_game.h"
 #include "game/core/view_modes.h"
 #include "game/editor/test_game.h"
-#include "game/editor/unsaved.h"
 #include "game/frame/cursor.h"
 #include "game/frame/developer/testers.h"
 #include "game/frame/developer/tools.h"
@@ -300,7 +299,7 @@ void GAM_LeaveGame() {
 // ---- the road into a level ----
 
 int ED_SCN_Init(const char* path, int single, int from_save) {
-  if (ED_TESTGAME_PlaysScene()) ED_UNSAVED_Keep();  // the test game was left for another level
+  ED_TESTGAME_Abandon();
   EndWhatRuns(single);
   GAM_ShowLoadedLevel(path);
   if (!single) GM_AI_OnNewGame();
