@@ -401,11 +401,10 @@ void c_Session::CheckOutcome() {
 
 // What a test game shows and moves is not the scene: its file has the editor's view, and a picture of that.
 void c_Session::LeaveTestGame() {
-  constexpr int MOST_FRAMES = 10;  // until the editor is drawn
+  constexpr int SETTLED = 5;  // the first frames still have the player's weapon and lens
   if (!GAM_IsGameMode()) return;
   GAM_Manager_F8pressed();
-  const u32 drawn = drawn_frames;
-  for (int i = 0; i < MOST_FRAMES && drawn_frames == drawn; i++) DrawFrame();
+  for (int i = 0; i < SETTLED; i++) DrawFrame();
 }
 
 // Whoever closes the editor is asked, and may stay; he also stays when his scene can't be saved.
