@@ -11,6 +11,12 @@ char16_t TXT_Widen(char c) {
   return b >= 0x80 && b < 0xA0 ? k_high[b - 0x80] : b;
 }
 
+std::u16string TXT_WidenText(const std::string& text) {
+  std::u16string wide;
+  for (const char c : text) wide += TXT_Widen(c);
+  return wide;
+}
+
 char TXT_Narrow(char16_t c) {
   if (c < 0x80 || (c >= 0xA0 && c < 0x100)) return static_cast<char>(c);
   for (int i = 0; i < 32; i++)

@@ -13,7 +13,7 @@
 
 namespace {
 
-constexpr u64 SECOND = 1'000'000'000;
+constexpr u64 REPEAT_TIME = 1'000'000'000;
 constexpr u32 MOST_PER_SECOND = 10;
 constexpr size_t REMEMBERED = 32;
 
@@ -30,7 +30,7 @@ int (*g_message_box)(const char* text, int question) = nullptr;
 bool IsTooOften(const std::string& text) {
   const u64 now = clk::Real();
   std::erase_if(g_shown, [&](const s_Shown& shown) {
-    if (now - shown.since < SECOND) return false;
+    if (now - shown.since < REPEAT_TIME) return false;
     if (shown.count > MOST_PER_SECOND) LG(LOG_WARNING, "%u more times: %s", shown.count - MOST_PER_SECOND, shown.text);
     return true;
   });

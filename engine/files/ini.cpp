@@ -71,20 +71,20 @@ void ForEachLine(std::string_view text, F take) {
   }
 }
 
-std::string Lower(std::string name) {
+std::string LowerName(std::string name) {
   COM_TXT_ConvertToSmallCaseString(name.data());
   return name;
 }
 
 template <class T>
 void AddNamed(std::vector<T>* list, t_COM_IFB_Places* places, T named) {
-  places->try_emplace(Lower(named.name.c_str()), list->size());
+  places->try_emplace(LowerName(named.name.c_str()), list->size());
   list->push_back(std::move(named));
 }
 
 template <class T>
 const T* FindNamed(const std::vector<T>& list, const t_COM_IFB_Places& places, const char* name) {
-  const auto found = name ? places.find(Lower(name)) : places.end();
+  const auto found = name ? places.find(LowerName(name)) : places.end();
   return found == places.end() ? nullptr : &list[found->second];
 }
 

@@ -28,14 +28,14 @@ struct s_Roots {
 // Never destroyed: files are closed and logged until the very end of the process.
 s_Roots& g_roots = *new s_Roots;
 c_FolderCache& g_cache = *new c_FolderCache;
-u32 g_generation = 0;
+u32 g_root_generation = 0;
 
 std::string HostRoot(const char* folder) {
   char full[PATH_MAX];
   return folder && realpath(folder, full) ? full : "";
 }
 
-bool NextComponent(std::string_view* path, std::string_view* component) {
+bool NextCleanComponent(std::string_view* path, std::string_view* component) {
   if (path->empty()) return false;
   const size_t end = std::min(path->find('\\'), path->size());
   *component = path->substr(0, end);
@@ -63,7 +63,7 @@ s_Place Walk(const std::string& root, std::string_view path) {
   if (root.empty()) return place;
   place.folder = path.substr(0, 2) == ".." ? StartFolder(root, &path) : g_cache.Root(root);
   place.missing = path;
-  for (std::string_view component; NextComponent(&path, &component);) {
+  for (std::string_view component; NextCleanComponent(&path, &component);) {
     place.entry = g_cache.Find(place.folder, component);
     if (!place.entry || path.empty()) return place;
     s_HostFolder* const inner = g_cache.Enter(place.folder, place.entry);
@@ -79,7 +79,7 @@ std::string HostPath(const s_Place& place) {
   if (place.entry) return place.folder->host + "/" + place.entry->host_name;
   std::string host = place.folder->host;
   std::string_view rest = place.missing;
-  for (std::string_view component; NextComponent(&rest, &component);) host += "/" + FS_ToHostName(component);
+  for (std::string_view component; NextCleanComponent(&rest, &component);) host += "/" + FS_ToHostName(component);
   return host;
 }
 
@@ -157,7 +157,7 @@ bool ResolveForWriting(const std::string& path, u32 how, std::string* host) {
 int FS_Init(const char* data_root, const char* write_root) {
   MNT_Reset();
   g_cache.Reset();
-  g_generation++;
+  g_root_generation++;
   std::error_code error;
   if (write_root) std::filesystem::create_directories(write_root, error);
   g_roots.data = HostRoot(data_root);
@@ -169,7 +169,7 @@ int FS_Init(const char* data_root, const char* write_root) {
 }
 
 const std::string& FS_GetWriteRoot() { return g_roots.write; }
-u32 FS_Generation() { return g_generation; }
+u32 FS_Generation() { return g_root_generation; }
 
 int FS_Resolve(const char* game_path, u32 how, char* host, u32 cap) {
   std::string path, found;

@@ -6,11 +6,9 @@
 
 namespace {
 
-constexpr u64 k_ms = 1000;
-constexpr u64 k_hello_every = 250 * k_ms, k_request_every = 500 * k_ms;
-constexpr u32 k_requests_of_cookie = 8;         // then the cookie may be too old
-constexpr u64 k_connect_most = 120'000 * k_ms;  // with a server that keeps asking for patience
-constexpr int k_datagrams_of_tick = 2000;
+constexpr u64 k_hello_every = 250 * k_NET_ms, k_request_every = 500 * k_NET_ms;
+constexpr u32 k_requests_of_cookie = 8;             // then the cookie may be too old
+constexpr u64 k_connect_most = 120'000 * k_NET_ms;  // with a server that keeps asking for patience
 
 // This player as the server at `ip` may know him: lasting there, of no use at any other.
 t_NET_Identity IdentityFor(u32 ip) {
@@ -38,7 +36,7 @@ void s_NET_ClientState::Tick(u64 now) {
   if (socket < 0) return;
   u8 data[2 * k_NET_datagram];
   s_NET_Peer from;
-  for (int i = 0; i < k_datagrams_of_tick; ++i) {
+  for (int i = 0; i < k_NET_datagrams_of_tick; ++i) {
     const int size = NET_UdpReceive(socket, &from, data, sizeof(data));
     if (size < 0) break;
     if (!TakeDatagram(from, data, (u32)size, now)) ++dropped;
@@ -52,7 +50,7 @@ void s_NET_ClientState::Tick(u64 now) {
 }
 
 void s_NET_ClientState::Knock(u64 now) {
-  if (connect_heard + params.connect_ms * k_ms < now || connect_started + k_connect_most < now) {
+  if (connect_heard + params.connect_ms * k_NET_ms < now || connect_started + k_connect_most < now) {
     EndConnect(NET_NO_ANSWER, 0, {});
     return;
   }

@@ -4,6 +4,7 @@
 #include "base/types.h"
 
 constexpr u32 k_NET_datagram = 1200;
+constexpr int k_NET_datagrams_of_tick = 2000;  // more wait for the next one
 
 struct s_NET_Peer {
   u32 ip = 0;  // host byte order, like the port

@@ -8,10 +8,9 @@
 
 namespace {
 
-constexpr u64 k_second = 1'000'000;
-constexpr u64 k_slot = 16 * k_second;
-constexpr u64 k_gone = 10 * k_second;    // who waits and asks no more
-constexpr u64 k_repeat = 10 * k_second;  // an answer can be asked for again
+constexpr u64 k_slot = 16 * k_NET_second;
+constexpr u64 k_gone = 10 * k_NET_second;    // who waits and asks no more
+constexpr u64 k_repeat = 10 * k_NET_second;  // an answer can be asked for again
 // As long as its cookie may count: a request that somebody plays back later must not become a second client.
 constexpr u64 k_remembered = 2 * k_slot;
 constexpr u32 k_waiting_most = 32, k_askers_most = 128;
@@ -29,7 +28,7 @@ void SendTo(const s_NET_Peer& to, int socket, const T& packet) {
 bool c_NET_Meter::Allow(u32 ip, u64 now) {
   if (NET_IsThisMachine(ip)) return true;
   s_Entry& e = entries[(ip * 2654435761u) >> 24];
-  if (e.ip != ip || now - e.start >= k_second) e = {ip, 0, now};
+  if (e.ip != ip || now - e.start >= k_NET_second) e = {ip, 0, now};
   return ++e.count <= limit;
 }
 
@@ -79,7 +78,7 @@ bool c_NET_Door::TakeRequest(int socket, const s_NET_Peer& from, s_NET_Request r
                               [](const s_NET_Asker& a) { return a.state == e_NET_Asker::answered; }));
   }
   askers.push_back(
-      {.socket = socket, .peer = from, .request = std::move(request), .heard = now, .next_wait = now + k_second});
+      {.socket = socket, .peer = from, .request = std::move(request), .heard = now, .next_wait = now + k_NET_second});
   return true;
 }
 
@@ -91,7 +90,7 @@ void c_NET_Door::Tick(u64 now) {
   for (s_NET_Asker& a : askers) {
     if (a.state == e_NET_Asker::answered || a.next_wait > now) continue;
     SendTo(a.peer, a.socket, s_NET_Wait{a.request.nonce});
-    a.next_wait = now + k_second;
+    a.next_wait = now + k_NET_second;
   }
 }
 

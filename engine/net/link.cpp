@@ -7,17 +7,16 @@
 
 namespace {
 
-constexpr u64 k_ms = 1000, k_second = 1000 * k_ms;
 constexpr u64 k_never = ~0ull;
-constexpr u64 k_ack_delay = 20 * k_ms;
+constexpr u64 k_ack_delay = 20 * k_NET_ms;
 constexpr u32 k_ack_packets = 16;
-constexpr u64 k_send_delay = 20 * k_ms;
-constexpr u64 k_stale = 250 * k_ms;
-constexpr u64 k_resend_first = 300 * k_ms, k_resend_least = 50 * k_ms, k_resend_most = 2 * k_second;
+constexpr u64 k_send_delay = 20 * k_NET_ms;
+constexpr u64 k_stale = 250 * k_NET_ms;
+constexpr u64 k_resend_first = 300 * k_NET_ms, k_resend_least = 50 * k_NET_ms, k_resend_most = 2 * k_NET_second;
 constexpr u32 k_reorder = 3;
 constexpr double k_rate_start = 256 << 10, k_rate_least = 16 << 10, k_rate_most = 2 << 20, k_rate_step = 16 << 10;
 constexpr double k_burst_seconds = 0.1;
-constexpr u32 k_waiting_most = 8 << 20;
+constexpr u32 k_waiting_bytes_most = 8 << 20;
 constexpr u32 k_unread_most = 4 << 20;
 constexpr u32 k_room = k_NET_datagram - k_NET_data_head;
 
@@ -63,7 +62,7 @@ void c_NET_Link::c_Queue::Push(const s_Waiting& frame, const u8* data) {
 }
 
 int c_NET_Link::Send(const void* data, u32 length, u32 delivery, u64 now) {
-  if (waiting_bytes + length > k_waiting_most) {
+  if (waiting_bytes + length > k_waiting_bytes_most) {
     broken = true;
     return NET_QUEUE_FULL;
   }
@@ -182,7 +181,7 @@ void c_NET_Link::TakeAcknowledgement(const s_NET_Data& packet, u64 now) {
   const int newest_index = (u16)(packet.newest - first_packet);
   if (newest_index >= (int)packets.size()) return;  // settled long ago, or never sent
   if (s_Packet& p = packets[newest_index]; p.carries && !p.acked && !p.lost) {
-    const u64 held = packet.held_ms * k_ms;
+    const u64 held = packet.held_ms * k_NET_ms;
     MeasureTrip(now - p.time > held ? now - p.time - held : 0);
   }
   Acknowledge(packets[newest_index]);
@@ -278,7 +277,7 @@ void c_NET_Link::Tick(const s_NET_Params& params, u64 now) {
   DropStale(now);
   AdaptRate(now);
   if (HasFrames() && (send_at <= now || !out[1].again.empty() || !out[3].again.empty())) SendWaiting(now);
-  if (ack_at > now && spoke + params.keep_ms * k_ms > now) return;
+  if (ack_at > now && spoke + params.keep_ms * k_NET_ms > now) return;
   s_NET_Data nothing;
   SendPacket(&nothing, {}, now);
 }
@@ -294,9 +293,9 @@ void c_NET_Link::DropStale(u64 now) {
 }
 
 void c_NET_Link::AdaptRate(u64 now) {
-  allowance = std::min(allowance + rate * (double)(now - paid) / k_second, rate * k_burst_seconds);
+  allowance = std::min(allowance + rate * (double)(now - paid) / k_NET_second, rate * k_burst_seconds);
   paid = now;
-  if (now - second_start < k_second) return;
+  if (now - second_start < k_NET_second) return;
   if (second_lost * 10 > second_sent) {
     rate = std::max(rate * 3 / 4, k_rate_least);
   } else if (!second_lost) {
@@ -388,7 +387,7 @@ void c_NET_Link::AddUnreliable(s_NET_Data* packet, u32* room) {
 }
 
 u32 c_NET_Link::SendPacket(s_NET_Data* packet, s_Packet record, u64 now) {
-  packet->held_ms = (u8)std::min<u64>((now - newest_at) / k_ms, 255);
+  packet->held_ms = (u8)std::min<u64>((now - newest_at) / k_NET_ms, 255);
   packet->number = (u16)(first_packet + packets.size());
   packet->newest = newest;
   packet->before = before;
@@ -412,7 +411,7 @@ void c_NET_Link::Close(u8 reason, u64 now) {
 }
 
 bool c_NET_Link::IsLost(const s_NET_Params& params, u64 now) const {
-  return broken || heard + params.alive_ms * k_ms < now;
+  return broken || heard + params.alive_ms * k_NET_ms < now;
 }
 
 void c_NET_Link::CountDropped(u32 bytes) {
@@ -422,12 +421,12 @@ void c_NET_Link::CountDropped(u32 bytes) {
 
 s_NET_Stats c_NET_Link::GetStats(u64 now) const {
   s_NET_Stats s = stats;
-  s.ping_ms = (u32)std::lround(trip_us / k_ms);
-  s.ping_dev_ms = (u32)std::lround(deviation_us / k_ms);
+  s.ping_ms = (u32)std::lround(trip_us / k_NET_ms);
+  s.ping_dev_ms = (u32)std::lround(deviation_us / k_NET_ms);
   for (const s_Out& o : out) {
     s.unacked_msgs += (u32)std::count_if(o.sent.begin(), o.sent.end(), [](const s_Sent& f) { return f.open; });
   }
   s.queued_bytes = waiting_bytes;
-  s.seconds = (u32)((now - born) / k_second);
+  s.seconds = (u32)((now - born) / k_NET_second);
   return s;
 }

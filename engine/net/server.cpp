@@ -5,7 +5,6 @@
 namespace {
 
 constexpr u32 k_links_most = 64, k_links_of_address = 16;
-constexpr int k_datagrams_of_tick = 2000;
 
 }  // namespace
 
@@ -54,7 +53,7 @@ void s_NET_ServerState::Tick(u64 now) {
   u8 data[2 * k_NET_datagram];
   s_NET_Peer from;
   for (const int socket : sockets) {
-    for (int i = 0; i < k_datagrams_of_tick; ++i) {
+    for (int i = 0; i < k_NET_datagrams_of_tick; ++i) {
       const int size = NET_UdpReceive(socket, &from, data, sizeof(data));
       if (size < 0) break;
       if (!TakeDatagram(socket, from, data, (u32)size, now)) ++dropped;

@@ -8,6 +8,7 @@
 #include "engine/net/connections.h"
 #include "engine/net/datagrams.h"
 
+constexpr u64 k_NET_ms = 1000, k_NET_second = 1000 * k_NET_ms;  // of the clock
 constexpr u16 k_NET_protocol = 1;
 constexpr u32 k_NET_frame_data = 1150;  // longer messages are cut into frames of this size
 

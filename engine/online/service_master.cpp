@@ -11,7 +11,7 @@ namespace {
 
 constexpr u64 k_second = 1'000'000;
 constexpr u64 k_silent = 150 * k_second, k_unproven = 30 * k_second;
-constexpr size_t k_servers_most = 4096, k_of_address_most = 64;
+constexpr size_t k_servers_most = 4096, k_servers_of_address_most = 64;
 constexpr u16 k_default_port = 19967;
 constexpr size_t k_answer_most = 1400;
 
@@ -73,7 +73,7 @@ bool c_GSL_Master::MakeRoom(u32 ip) {
     servers.erase(oldest);
     return true;
   };
-  return has_room(k_of_address_most, [ip](const s_Server& s) { return !s.fake && s.address.ip == ip; }) &&
+  return has_room(k_servers_of_address_most, [ip](const s_Server& s) { return !s.fake && s.address.ip == ip; }) &&
          has_room(k_servers_most, [](const s_Server&) { return true; });
 }
 

@@ -17,8 +17,8 @@ float COL_GetMostImpact(float mass) {
 }
 
 namespace {
-constexpr float GAP = 0.002f;   // left between a character and whatever stops it
-constexpr float MARGIN = 0.1f;  // around a move, for what lies beside it
+constexpr float GAP = 0.002f;        // left between a character and whatever stops it
+constexpr float SIDE_MARGIN = 0.1f;  // around a move, for what lies beside it
 constexpr int MOVES = 5, PUSHES = 8;
 constexpr float IMPACT = 0.25f;
 constexpr float PARTING = 2;  // m/s at which two characters leave each other's place
@@ -215,7 +215,7 @@ c_Vector3 Clip(c_Vector3 v, const c_Vector3* normals, int count) {
 // What has moved into somebody must not press him through the ground or a wall.
 c_Vector3 WayOut(const s_sphere* spheres, u32 count, c_Vector3 at, const s_Stop& stop, float depth) {
   const bool by_body = stop.solid >= 0 && near.solids[size_t(stop.solid)].kind != LEVEL;
-  const c_Vector3 out = stop.normal * (by_body ? std::min(depth + GAP, MARGIN) : depth + GAP);
+  const c_Vector3 out = stop.normal * (by_body ? std::min(depth + GAP, SIDE_MARGIN) : depth + GAP);
   s_Stop wall;
   return by_body && FirstStop(spheres, count, at, out, &wall, true) ? out * std::max(wall.t, 0.0f) : out;
 }
@@ -226,7 +226,7 @@ s_Slide SlideSpheres(const s_sphere* spheres, u32 count, c_Vector3 at, c_Vector3
   s_Slide slide;
   slide.pos = at, slide.velocity = velocity;
   c_Vector3 way = velocity * dt;
-  Gather(Around(spheres, count, at, way, MARGIN), mask, self, without);
+  Gather(Around(spheres, count, at, way, SIDE_MARGIN), mask, self, without);
   const auto note = [&](const s_Stop& stop, c_Vector3 stopped) {
     slide.touched = true;
     const s_sphere& s = spheres[stop.sphere];
@@ -252,9 +252,9 @@ s_Slide SlideSpheres(const s_sphere* spheres, u32 count, c_Vector3 at, c_Vector3
     if (depth <= 0) break;
     note(stop, {});
     slide.pos += WayOut(spheres, count, slide.pos, stop, depth);
-    if (slide.pos.Dist2(gathered) < 0.25f * MARGIN * MARGIN) continue;
+    if (slide.pos.Dist2(gathered) < 0.25f * SIDE_MARGIN * SIDE_MARGIN) continue;
     gathered = slide.pos;
-    Gather(Around(spheres, count, slide.pos, way, MARGIN), mask, self, without);
+    Gather(Around(spheres, count, slide.pos, way, SIDE_MARGIN), mask, self, without);
     OverlapWithCharacters(spheres, count, slide.pos, way, &aside);
   }
 

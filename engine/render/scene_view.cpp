@@ -137,7 +137,7 @@ struct s_Collected {  // an object, with all that may be changed before it is
 };
 std::vector<s_Collected> collected;
 std::vector<I3D_TEX> collected_skins;
-bool collecting = false;
+bool collecting_objects = false;
 
 // By any thread; the light is kept until the thread's next object.
 s_I3D_MeshDraw Lit(const s_Collected& c) {
@@ -166,15 +166,15 @@ s_I3D_MeshDraw Lit(const s_Collected& c) {
 
 void Draw(const s_Collected& c) {
   collected.push_back(c);
-  if (!collecting) REN_DrawCollected();
+  if (!collecting_objects) REN_DrawCollected();
 }
 
 }  // namespace
 
-void REN_CollectObjects() { collecting = true; }
+void REN_CollectObjects() { collecting_objects = true; }
 
 void REN_DrawCollected() {
-  collecting = false;
+  collecting_objects = false;
   if (collected.empty()) return;
   Follow();  // from now on the threads only read the camera
   I3D_driver->DrawMeshes(static_cast<u32>(collected.size()), [](u32 i) { return Lit(collected[i]); });

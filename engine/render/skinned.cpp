@@ -21,7 +21,7 @@ struct s_Character {
   s_Pair body, head;
   std::vector<s_REN_HandPart> hands;
 };
-std::vector<s_Character> queue;
+std::vector<s_Character> bodies;
 
 // From the place of a bone at rest to where it is now. Both have their axes turned half around: local -y is the front.
 c_Matrix BoneMove(const c_ske_skelet& skelet, u32 bone) {
@@ -136,23 +136,23 @@ bool CharacterVisible(const s_Character& c) {
 
 }  // namespace
 
-void SKN_Clear() { queue.clear(); }
+void SKN_Clear() { bodies.clear(); }
 
 void SKN_ForgetNode(const s_NOD* nod) {
-  std::erase_if(queue, [nod](const s_Character& c) { return c.body.nod == nod; });
-  for (s_Character& c : queue)
+  std::erase_if(bodies, [nod](const s_Character& c) { return c.body.nod == nod; });
+  for (s_Character& c : bodies)
     if (c.head.nod == nod) c.head = {};
 }
 
 void SKN_DrawQueued() {
-  for (const s_Character& c : queue)
+  for (const s_Character& c : bodies)
     if (CharacterVisible(c)) DrawCharacter(c, 0);
 }
 
 void BES_RenderNOD_iske(s_NOD* body, c_ISKE* body_iske, s_NOD* head, c_ISKE* head_iske, void* hands) {
   s_Character c{{body, body_iske}, {head, head_iske}, {}};
   if (hands) c.hands = static_cast<const s_REN_Hands*>(hands)->part;
-  queue.push_back(std::move(c));
+  bodies.push_back(std::move(c));
 }
 
 // Hands and the menus' previews stand before whatever the scene left in the picture.

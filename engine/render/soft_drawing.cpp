@@ -44,7 +44,7 @@ u32 CountVertices(u32 type, u32 prims) {
 }
 
 // Of the profiler's tree.
-enum e_Section : u32 {
+enum e_DriverSection : u32 {
   SECTION_OBJECT = 4596,
   SECTION_FLAGS = 4597,
   SECTION_STREAMS = 4598,
@@ -234,7 +234,7 @@ static bool IsSeenFromItsEdge(const c_Vector3& a, const c_Vector3& b, const c_Ve
 
 void c_SoftDriver::AddItem(const s_I3D_Item& item, const c_Matrix& to_view, const u32* light,
                            const s_I3D_MeshDraw& draw, I3D_TEX t, c_Shapes* out) {
-  const auto measured = [](e_Section section, auto step) {
+  const auto measured = [](e_DriverSection section, auto step) {
     const c_PROF3_SharedScope scope(section);
     step();
   };

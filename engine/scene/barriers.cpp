@@ -12,7 +12,7 @@ constexpr u32 PER_ENTITY = 4096;  // ids: entity index x 4096 + number inside th
 
 static std::vector<std::unique_ptr<c_BARANIM>> barriers;  // in scene order; callers keep pointers
 
-static void Forget(s_NOD* nod) {
+static void ForgetBarrier(s_NOD* nod) {
   if (!nod->extra || barriers.empty()) return;
   std::erase_if(barriers, [=](const auto& barrier) { return barrier->nod == nod; });
 }
@@ -48,7 +48,7 @@ static void Collect(s_NOD* nod, u32 entity, u32* number) {
 }
 
 void COM_BARANIM_Tree_Create(s_NOD* root) {
-  BES_AddReleaseListener(Forget);
+  BES_AddReleaseListener(ForgetBarrier);
   barriers.clear();
   u32 number = 0;
   if (root) Collect(root, 0, &number);

@@ -18,7 +18,7 @@ constexpr float ABOVE_TOP_RUNG = 0.9f;                     // the climber's heig
 // Callers keep pointers over frames, so ladders don't move when one of them goes.
 static std::vector<std::unique_ptr<c_BES_Ladder>> ladders;
 
-static void Forget(s_NOD* nod) {
+static void ForgetLadder(s_NOD* nod) {
   if (!nod->extra || ladders.empty()) return;
   std::erase_if(ladders, [=](const auto& ladder) { return ladder->nod == nod; });
 }
@@ -46,7 +46,7 @@ static void Collect(s_NOD* nod) {
 }
 
 void COM_LADDER_Tree_Create(s_NOD* root) {
-  BES_AddReleaseListener(Forget);
+  BES_AddReleaseListener(ForgetLadder);
   ladders.clear();
   if (root) Collect(root);
 }

@@ -13,7 +13,6 @@
 #include "engine/skeleton/pose.h"
 
 constexpr size_t DEEPEST = 200;
-constexpr float DEGREE = k_pi / 180;
 constexpr float DUMMY_SIZE = 1, DUMMY_RADIUS = 0.5f;
 
 struct s_Kind {
@@ -92,7 +91,7 @@ static std::string FileName(std::string path) {
   return dot == path.npos ? path : path.substr(0, dot);
 }
 
-static std::string WithoutExtension(std::string path) {
+static std::string WithoutModelExtension(std::string path) {
   const size_t dot = path.rfind('.'), folder = path.find_last_of("\\/");
   return dot == path.npos || (folder != path.npos && dot < folder) ? path : path.substr(0, dot);
 }
@@ -102,7 +101,7 @@ c_ModelReader::c_ModelReader(const char* path, std::string_view text, bool skele
   root_ = new s_NOD;
   root_->model = std::make_shared<s_BES_Model>();
   model_ = root_->model.get();
-  model_->path = WithoutExtension(path);
+  model_->path = WithoutModelExtension(path);
   model_->materials.push_back(std::make_unique<s_I3D_Material>());  // what has no other: items always have one
   root_->id = 1;
   ids_.insert(root_->id);
@@ -163,7 +162,7 @@ void c_ModelReader::Camera() {
   made.camera.dir = text_.Vector();
   if (!(made.camera.dir.Length2() > 0)) return text_.Fail("the camera looks nowhere");
   made.camera.dir.Normalize();
-  made.camera.fov = text_.Number() * DEGREE;
+  made.camera.fov = text_.Number() * k_model_degree;
 }
 
 void c_ModelReader::Skeleton() {
@@ -267,7 +266,7 @@ void c_ModelReader::ReadPlace(s_NOD* nod, const std::string& name) {
     } else if (Has("at")) {
       nod->pos->SetPos(text_.Vector());
     } else if (Has("rot")) {
-      nod->pos->SetRot(text_.Vector() * DEGREE);
+      nod->pos->SetRot(text_.Vector() * k_model_degree);
     } else if (Has("scale")) {
       const c_Vector3 s = text_.Vector();
       nod->pos->SetScale(s.x, s.y, s.z);

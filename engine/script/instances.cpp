@@ -12,14 +12,14 @@
 
 namespace {
 
-struct s_Slot {
+struct s_InstanceSlot {
   std::unique_ptr<s_SCR_Instance> script;
   u32 uses = 0;
 };
 
 // Handle: use counter (15 bits) << 16 | slot + 1.
 struct s_Scripts {
-  std::vector<s_Slot> slots;
+  std::vector<s_InstanceSlot> slots;
   std::deque<u32> free;  // the longest unused first
   std::unordered_map<std::string, std::weak_ptr<s_SCR_Loaded>> programs;
   // How the last run of a script ended that is gone by now.
@@ -43,7 +43,7 @@ u32 AddInstance(std::unique_ptr<s_SCR_Instance> script) {
   } else {
     return 0;
   }
-  s_Slot& slot = all.slots[index];
+  s_InstanceSlot& slot = all.slots[index];
   slot.uses = slot.uses % 0x7fff + 1;
   script->handle = slot.uses << 16 | (index + 1);
   slot.script = std::move(script);

@@ -13,7 +13,7 @@
 
 namespace {
 
-constexpr u32 k_max_frames = 20000;
+constexpr u32 k_most_captured = 20000;
 
 enum e_Channel : u8 { MOVE_X, MOVE_Y, MOVE_Z, TURN_X, TURN_Y, TURN_Z };
 const char* const k_channels[] = {"Xposition", "Yposition", "Zposition", "Xrotation", "Yrotation", "Zrotation"};
@@ -92,7 +92,7 @@ bool ReadHierarchy(c_Words* in, s_Capture* out) {
 bool ReadFrames(c_Words* in, s_Capture* out) {
   if (!in->Take("Frames:")) return false;
   const auto frames = in->Number();
-  if (!frames || *frames < 1 || *frames > k_max_frames || !in->Take("Frame") || !in->Take("Time:")) return false;
+  if (!frames || *frames < 1 || *frames > k_most_captured || !in->Take("Frame") || !in->Take("Time:")) return false;
   const auto seconds = in->Number();
   if (!seconds || *seconds <= 0) return false;
   out->frames = static_cast<u32>(*frames), out->seconds = *seconds;

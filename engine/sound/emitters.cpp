@@ -18,7 +18,7 @@ constexpr float k_speed_of_sound = 340;
 constexpr u32 k_max_emitters = 65536;
 
 std::map<u32, std::unique_ptr<c_ScrEmitor>> g_emitters;
-u32 g_next = 1;
+u32 g_next_emitter = 1;
 u64 g_ticked = 0;
 
 c_ScrEmitor* Make(u32 id, const c_Vector3& pos, i32 value, u32 flags) {
@@ -48,7 +48,7 @@ void RestartLoop(c_ScrEmitor* emitter, u32 sound) {
 
 u32 COM_ScrEmitor_Add(const c_Vector3* pos, i32 value, u32 flags) {
   if (!pos || !IsFinite(*pos) || g_emitters.size() >= k_max_emitters) return 0;
-  return Make(g_next++, *pos, value, flags)->id;
+  return Make(g_next_emitter++, *pos, value, flags)->id;
 }
 
 c_ScrEmitor* COM_ScrEmitor_Get(u32 id) {
@@ -91,12 +91,12 @@ void COM_ScrEmitors_DoTick() {
 void COM_ScrEmitor_ReleaseCheck() {
   if (!g_emitters.empty()) LG(LOG_WARNING, "%d sound emitters were left by the level's scripts", g_emitters.size());
   FreeAll();
-  g_next = 1;
+  g_next_emitter = 1;
 }
 
 void COM_ScrEmitor_Save() {
   const u32 count = static_cast<u32>(g_emitters.size());
-  GAM_SAV_Extend(&g_next, sizeof g_next);
+  GAM_SAV_Extend(&g_next_emitter, sizeof g_next_emitter);
   GAM_SAV_Extend(&count, sizeof count);
   for (const auto& [id, e] : g_emitters) {
     GAM_SAV_Extend(&e->id, sizeof e->id);
@@ -110,7 +110,7 @@ void COM_ScrEmitor_Save() {
 void COM_ScrEmitor_Load(const u8* data, u32* pos) {
   FreeAll();
   u32 count = 0;
-  GAM_SAV_Get(&g_next, data, pos, sizeof g_next);
+  GAM_SAV_Get(&g_next_emitter, data, pos, sizeof g_next_emitter);
   GAM_SAV_Get(&count, data, pos, sizeof count);
   for (u32 i = 0; i < count && i < k_max_emitters && !GAM_SAV_ReadFailed(); i++) {
     u32 id = 0, flags = 0, sound = 0;
@@ -124,6 +124,6 @@ void COM_ScrEmitor_Load(const u8* data, u32* pos) {
     if (GAM_SAV_ReadFailed() || !id || COM_ScrEmitor_Get(id) || !IsFinite(at)) continue;
     RestartLoop(Make(id, at, value, flags), sound);
   }
-  if (!g_emitters.empty()) g_next = std::max(g_next, g_emitters.rbegin()->first + 1);
-  g_next = std::max(g_next, 1u);
+  if (!g_emitters.empty()) g_next_emitter = std::max(g_next_emitter, g_emitters.rbegin()->first + 1);
+  g_next_emitter = std::max(g_next_emitter, 1u);
 }

@@ -24,7 +24,7 @@ struct s_Track {
   u32 loop = 0;
   float user[8] = {};
 };
-struct s_Fade {
+struct s_MusicFade {
   float value = 1, target = 1, left = 0;
   void Set(float to, float seconds) {
     target = IsFinite(to) ? std::clamp(to, 0.0f, 1.0f) : 1;
@@ -43,12 +43,12 @@ struct s_List {
   u32 track = 0;
   u64 number = ACT_NextNumber();  // of the track as a sound
   float elapsed = 0;
-  s_Fade volume, all;  // of this list, of all at once
-  bool ends = false;   // when it is silent
+  s_MusicFade volume, all;  // of this list, of all at once
+  bool ends = false;        // when it is silent
 };
 
 std::vector<s_List> g_lists;
-u32 g_next = k_first_id;
+u32 g_next_list = k_first_id;
 bool g_paused = false;
 
 std::string GetValue(const s_COM_IFB& ini, const char* group, const char* key, int n) {
@@ -159,7 +159,7 @@ u32 COM_MusicMng_Play(const char* path, s_NOD*) {
   s_List list;
   list.tracks = ReadTracks(path);
   if (list.tracks.empty()) return 0;
-  list.id = g_next++, list.path = path;
+  list.id = g_next_list++, list.path = path;
   ACT_Record(Describe(list));
   g_lists.push_back(std::move(list));
   return g_lists.back().id;
@@ -227,7 +227,7 @@ void COM_MusicMng_Load(const u8* data, u32* pos) {
     list.path = path, list.tracks = ReadTracks(path);
     if (list.track >= list.tracks.size() || !(list.elapsed >= 0)) continue;
     list.volume.Set(volume, 0);
-    g_next = std::max(g_next, list.id + 1);  // scripts still hold the old numbers
+    g_next_list = std::max(g_next_list, list.id + 1);  // scripts still hold the old numbers
     g_lists.push_back(std::move(list));
   }
 }

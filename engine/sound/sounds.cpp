@@ -15,7 +15,7 @@ namespace {
 constexpr size_t k_max_sounds = 1024;  // of one player
 constexpr size_t k_max_history = 4096;
 
-bool g_running = false;
+bool g_sounds_run = false;
 s_SNDS_InitData g_init = {0, 0, 0, 32, {}};
 s_SNDS_OptionsParams g_options = {100, 100, 100, 0, 0, {}};
 s_SNDS_WorldParams g_world = {};
@@ -264,7 +264,7 @@ int SNDS_TestSoundCapabilities(void*, s_SNDS_Caps* out) {
 }
 
 int SNDS_GetInitData(s_SNDS_InitData* out) {
-  if (!g_running) return 0;
+  if (!g_sounds_run) return 0;
   if (out) *out = g_init;
   return 1;
 }
@@ -311,8 +311,8 @@ int SNDS_Debug_GetBufferInfo(u32* count, const s_SNDS_BufferInfo** list) {
 
 int PLT_SND_Init(const s_SNDS_InitData* init) {
   if (init) g_init = *init;
-  if (!g_running) TAB_LoadGlobal();
-  g_running = true;
+  if (!g_sounds_run) TAB_LoadGlobal();
+  g_sounds_run = true;
   return 1;
 }
 
@@ -322,7 +322,7 @@ void PLT_SND_Release() {
   TAB_Clear();
   ACT_ForgetAll();
   g_hearable = 1;
-  g_running = false;
+  g_sounds_run = false;
 }
 
 std::vector<s_PLT_Sound> PLT_SND_Playing() {

@@ -22,7 +22,7 @@ enum : int {
   ID_TYPE = 1010,
   ID_GLOBAL_VALUE = 1028,
   ID_PICTURE = 1036,
-  ID_NAME = 1048,
+  ID_GRASS_NAME = 1048,
   ID_TABS = 1327
 };
 enum : int { ID_MODELS = 1004, ID_FILES = 1005, ID_ADD_MODELS = 1023, ID_REMOVE_MODELS = 1024 };
@@ -147,7 +147,7 @@ void OpenPage(s_WND* dlg) {
 }
 
 void ShowType(s_WND* dlg) {
-  SetDlgItemText(dlg, ID_NAME, std::string(grass.Type().name).c_str());
+  SetDlgItemText(dlg, ID_GRASS_NAME, std::string(grass.Type().name).c_str());
   SendMessage(grass.page, WM_TYPE_CHANGED, 0, 0);
 }
 
@@ -167,7 +167,7 @@ bool Command(s_WND* dlg, int id, u32 code) {
       if (code != CBN_SELCHANGE || LST_Sel(GetDlgItem(dlg, id)) < 0) return false;
       grass.current_type = LST_Sel(GetDlgItem(dlg, id));
       return ShowType(dlg), true;
-    case ID_NAME:
+    case ID_GRASS_NAME:
       if (const std::string name = ED_GetItemText(dlg, id); !name.empty()) grass.Type().name = name;
       return true;
     case ID_GLOBAL_VALUE:

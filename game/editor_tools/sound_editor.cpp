@@ -26,7 +26,7 @@ enum : int {
   BUTTON_NEW_SINGLE = 1040,
   BUTTON_DELETE_SINGLE = 1032,
   BUTTON_PLAY_SINGLE = 1036,
-  EDIT_NAME = 1052,
+  EDIT_SINGLE_NAME = 1052,
   EDIT_FILE = 1122,
   BUTTON_FILE = 3,
   COMBO_REACTION = 1011,
@@ -62,7 +62,7 @@ void Import(const s_ED_SndDb& db) {
 }
 
 // The sound stands at the listener, at its full volume.
-constexpr u32 PLAY_FLAGS = SNDS_PLACED | SNDS_AT_LISTENER | 0x40;  // with that priority
+constexpr u32 EDITOR_PLAY_FLAGS = SNDS_PLACED | SNDS_AT_LISTENER | 0x40;  // with that priority
 int ED_SND_PlayerCallback(u32 query, void* preview, uintptr_t turn, s_SNDS_CBOut* out) {
   if (out) *out = {};
   return c_ED_SoundPreview::MayGoOn(query, preview, turn);
@@ -191,7 +191,7 @@ void c_SoundEditor::Rename(int list, std::vector<T>& sounds, int edit) {
 
 void c_SoundEditor::ShowAll() {
   const s_ED_SndSingle* const sound = Single();
-  page.Show(EDIT_NAME, sound ? sound->name : "");
+  page.Show(EDIT_SINGLE_NAME, sound ? sound->name : "");
   page.Show(EDIT_FILE, sound ? sound->file : "");
   for (const s_Setting& setting : settings) {
     page.Show(setting.edit, sound ? FMT_Text("%.2f", sound->*setting.value) : "");
@@ -204,7 +204,8 @@ void c_SoundEditor::ShowAll() {
   const auto allow = [&](std::initializer_list<int> controls, bool on) {
     for (const int id : controls) EnableWindow(page.Control(id), on);
   };
-  allow({BUTTON_DELETE_SINGLE, BUTTON_PLAY_SINGLE, EDIT_NAME, EDIT_FILE, BUTTON_FILE, COMBO_REACTION, BOX_LOOP}, sound);
+  allow({BUTTON_DELETE_SINGLE, BUTTON_PLAY_SINGLE, EDIT_SINGLE_NAME, EDIT_FILE, BUTTON_FILE, COMBO_REACTION, BOX_LOOP},
+        sound);
   for (const s_Setting& setting : settings) allow({setting.edit, setting.slider}, sound);
   allow({BUTTON_DELETE_MULTI, BUTTON_PLAY_MULTI, EDIT_MULTI_NAME, BUTTON_ALL, BUTTON_NONE, BUTTON_INVERT}, Multi());
   ShowMembers();
@@ -276,7 +277,7 @@ void c_SoundEditor::Play(int button, u32 id) {
   OnTimer();
   if (stops) return;
   Import(db);
-  if (!preview.Play(id, PLAY_FLAGS)) return COM_message("");
+  if (!preview.Play(id, EDITOR_PLAY_FLAGS)) return COM_message("");
   stop_button = button;
   SetDlgItemText(page.window, button, "Stop");
 }
@@ -318,7 +319,7 @@ void c_SoundEditor::OnCommand(int id) {
       return Save();
     case IDCANCEL:
       return EndDialog(page.window, 0);
-    case EDIT_NAME:
+    case EDIT_SINGLE_NAME:
       return Rename(LIST_SINGLES, db.singles, id);
     case EDIT_MULTI_NAME:
       return Rename(LIST_MULTIS, db.multis, id);

@@ -13,7 +13,7 @@ namespace {
 using t_Table = c_GMENU_ScoreWindow::s_Table;
 
 // The lowest screen shows only the middle of the window.
-constexpr i32 TOP = 16, BAR = 24, LINE = 14, GAP = 4;
+constexpr i32 LIST_TOP = 16, BAR = 24, LINE = 14, GAP = 4;
 constexpr size_t MOST_ROWS = 26;
 
 std::vector<const c_GNT_player*> SortPlayers(u32 side) {
@@ -133,8 +133,8 @@ void c_GMENU_ScoreWindow::Draw() {
   size_t rows = FEWEST_ROWS;
   for (const s_Table& table : shown.tables) rows = std::max(rows, table.rows.size());
   const i32 table_height = BAR + static_cast<i32>(rows + 1) * LINE + 2 * style.Stroke();
-  auto* const frame = new c_GUI_Background({.parent = &root, .rect = {0, TOP, width, 2 * BAR + table_height}});
-  bottom = TOP + 2 * BAR + table_height;
+  auto* const frame = new c_GUI_Background({.parent = &root, .rect = {0, LIST_TOP, width, 2 * BAR + table_height}});
+  bottom = LIST_TOP + 2 * BAR + table_height;
   frame->SetColor(GUI_WithAlpha(style.Colour(GUI_ST_BACK), 255));
   new GMenuGui::c_Caption({.parent = frame, .rect = {0, 0, width, BAR}, .text = shown.title.c_str()});
   AddText(frame, {width / 2, 0, width / 2, BAR}, shown.status, style.Colour(GUI_ST_NOTE), GUI_RIGHT);

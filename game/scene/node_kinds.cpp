@@ -11,7 +11,7 @@
 #include "game/scene/entity_list.h"
 
 template <class T>
-static T* Data(const s_NOD* nod) {
+static T* DataOfKind(const s_NOD* nod) {
   return static_cast<T*>(nod->data);
 }
 
@@ -43,19 +43,19 @@ void GAM_UDNOD_CreateData(s_NOD* nod) {
 void GAM_UDNOD_ReleaseData(s_NOD* nod) {
   switch (nod->kind) {
     case UDK_PLAYER:
-      delete Data<s_GAM_PlayerNod>(nod);
+      delete DataOfKind<s_GAM_PlayerNod>(nod);
       break;
     case UDK_FAUNA:
-      delete Data<s_GAM_FaunaNod>(nod);
+      delete DataOfKind<s_GAM_FaunaNod>(nod);
       break;
     case UDK_MP_HELPER:
-      delete Data<s_GAM_MpHelperNod>(nod);
+      delete DataOfKind<s_GAM_MpHelperNod>(nod);
       break;
     case UDK_SPECTATOR_CAMERA:
-      delete Data<s_GAM_CameraNod>(nod);
+      delete DataOfKind<s_GAM_CameraNod>(nod);
       break;
     case UDK_MISSING_PART:
-      delete Data<s_GAM_MissingPart>(nod);
+      delete DataOfKind<s_GAM_MissingPart>(nod);
       break;
     case UDK_AIA_VERTEX:
       ED_AIARRAY_OnVertexDeleted(nod);
@@ -73,22 +73,22 @@ uptr GAM_UDNOD_CopyData(s_NOD* copy, const s_NOD* source) {
   copy->dup_src = nullptr;
   switch (copy->kind) {
     case UDK_PLAYER:
-      copy->data = new s_GAM_PlayerNod(*Data<s_GAM_PlayerNod>(source));
+      copy->data = new s_GAM_PlayerNod(*DataOfKind<s_GAM_PlayerNod>(source));
       break;
     case UDK_FAUNA:
-      copy->data = new s_GAM_FaunaNod(*Data<s_GAM_FaunaNod>(source));
+      copy->data = new s_GAM_FaunaNod(*DataOfKind<s_GAM_FaunaNod>(source));
       break;
     case UDK_MP_HELPER:
-      copy->data = new s_GAM_MpHelperNod(*Data<s_GAM_MpHelperNod>(source));
+      copy->data = new s_GAM_MpHelperNod(*DataOfKind<s_GAM_MpHelperNod>(source));
       break;
     case UDK_RESPAWN_POINT:
       copy->value = source->value;
       break;
     case UDK_SPECTATOR_CAMERA:
-      copy->data = new s_GAM_CameraNod(*Data<s_GAM_CameraNod>(source));
+      copy->data = new s_GAM_CameraNod(*DataOfKind<s_GAM_CameraNod>(source));
       break;
     case UDK_MISSING_PART:
-      copy->data = new s_GAM_MissingPart(*Data<s_GAM_MissingPart>(source));
+      copy->data = new s_GAM_MissingPart(*DataOfKind<s_GAM_MissingPart>(source));
       break;
     case UDK_AIA_POLY:
       ED_AIARRAY_OnPolyDuplicated(source, copy);
@@ -142,7 +142,7 @@ void GAM_EVENT_FreePath(s_BES_Event* event) {
 u32 GAM_UDNOD_GetPolyVertexPositions(const s_NOD* poly, c_Vector3* out) {
   u32 n = 0;
   if (poly->kind != UDK_AIA_POLY || !poly->data) return 0;
-  for (u32 vertex : Data<s_AIA_PolyData>(poly)->vertices)
+  for (u32 vertex : DataOfKind<s_AIA_PolyData>(poly)->vertices)
     if (const s_NOD* nod = ED_ent_list.GetNod(vertex); nod && nod->pos) nod->pos->GetWorldPos(&out[n++]);
   return n;
 }

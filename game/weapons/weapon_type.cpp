@@ -19,7 +19,7 @@
 
 namespace {
 
-constexpr u32 WEAPON_OBJECT = 1024;        // renderer flags of copies that are drawn
+constexpr u32 DISPLAY_OBJECT = 1024;       // renderer flags of copies that are drawn
 constexpr float NEAR_SOUND2 = 50 * 50.0f;  // metres from the camera
 constexpr u32 TEXTURE_ICON = 9;
 
@@ -255,7 +255,7 @@ void c_tweap::LoadFirstPerson() {
     }
     if (fpv_model) {
       fpv_display = BES_NOD_Duplicate(fpv_model, nullptr, nullptr, 0, 0);
-      BES_NOD_SetI3DobjFlags(fpv_display, WEAPON_OBJECT);
+      BES_NOD_SetI3DobjFlags(fpv_display, DISPLAY_OBJECT);
     }
   }
   if (!fpv_script) {

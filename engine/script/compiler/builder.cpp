@@ -91,7 +91,6 @@ std::string SignText(u32 sign) {
   return text;
 }
 
-bool IsConstant(const s_Expr* e) { return e->what == e_Expr::constant; }
 bool IsNull(const s_Expr* e) { return IsConstant(e) && !e->value && e->type->kind == e_Kind::whole; }
 
 }  // namespace

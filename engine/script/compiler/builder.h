@@ -5,6 +5,8 @@
 #include "engine/script/compiler/tree.h"
 #include "engine/script/records.h"
 
+inline bool IsConstant(const s_Expr* e) { return e->what == e_Expr::constant; }
+
 // Conversion of a value as at most two instructions (a mask has its constant).
 struct s_Step {
   u8 code = 0;

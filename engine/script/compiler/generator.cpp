@@ -12,7 +12,6 @@ constexpr u8 Jumping(u8 condition, bool when, bool constant) {
   return static_cast<u8>(condition + 2 + (when ? 0 : 1) + (constant ? 2 : 0));
 }
 
-bool IsConstant(const s_Expr* e) { return e->what == e_Expr::constant; }
 bool HasConstantForm(u8 code) { return code != OP_DIV && code != OP_MOD && code != OP_DIVU && code != OP_MODU; }
 
 struct s_Access {

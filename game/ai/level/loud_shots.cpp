@@ -2,6 +2,7 @@
 #include "game/ai/level/save_fields.h"
 #include "game/ai/level_services.h"
 #include "game/characters/player.h"
+#include "game/core/script/failures.h"
 #include "game/level/level_script.h"
 
 namespace {
@@ -14,13 +15,15 @@ struct s_GM_LoudShot {
 std::vector<s_GM_LoudShot> records;
 u32 last_serial = 0;
 
-void Layout(const auto& io) {
+void ShotLayout(const auto& io) {
   io.Size(records, 12);
   for (s_GM_LoudShot& record : records) io(record.value), io.Area(record.area);
 }
 }  // namespace
 
 void c_GM_LoudShots::Add(const s_GM_area* area, u32 value, u32 flags) {
+  constexpr size_t most = 1000;
+  if (records.size() >= most) return GAM_SCR_TellFull("areas where shots are heard", most);
   records.push_back({*area, value, flags, ++last_serial});
 }
 
@@ -48,10 +51,10 @@ void c_GM_LoudShots::OnShot(const c_Vector3& at, c_GM_player* shooter, u32 kind)
   }
 }
 
-void c_GM_LoudShots::Save() { Layout(s_GM_AiWriter{}); }
+void c_GM_LoudShots::Save() { ShotLayout(s_GM_AiWriter{}); }
 
 void c_GM_LoudShots::Load(const u8* data, u32* position) {
   ReleaseAll();
-  Layout(s_GM_AiReader{{data, position}});
+  ShotLayout(s_GM_AiReader{{data, position}});
   for (s_GM_LoudShot& record : records) record.serial = ++last_serial;
 }

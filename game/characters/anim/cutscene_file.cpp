@@ -8,7 +8,7 @@
 
 namespace {
 
-constexpr u32 MAGIC = 0x00444543;  // "CED"
+constexpr u32 CUTSCENE_MAGIC = 0x00444543;  // "CED"
 constexpr u32 OLDEST_VERSION = 3;
 constexpr size_t NAME_SIZE = 32;
 enum e_Chunk : u32 { CHUNK_CAMERAS = 1, CHUNK_ACTORS = 2, CHUNK_SETTINGS = 3 };
@@ -62,7 +62,7 @@ int c_GM_CedMovie::LoadCed(const char* path) {
   if (!FS_ReadAll(path, &bytes)) return COM_message("LoadCed(): Can't load file \"%s\"!", path), 0;
   s_ByteReader in(bytes);
   const u32 magic = in.U32(), first_chunk = in.U32(), version = in.U32(), chunks = in.U32();
-  if (magic != MAGIC) return COM_message("LoadCed(): \"%s\" is not a cutscene file!", path), 0;
+  if (magic != CUTSCENE_MAGIC) return COM_message("LoadCed(): \"%s\" is not a cutscene file!", path), 0;
   if (version < OLDEST_VERSION)
     return COM_message("LoadCed(): \"%s\" has the old format, save it again with the current cutscene editor!", path),
            0;

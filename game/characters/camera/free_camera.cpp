@@ -22,7 +22,7 @@ s_GAM_FreeCamera GAM_free_camera;
 int GAM_cursor_free;
 
 namespace {
-constexpr float k_mouse_turn = 0.01f;
+constexpr float k_free_turn = 0.01f;
 constexpr float k_editor_turn = 0.004f;  // a designer looks at one place from all sides
 constexpr float k_steepest = 1.5079645f;
 constexpr u32 k_up = 200, k_left = 203, k_right = 205, k_down = 208, k_num_1 = 79, k_num_0 = 82;
@@ -44,7 +44,7 @@ void Look() {
   if (!mouse->hold) GAM_CUR_Capture(0);
   GAM_cursor_free = 0;
   if (mouse->click2) return;  // part of the movement came before the button
-  const float turn = GAM_state == GAM_STATE_EDITOR ? k_editor_turn : k_mouse_turn;
+  const float turn = GAM_state == GAM_STATE_EDITOR ? k_editor_turn : k_free_turn;
   GAM_free_camera.yaw -= static_cast<float>(mouse->dx) * turn;
   const float lift = static_cast<float>(mouse->dy) * turn;
   GAM_free_camera.pitch += GAM_controls.invert_mouse ? -lift : lift;

@@ -16,9 +16,6 @@ namespace {
 constexpr u32 k_text_blind = 3474;
 constexpr s_HUD_Rect k_whole{0, 0, 1, 1};
 
-float GetWidth() { return static_cast<float>(I3D_driver->ScreenWidth()); }
-float GetHeight() { return static_cast<float>(I3D_driver->ScreenHeight()); }
-
 }  // namespace
 
 void GAM_HUD_PlaySound(u32 sound) {

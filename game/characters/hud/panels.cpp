@@ -25,9 +25,6 @@ constexpr u32 k_text_air = 3191;
 constexpr s_HUD_Rect k_stances[] = {{0, 0, 63, 84}, {63, 0, 130, 84}, {128, 0, 264, 84}};
 constexpr s_HUD_Rect k_lying_dead{264, 0, 350, 84};
 
-float GetHeight() { return static_cast<float>(I3D_driver->ScreenHeight()); }
-float GetWidth() { return static_cast<float>(I3D_driver->ScreenWidth()); }
-
 // The part `from` to `to` (0 to 1) of a bar; the texture's row is `v0` to `v1`.
 void AddBar(c_HUD_Quads* quads, float y0, float y1, float from, float to, float v0, float v1, u32 argb) {
   to = std::min(to, 1.0f);

@@ -5,6 +5,10 @@
 #include "base/types.h"
 #include "engine/render/i3d_driver.h"
 
+// Of the screen.
+inline float GetWidth() { return static_cast<float>(I3D_driver->ScreenWidth()); }
+inline float GetHeight() { return static_cast<float>(I3D_driver->ScreenHeight()); }
+
 struct s_HUD_Rect {
   float x0 = 0, y0 = 0, x1 = 0, y1 = 0;
 };

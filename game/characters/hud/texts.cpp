@@ -17,9 +17,6 @@ constexpr u32 k_text_take_gun = 3147, k_text_objectives = 2143;
 constexpr u32 k_objectives_sound = 678;
 constexpr float k_hint_time = 5, k_hint_width = 550;
 
-float GetWidth() { return static_cast<float>(I3D_driver->ScreenWidth()); }
-float GetHeight() { return static_cast<float>(I3D_driver->ScreenHeight()); }
-
 // Whole for the most part, gone in the last half second.
 float GetHintAlpha(float time) { return time > 0.5f ? 255 : time * 511; }
 }  // namespace

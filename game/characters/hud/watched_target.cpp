@@ -15,7 +15,7 @@
 
 namespace {
 constexpr float k_time = 0.2f, k_fade = 0.1f;
-constexpr float k_bar = 39;
+constexpr float k_health_bar = 39;
 
 std::u16string GetLabel(const c_GM_player& player) {
   const c_GNT_player* const net = player.gntPlayer;
@@ -67,8 +67,8 @@ void c_GM_hud::DrawWatchedTarget() const {
   GAM_HUD_DrawCentred(y, 3, colour, watched.name.c_str());
   if (!watched.showHealth) return;
   const float x = (static_cast<float>(I3D_driver->ScreenWidth()) - 40) / 2,
-              fill = std::min(watched.health, 1.0f) * k_bar;
+              fill = std::min(watched.health, 1.0f) * k_health_bar;
   c_HUD_Quads quads(textures[HUD_TEX_MAIN], 512, 512);
-  quads.Add({x, y + 14, x + k_bar, y + 17}, {8, 369, 47, 372}, colour);
+  quads.Add({x, y + 14, x + k_health_bar, y + 17}, {8, 369, 47, 372}, colour);
   if (fill > 0) quads.Add({x, y + 14, x + fill, y + 17}, {8, 364, 8 + fill, 367}, colour);
 }

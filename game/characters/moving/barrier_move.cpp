@@ -10,6 +10,7 @@
 #include "game/ai/agent.h"
 #include "game/characters/barrier_types.h"
 #include "game/characters/first_person_hands.h"
+#include "game/characters/moving/headings.h"
 #include "game/characters/player.h"
 #include "game/characters/record/input.h"
 
@@ -29,10 +30,6 @@ c_Vector3 GetAnimationWay(const c_GM_player& player, const s_GM_BarAnimVariant& 
   c_Matrix turned;
   GAM_MAT_RotationZ(&turned, heading);
   return GAM_MAT_TransformVector(ToWorldAxes(way) * scale, turned);
-}
-
-void SetHeadings(c_GM_player* player, float heading) {
-  player->view.yaw = player->gait.bodyYaw = player->gait.legYaw = heading;
 }
 
 void LookAround(s_GM_pl_barmove* move, const s_GM_pl_input& input) {

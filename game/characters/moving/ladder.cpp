@@ -12,7 +12,7 @@
 
 namespace {
 
-constexpr float PITCH_LIMIT = 1.4f, HEADING_LIMIT = 2.5f;
+constexpr float LADDER_PITCH_LIMIT = 1.4f, LADDER_HEADING_LIMIT = 2.5f;
 constexpr float LOOKS_DOWN = 0.5f;  // only such a look makes the forward key lead down
 
 bool HasRoomBesideLadder(const c_GM_player& player, const c_Vector3& at, u32 mask) {
@@ -135,9 +135,10 @@ int c_GM_player::DoTick_Ladder(float dt, const s_GM_pl_input* input) {
   if (ladder.phase == PL_LADDER_IDLE)
     if (const int direction = GetClimbDirection(*this, *input)) Climb(this, direction);
   const float rate = 0.01f * input->lookRate;
-  ladder.pitch = std::clamp(ladder.pitch + (input->lookDown - input->lookUp) * rate, -PITCH_LIMIT, PITCH_LIMIT);
-  ladder.heading =
-      std::clamp(ladder.heading + (input->turnRight - input->turnLeft) * rate, -HEADING_LIMIT, HEADING_LIMIT);
+  ladder.pitch =
+      std::clamp(ladder.pitch + (input->lookDown - input->lookUp) * rate, -LADDER_PITCH_LIMIT, LADDER_PITCH_LIMIT);
+  ladder.heading = std::clamp(ladder.heading + (input->turnRight - input->turnLeft) * rate, -LADDER_HEADING_LIMIT,
+                              LADDER_HEADING_LIMIT);
   return 1;
 }
 

@@ -3,6 +3,7 @@
 #include "engine/files/save_io.h"
 #include "engine/scene/node.h"
 #include "game/ai/agent.h"
+#include "game/characters/moving/headings.h"
 #include "game/characters/player.h"
 #include "game/core/forget.h"
 #include "game/core/messages/sending.h"
@@ -22,10 +23,6 @@ constexpr float SEAT_LOCK = 2;     // seconds before the seat can be changed aga
 constexpr u32 DEAD_NOT_SHOWN = 2;  // s_GM_veh_seat::dead_rule
 
 void StandUp(c_GM_player* player) { player->stance.now = player->stance.change = player->stance.wanted = PL_STAND; }
-
-void SetHeadings(c_GM_player* player, float heading) {
-  player->view.yaw = player->gait.bodyYaw = player->gait.legYaw = heading;
-}
 
 // Only AI characters of a single-player game take the time to get in and out.
 float GetSeatAnimLength(const c_GM_player& player, const s_GM_veh_seat& seat, u32 state) {

@@ -18,9 +18,10 @@ namespace {
 
 constexpr u32 PART_GROUP = 16;  // of characters, in the table of what collides with what
 constexpr float MASS = 80, PART_MASS = 1000;
-constexpr float STEP2 = 0.01f * 0.01f;  // the bodies stay where they are until the character is that far away, squared
-constexpr float PART_DROP = 0.42f;      // from a crawling sphere's centre to its body
-constexpr float PART_LIFT = 0.7f;       // from there until the body is clear of what he lies on
+constexpr float BODY_STEP2 =
+    0.01f * 0.01f;                  // the bodies stay where they are until the character is that far away, squared
+constexpr float PART_DROP = 0.42f;  // from a crawling sphere's centre to its body
+constexpr float PART_LIFT = 0.7f;   // from there until the body is clear of what he lies on
 
 s_NOD* CreateBody(const std::string& name, s_NOD* parent) {
   s_NOD* const nod = new s_NOD;
@@ -156,7 +157,7 @@ void s_GM_pl_physbody::Update(const c_Vector3* pos, u32 stance, const s_GNT_Play
     ApplyShape();
     if (in_world) stance < PL_PRONE ? AddSingle() : AddParts();
   }
-  if (bodyIn && (forceUpdate || lastPos.Dist2(*pos) > STEP2)) {
+  if (bodyIn && (forceUpdate || lastPos.Dist2(*pos) > BODY_STEP2)) {
     lastPos = *pos;
     Place(body, lastPos);
     forceUpdate = 0;

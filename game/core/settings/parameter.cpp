@@ -41,18 +41,12 @@ t_OPT_Value ReadNumber(bool is_float, const char* text) {
   return value;
 }
 
-std::u16string Widen(const std::string& text) {
-  std::u16string wide;
-  for (const char c : text) wide += TXT_Widen(c);
-  return wide;
-}
-
 // "#123" is a number of the text table.
 std::u16string ReadChoice(const std::string& text) {
   i32 number = 0;
   if (text.size() > 1 && text[0] == '#' && FMT_ReadInt(text.c_str() + 1, &number))
     return WTXT_Get(static_cast<u32>(number));
-  return Widen(text);
+  return TXT_WidenText(text);
 }
 
 template <class T>

@@ -11,12 +11,6 @@ constexpr i32 LAST_TEXT_NUMBER = 19999;
 constexpr u32 TEXT_CONSOLE_COMMAND = 599;
 constexpr u32 CONSOLE_TEXT_SECRET = 7;
 
-std::u16string Widen(const std::string& text) {
-  std::u16string wide;
-  for (const char c : text) wide += TXT_Widen(c);
-  return wide;
-}
-
 // A number of the text table, else the text itself.
 void ReadMenuText(const s_COM_IFB* ini, const char* group, const char* key, u32* number, std::u16string* text) {
   std::string value;
@@ -26,7 +20,7 @@ void ReadMenuText(const s_COM_IFB* ini, const char* group, const char* key, u32*
   if (n >= 1 && n <= LAST_TEXT_NUMBER)
     *number = static_cast<u32>(n);
   else
-    *text = Widen(value);
+    *text = TXT_WidenText(value);
 }
 
 e_CNS_PARAM ConsoleKind(const s_OPT_Param& param) {
@@ -67,7 +61,7 @@ std::u16string FormatForMenu(const s_OPT_Param& p) {
   if (p.kind == OPT_CHECKBOX) return WTXT_Get(p.value.i ? TEXT_YES : TEXT_NO);
   if (p.kind == OPT_CHECK_INT && p.value.i == p.disabled.i) return WTXT_Get(TEXT_NO);
   if (p.kind == OPT_COMBO && static_cast<size_t>(p.value.i) < p.choices.size()) return p.choices[p.value.i];
-  return Widen(p.Format(0));
+  return TXT_WidenText(p.Format(0));
 }
 
 }  // namespace
@@ -94,14 +88,14 @@ int s_OPT_Setting::Define(const s_COM_IFB* ini, const char* group) {
 
 void s_OPT_Setting::ReadMenuTexts(const s_COM_IFB* ini, const char* group) {
   ReadMenuText(ini, group, "menuname", &menu_name_text, &menu_name);
-  if (!menu_name_text && menu_name.empty()) menu_name = Widen(name);
+  if (!menu_name_text && menu_name.empty()) menu_name = TXT_WidenText(name);
   ReadMenuText(ini, group, "menuhint", &menu_hint_text, &menu_hint);
   if (flags & OPT_STATIC) return;
 
   // The hint also says how the console changes it.
   std::u16string hint = GetMenuHint();
   if (!hint.empty()) hint += hint.ends_with(u'.') ? u" " : u". ";
-  menu_hint = hint + WTXT_Get(TEXT_CONSOLE_COMMAND) + u" " + Widen(name);
+  menu_hint = hint + WTXT_Get(TEXT_CONSOLE_COMMAND) + u" " + TXT_WidenText(name);
   menu_hint_text = 0;
 }
 

@@ -8,7 +8,7 @@
 
 namespace {
 
-constexpr u32 PATIENCE_MS = 2500;
+constexpr u32 QUERY_PATIENCE_MS = 2500;
 constexpr u8 ALL_PACKETS = 0xFF;
 
 // One behind our own router is reached by its private address.
@@ -111,7 +111,7 @@ void EndQuery(s_GSBR_QueryEngine* engine, t_GSBR_Server server, bool answered) {
   if (answered && full) server->state |= GSBR_FULL_KEYS;
   if (answered && (!full || engine->version == GSBR_BINARY_QUERIES)) server->state |= GSBR_BASIC_KEYS;
   server->state |= answered ? GSBR_VALID_PING : GSBR_FAILED;
-  server->time = answered ? GetTickCount() - server->time : PATIENCE_MS;
+  server->time = answered ? GetTickCount() - server->time : QUERY_PATIENCE_MS;
   GSBR_RemoveQuery(engine, server);
   engine->on_end(server, answered);
 }
@@ -161,7 +161,7 @@ void GSBR_RemoveQuery(s_GSBR_QueryEngine* engine, const t_GSBR_Server& server) {
 
 void GSBR_EngineThink(s_GSBR_QueryEngine* engine) {
   ReadAnswers(engine);
-  while (!engine->pending.empty() && GetTickCount() - engine->pending.front()->time > PATIENCE_MS)
+  while (!engine->pending.empty() && GetTickCount() - engine->pending.front()->time > QUERY_PATIENCE_MS)
     EndQuery(engine, engine->pending.front(), false);
   for (; engine->pending.size() < engine->most_pending && !engine->waiting.empty(); engine->waiting.pop_front())
     SendQuery(engine, engine->waiting.front());

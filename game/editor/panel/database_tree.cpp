@@ -15,7 +15,7 @@
 namespace {
 
 constexpr int ICON_SIZE = 16;
-constexpr u32 OPEN_STATE_MAGIC = 0x12345678, RECORD_HEAD = 16, MAX_DEPTH = 99;
+constexpr u32 OPEN_STATE_MAGIC = 0x12345678, RECORD_HEAD = 16, DEEPEST_NODE = 99;
 
 std::string Text(s_WND* tree, s_TVITEM* item) {
   char text[260];
@@ -58,7 +58,7 @@ u32 WriteRecords(const t_ED_DbOpen& nodes, size_t first, s_ByteWriter* out) {
 // `room`: how many more records the file can hold; records that share their children must not multiply beyond it.
 bool ReadRecords(s_ByteReader& in, u32 at, u32 depth, size_t* room, t_ED_DbOpen* out) {
   while (at) {
-    if (at > in.size || depth > MAX_DEPTH || !(*room)--) return false;
+    if (at > in.size || depth > DEEPEST_NODE || !(*room)--) return false;
     in.position = at;
     const u32 name = in.U32(), length = in.U32(), next = in.U32(), child = in.U32();
     if (in.failed || name > in.size || (next && next <= at) || (child && child <= at)) return false;

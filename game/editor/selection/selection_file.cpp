@@ -210,7 +210,7 @@ s_NodRef RefOfHolder(const s_NOD* nod) {
   return entity > 0 ? s_NodRef{static_cast<u32>(entity), nod->flags & NF_ENTITY ? 0 : nod->id} : s_NodRef();
 }
 
-s_NOD* FindHolder(const s_NodRef& ref) {
+s_NOD* FindPastedHolder(const s_NodRef& ref) {
   s_NOD* const part = ref.id ? ED_ent_list.GetSubEntity(ref.entity, ref.id) : nullptr;
   return part || !ref.entity ? part : ED_ent_list.GetNod(ref.entity);
 }
@@ -285,14 +285,14 @@ std::vector<u32> ED_PARCEL_Unpack(const s_ED_Parcel& parcel) {
     if (!entity) continue;
     s_NodRef holder = was.parent;
     if (numbers.contains(holder.entity)) holder.entity = numbers[holder.entity];
-    if (s_NOD* parent = FindHolder(holder)) entity->Command(EC_SET_PARENT, nullptr, parent);
+    if (s_NOD* parent = FindPastedHolder(holder)) entity->Command(EC_SET_PARENT, nullptr, parent);
     ED_NOD_SetStand(entity->nod, was.stand);
     UnpackParts(was.parts, entity->nod);
     if (!was.settings.empty()) ED_SCN2_Load_Settings(was.settings, false, entity->nod);
     ED_ent_list.MakeUniqueName(file.entities[i]);
     for (const auto& [below, part] : was.below)
       if (ED_ent_list.GetNod(below))
-        ED_ent_list.Get(below)->Command(EC_SET_PARENT, nullptr, FindHolder({file.entities[i], part}));
+        ED_ent_list.Get(below)->Command(EC_SET_PARENT, nullptr, FindPastedHolder({file.entities[i], part}));
     entity->UpdateBounds();
     ED_UpdateSectorItemsOfNod(entity->nod);
   }

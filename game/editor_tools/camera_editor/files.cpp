@@ -23,7 +23,7 @@ enum : int {
   ID_FILES = 1000,
   ID_ADD_FILES = 1001,
   ID_OFFSET_X = 1003,  // Y and Z follow
-  ID_MOVE = 1006,
+  ID_MOVE_ANIMATION = 1006,
   ID_REMOVE_FILE = 1007,
   ID_READ_OFFSET = 1037,
   ID_CLOSE = 1180,
@@ -100,7 +100,7 @@ iptr CAM_SceneMoveDlgProc(s_WND* dlg, u32 message, uptr w, iptr) {
       return LST_Delete(GetDlgItem(dlg, ID_FILES), LST_Sel(GetDlgItem(dlg, ID_FILES))), 1;
     case ID_READ_OFFSET:
       return ReadOffset(dlg), 1;
-    case ID_MOVE:
+    case ID_MOVE_ANIMATION:
       return MoveListedFiles(dlg), 1;
     case IDCANCEL:
     case ID_CLOSE:

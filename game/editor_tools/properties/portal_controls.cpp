@@ -16,7 +16,7 @@ namespace prop {
 namespace {
 
 using S = c_ED_SelectionProperties;
-constexpr int SWATCH = 1045;
+constexpr int PORTAL_SWATCH = 1045;
 
 s_BES_Portal& FirstPortal() { return DataOf<s_BES_Portal>(First()); }
 
@@ -31,7 +31,7 @@ s_Control State(int id, int (S::*get)(u8*) const, void (S::*set)(u32)) {
       id, [get] { return Agreed<bool>(get)().value_or(false); }, Setter(set));
 }
 
-void PickColour(const s_ED_PickControls& controls) {
+void PickPortalColour(const s_ED_PickControls& controls) {
   if (!IsSingle()) return LG(LOG_ERROR, "ERROR: Pipeta can be used only for a single selection.");
   ED_PICK_Start(&FirstPortal().r, &FirstPortal().g, &FirstPortal().b, controls);
 }
@@ -42,7 +42,7 @@ void ChooseColour() {
   u32 bgr = 0;
   for (auto get : {&S::ComSel_GetPortal_ColorB, &S::ComSel_GetPortal_ColorG, &S::ComSel_GetPortal_ColorR})
     bgr = bgr << 8 | Agreed<u32>(get)().value_or(0);
-  if (ChooseColor(page.window, &bgr, greys.data())) TypeColour(SWATCH, bgr);
+  if (ChooseColor(page.window, &bgr, greys.data())) TypeColour(PORTAL_SWATCH, bgr);
 }
 
 s_Control FromCamera(int id, void (S::*set)(float)) {
@@ -85,7 +85,7 @@ t_Controls PortalControls() {
       Whole(1204, Agreed<i32>(&S::ComSel_GetPortal_ColorR), Setter(&S::ComSel_SetPortal_ColorR)),
       Whole(1205, Agreed<i32>(&S::ComSel_GetPortal_ColorG), Setter(&S::ComSel_SetPortal_ColorG)),
       Whole(1206, Agreed<i32>(&S::ComSel_GetPortal_ColorB), Setter(&S::ComSel_SetPortal_ColorB)),
-      Swatch(SWATCH, PickColour, ChooseColour),
+      Swatch(PORTAL_SWATCH, PickPortalColour, ChooseColour),
       Real(1208, "%2.2f", NotNegative(&S::ComSel_GetPortal_ClosingDist), Setter(&S::ComSel_SetPortal_ClosingDist)),
       Real(1209, "%2.2f", NotNegative(&S::ComSel_GetPortal_ItemsClosingDist),
            Setter(&S::ComSel_SetPortal_ItemsClosingDist)),

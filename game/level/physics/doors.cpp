@@ -26,12 +26,6 @@
 constexpr u32 STILL_GROUP = 2, MOVING_GROUP = 6;
 constexpr u32 SOUND_PRIORITY = 0x1000;
 
-static c_Vector3 WorldPos(const s_NOD* nod) {
-  c_Vector3 at;
-  if (nod->pos) nod->pos->GetWorldPos(&at);
-  return at;
-}
-
 static const s_GAM_DoorSound& SoundsOf(u32 index) {
   static const s_GAM_DoorSound silent;
   const s_GAM_DoorSound* sounds = GAM_door_sounds.Get(index);
@@ -43,7 +37,7 @@ static float VolumeOf(float speed, float none, float full) {
   return speed >= full ? 1 : Ratio(speed - none, full - none, 0);
 }
 
-c_Vector3 c_GNT_Door::GetHandlePos() const { return WorldPos(handle ? handle : nod); }
+c_Vector3 c_GNT_Door::GetHandlePos() const { return GAM_PHS_WorldPos(handle ? handle : nod); }
 
 // ---- each frame ----
 
@@ -147,7 +141,7 @@ void c_GNT_Door::UpdateSound() {
 void c_GNT_Door::PlaySound(u32 event, float volume) {
   const u32 id = event < std::size(s_GAM_DoorSound().sound) ? SoundsOf(sound).sound[event] : 0;
   if (!id) return;
-  const c_Vector3 at = event == DOOR_SND_MOVE ? WorldPos(nod) : GetHandlePos();
+  const c_Vector3 at = event == DOOR_SND_MOVE ? GAM_PHS_WorldPos(nod) : GetHandlePos();
   SNDS_PlaySound(COM_SndExt_GetPlayer(SND_WORLD), id,
                  COM_SndCtrl_Create(&at, SND_CTRL_POS_VOLUME, reinterpret_cast<uptr>(&volume)), SND_CTRL_POS_VOLUME,
                  this, SNDS_PLACED | SNDS_OWN_VOLUME | SOUND_PRIORITY, nullptr, 0);
@@ -159,7 +153,7 @@ int c_GNT_Door::GetLoopSoundParams(float* volume, float* pitch, c_Vector3* posit
   if (s < sounds.start_speed) return 0;
   *volume = VolumeOf(s, sounds.zero_volume_speed, sounds.full_volume_speed);
   *pitch = std::max(std::min(s * sounds.pitch_factor, sounds.highest_pitch), sounds.lowest_pitch);
-  if (position) *position = WorldPos(nod);
+  if (position) *position = GAM_PHS_WorldPos(nod);
   return 1;
 }
 
@@ -247,7 +241,7 @@ void c_GNT_Door::ApplyAction(const s_MSG_DoorAction& m) {
 int c_GNT_Door::IsNearSphere(const s_sphere& reached) const {
   const s_Tesmor_door& setup = *nod->phs->door;
   if (setup.kind == DOOR_SLIDING) return 0;
-  const float leaf = handle ? setup.hinge.DistXY(WorldPos(handle)) : 0;
+  const float leaf = handle ? setup.hinge.DistXY(GAM_PHS_WorldPos(handle)) : 0;
   return reached.center.DistXY(setup.hinge) < leaf + reached.radius + 0.1f;
 }
 
@@ -311,7 +305,7 @@ void c_GNT_Doors::BuildTree() {
 c_GNT_Door* c_GNT_Doors::FindDoor(const s_NOD* nod) {
   if (!nod) return nullptr;
   if (tree) {
-    const s_sphere sphere{WorldPos(nod), 0.1f};
+    const s_sphere sphere{GAM_PHS_WorldPos(nod), 0.1f};
     void* found[64];
     u32 count = std::size(found);
     COM_SphTree_Collide(tree, &sphere, found, &count);

@@ -94,17 +94,17 @@ void c_GAM_PhsObjects::TickSleepers(float dt) {
   }
 }
 
-// ---- objects that break glass ----
-
-static c_Vector3 WorldPos(const s_NOD* nod) {
+c_Vector3 GAM_PHS_WorldPos(const s_NOD* nod) {
   c_Vector3 at;
   if (nod->pos) nod->pos->GetWorldPos(&at);
   return at;
 }
 
+// ---- objects that break glass ----
+
 void c_GAM_PhsObjects::AddGlassBreaker(s_NOD* nod) {
   KeepUp();
-  breakers.push_back({nod, 0, WorldPos(nod)});
+  breakers.push_back({nod, 0, GAM_PHS_WorldPos(nod)});
 }
 
 void c_GAM_PhsObjects::RemoveGlassBreaker(s_NOD* nod) {
@@ -118,7 +118,7 @@ void c_GAM_PhsObjects::RemoveGlassBreaker(s_NOD* nod) {
 
 void c_GAM_PhsObjects::TickGlassBreakers(float dt) {
   for (s_GlassBreaker& breaker : breakers) {
-    const c_Vector3 here = WorldPos(breaker.nod);
+    const c_Vector3 here = GAM_PHS_WorldPos(breaker.nod);
     const float dist2 = here.Dist2(breaker.last);
     if (dist2 <= 0.25f) {
       breaker.time += dt;

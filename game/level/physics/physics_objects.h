@@ -17,6 +17,8 @@ u32 GAM_PHS_GetGroupCollideMask(u32 group);   // bit j: it collides with group j
 // What every body of the game tells: it moves, rests, touches something, leaves the level.
 int GM_AIGA_OnTesmorState(u32 event, void* data);
 
+c_Vector3 GAM_PHS_WorldPos(const s_NOD*);  // the origin for one without a place
+
 struct s_GAM_PhsStartState {
   s_NOD* nod = nullptr;
   c_Vector3 position, rotation;

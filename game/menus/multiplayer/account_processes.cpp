@@ -18,7 +18,7 @@ enum e_Text : u32 {
   TEXT_PROFILES_FOUND = 1325,
   TEXT_NO_PROFILE = 1326,
   TEXT_EXISTS = 1327,
-  TEXT_SIGNED_IN = 1328,
+  TEXT_NOW_SIGNED_IN = 1328,
   TEXT_SIGNED_IN_TO_OLD = 1329,
   TEXT_PROFILE_CHANGED = 1330,
 };
@@ -156,7 +156,7 @@ void c_NewAccountProcess::OnJobEnded(u32 step) {
   }
   if (Failed()) return;
   if (step == 2) return Start<c_ConnectJob>();
-  End(true, existed ? TEXT_SIGNED_IN_TO_OLD : TEXT_SIGNED_IN);
+  End(true, existed ? TEXT_SIGNED_IN_TO_OLD : TEXT_NOW_SIGNED_IN);
 }
 
 c_EnumAccountAndSignInProcess::c_EnumAccountAndSignInProcess(c_OPT_OnLineAccount* owner) : c_Process(owner) {
@@ -167,7 +167,7 @@ void c_EnumAccountAndSignInProcess::OnJobEnded(u32 step) {
   if (step == 0) return Start<c_EnumerationJob>();
   if (Failed()) return;
   if (step == 1) return Start<c_ConnectJob>();
-  End(true, TEXT_SIGNED_IN);
+  End(true, TEXT_NOW_SIGNED_IN);
 }
 
 c_ChangeProfileProcess::c_ChangeProfileProcess(c_OPT_OnLineAccount* owner) : c_Process(owner) {

@@ -29,7 +29,7 @@ namespace {
 constexpr int RESULT_MAIN_MENU = 2, RESULT_DONE = 3;
 constexpr u32 PAGE_MAP = 0, PAGE_FIRST_CHOICE = 5;
 constexpr u32 SLOTS = 4, REFRESH_MS = 250;
-constexpr s_GUI_Rect PANEL{GMENU_CONTENT.x, 92, GMENU_CONTENT.w, GMENU_CONTENT.Bottom() - 92};
+constexpr s_GUI_Rect LIMBO_PANEL{GMENU_CONTENT.x, 92, GMENU_CONTENT.w, GMENU_CONTENT.Bottom() - 92};
 
 class c_GMENU_SideProvider {
  public:
@@ -169,28 +169,29 @@ class c_LimboPage : public c_GMENU_Page {
   }
 
   c_GMENU_Panel* BuildClassPanel() {
-    auto* const panel = new c_GMENU_Panel(Place(nullptr, PANEL), window);
+    auto* const panel = new c_GMENU_Panel(Place(nullptr, LIMBO_PANEL), window);
     sides = AddList(panel, "limbo_sides", {0, 0, 212, 86}, TXT_SIDE_COLUMNS, &side);
-    classes = AddList(panel, "limbo_classes", {0, 94, 212, PANEL.h - 94}, TXT_CLASS_COLUMNS, &class_index);
+    classes = AddList(panel, "limbo_classes", {0, 94, 212, LIMBO_PANEL.h - 94}, TXT_CLASS_COLUMNS, &class_index);
     panel->Add<GMenuGui::c_Caption>(nullptr, {220, 0, 216, GMENU_ROW}, TXT_EQUIPMENT);
     for (u32 i = 0; i < SLOTS; i++) {
       slots[i] = panel->Add<c_GUI_ComboBox>(FMT_Text("limbo_slot%u", i + 1).c_str(),
                                             {220, 26 * static_cast<i32>(i + 1), 216, GMENU_ROW});
       slots[i]->On(GUI_APP_COMBOSEL, [this] { ReadEquipment(); });
     }
-    about = panel->Add<GMenuGui::c_TextView>("limbo_about", {220, 134, 216, PANEL.h - 134});
-    preview = panel->Add<c_GUI_Background>("limbo_preview", {444, 0, 148, PANEL.h});
+    about = panel->Add<GMenuGui::c_TextView>("limbo_about", {220, 134, 216, LIMBO_PANEL.h - 134});
+    preview = panel->Add<c_GUI_Background>("limbo_preview", {444, 0, 148, LIMBO_PANEL.h});
     preview->SetColor(GUI_Mix(style.Colour(GUI_ST_FRAME), style.Colour(GUI_ST_NOTE), 70));  // uniforms are dark
     return panel;
   }
 
   c_GMENU_Panel* BuildMapPanel() {
-    constexpr i32 LEFT = PANEL.h + GMENU_GAP;
-    auto* const panel = new c_GMENU_Panel(Place(nullptr, PANEL), window);
-    map = panel->Add<c_GMENU_LimboMap>("limbo_picture", {0, 0, PANEL.h, PANEL.h});
+    constexpr i32 LEFT = LIMBO_PANEL.h + GMENU_GAP;
+    auto* const panel = new c_GMENU_Panel(Place(nullptr, LIMBO_PANEL), window);
+    map = panel->Add<c_GMENU_LimboMap>("limbo_picture", {0, 0, LIMBO_PANEL.h, LIMBO_PANEL.h});
     map->on_group_clicked = [this](u32 id) { group = id, Refresh(); };
-    groups = AddList(panel, "limbo_groups", {LEFT, 0, PANEL.w - LEFT, 106}, TXT_RESPAWN_PLACE, &group);
-    briefing = panel->Add<GMenuGui::c_TextView>("limbo_briefing", {LEFT, 114, PANEL.w - LEFT, PANEL.h - 114});
+    groups = AddList(panel, "limbo_groups", {LEFT, 0, LIMBO_PANEL.w - LEFT, 106}, TXT_RESPAWN_PLACE, &group);
+    briefing =
+        panel->Add<GMenuGui::c_TextView>("limbo_briefing", {LEFT, 114, LIMBO_PANEL.w - LEFT, LIMBO_PANEL.h - 114});
     return panel;
   }
 

@@ -11,7 +11,7 @@
 
 namespace {
 
-constexpr const char* GROUP = "Campaign";
+constexpr const char* CAMPAIGN_GROUP = "Campaign";
 constexpr int MOST = 256;
 enum e_Value { NAME, DESCRIPTION, SCENE, SHOWN, PICTURE, VALUES };
 using t_Level = std::array<std::string, VALUES>;
@@ -22,7 +22,7 @@ std::vector<t_Level> Read() {
   if (!FS_FileExists(GMENU_OWN_LEVELS) || !COM_IFB_Init(&ini, GMENU_OWN_LEVELS)) return levels;
   for (const s_COM_IFB_Group& group : ini.groups)
     for (const s_COM_IFB_Key& key : group.keys)
-      if (group.name == GROUP && key.values.size() == VALUES)
+      if (group.name == CAMPAIGN_GROUP && key.values.size() == VALUES)
         std::ranges::copy(key.values, levels.emplace_back().begin());
   return levels;
 }

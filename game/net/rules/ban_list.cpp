@@ -10,8 +10,9 @@
 #include "engine/files/text_lines.h"
 #include "game/core/settings/text_table.h"
 #include "game/net/core/network_game.h"
+#include "game/net/core/server_log.h"
 
-constexpr i32 VERSION = 2;
+constexpr i32 BANS_VERSION = 2;
 
 void s_GNT_BanEntry::Init(const s_GNT_SrvClient* client, u32 hours) {
   constexpr u64 longest = 0xFFFFFFFF;
@@ -42,13 +43,14 @@ void c_GNT_BanList::Tick(float dt) {
   if (seconds <= 60) return;
   seconds -= 60;
   std::erase_if(entries, [](s_GNT_BanEntry& entry) { return entry.minutes_left && --entry.minutes_left == 0; });
+  if (unsaved) unsaved = !Save(GNT_BAN_FILE);
 }
 
 // ---- file ----
 
 int c_GNT_BanList::Save(const char* path) const {
   s_ByteWriter out;
-  out.I32(VERSION), out.I32(static_cast<i32>(entries.size()));
+  out.I32(BANS_VERSION), out.I32(static_cast<i32>(entries.size()));
   for (const s_GNT_BanEntry& entry : entries) {
     out.Block(&entry.identity, sizeof entry.identity);
     out.U32(entry.address), out.U32(entry.minutes_left);
@@ -57,13 +59,21 @@ int c_GNT_BanList::Save(const char* path) const {
   return fwriteall_safe(path, out.bytes.data(), out.bytes.size());
 }
 
+void c_GNT_BanList::Keep() {
+  unsaved = !Save(GNT_BAN_FILE);
+  if (!unsaved) return;
+  const std::string news = FMT_Text("%s cannot be written: these bans end with the server", GNT_BAN_FILE);
+  CNS_AddTxt("%s", news);
+  GNT_LogEvent(news);
+}
+
 void c_GNT_BanList::Load(const char* path) {
   constexpr u32 longest_name = 1024;
   entries.clear();
   std::vector<u8> bytes;
   if (!FS_FileExists(path) || !FS_ReadAll(path, &bytes)) return;
   s_ByteReader in(bytes);
-  if (in.I32() != VERSION) return LOG_BadFile(path, "no ban list of this version");
+  if (in.I32() != BANS_VERSION) return LOG_BadFile(path, "no ban list of this version");
   for (i32 count = in.I32(); count > 0; count--) {
     s_GNT_BanEntry entry;
     in.Block(&entry.identity, sizeof entry.identity);
@@ -94,7 +104,7 @@ void c_GNT_BanList::Print(u32 client) const {
 void c_GNT_BanList::ClearAll(u32 client) {
   constexpr u32 cleared = 21;
   Clear();
-  Save(GNT_BAN_FILE);
+  Keep();
   GNT_main.server->SendConsoleTextId(client, cleared);
 }
 
@@ -104,7 +114,7 @@ void c_GNT_BanList::RemoveAt(u32 index, u32 client) {
   if (known) {
     std::swap(entries[index], entries.back());
     entries.pop_back();
-    Save(GNT_BAN_FILE);
+    Keep();
   }
   if (const char* const text = GAM_CNS_GetText(known ? removed : unknown))
     GNT_main.server->SendConsoleText(client, FMT_Text(text, index).c_str());

@@ -14,7 +14,7 @@
 
 // The head, then 25 bytes a record.
 constexpr char MAGIC[8] = "jtrpgdb";
-constexpr i32 VERSION = 1;
+constexpr i32 RANKS_VERSION = 1;
 constexpr size_t PATH_SIZE = 256;
 
 // Remote administrators can set the name: it must not lead to the game's own files.
@@ -41,7 +41,7 @@ int c_GNT_RankDb::Load(const char* path) {
   s_ByteReader in(bytes);
   char magic[sizeof MAGIC];
   in.Block(magic, sizeof magic);
-  if (memcmp(magic, MAGIC, sizeof magic) || in.I32() != VERSION)
+  if (memcmp(magic, MAGIC, sizeof magic) || in.I32() != RANKS_VERSION)
     return LOG_BadFile(file.c_str(), "no rank points of this version"), 0;
   const i32 count = in.I32();
   in.Text(classes, PATH_SIZE);
@@ -57,7 +57,7 @@ int c_GNT_RankDb::Load(const char* path) {
 
 int c_GNT_RankDb::Save(const char* path) const {
   s_ByteWriter out;
-  out.Block(MAGIC, sizeof MAGIC), out.I32(VERSION), out.I32(static_cast<i32>(records.size()));
+  out.Block(MAGIC, sizeof MAGIC), out.I32(RANKS_VERSION), out.I32(static_cast<i32>(records.size()));
   out.Text(classes.size() < PATH_SIZE ? classes : "", PATH_SIZE);
   for (const s_GNT_RankRecord& record : records) Layout(out, record);
   COM_CreateDirForFile(path);

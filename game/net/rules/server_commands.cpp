@@ -38,7 +38,7 @@ enum e_Text : u32 {  // of the console's text file
 };
 
 constexpr u32 LOGIN_ATTEMPTS = 3, NEIGHBOURS = 4;  // behind one address, who all mistype it
-constexpr u64 LOCK_TIME = 600'000'000'000;         // after the last wrong password
+constexpr u64 LOGIN_LOCK_TIME = 600'000'000'000;   // after the last wrong password
 
 struct s_FailedLogins {
   u32 count = 0;
@@ -195,7 +195,7 @@ void ChangeSide(const s_CNS_exec* c) {
   request.group = static_cast<u8>(GM_MP_resp_groups.GetDefaultForSide(side));
   request.player = static_cast<u16>(id);
   request.equipment = GM_MP_classes.GetClass(class_index)->GetSlotWeapons();
-  GNT_main.server->Msg_SideClassChange(client->id, request);
+  GNT_main.server->Msg_SideClassChange(0, request);
 }
 
 void ListClients(const s_CNS_exec*) {
@@ -296,7 +296,7 @@ void GAM_CNS_AdminLogin(u32 client_id, const char* password) {
   s_GNT_SrvClient* const client = GNT_main.server ? GNT_main.server->FindClient(client_id) : nullptr;
   if (!client) return;
   const u64 now = clk::Now();
-  std::erase_if(failed_logins, [now](const auto& f) { return now - f.second.last > LOCK_TIME; });
+  std::erase_if(failed_logins, [now](const auto& f) { return now - f.second.last > LOGIN_LOCK_TIME; });
   u32 ip = 0, port = 0;
   GNT_main.server->GetClientAddress(client, &ip, &port);
   const std::string identity = client->identity.text, address = GNT_AddressText(ip);

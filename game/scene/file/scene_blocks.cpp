@@ -178,13 +178,13 @@ void ED_SCN2_Save_MpGameTypes(const s_ED_MpGameTypes* record, FILE* file) {
   SCO_Write(data, file);
 }
 
-static u32 Peek(const s_ByteReader& in) {
+static u32 PeekTag(const s_ByteReader& in) {
   s_ByteReader look = in;
   return look.U32();
 }
 
 int ED_SCN2_Load_MpGameTypes(s_ByteReader& in) {
-  if (Peek(in) != SCO_GAME_TYPES) return 0;
+  if (PeekTag(in) != SCO_GAME_TYPES) return 0;
   in.U32();
   const u32 size = in.Count(1);
   s_ByteReader data(in.data + in.position, size);
@@ -228,7 +228,7 @@ void ED_SCN2_Save_RespawnGroups(FILE* file) {
 
 int ED_SCN2_Load_RespawnGroups(s_ByteReader& in) {
   ED_respawn_groups.clear();
-  if (Peek(in) != SCO_RESPAWN_GROUPS) return 0;
+  if (PeekTag(in) != SCO_RESPAWN_GROUPS) return 0;
   in.U32();
   const u32 n = in.Count(4 * sizeof(u32));
   for (u32 i = 0; i < n && !in.failed; i++) {
@@ -262,7 +262,7 @@ void ED_SCN2_Save_Water(FILE* file) {
 
 int ED_SCN2_Load_Water(s_ByteReader& in) {
   ED_water_types.clear();
-  const u32 tag = Peek(in);
+  const u32 tag = PeekTag(in);
   if (tag != SCO_WATER && tag != SCO_WATER_1) return 0;
   in.U32();
   const u32 n = in.Count(tag == SCO_WATER ? 35 : 27);
