@@ -162,9 +162,8 @@ bool c_Session::Frame() {
   }
   if (SignalsCaught()) PostQuitMessage(0);
   if (screen) {
-    const bool edits = options.task == e_TASK::editor, closes = !screen->TakeEvents();
-    if (closes && edits) SendMessage(driver->MainWindow(), WM_CLOSE, 0, 0);
-    if (closes) stopping = !edits;  // who also closes the editor's question stays
+    if (!screen->TakeEvents())
+      options.task == e_TASK::editor ? void(SendMessage(driver->MainWindow(), WM_CLOSE, 0, 0)) : void(stopping = true);
     if (options.task == e_TASK::server)
       screen->ShowServer(GAM_DEDSRV_GetWindowHandle());
     else
@@ -325,7 +324,7 @@ int c_Session::IdleStep() {
   const bool waits = options.task == e_TASK::editor || options.task == e_TASK::server;
   if (!screen || !waits || SignalsCaught()) return 0;
   if (screen->WaitForUser()) return 1;
-  stopping = true;
+  stopping = options.task != e_TASK::editor;  // there only the dialog is closed: it may ask whether to save
   return 0;
 }
 
@@ -414,10 +413,7 @@ bool c_Session::MayEnd() {
   TakeBackQuitMessage();
   LeaveTestGame();
   screen->FitPicture(true);
-  stopping = false;
-  const bool ends = MayGiveUpScene();
-  stopping = false;  // he has closed the question, not the window
-  return ends;
+  return MayGiveUpScene();
 }
 
 void c_Session::KeepScene() {
