@@ -110,7 +110,7 @@ std::string SpelledAsShipped(const std::string& path) {
   std::string spelled;
   std::string_view rest = path, component;
   s_HostFolder* folder = g_roots.data.empty() || path.starts_with("..") ? nullptr : g_cache.Root(g_roots.data);
-  while (NextComponent(&rest, &component)) {
+  while (NextCleanComponent(&rest, &component)) {
     s_HostEntry* const entry = folder ? g_cache.Find(folder, component) : nullptr;
     spelled += (spelled.empty() ? "" : "\\") + (entry ? entry->name : std::string(component));
     folder = entry ? g_cache.Enter(folder, entry) : nullptr;
