@@ -138,6 +138,7 @@ class c_GM_Manager : public c_GM_GameFlow {
   void ShockTick(float dt);
   int ReportNetError();
   void DoTick_SP(float dt);
+  void RestartTestGame();
   void StartLevel();
   void EndTick(float dt);
   void FailedTick(float before);
@@ -165,3 +166,5 @@ class c_GM_Manager : public c_GM_GameFlow {
   c_GM_JoinProgress* join_progress = nullptr;
 };
 extern c_GM_Manager GM_manager;
+
+void GAM_Manager_F8pressed();  // from the editor into its test game, and back
