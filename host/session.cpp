@@ -125,7 +125,7 @@ int c_Session::Run() {
 }
 
 bool c_Session::Start() {
-  if (!ReadSteps() || !FindFolders() || !AskGameForOptions()) return false;
+  if (!ReadSteps() || !FindFolders() || !AskGameForOptions() || !HasFolderForItself()) return false;
   if (options.rate > 0) {
     clk::Manual(1);
     clk::Advance(SECOND - clk::Now() % SECOND);  // whole milliseconds then end in the same frames in every run

@@ -45,6 +45,7 @@ class c_Session {
   bool ReadSteps();
   void PrepareAnswers();
   bool AskGameForOptions();
+  bool HasFolderForItself();  // a server shares neither logs nor bans
   bool StartModule();
   bool StartServerFromWindow();
   void ShowEditorWindows();

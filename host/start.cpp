@@ -1,5 +1,6 @@
 // Start-up of a run, up to the level, server or scene that it is about.
 #include <fcntl.h>
+#include <sys/file.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -136,6 +137,17 @@ bool c_Session::AskGameForOptions() {
   if (BF_LoadBF(GamePath(addon).c_str(), 0))
     return Fail(EXIT_START, std::string("cannot use the archive ") + addon), false;
   return true;
+}
+
+// The lock ends with the process, however that ends.
+bool c_Session::HasFolderForItself() {
+  if (options.task != e_TASK::server) return true;
+  static int file = -1;
+  if (file >= 0) close(file);  // of a server that ran in this process before
+  file = open((options.write + "/server.lock").c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600);
+  if (file < 0 || flock(file, LOCK_EX | LOCK_NB) == 0 || errno != EWOULDBLOCK) return true;
+  Fail(EXIT_START, "another server runs in " + options.write + ": give each a folder of its own with --write");
+  return false;
 }
 
 bool c_Session::StartModule() {

@@ -83,18 +83,21 @@ std::string WithoutControls(std::string text) {
   return text;
 }
 
-void Explain(const std::string& line) {
+void Explain(const std::string& line, u32 client) {
+  const auto say = [=](const std::string& text) {
+    client&& console.info.answer ? console.info.answer(client, text.c_str()) : CNS_AddTxt("%s", text);
+  };
   const std::string name = CNS_FirstWord(line);
   const auto named = console.commands.Named(name);
-  if (named.empty()) CNS_AddTxt("Unknown command: %s", name);
-  for (const s_CNS_Entry* entry : named) CNS_AddTxt("%s", entry->Usage());
+  if (named.empty()) say("Unknown command: " + name);
+  for (const s_CNS_Entry* entry : named) say(entry->Usage());
 }
 
 void Run(const s_Waiting& what) {
   CNS_AddTxt("%s%s", what.prefix, console.commands.Shown(what.line));
   auto call = std::make_unique<s_CNS_Call>();
   const s_CNS_Entry* entry = console.commands.Match(what.line, call.get());
-  if (!entry) return Explain(what.line);
+  if (!entry) return Explain(what.line, what.client);
   call->client = what.client;
   // The callback may remove its own command.
   const auto callback = entry->command.callback;

@@ -9,6 +9,8 @@ struct s_CNS_init_info {
   u32 lines = 18;      // visible lines
   float speed = 1200;  // sliding, pixels per second
   u32 columns = 160;   // longest command line
+  // How somebody on another machine reads what is wrong with his line; without it that stands here.
+  void (*answer)(u32 client, const char* text) = nullptr;
 };
 
 enum e_CNS_PARAM : u32 { CNS_NUMBER = 1, CNS_NUMBER2 = 2, CNS_FLOAT = 3, CNS_TEXT = 4 };

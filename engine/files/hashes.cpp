@@ -26,3 +26,25 @@ int CRPT_GetFileHash(const char* file, u64 first_bytes, u8 out[20]) {
   memcpy(out, hash.Finish().data(), 20);
   return complete;
 }
+
+int c_CRPT_FileHashes::Get(const std::string& file, u64 first_bytes, u8 out[20]) {
+  constexpr u64 piece = 256 * 1024;
+  FILE* const in = FS_fopen(file.c_str(), "rb");
+  if (!in) return 0;
+  std::vector<c_Sha256>& states = marks[file];
+  if (states.empty()) states.emplace_back();
+  const u64 wanted = first_bytes / piece;
+  const u64 known = std::min<u64>(wanted, states.size() - 1);
+  c_Sha256 hash = states[known];
+  std::vector<u8> block(piece);
+  bool whole = !fseek(in, static_cast<long>(known * piece), SEEK_SET);
+  for (u64 at = known * piece; whole && at < first_bytes; at += piece) {
+    const size_t length = static_cast<size_t>(std::min(piece, first_bytes - at));
+    whole = fread(block.data(), 1, length, in) == length;
+    hash.Add(block.data(), length);
+    if (whole && length == piece) states.push_back(hash);
+  }
+  fclose(in);
+  memcpy(out, hash.Finish().data(), 20);
+  return whole;
+}

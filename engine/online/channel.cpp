@@ -1,8 +1,10 @@
 #include "engine/online/channel.h"
 
+#include <array>
 #include <charconv>
 
 #include "base/bytes.h"
+#include "base/hash.h"
 #include "base/random.h"
 #include "engine/online/service_hosts.h"
 #include "engine/online/socket_calls.h"
@@ -113,6 +115,19 @@ std::string GSU_MD5Text(const std::string& text) {
   char hex[33];
   GSU_MD5Hex(text.data(), (u32)text.size(), hex);
   return hex;
+}
+
+std::string GSU_Cover(const std::string& text, const std::string& nonce) {
+  std::string out = text;
+  std::array<u8, 32> pad{};
+  for (size_t i = 0; i < out.size(); i++) {
+    if (i % pad.size() == 0) {
+      const std::string seed = GSU_ServiceKey() + (" " + nonce) + " " + std::to_string(i);
+      pad = Sha256(seed.data(), seed.size());
+    }
+    out[i] = (char)((u8)out[i] ^ pad[i % pad.size()]);
+  }
+  return out;
 }
 
 std::string GSU_RandomText() {

@@ -21,7 +21,9 @@ namespace {
 constexpr size_t k_connections_most = 512, k_of_address_most = 64;  // of each kind
 constexpr int k_datagrams_of_turn = 100;
 constexpr int k_turn_ms = 1000;
-constexpr u64 k_list_time = 10'000'000;  // a list connection ends by itself after this
+constexpr u64 k_list_time = 10'000'000;     // a list connection ends by itself after this
+constexpr u64 k_silent_time = 20'000'000;   // one to the others, when nobody has signed in there
+constexpr u64 k_between_saves = 1'000'000;  // however much happens
 
 u64 Time() { return clk::Real() / 1000; }
 
@@ -64,6 +66,15 @@ bool HasRoom(const std::vector<T>& connections, u32 ip, F ip_of) {
          std::ranges::count(connections, ip, ip_of) < (std::ptrdiff_t)k_of_address_most;
 }
 
+// Whoever comes when all is taken gets the place of who has been silent longest without signing in.
+void MakeRoom(std::vector<std::unique_ptr<s_GSL_Session>>* sessions) {
+  if (sessions->size() < k_connections_most) return;
+  const auto silent = std::ranges::min_element(*sessions, {}, [](const auto& s) {
+    return std::pair{s->greeted, s->heard};
+  });
+  if (!(*silent)->greeted) sessions->erase(silent);
+}
+
 struct s_ListConnection {
   int socket;
   s_NET_Peer peer;
@@ -86,6 +97,7 @@ struct c_GSL_Service::s_State {
   bool muted[GS_SVC_PRESENCE + 1] = {};
   c_GSL_Master master;
   c_GSL_Accounts accounts;
+  u64 saved = 0;
 
   void Work();
   std::vector<pollfd> Sockets();
@@ -136,6 +148,7 @@ void c_GSL_Service::s_State::Work() {
 }
 
 void c_GSL_Service::s_State::Turn() {
+  accounts.now = Time();
   ReadDatagrams(master_socket, [&](const s_NET_Peer& from, const std::string& data) {
     const bool silent = muted[c_GSL_Master::IsAvailabilityQuery(data) ? GS_SVC_AVAILABLE : GS_SVC_MASTER];
     const std::string answer = master.TakeDatagram(from, data, Time());
@@ -155,6 +168,7 @@ void c_GSL_Service::s_State::Turn() {
   Accept(presence_socket, &presence, GS_SVC_PRESENCE);
   ServeSessions(&stats, GS_SVC_STATS);
   ServeSessions(&presence, GS_SVC_PRESENCE);
+  if (saved + k_between_saves < Time()) accounts.Save(), saved = Time();
 }
 
 // Answers leave from the socket that was asked: askers check the sender.
@@ -178,13 +192,14 @@ void c_GSL_Service::s_State::Accept(int listener, std::vector<std::unique_ptr<s_
   for (int s; (s = accept4(listener, reinterpret_cast<sockaddr*>(&from), &size, SOCK_NONBLOCK | SOCK_CLOEXEC)) >= 0;
        size = sizeof(from)) {
     const u32 ip = Peer(from).ip;
+    MakeRoom(sessions);
     if (!HasRoom(*sessions, ip, [](const auto& known) { return known->ip; })) {
       close(s);
       continue;
     }
     auto& session = sessions->emplace_back(std::make_unique<s_GSL_Session>());
     session->channel.Adopt(s);
-    session->ip = ip;
+    session->ip = ip, session->heard = Time();
     // Players answer 32 digits to game servers: no such answer may sign anybody in here.
     session->nonce = GSU_RandomText() + (service == GS_SVC_PRESENCE ? " presence" : "");
     session->of_this_machine = IsOfThisMachine(s, from);
@@ -198,6 +213,7 @@ void c_GSL_Service::s_State::ServeSessions(std::vector<std::unique_ptr<s_GSL_Ses
     s->channel.Think();
     t_GSU_Frame frame;
     while (s->channel.Next(&frame)) {
+      s->heard = Time();
       if (muted[service]) continue;
       if (service == GS_SVC_PRESENCE) {
         accounts.TakePresence(s.get(), frame);
@@ -206,6 +222,7 @@ void c_GSL_Service::s_State::ServeSessions(std::vector<std::unique_ptr<s_GSL_Ses
       }
     }
     s->channel.Think();
+    if (!s->greeted && s->heard + k_silent_time < Time()) s->channel.Close();
   }
   std::erase_if(*sessions, [](const auto& s) { return !s->channel.IsOpen(); });
 }
@@ -294,6 +311,17 @@ void c_GSL_Service::Stop() {
   }
   state->thread.join();
   state->CloseAll();
+  state->accounts.Save();
+}
+
+bool c_GSL_Service::KeepAccounts(const std::string& host_path, std::string* error) {
+  const std::lock_guard hold(state->lock);
+  return state->accounts.Keep(host_path, error);
+}
+
+void c_GSL_Service::TakeAccountsOfAll() {
+  const std::lock_guard hold(state->lock);
+  state->accounts.is_open = true;
 }
 
 i32 c_GSL_Service::AddProfile(const char* email, const char* password, const char* nick, i32 rank_points) {

@@ -10,7 +10,7 @@
 
 enum e_GSL_Availability : u32 { GSL_AVAILABLE = 0, GSL_UNAVAILABLE = 1, GSL_TEMPORARILY_UNAVAILABLE = 2 };
 
-// Works on a thread of its own and keeps everything in memory. All operations may be called while it runs.
+// Works on a thread of its own. All operations may be called while it runs.
 class c_GSL_Service {
  public:
   c_GSL_Service();
@@ -18,6 +18,10 @@ class c_GSL_Service {
 
   int Start(const char* address = "127.0.0.1");  // 0: good; GSU_SetServiceHost then leads there
   void Stop();
+
+  // Before the start. Without a file accounts and points last as long as the service. False: `error` says why.
+  bool KeepAccounts(const std::string& host_path, std::string* error);
+  void TakeAccountsOfAll();  // from other machines too
 
   // Returns the profile's id. Profiles of one e-mail share the password of the first.
   i32 AddProfile(const char* email, const char* password, const char* nick, i32 rank_points);

@@ -118,18 +118,16 @@ void SendRequest(s_GSPR_Conn* conn, s_Request* r) {
       conn->channel.Send({"login", number, r->email, r->nick, GSU_MD5Text(r->password + conn->nonce)});
       break;
     case e_Request::new_user:
-      conn->channel.Send({"new", number, r->email, r->nick, r->password});
+      if (conn->channel.IsThisMachine())
+        conn->channel.Send({"new", number, r->email, r->nick, r->password});
+      else
+        conn->channel.Send({"newcovered", number, r->email, r->nick, GSU_Cover(r->password, conn->nonce)});
       break;
     case e_Request::search:
       conn->channel.Send({"find", number, r->email});
       break;
   }
   std::fill(r->password.begin(), r->password.end(), '\0');
-}
-
-// A new account's password travels as it is, so only inside this machine.
-bool MayBeSent(const s_GSPR_Conn* conn, const s_Request& r) {
-  return conn->channel.IsOpen() && (r.kind != e_Request::new_user || conn->channel.IsThisMachine());
 }
 
 void Process(GSPR_CONN* handle) {
@@ -145,7 +143,7 @@ void Process(GSPR_CONN* handle) {
   if (conn->gone) return;
   if (!conn->nonce.empty()) {
     for (s_Request& r : conn->requests) {
-      if (!r.sent && MayBeSent(conn, r)) SendRequest(conn, &r);
+      if (!r.sent && conn->channel.IsOpen()) SendRequest(conn, &r);
     }
     conn->channel.Think();
   }
@@ -153,7 +151,7 @@ void Process(GSPR_CONN* handle) {
   const u64 now = clk::Real();
   for (size_t left = conn->requests.size(); left > 0 && !conn->gone; --left) {
     const auto late = std::find_if(conn->requests.begin(), conn->requests.end(), [&](const s_Request& r) {
-      return !MayBeSent(conn, r) || now - r.started > k_answer_time;
+      return !conn->channel.IsOpen() || now - r.started > k_answer_time;
     });
     if (late == conn->requests.end()) break;
     const s_Request r = *late;

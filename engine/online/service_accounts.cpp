@@ -1,7 +1,13 @@
 #include "engine/online/service_accounts.h"
 
-#include <algorithm>
+#include <fcntl.h>
+#include <unistd.h>
 
+#include <algorithm>
+#include <fstream>
+#include <sstream>
+
+#include "base/format.h"
 #include "engine/online/presence.h"
 #include "engine/online/service_hosts.h"
 
@@ -30,6 +36,8 @@ const char* Explain(i32 code) {
       return "The password is wrong";
     case GSPR_NEW_NICK_EXISTS:
       return "This profile exists already";
+    case GSPR_NO_SERVICE:
+      return "Too many wrong passwords, or no new accounts from there: try again in a minute";
     default:
       return "The service can't do this now";
   }
@@ -51,7 +59,7 @@ c_GSL_Accounts::s_Profile* c_GSL_Accounts::Find(i32 id) {
   return id >= 1 && id <= (i32)profiles.size() ? &profiles[id - 1] : nullptr;
 }
 
-c_GSL_Accounts::s_Profile* c_GSL_Accounts::Find(const std::string& email, const std::string& nick) {
+const c_GSL_Accounts::s_Profile* c_GSL_Accounts::Find(const std::string& email, const std::string& nick) const {
   const auto found = std::find_if(profiles.begin(), profiles.end(),
                                   [&](const s_Profile& p) { return p.email == email && p.nick == nick; });
   return found == profiles.end() ? nullptr : &*found;
@@ -61,10 +69,133 @@ i32 c_GSL_Accounts::AddProfile(const std::string& email, const std::string& pass
                                i32 rank_points) {
   passwords.emplace(email, password);
   profiles.push_back({(i32)profiles.size() + 1, email, nick, rank_points});
+  changed = true;
   return profiles.back().id;
 }
 
+// --- what lasts
+
+namespace {
+
+// What a line or a word could end with stands there as its number.
+std::string Escape(const std::string& text) {
+  std::string out;
+  for (const char c : text) {
+    if ((u8)c > ' ' && c != '%' && c != 127)
+      out += c;
+    else
+      out += FMT_Text("%%%02X", (u8)c);
+  }
+  return out.empty() ? "%" : out;
+}
+
+std::string Unescape(const std::string& text) {
+  std::string out;
+  for (size_t i = 0; i < text.size(); i++) {
+    if (text[i] != '%') {
+      out += text[i];
+    } else if (i + 2 < text.size()) {
+      out += (char)std::strtoul(text.substr(i + 1, 2).c_str(), nullptr, 16), i += 2;
+    }
+  }
+  return out;
+}
+
+}  // namespace
+
+bool c_GSL_Accounts::ReadLine(const std::string& line) {
+  std::istringstream words(line);
+  std::string email, nick, password, rest;
+  i64 points = 0;
+  if (!(words >> email >> nick >> password >> points) || words >> rest || points < 0) return false;
+  email = Unescape(email), nick = Unescape(nick);
+  if (!IsEmail(email) || Find(email, nick) || profiles.size() >= k_profiles_most) return false;
+  AddProfile(email, Unescape(password), nick, 0);
+  profiles.back().rank_points = std::min(points, k_points_most);
+  return true;
+}
+
+bool c_GSL_Accounts::Keep(const std::string& host_path, std::string* error) {
+  path = host_path;
+  std::ifstream in(path);
+  if (!in) {
+    changed = true;  // it is made at once: else its owner would learn too late that it can't be
+    if (access(path.c_str(), F_OK) == 0) return *error = path + " can't be read", false;
+    return Save() || (*error = path + " can't be written", false);
+  }
+  std::string line;
+  for (int number = 1; std::getline(in, line); number++)
+    if (!line.empty() && line[0] != '#' && !ReadLine(line))
+      return *error = FMT_Text("%s(%d): this is no account", path, number), false;
+  return changed = false, true;
+}
+
+bool c_GSL_Accounts::Save() {
+  if (path.empty() || !changed) return true;
+  std::string text = "# e-mail, nick, password, points: for nobody else to read\n";
+  for (const s_Profile& p : profiles)
+    text += Escape(p.email) + " " + Escape(p.nick) + " " + Escape(passwords[p.email]) + " " +
+            std::to_string(p.rank_points) + "\n";
+  const std::string fresh = path + ".new";
+  const int file = open(fresh.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, 0600);
+  if (file < 0) return false;
+  size_t written = 0;
+  for (ssize_t n = 1; n > 0 && written<text.size(); written += n> 0 ? (size_t)n : 0)
+    n = write(file, text.data() + written, text.size() - written);
+  const bool whole = written == text.size() && !fsync(file);
+  if (close(file) || !whole || rename(fresh.c_str(), path.c_str())) return unlink(fresh.c_str()), false;
+  return changed = false, true;
+}
+
+// --- who tries too often
+
+double c_GSL_Patience::GetLeft(const s_Tries& t, u64 now) const {
+  constexpr double forgotten = 10e6;  // microseconds
+  return std::max(t.left - (double)(now - t.last) / forgotten, 0.0);
+}
+
+bool c_GSL_Patience::MayTry(const std::string& who, double most, u64 now) {
+  const auto known = tries.find(who);
+  return known == tries.end() || GetLeft(known->second, now) + 1 <= most;
+}
+
+void c_GSL_Patience::Count(const std::string& who, u64 now) {
+  constexpr size_t most = 100000;
+  if (tries.size() >= most) std::erase_if(tries, [&](const auto& t) { return GetLeft(t.second, now) <= 0; });
+  if (tries.size() >= most) tries.clear();
+  s_Tries& t = tries[who];
+  t = {GetLeft(t, now) + 1, now};
+}
+
+bool c_GSL_Accounts::MayGuess(const std::string& email, u32 ip) {
+  constexpr double most_of_address = 10, most_of_account = 20;
+  return trusted.contains({email, ip})
+             ? wrong.MayTry(email + " " + std::to_string(ip), most_of_address, now)
+             : wrong.MayTry(std::to_string(ip), most_of_address, now) && wrong.MayTry(email, most_of_account, now);
+}
+
+void c_GSL_Accounts::OnGuess(const std::string& email, u32 ip, bool right) {
+  constexpr size_t most_trusted = 100000;
+  if (right && trusted.size() < most_trusted) trusted.insert({email, ip});
+  if (right) return;
+  const std::string address = std::to_string(ip);
+  for (const std::string& who : {address, email, email + " " + address}) wrong.Count(who, now);
+}
+
 // --- presence
+
+// Who names a known e-mail there guesses its password too.
+i32 c_GSL_Accounts::TakeNewUser(const s_GSL_Session& session, const std::string& email, const std::string& password,
+                                const std::string& nick) {
+  constexpr double most_made = 5;
+  const std::string address = std::to_string(session.ip);
+  if (!session.of_this_machine && (!is_open || !made.MayTry(address, most_made, now))) return GSPR_NO_SERVICE;
+  if (!MayGuess(email, session.ip)) return GSPR_NO_SERVICE;
+  const i32 code = NewUser(email, password, nick);
+  if (code == GSPR_NEW_BAD_PASSWORD) OnGuess(email, session.ip, false);
+  if (!code) made.Count(address, now);
+  return code;
+}
 
 i32 c_GSL_Accounts::NewUser(const std::string& email, const std::string& password, const std::string& nick) {
   if (!IsEmail(email)) return GSPR_BAD_EMAIL;
@@ -77,7 +208,7 @@ i32 c_GSL_Accounts::NewUser(const std::string& email, const std::string& passwor
 }
 
 i32 c_GSL_Accounts::Login(const std::string& email, const std::string& nick, const std::string& digest,
-                          const std::string& nonce, i32* id) {
+                          const std::string& nonce, i32* id) const {
   const auto password = passwords.find(email);
   if (password == passwords.end()) return GSPR_BAD_EMAIL;
   if (digest != GSU_MD5Text(password->second + nonce)) return GSPR_BAD_PASSWORD;
@@ -92,9 +223,12 @@ void c_GSL_Accounts::TakePresence(s_GSL_Session* session, const t_GSU_Frame& f) 
   const std::string& number = f[1];
   i32 code = 0, id = 0;
   if (f[0] == "login" && f.size() == 5) {
-    code = Login(f[2], f[3], f[4], session->nonce, &id);
-  } else if (f[0] == "new" && f.size() == 5) {
-    code = session->of_this_machine ? NewUser(f[2], f[4], f[3]) : GSPR_NO_SERVICE;
+    code = MayGuess(f[2], session->ip) ? Login(f[2], f[3], f[4], session->nonce, &id) : GSPR_NO_SERVICE;
+    if (code != GSPR_NO_SERVICE) OnGuess(f[2], session->ip, !code);
+    session->greeted |= !code;
+  } else if ((f[0] == "new" || f[0] == "newcovered") && f.size() == 5) {
+    const std::string password = f[0] == "new" ? f[4] : GSU_Cover(f[4], session->nonce);
+    code = TakeNewUser(*session, f[2], password, f[3]);
   } else if (f[0] == "find") {
     for (const s_Profile& p : profiles) {
       if (p.email == f[2]) session->channel.Send({"match", number, std::to_string(p.id), p.nick, p.email});
@@ -147,7 +281,8 @@ bool c_GSL_Accounts::TakeStatistics(s_GSL_Session* session, const t_GSU_Frame& f
 void c_GSL_Accounts::TakeAuth(s_GSL_Session* session, const t_GSU_Frame& f) {
   const s_Profile* profile = Find((i32)GSU_Number(f[3]));
   s_Game* game = FindGame(*session, f[1]);
-  if (!game || !profile || f[4] != GSU_MD5Text(passwords[profile->email] + f[1])) return;
+  if (!game || !profile || !MayGuess(profile->email, session->ip)) return;
+  if (f[4] != GSU_MD5Text(passwords[profile->email] + f[1])) return OnGuess(profile->email, session->ip, false);
   const i64 row = GSU_Number(f[2]);
   if (game->rows.size() >= k_rows_most && !game->rows.count(row)) return;
   game->rows[row].profile = profile->id;
@@ -178,6 +313,7 @@ void c_GSL_Accounts::Finish(s_Game* game) {
   ++final_games;
   for (auto& [number, row] : game->rows) {
     s_Profile* const p = Find(row.profile);
+    changed |= p != nullptr;
     if (p) p->rank_points += std::clamp<i64>(GSU_Number(row.values["rankpoints"]), 0, k_points_most - p->rank_points);
   }
 }

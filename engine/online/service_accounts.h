@@ -14,13 +14,36 @@ struct s_GSL_Session {
   c_GSU_Channel channel;
   std::string nonce;
   u32 ip = 0;
+  u64 heard = 0;  // when it last said something
   bool of_this_machine = true;
-  bool greeted = false;       // a game server that knows the key
+  bool greeted = false;       // a game server that knows the key, or a player who has signed in
   std::set<i32> proven = {};  // profiles that signed in there
+};
+
+// How often one may do what could be done to harm: some times at once, then one each ten seconds.
+class c_GSL_Patience {
+ public:
+  bool MayTry(const std::string& who, double most, u64 now);
+  void Count(const std::string& who, u64 now);
+
+ private:
+  struct s_Tries {
+    double left = 0;  // not forgotten yet
+    u64 last = 0;
+  };
+  double GetLeft(const s_Tries& tries, u64 now) const;
+  std::map<std::string, s_Tries> tries;
 };
 
 class c_GSL_Accounts {
  public:
+  u64 now = 0;           // microseconds
+  bool is_open = false;  // takes new accounts from other machines too
+
+  // Accounts and points last longer than the service in that file of the machine. False: it exists and can't be read.
+  bool Keep(const std::string& host_path, std::string* error);
+  bool Save();  // when something has changed; false: it could not be written
+
   i32 AddProfile(const std::string& email, const std::string& password, const std::string& nick, i32 rank_points);
   void TakePresence(s_GSL_Session* session, const t_GSU_Frame& frame);
   bool TakeStatistics(s_GSL_Session* session, const t_GSU_Frame& frame);  // false: close the connection
@@ -47,16 +70,25 @@ class c_GSL_Accounts {
   };
 
   s_Profile* Find(i32 id);
-  s_Profile* Find(const std::string& email, const std::string& nick);
+  const s_Profile* Find(const std::string& email, const std::string& nick) const;
+  i32 TakeNewUser(const s_GSL_Session& session, const std::string& email, const std::string& password,
+                  const std::string& nick);
   i32 NewUser(const std::string& email, const std::string& password, const std::string& nick);
   i32 Login(const std::string& email, const std::string& nick, const std::string& digest, const std::string& nonce,
-            i32* id);
+            i32* id) const;
+  bool MayGuess(const std::string& email, u32 ip);
+  void OnGuess(const std::string& email, u32 ip, bool right);
+  bool ReadLine(const std::string& line);
   s_Game* FindGame(const s_GSL_Session& session, const std::string& challenge);
   void TakeAuth(s_GSL_Session* session, const t_GSU_Frame& frame);
   void TakeSnapshot(s_GSL_Session* session, const t_GSU_Frame& frame);
   void Finish(s_Game* game);
 
-  std::map<std::string, std::string> passwords;  // by e-mail, in memory only
+  std::string path;  // empty: in memory only
+  bool changed = false;
+  c_GSL_Patience wrong, made;
+  std::set<std::pair<std::string, u32>> trusted;  // e-mail and address of who has signed in there: nobody locks him out
+  std::map<std::string, std::string> passwords;   // by e-mail: what players answer is made of them
   std::vector<s_Profile> profiles;
   std::deque<s_Game> games;
 };

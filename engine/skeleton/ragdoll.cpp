@@ -25,6 +25,8 @@ struct s_SKE_Ragdoll {
   float blend = 0;  // 0 the last pose .. 1 lying
   float calm = 0;   // seconds since it was last pushed or woken
   u64 updated = 0;
+  u32 lifted = 0;  // a limb, and by how much
+  float lift = 0;
   bool asleep = false;
   bool posed = false;  // nothing moved since the bones were stored
   c_Vector3 posed_at;
@@ -282,17 +284,17 @@ void SwingTo(const s_SKE_Bones& bones, u32 end, float height, s_Quat* turn, c_Ve
 }
 
 // The trunk rises or sinks, the limbs swing, to lie on ground that is not flat and to stay above it while falling.
-void FollowGround(const c_Vector3& pelvis, float lying_height, const s_SKE_Bones& bones, float blend, s_Quat* turn,
+void FollowGround(const s_SKE_Ragdoll& r, const c_Vector3& pelvis, const s_SKE_Bones& bones, float blend, s_Quat* turn,
                   c_Vector3* joint) {
   constexpr float FLESH = 0.06f;
-  const float base = FindGround(pelvis, pelvis.z - lying_height);
+  const float base = FindGround(pelvis, pelvis.z - GetLyingHeight(r));
   float height[SKE_MAX_BONES];
   for (const u32 i : k_feelers) {
     const float ground = FindGround({joint[i].x, joint[i].y, pelvis.z}, base);
     height[i] = joint[i].z + std::clamp(ground - base, -0.4f, 0.4f) * blend;
     // Limbs that nothing holds sink to the ground.
     if (i != SKE_SPINE1 && i != SKE_HEAD) height[i] += (std::min(ground + FLESH, height[i]) - height[i]) * blend;
-    height[i] = std::max(height[i], ground + 0.05f);
+    height[i] = std::max(height[i], ground + 0.05f) + (i == r.lifted ? r.lift : 0);
   }
   for (const u32 i : k_feelers) {
     if (i != SKE_SPINE1 && i != SKE_HEAD) {
@@ -370,6 +372,13 @@ int SKE_DieNow(c_ske_skelet* skelet, const c_Vector3* push, i32) {
   const c_Vector3 impulse = *push * (k_fastest * k_mass / std::max(push->Length(), k_fastest * k_mass));
   COM_Tesmor_ApplyExternalImpulse(skelet->sik->body[0], &impulse, &at);
   return 1;
+}
+
+void SKE_LiftLimb(c_ske_skelet* skelet, u32 bone, float height) {
+  if (!skelet || !skelet->sik) return;
+  s_SKE_Ragdoll& r = *skelet->sik->motion;
+  r.posed &= r.lift == height;
+  r.lifted = bone, r.lift = height;
 }
 
 void SKE_ReleaseSIK(c_ske_skelet* skelet) {
@@ -457,10 +466,9 @@ bool RAG_PoseSkeleton(c_ske_skelet* skelet) {
   s_Quat turn[SKE_MAX_BONES];
   c_Vector3 joint[SKE_MAX_BONES];
   SKE_TurnBones(bones, pose, QUAT_Blend(r->from_place, GetLyingPlace(*r), blend), turn, joint);
-  const float lying_height = GetLyingHeight(*r);
-  const c_Vector3 pelvis = ball - c_Vector3(0, 0, (k_ball_radius - lying_height) * blend);
+  const c_Vector3 pelvis = ball - c_Vector3(0, 0, (k_ball_radius - GetLyingHeight(*r)) * blend);
   for (u32 i = 0; i < skelet->boneCount; i++) joint[i] += pelvis;
-  FollowGround(pelvis, lying_height, bones, blend, turn, joint);
+  FollowGround(*r, pelvis, bones, blend, turn, joint);
   const bool rests = r->blend >= 1 && r->asleep;
   const c_Vector3 slide = rests ? c_Vector3{} : KeepOutOfWalls(skelet->sik, ball, joint, dt);
   for (u32 i = 0; i < skelet->boneCount; i++) joint[i] += slide;

@@ -13,6 +13,9 @@ u32 SKE_SIK_Save(c_ske_skelet*, u8* buf, u32 size);              // bytes, 0 = n
 int SKE_SIK_Load(c_ske_skelet*, const u8* data, u32 size);       // makes the ragdoll
 s_NOD* COM_SIK_GetIKObjectByIndex(c_SIK_Interface*, u32 index);  // null for an unknown body or no interface
 
+// One hand or the chest of a lying ragdoll rises that far off the ground.
+void SKE_LiftLimb(c_ske_skelet*, u32 bone, float height);
+
 // The joints that a lying body meets walls with.
 inline constexpr u32 SKE_BODY_ENDS[] = {SKE_HEAD_NUB, SKE_L_FOREARM, SKE_L_HAND, SKE_R_FOREARM, SKE_R_HAND,
                                         SKE_L_CALF,   SKE_R_CALF,    SKE_L_TOE,  SKE_R_TOE};

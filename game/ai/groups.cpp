@@ -37,6 +37,9 @@ int c_GM_AiGroup::RemoveMember(const c_GNT_player* player) {
   if (found == members.end()) return 0;
   *found = members.back();
   members.pop_back();
+  // What he was checking is the group's.
+  for (const auto& danger : fakeDangers)
+    if (player->character) player->character->ForgetObject(danger.get());
   return 1;
 }
 
@@ -51,31 +54,26 @@ c_GM_player* c_GM_AiGroup::GetLocalPlayer() const {
   return human && human->info.side == side && human->info.group == index ? GM_CharacterInPlay(human) : nullptr;
 }
 
-enum e_Measured { AT_FEET, AT_BODY };
-
 template <class Test>
-static c_GM_player* FindNearest(const std::vector<c_GNT_player*>& members, const s_sphere& sphere, e_Measured where,
-                                Test qualifies) {
+static c_GM_player* FindNearest(const std::vector<c_GNT_player*>& members, const s_sphere& sphere, Test qualifies) {
   c_GM_player* nearest = nullptr;
   float best = AI_Square(sphere.radius);
   for (const c_GNT_player* const member : members) {
     c_GM_player* const character = GM_CharacterInPlay(member);
     if (!IsAlive(character) || !qualifies(character)) continue;
-    c_Vector3 at = character->pos;
-    if (where == AT_BODY) character->GetBodyPos(&at);
-    if (at.Dist2(sphere.center) < best) nearest = character, best = at.Dist2(sphere.center);
+    const float distance2 = character->GetPos().Dist2(sphere.center);
+    if (distance2 < best) nearest = character, best = distance2;
   }
   return nearest;
 }
 
 c_GM_player* c_GM_AiGroup::FindNearestMemberInSphere(const s_sphere& sphere, const c_GM_player* without) {
-  return FindNearest(members, sphere, AT_FEET,
-                     [without](const c_GM_player* character) { return character != without; });
+  return FindNearest(members, sphere, [without](const c_GM_player* character) { return character != without; });
 }
 
 c_GM_player* c_GM_AiGroup::FindNearestMember(const s_sphere& sphere, c_GM_player* const* skip, u32 skip_count,
                                              const u8* voices, u32 voice_count) const {
-  return FindNearest(members, sphere, AT_BODY, [&](c_GM_player* character) {
+  return FindNearest(members, sphere, [&](c_GM_player* character) {
     return character->ai && character->GetSpeechBusyTime() <= 0 && !std::count(skip, skip + skip_count, character) &&
            (!voice_count || std::count(voices, voices + voice_count, character->GetVoiceSet())) &&
            GM_Speech.GetTalkTime(character) <= 0;

@@ -121,7 +121,7 @@ class c_GM_player {
   u32 stateFlags = 0;
 
   // --- where it is and how it moves ---
-  c_Vector3 pos;  // of the feet
+  c_Vector3 pos;  // of the feet; a climber's stays where he got on
   c_Vector3 vel;
   c_Vector3 moveDir;
   c_GM_pl_moveprops moveProps;
@@ -205,7 +205,7 @@ class c_GM_player {
   int IsLocalHuman() const { return control == e_GM_pl_control::local_human; }
   int IsLocalPlayer() const;
   int IsRemote() const { return control != e_GM_pl_control::none && !GM_IsLocal(control); }
-  c_Vector3 GetPos() const { return pos; }
+  c_Vector3 GetPos() const;  // where it is, for everybody who asks
   u32 GetNetID() const;
   u32 GetSide() const;
   u32 GetGroup() const;
@@ -247,6 +247,7 @@ class c_GM_player {
   void TwitchInComa(float dt);
   void DoTick_FlyAway(float dt);
   void StartFallingBody(const c_Vector3& dir, float strength);
+  void LieDown(int sinks);  // without a ragdoll; to the ground below, when it was struck in the air
   void ReportKill(u32 killer, u32 weapon, int no_teamkill, int headshot, i32 score);
   void KillRemark(c_GM_player* victim, u32 weapon);
   int CheckFatalFall();
@@ -254,13 +255,14 @@ class c_GM_player {
   float GetHitDamage(const s_GM_pl_hit* hit) const;
 
   // --- places of the body ---
+  int IsLimp() const;  // physics moves its bones
   int GetWorldBonePos(u32 bone, c_Vector3* out) const;
   int GetWorldHipsPos(c_Vector3* out) const;
   int GetWorldNeckPos(c_Vector3* out) const;
   int GetWorldHeadPos(c_Vector3* out) const;
   int GetWorldLClaviclePos(c_Vector3* out) const;
   int GetWorldRClaviclePos(c_Vector3* out) const;
-  void GetBodyPos(c_Vector3* out) const;
+  void GetBodyPos(c_Vector3* out) const { *out = GetPos(); }
   void GetSightPos(c_Vector3* out) const;
   void GetSoundPos(c_Vector3* out) const;
   // The eye; angles: pitch, 0, heading. Null when they don't matter.
@@ -360,7 +362,9 @@ class c_GM_player {
   void DoTick_Crawl(float dt, const s_GM_pl_input& input, c_Vector3* velocity);
   void Swim(float dt, const s_GM_pl_input& input);
   void SetPos_FromScript(const c_Vector3* to, const u32* new_stance, const float* heading, int keep_ai_move);
+  void FollowOwnerInComa(const s_GNT_RemoteState& state, float dt);
   int SetPosKeepBody(const c_Vector3& to, int place_body);
+  void FollowBody();  // takes `pos` along with his seat or his limp body
   int IsFreeToMove() const;
   int CanStandAt(const c_Vector3& at, float heading, u32 in_stance, u32 flags);  // e_GM_pl_standflag
   int CanMoveTo(const c_Vector3& from, const c_Vector3& to, float dt, float tolerance, c_Vector3* out);

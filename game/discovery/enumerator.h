@@ -57,7 +57,8 @@ class Enumerator {
   virtual void Enumerate(const char* filter) = 0;
   virtual void Stop() = 0;
   virtual bool IsDone() const = 0;
-  virtual void HeartBeat() = 0;  // each frame until it is done
+  virtual void HeartBeat() = 0;                     // each frame until it is done
+  virtual bool HasFailed() const { return false; }  // whoever lists the servers did not answer
 
   void SetAddedCmd(std::unique_ptr<EnumeratorCmd> command) { added = std::move(command); }
   void SetUpdatedCmd(std::unique_ptr<EnumeratorCmd> command) { updated = std::move(command); }

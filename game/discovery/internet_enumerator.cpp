@@ -23,7 +23,7 @@ bool GridseekInetEnumerator::AddRequestedKey(const char* name) {
 }
 
 void GridseekInetEnumerator::Enumerate(const char* filter) {
-  running = false;
+  running = false, failed = true;
   if (!browser)
     browser =
         GSBR_New({.for_game = Gridseek::GameName(), .from_game = Gridseek::GameName(), .secret = Gridseek::SecretKey()},
@@ -31,6 +31,7 @@ void GridseekInetEnumerator::Enumerate(const char* filter) {
   if (!browser) return;
   GSBR_ClearServers(browser);
   running = GSBR_Update(browser, {.keys = requested, .filter = filter ? filter : ""}) == GSBR_OK;
+  failed = !running;
 }
 
 void GridseekInetEnumerator::HeartBeat() {
@@ -49,6 +50,7 @@ void GridseekInetEnumerator::BrowserCallback(e_GSBR_Reason reason, const s_GSBR_
       running = false;
       return LG(LOG_INFO, "serverupdatecomplete");
     case GSBR_ERROR:
+      failed = true;
       return LG(LOG_WARNING, "querryerror: %s", GSBR_GetError(browser));
     case GSBR_SERVER_DELETED:
       return;

@@ -17,6 +17,7 @@ class GridseekInetEnumerator : public Enumerator {
   void Enumerate(const char* filter) override;
   void Stop() override {}  // the next search ends this one
   bool IsDone() const override { return !running; }
+  bool HasFailed() const override { return failed; }
   void HeartBeat() override;
   bool AddRequestedKey(const char* name);  // false: no such key is known
 
@@ -31,7 +32,7 @@ class GridseekInetEnumerator : public Enumerator {
   ServerList* list;
   s_GSBR_Browser* browser = nullptr;  // made with the first search that the services allow
   std::vector<u8> requested;
-  bool running = false;
+  bool running = false, failed = false;
 };
 
 }  // namespace ServerEnumeration

@@ -47,7 +47,8 @@ void OnEscape() {
     GNT_main.client->replay->Reset();
     return GM_menus.OpenMain(GMENU_MAIN_FRONT);
   }
-  if (HasCharacter()) ToggleLimbo(LIMBO_SIDES, 0);
+  // Who has no side yet has no character either, and no other way out of the game.
+  if (GNT_players->GetLocalNetPlayer()) ToggleLimbo(LIMBO_SIDES, 0);
 }
 
 void ReadLimboKey() {

@@ -260,10 +260,13 @@ int c_GM_Manager::MpSrv_Restart(int round) {
   } else {
     GNT_main.stats->EndGame();  // while the scores still stand
     GM_MP_main.mode_script._Call_RestartMap();
-    server->ResetScores(SCORES);
-    GNT_main.client->ResetPlayerScores(SCORES);
   }
   server->DerespawnAllPlayers();
+  if (!round) {
+    server->ResetScores(SCORES);
+    GNT_main.client->ResetPlayerScores(SCORES);
+    if (const s_GM_MP_Map* const map = GM_MP_running.GetMap()) GNT_LogEvent("map, started anew: %s", map->name);
+  }
   GM_hud.LevelReset();
   server->Send(server->Others(), SRV_RESTART_PRE);
   GAM_Mark("c_GM_Manager::MpSrv_Restart 7");

@@ -47,6 +47,7 @@
 #include "game/menus/options/applied.h"
 #include "game/menus/score_panel.h"
 #include "game/menus/screens.h"
+#include "game/net/core/network_game.h"
 #include "game/net/rules/rules.h"
 #include "game/scene/scenes.h"
 #include "game/scene/sound/sector_sounds.h"
@@ -113,7 +114,9 @@ void StartScreen() {
 }
 
 void StartConsole() {
-  const s_CNS_init_info console = {.width = GAM_screen_width};
+  const s_CNS_init_info console = {.width = GAM_screen_width, .answer = [](u32 client, const char* text) {
+                                     if (GNT_main.server) GNT_main.server->SendConsoleText(client, text);
+                                   }};
   CNS_Init(&console);
   GAM_CNS_RegisterKeywordList();
 }

@@ -6,6 +6,7 @@
 #include "engine/script/handles.h"
 #include "game/ai/area.h"
 #include "game/characters/player.h"
+#include "game/core/script/failures.h"
 #include "game/level/level_script.h"
 #include "game/players/player.h"
 #include "game/players/who_plays.h"
@@ -21,6 +22,8 @@ void c_GM_PlayerDetectors::Reset() {
 }
 
 u32 c_GM_PlayerDetectors::Create(c_GNT_player* player, const s_GM_area* area, u32 value) {
+  constexpr size_t most = 1000;
+  if (detectors.size() >= most) return GAM_SCR_TellFull("detectors", most), 0;
   s_Detector detector;
   detector.id = next_id++;
   detector.player = SCR_H(player);

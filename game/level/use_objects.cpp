@@ -8,12 +8,15 @@
 #include "game/characters/hud/command_menu.h"
 #include "game/characters/hud/hud.h"
 #include "game/characters/player.h"
+#include "game/core/script/failures.h"
 #include "game/level/level.h"
 #include "game/level/physics/line_collide.h"
 
 // ---- usable objects ----
 
 u32 c_GM_Level::CreateActiveObject(s_NOD* nod, float range, u32 text) {
+  constexpr size_t most = 1000;
+  if (active_objects.size() >= most) return GAM_SCR_TellFull("usable objects", most), 0;
   s_GM_ActiveObject object{nod, range, text, 0};
   if (nod->phs && nod->phs->design) {
     c_Vector3 size;

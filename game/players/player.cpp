@@ -185,13 +185,14 @@ void c_GNT_player::TickLocal(float dt, u32 flags) {
 
 void c_GNT_player::TickRemote(float dt, u32 flags) {
   COM_EXCP_SetTxtPtrProc(3, "gntpldt2");
+  if (remote) remote->life.Tick(dt);
   switch (character->GetPhase()) {
     case e_GM_pl_phase::alive:
       if (!remote) return;  // read from a saved game
-      remote->life.Tick(dt);
       remote->elapsed = std::min(remote->elapsed + dt, remote->length);
       return character->DoTick_Remote(remote.get(), dt);
     case e_GM_pl_phase::coma:
+      if (remote) character->FollowOwnerInComa(*remote, dt);
       if (character->DoTick_Coma(dt)) return;  // woke up
       break;
     case e_GM_pl_phase::dead:

@@ -82,7 +82,10 @@ static bool ModeDiffers(const s_GNT_PlayerSnapshot& a, const s_GNT_PlayerSnapsho
 
 static u32 GetChanges(const s_GNT_PlayerSnapshot& a, const s_GNT_PlayerSnapshot& b) {
   u32 changes = 0;
-  if (a.position.Dist2(b.position) > 0.0001f) changes |= GNT_CHG_POSITION;
+  // Everybody sees for himself where a seat goes, and has lost what was told before it.
+  const bool was_seated = a.mode == PL_MODE_SEAT, is_seated = b.mode == PL_MODE_SEAT;
+  if (was_seated ? !is_seated : a.position.Dist2(b.position) > 0.0001f) changes |= GNT_CHG_POSITION;
+  if (a.in_air != b.in_air) changes |= GNT_CHG_POSITION;  // he lands where he has jumped off
   if (a.stance != b.stance) changes |= GNT_CHG_STANCE;
   if (Differ(a.pitch, b.pitch)) changes |= GNT_CHG_PITCH;
   if (Differ(a.yaw, b.yaw)) changes |= GNT_CHG_YAW;

@@ -63,7 +63,7 @@ c_GM_player* c_GNT_Players::FindNearestPlayer(const c_Vector3& position, const c
   float best = INFINITY;
   for (const c_GNT_player* p : players) {
     if (!p->character || p->character == excluded) continue;
-    const float d = p->character->pos.Dist2(position);
+    const float d = p->character->GetPos().Dist2(position);
     if (d < best) best = d, nearest = p->character;
   }
   if (distance && nearest) *distance = std::sqrt(best);
@@ -95,19 +95,12 @@ static bool Passes(const c_GNT_player& p, u32 filter) {
   return !((filter & GNT_F_ENEMIES) && !enemy) && !((filter & GNT_F_NOT_ENEMIES) && enemy);
 }
 
-// On a ladder and in a vehicle `pos` stays where he got on.
-static c_Vector3 PlaceOf(const c_GM_player& character) {
-  c_Vector3 place;
-  character.GetBodyPos(&place);
-  return place;
-}
-
 template <class F>
 static u32 List(const std::vector<c_GNT_player*>& players, c_GM_player** out, u32 max, u32 filter, F is_near) {
   u32 count = 0;
   for (const c_GNT_player* p : players) {
     if (count >= max) break;
-    if (p->character && Passes(*p, filter) && is_near(PlaceOf(*p->character))) out[count++] = p->character;
+    if (p->character && Passes(*p, filter) && is_near(p->character->GetPos())) out[count++] = p->character;
   }
   return count;
 }
@@ -150,7 +143,7 @@ u32 c_GNT_Players::GetSidePlayers(c_GNT_player** out, u32 max, u32 filter, u32 s
     if (count >= max) break;
     if ((side != GNT_ANY && p->info.side != side) || (group != GNT_ANY && p->info.group != group)) continue;
     if (!PassesSide(*p, filter)) continue;
-    if (area && (!p->character || !area->IsInside(PlaceOf(*p->character)))) continue;
+    if (area && (!p->character || !area->IsInside(p->character->GetPos()))) continue;
     out[count++] = p;
   }
   return count;

@@ -8,6 +8,7 @@
 #include <cstring>
 #include <utility>
 
+#include "engine/core/log.h"
 #include "engine/files/paths.h"
 
 namespace {
@@ -35,35 +36,12 @@ sf_count_t Seek(sf_count_t offset, int from, void* user) {
 }
 
 // What has a place comes from one point.
-void MixToOne(s_Samples* s) {
-  if (s->channels < 2) return;
-  const size_t frames = s->values.size() / s->channels;
+void MixToOne(i16* values, size_t frames, size_t channels) {
   for (size_t i = 0; i < frames; i++) {
     int sum = 0;
-    for (u32 c = 0; c < s->channels; c++) sum += s->values[i * s->channels + c];
-    s->values[i] = static_cast<i16>(sum / static_cast<int>(s->channels));
+    for (size_t c = 0; c < channels; c++) sum += values[i * channels + c];
+    values[i] = static_cast<i16>(sum / static_cast<int>(channels));
   }
-  s->values.resize(frames);
-  s->channels = 1;
-}
-
-s_Samples Decode(std::vector<u8> data, bool is_placed, bool is_loop) {
-  constexpr sf_count_t LONGEST = 30 * 60 * 48000;
-  s_Bytes bytes = {std::move(data)};
-  SF_VIRTUAL_IO reads = {Size, Seek, Read, Write, Tell};
-  SF_INFO form = {};
-  SNDFILE* const file = sf_open_virtual(&reads, SFM_READ, &form, &bytes);
-  if (!file) return {};
-  s_Samples samples;
-  samples.channels = static_cast<u32>(form.channels), samples.rate = static_cast<u32>(form.samplerate);
-  // The header's length may be a lie, so it is read piece by piece.
-  std::vector<i16> piece(4096 * samples.channels);
-  for (sf_count_t all = 0, n; all < LONGEST && (n = sf_readf_short(file, piece.data(), 4096)) > 0; all += n)
-    samples.values.insert(samples.values.end(), piece.begin(), piece.begin() + n * form.channels);
-  sf_close(file);
-  if (is_placed || samples.channels > 2) MixToOne(&samples);
-  SmoothEnds(&samples, is_loop);
-  return samples;
 }
 
 i16 ToSample(float value) { return static_cast<i16>(std::lround(std::clamp(value, -32768.0f, 32767.0f))); }
@@ -78,6 +56,31 @@ float GetRoughness(const s_Samples& s, u32 channel, size_t frames, size_t around
 }
 
 }  // namespace
+
+s_Samples DecodeRecording(std::vector<u8> data, bool is_placed, bool is_loop, size_t most) {
+  constexpr sf_count_t PIECE = 4096;
+  s_Bytes bytes = {std::move(data)};
+  SF_VIRTUAL_IO reads = {Size, Seek, Read, Write, Tell};
+  SF_INFO form = {};
+  SNDFILE* const file = sf_open_virtual(&reads, SFM_READ, &form, &bytes);
+  if (!file) return {};
+  const size_t stored = static_cast<size_t>(form.channels);
+  const bool to_one = is_placed || stored > 2;
+  s_Samples samples;
+  samples.channels = to_one ? 1 : static_cast<u32>(stored), samples.rate = static_cast<u32>(form.samplerate);
+  // The header's length may be a lie, and a small file may hold hours of silence.
+  std::vector<i16> piece(PIECE * stored);
+  for (sf_count_t n; !samples.too_long && (n = sf_readf_short(file, piece.data(), PIECE)) > 0;) {
+    const size_t frames = static_cast<size_t>(n), count = frames * samples.channels;
+    if (to_one) MixToOne(piece.data(), frames, stored);
+    samples.too_long = samples.values.size() + count > most;
+    samples.values.insert(samples.values.end(), piece.data(), piece.data() + count);
+  }
+  sf_close(file);
+  if (samples.too_long) samples.values = {};
+  SmoothEnds(&samples, is_loop);
+  return samples;
+}
 
 void SmoothEnds(s_Samples* s, bool is_loop) {
   const size_t frames = s->values.size() / s->channels;
@@ -109,6 +112,7 @@ ALuint c_Recording::GetBuffer(bool waits) {
   if (!coming.valid()) return buffer;
   if (!waits && coming.wait_for(std::chrono::seconds(0)) == std::future_status::timeout) return 0;
   const s_Samples samples = coming.get();
+  if (samples.too_long) LG(LOG_WARNING, "%s is not heard: a recording may last ten minutes", file);
   if (samples.values.empty()) return 0;
   seconds = samples.Seconds();
   bytes = samples.values.size() * sizeof(i16);
@@ -125,8 +129,8 @@ std::shared_ptr<c_Recording> c_Recordings::Get(const std::string& file, bool is_
   std::vector<u8> data;
   if (!file.empty()) FS_ReadAll(file.c_str(), &data);
   const auto how = data.empty() ? std::launch::deferred : std::launch::async;
-  auto decoded = std::async(how, Decode, std::move(data), is_placed, is_loop);
-  return known.emplace(key, std::make_shared<c_Recording>(std::move(decoded))).first->second;
+  auto decoded = std::async(how, DecodeRecording, std::move(data), is_placed, is_loop, MOST_SAMPLES);
+  return known.emplace(key, std::make_shared<c_Recording>(file, std::move(decoded))).first->second;
 }
 
 void c_Recordings::DropUnused() {

@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <cstring>
 #include <map>
 #include <memory>
 
@@ -10,6 +11,7 @@
 #include "engine/sound/players.h"
 #include "engine/sound/sectors.h"
 #include "host/sound/mixer.h"
+#include "host/sound/recordings.h"
 #include "tests/temporary_game.h"
 
 namespace {
@@ -313,3 +315,14 @@ TEST_F(Hearing, ABarrageStaysWithinTheLimits) {
 }
 
 }  // namespace
+
+TEST(Recordings, TakeNoMoreMemoryThanTheyMay) {
+  constexpr u32 CHANNELS = 250, FRAMES = 200;
+  std::string wav = Wav(CHANNELS * FRAMES, Noise);
+  const auto patch = [&](size_t at, u32 value, size_t bytes) { memcpy(&wav[at], &value, bytes); };
+  patch(22, CHANNELS, 2), patch(28, RATE * CHANNELS * 2, 4), patch(32, CHANNELS * 2, 2);
+  const auto decode = [&](size_t most) { return DecodeRecording({wav.begin(), wav.end()}, false, false, most); };
+  EXPECT_EQ(decode(FRAMES).values.size(), FRAMES) << "so many channels are heard as one";
+  EXPECT_TRUE(decode(FRAMES - 1).too_long);
+  EXPECT_TRUE(decode(FRAMES - 1).values.empty());
+}

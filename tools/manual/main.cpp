@@ -155,6 +155,9 @@ the record. `e->interval` is the time in seconds until the next tick. Objects, p
 `./play` compiles the scripts with all other data and tells mistakes with file, line and column;
 `build/play/bin/scrc FILE.c` does it for one alone, wherever you stand.
 
+An event may work for about half a second and make some thousand things; then it ends with "ran too long". A level holds
+2000 models that scripts have inserted, 2000 items, 500 people and 200 vehicles; the log names the line that wants more.
+
 Where the functions want a number or a name, these files of `data/` have it: `ini/weapons.txt` weapons and ammunition,
 `ini/items.txt` items, `snd2/core.txt` sounds, `ini/txt/texts.txt` texts; of a person, `definition` is a file of
 `ini/players/` and `head` a folder of `g/characters/_heads/`. An array's length is the argument before it or behind it.

@@ -1,10 +1,28 @@
-// Runs the online services for one's own games: online [address]. Players name the address in cfg\online.ini,
-// and with it the key if ONLINE_KEY in the environment sets one.
+// Runs the online services for one's own games. Players name its address in cfg\online.ini, and with it the key if
+// ONLINE_KEY in the environment sets one.
 #include <csignal>
 #include <cstdio>
 #include <cstdlib>
+#include <string>
 
 #include "engine/online/local_service.h"
+
+namespace {
+
+constexpr const char* HELP = R"(online [--accounts FILE] [--open] [ADDRESS]
+Lists game servers and keeps players' accounts and points, at that address of this machine (127.0.0.1).
+
+  --accounts FILE  keeps accounts and points there; without it they end with the service
+  --open           takes new accounts from other machines too, not only from this one
+
+Players and servers name the address as "host" under [Online] in cfg/online.ini. With ONLINE_KEY in the environment only
+they find it who have that word as "key" there; set one before you take accounts from other machines: it also covers
+their passwords on the way. UDP port 27900 and the TCP ports 28910, 27951 and 27952 have to be open.
+)";
+
+int Fail(const std::string& text) { return std::fprintf(stderr, "online: %s\n", text.c_str()), 1; }
+
+}  // namespace
 
 int main(int count, char** words) {
   sigset_t ends;
@@ -12,15 +30,28 @@ int main(int count, char** words) {
   for (const int signal : {SIGINT, SIGTERM}) sigaddset(&ends, signal);
   sigprocmask(SIG_BLOCK, &ends, nullptr);
 
-  const char* address = count > 1 ? words[1] : "127.0.0.1";
-  GSU_SetServiceKey(std::getenv("ONLINE_KEY"));
+  std::string address = "127.0.0.1", accounts;
   c_GSL_Service service;
-  if (service.Start(address) != 0) {
-    std::fprintf(stderr, "online: can't listen at %s (UDP %u, TCP %u, %u, %u)\n", address, k_GS_master_port,
-                 k_GS_list_port, k_GS_stats_port, k_GS_presence_port);
-    return 1;
+  for (int i = 1; i < count; i++) {
+    const std::string word = words[i];
+    if (word == "--help") return std::fputs(HELP, stdout), 0;
+    if (word == "--open")
+      service.TakeAccountsOfAll();
+    else if (word == "--accounts" && i + 1 < count)
+      accounts = words[++i];
+    else if (word[0] == '-')
+      return Fail(word + " is no option, or lacks its file; --help lists them");
+    else
+      address = word;
   }
-  std::printf("online services at %s, Ctrl+C ends them\n", address);
+  std::string error;
+  if (!accounts.empty() && !service.KeepAccounts(accounts, &error)) return Fail(error);
+  GSU_SetServiceKey(std::getenv("ONLINE_KEY"));
+  if (service.Start(address.c_str()) != 0)
+    return Fail("can't listen at " + address + " (UDP " + std::to_string(k_GS_master_port) + ", TCP " +
+                std::to_string(k_GS_list_port) + ", " + std::to_string(k_GS_stats_port) + ", " +
+                std::to_string(k_GS_presence_port) + ")");
+  std::printf("online services at %s, Ctrl+C ends them\n", address.c_str());
   std::fflush(stdout);
   int signal = 0;
   sigwait(&ends, &signal);

@@ -246,7 +246,7 @@ float c_GM_pl_ai::PlayHiddenIdle(float time) {
   }
   if (!fitting.count) return time;
   c_ske_stream* const chosen = fitting[AI_Pick(fitting.count)];
-  player->anims.PlayUserAnim(chosen, 0.1f, 0.1f, 1, 0, nullptr, 0, 0, 0);
+  player->anims.PlayUserAnim(chosen, 0.1f, 0.1f, 1, 0, nullptr, 0, PL_OVERLAY_MOVE_ENDS, 0);
   return GAM_ANIM_CycleLength(chosen);
 }
 

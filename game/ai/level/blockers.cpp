@@ -4,6 +4,7 @@
 #include "game/ai/level/save_fields.h"
 #include "game/ai/level_services.h"
 #include "game/ai/navigation/level_arrays.h"
+#include "game/core/script/failures.h"
 
 namespace {
 struct s_GM_AiBlocker {
@@ -27,6 +28,8 @@ void Layout(const IO& io) {
 }  // namespace
 
 u32 c_GM_AiBlockers::Add(s_NOD* polygon, const c_Vector3* offset) {
+  constexpr size_t most = 1000;
+  if (blockers.size() >= most) return GAM_SCR_TellFull("blockers", most), 0;
   auto blocker = std::make_unique<s_GM_AiBlocker>();
   if ((offset && !IsFinite(*offset)) || !GM_AIGA_GetPolygonPoints(polygon, &blocker->obstacle.points)) return 0;
   for (c_Vector3& point : blocker->obstacle.points) point += offset ? *offset : c_Vector3{};

@@ -127,7 +127,7 @@ void c_GM_AiGroup::DoTick_FakeDangers(float dt) {
   if (looks) areaTimer = AI_About(1.4f, 0.2f);
   for (const auto& danger : fakeDangers) {
     const auto is_there = [&](const c_GNT_player* p) {
-      return p->character && danger->deactivation.IsInside(p->character->pos);
+      return p->character && danger->deactivation.IsInside(p->character->GetPos());
     };
     if ((looks && std::ranges::any_of(members, is_there)) || (danger->IsChecking() && (danger->timeOut -= dt) < 0))
       danger->state = FAKE_DANGER_DONE;

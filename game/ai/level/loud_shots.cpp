@@ -2,6 +2,7 @@
 #include "game/ai/level/save_fields.h"
 #include "game/ai/level_services.h"
 #include "game/characters/player.h"
+#include "game/core/script/failures.h"
 #include "game/level/level_script.h"
 
 namespace {
@@ -21,6 +22,8 @@ void ShotLayout(const auto& io) {
 }  // namespace
 
 void c_GM_LoudShots::Add(const s_GM_area* area, u32 value, u32 flags) {
+  constexpr size_t most = 1000;
+  if (records.size() >= most) return GAM_SCR_TellFull("areas where shots are heard", most);
   records.push_back({*area, value, flags, ++last_serial});
 }
 

@@ -22,14 +22,6 @@ constexpr u32 standing[] = {180, 181, 182, 183, 184, 880, 881, 883, 884};
 constexpr u32 crouching[] = {185, 186, 187, 188, 189, 885, 886, 887, 888, 889};
 constexpr u32 DEATH_PRONE = 570;
 
-c_Vector3 DropToGround(const c_Vector3& pos) {
-  const s_sphere body{pos + c_Vector3{0, 0, 0.33f}, 0.33f};
-  const c_Vector3 way{0, 0.001f, -5};
-  float t;
-  if (!COL_MoveSphere(&body, &way, &t, nullptr) || t - 0.008f <= 0) return pos;
-  return pos + way * (t - 0.008f);
-}
-
 // Trial poses are made with the character's own skeleton; whoever asks for a bone later must not find one of them.
 class c_KeepPose {
  public:
@@ -89,21 +81,21 @@ static bool ReachesThroughWall(const c_GM_player& player, const c_Vector3& from)
 }
 
 // 0.1 lies on the ground .. 1 hangs a metre above it; 2 does not fit.
-static float ScoreDeathPose(c_GM_player* player, u32 number, const c_Vector3& pos, float heading) {
+static float ScoreDeathPose(c_GM_player* player, u32 number, float heading) {
   s_sphere sphere[2];
-  const u32 count = player->anims.TestDeathPose(number, sphere, pos, heading);
+  const u32 count = player->anims.TestDeathPose(number, sphere, player->pos, heading);
   s_COL_obj body;
   body.count = count, body.sph = sphere;
   if (!count || !COL_OBJ_NoCollideStatic(&body, 0, COL_MASK_STATIC, player->collision.shape)) return 2;
   const s_sphere chest{player->pos + c_Vector3{0, 0, player->stance.now == PL_STAND ? 1.0f : 0.6f}, 0.1f};
   const c_Vector3 way = sphere[0].center - chest.center;
   if (COL_MoveSphereCollide(&chest, &way, 0, 1)) return 2;
-  if (ReachesThroughWall(*player, pos + c_Vector3{0, 0, 0.2f})) return 1;  // only if nothing is better
+  if (ReachesThroughWall(*player, player->pos + c_Vector3{0, 0, 0.2f})) return 1;  // only if nothing is better
   for (s_sphere& s : sphere) s.radius *= 0.5f;
   return GAM_ANIM_DropFraction(sphere, count);
 }
 
-u32 c_GM_pl_anims::ChooseDeathAnim(c_Vector3* pos, float* heading) {
+u32 c_GM_pl_anims::ChooseDeathAnim(float* heading) {
   if (owner->stance.now == PL_PRONE) return DEATH_PRONE;
   std::vector<u32> row;
   const auto take = [&](const auto& numbers) {
@@ -116,13 +108,12 @@ u32 c_GM_pl_anims::ChooseDeathAnim(c_Vector3* pos, float* heading) {
 
   u32 best = u32(crt_rand()) % count;
   if (!owner->model.skel || !owner->model.skel->IsValid()) return row[best];
-  *pos = DropToGround(*pos);
   float best_score = 1.1f, kept_score = 2;
   std::vector<u32> good;
   {
     const c_KeepPose keep(owner->model.skel);
     for (u32 i = 0; i < 3 * count; i++) {
-      const float score = ScoreDeathPose(owner, row[i % count], *pos, *heading + TURNS[i / count]);
+      const float score = ScoreDeathPose(owner, row[i % count], *heading + TURNS[i / count]);
       if (score < GOOD_SCORE) good.push_back(i);
       if (score < best_score) best = i, best_score = kept_score = score;
     }
@@ -139,9 +130,8 @@ u32 c_GM_pl_anims::GetDeathAnim() {
   if (deathAnim) return deathAnim == RAGDOLL ? RAGDOLL_ANIM : deathAnim;
   c_ske_skelet* const skelet = owner->model.skel ? owner->model.skel->skelet : nullptr;
   if (skelet && skelet->flags & SKE_PHYSICS) return RAGDOLL_ANIM;
-  c_Vector3 pos = owner->pos;
   float heading = owner->view.yaw;
-  deathAnim = ChooseDeathAnim(&pos, &heading);
+  deathAnim = ChooseDeathAnim(&heading);
   if (deathAnim == RAGDOLL) {
     SKE_DieNow(skelet, nullptr, -1);
     return RAGDOLL_ANIM;

@@ -1,6 +1,7 @@
 #include "game/characters/anim/state_machine.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "base/numbers.h"
 #include "base/random.h"
@@ -36,10 +37,15 @@ int s_GM_pl_animstate::Equals(const s_GM_pl_animstate& other) const {
   return 1;
 }
 
+// What a script has chosen for him before this life holds in it.
 void c_GM_pl_anims::Init(c_GM_player* player) {
+  s_SystemAnim chosen[SYSTEM_ANIMS];
+  const u32 count = std::exchange(sysAnimCount, 0);
+  std::move(sysAnims, sysAnims + count, chosen);
   ReleaseAlive();
   *this = {};
-  owner = player;
+  std::move(chosen, chosen + count, sysAnims);
+  sysAnimCount = count, owner = player;
   walkVariant.specialTime = 10 + GAM_FRandSym(5);
   idle.Restart();
 }

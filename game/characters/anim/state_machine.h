@@ -189,7 +189,7 @@ class c_GM_pl_anims {
   };
   void ComposeBlend(c_ISKE* skeleton, s_UpDownWeight* pairs, u32* pair_count);
   u32 GetDeathAnim();
-  u32 ChooseDeathAnim(c_Vector3* pos, float* heading);  // 1 = a ragdoll
+  u32 ChooseDeathAnim(float* heading);  // 1 = a ragdoll
   u32 TestDeathPose(u32 number, s_sphere out[2], const c_Vector3& pos, float heading);
 
   // Overlays. The length in seconds is answered, 0.1 when nothing plays.

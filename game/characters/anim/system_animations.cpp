@@ -25,7 +25,7 @@ static void RemoveAnim(c_GM_pl_anims* anims, u32 index) {
   drop(anims->curState);
   std::for_each(anims->blendStack, anims->blendStack + anims->stackCount, drop);
   anims->StopOverlayLoop(gone);
-  if (anims->owner->specMove.stream == gone) anims->owner->specMove.stream = nullptr;
+  if (anims->owner && anims->owner->specMove.stream == gone) anims->owner->specMove.stream = nullptr;
   GAM_ANM_Release(gone);
 }
 

@@ -7,18 +7,29 @@
 #include "engine/skeleton/pose.h"
 #include "game/characters/player.h"
 #include "game/core/view.h"
+#include "game/weapons/vehicles/seat.h"
 
 namespace {
 constexpr float k_head_fov = 1.3089969f;
 
+// Inside a closed vehicle nothing poses the bones: they would stay where he got in.
+const s_GM_veh_seat* GetClosedSeat(const c_GM_player& player) {
+  const s_GM_veh_seat* const seat = player.link.GetSeat();
+  const bool hidden = seat && (player.link.state == PL_SEAT_DEAD ? !player.link.bodyShown : seat->flags & SEAT_HIDES);
+  return hidden ? seat : nullptr;
+}
+
 // 1 for every character with a posed skeleton, also when the bone itself could not be had.
 template <class... A>
 int GetBone(const c_GM_player& player, u32 bone, c_Vector3* out, const char* error, const A&... args) {
+  if (const s_GM_veh_seat* const seat = GetClosedSeat(player)) return seat->GetEyePos(out), 1;
   if (!player.model.skel || !player.model.skel->IsValid()) return 0;
   if (!SKE_GetBoneEndLoc(player.model.skel->skelet, bone, out)) COM_message(error, args...);
   return 1;
 }
 }  // namespace
+
+int c_GM_player::IsLimp() const { return model.skel && model.skel->skelet && model.skel->skelet->flags & SKE_PHYSICS; }
 
 int c_GM_player::GetWorldBonePos(u32 bone, c_Vector3* out) const {
   return GetBone(*this, bone, out, "c_GM_player::GetWorldBonePos(%d) failed", bone);

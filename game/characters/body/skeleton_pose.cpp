@@ -22,6 +22,7 @@ bool SetLyingBody(const c_GM_player& p, c_ISKE* skel) {
       COM_SNEAK2_GetSphere(body, order[i], &skel->body[i]);
     else
       skel->body[i] = {p.lying.remotePos[i], 0.33f};
+    skel->body[i].center.z += p.fallen.above;
   }
   skel->ground = !p.lying.body && p.fallen.body ? p.fallen.normal : p.lying.normal;
   return true;
@@ -72,7 +73,7 @@ void c_GM_player::UpdateSkeleton() {
   model.skel->bodySpheres = 0;
   if (!SetLyingBody(*this, model.skel) && GetPhase() == e_GM_pl_phase::alive)
     turn = BendUpperBody(*this, model.skel, pairs, pair_count);
-  model.skel->pos = pos;
+  model.skel->pos = pos + c_Vector3(0, 0, fallen.above);
   model.skel->rot = {0, 0, turn + gait.legYaw};
   ISKE_Skelet_Set(model.skel, GAM_time.dt);
 }

@@ -111,7 +111,7 @@ void c_GM_hud_radar::TickMarks(float dt) {
       marks.pop_back();
       continue;
     }
-    ItemAdd(GNT_players->GetGMPlayer(marks[i].player)->pos, RADAR_NO_ICON, 0, RADAR_PULSING | RADAR_ALWAYS);
+    ItemAdd(GNT_players->GetGMPlayer(marks[i].player)->GetPos(), RADAR_NO_ICON, 0, RADAR_PULSING | RADAR_ALWAYS);
     i++;
   }
 }
@@ -119,7 +119,7 @@ void c_GM_hud_radar::TickMarks(float dt) {
 // ---- who is near, for one frame each ----
 
 void c_GM_hud_radar::AddNearbyPlayer(c_GM_player* player, int medic, int ammo) {
-  const c_Vector3 camera = REN_Get_REN_camera()->pos;
+  const c_Vector3 camera = REN_Get_REN_camera()->pos, place = player->GetPos();
   const e_GM_pl_phase phase = player->GetPhase();
   const u32 id = player->GetNetID();
   u32 flags = RADAR_AT_EDGE, icon = GetSuppliesIcon(*player);
@@ -131,13 +131,8 @@ void c_GM_hud_radar::AddNearbyPlayer(c_GM_player* player, int medic, int ammo) {
   } else {
     highlighted = 1;
     flags = RADAR_PULSING | RADAR_ALWAYS;
-    if (!medic || phase != e_GM_pl_phase::coma || player->pos.Dist2(camera) >= k_wounded_range * k_wounded_range)
+    if (!medic || phase != e_GM_pl_phase::coma || place.Dist2(camera) >= k_wounded_range * k_wounded_range)
       flags = RADAR_PULSING, icon = RADAR_OUT_OF_PLAY;
-  }
-  c_Vector3 place = player->pos;
-  if (player->link.type == PL_LINK_VEHICLE) {
-    if (!player->link.vehicle || !player->link.vehicle->root || !player->link.vehicle->root->pos) return;
-    player->link.vehicle->root->pos->GetWorldPos(&place);
   }
   if (GetFlatDistance2(place, camera) < range * range * (highlighted ? 9 : 1)) ItemAdd(place, icon, 0, flags);
 }
@@ -164,8 +159,8 @@ void c_GM_hud_radar::AddAllies() {
       for (const c_GNT_player* player : group->members) {
         const c_GM_player* const member = player->character;
         if (!player->IsInPlay() || !member || member->IsLocalPlayer()) continue;
-        if (GetFlatDistance2(member->pos, camera) < range * range)
-          ItemAdd(member->pos, GetSuppliesIcon(*member), 0, RADAR_AT_EDGE);
+        const c_Vector3 place = member->GetPos();
+        if (GetFlatDistance2(place, camera) < range * range) ItemAdd(place, GetSuppliesIcon(*member), 0, RADAR_AT_EDGE);
       }
     }
   }

@@ -27,7 +27,8 @@ c_GM_hud_spectator GM_hud_spectator;
 namespace {
 constexpr u32 k_most = 64, k_filter = GNT_F_IN_PLAY | GNT_F_DEAD | GNT_F_COMA;
 constexpr float k_hold_time = 3, k_jump_distance = 3;
-constexpr u32 k_text_hud_key = 3189, k_text_results = 3420, k_text_keys = 3449, k_text_state = 3470;
+constexpr u32 k_text_hud_key = 3189, k_text_results = 3420, k_text_keys = 3449, k_text_state = 3470, k_text_fly = 3475,
+              k_text_watch = 3476;
 
 bool IsInSight(c_GM_player* player, u32 mode) {
   if (!player) return false;
@@ -131,6 +132,8 @@ void c_GM_hud_spectator::Render() {
   WTXT_Format(text, std::size(text), k_text_state, WTXT_Get(k_text_state + 1 + mode));
   GAM_HUD_DrawRightAligned(GetWidth() - 15, GetHeight() - 140, 3, 0xFFFFFFFF, text);
   if (mode != WATCH_FREE) DrawNames();
+  const std::u16string keys = GAM_HUD_NameKeys(WTXT_Get(mode == WATCH_FREE ? k_text_fly : k_text_watch));
+  GAM_HUD_DrawCentred(GetHeight() - 40, 3, 0xFFFFFFFF, keys.c_str());
 }
 
 void c_GM_hud_spectator::DrawNames() const {

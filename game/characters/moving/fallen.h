@@ -1,6 +1,7 @@
 // A character that is down: in coma, thrown by a blast, dead.
 #pragma once
 
+#include <algorithm>
 #include <memory>
 
 #include "base/math.h"
@@ -12,11 +13,18 @@ struct s_COL_obj;
 struct s_GM_pl_fallen {
   c_SNEAK2* body = nullptr;  // what others meet of it
   c_Vector3 normal{0, 0, 1};
-  s_COL_obj* flying = nullptr;  // while a blast throws it
+  float above = 0, sinking = 0;  // m, m/s: it shows there until it has come down to its place
+  s_COL_obj* flying = nullptr;   // while a blast throws it
   float flyTime = 0;
   std::unique_ptr<c_Matrix> seatPlace;   // where a dead passenger sat
   float twitchTime = 0, twitchNext = 0;  // in coma
   u32 twitchKind = 0;
   float wakeTime = 0;     // in coma, until it helps itself
   float standUpTime = 0;  // after waking from coma; nothing else happens meanwhile
+
+  void Sink(float dt) {
+    constexpr float gravity = 25;
+    sinking = above > 0 ? sinking + gravity * dt : 0;
+    above = std::max(above - sinking * dt, 0.0f);
+  }
 };

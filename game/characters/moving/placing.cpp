@@ -1,10 +1,12 @@
-// Characters that scripts and the game put somewhere else.
+// Characters that scripts, the game and vehicles take somewhere else.
 #include <algorithm>
+#include <utility>
 
 #include "game/ai/agent.h"
 #include "game/characters/player.h"
 #include "game/core/view_modes.h"
 #include "game/players/referee.h"
+#include "game/weapons/vehicles/seat.h"
 
 void c_GM_player::SetPos_FromScript(const c_Vector3* to, const u32* new_stance, const float* heading,
                                     int keep_ai_move) {
@@ -28,7 +30,24 @@ void c_GM_player::SetPos_FromScript(const c_Vector3* to, const u32* new_stance, 
 int c_GM_player::SetPosKeepBody(const c_Vector3& to, int place_body) {
   pos = to, footing.carrier = {};
   GNT_OnPut(*this);
+  if (lying.body) {  // without room to lie there he gets up
+    const float neck = std::exchange(lying.yaw, 0);
+    ReleaseCrawlBody(1);
+    CreateCrawlBody(to, view.yaw, 1);
+    lying.yaw = neck;
+  }
   if (place_body) physBody.Update(nullptr);
   if (ai) ai->CancelPosBlend();
   return place_body;
+}
+
+// Who gets out of a vehicle stands beside it already.
+void c_GM_player::FollowBody() {
+  constexpr c_Vector3 below_eyes{0, 0, 1.1f}, below_hips{0, 0, 0.15f};
+  const s_GM_veh_seat* const seat = link.state == PL_SEAT_LEAVING ? nullptr : link.GetSeat();
+  c_Vector3 at;
+  if (IsLimp() && GetWorldHipsPos(&at))
+    pos = at - below_hips;
+  else if (seat)
+    seat->GetEyePos(&at), pos = at - below_eyes;
 }

@@ -22,6 +22,8 @@ struct s_GM_pl_place {
   u32 flags = 0;
 };
 
+c_Vector3 GM_PL_FindGround(const c_Vector3& at);  // below a body; the place itself when there is none
+
 struct s_GM_pl_spawn {
   s_GM_pl_place place;
   u32 exact = 0;   // keep the height: no drop to the ground

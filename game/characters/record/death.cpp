@@ -79,15 +79,12 @@ s_Fall ChooseFall(const c_GM_player& p, const s_GM_pl_hit* hit, u32 detail, bool
   return fall;
 }
 
-void StartRagdoll(c_GM_player* p, const s_GM_pl_hit* hit) {
-  if (!p->model.skel) return;
+int StartRagdoll(c_GM_player* p, const s_GM_pl_hit* hit) {
+  if (!p->model.skel) return 0;
   p->ReleaseExtraColObject();
-  if (hit) {
-    const c_Vector3 push = hit->dir * hit->force;
-    SKE_DieNow(p->model.skel->skelet, &push, i32(hit->zone));
-  } else {
-    SKE_DieNow(p->model.skel->skelet, nullptr, 1);
-  }
+  if (!hit) return SKE_DieNow(p->model.skel->skelet, nullptr, 1);
+  const c_Vector3 push = hit->dir * hit->force;
+  return SKE_DieNow(p->model.skel->skelet, &push, i32(hit->zone));
 }
 
 }  // namespace
@@ -99,20 +96,33 @@ void c_GM_player::Die(const s_GM_pl_hit* hit, int from_coma) {
   // What his hand has begun, such as a throw, ends now.
   constexpr float ANY_MOVEMENT = 1;
   if (c_weap* const held = IsRemote() ? nullptr : GetCurWeapon()) held->ScrWeap_DoTick(ANY_MOVEMENT, 1, nullptr, 0);
+  if (model.skel) SKE_LiftLimb(model.skel->skelet, 0, 0);  // he may have twitched
+  const int swims = stateFlags & PL_SWIMMING;
+  s_Fall fall;
   if (GNT_game.dedicated) {
-    ReleaseAlive(1, in_coma);
+    fall.moved = GetSafePlace(*this, &fall.place);
   } else {
     if (!in_coma) face.SetExpression(PL_FACE_DEATH, 0, 0.2f);
-    const s_Fall fall = ChooseFall(*this, hit, GetDetail(*this, from_coma), in_coma);
-    if (fall.thrown) {
-      StartFallingBody(hit->dir, hit->force);
-      anims.deathAnim = ANIM_THROWN;
-    }
-    ReleaseAlive(1, in_coma);
-    if (fall.moved) pos = fall.place;
-    if (fall.ragdoll) StartRagdoll(this, hit);
+    fall = ChooseFall(*this, hit, GetDetail(*this, from_coma), in_coma);
   }
+  if (fall.thrown) {
+    StartFallingBody(hit->dir, hit->force);
+    anims.deathAnim = ANIM_THROWN;
+  }
+  ReleaseAlive(1, in_coma);
+  if (fall.moved) pos = fall.place;
+  if (!(fall.ragdoll && StartRagdoll(this, hit)) && !fall.thrown) LieDown(!swims);
   if (IsLocalHuman() && phase == e_GM_pl_phase::dead) GM_flow->OnLocalPlayerDied();
+}
+
+void c_GM_player::LieDown(int sinks) {
+  if (link.type != PL_LINK_NONE || IsLimp()) return;
+  if (sinks) {
+    const c_Vector3 ground = GM_PL_FindGround(pos);
+    fallen.above += pos.z - ground.z, fallen.sinking = 0;
+    pos = ground;
+  }
+  if (GetPhase() == e_GM_pl_phase::coma) CreateCorpseBody(pos, view.yaw);
 }
 
 void c_GM_player::DieFromMessage(float new_health, u32 part, u32 zone, const c_Vector3& push, u32 attacker,
@@ -143,7 +153,8 @@ static void RejoinSquad(c_GM_player* p) {
 void c_GM_player::WakeFromComa() {
   s_GM_pl_spawn request;
   request.place = {pos, view.yaw, PL_PLACE_CROUCHED};
-  request.exact = request.keep = 1;
+  request.exact = !IsLimp();  // a limp body may lie where nobody can stand
+  request.keep = 1;
   Respawn(&request);
   // Even without its animation: a weapon is taken when the time runs out.
   fallen.standUpTime = std::max(GAM_ANIM_PlayLength(anims.GetAnim(0, ANIM_STAND_UP)), 0.01f);
@@ -173,16 +184,14 @@ void c_GM_player::TwitchInComa(float dt) {
     fallen.twitchTime = 0.001f + GetRandom() * (fallen.twitchKind ? 0.3f : 1.2f);
     if (crt_rand() % 3) face.SetExpression(PL_FACE_DEATH, fallen.twitchTime + 0.5f, 0.2f);
   }
+  // No push does it: each would move the whole man, and elsewhere on every machine.
   static constexpr struct {
-    u32 body;
-    float end, turn, strength;
-  } kinds[3] = {{0, 3, 2, 30}, {6, 1.8f, 1, 25}, {4, 1.8f, 1, 25}};
+    u32 bone;
+    float seconds, height;
+  } kinds[3] = {{SKE_SPINE1, 3, 0.05f}, {SKE_R_HAND, 1.8f, 0.15f}, {SKE_L_HAND, 1.8f, 0.15f}};
   const auto& kind = kinds[std::min(fallen.twitchKind, 2u)];
-  s_NOD* const body = sik->body[kind.body];
-  s_Tesmor_obj_state state;
-  if (fallen.twitchTime >= kind.end || !COM_Tesmor_GetState(body, &state, 1)) return;
-  const c_Vector3 impulse{0, 0, state.mass * kind.strength * dt * (fallen.twitchTime >= kind.turn ? -0.3f : 1)};
-  COM_Tesmor_ApplyExternalImpulse(body, &impulse, &state.pos);
+  const float done = fallen.twitchTime / kind.seconds;
+  SKE_LiftLimb(model.skel->skelet, kind.bone, done < 1 ? kind.height * std::sin(k_pi * done) : 0);
 }
 
 // The body lies: it keeps the pose it was given, or falls as a ragdoll.
@@ -191,13 +200,14 @@ static void EndFlight(c_GM_player* p, const c_Vector3& velocity) {
   const bool unseen = visible[std::min(REN_GetVideoOpt()->ragdoll, FULL_DETAIL)] > p->walkers.visibility;
   if (p->fallen.flyTime > 10 || unseen || GNT_game.dedicated) {
     float heading = p->view.yaw;
-    c_Vector3 place = p->pos;
-    p->anims.deathAnim = p->anims.ChooseDeathAnim(&place, &heading);
+    p->LieDown(1);
+    p->anims.deathAnim = p->anims.ChooseDeathAnim(&heading);
     if (p->anims.deathAnim != 1) {
       p->view.yaw = p->gait.bodyYaw = p->gait.legYaw = heading;
       return;
     }
   }
+  p->ReleaseExtraColObject();
   if (p->model.skel) SKE_DieNow(p->model.skel->skelet, &velocity, -1);
 }
 

@@ -145,14 +145,14 @@ int c_GM_player::Init(const s_GM_pl_init* record) {
 
 // --- coming to life ---
 
-namespace {
-
-c_Vector3 FindGround(const c_Vector3& at) {
+c_Vector3 GM_PL_FindGround(const c_Vector3& at) {
   const s_sphere feet{at + c_Vector3{0, 0, 0.33f}, 0.33f};
   const c_Vector3 way{0.0001f, 0.0001f, -15};
   float t;
   return COL_MoveSphere(&feet, &way, &t, nullptr) ? at + way * std::max(t, 0.0f) : at;
 }
+
+namespace {
 
 // A vehicle may be parked on the spot, and would crush him when it moves.
 void RiseAboveObjects(c_GM_player* p) {
@@ -166,6 +166,7 @@ void RiseAboveObjects(c_GM_player* p) {
 void ReleaseFallingBody(c_GM_player* p) {
   if (p->fallen.flying) COL_OBJ_Release(p->fallen.flying);
   p->fallen.flying = nullptr;
+  p->fallen.above = 0;
 }
 
 void ResetMovement(c_GM_player* p, const s_GM_pl_spawn& request) {
@@ -186,7 +187,7 @@ void ResetMovement(c_GM_player* p, const s_GM_pl_spawn& request) {
   p->LoadColSpheres(p->stance.now);
   p->pos = place.pos;
   if (!request.exact) {
-    p->pos = FindGround(p->FindPlaceBeside(place.pos, p->stance.now));
+    p->pos = GM_PL_FindGround(p->FindPlaceBeside(place.pos, p->stance.now));
     RiseAboveObjects(p);
   }
   p->vel = p->moveDir = {};
@@ -247,12 +248,12 @@ c_Vector3 c_GM_player::FindPlaceBeside(const c_Vector3& place, u32 in_stance) {
   const auto is_free = [&](const c_Vector3& at, u32 of) {
     return CanStandAt(at + off_ground, 0, in_stance, PL_STAND_ANY_GROUP | of);
   };
-  const c_Vector3 ground = FindGround(place);
+  const c_Vector3 ground = GM_PL_FindGround(place);
   if (is_free(ground, PL_STAND_CHARACTERS) || !is_free(ground, 0)) return place;
   for (u32 i = 0; i < RINGS * DIRECTIONS; i++) {
     const float angle = k_two_pi * static_cast<float>(i % DIRECTIONS) / DIRECTIONS;
     const float far = STEP * static_cast<float>(i / DIRECTIONS + 1);
-    const c_Vector3 at = FindGround(ground + c_Vector3(std::sin(angle) * far, std::cos(angle) * far, 0.5f));
+    const c_Vector3 at = GM_PL_FindGround(ground + c_Vector3(std::sin(angle) * far, std::cos(angle) * far, 0.5f));
     const c_Vector3 way = at - ground;
     const s_sphere body{ground + waist, 0.25f};
     float t;
@@ -377,10 +378,7 @@ void c_GM_player::ReleaseAlive(int keep_body, int in_coma) {
   LeaveLevel(this);
   ReleaseBody(this, keep_body);
   physBody.Release();
-  if (in_coma)
-    CreateCorpseBody(pos, view.yaw);
-  else if (IsLocalPlayer())
-    GNT_players->local_character = nullptr;
+  if (!in_coma && IsLocalPlayer()) GNT_players->local_character = nullptr;
   if (!keep_body) {
     anims.ReleaseAlive();
     if (c_SPO_Walker* const walker = ReleaseWalker()) SPO_WALKER_Release(walker);

@@ -301,7 +301,7 @@ void c_GM_player::Save() const {
 int c_GM_player::Load(const u8* data, u32* position) {
   const s_SAV_Reader in{data, position};
   u32 body_in = 0, prone_in = 0;
-  anims.Init(this);
+  anims.ReleaseAlive(), anims.Init(this);
   teamCmd.Reset(this);
   mainTask.owner = radioCall.owner = link.owner = this;
 

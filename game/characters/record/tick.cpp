@@ -73,6 +73,7 @@ bool TickSeat(c_GM_player* p, float dt, s_GM_pl_input* input) {
   p->FollowViewYaw(dt, 1);
   p->UpdateLean(dt, 0);
   p->link.DoTick(dt);
+  p->FollowBody();
   p->DriveVehicleGun(dt, *input);
   const s_GM_veh_seat* seat = p->link.GetSeat();
   const bool shoots = seat && seat->CanShoot();
@@ -316,6 +317,8 @@ int c_GM_player::DoTick_Coma(float dt) {
 void c_GM_player::DoTick_Dead(float dt, u32) {
   PROF3_Begin(4261);
   DoTick_FlyAway(dt);
+  fallen.Sink(dt);
+  FollowBody();
   SettlePhysicsSkeleton();
   TickFace(this, dt);
   anims.DoTick(dt, nullptr, 1);
@@ -340,6 +343,8 @@ void c_GM_player::DoTick_Remote(s_GNT_RemoteState* state, float dt) {
   DoTick_BarMove(dt, nullptr);
   DoTick_SpecialMove(dt);
   link.DoTick(dt);
+  FollowBody();
+  if (link.type == PL_LINK_VEHICLE) state->later.position = pos;
   DoTick_WeaponKeys(dt, nullptr);
 
   s_GM_pl_animinput body;

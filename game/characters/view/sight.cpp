@@ -23,10 +23,10 @@ void TakeAngles(const c_Vector3& dir, c_Vector3* angles) {
 }
 }  // namespace
 
-void c_GM_player::GetBodyPos(c_Vector3* out) const {
-  *out = pos;
-  const s_GM_veh_seat* const seat = link.GetSeat();
-  if ((seat || barMove.active || ladder.ladder) && !GetWorldHipsPos(out) && seat) seat->GetEyePos(out);
+c_Vector3 c_GM_player::GetPos() const {
+  c_Vector3 at = pos;
+  if (link.type == PL_LINK_VEHICLE || barMove.active || ladder.ladder) GetWorldHipsPos(&at);
+  return at;
 }
 
 void c_GM_player::GetSightPos(c_Vector3* out) const {

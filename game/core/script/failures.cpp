@@ -18,6 +18,11 @@ void GAM_SCR_TellFailure(u32 script) {
   if (const char* const error = script ? SCR_GetExecError(script) : ""; *error) TellOnce(error);
 }
 
+void GAM_SCR_TellFull(const char* things, size_t most) {
+  if (const std::string place = SCR_Place(); !place.empty())
+    TellOnce(FMT_Text("%s: no more %s, a level may have %d", place, things, most));
+}
+
 void GAM_SCR_TellLost(const char* kind, const char* name) {
   if (const std::string place = SCR_Place(); !place.empty())
     TellOnce(FMT_Text("%s: there is no %s '%s'", place, kind, name));

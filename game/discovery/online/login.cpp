@@ -67,6 +67,12 @@ void c_GNT_GsStats::SetChallenge(const char* text) {
   if (challenge_of_map == text) challenge = text;
 }
 
+void c_GNT_GsStats::OnProfileStored() {
+  if (!GNT_game.IsMultiplayer() || !GNT_game.IsRunning()) return;
+  LoadOnlineProfile();
+  challenge = challenge_of_map;
+}
+
 void c_GNT_GsStats::AnswerChallenge() {
   const std::string proof = password + std::exchange(challenge, "");
   s_MSG_ClnSystem message{.kind = profile_id ? s_MSG_ClnSystem::LOGIN : s_MSG_ClnSystem::NO_PROFILE};

@@ -45,6 +45,7 @@ class c_GNT_GsStats {
   void LoadOnlineProfile();
   void StartLogin(const char* email, const char* password, const char* nick);
   void SetChallenge(const char* text);
+  void OnProfileStored();  // he has signed in on the account page: during a game it counts there
   void OnNewMap() { challenge_of_map.clear(); }
 
   int available = 0;

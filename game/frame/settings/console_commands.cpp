@@ -266,8 +266,8 @@ void Register(std::span<const s_GAM_Command> commands) {
   }
 }
 
-int ListKeywords(const s_CNS_exec*, uptr) {
-  CNS_ListCommands();
+int ListKeywords(const s_CNS_exec* command, uptr) {
+  if (!command->client) CNS_ListCommands();  // who plays elsewhere reads the list of his own machine
   return 1;
 }
 

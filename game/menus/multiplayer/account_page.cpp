@@ -6,7 +6,9 @@
 #include "game/core/system/time.h"
 #include "game/discovery/online/availability.h"
 #include "game/discovery/online/profile.h"
+#include "game/discovery/online/statistics.h"
 #include "game/menus/multiplayer/password_confirmation.h"
+#include "game/net/core/network_game.h"
 
 namespace {
 
@@ -139,9 +141,18 @@ bool c_OPT_OnLineAccount::UpdateControls() {
 
 void c_OPT_OnLineAccount::OnEdited(const c_GUI_BasicObject* box) {
   if (UpdateControls()) return SetStatus({});
-  if (box == email) SetStatus(GMENU_Format(TEXT_EMAIL_RULE, LONGEST_EMAIL));
-  if (box == password) SetStatus(GMENU_Format(TEXT_PASSWORD_RULE, SHORTEST_PASSWORD, LONGEST_PASSWORD));
-  if (box == nick) SetStatus(GMENU_Format(TEXT_NICK_RULE, SHORTEST_NICK, LONGEST_NICK));
+  const bool nick_may_lack = box != nick && !nick->GetTextLength();
+  const struct {
+    const c_GUI_BasicObject* box;
+    bool valid;
+    std::u16string rule;
+  } fields[] = {{email, IsEmailValid(), GMENU_Format(TEXT_EMAIL_RULE, LONGEST_EMAIL)},
+                {password, IsPasswordValid(), GMENU_Format(TEXT_PASSWORD_RULE, SHORTEST_PASSWORD, LONGEST_PASSWORD)},
+                {nick, nick_may_lack || IsNickValid(), GMENU_Format(TEXT_NICK_RULE, SHORTEST_NICK, LONGEST_NICK)}};
+  // Of what he writes, when that is wrong, else of the first that is.
+  const auto* wrong = std::ranges::find_if(fields, [=](const auto& f) { return f.box == box && !f.valid; });
+  if (wrong == std::end(fields)) wrong = std::ranges::find_if(fields, [](const auto& f) { return !f.valid; });
+  SetStatus(wrong == std::end(fields) ? std::u16string() : wrong->rule);
 }
 
 void c_OPT_OnLineAccount::ReadFields() { entered = {email->GetTextA(), password->GetTextA(), nick->GetTextA()}; }
@@ -245,7 +256,7 @@ void c_OPT_OnLineAccount::EndProcess() {
   const bool succeeded = process->result;
   process.reset();
   if (succeeded)
-    SaveProfile(chosen);
+    SaveProfile(chosen), GNT_main.stats->OnProfileStored();
   else
     ForgetProfiles();
   UpdateControls();

@@ -99,7 +99,7 @@ static Enumerator* MakeInternetSearch(ServerList* found) {
   GAM_GS_WaitAvailable(AVAILABILITY_WAIT_MS);
   auto* const search = new GridseekInetEnumerator(found);
   for (const char* const key : {"hostname", "hostport", "gamever", "mapname", "gametype", "numplayers", "maxplayers",
-                                "password", "dedic", "uver", "vietnam", "usermapid", "extinfo"})
+                                "password", "dedic", "uver", "vietnam", "usermapid", "usermapdesc", "extinfo"})
     search->AddRequestedKey(key);
   return search;
 }

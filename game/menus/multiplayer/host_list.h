@@ -33,6 +33,7 @@ class c_GMENU_HostListEnumerator {
   void EnumStart();
   void HeartBeat();  // every tick
   bool IsSearching() const { return !failed && !enumerator->IsDone(); }
+  bool HasFailed() const { return failed || enumerator->HasFailed(); }
   bool TakeChanges();  // whether the rows are different since the last call
   const std::vector<c_GMENU_Host>& GetHosts() const { return hosts; }
 

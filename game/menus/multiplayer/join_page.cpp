@@ -2,6 +2,7 @@
 
 #include "engine/files/paths.h"
 #include "engine/net/winsock.h"
+#include "engine/online/service_hosts.h"
 #include "game/core/game_flow.h"
 #include "game/menus/multiplayer/filters.h"
 #include "game/menus/multiplayer/password_confirmation.h"
@@ -35,6 +36,12 @@ std::u16string Cell(const c_GMENU_Host& host, const char* key) {
   return cell;
 }
 
+// A user map is called the same before it has been downloaded and after.
+std::u16string GetMapTitle(const c_GMENU_Host& host) {
+  const std::u16string title = Cell(host, "usermapdesc");
+  return title.empty() ? GM_MP_maps.GetMapTitle(GUI_Narrow(Cell(host, "mapname"))) : title;
+}
+
 class c_RulesPage : public c_GMENU_Page {
  public:
   c_RulesPage(c_GMENU_Screen& owner, const std::u16string& server, const std::string& sent)
@@ -64,7 +71,7 @@ c_GM_CommonMenu* GMENU_OpenJoin(u32 argument) { return GMENU_Start(&c_GMENU_Join
 
 c_GUIM_JoinMain::c_GUIM_JoinMain(c_GMENU_Screen& owner, u32 first_list)
     : c_GMENU_Page(owner, "join_page", TXT_JOIN_GAME) {
-  constexpr u16 COLUMNS[] = {30, 17, 26, 15, 12};
+  constexpr u16 COLUMNS[] = {36, 22, 21, 12, 9};
   tabs[LAN] = AddButton("join_lan", {24, 62, 128, 24}, TXT_LAN, {}, [this] { OpenList(LAN); });
   tabs[INTERNET] = AddButton("join_internet", {156, 62, 128, 24}, TXT_INTERNET, {}, [this] { OpenList(INTERNET); });
   list = Add<c_GUI_ListBox>("join_list", {24, 92, 374, 284}, TXT_SERVER_COLUMNS, TXT_SERVERS_HINT);
@@ -127,8 +134,7 @@ void c_GUIM_JoinMain::FillList() {
     if (server.address == chosen.address && server.port == chosen.port) chosen_row = row;
     if (row == list->GetCount()) list->AddItemW(u"");
     list->SetItemText(row, GUI_Format(u"%s%s\t%s\t%s\t%s/%s\t%s", server.locked ? "* " : "", server.name,
-                                      GM_MP_maps.GetMapTitle(GUI_Narrow(Cell(host, "mapname"))),
-                                      GM_MP_maps.GetModeTitle(GUI_Narrow(Cell(host, "gametype"))),
+                                      GetMapTitle(host), GM_MP_maps.GetModeTitle(GUI_Narrow(Cell(host, "gametype"))),
                                       Cell(host, "numplayers"), Cell(host, "maxplayers"), Cell(host, "ping"))
                                .c_str());
     listed.push_back(server);
@@ -142,10 +148,16 @@ void c_GUIM_JoinMain::UpdateButtons() {
   join_button->Enable(!progress && list->GetSelectedRow() != GUI_NO_ROW);
   rules_button->Enable(join_button->IsEnabled());
   if (progress) return;
+  status->SetText(DescribeSearch().c_str());
+}
+
+std::u16string c_GUIM_JoinMain::DescribeSearch() const {
   const size_t found = hosts->GetHosts().size();
-  status->SetText((hosts->IsSearching() ? GMENU_Format(TXT_SEARCHING, found)
-                                        : GMENU_Format(TXT_SERVERS_SHOWN, listed.size(), found))
-                      .c_str());
+  if (hosts->IsSearching()) return GMENU_Format(TXT_SEARCHING, found);
+  if (found || !hosts->HasFailed()) return GMENU_Format(TXT_SERVERS_SHOWN, listed.size(), found);
+  constexpr u32 TEXT_NO_SERVICE = 1172, TEXT_NO_ANSWER = 1173;
+  const char* const service = GSU_ServiceHost(GS_SVC_LIST, 0);
+  return *service ? GMENU_Format(TEXT_NO_ANSWER, GUI_Wide(service)) : WTXT_Get(TEXT_NO_SERVICE);
 }
 
 void c_GUIM_JoinMain::ShowRules() {

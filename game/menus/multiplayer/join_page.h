@@ -28,6 +28,7 @@ class c_GUIM_JoinMain : public c_GMENU_Page {
   void OpenList(u32 which);
   void FillList();
   void UpdateButtons();
+  std::u16string DescribeSearch() const;
   void ShowRules();
   void AskToJoin();
   void Join(const s_Server& server, const char* password);

@@ -100,11 +100,13 @@ int c_GNT_srvmain::IsBanned(const u8* identity) {
   return bans.IsBanned(hash);
 }
 
-// Once for each address and map: some ask every second.
+// Some ask every second: of each address five at once, then one a minute.
 void c_GNT_srvmain::LogRefusal(u32 party, const char* name, const char* why) {
-  constexpr size_t most = 100;
-  if (refused.size() == most || std::ranges::find(refused, party) != refused.end()) return;
-  refused.push_back(party);
+  constexpr size_t most_addresses = 100;
+  constexpr float most = 5;
+  auto known = std::ranges::find(refused, party, &s_Refused::party);
+  if (known == refused.end() && refused.size() < most_addresses) known = refused.insert(known, {party, {}});
+  if (known == refused.end() || !known->lines.Take(1, most)) return;
   GNT_LogEvent("refused: %s from %s, %s", name, GNT_AddressText(party), why);
 }
 

@@ -66,13 +66,10 @@ static void KeepWithinLimits(s_GNT_Angles* angles, const c_GM_mwp* gun) {
 
 // What he tells of can be over while only the end of it got lost on the way: then he is on foot again.
 int s_GNT_Replication::IsInReach(s_GNT_PlayerSnapshot* now, const c_GM_player& character) {
-  constexpr float aboard = 20;  // metres
   now->lean = std::clamp(now->lean, -1.0f, 1.0f);
   if (now->mode == PL_MODE_SEAT) {
     if (const s_GM_veh_seat* const seat = character.link.GetSeat()) KeepWithinLimits(&now->seat, seat->gun);
-    const c_Vector3 vehicle = GM_PartPos(character.link.vehicle->root);
-    if (vehicle.Dist2(now->position) > aboard * aboard) now->position = vehicle;
-    return 1;
+    return now->position = character.pos, 1;
   }
   const bool climbs = now->mode == PL_MODE_LADDER || now->mode == PL_MODE_BARRIER;
   if (climbs && !c_GNT_Passage(*now).Exists()) now->mode = PL_MODE_FOOT;
@@ -93,6 +90,7 @@ int s_GNT_Replication::Move(s_GNT_PlayerSnapshot* now, c_GM_player* character, s
     return followed = now->barrier.end, 1;
   }
   if (now->mode == PL_MODE_SEAT) return 1;
+  if (character->GetPhase() == e_GM_pl_phase::coma) return followed = now->position, 1;  // thrown there, over others
   if (now->mode == PL_MODE_FOOT && !character->ladder.ladder) {
     character->CanMoveTo(followed, now->position, now->time - state.time, 0.1f, &followed);
     if (followed.Dist2(now->position) > room * room) {
@@ -151,6 +149,8 @@ s_GNT_BitStream s_GNT_Replication::Pack(u32 mask, float time_jump) const {
 
 void s_GNT_Replication::SendToObservers(float dt) {
   life.Tick(dt);
+  if (const c_GM_player* const rider = state.mode == PL_MODE_SEAT ? FindCharacter(player) : nullptr)
+    state.position = rider->pos;
   c_Vector3 place, direction;
   const int placed = GetViewPoint(&place, &direction);
   s_GNT_BitStream message;

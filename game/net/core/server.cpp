@@ -108,7 +108,7 @@ int c_GNT_srvmain::Init(c_GNT_main* new_owner, int local_only) {
 void c_GNT_srvmain::Release() {
   if (!owner) return;
   remote_console.reset();
-  if (GNT_game.IsMultiplayer()) bans.Save(GNT_BAN_FILE);
+  if (GNT_game.IsMultiplayer()) bans.Keep();
   bans.Clear();
   listeners.reset();
   GAM_dedicated_window.Close();
@@ -125,7 +125,7 @@ void c_GNT_srvmain::Release() {
 }
 
 void c_GNT_srvmain::SaveRankDb() {
-  drops.clear(), refused.clear();
+  drops.clear();
   GNT_tesmor.ReleaseAll();
   for (const auto& client : clients)
     while (!client->players.empty()) RemoveSrvPlayer(client.get(), client->players.front().get(), 0);
@@ -151,6 +151,8 @@ void c_GNT_srvmain::DoTick(float dt) {
   TickDrops(dt);
   COM_EXCP_SetTxtPtrProc(2, "c_GNT_srvmain 5");
   listeners->DoTick(dt);
+  for (s_Refused& r : refused) r.lines.Tick(dt / 60);
+  std::erase_if(refused, [](const s_Refused& r) { return r.lines.spent <= 0; });
   COM_EXCP_SetTxtPtrProc(2, "c_GNT_srvmain 6");
   bans.Tick(dt);
   ping_timer += dt;

@@ -182,7 +182,7 @@ class c_GNT_srvmain {
   void Msg_ItemPickupRequest(u32 client, const s_MSG_ItemPickup& m);
   void Msg_Explosion(u32 client, const s_GM_explosion& m);
   void Msg_WeapMpChange(u32 client, const s_MSG_WeapMpChange& m);
-  void Msg_SideClassChange(u32 client, const s_MSG_SideClassRequest& m);
+  void Msg_SideClassChange(u32 client, const s_MSG_SideClassRequest& m);  // 0: the server moves him
   void Msg_PressFirePressed(u32 client, const s_MSG_Player& m);
   void Msg_Chat(u32 client, const s_MSG_Chat& m);
   void Msg_Heal(u32 client, const s_MSG_Heal& m);
@@ -252,7 +252,8 @@ class c_GNT_srvmain {
   c_GM_player* FindCharacter(u32 player);
   int IsLocalClient(u32 client) const;
   void RefuseSide(s_GNT_SrvClient* client, const s_GNT_SrvPlayer& player);
-  void ChangeSide(s_GNT_SrvClient* client, s_GNT_SrvPlayer* player, const s_MSG_SideClassRequest& m, u32 equipment);
+  void ChangeSide(s_GNT_SrvClient* client, s_GNT_SrvPlayer* player, const s_MSG_SideClassRequest& m, u32 equipment,
+                  bool by_himself);
   void KeepRespawnGroup(const s_GNT_SrvClient* client, s_GNT_SrvPlayer* player, u32 group);
   int AreNear(u32 a, u32 b);                    // close enough to hand something over
   int MayUse(u32 client, const s_NOD* object);  // by messages to its script
@@ -263,8 +264,12 @@ class c_GNT_srvmain {
 
   size_t last_found = 0;  // client
   u32 next_player_id = 1;
-  u32 accepted = 0;          // joins that passed the check since the last look at the clients
-  std::vector<u32> refused;  // addresses, since the map began
+  u32 accepted = 0;  // joins that passed the check since the last look at the clients
+  struct s_Refused {
+    u32 party = 0;       // the address
+    s_GNT_Budget lines;  // of the log
+  };
+  std::vector<s_Refused> refused;
   float ping_timer = 0;
   std::vector<s_GNT_Drop> drops;
 };

@@ -67,7 +67,7 @@ static float GetInvulnerableTime() {
 void s_GNT_SrvPlayer::EnterPlay(const s_GM_MP_RespPoint& point, s_GNT_SrvClient* owner) {
   if (replication) last_time = replication->state.time;
   state = GNT_PL_IN_PLAY;
-  heal.seconds = 0;
+  heal.seconds = 0, has_died = false;
   invulnerable = GetInvulnerableTime();
   replication = std::make_unique<s_GNT_Replication>(this);
   replication->life.Respawn(last_time);
@@ -80,7 +80,16 @@ void s_GNT_SrvPlayer::EnterPlay(const s_GM_MP_RespPoint& point, s_GNT_SrvClient*
     if (client.get() != owner) replication->AddObserver(client->id);
 }
 
+// One plays for each client. Another of his, as on his way to the next map, enters when that one is gone.
+bool s_GNT_SrvPlayer::MustWait(const s_GNT_SrvClient& owner) const {
+  return !owner.local && std::ranges::any_of(owner.players, [this](const auto& other) {
+    return other.get() != this && other->IsInPlay();
+  });
+}
+
 void s_GNT_SrvPlayer::Respawn(const s_GM_MP_RespPoint& point, s_GNT_SrvClient* owner) {
+  waits = MustWait(*owner);
+  if (waits) return;
   ApplyPendingChange(owner);
   c_GM_player* const character = GetCharacter(id);
   if (!character) return;  // nobody who could appear
@@ -93,6 +102,8 @@ void s_GNT_SrvPlayer::Respawn(const s_GM_MP_RespPoint& point, s_GNT_SrvClient* o
 }
 
 void s_GNT_SrvPlayer::RespawnInVehicle(c_GM_vehicle* vehicle, u32 seat, s_GNT_SrvClient* owner) {
+  waits = MustWait(*owner);
+  if (waits) return;
   ApplyPendingChange(owner);
   if (!GetCharacter(id)) return;
   EnterPlay({GNT_FAR_AWAY}, owner);
@@ -142,7 +153,11 @@ void s_GNT_SrvPlayer::ApplyPendingChange(s_GNT_SrvClient* owner) {
 
 // ---- each frame ----
 
-void s_GNT_SrvPlayer::DoTick(float dt, s_GNT_SrvClient*) {
+void s_GNT_SrvPlayer::DoTick(float dt, s_GNT_SrvClient* owner) {
+  if (waits && !MustWait(*owner)) {
+    waits = false;
+    if (info.side != GNT_SIDE_NONE) GM_MP_main.mode_script._Call_PlReadyToRespawn(id, 1);
+  }
   if (autobalance_delay > 0) {
     autobalance_delay -= dt;
     if (autobalance_delay <= 0) AutobalanceAfterKill();

@@ -42,6 +42,8 @@ struct s_GNT_SrvPlayer {
     float seconds = 0;  // left, 0 = none
     u32 ends_coma = 0;
   } heal;
+  bool waits = false;           // to enter
+  bool has_died = false;        // since he has entered
   float autobalance_delay = 0;  // seconds, 0 = none runs
   float invulnerable = 0;       // seconds left
   float second = 0;             // since the last of the checks that run once a second
@@ -87,6 +89,7 @@ struct s_GNT_SrvPlayer {
   void StatsTick(float dt);
 
  private:
+  bool MustWait(const s_GNT_SrvClient& owner) const;
   void EnterPlay(const s_GM_MP_RespPoint& point, s_GNT_SrvClient* owner);
   void TickHeal(float dt);
   void TickRankRequest();

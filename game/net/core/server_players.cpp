@@ -3,6 +3,7 @@
 
 #include "engine/console/console.h"
 #include "engine/core/messages.h"
+#include "game/characters/player.h"
 #include "game/core/running_game.h"
 #include "game/core/settings/text_table.h"
 #include "game/discovery/online/statistics.h"
@@ -156,13 +157,16 @@ void c_GNT_srvmain::RenameRespawnGroup(u32 from, u32 to) {
 
 void c_GNT_srvmain::AskForRespawns() {
   ForEachPlayer([](s_GNT_SrvClient*, s_GNT_SrvPlayer* p) {
+    p->has_died = false;
     if (!p->IsInPlay() && p->info.side != GNT_SIDE_NONE) GM_MP_main.mode_script._Call_PlReadyToRespawn(p->id, 1);
   });
 }
 
 void c_GNT_srvmain::DerespawnAllPlayers() {
-  ForEachPlayer([](s_GNT_SrvClient*, s_GNT_SrvPlayer* p) {
+  ForEachPlayer([this](s_GNT_SrvClient*, s_GNT_SrvPlayer* p) {
     if (p->state != GNT_PL_IN_PLAY) return;
+    const c_GM_player* const character = FindCharacter(p->id);
+    if (character && character->GetPhase() == e_GM_pl_phase::coma) p->AddDeaths(1);  // nobody can save him any more
     GM_MP_main.mode_script._Call_PlReleased(p->id);
     p->Derespawn();
   });
@@ -195,7 +199,7 @@ void c_GNT_srvmain::BanClient(u32 client, u32 player, u32 hours, u32 reason) {
        s_MSG_Command{.kind = s_MSG_Command::BAN, .client = client, .player = player, .hours = hours, .reason = reason});
   s_GNT_SrvClient* const c = FindClient(client);
   if (!c) return;
-  if (bans.Add(c, hours)) bans.Save(GNT_BAN_FILE);
+  if (bans.Add(c, hours)) bans.Keep();
   constexpr u32 of_ban[] = {GNT_KICK_ADMIN, GNT_KICK_VOTING, GNT_KICK_VOTING, GNT_KICK_TEAMKILL};
   const std::string length = hours ? FMT_Text("%d hours", hours) : "ever";
   GNT_LogEvent("banned: %s for %s, %s", c->name, length, GetCause(of_ban[reason & 3]));

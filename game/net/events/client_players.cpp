@@ -112,7 +112,9 @@ void c_GNT_clnmain::Msg_StartStatus(const s_MSG_StartStatus& m) {
   GNT_CheckWeapon(m.held);
   character->ReadNetInventory(m);
   const e_GM_pl_phase phase = character->GetPhase();
-  if (phase != e_GM_pl_phase::alive) character->ReleaseAlive(1, phase == e_GM_pl_phase::coma);
+  if (phase == e_GM_pl_phase::alive) return;
+  character->ReleaseAlive(1, phase == e_GM_pl_phase::coma);
+  character->LieDown(1);
 }
 
 void c_GNT_clnmain::Msg_Stats(const s_MSG_Score& m) {

@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "engine/console/console.h"
+#include "game/characters/player.h"
 #include "game/core/play_rules.h"
 #include "game/core/running_game.h"
 #include "game/core/settings/settings.h"
@@ -12,6 +13,7 @@
 #include "game/net/rules/respawn_groups.h"
 #include "game/net/rules/rules.h"
 #include "game/players/classes.h"
+#include "game/players/who_plays.h"
 
 static u32 GetSlotWeapons(u32 class_index) {
   const s_GM_MP_Class* const c = GM_MP_classes.GetClass(class_index);
@@ -52,7 +54,14 @@ void c_GNT_srvmain::RefuseSide(s_GNT_SrvClient* client, const s_GNT_SrvPlayer& p
     Send(s_GNT_To::Client(client->id), SRV_SIDECLASSCHANGEFAILED, kept);
 }
 
-void c_GNT_srvmain::Msg_SideClassChange(u32, const s_MSG_SideClassRequest& m) {
+// Who leaves a fight by himself dies of it: else nobody could be killed who is quick.
+static void DieOfLeaving(u32 sender, const s_GNT_SrvPlayer& player) {
+  const c_GM_player* const character = GNT_players->FindGMPlayer(player.id);
+  if (player.info.IsHuman() && player.IsInPlay() && character && character->GetPhase() != e_GM_pl_phase::dead)
+    GNT_main.server->KillPlayer(sender, player.id);
+}
+
+void c_GNT_srvmain::Msg_SideClassChange(u32 sender, const s_MSG_SideClassRequest& m) {
   s_GNT_SrvClient* client = nullptr;
   s_GNT_SrvPlayer* const player = GNT_Named(FindSrvPlayer(m.player, &client));
   if (!player || (m.side != GNT_SIDE_NONE && !GNT_Named(GM_MP_classes.FindSide(m.side)))) return;
@@ -62,16 +71,15 @@ void c_GNT_srvmain::Msg_SideClassChange(u32, const s_MSG_SideClassRequest& m) {
   if (!MayTake(*player, m.side, m.class_index)) return RefuseSide(client, *player);
   const u32 equipment = KeepOffered(m.equipment, m.class_index);
   if (m.side != player->info.side)
-    ChangeSide(client, player, m, equipment);
+    ChangeSide(client, player, m, equipment, sender == client->id);
   else
     player->change = {1, m.class_index, equipment};  // from the next respawn on
   KeepRespawnGroup(client, player, m.group);
 }
 
 void c_GNT_srvmain::ChangeSide(s_GNT_SrvClient* client, s_GNT_SrvPlayer* player, const s_MSG_SideClassRequest& m,
-                               u32 equipment) {
+                               u32 equipment, bool by_himself) {
   GM_MP_main.mode_script._Call_PlReleased(player->id);
-  if (client->press_fire) SetPressFire(client, 0);
   u32 side = m.side, class_index = m.class_index, group = m.group;
   if (side != GNT_SIDE_NONE && Autobalance(&side, &class_index, &group, player)) {
     equipment = GetSlotWeapons(class_index);
@@ -83,11 +91,14 @@ void c_GNT_srvmain::ChangeSide(s_GNT_SrvClient* client, s_GNT_SrvPlayer* player,
     if (!FindClassWithRoom(side, &class_index, player)) return RefuseSide(client, *player);
     equipment = GetSlotWeapons(class_index);
   }
+  if (by_himself) DieOfLeaving(client->id, *player);
   if (player->state == GNT_PL_IN_PLAY) player->Derespawn();
   const s_GM_MP_RespGroup* const wanted_group = GM_MP_resp_groups.Find(group);
   player->respawn_group =
       wanted_group && wanted_group->side == side ? group : GM_MP_resp_groups.GetDefaultForSide(side);
-  player->SetSideClass(side, class_index, equipment, side != GNT_SIDE_NONE);
+  // The dead enter when the mode lets them, whatever side they have chosen meanwhile.
+  player->SetSideClass(side, class_index, equipment, side != GNT_SIDE_NONE && !player->has_died);
+  if (client->press_fire) SetPressFire(client, player->has_died ? client->press_fire : 0);
 }
 
 // The client goes back to its side's default group with each change of side.
@@ -152,9 +163,12 @@ void s_GNT_SrvPlayer::AutobalanceAfterKill() {
 
 // ---- the press-fire request ----
 
+// Spectators read of it once they have a side again.
 void c_GNT_srvmain::SetPressFire(s_GNT_SrvClient* client, u32 request) {
   client->press_fire = request;
-  Send(s_GNT_To::Client(client->id), SRV_PRESSFIRE, s_MSG_Short{static_cast<u16>(request)});
+  const s_GNT_SrvPlayer* const player = client->FindPlayer(request);
+  const u32 shown = player && player->info.side == GNT_SIDE_NONE ? 0 : request;
+  Send(s_GNT_To::Client(client->id), SRV_PRESSFIRE, s_MSG_Short{static_cast<u16>(shown)});
 }
 
 void c_GNT_srvmain::CancelPressFire() {
@@ -162,5 +176,7 @@ void c_GNT_srvmain::CancelPressFire() {
 }
 
 void c_GNT_srvmain::Msg_PressFirePressed(u32 client, const s_MSG_Player& m) {
-  if (FindClient(client)->press_fire) GM_MP_main.mode_script._Call_PressFire_Pressed(m.player);
+  const s_GNT_SrvPlayer* const player = FindSrvPlayer(m.player);
+  if (FindClient(client)->press_fire && player->info.side != GNT_SIDE_NONE)
+    GM_MP_main.mode_script._Call_PressFire_Pressed(m.player);
 }

@@ -226,11 +226,19 @@ static void CountRounds(const s_GM_item& item, u32 kind, c_GNT_Rounds* rounds) {
   for (u32 i = 0; i < WEAP_MAGAZINES; i++) rounds->Give(weapon->magazines[i].ammo, state.rounds[i]);
 }
 
+// What is neither weapon nor ammunition nobody takes up, such as a grenade that has been thrown.
+static bool CanBeTakenAs(u32 kind, const s_GM_item& item) {
+  const s_GM_itemtype& type = *GM_items.GetType(item.type);
+  if (item.hidden || item.flags & ITEM_NO_PICKUP) return false;
+  return kind == PL_ITEM_AMMO || kind == PL_ITEM_SWAP_AMMO ? type.ammo != 0 : type.weapon != 0;
+}
+
 void c_GNT_srvmain::Msg_ItemPickupRequest(u32 client, const s_MSG_ItemPickup& m) {
   c_GM_player* const character = GNT_Named(FindCharacter(m.player));
   if (!character) return;
   const s_GM_item* const wanted = GNT_Named(FindItem(m.item));
-  const u32 kind = wanted && !wanted->hidden && (IsLocalClient(client) || IsInReach(m.player, *wanted)) ? m.kind : 0;
+  const bool taken = wanted && CanBeTakenAs(m.kind, *wanted) && (IsLocalClient(client) || IsInReach(m.player, *wanted));
+  const u32 kind = taken ? m.kind : 0;
   if (kind == PL_ITEM_WEAPON || kind == PL_ITEM_SWAP_WEAPON)
     FindSrvPlayer(m.player)->handed.push_back(GM_items.GetType(wanted->type)->weapon);
   if (kind >= PL_ITEM_WEAPON && kind <= PL_ITEM_SWAP_AMMO)
@@ -250,20 +258,21 @@ void c_GNT_srvmain::Msg_ItemPickupRequest(u32 client, const s_MSG_ItemPickup& m)
 
 // He lets go of it where he stands, and it is no weapon that he has not.
 static bool MayMake(const s_GM_itemcreate& item) {
-  constexpr float reach = 8, fastest = 40;  // metres, m/s
+  constexpr float reach = 8;
   const c_Vector3 below_hand(0, 0, -1);
   s_GNT_SrvPlayer* const maker = GNT_main.server->FindClient(item.client)->GetMainPlayer();
   const c_GM_player* const character = maker && maker->IsInPlay() ? GNT_players->FindGMPlayer(maker->id) : nullptr;
   const u32 weapon = GM_items.GetType(item.type)->weapon;
   return character && maker->witness.CanAct() && maker->witness.IsNear(item.pos, reach) &&
-         maker->witness.HasWayTo(item.pos + below_hand) && item.velocity.Length() <= fastest &&
-         (!weapon || maker->witness.HasCarried(weapon, *character)) && maker->witness.CanLeave(item, *character);
+         maker->witness.HasWayTo(item.pos + below_hand) && (!weapon || maker->witness.HasCarried(weapon, *character)) &&
+         maker->witness.CanLeave(item, *character);
 }
 
 void c_GNT_srvmain::Msg_ItemCreate(u32 client, const s_MSG_ItemRequest& m) {
   constexpr u32 most = 40, most_of_all = 500;  // that clients have made and nobody has taken
   s_GM_itemcreate item = m.item;
   item.client = client;
+  if (!IsLocalClient(client)) item.model.clear(), item.net = {};  // it is as its type has it
   u32 own = 0, all = 0;
   for (u32 i = 0; const s_GM_item* const made = GM_items.Get(i); i++)
     own += made->client == client, all += made->client != 0;

@@ -10,6 +10,7 @@
 #include "engine/files/text_lines.h"
 #include "game/core/settings/text_table.h"
 #include "game/net/core/network_game.h"
+#include "game/net/core/server_log.h"
 
 constexpr i32 BANS_VERSION = 2;
 
@@ -42,6 +43,7 @@ void c_GNT_BanList::Tick(float dt) {
   if (seconds <= 60) return;
   seconds -= 60;
   std::erase_if(entries, [](s_GNT_BanEntry& entry) { return entry.minutes_left && --entry.minutes_left == 0; });
+  if (unsaved) unsaved = !Save(GNT_BAN_FILE);
 }
 
 // ---- file ----
@@ -55,6 +57,14 @@ int c_GNT_BanList::Save(const char* path) const {
     out.U32(static_cast<u32>(entry.name.size() + 1)), out.TextZ(entry.name);
   }
   return fwriteall_safe(path, out.bytes.data(), out.bytes.size());
+}
+
+void c_GNT_BanList::Keep() {
+  unsaved = !Save(GNT_BAN_FILE);
+  if (!unsaved) return;
+  const std::string news = FMT_Text("%s cannot be written: these bans end with the server", GNT_BAN_FILE);
+  CNS_AddTxt("%s", news);
+  GNT_LogEvent(news);
 }
 
 void c_GNT_BanList::Load(const char* path) {
@@ -94,7 +104,7 @@ void c_GNT_BanList::Print(u32 client) const {
 void c_GNT_BanList::ClearAll(u32 client) {
   constexpr u32 cleared = 21;
   Clear();
-  Save(GNT_BAN_FILE);
+  Keep();
   GNT_main.server->SendConsoleTextId(client, cleared);
 }
 
@@ -104,7 +114,7 @@ void c_GNT_BanList::RemoveAt(u32 index, u32 client) {
   if (known) {
     std::swap(entries[index], entries.back());
     entries.pop_back();
-    Save(GNT_BAN_FILE);
+    Keep();
   }
   if (const char* const text = GAM_CNS_GetText(known ? removed : unknown))
     GNT_main.server->SendConsoleText(client, FMT_Text(text, index).c_str());

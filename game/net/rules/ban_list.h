@@ -25,6 +25,7 @@ class c_GNT_BanList {
   int IsBanned(const s_GNT_PlayerHash& identity) const;
   void Tick(float dt);
   int Save(const char* path) const;
+  void Keep();  // in its file; when that can't be written the owner reads it, and it is tried again each minute
   void Load(const char* path);
   void Clear() { entries.clear(); }
 
@@ -37,4 +38,5 @@ class c_GNT_BanList {
 
  private:
   float seconds = 0;  // of the running minute
+  bool unsaved = false;
 };

@@ -76,7 +76,10 @@ bool GNT_CountKill(const c_GM_player& victim, const s_GM_pl_hit& hit) {
 }
 
 void GNT_CountDeath(const c_GM_player& victim) {
-  if (s_GNT_SrvPlayer* const record = FindRecord(&victim)) record->autobalance_delay = 1, record->AddDeaths(1);
+  if (s_GNT_SrvPlayer* const record = FindRecord(&victim)) {
+    record->autobalance_delay = 1, record->has_died = true;
+    record->AddDeaths(1);
+  }
 }
 
 void GNT_OnDeathInComa(const c_GM_player& victim) {

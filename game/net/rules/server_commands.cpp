@@ -195,7 +195,7 @@ void ChangeSide(const s_CNS_exec* c) {
   request.group = static_cast<u8>(GM_MP_resp_groups.GetDefaultForSide(side));
   request.player = static_cast<u16>(id);
   request.equipment = GM_MP_classes.GetClass(class_index)->GetSlotWeapons();
-  GNT_main.server->Msg_SideClassChange(client->id, request);
+  GNT_main.server->Msg_SideClassChange(0, request);
 }
 
 void ListClients(const s_CNS_exec*) {

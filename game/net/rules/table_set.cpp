@@ -75,11 +75,27 @@ int GAM_OPT_CommandCallback(const s_CNS_exec* command, uptr table) {
   return reinterpret_cast<s_OPT_Table*>(table)->OnCommand(command);
 }
 
+static void Answer(const s_CNS_exec* command, const std::string& text) {
+  if (text.empty()) return;
+  command->client ? GNT_main.server->SendConsoleText(command->client, text.c_str()) : CNS_AddTxt("%s", text);
+}
+
+// To who asks from his own machine, by his rights.
+static void AnswerClient(const s_CNS_exec* command, const s_OPT_Setting& setting) {
+  constexpr u32 text_no_admin = 7;
+  const s_GNT_SrvClient* const client = GNT_main.server->FindClient(command->client);
+  std::string line;
+  const bool may_know = client && (client->admin || client->local || !(setting.flags & OPT_SECRET));
+  if (may_know && setting.FormatLine(&line, 0)) return Answer(command, line);
+  GNT_main.server->SendConsoleTextId(command->client, text_no_admin);
+}
+
 int s_OPT_Table::OnCommand(const s_CNS_exec* command) {
   for (s_OPT_Setting& setting : settings) {
     if (command->id != setting.get_command && command->id != setting.set_command) continue;
     if (command->client && !(setting.flags & OPT_ADMIN)) return 1;  // all others belong to this machine alone
-    if (command->id == setting.get_command) return setting.PrintToConsole(), 1;
+    if (command->id == setting.get_command)
+      return command->client ? AnswerClient(command, setting) : setting.PrintToConsole(), 1;
     const bool is_the_servers = this == g_OPT_MpSettings.Get(0) || this == g_OPT_MpSettings.Get(1);
     if (is_the_servers && !(setting.flags & OPT_ADMIN) && GNT_game.IsMultiplayer() && !GNT_game.IsServer())
       return CNS_AddTxt("Only whoever runs the server can change that"), 1;
@@ -94,11 +110,7 @@ int s_OPT_Table::OnCommand(const s_CNS_exec* command) {
     }
     changed = 1;
     setting.SetValues(command->arg);
-    const std::string changed_to = setting.ExplainChange(command->arg);
-    if (!changed_to.empty() && command->client)
-      GNT_main.server->SendConsoleText(command->client, changed_to.c_str());
-    else if (!changed_to.empty())
-      CNS_AddTxt("%s", changed_to);
+    Answer(command, setting.ExplainChange(command->arg));
     g_OPT_MpSettings.SendChange(this, setting.name.c_str(), 0);
     return 1;
   }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <filesystem>
 
 #include "engine/core/log.h"
 #include "engine/core/messages.h"
@@ -35,11 +36,13 @@ bool IsAllowed(const std::string& target) {
          COM_TXT_strings_same(target.c_str() + target.size() - strlen(extension), extension);
 }
 
+constexpr u64 MOST_OF_DISK = 1 << 30;   // bytes, for the maps of all servers together
+constexpr u64 LEAST_OF_FILE = 1 << 16;  // counted for the smallest: there may be many
+
 bool IsAllowed(const s_MSG_Transfer& list) {
-  constexpr u64 most = 1 << 30;  // bytes of the user's disk
   u64 bytes = 0;
-  for (const auto& file : list.files) bytes += file.size;
-  return bytes <= most && list.arguments.size() <= UPLOAD_MAX_ARGUMENTS && !list.files.empty() &&
+  for (const auto& file : list.files) bytes += std::max<u64>(file.size, LEAST_OF_FILE);
+  return bytes <= MOST_OF_DISK && list.arguments.size() <= UPLOAD_MAX_ARGUMENTS && !list.files.empty() &&
          list.files.size() <= UPLOAD_MAX_FILES &&
          std::ranges::all_of(list.files, [](const auto& file) { return IsAllowed(file.target); });
 }
@@ -49,6 +52,45 @@ std::string GetName(const std::string& path) { return path.substr(path.find_last
 // Where the beginning of a file waits for the next transfer.
 std::string GetStagingPath(const std::string& target) {
   return FMT_Text("%sunfinished\\%s", MP_DOWNLOADS_FOLDER, GetName(target));
+}
+
+struct s_KeptMap {
+  std::string path;
+  std::filesystem::file_time_type came;
+  u64 bytes = 0;
+};
+
+std::vector<s_KeptMap> ListKeptMaps() {
+  std::vector<s_KeptMap> maps;
+  for (const std::string& folder : {std::string(MP_DOWNLOADS_FOLDER), GetStagingPath("")}) {
+    std::vector<s_FS_Entry> entries;
+    FS_List(folder.c_str(), &entries);
+    for (const s_FS_Entry& entry : entries) {
+      std::error_code gone;
+      if (entry.folder || entry.host.empty()) continue;
+      const u64 size = std::filesystem::file_size(entry.host, gone);
+      if (!gone) maps.push_back({folder + entry.name, std::filesystem::last_write_time(entry.host, gone), size});
+    }
+  }
+  return maps;
+}
+
+// Those that came first go first, but for what the new ones go on with.
+void MakeRoom(const std::vector<s_GNT_UploadFile>& files) {
+  const auto size = [](u64 bytes) { return std::max(bytes, LEAST_OF_FILE); };
+  const auto is_wanted = [&](const s_KeptMap& map) {
+    return std::ranges::any_of(files, [&](const auto& f) { return GetName(map.path) == GetName(f.target); });
+  };
+  std::vector<s_KeptMap> maps = ListKeptMaps();
+  std::erase_if(maps, is_wanted);
+  u64 bytes = 0;
+  for (const s_GNT_UploadFile& f : files) bytes += size(f.size);
+  for (const s_KeptMap& map : maps) bytes += size(map.bytes);
+  std::ranges::sort(maps, {}, &s_KeptMap::came);
+  for (const s_KeptMap& map : maps) {
+    if (bytes <= MOST_OF_DISK) return;
+    if (FS_Delete(map.path.c_str())) bytes -= size(map.bytes);
+  }
 }
 
 bool MoveFile(const std::string& from, const std::string& to) {
@@ -133,7 +175,8 @@ void c_GNT_Upload::ReadParts(const s_MSG_TransferAnswer& m) {
     const t_Answer::s_Part& part = m.parts[i];
     t_Answer::s_Part own;
     const bool same = part.size && part.size <= files[i].size &&
-                      CRPT_GetFileHash(files[i].source.c_str(), part.size, own.hash.data()) && own.hash == part.hash;
+                      GNT_uploads[slot].hashes.Get(files[i].source, part.size, own.hash.data()) &&
+                      own.hash == part.hash;
     files[i].resume = same ? part.size : 0;
     answer.offsets.push_back(files[i].resume);
   }
@@ -292,6 +335,7 @@ void c_GNT_UploadManager::EndTransfersOf(u32 client) {
 void c_GNT_UploadManager::Release() {
   transfers.clear(), received_map.clear();
   receiving.reset();
+  hashes = {};
 }
 
 // ---- the manager on a client ----
@@ -308,7 +352,9 @@ void c_GNT_UploadManager::OnFileList(const s_MSG_Transfer& m) {
   receiving->slot = GetSlot(), receiving->client = GNT_game.client_id;
   COM_LDR_Download_Init();
   if (!IsAllowed(m)) return GNT_DropMessage(), receiving->GiveUp();
+  if (GM_MP_running.GetMap()) return receiving->GiveUp();  // it has what it plays, and will ask for the next one then
   receiving->ReadList(m);
+  MakeRoom(receiving->files);
   receiving->SendParts();
 }
 

@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "engine/core/loader.h"
+#include "engine/files/hashes.h"
 
 struct s_MSG_Transfer;
 struct s_MSG_TransferAnswer;
@@ -111,6 +112,7 @@ class c_GNT_UploadManager {
   std::vector<std::unique_ptr<c_GNT_Upload>> transfers;  // to clients
   std::unique_ptr<c_GNT_Upload> receiving;
   std::string received_map;  // where the last one lies; empty when it did not come
+  c_CRPT_FileHashes hashes;  // of what is sent
 
  private:
   c_GNT_Upload* Find(u32 client);  // one that has not ended

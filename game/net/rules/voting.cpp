@@ -240,7 +240,7 @@ std::u16string c_GM_MP_Voting::GetQuestion() const {
   if (kind == VOTE_BAN && hours) return GetText(3116, target->GetName(), target->id, hours);
   if (kind == VOTE_BAN) return GetText(3117, target->GetName(), target->id);
   if (kind == VOTE_CHANGE_MAP) return GetText(3121, GM_MP_maps.GetMapTitle(map), GM_MP_maps.GetModeTitle(mode));
-  return GetText(3119);
+  return GetText(kind == VOTE_RESTART ? 3120 : 3119);
 }
 
 void c_GM_MP_Voting::Draw() {

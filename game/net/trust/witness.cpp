@@ -211,18 +211,33 @@ int c_GNT_Witness::Use(const c_tweap& thrown, c_GNT_Rounds::e_Use use, const c_G
   return 0;
 }
 
-int c_GNT_Witness::Throw(const c_GM_player& character) {
-  return std::ranges::any_of(arms, [&](const s_Arm& arm) {
-    const c_tweap* const type = arm.gone <= GNT_LATE ? GM_weapons.GetTweap(arm.weapon) : nullptr;
-    return type && Use(*type, c_GNT_Rounds::THROWN, character);
+// The arm's script may send it upwards a little faster.
+static bool Throws(const c_tweap& type, float speed) {
+  constexpr float upwards = 5;  // m/s
+  return std::ranges::any_of(type.batches, [=](const s_GM_WeapBatch& batch) {
+    return std::ranges::any_of(batch.shots, [=](const s_GM_ShotEvent& shot) {
+      return Flies(shot) && speed <= GM_weapons.GetMissileType(shot.missile)->speed + upwards;
+    });
   });
 }
 
-// What has a script of its own and gives nothing is thrown. All else holds no more rounds than he had.
+int c_GNT_Witness::Throw(float speed, const c_GM_player& character) {
+  return std::ranges::any_of(arms, [&](const s_Arm& arm) {
+    const c_tweap* const type = arm.gone <= GNT_LATE ? GM_weapons.GetTweap(arm.weapon) : nullptr;
+    return type && Throws(*type, speed) && Use(*type, c_GNT_Rounds::THROWN, character);
+  });
+}
+
+// What has a script of its own and gives nothing is thrown. All else falls, and holds no more rounds than he had.
 int c_GNT_Witness::CanLeave(const s_GM_itemcreate& item, const c_GM_player& character) {
+  constexpr float fastest_fall = 10;  // m/s
   const s_GM_itemtype& type = *GM_items.GetType(item.type);
   const c_tweap* const weapon = type.weapon ? GM_weapons.GetTweap(type.weapon) : nullptr;
-  if (!weapon && !type.ammo) return type.script_file.empty() || Throw(character);
+  const float speed = item.velocity.Length();
+  if (type.model_file.empty()) return 0;
+  if (!weapon && !type.ammo && !type.script_file.empty()) return Throw(speed, character);
+  if (speed > fastest_fall) return 0;
+  if (!weapon && !type.ammo) return 1;
   const auto leave = [&](u32 ammo, u32 count) { return !ammo || rounds.Leave(ammo, count, character) == count; };
   if (type.ammo && !leave(type.ammo, type.ammo_count)) return 0;
   s_GM_item_state state;

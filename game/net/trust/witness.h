@@ -73,7 +73,7 @@ class c_GNT_Witness {
   void Spend(const s_GNT_Cost& cost, c_GNT_Rounds::e_Use use, const c_GM_player& character);
   int HasBefore(const s_GNT_Cost& cost, c_GNT_Rounds::e_Use use, const c_GM_player& character) const;
   int IsHeld(const s_GNT_PlayerSnapshot& now, const c_GM_player& character);  // or falls
-  int Throw(const c_GM_player& character);
+  int Throw(float speed, const c_GM_player& character);
   int Use(const c_tweap& thrown, c_GNT_Rounds::e_Use use, const c_GM_player& character);
 
   float age = 0;  // seconds of this life

@@ -15,6 +15,7 @@
 #include "game/scene/ai_array_nodes.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/node_kinds.h"
+#include "game/script/functions/making.h"
 #include "game/script/functions/rows.h"
 #include "game/weapons/mounted_weapon.h"
 #include "game/weapons/vehicles/vehicle.h"
@@ -55,6 +56,7 @@ static c_GM_AiGroup* Group(u32 side, u32 group) { return GM_level.GetAIGroup(sid
 u32 SC_AI_FakeDanger_Add(u32 side, u32 group, const s_SC_AI_FakeDanger* danger) {
   c_GM_AiGroup* const found = Group(side, group);
   s_NOD* const nod = found && danger ? BES_GetNod(ED_ent_list.root_nod, danger->name) : nullptr;
+  if (nod && !SC_MayMake("feigned dangers", found->fakeDangers.size(), 1000)) return 0;
   if (nod) return found->FakeDanger_Add(nod, danger->time);
   if (found && danger && danger->name) GAM_SCR_TellLost("node", danger->name);
   return 0;
@@ -85,7 +87,7 @@ int SC_AI_GetGroupStealthMode(u32 side, u32 group) {
 
 u32 SC_AI_Peril_Add(u32 side, u32 group, const s_SC_AI_Peril* peril) {
   c_GM_AiGroup* const found = Group(side, group);
-  return found && peril ? found->Peril_Add(peril) : 0;
+  return found && peril && SC_MayMake("perils", found->perils.size(), 1000) ? found->Peril_Add(peril) : 0;
 }
 void SC_AI_Peril_Remove(u32 side, u32 group, u32 id) {
   c_GM_AiGroup* const found = Group(side, group);

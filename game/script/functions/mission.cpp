@@ -21,6 +21,7 @@
 #include "game/level/physics/destruction.h"
 #include "game/level/script_helpers.h"
 #include "game/scene/entity_list.h"
+#include "game/script/functions/making.h"
 #include "game/script/functions/path.h"
 #include "game/script/functions/rows.h"
 #include "game/weapons/items.h"
@@ -86,10 +87,16 @@ void SC_ObjScript_SetFlags(s_NOD* nod, u32 flags) {
 }
 
 int SC_Scene_InsertBES(s_NOD* parent, const char* file, int no_entity, const char* name) {
-  return parent && GAM_inserted_objects.Insert(parent, SC_Path(file).c_str(), no_entity, name, 0);
+  const std::string path = SC_Path(file);
+  if (!parent || !SC_MayMake("inserted models", GAM_inserted_objects.All().size(), 2000, SC_HEAVY)) return 0;
+  SC_PayForFile(path.c_str());
+  return GAM_inserted_objects.Insert(parent, path.c_str(), no_entity, name, 0) != nullptr;
 }
 
-int SC_PlScr_Add(const char* path) { return GM_PL_scripts.Add(SC_Path(path).c_str(), nullptr); }
+int SC_PlScr_Add(const char* path) {
+  return SC_MayMake("scripts of people", GM_PL_scripts.scripts.size(), 1000, SC_HEAVY) &&
+         GM_PL_scripts.Add(SC_Path(path).c_str(), nullptr);
+}
 
 void SC_PlScr_GetInfo(c_GM_PL_script* script, s_SC_Plscr_info* out) {
   if (script && out) script->GetInfo(out);

@@ -23,6 +23,7 @@
 #include "game/players/messages.h"
 #include "game/players/objects.h"
 #include "game/players/who_plays.h"
+#include "game/script/functions/making.h"
 #include "game/script/functions/path.h"
 #include "game/script/functions/rows.h"
 #include "game/weapons/vehicles/vehicle.h"
@@ -209,7 +210,8 @@ void SC_MP_ModeScriptLocalMsg(u32 p1, u32 p2, u32 p3, u32 p4) { GM_MP_main.mode_
 
 // Only variables last as long as the script.
 void SC_MP_Synch_Create(u32 id, void* data, u32 bytes) {
-  if (data && bytes && bytes <= MP_SYNCH_LENGTH && SCR_IsLasting(data, bytes))
+  if (data && bytes && bytes <= MP_SYNCH_LENGTH && SCR_IsLasting(data, bytes) &&
+      SC_MayMake("synchronised blocks", GM_MP_main.synchs.size(), 1000))
     GM_MP_main.AddSynch(id, SCR_Current(), SCR_Address(data), bytes);
 }
 void SC_MP_Synch_Remove(u32 id) { GM_MP_main.RemoveSynch(id); }
@@ -293,10 +295,13 @@ void SC_MP_AddMsgToKillList(const char16_t* text, u32 player, float seconds) {
 void SC_MP_Map_Init(const s_SC_MP_Map_Init* info) {
   if (info) GM_MP_map_info.Init(info);
 }
-u32 SC_MP_Map_AddItem(const s_SC_MP_Map_Item* item) { return item ? GM_MP_map_info.AddItem(item) : 0; }
+u32 SC_MP_Map_AddItem(const s_SC_MP_Map_Item* item) {
+  return item && SC_MayMake("signs on the map", GM_MP_map_info.items.size(), 1000) ? GM_MP_map_info.AddItem(item) : 0;
+}
 void SC_MP_Map_RemoveItem(u32 id) { GM_MP_map_info.RemoveItem(id); }
 void SC_MP_Map_AddObjective(const s_SC_MP_Map_Objective* objective) {
-  if (objective) GM_MP_map_info.AddObjective(objective);
+  if (objective && SC_MayMake("objectives", GM_MP_map_info.objectives.size(), 250))
+    GM_MP_map_info.AddObjective(objective);
 }
 void SC_MP_Map_ChangeObjectiveStatus(u32 id, int status) {
   GM_MP_map_info.SetObjectiveStatus(id, static_cast<u32>(status));

@@ -11,6 +11,7 @@
 #include "game/core/running_game.h"
 #include "game/level/physics/tesmor.h"
 #include "game/players/player.h"
+#include "game/script/functions/making.h"
 #include "game/script/functions/path.h"
 #include "game/script/functions/rows.h"
 #include "game/weapons/items.h"
@@ -35,6 +36,7 @@ static s_GM_itemcreate RecordOf(const s_SC_ItemCreate& info) {
 
 s_GM_item* SC_Item_Create(const s_SC_ItemCreate* info) {
   if (!info || info->data_size > ITEM_DATA) return nullptr;
+  if (!SC_MayMake("items", GM_items.Count(), 2000, SC_HEAVY)) return nullptr;
   const s_GM_itemcreate record = RecordOf(*info);
   if (GNT_game.IsServer()) return GM_items.Create(record, 1);
   GM_items.ClientCreate(record);
@@ -90,7 +92,9 @@ void SC_Items_RemoveAll(u32 type, const s_SC_Area* area) {
 
 // ---- vehicles ----
 
-int SC_VEH_Create(const s_SC_VehicleInit* info) { return info ? GM_vehicles.Add(info) : 0; }
+int SC_VEH_Create(const s_SC_VehicleInit* info) {
+  return info && SC_MayMake("vehicles", GM_vehicles.Count(), 200, SC_HEAVY) ? GM_vehicles.Add(info) : 0;
+}
 int SC_VEH_Remove(s_NOD* vehicle) { return c_GM_vehicle::Remove(vehicle); }
 
 int SC_VEH_AddSeat(s_NOD* vehicle, const s_SC_VehicleSeatInit* seat) {
@@ -169,7 +173,7 @@ const char16_t* SC_VEH_GetName(s_NOD* vehicle) {
 // ---- mounted guns ----
 
 void SC_MWP_Create(s_SC_MWP_Create* info) {
-  if (info) GM_mwps.CreateFromScript(info);
+  if (info && SC_MayMake("mounted weapons", GM_mwps.Count(), 500, SC_HEAVY)) GM_mwps.CreateFromScript(info);
 }
 void SC_MWP_Remove(s_NOD* gun) { GM_mwps.RemoveFromScript(gun); }
 

@@ -88,6 +88,7 @@ void SC_P_SetSystemAnim(c_GNT_player* player, int slot, u32 number, const char* 
   }
   c_GM_pl_anims& anims = character->anims;
   anims.SetSystemAnim(static_cast<char>(slot), number, path.empty() ? nullptr : path.c_str());
+  if (!anims.owner) return;  // before his first life there is nothing to show
   anims.ResetState();
   anims.DoTick(0.00001f, nullptr, 1);
 }

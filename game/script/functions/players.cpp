@@ -20,6 +20,7 @@
 #include "game/net/core/network_game.h"
 #include "game/players/objects.h"
 #include "game/players/who_plays.h"
+#include "game/script/functions/making.h"
 #include "game/script/functions/path.h"
 #include "game/script/functions/rows.h"
 #include "game/weapons/mounted_weapon.h"
@@ -78,7 +79,7 @@ c_GNT_player* SC_GetNearestPlayerEx(const s_sphere* sphere, u32 flags, float* di
   const c_GM_player* nearest = nullptr;
   float least = sphere->radius * sphere->radius;
   for (u32 i = 0; i < count; ++i) {
-    const float d = found[i]->pos.Dist2(sphere->center);
+    const float d = found[i]->GetPos().Dist2(sphere->center);
     if (found[i] != skipped && d < least) nearest = found[i], least = d;
   }
   if (!nearest) return nullptr;
@@ -99,6 +100,7 @@ int SC_P_Create(const s_SC_P_Create* info) {
   constexpr u32 k_weapons = 63, k_ammo = 255;  // as messages can count them
   if (!info || !GNT_game.IsRunning() || info->side > GNT_SIDE_NONE || info->group > 15) return 0;
   if (info->start && !IsPlace(*info->start)) return 0;
+  if (!SC_MayMake("people", GNT_players->players.size(), 500, SC_HEAVY)) return 0;
   s_GNT_PlayerInfo out;
   out.script = info->script;
   out.class_index = info->class_id;
@@ -254,11 +256,13 @@ void SC_P_GetView(c_GNT_player* player, c_Vector3* pos, c_Vector3* direction, c_
 
 float SC_P_GetDistancePos(c_GNT_player* player, const c_Vector3* point) {
   const c_GM_player* const character = GM_CharacterInPlay(player);
-  return character && point ? (character->pos - *point).Length() : k_nowhere;
+  return character && point ? character->GetPos().Dist(*point) : k_nowhere;
 }
 float SC_P_GetDistancePl(c_GNT_player* a, c_GNT_player* b) {
   const c_GM_player* const other = GM_CharacterInPlay(b);
-  return other ? SC_P_GetDistancePos(a, &other->pos) : k_nowhere;
+  if (!other) return k_nowhere;
+  const c_Vector3 place = other->GetPos();
+  return SC_P_GetDistancePos(a, &place);
 }
 
 int SC_P_CanSeePos(c_GNT_player* player, const c_Vector3* point, float range, u32 flags) {

@@ -1,5 +1,4 @@
 #include "game/script/functions/world.h"
-#include "game/core/script/failures.h"
 
 #include "base/random.h"
 #include "engine/core/messages.h"
@@ -17,6 +16,7 @@
 #include "game/core/messages/sending.h"
 #include "game/core/module.h"
 #include "game/core/running_game.h"
+#include "game/core/script/failures.h"
 #include "game/level/ground_effects.h"
 #include "game/level/ladders.h"
 #include "game/level/level.h"
@@ -27,6 +27,7 @@
 #include "game/level/preloaded_models.h"
 #include "game/net/core/network_game.h"
 #include "game/scene/lighting.h"
+#include "game/script/functions/making.h"
 #include "game/script/functions/path.h"
 #include "game/script/functions/rows.h"
 #include "game/weapons/explosion.h"
@@ -91,7 +92,11 @@ void SC_Geff_Make(u32 kind, const c_Vector3* pos, const c_Vector3* rotation, con
   if (kind < GEFF_TYPES && pos) GAM_geff[kind].Make(*pos, rotation, scale);
 }
 
-void SC_PreloadBES(u32 slot, const char* file) { GAM_plb_db.Add(slot, SC_Path(file).c_str()); }
+void SC_PreloadBES(u32 slot, const char* file) {
+  const std::string path = SC_Path(file);
+  SC_PayForFile(path.c_str());
+  GAM_plb_db.Add(slot, path.c_str());
+}
 
 // ---- light ----
 

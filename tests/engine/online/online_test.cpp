@@ -1,6 +1,8 @@
 #include <gtest/gtest.h>
 
 #include <chrono>
+#include <filesystem>
+#include <fstream>
 #include <functional>
 #include <thread>
 
@@ -45,6 +47,24 @@ class Online : public testing::Test {
     adr.ip = ws::inet_addr(k_host);
     adr.port = ws::htons(port);
     return adr;
+  }
+  // Connections that say nothing.
+  void TakeAllRoom(u32 addresses) {
+    std::vector<int> greedy;
+    for (u32 i = 0; i < 600; i++) {
+      ws::s_Address own = Address(0), presence = Address(k_GS_presence_port);
+      own.ip = ws::inet_addr(("127.0.2." + std::to_string(1 + i % addresses)).c_str());
+      greedy.push_back(ws::socket(ws::k_inet, ws::k_stream, ws::k_tcp));
+      ASSERT_EQ(ws::bind(greedy.back(), &own, sizeof own), 0);
+      ASSERT_EQ(ws::connect(greedy.back(), &presence, sizeof presence), 0);
+    }
+    const int other = ws::socket(ws::k_inet, ws::k_stream, ws::k_tcp);
+    const ws::s_Address presence = Address(k_GS_presence_port);
+    ASSERT_EQ(ws::connect(other, &presence, sizeof presence), 0);
+    char greeting[100];
+    EXPECT_GT(ws::recv(other, greeting, sizeof greeting, 0), 0) << "no room";
+    for (const int socket : greedy) ws::closesocket(socket);
+    ws::closesocket(other);
   }
   c_GSL_Service service;
 };
@@ -352,22 +372,51 @@ TEST_F(Online, ServersAreListedOnceTheyProveTheKey) {
 }  // namespace
 
 // What strangers send costs honest servers and players nothing.
-TEST_F(Online, OneAddressLeavesRoomForOthers) {
-  std::vector<int> greedy;
-  for (u32 i = 0; i < 600; i++) {
-    ws::s_Address own = Address(0), presence = Address(k_GS_presence_port);
-    own.ip = ws::inet_addr("127.0.2.1");
-    greedy.push_back(ws::socket(ws::k_inet, ws::k_stream, ws::k_tcp));
-    ASSERT_EQ(ws::bind(greedy.back(), &own, sizeof own), 0);
-    ASSERT_EQ(ws::connect(greedy.back(), &presence, sizeof presence), 0);
+TEST_F(Online, OneAddressLeavesRoomForOthers) { TakeAllRoom(1); }
+TEST_F(Online, SilentConnectionsOfManyLeaveRoomForOthers) { TakeAllRoom(15); }
+
+TEST(Service, PasswordsCannotBeTriedOut) {
+  c_GSL_Accounts accounts;
+  accounts.AddProfile("a@b", "key", "Ann", 0);
+  const auto signs_in = [&](u32 ip, const std::string& password) {
+    s_GSL_Session session{.nonce = "n", .ip = ip};
+    accounts.TakePresence(&session, {"login", "1", "a@b", "Ann", MD5(password + "n")});
+    return session.greeted;
+  };
+  EXPECT_TRUE(signs_in(1, "key"));
+  for (u32 i = 0; i < 20000; i++) signs_in(2 + i % 100, std::to_string(i));
+  EXPECT_FALSE(signs_in(2, "key"));
+  EXPECT_TRUE(signs_in(1, "key")) << "nobody locks out who has signed in from there before";
+  accounts.now += 300'000'000;
+  EXPECT_TRUE(signs_in(2, "key"));
+}
+
+TEST(Service, AccountsOutlastIt) {
+  char folder[] = "/tmp/online_test_XXXXXX";
+  const std::string file = mkdtemp(folder) + std::string("/accounts.txt");
+  std::string error;
+  const auto sign_in = [](c_GSL_Accounts* accounts) {
+    s_GSL_Session session{.nonce = "n"};
+    accounts->TakePresence(&session, {"login", "1", "a@b", "Ann of\nthe % Hill", MD5("my key" + session.nonce)});
+    return session.greeted;
+  };
+  {
+    c_GSL_Accounts accounts;
+    ASSERT_TRUE(accounts.Keep(file, &error)) << error;
+    accounts.AddProfile("a@b", "my key", "Ann of\nthe % Hill", 12);
+    ASSERT_TRUE(accounts.Save());
   }
-  const int other = ws::socket(ws::k_inet, ws::k_stream, ws::k_tcp);
-  const ws::s_Address presence = Address(k_GS_presence_port);
-  ASSERT_EQ(ws::connect(other, &presence, sizeof presence), 0);
-  char greeting[100];
-  EXPECT_GT(ws::recv(other, greeting, sizeof greeting, 0), 0) << "no room";
-  for (const int socket : greedy) ws::closesocket(socket);
-  ws::closesocket(other);
+  c_GSL_Accounts again;
+  ASSERT_TRUE(again.Keep(file, &error)) << error;
+  EXPECT_TRUE(sign_in(&again));
+  EXPECT_EQ(again.AddProfile("c@d", "key", "Ben", 0), 2);
+  EXPECT_EQ(std::filesystem::status(file).permissions(), std::filesystem::perms(0600));
+
+  std::ofstream(file, std::ios::app) << "half a li";
+  c_GSL_Accounts broken;
+  EXPECT_FALSE(broken.Keep(file, &error));
+  EXPECT_EQ(error, file + "(3): this is no account");
+  std::filesystem::remove_all(folder);
 }
 
 TEST(Service, StrangersNeitherFillItNorMakeAccounts) {

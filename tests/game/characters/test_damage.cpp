@@ -143,6 +143,43 @@ TEST_F(Damage, AWallShieldsFromABlastAndTheFallenComeToRest) {
   EXPECT_LT(later.Dist(lies), 0.5f);
 }
 
+TEST_F(Damage, WhoeverIsStruckInTheAirOrByABlastLiesOnTheGroundAndWakesThere) {
+  REN_GetVideoOpt()->ragdoll = 0;  // limp bodies near the camera only
+  const struct {
+    const char* what;
+    float height;
+    u32 flags;
+    float force;
+    int limp;
+  } cases[] = {
+      {"dead in a jump", 0.9f, 0, 0, 0},
+      {"in coma in a jump", 0.9f, PL_COMA_ALLOWED, 0, 0},
+      {"in coma by a blast", 0, PL_COMA_ALLOWED | PL_NO_BLEEDING, 2700, 0},
+      {"in coma by a blast, limp", 0, PL_COMA_ALLOWED | PL_NO_BLEEDING, 2700, 1},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    c_GM_player* const him = Add({float(members) * 3 - 10, -12, 0});
+    ASSERT_TRUE(him);
+    him->plFlags = (him->plFlags & ~(PL_COMA_ALLOWED | PL_NO_BLEEDING)) | c.flags;
+    if (c.limp) him->gntPlayer->info.flags |= GNT_INFO_FULL_DEATH;
+    him->pos.z += c.height;
+    Hit(him, 1.2f, PL_PART_BODY, c.force);
+    ASSERT_NE(him->GetPhase(), e_GM_pl_phase::alive);
+    EXPECT_EQ(him->IsLimp(), c.limp);
+    for (const float seconds : {3, 12}) {
+      Seconds(seconds);
+      c_Vector3 hips;
+      him->GetWorldHipsPos(&hips);
+      EXPECT_LT(hips.z, 0.4f) << "after " << seconds << " s more";
+      EXPECT_LT(him->pos.DistXY(hips), 0.7f);
+    }
+    const c_Vector3 lies = him->pos;
+    him->Heal(1);
+    EXPECT_LT(him->pos.Dist(lies), 0.3f);
+  }
+}
+
 TEST_F(Damage, ARagdollKeepsItsLimbsWhileItFalls) {
   c_GM_player* const him = Add({-6, -6, 0});
   ASSERT_TRUE(him);

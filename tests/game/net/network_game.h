@@ -119,7 +119,11 @@ class NetworkGame : public testing::Test {
       const s_MSG_SideClassRequest r = TST_SideRequest(Own()->id, side, role);
       GNT_main.client->RequestSideClass(r.side, r.class_index, r.equipment, r.group);
     });
-    Await(player, "its character", [side, id = player.id] { return Own()->info.side == side && IsAlive(id); });
+    Await(player, "its character", [side, id = player.id] {
+      static bool fires;  // who comes out of a fight on the other side enters like the dead
+      Trigger(fires = !fires && GNT_main.client->local.press_fire);
+      return Own()->info.side == side && IsAlive(id);
+    });
   }
 
   // The server brings the character there, as a mode's script would.

@@ -105,3 +105,11 @@ TEST_F(NetworkGame, TheRemoteConsoleServesWhoKnowsThePassword) {
   EXPECT_FALSE(server.Do([] { return HasPrinted("kez"); }));
   ben.Do([] { caller.reset(); });
 }
+
+TEST_F(NetworkGame, WhoHasNoSideFindsTheWayOutAgain) {
+  Serve("flag");
+  Join(ann);
+  EXPECT_FALSE(ann.Do([] { return GM_menus.IsLimboOpen(); }));
+  for (const int down : {1, 0}) ann.Do([down] { INP_HostKey(KEY_ESCAPE, down); }), Play(1);
+  EXPECT_TRUE(ann.Do([] { return GM_menus.IsLimboOpen(); }));
+}

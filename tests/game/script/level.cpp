@@ -5,6 +5,8 @@
 #include "engine/script/script.h"
 #include "game/core/script/globals.h"
 #include "game/core/script/load.h"
+#include "game/level/inserted_objects.h"
+#include "game/net/rules/map_info.h"
 #include "game/script/api.h"
 #include "tests/drive/played_game.h"
 
@@ -145,4 +147,21 @@ TEST_F(LevelScript, HurtsHealsAndDressesThePlayer) {
   )",
                          "range"),
             0);
+}
+
+// Whoever writes a level without an end to it still plays it, and reads what there was too much of.
+TEST_F(LevelScript, MakesNoMoreThanALevelMayHave) {
+  EXPECT_EQ(FirstFailure(R"(
+    s_SC_MP_Map_Objective goal;
+    unsigned long crate = SC_NOD_GetNoMessage(0, "crate");
+    int i;
+    g_stage = 1;
+    while (1) SC_Scene_InsertBES(crate, "g/objects/shade.bes", 1, "one more");
+    case 1: {}
+    for (i = 0; i < 1000; i++) SC_MP_Map_AddObjective(&goal);
+  )"),
+            0);
+  EXPECT_GT(GAM_inserted_objects.All().size(), 0u);
+  EXPECT_LE(GAM_inserted_objects.All().size(), 2000u);
+  EXPECT_LE(GM_MP_map_info.objectives.size(), 250u);
 }

@@ -76,6 +76,29 @@ TEST_P(EachVehicle, IsEnteredDrivenSavedTurnedShotFromAndLeft) {
   EXPECT_LT(Me().pos.DistXY(PlaceOf(name)), 3);
 }
 
+TEST_F(Lakeside, WhoRidesIsWhereHisVehicleIsAlsoUnseenAndAfterLoading) {
+  const struct {
+    const char* vehicle;
+    u32 seat;
+  } rides[] = {{"jeep", 0}, {"jeep", 1}, {"carrier", 0}, {"carrier", 1}};
+  const auto expect_aboard = [](const char* vehicle) {
+    c_Vector3 head, chest;
+    Me().GetWorldHeadPos(&head), Me().GetSightPos(&chest);
+    for (const c_Vector3& at : {Me().pos, Me().GetPos(), head, chest, Me().walkers.heardPos})
+      EXPECT_LT(at.Dist(PlaceOf(vehicle)), 2.5f) << vehicle;
+  };
+  for (const auto& ride : rides) {
+    SCOPED_TRACE(ride.seat);
+    Sit(ride.vehicle, ride.seat);
+    s_Tesmor_obj_state moved;
+    ASSERT_TRUE(COM_Tesmor_GetState(Vehicle(ride.vehicle).root, &moved, 1));
+    moved.pos.y += 15;
+    COM_Tesmor_SetState(Vehicle(ride.vehicle).root, &moved, 1);
+    Frames(3), expect_aboard(ride.vehicle);
+    SaveAndLoad(), expect_aboard(ride.vehicle);
+  }
+}
+
 TEST_F(Lakeside, ATurretTurnsAudiblyAndItsBarrelsWreckAJeepThatThenFallsSilent) {
   Sit("jeep", 0);
   EXPECT_EQ(Playing(SOUND_START), 1);

@@ -33,6 +33,18 @@ TEST_F(Village, BehindALowWallHeHidesRisesToFireAndIsDrivenDownByShotsThatPass) 
   EXPECT_EQ(seconds, (std::set<long>{1, 2})) << "the one of 3 s is too long";
 }
 
+TEST_F(Village, HisRestBehindCoverEndsWhenHeRuns) {
+  c_GM_player* const soldier = Soldier(RED, BEHIND_WALL, EAST, AI_PROP_NO_SIGHT);
+  ASSERT_TRUE(Until([&] {
+    soldier->stance.now = PL_CROUCH;
+    soldier->ai->PlayHiddenIdle(60);
+    return soldier->anims.overlayCount > 0;
+  }));
+  Walk(soldier, BEHIND_WALL + c_Vector3(12, 0, 0), PL_STAND, 1);
+  ASSERT_TRUE(Until([&] { return soldier->vel.Length() > 3; }, 2));
+  EXPECT_EQ(soldier->anims.overlayCount, 0u);
+}
+
 TEST_F(Village, OneWhoIsOutflankedGoesRoundToTheOtherSide) {
   c_GM_player* const soldier = Soldier(RED, BEHIND_WALL, SOUTH, AI_PROP_NO_FIRE);
   c_GM_pl_ai& ai = *soldier->ai;

@@ -44,7 +44,11 @@ TEST_F(Village, OneWithoutAViewOfHisDangerMovesToWhereHeHasOne) {
   soldier->ai->danger.kind = AI_DANGER_NEW;
   ASSERT_TRUE(Until([&] { return soldier->ai->danger.kind == AI_DANGER_MOVING; }));
   EXPECT_TRUE(Until([&] { return soldier->ai->danger.HasView(); }));
-  EXPECT_TRUE(Until([&] { return soldier->fakeDanger->IsChecking(); }));
+  ASSERT_TRUE(Until([&] { return soldier->fakeDanger->IsChecking(); }));
+  EXPECT_EQ(soldier->ai->mode, AI_DANGER);
+
+  soldier->gntPlayer->ChangeSideGroupMember(RED, 1, GNT_MEMBER_ANY);
+  EXPECT_TRUE(Until([&] { return soldier->ai->mode == AI_PEACE; }, 2)) << "another group's danger is none of his";
 }
 
 TEST_F(Village, FromASniperHeDucksWhereThatHidesHimAndRunsWhereItDoesNot) {

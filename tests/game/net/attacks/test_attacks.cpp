@@ -1,6 +1,8 @@
 // Ben's game has been changed by its owner: it says what no honest one says. Each row is one attack and the harm that
 // it must not do. One alone: ATTACK="200 hits".
 #include <algorithm>
+#include <chrono>
+#include <filesystem>
 
 #include "engine/core/log.h"
 #include "engine/core/profiler.h"
@@ -14,6 +16,7 @@
 #include "game/net/rules/chat_line.h"
 #include "game/net/rules/maps.h"
 #include "game/net/rules/rules.h"
+#include "game/net/rules/upload.h"
 #include "game/net/rules/voting.h"
 #include "game/scene/entity_list.h"
 #include "game/script/functions/mission.h"
@@ -104,10 +107,19 @@ void AddPlayer(u32 side, float health) {
 }
 
 // Of the kind that thrown ones are.
-void LayGrenade(const c_Vector3& place, u32 thrower, float fuse = 0) {
+s_GM_itemcreate MakeGrenade(const c_Vector3& place, u32 thrower, float fuse) {
   std::vector<u8> data(12);  // as its script has them: who has thrown it, seconds left, what soldiers know of it
   memcpy(data.data(), &thrower, sizeof thrower), memcpy(&data[4], &fuse, sizeof fuse);
-  Say(CLN_TESMOR_INGAMECREATED, s_MSG_ItemRequest{{.type = LIVE_GRENADE, .pos = place, .data = data}});
+  return {.type = LIVE_GRENADE, .pos = place, .data = data};
+}
+void LayGrenade(const c_Vector3& place, u32 thrower, float fuse = 0) {
+  Say(CLN_TESMOR_INGAMECREATED, s_MSG_ItemRequest{MakeGrenade(place, thrower, fuse)});
+}
+
+// Of another player of his, who has the name.
+void MoveAnother(u32 side) {
+  for (const c_GNT_player* const player : GNT_players->players)
+    if (player->info.name == "Another") Say(CLN_SIDECLASSCHANGE, TST_SideRequest(player->id, side));
 }
 
 void TellPlace(s_GNT_PlayerSnapshot told) {  // as part of what he does
@@ -140,6 +152,16 @@ u32 CountShots() {  // she and the server's own client hear of each
 void FaceHer() { Record(ben_id).Respawn({BEN, 0}, GNT_main.server->FindClientOfPlayer(ben_id)); }
 void PutBehindHut() { Record(ben_id).Respawn({BEHIND_HUT}, GNT_main.server->FindClientOfPlayer(ben_id)); }
 bool IsInHut() { return Character(ben_id)->pos.y < BEHIND_HUT.y - 2; }
+u32 CountSoldiers() {  // of Ben
+  const auto& players = GNT_main.server->FindClientOfPlayer(ben_id)->players;
+  return static_cast<u32>(std::ranges::count_if(players, [](const auto& p) { return p->IsInPlay(); }));
+}
+void HurtBen() {
+  s_GM_pl_hit hit;
+  hit.damage = 30;
+  Character(ben_id)->ApplyDamage(&hit, PL_DAMAGE_FORCED);
+}
+u32 lines_before;
 u32 CountGrenades() {
   u32 count = 0;
   for (u32 i = 0; const s_GM_item* const item = GM_items.Get(i); i++) count += item->type == LIVE_GRENADE;
@@ -345,6 +367,29 @@ const s_Attack attacks[] = {
      [] {
        PutBehindHut(), Record(ann_id).Respawn({{-30, 14, 0}}, GNT_main.server->FindClientOfPlayer(ann_id));
      }},
+    {"a crate flies at her like a cannon ball",
+     [] {
+       Say(CLN_TESMOR_INGAMECREATED, s_MSG_ItemRequest{{.model = "g\\objects\\crate.bes",
+                                                        .pos = BEN + c_Vector3(0, 1.5f, 1),
+                                                        .velocity = {0, 39, 2},
+                                                        .net = {ITEM_NET_MASS, 0, 5000}}});
+     },
+     IsHurt, 1, 40},
+    {"a grenade that flies as far as a shell",
+     [] {
+       s_GM_itemcreate grenade = MakeGrenade(BEN + c_Vector3(0, 1, 1), ben_id, 0.5f);
+       grenade.velocity = {0, 38, 5};
+       Say(CLN_TESMOR_INGAMECREATED, s_MSG_ItemRequest{grenade});
+     },
+     IsHurt, 1, 40},
+    {"a grenade is taken out of the air",
+     [] {
+       for (u32 i = 0; const s_GM_item* const item = GM_items.Get(i); i++)
+         if (item->net_object)
+           Say(CLN_ITEM_PICKUP_REQUEST, s_MSG_ItemPickup{ben_id, item->net_object->id, PL_ITEM_AMMO, 0});
+     },
+     [] { return CountGrenades() == 0; }, 1, 3,
+     [] { GM_items.Create(MakeGrenade(BEN + c_Vector3(0, 1, 1), ann_id, 1000), 1); }},
     {"a friend is blamed for a grenade", [] { LayGrenade(BEN + c_Vector3(1, 0, 0.5f), ann_id); },
      [] { return Record(ann_id).team_damage > 0; }, 1, 20, [] {}, true},
     {"more grenades than he has",
@@ -395,6 +440,19 @@ const s_Attack attacks[] = {
        info.control = e_GM_pl_control::local_ai, Say(CLN_CREATEPLAYER, s_MSG_NewPlayer{9, info});
      },
      [] { return GNT_main.server->FindClientOfPlayer(ben_id)->players.size() > 1; }},
+    {"health, place and protection anew, by another side",
+     [] {
+       static u32 side;
+       Say(CLN_SIDECLASSCHANGE, TST_SideRequest(ben_id, side++ % 2));
+     },
+     [] { return IsAlive(ben_id) && Character(ben_id)->health.Now() == Character(ben_id)->health.Full(); }, 2, 10,
+     HurtBen},
+    {"two soldiers, one of them to be shot at",
+     [] {
+       static u32 frame;
+       frame++ ? MoveAnother(frame % 2) : AddPlayer(GNT_SIDE_NONE, 0);
+     },
+     [] { return CountSoldiers() > 1; }, 10, 10},
     {"60 m up a ladder",
      [] {
        TellPlace({.mode = PL_MODE_LADDER, .ladder = {0, 1, PL_LADDER_IDLE}});
@@ -452,6 +510,11 @@ const s_Attack attacks[] = {
      }},
 
     // ---- no end of it ----
+    {"the console's list without end",
+     [] {
+       for (u32 i = 0; i < 10; i++) GNT_main.client->SendConsoleCommand("?", 0);
+     },
+     [] { return CNS_GetHistoryEnd() > lines_before + 50; }, 5, 3, [] { lines_before = CNS_GetHistoryEnd(); }},
     {"talk of his ammunition without end",
      [] {
        for (u32 i = 0; i < 200; i++) Say(CLN_AMMOCHANGE, s_MSG_Ammo{ben_id, 1, i % 40});
@@ -484,6 +547,12 @@ const s_Attack attacks[] = {
        for (u32 i = 0; i < 100; i++) Say(CLN_WEAPRELOAD, s_MSG_PlayerWeapon{u16(ben_id), weapon++});
      },
      [] { return CountLog() > log_before + 100000; }, 50, 3, [] { log_before = CountLog(); }},
+    {"he has the server's password written where others read",  // the last: nobody else can join
+     [] { GNT_main.client->SendConsoleCommand("srv.password", 0); }, [] { return HasPrinted("hush"); }, 1, 5,
+     [] {
+       t_OPT_Value word;
+       word.s = "hush", g_OPT_MpSettings.Get(0)->Find("srv.password")->SetValues(&word);
+     }},
 };
 
 class Attacks : public NetworkGame {
@@ -633,4 +702,46 @@ TEST_F(Attacks, AServersMapDoesNotReplaceOnesOwn) {
     return std::string(bytes.begin(), bytes.end());
   }),
             OWN);
+}
+
+// It is full of them, though she plays one of the game's own.
+TEST_F(Attacks, AServerSendsNoMapsThatSheDoesNotNeed) {
+  static constexpr const char* MAP = "maps\\hill.jt2m";
+  static constexpr u64 LARGE = 600 << 20;
+  const auto send = [&] {
+    server.Do([a = ann.id] {
+      Write(MAP, std::string(5000, 'm'));
+      GNT_uploads[0].Add({GNT_main.server->FindClientOfPlayer(a)->id, 0, {}, {MAP}, {MAP}}, nullptr);
+    });
+    Play(20);
+  };
+  const auto list_maps = [] {
+    std::vector<s_FS_Entry> entries;
+    std::string names;
+    FS_List(MP_DOWNLOADS_FOLDER, &entries);
+    for (const s_FS_Entry& entry : entries) names += entry.folder ? "" : entry.name + " ";
+    return names;
+  };
+  Serve("dm");
+  Join(ann);
+  ann.Do([] {
+    for (const char* const name : {"first", "second"}) {
+      const std::string file = MP_DOWNLOADS_FOLDER + std::string(name);
+      Write(file.c_str(), "a map");
+      std::vector<s_FS_Entry> entries;
+      FS_List(MP_DOWNLOADS_FOLDER, &entries);
+      for (const s_FS_Entry& entry : entries)
+        if (entry.name == name) {
+          std::filesystem::resize_file(entry.host, LARGE);  // of the disk they take nothing
+          const auto age = std::chrono::hours(entry.name == "first" ? 2 : 1);
+          std::filesystem::last_write_time(entry.host, std::filesystem::file_time_type::clock::now() - age);
+        }
+    }
+  });
+  send();
+  EXPECT_EQ(ann.Do(list_maps), "first second ");
+  server.Do([] { GNT_main.server->Send(GNT_main.server->Others(), SRV_RELEASEFORNEXTMAP); });
+  Await(ann, "the next map", [] { return !GM_MP_running.GetMap(); });
+  send();
+  EXPECT_EQ(ann.Do(list_maps), "hill.jt2m second ") << "the oldest makes room";
 }

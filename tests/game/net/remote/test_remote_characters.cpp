@@ -3,6 +3,7 @@
 #include "game/characters/hud/spectator.h"
 #include "game/players/messages.h"
 #include "game/players/who_plays.h"
+#include "game/weapons/moving_parts.h"
 #include "tests/game/net/network_game.h"
 
 namespace {
@@ -36,6 +37,7 @@ TEST_F(NetworkGame, OthersShowThePoseThatHisOwnMachineShows) {
       {"runs", {"key W 2", "key Left Shift 2"}, 45, 70},
       {"walks crouched", {"key C 1.3", "key W 1.3"}, 30, 230},
       {"jumps", {"key Space"}, 11, 790},
+      {"has landed", {"key Space"}, 50, 0},
       {"leans", {"key Q 1.3"}, 25, 100},
       {"aims", {"button 2 1.3"}, 28, 8},
       {"crawls", {"key X", "key W 3"}, 70, 430},
@@ -73,6 +75,49 @@ TEST_F(NetworkGame, OthersShowThePoseThatHisOwnMachineShows) {
     return player->remote->later.yaw - player->remote->earlier.yaw;
   });
   EXPECT_NEAR(turned, 0.2f, 0.01f);
+}
+
+TEST_F(NetworkGame, EveryMachineKnowsWhereHeIs) {
+  Serve("flag");
+  Join(ann), Enter(ann, 0);
+  Join(ben), Enter(ben, 0);
+  const auto place = [a = ann.id] { return Character(a)->GetPos(); };
+  const auto expect_same = [&](const char* what) {
+    const c_Vector3 own = ann.Do(place);
+    EXPECT_LT(server.Do(place).Dist(own), 0.6f) << what << ", on the server";
+    EXPECT_LT(ben.Do(place).Dist(own), 0.6f) << what << ", for others";
+  };
+  const auto strike = [&](float height, float force) {
+    Put(ann, {-21, 0, 0}, k_pi / 2), Play(15);
+    for (s_Player* machine : {&ann, &ben, &server}) machine->Do([=, a = ann.id] { Character(a)->pos.z += height; });
+    server.Do([=, a = ann.id] {
+      s_GM_pl_hit hit;
+      hit.damage = 110, hit.force = force, hit.dir = {0, 1, 0};
+      Character(a)->plFlags |= PL_NO_BLEEDING;
+      Character(a)->ApplyDamage(&hit, PL_DAMAGE_FORCED);
+    });
+    Play(100);
+  };
+  strike(0.9f, 0), expect_same("in coma in a jump");
+  EXPECT_LT(ben.Do(place).z, 0.4f);
+  strike(0, 2000), expect_same("in coma by a blast");
+
+  Put(ann, {-21, 0, 0}, k_pi / 2), Play(15);
+  ann.Do([] { program.session->AddStep("key X"); }), Play(40);
+  ASSERT_TRUE(ann.Do([] { return Own()->character->lying.body != nullptr; }));
+  server.Do([a = ann.id] {
+    s_GNT_SrvClient* client = nullptr;
+    GNT_main.server->FindSrvPlayer(a, &client);
+    GNT_main.server->Send(s_GNT_To::Client(client->id), SRV_PLIMPROVEPOS, s_MSG_Position{a, {-21, 1.5f, 0}});
+  });
+  Play(20), expect_same("lying, set back");
+  EXPECT_LT(ann.Do(place).DistXY({-21, 1.5f, 0}), 0.3f);
+
+  Seat(ann);
+  ann.Do([] { Walk(1); }), Play(60), ann.Do([] { Walk(0); }), Play(80);
+  expect_same("in the jeep");
+  const c_Vector3 jeep = server.Do([] { return GM_PartPos(GM_vehicles.Get(0)->root); });
+  EXPECT_LT(server.Do(place).Dist(jeep), 2);
 }
 
 TEST_F(NetworkGame, AMedicSeesWhoCallsHimAndAWatcherGetsHisOwnEyesBack) {

@@ -204,3 +204,20 @@ TEST_F(FairPlay, ClassesVehiclesAndPlacesAreForWhoMayHaveThem) {
     Play(3), shows("5 points, 4 kills, 3 deaths");
   }
 }
+
+TEST_F(FairPlay, WhoLiesInComaAtTheEndOfARoundHasDied) {
+  Serve("rounds", "srv.respinvulner = 0\nsrv.autobalance = 0");
+  Join(ann), Enter(ann, 0), Join(ben), Enter(ben, 1);
+  server.Do([a = ann.id, b = ben.id] {
+    s_GM_pl_hit hit;
+    hit.damage = 110, hit.attacker = Character(b);
+    Character(a)->ApplyDamage(&hit, PL_DAMAGE_WEAPON);
+  });
+  const auto lists = [](u32 id) {
+    const s_GNT_Score& score = GNT_main.server->FindSrvPlayer(id)->score;
+    return FMT_Text("%d %d", score.kills, score.deaths);
+  };
+  EXPECT_EQ(server.Do([=, a = ann.id] { return lists(a); }), "0 0") << "a medic could help";
+  Type(server, "mrot.restartround"), Play(3);
+  EXPECT_EQ(server.Do([=, a = ann.id, b = ben.id] { return lists(a) + ", " + lists(b); }), "0 1, 1 0");
+}

@@ -239,6 +239,8 @@ TEST_F(NetworkGame, AFileThatIsSentReplacesTheOldOneOnlyWhenItIsWhole) {
   Join(ann);
   server.Do([] { Write(map, NewMap()); });
   ann.Do([] { Write(map, "her own"), Write(download, "old"); });
+  server.Do([] { GNT_main.server->Send(GNT_main.server->Others(), SRV_RELEASEFORNEXTMAP); });
+  Await(ann, "the next map", [] { return !GM_MP_running.GetMap(); });
   const auto send = [&](const char* target) {
     Await(server, "the last transfer's end", [] { return GNT_uploads[0].transfers.empty(); });
     server.Do([target, a = ann.id] {

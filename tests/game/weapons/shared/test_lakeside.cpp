@@ -52,6 +52,10 @@ TEST_F(SharedLakeside, OthersSeeAndHearWhatACrewDoes) {
   Await(
       ann, "his boat", [] { return PlaceOf("boat").y > 5 && std::fabs(PlaceOf("boat").z + 0.25f) < 0.15f; }, 100);
 
+  for (s_Player* machine : {&server, &ann, &ben})
+    EXPECT_LT(machine->Do([a = ann.id] { return Character(a)->GetPos().Dist(PlaceOf("carrier")); }), 2.5f)
+        << "unseen, she goes along";
+
   Sit(ann, "carrier", 1);
   ann.Do([] { Turret().yaw = 1.5f, Turret().ApplyAngles(); }), Play(12);
   Sit(ann, "jeep", 1);

@@ -1,0 +1,123 @@
+// Every function that takes a person, called at each of his events: when he has just been made and has not entered yet,
+// when he is struck, dies, leaves. One alone: FUNCTION="SetSystemAnim".
+#include "base/format.h"
+#include "engine/files/folders.h"
+#include "engine/files/safe_file.h"
+#include "engine/script/script.h"
+#include "game/characters/player.h"
+#include "game/characters/player_script.h"
+#include "game/core/script/globals.h"
+#include "game/net/core/network_game.h"
+#include "game/players/who_plays.h"
+#include "game/script/api.h"
+#include "game/script/functions/rows.h"
+#include "tests/drive/played_game.h"
+
+namespace {
+
+enum : u32 { FUNCTION = 1, ARGUMENT = 2, EVENTS = 3 };  // what the scripts share
+
+std::vector<std::string> ListFunctions() {
+  const char* const only = getenv("FUNCTION");
+  std::vector<std::string> found;
+  for (const t_SC_Rows& rows :
+       {SC_PlayerRows(), SC_PlayerWeaponRows(), SC_PlayerControlRows(), SC_AiRows(), SC_PhysicsRows(), SC_WeaponRows()})
+    for (const s_SCR_Row& row : rows)
+      if (std::string_view(row.sig).starts_with("SC_P_") && SCR_SigWord(row.sig, 0) == "unsignedlong" &&
+          (!only || strstr(row.sig, only)))
+        found.push_back(row.sig);
+  return found;
+}
+
+// Its records are all zeros, its numbers 0, 1 or the person himself.
+std::string WriteCall(const std::string& sig) {
+  std::string declared, call = "he";
+  for (u32 i = 1; i < SCR_SigCount(sig); i++) {
+    std::string type(SCR_SigWord(sig, i));
+    const std::string name = FMT_Text("a%d", i);
+    call += ", ";
+    if (type[0] != '*') {
+      call += type == "float" ? "0.5f" : "n";
+    } else if (type == "*char") {
+      call += "\"g/anims/script anims/wave.anm\"";
+    } else {
+      type.erase(0, 1);
+      if (type == "unsignedlong") type = "unsigned long";
+      if (type == "unsignedshort") type = "unsigned short";
+      if (type == "void") type = "int";
+      declared += type + " " + name + "[64]; ", call += name;
+    }
+  }
+  return "{ " + declared + sig.substr(0, sig.find('(')) + "(" + call + "); }";
+}
+
+std::string WriteScript(const std::vector<std::string>& functions) {
+  std::string text = R"(enum { PERSON_INIT = 1, A_SOLDIER = 2 };
+    void Create(unsigned long script) {
+      unsigned long weapons[2] = {22, 41};
+      s_SC_P_RespawnPos place;
+      s_SC_P_Create who;
+      who.script = script, who.kind = A_SOLDIER, who.side = 1, who.member = 256;
+      who.definition = "arv", who.head = "hvm_001", who.voice = "vb";
+      place.pos.x = 3, place.pos.y = 3;
+      who.start = &place;
+      who.weapon_count = 2, who.weapons = weapons, who.selected_weapon = 22;
+      SC_P_Create(&who);
+    }
+  )";
+  for (size_t i = 0; i < functions.size(); i++)
+    text += FMT_Text("void F%d(unsigned long he, unsigned long n) %s\n", i, WriteCall(functions[i]));
+  text += R"(int OnEvent(s_GAM_PlScriptEvent *e) {
+      unsigned long n = SC_ggi(2);
+      if (e->code == PERSON_INIT) Create(e->script);
+      if (!e->player) return 1;
+      SC_sgi(3, SC_ggi(3) | 1 << e->code);
+      if (n == 2) n = e->player;
+      switch (SC_ggi(1)) {
+  )";
+  for (size_t i = 0; i < functions.size(); i++) text += FMT_Text("case %d: F%d(e->player, n); break;\n", i, i);
+  return text + "} return 1; }";
+}
+
+c_GNT_player* FindSubject() {
+  for (c_GNT_player* const player : GNT_players->players)
+    if (player->info.script) return player;
+  return nullptr;
+}
+
+class People : public c_PlayedGame {};
+
+}  // namespace
+
+TEST_F(People, MayBeNamedAtEachOfTheirEvents) {
+  static constexpr const char* SCRIPT = "levels\\test\\subject";
+  const std::vector<std::string> functions = ListFunctions();
+  ASSERT_FALSE(functions.empty());
+  ASSERT_TRUE(StartLevel());
+  GAM_SCR_DeclareApi();
+  std::vector<u8> code;
+  ASSERT_STREQ(SCR_CompileText("subject.c", WriteScript(functions).c_str(), &code), nullptr);
+  const std::string file = FMT_Text("%s.scr", SCRIPT);
+  COM_CreateDirForFile(file.c_str());
+  fwriteall_safe(file.c_str(), code.data(), code.size());
+
+  for (u32 i = 0; i < functions.size(); i++)
+    for (const int argument : {0, 1, 2}) {
+      SCOPED_TRACE(functions[i]);
+      SC_sgi(FUNCTION, static_cast<int>(i)), SC_sgi(ARGUMENT, argument), SC_sgi(EVENTS, 0);
+      ASSERT_TRUE(GM_PL_scripts.Add(SCRIPT, nullptr));
+      Frames(8);
+      if (c_GNT_player* const he = FindSubject(); he && he->character) {
+        s_GM_pl_hit hit;
+        hit.damage = 5;
+        he->character->ApplyDamage(&hit, PL_DAMAGE_WEAPON);
+      }
+      if (c_GNT_player* const he = FindSubject(); he && he->character) he->character->Kill(nullptr, 0, 1000);
+      Frames(2);
+      if (c_GNT_player* const he = FindSubject()) he->Derespawn();
+      Frames(1);
+      if (c_GNT_player* const he = FindSubject()) GNT_main.client->RemovePlayer(he, 0);
+      Frames(1);
+      EXPECT_TRUE(SC_ggi(EVENTS) & 1 << 3) << "he was made";
+    }
+}
