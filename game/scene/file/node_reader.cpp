@@ -785,6 +785,8 @@ s_NOD* ED_SCN2_Make_Entity(const std::vector<u8>& record, u32 number, const std:
   number = ED_ent_list.AllocEntity(number);
   if (!number) return nullptr;
   ED_ent_list.Get(number)->bes = model;
+  const bool needs_file = !model.empty() && !IsNoFile(model) && !ED_ent_list.FindLoadedBES(model.c_str());
+  if (needs_file && !ED_ent_list.LoadBES(model.c_str())) ED_ent_list.LoadPlaceholder(model.c_str());
   s_ByteReader in(record);
   s_NodeLoad load = LoadOfEditor(in);
   load.number = number, load.is_copy = is_copy;

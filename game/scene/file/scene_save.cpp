@@ -80,6 +80,7 @@ static int WriteSco(const char* path, int old_groups) {
   const int in_game = GAM_IsGameMode();
   if (in_game) ED_MPHELPERS_RemoveGameObjects();
   WriteHeader(header, file);
+  ED_scene_watcher->OnSaving();
   ED_SCN2_Save_Entities(file);
   ED_SCN2_Save_Nod(ED_ent_list.root_nod, file);
   s_ByteWriter end;
