@@ -159,6 +159,7 @@ class c_GM_Manager : public c_GM_GameFlow, public GM_OfGame<s_GM_ManagedGame>, p
   void ShockTick(float dt);
   int ReportNetError();
   void DoTick_SP(float dt);
+  void RestartTestGame();
   void StartLevel();
   void EndTick(float dt);
   void FailedTick(float before);
@@ -179,3 +180,5 @@ class c_GM_Manager : public c_GM_GameFlow, public GM_OfGame<s_GM_ManagedGame>, p
   std::string profile_folder, applied_folder;
 };
 extern c_GM_Manager GM_manager;
+
+void GAM_Manager_F8pressed();  // from the editor into its test game, and back

@@ -11,6 +11,7 @@
 #include "game/core/frame_time.h"
 #include "game/core/play_rules.h"
 #include "game/core/settings/profiles.h"
+#include "game/editor/test_game.h"
 #include "game/frame/level_start.h"
 #include "game/frame/manager.h"
 #include "game/frame/menu_slots.h"
@@ -166,6 +167,7 @@ void HandleMain(c_GM_CommonMenu* menu) {
       PostQuitMessage(0);
       break;
     case GMENU_DISCONNECT:
+      if (ED_TESTGAME_EndsInEditor()) return CloseScreen(GM_SLOT_MAIN, menu), GAM_Manager_F8pressed();
       GNT_main.SetNetError(DISCONNECTED, 0);
       break;
     case GMENU_WEB:

@@ -20,6 +20,7 @@
 #include "game/core/play_rules.h"
 #include "game/core/script/sc_records.h"
 #include "game/core/view_modes.h"
+#include "game/editor/test_game.h"
 #include "game/frame/developer/tools.h"
 #include "game/frame/level_start.h"
 #include "game/frame/manager.h"
@@ -126,10 +127,18 @@ int c_GM_Manager::CanRestart() const { return mode == GM_MODE_SINGLE && state ==
 
 // With the script variables that it began with.
 void c_GM_Manager::RestartMission() {
+  if (ED_TESTGAME_PlaysScene()) return RestartTestGame();
   state = GM_SP_PLAYING;
   BeginMission();
   GM_level.RestoreGlobals();
   if (!ED_SCN_Init(std::string(GAM_loaded_file).c_str(), 1, 0)) EndSingle();
+}
+
+// From the scene as it stands in the editor, which its file may not know.
+void c_GM_Manager::RestartTestGame() {
+  GAM_Manager_F8pressed();
+  ED_TESTGAME_RestoreScene();
+  GAM_Manager_F8pressed();
 }
 
 void c_GM_Manager::SwitchToEndCamera() {

@@ -47,6 +47,19 @@ s_GMENU_OwnLevel GMENU_FindOwnLevel(const std::string& scene) {
   return {(*found)[NAME], (*found)[DESCRIPTION], (*found)[PICTURE]};
 }
 
+std::string GMENU_FreeOwnName(const std::string& scene, const std::string& name) {
+  const std::vector<t_Level> levels = Read();
+  const auto is_taken = [&](const std::string& wanted) {
+    return std::ranges::any_of(levels, [&](const t_Level& level) {
+      return level[NAME] == wanted && !COM_TXT_strings_same(level[SCENE].c_str(), scene.c_str());
+    });
+  };
+  if (!is_taken(name)) return name;
+  const std::string file = scene.substr(0, scene.rfind('.')),
+                    own = name + " (" + file.substr(file.rfind('\\') + 1) + ")";
+  return is_taken(own) ? name + " (" + file + ")" : own;
+}
+
 int GMENU_SetOwnLevel(const std::string& scene, const s_GMENU_OwnLevel& level) {
   std::vector<t_Level> levels = Read();
   auto found = Find(levels, scene);
