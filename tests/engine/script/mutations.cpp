@@ -90,7 +90,7 @@ void Turn(c_Vector3* v, const float* q) {
   if (v && q) v->x += q[0] * q[3];
 }
 // The text must still end somewhere when the inner run has written over its end.
-int Raise(const char* text, u32 code) {
+int RaiseFrom(const char* text, u32 code) {
   s_TestEvent event{code, 0, 0, 0};
   const int answer = SCR_ExecScript(SCR_Current(), &event);
   Look(text);
@@ -98,14 +98,19 @@ int Raise(const char* text, u32 code) {
 }
 int Leave(u32 code) { return code == 77 ? SCR_DeleteScript(SCR_Current()) : 0; }
 
-const s_SCR_Row k_rows[] = {
-    SCR_ROW("GetThing(void)unsignedlong", GetThing),  SCR_ROW("ValueOf(unsignedlong)int", ValueOf),
-    SCR_ROW("Send(*s_SC_Parcel)int", Send),           SCR_ROW("SendAll(*s_SC_Parcel,unsignedlong)int", SendAll),
-    SCR_ROW("Write(*char,*constchar,...)int", Write), SCR_ROW("Widen(*char,*unsignedshort)*unsignedshort", Widen),
-    SCR_ROW("Fill(*void,unsignedlong)void", Fill),    SCR_ROW("Turn(*c_Vector3,[4]float)void", Turn),
-    SCR_ROW("Raise(*char,unsignedlong)int", Raise),   SCR_ROW("Leave(unsignedlong)int", Leave),
+const s_SCR_Row k_mutated_rows[] = {
+    SCR_ROW("GetThing(void)unsignedlong", GetThing),
+    SCR_ROW("ValueOf(unsignedlong)int", ValueOf),
+    SCR_ROW("Send(*s_SC_Parcel)int", Send),
+    SCR_ROW("SendAll(*s_SC_Parcel,unsignedlong)int", SendAll),
+    SCR_ROW("Write(*char,*constchar,...)int", Write),
+    SCR_ROW("Widen(*char,*unsignedshort)*unsignedshort", Widen),
+    SCR_ROW("Fill(*void,unsignedlong)void", Fill),
+    SCR_ROW("Turn(*c_Vector3,[4]float)void", Turn),
+    SCR_ROW("Raise(*char,unsignedlong)int", RaiseFrom),
+    SCR_ROW("Leave(unsignedlong)int", Leave),
 };
-constexpr const char* k_records =
+constexpr const char* k_mutated_records =
     "struct s_SC_Parcel { unsigned long count; c_Vector3 *points; char *text; unsigned short *wide; unsigned long "
     "thing; "
     "float value; };";
@@ -203,7 +208,7 @@ class c_Mutator {
 // Whether it was accepted.
 bool Runs(const std::vector<u8>& file) {
   const u32 h = SCR_LoadMem(file.data(), static_cast<u32>(file.size()), "changed");
-  SCR_EnableRows(h, k_rows, std::size(k_rows));
+  SCR_EnableRows(h, k_mutated_rows, std::size(k_mutated_rows));
   s_TestEvent event{0, 2, 3, 4};
   if (h) SCR_ExecScript(h, &event);
   SCR_DeleteScript(h);
@@ -213,7 +218,7 @@ bool Runs(const std::vector<u8>& file) {
 }  // namespace
 
 TEST(ScriptMachine, ChangedProgramsDoNoHarm) {
-  SCR_SetApi(k_rows, std::size(k_rows), k_records);
+  SCR_SetApi(k_mutated_rows, std::size(k_mutated_rows), k_mutated_records);
   SCR_SetBudget(2000);
   const char* wanted = getenv("SCRIPT_MUTATIONS");
   const u32 rounds = wanted ? static_cast<u32>(strtoul(wanted, nullptr, 10)) : 4000;
