@@ -26,7 +26,7 @@ struct s_Choice {
   std::string name;
   bool marked = false;
 };
-std::vector<s_Choice> choices;  // a row's data is its place here; marks outlive the filter
+std::vector<s_Choice> choices;  // a row's data is its place here; marks outlive the search
 
 void AddNodes(const s_NOD* root, const s_NOD* nod) {
   for (s_NOD* child : nod->children) {
@@ -48,13 +48,18 @@ void ListChoices() {
   std::ranges::stable_sort(choices, [](auto& a, auto& b) { return strcasecmp(a.name.c_str(), b.name.c_str()) < 0; });
 }
 
+bool IsFound(s_WND* dlg, const s_Choice& choice) {
+  return strcasestr(choice.name.c_str(), ED_GetItemText(dlg, FILTER).c_str()) != nullptr;
+}
+
+// What the search finds, and below it what is marked besides: nothing is taken that one doesn't see.
 void ShowChoices(s_WND* dlg) {
   s_WND* list = GetDlgItem(dlg, ENTRIES);
-  const std::string wanted = ED_GetItemText(dlg, FILTER);
   LST_Clear(list);
-  for (iptr i = 0; i < std::ssize(choices); i++)
-    if (strcasestr(choices[i].name.c_str(), wanted.c_str()))
-      LST_Mark(list, LST_Add(list, choices[i].name.c_str(), i), choices[i].marked);
+  for (const bool found : {true, false})
+    for (iptr i = 0; i < std::ssize(choices); i++)
+      if (IsFound(dlg, choices[i]) == found && (found || choices[i].marked))
+        LST_Mark(list, LST_Add(list, choices[i].name.c_str(), i), choices[i].marked);
 }
 
 void ChangeMarks(s_WND* dlg, int command) {
@@ -69,11 +74,10 @@ void ChangeMarks(s_WND* dlg, int command) {
 
 // Who looks for a name and marks none of those that have it means them all.
 void TakeFound(s_WND* dlg) {
-  const s_WND* list = GetDlgItem(dlg, ENTRIES);
-  const bool found = !ED_GetItemText(dlg, FILTER).empty() && !list->rows.empty();
-  if (!found || std::ranges::any_of(list->rows, &s_LISTROW::marked)) return;
-  for (s_Choice& choice : choices) choice.marked = false;
-  for (const s_LISTROW& row : list->rows) choices[row.data].marked = true;
+  const auto is_found = [dlg](const s_Choice& choice) { return IsFound(dlg, choice); };
+  if (ED_GetItemText(dlg, FILTER).empty() || std::ranges::none_of(choices, is_found)) return;
+  if (std::ranges::any_of(choices, [&](const s_Choice& choice) { return choice.marked && is_found(choice); })) return;
+  for (s_Choice& choice : choices) choice.marked = is_found(choice);
 }
 
 iptr SelectProc(s_WND* dlg, u32 msg, uptr w, iptr) {

@@ -3,6 +3,7 @@
 #include <optional>
 #include <utility>
 
+#include "base/format.h"
 #include "engine/files/archive.h"
 #include "engine/files/folders.h"
 #include "engine/render/lightmaps.h"
@@ -10,6 +11,7 @@
 #include "game/characters/camera/camera.h"
 #include "game/core/frame_time.h"
 #include "game/core/level_folder.h"
+#include "game/core/module.h"
 #include "game/editor/dialogs/editor_files.h"
 #include "game/editor/dialogs/file_dialogs.h"
 #include "game/editor/dialogs/new_scene_wizard.h"
@@ -29,6 +31,7 @@
 #include "game/editor/view/menu_switches.h"
 #include "game/editor/view/modes.h"
 #include "game/editor/view/orbit.h"
+#include "game/editor_tools/ai_array_commands.h"
 #include "game/editor_tools/camera_editor/editor.h"
 #include "game/editor_tools/mp_helpers.h"
 #include "game/editor_tools/tool_windows.h"
@@ -49,6 +52,14 @@ static void LoadOwnLighting() {
 
 namespace {
 
+void ShowTitle() {
+  if (!I3D_driver || !I3D_driver->HasEditorWindow()) return;
+  const std::string file = GAM_loaded_file.substr(GAM_loaded_file.rfind('\\') + 1);
+  I3D_driver->SetCaption(FMT_Text("%s%s - %s", file.empty() ? "new scene" : file, ED_SCN_ChangedFromSave() ? " *" : "",
+                                  GAM_GetAppWindowName())
+                             .c_str());
+}
+
 // Journal, selection and panel stand on the scene, and follow what becomes of it.
 class c_FollowScene final : public c_ED_SceneWatcher {
   void OnEmptied() override {
@@ -65,21 +76,22 @@ class c_FollowScene final : public c_ED_SceneWatcher {
     ED_selection.entries.clear();
     ED_WIN_RefreshPage();
   }
+  void OnSaving() override { ED_AIARRAY_EndDrawing(); }
   void OnSaved(const char* path) override {
     ED_MENUENTRY_Write(path);
     ED_scene.MarkSaved();
     ED_WIN_RefreshSceneProps();
+    ShowTitle();
   }
   void OnChanged() override { ED_scene.MarkChanged(); }
   void OnNumberFreed(u32 index) override {
     ED_selection.RemoveEntityFromSelection(index);
-    ED_scene.ForgetEntity(index);
     ED_ForgetHolder(index);
   }
   void OnRemake(bool done) override { done ? kept.reset() : void(kept.emplace()); }
-  void OnPlaced(u32 index, s_NOD* sub, u32 command, const s_ED_Turn& values, const s_ED_Stand& before) override {
+  void OnPlaced(u32 index, s_NOD* sub, u32 command, const s_ED_Turn& values) override {
     ED_TESTGAME_Forget(sub ? sub : ED_ent_list.GetNod(index));
-    if (!ED_ReplayDepth) ED_ENT_RecordCommand(index, sub, command, values, before);
+    ED_ENT_RecordCommand(index, sub, command, values);
   }
   int ChooseModel(const std::string& missing, std::string* chosen) override {
     return ED_SelectBESFileDialog(ED_MainWindow(), missing.c_str(), chosen);
@@ -121,8 +133,7 @@ void ED_Init() {
 
 void ED_BeginFrame() {
   ED_TESTGAME_RestoreScene();
-  ED_scene.RecordSettings();
-  ED_scene.NextGroup();
+  if (!ED_MOUSE_IsHeldInView()) ED_scene.RecordSettings();
   ED_MODE_BeginFrame();
   if (std::exchange(ED_scene_state.camera_waits, 0)) {
     GAM_free_camera.position = ED_scene_state.camera;
@@ -131,6 +142,7 @@ void ED_BeginFrame() {
   ED_selection.marked_weight = std::max(ED_selection.marked_weight - GAM_time.real_dt, 0.0f);
   if (ED_win.followed_selection == ED_selection_serial && !(ED_scene.flags & JF_UI_CHANGED)) return;
   ED_scene.ClearUiChanged();
+  ShowTitle();
   ED_WIN_FollowScene();
 }
 

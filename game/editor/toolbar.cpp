@@ -5,7 +5,6 @@
 #include "engine/core/messages.h"
 #include "engine/desktop/controls.h"
 #include "engine/desktop/pictures.h"
-#include "engine/files/archive.h"
 #include "engine/files/registry.h"
 #include "engine/input/input.h"
 #include "engine/render/i3d_driver.h"
@@ -41,7 +40,8 @@ void TellHost() {
 }
 template <e_ED_Mode MODE>
 void ChooseMode() {
-  ED_ChangeMode(MODE, 1);  // a key does not press the button by itself
+  if (ED_mode.mode == MODE_ALIGN) ED_ALIGN_Run(ALIGN_FINISH, nullptr);  // it waits for a target no longer
+  ED_ChangeMode(MODE, 1);                                               // a key does not press the button by itself
 }
 
 bool IsShiftHeld() { return INP_GetKey(KEY_LSHIFT) || INP_GetKey(KEY_RSHIFT); }
@@ -232,7 +232,7 @@ int AxisButtonState(u32 axis) {
 void ED_TB_Create() {
   const char* size_name = GAM_properties.tb_big_icons ? "24" : "16";
   const std::string path = FMT_Text("dev\\editor\\main_%s.bmp", size_name);
-  s_BMP* strip = BF_FileExist(path.c_str()) ? LoadStrip(path) : nullptr;
+  s_BMP* strip = LoadStrip(path);
   if (!strip) return;
   const int size = strip->h, count = std::min<int>(strip->w / size, BUTTON_COUNT);
   ShowWindow(CreateDialogParam(GAM_instance, "IDD_ED_TOOLBAR", ED_MainWindow(), ED_TB_TooltipProc, 0), SW_SHOW);
@@ -241,7 +241,7 @@ void ED_TB_Create() {
 
   s_BMP* mask = LoadStrip(FMT_Text("dev\\editor\\main_%sa.bmp", size_name));
   bar.images = ImageList_Create(size, size, count);
-  if (ImageList_Add(bar.images, strip, mask) < 0) COM_message("shit!");
+  if (ImageList_Add(bar.images, strip, mask) < 0) COM_message("%s does not fit its mask", path);
   SetImages(bar.buttons, bar.images);
   DeleteObject(strip);
   DeleteObject(mask);

@@ -48,4 +48,7 @@ struct s_AIA_RayTest {
   c_Vector3 normal{};
 };
 
+bool ED_AIARRAY_IsBeingDrawn(u32 vertex);  // of an area that is not closed yet: no step of the journal knows it
+void ED_AIARRAY_EndDrawing();              // closed where it is, or given up; the tool stays at work
+
 e_AIA_retval GAM_ED_AIARRAY_Manager(e_AIA_command command, void* a, void* b);

@@ -302,6 +302,12 @@ void RunIdle(e_AIA_command command, void* a, void* b) {
 
 }  // namespace
 
+bool ED_AIARRAY_IsBeingDrawn(u32 vertex) { return std::ranges::count(manager.clicked, vertex) != 0; }
+
+void ED_AIARRAY_EndDrawing() {
+  if (!manager.clicked.empty()) Finish(true);
+}
+
 e_AIA_retval GAM_ED_AIARRAY_Manager(e_AIA_command command, void* a, void* b) {
   if (manager.state != AIA_STATE_IDLE && EndsTool(command)) Finish(false);
   if (manager.state != AIA_STATE_IDLE)

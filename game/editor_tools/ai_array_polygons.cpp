@@ -22,18 +22,13 @@ void MoveTo(s_NOD* nod, c_Vector3 world) {
   ED_scene.MarkChanged();
 }
 
-// Made by hand, an entity would first be put ahead of the camera, and redo would put it there again.
+// Not as by hand, which would put it ahead of the camera. Each corner's being selected is no step.
 u32 CreateAt(u32 kind, c_Vector3 at) {
-  const bool by_hand = !ED_ReplayDepth;
-  u32 index = 0;
-  {
-    const s_ED_Unrecorded unrecorded;
-    index = ED_CreateEntity(kind, 0, 0);
-  }
+  const s_ED_Unrecorded unrecorded;
+  const u32 index = ED_CreateEntity(kind, 0, 0);
   if (!index) return 0;
   MoveTo(ED_ent_list.GetNod(index), at);
   ED_ent_list.MakeUniqueName(index);
-  if (!by_hand) return index;
   ED_selection.DeselectAll();
   ED_selection.Select({index, nullptr});
   return index;
@@ -84,6 +79,7 @@ bool ED_AIARRAY_CreatePoly(u32 kind, const std::vector<u32>& vertices) {
     FMT_8(poly->dev_name, sizeof poly->dev_name, "AIA hole");
     ED_ent_list.MakeUniqueName(index);
   }
+  ED_scene.Add({.type = JT_MADE});
   return true;
 }
 

@@ -50,6 +50,7 @@ class c_ED_XichtEditor {
   bool Command(int id);
   void Slide(s_WND* slider);
   void Delete();
+  bool OfferToSave();
 
  private:
   s_WND* List() const { return GetDlgItem(window, ID_LIST); }
@@ -69,7 +70,6 @@ class c_ED_XichtEditor {
   void Set();
   bool Save();
   void SaveAs();
-  bool OfferToSave();
   void LoadFrom();
 
   std::list<s_FACE_Set> sets;   // in the order of the list's rows, which point to them
@@ -264,7 +264,8 @@ iptr ED_XICHT_DlgProc(s_WND* dlg, u32 message, uptr w, iptr l) {
     case WM_COMMAND:
       return HiWord(w) != LBN_DBLCLK && editor->Command(LoWord(w));
     case WM_CLOSE:
-      return DestroyWindow(dlg), 1;
+      if (editor->OfferToSave()) DestroyWindow(dlg);
+      return 1;
     case WM_DESTROY:
       return editor.reset(), 1;
     default:

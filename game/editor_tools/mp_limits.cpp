@@ -26,10 +26,16 @@ const T* EntityData(u32 entity, u32 kind) {
   return nod && nod->kind == kind ? static_cast<const T*>(nod->data) : nullptr;
 }
 
-// The first two keys of the first group share one count.
-bool IsSameClass(const s_GAM_MpHelperNod& a, const s_GAM_MpHelperNod& b) {
+// -1 without a complete row.
+i32 LimitOf(const s_GAM_MpHelperNod& helper, const s_COM_IFB& ini) {
+  const s_COM_IFB_Key* const row = ED_MPHLP_FindRow(ini, helper);
+  return row && row->values.size() >= MPHLP_VALUES ? ED_TextToInt(row->values[MPHLP_LIMIT]) : -1;
+}
+
+// The first two keys of the first group share one count, if they have one limit.
+bool IsSameClass(const s_GAM_MpHelperNod& a, const s_GAM_MpHelperNod& b, const s_COM_IFB& ini) {
   const auto shares = [](const s_GAM_MpHelperNod& h) { return h.group == 1 && (h.key == 1 || h.key == 2); };
-  return (a.group == b.group && a.key == b.key) || (shares(a) && shares(b));
+  return a.group == b.group && (a.key == b.key || (shares(a) && shares(b) && LimitOf(a, ini) == LimitOf(b, ini)));
 }
 
 }  // namespace
@@ -44,11 +50,10 @@ bool ED_OpenIni(s_COM_IFB* ini, const char* path) {
 
 int ED_MPHLP_CountInIni(const s_GAM_MpHelperNod& helper, const s_COM_IFB& ini, i32* count, i32* limit) {
   *count = *limit = -1;
-  const s_COM_IFB_Key* const row = ED_MPHLP_FindRow(ini, helper);
-  if (!row || row->values.size() < MPHLP_VALUES) return 0;
-  *limit = ED_TextToInt(row->values[MPHLP_LIMIT]);
+  *limit = LimitOf(helper, ini);
+  if (*limit < 0) return 0;
   *count = CountEntities(UDK_MP_HELPER, [&](const s_NOD& nod) {
-    return nod.data && IsSameClass(helper, *static_cast<const s_GAM_MpHelperNod*>(nod.data));
+    return nod.data && IsSameClass(helper, *static_cast<const s_GAM_MpHelperNod*>(nod.data), ini);
   });
   return *count <= *limit;
 }

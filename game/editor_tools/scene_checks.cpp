@@ -166,7 +166,7 @@ void ED_SceneCentrator() {
   const s_NOD* first = ED_selection.GetFirstNode();
   if (!first || !first->pos) return COM_message("Please select something first");
   c_Vector3 offset = -ED_NOD_WorldPos(first);
-  if (!COM_question("Run Scene Centrator?\nAle bacha, undo na to nefunguje")) return;
+  if (!COM_question("Run Scene Centrator?")) return;
   if (!COM_question("Move in Z axe too?")) offset.z = 0;
   const std::string path = FMT_Text("%s\\scenemove.txt", GAM_GetLevelSubDir());
   if (!ED_WriteTextFile(path, FMT_Text("Scene moved by:\n%2.2f\n%2.2f\n%2.2f", offset.x, offset.y, offset.z))) return;

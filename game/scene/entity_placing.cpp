@@ -183,7 +183,10 @@ void c_ED_entity::Command(u32 command, s_NOD* sub, void* argument) {
     return;
   }
   if (!TakesCommands(sub)) return;
-  if (command == EC_SET_PARENT) return Link(nod, static_cast<s_NOD*>(argument));
+  if (command == EC_SET_PARENT) {
+    Link(nod, static_cast<s_NOD*>(argument));
+    return ED_scene_watcher->OnChanged();
+  }
   if (!Places(command)) return COM_message("c_ED_entity::Command: unknown type");
   PlaceBy(command, sub, ValuesOf(command, argument));
 }
@@ -197,7 +200,7 @@ void c_ED_entity::PlaceBy(u32 command, s_NOD* sub, const s_ED_Turn& values) {
     OSI_Set("Too far or too large for a scene.");
     return ED_NOD_SetStand(target, before);
   }
-  ED_scene_watcher->OnPlaced(nod->entity, sub, command, values, before);
+  ED_scene_watcher->OnPlaced(nod->entity, sub, command, values);
   UpdateBounds();
 }
 

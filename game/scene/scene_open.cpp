@@ -162,8 +162,7 @@ static int Open(const char* path, int to_play) {
     return 0;
   }
   if (!BF_FileExist(path)) {
-    if (format == SCENE_SCN)
-      COM_message("Cannot open scene '%s' : some included BESes are missing, look at 'c:\\kren_log.txt'", path);
+    COM_message("Cannot open scene '%s': there is no such file", path);
     return 0;
   }
   // The open scene must not take the name of a file that is then refused.

@@ -5,7 +5,6 @@
 
 #include "base/types.h"
 
-struct s_ED_Stand;
 struct s_ED_Turn;
 struct s_NOD;
 
@@ -14,13 +13,13 @@ class c_ED_SceneWatcher {
   virtual ~c_ED_SceneWatcher() = default;
   virtual void OnEmptied() {}                    // everything in it is about to go
   virtual void OnOpened() {}                     // it is as its file says, or a new one
+  virtual void OnSaving() {}                     // what is only begun has no place in a file
   virtual void OnSaved(const char* /*path*/) {}  // its file is as it is
   virtual void OnChanged() {}                    // something that scene files store
   virtual void OnNumberFreed(u32 /*index*/) {}   // it no longer means that entity
   virtual void OnRemake(bool /*done*/) {}        // an entity is about to be made anew in its slot, or has been
   // After a placing command (e_ED_EntCommand) on a node of the entity, null = on the whole.
-  virtual void OnPlaced(u32 /*index*/, s_NOD* /*sub*/, u32 /*command*/, const s_ED_Turn&,
-                        const s_ED_Stand& /*before*/) {}
+  virtual void OnPlaced(u32 /*index*/, s_NOD* /*sub*/, u32 /*command*/, const s_ED_Turn&) {}
   virtual int ChooseModel(const std::string& /*missing*/, std::string* /*chosen*/) { return 0; }
 };
 extern c_ED_SceneWatcher* ED_scene_watcher;  // never null

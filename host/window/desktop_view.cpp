@@ -122,11 +122,11 @@ c_DesktopView::c_DesktopView(SDL_Window* w, SDL_GLContext context)
   io.IniFilename = nullptr;
   io.ConfigWindowsMoveFromTitleBarOnly = true;
   io.ConfigDragClickToInputText = true;
-  io.MouseDoubleClickTime = 0.5f;  // pictures of a large scene may be slow
   SetStyle();
+  static constexpr ImWchar LATIN[] = {0x20, 0x17F, 0};
   struct stat file;
   for (const auto& [font, size] : {std::pair{FONT, FONT_SIZE}, {EVEN_FONT, EVEN_SIZE}})
-    if (!stat(font, &file)) io.Fonts->AddFontFromFileTTF(font, size, nullptr, io.Fonts->GetGlyphRangesDefault());
+    if (!stat(font, &file)) io.Fonts->AddFontFromFileTTF(font, size, nullptr, LATIN);
   ImGui_ImplSDL2_InitForOpenGL(window, context);
   ImGui_ImplOpenGL3_Init(nullptr);
   ReadLayout();
@@ -302,6 +302,9 @@ void c_DesktopView::Draw() {
   ImGui_ImplOpenGL3_NewFrame();
   ImGui_ImplSDL2_NewFrame();
   ImGuiIO& io = ImGui::GetIO();
+  // What the first click has brought about, such as a model's first picture, must not part it from the second.
+  constexpr float DOUBLE_CLICK = 0.5f;
+  io.MouseDoubleClickTime = DOUBLE_CLICK + io.DeltaTime;
   // The toolkit asks for the place on the whole display, which some remote displays don't follow while a button is
   // held.
   int x = 0, y = 0;

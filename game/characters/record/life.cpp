@@ -143,8 +143,8 @@ int c_GM_player::Init(const s_GM_pl_init* record) {
 
 // --- coming to life ---
 
-c_Vector3 GM_PL_FindGround(const c_Vector3& at) {
-  const s_sphere feet{at + c_Vector3{0, 0, 0.33f}, 0.33f};
+c_Vector3 GM_PL_FindGround(const c_Vector3& at, float radius) {
+  const s_sphere feet{at + c_Vector3{0, 0, radius}, radius};
   const c_Vector3 way{0.0001f, 0.0001f, -15};
   float t;
   return COL_MoveSphere(&feet, &way, &t, nullptr) ? at + way * std::max(t, 0.0f) : at;

@@ -93,11 +93,11 @@ static void MakeChosenScene(const s_ED_NewSceneChoice& choice) {
     if (I3D_driver) I3D_driver->SetSubLevel(choice.sub_level);
     Tell(progress, "Saving the scene ...");
     const std::string path = FMT_Text("Levels\\%s\\%s.sco", choice.level, choice.sub_level);
-    ED_SCN_Save(path.c_str(), 0);
+    const int saved = ED_SCN_Save(path.c_str(), 0);
     Tell(progress, "Rebuilding texture database ...");
     SendMessage(MainWindow(), WM_COMMAND, TEXTURE_DATABASE_COMMAND, 0);
     Tell(progress, "Openning the scene ...");
-    ED_SCN_Open(path.c_str());
+    if (saved) ED_SCN_Open(path.c_str());
   } else {
     ED_SCN_New(0);
   }
@@ -108,6 +108,7 @@ static void LetSunShine() {
   s_GAM_SectorUserData* const world = SPO_GetSectorUserData(ED_GetWorldSector());
   if (!world) return;
   world->colour1 = {0.5f, 0.53f, 0.57f}, world->colour2 = {0.94f, 0.86f, 0.7f};
+  world->fog_colour = {0.72f, 0.78f, 0.8f}, world->fog_start = 150, world->fog_end = 600;  // when it is switched on
   ED_SCN_ApplySectorLightFog();
   ED_scene.MarkSaved();  // nobody has done anything yet
 }

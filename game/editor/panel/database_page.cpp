@@ -224,15 +224,16 @@ void ED_DB_FillTree(s_WND* tree, const char* cache, const char* root, bool speci
     ED_DB_SaveTreeState(cache, files);
   }
   ED_DB_InsertTreeItems(files, tree, nullptr);
-  ED_DB_InsertTreeItems(ED_DB_ScanFolder(LEVELS, "*.*", ".BES"), tree,
-                        TV_Insert(tree, nullptr, TV_LAST, LEVELS_ITEM, DBI_LEVEL));
+  const auto add_folder = [tree](const char* folder, const char* name, s_TVITEM* after) {
+    const t_ED_DbFiles found = ED_DB_ScanFolder(folder, "*.*", ".BES");
+    if (!found.empty()) ED_DB_InsertTreeItems(found, tree, TV_Insert(tree, nullptr, after, name, DBI_LEVEL));
+  };
+  add_folder(LEVELS, LEVELS_ITEM, TV_LAST);
   if (special_objects) {
     s_TVITEM* top = TV_Insert(tree, nullptr, TV_FIRST, SPECIAL_ITEM, DBI_SPECIAL);
     for (const s_ED_Insertable& kind : ED_GetInsertables()) TV_Insert(tree, top, TV_SORT, kind.name, kind.image);
   }
-  if (GAM_level_dir.empty()) return;
-  s_TVITEM* level = TV_Insert(tree, nullptr, TV_FIRST, LEVEL_ITEM, DBI_LEVEL);
-  ED_DB_InsertTreeItems(ED_DB_ScanFolder(GAM_level_dir.c_str(), "*.*", ".BES"), tree, level);
+  if (!GAM_level_dir.empty()) add_folder(GAM_level_dir.c_str(), LEVEL_ITEM, TV_FIRST);
 }
 
 iptr ED_DB_DlgProc(s_WND* dlg, u32 msg, uptr w, iptr l) {

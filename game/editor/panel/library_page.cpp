@@ -196,7 +196,8 @@ void LibraryCommand(s_WND* page, int id) {
   const size_t chosen = LST_Sel(GetDlgItem(page, LIBRARIES));
   if (id == LIBRARIES && chosen < libraries.size() && libraries[chosen] != ED_lib.name) ED_LIB_Load(libraries[chosen]);
   const bool changes = id == DELETE_LIBRARY || id == ADD_FILES || id == REMOVE_FILES;
-  if (changes && !MayChangeLibrary()) return OSI_Set("This library is built in. \"New library\" makes one of your own.");
+  if (changes && !MayChangeLibrary())
+    return OSI_Set("This library is built in. \"New library\" makes one of your own.");
   if (id == NEW_LIBRARY) CreateLibrary(page);
   if (id == DELETE_LIBRARY) DeleteLibrary(page);
   if (id == ADD_FILES) AddFiles();
@@ -230,8 +231,10 @@ void Command(s_WND* page, int id) {
     ReadMarks(page);
     // Whoever chooses things here wants to place them.
     const bool any = std::ranges::any_of(ED_lib.items, [](const auto& item) { return item.marked; });
-    if (any && ED_mode.mode == MODE_SELECT) ED_ChangeMode(MODE_PLACEATOR, 1);
-    return any ? OSI_Set("Each click in the view places one of the marked models") : void();
+    if (!any) return;
+    if (ED_mode.mode != MODE_PLACEATOR) ED_ChangeMode(MODE_PLACEATOR, 1);
+    if (ED_mode.mode == MODE_PLACEATOR) OSI_Set("Each click in the view places one of the marked models");
+    return;
   }
   if (id == DEFAULT_PROPS || id == PROPS_OF_SELECTION || (id >= RESET_ANGLES && id <= RESET_DISTANCE))
     return SettingsButton(page, id);

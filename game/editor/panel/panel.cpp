@@ -36,7 +36,7 @@ constexpr s_Page PAGES[] = {
     {TAB_PLACE, 40330, "Place", "IDD_ED_TAB_LIB", ED_LIB_DlgProc},
     {TAB_LIGHTMAPS, 40331, "LMs", "IDD_ED_TAB_LM", ED_LM_DlgProc},
     {TAB_PROPERTIES, 40328, "Properties", "IDD_ED_TAB_PROPS", ED_PROPTAB_DlgProc, ED_PROPTAB_FillFromSelection},
-    {TAB_SCENE, 40346, "Scene", "IDD_ED_TAB_SCENE", ED_SCENETAB_DlgProc},
+    {TAB_SCENE, 40346, "Sun and fog", "IDD_ED_TAB_SCENE", ED_SCENETAB_DlgProc},
     {TAB_HELP, 40359, "Help", "IDD_ED_TAB_HELP", ED_SELGRP_DlgProc, ED_HELPTAB_Follow},
     {TAB_LOG, 40443, "Log", "IDD_ED_TAB_LOG", ED_LOG_DlgProc},
     {TAB_DATABASE, 40451, "Database", "IDD_ED_TAB_BES_DATABASE", ED_DB_DlgProc},
@@ -203,7 +203,7 @@ void ED_TAB_RemoveTab(u32 kind) {
 
 void ED_WIN_TAB_ShowHide(u32 id) {
   for (const s_Page& page : PAGES)
-    if (page.menu == id) ED_WIN_HasTab(page.kind) ? ED_TAB_RemoveTab(page.kind) : ED_WIN_AddTab(page.kind, 1);
+    if (page.menu == id) ED_WIN_HasTab(page.kind) ? ED_TAB_RemoveTab(page.kind) : ED_WIN_ShowPage(page.kind);
 }
 
 void ED_EnterMenu_TabItems() {

@@ -22,7 +22,7 @@ int ED_ALIGN_Run(u32 operation, void* argument);  // -1 = not started: nothing i
 
 struct s_ED_ParachuteParams {
   i32 group = -1;    // selection group to land on, -1 = the whole scene
-  float offset = 0;  // metres beyond the surface
+  float offset = 0;  // metres above the surface
   c_Vector3 dir{0, 0, -1};
 };
 iptr ED_PARACHUTE_DlgProc(s_WND*, u32 msg, uptr w, iptr l);  // l of the start: s_ED_ParachuteParams* to fill

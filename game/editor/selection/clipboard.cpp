@@ -2,23 +2,49 @@
 
 #include <algorithm>
 #include <map>
+#include <optional>
 
 #include "engine/core/messages.h"
+#include "engine/scene/waypoints.h"
 #include "game/editor/selection/entity_commands.h"
 #include "game/editor/selection/journal.h"
+#include "game/editor/selection/scene_memory.h"
 #include "game/editor/selection/selection.h"
-#include "game/editor/selection/selection_file.h"
 #include "game/editor/selection/selection_properties.h"
 #include "game/editor/view/grid.h"
+#include "game/scene/ai_array_nodes.h"
 #include "game/scene/entity_list.h"
+#include "game/scene/file/scene_file.h"
+#include "game/scene/multiplayer_setup.h"
+#include "game/scene/node_kinds.h"
+#include "game/scene/placements.h"
 #include "game/scene/scene_queries.h"
 
-static s_ED_Parcel clipboard;
-// Of those that hang on something that was not copied: where each stands in the world.
-static std::map<size_t, s_ED_Stand> hanging;
+namespace {
+
+struct s_Copied {
+  u32 number = 0;  // in its scene, as that of the waypoint
+  u32 waypoint = 0;
+  s_ED_State state{};
+  s_ED_Stand alone{};  // where it stands in the world, when what it hangs on does not come along
+  std::optional<s_ED_RespawnGroup> respawn{};  // numbers mean other groups in other scenes
+};
+std::vector<s_Copied> clipboard;
+std::vector<std::pair<u32, u32>> ways;  // from other waypoints to copied ones
+bool is_same_scene = false;             // the one that they were copied from
+
+using t_Numbers = std::map<u32, u32>;  // those of the originals and of their copies
+
+bool IsCopied(u32 number) { return std::ranges::count(clipboard, number, &s_Copied::number) != 0; }
+u32 Renumbered(const t_Numbers& numbers, u32 number) {
+  const auto found = numbers.find(number);
+  return found == numbers.end() ? 0 : found->second;
+}
+
+// ---- copying ----
 
 // The middle of the selection at the height where it touches the ground.
-static c_Vector3 Foot() {
+c_Vector3 Foot() {
   c_Vector3 foot = ED_SEL_GetPivot();
   for (const s_ED_SelItem& entry : ED_selection.entries) {
     const c_ED_entity& entity = *ED_ent_list.Get(entry.entity);
@@ -30,56 +56,153 @@ static c_Vector3 Foot() {
   return foot;
 }
 
-// Where it stands in the world, for a scene without the thing that it hangs on.
-static s_ED_Stand StandAlone(u32 index) {
-  const s_ED_Unrecorded unrecorded;
-  c_ED_entity& original = *ED_ent_list.Get(index);
-  s_NOD* const parent = original.nod->parent;
-  const s_ED_Stand before = ED_NOD_GetStand(original.nod);
-  original.Command(EC_SET_PARENT, nullptr, ED_ent_list.root_nod);
-  const s_ED_Stand alone = ED_NOD_GetStand(original.nod);
-  original.Command(EC_SET_PARENT, nullptr, parent);
-  ED_NOD_SetStand(original.nod, before);
-  return alone;
+s_ED_Stand StandInWorld(const s_NOD* nod) {
+  s_ED_Stand stand = ED_NOD_GetStand(nod);
+  auto& [p, r, s, light] = stand;
+  GAM_MAT_Decompose(ED_NOD_WorldMatrix(nod), &r.x, &r.y, &r.z, &s.x, &s.y, &s.z, &p.x, &p.y, &p.z);
+  return stand;
 }
+
+// The corners of an area go with it, and never without.
+std::vector<u32> Copyable() {
+  std::vector<u32> entities;
+  for (const s_ED_SelItem& entry : ED_selection.entries) {
+    const u32 kind = entry.Root()->kind;
+    if (entry.nod || kind == NK_SECTOR || kind == NK_BACKGROUND || kind == UDK_AIA_VERTEX) continue;
+    entities.push_back(entry.entity);
+    if (const s_AIA_PolyData* area = ED_AIARRAY_GetPoly(entry.Root()))
+      entities.insert(entities.end(), area->vertices.begin(), area->vertices.end());
+  }
+  return entities;
+}
+
+s_Copied CopyOf(u32 number) {
+  s_NOD* const root = ED_ent_list.GetNod(number);
+  s_Copied copied{number, root->kind == NK_WAYPOINT ? static_cast<u32>(root->value) : 0, ED_MEMORY_OfEntity(root)};
+  copied.alone = copied.state.holder.entity ? StandInWorld(root) : copied.state.stand;
+  if (root->kind == UDK_RESPAWN_POINT)
+    for (const s_ED_RespawnGroup& group : ED_respawn_groups)
+      if (group.id == static_cast<i32>(root->value)) copied.respawn = group;
+  return copied;
+}
+
+void CopyWays() {
+  ways.clear();
+  const auto is_copied = [](u32 waypoint) { return std::ranges::count(clipboard, waypoint, &s_Copied::waypoint) != 0; };
+  for (u32 from = 1; from < WP_MAX; from++)
+    if (const c_COM_WP* waypoint = is_copied(from) ? nullptr : COM_WP_Get(from))
+      for (u32 i = 0; i < waypoint->nlinks; i++)
+        if (is_copied(waypoint->link[i])) ways.emplace_back(from, waypoint->link[i]);
+}
+
+bool Copy() {
+  const std::vector<u32> entities = Copyable();
+  if (entities.empty())
+    return OSI_Set(ED_selection.entries.empty() ? "Select what shall be copied" : "That can't be copied"), false;
+  clipboard.clear();
+  for (const u32 number : entities) clipboard.push_back(CopyOf(number));
+  CopyWays();
+  is_same_scene = true;
+  OSI_Set("Copied: %d", static_cast<int>(ED_selection.entries.size()));
+  return true;
+}
+
+// ---- pasting ----
+
+s_NOD* Make(const s_Copied& copied) {
+  if (copied.state.kind == UDK_NORTHSTAR && !ED_ENT_MayAddNorthstar()) return nullptr;
+  s_NOD* const root = ED_SCN2_Make_Entity(copied.state.nodes, 0, copied.state.model, true);
+  if (!root) return nullptr;
+  if (copied.respawn) {
+    const s_ED_RespawnGroup& group = *copied.respawn;
+    ED_respawn_groups.Add(group.name.c_str(), group.colour, group.limit);  // unless there is one of that name
+    root->value = static_cast<uptr>(ED_respawn_groups.Find(group.name.c_str())->id);
+  }
+  ED_ENT_LeaveFullGroup(root->entity);
+  ED_ent_list.MakeUniqueName(root->entity);
+  return root;
+}
+
+void Hang(const s_Copied& copied, const t_Numbers& numbers) {
+  const u32 number = Renumbered(numbers, copied.number);
+  if (!number) return;
+  s_NodRef holder = copied.state.holder;
+  const u32 copy = Renumbered(numbers, holder.entity);
+  if (copy) holder.entity = copy;  // not on the original
+  const bool stands = copy || (is_same_scene && ED_ent_list.GetNod(holder.entity));
+  ED_MEMORY_Hang(number, stands ? holder : s_NodRef(), stands ? copied.state.stand : copied.alone);
+}
+
+void LinkWaypoints(const t_Numbers& waypoints) {
+  for (const auto& [original, copy] : waypoints) {
+    c_COM_WP& waypoint = *COM_WP_Get(copy);
+    u16 kept = 0;
+    for (u32 i = 0; i < waypoint.nlinks; i++) {
+      const u32 to = Renumbered(waypoints, waypoint.link[i]);
+      if (to || is_same_scene) waypoint.link[kept++] = to ? static_cast<u16>(to) : waypoint.link[i];
+    }
+    waypoint.nlinks = kept;
+  }
+  for (const auto& [from, to] : ways)
+    if (c_COM_WP* other = is_same_scene ? COM_WP_Get(from) : nullptr; other && other->nlinks < WP_MAX_LINKS)
+      if (const u32 copy = Renumbered(waypoints, to)) other->link[other->nlinks++] = static_cast<u16>(copy);
+  COM_WAY_RecalculateLengths();
+}
+
+// Areas of the AI's ground and their corners name each other.
+void LinkArea(s_NOD* root, const t_Numbers& numbers) {
+  if (root->kind == UDK_AIA_VERTEX) root->value = Renumbered(numbers, static_cast<u32>(root->value));
+  if (s_AIA_PolyData* area = ED_AIARRAY_GetPoly(root))
+    for (u32& vertex : area->vertices) vertex = Renumbered(numbers, vertex);
+}
+
+std::vector<u32> MakeAll() {
+  const s_ED_Unrecorded unrecorded;
+  const s_ED_Unlocked unlocked;
+  t_Numbers numbers, waypoints;
+  std::vector<u32> made;
+  for (const s_Copied& copied : std::vector(clipboard)) {
+    const s_NOD* root = Make(copied);
+    if (!root) continue;
+    made.push_back(numbers[copied.number] = root->entity);
+    if (copied.waypoint) waypoints[copied.waypoint] = static_cast<u32>(root->value);
+  }
+  for (const s_Copied& copied : clipboard) Hang(copied, numbers);
+  if (!waypoints.empty()) LinkWaypoints(waypoints);
+  for (const u32 number : made) {
+    s_NOD* const root = ED_ent_list.GetNod(number);
+    LinkArea(root, numbers);
+    ED_ent_list.Get(number)->UpdateBounds();
+    ED_UpdateSectorItemsOfNod(root);
+  }
+  std::erase_if(made, [](u32 number) { return ED_ent_list.GetNod(number)->kind == UDK_AIA_VERTEX; });
+  return made;
+}
+
+}  // namespace
 
 void ED_ForgetHolder(u32 number) {
-  std::erase_if(hanging, [number](const auto& one) {
-    s_ED_Parcel::s_Entity& entity = clipboard.entities[one.first];
-    if (number && entity.parent.entity != number) return false;
-    entity.parent = {}, entity.stand = one.second;
-    return true;
-  });
+  if (!number) is_same_scene = false;
+  for (s_Copied& copied : clipboard)
+    if (number && copied.state.holder.entity == number && !IsCopied(number))
+      copied.state.holder = {}, copied.state.stand = copied.alone;
 }
 
-void ED_Copy() {
-  std::vector<u32> entities;
-  for (const s_ED_SelItem& entry : ED_selection.entries)
-    if (!entry.nod) entities.push_back(entry.entity);
-  s_ED_Parcel parcel = ED_PARCEL_Pack(entities);
-  if (parcel.entities.empty()) return OSI_Set("Select what shall be copied");
-  hanging.clear();
-  for (size_t i = 0; i < parcel.entities.size(); i++) {
-    s_ED_Parcel::s_Entity& entity = parcel.entities[i];
-    entity.below.clear();  // these stay with the original
-    if (entity.parent.entity && !std::ranges::count(entities, entity.parent.entity))
-      hanging[i] = StandAlone(entity.index);
-  }
-  clipboard = std::move(parcel);
-  OSI_Set("Copied: %d", static_cast<int>(clipboard.entities.size()));
-}
+void ED_Copy() { Copy(); }
 
+// Nothing goes that could not come back.
 void ED_Cut() {
-  ED_Copy();
+  if (!Copy()) return;
+  const c_ED_SelectingMany many;
+  for (const s_ED_SelItem& entry : std::vector(ED_selection.entries))
+    if (entry.nod || !IsCopied(entry.entity)) ED_selection.Deselect(entry);
   ED_selection.DeleteSelected();
 }
 
 void ED_Paste() {
-  for (const s_ED_Parcel::s_Entity& entity : clipboard.entities)
-    if (entity.parent.entity && !ED_ent_list.GetNod(entity.parent.entity)) ED_ForgetHolder(entity.parent.entity);
-  const std::vector<u32> made = ED_PARCEL_Unpack(clipboard);
+  const std::vector<u32> made = MakeAll();
   if (made.empty()) return OSI_Set("Nothing was copied yet");
-  ED_ENT_RecordMade(made);
+  ED_scene.Add({.type = JT_MADE});
   {
     const c_ED_SelectingMany many;
     ED_selection.DeselectAll();

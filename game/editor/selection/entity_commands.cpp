@@ -31,12 +31,6 @@
 
 // ---- making ----
 
-void ED_ENT_RecordMade(std::vector<u32> entities) {
-  std::erase_if(entities,
-                [](u32 index) { return !ED_ent_list.GetNod(index) || !ED_PARCEL_Takes(ED_ent_list.GetNod(index)); });
-  if (!ED_ReplayDepth && !entities.empty()) ED_scene.Add({.type = JT_MADE, .entities = std::move(entities)});
-}
-
 bool ED_SCN_HasModels(u32 but) {
   return std::ranges::any_of(ED_ent_list.ent, [but](const auto& entity) {
     const s_NOD* root = entity ? entity->nod : nullptr;
@@ -65,8 +59,7 @@ u32 ED_CreateEntity(u32 kind, u32 index, u32 extra) {
   if (kind == ENT_NORTHSTAR && !ED_ENT_MayAddNorthstar()) return 0;
   index = ED_ENT_Make(kind, index, nullptr, extra);
   if (!index || ED_ReplayDepth || kind == ENT_WORLD_SECTOR) return index;
-  ED_scene.MarkChanged();
-  ED_ENT_RecordMade({index});
+  ED_scene.Add({.type = JT_MADE});
   kind == ENT_HIERARCHY_DUMMY ? GatherSelection(index) : ED_ENT_PlaceAheadOfCamera(index);
   Introduce(index);
   return index;
@@ -76,8 +69,7 @@ u32 ED_OBJ_InsertOfKind(const char* file, u32 kind, u32 index, int ahead) {
   index = ED_ENT_MakeFromFile(kind, index, file);
   if (!index) return 0;
   if (!ED_ReplayDepth) {
-    ED_scene.MarkChanged();
-    ED_ENT_RecordMade({index});
+    ED_scene.Add({.type = JT_MADE});
     if (ahead) ED_ENT_PlaceAheadOfCamera(index);
     Introduce(index);
   }
@@ -236,8 +228,9 @@ void ED_ENT_PlaceAheadOfCamera(u32 index) {
   } else {
     LG(LOG_INFO, "ED_ENT_PlaceAheadOfCamera ???");
   }
-  constexpr float LAMP_HEIGHT = 2.5f;
-  const float height = entity->nod->kind == NK_LIGHT ? LAMP_HEIGHT : origin.z - low.z;
+  constexpr float LAMP_HEIGHT = 2.5f, FLAT = 0.01f, ABOVE_GROUND = 0.05f;
+  const bool is_flat = entity->nod->kind == NK_MODEL && box.max_z - box.min_z < FLAT;  // it would flicker in the ground
+  const float height = entity->nod->kind == NK_LIGHT ? LAMP_HEIGHT : origin.z - low.z + (is_flat ? ABOVE_GROUND : 0);
   if (const std::optional<c_Vector3> ground = GroundInView(entity->nod))
     return entity->Command(EC_SET_POS, nullptr, StepAside(index, *ground, height));
   I3D_CameraProp camera;
@@ -247,7 +240,7 @@ void ED_ENT_PlaceAheadOfCamera(u32 index) {
 
 // ---- copies ----
 
-static void LeaveFullGroup(u32 index) {
+void ED_ENT_LeaveFullGroup(u32 index) {
   s_NOD* root = ED_ent_list.GetNod(index);
   if (root->kind == UDK_MP_HELPER && root->data && !ED_MPHLP_CheckCount(index, nullptr, nullptr))
     *static_cast<s_GAM_MpHelperNod*>(root->data) = {};
@@ -266,7 +259,7 @@ std::vector<u32> c_ED_Selection::CopySelectedEntities() {
     if (entry.nod || !ED_NOD_MayEdit(entry.Root())) continue;
     const u32 copy = ED_ent_list.Get(entry.entity)->Duplicate(0);
     if (!copy) continue;
-    LeaveFullGroup(copy);
+    ED_ENT_LeaveFullGroup(copy);
     copies.push_back(copy);
   }
   return copies;
@@ -274,15 +267,14 @@ std::vector<u32> c_ED_Selection::CopySelectedEntities() {
 
 u32 c_ED_Selection::DuplicateSelected(u32 copies, c_Vector3 step) {
   if (entries.empty()) return 0;
-  std::vector<u32> all;
   std::vector<s_ED_SelItem> made;
   for (u32 round = 1; round <= copies; round++) {
     const s_ED_Unrecorded unrecorded;
     made.clear();
-    for (u32 index : CopySelectedEntities()) all.push_back(index), made.push_back({index, nullptr});
+    for (u32 index : CopySelectedEntities()) made.push_back({index, nullptr});
     ED_ENT_CommandAll(made, EC_MOVE_BY, {{}, step * static_cast<float>(round)});
   }
-  ED_ENT_RecordMade(std::move(all));
+  if (!made.empty()) ED_scene.Add({.type = JT_MADE});
   const c_ED_SelectingMany many;
   DeselectAll();
   for (const s_ED_SelItem& entry : made) Select(entry);

@@ -13,7 +13,6 @@
 #include "game/scene/lighting.h"
 
 c_ED_scene ED_scene;
-u32 ED_CommandGroup;
 u32 ED_ReplayDepth;
 
 int ED_IsJournalledType(u32 type) {
@@ -27,25 +26,15 @@ int ED_IsSelectionWideType(u32 type) {
          type == JT_SEL_LOCAL_ROT || type == JT_SEL_ROTATE_AROUND_LOCAL;
 }
 
-// Those that stand as before were refused or passed over, and must not be taken back.
-static void NoteResults(std::vector<s_ED_Change>* changes) {
-  for (s_ED_Change& change : *changes) {
-    const s_NOD* nod = ED_SEL_Find(change.name).Node();
-    change.after = nod ? ED_NOD_GetStand(nod) : change.before;
-  }
-  std::erase_if(*changes, [](const s_ED_Change& change) { return change.after == change.before; });
+static bool OnlySelects(const s_ED_JournalRecord& record) {
+  return record.type >= JT_SELECT && record.type <= JT_DESELECT_SUB;
 }
 
-u32 c_ED_scene::Add(s_ED_JournalRecord record) {
-  const bool only_selects = record.type >= JT_SELECT && record.type <= JT_DESELECT_SUB;
-  only_selects ? void(flags |= JF_UI_CHANGED) : MarkChanged();  // no scene file holds what is selected
+u32 c_ED_scene::Add(const s_ED_JournalRecord& record) {
+  if (ED_ReplayDepth) return 0;
+  OnlySelects(record) ? void(flags |= JF_UI_CHANGED) : MarkChanged();  // no scene file holds what is selected
   if (!ED_IsJournalledType(record.type)) return 0;
-  if (!only_selects && record.type != JT_SETTINGS) has_placed = true;
-  if (record.changes) NoteResults(&*record.changes);
-  record.group = ED_CommandGroup;
-  FreeRecords(cursor);
-  records.push_back(std::move(record));
-  cursor = records.size();
+  under_way.records.push_back(record);
   return flags;
 }
 
@@ -53,18 +42,14 @@ void c_ED_scene::Clear() {
   ED_MOUSE_EndDrag();
   flags |= JF_UI_CHANGED;
   MarkSaved();
-  FreeRecords(0);
-}
-
-void c_ED_scene::FreeRecords(size_t first) {
-  records.resize(first);
-  cursor = first;
+  steps.clear();
+  cursor = 0;
+  under_way = {};
 }
 
 void c_ED_scene::Reset() {
   Clear();
   ForgetSettings();
-  ED_CommandGroup = 0;
 }
 
 void c_ED_scene::ClearUiChanged() { flags &= ~JF_UI_CHANGED; }
@@ -80,20 +65,16 @@ void c_ED_scene::MarkChanged() {
   pulls = EDIT_IsDragged() ? GetFocus() : nullptr;
 }
 
-void c_ED_scene::NextGroup() {
-  if (!records.empty() && records.back().group == ED_CommandGroup) ED_CommandGroup++;
-}
-
-// ---- settings ----
+// ---- steps ----
 
 void c_ED_scene::ForgetSettings() {
   memory.reset();
-  has_changed = has_placed = false;
+  has_changed = false;
 }
 
-void c_ED_scene::RememberSettings() {
+void c_ED_scene::RememberScene() {
   memory = ED_MEMORY_Take();
-  has_changed = has_placed = false;
+  has_changed = false;
 }
 
 static void Append(std::vector<s_ED_StateChange>* step, std::vector<s_ED_StateChange> changes) {
@@ -108,40 +89,27 @@ static void Append(std::vector<s_ED_StateChange>* step, std::vector<s_ED_StateCh
 
 void c_ED_scene::RecordSettings() {
   if (GetFocus() != pulled) pulled = nullptr;
-  if ((memory && !has_changed) || ED_MOUSE_IsHeldInView()) return;
-  const std::optional<t_ED_SceneMemory> before = std::move(memory);
-  const bool placed = has_placed;
+  s_ED_Step step = std::exchange(under_way, {});
   const s_WND* const field = std::exchange(pulls, nullptr);
-  RememberSettings();
-  if (!before) return;
-  std::vector<s_ED_StateChange> changes = ED_MEMORY_Compare(*before, *memory, placed);
-  const bool goes_on =
-      field && field == pulled && cursor && cursor == records.size() && records.back().type == JT_SETTINGS;
-  if (goes_on)
-    Append(&records.back().settings, std::move(changes));
-  else if (!changes.empty())
-    Add({.type = JT_SETTINGS, .node = {changes.front().entity, 0}, .settings = std::move(changes)});
-  pulled = field;
-  has_changed = false;
-}
-
-// Undone as far as that, the number means the deleted entity again.
-static bool BringsBack(const s_ED_JournalRecord& record, u32 index) {
-  return std::ranges::count(record.parcel.entities, index, &s_ED_Parcel::s_Entity::index) ||
-         std::ranges::any_of(record.settings, [index](const s_ED_StateChange& change) {
-           return change.entity == index && change.after.is_ground && change.after.settings.empty();
-         });
-}
-
-void c_ED_scene::ForgetEntity(u32 index) {
-  if (memory) memory->erase(index), memory->at(0) = ED_MEMORY_OfScene();  // whose groups have forgotten it
-  if (std::ranges::any_of(records, [index](const auto& record) { return BringsBack(record, index); })) return;
-  for (s_ED_JournalRecord& record : records) {
-    std::erase_if(record.settings, [index](const s_ED_StateChange& change) { return change.entity == index; });
-    if (record.node.entity == index) record.node.entity = 0;
-    if (record.changes)
-      std::erase_if(*record.changes, [index](const s_ED_Change& change) { return change.name.entity == index; });
+  if (!memory || has_changed) {
+    const std::optional<t_ED_SceneMemory> before = std::move(memory);
+    RememberScene();
+    if (before) step.changes = ED_MEMORY_Compare(*before, *memory);
   }
+  // What was refused, or came to nothing, is no step.
+  if (step.changes.empty()) std::erase_if(step.records, [](const auto& record) { return !OnlySelects(record); });
+  const bool is_named = !std::ranges::all_of(step.records, OnlySelects);
+  if (!step.changes.empty() && !is_named)
+    step.records.push_back({.type = JT_SETTINGS, .node = {step.changes.front().entity, 0}});
+  step.selected_before = std::exchange(selected, ED_SEL_Names());
+  step.selected_after = selected;
+  if (step.records.empty()) return;
+  const bool goes_on = field && field == pulled && cursor && cursor == steps.size() && !is_named;
+  pulled = field;
+  if (goes_on) return Append(&steps.back().changes, std::move(step.changes));
+  steps.resize(cursor);
+  steps.push_back(std::move(step));
+  cursor = steps.size();
 }
 
 int c_ED_scene::ChangedFromSave() const {

@@ -10,10 +10,9 @@
 #include "engine/desktop/windows.h"
 #include "engine/scene/node.h"
 #include "game/editor/selection/scene_memory.h"
-#include "game/editor/selection/selection_file.h"
-#include "game/scene/entity_commands.h"
 
-// The kinds of records. Whoever changes anything else calls c_ED_scene::MarkChanged, and it becomes a JT_SETTINGS.
+// The kinds of records: how a step reads. Whoever does anything else calls c_ED_scene::MarkChanged, and it becomes a
+// JT_SETTINGS.
 enum e_ED_JournalType : u32 {
   JT_SELECT = 4,
   JT_DESELECT = 5,
@@ -49,22 +48,17 @@ enum e_ED_JournalType : u32 {
 int ED_IsJournalledType(u32 type);
 int ED_IsSelectionWideType(u32 type);
 
-// The opposite of a command rounds otherwise than the command did; with these, undo and redo give the very numbers.
-struct s_ED_Change {
-  s_NodRef name;
-  s_ED_Stand before, after{};
-};
-
 struct s_ED_JournalRecord {
   u32 type = 0;
   c_Vector3 vector{}, pivot{};
   s_NodRef node{};  // of records for one entity or node
-  // The nodes that it places, each with `before`. A JT_SEL_* record without them acts on whatever is selected.
-  std::optional<std::vector<s_ED_Change>> changes{};
-  std::vector<u32> entities{};  // that were made or deleted
-  s_ED_Parcel parcel{};         // these, while they are not in the scene
-  std::vector<s_ED_StateChange> settings{};
-  u32 group = 0;  // the undo step; stamped by the journal
+};
+
+// What is done and undone at once: all that one frame, or one hold of the mouse button in the view, has changed.
+struct s_ED_Step {
+  std::vector<s_ED_JournalRecord> records{};
+  std::vector<s_ED_StateChange> changes{};
+  std::vector<s_NodRef> selected_before{}, selected_after{};
 };
 
 enum e_ED_JournalFlag : u32 { JF_UI_CHANGED = 1, JF_MODIFIED = 2 };
@@ -72,21 +66,20 @@ enum e_ED_JournalFlag : u32 { JF_UI_CHANGED = 1, JF_MODIFIED = 2 };
 class c_ED_scene {
  public:
   u32 flags = 0;
-  std::vector<s_ED_JournalRecord> records;
-  size_t cursor = 0;  // the records from here on were undone
+  std::vector<s_ED_Step> steps;
+  size_t cursor = 0;    // the steps from here on were undone
+  s_ED_Step under_way;  // has no changes yet
 
-  // After the command. The new flags, 0 for a type that is not kept; the scene counts as changed, but for selecting.
-  // Drops what was undone.
-  u32 Add(s_ED_JournalRecord);
+  // To the step under way. The new flags, 0 for a type that is not kept; the scene counts as changed, but for
+  // selecting.
+  u32 Add(const s_ED_JournalRecord&);
+  void RecordSettings();  // if anything was done; drops what was undone
   void Clear();
   void Reset();  // a scene was opened or begun
   void ClearUiChanged();
   void MarkSaved();
-  void MarkChanged();            // after whatever a scene file stores
-  void NextGroup();              // a new undo step begins, if the last one holds anything
-  void RecordSettings();         // what was changed since the last call and has no record yet
-  void ForgetSettings();         // the scene became another one by itself: nothing of that is a step
-  void ForgetEntity(u32 index);  // the number is about to mean another entity
+  void MarkChanged();  // after whatever a scene file stores
+  void ForgetSettings();  // it became another one by itself: nothing of that is a step
   int ChangedFromSave() const;
 
   void Undo();
@@ -95,18 +88,17 @@ class c_ED_scene {
   int GetRedoName(std::string* caption) const;
 
  private:
-  void FreeRecords(size_t first);  // and all after it
-  void RememberSettings();
+  void RememberScene();
+  void Go(const s_ED_Step&, bool back);
 
   u64 clean_hash = 0;
-  std::optional<t_ED_SceneMemory> memory;  // of the scene as the records know it; none = it is another one now
+  std::optional<t_ED_SceneMemory> memory;  // of the scene after the last step; none = it is another one now
+  std::vector<s_NodRef> selected;          // then
   bool has_changed = false;                // since then
-  bool has_placed = false;                 // and something was put elsewhere, made or deleted
-  // The number that the hand changes by pulling, now and at the last record: that is one step.
+  // The number that the hand changes by pulling, now and at the last step: that is one step.
   const s_WND *pulls = nullptr, *pulled = nullptr;
 };
 extern c_ED_scene ED_scene;
-extern u32 ED_CommandGroup;
 extern u32 ED_ReplayDepth;  // above 0 nothing is recorded
 
 // Nothing is recorded while one of these lives.
@@ -118,7 +110,6 @@ struct s_ED_Unrecorded {
 };
 
 u64 ED_SCN_GetCleanStateHash();  // of the scene's lighting
-void ED_ExecuteJournalRecord(const s_ED_JournalRecord&);
 std::string ED_HISTORY_Text(const s_ED_JournalRecord&);
 
 int ED_SCN_ChangedFromSave();

@@ -203,7 +203,14 @@ t_Entities ED_ReplaceBESOfTypes(const char* file, int keep_names) {
 
 }  // namespace
 
-void ED_SelectBESTypesReload(int keep) { Exchange(UnloadSelectedTypes(), nullptr, keep, 1); }
+// With the settings of their files, or with what the scene has set for them.
+void ED_SelectBESTypesReload(int model_settings) {
+  for (const u32 index : UnloadSelectedTypes()) {
+    const s_EntitySnapshot before = SnapshotOf(ED_ent_list.GetNod(index));
+    if (ExchangeModel(index, nullptr, model_settings, 1) && !model_settings)
+      ED_RestoreNodePlacements(index, before, false);
+  }
+}
 
 void GAM_ED_ReloadSelectedTypesGeometry(int all) {
   t_Entities entities = UnloadSelectedTypes();

@@ -94,17 +94,37 @@ void ED_SEL_RayPickTree(s_NOD* root, s_ED_RayPick* ray) {
   });
 }
 
+static bool IsMark(const s_NOD* root) {
+  constexpr u32 OTHERS[] = {NK_MODEL, NK_SECTOR, NK_BACKGROUND, UDK_AIA_POLY};
+  return !std::ranges::count(OTHERS, root->kind) && root->pos && !ED_IsNodeKindHidden(root);
+}
+
+// Nobody sees a mark from inside.
+static bool IsAround(const s_NOD* root, c_Vector3 eye) {
+  constexpr float MARK = 1;
+  return IsMark(root) && ED_NOD_WorldPos(root).Dist(eye) < MARK;
+}
+
+static c_Vector3 Eye() {
+  I3D_CameraProp camera;
+  I3D_driver->GetCamera(&camera);
+  return camera.pos;
+}
+
+// `to_choose`: what the designer may point at.
 template <class Visit>
-static void ForUnlocked(bool with_rights, const Visit& visit) {
+static void ForUnlocked(bool to_choose, const Visit& visit) {
+  const c_Vector3 eye = Eye();
   for (u32 i = 1; i < ED_ent_list.count; i++) {
     s_NOD* const root = ED_ent_list.GetNod(i);
-    if (root && (!with_rights || ED_NOD_MayChoose(root)) && ED_ent_list.Get(i)->TakesCommands(nullptr)) visit(root);
+    if (!root || !ED_ent_list.Get(i)->TakesCommands(nullptr)) continue;
+    if (!to_choose || (ED_NOD_MayChoose(root) && !IsAround(root, eye))) visit(root);
   }
 }
 
-static s_ED_RayPick Nearest(const s_ED_RayPick& ray, bool with_rights) {
+static s_ED_RayPick Nearest(const s_ED_RayPick& ray, bool to_choose) {
   s_ED_RayPick nearest = ray;
-  ForUnlocked(with_rights, [&](s_NOD* root) {
+  ForUnlocked(to_choose, [&](s_NOD* root) {
     s_ED_RayPick one = ray;
     ED_SEL_RayPickTree(root, &one);
     if (one.best < nearest.best) nearest = one;
@@ -117,11 +137,6 @@ s_ED_RayPick ED_SEL_RayPickScene(s_ED_RayPick ray) { return Nearest(ray, false);
 static s_ED_SelItem EntryOfHit(s_NOD* nod) {
   const s_ED_SelItem entry = ED_SEL_EntryOf(nod);
   return {entry.entity, ED_sub_select ? entry.nod : nullptr};
-}
-
-static bool IsMark(const s_NOD* root) {
-  constexpr u32 OTHERS[] = {NK_MODEL, NK_SECTOR, NK_BACKGROUND, UDK_AIA_POLY};
-  return !std::ranges::count(OTHERS, root->kind) && root->pos && !ED_IsNodeKindHidden(root);
 }
 
 // From afar the marks of lights, people and sounds are a few pixels wide: a click beside one means it, too.
@@ -213,9 +228,9 @@ void ED_SEL_RectPickTree(s_NOD* root, s_ED_RectPick* pick) {
 
 std::vector<s_ED_SelItem> c_ED_Selection::PickRectangle(float x0, float y0, float x1, float y1) {
   s_ED_RectPick pick{{std::min(x0, x1), std::min(y0, y1), std::max(x0, x1), std::max(y0, y1)}, 0, {}};
-  for (pick.entity = 1; pick.entity < ED_ent_list.count; pick.entity++)
-    if (s_NOD* root = ED_ent_list.GetNod(pick.entity);
-        ED_NOD_MayChoose(root) && ED_ent_list.Get(pick.entity)->TakesCommands(nullptr))
-      ED_SEL_RectPickTree(root, &pick);
+  ForUnlocked(true, [&](s_NOD* root) {
+    pick.entity = root->entity;
+    ED_SEL_RectPickTree(root, &pick);
+  });
   return pick.found;
 }

@@ -8,14 +8,14 @@
 #include "game/scene/entity_list.h"
 #include "game/scene/nodes.h"
 
-void ED_ENT_RecordCommand(u32 index, const s_NOD* sub, u32 command, const s_ED_Turn& values, const s_ED_Stand& before) {
+void ED_ENT_RecordCommand(u32 index, const s_NOD* sub, u32 command, const s_ED_Turn& values) {
   static constexpr u32 types[] = {
       JT_ROTATE, JT_ROTATE,  JT_ROTATE,   JT_ROTATE, JT_SET_ROT, JT_ROTATE_AROUND, JT_ROTATE_AROUND_LOCAL,
       JT_MOVE,   JT_SET_POS, JT_SET_SCALE};  // of the commands from EC_ROTATE_X on
+  if (ED_ReplayDepth) return;
   if (command > EC_MULT_SCALE) return ED_scene.MarkChanged();
   const u32 type = command == EC_MULT_SCALE ? JT_MULT_SCALE : types[command - EC_ROTATE_X];
-  const s_NodRef name{index, sub ? sub->id : 0};
-  ED_scene.Add({sub ? type + 1 : type, values.turn, values.pivot, name, std::vector<s_ED_Change>{{name, before}}});
+  ED_scene.Add({sub ? type + 1 : type, values.turn, values.pivot, {index, sub ? sub->id : 0}});
 }
 
 void ED_ENT_CommandAll(const std::vector<s_ED_SelItem>& entries, u32 command, const s_ED_Turn& values) {
@@ -57,6 +57,7 @@ void c_ED_Selection::SetParentOfSelected(i32 index) {
   s_NOD* parent = index < 0 ? ED_ent_list.root_nod : ED_ent_list.GetNod(static_cast<u32>(index));
   if (!parent || (index >= 0 && !ED_NOD_MayEdit(parent)) || ED_GetNodeKindMask(parent) & (KM_AIA_VERTEX | KM_AIA_POLY))
     return;
+  bool any = false;
   for (const s_ED_SelItem& entry : entries) {
     s_NOD* root = entry.Root();
     if (entry.nod || !ED_NOD_MayEdit(root) || ED_GetNodeKindMask(root) & KM_AIA_VERTEX) continue;
@@ -64,8 +65,8 @@ void c_ED_Selection::SetParentOfSelected(i32 index) {
     ED_ent_list.Get(entry.entity)->Command(EC_SET_PARENT, nullptr, parent);
     if (root->parent == before) continue;
     UpdateBoundsOf(before);
-    ED_scene.MarkChanged();
+    any = true;
   }
-  UpdateBoundsOf(parent);
+  if (any) UpdateBoundsOf(parent), ED_scene.MarkChanged();
   marked_weight = 1;
 }

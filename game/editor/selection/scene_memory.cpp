@@ -3,14 +3,17 @@
 #include <algorithm>
 #include <cstdio>
 #include <cstdlib>
+#include <set>
+#include <unordered_map>
 
+#include "base/numbers.h"
+#include "engine/core/text_helpers.h"
 #include "engine/files/safe_file.h"
 #include "engine/render/i3d_driver.h"
-#include "engine/scene/search.h"
 #include "engine/scene/waypoints.h"
 #include "game/core/level_folder.h"
 #include "game/editor/menu_entry.h"
-#include "game/editor/selection/selection.h"
+#include "game/editor_tools/ai_array_polygons.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/file/scene_file.h"
 #include "game/scene/lighting.h"
@@ -58,7 +61,7 @@ void ReadScene(const std::vector<u8>& bytes) {
   const u32 behind = COM_REN_GetBackgroudFogColor();  // belongs to the background's node
   in.Skip(ED_SCS_Load(nullptr, bytes.data(), static_cast<u32>(bytes.size()), nullptr));
   COM_REN_SetBackgroudFogColor(behind);
-  ED_SCN2_Load_SelGroups(in);
+  ED_SCN2_Load_SelGroups(in, true);
   ED_SCN2_Load_MpGameTypes(in);
   ED_SCN2_Load_RespawnGroups(in);
   ED_SCN2_Load_Water(in);
@@ -73,96 +76,223 @@ void ReadScene(const std::vector<u8>& bytes) {
 
 // ---- entities ----
 
+s_NodRef HolderOf(const s_NOD* root) {
+  const i32 holder = ED_GetEntityIndexOfNod(root->parent);
+  return holder > 0 ? s_NodRef{static_cast<u32>(holder), root->parent->flags & NF_ENTITY ? 0 : root->parent->id}
+                    : s_NodRef();
+}
+
+// Without the part that held it, it hangs on the whole; without that, on the scene.
 s_NOD* FindHolder(const s_NodRef& ref) {
-  if (!ref.entity) return ED_ent_list.root_nod;
-  return ref.id ? ED_ent_list.GetSubEntity(ref.entity, ref.id) : ED_ent_list.GetNod(ref.entity);
+  s_NOD* const part = ref.id ? ED_ent_list.GetSubEntity(ref.entity, ref.id) : nullptr;
+  s_NOD* const whole = ref.entity ? ED_ent_list.GetNod(ref.entity) : nullptr;
+  return part ? part : whole ? whole : ED_ent_list.root_nod;
 }
 
-// Whatever was made anew is the last one.
-void PutAt(size_t place, s_NOD* root) {
-  std::vector<s_NOD*>& all = root->parent->children;
-  std::erase(all, root);
-  all.insert(all.begin() + static_cast<i64>(std::min(place, all.size())), root);
+void CollectBelow(const s_NOD* nod, std::vector<u32>* below) {
+  for (const s_NOD* child : nod->children)
+    if (!(child->flags & NF_ENTITY))
+      CollectBelow(child, below);
+    else if (!ED_AIARRAY_IsBeingDrawn(child->entity))
+      below->push_back(child->entity);
 }
 
-void HangAsBefore(u32 index, const s_ED_State& state) {
-  s_NOD* const root = ED_ent_list.GetNod(index);
-  s_NOD* const holder = FindHolder(state.holder);
-  if (!holder || root->parent == holder) return;
-  ED_ent_list.Get(index)->Command(EC_SET_PARENT, nullptr, holder);
-  ED_NOD_SetStand(root, state.stand);
+void PutInOrder(s_NOD* nod, const std::unordered_map<u32, size_t>& places) {
+  std::vector<s_NOD*> entities;
+  for (s_NOD* child : nod->children) child->flags& NF_ENTITY ? entities.push_back(child) : PutInOrder(child, places);
+  std::ranges::stable_sort(entities, {}, [&](const s_NOD* root) {
+    const auto place = places.find(root->entity);
+    return place == places.end() ? places.size() : place->second;
+  });
+  auto next = entities.begin();
+  for (s_NOD*& child : nod->children)
+    if (child->flags & NF_ENTITY) child = *next++;
 }
 
-void RestoreGround(u32 index, const s_ED_State& state) {
-  const c_ED_KeepSelection keep;
-  ED_ent_list.DeleteEntity(index);
-  if (!state.settings.empty() && ED_SCN2_Load_Whole(state.settings)) PutAt(state.place, ED_ent_list.GetNod(index));
+void PutInOrder(s_NOD* nod, const std::vector<u32>& below) {
+  std::unordered_map<u32, size_t> places;
+  for (size_t i = 0; i < below.size(); i++) places[below[i]] = i;
+  PutInOrder(nod, places);
+}
+
+// ---- from one state to another ----
+
+// What something else has moved since stays moved by that.
+s_ED_Stand Moved(s_ED_Stand now, const s_ED_Stand& from, const s_ED_Stand& to) {
+  if (now == from) return to;
+  now.position += to.position - from.position;
+  now.rotation += to.rotation - from.rotation;
+  for (int i = 0; i < 3; i++) now.scale[i] *= Ratio(to.scale[i], from.scale[i], 1);
+  return now;
+}
+
+class c_Restoring {
+ public:
+  c_Restoring(const std::vector<s_ED_StateChange>& all, s_ED_State s_ED_StateChange::*from_side,
+              s_ED_State s_ED_StateChange::*to_side)
+      : changes(all), from(from_side), to(to_side) {
+    for (const s_ED_StateChange& change : changes) changed.insert(change.entity);
+  }
+
+  void Run() {
+    for (const s_ED_StateChange& change : changes) Prepare(change);
+    for (const u32 index : leaving) Remove(index);
+    for (const s_ED_StateChange& change : changes) Make(change);
+    Hang();
+    for (const s_ED_StateChange& change : changes) Set(change);
+    rooms.Update();
+    COM_WAY_RecalculateLengths();
+  }
+
+ private:
+  struct s_Place {
+    s_NodRef holder;
+    s_ED_Stand stand;
+  };
+
+  static bool IsThat(const s_NOD* root, const s_ED_State& state) {
+    return state.Exists() && root->kind == state.kind &&
+           COM_TXT_strings_same(ED_ent_list.Get(root->entity)->bes.c_str(), state.model.c_str());
+  }
+
+  void Prepare(const s_ED_StateChange& change) {
+    const s_NOD* const root = ED_ent_list.GetNod(change.entity);
+    const s_ED_State &was = change.*from, &wanted = change.*to;
+    if (change.entity && wanted.Exists())
+      places[change.entity] = {
+          wanted.holder, root && was.Exists() ? Moved(ED_NOD_GetStand(root), was.stand, wanted.stand) : wanted.stand};
+    if (!root) return;
+    rooms.Collect(ED_ent_list.GetNod(change.entity));
+    if (!IsThat(root, wanted)) Leave(root);
+  }
+
+  // What hangs on it without being changed itself comes back to it, if it comes back.
+  void Leave(const s_NOD* root) {
+    leaving.push_back(root->entity);
+    std::vector<u32> below;
+    CollectBelow(root, &below);
+    for (const u32 index : below)
+      if (const s_NOD* other = ED_ent_list.GetNod(index); !changed.contains(index))
+        places[index] = {HolderOf(other), ED_NOD_GetStand(other)};
+  }
+
+  // Areas of the AI's ground and their corners would take each other along.
+  static void Remove(u32 index) {
+    s_NOD* const root = ED_ent_list.GetNod(index);
+    if (root->kind == UDK_AIA_VERTEX) root->value = 0;
+    if (s_AIA_PolyData* area = ED_AIARRAY_GetPoly(root)) area->vertices.clear();
+    ED_ent_list.DeleteEntity(index);
+  }
+
+  void Make(const s_ED_StateChange& change) {
+    const s_ED_State& wanted = change.*to;
+    if (!change.entity || !wanted.Exists() || ED_ent_list.GetNod(change.entity)) return;
+    if (ED_SCN2_Make_Entity(wanted.nodes, change.entity, wanted.model, false)) made.insert(change.entity);
+  }
+
+  // All leave their old holders first: two may have changed places.
+  void Hang() {
+    std::erase_if(places, [](const auto& place) { return !ED_ent_list.GetNod(place.first); });
+    for (const auto& [index, place] : places)
+      if (ED_ent_list.GetNod(index)->parent != FindHolder(place.holder)) ED_MEMORY_Hang(index, {}, place.stand);
+    for (const auto& [index, place] : places) ED_MEMORY_Hang(index, place.holder, place.stand);
+  }
+
+  void Set(const s_ED_StateChange& change) {
+    const s_ED_State &was = change.*from, &wanted = change.*to;
+    if (!change.entity) {
+      if (was.nodes != wanted.nodes) ReadScene(wanted.nodes);
+      return PutInOrder(ED_ent_list.root_nod, wanted.below);
+    }
+    s_NOD* const root = ED_ent_list.GetNod(change.entity);
+    if (!root) return;
+    if (was.nodes != wanted.nodes && !made.contains(change.entity)) {
+      ED_SCN2_Load_Entity(wanted.nodes, false, root);
+      ED_NOD_SetStand(root, places.at(change.entity).stand);
+    }
+    PutInOrder(root, wanted.below);
+    ED_ent_list.Get(change.entity)->UpdateBounds();
+    rooms.Collect(root);
+  }
+
+  const std::vector<s_ED_StateChange>& changes;
+  s_ED_State s_ED_StateChange::*const from;
+  s_ED_State s_ED_StateChange::*const to;
+  std::set<u32> changed, made;
+  std::vector<u32> leaving;
+  std::map<u32, s_Place> places;
+  c_ED_SectorChanges rooms;
+};
+
+std::vector<u8> SectorsOf(s_NOD* root) {
+  return Written([root](FILE* file) { ED_SCN2_Save_Entity(root, true, file); });
+}
+
+// Rooms that come, go and move take in what stands there, also what was put into others by hand.
+void RestoreSectors(const t_ED_SceneMemory& memory) {
+  for (const auto& [entity, state] : memory)
+    if (s_NOD* root = ED_ent_list.GetNod(entity); root && SectorsOf(root) != state.sectors)
+      ED_SCN2_Load_Entity(state.sectors, true, root);
+}
+
+s_ED_State OfScene() {
+  s_ED_State state;
+  CollectBelow(ED_ent_list.root_nod, &state.below);
+  state.nodes = Written(WriteScene);
+  return state;
+}
+
+bool IsSame(const s_ED_State& a, const s_ED_State& b) {
+  return a.nodes == b.nodes && a.sectors == b.sectors && a.model == b.model && a.holder.entity == b.holder.entity &&
+         a.holder.id == b.holder.id && a.stand == b.stand && a.below == b.below;
 }
 
 }  // namespace
 
-s_ED_State ED_MEMORY_OfScene() {
-  s_ED_State state;
-  state.settings = Written(WriteScene);
-  return state;
-}
-
 s_ED_State ED_MEMORY_OfEntity(s_NOD* root) {
-  s_ED_State state;
-  const std::vector<s_NOD*>& all = root->parent->children;
-  state.place = static_cast<size_t>(std::ranges::find(all, root) - all.begin());
-  state.is_ground = root->kind == UDK_AIA_POLY;
-  if (state.is_ground) {
-    state.settings = Written([root](FILE* file) { ED_SCN2_Save_Whole(root, file); });
-    return state;
-  }
-  if (const i32 holder = ED_GetEntityIndexOfNod(root->parent); holder > 0)
-    state.holder = {static_cast<u32>(holder), root->parent->flags & NF_ENTITY ? 0 : root->parent->id};
-  state.stand = ED_NOD_GetStand(root);
+  s_ED_State state{root->kind, HolderOf(root), ED_NOD_GetStand(root)};
+  CollectBelow(root, &state.below);
   state.model = ED_ent_list.Get(root->entity)->bes;
-  state.settings = Written([root](FILE* file) { ED_SCN2_Save_Settings(root, false, file); });
-  state.sectors = Written([root](FILE* file) { ED_SCN2_Save_Settings(root, true, file); });
+  state.nodes = Written([root](FILE* file) { ED_SCN2_Save_Entity(root, false, file); });
+  state.sectors = SectorsOf(root);
   return state;
 }
 
 t_ED_SceneMemory ED_MEMORY_Take() {
   t_ED_SceneMemory memory;
-  memory[0] = ED_MEMORY_OfScene();
+  memory[0] = OfScene();
   for (u32 i = 1; i < ED_ent_list.ent.size(); i++)
-    if (s_NOD* root = ED_ent_list.GetNod(i); root && root->kind != UDK_AIA_VERTEX)
+    if (s_NOD* root = ED_ent_list.GetNod(i); root && !ED_AIARRAY_IsBeingDrawn(i))
       memory.emplace_hint(memory.end(), i, ED_MEMORY_OfEntity(root));
   return memory;
 }
 
-std::vector<s_ED_StateChange> ED_MEMORY_Compare(const t_ED_SceneMemory& before, const t_ED_SceneMemory& after,
-                                                bool placed) {
+std::vector<s_ED_StateChange> ED_MEMORY_Compare(const t_ED_SceneMemory& before, const t_ED_SceneMemory& after) {
   std::vector<s_ED_StateChange> changes;
   for (const auto& [entity, now] : after) {
-    const auto found = before.find(entity);
-    if (found == before.end() && now.is_ground) changes.push_back({entity, {.is_ground = true}, now});
-    if (found == before.end() || found->second.is_ground != now.is_ground) continue;
-    const s_ED_State& was = found->second;
-    const bool same = was.settings == now.settings && was.model == now.model &&
-                      was.holder.entity == now.holder.entity && was.holder.id == now.holder.id;
-    if (!same || (!placed && was.sectors != now.sectors)) changes.push_back({entity, was, now});
+    const auto was = before.find(entity);
+    if (was == before.end())
+      changes.push_back({entity, {}, now});
+    else if (!IsSame(was->second, now))
+      changes.push_back({entity, was->second, now});
   }
   for (const auto& [entity, was] : before)
-    if (was.is_ground && !after.contains(entity)) changes.push_back({entity, was, {.is_ground = true}});
+    if (!after.contains(entity)) changes.push_back({entity, was, {}});
   return changes;
 }
 
-void ED_MEMORY_Restore(u32 index, const s_ED_State& state) {
-  if (!index) return ReadScene(state.settings);
-  if (state.is_ground) return RestoreGround(index, state);
-  const s_NOD* root = ED_ent_list.GetNod(index);
-  if (!root) return;
-  const bool other_model = state.model != ED_ent_list.Get(index)->bes;
-  if (other_model)
-    ED_ent_list.ChangeBES_File(index, root->flags & NF_VARIANT ? ENT_VARIANT : ENT_BES,
-                               state.model == ED_EMPTY_BES ? nullptr : state.model.c_str(), 1, 1);
-  HangAsBefore(index, state);
-  if (other_model) PutAt(state.place, ED_ent_list.GetNod(index));
-  ED_SCN2_Load_Settings(state.settings, false, ED_ent_list.GetNod(index));
-  ED_ent_list.Get(index)->UpdateBounds();
-  ED_SCN2_Load_Settings(state.sectors, true, ED_ent_list.GetNod(index));
+void ED_MEMORY_Restore(const std::vector<s_ED_StateChange>& changes, s_ED_State s_ED_StateChange::*from,
+                       s_ED_State s_ED_StateChange::*to, t_ED_SceneMemory* memory) {
+  const s_ED_Unlocked unlocked;
+  c_Restoring(changes, from, to).Run();
+  for (const s_ED_StateChange& change : changes)
+    (change.*to).Exists() ? void((*memory)[change.entity] = change.*to) : void(memory->erase(change.entity));
+  RestoreSectors(*memory);
+}
+
+void ED_MEMORY_Hang(u32 entity, const s_NodRef& holder, const s_ED_Stand& stand) {
+  s_NOD *const root = ED_ent_list.GetNod(entity), *const parent = FindHolder(holder);
+  BES_NOD_SetParent(root, parent);
+  if (root->pos) root->pos->SetParent(parent->pos);
+  ED_NOD_SetStand(root, stand);
 }

@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "engine/scene/node.h"
+#include "engine/scene/waypoints.h"
 #include "game/editor/selection/entity_commands.h"
 #include "game/editor/selection/journal.h"
 #include "game/editor/selection/selection_properties.h"
@@ -107,7 +108,7 @@ void ED_SEL_ForgetScene() {
 }
 
 static void Record(const s_ED_SelItem& entry, u32 of_entity, u32 of_sub) {
-  if (!ED_ReplayDepth) ED_scene.Add({.type = entry.nod ? of_sub : of_entity, .node = entry.Name()});
+  ED_scene.Add({.type = entry.nod ? of_sub : of_entity, .node = entry.Name()});
 }
 
 static bool IsSelectable(const s_ED_SelItem& entry) {
@@ -248,28 +249,20 @@ static void Delete(const s_ED_SelItem& entry, c_ED_SectorChanges* sectors) {
   ED_scene.MarkChanged();
 }
 
-void ED_ENT_Delete(const std::vector<u32>& entities) {
-  c_ED_SectorChanges sectors;
-  for (const u32 index : entities)
-    if (ED_ent_list.GetNod(index)) Delete({index, nullptr}, &sectors);
-  sectors.Update();
-}
-
 u32 c_ED_Selection::DeleteSelected() {
   ED_SEL_DropTopSectorEntries();
   ED_SEL_DropBackgroundEntries();
-  std::vector<u32> whole;
-  for (const s_ED_SelItem& entry : entries)
-    if (!entry.nod && ED_NOD_MayEdit(entry.Root()) && ED_PARCEL_Takes(entry.Root())) whole.push_back(entry.entity);
-  if (!whole.empty() && !ED_ReplayDepth)
-    ED_scene.Add({.type = JT_DELETED, .entities = whole, .parcel = ED_PARCEL_Pack(whole)});
   c_ED_SectorChanges sectors;
+  bool any = false;
   for (const s_ED_SelItem& entry : std::vector(entries)) {
     // An entry may have gone with one before it.
     if (!IsSelected(entry) || !ED_NOD_MayEdit(entry.Root())) continue;
     if (entry.nod && !IsLoosePortalOfWorld(entry.nod)) continue;
     Delete(entry, &sectors);
+    any = true;
   }
+  if (any) ED_scene.Add({.type = JT_DELETED});
+  COM_WAY_RecalculateLengths();  // no way may lead to a number that will soon mean another waypoint
   const u32 left = static_cast<u32>(entries.size());
   entries.clear();
   SelectionChanged();

@@ -13,11 +13,9 @@
 #include "game/editor/panel/panel.h"
 #include "game/editor/selection/entity_commands.h"
 #include "game/editor/selection/journal.h"
-#include "game/editor/selection/scene_memory.h"
 #include "game/editor/selection/selection_properties.h"
 #include "game/scene/ai_array_nodes.h"
 #include "game/scene/entity_list.h"
-#include "game/scene/file/scene_file.h"
 #include "game/scene/node_kinds.h"
 #include "game/scene/scenes.h"
 #include "game/scene/selection_groups.h"
@@ -116,9 +114,7 @@ bool ReadEntity(s_ED_SCE_Import* file) {
   const u32 kind = file->in.U32();
   if (file->in.failed || kind == ENT_WORLD_SECTOR) return false;
   const bool refused = kind == ENT_NORTHSTAR && !ED_ENT_MayAddNorthstar();  // the rest of the file still comes
-  const size_t place = file->entities.size();
-  const u32 number = place < file->numbers.size() && !ED_ent_list.Get(file->numbers[place]) ? file->numbers[place] : 0;
-  const u32 index = ED_OBJ_InsertOfKind(model == ED_EMPTY_BES ? nullptr : model.c_str(), kind, number, 0);
+  const u32 index = ED_OBJ_InsertOfKind(model == ED_EMPTY_BES ? nullptr : model.c_str(), kind, 0, 0);
   if (!index) return false;
   const bool complete = ED_SCE_ReadNode(ED_ent_list.GetNod(index), file);
   const u32 parent = file->in.U32() - 1;
@@ -178,127 +174,12 @@ bool ED_SCE_ReadEntities(s_ED_SCE_Import* file) {
   return !file->in.failed && file->entities.size() == count;
 }
 
-// Also the ways from and to waypoints that stay behind.
-void PackWays(s_ED_Parcel* parcel) {
-  const auto goes = [parcel](u32 number) { return std::ranges::count(parcel->waypoints, number) > 0; };
-  for (u32 number = 1; !parcel->waypoints.empty() && number < WP_MAX; number++)
-    if (const c_COM_WP* waypoint = COM_WP_Get(number))
-      for (u32 i = 0; i < waypoint->nlinks; i++)
-        if (goes(number) != goes(waypoint->link[i])) parcel->ways.emplace_back(number, waypoint->link[i]);
-}
-
-// Waypoints may have other numbers now.
-void UnpackWays(const s_ED_Parcel& parcel, const std::vector<u32>& made) {
-  std::map<u32, u32> numbers;
-  auto old = parcel.waypoints.begin();
-  for (const u32 index : made)
-    if (const s_NOD* root = ED_ent_list.GetNod(index);
-        root && root->kind == NK_WAYPOINT && old != parcel.waypoints.end())
-      numbers[*old++] = static_cast<u32>(root->value);
-  const auto now = [&](u32 number) { return numbers.contains(number) ? numbers[number] : number; };
-  for (const auto& [from, to] : parcel.ways) {
-    c_COM_WP* waypoint = COM_WP_Get(now(from));
-    if (!waypoint || !COM_WP_Get(now(to))) continue;
-    const bool is_linked = std::ranges::count(waypoint->link, waypoint->link + waypoint->nlinks, now(to)) > 0;
-    if (!is_linked && waypoint->nlinks < WP_MAX_LINKS) waypoint->link[waypoint->nlinks++] = static_cast<u16>(now(to));
-  }
-  if (!parcel.ways.empty()) COM_WAY_RecalculateLengths();
-}
-
-s_NodRef RefOfHolder(const s_NOD* nod) {
-  const i32 entity = ED_GetEntityIndexOfNod(nod);
-  return entity > 0 ? s_NodRef{static_cast<u32>(entity), nod->flags & NF_ENTITY ? 0 : nod->id} : s_NodRef();
-}
-
-s_NOD* FindPastedHolder(const s_NodRef& ref) {
-  s_NOD* const part = ref.id ? ED_ent_list.GetSubEntity(ref.entity, ref.id) : nullptr;
-  return part || !ref.entity ? part : ED_ent_list.GetNod(ref.entity);
-}
-
-void CollectBelow(const s_NOD* nod, u64 part, const std::vector<s_NOD*>& but, std::vector<s_NodRef>* below) {
-  for (const s_NOD* child : nod->children)
-    if (!(child->flags & NF_ENTITY))
-      CollectBelow(child, child->id, but, below);
-    else if (!std::ranges::count(but, child))
-      below->push_back({child->entity, part});
-}
-
-void PackParts(const s_NOD* nod, size_t above, std::vector<s_ED_Parcel::s_MissingPart>* parts) {
-  for (const s_NOD* child : nod->children) {
-    if (child->kind != UDK_MISSING_PART) continue;
-    parts->push_back({above, static_cast<const s_GAM_MissingPart*>(child->data)->record});
-    PackParts(child, parts->size(), parts);
-  }
-}
-
-void UnpackParts(const std::vector<s_ED_Parcel::s_MissingPart>& parts, s_NOD* root) {
-  std::vector<s_NOD*> made{root};
-  for (const auto& [above, record] : parts) made.push_back(ED_SCN2_Load_MissingPart(record, root, made[above]));
-}
-
 void RemapSectors() {
   for (const auto& entity : ED_ent_list.ent)
     if (entity) entity->UpdateOwnBounds(1);
 }
 
 }  // namespace
-
-// ---- parcels ----
-
-bool ED_PARCEL_Takes(const s_NOD* root) {
-  return ENTITY_KINDS.contains(root->kind) && root->kind != UDK_AIA_VERTEX && root->kind != UDK_AIA_POLY;
-}
-
-s_ED_Parcel ED_PARCEL_Pack(const std::vector<u32>& entities) {
-  std::vector<s_NOD*> roots;
-  for (const u32 index : entities)
-    if (s_NOD* root = ED_ent_list.GetNod(index); root && ED_PARCEL_Takes(root)) roots.push_back(root);
-  PutParentsFirst(&roots);
-  s_ED_SCE_Export file;
-  s_ED_Parcel parcel;
-  if (!WriteEntities(roots, &file)) return parcel;
-  parcel.file = std::move(file.out.bytes);
-  parcel.waypoints = std::move(file.waypoints);
-  for (s_NOD* root : roots) {
-    parcel.entities.push_back({root->entity, RefOfHolder(root->parent), ED_NOD_GetStand(root), {}, {}});
-    PackParts(root, 0, &parcel.entities.back().parts);
-    if (root->kind == NK_MODEL) parcel.entities.back().settings = ED_MEMORY_OfEntity(root).settings;
-    CollectBelow(root, 0, roots, &parcel.entities.back().below);
-  }
-  PackWays(&parcel);
-  return parcel;
-}
-
-std::vector<u32> ED_PARCEL_Unpack(const s_ED_Parcel& parcel) {
-  if (parcel.file.empty()) return {};
-  s_ED_SCE_Import file{s_ByteReader(parcel.file)};
-  for (const s_ED_Parcel::s_Entity& entity : parcel.entities) file.numbers.push_back(entity.index);
-  file.in.U32();  // the version
-  ED_SCE_ReadEntities(&file);
-  const s_ED_Unrecorded unrecorded;
-  const s_ED_Unlocked unlocked;
-  std::map<u32, u32> numbers;  // a copy hangs on the copy, not on the original
-  for (size_t i = 0; i < file.entities.size(); i++) numbers[parcel.entities[i].index] = file.entities[i];
-  for (size_t i = 0; i < file.entities.size(); i++) {
-    const s_ED_Parcel::s_Entity& was = parcel.entities[i];
-    c_ED_entity* entity = ED_ent_list.Get(file.entities[i]);
-    if (!entity) continue;
-    s_NodRef holder = was.parent;
-    if (numbers.contains(holder.entity)) holder.entity = numbers[holder.entity];
-    if (s_NOD* parent = FindPastedHolder(holder)) entity->Command(EC_SET_PARENT, nullptr, parent);
-    ED_NOD_SetStand(entity->nod, was.stand);
-    UnpackParts(was.parts, entity->nod);
-    if (!was.settings.empty()) ED_SCN2_Load_Settings(was.settings, false, entity->nod);
-    ED_ent_list.MakeUniqueName(file.entities[i]);
-    for (const auto& [below, part] : was.below)
-      if (ED_ent_list.GetNod(below))
-        ED_ent_list.Get(below)->Command(EC_SET_PARENT, nullptr, FindPastedHolder({file.entities[i], part}));
-    entity->UpdateBounds();
-    ED_UpdateSectorItemsOfNod(entity->nod);
-  }
-  UnpackWays(parcel, file.entities);
-  return file.entities;
-}
 
 // ---- files ----
 
@@ -333,7 +214,7 @@ int GAM_ED_SCN2_Import() {
   if (file.in.U32() != VERSION) return COM_message("ERROR: file '%s' is corrupt.", path), 0;
 
   const bool complete = ED_SCE_ReadEntities(&file);
-  ED_ENT_RecordMade(file.entities);
+  ED_scene.Add({.type = JT_MADE});
   ED_selection.DeselectAll();
   for (const u32 index : file.entities) SelectOnce(index);
   if (!complete) return COM_message("ERROR: file '%s' is corrupt.", path), 1;

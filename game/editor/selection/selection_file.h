@@ -25,32 +25,7 @@ struct s_ED_SCE_Import {
   // What can only be resolved when all are there.
   std::map<u32, std::vector<u16>> waypoint_links{};  // by entity
   std::map<u32, u32> vertex_places{};                // by entity: its place in its polygon
-  std::vector<u32> numbers{};                        // that they shall have if these are free
 };
-
-// Entities outside of the scene, from where undo and the clipboard bring them back: a selection file, and what ties
-// them to others.
-struct s_ED_Parcel {
-  struct s_MissingPart {  // of a model that is not there; selection files don't have them
-    size_t above;         // its place in the list, from 1; 0 = the entity itself
-    std::vector<u8> record;
-  };
-  struct s_Entity {
-    u32 index;
-    s_NodRef parent;  // entity 0 = it hangs on the scene; id 0 = on the whole entity, not on a part
-    s_ED_Stand stand;
-    std::vector<s_NodRef> below;  // others that hang on it, each with the part that holds it
-    std::vector<s_MissingPart> parts{};
-    std::vector<u8> settings{};  // of models: selection files don't have all
-  };
-  std::vector<s_Entity> entities{};
-  std::vector<u32> waypoints{};             // their numbers
-  std::vector<std::pair<u32, u32>> ways{};  // between these and others
-  std::vector<u8> file{};
-};
-bool ED_PARCEL_Takes(const s_NOD* root);  // polygons of the AI's ground depend on each other too much
-s_ED_Parcel ED_PARCEL_Pack(const std::vector<u32>& entities);
-std::vector<u32> ED_PARCEL_Unpack(const s_ED_Parcel&);  // the entities, in place and not selected
 
 // The node and what belongs to its entity below it. 0 = a kind that has no record; reading: also a damaged record.
 int ED_SCE_WriteNode(const s_NOD*, s_ED_SCE_Export*);

@@ -17,8 +17,8 @@
 std::string ED_SCE_ReadPath(s_ByteReader& in, u32 length) {
   std::string path;
   in.Text(path, length);
-  std::string checked = path;
-  std::erase(checked, ':');  // scripts are also named as "CurLev:name"
+  std::string checked = path.starts_with('*') ? path.substr(1) : path;  // "*disable automatic script"
+  std::erase(checked, ':');                                             // "CurLev:name", "*this:name"
   if (!path.empty() && (path[1] == ':' || !FS_CheckForeign(checked.c_str(), ""))) in.failed = true;
   return path;
 }

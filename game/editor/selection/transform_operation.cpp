@@ -12,9 +12,14 @@
 
 namespace {
 
+struct s_Before {
+  s_NodRef name;
+  s_ED_Stand stand;
+};
 struct s_ED_TransformOp {
   s_ED_JournalRecord record;  // type 0 = nothing is pending
   u32 selection = 0;          // its serial
+  std::vector<s_Before> nodes{};
 } pending;
 
 c_Vector3 Neutral(u32 type) { return type == JT_SEL_MULT_SCALE ? c_Vector3(1, 1, 1) : c_Vector3(); }
@@ -22,13 +27,12 @@ c_Vector3 Neutral(u32 type) { return type == JT_SEL_MULT_SCALE ? c_Vector3(1, 1,
 void Begin(u32 type, c_Vector3 pivot) {
   ED_SEL_DropUnplaceable();
   if (type == JT_SEL_MULT_SCALE) ED_SEL_DropVariantEntries();
-  std::vector<s_ED_Change> changes;
-  for (const s_ED_SelItem& entry : ED_SEL_GetMovable())
-    changes.push_back({entry.Name(), ED_NOD_GetStand(entry.Node())});
+  std::vector<s_Before> nodes;
+  for (const s_ED_SelItem& entry : ED_SEL_GetMovable()) nodes.push_back({entry.Name(), ED_NOD_GetStand(entry.Node())});
   for (const s_ED_SelItem& entry : ED_selection.entries)
     if (entry.nod && !ED_SCN2_KeepsPart(entry.nod->kind))
       OSI_Set("'%s' stands where its model's file has it.", entry.nod->dev_name);
-  pending = {{.type = type, .vector = Neutral(type), .pivot = pivot, .changes = changes}, ED_selection_serial};
+  pending = {{.type = type, .vector = Neutral(type), .pivot = pivot}, ED_selection_serial, nodes};
 }
 
 void ChangeSelection(u32 type, c_Vector3 by, c_Vector3 pivot) {
@@ -65,10 +69,10 @@ void ED_TRANSFORM_AddOperation(u32 type, c_Vector3 by, c_Vector3 pivot) {
 
 void ED_TRANSFORM_RecordOperation() {
   constexpr float NOTHING = 1e-7f;
-  const s_ED_JournalRecord record = std::exchange(pending, {}).record;
-  if (!record.changes || record.changes->empty()) return;
+  const auto [record, selection, nodes] = std::exchange(pending, {});
+  if (nodes.empty()) return;
   if (!GAM_VEC_IsNear(record.vector, Neutral(record.type), NOTHING)) return void(ED_scene.Add(record));
   // What rounding has left of a way there and back.
-  for (const s_ED_Change& change : *record.changes)
-    if (s_NOD* nod = ED_SEL_Find(change.name).Node()) ED_NOD_SetStand(nod, change.before);
+  for (const auto& [name, stand] : nodes)
+    if (s_NOD* nod = ED_SEL_Find(name).Node()) ED_NOD_SetStand(nod, stand);
 }

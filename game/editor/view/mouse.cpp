@@ -44,7 +44,6 @@ struct s_Drag {
   float metres_per_pixel = 0;
   int axis = 0;
   c_Vector3 moved{};
-  std::optional<u32> step{};  // of the journal, in which the copies were made that are dragged
 };
 std::optional<s_Drag> drag;
 bool held = false;
@@ -161,10 +160,7 @@ void ContinueDrag(const s_Mouse& mouse) {
   constexpr float SHAKING = 3;  // pixels of a hand that only clicks
   const float right = mouse.x - drag->last.x, up = drag->last.y - mouse.y;
   if (!has_moved && std::max(std::fabs(right), std::fabs(up)) < SHAKING) return;
-  if (!std::exchange(has_moved, true) && ED_mode.mode == MODE_DUPLICATE) {
-    drag->step = ED_CommandGroup;
-    ED_selection.DuplicateSelected(1, {});
-  }
+  if (!std::exchange(has_moved, true) && ED_mode.mode == MODE_DUPLICATE) ED_selection.DuplicateSelected(1, {});
   drag->last = mouse;
   if (right == 0 && up == 0) return;
   c_Vector3 step;
@@ -268,9 +264,6 @@ void ED_MOUSE_Event(int what, int x, int y, u32 keys) {
 bool ED_MOUSE_IsHeldInView() { return held; }
 
 void ED_MOUSE_EndDrag() {
-  const std::optional<u32> step = drag ? drag->step : std::nullopt;
   drag.reset();
-  const size_t before = ED_scene.records.size();
   ED_TRANSFORM_RecordOperation();
-  if (step && ED_scene.records.size() > before) ED_scene.records.back().group = *step;
 }

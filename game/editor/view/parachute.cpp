@@ -38,6 +38,6 @@ void ED_PARACHUTE_Drop(const s_ED_ParachuteParams& params) {
   for (const s_ED_SelItem& entry : ED_SEL_GetMovable()) {
     float distance = 1e20f;
     if (entry.Node()->pos && ED_NOD_RayHitFaces(ED_NOD_WorldPos(entry.Node()), ground, falling, params.dir, &distance))
-      ED_ENT_CommandAll({entry}, EC_MOVE_BY, {{}, params.dir * (distance + params.offset)});
+      ED_ENT_CommandAll({entry}, EC_MOVE_BY, {{}, params.dir * (distance - params.offset)});
   }
 }

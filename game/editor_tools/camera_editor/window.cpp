@@ -6,6 +6,7 @@
 #include "engine/files/registry.h"
 #include "engine/input/input.h"
 #include "engine/render/i3d_driver.h"
+#include "game/core/frame_time.h"
 #include "game/editor/dialogs/small_dialogs.h"
 #include "game/editor/panel/panel.h"
 #include "game/editor_tools/camera_editor/editor.h"
@@ -207,10 +208,13 @@ void Play(float dt) {
   if (length < CAM_editor.playTime) CAM_editor.playTime = 0;
 }
 
+// In a test game keys and mouse are the player's.
+bool Edits() { return GAM_state == GAM_STATE_EDITOR && !GAM_IsGameMode(); }
+
 s_CAM_TickInput TickInput(bool is_current) {
   const s_CAM_EditorState& editor = CAM_editor;
   s_CAM_TickInput input{editor.showPaths, editor.showKeys, is_current, editor.animate, !editor.viewThrough};
-  if (!is_current) return input;
+  if (!is_current || !Edits()) return input;
   const s_INP_MouseState& mouse = *INP_GetMouseState();
   input.button = mouse.hold && CAM_editor.heldInView;
   input.dx = mouse.dx, input.dy = mouse.dy;
@@ -218,6 +222,12 @@ s_CAM_TickInput TickInput(bool is_current) {
   if (INP_GetKey(KEY_LCTRL) || INP_GetKey(KEY_RCTRL)) input.modifiers |= CAM_CTRL;
   input.editMode = editor.editMode;
   return input;
+}
+
+void PickAndAddKeys() {
+  if (INP_GetMouseState()->click && (CAM_editor.heldInView = ED_IsCursorInView())) CAM_Pick();
+  const bool names_one = GetFocus() == GetDlgItem(CAM_editor.window, ID_NAME);
+  if (CAM_editor.spaceAddsKey && !names_one && INP_GetKeyJustPressed(KEY_SPACE)) CAM_AddKeyAtFrame();
 }
 
 void CountFramesByDistance() {
@@ -254,9 +264,7 @@ s_WND* CAM_GetHwnd() { return CAM_editor.window ? GetParent(GetFocus()) : nullpt
 void GAM_CAM_DoTick(float dt) {
   if (!CAM_editor.window) return;
   if (CAM_editor.playing) Play(dt);
-  if (INP_GetMouseState()->click && (CAM_editor.heldInView = ED_IsCursorInView())) CAM_Pick();
-  const bool names_one = CAM_editor.window && GetFocus() == GetDlgItem(CAM_editor.window, ID_NAME);
-  if (CAM_editor.spaceAddsKey && !names_one && INP_GetKeyJustPressed(KEY_SPACE)) CAM_AddKeyAtFrame();
+  if (Edits()) PickAndAddKeys();
   int number = 0;
   for (const s_CAM_Line& line : CAM_editor.lines) {
     const s_CAM_TickInput input = TickInput(&line == CAM_GetCurrentLine());
@@ -264,7 +272,7 @@ void GAM_CAM_DoTick(float dt) {
     // Enter in one field takes all of them: old texts would put a dragged key back.
     if (input.editMode && input.button && (input.dx || input.dy)) CAM_RefreshKeyFields();
   }
-  if (CAM_editor.follow) CountFramesByDistance();
+  if (CAM_editor.follow && Edits()) CountFramesByDistance();
 }
 
 int CAM_GetViewCamera(I3D_CameraProp* out) {

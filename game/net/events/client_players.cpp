@@ -34,6 +34,7 @@
 // The player has its id: now it gets its character, and may appear where its creator wanted it.
 void c_GNT_clnmain::OnCharacterMade(c_GNT_player* player) {
   if (COM_LDR_IsActive()) COM_LDR_Update();
+  for (c_GNT_player* const each : players) each->SetRank(each->rank);  // one may have the new one's name
   if (!player->InitGMplayer()) return;
   if (player->info.script) player->info.script->_Call_PlCreated();
   if (player->info.respawn_point)

@@ -127,7 +127,10 @@ struct s_NodeLoad {
   u32 version = 0;
   bool ended = false;  // the word behind the last record was met
   std::vector<s_SectorRef> sector_refs{};
-  bool settings = false;  // of nodes that are in the scene already
+  bool in_place = false;     // the nodes are in the scene already
+  bool from_editor = false;  // its own record, not a file's
+  u32 number = 0;            // the entity's, whatever the record says
+  bool is_copy = false;      // beside the one that was written
 };
 
 template <class T>
@@ -154,9 +157,9 @@ bool IsBackground(const s_NOD* nod) {
 
 void ReadPlacement(s_NOD* nod, s_NodeLoad& load) {
   s_ByteReader& in = load.in;
-  in.Skip(2 * sizeof(u32) + sizeof(c_Vector3));  // flags and world scale: both are found anew
+  in.Skip(SCO_UNREAD_PLACE_WORDS * sizeof(u32));
   const s_POS_Transform place{in.Vec3(), in.Vec3(), in.Vec3()};
-  if (!IsPossible(place)) in.failed = true;
+  if (!load.from_editor && !IsPossible(place)) in.failed = true;
   if (!nod->pos) {
     nod->pos = new c_POS;
     nod->pos->Init(nod->parent ? nod->parent->pos : nullptr, 0);
@@ -166,7 +169,7 @@ void ReadPlacement(s_NOD* nod, s_NodeLoad& load) {
     nod->pos->SetRot(place.rotation);
     nod->pos->SetScale(place.scale.x, place.scale.y, place.scale.z);
   }
-  if (nod->data || nod->kind == NK_LIGHT || nod->kind == NK_BACKGROUND) return;
+  if (load.in_place || nod->data || nod->kind == NK_LIGHT || nod->kind == NK_BACKGROUND) return;
   switch (nod->kind) {
     case NK_DUMMY:
       if (!nod->mesh) BES_NOD_DUM_Fill_nod_cface(nod, 1);
@@ -248,13 +251,13 @@ void ReadEvent(s_NOD* nod, s_NodeLoad& load) {
 
 void ReadWaypoint(s_NOD* nod, s_NodeLoad& load) {
   s_ByteReader& in = load.in;
-  const u32 id = in.U16(), flags = in.U32() | WPF_READ;
+  const u32 written = in.U16(), id = load.is_copy ? WAY_WP_FindFree() : written, flags = in.U32() | WPF_READ;
   const float radius = flags & WPF_CIRCLE ? in.F32() : 0.5f;
   const u32 links = in.U8();
   std::vector<u16> link(links);
   for (u16& to : link) to = in.U16();
   // Without number the entity is given up.
-  if (nod->value ? nod->value != id || !load.settings : !WAY_WP_Create(id, nod, 0)) return;
+  if (nod->value ? nod->value != id || !load.in_place : !WAY_WP_Create(id, nod, 0)) return;
   nod->value = id;
   c_COM_WP* wp = COM_WP_Get(id);
   wp->flags = flags;
@@ -660,8 +663,9 @@ s_NOD* ReadNode(const s_Place& place, s_NodeLoad& load) {
   s_ByteReader& in = load.in;
   if (place.depth > MAX_DEPTH) in.failed = true;
   const size_t start = in.position;
-  const s_Head head = ReadHead(in);
+  s_Head head = ReadHead(in);
   if (in.failed) return nullptr;
+  if (head.entity && load.number) head.entity = load.number;
 
   const bool is_root = !place.parent;
   s_NOD* nod = nullptr;
@@ -716,15 +720,6 @@ bool ED_SCN2_KeepsPart(u32 kind) {
   return std::ranges::count(KINDS, kind) != 0;
 }
 
-s_NOD* ED_SCN2_Load_MissingPart(const std::vector<u8>& record, s_NOD* root, s_NOD* above) {
-  s_ByteWriter bytes;
-  bytes.Block(record.data(), record.size());
-  bytes.U32(CH_END);  // what hung below it has records of its own
-  s_ByteReader in(bytes.bytes);
-  s_NodeLoad load{in, SCO_VERSION};
-  return ReadNode({above, root}, load);
-}
-
 s_NOD* ED_SCN2_Load_Nod(s_ByteReader& in, u32 version) {
   s_NodeLoad load{in, version};
   s_NOD* root = ReadNode({}, load);
@@ -733,7 +728,13 @@ s_NOD* ED_SCN2_Load_Nod(s_ByteReader& in, u32 version) {
   return root;
 }
 
-// ---- settings of what is in the scene ----
+// ---- single entities, for the editor ----
+
+static s_NodeLoad LoadOfEditor(s_ByteReader& in) {
+  s_NodeLoad load{in, SCO_VERSION};
+  load.from_editor = true;
+  return load;
+}
 
 static void LeaveSectors(s_NOD* nod) {
   if (nod->kind == NK_OBJECT && nod->obj) ED_NOD_UnlinkAllSectors(nod);
@@ -741,43 +742,55 @@ static void LeaveSectors(s_NOD* nod) {
   if (light && LIG_GetExt(light).light) LIG_MakeExt(light)->sectors.clear(), LIG_MakeExt(light)->sector_mode = 0;
 }
 
-static void ReadSettings(s_NOD* nod, const s_Head& head, s_NodeLoad& load) {
+static void ReadInPlace(s_NOD* nod, const s_Head& head, s_NodeLoad& load) {
   constexpr u32 KEPT = SCO_RUNTIME_NOD_FLAGS | NF_ENTITY | NF_SPECIAL_OBJECT | NF_INACTIVE_SHAPE;
   const u32 kept = nod->flags & NF_ENTITY ? KEPT : KEPT | NF_KEPT_FROM_MODEL;
   nod->flags = (head.flags & ~kept) | (nod->flags & kept);
   nod->text = head.text;
   Apply(nod, head);
   if (nod->obj) std::ranges::fill(nod->obj->density, 1.0f);  // only unusual ones are written
-  auto* light = nod->kind == NK_LIGHT ? Data<s_lig_light>(nod) : nullptr;
-  const c_Vector3 direction = light ? light->direction : c_Vector3();  // belongs to its place
   ReadChunks(nod, load);
-  if (light) light->direction = direction;
 }
 
-void ED_SCN2_Load_Settings(const std::vector<u8>& settings, bool sectors, s_NOD* entity) {
-  s_ByteReader in(settings);
-  s_NodeLoad load{in, SCO_VERSION};
-  load.settings = true;
+// Parts that belong to no model come and go alone.
+static s_NOD* FindOrMakePart(s_NOD* entity, const s_Head& head) {
+  s_NOD* const nod = BES_GetSubEntity(entity, head.id);
+  return nod || entity->kind != NK_SECTOR ? nod : FindSubNode(entity, nullptr, head);
+}
+
+static void ReleaseOtherParts(const s_NOD* entity, const std::vector<u64>& named) {
+  for (s_NOD* part : std::vector(entity->children))
+    if (!(part->flags & NF_ENTITY) && !std::ranges::count(named, part->id)) BES_ReleaseNOD(part);
+}
+
+void ED_SCN2_Load_Entity(const std::vector<u8>& record, bool sectors, s_NOD* entity) {
+  s_ByteReader in(record);
+  s_NodeLoad load = LoadOfEditor(in);
+  load.in_place = true;
+  std::vector<u64> named;
   for (bool is_root = true; !load.ended && !in.failed; is_root = false) {
     const s_Head head = ReadHead(in);
-    s_NOD* nod = is_root ? entity : BES_GetSubEntity(entity, head.id);
+    named.push_back(head.id);
+    s_NOD* nod = is_root ? entity : FindOrMakePart(entity, head);
+    if (nod && nod->kind == UDK_MISSING_PART) nod = nullptr;  // nobody can change it
     if (nod && sectors) LeaveSectors(nod);
-    nod && !sectors ? ReadSettings(nod, head, load) : ReadChunks(nod, load);
+    nod && !sectors ? ReadInPlace(nod, head, load) : ReadChunks(nod, load);
   }
   LinkSectors(load);
+  if (entity->kind == NK_SECTOR) ReleaseOtherParts(entity, named);
   if (sectors && entity->kind == NK_LIGHT) COM_SPO_LinkLights(entity);  // unless they were chosen by hand
 }
 
-int ED_SCN2_Load_Whole(const std::vector<u8>& bytes) {
-  s_ByteReader in(bytes);
-  std::vector<u32> numbers(in.Count(sizeof(u32)));
-  for (u32& number : numbers) in.Value(number);
-  if (std::ranges::any_of(numbers, [](u32 number) { return ED_ent_list.Get(number); })) return 0;
-  for (const u32 number : numbers) ED_ent_list.AllocEntity(number);
-  s_NodeLoad load{in, SCO_VERSION};
-  ReadNode({ED_ent_list.root_nod}, load);
-  LinkSectors(load);
-  for (const u32 number : numbers)
-    if (ED_ent_list.GetNod(number)) ED_ent_list.Get(number)->UpdateOwnBounds(0);
-  return 1;
+s_NOD* ED_SCN2_Make_Entity(const std::vector<u8>& record, u32 number, const std::string& model, bool is_copy) {
+  number = ED_ent_list.AllocEntity(number);
+  if (!number) return nullptr;
+  ED_ent_list.Get(number)->bes = model;
+  const bool needs_file = !model.empty() && !IsNoFile(model) && !ED_ent_list.FindLoadedBES(model.c_str());
+  if (needs_file && !ED_ent_list.LoadBES(model.c_str())) ED_ent_list.LoadPlaceholder(model.c_str());
+  s_ByteReader in(record);
+  s_NodeLoad load = LoadOfEditor(in);
+  load.number = number, load.is_copy = is_copy;
+  if (s_NOD* const nod = ReadNode({ED_ent_list.root_nod}, load)) return nod;
+  ED_ent_list.DeleteEntity(number);
+  return nullptr;
 }

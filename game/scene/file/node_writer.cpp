@@ -312,23 +312,37 @@ void AddNode(s_NOD* nod, const s_Children& children, FILE* file) {
   for (const s_Row& row : rows) WriteRow(row, nod, file);
 }
 
+// Where it stands below its parent, however far that is.
+void WritePlace(const s_NOD* nod, FILE* file) {
+  if (!nod->pos || !nod->pos->transform) return;
+  ED_SCN2_Save_BeginB(CH_PLACEMENT);
+  for (int unread = 0; unread < SCO_UNREAD_PLACE_WORDS; unread++) ED_SCN2_Save_AddB(0);
+  LayoutTransform(io, *nod->pos->transform);
+  ED_SCN2_Save_EndB(file);
+}
+
 void WriteSettings(s_NOD* nod, bool sectors, FILE* file) {
-  if (nod->kind == UDK_MISSING_PART) return;
-  const u32 marks = std::exchange(nod->flags, nod->flags & ~NF_INACTIVE_SHAPE);  // follows the selection
-  WriteHead(nod, {}, file);
-  nod->flags = marks;
-  if (!sectors && nod->kind == NK_MODEL && nod->flags & NF_ENTITY) ED_SpecialObj_SaveData(nod, file);
-  const u32 flags = nod->obj ? nod->obj->flags : 0;
-  if (nod->obj) nod->obj->flags &= ~I3D_OBJ_MODEL_FLAGS;  // nobody sets these, and some change while it is drawn
-  for (const s_Row& row : rows)
-    if (sectors == (row.tag == CH_OBJECT_SECTORS || row.tag == CH_LIGHT_SECTORS)) WriteRow(row, nod, file);
-  if (nod->obj) nod->obj->flags = flags;
-  for (s_NOD* child : StoredChildren(nod).plain) WriteSettings(child, sectors, file);
+  const s_Children children{StoredChildren(nod).plain, {}};
+  if (nod->kind == UDK_MISSING_PART) {
+    if (!sectors) AddMissingPart(nod, children, file);
+  } else {
+    const u32 marks = std::exchange(nod->flags, nod->flags & ~NF_INACTIVE_SHAPE);  // follows the selection
+    WriteHead(nod, children, file);
+    nod->flags = marks;
+    if (!sectors) WritePlace(nod, file);
+    if (!sectors && nod->kind == NK_MODEL && nod->flags & NF_ENTITY) ED_SpecialObj_SaveData(nod, file);
+    const u32 flags = nod->obj ? nod->obj->flags : 0;
+    if (nod->obj) nod->obj->flags &= ~I3D_OBJ_MODEL_FLAGS;  // nobody sets these, and some change while it is drawn
+    for (const s_Row& row : rows)
+      if (sectors == (row.tag == CH_OBJECT_SECTORS || row.tag == CH_LIGHT_SECTORS)) WriteRow(row, nod, file);
+    if (nod->obj) nod->obj->flags = flags;
+  }
+  for (s_NOD* child : children.plain) WriteSettings(child, sectors, file);
 }
 
 }  // namespace
 
-void ED_SCN2_Save_Settings(s_NOD* entity, bool sectors, FILE* file) {
+void ED_SCN2_Save_Entity(s_NOD* entity, bool sectors, FILE* file) {
   WriteSettings(entity, sectors, file);
   s_ByteWriter end;
   end.U32(CH_END);
@@ -340,23 +354,6 @@ void ED_SCN2_Save_Nod(s_NOD* nod, FILE* file) {
   nod->kind == UDK_MISSING_PART ? AddMissingPart(nod, children, file) : AddNode(nod, children, file);
   for (s_NOD* child : children.plain) ED_SCN2_Save_Nod(child, file);
   for (s_NOD* child : children.entities) ED_SCN2_Save_Nod(child, file);
-}
-
-static void CollectNumbers(const s_NOD* nod, std::vector<u32>* numbers) {
-  if (nod->flags & NF_ENTITY) numbers->push_back(nod->entity);
-  for (const s_NOD* child : nod->children) CollectNumbers(child, numbers);
-}
-
-void ED_SCN2_Save_Whole(s_NOD* entity, FILE* file) {
-  std::vector<u32> numbers;
-  CollectNumbers(entity, &numbers);
-  s_ByteWriter begin, end;
-  begin.U32(static_cast<u32>(numbers.size()));
-  for (const u32 number : numbers) begin.U32(number);
-  end.U32(CH_END);
-  SCO_Write(begin, file);
-  ED_SCN2_Save_Nod(entity, file);
-  SCO_Write(end, file);
 }
 
 // ---- entity table ----

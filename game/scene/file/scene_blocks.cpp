@@ -92,7 +92,7 @@ void ED_SCN2_Save_SelGroups(FILE* file, int old_form) {
   SCO_Write(out, file);
 }
 
-void ED_SCN2_Load_SelGroups(s_ByteReader& in) {
+void ED_SCN2_Load_SelGroups(s_ByteReader& in, bool from_editor) {
   ED_sel_groups.Clear();
   i32 count = in.I32();
   const bool current = count == -1;
@@ -103,10 +103,12 @@ void ED_SCN2_Load_SelGroups(s_ByteReader& in) {
     const u32 members = in.Count(MEMBER_SIZE);
     for (u32 k = 0; k < members; k++) {
       const s_NodRef member{in.U32(), in.U64()};
-      if (ED_ent_list.Get(member.entity) && (!member.id || ED_ent_list.GetSubEntity(member.entity, member.id)))
-        group.members.push_back(member);
+      const bool exists =
+          ED_ent_list.Get(member.entity) && (!member.id || ED_ent_list.GetSubEntity(member.entity, member.id));
+      if (exists || from_editor) group.members.push_back(member);
     }
-    group.detail = current ? std::min(in.U32(), HIGHEST_DETAIL) : OLD_FORM_DETAIL;
+    group.detail = current ? in.U32() : OLD_FORM_DETAIL;
+    if (!from_editor) group.detail = std::min(group.detail, HIGHEST_DETAIL);
     if (!in.failed) ED_sel_groups.groups.push_back(std::move(group));
   }
 }

@@ -104,25 +104,24 @@ void ED_SCN2_Save_RespawnGroups(FILE*);
 void ED_SCN2_Save_Water(FILE*);
 void ED_SCN2_Save_Info(const char* path, FILE*);  // the last block; `path`: the file that is replaced
 
-// What the nodes of one entity say, without their places: the editor compares it, and puts back what was there before.
-// `sectors`: only which sectors they are in, else all but that.
-void ED_SCN2_Save_Settings(s_NOD* entity, bool sectors, FILE*);
-void ED_SCN2_Load_Settings(const std::vector<u8>&, bool sectors, s_NOD* entity);
-// An entity with all that hangs on it, and back into the scene under the same numbers. 0 = one of these is taken.
-void ED_SCN2_Save_Whole(s_NOD* entity, FILE*);
-int ED_SCN2_Load_Whole(const std::vector<u8>&);
+// One entity with the nodes of its own, as the editor remembers it. `sectors`: only which sectors they are in, else all
+// but that.
+void ED_SCN2_Save_Entity(s_NOD* entity, bool sectors, FILE*);
+void ED_SCN2_Load_Entity(const std::vector<u8>&, bool sectors, s_NOD* entity);  // into that one, of the same model
+// A new one of that model file below the scene's root; number 0: the first free one. `is_copy`: its waypoint gets a
+// number of its own. Null = the number is taken.
+s_NOD* ED_SCN2_Make_Entity(const std::vector<u8>&, u32 number, const std::string& model, bool is_copy);
 
 // ---- reading ----
 
 // The reader stands at the block and ends behind it; a broken block sets `failed`.
 int ED_SCN2_Load_Entities(s_ByteReader&, u32 version, u32 header_flags);  // 0 = stop, the scene can't be opened
 s_NOD* ED_SCN2_Load_Nod(s_ByteReader&, u32 version);                      // the whole tree
-s_NOD* ED_SCN2_Load_MissingPart(const std::vector<u8>& record, s_NOD* root, s_NOD* above);  // back below its model
 bool ED_SCN2_KeepsPart(u32 kind);  // of a model; all others stay as its own file has them
 void ED_SCN2_DeleteFailedEntities();
 void ED_SCN2_Load_LevelBlock(s_ByteReader&);
 void ED_SCN2_Load_ShowSwitches(s_ByteReader&, u32 version);
-void ED_SCN2_Load_SelGroups(s_ByteReader&);
+void ED_SCN2_Load_SelGroups(s_ByteReader&, bool from_editor = false);  // then members may be gone for now
 int ED_SAREA_Load(s_ByteReader&);             // 0 = unknown version: nothing behind it can be found
 int ED_SCN2_Load_MpGameTypes(s_ByteReader&);  // 0 = another block stands here, nothing was read; so the next two
 int ED_SCN2_Load_RespawnGroups(s_ByteReader&);

@@ -66,8 +66,12 @@ class c_Designer : public c_PlayedGame {
     FS_ReadAll(path, &bytes);
     return {bytes.begin(), bytes.end()};
   }
-  // As a scene file would say it, without the time.
+  // As a scene file would say it, without the time. Which shapes of a helper are shown follows the selection.
   static std::string SceneBytes() {
+    std::vector<s_NOD*> inactive;
+    ED_NOD_ForTree(ED_ent_list.root_nod, [&](s_NOD* nod) {
+      if (nod->flags & NF_INACTIVE_SHAPE) inactive.push_back(nod), nod->flags &= ~NF_INACTIVE_SHAPE;
+    });
     FILE* file = fopen_safe("now.bin", "wb");
     ED_SCN2_Save_Entities(file);
     ED_SCN2_Save_Nod(ED_ent_list.root_nod, file);
@@ -78,6 +82,7 @@ class c_Designer : public c_PlayedGame {
     ED_SCN2_Save_RespawnGroups(file);
     ED_SCN2_Save_Water(file);
     fclose_safe(file);
+    for (s_NOD* nod : inactive) nod->flags |= NF_INACTIVE_SHAPE;
     return ReadFile("now.bin");
   }
   static testing::AssertionResult SceneIs(const std::string& wanted) {

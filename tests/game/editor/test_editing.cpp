@@ -65,6 +65,25 @@ TEST_F(Editing, AClickOnTheSameSpotTakesWhatLiesBehind) {
   }
 }
 
+TEST_F(Editing, NobodyClicksTheMarkInWhichHeStands) {
+  const u32 camera = ED_CreateEntity(ENT_SPECTATOR_CAMERA, 0, 0);
+  ED_ent_list.GetNod(camera)->pos->SetPos(GAM_free_camera.position);
+  Select({});
+  Click(CRATE + c_Vector3(0, 0, 0.3f));
+  EXPECT_EQ(Selected(), t_Names{"crate"});
+  Drag(Pixel({3.5f, 5, -1}), Pixel({0.8f, 5, 2}));
+  EXPECT_EQ(Selected(), t_Names{"crate"});
+}
+
+TEST_F(Editing, DeletingAndUndoingLeavesNamesAsTheyWere) {
+  for (int i = 0; i < 2; i++) strcpy(ED_ent_list.GetNod(ED_CreateEntity(ENT_DUMMY, 0, 0))->dev_name, "hut");
+  Frames(1);
+  const std::string before = SceneBytes();
+  ED_selection.DeleteSelected();
+  ED_Undo();
+  EXPECT_TRUE(SceneIs(before));
+}
+
 TEST_F(Editing, EachDragIsOneStepOfUndoAndRedo) {
   const struct {
     e_ED_Mode mode;
@@ -133,11 +152,14 @@ TEST_F(Editing, UndoFindsWhatWasChangedWhateverHappenedSince) {
   DragIn(MODE_MOVE, 100, 0);
   const u32 slot = Index("crate");
   ED_selection.DeleteSelected();
+  Frames(1);
   ASSERT_EQ(Entity("door").Duplicate(0), slot);
-  ED_Undo();
-  EXPECT_TRUE(IsNear(Place("door#1"), Place("door")));
   ED_selection.SelectOnly(0);
   EXPECT_EQ(Selected(), t_Names{});
+  while (!Root("crate")) ED_Undo();
+  EXPECT_TRUE(!Root("door#1") && Index("crate") == slot);
+  ED_selection.SelectOnly(0);
+  EXPECT_EQ(Selected(), t_Names{"crate"});
 }
 
 TEST_F(Editing, TurnsGoAboutTheirAxesAlsoBelowATurnedParent) {
@@ -217,6 +239,8 @@ TEST_F(Editing, NewEntitiesStandAheadAreSelectedAndHaveNamesOfTheirOwn) {
     Frames(1);
     EXPECT_EQ(ED_selection.DuplicateSelected(1, {1, 0, 0}), u32{kind != ENT_NORTHSTAR}) << kind;
   }
+  const s_NOD* water = ED_ent_list.GetNod(ED_OBJ_Insert("g\\objects\\water.bes", 0, 1));
+  EXPECT_NEAR(ED_NOD_WorldPos(water).z, 0.05, 0.01) << "flat things would flicker in the ground";
   EXPECT_EQ(ED_CreateEntity(ENT_NORTHSTAR, 0, 0), 0u);
   EXPECT_EQ(ED_OBJ_Insert("none.bes", 0, 1), 0u);
   EXPECT_TRUE(WasTold("ED_OBJ_Insert: none.bes not found"));

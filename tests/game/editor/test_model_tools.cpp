@@ -166,6 +166,9 @@ TEST_F(ModelTools, ReloadKeepsLinksSettingsAndSelectionAndSparesBrokenFiles) {
   EXPECT_EQ(part("stays")->text, "script");
   EXPECT_EQ(part("stays")->obj->lgt_b, 0.25f);
   EXPECT_EQ(Selected().size(), 2u);
+  ED_SelectBESTypesReload(0);
+  EXPECT_EQ(part("stays")->text, "script");
+  EXPECT_EQ(part("stays")->obj->lgt_b, 0.25f);
   ED_SelectBESTypesReload(1);
   EXPECT_EQ(part("stays")->obj->lgt_b, 1);
 }
@@ -212,11 +215,13 @@ TEST_F(ModelTools, SelectionFileKeepsHierarchyWaysPolygonsAndGroups) {
   point->value = ED_respawn_groups[0].id;
   const s_NOD* polygon = ED_ENT_FindNextOfKind(1, UDK_AIA_POLY);
   SelectOnly({first, second, third, Root("door"), point, polygon->children[1]});
+  Root("door")->text = "*disable automatic script", point->text = "*this:own";
   ASSERT_EQ(Export(), 0);
 
   ED_SCN_New(0);
   ASSERT_EQ(Import(), 0);
   EXPECT_EQ(Selected().size(), 10u);
+  EXPECT_EQ(Root("door")->text, "*disable automatic script");
   EXPECT_EQ(ED_sel_groups.groups.at(0).name, "part import group");
   const std::vector<s_ED_SelItem> made = ED_selection.entries;
   EXPECT_EQ(made[2].Root()->parent, made[0].Root());

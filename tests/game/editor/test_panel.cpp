@@ -40,7 +40,9 @@ TEST_F(Panel, TabsComeAndGoAndAreRemembered) {
   EXPECT_FALSE(ED_GetDialogHwnd());
 
   ED_WIN_OpenClose();
-  ED_WIN_TAB_ShowHide(40329);
+  ED_WIN_TAB_ShowHide(40329);  // a page needs its panel
+  EXPECT_TRUE(ED_win.panel && ED_win.open_kind == TAB_HISTORY);
+  ED_WIN_OpenClose();
   Stop();
   Open();
   EXPECT_FALSE(ED_win.panel);

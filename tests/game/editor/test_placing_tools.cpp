@@ -43,11 +43,11 @@ TEST_F(PlacingTools, TypedPlacementIsAppliedOnceAndUndoneInOneStep) {
   s_WND* page = Page(TAB_TRANSFORM);
   Select({"crate"});
   EXPECT_EQ(desk::Text(page, ROTATION_Z) + desk::Text(page, LABEL), "25.0000Absolute");
-  const size_t records = ED_scene.records.size();
+  const size_t steps = ED_scene.steps.size();
   for (const char* nothing : {"2.00005", "", "1e99"}) Enter(POSITION_X, nothing);
   desk::Type(page, POSITION_X, "2");
   Enter(SCALE_X, "wide");
-  EXPECT_EQ(ED_scene.records.size(), records);
+  EXPECT_EQ(ED_scene.steps.size(), steps);
 
   desk::Type(page, SCALE_X, "200");
   Enter(POSITION_X, "5");
@@ -147,7 +147,7 @@ TEST_F(PlacingTools, DropLandsOnTheSceneOrOnOneGroup) {
   drop(1, "0");
   EXPECT_NEAR(Place("door").z, Entity("crate").bounds->max_z, 0.03);
   EXPECT_FLOAT_EQ(Place("window").z, 1.5f);
-  drop(0, "-0.5");
+  drop(0, "0.5");
   EXPECT_NEAR(Place("window").z, 0.5, 0.03);
   ED_Undo();
   EXPECT_NEAR(Place("window").z, 1.5, 0.01);

@@ -1,6 +1,8 @@
 // Drawing and mending the AI's polygons.
 #include "game/editor/dialogs/new_scene_wizard.h"
+#include "game/editor/selection/clipboard.h"
 #include "game/editor/selection/selection_properties.h"
+#include "game/editor/selection/transform_operation.h"
 #include "game/editor/settings.h"
 #include "game/editor_tools/ai_array_polygons.h"
 #include "tests/game/editor_tools/pages.h"
@@ -29,6 +31,7 @@ class AiArray : public c_PageUser {
     Open();
     Select({"floor_1"});
     ED_ent_list.DeleteEntity(Root("floor_1")->parent->entity);
+    ED_scene.Reset();
     ED_WIN_ShowPage(TAB_AI_ARRAY);
   }
 
@@ -115,6 +118,45 @@ TEST_F(AiArray, EscapeDiscardsTheClicksAndVerticesInOnePlaceAreSelectedTogether)
   Click(square[1]);
   EXPECT_EQ(Selected().size(), 1u);
   Press(1059);
+}
+
+TEST_F(AiArray, AnAreaComesBackFromUnderAnotherOnesDrawing) {
+  s_NOD* const poly = MakePoly(square);
+  const u32 number = poly->entity;
+  ED_ent_list.Get(number)->Command(EC_SET_PARENT, nullptr, Root("bed"));
+  Frames(1);
+  const std::string before = SceneBytes();
+  Select({"AIA poly"});
+  ED_selection.DeleteSelected();
+  Frames(1);
+  Press(1049);
+  for (float x : {2.0f, 2.5f}) ClickAt({x, x * x / 3, 0});
+  for (int i = 0; i < 2; i++) ED_Undo();  // choosing it was a step, too
+  EXPECT_TRUE(SceneIs(before));
+
+  ED_ChangeMode(MODE_SELECT, 1);
+  Select({ED_ent_list.GetNod(Vertices(ED_ent_list.GetNod(number))[1])->dev_name});
+  ED_TRANSFORM_AddOperation(JT_SEL_MOVE, {0.5f, 0, 0});
+  ED_TRANSFORM_RecordOperation();
+  Frames(1);
+  ED_Undo();
+  EXPECT_TRUE(SceneIs(before)) << "a moved corner";
+
+  Select({"AIA poly"});
+  ED_Cut();
+  EXPECT_TRUE(All(UDK_AIA_POLY).empty());
+  ED_Paste();
+  ASSERT_EQ(All(UDK_AIA_POLY).size(), 1u);
+  const t_AIA_Ring pasted = Ring(All(UDK_AIA_POLY)[0]);  // under the cursor
+  for (size_t i = 1; i < 4; i++) EXPECT_TRUE(IsNear(pasted[i] - pasted[0], square[i] - square[0]));
+  Select({All(UDK_AIA_VERTEX)[0]->dev_name});
+  ED_Cut();
+  EXPECT_EQ(All(UDK_AIA_VERTEX).size(), 4u) << "a corner alone can't be copied";
+
+  Press(1049), ClickAt({2, 1, 0});
+  EXPECT_EQ(All(UDK_AIA_VERTEX).size(), 5u);
+  ED_SCN_Save(YARD, 0);
+  EXPECT_EQ(All(UDK_AIA_VERTEX).size(), 4u) << "no lonely corners in the file";
 }
 
 TEST_F(AiArray, ACopyHasVerticesOfItsOwn) {

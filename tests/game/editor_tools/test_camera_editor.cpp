@@ -132,6 +132,26 @@ TEST_F(CameraEditor, TheMousePicksACameraAndDragsItsKey) {
   EXPECT_TRUE(GAM_VEC_IsNear(CAM_GetCurrentAnim()->GetPosAtFrame(50).pos, {2, 0, 10}, 1e-4f));
 }
 
+TEST_F(CameraEditor, InATestGameMouseAndKeysAreThePlayers) {
+  AddKey(0, "0");
+  desk::Click(Page(CAM_PAGE_TOOLS), 1059);
+  Mouse(400, 300, 0), Mouse(400, 300, 1), Mouse(400, 300, 0);
+  const auto keys = [] {
+    std::vector<c_Vector3> places;
+    for (const s_CAM_PosKey& key : CAM_GetCurrentAnim()->posKeys) places.push_back(key.pos);
+    return places;
+  };
+  const std::vector<c_Vector3> before = keys();
+  GAM_Manager_F8pressed();
+  Seconds(1);
+  ASSERT_TRUE(GAM_IsGameMode());
+  desk::Slide(window, 1173, 9);
+  Do("key Space 0.1");
+  DragRight(50);
+  EXPECT_EQ(keys(), before);
+  GAM_Manager_F8pressed();
+}
+
 TEST_F(CameraEditor, ADraggedTargetTurnsTheCameraAndTurningAllKeepsTheCentre) {
   desk::Click(window, 1037), desk::Click(window, 1070), New("aimed");
   AddKey(0, "-4"), AddKey(10, "4");

@@ -6,6 +6,7 @@
 #include "engine/render/lighting.h"
 #include "engine/render/sectors.h"
 #include "engine/scene/waypoints.h"
+#include "game/editor/selection/clipboard.h"
 #include "game/editor/selection/selection_properties.h"
 #include "game/editor/settings.h"
 #include "game/editor_tools/properties/layout.h"
@@ -108,7 +109,7 @@ TEST_F(Properties, WhateverIsSetOnAnyPageIsTakenBackStepByStep) {
     const auto end_step = [&] {  // as the next frame does
       ED_FocusView();
       SendMessage(Page(), WM_COMMAND, IDOK, 0);
-      ED_scene.RecordSettings(), ED_scene.NextGroup();
+      ED_scene.RecordSettings();
       if (const std::string now = SceneBytes(); scenes.empty() || now != scenes.back()) scenes.push_back(now);
     };
     ShowPageOf(node), ED_scene.Clear(), end_step();
@@ -123,6 +124,46 @@ TEST_F(Properties, WhateverIsSetOnAnyPageIsTakenBackStepByStep) {
       ASSERT_TRUE(SceneIs(scenes[i])) << "redone to " << i;
     }
   }
+}
+
+TEST_F(Properties, WhateverIsSetOnAnyPageComesBackWhenItWasDeletedOrCut) {
+  ED_respawn_groups.Add("west", 0, 9);
+  const std::vector<s_NodRef> all = OneOfEachKind();
+  for (const s_NodRef& node : all) ShowPageOf(node), SetEverything([] {});
+  u32 number = 0;
+  for (const s_NodRef& node : all)
+    ED_SEL_Find(node).Node()->text = ++number % 2 ? "*disable automatic script" : "*this:own\\script";
+  const auto page = [](u32 index) {
+    ShowPageOf({index, 0});
+    std::string text = desk::Describe(Page()) + ED_ent_list.GetNod(index)->text;
+    const size_t sectors = text.find("1215 group");  // found anew where it is pasted
+    if (sectors != text.npos) text.erase(sectors, text.find(" group ", sectors + 12) - sectors);
+    return text;
+  };
+  const auto pages = [&] {
+    std::map<std::string, std::string> texts;
+    for (u32 i = 1; i < ED_ent_list.ent.size(); i++)
+      if (const s_NOD* root = ED_ent_list.GetNod(i)) texts[root->dev_name] = page(i);
+    return texts;
+  };
+  const auto texts = pages();
+  ED_scene.Reset(), ED_scene.RecordSettings();
+  const std::string before = SceneBytes();
+  const auto select_all = [] {
+    ED_selection.DeselectAll();
+    for (u32 i = 1; i < ED_ent_list.ent.size(); i++) ED_selection.Select({i, nullptr});
+  };
+  select_all();
+  ED_selection.DeleteSelected();
+  ED_Undo();
+  ASSERT_TRUE(SceneIs(before));
+
+  select_all();
+  ED_Cut();
+  ED_Paste();
+  for (const auto& [name, text] : pages()) EXPECT_EQ(text, texts.at(name)) << name;
+  ED_Undo();
+  ASSERT_TRUE(SceneIs(before));
 }
 
 TEST_F(Properties, EveryControlHasAGroupAndOnlyThoseInSightAct) {
@@ -545,6 +586,15 @@ TEST_F(Properties, AFullClassTakesNobodyElse) {
     Choose(1316, 0);
     EXPECT_EQ(Text(1324), fits ? "1 / 1" : "");
     EXPECT_EQ(State(1316), fits ? 0 : -1);
+  }
+  // Keys with limits of their own are counted alone.
+  Write("dev\\editor\\mp_helpers.ini", "[general]\nflag = null, flag, 1\nspot = null, spot, 9\n");
+  const std::pair<int, const char*> keys[] = {{1, "MP helper (2 / 9)"}, {0, "MP helper (1 / 1)"}};
+  for (const auto& [key, count] : keys) {
+    Make(ENT_MP_HELPER, "c");
+    Frames(1);
+    Choose(1315, 0), Choose(1314, key);
+    EXPECT_EQ(Text(1322), count);
   }
   Make(ENT_SPECTATOR_CAMERA, "camera");
   Frames(1);

@@ -250,6 +250,35 @@ TEST_F(SceneTools, WaypointsTravelAndDamagedFilesMakeNone) {
   EXPECT_TRUE(IsNear(ED_NOD_WorldPos(COM_WP_Get(COM_WP_Get(1)->link[0])->nod), CRATE));
 }
 
+TEST_F(SceneTools, WhatChangesMuchOfTheSceneIsOneStep) {
+  ED_CreateEntity(ENT_WAYPOINT, 0, 10);
+  desk::PickFile({"ways"}), ED_WPS_Export();
+  ED_selection.DeleteSelected();
+  Select({"crate", "window"});
+  const std::pair<const char*, std::function<void()>> tools[] = {
+      {"centre", [] { desk::Answer(IDYES), desk::Answer(IDYES), ED_SceneCentrator(); }},
+      {"waypoints", [] { desk::PickFile({"ways"}), ED_WPS_Import(); }},
+      {"reset", GAM_ED_ResetPropsForSceneObjects},
+      {"reload", [] { ED_SelectBESTypesReload(1); }},
+      {"replace", [] { ED_SelectBESesReplace(1, "levels\\test\\bed.bes"); }},
+      {"export and import",
+       [] { desk::PickFile({"part"}), GAM_ED_SCN2_Export(), desk::PickFile({"part"}), GAM_ED_SCN2_Import(); }}};
+  for (const auto& [name, run] : tools) {
+    SCOPED_TRACE(name);
+    const std::string before = SceneBytes();
+    const size_t steps = ED_scene.cursor;
+    run();
+    Frames(2);
+    const std::string after = SceneBytes();
+    EXPECT_NE(before, after);
+    EXPECT_EQ(ED_scene.cursor, steps + 1);
+    ED_Undo();
+    EXPECT_TRUE(SceneIs(before));
+    ED_Redo();
+    EXPECT_TRUE(SceneIs(after));
+  }
+}
+
 TEST_F(SceneTools, PlacementsOfTheSelectionAreWrittenInWorldTerms) {
   Insert("g\\cube.bes", CUBE, CRATE);
   desk::OnDialog("#238", [](s_WND* dlg) { desk::Click(dlg, 1049); });
