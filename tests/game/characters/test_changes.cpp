@@ -125,6 +125,14 @@ TEST_F(Changes, GoOnAfterLoadingAndEndThenAsEver) {
   }
 }
 
+TEST_F(Changes, EndWithTheMap) {
+  for (u32 state = LIES; state < STATES; state++) {
+    SCOPED_TRACE(states[state].name);
+    Begin(e_State(state));
+    ASSERT_TRUE(GAM_StartLevel("levels\\ford\\ford.sco"));
+  }
+}
+
 TEST_F(Changes, ShowTheHandsThatMayShootInASeat) {
   for (const auto& [flags, shown] : {std::pair{0u, 1}, {u32{SEAT_NO_WEAPONS}, 0}}) {
     Car().seats[1].kind = SEAT_PLAIN, Car().seats[1].flags = flags;
