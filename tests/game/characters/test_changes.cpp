@@ -4,6 +4,7 @@
 #include "game/characters/first_person_hands.h"
 #include "game/characters/hud/hud.h"
 #include "game/core/view_modes.h"
+#include "game/frame/manager.h"
 #include "game/script/functions/players.h"
 #include "game/weapons/mounted_weapon.h"
 #include "game/weapons/vehicles/vehicle.h"
@@ -125,11 +126,16 @@ TEST_F(Changes, GoOnAfterLoadingAndEndThenAsEver) {
   }
 }
 
-TEST_F(Changes, EndWithTheMap) {
+TEST_F(Changes, EndWithTheLevel) {
   for (u32 state = LIES; state < STATES; state++) {
     SCOPED_TRACE(states[state].name);
     Begin(e_State(state));
-    ASSERT_TRUE(GAM_StartLevel("levels\\ford\\ford.sco"));
+    GM_manager.RestartMission();
+    ASSERT_TRUE(Until([] { return GM_CharacterInPlay(GM_LocalPlayer()) && He().GetCurWeapon(); }));
+    ASSERT_TRUE(GM_mwps.Create("tripod.bes", GUN, 0, 1, 0, 0, 0));
+    Seconds(1.5f);
+    Leave(MEADOW);
+    ExpectFree();
   }
 }
 
