@@ -25,6 +25,17 @@ class Shooting : public c_Range {
   }
 };
 
+TEST_F(Shooting, OthersAreToldOfTheEventThatSoundsAndFlashes) {
+  for (u32 id = 1; id < 100; id++) {
+    const c_tweap* const type = GM_weapons.GetTweap(id);
+    if (!type) continue;
+    for (const s_GM_WeapBatch& batch : type->batches) {
+      const auto sounds = [](const s_GM_ShotEvent& shot) { return shot.sounds.normal != 0; };
+      EXPECT_TRUE(std::ranges::none_of(batch.shots, sounds) || sounds(batch.shots.front())) << "weapon " << id;
+    }
+  }
+}
+
 TEST_F(Shooting, TriggerFireModeAndReload) {
   EXPECT_EQ(GM_weapon_compiler.errors, 0u);
   const u32 reserve = Me().GetAmmo(RIFLE_ROUNDS);
@@ -140,6 +151,18 @@ TEST_F(Shooting, AThrownGrenadeGoesOffAlsoAfterLoading) {
   EXPECT_TRUE(Until([&] { return GM_items.Count() == items; }, 1.5f));
   Frames(2);
   EXPECT_LT(Target().health.Now(), Target().health.Full());
+}
+
+TEST_F(Shooting, ABlastAlarmsSoldiersFarAway) {
+  ASSERT_TRUE(Target().ai);
+  c_GM_pl_ai& guard = *Target().ai;
+  guard.props.flags &= ~AI_PROP_DEAF, guard.props.flags |= AI_PROP_NO_SIGHT;
+  guard.situation.Forget(0xFF);
+  s_GM_explosion explosion{.player = Me().GetNetID(), .center = Target().pos + c_Vector3(9, 0, 1), .radius = 8};
+  explosion.center.x += 100, explosion.ComputeDirs();
+  GM_weapons.AddEffect(explosion);
+  Frames(2);
+  EXPECT_EQ(guard.situation.KnowsAbout(Me().gntPlayer), 2u);
 }
 
 TEST_F(Shooting, AGrenadeIsNoShieldAgainstTheOneBesideIt) {

@@ -11,6 +11,7 @@ enum { IN_BATTLE = 3, HOLDS_FIRE = 0x10 };  // a mode and a flag of an AI
 
 unsigned long g_me;
 int g_role, g_number, g_next, g_reported;
+c_Vector3 g_car_was;  // half a second ago
 float g_support = -60;  // seconds that the buddy still aims well; below 0: since then
 
 int Begins(char *text, char *with) {
@@ -152,17 +153,30 @@ void Appeared(void) {
   if (g_role == ATTACKER) GoTo(ATTACK, g_number % 2 ? "camp_area" : "hut", 4);
 }
 
-// The buddy takes the seat beside the player and leaves it with him.
+// In a car that stands in the fire nobody keeps his seat.
+int IsTrapped(unsigned long car) {
+  s_SC_P_AI_status mind;
+  c_Vector3 place;
+  int stands;
+  SC_NOD_GetWorldPos(SC_NOD_Get(car, "body"), &place);
+  stands = SC_IsNear3D(&place, &g_car_was, 0.5f);
+  g_car_was = place;
+  return stands && SC_P_Ai_GetStatus(g_me, &mind) && (mind.knownCount || mind.suppression > 1);
+}
+
+// The buddy takes the seat beside the player and leaves it with him, or before him under fire.
 void KeepWithPlayer(void) {
   unsigned long player = SC_PC_Get(), seat, car, mine;
+  int trapped;
   if (!player) return;
   SC_P_SetHp(g_me, BUDDY_HEALTH);  // the story needs him
   if (!g_reported++) SC_LevelScriptMsg(MSG_BUDDY_READY, 0);
   car = SC_P_IsUsingVehicle(player, &seat);
   mine = SC_P_IsUsingVehicle(g_me, &seat);
   if (car && mine) SC_LevelScriptMsg(MSG_BUDDY_SEATED, 0);
-  if (car && !mine && !SC_P_Ai_GetSpecTask(g_me)) SC_P_Ai_EnterVehicle(g_me, car, 1);
-  if (!car && mine) SC_P_Vehicle_Leave(g_me);
+  trapped = car && IsTrapped(car);
+  if (car && !mine && !trapped && !SC_P_Ai_GetSpecTask(g_me)) SC_P_Ai_EnterVehicle(g_me, car, 1);
+  if (mine && (!car || trapped)) SC_P_Vehicle_Leave(g_me);
 }
 
 void WatchForFight(void) {
