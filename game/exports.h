@@ -51,6 +51,8 @@ void GAM_MainMenu_Init(int kind);
 void GAM_MENUS_Profiles();
 void GAM_MENUS_DbgTest();
 void GAM_ChangeEditor_Game(int level_start, int single, int unused, int from_save);
+void GAM_PlayScene();  // the one that is open, and then the main menu
+int GAM_PlaysScene();  // neither a campaign nor others are played
 void GAM_Manager_F8pressed();
 void GAM_DBG_StartCampaign();
 void GAM_VERSION_StartSingle();
@@ -101,7 +103,7 @@ int ED_SCN_Init(const char* path, int single, int from_save);
 int ED_SCN_Open(const char* path);
 int ED_SCN2_Open(const char* path);
 void ED_SCN_New(int wizard);
-void ED_SCN_Save(const char* path, int old_groups);
+int ED_SCN_Save(const char* path, int old_groups);   // 1 = done
 int ED_SCN2_Save(const char* path, int old_groups);  // 1 = complete and in place
 int GAM_SCO_OPEN_ReadInfo(const char* path, s_GAM_SCO_OPEN_info* out);
 u32 GAM_ED_GetNumEntities();

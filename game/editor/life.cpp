@@ -31,6 +31,7 @@
 #include "game/editor/view/menu_switches.h"
 #include "game/editor/view/modes.h"
 #include "game/editor/view/orbit.h"
+#include "game/editor_tools/ai_array_commands.h"
 #include "game/editor_tools/camera_editor/editor.h"
 #include "game/editor_tools/mp_helpers.h"
 #include "game/editor_tools/tool_windows.h"
@@ -75,6 +76,7 @@ class c_FollowScene final : public c_ED_SceneWatcher {
     ED_selection.entries.clear();
     ED_WIN_RefreshPage();
   }
+  void OnSaving() override { ED_AIARRAY_EndDrawing(); }
   void OnSaved(const char* path) override {
     ED_MENUENTRY_Write(path);
     ED_scene.MarkSaved();

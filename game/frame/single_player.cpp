@@ -18,9 +18,9 @@
 #include "game/core/module.h"
 #include "game/core/movie.h"
 #include "game/core/play_rules.h"
-#include "game/core/script/globals.h"
 #include "game/core/script/sc_records.h"
 #include "game/core/view_modes.h"
+#include "game/editor/test_game.h"
 #include "game/frame/developer/tools.h"
 #include "game/frame/level_start.h"
 #include "game/frame/manager.h"
@@ -28,6 +28,7 @@
 #include "game/frame/saved_game.h"
 #include "game/level/level.h"
 #include "game/level/save_game.h"
+#include "game/menus/screens.h"
 #include "game/players/player.h"
 #include "game/players/who_plays.h"
 
@@ -36,6 +37,7 @@ namespace {
 constexpr float END_FADE = 1.9f;    // seconds until the end camera takes over
 constexpr float END_CHOICE = 3.0f;  // until the player may restart or load
 constexpr u32 SUPERVISED_PLAYER = SND_MUSIC;
+constexpr u32 TEXT_HIT_FRIEND = 3151;
 
 // A moment of the mission's end: passed in the frame that ends at `now`.
 bool Passes(float moment, float before, float now) { return before < moment && now >= moment; }
@@ -71,18 +73,19 @@ void c_GM_Manager::DoTick_SP(float dt) {
 
 void c_GM_Manager::StartLevel() {
   constexpr i32 quick_saves[] = {-1, 10, 3, 0};  // by GM_rules.difficulty
+  if (new_game) {
+    s_GM_ChosenCampaign chosen = std::move(*this);
+    EndGame();
+    static_cast<s_GM_ChosenCampaign&>(*this) = std::move(chosen);
+    mode = GM_MODE_SINGLE;
+  }
+  BeginMission();
   quick_saves_left = quick_saves[std::min(GM_rules.difficulty, 3u)];
-  GM_rules.quick_saves_enabled = 1;  // a script forbids them for its own level
-  friendly_fire = 0;
+  GM_rules.force_subtitles = campaign.force_subtitles;
   state = GM_SP_PLAYING;
   if (position >= campaign.levels.size()) return COM_message("c_GM_Manager::_DoTick_SP() error - map not found");
   const s_GM_CampaignLevel& level = campaign.levels[position];
   if (save_mode == GM_SAVE_CAMPAIGN) campaign.WriteProgress(level.number, GM_rules.difficulty);
-  if (std::exchange(new_game, false)) {
-    GAM_LeaveGame();  // its scripts may still write at their end
-    GAM_SCRGLOB_Clear();
-    GM_AI_OnNewGame();
-  }
   if (ED_SCN_Init(std::string(level.file).c_str(), 1, 0)) return;
   COM_message("%s: the level does not start", level.file);
   EndSingle();
@@ -124,12 +127,18 @@ int c_GM_Manager::CanRestart() const { return mode == GM_MODE_SINGLE && state ==
 
 // With the script variables that it began with.
 void c_GM_Manager::RestartMission() {
+  if (ED_TESTGAME_PlaysScene()) return RestartTestGame();
   state = GM_SP_PLAYING;
-  end_type = GM_END_NONE;
-  friendly_fire = 0;
-  GM_rules.quick_saves_enabled = 1;
+  BeginMission();
   GM_level.RestoreGlobals();
   if (!ED_SCN_Init(std::string(GAM_loaded_file).c_str(), 1, 0)) EndSingle();
+}
+
+// From the scene as it stands in the editor, which its file may not know.
+void c_GM_Manager::RestartTestGame() {
+  GAM_Manager_F8pressed();
+  ED_TESTGAME_RestoreScene();
+  GAM_Manager_F8pressed();
 }
 
 void c_GM_Manager::SwitchToEndCamera() {
@@ -171,11 +180,8 @@ int c_GM_Manager::IsEndDone(float before) {
 }
 
 void c_GM_Manager::AfterLevel() {
-  if (save_mode == GM_SAVE_TEST_GAME) {
-    GAM_LeaveGame();
-    return Stop();
-  }
-  if (save_mode == GM_SAVE_SINGLE_MISSION) {
+  if (from_editor) return EndGame();
+  if (save_mode != GM_SAVE_CAMPAIGN) {
     GM_menus.CloseMain();
     return EndSingle();
   }
@@ -187,13 +193,14 @@ void c_GM_Manager::AfterLevel() {
   campaign.WriteProgress(c_GM_Campaign::ALL_LEVELS, GM_rules.difficulty);
   GM_menus.CloseMain();
   state = GM_SP_CREDITS;
+  COM_MusicMng_SetVolumeFadeAll(0, 1, 1);
+  GM_menus.PlayMusic();
   GM_movie.Play("fmv\\jt2_credits_kestrion.bik");
 }
 
 void c_GM_Manager::EndSingle() {
-  GM_menus.OpenMain(0);
-  GAM_LeaveGame();
-  Stop();
+  EndGame();
+  GM_menus.OpenMain(GMENU_MAIN_FRONT);
 }
 
 // ---- how a mission ends ----
@@ -210,8 +217,7 @@ void c_GM_Manager::SetMissionEnd(const s_SC_MissionEnd* record) {
 }
 
 void c_GM_Manager::RequestMissionSave(const s_GM_MissionSave& save) {
-  constexpr u32 HARDEST = 3;
-  if (save_mode != GM_SAVE_SINGLE_MISSION && GM_rules.difficulty < HARDEST) mission_save = save;
+  if (save_mode != GM_SAVE_SINGLE_MISSION && GM_rules.difficulty < GM_REALISTIC) mission_save = save;
 }
 
 void c_GM_Manager::EndMission(const s_GM_MissionEnd& next) {
@@ -228,10 +234,16 @@ void c_GM_Manager::AddFriendlyFire(float value, c_GM_player* victim) {
   if (mode != GM_MODE_SINGLE || end_type != GM_END_NONE) return;
   const u32 ai_mode = GM_AI_GetMode(victim);
   friendly_fire += ai_mode == AI_MODE_ALERT ? value / 2 : ai_mode == AI_MODE_BATTLE ? value / 3 : value;
-  if (friendly_fire <= 1) return;
+  if (friendly_fire > 1) OnFriendLost(victim);
+}
+
+void c_GM_Manager::OnFriendLost(c_GM_player* victim) {
+  char16_t why[256];
+  WTXT_Format(why, std::size(why), TEXT_HIT_FRIEND, victim->GetNameW());
   s_GM_MissionEnd lost;
   lost.type = GM_END_FAILED;
   lost.watched = victim->gntPlayer ? victim->gntPlayer->GetPlayerId() : 0;
+  lost.text = why;
   EndMission(lost);
 }
 

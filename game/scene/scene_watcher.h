@@ -13,6 +13,7 @@ class c_ED_SceneWatcher {
   virtual ~c_ED_SceneWatcher() = default;
   virtual void OnEmptied() {}                    // everything in it is about to go
   virtual void OnOpened() {}                     // it is as its file says, or a new one
+  virtual void OnSaving() {}                     // what is only begun has no place in a file
   virtual void OnSaved(const char* /*path*/) {}  // its file is as it is
   virtual void OnChanged() {}                    // something that scene files store
   virtual void OnNumberFreed(u32 /*index*/) {}   // it no longer means that entity

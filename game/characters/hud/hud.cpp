@@ -57,16 +57,8 @@ void c_GM_hud::Init() {
     I3D_driver->TextureSize(textures[i], &width, &height);
     textureWidth[i] = static_cast<float>(width), textureHeight[i] = static_cast<float>(height);
   }
-  for (s_Value& value : values) value = {0, 0, 170, 250, 1};
-  values[HUD_VALUE_MAGAZINE] = {0, 0, 170, 100, 2.5f};
-  values[HUD_VALUE_RESERVE] = {0, 0, 170, 250, 0.7f};
-
-  const float width = static_cast<float>(I3D_driver->ScreenWidth()),
-              height = static_cast<float>(I3D_driver->ScreenHeight());
-  lists[HUD_LIST_KILLS] = MakeList(width - 10, height * 0.25f, 10, 0, 1, 0);
-  lists[HUD_LIST_PICKUPS] = MakeList(width - 10, height - 110, 6, 0, 0, 0);
-  lists[HUD_LIST_MESSAGES] = MakeList(10, 15, 6, 1, 1, c_GM_hud_msglist::BELOW_ICONS | c_GM_hud_msglist::BELOW_SQUAD);
-  squad.texture = I3D_driver->LoadTexture("g\\hud\\hud_command", 1);
+  PlaceLists();
+  squadTexture = I3D_driver->LoadTexture("g\\hud\\hud_command", 1);
   static const int registered = (GM_OnForget(ForgetWatched), 1);
   static_cast<void>(registered);
 }
@@ -77,27 +69,25 @@ void c_GM_hud::ReleasePlayerListPanel() {
 
 void c_GM_hud::Release() {
   if (scorePanel.release) scorePanel.release(1);
-  if (squad.texture) I3D_driver->ReleaseTexture(squad.texture);
+  if (squadTexture) I3D_driver->ReleaseTexture(squadTexture);
   for (const I3D_TEX texture : textures)
     if (texture) I3D_driver->ReleaseTexture(texture);
   *this = {};
 }
 
 void c_GM_hud::LevelReset() {
-  actionHint.shown = 0;
-  SetMovieBorders(0, 1);
-  fadeTarget = 1, fade = fadeRate = 0;
-  radar.LevelReset();
-  for (c_GM_hud_msglist& list : lists) list.lines.clear();
-  for (c_GM_hud_menu& menu : menus) menu.Close();
-  infoIcons.clear();
-  squad.Clear();
-  screenInfo = {};
-  stateTexts.clear();
-  LeftTopIcons_Clear();
-  scriptHint.clear();
-  objectives.clear();
-  watched = {};
+  const s_GM_hud_of_program loaded = *this;
+  *this = {};
+  static_cast<s_GM_hud_of_program&>(*this) = loaded;
+  PlaceLists();
+}
+
+void c_GM_hud::PlaceLists() {
+  const float width = static_cast<float>(I3D_driver->ScreenWidth()),
+              height = static_cast<float>(I3D_driver->ScreenHeight());
+  lists[HUD_LIST_KILLS] = MakeList(width - 10, height * 0.25f, 10, 0, 1, 0);
+  lists[HUD_LIST_PICKUPS] = MakeList(width - 10, height - 110, 6, 0, 0, 0);
+  lists[HUD_LIST_MESSAGES] = MakeList(10, 15, 6, 1, 1, c_GM_hud_msglist::BELOW_ICONS | c_GM_hud_msglist::BELOW_SQUAD);
 }
 
 void c_GM_hud::FadeTo(u32 target, float rate) {
@@ -188,8 +178,9 @@ void c_GM_hud::DoTick(float dt) {
 c_GM_hud::s_Switches c_GM_hud::GetSwitches(const c_GM_player* player) const {
   s_Switches switches;
   const int multi = GNT_game.IsMultiplayer();
-  switches.reduced = multi ? g_OPT_MpSettings.Get(0)->GetFirstValue("srv.vietnammode", 0) != 0
-                           : GM_rules.difficulty == 3 || g_OPT_GeneralSettings.GetFirstValue("opt.gen.sphud", 1) == 0;
+  switches.reduced =
+      multi ? g_OPT_MpSettings.Get(0)->GetFirstValue("srv.vietnammode", 0) != 0
+            : GM_rules.difficulty == GM_REALISTIC || g_OPT_GeneralSettings.GetFirstValue("opt.gen.sphud", 1) == 0;
   const c_GNT_player* own = GNT_players->GetLocalNetPlayer();
   switches.scoreKey = multi && !GM_MP_chat_line.IsOpen() && own && own->id &&
                       INP_UC_GetStatus(&GAM_controls.ctl[CTL_HUD_PANEL], 0) != 0;
@@ -245,10 +236,12 @@ void c_GM_hud::Render(c_GM_player* player) {
   const s_Switches switches = GetSwitches(player);
   GAM_HUD_KeepFree({0, 0, static_cast<float>(I3D_driver->ScreenWidth()), scorePanel.bottom});
   if (borders > 0 || IsRoundEndShown()) player = nullptr;
-  if (!camera_changed) DrawPlayerElements(player, switches);
-  screenInfo.Draw(DrawMovieBorders());
   if (!camera_changed) {
     if (player && player->binoculars.up && player->GetPhase() == e_GM_pl_phase::alive) DrawBinoculars();
+    DrawPlayerElements(player, switches);
+  }
+  screenInfo.Draw(DrawMovieBorders());
+  if (!camera_changed) {
     for (const c_GM_hud_msglist& list : lists) list.Draw(opacity, LeftTopIcons_Bottom(), squadDrawn ? 85.0f : 0.0f);
     c_GNET_replay* replay = GNT_main.client ? GNT_main.client->replay.get() : nullptr;
     if (replay) replay->Draw();

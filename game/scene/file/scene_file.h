@@ -109,7 +109,7 @@ void ED_SCN2_Save_Info(const char* path, FILE*);  // the last block; `path`: the
 void ED_SCN2_Save_Entity(s_NOD* entity, bool sectors, FILE*);
 void ED_SCN2_Load_Entity(const std::vector<u8>&, bool sectors, s_NOD* entity);  // into that one, of the same model
 // A new one of that model file below the scene's root; number 0: the first free one. `is_copy`: its waypoint gets a
-// number of its own. Null = the number is taken or the model can't be read.
+// number of its own. Null = the number is taken.
 s_NOD* ED_SCN2_Make_Entity(const std::vector<u8>&, u32 number, const std::string& model, bool is_copy);
 
 // ---- reading ----

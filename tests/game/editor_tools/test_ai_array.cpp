@@ -152,6 +152,11 @@ TEST_F(AiArray, AnAreaComesBackFromUnderAnotherOnesDrawing) {
   Select({All(UDK_AIA_VERTEX)[0]->dev_name});
   ED_Cut();
   EXPECT_EQ(All(UDK_AIA_VERTEX).size(), 4u) << "a corner alone can't be copied";
+
+  Press(1049), ClickAt({2, 1, 0});
+  EXPECT_EQ(All(UDK_AIA_VERTEX).size(), 5u);
+  ED_SCN_Save(YARD, 0);
+  EXPECT_EQ(All(UDK_AIA_VERTEX).size(), 4u) << "no lonely corners in the file";
 }
 
 TEST_F(AiArray, ACopyHasVerticesOfItsOwn) {

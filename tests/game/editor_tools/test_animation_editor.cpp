@@ -120,6 +120,8 @@ TEST_F(AnimationEditor, ABrokenFaceFileCostsNoWork) {
   ASSERT_TRUE(fwriteall_safe("cut.dat", cut.data(), cut.size() - 1));
   desk::Answer(IDNO), desk::PickFile({"cut.dat"}), desk::Click(faces, 1507);
   EXPECT_EQ(desk::Rows(faces, 1011).back(), "wink");
+  desk::Answer(IDCANCEL), SendMessage(faces, WM_CLOSE, 0, 0);
+  ASSERT_TRUE(desk::Find("#244"));
   desk::Answer(IDYES), desk::Click(faces, 1016);  // still asks, and saves to the file it had
   FACE_LoadSets();
   EXPECT_TRUE(FACE_FindSet("wink"));

@@ -85,13 +85,13 @@ TEST_F(Lakeside, UnderWaterEnginesStopAndWhoSitsThereDrowns) {
     bed.pos = {35, 10, -2.3f}, bed.linVel = {};
     COM_Tesmor_SetState(Vehicle(sunken).root, &bed, 1);
     Key(CTL_FORWARD, 1), Seconds(3);
-    EXPECT_TRUE(Me().water.under);
+    EXPECT_TRUE(Me().breath.under);
     EXPECT_LT(Vehicle(sunken).engine.speed, 0.3f);
     EXPECT_EQ(Vehicle(sunken).engine.level, 0);
     Key(CTL_FORWARD, 0);
     Me().health.Restore();
     EXPECT_TRUE(Until([] { return Me().health.Now() < Me().health.Full(); }, 12));
-    Me().health.Restore(), Me().water.breath = 0;
+    Me().health.Restore(), Me().breath = {};
   }
 }
 
