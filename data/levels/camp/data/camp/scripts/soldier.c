@@ -12,6 +12,7 @@ enum { IN_BATTLE = 3, HOLDS_FIRE = 0x10 };  // a mode and a flag of an AI
 unsigned long g_me;
 int g_role, g_number, g_next, g_reported;
 c_Vector3 g_car_was;  // half a second ago
+int g_trapped;        // until the car moves again
 float g_support = -60;  // seconds that the buddy still aims well; below 0: since then
 
 int Begins(char *text, char *with) {
@@ -161,7 +162,9 @@ int IsTrapped(unsigned long car) {
   SC_NOD_GetWorldPos(SC_NOD_Get(car, "body"), &place);
   stands = SC_IsNear3D(&place, &g_car_was, 0.5f);
   g_car_was = place;
-  return stands && SC_P_Ai_GetStatus(g_me, &mind) && (mind.knownCount || mind.suppression > 1);
+  if (!stands) g_trapped = 0;
+  else if (SC_P_Ai_GetStatus(g_me, &mind) && (mind.knownCount || mind.suppression > 1)) g_trapped = 1;
+  return g_trapped;
 }
 
 // The buddy takes the seat beside the player and leaves it with him, or before him under fire.

@@ -7,7 +7,7 @@ enum { PISTOL_ROUNDS = 1, RIFLE_ROUNDS = 2, DRESSINGS = 22, SUPPLIES = 23 };
 enum { WALKED_AROUND = 2, FAINTS = 4, NEVER_BLEEDS_OUT = 0x20 };
 enum { JOINS_WHEN_ASKED = 1 };
 enum { ENEMY_DEAD = 1, ENEMY_HURT = 2, FIGHT = 1 };  // messages to and from the level's script
-enum { SEES_AT_FIRST = 25, SEES_IN_THE_FIGHT = 70 };  // metres: nothing happens until the lessons are over
+enum { SEES_AT_FIRST = 25, SEES_IN_THE_FIGHT = 45 };  // metres: both sides, so the squad has to be led there
 
 unsigned long g_me;
 int g_role;
