@@ -215,6 +215,7 @@ void c_GNT_Doors::Load(const u8* data, u32* position) {
     (door ? door : &gone)->Load(data, position);
   }
   BuildTree();
+  GM_entities.BuildInterestTree();
 }
 
 // ---- messages ----

@@ -90,8 +90,10 @@ TEST_F(Level, PaneBreaksUnderACrateButNothingElseBreaksLikeGlass) {
   Seconds(1);
   EXPECT_NE(Fragments().find('l'), std::string::npos) << Fragments();
   EXPECT_GT(State(Body("crate")).pos.y, 6) << "it goes through";
-  for (const s_GAM_DSTR_Fragment* piece : GM_level.destructibles->FindBroken(Body("window"))->fragments)
-    if (piece && piece->loose) EXPECT_LT(State(piece->nod).pos.z, 0.9f) << "no loose piece hangs in the air";
+  for (const s_GAM_DSTR_Fragment* piece : GM_level.destructibles->FindBroken(Body("window"))->fragments) {
+    if (!piece || !piece->loose) continue;
+    EXPECT_LT(State(piece->nod).pos.z, 0.9f) << "no loose piece hangs in the air";
+  }
 }
 
 TEST_F(Level, AThrownThingBreaksAPaneAndFliesOn) {

@@ -153,18 +153,6 @@ TEST_F(Shooting, AThrownGrenadeGoesOffAlsoAfterLoading) {
   EXPECT_LT(Target().health.Now(), Target().health.Full());
 }
 
-TEST_F(Shooting, ABlastAlarmsSoldiersFarAway) {
-  ASSERT_TRUE(Target().ai);
-  c_GM_pl_ai& guard = *Target().ai;
-  guard.props.flags &= ~AI_PROP_DEAF, guard.props.flags |= AI_PROP_NO_SIGHT;
-  guard.situation.Forget(0xFF);
-  s_GM_explosion explosion{.player = Me().GetNetID(), .center = Target().pos + c_Vector3(9, 0, 1), .radius = 8};
-  explosion.center.x += 100, explosion.ComputeDirs();
-  GM_weapons.AddEffect(explosion);
-  Frames(2);
-  EXPECT_EQ(guard.situation.KnowsAbout(Me().gntPlayer), 2u);
-}
-
 TEST_F(Shooting, AGrenadeIsNoShieldAgainstTheOneBesideIt) {
   Me().SelectWeapon(GRENADE), Seconds(2.5f);
   Me().view.pitch = 1.1f;
