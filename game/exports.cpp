@@ -177,6 +177,8 @@ const s_EXPORT EXPORTS[] = {
     ROW(GAM_MENUS_Profiles),
     ROW(GAM_MENUS_DbgTest),
     ROW(GAM_ChangeEditor_Game),
+    ROW(GAM_PlayScene),
+    ROW(GAM_PlaysScene),
     ROW(GAM_Manager_F8pressed),
     ROW(GAM_DBG_StartCampaign),
     ROW(GAM_VERSION_StartSingle),

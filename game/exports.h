@@ -51,6 +51,8 @@ void GAM_MainMenu_Init(int kind);
 void GAM_MENUS_Profiles();
 void GAM_MENUS_DbgTest();
 void GAM_ChangeEditor_Game(int level_start, int single, int unused, int from_save);
+void GAM_PlayScene();  // the one that is open, and then the main menu
+int GAM_PlaysScene();  // neither a campaign nor others are played
 void GAM_Manager_F8pressed();
 void GAM_DBG_StartCampaign();
 void GAM_VERSION_StartSingle();

@@ -280,7 +280,7 @@ void c_Session::Watch() {
 void c_Session::SupplyPlayer() {
   const bool edits = options.task == e_TASK::editor;
   if ((options.task != e_TASK::level && !edits) || !shown_at) return;
-  const bool runs = GAM_IsGameMode() && !COM_LDR_IsActive();
+  const bool runs = GAM_IsGameMode() && GAM_PlaysScene() && !COM_LDR_IsActive();
   if (runs && !level_ran && !GAM_HasLocalPlayer()) GM_CreateDefaultPlayer(edits ? 3 : 2, 0);
   level_ran = runs;
 }

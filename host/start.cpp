@@ -188,8 +188,7 @@ bool c_Session::StartModule() {
   else if (server)
     driver->SetRaster(0);
   else
-    driver->SetWindow(OpenMainWindow(driver->ScreenWidth(), driver->ScreenHeight(),
-                                     options.task == e_TASK::editor || options.task == e_TASK::level),
+    driver->SetWindow(OpenMainWindow(driver->ScreenWidth(), driver->ScreenHeight(), options.task == e_TASK::editor),
                       this);
 
   s_GAM_Init init;
@@ -292,7 +291,7 @@ bool c_Session::StartScene(bool as_game) {
     Fail(EXIT_LEVEL, "cannot open " + path);
     return false;
   }
-  if (as_game) GAM_Manager_F8pressed();
+  if (as_game) GAM_PlayScene();
   return true;
 }
 

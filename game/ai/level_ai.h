@@ -13,10 +13,7 @@ u32 GM_AI_GetMode(const c_GM_player* player);  // 0 without an AI
 
 void GM_AI_DoTick(float dt);  // before the characters: what their thinking shares
 
-// The level object's own part: callbacks get their numbers, blockers their ids; what is left at the end goes.
 void GM_AI_OnLevelStart();
-void GM_AI_OnLevelEnd();
-void GM_AI_OnNewGame();  // the pace of thinking that scripts set lasts from mission to mission, but not beyond
 // Blocks of saved games: 10 blockers, 11 loud-shot areas, 21 the queue of thinkers.
 void GM_AI_SaveBlock(u32 block);
 void GM_AI_LoadBlock(u32 block, const u8* data, u32* position);

@@ -4,6 +4,7 @@
 #include "base/math.h"
 #include "base/types.h"
 #include "game/ai/movement/controller.h"
+#include "game/core/spans.h"
 
 class c_GM_Hideout;
 class c_GM_player;
@@ -17,7 +18,6 @@ class c_GM_AiBlockers {
   static u32 Add(s_NOD* polygon, const c_Vector3* offset);  // its id, 0 for a broken one; `offset` may be null
   static int Remove(u32 id);
   static void ReleaseAll();
-  static void Reset();  // the ids begin anew too
   static void Save();
   static void Load(const u8* data, u32* position);
 };
@@ -48,23 +48,27 @@ class c_GM_CallbackDB {
 // How many characters may look and decide in a second: each draws a number and waits for it.
 struct s_GM_AiTickets {
   struct s_Channel {
-    float period = 0;  // seconds between two
     float acc = 0;
     u32 served = 0, issued = 0;
 
     u32 Take() { return ++issued; }
     bool IsServed(u32 ticket) const { return ticket <= served; }
-    void DoTick(float dt);
+    void DoTick(float dt, float period);
   };
-  s_Channel sight{0.03f}, battle{0.15f};
+  s_Channel sight, battle;
 
-  void DoTick(float dt) { sight.DoTick(dt), battle.DoTick(dt); }
+  void DoTick(float dt);
   static void GetRates(s_SC_AI_props* out);
   static void SetRates(const s_SC_AI_props* props);
   void Save() const;
   void Load(const u8* data, u32* position);
 };
-extern s_GM_AiTickets GM_ai_tickets;
+extern GM_OfLevel<s_GM_AiTickets> GM_ai_tickets;
+
+struct s_GM_AiPace {  // seconds between two; what scripts set lasts from mission to mission
+  float sight = 0.03f, battle = 0.15f;
+};
+extern GM_OfGame<s_GM_AiPace> GM_ai_pace;
 
 enum e_GM_AiStat : u32 {
   AI_STAT_MOVE_TO_COVER = 1,
@@ -89,7 +93,6 @@ struct s_GM_AiStats {
   s_Count current[ENTRIES], lastSecond[ENTRIES], shown[ENTRIES];
 
   int Count(u32 entry, bool hit) { return current[entry].calls++, current[entry].hits += hit, hit; }
-  void Reset();
   void DoTick(float dt);
 };
-extern s_GM_AiStats GM_ai_stats;
+extern GM_OfLevel<s_GM_AiStats> GM_ai_stats;

@@ -2,15 +2,18 @@
 #pragma once
 
 #include "base/types.h"
+#include "game/core/spans.h"
 
 constexpr u32 GM_REALISTIC = 3;  // the highest difficulty
 
-struct s_GM_PlayRules {
-  u32 difficulty = 0;       // 0..3
-  int god_mode = 0;         // the single player cannot die
+struct s_GM_GameRules {
   int force_subtitles = 0;  // the campaign shows them whatever the options say
   u32 quick_saves_enabled = 1;
   int rank_points = 0;  // srv.rpg: players earn their classes
+};
+struct s_GM_PlayRules : GM_OfGame<s_GM_GameRules> {
+  u32 difficulty = 0;  // 0..3
+  int god_mode = 0;    // the single player cannot die
 };
 inline s_GM_PlayRules GM_rules;
 

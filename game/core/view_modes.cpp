@@ -26,8 +26,13 @@ i32 c_GAM_options::SetViewMode(i32 mode) {
 }
 
 void c_GAM_options::Reset() {
-  pause = 0;
-  SetViewMode(GAM_VIEW_FREE);
+  ReleaseWalker();
+  const i32 collides = free_camera_collides;  // chosen once for all levels
+  *this = {};
+  free_camera_collides = collides;
+  COM_SPO_CameraTeleported();
+  listener_teleport_frames = 2;
+  teleport_frames = 4;
 }
 
 void c_GAM_options::UpdateListener(const I3D_CameraProp& camera) {

@@ -100,8 +100,7 @@ int GM_MPDED_StartWindow() {
   MessageBox(nullptr, FMT_Text("Server initialization failed\n%s", why).c_str(), GAM_GetAppWindowName(),
              MB_OK | MB_ICONERROR);
   if (!I3D_driver->MainWindow()) return 0;
-  GAM_LeaveGame();
-  GAM_ReleaseNetworkGame();
+  GM_manager.EndGame();
   return GM_MPDED_StartWindow();  // whoever has set it up by hand mends it there
 }
 

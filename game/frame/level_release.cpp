@@ -20,20 +20,20 @@
 #include "game/ai/hideout.h"
 #include "game/ai/navigation/level_arrays.h"
 #include "game/characters/anim/cutscene.h"
+#include "game/characters/camera/third_person.h"
 #include "game/characters/hud/hud.h"
 #include "game/characters/models.h"
 #include "game/characters/player_script.h"
-#include "game/characters/speech/heartbeat.h"
 #include "game/core/frame_time.h"
 #include "game/core/module.h"
 #include "game/core/movie.h"
 #include "game/core/retire.h"
+#include "game/core/spans.h"
 #include "game/core/view_modes.h"
 #include "game/frame/developer/testers.h"
 #include "game/frame/level_start.h"
 #include "game/frame/menu_slots.h"
 #include "game/frame/quick_save.h"
-#include "game/frame/settings/console_commands.h"
 #include "game/level/ground_effects.h"
 #include "game/level/inserted_objects.h"
 #include "game/level/level.h"
@@ -43,9 +43,7 @@
 #include "game/level/physics/physics_objects.h"
 #include "game/level/preloaded_models.h"
 #include "game/level/rain.h"
-#include "game/level/save_game.h"
 #include "game/net/core/network_game.h"
-#include "game/net/rules/chat_line.h"
 #include "game/net/rules/rules.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/level_info.h"
@@ -60,12 +58,12 @@
 namespace {
 
 void StopSounds() {
+  GAM_Camera_UnderwaterSound(nullptr, 0);  // the next level is heard from above the water
   YY_RM_Release();
   COM_SndExt_ResetPlayers();
   SNDS_Music_StopAll();
   COM_MusicMng_Release();
   GAM_CED_Stop(0);
-  GM_save_timer = {};
   GM_level.sound_sector_scene = nullptr;
   SNDEXT_SC_UnloadScene();
 }
@@ -73,18 +71,14 @@ void StopSounds() {
 void CloseScreens() {
   GM_menus.CloseLimbo();
   GM_movie.Stop();
-  for (c_GM_hud_msglist& list : GM_hud.lists) list.lines.clear();
-  GM_MP_chat_line.open = 0;
-  GM_Heartbeat.Reset();
   COM_SndExt_ClearEarWheeze();
   GM_MP_main.Release(0);
   GAM_options.Reset();
-  GAM_options.ReleaseWalker();
 }
 
 void EndNetworkGame(int keep) {
   if (keep) return GNT_main.ReleaseForNextMap();
-  GAM_ReleaseNetworkGame();
+  GNT_main.Release();
   CNS_Close(0, 0);
 }
 
@@ -92,14 +86,14 @@ void ReleaseThings() {
   GM_items.ReleaseLevel();
   GAM_OBJSCR_ReleaseScene();
   ED_sel_groups.ClearMemberFlag();
-  GAM_ResetSceneVisibility();
-  GM_weapons.ReleaseLevel();
+  GM_weapons.ForgetTraces();
   GAM_GEFF_ReleaseAll(0);
   PTC_Release(0);
   GAM_inserted_objects.Clear();
   GM_entities.Release();
   GAM_light_switch.RestoreLevelLighting();
   GAM_time.countdown = 0;
+  GAM_time.frames_of_level = s_GAM_FrameTime{}.frames_of_level;  // it may not have been shown yet
   GAM_plb_db.Release();
   SNDS_SetEnvironment(0, 0, 1);
 }
@@ -144,11 +138,6 @@ void ReleaseCollisionsAndCharacters() {
 
 }  // namespace
 
-void GAM_ReleaseNetworkGame() {
-  GNT_main.Release();
-  GAM_CNS_OnNetworkReleased();
-}
-
 void GAM_ReleaseAfterLevel(int keep_network) {
   StopSounds();
   CloseScreens();
@@ -158,4 +147,5 @@ void GAM_ReleaseAfterLevel(int keep_network) {
   ReleasePhysics();
   ReleaseLandscape();
   ReleaseCollisionsAndCharacters();
+  GM_EndSpan(e_GM_Span::level);
 }

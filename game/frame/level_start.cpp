@@ -21,13 +21,12 @@
 #include "engine/sound/sectors.h"
 #include "engine/sound/sounds.h"
 #include "game/ai/hideout.h"
-#include "game/ai/level_ai.h"
+#include "game/ai/level_services.h"
 #include "game/ai/navigation/level_arrays.h"
 #include "game/characters/anim/state_machine.h"
 #include "game/characters/hud/hud.h"
 #include "game/characters/player_script.h"
 #include "game/characters/speech/generated_speech.h"
-#include "game/characters/speech/heartbeat.h"
 #include "game/core/breadcrumb.h"
 #include "game/core/frame_time.h"
 #include "game/core/level_folder.h"
@@ -35,6 +34,7 @@
 #include "game/core/running_game.h"
 #include "game/core/view_modes.h"
 #include "game/editor/test_game.h"
+#include "game/editor/view/host_views.h"
 #include "game/frame/cursor.h"
 #include "game/frame/developer/testers.h"
 #include "game/frame/developer/tools.h"
@@ -97,14 +97,12 @@ void SilenceScene(int single) {
 void ResetForLevel(int from_save) {
   if (!from_save) GM_level.SnapshotGlobals();
   GAM_light_switch.SaveLevelLighting();
-  GAM_ResetSceneVisibility();
   GAM_time.countdown = GAM_START_COUNTDOWN;
   GAM_time.from_save = from_save;
   GM_GenSpeech.Init();
   COM_INFW_Create();
   GAM_GROW_ReleaseAll();
   GAM_options.player_view = 1;
-  GM_hud.LevelReset();
   Step("Single game server");
   PTC_Release(0);
   Step("AiWiz init");
@@ -183,7 +181,6 @@ void StartObjects(int from_save) {
   GNT_main.OnLevelStart(from_save);
   GM_entities.BuildInterestTree();
   if (!from_save) GAM_StartPhysicsObjects();
-  GM_Heartbeat.Reset();
   GM_level.sound_sector_scene = SNDEXT_SC_LoadScene(GM_level.sound_sectors);
   GM_level.OpenSoundPortals(ED_ent_list.root_nod);
   GNT_doors.CreateSounds();
@@ -302,10 +299,11 @@ int ED_SCN_Init(const char* path, int single, int from_save) {
   ED_TESTGAME_Abandon();
   EndWhatRuns(single);
   GAM_ShowLoadedLevel(path);
-  if (!single) GM_AI_OnNewGame();
+  if (!single) GM_ai_pace.BeginAnew();  // each map has its own
   GAM_Mark(910003);
   GNT_game.SetWeaponsPickup(GNT_game.IsMultiplayer() ? 1 : 0, GNT_game.IsMultiplayer() ? 0 : 2);
   if (!ED_SCN_OpenLevel(path)) return COM_LDR_Kill(), 0;
+  GAM_ResetCamera();
   GAM_Mark(910007);
   const int runs = GAM_StartGame(1, single, from_save);
   GAM_Mark(910008);

@@ -19,7 +19,6 @@ void GAM_ChangeEditor_Game(int level_start, int single, int unused, int from_sav
 
 // Releases the running level; with keep_network the network game stays for the next map.
 void GAM_ReleaseAfterLevel(int keep_network);
-void GAM_ReleaseNetworkGame();  // also clears its error
 
 void GAM_StartPhysicsObjects();  // places all bodies as the level starts with them, asleep
 

@@ -11,14 +11,13 @@
 #include "engine/files/archive.h"
 #include "engine/files/paths.h"
 #include "engine/render/i3d_driver.h"
+#include "engine/sound/players.h"
 #include "engine/sound/sounds.h"
-#include "game/ai/level_ai.h"
 #include "game/core/frame_time.h"
 #include "game/core/level_folder.h"
 #include "game/core/movie.h"
 #include "game/core/play_rules.h"
 #include "game/core/running_game.h"
-#include "game/core/script/globals.h"
 #include "game/core/script/sc_records.h"
 #include "game/core/settings/profiles.h"
 #include "game/core/settings/settings.h"
@@ -33,6 +32,7 @@
 #include "game/menus/screens.h"
 #include "game/net/core/network_game.h"
 #include "game/net/rules/server_settings.h"
+#include "game/net/rules/upload.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/scenes.h"
 #include "game/weapons/weapon_system.h"
@@ -62,25 +62,17 @@ int c_GM_Manager::DoTick(float dt) {
   return 0;
 }
 
-void c_GM_Manager::Stop() {
-  end = {};
-  new_game = false;
-  campaign.Release();
-  GM_rules.force_subtitles = 0;
-  join.reset();
-  server_settings.reset();
-  mode = GM_MODE_IDLE;
-  if (join_progress) join_progress->Release();
-  join_progress = nullptr;
-  friendly_fire = 0;
+void c_GM_Manager::EndGame() {
+  GAM_LeaveGame();     // its scripts may still write at their end
+  GNT_main.Release();  // also one that has no level
+  GM_EndSpan(e_GM_Span::game);
+  COM_SndExt_PlayerFade_All(0, 1);  // the menu is heard, also after a mission that was lost or did not start
 }
 
 // Nobody sits in front of it: what went wrong is told, then the program ends.
 void c_GM_Manager::CloseDedicatedServer() {
   const u32 error = GNT_main.GetNetError();
-  GAM_LeaveGame();
-  GAM_ReleaseNetworkGame();
-  Stop();
+  EndGame();
   MessageBox(I3D_driver->MainWindow(), FMT_Text("%s (%d)", GNT_GetNetErrorText(error), error).c_str(), "Server closed",
              MB_OK | MB_ICONERROR);
   PostQuitMessage(0);
@@ -89,9 +81,8 @@ void c_GM_Manager::CloseDedicatedServer() {
 void c_GM_Manager::SetShockTime(float seconds) { shock_time = std::max(shock_time, seconds); }
 
 void c_GM_Manager::ShockTick(float dt) {
-  if (shock_time <= 0) return;
   shock_time = std::max(shock_time - dt, 0.0f);
-  if (!I3D_driver->ScreenEffectReady()) I3D_driver->SetScreenEffect(0, 0.035f);
+  if (shock_time > 0 && !I3D_driver->ScreenEffectReady()) I3D_driver->SetScreenEffect(0, 0.035f);
   I3D_driver->SwitchScreenEffect(shock_time > 0);
 }
 
@@ -107,17 +98,16 @@ int c_GM_Manager::ReportNetError() {
   u32 menu = 0;
   const char16_t* text = GNT_GetNetErrorUserText(error, detail, &menu);
   if (GNT_IsRefusal(error) && !joined_by_command_line) menu = GNT_MENU_NONE, text = nullptr;  // the join page says it
+  if (error == GNT_ERR_NO_USER_MAP && GNT_uploads[0].cancelled) text = nullptr;               // he did not want it
   const std::u16string shown = text ? text : u"";
   net_failure =
       *GNT_GetNetErrorText(error) ? GNT_GetNetErrorText(error) : FMT_Text("Network error %d %s", error, shown);
+  EndGame();
   if (menu != GNT_MENU_NONE) {
     GM_menus.CloseMain();
     GM_menus.OpenMain(GMENU_MAIN_FRONT, menu, text ? WTXT_Get(TEXT_TITLE) : nullptr, text ? shown.c_str() : nullptr,
                       detail);
   }
-  GAM_LeaveGame();
-  GAM_ReleaseNetworkGame();  // without a running game nobody else clears the error
-  Stop();
   ED_SCN_Empty();
   GAM_SwitchLevelBF(nullptr);
   return 1;
@@ -125,6 +115,7 @@ int c_GM_Manager::ReportNetError() {
 
 void c_GM_Manager::ApplyTextureOptions() {
   if (!g_OPT_VideoSettings.changed) return;
+  GAM_OPT_ApplyVideo(&g_OPT_VideoSettings);  // the console changes them too
   const auto is_on = [](const char* name) { return g_OPT_VideoSettings.GetFirstValue(name, 1) != 0; };
   if (g_OPT_VideoSettings.Find("opt.gfx.texmanager")) {
     const int wanted = is_on("opt.gfx.texmanager");
@@ -183,47 +174,47 @@ void c_GM_Manager::RestartSound() const {
 
 // ---- starts of single-player games ----
 
+void c_GM_Manager::BeginMission() {
+  static_cast<s_GM_Mission&>(*this) = {};
+  GM_rules.quick_saves_enabled = 1;
+}
+
 int c_GM_Manager::StartCampaign(const char* definition, u32 start, int single_mission) {
-  if (!campaign.Load(definition)) return 0;
-  GM_rules.force_subtitles = campaign.force_subtitles;
+  s_GM_ChosenCampaign chosen;
+  if (!chosen.campaign.Load(definition)) return 0;
+  chosen.save_mode = single_mission ? GM_SAVE_SINGLE_MISSION : GM_SAVE_CAMPAIGN;
+  chosen.position = start;
+  static_cast<s_GM_ChosenCampaign&>(*this) = std::move(chosen);
+  BeginMission();
   new_game = true;
   mode = GM_MODE_SINGLE;
   state = GM_SP_START;
-  end_type = GM_END_NONE;
-  friendly_fire = 0;
-  GM_rules.quick_saves_enabled = 1;
-  save_mode = single_mission ? GM_SAVE_SINGLE_MISSION : GM_SAVE_CAMPAIGN;
-  position = start;
   if (!single_mission && !start) campaign.DeleteProgress();
   return 1;
 }
 
-void c_GM_Manager::ToggleTestGame() {
+void c_GM_Manager::PlayScene(bool for_editor) {
   constexpr i32 MANY_QUICK_SAVES = 666;
+  COM_LDR_Begin(0.02f);
+  GAM_ShowLoadedLevel(GAM_loaded_file);
+  COM_LDR_ShowLevelWallpaper(GAM_GetLevelSubDir());
+  GAM_SetCursor();
   mode = GM_MODE_SINGLE;
   state = GM_SP_PLAYING;
-  save_mode = GM_SAVE_TEST_GAME;
-  GAM_SCRGLOB_Clear();
-  GM_AI_OnNewGame();
-  GAM_ChangeEditor_Game(0, 1, 1, 0);
-  end_type = GM_END_NONE;
-  friendly_fire = 0;
+  from_editor = for_editor;
   quick_saves_left = MANY_QUICK_SAVES;
-  GM_rules.quick_saves_enabled = 1;
+  GAM_ChangeEditor_Game(0, 1, 1, 0);
   GNT_game.SetWeaponsPickup(0, 2);
-  if (GAM_state != GAM_STATE_GAME) Stop();  // it was left, or did not start
+  if (GAM_state != GAM_STATE_GAME) EndGame();  // it did not start
 }
 
+void GAM_PlayScene() { GM_manager.PlayScene(false); }
+int GAM_PlaysScene() { return !GNT_game.IsMultiplayer() && GM_manager.save_mode == GM_SAVE_TEST_GAME; }
+
 void GAM_Manager_F8pressed() {
-  if (GAM_state == GAM_STATE_EDITOR) {
-    COM_LDR_Begin(0.02f);
-    GAM_ShowLoadedLevel(GAM_loaded_file);
-    COM_LDR_ShowLevelWallpaper(GAM_GetLevelSubDir());
-    GAM_SetCursor();
-  } else {
-    GM_menus.CloseMain();  // the game may have been paused
-  }
-  GM_manager.ToggleTestGame();
+  if (GAM_state == GAM_STATE_EDITOR) return GM_manager.PlayScene(true);
+  GM_menus.CloseMain();  // the game may have been paused
+  GM_manager.EndGame();
 }
 
 void GAM_DBG_StartCampaign() {

@@ -6,6 +6,7 @@
 
 #include "base/math.h"
 #include "game/core/game_flow.h"
+#include "game/core/spans.h"
 #include "game/frame/menu_slots.h"
 #include "game/menus/single/campaign.h"
 
@@ -38,17 +39,62 @@ struct s_GM_ServerStart {
   ~s_GM_ServerStart();
 };
 
-class c_GM_Manager : public c_GM_GameFlow {
+// What a single player's attempt at a mission has come to.
+struct s_GM_Mission {
+  u32 end_type = GM_END_NONE;
+  float end_time = 0;        // seconds since the mission ended
+  int quick_load_offer = 0;  // -1 not looked up yet, 1 this level has a save
+  s_GM_MissionEnd end;
+  float friendly_fire = 0;  // above 1 the mission is lost
+  s_GM_MissionSave mission_save;
+};
+
+struct s_GM_ChosenCampaign {
+  c_GM_Campaign campaign;
+  u32 save_mode = GM_SAVE_TEST_GAME;
+  u32 position = 0;           // index of the campaign's level
+  u32 weapon_choice[2] = {};  // of a single mission
+};
+
+struct s_GM_ManagedGame : s_GM_Mission, s_GM_ChosenCampaign {
+  e_GM_ManagerMode mode = GM_MODE_IDLE;
+  u32 state = 0;              // meaning by mode
+  bool new_game = false;      // the campaign's first level has not started yet, another game may still run
+  bool from_editor = false;   // which gets its scene back in the end
+  i32 quick_saves_left = -1;  // -1 any number
+
+  std::unique_ptr<c_GM_MP_ServerSettings> server_settings;
+  int dedicated = 0;
+  u32 rotation = 0;  // running entry
+  struct {
+    int wanted = 0;
+    std::string map, mode;
+  } map_request;
+  bool new_round_wanted = false;  // by a script
+
+  std::unique_ptr<s_GNT_JoinRecord> join;
+  std::shared_ptr<c_GM_JoinProgress> join_progress;
+  int joined_by_command_line = 0;
+};
+
+struct s_GM_ManagedLevel {
+  float shock_time = 0;  // seconds of the full-screen effect left
+  int scripts_load = 0;  // player scripts are loading behind the loading screen
+  u32 scripts_to_load = 0;
+};
+
+class c_GM_Manager : public c_GM_GameFlow, public GM_OfGame<s_GM_ManagedGame>, public GM_OfLevel<s_GM_ManagedLevel> {
  public:
   c_GM_Manager();
   ~c_GM_Manager();
 
   int DoTick(float dt);
-  void Stop();
+  // The one place where a game ends, of whatever kind; what shows next is for the caller to say.
+  void EndGame();
 
   // Single player.
   int StartCampaign(const char* definition, u32 position, int single_mission);
-  void ToggleTestGame();  // from the editor's scene and back
+  void PlayScene(bool for_editor);  // the one that is open
   int TakeWeaponChoice(u32* first, u32* second) override;
   void SetShockTime(float seconds) override;
   void ApplyTextureOptions() override;
@@ -108,33 +154,8 @@ class c_GM_Manager : public c_GM_GameFlow {
   void OnLoadFinished() override;
   void OnLocalPlayerCreated() override;
 
-  e_GM_ManagerMode mode = GM_MODE_IDLE;
-  u32 state = 0;  // meaning by mode
-
-  std::unique_ptr<c_GM_MP_ServerSettings> server_settings;
-  int dedicated = 0;
-  u32 rotation = 0;  // running entry
-  int joined_by_command_line = 0;
-
-  u32 end_type = GM_END_NONE;
-  float end_time = 0;        // seconds since the mission ended
-  int quick_load_offer = 0;  // -1 not looked up yet, 1 this level has a save
-  s_GM_MissionEnd end;
-  float friendly_fire = 0;  // above 1 the mission is lost
-  float shock_time = 0;     // seconds of the full-screen effect left
-
-  i32 quick_saves_left = -1;  // -1 any number
-  s_GM_MissionSave mission_save;
-
-  c_GM_Campaign campaign;
-  u32 save_mode = GM_SAVE_TEST_GAME;
-  u32 position = 0;           // index of the campaign's level
-  u32 weapon_choice[2] = {};  // of the next single mission
-
-  int scripts_load = 0;  // player scripts are loading behind the loading screen
-  u32 scripts_to_load = 0;
-
  private:
+  void BeginMission();
   void ShockTick(float dt);
   int ReportNetError();
   void DoTick_SP(float dt);
@@ -156,14 +177,7 @@ class c_GM_Manager : public c_GM_GameFlow {
   void SaveProfileSettings(const std::string& folder) const;
   void RestartSound() const;
 
-  bool new_game = false;  // its first level has not started yet
   std::string profile_folder, applied_folder;
-  struct s_MapRequest {
-    int wanted = 0;
-    std::string map, mode;
-  } map_request;
-  std::unique_ptr<s_GNT_JoinRecord> join;
-  c_GM_JoinProgress* join_progress = nullptr;
 };
 extern c_GM_Manager GM_manager;
 

@@ -10,7 +10,6 @@
 #include "engine/input/input.h"
 #include "game/core/frame_time.h"
 #include "game/core/play_rules.h"
-#include "game/core/script/globals.h"
 #include "game/core/settings/profiles.h"
 #include "game/editor/test_game.h"
 #include "game/frame/level_start.h"
@@ -45,8 +44,8 @@ void StartSingleMission(c_GM_CommonMenu* menu) {
   const auto data = GetData<s_GMENU_ResSingle>(menu);
   if (!data.campaign) return;
   GM_rules.difficulty = data.difficulty;
-  memcpy(GM_manager.weapon_choice, data.weapon, sizeof data.weapon);
-  GM_manager.StartCampaign(data.campaign->definition.c_str(), data.level, 1);
+  if (GM_manager.StartCampaign(data.campaign->definition.c_str(), data.level, 1))
+    memcpy(GM_manager.weapon_choice, data.weapon, sizeof data.weapon);
 }
 
 void StartNewCampaign(c_GM_CommonMenu* menu) {
@@ -112,8 +111,7 @@ void HostServer(c_GM_CommonMenu* menu) {
   const auto data = GetData<s_GMENU_ResHost>(menu);
   COM_LDR_Begin(0.02f);
   for (int i = 0; i < 3; i++) COM_LDR_Render();
-  GAM_LeaveGame();  // its scripts may still write at their end
-  GAM_SCRGLOB_Clear();
+  GM_manager.EndGame();
   GM_menus.Unpause();
   GM_menus.Forget(GM_SLOT_MAIN);  // the server's start destroys the menu, and ticks the manager
   if (data.settings && GM_manager.StartDedicatedFromMenu(data.settings, menu, 0)) return;

@@ -20,7 +20,6 @@
 #include "game/core/module.h"
 #include "game/core/play_rules.h"
 #include "game/core/running_game.h"
-#include "game/core/script/globals.h"
 #include "game/core/settings/settings.h"
 #include "game/core/view_modes.h"
 #include "game/discovery/online/statistics.h"
@@ -86,7 +85,7 @@ void EndResults() {
 
 // What a restart takes away from a level: traces, loose objects, everything that scripts made.
 void ReleaseForRestart() {
-  GM_weapons.ReleaseLevel();
+  GM_weapons.ForgetTraces();
   GNT_tesmor.ResetAll();
   GAM_script_helpers.Release();
   GAM_OBJSCR_ReleaseScene();
@@ -113,13 +112,9 @@ void BuildAfterRestart() {
 
 // ---- server ----
 
-static bool new_round_wanted = false;  // by a script
-
 void c_GM_Manager::StartMpServer(s_GM_ServerStart* start) {
   mode = GM_MODE_SERVER;
   state = MPSRV_START;
-  map_request = {};
-  new_round_wanted = false;
   dedicated = start->dedicated;
   rotation = start->rotation;
   server_settings = std::move(start->settings);
@@ -289,16 +284,14 @@ void c_GM_Manager::ReadRankPoints() { GM_rules.rank_points = g_OPT_MpSettings.Ge
 
 void c_GM_Manager::StartJoin(const s_GNT_JoinRecord* record, c_GM_JoinProgress* progress) {
   const s_GNT_JoinRecord wanted = *record;
-  GAM_LeaveGame();  // its scripts may still write at their end
-  GAM_SCRGLOB_Clear();
-  Stop();  // also an earlier join
+  EndGame();  // also an earlier join
   GAM_state = GAM_STATE_GAME;
   GM_menus.Unpause();
   mode = GM_MODE_CLIENT;
   state = GM_CLN_START;
   join = std::make_unique<s_GNT_JoinRecord>(wanted);
   GNT_ScrambleText(wanted.password, join->password);
-  join_progress = progress;
+  if (progress) join_progress = {progress, [](c_GM_JoinProgress* shown) { shown->Release(); }};
   joined_by_command_line = !progress;
 }
 
@@ -323,29 +316,22 @@ void c_GM_Manager::MpCln_Tick() {
 }
 
 void c_GM_Manager::FinishJoinProgress(const char16_t* text) {
-  c_GM_JoinProgress* const progress = std::exchange(join_progress, nullptr);
-  if (!progress) return;
-  progress->SetText(text);
-  progress->Release();
+  if (const auto progress = std::exchange(join_progress, nullptr)) progress->SetText(text);
 }
 
 int c_GM_Manager::PlayReplay(const char* file) {
   const std::string name = file;
-  GAM_LeaveGame();
-  GAM_SCRGLOB_Clear();
-  Stop();
+  EndGame();
   GNT_game.SetWeaponsPickup(0, 2);
   GM_menus.CloseMain();
   GM_menus.CloseLimbo();
   LoadServerDefinitions();
-  if (!GNT_main.StartClient(nullptr)) return COM_message("Cln join failed"), GAM_ReleaseNetworkGame(), 0;
+  if (!GNT_main.StartClient(nullptr)) return COM_message("Cln join failed"), EndGame(), 0;
   mode = GM_MODE_CLIENT;
   state = GM_CLN_PLAYING;
   GAM_state = GAM_STATE_GAME;
   if (GNT_main.client->replay->Load(name.c_str())) return 1;
-  GAM_ReleaseNetworkGame();
-  GAM_state = GAM_STATE_EDITOR;
-  mode = GM_MODE_IDLE;
+  EndGame();
   return 0;
 }
 

@@ -123,14 +123,7 @@ void GAM_QuickSave() {
 }
 
 void GAM_QuickSaveKeys(float dt) {
-  if (GM_save_timer.left > 0) {
-    if (!GNT_game.IsRunning()) {
-      GM_manager.mission_save = {};
-      GM_save_timer = {};
-      return;
-    }
-    TickTimer(dt);
-  }
+  if (GM_save_timer.left > 0) TickTimer(dt);
   if (GM_manager.mission_save.number && GM_save_timer.left <= 0) ArmMissionSave();
   if (INP_GetKey(KEY_SCROLL_LOCK)) return;
   if (IsKeyFor(CTL_QUICK_SAVE) && MayQuickSave()) GAM_QuickSave();

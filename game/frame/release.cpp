@@ -30,6 +30,7 @@
 #include "game/core/module.h"
 #include "game/core/retire.h"
 #include "game/core/settings/settings.h"
+#include "game/core/spans.h"
 #include "game/core/system/start.h"
 #include "game/core/view_modes.h"
 #include "game/editor/frame_calls.h"
@@ -72,7 +73,7 @@ void ReleaseConsole() {
   GAM_door_sounds.Release();
   GAM_sector_sounds.Release();
   GAM_CNS_Release();
-  GM_manager.Stop();
+  GM_EndSpan(e_GM_Span::game);
   GAM_ReleaseTesters();
   CNS_Release();
 }

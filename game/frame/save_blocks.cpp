@@ -61,7 +61,10 @@ void SaveGlass() {
 
 // ---- small ones ----
 
-void SaveGlobals() { GAM_SAV_Put(static_cast<u32>(sizeof GAM_script_globals), GAM_script_globals); }
+void SaveGlobals() {
+  GAM_SAV_Put(static_cast<u32>(sizeof GAM_script_globals));
+  GAM_SAV_Extend(GAM_script_globals.data(), sizeof GAM_script_globals);
+}
 
 void LoadGlobals(const u8* data, u32* position) {
   const u32 size = s_SAV_Reader{data, position}.Word();

@@ -231,5 +231,6 @@ void GAM_SAV_DoLoad() {
   std::string file;
   if (!Choose(GetOpenFileName, OFN_FILEMUSTEXIST, &file)) return;
   COM_SndExt_ResetPlayers();
+  if (GAM_state == GAM_STATE_EDITOR) GM_manager.from_editor = true;
   GAM_SAV_Load(file.c_str());
 }

@@ -119,6 +119,7 @@ void c_GM_Manager::Save() const {
 void c_GM_Manager::Load(const u8* data, u32* at) {
   const s_SAV_Reader in{data, at};
   u32 saved_mode = 0;
+  BeginMission();
   in(saved_mode, state, end_type, quick_saves_left, GM_rules.quick_saves_enabled, GM_rules.difficulty, save_mode);
   if (save_mode == GM_SAVE_CAMPAIGN) {
     char definition[256];

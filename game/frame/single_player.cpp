@@ -18,7 +18,6 @@
 #include "game/core/module.h"
 #include "game/core/movie.h"
 #include "game/core/play_rules.h"
-#include "game/core/script/globals.h"
 #include "game/core/script/sc_records.h"
 #include "game/core/view_modes.h"
 #include "game/editor/test_game.h"
@@ -29,6 +28,7 @@
 #include "game/frame/saved_game.h"
 #include "game/level/level.h"
 #include "game/level/save_game.h"
+#include "game/menus/screens.h"
 #include "game/players/player.h"
 #include "game/players/who_plays.h"
 
@@ -73,18 +73,19 @@ void c_GM_Manager::DoTick_SP(float dt) {
 
 void c_GM_Manager::StartLevel() {
   constexpr i32 quick_saves[] = {-1, 10, 3, 0};  // by GM_rules.difficulty
+  if (new_game) {
+    s_GM_ChosenCampaign chosen = std::move(*this);
+    EndGame();
+    static_cast<s_GM_ChosenCampaign&>(*this) = std::move(chosen);
+    mode = GM_MODE_SINGLE;
+  }
+  BeginMission();
   quick_saves_left = quick_saves[std::min(GM_rules.difficulty, 3u)];
-  GM_rules.quick_saves_enabled = 1;  // a script forbids them for its own level
-  friendly_fire = 0;
+  GM_rules.force_subtitles = campaign.force_subtitles;
   state = GM_SP_PLAYING;
   if (position >= campaign.levels.size()) return COM_message("c_GM_Manager::_DoTick_SP() error - map not found");
   const s_GM_CampaignLevel& level = campaign.levels[position];
   if (save_mode == GM_SAVE_CAMPAIGN) campaign.WriteProgress(level.number, GM_rules.difficulty);
-  if (std::exchange(new_game, false)) {
-    GAM_LeaveGame();  // its scripts may still write at their end
-    GAM_SCRGLOB_Clear();
-    GM_AI_OnNewGame();
-  }
   if (ED_SCN_Init(std::string(level.file).c_str(), 1, 0)) return;
   COM_message("%s: the level does not start", level.file);
   EndSingle();
@@ -128,9 +129,7 @@ int c_GM_Manager::CanRestart() const { return mode == GM_MODE_SINGLE && state ==
 void c_GM_Manager::RestartMission() {
   if (ED_TESTGAME_PlaysScene()) return RestartTestGame();
   state = GM_SP_PLAYING;
-  end_type = GM_END_NONE;
-  friendly_fire = 0;
-  GM_rules.quick_saves_enabled = 1;
+  BeginMission();
   GM_level.RestoreGlobals();
   if (!ED_SCN_Init(std::string(GAM_loaded_file).c_str(), 1, 0)) EndSingle();
 }
@@ -181,11 +180,8 @@ int c_GM_Manager::IsEndDone(float before) {
 }
 
 void c_GM_Manager::AfterLevel() {
-  if (save_mode == GM_SAVE_TEST_GAME) {
-    GAM_LeaveGame();
-    return Stop();
-  }
-  if (save_mode == GM_SAVE_SINGLE_MISSION) {
+  if (from_editor) return EndGame();
+  if (save_mode != GM_SAVE_CAMPAIGN) {
     GM_menus.CloseMain();
     return EndSingle();
   }
@@ -203,9 +199,8 @@ void c_GM_Manager::AfterLevel() {
 }
 
 void c_GM_Manager::EndSingle() {
-  GM_menus.OpenMain(0);
-  GAM_LeaveGame();
-  Stop();
+  EndGame();
+  GM_menus.OpenMain(GMENU_MAIN_FRONT);
 }
 
 // ---- how a mission ends ----

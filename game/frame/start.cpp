@@ -175,7 +175,6 @@ int GAM_Init(const s_GAM_Init* init) {
   ED_TESTGAME_SetHome(init->editor);
   if (!init->dedicated) GMENU_CreateMasterMenu_Normal();
   GAM_OPT_ApplyStoredControls();
-  GAM_ResetSceneVisibility();
   StartScreen();
   StartConsole();
   LoadCharacters();

@@ -2,13 +2,13 @@
 #pragma once
 
 #include "base/types.h"
+#include "game/core/spans.h"
 
 class c_GM_DebugWeaponKey {
  public:
   void Tick();
-  void Reset() { number = 0; }
 
  private:
   u32 number = 0;  // typed so far
 };
-extern c_GM_DebugWeaponKey GM_debug_weapon_key;
+extern GM_OfLevel<c_GM_DebugWeaponKey> GM_debug_weapon_key;

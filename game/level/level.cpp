@@ -54,14 +54,17 @@
 
 c_GM_Level GM_level;
 
-constexpr u32 FIRST_ID = 256;
 constexpr float REQUEST_RANGE = 40;  // metres, calls for medics and ammunition
 
 c_GM_Level::c_GM_Level()
     : sides(GM_SIDES),
       pc_control(std::make_unique<s_SC_PC_Control>()),
-      command_menu(std::make_unique<s_SC_PC_CmdMenu>()) {}
+      command_menu(std::make_unique<s_SC_PC_CmdMenu>()) {
+  FillPcControlAllOn(pc_control.get());
+  command_menu->medic_range = command_menu->ammo_range = REQUEST_RANGE;
+}
 c_GM_Level::~c_GM_Level() = default;
+c_GM_Level& c_GM_Level::operator=(c_GM_Level&&) = default;
 
 // ---- start ----
 
@@ -69,23 +72,15 @@ void c_GM_Level::Init(int from_save, int force_level_script) {
   GM_OnForget([](e_GM_Gone kind, const void* gone) {
     if (kind == e_GM_Gone::node) GM_level.Forget(static_cast<const s_NOD*>(gone));
   });
-  blood_pause = 0;
   COM_BLOODMNG_Init(0, 40, 60);
   GM_AI_OnLevelStart();
-  GM_player_detectors.Reset();
   GM_fpv.DetachWalkers();
-  FillPcControlAllOn(pc_control.get());
-  command_menu->flags = 0;
-  command_menu->medic_range = command_menu->ammo_range = REQUEST_RANGE;
-  command_menu->count = 0;
   if (!from_save) {
     for (u32 side = 0; side < 3; side++) {
       const s_SC_InitSide record{side, GM_SIDE_GROUPS};
       InitSide(&record);
     }
     SetSideAlly(0, 1, 1);
-    id_counter = FIRST_ID;
-    skip_enabled = 0;
   }
   if (ED_ent_list.root_nod) GAM_script_helpers.Init(ED_ent_list.root_nod);
   GM_Speech.Reset();
@@ -255,40 +250,23 @@ void c_GM_Level::Release() {
   sound_sectors = nullptr;
   COM_BLOODMNG_Release();
   ReleaseDestructibles();
-  GM_debug_weapon_key.Reset();
   g_OPT_MpSettings.Get(1)->Release();
-  GM_AI_OnLevelEnd();
   GM_items.ReleaseLevel();
-  GM_GenSpeech.Reset();
-  GAM_obj_events.Release();
   GM_fpv.DetachWalkers();
-  GM_player_detectors.ReleaseAll();
-  GM_Speech.RemoveAll(1, 1);
+  GM_Speech.Reset();
   GAM_script_helpers.Release();
   GM_level_script.Release();
-  for (s_GM_AiSide& side : sides) {
-    side.Release();
-    side = {};
-  }
+  for (s_GM_AiSide& side : sides) side.Release();
   GM_mwps.ReleaseAll();
   while (!scripted_objects.empty()) {
     s_NOD* nod = scripted_objects.front();
     ObjScr_Release(nod);
     RemoveScriptedObject(nod);
   }
-  moving_perils.clear();
   for (const auto& entry : anims) CAM_ANM_Free(entry->anim);  // the editor may change their files before the next start
-  anims.clear();
-  ReleaseActiveObjects();
   GM_vehicles.ReleaseAll();
   COM_ScrEmitor_ReleaseCheck();
-  current_menu = nullptr;
-  command_menu_path.clear();
-  for (auto& item : special_items) item = nullptr;
-  // What scripts made in their last events.
-  GM_player_detectors.ReleaseAll();
-  GAM_obj_events.Release();
-  GM_AI_OnLevelEnd();
+  *this = {};
 }
 
 void GAM_LEVEL_Release() { GM_level.Release(); }

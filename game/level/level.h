@@ -59,6 +59,7 @@ class c_GM_Level {
  public:
   c_GM_Level();
   ~c_GM_Level();
+  c_GM_Level& operator=(c_GM_Level&&);
 
   // ---- life ----
   void Init(int from_save, int force_level_script);

@@ -5,6 +5,7 @@
 
 #include "base/math.h"
 #include "base/types.h"
+#include "game/core/spans.h"
 
 class c_GNT_player;
 struct s_NOD;
@@ -107,4 +108,4 @@ class c_GAM_ObjEventQueue {
   std::vector<s_Blast> explosions;
   std::vector<s_Activation> activations;
 };
-extern c_GAM_ObjEventQueue GAM_obj_events;
+extern GM_OfLevel<c_GAM_ObjEventQueue> GAM_obj_events;

@@ -11,15 +11,9 @@
 #include "game/players/player.h"
 #include "game/players/who_plays.h"
 
-c_GM_PlayerDetectors GM_player_detectors;
+GM_OfLevel<c_GM_PlayerDetectors> GM_player_detectors;
 
 constexpr float PERIOD = 0.51f;  // seconds between two tests
-
-void c_GM_PlayerDetectors::Reset() {
-  detectors.clear();
-  next_id = 1;
-  timer = 0;
-}
 
 u32 c_GM_PlayerDetectors::Create(c_GNT_player* player, const s_GM_area* area, u32 value) {
   constexpr size_t most = 1000;

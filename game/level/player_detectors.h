@@ -5,13 +5,13 @@
 #include <vector>
 
 #include "base/types.h"
+#include "game/core/spans.h"
 
 class c_GNT_player;
 struct s_GM_area;
 
 class c_GM_PlayerDetectors {
  public:
-  void Reset();                                            // a level starts
   u32 Create(c_GNT_player*, const s_GM_area*, u32 value);  // its id, from 1
   void Remove(u32 id);
   void ReleaseAll();
@@ -30,4 +30,4 @@ class c_GM_PlayerDetectors {
   u32 next_id = 1;
   std::vector<s_Detector> detectors;
 };
-extern c_GM_PlayerDetectors GM_player_detectors;
+extern GM_OfLevel<c_GM_PlayerDetectors> GM_player_detectors;

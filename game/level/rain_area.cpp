@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "base/bytes.h"
+#include "base/drawn_aside.h"
 #include "base/numbers.h"
 #include "base/random.h"
 #include "engine/core/loader.h"
@@ -218,13 +219,9 @@ int s_GAM_rain::Init(s_NOD* rain_nod) {
   slant_x = Ratio(plane_normal.x, plane_normal.z, 0), slant_y = Ratio(plane_normal.y, plane_normal.z, 0);
 
   const std::string path = FMT_Text("%s\\rain%d.dat", GAM_GetLevelSubDir(), nod->entity);
-  // The search draws numbers, which the file spares: the game goes on in the same way after both.
-  const u32 seed = static_cast<u32>(crt_rand());
-  const bool is_known = ReadFile(path.c_str());
-  const int is_found = is_known || _InitData();
-  crt_srand(seed);
-  if (!is_found) return COM_INFW_SetText("Init rain : initdata failed"), 0;
-  if (is_known) return 1;
+  const c_DrawnAside aside;
+  if (ReadFile(path.c_str())) return 1;
+  if (!_InitData()) return COM_INFW_SetText("Init rain : initdata failed"), 0;
   COM_INFW_SetText("Init rain : saving");
   WriteFile(path.c_str());
   return 1;

@@ -11,7 +11,7 @@
 #include "game/players/who_plays.h"
 #include "game/scene/entity_list.h"
 
-s_GM_SaveTimer GM_save_timer;
+GM_OfLevel<s_GM_SaveTimer> GM_save_timer;
 
 int GAM_SAV_ReadHeader(const char* file_name, s_GAM_SAV_Header* out) {
   std::vector<u8> bytes;

@@ -4,6 +4,7 @@
 #include <string>
 
 #include "base/types.h"
+#include "game/core/spans.h"
 
 struct s_NOD;
 
@@ -76,4 +77,4 @@ struct s_GM_SaveTimer {  // runs from the request to the writing of a save
   float left = 0;        // seconds, 0 = idle
   int quick = 0;         // a quick save, not a mission's
 };
-extern s_GM_SaveTimer GM_save_timer;
+extern GM_OfLevel<s_GM_SaveTimer> GM_save_timer;

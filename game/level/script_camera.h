@@ -3,6 +3,7 @@
 
 #include "base/math.h"
 #include "base/types.h"
+#include "game/core/spans.h"
 
 struct I3D_CameraProp;
 
@@ -16,7 +17,7 @@ struct c_GAM_ScriptCamera {
 
   void SetFromMatrix(const c_Matrix&, float fov);
 };
-extern c_GAM_ScriptCamera GAM_script_camera;
+extern GM_OfLevel<c_GAM_ScriptCamera> GAM_script_camera;
 
 // As its readers take it.
 int GAM_TakeScriptCamera(I3D_CameraProp* out);  // 1: it is active, and `out` shows what it sees

@@ -80,11 +80,13 @@ int GAM_DoTick(int, int*) {
   return game.frames > game.loading_frames;
 }
 int GAM_DoTickMP(float*, float) { return GAM_DoTick(0, nullptr) | 1; }
-int GAM_IsGameMode() { return Did("F8") || Did("join"); }
+int GAM_IsGameMode() { return Did("play") || Did("join"); }
 u32 GAM_ED_GetNumEntities() { return 5; }
 int ED_SCN_Open(const char* path) { return Note(std::string("open ") + path), game.opens; }
 int GM_MPDED_ReleaseStart(const char* path) { return Note(std::string("serve ") + path), game.opens; }
-void GAM_Manager_F8pressed() { Note("F8"); }
+void GAM_PlayScene() { Note("play"); }
+int GAM_PlaysScene() { return 1; }
+void GAM_Manager_F8pressed() {}
 void GAM_CmdLineJoin(u32, u32, const char*) { Note("join"); }
 std::string GAM_TakeNetFailure() { return std::exchange(game.net_failure, {}); }
 int GAM_CommandEnabled(u32) { return 1; }
@@ -146,7 +148,7 @@ TEST_F(Session, ALevelIsPlayedForItsTime) {
                  picture}),
             EXIT_GOOD);
   EXPECT_NEAR(game.frames, 103, 3);
-  for (const char* call : {"open levels\\a.sco", "F8", "console hello", "W down", "release"})
+  for (const char* call : {"open levels\\a.sco", "play", "console hello", "W down", "release"})
     EXPECT_TRUE(Did(call)) << call;
   EXPECT_GT(std::filesystem::file_size(picture), 64u * 64 * 3);
   struct stat key = {};

@@ -11,14 +11,17 @@ struct s_GM_AiBlocker {
   u32 id = 0;
   s_GM_AiObstaclePoly obstacle;
 };
-u32 next_id = 1;
-std::vector<std::unique_ptr<s_GM_AiBlocker>> blockers;
+struct s_ClosedGround {
+  u32 next_id = 1;
+  std::vector<std::unique_ptr<s_GM_AiBlocker>> blockers;
+};
+GM_OfLevel<s_ClosedGround> ground;
 
 template <class IO>
 void Layout(const IO& io) {
-  io(next_id);
-  io.Size(blockers, 8);
-  for (std::unique_ptr<s_GM_AiBlocker>& blocker : blockers) {
+  io(ground.next_id);
+  io.Size(ground.blockers, 8);
+  for (std::unique_ptr<s_GM_AiBlocker>& blocker : ground.blockers) {
     if (IO::reading) blocker = std::make_unique<s_GM_AiBlocker>();
     io(blocker->id);
     io.Size(blocker->obstacle.points, sizeof(c_Vector3));
@@ -29,31 +32,26 @@ void Layout(const IO& io) {
 
 u32 c_GM_AiBlockers::Add(s_NOD* polygon, const c_Vector3* offset) {
   constexpr size_t most = 1000;
-  if (blockers.size() >= most) return GAM_SCR_TellFull("blockers", most), 0;
+  if (ground.blockers.size() >= most) return GAM_SCR_TellFull("blockers", most), 0;
   auto blocker = std::make_unique<s_GM_AiBlocker>();
   if ((offset && !IsFinite(*offset)) || !GM_AIGA_GetPolygonPoints(polygon, &blocker->obstacle.points)) return 0;
   for (c_Vector3& point : blocker->obstacle.points) point += offset ? *offset : c_Vector3{};
-  blocker->id = next_id++;
+  blocker->id = ground.next_id++;
   blocker->obstacle.AddToBoth();
-  return blockers.emplace_back(std::move(blocker))->id;
+  return ground.blockers.emplace_back(std::move(blocker))->id;
 }
 
 int c_GM_AiBlockers::Remove(u32 id) {
-  return std::erase_if(blockers, [id](const auto& blocker) { return blocker->id == id; }) != 0;
+  return std::erase_if(ground.blockers, [id](const auto& blocker) { return blocker->id == id; }) != 0;
 }
 
-void c_GM_AiBlockers::ReleaseAll() { blockers.clear(); }
-
-void c_GM_AiBlockers::Reset() {
-  ReleaseAll();
-  next_id = 1;
-}
+void c_GM_AiBlockers::ReleaseAll() { ground.blockers.clear(); }
 
 void c_GM_AiBlockers::Save() { Layout(s_GM_AiWriter{}); }
 
 void c_GM_AiBlockers::Load(const u8* data, u32* position) {
   ReleaseAll();
   Layout(s_GM_AiReader{{data, position}});
-  if (GAM_SAV_ReadFailed()) return Reset();
-  for (const auto& blocker : blockers) blocker->obstacle.AddToBoth();
+  if (GAM_SAV_ReadFailed()) return ground.BeginAnew();
+  for (const auto& blocker : ground.blockers) blocker->obstacle.AddToBoth();
 }

@@ -12,8 +12,8 @@ struct s_GM_LoudShot {
   u32 flags = 0;
   u32 serial = 0;  // values need not be unique
 };
-std::vector<s_GM_LoudShot> records;
-u32 last_serial = 0;
+GM_OfLevel<std::vector<s_GM_LoudShot>> records;
+u32 last_serial = 0;  // only told apart, never counted
 
 void ShotLayout(const auto& io) {
   io.Size(records, 12);

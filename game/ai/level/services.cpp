@@ -12,42 +12,46 @@
 #include "game/level/save_game.h"
 #include "game/players/who_plays.h"
 
-s_GM_AiTickets GM_ai_tickets;
-s_GM_AiStats GM_ai_stats;
+GM_OfLevel<s_GM_AiTickets> GM_ai_tickets;
+GM_OfGame<s_GM_AiPace> GM_ai_pace;
+GM_OfLevel<s_GM_AiStats> GM_ai_stats;
 
 // ---- queues ----
 
 // No credit builds up while nobody waits.
-void s_GM_AiTickets::s_Channel::DoTick(float dt) {
+void s_GM_AiTickets::s_Channel::DoTick(float dt, float period) {
   if (served >= issued || (acc += dt) <= period) return;
   served += static_cast<u32>(std::min(acc / period, static_cast<float>(issued - served)));
   acc = Wrap(acc, period);
 }
 
-static void SetPeriod(s_GM_AiTickets::s_Channel* channel, float period) {
-  if (period > 0 && IsFinite(period)) channel->period = period;
+void s_GM_AiTickets::DoTick(float dt) {
+  sight.DoTick(dt, GM_ai_pace.sight);
+  battle.DoTick(dt, GM_ai_pace.battle);
 }
 
-void s_GM_AiTickets::GetRates(s_SC_AI_props* out) {
-  *out = {1 / GM_ai_tickets.sight.period, 1 / GM_ai_tickets.battle.period};
+static void SetPeriod(float* period, float value) {
+  if (value > 0 && IsFinite(value)) *period = value;
 }
+
+void s_GM_AiTickets::GetRates(s_SC_AI_props* out) { *out = {1 / GM_ai_pace.sight, 1 / GM_ai_pace.battle}; }
 
 void s_GM_AiTickets::SetRates(const s_SC_AI_props* props) {
-  SetPeriod(&GM_ai_tickets.sight, Ratio(1, props->perceptionRate, 0));
-  SetPeriod(&GM_ai_tickets.battle, Ratio(1, props->battleRate, 0));
+  SetPeriod(&GM_ai_pace.sight, Ratio(1, props->perceptionRate, 0));
+  SetPeriod(&GM_ai_pace.battle, Ratio(1, props->battleRate, 0));
 }
 
 void s_GM_AiTickets::Save() const {
-  s_SAV_Writer{}(sight.acc, sight.served, sight.issued, battle.acc, battle.served, battle.issued, sight.period,
-                 battle.period);
+  s_SAV_Writer{}(sight.acc, sight.served, sight.issued, battle.acc, battle.served, battle.issued, GM_ai_pace.sight,
+                 GM_ai_pace.battle);
 }
 
 void s_GM_AiTickets::Load(const u8* data, u32* position) {
   float periods[2] = {};
   s_SAV_Reader{data, position}(sight.acc, sight.served, sight.issued, battle.acc, battle.served, battle.issued,
                                periods);
-  SetPeriod(&sight, periods[0]);
-  SetPeriod(&battle, periods[1]);
+  SetPeriod(&GM_ai_pace.sight, periods[0]);
+  SetPeriod(&GM_ai_pace.battle, periods[1]);
 }
 
 // ---- statistics ----
@@ -59,8 +63,6 @@ const char* const s_GM_AiStats::names[ENTRIES] = {nullptr,         "BattleMoveTo
                                                   "VisT1",         "VisT2",
                                                   "VisT3",         "VisT4",
                                                   "LineSPO"};
-
-void s_GM_AiStats::Reset() { *this = {}; }
 
 void s_GM_AiStats::DoTick(float dt) {
   if ((acc += dt) > 1) {
@@ -116,21 +118,7 @@ static void Forget(e_GM_Gone kind, const void* gone) {
   });
 }
 
-void GM_AI_OnLevelStart() {
-  GM_OnForget(Forget);
-  c_GM_AiBlockers::Reset();
-}
-
-void GM_AI_OnLevelEnd() {
-  c_GM_AiBlockers::ReleaseAll();
-  c_GM_LoudShots::ReleaseAll();
-  GM_ai_stats.Reset();
-  const float sight = GM_ai_tickets.sight.period, battle = GM_ai_tickets.battle.period;
-  GM_ai_tickets = {};
-  GM_ai_tickets.sight.period = sight, GM_ai_tickets.battle.period = battle;
-}
-
-void GM_AI_OnNewGame() { GM_ai_tickets = {}; }
+void GM_AI_OnLevelStart() { GM_OnForget(Forget); }
 
 void GM_AI_DoTick(float dt) {
   GM_ai_tickets.DoTick(dt);

@@ -12,6 +12,7 @@
 #include "engine/sound/players.h"
 #include "game/characters/player.h"
 #include "game/core/running_game.h"
+#include "game/core/spans.h"
 #include "game/players/player.h"
 #include "game/players/who_plays.h"
 #include "game/weapons/vehicles/seat.h"
@@ -22,15 +23,17 @@ int GAM_camera_snap;
 namespace {
 constexpr c_Vector3 k_behind_vehicle{0, -5, 2};
 
-struct {
+struct s_Smooth {
   c_Vector3 camera, look;
-} g_smooth;
+};
+GM_OfLevel<s_Smooth> g_smooth;
 
-struct {
+struct s_WaterSound {
   int in_water = 0;
   float ratio = 1, fade = 0;
   s_SNDS_Environment environment{};
-} g_water_sound;
+};
+GM_OfLevel<s_WaterSound> g_water_sound;
 
 void PlaceByVehicle(const c_GM_player& player, const s_GM_veh_seat& seat, s_GAM_3pvPlace* out) {
   out->vehicle = player.link.vehicle ? player.link.vehicle->root : nullptr;

@@ -43,7 +43,19 @@ enum e_GM_hud_value : u32 {  // numbers whose panel flashes when they change
   HUD_VALUES
 };
 
-class c_GM_hud : public c_GM_hud_notices {
+// What is loaded once for all levels. All else in the HUD lives as long as a level.
+struct s_GM_hud_of_program {
+  I3D_TEX textures[HUD_TEXTURES] = {};
+  float textureWidth[HUD_TEXTURES] = {}, textureHeight[HUD_TEXTURES] = {};
+  I3D_TEX squadTexture = 0;
+  struct {                      // the table of players; the menus bring it along
+    float (*draw)() = nullptr;  // answers where it ends
+    void (*release)(int at_end) = nullptr;
+    float bottom = 0;  // when it was drawn last
+  } scorePanel;
+};
+
+class c_GM_hud : public c_GM_hud_notices, public s_GM_hud_of_program {
  public:
   static constexpr u32 LEFT_TOP_ICONS = 8, LIST_WEAPONS = 16, NO_ICON = 255;
   struct s_Value {
@@ -66,8 +78,6 @@ class c_GM_hud : public c_GM_hud_notices {
     float phase = 0;
   };
 
-  I3D_TEX textures[HUD_TEXTURES] = {};
-  float textureWidth[HUD_TEXTURES] = {}, textureHeight[HUD_TEXTURES] = {};
   struct {
     u32 shown = 0;
     u32 shot = 0;  // the player has fired since it was set
@@ -78,9 +88,10 @@ class c_GM_hud : public c_GM_hud_notices {
   float opacity = 0;
   u32 bordersOn = 0;
   float borders = 0;  // 0 to 1
-  u32 fadeTarget = 0;
+  u32 fadeTarget = 1;
   float fade = 0, fadeRate = 0;
-  s_Value values[HUD_VALUES];
+  s_Value values[HUD_VALUES] = {{0, 0, 170, 250, 1}, {0, 0, 170, 250, 1},    {0, 0, 170, 250, 1},
+                                {0, 0, 170, 250, 1}, {0, 0, 170, 100, 2.5f}, {0, 0, 170, 250, 0.7f}};
   struct {
     enum : u32 { CLOSED = 0, OPEN = 1, CLOSING = 2 };
     u32 state = CLOSED;
@@ -115,18 +126,13 @@ class c_GM_hud : public c_GM_hud_notices {
     u32 killer = 0;  // player id
   } teamKill;
   float deadFade = 0;
-  struct {                      // the table of players; the menus bring it along
-    float (*draw)() = nullptr;  // answers where it ends
-    void (*release)(int at_end) = nullptr;
-    float bottom = 0;  // when it was drawn last
-  } scorePanel;
   c_GM_hud_hitmarks hitMarks;
 
   // --- life ---
   void Init();
   void Release();
   void ReleasePlayerListPanel();
-  void LevelReset();
+  void LevelReset();  // with a level, and when a map is restarted
   void DoTick(float dt);
   void Render(c_GM_player* player);  // the viewed character, null = none
   void Save() const;
@@ -174,6 +180,7 @@ class c_GM_hud : public c_GM_hud_notices {
   int IsSpectating() const;
 
  private:
+  void MakeLists();
   struct s_Switches {
     int reduced = 0;
     int scoreKey = 0;
@@ -192,6 +199,7 @@ class c_GM_hud : public c_GM_hud_notices {
   void InfoIcons_Tick(float dt);
   void LeftTopIcons_Tick(float dt);
 
+  void PlaceLists();
   void DrawPlayerElements(c_GM_player* player, const s_Switches& switches);
   void DrawOwnElements(c_GM_player* player, const s_Switches& switches);
   int DrawLists(c_GM_player* player, const s_Switches& switches);

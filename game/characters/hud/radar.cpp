@@ -71,13 +71,6 @@ void c_GM_hud_radar::ItemRemove(u32 id) {
   }
 }
 
-void c_GM_hud_radar::LevelReset() {
-  range = k_first_range;
-  targetSet = 0;
-  items.clear();
-  nextId = 1;
-}
-
 // ---- calls ----
 
 int c_GM_hud_radar::MarkApplies(const s_Mark& mark) const {

@@ -54,7 +54,6 @@ class c_GM_hud_radar {
   void ItemUpdatePos(u32 id, const c_Vector3& pos);
   void ItemRemove(u32 id);
   void AddMark(u32 kind, u32 player);  // when it means something to the viewed character
-  void LevelReset();                   // the marks stay
   void Tick(float dt);
   void Draw(float opacity, int reduced) const;
   void Save() const;

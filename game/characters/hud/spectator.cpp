@@ -22,7 +22,7 @@
 #include "game/players/player.h"
 #include "game/players/who_plays.h"
 
-c_GM_hud_spectator GM_hud_spectator;
+GM_OfLevel<c_GM_hud_spectator> GM_hud_spectator;
 
 namespace {
 constexpr u32 k_most = 64, k_filter = GNT_F_IN_PLAY | GNT_F_DEAD | GNT_F_COMA;

@@ -3,6 +3,7 @@
 
 #include "base/math.h"
 #include "base/types.h"
+#include "game/core/spans.h"
 
 class c_GM_player;
 
@@ -29,4 +30,4 @@ class c_GM_hud_spectator {
   void ApplyCamera();
   void DrawNames() const;
 };
-extern c_GM_hud_spectator GM_hud_spectator;
+extern GM_OfLevel<c_GM_hud_spectator> GM_hud_spectator;

@@ -5,6 +5,7 @@
 #include "base/numbers.h"
 #include "game/ai/agent.h"
 #include "game/ai/groups.h"
+#include "game/characters/hud/hud.h"
 #include "game/characters/hud/lines.h"
 #include "game/characters/player.h"
 #include "game/players/player.h"
@@ -76,7 +77,7 @@ void c_GM_hud_squad::DrawCard(c_GM_player* player, float x, float y, float alpha
   GAM_HUD_KeepFree({x, y, x + 64, y + 73});
   const u32 colour = GAM_HUD_Colour(HUD_WHITE, std::min(alpha, 1.0f) * 255);
   DrawHeadIcon(player, {x, y, x + 64, y + 64}, colour, c_HUD_Quads::FILTERED);
-  c_HUD_Quads quads(texture, 128, 64);
+  c_HUD_Quads quads(GM_hud.squadTexture, 128, 64);
   quads.Add({x + 1, y + 68, x + 63, y + 73}, {1, 54, 63, 59}, colour);
   const float health = std::min(player->health.Share(), 1.0f);
   if (!(health > 0)) return quads.Add({x + 2, y + 2, x + 64, y + 64}, {66, 2, 126, 62}, colour);

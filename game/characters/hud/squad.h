@@ -4,7 +4,6 @@
 #include <vector>
 
 #include "base/types.h"
-#include "engine/render/i3d_driver.h"
 
 class c_GM_player;
 
@@ -19,12 +18,10 @@ class c_GM_hud_squad {
   u32 fadeTarget = 0;
   float fade = 0;  // 0 to 1
   float fadeRate = 0;
-  I3D_TEX texture = 0;
   std::vector<s_Hit> hits;
 
   void SetFade(u32 on, float seconds);  // 0 seconds: at once
   void AddHit(c_GM_player* player);     // a member was hit: his card shows up
-  void Clear() { fadeTarget = 0, fade = fadeRate = 0, hits.clear(); }
   void Tick(float dt);
   int Render(const c_GM_player* viewed, float opacity, int reduced);  // 1 = cards were drawn
 

@@ -257,7 +257,7 @@ void c_GM_player::Respawn(const s_GM_pl_spawn* request) {
     GNT_players->local_character = this;
     GAM_options.SetViewMode(GAM_VIEW_FIRST_PERSON);
     for (c_GM_hud::s_Value& value : GM_hud.values) value.last = value.flash = 0;
-    GM_Heartbeat.Reset();
+    GM_Heartbeat.BeginAnew();
     GM_fpv.DetachWalkers();
   }
   if (model.skel) SKE_ReleaseSIK(model.skel->skelet);

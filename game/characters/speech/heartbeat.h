@@ -2,15 +2,15 @@
 #pragma once
 
 #include "base/types.h"
+#include "game/core/spans.h"
 
 struct s_GM_heartbeat {
   float pain = 0;   // 0 to 50
   float phase = 0;  // 0 to 1 of a beat
 
-  void Reset() { *this = {}; }
   void AddPain(float amount);
   void DoTick(float dt);
   void Save() const;
   void Load(const u8* data, u32* position);
 };
-extern s_GM_heartbeat GM_Heartbeat;
+extern GM_OfLevel<s_GM_heartbeat> GM_Heartbeat;

@@ -5,14 +5,9 @@
 
 #include "engine/core/messages.h"
 
-std::array<u32, SC_GLOBALS> GAM_script_globals;
+GM_OfGame<std::array<u32, SC_GLOBALS>> GAM_script_globals;
 void (*GAM_SCRGLOB_on_change)(u32) = nullptr;
-static std::bitset<SC_GLOBALS> synchronised;  // not saved
-
-void GAM_SCRGLOB_Clear() {
-  GAM_script_globals.fill(0);
-  synchronised.reset();
-}
+static GM_OfGame<std::bitset<SC_GLOBALS>> synchronised;  // not saved
 
 static bool IsVariable(u32 id) {
   if (id < SC_GLOBALS) return true;

@@ -13,6 +13,7 @@
 #include "game/characters/record/creation.h"
 #include "game/characters/record/move_properties.h"
 #include "game/core/dialog.h"
+#include "game/core/spans.h"
 #include "game/frame/developer/report.h"
 #include "game/frame/developer/testers.h"
 #include "game/players/who_plays.h"
@@ -34,8 +35,8 @@ struct s_LineMark {
   c_Vector3 reached;  // where the character was left
   u32 colour = 0;
 };
-std::vector<s_PointMark> point_marks;
-std::vector<s_LineMark> line_marks;
+GM_OfLevel<std::vector<s_PointMark>> point_marks;
+GM_OfLevel<std::vector<s_LineMark>> line_marks;
 
 template <class... A>
 void Tell(s_WND* dialog, int field, const char* format, const A&... args) {

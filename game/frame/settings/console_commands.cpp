@@ -323,8 +323,3 @@ int GAM_CNS_Execute(const s_CNS_exec* command, u32 level) {
   }
   return 1;
 }
-
-void GAM_CNS_OnNetworkReleased() {
-  GAM_CNS_ForgetPings();
-  GAM_CNS_ForgetLogins();
-}

@@ -12,5 +12,3 @@ void GAM_CNS_RegisterServerCommands();
 void GAM_CNS_RegisterAdminCommands();
 int GAM_CNS_Callback(const s_CNS_exec* command, uptr level);
 int GAM_CNS_Execute(const s_CNS_exec* command, u32 level);
-
-void GAM_CNS_OnNetworkReleased();  // pings without an answer and failed logins are forgotten

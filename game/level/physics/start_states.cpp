@@ -200,6 +200,7 @@ void TesmorStartState::Init() {
   GAM_phs_objects.RestoreAll();  // at the restart of a map they lie wherever the game has left them
   Settle(objects);
   WriteFile(objects);
+  ReadFile(objects);  // rounded as all later starts will have them, else the first game would go another way
 }
 
 void TesmorStartState::DeleteFile() {

@@ -11,7 +11,7 @@
 #include "game/net/core/network_game.h"
 #include "game/players/who_plays.h"
 
-c_GM_MP_ChatLine GM_MP_chat_line;
+GM_OfLevel<c_GM_MP_ChatLine> GM_MP_chat_line;
 int GAM_chat_to_console = 0;
 
 static constexpr u32 FONT = 3;

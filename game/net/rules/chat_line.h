@@ -4,6 +4,7 @@
 #include <string>
 
 #include "base/types.h"
+#include "game/core/spans.h"
 
 constexpr u32 CHAT_LINE_LENGTH = 127;
 
@@ -25,6 +26,6 @@ class c_GM_MP_ChatLine {
   float MeasureWidth() const;  // pixels
   float cursor_time = 0;
 };
-extern c_GM_MP_ChatLine GM_MP_chat_line;
+extern GM_OfLevel<c_GM_MP_ChatLine> GM_MP_chat_line;
 
 extern int GAM_chat_to_console;  // what is said also stands on the console

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "base/types.h"
+#include "game/core/spans.h"
 
 constexpr const char* MP_MAPS_FOLDER = "ini\\mp\\maps";
 constexpr const char* MP_DOWNLOADS_FOLDER = "maps\\downloaded\\";  // from servers; one's own maps lie above it
@@ -82,7 +83,7 @@ class c_GM_MP_RunningMap {
  private:
   std::string map_name, mode_name;
 };
-extern c_GM_MP_RunningMap GM_MP_running;
+extern GM_OfGame<c_GM_MP_RunningMap> GM_MP_running;
 
 // Anew: maps may have been added. `first`: a user map that goes before others with its number or name.
 void GAM_BuildMpLists(const std::string& first = "");

@@ -10,6 +10,7 @@
 #include "game/core/running_game.h"
 #include "game/core/settings/settings.h"
 #include "game/core/settings/text_table.h"
+#include "game/core/spans.h"
 #include "game/net/core/network_game.h"
 #include "game/net/core/server_log.h"
 #include "game/net/records/system.h"
@@ -45,7 +46,7 @@ struct s_FailedLogins {
   u64 last = 0;
 };
 // By identity: joining again gives no new attempts. And by address, for whoever makes himself new ones.
-std::map<std::string, s_FailedLogins> failed_logins;
+GM_OfGame<std::map<std::string, s_FailedLogins>> failed_logins;
 
 template <class... A>
 void Answer(const s_CNS_exec* c, const char* format, const A&... args) {
@@ -288,8 +289,6 @@ constexpr s_GAM_Command commands[] = {
 
 const std::span<const s_GAM_Command> GAM_server_commands = commands;
 
-void GAM_CNS_ForgetLogins() { failed_logins.clear(); }
-
 void GAM_CNS_AdminLogin(u32 client_id, const char* password) {
   s_CNS_exec issuer;
   issuer.client = client_id;
@@ -327,41 +326,42 @@ void GAM_CNS_AdminLogin(u32 client_id, const char* password) {
 
 // ---- pings ----
 
-static i64 server_asked = 0, clients_asked = 0;  // when a ping went out, 0 = none waits
+struct s_Pings {
+  i64 server = 0, clients = 0;  // when one went out, 0 = none waits
+};
+static GM_OfGame<s_Pings> asked;
 
 static int Milliseconds(i64 since) { return static_cast<int>(COM_TIMER_Convert(COM_TIMER_Get() - since) * 1000); }
 
 void GAM_CNS_PingServer(const s_CNS_exec*) {
   if (!GNT_game.IsMultiplayer() || !GNT_game.IsRunning()) return;
-  if (server_asked) return CNS_AddTxt("Ping request already sent, waiting for answer");
+  if (asked.server) return CNS_AddTxt("Ping request already sent, waiting for answer");
   GNT_SendToServer(CLN_PING);
-  server_asked = COM_TIMER_Get();
+  asked.server = COM_TIMER_Get();
 }
 
 void GAM_CNS_PingClients(const s_CNS_exec*) {
   if (!GNT_game.IsMultiplayer()) return;
   if (!GNT_game.IsServer()) return CNS_AddTxt("Valid on server only");
   GNT_SendToClients(s_GNT_To::All(), SRV_PING);
-  clients_asked = COM_TIMER_Get();
+  asked.clients = COM_TIMER_Get();
 }
 
 constexpr u32 UNKNOWN_PING = 6666;
 
 void GAM_CNS_OnServerPingAnswer() {
-  if (!server_asked || !GNT_game.IsRunning()) return;
+  if (!asked.server || !GNT_game.IsRunning()) return;
   s_NET_Stats s;
   const u32 ping = GNT_main.client->GetServerQos(&s) ? s.ping_ms : UNKNOWN_PING;
-  CNS_AddTxt("Ping: %dms, rp: %dms", ping, Milliseconds(server_asked));
-  server_asked = 0;
+  CNS_AddTxt("Ping: %dms, rp: %dms", ping, Milliseconds(asked.server));
+  asked.server = 0;
 }
 
 void GAM_CNS_OnClientPingAnswer(u32 client) {
-  if (!clients_asked || !GNT_game.IsServer()) return;
+  if (!asked.clients || !GNT_game.IsServer()) return;
   s_NET_Stats s;
   const u32 ping = GNT_main.server->GetClientQos(client, &s) ? s.ping_ms : UNKNOWN_PING;
   const s_GNT_SrvClient* const found = GNT_main.server->FindClient(client);
   CNS_AddTxt("Ping (%s - %d): %dms, rp: %dms", found ? found->name : "not found", client, ping,
-             Milliseconds(clients_asked));
+             Milliseconds(asked.clients));
 }
-
-void GAM_CNS_ForgetPings() { server_asked = clients_asked = 0; }

@@ -18,7 +18,7 @@
 #include "game/net/rules/maps.h"
 #include "game/players/who_plays.h"
 
-c_GM_MP_Voting GM_MP_voting;
+GM_OfGame<c_GM_MP_Voting> GM_MP_voting;
 
 namespace {
 

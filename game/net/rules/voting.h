@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "game/core/messages/records.h"
+#include "game/core/spans.h"
 #include "game/net/core/player_hash.h"
 
 class c_GNT_player;
@@ -64,4 +65,4 @@ class c_GM_MP_Voting {
   std::vector<s_Voter> voted;         // clients that have chosen
   u32 newest = 0;                     // client when it began: who comes later has no voice
 };
-extern c_GM_MP_Voting GM_MP_voting;
+extern GM_OfGame<c_GM_MP_Voting> GM_MP_voting;

@@ -532,12 +532,14 @@ s_NOD* MakeModel(const c_ED_entity& entity, s_NOD* parent, const s_Head& head) {
     return nod;
   }
   s_NOD* model = ED_ent_list.FindLoadedBES(entity.bes.c_str());
-  if (!model) model = ED_ent_list.LoadBES(entity.bes.c_str());
+  if (!model) {  // copies take no time, and there are thousands
+    COM_INFW_SetText("Creating object: %s", head.name);
+    model = ED_ent_list.LoadBES(entity.bes.c_str());
+  }
   if (!model) {
     COM_message("ED_SCN2_Load_Nod, load bes failed: %s", entity.bes);
     return nullptr;
   }
-  COM_INFW_SetText("Creating object: %s", head.name);
   s_NOD* nod = BES_NOD_Duplicate(model, parent, nullptr, 1, head.entity);
   Hang(nod, parent);
   return nod;

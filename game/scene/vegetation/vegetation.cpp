@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "base/drawn_aside.h"
 #include "engine/core/log.h"
 #include "engine/core/messages.h"
 #include "engine/files/paths.h"
@@ -76,6 +77,7 @@ void GAM_GROW_ReleaseAll() {
 }
 
 void GAM_GROW_InitLevel() {
+  const c_DrawnAside aside;
   GAM_GROW_ReleaseAll();
   if (GAM_GROW_ReadFile(FilePath().c_str()) != e_GAM_GROW_Read::build_anew) return;
   COM_GROW_Init(FMT_Text("%s\\grow", GAM_GetLevelSubDir()).c_str());

@@ -77,7 +77,6 @@ class c_Havoc : public c_PlayedGame {
     start.settings = std::make_unique<c_GM_MP_ServerSettings>();
     ASSERT_TRUE(start.settings->Load("test.srv"));
     Leave();
-    GAM_SCRGLOB_Clear();  // nobody answers before the player is there
     GM_manager.StartMpServer(&start);
     ASSERT_TRUE(Until([] { return GM_LocalPlayer() && GM_LocalPlayer()->id && !GAM_IsLevelLoading(); }));
     SC_MP_Gvar_SetSynchro(TOLD);
@@ -86,10 +85,7 @@ class c_Havoc : public c_PlayedGame {
     GNT_main.client->RequestSideClass(r.side, r.class_index, r.equipment, r.group);
     Until([] { return GM_CharacterInPlay(GM_LocalPlayer()) != nullptr; });
   }
-  void Leave() {
-    GAM_LeaveGame();
-    GM_manager.Stop();
-  }
+  void Leave() { GM_manager.EndGame(); }
 
   // As the game's own scripts, with the words of the sample game.
   void Write(const std::string& script, const std::string& text) {

@@ -91,7 +91,7 @@ TEST(ScriptApi, SenselessArgumentsDoNoHarm) {
 
 TEST(ScriptApi, GlobalsAreSharedByAllScripts) {
   GAM_SCR_DeclareApi();
-  GAM_SCRGLOB_Clear();
+  GAM_script_globals.BeginAnew();
   static std::vector<u32> changed;
   GAM_SCRGLOB_on_change = [](u32 id) { changed.push_back(id); };
   const u32 writer = Compile(
@@ -106,7 +106,7 @@ TEST(ScriptApi, GlobalsAreSharedByAllScripts) {
   EXPECT_EQ(SCR_ExecScript(reader, &event), 1065353216 + 9);
   EXPECT_EQ(changed, std::vector<u32>{3});
   GAM_SCRGLOB_on_change = nullptr;
-  GAM_SCRGLOB_Clear();
+  GAM_script_globals.BeginAnew();
   EXPECT_EQ(SCR_ExecScript(reader, &event), 0);
   for (const u32 script : {writer, reader}) SCR_DeleteScript(script);
 }

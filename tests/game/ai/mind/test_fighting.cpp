@@ -149,7 +149,7 @@ TEST_F(Field, RefusesPropertiesAndRatesThatWouldStopAllThinking) {
   for (const float rate : {0.0f, -1.0f, NAN, INFINITY}) {
     const s_SC_AI_props rates{rate, rate};
     s_GM_AiTickets::SetRates(&rates);
-    EXPECT_EQ(GM_ai_tickets.sight.period, 0.03f) << rate;
+    EXPECT_EQ(GM_ai_pace.sight, 0.03f) << rate;
   }
 
   ai.steadiness = {0, k_two_pi - 0.01f};

@@ -1,0 +1,129 @@
+// What one game leaves behind must not reach the next.
+#include <map>
+
+#include "base/random.h"
+#include "game/characters/hud/hud.h"
+#include "game/characters/player.h"
+#include "game/core/frame_time.h"
+#include "game/core/play_rules.h"
+#include "game/core/script/globals.h"
+#include "game/core/view_modes.h"
+#include "game/frame/frame.h"
+#include "game/frame/manager.h"
+#include "game/frame/menu_slots.h"
+#include "game/frame/saved_game.h"
+#include "game/level/level.h"
+#include "game/level/save_game.h"
+#include "game/net/core/network_game.h"
+#include "game/net/rules/server_settings.h"
+#include "game/net/rules/voting.h"
+#include "game/players/objects.h"
+#include "game/players/who_plays.h"
+#include "game/script/functions/ai.h"
+#include "game/script/functions/display.h"
+#include "game/script/functions/general.h"
+#include "game/script/functions/mission.h"
+#include "game/script/functions/sounds.h"
+#include "game/script/functions/world.h"
+#include "tests/drive/multiplayer.h"
+#include "tests/game/frame/game_files.h"
+
+class Spans : public c_GameWithFiles {
+ protected:
+  static constexpr u32 DISCONNECTED = 3;      // by the player's own wish
+  using t_Seen = std::map<u32, std::string>;  // blocks of a saved game, and as block 0 what was drawn
+
+  // From the main menu.
+  t_Seen PlayMission() {
+    GM_menus.CloseMain();
+    GM_rules.difficulty = 1;
+    crt_srand(1);
+    EXPECT_TRUE(GM_manager.StartCampaign("ini\\sp\\campaign1.txt", 0, 1));
+    Frames(3);
+    EXPECT_TRUE(Until([] { return !GAM_IsLevelLoading() && GM_LocalCharacter(); }));
+    Seconds(3);
+    t_Seen seen;
+    for (const s_DrawRec& drawn : Screen().Log())
+      seen[0] += FMT_Text("%s %s %x %d\n", drawn.text, drawn.texture, drawn.argb, drawn.prims);
+    EXPECT_TRUE(GAM_SAV_Save("seen.k3g", nullptr));
+    const std::string bytes = Get("seen.k3g");
+    const auto word = [&](size_t at) { return *reinterpret_cast<const u32*>(&bytes[at]); };
+    for (size_t at = SAV_HEADER_SIZE + SAV_PICTURE_SIZE; at + 8 <= bytes.size(); at += word(at + 4))
+      seen[word(at)] = bytes.substr(at + 8, word(at + 4) - 8);
+    // Scripts hold handles, and engines have idled while their vehicles settled for the first time.
+    for (const u32 block : {SAV_LEVEL_SCRIPT, SAV_PLAYER_SCRIPTS, SAV_VEHICLES}) seen.erase(block);
+    return seen;
+  }
+
+  // Sets whatever scripts, players and the server may change.
+  void PlayWildly() {
+    const std::string ip = "127.0.0.1";
+    Put("wild.srv", "[ServerSettings]\nsrv.ip = " + ip +
+                        "\nsrv.port = 0\nsrv.rpg = 1\n[Mutator 1]\ndeffile = blackdead\n" +
+                        "[Map 1]\nmap = ford.ini, dm\n");
+    GM_menus.CloseMain();
+    c_GM_MP_ServerSettings settings;
+    ASSERT_TRUE(settings.Load("wild.srv"));
+    ASSERT_TRUE(GM_manager.StartDedicatedFromMenu(&settings, nullptr, 0));
+    ASSERT_TRUE(Until([] { return !GAM_IsLevelLoading() && GM_LocalPlayer() && GM_LocalPlayer()->id; }));
+    GM_menus.CloseLimbo();
+    const s_MSG_SideClassRequest r = TST_SideRequest(GM_LocalPlayer()->id, 0);
+    GNT_main.client->RequestSideClass(r.side, r.class_index, r.equipment, r.group);
+    ASSERT_TRUE(Until([] { return GM_LocalCharacter() != nullptr; }));
+
+    SC_sgi(900, 7);
+    SC_SetMovieBorders(1, 1);
+    SC_HintSet(u"a hint of the last game");
+    SC_SetSceneVisibilityMult(0.3f, 0.3f, 0.3f);
+    SC_SND_SetHearableRatio(0.2f);
+    const s_SC_AI_props slow = {2, 2};
+    SC_AI_SetProps(&slow);
+    const c_Vector3 there(5, 5, 5);
+    SC_Radar_SetTarget(&there);
+    SC_Radar_ItemAdd(&there, 3, -1, 0);
+    SC_HUD_SetLeftTopIcon(1, 2, u"an icon of the last game");
+    GM_flow->SetShockTime(60);
+    GM_MP_voting.Start(GNT_game.client_id, GM_LocalPlayer()->id, VOTE_RESTART, nullptr, 0);
+    EXPECT_EQ(GM_MP_voting.kind, VOTE_RESTART);
+    GM_LocalCharacter()->Kill(nullptr, 0, 100);
+    Seconds(3);
+    EXPECT_EQ(GM_hud.deadFade, 1) << "the dead see nothing";
+  }
+};
+
+TEST_F(Spans, AMissionIsTheSameTheFirstTimeLaterAndAfterAnotherGame) {
+  std::map<std::string, t_Seen> seen;
+  for (const char* const when : {"the first time", "later", "after another game"}) {
+    ASSERT_TRUE(Start());
+    if (when == std::string("after another game")) {
+      PlayWildly();
+      GNT_main.SetNetError(DISCONNECTED, 0);
+      ASSERT_TRUE(Until([] { return GM_menus.IsMainOpen() && !GAM_IsGameMode(); }));
+      float left = 0;
+      EXPECT_EQ(GM_MP_voting.kind, VOTE_NONE) << "it would restart the mission";
+      EXPECT_TRUE(GM_MP_voting.CheckInterval(1, &left));
+    }
+    seen[when] = PlayMission();
+    EXPECT_EQ(Stop(), EXIT_GOOD);
+  }
+  for (const auto& [when, blocks] : seen)
+    for (const auto& [block, bytes] : seen["later"])
+      EXPECT_TRUE(blocks.contains(block) && blocks.at(block) == bytes) << when << ": block " << block;
+}
+
+TEST_F(Spans, ALevelFromTheCommandLineEndsInTheMainMenu) {
+  constexpr int F8 = 0x77;
+  ASSERT_TRUE(StartLevel());
+  desk::Press(F8), Frames(3);
+  ASSERT_TRUE(GAM_IsGameMode()) << "that key is the editor's";
+  ASSERT_TRUE(GAM_SAV_Save("kept.k3g", nullptr));
+  for (const bool loaded : {false, true}) {
+    GM_menus.CloseMain();
+    ASSERT_TRUE(!loaded || GAM_SAV_Load("kept.k3g"));
+    Seconds(2);
+    s_GM_MissionEnd won;
+    won.type = GM_END_AT_ONCE;
+    GM_manager.EndMission(won);
+    EXPECT_TRUE(Until([] { return GM_menus.IsMainOpen() && !GAM_IsGameMode(); })) << loaded;
+  }
+}
