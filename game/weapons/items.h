@@ -108,7 +108,13 @@ struct s_GM_item {
   void MakeScript();
 };
 
-class c_GM_items {
+struct s_GM_ItemsOfLevel {
+  std::vector<s_GM_item*> items;  // owned
+  std::vector<s_GM_item*> removals;
+  u32 next_temp_id = 0;
+};
+
+class c_GM_items : s_GM_ItemsOfLevel {
  public:
   void Init();
   void Release();
@@ -152,8 +158,5 @@ class c_GM_items {
   void LoadItem(const s_SAV_Reader& in);
 
   std::array<s_GM_itemtype, ITEM_TYPES> types;
-  std::vector<s_GM_item*> items;  // owned
-  std::vector<s_GM_item*> removals;
-  u32 next_temp_id = 0;
 };
 extern c_GM_items GM_items;

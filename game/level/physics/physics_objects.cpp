@@ -240,7 +240,5 @@ void c_GAM_PhsObjects::Load(const s_SAV_Reader& in) {
 
 void c_GAM_PhsObjects::Release() {
   RestoreAll();
-  start_states = {};
-  sleepers = {};
-  breakers = {};
+  *this = {};
 }

@@ -161,7 +161,7 @@ TEST_F(Drill, CallsPauseAreAnsweredAndDieWithTheSpeaker) {
   constexpr u32 ANSWERED = 137, OUCH = 1, FIRST_CLASS = 1;
   c_GM_player &ben = Person("ben"), &medic = Person("medic"), &carrier = Person("carrier");
   const auto talks = [](c_GM_player& who) { return [&who] { return who.GetSpeechBusyTime() > 0; }; };
-  GM_GenSpeech.Reset();
+  GM_GenSpeech.BeginAnew();
   EXPECT_EQ(GM_GenSpeech.Play(ANSWERED, &Person("player")), 0);
   EXPECT_FLOAT_EQ(GM_GenSpeech.Play(ANSWERED, &ben), 0.8f);
   EXPECT_EQ(GM_GenSpeech.Play(OUCH, &ben), 0);
