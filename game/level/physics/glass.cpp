@@ -98,9 +98,7 @@ void c_GAM_DSTR_Manager::Carry(const s_GAM_DSTR_Event& event) {
   }
   if (event.fragment) {
     s_GAM_DSTR_Fragment* fragment = FindFragment(event.fragment);
-    if (!fragment) return;
-    if (event.kind != DSTR_RELEASE) return Hit(*fragment, event);
-    if (!fragment->loose) ReleaseFragment(*fragment->broken, IndexOf(*fragment), nullptr);
+    if (fragment) Hit(*fragment, event);
     return;
   }
   const s_GAM_DSTR_Broken* pieces = FindBroken(event.pane);
@@ -283,7 +281,7 @@ void c_GAM_DSTR_Manager::Hit(s_GAM_DSTR_Fragment& hit, const s_GAM_DSTR_Event& e
     s_GAM_DSTR_Fragment* fragment = pieces.fragments[i];
     if (fragment->loose) return false;
     const float distance = CentreOf(fragment->nod).Dist(event.point);
-    if (!(i == first && event.kind == DSTR_HIT) && !(distance < event.knock_out_radius) && Hangs(pieces, i))
+    if (!(i == first && event.kind != DSTR_HIT_ALL) && !(distance < event.knock_out_radius) && Hangs(pieces, i))
       return false;
     ReleaseFragment(pieces, i, &event.push);
     if (i != first && distance >= event.drop_radius) {
