@@ -101,7 +101,7 @@ int ED_SCN_Init(const char* path, int single, int from_save);
 int ED_SCN_Open(const char* path);
 int ED_SCN2_Open(const char* path);
 void ED_SCN_New(int wizard);
-void ED_SCN_Save(const char* path, int old_groups);
+int ED_SCN_Save(const char* path, int old_groups);   // 1 = done
 int ED_SCN2_Save(const char* path, int old_groups);  // 1 = complete and in place
 int GAM_SCO_OPEN_ReadInfo(const char* path, s_GAM_SCO_OPEN_info* out);
 u32 GAM_ED_GetNumEntities();

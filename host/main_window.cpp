@@ -23,6 +23,7 @@
 #include "game/editor/dialogs/file_dialogs.h"
 #include "game/editor/dialogs/new_scene_wizard.h"
 #include "game/editor/panel/insertable.h"
+#include "game/editor/save_as.h"
 #include "game/editor/selection/align.h"
 #include "game/editor/selection/clipboard.h"
 #include "game/editor/selection/selection_properties.h"
@@ -107,32 +108,43 @@ std::string SceneFile() {  // "": it was never saved
   return file;
 }
 
+// A scene alone in its folder is begun anew from the levels: another name then gives a level of its own.
+std::string NameToBeginWith() {
+  const std::string file = SceneFile(), name = file.substr(file.rfind('\\') + 1);
+  return InOwnFolder("levels\\" + name) == file ? name : file;
+}
+
 void SaveSceneAs(u32 = 0) {
-  const std::string file = InOwnFolder(InGameFolder(ED_ChooseSaveFile(
-      {.title = "Save scene", .filter = "Scenes\0*.sco\0", .dir = "levels", .def_ext = "sco"}, SceneFile())));
-  if (file.empty()) return;
-  if (GAM_sub_level.empty())
-    GAM_SetSubLevel(NameOf(file).c_str());  // its scripts and sounds lie in a folder of that name
+  if (!MayEdit()) return;
+  const std::string chosen = ED_ChooseSaveFile(
+      {.title = "Save scene", .filter = "Scenes\0*.sco\0", .dir = "levels", .def_ext = "sco"}, NameToBeginWith());
+  if (chosen.empty()) return;
+  const std::string file = InOwnFolder(InGameFolder(chosen));
+  if (!FS_CheckForeign(file.c_str(), "levels"))
+    return ED_ErrorBox(window,
+                       FMT_Text("%s is no place for a scene.\nPossible is a name alone, such as hill, or a place "
+                                "among the levels, such as levels\\hill\\hill.sco.",
+                                file)
+                           .c_str(),
+                       "Save scene");
   if (FS_FileExists(file.c_str()) && !ED_AskYesNo(window, "That scene exists. Overwrite it?", "Editor")) return;
-  ED_SCN_Save(file.c_str(), 0);
-  if (!ED_SCN_ChangedFromSave()) GAM_Set_LoadedFilename(file.c_str());
+  ED_SCN_SaveAs(file);
 }
 
 // False: the designer stays with the open scene.
-bool MayCloseScene() {
-  if (!MayEdit()) return false;
+bool AskToSave() {
   if (!ED_SCN_ChangedFromSave()) return true;
   const int answer = MessageBox(window, "The scene was changed. Save it?", "Editor", MB_YESNOCANCEL);
   if (answer == IDYES) SaveScene();
   return answer == IDNO || !ED_SCN_ChangedFromSave();
 }
+bool MayCloseScene() { return MayEdit() && AskToSave(); }
 
 bool gives_up_scene = false;
 
+// Outside the editor that is asked when the editor is back.
 void Quit(u32 = 0) {
-  const bool asks = MayEdit();  // a test game ends first
-  if (asks && !MayCloseScene()) return;
-  gives_up_scene = asks;
+  if (GAM_state == GAM_STATE_EDITOR && !MayGiveUpScene()) return;
   PostQuitMessage(0);
 }
 
@@ -523,10 +535,12 @@ s_WND* OpenMainWindow(u32 width, u32 height, bool with_editor) {
 
 s_WND* StatusWindow() { return status; }
 bool GivesUpScene() { return gives_up_scene; }
+bool MayGiveUpScene() { return gives_up_scene = AskToSave(); }
 
 bool WantsMenus() { return !GAM_IsGameMode() || has_game_menus; }
 
 void SaveScene() {
+  if (!MayEdit()) return;  // the test game moves the scene's things
   const std::string file = SceneFile();
   file.empty() ? SaveSceneAs() : void(ED_SCN_Save(file.c_str(), 0));
 }

@@ -8,6 +8,7 @@ void SaveScene();  // asks for a name when it has none
 s_WND* StatusWindow();
 void KeepEscapeForEditor();   // before each frame of the module
 bool GivesUpScene();          // the designer has said on leaving what becomes of his changes
+bool MayGiveUpScene();        // asks him; false: he stays, or it could not be saved
 bool WantsMenus();            // in the test game only when the designer has asked for them
 void RunEditorTools();        // what the editor's modes want each frame, before the picture is shown
 void SaveWantedScreenshot();  // when the picture is whole, and before status texts are written over it

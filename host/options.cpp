@@ -123,7 +123,7 @@ const std::vector<s_ROW>& Rows() {
       {"Where and how", nullptr, nullptr, nullptr},
       {"data", "DIR", "the game's files", Text(&s_OPTIONS::data)},
       {"addon", "FILE", "an archive among them that adds more", LeaveToGame},
-      {"write", "DIR", "profiles, saves, logs and all else it writes",
+      {"write", "DIR", "profiles, saves, own levels, all it writes; without it ~/.local/share/juntrava2",
        [](s_OPTIONS* o, const std::string& v) { return o->write_given = true, o->write = v, !v.empty(); }},
       {"window", nullptr, "show it in a window and let keyboard and mouse play it, until that is closed",
        [](s_OPTIONS* o, const std::string&) { return o->window = true; }},

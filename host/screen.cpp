@@ -18,6 +18,7 @@
 #include "engine/input/key_names.h"
 #include "engine/render/soft_driver.h"
 #include "game/core/settings/settings.h"
+#include "game/frame/menu_slots.h"
 
 namespace {
 
@@ -168,6 +169,7 @@ void c_Screen::DressWindow(bool as_editor) {
   // The game has the mouse while it is played, and the editor's camera while it turns.
   const bool arrow = desk::SeesCursor() || (as_editor && !desk::IsCursorHeld()), typing = CNS_IsOpen();
   const bool plays = INP_GetMouseExclusive() && !arrow && !typing && driver->Cursor().empty();
+  wants_mouse = plays;
   const bool catches = focused && (plays || desk::IsCursorHeld());
   if (std::exchange(caught, catches) != catches) {
     window->CatchMouse(catches);
@@ -196,6 +198,8 @@ void c_Screen::Take(const s_WindowEvent& e) {
   switch (e.kind) {
     case s_WindowEvent::e_Kind::key:
       if (!e.repeated || Repeats(e.vk)) desk::KeyAt(e.code, static_cast<int>(e.vk), e.down);
+      // Menus know the console's key by its letter, whatever the layout has there.
+      if (e.code == KEY_GRAVE && e.down && !e.repeated && GM_menus.IsAnyOpen()) desk::Char(u'`');
       return;
     case s_WindowEvent::e_Kind::text:
       return desk::Char(static_cast<char16_t>(e.code));
@@ -212,7 +216,7 @@ void c_Screen::Take(const s_WindowEvent& e) {
       return desk::Wheel(e.dy);
     case s_WindowEvent::e_Kind::focus:
       focused = e.down;
-      if (!focused) LoseFocus();
+      focused ? void(focused_at = clk::Real()) : LoseFocus();
       return;
     case s_WindowEvent::e_Kind::close:
       return;
@@ -230,6 +234,8 @@ void c_Screen::MoveCursor(i32 x, i32 y) {
 
 // What went down on the desktop also goes up there, although the game may have taken the mouse meanwhile.
 void c_Screen::TakeButton(const s_WindowEvent& e) {
+  constexpr u64 OF_ONE_CLICK = 200'000'000;  // focus and button, which slow frames may part
+  if (e.down && wants_mouse && (!caught || clk::Real() - focused_at < OF_ONE_CLICK)) return;  // it takes the mouse
   const int bit = e.code < 3 ? 1 << e.code : 0;
   if (!bit || (e.down ? caught : !(buttons & bit))) return INP_HostButton(e.code, e.down);
   if (!caught) MoveCursor(e.x, e.y);

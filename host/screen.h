@@ -41,9 +41,11 @@ class c_Screen {
   std::unique_ptr<c_Window> window;
   c_SoftDriver* driver;
   bool focused = true, caught = false;  // the keys, the mouse
-  bool edits = false;                   // the editor has been seen
-  bool shows_desktop = false;           // now
-  bool view_has_moved = false;          // since the cursor was seen
+  bool wants_mouse = false;             // it is played
+  u64 focused_at = 0;
+  bool edits = false;           // the editor has been seen
+  bool shows_desktop = false;   // now
+  bool view_has_moved = false;  // since the cursor was seen
   float shown_unit = 0;
   u64 server_shown_at = 0, server_rests_at = 0;
   u32 server_lines = 0;                           // of its console

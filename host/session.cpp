@@ -24,6 +24,8 @@
 #include "engine/input/input.h"
 #include "game/core/frame_time.h"
 #include "game/core/running_game.h"
+#include "game/editor/save_as.h"
+#include "game/editor/unsaved.h"
 #include "game/exports.h"
 #include "game/frame/menu_slots.h"
 #include "game/frame/net_failure.h"
@@ -117,7 +119,9 @@ void c_Session::Fail(int why, const std::string& text) {
 
 int c_Session::Run() {
   if (Start()) {
-    while (Frame()) {}
+    do {
+      while (Frame()) {}
+    } while (!MayEnd());
     CheckOutcome();
     if (options.task == e_TASK::editor) KeepScene();
   }
@@ -158,8 +162,7 @@ bool c_Session::Frame() {
   }
   if (SignalsCaught()) PostQuitMessage(0);
   if (screen) {
-    if (!screen->TakeEvents())
-      options.task == e_TASK::editor ? void(SendMessage(driver->MainWindow(), WM_CLOSE, 0, 0)) : void(stopping = true);
+    if (!screen->TakeEvents()) CloseWindow();
     if (options.task == e_TASK::server)
       screen->ShowServer(GAM_DEDSRV_GetWindowHandle());
     else
@@ -181,6 +184,12 @@ bool c_Session::Frame() {
   if (IsOver()) return false;
   SleepRest(began);
   return true;
+}
+
+// What the player would lose is asked about, as in the game's menu.
+void c_Session::CloseWindow() {
+  if (options.task == e_TASK::editor) return void(SendMessage(driver->MainWindow(), WM_CLOSE, 0, 0));
+  if (HasSteps() || !GM_menus.AskToQuit()) stopping = true;
 }
 
 bool c_Session::DrawFrame() {
@@ -320,7 +329,7 @@ int c_Session::IdleStep() {
   const bool waits = options.task == e_TASK::editor || options.task == e_TASK::server;
   if (!screen || !waits || SignalsCaught()) return 0;
   if (screen->WaitForUser()) return 1;
-  stopping = true;
+  stopping = options.task != e_TASK::editor;  // there only the dialog is closed: it may ask whether to save
   return 0;
 }
 
@@ -394,29 +403,50 @@ void c_Session::CheckOutcome() {
   ReleaseHeld(true);
 }
 
+// What a test game shows and moves is not the scene: its file has the editor's view, and a picture of that.
+void c_Session::LeaveTestGame() {
+  constexpr int SETTLED = 5;  // the first frames still have the player's weapon and lens
+  if (!GAM_IsGameMode()) return;
+  GAM_Manager_F8pressed();
+  for (int i = 0; i < SETTLED; i++) DrawFrame();
+}
+
+// Whoever closes the editor is asked, and may stay; he also stays when his scene can't be saved.
+bool c_Session::MayEnd() {
+  const bool asks = options.task == e_TASK::editor && screen && options.save.empty() && !SignalsCaught() && !IsOver();
+  if (!asks || GivesUpScene() || !ED_SCN_ChangedFromSave()) return true;
+  TakeBackQuitMessage();
+  LeaveTestGame();
+  screen->FitPicture(true);
+  return MayGiveUpScene();
+}
+
 void c_Session::KeepScene() {
   if (!options.save.empty()) {
     std::string path = options.save;
     std::replace(path.begin(), path.end(), '/', '\\');
-    ED_SCN_Save(path.c_str(), 0);
-    if (ED_SCN_ChangedFromSave() || !BF_FileExist(path.c_str())) Fail(EXIT_ACTION, "the scene was not saved: " + path);
+    LeaveTestGame();
+    if (!ED_SCN_SaveAs(path) || !BF_FileExist(path.c_str())) Fail(EXIT_ACTION, "the scene was not saved: " + path);
     return;
   }
   if (GivesUpScene() || !ED_SCN_ChangedFromSave()) return;
+  // A signal cannot be asked back, and what it ends may have been an experiment.
+  if (SignalsCaught()) return ED_UNSAVED_Keep();
   TakeBackQuitMessage();
-  if (screen) screen->FitPicture(true);  // with its dialogs, also after a test game
-  // A signal cannot be asked back: its scene is saved, the old one stays as a backup.
-  if (!SignalsCaught() &&
-      MessageBox(driver->MainWindow(), "The scene was changed. Save it?", "Editor", MB_YESNO) != IDYES)
-    return;
+  LeaveTestGame();
+  if (screen) screen->FitPicture(true);  // with its dialogs
+  if (MessageBox(driver->MainWindow(), "The scene was changed. Save it?", "Editor", MB_YESNO) != IDYES) return;
   SaveScene();
-  if (ED_SCN_ChangedFromSave()) Fail(EXIT_ACTION, "the scene was not saved");
+  if (!ED_SCN_ChangedFromSave()) return;
+  Fail(EXIT_ACTION, "the scene was not saved");
+  ED_UNSAVED_Keep();
 }
 
 // Called by whatever notices it, at the last moment of the program.
 void c_Session::EndWithoutDisplay() {
   Fail(EXIT_ACTION, "the display is gone");
   driver->OnPresent({});
+  if (options.task == e_TASK::editor && !GivesUpScene()) ED_UNSAVED_Keep();
   static_cast<void>(screen.release());  // its window can't be closed any more
   if (!in_module) Stop();
   fflush(nullptr);

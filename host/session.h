@@ -1,6 +1,7 @@
 // One run of the game: start, frames, orderly end.
 #pragma once
 
+#include <filesystem>
 #include <memory>
 #include <string>
 #include <vector>
@@ -42,6 +43,7 @@ class c_Session {
  private:
   // start.cpp
   bool FindFolders();
+  bool ChooseWriteFolder(const std::filesystem::path& program);
   bool ReadSteps();
   void PrepareAnswers();
   bool AskGameForOptions();
@@ -53,11 +55,13 @@ class c_Session {
   bool HasFile(const std::string& path);
   bool StartScene(bool as_game);
   void StartLogos();
+  void TellUnsavedScenes();
   bool OpenScreen();
   bool OpenSound();
   void Present();
 
   // session.cpp
+  void CloseWindow();
   bool DrawFrame();
   bool DrawForAlbum();
   void DrawLogos();
@@ -73,6 +77,8 @@ class c_Session {
   void SleepRest(u64 frame_began);
   void CheckOutcome();
   void KeepScene();
+  bool MayEnd();
+  void LeaveTestGame();
   void End();
   void Fail(int code, const std::string& text);
 

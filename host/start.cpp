@@ -18,14 +18,17 @@
 #include "engine/files/archive.h"
 #include "engine/files/paths.h"
 #include "engine/files/registry.h"
+#include "engine/files/user_folder.h"
 #include "engine/input/input.h"
 #include "engine/net/connections.h"
 #include "engine/net/winsock.h"
 #include "engine/online/services_file.h"
 #include "engine/render/spanned_width.h"
+#include "game/editor/unsaved.h"
 #include "game/exports.h"
 #include "game/menus/master_menu.h"
 #include "host/main_window.h"
+#include "host/old_place.h"
 #include "host/session.h"
 
 namespace {
@@ -82,12 +85,31 @@ bool c_Session::FindFolders() {
     for (const auto& folder : {program / "../run", program / "../../../data", std::filesystem::path("data")})
       if (options.data.empty() && std::filesystem::is_directory(folder)) options.data = folder.lexically_normal();
   }
-  if (options.write.empty()) options.write = (program / "../saved").lexically_normal();
+  if (!ChooseWriteFolder(program)) return false;
   // Without game data there is only what the program writes itself.
   if (options.data.empty()) options.data = options.write;
   if (FS_Init(options.data.c_str(), options.write.c_str())) return true;
   Fail(EXIT_START, "cannot use these folders: --data " + options.data + " --write " + options.write);
   return false;
+}
+
+// Nobody shall play for an hour and then learn that nothing of it could be kept.
+bool c_Session::ChooseWriteFolder(const std::filesystem::path& program) {
+  const bool is_own = options.write.empty();
+  if (is_own) options.write = FS_UserFolder();
+  if (options.write.empty())
+    return Fail(EXIT_START, "nowhere to keep profiles and saved games: HOME is not set; --write DIR names a folder"),
+           false;
+  std::error_code error;
+  std::filesystem::create_directories(options.write, error);
+  if (!error && access(options.write.c_str(), W_OK | X_OK) != 0) error.assign(errno, std::generic_category());
+  if (error)
+    return Fail(EXIT_START, "cannot keep profiles and saved games in " + options.write + " (" + error.message() +
+                                "); --write DIR names another folder"),
+           false;
+  const std::string told = is_own ? MoveFromOldPlace((program / "../saved").lexically_normal(), options.write) : "";
+  if (!told.empty()) printf("game: %s\n", told.c_str());
+  return true;
 }
 
 bool c_Session::ReadSteps() {
@@ -173,6 +195,7 @@ bool c_Session::StartModule() {
   s_GAM_Init init;
   init.instance = this;
   init.dedicated = server;
+  init.editor = options.task == e_TASK::editor;
   s_GAM_Properties properties;
   GAM_InitI3D(driver.get(), driver->ScreenWidth(), driver->ScreenHeight());
   GAM_set_I3D_Properties(&properties);
@@ -291,6 +314,17 @@ bool c_Session::StartServerFromWindow() {
   return started;
 }
 
+void c_Session::TellUnsavedScenes() {
+  const std::string scenes = ED_UNSAVED_TakeNews();
+  if (scenes.empty()) return;
+  MessageBox(driver->MainWindow(),
+             ("The editor was ended before these changes were saved. \"Open scene\" in the File menu brings them "
+              "back:\n" +
+              scenes)
+                 .c_str(),
+             "Editor", MB_OK);
+}
+
 bool c_Session::StartTask() {
   const std::string path = GamePath(options.target);
   int started = 1;
@@ -306,7 +340,7 @@ bool c_Session::StartTask() {
     case e_TASK::editor:
       ShowEditorWindows();
       if (screen) screen->FitPicture(true);  // which tells what is being loaded
-      return StartScene(false);
+      return StartScene(false) && (TellUnsavedScenes(), true);
     case e_TASK::load:
       if (!HasFile(path)) return false;
       started = GAM_SAV_Load(path.c_str());

@@ -38,6 +38,7 @@ struct s_Chosen {
 bool Locate(const std::string& path, const char* def_ext, s_Chosen* out) {
   const bool whole = path.size() > 1 && path[1] == ':';
   std::string clean;
+  if (path.starts_with('/') || path.starts_with('\\')) return false;  // a place outside the game's files
   if (!FS_Normalize((whole ? path : "c:\\game\\" + path).c_str(), FS_READ, &clean)) return false;
   const size_t slash = clean.rfind('\\');
   out->folder = slash == std::string::npos ? "c:\\game" : "c:\\game\\" + clean.substr(0, slash);
@@ -98,7 +99,7 @@ int ChooseFiles(s_OPENFILE* what, bool open) {
   std::vector<s_Chosen> chosen;
   for (const std::string& path : paths) {
     s_Chosen c;
-    if (!Locate(path, what->def_ext, &c)) return 0;
+    if (!Locate(path, what->def_ext, &c)) return desk::Log(path + " is not among the game's files"), 0;
     if (open && (what->flags & OFN_FILEMUSTEXIST) && !BF_FileExist((c.folder + "\\" + c.name).c_str())) {
       desk::Log("no such file: " + c.folder + "\\" + c.name);
       return 0;

@@ -167,6 +167,12 @@ void Finish(s_WND* dlg, s_FileChooser& chooser) {
   if (const char* const ending = chooser.what->def_ext; ending && *ending && name.find('.') == std::string::npos)
     name += "." + std::string(ending);
   const std::string path = name.size() > 1 && name[1] == ':' ? name : chooser.folder + "\\" + name;
+  std::string clean;
+  if (name.starts_with('/') || name.starts_with('\\') || !FS_Normalize(path.c_str(), FS_READ, &clean))
+    return void(AskByHand(chooser.title,
+                          name + " is not among the game's files.\nPossible is a name alone, for a file in the folder "
+                                 "that is shown.",
+                          {IDOK}));
   const bool exists = BF_FileExist(path.c_str());
   if (!exists && chooser.what->flags & OFN_FILEMUSTEXIST)
     return void(AskByHand(chooser.title, "There is no such file: " + BelowTop(path), {IDOK}));

@@ -20,13 +20,22 @@ std::string_view Trim(std::string_view text) {
   return text.substr(first, text.find_last_not_of(BLANKS) - first + 1);
 }
 
+// A backslash outside of a value's first or last blanks keeps them.
+std::string KeptBlanks(std::string value) {
+  const size_t first = value.find_first_not_of('\\'), last = value.find_last_not_of('\\');
+  if (first == value.npos) return value;
+  if (last + 1 < value.size() && value[last] == ' ') value.pop_back();
+  if (first > 0 && value[first] == ' ') value.erase(0, 1);
+  return value;
+}
+
 // "\," is a comma inside a value, any other backslash is itself.
 std::vector<std::string> SplitValues(std::string_view text) {
   std::vector<std::string> values;
   std::string value;
   for (size_t i = 0; i <= text.size(); i++) {
     if (i == text.size() || text[i] == ',') {
-      values.emplace_back(Trim(value));
+      values.push_back(KeptBlanks(std::string(Trim(value))));
       value.clear();
     } else {
       if (text[i] == '\\' && i + 1 < text.size() && text[i + 1] == ',') i++;
@@ -176,6 +185,19 @@ int COM_IFB_InitOptional(s_COM_IFB* ifb, const char* path) {
   const int read = COM_IFB_Init(ifb, path);
   if (!ifb->error.empty()) Complain(path, ifb->error_line, ifb->error);
   return read;
+}
+
+std::string COM_IFB_Escape(const std::string& text) {
+  std::string escaped;
+  for (const char c : text) {
+    if (c == ',') escaped += '\\';
+    escaped += c;
+  }
+  const size_t first = text.find_first_not_of('\\'), last = text.find_last_not_of('\\');
+  if (first != text.npos && text[first] == ' ') escaped.insert(0, 1, '\\');
+  if (first != text.npos && text[last] == ' ') escaped += '\\';
+  if (escaped.ends_with('\\')) escaped += ' ';  // else it would belong to the comma that follows
+  return escaped;
 }
 
 int COM_IFB_GetError(const s_COM_IFB* ifb, int* line, int* column, char* text, u32 size) {

@@ -1,4 +1,5 @@
-// The ini reader: "[group]", "key = value, value", "\," for a comma inside a value, comment lines begin with ; or //.
+// The ini reader: "[group]", "key = value, value", "\," for a comma inside a value, "\ text \" for one with blanks at
+// its ends, comment lines begin with ; or //.
 // Groups and keys are found without regard to case; the first of equal names holds.
 #pragma once
 #include <string>
@@ -45,6 +46,7 @@ int COM_IFB_GetGroupNthKey(const s_COM_IFB* ifb, const char* group, int n, char*
 int COM_IFB_GetGroupKeyNumParams(const s_COM_IFB* ifb, const char* group, const char* key);  // 0 = no such key
 int COM_IFB_GetGroupKeyNthParam(const s_COM_IFB* ifb, const char* group, const char* key, int n, char* text, u32 size);
 void COM_IFB_Release(s_COM_IFB* ifb);
+std::string COM_IFB_Escape(const std::string& text);  // as a value that is read as the same text
 
 // Logs once what is wrong, with the file and the key's line; the group's line when the key is null or not there.
 void COM_IFB_Complain(const s_COM_IFB* ifb, const char* group, const char* key, const std::string& why);

@@ -105,8 +105,22 @@ bool IsReadOnly(const std::string& host) {
   return stat(host.c_str(), &info) == 0 && !(info.st_mode & S_IWUSR);
 }
 
+// What is written anew is spelled as the shipped file or folder is, for the tools that look for it.
+std::string SpelledAsShipped(const std::string& path) {
+  std::string spelled;
+  std::string_view rest = path, component;
+  s_HostFolder* folder = g_roots.data.empty() || path.starts_with("..") ? nullptr : g_cache.Root(g_roots.data);
+  while (NextCleanComponent(&rest, &component)) {
+    s_HostEntry* const entry = folder ? g_cache.Find(folder, component) : nullptr;
+    spelled += (spelled.empty() ? "" : "\\") + (entry ? entry->name : std::string(component));
+    folder = entry ? g_cache.Enter(folder, entry) : nullptr;
+  }
+  return spelled;
+}
+
 // Where to create or change a file; its folder is made when the game has that folder elsewhere.
-std::string PlaceForWriting(const std::string& path) {
+std::string PlaceForWriting(const std::string& wanted) {
+  const std::string path = SpelledAsShipped(wanted);
   const s_Place place = Walk(g_roots.write, path);
   if (!place.folder) return "";
   const std::string host = HostPath(place);

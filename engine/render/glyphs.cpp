@@ -2,16 +2,19 @@
 
 #include <algorithm>
 #include <cmath>
+#include <iterator>
+#include <string_view>
 #include <utility>
 
 namespace {
 
-constexpr u32 k_first = 32, k_last = 126, k_glyphs = k_last - k_first + 2;  // the last one is the box
+constexpr u32 k_first = 32, k_last = 126, k_first_latin = 0xA0, k_last_latin = 0x17F;
 constexpr size_t k_kept_sizes = 24;
+constexpr const char* k_box = "0040460600";  // every other code
 
 // Each pair of digits is a point: column 0..4, row 0..8 (0 top of capitals, 2 top of small letters, 6 base line,
 // 8 lowest). Blanks lift the pen.
-constexpr const char* k_strokes[k_glyphs] = {
+constexpr const char* k_strokes[k_last - k_first + 1] = {
     "",                                     // blank
     "2024 2626",                            // !
     "1012 3032",                            // "
@@ -107,8 +110,245 @@ constexpr const char* k_strokes[k_glyphs] = {
     "2027",                                 // |
     "10212233242516",                       // }
     "04133443",                             // ~
-    "0040460600",                           // every other code
 };
+
+// What stands over, under or beside a letter.
+struct s_Mark {
+  char name;
+  const char* strokes;
+};
+constexpr s_Mark k_marks[] = {{'`', "1021"},      {'\'', "3021"},      {'^', "112031"},    {'~', "01103140"},
+                              {':', "1010 3030"}, {'o', "1030311110"}, {'v', "102130"},    {'u', "10113130"},
+                              {'-', "1030"},      {'.', "2020"},       {'"', "2011 4031"}, {',', "262718"},
+                              {';', "362738"},    {'|', "4041"}};
+constexpr char k_low_marks[] = ",;|";  // these leave the letter as it is
+
+// A letter and its mark, or strokes of its own.
+constexpr const char* k_latin[] = {"",
+                                   "2222 2428",
+                                   "4332120305163645 2127",
+                                   "4130201116 0646 0333",
+                                   "1232341412 0112 4132 0514 4534",
+                                   "002340 2326 0343 0545",
+                                   "2022 2527",
+                                   "4130100143 0346371706",
+                                   "1010 3030",
+                                   "103041453616050110 32121434",
+                                   "103033131232",
+                                   "221324 423344",
+                                   "034345",
+                                   "1333",
+                                   "103041453616050110 1512323313 2335",
+                                   "0040",
+                                   "1030321210",
+                                   "2125 0343 0646",
+                                   "1030311333",
+                                   "10303313 2232",
+                                   "3021",
+                                   "0208 0516364542 4246",
+                                   "46401001021343 3036",
+                                   "2323",
+                                   "262718",
+                                   "112023 1333",
+                                   "1030331310",
+                                   "021304 223324",
+                                   "0002 4006 343545 4446",
+                                   "0002 4006 34443646",
+                                   "00101202 0111 4006 343545 4446",
+                                   "2222 24250607183847",
+                                   "A`",
+                                   "A'",
+                                   "A^",
+                                   "A~",
+                                   "A:",
+                                   "Ao",
+                                   "062040 202646 1333",
+                                   "C,",
+                                   "E`",
+                                   "E'",
+                                   "E^",
+                                   "E:",
+                                   "I`",
+                                   "I'",
+                                   "I^",
+                                   "I:",
+                                   "00304145360600 0323",
+                                   "N~",
+                                   "O`",
+                                   "O'",
+                                   "O^",
+                                   "O~",
+                                   "O:",
+                                   "1234 1432",
+                                   "103041453616050110 4006",
+                                   "U`",
+                                   "U'",
+                                   "U^",
+                                   "U:",
+                                   "Y'",
+                                   "0006 013142443505",
+                                   "0601103041322344453626",
+                                   "a`",
+                                   "a'",
+                                   "a^",
+                                   "a~",
+                                   "a:",
+                                   "ao",
+                                   "0212232516051424 2444433223 253646",
+                                   "c,",
+                                   "e`",
+                                   "e'",
+                                   "e^",
+                                   "e:",
+                                   "i`",
+                                   "i'",
+                                   "i^",
+                                   "i:",
+                                   "104345361605041343 3011",
+                                   "n~",
+                                   "o`",
+                                   "o'",
+                                   "o^",
+                                   "o~",
+                                   "o:",
+                                   "0343 2121 2525",
+                                   "123243453616050312 4206",
+                                   "u`",
+                                   "u'",
+                                   "u^",
+                                   "u:",
+                                   "y'",
+                                   "0008 023243453606",
+                                   "y:",
+                                   "A-",
+                                   "a-",
+                                   "Au",
+                                   "au",
+                                   "A;",
+                                   "a;",
+                                   "C'",
+                                   "c'",
+                                   "C^",
+                                   "c^",
+                                   "C.",
+                                   "c.",
+                                   "Cv",
+                                   "cv",
+                                   "Dv",
+                                   "dv",
+                                   "00304145360600 0323",
+                                   "40461605031242 2141",
+                                   "E-",
+                                   "e-",
+                                   "Eu",
+                                   "eu",
+                                   "E.",
+                                   "e.",
+                                   "E;",
+                                   "e;",
+                                   "Ev",
+                                   "ev",
+                                   "G^",
+                                   "g^",
+                                   "Gu",
+                                   "gu",
+                                   "G.",
+                                   "g.",
+                                   "G,",
+                                   "g'",
+                                   "H^",
+                                   "h^",
+                                   "0006 4046 0343 0141",
+                                   "0006 02324346 0121",
+                                   "I~",
+                                   "i~",
+                                   "I-",
+                                   "i-",
+                                   "Iu",
+                                   "iu",
+                                   "I;",
+                                   "i;",
+                                   "I.",
+                                   "122226 1636",
+                                   "0006 4045362625",
+                                   "0206 0000 424738 4040",
+                                   "J^",
+                                   "j^",
+                                   "K,",
+                                   "k,",
+                                   "0206 420446",
+                                   "L'",
+                                   "l'",
+                                   "L,",
+                                   "l,",
+                                   "L|",
+                                   "l|",
+                                   "000646 3333",
+                                   "102026 1636 4343",
+                                   "101646 0432",
+                                   "102026 1636 1432",
+                                   "N'",
+                                   "n'",
+                                   "N,",
+                                   "n,",
+                                   "Nv",
+                                   "nv",
+                                   "0001 1216 13324346",
+                                   "06004540 454738",
+                                   "0602 0232434738",
+                                   "O-",
+                                   "o-",
+                                   "Ou",
+                                   "ou",
+                                   "O\"",
+                                   "o\"",
+                                   "401001051646 2026 2343",
+                                   "12232516050312 2444433223 253646",
+                                   "R'",
+                                   "r'",
+                                   "R,",
+                                   "r,",
+                                   "Rv",
+                                   "rv",
+                                   "S'",
+                                   "s'",
+                                   "S^",
+                                   "s^",
+                                   "S,",
+                                   "s,",
+                                   "Sv",
+                                   "sv",
+                                   "T,",
+                                   "t,",
+                                   "Tv",
+                                   "t|",
+                                   "0040 2026 1333",
+                                   "20253646 0242 1434",
+                                   "U~",
+                                   "u~",
+                                   "U-",
+                                   "u-",
+                                   "Uu",
+                                   "uu",
+                                   "Uo",
+                                   "uo",
+                                   "U\"",
+                                   "u\"",
+                                   "U;",
+                                   "u;",
+                                   "W^",
+                                   "w^",
+                                   "Y^",
+                                   "y^",
+                                   "Y:",
+                                   "Z'",
+                                   "z'",
+                                   "Z.",
+                                   "z.",
+                                   "Zv",
+                                   "zv",
+                                   "26213040"};
+static_assert(std::size(k_latin) == k_last_latin - k_first_latin + 1);
 
 struct s_Point {
   float x, y;
@@ -129,26 +369,53 @@ void DrawStroke(s_GlyphSize size, s_Point a, s_Point b, float half, u8* out) {
     }
 }
 
-void DrawGlyph(s_GlyphSize size, const char* strokes, u8* out) {
+// Where the rows of the grid lie: capital letters sink a little to make room for their marks.
+struct s_Rows {
+  float top = 0, height = 1;
+};
+
+void DrawStrokes(s_GlyphSize size, std::string_view strokes, s_Rows rows, u8* out) {
   // An odd number of columns puts the middle stem on a pixel; a quarter of the cell parts the letters.
   const u32 columns = size.w * 3 / 4 | 1;
   const float unit_x = static_cast<float>(std::min(columns, size.w) - 1) / 4;
   const float half = std::max(0.62f, unit_x * 0.4f);
   const float margin = std::max(std::ceil(half - 0.85f), 0.0f);  // thick strokes stay inside the cell
   const float unit_y = (static_cast<float>(size.h) - 2 - margin) / 8;
-  const auto place = [&](const char* p) {
-    return s_Point{margin + 0.5f + static_cast<float>(p[0] - '0') * unit_x,
-                   1.5f + static_cast<float>(p[1] - '0') * unit_y};
+  const auto place = [&](size_t i) {
+    return s_Point{margin + 0.5f + static_cast<float>(strokes[i] - '0') * unit_x,
+                   1.5f + (rows.top + static_cast<float>(strokes[i + 1] - '0') * rows.height) * unit_y};
   };
-  for (const char* p = strokes; *p;) {
-    if (*p == ' ') p++;
-    s_Point last = place(p);
-    for (p += 2; *p && *p != ' '; p += 2) {
-      const s_Point next = place(p);
+  for (size_t i = 0; i < strokes.size();) {
+    if (strokes[i] == ' ') i++;
+    s_Point last = place(i);
+    for (i += 2; i < strokes.size() && strokes[i] != ' '; i += 2) {
+      const s_Point next = place(i);
       DrawStroke(size, last, next, half, out);
       last = next;
     }
   }
+}
+
+void DrawMarked(s_GlyphSize size, char letter, char name, u8* out) {
+  constexpr s_Rows AS_IS, LOWERED = {1.5f, 0.75f}, ABOVE = {-0.4f, 0.9f};
+  const auto mark = std::ranges::find(k_marks, name, &s_Mark::name);
+  std::string_view strokes = k_strokes[static_cast<u32>(letter) - k_first];
+  if (std::string_view(k_low_marks).find(name) != std::string_view::npos) {
+    DrawStrokes(size, strokes, AS_IS, out);
+    return DrawStrokes(size, mark->strokes, AS_IS, out);
+  }
+  if (letter == 'i' || letter == 'j') strokes.remove_suffix(strokes.size() - strokes.rfind(' '));  // without its dot
+  const bool is_high = std::string_view("aceginorsuwyjz").find(letter) == std::string_view::npos;
+  DrawStrokes(size, strokes, is_high ? LOWERED : AS_IS, out);
+  DrawStrokes(size, mark->strokes, is_high ? ABOVE : AS_IS, out);
+}
+
+void DrawGlyph(s_GlyphSize size, u32 code, u8* out) {
+  const char* strokes = k_box;
+  if (code >= k_first && code <= k_last) strokes = k_strokes[code - k_first];
+  if (code >= k_first_latin && code <= k_last_latin) strokes = k_latin[code - k_first_latin];
+  if (*strokes > '9') return DrawMarked(size, strokes[0], strokes[1], out);
+  DrawStrokes(size, strokes, {}, out);
 }
 
 }  // namespace
@@ -163,10 +430,12 @@ const u8* c_Glyphs::Get(s_GlyphSize size, u32 code) {
   auto found = sizes.find(size);
   if (found == sizes.end()) {
     if (sizes.size() >= k_kept_sizes) old.push_back(std::exchange(sizes, {}));
-    std::vector<u8> all(size_t{size.w} * size.h * k_glyphs);
-    for (u32 i = 0; i < k_glyphs; i++) DrawGlyph(size, k_strokes[i], all.data() + size_t{size.w} * size.h * i);
-    found = sizes.emplace(size, std::move(all)).first;
+    found = sizes.emplace(size, k_last_latin + 1).first;
   }
-  const u32 index = code >= k_first && code <= k_last ? code - k_first : k_glyphs - 1;
-  return found->second.data() + size_t{size.w} * size.h * index;
+  std::vector<u8>& cell = found->second[code <= k_last_latin ? code : 0];
+  if (cell.empty()) {
+    cell.resize(size_t{size.w} * size.h);
+    DrawGlyph(size, code, cell.data());
+  }
+  return cell.data();
 }

@@ -17,11 +17,12 @@ s_GlyphSize GLYPH_Cell(u32 font);   // at scale 1; fonts are 1..5, others are ta
 
 class c_Glyphs {
  public:
-  // Coverage of one cell, 0..255, row by row. Codes beyond 32..126 give a hollow box.
+  // Coverage of one cell, 0..255, row by row. What is neither Latin-1 nor Latin Extended-A gives a hollow box.
   const u8* Get(s_GlyphSize size, u32 code);
   void DropOld() { old.clear(); }  // what was replaced is kept until then: it may still be painted
 
  private:
-  std::map<s_GlyphSize, std::vector<u8>> sizes;
-  std::vector<std::map<s_GlyphSize, std::vector<u8>>> old;
+  using t_Cells = std::vector<std::vector<u8>>;  // by code, empty until somebody wants them
+  std::map<s_GlyphSize, t_Cells> sizes;
+  std::vector<std::map<s_GlyphSize, t_Cells>> old;
 };

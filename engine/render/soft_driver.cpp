@@ -23,9 +23,15 @@ I3D_Driver* I3D_driver = nullptr;
 
 namespace {
 
-std::string Narrow(const char16_t* text) {
+std::string Narrow(const std::u16string& text) {
   std::string s;
-  for (; text && *text; text++) s += TXT_Narrow(*text);
+  for (const char16_t c : text) s += TXT_Narrow(c);
+  return s;
+}
+
+std::u16string Widen(const char* text) {
+  std::u16string s;
+  for (; text && *text; text++) s += TXT_Widen(*text);
   return s;
 }
 
@@ -241,18 +247,18 @@ u32 c_SoftDriver::FitChars(u32 font, float scale, float width, const char16_t* t
 }
 
 void c_SoftDriver::Text(float x, float y, u32 font, float sx, float sy, u32 argb, const char16_t* text) {
-  DrawLine(x, y, font, sx, sy, argb, Narrow(text));
+  DrawLine(x, y, font, sx, sy, argb, text ? text : u"");
 }
 void c_SoftDriver::Text(float x, float y, u32 font, float sx, float sy, u32 argb, const char* text) {
-  DrawLine(x, y, font, sx, sy, argb, text ? text : "");
+  DrawLine(x, y, font, sx, sy, argb, Widen(text));
 }
 
-void c_SoftDriver::DrawLine(float x, float y, u32 font, float sx, float sy, u32 argb, const std::string& text) {
+void c_SoftDriver::DrawLine(float x, float y, u32 font, float sx, float sy, u32 argb, const std::u16string& text) {
   const s_GlyphSize cell = GLYPH_Cell(font);
   float step = static_cast<float>(cell.w) * sx, height = static_cast<float>(cell.h) * sy;
   s_DrawRec& rec = log.emplace_back();
   rec.kind = s_DrawRec::e_Kind::text;
-  rec.text = text;
+  rec.text = Narrow(text);
   rec.font = font;
   rec.argb = argb;
   rec.x = rec.left = x, rec.y = rec.top = y;
@@ -264,10 +270,10 @@ void c_SoftDriver::DrawLine(float x, float y, u32 font, float sx, float sy, u32 
   const u32 shadow = Brightness(argb) > 100 ? (argb >> 24) * 5 / 8 << 24 : 0;  // light letters stand out on any ground
   c_Shapes& shapes = raster.Shapes();
   for (size_t i = 0; i < text.size(); i++) {
-    if (text[i] == ' ') continue;
+    if (text[i] == u' ') continue;
     const float at = x + step * static_cast<float>(i);
     if (at > static_cast<float>(raster.width)) break;
-    const u8* glyph = glyphs.Get(size, static_cast<u8>(text[i]));
+    const u8* glyph = glyphs.Get(size, text[i]);
     const i32 left = static_cast<i32>(std::floor(at + 0.5f)), top = static_cast<i32>(std::floor(y + 0.5f));
     const i32 line = std::max(static_cast<i32>(pixels_down + 0.4f), 1),
               depth = font == k_outlined_font ? 2 * line : line;

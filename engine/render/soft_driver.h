@@ -194,7 +194,7 @@ class c_SoftDriver : public I3D_Driver {
                c_Shapes*);
   void AddEdges(const s_I3D_Item&, c_Shapes*) const;
   void Finish() const;  // the picture is whole
-  void DrawLine(float x, float y, u32 font, float sx, float sy, u32 argb, const std::string& text);
+  void DrawLine(float x, float y, u32 font, float sx, float sy, u32 argb, const std::u16string& text);
   std::vector<u32> Picture() const;  // the back buffer as it is shown
 
   mutable c_TextureTable textures;

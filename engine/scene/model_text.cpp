@@ -48,6 +48,7 @@ bool c_ModelText::NextStatement() {
 std::string_view c_ModelText::Word() {
   refused_.clear();
   if (More()) return words_[next_++];
+  lacks_words_ |= !Failed();
   Fail("something is missing at the end of the line");
   return {};
 }

@@ -31,6 +31,8 @@ class c_ModelText {
     if (error_.empty()) error_ = FMT_Text(fmt, args...);  // the first fault is the one to mend
   }
   bool Failed() const { return !error_.empty(); }
+  bool LacksWords() const { return lacks_words_; }          // that is why it has failed
+  void Forgive() { error_.clear(), lacks_words_ = false; }  // the next statements are read all the same
   const std::string& Error() const { return error_; }
   u32 Line() const { return line_; }
 
@@ -42,5 +44,6 @@ class c_ModelText {
   size_t next_ = 0;
   std::vector<std::string_view> refused_;  // what could have stood there
   u32 line_ = 0;
+  bool lacks_words_ = false;
   std::string error_;
 };

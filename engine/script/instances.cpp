@@ -174,7 +174,7 @@ int SCR_ExecScriptN(u32 h, void* record, u32 bytes) {
   ++s->runs;
   u32 answer = 0;
   const char* failure = SCR_Machine().Run(*s, record, bytes, &answer);
-  s->error = failure ? Label(*s) + ": " + failure : "";
+  s->error = failure ? failure + (", " + Label(*s)) : "";
   if (s->deleted) all.last_run = h, all.last_error = s->error;
   Finish(s);
   return failure ? 0 : static_cast<int>(answer);

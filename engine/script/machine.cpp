@@ -77,8 +77,8 @@ std::string c_SCR_Machine::Where(const s_SCR_Program& p, const s_SCR_Op* pc, con
                                  const s_Frame* last) const {
   const auto at = static_cast<u32>(pc - p.code.data());
   const s_SCR_Line* line = p.LineAt(at);
-  std::string text = line ? FMT_Text("%s(%d): ", p.Name(p.sources[line->file].name), line->line) : "";
-  text += error;
+  std::string text = error;  // first: a line on the screen may end before the path does
+  if (line) text += FMT_Text(" at %s(%d)", p.Name(p.sources[line->file].name), line->line);
   text += FMT_Text(" (%s", p.Name(p.functions[p.FunctionAt(at)].name));
   constexpr int k_callers = 8;
   for (int n = 0; last > first; ++n) {

@@ -54,7 +54,8 @@ void SCR_SetApi(const s_SCR_Row* rows, u32 count, const char* records);
 
 // ---- compiling ----
 
-int SCR_IsScriptCompiled(const char* target);  // 1 = there, of this version, and no source has changed since
+int SCR_IsScriptCompiled(
+    const char* target);  // 1 = there, of this version and of the source beside it, and no source has changed since
 // Null = good, else the error lines "file(line,column): text", each with the source line below it.
 const char* SCR_CompileScript(const char* folder, const char* src, const char* dst, void* = nullptr, void* = nullptr);
 const char* SCR_CompileText(const char* name, const char* text, std::vector<u8>* out);

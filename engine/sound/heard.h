@@ -12,6 +12,7 @@ struct s_SND_Heard {
   const std::string* file = nullptr;  // its recording; valid until the game goes on
   c_Vector3 pos, seems;               // where it is, and where it seems to be: at the door that it comes through
   bool is_placed = false;             // else it is heard at the ear itself
+  bool has_room = false;              // what stands around throws it back
   bool is_loop = false, is_running = false;
   u32 repeat = 1, priority = 0;  // a larger one wins a channel
   double elapsed = 0;            // seconds, of all repeats

@@ -165,6 +165,8 @@ u32 COM_MusicMng_Play(const char* path, s_NOD*) {
   return g_lists.back().id;
 }
 
+int COM_MusicMng_IsPlaying(u32 id) { return Find(id) != nullptr; }
+
 void COM_MusicMng_Stop(u32 id, float seconds) {
   s_List* list = Find(id);
   if (!list) return;

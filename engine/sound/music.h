@@ -10,6 +10,7 @@ void SNDS_Music_UnPauseAll(u32 ms);
 void SNDS_Music_StopAll();
 void SNDS_Music_StopFade(u32 channel, u32 ms);        // unknown channel is fine
 u32 COM_MusicMng_Play(const char* list, s_NOD* nod);  // id, 0 = failure; name may be null
+int COM_MusicMng_IsPlaying(u32 id);
 void COM_MusicMng_Stop(u32 id, float seconds);
 void COM_MusicMng_ChangeVolume(u32 id, float volume, float seconds);
 float COM_MusicMng_GetUserParam(u32 id, u32 index);  // 0 when unknown

@@ -85,6 +85,7 @@ s_SND_Heard Hear(const c_SNDS_Player& player, const s_SND_Active& sound) {
   out.number = sound.number, out.file = &sound.file;
   out.pos = {sound.answer.pos[0], sound.answer.pos[1], sound.answer.pos[2]};
   out.is_placed = IsPlaced(sound);
+  out.has_room = out.is_placed || sound.info.kind == SND_CTRL_CAMERA;  // also what one holds in one's own hands
   out.is_loop = sound.info.loop, out.repeat = sound.repeat;
   out.is_running = sound.info.state == PLT_SOUND_PLAYING && player.state == e_PlayerState::playing;
   out.priority = sound.info.flags & SNDS_PRIORITY;

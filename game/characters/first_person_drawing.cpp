@@ -128,7 +128,7 @@ int c_GM_fpv::IsVisible() const {
   if (!current.count || !current.entries[0].stream) return 0;
   if (character->HideHeldWeapon() || character->barMove.active) return 0;
   const s_GM_veh_seat* const seat = character->link.GetSeat();
-  return !seat || seat->kind == SEAT_GUNNER;
+  return !seat || seat->kind != SEAT_GUN;  // whoever may shoot there sees what he shoots with
 }
 
 void c_GM_fpv::_FillIskePhases(c_ISKE* skeleton) const {

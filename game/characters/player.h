@@ -98,6 +98,9 @@ enum e_GM_pl_state : u32 {  // c_GM_player::stateFlags
   PL_SWIMMING = 0x200,
   PL_HEAD_CAMERA = 0x400,
   PL_EYES_CLOSED = 0x800,
+
+  PL_OF_STANCE =
+      PL_ON_GROUND | PL_ON_SLOPE | PL_MOVING | PL_GROUND_NEAR | PL_CONTACT | PL_AIM_RISING | PL_SPRINTING | PL_SWIMMING,
 };
 enum e_GM_pl_standflag : u32 {  // c_GM_player::CanStandAt
   PL_STAND_KEEP_BODY = 1,       // the crawl body made for the test
@@ -106,7 +109,27 @@ enum e_GM_pl_standflag : u32 {  // c_GM_player::CanStandAt
   PL_STAND_ANY_GROUP = 8,
 };
 
-class c_GM_player {
+// All that lasts only as long as a character goes on foot, lies, swims, climbs, serves a gun or sits: it is made anew
+// in c_GM_player::Settle, and nowhere else.
+struct s_GM_pl_of_stance {
+  c_Vector3 vel;
+  c_Vector3 moveDir;
+  s_GM_pl_stance stance;
+  s_GM_pl_gait gait;
+  s_GM_pl_footing footing;
+  s_GM_pl_water water;
+  s_GM_pl_lying lying;
+  s_GM_pl_aim aim;
+  s_GM_pl_binoculars binoculars;
+  s_GM_pl_idlesway sway;  // of the binoculars
+  s_GM_pl_hideout hideout;
+  s_GM_pl_link link;  // to a gun or a seat
+  s_GM_pl_ladder ladder;
+  s_GM_pl_barmove barMove;
+  s_GM_pl_specmove specMove;
+};
+
+class c_GM_player : public s_GM_pl_of_stance {
  public:
   // --- who it is ---
   std::string name;
@@ -122,20 +145,9 @@ class c_GM_player {
 
   // --- where it is and how it moves ---
   c_Vector3 pos;  // of the feet; a climber's stays where he got on
-  c_Vector3 vel;
-  c_Vector3 moveDir;
   c_GM_pl_moveprops moveProps;
-  s_GM_pl_stance stance;
   s_GM_pl_view view;
-  s_GM_pl_gait gait;
   s_GM_pl_netstate netState;
-  s_GM_pl_footing footing;
-  s_GM_pl_water water;
-  s_GM_pl_lying lying;
-  s_GM_pl_link link;  // to a gun or a seat
-  s_GM_pl_ladder ladder;
-  s_GM_pl_barmove barMove;
-  s_GM_pl_specmove specMove;
 
   // --- how it is ---
   c_GM_pl_health health;
@@ -144,16 +156,15 @@ class c_GM_player {
   c_GM_pl_busy busy;
   c_GM_pl_stamina stamina;
   s_GM_pl_stun stun;
+  s_GM_pl_breath breath;
   s_GM_pl_fallen fallen;
 
   // --- what it carries and how it holds it ---
   s_GM_pl_inventory inventory;
   c_GM_pl_pickups pickups;
   s_GM_pl_worn worn;
-  s_GM_pl_aim aim;
+  s_GM_pl_recoil recoil;
   c_GM_pl_gunblock gunBlock;
-  s_GM_pl_binoculars binoculars;
-  s_GM_pl_idlesway sway;  // of the binoculars
 
   // --- what others meet, see and hear of it ---
   s_GM_pl_collision collision;
@@ -176,7 +187,6 @@ class c_GM_player {
   s_GM_pl_blocker* blocker = nullptr;  // owned
   s_GM_pl_fireline fireLine;
   s_GM_AiFakeDanger* fakeDanger = nullptr;
-  s_GM_pl_hideout hideout;
 
   c_GM_player() = default;
   c_GM_player(const c_GM_player&) = delete;
@@ -342,7 +352,7 @@ class c_GM_player {
   void AddShotKick();
   void TickSpread(float dt);
   float GetSpread() const;
-  void AddSpread(float value) { aim.spread += value; }
+  void AddSpread(float value) { recoil.spread += value; }
   void StartLookShock(float strength);
   void TickLookShock(float dt);
   void DrawScreenFlash();
@@ -361,6 +371,9 @@ class c_GM_player {
   int DoTick_Water(float dt, int remote);
   void DoTick_Crawl(float dt, const s_GM_pl_input& input, c_Vector3* velocity);
   void Swim(float dt, const s_GM_pl_input& input);
+  // Ends whatever carries him and leaves him on his own feet where `pos` is. Each change between foot, gun, seat,
+  // ladder, barrier, ordered move, coma and death begins with it.
+  void Settle();
   void SetPos_FromScript(const c_Vector3* to, const u32* new_stance, const float* heading, int keep_ai_move);
   void FollowOwnerInComa(const s_GNT_RemoteState& state, float dt);
   int SetPosKeepBody(const c_Vector3& to, int place_body);
@@ -394,7 +407,6 @@ class c_GM_player {
   int DoTick_Ladder(float dt, const s_GM_pl_input* input);
   int TryLadderExit();
   void LeaveLadderAt(const c_Vector3& point, const c_Vector3* velocity);
-  void DetachLadder(const c_Vector3& point);
   u32 GetLadderAnimId() const;
   void SetLadderPhaseDuration();
   void GetLadderPose(c_Vector3* out, c_Vector3* angles) const;
@@ -403,7 +415,6 @@ class c_GM_player {
   // `copy`: the move of another machine, else null.
   int StartBarMove(c_BARANIM* barrier, u32 point, const c_Vector3& target, const s_GM_pl_barcopy* copy);
   int DoTick_BarMove(float dt, const s_GM_pl_input* input);
-  void StopBarrierClimb();
   int FillBarrierAnimState(s_GM_pl_animstate* out) const;  // 0 = crosses none
   void SaveBarrierAnim() const;
   void LoadBarrierAnim(const u8* data, u32* position);

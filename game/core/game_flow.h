@@ -39,6 +39,7 @@ class c_GM_GameFlow {
   virtual void SetMissionEnd(const s_SC_MissionEnd* end) = 0;
   virtual void RequestMissionSave(const s_GM_MissionSave& save) = 0;  // ignored in single missions and at the hardest
   virtual void AddFriendlyFire(float value, c_GM_player* victim) = 0;
+  virtual void OnFriendLost(c_GM_player* victim) = 0;  // by the player's hand
   virtual void OnLocalPlayerDied() = 0;
   virtual void RenderMissionEnd() = 0;                        // draws nothing while none has ended
   virtual int TakeWeaponChoice(u32* first, u32* second) = 0;  // 0: the menu left the weapons to the level

@@ -8,6 +8,7 @@ struct s_GAM_Init {
   void* instance = nullptr;
   u32 word[5] = {};
   u32 dedicated = 0;  // non-zero: no master menu is made
+  u32 editor = 0;     // non-zero: started to edit a scene, and a test game that is left ends there
 };
 
 // The host's view settings. Unnamed words are 0.

@@ -3,6 +3,8 @@
 
 #include "base/types.h"
 
+constexpr u32 GM_REALISTIC = 3;  // the highest difficulty
+
 struct s_GM_PlayRules {
   u32 difficulty = 0;       // 0..3
   int god_mode = 0;         // the single player cannot die

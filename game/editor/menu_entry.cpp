@@ -42,6 +42,7 @@ void ED_MENUENTRY_Read() { ED_menu_name = GMENU_FindOwnLevel(Relative(GAM_loaded
 void ED_MENUENTRY_Write(const std::string& scene) {
   const std::string file = Relative(scene);
   if (ED_menu_name.empty() && GMENU_FindOwnLevel(file).name.empty()) return;
+  if (!ED_menu_name.empty()) ED_menu_name = GMENU_FreeOwnName(file, ED_menu_name);
   const std::string picture = ED_menu_name.empty() ? "" : TakePicture();
   if (!GMENU_SetOwnLevel(file, {ED_menu_name, ED_scene_state.description, picture}))
     COM_message("The game's menus could not be told of %s: %s can't be written", file, GMENU_OWN_LEVELS);

@@ -3,36 +3,51 @@
 #include <unordered_map>
 #include <utility>
 
+#include "engine/render/i3d_driver.h"
 #include "game/editor/selection/journal.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/nodes.h"
 
 namespace {
 
-struct s_Kept {
+struct s_KeptNode {
   const s_NOD* parent;  // only compared
   s_ED_Stand stand;
   u32 not_rendered;
 };
-std::unordered_map<s_NOD*, s_Kept> kept;
+struct s_KeptScene {
+  std::unordered_map<s_NOD*, s_KeptNode> nodes;
+  I3D_CameraProp camera;
+};
+s_KeptScene kept;  // no nodes: nobody plays with the editor's scene
+
+bool editor_is_home = false;
 
 }  // namespace
 
 void ED_TESTGAME_KeepScene() {
   ED_scene.RecordSettings();
-  kept.clear();
+  kept = {};
   ED_NOD_ForTree(ED_ent_list.root_nod, [](s_NOD* nod) {
-    kept[nod] = {nod->parent, ED_NOD_GetStand(nod), nod->flags & NF_NOT_RENDERED};
+    kept.nodes[nod] = {nod->parent, ED_NOD_GetStand(nod), nod->flags & NF_NOT_RENDERED};
   });
+  if (I3D_driver) I3D_driver->GetCamera(&kept.camera);
 }
 
 void ED_TESTGAME_RestoreScene() {
-  if (kept.empty()) return;
-  for (const auto& [nod, was] : std::exchange(kept, {})) {
+  if (kept.nodes.empty()) return;
+  const s_KeptScene scene = std::exchange(kept, {});
+  for (const auto& [nod, was] : scene.nodes) {
     nod->flags = (nod->flags & ~NF_NOT_RENDERED) | was.not_rendered;
     if (nod->parent == was.parent) ED_NOD_SetStand(nod, was.stand);
   }
+  if (I3D_driver) I3D_driver->SetCamera(&scene.camera);
   ED_scene.ForgetSettings();
 }
 
-void ED_TESTGAME_Forget(s_NOD* nod) { kept.erase(nod); }
+void ED_TESTGAME_Forget(s_NOD* nod) { kept.nodes.erase(nod); }
+
+bool ED_TESTGAME_PlaysScene() { return !kept.nodes.empty(); }
+
+void ED_TESTGAME_SetHome(bool editor) { editor_is_home = editor; }
+bool ED_TESTGAME_EndsInEditor() { return ED_TESTGAME_PlaysScene() && (editor_is_home || ED_SCN_ChangedFromSave()); }

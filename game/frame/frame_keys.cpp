@@ -6,6 +6,7 @@
 #include "engine/input/input.h"
 #include "engine/render/i3d_driver.h"
 #include "game/characters/camera/camera.h"
+#include "game/characters/hud/hud.h"
 #include "game/core/frame_time.h"
 #include "game/core/module.h"
 #include "game/core/movie.h"
@@ -38,6 +39,7 @@ void ToggleLimbo(u32 page, u32 flags) {
 }
 
 void OnEscape() {
+  if (GM_hud.IsCommandMenuOpen()) return GM_hud.CloseCommandMenu();
   if (!GNT_game.IsMultiplayer()) {
     if (GM_menus.IsMainOpen() || GM_movie.IsPlaying()) return;
     GM_menus.OpenMain(GMENU_MAIN_PAUSE);
@@ -103,7 +105,8 @@ void ReadProfilerKeys(bool ctrl, bool shift) {
 void GAM_DebugKeys() {
   const bool ctrl = INP_GetKey(KEY_LCTRL) || INP_GetKey(KEY_RCTRL);
   const bool shift = INP_GetKey(KEY_LSHIFT) || INP_GetKey(KEY_RSHIFT);
-  const bool escape = INP_GetKeyJustPressed(KEY_ESCAPE);
+  bool escape = INP_GetKeyJustPressed(KEY_ESCAPE);
+  if (escape && CNS_IsOpen() && CNS_IsIngame()) CNS_Close(1, 0), escape = false;  // it lies on top of all else
   if (escape) OnEscape();
   ReadLimboKey();
   if (AnswerUpload(escape)) return;

@@ -27,10 +27,11 @@ void GAM_KeyDown(int key) {
   if (CNS_IsOpen()) CNS_KeyDown(static_cast<u32>(key));
 }
 
-// The key left of the 1 opens and closes the console over a menu; in the game it is read with the other keys.
+// The key left of the 1 opens and closes the console over a menu, and Esc closes it; in the game they are read with the
+// other keys.
 void GAM_WM_Char(int ch) {
-  constexpr int GRAVE = '`';
-  const bool toggles = ch == GRAVE && GM_menus.IsAnyOpen();
+  constexpr int GRAVE = '`', ESCAPE = 27;
+  const bool toggles = GM_menus.IsAnyOpen() && (ch == GRAVE || (ch == ESCAPE && CNS_IsOpen()));
   if (toggles)
     CNS_IsOpen() ? CNS_Close(1, 0) : CNS_Open(1);
   else if (CNS_IsOpen())

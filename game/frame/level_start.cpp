@@ -299,6 +299,7 @@ void GAM_LeaveGame() {
 // ---- the road into a level ----
 
 int ED_SCN_Init(const char* path, int single, int from_save) {
+  ED_TESTGAME_Abandon();
   EndWhatRuns(single);
   GAM_ShowLoadedLevel(path);
   if (!single) GM_AI_OnNewGame();

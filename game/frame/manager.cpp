@@ -22,6 +22,7 @@
 #include "game/core/script/sc_records.h"
 #include "game/core/settings/profiles.h"
 #include "game/core/settings/settings.h"
+#include "game/editor/test_game.h"
 #include "game/frame/cursor.h"
 #include "game/frame/level_start.h"
 #include "game/frame/menu_slots.h"
@@ -102,6 +103,7 @@ int c_GM_Manager::ReportNetError() {
   constexpr u32 TEXT_TITLE = 3299;
   const u32 error = GNT_main.GetNetError(), detail = GNT_main.GetNetErrorDetail();
   if (!error) return 0;
+  ED_TESTGAME_Abandon();
   u32 menu = 0;
   const char16_t* text = GNT_GetNetErrorUserText(error, detail, &menu);
   if (GNT_IsRefusal(error) && !joined_by_command_line) menu = GNT_MENU_NONE, text = nullptr;  // the join page says it

@@ -58,6 +58,7 @@ class c_GM_Manager : public c_GM_GameFlow {
   void RequestMissionSave(const s_GM_MissionSave& save) override;
   void EndMission(const s_GM_MissionEnd& end) override;
   void AddFriendlyFire(float value, c_GM_player* victim) override;
+  void OnFriendLost(c_GM_player* victim) override;
   void OnLocalPlayerDied() override;
   void RenderMissionEnd() override;
   int CanRestart() const;
@@ -137,6 +138,7 @@ class c_GM_Manager : public c_GM_GameFlow {
   void ShockTick(float dt);
   int ReportNetError();
   void DoTick_SP(float dt);
+  void RestartTestGame();
   void StartLevel();
   void EndTick(float dt);
   void FailedTick(float before);
@@ -164,3 +166,5 @@ class c_GM_Manager : public c_GM_GameFlow {
   c_GM_JoinProgress* join_progress = nullptr;
 };
 extern c_GM_Manager GM_manager;
+
+void GAM_Manager_F8pressed();  // from the editor into its test game, and back

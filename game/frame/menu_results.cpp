@@ -12,6 +12,7 @@
 #include "game/core/play_rules.h"
 #include "game/core/script/globals.h"
 #include "game/core/settings/profiles.h"
+#include "game/editor/test_game.h"
 #include "game/frame/level_start.h"
 #include "game/frame/manager.h"
 #include "game/frame/menu_slots.h"
@@ -168,6 +169,7 @@ void HandleMain(c_GM_CommonMenu* menu) {
       PostQuitMessage(0);
       break;
     case GMENU_DISCONNECT:
+      if (ED_TESTGAME_EndsInEditor()) return CloseScreen(GM_SLOT_MAIN, menu), GAM_Manager_F8pressed();
       GNT_main.SetNetError(DISCONNECTED, 0);
       break;
     case GMENU_WEB:

@@ -10,6 +10,7 @@
 #include "game/core/frame_time.h"
 #include "game/core/running_game.h"
 #include "game/frame/cursor.h"
+#include "game/frame/frame.h"
 #include "game/frame/manager.h"
 #include "game/frame/menu_results.h"
 #include "game/frame/quick_save.h"
@@ -40,9 +41,25 @@ void c_GM_MenuSlots::OpenJoin(u32 argument) {
 void c_GM_MenuSlots::OpenMain(u32 kind, u32 message, const char16_t* title, const char16_t* text, u32 extra) {
   CloseMain();
   Put(GM_SLOT_MAIN, GMENU_OpenMain({kind, message, title, text, extra, GAM_CanQuickSave(), GM_manager.CanRestart()}));
-  if (GNT_game.IsRunning()) return;
-  COM_MusicMng_Stop(music, 0);
-  music = COM_MusicMng_Play("ini\\sp\\menumusic.ini", nullptr);  // until a level is opened
+}
+
+bool c_GM_MenuSlots::AskToQuit() {
+  if (GAM_state != GAM_STATE_GAME || GNT_game.kind != GNT_KIND_SINGLE || GAM_IsLevelLoading() || asks_to_quit)
+    return false;
+  CloseMain();
+  Put(GM_SLOT_MAIN, GMENU_OpenMain({.kind = GMENU_MAIN_PAUSE,
+                                    .can_save = GAM_CanQuickSave(),
+                                    .can_restart = GM_manager.CanRestart(),
+                                    .asks_to_quit = 1}));
+  Pause();
+  return asks_to_quit = IsMainOpen();
+}
+
+// A level ends it, as all music.
+void c_GM_MenuSlots::PlayMusic() {
+  if (lacks_music || COM_MusicMng_IsPlaying(music)) return;
+  music = COM_MusicMng_Play("ini\\sp\\menumusic.ini", nullptr);
+  lacks_music = !music;
 }
 
 void c_GM_MenuSlots::OpenProfiles() {
@@ -54,6 +71,7 @@ void c_GM_MenuSlots::Close(e_GM_MenuSlot slot) {
   if (!menus[slot]) return;
   delete std::exchange(menus[slot], nullptr);
   captures_key = 0;
+  if (slot == GM_SLOT_MAIN) asks_to_quit = false;
   GAM_SetCursor();
 }
 
@@ -75,6 +93,7 @@ int c_GM_MenuSlots::PassesKeys() const { return IsLimboOpen() && limbo_flags & G
 bool c_GM_MenuSlots::IsAlive(u32 slot) const { return menus[slot] && (slot != GM_SLOT_LIMBO || GNT_main.client); }
 
 void c_GM_MenuSlots::DoTick(float menu_dt) {
+  if (IsMainOpen() && !GNT_game.IsRunning()) PlayMusic();
   bool any = false;
   for (u32 slot = 0; slot < GM_SLOTS; slot++) {
     if (!IsAlive(slot)) continue;

@@ -17,6 +17,7 @@ class c_GM_MenuSlots {
   void OpenMain(u32 kind, u32 message = 0, const char16_t* title = nullptr, const char16_t* text = nullptr,
                 u32 extra = 0);
   void OpenProfiles();
+  bool AskToQuit();  // false: no mission would be lost, or it asks already
   void Close(e_GM_MenuSlot slot);
   void CloseLimbo() { Close(GM_SLOT_LIMBO); }
   void CloseMain() { Close(GM_SLOT_MAIN); }
@@ -33,6 +34,7 @@ class c_GM_MenuSlots {
   void Poll();   // input and drawing of the open menu
   void Pause();  // the game and its sounds stand still behind the menus
   void Unpause() { paused = 0; }
+  void PlayMusic();  // of the main menu, unless it plays already
   int IsPaused() const { return paused; }
 
   int captures_key = 0;  // a control is being bound: waits for the key
@@ -43,7 +45,9 @@ class c_GM_MenuSlots {
 
   std::array<c_GM_CommonMenu*, GM_SLOTS> menus{};
   u32 limbo_flags = 0;
-  u32 music = 0;  // of the main menu
+  bool asks_to_quit = false;
+  u32 music = 0;             // of the main menu
+  bool lacks_music = false;  // there is none
   int paused = 0;
 };
 extern c_GM_MenuSlots GM_menus;

@@ -29,6 +29,8 @@ enum e_Text : u32 {
   TEXT_QUICK_1 = 3170,
   TEXT_QUICK_2 = 3171,
   TEXT_QUICK_LOADED = 3172,
+  TEXT_NO_QUICK_SAVE = 3175,
+  TEXT_NO_SAVING = 3176,
 };
 constexpr float QUICK_DELAY = 0.2f, MISSION_DELAY = 1;  // seconds from the request to the writing
 
@@ -76,17 +78,12 @@ void Write(bool quick) {
   quick ? WriteQuickSave() : WriteMissionSave();
   COM_SndExt_PlayPlayers();
   SNDS_Music_UnPauseAll(0);
-  COM_SndExt_PlayerFade_All(0.4f, 1);
 }
 
-// The sound sinks a moment before the picture stands still.
 void TickTimer(float dt) {
-  const float before = GM_save_timer.left, now = before - dt;
   const bool quick = GM_save_timer.quick;
-  const float fade_at = quick ? 0.19f : 0.4f;
-  if (before > fade_at && now <= fade_at) COM_SndExt_PlayerFade_All(0.05f, quick ? 0.1f : 0.3f);
-  GM_save_timer.left = now;
-  if (now > 0) return;
+  GM_save_timer.left -= dt;
+  if (GM_save_timer.left > 0) return;
   GM_save_timer = {};
   Write(quick);
 }
@@ -106,7 +103,7 @@ bool MayQuickSave() { return GM_rules.quick_saves_enabled && CanSave(); }
 
 void QuickLoad() {
   std::string path;
-  if (!GM_manager.FindNewestQuickSave(&path)) return;
+  if (!GM_manager.FindNewestQuickSave(&path)) return Show(TEXT_NO_QUICK_SAVE, 4);
   SNDS_Music_StopAll();
   COM_SndExt_ResetPlayers();
   if (GAM_SAV_Load(path.c_str())) Show(TEXT_QUICK_LOADED, 4, GAM_GetLevelTitle(GAM_loaded_file));
@@ -119,7 +116,8 @@ int GAM_CanQuickSave() { return IsFree() && MayQuickSave() && GM_manager.quick_s
 
 void GAM_QuickSave() {
   INP_UC_Clear(&GAM_controls.ctl[CTL_QUICK_SAVE]);
-  if (!GM_manager.quick_saves_left) return Show(TEXT_NO_SAVES_LEFT, 4);
+  if (!GM_manager.quick_saves_left)
+    return Show(GM_rules.difficulty == GM_REALISTIC ? TEXT_NO_SAVING : TEXT_NO_SAVES_LEFT, 4);
   GM_save_timer = {QUICK_DELAY, 1};
   Show(TEXT_SAVING, 4);
 }

@@ -63,7 +63,6 @@ void GAM_LF_LoadScene(int index) {
   const std::string file = GAM_LF_Get()[static_cast<size_t>(index)];
   COM_LDR_Begin(0.001f);
   GAM_SetCursor();
-  ED_SCN_Open(file.c_str());
-  GAM_Set_LoadedFilename(file.c_str());
+  if (!ED_SCN_Open(file.c_str())) return COM_LDR_Kill();  // the open scene must not be saved over that file
   I3D_driver->SetCaption(GAM_GetAppWindowName());
 }

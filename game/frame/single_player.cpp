@@ -21,6 +21,7 @@
 #include "game/core/script/globals.h"
 #include "game/core/script/sc_records.h"
 #include "game/core/view_modes.h"
+#include "game/editor/test_game.h"
 #include "game/frame/developer/tools.h"
 #include "game/frame/level_start.h"
 #include "game/frame/manager.h"
@@ -36,6 +37,7 @@ namespace {
 constexpr float END_FADE = 1.9f;    // seconds until the end camera takes over
 constexpr float END_CHOICE = 3.0f;  // until the player may restart or load
 constexpr u32 SUPERVISED_PLAYER = SND_MUSIC;
+constexpr u32 TEXT_HIT_FRIEND = 3151;
 
 // A moment of the mission's end: passed in the frame that ends at `now`.
 bool Passes(float moment, float before, float now) { return before < moment && now >= moment; }
@@ -124,12 +126,20 @@ int c_GM_Manager::CanRestart() const { return mode == GM_MODE_SINGLE && state ==
 
 // With the script variables that it began with.
 void c_GM_Manager::RestartMission() {
+  if (ED_TESTGAME_PlaysScene()) return RestartTestGame();
   state = GM_SP_PLAYING;
   end_type = GM_END_NONE;
   friendly_fire = 0;
   GM_rules.quick_saves_enabled = 1;
   GM_level.RestoreGlobals();
   if (!ED_SCN_Init(std::string(GAM_loaded_file).c_str(), 1, 0)) EndSingle();
+}
+
+// From the scene as it stands in the editor, which its file may not know.
+void c_GM_Manager::RestartTestGame() {
+  GAM_Manager_F8pressed();
+  ED_TESTGAME_RestoreScene();
+  GAM_Manager_F8pressed();
 }
 
 void c_GM_Manager::SwitchToEndCamera() {
@@ -187,6 +197,8 @@ void c_GM_Manager::AfterLevel() {
   campaign.WriteProgress(c_GM_Campaign::ALL_LEVELS, GM_rules.difficulty);
   GM_menus.CloseMain();
   state = GM_SP_CREDITS;
+  COM_MusicMng_SetVolumeFadeAll(0, 1, 1);
+  GM_menus.PlayMusic();
   GM_movie.Play("fmv\\jt2_credits_kestrion.bik");
 }
 
@@ -210,8 +222,7 @@ void c_GM_Manager::SetMissionEnd(const s_SC_MissionEnd* record) {
 }
 
 void c_GM_Manager::RequestMissionSave(const s_GM_MissionSave& save) {
-  constexpr u32 HARDEST = 3;
-  if (save_mode != GM_SAVE_SINGLE_MISSION && GM_rules.difficulty < HARDEST) mission_save = save;
+  if (save_mode != GM_SAVE_SINGLE_MISSION && GM_rules.difficulty < GM_REALISTIC) mission_save = save;
 }
 
 void c_GM_Manager::EndMission(const s_GM_MissionEnd& next) {
@@ -228,10 +239,16 @@ void c_GM_Manager::AddFriendlyFire(float value, c_GM_player* victim) {
   if (mode != GM_MODE_SINGLE || end_type != GM_END_NONE) return;
   const u32 ai_mode = GM_AI_GetMode(victim);
   friendly_fire += ai_mode == AI_MODE_ALERT ? value / 2 : ai_mode == AI_MODE_BATTLE ? value / 3 : value;
-  if (friendly_fire <= 1) return;
+  if (friendly_fire > 1) OnFriendLost(victim);
+}
+
+void c_GM_Manager::OnFriendLost(c_GM_player* victim) {
+  char16_t why[256];
+  WTXT_Format(why, std::size(why), TEXT_HIT_FRIEND, victim->GetNameW());
   s_GM_MissionEnd lost;
   lost.type = GM_END_FAILED;
   lost.watched = victim->gntPlayer ? victim->gntPlayer->GetPlayerId() : 0;
+  lost.text = why;
   EndMission(lost);
 }
 

@@ -36,6 +36,7 @@
 #include "game/core/view_modes.h"
 #include "game/discovery/online/availability.h"
 #include "game/editor/frame_calls.h"
+#include "game/editor/test_game.h"
 #include "game/editor/view/host_views.h"
 #include "game/frame/cursor.h"
 #include "game/frame/frame.h"
@@ -171,6 +172,7 @@ int GAM_Init(const s_GAM_Init* init) {
   COM_SndExt_CreatePlayers(GAM_SNDS_Callback);
   if (!PTC_Init()) return 0;
   StartScene(init->dedicated);
+  ED_TESTGAME_SetHome(init->editor);
   if (!init->dedicated) GMENU_CreateMasterMenu_Normal();
   GAM_OPT_ApplyStoredControls();
   GAM_ResetSceneVisibility();

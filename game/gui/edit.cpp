@@ -1,5 +1,7 @@
 #include "game/gui/edit.h"
 
+#include <utility>
+
 #include "game/gui/root.h"
 #include "game/gui/text.h"
 
@@ -12,6 +14,7 @@ void c_GUI_EditBox::SetMaxLength(u32 characters) {
 
 void c_GUI_EditBox::SetText(const char16_t* new_text) {
   text = std::u16string(new_text ? new_text : u"").substr(0, max_length);
+  is_marked = false;
   caret = text.size();
   DropBackBuffer();
 }
@@ -38,13 +41,25 @@ void c_GUI_EditBox::Paint(const c_GUI_Painter& painter) {
   const std::u16string shown = password_char ? std::u16string(text.size(), password_char) : text;
   FollowCaret();
   PaintField(painter);
+  if (is_marked) {
+    const i32 cells = static_cast<i32>(std::min(text.size() - first_shown, CountCells()));
+    painter.Fill({inside.x, rect.h / 6, cells * style.Get(GUI_ST_FONTW), rect.h * 2 / 3}, style.Colour(GUI_ST_FRAME));
+  }
   painter.Text(inside, HasFocus() ? shown.substr(first_shown, CountCells()) : shown, style, TextColour());
   if (!HasFocus() || !root->IsCaretShown()) return;
   const i32 x = inside.x + static_cast<i32>(caret - first_shown) * style.Get(GUI_ST_FONTW) - style.Stroke();
   painter.Fill({x, rect.h / 5, style.Stroke(), rect.h * 3 / 5}, style.Colour(GUI_ST_SELECT));
 }
 
+// What is typed next takes the place of all that is marked.
+void c_GUI_EditBox::DropMarked() {
+  if (!std::exchange(is_marked, false)) return;
+  text.clear();
+  caret = 0;
+}
+
 void c_GUI_EditBox::Erase(size_t place) {
+  if (is_marked) return DropMarked(), Report(GUI_APP_EDIT);
   if (place >= text.size()) return;
   text.erase(caret = place, 1);
   Report(GUI_APP_EDIT);
@@ -52,6 +67,9 @@ void c_GUI_EditBox::Erase(size_t place) {
 
 bool c_GUI_EditBox::OnKey(const s_GUI_Key& key) {
   DropBackBuffer();
+  if (key.key == 'A' && key.mods & GUI_MOD_CONTROL) return caret = text.size(), is_marked = !text.empty(), true;
+  if (key.key == GUI_KEY_BACKSPACE && is_marked) return Erase(0), true;
+  if (key.key >= GUI_KEY_END && key.key <= GUI_KEY_RIGHT) is_marked = false;
   switch (key.key) {
     case GUI_KEY_LEFT:
       return caret -= caret > 0, true;
@@ -72,6 +90,7 @@ bool c_GUI_EditBox::OnKey(const s_GUI_Key& key) {
 }
 
 bool c_GUI_EditBox::OnChar(char16_t character) {
+  DropMarked();
   if (text.size() >= max_length) return true;
   text.insert(caret++, 1, character);
   DropBackBuffer();
@@ -83,6 +102,7 @@ void c_GUI_EditBox::OnMouse(const s_GUI_Mouse& mouse) {
   if (mouse.action != s_GUI_Mouse::DOWN) return;
   const i32 cell = style.Get(GUI_ST_FONTW), column = std::max(mouse.x - style.Margin() + cell / 2, 0) / cell;
   caret = std::min(first_shown + static_cast<size_t>(column), text.size());
+  is_marked = false;
   DropBackBuffer();
 }
 

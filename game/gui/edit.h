@@ -22,15 +22,18 @@ class c_GUI_EditBox : public c_GUI_Control {
   bool OnKey(const s_GUI_Key& key) override;
   bool OnChar(char16_t character) override;
   void OnMouse(const s_GUI_Mouse& mouse) override;
+  void OnFocusLost() override { is_marked = false; }
 
  private:
   size_t CountCells() const;
   void FollowCaret();
+  void DropMarked();
   void Erase(size_t place);
 
   size_t caret = 0, max_length = 255;
   size_t first_shown = 0;  // as it was last painted
   char16_t password_char = 0;
+  bool is_marked = false;  // all of it
 };
 
 // Digits are typed; left and right take the small step, the page keys the large one.

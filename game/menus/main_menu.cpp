@@ -27,6 +27,7 @@ class c_MainPage : public c_GMENU_Page {
 
   // A lost server is a reason to look for another one.
   void ShowMessage(const s_GMENU_MainStart& start) {
+    if (start.asks_to_quit) AskToQuit();
     if (!start.text) return;
     std::u16string message = start.text;
     if (start.messageId == GNT_MENU_NO_USER_MAP) message += u"\n" + GMENU_Format(TXT_MISSING_USER_MAP, start.extra);
@@ -56,7 +57,7 @@ class c_MainPage : public c_GMENU_Page {
 
  private:
   c_GUI_Button* AddEntry(const char* entry_name, u32 label, u32 help, std::function<void()> action) {
-    constexpr i32 WIDTH = 216, HEIGHT = 30, STEP = 35;
+    constexpr i32 WIDTH = 216, HEIGHT = 30, STEP = 32;
     c_GUI_Button* const button =
         AddButton(entry_name, {GMENU_CONTENT.x, next_y, WIDTH, HEIGHT}, label, help, std::move(action));
     c_GUI_Style large = style;
@@ -79,11 +80,12 @@ class c_MainPage : public c_GMENU_Page {
   }
 
   void AddFrontEntries() {
-    continue_button = AddEntry("sp_continue", TXT_CONTINUE, TXT_CONTINUE_HINT, [this] {
-      screen.Finish(GMENU_CONTINUE, s_GMENU_ResContinue{campaigns.FindLastPlayed()});
-    });
+    continue_button = AddEntry("sp_continue", TXT_CONTINUE, TXT_CONTINUE_HINT, [this] { Continue(); });
     new_button = AddEntry("sp_new", TXT_NEW_CAMPAIGN, TXT_NEW_CAMPAIGN_HINT,
                           [this] { screen.Push<c_NewCampaignMenu>(campaigns); });
+    if (campaigns.FindTraining())
+      AddEntry("sp_training", TXT_TRAINING, TXT_TRAINING_HINT,
+               [this] { screen.Push<c_NewCampaignMenu>(campaigns, campaigns.FindTraining()); });
     single_button = AddEntry("sp_single", TXT_SINGLE_MISSION, TXT_SINGLE_MISSION_HINT,
                              [this] { screen.Push<c_SingleMenu>(campaigns); });
     AddLoadEntry();
@@ -95,6 +97,13 @@ class c_MainPage : public c_GMENU_Page {
     AddEntry("profiles", TXT_PROFILES, TXT_PROFILES_HINT, [this] {
       OpenProfiles();
     })->Enable(GAM_PROFILES_CurrentProfile() != nullptr);
+  }
+
+  // What was won has no next mission: the player chooses one.
+  void Continue() {
+    c_GM_Campaign* const last = campaigns.FindLastPlayed();
+    if (last && last->IsWon()) return void(screen.Push<c_SingleMenu>(campaigns));
+    screen.Finish(GMENU_CONTINUE, s_GMENU_ResContinue{last});
   }
 
   void AddGameEntries(const s_GMENU_MainStart& start) {

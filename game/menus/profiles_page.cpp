@@ -1,5 +1,7 @@
 #include "game/menus/profiles_page.h"
 
+#include <algorithm>
+
 #include "game/core/settings/profile_store.h"
 #include "game/core/settings/profiles.h"
 #include "game/discovery/online/profile.h"
@@ -23,7 +25,6 @@ enum : u32 {
   TEXT_EMAIL = 1473,
   TEXT_NICK = 1474,
   TEXT_FOLDER = 1475,
-  TEXT_CAMPAIGNS = 1476,  // first, second
   TEXT_NO_PROFILES = 1478,
 };
 constexpr int RESULT_CHOSEN = 2, RESULT_LEFT = 3;
@@ -39,11 +40,13 @@ std::u16string InfoText(const s_OPT_Profile& profile, const s_OPT_ProfileSummary
   std::u16string text = line(TEXT_NAME, profile.name);
   text += line(TEXT_CREATED, FMT_Text("%02d/%02d/%04d", created.day, created.month, created.year)) + u"\n";
   for (u32 i = 0; i < GMENU_CAMPAIGNS; i++)
-    if (summary.progress[i]) text += line(TEXT_CAMPAIGNS + i, summary.progress[i]);
+    if (summary.progress[i]) text += GUI_Format(u"%s: %s\n", summary.title[i], summary.progress[i]);
   if (summary.progress[0] || summary.progress[1]) text += u"\n";
   text += GUI_Format(u"%s:\n", WTXT_Get(TEXT_ACCOUNT));
   text += line(TEXT_EMAIL, online(GAM_ONLINE_EmailKey())) + line(TEXT_NICK, online(GAM_ONLINE_NickKey()));
-  return text + GUI_Format(u"\n%s:\n%s", WTXT_Get(TEXT_FOLDER), folder);
+  std::string shown = folder;
+  std::ranges::replace(shown, '\\', '/');
+  return text + GUI_Format(u"\n%s:\n%s", WTXT_Get(TEXT_FOLDER), shown);
 }
 
 class c_GMENU_Profiles : public c_GMENU_Screen {

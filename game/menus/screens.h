@@ -83,6 +83,7 @@ struct s_GMENU_MainStart {  // the texts are copied
   const char16_t *title = nullptr, *text = nullptr;
   u32 extra = 0;
   int can_save = 0, can_restart = 0;
+  int asks_to_quit = 0;
 };
 
 // Each makes a screen and starts it; null when it does not start.

@@ -37,15 +37,28 @@ static void CompleteNames(s_GNT_PlayerInfo* info) {
   info->wide_name = UNI_AnsiToUni(info->name.c_str(), wide.data(), static_cast<u32>(wide.size()));
 }
 
+// Of several players with one name all but the first have a number, the same on every machine.
+static std::u16string TellApart(const c_GNT_player& player) {
+  const auto is_earlier = [&](const c_GNT_player* other) {
+    return other->id && other->id < player.id && other->IsHuman() && other->info.wide_name == player.info.wide_name;
+  };
+  const i32 earlier = static_cast<i32>(std::ranges::count_if(GNT_players->players, is_earlier));
+  if (!earlier) return player.info.wide_name;
+  char16_t name[64];
+  FMT_16(name, std::size(name), u"%s (%d)", player.info.wide_name, earlier + 1);
+  return name;
+}
+
 void c_GNT_player::SetRank(u32 new_rank) {
   constexpr u32 first_rank_text = 2450;
   rank = new_rank;
+  const std::u16string name = GNT_game.IsMultiplayer() && IsHuman() ? TellApart(*this) : info.wide_name;
   if (rank >= 1 && rank <= GNT_ONLINE_RANKS)
-    FMT_16(shown_wide_name, std::size(shown_wide_name), u"%s %s", WTXT_Get(first_rank_text + rank), info.wide_name);
+    FMT_16(shown_wide_name, std::size(shown_wide_name), u"%s %s", WTXT_Get(first_rank_text + rank), name);
   else if (GNT_game.IsMultiplayer() && IsHuman())
-    FMT_16(shown_wide_name, std::size(shown_wide_name), u"*%s", info.wide_name);
+    FMT_16(shown_wide_name, std::size(shown_wide_name), u"*%s", name);
   else
-    FMT_16(shown_wide_name, std::size(shown_wide_name), u"%s", info.wide_name);
+    FMT_16(shown_wide_name, std::size(shown_wide_name), u"%s", name);
   UNI_UniToAnsi(shown_wide_name, shown_name, std::size(shown_name));
 }
 

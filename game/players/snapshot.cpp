@@ -50,7 +50,7 @@ void s_GNT_PlayerSnapshot::Capture(const c_GM_player* c) {
   pitch = c->view.pitch, yaw = c->view.yaw;
   prone_yaw = c->lying.yaw;
   aim2 = c->aim.posture, aim = c->aim.weight;
-  lean = c->view.lean;
+  lean = c->aim.lean;
   in_air = c->footing.airTime > 0.1f;
 }
 
@@ -224,5 +224,7 @@ int s_GNT_PlayerSnapshot::Read(s_GNT_BitStream* stream, float* extra) {
 }
 
 int s_GNT_PlayerSnapshot::IsPossible(const c_GM_player* character) const {
-  return mode != PL_MODE_SEAT || character->link.type == PL_LINK_VEHICLE;
+  const u32 link = character->link.type;
+  if (mode == PL_MODE_SEAT) return link == PL_LINK_VEHICLE;
+  return mode == PL_MODE_FOOT || mode == PL_MODE_GUN || link == PL_LINK_NONE;
 }

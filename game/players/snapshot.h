@@ -70,7 +70,8 @@ struct s_GNT_PlayerSnapshot {
   void Write(s_GNT_BitStream* stream, float extra) const;  // extra: 0 = none
   // Changes this state by what arrived. 0: cut off or impossible; then this state is not to be used.
   int Read(s_GNT_BitStream* stream, float* extra);
-  int IsPossible(const c_GM_player* character) const;  // only who sits can tell how he sits
+  // Only who sits can tell how he sits, and he neither climbs nor crawls: his link is told by messages that arrive.
+  int IsPossible(const c_GM_player* character) const;
 };
 
 // What one machine has told another of a character. Any message can get lost on the way, so each change is told some

@@ -39,8 +39,9 @@ int ED_SCN_Open(const char* path);
 int ED_SCN_OpenLevel(const char* path);  // to be played: nothing of it is tidied up on the disk
 int GAM_I3D_SuspendScene();              // it is not drawn until a game shows it
 int ED_SCN2_Open(const char* path);
-void ED_SCN_Save(const char* path, int old_groups);
+int ED_SCN_Save(const char* path, int old_groups);   // 1 = done; else the scene belongs where it did
 int ED_SCN2_Save(const char* path, int old_groups);  // 1 = complete and in place
+int ED_SCN_SaveCopy(const char* path);               // the same, and the scene itself stays unsaved
 u32 GAM_ED_GetNumEntities();
 u32 GAM_ED_GetNumBESes();
 void GAM_ED_UpdatePresetsOfSndSecScene();

@@ -168,8 +168,8 @@ bool c_SoundingMixer::Start(s_Voice* voice) {
   alSource3f(source, AL_POSITION, 0, 0, 0);
   alSourcef(source, AL_SOURCE_RADIUS, 0);
   alSourcei(source, AL_DIRECT_FILTER, AL_FILTER_NULL);
-  alSource3i(source, AL_AUXILIARY_SEND_FILTER, h.is_placed ? static_cast<ALint>(room->GetSlot()) : AL_EFFECTSLOT_NULL,
-             0, AL_FILTER_NULL);
+  alSource3i(source, AL_AUXILIARY_SEND_FILTER, h.has_room ? static_cast<ALint>(room->GetSlot()) : AL_EFFECTSLOT_NULL, 0,
+             AL_FILTER_NULL);
   const std::vector<ALuint> buffers(h.is_loop ? 1 : std::min(h.repeat, 100u), voice->recording->GetBuffer(true));
   alSourceQueueBuffers(source, static_cast<ALsizei>(buffers.size()), buffers.data());
   alSourcei(source, AL_LOOPING, h.is_loop);

@@ -123,9 +123,10 @@ c_DesktopView::c_DesktopView(SDL_Window* w, SDL_GLContext context)
   io.ConfigWindowsMoveFromTitleBarOnly = true;
   io.ConfigDragClickToInputText = true;
   SetStyle();
+  static constexpr ImWchar LATIN[] = {0x20, 0x17F, 0};
   struct stat file;
   for (const auto& [font, size] : {std::pair{FONT, FONT_SIZE}, {EVEN_FONT, EVEN_SIZE}})
-    if (!stat(font, &file)) io.Fonts->AddFontFromFileTTF(font, size, nullptr, io.Fonts->GetGlyphRangesDefault());
+    if (!stat(font, &file)) io.Fonts->AddFontFromFileTTF(font, size, nullptr, LATIN);
   ImGui_ImplSDL2_InitForOpenGL(window, context);
   ImGui_ImplOpenGL3_Init(nullptr);
   ReadLayout();

@@ -105,11 +105,14 @@ void ED_EditorProperties() {
 }
 int ED_SCN_ChangedFromSave() { return game.changed; }
 void GAM_Get_LoadedFilename(char* out) { strcpy(out, "levels\\a.sco"); }
-void ED_SCN_Save(const char* path, int) {
-  Note(std::string("save ") + path);
-  game.changed = false;
-  if (auto* file = FS_fopen(path, "wb")) fclose(file);
+int ED_SCN_SaveAs(const std::string& path) {
+  Note("save " + path);
+  auto* const file = FS_fopen(path.c_str(), "wb");
+  if (file) fclose(file), game.changed = false;
+  return file != nullptr;
 }
+void ED_UNSAVED_Keep() { Note("keep"); }
+std::string ED_UNSAVED_TakeNews() { return ""; }
 
 namespace {
 
@@ -213,7 +216,8 @@ TEST_F(Session, TheEditorTakesStepsAndKeepsChanges) {
     if (frame == 30) raise(SIGINT);
   };
   EXPECT_EQ(Run({"--editor", "levels\\a.sco"}), EXIT_GOOD);
-  EXPECT_TRUE(Did("save levels\\a.sco")) << "a signal cannot be asked whether to save";
+  EXPECT_TRUE(Did("keep")) << "a signal cannot be asked whether to save, and what it ends may be an experiment";
+  EXPECT_FALSE(Did("save levels\\a.sco"));
 }
 
 TEST_F(Session, StandardInputDrivesDialogsLineByLine) {
@@ -238,6 +242,41 @@ TEST_F(Session, StandardInputDrivesDialogsLineByLine) {
   close(ends[0]);
   EXPECT_TRUE(Did("number 42"));
   EXPECT_TRUE(Did("undo"));
+}
+
+// Without --write: what people make lies in their own folder, and what lay beside the program has moved there.
+TEST_F(Session, WhatLayBesideTheProgramMovesToTheUser) {
+  const auto put = [&](const std::string& file, const std::string& text) {
+    std::filesystem::create_directories((root / file).parent_path());
+    std::ofstream(root / file) << text;
+  };
+  const auto get = [&](const std::string& file) {
+    std::ifstream in(root / file);
+    return std::string(std::istreambuf_iterator<char>(in), {});
+  };
+  put("old/profiles/tom/saves/1.k3g", "evening"), put("old/Levels/hill/hill.sco", "old hill");
+  put("old/Levels/hill/data/hill/a.c", "old script"), put("old/Levels/dale/dale.sco", "dale"), put("old/x.txt", "x");
+  put("new/levels/Hill/hill.sco", "new hill");
+  const auto time = std::filesystem::last_write_time(root / "old/profiles/tom/saves/1.k3g") - std::chrono::hours(9);
+  std::filesystem::last_write_time(root / "old/profiles/tom/saves/1.k3g", time);
+
+  const std::string told = MoveFromOldPlace(root / "old", root / "new");
+  EXPECT_NE(told.find("old/Levels/hill stays where it is"), std::string::npos) << told;
+  EXPECT_EQ(get("new/profiles/tom/saves/1.k3g"), "evening");
+  EXPECT_EQ(std::filesystem::last_write_time(root / "new/profiles/tom/saves/1.k3g"), time);
+  EXPECT_EQ(get("new/levels/dale/dale.sco") + get("new/x.txt"), "dalex");
+  EXPECT_EQ(get("new/levels/Hill/hill.sco"), "new hill");
+  EXPECT_FALSE(std::filesystem::exists(root / "new/levels/Hill/data")) << "two levels must not mix";
+  EXPECT_EQ(get("old/Levels/hill/hill.sco") + get("old/Levels/hill/data/hill/a.c"), "old hillold script");
+  EXPECT_FALSE(std::filesystem::exists(root / "old/profiles"));
+
+  std::filesystem::remove_all(root / "new/levels/Hill");
+  EXPECT_EQ(MoveFromOldPlace(root / "old", root / "new"), "") << "once: what was deleted since does not come back";
+  EXPECT_FALSE(std::filesystem::exists(root / "new/levels/Hill"));
+
+  put("third/cfg/a", "a"), put("file", "in the way");
+  EXPECT_NE(MoveFromOldPlace(root / "third", root / "file").find("the rest stays there"), std::string::npos);
+  EXPECT_EQ(get("third/cfg/a"), "a");
 }
 
 TEST(Options, WrongOnesSayWhatIsRight) {

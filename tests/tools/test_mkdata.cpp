@@ -15,7 +15,8 @@ class DataBuilder : public c_TemporaryGame {
   std::string Make() {
     const std::string said = root + "/said.txt";
     const auto tool = std::filesystem::read_symlink("/proc/self/exe").parent_path() / "mkdata";
-    const std::string command = tool.string() + " " + root + "/sources " + root + "/made > " + said + " 2>&1";
+    const std::string folders = root + "/sources " + root + "/made " + root + "/write";
+    const std::string command = tool.string() + " " + folders + " > " + said + " 2>&1";
     failed = std::system(command.c_str()) != 0;
     return Get(said);
   }
@@ -61,6 +62,28 @@ TEST_F(DataBuilder, NamesFileLineAndTheWordThatWasMeant) {
     EXPECT_NE(said.find(c.file + c.told), std::string::npos) << said;
     Write(c.file, right);
   }
+}
+
+TEST_F(DataBuilder, TellsAllMistakesOfALevelAtOnce) {
+  Write("levels/hill/hill.scene",
+        "scene hill\nlight lamp 1 1 1\nplayr me\ndummy a at 0 0 zero\nmodel b levels\\hill\\hut\ndummy \"c\n");
+  const std::string said = Make();
+  for (const char* mistake :
+       {"(2): something is missing; the form is: light NAME R G B RADIUS", "(3): unknown word \"playr\"",
+        "(4): \"zero\" is no number", "(5): there is no model", "(6): a text has no closing quotation mark"})
+    EXPECT_NE(said.find(mistake), std::string::npos) << mistake << "\n" << said;
+}
+
+// Whoever edits the text of a level that he has also saved in the editor would wonder why nothing changes.
+TEST_F(DataBuilder, TellsWhichScenesTheEditorHasSaved) {
+  Write("levels/hill/hill.scene", "scene hill\n");
+  Make();
+  for (const std::string folder : {"levels", "Levels"}) {  // as it is spelled now, and in older folders
+    Put(Written(folder + "/Hill/hill.sco"), "saved by hand");
+    EXPECT_NE(Make().find("To go back to that, delete " + Written(folder + "/Hill/hill.sco")), std::string::npos);
+    std::filesystem::remove_all(Written(folder));
+  }
+  EXPECT_EQ(Make(), "");
 }
 
 }  // namespace

@@ -111,6 +111,13 @@ TEST_F(Windowed, WaitsWhileAnotherWindowHasTheKeys) {
   display.Focus(true);
   EXPECT_TRUE(Until([] { return GAM_time.dt > 0; }));
   EXPECT_FALSE(moves());
+
+  const u32 loaded = me.GetCurWeapon()->rounds[0];
+  display.Focus(false);
+  Frames(3);
+  display.Focus(true), display.Click();  // the click that brings it back
+  Frames(10);
+  EXPECT_EQ(me.GetCurWeapon()->rounds[0], loaded);
 }
 
 // As on a keyboard whose layout has A where others have Q.

@@ -4,13 +4,18 @@
 #include "engine/scene/model_text.h"
 #include "tools/mkdata/make.h"
 
-// Reads the whole source with `statement`, which takes the words of one line; false and an error after a fault.
+// Reads the whole source with `statement`, which takes the words of one line; false and an error after a fault. Where
+// no line needs the one before, all faults are told at once.
 template <class F>
-bool ReadLines(c_Making* making, F statement) {
+bool ReadLines(c_Making* making, F statement, bool tells_all = false) {
   c_ModelText text(making->text);
-  while (text.NextStatement()) {
-    statement(&text);
-    if (text.More()) text.Fail("\"%s\" is one word too many", std::string(text.Word()));
+  for (bool more = true; more;) {
+    if ((more = text.NextStatement())) statement(&text);
+    if (more && text.More()) text.Fail("\"%s\" is one word too many", std::string(text.Word()));
+    if (!text.Failed()) continue;
+    making->AddFault(text.Error(), text.Line());
+    more = tells_all;
+    text.Forgive();
   }
-  return !text.Failed() || making->Fail(text.Error(), text.Line());
+  return making->error.empty();
 }

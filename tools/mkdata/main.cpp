@@ -9,6 +9,8 @@
 #include <set>
 #include <sstream>
 
+#include "engine/files/folder_cache.h"
+#include "engine/files/user_folder.h"
 #include "tools/mkdata/make.h"
 #include "tools/mkdata/references.h"
 
@@ -17,12 +19,13 @@ namespace fs = std::filesystem;
 namespace {
 
 constexpr char HELP[] =
-    "mkdata SOURCES GAME [WRITTEN]\n"
+    "mkdata SOURCES GAME [WRITTEN | --user]\n"
     "\n"
     "Makes the folder GAME from the sources: texts and models are copied or written out, pictures drawn, scenes,\n"
     "key frames and scripts compiled. What GAME holds besides is removed. When a level or model changes, the level\n"
-    "caches in WRITTEN, the folder that the game writes to, go too.\n"
+    "caches in WRITTEN, the folder that the game writes to, go too, and what the editor has saved there is named.\n"
     "\n"
+    "  --user   WRITTEN is the user's data folder, as for the game without --write\n"
     "  --help   this text\n";
 
 struct s_Rule {
@@ -33,9 +36,8 @@ struct s_Rule {
 constexpr s_Rule RULES[] = {
     {".md", nullptr},
     {".inc", nullptr},
-    {".scr", nullptr},                     // compiled by hand, beside its source
-    {"dev/compiler/events.h", MAKE_Copy},  // for scripts that are compiled in the editor
-    {".h", nullptr},
+    {".scr", nullptr},  // compiled by hand, beside its source
+    {".h", MAKE_Link},
     {".c", MAKE_Script, ".h"},
     {"ini/weapons.txt", MAKE_Weapons},
     {"ini/mp/vip.txt", MAKE_WindowsText},
@@ -55,6 +57,11 @@ const s_Rule& RuleFor(const std::string& path) {
   for (const s_Rule& rule : RULES)
     if (path.ends_with(rule.end)) return rule;
   return RULES[0];
+}
+
+std::string Lower(std::string name) {
+  FS_LowerAscii(&name);
+  return name;
 }
 
 u64 TimeOf(const fs::path& file) {
@@ -113,12 +120,12 @@ class c_Builder {
     const t_Records before = ReadRecords(list);
     FindSources();
     for (const std::string& source : found_) Make(source, before);
-    if (good_)
+    if (good_ || only_scenes_fail_)  // nothing is named that a scene makes
       for (const std::string& lost : FindLostNames(sources_.string(), found_, kept_)) Tell(lost);
     if (good_) RemoveStrangers();
     if (level_changed_) RemoveCaches();
     if (changed_ || removed_) WriteRecords(list, records_);
-    if (changed_) printf("game data: %u of %zu files made\n", changed_, kept_.size());
+    if (changed_) printf("game data: %u of %zu files made\n", changed_, records_.size());
     TellHiddenScenes();
     return good_;
   }
@@ -161,6 +168,7 @@ class c_Builder {
     if (!rule.make(&making)) {
       if (old != before.end()) kept_.insert(old->second.made.begin(), old->second.made.end());
       records_.erase(source);
+      only_scenes_fail_ &= source.ends_with(".scene");
       Tell(making.error);
       return;
     }
@@ -177,11 +185,32 @@ class c_Builder {
     return std::all_of(made.begin(), made.end(), [this](const std::string& path) { return fs::exists(game_ / path); });
   }
 
+  void Link(const fs::path& place, const fs::path& source) {
+    std::error_code error;
+    const fs::path target = fs::absolute(source);
+    if (fs::read_symlink(place, error) == target) return;
+    fs::create_directories(place.parent_path(), error);
+    fs::remove(place, error);
+    fs::create_symlink(target, place, error);
+    if (error) Tell(place.string() + " cannot be written");
+  }
+
+  // What the editor has compiled of an earlier state of the same source would come before this one.
+  void RemoveOlderProgram(const std::string& path) {
+    const fs::path older = written_ / path;
+    std::error_code error;
+    if (!written_.empty() && path.ends_with(".scr") && !fs::exists(fs::path(older).replace_extension(".c"), error))
+      fs::remove(older, error);
+  }
+
   void Write(const s_MadeFile& file) {
     const fs::path place = game_ / file.path;
+    if (!file.source.empty()) return Link(place, file.source);
+    RemoveOlderProgram(file.path);
     const std::string bytes(file.bytes.begin(), file.bytes.end());
-    if (fs::exists(place) && ReadFile(place) == bytes) return;
     std::error_code error;
+    if (fs::is_symlink(place, error)) fs::remove(place, error);  // else its source would be written over
+    if (fs::exists(place) && ReadFile(place) == bytes) return;
     fs::create_directories(place.parent_path(), error);
     std::ofstream out(place, std::ios::binary);
     out << bytes;
@@ -192,32 +221,40 @@ class c_Builder {
   void RemoveStrangers() {
     std::vector<fs::path> strangers;
     for (const fs::directory_entry& entry : fs::recursive_directory_iterator(game_))
-      if (entry.is_regular_file() && !kept_.contains(entry.path().lexically_relative(game_).generic_string()))
+      if (!entry.is_directory() && !kept_.contains(entry.path().lexically_relative(game_).generic_string()))
         strangers.push_back(entry.path());
     std::error_code error;
     for (const fs::path& file : strangers) fs::remove(file, error), removed_ = true;
+  }
+
+  // Files of the levels that the game has written. Its names may differ from the sources' in their letters' size.
+  std::vector<fs::path> ListWrittenLevels() const {
+    std::vector<fs::path> files;
+    std::error_code error;
+    for (fs::directory_iterator folder(written_, error), end; !error && folder != end; folder.increment(error))
+      if (folder->is_directory() && Lower(folder->path().filename().string()) == "levels")
+        for (const fs::directory_entry& entry : fs::recursive_directory_iterator(folder->path()))
+          if (entry.is_regular_file()) files.push_back(entry.path());
+    return files;
   }
 
   // The game makes them from scene and models, and never looks whether those changed since.
   void RemoveCaches() {
     static const std::set<std::string> names = {"col.oct", "wat.oct", "tesmor.mss", "hos.dat", "grow.dat"};
     std::error_code error;
-    if (written_.empty() || !fs::is_directory(written_ / "levels", error)) return;
-    std::vector<fs::path> caches;
-    for (const fs::directory_entry& entry : fs::recursive_directory_iterator(written_ / "levels"))
-      if (names.contains(entry.path().filename().string())) caches.push_back(entry.path());
-    for (const fs::path& file : caches) fs::remove(file, error);
+    for (const fs::path& file : ListWrittenLevels())
+      if (names.contains(file.filename().string())) fs::remove(file, error);
   }
 
   // What the editor has saved comes before what is made here, whatever its source says by now.
   void TellHiddenScenes() const {
-    std::error_code error;
-    if (written_.empty() || !fs::is_directory(written_ / "levels", error)) return;
-    for (const fs::directory_entry& entry : fs::recursive_directory_iterator(written_ / "levels")) {
-      const std::string path = entry.path().lexically_relative(written_).generic_string();
-      if (path.ends_with(".sco") && kept_.contains(path))
+    std::set<std::string> made;
+    for (const std::string& path : kept_) made.insert(Lower(path));
+    for (const fs::path& file : ListWrittenLevels()) {
+      const std::string path = Lower(file.lexically_relative(written_).generic_string());
+      if (path.ends_with(".sco") && made.contains(path))
         printf("%s: the game takes what the editor has saved, not the level's text. To go back to that, delete %s\n",
-               path.c_str(), entry.path().c_str());
+               path.c_str(), file.c_str());
     }
   }
 
@@ -228,7 +265,7 @@ class c_Builder {
   t_Records records_;
   const u64 tool_ = TimeOf("/proc/self/exe");
   u32 changed_ = 0;
-  bool good_ = true, removed_ = false, level_changed_ = false;
+  bool good_ = true, only_scenes_fail_ = true, removed_ = false, level_changed_ = false;
 };
 
 }  // namespace
@@ -237,5 +274,6 @@ int main(int count, char** words) {
   for (int i = 1; i < count; i++)
     if (strcmp(words[i], "--help") == 0) return fputs(HELP, stdout), 0;
   if (count != 3 && count != 4) return fputs(HELP, stderr), 2;
-  return c_Builder(words[1], words[2], count == 4 ? words[3] : "").Run() ? 0 : 1;
+  const std::string written = count < 4 ? "" : strcmp(words[3], "--user") == 0 ? FS_UserFolder() : words[3];
+  return c_Builder(words[1], words[2], written).Run() ? 0 : 1;
 }

@@ -10,6 +10,7 @@
 struct s_MadeFile {
   std::string path;  // from the root of the game, with slashes
   std::vector<u8> bytes;
+  std::string source{};  // else it is a link to this host file
 };
 
 // What a source file is made into. A maker that cannot go on says why, with the line if there is one.
@@ -28,15 +29,20 @@ class c_Making {
   void Add(const std::string& to, std::string_view bytes) {
     made.push_back({to, std::vector<u8>(bytes.begin(), bytes.end())});
   }
+  void AddLink() { made.push_back({path, {}, root + "/" + path}); }  // to the source itself
   std::string Folder() const { return path.substr(0, path.rfind('/') + 1); }
   std::string WithExtension(const char* extension) const { return path.substr(0, path.rfind('.')) + extension; }
   bool Fail(const std::string& why, u32 line = 0) {
-    if (error.empty()) error = path + (line ? "(" + std::to_string(line) + ")" : "") + ": " + why;
+    if (error.empty()) AddFault(why, line);
     return false;
+  }
+  void AddFault(const std::string& why, u32 line) {
+    error += (error.empty() ? "" : "\n") + path + (line ? "(" + std::to_string(line) + ")" : "") + ": " + why;
   }
 };
 
 bool MAKE_Copy(c_Making*);
+bool MAKE_Link(c_Making*);         // what the running editor compiles: as it is now, not as it was built
 bool MAKE_WindowsText(c_Making*);  // with CR LF at the line ends
 bool MAKE_Weapons(c_Making*);      // the same, after a look at the number of values behind each command
 bool MAKE_Calibration(c_Making*);  // .calibration: how a level lies on its map
@@ -48,4 +54,4 @@ bool MAKE_Pictures(c_Making*);     // pictures.txt: textures and icons, describe
 bool MAKE_Recordings(c_Making*);   // recordings.txt: sounds and music, described by their layers
 bool MAKE_Lengths(c_Making*);      // lengths.txt: how long recordings would take that the sample does not have
 bool MAKE_Scene(c_Making*);        // .scene: a level
-bool MAKE_Script(c_Making*);       // .c: scripts
+bool MAKE_Script(c_Making*);       // .c: scripts, and links to them

@@ -31,7 +31,9 @@ class c_SceneReader {
   }
 
   bool Read() {
-    if (!ReadLines(&making_, [this](c_ModelText* text) { Statement(text); })) return false;
+    if (!ReadLines(
+            &making_, [this](c_ModelText* text) { Statement(text); }, true))
+      return false;
     AddWaypoints();
     if (scene_.level.empty()) return making_.Fail("there is no \"scene\" line");
     return true;
@@ -43,6 +45,7 @@ class c_SceneReader {
   struct s_Statement {
     const char* word;
     t_Statement read;
+    const char* form;  // of what follows the word
   };
   static const s_Statement statements[];
   struct s_Way {
@@ -610,25 +613,52 @@ class c_SceneReader {
 };
 
 const c_SceneReader::s_Statement c_SceneReader::statements[] = {
-    {"scene", &c_SceneReader::Level},       {"view", &c_SceneReader::View},       {"sun", &c_SceneReader::Sun},
-    {"fog", &c_SceneReader::Fog},           {"water", &c_SceneReader::Water},     {"group", &c_SceneReader::Group},
-    {"model", &c_SceneReader::Model},       {"empty", &c_SceneReader::Empty},     {"player", &c_SceneReader::Player},
-    {"corner", &c_SceneReader::Corner},     {"light", &c_SceneReader::Light},     {"sound", &c_SceneReader::Sound},
-    {"area", &c_SceneReader::Area},         {"dummy", &c_SceneReader::Dummy},     {"north", &c_SceneReader::North},
-    {"respawn", &c_SceneReader::Respawn},   {"camera", &c_SceneReader::Camera},   {"helper", &c_SceneReader::Helper},
-    {"way", &c_SceneReader::Waypoint},      {"path", &c_SceneReader::Path},       {"walk", &c_SceneReader::Walk},
-    {"hole", &c_SceneReader::Hole},         {"scatter", &c_SceneReader::Scatter}, {"free", &c_SceneReader::Free},
-    {"slope", &c_SceneReader::Slope},       {"rain", &c_SceneReader::Rain},       {"cover", &c_SceneReader::Cover},
-    {"interest", &c_SceneReader::Interest}, {"danger", &c_SceneReader::Danger},   {"gate", &c_SceneReader::Gate},
-    {"room", &c_SceneReader::Room},         {"opening", &c_SceneReader::Opening}, {"points", &c_SceneReader::Points},
-    {"bubble", &c_SceneReader::Bubble},     {"muffler", &c_SceneReader::Muffler},
+    {"scene", &c_SceneReader::Level, "NAME"},
+    {"view", &c_SceneReader::View, "X Y Z HEADING PITCH"},
+    {"sun", &c_SceneReader::Sun, "from X Y Z colour R G B shade R G B"},
+    {"fog", &c_SceneReader::Fog, "RRGGBB NEAR FAR"},
+    {"water", &c_SceneReader::Water, "CODE"},
+    {"group", &c_SceneReader::Group, "NUMBER NAME RRGGBB"},
+    {"model", &c_SceneReader::Model, "NAME FILE [at X Y Z] [rotz A] [scale S] [item N] [script SCRIPT]"},
+    {"empty", &c_SceneReader::Empty, "NAME at X Y Z"},
+    {"player", &c_SceneReader::Player, "NAME [script SCRIPT] at X Y Z"},
+    {"corner", &c_SceneReader::Corner, "NAME at X Y Z [rotz A]"},
+    {"light", &c_SceneReader::Light, "NAME R G B RADIUS at X Y Z"},
+    {"sound", &c_SceneReader::Sound, "NAME NUMBER [every S RANDOM] at X Y Z"},
+    {"area", &c_SceneReader::Area, "NAME SX SY SZ [script SCRIPT] at X Y Z"},
+    {"dummy", &c_SceneReader::Dummy, "NAME at X Y Z"},
+    {"north", &c_SceneReader::North, "NAME at X Y Z"},
+    {"respawn", &c_SceneReader::Respawn, "NAME GROUP at X Y Z"},
+    {"camera", &c_SceneReader::Camera, "NAME F at X Y Z"},
+    {"helper", &c_SceneReader::Helper, "NAME GROUP KEY at X Y Z"},
+    {"way", &c_SceneReader::Waypoint, "NAME [circle R] [crouch] [prone] at X Y Z"},
+    {"path", &c_SceneReader::Path, "NAME NAME ..."},
+    {"walk", &c_SceneReader::Walk, "NAME Z X Y X Y X Y ..."},
+    {"hole", &c_SceneReader::Hole, "NAME Z X Y X Y X Y ..."},
+    {"scatter", &c_SceneReader::Scatter, "NAME FILE COUNT X0 Y0 X1 Y1 [apart D] [scale LEAST MOST] [solid R] [up Z]"},
+    {"free", &c_SceneReader::Free, "X0 Y0 X1 Y1"},
+    {"slope", &c_SceneReader::Slope, "NAME X Y Z X Y Z X Y Z ..."},
+    {"rain", &c_SceneReader::Rain, "NAME SPACING at X Y Z"},
+    {"cover", &c_SceneReader::Cover, "NAME FILE WIDTH DEPTH [corners] [sides] at X Y Z"},
+    {"interest", &c_SceneReader::Interest, "NAME X Y Z R"},
+    {"danger", &c_SceneReader::Danger, "NAME X Y Z from X Y Z R until X Y Z R"},
+    {"gate", &c_SceneReader::Gate, "NAME Z X Y X Y X Y ..."},
+    {"room", &c_SceneReader::Room, "NAME PRESET [outdoors] at X Y Z"},
+    {"opening", &c_SceneReader::Opening, "NAME FROM TO PRESET WIDTH HEIGHT at X Y Z"},
+    {"points", &c_SceneReader::Points, "ROOM Z X Y X Y ..."},
+    {"bubble", &c_SceneReader::Bubble, "NAME ROOM RADIUS at X Y Z"},
+    {"muffler", &c_SceneReader::Muffler, "NAME ROOM SX SY SZ SHARE at X Y Z"},
 };
 
 void c_SceneReader::Statement(c_ModelText* text) {
   text_ = text;
   const std::string word(text->Word());
-  for (const s_Statement& s : statements)
-    if (word == s.word) return (this->*s.read)(std::string(text->Word()));
+  for (const s_Statement& s : statements) {
+    if (word != s.word) continue;
+    (this->*s.read)(std::string(text->Word()));
+    if (text->LacksWords()) text->Forgive(), text->Fail("something is missing; the form is: %s %s", word, s.form);
+    return;
+  }
   c_Nearest nearest(word);
   for (const s_Statement& s : statements) nearest.Look(s.word);
   text->Fail("unknown word \"%s\"%s", word, nearest.Question());

@@ -41,5 +41,6 @@ bool MAKE_Script(c_Making* making) {
   if (const char* warnings = SCR_ReturnWarnings()) fputs(warnings, stderr);
   if (!FS_ReadAll(target.c_str(), &program)) return making->Fail("its program is gone");
   making->Add(target, std::move(program));
+  making->AddLink();
   return true;
 }

@@ -131,6 +131,11 @@ bool MAKE_Copy(c_Making* making) {
   return true;
 }
 
+bool MAKE_Link(c_Making* making) {
+  making->AddLink();
+  return true;
+}
+
 bool MAKE_WindowsText(c_Making* making) {
   std::string out;
   for (const char c : making->text) {

@@ -16,7 +16,8 @@ constexpr const char* k_help =
 
   scrc [options] FILE.c | FOLDER ...
 
-  --from FOLDER     where the sources and their includes are (the game's data around the first one)
+  --from FOLDER     where the sources and their includes are (the game's data around the first one); FILE and FOLDER
+                    are then counted from there, else from where you stand
   --to FOLDER       where the .scr files go, in the same subfolders (like --from)
   --include FOLDER  second place for #include files, below --from (dev\compiler)
   --force           compiles also what has not changed

@@ -1,6 +1,7 @@
 #include <algorithm>
 
 #include "base/format.h"
+#include "engine/core/text_helpers.h"
 #include "engine/files/paths.h"
 #include "engine/files/safe_file.h"
 #include "engine/script/compiler/brackets.h"
@@ -133,10 +134,22 @@ const char* SCR_CompileScript(const char* folder, const char* src, const char* d
   return nullptr;
 }
 
+// A level that was copied brings programs along that were made of the old level's sources.
+static bool IsMadeOfNeighbour(std::string target, const std::vector<std::pair<std::string, u64>>& sources) {
+  const std::string own = target.substr(0, target.rfind('.')) + ".c";
+  std::string wanted, path;
+  if (!FS_FileExists(own.c_str()) || !FS_Normalize(own.c_str(), FS_READ, &wanted)) return true;
+  return std::ranges::any_of(sources, [&](const auto& source) {
+    return !source.first.empty() && FS_Normalize(source.first.c_str(), FS_READ, &path) &&
+           COM_TXT_strings_same(path.c_str(), wanted.c_str());
+  });
+}
+
 int SCR_IsScriptCompiled(const char* target) {
   std::vector<u8> file;
   std::vector<std::pair<std::string, u64>> sources;
   if (!target || !FS_ReadAll(target, &file) || !SCR_ReadSources(file.data(), file.size(), &sources)) return 0;
+  if (!IsMadeOfNeighbour(target, sources)) return 0;
   return std::all_of(sources.begin(), sources.end(), [](const auto& source) {
     std::string text;
     return source.first.empty() ||

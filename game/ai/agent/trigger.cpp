@@ -104,7 +104,7 @@ bool ConfirmLine(c_GM_pl_ai* ai, const s_Aim& aim) {
 
 bool c_GM_pl_ai::HasPosture(u32 parts, u32 stance, float aim, float lean) const {
   return !(parts & AI_REQ_STANCE && (player->stance.now != stance || player->stance.change)) &&
-         !(parts & AI_REQ_AIM && player->aim.posture != aim) && !(parts & AI_REQ_LEAN && player->view.lean != lean);
+         !(parts & AI_REQ_AIM && player->aim.posture != aim) && !(parts & AI_REQ_LEAN && player->aim.lean != lean);
 }
 
 int c_GM_pl_ai::_Fill_Shoot(s_GM_pl_input* input, float dt) {

@@ -106,6 +106,7 @@ void c_GM_pl_ai_move::DoTick(float dt) {
 void c_GM_pl_ai_move::DoTick_PosBlend(float dt) {
   constexpr float PUSHED_AWAY = 0.8f;
   if (blendLeft <= 0) return;
+  if (!Player().IsFreeToMove()) return CancelPosBlend();
   blendLeft -= dt;
   if (Player().pos.DistXY(blendTarget) > PUSHED_AWAY) return CancelPosBlend();
   const float left = blendLeft > 0 ? Ratio(blendLeft, blendTime, 0) : 0;

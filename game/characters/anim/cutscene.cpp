@@ -93,7 +93,11 @@ void c_GM_CedMovie::BeginMovie() {
   GM_level.SetPcControl(&nothing);
   if (c_GNT_player* const player = GNT_players->GetLocalNetPlayer(); player && weaponFlag) {
     savedWeapon = player->GetSelectedWeapon();
-    if (c_GM_player* const character = GM_CharacterInPlay(player)) character->HolsterWeapon(1, 0);
+    if (c_GM_player* const character = GM_CharacterInPlay(player)) {
+      // Whoever points has put it away already.
+      if (const u32 stored = std::exchange(character->teamCmd.storedWeapon, 0)) savedWeapon = stored;
+      character->HolsterWeapon(1, 0);
+    }
   }
   for (const s_GM_CedActor& actor : actors)
     if (c_GM_player* const character = FindCharacter(actor)) character->plFlags |= ACTING;

@@ -44,7 +44,7 @@ void c_GM_player::FillAnimInput(s_GM_pl_animinput* out, const s_GNT_RemoteState&
   }
   out->aim = aim.weight;
   out->aiming = aim.weight > 0.5f;
-  out->lean = view.lean;
+  out->lean = aim.lean;
   out->sprint = state.running;
   out->airborne = state.later.in_air;
 
@@ -69,7 +69,7 @@ void c_GM_player::FillNetAnimState(s_GM_pl_animinput* out) const {
   out->stanceProgress = stance.length > 0 ? stance.time / stance.length : 0;
   out->aim = aim.weight;
   out->aiming = stateFlags & PL_AIM_RISING ? 1 : 0;
-  out->lean = view.lean;
+  out->lean = aim.lean;
   out->moveKeys = gait.keys;
   out->sprint = stateFlags & PL_SPRINTING ? 1 : 0;
   out->airborne = footing.airTime > 0.1f;

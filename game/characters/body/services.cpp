@@ -36,14 +36,14 @@ int c_GM_player::GetStatus(s_SC_P_status* out) const {
   if (!gntPlayer || !gntPlayer->IsInPlay()) return 0;
   *out = {};
   GetBodyPos(&out->pos);
-  out->stance = stance.now, out->lean = view.lean, out->aim = aim.weight;
+  out->stance = stance.now, out->lean = aim.lean, out->aim = aim.weight;
   out->heading = view.yaw, out->pitch = view.pitch, out->velocity = vel;
   const e_GM_pl_phase phase = GetPhase();
   out->hp = phase == e_GM_pl_phase::dead ? -health.Full() - 10 : health.Now();
   out->hp_max = health.Full();
   out->is_local = GM_IsLocal(control);
   c_GM_pl_busy::Layout([out](float seconds, u32) { out->busy = std::max(seconds, 0.0f); }, busy);
-  out->under_water = water.under;
+  out->under_water = breath.under;
   out->phase = phase == e_GM_pl_phase::alive ? 0 : phase == e_GM_pl_phase::coma ? 1 : 2;
   return 1;
 }

@@ -129,7 +129,6 @@ void c_GM_player::SaveBarrierAnim() const { Layout(s_SAV_Writer{}, barMove); }
 
 void c_GM_player::LoadBarrierAnim(const u8* data, u32* position) {
   barMove = {};
-  barMove.owner = this;
   Layout(s_SAV_Reader{data, position}, barMove);
   if (!barMove.active) return;
   const auto& variants = GM_BarAnimTypes.Get(barMove.type).variants;

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "base/format.h"
+#include "engine/core/texts.h"
 #include "game/characters/hud/hud.h"
 #include "game/characters/player.h"
 #include "game/characters/player_script.h"
@@ -44,13 +45,22 @@ bool IsOtherMenuOpen() {
                      [](const c_GM_hud_menu& menu) { return menu.IsOpen(); });
 }
 
+// Others than the one that a short press takes.
+bool HasMoreSeats(const s_GM_pl_prompt& prompt) {
+  const auto is_seat = [](const s_GM_pl_promptentry& entry) { return !entry.disabled && entry.value != -1; };
+  return (prompt.type == PL_USE_ENTER || prompt.type == PL_USE_SEAT) &&
+         std::ranges::count_if(prompt.entries, is_seat) > 1;
+}
+
 void ShowHint(const s_GM_pl_prompt& prompt, u32 icon) {
+  constexpr u32 TEXT_MORE_SEATS = 3150;
   char16_t text[256] = u"", key[64];
   GAM_HUD_FormatKeyName(&GAM_controls.ctl[CTL_USE], key, std::size(key));
   if (!prompt.keyText.empty()) {
     FMT_16(text, std::size(text), prompt.keyText.c_str(), key);
   } else if (prompt.initial < prompt.entries.size() && prompt.entries[prompt.initial].value != -1) {
-    FMT_16(text, std::size(text), u"%s %s", key, prompt.entries[prompt.initial].text);
+    const std::u16string more = HasMoreSeats(prompt) ? std::u16string(u" ") + WTXT_Get(TEXT_MORE_SEATS) : u"";
+    FMT_16(text, std::size(text), u"%s %s%s", key, prompt.entries[prompt.initial].text, more);
   }
   GM_hud.SetActionHint(icon, text);
 }

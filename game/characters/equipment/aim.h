@@ -1,4 +1,4 @@
-// How far a character has raised its weapon, and how steady it holds it.
+// How far a character has raised its weapon and leans out with it, and how steady it holds it.
 #pragma once
 
 #include "base/types.h"
@@ -7,7 +7,11 @@
 struct s_GM_pl_aim {
   float weight = 0;   // 1 = through the sights
   float posture = 0;  // the same, but a blocked weapon doesn't lower it
+  float lean = 0;     // of the lean keys, moves the eye
   u32 toggle = 0;
+};
+
+struct s_GM_pl_recoil {
   float spread = 0;
   float shotKick = 0;
   s_GM_pl_upforce climb;

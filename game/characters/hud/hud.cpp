@@ -188,8 +188,9 @@ void c_GM_hud::DoTick(float dt) {
 c_GM_hud::s_Switches c_GM_hud::GetSwitches(const c_GM_player* player) const {
   s_Switches switches;
   const int multi = GNT_game.IsMultiplayer();
-  switches.reduced = multi ? g_OPT_MpSettings.Get(0)->GetFirstValue("srv.vietnammode", 0) != 0
-                           : GM_rules.difficulty == 3 || g_OPT_GeneralSettings.GetFirstValue("opt.gen.sphud", 1) == 0;
+  switches.reduced =
+      multi ? g_OPT_MpSettings.Get(0)->GetFirstValue("srv.vietnammode", 0) != 0
+            : GM_rules.difficulty == GM_REALISTIC || g_OPT_GeneralSettings.GetFirstValue("opt.gen.sphud", 1) == 0;
   const c_GNT_player* own = GNT_players->GetLocalNetPlayer();
   switches.scoreKey = multi && !GM_MP_chat_line.IsOpen() && own && own->id &&
                       INP_UC_GetStatus(&GAM_controls.ctl[CTL_HUD_PANEL], 0) != 0;
@@ -245,10 +246,12 @@ void c_GM_hud::Render(c_GM_player* player) {
   const s_Switches switches = GetSwitches(player);
   GAM_HUD_KeepFree({0, 0, static_cast<float>(I3D_driver->ScreenWidth()), scorePanel.bottom});
   if (borders > 0 || IsRoundEndShown()) player = nullptr;
-  if (!camera_changed) DrawPlayerElements(player, switches);
-  screenInfo.Draw(DrawMovieBorders());
   if (!camera_changed) {
     if (player && player->binoculars.up && player->GetPhase() == e_GM_pl_phase::alive) DrawBinoculars();
+    DrawPlayerElements(player, switches);
+  }
+  screenInfo.Draw(DrawMovieBorders());
+  if (!camera_changed) {
     for (const c_GM_hud_msglist& list : lists) list.Draw(opacity, LeftTopIcons_Bottom(), squadDrawn ? 85.0f : 0.0f);
     c_GNET_replay* replay = GNT_main.client ? GNT_main.client->replay.get() : nullptr;
     if (replay) replay->Draw();

@@ -26,8 +26,9 @@ const s_HUD_Rect* FindObstacle(const s_HUD_Rect& place) {
 }  // namespace
 
 size_t GAM_HUD_FindLineEnd(const std::u16string& text, size_t start, u32 font, float width) {
+  constexpr char16_t IDEOGRAPHS = 0x2E80;  // a line may end between any two of them
   size_t end = std::min(start + I3D_driver->FitChars(font, 1, width, text.c_str() + start), text.size());
-  while (end < text.size() && text[end] != ' ' && text[end] < 255) {
+  while (end < text.size() && text[end] != ' ' && text[end] < IDEOGRAPHS) {
     if (text[end] == ',' || text[end] == '.') break;
     if (end == start) break;
     end--;

@@ -9,7 +9,6 @@
 #include "engine/skeleton/animation_file.h"
 #include "game/ai/agent.h"
 #include "game/characters/barrier_types.h"
-#include "game/characters/first_person_hands.h"
 #include "game/characters/moving/headings.h"
 #include "game/characters/player.h"
 #include "game/characters/record/input.h"
@@ -50,7 +49,6 @@ int c_GM_player::StartBarMove(c_BARANIM* barrier, u32 point, const c_Vector3& ta
   if (variants.empty() || !(length > 0)) return 0;
 
   s_GM_pl_barmove move;
-  move.owner = this;
   move.active = 1;
   move.savedYaw = move.freeYaw = view.yaw;
   move.savedPitch = move.freePitch = view.pitch;
@@ -82,28 +80,23 @@ int c_GM_player::StartBarMove(c_BARANIM* barrier, u32 point, const c_Vector3& ta
     move.copy = {barrier->id,      point,         target,           move.endPos, move.correction, move.variant,
                  move.moveHeading, move.startPos, move.startHeading};
   }
+  Settle();
   barMove = move;
+  MoveColBody(barMove.endPos, barMove.endStance);
   physBody.Update(&barMove.endPos, barMove.endStance);
   return 1;
 }
 
 static void EndBarMove(c_GM_player* player, const s_GM_pl_input* input) {
-  s_GM_pl_barmove& move = player->barMove;
-  player->stance.now = move.endStance;
-  player->stance.change = player->stance.wanted = 0;
-  player->view.lean = player->aim.weight = player->aim.posture = 0;
-  player->aim.toggle = 0;
-  player->pos = move.endPos;
-  if (input) {
-    COL_OBJ_SetPos(&player->collision.mover, &player->pos);
-    player->vel = {0, 0, -1};
-  }
-  if (player->IsLocalHuman()) {
-    SetHeadings(player, move.freeYaw);
-    player->view.pitch = move.freePitch;
-    GM_fpv.SetAction(player, FPV_TAKE, nullptr, 0);
-  }
-  move.active = 0;
+  s_GM_pl_barmove done = player->barMove;
+  player->pos = done.endPos;
+  player->Settle();
+  player->stance.now = done.endStance;
+  done.active = 0;
+  player->barMove = done;  // other machines may still tell of this crossing
+  if (!input) return;
+  COL_OBJ_SetPos(&player->collision.mover, &player->pos);
+  player->vel = {0, 0, -1};
 }
 
 int c_GM_player::DoTick_BarMove(float dt, const s_GM_pl_input* input) {
@@ -126,11 +119,4 @@ int c_GM_player::DoTick_BarMove(float dt, const s_GM_pl_input* input) {
   }
   EndBarMove(this, input);
   return 0;
-}
-
-void c_GM_player::StopBarrierClimb() {
-  if (!barMove.active) return;
-  barMove.active = 0;
-  UpdateColObject();
-  physBody.Update(nullptr);
 }

@@ -5,7 +5,6 @@
 #include "engine/physics/character_move.h"
 #include "engine/scene/ladders.h"
 #include "game/ai/agent.h"
-#include "game/characters/first_person_hands.h"
 #include "game/characters/player.h"
 #include "game/characters/record/input.h"
 #include "game/weapons/weapon.h"
@@ -29,7 +28,7 @@ void StartPhase(c_GM_player* player, u32 phase) {
 }
 
 void GetOn(c_GM_player* player, c_BES_Ladder* ladder, u32 phase, u32 rung) {
-  player->ladder = {};
+  player->Settle();
   player->ladder.ladder = ladder;
   player->ladder.rung = rung;
   player->ladder.pitch = player->view.pitch;
@@ -165,18 +164,7 @@ int c_GM_player::TryLadderExit() {
 }
 
 void c_GM_player::LeaveLadderAt(const c_Vector3& point, const c_Vector3* velocity) {
-  const c_Vector3 at = point;  // may belong to what goes away here
-  pos = at;
-  vel = moveDir = velocity ? *velocity : c_Vector3{};
-  view.pitch = ladder.pitch;
-  view.yaw = gait.bodyYaw = gait.legYaw = ladder.ladder->heading + ladder.heading + k_pi;
-  ladder = {};
-  stance.now = stance.change = stance.wanted = PL_STAND;
-  RestorePhysBody(nullptr);
-  if (!GM_fpv.GetAction(this)) GM_fpv.SetAction(this, FPV_TAKE, nullptr, 0);  // the hands come back to the weapon
-}
-
-void c_GM_player::DetachLadder(const c_Vector3& point) {
-  ladder = {};
-  RestorePhysBody(&point);
+  pos = point;
+  Settle();
+  if (velocity) vel = moveDir = *velocity;
 }

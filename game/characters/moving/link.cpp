@@ -22,8 +22,6 @@ constexpr float GUN_DELAY = 0.3f;  // until the body is placed at a gun
 constexpr float SEAT_LOCK = 2;     // seconds before the seat can be changed again
 constexpr u32 DEAD_NOT_SHOWN = 2;  // s_GM_veh_seat::dead_rule
 
-void StandUp(c_GM_player* player) { player->stance.now = player->stance.change = player->stance.wanted = PL_STAND; }
-
 // Only AI characters of a single-player game take the time to get in and out.
 float GetSeatAnimLength(const c_GM_player& player, const s_GM_veh_seat& seat, u32 state) {
   if (GNT_game.IsMultiplayer() || !player.ai) return 0;
@@ -43,10 +41,11 @@ static void CentreAim(s_GM_pl_link* link) {
   link->yaw = (seat->yaw_min + seat->yaw_max) / 2;
 }
 
-// Nobody is in two places: the gun or the seat that he had would stay his for ever.
-static void GiveUpPlace(s_GM_pl_link* link) {
-  link->UnlinkMwp(0);
-  link->UnlinkVehicle(1);
+void s_GM_pl_link::Sit(c_GM_vehicle* in, u32 in_seat) {
+  type = PL_LINK_VEHICLE, vehicle = in, seat = in_seat;
+  state = PL_SEAT_SEATED, seatLock = SEAT_LOCK;
+  vehicle->SetSeatOccupant(seat, owner);
+  CentreAim(this);
 }
 
 void s_GM_pl_link::EnterVehicle(c_GM_vehicle* to, u32 to_seat, int as_client) {
@@ -55,17 +54,14 @@ void s_GM_pl_link::EnterVehicle(c_GM_vehicle* to, u32 to_seat, int as_client) {
     GNT_SendToServer(CLN_VEHICLE_USING_CHANGE, s_MSG_VehicleUse{to->entity, u16(owner->GetNetID()), u8(to_seat), 1});
     return;
   }
-  GiveUpPlace(this);
-  type = PL_LINK_VEHICLE, vehicle = to, gun = nullptr;
-  seat = to_seat, seatLock = SEAT_LOCK;
-  timer = GetSeatAnimLength(*owner, *GetSeat(), SEAT_ANIM_IN);
-  state = timer > 0 ? PL_SEAT_ENTERING : PL_SEAT_SEATED;
-  if (state == PL_SEAT_SEATED) owner->anims.ResetState();
-  owner->ReleaseCrawlBody(0);
-  StandUp(owner);
+  owner->Settle();
   owner->EnableCollisions();
-  vehicle->SetSeatOccupant(seat, owner);
-  CentreAim(this);
+  Sit(to, to_seat);
+  timer = GetSeatAnimLength(*owner, *GetSeat(), SEAT_ANIM_IN);
+  if (timer > 0)
+    state = PL_SEAT_ENTERING;
+  else
+    owner->anims.ResetState();
 }
 
 // A gunner of another machine leaves the gun as he has last told, not as it is on its way there.
@@ -82,8 +78,32 @@ static void LeaveGun(const c_GM_player* gunner, c_GM_mwp* gun) {
 // Somebody else may sit there by now.
 static void FreeSeat(const s_GM_pl_link& link) {
   const s_GM_veh_seat* const seat = link.GetSeat();
-  if (seat && seat->occupant == link.owner) LeaveGun(link.owner, seat->gun);
-  if (seat && seat->occupant == link.owner) link.vehicle->SetSeatOccupant(link.seat, nullptr);
+  if (!seat || seat->occupant != link.owner) return;
+  LeaveGun(link.owner, seat->gun);
+  link.vehicle->SetSeatOccupant(link.seat, nullptr);
+}
+
+void s_GM_pl_link::LetGo() {
+  if (type == PL_LINK_VEHICLE) return FreeSeat(*this);
+  if (type != PL_LINK_GUN) return;
+  LeaveGun(owner, gun);
+  gun->Deactivate(0);
+}
+
+void s_GM_pl_link::TellOfEnd() const {
+  if (type == PL_LINK_NONE || state == PL_SEAT_DEAD) return;
+  const u16 id = u16(owner->GetNetID());
+  if (GNT_game.IsServer()) {
+    if (type == PL_LINK_GUN)
+      GNT_SendToClients(GNT_Others(), SRV_MWP_USING_CHANGE, s_MSG_MwpUser{0, gun->id});
+    else
+      GNT_SendToClients(GNT_Others(), SRV_VEHICLE_USING_CHANGEEXIT, s_MSG_VehicleExit{id, owner->pos, owner->view.yaw});
+  } else if (GM_IsLocal(owner->control)) {
+    if (type == PL_LINK_GUN)
+      GNT_SendToServer(CLN_MWP_USING_CHANGE, s_MSG_MwpUse{gun->id, id, 0});
+    else
+      GNT_SendToServer(CLN_VEHICLE_USING_CHANGE, s_MSG_VehicleUse{vehicle->entity, id, u8(seat), 0});
+  }
 }
 
 void s_GM_pl_link::SwitchSeat(u32 to_seat, int as_client) {
@@ -92,15 +112,14 @@ void s_GM_pl_link::SwitchSeat(u32 to_seat, int as_client) {
     GNT_SendToServer(CLN_VEHICLE_SWAP_SEAT, s_MSG_Seat{u16(owner->GetNetID()), u16(to_seat)});
     return;
   }
-  seatLock = SEAT_LOCK;
   const s_GM_veh_seat &left = *GetSeat(), &taken = *vehicle->GetSeat(to_seat);
   // The old seat has forced that view upon him, and a gun is aimed from inside.
   if (owner->IsLocalHuman() && left.flags & SEAT_ONLY_OUTSIDE && !(taken.flags & SEAT_ONLY_OUTSIDE))
     GAM_options.SetViewMode(GAM_VIEW_FIRST_PERSON);
   FreeSeat(*this);
-  seat = to_seat;
-  vehicle->SetSeatOccupant(seat, owner);
-  CentreAim(this);
+  c_GM_vehicle* const in = vehicle;
+  *this = {.owner = owner};
+  Sit(in, to_seat);
   owner->anims.ResetState();
 }
 
@@ -122,34 +141,48 @@ void s_GM_pl_link::LeaveVehicle(const c_Vector3* to, float heading) {
     state = PL_SEAT_LEAVING;
     owner->RestorePhysBody(nullptr);
   } else {
-    UnlinkVehicle(0);
-    owner->anims.ResetState();
+    End(0);
+    SetHeadings(owner, heading);
     if (owner->gntPlayer) owner->gntPlayer->ResetRemoteState();
   }
   if (owner->IsLocalHuman()) GAM_options.SetViewMode(GAM_VIEW_FIRST_PERSON);
 }
 
-void s_GM_pl_link::UnlinkVehicle(int no_tick) {
-  if (type != PL_LINK_VEHICLE) return;
-  FreeSeat(*this);
-  if (state != PL_SEAT_DEAD) {
-    owner->RestorePhysBody(nullptr);
-    owner->vel = vehicle->GetVelocity();
-  }
-  type = PL_LINK_NONE, vehicle = nullptr;
+// He is where `pos` says, as fast as the vehicle was.
+void s_GM_pl_link::End(int no_tick) {
+  const c_Vector3 speed = vehicle->GetVelocity();
+  owner->Settle();
   owner->anims.ResetState();
+  if (owner->GetPhase() == e_GM_pl_phase::alive) owner->vel = speed;
   if (no_tick) return;
   const s_GM_pl_animinput nothing;
   owner->anims.DoTick(0.01f, &nothing, 1);
 }
 
+void s_GM_pl_link::UnlinkVehicle(int no_tick, int send) {
+  const s_GM_veh_seat* const left = GetSeat();
+  if (!left) return;
+  if (state < PL_SEAT_LEAVING && left->exit) {  // else he stands there already, or is dead
+    c_Vector3 beside;
+    float heading;
+    if (!vehicle->FindExitPos(owner, seat, &beside, &heading)) left->GetExitNodePos(&beside);
+    owner->SetPosKeepBody(beside, 0);
+  }
+  const s_GM_pl_link ended = *this;
+  End(no_tick);
+  if (send) ended.TellOfEnd();
+}
+
+// The dead keep their link: it is where they are.
 void s_GM_pl_link::DieInSeat() {
   const s_GM_veh_seat* const here = GetSeat();
   if (!here || state == PL_SEAT_DEAD) return;
   owner->StoreVehicleCamera(here->view ? here->view : vehicle->root);
-  state = PL_SEAT_DEAD;
-  bodyShown = here->dead_rule != DEAD_NOT_SHOWN;
-  FreeSeat(*this);
+  s_GM_pl_link dead = *this;
+  dead.state = PL_SEAT_DEAD;
+  dead.bodyShown = here->dead_rule != DEAD_NOT_SHOWN;
+  owner->Settle();
+  *this = dead;
 }
 
 void s_GM_pl_link::LinkMwp(c_GM_mwp* to, int as_client) {
@@ -158,8 +191,8 @@ void s_GM_pl_link::LinkMwp(c_GM_mwp* to, int as_client) {
     GNT_SendToServer(CLN_MWP_USING_CHANGE, s_MSG_MwpUse{to->id, u16(owner->GetNetID()), 1});
     return;
   }
-  GiveUpPlace(this);
-  type = PL_LINK_GUN, gun = to, vehicle = nullptr;
+  owner->Settle();
+  type = PL_LINK_GUN, gun = to;
   timer = GUN_DELAY;
   gun->Activate(owner->GetNetID());
   c_Vector3 at;
@@ -171,37 +204,26 @@ void s_GM_pl_link::LinkMwp(c_GM_mwp* to, int as_client) {
 }
 
 // To where one stands at the gun; a gun without such a place leaves the character where it is.
-static void MoveToGun(s_GM_pl_link* link) {
-  c_GM_player* const player = link->owner;
+static void MoveToGun(c_GM_player* player, const c_GM_mwp& gun) {
   c_Vector3 at;
   float heading;
-  if (link->gun->GetEntryPoint(&at, &heading)) {
-    player->SetPosKeepBody(at, 1);
-    SetHeadings(player, heading);
-  }
-  StandUp(player);
+  if (!gun.GetEntryPoint(&at, &heading)) return;
+  player->SetPosKeepBody(at, 1);
+  player->UpdateColObject();
+  SetHeadings(player, heading);
 }
 
 void s_GM_pl_link::UnlinkMwp(int send) {
   if (type != PL_LINK_GUN) return;
-  LeaveGun(owner, gun);
-  gun->Deactivate(send && GM_IsLocal(owner->control));
-  type = PL_LINK_NONE;
-  MoveToGun(this);
-  gun = nullptr;
-  owner->physBody.SetMassless(0);
+  const s_GM_pl_link ended = *this;
+  owner->Settle();
+  MoveToGun(owner, *ended.gun);
+  if (send) ended.TellOfEnd();
 }
 
 void s_GM_pl_link::Break(int dead) {
   if (type == PL_LINK_GUN) return UnlinkMwp(1);
-  if (dead) return DieInSeat();
-  // His own place is still the one where he got in.
-  if (const s_GM_veh_seat* const here = GetSeat(); here && here->exit && state == PL_SEAT_SEATED) {
-    c_Vector3 beside;
-    here->GetExitNodePos(&beside);
-    owner->SetPosKeepBody(beside, 0);
-  }
-  UnlinkVehicle(1);
+  dead ? DieInSeat() : UnlinkVehicle(1);
 }
 
 int s_GM_pl_link::IsBodyShown() {
@@ -222,7 +244,7 @@ void s_GM_pl_link::DoTick(float dt) {
     if (!(timer > 0)) return;
     timer -= dt;
     if (timer > 0) return;
-    MoveToGun(this);
+    MoveToGun(owner, *gun);
     owner->UpdateSpoWalker(0);
     return;
   }
@@ -235,7 +257,7 @@ void s_GM_pl_link::DoTick(float dt) {
       return;
     case PL_SEAT_LEAVING:
       timer -= dt;
-      if (timer <= 0) UnlinkVehicle(0);
+      if (timer <= 0) End(0);
       return;
     case PL_SEAT_DEAD:
       if (const s_GM_veh_seat* const here = GetSeat(); here && here->GetOccupantId()) seatLock = 0;

@@ -29,11 +29,13 @@ struct s_GM_pl_link {
   void EnterVehicle(c_GM_vehicle* to, u32 to_seat, int as_client);
   void SwitchSeat(u32 to_seat, int as_client);
   void LeaveVehicle(const c_Vector3* to, float heading);  // null asks the server
-  void UnlinkVehicle(int no_tick);
+  void UnlinkVehicle(int no_tick, int send = 0);          // he stands beside it at once
   void DieInSeat();
   void LinkMwp(c_GM_mwp* to, int as_client);
   void UnlinkMwp(int send);
   void Break(int dead);
+  void LetGo();            // of gun or seat: a step of c_GM_player::Settle, which ends the link
+  void TellOfEnd() const;  // a copy of one that has ended here alone tells the other machines
   int IsBodyShown();
   void DoTick(float dt);
 
@@ -43,6 +45,10 @@ struct s_GM_pl_link {
 
   void Save() const;
   void Load(const u8* data, u32* position);
+
+ private:
+  void Sit(c_GM_vehicle* in, u32 in_seat);
+  void End(int no_tick);
 };
 
 // Called by whoever makes characters: from then on a link ends when its gun or vehicle goes away.

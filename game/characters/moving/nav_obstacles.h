@@ -30,8 +30,8 @@ struct s_GM_pl_blocker {
 
 struct s_GM_pl_hideout {  // one that a human stands in: the AI plans without it
   c_GM_Hideout* place = nullptr;
-  float timer = 0;  // until the next look for one
-  c_Vector3 checkedPos;
+  float timer = 1;                         // until the next look for one
+  c_Vector3 checkedPos{1e9f, 1e9f, 1e9f};  // at first nowhere
 };
 
 struct s_GM_pl_fireline {

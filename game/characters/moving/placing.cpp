@@ -4,15 +4,18 @@
 
 #include "game/ai/agent.h"
 #include "game/characters/player.h"
+#include "game/core/running_game.h"
 #include "game/core/view_modes.h"
 #include "game/players/referee.h"
 #include "game/weapons/vehicles/seat.h"
 
 void c_GM_player::SetPos_FromScript(const c_Vector3* to, const u32* new_stance, const float* heading,
                                     int keep_ai_move) {
-  if (stance.now == PL_PRONE) stance.now = PL_STAND;
-  ReleaseCrawlBody(0);
-  if (to) pos = *to, footing.carrier = {}, GNT_OnPut(*this);
+  const s_GM_pl_link ended = link;
+  const bool is_decided_here = GM_IsLocal(control) || GNT_game.IsServer();
+  if (to) pos = *to, footing.carrier = {};
+  if (is_decided_here && (!IsFreeToMove() || stance.now == PL_PRONE)) Settle();
+  if (to) GNT_OnPut(*this);
   if (new_stance) stance.now = std::min(*new_stance, u32(PL_CROUCH)), stance.change = 0;
   if (heading) {
     view.yaw = gait.bodyYaw = gait.legYaw = *heading;
@@ -24,6 +27,8 @@ void c_GM_player::SetPos_FromScript(const c_Vector3* to, const u32* new_stance, 
   UpdateColObject();
   UpdateSpoWalker(1);
   if (IsLocalPlayer()) GAM_options.teleport_frames = 4;
+  if (is_decided_here) ended.TellOfEnd();
+  if (to) GNT_SendThere(*this);
   if (ai && !keep_ai_move) ai->StopMove("SetPos_FromScript");
 }
 

@@ -24,11 +24,9 @@ struct s_Between {
 void EndMode(c_GM_player* player, u32 mode, const s_GNT_PlayerSnapshot& later) {
   switch (mode) {
     case PL_MODE_BARRIER:
-      player->barMove.active = 0;
-      return;
     case PL_MODE_LADDER:
-      player->DetachLadder(later.position);
-      return;
+      player->pos = later.position;
+      return player->Settle();
     case PL_MODE_PRONE:
       player->lying.remote = 0;
       return;
@@ -80,6 +78,7 @@ void FollowLadder(c_GM_player* player, const s_GNT_LadderState& a, const s_GNT_L
                   const s_Between& between) {
   c_BES_Ladder* const on = GNT_ladders.Find(b.ladder);
   if (!on) return;
+  if (!player->ladder.ladder) player->Settle();
   player->EnableCollisions();
   s_GM_pl_ladder& ladder = player->ladder;
   ladder.ladder = on;
@@ -107,7 +106,7 @@ void FollowCrawl(c_GM_player* player, const s_GNT_RemoteState& state, const s_Be
 void FollowSpecialMove(c_GM_player* player, const s_GNT_SpecialMove& b) {
   s_GM_pl_specmove& move = player->specMove;
   if (move.active) return;
-  move = {};
+  player->Settle();
   move.active = 1;
   move.anim = b.animation, move.heading = b.heading, move.time = b.time;
   move.target = b.target, move.way = b.travel, move.start = b.start;
@@ -141,7 +140,7 @@ void c_GM_player::DoTick_RemoteMove(s_GNT_RemoteState* state, float dt) {
     physBody.SyncRemotePush();
     physBody.DoTick_SendPush(dt);
   }
-  if (!(state->length > 0) || IsAheadOf(this, state->later)) return;
+  if (!(state->length > 0) || !state->later.IsPossible(this) || IsAheadOf(this, state->later)) return;
   const s_GNT_PlayerSnapshot &a = state->earlier, &b = state->later;
   if (const u32 mode = GetBodyStateCode(); mode != b.mode) {
     state->elapsed = state->length = 1;
@@ -156,7 +155,7 @@ void c_GM_player::DoTick_RemoteMove(s_GNT_RemoteState* state, float dt) {
   lying.yaw = between(a.prone_yaw, b.prone_yaw);
   aim.weight = between(a.aim, b.aim);
   aim.posture = between(a.aim2, b.aim2);
-  view.lean = between(a.lean, b.lean);
+  aim.lean = between(a.lean, b.lean);
 
   const s_Between in_mode = a.mode == b.mode ? between : s_Between{};
   switch (b.mode) {

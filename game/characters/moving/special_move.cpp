@@ -18,14 +18,13 @@ int c_GM_player::StartSpecialMove(u32 anim_class, u32 number, float heading, con
   GAM_MAT_RotationZ(&turned, heading);
   const c_Vector3 way = GAM_MAT_TransformVector(c_Vector3{root.x, -root.z, root.y} + offset, turned);
 
-  specMove = {};
+  Settle();
   specMove.active = 1;
   specMove.anim = number, specMove.stream = stream;
   specMove.heading = heading;
   specMove.length = GAM_ANIM_PlayLength(stream);
   specMove.target = target, specMove.stance = end_stance;
   specMove.start = pos, specMove.way = target - pos - way;
-  vel = {};
   SetSpecialMovePos();
   return 1;
 }
@@ -45,17 +44,18 @@ int c_GM_player::DoTick_SpecialMove(float dt) {
     view.yaw = gait.bodyYaw = gait.legYaw = specMove.heading;
     return 1;
   }
-  pos = specMove.target;
-  specMove.active = 0;
-  stance.now = specMove.stance;
-  stance.change = stance.wanted = 0;
-  vel = {};
+  s_GM_pl_specmove done = specMove;
+  pos = done.target;
+  Settle();
+  stance.now = done.stance;
+  done.active = 0;
+  specMove = done;  // other machines may still tell of this move
   physBody.Update(nullptr);
+  UpdateColObject();
   if (ai) ai->FinishMove();
   s_GM_pl_animinput standing;
   standing.stance = stance.now;
   anims.DoTick(0.01f, &standing, 1);
-  physBody.SetMassless(0);
   return 0;
 }
 

@@ -40,7 +40,6 @@ struct s_GM_pl_barcopy {
   float startHeading = 0;
 };
 struct s_GM_pl_barmove {
-  c_GM_player* owner = nullptr;
   u32 active = 0;
   u32 phase = 0;  // 0 towards the barrier, 1 across, 2 over
   float time = 0;

@@ -81,14 +81,14 @@ void c_GM_player::ChangeStance(float dt, u32 wanted, int forced) {
 }
 
 void c_GM_player::LimitLean() {
-  if (view.lean == 0) return;
-  const float lean = view.lean, side = lean < 0 ? -1 : 1;
+  if (aim.lean == 0) return;
+  const float lean = aim.lean, side = lean < 0 ? -1 : 1;
   s_sphere eye{{}, 0.2f};
   c_Vector3 leaned;
-  view.lean = 0, GetWorldViewPos(&eye.center);
-  view.lean = side, GetWorldViewPos(&leaned);
+  aim.lean = 0, GetWorldViewPos(&eye.center);
+  aim.lean = side, GetWorldViewPos(&leaned);
   const c_Vector3 way = leaned - eye.center;
   float free;
   const int hit = COL_MoveSphere(&eye, &way, &free, nullptr);
-  view.lean = hit ? side * std::min(std::fabs(lean), std::max(free, 0.0f)) : lean;
+  aim.lean = hit ? side * std::min(std::fabs(lean), std::max(free, 0.0f)) : lean;
 }

@@ -97,21 +97,21 @@ void c_GM_player::UpdateSoundWalker(int teleport) {
 void c_GM_player::TickBreath(float dt) {
   const bool eyes_in_water =
       IsLocalHuman() && GAM_options.GetViewMode() == GAM_VIEW_FIRST_PERSON && REN_Get_REN_camera()->water;
-  water.under = (stateFlags & PL_SWIMMING && water.depth > 0.4f) || eyes_in_water;
-  if (!water.under) {
-    water.breath = 0;
+  breath.under = (stateFlags & PL_SWIMMING && water.depth > 0.4f) || eyes_in_water;
+  if (!breath.under) {
+    breath.held = 0;
     return;
   }
-  water.breath += dt * (water.breath < 1 ? 0.2f : water.breath < 2 ? 0.25f : 1);
-  if (water.breath < 1) return;
-  water.chokeTime -= dt;
-  if (water.chokeTime <= 0) {
-    water.chokeTime = k_breath_sounds;
-    SNDS_PlaySound(COM_SndExt_GetPlayer(SND_BODY), water.breath < 2 ? k_choking : k_drowning,
+  breath.held += dt * (breath.held < 1 ? 0.2f : breath.held < 2 ? 0.25f : 1);
+  if (breath.held < 1) return;
+  breath.chokeTime -= dt;
+  if (breath.chokeTime <= 0) {
+    breath.chokeTime = k_breath_sounds;
+    SNDS_PlaySound(COM_SndExt_GetPlayer(SND_BODY), breath.held < 2 ? k_choking : k_drowning,
                    COM_SndCtrl_Create(nullptr, SND_CTRL_GLOBAL, 0), SND_CTRL_GLOBAL, this, 0x2000, nullptr, 0);
   }
-  if (water.breath <= 3) return;
-  water.breath = 2.001f;
+  if (breath.held <= 3) return;
+  breath.held = 2.001f;
   GNT_SendToServer(CLN_DAMAGEBYDRAWNING, s_MSG_Player{static_cast<u16>(GetNetID())});
 }
 

@@ -22,7 +22,8 @@ struct s_GM_pl_place {
   u32 flags = 0;
 };
 
-c_Vector3 GM_PL_FindGround(const c_Vector3& at);  // below a body; the place itself when there is none
+// Below a body that wide; the place itself when there is none, or when it touches something already.
+c_Vector3 GM_PL_FindGround(const c_Vector3& at, float radius = 0.33f);
 
 struct s_GM_pl_spawn {
   s_GM_pl_place place;

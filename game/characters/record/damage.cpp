@@ -131,12 +131,7 @@ bool CreditKill(c_GM_player* victim, s_Blow* blow, bool in_coma) {
 
 void ChangePhase(c_GM_player* victim, s_Blow* blow) {
   c_GM_player* const attacker = blow->hit.attacker;
-  if (blow->by_friend) {
-    s_GM_MissionEnd lost;
-    lost.type = GM_END_FAILED;
-    lost.watched = victim->GetNetID();
-    GM_flow->EndMission(lost);
-  }
+  if (blow->by_friend) GM_flow->OnFriendLost(victim);
   const bool dead = victim->GetPhase() == e_GM_pl_phase::dead;
   if (dead) GNT_CountDeath(*victim);
   if (blow->before == e_GM_pl_phase::coma) {

@@ -118,7 +118,8 @@ void c_GM_player::Die(const s_GM_pl_hit* hit, int from_coma) {
 void c_GM_player::LieDown(int sinks) {
   if (link.type != PL_LINK_NONE || IsLimp()) return;
   if (sinks) {
-    const c_Vector3 ground = GM_PL_FindGround(pos);
+    constexpr float past_walls = 0.1f;
+    const c_Vector3 ground = GM_PL_FindGround(pos, past_walls);
     fallen.above += pos.z - ground.z, fallen.sinking = 0;
     pos = ground;
   }

@@ -39,7 +39,6 @@
 namespace {
 
 constexpr float CLIMB_CHARGES = 2.1f;
-constexpr float NOWHERE = 3.4028235e38f;
 constexpr c_Vector3 NO_PICKUP_POS{-12345.0f, -23456.69921875f, -17364.400390625f};
 
 // Names may come from a server: one that could lead elsewhere counts as a missing file.
@@ -133,7 +132,6 @@ int c_GM_player::Init(const s_GM_pl_init* record) {
   std::fill(std::begin(inventory.room), std::end(inventory.room), PL_SLOT_SIZE);
   ReadProperties(&ini);
   if (info.health > 0) health.SetFull(info.health);  // of its class, or by its script
-  barMove.owner = this;
   name = FMT_Text("%d/%d/%d %s", info.side, info.group, info.member, info.name);
 
   WearEquipment(1);
@@ -145,8 +143,8 @@ int c_GM_player::Init(const s_GM_pl_init* record) {
 
 // --- coming to life ---
 
-c_Vector3 GM_PL_FindGround(const c_Vector3& at) {
-  const s_sphere feet{at + c_Vector3{0, 0, 0.33f}, 0.33f};
+c_Vector3 GM_PL_FindGround(const c_Vector3& at, float radius) {
+  const s_sphere feet{at + c_Vector3{0, 0, radius}, radius};
   const c_Vector3 way{0.0001f, 0.0001f, -15};
   float t;
   return COL_MoveSphere(&feet, &way, &t, nullptr) ? at + way * std::max(t, 0.0f) : at;
@@ -173,30 +171,23 @@ void ResetMovement(c_GM_player* p, const s_GM_pl_spawn& request) {
   ReleaseFallingBody(p);
   p->ReleaseExtraColObject();  // of his coma: the bones would stay on it while he walks away
   const s_GM_pl_place& place = request.place;
+  p->Settle();
   p->view.pitch = 0;
   p->view.yaw = p->gait.bodyYaw = p->gait.legYaw = place.heading;
   p->stance.now = place.flags & PL_PLACE_CROUCHED ? PL_CROUCH : PL_STAND;
-  p->stance.wanted = PL_STAND, p->stance.change = 0;
-  p->aim.weight = p->aim.posture = p->view.lean = p->gait.moving = p->gait.sprinting = 0;
-  p->aim.toggle = 0;
-  p->stance.proneBlend = 0;
   p->gunBlock = {};
   p->plFlags = PL_FIRE_LATCH | PL_AIM_LATCH;
   p->stateFlags = 0;
-  p->gait.keys = 0, p->gait.lean = 0;
   p->LoadColSpheres(p->stance.now);
   p->pos = place.pos;
   if (!request.exact) {
     p->pos = GM_PL_FindGround(p->FindPlaceBeside(place.pos, p->stance.now));
     RiseAboveObjects(p);
   }
-  p->vel = p->moveDir = {};
-  p->footing.airTime = p->stun.time = 0;
-  p->stun.speedFactor = 1;
+  p->stun = {}, p->breath = {}, p->recoil = {};
   p->view.shake = {}, p->view.painKick = {};
-  p->aim.climb = {};
   p->contacts.Reset();
-  p->fallen.standUpTime = p->water.swimTime = p->water.blend = p->water.breath = 0;
+  p->fallen.standUpTime = 0;
 }
 
 void MakeBody(c_GM_player* p) {
@@ -221,9 +212,6 @@ void Arm(c_GM_player* p, int keep) {
 
 void JoinLevel(c_GM_player* p) {
   if (GM_level.AIGroup_AddPlayer(p->gntPlayer)) p->plFlags |= PL_IN_AI_GROUP;
-  p->hideout.place = nullptr;
-  p->hideout.timer = 1;
-  p->hideout.checkedPos = {NOWHERE, NOWHERE, NOWHERE};
   // One who is woken without having fallen has his still.
   if (!(p->gntPlayer->info.flags & GNT_INFO_OBSTACLE) || p->blocker) return;
   p->blocker = new s_GM_pl_blocker;
@@ -283,7 +271,6 @@ void c_GM_player::Respawn(const s_GM_pl_spawn* request) {
   mainTask = {}, mainTask.owner = this;
   teamCmd.Reset(this);
   radioCall = {}, radioCall.owner = this;
-  link = {}, link.owner = this;
   if (!walkers.seen) walkers.seen = SPO_WALKER_Create();
   UpdateSpoWalker(1);
   pickups.checked_pos = NO_PICKUP_POS;
@@ -351,14 +338,20 @@ void LeaveLevel(c_GM_player* p) {
     p->blocker = nullptr;
   }
   p->mainTask = {};
-  if (p->hideout.place) p->hideout.place->Leave(p);
-  p->hideout.place = nullptr;
+}
+
+// How he falls depends on whether he stood.
+void LeaveStance(c_GM_player* p, int keep_body) {
+  if (p->link.type == PL_LINK_VEHICLE && keep_body) return p->link.DieInSeat();
+  p->TryLadderExit();
+  p->link.UnlinkMwp(1);
+  const u32 posture = p->stance.now;
+  p->Settle();
+  p->stance.now = posture;
 }
 
 void ReleaseBody(c_GM_player* p, int keep_body) {
   p->EnableCollisions();
-  p->ReleaseCrawlBody(0);
-  p->lying.remote = 0;
   if (!keep_body) p->ReleaseExtraColObject(), ReleaseFallingBody(p);
   p->collision.mover = {};
   p->collision.stance = -1;
@@ -370,10 +363,7 @@ void c_GM_player::ReleaseAlive(int keep_body, int in_coma) {
   health.DropRequest();  // what a script set for this life is not for the dead
   if (IsLocalHuman()) LeaveLocalView(this, keep_body, in_coma);
   if (!keep_body) ReleaseLook(this);
-  specMove = {};
-  if (ladder.ladder && !TryLadderExit()) ladder = {};
-  if (link.type == PL_LINK_GUN) link.UnlinkMwp(1);
-  if (link.type == PL_LINK_VEHICLE) keep_body ? link.DieInSeat() : link.UnlinkVehicle(1);
+  LeaveStance(this, keep_body);
   EndRadioCall(this);
   LeaveLevel(this);
   ReleaseBody(this, keep_body);
@@ -386,7 +376,6 @@ void c_GM_player::ReleaseAlive(int keep_body, int in_coma) {
     walkers.heard = nullptr;
   }
   if (ai) ai->OnReleaseAlive(keep_body);
-  barMove.active = 0;
 }
 
 void c_GM_player::Release() {

@@ -36,7 +36,7 @@ void LayoutBody(const IO& io, T& p) {
   io(p.pos, p.vel, p.moveDir);
   io(p.stance.now, p.stance.wanted, p.stance.change, p.stance.time, p.stance.length);
   io(p.view.pitch, p.view.yaw, p.gait.bodyYaw, p.gait.legYaw, p.lying.yaw, p.plFlags, p.stateFlags);
-  io(p.aim.weight, p.aim.toggle, p.view.lean, p.aim.posture, p.gait.moving, p.gait.sprinting);
+  io(p.aim.weight, p.aim.toggle, p.aim.lean, p.aim.posture, p.gait.moving, p.gait.sprinting);
   io(p.stance.proneBlend);
   c_GM_pl_gunblock::LayoutBlend(io, p.gunBlock);
   io(p.lying.eye, p.lying.eyeAngles);
@@ -52,15 +52,15 @@ void LayoutTasks(const IO& io, T& p) {
 template <class IO, class T>
 void LayoutHands(const IO& io, T& p) {
   auto& carried = p.inventory;
-  auto& climb = p.aim.climb;
+  auto& climb = p.recoil.climb;
   io(carried.held.slot, carried.held.index, carried.next.slot, carried.next.index, carried.change, carried.changeTime);
-  io(carried.ammo, p.aim.spread, p.aim.shotKick);
+  io(carried.ammo, p.recoil.spread, p.recoil.shotKick);
   io(climb.yaw, climb.pitch, climb.appliedYaw, climb.appliedPitch, climb.progress, climb.rate);
 }
 
 template <class IO, class T>
 void LayoutStun(const IO& io, T& p) {
-  io(p.footing.airTime, p.stun.time, p.stun.length, p.stun.speedFactor, p.stun.slowest, p.aim.spread);
+  io(p.footing.airTime, p.stun.time, p.stun.length, p.stun.speedFactor, p.stun.slowest, p.recoil.spread);
 }
 
 template <class IO, class T>
@@ -99,7 +99,7 @@ void LayoutEffects(const IO& io, T& p) {
   io(flash.time, flash.length, flash.alpha, flash.x, flash.y, flash.scaleX, flash.scaleY);
   io(move.active, move.anim, move.heading, move.time, move.length, move.target, move.stance, move.way, move.start);
   io(p.lying.normal, p.gait.turn.direction, p.gait.turn.phase, p.gait.turn.hold);
-  io(p.water.depth, p.water.swimTime, p.water.testTime, p.water.blend, p.water.breath);
+  io(p.water.depth, p.water.swimTime, p.water.testTime, p.water.blend, p.breath.held);
   io(p.interaction.range, p.interaction.count, p.interaction.text, p.gait.wayBlend, p.footing.checkedPos);
   io(p.speech.voiceName, p.speech.idleTime, p.speech.mask);
   io(p.teamCmd.sincePress, p.teamCmd.holdTime, p.teamCmd.serial, p.teamCmd.storedWeapon);

@@ -163,8 +163,7 @@ void TickOnFeet(c_GM_player* p, float dt, const s_GM_pl_input& input) {
   p->PushApart(p->pos, way);
 }
 
-// `done`: nothing more of the movement follows in this frame.
-bool TickFoot(c_GM_player* p, float dt, s_GM_pl_input* input, bool* done) {
+bool TickFoot(c_GM_player* p, float dt, s_GM_pl_input* input) {
   GAM_Measured(4251, [&] {
     if (p->IsLocalHuman()) p->CheckPickups(dt);
     p->CacheBodySpheres();
@@ -180,33 +179,33 @@ bool TickFoot(c_GM_player* p, float dt, s_GM_pl_input* input, bool* done) {
     GAM_Measured(4253, [&] { MoveCrawling(p, dt, *input); });
   } else {
     RiseWithoutBody(p);
-    return *done = true, false;
+    return false;
   }
-  if (p->CheckFatalFall()) return *done = true, false;
+  if (p->CheckFatalFall()) return false;
   GAM_Measured(4254, [&] { TickOnFeet(p, dt, *input); });
   return true;
 }
 
 bool TickMovement(c_GM_player* p, float dt, s_GM_pl_input* input) {
   if (p->DoTick_BarMove(dt, input) || p->DoTick_Ladder(dt, input) || p->DoTick_SpecialMove(dt)) return false;
-  bool weapon_used = false, done = false;
+  bool weapon_used = false;
   switch (p->link.type) {
     case PL_LINK_VEHICLE:
       GAM_Measured(4250, [&] { weapon_used = TickSeat(p, dt, input); });
-      break;
+      return weapon_used;
     case PL_LINK_GUN:
       GAM_Measured(4249, [&] { TickGun(p, dt, *input); });
-      break;
+      return false;
     default:
-      weapon_used = TickFoot(p, dt, input, &done);
+      return TickFoot(p, dt, input);
   }
-  if (done) return weapon_used;
-  GAM_Measured(4255, [&] {
-    p->TickBreath(dt);
-    p->DoTick_Timers(dt);
-    p->speech.Tick(p, dt);
-  });
-  return weapon_used;
+}
+
+// What goes on wherever he is.
+void TickLife(c_GM_player* p, float dt) {
+  p->TickBreath(dt);
+  p->DoTick_Timers(dt);
+  p->speech.Tick(p, dt);
 }
 
 // --- what shows ---
@@ -251,6 +250,7 @@ void c_GM_player::DoTick(float dt, u32 flags) {
   if (IsLocalHuman() && IsLocalPlayer()) TickLocalPlayer(this, dt, &input);
   GAM_Mark(32040002u);
   const bool weapon_used = TickMovement(this, dt, &input);
+  if (IsLiving(*this)) GAM_Measured(4255, [&] { TickLife(this, dt); });
   GAM_Mark(32040003u);
   GAM_Measured(4256, [&] { TickAppearance(this, dt, input); });
   TickDelayedSpeech(dt);

@@ -75,7 +75,7 @@ void c_GM_player::TickAimAndLean(float dt, const s_GM_pl_input& input) {
   stateFlags = rises ? stateFlags | PL_AIM_RISING : stateFlags & ~PL_AIM_RISING;
 
   TickSprintWeights(dt, input.sprint || input.IsMoving(), IsSprintWished(*this, input));
-  MoveTowards(&view.lean, input.leanRight ? 1.0f : input.leanLeft ? -1.0f : 0.0f, 4 * dt);
+  MoveTowards(&aim.lean, input.leanRight ? 1.0f : input.leanLeft ? -1.0f : 0.0f, 4 * dt);
 }
 
 void c_GM_player::TickSprintWeights(float dt, int moving, int sprinting) {
@@ -104,21 +104,21 @@ void c_GM_player::TickSpread(float dt) {
   const c_weap* weapon = GetCurWeapon();
   const s_GM_WeapBatch* batch = weapon ? weapon->GetCurBatch() : nullptr;
   if (!batch) {
-    aim.spread = aim.shotKick = 0;
+    recoil.spread = recoil.shotKick = 0;
     return;
   }
   // What a shot has added goes with its kick, but not quite: fast fire scatters more and more.
   constexpr float LEFT_AFTER_KICK = 0.2f;
   const float kicks = batch->shots.empty() ? 0 : dt * batch->shots[0].recoil[RECOIL_STAND].rate;
-  aim.shotKick = kicks > 0 && aim.shotKick > 0.001f ? aim.shotKick * std::pow(LEFT_AFTER_KICK, kicks) : 0;
+  recoil.shotKick = kicks > 0 && recoil.shotKick > 0.001f ? recoil.shotKick * std::pow(LEFT_AFTER_KICK, kicks) : 0;
   const s_GM_BatchAccuracy& accuracy = GetAccuracy(*batch, *this);
-  if (aim.spread > accuracy.most)
-    aim.spread = accuracy.most;
+  if (recoil.spread > accuracy.most)
+    recoil.spread = accuracy.most;
   else
-    MoveTowards(&aim.spread, accuracy.least, dt * batch->spread_change);
+    MoveTowards(&recoil.spread, accuracy.least, dt * batch->spread_change);
 }
 
-float c_GM_player::GetSpread() const { return aim.spread + 0.4f * aim.shotKick; }
+float c_GM_player::GetSpread() const { return recoil.spread + 0.4f * recoil.shotKick; }
 
 float c_GM_player::GetViewZoom() const {
   if (binoculars.up) return 0.15f;
@@ -151,20 +151,21 @@ void c_GM_player::GetAimSwayOffset(c_Vector3* out) const {
 }
 
 void c_GM_player::StartWeaponKick(const s_GM_RecoilForce* kick) {
-  aim.climb = {};
-  aim.climb.pitch = GAM_WEAP_DrawKick(kick->pitch);
-  aim.climb.yaw = GAM_WEAP_DrawKick(kick->yaw);
-  aim.climb.progress = 0;
-  aim.climb.rate = kick->rate;
+  recoil.climb = {};
+  recoil.climb.pitch = GAM_WEAP_DrawKick(kick->pitch);
+  recoil.climb.yaw = GAM_WEAP_DrawKick(kick->yaw);
+  recoil.climb.progress = 0;
+  recoil.climb.rate = kick->rate;
 }
 
 void c_GM_player::DoTickUpforce(float dt) {
-  if (aim.climb.rate == 0) return;
-  aim.climb.progress += aim.climb.rate * dt;
-  if (aim.climb.progress > 1) aim.climb.progress = 1, aim.climb.rate = 0;
-  const float done = std::pow(aim.climb.progress, 0.25f);
-  const float up = done * aim.climb.pitch - aim.climb.appliedPitch, aside = done * aim.climb.yaw - aim.climb.appliedYaw;
-  aim.climb.appliedPitch += up, aim.climb.appliedYaw += aside;
+  if (recoil.climb.rate == 0) return;
+  recoil.climb.progress += recoil.climb.rate * dt;
+  if (recoil.climb.progress > 1) recoil.climb.progress = 1, recoil.climb.rate = 0;
+  const float done = std::pow(recoil.climb.progress, 0.25f);
+  const float up = done * recoil.climb.pitch - recoil.climb.appliedPitch,
+              aside = done * recoil.climb.yaw - recoil.climb.appliedYaw;
+  recoil.climb.appliedPitch += up, recoil.climb.appliedYaw += aside;
   switch (link.type) {
     case PL_LINK_NONE:
       ClampPitch(view.pitch + up);
@@ -182,7 +183,7 @@ void c_GM_player::DoTickUpforce(float dt) {
 }
 
 void c_GM_player::AddShotKick() {
-  aim.shotKick = std::min(aim.shotKick + 0.15f, 0.4f);
+  recoil.shotKick = std::min(recoil.shotKick + 0.15f, 0.4f);
   if (IsLocalHuman()) GM_hud.actionHint.shot = 1;
 }
 

@@ -49,9 +49,9 @@ void c_GM_player::GetWorldViewPos(c_Vector3* eye, c_Vector3* angles, int blend) 
     return;
   }
 
-  const auto get = [&](u32 in_stance, float aim, c_Vector3* look) {
+  const auto get = [&](u32 in_stance, float posture, c_Vector3* look) {
     c_Vector3 at;
-    GetEyePos(&at, pos, in_stance, aim, view.lean, view.yaw, gait.moving, gait.sprinting, look);
+    GetEyePos(&at, pos, in_stance, posture, aim.lean, view.yaw, gait.moving, gait.sprinting, look);
     return at;
   };
   if (stance.change) {

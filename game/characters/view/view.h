@@ -6,7 +6,6 @@
 struct s_GM_pl_view {
   float pitch = 0;  // positive looks down
   float yaw = 0;
-  float lean = 0;  // of the lean keys, moves the eye
   float turnSway = 0;
   s_GM_pl_viewshake shake;
   s_GM_pl_viewpunch painKick;

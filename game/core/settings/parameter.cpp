@@ -169,14 +169,7 @@ std::string s_OPT_Param::Format(int escape) const {
   if (kind == OPT_NONE || kind > OPT_SLIDER_FLOAT) return "CmdError";
   if (IsFloat()) return FMT_Text("%2.3f", value.f);
   if (kind != OPT_TEXT) return FMT_Text("%d", value.i);
-  if (!escape) return text;
-  std::string escaped;
-  for (const char c : text) {
-    if (c == ',') escaped += '\\';
-    escaped += c;
-  }
-  if (escaped.ends_with('\\')) escaped += ' ';  // else it would belong to the comma that follows
-  return escaped;
+  return escape ? COM_IFB_Escape(text) : text;
 }
 
 void s_OPT_Param::Write(s_GNT_BitStream* out, int with_secrets) const {

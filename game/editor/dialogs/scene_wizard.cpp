@@ -93,11 +93,11 @@ static void MakeChosenScene(const s_ED_NewSceneChoice& choice) {
     if (I3D_driver) I3D_driver->SetSubLevel(choice.sub_level);
     Tell(progress, "Saving the scene ...");
     const std::string path = FMT_Text("Levels\\%s\\%s.sco", choice.level, choice.sub_level);
-    ED_SCN_Save(path.c_str(), 0);
+    const int saved = ED_SCN_Save(path.c_str(), 0);
     Tell(progress, "Rebuilding texture database ...");
     SendMessage(MainWindow(), WM_COMMAND, TEXTURE_DATABASE_COMMAND, 0);
     Tell(progress, "Openning the scene ...");
-    ED_SCN_Open(path.c_str());
+    if (saved) ED_SCN_Open(path.c_str());
   } else {
     ED_SCN_New(0);
   }

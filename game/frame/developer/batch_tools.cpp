@@ -5,8 +5,10 @@
 #include "engine/core/loader.h"
 #include "engine/core/log.h"
 #include "engine/core/messages.h"
+#include "engine/desktop/choosers.h"
 #include "engine/files/archive.h"
 #include "engine/files/folder_cache.h"
+#include "engine/files/folders.h"
 #include "engine/files/ini.h"
 #include "engine/scene/node.h"
 #include "engine/script/script.h"
@@ -16,6 +18,7 @@
 #include "game/core/dialog.h"
 #include "game/core/frame_time.h"
 #include "game/core/level_folder.h"
+#include "game/core/module.h"
 #include "game/core/system/time.h"
 #include "game/editor/dialogs/new_scene_wizard.h"
 #include "game/editor/frame_calls.h"
@@ -155,16 +158,34 @@ void ConvertAnimations(const std::string& folder) {
 
 // ---- scripts ----
 
-void CompileScript(const std::string& source) {
+struct s_Compiled {
+  u32 changed = 0;
+  std::string errors;
+};
+
+void CompileScript(const std::string& source, s_Compiled* compiled) {
   const std::string target = WithoutExtension(source) + ".scr";
   COM_INFW_SetText("%s", source);
   LG(LOG_INFO, "Compiling %s => %s", source, target);
   if (SCR_IsScriptCompiled(target.c_str())) return;
+  COM_CreateDirForFile(target.c_str());
   if (const char* const error = SCR_CompileScript("dev\\compiler", source.c_str(), target.c_str())) {
     LG(LOG_WARNING, "Compiling failed");
-    COM_message("%s", error);
+    compiled->errors += error;
+  } else {
+    compiled->changed++;
   }
   if (const char* const warnings = SCR_ReturnWarnings()) COM_message("%s", warnings);
+}
+
+void TellCompiled(size_t count, const s_Compiled& compiled) {
+  I3D_driver->SetCaption(GAM_GetAppWindowName());  // which has told how far it was
+  if (!compiled.errors.empty())
+    MessageBox(I3D_driver->MainWindow(), compiled.errors.c_str(), "Scripts with mistakes", MB_OK | MB_ICONERROR);
+  else if (!count)
+    COM_message("There are no sources of scripts");
+  else
+    OSI_Set("%d of %d scripts had changed, the next test game has them", compiled.changed, count);
 }
 
 // ---- collisions ----
@@ -233,7 +254,7 @@ void GAM_RecompileAllScripts() {
   GAM_SCR_DeclareApi();
   COM_INFW_Create();
   t_Names sources;
-  for (const char* const mask : {"levels\\*.c", "g\\*.c", "dev\\UniPage_Scripts\\*.c", "ini\\*.c"}) {
+  for (const char* const mask : {"levels\\*.c", "scripts\\*.c", "g\\*.c", "dev\\UniPage_Scripts\\*.c", "ini\\*.c"}) {
     for (const std::string& source : Find(mask)) {
       sources.push_back(source);
       Caption("counting: %d", sources.size());
@@ -241,13 +262,15 @@ void GAM_RecompileAllScripts() {
   }
   const u32 start = W_GetTime();
   size_t done = 0;
+  s_Compiled compiled;
   for (const std::string& source : sources) {
-    CompileScript(source);
+    CompileScript(source, &compiled);
     const size_t elapsed = (W_GetTime() - start) / 1000, whole = elapsed * sources.size() / ++done;
     Caption("compiling: %d / %d  [ %02d:%02d  -  %02d:%02d ]", done, sources.size(), elapsed / 60, elapsed % 60,
             whole / 60, whole % 60);
   }
   COM_INFW_Release();
+  TellCompiled(sources.size(), compiled);
 }
 
 void GAM_CollisionsCalculator() {

@@ -71,15 +71,15 @@ c_GM_CommonMenu* GMENU_OpenJoin(u32 argument) { return GMENU_Start(&c_GMENU_Join
 
 c_GUIM_JoinMain::c_GUIM_JoinMain(c_GMENU_Screen& owner, u32 first_list)
     : c_GMENU_Page(owner, "join_page", TXT_JOIN_GAME) {
-  constexpr u16 COLUMNS[] = {36, 22, 21, 12, 9};
+  constexpr u16 COLUMNS[] = {41, 15, 23, 13, 8};
   tabs[LAN] = AddButton("join_lan", {24, 62, 128, 24}, TXT_LAN, {}, [this] { OpenList(LAN); });
   tabs[INTERNET] = AddButton("join_internet", {156, 62, 128, 24}, TXT_INTERNET, {}, [this] { OpenList(INTERNET); });
-  list = Add<c_GUI_ListBox>("join_list", {24, 92, 374, 284}, TXT_SERVER_COLUMNS, TXT_SERVERS_HINT);
+  list = Add<c_GUI_ListBox>("join_list", {24, 92, 412, 284}, TXT_SERVER_COLUMNS, TXT_SERVERS_HINT);
   list->SetColumns(COLUMNS, std::size(COLUMNS));
   list->On(GUI_APP_LISTSEL, [this] { UpdateButtons(); });
   list->On(GUI_APP_LISTPICK, [this] { AskToJoin(); });
-  status = Add<c_GUI_StaticText>("join_status", {24, 378, 374, GMENU_ROW});
-  filter_place = Add<c_GUI_BasicObject>(nullptr, {406, 92, 210, 284});
+  status = Add<c_GUI_StaticText>("join_status", {24, 378, 412, GMENU_ROW});
+  filter_place = Add<c_GUI_BasicObject>(nullptr, {444, 92, 172, 284});
   AddBack();
   rules_button = AddAction(2, "join_rules", TXT_SERVER_RULES, [this] { ShowRules(); });
   AddAction(1, "join_refresh", TXT_REFRESH, [this] { hosts->EnumStart(); });

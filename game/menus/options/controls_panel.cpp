@@ -88,8 +88,23 @@ class c_OPT_ControlsPanel : public c_OPT_Panel {
   }
 
   void Bind(s_INP_UniControl control) {
+    TellWhoLoses(control);
     controls.Bind(list->GetItemData(list->GetSelectedRow()), control);
     ShowBindings();
+  }
+
+  void TellWhoLoses(s_INP_UniControl control) {
+    char16_t key[64];
+    for (const s_OPT_Action& action : GAM_OPT_GetActions()) {
+      const s_INP_UniControl& other = controls[action.item].control;
+      if (action.item == list->GetItemData(list->GetSelectedRow()) || !control.device ||
+          other.device != control.device || other.code != control.code ||
+          !INP_UC_GetNameW(&control, key, std::size(key)))
+        continue;
+      const std::u16string loser = GMENU_Format(action.text, action.text_argument);
+      GUI_MessageBoxW(this, WTXT_Get(TXT_CONTROLS), GMENU_Format(TXT_KEY_TAKEN, key, loser).c_str(), GUI_MB_OK,
+                      nullptr);
+    }
   }
 
   c_GMENU_Screen& screen;

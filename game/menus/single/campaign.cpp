@@ -72,6 +72,8 @@ int c_GM_Campaign::Load(const char* path) {
   }
   std::string own;
   is_own = GAM_IniText(&ini, GROUP, "own", 0, &own) && Number(own) != 0;
+  std::string training;
+  is_training = GAM_IniText(&ini, GROUP, "training", 0, &training) && Number(training) != 0;
   for (int number = 0; number <= LAST_NUMBER; number++) {
     s_GM_CampaignLevel level;
     if (ReadLevel(&ini, number, is_own, &level)) levels.push_back(std::move(level));
@@ -114,6 +116,8 @@ void c_GM_Campaign::WriteProgress(u32 number, u32 difficulty) const {
 }
 
 int c_GM_Campaign::HasProgress() const { return !saves.empty() || ReadProgress(0); }
+
+bool c_GM_Campaign::IsWon() const { return !levels.empty() && ReadProgress(0) > levels.back().number; }
 
 void c_GM_Campaign::DeleteProgress() const {
   const std::string path = GetSaveFolder() + ProgressFile(0);

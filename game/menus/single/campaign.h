@@ -36,6 +36,7 @@ class c_GM_Campaign {
   u32 ReadProgress(int highest, u32* difficulty = nullptr) const;
   void WriteProgress(u32 number, u32 difficulty) const;  // never lowers what is stored
   int HasProgress() const;
+  bool IsWon() const;
   void DeleteProgress() const;
   void UnlockAll() const;
   u32 CountUnlocked() const;
@@ -54,7 +55,8 @@ class c_GM_Campaign {
   std::string name;  // of its folder of saved games
   std::string definition;
   int force_subtitles = 0;
-  bool is_own = false;  // made in the editor: its texts are written out, and every level can be chosen
+  bool is_training = false;  // the main menu offers it to newcomers
+  bool is_own = false;       // made in the editor: its texts are written out, and every level can be chosen
   std::vector<s_GM_CampaignLevel> levels;
   std::vector<s_GM_CampaignSave> saves;
 };

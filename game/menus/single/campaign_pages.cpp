@@ -9,12 +9,13 @@ constexpr u32 DIFFICULTIES[] = {TXT_EASY, TXT_NORMAL, TXT_HARD, TXT_REALISTIC};
 static s_GUI_Rect Row(i32 y) { return {LEFT, y, WIDTH, GMENU_ROW}; }
 static s_GUI_Rect Between(i32 top, i32 bottom) { return {LEFT, top, WIDTH, bottom - top}; }
 
-c_CampaignMenu::c_CampaignMenu(c_GMENU_Screen& owner, const char* page_name, u32 title, s_GMENU_Campaigns& offered)
+c_CampaignMenu::c_CampaignMenu(c_GMENU_Screen& owner, const char* page_name, u32 title, s_GMENU_Campaigns& offered,
+                               const c_GM_Campaign* first)
     : c_GMENU_Page(owner, page_name, title), campaigns(offered) {
   campaign_choice = AddChoice("sp_campaign", Row(TOP), TXT_CAMPAIGN);
   for (const c_GM_Campaign& campaign : campaigns.all) campaign_choice->AddItemW(GMENU_GetCampaignTitle(campaign));
-  const c_GM_Campaign* const last = campaigns.FindLastPlayed();
-  campaign_choice->Select(last ? static_cast<u32>(last - campaigns.all.data()) : 0);
+  if (!first) first = campaigns.FindLastPlayed();
+  campaign_choice->Select(first ? static_cast<u32>(first - campaigns.all.data()) : 0);
   campaign_choice->On(GUI_APP_COMBOSEL, [this] { ShowCampaign(); });
   picture = Add<c_GUI_Background>("sp_picture", {344, TOP, 272, 170});
   description = Add<GMenuGui::c_TextView>("sp_description", {344, 240, 272, 160});
@@ -22,7 +23,8 @@ c_CampaignMenu::c_CampaignMenu(c_GMENU_Screen& owner, const char* page_name, u32
 
 c_GUI_ComboBox* c_CampaignMenu::AddDifficulty(i32 y) {
   c_GUI_ComboBox* const choice = AddChoice("sp_difficulty", Row(y), TXT_DIFFICULTY, TXT_DIFFICULTY_HINT);
-  for (const u32 label : DIFFICULTIES) choice->AddItemW(WTXT_Get(label));
+  for (const u32 label : DIFFICULTIES)
+    choice->AddItemW(WTXT_Get(label == TXT_REALISTIC ? TXT_REALISTIC_CHOICE : label));
   choice->Select(1);
   return choice;
 }
@@ -37,8 +39,8 @@ void c_CampaignMenu::ShowMission(u32 visible_index) {
 
 // ---- a new campaign ----
 
-c_NewCampaignMenu::c_NewCampaignMenu(c_GMENU_Screen& owner, s_GMENU_Campaigns& offered)
-    : c_CampaignMenu(owner, "new_page", TXT_NEW_CAMPAIGN, offered) {
+c_NewCampaignMenu::c_NewCampaignMenu(c_GMENU_Screen& owner, s_GMENU_Campaigns& offered, const c_GM_Campaign* first)
+    : c_CampaignMenu(owner, "new_page", first && first->is_training ? TXT_TRAINING : TXT_NEW_CAMPAIGN, offered, first) {
   difficulty = AddDifficulty(TOP + STEP);
   missions = Add<GMenuGui::c_TextView>("sp_missions", Between(TOP + 2 * STEP, GMENU_CONTENT.Bottom()));
   AddBack();

@@ -6,7 +6,9 @@
 // Choices at the left; a picture and a text about the choice at the right. There must be a campaign.
 class c_CampaignMenu : public c_GMENU_Page {
  protected:
-  c_CampaignMenu(c_GMENU_Screen& screen, const char* page_name, u32 title, s_GMENU_Campaigns& campaigns);
+  // Shows `first`, else the one that was played last.
+  c_CampaignMenu(c_GMENU_Screen& screen, const char* page_name, u32 title, s_GMENU_Campaigns& campaigns,
+                 const c_GM_Campaign* first = nullptr);
   c_GM_Campaign& GetCampaign() const { return campaigns.all[campaign_choice->GetSelected()]; }
   c_GUI_ComboBox* AddDifficulty(i32 y);
   void ShowMission(u32 visible_index);
@@ -20,7 +22,7 @@ class c_CampaignMenu : public c_GMENU_Page {
 
 class c_NewCampaignMenu final : public c_CampaignMenu {
  public:
-  c_NewCampaignMenu(c_GMENU_Screen& screen, s_GMENU_Campaigns& campaigns);
+  c_NewCampaignMenu(c_GMENU_Screen& screen, s_GMENU_Campaigns& campaigns, const c_GM_Campaign* first = nullptr);
 
  private:
   void ShowCampaign() override;

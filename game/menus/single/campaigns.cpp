@@ -20,9 +20,8 @@ bool HasNewerSave(const c_GM_Campaign& a, const c_GM_Campaign& b) {
 const char16_t* ProgressText(const c_GM_Campaign& campaign) {
   constexpr u32 TEXT_NOT_STARTED = 3447, TEXT_FINISHED = 3448;
   if (!campaign.HasProgress()) return WTXT_Get(TEXT_NOT_STARTED);
-  const u32 reached = campaign.ReadProgress(0);
-  if (reached > campaign.levels.back().number) return WTXT_Get(TEXT_FINISHED);
-  const s_GM_CampaignLevel* const level = campaign.FindLevel(reached, nullptr);
+  if (campaign.IsWon()) return WTXT_Get(TEXT_FINISHED);
+  const s_GM_CampaignLevel* const level = campaign.FindLevel(campaign.ReadProgress(0), nullptr);
   return WTXT_Get((level ? *level : campaign.levels.front()).name_text);
 }
 
@@ -42,6 +41,11 @@ c_GM_Campaign* s_GMENU_Campaigns::FindLastPlayed() {
   for (c_GM_Campaign& campaign : all)
     if (campaign.HasProgress() && (!last || HasNewerSave(campaign, *last))) last = &campaign;
   return last;
+}
+
+c_GM_Campaign* s_GMENU_Campaigns::FindTraining() {
+  const auto found = std::ranges::find_if(all, &c_GM_Campaign::is_training);
+  return found == all.end() ? nullptr : &*found;
 }
 
 // A campaign's own name is that of a folder; players know it by its first mission.
@@ -64,6 +68,7 @@ int GAM_OPT_ProfileSummary(const char* profile_folder, s_OPT_ProfileSummary* out
   for (u32 i = 0; i < GMENU_CAMPAIGNS; i++) {
     c_GM_Campaign campaign;
     if (!campaign.Init(FILES[i])) continue;
+    out->title[i] = GMENU_GetCampaignTitle(campaign);
     out->progress[i] = ProgressText(campaign);
     if (HasNewerSave(campaign, newest)) newest = campaign;
   }

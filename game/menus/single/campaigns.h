@@ -9,13 +9,14 @@ struct s_GMENU_Campaigns {
   std::vector<c_GM_Campaign> all;  // those that can be read, with the saved games of the manager's profile
   void Load();
   c_GM_Campaign* FindLastPlayed();  // null: none was begun
+  c_GM_Campaign* FindTraining();    // null: there is none
 };
 
 const char16_t* GMENU_GetCampaignTitle(const c_GM_Campaign& campaign);
 t_GUIB_BitmapRef GMENU_ReadThumbnail(const c_GM_Campaign& campaign, u32 save);  // null: it has none
 
 struct s_OPT_ProfileSummary {
-  const char16_t* progress[GMENU_CAMPAIGNS] = {};  // null: no such campaign
-  t_GUIB_BitmapRef thumbnail;                      // of the newest saved game
+  const char16_t *title[GMENU_CAMPAIGNS] = {}, *progress[GMENU_CAMPAIGNS] = {};  // null: no such campaign
+  t_GUIB_BitmapRef thumbnail;                                                    // of the newest saved game
 };
 int GAM_OPT_ProfileSummary(const char* profile_folder, s_OPT_ProfileSummary* out);

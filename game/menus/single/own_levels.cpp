@@ -27,14 +27,10 @@ std::vector<t_Level> Read() {
   return levels;
 }
 
-// On one line, and its commas part no values.
-std::string Escaped(const std::string& text) {
-  std::string escaped;
-  for (const char letter : text) {
-    if (letter == ',') escaped += '\\';
-    escaped += static_cast<unsigned char>(letter) < ' ' ? ' ' : letter;
-  }
-  return escaped.ends_with('\\') ? escaped + ' ' : escaped;
+std::string OnOneLine(std::string text) {
+  std::ranges::replace_if(
+      text, [](char letter) { return static_cast<unsigned char>(letter) < ' '; }, ' ');
+  return COM_IFB_Escape(text);
 }
 
 auto Find(std::vector<t_Level>& levels, const std::string& scene) {
@@ -49,6 +45,19 @@ s_GMENU_OwnLevel GMENU_FindOwnLevel(const std::string& scene) {
   const auto found = Find(levels, scene);
   if (found == levels.end()) return {};
   return {(*found)[NAME], (*found)[DESCRIPTION], (*found)[PICTURE]};
+}
+
+std::string GMENU_FreeOwnName(const std::string& scene, const std::string& name) {
+  const std::vector<t_Level> levels = Read();
+  const auto is_taken = [&](const std::string& wanted) {
+    return std::ranges::any_of(levels, [&](const t_Level& level) {
+      return level[NAME] == wanted && !COM_TXT_strings_same(level[SCENE].c_str(), scene.c_str());
+    });
+  };
+  if (!is_taken(name)) return name;
+  const std::string file = scene.substr(0, scene.rfind('.')),
+                    own = name + " (" + file.substr(file.rfind('\\') + 1) + ")";
+  return is_taken(own) ? name + " (" + file + ")" : own;
 }
 
 int GMENU_SetOwnLevel(const std::string& scene, const s_GMENU_OwnLevel& level) {
@@ -67,7 +76,7 @@ int GMENU_SetOwnLevel(const std::string& scene, const s_GMENU_OwnLevel& level) {
       "; number = name, description, scene, shown in the menus, picture\n[Campaign]\nname = own\nown = 1\n";
   for (size_t i = 0; i < levels.size(); i++) {
     text += std::to_string(i) + " = ";
-    for (int value = 0; value < VALUES; value++) text += (value ? ", " : "") + Escaped(levels[i][value]);
+    for (int value = 0; value < VALUES; value++) text += (value ? ", " : "") + OnOneLine(levels[i][value]);
     text += '\n';
   }
   return fwriteall_safe(GMENU_OWN_LEVELS, text.data(), text.size());

@@ -179,7 +179,7 @@ void c_GNT_clnmain::OnJoinAnswer(const s_NET_ClnEvent& event) {
     CNS_AddTxtSysTime("cln: join FAILED, reason %d", event.refused);
     return;
   }
-  CNS_AddTxtSysTime("cln: Join succesfull, client_id: %d", event.client);
+  CNS_AddTxtSysTime("cln: Join successful, client_id: %d", event.client);
   GNT_game.client_id = event.client;
   GM_flow->FinishJoinProgress(nullptr);
 }

@@ -34,6 +34,7 @@
 // The player has its id: now it gets its character, and may appear where its creator wanted it.
 void c_GNT_clnmain::OnCharacterMade(c_GNT_player* player) {
   if (COM_LDR_IsActive()) COM_LDR_Update();
+  for (c_GNT_player* const each : players) each->SetRank(each->rank);  // one may have the new one's name
   if (!player->InitGMplayer()) return;
   if (player->info.script) player->info.script->_Call_PlCreated();
   if (player->info.respawn_point)
@@ -92,7 +93,7 @@ void c_GNT_clnmain::Msg_PlStatus(const s_MSG_Status& m) {
 void c_GNT_clnmain::Msg_ImprovePos(const s_MSG_Position& m) {
   c_GNT_player* const player = GNT_Named(FindPlayer(m.player));
   if (!player || !player->character) return;
-  player->character->StopBarrierClimb();
+  if (player->character->link.type == PL_LINK_NONE && !player->character->IsFreeToMove()) player->character->Settle();
   player->character->SetPosKeepBody(m.position, 1);
   player->character->UpdateColObject();
   OSI_Set("%s teleported at %2.2f,%2.2f,%2.2f", player->GetName(), m.position.x, m.position.y, m.position.z);

@@ -23,7 +23,7 @@ void c_GM_MP_ChatLine::Open(int to_own_side) {
 }
 
 void c_GM_MP_ChatLine::OnChar(int character) {
-  constexpr int backspace = 8, enter = 13, escape = 27;
+  constexpr int backspace = 8, enter = 13, escape = 27, erase = 127, last = 255;
   constexpr u32 KEY_NUM_ENTER = 156;
   if (!open) return;
   c_GNT_clnmain* const client = GNT_main.client.get();
@@ -38,7 +38,7 @@ void c_GM_MP_ChatLine::OnChar(int character) {
     open = 0;
     INP_Check(0.001f, INP_MODE_GAME);
     INP_ClearKey(KEY_ESCAPE);
-  } else if (character >= ' ' && character <= '~' && text.size() < CHAT_LINE_LENGTH) {
+  } else if (character >= ' ' && character != erase && character <= last && text.size() < CHAT_LINE_LENGTH) {
     if (MeasureWidth() < static_cast<float>(I3D_driver->ScreenWidth()) - 30) text += static_cast<char>(character);
   }
 }

@@ -95,6 +95,14 @@ void GNT_OnPut(const c_GM_player& character) {
   record->witness.OnPut(character.pos);
 }
 
+void GNT_SendThere(const c_GM_player& character) {
+  const u32 player = character.GetNetID();
+  const s_GNT_SrvClient* const owner =
+      GNT_game.IsMpServer() && character.IsRemote() ? GNT_main.server->FindClientOfPlayer(player) : nullptr;
+  if (owner)
+    GNT_main.server->Send(s_GNT_To::Client(owner->id), SRV_PLIMPROVEPOS, s_MSG_Position{player, character.pos});
+}
+
 void GNT_OnRespawn(const c_GM_player& character) {
   if (GNT_game.IsMultiplayer()) GM_MP_main.mode_script._Call_PlRespawned(character.GetNetID());
 }

@@ -89,9 +89,10 @@ void c_GM_MP_main::GetUserPlayerName(char* out, u32 size) {
 int c_GM_MP_main::CleanPlayerName(char* name) const {
   COM_TXT_CutSpacesAtEnd(name);
   COM_TXT_CutSpacesOnBegining(name);
+  constexpr u8 FIRST_ACCENT = 0xA0;
   int clean = 1;
   for (char* c = name; *c; c++)
-    if (*c < ' ' || *c > '}') *c = '_', clean = 0;
+    if (static_cast<u8>(*c) < FIRST_ACCENT && (*c < ' ' || *c > '}')) *c = '_', clean = 0;
   return clean;
 }
 

@@ -1,9 +1,12 @@
 // Saving scenes, with the generations before them as backups.
+#include <cerrno>
 #include <cmath>
+#include <cstring>
 
 #include "engine/core/log.h"
 #include "engine/core/messages.h"
 #include "engine/core/text_helpers.h"
+#include "engine/desktop/choosers.h"
 #include "engine/desktop/system.h"
 #include "engine/files/folders.h"
 #include "engine/files/paths.h"
@@ -50,21 +53,30 @@ static void WriteHeader(const s_SCO_Header& header, FILE* file) {
 
 // ---- the file ----
 
+// Whoever has worked for an hour must not take this for the small line that tells success.
+static int TellFailure(const char* path) {
+  const std::string why = errno ? FMT_Text(": %s", strerror(errno)) : "";
+  LG(LOG_ERROR, "Cannot save scene %s%s", path, why);
+  MessageBox(I3D_driver ? I3D_driver->MainWindow() : nullptr,
+             FMT_Text("Cannot save scene %s%s\nIt stays open as it is.", path, why).c_str(), "Editor",
+             MB_OK | MB_ICONERROR);
+  return 0;
+}
+
 static FILE* Create(const char* path) {
   FS_SetWritable(path);
   COM_CreateDirForFile(path);
-  FILE* file = fopen_safe(path, "wb");
-  if (!file) COM_message("Cannot save scene");
-  return file;
+  errno = 0;
+  return fopen_safe(path, "wb");
 }
 
-int ED_SCN2_Save(const char* path, int old_groups) {
+static int WriteSco(const char* path, int old_groups) {
   s_SCO_Header header = MakeHeader();
   u32 option = 0;
   COM_REG_GetDword("KSE_ED_PROP_SAVELOAD_OPT", &option, 0);
   header.flags = SCO_PATHS_ROOTED | (option ? u32{SCO_SAVELOAD_OPTION} : 0);
   FILE* file = Create(path);
-  if (!file) return 0;
+  if (!file) return TellFailure(path);
   const int in_game = GAM_IsGameMode();
   if (in_game) ED_MPHELPERS_RemoveGameObjects();
   WriteHeader(header, file);
@@ -84,26 +96,27 @@ int ED_SCN2_Save(const char* path, int old_groups) {
   ED_SCN2_Save_Water(file);
   ED_SCN2_Save_Info(path, file);
   if (in_game) ED_MPHELPERS_ToGame();
-  if (!fclose_safe(file)) {
-    COM_message("Cannot save scene");
-    return 0;
-  }
+  return fclose_safe(file) ? 1 : TellFailure(path);
+}
+
+int ED_SCN2_Save(const char* path, int old_groups) {
+  if (!WriteSco(path, old_groups)) return 0;
   ED_scene_watcher->OnSaved(path);
   return 1;
 }
+
+int ED_SCN_SaveCopy(const char* path) { return WriteSco(path, 0); }
 
 // Light and settings alone: whoever keeps a scene under this name must not think that its objects are in it.
 static int SaveScn(const char* path) {
   s_SCO_Header header = MakeHeader();
   header.version = SCN_VERSION;
   FILE* file = Create(path);
-  if (!file) return 0;
+  if (!file) return TellFailure(path);
   WriteHeader(header, file);
   ED_SCS_Write(file);
   ED_SCN2_Save_LevelBlock(file);
-  if (fclose_safe(file)) return 1;
-  COM_message("Cannot save scene");
-  return 0;
+  return fclose_safe(file) ? 1 : TellFailure(path);
 }
 
 // ---- backups ----
@@ -126,16 +139,22 @@ static void ShiftBackups(const std::vector<u8>& old_scene, const char* extension
   if (!written) COM_message("Save backuping failed");
 }
 
-void ED_SCN_Save(const char* path, int old_groups) {
-  if (ED_scene_state.low_detail) return COM_message("Cannot save scene in LowDetail mode");
+int ED_SCN_Save(const char* path, int old_groups) {
+  if (ED_scene_state.low_detail) return COM_message("Cannot save scene in LowDetail mode"), 0;
   const int format = ED_SCN_GetFormat(path);
-  if (format == SCENE_UNKNOWN) return COM_message("ED_SCN_Save: Unknown filename extension: %s", path);
-  GAM_LF_Add(path);
-  ED_SCN_SetLevelDirFromFile(path);
+  if (format == SCENE_UNKNOWN) return COM_message("ED_SCN_Save: Unknown filename extension: %s", path), 0;
   std::vector<u8> old_scene;
   const bool replaces = FS_ReadAll(path, &old_scene);
-  if (!(format == SCENE_SCO ? ED_SCN2_Save(path, old_groups) : SaveScn(path))) return;
+  const std::string folder = GAM_level_dir;
+  ED_SCN_SetLevelDirFromFile(path);
+  if (!(format == SCENE_SCO ? ED_SCN2_Save(path, old_groups) : SaveScn(path))) {
+    GAM_SetLevelDir(folder.c_str());
+    if (I3D_driver) I3D_driver->SetLevelFolder(folder.c_str());
+    return 0;
+  }
+  GAM_LF_Add(path);
   if (replaces) ShiftBackups(old_scene, path + strlen(path) - 3);
   OSI_Set(format == SCENE_SCO ? "Scene saved ..."
                               : "Scene saved without its entities: this form has no place for them");
+  return 1;
 }

@@ -310,7 +310,7 @@ void SC_P_Vehicle_Link(c_GNT_player* player, s_NOD* vehicle, u32 seat) {
   character->link.EnterVehicle(found, seat, 1);
 }
 void SC_P_Vehicle_Unlink(c_GNT_player* player) {
-  if (c_GM_player* character = GM_CharacterOf(player)) character->link.UnlinkVehicle(0);
+  if (c_GM_player* character = GM_CharacterOf(player)) character->link.UnlinkVehicle(0, 1);
 }
 void SC_P_Vehicle_Leave(c_GNT_player* player) {
   if (c_GM_player* character = GM_CharacterOf(player)) character->link.LeaveVehicle(nullptr, 0);

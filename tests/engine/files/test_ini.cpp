@@ -35,6 +35,15 @@ TEST_F(Ini, ReadsWhatTheGameWrites) {
   EXPECT_FALSE(COM_IFB_GetNthGroup(&ifb, 3, cut, sizeof cut));
 }
 
+TEST_F(Ini, WritesAnyTextSoThatItIsReadAgain) {
+  std::string line = "[a]\nx = ";
+  const std::string texts[] = {"", " ", " secret ", "\\ ", "a, b,", " \\", "\\ x \\", "C:\\dir\\", "a\\,"};
+  for (const std::string& text : texts) line += COM_IFB_Escape(text) + ", ";
+  s_COM_IFB ifb;
+  ASSERT_TRUE(COM_IFB_InitText(&ifb, line.data(), line.size()));
+  for (int i = 0; const std::string& text : texts) EXPECT_EQ(Param(ifb, "a", "x", i++), text);
+}
+
 TEST_F(Ini, TellsWhereAnErrorIs) {
   const struct {
     const char* text;

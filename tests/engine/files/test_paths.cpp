@@ -100,6 +100,8 @@ TEST_F(Paths, WritesLeaveTheShippedFilesAlone) {
   EXPECT_EQ(Read("ini\\a.ini"), "shipped");
   EXPECT_EQ(FS_Delete("ini\\a.ini"), 0);
   EXPECT_FALSE(FS_fopen("nowhere\\a.ini", "wb"));
+  COM_CreateDirectory("INI\\New\\b");
+  EXPECT_TRUE(std::filesystem::exists(Written("Ini/New/b"))) << "spelled as the shipped folder";
 }
 
 TEST_F(Paths, ReadOnlyFilesAreNotTouched) {

@@ -2,6 +2,7 @@
 #include <cstring>
 
 #include "base/bytes.h"
+#include "engine/files/hashes.h"
 #include "engine/files/images.h"
 #include "engine/files/registry.h"
 #include "engine/files/save_blocks.h"
@@ -11,6 +12,7 @@ namespace {
 
 class Registry : public c_TemporaryGame {};
 class Images : public c_TemporaryGame {};
+class Hashes : public c_TemporaryGame {};
 class SaveBlocks : public c_TemporaryGame {};
 
 TEST_F(Registry, ValuesOutliveTheProgram) {
@@ -187,6 +189,20 @@ TEST_F(Images, CompressedBlocks) {
   IMG_GetImageInfo("a.dds", &info);
   EXPECT_EQ(info.format, 0x10u);
   EXPECT_EQ(info.mips, 3u);
+}
+
+TEST_F(Hashes, AreTheSameForWhoeverIsAskedAgainAndAgain) {
+  std::string map(700000, 'm');
+  for (size_t i = 0; i < map.size(); i += 1000) map[i] = static_cast<char>(i / 1000);
+  Put(Data("map"), map);
+  c_CRPT_FileHashes hashes;
+  for (const u64 length : {5, 262144, 262145, 700000, 262144, 1, 699999}) {
+    std::array<u8, 20> known, asked;
+    EXPECT_TRUE(CRPT_GetFileHash("map", length, known.data()) && hashes.Get("map", length, asked.data()));
+    EXPECT_EQ(known, asked) << length;
+  }
+  u8 none[20];
+  EXPECT_FALSE(hashes.Get("map", map.size() + 1, none));
 }
 
 }  // namespace

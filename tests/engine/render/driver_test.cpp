@@ -1,7 +1,9 @@
 #include <cmath>
+#include <set>
 
 #include "engine/core/log.h"
 #include "engine/files/images.h"
+#include "engine/render/glyphs.h"
 #include "engine/render/lighting.h"
 #include "engine/render/picture_files.h"
 #include "tests/engine/render/render_fixture.h"
@@ -66,6 +68,23 @@ TEST_F(DriverTest, TextsHavePlacesThatCanBeComputed) {
   EXPECT_TRUE(driver.HasText("lth 1"));
   Clear();
   EXPECT_FALSE(driver.HasText("lth 1"));
+}
+
+TEST(Glyphs, AllLatinLettersLookDifferent) {
+  constexpr s_GlyphSize SIZE = {14, 22};
+  constexpr size_t TWINS = 4;  // blanks, hyphens, zero and O, two letters with a bar
+  c_Glyphs glyphs;
+  std::set<std::vector<u8>> looks;
+  size_t letters = 0;
+  const auto add = [&](u32 code) {
+    const u8* const cell = glyphs.Get(SIZE, code);
+    looks.emplace(cell, cell + SIZE.w * SIZE.h);
+    letters++;
+  };
+  for (u32 code = ' '; code < 0x180; code++)
+    if (code < 127 || code >= 0xA0) add(code);
+  add(0x416);  // the box of all others
+  EXPECT_EQ(looks.size(), letters - TWINS);
 }
 
 TEST_F(DriverTest, PicturesOnTheScreenKeepEveryPixel) {

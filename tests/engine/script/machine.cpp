@@ -10,8 +10,8 @@ TEST(ScriptMachine, EndsBadRunsWithWhatAndWhere) {
   };
   const s_Case cases[] = {
       {"int Deep(int n) { return 5 / n; } int OnEvent(event *e) {\n return Deep(0); }",
-       "t: t.c(2): division by zero (Deep < OnEvent)"},
-      {"int OnEvent(event *e) {\n int *p = 0;\n return *p; }", "t: t.c(4): bad address 00000000 (OnEvent)"},
+       "division by zero at t.c(2) (Deep < OnEvent), t"},
+      {"int OnEvent(event *e) {\n int *p = 0;\n return *p; }", "bad address 00000000 at t.c(4) (OnEvent), t"},
       {"int OnEvent(event *e) { return *(int *)0x30000000; }", "bad address 30000000"},
       {"int OnEvent(event *e) { int *p = (int *)e; p[100000] = 1; }", "bad address"},
       {"int g[2]; int OnEvent(event *e) { int i = -200000; g[i] = 1; }", "bad address"},
@@ -72,7 +72,7 @@ TEST(ScriptMachine, GivesTheRecordBackAlsoAfterAFailure) {
   EXPECT_EQ(event.b, 9u);
   SCR_MakeException(0, SCR_EXC_LABEL, h, "levels\\x - level.c");
   SCR_ExecScript(h, &event);
-  EXPECT_EQ(std::string(SCR_GetExecError(h)).rfind("levels\\x - level.c: t.c(2): division by zero", 0), 0u);
+  EXPECT_STREQ(SCR_GetExecError(h), "division by zero at t.c(2) (OnEvent), levels\\x - level.c");
   event.code = 1;
   SCR_ExecScript(h, &event);
   EXPECT_STREQ(SCR_GetExecError(h), "");

@@ -1,4 +1,5 @@
 #include "engine/files/paths.h"
+#include "game/ai/agent.h"
 #include "game/characters/anim/cutscene.h"
 #include "game/core/play_rules.h"
 #include "game/frame/manager.h"
@@ -8,6 +9,8 @@
 #include "tests/game/characters/course.h"
 
 namespace {
+
+constexpr u32 CHUNK_SETTINGS = 3;
 
 class Cutscene : public c_Course {
  protected:
@@ -39,6 +42,24 @@ TEST_F(Cutscene, MovesCameraAndActorsAndFreesThePlayerAtItsEnd) {
   GAM_CED_Stop(1);  // the actor stays where the movie has left him
   EXPECT_NEAR(actor->pos.y, 2, 0.1);
   EXPECT_FALSE(actor->plFlags & PL_HELD);
+}
+
+TEST_F(Cutscene, BringsBackTheWeaponThatWasPutAwayForPointing) {
+  ASSERT_TRUE(Enter());
+  c_GM_player* const mate = Add({3, -3, 0});
+  ASSERT_NE(mate, nullptr);
+  mate->ai->teamCmd.SetMode(AI_TEAM_JOINED);
+  Do("key Left Alt 2");
+  const auto held = [] { return GNT_players->GetLocalNetPlayer()->GetSelectedWeapon(); };
+  const u32 weapon = held();
+  ASSERT_TRUE(Until([=] { return held() != weapon; }, 1.5f));
+  const u32 with_settings = 3, settings[] = {CHUNK_SETTINGS, 16, 0, 1};  // empty hands meanwhile
+  std::string movie = Movie().replace(12, 4, reinterpret_cast<const char*>(&with_settings), 4);
+  Play(movie.append(reinterpret_cast<const char*>(settings), sizeof settings));
+  EXPECT_FALSE(IsPlayerFree());
+  Seconds(2);
+  EXPECT_TRUE(IsPlayerFree());
+  EXPECT_EQ(held(), weapon);
 }
 
 TEST_F(Cutscene, NeverLeavesThePlayerLocked) {

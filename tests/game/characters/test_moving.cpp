@@ -143,7 +143,7 @@ TEST_F(Moving, SwimsAtHalfSpeedAndRunsOutOfBreath) {
   EXPECT_NEAR(Me().vel.y, 1.45f, 0.05f);
   EXPECT_TRUE(Until([] { return Me().health.Now() < Me().health.Full(); }, 12));
   Hold("Space", 4);
-  EXPECT_FALSE(Me().water.under);
+  EXPECT_FALSE(Me().breath.under);
 
   Put({0, -30, -3.5f});
   const c_GM_player& diver = Me();

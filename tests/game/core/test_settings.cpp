@@ -7,6 +7,7 @@
 #include "game/core/settings/settings.h"
 #include "game/frame/frame.h"
 #include "game/frame/manager.h"
+#include "game/frame/menu_slots.h"
 #include "game/net/core/network_game.h"
 #include "tests/game/frame/game_files.h"
 
@@ -83,6 +84,20 @@ TEST_F(Settings, AClientReachesNothingThatBelongsToThisMachine) {
   Frames(1);
   EXPECT_EQ(Effects(), effects);
   EXPECT_EQ(GAM_controls.mouse_sens, sensitivity);
+}
+
+TEST_F(Settings, EscClosesTheConsoleBeforeItPausesTheGame) {
+  ASSERT_TRUE(StartLevel());
+  Seconds(0.2f);
+  Do("key F12");
+  ASSERT_TRUE(Until(CNS_IsOpen));
+  TST_Press(KEY_ESCAPE);
+  Frames(3);
+  EXPECT_FALSE(CNS_IsOpen());
+  EXPECT_FALSE(GM_menus.IsMainOpen());
+  TST_Press(KEY_ESCAPE);
+  Frames(3);
+  EXPECT_TRUE(GM_menus.IsMainOpen());
 }
 
 TEST_F(Settings, BelongToTheirProfileAndSurviveARestart) {

@@ -1,4 +1,6 @@
 // A dedicated server and its players, each a process of its own, with our own online service.
+#include <filesystem>
+
 #include "engine/core/texts.h"
 #include "engine/online/local_service.h"
 #include "game/core/settings/profile_store.h"
@@ -14,23 +16,30 @@ namespace {
 class OnlineGame : public NetworkGame {
  protected:
   void StartService() {
-    ASSERT_EQ(service.Start(ws::inet_ntoa(ws::htonl(address))), 0);
+    ASSERT_EQ(service->Start(ws::inet_ntoa(ws::htonl(address))), 0);
     for (s_Player* machine : {&server, &ann, &ben})
       machine->Do([ip = address] { GSU_SetServiceHost(ws::inet_ntoa(ws::htonl(ip))); });
   }
 
-  void JoinAs(s_Player& player, const char* password) {
-    Start(player);
+  void StoreProfile(s_Player& player, const char* password) {
     player.Do([password] {
       GMENU_SaveDir_WriteText(GAM_ONLINE_GetProfilePath(), GAM_ONLINE_EmailKey(), "a@b.cd");
       GMENU_SaveDir_WriteText(GAM_ONLINE_GetProfilePath(), GAM_ONLINE_PasswordKey(), password);
       GMENU_SaveDir_WriteText(GAM_ONLINE_GetProfilePath(), GAM_ONLINE_NickKey(), "ann");
       GMENU_SaveDir_WriteInt(GAM_ONLINE_GetProfilePath(), GAM_ONLINE_ProfileIdKey(), 1);
     });
-    Join(player);
   }
+  void JoinAs(s_Player& player, const char* password) { Start(player), StoreProfile(player, password), Join(player); }
   void AwaitLogin(s_Player& player, e_GNT_GsLoginState state) {
     Await(player, "the end of its login", [state] { return GNT_main.stats->login_state == state; });
+  }
+  void EarnPoints() {
+    server.Do([id = ann.id] {
+      s_GNT_SrvPlayer* const player = GNT_main.server->FindSrvPlayer(id);
+      player->AddScore(3);
+      player->stats.rank_timer = 299;
+    });
+    Play(2 * RATE);
   }
   void AwaitAnnsRank(s_Player& machine, u32 rank) {
     Await(machine, "Ann's rank", [rank, id = ann.id] {
@@ -39,31 +48,25 @@ class OnlineGame : public NetworkGame {
     });
   }
 
-  c_GSL_Service service;
+  std::unique_ptr<c_GSL_Service> service = std::make_unique<c_GSL_Service>();
 };
 
 TEST_F(OnlineGame, PointsEarnedOnOneMapRaiseTheRankOnTheNext) {
   StartService();
-  service.AddProfile("a@b.cd", "secret", "ann", 23);  // one short of the second rank
+  service->AddProfile("a@b.cd", "secret", "ann", 23);  // one short of the second rank
   Serve("dm");
   JoinAs(ann, "secret"), AwaitLogin(ann, GS_LOGIN_SENT), AwaitAnnsRank(ann, 1);
   JoinAs(ben, "guess"), AwaitLogin(ben, GS_LOGIN_FAILED), AwaitAnnsRank(ben, 1);
   Await(
       ben, "the reason", [] { return program.session->Driver()->HasText(GUI_Narrow(WTXT_Get(3285)).c_str()); }, 100);
   Enter(ann, 0);
-  server.Do([id = ann.id] {
-    s_GNT_SrvClient* client = nullptr;
-    s_GNT_SrvPlayer* const player = GNT_main.server->FindSrvPlayer(id, &client);
-    player->AddScore(3);
-    player->stats.rank_timer = 299;
-  });
-  Play(2 * RATE);
+  EarnPoints();
 
   Type(server, "mrot.restartmap");
   AwaitAnnsRank(ben, 2);
-  EXPECT_EQ(service.CountFinalGames(), 1u);
-  EXPECT_EQ(service.StatInt("Ann", "score"), 3);
-  EXPECT_EQ(service.StatInt("Ann", "dmtime"), 2);
+  EXPECT_EQ(service->CountFinalGames(), 1u);
+  EXPECT_EQ(service->StatInt("Ann", "score"), 3);
+  EXPECT_EQ(service->StatInt("Ann", "dmtime"), 2);
 
   Type(server, "mrot.next");
   Await(ann, "the next map", [] { return GM_MP_running.GetMode() && GM_MP_running.GetMode()->name == "flag"; });
@@ -77,6 +80,30 @@ TEST_F(OnlineGame, AServiceThatComesLateIsFoundAndAsksThePlayersWhoAreThere) {
   server.Do([] { GNT_main.stats->DoTick(31); });
   AwaitLogin(ann, GS_LOGIN_FAILED);
   EXPECT_TRUE(server.Do([] { return HasPrinted("Srv GsStats - Initialized (v2)"); }));
+
+  service->AddProfile("a@b.cd", "secret", "ann", 23);
+  StoreProfile(ann, "secret"), ann.Do([] { GNT_main.stats->OnProfileStored(); });
+  AwaitLogin(ann, GS_LOGIN_SENT), AwaitAnnsRank(ann, 1);
+}
+
+TEST_F(OnlineGame, PointsOutlastTheServiceAndTheServer) {
+  char folder[] = "/tmp/online_game_XXXXXX";
+  const std::string file = mkdtemp(folder) + std::string("/accounts.txt");
+  std::string error;
+  ASSERT_TRUE(service->KeepAccounts(file, &error)) << error;
+  service->AddProfile("a@b.cd", "secret", "ann", 23);
+  StartService(), Serve("dm");
+  JoinAs(ann, "secret"), AwaitAnnsRank(ann, 1), Enter(ann, 0);
+  EarnPoints();
+  Type(server, "mrot.restartmap"), AwaitAnnsRank(ann, 2);
+  ann.Do([] { GAM_LeaveGame(); });
+  server.Do([] { program.session->Stop(); });
+
+  service.reset(), service = std::make_unique<c_GSL_Service>();
+  ASSERT_TRUE(service->KeepAccounts(file, &error)) << error;
+  StartService(), Serve("dm");
+  Join(ann), AwaitAnnsRank(ann, 2);
+  std::filesystem::remove_all(folder);
 }
 
 }  // namespace

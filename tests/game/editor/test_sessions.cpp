@@ -1,8 +1,14 @@
 // Whole pieces of work, by the menus and keys of the program, judged by what the scene file would hold.
 #include "engine/desktop/controls.h"
 #include "engine/desktop/loop.h"
+#include "engine/script/script.h"
+#include "game/core/level_folder.h"
 #include "game/editor/panel/insertable.h"
 #include "game/editor/selection/selection_properties.h"
+#include "game/editor/test_game.h"
+#include "game/editor/unsaved.h"
+#include "game/frame/level_start.h"
+#include "game/frame/manager.h"
 #include "game/frame/menu_slots.h"
 #include "game/players/who_plays.h"
 #include "tests/game/editor/designer.h"
@@ -10,6 +16,11 @@
 class Sessions : public c_Designer {
  protected:
   void Step(const std::string& step) { Do(step), Frames(1); }
+  std::string Said(const std::string& step) {
+    testing::internal::CaptureStdout();
+    Step(step);
+    return testing::internal::GetCapturedStdout();
+  }
   void Press(const char* keys) { ED_FocusView(), Step(std::string("press ") + keys); }
   void TypeIntoTransformPage(int field, const char* text) {
     desk::Type(Page(TAB_TRANSFORM), field, text);
@@ -112,6 +123,37 @@ TEST_F(Sessions, ATestGamePlaysTheSceneAsItIsNowAndLeavesItSo) {
   }
 }
 
+// Whoever dies in it has not saved before.
+TEST_F(Sessions, ATestGameBeginsAnewWithTheSceneAndNotWithItsFile) {
+  Step("menu Dummy");
+  const std::string before = SceneBytes();
+  Press("F8");
+  Seconds(3);
+  Root("bed")->pos->SetPos(1, 2, 3);
+  GM_manager.RestartMission();
+  Seconds(3);
+  ASSERT_TRUE(GAM_IsGameMode() && GAM_HasLocalPlayer());
+  EXPECT_FALSE(IsNear(Place("bed"), {1, 2, 3}));
+  EXPECT_TRUE(ED_TESTGAME_EndsInEditor()) << "also when the pause menu ends it";
+  Press("F8");
+  EXPECT_TRUE(SceneIs(before));
+  Press("Ctrl+Z");
+  EXPECT_FALSE(SceneIs(before));
+  Press("Ctrl+Y");
+
+  Press("F8");
+  Seconds(3);
+  Root("bed")->pos->SetPos(1, 2, 3);
+  ASSERT_TRUE(ED_SCN_Init("levels\\range\\range.sco", 1, 0));  // as a saved game of that level does
+  const std::string kept = "levels\\test\\yard_unsaved.sco";
+  EXPECT_EQ(ED_UNSAVED_TakeNews(), kept + "\n");
+  EXPECT_EQ(ED_UNSAVED_TakeNews(), "");
+  GAM_LeaveGame();
+  ASSERT_TRUE(ED_SCN_Open(kept.c_str()));
+  Frames(1);
+  EXPECT_TRUE(SceneIs(before));
+}
+
 TEST_F(Sessions, ATestGameHasItsPlayerAndWhoeverACommonScriptMakes) {
   ED_CreateEntity(ENT_PLAYER, 0, 0);
   ED_selection.ComSel_SetPL_Script("guard");  // the level has none of that name
@@ -172,6 +214,39 @@ TEST_F(Sessions, NoWorkIsDroppedWithoutAQuestion) {
   Step("menu Save scene");  // it has its name now; what was just typed counts
   ASSERT_TRUE(ED_SCN_Open("levels\\test\\mine.sco"));
   EXPECT_TRUE(Root("crate") && Root("mark"));
+}
+
+TEST_F(Sessions, ASceneIsSavedAsAnotherLevelWithAllThatBelongsToItOrNotAtAll) {
+  Step("menu Dummy");
+  const std::string before = SceneBytes();
+  WriteFile("levels\\dale", "a file where a folder would have to be");
+  for (const char* place : {"levels\\dale\\dale", "/tmp/mine", "..\\mine", "mine\\mine", "c:\\mine"}) {
+    desk::PickFile({place});
+    const std::string said = Said("menu Save scene as...");
+    EXPECT_TRUE(said.find("Cannot save scene") != said.npos || said.find("no place for a scene") != said.npos ||
+                said.find("not among the game's files") != said.npos)
+        << place << ": " << said;
+    EXPECT_EQ(GAM_loaded_file, YARD);
+    EXPECT_EQ(GAM_LF_Get()[0], YARD);
+    EXPECT_TRUE(SceneIs(before) && ED_SCN_ChangedFromSave());
+  }
+  Press("Ctrl+S");
+  EXPECT_FALSE(ED_SCN_ChangedFromSave()) << "it can still be saved where it belongs";
+
+  desk::PickFile({"levels\\hill"});
+  Step("menu Save scene as...");
+  ASSERT_TRUE(ED_SCN_Open("levels\\hill\\hill.sco"));
+  EXPECT_EQ(GAM_sub_level, "hill");
+  const std::string script = "levels\\hill\\data\\hill\\scripts\\level.", program = ReadFile((script + "scr").c_str());
+  EXPECT_EQ(program, ReadFile("levels\\test\\data\\yard\\scripts\\level.scr"));
+
+  // Its scripts are its own now, and the running editor takes over what changes in them.
+  WriteFile((script + "c").c_str(), "int OnEvent(int *e) { return 1; }\n");
+  Step("call GAM_RecompileAllScripts");
+  EXPECT_NE(ReadFile((script + "scr").c_str()), program);
+  EXPECT_TRUE(SCR_IsScriptCompiled((script + "scr").c_str()));
+  WriteFile((script + "c").c_str(), "int OnEvent(int *e) { return x; }\n");
+  EXPECT_NE(Said("call GAM_RecompileAllScripts").find("level.c(1,"), std::string::npos);
 }
 
 TEST_F(Sessions, KeysMoveTheToolbarAndEscCallsAToolOff) {

@@ -4,6 +4,7 @@
 #include "game/characters/camera/camera.h"
 #include "game/characters/player.h"
 #include "game/editor/dialogs/new_scene_wizard.h"
+#include "game/editor/save_as.h"
 #include "game/menus/single/campaigns.h"
 #include "game/players/objects.h"
 #include "game/players/who_plays.h"
@@ -183,6 +184,14 @@ TEST_F(OwnLevel, StandsInTheMenusUnderItsNameUntilThatIsTakenAway) {
   Enter(1056, "");
   ED_SCN_Save(GLADE, 0);
   EXPECT_TRUE(offered().empty());
+
+  Enter(1056, "Glade");
+  ED_SCN_Save(GLADE, 0);
+  ED_SCN_SaveAs("levels\\glade2\\glade2.sco");
+  const std::vector<c_GM_Campaign> both = offered();
+  ASSERT_EQ(both.at(0).CountUnlocked(), 2u);
+  both[0].GetVisibleLevel(1, &name, &about, &picture);
+  EXPECT_EQ(std::u16string(name), u"Glade (glade2)") << "two levels must not look the same";
 }
 
 TEST_F(OwnLevel, AServerLetsEachSideEnterAtItsPoint) {

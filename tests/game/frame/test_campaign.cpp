@@ -1,5 +1,6 @@
 // The game manager in single player: campaigns, mission ends, quick saves.
 #include "engine/render/scene_draw.h"
+#include "engine/sound/active_sounds.h"
 #include "game/characters/player.h"
 #include "game/core/frame_time.h"
 #include "game/core/module.h"
@@ -89,6 +90,11 @@ TEST_F(Campaign, GoesFromLevelToLevelAndRemembersHowFar) {
   EXPECT_TRUE(Until(is_over));
   EXPECT_FALSE(GAM_IsGameMode());
   EXPECT_EQ(Get(saves + "pm.dat")[0], 99);
+  Frames(2);
+  std::vector<s_PLT_Sound> music;
+  MUS_AddPlaying(&music);
+  ASSERT_EQ(music.size(), 1u);
+  EXPECT_EQ(music[0].name, "snd2\\music\\menu.wav");
 
   ASSERT_TRUE(GM_manager.StartCampaign("two.txt", 0, 0));
   AwaitLevel();
@@ -157,7 +163,7 @@ TEST_F(Campaign, IsLostWhenThePlayerShootsHisOwnMen) {
                {"one is killed", 0, {2}, GM_END_FAILED},
                {"enemies are killed", 1, {2, 2}, GM_END_NONE}};
   for (const auto& c : cases) {
-    GM_manager.end_type = GM_END_NONE, GM_manager.friendly_fire = 0;
+    GM_manager.end_type = GM_END_NONE, GM_manager.friendly_fire = 0, GM_manager.end = {};
     for (const float wound : c.wounds) {
       c_GM_player* const man = AddSoldier(c.side);
       ASSERT_TRUE(man);
@@ -167,6 +173,7 @@ TEST_F(Campaign, IsLostWhenThePlayerShootsHisOwnMen) {
       man->ApplyDamage(&hit, PL_DAMAGE_WEAPON);
     }
     EXPECT_EQ(GM_manager.end_type, c.end) << c.what;
+    EXPECT_EQ(GM_manager.end.text.empty(), c.end == GM_END_NONE) << "the player is told why";
   }
 }
 

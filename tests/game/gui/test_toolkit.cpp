@@ -118,6 +118,12 @@ TEST_F(Toolkit, AnEditBoxKeepsItsLengthAndCutsWhatItHandsOut) {
   char small[3];
   EXPECT_EQ(edit->GetTextA(small, sizeof small), 2u);
   EXPECT_STREQ(small, "bx");
+  Press({'A'}, GUI_MOD_CONTROL);
+  Type(u"new");
+  EXPECT_EQ(edit->GetTextA(), "new");
+  Press({'A'}, GUI_MOD_CONTROL);
+  Press({GUI_KEY_DELETE});
+  EXPECT_EQ(edit->GetTextA(), "");
 }
 
 TEST_F(Toolkit, ANumberStaysInsideItsRangeAndCanBeTypedThroughSmallerOnes) {

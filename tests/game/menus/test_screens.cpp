@@ -232,7 +232,7 @@ TEST_F(Menus, AKeyIsBoundWithoutWorkingTheMenuAndLeavesItsOldAction) {
   Do("key Down"), Seconds(0.3f);
   EXPECT_EQ(Find<c_GUI_ListBox>("controls_list")->GetSelectedRow(), 0u);
   EXPECT_EQ(GAM_controls.ctl[CTL_FORWARD].code, INP_ScanFromName("W"));
-  Use({"opt_ok"});
+  Use({"box_ok", "opt_ok"});  // the first tells which action has lost its key
   EXPECT_EQ(GAM_controls.ctl[CTL_FORWARD].code, KEY_DOWN);
   EXPECT_EQ(GAM_controls.ctl[CTL_KEY_PITCH_PLUS].device, INP_DEV_NONE);
 }

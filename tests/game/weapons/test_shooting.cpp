@@ -82,7 +82,7 @@ TEST_F(Shooting, FromTheHipTheyScatter) {
 TEST_F(Shooting, EachShotOfABurstScattersTheNextOne) {
   const c_weap& rifle = *Me().GetCurWeapon();
   while (!(rifle.type->batches[rifle.wanted_batch].flags & WBF_AUTOMATIC)) Hold(CTL_FIRE_MODE), Seconds(1.5f);
-  const auto shaken = [] { return Me().GetSpread() - Me().aim.spread; };
+  const auto shaken = [] { return Me().GetSpread() - Me().recoil.spread; };
   const auto most = [&](float seconds) {
     float found = 0;
     Key(CTL_FIRE, 1);

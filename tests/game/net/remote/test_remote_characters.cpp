@@ -1,8 +1,11 @@
 // What a player and the server see of another player's body.
+#include "engine/scene/ladders.h"
 #include "game/characters/hud/hud.h"
 #include "game/characters/hud/spectator.h"
 #include "game/players/messages.h"
 #include "game/players/who_plays.h"
+#include "game/script/functions/players.h"
+#include "game/weapons/mounted_weapon.h"
 #include "game/weapons/moving_parts.h"
 #include "tests/game/net/network_game.h"
 
@@ -141,4 +144,43 @@ TEST_F(NetworkGame, AMedicSeesWhoCallsHimAndAWatcherGetsHisOwnEyesBack) {
   ann.Do([] { Own()->character->RequestMedic(); });
   Await(
       ben, "her mark on his map", [] { return GM_hud.radar.marks.size() == 1; }, 25);
+}
+
+// The server's script takes her off whatever carries her, for everybody.
+TEST_F(NetworkGame, WhoIsPutElsewhereLeavesSeatGunAndLadderOnEveryMachine) {
+  Serve("dm");
+  server.Do([] { GM_mwps.Create("tripod.bes", {-34, 6, 0.1f}, 0, 1, 0, 0, 0); });
+  Join(ann), Enter(ann, 0);
+  Join(ben);
+  const struct {
+    const char* what;
+    void (*begin)();
+    bool (*lasts)(u32 player);
+  } cases[] = {
+      {"seat", [] { Own()->character->link.EnterVehicle(GM_vehicles.Get(0), 1, 1); },
+       [](u32 id) { return GM_vehicles.Get(0)->seats[1].GetOccupantId() == id; }},
+      {"gun", [] { Own()->character->link.LinkMwp(GM_mwps.Get(0), 1); },
+       [](u32 id) { return GM_mwps.Get(0)->user == id; }},
+      {"ladder", [] { Own()->character->AttachLadder(COM_LADDER_Get(0), 0); },
+       [](u32 id) { return Character(id)->ladder.ladder != nullptr; }},
+  };
+  const c_Vector3 beside[] = {{-28, -10, 0}, {-34, 4, 0}, {-22, 18, 0}}, meadow{-30, 8, 0};
+  for (u32 i = 0; i < std::size(cases); i++) {
+    SCOPED_TRACE(cases[i].what);
+    Put(ann, beside[i], 0), Play(5);
+    ann.Do(cases[i].begin);
+    for (s_Player* machine : {&server, &ann, &ben})
+      Await(
+          *machine, cases[i].what, [=, lasts = cases[i].lasts, a = ann.id] { return lasts(a); }, 100);
+    server.Do([=, a = ann.id] { SC_P_SetPos(GNT_players->FindPlayer(a), &meadow, nullptr, nullptr); });
+    for (s_Player* machine : {&server, &ann, &ben})
+      Await(
+          *machine, "her on the meadow",
+          [=, lasts = cases[i].lasts, a = ann.id] {
+            const c_GM_player& she = *Character(a);
+            return !lasts(a) && she.IsFreeToMove() && she.pos.DistXY(meadow) < 0.5f && she.collision.shape &&
+                   she.collision.spheres[0].center.DistXY(meadow) < 0.5f;
+          },
+          100);
+  }
 }

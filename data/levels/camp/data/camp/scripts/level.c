@@ -7,6 +7,8 @@ enum e_Phase { START = 1, SQUAD, JEEP, RIVER, PEACE, BATTLE, DOOR, RADIO, COUNTE
 enum { TALK_END = 1 };
 enum { GESTURE_WITH_LINE = 1, GESTURE_BY_STANCE = 8 };
 enum { RIFLE_ITEM = 1 };
+enum { IN_BATTLE = 3 };
+enum { SAVE_RIVER = 1, SAVE_CAMP = 2 };
 enum { BEN_STANDS = 2 };  // an actor of the ending
 enum { SEEN_AT_RIVER = 1, SHOTS_IN_CAMP = 1, SHOTS_OF_PLAYER = 2 };
 enum { ONLY_PLAYER = 1, EVERY_TIME = 2 };  // shots that are heard
@@ -19,6 +21,8 @@ float g_clock;  // seconds in this phase
 int g_hint;     // what shows; 0: none
 float g_hint_time;
 unsigned long g_door, g_radio, g_music;
+int g_save, g_save_text;  // waits for a safe moment; 0: none
+c_Vector3 g_ride;         // where the player was in his vehicle
 
 void FindObjects(void) {
   g_door = SC_NOD_Get(0, "door01");
@@ -89,11 +93,41 @@ void RadioSays(int text) {
   SC_Speech_Add(&speech);
 }
 
-void Save(int number, int text) {
+int IsFighting(char *kind, int count) {
+  s_SC_P_AI_status mind;
+  unsigned long who;
+  int i;
+  for (i = 1; i <= count; i++) {
+    who = Opponent(kind, i);
+    if (IsAlive(who) && SC_P_Ai_GetStatus(who, &mind) && mind.mode == IN_BATTLE) return 1;
+  }
+  return 0;
+}
+
+int IsRolling(float dt) {  // in a vehicle, faster than a metre a second since the last tick
+  c_Vector3 before = g_ride;
+  unsigned long seat;
+  if (!SC_P_IsUsingVehicle(SC_PC_Get(), &seat) || !SC_P_GetHeadPos(SC_PC_Get(), &g_ride)) return 0;
+  return SC_2VectorsDist(&before, &g_ride) > dt;
+}
+
+int IsSafe(float dt) {  // whoever loads the game here has time to look around
+  if (IsRolling(dt)) return 0;
+  return !IsFighting("guard", GUARD_COUNT) && !IsFighting("wave", WAVE_SIZE);
+}
+
+void Save(int number, int text) {  // as soon as it is safe
+  g_save = number;
+  g_save_text = text;
+}
+
+void SaveWhenSafe(float dt) {
   s_SC_MissionSave save;
-  save.number = number;
-  save.text = text;
+  if (!g_save || !IsSafe(dt)) return;
+  save.number = g_save;
+  save.text = g_save_text;
   SC_MissionSave(&save);
+  g_save = 0;
 }
 
 void WatchRiver(void) {
@@ -169,7 +203,7 @@ void AtTheRiver(void) {
   if (g_objectives > 1) return;
   ShowObjectives(2, 0);
   MarkOnRadar("hut");
-  Save(1, 12005);
+  Save(SAVE_RIVER, 12005);
   ShowHint(HINT_FIGHT);
   if (Enter(RIVER, "at the river; take the camp")) BuddySays(12022, 0, 0);
 }
@@ -195,6 +229,7 @@ void GuardDied(void) {
   WakeCamp();
   if (++g_dead_guards < GUARD_COUNT) return;
   Enter(DOOR, "the camp is taken, the hut is open");
+  if (g_save) Save(SAVE_CAMP, 12006);  // there was no quiet moment at the river
   PlayMusic(NULL);
   ShowObjectives(3, 2);
   MarkOnRadar("radio01");
@@ -211,7 +246,7 @@ void RadioUsed(void) {
   MarkOnRadar("gun01");
   RadioSays(UNDERSTOOD);
   BuddySays(12024, 3, 0);
-  Save(2, 12006);
+  Save(SAVE_CAMP, 12006);
 }
 
 void SendWave(void) {
@@ -254,6 +289,7 @@ void DuringEnding(int what, int number) {
 
 void Tick(float dt) {
   g_clock += dt;
+  SaveWhenSafe(dt);
   if (g_hint && !IsAlive(SC_PC_Get())) ShowHint(0);
   if (g_hint && (g_hint_time -= dt) <= 0) ShowHint(g_hint == HINT_FIGHT ? HINT_ORDERS : 0);
   if (g_phase == RIVER && g_rounds) Enter(PEACE, "the guards walk their round");

@@ -1,0 +1,101 @@
+#include "game/editor/save_as.h"
+
+#include "base/format.h"
+#include "engine/core/text_helpers.h"
+#include "engine/desktop/choosers.h"
+#include "engine/files/folders.h"
+#include "engine/files/paths.h"
+#include "engine/render/i3d_driver.h"
+#include "engine/scene/node.h"
+#include "game/core/level_folder.h"
+#include "game/scene/entity_list.h"
+#include "game/scene/nodes.h"
+#include "game/scene/scenes.h"
+
+namespace {
+
+bool IsSame(const std::string& a, const std::string& b) { return COM_TXT_strings_same(a.c_str(), b.c_str()); }
+
+bool HasFiles(const std::string& folder) {
+  std::vector<s_FS_Entry> entries;
+  return FS_List(folder.c_str(), &entries) && !entries.empty();
+}
+
+int Ask(const std::string& text, u32 type) {
+  return MessageBox(I3D_driver ? I3D_driver->MainWindow() : nullptr, text.c_str(), "Save scene", type);
+}
+
+void SetLevel(const std::string& name) {
+  GAM_SetSubLevel(name.c_str());
+  if (I3D_driver) I3D_driver->SetSubLevel(name.c_str());
+}
+
+// Areas name their scripts by whole paths. Gives those that it has changed, as they were.
+std::vector<std::pair<std::string*, std::string>> MoveScripts(const std::string& from, const std::string& to) {
+  std::vector<std::pair<std::string*, std::string>> before;
+  ED_NOD_ForTree(ED_ent_list.root_nod, [&](s_NOD* nod) {
+    if (nod->kind != NK_SCRIPT_HELPER || !nod->data) return;
+    std::string& script = static_cast<s_BES_ScrHelper*>(nod->data)->script;
+    if (script.size() <= from.size() || script[from.size()] != '\\' || !IsSame(script.substr(0, from.size()), from))
+      return;
+    const std::string moved = to + script.substr(from.size());
+    if (!FS_FileExists(moved.c_str()) && !FS_FileExists((moved.substr(0, moved.rfind('.')) + ".scr").c_str())) return;
+    before.emplace_back(&script, script);
+    script = moved;
+  });
+  return before;
+}
+
+// What the scene brings along to its new place. Its end takes that back, unless the scene has arrived.
+class c_Belongings {
+ public:
+  c_Belongings(std::string from_folder, std::string to_folder, std::string backup_folder)
+      : from(std::move(from_folder)), to(std::move(to_folder)), backup(std::move(backup_folder)) {}
+  ~c_Belongings() {
+    if (!arrived && made) COM_RemoveDirectory(to.c_str());
+  }
+
+  // False: the designer has thought better of it, or they can't be copied.
+  bool Bring() {
+    if (IsSame(from, to) || !HasFiles(from)) return true;
+    made = !HasFiles(to);
+    if (!made) {
+      const int answer = Ask(FMT_Text("%s has scripts, sounds or other files already.\nReplace them by those of this "
+                                      "scene? The old ones go to %s.",
+                                      to, backup),
+                             MB_YESNOCANCEL);
+      if (answer != IDYES) return answer == IDNO;
+    }
+    if ((made || COM_CopyFolder(to.c_str(), backup.c_str(), 1)) && COM_CopyFolder(from.c_str(), to.c_str(), 1))
+      return true;
+    Ask(FMT_Text("Cannot save scene: what belongs to it can't be copied from %s to %s.", from, to),
+        MB_OK | MB_ICONERROR);
+    return false;
+  }
+  bool arrived = false;
+
+ private:
+  const std::string from, to, backup;
+  bool made = false;
+};
+
+}  // namespace
+
+int ED_SCN_SaveAs(const std::string& path) {
+  if (IsSame(path, GAM_SAV_GetCurrentLevel())) return ED_SCN_Save(path.c_str(), 0);
+  const size_t begin = path.rfind('\\') + 1;
+  const std::string folder = path.substr(0, begin), name = path.substr(begin, path.rfind('.') - begin);
+  const std::string old_level = GAM_sub_level, old_data = old_level.empty() ? "" : GAM_GetLevelSubDir();
+  const std::string data = folder + "data\\" + name;
+  c_Belongings belongings(old_data, data, folder + "backup\\" + name + "\\data");
+  if (!old_level.empty() && !belongings.Bring()) return 0;
+  SetLevel(name);
+  const auto scripts = MoveScripts(old_data, data);
+  if (ED_SCN_Save(path.c_str(), 0)) {
+    GAM_Set_LoadedFilename(path.c_str());
+    return belongings.arrived = true;
+  }
+  for (const auto& [script, before] : scripts) *script = before;
+  SetLevel(old_level);
+  return 0;
+}

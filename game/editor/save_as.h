@@ -1,0 +1,7 @@
+#pragma once
+
+#include <string>
+
+// Saves the open scene as another level, with the scripts, sounds and whatever else belongs to it. 1 = done, and the
+// scene belongs there from now on; 0 = it belongs where it did.
+int ED_SCN_SaveAs(const std::string& path);
