@@ -10,7 +10,6 @@ install_missing() {
     esac
   done
   [ ${#wanted[@]} = 0 ] && return
-  installed=1
   local as_root=()
   if [ "$(id -u)" != 0 ]; then
     if ! command -v sudo > /dev/null; then
@@ -28,8 +27,7 @@ install_missing() {
 build_preset() {
   local preset=$1
   shift
-  # What was installed just now may be a library that the last configuration has missed.
-  [ -e "build/$preset/build.ninja" ] && [ -z "${installed-}" ] || cmake --preset "$preset" > /dev/null
+  [ "build/$preset/build.ninja" -nt CMakePresets.json ] || cmake --preset "$preset" > /dev/null
   if [ -t 1 ]; then
     cmake --build "build/$preset" --target "$@"
   else

@@ -274,6 +274,7 @@ static constexpr s_TXT_Row ROWS[] = {
      u"type a name and press Create."},
 
     {1800, "", u"Medic!"},
+    {1808, "", u"Ammunition!"},
     {1886, "", u"Spectators"},
     {1887, "", u"Watch the game without taking part."},
     {1888, "", u"Wait without a view of the game."},
@@ -438,8 +439,9 @@ static constexpr s_TXT_Row ROWS[] = {
     {3421, "d", u"Score: %d"},
     {3422, "d", u"Kills: %d"},
     {3423, "d", u"Deaths: %d"},
-    {3434, "", u"Press once more to cancel the download"},
+    {3434, "", u"Cancel the download? Enter: yes, Esc: no"},
     {3435, "", u"Download cancelled"},
+    {3436, "", u"Esc cancels the download"},
     {3447, "", u"not started"},
     {3448, "", u"finished"},
     {3449, "ss", u"Next player %s, previous player %s"},

@@ -87,6 +87,9 @@ std::shared_ptr<const s_SKE_Keys> Bake(s_Draft* draft) {
     draft->root.push_back({0, {rest.x, rest.z, -rest.y}});
   }
   SortKeys(&draft->root);
+  size_t turns = 0;
+  for (const std::vector<s_Key>& bone : draft->bone) turns += bone.size() > 1 ? keys->frames : bone.size();
+  keys->root.reserve(keys->frames), keys->turns.reserve(turns);
   for (u32 f = 0; f < keys->frames; f++) keys->root.push_back(GetValue(draft->root, f));
   for (u32 bone = 0; bone < SKE_MAX_BONES; bone++) {
     if (draft->bone[bone].empty()) continue;

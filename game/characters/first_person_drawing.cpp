@@ -98,7 +98,6 @@ void GAM_FPV_Init() {
 }
 
 void c_GM_fpv::Release() {
-  DropUserStream();
   for (const s_Hands& set : hands) {
     if (!set.nod) continue;
     XBES_Remove_Scene(set.nod);
@@ -118,7 +117,7 @@ u32 c_GM_fpv::FindHands(const char* texture) const {
 void c_GM_fpv::DetachWalkers() {
   for (const s_Hands& set : hands)
     if (set.nod) SPO_UpdateNodSPOWalker(set.nod, nullptr);
-  character = nullptr;
+  ShowHandsOf(nullptr);
 }
 
 int c_GM_fpv::IsVisible() const {

@@ -35,11 +35,13 @@ u32 GetCrawlSlot(u32 direction) {
 }
 }  // namespace
 
-void c_GM_fpv::s_State::Add(u32 slot, float weight) {
+void s_GM_fpv_shown::s_FreeStream::operator()(c_ske_stream* stream) const { ISKE_ReleaseAnimData(stream); }
+
+void s_GM_fpv_shown::s_State::Add(u32 slot, float weight) {
   if (count < ENTRIES && weight > 0) entries[count++] = {0, nullptr, slot, 0, weight};
 }
 
-bool c_GM_fpv::s_State::Shows(const s_State& other) const {
+bool s_GM_fpv_shown::s_State::Shows(const s_State& other) const {
   return std::equal(entries, entries + count, other.entries, other.entries + other.count,
                     [](const s_Entry& a, const s_Entry& b) { return a.stream == b.stream; });
 }
@@ -49,19 +51,17 @@ void c_GM_fpv::ForgetAnimations() {
   history.clear();
 }
 
-void c_GM_fpv::Reset() {
-  ForgetAnimations();
-  action = FPV_NONE;
+void c_GM_fpv::ShowHandsOf(c_GM_player* whose) {
+  static_cast<s_GM_fpv_shown&>(*this) = {};
+  character = whose;
 }
 
 void c_GM_fpv::ForgetCharacter(const c_GM_player* player) {
-  if (character != player) return;
-  Reset();
-  character = nullptr;
+  if (character == player) ShowHandsOf(nullptr);
 }
 
 void c_GM_fpv::ForgetWeapon(const c_weap* weapon) {
-  if (character && character->GetCurWeapon() == weapon) Reset();
+  if (character && character->GetCurWeapon() == weapon) ShowHandsOf(character);
 }
 
 void c_GM_fpv::GetScriptInfo(s_ScriptInfo* out) const {
@@ -106,21 +106,20 @@ void c_GM_fpv::DropUserStream() {
   if (!userStream) return;
   const auto uses = [&](const s_State& state) {
     return std::any_of(state.entries, state.entries + state.count,
-                       [&](const s_Entry& e) { return e.stream == userStream; });
+                       [&](const s_Entry& e) { return e.stream == userStream.get(); });
   };
   std::erase_if(history, uses);
   if (uses(current)) current = {};
-  ISKE_ReleaseAnimData(userStream);
   userStream = nullptr;
 }
 
 float c_GM_fpv::PlayUserStream(c_GM_player* player, const char* file) {
   if (player != character) return 0;
   DropUserStream();
-  userStream = SKE_LoadAnimData(file);
+  userStream.reset(SKE_LoadAnimData(file));
   if (!userStream) return 0;
   action = FPV_STREAM;
-  actionTime = actionLength = GAM_ANIM_PlayLength(userStream);
+  actionTime = actionLength = GAM_ANIM_PlayLength(userStream.get());
   givenTime = actionFlags = 0;
   return actionLength;
 }
@@ -178,7 +177,7 @@ void c_GM_fpv::FillStreams(s_State* out, const c_weap* weapon) const {
   const float elapsed = actionLength - actionTime;
   for (u32 i = 0; i < out->count; i++) {
     s_Entry& entry = out->entries[i];
-    entry.stream = entry.slot == FPV_ANIM_STREAM ? userStream : weapon->GetFpvAnimSlot(entry.slot);
+    entry.stream = entry.slot == FPV_ANIM_STREAM ? userStream.get() : weapon->GetFpvAnimSlot(entry.slot);
     if (action != FPV_NONE) entry.time = elapsed;
   }
 }
@@ -262,10 +261,7 @@ void c_GM_fpv::Animate(float dt, c_weap* weapon) {
 void c_GM_fpv::DoTick(float dt) {
   GAM_Mark(4580650u);
   attachTime -= dt;
-  if (character != GNT_players->local_character) {
-    Reset();
-    character = GNT_players->local_character;
-  }
+  if (character != GNT_players->local_character) ShowHandsOf(GNT_players->local_character);
   if (!character) return;
   GAM_Mark(4580651u);
   c_weap* const weapon = character->GetCurWeapon();

@@ -1,6 +1,7 @@
 // The hands that the local player sees before him, with the weapon they hold.
 #pragma once
 
+#include <memory>
 #include <string>
 #include <vector>
 
@@ -65,13 +66,8 @@ enum e_GM_fpv_slot : u32 {  // first-person animations of a weapon type; + 1 lyi
   FPV_ANIM_STREAM = 99,
 };
 
-class c_GM_fpv {
- public:
-  struct s_Hands {
-    std::string model, texture;  // the third-person texture of the same hands
-    s_NOD* nod = nullptr;        // once loaded
-    c_ISKE* skeleton = nullptr;
-  };
+// What the hands of one character do; it ends with whose hands they are.
+struct s_GM_fpv_shown {
   struct s_Entry {
     u32 flags = 0;  // e_EntryFlag
     c_ske_stream* stream = nullptr;
@@ -86,6 +82,30 @@ class c_GM_fpv {
     float blend = 0, blendSpeed = 0;  // over the older states; per second
     void Add(u32 slot, float weight);
     bool Shows(const s_State& other) const;  // the same animations
+  };
+  struct s_FreeStream {
+    void operator()(c_ske_stream* stream) const;
+  };
+
+  c_GM_player* character = nullptr;  // whose hands they are
+  u32 weaponType = 0;
+  std::unique_ptr<c_ske_stream, s_FreeStream> userStream;
+  s_State current;
+  std::vector<s_State> history;  // newest first, blending out
+  u32 action = FPV_NONE;
+  float actionTime = 0, actionLength = 0;  // left; in all
+  u32 givenTime = 0, actionFlags = 0;
+  float attachTime = 0;
+  u32 attachOverride = 0;
+  u32 shot = 0;  // the next state is shown anew even if it is the same
+};
+
+class c_GM_fpv : public s_GM_fpv_shown {
+ public:
+  struct s_Hands {
+    std::string model, texture;  // the third-person texture of the same hands
+    s_NOD* nod = nullptr;        // once loaded
+    c_ISKE* skeleton = nullptr;
   };
   struct s_ScriptInfo {
     i32 slot = -1;  // -1 = nothing is shown
@@ -108,22 +128,12 @@ class c_GM_fpv {
   void ForgetAnimations();                  // whatever is shown or fades out
   void DoTick(float dt);
   void Render(u32 context);
+  int IsVisible() const;
 
   std::vector<s_Hands> hands;
-  c_GM_player* character = nullptr;  // whose hands they are
-  u32 weaponType = 0;
-  s_State current;
-  std::vector<s_State> history;  // newest first, blending out
-  u32 action = FPV_NONE;
-  float actionTime = 0, actionLength = 0;  // left; in all
-  u32 givenTime = 0, actionFlags = 0;
-  float attachTime = 0;
-  u32 attachOverride = 0;
-  u32 shot = 0;  // the next state is shown anew even if it is the same
-  c_ske_stream* userStream = nullptr;
 
  private:
-  void Reset();
+  void ShowHandsOf(c_GM_player* whose);  // anew
   void DropUserStream();
   bool FollowWeapon(const c_weap& weapon);
   void Animate(float dt, c_weap* weapon);
@@ -135,7 +145,6 @@ class c_GM_fpv {
   void FillStreams(s_State* out, const c_weap* weapon) const;
   void Show(const s_State& state, float dt);
   void _FillIskePhases(c_ISKE* skeleton) const;
-  int IsVisible() const;
   void PlaceHands(c_ISKE* skeleton) const;
   s_NOD* AttachWeapon(c_ISKE* skeleton) const;  // null: nothing is held
   void Draw(s_Hands* set, u32 context) const;

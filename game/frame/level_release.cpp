@@ -86,7 +86,7 @@ void ReleaseThings() {
   GM_items.ReleaseLevel();
   GAM_OBJSCR_ReleaseScene();
   ED_sel_groups.ClearMemberFlag();
-  GM_weapons.ReleaseLevel();
+  GM_weapons.ForgetTraces();
   GAM_GEFF_ReleaseAll(0);
   PTC_Release(0);
   GAM_inserted_objects.Clear();

@@ -85,7 +85,7 @@ void EndResults() {
 
 // What a restart takes away from a level: traces, loose objects, everything that scripts made.
 void ReleaseForRestart() {
-  GM_weapons.ReleaseLevel();
+  GM_weapons.ForgetTraces();
   GNT_tesmor.ResetAll();
   GAM_script_helpers.Release();
   GAM_OBJSCR_ReleaseScene();

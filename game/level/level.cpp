@@ -252,7 +252,6 @@ void c_GM_Level::Release() {
   ReleaseDestructibles();
   g_OPT_MpSettings.Get(1)->Release();
   GM_items.ReleaseLevel();
-  GM_GenSpeech.Reset();
   GM_fpv.DetachWalkers();
   GM_Speech.Reset();
   GAM_script_helpers.Release();

@@ -18,11 +18,6 @@ constexpr float FPS_THROW = 15, FPS_KEEP = 10;  // below these rates there are n
 
 bool IsSlowerThan(float rate) { return GAM_time.fps > 0 && GAM_time.fps < rate; }
 
-void Free(s_GM_FlyOffCartridge* cartridge) {
-  COM_Tesmor_Del(cartridge->body);
-  BES_ReleaseNOD(cartridge->nod);
-}
-
 // Leaves the weapon towards the ejection point and turns about its own axes.
 bool Throw(s_NOD* body, const c_Vector3& velocity, const c_Matrix& frame, const s_SC_FlyOffCartridge& request) {
   s_Tesmor_insert insert;
@@ -38,6 +33,11 @@ bool Throw(s_NOD* body, const c_Vector3& velocity, const c_Matrix& frame, const 
 
 }  // namespace
 
+s_GM_FlyOffCartridge::~s_GM_FlyOffCartridge() {
+  COM_Tesmor_Del(body);
+  BES_ReleaseNOD(nod);
+}
+
 void c_GM_WeapSystem::AddFlyOffCartridge(const s_SC_FlyOffCartridge& request) {
   const c_tweap* const type = GetTweap(request.weapon);
   if (!type || !type->cartridge || !request.nod || !request.nod->pos) return;
@@ -46,7 +46,8 @@ void c_GM_WeapSystem::AddFlyOffCartridge(const s_SC_FlyOffCartridge& request) {
   const c_Vector3 at = frame.Row(3);
   const float reach = std::min(1 + 0.3f * GAM_fps.smoothed, 12.0f);
   if (at.Dist2(REN_Get_REN_camera()->pos) > reach * reach) return;
-  s_GM_FlyOffCartridge cartridge;
+  auto thrown = std::make_unique<s_GM_FlyOffCartridge>();
+  s_GM_FlyOffCartridge& cartridge = *thrown;
   cartridge.nod = BES_NOD_Duplicate(type->cartridge, nullptr, nullptr, 0, 0);
   cartridge.body = GAM_NOD_FindPhysicsObject(cartridge.nod);
   const c_Vector3 axis = frame.Row(1);
@@ -54,34 +55,20 @@ void c_GM_WeapSystem::AddFlyOffCartridge(const s_SC_FlyOffCartridge& request) {
   cartridge.nod->pos->SetRot(std::atan2(-axis.z, std::hypot(axis.x, axis.y)), 0, std::atan2(axis.x, axis.y));
   c_Vector3 ejected;
   GAM_MAT_TransformPoint(&ejected, request.pos, frame);
-  if (!cartridge.body || !Throw(cartridge.body, ejected - at, frame, request)) return Free(&cartridge);
+  if (!cartridge.body || !Throw(cartridge.body, ejected - at, frame, request)) return;
   cartridge.life = 13 + GAM_FRandSym(2);
-  cartridges.push_back(cartridge);
+  cartridges.push_back(std::move(thrown));
 }
 
 void c_GM_WeapSystem::TickCartridges(float dt) {
-  if (IsSlowerThan(FPS_KEEP)) return ReleaseCartridges();
-  for (size_t i = 0; i < cartridges.size();) {
-    cartridges[i].life -= dt;
-    if (cartridges[i].life >= 0) {
-      i++;
-      continue;
-    }
-    Free(&cartridges[i]);
-    cartridges[i] = cartridges.back();
-    cartridges.pop_back();
-  }
+  if (IsSlowerThan(FPS_KEEP)) return cartridges.clear();
+  std::erase_if(cartridges, [dt](auto& cartridge) { return (cartridge->life -= dt) < 0; });
 }
 
 void c_GM_WeapSystem::RenderCartridges() {
-  for (const s_GM_FlyOffCartridge& cartridge : cartridges) {
+  for (const auto& cartridge : cartridges) {
     s_sphere sphere{{}, 0.1f};
-    cartridge.nod->pos->GetWorldPos(&sphere.center);
-    if (REN_sphere_visible(&sphere)) BES_RenderNOD(cartridge.nod, 0);
+    cartridge->nod->pos->GetWorldPos(&sphere.center);
+    if (REN_sphere_visible(&sphere)) BES_RenderNOD(cartridge->nod, 0);
   }
-}
-
-void c_GM_WeapSystem::ReleaseCartridges() {
-  for (s_GM_FlyOffCartridge& cartridge : cartridges) Free(&cartridge);
-  cartridges.clear();
 }

@@ -159,6 +159,7 @@ void c_GM_items::ReleaseLevel() {
     if (!left) GAM_OBJSCR_DeleteLink(items.back()->nod);
     Remove(items.back(), 1);
   }
+  static_cast<s_GM_ItemsOfLevel&>(*this) = {};
 }
 
 // A scene's item ends with its node.

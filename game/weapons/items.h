@@ -107,7 +107,13 @@ struct s_GM_item {
   void MakeScript();
 };
 
-class c_GM_items {
+struct s_GM_ItemsOfLevel {
+  std::vector<s_GM_item*> items;  // owned
+  std::vector<s_GM_item*> removals;
+  u32 next_temp_id = 0;
+};
+
+class c_GM_items : s_GM_ItemsOfLevel {
  public:
   void Init();
   void Release();
@@ -151,8 +157,5 @@ class c_GM_items {
   void LoadItem(const u8* data, u32* position);
 
   std::array<s_GM_itemtype, ITEM_TYPES> types;
-  std::vector<s_GM_item*> items;  // owned
-  std::vector<s_GM_item*> removals;
-  u32 next_temp_id = 0;
 };
 extern c_GM_items GM_items;

@@ -85,6 +85,9 @@ struct s_MarkBuffer {
 
 }  // namespace
 
+s_GM_NodMarks::s_GM_NodMarks(s_NOD* object) : nod(object) { nod->gflags |= NG_HIT_MARKS; }
+s_GM_NodMarks::~s_GM_NodMarks() { nod->gflags &= ~NG_HIT_MARKS; }
+
 void c_GM_WeapSystem::AddMark(u32 triangles, const s_I3D_VtxWT* vertices, const s_COM_ColMat_MissileGroup& entry,
                               s_NOD* object) {
   if (!(drop_width > 0) || !(drop_height > 0) || entry.drop >= WEAP_DROP_SPRITES) return;
@@ -103,11 +106,7 @@ void c_GM_WeapSystem::AddMark(u32 triangles, const s_I3D_VtxWT* vertices, const 
     marks.push_back(std::move(mark));
     return;
   }
-  if (!holder) {
-    holder = node_marks.emplace_back(std::make_unique<s_GM_NodMarks>()).get();
-    holder->nod = object;
-    object->gflags |= NG_HIT_MARKS;
-  }
+  if (!holder) holder = node_marks.emplace_back(std::make_unique<s_GM_NodMarks>(object)).get();
   holder->marks.push_back(std::move(*mark));
 }
 
@@ -122,9 +121,7 @@ void c_GM_WeapSystem::TickMarks(float dt) {
   });
   RemoveIf(&node_marks, [&](auto& holder) {
     RemoveIf(&holder->marks, [&](s_GM_HitMark& mark) { return mark.life >= 0 && (mark.life -= dt) <= 0; });
-    if (!holder->marks.empty()) return false;
-    holder->nod->gflags &= ~NG_HIT_MARKS;
-    return true;
+    return holder->marks.empty();
   });
 }
 
@@ -145,16 +142,6 @@ void c_GM_WeapSystem::RenderMarks() {
                    I3D_MODE_GROUND, 1, 1);
 }
 
-void c_GM_WeapSystem::ReleaseMarks() {
-  marks.clear();
-  for (auto& holder : node_marks) holder->nod->gflags &= ~NG_HIT_MARKS;
-  node_marks.clear();
-}
-
 void c_GM_WeapSystem::ReleaseNodMarks(const s_NOD* nod) {
-  RemoveIf(&node_marks, [&](auto& holder) {
-    if (holder->nod != nod) return false;
-    holder->nod->gflags &= ~NG_HIT_MARKS;
-    return true;
-  });
+  RemoveIf(&node_marks, [&](auto& holder) { return holder->nod == nod; });
 }

@@ -30,7 +30,12 @@ struct s_GM_HitMark {
 };
 
 struct s_GM_NodMarks {
-  s_NOD* nod = nullptr;
+  explicit s_GM_NodMarks(s_NOD* object);
+  ~s_GM_NodMarks();
+  s_GM_NodMarks(const s_GM_NodMarks&) = delete;
+  s_GM_NodMarks& operator=(const s_GM_NodMarks&) = delete;
+
+  s_NOD* const nod;
   std::vector<s_GM_HitMark> marks;
 };
 
@@ -80,6 +85,11 @@ struct s_GM_Tracer : s_GM_TracerPath {
 };
 
 struct s_GM_FlyOffCartridge {
+  s_GM_FlyOffCartridge() = default;
+  ~s_GM_FlyOffCartridge();
+  s_GM_FlyOffCartridge(const s_GM_FlyOffCartridge&) = delete;
+  s_GM_FlyOffCartridge& operator=(const s_GM_FlyOffCartridge&) = delete;
+
   s_NOD* nod = nullptr;
   s_NOD* body = nullptr;  // the part of it that flies
   float life = 0;

@@ -168,7 +168,7 @@ void c_GM_mwp_list::Forget(const c_GM_mwp* gun) {
 
 void c_GM_mwp_list::ReleaseAll() {
   while (!guns.empty()) guns.back()->Release();
-  limit_timer = 0;
+  *this = {};
 }
 
 // ---- searches ----

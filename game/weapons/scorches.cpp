@@ -66,5 +66,3 @@ void c_GM_WeapSystem::RenderScorches() {
   const s_I3D_Fog fog = REN_CameraFog();
   I3D_driver->SetFog(&fog);
 }
-
-void c_GM_WeapSystem::ReleaseScorches() { scorches.clear(); }

@@ -1,6 +1,7 @@
 #include "game/weapons/weapon_system.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "base/format.h"
 #include "engine/files/archive.h"
@@ -122,7 +123,7 @@ void c_GM_WeapSystem::LoadTraceSettings(const char* path, const char* texture) {
 }
 
 void c_GM_WeapSystem::Release() {
-  ReleaseLevel();
+  ForgetTraces();
   for (auto& type : types) {
     if (type) type->Release();
     type.reset();
@@ -134,13 +135,8 @@ void c_GM_WeapSystem::Release() {
   mark_buffer.clear(), mark_buffer.shrink_to_fit();
 }
 
-void c_GM_WeapSystem::ReleaseLevel() {
-  ReleaseMarks();
-  ReleaseScorches();
-  tracers.clear();
-  ReleaseCartridges();
-  pending.clear();
-}
+// Out of the lists first: objects that go are looked for in them.
+void c_GM_WeapSystem::ForgetTraces() { const s_GM_WeapTraces gone = std::exchange<s_GM_WeapTraces>(*this, {}); }
 
 void c_GM_WeapSystem::DoTick(float dt) {
   GAM_Mark("wps_td0");

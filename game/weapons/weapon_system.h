@@ -38,11 +38,22 @@ struct s_GM_AmmoType {
 
 enum e_GM_NearForm : u32 { NEAR_SHOT = 0, NEAR_EXPLOSION = 1 };
 
-class c_GM_WeapSystem {
+// What shots and explosions leave behind; it ends with the level.
+struct s_GM_WeapTraces {
+  std::vector<std::unique_ptr<s_GM_FlyOffCartridge>> cartridges;
+  std::vector<std::unique_ptr<s_GM_NodMarks>> node_marks;  // go before any object that carries them
+  std::vector<std::unique_ptr<s_GM_HitMark>> marks;
+  std::vector<std::unique_ptr<s_GM_ScorchMark>> scorches;
+  std::vector<s_GM_Tracer> tracers;
+  std::vector<s_GM_explosion> pending;
+  u32 unseen_missiles[3] = {}, unseen_explosions[3] = {};  // accepted, too far, in another sector
+};
+
+class c_GM_WeapSystem : public s_GM_WeapTraces {
  public:
   void Init();
   void Release();
-  void ReleaseLevel();
+  void ForgetTraces();  // with a level, and when a map is restarted
   void DoTick(float dt);
   void ReloadDefinitions();
 
@@ -81,27 +92,22 @@ class c_GM_WeapSystem {
   void NearMissEffect(u32 group, const c_Vector3& start, const c_Vector3& end);
   u32 AlertGroupNearLine(c_GM_player* shooter, const c_Vector3& start, const c_Vector3& end);  // enemies near the line
   void FriendlyFireSpeech(c_GM_player* shooter, const c_Vector3& start, const c_Vector3& end);
-  int IsNearCamera(s_NOD* object, u32 form);               // e_GM_NearForm
-  u32 unseen_missiles[3] = {}, unseen_explosions[3] = {};  // accepted, too far, in another sector
+  int IsNearCamera(s_NOD* object, u32 form);  // e_GM_NearForm
 
   // ---- marks: marks.cpp, scorches.cpp, tracers.cpp, cartridges.cpp ----
   void AddMark(u32 triangles, const s_I3D_VtxWT* vertices, const s_COM_ColMat_MissileGroup& entry, s_NOD* object);
   void RenderMarks();
   void TickMarks(float dt);
-  void ReleaseMarks();
   void ReleaseNodMarks(const s_NOD* nod);
   void AddScorch(const c_Vector3& center, float radius);
   void RenderScorches();
   void TickScorches(float dt);
-  void ReleaseScorches();
   int AddTracer(const s_GM_TracerPath& path);
   void RenderTracers();
   void TickTracers(float dt);
   void AddFlyOffCartridge(const s_SC_FlyOffCartridge& request);
   void RenderCartridges();
   void TickCartridges(float dt);
-  void ReleaseCartridges();
-  const std::vector<s_GM_FlyOffCartridge>& GetCartridges() const { return cartridges; }
 
   const s_GM_DropSprite& GetDropSprite(u32 number) const { return sprites[number < WEAP_DROP_SPRITES ? number : 0]; }
   const s_GM_TracerSettings& GetTracerSettings() const { return tracer_settings; }
@@ -114,17 +120,11 @@ class c_GM_WeapSystem {
   std::array<std::unique_ptr<c_tweap>, WEAP_TYPES> types;
   std::array<s_GM_AmmoType, WEAP_AMMO_TYPES> ammo_types;
   std::array<std::unique_ptr<s_GM_MissileType>, WEAP_MISSILES> missiles;
-  std::vector<std::unique_ptr<s_GM_HitMark>> marks;
-  std::vector<std::unique_ptr<s_GM_NodMarks>> node_marks;
-  std::vector<std::unique_ptr<s_GM_ScorchMark>> scorches;
   u32 drop_texture = 0;
   float drop_width = 0, drop_height = 0;
   s_GM_TracerSettings tracer_settings;
   std::array<s_GM_DropSprite, WEAP_DROP_SPRITES> sprites;
   std::vector<s_I3D_VtxWT> mark_buffer;  // for projecting and for drawing marks
-  std::vector<s_GM_Tracer> tracers;
-  std::vector<s_GM_explosion> pending;
-  std::vector<s_GM_FlyOffCartridge> cartridges;
 };
 extern c_GM_WeapSystem GM_weapons;
 

@@ -44,6 +44,8 @@ bool ReadNumbers(const s_COM_IFB* ini, const char* group, const char* key, float
 // So that the weights of a group still add up.
 u32 ToCount(float number) { return number > 0 ? static_cast<u32>(std::min(number, 1e8f)) : 0; }
 
+bool IsOver(const std::pair<const void* const, float>& pause) { return pause.second <= 0; }
+
 float DrawPause(float least, float range) { return least + range * static_cast<float>(crt_rand()) / 32767; }
 }  // namespace
 
@@ -120,7 +122,7 @@ void c_GM_GenSpeech::ReadSections(s_Voice* voice, const s_COM_IFB* ini) {
       continue;
     }
     if (!ReadNumbers(ini, name, "props", values, 3)) continue;
-    s_Variant variant{ToCount(values[0]), values[1], values[2], 0, {}};
+    s_Variant variant{ToCount(values[0]), values[1], values[2], {}};
     float answer[2];
     if (ReadNumbers(ini, name, "autoansw", answer, 2)) {
       s_Answer who{ToCount(answer[0]), answer[1], {}};
@@ -158,22 +160,23 @@ float c_GM_GenSpeech::Play(u32 group, c_GM_player* speaker, c_GM_player* address
 }
 
 float c_GM_GenSpeech::Say(u32 number, c_GM_player* speaker, c_GM_player* addressee, uptr value) {
-  s_Voice& voice = voices[speaker->GetVoiceSet()];
-  s_Group& group = voice.groups[number];
+  const s_Voice& voice = voices[speaker->GetVoiceSet()];
+  const s_Group& group = voice.groups[number];
   u32 sum = 0;
   for (const s_Variant& variant : group.variants)
-    if (variant.pauseLeft <= 0) sum += variant.weight;
-  if (group.pauseLeft > 0 || !sum) return 0;
+    if (!pauses.contains(&variant)) sum += variant.weight;
+  if (pauses.contains(&group) || !sum) return 0;
   u32 draw = static_cast<u32>(crt_rand()) % sum, index = 0;
   for (;; index++) {
     const s_Variant& variant = group.variants[index];
-    if (variant.pauseLeft > 0) continue;
+    if (pauses.contains(&variant)) continue;
     if (draw < variant.weight) break;
     draw -= variant.weight;
   }
-  s_Variant& chosen = group.variants[index];
-  chosen.pauseLeft = DrawPause(chosen.pause, chosen.pauseRange);
-  group.pauseLeft = DrawPause(group.pause, group.pauseRange);
+  const s_Variant& chosen = group.variants[index];
+  pauses[&chosen] = DrawPause(chosen.pause, chosen.pauseRange);
+  pauses[&group] = DrawPause(group.pause, group.pauseRange);
+  std::erase_if(pauses, IsOver);
 
   const std::string name = FMT_Text("%s\\%03d%c", voice.name, number, static_cast<int>('a' + index));
   s_SND_SpeechSrc source{speaker, strdup(FMT_Text("snd2\\genspeech\\%s.xtl", name).c_str()), number == DEATH_CRY,
@@ -239,23 +242,9 @@ void c_GM_GenSpeech::DoTick(float dt) {
 void c_GM_GenSpeech::TickPauses(float dt) {
   pauseClock += dt;
   if (pauseClock <= PAUSE_STEP) return;
-  for (s_Voice& voice : voices)
-    for (s_Group& group : voice.groups) {
-      group.pauseLeft -= pauseClock;
-      for (s_Variant& variant : group.variants)
-        if (variant.pauseLeft > 0) variant.pauseLeft -= pauseClock;
-    }
+  for (auto& [what, left] : pauses) left -= pauseClock;
+  std::erase_if(pauses, IsOver);
   pauseClock = 0;
-}
-
-void c_GM_GenSpeech::Reset() {
-  requests.clear();
-  answers.clear();
-  for (s_Voice& voice : voices)
-    for (s_Group& group : voice.groups) {
-      group.pauseLeft = 0;
-      for (s_Variant& variant : group.variants) variant.pauseLeft = 0;
-    }
 }
 
 void c_GM_GenSpeech::Release() { *this = {}; }

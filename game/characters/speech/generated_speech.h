@@ -2,31 +2,51 @@
 // grouped by situation.
 #pragma once
 
+#include <map>
 #include <string>
 #include <vector>
 
 #include "base/box.h"
 #include "base/types.h"
+#include "game/core/spans.h"
 
 class c_GM_player;
 struct s_COM_IFB;
 
-class c_GM_GenSpeech {
- public:
-  static constexpr u32 GROUPS = 170, QUEUE = 32, NO_VOICE = 255;
+struct s_GM_GenSpeechOfLevel {
   struct s_Answer {  // said by a comrade nearby
     u32 group = 0;
     float radius = 0;
     std::vector<u8> voices;  // who may say it; empty = anybody
   };
+  struct s_Request {
+    u32 group = 0, speaker = 0, addressee = 0;  // network ids
+    float delay = 0;
+  };
+  struct s_PendingAnswer {
+    s_sphere sphere;
+    u32 speaker = 0;
+    s_Answer answer;
+    float delay = 0;
+  };
+
+  std::vector<s_Request> requests;
+  std::vector<s_PendingAnswer> answers;
+  std::map<const void*, float> pauses;  // seconds left, for groups and variants that were heard
+  float pauseClock = 0;
+};
+
+class c_GM_GenSpeech : public GM_OfLevel<s_GM_GenSpeechOfLevel> {
+ public:
+  static constexpr u32 GROUPS = 170, QUEUE = 32, NO_VOICE = 255;
   struct s_Variant {
     u32 weight = 0;
-    float pause = 0, pauseRange = 0, pauseLeft = 0;  // seconds
-    std::vector<s_Answer> answer;                    // one or none
+    float pause = 0, pauseRange = 0;  // seconds
+    std::vector<s_Answer> answer;     // one or none
   };
   struct s_Group {
     u32 word = 0;  // of the file, without a meaning here
-    float pause = 0, pauseRange = 0, pauseLeft = 0;
+    float pause = 0, pauseRange = 0;
     std::vector<s_Variant> variants;
   };
   struct s_Voice {
@@ -40,22 +60,11 @@ class c_GM_GenSpeech {
   float Play(u32 group, c_GM_player* speaker, c_GM_player* addressee = nullptr, int forced = 0, uptr value = 0);
   void PlayLater(u32 group, c_GM_player* speaker, float delay, c_GM_player* addressee = nullptr);
   void DoTick(float dt);
-  void Reset();  // no queues, no pauses
   void Release();
 
   std::vector<s_Voice> voices;
 
  private:
-  struct s_Request {
-    u32 group = 0, speaker = 0, addressee = 0;  // network ids
-    float delay = 0;
-  };
-  struct s_PendingAnswer {
-    s_sphere sphere;
-    u32 speaker = 0;
-    s_Answer answer;
-    float delay = 0;
-  };
   void ReadVoice(s_Voice* voice);
   void CountVariants(s_Voice* voice) const;
   void ReadSections(s_Voice* voice, const s_COM_IFB* ini);
@@ -64,9 +73,6 @@ class c_GM_GenSpeech {
   void TickPauses(float dt);
 
   int initialised = 0;
-  float pauseClock = 0;
   std::string folder;
-  std::vector<s_Request> requests;
-  std::vector<s_PendingAnswer> answers;
 };
 extern c_GM_GenSpeech GM_GenSpeech;

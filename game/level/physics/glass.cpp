@@ -26,7 +26,6 @@
 #include "game/weapons/weapon_system.h"
 
 constexpr u32 MOST_SAVED = 1023;  // panes in a stream
-constexpr u32 KEY_G = 34;         // shows how the fragments hang together
 constexpr u32 DRAW_FRAGMENT = 0x10000;
 
 c_GAM_DSTR_Manager::c_GAM_DSTR_Manager(u32 most, float delay, float life)
@@ -101,9 +100,7 @@ void c_GAM_DSTR_Manager::Carry(const s_GAM_DSTR_Event& event) {
   }
   if (event.fragment) {
     s_GAM_DSTR_Fragment* fragment = FindFragment(event.fragment);
-    if (!fragment) return;
-    if (event.kind != DSTR_RELEASE) return Hit(*fragment, event);
-    if (!fragment->loose) ReleaseFragment(*fragment->broken, IndexOf(*fragment), nullptr);
+    if (fragment) Hit(*fragment, event);
     return;
   }
   const s_GAM_DSTR_Broken* pieces = FindBroken(event.pane);
@@ -275,7 +272,7 @@ void c_GAM_DSTR_Manager::Hit(s_GAM_DSTR_Fragment& hit, const s_GAM_DSTR_Event& e
     s_GAM_DSTR_Fragment* fragment = pieces.fragments[i];
     if (fragment->loose) return false;
     const float distance = CentreOf(fragment->nod).Dist(event.point);
-    if (!(i == first && event.kind == DSTR_HIT) && !(distance < event.knock_out_radius) && Hangs(pieces, i))
+    if (!(i == first && event.kind != DSTR_HIT_ALL) && !(distance < event.knock_out_radius) && Hangs(pieces, i))
       return false;
     ReleaseFragment(pieces, i, &event.push);
     if (i != first && distance >= event.drop_radius) {
@@ -351,30 +348,6 @@ void c_GAM_DSTR_Manager::Render() {
     if (left < 1) BES_NOD_SetObjsAlpha(fragment->nod, static_cast<u32>(std::max(left, 0.0f) * 255));
     BES_RenderNOD(fragment->nod, DRAW_FRAGMENT);
   }
-  if (INP_GetKey(KEY_G)) RenderLinks();
-}
-
-void c_GAM_DSTR_Manager::RenderLinks() const {
-  std::vector<s_I3D_VtxW> lines;
-  const auto end = [](const s_NOD* nod) {
-    c_Vector3 side = GAM_MAT_TransformVector({0, 1, 0}, *nod->pos->GetWorldMatrixPtr());
-    side.Normalize();
-    return s_I3D_VtxW{CentreOf(nod) - side * 0.01f, 0xFFFFFFFF};
-  };
-  for (const auto& pieces : broken) {
-    for (u32 i = 0; i < pieces->Count(); i++) {
-      if (!pieces->fragments[i]) continue;
-      const s_NOD* nod = pieces->fragments[i]->nod;
-      const s_sphere centre{CentreOf(nod), 0.025f};
-      COM_RenderSphere(&centre, 4, nullptr, pieces->held[i] ? 0x44ff0000 : 0x4400ff00, 0);
-      for (u32 k : Neighbours(*pieces, i))
-        if (k > i) lines.push_back(end(nod)), lines.push_back(end(pieces->fragments[k]->nod));
-    }
-  }
-  if (lines.empty() || !I3D_driver) return;
-  I3D_driver->SetWorld(nullptr);
-  I3D_driver->Draw(lines.data(), static_cast<u32>(lines.size() / 2), I3D_FMT_WORLD, I3D_LINES, 0, I3D_MODE_PLAIN, 1, 1);
-  I3D_driver->SetTexture(0);
 }
 
 // ---- saved games and joining clients ----

@@ -84,7 +84,6 @@ class c_GAM_DSTR_Manager {
   bool Hangs(const s_GAM_DSTR_Broken&, u32 index) const;
   s_GAM_DSTR_Fragment* FindFragment(const s_NOD*) const;
   const s_BES_memory_buffer* GetTemplate(const std::string& name);
-  void RenderLinks() const;
 
   u32 max_loose;
   float drop_delay, lifetime;  // seconds

@@ -241,7 +241,5 @@ void c_GAM_PhsObjects::Load(const u8* data, u32* position) {
 
 void c_GAM_PhsObjects::Release() {
   RestoreAll();
-  start_states = {};
-  sleepers = {};
-  breakers = {};
+  *this = {};
 }

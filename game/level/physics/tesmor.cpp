@@ -139,11 +139,7 @@ void c_GNT_Tesmor::Remove(s_NOD* nod) {
   std::erase_if(objects, [object](const auto& o) { return o.get() == object; });
 }
 
-void c_GNT_Tesmor::ReleaseAll() {
-  active.clear(), stages.clear(), gliding.clear(), placed.clear();
-  objects.clear();
-  last_id = 0;
-}
+void c_GNT_Tesmor::ReleaseAll() { *this = {}; }
 
 // ---- restart of a map ----
 

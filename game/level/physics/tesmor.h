@@ -156,8 +156,6 @@ class c_GNT_TesmorObj {
 
 class c_GNT_Tesmor {
  public:
-  ~c_GNT_Tesmor() { ReleaseAll(); }
-
   c_GNT_TesmorObj* Add(s_NOD* nod, s_GM_item* item);
   c_GNT_TesmorObj* FindByNod(const s_NOD* nod);
   c_GNT_TesmorObj* FindByCurrentNod(const s_NOD* nod);

@@ -32,14 +32,10 @@ bool GNT_AllowsDeveloperMessages() { return g_OPT_MpSettings.Get(0)->GetFirstVal
 // ---- starts ----
 
 void c_GNT_main::Begin(e_GNT_Kind new_kind, u32 new_roles) {
+  static_cast<s_GNT_RunningGame&>(*this) = {};
+  if (new_kind == GNT_KIND_MULTI) GNT_game = {};  // the script of a single level has set it up already
   GM_MP_main.Init();
   GNT_game.kind = new_kind, GNT_game.roles = new_roles;
-  restart_pending = 0;
-  error = GNT_ERR_NONE, error_detail = 0;
-  GNT_game.dedicated = 0;
-  if (new_kind != GNT_KIND_MULTI) return;
-  GNT_game.mp_props = {};
-  GNT_game.SetWeaponsPickup(0, 0);
 }
 
 // A join that fails has set the network error, which ends the game soon.
@@ -144,12 +140,10 @@ void c_GNT_main::Release() {
   if (client) client->Release();
   client.reset();
   if (server) GNT_LogEvent("ended"), server->Release();
-  server.reset();
+  static_cast<s_GNT_RunningGame&>(*this) = {};
   GNT_game = {};
   stats->Release();
   g_OPT_MpSettings.Get(0)->Release();
-  restart_pending = 0;
-  error = GNT_ERR_NONE, error_detail = 0;
   if (had_servers_map) GAM_BuildMpLists();  // one's own maps go first again
 }
 

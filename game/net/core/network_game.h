@@ -31,7 +31,15 @@ struct s_GNT_JoinRecord {  // as the game manager keeps it
   char password[GNT_PASSWORD_SIZE] = {};  // scrambled
 };
 
-class c_GNT_main {
+// The game that runs, all of it.
+struct s_GNT_RunningGame {
+  std::unique_ptr<c_GNT_clnmain> client;
+  std::unique_ptr<c_GNT_srvmain> server;  // null when this process is none
+  u32 restart_pending = 0;                // from the notice of a restart to the restart
+  u32 error = GNT_ERR_NONE, error_detail = 0;
+};
+
+class c_GNT_main : public s_GNT_RunningGame {
  public:
   c_GNT_main();
   ~c_GNT_main();
@@ -63,9 +71,6 @@ class c_GNT_main {
   s_GM_MP_Mutator* FindMutator(const char* name);
   int StartStatsGame();
 
-  std::unique_ptr<c_GNT_srvmain> server;  // null when this process is none
-  std::unique_ptr<c_GNT_clnmain> client;
-  u32 restart_pending = 0;               // from the notice of a restart to the restart
   std::unique_ptr<c_GNT_GsStats> stats;  // never null
 
  private:
@@ -73,8 +78,6 @@ class c_GNT_main {
   int DropServer();  // one that can't start; 0
   void Begin(e_GNT_Kind new_kind, u32 new_roles);
   void FindSpectatorCamera();
-
-  u32 error = GNT_ERR_NONE, error_detail = 0;
 };
 extern c_GNT_main GNT_main;
 

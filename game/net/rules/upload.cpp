@@ -229,7 +229,8 @@ void c_GNT_Upload::ReadList(const s_MSG_Transfer& m) {
   std::ranges::copy(m.arguments, values);
   char16_t shown[256];
   FMT_16V(shown, 256, WTXT_Get(m.title), values, std::max(static_cast<u32>(m.arguments.size()), 1u));
-  title = shown;
+  constexpr u32 text_keys = 3436;
+  title = std::u16string(shown) + u"  -  " + WTXT_Get(text_keys);
   for (const s_MSG_Transfer::s_File& f : m.files) {
     files.push_back({f.source, MP_DOWNLOADS_FOLDER + GetName(f.target), f.size});
     total += f.size;
@@ -334,6 +335,7 @@ void c_GNT_UploadManager::EndTransfersOf(u32 client) {
 
 void c_GNT_UploadManager::Release() {
   transfers.clear(), received_map.clear();
+  cancelled = false;
   receiving.reset();
   hashes = {};
 }
@@ -348,6 +350,7 @@ void c_GNT_UploadManager::TickReceiving(float dt) {
 
 void c_GNT_UploadManager::OnFileList(const s_MSG_Transfer& m) {
   receiving.reset(), received_map.clear();
+  cancelled = false;
   receiving = std::make_unique<c_GNT_Upload>();
   receiving->slot = GetSlot(), receiving->client = GNT_game.client_id;
   COM_LDR_Download_Init();
@@ -414,6 +417,7 @@ void c_GNT_UploadManager::OnCancelKey(u32 key) {
   if (key == ask) receiving->cancel = receiving->cancel == UPLOAD_RUNS ? UPLOAD_ASKS : UPLOAD_RUNS;
   if (key != confirm || receiving->cancel != UPLOAD_ASKS) return;
   receiving->cancel = UPLOAD_CANCELLED;
+  cancelled = true;
   receiving->GiveUp();
 }
 

@@ -89,7 +89,8 @@ void c_GM_vehicle_list::Forget(const c_GM_vehicle* vehicle) {
 
 void c_GM_vehicle_list::ReleaseAll() {
   while (!vehicles.empty()) vehicles.back()->Release();
-  if (shadow_texture) I3D_driver->ReleaseTexture(std::exchange(shadow_texture, 0));
+  if (shadow_texture) I3D_driver->ReleaseTexture(shadow_texture);
+  *this = {};
 }
 
 // ---- searches ----

@@ -44,12 +44,12 @@ TEST_F(WeaponScripts, CartridgesLeaveTheWeaponToTheRightInEitherView) {
   for (const int view : {GAM_VIEW_FIRST_PERSON, GAM_VIEW_THIRD_PERSON}) {
     SCOPED_TRACE(view);
     GAM_options.SetViewMode(view);
-    GM_weapons.ReleaseCartridges();
+    GM_weapons.cartridges.clear();
     Do("button 2 1");
     Seconds(0.6f);
     Do("button 1 0.05");
-    ASSERT_TRUE(Until([] { return GM_weapons.GetCartridges().size() == 1; }, 0.2f));
-    const auto place = [] { return GM_weapons.GetCartridges()[0].body->pos->GetWorldMatrixPtr()->Row(3) - Me().pos; };
+    ASSERT_TRUE(Until([] { return GM_weapons.cartridges.size() == 1; }, 0.2f));
+    const auto place = [] { return GM_weapons.cartridges[0]->body->pos->GetWorldMatrixPtr()->Row(3) - Me().pos; };
     EXPECT_LT(place().Dist({0, 0.4f, 1.5f}), 0.3f);
     Seconds(2);
     EXPECT_GT(place().x, 0.7f);
@@ -82,7 +82,7 @@ TEST_F(WeaponScripts, AFittedBayonetShowsStabsAndStaysOnTheDroppedRifle) {
   Seconds(0.7f);
   EXPECT_EQ(other->GetPhase(), e_GM_pl_phase::dead);
   EXPECT_EQ(Held().rounds[0], 20u);
-  EXPECT_TRUE(GM_weapons.GetCartridges().empty());
+  EXPECT_TRUE(GM_weapons.cartridges.empty());
 
   ASSERT_TRUE(Me().DropWeapon(0));
   Seconds(2);
