@@ -82,6 +82,11 @@ TEST_F(Menus, ACampaignStartsPausesAndIsContinuedFromItsSavedGame) {
   Press(GUI_KEY_ESCAPE);
   ASSERT_TRUE(Find("resume")) << "the key that opens the menu must not close it";
   Picture("pause");
+  for (const char* const time : {"first", "second"}) {
+    EXPECT_TRUE(GM_menus.AskToQuit()) << "the window is closed for the " << time << " time";
+    Use({"box_no"});
+    ASSERT_TRUE(Find("resume"));
+  }
   Press(GUI_KEY_ESCAPE);
   EXPECT_FALSE(GM_menus.IsAnyOpen()) << "nor the key that closes it open it again";
   Press(GUI_KEY_ESCAPE);
