@@ -251,11 +251,6 @@ void Wheel(int delta) {
 
 int MenuPick(u32 command) { return PickFromMenus(command); }
 
-int TrayClick(int right) {
-  const s_TRAY& tray = hands.tray;
-  return PostMessage(tray.wnd, tray.callback_msg, tray.id, right ? WM_RBUTTONUP : WM_LBUTTONUP);
-}
-
 // Of a toolbar button: its tooltip.
 std::string Text(s_WND* dlg, int id) {
   s_WND* control = GetDlgItem(dlg, id);
