@@ -45,6 +45,7 @@ int c_POS::IsScaleDirtyUp() const { return HasFlagUp(this, POS_FLAG_SCALE_DIRTY)
 
 const c_Matrix* c_POS::GetWorldMatrixPtr() {
   if (flags & POS_FLAG_FROZEN || !IsDirtyUp()) return &world_matrix;
+  const c_Matrix* const above = parent ? parent->GetWorldMatrixPtr() : nullptr;  // marks this one, too
   InvalidateChildren();
   flags &= ~POS_FLAG_DIRTY;
   if (transform) {
@@ -53,7 +54,7 @@ const c_Matrix* c_POS::GetWorldMatrixPtr() {
   } else {
     world_matrix = *local_matrix;
   }
-  if (parent) world_matrix.MulAssign(*parent->GetWorldMatrixPtr());
+  if (above) world_matrix.MulAssign(*above);
   return &world_matrix;
 }
 

@@ -332,7 +332,12 @@ void COM_Tesmor_DoTick(float dt) {
     physics.waiting -= TESMOR_ROUND;
     if (physics.waiting < NOTHING) physics.waiting = 0;
     float length = TESMOR_ROUND;
-    if (physics.round_callback) physics.round_callback(TESMOR_ROUND_BEGINS, &length);
+    if (physics.round_callback) {
+      // Who drives and pushes bodies sees them where they are, not where the last picture showed them.
+      for (TesmorBody* b : physics.awake)
+        if (b->Simulated()) ShowPose(*b, b->pos, b->rot);
+      physics.round_callback(TESMOR_ROUND_BEGINS, &length);
+    }
     if (physics.exists) SimulateRound();
   }
   running = false;

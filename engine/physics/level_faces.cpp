@@ -16,6 +16,10 @@
 #include "engine/render/plants.h"
 #include "engine/scene/node.h"
 
+bool IsGlass(const TesmorBody& b) {
+  return b.nod->phs && (!b.nod->phs->glass.empty() || b.nod->phs->flags & PHS_FRAGMENT);
+}
+
 namespace {
 constexpr float TOUCHES = 0.001f;     // spheres may overlap this much and still count as free
 constexpr float SEEN_EXTENT = 1.5f;   // movable bodies of this size block the view
@@ -155,10 +159,6 @@ int Bound(s_bound* out) {
       for (int a = 0; a < 3; a++) lo[a] = std::min(lo[a], v[a]), hi[a] = std::max(hi[a], v[a]);
   *out = {lo.x, hi.x, lo.y, hi.y, lo.z, hi.z};
   return 1;
-}
-
-bool IsGlass(const TesmorBody& b) {
-  return b.nod->phs && (!b.nod->phs->glass.empty() || b.nod->phs->flags & PHS_FRAGMENT);
 }
 
 bool HidesView(const TesmorBody& b) {

@@ -1,6 +1,7 @@
 // One round of the simulation: who meets whom, four short steps, who may sleep, what is to be told.
 #include <algorithm>
 #include <cfloat>
+#include <utility>
 
 #include "base/numbers.h"
 #include "engine/core/profiler.h"
@@ -21,7 +22,7 @@ constexpr float STAY_WAY = 0.02f, STAY_TURN = 0.9998f, ROCKING_TIME = 1;  // som
 constexpr float CONTACT_EVENT = 1;                                        // kg m/s
 constexpr float WEDGED_DEPTH = 0.1f;
 constexpr u32 WEDGED_ROUNDS = 25;
-constexpr float PANE_SPEED = 2, PANE_MASS = 2;  // what it takes to break a pane
+constexpr float PANE_ENERGY = 4;  // joules that break a pane: a stone's that is thrown, or a crate's that leans on it
 
 struct s_Point {
   c_Vector3 in_a, in_b;  // the place in each body's own frame; in the world for the level
@@ -62,6 +63,12 @@ struct s_Pairs {
 };
 s_Pairs pairs, old_pairs;
 c_Solver solver;
+
+struct s_Strike {
+  u32 pane, by;
+  bool fragment;
+};
+std::vector<s_Strike> strikes;  // of this round, on glass
 
 struct s_NearFaces {
   u32 serial, first, count;
@@ -234,6 +241,24 @@ void AddRows(s_Pair& p) {
   }
 }
 
+// Glass breaks under what is fast or heavy, and lets it through.
+bool GivesWay(s_Pair& p) {
+  if (!p.b) return false;
+  TesmorBody &pane = IsHeldGlass(*p.a) ? *p.a : *p.b, &by = &pane == p.a ? *p.b : *p.a;
+  if (!IsHeldGlass(pane) || by.IsFixed()) return false;
+  for (u32 i = 0; i < p.count && !pane.gives_way; i++) {
+    const s_Point& q = p.point[i];
+    const c_Vector3 at = p.a->axes.ToWorld(q.in_a);
+    const float speed = std::fabs(q.normal.Dot(by.VelocityAt(p.a->pos + at - by.pos)));
+    if (q.gap > speed * STEP || by.mass * speed * speed / 2 < PANE_ENERGY) continue;
+    pane.gives_way = p.touched = true;
+    p.speed = speed, p.impulse = q.normal * (PANE_ENERGY / speed), p.place = p.a->pos + at;
+    strikes.push_back({pane.serial, by.serial, !!(pane.nod->phs->flags & PHS_FRAGMENT)});
+  }
+  if (pane.gives_way) p.count = 0;
+  return pane.gives_way;
+}
+
 void KeepImpulses(s_Pair& p) {
   for (u32 i = 0; i < p.count; i++) {
     s_Point& q = p.point[i];
@@ -270,7 +295,7 @@ c_Vector3 SafeWay(const TesmorBody& b, c_Vector3 way) {
   s_SweepHit hit;
   SweepLevel({b.pos, b.inner_radius * 0.8f}, b.inner_radius * 0.4f, way, &hit);
   BodiesOnLine(b.pos, way, b.inner_radius, [&](TesmorBody* other) {
-    if (other == &b || !other->IsFixed() || !GroupsMeet(b, *other)) return;
+    if (other == &b || !other->IsFixed() || other->gives_way || !GroupsMeet(b, *other)) return;
     for (u32 i = 0; i < other->shape.size(); i++)
       other->Solid(i).Sweep(b.pos, b.inner_radius * 0.8f, b.inner_radius * 0.4f, way, &hit);
   });
@@ -349,7 +374,7 @@ void Step() {
   solver.Clear();
   pairs.ForEach([](s_Pair& p) {
     UpdateTouches(p);
-    AddRows(p);
+    if (!GivesWay(p)) AddRows(p);
   });
   const int passes = AddConstraintRows(solver, STEP) ? JOINT_PASSES : PASSES;
   solver.StartWarm();
@@ -432,11 +457,6 @@ struct s_Report {
   float greatest = 0;
   std::vector<u32> others;
 };
-struct s_Strike {
-  u32 pane, by;
-  bool fragment;
-};
-
 void ReportContact(std::vector<s_Report>& reports, const TesmorBody* body, const TesmorBody* other, c_Vector3 impulse,
                    c_Vector3 place) {
   if (!body || !(body->events & TE_CONTACT) || !body->callback) return;
@@ -448,12 +468,6 @@ void ReportContact(std::vector<s_Report>& reports, const TesmorBody* body, const
   const float strength = impulse.Length();
   if (strength > r->greatest) r->greatest = strength, r->contact.point = place;
   if (other) r->others.push_back(other->serial);
-}
-
-void ReportStrike(std::vector<s_Strike>& strikes, const TesmorBody* pane, const TesmorBody* by, float speed) {
-  if (!pane || !by || by->IsFixed() || speed < PANE_SPEED || by->mass < PANE_MASS || !pane->nod->phs) return;
-  const bool fragment = pane->nod->phs->flags & PHS_FRAGMENT && pane->mode & TM_HELD;
-  if (fragment || !pane->nod->phs->glass.empty()) strikes.push_back({pane->serial, by->serial, fragment});
 }
 
 void TellContacts(std::vector<s_Report>& reports) {
@@ -471,9 +485,10 @@ void TellContacts(std::vector<s_Report>& reports) {
   }
 }
 
-void BreakGlass(const std::vector<s_Strike>& strikes) {
-  for (const auto& s : strikes) {
-    const TesmorBody *pane = BodyOfSerial(s.pane), *by = BodyOfSerial(s.by);
+void BreakGlass() {
+  for (const auto& s : std::exchange(strikes, {})) {
+    TesmorBody *pane = BodyOfSerial(s.pane), *by = BodyOfSerial(s.by);
+    if (pane) pane->gives_way = false;  // who follows the level breaks it before long, or it holds the next one
     if (!pane || !by) continue;
     if (s.fragment) {
       BES_Hook(nullptr, UD_HIT_FRAGMENT, pane->nod);
@@ -523,16 +538,14 @@ void SimulateRound() {
   for (TesmorBody* b : awake) simulated.push_back(b->serial);
   std::sort(simulated.begin(), simulated.end());
   std::vector<s_Report> reports;
-  std::vector<s_Strike> strikes;
   pairs.ForEach([&](const s_Pair& p) {
     if (!p.touched) return;
     if (p.speed > 1) PlayContactSound(*p.a, p.place, p.speed, p.impulse.Length());
-    ReportStrike(strikes, p.a, p.b, p.speed), ReportStrike(strikes, p.b, p.a, p.speed);
     if (p.impulse.Length() < CONTACT_EVENT) return;
     ReportContact(reports, p.a, p.b, p.impulse, p.place), ReportContact(reports, p.b, p.a, -p.impulse, p.place);
   });
   std::swap(old_pairs, pairs);
   TellContacts(reports);
-  BreakGlass(strikes);
+  BreakGlass();
   Tell(simulated);
 }

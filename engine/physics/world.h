@@ -66,8 +66,9 @@ struct TesmorBody {
   bool is_static = false, asleep = false, may_sleep = true;
   bool told_rest = false;  // the last event said that it rests
   bool gnawed = false;
-  bool in_awake = false;  // listed among the simulated ones
-  u32 put = 0;            // frame in which a fixed one was put somewhere else, by whom nobody simulates
+  bool gives_way = false;  // glass that was broken in this round
+  bool in_awake = false;   // listed among the simulated ones
+  u32 put = 0;             // frame in which a fixed one was put somewhere else, by whom nobody simulates
   double put_time = 0;
   float put_speed = 0;  // m/s that this looked like
   float still = 0;      // seconds of almost no motion
@@ -132,6 +133,8 @@ void ForgetContacts();                                      // else their impuls
 void MakeShape(TesmorBody&);                                // from its design
 s_Solid BoxOf(const s_collision_design&, c_Vector3 scale);  // around all of it
 const c_COM_ColMat& MaterialOf(const TesmorBody&);
+bool IsGlass(const TesmorBody&);  // a pane or a piece of one
+inline bool IsHeldGlass(const TesmorBody& b) { return b.mode & TM_HELD && IsGlass(b); }
 
 inline bool GroupsMeet(const TesmorBody& a, const TesmorBody& b) { return physics.meets[a.group & 31][b.group & 31]; }
 inline bool InGroups(const TesmorBody& b, u32 mask) { return mask >> (b.group & 31) & 1; }

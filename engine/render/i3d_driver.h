@@ -300,7 +300,6 @@ class I3D_Driver {
   // Drawing. `prims` counts lines or triangles; mode: I3D_MODE_*, a and b are always 1.
   virtual void Draw(const void* v, u32 prims, u32 fmt, u32 type, I3D_TEX t, u32 mode, u32 a, u32 b) = 0;
   virtual void DrawMappedFaces(const s_I3D_VtxMap* v, u32 faces) = 0;
-  virtual void DrawMesh(const s_I3D_MeshDraw&) = 0;
   // `get` is called from several threads; what it answers is used until the same thread calls it again.
   virtual void DrawMeshes(u32 count, const std::function<s_I3D_MeshDraw(u32)>& get) = 0;
   virtual void SetTexture(I3D_TEX) = 0;

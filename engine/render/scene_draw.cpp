@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <cfloat>
+#include <span>
 
 #include "engine/core/game_link.h"
 #include "engine/physics/shapes.h"
@@ -172,6 +173,35 @@ void Walk(s_NOD* nod, u32 hide, bool top, bool seen) {
 
 // --- the steps of a frame ---
 
+bool HasSeeThroughItems(const s_Visible& v) {
+  if (!v.obj->mesh) return false;
+  const std::vector<s_I3D_Item>& items = v.obj->mesh->items;
+  return std::any_of(items.begin(), items.end(),
+                     [](const s_I3D_Item& item) { return item.mat && I3D_driver->IsSeeThrough(item.mat->tex[0]); });
+}
+
+// Patches that lie on each other flicker if the nearer one is always painted last: there it is the higher one.
+void OrderPatches() {
+  struct s_Patch {
+    size_t place;
+    float height;
+  };
+  constexpr float FLAT = 0.01f, SAME_GROUND = 0.05f;  // metres
+  static std::vector<s_Patch> patches;
+  patches.clear();
+  for (size_t i = 0; i < visible.size(); i++) {
+    const s_Visible& v = visible[i];
+    if (v.obj->mesh && v.obj->mesh->max.z - v.obj->mesh->min.z < FLAT && HasSeeThroughItems(v))
+      patches.push_back({i, REN_WorldMatrix(v.nod).Row(3).z});
+  }
+  for (s_Patch& far : patches)
+    for (s_Patch& near : std::span(patches.data(), &far)) {
+      if (far.height <= near.height || far.height - near.height > SAME_GROUND) continue;
+      std::swap(visible[far.place], visible[near.place]);
+      std::swap(far.height, near.height);
+    }
+}
+
 void CollectVisible() {
   visible.clear();
   background.clear();
@@ -186,16 +216,10 @@ void CollectVisible() {
   clear_ways.clear();
   SHD_AddMomentLights();
   std::sort(visible.begin(), visible.end(), [](const s_Visible& a, const s_Visible& b) { return a.dist2 < b.dist2; });
+  OrderPatches();
 }
 
 bool Fades(const s_Visible& v) { return v.obj->alpha < 255 || v.alpha < 255; }
-
-bool HasSeeThroughItems(const s_Visible& v) {
-  if (!v.obj->mesh) return false;
-  const std::vector<s_I3D_Item>& items = v.obj->mesh->items;
-  return std::any_of(items.begin(), items.end(),
-                     [](const s_I3D_Item& item) { return item.mat && I3D_driver->IsSeeThrough(item.mat->tex[0]); });
-}
 
 void DrawOne(const s_Visible& v, u32 items = I3D_ITEMS_ALL) {
   s_REN_ObjectDraw how;

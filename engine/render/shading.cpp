@@ -29,7 +29,6 @@ bool ShinesIn(const s_I3D_LightExt& light, const I3D_obj* obj) {
 }  // namespace
 
 void SHD_ClearLights() { frame_lights.clear(); }
-u32 SHD_CountLights() { return static_cast<u32>(frame_lights.size()); }
 
 void SHD_AddLight(const s_lig_light* light, u32 lasting) {
   if (!light || !(light->radius > 0)) return;

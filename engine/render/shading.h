@@ -28,7 +28,6 @@ struct s_ShadeLight {                   // a light in world space
 void SHD_ClearLights();
 void SHD_AddLight(const s_lig_light*, u32 lasting);
 void SHD_AddMomentLights();
-u32 SHD_CountLights();
 
 s_sphere SHD_WorldSphere(const I3D_obj&, const c_Matrix& world);
 // Which of the frame's lights reach the sphere; the first ones when there are more than `max`.

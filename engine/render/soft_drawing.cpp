@@ -188,10 +188,6 @@ void c_SoftDriver::DrawMappedFaces(const s_I3D_VtxMap* v, u32 faces) {
   Draw(soot.data(), faces, I3D_FMT_WORLD_TEX, I3D_TRIS, SPR_Get(this, e_Sprite::soot), I3D_MODE_GROUND, 1, 1);
 }
 
-void c_SoftDriver::DrawMesh(const s_I3D_MeshDraw& draw) {
-  if (IsPainting()) AddMesh(draw, &raster.Shapes());
-}
-
 void c_SoftDriver::DrawMeshes(u32 count, const std::function<s_I3D_MeshDraw(u32)>& get) {
   if (!IsPainting()) return;
   constexpr u32 WORTH_SHARING = 8, PARTS_FOR_EACH = 4;  // some meshes take longer than others

@@ -34,7 +34,6 @@ class c_SoftDriver : public I3D_Driver {
   void SetRaster(int on) { raster_on = on; }  // 0 keeps the log and skips all pixels
   void SetWindow(HWND window, HINSTANCE instance) { main_window = window, module = instance; }
   const char* Caption() const { return caption.c_str(); }
-  const char* StatusText() const { return status.c_str(); }
   u32 Frames() const { return frames; }                 // calls of Present
   u32 Triangles() const { return raster.Triangles(); }  // drawn since the last Clear
 
@@ -43,7 +42,7 @@ class c_SoftDriver : public I3D_Driver {
   int HasEditorWindow() override { return main_window != nullptr; }
   int WindowAlive() override { return 1; }
   void SetCaption(const char* text) override { caption = text ? text : ""; }
-  void SetStatusText(const char* text) override { status = text ? text : ""; }
+  void SetStatusText(const char*) override {}  // a window shows its own
   void DeviceTexts(const char** a, const char** b) override;
   void Present() override;
   int HasTextureCursor() override { return 1; }
@@ -99,7 +98,6 @@ class c_SoftDriver : public I3D_Driver {
 
   void Draw(const void* v, u32 prims, u32 fmt, u32 type, I3D_TEX t, u32 mode, u32 a, u32 b) override;
   void DrawMappedFaces(const s_I3D_VtxMap* v, u32 faces) override;
-  void DrawMesh(const s_I3D_MeshDraw&) override;
   void DrawMeshes(u32 count, const std::function<s_I3D_MeshDraw(u32)>& get) override;
   void SetTexture(I3D_TEX t) override { texture = t; }
   void SetWorld(const c_Matrix*) override;
@@ -209,7 +207,7 @@ class c_SoftDriver : public I3D_Driver {
 
   HWND main_window = nullptr;
   HINSTANCE module = nullptr;
-  std::string caption, status, cursor;
+  std::string caption, cursor;
   u32 frames = 0;
   u32 screen_width, screen_height;           // units
   float pixels_across = 1, pixels_down = 1;  // of a unit

@@ -128,6 +128,7 @@ class c_GM_fpv : public s_GM_fpv_shown {
   void ForgetAnimations();                  // whatever is shown or fades out
   void DoTick(float dt);
   void Render(u32 context);
+  int IsVisible() const;
 
   std::vector<s_Hands> hands;
 
@@ -144,7 +145,6 @@ class c_GM_fpv : public s_GM_fpv_shown {
   void FillStreams(s_State* out, const c_weap* weapon) const;
   void Show(const s_State& state, float dt);
   void _FillIskePhases(c_ISKE* skeleton) const;
-  int IsVisible() const;
   void PlaceHands(c_ISKE* skeleton) const;
   s_NOD* AttachWeapon(c_ISKE* skeleton) const;  // null: nothing is held
   void Draw(s_Hands* set, u32 context) const;

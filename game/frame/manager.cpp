@@ -32,6 +32,7 @@
 #include "game/menus/screens.h"
 #include "game/net/core/network_game.h"
 #include "game/net/rules/server_settings.h"
+#include "game/net/rules/upload.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/scenes.h"
 #include "game/weapons/weapon_system.h"
@@ -97,6 +98,7 @@ int c_GM_Manager::ReportNetError() {
   u32 menu = 0;
   const char16_t* text = GNT_GetNetErrorUserText(error, detail, &menu);
   if (GNT_IsRefusal(error) && !joined_by_command_line) menu = GNT_MENU_NONE, text = nullptr;  // the join page says it
+  if (error == GNT_ERR_NO_USER_MAP && GNT_uploads[0].cancelled) text = nullptr;               // he did not want it
   const std::u16string shown = text ? text : u"";
   net_failure =
       *GNT_GetNetErrorText(error) ? GNT_GetNetErrorText(error) : FMT_Text("Network error %d %s", error, shown);
@@ -113,6 +115,7 @@ int c_GM_Manager::ReportNetError() {
 
 void c_GM_Manager::ApplyTextureOptions() {
   if (!g_OPT_VideoSettings.changed) return;
+  GAM_OPT_ApplyVideo(&g_OPT_VideoSettings);  // the console changes them too
   const auto is_on = [](const char* name) { return g_OPT_VideoSettings.GetFirstValue(name, 1) != 0; };
   if (g_OPT_VideoSettings.Find("opt.gfx.texmanager")) {
     const int wanted = is_on("opt.gfx.texmanager");

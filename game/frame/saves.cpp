@@ -46,8 +46,10 @@ struct s_Newest {
   }
 };
 
-bool IsOfLevel(const s_GAM_SAV_Header& header, const char* level) {
-  return !strncmp(header.level, level, sizeof header.level);
+// Of the level that runs. The highest difficulty makes no saves: one from an easier game would end the present one.
+bool IsOfThisLevel(const s_GAM_SAV_Header& header) {
+  const bool is_easier = GM_rules.difficulty == GM_REALISTIC && header.difficulty != GM_REALISTIC;
+  return !is_easier && !strncmp(header.level, GAM_GetLevelPath().c_str(), sizeof header.level);
 }
 
 }  // namespace
@@ -86,7 +88,7 @@ int c_GM_Manager::FindNewestQuickSave(std::string* out) const {
   for (u32 slot = 0; slot < QUICK_SAVES; slot++) {
     s_GAM_SAV_Header header;
     const std::string path = GetQuickSavePath(slot);
-    if (ReadHeader(path, &header) && IsOfLevel(header, GAM_GetLevelPath().c_str())) newest.Take(path, header);
+    if (ReadHeader(path, &header) && IsOfThisLevel(header)) newest.Take(path, header);
   }
   return newest.Give(out);
 }
@@ -98,8 +100,7 @@ int c_GM_Manager::FindNewestSave(std::string* out, int same_level) const {
   s_BF_FindFile find;
   for (const char* path = BF_FindFirstFile((folder + "*.k3g").c_str(), 0, &find); path; path = BF_FindNextFile(&find)) {
     s_GAM_SAV_Header header;
-    if (ReadHeader(path, &header) && (!same_level || IsOfLevel(header, GAM_GetLevelPath().c_str())))
-      newest.Take(path, header);
+    if (ReadHeader(path, &header) && (!same_level || IsOfThisLevel(header))) newest.Take(path, header);
   }
   return newest.Give(out);
 }

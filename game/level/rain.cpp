@@ -184,11 +184,14 @@ void AddSplash(const s_GAM_RainDrop& drop, const c_Vector3& landing, c_Quads* qu
 }
 
 void AddDrop(const s_GAM_RainDrop& drop, const c_Vector3& camera, c_Quads* quads) {
-  constexpr float IN_THE_EYE = 0.5f;
+  constexpr float IN_THE_EYE = 0.5f, CLEAR = 4;  // metres: nearer ones fade, or they would be sticks
   const c_Vector3 head = drop.start + drop.direction * std::min(drop.travelled, drop.length);
   if (std::fabs(head.x - camera.x) < IN_THE_EYE && std::fabs(head.y - camera.y) < IN_THE_EYE) return;
   const float tail = drop.travelled - drop.margin;
-  if (tail < drop.length) quads->Add(drop.start + drop.direction * tail, head, drop.sideways, drop.colour, 0);
+  const float share = std::clamp((head.DistXY(camera) - IN_THE_EYE) / (CLEAR - IN_THE_EYE), 0.0f, 1.0f);
+  const u32 alpha = static_cast<u32>(static_cast<float>(drop.colour >> 24) * share);
+  if (tail < drop.length)
+    quads->Add(drop.start + drop.direction * tail, head, drop.sideways, alpha << 24 | (drop.colour & 0xFFFFFF), 0);
   if (drop.splash && drop.splash_time > 0 && drop.splash_time < drop.splash_end) AddSplash(drop, head, quads);
 }
 

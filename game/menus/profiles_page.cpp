@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/desktop/system.h"
 #include "game/core/settings/profile_store.h"
 #include "game/core/settings/profiles.h"
 #include "game/discovery/online/profile.h"
@@ -113,7 +114,10 @@ void c_OPT_Profiles::FillList() {
     const u32 row = AddRow(&profile);
     if (row == 0 || profile.name == current.name) list->SetSelected(row, 1);
   }
-  if (!list->GetCount()) new_name->SetFocus();
+  if (list->GetCount()) return;
+  if (char user[256]; GetUserNameA(user, sizeof user))
+    new_name->SetTextA(std::string(user).substr(0, PROFILE_NAME_LENGTH).c_str());
+  new_name->SetFocus();
 }
 
 s_OPT_Profile* c_OPT_Profiles::GetSelected() const {

@@ -6,6 +6,7 @@ enum { TEXT_LEVER = 12170, CREAK = 8008, LIVING = 8 };
 
 const float g_low = 0.08, g_high = 4.94;  // where the model has it, and level with the floor of the lookout
 const float g_speed = 1.2;                // metres a second
+const float g_shut = 5.95;                // the gate's height then
 
 int g_up;  // where it is to go
 
@@ -24,13 +25,14 @@ int IsBlocked(unsigned long lift) {
   return x * x + y * y < 1 && who.pos.z < place.z;
 }
 
-void MoveTo(unsigned long lift, float height) {
+void MoveTo(unsigned long body, float height) {
   s_SC_NOD_transform now;
   s_SC_TesmorObjState state;
-  SC_NOD_GetTransform(lift, &now);
-  SC_Tesmor_GetState(lift, &state);
+  SC_NOD_GetTransform(body, &now);
+  if (absr(height - now.pos.z) < 0.0001) return;
+  SC_Tesmor_GetState(body, &state);
   state.pos.z += height - now.pos.z;
-  SC_Tesmor_SetState(lift, &state);
+  SC_Tesmor_SetState(body, &state);
 }
 
 void Tick(unsigned long lift, float dt) {
@@ -42,13 +44,16 @@ void Tick(unsigned long lift, float dt) {
     MoveTo(lift, now.pos.z - way > g_low ? now.pos.z - way : g_low);
 }
 
-// The stones go down as it goes up; each machine shows that by itself.
-void ShowWeight(unsigned long nod) {
+// The stones go down as it goes up, and the gate in its last metre; each machine shows that by itself.
+void Follow(unsigned long nod) {
   s_SC_NOD_transform lift, weight;
+  float open;
   SC_NOD_GetTransform(SC_NOD_Get(nod, "lift"), &lift);
   SC_NOD_GetTransform(SC_NOD_Get(nod, "weight"), &weight);
   weight.pos.z = 6.5 - lift.pos.z;
   SC_NOD_SetTransform(SC_NOD_Get(nod, "weight"), &weight);
+  open = lift.pos.z - (g_high - 1);
+  MoveTo(SC_NOD_Get(nod, "gate"), g_shut - (open > 0 ? 1.25 * open : 0));
 }
 
 // Among several players a client asks the server, and that tells everybody.
@@ -77,7 +82,7 @@ int OnEvent(s_GAM_ObjScriptEvent *e) {
       break;
     case OBJECT_TICK:
       if (!SC_IsMpClient()) Tick(SC_NOD_Get(e->nod, "lift"), e->elapsed);
-      ShowWeight(e->nod);
+      Follow(e->nod);
       break;
     case OBJECT_USED:
     case OBJECT_FROM_CLIENT: Pull(e->nod); break;

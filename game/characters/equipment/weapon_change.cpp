@@ -113,6 +113,7 @@ s_NOD* c_GM_player::GetWeaponModelPos(u32 type) const {
       !model.skel->IsValid() || !EQP_GetMatrix(model.skel, weapon->type->equipment_3pv, &place) || !IsFinite(place))
     return nullptr;
   c_POS* pos_of_model = weapon->model->pos;
+  pos_of_model->GetWorldMatrixPtr();  // up to date from here on, so what is put in its place stays
   pos_of_model->world_matrix = place;
   pos_of_model->InvalidateChildren();
   return weapon->model;

@@ -32,9 +32,8 @@ void ForgetWatched(e_GM_Gone kind, const void* object) {
   if (kind == e_GM_Gone::vehicle && GM_hud.watched.vehicle == object) GM_hud.watched = {};
 }
 
-c_GM_hud_msglist MakeList(float x, float y, u32 capacity, int left, int down, u32 placement) {
+c_GM_hud_msglist MakeList(u32 capacity, int left, int down, u32 placement) {
   c_GM_hud_msglist list;
-  list.x = x, list.y = y;
   list.capacity = capacity;
   list.leftAligned = left, list.growsDown = down;
   list.placement = placement;
@@ -57,7 +56,7 @@ void c_GM_hud::Init() {
     I3D_driver->TextureSize(textures[i], &width, &height);
     textureWidth[i] = static_cast<float>(width), textureHeight[i] = static_cast<float>(height);
   }
-  PlaceLists();
+  MakeLists();
   squadTexture = I3D_driver->LoadTexture("g\\hud\\hud_command", 1);
   static const int registered = (GM_OnForget(ForgetWatched), 1);
   static_cast<void>(registered);
@@ -79,15 +78,13 @@ void c_GM_hud::LevelReset() {
   const s_GM_hud_of_program loaded = *this;
   *this = {};
   static_cast<s_GM_hud_of_program&>(*this) = loaded;
-  PlaceLists();
+  MakeLists();
 }
 
-void c_GM_hud::PlaceLists() {
-  const float width = static_cast<float>(I3D_driver->ScreenWidth()),
-              height = static_cast<float>(I3D_driver->ScreenHeight());
-  lists[HUD_LIST_KILLS] = MakeList(width - 10, height * 0.25f, 10, 0, 1, 0);
-  lists[HUD_LIST_PICKUPS] = MakeList(width - 10, height - 110, 6, 0, 0, 0);
-  lists[HUD_LIST_MESSAGES] = MakeList(10, 15, 6, 1, 1, c_GM_hud_msglist::BELOW_ICONS | c_GM_hud_msglist::BELOW_SQUAD);
+void c_GM_hud::MakeLists() {
+  lists[HUD_LIST_KILLS] = MakeList(10, 0, 1, 0);
+  lists[HUD_LIST_PICKUPS] = MakeList(6, 0, 0, 0);
+  lists[HUD_LIST_MESSAGES] = MakeList(6, 1, 1, c_GM_hud_msglist::BELOW_ICONS | c_GM_hud_msglist::BELOW_SQUAD);
 }
 
 void c_GM_hud::FadeTo(u32 target, float rate) {
@@ -226,6 +223,17 @@ void c_GM_hud::DrawPlayerElements(c_GM_player* player, const s_Switches& switche
   if (GM_flow->CanSwitchSpectatorTarget()) DrawSpectatorKeys();
 }
 
+// The window changes its size while they are shown.
+void c_GM_hud::PlaceLists() {
+  constexpr float margin = 10;
+  const float right = static_cast<float>(I3D_driver->ScreenWidth()) - margin,
+              height = static_cast<float>(I3D_driver->ScreenHeight());
+  lists[HUD_LIST_KILLS].x = lists[HUD_LIST_PICKUPS].x = right;
+  lists[HUD_LIST_KILLS].y = height * 0.25f;
+  lists[HUD_LIST_PICKUPS].y = height - 110;
+  lists[HUD_LIST_MESSAGES].x = margin, lists[HUD_LIST_MESSAGES].y = 15;
+}
+
 void c_GM_hud::Render(c_GM_player* player) {
   GAM_HUD_FreePlaces();
   CheckWeaponList(player);
@@ -242,6 +250,7 @@ void c_GM_hud::Render(c_GM_player* player) {
   }
   screenInfo.Draw(DrawMovieBorders());
   if (!camera_changed) {
+    PlaceLists();
     for (const c_GM_hud_msglist& list : lists) list.Draw(opacity, LeftTopIcons_Bottom(), squadDrawn ? 85.0f : 0.0f);
     c_GNET_replay* replay = GNT_main.client ? GNT_main.client->replay.get() : nullptr;
     if (replay) replay->Draw();

@@ -180,7 +180,7 @@ class c_GM_hud : public c_GM_hud_notices, public s_GM_hud_of_program {
   int IsSpectating() const;
 
  private:
-  void PlaceLists();
+  void MakeLists();
   struct s_Switches {
     int reduced = 0;
     int scoreKey = 0;
@@ -199,6 +199,7 @@ class c_GM_hud : public c_GM_hud_notices, public s_GM_hud_of_program {
   void InfoIcons_Tick(float dt);
   void LeftTopIcons_Tick(float dt);
 
+  void PlaceLists();
   void DrawPlayerElements(c_GM_player* player, const s_Switches& switches);
   void DrawOwnElements(c_GM_player* player, const s_Switches& switches);
   int DrawLists(c_GM_player* player, const s_Switches& switches);

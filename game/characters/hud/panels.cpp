@@ -75,9 +75,9 @@ void c_GM_hud::DrawHealthPanel(const c_GM_player* player, const s_Switches& swit
       AddBar(&quads, y - 5, y - 1, 0, player->stamina.Most() / k_full_stamina, 374, 378, colour(HUD_VALUE_STAMINA));
       AddBar(&quads, y - 5, y - 1, 0, player->stamina.Left() / k_full_stamina, 382, 386, colour(HUD_VALUE_STAMINA));
     }
-    if (player->breath.under && player->GetPhase() == e_GM_pl_phase::alive)
-      DrawAir(&quads, player->breath.AirLeft(), y, values[HUD_VALUE_HEALTH].Steady(opacity));
   }
+  if (player->breath.under && player->GetPhase() == e_GM_pl_phase::alive)
+    DrawAir(&quads, player->breath.AirLeft(), y, values[HUD_VALUE_HEALTH].Steady(opacity));
   if (GNT_game.IsMultiplayer() && player->gntPlayer)
     AddBar(&quads, y + 23, y + 26, 0, player->gntPlayer->score.RankProgress(), 449, 452, colour(HUD_VALUE_RANK_POINTS));
 }

@@ -51,7 +51,8 @@ void s_GM_pl_link::Sit(c_GM_vehicle* in, u32 in_seat) {
 void s_GM_pl_link::EnterVehicle(c_GM_vehicle* to, u32 to_seat, int as_client) {
   if (!owner || !to->GetSeat(to_seat)) return;  // no owner: he has never entered the game
   if (as_client) {
-    GNT_SendToServer(CLN_VEHICLE_USING_CHANGE, s_MSG_VehicleUse{to->entity, u16(owner->GetNetID()), u8(to_seat), 1});
+    GNT_SendToServer(CLN_VEHICLE_USING_CHANGE,
+                     s_MSG_VehicleUse{to->entity, u16(owner->GetNetID()), u8(to_seat), VEH_USE_ENTER});
     return;
   }
   owner->Settle();
@@ -102,7 +103,7 @@ void s_GM_pl_link::TellOfEnd() const {
     if (type == PL_LINK_GUN)
       GNT_SendToServer(CLN_MWP_USING_CHANGE, s_MSG_MwpUse{gun->id, id, 0});
     else
-      GNT_SendToServer(CLN_VEHICLE_USING_CHANGE, s_MSG_VehicleUse{vehicle->entity, id, u8(seat), 0});
+      GNT_SendToServer(CLN_VEHICLE_USING_CHANGE, s_MSG_VehicleUse{vehicle->entity, id, u8(seat), VEH_USE_LEFT});
   }
 }
 
@@ -127,7 +128,8 @@ void s_GM_pl_link::LeaveVehicle(const c_Vector3* to, float heading) {
   const s_GM_veh_seat* const left = GetSeat();
   if (!left) return;
   if (!to) {
-    GNT_SendToServer(CLN_VEHICLE_USING_CHANGE, s_MSG_VehicleUse{vehicle->entity, u16(owner->GetNetID()), u8(seat), 0});
+    GNT_SendToServer(CLN_VEHICLE_USING_CHANGE,
+                     s_MSG_VehicleUse{vehicle->entity, u16(owner->GetNetID()), u8(seat), VEH_USE_LEAVE});
     return;
   }
   SetHeadings(owner, heading);
@@ -179,10 +181,15 @@ void s_GM_pl_link::DieInSeat() {
   if (!here || state == PL_SEAT_DEAD) return;
   owner->StoreVehicleCamera(here->view ? here->view : vehicle->root);
   s_GM_pl_link dead = *this;
-  dead.state = PL_SEAT_DEAD;
-  dead.bodyShown = here->dead_rule != DEAD_NOT_SHOWN;
+  dead.LieInSeat(vehicle, seat);
   owner->Settle();
   *this = dead;
+}
+
+void s_GM_pl_link::LieInSeat(c_GM_vehicle* in, u32 in_seat) {
+  type = PL_LINK_VEHICLE, vehicle = in, seat = in_seat;
+  state = PL_SEAT_DEAD;
+  bodyShown = GetSeat()->dead_rule != DEAD_NOT_SHOWN;
 }
 
 void s_GM_pl_link::LinkMwp(c_GM_mwp* to, int as_client) {

@@ -31,6 +31,7 @@ struct s_GM_pl_link {
   void LeaveVehicle(const c_Vector3* to, float heading);  // null asks the server
   void UnlinkVehicle(int no_tick, int send = 0);          // he stands beside it at once
   void DieInSeat();
+  void LieInSeat(c_GM_vehicle* in, u32 in_seat);  // who has died there already
   void LinkMwp(c_GM_mwp* to, int as_client);
   void UnlinkMwp(int send);
   void Break(int dead);

@@ -15,6 +15,7 @@
 #include "game/core/messages/sending.h"
 #include "game/core/running_game.h"
 #include "game/core/view_modes.h"
+#include "game/weapons/vehicles/vehicle.h"
 
 namespace {
 constexpr u32 k_section_sight = 4258, k_section_sound = 4259;
@@ -97,7 +98,9 @@ void c_GM_player::UpdateSoundWalker(int teleport) {
 void c_GM_player::TickBreath(float dt) {
   const bool eyes_in_water =
       IsLocalHuman() && GAM_options.GetViewMode() == GAM_VIEW_FIRST_PERSON && REN_Get_REN_camera()->water;
-  breath.under = (stateFlags & PL_SWIMMING && water.depth > 0.4f) || eyes_in_water;
+  const bool rides = link.type == PL_LINK_VEHICLE && link.vehicle;
+  const bool head_in_water = rides ? link.vehicle->seat_under_water : stateFlags & PL_SWIMMING && water.depth > 0.4f;
+  breath.under = head_in_water || eyes_in_water;
   if (!breath.under) {
     breath.held = 0;
     return;
@@ -105,7 +108,7 @@ void c_GM_player::TickBreath(float dt) {
   breath.held += dt * (breath.held < 1 ? 0.2f : breath.held < 2 ? 0.25f : 1);
   if (breath.held < 1) return;
   breath.chokeTime -= dt;
-  if (breath.chokeTime <= 0) {
+  if (breath.chokeTime <= 0 && IsLocalHuman()) {
     breath.chokeTime = k_breath_sounds;
     SNDS_PlaySound(COM_SndExt_GetPlayer(SND_BODY), breath.held < 2 ? k_choking : k_drowning,
                    COM_SndCtrl_Create(nullptr, SND_CTRL_GLOBAL, 0), SND_CTRL_GLOBAL, this, 0x2000, nullptr, 0);

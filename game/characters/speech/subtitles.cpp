@@ -86,9 +86,11 @@ void c_GM_Speech::DrawSubtitles(float y) {
     c_Vector3 at = camera;
     if (item.author.type != AUTHOR_NOBODY) item.author.GetPos(&at);
     if (!(camera.Dist2(at) < item.range2)) continue;
+    const std::u16string text = item.subtitle.empty() ? WTXT_Get(item.text) : item.subtitle;
+    if (text.empty()) continue;
     std::u16string name = item.nameText ? WTXT_Get(item.nameText) : item.name;
     if (name.empty() && item.author.player) name = item.author.player->GetNameW();
-    subtitles.push_back(Lay(name, GAM_HUD_NameKeys(item.subtitle.empty() ? WTXT_Get(item.text) : item.subtitle), font));
+    subtitles.push_back(Lay(name, GAM_HUD_NameKeys(text), font));
   }
   Draw(subtitles, y, font, several ? 20 : 23);
 }

@@ -201,14 +201,15 @@ void Layout(IO& io, s_MSG_MwpPlaced& m) {
   io.Text(m.model), io.Packed(m.position), io.Packed(m.yaw), io.Bits(m.entity, 32), io.Bits(m.weapon, 8);
 }
 
+enum e_MSG_VehicleUse : u8 { VEH_USE_LEAVE = 0, VEH_USE_ENTER = 1, VEH_USE_LEFT = 2 };  // left: nobody can refuse it
 struct s_MSG_VehicleUse {
   u32 vehicle = 0;
   u16 player = 0;
-  u8 seat = 0, enter = 0;
+  u8 seat = 0, use = VEH_USE_LEAVE;
 };
 template <class IO>
 void Layout(IO& io, s_MSG_VehicleUse& m) {
-  io.Value(m.vehicle), io.Value(m.player), io.Value(m.seat), io.Value(m.enter);
+  io.Value(m.vehicle), io.Value(m.player), io.Value(m.seat), io.Value(m.use);
 }
 
 struct s_MSG_VehicleOccupant {

@@ -54,6 +54,12 @@ s_NOD* FindHandle(const s_NOD* door) {
 
 c_Vector3 OnGround(c_Vector3 v) { return v.z = 0, v; }
 
+// Those who have nothing to do look at doors near them.
+void TellAI(const c_GNT_Door& door) {
+  constexpr float near = 6, above_handle = 0.2f;
+  if (GNT_game.IsServer()) GM_entities.AddInterestPoint({door.GetHandlePos() + c_Vector3(0, 0, above_handle), near});
+}
+
 }  // namespace
 
 // ---- a door ----
@@ -84,7 +90,6 @@ void c_GNT_Door::FindReach() {
 }
 
 void c_GNT_Door::Init(s_NOD* new_nod, u32 new_index, int restoring) {
-  constexpr float known_to_ai = 6, above_handle = 0.2f;
   const s_Tesmor_door& setup = *new_nod->phs->door;
   *this = {};
   nod = new_nod, index = new_index;
@@ -102,7 +107,7 @@ void c_GNT_Door::Init(s_NOD* new_nod, u32 new_index, int restoring) {
   line_direction = line_end - line_start;
   UpdatePortal();
   UpdateSound();
-  if (GNT_game.IsServer()) GM_entities.AddInterestPoint({GetHandlePos() + c_Vector3(0, 0, above_handle), known_to_ai});
+  TellAI(*this);
 }
 
 void c_GNT_Door::SetState(u32 new_state) {
@@ -127,6 +132,7 @@ void c_GNT_Door::Load(const u8* data, u32* position) {
   portal = GAM_SAV_GetNod(data, position);
   get(portal_closed);
   if (!nod) return;
+  TellAI(*this);
   portal_closed = 0;  // as the level starts: it is shut anew when the door is
   UpdatePortal();
   UpdateSound();
@@ -209,6 +215,7 @@ void c_GNT_Doors::Load(const u8* data, u32* position) {
     (door ? door : &gone)->Load(data, position);
   }
   BuildTree();
+  GM_entities.BuildInterestTree();
 }
 
 // ---- messages ----

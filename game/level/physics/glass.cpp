@@ -17,6 +17,7 @@
 #include "engine/scene/node_geometry.h"
 #include "engine/scene/search.h"
 #include "engine/sound/sectors.h"
+#include "game/core/messages/sending.h"
 #include "game/core/running_game.h"
 #include "game/level/level.h"
 #include "game/level/messages.h"
@@ -26,7 +27,6 @@
 #include "game/weapons/weapon_system.h"
 
 constexpr u32 MOST_SAVED = 1023;  // panes in a stream
-constexpr u32 KEY_G = 34;         // shows how the fragments hang together
 constexpr u32 DRAW_FRAGMENT = 0x10000;
 
 c_GAM_DSTR_Manager::c_GAM_DSTR_Manager(u32 most, float delay, float life)
@@ -57,7 +57,7 @@ static float SomeStrength() { return static_cast<float>(crt_rand() % 200) * 0.00
 
 void c_GAM_DSTR_Manager::AddEvent(const s_GAM_DSTR_Event& event) { events.push_back(event); }
 
-const s_GAM_DSTR_Broken* c_GAM_DSTR_Manager::FindBroken(const s_NOD* pane) const {
+s_GAM_DSTR_Broken* c_GAM_DSTR_Manager::FindBroken(const s_NOD* pane) const {
   for (const auto& pieces : broken)
     if (pieces->pane == pane) return pieces.get();
   return nullptr;
@@ -93,17 +93,12 @@ void c_GAM_DSTR_Manager::Carry(const s_GAM_DSTR_Event& event) {
     if (!pane || !pane->obj || pane->dstr != pane || FindBroken(pane)) return;
     if (!pane->phs || pane->phs->glass.empty()) return;
     COM_Tesmor_SetState(pane, &event.state, 1);
-    if (s_GAM_DSTR_Broken* pieces = Break(pane)) {
-      MakeFragments(*pieces);
-      ED_BES_NOD_ChangeDSTR(pane, nullptr, nullptr, 0, 0);
-    }
+    Shatter(pane);
     return;
   }
   if (event.fragment) {
     s_GAM_DSTR_Fragment* fragment = FindFragment(event.fragment);
-    if (!fragment) return;
-    if (event.kind != DSTR_RELEASE) return Hit(*fragment, event);
-    if (!fragment->loose) ReleaseFragment(*fragment->broken, IndexOf(*fragment), nullptr);
+    if (fragment) Hit(*fragment, event);
     return;
   }
   const s_GAM_DSTR_Broken* pieces = FindBroken(event.pane);
@@ -140,6 +135,8 @@ void c_GAM_DSTR_Manager::Tick(float dt) {
     i++;
   }
   while (loose.size() > max_loose) Remove(loose[static_cast<size_t>(crt_rand()) % loose.size()]);
+  if (GNT_game.IsMpServer()) TellClients();
+  if (GNT_game.IsMpClient()) KeepToServer(dt);
 }
 
 // ---- breaking ----
@@ -171,6 +168,7 @@ static bool IsUsable(const s_NOD* parent) {
 static bool IsPane(const s_NOD* nod) { return nod && nod->obj && nod->phs && nod->mesh && nod->pos; }
 
 u32 c_GAM_DSTR_Manager::CountFragments(const s_NOD* pane) {
+  if (const s_GAM_DSTR_Broken* const pieces = pane ? FindBroken(pane) : nullptr) return pieces->Count();
   const s_BES_memory_buffer* buffer = IsPane(pane) ? GetTemplate(pane->phs->glass) : nullptr;
   s_NOD* tpl = buffer ? BES_Load_from_memory_buffer(buffer) : nullptr;
   const s_NOD* parent = tpl && !tpl->children.empty() ? tpl->children.front() : nullptr;
@@ -203,6 +201,14 @@ s_GAM_DSTR_Broken* c_GAM_DSTR_Manager::Break(s_NOD* pane) {
   GAM_DSTR_FitTemplate(pane, parent);
   broken.insert(broken.begin(), std::move(pieces));
   return broken.front().get();
+}
+
+s_GAM_DSTR_Broken* c_GAM_DSTR_Manager::Shatter(s_NOD* pane) {
+  s_GAM_DSTR_Broken* const pieces = Break(pane);
+  if (!pieces) return nullptr;
+  MakeFragments(*pieces);
+  ED_BES_NOD_ChangeDSTR(pane, nullptr, nullptr, 0, 0);
+  return pieces;
 }
 
 void c_GAM_DSTR_Manager::MakeFragments(s_GAM_DSTR_Broken& pieces) {
@@ -275,7 +281,7 @@ void c_GAM_DSTR_Manager::Hit(s_GAM_DSTR_Fragment& hit, const s_GAM_DSTR_Event& e
     s_GAM_DSTR_Fragment* fragment = pieces.fragments[i];
     if (fragment->loose) return false;
     const float distance = CentreOf(fragment->nod).Dist(event.point);
-    if (!(i == first && event.kind == DSTR_HIT) && !(distance < event.knock_out_radius) && Hangs(pieces, i))
+    if (!(i == first && event.kind != DSTR_HIT_ALL) && !(distance < event.knock_out_radius) && Hangs(pieces, i))
       return false;
     ReleaseFragment(pieces, i, &event.push);
     if (i != first && distance >= event.drop_radius) {
@@ -294,6 +300,7 @@ void c_GAM_DSTR_Manager::ReleaseFragment(s_GAM_DSTR_Broken& pieces, u32 index, c
   const u32 n = pieces.Count();
   for (u32 i = 0; i < n; i++) pieces.touch[index * n + i] = pieces.touch[i * n + index] = 0;
   s_GAM_DSTR_Fragment* fragment = pieces.fragments[index];
+  pieces.news = true, pieces.quiet = 0;
   loose.push_back(fragment);
   fragment->loose = 1;
   fragment->delay = 0;
@@ -351,30 +358,6 @@ void c_GAM_DSTR_Manager::Render() {
     if (left < 1) BES_NOD_SetObjsAlpha(fragment->nod, static_cast<u32>(std::max(left, 0.0f) * 255));
     BES_RenderNOD(fragment->nod, DRAW_FRAGMENT);
   }
-  if (INP_GetKey(KEY_G)) RenderLinks();
-}
-
-void c_GAM_DSTR_Manager::RenderLinks() const {
-  std::vector<s_I3D_VtxW> lines;
-  const auto end = [](const s_NOD* nod) {
-    c_Vector3 side = GAM_MAT_TransformVector({0, 1, 0}, *nod->pos->GetWorldMatrixPtr());
-    side.Normalize();
-    return s_I3D_VtxW{CentreOf(nod) - side * 0.01f, 0xFFFFFFFF};
-  };
-  for (const auto& pieces : broken) {
-    for (u32 i = 0; i < pieces->Count(); i++) {
-      if (!pieces->fragments[i]) continue;
-      const s_NOD* nod = pieces->fragments[i]->nod;
-      const s_sphere centre{CentreOf(nod), 0.025f};
-      COM_RenderSphere(&centre, 4, nullptr, pieces->held[i] ? 0x44ff0000 : 0x4400ff00, 0);
-      for (u32 k : Neighbours(*pieces, i))
-        if (k > i) lines.push_back(end(nod)), lines.push_back(end(pieces->fragments[k]->nod));
-    }
-  }
-  if (lines.empty() || !I3D_driver) return;
-  I3D_driver->SetWorld(nullptr);
-  I3D_driver->Draw(lines.data(), static_cast<u32>(lines.size() / 2), I3D_FMT_WORLD, I3D_LINES, 0, I3D_MODE_PLAIN, 1, 1);
-  I3D_driver->SetTexture(0);
 }
 
 // ---- saved games and joining clients ----
@@ -402,15 +385,19 @@ void Layout(IO& io, s_MSG_Glass& m) {
 }
 GNT_LAYOUT_OF(s_MSG_Glass);
 
+static bool IsInPlace(const s_GAM_DSTR_Fragment* fragment) { return fragment && !fragment->loose; }
+
+static void Add(const s_GAM_DSTR_Broken& pieces, s_MSG_Glass* state) {
+  const i32 entity = pieces.pane ? ED_GetEntityIndexOfNod(pieces.pane) : 0;
+  if (entity <= 0 || state->panes.size() >= MOST_SAVED) return;
+  s_MSG_Glass::s_Pane& pane = state->panes.emplace_back();
+  pane.nod = {static_cast<u32>(entity), pieces.pane->id};
+  for (const s_GAM_DSTR_Fragment* fragment : pieces.fragments) pane.in_place.push_back(IsInPlace(fragment));
+}
+
 s_MSG_Glass c_GAM_DSTR_Manager::GetState() const {
   s_MSG_Glass state;
-  for (const auto& pieces : broken) {
-    const i32 entity = pieces->pane ? ED_GetEntityIndexOfNod(pieces->pane) : 0;
-    if (entity <= 0 || state.panes.size() >= MOST_SAVED) continue;
-    s_MSG_Glass::s_Pane& pane = state.panes.emplace_back();
-    pane.nod = {static_cast<u32>(entity), pieces->pane->id};
-    for (const s_GAM_DSTR_Fragment* fragment : pieces->fragments) pane.in_place.push_back(fragment && !fragment->loose);
-  }
+  for (const auto& pieces : broken) Add(*pieces, &state);
   return state;
 }
 
@@ -418,18 +405,72 @@ void c_GAM_DSTR_Manager::SetState(const s_MSG_Glass& state) {
   Clear();
   for (const auto& [place, in_place] : state.panes) {
     s_NOD* pane = ED_ent_list.GetSubEntity(place.entity, place.id);
-    s_GAM_DSTR_Broken* pieces = FindBroken(pane) ? nullptr : Break(pane);
-    if (!pieces) continue;
-    MakeFragments(*pieces);
-    ED_BES_NOD_ChangeDSTR(pane, nullptr, nullptr, 0, 0);
-    const std::vector<s_GAM_DSTR_Fragment*> all = pieces->fragments;
-    const size_t n = all.size();
-    for (size_t k = 0; k < std::min(n, in_place.size()); k++) {
-      if (in_place[k]) continue;
-      for (size_t other = 0; other < n; other++) pieces->touch[k * n + other] = pieces->touch[other * n + k] = 0;
-      Remove(all[k]);
-    }
+    s_GAM_DSTR_Broken* pieces = FindBroken(pane) ? nullptr : Shatter(pane);
+    if (pieces) TakeOut(*pieces, in_place);
   }
+}
+
+void c_GAM_DSTR_Manager::TakeOut(s_GAM_DSTR_Broken& pieces, const std::vector<u8>& in_place) {
+  const std::vector<s_GAM_DSTR_Fragment*> all = pieces.fragments;
+  const size_t n = all.size();
+  for (size_t k = 0; k < std::min(n, in_place.size()); k++) {
+    if (in_place[k]) continue;
+    for (size_t other = 0; other < n; other++) pieces.touch[k * n + other] = pieces.touch[other * n + k] = 0;
+    Remove(all[k]);
+  }
+  pieces.told = in_place;
+}
+
+// ---- the same holes on all machines ----
+
+void c_GAM_DSTR_Manager::TellClients() {
+  s_MSG_Glass news;
+  for (const auto& pieces : broken)
+    if (std::exchange(pieces->news, false)) Add(*pieces, &news);
+  if (!news.panes.empty()) GNT_SendToClients(GNT_Others(), SRV_GLASSBRK_STATE, news);
+}
+
+// Who was near has seen the shot and broken the pane himself; for the others it falls now.
+void c_GAM_DSTR_Manager::Follow(const s_MSG_Glass& state) {
+  constexpr float soon = 0.01f;
+  for (const auto& [place, in_place] : state.panes) {
+    s_NOD* const pane = ED_ent_list.GetSubEntity(place.entity, place.id);
+    s_GAM_DSTR_Broken* const pieces = FindBroken(pane) ? FindBroken(pane) : Shatter(pane);
+    if (!pieces) continue;
+    for (u32 k = 0; k < std::min<size_t>(pieces->Count(), in_place.size()); k++) {
+      if (in_place[k] || !IsInPlace(pieces->fragments[k])) continue;
+      ReleaseFragment(*pieces, k, nullptr);
+      pieces->fragments[k]->delay = -soon;
+    }
+    pieces->told = in_place, pieces->quiet = 0;
+  }
+}
+
+// What only this machine has broken, by a shot that the server has not let pass, is whole again after a while.
+void c_GAM_DSTR_Manager::KeepToServer(float dt) {
+  constexpr float patience = 2;  // seconds that the server's word may take
+  std::vector<s_GAM_DSTR_Broken*> wrong;
+  for (const auto& pieces : broken) {
+    const bool waited = pieces->quiet < patience;
+    pieces->quiet += dt;
+    if (!waited || pieces->quiet < patience) continue;
+    bool differs = pieces->told.empty();
+    for (u32 k = 0; k < std::min<size_t>(pieces->Count(), pieces->told.size()); k++)
+      differs |= pieces->told[k] && !IsInPlace(pieces->fragments[k]);
+    if (differs) wrong.push_back(pieces.get());
+  }
+  for (s_GAM_DSTR_Broken* const pieces : wrong) Mend(*pieces);
+}
+
+void c_GAM_DSTR_Manager::Mend(s_GAM_DSTR_Broken& pieces) {
+  s_NOD* const pane = pieces.pane;
+  const std::vector<u8> told = pieces.told;
+  for (s_GAM_DSTR_Fragment* const fragment : std::vector(pieces.fragments))
+    if (fragment) Remove(fragment);
+  std::erase_if(broken, [&](const auto& b) { return b.get() == &pieces; });
+  if (!pane) return;
+  ED_BES_NOD_ChangeDSTR(pane, pane, nullptr, 0, 0);
+  if (s_GAM_DSTR_Broken* const again = told.empty() ? nullptr : Shatter(pane)) TakeOut(*again, told);
 }
 
 void c_GAM_DSTR_Manager::Save(s_GNT_BitStream* out) const { GNT_Write(out, GetState()); }

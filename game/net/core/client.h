@@ -180,6 +180,7 @@ class c_GNT_clnmain : public c_GNT_Players {
   void Msg_CmdMenuItem(const s_MSG_CmdMenuItem& m);
   void _Msg_WeaponAdd(const s_MSG_PlayerWeapon& m);
   void Msg_GlassState(const s_MSG_Glass& m);
+  void Msg_GlassBroken(const s_MSG_Glass& m);
   void Msg_SystemAnim(const s_MSG_SystemAnim& m);
   void Msg_MoveSpeed(const s_MSG_MoveSpeed& m);
   void Msg_BloodSplash(const s_MSG_BloodSplash& m);

@@ -141,7 +141,10 @@ void c_GNT_srvmain::DoTick(float dt) {
   COM_EXCP_SetTxtPtrProc(2, "c_GNT_srvmain 1");
   GNT_tesmor.ServerTick(dt);
   COM_EXCP_SetTxtPtrProc(2, "c_GNT_srvmain 2");
-  for (const auto& client : clients) client->UpdateView();
+  for (const auto& client : clients) {
+    client->UpdateView();
+    if (!client->local) client->line.Tick(connection->GetLostPackets(client->id), dt);
+  }
   for (size_t i = 0; i < clients.size(); i++) KickHighPing(clients[i].get(), dt);
   COM_EXCP_SetTxtPtrProc(2, "c_GNT_srvmain 3");
   if (AcceptsMessages()) ConnectionTick(dt);

@@ -66,6 +66,7 @@ struct s_GNT_SrvPlayer {
   void Release(s_GNT_SrvClient* owner);
   void DoTick(float dt, s_GNT_SrvClient* owner);
   bool IsInPlay() const { return replication != nullptr; }
+  bool HasToldOfThisLife() const;  // what comes before that he has meant for the last one
 
   void Respawn(const s_GM_MP_RespPoint& point, s_GNT_SrvClient* owner);
   void RespawnInVehicle(c_GM_vehicle* vehicle, u32 seat, s_GNT_SrvClient* owner);

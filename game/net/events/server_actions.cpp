@@ -134,10 +134,14 @@ void c_GNT_srvmain::Msg_VehicleUsingChange(u32 client, const s_MSG_VehicleUse& m
   c_GM_vehicle* const vehicle = GNT_Named(GM_vehicles.FindByNetId(m.vehicle));
   const s_GM_veh_seat* const seat = vehicle ? vehicle->GetSeat(m.seat) : nullptr;
   if (!character || !character->gntPlayer->IsInPlay() || !seat) return GNT_DropMessage();
-  if (!m.enter) {
+  if (m.use != VEH_USE_ENTER) {
     c_Vector3 exit;
     float yaw = 0;
-    if (seat->GetOccupant() != character || !vehicle->FindExitPos(character, m.seat, &exit, &yaw)) return;
+    if (seat->GetOccupant() != character) return;
+    if (!vehicle->FindExitPos(character, m.seat, &exit, &yaw)) {
+      if (m.use == VEH_USE_LEFT) character->link.UnlinkVehicle(0, 1);
+      return;
+    }
     character->link.LeaveVehicle(&exit, yaw);
     return Send(s_GNT_To::All(), SRV_VEHICLE_USING_CHANGEEXIT, s_MSG_VehicleExit{m.player, exit, yaw});
   }

@@ -229,7 +229,8 @@ void c_GNT_Upload::ReadList(const s_MSG_Transfer& m) {
   std::ranges::copy(m.arguments, values);
   char16_t shown[256];
   FMT_16V(shown, 256, WTXT_Get(m.title), values, std::max(static_cast<u32>(m.arguments.size()), 1u));
-  title = shown;
+  constexpr u32 text_keys = 3436;
+  title = std::u16string(shown) + u"  -  " + WTXT_Get(text_keys);
   for (const s_MSG_Transfer::s_File& f : m.files) {
     files.push_back({f.source, MP_DOWNLOADS_FOLDER + GetName(f.target), f.size});
     total += f.size;
@@ -289,14 +290,23 @@ int c_GNT_UploadManager::Add(const s_GNT_UploadRequest& request, t_GNT_UploadDon
   return 1;
 }
 
+// To each player, bytes a second: the line also has to carry the game.
+static float GetRate() {
+  const s_OPT_Table& settings = *g_OPT_MpSettings.Get(0);
+  size_t transfers = 0;
+  for (const c_GNT_UploadManager& uploads : GNT_uploads) transfers += uploads.transfers.size();
+  const float each = static_cast<float>(settings.GetFirstValue("srv.maprate", 64));
+  const float all = static_cast<float>(settings.GetFirstValue("srv.mapratesum", 256));
+  return std::min(each, all / static_cast<float>(transfers)) * 1024;
+}
+
 void c_GNT_UploadManager::Tick(float dt) {
   TickReceiving(dt);
   for (const auto& t : transfers)
     if (t->on_way && (t->ack_timer -= dt) <= 0) t->Finish(0);
   std::erase_if(transfers, [](const auto& t) { return t->state == UPLOAD_ENDED; });
   if (transfers.empty()) return;
-  const i32 kilobytes = g_OPT_MpSettings.Get(0)->GetFirstValue("srv.maprate", 64);
-  const float rate = static_cast<float>(kilobytes) * 1024, chunk = std::clamp(rate, LEAST_CHUNK, MOST_CHUNK);
+  const float rate = GetRate(), chunk = std::clamp(rate, LEAST_CHUNK, MOST_CHUNK);
   const u32 most_on_way = 1 + static_cast<u32>(rate * LONGEST_WAY / chunk);
   for (const auto& t : transfers) {
     t->budget = std::min(t->budget + rate * dt, chunk + rate * dt);
@@ -334,6 +344,7 @@ void c_GNT_UploadManager::EndTransfersOf(u32 client) {
 
 void c_GNT_UploadManager::Release() {
   transfers.clear(), received_map.clear();
+  cancelled = false;
   receiving.reset();
   hashes = {};
 }
@@ -348,6 +359,7 @@ void c_GNT_UploadManager::TickReceiving(float dt) {
 
 void c_GNT_UploadManager::OnFileList(const s_MSG_Transfer& m) {
   receiving.reset(), received_map.clear();
+  cancelled = false;
   receiving = std::make_unique<c_GNT_Upload>();
   receiving->slot = GetSlot(), receiving->client = GNT_game.client_id;
   COM_LDR_Download_Init();
@@ -414,6 +426,7 @@ void c_GNT_UploadManager::OnCancelKey(u32 key) {
   if (key == ask) receiving->cancel = receiving->cancel == UPLOAD_RUNS ? UPLOAD_ASKS : UPLOAD_RUNS;
   if (key != confirm || receiving->cancel != UPLOAD_ASKS) return;
   receiving->cancel = UPLOAD_CANCELLED;
+  cancelled = true;
   receiving->GiveUp();
 }
 

@@ -112,6 +112,7 @@ class c_GNT_UploadManager {
   std::vector<std::unique_ptr<c_GNT_Upload>> transfers;  // to clients
   std::unique_ptr<c_GNT_Upload> receiving;
   std::string received_map;  // where the last one lies; empty when it did not come
+  bool cancelled = false;    // the last one, by this client's player
   c_CRPT_FileHashes hashes;  // of what is sent
 
  private:

@@ -164,6 +164,7 @@ void SC_NOD_SetFromANM(const char* file, float time, s_NOD* nod) {
   if (!anim) return COM_message("SC_NOD_SetFromANM(%s,%.2f) failed", file, time);
   s_CAM_AnmSample sample;
   if (!nod || !nod->pos || !Sample(anim, time, &sample)) return;
+  nod->pos->GetWorldMatrixPtr();  // up to date from here on, so what is put in its place stays
   c_Matrix& world = nod->pos->world_matrix;
   GAM_MAT_FromTwoAxes(sample.dir, sample.up, &world);
   world.m[3][0] = sample.pos.x;

@@ -1,6 +1,7 @@
 #include "game/weapons/vehicles/shadow.h"
 
 #include <algorithm>
+#include <cmath>
 #include <utility>
 
 #include "base/numbers.h"
@@ -19,6 +20,17 @@ float GetFogFade(float distance2) {
   if (!I3D_driver->GetFog(&fog)) return 1;
   const float start2 = fog.start * fog.start, end2 = fog.end * fog.end;
   return distance2 <= start2 ? 1 : std::clamp(1 - Ratio(distance2 - start2, end2 - start2, 1), 0.0f, 1.0f);
+}
+
+// Not the bush ahead, nor the water above a sunken one.
+bool LiesBelow(const s_TP_Tri* t, const c_Vector3& vehicle) {
+  constexpr float DRAUGHT = 0.3f, STEEPEST = 0.3f;
+  const c_Vector3 a = *COM_TEXPROJ_GetVertex_A(t);
+  c_Vector3 normal = (*COM_TEXPROJ_GetVertex_B(t) - a).Cross(*COM_TEXPROJ_GetVertex_C(t) - a);
+  normal.Normalize();
+  if (std::fabs(normal.z) < STEEPEST) return false;
+  const c_Vector3 aside = vehicle - a;
+  return a.z - (normal.x * aside.x + normal.y * aside.y) / normal.z < vehicle.z + DRAUGHT;
 }
 }  // namespace
 
@@ -55,6 +67,7 @@ void c_GM_veh_shadow::Project(const c_Vector3& pos, const c_Vector3& direction) 
   };
   for (const s_TP_Tri* t = COM_TEXPROJ_GetFirstProjectedTriangle(projector); t;
        t = COM_TEXPROJ_GetNextProjectedTriangle(projector)) {
+    if (!LiesBelow(t, pos - c_Vector3(0, 0, reach))) continue;
     add(COM_TEXPROJ_GetVertex_B(t), COM_TEXPROJ_GetTexel_b(t));
     add(COM_TEXPROJ_GetVertex_A(t), COM_TEXPROJ_GetTexel_a(t));
     add(COM_TEXPROJ_GetVertex_C(t), COM_TEXPROJ_GetTexel_c(t));

@@ -58,7 +58,7 @@ void c_GM_vehicle::DoTick(float dt) {
   if (GNT_game.IsMpServer() && TickAbandoned(dt)) return;
   if (disabled) return;
   if (!GNT_game.IsServer()) PlayReplayStep();
-  if (GNT_game.IsServer() && !HasDriver()) std::ranges::fill(controls, 0u);
+  if (GNT_game.IsServer() && (!HasDriver() || seat_under_water)) std::ranges::fill(controls, 0u);
   if (GNT_game.IsMpServer()) {
     const c_PROF3_Scope measured(SECTION_SERVER_STATES);
     s_GM_veh_snapshot now;
@@ -263,7 +263,8 @@ void c_GM_vehicle::StartEngineSounds() {
 void c_GM_vehicle::TickEngineLevel(float dt) {
   constexpr float running = 0.99999f;
   const float before = engine.level;
-  engine.level = std::clamp(before + dt * (HasDriver() ? engine.start_rate : -engine.stop_rate), 0.0f, 1.0f);
+  const bool runs = HasDriver() && !seat_under_water;
+  engine.level = std::clamp(before + dt * (runs ? engine.start_rate : -engine.stop_rate), 0.0f, 1.0f);
   if (before == 0 && engine.level > 0 && start_delay <= 0)
     PlayEngineSound(engine.start_sound, LAYER_START_STOP, SOUND_ONCE);
   if (before >= running && engine.level < running) PlayEngineSound(engine.stop_sound, LAYER_START_STOP, SOUND_ONCE);
@@ -301,10 +302,11 @@ void c_GM_vehicle::CheckOverturn(float dt) {
   const float upright = GM_PartAxis(root, AXIS_Z).z;
   for (u32 i = 0; i < seats.size(); i++)
     if (seats[i].overturn > upright) KillOccupant(i, nullptr, 0);
-  if (!GNT_game.IsMultiplayer() || (water_timer += dt) <= 1) return;
+  if ((water_timer += dt) <= 1) return;
   under_water_time += std::exchange(water_timer, 0.0f);
   seat_under_water = std::ranges::any_of(seats, [this](const s_GM_veh_seat& seat) { return IsSeatUnderWater(seat); });
   if (!seat_under_water) return void(under_water_time = 0);
+  if (!GNT_game.IsMultiplayer()) return;
   for (u32 i = 0; i < seats.size(); i++)
     if (const u32 player = seats[i].GetOccupantId())
       GNT_main.server->Msg_VehicleUsingChange(0, {entity, static_cast<u16>(player), static_cast<u8>(i), 0});

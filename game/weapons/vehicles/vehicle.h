@@ -131,6 +131,7 @@ class c_GM_vehicle {
   std::vector<s_Tesmor_wheel> physics_wheels;
   u32 controls[VEH_CONTROLS] = {};  // by e_GM_veh_control
   float health = 1;
+  bool health_told = false;  // to a client, by a message of its own: states that come late know less
   std::vector<std::unique_ptr<s_GM_veh_track>> tracks;
   float start_delay = 0;  // a script's occupant: the start sound stays out
   c_SNDEXT_SectorPtr* sound_walker = nullptr;

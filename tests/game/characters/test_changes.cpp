@@ -1,8 +1,10 @@
 // From everything that can carry a character into everything else, by whatever brings him there.
 #include "engine/scene/barriers.h"
 #include "engine/scene/ladders.h"
+#include "game/characters/first_person_hands.h"
 #include "game/characters/hud/hud.h"
 #include "game/core/view_modes.h"
+#include "game/frame/manager.h"
 #include "game/script/functions/players.h"
 #include "game/weapons/mounted_weapon.h"
 #include "game/weapons/vehicles/vehicle.h"
@@ -111,6 +113,39 @@ TEST_F(Changes, LeaveNothingBehind) {
       ExpectFree();
       if (HasFatalFailure()) return;
     }
+}
+
+TEST_F(Changes, GoOnAfterLoadingAndEndThenAsEver) {
+  for (u32 state = LIES; state < IN_COMA; state++) {
+    SCOPED_TRACE(states[state].name);
+    Begin(e_State(state));
+    SaveAndLoad();
+    for (u32 other = LIES; other < STATES; other++) EXPECT_EQ(states[other].lasts(), other == state) << other;
+    Leave(MEADOW);
+    ExpectFree();
+  }
+}
+
+TEST_F(Changes, EndWithTheLevel) {
+  for (u32 state = LIES; state < STATES; state++) {
+    SCOPED_TRACE(states[state].name);
+    Begin(e_State(state));
+    GM_manager.RestartMission();
+    ASSERT_TRUE(Until([] { return GM_CharacterInPlay(GM_LocalPlayer()) && He().GetCurWeapon(); }));
+    ASSERT_TRUE(GM_mwps.Create("tripod.bes", GUN, 0, 1, 0, 0, 0));
+    Seconds(1.5f);
+    Leave(MEADOW);
+    ExpectFree();
+  }
+}
+
+TEST_F(Changes, ShowTheHandsThatMayShootInASeat) {
+  for (const auto& [flags, shown] : {std::pair{0u, 1}, {u32{SEAT_NO_WEAPONS}, 0}}) {
+    Car().seats[1].kind = SEAT_PLAIN, Car().seats[1].flags = flags;
+    Begin(IN_SEAT), Seconds(0.2f);
+    EXPECT_EQ(GM_fpv.IsVisible(), shown);
+    Leave(MEADOW);
+  }
 }
 
 // Scripts end what he is in, or take it away under him.

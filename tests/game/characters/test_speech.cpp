@@ -32,6 +32,17 @@ TEST_F(Speech, LinesFollowEachOtherAndAConversationEndsWithWhoeverLeaves) {
   }
 }
 
+TEST_F(Speech, ASoundWithoutWordsShowsNoSpeaker) {
+  for (const char16_t* const words : {u"Over here.", u""}) {
+    s_SC_SpeechAdd line;
+    line.player = Me().gntPlayer, line.name = u"Otis", line.text = words, line.duration = 0.5f;
+    GM_Speech.AddItem(&line);
+    Seconds(0.3f);
+    EXPECT_EQ(Screen().HasText("Otis: "), *words != 0);
+    Seconds(1);
+  }
+}
+
 TEST_F(Speech, AGestureForAllHisLinesEndsWithThem) {
   c_GM_player* const other = Add({3, 0, 0});
   ASSERT_TRUE(other);

@@ -8,6 +8,7 @@
 #include "game/frame/frame.h"
 #include "game/frame/manager.h"
 #include "game/frame/menu_slots.h"
+#include "game/menus/options/applied.h"
 #include "game/net/core/network_game.h"
 #include "tests/game/frame/game_files.h"
 
@@ -114,6 +115,23 @@ TEST_F(Settings, BelongToTheirProfileAndSurviveARestart) {
   EXPECT_FALSE(REN_GetVideoOpt()->effects_on) << "the renderer must get what was stored";
   SwitchProfile("hidden");
   EXPECT_EQ(Effects(), 0.9f);
+}
+
+TEST_F(Settings, OfThePictureWorkAtOnceAndOnlyThoseThatAreLeftToThePlayer) {
+  Put("ini/opt_gfx.ini",
+      "[opt.gfx.shotlight]\nparam0 = checkbox, 1\n[opt.gfx.texmanager]\nparam0 = checkbox, 1\n"
+      "[opt.gfx.texscenehigh]\nparam0 = checkbox, 1\n");
+  ASSERT_TRUE(StartLevel());
+  EXPECT_TRUE(REN_GetVideoOpt()->muzzle_lights);
+  TST_Command("opt.gfx.shotlight 0");
+  Frames(2);
+  EXPECT_FALSE(REN_GetVideoOpt()->muzzle_lights);
+  s_OPT_ItemState state;
+  for (const int decides : {1, 0}) {
+    TST_Command(FMT_Text("opt.gfx.texmanager %d", decides).c_str());
+    GAM_OPT_GetItemState(OPT_PAGE_VIDEO, &g_OPT_VideoSettings, 2, &state);
+    EXPECT_NE(state.enabled, decides);
+  }
 }
 
 TEST_F(Settings, BrokenFilesGiveDefaultsAndStay) {

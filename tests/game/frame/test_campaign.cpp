@@ -193,6 +193,10 @@ TEST_F(Campaign, ALostMissionOffersTheLastSaveOrARestart) {
     EXPECT_EQ(GM_manager.friendly_fire, 0);
     EXPECT_EQ(GM_manager.quick_saves_left, 9);
   }
+  GM_rules.difficulty = GM_REALISTIC;
+  End(GM_END_FAILED);
+  Seconds(3.5f);
+  EXPECT_EQ(GM_manager.quick_load_offer, 0) << "that is the save of an easier game";
 }
 
 TEST_F(Campaign, BrokenDefinitionsStartNothing) {

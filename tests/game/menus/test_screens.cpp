@@ -82,6 +82,11 @@ TEST_F(Menus, ACampaignStartsPausesAndIsContinuedFromItsSavedGame) {
   Press(GUI_KEY_ESCAPE);
   ASSERT_TRUE(Find("resume")) << "the key that opens the menu must not close it";
   Picture("pause");
+  for (const char* const time : {"first", "second"}) {
+    EXPECT_TRUE(GM_menus.AskToQuit()) << "the window is closed for the " << time << " time";
+    Use({"box_no"});
+    ASSERT_TRUE(Find("resume"));
+  }
   Press(GUI_KEY_ESCAPE);
   EXPECT_FALSE(GM_menus.IsAnyOpen()) << "nor the key that closes it open it again";
   Press(GUI_KEY_ESCAPE);
@@ -136,8 +141,7 @@ TEST_F(Menus, OnlyUnlockedMissionsCanBePlayedAlone) {
 
 TEST_F(Menus, OptionsHoldAfterOkAloneAndOutliveTheProgram) {
   const auto change = [this] {
-    Use({"options", "opt.gfx.texmanager"});
-    EXPECT_FALSE(Find("opt.gfx.texscenehigh")->IsEnabled());
+    Use({"options", "opt.gfx.shotlight"});
     Use({"opt_player"});
     Write("player_name", "Ann Lee");
     Use({"opt_inventory", "inventory_down", "opt_audio"});
@@ -147,7 +151,7 @@ TEST_F(Menus, OptionsHoldAfterOkAloneAndOutliveTheProgram) {
     u32 order[16], count = 16;
     s_GUI_OPT_AUDIO_Settings audio;
     GUI_OPT_AUDIO_GetSettings(&audio);
-    return FMT_Text("%d '%s' %d %d", g_OPT_VideoSettings.GetFirstValue("opt.gfx.texmanager", -1),
+    return FMT_Text("%d '%s' %d %d", g_OPT_VideoSettings.GetFirstValue("opt.gfx.shotlight", -1),
                     GAM_PROFILE_ReadPlayer(), GAM_OPT_GetInventorySettings(order, &count), audio.music_volume);
   };
   const std::string before = state();
@@ -156,10 +160,10 @@ TEST_F(Menus, OptionsHoldAfterOkAloneAndOutliveTheProgram) {
   EXPECT_EQ(state(), before);
   change();
   Use({"opt_ok"});
-  EXPECT_EQ(state(), "1 'Ann Lee' 1 0");
+  EXPECT_EQ(state(), "0 'Ann Lee' 1 0");
   Stop();
   SetUp();
-  EXPECT_EQ(state(), "1 'Ann Lee' 1 0");
+  EXPECT_EQ(state(), "0 'Ann Lee' 1 0");
 }
 
 TEST_F(Menus, EachVolumeHoldsForItsOwnSounds) {
@@ -252,6 +256,7 @@ TEST(ControlSchemes, GiveEachActionAKeyOfItsOwn) {
 TEST_F(Menus, ProfilesKeepTheirStoresApart) {
   GMENU_SaveDir_WriteText("player\\online_profile", "nick", "of-hidden");
   Use({"profiles"});
+  EXPECT_TRUE(Find("profile_create")->IsEnabled()) << "the first profile's name is suggested";
   for (const char* const name : {"hidden", "   "}) {
     Write("profile_name", name);
     EXPECT_FALSE(Find("profile_create")->IsEnabled()) << name;

@@ -5,7 +5,9 @@
 
 #include "engine/console/console.h"
 #include "engine/files/folders.h"
+#include "engine/files/paths.h"
 #include "engine/files/safe_file.h"
+#include "engine/skeleton/animation_file.h"
 #include "game/characters/player.h"
 #include "game/core/frame_time.h"
 #include "game/core/module.h"
@@ -58,7 +60,24 @@ inline bool HasPrinted(const char* words) {
   return false;
 }
 
+// Read before the machines are made, they are in the memory of each: reading them is a good part of a start.
+inline void ShareAnimations() {
+  static std::vector<c_ske_stream*>* kept = nullptr;
+  if (kept) return;
+  kept = new std::vector<c_ske_stream*>;
+  const std::string data =
+      (std::filesystem::read_symlink("/proc/self/exe").parent_path() / "../run").lexically_normal();
+  if (!FS_Init(data.c_str(), data.c_str())) return;
+  std::vector<s_FS_Entry> files;
+  FS_List("g\\anims\\system", &files);
+  for (const s_FS_Entry& file : files)
+    if (file.name.ends_with(".stg")) kept->push_back(SKE_LoadAnimData(("g\\anims\\system\\" + file.name).c_str()));
+}
+
 class NetworkGame : public testing::Test {
+ public:
+  static void SetUpTestSuite() { ShareAnimations(); }
+
  protected:
   struct s_Player : c_TST_Machine {
     u32 id = 0;

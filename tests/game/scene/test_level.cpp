@@ -4,6 +4,7 @@
 #include "game/level/physics/line_collide.h"
 #include "game/level/physics/physics_objects.h"
 #include "game/level/script_helpers.h"
+#include "game/weapons/items.h"
 #include "tests/game/scene/yard.h"
 
 class Level : public c_Yard {
@@ -88,6 +89,25 @@ TEST_F(Level, PaneBreaksUnderACrateButNothingElseBreaksLikeGlass) {
   Throw(Body("crate"), {-2, 4, 1.6f}, {0, 8, 0});
   Seconds(1);
   EXPECT_NE(Fragments().find('l'), std::string::npos) << Fragments();
+  EXPECT_GT(State(Body("crate")).pos.y, 6) << "it goes through";
+  for (const s_GAM_DSTR_Fragment* piece : GM_level.destructibles->FindBroken(Body("window"))->fragments) {
+    if (!piece || !piece->loose) continue;
+    EXPECT_LT(State(piece->nod).pos.z, 0.9f) << "no loose piece hangs in the air";
+  }
+}
+
+TEST_F(Level, AThrownThingBreaksAPaneAndFliesOn) {
+  constexpr u32 PISTOL_ITEM = 2;
+  const auto hit = [this](float speed) {
+    const s_GM_item* const thrown =
+        GM_items.Create({.type = PISTOL_ITEM, .pos = {-2, 4.5f, 1.6f}, .velocity = {0, speed, 0}}, 0);
+    Seconds(0.5f);
+    return State(thrown->body).pos.y > 5.1f;
+  };
+  EXPECT_FALSE(hit(1.5f)) << "too gently";
+  EXPECT_EQ(Fragments(), "whole");
+  EXPECT_TRUE(hit(14));
+  EXPECT_NE(Fragments(), "whole");
 }
 
 TEST_F(Level, StageTakesThePlaceOfAnObjectAndGivesItBack) {

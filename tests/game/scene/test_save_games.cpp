@@ -1,3 +1,4 @@
+#include "game/ai/hideout.h"
 #include "game/characters/player.h"
 #include "game/frame/manager.h"
 #include "game/frame/saved_game.h"
@@ -44,6 +45,10 @@ class SaveGames : public c_Yard {
     for (int i = 0; i < 3; i++) EXPECT_NEAR(second.ticks[i], first.ticks[i], 1) << i;
     EXPECT_EQ(Fragments(), "-HHHHHHH");
     EXPECT_EQ(GNT_doors.FindDoor(Body("door")), &Door());
+    const s_sphere* known[4];
+    u32 count = std::size(known);
+    GM_entities.GetInterestPoints({Door().GetHandlePos(), 0.1f}, known, &count);
+    EXPECT_EQ(count, 1u) << "soldiers look at the door now and then";
   }
   static size_t BlockAt(const t_Bytes& bytes, u32 id) {
     size_t at = FIRST_BLOCK;

@@ -1,7 +1,8 @@
 #include "engine/physics/bodies.h"
+#include "game/core/bit_stream.h"
+#include "game/net/core/network_game.h"
 #include "game/weapons/items.h"
 #include "tests/game/weapons/range.h"
-#include "game/core/bit_stream.h"
 
 namespace {
 
@@ -49,6 +50,14 @@ TEST_F(Items, ADroppedWeaponKeepsItsRoundsItsPlaceAndItsTime) {
   EXPECT_EQ(Lying(RIFLE_ITEM)->data[0], 7);
   EXPECT_LT(GM_PartPos(Lying(RIFLE_ITEM)->body).Dist(place), 0.01f);
   EXPECT_TRUE(Until([] { return !Lying(RIFLE_ITEM); }, 3));
+}
+
+TEST_F(Items, AWeaponThatIsNotInHisHandsFallsBesideItsOwner) {
+  constexpr u32 PISTOL_ITEM = 2;
+  ASSERT_TRUE(Me().HasWeapon(PISTOL));
+  StandAt({10, -8, 0}, {});
+  ASSERT_TRUE(GNT_main.server->DropIntoWorld({0, PISTOL_ITEM, Me().GetNetID(), {}}, &Me()));
+  EXPECT_LT(GM_PartPos(Lying(PISTOL_ITEM)->body).Dist(Me().pos), 2);
 }
 
 TEST_F(Items, AreMadeOnlyWhereTheyFitAndEndOnce) {

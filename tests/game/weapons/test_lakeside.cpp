@@ -76,6 +76,41 @@ TEST_P(EachVehicle, IsEnteredDrivenSavedTurnedShotFromAndLeft) {
   EXPECT_LT(Me().pos.DistXY(PlaceOf(name)), 3);
 }
 
+TEST_F(Lakeside, UnderWaterEnginesStopAndWhoSitsThereDrowns) {
+  for (const char* sunken : {"jeep", "carrier"}) {
+    SCOPED_TRACE(sunken);
+    Sit(sunken, 0);
+    s_Tesmor_obj_state bed;
+    ASSERT_TRUE(COM_Tesmor_GetState(Vehicle(sunken).root, &bed, 1));
+    bed.pos = {35, 10, -2.3f}, bed.linVel = {};
+    COM_Tesmor_SetState(Vehicle(sunken).root, &bed, 1);
+    Key(CTL_FORWARD, 1), Seconds(3);
+    EXPECT_TRUE(Me().breath.under);
+    EXPECT_LT(Vehicle(sunken).engine.speed, 0.3f);
+    EXPECT_EQ(Vehicle(sunken).engine.level, 0);
+    Key(CTL_FORWARD, 0);
+    Me().health.Restore();
+    EXPECT_TRUE(Until([] { return Me().health.Now() < Me().health.Full(); }, 12));
+    Me().health.Restore(), Me().breath = {};
+  }
+}
+
+TEST_F(Lakeside, ATippedBoatCalmsDownAtEveryRateOfFrames) {
+  for (const char* rate : {"25", "30"}) {
+    SCOPED_TRACE(rate);
+    Stop();
+    ASSERT_TRUE(Start({"--level", "levels\\lakeside\\lakeside.sco", "--rate", rate}));
+    Frames(50);
+    s_Tesmor_obj_state state;
+    ASSERT_TRUE(COM_Tesmor_GetState(Vehicle("boat").root, &state, 1));
+    state.angVel.y = 2;
+    COM_Tesmor_SetState(Vehicle("boat").root, &state, 1);
+    Frames(300);
+    ASSERT_TRUE(COM_Tesmor_GetState(Vehicle("boat").root, &state, 1));
+    EXPECT_LT(state.angVel.Length(), 0.1f);
+  }
+}
+
 TEST_F(Lakeside, WhoRidesIsWhereHisVehicleIsAlsoUnseenAndAfterLoading) {
   const struct {
     const char* vehicle;

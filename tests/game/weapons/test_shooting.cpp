@@ -25,6 +25,17 @@ class Shooting : public c_Range {
   }
 };
 
+TEST_F(Shooting, OthersAreToldOfTheEventThatSoundsAndFlashes) {
+  for (u32 id = 1; id < 100; id++) {
+    const c_tweap* const type = GM_weapons.GetTweap(id);
+    if (!type) continue;
+    for (const s_GM_WeapBatch& batch : type->batches) {
+      const auto sounds = [](const s_GM_ShotEvent& shot) { return shot.sounds.normal != 0; };
+      EXPECT_TRUE(std::ranges::none_of(batch.shots, sounds) || sounds(batch.shots.front())) << "weapon " << id;
+    }
+  }
+}
+
 TEST_F(Shooting, TriggerFireModeAndReload) {
   EXPECT_EQ(GM_weapon_compiler.errors, 0u);
   const u32 reserve = Me().GetAmmo(RIFLE_ROUNDS);

@@ -33,6 +33,12 @@ TEST_F(Field, NoisesAlarmAndShotsThatPassSuppress) {
   GNT_players->AlertEnemiesInSphere(1, &noise, GM_LocalCharacter(), nullptr);
   EXPECT_EQ(guard.CountEnemies(), 0u);
 
+  s_GM_explosion blast{
+      .player = enemy->GetNetID(), .center = guard.player->pos + c_Vector3{0, 150, 0}, .radius = 8, .budget = 10};
+  blast.ComputeDirs(), GM_weapons.AddEffect(blast), Frames(1);
+  EXPECT_EQ(guard.situation.KnowsAbout(enemy->gntPlayer), 2u) << "a blast is heard from far away";
+  guard.situation.Forget(0xFF);
+
   GNT_players->AlertEnemiesInSphere(1, &noise, enemy, nullptr);
   EXPECT_EQ(guard.situation.KnowsAbout(enemy->gntPlayer), 2u);
   EXPECT_TRUE(Until([&] { return guard.mode == AI_ALERT; }, 5));

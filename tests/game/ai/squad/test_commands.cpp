@@ -28,12 +28,11 @@ long CountHeads(const c_SoftDriver& screen, float size) {
 }
 
 TEST_F(Drill, PointingFindsPlacesAndEnemiesAndTheWeaponComesBack) {
+  EXPECT_TRUE(Within(3, [this] { return Screen().HasText("point at the ground"); })) << "the first lesson";
   for (const float held : {0.2f, 0.36f, 1.5f}) {
     Press(CTL_TEAM_COMMAND, held), Wait(2);
     EXPECT_EQ(InHand(), RIFLE) << held;
   }
-  EXPECT_TRUE(Screen().HasText("Point at an enemy"));
-
   Put("enemy1", {0, -20, 0}), Put("ben", {0, -25, 0});
   Hold(CTL_AIM, 1), Frames(2), Hold(CTL_TEAM_COMMAND, 1), Wait(1);
   const std::pair<c_Vector3, u32> views[] = {{{0, -20, 1.2f}, TEAMTARGET_ENEMY},  // through Ben

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <chrono>
 #include <filesystem>
+#include <span>
 
 #include "engine/core/log.h"
 #include "engine/core/profiler.h"
@@ -566,12 +567,19 @@ class Attacks : public NetworkGame {
   }
 };
 
+// A share of them, so that several processors can take part.
+constexpr size_t SHARES = 3;
+class ShareOfAttacks : public Attacks, public testing::WithParamInterface<size_t> {};
+INSTANTIATE_TEST_SUITE_P(, ShareOfAttacks, testing::Range<size_t>(0, SHARES));
+
 }  // namespace
 
-TEST_F(Attacks, OfAChangedClientHarmNobody) {
+TEST_P(ShareOfAttacks, HarmsNobody) {
   Serve("flag", "srv.respinvulner = 0\nsrv.autobalance = 0\nsrv.kickteamkill = 0");
   const char* const only = getenv("ATTACK");  // part of a name
-  for (const s_Attack& attack : attacks) {
+  const std::span all(attacks);
+  const size_t begin = all.size() * GetParam() / SHARES, end = all.size() * (GetParam() + 1) / SHARES;
+  for (const s_Attack& attack : all.subspan(begin, end - begin)) {
     if (only && !strstr(attack.name, only)) continue;
     Meet(attack.friends);
     server.Do([prepare = attack.prepare] { prepare(); }), Play(5);

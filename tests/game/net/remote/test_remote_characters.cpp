@@ -184,3 +184,23 @@ TEST_F(NetworkGame, WhoIsPutElsewhereLeavesSeatGunAndLadderOnEveryMachine) {
           100);
   }
 }
+
+// Her own script takes her out, and on the server there is no room beside the jeep.
+TEST_F(NetworkGame, WhoLeavesASeatByHerOwnScriptLeavesItOnEveryMachine) {
+  Serve("dm");
+  Join(ann), Enter(ann, 0), Seat(ann);
+  Join(ben);
+  const auto sits = [a = ann.id] { return Character(a)->link.type == PL_LINK_VEHICLE; };
+  for (s_Player* machine : {&server, &ann, &ben}) Await(*machine, "her seat", sits, 100);
+  server.Do([] {
+    for (const s_GM_veh_seat& seat : GM_vehicles.Get(0)->seats) {
+      s_POS_Transform underground = GM_PartPlace(seat.exit);
+      underground.position.z = -50;
+      GM_SetPartPlace(seat.exit, underground);
+    }
+  });
+  ann.Do([] { Own()->character->link.LeaveVehicle(nullptr, 0); }), Play(20);
+  EXPECT_TRUE(ben.Do(sits)) << "she may not leave by herself";
+  ann.Do([] { SC_P_Vehicle_Unlink(Own()); });
+  for (s_Player* machine : {&server, &ann, &ben}) Await(*machine, "her feet", [=] { return !sits(); }, 100);
+}

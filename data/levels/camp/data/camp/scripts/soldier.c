@@ -11,6 +11,8 @@ enum { IN_BATTLE = 3, HOLDS_FIRE = 0x10 };  // a mode and a flag of an AI
 
 unsigned long g_me;
 int g_role, g_number, g_next, g_reported;
+c_Vector3 g_car_was;  // at the tick before
+int g_trapped;
 float g_support = -60;  // seconds that the buddy still aims well; below 0: since then
 
 int Begins(char *text, char *with) {
@@ -152,17 +154,31 @@ void Appeared(void) {
   if (g_role == ATTACKER) GoTo(ATTACK, g_number % 2 ? "camp_area" : "hut", 4);
 }
 
-// The buddy takes the seat beside the player and leaves it with him.
-void KeepWithPlayer(void) {
+// In a car that stands in the fire nobody keeps his seat, until it drives again.
+int IsTrapped(unsigned long car, float dt) {
+  s_SC_P_AI_status mind;
+  c_Vector3 place;
+  SC_NOD_GetWorldPos(SC_NOD_Get(car, "body"), &place);
+  if (!SC_IsNear3D(&place, &g_car_was, 3 * dt)) g_trapped = 0;
+  if (SC_IsNear3D(&place, &g_car_was, 0.3f * dt) && SC_P_Ai_GetStatus(g_me, &mind) && (mind.knownCount || mind.suppression > 1))
+    g_trapped = 1;
+  g_car_was = place;
+  return g_trapped;
+}
+
+// The buddy takes the seat beside the player and leaves it with him, or before him under fire.
+void KeepWithPlayer(float dt) {
   unsigned long player = SC_PC_Get(), seat, car, mine;
+  int trapped;
   if (!player) return;
   SC_P_SetHp(g_me, BUDDY_HEALTH);  // the story needs him
   if (!g_reported++) SC_LevelScriptMsg(MSG_BUDDY_READY, 0);
   car = SC_P_IsUsingVehicle(player, &seat);
   mine = SC_P_IsUsingVehicle(g_me, &seat);
   if (car && mine) SC_LevelScriptMsg(MSG_BUDDY_SEATED, 0);
-  if (car && !mine && !SC_P_Ai_GetSpecTask(g_me)) SC_P_Ai_EnterVehicle(g_me, car, 1);
-  if (!car && mine) SC_P_Vehicle_Leave(g_me);
+  trapped = car && IsTrapped(car, dt);
+  if (car && !mine && !trapped && !SC_P_Ai_GetSpecTask(g_me)) SC_P_Ai_EnterVehicle(g_me, car, 1);
+  if (mine && (!car || trapped)) SC_P_Vehicle_Leave(g_me);
 }
 
 void WatchForFight(void) {
@@ -205,7 +221,7 @@ int OnEvent(s_GAM_PlScriptEvent *e) {
       break;
     case PERSON_MAY_FOLLOW: e->p1 = g_role == BUDDY; break;
     case PERSON_TICK:
-      if (g_role == BUDDY) KeepWithPlayer(), g_support -= e->elapsed, Support();
+      if (g_role == BUDDY) KeepWithPlayer(e->elapsed), g_support -= e->elapsed, Support();
       if (g_role == GUARD) WatchForFight();
       break;
   }

@@ -1,11 +1,16 @@
-// The drill explains the orders, lets the player call for the medic and for ammunition, and ends with the last enemy.
+// The drill's lessons: each is over when its order has been given. With the last one the fight begins, which ends with
+// the last enemy. Who opens fire before is taught no more.
 #include "events.h"
 
-enum { ENEMIES = 3, FIRST_LESSON = 12160, LESSONS = 4, WELL_DONE = 12164, GO = 12166, TALK_END = 1 };
-enum { TASK = 12165 };  // the only objective
+enum e_Lesson { MOVE, FOLLOW, CALL, ATTACK, LESSONS };
+enum e_Order { ORDER_FOLLOW = 1, ORDER_MOVE, ORDER_HURRY, ORDER_COVER_FIRE, ORDER_CHARGE };
+enum { ENEMIES = 3, WELL_DONE = 12164, TASK = 12165, GO = 12166, TALK_END = 1 };
 enum { MAY_CALL_MEDIC = 1, MAY_CALL_FOR_AMMUNITION = 2 };
+enum { ENEMY_DEAD = 1, ENEMY_HURT = 2, FIGHT = 1 };  // messages from and to soldier.c
+enum { REMIND_SECONDS = 25, RIFLE_ROUNDS = 2, FEW = 40 };
 
-int g_explained, g_dead;
+int g_lesson = -1, g_dead;
+float g_clock;  // seconds since the lesson was told
 
 void Say(int text, float delay, int notice) {
   s_SC_SpeechAdd speech;
@@ -37,28 +42,60 @@ void ShowObjective(int done) {
   SC_SP_SetObjectives(1, &task);
 }
 
-void Explain(void) {
+void Teach(void) {
+  int texts[LESSONS] = {12160, 12162, 12163, 12161};
+  g_clock = 0;
+  Say(texts[g_lesson], 0.5f, 0);
+}
+
+void Begin(int lesson) {
+  char *names[7] = {"ben", "medic", "carrier", "enemy1", "enemy2", "enemy3"};
   int i;
-  SC_FadeTo(0, 0.5f);
-  if (g_explained) return;
-  g_explained = 1;
-  SC_Speech_BatchBegin(0);
-  for (i = 0; i < LESSONS; i++) Say(FIRST_LESSON + i, 0.5f + 5 * i, 0);
-  Say(GO, 0.5f + 5 * i, 0);
-  SC_Speech_BatchEnd();
+  if (lesson <= g_lesson) return;
+  g_lesson = lesson;
+  if (lesson == CALL && SC_AMMO_Get(SC_PC_Get(), RIFLE_ROUNDS) > FEW) SC_AMMO_Set(SC_PC_Get(), RIFLE_ROUNDS, FEW);
+  if (lesson == ATTACK) {
+    for (i = 0; i < 6; i++) SC_P_ScriptMessage(SC_P_GetByEntityName(names[i]), FIGHT, 0);
+    Say(GO, 0.5f, 0);
+  }
+  Teach();
+}
+
+int Helps(char *name) {
+  unsigned long who = SC_P_GetByEntityName(name);
+  return who && SC_P_Ai_GetSpecTask(who);
+}
+
+void Tick(float dt) {
+  if (g_lesson < 0 || g_lesson == ATTACK) return;
+  g_clock += dt;
+  if (g_lesson == CALL && (Helps("medic") || Helps("carrier"))) Begin(ATTACK);
+  if (g_clock > REMIND_SECONDS) Teach();
+}
+
+void Ordered(int order) {
+  if (g_lesson == MOVE && (order == ORDER_MOVE || order == ORDER_HURRY)) Begin(FOLLOW);
+  if (g_lesson == FOLLOW && order == ORDER_FOLLOW) Begin(CALL);
+}
+
+void Message(int message) {
+  if (message == ENEMY_HURT) Begin(ATTACK);
+  if (message != ENEMY_DEAD || ++g_dead < ENEMIES) return;
+  ShowObjective(1);
+  Say(WELL_DONE, 2, TALK_END);
 }
 
 int OnEvent(s_GAM_LevelScriptEvent *e) {
   switch (e->code) {
     case LEVEL_START: AllowCalls(), ShowSquadOnRadar(), ShowObjective(0); break;
-    case LEVEL_SHOWS: Explain(); break;
-    case LEVEL_MESSAGE:
-      if (++g_dead == ENEMIES) ShowObjective(1), Say(WELL_DONE, 2, TALK_END);
-      break;
+    case LEVEL_SHOWS: SC_FadeTo(0, 0.5f), Begin(MOVE); break;
+    case LEVEL_TICK: Tick(e->elapsed); break;
+    case LEVEL_ORDER: Ordered(e->p1); break;
+    case LEVEL_MESSAGE: Message(e->p1); break;
     case LEVEL_SPEECH_ENDED:
       if (e->p1 == TALK_END) SC_MissionEnd(MISSION_WON);
       break;
   }
-  e->interval = 1;
+  e->interval = 0.25f;
   return 1;
 }

@@ -5,7 +5,9 @@ enum { PLAYER = 'p', BEN = 'b', MEDIC = 'm', CARRIER = 'c', ENEMY = 'e' };
 enum { PISTOL = 2, RIFLE = 22, MEDICAL_KIT = 60, AMMUNITION_BOX = 61 };
 enum { PISTOL_ROUNDS = 1, RIFLE_ROUNDS = 2, DRESSINGS = 22, SUPPLIES = 23 };
 enum { WALKED_AROUND = 2, FAINTS = 4, NEVER_BLEEDS_OUT = 0x20 };
-enum { JOINS_WHEN_ASKED = 1, ENEMY_DEAD = 1 };
+enum { JOINS_WHEN_ASKED = 1 };
+enum { ENEMY_DEAD = 1, ENEMY_HURT = 2, FIGHT = 1 };  // messages to and from the level's script
+enum { SEES_AT_FIRST = 25, SEES_IN_THE_FIGHT = 45 };  // metres: both sides, so the squad has to be led there
 
 unsigned long g_me;
 int g_role;
@@ -44,14 +46,18 @@ void Create(unsigned long script) {
   SC_P_Create(&who);
 }
 
+void SetSight(float metres) {
+  s_SC_P_AI_props props;
+  SC_P_Ai_GetProps(g_me, &props);
+  props.sightRange = metres;
+  SC_P_Ai_SetProps(g_me, &props);
+}
+
 // Coming into play gives him a fresh mind, so all is set here.
 void Appeared(void) {
-  s_SC_P_AI_props props;
   s_SC_P_AI_MoveStyle style;
   if (g_role == PLAYER) return;
-  SC_P_Ai_GetProps(g_me, &props);
-  props.sightRange = g_role == ENEMY ? 30 : 48;  // nothing happens until the squad is sent forward
-  SC_P_Ai_SetProps(g_me, &props);
+  SetSight(SEES_AT_FIRST);
   style.mode[0].flags = 4;  // in peace nobody crouches on his way
   SC_P_Ai_SetMoveStyle(g_me, &style);
   if (g_role != ENEMY) SC_P_Ai_TeamCmds_Set(g_me, JOINS_WHEN_ASKED);
@@ -64,6 +70,8 @@ int OnEvent(s_GAM_PlScriptEvent *e) {
     case PERSON_RESPAWNED: Appeared(); break;
     case PERSON_ALARMED: if (!e->p2) SC_P_Ai_SetScriptMode(g_me, 0); break;  // nobody poses beside a grenade
     case PERSON_MAY_FOLLOW: e->p1 = 1; break;
+    case PERSON_MESSAGE: if (e->p1 == FIGHT) SetSight(SEES_IN_THE_FIGHT); break;
+    case PERSON_HIT: if (g_role == ENEMY) SC_LevelScriptMsg(ENEMY_HURT, 0); break;
     case PERSON_KILLED:
       if (g_role == ENEMY) SC_LevelScriptMsg(ENEMY_DEAD, 0);
       if (g_role == PLAYER) SC_MissionEnd(MISSION_FAILED);
