@@ -26,7 +26,7 @@ struct s_GAM_SectorSoundsNow {
   s_CRT_Rand chance;  // of its own, so that what one hears changes nothing in the game
 };
 
-class c_GAM_SectorSounds : GM_OfLevel<s_GAM_SectorSoundsNow> {
+class c_GAM_SectorSounds : public GM_OfLevel<s_GAM_SectorSoundsNow> {
  public:
   void Init();
   void Release();
