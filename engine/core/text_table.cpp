@@ -442,7 +442,7 @@ static constexpr s_TXT_Row ROWS[] = {
     {3423, "d", u"Deaths: %d"},
     {3434, "", u"Cancel the download? Enter: yes, Esc: no"},
     {3435, "", u"Download cancelled"},
-    {3436, "", u"Esc cancels the download"},
+    {3436, "", u"Esc: cancel"},
     {3447, "", u"not started"},
     {3448, "", u"finished"},
     {3449, "ss", u"Next player %s, previous player %s"},

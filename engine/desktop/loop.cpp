@@ -159,21 +159,6 @@ void DestroyCursor(s_CURSOR* cursor) {
   delete cursor;
 }
 
-// Tray and shell.
-
-int Shell_NotifyIconW(int op, const s_TRAY* icon) {
-  if (!icon) return 0;
-  const bool known = hands.tray.wnd && hands.tray.id == icon->id;
-  if (op != NIM_ADD && !known) return 0;
-  if (op == NIM_DELETE) {
-    hands.tray = {};
-    return 1;
-  }
-  hands.tray = *icon;
-  desk::Log(FMT_Text("tray: %s", std::u16string(icon->tip, std::find(icon->tip, std::end(icon->tip), u'\0'))));
-  return 1;
-}
-
 int ShellExecuteA(const char*, const char* target, int) {
   constexpr int DONE = 33;
   desk::Log(FMT_Text("open: %s", target));

@@ -378,10 +378,12 @@ void Step() {
   });
   const int passes = AddConstraintRows(solver, STEP) ? JOINT_PASSES : PASSES;
   solver.StartWarm();
-  for (int i = 0; i < passes; i++) solver.Solve(STEP, true);
+  solver.Prepare(STEP, true);
+  for (int i = 0; i < passes; i++) solver.Pass();
   solver.Store();
   for (TesmorBody* b : physics.awake) Travel(*b);
-  for (int i = 0; i < SETTLE_PASSES; i++) solver.Solve(STEP, false);
+  solver.Prepare(STEP, false);
+  for (int i = 0; i < SETTLE_PASSES; i++) solver.Pass();
   solver.Bounce();
   solver.Store();
   pairs.ForEach(KeepImpulses);

@@ -66,6 +66,7 @@ struct s_GNT_SpecialMove;
 struct s_GNT_SrvClient;
 struct s_ISKE_LineQuery;
 struct s_MSG_StartStatus;
+struct s_SAV_Reader;
 struct s_SC_PC_Control;
 struct s_SC_P_Interaction;
 struct s_SC_P_PC_MainTask;
@@ -210,7 +211,7 @@ class c_GM_player : public s_GM_pl_of_stance, public s_GM_pl_of_life {
   void DoTick_Remote(s_GNT_RemoteState* state, float dt);
   void DoTick_Timers(float dt);
   void Save() const;
-  int Load(const u8* data, u32* position);  // 0 = broken
+  int Load(const s_SAV_Reader& in);  // 0 = broken
   void FinishLoad();
   int ReadProperties(const s_COM_IFB* ini);
 
@@ -421,7 +422,7 @@ class c_GM_player : public s_GM_pl_of_stance, public s_GM_pl_of_life {
   int DoTick_BarMove(float dt, const s_GM_pl_input* input);
   int FillBarrierAnimState(s_GM_pl_animstate* out) const;  // 0 = crosses none
   void SaveBarrierAnim() const;
-  void LoadBarrierAnim(const u8* data, u32* position);
+  void LoadBarrierAnim(const s_SAV_Reader& in);
   c_ske_stream* GetLinkAnim(const s_GM_pl_animref& ref) const;
   int StartSpecialMove(u32 anim_class, u32 number, float heading, const c_Vector3& target, u32 end_stance,
                        const c_Vector3& offset);
@@ -562,7 +563,7 @@ class c_GM_player : public s_GM_pl_of_stance, public s_GM_pl_of_life {
 
   // --- hideouts ---
   void UpdateHideoutOccupation(float dt);
-  void LoadHideout(const u8* data, u32* position);
+  void LoadHideout(const s_SAV_Reader& in);
 };
 
 // The engine takes (1) and gives back (0) references.

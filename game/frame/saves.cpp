@@ -117,20 +117,18 @@ void c_GM_Manager::Save() const {
   GAM_SAV_Put(level);
 }
 
-void c_GM_Manager::Load(const u8* data, u32* at) {
-  const s_SAV_Reader in{data, at};
+void c_GM_Manager::Load(const s_SAV_Reader& in) {
   u32 saved_mode = 0;
   BeginMission();
   in(saved_mode, state, end_type, quick_saves_left, GM_rules.quick_saves_enabled, GM_rules.difficulty, save_mode);
   if (save_mode == GM_SAVE_CAMPAIGN) {
-    char definition[256];
-    in(position);
-    GAM_SAV_GetStr(definition, sizeof definition, data, at);
-    if (!campaign.Load(definition) || position >= campaign.levels.size()) save_mode = GM_SAVE_SINGLE_MISSION;
+    std::string definition;
+    in(position, definition);
+    if (!campaign.Load(definition.c_str()) || position >= campaign.levels.size()) save_mode = GM_SAVE_SINGLE_MISSION;
   }
   GM_rules.force_subtitles = save_mode == GM_SAVE_CAMPAIGN && campaign.force_subtitles;
   in(friendly_fire);
-  GAM_SAV_Take(data, at, LEVEL_NAME);  // the level itself is known by its own block
+  in.Take(LEVEL_NAME);  // the level itself is known by its own block
 
   // Only single-player games are saved: whatever else stands there comes from a damaged file.
   mode = GM_MODE_SINGLE;

@@ -349,8 +349,8 @@ s_GM_AnmEntry* c_GM_Level::GetAnm(const char* name) {
 void c_GM_Level::SnapshotGlobals() { globals_snapshot = GAM_script_globals; }
 void c_GM_Level::RestoreGlobals() const { GAM_script_globals = globals_snapshot; }
 void c_GM_Level::SaveGlobalsSnapshot() { GAM_SAV_Extend(globals_snapshot.data(), sizeof globals_snapshot); }
-void c_GM_Level::LoadGlobalsSnapshot(const u8* data, u32* position) {
-  GAM_SAV_Get(globals_snapshot.data(), data, position, sizeof globals_snapshot);
+void c_GM_Level::LoadGlobalsSnapshot(const s_SAV_Reader& in) {
+  in.Block(globals_snapshot.data(), sizeof globals_snapshot);
 }
 
 void c_GM_Level::Save() {
@@ -378,33 +378,32 @@ void c_GM_Level::Save() {
   GAM_SAV_Put(skip_enabled);
 }
 
-void c_GM_Level::Load(const u8* data, u32* position) {
-  const s_SAV_Reader get{data, position};
-  LoadGlobalsSnapshot(data, position);
-  for (s_GM_AiSide& side : sides) side.Load(data, position);
-  get(id_counter);
-  get(*pc_control);
+void c_GM_Level::Load(const s_SAV_Reader& in) {
+  LoadGlobalsSnapshot(in);
+  for (s_GM_AiSide& side : sides) side.Load(in);
+  in(id_counter);
+  in(*pc_control);
   ReleaseActiveObjects();
   u32 count = 0;
-  get(count);
-  for (u32 i = 0; i < count && !GAM_SAV_ReadFailed(); i++) {
+  in(count);
+  for (u32 i = 0; i < count && !in.Failed(); i++) {
     s_GM_ActiveObject object;
-    object.nod = GAM_SAV_GetNod(data, position);
-    get(object.range, object.text, object.size);
+    object.nod = GAM_SAV_GetNod(in);
+    in(object.range, object.text, object.size);
     if (object.nod) active_objects.push_back(object);
   }
   moving_perils.clear();
-  get(count);
-  get(moving_peril_id);
-  for (u32 i = 0; i < count && !GAM_SAV_ReadFailed(); i++) {
+  in(count);
+  in(moving_peril_id);
+  for (u32 i = 0; i < count && !in.Failed(); i++) {
     s_GM_AiMovingPeril peril;
-    get(peril.id, peril.flags, peril.start, peril.velocity, peril.radius, peril.path);
-    get(peril.reach2, peril.life, peril.speech_group, peril.speech_friendly, peril.friendly);
+    in(peril.id, peril.flags, peril.start, peril.velocity, peril.radius, peril.path);
+    in(peril.reach2, peril.life, peril.speech_group, peril.speech_friendly, peril.friendly);
     peril.side = GM_SIDES;  // nobody's friend
     if (moving_perils.size() < GM_MOVING_PERILS) moving_perils.push_back(peril);
   }
-  get(*command_menu);
-  get(skip_enabled);
+  in(*command_menu);
+  in(skip_enabled);
 }
 
 int GAM_SNDSEC_Occlusion(c_GM_Level* level, const c_Vector3& from, c_SNDEXT_SectorPtr* from_sector, const c_Vector3& to,

@@ -80,10 +80,9 @@ void c_GM_WeapCompiler::ShowError(const char* format, const A&... args) {
   COM_message("%s\n%s, line %d", FMT_Text(format, args...), file, line);
 }
 
-// Lines are counted by carriage returns, but a comment ends with its line whatever ends that.
 std::string c_GM_WeapCompiler::GetToken() {
   for (;;) {
-    for (; position < text.size() && IsSeparator(text[position]); position++) line += text[position] == '\r';
+    for (; position < text.size() && IsSeparator(text[position]); position++) line += text[position] == '\n';
     if (text.compare(position, 2, "//") != 0) break;
     while (position < text.size() && text[position] != '\r' && text[position] != '\n') position++;
   }

@@ -289,13 +289,13 @@ void c_GM_mwp::Save() const {
   LayoutSaved(io, const_cast<c_GM_mwp&>(*this), [this] { WithWeapon(weapon, [](c_weap* w) { w->Save(); }); });
 }
 
-void c_GM_mwp::Load(const u8* data, u32* position) {
-  s_SAV_NodReader io{data, position};
+void c_GM_mwp::Load(const s_SAV_Reader& in) {
+  s_SAV_NodReader io{in};
   LayoutSaved(io, *this, [&] {
     barrels.resize(std::clamp<size_t>(barrels.size(), 1, MWP_BARRELS));
     if (barrel >= barrels.size()) barrel = 0;
     MakeWeapon();
-    WithWeapon(weapon, [&](c_weap* w) { w->Load(data, position); });
+    WithWeapon(weapon, [&](c_weap* w) { w->Load(in); });
   });
   if (!IsFinite(pitch) || !IsFinite(yaw)) pitch = yaw = 0;
   MeasureUseDirection();

@@ -113,9 +113,9 @@ void c_GM_player::UpdateHideoutOccupation(float dt) {
   hideout.place = found ? found->TryOccupy(this) : nullptr;
 }
 
-void c_GM_player::LoadHideout(const u8* data, u32* position) {
-  s_SAV_Reader{data, position}(hideout.timer, hideout.checkedPos);
-  c_GM_Hideout* const found = c_GM_Hideout::LoadRef(data, position);
+void c_GM_player::LoadHideout(const s_SAV_Reader& in) {
+  in(hideout.timer, hideout.checkedPos);
+  c_GM_Hideout* const found = c_GM_Hideout::LoadRef(in);
   hideout.place = found ? found->TryOccupy(this) : nullptr;
 }
 

@@ -294,8 +294,7 @@ void s_GM_pl_link::Save() const {
 }
 
 // Whose gun, vehicle or seat has gone stands on his own feet.
-void s_GM_pl_link::Load(const u8* data, u32* position) {
-  const s_SAV_Reader in{data, position};
+void s_GM_pl_link::Load(const s_SAV_Reader& in) {
   const u32 saved = in.Word();
   u32 entity = 0;
   u64 id = 0;

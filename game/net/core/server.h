@@ -33,6 +33,7 @@ struct s_MSG_TransferAnswer;
 struct s_MSG_VehicleControl;
 struct s_MSG_VehicleTestAnswer;
 struct s_NOD;
+struct s_SAV_Reader;
 
 enum e_GNT_KickReason : u32 {
   GNT_KICK_ADMIN = 0,
@@ -161,7 +162,7 @@ class c_GNT_srvmain {
 
   // ---- saved games ----
   void Save();
-  void Load(const u8* data, u32* position);
+  void Load(const s_SAV_Reader& in);
 
   // ---- handlers of messages from clients ----
   void _CreateSrvPlayer(u32 client, const s_MSG_NewPlayer& m);

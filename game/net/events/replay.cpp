@@ -11,7 +11,7 @@
 #include "engine/core/text_helpers.h"
 #include "engine/files/folders.h"
 #include "engine/files/paths.h"
-#include "engine/files/save_blocks.h"
+#include "engine/files/save_io.h"
 #include "engine/files/text_lines.h"
 #include "engine/input/input.h"
 #include "engine/render/i3d_driver.h"
@@ -353,10 +353,8 @@ void c_GNET_replay::ApplyStart() {
   building = 0;
   start.Clear();
   time = 0;
-  u32 position = 0;
-  GAM_SAV_SetReadData(object_states.data(), static_cast<u32>(object_states.size()));
-  GAM_LoadTesmorObjectStates(object_states.data(), &position);
-  GAM_SAV_SetReadData(nullptr, 0);
+  s_ByteReader states(object_states);
+  GAM_LoadTesmorObjectStates(s_SAV_Reader{states});
   object_states.clear();
   ReadPlayers();
 }

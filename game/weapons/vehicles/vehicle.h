@@ -24,6 +24,7 @@ struct s_GM_veh_drivestate;
 struct s_GNT_TesmorStateSlot;
 struct s_MSG_Seats;
 struct s_MSG_VehicleControl;
+struct s_SAV_Reader;
 struct s_SC_VehicleInit;
 struct s_SC_Vehicle_TrackDefinition;
 struct s_SC_Vehicle_Wheel;
@@ -60,8 +61,8 @@ class c_GM_vehicle {
   void Destroy(u32 killer, u32 weapon);  // before its model becomes the destroyed one
   void Rebuild();                        // after that
   void Save() const;
-  int Load(const u8* data, u32* position);  // 0: its nodes are gone
-  void Forget(const s_NOD* part);           // the node goes
+  int Load(const s_SAV_Reader& in);  // 0: its nodes are gone
+  void Forget(const s_NOD* part);    // the node goes
 
   // ---- each frame: simulation.cpp, tracks.cpp ----
   void DoTick(float dt);
@@ -222,7 +223,7 @@ class c_GM_vehicle_list {
   void TellOfLeftGuns() const;
   void OnStartStatusMsg(const s_MSG_Seats& m);
   void Save() const;
-  void Load(const u8* data, u32* position);
+  void Load(const s_SAV_Reader& in);
   void ReleaseAll();
   void Forget(const c_GM_vehicle* vehicle);  // out of the list
 

@@ -217,10 +217,10 @@ void c_GM_vehicle_list::Save() const {
   for (const c_GM_vehicle* const vehicle : vehicles) vehicle->Save();
 }
 
-void c_GM_vehicle_list::Load(const u8* data, u32* position) {
+void c_GM_vehicle_list::Load(const s_SAV_Reader& in) {
   ReleaseAll();
-  for (u32 left = GAM_SAV_GetCount(data, position, sizeof(s_GM_veh_engine)); left && !GAM_SAV_ReadFailed(); left--) {
+  for (u32 left = in.Entries(sizeof(s_GM_veh_engine)); left && !in.Failed(); left--) {
     c_GM_vehicle* const vehicle = New();
-    if (!vehicle->Load(data, position)) vehicle->Release();
+    if (!vehicle->Load(in)) vehicle->Release();
   }
 }
