@@ -1,4 +1,5 @@
 // What one game leaves behind must not reach the next.
+#include <cstring>
 #include <map>
 
 #include "base/random.h"
@@ -56,7 +57,11 @@ class Spans : public c_GameWithFiles {
     for (u32 player = 0; player < SND_PLAYERS; player++) seen[0] += FMT_Text("%f\n", PLT_SND_PlayerGain(player));
     EXPECT_TRUE(GAM_SAV_Save("seen.k3g", nullptr));
     const std::string bytes = Get("seen.k3g");
-    const auto word = [&](size_t at) { return *reinterpret_cast<const u32*>(&bytes[at]); };
+    const auto word = [&](size_t at) {
+      u32 value;
+      std::memcpy(&value, &bytes[at], sizeof value);
+      return value;
+    };
     for (size_t at = SAV_HEADER_SIZE + SAV_PICTURE_SIZE; at + 8 <= bytes.size(); at += word(at + 4))
       seen[word(at)] = bytes.substr(at + 8, word(at + 4) - 8);
     // Scripts hold handles, and engines have idled while their vehicles settled for the first time.
