@@ -104,7 +104,8 @@ int c_ServerView::OnLine(ImGuiInputTextCallbackData* data) {
     view.Press(view.edit, data->EventKey == ImGuiKey_UpArrow ? VK_UP : VK_DOWN);
   if (data->EventFlag == ImGuiInputTextFlags_CallbackCompletion) {
     s_WND* const commands = Control(view.edit->parent, "suggested commands");
-    if (!commands || commands->rows.empty()) return 0;
+    const bool is_held = !ImGui::IsKeyPressed(ImGui::GetIO().KeyMap[ImGuiKey_Tab], false);  // by a long frame
+    if (is_held || !commands || commands->rows.empty()) return 0;
     view.actions->push_back([=] { UserChoose(commands, 0, 1); });
     view.Enter(commands);
   }
