@@ -2,6 +2,8 @@
 #pragma once
 #include "base/math.h"
 
+struct s_SAV_Reader;
+
 struct s_sphere {
   c_Vector3 center;
   float radius = 0;
@@ -35,9 +37,6 @@ class c_BoxOriented {
   // 1 when the segment crosses a face; one that lies wholly inside crosses none.
   int ColLine(const c_Vector3& a, const c_Vector3& b) const;
   int ColSphere(const s_sphere& sphere) const;
-  // The current save-game block; bodies live with the blocks (engine/files/save_blocks).
-  void Save() const;
-  void Load(const u8* data, u32* position);
 
  private:
   c_Vector3 ToBox(c_Vector3 p) const;

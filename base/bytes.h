@@ -62,8 +62,10 @@ struct s_ByteReader {
   // A stored number of entries that take at least `entry_size` bytes each; more than can follow is a failure and 0.
   u32 Count(size_t entry_size) {
     const u32 n = U32();
-    if (entry_size && n > Left() / entry_size) return failed = true, 0;
-    return n;
+    if (!entry_size || n <= Left() / entry_size) return n;
+    failed = true;
+    position = size;
+    return 0;
   }
   void Skip(size_t count) {
     if (count > Left()) failed = true, count = Left();

@@ -14,7 +14,7 @@ namespace {
 
 constexpr u32 PLAYERS = 64, RATE = 50, SECONDS = 10;
 constexpr float FRAME = 1.f / RATE;
-constexpr double MOST_MS = 4, MOST_KB = 20;
+constexpr double MOST_MS = 4, MOST_KB = 13;
 
 std::vector<std::unique_ptr<c_TestClient>> players;  // on their machine
 

@@ -357,6 +357,7 @@ static constexpr s_TXT_Row ROWS[] = {
     {3174, "s", u"Press %s to restart the mission"},
     {3175, "", u"There is no quick save of this mission"},
     {3176, "", u"Nothing can be saved on this difficulty"},
+    {3177, "", u"The game can't be saved now"},
 
     {3180, "", u"You were promoted"},
     {3181, "", u"Calls"},
@@ -441,7 +442,7 @@ static constexpr s_TXT_Row ROWS[] = {
     {3423, "d", u"Deaths: %d"},
     {3434, "", u"Cancel the download? Enter: yes, Esc: no"},
     {3435, "", u"Download cancelled"},
-    {3436, "", u"Esc cancels the download"},
+    {3436, "", u"Esc: cancel"},
     {3447, "", u"not started"},
     {3448, "", u"finished"},
     {3449, "ss", u"Next player %s, previous player %s"},

@@ -1,15 +1,15 @@
 // Both directions of a record's one layout in a saved game: `io(a, b, c)` writes or reads the fields as they lie.
 #pragma once
 
-#include <cstdlib>
+#include <cstring>
 #include <string>
 #include <type_traits>
 #include <vector>
 
+#include "base/box.h"
+#include "base/bytes.h"
 #include "base/numbers.h"
 #include "engine/files/save_blocks.h"
-
-void GAM_SAV_MarkFailed();  // what was read cannot be believed: the block is broken
 
 struct s_SAV_Writer {
   static constexpr bool reading = false;
@@ -38,25 +38,36 @@ struct s_SAV_Writer {
 
 inline constexpr s_SAV_Writer GAM_SAV_Put;
 
-// Numbers that are not finite become 0.
+// Looks at bytes that others hand down and judge when all is read: what lies beyond their end reads as 0. Numbers that
+// are not finite become 0.
 struct s_SAV_Reader {
   static constexpr bool reading = true;
-  const u8* data = nullptr;
-  u32* position = nullptr;
+  s_ByteReader* bytes = nullptr;
+
+  explicit s_SAV_Reader(s_ByteReader& from) : bytes(&from) {}
 
   template <class... T>
   void operator()(T&... values) const {
     (Value(values), ...);
   }
-  void Value(std::string& text) const { Take(text, GAM_SAV_GetStrAlloc(data, position)); }
-  void Value(std::u16string& text) const { Take(text, GAM_SAV_GetStrUAlloc(data, position)); }
+  template <class C>
+  void Value(std::basic_string<C>& text) const {
+    text.clear();
+    const size_t count = Word();
+    const u8* const stored = Take(count * sizeof(C));
+    if (!stored) return;
+    text.resize(count);
+    memcpy(text.data(), stored, count * sizeof(C));
+    text.resize(std::char_traits<C>::length(text.c_str()));
+  }
+  void Value(c_BoxOriented& b) const { (*this)(b.center, b.axis_x, b.axis_y, b.axis_z, b.half_x, b.half_y, b.half_z); }
   template <class T>
   void Value(T& value) const {
     static_assert(std::is_trivially_copyable_v<T> && !std::is_pointer_v<T>);
     if constexpr (std::is_array_v<T>) {
       for (auto& element : value) Value(element);
     } else {
-      GAM_SAV_Get(&value, data, position, sizeof value);
+      Block(&value, sizeof value);
       if constexpr (std::is_same_v<T, float> || std::is_same_v<T, c_Vector3>)
         if (!IsFinite(value)) value = {};
     }
@@ -68,28 +79,33 @@ struct s_SAV_Reader {
     return value;
   }
   u32 Word() const { return Get<u32>(); }
+  size_t Left() const { return bytes->Left(); }
+  void Block(void* out, size_t size) const { bytes->Block(out, size); }  // as it lies
+  // Moves on and gives the bytes where they lie; null when they are not all there.
+  const u8* Take(size_t size) const {
+    const u8* const from = size <= Left() ? bytes->data + bytes->position : nullptr;
+    bytes->Skip(size);
+    return from;
+  }
   // A count above `most` breaks the block, and is 0.
   u32 Count(u32 most) const {
     const u32 count = Word();
     if (count <= most) return count;
-    GAM_SAV_MarkFailed();
+    Fail();
     return 0;
   }
-  // `least_bytes`: of one entry; more entries than can follow are a failure and none.
+  // The number of entries of at least `least_bytes` each; more than can follow is a failure and none.
+  u32 Entries(u32 least_bytes) const { return bytes->Count(least_bytes); }
   template <class T>
   void Size(std::vector<T>& list, u32 least_bytes) const {
     list.clear();
-    list.resize(GAM_SAV_GetCount(data, position, least_bytes));
+    list.resize(Entries(least_bytes));
   }
-  void Bytes(std::vector<u8>& bytes) const {
-    Size(bytes, 1);
-    if (!bytes.empty()) GAM_SAV_Get(bytes.data(), data, position, static_cast<u32>(bytes.size()));
+  void Bytes(std::vector<u8>& list) const {
+    Size(list, 1);
+    Block(list.data(), list.size());
   }
 
- private:
-  template <class C>
-  static void Take(std::basic_string<C>& text, C* stored) {
-    stored ? void(text = stored) : text.clear();
-    free(stored);
-  }
+  void Fail() const { bytes->failed = true; }  // what was read cannot be believed: the block is broken
+  bool Failed() const { return bytes->failed; }
 };

@@ -117,6 +117,7 @@ class c_NET_Server {
 
   int GetClientAddress(u32 client, s_NET_Address* out, u8 identity[k_NET_identity_size] = nullptr);  // 0: known
   int GetClientStats(u32 client, s_NET_Stats* out);                                                  // 0: known
+  u32 GetLostPackets(u32 client);                                                                    // on the way there
   void GetLocalAddress(s_NET_Address* out);  // for clients in this process
   void Disconnect(u32 client);               // the client is told, this side gets NET_SRV_CLIENT_LEFT
   void Close(int);

@@ -24,6 +24,7 @@ class c_NET_Link {
 
   void CountDropped(u32 bytes);
   s_NET_Stats GetStats(u64 now) const;
+  u32 CountLost() const { return lost_packets; }  // that the other side has never told of
   bool IsFrom(const s_NET_Peer& sender, u64 with_token) const { return sender == peer && with_token == token; }
   const s_NET_Peer& Peer() const { return peer; }
 
@@ -125,7 +126,7 @@ class c_NET_Link {
   double allowance = 0;  // bytes that may leave now
   double rate;           // bytes a second
   u64 paid = 0, second_start = 0;
-  u32 second_sent = 0, second_lost = 0;
+  u32 second_sent = 0, second_lost = 0, lost_packets = 0;
   double trip_us = 0, deviation_us = 0;
   u32 backoff = 0;
 

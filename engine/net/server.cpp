@@ -325,6 +325,12 @@ int c_NET_Server::GetClientStats(u32 client, s_NET_Stats* out) {
   return NET_OK;
 }
 
+u32 c_NET_Server::GetLostPackets(u32 client) {
+  const std::lock_guard hold(NET_layer.lock);
+  const s_NET_RemoteClient* const c = state->Find(client);
+  return c && c->link ? c->link->CountLost() : 0;
+}
+
 void c_NET_Server::GetLocalAddress(s_NET_Address* out) {
   if (out) *out = {NET_ADR_PROCESS, state->number, 0};
 }

@@ -7,7 +7,7 @@
 #include "base/clock.h"
 #include "base/numbers.h"
 #include "engine/core/log.h"
-#include "engine/files/save_blocks.h"
+#include "engine/files/save_io.h"
 #include "engine/sound/controls.h"
 #include "engine/sound/players.h"
 #include "engine/sound/sectors.h"
@@ -107,21 +107,18 @@ void COM_ScrEmitor_Save() {
   }
 }
 
-void COM_ScrEmitor_Load(const u8* data, u32* pos) {
+void COM_ScrEmitor_Load(const s_SAV_Reader& in) {
   FreeAll();
-  u32 count = 0;
-  GAM_SAV_Get(&g_next_emitter, data, pos, sizeof g_next_emitter);
-  GAM_SAV_Get(&count, data, pos, sizeof count);
-  for (u32 i = 0; i < count && i < k_max_emitters && !GAM_SAV_ReadFailed(); i++) {
+  in(g_next_emitter);
+  const u32 count = in.Word();
+  for (u32 i = 0; i < count && i < k_max_emitters && !in.Failed(); i++) {
     u32 id = 0, flags = 0, sound = 0;
     i32 value = 0;
     c_Vector3 at;
-    GAM_SAV_Get(&id, data, pos, sizeof id);
-    GAM_SAV_Get(&at, data, pos, sizeof at);
-    GAM_SAV_Get(&value, data, pos, sizeof value);
-    GAM_SAV_Get(&flags, data, pos, sizeof flags);
-    GAM_SAV_Get(&sound, data, pos, sizeof sound);
-    if (GAM_SAV_ReadFailed() || !id || COM_ScrEmitor_Get(id) || !IsFinite(at)) continue;
+    in(id);
+    in.Block(&at, sizeof at);
+    in(value, flags, sound);
+    if (in.Failed() || !id || COM_ScrEmitor_Get(id) || !IsFinite(at)) continue;
     RestartLoop(Make(id, at, value, flags), sound);
   }
   if (!g_emitters.empty()) g_next_emitter = std::max(g_next_emitter, g_emitters.rbegin()->first + 1);

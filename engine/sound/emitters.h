@@ -5,6 +5,7 @@
 #include "base/types.h"
 
 class c_SNDEXT_SectorPtr;
+struct s_SAV_Reader;
 
 constexpr u32 SCR_EMITTER_DOPPLER = 1;  // the frequency follows the movement
 
@@ -26,4 +27,4 @@ float COM_ScrEmitor_GetFreqMult(c_ScrEmitor*, const c_Vector3* camera);  // 0.5.
 void COM_ScrEmitors_DoTick();                                            // measures the speed
 void COM_ScrEmitor_ReleaseCheck();                                       // level end: frees and logs what scripts left
 void COM_ScrEmitor_Save();
-void COM_ScrEmitor_Load(const u8* data, u32* pos);
+void COM_ScrEmitor_Load(const s_SAV_Reader& in);

@@ -7,7 +7,7 @@
 #include "base/numbers.h"
 #include "engine/files/archive.h"
 #include "engine/files/ini.h"
-#include "engine/files/save_blocks.h"
+#include "engine/files/save_io.h"
 #include "engine/files/text_lines.h"
 #include "engine/sound/active_sounds.h"
 #include "engine/sound/file_lengths.h"
@@ -212,21 +212,17 @@ void COM_MusicMng_Save() {
   }
 }
 
-void COM_MusicMng_Load(const u8* data, u32* pos) {
+void COM_MusicMng_Load(const s_SAV_Reader& in) {
   g_lists.clear();
-  u32 count = 0;
-  GAM_SAV_Get(&count, data, pos, sizeof count);
-  for (u32 i = 0; i < count && i < k_max_lists && !GAM_SAV_ReadFailed(); i++) {
+  const u32 count = in.Word();
+  for (u32 i = 0; i < count && i < k_max_lists && !in.Failed(); i++) {
     s_List list;
-    char path[260] = "";
     float volume = 1;
-    GAM_SAV_Get(&list.id, data, pos, sizeof list.id);
-    GAM_SAV_GetStr(path, sizeof path, data, pos);
-    GAM_SAV_Get(&list.track, data, pos, sizeof list.track);
-    GAM_SAV_Get(&list.elapsed, data, pos, sizeof list.elapsed);
-    GAM_SAV_Get(&volume, data, pos, sizeof volume);
-    if (GAM_SAV_ReadFailed() || list.id < k_first_id || Find(list.id)) continue;
-    list.path = path, list.tracks = ReadTracks(path);
+    in(list.id, list.path, list.track);
+    in.Block(&list.elapsed, sizeof list.elapsed);
+    in.Block(&volume, sizeof volume);
+    if (in.Failed() || list.id < k_first_id || Find(list.id)) continue;
+    list.tracks = ReadTracks(list.path.c_str());
     if (list.track >= list.tracks.size() || !(list.elapsed >= 0)) continue;
     list.volume.Set(volume, 0);
     g_next_list = std::max(g_next_list, list.id + 1);  // scripts still hold the old numbers

@@ -4,6 +4,7 @@
 #include "base/types.h"
 
 struct s_NOD;
+struct s_SAV_Reader;
 
 void SNDS_Music_PauseAll(u32 ms);
 void SNDS_Music_UnPauseAll(u32 ms);
@@ -18,4 +19,4 @@ void COM_MusicMng_SetVolumeFadeAll(float volume, float seconds, int stop_at_end)
 void COM_MusicMng_DoTick(float dt);
 void COM_MusicMng_Release();  // level end: all ids invalid
 void COM_MusicMng_Save();
-void COM_MusicMng_Load(const u8* data, u32* pos);
+void COM_MusicMng_Load(const s_SAV_Reader& in);

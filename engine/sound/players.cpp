@@ -6,7 +6,7 @@
 #include "base/clock.h"
 #include "base/numbers.h"
 #include "engine/core/game_link.h"
-#include "engine/files/save_blocks.h"
+#include "engine/files/save_io.h"
 #include "engine/scene/node.h"
 #include "engine/sound/active_sounds.h"
 #include "engine/sound/controls.h"
@@ -279,16 +279,15 @@ u32 COM_SndExt_Save(u8* buf, u32 size) {
   return sizeof bytes + bytes;
 }
 
-void COM_SndExt_Load(const u8* data, u32* pos) {
-  u32 bytes = 0;
-  GAM_SAV_Get(&bytes, data, pos, sizeof bytes);
+void COM_SndExt_Load(const s_SAV_Reader& in) {
+  const u32 bytes = in.Word();
   if (bytes != sizeof(s_Saved)) {
-    *pos += bytes;
+    in.Take(bytes);
     return;
   }
   s_Saved saved;
-  GAM_SAV_Get(&saved, data, pos, sizeof saved);
-  if (GAM_SAV_ReadFailed()) return;
+  in.Block(&saved, sizeof saved);
+  if (in.Failed()) return;
   for (u32 i = 0; i < SND_PLAYERS; i++) g_factors[i].script.Set(saved.script[i], 0);
   SNDS_SetHearableRatio(saved.hearable);
   SNDS_SetEnvironment(saved.environment.a, saved.environment.b, saved.environment.blend);

@@ -3,6 +3,8 @@
 
 #include "engine/sound/sounds.h"
 
+struct s_SAV_Reader;
+
 enum e_SND_Player : u32 {
   SND_WORLD = 0,
   SND_VOICE = 1,
@@ -47,4 +49,4 @@ void COM_SndExt_PlayerFade_SetInWater(float target, float seconds);
 void COM_SndExt_MakeEarWheeze(float seconds, float volume, int setting);  // setting 0 = switched off
 void COM_SndExt_ClearEarWheeze();
 u32 COM_SndExt_Save(u8* buf, u32 size);  // bytes written
-void COM_SndExt_Load(const u8* data, u32* pos);
+void COM_SndExt_Load(const s_SAV_Reader& in);

@@ -21,6 +21,7 @@ class c_weap;
 struct c_ske_stream;
 struct s_GM_pl_animstate;
 struct s_GM_pl_input;
+struct s_SAV_Reader;
 
 enum e_GM_pl_ai_mode : u32 {
   AI_PEACE = 0,
@@ -175,8 +176,8 @@ class c_GM_pl_ai {
   // --- agent/save.cpp ---
   void Save() const;
   // 0: the record is damaged, the mind is fresh, and nothing after it can be read.
-  int Load(const u8* data, u32* position);
-  static int Skip(const u8* data, u32* position);  // the record of a character that is gone
+  int Load(const s_SAV_Reader& in);
+  static int Skip(const s_SAV_Reader& in);  // the record of a character that is gone
 
   // --- agent/perils.cpp ---
   s_GM_pl_ai_coverreq NewCoverRequest(float radius, float height) const;  // around itself, where its task lets it go

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "engine/core/breadcrumbs.h"
-#include "engine/files/save_blocks.h"
+#include "engine/files/save_io.h"
 #include "engine/physics/geometry.h"
 
 int s_GM_area::IsInside(const c_Vector3& point) const {
@@ -65,12 +65,12 @@ void s_GM_area::Save() const {
   GAM_SAV_Extend(&sphere_count, sizeof sphere_count);
   for (const s_sphere& sphere : spheres) GAM_SAV_Extend(&sphere, sizeof sphere);
   GAM_SAV_Extend(&box_count, sizeof box_count);
-  for (const c_BoxOriented& box : boxes) box.Save();
+  for (const c_BoxOriented& box : boxes) GAM_SAV_Put(box);
 }
 
-void s_GM_area::Load(const u8* data, u32* position) {
-  spheres.resize(GAM_SAV_GetCount(data, position, sizeof(s_sphere)));
-  for (s_sphere& sphere : spheres) GAM_SAV_Get(&sphere, data, position, sizeof sphere);
-  boxes.resize(GAM_SAV_GetCount(data, position, sizeof(c_BoxOriented)));
-  for (c_BoxOriented& box : boxes) box.Load(data, position);
+void s_GM_area::Load(const s_SAV_Reader& in) {
+  spheres.resize(in.Entries(sizeof(s_sphere)));
+  for (s_sphere& sphere : spheres) in.Block(&sphere, sizeof sphere);
+  boxes.resize(in.Entries(sizeof(c_BoxOriented)));
+  for (c_BoxOriented& box : boxes) in(box);
 }

@@ -5,6 +5,8 @@
 
 #include "base/box.h"
 
+struct s_SAV_Reader;
+
 struct s_GM_area {
   std::vector<s_sphere> spheres;
   std::vector<c_BoxOriented> boxes;
@@ -15,5 +17,5 @@ struct s_GM_area {
   void GetBoundingSphere(s_sphere* out) const;  // the corners of boxes stick out of it
   s_sphere GetEnclosingSphere() const;          // holds them too
   void Save() const;                            // into the current save block
-  void Load(const u8* data, u32* position);
+  void Load(const s_SAV_Reader& in);
 };

@@ -220,9 +220,9 @@ static void Layout(const IO& io, c_GM_AiGroup& group) {
 
 void c_GM_AiGroup::Save() const { Layout(s_GM_AiWriter{}, const_cast<c_GM_AiGroup&>(*this)); }
 
-void c_GM_AiGroup::Load(const u8* data, u32* position) {
+void c_GM_AiGroup::Load(const s_SAV_Reader& in) {
   FakeDanger_ReleaseAll();
-  Layout(s_GM_AiReader{{data, position}}, *this);
+  Layout(s_GM_AiReader{in}, *this);
 }
 
 void s_GM_AiSide::Release() {
@@ -230,11 +230,9 @@ void s_GM_AiSide::Release() {
   groups.clear();
 }
 
-void s_GM_AiSide::Load(const u8* data, u32* position) {
+void s_GM_AiSide::Load(const s_SAV_Reader& in) {
   Release();
-  const s_GM_AiReader in{{data, position}};
   u32 count = 0;
   in(id, count, ally);
-  for (u32 i = 0; i < count && !GAM_SAV_ReadFailed(); i++)
-    groups.emplace_back(std::make_unique<c_GM_AiGroup>())->Load(data, position);
+  for (u32 i = 0; i < count && !in.Failed(); i++) groups.emplace_back(std::make_unique<c_GM_AiGroup>())->Load(in);
 }

@@ -15,6 +15,7 @@
 class c_GM_player;
 class c_GNT_player;
 struct s_NOD;
+struct s_SAV_Reader;
 struct s_SC_InitSide;
 
 enum e_GM_AiGroupFlag : u32 { AI_GROUP_NO_SHARE = 1 };  // s_SC_AI_GroupProps::flags
@@ -57,7 +58,7 @@ class c_GM_AiGroup {
   void OnMemberKill(c_GM_player* victim);  // a member has brought an enemy into coma or killed him
   void DoTick(float dt);
   void Save() const;
-  void Load(const u8* data, u32* position);
+  void Load(const s_SAV_Reader& in);
 
   // --- level/perils.cpp. Adding answers an id; removing answers 0 for an unknown one. ---
   u32 Peril_Add(const s_SC_AI_Peril* record);
@@ -93,5 +94,5 @@ struct s_GM_AiSide {
   u32 ally[16] = {};  // non-zero: hostile to that side
 
   void Release();
-  void Load(const u8* data, u32* position);
+  void Load(const s_SAV_Reader& in);
 };

@@ -13,6 +13,7 @@ class c_GM_player;
 struct c_OctTree;
 struct s_GM_area;
 struct s_NOD;
+struct s_SAV_Reader;
 
 enum e_GM_HideoutKind : u32 { HIDE_POINT = 1, HIDE_LINE = 2, HIDE_CIRCLE = 3, HIDE_EXTENDED = 4 };
 constexpr u32 HIDE_SAMPLES = 32;  // along a shape, and directions in a mask
@@ -102,7 +103,7 @@ class c_GM_Hideout {
 
   // How saved games name a hideout, or none. One that is not found reads as null.
   static void SaveRef(const c_GM_Hideout* hideout);
-  static c_GM_Hideout* LoadRef(const u8* data, u32* position);
+  static c_GM_Hideout* LoadRef(const s_SAV_Reader& in);
 };
 
 struct s_GM_pl_ai_cornerref {  // a place at a corner, from which one can peek

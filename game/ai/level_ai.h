@@ -5,6 +5,7 @@
 #include "base/types.h"
 
 struct s_NOD;
+struct s_SAV_Reader;
 struct s_sphere;
 class c_GM_player;
 
@@ -16,7 +17,7 @@ void GM_AI_DoTick(float dt);  // before the characters: what their thinking shar
 void GM_AI_OnLevelStart();
 // Blocks of saved games: 10 blockers, 11 loud-shot areas, 21 the queue of thinkers.
 void GM_AI_SaveBlock(u32 block);
-void GM_AI_LoadBlock(u32 block, const u8* data, u32* position);
+void GM_AI_LoadBlock(u32 block, const s_SAV_Reader& in);
 
 // A shot (0) or a blast (1), for the areas in which scripts listen. The shooter may be null.
 void GM_AI_OnLoudShot(const c_Vector3& at, c_GM_player* shooter, u32 kind);

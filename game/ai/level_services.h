@@ -10,6 +10,7 @@ class c_GM_Hideout;
 class c_GM_player;
 struct s_GM_area;
 struct s_NOD;
+struct s_SAV_Reader;
 struct s_SC_AI_props;
 
 // Drawn polygons that scripts make obstacles of: a closed gate, a barricade.
@@ -19,7 +20,7 @@ class c_GM_AiBlockers {
   static int Remove(u32 id);
   static void ReleaseAll();
   static void Save();
-  static void Load(const u8* data, u32* position);
+  static void Load(const s_SAV_Reader& in);
 };
 
 enum e_GM_loudshotflag : u32 { LOUD_SHOT_LOCAL_HUMAN = 1, LOUD_SHOT_STAYS = 2 };
@@ -32,7 +33,7 @@ class c_GM_LoudShots {
   static void ReleaseAll();
   static void OnShot(const c_Vector3& at, c_GM_player* shooter, u32 kind);
   static void Save();
-  static void Load(const u8* data, u32* position);
+  static void Load(const s_SAV_Reader& in);
 };
 
 // The numbers by which saved games know the callbacks of moves; 0 is none.
@@ -61,7 +62,7 @@ struct s_GM_AiTickets {
   static void GetRates(s_SC_AI_props* out);
   static void SetRates(const s_SC_AI_props* props);
   void Save() const;
-  void Load(const u8* data, u32* position);
+  void Load(const s_SAV_Reader& in);
 };
 extern GM_OfLevel<s_GM_AiTickets> GM_ai_tickets;
 

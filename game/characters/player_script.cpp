@@ -249,12 +249,13 @@ void c_GM_PL_script_list::ActivateAll() {
 }
 
 void c_GM_PL_script_list::Release() {
-  activated = 0;
+  activated = 0;  // those that are added meanwhile don't begin
   while (!scripts.empty()) {
     c_GM_PL_script* const leaving = scripts.front().get();
     leaving->_Call_ScriptRelease();  // may add others before itself
     std::erase_if(scripts, [&](const auto& script) { return script.get() == leaving; });
   }
+  *this = {};
 }
 
 static void AddPlayers(s_NOD* nod) {
@@ -299,12 +300,12 @@ void c_GM_PL_script_list::Save() const {
   for (const auto& script : scripts) script->Save();
 }
 
-int c_GM_PL_script::Load(const u8* data, u32* position) {
+int c_GM_PL_script::Load(const s_SAV_Reader& in) {
   u32 saved_state, player_id, size;
   std::string script, node;
-  s_SAV_Reader{data, position}(saved_state, script, node, player_id, interval, elapsed, size);
-  const u8* const globals = GAM_SAV_Take(data, position, size);
-  if (GAM_SAV_ReadFailed()) return 0;
+  in(saved_state, script, node, player_id, interval, elapsed, size);
+  const u8* const globals = in.Take(size);
+  if (in.Failed()) return 0;
   player = GNT_players->FindPlayer(player_id);
   if (player) player->info.script = this;
   s_NOD* const owner = node.empty() ? nullptr : BES_GetNodEntity(ED_ent_list.root_nod, node.c_str());
@@ -316,11 +317,11 @@ int c_GM_PL_script::Load(const u8* data, u32* position) {
   return 1;
 }
 
-int c_GM_PL_script_list::Load(const u8* data, u32* position) {
-  const u32 count = s_SAV_Reader{data, position}.Word();
+int c_GM_PL_script_list::Load(const s_SAV_Reader& in) {
+  const u32 count = in.Word();
   for (u32 i = 0; i < count; i++) {
     auto script = std::make_unique<c_GM_PL_script>();
-    if (!script->Load(data, position)) return 0;
+    if (!script->Load(in)) return 0;
     if (script->handle) scripts.push_back(std::move(script));  // they go on in the order that they had
   }
   return 1;

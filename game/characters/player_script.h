@@ -11,6 +11,7 @@
 class c_GNT_player;
 struct s_GAM_PlScriptEvent;
 struct s_NOD;
+struct s_SAV_Reader;
 struct s_SC_Plscr_info;
 
 enum e_GM_PlScriptEvent : u32 {
@@ -61,7 +62,7 @@ class c_GM_PL_script {
   void Tick(float dt);
   void GetInfo(s_SC_Plscr_info* out) const;
   void Save() const;
-  int Load(const u8* data, u32* position);  // 0 = broken
+  int Load(const s_SAV_Reader& in);  // 0 = broken
 
   void _Call_ScriptInit();
   void _Call_ScriptRelease();
@@ -96,7 +97,7 @@ class c_GM_PL_script_list {
   void ForgetPlayer(const c_GNT_player* player);
   void Release();
   void Save() const;
-  int Load(const u8* data, u32* position);  // 0 = broken
+  int Load(const s_SAV_Reader& in);  // 0 = broken
 
   std::vector<std::unique_ptr<c_GM_PL_script>> scripts;  // the newest first
   u32 activated = 0;

@@ -16,6 +16,7 @@ class c_GM_CommonMenu;
 class c_GM_player;
 struct s_GM_MP_Map;
 struct s_GNT_JoinRecord;
+struct s_SAV_Reader;
 struct s_SC_MissionEnd;
 
 enum e_GM_ManagerMode : u32 {
@@ -117,7 +118,7 @@ class c_GM_Manager : public c_GM_GameFlow, public GM_OfGame<s_GM_ManagedGame>, p
   int FindNewestSave(std::string* out, int same_level) const;
   std::string GetMissionSavePath(u32 number) const;
   void Save() const;
-  void Load(const u8* data, u32* position);
+  void Load(const s_SAV_Reader& in);
   void OnLoadBrokenOff();
 
   // Profile.
@@ -164,6 +165,7 @@ class c_GM_Manager : public c_GM_GameFlow, public GM_OfGame<s_GM_ManagedGame>, p
   void EndTick(float dt);
   void FailedTick(float before);
   void SwitchToEndCamera();
+  void KeepProgress() const;
   int IsEndDone(float before);
   void AfterLevel();
   void EndSingle();  // main menu, no game

@@ -73,7 +73,8 @@ bool StartReachedLevel(const c_GM_Campaign& campaign, const std::string& save) {
   s_GAM_SAV_Header header;
   const bool has_header = !save.empty() && GAM_SAV_ReadHeader(save.c_str(), &header);
   const std::string saved_level(header.level, strnlen(header.level, sizeof header.level));
-  if (has_header && COM_TXT_strings_same(level->file.c_str(), saved_level.c_str())) return false;
+  const bool is_easier = difficulty == GM_REALISTIC && header.difficulty != GM_REALISTIC;  // of an earlier game
+  if (has_header && !is_easier && COM_TXT_strings_same(level->file.c_str(), saved_level.c_str())) return false;
   const std::string definition = campaign.definition;
   GM_rules.difficulty = difficulty;
   return GM_manager.StartCampaign(definition.c_str(), index, 0);

@@ -40,19 +40,18 @@ void c_GM_MenuSlots::OpenJoin(u32 argument) {
 
 void c_GM_MenuSlots::OpenMain(u32 kind, u32 message, const char16_t* title, const char16_t* text, u32 extra) {
   CloseMain();
-  Put(GM_SLOT_MAIN, GMENU_OpenMain({kind, message, title, text, extra, GAM_CanQuickSave(), GM_manager.CanRestart()}));
+  Put(GM_SLOT_MAIN, GMENU_OpenMain({kind, message, title, text, extra, GAM_WhyNoQuickSave(), GM_manager.CanRestart()}));
 }
 
 bool c_GM_MenuSlots::AskToQuit() {
-  if (GAM_state != GAM_STATE_GAME || GNT_game.kind != GNT_KIND_SINGLE || GAM_IsLevelLoading() || asks_to_quit)
-    return false;
+  if (GAM_state != GAM_STATE_GAME || GNT_game.kind != GNT_KIND_SINGLE || GAM_IsLevelLoading()) return false;
   CloseMain();
   Put(GM_SLOT_MAIN, GMENU_OpenMain({.kind = GMENU_MAIN_PAUSE,
-                                    .can_save = GAM_CanQuickSave(),
+                                    .no_save = GAM_WhyNoQuickSave(),
                                     .can_restart = GM_manager.CanRestart(),
                                     .asks_to_quit = 1}));
   Pause();
-  return asks_to_quit = IsMainOpen();
+  return IsMainOpen();
 }
 
 // A level ends it, as all music.
@@ -71,7 +70,6 @@ void c_GM_MenuSlots::Close(e_GM_MenuSlot slot) {
   if (!menus[slot]) return;
   delete std::exchange(menus[slot], nullptr);
   captures_key = 0;
-  if (slot == GM_SLOT_MAIN) asks_to_quit = false;
   GAM_SetCursor();
 }
 

@@ -17,7 +17,7 @@ class c_GM_MenuSlots {
   void OpenMain(u32 kind, u32 message = 0, const char16_t* title = nullptr, const char16_t* text = nullptr,
                 u32 extra = 0);
   void OpenProfiles();
-  bool AskToQuit();  // false: no mission would be lost, or it asks already
+  bool AskToQuit();  // false: no mission would be lost
   void Close(e_GM_MenuSlot slot);
   void CloseLimbo() { Close(GM_SLOT_LIMBO); }
   void CloseMain() { Close(GM_SLOT_MAIN); }
@@ -45,7 +45,6 @@ class c_GM_MenuSlots {
 
   std::array<c_GM_CommonMenu*, GM_SLOTS> menus{};
   u32 limbo_flags = 0;
-  bool asks_to_quit = false;
   u32 music = 0;             // of the main menu
   bool lacks_music = false;  // there is none
   int paused = 0;

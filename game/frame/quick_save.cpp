@@ -31,6 +31,7 @@ enum e_Text : u32 {
   TEXT_QUICK_LOADED = 3172,
   TEXT_NO_QUICK_SAVE = 3175,
   TEXT_NO_SAVING = 3176,
+  TEXT_NOT_NOW = 3177,
 };
 constexpr float QUICK_DELAY = 0.2f, MISSION_DELAY = 1;  // seconds from the request to the writing
 
@@ -112,12 +113,14 @@ void QuickLoad() {
 
 }  // namespace
 
-int GAM_CanQuickSave() { return IsFree() && MayQuickSave() && GM_manager.quick_saves_left; }
+u32 GAM_WhyNoQuickSave() {
+  if (!GM_manager.quick_saves_left) return GM_rules.difficulty == GM_REALISTIC ? TEXT_NO_SAVING : TEXT_NO_SAVES_LEFT;
+  return IsFree() && MayQuickSave() ? 0u : TEXT_NOT_NOW;
+}
 
 void GAM_QuickSave() {
   INP_UC_Clear(&GAM_controls.ctl[CTL_QUICK_SAVE]);
-  if (!GM_manager.quick_saves_left)
-    return Show(GM_rules.difficulty == GM_REALISTIC ? TEXT_NO_SAVING : TEXT_NO_SAVES_LEFT, 4);
+  if (const u32 why_not = GAM_WhyNoQuickSave()) return Show(why_not, 4);
   GM_save_timer = {QUICK_DELAY, 1};
   Show(TEXT_SAVING, 4);
 }

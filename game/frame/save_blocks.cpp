@@ -66,9 +66,9 @@ void SaveGlobals() {
   GAM_SAV_Extend(GAM_script_globals.data(), sizeof GAM_script_globals);
 }
 
-void LoadGlobals(const u8* data, u32* position) {
-  const u32 size = s_SAV_Reader{data, position}.Word();
-  const u8* values = GAM_SAV_Take(data, position, size);
+void LoadGlobals(const s_SAV_Reader& in) {
+  const u32 size = in.Word();
+  const u8* values = in.Take(size);
   if (values) memcpy(GAM_script_globals.data(), values, std::min<size_t>(size, sizeof GAM_script_globals));
 }
 
@@ -77,8 +77,7 @@ void SaveCamera() {
   GAM_SAV_Put(GAM_free_camera.position, GAM_free_camera.yaw, GAM_free_camera.pitch);
 }
 
-void LoadCamera(const u8* data, u32* position) {
-  const s_SAV_Reader in{data, position};
+void LoadCamera(const s_SAV_Reader& in) {
   const i32 mode = in.Get<i32>();
   in(GAM_options.free_camera_collides);
   in(GAM_free_camera.position, GAM_free_camera.yaw, GAM_free_camera.pitch);
@@ -101,57 +100,57 @@ void SaveLevelPath() {
 struct s_Block {
   u32 id;
   void (*save)();
-  void (*load)(const u8* data, u32* position, u32 end);  // null: read by who reads the file
+  void (*load)(const s_SAV_Reader& in);  // null: read by who reads the file
 };
-#define LOAD(call) [](const u8* data, u32* position, [[maybe_unused]] u32 end) { call; }
+#define LOAD(call) [](const s_SAV_Reader& in) { call; }
 
 const s_Block blocks[] = {
-    {SAV_MANAGER, [] { GM_manager.Save(); }, LOAD(GM_manager.Load(data, position))},
+    {SAV_MANAGER, [] { GM_manager.Save(); }, LOAD(GM_manager.Load(in))},
     {SAV_LEVEL_PATH, SaveLevelPath, nullptr},
-    {SAV_GLOBALS, SaveGlobals, LOAD(LoadGlobals(data, position))},
-    {SAV_CAMERA, SaveCamera, LOAD(LoadCamera(data, position))},
-    {SAV_INSERTED, [] { GAM_inserted_objects.Save(); }, LOAD(GAM_inserted_objects.Load(data, position))},
-    {SAV_EMITTERS, COM_ScrEmitor_Save, LOAD(COM_ScrEmitor_Load(data, position))},
-    {SAV_LEVEL_SCRIPT, [] { GM_level_script.Save(); }, LOAD(GM_level_script.LoadSave(data, position))},
+    {SAV_GLOBALS, SaveGlobals, LoadGlobals},
+    {SAV_CAMERA, SaveCamera, LoadCamera},
+    {SAV_INSERTED, [] { GAM_inserted_objects.Save(); }, LOAD(GAM_inserted_objects.Load(in))},
+    {SAV_EMITTERS, COM_ScrEmitor_Save, COM_ScrEmitor_Load},
+    {SAV_LEVEL_SCRIPT, [] { GM_level_script.Save(); }, LOAD(GM_level_script.LoadSave(in))},
     {SAV_GLASS, SaveGlass,
-     [](const u8* data, u32* position, u32 end) {
-       s_GNT_BitStream in(data + *position, end - *position);
-       if (GM_level.destructibles) GM_level.destructibles->Load(&in);
-       *position = end;
+     [](const s_SAV_Reader& in) {
+       const u32 size = static_cast<u32>(in.Left());
+       s_GNT_BitStream panes(in.Take(size), size);
+       if (GM_level.destructibles) GM_level.destructibles->Load(&panes);
      }},
-    {SAV_STAGES, GAM_SAV_SaveStages, LOAD(GAM_SAV_LoadStages(data, position))},
-    {SAV_BODIES, GAM_SaveTesmorObjectStates, LOAD(GAM_LoadTesmorObjectStates(data, position))},
-    {SAV_MOUNTED_WEAPONS, [] { GM_mwps.Save(); }, LOAD(GM_mwps.Load(data, position))},
-    {SAV_VEHICLES, [] { GM_vehicles.Save(); }, LOAD(GM_vehicles.Load(data, position))},
-    {SAV_EMPTY, [] {}, LOAD((void)data; (void)position)},
-    {SAV_AI_BLOCKERS, [] { GM_AI_SaveBlock(SAV_AI_BLOCKERS); }, LOAD(GM_AI_LoadBlock(SAV_AI_BLOCKERS, data, position))},
-    {SAV_LOUD_SHOTS, [] { GM_AI_SaveBlock(SAV_LOUD_SHOTS); }, LOAD(GM_AI_LoadBlock(SAV_LOUD_SHOTS, data, position))},
-    {SAV_LEVEL, [] { GM_level.Save(); }, LOAD(GM_level.Load(data, position))},
-    {SAV_AI, [] { GM_AI_SaveBlock(SAV_AI); }, LOAD(GM_AI_LoadBlock(SAV_AI, data, position))},
-    {SAV_ITEMS, [] { GM_items.Save(); }, LOAD(GM_items.Load(data, position))},
-    {SAV_DOORS, [] { GNT_doors.Save(); }, LOAD(GNT_doors.Load(data, position))},
-    {SAV_PRELOADED, [] { GAM_plb_db.Save(); }, LOAD(GAM_plb_db.Load(data, position))},  // characters wear them
-    {SAV_NETWORK, [] { GNT_main.Save(); }, LOAD(GNT_main.Load(data + *position, end - *position); *position = end)},
-    {SAV_PLAYER_SCRIPTS, [] { GM_PL_scripts.Save(); }, LOAD(GM_PL_scripts.Load(data, position))},
-    {SAV_PLAYERS, [] { GNT_main.SaveAi(); }, LOAD(GNT_main.LoadAi(data + *position, end - *position); *position = end)},
-    {SAV_SPEECH, [] { GM_Speech.Save(); }, LOAD(GM_Speech.Load(data, position))},
-    {SAV_DETECTORS, [] { GM_player_detectors.Save(); }, LOAD(GM_player_detectors.Load(data, position))},
+    {SAV_STAGES, GAM_SAV_SaveStages, GAM_SAV_LoadStages},
+    {SAV_BODIES, GAM_SaveTesmorObjectStates, GAM_LoadTesmorObjectStates},
+    {SAV_MOUNTED_WEAPONS, [] { GM_mwps.Save(); }, LOAD(GM_mwps.Load(in))},
+    {SAV_VEHICLES, [] { GM_vehicles.Save(); }, LOAD(GM_vehicles.Load(in))},
+    {SAV_EMPTY, [] {}, [](const s_SAV_Reader&) {}},
+    {SAV_AI_BLOCKERS, [] { GM_AI_SaveBlock(SAV_AI_BLOCKERS); }, LOAD(GM_AI_LoadBlock(SAV_AI_BLOCKERS, in))},
+    {SAV_LOUD_SHOTS, [] { GM_AI_SaveBlock(SAV_LOUD_SHOTS); }, LOAD(GM_AI_LoadBlock(SAV_LOUD_SHOTS, in))},
+    {SAV_LEVEL, [] { GM_level.Save(); }, LOAD(GM_level.Load(in))},
+    {SAV_AI, [] { GM_AI_SaveBlock(SAV_AI); }, LOAD(GM_AI_LoadBlock(SAV_AI, in))},
+    {SAV_ITEMS, [] { GM_items.Save(); }, LOAD(GM_items.Load(in))},
+    {SAV_DOORS, [] { GNT_doors.Save(); }, LOAD(GNT_doors.Load(in))},
+    {SAV_PRELOADED, [] { GAM_plb_db.Save(); }, LOAD(GAM_plb_db.Load(in))},  // characters wear them
+    {SAV_NETWORK, [] { GNT_main.Save(); }, LOAD(GNT_main.Load(in); in.Take(in.Left()))},
+    {SAV_PLAYER_SCRIPTS, [] { GM_PL_scripts.Save(); }, LOAD(GM_PL_scripts.Load(in))},
+    {SAV_PLAYERS, [] { GNT_main.SaveAi(); }, LOAD(GNT_main.LoadAi(in); in.Take(in.Left()))},
+    {SAV_SPEECH, [] { GM_Speech.Save(); }, LOAD(GM_Speech.Load(in))},
+    {SAV_DETECTORS, [] { GM_player_detectors.Save(); }, LOAD(GM_player_detectors.Load(in))},
     {SAV_OBJECT_SCRIPTS,
      [] {
        GAM_SAV_NOD_ScriptsSave(ED_ent_list.root_nod, 0);
        GAM_SAV_Put(u32{0});
      },
-     LOAD(GAM_SAV_EntScriptsLoad(data, position))},
-    {SAV_HEARTBEAT, [] { GM_Heartbeat.Save(); }, LOAD(GM_Heartbeat.Load(data, position))},
-    {SAV_HUD, [] { GM_hud.Save(); }, LOAD(GM_hud.Load(data, position))},
-    {SAV_SOUNDS, SaveSounds, LOAD(COM_SndExt_Load(data, position))},
-    {SAV_LIGHTING, [] { GAM_light_switch.Save(); }, LOAD(GAM_light_switch.Load(data, position))},
-    {SAV_GLOBALS_SNAPSHOT, [] { GM_level.SaveGlobalsSnapshot(); }, LOAD(GM_level.LoadGlobalsSnapshot(data, position))},
-    {SAV_SCRIPT_HELPERS, [] { GAM_script_helpers.Save(); }, LOAD(GAM_script_helpers.LoadSave(data, position))},
+     GAM_SAV_EntScriptsLoad},
+    {SAV_HEARTBEAT, [] { GM_Heartbeat.Save(); }, LOAD(GM_Heartbeat.Load(in))},
+    {SAV_HUD, [] { GM_hud.Save(); }, LOAD(GM_hud.Load(in))},
+    {SAV_SOUNDS, SaveSounds, COM_SndExt_Load},
+    {SAV_LIGHTING, [] { GAM_light_switch.Save(); }, LOAD(GAM_light_switch.Load(in))},
+    {SAV_GLOBALS_SNAPSHOT, [] { GM_level.SaveGlobalsSnapshot(); }, LOAD(GM_level.LoadGlobalsSnapshot(in))},
+    {SAV_SCRIPT_HELPERS, [] { GAM_script_helpers.Save(); }, LOAD(GAM_script_helpers.LoadSave(in))},
     {SAV_VISIBILITY, [] { GAM_SAV_Put(GAM_scene_visibility); },
-     LOAD(GAM_SAV_Get(GAM_scene_visibility, data, position, sizeof GAM_scene_visibility))},
-    {SAV_PHYSICS_OBJECTS, [] { GAM_phs_objects.Save(); }, LOAD(GAM_phs_objects.Load(data, position))},
-    {SAV_MUSIC, COM_MusicMng_Save, LOAD(COM_MusicMng_Load(data, position))},
+     LOAD(in.Block(GAM_scene_visibility, sizeof GAM_scene_visibility))},
+    {SAV_PHYSICS_OBJECTS, [] { GAM_phs_objects.Save(); }, LOAD(GAM_phs_objects.Load(in))},
+    {SAV_MUSIC, COM_MusicMng_Save, COM_MusicMng_Load},
 };
 #undef LOAD
 
@@ -169,10 +168,10 @@ int GAM_SAV_WriteBlocks(FILE* file) {
 
 bool GAM_SAV_IsKnownBlock(u32 id) { return std::ranges::find(blocks, id, &s_Block::id) != std::end(blocks); }
 
-int GAM_SAV_ReadBlock(u32 id, const u8* data, u32* position, u32 end) {
+int GAM_SAV_ReadBlock(u32 id, const s_SAV_Reader& in) {
   for (const s_Block& block : blocks) {
     if (block.id != id || !block.load) continue;
-    block.load(data, position, end);
+    block.load(in);
     return 1;
   }
   return 0;

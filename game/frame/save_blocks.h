@@ -5,7 +5,8 @@
 
 #include "base/types.h"
 
+struct s_SAV_Reader;
+
 int GAM_SAV_WriteBlocks(FILE*);  // 1 = all written
 bool GAM_SAV_IsKnownBlock(u32 id);
-// `position` stands behind the block's head; 0 = nobody knows the block.
-int GAM_SAV_ReadBlock(u32 id, const u8* data, u32* position, u32 end);
+int GAM_SAV_ReadBlock(u32 id, const s_SAV_Reader& in);  // without its head; 0 = nobody knows the block

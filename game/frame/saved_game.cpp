@@ -150,17 +150,15 @@ static int ReadBlock(const char* file_name, const std::vector<u8>& bytes, const 
     COM_message("GAM_SAV_Load(), level %s does not start", path);
     return 0;
   }
-  u32 position = block.begin;
-  GAM_SAV_SetReadData(bytes.data(), block.end);
-  if (!GAM_SAV_ReadBlock(block.id, bytes.data(), &position, block.end)) {
+  s_ByteReader in(bytes.data(), block.end);
+  in.position = block.begin;
+  if (!GAM_SAV_ReadBlock(block.id, s_SAV_Reader{in})) {
     LG(LOG_WARNING, "GAM_SAV_Load, unknown block: %d", block.id);
-    position = block.end;
+    return 1;
   }
-  const bool fits = position == block.end && !GAM_SAV_ReadFailed();
-  GAM_SAV_SetReadData(nullptr, 0);
-  if (fits) return 1;
-  LG(LOG_FAULT, "GAM_SAV_Load error : next_ptr!=ptr  [ %d != %d ]  block %d", block.end, position, block.id);
-  COM_message("GAM_SAV_Load error : next_ptr!=ptr  [ %d != %d ]\n%s is damaged", block.end, position, file_name);
+  if (!in.Left() && !in.failed) return 1;
+  LG(LOG_FAULT, "GAM_SAV_Load error : next_ptr!=ptr  [ %d != %d ]  block %d", block.end, in.position, block.id);
+  COM_message("GAM_SAV_Load error : next_ptr!=ptr  [ %d != %d ]\n%s is damaged", block.end, in.position, file_name);
   return 0;
 }
 

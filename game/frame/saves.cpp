@@ -46,8 +46,10 @@ struct s_Newest {
   }
 };
 
-bool IsOfLevel(const s_GAM_SAV_Header& header, const char* level) {
-  return !strncmp(header.level, level, sizeof header.level);
+// Of the level that runs. The highest difficulty makes no saves: one from an easier game would end the present one.
+bool IsOfThisLevel(const s_GAM_SAV_Header& header) {
+  const bool is_easier = GM_rules.difficulty == GM_REALISTIC && header.difficulty != GM_REALISTIC;
+  return !is_easier && !strncmp(header.level, GAM_GetLevelPath().c_str(), sizeof header.level);
 }
 
 }  // namespace
@@ -86,7 +88,7 @@ int c_GM_Manager::FindNewestQuickSave(std::string* out) const {
   for (u32 slot = 0; slot < QUICK_SAVES; slot++) {
     s_GAM_SAV_Header header;
     const std::string path = GetQuickSavePath(slot);
-    if (ReadHeader(path, &header) && IsOfLevel(header, GAM_GetLevelPath().c_str())) newest.Take(path, header);
+    if (ReadHeader(path, &header) && IsOfThisLevel(header)) newest.Take(path, header);
   }
   return newest.Give(out);
 }
@@ -98,8 +100,7 @@ int c_GM_Manager::FindNewestSave(std::string* out, int same_level) const {
   s_BF_FindFile find;
   for (const char* path = BF_FindFirstFile((folder + "*.k3g").c_str(), 0, &find); path; path = BF_FindNextFile(&find)) {
     s_GAM_SAV_Header header;
-    if (ReadHeader(path, &header) && (!same_level || IsOfLevel(header, GAM_GetLevelPath().c_str())))
-      newest.Take(path, header);
+    if (ReadHeader(path, &header) && (!same_level || IsOfThisLevel(header))) newest.Take(path, header);
   }
   return newest.Give(out);
 }
@@ -116,20 +117,18 @@ void c_GM_Manager::Save() const {
   GAM_SAV_Put(level);
 }
 
-void c_GM_Manager::Load(const u8* data, u32* at) {
-  const s_SAV_Reader in{data, at};
+void c_GM_Manager::Load(const s_SAV_Reader& in) {
   u32 saved_mode = 0;
   BeginMission();
   in(saved_mode, state, end_type, quick_saves_left, GM_rules.quick_saves_enabled, GM_rules.difficulty, save_mode);
   if (save_mode == GM_SAVE_CAMPAIGN) {
-    char definition[256];
-    in(position);
-    GAM_SAV_GetStr(definition, sizeof definition, data, at);
-    if (!campaign.Load(definition) || position >= campaign.levels.size()) save_mode = GM_SAVE_SINGLE_MISSION;
+    std::string definition;
+    in(position, definition);
+    if (!campaign.Load(definition.c_str()) || position >= campaign.levels.size()) save_mode = GM_SAVE_SINGLE_MISSION;
   }
   GM_rules.force_subtitles = save_mode == GM_SAVE_CAMPAIGN && campaign.force_subtitles;
   in(friendly_fire);
-  GAM_SAV_Take(data, at, LEVEL_NAME);  // the level itself is known by its own block
+  in.Take(LEVEL_NAME);  // the level itself is known by its own block
 
   // Only single-player games are saved: whatever else stands there comes from a damaged file.
   mode = GM_MODE_SINGLE;

@@ -34,8 +34,7 @@ struct s_SavedObject {
   u32 has_script = 0;
   std::string name;
 
-  void Read(const u8* data, u32* position) {
-    const s_SAV_Reader in{data, position};
+  void Read(const s_SAV_Reader& in) {
     in(parent_entity, parent_id, file, no_entity);
     if (!no_entity) in(entity, transform, has_script);
     if (in.Word()) in(name);
@@ -122,12 +121,12 @@ void c_GAM_InsertedBES_list::Save() const {
   }
 }
 
-void c_GAM_InsertedBES_list::Load(const u8* data, u32* position) {
-  const u32 count = s_SAV_Reader{data, position}.Word();
+void c_GAM_InsertedBES_list::Load(const s_SAV_Reader& in) {
+  const u32 count = in.Word();
   for (u32 i = 0; i < count; i++) {
     s_SavedObject saved;
-    saved.Read(data, position);
-    if (GAM_SAV_ReadFailed()) return;
+    saved.Read(in);
+    if (in.Failed()) return;
     s_NOD* const nod = Insert(saved.FindParent(), saved.file.c_str(), static_cast<int>(saved.no_entity),
                               saved.name.c_str(), saved.entity);
     if (!nod) {

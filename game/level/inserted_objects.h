@@ -8,6 +8,7 @@
 #include "base/types.h"
 
 struct s_NOD;
+struct s_SAV_Reader;
 
 constexpr const char* GAM_MARKER = "?";  // in place of a file: the box that marks what is missing
 
@@ -26,7 +27,7 @@ class c_GAM_InsertedBES_list {
   void Remove(s_NOD* nod);  // with the objects inserted below it; an unknown node changes nothing
   void Clear();
   void Save() const;
-  void Load(const u8* data, u32* position);
+  void Load(const s_SAV_Reader& in);
 
   const std::vector<std::unique_ptr<s_GAM_InsertedBES>>& All() const { return items; }
 

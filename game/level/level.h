@@ -28,6 +28,7 @@ struct s_GM_cmdmenu;
 struct s_GM_cmdmenu_item;
 struct s_ISNDSEC_scene;
 struct s_NOD;
+struct s_SAV_Reader;
 struct s_SC_AI_MovingPeril;
 struct s_SC_InitSide;
 struct s_SC_PC_CmdMenu;
@@ -66,16 +67,16 @@ class c_GM_Level {
   void Tick(float dt);
   void Release();
   void Save();  // save block 2
-  void Load(const u8* data, u32* position);
+  void Load(const s_SAV_Reader& in);
   void Forget(const s_NOD*);    // the node goes
   void SnapshotGlobals();       // the scripts' variables as the level finds them
   void RestoreGlobals() const;  // it begins anew
   void SaveGlobalsSnapshot();   // save block 31
-  void LoadGlobalsSnapshot(const u8* data, u32* position);
+  void LoadGlobalsSnapshot(const s_SAV_Reader& in);
   u32 NewUniqueId();  // from 257
 
   // ---- sides ----
-  u32 GetSideAlly(u32 a, u32 b) const;  // non-zero: b is hostile to a
+  bool AreHostile(u32 a, u32 b) const;  // b to a
   void SetSideAlly(u32 a, u32 b, u32 value);
   void InitSide(const s_SC_InitSide*);
   c_GM_AiGroup* GetAIGroup(u32 side, u32 group);  // null outside the range

@@ -5,7 +5,7 @@
 
 #include "engine/core/breadcrumbs.h"
 #include "engine/core/log.h"
-#include "engine/files/save_blocks.h"
+#include "engine/files/save_io.h"
 #include "engine/script/script.h"
 #include "game/characters/player.h"
 #include "game/core/level_folder.h"
@@ -129,14 +129,13 @@ void c_GM_LevelScript::Save() {
   GAM_SAV_ExtendScript(script);
 }
 
-void c_GM_LevelScript::LoadSave(const u8* data, u32* position) {
+void c_GM_LevelScript::LoadSave(const s_SAV_Reader& in) {
   static_assert(sizeof(s_Message) == 24);
-  GAM_SAV_Get(&elapsed, data, position, sizeof elapsed);
-  GAM_SAV_Get(&interval, data, position, sizeof interval);
-  messages.resize(GAM_SAV_GetCount(data, position, sizeof(s_Message)));
-  for (s_Message& message : messages) GAM_SAV_Get(&message, data, position, sizeof message);
+  in.Block(&elapsed, sizeof elapsed);
+  in.Block(&interval, sizeof interval);
+  messages.resize(in.Entries(sizeof(s_Message)));
+  for (s_Message& message : messages) in.Block(&message, sizeof message);
   u32 size = 0;
-  if (GAM_SAV_GetScript(script, data, position, &size) < 0)
-    LG(LOG_WARNING, "GAM_SAV_Load: GAM_SAV_BL_LEVELSCRIPT : failed");
+  if (GAM_SAV_GetScript(script, in, &size) < 0) LG(LOG_WARNING, "GAM_SAV_Load: GAM_SAV_BL_LEVELSCRIPT : failed");
   Raise(LEV_RESTORED);
 }

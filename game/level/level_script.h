@@ -10,6 +10,7 @@ class c_GM_player;
 class c_GNT_player;
 struct s_GAM_LevelScriptEvent;
 struct s_NOD;
+struct s_SAV_Reader;
 
 enum e_GM_LevelEvent : u32 {
   LEV_TICK = 1,
@@ -37,7 +38,7 @@ class c_GM_LevelScript {
   void PostMessage(u32 p1, u32 p2, u32 p3, const c_Vector3* vector);
   int DispatchMessages();  // 1 = at least one was sent
   void Save();             // save block 3
-  void LoadSave(const u8* data, u32* position);
+  void LoadSave(const s_SAV_Reader& in);
 
   // One for each event; without a script nothing happens.
   void SceneInit();

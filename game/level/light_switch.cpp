@@ -1,7 +1,7 @@
 #include "game/level/light_switch.h"
 
 #include "engine/core/packed_values.h"
-#include "engine/files/save_blocks.h"
+#include "engine/files/save_io.h"
 
 c_GAM_SceneLightSwitch GAM_light_switch;
 
@@ -67,16 +67,16 @@ void c_GAM_SceneLightSwitch::Save() {
   GAM_SAV_Extend(&to, sizeof to);
 }
 
-void c_GAM_SceneLightSwitch::Load(const u8* data, u32* position) {
-  GAM_SAV_Get(&duration, data, position, sizeof duration);
-  GAM_SAV_Get(&is_saved, data, position, sizeof is_saved);
-  GAM_SAV_Get(&saved, data, position, sizeof saved);
+void c_GAM_SceneLightSwitch::Load(const s_SAV_Reader& in) {
+  in.Block(&duration, sizeof duration);
+  in.Block(&is_saved, sizeof is_saved);
+  in.Block(&saved, sizeof saved);
   if (duration == 0) {
-    GAM_SAV_Get(&ED_scene_light, data, position, sizeof ED_scene_light);
+    in.Block(&ED_scene_light, sizeof ED_scene_light);
     return ED_SCS_Apply();
   }
-  GAM_SAV_Get(&elapsed, data, position, sizeof elapsed);
-  GAM_SAV_Get(&from, data, position, sizeof from);
-  GAM_SAV_Get(&to, data, position, sizeof to);
+  in.Block(&elapsed, sizeof elapsed);
+  in.Block(&from, sizeof from);
+  in.Block(&to, sizeof to);
   if (!(duration > 0)) Stop();
 }

@@ -3,6 +3,8 @@
 
 #include "game/scene/lighting.h"
 
+struct s_SAV_Reader;
+
 class c_GAM_SceneLightSwitch {
  public:
   void SaveLevelLighting();
@@ -10,7 +12,7 @@ class c_GAM_SceneLightSwitch {
   void Start(const s_ED_SceneLight&, float seconds);
   void Tick(float dt);
   void Save();  // save block 29
-  void Load(const u8* data, u32* position);
+  void Load(const s_SAV_Reader& in);
 
  private:
   void Stop() { duration = 0; }

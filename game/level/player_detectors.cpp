@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "engine/files/save_blocks.h"
+#include "engine/files/save_io.h"
 #include "engine/script/handles.h"
 #include "game/ai/area.h"
 #include "game/characters/player.h"
@@ -77,21 +77,19 @@ void c_GM_PlayerDetectors::Save() {
   }
 }
 
-void c_GM_PlayerDetectors::Load(const u8* data, u32* position) {
+void c_GM_PlayerDetectors::Load(const s_SAV_Reader& in) {
   detectors.clear();
-  GAM_SAV_Get(&timer, data, position, sizeof timer);
-  GAM_SAV_Get(&next_id, data, position, sizeof next_id);
-  u32 count = 0;
-  GAM_SAV_Get(&count, data, position, sizeof count);
-  for (u32 i = 0; i < count && !GAM_SAV_ReadFailed(); i++) {
+  in.Block(&timer, sizeof timer);
+  in(next_id);
+  const u32 count = in.Word();
+  for (u32 i = 0; i < count && !in.Failed(); i++) {
     s_Detector detector;
-    GAM_SAV_Get(&detector.id, data, position, sizeof detector.id);
-    GAM_SAV_Get(&detector.value, data, position, sizeof detector.value);
-    u32 number = 0;
-    GAM_SAV_Get(&number, data, position, sizeof number);
+    in(detector.id);
+    in.Block(&detector.value, sizeof detector.value);
+    const u32 number = in.Word();
     detector.player = number ? SCR_H(GNT_players->FindPlayer(number)) : 0;
     const auto area = std::make_shared<s_GM_area>();
-    area->Load(data, position);
+    area->Load(in);
     detector.area = area;
     detectors.push_back(std::move(detector));
   }

@@ -9,6 +9,7 @@
 
 class c_GNT_player;
 struct s_GM_area;
+struct s_SAV_Reader;
 
 class c_GM_PlayerDetectors {
  public:
@@ -17,7 +18,7 @@ class c_GM_PlayerDetectors {
   void ReleaseAll();
   void Tick(float dt);
   void Save();  // save block 12
-  void Load(const u8* data, u32* position);
+  void Load(const s_SAV_Reader& in);
 
  private:
   struct s_Detector {

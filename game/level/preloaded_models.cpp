@@ -4,7 +4,7 @@
 
 #include "engine/core/messages.h"
 #include "engine/files/archive.h"
-#include "engine/files/save_blocks.h"
+#include "engine/files/save_io.h"
 #include "engine/render/scene_draw.h"
 #include "engine/scene/model_file.h"
 #include "engine/scene/node.h"
@@ -33,14 +33,11 @@ void c_GAM_plb_db::Save() {
   for (const s_Slot& slot : slots) GAM_SAV_ExtendStr(slot.nod ? slot.name.c_str() : nullptr);
 }
 
-void c_GAM_plb_db::Load(const u8* data, u32* position) {
+void c_GAM_plb_db::Load(const s_SAV_Reader& in) {
   Release();
-  u32 last = 0;
-  GAM_SAV_Get(&last, data, position, sizeof last);
-  if (last != SLOTS - 1) COM_message("c_GAM_plb_db::Load() failed");
+  if (in.Word() != SLOTS - 1) COM_message("c_GAM_plb_db::Load() failed");
   for (u32 i = 0; i < SLOTS; i++) {
-    char* name = GAM_SAV_GetStrAlloc(data, position);
-    if (name) Add(i, name);
-    free(name);
+    const std::string name = in.Get<std::string>();
+    if (!name.empty()) Add(i, name.c_str());
   }
 }

@@ -6,6 +6,7 @@
 #include "base/types.h"
 
 struct s_NOD;
+struct s_SAV_Reader;
 
 class c_GAM_plb_db {
  public:
@@ -15,7 +16,7 @@ class c_GAM_plb_db {
   s_NOD* GetNod(u32 slot) const { return slot < SLOTS ? slots[slot].nod : nullptr; }
   void Release();
   void Save();  // save block 20
-  void Load(const u8* data, u32* position);
+  void Load(const s_SAV_Reader& in);
 
  private:
   struct s_Slot {

@@ -6,7 +6,7 @@
 
 #include "engine/core/messages.h"
 #include "engine/files/paths.h"
-#include "engine/files/save_blocks.h"
+#include "engine/files/save_io.h"
 #include "engine/script/script.h"
 #include "game/players/who_plays.h"
 #include "game/scene/entity_list.h"
@@ -37,13 +37,9 @@ int GAM_SAV_ReadThumbnail(const char* file_name, u8* pixels) {
 
 // ---- nodes and scripts in blocks ----
 
-s_NOD* GAM_SAV_GetNod(const u8* data, u32* position) {
-  u32 entity = 0;
-  u64 id = 0;
-  GAM_SAV_Get(&entity, data, position, sizeof entity);
-  if (!entity) return nullptr;
-  GAM_SAV_Get(&id, data, position, sizeof id);
-  return ED_ent_list.GetSubEntity(entity, id);
+s_NOD* GAM_SAV_GetNod(const s_SAV_Reader& in) {
+  const u32 entity = in.Word();
+  return entity ? ED_ent_list.GetSubEntity(entity, in.Get<u64>()) : nullptr;
 }
 
 int GAM_SAV_ExtendScript(u32 script) {
@@ -58,9 +54,9 @@ int GAM_SAV_ExtendScript(u32 script) {
   return good;
 }
 
-int GAM_SAV_GetScript(u32 script, const u8* data, u32* position, u32* size) {
-  GAM_SAV_Get(size, data, position, sizeof *size);
-  const u8* variables = GAM_SAV_Take(data, position, *size);
+int GAM_SAV_GetScript(u32 script, const s_SAV_Reader& in, u32* size) {
+  *size = in.Word();
+  const u8* variables = in.Take(*size);
   if (!variables || !*size || !script) return static_cast<int>(*size);
   return SCR_LoadScriptGlobals(script, variables, *size);
 }

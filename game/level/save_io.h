@@ -12,7 +12,7 @@ struct s_SAV_NodWriter : s_SAV_Writer {
 };
 
 struct s_SAV_NodReader : s_SAV_Reader {
-  void Nod(s_NOD*& nod) const { nod = GAM_SAV_GetNod(data, position); }
+  void Nod(s_NOD*& nod) const { nod = GAM_SAV_GetNod(*this); }
   void SubNod(s_NOD* root, s_NOD*& nod) const {
     const u64 id = Get<u64>();
     nod = id ? BES_GetSubEntity(root, id) : nullptr;

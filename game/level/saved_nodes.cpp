@@ -39,9 +39,8 @@ void GAM_SAV_SaveStages() {
   GAM_SAV_Put(END);
 }
 
-void GAM_SAV_LoadStages(const u8* data, u32* position) {
-  const s_SAV_Reader in{data, position};
-  while (!GAM_SAV_ReadFailed()) {
+void GAM_SAV_LoadStages(const s_SAV_Reader& in) {
+  while (!in.Failed()) {
     const u32 entity = in.Word();
     if (entity == END) break;
     const u64 id = in.Get<u64>(), stage_id = in.Get<u64>();
@@ -66,16 +65,14 @@ void GAM_SaveTesmorObjectStates() {
   GAM_SAV_Put(END);
 }
 
-void GAM_LoadTesmorObjectStates(const u8* data, u32* position) {
-  const s_SAV_Reader in{data, position};
-  while (!GAM_SAV_ReadFailed()) {
+void GAM_LoadTesmorObjectStates(const s_SAV_Reader& in) {
+  while (!in.Failed()) {
     const u32 entity = in.Word();
     if (entity == END) return;
     const u64 id = in.Get<u64>();
     // The state says its own length first.
-    u32 length = 0, at = *position;
-    GAM_SAV_Get(&length, data, &at, sizeof length);
-    const u8* state = length <= BODY_STATE ? GAM_SAV_Take(data, position, length) : nullptr;
+    const u32 length = s_ByteReader(*in.bytes).U32();
+    const u8* state = length <= BODY_STATE ? in.Take(length) : nullptr;
     if (!state || length < sizeof length) return;
     u32 used = 0;
     COM_Tesmor_LoadObjectState(ED_ent_list.GetSubEntity(entity, id), state, &used);
@@ -92,9 +89,8 @@ void GAM_SAV_NOD_ScriptsSave(s_NOD* root, u32 entity) {
   });
 }
 
-void GAM_SAV_EntScriptsLoad(const u8* data, u32* position) {
-  const s_SAV_Reader in{data, position};
-  while (!GAM_SAV_ReadFailed()) {
+void GAM_SAV_EntScriptsLoad(const s_SAV_Reader& in) {
+  while (!in.Failed()) {
     const u32 entity = in.Word();
     if (!entity) return;
     const u64 id = in.Get<u64>();
@@ -102,7 +98,7 @@ void GAM_SAV_EntScriptsLoad(const u8* data, u32* position) {
     s_NOD* nod = ED_ent_list.GetSubEntity(entity, id);
     s_GAM_ObjScript* link = nod ? nod->obj_script : nullptr;
     u32 size = 0;
-    const int taken = GAM_SAV_GetScript(link ? link->script : 0, data, position, &size);
+    const int taken = GAM_SAV_GetScript(link ? link->script : 0, in, &size);
     if (!nod) {
       COM_message("GAM_SAV_EntScriptsLoad()\nSubentity not found: %d / %d / %d", entity, id >> 32, id & 0xFFFFFFFF);
       continue;
@@ -120,7 +116,6 @@ void GAM_SAV_EntScriptsLoad(const u8* data, u32* position) {
   }
 }
 
-s_NOD* GAM_SAV_GetSubNod(s_NOD* root, const u8* data, u32* position) {
-  const s_SAV_Reader in{data, position};
+s_NOD* GAM_SAV_GetSubNod(s_NOD* root, const s_SAV_Reader& in) {
   return in.Word() ? BES_GetSubEntity(root, in.Get<u64>()) : nullptr;
 }

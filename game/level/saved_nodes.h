@@ -5,11 +5,12 @@
 #include "base/types.h"
 
 struct s_NOD;
+struct s_SAV_Reader;
 
 // In a block that is being written, and out of one.
 void GAM_SAV_SaveStages();
-void GAM_SAV_LoadStages(const u8* data, u32* position);
+void GAM_SAV_LoadStages(const s_SAV_Reader& in);
 void GAM_SaveTesmorObjectStates();
-void GAM_LoadTesmorObjectStates(const u8* data, u32* position);  // replays keep them too
+void GAM_LoadTesmorObjectStates(const s_SAV_Reader& in);  // replays keep them too
 void GAM_SAV_NOD_ScriptsSave(s_NOD*, u32 entity);
-void GAM_SAV_EntScriptsLoad(const u8* data, u32* position);
+void GAM_SAV_EntScriptsLoad(const s_SAV_Reader& in);

@@ -7,7 +7,7 @@
 #include "engine/core/loader.h"
 #include "engine/core/messages.h"
 #include "engine/core/text_helpers.h"
-#include "engine/files/save_blocks.h"
+#include "engine/files/save_io.h"
 #include "engine/scene/node.h"
 #include "engine/script/script.h"
 #include "game/core/level_folder.h"
@@ -115,19 +115,18 @@ void c_GAM_ScriptHelpers::Save() {
   }
 }
 
-void c_GAM_ScriptHelpers::LoadSave(const u8* data, u32* position) {
-  u32 count = 0;
-  GAM_SAV_Get(&count, data, position, sizeof count);
-  for (u32 i = 0; i < count && !GAM_SAV_ReadFailed(); i++) {
-    const u32 length = GAM_SAV_GetCount(data, position, 1);
-    const u8* name = GAM_SAV_Take(data, position, length);
+void c_GAM_ScriptHelpers::LoadSave(const s_SAV_Reader& in) {
+  const u32 count = in.Word();
+  for (u32 i = 0; i < count && !in.Failed(); i++) {
+    const u32 length = in.Entries(1);
+    const u8* name = in.Take(length);
     c_GAM_ScriptHelper unknown;
     c_GAM_ScriptHelper* helper = name ? Find(std::string(name, name + length).c_str()) : nullptr;
     if (!helper) helper = &unknown;
-    GAM_SAV_Get(&helper->elapsed, data, position, sizeof helper->elapsed);
-    GAM_SAV_Get(&helper->interval, data, position, sizeof helper->interval);
+    in.Block(&helper->elapsed, sizeof helper->elapsed);
+    in.Block(&helper->interval, sizeof helper->interval);
     u32 size = 0;
-    GAM_SAV_GetScript(helper->script, data, position, &size);
+    GAM_SAV_GetScript(helper->script, in, &size);
     helper->Raise(HEV_RESTORED);
   }
 }

@@ -7,6 +7,7 @@
 #include "base/types.h"
 
 struct s_NOD;
+struct s_SAV_Reader;
 
 enum e_GAM_HelperEvent : u32 { HEV_LOADED = 1, HEV_RELEASE = 2, HEV_TICK = 3, HEV_RESTORED = 4, HEV_MESSAGE = 5 };
 
@@ -28,7 +29,7 @@ class c_GAM_ScriptHelpers {
   void Release();
   c_GAM_ScriptHelper* Find(const char* name);  // null = none
   void Save();                                 // save block 35
-  void LoadSave(const u8* data, u32* position);
+  void LoadSave(const s_SAV_Reader& in);
 
  private:
   void Load(s_NOD*);

@@ -112,7 +112,9 @@ class c_MainPage : public c_GMENU_Page {
               question = alone ? TXT_LEAVE_QUESTION : TXT_DISCONNECT_QUESTION;
     AddEntry("resume", TXT_RESUME, TXT_RESUME_HINT, [this] { OnBack(); });
     if (alone) {
-      AddEntry("save", TXT_SAVE, TXT_SAVE_HINT, [this] { screen.Finish(GMENU_SAVE); })->Enable(start.can_save);
+      AddEntry("save", TXT_SAVE, start.no_save ? start.no_save : TXT_SAVE_HINT, [this] {
+        screen.Finish(GMENU_SAVE);
+      })->Enable(!start.no_save);
       AddLoadEntry();
     }
     AddOptionsEntry();

@@ -82,7 +82,8 @@ struct s_GMENU_MainStart {  // the texts are copied
   u32 messageId = 0;
   const char16_t *title = nullptr, *text = nullptr;
   u32 extra = 0;
-  int can_save = 0, can_restart = 0;
+  u32 no_save = 0;  // the text that says why; 0: the game can be saved
+  int can_restart = 0;
   int asks_to_quit = 0;
 };
 

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cstdlib>
 
-#include "engine/files/save_blocks.h"
+#include "engine/files/save_io.h"
 #include "game/core/messages/messages.h"
 #include "game/players/messages.h"
 
@@ -78,18 +78,7 @@ void s_GNT_PlayerInfo::FillDefaults() {
 // ---- in saved games: words of 32 bits; texts with their length, terminating zero included ----
 
 static void Put(u32 v) { GAM_SAV_Extend(&v, 4); }
-static u32 Get(const u8* data, u32* position) {
-  u32 v = 0;
-  GAM_SAV_Get(&v, data, position, 4);
-  return v;
-}
 static void PutText(const std::string& text) { GAM_SAV_ExtendStr(text.empty() ? nullptr : text.c_str()); }
-static std::string GetText(const u8* data, u32* position) {
-  char* const text = GAM_SAV_GetStrAlloc(data, position);
-  const std::string out = text ? text : "";
-  free(text);
-  return out;
-}
 
 void s_GNT_PlayerInfo::Save() const {
   for (const u32 word : {static_cast<u32>(control), flags, side, group, member, name_text}) Put(word);
@@ -111,33 +100,33 @@ void s_GNT_PlayerInfo::Save() const {
 }
 
 template <class T>
-static void GetList(std::vector<T>* out, u32 most, const u8* data, u32* position) {
+static void GetList(std::vector<T>* out, u32 most, const s_SAV_Reader& in) {
   static_assert(sizeof(T) == 4);
-  const u32 count = Get(data, position);
+  const u32 count = in.Word();
   out->clear();
-  for (u32 i = 0; i < count && i < most && !GAM_SAV_ReadFailed(); i++) {
+  for (u32 i = 0; i < count && i < most && !in.Failed(); i++) {
     out->emplace_back();
-    GAM_SAV_Get(&out->back(), data, position, 4);
+    in.Block(&out->back(), 4);
   }
 }
 
-void s_GNT_PlayerInfo::Load(const u8* data, u32* position) {
+void s_GNT_PlayerInfo::Load(const s_SAV_Reader& in) {
   constexpr u32 most_entries = 4096;
   *this = {};
-  control = static_cast<e_GM_pl_control>(Get(data, position));
-  for (u32* word : {&flags, &side, &group, &member, &name_text}) *word = Get(data, position);
-  name = GetText(data, position);
-  const u32 wide_bytes = Get(data, position);
-  for (u32 i = 0; i < wide_bytes / 2 && !GAM_SAV_ReadFailed(); i++) {
+  control = static_cast<e_GM_pl_control>(in.Word());
+  for (u32* word : {&flags, &side, &group, &member, &name_text}) *word = in.Word();
+  in(name);
+  const u32 wide_bytes = in.Word();
+  for (u32 i = 0; i < wide_bytes / 2 && !in.Failed(); i++) {
     char16_t c = 0;
-    GAM_SAV_Get(&c, data, position, 2);
+    in.Block(&c, 2);
     if (c) wide_name += c;
   }
-  for (std::string* text : {&definition, &equipment, &head, &head_equipment, &voice}) *text = GetText(data, position);
-  if (Get(data, position)) GAM_SAV_Get(&respawn_point.emplace(), data, position, sizeof(s_GM_MP_RespPoint));
-  GetList(&weapons, most_entries, data, position);
-  preferred_weapon = Get(data, position);
-  GetList(&ammo, most_entries, data, position);
-  for (float* v : {&stamina, &sprint_cost, &speed}) GAM_SAV_Get(v, data, position, 4);
-  title_text = Get(data, position);
+  for (std::string* text : {&definition, &equipment, &head, &head_equipment, &voice}) in(*text);
+  if (in.Word()) in.Block(&respawn_point.emplace(), sizeof(s_GM_MP_RespPoint));
+  GetList(&weapons, most_entries, in);
+  preferred_weapon = in.Word();
+  GetList(&ammo, most_entries, in);
+  for (float* v : {&stamina, &sprint_cost, &speed}) in.Block(v, 4);
+  title_text = in.Word();
 }

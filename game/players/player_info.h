@@ -10,6 +10,7 @@
 
 class c_GM_PL_script;
 struct s_GNT_BitStream;
+struct s_SAV_Reader;
 
 constexpr u32 GNT_SIDE_NONE = 15;        // spectators; they have no character
 constexpr u32 GNT_MEMBER_ANY = 256;      // asks for a new unique id of the level
@@ -71,5 +72,5 @@ struct s_GNT_PlayerInfo {
 
   // In a saved game.
   void Save() const;
-  void Load(const u8* data, u32* position);
+  void Load(const s_SAV_Reader& in);
 };

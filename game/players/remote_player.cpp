@@ -35,7 +35,7 @@ void s_GNT_LocalStatusSender::Tell() {
   countdown = INTERVAL;
   s_GNT_PlayerSnapshot now;
   now.Capture(player->character);
-  if (!told.Update(now)) return;
+  if (!told.Update(now, 1)) return;
   told.sent.time = time;
   GNT_SendToServer(CLN_PLSTATUS, s_MSG_OwnStatus{player->id, told.sent});
 }

@@ -116,14 +116,15 @@ void s_GNT_PlayerSnapshot::Diff(const s_GNT_PlayerSnapshot& now, int complete) {
 
 int s_GNT_PlayerSnapshot::IsNews(const s_GNT_PlayerSnapshot& now) const { return GetChanges(*this, now) != 0; }
 
-int s_GNT_ToldState::Update(const s_GNT_PlayerSnapshot& now) {
+int s_GNT_ToldState::Update(const s_GNT_PlayerSnapshot& now, int line_loses) {
   sent.Diff(now, 0);
+  const bool repeats = line_loses || !sent.mask;
   settled = 1;
   for (u32 part = 0; part < PARTS; part++) {
     const u32 bit = 1u << part;
     if (sent.mask & bit)
       age[part] = 0;
-    else if (age[part] < LAST && std::has_single_bit(u32{++age[part]}))
+    else if (repeats && age[part] < LAST && std::has_single_bit(u32{++age[part]}))
       sent.mask |= bit;
     settled &= age[part] == LAST;
   }

@@ -75,11 +75,12 @@ struct s_GNT_PlayerSnapshot {
 };
 
 // What one machine has told another of a character. Any message can get lost on the way, so each change is told some
-// times more, at growing pauses; later messages don't wait for it.
+// times more, at growing pauses; later messages don't wait for it. A line that loses nothing needs that only for the
+// last state before a rest.
 struct s_GNT_ToldState {
   s_GNT_PlayerSnapshot sent;
 
-  int Update(const s_GNT_PlayerSnapshot& now);  // once for each turn to speak. 0: there is nothing to tell
+  int Update(const s_GNT_PlayerSnapshot& now, int line_loses);  // once for each turn to speak. 0: nothing to tell
   void UpdateAll(const s_GNT_PlayerSnapshot& now) { sent.Diff(now, 1); }  // by a message that will arrive
   int IsSettled() const { return settled; }                               // nothing waits to be told again
 

@@ -274,24 +274,23 @@ void c_GM_items::Save() {
   }
 }
 
-void c_GM_items::Load(const u8* data, u32* position) {
+void c_GM_items::Load(const s_SAV_Reader& in) {
   constexpr u32 least_bytes = 32;
   ReleaseLevel();
-  const u32 count = GAM_SAV_GetCount(data, position, least_bytes);
-  s_SAV_NodReader{data, position}.Value(next_temp_id);
-  for (u32 i = 0; i < count && !GAM_SAV_ReadFailed(); i++) LoadItem(data, position);
+  const u32 count = in.Entries(least_bytes);
+  s_SAV_NodReader{in}.Value(next_temp_id);
+  for (u32 i = 0; i < count && !in.Failed(); i++) LoadItem(in);
 }
 
-void c_GM_items::LoadItem(const u8* data, u32* position) {
-  s_SAV_NodReader io{data, position};
+void c_GM_items::LoadItem(const s_SAV_Reader& in) {
+  s_SAV_NodReader io{in};
   s_GM_item saved;
   LayoutSaved(io, saved);
   const bool of_scene = saved.flags & ITEM_SCENE;
   const u8* state = nullptr;
   if (!of_scene) {
-    u32 ahead = *position;
-    const u32 size = s_SAV_NodReader{data, &ahead}.Get<u32>();
-    state = GAM_SAV_Take(data, position, std::max<u32>(size, sizeof size));
+    const u32 size = s_ByteReader(*in.bytes).U32();
+    state = in.Take(std::max<u32>(size, sizeof size));
   }
   s_GM_itemcreate record;
   record.flags = ITEM_C_RESTORED;
@@ -299,7 +298,7 @@ void c_GM_items::LoadItem(const u8* data, u32* position) {
   record.data = saved.data, record.net = saved.net;
   s_GM_item* const item = (of_scene ? saved.nod != nullptr : state != nullptr) ? Create(record, 0) : nullptr;
   u32 size = 0;
-  GAM_SAV_GetScript(ScriptOf(item), data, position, &size);
+  GAM_SAV_GetScript(ScriptOf(item), in, &size);
   if (!item) return LG(LOG_WARNING, "Saved game: an item of type %d cannot be made again", saved.type);
   item->flags = saved.flags, item->life = saved.life, item->hidden = saved.hidden;
   item->data = saved.data;  // as it was, whatever its script has made of it at its start

@@ -14,6 +14,7 @@ struct s_GM_area;
 struct s_GNT_BitStream;
 struct s_MSG_ItemState;
 struct s_NOD;
+struct s_SAV_Reader;
 struct s_sphere;
 
 constexpr u32 ITEM_TYPES = 256;
@@ -147,14 +148,14 @@ class c_GM_items : s_GM_ItemsOfLevel {
   void Tick(float dt);
   void DoTick();  // draws
   void Save();
-  void Load(const u8* data, u32* position);
+  void Load(const s_SAV_Reader& in);
   static s_GM_itemcreate ReadState(const s_MSG_ItemState& state);  // of a synchronised object's item
 
  private:
   void Remove(s_GM_item* item, int release_only, int announce);
   template <class F>
   void RemoveIf(int announce, F goes);
-  void LoadItem(const u8* data, u32* position);
+  void LoadItem(const s_SAV_Reader& in);
 
   std::array<s_GM_itemtype, ITEM_TYPES> types;
 };

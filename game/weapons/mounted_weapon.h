@@ -13,6 +13,7 @@ struct I3D_CameraProp;
 struct c_ske_stream;
 struct s_MSG_Guns;
 struct s_NOD;
+struct s_SAV_Reader;
 struct s_SC_MWP_Create;
 struct s_SND_SharedSrc;
 struct s_sphere;
@@ -31,7 +32,7 @@ class c_GM_mwp {
   void Release();  // frees it, once its own operations have returned
   void DoTick(float dt);
   void Save() const;
-  void Load(const u8* data, u32* position);
+  void Load(const s_SAV_Reader& in);
   void Forget(const s_NOD* part);  // the node goes
 
   // ---- its user ----
@@ -133,7 +134,7 @@ class c_GM_mwp_list {
   void DoTick(float dt);
   void ReleaseAll();
   void Save() const;
-  void Load(const u8* data, u32* position);
+  void Load(const s_SAV_Reader& in);
   void Forget(const c_GM_mwp* gun);  // out of the list
   u32 Count() const { return static_cast<u32>(guns.size()); }
   c_GM_mwp* Get(u32 index) const { return index < guns.size() ? guns[index] : nullptr; }

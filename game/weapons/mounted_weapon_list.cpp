@@ -267,12 +267,12 @@ void c_GM_mwp_list::Save() const {
   for (const c_GM_mwp* const gun : guns) gun->Save();
 }
 
-void c_GM_mwp_list::Load(const u8* data, u32* position) {
+void c_GM_mwp_list::Load(const s_SAV_Reader& in) {
   constexpr u32 least_bytes = 100;
   ReleaseAll();
-  for (u32 left = GAM_SAV_GetCount(data, position, least_bytes); left && !GAM_SAV_ReadFailed(); left--) {
+  for (u32 left = in.Entries(least_bytes); left && !in.Failed(); left--) {
     c_GM_mwp* const gun = Add();
-    gun->Load(data, position);
-    if (!gun->nod || GAM_SAV_ReadFailed()) gun->Release();
+    gun->Load(in);
+    if (!gun->nod || in.Failed()) gun->Release();
   }
 }

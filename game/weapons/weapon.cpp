@@ -169,8 +169,8 @@ void c_weap::Save() const {
   GAM_SAV_ExtendScript(mwp_script);
 }
 
-void c_weap::Load(const u8* data, u32* position) {
-  s_SAV_NodReader io{data, position};
+void c_weap::Load(const s_SAV_Reader& in) {
+  s_SAV_NodReader io{in};
   LayoutState(io, *this);
   if (batch >= type->batches.size()) batch = 0;
   if (wanted_batch >= type->batches.size()) wanted_batch = 0;
@@ -179,8 +179,8 @@ void c_weap::Load(const u8* data, u32* position) {
   // Timers of what the type no longer has would never run out.
   if (!type->bayonet) thrust_time = 0, bayonet = 0;
   u32 size = 0;
-  GAM_SAV_GetScript(weap_script, data, position, &size);
+  GAM_SAV_GetScript(weap_script, in, &size);
   const float stroke = io.Get<float>();
   if (type->butt_hit) stroke_time = stroke;
-  GAM_SAV_GetScript(mwp_script, data, position, &size);
+  GAM_SAV_GetScript(mwp_script, in, &size);
 }

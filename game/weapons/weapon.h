@@ -13,6 +13,7 @@ struct s_GM_ShotRequest;
 struct s_GM_pl_input;
 struct s_GM_pl_prompt;
 struct s_GNT_BitStream;
+struct s_SAV_Reader;
 struct s_SC_3pvscr_info;
 struct s_SC_Fpvscr_info;
 struct s_SC_Weapscr_info;
@@ -102,7 +103,7 @@ class c_weap {
 
   // ---- saved games ----
   void Save() const;
-  void Load(const u8* data, u32* position);
+  void Load(const s_SAV_Reader& in);
 
   // ---- scripts of this weapon: weapon_scripts.cpp ----
   int SCR_ValidateAnim(u32 slot, float* length, float frame_rate);  // 1: the script gives the time of the animation

@@ -12,8 +12,9 @@
 #include "game/weapons/weapon.h"
 
 namespace {
-void Require(bool sound) {
-  if (!sound) GAM_SAV_MarkFailed();
+void Require(const auto& io, bool sound) {
+  if constexpr (std::decay_t<decltype(io)>::reading)
+    if (!sound) io.Fail();
 }
 
 void Marker(const auto& io, u32 value) { io(value); }
@@ -28,18 +29,18 @@ bool Character(const IO& io, c_GM_player*& character) {
 }
 
 s_NOD* Node(const s_GM_AiWriter&, s_NOD* nod) { return GAM_SAV_ExtendNod(nod), nod; }
-s_NOD* Node(const s_GM_AiReader& io, s_NOD*) { return GAM_SAV_GetNod(io.data, io.position); }
+s_NOD* Node(const s_GM_AiReader& io, s_NOD*) { return GAM_SAV_GetNod(io); }
 
 bool Part(const s_GM_AiWriter&, auto& part) { return part.Save(), true; }
-bool Part(const s_GM_AiReader& io, s_GM_pl_ai_door& door) { return door.Load(io.data, io.position), true; }
-bool Part(const s_GM_AiReader& io, c_GM_pl_ai_move& move) { return move.Load(io.data, io.position); }
+bool Part(const s_GM_AiReader& io, s_GM_pl_ai_door& door) { return door.Load(io), true; }
+bool Part(const s_GM_AiReader& io, c_GM_pl_ai_move& move) { return move.Load(io); }
 
 void Layout(const auto& io, s_GM_pl_ai_firepose& pose) { io(pose.valid, pose.stance, pose.aim, pose.lean, pose.yaw); }
 
 template <class IO>
 void Layout(const IO& io, s_GM_pl_ai_errand& errand) {
   io(errand.task);
-  if (IO::reading) Require(errand.task <= AI_TASK_SEARCH_BODY);
+  Require(io, errand.task <= AI_TASK_SEARCH_BODY);
   if (errand.task == AI_TASK_ENTER_VEHICLE || errand.task == AI_TASK_ENTER_GUN) {
     io(errand.stage, errand.timer, errand.goal, errand.seat);
     const s_NOD* const nod = Node(io, errand.vehicle ? errand.vehicle->script_nod
@@ -174,7 +175,7 @@ void Layout(const IO& io, s_GM_pl_ai_moveperil& p) {
     io.Size(area.spheres);
     for (s_sphere& sphere : area.spheres) io(sphere.center, sphere.radius);
     const bool has_boxes = io.Flag(false);
-    if (IO::reading) Require(area.spheres.count && !has_boxes);
+    Require(io, area.spheres.count && !has_boxes);
   }
 }
 
@@ -206,7 +207,7 @@ void Layout(const auto& io, c_GM_pl_ai& ai) {
   Marker(io, 1233);
   Part(io, ai.door);
   Layout(io, ai.errand);
-  if (!Part(io, ai.move)) return GAM_SAV_MarkFailed();
+  if (!Part(io, ai.move)) return Require(io, false);
   Marker(io, 1234);
   io(ai.wish.stance, ai.wish.sprint, ai.wish.yaw, ai.wish.pitch, ai.wish.aim, ai.wish.lean, ai.note);
   Marker(io, 1235);
@@ -271,11 +272,11 @@ void DropOrphans(c_GM_pl_ai* ai) {
 
 void c_GM_pl_ai::Save() const { Layout(s_GM_AiWriter{}, const_cast<c_GM_pl_ai&>(*this)); }
 
-int c_GM_pl_ai::Load(const u8* data, u32* position) {
+int c_GM_pl_ai::Load(const s_SAV_Reader& in) {
   move.OccHO_Release();
   Init(player);
-  Layout(s_GM_AiReader{{data, position}}, *this);
-  if (!GAM_SAV_ReadFailed() && IsSound(*this)) return DropOrphans(this), 1;
+  Layout(s_GM_AiReader{in}, *this);
+  if (!in.Failed() && IsSound(*this)) return DropOrphans(this), 1;
   LG(LOG_WARNING, "c_GM_pl_ai::Load() damaged record of player %d", player->GetNetID());
   move.OccHO_Release();
   Init(player);
@@ -283,11 +284,11 @@ int c_GM_pl_ai::Load(const u8* data, u32* position) {
   return 0;
 }
 
-int c_GM_pl_ai::Skip(const u8* data, u32* position) {
+int c_GM_pl_ai::Skip(const s_SAV_Reader& in) {
   c_GM_player nobody;
   c_GM_pl_ai scratch;
   scratch.Init(&nobody);
-  const int read = scratch.Load(data, position);
+  const int read = scratch.Load(in);
   scratch.move.OccHO_Release();
   return read;
 }

@@ -4,7 +4,7 @@
 
 #include "base/random.h"
 #include "engine/core/angles.h"
-#include "engine/files/save_blocks.h"
+#include "engine/files/save_io.h"
 #include "engine/physics/geometry.h"
 #include "game/ai/hideout.h"
 
@@ -72,12 +72,11 @@ void c_GM_Hideout::SaveRef(const c_GM_Hideout* hideout) {
   if (hideout) GAM_SAV_Extend(&hideout->sphere.center, sizeof(c_Vector3));
 }
 
-c_GM_Hideout* c_GM_Hideout::LoadRef(const u8* data, u32* position) {
-  u32 kind = 0;
-  c_Vector3 centre;
-  GAM_SAV_Get(&kind, data, position, sizeof kind);
+c_GM_Hideout* c_GM_Hideout::LoadRef(const s_SAV_Reader& in) {
+  const u32 kind = in.Word();
   if (!kind) return nullptr;
-  GAM_SAV_Get(&centre, data, position, sizeof centre);
+  c_Vector3 centre;
+  in.Block(&centre, sizeof centre);
   return GM_entities.FindHideout(kind, centre);
 }
 

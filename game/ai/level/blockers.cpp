@@ -49,9 +49,9 @@ void c_GM_AiBlockers::ReleaseAll() { ground.blockers.clear(); }
 
 void c_GM_AiBlockers::Save() { Layout(s_GM_AiWriter{}); }
 
-void c_GM_AiBlockers::Load(const u8* data, u32* position) {
+void c_GM_AiBlockers::Load(const s_SAV_Reader& in) {
   ReleaseAll();
-  Layout(s_GM_AiReader{{data, position}});
-  if (GAM_SAV_ReadFailed()) return ground.BeginAnew();
+  Layout(s_GM_AiReader{in});
+  if (in.Failed()) return ground.BeginAnew();
   for (const auto& blocker : ground.blockers) blocker->obstacle.AddToBoth();
 }

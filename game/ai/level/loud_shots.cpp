@@ -53,8 +53,8 @@ void c_GM_LoudShots::OnShot(const c_Vector3& at, c_GM_player* shooter, u32 kind)
 
 void c_GM_LoudShots::Save() { ShotLayout(s_GM_AiWriter{}); }
 
-void c_GM_LoudShots::Load(const u8* data, u32* position) {
+void c_GM_LoudShots::Load(const s_SAV_Reader& in) {
   ReleaseAll();
-  ShotLayout(s_GM_AiReader{{data, position}});
+  ShotLayout(s_GM_AiReader{in});
   for (s_GM_LoudShot& record : records) record.serial = ++last_serial;
 }

@@ -21,8 +21,8 @@ struct s_GM_AiWriter : s_SAV_Writer {
 
 struct s_GM_AiReader : s_SAV_Reader {
   using s_SAV_Reader::Size;
-  void Area(s_GM_area& area) const { area.Load(data, position); }
-  void Hideout(c_GM_Hideout*& hideout) const { hideout = c_GM_Hideout::LoadRef(data, position); }
+  void Area(s_GM_area& area) const { area.Load(*this); }
+  void Hideout(c_GM_Hideout*& hideout) const { hideout = c_GM_Hideout::LoadRef(*this); }
   template <class T, u32 N>
   void Size(t_GM_AiTable<T, N>& table) const {
     table.count = Count(N);

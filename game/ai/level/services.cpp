@@ -46,10 +46,9 @@ void s_GM_AiTickets::Save() const {
                  GM_ai_pace.battle);
 }
 
-void s_GM_AiTickets::Load(const u8* data, u32* position) {
+void s_GM_AiTickets::Load(const s_SAV_Reader& in) {
   float periods[2] = {};
-  s_SAV_Reader{data, position}(sight.acc, sight.served, sight.issued, battle.acc, battle.served, battle.issued,
-                               periods);
+  in(sight.acc, sight.served, sight.issued, battle.acc, battle.served, battle.issued, periods);
   SetPeriod(&GM_ai_pace.sight, periods[0]);
   SetPeriod(&GM_ai_pace.battle, periods[1]);
 }
@@ -131,10 +130,10 @@ void GM_AI_SaveBlock(u32 block) {
   if (block == SAV_AI) GM_ai_tickets.Save();
 }
 
-void GM_AI_LoadBlock(u32 block, const u8* data, u32* position) {
-  if (block == SAV_AI_BLOCKERS) c_GM_AiBlockers::Load(data, position);
-  if (block == SAV_LOUD_SHOTS) c_GM_LoudShots::Load(data, position);
-  if (block == SAV_AI) GM_ai_tickets.Load(data, position);
+void GM_AI_LoadBlock(u32 block, const s_SAV_Reader& in) {
+  if (block == SAV_AI_BLOCKERS) c_GM_AiBlockers::Load(in);
+  if (block == SAV_LOUD_SHOTS) c_GM_LoudShots::Load(in);
+  if (block == SAV_AI) GM_ai_tickets.Load(in);
 }
 
 void GM_AI_OnLoudShot(const c_Vector3& at, c_GM_player* shooter, u32 kind) {

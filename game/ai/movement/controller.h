@@ -13,7 +13,9 @@ class c_GM_Hideout;
 class c_GM_pl_ai;
 class c_GM_player;
 struct s_GM_AiArrayPoly;
+struct s_ByteReader;
 struct s_GM_pl_input;
+struct s_SAV_Reader;
 
 enum e_GM_pl_ai_pace : i32 { AI_PACE_KEEP = -1, AI_PACE_NORMAL = 0, AI_PACE_SPRINT = 1, AI_PACE_AIM = 2 };
 
@@ -145,7 +147,7 @@ class c_GM_pl_ai_move {
 
   // --- save.cpp ---
   void Save() const;
-  int Load(const u8* data, u32* position);  // 0: the record is damaged, the controller is fresh
+  int Load(const s_SAV_Reader& in);  // 0: the record is damaged, the controller is fresh
 
   // --- door.cpp ---
   void PushState();
@@ -183,7 +185,6 @@ class c_GM_pl_ai_move {
 
   template <class IO>
   void Layout(IO& io);
-  template <class IO>
-  int Read(IO& io);
+  int Read(s_ByteReader& io);
   std::vector<u8> GetRecord() const;
 };

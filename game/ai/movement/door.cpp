@@ -4,7 +4,7 @@
 
 #include "base/numbers.h"
 #include "base/random.h"
-#include "engine/files/save_blocks.h"
+#include "engine/files/save_io.h"
 #include "engine/physics/doors.h"
 #include "engine/scene/node.h"
 #include "game/ai/agent.h"
@@ -241,14 +241,14 @@ void s_GM_pl_ai_door::Save() const {
   put(push);
 }
 
-void s_GM_pl_ai_door::Load(const u8* data, u32* position) {
-  const auto get = [&](auto&... words) { (GAM_SAV_Get(&words, data, position, sizeof words), ...); };
+void s_GM_pl_ai_door::Load(const s_SAV_Reader& in) {
+  const auto get = [&](auto&... words) { (in.Block(&words, sizeof words), ...); };
   *this = {};
   get(active);
   active = active == 1;
   if (!active) return;
   get(state, value, timer);
-  const s_NOD* const nod = GAM_SAV_GetNod(data, position);
+  const s_NOD* const nod = GAM_SAV_GetNod(in);
   get(push);
   doorRec = GNT_doors.FindDoor(nod);
   if (!doorRec || state > AI_DOOR_WAIT || !IsFinite(value + timer + push)) state = AI_DOOR_DONE;

@@ -4,6 +4,7 @@
 #include "base/types.h"
 
 class c_GNT_Door;
+struct s_SAV_Reader;
 
 enum e_GM_pl_ai_doorstate : u32 {
   AI_DOOR_FIND_PLACE = 0,
@@ -26,5 +27,5 @@ struct s_GM_pl_ai_door {
 
   bool IsPushing() const { return active && state == AI_DOOR_PUSH; }
   void Save() const;
-  void Load(const u8* data, u32* position);
+  void Load(const s_SAV_Reader& in);
 };

@@ -3,7 +3,7 @@
 
 #include "base/bytes.h"
 #include "base/numbers.h"
-#include "engine/files/save_blocks.h"
+#include "engine/files/save_io.h"
 #include "game/ai/agent.h"
 #include "game/ai/hideout.h"
 #include "game/ai/level_services.h"
@@ -13,14 +13,6 @@
 namespace {
 
 constexpr u32 BLOCK_HEAD = 8;  // the record that is set aside has the form of a save block
-
-struct s_SaveReader {
-  const u8* data;
-  u32* position;
-
-  void Block(void* out, size_t size) { GAM_SAV_Get(out, data, position, static_cast<u32>(size)); }
-  u32 Count(u32 entry_size) { return GAM_SAV_GetCount(data, position, entry_size); }
-};
 
 template <class IO>
 constexpr bool READS = !std::is_same_v<IO, s_ByteWriter>;
@@ -97,17 +89,11 @@ std::vector<u8> c_GM_pl_ai_move::GetRecord() const {
 }
 
 // The next tick plans the way, when all that its callback may touch has been read.
-template <class IO>
-int c_GM_pl_ai_move::Read(IO& io) {
+int c_GM_pl_ai_move::Read(s_ByteReader& io) {
   if (owner->player) OccHO_Release();
   Init(owner);
   Layout(io);
-  bool failed;
-  if constexpr (std::is_same_v<IO, s_ByteReader>)
-    failed = io.failed;
-  else
-    failed = GAM_SAV_ReadFailed();
-  if (failed || !IsSound(*this)) return Init(owner), 0;
+  if (io.failed || !IsSound(*this)) return Init(owner), 0;
 
   TakeAgain(&hideout, owner->player);
   TakeAgain(&prevHideout, owner->player);
@@ -122,10 +108,7 @@ void c_GM_pl_ai_move::Save() const {
   GAM_SAV_Extend(record.data(), static_cast<u32>(record.size()));
 }
 
-int c_GM_pl_ai_move::Load(const u8* data, u32* position) {
-  s_SaveReader reader{data, position};
-  return Read(reader);
-}
+int c_GM_pl_ai_move::Load(const s_SAV_Reader& in) { return Read(*in.bytes); }
 
 void c_GM_pl_ai_move::PushState() {
   pushed.clear();

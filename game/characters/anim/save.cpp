@@ -53,26 +53,24 @@ void c_GM_pl_anims::SaveAnimBlock() const {
   LayoutVariations(out, *this);
 }
 
-void c_GM_pl_anims::LoadStateItem(s_GM_pl_animitem* out, const u8* data, u32* position) {
-  LayoutItem(s_SAV_Reader{data, position}, *out);
+void c_GM_pl_anims::LoadStateItem(s_GM_pl_animitem* out, const s_SAV_Reader& in) {
+  LayoutItem(in, *out);
   out->prevPhase = out->phase;
   out->weight = std::clamp(out->weight, 0.0f, 1.0f);
   out->stream = owner->GetLinkAnim(out->ref);
 }
 
-int c_GM_pl_anims::LoadAnimState(s_GM_pl_animstate* out, const u8* data, u32* position) {
-  const s_SAV_Reader in{data, position};
+int c_GM_pl_anims::LoadAnimState(s_GM_pl_animstate* out, const s_SAV_Reader& in) {
   *out = {};
   out->count = in.Count(PL_STATE_ITEMS);
-  for (u32 i = 0; i < out->count; i++) LoadStateItem(&out->items[i], data, position);
+  for (u32 i = 0; i < out->count; i++) LoadStateItem(&out->items[i], in);
   in(out->blend, out->blendSpeed);
   out->blend = std::clamp(out->blend, 0.0f, 1.0f);
-  return !GAM_SAV_ReadFailed();
+  return !in.Failed();
 }
 
 // Animations whose files have gone are left out.
-int c_GM_pl_anims::LoadAnimBlock(const u8* data, u32* position) {
-  const s_SAV_Reader in{data, position};
+int c_GM_pl_anims::LoadAnimBlock(const s_SAV_Reader& in) {
   ReleaseAlive();
   for (u32 left = in.Count(SYSTEM_ANIMS); left; left--) {
     s_SystemAnim anim;
@@ -81,9 +79,9 @@ int c_GM_pl_anims::LoadAnimBlock(const u8* data, u32* position) {
     anim.stream = GAM_ANIM_LoadStream(anim.file.c_str());
     if (anim.stream) sysAnims[sysAnimCount++] = std::move(anim);
   }
-  LoadAnimState(&curState, data, position);
+  LoadAnimState(&curState, in);
   stackCount = in.Count(STACK);
-  for (u32 i = 0; i < stackCount; i++) LoadAnimState(&blendStack[i], data, position);
+  for (u32 i = 0; i < stackCount; i++) LoadAnimState(&blendStack[i], in);
   for (u32 left = in.Count(OVERLAYS); left; left--) {
     s_GM_pl_overlay overlay;
     LayoutOverlay(in, overlay);
@@ -92,5 +90,5 @@ int c_GM_pl_anims::LoadAnimBlock(const u8* data, u32* position) {
     if (overlay.stream) overlays[overlayCount++] = std::move(overlay);
   }
   LayoutVariations(in, *this);
-  return !GAM_SAV_ReadFailed();
+  return !in.Failed();
 }

@@ -14,6 +14,7 @@ class c_GM_mwp;
 class c_GM_player;
 struct s_GM_pl_input;
 struct s_MSG_StartStatus;
+struct s_SAV_Reader;
 struct s_SC_P_Play3pvAnim;
 
 enum e_GM_pl_animkind : u32 {
@@ -222,9 +223,9 @@ class c_GM_pl_anims {
   // Life and saves.
   void ReleaseAlive();
   void SaveAnimBlock() const;
-  int LoadAnimBlock(const u8* data, u32* position);  // 0 = broken
-  int LoadAnimState(s_GM_pl_animstate* out, const u8* data, u32* position);
-  void LoadStateItem(s_GM_pl_animitem* out, const u8* data, u32* position);
+  int LoadAnimBlock(const s_SAV_Reader& in);  // 0 = broken
+  int LoadAnimState(s_GM_pl_animstate* out, const s_SAV_Reader& in);
+  void LoadStateItem(s_GM_pl_animitem* out, const s_SAV_Reader& in);
 
   // The database.
   static void LoadAnimDatabase(const char* folder);

@@ -24,7 +24,7 @@
 // ---- who is who ----
 
 int c_GM_player::IsEnemy(const c_GM_player* other) const {
-  if (!GNT_game.IsMultiplayer()) return GM_level.GetSideAlly(GetSide(), other->GetSide()) != 0;
+  if (!GNT_game.IsMultiplayer()) return GM_level.AreHostile(GetSide(), other->GetSide());
   return !GNT_game.mp_props.team_game || GetSide() != other->GetSide();
 }
 
@@ -113,9 +113,9 @@ void c_GM_player::UpdateHideoutOccupation(float dt) {
   hideout.place = found ? found->TryOccupy(this) : nullptr;
 }
 
-void c_GM_player::LoadHideout(const u8* data, u32* position) {
-  s_SAV_Reader{data, position}(hideout.timer, hideout.checkedPos);
-  c_GM_Hideout* const found = c_GM_Hideout::LoadRef(data, position);
+void c_GM_player::LoadHideout(const s_SAV_Reader& in) {
+  in(hideout.timer, hideout.checkedPos);
+  c_GM_Hideout* const found = c_GM_Hideout::LoadRef(in);
   hideout.place = found ? found->TryOccupy(this) : nullptr;
 }
 

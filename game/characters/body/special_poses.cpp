@@ -127,9 +127,9 @@ static void Layout(const IO& io, T& move) {
 
 void c_GM_player::SaveBarrierAnim() const { Layout(s_SAV_Writer{}, barMove); }
 
-void c_GM_player::LoadBarrierAnim(const u8* data, u32* position) {
+void c_GM_player::LoadBarrierAnim(const s_SAV_Reader& in) {
   barMove = {};
-  Layout(s_SAV_Reader{data, position}, barMove);
+  Layout(in, barMove);
   if (!barMove.active) return;
   const auto& variants = GM_BarAnimTypes.Get(barMove.type).variants;
   if (variants.empty()) {

@@ -283,18 +283,13 @@ void c_GM_hud::Save() const {
   radar.Save();
 }
 
-int c_GM_hud::Load(const u8* data, u32* position) {
-  const s_SAV_Reader in{data, position};
+int c_GM_hud::Load(const s_SAV_Reader& in) {
   in(bordersOn, borders, fadeTarget, fade, fadeRate);
   objectives.clear();
-  for (u32 left = GAM_SAV_GetCount(data, position, 3 * sizeof(u32)); left; left--) {
+  for (u32 left = in.Entries(3 * sizeof(u32)); left; left--) {
     s_Objective row;
-    in(row.kind, row.number);
-    if (char16_t* text = GAM_SAV_GetStrUAlloc(data, position)) {
-      row.text = text;
-      free(text);
-    }
+    in(row.kind, row.number, row.text);
     objectives.push_back(std::move(row));
   }
-  return radar.Load(data, position);
+  return radar.Load(in);
 }

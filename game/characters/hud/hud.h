@@ -18,6 +18,7 @@ class c_GM_mwp;
 class c_GM_player;
 class c_GM_vehicle;
 struct s_INP_UniControl;
+struct s_SAV_Reader;
 struct s_SC_SP_Objective;
 struct s_SC_ScreenInfo;
 
@@ -136,7 +137,7 @@ class c_GM_hud : public c_GM_hud_notices, public s_GM_hud_of_program {
   void DoTick(float dt);
   void Render(c_GM_player* player);  // the viewed character, null = none
   void Save() const;
-  int Load(const u8* data, u32* position);  // 0 = broken
+  int Load(const s_SAV_Reader& in);  // 0 = broken
 
   // --- whole screen: hud.cpp, overlays.cpp ---
   void FadeTo(u32 target, float rate);  // per second; 0 = at once

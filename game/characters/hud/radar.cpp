@@ -244,23 +244,22 @@ void c_GM_hud_radar::Save() const {
   for (const s_Mark& mark : marks) GAM_SAV_Put(mark.kind, mark.time, mark.player);
 }
 
-int c_GM_hud_radar::Load(const u8* data, u32* position) {
-  const s_SAV_Reader in{data, position};
+int c_GM_hud_radar::Load(const s_SAV_Reader& in) {
   u32 count = 0;
   in(range, targetSet, target, pulse, count, nextId);
   if (!(range > 0)) range = k_first_range;
   items.clear(), marks.clear();
-  for (u32 i = 0; i < count && !GAM_SAV_ReadFailed(); i++) {
+  for (u32 i = 0; i < count && !in.Failed(); i++) {
     s_Item item;
     in(item.id, item.time, item.pos, item.flags, item.icon);
     if (items.size() < ITEMS) items.push_back(item);
   }
   count = 0;
   in(count);
-  for (u32 i = 0; i < count && !GAM_SAV_ReadFailed(); i++) {
+  for (u32 i = 0; i < count && !in.Failed(); i++) {
     s_Mark mark;
     in(mark.kind, mark.time, mark.player);
     if (marks.size() < MARKS) marks.push_back(mark);
   }
-  return !GAM_SAV_ReadFailed();
+  return !in.Failed();
 }

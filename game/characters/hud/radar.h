@@ -8,6 +8,7 @@
 
 class c_GM_player;
 class c_HUD_Quads;
+struct s_SAV_Reader;
 struct s_SC_RadarProp;
 
 enum e_GM_radar_flag : u32 {
@@ -57,7 +58,7 @@ class c_GM_hud_radar {
   void Tick(float dt);
   void Draw(float opacity, int reduced) const;
   void Save() const;
-  int Load(const u8* data, u32* position);  // 0 = broken
+  int Load(const s_SAV_Reader& in);  // 0 = broken
 
  private:
   struct s_Place {

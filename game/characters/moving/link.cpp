@@ -56,7 +56,7 @@ void s_GM_pl_link::EnterVehicle(c_GM_vehicle* to, u32 to_seat, int as_client) {
     return;
   }
   owner->Settle();
-  owner->EnableCollisions();
+  owner->EndCollisions();
   Sit(to, to_seat);
   timer = GetSeatAnimLength(*owner, *GetSeat(), SEAT_ANIM_IN);
   if (timer > 0)
@@ -181,10 +181,15 @@ void s_GM_pl_link::DieInSeat() {
   if (!here || state == PL_SEAT_DEAD) return;
   owner->StoreVehicleCamera(here->view ? here->view : vehicle->root);
   s_GM_pl_link dead = *this;
-  dead.state = PL_SEAT_DEAD;
-  dead.bodyShown = here->dead_rule != DEAD_NOT_SHOWN;
+  dead.LieInSeat(vehicle, seat);
   owner->Settle();
   *this = dead;
+}
+
+void s_GM_pl_link::LieInSeat(c_GM_vehicle* in, u32 in_seat) {
+  type = PL_LINK_VEHICLE, vehicle = in, seat = in_seat;
+  state = PL_SEAT_DEAD;
+  bodyShown = GetSeat()->dead_rule != DEAD_NOT_SHOWN;
 }
 
 void s_GM_pl_link::LinkMwp(c_GM_mwp* to, int as_client) {
@@ -289,8 +294,7 @@ void s_GM_pl_link::Save() const {
 }
 
 // Whose gun, vehicle or seat has gone stands on his own feet.
-void s_GM_pl_link::Load(const u8* data, u32* position) {
-  const s_SAV_Reader in{data, position};
+void s_GM_pl_link::Load(const s_SAV_Reader& in) {
   const u32 saved = in.Word();
   u32 entity = 0;
   u64 id = 0;

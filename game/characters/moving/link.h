@@ -8,6 +8,7 @@ class c_GM_mwp;
 class c_GM_player;
 class c_GM_vehicle;
 struct s_GM_veh_seat;
+struct s_SAV_Reader;
 
 enum e_GM_pl_linktype : u32 { PL_LINK_NONE = 0, PL_LINK_GUN = 1, PL_LINK_VEHICLE = 2 };
 enum e_GM_pl_seatstate : u32 { PL_SEAT_ENTERING = 0, PL_SEAT_SEATED = 1, PL_SEAT_LEAVING = 2, PL_SEAT_DEAD = 3 };
@@ -31,6 +32,7 @@ struct s_GM_pl_link {
   void LeaveVehicle(const c_Vector3* to, float heading);  // null asks the server
   void UnlinkVehicle(int no_tick, int send = 0);          // he stands beside it at once
   void DieInSeat();
+  void LieInSeat(c_GM_vehicle* in, u32 in_seat);  // who has died there already
   void LinkMwp(c_GM_mwp* to, int as_client);
   void UnlinkMwp(int send);
   void Break(int dead);
@@ -44,7 +46,7 @@ struct s_GM_pl_link {
   void SetGunYaw(float angle);
 
   void Save() const;
-  void Load(const u8* data, u32* position);
+  void Load(const s_SAV_Reader& in);
 
  private:
   void Sit(c_GM_vehicle* in, u32 in_seat);

@@ -72,9 +72,9 @@ void s_GM_pl_blocker::DoTick(float dt, int standing) {
 
 void s_GM_pl_blocker::Save() const { Layout(s_SAV_Writer{}, *this); }
 
-void s_GM_pl_blocker::Load(const u8* data, u32* position) {
+void s_GM_pl_blocker::Load(const s_SAV_Reader& in) {
   RemoveFromArray(0);
-  Layout(s_SAV_Reader{data, position}, *this);
+  Layout(in, *this);
   if (inArray) Insert(this);
 }
 

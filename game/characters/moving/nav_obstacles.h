@@ -8,6 +8,7 @@
 class c_GM_Hideout;
 class c_GM_player;
 struct s_GM_AiObstaclePoly;
+struct s_SAV_Reader;
 
 struct s_GM_pl_blocker {
   u32 inArray = 0;
@@ -25,7 +26,7 @@ struct s_GM_pl_blocker {
   void Add();
   void RemoveFromArray(int release);
   void Save() const;
-  void Load(const u8* data, u32* position);
+  void Load(const s_SAV_Reader& in);
 };
 
 struct s_GM_pl_hideout {  // one that a human stands in: the AI plans without it

@@ -151,14 +151,14 @@ void SaveEquipment(const c_GM_player& p) {
 // --- reading ---
 
 u32 Peek(const s_SAV_Reader& in) {
-  u32 position = *in.position;
-  return s_SAV_Reader{in.data, &position}.Word();
+  s_ByteReader ahead = *in.bytes;
+  return ahead.U32();
 }
 
 // Null when there are none.
 const u8* LoadBytes(const s_SAV_Reader& in, u32 most, u32* size) {
   *size = in.Count(most);
-  return *size ? GAM_SAV_Take(in.data, in.position, *size) : nullptr;
+  return *size ? in.Take(*size) : nullptr;
 }
 
 std::string LoadName(const s_SAV_Reader& in) {
@@ -182,11 +182,11 @@ void LoadRagdoll(const s_SAV_Reader& in, c_ISKE* skeleton) {
 // The record of a weapon has no length: nothing can be read behind one of an unknown type.
 void LoadWeapons(const s_SAV_Reader& in, c_GM_player* p) {
   for (u32& capacity : p->inventory.room) capacity = std::min(capacity, PL_SLOT_SIZE);
-  for (u32 left = in.Count(PL_SLOTS * PL_SLOT_SIZE); left && !GAM_SAV_ReadFailed(); left--) {
+  for (u32 left = in.Count(PL_SLOTS * PL_SLOT_SIZE); left && !in.Failed(); left--) {
     const u32 type = in.Word();
     c_weap* const weapon = GM_weapons.GetTweap(type) ? GM_weapons.NewWeap(type, p, nullptr, nullptr, 0) : nullptr;
-    if (!weapon) return GAM_SAV_MarkFailed();
-    weapon->Load(in.data, in.position);
+    if (!weapon) return in.Fail();
+    weapon->Load(in);
     const u32 slot = weapon->type->slot;
     if (slot < PL_SLOTS && p->inventory.count[slot] < p->inventory.room[slot])
       p->inventory.weapons[slot][p->inventory.count[slot]++] = weapon;
@@ -199,7 +199,7 @@ void LoadBlocker(const s_SAV_Reader& in, c_GM_player* p) {
   if (!in.Word()) return;
   p->blocker = new s_GM_pl_blocker;
   p->blocker->Init(p, 0);
-  p->blocker->Load(in.data, in.position);
+  p->blocker->Load(in);
 }
 
 void LoadFakeDanger(const s_SAV_Reader& in, c_GM_player* p) {
@@ -224,7 +224,7 @@ void LoadEquipment(const s_SAV_Reader& in, c_GM_player* p) {
 void LoadLadder(const s_SAV_Reader& in, s_GM_pl_ladder* ladder) {
   // The words follow every node that was named, also one that is gone by now.
   const bool named = Peek(in) != 0;
-  s_NOD* const nod = GAM_SAV_GetNod(in.data, in.position);
+  s_NOD* const nod = GAM_SAV_GetNod(in);
   if (!named) return;
   LayoutLadder(in, *ladder);
   ladder->ladder = nod ? COM_LADDER_Get(nod) : nullptr;
@@ -298,8 +298,7 @@ void c_GM_player::Save() const {
   out(fallen.flyTime, speech.delay, speech.delayedGroup);
 }
 
-int c_GM_player::Load(const u8* data, u32* position) {
-  const s_SAV_Reader in{data, position};
+int c_GM_player::Load(const s_SAV_Reader& in) {
   u32 body_in = 0, prone_in = 0;
   anims.ReleaseAlive(), anims.Init(this);
   teamCmd.Reset(this);
@@ -307,19 +306,19 @@ int c_GM_player::Load(const u8* data, u32* position) {
 
   name = LoadName(in);
   LayoutBody(in, *this);
-  LoadHideout(data, position);
+  LoadHideout(in);
   LayoutTasks(in, *this);
   LoadWeapons(in, this);
   LayoutHands(in, *this);
   const bool was_seated = Peek(in) == PL_LINK_VEHICLE;
-  link.Load(data, position);
-  anims.LoadAnimBlock(data, position);
+  link.Load(in);
+  anims.LoadAnimBlock(in);
   LayoutStun(in, *this);
   LoadBlocker(in, this);
   LoadFakeDanger(in, this);
   lying.body = LoadLyingBody(in, this);
   LayoutPauses(in, *this);
-  LoadBarrierAnim(data, position);
+  LoadBarrierAnim(in);
   LayoutPhysics(in, *this, body_in, prone_in);
   LoadEquipment(in, this);
   LayoutStamina(in, *this);
@@ -335,7 +334,7 @@ int c_GM_player::Load(const u8* data, u32* position) {
   LimitValues(this);
   plFlags &= ~PL_IN_AI_GROUP;
   face.Init(this);
-  const bool read = !GAM_SAV_ReadFailed();
+  const bool read = !in.Failed();
   if (!read || !gntPlayer->IsInPlay()) return collision.on = 0, read;
   RestoreBody(this, body_in || prone_in);
   // Its seat or its ladder is not in the level any more.

@@ -4,6 +4,8 @@
 #include "base/types.h"
 #include "game/core/spans.h"
 
+struct s_SAV_Reader;
+
 struct s_GM_heartbeat {
   float pain = 0;   // 0 to 50
   float phase = 0;  // 0 to 1 of a beat
@@ -11,6 +13,6 @@ struct s_GM_heartbeat {
   void AddPain(float amount);
   void DoTick(float dt);
   void Save() const;
-  void Load(const u8* data, u32* position);
+  void Load(const s_SAV_Reader& in);
 };
 extern GM_OfLevel<s_GM_heartbeat> GM_Heartbeat;

@@ -35,11 +35,11 @@ void LoadItem(const s_SAV_Reader& in, s_GM_SpeechItem* item) {
 bool LoadItems(const s_SAV_Reader& in, std::vector<s_GM_SpeechItem>* items, u32 most) {
   const u32 count = in.Word();
   if (count > most) return false;
-  for (u32 i = 0; i < count && !GAM_SAV_ReadFailed(); i++) {
+  for (u32 i = 0; i < count && !in.Failed(); i++) {
     LoadItem(in, &items->emplace_back());
     if (c_GM_player* const speaker = items->back().author.player) speaker->AddRef();
   }
-  return !GAM_SAV_ReadFailed();
+  return !in.Failed();
 }
 
 }  // namespace
@@ -54,9 +54,8 @@ void c_GM_Speech::Save() const {
   for (const s_Notice& notice : notices) GAM_SAV_Put(notice.id, notice.finished);
 }
 
-int c_GM_Speech::Load(const u8* data, u32* position) {
+int c_GM_Speech::Load(const s_SAV_Reader& in) {
   RemoveAll(1, 1);
-  const s_SAV_Reader in{data, position};
   in(nextId, nextBatch, openBatch);
   u32 count = 0;
   bool whole = LoadItems(in, &queued, QUEUED) && LoadItems(in, &playing, PLAYING);
@@ -69,7 +68,7 @@ int c_GM_Speech::Load(const u8* data, u32* position) {
     s_Notice& notice = notices.emplace_back();
     in(notice.id, notice.finished);
   }
-  if (whole && !GAM_SAV_ReadFailed()) return 1;
+  if (whole && !in.Failed()) return 1;
   Reset();
   return 0;
 }

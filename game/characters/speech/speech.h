@@ -9,6 +9,7 @@
 
 class c_GM_player;
 class c_SNDEXT_SectorPtr;
+struct s_SAV_Reader;
 struct s_SC_SpeechAdd;
 
 enum e_GM_speechauthor : u32 { AUTHOR_CHARACTER = 1, AUTHOR_PLACE = 2, AUTHOR_NOBODY = 3 };
@@ -86,7 +87,7 @@ class c_GM_Speech {
   void DoTick(float dt);
   void DrawSubtitles(float y);
   void Save() const;
-  int Load(const u8* data, u32* position);  // 0 = broken, and everything is silent
+  int Load(const s_SAV_Reader& in);  // 0 = broken, and everything is silent
 
   // Of the line with this id, while it plays: asked for by the sound system.
   int IsVoiceValid(u32 id) const;

@@ -125,12 +125,11 @@ void c_GNT_Door::SetState(u32 new_state) {
   }
 }
 
-void c_GNT_Door::Load(const u8* data, u32* position) {
-  const s_SAV_Reader get{data, position};
-  get(state, activity, latched, open, rate, handle_state, handle_amount, handle_base, line_start, line_end,
-      line_direction, line_height, sphere);
-  portal = GAM_SAV_GetNod(data, position);
-  get(portal_closed);
+void c_GNT_Door::Load(const s_SAV_Reader& in) {
+  in(state, activity, latched, open, rate, handle_state, handle_amount, handle_base, line_start, line_end,
+     line_direction, line_height, sphere);
+  portal = GAM_SAV_GetNod(in);
+  in(portal_closed);
   if (!nod) return;
   TellAI(*this);
   portal_closed = 0;  // as the level starts: it is shut anew when the door is
@@ -206,13 +205,12 @@ void c_GNT_Doors::Release() {
   BuildTree();
 }
 
-void c_GNT_Doors::Load(const u8* data, u32* position) {
-  u32 count = 0;
-  GAM_SAV_Get(&count, data, position, sizeof count);
+void c_GNT_Doors::Load(const s_SAV_Reader& in) {
+  const u32 count = in.Word();
   for (u32 i = 0; i < std::min(count, GNT_MAX_DOORS); i++) {
     c_GNT_Door gone;
-    c_GNT_Door* const door = FindDoor(GAM_SAV_GetNod(data, position));
-    (door ? door : &gone)->Load(data, position);
+    c_GNT_Door* const door = FindDoor(GAM_SAV_GetNod(in));
+    (door ? door : &gone)->Load(in);
   }
   BuildTree();
   GM_entities.BuildInterestTree();

@@ -15,6 +15,7 @@ struct s_MSG_DoorAction;
 struct s_MSG_DoorState;
 struct s_MSG_Doors;
 struct s_NOD;
+struct s_SAV_Reader;
 
 enum e_GNT_DoorState : u32 {
   DOOR_FREE = 0,  // latches when it swings shut
@@ -57,7 +58,7 @@ class c_GNT_Door {
   // ---- set-up and state ----
   void Init(s_NOD*, u32 index, int restoring);
   void SetState(u32 state);
-  void Load(const u8* data, u32* position);
+  void Load(const s_SAV_Reader& in);
 
   // ---- behaviour ----
   void DoTick(float dt);
@@ -102,7 +103,7 @@ class c_GNT_Doors {
   void ReceiveState(const s_MSG_DoorState& m);
   void ResetForRestart();
   void Release();
-  void Load(const u8* data, u32* position);
+  void Load(const s_SAV_Reader& in);
 
   // ---- searches, physics events, saving ----
   void BuildTree();

@@ -17,6 +17,7 @@
 #include "engine/scene/node_geometry.h"
 #include "engine/scene/search.h"
 #include "engine/sound/sectors.h"
+#include "game/core/messages/sending.h"
 #include "game/core/running_game.h"
 #include "game/level/level.h"
 #include "game/level/messages.h"
@@ -56,7 +57,7 @@ static float SomeStrength() { return static_cast<float>(crt_rand() % 200) * 0.00
 
 void c_GAM_DSTR_Manager::AddEvent(const s_GAM_DSTR_Event& event) { events.push_back(event); }
 
-const s_GAM_DSTR_Broken* c_GAM_DSTR_Manager::FindBroken(const s_NOD* pane) const {
+s_GAM_DSTR_Broken* c_GAM_DSTR_Manager::FindBroken(const s_NOD* pane) const {
   for (const auto& pieces : broken)
     if (pieces->pane == pane) return pieces.get();
   return nullptr;
@@ -92,10 +93,7 @@ void c_GAM_DSTR_Manager::Carry(const s_GAM_DSTR_Event& event) {
     if (!pane || !pane->obj || pane->dstr != pane || FindBroken(pane)) return;
     if (!pane->phs || pane->phs->glass.empty()) return;
     COM_Tesmor_SetState(pane, &event.state, 1);
-    if (s_GAM_DSTR_Broken* pieces = Break(pane)) {
-      MakeFragments(*pieces);
-      ED_BES_NOD_ChangeDSTR(pane, nullptr, nullptr, 0, 0);
-    }
+    Shatter(pane);
     return;
   }
   if (event.fragment) {
@@ -137,6 +135,8 @@ void c_GAM_DSTR_Manager::Tick(float dt) {
     i++;
   }
   while (loose.size() > max_loose) Remove(loose[static_cast<size_t>(crt_rand()) % loose.size()]);
+  if (GNT_game.IsMpServer()) TellClients();
+  if (GNT_game.IsMpClient()) KeepToServer(dt);
 }
 
 // ---- breaking ----
@@ -168,6 +168,7 @@ static bool IsUsable(const s_NOD* parent) {
 static bool IsPane(const s_NOD* nod) { return nod && nod->obj && nod->phs && nod->mesh && nod->pos; }
 
 u32 c_GAM_DSTR_Manager::CountFragments(const s_NOD* pane) {
+  if (const s_GAM_DSTR_Broken* const pieces = pane ? FindBroken(pane) : nullptr) return pieces->Count();
   const s_BES_memory_buffer* buffer = IsPane(pane) ? GetTemplate(pane->phs->glass) : nullptr;
   s_NOD* tpl = buffer ? BES_Load_from_memory_buffer(buffer) : nullptr;
   const s_NOD* parent = tpl && !tpl->children.empty() ? tpl->children.front() : nullptr;
@@ -200,6 +201,14 @@ s_GAM_DSTR_Broken* c_GAM_DSTR_Manager::Break(s_NOD* pane) {
   GAM_DSTR_FitTemplate(pane, parent);
   broken.insert(broken.begin(), std::move(pieces));
   return broken.front().get();
+}
+
+s_GAM_DSTR_Broken* c_GAM_DSTR_Manager::Shatter(s_NOD* pane) {
+  s_GAM_DSTR_Broken* const pieces = Break(pane);
+  if (!pieces) return nullptr;
+  MakeFragments(*pieces);
+  ED_BES_NOD_ChangeDSTR(pane, nullptr, nullptr, 0, 0);
+  return pieces;
 }
 
 void c_GAM_DSTR_Manager::MakeFragments(s_GAM_DSTR_Broken& pieces) {
@@ -291,6 +300,7 @@ void c_GAM_DSTR_Manager::ReleaseFragment(s_GAM_DSTR_Broken& pieces, u32 index, c
   const u32 n = pieces.Count();
   for (u32 i = 0; i < n; i++) pieces.touch[index * n + i] = pieces.touch[i * n + index] = 0;
   s_GAM_DSTR_Fragment* fragment = pieces.fragments[index];
+  pieces.news = true, pieces.quiet = 0;
   loose.push_back(fragment);
   fragment->loose = 1;
   fragment->delay = 0;
@@ -375,15 +385,19 @@ void Layout(IO& io, s_MSG_Glass& m) {
 }
 GNT_LAYOUT_OF(s_MSG_Glass);
 
+static bool IsInPlace(const s_GAM_DSTR_Fragment* fragment) { return fragment && !fragment->loose; }
+
+static void Add(const s_GAM_DSTR_Broken& pieces, s_MSG_Glass* state) {
+  const i32 entity = pieces.pane ? ED_GetEntityIndexOfNod(pieces.pane) : 0;
+  if (entity <= 0 || state->panes.size() >= MOST_SAVED) return;
+  s_MSG_Glass::s_Pane& pane = state->panes.emplace_back();
+  pane.nod = {static_cast<u32>(entity), pieces.pane->id};
+  for (const s_GAM_DSTR_Fragment* fragment : pieces.fragments) pane.in_place.push_back(IsInPlace(fragment));
+}
+
 s_MSG_Glass c_GAM_DSTR_Manager::GetState() const {
   s_MSG_Glass state;
-  for (const auto& pieces : broken) {
-    const i32 entity = pieces->pane ? ED_GetEntityIndexOfNod(pieces->pane) : 0;
-    if (entity <= 0 || state.panes.size() >= MOST_SAVED) continue;
-    s_MSG_Glass::s_Pane& pane = state.panes.emplace_back();
-    pane.nod = {static_cast<u32>(entity), pieces->pane->id};
-    for (const s_GAM_DSTR_Fragment* fragment : pieces->fragments) pane.in_place.push_back(fragment && !fragment->loose);
-  }
+  for (const auto& pieces : broken) Add(*pieces, &state);
   return state;
 }
 
@@ -391,18 +405,72 @@ void c_GAM_DSTR_Manager::SetState(const s_MSG_Glass& state) {
   Clear();
   for (const auto& [place, in_place] : state.panes) {
     s_NOD* pane = ED_ent_list.GetSubEntity(place.entity, place.id);
-    s_GAM_DSTR_Broken* pieces = FindBroken(pane) ? nullptr : Break(pane);
-    if (!pieces) continue;
-    MakeFragments(*pieces);
-    ED_BES_NOD_ChangeDSTR(pane, nullptr, nullptr, 0, 0);
-    const std::vector<s_GAM_DSTR_Fragment*> all = pieces->fragments;
-    const size_t n = all.size();
-    for (size_t k = 0; k < std::min(n, in_place.size()); k++) {
-      if (in_place[k]) continue;
-      for (size_t other = 0; other < n; other++) pieces->touch[k * n + other] = pieces->touch[other * n + k] = 0;
-      Remove(all[k]);
-    }
+    s_GAM_DSTR_Broken* pieces = FindBroken(pane) ? nullptr : Shatter(pane);
+    if (pieces) TakeOut(*pieces, in_place);
   }
+}
+
+void c_GAM_DSTR_Manager::TakeOut(s_GAM_DSTR_Broken& pieces, const std::vector<u8>& in_place) {
+  const std::vector<s_GAM_DSTR_Fragment*> all = pieces.fragments;
+  const size_t n = all.size();
+  for (size_t k = 0; k < std::min(n, in_place.size()); k++) {
+    if (in_place[k]) continue;
+    for (size_t other = 0; other < n; other++) pieces.touch[k * n + other] = pieces.touch[other * n + k] = 0;
+    Remove(all[k]);
+  }
+  pieces.told = in_place;
+}
+
+// ---- the same holes on all machines ----
+
+void c_GAM_DSTR_Manager::TellClients() {
+  s_MSG_Glass news;
+  for (const auto& pieces : broken)
+    if (std::exchange(pieces->news, false)) Add(*pieces, &news);
+  if (!news.panes.empty()) GNT_SendToClients(GNT_Others(), SRV_GLASSBRK_STATE, news);
+}
+
+// Who was near has seen the shot and broken the pane himself; for the others it falls now.
+void c_GAM_DSTR_Manager::Follow(const s_MSG_Glass& state) {
+  constexpr float soon = 0.01f;
+  for (const auto& [place, in_place] : state.panes) {
+    s_NOD* const pane = ED_ent_list.GetSubEntity(place.entity, place.id);
+    s_GAM_DSTR_Broken* const pieces = FindBroken(pane) ? FindBroken(pane) : Shatter(pane);
+    if (!pieces) continue;
+    for (u32 k = 0; k < std::min<size_t>(pieces->Count(), in_place.size()); k++) {
+      if (in_place[k] || !IsInPlace(pieces->fragments[k])) continue;
+      ReleaseFragment(*pieces, k, nullptr);
+      pieces->fragments[k]->delay = -soon;
+    }
+    pieces->told = in_place, pieces->quiet = 0;
+  }
+}
+
+// What only this machine has broken, by a shot that the server has not let pass, is whole again after a while.
+void c_GAM_DSTR_Manager::KeepToServer(float dt) {
+  constexpr float patience = 2;  // seconds that the server's word may take
+  std::vector<s_GAM_DSTR_Broken*> wrong;
+  for (const auto& pieces : broken) {
+    const bool waited = pieces->quiet < patience;
+    pieces->quiet += dt;
+    if (!waited || pieces->quiet < patience) continue;
+    bool differs = pieces->told.empty();
+    for (u32 k = 0; k < std::min<size_t>(pieces->Count(), pieces->told.size()); k++)
+      differs |= pieces->told[k] && !IsInPlace(pieces->fragments[k]);
+    if (differs) wrong.push_back(pieces.get());
+  }
+  for (s_GAM_DSTR_Broken* const pieces : wrong) Mend(*pieces);
+}
+
+void c_GAM_DSTR_Manager::Mend(s_GAM_DSTR_Broken& pieces) {
+  s_NOD* const pane = pieces.pane;
+  const std::vector<u8> told = pieces.told;
+  for (s_GAM_DSTR_Fragment* const fragment : std::vector(pieces.fragments))
+    if (fragment) Remove(fragment);
+  std::erase_if(broken, [&](const auto& b) { return b.get() == &pieces; });
+  if (!pane) return;
+  ED_BES_NOD_ChangeDSTR(pane, pane, nullptr, 0, 0);
+  if (s_GAM_DSTR_Broken* const again = told.empty() ? nullptr : Shatter(pane)) TakeOut(*again, told);
 }
 
 void c_GAM_DSTR_Manager::Save(s_GNT_BitStream* out) const { GNT_Write(out, GetState()); }

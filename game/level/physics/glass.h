@@ -51,6 +51,9 @@ struct s_GAM_DSTR_Broken {
   std::vector<s_GAM_DSTR_Fragment*> fragments;  // null once gone
   std::vector<u8> touch;                        // n x n
   std::vector<u8> held;                         // n
+  bool news = true;                             // on a server: something has come loose since the clients were told
+  std::vector<u8> told;  // on a client: what the server has in place; empty: it has not broken this pane
+  float quiet = 0;       // there: seconds since anything of this happened
   u32 Count() const { return static_cast<u32>(fragments.size()); }
 };
 
@@ -66,16 +69,22 @@ class c_GAM_DSTR_Manager {
   void Load(s_GNT_BitStream*);
   s_MSG_Glass GetState() const;  // the same for a joining client
   void SetState(const s_MSG_Glass&);
+  void Follow(const s_MSG_Glass&);        // panes that the server has broken further
   u32 CountFragments(const s_NOD* pane);  // that it would break into; 0: it cannot break
   void Release();
   void Clear() { Release(); }
   void Forget(const s_NOD*);
-  const s_GAM_DSTR_Broken* FindBroken(const s_NOD* pane) const;
+  s_GAM_DSTR_Broken* FindBroken(const s_NOD* pane) const;
 
  private:
   void Carry(const s_GAM_DSTR_Event&);
-  s_GAM_DSTR_Broken* Break(s_NOD* pane);  // null = it stays whole
+  s_GAM_DSTR_Broken* Shatter(s_NOD* pane);  // null = it stays whole
+  s_GAM_DSTR_Broken* Break(s_NOD* pane);
   void MakeFragments(s_GAM_DSTR_Broken&);
+  void TakeOut(s_GAM_DSTR_Broken&, const std::vector<u8>& in_place);  // the others are gone long since
+  void TellClients();
+  void KeepToServer(float dt);
+  void Mend(s_GAM_DSTR_Broken&);
   void Hit(s_GAM_DSTR_Fragment&, const s_GAM_DSTR_Event&);
   void ReleaseFragment(s_GAM_DSTR_Broken&, u32 index, const c_Vector3* direction);
   void Remove(s_GAM_DSTR_Fragment*);

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "engine/files/save_blocks.h"
+#include "engine/files/save_io.h"
 #include "engine/physics/bodies.h"
 #include "engine/scene/node.h"
 #include "engine/scene/node_geometry.h"
@@ -224,16 +224,15 @@ void c_GAM_PhsObjects::Save() {
   }
 }
 
-void c_GAM_PhsObjects::Load(const u8* data, u32* position) {
+void c_GAM_PhsObjects::Load(const s_SAV_Reader& in) {
   KeepUp();
   sleepers.clear();
-  u32 count = 0;
-  GAM_SAV_Get(&count, data, position, sizeof count);
-  for (u32 i = 0; i < count && !GAM_SAV_ReadFailed(); i++) {
+  const u32 count = in.Word();
+  for (u32 i = 0; i < count && !in.Failed(); i++) {
     s_Sleeper sleeper;
-    sleeper.nod = GAM_SAV_GetNod(data, position);
-    GAM_SAV_Get(&sleeper.flags, data, position, sizeof sleeper.flags);
-    GAM_SAV_Get(&sleeper.time, data, position, sizeof sleeper.time);
+    sleeper.nod = GAM_SAV_GetNod(in);
+    in.Block(&sleeper.flags, sizeof sleeper.flags);
+    in.Block(&sleeper.time, sizeof sleeper.time);
     sleeper.time = sleeper.time >= 0 ? sleeper.time + 0.5f : 0.5f;
     if (sleeper.nod) sleepers.push_back(sleeper);
   }

@@ -9,6 +9,7 @@
 #include "engine/physics/bodies.h"
 
 struct s_NOD;
+struct s_SAV_Reader;
 
 void GAM_PHS_Start(int mode, t_TesmorCb on_round);
 void GAM_PHS_InitCollisionGroups();
@@ -38,7 +39,7 @@ class c_GAM_PhsObjects {
   void GetStartWorldMatrix(s_NOD*, c_Matrix* out) const;
 
   void Save();  // save block 37
-  void Load(const u8* data, u32* position);
+  void Load(const s_SAV_Reader& in);
   void Release();
   void Forget(const s_NOD*);  // the node goes
 

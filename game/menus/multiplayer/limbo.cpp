@@ -176,11 +176,7 @@ class c_LimboPage : public c_GMENU_Page {
     for (u32 i = 0; i < SLOTS; i++) {
       slots[i] = panel->Add<c_GUI_ComboBox>(FMT_Text("limbo_slot%u", i + 1).c_str(),
                                             {220, 26 * static_cast<i32>(i + 1), 216, GMENU_ROW});
-      slots[i]->On(GUI_APP_COMBOSEL, [=, this] {
-        ReadEquipment();
-        described_slot = i;
-        ShowTexts();
-      });
+      slots[i]->On(GUI_APP_COMBOSEL, [this] { ReadEquipment(), ShowTexts(); });
     }
     about = panel->Add<GMenuGui::c_TextView>("limbo_about", {220, 134, 216, LIMBO_PANEL.h - 134});
     preview = panel->Add<c_GUI_Background>("limbo_preview", {444, 0, 148, LIMBO_PANEL.h});
@@ -289,7 +285,6 @@ class c_LimboPage : public c_GMENU_Page {
       slots[i]->Enable(slots[i]->GetCount() > 0);
     }
     ReadEquipment();
-    described_slot = InSlot(equipment, 1) ? 1 : 0;
   }
 
   static u32 InSlot(u32 weapons, u32 slot) { return weapons >> 8 * slot & 255; }
@@ -318,10 +313,15 @@ class c_LimboPage : public c_GMENU_Page {
     if (paragraph && *paragraph) *out += (out->empty() ? u"" : u"\n\n") + std::u16string(paragraph);
   }
 
-  std::u16string DescribeWeapon() const {
-    const u32 id = InSlot(equipment, described_slot);
-    const c_tweap* const type = id ? GM_weapons.GetTweap(id) : nullptr;
-    return type && *type->GetDescription() ? GUI_Format(u"%s: %s", type->GetUserName(), type->GetDescription()) : u"";
+  std::u16string DescribeEquipment() const {
+    std::u16string out;
+    for (u32 i = 0; i < SLOTS; i++) {
+      const u32 id = InSlot(equipment, i);
+      const c_tweap* const type = id ? GM_weapons.GetTweap(id) : nullptr;
+      if (!type || !*type->GetDescription()) continue;
+      out += GUI_Format(u"%s%s: %s", out.empty() ? "" : "\n", type->GetUserName(), type->GetDescription());
+    }
+    return out;
   }
 
   std::u16string DescribeChoice() const {
@@ -329,8 +329,8 @@ class c_LimboPage : public c_GMENU_Page {
     const s_GM_MP_Side* const shown = GM_MP_classes.FindSide(side);
     const bool blind = side == GNT_SIDE_NONE && g_OPT_MpSettings.Get(0)->GetFirstValue("srv.blindspectator", 0);
     std::u16string out = GetObstacle();
-    if (GetClass()) AddParagraph(&out, DescribeWeapon().c_str());
     if (GetClass()) AddParagraph(&out, GetClass()->GetDescription());
+    if (GetClass()) AddParagraph(&out, DescribeEquipment().c_str());
     if (shown) AddParagraph(&out, blind ? WTXT_Get(TEXT_BLIND_SPECTATORS) : shown->GetDescription());
     if (shown && side != GNT_SIDE_NONE) AddParagraph(&out, GMENU_GetSideStats(side).c_str());
     return out;
@@ -388,7 +388,6 @@ class c_LimboPage : public c_GMENU_Page {
   const c_GMENU_SideProvider* side_provider;
   u32 side = GUI_NO_ROW, class_index = GUI_NO_ROW, equipment = 0, group = GUI_NO_ROW;
   std::optional<u32> equipped_class;             // whose weapons the slots offer
-  u32 described_slot = 0;                        // whose weapon was chosen last
   std::pair<u32, u32> previewed{GUI_NO_ROW, 0};  // class and weapon
   u32 age_ms = 0;
   c_Pedestal pedestal;

@@ -43,6 +43,7 @@ struct s_MSG_Synchro;
 struct s_MSG_Transfer;
 struct s_MSG_VehicleTest;
 struct s_NOD;
+struct s_SAV_Reader;
 
 struct s_GNT_LocalState {  // the local human's choices and requests
   u32 side = GNT_SIDE_NONE;
@@ -122,9 +123,9 @@ class c_GNT_clnmain : public c_GNT_Players {
 
   // ---- saved games ----
   void Save();
-  void Load(const u8* data, u32* position);
+  void Load(const s_SAV_Reader& in);
   void SaveAi();
-  void LoadAi(const u8* data, u32* position);
+  void LoadAi(const s_SAV_Reader& in);
 
   // ---- handlers of messages from the server ----
   void _Msg_LocalPl_IdAnswer(const s_MSG_IdAnswer& m);
@@ -180,6 +181,7 @@ class c_GNT_clnmain : public c_GNT_Players {
   void Msg_CmdMenuItem(const s_MSG_CmdMenuItem& m);
   void _Msg_WeaponAdd(const s_MSG_PlayerWeapon& m);
   void Msg_GlassState(const s_MSG_Glass& m);
+  void Msg_GlassBroken(const s_MSG_Glass& m);
   void Msg_SystemAnim(const s_MSG_SystemAnim& m);
   void Msg_MoveSpeed(const s_MSG_MoveSpeed& m);
   void Msg_BloodSplash(const s_MSG_BloodSplash& m);

@@ -3,6 +3,7 @@
 #include "engine/core/texts.h"
 #include "engine/input/input.h"
 #include "game/characters/hud/notices.h"
+#include "game/characters/player.h"
 #include "game/core/frame_time.h"
 #include "game/core/game_flow.h"
 #include "game/core/module.h"
@@ -32,9 +33,25 @@ void s_GNT_LocalState::AnswerPressFire(float dt) {
   press_fire_timer -= dt;
 }
 
+// Also the dead and those who write or read a menu are awake.
+static bool UsesControls() {
+  const s_INP_MouseState& mouse = *INP_GetMouseState();
+  bool any = mouse.dx || mouse.dy || mouse.wheel || mouse.hold || mouse.hold2 || mouse.hold3;
+  for (u32 key = 0; key < 256; key++) any |= INP_GetKey(key) != 0;
+  return any;
+}
+
+// Who is dead and may not enter yet can only wait.
+static bool CanAct(const c_GNT_player* player, u32 press_fire) {
+  const bool fights =
+      player && player->IsInPlay() && player->character && player->character->GetPhase() == e_GM_pl_phase::alive;
+  return fights || press_fire;
+}
+
 void s_GNT_LocalState::ReportIdle(float dt) {
   if (!GNT_game.IsMpClient()) return;
-  idle_time += dt;
+  if (CanAct(GNT_players->GetLocalNetPlayer(), press_fire)) idle_time += dt;
+  if (UsesControls()) idle_time = 0;
   if (idle_time <= 60) return;
   const c_GNT_player* const player = GNT_players->GetLocalNetPlayer();
   if (!player || !player->character) {

@@ -15,6 +15,7 @@ class c_GM_MP_ServerSettings;
 class c_GNT_GsStats;
 class c_SNDEXT_SectorPtr;
 struct s_GM_MP_Mutator;
+struct s_SAV_Reader;
 
 enum e_GNT_TickFlag : u32 {
   GNT_TICK_NO_CONTROLS = 1,  // characters do not look at the controls
@@ -55,8 +56,8 @@ class c_GNT_main : public s_GNT_RunningGame {
   int Flush();  // before a save; 1 when messages were still on their way
   void Save();  // blocks 5 and 6 of a saved game
   void SaveAi();
-  void Load(const u8* data, u32 size);
-  void LoadAi(const u8* data, u32 size);
+  void Load(const s_SAV_Reader& in);
+  void LoadAi(const s_SAV_Reader& in);
 
   u32 SetNetError(u32 code, u32 detail);  // the first one stays; answers the one that holds
   u32 GetNetError() const { return error; }

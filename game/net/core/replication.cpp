@@ -24,6 +24,7 @@
 
 constexpr float SEND_INTERVAL = 0.09f;  // at full weight
 constexpr float JUMP = 0.35f;           // seconds that the owner's time may move on between two states
+constexpr float REST = 0.5f;            // seconds after which somebody who tells nothing new stands still
 
 static c_GM_player* FindCharacter(const s_GNT_SrvPlayer* player) { return GNT_players->FindGMPlayer(player->id); }
 
@@ -50,7 +51,7 @@ int s_GNT_Replication::Apply(const s_GNT_PlayerSnapshot& received, s_GNT_SrvClie
   c_Vector3 eye, view;
   if (GetViewPoint(&eye, &view)) player->witness.OnView(view);
   if (!is_news) return 1;
-  news_time = now.time;
+  news_time = now.time, quiet = 0;
   for (s_GNT_Observer& o : observers) {
     o.changed = 1;
     if (jumps) o.time_jump = now.time;
@@ -147,8 +148,16 @@ s_GNT_BitStream s_GNT_Replication::Pack(u32 mask, float time_jump) const {
   return GNT_Pack(SRV_PLSTATUS, status);
 }
 
+void s_GNT_Line::Tick(u32 lost_packets, float dt) {
+  constexpr float MEMORY = 30;  // seconds
+  constexpr float MOST = 32;  // who move close to him and are told of at the full rate: more than that fill a home line
+  wary = std::exchange(lost, lost_packets) == lost_packets ? std::max(wary - dt, 0.f) : MEMORY;
+  share = MOST / std::max(std::exchange(crowd, 0), MOST);
+}
+
 void s_GNT_Replication::SendToObservers(float dt) {
   life.Tick(dt);
+  quiet += dt;
   if (const c_GM_player* const rider = state.mode == PL_MODE_SEAT ? FindCharacter(player) : nullptr)
     state.position = rider->pos;
   c_Vector3 place, direction;
@@ -156,13 +165,14 @@ void s_GNT_Replication::SendToObservers(float dt) {
   s_GNT_BitStream message;
   std::pair<u32, float> packed{};  // changes and jump in it: most observers lack the same
   for (s_GNT_Observer& o : observers) {
-    const s_GNT_SrvClient* const client = GNT_main.server->FindClient(o.client);
+    s_GNT_SrvClient* const client = GNT_main.server->FindClient(o.client);
     if (!client) continue;
-    o.timer -= dt * (placed ? client->GetWeight(place) : 1);
+    const float weight = placed ? client->GetWeight(place) : 1;
+    o.timer -= dt * (quiet < REST ? client->line.Share(weight) : weight);
     if (o.changed ? o.timer >= 0 : o.timer >= -SEND_INTERVAL || o.told.IsSettled()) continue;  // news go first
     o.changed = 0;
     o.timer = SEND_INTERVAL;
-    if (!o.told.Update(state) && !(o.time_jump > 0)) continue;
+    if (!o.told.Update(state, client->line.LosesMessages()) && !(o.time_jump > 0)) continue;
     const std::pair lacks{o.told.sent.mask, std::exchange(o.time_jump, 0)};
     if (std::exchange(packed, lacks) != lacks) message = Pack(lacks.first, lacks.second);
     GNT_main.server->Send(s_GNT_To::Client(o.client), message, GNT_DELIVERY_UNRELIABLE);

@@ -25,6 +25,7 @@ struct s_GNT_Replication {
   std::vector<s_GNT_Observer> observers;
   s_GNT_LifeTimes life;
   float news_time = 0;     // the owner's, when the state last changed
+  float quiet = 0;         // seconds since then
   u32 sampled_mode = ~0u;  // what the movement statistics saw last
   c_Vector3 sampled_position;
 
@@ -61,6 +62,21 @@ void Layout(IO& io, s_GNT_Camera& c) {
   if (c.mode == GNT_CAM_FREE) io.Value(c.position), io.Value(c.direction);
   if (c.mode == GNT_CAM_FOLLOW) io.Bits(c.player, 12);
 }
+
+// What a client is told of all the others together.
+struct s_GNT_Line {
+  float share = 1;  // of its turns that each of them gets
+
+  void Tick(u32 lost_packets, float dt);  // once a frame, with all that the way there has lost so far
+  bool LosesMessages() const { return wary > 0; }
+  // Turns that somebody who moves gets out of those that his place alone would give him.
+  float Share(float weight) { return crowd += weight, weight * share; }
+
+ private:
+  u32 lost = 0;
+  float wary = 0;   // seconds since the last loss, counted down
+  float crowd = 0;  // weights of those who have moved in this frame
+};
 
 enum e_GNT_Relevance : u32 { GNT_PATH_NEAR = 2, GNT_PATH_BEHIND = 3, GNT_PATH_FAR = 4 };
 

@@ -5,8 +5,6 @@
 #include "game/core/running_game.h"
 #include "game/net/core/network_game.h"
 
-static u32 GetCount(const s_SAV_Reader& in) { return GAM_SAV_GetCount(in.data, in.position, 4); }
-
 // ---- server ----
 
 void c_GNT_srvmain::Save() {
@@ -24,19 +22,18 @@ void c_GNT_srvmain::Save() {
 }
 
 // The client itself joins again in a moment and takes over its record.
-void c_GNT_srvmain::Load(const u8* data, u32* position) {
-  const s_SAV_Reader in{data, position};
+void c_GNT_srvmain::Load(const s_SAV_Reader& in) {
   in(next_player_id);
-  for (u32 left = GetCount(in); left; left--) {
+  for (u32 left = in.Entries(4); left; left--) {
     clients.insert(clients.begin(), std::make_unique<s_GNT_SrvClient>());
     s_GNT_SrvClient* const client = clients.front().get();
     client->local = 1, client->from_save = 1;
     client->name = "default temp client";
     in(client->id);
-    for (u32 players = GetCount(in); players; players--) {
+    for (u32 players = in.Entries(4); players; players--) {
       s_GNT_SrvPlayer* const p = AddSrvPlayer(client, nullptr);
       in(p->id, p->state);
-      p->info.Load(data, position);
+      p->info.Load(in);
       in(p->heal.seconds, p->heal.ends_coma);
       if (p->state == GNT_PL_IN_PLAY) p->replication = std::make_unique<s_GNT_Replication>(p);
     }
@@ -56,21 +53,20 @@ void c_GNT_clnmain::Save() {
   GAM_SAV_Put(local_player ? local_player->id : 0, pending_join, GNT_game.client_id, next_local_id, unique_id);
 }
 
-void c_GNT_clnmain::Load(const u8* data, u32* position) {
-  const s_SAV_Reader in{data, position};
-  for (u32 left = GetCount(in); left && !GAM_SAV_ReadFailed(); left--) {
+void c_GNT_clnmain::Load(const s_SAV_Reader& in) {
+  for (u32 left = in.Entries(4); left && !in.Failed(); left--) {
     u32 id = 0, local_id = 0, state = 0;
     in(id, local_id, state);
     s_GNT_PlayerInfo info;
-    info.Load(data, position);
+    info.Load(in);
     c_GNT_player* const p = new c_GNT_player;
     players.push_back(p);
     p->Init(info);
     p->id = id, p->local_id = local_id;
     p->state = state == GNT_PL_IN_PLAY ? GNT_PL_IN_PLAY : GNT_PL_CREATED;
-    if (!in.Word() || (p->InitGMplayer() && p->character && p->character->Load(data, position))) continue;
+    if (!in.Word() || (p->InitGMplayer() && p->character && p->character->Load(in))) continue;
     p->state = GNT_PL_CREATED;
-    GAM_SAV_MarkFailed();
+    in.Fail();
   }
   const u32 local = in.Word();
   local_player = local ? FindPlayer(local) : nullptr;
@@ -87,13 +83,12 @@ void c_GNT_clnmain::SaveAi() {
   }
 }
 
-void c_GNT_clnmain::LoadAi(const u8* data, u32* position) {
-  const s_SAV_Reader in{data, position};
-  for (u32 left = GetCount(in); left && !GAM_SAV_ReadFailed(); left--) {
+void c_GNT_clnmain::LoadAi(const s_SAV_Reader& in) {
+  for (u32 left = in.Entries(4); left && !in.Failed(); left--) {
     const u32 id = in.Word();
     if (!id) continue;
     c_GM_player* const character = FindGMPlayer(id);
-    if (!(character && character->ai ? character->ai->Load(data, position) : c_GM_pl_ai::Skip(data, position))) return;
+    if (!(character && character->ai ? character->ai->Load(in) : c_GM_pl_ai::Skip(in))) return;
   }
 }
 
@@ -108,15 +103,13 @@ void c_GNT_main::Save() {
               GNT_game.time);
 }
 
-void c_GNT_main::Load(const u8* data, u32 size) {
-  u32 position = 0;
-  const s_SAV_Reader in{data, &position};
-  if (!size || !server || !client) return;
+void c_GNT_main::Load(const s_SAV_Reader& in) {
+  if (!in.Left() || !server || !client) return;
   u32 old_kind = 0, unused = 0;
   in(GNT_game.roles, old_kind);
   GNT_game.roles = GNT_ROLE_SERVER | GNT_ROLE_CLIENT;
-  server->Load(data, &position);
-  client->Load(data, &position);
+  server->Load(in);
+  client->Load(in);
   in(unused, GNT_game.weapons_pickup, GNT_game.dedicated);
   client->local_character = client->FindGMPlayer(in.Word());
   in(GNT_game.frames, GNT_game.time);
@@ -124,7 +117,6 @@ void c_GNT_main::Load(const u8* data, u32 size) {
 
 void c_GNT_main::SaveAi() { client->SaveAi(); }
 
-void c_GNT_main::LoadAi(const u8* data, u32 size) {
-  u32 position = 0;
-  if (size && client) client->LoadAi(data, &position);
+void c_GNT_main::LoadAi(const s_SAV_Reader& in) {
+  if (in.Left() && client) client->LoadAi(in);
 }

@@ -33,6 +33,7 @@ struct s_MSG_TransferAnswer;
 struct s_MSG_VehicleControl;
 struct s_MSG_VehicleTestAnswer;
 struct s_NOD;
+struct s_SAV_Reader;
 
 enum e_GNT_KickReason : u32 {
   GNT_KICK_ADMIN = 0,
@@ -107,7 +108,8 @@ class c_GNT_srvmain {
   }
   u32 CountSidePlayers(u32 side, const s_GNT_SrvPlayer* without);
   u32 CountClassPlayers(u32 side, u32 class_index, const s_GNT_SrvPlayer* without);
-  int IsSideOpen(u32 side, const s_GNT_SrvPlayer* player);  // to one more, who may be on it already
+  int IsSideOpen(u32 side, const s_GNT_SrvPlayer* player);   // to one more, who may be on it already
+  int HasSideRoom(u32 side, const s_GNT_SrvPlayer* player);  // the same whether it is locked or not
   int FindClassWithRoom(u32 side, u32* class_index, const s_GNT_SrvPlayer* without);  // 0: all are full
   float GetNearestPlayerDistance(const c_Vector3& point);
   void RenameRespawnGroup(u32 from, u32 to);
@@ -139,6 +141,7 @@ class c_GNT_srvmain {
   void CancelPressFire();
   u32 GetChatState(u32 player);  // e_GNT_ChatState
   void AddDrop(s_GNT_Drop drop);
+  void ForgetDrops(u32 player);
   // At once; without `velocity` and `spin` it just falls. 0: there is no room for it.
   int DropIntoWorld(const s_GNT_Drop& drop, c_GM_player* character, const c_Vector3* velocity = nullptr,
                     const c_Vector3* spin = nullptr);
@@ -159,7 +162,7 @@ class c_GNT_srvmain {
 
   // ---- saved games ----
   void Save();
-  void Load(const u8* data, u32* position);
+  void Load(const s_SAV_Reader& in);
 
   // ---- handlers of messages from clients ----
   void _CreateSrvPlayer(u32 client, const s_MSG_NewPlayer& m);
@@ -253,7 +256,7 @@ class c_GNT_srvmain {
   int IsLocalClient(u32 client) const;
   void RefuseSide(s_GNT_SrvClient* client, const s_GNT_SrvPlayer& player);
   void ChangeSide(s_GNT_SrvClient* client, s_GNT_SrvPlayer* player, const s_MSG_SideClassRequest& m, u32 equipment,
-                  bool by_himself);
+                  u32 sender);
   void KeepRespawnGroup(const s_GNT_SrvClient* client, s_GNT_SrvPlayer* player, u32 group);
   int AreNear(u32 a, u32 b);                    // close enough to hand something over
   int MayUse(u32 client, const s_NOD* object);  // by messages to its script

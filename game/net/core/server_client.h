@@ -58,6 +58,7 @@ struct s_GNT_SrvClient {
   } net_test;
   i32 profile_id = 0;  // of the online statistics
 
+  s_GNT_Line line;
   s_NET_Stats stats;
   s_GNT_RateWindow windows[3];
 

@@ -48,7 +48,8 @@ int s_GNT_SrvPlayer::Init(const s_GNT_PlayerInfo& source, s_GNT_SrvClient* owner
 }
 
 void s_GNT_SrvPlayer::Release(s_GNT_SrvClient* owner) {
-  if (info.IsHuman() && GM_rules.rank_points && owner->identity.valid) {
+  // Who plays on the server itself has the empty identity: his is the one record under it.
+  if (info.IsHuman() && GM_rules.rank_points && (owner->identity.valid || owner->local)) {
     c_GNT_RankDb& ranks = GNT_main.server->ranks;
     s_GNT_RankRecord* record = ranks.Find(owner->identity);
     if (!record) record = ranks.Add(owner->identity);
@@ -73,12 +74,15 @@ void s_GNT_SrvPlayer::EnterPlay(const s_GM_MP_RespPoint& point, s_GNT_SrvClient*
   replication->life.Respawn(last_time);
   replication->SetPosition(point.position);
   witness.Restart(point.position);
+  GNT_main.server->ForgetDrops(id);
   waiting_shots.clear(), handed.clear();
   replication->state.yaw = point.yaw;
   replication->state.stance = point.flags & RESPAWN_CROUCHED ? PL_CROUCH : PL_STAND;
   for (const auto& client : GNT_main.server->clients)
     if (client.get() != owner) replication->AddObserver(client->id);
 }
+
+bool s_GNT_SrvPlayer::HasToldOfThisLife() const { return replication && replication->state.time > 0; }
 
 // One plays for each client. Another of his, as on his way to the next map, enters when that one is gone.
 bool s_GNT_SrvPlayer::MustWait(const s_GNT_SrvClient& owner) const {

@@ -55,6 +55,7 @@ struct s_GNT_SrvPlayer {
     c_GNT_GsRankRequest* request = nullptr;
     i32 rank_points = 0;
     u32 rank = 0;
+    u32 logins = 0;
   } stats;
 
   s_GNT_SrvPlayer();
@@ -66,6 +67,7 @@ struct s_GNT_SrvPlayer {
   void Release(s_GNT_SrvClient* owner);
   void DoTick(float dt, s_GNT_SrvClient* owner);
   bool IsInPlay() const { return replication != nullptr; }
+  bool HasToldOfThisLife() const;  // what comes before that he has meant for the last one
 
   void Respawn(const s_GM_MP_RespPoint& point, s_GNT_SrvClient* owner);
   void RespawnInVehicle(c_GM_vehicle* vehicle, u32 seat, s_GNT_SrvClient* owner);

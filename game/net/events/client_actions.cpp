@@ -244,7 +244,7 @@ void c_GNT_clnmain::Msg_VehicleHorn(const s_MSG_Number& m) {
 
 void c_GNT_clnmain::Msg_VehicleHealth(const s_MSG_VehicleHealth& m) {
   c_GM_vehicle* const vehicle = GNT_Named(GM_vehicles.FindByNetId(m.vehicle));
-  if (!owner->server && vehicle) vehicle->SetHealth(m.health);
+  if (!owner->server && vehicle) vehicle->SetHealth(m.health), vehicle->health_told = true;
 }
 
 // ---- speech, commands, scripts ----
@@ -293,6 +293,10 @@ void c_GNT_clnmain::Msg_ScriptSynchro(const s_MSG_Synchro& m) {
 
 void c_GNT_clnmain::Msg_GlassState(const s_MSG_Glass& m) {
   if (!owner->server && GM_level.destructibles) GM_level.destructibles->SetState(m);
+}
+
+void c_GNT_clnmain::Msg_GlassBroken(const s_MSG_Glass& m) {
+  if (!owner->server && GM_level.destructibles) GM_level.destructibles->Follow(m);
 }
 
 void c_GNT_clnmain::Msg_Upload(const s_MSG_Transfer& m) {

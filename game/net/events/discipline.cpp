@@ -69,7 +69,7 @@ void s_GNT_SrvPlayer::AddTeamDamage(float amount, float cap) {
   t_OPT_Value kick[8], ban[8];
   const s_OPT_Table& settings = *g_OPT_MpSettings.Get(0);
   if (team_damage <= limit || !settings.GetValues("srv.kickteamkill", kick)) return;
-  if (team_damage < static_cast<float>(kick[0].i)) return;
+  if (kick[0].i <= 0 || team_damage < static_cast<float>(kick[0].i)) return;
   s_GNT_SrvClient* const client = GNT_main.server->FindClientOfPlayer(id);
   if (!client) return;
   const s_GNT_SrvPlayer* const human = client->GetMainPlayer();

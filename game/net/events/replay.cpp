@@ -11,7 +11,7 @@
 #include "engine/core/text_helpers.h"
 #include "engine/files/folders.h"
 #include "engine/files/paths.h"
-#include "engine/files/save_blocks.h"
+#include "engine/files/save_io.h"
 #include "engine/files/text_lines.h"
 #include "engine/input/input.h"
 #include "engine/render/i3d_driver.h"
@@ -24,6 +24,8 @@
 #include "game/core/running_game.h"
 #include "game/core/settings/settings.h"
 #include "game/core/view_modes.h"
+#include "game/level/messages.h"
+#include "game/level/physics/tesmor.h"
 #include "game/level/saved_nodes.h"
 #include "game/net/core/network_game.h"
 #include "game/players/player.h"
@@ -47,15 +49,15 @@ constexpr t_Types MakeTypes(const u8 (&list)[N]) {
 }
 // What later messages build on.
 constexpr t_Types START_TYPES =
-    MakeTypes({3,  6,   7,   8,   10,  11,  12,  13,  16,  17,  19,  20,  25,  35,  39,  41,  42, 44, 45,
-               47, 48,  51,  53,  55,  56,  62,  63,  64,  65,  83,  84,  85,  87,  91,  92,  93, 96, 98,
-               99, 103, 112, 113, 114, 115, 127, 182, 184, 188, 189, 190, 193, 194, 196, 197, 202});
+    MakeTypes({3,   6,   7,   8,   10,  11,  12,  13,  16,  17,  19,  20,  25,  35,  39,  41,  42,  44,  45,  47,
+               48,  51,  53,  55,  56,  62,  63,  64,  65,  83,  84,  85,  87,  91,  92,  93,  96,  98,  99,  103,
+               112, 113, 114, 115, 118, 120, 121, 127, 129, 131, 182, 184, 188, 189, 190, 193, 194, 196, 197, 202});
 constexpr t_Types RECORDED_TYPES =
     MakeTypes({2,   3,   6,   7,   8,   10,  11,  12,  13,  14,  15,  16,  17,  19,  20,  22,  23,  24,  25,  30,
                31,  32,  33,  35,  37,  39,  41,  42,  44,  45,  47,  48,  51,  53,  55,  56,  57,  59,  62,  63,
                64,  65,  66,  69,  71,  72,  74,  76,  77,  78,  82,  83,  84,  85,  87,  91,  92,  93,  96,  98,
-               99,  100, 103, 110, 112, 113, 114, 115, 116, 118, 119, 120, 121, 122, 123, 125, 127, 128, 129, 182,
-               180, 178, 184, 185, 186, 188, 189, 190, 193, 194, 196, 197, 201, 202, 203, 204, 206});
+               99,  100, 103, 110, 112, 113, 114, 115, 116, 118, 119, 120, 121, 122, 123, 125, 127, 128, 129, 131,
+               182, 180, 178, 184, 185, 186, 188, 189, 190, 193, 194, 196, 197, 201, 202, 203, 204, 206});
 
 std::string GetPath(const char* name) { return FMT_Text("replay\\%s.jt2r", name); }
 
@@ -194,6 +196,19 @@ void c_GNET_replay::OnMessage(const u8* message, u32 length) {
   if (state == REPLAY_RECORDING && RECORDED_TYPES[message[0]]) recorded.Add(time, message, length);
 }
 
+// What was made in play stands in no scene, whose objects have their block in the file: where it lies is told first.
+static void RecordItems(c_GNET_Messages* recorded) {
+  constexpr size_t most = 2000;  // states that always fit into a message
+  s_MSG_ObjectStates items;
+  for (const auto& object : GNT_tesmor.objects) {
+    s_GNT_TesmorObjState state;
+    if (object->item && items.states.size() < most && object->WriteState(&state, 0, 1, 0))
+      items.states.push_back(state);
+  }
+  const s_GNT_BitStream message = GNT_Pack(SRV_TESMORSTATUS, items);
+  recorded->Add(0, message.buffer, message.GetByteLength());
+}
+
 int c_GNET_replay::StartRecording(const char* name) {
   StopRecording();
   if (IsPlaying() || !FS_IsSafeName(name)) return 0;
@@ -209,6 +224,7 @@ int c_GNET_replay::StartRecording(const char* name) {
   recorded.Clear(), cameras.Clear();
   time = 0, camera_timer = 0;
   last_camera = {};
+  RecordItems(&recorded);
   state = REPLAY_RECORDING;
   return 1;
 }
@@ -337,10 +353,8 @@ void c_GNET_replay::ApplyStart() {
   building = 0;
   start.Clear();
   time = 0;
-  u32 position = 0;
-  GAM_SAV_SetReadData(object_states.data(), static_cast<u32>(object_states.size()));
-  GAM_LoadTesmorObjectStates(object_states.data(), &position);
-  GAM_SAV_SetReadData(nullptr, 0);
+  s_ByteReader states(object_states);
+  GAM_LoadTesmorObjectStates(s_SAV_Reader{states});
   object_states.clear();
   ReadPlayers();
 }

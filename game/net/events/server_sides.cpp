@@ -38,10 +38,14 @@ static int MayTake(const s_GNT_SrvPlayer& player, u32 side, u32 class_index) {
 }
 
 int c_GNT_srvmain::IsSideOpen(u32 side, const s_GNT_SrvPlayer* player) {
-  if (side == GNT_SIDE_NONE) return 1;
   const s_GM_MP_Side* const wanted = GM_MP_classes.FindSide(side);
+  return side == GNT_SIDE_NONE || (wanted && !wanted->locked && HasSideRoom(side, player));
+}
+
+int c_GNT_srvmain::HasSideRoom(u32 side, const s_GNT_SrvPlayer* player) {
+  if (side == GNT_SIDE_NONE) return 1;
   const s_GM_MP_MapMode* const mode = GM_MP_running.GetMode();
-  if (!wanted || wanted->locked || side > 1) return 0;
+  if (!GM_MP_classes.FindSide(side) || side > 1) return 0;
   return !mode || CountSidePlayers(side, player) < mode->limit[side];
 }
 
@@ -71,27 +75,28 @@ void c_GNT_srvmain::Msg_SideClassChange(u32 sender, const s_MSG_SideClassRequest
   if (!MayTake(*player, m.side, m.class_index)) return RefuseSide(client, *player);
   const u32 equipment = KeepOffered(m.equipment, m.class_index);
   if (m.side != player->info.side)
-    ChangeSide(client, player, m, equipment, sender == client->id);
+    ChangeSide(client, player, m, equipment, sender);
   else
     player->change = {1, m.class_index, equipment};  // from the next respawn on
   KeepRespawnGroup(client, player, m.group);
 }
 
 void c_GNT_srvmain::ChangeSide(s_GNT_SrvClient* client, s_GNT_SrvPlayer* player, const s_MSG_SideClassRequest& m,
-                               u32 equipment, bool by_himself) {
+                               u32 equipment, u32 sender) {
   GM_MP_main.mode_script._Call_PlReleased(player->id);
   u32 side = m.side, class_index = m.class_index, group = m.group;
-  if (side != GNT_SIDE_NONE && Autobalance(&side, &class_index, &group, player)) {
+  const bool ordered = !sender;  // by an administrator: neither locks nor balance are for him
+  if (!ordered && side != GNT_SIDE_NONE && Autobalance(&side, &class_index, &group, player)) {
     equipment = GetSlotWeapons(class_index);
     CNS_AddTxt("Autobalance: %s is swapped to %d->%d, on sidechange", player->info.name, 1 - side, side);
   }
-  if (!IsSideOpen(side, player)) return RefuseSide(client, *player);
+  if (!(ordered ? HasSideRoom(side, player) : IsSideOpen(side, player))) return RefuseSide(client, *player);
   const s_GM_MP_Class* const wanted = GM_MP_classes.GetClass(class_index);
   if (side != GNT_SIDE_NONE && CountClassPlayers(side, class_index, player) >= wanted->limit) {
     if (!FindClassWithRoom(side, &class_index, player)) return RefuseSide(client, *player);
     equipment = GetSlotWeapons(class_index);
   }
-  if (by_himself) DieOfLeaving(client->id, *player);
+  if (sender == client->id) DieOfLeaving(client->id, *player);
   if (player->state == GNT_PL_IN_PLAY) player->Derespawn();
   const s_GM_MP_RespGroup* const wanted_group = GM_MP_resp_groups.Find(group);
   player->respawn_group =

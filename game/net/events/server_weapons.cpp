@@ -103,6 +103,8 @@ void c_GNT_srvmain::Msg_WeaponDrop(u32 client, const s_MSG_WeaponDrop& m) {
   c_GM_player* const character = GNT_Named(FindCharacter(m.player));
   c_weap* const weapon = character ? character->GetWeapon(m.weapon) : nullptr;
   const s_GM_itemtype& type = *GM_items.GetType(m.item_type);
+  s_GNT_SrvPlayer* const record = FindSrvPlayer(m.player);
+  if (!IsLocalClient(client) && record && !record->HasToldOfThisLife()) return;  // he has dropped it in his last one
   if (!weapon || type.model_file.empty()) return GNT_DropMessage();
   if (!IsLocalClient(client) && !CanBecome(m.weapon, type)) return GNT_DropMessage();
   const auto is_this = [&](const s_GNT_Drop& d) { return d.player == m.player && d.item_type == m.item_type; };
@@ -111,7 +113,6 @@ void c_GNT_srvmain::Msg_WeaponDrop(u32 client, const s_MSG_WeaponDrop& m) {
   Send(OthersThan(client), SRV_WEAPCHANGE, change);
   character->ChangeWeapon(nullptr, 0, 1, m.weapon);
   u16 load[WEAP_MAGAZINES] = {GetLoad(*weapon->type, 0, m.ammo[0]), GetLoad(*weapon->type, 1, m.ammo[1])};
-  s_GNT_SrvPlayer* const record = FindSrvPlayer(m.player);
   for (u32 i = 0; record && !IsLocalClient(client) && i < WEAP_MAGAZINES; i++)
     if (const u32 ammo = weapon->type->magazines[i].ammo)
       load[i] = static_cast<u16>(record->witness.rounds.Leave(ammo, load[i], *character));
@@ -151,6 +152,10 @@ void c_GNT_srvmain::Msg_WeapMpChange(u32 client, const s_MSG_WeapMpChange& m) {
 // ---- weapons that fall ----
 
 void c_GNT_srvmain::AddDrop(s_GNT_Drop drop) { drops.push_back(std::move(drop)); }
+
+void c_GNT_srvmain::ForgetDrops(u32 player) {
+  std::erase_if(drops, [=](const s_GNT_Drop& drop) { return drop.player == player; });
+}
 
 void c_GNT_srvmain::TickDrops(float dt) {
   for (size_t i = 0; i < drops.size();) {

@@ -6,6 +6,7 @@
 
 #include "base/random.h"
 #include "engine/core/texts.h"
+#include "engine/core/utf8.h"
 #include "engine/files/ini.h"
 #include "engine/scene/model_file.h"
 #include "engine/scene/node.h"
@@ -68,7 +69,7 @@ int ReadKind(c_Group* g, s_GM_MP_AirstrikeKind* kind) {
   const std::string title = g->GetText("usertitle", 0);
   i32 text = 0;
   FMT_ReadInt(title.c_str(), &text);
-  kind->title = text ? std::u16string(WTXT_Get(static_cast<u32>(text))) : std::u16string(title.begin(), title.end());
+  kind->title = text ? std::u16string(WTXT_Get(static_cast<u32>(text))) : TXT_FromUtf8(title);
   kind->drop_time = g->GetFloat("drop_time", 0);
   for (int i = 0; i < 3; i++) kind->explosion[i] = g->GetFloat("expl", i);
   kind->explosion_value = g->GetNumber("expl", 3);

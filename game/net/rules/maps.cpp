@@ -9,6 +9,7 @@
 #include "engine/core/messages.h"
 #include "engine/core/text_helpers.h"
 #include "engine/core/texts.h"
+#include "engine/core/utf8.h"
 #include "engine/files/archive.h"
 #include "engine/files/folders.h"
 #include "engine/files/ini.h"
@@ -91,7 +92,7 @@ int s_GM_MP_Map::Read(const char* path) {
     name = Lower(name);
     ReadDescription(&ini, main_group, &description_id, &description);
     std::string writer;
-    if (Param(&ini, main_group, "author", 0, 1023, &writer)) author.assign(writer.begin(), writer.end());
+    if (Param(&ini, main_group, "author", 0, 1023, &writer)) author = TXT_FromUtf8(writer);
     Param(&ini, main_group, "pic", 0, 1023, &picture);
     i32 number = 0;
     if (Param(&ini, main_group, "usermapid", 0, 64, &id) && FMT_ReadInt(id.c_str(), &number))

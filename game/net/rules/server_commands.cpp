@@ -184,7 +184,8 @@ void ChangeSide(const s_CNS_exec* c) {
   if (!player) return AnswerNumber(c, TEXT_NO_PLAYER, id);
   if (player->info.side == side) return Answer(c, "Player %d is already side %d", id, side);
   u32 class_index = 0;
-  if (!GNT_main.server->FindClassWithRoom(side, &class_index, player)) return;
+  if (!GNT_main.server->HasSideRoom(side, player) || !GNT_main.server->FindClassWithRoom(side, &class_index, player))
+    return Answer(c, "Side %d has no room for player %d", side, id);
 
   GNT_SendToClients(s_GNT_To::All(), SRV_SYSTEM,
                     s_MSG_SrvSystem{.kind = s_MSG_SrvSystem::MOVED_BY_ADMIN, .player = id, .side = side});

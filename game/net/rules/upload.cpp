@@ -290,14 +290,23 @@ int c_GNT_UploadManager::Add(const s_GNT_UploadRequest& request, t_GNT_UploadDon
   return 1;
 }
 
+// To each player, bytes a second: the line also has to carry the game.
+static float GetRate() {
+  const s_OPT_Table& settings = *g_OPT_MpSettings.Get(0);
+  size_t transfers = 0;
+  for (const c_GNT_UploadManager& uploads : GNT_uploads) transfers += uploads.transfers.size();
+  const float each = static_cast<float>(settings.GetFirstValue("srv.maprate", 64));
+  const float all = static_cast<float>(settings.GetFirstValue("srv.mapratesum", 256));
+  return std::min(each, all / static_cast<float>(transfers)) * 1024;
+}
+
 void c_GNT_UploadManager::Tick(float dt) {
   TickReceiving(dt);
   for (const auto& t : transfers)
     if (t->on_way && (t->ack_timer -= dt) <= 0) t->Finish(0);
   std::erase_if(transfers, [](const auto& t) { return t->state == UPLOAD_ENDED; });
   if (transfers.empty()) return;
-  const i32 kilobytes = g_OPT_MpSettings.Get(0)->GetFirstValue("srv.maprate", 64);
-  const float rate = static_cast<float>(kilobytes) * 1024, chunk = std::clamp(rate, LEAST_CHUNK, MOST_CHUNK);
+  const float rate = GetRate(), chunk = std::clamp(rate, LEAST_CHUNK, MOST_CHUNK);
   const u32 most_on_way = 1 + static_cast<u32>(rate * LONGEST_WAY / chunk);
   for (const auto& t : transfers) {
     t->budget = std::min(t->budget + rate * dt, chunk + rate * dt);

@@ -64,7 +64,8 @@ void SC_VEH_SetAtEndAndStopAnim(s_NOD* vehicle);
 void SC_VEH_SetHealthInfo(s_NOD* vehicle, float health);
 // Reads that.
 float SC_VEH_GetHealthInfo(s_NOD* vehicle);
-// Asks its script to repair a share of it: OBJECT_REPAIR.
+// Asks its script to repair a share of it: OBJECT_REPAIR. Who has joined a server needs the supply box (weapon 61) for
+// that, and each time costs him one of its supplies (ammunition 23).
 void SC_VEH_DoRepair(s_NOD* vehicle, float amount);
 // Its name in the player's language.
 const char16_t* SC_VEH_GetName(s_NOD* vehicle);

@@ -24,6 +24,7 @@ struct s_GM_veh_drivestate;
 struct s_GNT_TesmorStateSlot;
 struct s_MSG_Seats;
 struct s_MSG_VehicleControl;
+struct s_SAV_Reader;
 struct s_SC_VehicleInit;
 struct s_SC_Vehicle_TrackDefinition;
 struct s_SC_Vehicle_Wheel;
@@ -60,8 +61,8 @@ class c_GM_vehicle {
   void Destroy(u32 killer, u32 weapon);  // before its model becomes the destroyed one
   void Rebuild();                        // after that
   void Save() const;
-  int Load(const u8* data, u32* position);  // 0: its nodes are gone
-  void Forget(const s_NOD* part);           // the node goes
+  int Load(const s_SAV_Reader& in);  // 0: its nodes are gone
+  void Forget(const s_NOD* part);    // the node goes
 
   // ---- each frame: simulation.cpp, tracks.cpp ----
   void DoTick(float dt);
@@ -131,6 +132,7 @@ class c_GM_vehicle {
   std::vector<s_Tesmor_wheel> physics_wheels;
   u32 controls[VEH_CONTROLS] = {};  // by e_GM_veh_control
   float health = 1;
+  bool health_told = false;  // to a client, by a message of its own: states that come late know less
   std::vector<std::unique_ptr<s_GM_veh_track>> tracks;
   float start_delay = 0;  // a script's occupant: the start sound stays out
   c_SNDEXT_SectorPtr* sound_walker = nullptr;
@@ -221,7 +223,7 @@ class c_GM_vehicle_list {
   void TellOfLeftGuns() const;
   void OnStartStatusMsg(const s_MSG_Seats& m);
   void Save() const;
-  void Load(const u8* data, u32* position);
+  void Load(const s_SAV_Reader& in);
   void ReleaseAll();
   void Forget(const c_GM_vehicle* vehicle);  // out of the list
 

@@ -176,6 +176,11 @@ int c_GM_vehicle_list::SoundQuery(const s_NOD* script_nod, u32 layer, c_Vector3*
 
 void c_GM_vehicle_list::SendStartStatus(u32 client) const {
   s_MSG_Seats message;
+  GNT_players->ForEachGMPlayer([&](const c_GM_player* character) {  // the dead first: others may sit there by now
+    const s_GM_pl_link& link = character->link;
+    if (link.GetSeat() && link.state == PL_SEAT_DEAD)
+      message.occupants.push_back({link.vehicle->entity, link.seat, character->GetNetID()});
+  });
   for (const c_GM_vehicle* const vehicle : vehicles)
     for (u32 i = 0; i < vehicle->seats.size(); i++) {
       const s_GM_veh_seat& seat = vehicle->seats[i];
@@ -192,7 +197,10 @@ void c_GM_vehicle_list::OnStartStatusMsg(const s_MSG_Seats& m) {
   for (const s_MSG_Seats::s_Occupant& o : m.occupants) {  // scripts hear of each, and may remove others
     const s_GM_veh_seat* const seat = FindSeat(o.id, o.seat);
     c_GM_player* const character = GM_CharacterById(o.player);
-    if (seat && character && !seat->occupant && character->link.type == PL_LINK_NONE)
+    if (!seat || !character || character->link.type != PL_LINK_NONE) continue;
+    if (character->GetPhase() != e_GM_pl_phase::alive)
+      character->link.LieInSeat(FindByNetId(o.id), o.seat);
+    else if (!seat->occupant)
       character->link.EnterVehicle(FindByNetId(o.id), o.seat, 0);
   }
   for (const s_MSG_Seats::s_Gun& gun : m.guns) {
@@ -209,10 +217,10 @@ void c_GM_vehicle_list::Save() const {
   for (const c_GM_vehicle* const vehicle : vehicles) vehicle->Save();
 }
 
-void c_GM_vehicle_list::Load(const u8* data, u32* position) {
+void c_GM_vehicle_list::Load(const s_SAV_Reader& in) {
   ReleaseAll();
-  for (u32 left = GAM_SAV_GetCount(data, position, sizeof(s_GM_veh_engine)); left && !GAM_SAV_ReadFailed(); left--) {
+  for (u32 left = in.Entries(sizeof(s_GM_veh_engine)); left && !in.Failed(); left--) {
     c_GM_vehicle* const vehicle = New();
-    if (!vehicle->Load(data, position)) vehicle->Release();
+    if (!vehicle->Load(in)) vehicle->Release();
   }
 }

@@ -139,7 +139,7 @@ void c_GM_vehicle::SetReplayRecord(const s_GM_veh_netstate* record) {
 
 void c_GM_vehicle::PlayReplayStep() {
   if (replay_step >= STEPS) return;
-  health = replay.health;
+  if (!health_told) health = replay.health;
   if (replay_step == 0) {
     steering.value = replay.steering;
     engine.rpm = replay.rpm, engine.gear = std::min(replay.gear, engine.gear_count);

@@ -117,12 +117,11 @@ void c_GM_vehicle::Save() const {
   LayoutVehicle(io, const_cast<c_GM_vehicle&>(*this), outside);
 }
 
-int c_GM_vehicle::Load(const u8* data, u32* position) {
+int c_GM_vehicle::Load(const s_SAV_Reader& in) {
   s_Outside outside;
-  s_SAV_NodReader io{data, position};
+  s_SAV_NodReader io{in};
   LayoutVehicle(io, *this, outside);
-  if (GAM_SAV_ReadFailed() || !script_nod || !root || !root->pos || wheels.size() > VEH_WHEELS ||
-      tracks.size() > VEH_TRACKS) {
+  if (in.Failed() || !script_nod || !root || !root->pos || wheels.size() > VEH_WHEELS || tracks.size() > VEH_TRACKS) {
     LG(LOG_WARNING, "Saved game: the vehicle of entity %d cannot be made again", entity);
     wheels.clear(), tracks.clear();
     return 0;

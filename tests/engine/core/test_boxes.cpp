@@ -1,6 +1,6 @@
 #include "engine/core/messages.h"
 #include "engine/desktop/driver.h"
-#include "engine/files/save_blocks.h"
+#include "engine/files/save_io.h"
 #include "engine/scene/node.h"
 #include "engine/scene/search.h"
 #include "tests/temporary_game.h"
@@ -45,17 +45,12 @@ TEST(SavedNodes, AreNamedByTheirEntity) {
   GAM_SAV_ExtendNod(&root);  // outside any entity: no name
   u32 size = 0;
   u8* const block = GAM_SAV_GetBlockCopy(&size);
-  GAM_SAV_SetReadData(block, size);
-  u32 pos = 8, index = 0;
-  u64 id = 0;
-  GAM_SAV_Get(&index, block, &pos, sizeof index);
-  GAM_SAV_Get(&id, block, &pos, sizeof id);
-  EXPECT_EQ(index, 12u);
-  EXPECT_EQ(id, part.id);
-  GAM_SAV_Get(&index, block, &pos, sizeof index);
-  EXPECT_EQ(index, 0u);
-  EXPECT_EQ(pos, size);
-  GAM_SAV_SetReadData(nullptr, 0);
+  s_ByteReader in(block, size);
+  in.Skip(8);
+  EXPECT_EQ(in.U32(), 12u);
+  EXPECT_EQ(in.U64(), part.id);
+  EXPECT_EQ(in.U32(), 0u);
+  EXPECT_EQ(in.Left(), 0u);
   free(block);
 }
 

@@ -5,7 +5,7 @@
 #include "engine/files/hashes.h"
 #include "engine/files/images.h"
 #include "engine/files/registry.h"
-#include "engine/files/save_blocks.h"
+#include "engine/files/save_io.h"
 #include "tests/temporary_game.h"
 
 namespace {
@@ -81,45 +81,37 @@ TEST_F(SaveBlocks, ReadersGetWhatWritersWrote) {
   EXPECT_EQ(head[0], 42u);
   EXPECT_EQ(head[1], size);
 
-  GAM_SAV_SetReadData(block, size);
-  u32 pos = 8;
+  s_ByteReader bytes(block, size);
+  bytes.Skip(8);
+  const s_SAV_Reader in{bytes};
   float back = 0;
-  char cut[3];
-  GAM_SAV_Get(&back, block, &pos, sizeof back);
+  std::string text, empty = "?", null = "?";
+  std::u16string wide;
+  in(back, text, empty, null, wide, node);
   EXPECT_EQ(back, value);
-  GAM_SAV_GetStr(cut, sizeof cut, block, &pos);
-  EXPECT_STREQ(cut, "te");
-  char* const empty = GAM_SAV_GetStrAlloc(block, &pos);
-  EXPECT_STREQ(empty, "");
-  EXPECT_EQ(GAM_SAV_GetStrAlloc(block, &pos), nullptr);
-  char16_t* const wide = GAM_SAV_GetStrUAlloc(block, &pos);
-  EXPECT_EQ(std::u16string(wide), u"wide \x20AC");
-  GAM_SAV_Get(&node, block, &pos, sizeof node);
+  EXPECT_EQ(text, "text");
+  EXPECT_EQ(empty + null, "");
+  EXPECT_EQ(wide, u"wide \x20AC");
   EXPECT_EQ(node, 0u);
-  EXPECT_EQ(pos, size);
-  EXPECT_FALSE(GAM_SAV_ReadFailed());
+  EXPECT_EQ(in.Left(), 0u);
+  EXPECT_FALSE(in.Failed());
 
-  GAM_SAV_Get(&node, block, &pos, sizeof node);  // beyond the end
-  EXPECT_TRUE(GAM_SAV_ReadFailed());
+  in(node);  // beyond the end
+  EXPECT_TRUE(in.Failed());
   EXPECT_EQ(node, 0u);
-  free(empty), free(wide), free(block);
-  GAM_SAV_SetReadData(nullptr, 0);
+  free(block);
 }
 
 TEST_F(SaveBlocks, AFalseSizeEndsTheReading) {
   const u8 data[] = {0xFF, 0xFF, 0xFF, 0xFF, 'a', 'b', 'c', 0};
-  GAM_SAV_SetReadData(data, sizeof data);
-  u32 pos = 0;
-  EXPECT_EQ(GAM_SAV_GetStrUAlloc(data, &pos), nullptr);
-  EXPECT_EQ(pos, sizeof data);
-  EXPECT_TRUE(GAM_SAV_ReadFailed());
+  s_ByteReader bytes(data, sizeof data);
+  const s_SAV_Reader in{bytes};
+  EXPECT_EQ(in.Get<std::u16string>(), u"");
+  EXPECT_EQ(in.Left(), 0u);
+  EXPECT_TRUE(in.Failed());
   const u8 endless[] = {2, 0, 0, 0, 'a', 'b'};  // no zero at its end
-  GAM_SAV_SetReadData(endless, sizeof endless);
-  pos = 0;
-  char text[8];
-  GAM_SAV_GetStr(text, sizeof text, endless, &pos);
-  EXPECT_STREQ(text, "ab");
-  GAM_SAV_SetReadData(nullptr, 0);
+  s_ByteReader rest(endless, sizeof endless);
+  EXPECT_EQ(s_SAV_Reader{rest}.Get<std::string>(), "ab");
 }
 
 std::string Bytes(const s_ByteWriter& writer) { return {writer.bytes.begin(), writer.bytes.end()}; }

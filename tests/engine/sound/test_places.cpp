@@ -3,7 +3,7 @@
 #include <cstring>
 
 #include "base/clock.h"
-#include "engine/files/save_blocks.h"
+#include "engine/files/save_io.h"
 #include "engine/sound/controls.h"
 #include "engine/sound/emitters.h"
 #include "engine/sound/music.h"
@@ -121,16 +121,17 @@ class Saved : public c_TemporaryGame {
     COM_ScrEmitor_ReleaseCheck(), COM_MusicMng_Release(), PLT_SND_Release();
     clk::Manual(0);
   }
-  void SaveAndLoad(void (*save)(), void (*load)(const u8*, u32*), u32 cut = 0) {
+  void SaveAndLoad(void (*save)(), void (*load)(const s_SAV_Reader&), u32 cut = 0) {
     GAM_SAV_Begin(24);
     save();
-    u32 size = 0, pos = 8;
+    u32 size = 0;
     u8* data = GAM_SAV_GetBlockCopy(&size);
     COM_SndExt_ResetPlayers(), COM_SndExt_PlayPlayers();
-    GAM_SAV_SetReadData(data, size - cut);
-    load(data, &pos);
-    EXPECT_TRUE(cut || pos == size);
-    GAM_SAV_SetReadData(nullptr, 0);
+    s_ByteReader in(data, size - cut);
+    in.Skip(8);
+    load(s_SAV_Reader{in});
+    EXPECT_EQ(in.Left(), 0u);
+    EXPECT_EQ(in.failed, cut != 0);
     free(data);
   }
 };
@@ -179,15 +180,13 @@ TEST_F(Saved, PlayerFadesComeBack) {
   const u32 size = COM_SndExt_Save(buf, sizeof buf);
   ASSERT_GT(size, 0u);
   COM_SndExt_ResetPlayers(), SNDS_SetEnvironment(0, 0, 0);
-  u32 pos = 0;
-  GAM_SAV_SetReadData(buf, size);
-  COM_SndExt_Load(buf, &pos);
-  EXPECT_EQ(pos, size);
+  s_ByteReader in(buf, size);
+  COM_SndExt_Load(s_SAV_Reader{in});
+  EXPECT_EQ(in.Left(), 0u);
   s_SNDS_Environment environment;
   SNDS_GetEnvironment(&environment);
   EXPECT_EQ(environment.b, 4u);
   EXPECT_EQ(PLT_SND_PlayerGain(SND_AMBIENT), 0.25f);
-  GAM_SAV_SetReadData(nullptr, 0);
 }
 
 TEST_F(Saved, MusicPlaysItsListAndFades) {

@@ -1,4 +1,4 @@
-#include "engine/files/save_blocks.h"
+#include "engine/files/save_io.h"
 #include "game/core/bit_stream.h"
 #include "game/frame/saved_game.h"
 #include "game/level/save_game.h"
@@ -25,10 +25,8 @@ class Saves : public c_Course {
   // Into a new character of that player, as a saved game does it.
   static bool Read(c_GNT_player* player, const std::vector<u8>& bytes) {
     player->InitGMplayer();
-    u32 position = 0;
-    GAM_SAV_SetReadData(bytes.data(), u32(bytes.size()));
-    const bool read = player->character->Load(bytes.data(), &position) && position == bytes.size();
-    GAM_SAV_SetReadData(nullptr, 0);
+    s_ByteReader in(bytes);
+    const bool read = player->character->Load(s_SAV_Reader{in}) && !in.Left();
     if (player->IsHuman()) GNT_players->local_character = player->character;
     return read;
   }

@@ -76,6 +76,7 @@ TEST_F(Campaign, GoesFromLevelToLevelAndRemembersHowFar) {
   GM_rules.quick_saves_enabled = 0;
   End(GM_END_AT_ONCE);
   End(GM_END_FAILED);  // too late
+  EXPECT_TRUE(Has(saves + "p.dat")) << "won also for who quits now";
   AwaitLevel();
   EXPECT_EQ(GM_manager.position, 1u);
   EXPECT_EQ(GAM_script_globals[900], 7u);
@@ -193,6 +194,10 @@ TEST_F(Campaign, ALostMissionOffersTheLastSaveOrARestart) {
     EXPECT_EQ(GM_manager.friendly_fire, 0);
     EXPECT_EQ(GM_manager.quick_saves_left, 9);
   }
+  GM_rules.difficulty = GM_REALISTIC;
+  End(GM_END_FAILED);
+  Seconds(3.5f);
+  EXPECT_EQ(GM_manager.quick_load_offer, 0) << "that is the save of an easier game";
 }
 
 TEST_F(Campaign, BrokenDefinitionsStartNothing) {

@@ -82,6 +82,11 @@ TEST_F(Menus, ACampaignStartsPausesAndIsContinuedFromItsSavedGame) {
   Press(GUI_KEY_ESCAPE);
   ASSERT_TRUE(Find("resume")) << "the key that opens the menu must not close it";
   Picture("pause");
+  for (const char* const time : {"first", "second"}) {
+    EXPECT_TRUE(GM_menus.AskToQuit()) << "the window is closed for the " << time << " time";
+    Use({"box_no"});
+    ASSERT_TRUE(Find("resume"));
+  }
   Press(GUI_KEY_ESCAPE);
   EXPECT_FALSE(GM_menus.IsAnyOpen()) << "nor the key that closes it open it again";
   Press(GUI_KEY_ESCAPE);
@@ -159,6 +164,14 @@ TEST_F(Menus, OptionsHoldAfterOkAloneAndOutliveTheProgram) {
   Stop();
   SetUp();
   EXPECT_EQ(state(), "0 'Ann Lee' 1 0");
+}
+
+TEST_F(Menus, LettersThatNamesLackAreTypedWithoutTheirAccents) {
+  Use({"options", "opt_player"});
+  Write("player_name", "");
+  for (const char16_t letter : u"Zoé Łąckaő") desk::Char(letter);
+  Frames(2);
+  EXPECT_EQ(std::u16string(Find("player_name")->GetText()), u"Zoé Lackao");
 }
 
 TEST_F(Menus, EachVolumeHoldsForItsOwnSounds) {

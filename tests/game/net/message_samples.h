@@ -1,6 +1,8 @@
 // Messages that a short game does not bring by itself, about the things of the sample map. All on a machine.
 #pragma once
 
+#include "game/level/level.h"
+#include "game/level/physics/glass.h"
 #include "game/net/core/network_game.h"
 #include "game/net/records/all.h"
 #include "game/net/rules/rules.h"
@@ -210,6 +212,7 @@ inline const t_Sample notices[] = {
     SAMPLE(SRV_MWP_USING_CHANGE, s_MSG_MwpUser{n.ann, n.gun}),
     SAMPLE(SRV_VEHICLE_USING_CHANGE, s_MSG_VehicleOccupant{n.jeep, 0, n.seat}),
     SAMPLE(SRV_VEHICLE_HEALTH, s_MSG_VehicleHealth{n.jeep, 0.9f}),
+    SAMPLE(SRV_GLASSBRK_STATE, GM_level.destructibles->GetState()),
     SAMPLE(SRV_LADDERS_STATUS, s_MSG_Ladder{n.ladder, 0}),
     SAMPLE(SRV_DOOR_STATE, s_MSG_DoorState{n.door, DOOR_NO_LATCH}),
     SAMPLE(SRV_NOD_SCRIPTMSG, s_MSG_NodScript{n.nod.entity, n.nod.id, 2}),

@@ -269,6 +269,7 @@ const s_Stranger strange_notices[] = {
     {SAMPLE(SRV_MWP_CREATE, s_MSG_MwpPlaced{"tripod.bes", {}, 0, 500, NOBODY})},
     {SAMPLE(SRV_MWP_REMOVE, s_MSG_Number{NOTHING})},
     {SAMPLE(SRV_GLASSBRK_STARTSTATE, s_MSG_Glass{{{NOWHERE, {1}}}})},
+    {SAMPLE(SRV_GLASSBRK_STATE, s_MSG_Glass{{{NOWHERE, {1}}}})},
     {SAMPLE(SRV_AIRSTRIKE, s_MSG_AirstrikeStart{{n.ann, 0, 7, {}}, 5})},
     {SAMPLE(SRV_AIRSTRIKEBOMB, s_MSG_AirstrikeBomb{NOBODY})},
     {SAMPLE(SRV_AIRSTRIKE_END, s_MSG_AirstrikeEnd{NOBODY})},

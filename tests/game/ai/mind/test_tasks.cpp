@@ -1,4 +1,4 @@
-#include "engine/files/save_blocks.h"
+#include "engine/files/save_io.h"
 #include "engine/scene/search.h"
 #include "game/frame/saved_game.h"
 #include "game/net/core/network_game.h"
@@ -111,13 +111,10 @@ TEST_F(Field, ARecordReadsBackAsItWasAndADamagedOneLeavesAFreshMind) {
   ASSERT_TRUE(Until([&] { return ai.battle.shooting.fireEntry && ai.mainTask.area; }));
   const std::vector<u8> record = RecordOf(ai);
   const auto read = [&](const std::vector<u8>& bytes, auto reader) {
-    u32 position = 0;
-    GAM_SAV_SetReadData(bytes.data(), static_cast<u32>(bytes.size()));
-    const bool whole = reader(bytes.data(), &position) && position == bytes.size();
-    GAM_SAV_SetReadData(nullptr, 0);
-    return whole;
+    s_ByteReader in(bytes);
+    return reader(s_SAV_Reader{in}) && !in.Left();
   };
-  const auto load = [&](const u8* data, u32* position) { return ai.Load(data, position); };
+  const auto load = [&](const s_SAV_Reader& in) { return ai.Load(in); };
   EXPECT_TRUE(read(record, c_GM_pl_ai::Skip));
   EXPECT_TRUE(read(record, load));
   EXPECT_EQ(RecordOf(ai), record);

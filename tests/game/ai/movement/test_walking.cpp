@@ -1,5 +1,5 @@
 // Soldiers find and walk their ways in a running level.
-#include "engine/files/save_blocks.h"
+#include "engine/files/save_io.h"
 #include "engine/physics/bodies.h"
 #include "engine/scene/node.h"
 #include "engine/scene/search.h"
@@ -15,15 +15,16 @@ static t_GM_MoveCallback Reload(c_GM_player* soldier, size_t cut = 0) {
   c_GM_pl_ai& ai = *soldier->ai;
   GAM_SAV_Begin(0);
   ai.door.Save(), ai.move.Save();
-  u32 size = 0, position = 8;
+  u32 size = 0;
   u8* const block = GAM_SAV_GetBlockCopy(&size);
   ai.door = {};
   ai.move.Init(&ai);
-  GAM_SAV_SetReadData(block, size - static_cast<u32>(cut));
-  ai.door.Load(block, &position);
-  EXPECT_EQ(ai.move.Load(block, &position), cut == 0);
-  EXPECT_EQ(position, size - cut);
-  GAM_SAV_SetReadData(nullptr, 0);
+  s_ByteReader bytes(block, size - cut);
+  bytes.Skip(8);
+  const s_SAV_Reader in{bytes};
+  ai.door.Load(in);
+  EXPECT_EQ(ai.move.Load(in), cut == 0);
+  EXPECT_EQ(in.Left(), 0u);
   free(block);
   return ai.move.wayCallback;
 }

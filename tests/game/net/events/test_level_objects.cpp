@@ -19,10 +19,11 @@ s_NOD* Stage() { return Drum()->children[0]->dstr; }
 c_Vector3 StagePlace() { return Stage()->pos->GetWorldMatrixPtr()->Row(3); }
 s_NOD* OfHoist(const char* name) { return BES_GetNod(BES_GetNodEntity(ED_ent_list.root_nod, "hoist"), name); }
 
+s_NOD* Pane() { return BES_GetNod(BES_GetNodEntity(ED_ent_list.root_nod, "window01"), "pane"); }
+
 // -1: the pane is whole.
 int CountHeldFragments() {
-  const s_NOD* const pane = BES_GetNod(BES_GetNodEntity(ED_ent_list.root_nod, "window01"), "pane");
-  const s_GAM_DSTR_Broken* const broken = GM_level.destructibles->FindBroken(pane);
+  const s_GAM_DSTR_Broken* const broken = GM_level.destructibles->FindBroken(Pane());
   if (!broken) return -1;
   return static_cast<int>(std::ranges::count_if(broken->fragments, [](const auto* f) { return f && !f->loose; }));
 }
@@ -122,6 +123,35 @@ TEST_F(NetworkGame, WhoJoinsLateSeesThePaneThatAShotBroke) {
   ASSERT_GT(ann.Do([] { return CountHeldFragments(); }), 0);
   Join(ben), Play(3);
   EXPECT_EQ(ben.Do([] { return CountHeldFragments(); }), ann.Do([] { return CountHeldFragments(); }));
+}
+
+// Ben looks away from afar. What Ann breaks without the server is whole again.
+TEST_F(NetworkGame, BrokenGlassIsTheSameForEverybody) {
+  const auto count = [] { return CountHeldFragments(); };
+  const auto break_alone = [] { GM_level.pane_tree->BreakAlongSweep({{30, -12, 1.45f}, 0.5f}, 1, 1, {0, 1, 0}, 1); };
+  Serve("dm");
+  Join(ann), Enter(ann, 0), Join(ben), Enter(ben, 0);
+  Put(ann, {30, -14, 0}, 0), Put(ben, {-36, 0, 0}, -k_pi / 2), Play(30);
+  ann.Do(break_alone), Play(3);
+  EXPECT_GE(ann.Do(count), 0);
+  Play(3 * RATE);
+  EXPECT_EQ(ann.Do(count), -1);
+  ann.Do([] { Trigger(1); }), Play(1);
+  ann.Do([] { Trigger(0); }), Play(5);
+  const int held = server.Do(count);
+  ASSERT_GT(held, 0);
+  EXPECT_EQ(ann.Do(count), held);
+  EXPECT_EQ(ben.Do(count), held);
+  ben.Do([] {
+    s_GAM_DSTR_Event blow;
+    const auto& all = GM_level.destructibles->FindBroken(Pane())->fragments;
+    blow.kind = DSTR_HIT, blow.fragment = (*std::ranges::find_if(all, [](auto* f) { return f && !f->loose; }))->nod;
+    GM_level.destructibles->AddEvent(blow);
+  });
+  Play(3);
+  EXPECT_LT(ben.Do(count), held);
+  Play(3 * RATE);
+  EXPECT_EQ(ben.Do(count), held);
 }
 
 // More than one message can tell him of.

@@ -79,6 +79,49 @@ TEST_F(NetworkGame, AJeepDrivesForEverybody) {
       ben, "the jeep's place", [=] { return jeep().Dist(after) < 0.1f; }, 50);
 }
 
+// Its script plays the blast where the health is gone when the wreck appears.
+TEST_F(NetworkGame, AJeepThatWasHitWhileItDroveBlowsUpForEverybody) {
+  constexpr u32 DAMAGE = 334;
+  const auto hit = [](u32 damage) {
+    GM_level.ObjScr_Message(GM_vehicles.Get(0)->script_nod, DAMAGE, damage, 0, nullptr);
+  };
+  Serve("dm");
+  Join(ann), Enter(ann, 0), Seat(ann), Join(ben);
+  ann.Do([] { Walk(1); });
+  Play(2 * RATE);
+  server.Do([=] { hit(40); }), Play(3);
+  server.Do([=] { hit(80); });
+  Await(
+      ben, "the wreck", [] { return GM_vehicles.Get(0)->destroyed != 0; }, 25);
+  for (u32 frame = 0; frame < RATE; frame++, Play(1)) ASSERT_EQ(ben.Do([] { return GM_vehicles.Get(0)->health; }), 0);
+}
+
+TEST_F(NetworkGame, WhoJoinsLateSeesADeadDriverInHisSeat) {
+  Serve("dm");
+  Join(ann), Enter(ann, 0), Seat(ann);
+  server.Do([a = ann.id] { Character(a)->Kill(nullptr, 0, 1000); });
+  Play(RATE), Join(ben), Play(5);
+  for (s_Player* machine : {&server, &ann, &ben})
+    EXPECT_TRUE(machine->Do([a = ann.id] {
+      const s_GM_pl_link& link = Character(a)->link;
+      return link.GetSeat() && link.state == PL_SEAT_DEAD && !link.GetSeat()->GetOccupant();
+    }));
+}
+
+// She has let go of it, or the news of that is still on its way, when her next life begins.
+TEST_F(NetworkGame, AWeaponDroppedInTheLastLifeStaysInThisOne) {
+  constexpr u32 rifle = 22;
+  Serve("dm");
+  JoinFromAfar(ann, 3), Enter(ann, 0);
+  for (const u32 frames : {0, 5}) {
+    Put(ann, {-20, 0, 0}, 0), Play(2 * RATE);
+    ASSERT_TRUE(ann.Do([] { return Own()->character->DropWeapon(rifle); }));
+    Play(frames), Put(ann, {-20, 4, 0}, 0), Play(3 * RATE);
+    for (s_Player* machine : {&server, &ann})
+      EXPECT_TRUE(machine->Do([a = ann.id] { return !GM_items.Count() && Character(a)->HasWeapon(rifle); })) << frames;
+  }
+}
+
 TEST_F(NetworkGame, DoorsAndDroppedWeaponsAreShared) {
   constexpr u32 rifle = 22;
   Serve("dm");
@@ -104,10 +147,16 @@ TEST_F(NetworkGame, DoorsAndDroppedWeaponsAreShared) {
 }
 
 TEST_F(NetworkGame, ASpectatorRecordsAndPlaysBack) {
+  constexpr u32 rifle = 22;
+  const auto weapon = [] { return PlaceOf(GM_items.Get(0)->net_object->id); };
   Serve("dm");
   Join(ann), Enter(ann, 0), Put(ann, {-30, 0, 0}, k_pi / 2);
   Join(ben);
   const u32 a = ann.id;
+  Await(ann, "a free hand", [] { return Own()->character->DropWeapon(rifle); });
+  Await(ben, "the rifle on the ground", [] { return GM_items.Count() == 1; });
+  Play(3 * RATE);
+  const c_Vector3 dropped = ben.Do(weapon);
   Type(ben, "rep.start walk");
   Play(30);
   ann.Do([] { Walk(1); });
@@ -117,6 +166,8 @@ TEST_F(NetworkGame, ASpectatorRecordsAndPlaysBack) {
   Type(ben, "rep.play walk");
   Await(ben, "the replay's start",
         [a] { return GNT_main.client->replay->IsPlaying() && IsAlive(a) && Character(a)->pos.x < -29; });
+  Await(
+      ben, "the rifle's old place", [=] { return GM_items.Count() == 1 && weapon().Dist(dropped) < 0.05f; }, 25);
   EXPECT_GT(ben.Do([] { return GNT_main.client->replay->total; }), 1) << "although his camera has never moved";
   Type(ben, "rep.savescreens film 25");
   Await(

@@ -70,6 +70,7 @@ TEST_F(Commands, AnswerWhoeverMayUseThem) {
 TEST_F(Commands, MovePlayersAndMapsAndSendPlayersAway) {
   Serve("flag");
   Join(ann), Enter(ann, 0);
+  server.Do([] { const_cast<s_GM_MP_Side*>(GM_MP_classes.FindSide(1))->locked = 1; });  // for players alone
   Type(server, "pl.changeside 1 1");
   Await(ann, "her new side", [] { return Own()->info.side == 1 && IsAlive(1) && Own()->character->pos.x > 30; });
   EXPECT_TRUE(ann.Do([] {

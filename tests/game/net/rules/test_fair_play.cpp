@@ -53,7 +53,11 @@ TEST_F(FairPlay, WhoSpoilsTheGameIsThrownOut) {
   } cases[] = {
       {"srv.kickteamkill 2", "*Ben (%d) kicked for team kills",
        [&] {
-         for (u32 kills = 0; kills < 2; kills++) Put(ann, {-20, 0, 0}, 0), Kill(ann, ben);
+         const auto kill = [&] { Put(ann, {-20, 0, 0}, 0), Kill(ann, ben); };
+         Type(server, "srv.kickteamkill 0"), Play(3);  // off
+         for (u32 kills = 0; kills < 3; kills++) kill();
+         EXPECT_TRUE(ben.Do([] { return GNT_main.client != nullptr; }));
+         Type(server, "srv.kickteamkill 2"), Play(3), kill();
        }},
       {"srv.kickidle 1", "*Ben (%d) kicked for being idle",
        [&] { ben.Do([] { GNT_main.client->local.idle_time = 59; }), Play(2 * RATE); }},
