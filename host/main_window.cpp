@@ -9,6 +9,7 @@
 
 #include "engine/core/messages.h"
 #include "engine/desktop/choosers.h"
+#include "engine/desktop/keys.h"
 #include "engine/desktop/loop.h"
 #include "engine/desktop/menus.h"
 #include "engine/files/folder_cache.h"
@@ -32,6 +33,7 @@
 #include "game/editor_tools/properties/choosers.h"
 #include "game/export_table.h"
 #include "game/exports.h"
+#include "game/frame/developer/testers.h"
 #include "game/frame/menu_slots.h"
 #include "game/scene/entity_list.h"
 #include "host/entity_windows.h"
@@ -62,7 +64,6 @@ enum e_OWN : u32 {
   RELOAD_GEOMETRY_IN_PLACE,
   LEVEL_MAP,
   LEVEL_MAP_SCALE,
-  MODE_CURSORS,
   INSERT_MODEL,
   TEST_PLAYER,
   TEST_FRIEND,
@@ -75,6 +76,8 @@ enum e_OWN : u32 {
   DELETE_SELECTED,
   GAME_MENUS,
   MULTIPLAYER,
+  SAVE_GAME,
+  LOAD_GAME,
   FIRST_TOOL = 51000
 };
 constexpr u32 OPEN_SCENE = 40006, SCREENSHOT = 40304;
@@ -150,8 +153,7 @@ void Quit(u32 = 0) {
 
 void OpenScene(u32) {
   if (!MayCloseScene()) return;
-  const std::string file = InGameFolder(ED_ChooseOpenFile(
-      {.title = "Open scene", .filter = "Scenes\0*.sco;*.scn\0", .dir = "levels", .flags = OFN_FILEMUSTEXIST}));
+  const std::string file = InGameFolder(ED_ChooseScene());
   if (!file.empty()) ED_SCN_Open(file.c_str());
 }
 
@@ -161,6 +163,10 @@ void NewScene(u32 id) {
 
 void StartMultiplayer(u32) {
   if (MayCloseScene()) GM_MP_DebugStart(1);
+}
+
+void LoadGame(u32) {
+  if (GAM_IsGameMode() || MayCloseScene()) GAM_SAV_DoLoad();
 }
 
 // In place of the scene, whose file it must never be saved over.
@@ -248,6 +254,8 @@ constexpr s_ITEM ITEMS[] = {
     {FILE, MENU_SEPARATOR, "", nullptr},
     {FILE, 40332, "Editor / test game\tF8", [](u32) { GAM_Manager_F8pressed(); }},
     {FILE, MULTIPLAYER, "Multiplayer game...", StartMultiplayer},
+    {FILE, SAVE_GAME, "Save the test game...", [](u32) { GAM_SAV_DoSave(); }},
+    {FILE, LOAD_GAME, "Load a saved game...", LoadGame},
     {FILE, VIEW_MODEL, "View a model...", ViewModel},
     {FILE, MENU_SEPARATOR, "", nullptr},
     {FILE, QUIT, "Quit", Quit},
@@ -274,7 +282,6 @@ constexpr s_ITEM ITEMS[] = {
     {VIEW, LOCATE + 3, "Selection from above", Locate},
     {VIEW, LEVEL_MAP, "Map of the level", [](u32) { GAM_SwitchToLevelBitmap(0); }},
     {VIEW, LEVEL_MAP_SCALE, "Fit the map to the level", [](u32) { GAM_SCN_PROP_Set_LBM_scale(); }},
-    {VIEW, MODE_CURSORS, "Cursors of the modes", ED_SHOWHIDE_NiceCursors},
     {VIEW, CONTOUR_LINES, "Contour lines...", [](u32) { GAM_ED_MAP_ContourLinesManager(1); }},
     {VIEW, FREE_CAMERA, "Reset the free camera", [](u32) { GAM_ResetCamera(); }},
     {CREATE, INSERT_MODEL, "Model...", InsertModel},
@@ -308,31 +315,9 @@ constexpr s_ITEM ITEMS[] = {
     {WINDOW, 40527, "Page: AI array: where soldiers walk", ED_WIN_TAB_ShowHide},
     {WINDOW, 40553, "Page: Water", ED_WIN_TAB_ShowHide},
     {DISPLAY, 40358, "Detail levels", [](u32) { ED_SwitchUsedLods(); }},
-    {DISPLAY, 40480, "Status information", [](u32) { ED_SwitchStbarInfo(); }},
-    {DISPLAY, 40360, "Filtering", ED_Menu_Pressed},
     {DISPLAY, 40361, "Mipmaps", ED_Menu_Pressed},
-    {DISPLAY, 40362, "Lightmaps", ED_Menu_Pressed},
-    {DISPLAY, 40479, "Multiple lightmaps", ED_Menu_Pressed},
     {DISPLAY, 40363, "Fog", ED_Menu_Pressed},
-    {DISPLAY, 40364, "Texture stage 1", ED_Menu_Pressed},
-    {DISPLAY, 40365, "Texture stage 2", ED_Menu_Pressed},
-    {DISPLAY, 40379, "Texture stage 3", ED_Menu_Pressed},
-    {DISPLAY, 40367, "Reflections", ED_Menu_Pressed},
-    {DISPLAY, 40368, "Refractions", ED_Menu_Pressed},
-    {DISPLAY, 40369, "Scene", ED_Menu_Pressed},
-    {DISPLAY, 40370, "Collision scene", ED_Menu_Pressed},
-    {DISPLAY, 40366, "Vegetation", ED_Menu_Pressed},
-    {DISPLAY, 40371, "Characters", ED_Menu_Pressed},
-    {DISPLAY, 40375, "Rain", ED_Menu_Pressed},
-    {DISPLAY, 40383, "First-person weapon", ED_Menu_Pressed},
-    {DISPLAY, 40384, "Wall marks", ED_Menu_Pressed},
-    {DISPLAY, 40410, "Dynamic collisions", ED_Menu_Pressed},
-    {DISPLAY, 40411, "Dynamic collisions of missiles", ED_Menu_Pressed},
-    {DISPLAY, 40536, "Traces", ED_Menu_Pressed},
-    {DISPLAY, 40437, "Water scene", ED_Menu_Pressed},
-    {DISPLAY, 40558, "Water collisions", ED_Menu_Pressed},
-    {DISPLAY, 40562, "Tree of sound sectors", ED_Menu_Pressed},
-    {DISPLAY, 40591, "Shot scene", ED_Menu_Pressed},
+    {DISPLAY, 40364, "Textures", ED_Menu_Pressed},
     {DISPLAY, 40511, "All sectors", [](u32) { GAM_ED_SwitchSectorOptimisationState(GetMenu(window)); }},
     {DISPLAY, 40513, "Sectors by hand", [](u32) { GAM_ED_SwitchSectorAutomatUsage(GetMenu(window)); }},
     {DISPLAY, 40518, "Grid: ground", SwitchGridPlane},
@@ -343,19 +328,9 @@ constexpr s_ITEM ITEMS[] = {
     {DEBUG, 40373, "Wire frame", ED_Menu_Pressed},
     {DEBUG, 40374, "Way paths", ED_Menu_Pressed},
     {DEBUG, 40388, "Debug texts", ED_Menu_Pressed},
-    {DEBUG, 40398, "AI blockers", ED_Menu_Pressed},
-    {DEBUG, 40401, "Profile", ED_Menu_Pressed},
-    {DEBUG, 40406, "Sound curves", ED_Menu_Pressed},
-    {DEBUG, 40414, "Text numbers", ED_Menu_Pressed},
-    {DEBUG, 40421, "Portals", ED_Menu_Pressed},
-    {DEBUG, 40422, "Occluders", ED_Menu_Pressed},
-    {DEBUG, 40423, "Items", ED_Menu_Pressed},
     {DEBUG, 40425, "Select a sector", ED_Menu_Pressed},
     {DEBUG, 40482, "Level items", ED_Menu_Pressed},
     {DEBUG, 40529, "Hideouts", ED_Menu_Pressed},
-    {DEBUG, 40565, "Sound portals", ED_Menu_Pressed},
-    {DEBUG, 40522, "Save and load options", GAM_ED_SwitchSaveLoadOptions},
-    {DEBUG, 40584, "No physics at the start", [](u32) { GAM_ED_ToogleDisablePhsStartup(); }},
     {DEBUG, TEST_PLAYER, "Test game: a player", CreateTestCharacter},
     {DEBUG, TEST_FRIEND, "Test game: a friend", CreateTestCharacter},
     {DEBUG, TEST_ENEMY, "Test game: an enemy", CreateTestCharacter},
@@ -390,7 +365,6 @@ constexpr s_KEY KEYS[] = {
     {'Z', true, [](u32) { ED_Undo(); }, 0},  {'Y', true, [](u32) { ED_Redo(); }, 0},
 };
 
-constexpr int VK_SHIFT = 0x10, VK_CONTROL = 0x11;
 bool IsHeld(int vk) { return GetKeyState(vk) < 0; }
 
 bool edits = false;  // the editor belongs to this run
@@ -424,10 +398,10 @@ void ChangeSpeed(int wheel) {
 bool EditorKey(u32 vk) {
   if (edits && vk == F8) return GAM_Manager_F8pressed(), true;
   if (edits && vk == F10) return SwitchGameMenus(0), true;
+  if (GAM_FPSTEST_IsRunning() && vk == ESC) return INP_ClearKey(KEY_ESCAPE), GAM_FPSTEST_Stop(), true;
   if (HasToolKeys() && vk == ESC) return LeaveTool(), true;
   if (!InEditor()) return false;
   if (vk == ESC) return StepBack(), true;
-  constexpr int VK_RBUTTON = 2;
   if (IsHeld(VK_RBUTTON) && !IsHeld(VK_CONTROL)) return true;  // the keys steer the camera
   for (const s_KEY& k : KEYS)
     if (k.vk == vk && k.ctrl == IsHeld(VK_CONTROL)) return k.run(k.argument), true;
@@ -553,6 +527,7 @@ void KeepEscapeForEditor() {
 // Two of the editor's modes are tools of their own that want a call each frame.
 void RunEditorTools() {
   static bool snapping = false;
+  GAM_FPSTEST_Tick();
   if (!InEditor() || !IsWindow(window)) return;
   if ((ED_mode.mode == MODE_SNAP) != snapping) GAM_ED_SnapManager(snapping ? SNAP_CLOSE : SNAP_OPEN, nullptr);
   snapping = ED_mode.mode == MODE_SNAP;

@@ -48,9 +48,7 @@ void OnSignal(int) {
 }
 
 // What a window would only show in passing; the log has the steps of loading.
-bool IsPassing(const std::string& text) {
-  return text.starts_with("status: ") || text.starts_with("tray: ") || text.starts_with("progress: ");
-}
+bool IsPassing(const std::string& text) { return text.starts_with("status: ") || text.starts_with("progress: "); }
 
 // Processor time of this process in percent, measured once a second.
 float CpuLoad() {

@@ -4,6 +4,7 @@
 #include <deque>
 #include <map>
 #include <stdexcept>
+#include <string_view>
 #include <utility>
 
 #include "base/codepage.h"
@@ -11,6 +12,7 @@
 #include "engine/core/text_helpers.h"
 #include "engine/desktop/answers.h"
 #include "engine/desktop/input_state.h"
+#include "engine/desktop/keys.h"
 #include "engine/desktop/pictures.h"
 #include "engine/desktop/window_data.h"
 #include "engine/input/input.h"
@@ -19,7 +21,6 @@ s_HANDS hands;
 
 namespace {
 
-constexpr int VK_LBUTTON = 1, VK_RBUTTON = 2, VK_MBUTTON = 4, VK_SHIFT = 0x10, VK_MENU = 0x12;
 constexpr size_t MAX_LOG = 10000;
 
 struct s_Steps {
@@ -206,7 +207,16 @@ void KeyAt(u32 scan, int vk, int down) {
   if (const u32 ch = INP_CharFromVk(vk, 0); ch && ch < ' ') PostInput(WM_CHAR, ch, 0);  // Enter, Backspace and such
 }
 
-void Char(char16_t letter) { PostInput(WM_CHAR, static_cast<u8>(TXT_Narrow(letter)), 0); }
+// Typed texts are 8-bit: a letter that the code page lacks comes without its accent.
+void Char(char16_t letter) {
+  constexpr size_t FIRST = 0x100;
+  constexpr std::string_view PLAIN =
+      "AaAaAaCcCcCcCcDdDdEeEeEeEeEeGgGgGgGgHhHhIiIiIiIiIiIiJjKkkLlLlLlLlLlNnNnNnnNnOoOoOoOoRrRrRrSsSsSsSsTtTtTt"
+      "UuUuUuUuUuUuWwYyYZzZzZzs";
+  char narrow = TXT_Narrow(letter);
+  if (narrow == '?' && letter >= FIRST && letter < FIRST + PLAIN.size()) narrow = PLAIN[letter - FIRST];
+  PostInput(WM_CHAR, static_cast<u8>(narrow), 0);
+}
 
 void Press(int vk) {
   Key(vk, 1);
@@ -240,11 +250,6 @@ void Wheel(int delta) {
 }
 
 int MenuPick(u32 command) { return PickFromMenus(command); }
-
-int TrayClick(int right) {
-  const s_TRAY& tray = hands.tray;
-  return PostMessage(tray.wnd, tray.callback_msg, tray.id, right ? WM_RBUTTONUP : WM_LBUTTONUP);
-}
 
 // Of a toolbar button: its tooltip.
 std::string Text(s_WND* dlg, int id) {

@@ -38,7 +38,6 @@ void Char(char16_t letter);
 void Mouse(int x, int y, int buttons);  // screen pixels; 1 left, 2 right, 4 middle
 void Wheel(int delta);                  // 120 a step
 int MenuPick(u32 command);              // answers an open pop-up menu, else the menu of the main window
-int TrayClick(int right);
 
 std::string Text(s_WND* dlg, int id);
 std::vector<std::string> Rows(s_WND* dlg, int id);
@@ -52,7 +51,7 @@ void PickColour(u32 bgr);
 // For every question of the program, wherever it is asked; the last of the answers changes least.
 int TakeAnswer(const std::string& caption, const std::string& text, const std::vector<int>& offered);
 
-std::vector<std::string> TakeLog();  // boxes, opened web pages, tray tips, status texts
+std::vector<std::string> TakeLog();  // boxes, opened web pages, status texts
 void Log(const std::string& line);
 
 // A person looks on: `find` says what he sees at a place of the screen, and what asks without finding an answer ready

@@ -1,4 +1,4 @@
-// What the user's hands and the tray hold right now.
+// What the user's hands hold right now.
 #pragma once
 
 #include "engine/desktop/loop.h"
@@ -7,6 +7,5 @@ struct s_HANDS {
   POINT cursor;
   int modifiers_then = -1;  // while an input message runs: the modifiers at its time
   int buttons = 0;          // 1 left, 2 right, 4 middle
-  s_TRAY tray;
 };
 extern s_HANDS hands;

@@ -9,6 +9,7 @@
 #include "base/format.h"
 #include "engine/desktop/driver.h"
 #include "engine/desktop/input_state.h"
+#include "engine/desktop/keys.h"
 #include "engine/desktop/system.h"
 #include "engine/desktop/window_data.h"
 #include "engine/files/archive.h"
@@ -17,7 +18,6 @@ namespace {
 
 constexpr int MAX_MESSAGES = 1000;  // in one pump; what posts itself anew for ever goes on in the next
 constexpr u64 MS = 1000 * 1000;
-constexpr uptr VK_RETURN = 13, VK_ESCAPE = 27;
 
 bool IsKey(u32 msg) { return msg == WM_KEYDOWN || msg == WM_CHAR; }
 
@@ -157,21 +157,6 @@ void DestroyCursor(s_CURSOR* cursor) {
   if (!cursor || cursor->file.empty()) return;
   if (shown_cursor == cursor) shown_cursor = nullptr;
   delete cursor;
-}
-
-// Tray and shell.
-
-int Shell_NotifyIconW(int op, const s_TRAY* icon) {
-  if (!icon) return 0;
-  const bool known = hands.tray.wnd && hands.tray.id == icon->id;
-  if (op != NIM_ADD && !known) return 0;
-  if (op == NIM_DELETE) {
-    hands.tray = {};
-    return 1;
-  }
-  hands.tray = *icon;
-  desk::Log(FMT_Text("tray: %s", std::u16string(icon->tip, std::find(icon->tip, std::end(icon->tip), u'\0'))));
-  return 1;
 }
 
 int ShellExecuteA(const char*, const char* target, int) {

@@ -1,4 +1,4 @@
-// The message loop with its timers, the mouse and the keys as windows see them, the tray icon and the shell.
+// The message loop with its timers, the mouse and the keys as windows see them, and the shell.
 #pragma once
 
 #include "engine/desktop/windows.h"
@@ -7,7 +7,7 @@ uptr SetTimer(s_WND* wnd, uptr id, u32 ms);  // the same id again: a new period;
 void KillTimer(s_WND* wnd, uptr id);
 int PumpMessages();  // posted messages, due timers, paints; 0 after PostQuitMessage
 void PostQuitMessage(int code);
-void TakeBackQuitMessage();  // somebody has to be asked something before the end
+void TakeBackQuitMessage();               // somebody has to be asked something before the end
 u32 MsgWaitForMultipleObjectsEx(u32 ms);  // pumps, waiting up to ms for something to do
 
 void GetCursorPos(POINT* out);
@@ -21,15 +21,6 @@ s_CURSOR* LoadCursor(int std);
 s_CURSOR* LoadCursorFile(const char* path);
 s_CURSOR* SetCursor(s_CURSOR* cursor);  // the one before
 void DestroyCursor(s_CURSOR* cursor);
-
-enum e_NIM : int { NIM_ADD = 0, NIM_MODIFY = 1, NIM_DELETE = 2 };
-struct s_TRAY {
-  s_WND* wnd = nullptr;
-  u32 id = 0, flags = 0, callback_msg = 0;
-  int icon = 0;
-  char16_t tip[64] = {};
-};
-int Shell_NotifyIconW(int op, const s_TRAY* icon);
 
 // Only noted in the driver's log: no program is ever started.
 int ShellExecuteA(const char* verb, const char* target, int show);

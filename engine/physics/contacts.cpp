@@ -73,31 +73,38 @@ bool IsAbove(const c_Vector3 v[3], c_Vector3 n) {
 }
 
 void TouchBoxes(const s_Solid& a, const s_Solid& b, float reach, s_Touches* out) {
-  const c_Vector3 to = a.center - b.center;
+  const c_Vector3 to = a.center - b.center, to_a = a.axes.ToBody(to), to_b = b.axes.ToBody(to);
+  float turn[3][3], size[3][3];  // each axis of `a` along each one of `b`
+  for (int i = 0; i < 3; i++)
+    for (int k = 0; k < 3; k++) turn[i][k] = a.axes[i].Dot(b.axes[k]), size[i][k] = std::fabs(turn[i][k]);
   float best = -FLT_MAX;
   int best_axis = -1;
-  c_Vector3 normal;
   for (int i = 0; i < 6; i++) {
-    const c_Vector3 axis = i < 3 ? b.axes[i] : a.axes[i - 3];
-    const float dist = axis.Dot(to);
-    const float gap = std::fabs(dist) - Reach(a, axis) - Reach(b, axis);
+    const int k = i % 3;
+    const float other = i < 3 ? a.half.x * size[0][k] + a.half.y * size[1][k] + a.half.z * size[2][k]
+                              : b.half.x * size[k][0] + b.half.y * size[k][1] + b.half.z * size[k][2];
+    const float gap = i < 3 ? std::fabs(to_b[k]) - b.half[k] - other : std::fabs(to_a[k]) - a.half[k] - other;
     if (gap > reach) return;
-    if (gap > best + (i == 3 ? 1e-3f : 0)) best = gap, best_axis = i, normal = dist < 0 ? -axis : axis;
+    if (gap > best + (i == 3 ? 1e-3f : 0)) best = gap, best_axis = i;
   }
-  float best_edge = -FLT_MAX;
+  float best_edge = -FLT_MAX, edge_side = 0;
   int edge = -1;
-  c_Vector3 edge_normal;
-  for (int i = 0; i < 9; i++) {
-    c_Vector3 axis = a.axes[i / 3].Cross(b.axes[i % 3]);
-    const float length = axis.Length();
-    if (length < 1e-3f) continue;
-    axis *= 1 / length;
-    const float dist = axis.Dot(to);
-    const float gap = std::fabs(dist) - Reach(a, axis) - Reach(b, axis);
+  for (int i = 0; i < 9; i++) {  // the axis is a.axes[of_a] x b.axes[of_b]
+    const int of_a = i / 3, a1 = (of_a + 1) % 3, a2 = (of_a + 2) % 3;
+    const int of_b = i % 3, b1 = (of_b + 1) % 3, b2 = (of_b + 2) % 3;
+    const float length2 = turn[a1][of_b] * turn[a1][of_b] + turn[a2][of_b] * turn[a2][of_b];
+    if (length2 < 1e-6f) continue;
+    const float dist = to_a[a2] * turn[a1][of_b] - to_a[a1] * turn[a2][of_b];
+    const float both = a.half[a1] * size[a2][of_b] + a.half[a2] * size[a1][of_b] + b.half[b1] * size[of_a][b2] +
+                       b.half[b2] * size[of_a][b1];
+    const float gap = (std::fabs(dist) - both) / std::sqrt(length2);
     if (gap > reach) return;
-    if (gap > best_edge) best_edge = gap, edge = i, edge_normal = dist < 0 ? -axis : axis;
+    if (gap > best_edge) best_edge = gap, edge = i, edge_side = dist;
   }
   if (edge >= 0 && best_edge > best + FACE_FIRST) {
+    c_Vector3 edge_normal = a.axes[edge / 3].Cross(b.axes[edge % 3]);
+    edge_normal.Normalize();
+    if (edge_side < 0) edge_normal = -edge_normal;
     const c_Vector3 pa = EdgeTowards(a, edge / 3, -edge_normal), pb = EdgeTowards(b, edge % 3, edge_normal);
     const c_Vector3 a1 = pa + a.axes[edge / 3], b1 = pb + b.axes[edge % 3];
     float ta, tb;
@@ -108,6 +115,7 @@ void TouchBoxes(const s_Solid& a, const s_Solid& b, float reach, s_Touches* out)
   // Cut the other box's face to this one's column and keep what is near enough.
   const bool on_b = best_axis < 3;
   const s_Solid &ref = on_b ? b : a, &other = on_b ? a : b;
+  const c_Vector3 axis = ref.axes[best_axis % 3], normal = axis.Dot(to) < 0 ? -axis : axis;
   const c_Vector3 up = on_b ? normal : -normal;
   s_Polygon poly = FaceTowards(other, -up);
   CutToColumn(poly, ref, best_axis % 3);

@@ -7,6 +7,7 @@
 #include "base/hash.h"
 #include "base/numbers.h"
 #include "engine/core/log.h"
+#include "engine/files/folders.h"
 #include "engine/files/paths.h"
 #include "engine/files/safe_file.h"
 #include "engine/physics/body_search.h"
@@ -143,9 +144,9 @@ bool UpdateFile(const std::string& path, const std::vector<c_cface>& faces, int 
   if (same && build != 2) return false;
   s_ByteWriter out;
   out.U32(FILE_MARK), out.U64(hash), out.U32(u32(faces.size()));
-  FILE* file = fopen_safe(path.c_str(), "wb");
-  const bool written = file && fwrite_safe(out.bytes.data(), u32(out.bytes.size()), file);
-  if (!(file && fclose_safe(file) && written)) LG(1, "collisions: %s can't be written", path.c_str());
+  COM_CreateDirForFile(path.c_str());  // a new level has none yet
+  if (!fwriteall_safe(path.c_str(), out.bytes.data(), out.bytes.size()))
+    LG(1, "collisions: %s can't be written", path.c_str());
   return !same;
 }
 

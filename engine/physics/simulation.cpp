@@ -116,8 +116,7 @@ bool HasLevelBalls(const s_TreeBox& box) {
 }
 
 void GetSceneFaces(const s_TreeBox& box) {
-  constexpr u32 SECTION_SCENE_FACES = 4613;
-  const c_PROF3_Scope measured(SECTION_SCENE_FACES);
+  const c_PROF3_Scope measured(PROF_PHYSICS_SCENE_FACES);
   LevelFacesInBox(box, &faces);
 }
 
@@ -161,8 +160,7 @@ s_NearFaces NearFaces(const TesmorBody& b) {
 }
 
 void FindTouches(const s_Pair& p, float reach, s_Touches* touches) {
-  constexpr u32 SECTION_COLLISIONS = 4614;
-  const c_PROF3_Scope measured(SECTION_COLLISIONS);
+  const c_PROF3_Scope measured(PROF_PHYSICS_COLLISIONS);
   for (u32 i = 0; i < p.a->shape.size(); i++) {
     const s_Solid solid = p.a->Solid(i);
     if (p.b) {
@@ -378,10 +376,12 @@ void Step() {
   });
   const int passes = AddConstraintRows(solver, STEP) ? JOINT_PASSES : PASSES;
   solver.StartWarm();
-  for (int i = 0; i < passes; i++) solver.Solve(STEP, true);
+  solver.Prepare(STEP, true);
+  for (int i = 0; i < passes; i++) solver.Pass();
   solver.Store();
   for (TesmorBody* b : physics.awake) Travel(*b);
-  for (int i = 0; i < SETTLE_PASSES; i++) solver.Solve(STEP, false);
+  solver.Prepare(STEP, false);
+  for (int i = 0; i < SETTLE_PASSES; i++) solver.Pass();
   solver.Bounce();
   solver.Store();
   pairs.ForEach(KeepImpulses);

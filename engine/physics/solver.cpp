@@ -68,23 +68,28 @@ void c_Solver::StartWarm() {
   for (const auto& r : rows) Give(r, r.impulse);
 }
 
-void c_Solver::Solve(float dt, bool push_apart) {
+void c_Solver::Prepare(float dt, bool push_apart) {
   // Stiffness and damping of soft rows, for a spring of a quarter of the step rate and ten times critical damping.
   const float omega = 2 * k_pi * 0.25f / dt, a1 = 20 + dt * omega, a2 = dt * omega * a1, a3 = 1 / (1 + a2);
   const float open_rate = omega / a1;
   for (auto& r : rows) {
-    float bias = 0, keep = 0, scale = 1;
+    r.bias = r.keep = 0, r.pull = r.mass;
     if (r.equal) {
-      bias = push_apart ? std::clamp(r.gap * 0.2f / dt, -PUSH_SPEED, PUSH_SPEED) : 0;
+      r.bias = push_apart ? std::clamp(r.gap * 0.2f / dt, -PUSH_SPEED, PUSH_SPEED) : 0;
     } else if (r.gap > 0) {
-      bias = r.gap / dt;
+      r.bias = r.gap / dt;
     } else if (push_apart && r.gap < -SLOP) {
-      bias = std::max((r.gap + SLOP) * open_rate, -PUSH_SPEED);
-      if (r.soft) scale = a2 * a3, keep = a3;
+      r.bias = std::max((r.gap + SLOP) * open_rate, -PUSH_SPEED);
+      if (r.soft) r.pull = r.mass * (a2 * a3), r.keep = a3;
     }
+  }
+}
+
+void c_Solver::Pass() {
+  for (auto& r : rows) {
     float lo = r.lo, hi = r.hi;
     if (r.normal_row >= 0) hi *= rows[u32(r.normal_row)].impulse, lo = -hi;
-    const float wanted = r.impulse - r.mass * scale * (SpeedOf(r) + bias) - keep * r.impulse;
+    const float wanted = r.impulse - r.pull * (SpeedOf(r) + r.bias) - r.keep * r.impulse;
     // In this order, what is no number becomes the lower limit: a broken body does not spoil those that it touches.
     const float impulse = std::min(hi, std::max(lo, wanted)), change = impulse - r.impulse;
     r.impulse = impulse;

@@ -16,11 +16,13 @@ struct s_Row {
   float mass;  // impulse that changes the speed by one
   float impulse;
   float lo = 0, hi = FLT_MAX;
-  float gap = 0;        // above 0: may still close in this step; below 0: is pushed apart
-  float bounce = 0;     // speed wanted after a hit
-  i32 normal_row = -1;  // friction: its limit is this row's impulse times `hi`
-  bool soft = false;    // gives way a little, so that deep overlaps open slowly
-  bool equal = false;   // a joint: `gap` is to be 0 from both sides
+  float gap = 0;     // above 0: may still close in this step; below 0: is pushed apart
+  float bounce = 0;  // speed wanted after a hit
+  // What follows from all this for the passes of a step.
+  float bias = 0, pull = 0, keep = 0;
+  i32 normal_row : 30 = -1;  // friction: its limit is this row's impulse times `hi`
+  bool soft : 1 = false;     // gives way a little, so that deep overlaps open slowly
+  bool equal : 1 = false;    // a joint: `gap` is to be 0 from both sides
 };
 
 class c_Solver {
@@ -33,7 +35,8 @@ class c_Solver {
   u32 Size() const { return u32(rows.size()); }
 
   void StartWarm();
-  void Solve(float dt, bool push_apart);
+  void Prepare(float dt, bool push_apart);  // for the passes that follow
+  void Pass();
   void Bounce();
   void Store();  // gives the speeds back to the bodies
 

@@ -35,10 +35,28 @@ c_Matrix BoneMove(const c_ske_skelet& skelet, u32 bone) {
   return move;
 }
 
+// The nearest is 0.
+u32 ChooseLevel(const c_ISKE& iske) {
+  if (iske.forcedLod >= 0) return static_cast<u32>(iske.forcedLod);
+  const I3D_CameraProp& camera = *REN_Get_REN_camera();
+  const float distance = iske.pos.Dist(camera.pos) * camera.dist_scale;
+  u32 level = 0;
+  while (level < iske.lodCount && distance > iske.lodDist[level]) level++;
+  return level;
+}
+
+// What has fewer levels stays as its last one.
+const I3D_obj& AtLevel(const I3D_obj& obj, u32 level) {
+  if (!obj.lod) return obj;
+  level = std::min(level, obj.lod->nmember - 1);
+  while (level && !obj.lod->member[level]) level--;
+  return level ? *obj.lod->member[level] : obj;
+}
+
 class c_PartDrawer {
  public:
   c_PartDrawer(const s_Pair& pair, const std::vector<s_REN_HandPart>* skins, u32 front)
-      : iske(*pair.iske), hands(skins), in_front(front) {
+      : iske(*pair.iske), hands(skins), in_front(front), level(ChooseLevel(*pair.iske)) {
     GAM_MAT_FromEulerPos(&whole, iske.rot.x, iske.rot.y, iske.rot.z, iske.pos.x, iske.pos.y, iske.pos.z);
     const c_Matrix& root = REN_WorldMatrix(pair.nod);
     GAM_MAT_Inverse(root, &from_root);
@@ -49,13 +67,16 @@ class c_PartDrawer {
     if (nod->flags & NF_HIERARCHY_OFF) return;
     if (nod->kind == NK_OBJECT)
       if (const int own = SKE_FindBone(*iske.skelet->bones, nod->dev_name); own >= 0) bone = own;
-    if (nod->obj && !(nod->flags & NF_NOT_RENDERED)) DrawPart(*nod->obj, nod, bone);
+    if (nod->obj && nod->obj->kind != I3D_OBJ_MEMBER && !(nod->flags & NF_NOT_RENDERED)) {
+      const I3D_obj& shown = AtLevel(*nod->obj, level);
+      DrawPart(shown, shown.nod ? shown.nod : nod, bone);
+    }
     for (const s_NOD* child : nod->children) Draw(child, bone);
   }
 
  private:
   void DrawPart(const I3D_obj& obj, const s_NOD* nod, int bone) {
-    if (obj.kind == I3D_OBJ_MEMBER || !obj.mesh) return;
+    if (!obj.mesh) return;
     c_Matrix rest, now;
     REN_WorldMatrix(nod).Mul(from_root, &rest);
     if (c_Matrix feature; bone == SKE_HEAD && iske.xic && FACE_GetFeatureMove(*iske.xic, nod->dev_name, &feature))
@@ -78,7 +99,7 @@ class c_PartDrawer {
 
   const c_ISKE& iske;
   const std::vector<s_REN_HandPart>* hands;
-  u32 in_front;
+  u32 in_front, level;
   c_Matrix whole, from_root;
   std::vector<I3D_TEX> skins;
 };

@@ -130,7 +130,26 @@ struct s_GM_pl_of_stance {
   s_GM_pl_specmove specMove;
 };
 
-class c_GM_player : public s_GM_pl_of_stance {
+// All that lasts only as long as a life: it is made anew whenever the character comes to life, also out of a coma.
+struct s_GM_pl_of_life {
+  s_GM_pl_view view;
+  s_GM_pl_pendinghit pendingHit;
+  c_GM_player* lastAttacker = nullptr;
+  c_GM_pl_busy busy;
+  s_GM_pl_stun stun;
+  s_GM_pl_breath breath;
+  s_GM_pl_fallen fallen;
+  s_GM_pl_recoil recoil;
+  c_GM_pl_gunblock gunBlock;
+  c_GM_pl_pickups pickups;
+  c_GM_pl_contacts contacts;
+  c_GM_player_pc_teamcmd teamCmd;
+  s_GM_pl_radiocall radioCall;
+  s_GM_pl_pcmaintask mainTask;
+  u32 useHeld = 0;
+};
+
+class c_GM_player : public s_GM_pl_of_stance, public s_GM_pl_of_life {
  public:
   // --- who it is ---
   std::string name;
@@ -147,30 +166,19 @@ class c_GM_player : public s_GM_pl_of_stance {
   // --- where it is and how it moves ---
   c_Vector3 pos;  // of the feet; a climber's stays where he got on
   c_GM_pl_moveprops moveProps;
-  s_GM_pl_view view;
   s_GM_pl_netstate netState;
 
   // --- how it is ---
   c_GM_pl_health health;
-  s_GM_pl_pendinghit pendingHit;
-  c_GM_player* lastAttacker = nullptr;
-  c_GM_pl_busy busy;
   c_GM_pl_stamina stamina;
-  s_GM_pl_stun stun;
-  s_GM_pl_breath breath;
-  s_GM_pl_fallen fallen;
 
   // --- what it carries and how it holds it ---
   s_GM_pl_inventory inventory;
-  c_GM_pl_pickups pickups;
   s_GM_pl_worn worn;
-  s_GM_pl_recoil recoil;
-  c_GM_pl_gunblock gunBlock;
 
   // --- what others meet, see and hear of it ---
   s_GM_pl_collision collision;
   s_GM_pl_physbody physBody;
-  c_GM_pl_contacts contacts;
   s_GM_pl_model model;
   s_GM_pl_walkers walkers;
   c_GM_pl_anims anims;
@@ -178,11 +186,7 @@ class c_GM_player : public s_GM_pl_of_stance {
   s_GM_pl_genspeech speech;
 
   // --- orders, calls, what scripts have it do ---
-  c_GM_player_pc_teamcmd teamCmd;
-  s_GM_pl_radiocall radioCall;
-  s_GM_pl_pcmaintask mainTask;
   s_GM_pl_interaction interaction;
-  u32 useHeld = 0;
 
   // --- what the AI knows of it ---
   s_GM_pl_blocker* blocker = nullptr;  // owned
@@ -431,7 +435,7 @@ class c_GM_player : public s_GM_pl_of_stance {
   void UpdateColObject();
   void MoveColBody(const c_Vector3& to, u32 in_stance);
   void LoadColSpheres(u32 in_stance);  // into colObj; a lying body keeps the last ones
-  void EnableCollisions();             // ends them, for a body that an animation moves
+  void EndCollisions();                // for a body that an animation moves
   void RestorePhysBody(const c_Vector3* at);
   void CreateCrawlBody(const c_Vector3& at, float heading, int keep_pitch);
   void ReleaseCrawlBody(int keep_pitch);

@@ -249,12 +249,13 @@ void c_GM_PL_script_list::ActivateAll() {
 }
 
 void c_GM_PL_script_list::Release() {
-  activated = 0;
+  activated = 0;  // those that are added meanwhile don't begin
   while (!scripts.empty()) {
     c_GM_PL_script* const leaving = scripts.front().get();
     leaving->_Call_ScriptRelease();  // may add others before itself
     std::erase_if(scripts, [&](const auto& script) { return script.get() == leaving; });
   }
+  *this = {};
 }
 
 static void AddPlayers(s_NOD* nod) {

@@ -108,7 +108,7 @@ const struct {
 } BUTTONS[] = {
     {"Open scene (Ctrl+O)", TB_BUTTON, TellHost<40006>},
     {"Save scene (Ctrl+S)", TB_BUTTON, TellHost<40305>},
-    {"Select/FastSelect item (S/~)", TB_CHECKGROUP, ChooseMode<MODE_SELECT>},
+    {"Select item (S)", TB_CHECKGROUP, ChooseMode<MODE_SELECT>},
     {"Move selected (M)", TB_CHECKGROUP, ChooseMode<MODE_MOVE>},
     {"Rotate selected (R)", TB_CHECKGROUP, ChooseMode<MODE_ROTATE>},
     {"Scale selected (C)", TB_CHECKGROUP, ChooseMode<MODE_SCALE>},

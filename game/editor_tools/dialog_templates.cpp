@@ -727,6 +727,7 @@ static const s_DialogRows rows{
     // Multiplayer game name and types.
     {"#211", R"(
       title            Multiplayer mission
+      note             The scene only keeps all this: which modes a map has, servers read in its usermap.ini
       edit        1004 name; without blanks
       picture     1036 "thumb.bmp" of the sub-level's data folder
       list-sorted 1244 game types | None yet: "Add" makes one

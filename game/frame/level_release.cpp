@@ -105,7 +105,6 @@ void ReleasePhysics() {
   if (ED_ent_list.root_nod) GAM_NOD_ResetDSTR(ED_ent_list.root_nod, 1);
   GAM_phs_objects.Release();
   GM_PL_scripts.Release();
-  GAM_sector_sounds.Reset();
   GAM_LEVEL_Release();
   GAM_fps_test.points.clear();
   COM_PtcExt_Release();

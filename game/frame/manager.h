@@ -165,6 +165,7 @@ class c_GM_Manager : public c_GM_GameFlow, public GM_OfGame<s_GM_ManagedGame>, p
   void EndTick(float dt);
   void FailedTick(float before);
   void SwitchToEndCamera();
+  void KeepProgress() const;
   int IsEndDone(float before);
   void AfterLevel();
   void EndSingle();  // main menu, no game

@@ -190,7 +190,6 @@ void c_GM_Manager::AfterLevel() {
     end_type = GM_END_NONE;
     return;
   }
-  campaign.WriteProgress(c_GM_Campaign::ALL_LEVELS, GM_rules.difficulty);
   GM_menus.CloseMain();
   state = GM_SP_CREDITS;
   COM_MusicMng_SetVolumeFadeAll(0, 1, 1);
@@ -225,9 +224,19 @@ void c_GM_Manager::EndMission(const s_GM_MissionEnd& next) {
   if (mode == GM_MODE_SINGLE && state != GM_SP_PLAYING) return;  // it would end the next level
   end = next;
   if (end_type == next.type) return;  // scripts may say it in every tick, and it comes to its end all the same
-  if (next.type == GM_END_FAILED) quick_load_offer = -1;
+  if (next.type == GM_END_FAILED)
+    quick_load_offer = -1;
+  else if (save_mode == GM_SAVE_CAMPAIGN)
+    KeepProgress();
   end_type = next.type;
   end_time = 0;
+}
+
+// At once: who quits before the next level begins has won all the same.
+void c_GM_Manager::KeepProgress() const {
+  const u32 next = position + 1;
+  campaign.WriteProgress(next < campaign.levels.size() ? campaign.levels[next].number : c_GM_Campaign::ALL_LEVELS,
+                         GM_rules.difficulty);
 }
 
 void c_GM_Manager::AddFriendlyFire(float value, c_GM_player* victim) {

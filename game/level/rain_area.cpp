@@ -8,6 +8,7 @@
 #include "base/numbers.h"
 #include "base/random.h"
 #include "engine/core/loader.h"
+#include "engine/files/folders.h"
 #include "engine/files/paths.h"
 #include "engine/files/safe_file.h"
 #include "engine/physics/water.h"
@@ -285,5 +286,6 @@ void s_GAM_rain::WriteFile(const char* path) const {
     out.U32(static_cast<u32>(cell.points.size()));
     LayoutCell(out, cell);
   }
+  COM_CreateDirForFile(path);
   fwriteall_safe(path, out.bytes.data(), out.bytes.size());
 }

@@ -90,6 +90,12 @@ bool IsTyping() { return ImGui::GetIO().WantTextInput && ImGui::IsAnyItemActive(
 
 bool IsModifier(SDL_Keycode key) { return key >= SDLK_LCTRL && key <= SDLK_RGUI; }
 
+bool IsLetter(const SDL_Keysym& key) {
+  const bool is_shift = key.sym == SDLK_LSHIFT || key.sym == SDLK_RSHIFT;
+  const bool writes = key.sym >= SDLK_SPACE && key.sym != SDLK_DELETE && !(key.sym & SDLK_SCANCODE_MASK);
+  return is_shift || (writes && !(key.mod & KMOD_CTRL));
+}
+
 // Into the menu that is open now.
 void DrawMenu(const s_MENU& menu, t_Actions* actions) {
   if (ImGui::IsKeyPressed(ImGui::GetIO().KeyMap[ImGuiKey_Escape], false)) ImGui::CloseCurrentPopup();
@@ -215,6 +221,15 @@ void c_DesktopView::Act() {
   action();
 }
 
+// The toolkit asks which modifiers are held now, and a quick hand has gone on since the event.
+void c_DesktopView::Hand(const SDL_Event& event) {
+  ImGui_ImplSDL2_ProcessEvent(&event);
+  if (event.type != SDL_KEYDOWN && event.type != SDL_KEYUP) return;
+  ImGuiIO& io = ImGui::GetIO();
+  const int held = event.key.keysym.mod;
+  io.KeyCtrl = held & KMOD_CTRL, io.KeyShift = held & KMOD_SHIFT, io.KeyAlt = held & KMOD_ALT;
+}
+
 bool c_DesktopView::Take(const SDL_Event& event) {
   const ImGuiIO& io = ImGui::GetIO();
   const bool has_server = c_ServerView::Find();
@@ -223,8 +238,12 @@ bool c_DesktopView::Take(const SDL_Event& event) {
   if (event.type == SDL_KEYDOWN) pressed.push_back(event.key.keysym.scancode);
   static constexpr SDL_Keycode LEAVING[] = {SDLK_TAB, SDLK_RETURN, SDLK_KP_ENTER, SDLK_ESCAPE};
   if (event.type == SDL_KEYDOWN && IsTyping() && std::ranges::count(LEAVING, event.key.keysym.sym)) leaving_field = 2;
+  if (IsTyping()) {
+    letter_unseen |= event.type == SDL_TEXTINPUT;
+    key_unseen |= event.type == SDL_KEYDOWN && !IsLetter(event.key.keysym) && !IsModifier(event.key.keysym.sym);
+  }
   const bool is_quick = event.type == SDL_KEYUP && std::ranges::count(pressed, event.key.keysym.scancode);
-  is_quick ? released.push_back(event) : void(ImGui_ImplSDL2_ProcessEvent(&event));
+  is_quick ? released.push_back(event) : Hand(event);
   switch (event.type) {
     case SDL_KEYDOWN:
     case SDL_KEYUP:
@@ -250,7 +269,8 @@ bool c_DesktopView::TakeButton(const SDL_MouseButtonEvent& event) {
     buttons_in_view &= ~bit;
     return !from_view;
   }
-  if (HasMouse(event.x, event.y)) return true;
+  constexpr int UNTIL_ACTIVE = 3;  // frames: down, up, and its field has the keys
+  if (HasMouse(event.x, event.y)) return entering_field = UNTIL_ACTIVE, true;
   buttons_in_view |= bit;
   controls->FinishTyping();  // before the click selects something else
   return false;
@@ -285,15 +305,30 @@ bool c_DesktopView::TakeKey(const SDL_KeyboardEvent& event) {
 
 // ---- drawing ----
 
+// Of what is done between two frames the toolkit takes the letters first, then each key once, and a command or a click
+// ends the typing before it has seen any of them.
+bool c_DesktopView::IsNextTooEarly() const {
+  if (!letter_unseen && !key_unseen && !entering_field) return false;
+  SDL_Event next;
+  SDL_PumpEvents();
+  if (SDL_PeepEvents(&next, 1, SDL_PEEKEVENT, SDL_FIRSTEVENT, SDL_LASTEVENT) < 1) return false;
+  const bool is_key = next.type == SDL_KEYDOWN && !next.key.repeat, is_click = next.type == SDL_MOUSEBUTTONDOWN;
+  const bool is_letter = next.type == SDL_TEXTINPUT || (is_key && IsLetter(next.key.keysym));
+  if (is_letter) return key_unseen || entering_field;
+  return is_key || (is_click && (letter_unseen || key_unseen));
+}
+
 // Who types fast goes on in the next field, or in a dialog that only comes up.
 bool c_DesktopView::IsBehindHands() const {
   constexpr int UNTIL_READY = 3;  // frames: its first field has the keys by then
   const s_WND* const asking = ModalDialog();
-  return leaving_field || (asking && (asking != answering || answering_for < UNTIL_READY));
+  return leaving_field || !actions.empty() || (asking && (asking != answering || answering_for < UNTIL_READY)) ||
+         IsNextTooEarly();
 }
 
 void c_DesktopView::Draw() {
-  leaving_field = std::max(leaving_field - 1, 0);
+  leaving_field = std::max(leaving_field - 1, 0), entering_field = std::max(entering_field - 1, 0);
+  letter_unseen = key_unseen = false;
   const s_WND* const asked = ModalDialog();
   answering_for = std::exchange(answering, asked) == asked ? answering_for + 1 : 1;
   s_WND* const running_server = c_ServerView::Find();
@@ -343,7 +378,7 @@ void c_DesktopView::Draw() {
   ImGui::Render();
   ImGui_ImplOpenGL3_RenderDrawData(ImGui::GetDrawData());
   pressed.clear();
-  for (const SDL_Event& event : std::exchange(released, {})) ImGui_ImplSDL2_ProcessEvent(&event);
+  for (const SDL_Event& event : std::exchange(released, {})) Hand(event);
 }
 
 void c_DesktopView::DrawMenuBar() {

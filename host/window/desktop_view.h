@@ -30,6 +30,8 @@ class c_DesktopView {
   void Draw();
 
  private:
+  void Hand(const SDL_Event&);
+  bool IsNextTooEarly() const;
   bool TakeKey(const SDL_KeyboardEvent&);
   bool TakeButton(const SDL_MouseButtonEvent&);
   s_WND* Find(POINT screen) const;
@@ -51,9 +53,11 @@ class c_DesktopView {
   t_Actions actions;
   std::unique_ptr<c_ControlsView> controls;
   c_ServerView server{&actions};
-  int leaving_field = 0;             // frames until the keys are where Tab, Enter or Esc has sent them
-  const s_WND* answering = nullptr;  // the dialog that asked in the last frame
-  int answering_for = 0;             // frames
+  int leaving_field = 0;                           // frames until the keys are where Tab, Enter or Esc has sent them
+  int entering_field = 0;                          // frames until they are where a click has sent them
+  bool letter_unseen = false, key_unseen = false;  // typed into a field since the last frame
+  const s_WND* answering = nullptr;                // the dialog that asked in the last frame
+  int answering_for = 0;                           // frames
   bool has_frame = false, has_popup = false;
   std::vector<SDL_Scancode> pressed;  // since the last frame
   std::vector<SDL_Event> released;    // of those

@@ -7,11 +7,11 @@
 
 #include "engine/console/console.h"
 #include "engine/desktop/driver.h"
+#include "engine/desktop/keys.h"
 
 namespace {
 
 constexpr char DIALOG[] = "IDD_GAM_DEDICATED";
-constexpr u32 VK_UP = 0x26, VK_DOWN = 0x28;
 constexpr float SIDE_WIDTH = 250;
 constexpr u32 MOST_LINES = 4096;
 
@@ -104,7 +104,8 @@ int c_ServerView::OnLine(ImGuiInputTextCallbackData* data) {
     view.Press(view.edit, data->EventKey == ImGuiKey_UpArrow ? VK_UP : VK_DOWN);
   if (data->EventFlag == ImGuiInputTextFlags_CallbackCompletion) {
     s_WND* const commands = Control(view.edit->parent, "suggested commands");
-    if (!commands || commands->rows.empty()) return 0;
+    const bool is_held = !ImGui::IsKeyPressed(ImGui::GetIO().KeyMap[ImGuiKey_Tab], false);  // by a long frame
+    if (is_held || !commands || commands->rows.empty()) return 0;
     view.actions->push_back([=] { UserChoose(commands, 0, 1); });
     view.Enter(commands);
   }

@@ -81,6 +81,13 @@ TEST_F(Windowed, FromTheMenuIntoTheJungleAndOut) {
   display.Button(1, true);
   EXPECT_TRUE(Until([&] { return me.GetCurWeapon()->rounds[0] < loaded; }));
   display.Button(1, false);
+  display.Button(3, true);
+  EXPECT_TRUE(Until([&] { return me.aim.weight == 1; })) << "the right one aims";
+  display.Button(3, false);
+  EXPECT_TRUE(Until([&] { return me.aim.weight == 0; }));
+  const c_weap* const held = me.GetCurWeapon();
+  display.Click(5), Frames(2), display.Click();
+  EXPECT_TRUE(Until([&] { return me.GetCurWeapon() != held; })) << "the wheel chooses another weapon";
   Frames(2);
   EXPECT_TRUE(ShowsWhatWasPainted());
 
@@ -184,13 +191,15 @@ TEST_F(Windowed, AServerIsSetUpAndSteered) {
   EXPECT_TRUE(runs_map("ford"));
   constexpr int SUGGESTIONS = 1004, COMMAND_LINE = 1052;
   s_WND* const window = GAM_DEDSRV_GetWindowHandle();
-  for (const KeySym key : {XK_m, XK_r, XK_o, XK_t, XK_period, XK_c}) display.Press(key);
-  ASSERT_TRUE(Until([&] { return desk::Rows(window, SUGGESTIONS) == std::vector<std::string>{"mrot.changemap"}; }));
-  display.Press(XK_Tab);
-  ASSERT_TRUE(Until([&] { return desk::Text(window, COMMAND_LINE) == "mrot.changemap"; }));
-  for (const KeySym key : {XK_space, XK_l, XK_a, XK_k, XK_e, XK_s, XK_i, XK_d, XK_e, XK_space, XK_d, XK_m, XK_Return})
+  for (const KeySym key : {XK_m, XK_r, XK_o, XK_t, XK_period}) display.Press(key);
+  ASSERT_TRUE(Until([&] {
+    const auto rows = desk::Rows(window, SUGGESTIONS);
+    return rows.size() > 1 && rows[0] == "mrot.changemap";
+  }));
+  for (const KeySym key :
+       {XK_c, XK_Tab, XK_space, XK_l, XK_a, XK_k, XK_e, XK_s, XK_i, XK_d, XK_e, XK_space, XK_d, XK_m, XK_Return})
     display.Press(key);
-  EXPECT_TRUE(Until([&] { return runs_map("lakeside"); }));
+  EXPECT_TRUE(Until([&] { return runs_map("lakeside"); })) << desk::Text(window, COMMAND_LINE);
 }
 
 class EditedByHand : public Windowed {
@@ -310,9 +319,14 @@ TEST_F(EditedByHand, TypingEndsWithEscTabAndCommands) {
   EXPECT_FALSE(ED_selection.entries.empty());
   type(XK_1), display.Press(XK_Tab);
   EXPECT_TRUE(Until([] { return CrateX() == -61; }));
-  type(XK_2), Command(XK_s);
-  EXPECT_TRUE(Until([] { return !ED_SCN_ChangedFromSave(); }));
-  EXPECT_EQ(CrateX(), -62);
+
+  // All of it between two frames, as on a machine that is slow for once.
+  const RECT field = GetDlgItem(ED_GetDialogHwnd(), POSITION_X)->seen;
+  display.MoveTo((field.left + field.right) / 2, (field.top + field.bottom) / 2);
+  display.Click();
+  for (const KeySym key : {XK_minus, XK_6, XK_5, XK_BackSpace, XK_2}) display.Press(key);
+  Command(XK_s);
+  EXPECT_TRUE(Until([] { return CrateX() == -62 && !ED_SCN_ChangedFromSave(); })) << CrateX();
 }
 
 TEST_F(EditedByHand, DialogsTakeWhatTheHandsDo) {

@@ -13,6 +13,8 @@ constexpr s_RecordRemark k_record_remarks[] = {
     {"s_SC_MissionEnd",
      "`kind` as for SC_MissionEnd. After a failure the camera shows `player` or looks from `camera_pos`."},
     {"s_SC_MissionSave", "`text`: the number of the text that names the save; `quiet` 1 shows nothing."},
+    {"s_SC_light",
+     "`radius` is how far it shines, `range` for how many seconds; SC_UpdateLight gives it another time."},
     {"s_SC_Expl_CreateInfo",
      "`damage` in the middle, none from `radius` on. `flags`: 2 pushes nothing, 8 through walls too, 16 leaves no "
      "mark.\n"

@@ -165,7 +165,7 @@ void Information(const s_Scene& scene, s_ByteWriter* out) {
   constexpr u32 W = 133, H = 100, ROW = (W * 3 + 3) / 4 * 4;
   const u32 picture = static_cast<u32>(out->bytes.size());
   for (u32 y = 0; y < H; y++) {
-    const u32 colour = y < H / 2 ? 0x3F5A34 : 0x9DB8D0;  // rows run upwards: grass, then sky
+    const u32 colour = y < H / 2 ? 0x9DB8D0 : 0x3F5A34;  // sky over grass
     for (u32 x = 0; x < ROW; x++) out->U8(x < W * 3 ? static_cast<u8>(colour >> x % 3 * 8) : u8{0});
   }
   const std::string texts[] = {"sample game", "", scene.level, scene.level};

@@ -72,7 +72,7 @@ int main(int count, char** words) {
   std::string error;
   for (int i = 2; i < count; i++)
     if (!ReadFolder(words[i], &entries, &error)) return Fail(error);
-  if (is_map) AddMapVersions(&entries);
+  if (is_map) CompleteMap(&entries);
   if (!BF_Pack(entries, &bytes, &error)) return Fail(error);
   if (is_map && !(error = CheckMap(bytes, entries)).empty()) return Fail(error);
   if (!Write(words[1], bytes)) return Fail(std::string(words[1]) + " cannot be written");

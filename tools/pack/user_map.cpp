@@ -15,16 +15,17 @@
 
 namespace fs = std::filesystem;
 
-void AddMapVersions(std::vector<s_BF_PackEntry>* entries) {
-  constexpr u8 format = 1;
-  entries->push_back({"gev.dat", {GAM_NET_VERSION & 255, GAM_NET_VERSION >> 8, 0, 0}});
-  entries->push_back({"ver.dat", {format, 0, 0, 0}});
-}
-
 static std::string Small(std::string path) {
   FS_LowerAscii(&path);
   std::ranges::replace(path, '/', '\\');
   return path;
+}
+
+void CompleteMap(std::vector<s_BF_PackEntry>* entries) {
+  std::erase_if(*entries, [](const s_BF_PackEntry& entry) { return Small(entry.name).ends_with("\\fpstester.dat"); });
+  constexpr u8 format = 1;
+  entries->push_back({"gev.dat", {GAM_NET_VERSION & 255, GAM_NET_VERSION >> 8, 0, 0}});
+  entries->push_back({"ver.dat", {format, 0, 0, 0}});
 }
 
 // The last line of the game's own log of its maps, in an author's words.

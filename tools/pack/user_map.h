@@ -6,6 +6,7 @@
 
 #include "engine/files/archive.h"
 
-void AddMapVersions(std::vector<s_BF_PackEntry>* entries);
+// Adds its versions and leaves out what was measured on the author's machine.
+void CompleteMap(std::vector<s_BF_PackEntry>* entries);
 // What servers and players would stumble over; empty: nothing.
 std::string CheckMap(const std::vector<u8>& archive, const std::vector<s_BF_PackEntry>& entries);

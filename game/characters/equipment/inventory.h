@@ -55,5 +55,5 @@ class c_GM_pl_pickups {  // what it is about to take up
   u32 count = 0;
   s_Pending pending[16];
   u32 asked = 0;
-  c_Vector3 checked_pos;
+  c_Vector3 checked_pos{-12345, -23456, -17364};  // nowhere yet
 };

@@ -13,7 +13,6 @@ struct s_NOD;
 class c_GM_pl_contacts {
  public:
   void SetTouch(const s_GM_pl_hit& hit) { touch = hit; }  // of the contact that is being reported
-  void Reset() { push_count = 0, blows = {}; }
 
   template <class IO, class T>
   static void LayoutPause(const IO& io, T& contacts) {

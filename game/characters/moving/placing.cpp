@@ -2,6 +2,8 @@
 #include <algorithm>
 #include <utility>
 
+#include "engine/physics/bodies.h"
+#include "engine/skeleton/skeleton.h"
 #include "game/ai/agent.h"
 #include "game/characters/player.h"
 #include "game/core/running_game.h"
@@ -9,12 +11,30 @@
 #include "game/players/referee.h"
 #include "game/weapons/vehicles/seat.h"
 
+// The body of one who lies there, in coma or dead, goes along.
+static void MoveFallenBody(c_GM_player* p, const c_Vector3& way) {
+  if (p->fallen.flying) p->fallen.flying->pos = p->pos;
+  if (!p->IsLimp()) {
+    p->ReleaseExtraColObject();
+    p->fallen.above = 0;
+    return p->LieDown(!(p->stateFlags & PL_SWIMMING));
+  }
+  for (s_NOD* const part : p->model.skel->skelet->sik->body) {
+    s_Tesmor_obj_state now;
+    if (!COM_Tesmor_GetState(part, &now, 1)) continue;
+    now.pos += way;
+    COM_Tesmor_SetState(part, &now, 1);
+  }
+}
+
 void c_GM_player::SetPos_FromScript(const c_Vector3* to, const u32* new_stance, const float* heading,
                                     int keep_ai_move) {
   const s_GM_pl_link ended = link;
   const bool is_decided_here = GM_IsLocal(control) || GNT_game.IsServer();
+  const c_Vector3 way = to ? *to - pos : c_Vector3();
   if (to) pos = *to, footing.carrier = {};
   if (is_decided_here && (!IsFreeToMove() || stance.now == PL_PRONE)) Settle();
+  if (way.Length2() > 0 && GetPhase() != e_GM_pl_phase::alive) MoveFallenBody(this, way);
   if (to) GNT_OnPut(*this);
   if (new_stance) stance.now = std::min(*new_stance, u32(PL_CROUCH)), stance.change = 0;
   if (heading) {

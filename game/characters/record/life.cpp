@@ -39,7 +39,6 @@
 namespace {
 
 constexpr float CLIMB_CHARGES = 2.1f;
-constexpr c_Vector3 NO_PICKUP_POS{-12345.0f, -23456.69921875f, -17364.400390625f};
 
 // Names may come from a server: one that could lead elsewhere counts as a missing file.
 std::string GetSafeName(const std::string& name) { return FS_IsSafeName(name.c_str()) ? name : std::string(); }
@@ -167,15 +166,15 @@ void ReleaseFallingBody(c_GM_player* p) {
   p->fallen.above = 0;
 }
 
-void ResetMovement(c_GM_player* p, const s_GM_pl_spawn& request) {
+void BeginLife(c_GM_player* p, const s_GM_pl_spawn& request) {
   ReleaseFallingBody(p);
   p->ReleaseExtraColObject();  // of his coma: the bones would stay on it while he walks away
   const s_GM_pl_place& place = request.place;
   p->Settle();
-  p->view.pitch = 0;
+  static_cast<s_GM_pl_of_life&>(*p) = {};
+  p->teamCmd.owner = p->radioCall.owner = p->mainTask.owner = p;
   p->view.yaw = p->gait.bodyYaw = p->gait.legYaw = place.heading;
   p->stance.now = place.flags & PL_PLACE_CROUCHED ? PL_CROUCH : PL_STAND;
-  p->gunBlock = {};
   p->plFlags = PL_FIRE_LATCH | PL_AIM_LATCH;
   p->stateFlags = 0;
   p->LoadColSpheres(p->stance.now);
@@ -184,14 +183,10 @@ void ResetMovement(c_GM_player* p, const s_GM_pl_spawn& request) {
     p->pos = GM_PL_FindGround(p->FindPlaceBeside(place.pos, p->stance.now));
     RiseAboveObjects(p);
   }
-  p->stun = {}, p->breath = {}, p->recoil = {};
-  p->view.shake = {}, p->view.painKick = {};
-  p->contacts.Reset();
-  p->fallen.standUpTime = 0;
 }
 
 void MakeBody(c_GM_player* p) {
-  p->EnableCollisions();
+  p->EndCollisions();
   p->physBody.Init(p);
   p->RestorePhysBody(nullptr);
 }
@@ -261,21 +256,17 @@ void c_GM_player::Respawn(const s_GM_pl_spawn* request) {
     GM_fpv.DetachWalkers();
   }
   if (model.skel) SKE_ReleaseSIK(model.skel->skelet);
-  ResetMovement(this, *request);
+  BeginLife(this, *request);
   if (!request->noBody) MakeBody(this);
   anims.Init(this);
   Arm(this, i32(request->keep));
   if (!request->noBody) JoinLevel(this);
   ResetHealth(this);
 
-  mainTask = {}, mainTask.owner = this;
-  teamCmd.Reset(this);
-  radioCall = {}, radioCall.owner = this;
   if (!walkers.seen) walkers.seen = SPO_WALKER_Create();
   UpdateSpoWalker(1);
-  pickups.checked_pos = NO_PICKUP_POS;
 
-  busy.End();
+  busy.End();  // his weapon is in his hands
   if (request->keep) {
     stamina.left = 0;
   } else {
@@ -287,9 +278,7 @@ void c_GM_player::Respawn(const s_GM_pl_spawn* request) {
   WearEquipment(0);
   speech.voice = GM_GenSpeech.FindVoiceSet(speech.voiceName.c_str());
   if (IsLocalPlayer()) GAM_options.teleport_frames = 4;
-  fallen.seatPlace.reset();
   face.Init(this);
-  binoculars = {};
   if (!request->noBody) GNT_OnRespawn(*this);
   netState = {};
   if (!IsLocalHuman()) return;
@@ -351,7 +340,7 @@ void LeaveStance(c_GM_player* p, int keep_body) {
 }
 
 void ReleaseBody(c_GM_player* p, int keep_body) {
-  p->EnableCollisions();
+  p->EndCollisions();
   if (!keep_body) p->ReleaseExtraColObject(), ReleaseFallingBody(p);
   p->collision.mover = {};
   p->collision.stance = -1;

@@ -159,6 +159,10 @@ static const s_DialogRows rows{
     {"IDD_ED_OPENBES", R"(
       picture 1036 preview)"},
 
+    {"IDD_ED_OPENSCENE", R"(
+      picture 1036 preview
+      text    1044 who saved it and when)"},
+
     {"IDD_ED_PROPS", R"(
       title               Editor properties
       group             0 what may be changed
@@ -278,8 +282,8 @@ static const s_DialogRows rows{
 
     // Asking for a number.
     {"#228", R"(
-      title       Number
-      number 1363 number
+      title       Parent of what stands around
+      number 1363 within; metres
       button    1 OK
      +button    2 cancel)"},
 

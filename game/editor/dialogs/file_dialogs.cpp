@@ -11,10 +11,12 @@
 #include "engine/files/archive.h"
 #include "engine/input/input.h"
 #include "engine/scene/model_file.h"
+#include "game/core/host_settings.h"
 #include "game/editor/dialogs/dialog_fields.h"
 #include "game/editor/dialogs/model_picture.h"
 #include "game/editor/panel/panel.h"
 #include "game/editor/settings.h"
+#include "game/scene/scenes.h"
 
 void ED_BESPREVIEW_Draw(s_DC* dc, const char* file, u8 grey) {
   constexpr int SIZE = 64;
@@ -38,6 +40,51 @@ static iptr ED_BESPREVIEW_HookProc(s_WND* dlg, u32 msg, uptr, iptr l) {
   SendMessage(GetParent(dlg), CDM_GETSPEC, sizeof name, reinterpret_cast<iptr>(name));
   ED_BESPREVIEW_Draw(draw->dc, name, GREY);
   return 1;
+}
+
+static std::string Describe(const s_GAM_SCO_OPEN_info& info) {
+  constexpr u16 NO_DATE = 1601;
+  const SYSTEMTIME& saved = info.modified;
+  std::string text = info.author;
+  if (saved.year > NO_DATE)
+    text += FMT_Text("\n%d-%02d-%02d %d:%02d", saved.year, saved.month, saved.day, saved.hour, saved.minute);
+  return text + "\n" + info.description;
+}
+
+static void Paint(const s_DRAWITEM& draw, s_BMP* picture) {
+  if (!picture) return;
+  RECT place = draw.rc;
+  place.bottom = place.top + (place.right - place.left) * picture->h / picture->w;
+  StretchBlt(draw.dc, &place, picture);
+}
+
+// The picture, author and date that a scene's file holds.
+static iptr SceneInfoProc(s_WND* dlg, u32 msg, uptr, iptr l) {
+  constexpr int PICTURE = 1036, ABOUT = 1044;
+  const bool chosen = msg == WM_NOTIFY && reinterpret_cast<const s_NOTIFY*>(l)->code == CDN_SELCHANGE;
+  const auto* draw = msg == WM_DRAWITEM ? reinterpret_cast<const s_DRAWITEM*>(l) : nullptr;
+  if (!chosen && !(draw && draw->id == PICTURE)) return 0;
+  char name[256] = "";  // in the current folder, which follows the chooser
+  SendMessage(GetParent(dlg), CDM_GETSPEC, sizeof name, reinterpret_cast<iptr>(name));
+  s_GAM_SCO_OPEN_info info;
+  const int known = GAM_SCO_OPEN_ReadInfo(name, &info);
+  if (chosen) {
+    SetDlgItemText(dlg, ABOUT, known ? Describe(info).c_str() : "");
+    InvalidateRect(GetDlgItem(dlg, PICTURE), nullptr, 0);
+  } else {
+    Paint(*draw, info.thumbnail);
+  }
+  if (info.thumbnail) DeleteObject(info.thumbnail);
+  return 1;
+}
+
+std::string ED_ChooseScene() {
+  return ED_ChooseOpenFile({.title = "Open scene",
+                            .filter = "Scenes\0*.sco;*.scn\0",
+                            .dir = "levels",
+                            .flags = OFN_FILEMUSTEXIST,
+                            .hook = SceneInfoProc,
+                            .templ = "IDD_ED_OPENSCENE"});
 }
 
 static int Choose(s_OPENFILE* what) {

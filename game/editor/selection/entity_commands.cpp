@@ -8,7 +8,6 @@
 
 #include "base/format.h"
 #include "engine/core/log.h"
-#include "engine/core/messages.h"
 #include "engine/core/text_helpers.h"
 #include "engine/files/archive.h"
 #include "engine/files/paths.h"

@@ -5,7 +5,6 @@
 #include <utility>
 
 #include "engine/desktop/controls.h"
-#include "game/core/level_folder.h"
 #include "game/editor/selection/selection.h"
 #include "game/editor/selection/selection_properties.h"
 #include "game/editor/view/modes.h"

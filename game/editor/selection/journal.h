@@ -73,12 +73,12 @@ class c_ED_scene {
   // To the step under way. The new flags, 0 for a type that is not kept; the scene counts as changed, but for
   // selecting.
   u32 Add(const s_ED_JournalRecord&);
-  void RecordSettings();  // if anything was done; drops what was undone
+  void RecordSettings();  // ends the step, if anything was done; drops what was undone
   void Clear();
   void Reset();  // a scene was opened or begun
   void ClearUiChanged();
   void MarkSaved();
-  void MarkChanged();  // after whatever a scene file stores
+  void MarkChanged();     // after whatever a scene file stores
   void ForgetSettings();  // it became another one by itself: nothing of that is a step
   int ChangedFromSave() const;
 

@@ -8,7 +8,6 @@
 
 #include "base/numbers.h"
 #include "engine/core/text_helpers.h"
-#include "engine/files/safe_file.h"
 #include "engine/render/i3d_driver.h"
 #include "engine/scene/waypoints.h"
 #include "game/core/level_folder.h"

@@ -210,7 +210,7 @@ void CalculateCollisions(const std::string& scene, size_t number, size_t count) 
   COM_fpu_set();
   if (!ED_SCN_Open(scene.c_str())) return;
   for (const std::string& cache : Find(FMT_Text("%s\\ldt\\*.lcp", GAM_GetLevelSubDir()), false)) Delete(cache);
-  GAM_StartGame(1, 1, 0);
+  GAM_StartGame(0, 1, 0);  // as a test game, which leaves out the scripts
   Caption("ColCalc Ticks [ %d / %d ] %s", number, count, scene);
   while (GAM_IsGameMode() && GAM_time.countdown) GAM_DoTick(1, nullptr);
   Caption("ColCalc release:[ %d / %d ] %s", number, count, scene);

@@ -39,6 +39,7 @@ static const s_DialogRows rows{
 
     {"IDD_GAM_WPTEST", R"(
       title       Ways of the AI
+      note        The array wants one soldier alone: "creates players" off (Editor properties), Debug > a friend
       check  1051
       check  1053
       check  1054

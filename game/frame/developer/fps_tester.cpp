@@ -12,9 +12,10 @@
 #include "engine/files/safe_file.h"
 #include "game/ai/navigation/array.h"
 #include "game/characters/camera/camera.h"
-#include "game/core/level_folder.h"
-#include "game/core/view_modes.h"
 #include "game/core/dialog.h"
+#include "game/core/level_folder.h"
+#include "game/core/spans.h"
+#include "game/core/view_modes.h"
 #include "game/frame/developer/testers.h"
 #include "game/frame/frame.h"
 
@@ -81,50 +82,29 @@ std::vector<std::vector<c_Vector3>> MakeGrid() {
   return grid;
 }
 
-// These three answer false when the window has gone.
-bool RunFrames(int count) {
-  while (count--) {
-    GAM_DoTick(1, nullptr);
-    if (!I3D_driver->WindowAlive()) return false;
-  }
-  return true;
+// One stretch for each frame of the program, which goes on meanwhile: its user sees how far it is and may end it.
+struct s_Measuring {
+  std::vector<s_GAM_FpsPoint> points;  // none: nothing is measured
+  size_t done = 0;
+  u32 start = 0;
+  i32 view = GAM_VIEW_FREE;  // of the game before
+};
+GM_OfLevel<s_Measuring> work;
+
+void RunFrames(int count) {
+  while (count--) GAM_DoTick(1, nullptr);
 }
 
-bool MeasurePoint(s_GAM_FpsPoint* point, bool backwards) {
+float MeasureView(const c_Vector3& eye, size_t heading) {
   constexpr int SETTLING_FRAMES = 4, TIMED_FRAMES = 10, TIMER = 1;
   constexpr float SHORTEST_TIME = 0.001f;
-  for (size_t i = 0; i < HEADINGS; i++) {
-    const size_t heading = backwards ? HEADINGS - 1 - i : i;
-    GAM_free_camera.position = point->position;
-    GAM_free_camera.pitch = 0;
-    GAM_free_camera.yaw = static_cast<float>(heading) * HEADING_STEP;
-    if (!RunFrames(SETTLING_FRAMES)) return false;
-    COM_TIMING_Begin(TIMER);
-    if (!RunFrames(TIMED_FRAMES)) return false;
-    point->fps[heading] = std::max(point->fps[heading], TIMED_FRAMES / std::max(COM_TIMING_End(TIMER), SHORTEST_TIME));
-  }
-  return true;
-}
-
-// There and back again, keeping the better value: a hitch of the machine seldom comes twice at one place.
-bool MeasureGrid(std::vector<s_GAM_FpsPoint>* out) {
-  std::vector<std::vector<s_GAM_FpsPoint>> polygons;
-  for (const std::vector<c_Vector3>& eyes : MakeGrid()) {
-    polygons.emplace_back();
-    for (const c_Vector3& eye : eyes) polygons.back().push_back({eye});
-  }
-  for (const int phase : {1, 2}) {
-    size_t measured = 0;
-    for (size_t i = 0; i < polygons.size(); i++) {
-      for (s_GAM_FpsPoint& point : polygons[phase == 1 ? i : polygons.size() - 1 - i]) {
-        I3D_driver->SetStatusText(
-            FMT_Text("Testing FPS phase %d/2, poly %d/%d, point %d", phase, i, polygons.size(), measured++).c_str());
-        if (!MeasurePoint(&point, phase == 2)) return false;
-      }
-    }
-  }
-  for (const std::vector<s_GAM_FpsPoint>& points : polygons) out->insert(out->end(), points.begin(), points.end());
-  return true;
+  GAM_free_camera.position = eye;
+  GAM_free_camera.pitch = 0;
+  GAM_free_camera.yaw = static_cast<float>(heading) * HEADING_STEP;
+  RunFrames(SETTLING_FRAMES);
+  COM_TIMING_Begin(TIMER);
+  RunFrames(TIMED_FRAMES);
+  return TIMED_FRAMES / std::max(COM_TIMING_End(TIMER), SHORTEST_TIME);
 }
 
 std::string DescribeComputer() {
@@ -136,20 +116,24 @@ std::string DescribeComputer() {
       .substr(0, COMPUTER_SIZE - 1);
 }
 
-bool Measure() {
-  const u32 start = W_GetTime();
-  const i32 view = GAM_options.GetViewMode();
+void Begin() {
   test.points.clear();
-  test.running = 1;
-  GAM_options.SetViewMode(GAM_VIEW_FREE);
-  if (!MeasureGrid(&test.points)) return false;
-  GAM_options.SetViewMode(view);
-  test.running = 0;
-  test.duration = W_GetTime() - start;
+  work.BeginAnew();
+  for (const std::vector<c_Vector3>& eyes : MakeGrid())
+    for (const c_Vector3& eye : eyes) work.points.push_back({eye});
+  work.start = W_GetTime();
+  work.view = GAM_options.GetViewMode();
+  if (!work.points.empty()) GAM_options.SetViewMode(GAM_VIEW_FREE);
+}
+
+void Finish() {
+  test.points = std::move(work.points);
+  test.duration = W_GetTime() - work.start;
+  GAM_options.SetViewMode(work.view);
+  work.BeginAnew();
   W_GetLocalTime(&test.date);
   test.computer = DescribeComputer();
   Save();
-  return true;
 }
 
 // ---- dialogs ----
@@ -219,7 +203,34 @@ float WedgeWidth(float fps) {
 
 void GAM_FPS_Tester() {
   const iptr button = GAM_RunDialog("IDD_GAM_FPSTEST", SettingsProc);
-  if (button == BUTTON_SHOW || (button == BUTTON_MEASURE && Measure())) GAM_RunDialog("IDD_GAM_FPSRESULT", ReportProc);
+  if (button == BUTTON_MEASURE) Begin();
+  if (button == BUTTON_SHOW || (button == BUTTON_MEASURE && work.points.empty()))
+    GAM_RunDialog("IDD_GAM_FPSRESULT", ReportProc);
+}
+
+bool GAM_FPSTEST_IsRunning() { return !work.points.empty(); }
+
+// There and back again, keeping the better value: a hitch of the machine seldom comes twice at one place.
+void GAM_FPSTEST_Tick() {
+  if (!GAM_FPSTEST_IsRunning()) return;
+  const size_t views = work.points.size() * HEADINGS;
+  const size_t view = work.done < views ? work.done : 2 * views - 1 - work.done;
+  s_GAM_FpsPoint& point = work.points[view / HEADINGS];
+  const float fps = MeasureView(point.position, view % HEADINGS);
+  if (!GAM_FPSTEST_IsRunning()) return;  // the level has ended in one of its frames
+  point.fps[view % HEADINGS] = std::max(point.fps[view % HEADINGS], fps);
+  OSI_Set("Measuring frame rates: %d%%, Esc ends it", ++work.done * 100 / (2 * views));
+  if (work.done < 2 * views) return;
+  Finish();
+  GAM_RunDialog("IDD_GAM_FPSRESULT", ReportProc);
+}
+
+void GAM_FPSTEST_Stop() {
+  if (!GAM_FPSTEST_IsRunning()) return;
+  GAM_options.SetViewMode(work.view);
+  work.BeginAnew();
+  GAM_FPSTEST_Load();
+  OSI_Set("The frame rates were not measured to the end");
 }
 
 int GAM_FPSTEST_Load() {
@@ -234,6 +245,7 @@ int GAM_FPSTEST_Load() {
   for (s_GAM_FpsPoint& point : stored.points) PointLayout(in, point);
   if (in.failed || !std::ranges::all_of(stored.points, IsSound)) return 0;
   test = std::move(stored);
+  test.visible = 0;  // until somebody wants to see them in this game
   return 1;
 }
 
@@ -266,7 +278,7 @@ std::string GAM_FPSTEST_Report() {
 void GAM_FPSTEST_DrawWedges() {
   constexpr u32 RED = 0xFFFF0000, GREEN = 0xFF00FF00;
   constexpr size_t BATCH = 1987;  // vertices
-  if (test.running || !test.visible || test.points.empty()) return;
+  if (!test.visible || test.points.empty()) return;
   std::vector<s_I3D_VtxW> lines;
   const auto flush = [&] {
     I3D_driver->Draw(lines.data(), static_cast<u32>(lines.size() / 2), I3D_FMT_WORLD, I3D_LINES, 0, I3D_MODE_PLAIN, 1,

@@ -171,7 +171,7 @@ class c_EdgeTest {
 
 void TestEdges(s_WND* dialog, const char* log_file) {
   c_GM_player* players[2] = {};
-  if (GNT_players->GetPlayers(players, std::size(players), GNT_F_IN_PLAY) != 1 || !players[0]->ai)
+  if (GNT_players->GetPlayers(players, std::size(players), GNT_F_IN_PLAY | GNT_F_LOCAL_AI) != 1 || !players[0]->ai)
     return COM_message("Only 1 AI player is required for this test");
   const std::vector<s_Edge> edges = ListEdges();
   if (edges.empty()) return COM_message("AiArray enum failed");

@@ -14,7 +14,6 @@ struct s_GAM_FpsPoint {  // 36 bytes in files
 };
 
 struct s_GAM_FpsTest {
-  int running = 0;
   int visible = 1;  // the wedges are drawn
   std::vector<s_GAM_FpsPoint> points;
   s_W_Time date;
@@ -27,6 +26,9 @@ struct s_GAM_FpsTest {
 extern s_GAM_FpsTest GAM_fps_test;
 
 int GAM_FPSTEST_Load();  // 1: the level has stored results
+bool GAM_FPSTEST_IsRunning();
+void GAM_FPSTEST_Tick();  // between two frames
+void GAM_FPSTEST_Stop();
 std::string GAM_FPSTEST_Report();
 void GAM_FPSTEST_DrawWedges();
 void GAM_AITEST_DrawMarks();

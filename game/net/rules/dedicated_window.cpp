@@ -6,6 +6,7 @@
 #include "engine/console/console.h"
 #include "engine/core/messages.h"
 #include "engine/desktop/controls.h"
+#include "engine/desktop/keys.h"
 #include "engine/desktop/loop.h"
 #include "engine/desktop/menus.h"
 #include "engine/render/i3d_driver.h"
@@ -43,10 +44,7 @@ enum e_Message : u32 {
   OUTPUT_UP = 1028,
   OUTPUT_DOWN = 1029,
   LINE_CHANGED = 1030,
-  TRAY_CLICK = 1124,
 };
-enum e_TrayCommand : u32 { TRAY_RESTORE = 40434, TRAY_CLOSE = 40435 };
-enum e_Key : u32 { VK_ENTER = 13, VK_PAGE_UP = 0x21, VK_PAGE_DOWN = 0x22, VK_UP = 0x26, VK_DOWN = 0x28 };
 constexpr uptr TIMER = 213;
 constexpr int MOST_LINES = 99;
 
@@ -70,7 +68,7 @@ s_WND* GAM_DEDSRV_GetWindowHandle() { return GAM_dedicated_window.GetHandle(); }
 
 void c_GAM_DedicatedWindow::Open() {
   for (std::string& text : shown) text.clear();
-  refresh = 0, started_from_menu = 0, in_tray = 0;
+  refresh = 0, started_from_menu = 0;
   s_WND* const dialog = CreateDialogParam(GAM_instance, "IDD_GAM_DEDICATED", I3D_driver->MainWindow(), DialogProc, 0);
   ShowWindow(dialog, SW_SHOW);
   SetFocus(GetItem(COMMAND_LINE));
@@ -79,8 +77,6 @@ void c_GAM_DedicatedWindow::Open() {
 void c_GAM_DedicatedWindow::Close() {
   if (!window) return;
   s_WND* const closed = window;
-  if (in_tray) UpdateTray(NIM_DELETE);
-  in_tray = 0;
   CNS_Close(0, 1);
   DestroyWindow(closed);
   window = nullptr;
@@ -95,9 +91,9 @@ void c_GAM_DedicatedWindow::Tick(float dt) {
 
 // ---- messages ----
 
-iptr c_GAM_DedicatedWindow::DialogProc(s_WND* dialog, u32 message, uptr w, iptr l) {
+iptr c_GAM_DedicatedWindow::DialogProc(s_WND* dialog, u32 message, uptr w, iptr) {
   if (message == WM_INITDIALOG) GAM_dedicated_window.Init(dialog);
-  if (dialog == GAM_dedicated_window.window) GAM_dedicated_window.OnMessage(message, w, l);
+  if (dialog == GAM_dedicated_window.window) GAM_dedicated_window.OnMessage(message, w);
   return 0;
 }
 
@@ -112,7 +108,7 @@ iptr c_GAM_DedicatedWindow::EditProc(s_WND* edit, u32 message, uptr w, iptr l) {
       LST_Clear(GetDlgItem(dialog, SUGGESTIONS));
     }
   }
-  if (message == WM_CHAR && w == VK_ENTER) return 0;
+  if (message == WM_CHAR && w == VK_RETURN) return 0;
   const iptr answer = CallWindowProc(reinterpret_cast<WNDPROC>(GetUserData(edit)), edit, message, w, l);
   if (message == WM_CHAR) PostMessage(dialog, LINE_CHANGED, 0, 0);
   return answer;
@@ -130,18 +126,14 @@ void c_GAM_DedicatedWindow::Init(s_WND* dialog) {
   RefreshTexts();
 }
 
-void c_GAM_DedicatedWindow::OnMessage(u32 message, uptr w, iptr l) {
-  constexpr uptr minimised = 1;
+void c_GAM_DedicatedWindow::OnMessage(u32 message, uptr w) {
   constexpr int page = 10;
   if (message == WM_COMMAND && HiWord(w) == BN_CLICKED) OnCommand(LoWord(w));
   if (message == WM_TIMER && w == TIMER) AppendOutput();
-  if (message == WM_SIZE && w == minimised) Hide();
   if (message == EXECUTE) Execute();
   if (message == HISTORY_BACK || message == HISTORY_NEXT) StepHistory(message == HISTORY_BACK);
   if (message == OUTPUT_UP || message == OUTPUT_DOWN) MoveSelection(message == OUTPUT_UP ? -page : page);
   if (message == LINE_CHANGED) Suggest();
-  if (message == TRAY_CLICK && l == WM_LBUTTONUP) Restore();
-  if (message == TRAY_CLICK && l == WM_RBUTTONUP) ShowTrayMenu();
   if (message == WM_DESTROY) {
     s_WND* const edit = GetItem(COMMAND_LINE);
     SetWndProc(edit, reinterpret_cast<WNDPROC>(GetUserData(edit)));
@@ -153,8 +145,7 @@ void c_GAM_DedicatedWindow::OnCommand(u32 id) {
   if (id == IDOK && GetFocus() == GetItem(COMMAND_LINE)) Execute();
   if (id == IDOK && GetFocus() == GetItem(SUGGESTIONS)) TakeSuggestion();
   if (id == REFRESH) RefreshTexts();
-  if (id == TRAY_RESTORE) Restore(), FillOutput();
-  if (id == IDCANCEL || id == TRAY_CLOSE) Close();
+  if (id == IDCANCEL) Close();
 }
 
 // ---- console ----
@@ -232,45 +223,6 @@ void c_GAM_DedicatedWindow::TakeSuggestion() {
   SetFocus(GetItem(COMMAND_LINE));
 }
 
-// ---- tray ----
-
-void c_GAM_DedicatedWindow::UpdateTray(int operation) {
-  constexpr u32 id = 9999, with_all = 7;
-  constexpr int icon = 251;
-  s_TRAY tray;
-  tray.wnd = window, tray.id = id, tray.flags = with_all, tray.callback_msg = TRAY_CLICK, tray.icon = icon;
-  FMT_16(tray.tip, 64, u"Juntrava2: %S\n%S %S\nclients: %d\nCPU: %d%%", GetServerName(), GetMapName(), GetModeName(),
-         CountRemoteClients(), static_cast<i32>(cpu));
-  Shell_NotifyIconW(operation, &tray);
-}
-
-void c_GAM_DedicatedWindow::Hide() {
-  if (in_tray) return;
-  CNS_Close(0, 1);
-  in_tray = 1;
-  UpdateTray(NIM_ADD);
-  ShowWindow(window, SW_HIDE);
-}
-
-void c_GAM_DedicatedWindow::Restore() {
-  if (in_tray) UpdateTray(NIM_DELETE);
-  in_tray = 0;
-  ShowWindow(window, SW_RESTORE);
-  SetForegroundWindow(window);
-  CNS_Open();
-}
-
-void c_GAM_DedicatedWindow::ShowTrayMenu() {
-  s_MENU* const menu = CreatePopupMenu();
-  InsertMenuItem(menu, -1, TRAY_RESTORE, "Restore");
-  InsertMenuItem(menu, -1, TRAY_CLOSE, "Close");
-  POINT cursor;
-  GetCursorPos(&cursor);
-  SetForegroundWindow(window);
-  TrackPopupMenu(menu, cursor.x, cursor.y, window);
-  DestroyMenu(menu);
-}
-
 // ---- texts ----
 
 void c_GAM_DedicatedWindow::SetText(u32 index, const std::string& text) {
@@ -283,7 +235,6 @@ void c_GAM_DedicatedWindow::RefreshTexts() {
   SetText(0, GetRates());
   SetText(1, GetCounts());
   SetText(2, GetMapText());
-  if (in_tray) UpdateTray(NIM_MODIFY);
 }
 
 std::string c_GAM_DedicatedWindow::GetRates() {

@@ -1,4 +1,4 @@
-// The window of a server that nobody plays on: console, counts, running map; it can hide in the tray.
+// The window of a server that nobody plays on: console, counts, running map.
 #pragma once
 
 #include <string>
@@ -21,7 +21,7 @@ class c_GAM_DedicatedWindow {
   static iptr DialogProc(s_WND* dialog, u32 message, uptr w, iptr l);
   static iptr EditProc(s_WND* edit, u32 message, uptr w, iptr l);
   void Init(s_WND* dialog);
-  void OnMessage(u32 message, uptr w, iptr l);
+  void OnMessage(u32 message, uptr w);
   void OnCommand(u32 id);
   void FillOutput();
   void AppendOutput();
@@ -32,19 +32,14 @@ class c_GAM_DedicatedWindow {
   void Suggest();
   void TakeSuggestion();
   void SetLine(const char* text);
-  void Hide();
-  void Restore();
-  void ShowTrayMenu();
   void RefreshTexts();
   void SetText(u32 index, const std::string& text);
   std::string GetRates();
   std::string GetCounts() const;
   std::string GetMapText() const;
-  void UpdateTray(int operation);
   s_WND* GetItem(int id) const;
 
   s_WND* window = nullptr;
-  int in_tray = 0;
   float refresh = 0;  // seconds until the texts are brought up to date
   std::string shown[3];
   u32 dots = 0;

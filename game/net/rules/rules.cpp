@@ -22,8 +22,7 @@ c_GM_MP_main GM_MP_main;
 
 void c_GM_MP_main::Init() {
   GNT_main.UpdateNorth();
-  synchs.clear(), pending_synchs.clear();
-  most_synchs = most_pending = 0;
+  static_cast<s_GM_MP_Synchs&>(*this) = {};
   const char* const names[] = {"MP game stats", "Synch %d ( max %d)", "SynchsAnswer %d ( max %d)"};
   s_PROF3_Item* parent = PROF3_GetRootItem();
   for (u32 i = 0; i < std::size(profiler); i++) {
@@ -53,7 +52,7 @@ void c_GM_MP_main::Release(int full) {
   GM_MP_resp_groups.Release();
   GM_MP_map_info.Release();
   GM_MP_classes.Release();
-  synchs.clear(), pending_synchs.clear();
+  static_cast<s_GM_MP_Synchs&>(*this) = {};
 }
 
 void c_GM_MP_main::Tick(float dt) {

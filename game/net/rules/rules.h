@@ -9,7 +9,13 @@
 #include "game/net/rules/mode_script.h"
 #include "game/net/rules/server_settings.h"
 
-class c_GM_MP_main {
+struct s_GM_MP_Synchs {
+  std::vector<s_GM_MP_SynchBlock> synchs;
+  std::vector<s_GM_MP_PendingSynch> pending_synchs;
+  u32 most_synchs = 0, most_pending = 0;
+};
+
+class c_GM_MP_main : public s_GM_MP_Synchs {
  public:
   void Init();             // each network start
   void Release(int full);  // after a level; full: at the end of the program
@@ -25,8 +31,6 @@ class c_GM_MP_main {
   void AddPendingSynch(u32 id, u32 client);
   void AnswerPendingSynch(s_GM_MP_SynchBlock* block);
 
-  std::vector<s_GM_MP_SynchBlock> synchs;
-  std::vector<s_GM_MP_PendingSynch> pending_synchs;
   c_GM_MP_Airstrike airstrike;
   s_GM_MP_MutatorCatalogue mutators;
   char nick[256] = {};  // handed in by the host
@@ -37,6 +41,5 @@ class c_GM_MP_main {
  private:
   void CountSynchs();
   u32 profiler[3] = {};  // root, blocks, answers
-  u32 most_synchs = 0, most_pending = 0;
 };
 extern c_GM_MP_main GM_MP_main;

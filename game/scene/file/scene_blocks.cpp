@@ -108,7 +108,7 @@ void ED_SCN2_Load_SelGroups(s_ByteReader& in, bool from_editor) {
       if (exists || from_editor) group.members.push_back(member);
     }
     group.detail = current ? in.U32() : OLD_FORM_DETAIL;
-    if (!from_editor) group.detail = std::min(group.detail, HIGHEST_DETAIL);
+    if (!from_editor && group.detail != ED_GROUP_NO_DETAIL) group.detail = std::min(group.detail, HIGHEST_DETAIL);
     if (!in.failed) ED_sel_groups.groups.push_back(std::move(group));
   }
 }

@@ -66,13 +66,6 @@ void c_GAM_SectorSounds::Init() {
 
 void c_GAM_SectorSounds::Release() { *this = {}; }
 
-void c_GAM_SectorSounds::Reset() {
-  loops.clear();
-  chance = {};
-  random_timer = 1;
-  loop_timer = LOOP_PAUSE;
-}
-
 void c_GAM_SectorSounds::Tick(float dt, c_SNDEXT_SectorPtr* listener) {
   if (!listener) return;
   random_timer -= dt;

@@ -7,6 +7,7 @@
 #include "base/math.h"
 #include "base/random.h"
 #include "base/types.h"
+#include "game/core/spans.h"
 
 class c_SNDEXT_SectorPtr;
 struct s_ISNDSEC_scene;
@@ -15,11 +16,20 @@ int GAM_SNDSEC_BuildScene(s_ISNDSEC_scene*);  // 0 = a portal has no other half
 int GAM_SNDSEC_CheckWorldSectorsCount();
 int GAM_SNDSEC_CheckUnlinkedCount();
 
-class c_GAM_SectorSounds {
+struct s_GAM_SectorSoundsNow {
+  struct s_Loop {
+    u32 sound = 0;
+    float weight = 0;
+  };
+  std::vector<s_Loop> loops;  // playing now, at most 2
+  float random_timer = 1, loop_timer = 0.1f;
+  s_CRT_Rand chance;  // of its own, so that what one hears changes nothing in the game
+};
+
+class c_GAM_SectorSounds : public GM_OfLevel<s_GAM_SectorSoundsNow> {
  public:
   void Init();
   void Release();
-  void Reset();
   void Tick(float dt, c_SNDEXT_SectorPtr* listener);
   float GetLoopWeight(u32 sound) const;  // 0 = does not play now
 
@@ -29,18 +39,11 @@ class c_GAM_SectorSounds {
     float pause = 0, pause_random = 0;  // seconds
     std::vector<u32> sounds;
   };
-  struct s_Loop {
-    u32 sound = 0;
-    float weight = 0;
-  };
   void TickRandomSounds(const c_SNDEXT_SectorPtr*);
   void TickLoops(const c_SNDEXT_SectorPtr*);
 
   std::vector<s_Definition> definitions;  // by id
   std::vector<u32> loop_sounds;           // by id
-  std::vector<s_Loop> loops;              // playing now, at most 2
-  float random_timer = 1, loop_timer = 0.1f;
-  s_CRT_Rand chance;  // of its own, so that what one hears changes nothing in the game
 };
 extern c_GAM_SectorSounds GAM_sector_sounds;
 

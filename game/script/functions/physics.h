@@ -25,7 +25,7 @@ void SC_Tesmor_MakeDynamic(s_NOD* nod);
 void SC_Tesmor_Delete(s_NOD* nod);
 // 1 when `reference` has room where it stood first, as far as the bodies of `nod` go.
 int SC_Tesmor_CanBeRestored(s_NOD* nod, s_NOD* reference);
-// It breaks the panes that it touches.
+// It breaks the pieces of broken panes that it touches; a whole pane stops it.
 void SC_Tesmor_GlassBreaker_Add(s_NOD* nod);
 // No more.
 void SC_Tesmor_GlassBreaker_Remove(s_NOD* nod);

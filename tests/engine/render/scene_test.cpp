@@ -203,6 +203,35 @@ TEST_F(SceneTest, PartsOfABodyFollowTheirBones) {
   ISKE_Release(loaded);
 }
 
+TEST_F(SceneTest, FarBodiesShowTheirSimplerLevel) {
+  t_Node body = Model(
+      "bes 1\nnode object Head\nbox 0.3 0.3 0.3 0 0 1.7\nlods 5 inf\n"
+      "node lod far\nbox 5 1 1 0 0 1.7\nend\nend\n");
+  c_ISKE* loaded = PLT_SKE_LoadForModel("none.ske");
+  c_ISKE* iske = ISKE_Create();
+  iske->skelet = SKE_DuplicateSkeleton(loaded->skelet);
+  ISKE_Init(iske, 16, 50, "");
+  iske->pos = {0, 8, -1.7f};
+  ISKE_Skelet_Set(iske, 0);
+  const struct {
+    float switches_at;
+    i32 forced;
+    bool simple;
+  } cases[] = {{20, -1, false}, {6, -1, true}, {6, 0, false}, {20, 1, true}, {20, 5, true}};
+  for (const auto& c : cases) {
+    ISKE_InitLod(iske, 1, &c.switches_at);
+    iske->forcedLod = c.forced;
+    Clear();
+    BES_REN_Clear();
+    BES_RenderNOD_iske(body.get(), iske, nullptr, nullptr, nullptr);
+    BES_REN_Render();
+    EXPECT_NE(Middle(), 0xFF000000u);
+    EXPECT_EQ(driver.Pixel(100, 60) != 0xFF000000u, c.simple) << c.switches_at << " " << c.forced;
+  }
+  ISKE_Release(iske);
+  ISKE_Release(loaded);
+}
+
 TEST_F(SceneTest, LightFilesBelongToTheirObject) {
   u32 entity = 0;
   u64 id = 0;

@@ -1,4 +1,5 @@
 // From everything that can carry a character into everything else, by whatever brings him there.
+#include "engine/render/scene_draw.h"
 #include "engine/scene/barriers.h"
 #include "engine/scene/ladders.h"
 #include "game/characters/first_person_hands.h"
@@ -172,6 +173,23 @@ TEST_F(Changes, AreMadeByScripts) {
     EXPECT_LT(He().pos.DistXY(c.beside), 3);
     EXPECT_EQ(GAM_options.GetViewMode(), GAM_VIEW_FIRST_PERSON);
     EXPECT_EQ(He().link.type, PL_LINK_NONE);
+  }
+}
+
+TEST_F(Changes, ABodyInComaGoesWhereAScriptPutsIt) {
+  const c_Vector3 there{-30, 12, 0};
+  for (const u32 limp : {0u, 3u}) {
+    SCOPED_TRACE(limp);
+    Leave(MEADOW);
+    REN_GetVideoOpt()->ragdoll = limp;
+    He().plFlags |= PL_COMA_ALLOWED | PL_NO_BLEEDING;
+    FallIntoComa(), Seconds(1);
+    ASSERT_EQ(He().GetPhase(), e_GM_pl_phase::coma);
+    SC_P_SetPos(He().gntPlayer, &there, nullptr, nullptr), Seconds(1);
+    c_Vector3 hips;
+    ASSERT_TRUE(He().GetWorldHipsPos(&hips));
+    EXPECT_LT(hips.Dist(there), 0.8f);
+    EXPECT_LT(He().pos.Dist(there), 0.8f);
   }
 }
 

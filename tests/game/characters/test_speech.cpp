@@ -1,3 +1,4 @@
+#include "game/characters/speech/generated_speech.h"
 #include "game/characters/speech/speech.h"
 #include "game/frame/saved_game.h"
 #include "game/level/save_game.h"
@@ -41,6 +42,14 @@ TEST_F(Speech, ASoundWithoutWordsShowsNoSpeaker) {
     EXPECT_EQ(Screen().HasText("Otis: "), *words != 0);
     Seconds(1);
   }
+}
+
+// After kills, all clear, over a body, and to the player.
+TEST_F(Speech, ComradesHaveAVoiceForEachRemark) {
+  c_GM_player* const other = Add({3, 0, 0});
+  ASSERT_TRUE(other);
+  for (const u32 remark : {31, 32, 33, 34, 48, 49, 50, 51, 53, 54, 55, 56, 57, 59})
+    EXPECT_GT(GM_GenSpeech.Play(remark, other, nullptr, 1), 0.3f) << remark;
 }
 
 TEST_F(Speech, AGestureForAllHisLinesEndsWithThem) {

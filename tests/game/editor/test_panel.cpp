@@ -82,6 +82,9 @@ TEST_F(Panel, GroupsAreMadeRecalledAndDeleted) {
   EXPECT_EQ(desk::State(page, DETAIL), -1);
   desk::Choose(page, DETAIL, 1);
   EXPECT_EQ(ED_sel_groups.groups[1].detail, 1u);
+  ASSERT_TRUE(ED_SCN_Save("levels\\groups\\groups.sco", 0) && ED_SCN_Open("levels\\groups\\groups.sco"));
+  EXPECT_EQ(ED_sel_groups.groups.at(0).detail, ED_GROUP_NO_DETAIL);
+  EXPECT_EQ(ED_sel_groups.groups.at(1).detail, 1u);
 
   ED_ent_list.DeleteEntity(Index("door"));
   desk::DblClick(page, LIST, 0);

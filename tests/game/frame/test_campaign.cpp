@@ -76,6 +76,7 @@ TEST_F(Campaign, GoesFromLevelToLevelAndRemembersHowFar) {
   GM_rules.quick_saves_enabled = 0;
   End(GM_END_AT_ONCE);
   End(GM_END_FAILED);  // too late
+  EXPECT_TRUE(Has(saves + "p.dat")) << "won also for who quits now";
   AwaitLevel();
   EXPECT_EQ(GM_manager.position, 1u);
   EXPECT_EQ(GAM_script_globals[900], 7u);

@@ -184,11 +184,16 @@ TEST_F(Tools, ScriptsAreCompiledPastABrokenOneAndThenCleanedAway) {
 TEST_F(Tools, CollisionsCalculatorGoesPastMissingScenes) {
   Put("collist.txt", FMT_Text("COMP = levels\\gone.sco\nCOMP = %s\n", TEST_LEVEL));
   Put("levels/test/data/test/ldt/old.lcp", "x");
+  Put("levels/test/data/test/scripts/level.c", "int OnEvent(int* event) { SC_message(\"played\"); return 1; }");
   ASSERT_TRUE(Start());
+  GAM_RecompileAllScripts();
   desk::Answer(IDYES);
   GAM_CollisionsCalculator();
+  EXPECT_EQ(Told("played"), 0);
   EXPECT_FALSE(Has("levels/test/data/test/ldt/old.lcp"));
   EXPECT_EQ(GAM_state, GAM_STATE_EDITOR);
+  ASSERT_TRUE(ED_SCN_Init(TEST_LEVEL, 1, 0));
+  EXPECT_GT(Told("played"), 0);  // it is the level's script
 }
 
 TEST_F(Tools, RespawnPointsOfTheSampleMapAreFree) {
@@ -199,15 +204,13 @@ TEST_F(Tools, RespawnPointsOfTheSampleMapAreFree) {
   EXPECT_PRED2(Holds, Get("mprespawns.txt"), "Errors found: 0\n");
 }
 
-TEST_F(Tools, TheEdgeTestWantsOneAiAlone) {
+TEST_F(Tools, TheEdgeTestWantsOneAiBesideThePlayer) {
   ASSERT_TRUE(StartLevel());
-  GM_CreateDefaultPlayer(0, 0);
-  Seconds(0.2f);
   ClickIn("IDD_GAM_WPTEST", {1036, IDCANCEL});
   GAM_AiArrayTester();
   EXPECT_EQ(Told("Only 1 AI player"), 1);
 
-  SC_P_Release(GNT_players->GetLocalNetPlayer());
+  GM_CreateDefaultPlayer(0, 0);
   Seconds(0.2f);
   desk::OnDialog("IDD_GAM_WPTEST", [](s_WND* dialog) {
     desk::Click(dialog, 1036);
@@ -229,15 +232,25 @@ TEST_F(Tools, FrameRatesAreStoredWithTheLevel) {
     desk::Type(dialog, 1123, "20");
     desk::Click(dialog, 1465);
   });
-  ClickIn("IDD_GAM_FPSRESULT", {1467});
   GAM_FPS_Tester();
+  ClickIn("IDD_GAM_FPSRESULT", {1467});
+  EXPECT_TRUE(Until([] { return !GAM_FPSTEST_IsRunning(); }, 100));
   const size_t points = GAM_fps_test.points.size();
   const std::string stored = Get(path);
   ASSERT_GT(points, 0u);
   EXPECT_EQ(stored.size(), 316 + points * 36);
   ASSERT_TRUE(GAM_FPSTEST_Load());
   EXPECT_EQ(GAM_fps_test.critical, 20);
-  Frames(1);  // with wedges
+  EXPECT_FALSE(GAM_fps_test.visible);  // in a later game, until they are asked for
+  GAM_fps_test.visible = 1;
+  Frames(1);
+
+  ClickIn("IDD_GAM_FPSTEST", {1465});
+  GAM_FPS_Tester();
+  Frames(2);
+  Do("key Esc 0.1"), Frames(2);
+  EXPECT_FALSE(GAM_FPSTEST_IsRunning() || GM_menus.IsAnyOpen());
+  EXPECT_EQ(GAM_fps_test.points.size(), points);
 
   GAM_fps_test.points.assign(20, {{}, {55, 55, 55, 55, 55, 5000}});
   GAM_fps_test.points[3].fps[0] = 5;

@@ -1,9 +1,14 @@
 // What one game leaves behind must not reach the next.
+#include <cstring>
 #include <map>
 
 #include "base/random.h"
+#include "engine/sound/active_sounds.h"
+#include "engine/sound/players.h"
 #include "game/characters/hud/hud.h"
 #include "game/characters/player.h"
+#include "game/characters/speech/generated_speech.h"
+#include "game/characters/speech/speech.h"
 #include "game/core/frame_time.h"
 #include "game/core/play_rules.h"
 #include "game/core/script/globals.h"
@@ -26,12 +31,13 @@
 #include "game/script/functions/sounds.h"
 #include "game/script/functions/world.h"
 #include "tests/drive/multiplayer.h"
+#include "tests/game/characters/anim/key_frame_files.h"
 #include "tests/game/frame/game_files.h"
 
 class Spans : public c_GameWithFiles {
  protected:
   static constexpr u32 DISCONNECTED = 3;      // by the player's own wish
-  using t_Seen = std::map<u32, std::string>;  // blocks of a saved game, and as block 0 what was drawn
+  using t_Seen = std::map<u32, std::string>;  // blocks of a saved game, and as block 0 what was drawn and heard
 
   // From the main menu.
   t_Seen PlayMission() {
@@ -45,14 +51,41 @@ class Spans : public c_GameWithFiles {
     t_Seen seen;
     for (const s_DrawRec& drawn : Screen().Log())
       seen[0] += FMT_Text("%s %s %x %d\n", drawn.text, drawn.texture, drawn.argb, drawn.prims);
+    std::vector<s_PLT_Sound> music;
+    MUS_AddPlaying(&music);
+    for (const s_PLT_Sound& list : music) seen[0] += list.name + "\n";
+    for (u32 player = 0; player < SND_PLAYERS; player++) seen[0] += FMT_Text("%f\n", PLT_SND_PlayerGain(player));
     EXPECT_TRUE(GAM_SAV_Save("seen.k3g", nullptr));
     const std::string bytes = Get("seen.k3g");
-    const auto word = [&](size_t at) { return *reinterpret_cast<const u32*>(&bytes[at]); };
+    const auto word = [&](size_t at) {
+      u32 value;
+      std::memcpy(&value, &bytes[at], sizeof value);
+      return value;
+    };
     for (size_t at = SAV_HEADER_SIZE + SAV_PICTURE_SIZE; at + 8 <= bytes.size(); at += word(at + 4))
       seen[word(at)] = bytes.substr(at + 8, word(at + 4) - 8);
     // Scripts hold handles, and engines have idled while their vehicles settled for the first time.
     for (const u32 block : {SAV_LEVEL_SCRIPT, SAV_PLAYER_SCRIPTS, SAV_VEHICLES}) seen.erase(block);
     return seen;
+  }
+
+  // Music, talk and a cutscene, all of which would go on for a while.
+  void Perform() {
+    EXPECT_TRUE(SC_Music_Play("ini\\sp\\failedmusic.ini", nullptr));
+    COM_SndExt_PlayerFade_Set(SND_WORLD, 0, 0.2f, 0);
+    GM_Speech.SetProps({0, 90, 1});
+    for (const float delay : {0.0f, 60.0f}) {
+      s_SC_SpeechAdd line;
+      line.player = GM_LocalPlayer(), line.text = u"a line of the last game", line.duration = 60, line.delay = delay;
+      SC_Speech_Add(&line);
+    }
+    EXPECT_GT(GM_GenSpeech.Play(1, GM_LocalCharacter(), nullptr, 1), 0);
+    GM_GenSpeech.PlayLater(1, GM_LocalCharacter(), 60);
+    const u32 a_minute = 160 * 30 * 60;
+    Put("a.ced", Movie().replace(24, 4, reinterpret_cast<const char*>(&a_minute), 4));
+    Put("a.manm", Head(2, 1) + Track("cam", 0, 0, {{0, {1, 2, 3}}}));
+    SC_CedMovie_Play("a.ced", "a.manm");
+    EXPECT_FALSE(GM_rules.quick_saves_enabled) << "the cutscene plays";
   }
 
   // Sets whatever scripts, players and the server may change.
@@ -82,6 +115,7 @@ class Spans : public c_GameWithFiles {
     SC_Radar_SetTarget(&there);
     SC_Radar_ItemAdd(&there, 3, -1, 0);
     SC_HUD_SetLeftTopIcon(1, 2, u"an icon of the last game");
+    Perform();
     GM_flow->SetShockTime(60);
     GM_MP_voting.Start(GNT_game.client_id, GM_LocalPlayer()->id, VOTE_RESTART, nullptr, 0);
     EXPECT_EQ(GM_MP_voting.kind, VOTE_RESTART);

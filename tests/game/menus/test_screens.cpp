@@ -166,6 +166,14 @@ TEST_F(Menus, OptionsHoldAfterOkAloneAndOutliveTheProgram) {
   EXPECT_EQ(state(), "0 'Ann Lee' 1 0");
 }
 
+TEST_F(Menus, LettersThatNamesLackAreTypedWithoutTheirAccents) {
+  Use({"options", "opt_player"});
+  Write("player_name", "");
+  for (const char16_t letter : u"Zoé Łąckaő") desk::Char(letter);
+  Frames(2);
+  EXPECT_EQ(std::u16string(Find("player_name")->GetText()), u"Zoé Lackao");
+}
+
 TEST_F(Menus, EachVolumeHoldsForItsOwnSounds) {
   constexpr u32 SHOT = 4001, LINE = 12020;
   constexpr std::pair<const char*, u32> sliders[] = {

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "engine/core/log.h"
 #include "game/weapons/definition_compiler.h"
 #include "game/weapons/weapon_system.h"
 
@@ -36,6 +37,15 @@ TEST_F(Definitions, FillTheRecordThatWasBegunLast) {
   EXPECT_EQ(type.FindShotEvent(4, 1)->sounds.far, 13u);  // not what stands below the next weapon
   EXPECT_EQ(type.FindShotEvent(4, 0), nullptr);
   EXPECT_FLOAT_EQ(GM_weapons.GetMissileType(3)->GetDamage(20, 0.5f), 6.25f);
+}
+
+TEST_F(Definitions, TellTheLineOfAFault) {
+  for (const std::string end : {"\n", "\r\n"}) {
+    LOG_F_GetLogText(0);
+    EXPECT_EQ(Compile(("`w_new 1 0 0 // one" + end + end + "`w_nonsense" + end).c_str()), 1u);
+    const char* const told = LOG_F_GetLogText(1);
+    EXPECT_TRUE(told && std::string(told).find("'`w_nonsense', line 3\n") != std::string::npos);
+  }
 }
 
 TEST_F(Definitions, ReportEachFaultAndGoOn) {

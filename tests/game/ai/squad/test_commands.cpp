@@ -156,6 +156,19 @@ TEST_F(Drill, TheMedicWakesAComradeWhoThenFollowsAndHealsHimself) {
   EXPECT_TRUE(Within(20, [&] { return medic.health.Now() > medic.health.Full() / 2; }));
 }
 
+TEST_F(Drill, AMedicInComaTakesAsLongToHelpHimselfTheSecondTime) {
+  c_GM_player& medic = Person("medic");
+  const auto is_up = [&] { return medic.GetPhase() == e_GM_pl_phase::alive && medic.fallen.standUpTime <= 0; };
+  for (const char* const time : {"first", "second"}) {
+    SCOPED_TRACE(time);
+    Shoot("medic");
+    ASSERT_EQ(medic.GetPhase(), e_GM_pl_phase::coma);
+    EXPECT_FALSE(Within(12, is_up));
+    medic.Heal(1);
+    ASSERT_TRUE(Within(5, is_up));
+  }
+}
+
 TEST_F(Drill, CallsPauseAreAnsweredAndDieWithTheSpeaker) {
   constexpr u32 ANSWERED = 137, OUCH = 1, FIRST_CLASS = 1;
   c_GM_player &ben = Person("ben"), &medic = Person("medic"), &carrier = Person("carrier");

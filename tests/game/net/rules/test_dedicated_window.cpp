@@ -54,19 +54,5 @@ TEST_F(NetworkGame, AServerIsStartedAndRunFromItsWindows) {
     return Rows(OUTPUT).front() + ", " + Rows(OUTPUT).at(desk::State(GAM_DEDSRV_GetWindowHandle(), OUTPUT));
   }),
             "line 51, line 139");
-  EXPECT_TRUE(server.Do([] {
-    s_WND* const window = GAM_DEDSRV_GetWindowHandle();
-    SendMessage(window, WM_SIZE, 1, 0);
-    const bool hidden = !CNS_IsOpen() && desk::TrayClick(0);
-    PumpMessages();
-    return hidden && CNS_IsOpen() && !desk::TrayClick(0);
-  }));
-  EXPECT_TRUE(server.Do([] {
-    constexpr u32 RESTORE = 40434;
-    SendMessage(GAM_DEDSRV_GetWindowHandle(), WM_SIZE, 1, 0);
-    desk::TrayClick(1);
-    Keys(FMT_Text("menu %d", RESTORE).c_str());
-    return CNS_IsOpen() != 0;
-  }));
   EXPECT_FALSE(server.Do([] { return desk::Click(GAM_DEDSRV_GetWindowHandle(), IDCANCEL), program.session->Frame(); }));
 }

@@ -86,7 +86,7 @@ TEST_F(Bunker, EveryPlaceSoundsLikeItsRoom) {
   EXPECT_TRUE(Gain(WIND) > 0.9f && !Playing(VENTILATION));
   Stand({-3, 4.5f, 0.05f});
   EXPECT_TRUE(Gain(VENTILATION) > 0.9f && !Playing(WIND));
-  GAM_sector_sounds.Reset();  // the birds' pause would be long
+  GAM_sector_sounds.BeginAnew();  // the birds' pause would be long
   EXPECT_TRUE(Until([] { return Gain(DRIP) > 0; }, 2));
   Door().SetOpenState(1);
   Stand({-3, 1.5f, 0.05f});
