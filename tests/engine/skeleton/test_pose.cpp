@@ -7,7 +7,6 @@
 
 namespace {
 
-
 void ExpectNear(const c_Vector3& a, const c_Vector3& b, float tolerance = 0.002f) {
   EXPECT_LT(a.Dist(b), tolerance) << a.x << " " << a.y << " " << a.z << " instead of " << b.x << " " << b.y << " "
                                   << b.z;
