@@ -5,6 +5,7 @@
 #include "base/types.h"
 
 constexpr float k_pi = 3.1415927f;
+constexpr float k_degree = k_pi / 180;  // in radians
 constexpr float k_two_pi = 6.2831855f;
 
 struct c_Vector3 {

@@ -7,6 +7,7 @@
 #include "base/format.h"
 #include "engine/console/console.h"
 #include "engine/desktop/driver.h"
+#include "engine/desktop/keys.h"
 #include "engine/files/paths.h"
 #include "engine/input/input.h"
 #include "engine/render/i3d_driver.h"
@@ -52,7 +53,6 @@ e_STEP Write(const s_STEP& step, std::string*) {
   for (const char c : step.Rest(1)) {
     int shift = 0;
     const int vk = static_cast<int>(INP_VkFromChar(static_cast<u8>(c), &shift));
-    constexpr int VK_LSHIFT = 0xA0;
     if (shift) desk::Key(VK_LSHIFT, 1);
     if (vk) desk::Press(vk);
     if (shift) desk::Key(VK_LSHIFT, 0);

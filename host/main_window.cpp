@@ -9,6 +9,7 @@
 
 #include "engine/core/messages.h"
 #include "engine/desktop/choosers.h"
+#include "engine/desktop/keys.h"
 #include "engine/desktop/loop.h"
 #include "engine/desktop/menus.h"
 #include "engine/files/folder_cache.h"
@@ -364,7 +365,6 @@ constexpr s_KEY KEYS[] = {
     {'Z', true, [](u32) { ED_Undo(); }, 0},  {'Y', true, [](u32) { ED_Redo(); }, 0},
 };
 
-constexpr int VK_SHIFT = 0x10, VK_CONTROL = 0x11;
 bool IsHeld(int vk) { return GetKeyState(vk) < 0; }
 
 bool edits = false;  // the editor belongs to this run
@@ -402,7 +402,6 @@ bool EditorKey(u32 vk) {
   if (HasToolKeys() && vk == ESC) return LeaveTool(), true;
   if (!InEditor()) return false;
   if (vk == ESC) return StepBack(), true;
-  constexpr int VK_RBUTTON = 2;
   if (IsHeld(VK_RBUTTON) && !IsHeld(VK_CONTROL)) return true;  // the keys steer the camera
   for (const s_KEY& k : KEYS)
     if (k.vk == vk && k.ctrl == IsHeld(VK_CONTROL)) return k.run(k.argument), true;

@@ -13,6 +13,7 @@
 #include "engine/console/console.h"
 #include "engine/core/utf8.h"
 #include "engine/desktop/driver.h"
+#include "engine/desktop/keys.h"
 #include "engine/desktop/loop.h"
 #include "engine/input/input.h"
 #include "engine/input/key_names.h"
@@ -22,10 +23,8 @@
 
 namespace {
 
-constexpr u32 VK_BACKSPACE = 8, VK_PAGE_UP = 0x21, VK_DOWN = 0x28, VK_DELETE = 0x2E;
-
 // Keys that go on working while they are held, in a line of text or a list. Letters repeat by themselves.
-bool Repeats(u32 vk) { return vk == VK_BACKSPACE || vk == VK_DELETE || (vk >= VK_PAGE_UP && vk <= VK_DOWN); }
+bool Repeats(u32 vk) { return vk == VK_BACK || vk == VK_DELETE || (vk >= VK_PAGE_UP && vk <= VK_DOWN); }
 
 struct s_Size {
   u32 width = 0, height = 0;

@@ -4,6 +4,7 @@
 
 #include "base/clock.h"
 #include "base/types.h"
+#include "engine/core/profiler_sections.h"
 
 struct s_PROF3_Item {
   char name[128] = {};  // a format for the four counters

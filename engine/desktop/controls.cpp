@@ -5,6 +5,7 @@
 #include <algorithm>
 
 #include "engine/desktop/driver.h"
+#include "engine/desktop/keys.h"
 #include "engine/desktop/window_data.h"
 
 namespace {
@@ -47,7 +48,6 @@ iptr FrameBarMessage(s_WND* bar, u32 msg, uptr w, iptr l) {
   const i32 frame = static_cast<i32>(w);
   auto& marks = bar->marks;
   const auto mark = std::find_if(marks.begin(), marks.end(), [&](const s_FRAMEMARK& m) { return m.frame == frame; });
-  constexpr uptr VK_DELETE = 0x2E;
   switch (msg) {
     case WM_KEYDOWN:
       if (w == VK_DELETE && SendMessage(bar->parent, FBN_HASANIMATION, 0, 0) && IsWindow(bar))

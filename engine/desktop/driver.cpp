@@ -12,6 +12,7 @@
 #include "engine/core/text_helpers.h"
 #include "engine/desktop/answers.h"
 #include "engine/desktop/input_state.h"
+#include "engine/desktop/keys.h"
 #include "engine/desktop/pictures.h"
 #include "engine/desktop/window_data.h"
 #include "engine/input/input.h"
@@ -20,7 +21,6 @@ s_HANDS hands;
 
 namespace {
 
-constexpr int VK_LBUTTON = 1, VK_RBUTTON = 2, VK_MBUTTON = 4, VK_SHIFT = 0x10, VK_MENU = 0x12;
 constexpr size_t MAX_LOG = 10000;
 
 struct s_Steps {

@@ -9,6 +9,7 @@
 #include "base/format.h"
 #include "engine/desktop/driver.h"
 #include "engine/desktop/input_state.h"
+#include "engine/desktop/keys.h"
 #include "engine/desktop/system.h"
 #include "engine/desktop/window_data.h"
 #include "engine/files/archive.h"
@@ -17,7 +18,6 @@ namespace {
 
 constexpr int MAX_MESSAGES = 1000;  // in one pump; what posts itself anew for ever goes on in the next
 constexpr u64 MS = 1000 * 1000;
-constexpr uptr VK_RETURN = 13, VK_ESCAPE = 27;
 
 bool IsKey(u32 msg) { return msg == WM_KEYDOWN || msg == WM_CHAR; }
 

@@ -167,14 +167,14 @@ void c_GSL_Patience::Count(const std::string& who, u64 now) {
   t = {GetLeft(t, now) + 1, now};
 }
 
-bool c_GSL_Accounts::MayGuess(const std::string& email, u32 ip) {
-  constexpr double most_of_address = 10, most_of_account = 20;
+bool c_GSL_Guesses::MayGuess(const std::string& email, u32 ip, u64 now) {
+  constexpr double most_of_both = 10, most_of_account = 20;
   return trusted.contains({email, ip})
-             ? wrong.MayTry(email + " " + std::to_string(ip), most_of_address, now)
+             ? wrong.MayTry(email + " " + std::to_string(ip), most_of_both, now)
              : wrong.MayTry(std::to_string(ip), most_of_address, now) && wrong.MayTry(email, most_of_account, now);
 }
 
-void c_GSL_Accounts::OnGuess(const std::string& email, u32 ip, bool right) {
+void c_GSL_Guesses::OnGuess(const std::string& email, u32 ip, bool right, u64 now) {
   constexpr size_t most_trusted = 100000;
   if (right && trusted.size() < most_trusted) trusted.insert({email, ip});
   if (right) return;
@@ -190,9 +190,9 @@ i32 c_GSL_Accounts::TakeNewUser(const s_GSL_Session& session, const std::string&
   constexpr double most_made = 5;
   const std::string address = std::to_string(session.ip);
   if (!session.of_this_machine && (!is_open || !made.MayTry(address, most_made, now))) return GSPR_NO_SERVICE;
-  if (!MayGuess(email, session.ip)) return GSPR_NO_SERVICE;
+  if (!of_players.MayGuess(email, session.ip, now)) return GSPR_NO_SERVICE;
   const i32 code = NewUser(email, password, nick);
-  if (code == GSPR_NEW_BAD_PASSWORD) OnGuess(email, session.ip, false);
+  if (code == GSPR_NEW_BAD_PASSWORD) of_players.OnGuess(email, session.ip, false, now);
   if (!code) made.Count(address, now);
   return code;
 }
@@ -223,8 +223,8 @@ void c_GSL_Accounts::TakePresence(s_GSL_Session* session, const t_GSU_Frame& f) 
   const std::string& number = f[1];
   i32 code = 0, id = 0;
   if (f[0] == "login" && f.size() == 5) {
-    code = MayGuess(f[2], session->ip) ? Login(f[2], f[3], f[4], session->nonce, &id) : GSPR_NO_SERVICE;
-    if (code != GSPR_NO_SERVICE) OnGuess(f[2], session->ip, !code);
+    code = of_players.MayGuess(f[2], session->ip, now) ? Login(f[2], f[3], f[4], session->nonce, &id) : GSPR_NO_SERVICE;
+    if (code != GSPR_NO_SERVICE) of_players.OnGuess(f[2], session->ip, !code, now);
     session->greeted |= !code;
   } else if ((f[0] == "new" || f[0] == "newcovered") && f.size() == 5) {
     const std::string password = f[0] == "new" ? f[4] : GSU_Cover(f[4], session->nonce);
@@ -281,8 +281,10 @@ bool c_GSL_Accounts::TakeStatistics(s_GSL_Session* session, const t_GSU_Frame& f
 void c_GSL_Accounts::TakeAuth(s_GSL_Session* session, const t_GSU_Frame& f) {
   const s_Profile* profile = Find((i32)GSU_Number(f[3]));
   s_Game* game = FindGame(*session, f[1]);
-  if (!game || !profile || !MayGuess(profile->email, session->ip)) return;
-  if (f[4] != GSU_MD5Text(passwords[profile->email] + f[1])) return OnGuess(profile->email, session->ip, false);
+  if (!game || !profile || !of_servers.MayGuess(profile->email, session->ip, now)) return;
+  const bool right = f[4] == GSU_MD5Text(passwords[profile->email] + f[1]);
+  of_servers.OnGuess(profile->email, session->ip, right, now);
+  if (!right) return;
   const i64 row = GSU_Number(f[2]);
   if (game->rows.size() >= k_rows_most && !game->rows.count(row)) return;
   game->rows[row].profile = profile->id;

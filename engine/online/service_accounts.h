@@ -35,6 +35,19 @@ class c_GSL_Patience {
   std::map<std::string, s_Tries> tries;
 };
 
+// Passwords that were wrong, by account and address.
+class c_GSL_Guesses {
+ public:
+  explicit c_GSL_Guesses(double most) : most_of_address(most) {}
+  bool MayGuess(const std::string& email, u32 ip, u64 now);
+  void OnGuess(const std::string& email, u32 ip, bool right, u64 now);
+
+ private:
+  double most_of_address;
+  c_GSL_Patience wrong;
+  std::set<std::pair<std::string, u32>> trusted;  // who has been right there: nobody else locks him out
+};
+
 class c_GSL_Accounts {
  public:
   u64 now = 0;           // microseconds
@@ -76,8 +89,6 @@ class c_GSL_Accounts {
   i32 NewUser(const std::string& email, const std::string& password, const std::string& nick);
   i32 Login(const std::string& email, const std::string& nick, const std::string& digest, const std::string& nonce,
             i32* id) const;
-  bool MayGuess(const std::string& email, u32 ip);
-  void OnGuess(const std::string& email, u32 ip, bool right);
   bool ReadLine(const std::string& line);
   s_Game* FindGame(const s_GSL_Session& session, const std::string& challenge);
   void TakeAuth(s_GSL_Session* session, const t_GSU_Frame& frame);
@@ -86,9 +97,10 @@ class c_GSL_Accounts {
 
   std::string path;  // empty: in memory only
   bool changed = false;
-  c_GSL_Patience wrong, made;
-  std::set<std::pair<std::string, u32>> trusted;  // e-mail and address of who has signed in there: nobody locks him out
-  std::map<std::string, std::string> passwords;   // by e-mail: what players answer is made of them
+  c_GSL_Patience made;
+  // All players of a game server answer through its one address: some who are wrong there cost the others nothing.
+  c_GSL_Guesses of_players{10}, of_servers{100};
+  std::map<std::string, std::string> passwords;  // by e-mail: what players answer is made of them
   std::vector<s_Profile> profiles;
   std::deque<s_Game> games;
 };

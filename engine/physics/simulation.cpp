@@ -116,8 +116,7 @@ bool HasLevelBalls(const s_TreeBox& box) {
 }
 
 void GetSceneFaces(const s_TreeBox& box) {
-  constexpr u32 SECTION_SCENE_FACES = 4613;
-  const c_PROF3_Scope measured(SECTION_SCENE_FACES);
+  const c_PROF3_Scope measured(PROF_PHYSICS_SCENE_FACES);
   LevelFacesInBox(box, &faces);
 }
 
@@ -161,8 +160,7 @@ s_NearFaces NearFaces(const TesmorBody& b) {
 }
 
 void FindTouches(const s_Pair& p, float reach, s_Touches* touches) {
-  constexpr u32 SECTION_COLLISIONS = 4614;
-  const c_PROF3_Scope measured(SECTION_COLLISIONS);
+  const c_PROF3_Scope measured(PROF_PHYSICS_COLLISIONS);
   for (u32 i = 0; i < p.a->shape.size(); i++) {
     const s_Solid solid = p.a->Solid(i);
     if (p.b) {

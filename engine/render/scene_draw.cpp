@@ -231,18 +231,7 @@ void DrawOne(const s_Visible& v, u32 items = I3D_ITEMS_ALL) {
   if (items & I3D_ITEMS_SOLID) stats.objects++;
 }
 
-// Of the profiler's tree.
-enum e_Section : u32 {
-  SECTION_BACKGROUND = 4098,
-  SECTION_SOLID = 4099,
-  SECTION_FAR_SEEN = 4100,
-  SECTION_SEE_THROUGH = 4101,
-  SECTION_SORT = 4102,
-  SECTION_GRASS = 4112,
-  SECTION_CHARACTERS = 4120,
-};
-
-void Measured(e_Section section, void (*step)()) {
+void Measured(e_PROF_Section section, void (*step)()) {
   PROF3_Begin(section);
   step();
   PROF3_End(section);
@@ -250,11 +239,11 @@ void Measured(e_Section section, void (*step)()) {
 
 void DrawObjects() {
   for (const s_Visible& v : visible) {
-    const c_PROF3_Scope measured(v.nod->flags & NF_NO_DISTANCE_LIMIT ? SECTION_FAR_SEEN : SECTION_SOLID);
+    const c_PROF3_Scope measured(v.nod->flags & NF_NO_DISTANCE_LIMIT ? PROF_SCENE_FAR_SEEN : PROF_SCENE_SOLID);
     if (!Fades(v)) DrawOne(v, I3D_ITEMS_SOLID);
   }
-  Measured(SECTION_CHARACTERS, SKN_DrawQueued);
-  Measured(SECTION_BACKGROUND, [] {  // last, so that no hidden part of it is painted
+  Measured(PROF_CHARACTERS_DRAWN, SKN_DrawQueued);
+  Measured(PROF_SCENE_BACKGROUND, [] {  // last, so that no hidden part of it is painted
     for (const s_Visible& v : background) DrawOne(v);
   });
 }
@@ -351,14 +340,14 @@ void BES_REN_Render() {
   COM_SPO_Update();
   const s_I3D_Fog fog = REN_CameraFog();
   I3D_driver->SetFog(&fog);
-  Measured(SECTION_SORT, CollectVisible);
+  Measured(PROF_SCENE_SORT, CollectVisible);
   REN_CollectObjects();
   DrawObjects();
   DrawSpecials();
-  Measured(SECTION_GRASS,
+  Measured(PROF_GRASS_DRAWN,
            [] { COM_GRASS_Render(reinterpret_cast<s_GRASS*>(BES_Hook(nullptr, UD_GET_GRASS, nullptr))); });
-  Measured(SECTION_SEE_THROUGH, DrawSeeThrough);
-  Measured(SECTION_SOLID, REN_DrawCollected);
+  Measured(PROF_SCENE_SEE_THROUGH, DrawSeeThrough);
+  Measured(PROF_SCENE_SOLID, REN_DrawCollected);
   DrawHelpers();
   BES_Hook(nullptr, UD_LATE_PASSES, nullptr);
 }

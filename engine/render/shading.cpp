@@ -14,7 +14,6 @@ namespace {
 
 std::vector<s_ShadeLight> frame_lights;
 constexpr u32 k_most_lights = 12;  // for one object
-constexpr u32 SECTION_SECTORS = 4599, SECTION_LIGHTS = 4600;
 
 bool ShinesIn(const s_I3D_LightExt& light, const I3D_obj* obj) {
   if (!obj || (!obj->sectors && !obj->walker)) return true;
@@ -61,7 +60,7 @@ s_sphere SHD_WorldSphere(const I3D_obj& obj, const c_Matrix& world) {
 }
 
 u32 SHD_Reaching(const s_sphere& sphere, const I3D_obj* obj, const s_ShadeLight** out, u32 max) {
-  const c_PROF3_SharedScope measured(SECTION_SECTORS);
+  const c_PROF3_SharedScope measured(PROF_DRAW_SECTORS);
   u32 n = 0;
   for (const s_ShadeLight& light : frame_lights) {
     if (n == max) break;
@@ -114,7 +113,7 @@ s_lig_scene_lighting SHD_LightOn(const I3D_obj& obj, const s_lig_scene_lighting&
 }
 
 void SHD_Object(const I3D_obj& obj, const s_ShownMesh& shown, const c_Matrix& world, std::vector<u32>* out) {
-  const c_PROF3_SharedScope measured(SECTION_LIGHTS);
+  const c_PROF3_SharedScope measured(PROF_DRAW_LIGHTS);
   size_t total = 0;
   for (const s_I3D_Item& item : shown.mesh->items) total += item.pos.size();
   if (obj.flags & I3D_OBJ_NO_LIGHTING) return out->assign(total, 0xFF808080);

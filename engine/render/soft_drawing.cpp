@@ -43,15 +43,6 @@ u32 CountVertices(u32 type, u32 prims) {
   }
 }
 
-// Of the profiler's tree.
-enum e_DriverSection : u32 {
-  SECTION_OBJECT = 4596,
-  SECTION_FLAGS = 4597,
-  SECTION_STREAMS = 4598,
-  SECTION_TEXTURES = 4601,
-  SECTION_PRIMITIVES = 4602,
-};
-
 bool IsLine(u32 type) { return type == I3D_LINES || type == I3D_LINESTRIP; }
 
 }  // namespace
@@ -204,7 +195,7 @@ void c_SoftDriver::DrawMeshes(u32 count, const std::function<s_I3D_MeshDraw(u32)
 
 void c_SoftDriver::AddMesh(const s_I3D_MeshDraw& draw, c_Shapes* out) {
   if (!draw.mesh || !draw.world || !draw.alpha) return;
-  const c_PROF3_SharedScope measured(SECTION_OBJECT);
+  const c_PROF3_SharedScope measured(PROF_DRAW_OBJECT);
   c_Matrix to_view;
   draw.world->Mul(out->view.matrix, &to_view);
   const float far_z = out->view.far_z;
@@ -230,17 +221,17 @@ static bool IsSeenFromItsEdge(const c_Vector3& a, const c_Vector3& b, const c_Ve
 
 void c_SoftDriver::AddItem(const s_I3D_Item& item, const c_Matrix& to_view, const u32* light,
                            const s_I3D_MeshDraw& draw, I3D_TEX t, c_Shapes* out) {
-  const auto measured = [](e_DriverSection section, auto step) {
+  const auto measured = [](e_PROF_Section section, auto step) {
     const c_PROF3_SharedScope scope(section);
     step();
   };
   s_RasterState s = State(I3D_MODE_PLAIN);
   s_SoftTexture* picture = nullptr;
-  measured(SECTION_TEXTURES, [&] {
+  measured(PROF_DRAW_TEXTURES, [&] {
     picture = textures.Get(t);
     if (picture && !item.uv[0].empty() && !view.w[5]) s.picture = &textures.SceneLevels(picture);
   });
-  measured(SECTION_FLAGS, [&] {
+  measured(PROF_DRAW_FLAGS, [&] {
     const bool see_through = draw.alpha < 255 || (picture && picture->has_soft_alpha);
     s.blend = see_through ? e_Blend::alpha : e_Blend::none;
     s.cutout = picture && picture->has_alpha && !see_through;
@@ -263,7 +254,7 @@ void c_SoftDriver::AddItem(const s_I3D_Item& item, const c_Matrix& to_view, cons
   constexpr float k_farthest_sky = 2000;
   const float nearer = draw.background ? std::min(out->view.far_z / k_farthest_sky, 1.0f) : 1;
   const u32 first = static_cast<u32>(out->corners.size());
-  measured(SECTION_STREAMS, [&] {
+  measured(PROF_DRAW_STREAMS, [&] {
     for (size_t i = 0; i < n; i++) {
       s_ViewVtx& v = corners[i];
       const c_Vector3 p = item.pos[i];
@@ -280,7 +271,7 @@ void c_SoftDriver::AddItem(const s_I3D_Item& item, const c_Matrix& to_view, cons
   if (view.w[0] == 1) return AddEdges(item, out);
   // A mirrored object turns its front sides around.
   const bool mirrored = r0.Cross(r1).Dot(r2) > 0;
-  measured(SECTION_PRIMITIVES, [&] {
+  measured(PROF_DRAW_PRIMITIVES, [&] {
     for (size_t i = 0; i + 2 < item.idx.size(); i += 3) {
       const u16 a = item.idx[i], b = item.idx[i + 1], c = item.idx[i + 2];
       if (a >= n || b >= n || c >= n) continue;

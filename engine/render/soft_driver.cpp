@@ -80,8 +80,7 @@ int c_SoftDriver::SetTextureCursor(const char* file) {
 }
 
 void c_SoftDriver::Present() {
-  constexpr u32 SECTION_PAGE_FLIP = 4121;
-  const c_PROF3_Scope measured(SECTION_PAGE_FLIP);
+  const c_PROF3_Scope measured(PROF_PAGE_FLIP);
   Finish();
   frames++;
   if (on_present) on_present();

@@ -14,8 +14,6 @@
 #include "engine/scene/model_text.h"
 #include "engine/scene/node.h"
 
-constexpr float k_model_degree = k_pi / 180;  // models give their angles in degrees
-
 struct s_ModelCamera {
   std::string name;
   I3D_CameraProp camera;

@@ -15,7 +15,6 @@
 namespace {
 
 constexpr u32 k_max_frames = 20000;
-constexpr float k_radians = 0.017453292f;
 
 std::unordered_map<std::string, std::weak_ptr<const s_SKE_Keys>> g_loaded;  // by lower-case game path
 
@@ -96,7 +95,7 @@ std::shared_ptr<const s_SKE_Keys> Bake(s_Draft* draft) {
     SortKeys(&draft->bone[bone]);
     const u32 frames = draft->bone[bone].size() == 1 ? 1 : keys->frames;
     keys->tracks.push_back({bone, static_cast<u32>(keys->turns.size()), frames});
-    for (u32 f = 0; f < frames; f++) keys->turns.push_back(QUAT_FromEuler(GetValue(draft->bone[bone], f) * k_radians));
+    for (u32 f = 0; f < frames; f++) keys->turns.push_back(QUAT_FromEuler(GetValue(draft->bone[bone], f) * k_degree));
   }
   return keys;
 }

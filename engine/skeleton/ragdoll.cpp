@@ -81,7 +81,7 @@ const s_Lying k_lying[] = {
 constexpr u32 k_ways = std::size(k_lying) * 2;
 u32 g_next_way = 0;  // the next one lies in another
 
-s_Quat Turn(float x, float y, float z) { return QUAT_FromEuler(c_Vector3(x, y, z) * (k_pi / 180)); }
+s_Quat Turn(float x, float y, float z) { return QUAT_FromEuler(c_Vector3(x, y, z) * k_degree); }
 
 const s_Lying& Lying(const s_SKE_Ragdoll& r) { return k_lying[r.way % std::size(k_lying)]; }
 bool IsMirrored(const s_SKE_Ragdoll& r) { return r.way >= std::size(k_lying); }

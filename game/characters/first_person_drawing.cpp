@@ -24,7 +24,6 @@
 
 namespace {
 constexpr char HANDS_LIST[] = "g\\characters\\_ini\\fpvhands.ini";
-constexpr u32 SECTION_HANDS = 4103;
 constexpr float HANDS_FOV = 1.134464f;  // 65 degrees
 constexpr float CRAWL_PITCH = 0.35f;    // of the view's, while a lying character does not aim
 
@@ -205,5 +204,5 @@ void c_GM_fpv::Render(u32 context) {
   if (GAM_TakeFpvChangedFlag()) return;
   if (character != GNT_players->local_character) DoTick(0.01f);
   if (!IsVisible() || static_cast<u32>(character->model.hands) >= hands.size()) return;
-  GAM_Measured(SECTION_HANDS, [&] { Draw(&hands[static_cast<u32>(character->model.hands)], context); });
+  GAM_Measured(PROF_FIRST_PERSON_HANDS, [&] { Draw(&hands[static_cast<u32>(character->model.hands)], context); });
 }

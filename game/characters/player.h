@@ -435,7 +435,7 @@ class c_GM_player : public s_GM_pl_of_stance, public s_GM_pl_of_life {
   void UpdateColObject();
   void MoveColBody(const c_Vector3& to, u32 in_stance);
   void LoadColSpheres(u32 in_stance);  // into colObj; a lying body keeps the last ones
-  void EnableCollisions();             // ends them, for a body that an animation moves
+  void EndCollisions();                // for a body that an animation moves
   void RestorePhysBody(const c_Vector3* at);
   void CreateCrawlBody(const c_Vector3& at, float heading, int keep_pitch);
   void ReleaseCrawlBody(int keep_pitch);

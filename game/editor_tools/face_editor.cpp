@@ -4,6 +4,7 @@
 #include <list>
 
 #include "engine/desktop/controls.h"
+#include "engine/desktop/keys.h"
 #include "engine/files/paths.h"
 #include "engine/skeleton/face_sets.h"
 #include "engine/skeleton/faces.h"
@@ -15,7 +16,6 @@
 namespace {
 
 constexpr int TEMPLATE = 244;
-constexpr uptr VK_DELETE = 46;
 constexpr float STEPS_PER_WEIGHT = 1000, LARGEST_WEIGHT = 2;
 constexpr u32 SWITCHES = 4;
 constexpr char FILTER[] = "Xichter sets (*.dat)\0*.dat\0All Files (*.*)\0*.*\0";

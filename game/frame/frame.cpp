@@ -38,13 +38,6 @@
 
 namespace {
 
-enum e_Section : u32 {
-  SECTION_SCENE_ENDS = 4122,
-  SECTION_CONSOLE = 4118,
-  SECTION_VIDEO = 4109,
-  SECTION_PLAYERS = 4127
-};
-
 // Does game time pass although the host may not want a picture?
 int Advances(int active) {
   return active || GNT_game.kind != GNT_KIND_SINGLE || GAM_state == GAM_STATE_EDITOR ||
@@ -132,7 +125,7 @@ void BeginPicture() {
   GAM_Mark("GAM_DoTick 12");
   GAM_LoadAhead();
   I3D_driver->PrepareFrame();
-  GAM_Measured(SECTION_SCENE_ENDS, [] { I3D_driver->BeginScene(); });
+  GAM_Measured(PROF_SCENE_ENDS, [] { I3D_driver->BeginScene(); });
   GAM_FrameTime_FpsMeter();
 }
 
@@ -152,26 +145,26 @@ void DrawScene() {
     GAM_Render_DoTick();
     GAM_Camera_TurnBack();
   } else if (GNT_main.client && (menu ? GNT_game.IsMultiplayer() : GAM_state == GAM_STATE_GAME)) {
-    GAM_Measured(SECTION_PLAYERS, [] { GNT_main.client->UpdatePlayerVisibility(1); });
+    GAM_Measured(PROF_CHARACTERS_ARRANGEMENT, [] { GNT_main.client->UpdatePlayerVisibility(1); });
   }
   GAM_Mark("GAM_DoTick 21");
   if (GAM_show_fps) ShowFrameRate();
 }
 
 void DrawConsole() {
-  GAM_Measured(SECTION_CONSOLE, [] { CNS_Render(GAM_time.real_dt); });
+  GAM_Measured(PROF_CONSOLE, [] { CNS_Render(GAM_time.real_dt); });
 }
 
 void DrawMovie() {
   GAM_Mark("GAM_DoTick 30");
-  GAM_Measured(SECTION_VIDEO, [] {
+  GAM_Measured(PROF_VIDEO, [] {
     if (GM_movie.Tick(GAM_time.real_dt)) GM_movie.Render();
   });
 }
 
 void EndPicture() {
   GAM_Mark("GAM_DoTick 31");
-  GAM_Measured(SECTION_SCENE_ENDS, [] { I3D_driver->EndScene(); });
+  GAM_Measured(PROF_SCENE_ENDS, [] { I3D_driver->EndScene(); });
 }
 
 void UpdateCamera() {
@@ -231,7 +224,7 @@ int GAM_DoTick(int active, int*) {
   ReadInput(active);
   if (GAM_IsLevelLoading() || (!active && !GNT_game.dedicated)) return SimulateUnseen();
 
-  GAM_Measured(SECTION_SCENE_ENDS, ClearScreen);
+  GAM_Measured(PROF_SCENE_ENDS, ClearScreen);
   BeginPicture();
   if (!GM_movie.IsPlaying()) DrawScene();
   if (CNS_IsOpen() && !GM_menus.IsAnyOpen()) DrawConsole();

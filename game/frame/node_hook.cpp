@@ -68,11 +68,11 @@ void DrawLate() {
     }
     GAM_Measured(section, draw);
   };
-  pass(4107, 1.5f, [] { GM_weapons.RenderScorches(); });
-  pass(4105, 1.6f, [] { COM_BLOODMNG_Render(); });
-  pass(4106, 0, [] { GM_weapons.RenderMarks(); });
-  if (GNT_main.client) pass(4110, 1.7f, [] { GNT_main.client->RenderPlayerEffects(); });
-  pass(4128, 1.75f, [] { GM_vehicles.RenderShadows(); });
+  pass(PROF_SCORCHES_DRAWN, 1.5f, [] { GM_weapons.RenderScorches(); });
+  pass(PROF_BLOOD_DRAWN, 1.6f, [] { COM_BLOODMNG_Render(); });
+  pass(PROF_SHOT_MARKS_DRAWN, 0, [] { GM_weapons.RenderMarks(); });
+  if (GNT_main.client) pass(PROF_CHARACTERS_SHADOWS, 1.7f, [] { GNT_main.client->RenderPlayerEffects(); });
+  pass(PROF_VEHICLES_SHADOWS, 1.75f, [] { GM_vehicles.RenderShadows(); });
   REN_SetCamera(&own);
 }
 

@@ -30,37 +30,23 @@
 
 namespace {
 
-enum e_Section : u32 {
-  SECTION_ARRANGEMENT = 4097,
-  SECTION_CARTRIDGES = 4104,
-  SECTION_TRACERS = 4108,
-  SECTION_PLANTS = 4111,
-  SECTION_GROUND_EFFECTS = 4113,
-  SECTION_RAIN = 4114,
-  SECTION_PARTICLES = 4115,
-  SECTION_FLARES = 4116,
-  SECTION_HUD = 4117,
-  SECTION_ITEMS = 4126,
-  SECTION_CHARACTERS = 4127,
-  SECTION_DEBUG = 4195,
-};
-
 bool IsGame() { return GAM_state == GAM_STATE_GAME; }
 
 // Queues what the scene pass draws.
 void ArrangeScene() {
-  GAM_Measured(SECTION_ARRANGEMENT, [] {
+  GAM_Measured(PROF_SCENE_ARRANGEMENT, [] {
     BES_REN_Clear();
     ED_SCN_RenderEditorView(1);
     if (GM_level.destructibles) GM_level.destructibles->Render();
   });
   GAM_Mark(1701);
   CAM_RenderPreviewObjects();
-  GAM_Measured(SECTION_CARTRIDGES, [] { GM_weapons.RenderCartridges(); });
-  if (IsGame() && GNT_main.client) GAM_Measured(SECTION_CHARACTERS, [] { GNT_main.client->UpdatePlayerVisibility(0); });
-  GAM_Measured(SECTION_PLANTS, GAM_GROW_Render);
-  GAM_Measured(SECTION_GROUND_EFFECTS, GAM_GEFF_Render);
-  GAM_Measured(SECTION_ITEMS, [] { GM_items.DoTick(); });
+  GAM_Measured(PROF_CARTRIDGES_DRAWN, [] { GM_weapons.RenderCartridges(); });
+  if (IsGame() && GNT_main.client)
+    GAM_Measured(PROF_CHARACTERS_ARRANGEMENT, [] { GNT_main.client->UpdatePlayerVisibility(0); });
+  GAM_Measured(PROF_PLANTS_DRAWN, GAM_GROW_Render);
+  GAM_Measured(PROF_GROUND_EFFECTS_DRAWN, GAM_GEFF_Render);
+  GAM_Measured(PROF_ITEMS_ARRANGEMENT, [] { GM_items.DoTick(); });
   GAM_Mark(18);
   if (c_GM_player* const own = GNT_players->local_character) {
     own->teamCmd.RenderGesture();
@@ -70,13 +56,13 @@ void ArrangeScene() {
 
 void DrawEffectsAndHands() {
   const u32 pass = I3D_driver->PassValue();
-  GAM_Measured(SECTION_FLARES, [] {
+  GAM_Measured(PROF_FLARES_DRAWN, [] {
     I3D_driver->ParticleSwitch(0);
     GAM_Mark(20);
     I3D_driver->Switch(1);
     COM_FLRs_Render();
   });
-  GAM_Measured(SECTION_PARTICLES, [&] { I3D_driver->DrawParticles(pass, 0); });
+  GAM_Measured(PROF_PARTICLES_DRAWN, [&] { I3D_driver->DrawParticles(pass, 0); });
   GM_fpv.Render(pass);
 }
 
@@ -85,15 +71,15 @@ void ScenePass() {
   BES_REN_Render();
   GAM_Mark(1802);
   if (!IsGame()) ED_MPHELPERS_RenderPreviews();
-  GAM_Measured(SECTION_DEBUG, COM_Tesmor_RenderObjects_CollisionDesigns);
-  GAM_Measured(SECTION_RAIN, [] { GAM_rain.Render(); });
+  GAM_Measured(PROF_DEBUG_DRAWN, COM_Tesmor_RenderObjects_CollisionDesigns);
+  GAM_Measured(PROF_RAIN_DRAWN, [] { GAM_rain.Render(); });
   GAM_Mark(19);
   GAM_AITEST_DrawMarks();
   if (IsGame()) {
-    GAM_Measured(SECTION_TRACERS, [] { GM_weapons.RenderTracers(); });
+    GAM_Measured(PROF_TRACERS_DRAWN, [] { GM_weapons.RenderTracers(); });
     GAM_FPSTEST_DrawWedges();
   }
-  GAM_Measured(SECTION_DEBUG, [] { ED_SCN_RenderEditorView(0); });
+  GAM_Measured(PROF_DEBUG_DRAWN, [] { ED_SCN_RenderEditorView(0); });
   DrawEffectsAndHands();
   I3D_driver->AfterScene();
   if (IsGame()) YY_RM_Render();
@@ -126,7 +112,7 @@ void HudPass() {
   if (!IsGame()) return;
   c_GM_player* const player = GNT_players->local_character;
   GAM_Mark(210);
-  GAM_Measured(SECTION_HUD, [&] {
+  GAM_Measured(PROF_HUD_DRAWN, [&] {
     GM_hud.Render(GAM_script_camera_used ? nullptr : player);
     DrawDownload();
     GM_Speech.DrawSubtitles(GAM_screen_height * SUBTITLES);

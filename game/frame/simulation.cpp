@@ -47,36 +47,18 @@
 
 namespace {
 
-enum e_Section : u32 {
-  SECTION_PLAYER_SCRIPTS = 4196,
-  SECTION_MARKS = 4216,
-  SECTION_SOUND = 4217,
-  SECTION_PHYSICS = 4218,
-  SECTION_OBJECT_EVENTS = 4220,
-  SECTION_CAMERA_PATHS = 4221,
-  SECTION_TEXTURES = 4222,
-  SECTION_SECTOR_SOUNDS = 4235,
-  SECTION_PLANTS = 4266,
-  SECTION_RAIN = 4267,
-  SECTION_PARTICLES = 4268,
-  SECTION_EVENTS = 4269,
-  SECTION_LIGHTS = 4270,
-  SECTION_GROUND_EFFECTS = 4271,
-  SECTION_LEVEL = 4276,
-};
-
 // Bodies stand still until the first tick of a level, and while the end of a round is shown.
 bool RunsPhysics() { return !GAM_time.countdown && GNT_main.client && !GNT_main.client->results.on; }
 
 void SimulateScene(float dt) {
   GAM_Mark("gmdtdt1");
-  GAM_Measured(SECTION_TEXTURES, [&] { I3D_driver->TickTextures(dt); });
+  GAM_Measured(PROF_TEXTURES, [&] { I3D_driver->TickTextures(dt); });
   GAM_Mark("gmdtdt2");
-  if (RunsPhysics()) GAM_Measured(SECTION_PHYSICS, [&] { COM_Tesmor_DoTick(dt); });
+  if (RunsPhysics()) GAM_Measured(PROF_PHYSICS, [&] { COM_Tesmor_DoTick(dt); });
   GAM_Mark("gmdtdt3");
-  GAM_Measured(SECTION_OBJECT_EVENTS, [] { GAM_obj_events.Dispatch(); });
+  GAM_Measured(PROF_OBJECT_EVENTS, [] { GAM_obj_events.Dispatch(); });
   GAM_Mark("gmdtdt4");
-  if (GAM_camera_editor_open) GAM_Measured(SECTION_CAMERA_PATHS, [&] { GAM_CAM_DoTick(dt); });
+  if (GAM_camera_editor_open) GAM_Measured(PROF_CAMERA_PATHS, [&] { GAM_CAM_DoTick(dt); });
   GAM_Mark("gmdtdt5");
   if (GAM_level_grass) COM_GRASS_UpdateTimer(GAM_level_grass, dt);
   YY_RM_DoTick(GAM_state == GAM_STATE_GAME ? dt : -1);
@@ -129,27 +111,27 @@ void TickPlay(float dt) {
   GM_hud.DoTick(dt);
   GM_hud_spectator.Tick();
   GAM_Mark(113);
-  GAM_Measured(SECTION_LEVEL, [&] { GM_level.Tick(dt); });
+  GAM_Measured(PROF_LEVEL, [&] { GM_level.Tick(dt); });
   GNT_main.DoTick(dt, NetworkTickFlags());
   GAM_Mark(1129);
-  GAM_Measured(SECTION_OBJECT_EVENTS, [] { GAM_obj_events.Dispatch(); });
+  GAM_Measured(PROF_OBJECT_EVENTS, [] { GAM_obj_events.Dispatch(); });
   GAM_Mark(1130);
   GM_fpv.DoTick(dt);
 }
 
 void TickSurroundings(float dt) {
   GAM_Mark(114);
-  GAM_Measured(SECTION_SECTOR_SOUNDS, [&] { GAM_sector_sounds.Tick(dt, GAM_options.listener); });
+  GAM_Measured(PROF_SECTOR_SOUNDS, [&] { GAM_sector_sounds.Tick(dt, GAM_options.listener); });
   GAM_Mark(116);
-  GAM_Measured(SECTION_PLAYER_SCRIPTS, [&] { GM_PL_scripts.SendTimeTick(dt); });
+  GAM_Measured(PROF_PLAYER_SCRIPTS, [&] { GM_PL_scripts.SendTimeTick(dt); });
   GAM_Mark(117);
-  GAM_Measured(SECTION_MARKS, [&] { GM_weapons.DoTick(dt); });
+  GAM_Measured(PROF_SHOT_MARKS, [&] { GM_weapons.DoTick(dt); });
   GAM_Mark(118);
-  GAM_Measured(SECTION_PLANTS, [&] { GAM_GROW_Tick(dt); });
+  GAM_Measured(PROF_PLANTS, [&] { GAM_GROW_Tick(dt); });
   GAM_Mark(119);
-  GAM_Measured(SECTION_RAIN, [&] { GAM_rain.Tick(dt); });
+  GAM_Measured(PROF_RAIN, [&] { GAM_rain.Tick(dt); });
   GAM_Mark(1191);
-  GAM_Measured(SECTION_GROUND_EFFECTS, [&] { GAM_GEFF_Tick(dt); });
+  GAM_Measured(PROF_GROUND_EFFECTS, [&] { GAM_GEFF_Tick(dt); });
   GAM_Mark(120);
   GAM_light_switch.Tick(dt);
 }
@@ -162,20 +144,20 @@ bool RunsSceneEvents() {
 void TickEffects(float dt) {
   OSI_DoTick(dt);
   GAM_Mark(121);
-  GAM_Measured(SECTION_PARTICLES, [&] {
+  GAM_Measured(PROF_PARTICLES, [&] {
     PTC_DoTick(dt);
     COM_PtcExt_DoTick(dt);
     COM_FLRs_DoTick(dt);
   });
-  if (RunsSceneEvents()) GAM_Measured(SECTION_EVENTS, [&] { COM_EVLIST_DoTick(dt); });
-  GAM_Measured(SECTION_LIGHTS, [&] { COM_ExLights_DoTick(dt); });
+  if (RunsSceneEvents()) GAM_Measured(PROF_SCENE_EVENTS, [&] { COM_EVLIST_DoTick(dt); });
+  GAM_Measured(PROF_LIGHTS, [&] { COM_ExLights_DoTick(dt); });
   GAM_LoadAhead();
 }
 
 void TickSounds(float dt) {
   COM_MusicMng_DoTick(dt);
   COM_ScrEmitors_DoTick();
-  GAM_Measured(SECTION_SOUND, [&] {
+  GAM_Measured(PROF_SOUND, [&] {
     GAM_Mark(122);
     SNDS_DoTick();
     GAM_Mark(123);
@@ -189,8 +171,8 @@ void TickSounds(float dt) {
 int GAM_PhysicsTickCallback(u32 event, void* data) {
   if (event != TESMOR_ROUND_BEGINS) return 0;
   const float dt = *static_cast<const float*>(data);
-  GAM_Measured(4219, [dt] {
-    GAM_Measured(4223, [dt] { GM_vehicles.DoTick(dt); });
+  GAM_Measured(PROF_PHYSICS_ROUND, [dt] {
+    GAM_Measured(PROF_VEHICLES, [dt] { GM_vehicles.DoTick(dt); });
     GAM_VAR_Run(dt);
     if (GNT_game.IsServer())
       GNT_tesmor.ServerPhysicsStep();

@@ -182,29 +182,29 @@ void c_GM_Level::Tick(float dt) {
     GAM_Measured(section, f);
     GAM_Mark(done++);
   };
-  step(4277, [dt] { GM_GenSpeech.DoTick(dt); });
-  step(4278, [this, dt] {
+  step(PROF_GENERATED_SPEECH, [dt] { GM_GenSpeech.DoTick(dt); });
+  step(PROF_BLOOD, [this, dt] {
     blood_pause -= dt;
     COM_BLOODMNG_DoTick(dt);
   });
-  step(4279, [dt] { GM_MP_main.Tick(dt); });
-  step(4280, [dt] { GAM_CED_DoTick(dt); });
-  step(4281, [dt] { GAM_script_helpers.Tick(dt); });
-  step(4282, [dt] { GM_level_script.Tick(dt); });
-  step(4283, [dt] {
+  step(PROF_MULTIPLAYER_RULES, [dt] { GM_MP_main.Tick(dt); });
+  step(PROF_CAMERA_EDITOR, [dt] { GAM_CED_DoTick(dt); });
+  step(PROF_SCRIPT_HELPERS, [dt] { GAM_script_helpers.Tick(dt); });
+  step(PROF_LEVEL_SCRIPT, [dt] { GM_level_script.Tick(dt); });
+  step(PROF_SPEECH, [dt] {
     GM_Speech.DoTick(dt);
     GM_MP_chat_line.Tick(dt);
   });
-  step(4284, [dt] { GM_mwps.DoTick(dt); });
-  step(4286, [dt] { GM_player_detectors.Tick(dt); });
-  step(4287, [dt] { GM_items.Tick(dt); });
-  step(4288, [dt] { GAM_phs_objects.Tick(dt); });
-  step(4289, [this, dt] {
+  step(PROF_MOUNTED_WEAPONS, [dt] { GM_mwps.DoTick(dt); });
+  step(PROF_PLAYER_DETECTORS, [dt] { GM_player_detectors.Tick(dt); });
+  step(PROF_ITEMS, [dt] { GM_items.Tick(dt); });
+  step(PROF_PHYSICS_OBJECTS, [dt] { GAM_phs_objects.Tick(dt); });
+  step(PROF_SIDES, [this, dt] {
     TickMovingPerils(dt);
     for (s_GM_AiSide& side : sides)
       for (size_t i = 0; i < side.groups.size(); i++) side.groups[i]->DoTick(dt);
   });
-  GAM_Measured(4290, [this, dt] {
+  GAM_Measured(PROF_NODE_SCRIPTS, [this, dt] {
     TickScriptedObjects(dt);
     GM_debug_weapon_key.Tick();
     if (destructibles) destructibles->Tick(dt);
@@ -285,7 +285,7 @@ void c_GM_Level::Forget(const s_NOD* nod) {
 
 u32 c_GM_Level::NewUniqueId() { return ++id_counter; }
 
-u32 c_GM_Level::GetSideAlly(u32 a, u32 b) const { return a < GM_SIDES && b < GM_SIDES ? sides[a].ally[b] : 0; }
+bool c_GM_Level::AreHostile(u32 a, u32 b) const { return a < GM_SIDES && b < GM_SIDES && sides[a].ally[b]; }
 
 void c_GM_Level::SetSideAlly(u32 a, u32 b, u32 value) {
   if (a < GM_SIDES && b < GM_SIDES) sides[a].ally[b] = sides[b].ally[a] = value;

@@ -76,7 +76,7 @@ class c_GM_Level {
   u32 NewUniqueId();  // from 257
 
   // ---- sides ----
-  u32 GetSideAlly(u32 a, u32 b) const;  // non-zero: b is hostile to a
+  bool AreHostile(u32 a, u32 b) const;  // b to a
   void SetSideAlly(u32 a, u32 b, u32 value);
   void InitSide(const s_SC_InitSide*);
   c_GM_AiGroup* GetAIGroup(u32 side, u32 group);  // null outside the range

@@ -91,7 +91,7 @@ static bool Passes(const c_GNT_player& p, u32 filter) {
   if ((filter & GNT_F_NO_AI) && !p.IsHuman()) return false;
   if (!PassesPhase(p.character->GetPhase(), filter)) return false;
   if (!(filter & (GNT_F_ENEMIES | GNT_F_NOT_ENEMIES))) return true;
-  const bool enemy = GM_level.GetSideAlly(filter >> 28, p.info.side) != 0;
+  const bool enemy = GM_level.AreHostile(filter >> 28, p.info.side);
   return !((filter & GNT_F_ENEMIES) && !enemy) && !((filter & GNT_F_NOT_ENEMIES) && enemy);
 }
 

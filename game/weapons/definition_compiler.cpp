@@ -16,7 +16,6 @@ c_GM_WeapCompiler GM_weapon_compiler;
 namespace {
 constexpr size_t KEYWORD_LENGTH = 29;  // longer ones are compared this far
 constexpr size_t MODEL_LENGTH = 19;
-constexpr float DEGREE = 0.017453292f;
 
 bool IsSeparator(char c) { return static_cast<signed char>(c) < 33; }
 
@@ -123,7 +122,7 @@ float c_GM_WeapCompiler::Real() {
   return value;
 }
 
-float c_GM_WeapCompiler::Angle() { return Real() * DEGREE; }
+float c_GM_WeapCompiler::Angle() { return Real() * k_degree; }
 
 u32 c_GM_WeapCompiler::Index(const char* keyword, u32 limit) {
   const i32 value = Int();
@@ -157,7 +156,7 @@ void c_GM_WeapCompiler::NewWeapon() {
   w.id = static_cast<u32>(id);
   w.aim_turn = {1, 1, 1};
   w.aim_zoom = w.hands_zoom = w.hands_aim_zoom = 1;
-  w.slot = 0, w.stamina = 0, w.obstacle = 0.7f, w.flash_turn = DEGREE;
+  w.slot = 0, w.stamina = 0, w.obstacle = 0.7f, w.flash_turn = k_degree;
   w.reload_signal = w.signal_time = 0;
   w.move_speed[0] = w.move_speed[1] = 1;
   for (auto& hud : w.hud) hud = {};

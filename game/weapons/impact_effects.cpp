@@ -26,8 +26,7 @@ namespace {
 constexpr u32 SOUND_IMPACT = 0x80000800, SOUND_IMPACT_2 = 0x80000700, SOUND_FLESH = 0x80000B00,
               SOUND_FLYBY = 0x80000C00;
 constexpr u32 SOUND_BULLET_PASSES = 10050;
-constexpr u32 SECTION_HIT_PARTICLES = 4300, SECTION_HIT_SOUNDS = 4301;  // of the profiler's tree
-constexpr u32 FLESH = 0x2D2D4F59;                                       // "YO", the material of characters
+constexpr u32 FLESH = 0x2D2D4F59;     // "YO", the material of characters
 constexpr float FACING = -0.392699f;  // surfaces that look away more than this get no mark
 constexpr float MARK_OFFSET = 0.001f;
 constexpr u32 MARK_TRIANGLES = 50;
@@ -142,13 +141,13 @@ void c_GM_WeapSystem::PlayerHitEffect(const c_Vector3& point, u32 group, const c
     // By body part, from near and from afar.
     static constexpr u32 blood[PL_PARTS][2] = {{13, 14}, {6, 10}, {11, 12}, {11, 12}, {15, 12}, {15, 12}};
     if (!victim->IsLocalPlayer() && part < PL_PARTS && !(friendly && part == PL_PART_HEAD)) {
-      const c_PROF3_Scope measured(SECTION_HIT_PARTICLES);
+      const c_PROF3_Scope measured(PROF_HIT_PARTICLES);
       const I3D_CameraProp& camera = *REN_Get_REN_camera();
       const bool far = point.Dist(camera.pos) * camera.dist_scale >= 10;
       PTC_Create_Static(blood[part][far], point, (entry->particle ? 1 : 0.4f) * (friendly ? 0.33f : 1),
                         friendly ? 1.5f : 1, 0);
     }
-    const c_PROF3_Scope measured(SECTION_HIT_SOUNDS);
+    const c_PROF3_Scope measured(PROF_HIT_SOUNDS);
     if (entry->sound) GAM_WEAP_PlaySound(entry->sound, point, SOUND_FLESH);
   }
 }

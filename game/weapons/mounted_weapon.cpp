@@ -32,7 +32,6 @@ namespace {
 constexpr float HEAT_STOPS = 0.99f, HEAT_FREES = 0.75f;
 constexpr float TURN_LEVEL_MOST = 0.4f, TURN_LEVEL_HEARD = 0.15f;
 constexpr u32 TURN_SOUND_FLAGS = SNDS_PLACED | SNDS_OWN_VOLUME | 0x7700;
-constexpr u32 SECTION_WEAPON = 4285;
 }  // namespace
 
 // ---- life ----
@@ -213,7 +212,7 @@ void c_GM_mwp::TickFlashes(float dt) {
 void c_GM_mwp::TickWeapon(float dt) {
   s_GM_pl_input input;
   input.fireHeld = input.firePressed = std::exchange(fires, 0);
-  GAM_Measured(SECTION_WEAPON, [&] { weapon->DoTick(dt * static_cast<float>(barrels.size()), 1, &input); });
+  GAM_Measured(PROF_MOUNTED_WEAPON_TICK, [&] { weapon->DoTick(dt * static_cast<float>(barrels.size()), 1, &input); });
   if (barrels.size() < 2 || !switches_barrel || weapon->CanShoot() != WEAP_READY) return;
   NextBarrel();
   switches_barrel = 0;

@@ -39,19 +39,7 @@ constexpr u32 QUERY_HITS = 32, VICTIMS = 64, CORNERS = 4;
 constexpr float UNLIMITED = 1e9f;
 constexpr float END = 0.02f;  // metres that are not worth a further look
 constexpr u32 NOISE_SHOT = 1;
-constexpr u32 AI_HITS_FRIENDS = 0x20;  // of its properties
-constexpr u32 TRACE_STEP = 8;          // place of this code's steps in a crash report
-
-// Of the profiler's tree.
-enum e_Section : u32 {
-  SECTION_SHOTS = 4296,
-  SECTION_COLLISIONS = 4297,
-  SECTION_IMPACTS = 4298,
-  SECTION_OBJECTS = 4299,
-  SECTION_BLOOD = 4302,
-  SECTION_FLYBY = 4303,
-  SECTION_ALERTS = 4304,
-};
+constexpr u32 TRACE_STEP = 8;  // place of this code's steps in a crash report
 
 struct s_Victim {
   s_GM_ShotHit hit;
@@ -279,7 +267,7 @@ void c_Trace::Pass() {
   float travelled = length;
   bool stopped = false, spared = false;
   int met = 0;
-  if (query.flags) GAM_Measured(SECTION_COLLISIONS, [&] { met = GAM_COL_GetLineCollide(&query); });
+  if (query.flags) GAM_Measured(PROF_SHOT_COLLISIONS, [&] { met = GAM_COL_GetLineCollide(&query); });
   if (met) {
     for (u32 i = 0; i < query.count && !spared; i++) {
       spared = IsSpared(hits[i]);
@@ -323,12 +311,12 @@ void c_Trace::Pass() {
 void c_Trace::Hear(float travelled) {
   const c_Vector3 way = direction * travelled, end = point + way;
   if (Has(SHOT_O_FLYBY)) {
-    const c_PROF3_Scope measured(SECTION_FLYBY);
+    const c_PROF3_Scope measured(PROF_SHOT_FLYBY);
     GM_weapons.FlyBySound(point, way, shooter);
     if (crt_rand() % 10 < 3) GM_weapons.NearMissEffect(static_cast<u32>(missile->group), point, end);
   }
   if (!Has(SHOT_O_ALERT) || !shooter) return;
-  const c_PROF3_Scope measured(SECTION_ALERTS);
+  const c_PROF3_Scope measured(PROF_SHOT_ALERTS);
   if (shooter->IsLocalHuman() && !GM_weapons.AlertGroupNearLine(shooter, point, end))
     GM_weapons.FriendlyFireSpeech(shooter, point, end);
   GNT_players->AlertNearShotLine(&point, &way, shooter);
@@ -340,7 +328,7 @@ void c_Trace::Hear(float travelled) {
 // ---- what it meets ----
 
 bool c_Trace::IsSpared(const s_COM_COL_info_col& hit) const {
-  if (hit.kind != GAM_COL_HIT_PLAYER || !shooter || !shooter->ai || (shooter->ai->props.flags & AI_HITS_FRIENDS))
+  if (hit.kind != GAM_COL_HIT_PLAYER || !shooter || !shooter->ai || (shooter->ai->props.flags & AI_PROP_FRIENDLY_HITS))
     return false;
   return !static_cast<const c_GM_player*>(hit.player)->IsEnemy(shooter);
 }
@@ -352,7 +340,7 @@ void c_Trace::Meet(const s_COM_COL_info_col& hit, float line) {
     case GAM_COL_HIT_WATER:
       (hit.kind == GAM_COL_HIT_WATER ? surfaces.water : surfaces.scene) = 1;
       if (Has(SHOT_O_IMPACTS) && !Explodes(at))
-        GAM_Measured(SECTION_IMPACTS, [&] { GM_weapons.ImpactEffect(at, *missile, hit.face); });
+        GAM_Measured(PROF_SHOT_IMPACTS, [&] { GM_weapons.ImpactEffect(at, *missile, hit.face); });
       break;
     case GAM_COL_HIT_PHYSICS:
       MeetObject(hit.nod, hit, at);
@@ -386,7 +374,7 @@ void c_Trace::MeetObject(s_NOD* object, const s_COM_COL_info_col& hit, const c_V
 }
 
 void c_Trace::PushObject(s_NOD* object, const c_Vector3& at) const {
-  const c_PROF3_Scope measured(SECTION_OBJECTS);
+  const c_PROF3_Scope measured(PROF_SHOT_OBJECTS);
   const c_Vector3 impulse = direction * missile->moment;
   const s_BES_PHS_init* const design = object->phs;
   const bool pane = design && !design->glass.empty();
@@ -431,7 +419,7 @@ void c_Trace::ShowPlayerHit(c_GM_player* victim, u32 part, const c_Vector3& at) 
   const bool friendly = !GNT_game.IsMultiplayer() && local && shooter != local && !victim->IsEnemy(local);
   GM_weapons.PlayerHitEffect(at, static_cast<u32>(missile->group), victim, part, friendly);
   Explodes(at);
-  const c_PROF3_Scope measured(SECTION_BLOOD);
+  const c_PROF3_Scope measured(PROF_HIT_BLOOD);
   if (!friendly && GAM_BLOOD_CanAdd(at)) COM_BLOODMNG_Add(&at, &direction, 0.2f + GAM_FRandSym(0.02f), 3, 0.1745f);
 }
 
@@ -537,7 +525,7 @@ int c_GM_WeapSystem::IsShot(const s_GM_ShotHead& head) const {
 }
 
 int c_GM_WeapSystem::ProcessShot(const s_GM_shot& in, s_GM_shot* out, u32 options, s_GM_ShotReport* report) {
-  const c_PROF3_Scope measured(SECTION_SHOTS);
+  const c_PROF3_Scope measured(PROF_SHOTS);
   return c_Trace(in, out, options, report).Run();
 }
 

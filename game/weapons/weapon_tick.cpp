@@ -33,7 +33,6 @@ constexpr float PUT_AWAY_HELD = 0.000001f;  // the weapon stays away, but not fo
 constexpr float SCOPE_ZOOM = 0.2f;          // below: a shot shakes the picture
 constexpr u32 SOUND_FLAGS_OWN = 0xC0000D00, SOUND_FLAGS_SHOT = 0x80000D00;
 constexpr u32 NOISE_SHOT = 1;
-constexpr u32 SECTION_SOUNDS = 4293, SECTION_ALERTS = 4294, SECTION_SCRIPTS = 4295;  // of the profiler's tree
 constexpr u32 PC_WEAPONS = 3, PC_WEAPON_SCRIPTS = 12;  // switches of the level for the local human
 
 int AreOwnScriptsAllowed() {
@@ -86,7 +85,7 @@ void c_weap::GetCamShock(c_Vector3* out) const {
 }
 
 void c_weap::TickScripts(float dt, int in_hand, const s_GM_pl_input* input) {
-  const c_PROF3_Scope measured(SECTION_SCRIPTS);
+  const c_PROF3_Scope measured(PROF_WEAPON_SCRIPTS);
   const s_GM_pl_input* const seen = in_hand ? input : nullptr;
   if (weap_script && (!owner || !owner->IsLocalHuman() || AreOwnScriptsAllowed()))
     ScrWeap_DoTick(dt, in_hand, seen, in_hand && owner ? owner->gunBlock.IsBlocked() : 0);
@@ -216,9 +215,9 @@ void c_weap::FireEvent(const s_GM_ShotEvent& event, const s_GM_WeapBatch& fired,
   if (first) {
     if (!Aim(shooter, aim)) return;
     if (!special) shooter->AddShotKick();  // this shot has its aim, only the next one suffers
-    if (!special) GAM_Measured(SECTION_SCRIPTS, [&] { IsInOwnView() ? type->SCR_Shot(this) : Scr3pv_Shot(); });
+    if (!special) GAM_Measured(PROF_WEAPON_SCRIPTS, [&] { IsInOwnView() ? type->SCR_Shot(this) : Scr3pv_Shot(); });
     const s_sphere heard{aim->start, fired.hear_distance};
-    GAM_Measured(SECTION_ALERTS, [&] { GNT_players->AlertEnemiesInSphere(NOISE_SHOT, &heard, shooter, nullptr); });
+    GAM_Measured(PROF_WEAPON_ALERTS, [&] { GNT_players->AlertEnemiesInSphere(NOISE_SHOT, &heard, shooter, nullptr); });
   }
   AddMuzzleLight(event, aim->start, &aim->direction);
   c_Vector3 direction = aim->direction;
@@ -288,7 +287,7 @@ int c_weap::IsBurstHeard(c_GM_player* shooter) const {
 
 void c_weap::PlayShotSound(const s_GM_ShotEvent& event, c_GM_player* shooter, const c_Vector3& at) const {
   if (!event.sounds.normal || (shooter->ai && IsBurstHeard(shooter))) return;
-  const c_PROF3_Scope measured(SECTION_SOUNDS);
+  const c_PROF3_Scope measured(PROF_WEAPON_SOUNDS);
   const u32 sound = event.ChooseSound(at);
   if (IsInOwnView()) {
     SNDS_PlaySound(nullptr, sound, COM_SndCtrl_Create(nullptr, SND_CTRL_CAMERA, 0), SND_CTRL_CAMERA, nullptr,

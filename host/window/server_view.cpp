@@ -7,11 +7,11 @@
 
 #include "engine/console/console.h"
 #include "engine/desktop/driver.h"
+#include "engine/desktop/keys.h"
 
 namespace {
 
 constexpr char DIALOG[] = "IDD_GAM_DEDICATED";
-constexpr u32 VK_UP = 0x26, VK_DOWN = 0x28;
 constexpr float SIDE_WIDTH = 250;
 constexpr u32 MOST_LINES = 4096;
 

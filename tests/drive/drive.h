@@ -7,6 +7,7 @@
 #include "base/clock.h"
 #include "engine/console/console.h"
 #include "engine/desktop/driver.h"
+#include "engine/desktop/keys.h"
 #include "engine/desktop/loop.h"
 #include "engine/input/input.h"
 #include "game/exports.h"
@@ -41,7 +42,6 @@ inline void TST_Press(u32 scan, u32 frames = 1) {
 
 // Into the open console or chat line.
 inline void TST_Type(const char* text) {
-  constexpr int VK_LSHIFT = 0xA0;
   for (; *text; text++) {
     int shift = 0;
     const int vk = static_cast<int>(INP_VkFromChar(static_cast<u8>(*text), &shift));

@@ -61,7 +61,7 @@ c_Vector3 Turned(const c_Vector3& v, const s_Quat& turn) {
   QUAT_ToMatrix(turn, &m);
   return GAM_MAT_TransformVector(v, m);
 }
-s_Quat Degrees(const c_Vector3& v) { return QUAT_FromEuler(v * (k_pi / 180)); }
+s_Quat Degrees(const c_Vector3& v) { return QUAT_FromEuler(v * k_degree); }
 
 c_Vector3 ToEuler(const s_Quat& turn) {
   c_Matrix m;

@@ -9,7 +9,6 @@
 
 namespace {
 
-constexpr float DEGREE = k_pi / 180;
 enum : u32 { PLAYER = 257, MP_HELPER = 259, RESPAWN_POINT, CAMERA, NORTHSTAR, POLY_VERTEX, POLY };
 enum : u32 { RING_WALK, RING_HOLE, RING_GATE };
 
@@ -77,9 +76,9 @@ class c_SceneReader {
       if (text_->Take("at"))
         e->place.position = text_->Vector();
       else if (text_->Take("rotz"))
-        e->place.rotation = {0, 0, text_->Number() * DEGREE};
+        e->place.rotation = {0, 0, text_->Number() * k_degree};
       else if (text_->Take("rot"))
-        e->place.rotation = text_->Vector() * DEGREE;
+        e->place.rotation = text_->Vector() * k_degree;
       else if (text_->Take("scale"))
         e->place.scale = c_Vector3(1, 1, 1) * text_->Number();
       else if (text_->Take("text"))
@@ -102,7 +101,7 @@ class c_SceneReader {
     FMT_ReadFloat(x.c_str(), &scene_.camera.x);
     scene_.camera.y = text_->Number(), scene_.camera.z = text_->Number();
     // The text counts to the right and upwards, the file the other way round.
-    scene_.yaw = -text_->Number() * DEGREE, scene_.pitch = -text_->Number() * DEGREE;
+    scene_.yaw = -text_->Number() * k_degree, scene_.pitch = -text_->Number() * k_degree;
   }
 
   void Sun(const std::string& word) {
@@ -410,7 +409,7 @@ class c_SceneReader {
     for (u32 i = 0; corners && i < outline.size(); i++) {
       s_POS_Transform& corner = AddCorner(name + "_corner" + std::to_string(i + 1)).place;
       corner.position = outline[i];
-      corner.rotation.z = place.rotation.z + static_cast<float>(i) * 90 * DEGREE;
+      corner.rotation.z = place.rotation.z + static_cast<float>(i) * 90 * k_degree;
     }
     if (!sides) return;
     AddLine(name + "_front", at(-x, y + FROM_WALL), at(x, y + FROM_WALL));

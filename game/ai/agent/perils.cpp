@@ -103,7 +103,7 @@ void s_GM_pl_ai_peril::Reject(c_GM_Hideout* hideout) {
 // ---- moving perils ----
 
 static bool IsFriendly(const s_GM_AiMovingPeril& peril, const c_GM_player& to) {
-  return peril.side < GM_SIDES && !GM_level.GetSideAlly(to.GetSide(), peril.side);
+  return peril.side < GM_SIDES && !GM_level.AreHostile(to.GetSide(), peril.side);
 }
 
 void s_GM_pl_ai_moveperil::DoTick(float dt) {

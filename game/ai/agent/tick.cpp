@@ -61,13 +61,13 @@ void c_GM_pl_ai::DoTick_OnFoot(float dt) {
   } else if (!_DoTick_SpecTask(dt)) {
     _DoTick_MwpSearch(dt);
     teamCmd.DoTick(dt);
-    GAM_Measured(4199, [&] { _DoTick_MainTask(dt); });
+    GAM_Measured(PROF_AI_MAIN_TASK, [&] { _DoTick_MainTask(dt); });
     if (!IsActive(*player)) return;
     UpdateMode(dt);
   }
-  GAM_Measured(4204, [&] { move.DoTick(dt); });
-  GAM_Measured(4205, [&] { watchPlaces.DoTick(dt); });
-  GAM_Measured(4206, [&] { barrier.DoTick(dt); });
+  GAM_Measured(PROF_AI_MOVING, [&] { move.DoTick(dt); });
+  GAM_Measured(PROF_AI_WATCHING, [&] { watchPlaces.DoTick(dt); });
+  GAM_Measured(PROF_AI_BARRIERS, [&] { barrier.DoTick(dt); });
 }
 
 static void LookWhereItShoots(s_GM_pl_face* face, const s_GM_pl_ai_shootreq& request) {
@@ -79,7 +79,7 @@ static void LookWhereItShoots(s_GM_pl_face* face, const s_GM_pl_ai_shootreq& req
 
 void c_GM_pl_ai::DoTick(float dt) {
   const bool blocked_ways = player->blocker && player->blocker->inArray;
-  GAM_Measured(4198, [&] { situation.DoTick(dt); });
+  GAM_Measured(PROF_AI_SENSES, [&] { situation.DoTick(dt); });
 
   const u32 link = player->link.type;
   if (link == PL_LINK_NONE)
@@ -90,7 +90,8 @@ void c_GM_pl_ai::DoTick(float dt) {
 
   aimPoint.DoTick(dt);
   steadiness.DoTick(*this, dt);
-  if (player->link.type != PL_LINK_VEHICLE) GAM_Measured(4207, [&] { peril.DoTick(dt), movePeril.DoTick(dt); });
+  if (player->link.type != PL_LINK_VEHICLE)
+    GAM_Measured(PROF_AI_PERILS, [&] { peril.DoTick(dt), movePeril.DoTick(dt); });
   if (!IsActive(*player)) return;
   if (!IsScriptMode()) weaponChoice.DoTick(dt);
   if (watchShoot.time > 0) watchShoot.time -= dt;
@@ -118,11 +119,11 @@ void c_GM_pl_ai::UpdateMode(float dt) {
            : danger.danger           ? AI_DANGER
                                      : AI_PEACE;
     if (IsFighting())
-      GAM_Measured(mode == AI_BATTLE ? 4200 : 4201, [&] { _DoTick_Battle(dt); });
+      GAM_Measured(mode == AI_BATTLE ? PROF_AI_BATTLE_MODE : PROF_AI_DANGER_MODE, [&] { _DoTick_Battle(dt); });
     else if (mode == AI_DANGER)
-      GAM_Measured(4202, [&] { _DoTick_Danger(dt); });
+      GAM_Measured(PROF_AI_FAKE_DANGER_MODE, [&] { _DoTick_Danger(dt); });
     else
-      GAM_Measured(4203, [&] { _DoTick_Peace(dt); });
+      GAM_Measured(PROF_AI_PEACE_MODE, [&] { _DoTick_Peace(dt); });
   }
   if (!IsFighting()) DropTargets(&battle);
   if (mode != AI_BATTLE) battle.speechTimer = AI_NOT_STARTED;

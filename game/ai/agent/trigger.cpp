@@ -62,7 +62,6 @@ void AimAtPlayer(c_GM_pl_ai* ai, s_Aim* aim) {
   s_GM_pl_ai_shootreq& request = ai->shootReq;
   c_Vector3 chest;
   request.player->GetSightPos(&chest);
-  if (request.player->link.type == PL_LINK_VEHICLE) request.player->GetWorldNeckPos(&chest);  // the rest hides in it
   if (ai->hidePose.IsPeeking()) {
     // The direction from the eye, which is a little off the corner.
     ai->hidePose.progress = ai->hidePose.GetPeekAmount(ai->hidePose.hideout->Extended()->pos + chest - aim->eye);

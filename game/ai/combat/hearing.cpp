@@ -8,7 +8,7 @@
 #include "game/scene/sound/sector_sounds.h"
 
 void c_GM_pl_ai::OnNoise(const s_sphere& noise, c_GM_player* maker, c_SNDEXT_SectorPtr* sector) {
-  if (GM_level.GetSideAlly(player->GetSide(), maker->GetSide())) situation.OnNoise(noise, maker, sector);
+  if (GM_level.AreHostile(player->GetSide(), maker->GetSide())) situation.OnNoise(noise, maker, sector);
 }
 
 void c_GM_pl_ai_situation::OnNoise(const s_sphere& noise, c_GM_player* maker, c_SNDEXT_SectorPtr* sector) {
@@ -74,7 +74,7 @@ void c_GM_pl_ai_situation::OnDamaged(const s_GM_pl_hit& hit) {
 
 void c_GM_pl_ai::OnBumped(c_GM_player* other, const c_Vector3& contact) {
   if (other->IsLocalHuman()) Face(player->pos, contact);
-  if (!GM_level.GetSideAlly(player->GetSide(), other->GetSide()) || AI_IsUnnoticeable(*other)) return;
+  if (!GM_level.AreHostile(player->GetSide(), other->GetSide()) || AI_IsUnnoticeable(*other)) return;
   c_Vector3 chest;
   other->GetSightPos(&chest);
   situation.Notice(other, chest);

@@ -6,11 +6,9 @@
 #include "engine/skeleton/bones.h"
 #include "game/characters/anim/database.h"
 
-constexpr float DEGREE = 0.017453292f;
-
 static bool ReadDegrees(const s_COM_IFB* ini, const char* group, const char* key, int n, float* out) {
   if (!COM_IFB_GetNumber(ini, group, key, n, out)) return false;
-  *out *= DEGREE;
+  *out *= k_degree;
   return true;
 }
 

@@ -24,7 +24,7 @@
 // ---- who is who ----
 
 int c_GM_player::IsEnemy(const c_GM_player* other) const {
-  if (!GNT_game.IsMultiplayer()) return GM_level.GetSideAlly(GetSide(), other->GetSide()) != 0;
+  if (!GNT_game.IsMultiplayer()) return GM_level.AreHostile(GetSide(), other->GetSide());
   return !GNT_game.mp_props.team_game || GetSide() != other->GetSide();
 }
 

@@ -17,7 +17,7 @@
 
 namespace {
 constexpr u32 k_colours[] = {0xFFFFFF, 0xFFFF00, 0x00FF00, 0xFF0000, 0x0000FF};
-constexpr float k_gun_spread = 0.03f, k_degree = 0.017453292f;
+constexpr float k_gun_spread = 0.03f;
 
 enum e_Sight { NO_SIGHT, ON_FOOT, AT_GUN };
 

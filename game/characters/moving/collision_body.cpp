@@ -43,7 +43,7 @@ void c_GM_player::ReleaseColObject() {
   collision.shape = nullptr;
 }
 
-void c_GM_player::EnableCollisions() {
+void c_GM_player::EndCollisions() {
   if (!collision.on) return;
   collision.on = 0;
   ReleaseColObject();

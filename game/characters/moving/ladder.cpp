@@ -36,7 +36,7 @@ void GetOn(c_GM_player* player, c_BES_Ladder* ladder, u32 phase, u32 rung) {
   const bool from_above = phase == PL_LADDER_ON_TOP || phase == PL_LADDER_ON_EXIT;
   if (from_above && player->IsLocalHuman()) player->ladder.pitch = std::max(player->ladder.pitch, LOOKS_DOWN + 0.1f);
   StartPhase(player, phase);
-  player->EnableCollisions();
+  player->EndCollisions();
 }
 
 // +1 up, -1 down.

@@ -56,7 +56,7 @@ void s_GM_pl_link::EnterVehicle(c_GM_vehicle* to, u32 to_seat, int as_client) {
     return;
   }
   owner->Settle();
-  owner->EnableCollisions();
+  owner->EndCollisions();
   Sit(to, to_seat);
   timer = GetSeatAnimLength(*owner, *GetSeat(), SEAT_ANIM_IN);
   if (timer > 0)

@@ -148,7 +148,7 @@ void s_GM_pl_physbody::Remove() {
 
 void s_GM_pl_physbody::Update(const c_Vector3* pos, u32 stance, const s_GNT_PlayerSnapshot* received) {
   if (!body) return;
-  PROF3_Begin(4237);
+  PROF3_Begin(PROF_PLAYER_BODY_MOVED);
   if (!pos) pos = &owner->pos, stance = owner->stance.now;
   if (i32(stance) != shapeStance) {
     const bool in_world = bodyIn || proneIn;
@@ -168,7 +168,7 @@ void s_GM_pl_physbody::Update(const c_Vector3* pos, u32 stance, const s_GNT_Play
   } else if (proneIn && owner->lying.body) {
     PlaceParts(proneBodies, GetPartPlaces(owner->lying.body));
   }
-  PROF3_End(4237);
+  PROF3_End(PROF_PLAYER_BODY_MOVED);
 }
 
 void s_GM_pl_physbody::SetMassless(u32 on) {

@@ -79,7 +79,7 @@ void FollowLadder(c_GM_player* player, const s_GNT_LadderState& a, const s_GNT_L
   c_BES_Ladder* const on = GNT_ladders.Find(b.ladder);
   if (!on) return;
   if (!player->ladder.ladder) player->Settle();
-  player->EnableCollisions();
+  player->EndCollisions();
   s_GM_pl_ladder& ladder = player->ladder;
   ladder.ladder = on;
   ladder.pitch = between(a.pitch, b.pitch);

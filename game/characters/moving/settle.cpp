@@ -45,7 +45,7 @@ void c_GM_player::Settle() {
   stateFlags &= ~u32{PL_OF_STANCE};
 
   // The dead and those in coma lie there with a body of another kind.
-  if (GetPhase() != e_GM_pl_phase::alive) return EnableCollisions();
+  if (GetPhase() != e_GM_pl_phase::alive) return EndCollisions();
   if (sat) anims.ResetState();
   if (had_no_body) RestorePhysBody(nullptr);
   physBody.SetMassless(0);

@@ -18,7 +18,6 @@
 #include "game/weapons/vehicles/vehicle.h"
 
 namespace {
-constexpr u32 k_section_sight = 4258, k_section_sound = 4259;
 constexpr float k_farthest = 1e8f;
 constexpr u32 k_choking = 10130, k_drowning = 10131;
 constexpr float k_breath_sounds = 0.25f;
@@ -69,8 +68,8 @@ void FollowHips(c_GM_player* p, int teleport) {
 }  // namespace
 
 void c_GM_player::UpdateSpoWalker(int teleport) {
-  GAM_Measured(k_section_sound, [&] { UpdateSoundWalker(teleport); });
-  GAM_Measured(k_section_sight, [&] { FollowHips(this, teleport); });
+  GAM_Measured(PROF_SOUND_WALKER, [&] { UpdateSoundWalker(teleport); });
+  GAM_Measured(PROF_SIGHT_WALKER, [&] { FollowHips(this, teleport); });
 }
 
 void c_GM_player::GetSoundPos(c_Vector3* out) const {

@@ -5,7 +5,6 @@
 #include "game/characters/player.h"
 
 namespace {
-constexpr float k_degree = 0.017453292f;
 
 // Reads numbers until one is missing; that one is reported and ends the reading.
 struct s_Reader {

@@ -186,7 +186,7 @@ void BeginLife(c_GM_player* p, const s_GM_pl_spawn& request) {
 }
 
 void MakeBody(c_GM_player* p) {
-  p->EnableCollisions();
+  p->EndCollisions();
   p->physBody.Init(p);
   p->RestorePhysBody(nullptr);
 }
@@ -340,7 +340,7 @@ void LeaveStance(c_GM_player* p, int keep_body) {
 }
 
 void ReleaseBody(c_GM_player* p, int keep_body) {
-  p->EnableCollisions();
+  p->EndCollisions();
   if (!keep_body) p->ReleaseExtraColObject(), ReleaseFallingBody(p);
   p->collision.mover = {};
   p->collision.stance = -1;

@@ -39,13 +39,13 @@ bool TakeObjectHits(c_GM_player* p, s_GM_pl_hit* blows) {
 // False when its own thinking has ended its life.
 bool FillInput(c_GM_player* p, float dt, u32 flags, s_GM_pl_input* input) {
   if (p->ai) {
-    if (p->fallen.standUpTime <= 0) GAM_Measured(4197, [&] { p->ai->DoTick(dt); });
+    if (p->fallen.standUpTime <= 0) GAM_Measured(PROF_AI, [&] { p->ai->DoTick(dt); });
     if (!IsLiving(*p)) return false;
     p->gait.wayBlend = std::clamp(p->gait.wayBlend + (p->IsAIOnWayObject() ? 4 * dt : -4 * dt), 0.0f, 1.0f);
     if (!p->barMove.active && !(flags & c_GM_player::NO_AI_INPUT))
-      GAM_Measured(4208, [&] { p->ai->Fill_UserInput(input, dt); });
+      GAM_Measured(PROF_AI_INPUT, [&] { p->ai->Fill_UserInput(input, dt); });
   } else if (!(flags & c_GM_player::NO_CONTROLS)) {
-    GAM_Measured(4239, [&] {
+    GAM_Measured(PROF_LOCAL_PLAYER, [&] {
       p->FillInputFromControls(input);
       p->ResetIdleKick(input);
       if (const s_SC_PC_Control* const switches = GM_level.GetPcControl()) p->ApplyPcControl(input, switches);
@@ -63,8 +63,8 @@ void TickLocalPlayer(c_GM_player* p, float dt, s_GM_pl_input* input) {
   p->DoTick_CommandMenu(input);
   p->DoTick_MedicRequest(*input);
   p->fireLine.DoTick(dt);
-  GAM_Measured(4263, [&] { p->DoTick_UsePrompt(i32(input->usePressed), i32(input->useHeld)); });
-  GAM_Measured(4262, [&] { p->UpdateWatchedTarget(); });
+  GAM_Measured(PROF_USE_PROMPT, [&] { p->DoTick_UsePrompt(i32(input->usePressed), i32(input->useHeld)); });
+  GAM_Measured(PROF_WATCHED_TARGET, [&] { p->UpdateWatchedTarget(); });
 }
 
 // --- moving. All answer whether the weapon in hand can be used in this frame. ---
@@ -95,7 +95,7 @@ void TickGun(c_GM_player* p, float dt, const s_GM_pl_input& input) {
 
 void TickSurroundings(c_GM_player* p, float dt) {
   if (p->stance.now < PL_PRONE) {
-    GAM_Measured(4238, [&] { p->physBody.PushByPhysics(); });
+    GAM_Measured(PROF_PLAYER_BODY_PUSHED, [&] { p->physBody.PushByPhysics(); });
     p->FollowGround();
     p->TickWading(dt);
     p->CheckGround(dt);
@@ -164,7 +164,7 @@ void TickOnFeet(c_GM_player* p, float dt, const s_GM_pl_input& input) {
 }
 
 bool TickFoot(c_GM_player* p, float dt, s_GM_pl_input* input) {
-  GAM_Measured(4251, [&] {
+  GAM_Measured(PROF_PLAYER_STANCES, [&] {
     if (p->IsLocalHuman()) p->CheckPickups(dt);
     p->CacheBodySpheres();
     p->DoTick_WeaponKeys(dt, input);
@@ -174,15 +174,15 @@ bool TickFoot(c_GM_player* p, float dt, s_GM_pl_input* input) {
     p->DoTick_StanceInput(dt, input);
   });
   if (p->stance.now < PL_PRONE) {
-    GAM_Measured(4252, [&] { MoveUpright(p, dt, *input); });
+    GAM_Measured(PROF_PLAYER_UPRIGHT, [&] { MoveUpright(p, dt, *input); });
   } else if (p->lying.body) {
-    GAM_Measured(4253, [&] { MoveCrawling(p, dt, *input); });
+    GAM_Measured(PROF_PLAYER_CRAWLING, [&] { MoveCrawling(p, dt, *input); });
   } else {
     RiseWithoutBody(p);
     return false;
   }
   if (p->CheckFatalFall()) return false;
-  GAM_Measured(4254, [&] { TickOnFeet(p, dt, *input); });
+  GAM_Measured(PROF_PLAYER_ON_FEET, [&] { TickOnFeet(p, dt, *input); });
   return true;
 }
 
@@ -191,10 +191,10 @@ bool TickMovement(c_GM_player* p, float dt, s_GM_pl_input* input) {
   bool weapon_used = false;
   switch (p->link.type) {
     case PL_LINK_VEHICLE:
-      GAM_Measured(4250, [&] { weapon_used = TickSeat(p, dt, input); });
+      GAM_Measured(PROF_PLAYER_IN_SEAT, [&] { weapon_used = TickSeat(p, dt, input); });
       return weapon_used;
     case PL_LINK_GUN:
-      GAM_Measured(4249, [&] { TickGun(p, dt, *input); });
+      GAM_Measured(PROF_PLAYER_AT_GUN, [&] { TickGun(p, dt, *input); });
       return false;
     default:
       return TickFoot(p, dt, input);
@@ -250,14 +250,14 @@ void c_GM_player::DoTick(float dt, u32 flags) {
   if (IsLocalHuman() && IsLocalPlayer()) TickLocalPlayer(this, dt, &input);
   GAM_Mark(32040002u);
   const bool weapon_used = TickMovement(this, dt, &input);
-  if (IsLiving(*this)) GAM_Measured(4255, [&] { TickLife(this, dt); });
+  if (IsLiving(*this)) GAM_Measured(PROF_PLAYER_LIFE, [&] { TickLife(this, dt); });
   GAM_Mark(32040003u);
-  GAM_Measured(4256, [&] { TickAppearance(this, dt, input); });
+  GAM_Measured(PROF_PLAYER_APPEARANCE, [&] { TickAppearance(this, dt, input); });
   TickDelayedSpeech(dt);
   GAM_Mark(32040004u);
-  GAM_Measured(4292, [&] { TickWeapons(dt, weapon_used && !IsOrdering(teamCmd) ? &input : nullptr); });
+  GAM_Measured(PROF_WEAPONS, [&] { TickWeapons(dt, weapon_used && !IsOrdering(teamCmd) ? &input : nullptr); });
   GAM_Mark(32040005u);
-  GAM_Measured(4257, [&] {
+  GAM_Measured(PROF_PLAYER_REST, [&] {
     TickSpread(dt);
     DoTickUpforce(dt);
     DoTick_GunBlock(dt);
@@ -287,7 +287,7 @@ void c_GM_player::DoTick_Timers(float dt) {
 }
 
 int c_GM_player::DoTick_Coma(float dt) {
-  PROF3_Begin(4260);
+  PROF3_Begin(PROF_PLAYER_IN_COMA);
   if (IsLocalPlayer()) {
     s_GM_pl_input input;
     FillInputFromControls(&input);
@@ -310,12 +310,12 @@ int c_GM_player::DoTick_Coma(float dt) {
     }
     if (!GNT_game.dedicated) TwitchInComa(dt);
   }
-  PROF3_End(4260);
+  PROF3_End(PROF_PLAYER_IN_COMA);
   return woke;
 }
 
 void c_GM_player::DoTick_Dead(float dt, u32) {
-  PROF3_Begin(4261);
+  PROF3_Begin(PROF_PLAYER_DEAD);
   DoTick_FlyAway(dt);
   fallen.Sink(dt);
   FollowBody();
@@ -325,7 +325,7 @@ void c_GM_player::DoTick_Dead(float dt, u32) {
   face.DoTick(dt);
   // Somebody else has taken the seat.
   if (const s_GM_veh_seat* const seat = link.GetSeat(); seat && seat->GetOccupantId()) stateFlags |= PL_NO_HIT_TESTS;
-  PROF3_End(4261);
+  PROF3_End(PROF_PLAYER_DEAD);
 }
 
 void c_GM_player::DoTick_Remote(s_GNT_RemoteState* state, float dt) {

@@ -87,7 +87,7 @@ int c_GM_player::CanSeePoint(const c_Vector3& point, float range, u32 flags) {
 
 static int IsFriend(const c_GM_player& own, const c_GM_player& other) {
   return GNT_game.IsMultiplayer() ? GNT_game.mp_props.team_game && own.GetSide() == other.GetSide()
-                                  : !GM_level.GetSideAlly(own.GetSide(), other.GetSide());
+                                  : !GM_level.AreHostile(own.GetSide(), other.GetSide());
 }
 
 void c_GM_player::UpdateWatchedTarget() {

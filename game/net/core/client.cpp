@@ -18,6 +18,7 @@
 #include "game/level/physics/tesmor.h"
 #include "game/net/core/delivery.h"
 #include "game/net/core/dispatch.h"
+#include "game/net/core/network_errors.h"
 #include "game/net/core/network_game.h"
 #include "game/net/events/replay.h"
 #include "game/net/rules/rules.h"
@@ -26,7 +27,6 @@
 #include "game/scene/scenes.h"
 
 constexpr s_NET_Params PARAMS{5000, 10000, 1000};
-constexpr u32 SECTION_SEND = 4245, SECTION_READ = 4246;  // of the profiler's tree
 
 // ---- the local profile ----
 
@@ -146,36 +146,37 @@ int c_GNT_clnmain::JoinLocal() {
   return GNT_game.client_id != 0;
 }
 
-struct s_Refusal {
-  u32 error = GNT_ERR_JOIN_UNKNOWN;
-  const char16_t* text = nullptr;
-};
-static s_Refusal GetRefusal(const s_NET_ClnEvent& event) {
-  if (event.refused == NET_NO_ANSWER) return {GNT_ERR_JOIN_NO_ANSWER, WTXT_Get(3304)};
+static u32 GetRefusal(const s_NET_ClnEvent& event) {
+  if (event.refused == NET_NO_ANSWER) return GNT_ERR_JOIN_NO_ANSWER;
   switch (event.length == 1 ? *static_cast<const u8*>(event.answer) : 0) {
     case GNT_REFUSED_VERSION:
-      return {GNT_ERR_JOIN_VERSION, WTXT_Get(3211)};
+      return GNT_ERR_JOIN_VERSION;
     case GNT_REFUSED_FULL:
-      return {GNT_ERR_JOIN_FULL, WTXT_Get(3213)};
+      return GNT_ERR_JOIN_FULL;
     case GNT_REFUSED_PASSWORD:
-      return {GNT_ERR_JOIN_PASSWORD, WTXT_Get(3214)};
+      return GNT_ERR_JOIN_PASSWORD;
     case GNT_REFUSED_BANNED:
-      return {GNT_ERR_JOIN_BANNED, WTXT_Get(3215)};
+      return GNT_ERR_JOIN_BANNED;
     case GNT_REFUSED_NO_VIP:
-      return {GNT_ERR_JOIN_NO_VIP,
-              u"You're not on 'Active testers list'. Please join official testing next time to "
-              u"get there."};
+      return GNT_ERR_JOIN_NO_VIP;
   }
-  return {GNT_ERR_JOIN_UNKNOWN, WTXT_Get(3210)};
+  return GNT_ERR_JOIN_UNKNOWN;
+}
+
+static const char16_t* GetRefusalText(u32 error) {
+  if (error == GNT_ERR_JOIN_NO_VIP)
+    return u"You're not on 'Active testers list'. Please join official testing next time to get there.";
+  u32 menu = 0;
+  return GNT_GetNetErrorUserText(error, 0, &menu);
 }
 
 void c_GNT_clnmain::OnJoinAnswer(const s_NET_ClnEvent& event) {
   if (event.handle != pending_join) return;
   pending_join = 0;
   if (event.refused) {
-    const s_Refusal refusal = GetRefusal(event);
-    GM_flow->FinishJoinProgress(refusal.text);
-    owner->SetNetError(refusal.error, 0);
+    const u32 error = GetRefusal(event);
+    GM_flow->FinishJoinProgress(GetRefusalText(error));
+    owner->SetNetError(error, 0);
     CNS_AddTxtSysTime("cln: join FAILED, reason %d", event.refused);
     return;
   }
@@ -202,7 +203,7 @@ int c_GNT_clnmain::ReceiveMessages() {
       if (!replay->GetMsg(buffer, &size)) break;
     } else {
       int result = NET_OK;
-      if (connection) GAM_Measured(SECTION_READ, [&] { result = connection->Receive(&kind, buffer, &size); });
+      if (connection) GAM_Measured(PROF_CLIENT_READ, [&] { result = connection->Receive(&kind, buffer, &size); });
       if (!connection || result != NET_OK) break;
     }
     received = 1;
@@ -216,7 +217,7 @@ int c_GNT_clnmain::ReceiveMessages() {
 
 void c_GNT_clnmain::SendMessage(const void* data, u32 length, e_GNT_Delivery delivery, u32 a, u32 b) {
   if (!connection || !length || replay->IsPlaying()) return;
-  const c_PROF3_Scope measured(SECTION_SEND);
+  const c_PROF3_Scope measured(PROF_CLIENT_SEND);
   const u8 type = *static_cast<const u8*>(data);
   GNT_CountMessage(GNT_STAT_CLN_SENT, type, length);
   if (!delivery) delivery = GNT_GetClnDelivery(type);

@@ -71,8 +71,7 @@ e_Result Handle(u8 type, s_GNT_BitStream* m) {
 }  // namespace
 
 int c_GNT_clnmain::_ProcessMsg(const u8* message, u32 length) {
-  constexpr u32 SECTION_MESSAGES = 4247;
-  const c_PROF3_Scope measured(SECTION_MESSAGES);
+  const c_PROF3_Scope measured(PROF_CLIENT_MESSAGES);
   if (!length) return dropped_messages++, 0;
   const u8 type = message[0];
   GNT_CountMessage(GNT_STAT_CLN_RECEIVED, type, length);

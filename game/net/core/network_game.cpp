@@ -19,8 +19,6 @@
 #include "game/net/rules/voting.h"
 #include "game/scene/level_bitmap.h"
 
-enum : u32 { PROF_NETWORK = 4236, PROF_SERVER = 4244, PROF_CLIENT = 4248 };
-
 c_GNT_main GNT_main;
 
 c_GNT_main::c_GNT_main() : stats(new c_GNT_GsStats) {}
@@ -99,16 +97,16 @@ void c_GNT_main::DoTick(float dt, u32 flags) {
   COM_EXCP_SetTxtPtrProc(1, "c_GNT_main 2");
   if (server) {
     server->DoTick(dt);
-    PROF3_Begin(PROF_SERVER);
+    PROF3_Begin(PROF_SERVER_FRAME);
     server->connection->DoTick();
-    PROF3_End(PROF_SERVER);
+    PROF3_End(PROF_SERVER_FRAME);
   }
   COM_EXCP_SetTxtPtrProc(1, "c_GNT_main 3");
   if (client) {
     client->DoTick(dt, flags);
-    PROF3_Begin(PROF_CLIENT);
+    PROF3_Begin(PROF_CLIENT_FRAME);
     client->connection->DoTick();
-    PROF3_End(PROF_CLIENT);
+    PROF3_End(PROF_CLIENT_FRAME);
   }
   COM_EXCP_SetTxtPtrProc(1, "c_GNT_main 4");
   GAM_dedicated_window.Tick(dt);

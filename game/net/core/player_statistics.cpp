@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "game/characters/player.h"
+#include "game/core/messages/messages.h"
 #include "game/core/running_game.h"
 #include "game/core/settings/settings.h"
 #include "game/discovery/online/statistics.h"
@@ -81,8 +82,10 @@ void s_GNT_SrvPlayer::ReportEndStats() {
 }
 
 void c_GNT_srvmain::OnStatsLogin(s_GNT_SrvClient* client, const s_MSG_ClnSystem& m) {
-  client->profile_id = m.profile;
+  constexpr u32 most = 5;  // of a map: the service hears no more from a server whose players guess passwords
   s_GNT_SrvPlayer* const player = client->GetMainPlayer();
+  if (player && ++player->stats.logins > most) return GNT_DropMessage();
+  client->profile_id = m.profile;
   if (!player) return;
   owner->stats->SetPlayerInt(player->id, "pid", m.profile);
   owner->stats->SetPlayerText(player->id, "auth", m.answer.c_str());

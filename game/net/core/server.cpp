@@ -29,7 +29,6 @@
 constexpr const char* JOIN_LOG = "dev\\logs\\mpjoin.txt";
 constexpr s_NET_Params PARAMS{10000, 10000, 500};
 constexpr float PING_INTERVAL = 5;
-constexpr u32 SECTION_SEND = 4241, SECTION_READ = 4242;  // of the profiler's tree
 
 c_GNT_srvmain::c_GNT_srvmain() : listeners(new c_GNT_SrvListeners) {}
 c_GNT_srvmain::~c_GNT_srvmain() { Release(); }
@@ -180,7 +179,7 @@ int c_GNT_srvmain::Flush() {
   while (connection) {
     u32 kind = 1, size = sizeof buffer;
     int result = NET_OK;
-    GAM_Measured(SECTION_READ, [&] { result = connection->Receive(&kind, buffer, &size); });
+    GAM_Measured(PROF_SERVER_READ, [&] { result = connection->Receive(&kind, buffer, &size); });
     if (result != NET_OK) break;
     received = 1;
     if (kind == k_NET_kind_event)
@@ -338,7 +337,7 @@ void c_GNT_srvmain::RemoveClient(s_GNT_SrvClient* client, int announce) {
 void c_GNT_srvmain::SendMessage(u32 client, const void* data, u32 length, e_GNT_Delivery delivery, u32 a, u32 b,
                                 const u32* skip, u32 skips) {
   if (!length || !connection) return;
-  const c_PROF3_Scope measured(SECTION_SEND);
+  const c_PROF3_Scope measured(PROF_SERVER_SEND);
   const u8 type = *static_cast<const u8*>(data);
   GNT_CountMessage(GNT_STAT_SRV_SENT, type, length);
   if (client != k_NET_target_all && !FindClient(client)) return;

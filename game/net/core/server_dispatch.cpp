@@ -104,8 +104,7 @@ bool Handle(u8 type, u32 client, s_GNT_BitStream* m) {
 }  // namespace
 
 int c_GNT_srvmain::_ProcessMsg(u32 client, const u8* message, u32 length) {
-  constexpr u32 SECTION_MESSAGES = 4243;
-  const c_PROF3_Scope measured(SECTION_MESSAGES);
+  const c_PROF3_Scope measured(PROF_SERVER_MESSAGES);
   s_GNT_SrvClient* const sender = FindClient(client);
   if (!sender || !length) return dropped_messages++, 0;
   const u8 type = message[0];

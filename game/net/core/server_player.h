@@ -55,6 +55,7 @@ struct s_GNT_SrvPlayer {
     c_GNT_GsRankRequest* request = nullptr;
     i32 rank_points = 0;
     u32 rank = 0;
+    u32 logins = 0;
   } stats;
 
   s_GNT_SrvPlayer();

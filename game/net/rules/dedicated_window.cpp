@@ -6,6 +6,7 @@
 #include "engine/console/console.h"
 #include "engine/core/messages.h"
 #include "engine/desktop/controls.h"
+#include "engine/desktop/keys.h"
 #include "engine/desktop/loop.h"
 #include "engine/desktop/menus.h"
 #include "engine/render/i3d_driver.h"
@@ -44,7 +45,6 @@ enum e_Message : u32 {
   OUTPUT_DOWN = 1029,
   LINE_CHANGED = 1030,
 };
-enum e_Key : u32 { VK_ENTER = 13, VK_PAGE_UP = 0x21, VK_PAGE_DOWN = 0x22, VK_UP = 0x26, VK_DOWN = 0x28 };
 constexpr uptr TIMER = 213;
 constexpr int MOST_LINES = 99;
 
@@ -108,7 +108,7 @@ iptr c_GAM_DedicatedWindow::EditProc(s_WND* edit, u32 message, uptr w, iptr l) {
       LST_Clear(GetDlgItem(dialog, SUGGESTIONS));
     }
   }
-  if (message == WM_CHAR && w == VK_ENTER) return 0;
+  if (message == WM_CHAR && w == VK_RETURN) return 0;
   const iptr answer = CallWindowProc(reinterpret_cast<WNDPROC>(GetUserData(edit)), edit, message, w, l);
   if (message == WM_CHAR) PostMessage(dialog, LINE_CHANGED, 0, 0);
   return answer;

@@ -173,7 +173,7 @@ void SC_P_CollisionsEnable(c_GNT_player* player, int enable) {
   if (enable)
     character->RestorePhysBody(nullptr);
   else
-    character->EnableCollisions();
+    character->EndCollisions();
 }
 
 void SC_P_SetForceClosedEyes(c_GNT_player* player, int closed) {

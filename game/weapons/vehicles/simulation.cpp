@@ -28,7 +28,6 @@ constexpr float RPM_PER_RADIAN = 9.549296f;
 constexpr float SPIN_UP_FREE = 50, SPIN_UP_BRAKED = 200;  // of a wheel, rad/s per second
 constexpr float ABANDONED = 10;                           // seconds on its roof or under water
 constexpr u32 MESSAGE_DAMAGE = 334, DAMAGE_ALL = 10000;   // to its script
-constexpr u32 SECTION_SERVER_STATES = 4224, SECTION_SCRIPT = 4225, SECTION_WHEELS = 4226;
 constexpr u32 LAYER_HORN = 254, LAYER_START_STOP = 255;
 constexpr u32 SOUND_ONCE = SNDS_PLACED | 0x7700, SOUND_LOOP = SOUND_ONCE | SNDS_OWN_FREQ | SNDS_OWN_VOLUME;
 
@@ -60,7 +59,7 @@ void c_GM_vehicle::DoTick(float dt) {
   if (!GNT_game.IsServer()) PlayReplayStep();
   if (GNT_game.IsServer() && (!HasDriver() || seat_under_water)) std::ranges::fill(controls, 0u);
   if (GNT_game.IsMpServer()) {
-    const c_PROF3_Scope measured(SECTION_SERVER_STATES);
+    const c_PROF3_Scope measured(PROF_VEHICLE_SERVER_STATES);
     s_GM_veh_snapshot now;
     int ready = 0;
     FillNetSnapshot(&now, &ready);
@@ -132,7 +131,7 @@ void c_GM_vehicle::ControlWheel(s_GM_veh_wheel* w) const {
 }
 
 float c_GM_vehicle::DriveWheels() {
-  const c_PROF3_Scope measured(SECTION_WHEELS);
+  const c_PROF3_Scope measured(PROF_VEHICLE_WHEELS);
   const float angle = GetSteerCurve() * steering.max_angle;
   float shares = 0, free_speed = 0, free_count = 0;
   for (u32 i = 0; i < wheels.size(); i++) {
@@ -169,7 +168,7 @@ void c_GM_vehicle::FillScriptInput(s_GM_VehicleInput* out) {
 }
 
 float c_GM_vehicle::DriveWheelsScripted() {
-  const c_PROF3_Scope measured(SECTION_SCRIPT);
+  const c_PROF3_Scope measured(PROF_VEHICLE_SCRIPT);
   s_GM_VehicleInput input;
   FillScriptInput(&input);
   float shares = 0, speeds = 0;
@@ -185,7 +184,7 @@ float c_GM_vehicle::DriveWheelsScripted() {
 }
 
 void c_GM_vehicle::RunScriptedPhysics() {
-  const c_PROF3_Scope measured(SECTION_SCRIPT);
+  const c_PROF3_Scope measured(PROF_VEHICLE_SCRIPT);
   constexpr float touches = 0.01f;
   s_GM_VehicleInput input;
   FillScriptInput(&input);
@@ -216,7 +215,7 @@ void c_GM_vehicle::PlaceWheel(const s_GM_veh_wheel& wheel, float compression) {
 }
 
 void c_GM_vehicle::UpdateWheelNodes() {
-  const c_PROF3_Scope measured(SECTION_WHEELS);
+  const c_PROF3_Scope measured(PROF_VEHICLE_WHEELS);
   const float angle = GetSteerCurve() * steering.max_angle;
   for (u32 i = 0; i < wheels.size(); i++) {
     const s_GM_veh_wheel& wheel = wheels[i];

@@ -391,6 +391,24 @@ TEST(Service, PasswordsCannotBeTriedOut) {
   EXPECT_TRUE(signs_in(2, "key"));
 }
 
+// They all answer through the address of the server on which they play.
+TEST(Service, APlayerWhoAnswersWronglyCostsTheOthersNothing) {
+  c_GSL_Accounts accounts;
+  const i32 ann = accounts.AddProfile("a@b", "key", "Ann", 7), ben = accounts.AddProfile("c@d", "key", "Ben", 0);
+  s_GSL_Session server{.nonce = "n", .ip = 1, .greeted = true}, home{.nonce = "n", .ip = 1};
+  const std::string game = MD5("n1");
+  const auto answer = [&](i32 profile, const std::string& password) {
+    accounts.TakeStatistics(&server, {"auth", game, "1", std::to_string(profile), MD5(password + game)});
+  };
+  for (u32 i = 0; i < 30; i++) answer(ben, "guess");
+  answer(ann, "key");
+  EXPECT_TRUE(server.proven.contains(ann));
+  accounts.TakePresence(&home, {"login", "1", "c@d", "Ben",
+                                MD5("key"
+                                    "n")});
+  EXPECT_TRUE(home.greeted);
+}
+
 TEST(Service, AccountsOutlastIt) {
   char folder[] = "/tmp/online_test_XXXXXX";
   const std::string file = mkdtemp(folder) + std::string("/accounts.txt");
