@@ -71,7 +71,6 @@ struct s_GM_ManagedGame : s_GM_Mission, s_GM_ChosenCampaign {
     int wanted = 0;
     std::string map, mode;
   } map_request;
-  bool new_round_wanted = false;  // by a script
 
   std::unique_ptr<s_GNT_JoinRecord> join;
   std::shared_ptr<c_GM_JoinProgress> join_progress;
@@ -82,6 +81,7 @@ struct s_GM_ManagedLevel {
   float shock_time = 0;  // seconds of the full-screen effect left
   int scripts_load = 0;  // player scripts are loading behind the loading screen
   u32 scripts_to_load = 0;
+  bool new_round_wanted = false;  // by its scripts
 };
 
 class c_GM_Manager : public c_GM_GameFlow, public GM_OfGame<s_GM_ManagedGame>, public GM_OfLevel<s_GM_ManagedLevel> {

@@ -41,6 +41,7 @@
 #include "game/net/rules/maps.h"
 #include "game/net/rules/rules.h"
 #include "game/net/rules/server_settings.h"
+#include "game/net/rules/voting.h"
 #include "game/players/who_plays.h"
 #include "game/scene/entity_list.h"
 #include "game/weapons/items.h"
@@ -257,6 +258,7 @@ int c_GM_Manager::MpSrv_Restart(int round) {
   }
   server->DerespawnAllPlayers();
   if (!round) {
+    GM_MP_voting.OnMapRestart();
     server->ResetScores(SCORES);
     GNT_main.client->ResetPlayerScores(SCORES);
     if (const s_GM_MP_Map* const map = GM_MP_running.GetMap()) GNT_LogEvent("map, started anew: %s", map->name);
@@ -364,7 +366,10 @@ void c_GM_Manager::OnRestart(int round) {
   else if (GNT_game.IsRunning())
     GNT_main.client->ResetPlayerScores(SCORES);
   BuildAfterRestart();
-  if (!round) GM_MP_main.mode_script._Call_RestartMap();
+  if (!round) {
+    GM_MP_main.mode_script._Call_RestartMap();
+    GM_MP_voting.OnMapRestart();
+  }
   if (GNT_main.client) GNT_main.client->local.SetPressFire(0);
   GNT_main.restart_pending = 0;
 }

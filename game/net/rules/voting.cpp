@@ -18,7 +18,7 @@
 #include "game/net/rules/maps.h"
 #include "game/players/who_plays.h"
 
-GM_OfGame<c_GM_MP_Voting> GM_MP_voting;
+c_GM_MP_Voting GM_MP_voting;
 
 namespace {
 
@@ -75,8 +75,8 @@ static u32 GetNewestClient() {
   return newest;
 }
 
-c_GM_MP_Voting::s_Voter c_GM_MP_Voting::Describe(u32 client) {
-  s_Voter voter{.client = client, .ip = 0, .identity = {}};
+s_GM_MP_Voter c_GM_MP_Voting::Describe(u32 client) {
+  s_GM_MP_Voter voter{.client = client, .ip = 0, .identity = {}};
   const s_GNT_SrvClient* const known = GNT_main.server->FindClient(client);
   u32 port = 0;
   if (known && GNT_main.server->GetClientAddress(known, &voter.ip, &port)) voter.identity = known->identity;
@@ -86,7 +86,7 @@ c_GM_MP_Voting::s_Voter c_GM_MP_Voting::Describe(u32 client) {
 // The one that holds for a client. Whoever leaves goes on waiting, under any name: of those behind his address all wait
 // who have come since. Several may live there, and no more of them start votes than have a voice.
 const c_GM_MP_Voting::s_Interval* c_GM_MP_Voting::FindInterval(u32 client) const {
-  const s_Voter asker = Describe(client);
+  const s_GM_MP_Voter asker = Describe(client);
   u32 neighbours = 0;
   for (const s_Interval& i : intervals) {
     if (i.starter.client == client) return &i;
@@ -161,11 +161,11 @@ void c_GM_MP_Voting::Start(u32 client, u32 new_initiator, u32 new_kind, const vo
 
 // Those who were there when it began have a voice each, but a household cannot outvote all others.
 void c_GM_MP_Voting::OnClientChoice(u32 client, const s_MSG_Byte& m) {
-  if (!kind || std::ranges::count(voted, client, &s_Voter::client)) return;
+  if (!kind || std::ranges::count(voted, client, &s_GM_MP_Voter::client)) return;
   s_GNT_SrvClient* const sender = GNT_main.server->FindClient(client);
   if (sender && (!sender->GetMainPlayer() || client > newest)) return;  // connections alone have no voice
-  const s_Voter voter = Describe(client);
-  if (voter.ip && std::ranges::count(voted, voter.ip, &s_Voter::ip) >= VOICES_OF_ADDRESS) return;
+  const s_GM_MP_Voter voter = Describe(client);
+  if (voter.ip && std::ranges::count(voted, voter.ip, &s_GM_MP_Voter::ip) >= VOICES_OF_ADDRESS) return;
   voted.push_back(voter);
   cast++;
   yes += m.value == VOTE_YES;
@@ -217,6 +217,11 @@ void c_GM_MP_Voting::End() {
   if (kind) GNT_LogEvent("vote: %s with %d of %d", passed ? "passed" : "failed", yes, cast);
   if (GNT_main.server && passed) Execute();
   kind = VOTE_NONE;
+}
+
+// It has come, by itself or by an administrator: not a second time.
+void c_GM_MP_Voting::OnMapRestart() {
+  if (kind == VOTE_RESTART) kind = VOTE_NONE;
 }
 
 void c_GM_MP_Voting::Execute() {

@@ -23,35 +23,46 @@ constexpr float VOTE_SECONDS = 15;
 
 enum e_GM_MP_Choice : u32 { VOTE_UNDECIDED = 0, VOTE_NO = 1, VOTE_YES = 2 };
 
-class c_GM_MP_Voting {
- public:
-  // On a client only records what the server announced. Refusals go to the client as console texts.
-  void Start(u32 client, u32 initiator, u32 new_kind, const void* new_data, u32 length);
-  void Tick(float dt);
-  void End();  // carries it out when enough agreed
-  void Draw();
-  void OnMessage(const s_MSG_Vote& m);
-  void OnClientChoice(u32 client, const s_MSG_Byte& m);
-  int CheckInterval(u32 client, float* seconds_left) const;  // 1: the client may start a vote
+struct s_GM_MP_Voter {
+  u32 client = 0, ip = 0;
+  s_GNT_PlayerHash identity;
+};
 
+// The one that runs. It ends with the map that it is about; on the next one the players have new numbers.
+struct s_GM_MP_Vote {
   u32 kind = VOTE_NONE;
   u32 initiator = 0;  // player
   float time_left = 0;
   std::vector<u8> data;
   u32 own_choice = VOTE_UNDECIDED;
   u32 cast = 0, yes = 0;
+  std::vector<s_GM_MP_Voter> voted;  // clients that have chosen
+  u32 newest = 0;                    // client when it began: who comes later has no voice
+};
 
- private:
-  struct s_Voter {
-    u32 client = 0, ip = 0;
-    s_GNT_PlayerHash identity;
-  };
+struct s_GM_MP_VotePauses {
   struct s_Interval {
-    s_Voter starter;
+    s_GM_MP_Voter starter;
     u32 newest = 0;  // client at that time
     float seconds = 0;
   };
-  static s_Voter Describe(u32 client);
+  std::vector<s_Interval> intervals;  // clients that must wait
+};
+
+class c_GM_MP_Voting : public GM_OfLevel<s_GM_MP_Vote>, public GM_OfGame<s_GM_MP_VotePauses> {
+ public:
+  // On a client only records what the server announced. Refusals go to the client as console texts.
+  void Start(u32 client, u32 initiator, u32 new_kind, const void* new_data, u32 length);
+  void Tick(float dt);
+  void End();           // carries it out when enough agreed
+  void OnMapRestart();  // for whatever reason
+  void Draw();
+  void OnMessage(const s_MSG_Vote& m);
+  void OnClientChoice(u32 client, const s_MSG_Byte& m);
+  int CheckInterval(u32 client, float* seconds_left) const;  // 1: the client may start a vote
+
+ private:
+  static s_GM_MP_Voter Describe(u32 client);
   const s_Interval* FindInterval(u32 client) const;
   int MayStart(u32 client, u32 new_kind);
   void RecordInterval(u32 client);
@@ -60,9 +71,5 @@ class c_GM_MP_Voting {
   void Execute();
   void ReadKeys();
   std::u16string GetQuestion() const;
-
-  std::vector<s_Interval> intervals;  // clients that must wait
-  std::vector<s_Voter> voted;         // clients that have chosen
-  u32 newest = 0;                     // client when it began: who comes later has no voice
 };
-extern GM_OfGame<c_GM_MP_Voting> GM_MP_voting;
+extern c_GM_MP_Voting GM_MP_voting;

@@ -44,16 +44,29 @@ TEST_F(NetworkGame, TheFlagEarnsPointsAndTheNextMapTakesEverybodyAlong) {
     return *text && GM_MP_classes.GetSidePoints(1) > 0;
   });
 
+  // What somebody has asked for meanwhile does not happen a second time, 15 seconds later.
+  const auto ask_for = [&](u32 kind) {
+    server.Do([=, a = ann.id] { GM_MP_voting.Start(kind, a, kind, nullptr, 0); });
+    Await(ben, "the vote", [=] { return GM_MP_voting.kind == kind; });
+  };
+  const auto expect_no_vote = [&] {
+    for (s_Player* machine : {&server, &ann, &ben})
+      EXPECT_EQ(machine->Do([] { return GM_MP_voting.kind; }), u32{VOTE_NONE});
+  };
+  ask_for(VOTE_RESTART);
   Type(server, "mrot.restartmap");
   Await(ben, "the restart",
         [a = ann.id] { return !GM_MP_classes.GetSidePoints(1) && IsAlive(a) && Character(a)->pos.x > 30; });
+  expect_no_vote();
 
+  ask_for(VOTE_NEXT_MAP);
   Type(server, "mrot.next");
   for (s_Player* player : {&ann, &ben}) {
     Await(*player, "the next map", [] { return GM_MP_running.GetMode()->name == "dm"; });
     AwaitOwnPlayer(*player), Enter(*player, 0);
   }
   Await(ann, "Ben on the next map", [b = ben.id] { return IsAlive(b); });
+  expect_no_vote();
 }
 
 TEST_F(NetworkGame, PlayersChatVoteAndAreBanned) {
