@@ -74,7 +74,7 @@ void Refill(s_GRASS* g, const c_Vector3& eye) {
   const s_sphere around{eye, k_grass_reach};
   faces.resize(std::min(COL_OCT_GetFaces_Low(&around, faces.data(), k_faces), k_faces));
   for (const c_cface* face : faces)
-    if (face->n.z > 0.6f && face->mat && face->mat->growType) Plant(g, *face);
+    if (face->n.z > 0.6f && face->mat && face->mat->grow_type) Plant(g, *face);
 }
 
 }  // namespace

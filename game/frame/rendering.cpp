@@ -49,8 +49,8 @@ void ArrangeScene() {
   GAM_Measured(PROF_ITEMS_ARRANGEMENT, [] { GM_items.DoTick(); });
   GAM_Mark(18);
   if (c_GM_player* const own = GNT_players->local_character) {
-    own->teamCmd.RenderGesture();
-    own->radioCall.RenderMark();
+    own->team_cmd.RenderGesture();
+    own->radio_call.RenderMark();
   }
 }
 

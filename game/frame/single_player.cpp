@@ -251,7 +251,7 @@ void c_GM_Manager::OnFriendLost(c_GM_player* victim) {
   WTXT_Format(why, std::size(why), TEXT_HIT_FRIEND, victim->GetNameW());
   s_GM_MissionEnd lost;
   lost.type = GM_END_FAILED;
-  lost.watched = victim->gntPlayer ? victim->gntPlayer->GetPlayerId() : 0;
+  lost.watched = victim->gnt_player ? victim->gnt_player->GetPlayerId() : 0;
   lost.text = why;
   EndMission(lost);
 }

@@ -103,7 +103,7 @@ void c_GM_Level::LoadSoundSectors() {
     sound_sectors = COM_ISNDSEC_create();
   }
   const std::string tree = std::string(GAM_GetLevelSubDir()) + "\\sndsectree.dat";
-  if (sound_sectors->sectorCount && BF_FileExist(tree.c_str()))
+  if (sound_sectors->sector_count && BF_FileExist(tree.c_str()))
     COM_ISNDSEC_load_teleporation_tree(sound_sectors, tree.c_str());
 }
 

@@ -94,7 +94,7 @@ void c_GM_LevelScript::SceneInit() { Raise(LEV_SCENE_INIT); }
 void c_GM_LevelScript::OnLevelShown() { Raise(LEV_SHOWN); }
 void c_GM_LevelScript::RaiseSpeechEvent(u32 notice, u32 finished) { Raise(LEV_SPEECH_ENDED, notice, finished); }
 void c_GM_LevelScript::OnLoudShot(u32 area, c_GM_player* shooter, const c_Vector3& position, u32 missile) {
-  Raise(LEV_LOUD_SHOT, area, shooter ? SCR_H(shooter->gntPlayer) : 0, missile, position);
+  Raise(LEV_LOUD_SHOT, area, shooter ? SCR_H(shooter->gnt_player) : 0, missile, position);
 }
 void c_GM_LevelScript::OnDetector(u32 value, c_GNT_player* player, u32 detector) {
   Raise(LEV_DETECTOR, value, SCR_H(player), detector);

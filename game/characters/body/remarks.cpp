@@ -35,8 +35,8 @@ u32 GetGroupOfKilled(const c_GM_player& victim) {
 }
 
 bool IsActive(const s_GM_pl_input& input) {
-  return input.IsMoving() || input.jumpPressed || input.crouchHeld || input.crouchToggle || input.proneHeld ||
-         input.proneToggle || input.leanLeft || input.leanRight || input.firePressed;
+  return input.IsMoving() || input.jump_pressed || input.crouch_held || input.crouch_toggle || input.prone_held ||
+         input.prone_toggle || input.lean_left || input.lean_right || input.fire_pressed;
 }
 
 }  // namespace
@@ -47,22 +47,22 @@ void c_GM_player::KillRemark(c_GM_player* victim, u32 weapon) {
   if (IsLocalHuman()) {
     s_sphere near{{}, 8};
     GetBodyPos(&near.center);
-    if (c_GM_player* const comrade = speech.remarkTime <= 0 ? FindComrade(this, near) : nullptr)
+    if (c_GM_player* const comrade = speech.remark_time <= 0 ? FindComrade(this, near) : nullptr)
       GM_GenSpeech.PlayLater(loud ? SPEECH_PLAYERS_BLAST : SPEECH_PLAYERS_KILL, comrade,
                              (loud ? 1.4f : 0.9f) + GAM_FRandSym(0.1f));
-  } else if (speech.remarkTime <= 0) {
-    speech.remarkTime = 5 + GAM_FRandSym(0.3f);
-    speech.remarkGroup = loud ? u32{SPEECH_OWN_BLAST} : GetGroupOfKilled(*victim);
+  } else if (speech.remark_time <= 0) {
+    speech.remark_time = 5 + GAM_FRandSym(0.3f);
+    speech.remark_group = loud ? u32{SPEECH_OWN_BLAST} : GetGroupOfKilled(*victim);
   } else {
-    speech.remarkTime = 0;
-    speech.followTime = 0.001f + 0.3f * GAM_FRand();
+    speech.remark_time = 0;
+    speech.follow_time = 0.001f + 0.3f * GAM_FRand();
   }
 }
 
 void c_GM_player::DoTick_IdleRemark(float dt, const s_GM_pl_input& input) {
-  speech.idleTime = IsActive(input) || link.type != PL_LINK_NONE ? 0 : speech.idleTime + dt;
-  if (!(speech.idleTime > IDLE_TIME)) return;
-  speech.idleTime = 0;
+  speech.idle_time = IsActive(input) || link.type != PL_LINK_NONE ? 0 : speech.idle_time + dt;
+  if (!(speech.idle_time > IDLE_TIME)) return;
+  speech.idle_time = 0;
   if (c_GM_player* const comrade = FindComrade(this, {pos, 10}))
     GM_GenSpeech.Play(comrade->ai && !comrade->ai->CountEnemies() ? SPEECH_IDLE : SPEECH_IDLE_IN_DANGER, comrade, this);
 }

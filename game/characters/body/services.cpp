@@ -29,11 +29,11 @@ int c_GM_player::IsEnemy(const c_GM_player* other) const {
 }
 
 c_GM_AiGroup* c_GM_player::GetAIGroup() const {
-  return gntPlayer ? GM_level.GetAIGroup(GetSide(), GetGroup()) : nullptr;
+  return gnt_player ? GM_level.GetAIGroup(GetSide(), GetGroup()) : nullptr;
 }
 
 int c_GM_player::GetStatus(s_SC_P_status* out) const {
-  if (!gntPlayer || !gntPlayer->IsInPlay()) return 0;
+  if (!gnt_player || !gnt_player->IsInPlay()) return 0;
   *out = {};
   GetBodyPos(&out->pos);
   out->stance = stance.now, out->lean = aim.lean, out->aim = aim.weight;
@@ -51,16 +51,16 @@ int c_GM_player::GetStatus(s_SC_P_status* out) const {
 // ---- what it remembers of others ----
 
 void c_GM_player::ForgetCharacter(const c_GM_player* other) {
-  if (lastAttacker == other) lastAttacker = nullptr;
-  for (s_GM_pl_hit* hit : {&contacts.blows, &contacts.touch, &pendingHit.hit})
+  if (last_attacker == other) last_attacker = nullptr;
+  for (s_GM_pl_hit* hit : {&contacts.blows, &contacts.touch, &pending_hit.hit})
     if (hit->attacker == other) hit->attacker = nullptr;
-  if (teamCmd.targetChar == other) teamCmd.targetChar = nullptr;
-  if (face.eyes.lookAt == other) face.eyes.lookAt = nullptr, face.eyes.looking = 0;
+  if (team_cmd.target_char == other) team_cmd.target_char = nullptr;
+  if (face.eyes.look_at == other) face.eyes.look_at = nullptr, face.eyes.looking = 0;
   if (ai) ai->ForgetPlayer(other);
 }
 
 void c_GM_player::ForgetObject(const s_GM_AiFakeDanger* object) {
-  if (fakeDanger == object) fakeDanger = nullptr;
+  if (fake_danger == object) fake_danger = nullptr;
   if (ai) ai->ForgetFakeDanger(object);
 }
 
@@ -73,29 +73,29 @@ void c_GM_player::RequestHealth(float value) {
 }
 
 void c_GM_player::SetMainTask(const s_SC_P_PC_MainTask* record) {
-  mainTask.rate = record->rate, mainTask.radius = record->radius;
-  mainTask.cosine = std::cos(record->half_angle);
+  main_task.rate = record->rate, main_task.radius = record->radius;
+  main_task.cosine = std::cos(record->half_angle);
 }
 
 void c_GM_player::StoreVehicleCamera(s_NOD* node) {
-  fallen.seatPlace = std::make_unique<c_Matrix>();
-  node->pos->ComputeWorldMatrix(fallen.seatPlace.get());
+  fallen.seat_place = std::make_unique<c_Matrix>();
+  node->pos->ComputeWorldMatrix(fallen.seat_place.get());
 }
 
 void s_GM_pl_genspeech::Tick(c_GM_player* player, float dt) {
-  busyTime -= dt;
-  if (remarkTime > 0) {
-    const float before = remarkTime;
-    remarkTime -= dt;
-    if (before > 4.2f && remarkTime <= 4.2f) GM_GenSpeech.Play(remarkGroup, player);
+  busy_time -= dt;
+  if (remark_time > 0) {
+    const float before = remark_time;
+    remark_time -= dt;
+    if (before > 4.2f && remark_time <= 4.2f) GM_GenSpeech.Play(remark_group, player);
   }
-  if (!(followTime > 0)) return;
-  followTime += dt;
-  if (followTime > 1 && busyTime <= 0 && GM_Speech.GetTalkTime(player) <= 0) {
-    GM_GenSpeech.Play(remarkGroup == 31 ? 32 : 33, player);
-    followTime = 0;
-  } else if (followTime > 4) {
-    followTime = 0;
+  if (!(follow_time > 0)) return;
+  follow_time += dt;
+  if (follow_time > 1 && busy_time <= 0 && GM_Speech.GetTalkTime(player) <= 0) {
+    GM_GenSpeech.Play(remark_group == 31 ? 32 : 33, player);
+    follow_time = 0;
+  } else if (follow_time > 4) {
+    follow_time = 0;
   }
 }
 
@@ -105,8 +105,8 @@ void c_GM_player::UpdateHideoutOccupation(float dt) {
   hideout.timer -= dt;
   if (hideout.timer > 0) return;
   hideout.timer = 0.5f + GAM_FRandSym(0.1f);
-  if (pos.Dist2(hideout.checkedPos) <= 0.04f) return;
-  hideout.checkedPos = pos;
+  if (pos.Dist2(hideout.checked_pos) <= 0.04f) return;
+  hideout.checked_pos = pos;
   c_GM_Hideout* const found = GM_entities.FindNearestHideout(pos, 0.7f);
   if (found == hideout.place) return;
   if (hideout.place) hideout.place->Leave(this);
@@ -114,7 +114,7 @@ void c_GM_player::UpdateHideoutOccupation(float dt) {
 }
 
 void c_GM_player::LoadHideout(const s_SAV_Reader& in) {
-  in(hideout.timer, hideout.checkedPos);
+  in(hideout.timer, hideout.checked_pos);
   c_GM_Hideout* const found = c_GM_Hideout::LoadRef(in);
   hideout.place = found ? found->TryOccupy(this) : nullptr;
 }
@@ -122,21 +122,21 @@ void c_GM_player::LoadHideout(const s_SAV_Reader& in) {
 // ---- places that the local player checks by looking at them ----
 
 void c_GM_player::DoTick_PcMainTask(float dt) {
-  if (mainTask.rate == 0) return;
-  mainTask.time += dt;
-  if (mainTask.time < 0.5f) return;
-  const float looked = mainTask.rate * std::exchange(mainTask.time, 0);
+  if (main_task.rate == 0) return;
+  main_task.time += dt;
+  if (main_task.time < 0.5f) return;
+  const float looked = main_task.rate * std::exchange(main_task.time, 0);
   c_GM_AiGroup* const group = GetAIGroup();
   s_GM_AiFakeDanger* dangers[32];
   constexpr u32 not_done = 1;
   const u32 count = group ? group->GetFakeDangersInSphere(dangers, {pos, 0.5f}, not_done) : 0;
-  if (!count || (mainTask.radius > 0 && !group->FindNearestMemberInSphere({pos, mainTask.radius}, this))) return;
+  if (!count || (main_task.radius > 0 && !group->FindNearestMemberInSphere({pos, main_task.radius}, this))) return;
   c_Vector3 eye, view;
   GetWorldViewPos(&eye);
   GetViewDir(&view);
   for (s_GM_AiFakeDanger* danger : std::span(dangers, count)) {
     const c_Vector3 way = danger->pos - eye;
-    if (way.Dot(view) > mainTask.cosine * way.Length() &&
+    if (way.Dot(view) > main_task.cosine * way.Length() &&
         !COL_GetLineCollision(&eye, &way, 1, nullptr, nullptr, nullptr))
       danger->CountDown(looked);
   }

@@ -14,25 +14,25 @@
 #include "game/weapons/weapon_system.h"
 
 int c_GM_player::IsLocalPlayer() const { return GNT_players->local_character == this; }
-u32 c_GM_player::GetNetID() const { return gntPlayer ? gntPlayer->id : 0; }
-u32 c_GM_player::GetSide() const { return gntPlayer ? gntPlayer->info.side : GNT_SIDE_NONE; }
-u32 c_GM_player::GetGroup() const { return gntPlayer ? gntPlayer->info.group : 0; }
-u32 c_GM_player::GetMember() const { return gntPlayer ? gntPlayer->info.member : 0; }
-const char* c_GM_player::GetName() const { return gntPlayer ? gntPlayer->GetName() : ""; }
-const char16_t* c_GM_player::GetNameW() const { return gntPlayer ? gntPlayer->GetNameW() : u""; }
+u32 c_GM_player::GetNetID() const { return gnt_player ? gnt_player->id : 0; }
+u32 c_GM_player::GetSide() const { return gnt_player ? gnt_player->info.side : GNT_SIDE_NONE; }
+u32 c_GM_player::GetGroup() const { return gnt_player ? gnt_player->info.group : 0; }
+u32 c_GM_player::GetMember() const { return gnt_player ? gnt_player->info.member : 0; }
+const char* c_GM_player::GetName() const { return gnt_player ? gnt_player->GetName() : ""; }
+const char16_t* c_GM_player::GetNameW() const { return gnt_player ? gnt_player->GetNameW() : u""; }
 
 void c_GM_player::SetScriptProps(const s_SC_P_ScriptProps* record) {
-  if (gntPlayer) std::copy_n(record->value, 2, gntPlayer->script_props);
+  if (gnt_player) std::copy_n(record->value, 2, gnt_player->script_props);
 }
 
 void c_GM_player::GetScriptProps(s_SC_P_ScriptProps* out) const {
   *out = {};
-  if (gntPlayer) std::copy_n(gntPlayer->script_props, 2, out->value);
+  if (gnt_player) std::copy_n(gnt_player->script_props, 2, out->value);
 }
 
 e_GM_pl_phase c_GM_player::GetPhase() const {
   if (health.Now() > 0) return e_GM_pl_phase::alive;
-  return plFlags & PL_COMA_ALLOWED && health.Now() > -health.Full() ? e_GM_pl_phase::coma : e_GM_pl_phase::dead;
+  return pl_flags & PL_COMA_ALLOWED && health.Now() > -health.Full() ? e_GM_pl_phase::coma : e_GM_pl_phase::dead;
 }
 
 void c_GM_player::RestoreHealth() { health.Restore(); }
@@ -43,28 +43,28 @@ int c_GM_player::CanBeHealed() const {
 
 float c_GM_player::GetHitDamage(const s_GM_pl_hit* hit) const {
   if (GetPhase() == e_GM_pl_phase::dead) return 0;
-  return hit->useAlt ? hit->altDamage : hit->damage;
+  return hit->use_alt ? hit->alt_damage : hit->damage;
 }
 
 void c_GM_player::AccumulateHit(float new_health, float damage, const s_GM_pl_hit& hit, int was_alive,
                                 int phase_changed) {
-  if (pendingHit.damage == 0) {
-    pendingHit.wasAlive = was_alive;
-    pendingHit.phaseChanged = phase_changed;
-    pendingHit.score = 0;
+  if (pending_hit.damage == 0) {
+    pending_hit.was_alive = was_alive;
+    pending_hit.phase_changed = phase_changed;
+    pending_hit.score = 0;
   } else if (phase_changed) {
-    pendingHit.phaseChanged = 1;
+    pending_hit.phase_changed = 1;
   }
-  pendingHit.damage += damage;
-  pendingHit.health = new_health;
-  pendingHit.hit = hit;
+  pending_hit.damage += damage;
+  pending_hit.health = new_health;
+  pending_hit.hit = hit;
 }
 
 u32 c_GM_player::GetHeadIcon() {
-  if (model.iconAsked) return model.icon;
-  model.iconAsked = 1;
-  if (gntPlayer && !gntPlayer->info.head.empty()) {
-    const std::string& head = gntPlayer->info.head;
+  if (model.icon_asked) return model.icon;
+  model.icon_asked = 1;
+  if (gnt_player && !gnt_player->info.head.empty()) {
+    const std::string& head = gnt_player->info.head;
     model.icon = I3D_driver->LoadTexture(FMT_Text("g\\characters\\_heads\\%s\\%s_icon", head, head).c_str(), 32);
   }
   if (!model.icon) model.icon = I3D_driver->LoadTexture("g\\characters\\_heads\\head_missing_icon", 32);
@@ -72,8 +72,8 @@ u32 c_GM_player::GetHeadIcon() {
 }
 
 void c_GM_player::PreloadWeapons() {
-  if (!gntPlayer) return;
-  for (const u32 weapon : gntPlayer->info.weapons)
+  if (!gnt_player) return;
+  for (const u32 weapon : gnt_player->info.weapons)
     if (c_tweap* type = GM_weapons.GetTweap(weapon)) type->Preload(IsLocalHuman());
 }
 
@@ -88,12 +88,12 @@ void c_GM_player::SetInteraction(const s_SC_P_Interaction* record) {
 void c_GM_player::TickDelayedSpeech(float dt) {
   if (!(speech.delay > 0)) return;
   speech.delay -= dt;
-  if (speech.delay <= 0) GM_GenSpeech.Play(speech.delayedGroup, this);
+  if (speech.delay <= 0) GM_GenSpeech.Play(speech.delayed_group, this);
 }
 
 void c_GM_player::DrawScreenFlash() {
   if (!(view.flash.time > 0)) return;
   const float share = Ratio(view.flash.time, view.flash.length, 0);
-  GM_hud.DrawScreenFlash(view.flash.x, view.flash.y, view.flash.scaleX, view.flash.scaleY,
+  GM_hud.DrawScreenFlash(view.flash.x, view.flash.y, view.flash.scale_x, view.flash.scale_y,
                          GAM_HUD_Colour(HUD_WHITE, share * view.flash.alpha));
 }

@@ -181,7 +181,7 @@ void c_GAM_PhsObjects::Restore(const s_GAM_PhsStartState& start) {
     return;
   }
   COM_Tesmor_ConvertNodPosIntoPQ(nod, &state.pos, state.rot, nod->phs);
-  state.linVel = state.angVel = state.linMom = state.angMom = {};
+  state.lin_vel = state.ang_vel = state.lin_mom = state.ang_mom = {};
   COM_Tesmor_SetState(nod, &state, 1);
   GAM_NOD_UpdateEventFlags(nod);
 }

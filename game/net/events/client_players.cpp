@@ -102,7 +102,7 @@ void c_GNT_clnmain::Msg_ImprovePos(const s_MSG_Position& m) {
 void c_GNT_clnmain::Msg_ImproveMoveDir(const s_MSG_Push& m) {
   c_GM_player* const character = GNT_Named(FindGMPlayer(m.player));
   if (!character || !GNT_CheckPlayer(m.pusher)) return;
-  if (m.pusher) character->physBody.SetIgnoredObject(m.pusher);
+  if (m.pusher) character->phys_body.SetIgnoredObject(m.pusher);
   character->QueuePush(m.push);
 }
 

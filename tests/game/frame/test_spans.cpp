@@ -121,7 +121,7 @@ class Spans : public c_GameWithFiles {
     EXPECT_EQ(GM_MP_voting.kind, VOTE_RESTART);
     GM_LocalCharacter()->Kill(nullptr, 0, 100);
     Seconds(3);
-    EXPECT_EQ(GM_hud.deadFade, 1) << "the dead see nothing";
+    EXPECT_EQ(GM_hud.dead_fade, 1) << "the dead see nothing";
   }
 };
 
