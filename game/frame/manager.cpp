@@ -27,7 +27,7 @@
 #include "game/frame/menu_slots.h"
 #include "game/frame/net_failure.h"
 #include "game/level/physics/level_archive.h"
-#include "game/level/save_game.h"
+#include "game/level/save_format.h"
 #include "game/menus/options/applied.h"
 #include "game/menus/screens.h"
 #include "game/net/core/network_game.h"

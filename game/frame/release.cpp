@@ -42,7 +42,7 @@
 #include "game/frame/settings/console_commands.h"
 #include "game/level/ground_effects.h"
 #include "game/level/level.h"
-#include "game/level/save_game.h"
+#include "game/level/save_format.h"
 #include "game/menus/options/applied.h"
 #include "game/menus/screens.h"
 #include "game/net/rules/rules.h"

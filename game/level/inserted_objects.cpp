@@ -9,7 +9,7 @@
 #include "engine/core/log.h"
 #include "engine/core/text_helpers.h"
 #include "engine/files/archive.h"
-#include "engine/files/save_io.h"
+#include "engine/files/block_fields.h"
 #include "engine/render/lighting.h"
 #include "engine/scene/model_file.h"
 #include "engine/scene/node.h"

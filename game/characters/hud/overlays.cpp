@@ -10,7 +10,7 @@
 #include "game/characters/hud/hud.h"
 #include "game/characters/hud/lines.h"
 #include "game/core/settings/settings.h"
-#include "game/level/save_game.h"
+#include "game/level/save_format.h"
 
 namespace {
 constexpr u32 k_text_blind = 3474;
