@@ -31,7 +31,6 @@
 #include "game/frame/quick_save.h"
 #include "game/frame/save_and_load.h"
 #include "game/level/level_script.h"
-#include "game/level/save_format.h"
 #include "game/net/core/network_game.h"
 #include "game/net/rules/dedicated_window.h"
 #include "game/players/who_plays.h"

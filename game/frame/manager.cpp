@@ -15,7 +15,6 @@
 #include "engine/sound/sounds.h"
 #include "game/core/frame_time.h"
 #include "game/core/level_folder.h"
-#include "game/core/movie.h"
 #include "game/core/play_rules.h"
 #include "game/core/running_game.h"
 #include "game/core/script/sc_records.h"

@@ -9,12 +9,9 @@
 #include "game/characters/hud/hud.h"
 #include "game/characters/hud/lines.h"
 #include "game/characters/player.h"
-#include "game/core/frame_time.h"
 #include "game/core/level_folder.h"
 #include "game/core/module.h"
-#include "game/core/play_rules.h"
 #include "game/frame/manager.h"
-#include "game/level/save_format.h"
 #include "game/players/player.h"
 #include "game/players/who_plays.h"
 

@@ -6,11 +6,9 @@
 #include <vector>
 
 #include "engine/core/log.h"
-#include "engine/core/messages.h"
 #include "engine/files/block_fields.h"
 #include "engine/physics/bodies.h"
 #include "engine/scene/node.h"
-#include "engine/scene/search.h"
 #include "engine/script/script.h"
 #include "engine/sound/emitters.h"
 #include "engine/sound/music.h"
@@ -32,7 +30,6 @@
 #include "game/level/light_switch.h"
 #include "game/level/node_states.h"
 #include "game/level/object_scripts.h"
-#include "game/level/physics/destruction.h"
 #include "game/level/physics/doors.h"
 #include "game/level/physics/glass.h"
 #include "game/level/physics/physics_objects.h"

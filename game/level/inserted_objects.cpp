@@ -10,7 +10,6 @@
 #include "engine/core/text_helpers.h"
 #include "engine/files/archive.h"
 #include "engine/files/block_fields.h"
-#include "engine/render/lighting.h"
 #include "engine/scene/model_file.h"
 #include "engine/scene/node.h"
 #include "engine/scene/node_geometry.h"

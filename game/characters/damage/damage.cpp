@@ -6,7 +6,6 @@
 #include "base/random.h"
 #include "engine/files/block_fields.h"
 #include "engine/physics/level_faces.h"
-#include "engine/physics/prone_body.h"
 #include "engine/scene/node.h"
 #include "engine/skeleton/hit_volumes.h"
 #include "engine/skeleton/pose.h"

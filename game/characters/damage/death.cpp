@@ -19,7 +19,6 @@
 #include "game/characters/player.h"
 #include "game/characters/player_script.h"
 #include "game/characters/record/creation.h"
-#include "game/characters/record/input.h"
 #include "game/characters/speech/cries.h"
 #include "game/characters/speech/generated_speech.h"
 #include "game/characters/speech/speech.h"

@@ -2,7 +2,6 @@
 #include <algorithm>
 #include <cmath>
 
-#include "engine/core/text_table.h"
 #include "engine/core/texts.h"
 #include "engine/render/spanned_width.h"
 #include "engine/sound/controls.h"

@@ -1,25 +1,9 @@
 // A human stands in the way of the AI's plans for his place.
-#include <algorithm>
-#include <span>
-#include <utility>
-
 #include "base/random.h"
 #include "engine/files/block_fields.h"
-#include "engine/physics/level_faces.h"
-#include "engine/scene/node.h"
-#include "game/ai/agent.h"
-#include "game/ai/groups.h"
 #include "game/ai/hideout.h"
-#include "game/ai/level/dangers.h"
 #include "game/characters/player.h"
-#include "game/characters/record/input.h"
-#include "game/characters/speech/generated_speech.h"
-#include "game/characters/speech/speech.h"
-#include "game/core/running_game.h"
-#include "game/core/script/sc_records.h"
 #include "game/level/level.h"
-#include "game/level/physics/tesmor.h"
-#include "game/players/player.h"
 
 void c_GM_player::UpdateHideoutOccupation(float dt) {
   hideout.timer -= dt;

@@ -17,7 +17,6 @@
 #include "game/characters/hud/hud.h"
 #include "game/characters/hud/quads.h"
 #include "game/characters/player.h"
-#include "game/characters/record/input.h"
 #include "game/characters/speech/generated_speech.h"
 #include "game/characters/speech/speech.h"
 #include "game/core/running_game.h"

@@ -14,7 +14,6 @@
 #include "game/characters/record/input.h"
 #include "game/characters/speech/generated_speech.h"
 #include "game/characters/speech/speech.h"
-#include "game/core/running_game.h"
 #include "game/core/script/sc_records.h"
 #include "game/level/level.h"
 #include "game/level/physics/tesmor.h"

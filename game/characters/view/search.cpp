@@ -1,25 +1,13 @@
 // Places that the local player checks by looking at them.
-#include <algorithm>
+#include <cmath>
 #include <span>
 #include <utility>
 
-#include "base/random.h"
-#include "engine/files/block_fields.h"
 #include "engine/physics/level_faces.h"
-#include "engine/scene/node.h"
-#include "game/ai/agent.h"
 #include "game/ai/groups.h"
-#include "game/ai/hideout.h"
 #include "game/ai/level/dangers.h"
 #include "game/characters/player.h"
-#include "game/characters/record/input.h"
-#include "game/characters/speech/generated_speech.h"
-#include "game/characters/speech/speech.h"
-#include "game/core/running_game.h"
 #include "game/core/script/sc_records.h"
-#include "game/level/level.h"
-#include "game/level/physics/tesmor.h"
-#include "game/players/player.h"
 
 void c_GM_player::SetMainTask(const s_SC_P_PC_MainTask* record) {
   main_task.rate = record->rate, main_task.radius = record->radius;

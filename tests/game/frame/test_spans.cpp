@@ -23,7 +23,6 @@
 #include "game/script/functions/ai.h"
 #include "game/script/functions/display.h"
 #include "game/script/functions/general.h"
-#include "game/script/functions/mission.h"
 #include "game/script/functions/sounds.h"
 #include "game/script/functions/world.h"
 #include "tests/drive/multiplayer.h"
