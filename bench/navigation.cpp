@@ -125,11 +125,11 @@ static void CompareDetour(c_GM_AiArray& array, const std::vector<t_Trip>& trips,
     }
   }
   dtNavMeshCreateParams params{};
-  params.verts = vertices.data(), params.vert_count = static_cast<int>(vertices.size() / 3);
-  params.polys = polygons.data(), params.poly_count = static_cast<int>(flags.size()), params.nvp = CORNERS;
-  params.poly_flags = flags.data(), params.poly_areas = areas.data();
+  params.verts = vertices.data(), params.vertCount = static_cast<int>(vertices.size() / 3);
+  params.polys = polygons.data(), params.polyCount = static_cast<int>(flags.size()), params.nvp = CORNERS;
+  params.polyFlags = flags.data(), params.polyAreas = areas.data();
   params.bmax[0] = params.bmax[2] = size, params.bmax[1] = 1;
-  params.cs = params.ch = CELL, params.walkable_climb = 1, params.build_bv_tree = true;
+  params.cs = params.ch = CELL, params.walkableClimb = 1, params.buildBvTree = true;
   u8* data = nullptr;
   int bytes = 0;
   dtNavMesh mesh;

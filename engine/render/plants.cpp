@@ -11,7 +11,6 @@
 #include "engine/files/archive.h"
 #include "engine/physics/level_faces.h"
 #include "engine/render/scene_draw.h"
-#include "engine/render/scene_view.h"
 #include "engine/scene/model_file.h"
 #include "engine/scene/node.h"
 

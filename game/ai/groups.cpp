@@ -2,7 +2,7 @@
 
 #include "game/ai/agent.h"
 #include "game/ai/agent/measures.h"
-#include "game/ai/level/save_fields.h"
+#include "game/ai/level/mind_fields.h"
 #include "game/ai/navigation/way_queries.h"
 #include "game/characters/player.h"
 #include "game/characters/speech/generated_speech.h"

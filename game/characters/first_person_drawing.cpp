@@ -9,7 +9,6 @@
 #include "engine/scene/model_file.h"
 #include "engine/scene/node.h"
 #include "engine/scene/node_geometry.h"
-#include "engine/skeleton/animation_file.h"
 #include "engine/skeleton/attachments.h"
 #include "engine/skeleton/pose.h"
 #include "game/characters/first_person_hands.h"

@@ -23,7 +23,6 @@
 #include "game/net/rules/rules.h"
 #include "game/net/rules/upload.h"
 #include "game/players/who_plays.h"
-#include "game/scene/multiplayer_setup.h"
 #include "game/scene/vegetation/vegetation.h"
 #include "game/weapons/items.h"
 #include "game/weapons/weapon_system.h"

@@ -5,7 +5,7 @@
 
 #include "engine/core/breadcrumbs.h"
 #include "engine/core/log.h"
-#include "engine/files/save_io.h"
+#include "engine/files/block_fields.h"
 #include "engine/script/script.h"
 #include "game/characters/player.h"
 #include "game/core/level_folder.h"
@@ -13,7 +13,7 @@
 #include "game/core/script/failures.h"
 #include "game/core/script/load.h"
 #include "game/core/script/sc_records.h"
-#include "game/level/save_game.h"
+#include "game/level/save_format.h"
 #include "game/level/start_options.h"
 
 c_GM_LevelScript GM_level_script;

@@ -20,7 +20,7 @@
 #include "game/core/messages/sending.h"
 #include "game/core/retire.h"
 #include "game/core/script/sc_records.h"
-#include "game/level/save_io.h"
+#include "game/level/node_fields.h"
 #include "game/players/objects.h"
 #include "game/weapons/link_animations.h"
 #include "game/weapons/moving_parts.h"

@@ -14,8 +14,8 @@
 #include "game/core/forget.h"
 #include "game/core/retire.h"
 #include "game/core/view_modes.h"
-#include "game/level/save_game.h"
-#include "game/level/save_io.h"
+#include "game/level/node_fields.h"
+#include "game/level/save_format.h"
 #include "game/weapons/mounted_weapon.h"
 #include "game/weapons/weapon_system.h"
 

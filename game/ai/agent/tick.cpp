@@ -1,5 +1,4 @@
 // The life of a mind: how it starts, what it does in a frame and in which order, what it forgets.
-#include "base/numbers.h"
 #include "game/ai/agent.h"
 #include "game/ai/agent/measures.h"
 #include "game/characters/player.h"

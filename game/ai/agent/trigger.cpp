@@ -1,5 +1,4 @@
 // Aiming at what was asked for, how badly, and when the trigger is pulled.
-#include "base/numbers.h"
 #include "engine/core/angles.h"
 #include "engine/skeleton/hit_volumes.h"
 #include "game/ai/agent.h"

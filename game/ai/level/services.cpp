@@ -2,14 +2,14 @@
 #include "engine/core/messages.h"
 #include "game/ai/agent.h"
 #include "game/ai/groups.h"
-#include "game/ai/level/save_fields.h"
+#include "game/ai/level/mind_fields.h"
 #include "game/ai/level_ai.h"
 #include "game/ai/level_services.h"
 #include "game/characters/player.h"
 #include "game/core/forget.h"
 #include "game/core/running_game.h"
 #include "game/level/level.h"
-#include "game/level/save_game.h"
+#include "game/level/save_format.h"
 #include "game/players/who_plays.h"
 
 GM_OfLevel<s_GM_AiTickets> GM_ai_tickets;

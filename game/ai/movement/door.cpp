@@ -4,7 +4,7 @@
 
 #include "base/numbers.h"
 #include "base/random.h"
-#include "engine/files/save_io.h"
+#include "engine/files/block_fields.h"
 #include "engine/physics/doors.h"
 #include "engine/scene/node.h"
 #include "game/ai/agent.h"
@@ -13,7 +13,7 @@
 #include "game/ai/navigation/way_queries.h"
 #include "game/characters/player.h"
 #include "game/level/physics/doors.h"
-#include "game/level/save_game.h"
+#include "game/level/save_format.h"
 #include "game/players/who_plays.h"
 
 constexpr float WIDE_OPEN = 0.85f;

@@ -3,7 +3,7 @@
 
 #include "base/bytes.h"
 #include "base/numbers.h"
-#include "engine/files/save_io.h"
+#include "engine/files/block_fields.h"
 #include "game/ai/agent.h"
 #include "game/ai/hideout.h"
 #include "game/ai/level_services.h"

@@ -1,7 +1,7 @@
 // A character's animations in a saved game. Actions of weapons and overlays without a file of their own end there.
 #include <algorithm>
 
-#include "engine/files/save_io.h"
+#include "engine/files/block_fields.h"
 #include "game/characters/anim/database.h"
 #include "game/characters/anim/state_machine.h"
 #include "game/characters/player.h"

@@ -2,7 +2,7 @@
 #include <algorithm>
 
 #include "base/numbers.h"
-#include "engine/files/save_io.h"
+#include "engine/files/block_fields.h"
 #include "engine/render/scene_draw.h"
 #include "engine/scene/ladders.h"
 #include "game/characters/barrier_types.h"

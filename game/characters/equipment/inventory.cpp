@@ -1,7 +1,6 @@
 // The weapons that a character carries: eight slots, each with room for some.
 #include <algorithm>
 
-#include "base/numbers.h"
 #include "game/characters/first_person_hands.h"
 #include "game/characters/player.h"
 #include "game/core/retire.h"

@@ -11,7 +11,7 @@
 #include "game/characters/player.h"
 #include "game/core/module.h"
 #include "game/core/settings/settings.h"
-#include "game/level/save_game.h"
+#include "game/level/save_format.h"
 #include "game/weapons/vehicles/seat.h"
 #include "game/weapons/weapon.h"
 

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "engine/files/save_io.h"
+#include "engine/files/block_fields.h"
 #include "engine/sound/controls.h"
 #include "engine/sound/sounds.h"
 #include "game/characters/hud/lines.h"

@@ -2,7 +2,6 @@
 #include <algorithm>
 #include <cmath>
 
-#include "engine/core/text_table.h"
 #include "engine/core/texts.h"
 #include "engine/render/spanned_width.h"
 #include "engine/sound/controls.h"
@@ -10,7 +9,7 @@
 #include "game/characters/hud/hud.h"
 #include "game/characters/hud/lines.h"
 #include "game/core/settings/settings.h"
-#include "game/level/save_game.h"
+#include "game/level/save_format.h"
 
 namespace {
 constexpr u32 k_text_blind = 3474;

@@ -3,7 +3,6 @@
 #include <cmath>
 
 #include "base/format.h"
-#include "base/numbers.h"
 #include "base/random.h"
 #include "engine/core/texts.h"
 #include "game/characters/hud/hud.h"

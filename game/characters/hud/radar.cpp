@@ -4,7 +4,7 @@
 #include <cmath>
 
 #include "base/numbers.h"
-#include "engine/files/save_io.h"
+#include "engine/files/block_fields.h"
 #include "engine/render/scene_draw.h"
 #include "engine/scene/node.h"
 #include "game/ai/groups.h"

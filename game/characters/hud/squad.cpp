@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "base/numbers.h"
 #include "game/ai/agent.h"
 #include "game/ai/groups.h"
 #include "game/characters/hud/hud.h"

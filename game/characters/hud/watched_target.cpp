@@ -2,7 +2,6 @@
 #include <algorithm>
 
 #include "base/format.h"
-#include "base/numbers.h"
 #include "engine/core/texts.h"
 #include "game/characters/hud/hud.h"
 #include "game/characters/hud/lines.h"

@@ -1,7 +1,6 @@
 // Crossing a fence, a sill or a wall: an animation carries the body from one side to the other.
 #include <algorithm>
 
-#include "base/numbers.h"
 #include "base/random.h"
 #include "engine/core/angles.h"
 #include "engine/physics/character_move.h"

@@ -1,6 +1,6 @@
 #include "game/characters/moving/link.h"
 
-#include "engine/files/save_io.h"
+#include "engine/files/block_fields.h"
 #include "engine/scene/node.h"
 #include "game/ai/agent.h"
 #include "game/characters/moving/headings.h"

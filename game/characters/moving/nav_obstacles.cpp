@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "engine/files/save_io.h"
+#include "engine/files/block_fields.h"
 #include "game/ai/navigation/array.h"
 #include "game/ai/navigation/obstacle.h"
 #include "game/characters/player.h"

@@ -1,5 +1,4 @@
 // The numbers of a character's definition file: how fast it moves, where its eyes are, what it can bear.
-#include "base/numbers.h"
 #include "engine/core/messages.h"
 #include "engine/files/ini.h"
 #include "game/characters/player.h"

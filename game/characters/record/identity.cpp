@@ -1,14 +1,28 @@
 // Who a character is and how it is, asked by everybody.
 #include <algorithm>
+#include <span>
+#include <utility>
 
 #include "base/format.h"
 #include "base/numbers.h"
+#include "base/random.h"
+#include "engine/files/block_fields.h"
+#include "engine/physics/level_faces.h"
 #include "engine/render/i3d_driver.h"
+#include "engine/scene/node.h"
+#include "game/ai/agent.h"
+#include "game/ai/groups.h"
+#include "game/ai/hideout.h"
+#include "game/ai/level/dangers.h"
 #include "game/characters/hud/hud.h"
 #include "game/characters/hud/quads.h"
 #include "game/characters/player.h"
 #include "game/characters/speech/generated_speech.h"
+#include "game/characters/speech/speech.h"
+#include "game/core/running_game.h"
 #include "game/core/script/sc_records.h"
+#include "game/level/level.h"
+#include "game/level/physics/tesmor.h"
 #include "game/players/player.h"
 #include "game/players/who_plays.h"
 #include "game/weapons/weapon_system.h"
@@ -97,3 +111,46 @@ void c_GM_player::DrawScreenFlash() {
   GM_hud.DrawScreenFlash(view.flash.x, view.flash.y, view.flash.scale_x, view.flash.scale_y,
                          GAM_HUD_Colour(HUD_WHITE, share * view.flash.alpha));
 }
+
+// ---- towards others ----
+
+int c_GM_player::IsEnemy(const c_GM_player* other) const {
+  if (!GNT_game.IsMultiplayer()) return GM_level.AreHostile(GetSide(), other->GetSide());
+  return !GNT_game.mp_props.team_game || GetSide() != other->GetSide();
+}
+
+c_GM_AiGroup* c_GM_player::GetAIGroup() const {
+  return gnt_player ? GM_level.GetAIGroup(GetSide(), GetGroup()) : nullptr;
+}
+
+int c_GM_player::GetStatus(s_SC_P_status* out) const {
+  if (!gnt_player || !gnt_player->IsInPlay()) return 0;
+  *out = {};
+  GetBodyPos(&out->pos);
+  out->stance = stance.now, out->lean = aim.lean, out->aim = aim.weight;
+  out->heading = view.yaw, out->pitch = view.pitch, out->velocity = vel;
+  const e_GM_pl_phase phase = GetPhase();
+  out->hp = phase == e_GM_pl_phase::dead ? -health.Full() - 10 : health.Now();
+  out->hp_max = health.Full();
+  out->is_local = GM_IsLocal(control);
+  c_GM_pl_busy::Layout([out](float seconds, u32) { out->busy = std::max(seconds, 0.0f); }, busy);
+  out->under_water = breath.under;
+  out->phase = phase == e_GM_pl_phase::alive ? 0 : phase == e_GM_pl_phase::coma ? 1 : 2;
+  return 1;
+}
+
+void c_GM_player::ForgetCharacter(const c_GM_player* other) {
+  if (last_attacker == other) last_attacker = nullptr;
+  for (s_GM_pl_hit* hit : {&contacts.blows, &contacts.touch, &pending_hit.hit})
+    if (hit->attacker == other) hit->attacker = nullptr;
+  if (team_cmd.target_char == other) team_cmd.target_char = nullptr;
+  if (face.eyes.look_at == other) face.eyes.look_at = nullptr, face.eyes.looking = 0;
+  if (ai) ai->ForgetPlayer(other);
+}
+
+void c_GM_player::ForgetObject(const s_GM_AiFakeDanger* object) {
+  if (fake_danger == object) fake_danger = nullptr;
+  if (ai) ai->ForgetFakeDanger(object);
+}
+
+int c_GM_player::IsAIOnWayObject() const { return ai && ai->IsOnWayObject(); }

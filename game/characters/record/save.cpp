@@ -1,7 +1,7 @@
 // A character in a saved game. It is read into one that was just made from its files: models and AI are there already.
 #include <algorithm>
 
-#include "engine/files/save_io.h"
+#include "engine/files/block_fields.h"
 #include "engine/physics/prone_body.h"
 #include "engine/render/sectors.h"
 #include "engine/scene/ladders.h"
@@ -14,7 +14,7 @@
 #include "game/characters/speech/generated_speech.h"
 #include "game/core/view_modes.h"
 #include "game/level/level.h"
-#include "game/level/save_game.h"
+#include "game/level/save_format.h"
 #include "game/players/player.h"
 #include "game/weapons/weapon.h"
 #include "game/weapons/weapon_system.h"

@@ -1,5 +1,5 @@
 // The speech queue in saved games.
-#include "engine/files/save_io.h"
+#include "engine/files/block_fields.h"
 #include "game/characters/player.h"
 #include "game/characters/speech/speech.h"
 #include "game/players/who_plays.h"

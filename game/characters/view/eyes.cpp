@@ -1,7 +1,6 @@
 // Where the eyes of a stance are.
 #include <algorithm>
 
-#include "base/numbers.h"
 #include "engine/physics/prone_body.h"
 #include "game/characters/player.h"
 

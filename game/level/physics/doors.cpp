@@ -5,7 +5,7 @@
 #include <cstddef>
 
 #include "base/numbers.h"
-#include "engine/files/save_io.h"
+#include "engine/files/block_fields.h"
 #include "engine/physics/bodies.h"
 #include "engine/physics/doors.h"
 #include "engine/physics/geometry.h"

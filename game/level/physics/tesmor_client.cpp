@@ -6,7 +6,6 @@
 #include "base/format.h"
 #include "engine/core/log.h"
 #include "engine/core/messages.h"
-#include "engine/files/folders.h"
 #include "engine/files/paths.h"
 #include "engine/physics/bodies.h"
 #include "engine/physics/shapes.h"

@@ -2,7 +2,6 @@
 // tells the others.
 #include <algorithm>
 
-#include "engine/core/messages.h"
 #include "engine/scene/node.h"
 #include "game/characters/hud/command_menu.h"
 #include "game/characters/player.h"

@@ -8,8 +8,8 @@
 
 #include "engine/physics/carrier.h"
 #include "engine/physics/level_search.h"
+#include "game/characters/damage/impact.h"
 #include "game/characters/player.h"
-#include "game/characters/record/impact.h"
 #include "game/level/physics/line_collide.h"
 #include "game/net/trust/passage.h"
 #include "game/players/player.h"

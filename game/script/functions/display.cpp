@@ -14,7 +14,6 @@
 #include "game/characters/hud/hud.h"
 #include "game/characters/speech/speech.h"
 #include "game/level/script_camera.h"
-#include "game/players/objects.h"
 #include "game/script/functions/making.h"
 #include "game/script/functions/path.h"
 #include "game/script/functions/rows.h"

@@ -11,7 +11,6 @@
 #include "game/core/running_game.h"
 #include "game/level/physics/physics_objects.h"
 #include "game/level/physics/tesmor.h"
-#include "game/net/core/network_game.h"
 #include "game/players/objects.h"
 #include "game/script/functions/rows.h"
 

@@ -1,5 +1,4 @@
 // Waypoints, events, ladders, barriers.
-#include "base/random.h"
 #include "engine/scene/barriers.h"
 #include "engine/scene/ladders.h"
 #include "engine/scene/scene_events.h"

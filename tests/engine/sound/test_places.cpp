@@ -3,7 +3,7 @@
 #include <cstring>
 
 #include "base/clock.h"
-#include "engine/files/save_io.h"
+#include "engine/files/block_fields.h"
 #include "engine/sound/controls.h"
 #include "engine/sound/emitters.h"
 #include "engine/sound/music.h"

@@ -1,7 +1,6 @@
 #include "game/characters/speech/generated_speech.h"
 #include "game/characters/speech/speech.h"
-#include "game/frame/saved_game.h"
-#include "game/level/save_game.h"
+#include "game/frame/save_and_load.h"
 #include "tests/game/characters/course.h"
 
 class Speech : public c_Course {

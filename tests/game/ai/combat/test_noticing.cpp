@@ -1,5 +1,5 @@
 // How soldiers come to know of enemies, and where they look.
-#include "game/characters/record/hit.h"
+#include "game/characters/damage/hit.h"
 #include "game/players/who_plays.h"
 #include "tests/game/ai/combat/village.h"
 

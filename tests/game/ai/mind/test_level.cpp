@@ -1,4 +1,4 @@
-#include "engine/files/save_io.h"
+#include "engine/files/block_fields.h"
 #include "game/ai/level_services.h"
 #include "game/ai/navigation/array.h"
 #include "game/weapons/weapon.h"

@@ -1,6 +1,6 @@
-#include "engine/files/save_io.h"
+#include "engine/files/block_fields.h"
 #include "engine/scene/search.h"
-#include "game/frame/saved_game.h"
+#include "game/frame/save_and_load.h"
 #include "game/net/core/network_game.h"
 #include "game/scene/entity_list.h"
 #include "game/weapons/mounted_weapon.h"

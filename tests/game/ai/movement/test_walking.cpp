@@ -1,5 +1,5 @@
 // Soldiers find and walk their ways in a running level.
-#include "engine/files/save_io.h"
+#include "engine/files/block_fields.h"
 #include "engine/physics/bodies.h"
 #include "engine/scene/node.h"
 #include "engine/scene/search.h"

@@ -1,6 +1,6 @@
 // Every order and errand is saved halfway, and comes to its end in another program that has only the file.
 #include "base/format.h"
-#include "game/frame/saved_game.h"
+#include "game/frame/save_and_load.h"
 #include "game/weapons/mounted_weapon.h"
 #include "game/weapons/vehicles/vehicle.h"
 #include "tests/drive/machine.h"

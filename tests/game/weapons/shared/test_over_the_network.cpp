@@ -1,5 +1,4 @@
 // Items, guns and vehicles as a dedicated server and its clients see them.
-#include "game/core/module.h"
 #include "game/weapons/items.h"
 #include "game/weapons/mounted_weapon.h"
 #include "game/weapons/moving_parts.h"

@@ -1,10 +1,23 @@
 // What characters and their comrades say by themselves: after a kill, and when the player stands about.
+#include <algorithm>
+#include <span>
+#include <utility>
 #include "base/random.h"
+#include "engine/files/block_fields.h"
+#include "engine/physics/level_faces.h"
+#include "engine/scene/node.h"
 #include "game/ai/agent.h"
 #include "game/ai/groups.h"
+#include "game/ai/hideout.h"
+#include "game/ai/level/dangers.h"
 #include "game/characters/player.h"
 #include "game/characters/record/input.h"
 #include "game/characters/speech/generated_speech.h"
+#include "game/characters/speech/speech.h"
+#include "game/core/script/sc_records.h"
+#include "game/level/level.h"
+#include "game/level/physics/tesmor.h"
+#include "game/players/player.h"
 #include "game/weapons/mounted_weapon.h"
 #include "game/weapons/weapon.h"
 #include "game/weapons/weapon_system.h"
@@ -65,4 +78,21 @@ void c_GM_player::DoTick_IdleRemark(float dt, const s_GM_pl_input& input) {
   speech.idle_time = 0;
   if (c_GM_player* const comrade = FindComrade(this, {pos, 10}))
     GM_GenSpeech.Play(comrade->ai && !comrade->ai->CountEnemies() ? SPEECH_IDLE : SPEECH_IDLE_IN_DANGER, comrade, this);
+}
+
+void s_GM_pl_genspeech::Tick(c_GM_player* player, float dt) {
+  busy_time -= dt;
+  if (remark_time > 0) {
+    const float before = remark_time;
+    remark_time -= dt;
+    if (before > 4.2f && remark_time <= 4.2f) GM_GenSpeech.Play(remark_group, player);
+  }
+  if (!(follow_time > 0)) return;
+  follow_time += dt;
+  if (follow_time > 1 && busy_time <= 0 && GM_Speech.GetTalkTime(player) <= 0) {
+    GM_GenSpeech.Play(remark_group == 31 ? 32 : 33, player);
+    follow_time = 0;
+  } else if (follow_time > 4) {
+    follow_time = 0;
+  }
 }

@@ -1,20 +1,32 @@
 // How a character falls, lies in coma, comes round, and what its body does meanwhile.
 #include <algorithm>
+#include <span>
+#include <utility>
 
 #include "base/random.h"
+#include "engine/files/block_fields.h"
 #include "engine/physics/bodies.h"
 #include "engine/physics/character_move.h"
+#include "engine/physics/level_faces.h"
 #include "engine/render/scene_draw.h"
 #include "engine/scene/ladders.h"
 #include "engine/scene/node.h"
 #include "engine/skeleton/ragdoll.h"
 #include "game/ai/agent.h"
+#include "game/ai/groups.h"
+#include "game/ai/hideout.h"
+#include "game/ai/level/dangers.h"
 #include "game/characters/player.h"
 #include "game/characters/player_script.h"
 #include "game/characters/record/creation.h"
 #include "game/characters/speech/cries.h"
+#include "game/characters/speech/generated_speech.h"
+#include "game/characters/speech/speech.h"
 #include "game/core/game_flow.h"
 #include "game/core/running_game.h"
+#include "game/core/script/sc_records.h"
+#include "game/level/level.h"
+#include "game/level/physics/tesmor.h"
 #include "game/players/player.h"
 #include "game/players/who_plays.h"
 #include "game/weapons/mounted_weapon.h"
@@ -233,4 +245,9 @@ void c_GM_player::DoTick_FlyAway(float dt) {
     velocity.z -= 20 * dt;
   }
   fallen.flying->dir = velocity;
+}
+
+void c_GM_player::StoreVehicleCamera(s_NOD* node) {
+  fallen.seat_place = std::make_unique<c_Matrix>();
+  node->pos->ComputeWorldMatrix(fallen.seat_place.get());
 }

@@ -1,23 +1,34 @@
 // Everything that hurts or heals a character.
 #include <algorithm>
+#include <span>
+#include <utility>
 
 #include "base/random.h"
-#include "engine/physics/prone_body.h"
+#include "engine/files/block_fields.h"
+#include "engine/physics/level_faces.h"
+#include "engine/scene/node.h"
 #include "engine/skeleton/hit_volumes.h"
 #include "engine/skeleton/pose.h"
 #include "game/ai/agent.h"
 #include "game/ai/groups.h"
+#include "game/ai/hideout.h"
+#include "game/ai/level/dangers.h"
 #include "game/characters/hud/hud.h"
 #include "game/characters/player.h"
 #include "game/characters/player_script.h"
+#include "game/characters/record/input.h"
 #include "game/characters/speech/cries.h"
 #include "game/characters/speech/generated_speech.h"
 #include "game/characters/speech/heartbeat.h"
+#include "game/characters/speech/speech.h"
 #include "game/core/game_flow.h"
 #include "game/core/messages/sending.h"
 #include "game/core/play_rules.h"
 #include "game/core/running_game.h"
+#include "game/core/script/sc_records.h"
 #include "game/core/settings/settings.h"
+#include "game/level/level.h"
+#include "game/level/physics/tesmor.h"
 #include "game/players/player.h"
 #include "game/players/referee.h"
 #include "game/players/who_plays.h"
@@ -344,4 +355,8 @@ int c_GM_player::Heal(int from_coma) {
   AddKeptDamage(health.Now());
   health.Heal();
   return 1;
+}
+
+void c_GM_player::RequestHealth(float value) {
+  if (GetPhase() == e_GM_pl_phase::alive) health.Request(std::min(value, GetHealableHealth()));
 }
