@@ -12,6 +12,7 @@
 #include "engine/core/messages.h"
 #include "engine/core/text_helpers.h"
 #include "engine/desktop/choosers.h"
+#include "engine/files/block_fields.h"
 #include "engine/files/block_writer.h"
 #include "engine/files/folders.h"
 #include "engine/files/paths.h"
