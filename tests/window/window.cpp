@@ -80,6 +80,13 @@ TEST_F(Windowed, FromTheMenuIntoTheJungleAndOut) {
   display.Button(1, true);
   EXPECT_TRUE(Until([&] { return me.GetCurWeapon()->rounds[0] < loaded; }));
   display.Button(1, false);
+  display.Button(3, true);
+  EXPECT_TRUE(Until([&] { return me.aim.weight == 1; })) << "the right one aims";
+  display.Button(3, false);
+  EXPECT_TRUE(Until([&] { return me.aim.weight == 0; }));
+  const c_weap* const held = me.GetCurWeapon();
+  display.Click(5), Frames(2), display.Click();
+  EXPECT_TRUE(Until([&] { return me.GetCurWeapon() != held; })) << "the wheel chooses another weapon";
   Frames(2);
   EXPECT_TRUE(ShowsWhatWasPainted());
 

@@ -10,7 +10,7 @@
 class c_Course : public c_PlayedGame {
  protected:
   static constexpr const char* COURSE = "levels\\course\\course.sco";
-  enum : u32 { KNIFE = 41, PISTOL = 2, RIFLE = 22 };
+  enum : u32 { KNIFE = 41, PISTOL = 2, RIFLE = 22, MACHINE_GUN = 37 };
 
   bool Enter() {
     if (!StartLevel(COURSE) || !Until([] { return GNT_players->local_character != nullptr; })) return false;

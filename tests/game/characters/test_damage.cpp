@@ -264,6 +264,11 @@ TEST_F(ServerDamage, SparesWhoHasJustEnteredAndFriendsAsTheSettingSays) {
     EXPECT_FLOAT_EQ(harm(comrade), whole * share) << "friendly fire of " << percent << " %";
     EXPECT_FLOAT_EQ(harm(enemy), whole) << "friendly fire of " << percent << " %";
   }
+  for (const auto& [before, after] : {std::pair{0.3f, 0.8f}, {0.8f, 1.0f}}) {
+    victim->health.Set(before * victim->health.Full());
+    EXPECT_TRUE(victim->Heal(0));
+    EXPECT_NEAR(victim->health.Share(), after, 0.01f) << "a medic helps, up to full health";
+  }
   TST_Command("srv.friendlyfire 0");
   victim->Kill(comrade, 0, 3 * victim->health.Full());
   EXPECT_EQ(victim->GetPhase(), e_GM_pl_phase::dead) << "no setting saves from a death that is decided";

@@ -1,5 +1,6 @@
 #include "engine/skeleton/bones.h"
 #include "game/players/who_plays.h"
+#include "game/weapons/weapon.h"
 #include "tests/game/characters/course.h"
 
 class Moving : public c_Course {
@@ -17,6 +18,7 @@ TEST_F(Moving, KeysGiveDirectionSpeedAndAnimation) {
     std::vector<const char*> keys;
     c_Vector3 velocity;  // looking east
     i32 animation;
+    u32 weapon = RIFLE;
   } cases[] = {
       {{}, {}, 0},
       {{"W"}, {2.9f, 0, 0}, 30},
@@ -27,9 +29,12 @@ TEST_F(Moving, KeysGiveDirectionSpeedAndAnimation) {
       {{"W", "Left Shift"}, {5, 0, 0}, 70},
       {{"S", "Left Shift"}, {-2, 0, 0}, 31},
       {{"W", "C"}, {1.8f, 0, 0}, 230},
+      {{"W"}, {2.9f * 0.8f, 0, 0}, 30, MACHINE_GUN},
+      {{"W", "Left Shift"}, {5 * 0.85f, 0, 0}, 70, MACHINE_GUN},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.animation);
+    if (Me().GetCurWeapon()->type->id != c.weapon) Me().AddWeapon(c.weapon), Me().SelectWeapon(c.weapon), Seconds(2);
     Put({-10, 1, 0}, k_pi / 2);
     for (const char* key : c.keys) Do(std::string("key ") + key + " 1.4");
     Seconds(1.2f);

@@ -138,7 +138,7 @@ TEST_F(Internet, SigningInTellsWhatIsWrong) {
 
 TEST_F(Internet, ARunningServerIsListedAndReportsItsGame) {
   c_TST_Program program;
-  ASSERT_TRUE(program.Serve(TST_OwnAddress(), "dm", "srv.name = Delta", 1000));
+  ASSERT_TRUE(program.Serve(TST_OwnAddress(), "dm", "srv.name = Delta\nsrv.password = key", 1000));
   ASSERT_TRUE(Until([&] { return program.session->Frame(), service.CountServers() == 1; }));
   ServerList found;
   Search(&found);
@@ -152,8 +152,13 @@ TEST_F(Internet, ARunningServerIsListedAndReportsItsGame) {
   search.Enumerate(nullptr);
   ASSERT_TRUE(Until([&] { return search.HeartBeat(), near.Find(ip, TST_GAME_PORT); })) << "at the game's own address";
   EXPECT_EQ(near.Find(ip, TST_GAME_PORT)->GetString("gametype"), "dm");
+  EXPECT_TRUE(near.Find(ip, TST_GAME_PORT)->keys.HasKey("password"));
   GM_manager.MpSrv_NextMap(0);
-  EXPECT_EQ(Ask(GS_QUERY_PORT, "\xFE\xFD\0KKKK\1\6\0\0"s), "\0KKKKflag\0"s);
+  ServerList later;  // by a search: another program's server may have the usual port
+  KrenLanEnumerator second(&later);
+  second.Enumerate(nullptr);
+  ASSERT_TRUE(Until([&] { return second.HeartBeat(), later.Find(ip, TST_GAME_PORT); }));
+  EXPECT_EQ(later.Find(ip, TST_GAME_PORT)->GetString("gametype"), "flag");
   for (int i = 0; i < 5; i++) program.session->Frame();
 
   EXPECT_TRUE(program.Stop());

@@ -31,7 +31,9 @@ class OnlineGame : public NetworkGame {
   }
   void JoinAs(s_Player& player, const char* password) { Start(player), StoreProfile(player, password), Join(player); }
   void AwaitLogin(s_Player& player, e_GNT_GsLoginState state) {
-    Await(player, "the end of its login", [state] { return GNT_main.stats->login_state == state; });
+    constexpr u32 with_another_try = 4000;  // frames: the service may have been too slow for the server's first one
+    Await(
+        player, "the end of its login", [state] { return GNT_main.stats->login_state == state; }, with_another_try);
   }
   void EarnPoints() {
     server.Do([id = ann.id] {

@@ -315,7 +315,9 @@ TEST_F(Editing, EveryChangeCountsAsUnsavedAndSavingKeepsIt) {
       [] {
         ED_selection.entries = {{Index("window"), nullptr}}, ED_selection.SelectionChanged();
         ED_selection.DeleteSelected();
-      }};
+      },
+      ED_Undo,
+      ED_Redo};
   for (const auto& change : changes) {
     ED_scene.MarkSaved();
     change();

@@ -164,8 +164,9 @@ TEST_F(Lakeside, TheDriverShiftsByHandAndPullsTheHandbrake) {
   Hold(CTL_FORWARD, 2);
   EXPECT_EQ(engine.gear, 2u);
   EXPECT_GT(engine.speed, 2);
-  Hold(CTL_PRONE, 1.5f);
-  EXPECT_LT(engine.speed, 0.1f);
+  Key(CTL_FORWARD, 1), Key(CTL_PRONE, 1), Seconds(1.5f);
+  EXPECT_LT(engine.speed, 1) << "the handbrake is stronger than the engine";
+  Key(CTL_PRONE, 0), Key(CTL_FORWARD, 0);
 
   const c_Vector3 here = PlaceOf("jeep");
   c_GM_vehicle::Remove(Vehicle("jeep").script_nod);

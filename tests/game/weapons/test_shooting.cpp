@@ -88,6 +88,23 @@ TEST_F(Shooting, FromTheHipTheyScatter) {
   };
   EXPECT_EQ(hits(2, 20), 2u);
   EXPECT_LE(hits(18, 100), 15u) << "shots from the hip scatter";
+
+  constexpr u32 SHOTGUN = 11, PELLETS = 5;
+  ASSERT_TRUE(Me().AddWeapon(SHOTGUN));
+  Me().SelectWeapon(SHOTGUN), Seconds(2.5f);
+  StandAt({2, 2, 0}, {2, 12, 1.5f});
+  GM_weapons.marks.clear();
+  Hold(CTL_FIRE), Seconds(0.3f);
+  const auto middle = [](u32 mark) {
+    c_Vector3 sum;
+    const auto& corners = GM_weapons.marks[mark]->vertices;
+    for (const s_I3D_VtxWT& corner : corners) sum += corner.p;
+    return sum * (1 / static_cast<float>(corners.size()));
+  };
+  ASSERT_EQ(GM_weapons.marks.size(), PELLETS);
+  float apart = 0;
+  for (u32 i = 1; i < PELLETS; i++) apart = std::max(apart, middle(i).Dist(middle(0)));
+  EXPECT_GT(apart, 0.1f) << "the pellets of one shot spread";
 }
 
 TEST_F(Shooting, EachShotOfABurstScattersTheNextOne) {

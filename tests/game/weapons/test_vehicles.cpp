@@ -1,6 +1,7 @@
 #include "engine/files/paths.h"
 #include "engine/files/safe_file.h"
 #include "game/characters/anim/cutscene.h"
+#include "game/characters/commands/use_prompt.h"
 #include "game/core/script/sc_records.h"
 #include "game/level/messages.h"
 #include "game/weapons/vehicles/recorder.h"
@@ -48,11 +49,26 @@ TEST_F(Jeep, IsDrivenSteeredSavedReversedAndLeft) {
   EXPECT_EQ(Me().link.type, PL_LINK_NONE);
   EXPECT_LT(Me().pos.DistXY(Place()), 2.5f);
   EXPECT_TRUE(Until([] { return Car().engine.level == 0 && COM_Tesmor_IsSleeping(Car().root); }));
+
+  // The driver's door is where the wall ends.
+  constexpr float WALL_END = 8, WALL_Y = 12.5f;
+  s_Tesmor_obj_state parked;
+  COM_Tesmor_GetState(Car().root, &parked, 1);
+  const c_Vector3 door = GM_PartPos(Car().seats[0].exit) - parked.pos;
+  parked.pos.x = WALL_END - 0.4f - door.x, parked.pos.y = WALL_Y - door.y;
+  COM_Tesmor_SetState(Car().root, &parked, 1), Frames(2);
+  c_Vector3 out;
+  float heading;
+  ASSERT_TRUE(Car().FindExitPos(&Me(), 0, &out, &heading));
+  EXPECT_TRUE(out.x > WALL_END || std::fabs(out.y - WALL_Y) > 0.5f) << "nobody gets out into a wall";
 }
 
 TEST_F(Jeep, KillsThoseInsideWhenItTurnsOverAndLetsGoOfThemWhenItIsRemoved) {
   Target().link.EnterVehicle(&Car(), 1, 0);
   EXPECT_EQ(Car().GetEntryStatus(&Me()), VEH_ENTRY_HOSTILE);
+  s_GM_pl_prompt offered;
+  Car().BuildSeatMenu(&offered, 0, 1, 0, 1);
+  EXPECT_TRUE(offered.entries.at(0).disabled) << "a taken seat";
   Target().health.SetTakenFactor(0);
   s_Tesmor_obj_state state;
   COM_Tesmor_GetState(Car().root, &state, 1);

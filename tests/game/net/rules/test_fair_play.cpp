@@ -172,6 +172,22 @@ TEST_F(FairPlay, ClassesVehiclesAndPlacesAreForWhoMayHaveThem) {
         << "vehicles, forbidden: " << forbidden;
   }
 
+  for (const u32 beside : {0, 5}) {  // of the places in a row of six
+    const auto place = [](u32 nth) { return GM_MP_resp_groups.groups.at(0)->points.at(nth); };
+    Put(ann, server.Do([=] { return place(beside).position; }), 0);
+    Put(ben, server.Do([=] { return place(beside).position + c_Vector3(2, 0, 0); }), 0), Play(5);
+    EXPECT_GT(server.Do([] {
+      float nearest = 100;
+      for (u32 i = 0; i < 50; i++) {
+        const s_GM_MP_RespPoint* const chosen = GM_MP_resp_groups.ChoosePoint(GM_MP_resp_groups.groups.at(0).get());
+        nearest = std::min(nearest, GNT_main.server->GetNearestPlayerDistance(chosen->position));
+      }
+      return nearest;
+    }),
+              5)
+        << "players appear far from others";
+  }
+
   const struct {
     const char* rule;
     s_GNT_Score ann, ben;
