@@ -116,9 +116,10 @@ void c_GUIM_HostMain::ShowModeSettings() {
 }
 
 bool c_GUIM_HostMain::AppendMap(const std::string& map_name, const std::string& mode) {
-  const s_GM_MP_Map* const map = GM_MP_maps.FindByName(map_name.c_str());
+  s_GM_MP_Map* const map = GM_MP_maps.FindByName(map_name.c_str());
+  const char* const ini = map ? map->GetIniPath() : nullptr;  // of a user map, where it has been unpacked
   const std::string group = FMT_Text("Map %d", settings.rotation.size() + 1);
-  return map && settings.AddRotationEntry(group.c_str(), map->ini_name.c_str(), mode.c_str(), nullptr);
+  return ini && settings.AddRotationEntry(group.c_str(), ini, mode.c_str(), nullptr);
 }
 
 void c_GUIM_HostMain::AddMap() {

@@ -1,7 +1,12 @@
+#include <filesystem>
+#include <fstream>
+
+#include "engine/files/archive.h"
 #include "engine/net/winsock.h"
 #include "game/core/script/globals.h"
 #include "game/discovery/online/profile.h"
 #include "game/frame/manager.h"
+#include "game/frame/settings/console_commands.h"
 #include "game/menus/multiplayer/account_page.h"
 #include "game/menus/multiplayer/filters.h"
 #include "game/menus/multiplayer/join_page.h"
@@ -229,6 +234,23 @@ TEST_F(Menus, TheDedicatedHostMenuKeepsItsSettingsInTheProfile) {
             "2 maps, 1 mutators");
   EXPECT_EQ(run({"host_start"}), "2 maps, 1 mutators");
   EXPECT_FALSE(std::filesystem::exists(written + "/ini"));
+}
+
+TEST_F(Menus, AHostAddsAMapOfHisOwn) {
+  const std::string ini =
+      "[MpMap]\nsco = levels\\ford\\ford.sco\nname = hill\nusermapid = 17\n"
+      "[dm]\nscript = ini\\mp\\modes\\dm\nlimitpl = 8, 0\n";
+  std::vector<u8> archive;
+  std::string error;
+  BF_Pack({{"gev.dat", {1, 0, 0, 0}}, {"ver.dat", {1, 0, 0, 0}}, {"usermap.ini", {ini.begin(), ini.end()}}}, &archive,
+          &error);
+  std::filesystem::create_directories(written + "/maps");
+  std::ofstream(written + "/maps/hill.jt2m", std::ios::binary) << std::string(archive.begin(), archive.end());
+  GAM_CNS_Init(1);
+  Use({"mp_host", "host_maps"});
+  GoTo("host_map_offered"), Press(GUI_KEY_END);
+  Use({"host_map_add"});
+  EXPECT_EQ(Find<c_GUI_ListBox>("host_map_taken")->GetCount(), 2u);
 }
 
 TEST_F(Menus, TheDedicatedHostMenuEndsItsOwnLoop) {
