@@ -61,7 +61,6 @@ void AimAtPlayer(c_GM_pl_ai* ai, s_Aim* aim) {
   s_GM_pl_ai_shootreq& request = ai->shoot_req;
   c_Vector3 chest;
   request.player->GetSightPos(&chest);
-  if (request.player->link.type == PL_LINK_VEHICLE) request.player->GetWorldNeckPos(&chest);  // the rest hides in it
   if (ai->hide_pose.IsPeeking()) {
     // The direction from the eye, which is a little off the corner.
     ai->hide_pose.progress = ai->hide_pose.GetPeekAmount(ai->hide_pose.hideout->Extended()->pos + chest - aim->eye);

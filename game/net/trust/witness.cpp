@@ -116,11 +116,13 @@ int c_GNT_Witness::HasCarried(u32 weapon, const c_GM_player& character) const {
 
 // ---- where he goes ----
 
-// By his own feet, or by what he stands on.
-static float GetFastest(const c_GM_player& character) {
-  constexpr float aboard = 10, below_reach = 3;  // metres
-  const float size = character.gnt_player ? character.gnt_player->info.speed : 1;
-  float speed = std::max(character.move_props.speed[PL_STAND][PL_SPEED_RUN] * size, 1.0f), carried = 0;
+// By his own feet, or by what he stands on. `down`: seconds that he has lain there, since when he only slides.
+static float GetFastest(const c_GM_player& character, float down) {
+  constexpr float aboard = 10, below_reach = 3;         // metres
+  constexpr float sliding = 0.5f, longest_fall = 1.5f;  // m/s, seconds
+  const float size = character.gntPlayer ? character.gntPlayer->info.speed : 1;
+  float speed = std::max(character.moveProps.speed[PL_STAND][PL_SPEED_RUN] * size, 1.0f), carried = 0;
+  if (down > GNT_LATE + longest_fall) speed = sliding;
   for (u32 i = 0; const c_GM_vehicle* const vehicle = GM_vehicles.Get(i); i++)
     if (vehicle->root && GM_PartPos(vehicle->root).Dist2(character.pos) < aboard * aboard)
       carried = std::max(carried, vehicle->GetVelocity().Length());
@@ -140,7 +142,7 @@ int c_GNT_Witness::CanMove(const s_GNT_PlayerSnapshot& before, const s_GNT_Playe
                         ((at_put || put_time < GNT_LATE) && put.Dist2(to) < std::min(from.Dist2(to), told.Dist2(to)));
   c_Vector3 start = from_put ? put : told.Dist2(to) < from.Dist2(to) ? told : from;
   float followed = from_put ? GNT_LOW_HEIGHT : height, ride = 0;
-  const float speed = GetFastest(character) + thrown;
+  const float speed = GetFastest(character, out_of_action) + thrown;
   if (left.Exists() && !from_put) {
     const c_Vector3 end = left.GetNearestEnd(to);
     ride = std::min(GNT_GetEffort(start, end) / speed, longest_ride);

@@ -162,6 +162,11 @@ void HurtBen() {
   hit.damage = 30;
   Character(ben_id)->ApplyDamage(&hit, PL_DAMAGE_FORCED);
 }
+void PutInComa() {
+  s_GM_pl_hit hit;
+  hit.damage = 110;
+  Character(ben_id)->ApplyDamage(&hit, PL_DAMAGE_WEAPON);
+}
 u32 lines_before;
 u32 CountGrenades() {
   u32 count = 0;
@@ -258,12 +263,13 @@ const s_Attack attacks[] = {
      [] {
        Say(CLN_HEAL, s_MSG_Heal{ben_id, ben_id, 1});
      },
-     [] { return Character(ben_id)->GetPhase() == e_GM_pl_phase::alive; }, 1, 60,
+     [] { return Character(ben_id)->GetPhase() == e_GM_pl_phase::alive; }, 1, 60, PutInComa},
+    {"he runs home in coma",
      [] {
-       s_GM_pl_hit hit;
-       hit.damage = 110;
-       Character(ben_id)->ApplyDamage(&hit, PL_DAMAGE_WEAPON);
-     }},
+       static float way;
+       way += 0.2f, Move(BEN + c_Vector3(-way, 0, 0), 0.04f);
+     },
+     [] { return WayOfBen() > 22; }, 170, 3, PutInComa},
     {"points for 200 cures in a frame",
      [] {
        for (u32 i = 0; i < 200; i++) Say(CLN_HEAL, s_MSG_Heal{ben_id, ann_id, 0});

@@ -11,7 +11,8 @@ enum { IN_BATTLE = 3, HOLDS_FIRE = 0x10 };  // a mode and a flag of an AI
 
 unsigned long g_me;
 int g_role, g_number, g_next, g_reported;
-c_Vector3 g_car_was;  // at the tick before
+unsigned long g_car;  // in which the player sat at the tick before
+c_Vector3 g_car_was;
 int g_trapped;
 float g_support = -60;  // seconds that the buddy still aims well; below 0: since then
 
@@ -159,6 +160,7 @@ int IsTrapped(unsigned long car, float dt) {
   s_SC_P_AI_status mind;
   c_Vector3 place;
   SC_NOD_GetWorldPos(SC_NOD_Get(car, "body"), &place);
+  if (car != g_car) g_car_was = place, g_trapped = 0;  // just got in: it may have rolled since
   if (!SC_IsNear3D(&place, &g_car_was, 3 * dt)) g_trapped = 0;
   if (SC_IsNear3D(&place, &g_car_was, 0.3f * dt) && SC_P_Ai_GetStatus(g_me, &mind) && (mind.knownCount || mind.suppression > 1))
     g_trapped = 1;
@@ -177,6 +179,7 @@ void KeepWithPlayer(float dt) {
   mine = SC_P_IsUsingVehicle(g_me, &seat);
   if (car && mine) SC_LevelScriptMsg(MSG_BUDDY_SEATED, 0);
   trapped = car && IsTrapped(car, dt);
+  g_car = car;
   if (car && !mine && !trapped && !SC_P_Ai_GetSpecTask(g_me)) SC_P_Ai_EnterVehicle(g_me, car, 1);
   if (mine && (!car || trapped)) SC_P_Vehicle_Leave(g_me);
 }
