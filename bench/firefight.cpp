@@ -69,7 +69,7 @@ static void Watch(c_GM_player* one, s_Tally* tally) {
   if (!ai->IsFighting()) return;
   tally->fighting++;
   tally->covered += ai->battle.state == AI_BATTLE_COVERED;
-  tally->firing += ai->shootReq.kind != AI_REQ_NONE && !(ai->shootReq.flags & AI_REQ_LOOK_ONLY);
+  tally->firing += ai->shoot_req.kind != AI_REQ_NONE && !(ai->shoot_req.flags & AI_REQ_LOOK_ONLY);
 }
 
 static void Fight(u32 seconds) {

@@ -36,9 +36,9 @@ int main() {
     iske->skelet = SKE_DuplicateSkeleton(model->skelet);
     COM_MSHDEF_LoadHitSpheres(iske, nullptr);
     ISKE_Init(iske, 16, 50, "");
-    iske->phaseCount = 3;
+    iske->phase_count = 3;
     for (int p = 0; p < 3; p++) iske->phase[p] = {0, walk, 0.1f * p, p ? 0.4f : 1, {}, {}};
-    for (const u32 bone : {SKE_SPINE1, SKE_NECK, SKE_HEAD}) iske->boneAngles[bone] = {0.1f, 0.2f, 0.3f};
+    for (const u32 bone : {SKE_SPINE1, SKE_NECK, SKE_HEAD}) iske->bone_angles[bone] = {0.1f, 0.2f, 0.3f};
     iske->pos = {static_cast<float>(i), 0, 0};
     all.push_back(iske);
   }

@@ -25,13 +25,13 @@ namespace {
 
 // Of his place in the scene: many show the same name.
 std::string NameOf(const c_GM_player& character) {
-  const s_GNT_PlayerInfo& info = character.gntPlayer->info;
+  const s_GNT_PlayerInfo& info = character.gnt_player->info;
   return info.script && info.script->nod ? info.script->nod->dev_name : info.name;
 }
 
 std::string ByWhom(const c_GM_player& victim) {
-  const c_GM_player* const attacker = victim.lastAttacker;
-  return attacker && attacker->gntPlayer ? " by " + NameOf(*attacker) : "";
+  const c_GM_player* const attacker = victim.last_attacker;
+  return attacker && attacker->gnt_player ? " by " + NameOf(*attacker) : "";
 }
 
 const char* LinkChange(u32 from, const s_GM_pl_link& to) {
@@ -76,8 +76,9 @@ void c_Story::FollowCharacter(c_GM_player* character, s_Seen* before) {
                      .climbs = character->ladder.ladder != nullptr,
                      .link = character->link.type,
                      .speech = line ? line->id : 0,
-                     .weapon = weapon && character->inventory.heldType != PL_EMPTY_HANDS ? character->inventory.heldType
-                                                                                         : before->weapon};
+                     .weapon = weapon && character->inventory.held_type != PL_EMPTY_HANDS
+                                   ? character->inventory.held_type
+                                   : before->weapon};
   const s_Seen was = std::exchange(*before, is);
   const std::string name = NameOf(*character);
   if (!was.in_play && begun) Tell(name, "appears");

@@ -8,7 +8,6 @@
 #include <string_view>
 #include <vector>
 
-#include "base/codepage.h"
 #include "engine/core/log.h"
 #include "engine/core/text_table.h"
 #include "engine/core/utf8.h"

@@ -6,7 +6,6 @@
 
 #include "base/format.h"
 #include "engine/desktop/answers.h"
-#include "engine/desktop/system.h"
 #include "engine/desktop/window_data.h"
 #include "engine/files/archive.h"
 #include "engine/files/paths.h"

@@ -27,13 +27,13 @@ struct s_GSPR_Error {
   i32 fatal = 0;
 };
 struct s_GSPR_ConnectAnswer {
-  i32 result = 0, profileId = 0;
+  i32 result = 0, profile_id = 0;
 };
 struct s_GSPR_NewUserAnswer {
   i32 result = 0;
 };
 struct s_GSPR_Match {
-  i32 profileId = 0;
+  i32 profile_id = 0;
   const char* nick = "";
   const char* email = "";
 };

@@ -116,8 +116,8 @@ s_Motion FreeResponse(const TesmorBody& b, c_Vector3 impulse, c_Vector3 torque) 
 
 bool SoundState(const s_Tesmor_obj_state& s) {
   const float turn = s.rot[0] + s.rot[1] + s.rot[2] + s.rot[3];
-  return s.pos.Length2() <= FARTHEST * FARTHEST && IsFinite(turn) && IsPlace(s.linVel) && IsPlace(s.angVel) &&
-         s.linMom.Length2() < 1e20f && s.angMom.Length2() < 1e20f;
+  return s.pos.Length2() <= FARTHEST * FARTHEST && IsFinite(turn) && IsPlace(s.lin_vel) && IsPlace(s.ang_vel) &&
+         s.lin_mom.Length2() < 1e20f && s.ang_mom.Length2() < 1e20f;
 }
 
 // For those who stand on it or in its way.
@@ -387,8 +387,8 @@ int COM_Tesmor_Add(const s_Tesmor_insert* in) {
   b.design->refs++;
   b.design->com = phs.com;
   b.serial = physics.next_serial++;
-  b.group = in->colGroup & 31, b.events = in->eventFlags, b.mode = in->mode;
-  b.callback = in->cb, b.sound_id = in->soundId;
+  b.group = in->col_group & 31, b.events = in->event_flags, b.mode = in->mode;
+  b.callback = in->cb, b.sound_id = in->sound_id;
   if (!phs.glass.empty()) b.mode |= TM_HELD;
   MakeShape(b);
   SetMass(b);
@@ -432,11 +432,11 @@ int COM_Tesmor_GetState(s_NOD* nod, s_Tesmor_obj_state* out, int) {
   *out = {};
   out->pos = b->pos;
   out->rot[0] = b->rot.w, out->rot[1] = b->rot.x, out->rot[2] = b->rot.y, out->rot[3] = b->rot.z;
-  out->linVel = b->motion.lin, out->angVel = b->motion.ang;
-  out->flags = b->mode, out->mass = b->mass, out->colGroup = b->group;
-  COM_Tesmor_ComputeLinearMomentum(nod, &out->linVel, &out->linMom);
-  COM_Tesmor_ComputeAngularMomentum(nod, &out->angVel, &out->angMom);
-  out->linMomRead = out->linMom, out->angMomRead = out->angMom;
+  out->lin_vel = b->motion.lin, out->ang_vel = b->motion.ang;
+  out->flags = b->mode, out->mass = b->mass, out->col_group = b->group;
+  COM_Tesmor_ComputeLinearMomentum(nod, &out->lin_vel, &out->lin_mom);
+  COM_Tesmor_ComputeAngularMomentum(nod, &out->ang_vel, &out->ang_mom);
+  out->lin_mom_read = out->lin_mom, out->ang_mom_read = out->ang_mom;
   for (int i = 0; i < 3; i++)
     for (int k = 0; k < 3; k++)
       for (int a = 0; a < 3; a++) out->inertia[i * 3 + k] += b->axes[a][i] * b->axes[a][k] * b->inertia[a];
@@ -464,13 +464,13 @@ int COM_Tesmor_SetState(s_NOD* nod, const s_Tesmor_obj_state* s, int move_node) 
   else
     SetPose(*b, s->pos, rot);
   b->old_pos = b->pos, b->old_rot = b->rot;
-  const bool by_momentum = s->mode == 2 || s->linMom != s->linMomRead || s->angMom != s->angMomRead;
+  const bool by_momentum = s->mode == 2 || s->lin_mom != s->lin_mom_read || s->ang_mom != s->ang_mom_read;
   if (b->mass <= 0 || b->is_static)
     StopMotion(*b);
   else if (by_momentum)
-    b->motion = {s->linMom * (1 / b->mass), b->Spin(s->angMom)};
+    b->motion = {s->lin_mom * (1 / b->mass), b->Spin(s->ang_mom)};
   else
-    b->motion = {s->linVel, s->angVel};
+    b->motion = {s->lin_vel, s->ang_vel};
   Limit(b->motion.lin, SPEED_LIMIT), Limit(b->motion.ang, SPIN_LIMIT);
   if (b->door) DoorFromMotion(*b);
   Wake(*b);

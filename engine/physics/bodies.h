@@ -24,14 +24,14 @@ typedef int (*t_TesmorCb)(u32 kind, void* data);
 struct s_Tesmor_obj_state {
   c_Vector3 pos;                // centre of mass, world
   float rot[4] = {1, 0, 0, 0};  // unit quaternion w, x, y, z
-  c_Vector3 linVel, angVel;     // world
+  c_Vector3 lin_vel, ang_vel;   // world
   u32 flags = 0;                // TM_*
   u32 mode = 0;                 // 2: the momenta hold, not the velocities
-  c_Vector3 linMom, angMom;
+  c_Vector3 lin_mom, ang_mom;
   float mass = 0;
-  u32 colGroup = 0;
-  float inertia[9] = {};             // world tensor, rows
-  c_Vector3 linMomRead, angMomRead;  // momenta as GetState gave them: tells whether the caller wrote new ones
+  u32 col_group = 0;
+  float inertia[9] = {};                 // world tensor, rows
+  c_Vector3 lin_mom_read, ang_mom_read;  // momenta as GetState gave them: tells whether the caller wrote new ones
   u32 spare[8] = {};
 };
 static_assert(sizeof(s_Tesmor_obj_state) == 184);
@@ -39,10 +39,10 @@ static_assert(sizeof(s_Tesmor_obj_state) == 184);
 struct s_Tesmor_insert {
   s_NOD* nod = nullptr;
   s_NOD* owner = nullptr;
-  u32 colGroup = 0;
-  u32 eventFlags = 0;
+  u32 col_group = 0;
+  u32 event_flags = 0;
   t_TesmorCb cb = nullptr;
-  u32 soundId = 0;
+  u32 sound_id = 0;
   u32 mode = 0;
 };
 struct s_Tesmor_contact {
@@ -58,14 +58,14 @@ struct s_Tesmor_Placement {
 };
 
 // World and rounds
-void COM_Tesmor_Init(int mode, void* soundPlayer, t_TesmorCb roundCb);
+void COM_Tesmor_Init(int mode, void* sound_player, t_TesmorCb round_cb);
 void COM_Tesmor_Release();  // removes everything, sends no events
 void COM_Tesmor_SetSimulationSpaceBound(const s_bound*);
 void COM_Tesmor_SetMaxNumCollisionGroups(u32 n);
 void COM_Tesmor_SetCollisionGroupsTableItem(u32 i, u32 j, int collide);
 // Groups for 0: what stops characters, 1: what shots and searches find, 2: what group 1 meets.
-void COM_ProTesmor_SetGroupHelperValue(u32 index, u32 groupMask);
-void COM_Tesmor_SetPausingState(u32 maxAwake, float dist2);
+void COM_ProTesmor_SetGroupHelperValue(u32 index, u32 group_mask);
+void COM_Tesmor_SetPausingState(u32 max_awake, float dist2);
 void COM_Tesmor_SetExceptionHandler(void (*)());
 void COM_Tesmor_DoTick(float dt);
 u32 COM_Tesmor_GetNumSimulated();                       // awake movable bodies
@@ -79,7 +79,7 @@ int COM_Tesmor_SNCRender();  // 1 = the game draws the level's scene; 0 would hi
 int COM_Tesmor_Add(const s_Tesmor_insert*);
 int COM_Tesmor_Del(s_NOD*);
 int COM_Tesmor_GetState(s_NOD*, s_Tesmor_obj_state*, int one);  // 0 = no body, record untouched
-int COM_Tesmor_SetState(s_NOD*, const s_Tesmor_obj_state*, int moveNode);
+int COM_Tesmor_SetState(s_NOD*, const s_Tesmor_obj_state*, int move_node);
 int COM_Tesmor_ConvertNodPosIntoPQ(s_NOD*, c_Vector3* pos, float rot[4], const s_BES_PHS_init*);
 int COM_Tesmor_GoSleep(s_NOD*);
 int COM_Tesmor_WakeUp(s_NOD*);
@@ -89,10 +89,10 @@ void COM_Tesmor_EnableSleeping(s_NOD*, int on);
 void COM_Tesmor_SetCarrier(s_NOD*, s_NOD* carrier, float share);
 int COM_Tesmor_MakeItStatic(s_NOD*);
 int COM_Tesmor_MakeItDynamic(s_NOD*);
-int COM_Tesmor_ApplyExternalImpulse(s_NOD*, const c_Vector3* impulse, const c_Vector3* worldPoint);  // kg m/s
-void COM_Tesmor_SetExternalForce(s_NOD*, const c_Vector3* force, const c_Vector3* worldPoint);  // stays until changed
-void COM_Tesmor_ComputeLinearMomentum(s_NOD*, const c_Vector3* linVel, c_Vector3* out);
-void COM_Tesmor_ComputeAngularMomentum(s_NOD*, const c_Vector3* angVel, c_Vector3* out);
+int COM_Tesmor_ApplyExternalImpulse(s_NOD*, const c_Vector3* impulse, const c_Vector3* world_point);  // kg m/s
+void COM_Tesmor_SetExternalForce(s_NOD*, const c_Vector3* force, const c_Vector3* world_point);  // stays until changed
+void COM_Tesmor_ComputeLinearMomentum(s_NOD*, const c_Vector3* lin_vel, c_Vector3* out);
+void COM_Tesmor_ComputeAngularMomentum(s_NOD*, const c_Vector3* ang_vel, c_Vector3* out);
 int COM_Tesmor_ChangeColGroup(s_NOD*, u32 group);
 int COM_Tesmor_GetObjectEventFlags(s_NOD*, u32* out);
 int COM_Tesmor_SetObjectEventFlags(s_NOD*, u32);
@@ -117,9 +117,9 @@ float COM_Tesmor_ComputeCollisionDesignControlSum(const s_collision_design*);
 void COM_Tesmor_RebuildCollisionDesignTree(s_collision_design*);  // after vertices or spheres changed
 s_collision_design* COM_Tesmor_CreatePlayerColDesign(const s_sphere*, u32 count, u32 material);
 void COM_Tesmor_DeleteColDesign(s_collision_design*);  // drops one reference
-int COM_Tesmor_TestObjectColliding(const s_collision_design*, const c_Matrix* nodeWorld, u32 groupMask,
+int COM_Tesmor_TestObjectColliding(const s_collision_design*, const c_Matrix* node_world, u32 group_mask,
                                    s_NOD* const* only, u32 n);
-int COM_Tesmor_PlaceObjectToGround(s_NOD*, float reach, float maxSlope, float yaw, c_Matrix* out);
+int COM_Tesmor_PlaceObjectToGround(s_NOD*, float reach, float max_slope, float yaw, c_Matrix* out);
 int COM_Tesmor_IsSynchroObjectColliding(const s_sphere*);
 u32 COM_Tesmor_ComputeNodExplosionPoints(s_NOD*, const s_sphere*, float spacing, float half, u32 cap, c_Vector3* out,
                                          float* weight);

@@ -24,7 +24,7 @@ struct s_COM_COL_sphdo {
 constexpr u32 COL_PAST_CONTACTS = 8;
 
 struct s_COL_past_info {
-  u32 touchStatic = 0, touchBody = 0, touchChar = 0;
+  u32 touch_static = 0, touch_body = 0, touch_char = 0;
   u32 blocked = 0;  // less than a tenth of the wanted way was made
   u32 count = 0;
   struct {
@@ -41,9 +41,9 @@ void COL_OBJ_SetDir(s_COL_obj*, const c_Vector3*);
 void COL_OBJ_GetPos(const s_COL_obj*, c_Vector3*);
 void COL_OBJ_GetDir(const s_COL_obj*, c_Vector3*);
 // `dir` goes in as a velocity and comes out as the way that the velocity left after sliding would make in dt.
-// 1 = touched something. `self` is never tested; passBodies 1 goes through movable bodies and characters.
+// 1 = touched something. `self` is never tested; pass_bodies 1 goes through movable bodies and characters.
 int COL_OBJ_DoTick(s_COL_obj*, float dt, const s_COM_COL_sphdo* self, s_COL_past_info*, const char* label,
-                   int passBodies);
+                   int pass_bodies);
 
 enum : u32 { COL_MASK_CHARACTERS = 1, COL_MASK_STATIC = 2, COL_MASK_BODIES = 4 };
 // Mind the results: the first answers 1 for a FREE place, the second 1 for a BLOCKED one.

@@ -37,7 +37,7 @@ void TickContactSounds(float dt) {
 }
 
 void PlayContactSound(TesmorBody& b, c_Vector3 point, float speed, float impulse) {
-  const u32 sound = MaterialOf(b).landSound;
+  const u32 sound = MaterialOf(b).land_sound;
   if (!physics.sound_player || !sound) return;
   if (std::any_of(quiet.begin(), quiet.end(), [&](const s_Quiet& q) { return q.sound_id == b.sound_id; })) return;
   const auto knock = std::find_if(std::begin(knocks), std::end(knocks), [](const s_Knock& k) { return !k.taken; });

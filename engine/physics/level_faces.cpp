@@ -82,7 +82,7 @@ void AddFace(s_NOD& nod, const c_cface& local, const c_Matrix& world, u32 sets) 
   }
   f.n *= 1 / area;
   f.nod = &nod;
-  if (f.mat && f.mat->isWater) {
+  if (f.mat && f.mat->is_water) {
     if (f.n.z > 0) std::swap(f.v[1], f.v[2]), f.n = -f.n;  // water looks down
     f.set = CFACE_WATER;
     collected_water.push_back(f);
@@ -312,7 +312,7 @@ int COM_COL_GR_GetTypeFaces(const s_COM_GROW_type* type, const c_cface** out) {
   if (!type || !type->letter) return -1;
   int count = 0;
   for (const auto& f : level.faces) {
-    if (!f.mat || f.mat->growType != type->letter) continue;
+    if (!f.mat || f.mat->grow_type != type->letter) continue;
     if (out) out[count] = &f;
     count++;
   }

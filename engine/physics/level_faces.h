@@ -45,8 +45,9 @@ int COM_COL_GR_GetTypeFaces(const s_COM_GROW_type*, const c_cface** out);  // nu
 // the node and all below.
 int COL_GetLineCollision(const c_Vector3* start, const c_Vector3* seg, int one, const s_NOD* ignore, float* t,
                          const c_cface** face);
-// n lines, `spread` apart: start and seg hold n entries each. wantHit 1: every line is blocked; 0: every line is free.
-int COL_GetLinesCollision(const c_Vector3* start, const c_Vector3* seg, u32 n, float spread, int a, int wantHit, int b);
+// n lines, `spread` apart: start and seg hold n entries each. want_hit 1: every line is blocked; 0: every line is free.
+int COL_GetLinesCollision(const c_Vector3* start, const c_Vector3* seg, u32 n, float spread, int a, int want_hit,
+                          int b);
 int COL_GetLineCollisionForMissile(const c_Vector3* start, const c_Vector3* seg);
 int COL_GetLineFirstCollision(const c_Vector3* start, const c_Vector3* seg, float* t, const c_cface** face);
 // Hits, nearest first. `cut` = factor of the first one that stops the missile, else 1, or the last one given when there
@@ -63,5 +64,5 @@ void COM_COL_AreVisible(const c_Vector3* from, const c_Vector3* pts, u32 n,
 int COL_MoveSphere(const s_sphere*, const c_Vector3* move, float* t, const s_NOD* ignore);
 int COL_MoveSphereCollide(const s_sphere*, const c_Vector3* move, int zero, int one);
 int COM_COL_SphereCollide(const s_sphere*);  // 1 = overlaps
-int COM_COL_GetSphereCollisionsMinZNormal(const s_sphere*, float minZ,
+int COM_COL_GetSphereCollisionsMinZNormal(const s_sphere*, float min_z,
                                           const c_cface** face);  // 0 none, 1 ground, 2 too steep

@@ -60,11 +60,11 @@ void DefineBuiltIn() {
   for (const auto& b : built_in) {
     c_COM_ColMat* mat = Define(Code(b.name));
     for (auto& g : mat->group) {
-      g.cost = b.cost, g.ricCos = b.ric_cos, g.ricSpread = b.ric_spread, g.ricChance = b.ric_chance;
-      g.markReach = 30 * 30;
+      g.cost = b.cost, g.ric_cos = b.ric_cos, g.ric_spread = b.ric_spread, g.ric_chance = b.ric_chance;
+      g.mark_reach = 30 * 30;
     }
-    mat->isWater = !strcmp(b.name, "WA");
-    if (mat->isWater) mat->water[4] = 5;
+    mat->is_water = !strcmp(b.name, "WA");
+    if (mat->is_water) mat->water[4] = 5;
     mat->ev.resize(4);
   }
 }
@@ -90,7 +90,7 @@ void ReadMissile(c_COM_ColMat& mat, s_Values v) {
   const i32 group = v.I();
   s_COM_ColMat_MissileGroup g;
   g.drop = u32(v.I()), g.particle = u32(v.I()), g.sound = u32(v.I()), g.sound2 = u32(v.I()), g.cost = v.F();
-  g.ricCos = v.F(), g.ricSpread = v.F(), g.ricChance = v.I(), g.markReach = v.F();
+  g.ric_cos = v.F(), g.ric_spread = v.F(), g.ric_chance = v.I(), g.mark_reach = v.F();
   for (i32 i = 0; i < i32(COLMAT_GROUPS); i++)
     if (group < 0 || group == i) mat.group[i] = g;
 }
@@ -111,12 +111,12 @@ constexpr s_Key keys[] = {
     {"missile",
      ReadMissile},  // group, mark, particle, sound, second sound, cost, ricochet cosine, spread, chance, mark reach
     {"event", ReadEvent},  // number, sound, particle, noise
-    {"particles1", [](c_COM_ColMat& m, s_Values v) { m.ptcA[0] = v.F(), m.ptcB[0] = v.F(); }},
-    {"particles2", [](c_COM_ColMat& m, s_Values v) { m.ptcA[1] = v.F(), m.ptcB[1] = v.F(); }},
-    {"water", [](c_COM_ColMat& m, s_Values v) { m.isWater = v.I() != 0, m.water[4] = v.F(); }},  // 1, depth
-    {"land", [](c_COM_ColMat& m, s_Values v) { m.landSound = u32(v.I()); }},
+    {"particles1", [](c_COM_ColMat& m, s_Values v) { m.ptc_a[0] = v.F(), m.ptc_b[0] = v.F(); }},
+    {"particles2", [](c_COM_ColMat& m, s_Values v) { m.ptc_a[1] = v.F(), m.ptc_b[1] = v.F(); }},
+    {"water", [](c_COM_ColMat& m, s_Values v) { m.is_water = v.I() != 0, m.water[4] = v.F(); }},  // 1, depth
+    {"land", [](c_COM_ColMat& m, s_Values v) { m.land_sound = u32(v.I()); }},
     {"splash", [](c_COM_ColMat& m, s_Values v) { m.splash = u32(v.I()); }},
-    {"grow", [](c_COM_ColMat& m, s_Values v) { m.growType = v.key.values[0].c_str()[0]; }},
+    {"grow", [](c_COM_ColMat& m, s_Values v) { m.grow_type = v.key.values[0].c_str()[0]; }},
 };
 
 // A key may bear a number, so that a group can hold several: missile, missile2, missile3.
@@ -175,8 +175,8 @@ c_COM_ColMat* COM_COLMAT_GetFromName(u32 code, int exact) {
 const s_COM_ColMat_MissileGroup* COM_ColMat_Get_MissileGroup(u32 group, const c_COM_ColMat* mat) {
   if (!mat || group >= COLMAT_GROUPS) return nullptr;
   const auto& g = mat->group[group];
-  const bool is_empty = !g.drop && !g.particle && !g.sound && !g.sound2 && g.cost == 0 && !g.w5 && g.ricCos == 0 &&
-                        g.ricSpread == 0 && !g.ricChance && g.markReach == 0;
+  const bool is_empty = !g.drop && !g.particle && !g.sound && !g.sound2 && g.cost == 0 && !g.w5 && g.ric_cos == 0 &&
+                        g.ric_spread == 0 && !g.ric_chance && g.mark_reach == 0;
   return is_empty ? nullptr : &g;
 }
 

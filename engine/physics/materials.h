@@ -19,7 +19,7 @@ const s_COM_ColMat_MissileGroup* COM_ColMat_Get_MissileGroup(u32 group,
                                                              const c_COM_ColMat*);  // null when it has no entry
 // The surface event `id` of the face that the line from `pos` along `dir` meets first; `toSurface` leads there.
 const s_COM_ColMat_CharEvent* COM_ColMat_GetCharEvent(u32 id, const c_Vector3* pos, const c_Vector3* dir,
-                                                      c_Vector3* toSurface);
+                                                      c_Vector3* to_surface);
 
 // Physics shapes of a node, for the editor's material report.
 struct s_PhsShapes {

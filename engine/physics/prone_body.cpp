@@ -41,8 +41,8 @@ c_Vector3 Look(const c_SNEAK2& b) {
 
 void Note(const s_Slide& slide, const s_COL_past_info& met, s_SNEAK2_ColInfo* info) {
   if (!info) return;
-  info->touchStatic |= met.touchStatic;
-  info->touchBody |= met.touchBody | met.touchChar;
+  info->touch_static |= met.touch_static;
+  info->touch_body |= met.touch_body | met.touch_char;
   for (u32 i = 0; i < slide.normals && info->count < 8; i++) {
     info->normal[info->count] = slide.normal[i];
     info->pos[info->count++] = slide.place[i];

@@ -34,10 +34,10 @@ struct s_COM_ColMat_MissileGroup {
   u32 sound2 = 0;  // played now and then as well
   float cost = 0;  // below 0: a missile passes and loses this much; else it stops or ricochets
   u32 w5 = 0;
-  float ricCos = 0;     // ricochets when (reversed direction . normal) is smaller
-  float ricSpread = 0;  // random part of the new direction
-  i32 ricChance = 0;    // percent
-  float markReach = 0;  // how far away marks are still made
+  float ric_cos = 0;     // ricochets when (reversed direction . normal) is smaller
+  float ric_spread = 0;  // random part of the new direction
+  i32 ric_chance = 0;    // percent
+  float mark_reach = 0;  // how far away marks are still made
 };
 
 // What a step, a fall or another event of a character does on a surface.
@@ -53,20 +53,20 @@ constexpr u16 COLMAT_DEFAULT = 'C' | '-' << 8;
 struct c_COM_ColMat {
   s_COM_ColMat_MissileGroup group[COLMAT_GROUPS];
   u32 w270 = 0;
-  float ptcA[2] = {1, 1};  // particle sizes for missiles with drop extension 1 and 2
-  float ptcB[2] = {1, 1};
+  float ptc_a[2] = {1, 1};  // particle sizes for missiles with drop extension 1 and 2
+  float ptc_b[2] = {1, 1};
   u16 code = COLMAT_DEFAULT;  // first letter, second letter or '-' in the high byte
-  u32 isWater = 0;
-  u32 fogOn = 0;
-  u32 fogColour = 0;
+  u32 is_water = 0;
+  u32 fog_on = 0;
+  u32 fog_colour = 0;
   float water[5] = {};  // [0], [1] near and far end of the fog below the surface, [4] depth of the water
   u32 water6 = 0;
   u32 water7 = 0;
   u32 water8 = 0;
-  i32 waterSound = 0;
-  u32 landSound = 0;
+  i32 water_sound = 0;
+  u32 land_sound = 0;
   u32 splash = 0;
-  char growType = 0;                       // letter of the vegetation that grows here
+  char grow_type = 0;                      // letter of the vegetation that grows here
   std::vector<s_COM_ColMat_CharEvent> ev;  // index = number of the surface event - 1
 };
 
@@ -86,9 +86,9 @@ struct s_collision_design {
   std::vector<Sph> sph;   // the shape is these spheres and a box around each part of the vertices
   c_Vector3 com;          // centre of mass in node space, set when a body is made from it
   std::vector<u16> face;  // counted index lists: n, i0 .. i(n-1); vertices that share one are a part
-  u32 numFaces = 0;
+  u32 num_faces = 0;
   std::vector<c_Vector3> world;  // scratch for whoever moves the vertices to world space
-  u32 convexHull = 0;
+  u32 convex_hull = 0;
   s_bound box{};                            // kept by COM_Tesmor_RebuildCollisionDesignTree
   std::vector<c_cface> shoot;               // triangles for shots, in node space; empty = the faces above
   std::shared_ptr<const s_ShootTree> tree;  // finds them, made on demand
@@ -127,7 +127,7 @@ struct s_BES_PHS_init {
   s_collision_design* design = nullptr;  // null = takes no part; holds one reference
   c_Vector3 com;                         // centre of mass in node space
   c_COM_ColMat* mat = nullptr;
-  u32 aiObstacle = 0;
+  u32 ai_obstacle = 0;
   s_Tesmor_door* door = nullptr;
   std::string glass;           // template of the fragments, "" for everything but panes
   TesmorBody* body = nullptr;  // null while not in the world

@@ -181,7 +181,7 @@ int COM_Tesmor_AddVehicle(const s_Tesmor_vehicle* def) {
   if (!b) return 0;
   ForgetVehicle(def->root);
   s_Vehicle v{def->root, {}};
-  const u32 count = std::min(def->numWheels, VEHICLE_WHEELS);
+  const u32 count = std::min(def->num_wheels, VEHICLE_WHEELS);
   for (u32 i = 0; i < count; i++) {
     s_Wheel w;
     w.def = def->wheels[i];

@@ -17,7 +17,7 @@ static_assert(sizeof(s_Tesmor_wheel) == 84);
 
 struct s_Tesmor_vehicle {
   s_NOD* root = nullptr;
-  u32 numWheels = 0;
+  u32 num_wheels = 0;
   s_Tesmor_wheel* wheels = nullptr;
 };
 
@@ -31,7 +31,7 @@ void COM_Tesmor_SetVehicleWheelAngularSpeed(s_NOD* root, u32 wheel, float speed)
 void COM_Tesmor_SetVehicleWheelAngle(s_NOD* root, u32 wheel, float angle);
 void COM_Tesmor_SetVehicleWheelCompression(s_NOD* root, u32 wheel, float compression);  // metres; 0 = in the air
 void COM_Tesmor_SetVehicleWheelAngularSpeedLimit(s_NOD* root, u32 wheel, float speed);  // bounds what the motor adds
-void COM_Tesmor_SetVehicleWheelAngularAccelerationLimit(s_NOD* root, u32 wheel, float perSecond);
+void COM_Tesmor_SetVehicleWheelAngularAccelerationLimit(s_NOD* root, u32 wheel, float per_second);
 float COM_Tesmor_GetVehicleWheelMotor(s_NOD* root, u32 wheel);
 float COM_Tesmor_GetVehicleWheelBrake(s_NOD* root, u32 wheel);
 float COM_Tesmor_GetVehicleWheelAngularSpeed(s_NOD* root, u32 wheel);

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <vector>
 
-#include "base/random.h"
 #include "engine/physics/level_faces.h"
 #include "engine/render/billboards.h"
 #include "engine/render/projector.h"

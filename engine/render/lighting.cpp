@@ -60,16 +60,16 @@ float LIG_LIGHT_GetColorR(const s_lig_light* l) { return l ? l->colour.x : 0; }
 float LIG_LIGHT_GetColorG(const s_lig_light* l) { return l ? l->colour.y : 0; }
 float LIG_LIGHT_GetColorB(const s_lig_light* l) { return l ? l->colour.z : 0; }
 float LIG_LIGHT_GetRadius(const s_lig_light* l) { return Get(l, &s_lig_light::radius); }
-float LIG_LIGHT_GetConstF(const s_lig_light* l) { return Get(l, &s_lig_light::constF); }
-float LIG_LIGHT_GetLinearF(const s_lig_light* l) { return Get(l, &s_lig_light::linearF); }
-float LIG_LIGHT_GetCosTheta(const s_lig_light* l) { return Get(l, &s_lig_light::cosTheta); }
-float LIG_LIGHT_GetCosPhi(const s_lig_light* l) { return Get(l, &s_lig_light::cosPhi); }
+float LIG_LIGHT_GetConstF(const s_lig_light* l) { return Get(l, &s_lig_light::const_f); }
+float LIG_LIGHT_GetLinearF(const s_lig_light* l) { return Get(l, &s_lig_light::linear_f); }
+float LIG_LIGHT_GetCosTheta(const s_lig_light* l) { return Get(l, &s_lig_light::cos_theta); }
+float LIG_LIGHT_GetCosPhi(const s_lig_light* l) { return Get(l, &s_lig_light::cos_phi); }
 float* LIG_LIGHT_GetColor(s_lig_light* l) { return l ? &l->colour.x : nullptr; }
 void LIG_LIGHT_SetRadius(s_lig_light* l, float v) { Set(l, &s_lig_light::radius, v); }
-void LIG_LIGHT_SetConstF(s_lig_light* l, float v) { Set(l, &s_lig_light::constF, v); }
-void LIG_LIGHT_SetLinearF(s_lig_light* l, float v) { Set(l, &s_lig_light::linearF, v); }
-void LIG_LIGHT_SetCosTheta(s_lig_light* l, float v) { Set(l, &s_lig_light::cosTheta, v); }
-void LIG_LIGHT_SetCosPhi(s_lig_light* l, float v) { Set(l, &s_lig_light::cosPhi, v); }
+void LIG_LIGHT_SetConstF(s_lig_light* l, float v) { Set(l, &s_lig_light::const_f, v); }
+void LIG_LIGHT_SetLinearF(s_lig_light* l, float v) { Set(l, &s_lig_light::linear_f, v); }
+void LIG_LIGHT_SetCosTheta(s_lig_light* l, float v) { Set(l, &s_lig_light::cos_theta, v); }
+void LIG_LIGHT_SetCosPhi(s_lig_light* l, float v) { Set(l, &s_lig_light::cos_phi, v); }
 void LIG_LIGHT_SetDirection(s_lig_light* l, const c_Vector3* dir) {
   if (!l || !dir) return;
   l->direction = *dir;

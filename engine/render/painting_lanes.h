@@ -112,10 +112,10 @@ struct s_Spans {  // the pixels of a triangle in each row of a tile, from its fi
   alignas(32) i32 left[k_tile + LANES], right[k_tile + LANES];
 };
 
-template <bool kTextured, e_Blend kBlend>
+template <bool k_textured, e_Blend k_blend>
 void PaintRows(const s_Canvas& canvas, const s_RasterState& state, const s_Slopes& s, const s_Spans& spans,
                i32 origin) {
-  const s_Colours fog = Split(t_Word{} + (kBlend == e_Blend::add ? 0 : state.fog_argb));
+  const s_Colours fog = Split(t_Word{} + (k_blend == e_Blend::add ? 0 : state.fog_argb));
   const t_Half white = t_Half{} + 255;
   for (i32 y = spans.first; y < spans.last; y++) {
     const i32 left = spans.left[y - spans.first], right = spans.right[y - spans.first];
@@ -135,7 +135,7 @@ void PaintRows(const s_Canvas& canvas, const s_RasterState& state, const s_Slope
 
       const t_Float w = All(1.0f) / inv_w;
       s_Colours texel{white, white};
-      if constexpr (kTextured) {
+      if constexpr (k_textured) {
         const t_Float u_w = along(U_W, at), v_w = along(V_W, at);
         if (state.once) {
           const t_Float u = u_w * w, v = v_w * w;
@@ -150,7 +150,7 @@ void PaintRows(const s_Canvas& canvas, const s_RasterState& state, const s_Slope
       // 16 bits of texel by 16 of light, so that plain colours come out exactly.
       const t_Float steps = w * All(k_light_steps);
       const auto light = [&](u32 which) { return Round(Min(Max(along(which, at) * steps, All(0.0f)), All(32700.0f))); };
-      const t_Int alpha_light = kBlend == e_Blend::none ? All(16320) : light(ALPHA);
+      const t_Int alpha_light = k_blend == e_Blend::none ? All(16320) : light(ALPHA);
       const auto lit = [&](t_Half colours, t_Int first, t_Int second) {
         const t_Half full = MulHigh((t_Half)((t_Bits)colours * 257), (t_Half)(first | second << 16));
         return Least((full + 32) >> 6, white);
@@ -163,11 +163,11 @@ void PaintRows(const s_Canvas& canvas, const s_RasterState& state, const s_Slope
         p.br = Mix(p.br, fog.br, Twice(share));
         p.ga = Mix(p.ga, fog.ga, share);
       }
-      if constexpr (kBlend != e_Blend::none) {
+      if constexpr (k_blend != e_Blend::none) {
         todo &= alpha > 0;
         const t_Int share = Twice((alpha + 1) >> 1);
         const s_Colours behind = Split(*colour);
-        if constexpr (kBlend == e_Blend::add)
+        if constexpr (k_blend == e_Blend::add)
           p = {Least(behind.br + (p.br * (t_Half)share >> 7), white),
                Least(behind.ga + (p.ga * (t_Half)share >> 7), white)};
         else

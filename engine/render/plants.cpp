@@ -11,7 +11,6 @@
 #include "engine/files/archive.h"
 #include "engine/physics/level_faces.h"
 #include "engine/render/scene_draw.h"
-#include "engine/render/scene_view.h"
 #include "engine/scene/model_file.h"
 #include "engine/scene/node.h"
 
@@ -74,7 +73,7 @@ void Refill(s_GRASS* g, const c_Vector3& eye) {
   const s_sphere around{eye, k_grass_reach};
   faces.resize(std::min(COL_OCT_GetFaces_Low(&around, faces.data(), k_faces), k_faces));
   for (const c_cface* face : faces)
-    if (face->n.z > 0.6f && face->mat && face->mat->growType) Plant(g, *face);
+    if (face->n.z > 0.6f && face->mat && face->mat->grow_type) Plant(g, *face);
 }
 
 }  // namespace

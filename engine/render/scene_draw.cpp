@@ -296,8 +296,8 @@ s_I3D_Fog REN_CameraFog() {
   s_I3D_Fog fog;
   const I3D_CameraProp& camera = *REN_Get_REN_camera();
   if (const auto* water = static_cast<const c_COM_ColMat*>(camera.water);
-      water && (water->fogOn || water->water[1] > 0))
-    return {1, water->fogColour | 0xFF000000, water->water[0], std::max(water->water[1], water->water[0] + 0.1f)};
+      water && (water->fog_on || water->water[1] > 0))
+    return {1, water->fog_colour | 0xFF000000, water->water[0], std::max(water->water[1], water->water[0] + 0.1f)};
   const c_SPO_Sector* sector = COM_SPO_GetSceneCameraSector();
   if (sector && sector->has_box && sector->user && sector->user->fog_on) {
     const s_GAM_SectorUserData& u = *sector->user;

@@ -44,9 +44,9 @@ void SHD_AddLight(const s_lig_light* light, u32 lasting) {
   s.dir.Normalize();
   s.colour = light->colour;
   s.radius = light->radius;
-  s.constant = light->constF, s.linear = light->linearF;
+  s.constant = light->const_f, s.linear = light->linear_f;
   if (light->flags & LF_SPOT)
-    s.cos_outer = light->cosPhi, s.cos_inner = std::max(light->cosTheta, light->cosPhi + 0.001f);
+    s.cos_outer = light->cos_phi, s.cos_inner = std::max(light->cos_theta, light->cos_phi + 0.001f);
   frame_lights.push_back(s);
 }
 

@@ -37,11 +37,11 @@ c_Matrix BoneMove(const c_ske_skelet& skelet, u32 bone) {
 
 // The nearest is 0.
 u32 ChooseLevel(const c_ISKE& iske) {
-  if (iske.forcedLod >= 0) return static_cast<u32>(iske.forcedLod);
+  if (iske.forced_lod >= 0) return static_cast<u32>(iske.forced_lod);
   const I3D_CameraProp& camera = *REN_Get_REN_camera();
   const float distance = iske.pos.Dist(camera.pos) * camera.dist_scale;
   u32 level = 0;
-  while (level < iske.lodCount && distance > iske.lodDist[level]) level++;
+  while (level < iske.lod_count && distance > iske.lod_dist[level]) level++;
   return level;
 }
 
@@ -81,7 +81,7 @@ class c_PartDrawer {
     REN_WorldMatrix(nod).Mul(from_root, &rest);
     if (c_Matrix feature; bone == SKE_HEAD && iske.xic && FACE_GetFeatureMove(*iske.xic, nod->dev_name, &feature))
       feature.Mul(c_Matrix(rest), &rest);
-    const bool follows = bone >= 0 && static_cast<u32>(bone) < iske.skelet->boneCount;
+    const bool follows = bone >= 0 && static_cast<u32>(bone) < iske.skelet->bone_count;
     rest.Mul(follows ? BoneMove(*iske.skelet, static_cast<u32>(bone)) : whole, &now);
     s_REN_ObjectDraw how;
     how.world = &now;
@@ -124,7 +124,7 @@ void DrawReplacement(const c_ISKE& iske) {
   c_Matrix place;
   GAM_MAT_FromEulerPos(&place, iske.rot.x, iske.rot.y, iske.rot.z, iske.pos.x, iske.pos.y, iske.pos.z);
   c_Matrix from_root;
-  GAM_MAT_Inverse(REN_WorldMatrix(iske.replaceNod), &from_root);
+  GAM_MAT_Inverse(REN_WorldMatrix(iske.replace_nod), &from_root);
   const auto draw = [&](auto& self, const s_NOD* nod) -> void {
     if (nod->obj && nod->obj->kind != I3D_OBJ_MEMBER) {
       c_Matrix rest, now;
@@ -136,12 +136,12 @@ void DrawReplacement(const c_ISKE& iske) {
     }
     for (const s_NOD* child : nod->children) self(self, child);
   };
-  draw(draw, iske.replaceNod);
+  draw(draw, iske.replace_nod);
 }
 
 void DrawCharacter(const s_Character& c, u32 in_front) {
   if (!Posed(c.body)) return;
-  if (c.body.iske->replaceNod) return DrawReplacement(*c.body.iske);
+  if (c.body.iske->replace_nod) return DrawReplacement(*c.body.iske);
   c_PartDrawer(c.body, &c.hands, in_front).Draw(c.body.nod, -1);
   // The head's model has a skeleton for its face; where it sits is the body's business.
   if (c.head.nod) c_PartDrawer({c.head.nod, c.body.iske}, nullptr, in_front).Draw(c.head.nod, SKE_HEAD);
@@ -150,8 +150,8 @@ void DrawCharacter(const s_Character& c, u32 in_front) {
 
 bool CharacterVisible(const s_Character& c) {
   if (!Posed(c.body)) return false;
-  if (!(c.body.iske->boundRadius > 0)) return true;
-  const s_sphere around{c.body.iske->boundCentre, c.body.iske->boundRadius + 0.5f};
+  if (!(c.body.iske->bound_radius > 0)) return true;
+  const s_sphere around{c.body.iske->bound_centre, c.body.iske->bound_radius + 0.5f};
   return REN_sphere_visible(&around);
 }
 

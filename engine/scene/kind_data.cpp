@@ -28,8 +28,8 @@ s_lig_light* BES_CreateLight(c_POS* pos, u32, u32 type) {
   light->pos = pos;
   if (type & 1) {
     light->flags = LF_SPOT;
-    light->cosPhi = 0.7071f;  // 45 and 30 degrees
-    light->cosTheta = 0.8660f;
+    light->cos_phi = 0.7071f;  // 45 and 30 degrees
+    light->cos_theta = 0.8660f;
   }
   return light;
 }

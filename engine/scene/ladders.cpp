@@ -29,7 +29,7 @@ static void Collect(s_NOD* nod) {
     const c_Matrix& world = *nod->pos->GetWorldMatrixPtr();
     auto ladder = std::make_unique<c_BES_Ladder>();
     ladder->nod = nod;
-    ladder->topExit = def.top_exit;
+    ladder->top_exit = def.top_exit;
     c_Vector3 axis = world.Row(2);
     const float height = def.height * axis.Length();
     axis.Normalize();
@@ -39,7 +39,7 @@ static void Collect(s_NOD* nod) {
     ladder->bottom = world.Row(3) + ladder->normal * BEFORE_RUNGS;
     ladder->top = world.Row(3) + axis * height - ladder->normal * BEHIND_RUNGS;
     ladder->heading = std::atan2(ladder->normal.x, ladder->normal.y);
-    ladder->topRung = static_cast<u32>(std::max(0.0f, (height - ABOVE_TOP_RUNG) / LADDER_RUNG));
+    ladder->top_rung = static_cast<u32>(std::max(0.0f, (height - ABOVE_TOP_RUNG) / LADDER_RUNG));
     ladders.push_back(std::move(ladder));
   }
   for (s_NOD* child : nod->children) Collect(child);
@@ -84,7 +84,7 @@ static float Distance(c_Vector3 from, c_Vector3 to, c_Vector3 point) {
   return point.Dist(from + way * t);
 }
 
-c_BES_Ladder* COM_LADDER_Get(const c_Vector3* from, const c_Vector3* to, const c_Vector3* view, int* atTop) {
+c_BES_Ladder* COM_LADDER_Get(const c_Vector3* from, const c_Vector3* to, const c_Vector3* view, int* is_top) {
   for (const auto& l : ladders) {
     if (!l->enabled) continue;
     const float bottom = Distance(*from, *to, l->bottom), top = Distance(*from, *to, l->top);
@@ -94,7 +94,7 @@ c_BES_Ladder* COM_LADDER_Get(const c_Vector3* from, const c_Vector3* to, const c
     // Without a view the move must lead there, or one who has just got off would get on again.
     const float outwards = (view ? *view : *to - *from).Dot(l->normal);
     if (at_top ? outwards <= 0 : outwards >= 0) continue;
-    if (atTop) *atTop = at_top;
+    if (is_top) *is_top = at_top;
     return l.get();
   }
   return nullptr;
@@ -117,7 +117,7 @@ c_BES_Ladder* COM_LADDER_GetJumpOn(const c_Vector3* from, const c_Vector3* to, c
   return nullptr;
 }
 
-c_BES_Ladder* COM_LADDER_GetForAI(const c_Vector3* pos, const c_Vector3* target, int* fromBelow) {
+c_BES_Ladder* COM_LADDER_GetForAI(const c_Vector3* pos, const c_Vector3* target, int* from_below) {
   for (const auto& l : ladders) {
     if (!l->enabled) continue;
     const float bottom = pos->Dist(l->bottom), top = pos->Dist(l->top);
@@ -125,7 +125,7 @@ c_BES_Ladder* COM_LADDER_GetForAI(const c_Vector3* pos, const c_Vector3* target,
     const bool below = bottom <= top;
     const c_Vector3 here = below ? l->bottom : l->top, there = below ? l->top : l->bottom;
     if (std::fabs(there.z - target->z) >= std::fabs(here.z - target->z)) continue;
-    if (fromBelow) *fromBelow = below;
+    if (from_below) *from_below = below;
     return l.get();
   }
   return nullptr;

@@ -103,9 +103,9 @@ int BES_READ_into_memory_buffer(s_BF_File* file, s_BES_memory_buffer* out) {
   return BF_FileRead(file, out->bytes.data(), out->size) == out->size;
 }
 
-u32 BES_Load_Script(const char* scriptName) {
-  if (!scriptName || !*scriptName) return 0;
-  const std::string path = FMT_Text("%s.scr", scriptName);
+u32 BES_Load_Script(const char* script_name) {
+  if (!script_name || !*script_name) return 0;
+  const std::string path = FMT_Text("%s.scr", script_name);
   return BF_FileExist(path.c_str()) ? SCR_LoadScript(path.c_str()) : 0;
 }
 

@@ -27,7 +27,7 @@ void c_ModelReader::Body() {
     else if (Has("sync"))
       phs->flags |= PHS_SYNC;
     else if (Has("obstacle"))
-      phs->aiObstacle = 1;
+      phs->ai_obstacle = 1;
     else
       text_.Unexpected();
   }
@@ -100,7 +100,7 @@ void c_ModelReader::Held() { Top().held.push_back(static_cast<u32>(text_.Whole(0
 static void AddFace(s_collision_design* design, std::initializer_list<u32> corners) {
   design->face.push_back(static_cast<u16>(corners.size()));
   for (u32 corner : corners) design->face.push_back(static_cast<u16>(corner));
-  design->numFaces++;
+  design->num_faces++;
 }
 
 static void AddBox(s_collision_design* design, c_Vector3 lo, c_Vector3 hi) {
@@ -129,7 +129,7 @@ static bool AddHull(s_collision_design* design, const std::vector<c_cface>& face
     }
     AddFace(design, {corner[0], corner[1], corner[2]});
   }
-  design->convexHull = 1;
+  design->convex_hull = 1;
   return !faces.empty();
 }
 

@@ -232,7 +232,7 @@ static void CopyGameData(s_NOD* copy, s_NOD* src) {
   copy->dup_src = nullptr;
 }
 
-s_NOD* BES_NOD_Duplicate(s_NOD* src, s_NOD* parent, void*, int keepLinks, u32 entity) {
+s_NOD* BES_NOD_Duplicate(s_NOD* src, s_NOD* parent, void*, int keep_links, u32 entity) {
   if (!src) return nullptr;
   static t_Pairs spare;  // kept between calls; a call from inside the hook gets its own
   t_Pairs made = std::move(spare);
@@ -243,9 +243,9 @@ s_NOD* BES_NOD_Duplicate(s_NOD* src, s_NOD* parent, void*, int keepLinks, u32 en
   for (auto [from, to] : made) CopyStage(to, from);
   for (auto [from, to] : made) {
     NOD_LinkLods(to);
-    if (keepLinks) CopySectorLinks(to, from);
+    if (keep_links) CopySectorLinks(to, from);
     if (!from->data) continue;
-    NOD_CopyData(to, from, keepLinks);
+    NOD_CopyData(to, from, keep_links);
     NOD_RemapData(to, Copied);
   }
   for (auto [from, to] : made) from->dup_src = nullptr;

@@ -150,8 +150,8 @@ enum e_LIG_Flag : u32 {
 struct s_lig_light {
   c_Vector3 colour{1, 1, 1};
   float radius = 10;
-  float cosPhi = 0, cosTheta = 0;  // cosines of the cone's outer and inner half angle
-  float constF = 1, linearF = 0;
+  float cos_phi = 0, cos_theta = 0;  // cosines of the cone's outer and inner half angle
+  float const_f = 1, linear_f = 0;
   u32 flags = 0;
   c_POS* pos = nullptr;  // the node's placement, not owned
   c_Vector3 position{0, 0, 0}, direction{0, 1, 0};
@@ -171,15 +171,15 @@ struct s_BES_Event {
   u32 playing = 0, fired = 0;  // run time; whoever wants it to play sets `fired`
   std::string path;            // camera path that a sound runs along
   c_CAM_Anim* anim = nullptr;  // that path loaded, owned by the node hook
-  u32 hasPoint = 0;
+  u32 has_point = 0;
   c_Vector3 point{0, 0, 0};
 };
 
 struct s_BES_Sector {
   c_SPO_Sector* spo = nullptr;
   u32 w1 = 0, w2 = 0, w3 = 0;
-  u32 shadowKind = 0;
-  float shadowValue = 0, shadowLen = 0;
+  u32 shadow_kind = 0;
+  float shadow_value = 0, shadow_len = 0;
 };
 
 enum e_BES_PortalFlag : u32 { PF_OPEN = 1, PF_NOT_DRAWN = 2 };
@@ -188,7 +188,7 @@ struct s_BES_Portal {
   c_SPO_Portal* spo = nullptr;
   s_BES_Portal* twin = nullptr;  // the same hole seen from the neighbour
   u32 w2 = 0;
-  float closing = 500, itemsClosing = 0, startFading = 0, dist4 = 0;  // distances
+  float closing = 500, items_closing = 0, start_fading = 0, dist4 = 0;  // distances
   u8 r = 0, g = 0, b = 0;
   u32 flags = PF_OPEN;
 };
@@ -242,7 +242,7 @@ uptr BES_Hook(s_NOD*, u32 op, void* data);  // 0 while nothing is registered
 
 // A full copy of the subtree without the entity roots below it. With `parent` only `nod->parent` is set: the caller
 // appends to its children and links the placement.
-s_NOD* BES_NOD_Duplicate(s_NOD* src, s_NOD* parent, void*, int keepLinks, u32 entity);
+s_NOD* BES_NOD_Duplicate(s_NOD* src, s_NOD* parent, void*, int keep_links, u32 entity);
 void BES_ReleaseNOD(s_NOD*);  // with everything below; null is allowed
 // Moves the node between the child lists and never touches placements. Refuses to hang a node below itself.
 void BES_NOD_SetParent(s_NOD* nod, s_NOD* parent);

@@ -39,10 +39,10 @@ static bool IsInScene(const s_BES_Event& event) {
   return nod != nullptr;
 }
 
-s_BES_Event* COM_EVLIST_Find(const char* nodeName) {
+s_BES_Event* COM_EVLIST_Find(const char* node_name) {
   s_BES_Event* found = nullptr;
   for (const s_Listed& l : list) {
-    if (!l.event->nod || !COM_TXT_strings_same(l.event->nod->dev_name, nodeName)) continue;
+    if (!l.event->nod || !COM_TXT_strings_same(l.event->nod->dev_name, node_name)) continue;
     if (IsInScene(*l.event)) return l.event;
     if (!found) found = l.event;
   }

@@ -6,11 +6,11 @@
 struct s_BES_Event;
 struct s_NOD;
 
-void COM_EVENTS_Tree_Build(const char* levelDataDir);
+void COM_EVENTS_Tree_Build(const char* level_data_dir);
 void COM_EVENTS_Tree_Release();
 void COM_EVLIST_DoTick(float dt);
-s_BES_Event* COM_EVLIST_Find(const char* nodeName);  // also outside a running game
-void COM_EVENT_RenderRads(s_NOD*);                   // how far the event's sound reaches
+s_BES_Event* COM_EVLIST_Find(const char* node_name);  // also outside a running game
+void COM_EVENT_RenderRads(s_NOD*);                    // how far the event's sound reaches
 
 // Every event record of the process is in the list from its making to its end.
 void COM_EVLIST_Add(s_BES_Event*);

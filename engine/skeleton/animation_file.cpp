@@ -124,7 +124,7 @@ std::shared_ptr<const s_SKE_Keys> GetKeys(const char* path) {
 }  // namespace
 
 float c_ske_stream::GetDuration() const {
-  return data ? Ratio(static_cast<float>(data->frameCount - 1), data->frameRate, 0.1f) : 0.1f;
+  return data ? Ratio(static_cast<float>(data->frame_count - 1), data->frame_rate, 0.1f) : 0.1f;
 }
 
 float PLT_SKE_Duration(const c_ske_stream* stream) { return stream ? stream->GetDuration() : 0.1f; }
@@ -150,7 +150,7 @@ void ISKE_ReleaseAnimData(c_ske_stream* stream) {
 
 c_Vector3 PLT_SKE_RootKey(const c_ske_stream* stream, int last) {
   if (!stream || !stream->data || !stream->data->root) return {};
-  return stream->data->root[last ? stream->data->frameCount - 1 : 0];
+  return stream->data->root[last ? stream->data->frame_count - 1 : 0];
 }
 
 bool SKE_IsPartial(const c_ske_stream* stream) {
@@ -162,7 +162,7 @@ void SKE_Sample(const c_ske_stream* stream, float time, const c_Vector3& rest_ro
   out->root = rest_root;
   if (!stream || !stream->data || !stream->data->keys) return;
   const s_SKE_Keys& keys = *stream->data->keys;
-  const float at = time * stream->data->frameRate;
+  const float at = time * stream->data->frame_rate;
   u32 from = 0, to = 0;
   float t = 0;
   if (at >= static_cast<float>(keys.frames)) {

@@ -27,14 +27,14 @@ void StartTo(c_xic_interface* face, const float* weights, float seconds) {
 
 void StopLips(c_xic_interface* face) {
   face->lips.reset();
-  face->lipTime = face->mouth = 0;
+  face->lip_time = face->mouth = 0;
 }
 
 void TickLips(c_xic_interface* face, float dt) {
   if (!face->lips) return;
-  face->lipTime += dt;
+  face->lip_time += dt;
   const std::vector<float>& lips = *face->lips;
-  const float at = face->lipTime * face->lipRate;
+  const float at = face->lip_time * face->lip_rate;
   if (!(at < static_cast<float>(lips.size()))) return StopLips(face);
   const size_t i = static_cast<size_t>(at);
   const float next = i + 1 < lips.size() ? lips[i + 1] : 0;
@@ -61,7 +61,7 @@ int ReadLips(const char* path, c_xic_interface* face) {
     }
   }
   if (!good) return LOG_BadFile(path, FMT_Text("bad lip file in line %d", line.Line())), 0;
-  face->lips = std::move(lips), face->lipRate = rate;
+  face->lips = std::move(lips), face->lip_rate = rate;
   return 1;
 }
 
@@ -69,7 +69,7 @@ struct s_Head {
   c_Vector3 eyes, right, front, up;
 };
 bool GetHead(const c_ISKE* iske, s_Head* out) {
-  if (!iske || !iske->IsValid() || iske->skelet->boneCount <= SKE_HEAD_NUB) return false;
+  if (!iske || !iske->IsValid() || iske->skelet->bone_count <= SKE_HEAD_NUB) return false;
   const c_Matrix& head = iske->skelet->world[SKE_HEAD];
   out->eyes = (head.Row(3) + iske->skelet->world[SKE_HEAD_NUB].Row(3)) * 0.5f;
   out->right = -head.Row(0), out->front = -head.Row(1), out->up = head.Row(2);
@@ -137,7 +137,7 @@ void COM_MSHDEF_SetEyeTexShift(c_ISKE* iske, const float shift[2]) {
   if (!iske) return;
   for (int i = 0; i < 2; i++) {
     const float wanted = shift && IsFinite(shift[i]) ? shift[i] : 0;
-    iske->eyeShift[i] = std::clamp(wanted, -k_eye_range[i], k_eye_range[i]);
+    iske->eye_shift[i] = std::clamp(wanted, -k_eye_range[i], k_eye_range[i]);
   }
 }
 

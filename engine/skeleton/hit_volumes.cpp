@@ -102,12 +102,12 @@ int ISKE_COL_LineCollideThru(c_ISKE* iske, s_ISKE_LineQuery* query) {
   if (!iske || !iske->IsValid() || !iske->col || !iske->col->enabled || !query->start || !query->seg) return 0;
   const c_Vector3 start = *query->start, seg = *query->seg;
   const float tolerance = std::max(query->tolerance, 0.0f);
-  const float reach = iske->boundRadius + 0.3f + tolerance;  // no volume is thicker than 0.3
-  if (!(DistanceToSegment2(iske->boundCentre, start, seg) <= reach * reach)) return 0;
+  const float reach = iske->bound_radius + 0.3f + tolerance;  // no volume is thicker than 0.3
+  if (!(DistanceToSegment2(iske->bound_centre, start, seg) <= reach * reach)) return 0;
   for (u32 i = 0; i < iske->col->count; i++) {
     const s_Volume& v = iske->col->vol[i];
     c_Vector3 a, b;
-    if (!SKE_GetBoneEndLoc(iske->skelet, v.boneA, &a) || !SKE_GetBoneEndLoc(iske->skelet, v.boneB, &b)) continue;
+    if (!SKE_GetBoneEndLoc(iske->skelet, v.bone_a, &a) || !SKE_GetBoneEndLoc(iske->skelet, v.bone_b, &b)) continue;
     if (const auto t = EnterCapsule(start, seg, a, b, v.radius + tolerance)) AddHit(query, v.part, *t);
   }
   std::sort(query->hit, query->hit + query->count,

@@ -167,7 +167,7 @@ int SKE_BVHtoSTG(const char* bvh, const char* stg, c_ISKE* iske, int) {
   s_Capture capture;
   if (!ReadHierarchy(&words, &capture) || !ReadFrames(&words, &capture))
     return LOG_BadFile(bvh, FMT_Text("bad recording in line %d", words.Line())), 0;
-  const bool own = iske && iske->skelet && iske->skelet->bones && iske->skelet->boneCount >= SKE_HUMAN_BONES;
+  const bool own = iske && iske->skelet && iske->skelet->bones && iske->skelet->bone_count >= SKE_HUMAN_BONES;
   const float scale = GetScale(capture, own ? *iske->skelet->bones : *SKE_GetHuman());
   std::string text = FMT_Text("stg 1\nfps %.4f\nframes %d\n", 1 / capture.seconds, capture.frames);
   const size_t channels = capture.values.size() / capture.frames;

@@ -46,7 +46,7 @@ void Compose(const c_ISKE& iske, s_SKE_Pose* pose, s_Place* place) {
   const s_SKE_Bones& bones = *iske.skelet->bones;
   const float scale = iske.skelet->scale;
   const c_Vector3 rest_root = bones.bone[0].rest;
-  const u32 count = std::min(iske.phaseCount, SKE_MAX_PHASES);
+  const u32 count = std::min(iske.phase_count, SKE_MAX_PHASES);
   const u32 start = FindStart(iske, count);
   c_Vector3 pos = iske.pos, rot = iske.rot;
   SKE_Sample(count ? iske.phase[start].stream : nullptr, count ? iske.phase[start].time : 0, rest_root, scale, pose);
@@ -58,7 +58,7 @@ void Compose(const c_ISKE& iske, s_SKE_Pose* pose, s_Place* place) {
     s_SKE_Pose over;
     SKE_Sample(phase.stream, phase.time, rest_root, scale, &over);
     const u64 moved = SKE_IsPartial(phase.stream) ? phase.stream->data->keys->bones : ~0ull;
-    BlendOver(over, moved, factor, iske.skelet->boneCount, pose);
+    BlendOver(over, moved, factor, iske.skelet->bone_count, pose);
     if (moved & 1) BlendPlace(iske, phase, factor, &pos, &rot);
   }
   *place = {QUAT_FromEuler(rot), pos};
@@ -84,7 +84,7 @@ s_Place LieOnSpheres(const c_ISKE& iske) {
 void WalkBones(const c_ISKE& iske, const s_SKE_Pose& pose, s_Quat* turn, c_Vector3* joint) {
   const std::vector<s_SKE_Bone>& bones = iske.skelet->bones->bone;
   c_Matrix axes[SKE_MAX_BONES];
-  for (u32 i = 0; i < iske.skelet->boneCount; i++) {
+  for (u32 i = 0; i < iske.skelet->bone_count; i++) {
     const s_SKE_Bone& bone = bones[i];
     if (bone.parent < 0) {
       turn[i] = pose.turn[i];
@@ -93,7 +93,7 @@ void WalkBones(const c_ISKE& iske, const s_SKE_Pose& pose, s_Quat* turn, c_Vecto
       turn[i] = pose.turn[i] * turn[bone.parent];
       joint[i] = joint[bone.parent] + GAM_MAT_TransformVector(bone.offset, axes[bone.parent]);
     }
-    const c_Vector3& extra = iske.boneAngles[i];
+    const c_Vector3& extra = iske.bone_angles[i];
     if (extra.x != 0 || extra.y != 0 || extra.z != 0) turn[i] = turn[i] * QUAT_FromEuler(extra);
     QUAT_ToMatrix(turn[i], &axes[i]);
   }
@@ -102,25 +102,25 @@ void WalkBones(const c_ISKE& iske, const s_SKE_Pose& pose, s_Quat* turn, c_Vecto
 void StoreBones(const s_Place& place, const s_Quat* turn, const c_Vector3* joint, c_ske_skelet* skelet) {
   c_Matrix axes;
   QUAT_ToMatrix(place.turn, &axes);
-  for (u32 i = 0; i < skelet->boneCount; i++)
+  for (u32 i = 0; i < skelet->bone_count; i++)
     SKE_StoreBone(turn[i] * place.turn, GAM_MAT_TransformVector(joint[i], axes) + place.pos, &skelet->world[i]);
 }
 
 void ComputeBound(c_ISKE* iske) {
   const c_Matrix* world = iske->skelet->world;
   c_Vector3 low = world[0].Row(3), high = low;
-  for (u32 i = 1; i < iske->skelet->boneCount; i++) {
+  for (u32 i = 1; i < iske->skelet->bone_count; i++) {
     const c_Vector3 p = world[i].Row(3);
     low = {std::min(low.x, p.x), std::min(low.y, p.y), std::min(low.z, p.z)};
     high = {std::max(high.x, p.x), std::max(high.y, p.y), std::max(high.z, p.z)};
   }
-  iske->boundCentre = (low + high) * 0.5f;
-  iske->boundRadius = high.Dist(low) * 0.5f;
+  iske->bound_centre = (low + high) * 0.5f;
+  iske->bound_radius = high.Dist(low) * 0.5f;
 }
 
 c_ske_skelet* MakeSkeleton(std::shared_ptr<const s_SKE_Bones> bones) {
   auto* skelet = new c_ske_skelet;
-  skelet->boneCount = static_cast<u32>(bones->bone.size());
+  skelet->bone_count = static_cast<u32>(bones->bone.size());
   skelet->scale = bones->scale;
   skelet->bones = std::move(bones);
   return skelet;
@@ -189,15 +189,15 @@ c_ske_skelet* SKE_DuplicateSkeleton(c_ske_skelet* skelet) {
 
 void ISKE_Init(c_ISKE* iske, u32, u32, const char* head) {
   if (!iske) return;
-  iske->phaseCount = 0;
+  iske->phase_count = 0;
   iske->head = head ? head : "";
   if (!iske->xic) iske->xic = new c_xic_interface;
 }
 
 void ISKE_InitLod(c_ISKE* iske, u32 count, const float* dist) {
   if (!iske || !dist) return;
-  iske->lodCount = std::min<u32>(count, std::size(iske->lodDist));
-  std::copy_n(dist, iske->lodCount, iske->lodDist);
+  iske->lod_count = std::min<u32>(count, std::size(iske->lod_dist));
+  std::copy_n(dist, iske->lod_count, iske->lod_dist);
 }
 
 void ISKE_Skelet_Set(c_ISKE* iske, float) {
@@ -207,7 +207,7 @@ void ISKE_Skelet_Set(c_ISKE* iske, float) {
     s_SKE_Pose pose;
     s_Place place;
     Compose(*iske, &pose, &place);
-    if (iske->bodySpheres >= 3) place = LieOnSpheres(*iske);
+    if (iske->body_spheres >= 3) place = LieOnSpheres(*iske);
     s_Quat turn[SKE_MAX_BONES];
     c_Vector3 joint[SKE_MAX_BONES];
     WalkBones(*iske, pose, turn, joint);
@@ -219,7 +219,7 @@ void ISKE_Skelet_Set(c_ISKE* iske, float) {
 }
 
 int SKE_GetBoneEndLoc(c_ske_skelet* skelet, u32 bone, c_Vector3* out) {
-  if (!skelet || !skelet->ready || bone >= skelet->boneCount || !out) return 0;
+  if (!skelet || !skelet->ready || bone >= skelet->bone_count || !out) return 0;
   *out = skelet->world[bone].Row(3);
   return 1;
 }

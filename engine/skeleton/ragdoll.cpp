@@ -158,7 +158,7 @@ int AddBall(s_NOD* nod) {
   nod->phs->mat = COM_COLMAT_GetFromName('Y' | 'O' << 8, 0);
   s_Tesmor_insert insert;
   insert.nod = insert.owner = nod;
-  insert.colGroup = k_group;
+  insert.col_group = k_group;
   insert.mode = TM_GRAVITY;
   return COM_Tesmor_Add(&insert);
 }
@@ -196,13 +196,13 @@ void CalmBall(s_NOD* ball, s_SKE_Ragdoll* r, float dt) {
   r->asleep = asleep;
   s_Tesmor_obj_state state;
   if (asleep || !COM_Tesmor_GetState(ball, &state, 1)) return;
-  if (r->calm > 10 || (r->calm > 3 && state.linVel.Length2() < 0.25f)) {
+  if (r->calm > 10 || (r->calm > 3 && state.lin_vel.Length2() < 0.25f)) {
     COM_Tesmor_GoSleep(ball);
     r->asleep = true;
     return;
   }
-  if (state.angVel.Length2() < 0.01f) return;
-  state.angVel = {};
+  if (state.ang_vel.Length2() < 0.01f) return;
+  state.ang_vel = {};
   COM_Tesmor_SetState(ball, &state, 1);
 }
 
@@ -224,7 +224,7 @@ void ShoveBall(s_NOD* ball, c_Vector3 way) {
   way += SKE_GetWayOutOfWall(state.pos, state.pos + way);
   state.pos += way;
   way.Normalize();
-  state.linVel -= way * std::min(state.linVel.Dot(way), 0.0f);
+  state.lin_vel -= way * std::min(state.lin_vel.Dot(way), 0.0f);
   COM_Tesmor_SetState(ball, &state, 1);
 }
 
@@ -309,7 +309,7 @@ void FollowGround(const s_SKE_Ragdoll& r, const c_Vector3& pelvis, const s_SKE_B
 
 void PlaceBodies(c_ske_skelet* skelet, const s_Quat* turn) {
   for (u32 i = 1; i < SKE_RAGDOLL_BODIES; i++) {
-    if (k_bones[i] >= skelet->boneCount) continue;
+    if (k_bones[i] >= skelet->bone_count) continue;
     c_POS* pos = skelet->sik->body[i]->pos;
     c_Matrix axes;
     QUAT_ToMatrix(turn[k_bones[i]], &axes);
@@ -352,13 +352,13 @@ int SKE_DieNow(c_ske_skelet* skelet, const c_Vector3* push, i32) {
   if (!g_running || !skelet || !skelet->bones) return 0;
   if (push && !IsFinite(*push)) push = nullptr;
   if (!skelet->sik) {
-    if (!skelet->ready || skelet->boneCount < SKE_HUMAN_BONES) return 0;
+    if (!skelet->ready || skelet->bone_count < SKE_HUMAN_BONES) return 0;
     c_Vector3 places[SKE_RAGDOLL_BODIES];
     for (u32 i = 0; i < SKE_RAGDOLL_BODIES; i++) places[i] = skelet->world[k_bones[i]].Row(3);
     c_SIK_Interface* sik = Create(places);
     if (!sik) return 0;
     s_Quat turn[SKE_MAX_BONES];
-    for (u32 i = 0; i < skelet->boneCount; i++) turn[i] = SKE_GetBoneTurn(skelet->world[i]);
+    for (u32 i = 0; i < skelet->bone_count; i++) turn[i] = SKE_GetBoneTurn(skelet->world[i]);
     TakePose(*skelet->bones, turn, sik->motion.get());
     ChooseFall(skelet->world[SKE_PELVIS], push, sik->motion.get());
     sik->motion->way = g_next_way++ % k_ways;
@@ -411,7 +411,7 @@ u32 SKE_SIK_Save(c_ske_skelet* skelet, u8* buf, u32 size) {
 }
 
 int SKE_SIK_Load(c_ske_skelet* skelet, const u8* data, u32 size) {
-  if (!g_running || !skelet || !skelet->bones || skelet->boneCount < SKE_HUMAN_BONES) return 0;
+  if (!g_running || !skelet || !skelet->bones || skelet->bone_count < SKE_HUMAN_BONES) return 0;
   s_SKE_Ragdoll saved;
   c_Vector3 places[SKE_RAGDOLL_BODIES];
   s_Quat turns[SKE_RAGDOLL_BODIES];
@@ -420,7 +420,7 @@ int SKE_SIK_Load(c_ske_skelet* skelet, const u8* data, u32 size) {
   c_SIK_Interface* sik = Create(places);
   if (!sik) return 0;
   s_Quat all[SKE_MAX_BONES];
-  for (u32 i = 0; i < skelet->boneCount; i++) {
+  for (u32 i = 0; i < skelet->bone_count; i++) {
     const u32* body = std::find(std::begin(k_bones), std::end(k_bones), i);
     all[i] = body != std::end(k_bones) ? turns[body - k_bones] : all[skelet->bones->bone[i].parent];
   }
@@ -462,17 +462,17 @@ bool RAG_PoseSkeleton(c_ske_skelet* skelet) {
   const s_SKE_Bones& bones = *skelet->bones;
   const float blend = r->blend * r->blend * (3 - 2 * r->blend);
   s_SKE_Pose pose;
-  for (u32 i = 0; i < skelet->boneCount; i++) pose.turn[i] = QUAT_Blend(r->from.turn[i], r->to.turn[i], blend);
+  for (u32 i = 0; i < skelet->bone_count; i++) pose.turn[i] = QUAT_Blend(r->from.turn[i], r->to.turn[i], blend);
   s_Quat turn[SKE_MAX_BONES];
   c_Vector3 joint[SKE_MAX_BONES];
   SKE_TurnBones(bones, pose, QUAT_Blend(r->from_place, GetLyingPlace(*r), blend), turn, joint);
   const c_Vector3 pelvis = ball - c_Vector3(0, 0, (k_ball_radius - GetLyingHeight(*r)) * blend);
-  for (u32 i = 0; i < skelet->boneCount; i++) joint[i] += pelvis;
+  for (u32 i = 0; i < skelet->bone_count; i++) joint[i] += pelvis;
   FollowGround(*r, pelvis, bones, blend, turn, joint);
   const bool rests = r->blend >= 1 && r->asleep;
   const c_Vector3 slide = rests ? c_Vector3{} : KeepOutOfWalls(skelet->sik, ball, joint, dt);
-  for (u32 i = 0; i < skelet->boneCount; i++) joint[i] += slide;
-  for (u32 i = 0; i < skelet->boneCount; i++) SKE_StoreBone(turn[i], joint[i], &skelet->world[i]);
+  for (u32 i = 0; i < skelet->bone_count; i++) joint[i] += slide;
+  for (u32 i = 0; i < skelet->bone_count; i++) SKE_StoreBone(turn[i], joint[i], &skelet->world[i]);
   PlaceBodies(skelet, turn);
   r->posed = rests;
   r->posed_at = ball;

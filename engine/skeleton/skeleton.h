@@ -49,10 +49,10 @@ enum e_SKE_Bone : u32 {
 };
 
 struct s_ske_animdata {             // the header is per load, keys are shared between loads of one file
-  u32 frameCount = 1;               // >= 1
-  float frameRate = 30.0f;          // current frames per second; the animation database changes it with the play speed
-  float baseRate = 30.0f;           // as stored in the file
-  const c_Vector3* root = nullptr;  // frameCount root positions in file axes: x right, y up, z back
+  u32 frame_count = 1;              // >= 1
+  float frame_rate = 30.0f;         // current frames per second; the animation database changes it with the play speed
+  float base_rate = 30.0f;          // as stored in the file
+  const c_Vector3* root = nullptr;  // frame_count root positions in file axes: x right, y up, z back
   std::shared_ptr<const s_SKE_Keys> keys;
 };
 
@@ -77,7 +77,7 @@ struct c_SIK_Interface {  // ragdoll
 };
 
 struct c_ske_skelet {
-  u32 boneCount = 0;
+  u32 bone_count = 0;
   float scale = 1.0f;              // of root displacements
   u32 flags = 0;                   // e_SKE_SkeletonFlags
   c_SIK_Interface* sik = nullptr;  // null = no ragdoll
@@ -97,7 +97,7 @@ struct s_ISKE_Phase {  // one entry of the blend list: it moves the result of th
 
 struct c_ISKE_COL {  // hit volumes: capsules between two joints
   struct s_Volume {
-    u8 part, boneA, boneB;
+    u8 part, bone_a, bone_b;
     float radius;
   };
   u32 enabled = 1;
@@ -112,28 +112,28 @@ struct c_xic_interface {  // a face: ten weights on their way from one expressio
   float mouth = 0.0f;                              // 0 closed, 1 open
   char name[32] = {};                              // the set shown last
   std::shared_ptr<const std::vector<float>> lips;  // mouth openings of the running lip file
-  float lipTime = 0.0f, lipRate = 10.0f;
+  float lip_time = 0.0f, lip_rate = 10.0f;
 };
 
 struct c_ISKE {  // one character's skeleton
   c_ske_skelet* skelet = nullptr;
   c_ISKE_COL* col = nullptr;  // null = no hit volumes
   c_xic_interface* xic = nullptr;
-  u32 phaseCount = 0;  // the blend list, filled by the game before each ISKE_Skelet_Set
+  u32 phase_count = 0;  // the blend list, filled by the game before each ISKE_Skelet_Set
   s_ISKE_Phase phase[SKE_MAX_PHASES];
-  c_Vector3 pos, rot;                   // placement
-  c_Vector3 boneAngles[SKE_MAX_BONES];  // extra angles for each bone
-  u32 bodySpheres = 0;                  // crawling: 3, else 0
-  s_sphere body[3];                     // middle, front, rear
-  c_Vector3 ground;                     // normal of the ground below a crawling body
-  s_NOD* replaceNod = nullptr;          // low-detail model drawn instead, null = none
-  i32 forcedLod = -1;                   // -1 = own choice
-  std::string head;                     // the head that shows its face
-  u32 lodCount = 0;
-  float lodDist[16] = {};
-  c_Vector3 boundCentre;  // sphere around all joints
-  float boundRadius = 0.0f;
-  float eyeShift[2] = {};
+  c_Vector3 pos, rot;                    // placement
+  c_Vector3 bone_angles[SKE_MAX_BONES];  // extra angles for each bone
+  u32 body_spheres = 0;                  // crawling: 3, else 0
+  s_sphere body[3];                      // middle, front, rear
+  c_Vector3 ground;                      // normal of the ground below a crawling body
+  s_NOD* replace_nod = nullptr;          // low-detail model drawn instead, null = none
+  i32 forced_lod = -1;                   // -1 = own choice
+  std::string head;                      // the head that shows its face
+  u32 lod_count = 0;
+  float lod_dist[16] = {};
+  c_Vector3 bound_centre;  // sphere around all joints
+  float bound_radius = 0.0f;
+  float eye_shift[2] = {};
   std::vector<s_SKE_Attached> attached;
   c_ISKE();
   ~c_ISKE();

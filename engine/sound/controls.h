@@ -34,18 +34,18 @@ enum e_SND_Control : u32 {
 };
 
 struct s_SndCtrl {
-  u32 kind = 0;          // e_SND_Control
-  uintptr_t src = 0;     // pointer or number, as given
-  uintptr_t param = 0;   // as given
-  c_Vector3 pos;         // copied position
-  float volume = 1.0f;   // copied volume; for the ear whistle and objects of their own kept up to date
-  float maxDist = 0.0f;  // hearing distance of the sound
-  u32 sound = 0;         // what plays on it, for paths and emitters
+  u32 kind = 0;           // e_SND_Control
+  uintptr_t src = 0;      // pointer or number, as given
+  uintptr_t param = 0;    // as given
+  c_Vector3 pos;          // copied position
+  float volume = 1.0f;    // copied volume; for the ear whistle and objects of their own kept up to date
+  float max_dist = 0.0f;  // hearing distance of the sound
+  u32 sound = 0;          // what plays on it, for paths and emitters
 };
 struct s_SND_SpeechSrc {
   c_GM_player* speaker;
   char* xtl;
-  u32 deathCry;
+  u32 death_cry;
   uintptr_t value;
 };
 struct s_SND_SharedSrc {

@@ -7,7 +7,7 @@
 #include "base/clock.h"
 #include "base/numbers.h"
 #include "engine/core/log.h"
-#include "engine/files/save_io.h"
+#include "engine/files/block_fields.h"
 #include "engine/sound/controls.h"
 #include "engine/sound/players.h"
 #include "engine/sound/sectors.h"

@@ -45,7 +45,7 @@ bool ReadWav(s_BF_File* file, i64 size, s_AD_SampleHeader* out) {
     if (length > size - at - 8) return false;  // claims more than the file holds
     if (!memcmp(&name, "fmt ", 4)) {
       in.U16();
-      out->channels = in.U16(), out->sampleRate = in.U32(), bytes_per_second = in.U32();
+      out->channels = in.U16(), out->sample_rate = in.U32(), bytes_per_second = in.U32();
       in.U16();
       out->bits = 0;
       if (length >= 16) {
@@ -55,7 +55,7 @@ bool ReadWav(s_BF_File* file, i64 size, s_AD_SampleHeader* out) {
       if (in.failed) return false;
     }
     if (!memcmp(&name, "data", 4)) {
-      out->lengthMs = ToMs(length, bytes_per_second);
+      out->length_ms = ToMs(length, bytes_per_second);
       return bytes_per_second && out->channels;
     }
     at += 8 + static_cast<i64>(length) + (length & 1);
@@ -71,15 +71,15 @@ bool ReadOgg(s_BF_File* file, i64 size, s_AD_SampleHeader* out) {
   char mark[7];
   in.Block(mark, sizeof mark);
   in.U32();
-  out->channels = in.U8(), out->sampleRate = in.U32(), out->bits = 16;
-  if (in.failed || memcmp(mark, "\x01vorbis", sizeof mark) || !out->channels || !out->sampleRate) return false;
+  out->channels = in.U8(), out->sample_rate = in.U32(), out->bits = 16;
+  if (in.failed || memcmp(mark, "\x01vorbis", sizeof mark) || !out->channels || !out->sample_rate) return false;
   const u32 tail_size = static_cast<u32>(std::min<i64>(size, 65536));
   const std::vector<u8> tail = ReadAt(file, size - tail_size, tail_size);
   for (size_t i = tail.size() < 14 ? 0 : tail.size() - 13; i-- > 0;) {
     if (memcmp(&tail[i], "OggS", 4)) continue;
     u64 samples = 0;
     memcpy(&samples, &tail[i + 6], sizeof samples);
-    out->lengthMs = ToMs(samples, out->sampleRate);
+    out->length_ms = ToMs(samples, out->sample_rate);
     return true;
   }
   return false;
@@ -113,7 +113,7 @@ u32 Measure(const std::string& path) {
   u32 length = 0;
   if (ReadLengthFile(path, &length)) return length;
   s_AD_SampleHeader header;
-  if (ReadHeader(path.c_str(), &header)) return header.lengthMs;
+  if (ReadHeader(path.c_str(), &header)) return header.length_ms;
   LOG_BadFile(path.c_str(), "missing or unreadable recording, its length is 0");
   return 0;
 }

@@ -4,7 +4,7 @@
 #include "base/types.h"
 
 struct s_AD_SampleHeader {
-  u32 channels, sampleRate, bits, lengthMs;
+  u32 channels, sample_rate, bits, length_ms;
 };
 
 class c_AD_File {  // audio file reader

@@ -6,8 +6,8 @@
 #include "base/format.h"
 #include "base/numbers.h"
 #include "engine/files/archive.h"
+#include "engine/files/block_fields.h"
 #include "engine/files/ini.h"
-#include "engine/files/save_io.h"
 #include "engine/files/text_lines.h"
 #include "engine/sound/active_sounds.h"
 #include "engine/sound/file_lengths.h"
@@ -108,7 +108,7 @@ s_PLT_Sound Describe(const s_List& list) {
   s_PLT_Sound sound;
   sound.sound = list.id, sound.name = track.file, sound.type = PLT_MUSIC, sound.player = SND_MUSIC;
   sound.gain = GetGain(list);
-  sound.elapsedMs = static_cast<u32>(list.elapsed * 1000), sound.lengthMs = static_cast<u32>(track.seconds * 1000);
+  sound.elapsed_ms = static_cast<u32>(list.elapsed * 1000), sound.length_ms = static_cast<u32>(track.seconds * 1000);
   sound.loop = track.loop, sound.state = g_paused ? PLT_SOUND_WAITING : PLT_SOUND_PLAYING;
   return sound;
 }

@@ -6,7 +6,7 @@
 #include "base/clock.h"
 #include "base/numbers.h"
 #include "engine/core/game_link.h"
-#include "engine/files/save_io.h"
+#include "engine/files/block_fields.h"
 #include "engine/scene/node.h"
 #include "engine/sound/active_sounds.h"
 #include "engine/sound/controls.h"

@@ -118,9 +118,9 @@ i32 c_SNDEXT_SectorScene::FindNeighbour(i32 sector, const c_Vector3& from, float
   for (const u32 i : portals_of[sector]) {
     const s_ISNDSEC_Portal& portal = data->portals[i];
     const float distance = DistanceToOpening(portal, from);
-    if (openings[i].behind < 0 || distance >= nearest || !(distance < portal.dampRadius)) continue;
+    if (openings[i].behind < 0 || distance >= nearest || !(distance < portal.damp_radius)) continue;
     nearest = distance, best = openings[i].behind;
-    *weight = (1 - distance / portal.dampRadius) * portals[i].openness;
+    *weight = (1 - distance / portal.damp_radius) * portals[i].openness;
   }
   return best;
 }
@@ -138,7 +138,7 @@ c_SNDEXT_Portal* c_SNDEXT_SectorScene::FindPortal(const s_sphere& sphere) {
 
 float c_SNDEXT_SectorScene::GetPass(u32 i) const {
   const s_ISNDSEC_Portal& portal = data->portals[i];
-  return std::clamp(portal.closePass + (portal.openPass - portal.closePass) * portals[i].openness, 0.0f, 1.0f);
+  return std::clamp(portal.close_pass + (portal.open_pass - portal.close_pass) * portals[i].openness, 0.0f, 1.0f);
 }
 
 float c_SNDEXT_SectorScene::GetOcclusion(i32 sector, const c_Vector3& from, const c_Vector3& to) const {
@@ -300,7 +300,7 @@ void COM_ISNDSEC_release(s_ISNDSEC_scene* scene) {
 u32 COM_ISNDSEC_insert_sector(s_ISNDSEC_scene* scene, const s_ISNDSEC_Sector* sector, int world) {
   if (world) scene->world = static_cast<i32>(scene->sectors.size());
   scene->sectors.push_back(*sector);
-  return scene->sectorCount++;
+  return scene->sector_count++;
 }
 
 u32 COM_ISNDSEC_insert_portal(s_ISNDSEC_scene* scene, const s_ISNDSEC_Portal* portal) {

@@ -15,7 +15,7 @@ struct s_ISNDSEC_Sector {
 };
 struct s_ISNDSEC_Portal {
   u32 sector = 0;
-  float radius = 0.0f, openPass = 1.0f, closePass = 0.0f, dampRadius = 0.0f;  // pass: share of the sound let through
+  float radius = 0.0f, open_pass = 1.0f, close_pass = 0.0f, damp_radius = 0.0f;  // pass: share of the sound let through
   u32 value1 = 0, value2 = 0;
   c_Vector3 centre, half[2];
   float size = 0.0f;
@@ -43,7 +43,7 @@ struct s_ISNDSEC_scene {
     u32 sector;
     s_sphere sphere;
   };
-  u32 sectorCount = 0;
+  u32 sector_count = 0;
   i32 world = -1;  // sector of whatever lies in no other, -1 = none
   std::vector<s_ISNDSEC_Sector> sectors;
   std::vector<s_ISNDSEC_Portal> portals;

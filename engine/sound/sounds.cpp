@@ -40,7 +40,7 @@ void TellControl(const c_SNDS_Player* player, const s_SND_Active& sound) {
   if (player && player->number < 0) return;  // sources of editors are no controls
   if (!sound.source || (kind != SND_CTRL_PATH && kind != SND_CTRL_EMITTER)) return;
   auto* ctrl = static_cast<s_SndCtrl*>(sound.source);
-  ctrl->maxDist = sound.distance;
+  ctrl->max_dist = sound.distance;
   ctrl->sound = sound.info.sound;
 }
 
@@ -51,7 +51,7 @@ int PlayFile(c_SNDS_Player* player, const std::string& file, std::unique_ptr<s_S
     LOG_BadFile(sound->info.name.c_str(), "no such speech");
     sound->info.state = PLT_SOUND_ENDED;
   } else {
-    sound->info.lengthMs = PLT_SND_FileLength(file.c_str());
+    sound->info.length_ms = PLT_SND_FileLength(file.c_str());
   }
   return ACT_Start(player, std::move(sound));
 }
@@ -104,7 +104,7 @@ s_PLT_Sound Describe(const c_SNDS_Player& player, const s_SND_Active& sound) {
   s_PLT_Sound out = sound.info;
   out.player = player.number;
   out.pos = heard.pos, out.freq = heard.freq;
-  out.elapsedMs = static_cast<u32>(sound.elapsed * 1000);
+  out.elapsed_ms = static_cast<u32>(sound.elapsed * 1000);
   out.gain = heard.gain * heard.passed;
   return out;
 }
@@ -157,7 +157,7 @@ void c_SNDS_Player::Tick(s_SND_Active* sound, float dt) {
   if (info.flags & SNDS_OWN_FREQ) query |= SNDS_ASK_FREQ;
   if (!Ask(sound, query)) return End(sound);
   sound->elapsed += dt * sound->answer.freq;
-  if (!info.loop && sound->elapsed >= info.lengthMs * 0.001 * sound->repeat) End(sound);
+  if (!info.loop && sound->elapsed >= info.length_ms * 0.001 * sound->repeat) End(sound);
 }
 
 void c_SNDS_Player::Render(float dt) {
@@ -225,8 +225,8 @@ int SNDS_PlaySound(c_SNDS_Player* player, u32 id, void* source, uintptr_t kind, 
     return ACT_Start(player, std::move(sound));
   }
   sound->info.name = sound->file = entry->file;
-  sound->info.lengthMs = TAB_GetLength(entry);
-  sound->info.loop = entry->flags & SNDS_LOOPED && sound->info.lengthMs;  // a missing recording ends at once
+  sound->info.length_ms = TAB_GetLength(entry);
+  sound->info.loop = entry->flags & SNDS_LOOPED && sound->info.length_ms;  // a missing recording ends at once
   sound->slot = entry->slot, sound->reaction = entry->flags;
   sound->volume = entry->volume, sound->distance = entry->distance;
   TellControl(player, *sound);
@@ -299,8 +299,8 @@ int SNDS_Debug_GetBufferInfo(u32* count, const s_SNDS_BufferInfo** list) {
   buffers.clear();
   for (const s_PLT_Sound& sound : PLT_SND_Playing()) {
     s_SNDS_BufferInfo info = {1, sound.state == PLT_SOUND_PLAYING, 0, sound.sound, {}};
-    FMT_8(info.text, sizeof info.text, "%d %s %d/%d ms, volume %.2f", sound.player, sound.name, sound.elapsedMs,
-          sound.lengthMs, sound.gain);
+    FMT_8(info.text, sizeof info.text, "%d %s %d/%d ms, volume %.2f", sound.player, sound.name, sound.elapsed_ms,
+          sound.length_ms, sound.gain);
     buffers.push_back(info);
   }
   if (count) *count = static_cast<u32>(buffers.size());

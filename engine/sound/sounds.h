@@ -38,7 +38,7 @@ static_assert(sizeof(s_SNDS_CBOut) == 24);
 typedef int (*t_SNDS_Callback)(u32 query, void* source, uintptr_t kind, s_SNDS_CBOut* out);
 
 struct s_SNDS_SoundInfo {
-  u32 lengthMs;
+  u32 length_ms;
   u32 loop;
   u32 w[6];
 };
@@ -140,7 +140,7 @@ struct s_PLT_Sound {
   u32 flags = 0;
   c_Vector3 pos;
   float gain = 0.0f, freq = 1.0f;
-  u32 elapsedMs = 0, lengthMs = 0;
+  u32 elapsed_ms = 0, length_ms = 0;
   u32 loop = 0, state = PLT_SOUND_WAITING;
 };
 std::vector<s_PLT_Sound> PLT_SND_Playing();

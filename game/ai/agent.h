@@ -46,12 +46,12 @@ enum e_GM_pl_ai_ladderdir : u32 { AI_LADDER_UP = 1, AI_LADDER_DOWN = 2 };
 enum e_GM_pl_ai_orderresult : int { AI_ORDER_IDLE = 0, AI_ORDER_REQUESTED = 1, AI_ORDER_HIDDEN = 2 };
 
 struct s_GM_pl_ai_peace {
-  float glanceTimer = 0;
-  float chatTimer = AI_NOT_STARTED;
-  float peaceTime = 0;  // seconds since the last alarm
-  u32 wasMoving = 0;
-  float standUpTimer = 0;
-  float searchTimer = 0;  // to the next look for bodies
+  float glance_timer = 0;
+  float chat_timer = AI_NOT_STARTED;
+  float peace_time = 0;  // seconds since the last alarm
+  u32 was_moving = 0;
+  float stand_up_timer = 0;
+  float search_timer = 0;  // to the next look for bodies
 };
 
 struct s_GM_pl_ai_answer {  // to the script, about a move that it ordered
@@ -65,53 +65,53 @@ class c_GM_pl_ai {
   s_SC_P_AI_props props;
   u32 mode = AI_PEACE;  // e_GM_pl_ai_mode
   std::string note;
-  s_GM_pl_ai_log debugLog;
+  s_GM_pl_ai_log debug_log;
 
   // --- what it knows ---
   c_GM_pl_ai_situation situation;
-  s_GM_pl_ai_lasttarget lastTarget;
-  s_GM_pl_ai_watchplaces watchPlaces;
-  float watchRate = 1;  // how fast looks at them are used up
-  s_GM_pl_ai_moveperil movePeril;
+  s_GM_pl_ai_lasttarget last_target;
+  s_GM_pl_ai_watchplaces watch_places;
+  float watch_rate = 1;  // how fast looks at them are used up
+  s_GM_pl_ai_moveperil move_peril;
 
   // --- what it does, by its mode ---
   s_GM_pl_ai_peace peace;
   s_GM_pl_ai_danger danger;
   s_GM_pl_ai_battle battle;
-  s_GM_pl_ai_hidepose hidePose;
+  s_GM_pl_ai_hidepose hide_pose;
   s_GM_pl_ai_peril peril;
 
   // --- what it was told to do ---
-  s_GM_pl_ai_maintask mainTask;
+  s_GM_pl_ai_maintask main_task;
   s_GM_pl_ai_errand errand;  // interrupts everything else
-  c_GM_pl_ai_teamcmd teamCmd;
-  s_GM_pl_ai_firemark coverFireMark;
-  s_SC_P_AI_ScriptModeProps scriptModeProps;
-  s_SC_P_AI_WatchShoot watchShoot;
-  s_SC_P_AI_MoveStyle moveStyle;
-  s_SC_P_AI_StandStyle standStyle;
-  u32 moveAtCallback = 0;
+  c_GM_pl_ai_teamcmd team_cmd;
+  s_GM_pl_ai_firemark cover_fire_mark;
+  s_SC_P_AI_ScriptModeProps script_mode_props;
+  s_SC_P_AI_WatchShoot watch_shoot;
+  s_SC_P_AI_MoveStyle move_style;
+  s_SC_P_AI_StandStyle stand_style;
+  u32 move_at_callback = 0;
   std::vector<s_GM_pl_ai_answer> answers;
   s_SC_P_Ai_Medik medic;
-  float medicTimer = 0;
+  float medic_timer = 0;
 
   // --- how it moves ---
   s_GM_pl_ai_wish wish;  // what the behaviours want of the body
   c_GM_pl_ai_move move;
-  s_GM_pl_ai_turnanim turnAnim;
+  s_GM_pl_ai_turnanim turn_anim;
   s_GM_pl_ai_door door;
   s_GM_pl_ai_barrier barrier;
-  u32 ladderDir = 0;  // e_GM_pl_ai_ladderdir
+  u32 ladder_dir = 0;  // e_GM_pl_ai_ladderdir
 
   // --- how it shoots ---
-  s_GM_pl_ai_shootreq shootReq;
-  s_GM_pl_ai_aimpoint aimPoint;
+  s_GM_pl_ai_shootreq shoot_req;
+  s_GM_pl_ai_aimpoint aim_point;
   s_GM_pl_ai_steadiness steadiness;
-  s_GM_pl_ai_weaponchoice weaponChoice;
-  float burstSoundTimer = 0;  // seconds left of the sound of its last burst
+  s_GM_pl_ai_weaponchoice weapon_choice;
+  float burst_sound_timer = 0;  // seconds left of the sound of its last burst
   s_GM_pl_ai_vehicle vehicle;
-  s_GM_pl_ai_mwpstate mwpState;
-  float mwpTimer = 0;
+  s_GM_pl_ai_mwpstate mwp_state;
+  float mwp_timer = 0;
 
   // --- agent/tick.cpp ---
   void Init(c_GM_player* owner);
@@ -143,9 +143,9 @@ class c_GM_pl_ai {
   float GetMaxTurnRate() const;
   void StartTurnAnim(float angle);
   void DoTick_TurnAnim(float dt);
-  u32 GetTurnAnimId() const { return turnAnim.id; }
+  u32 GetTurnAnimId() const { return turn_anim.id; }
   int IsDangerWatchPose() const {
-    return mode == AI_DANGER && danger.HasView() && danger.subKind == AI_DANGER_WATCHING;
+    return mode == AI_DANGER && danger.HasView() && danger.sub_kind == AI_DANGER_WATCHING;
   }
 
   // --- agent/trigger.cpp ---
@@ -162,8 +162,8 @@ class c_GM_pl_ai {
   void GetProps(s_SC_P_AI_props* out) const { *out = props; }
   void SetProps(const s_SC_P_AI_props* record);
   void SetScriptMode(u32 on);
-  void GetScriptModeProps(s_SC_P_AI_ScriptModeProps* out) const { *out = scriptModeProps; }
-  void SetScriptModeProps(const s_SC_P_AI_ScriptModeProps* record) { scriptModeProps = *record; }
+  void GetScriptModeProps(s_SC_P_AI_ScriptModeProps* out) const { *out = script_mode_props; }
+  void SetScriptModeProps(const s_SC_P_AI_ScriptModeProps* record) { script_mode_props = *record; }
   void SetWatchShoot(const s_SC_P_AI_WatchShoot* order);
   void FromScript_MoveAt(const c_Vector3* target, c_GM_Hideout* hideout, u32 callback);
   int FromScript_StopMoving();
@@ -239,7 +239,7 @@ class c_GM_pl_ai {
   void Corner_DoTick(float dt);
   static void Corner_GetBasePos(c_Vector3* pos, c_Vector3* direction, const s_GM_pl_ai_hidepose& place);
   static void Corner_GetWorldViewPos(c_Vector3* pos, c_Vector3* angles, const s_GM_pl_ai_hidepose& place);
-  int IsOnWayObject() const { return hidePose.hideout != nullptr; }
+  int IsOnWayObject() const { return hide_pose.hideout != nullptr; }
   // Each answers 0 when it holds no place at a corner.
   int GetCornerView(c_Vector3* eye, c_Vector3* angles) const;  // the angles may be null
   u32 GetCornerPoints(c_Vector3* out) const;                   // what others can see of it there, at most 6
@@ -247,7 +247,7 @@ class c_GM_pl_ai {
 
   // --- combat/watch_places.cpp ---
   void LookAt(const c_Vector3& point, float delay, float seconds) {
-    watchPlaces.Add(nullptr, point, delay, seconds, 0);
+    watch_places.Add(nullptr, point, delay, seconds, 0);
   }
 
   // --- movement/ ---
@@ -260,8 +260,8 @@ class c_GM_pl_ai {
   int GetMoveTarget(c_Vector3* out) const { return move.GetTarget(out); }
   float GetMoveSpeedLimit(float limit, int* at_end) { return move.GetSpeedLimit(limit, at_end); }
   int GetDirToTarget(c_Vector3* out) const { return move.GetDirToTarget(out); }
-  int IsFollowingWay() const { return move.wayState == AI_WAY_FOLLOW; }
-  int IsMoveIdle() const { return move.wayState == AI_WAY_NONE && !move.directState; }
+  int IsFollowingWay() const { return move.way_state == AI_WAY_FOLLOW; }
+  int IsMoveIdle() const { return move.way_state == AI_WAY_NONE && !move.direct_state; }
   void CancelPosBlend() { move.CancelPosBlend(); }
   void StopMove(const char* reason) { move.Stop(0, reason); }
   void FinishMove() { move.Finish(); }
@@ -273,15 +273,15 @@ class c_GM_pl_ai {
   int FindDoorStandPos(c_Vector3* out);
   c_GM_player* FindDoorOpener(const c_GNT_Door* closed) const;
 
-  void GetMoveStyle(s_SC_P_AI_MoveStyle* out) const { *out = moveStyle; }
-  void SetMoveStyle(const s_SC_P_AI_MoveStyle* record) { moveStyle = *record; }
-  void GetStandStyle(s_SC_P_AI_StandStyle* out) const { *out = standStyle; }
-  void SetStandStyle(const s_SC_P_AI_StandStyle* record) { standStyle = *record; }
+  void GetMoveStyle(s_SC_P_AI_MoveStyle* out) const { *out = move_style; }
+  void SetMoveStyle(const s_SC_P_AI_MoveStyle* record) { move_style = *record; }
+  void GetStandStyle(s_SC_P_AI_StandStyle* out) const { *out = stand_style; }
+  void SetStandStyle(const s_SC_P_AI_StandStyle* record) { stand_style = *record; }
   void MoveStyle_Apply(i32* pace, i32* stance, i32 of_mode);  // mode -1: the current one
 
   // --- tasks/main_task.cpp ---
   void SetMainTask(const s_SC_P_Ai_MainTask* record);
-  int HasMainTask() const { return mainTask.id != 0; }
+  int HasMainTask() const { return main_task.id != 0; }
   void _DoTick_MainTask(float dt);
   int _MainTask_Move();
   static int MainTaskMoveCallback(c_GM_pl_ai* ai, u32 event, const s_GM_pl_ai_movedata& data);
@@ -289,7 +289,7 @@ class c_GM_pl_ai {
   int CheckMainTaskDone(u32 silent);
   void EndMainTask(u32 silent);  // silent: only the level script hears of it
   void DropMainTask();           // nobody does
-  void DelayMainTask(float seconds) { mainTask.wait = std::max(mainTask.wait, seconds); }
+  void DelayMainTask(float seconds) { main_task.wait = std::max(main_task.wait, seconds); }
   int IsNewSpot(const c_GM_Hideout* hideout, const c_Vector3& pos) const;
 
   // --- tasks/special_tasks.cpp, tasks/supplies.cpp, tasks/body_search.cpp ---
@@ -319,7 +319,7 @@ class c_GM_pl_ai {
   void _DoTick_MwpSearch(float dt);
   int _DoTick_OnMwp(float dt);  // 0: it has left the gun
   int MoveAwayFromMwp(c_GM_mwp* gun);
-  void GiveUpGun() { mwpState = {10, 1}; }  // the local human wants it
+  void GiveUpGun() { mwp_state = {10, 1}; }  // the local human wants it
   float GetGunnerRange() const { return props.mwpRange; }
 
  private:

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "engine/core/breadcrumbs.h"
-#include "engine/files/save_io.h"
+#include "engine/files/block_fields.h"
 #include "engine/physics/geometry.h"
 
 int s_GM_area::IsInside(const c_Vector3& point) const {

@@ -2,7 +2,7 @@
 
 #include "game/ai/agent.h"
 #include "game/ai/agent/measures.h"
-#include "game/ai/level/save_fields.h"
+#include "game/ai/level/mind_fields.h"
 #include "game/ai/navigation/way_queries.h"
 #include "game/characters/player.h"
 #include "game/characters/speech/generated_speech.h"
@@ -38,7 +38,7 @@ int c_GM_AiGroup::RemoveMember(const c_GNT_player* player) {
   *found = members.back();
   members.pop_back();
   // What he was checking is the group's.
-  for (const auto& danger : fakeDangers)
+  for (const auto& danger : fake_dangers)
     if (player->character) player->character->ForgetObject(danger.get());
   return 1;
 }
@@ -82,7 +82,7 @@ c_GM_player* c_GM_AiGroup::FindNearestMember(const s_sphere& sphere, c_GM_player
 
 int c_GM_AiGroup::HasMainTask(u32 id) const {
   return std::ranges::any_of(members,
-                             [id](const c_GNT_player* p) { return GM_AiOf(p) && GM_AiOf(p)->mainTask.id == id; });
+                             [id](const c_GNT_player* p) { return GM_AiOf(p) && GM_AiOf(p)->main_task.id == id; });
 }
 
 // ---- the hindmost move first ----
@@ -98,19 +98,19 @@ s_GM_AiMoveOrder* c_GM_AiGroup::AddMoveOrder(c_GM_player* member, int* answer) {
   std::vector<std::pair<float, const c_GM_player*>> walkers;
   for (const c_GNT_player* const other : members) {
     const c_GM_pl_ai* const mind = GM_AiOf(other);
-    if (mind && mind->mainTask.id == ai.mainTask.id && !(mind->mainTask.flags & AI_MAIN_DONE))
+    if (mind && mind->main_task.id == ai.main_task.id && !(mind->main_task.flags & AI_MAIN_DONE))
       walkers.push_back({0, other->character});
   }
   *answer = walkers.size() < 2;
   if (*answer) return nullptr;
   c_Vector3 way[1024];
   u32 count = 0;
-  if (!GM_AIGA_FindWayPoints(member->pos, ai.mainTask.pos, way, &count, std::size(way), member, 1, 0) || count < 2)
+  if (!GM_AIGA_FindWayPoints(member->pos, ai.main_task.pos, way, &count, std::size(way), member, 1, 0) || count < 2)
     return nullptr;
 
   for (auto& [left, walker] : walkers) left = GM_AIGA_RemainingWayLength(walker->pos, way, count);
   std::ranges::stable_sort(walkers, {}, [](const auto& walker) { return walker.first; });
-  s_GM_AiMoveOrder& order = moveOrders.emplace_back(s_GM_AiMoveOrder{ai.mainTask.id, AI_About(2, 0.5f), {}});
+  s_GM_AiMoveOrder& order = move_orders.emplace_back(s_GM_AiMoveOrder{ai.main_task.id, AI_About(2, 0.5f), {}});
   for (const auto& walker : walkers) order.members.push_back(walker.second->GetNetID());
   return &order;
 }
@@ -118,8 +118,8 @@ s_GM_AiMoveOrder* c_GM_AiGroup::AddMoveOrder(c_GM_player* member, int* answer) {
 int c_GM_AiGroup::CanStartMove(c_GM_player* member) {
   const c_GM_pl_ai& ai = *member->ai;
   const u32 id = member->GetNetID();
-  const auto kept = std::ranges::find(moveOrders, ai.mainTask.id, &s_GM_AiMoveOrder::task);
-  const s_GM_AiMoveOrder* order = kept == moveOrders.end() ? nullptr : &*kept;
+  const auto kept = std::ranges::find(move_orders, ai.main_task.id, &s_GM_AiMoveOrder::task);
+  const s_GM_AiMoveOrder* order = kept == move_orders.end() ? nullptr : &*kept;
   if (order && !std::ranges::count(order->members, id)) order = nullptr, ClearMoveOrders();
   int answer = 0;
   if (!order && !(order = AddMoveOrder(member, &answer))) return answer;
@@ -128,9 +128,9 @@ int c_GM_AiGroup::CanStartMove(c_GM_player* member) {
     const c_GM_pl_ai* const mind = GM_AiOf(GM_PlayerById(other));
     return mind && mind->danger.danger && mind->danger.danger->IsChecking();
   };
-  if (ai.mainTask.flags & AI_MAIN_WAIT_FOR_CHECKS && std::ranges::any_of(order->members, is_checking)) return 0;
+  if (ai.main_task.flags & AI_MAIN_WAIT_FOR_CHECKS && std::ranges::any_of(order->members, is_checking)) return 0;
   const float place = static_cast<float>(std::ranges::find(order->members, id) - order->members.begin() + 1);
-  return 100 - ai.mainTask.percent <= place * 100 / static_cast<float>(order->members.size());
+  return 100 - ai.main_task.percent <= place * 100 / static_cast<float>(order->members.size());
 }
 
 // ---- the frame ----
@@ -144,13 +144,13 @@ void c_GM_AiGroup::DoTick(float dt) {
 }
 
 void c_GM_AiGroup::DoTick_MoveOrders(float dt) {
-  for (s_GM_AiMoveOrder& order : moveOrders) order.timer -= dt;
-  std::erase_if(moveOrders, [](const s_GM_AiMoveOrder& order) { return order.timer <= 0; });
+  for (s_GM_AiMoveOrder& order : move_orders) order.timer -= dt;
+  std::erase_if(move_orders, [](const s_GM_AiMoveOrder& order) { return order.timer <= 0; });
 }
 
 void c_GM_AiGroup::ShareEnemyInfo(float dt) {
-  if ((shareTimer -= dt) > 0) return;
-  shareTimer = AI_About(1.3f, 0.5f);
+  if ((share_timer -= dt) > 0) return;
+  share_timer = AI_About(1.3f, 0.5f);
   if (props.flags & AI_GROUP_NO_SHARE) return;
   for (const c_GNT_player* const member : members) {
     c_GM_pl_ai* const giver = GM_AiOf(member);
@@ -167,14 +167,14 @@ void c_GM_AiGroup::ShareEnemyInfo(float dt) {
 }
 
 void c_GM_AiGroup::OnMemberKill(c_GM_player* victim) {
-  speechTimer = AI_About(3.5f, 0.5f);
+  speech_timer = AI_About(3.5f, 0.5f);
   for (const c_GNT_player* const member : members)
     if (c_GM_pl_ai* const ai = GM_AiOf(member)) ai->situation.AddLossReport(victim);
 }
 
 // When the last enemy has fallen, somebody says so.
 void c_GM_AiGroup::DoTick_Speech(float dt) {
-  if (speechTimer <= 0 || (speechTimer -= dt) > 0 || members.empty()) return;
+  if (speech_timer <= 0 || (speech_timer -= dt) > 0 || members.empty()) return;
   if (std::ranges::any_of(members,
                           [](const c_GNT_player* p) { return GM_AiOf(p) && GM_AiOf(p)->situation.known.count; }))
     return;
@@ -192,22 +192,22 @@ void c_GM_AiGroup::DoTick_Speech(float dt) {
 template <class IO>
 static void Layout(const IO& io, c_GM_AiGroup& group) {
   io(group.side, group.index);
-  io.Size(group.moveOrders, 12);
-  for (s_GM_AiMoveOrder& order : group.moveOrders) {
+  io.Size(group.move_orders, 12);
+  for (s_GM_AiMoveOrder& order : group.move_orders) {
     io(order.task, order.timer);
     io.Size(order.members, 4);
     for (u32& id : order.members) io(id);
   }
-  io(group.fakeDangerId);
-  io.Size(group.fakeDangers, 60);
-  for (std::unique_ptr<s_GM_AiFakeDanger>& d : group.fakeDangers) {
+  io(group.fake_danger_id);
+  io.Size(group.fake_dangers, 60);
+  for (std::unique_ptr<s_GM_AiFakeDanger>& d : group.fake_dangers) {
     if (IO::reading) d = std::make_unique<s_GM_AiFakeDanger>();
-    io(d->id, d->deactivated, d->reserved, d->name, d->checkTime, d->totalTime, d->timeOut, d->state, d->pos);
+    io(d->id, d->deactivated, d->reserved, d->name, d->check_left, d->total_time, d->time_out, d->state, d->pos);
     io.Area(d->activation), io.Area(d->deactivation);
   }
-  io(group.perilId);
+  io(group.peril_id);
   io.Size(group.perils, 20);
-  io(group.perilVersion);
+  io(group.peril_version);
   for (s_GM_AiPeril& peril : group.perils) {
     io(peril.id);
     if (AI_LayoutPresence(io, peril.point)) io(*peril.point);
@@ -215,7 +215,8 @@ static void Layout(const IO& io, c_GM_AiGroup& group) {
     if (AI_LayoutPresence(io, peril.area)) io.Area(*peril.area);
     io(peril.time);
   }
-  io(group.props.flags, group.props.shareDist, group.shareTimer, group.areaTimer, group.stealthMode, group.speechTimer);
+  io(group.props.flags, group.props.shareDist, group.share_timer, group.area_timer, group.stealth_mode,
+     group.speech_timer);
 }
 
 void c_GM_AiGroup::Save() const { Layout(s_GM_AiWriter{}, const_cast<c_GM_AiGroup&>(*this)); }

@@ -30,16 +30,16 @@ class c_GM_AiGroup {
  public:
   u32 side = 0, index = 0;
   std::vector<c_GNT_player*> members;
-  std::vector<s_GM_AiMoveOrder> moveOrders;
-  u32 fakeDangerId = 0;
-  std::vector<std::unique_ptr<s_GM_AiFakeDanger>> fakeDangers;
-  u32 perilId = 0;
-  u32 perilVersion = 0;  // grows with every change of the perils
+  std::vector<s_GM_AiMoveOrder> move_orders;
+  u32 fake_danger_id = 0;
+  std::vector<std::unique_ptr<s_GM_AiFakeDanger>> fake_dangers;
+  u32 peril_id = 0;
+  u32 peril_version = 0;  // grows with every change of the perils
   std::vector<s_GM_AiPeril> perils;
   s_SC_AI_GroupProps props;
-  float shareTimer = 0, areaTimer = 0;
-  u32 stealthMode = 0;    // members hold their fire
-  float speechTimer = 0;  // after a kill
+  float share_timer = 0, area_timer = 0;
+  u32 stealth_mode = 0;    // members hold their fire
+  float speech_timer = 0;  // after a kill
 
   // --- groups.cpp ---
   int AddMember(c_GNT_player* player);
@@ -54,7 +54,7 @@ class c_GM_AiGroup {
   void SetProps(const s_SC_AI_GroupProps* record) { props = *record; }
   void GetProps(s_SC_AI_GroupProps* out) const { *out = props; }
   int CanStartMove(c_GM_player* member);
-  void ClearMoveOrders() { moveOrders.clear(); }
+  void ClearMoveOrders() { move_orders.clear(); }
   void OnMemberKill(c_GM_player* victim);  // a member has brought an enemy into coma or killed him
   void DoTick(float dt);
   void Save() const;
@@ -64,7 +64,7 @@ class c_GM_AiGroup {
   u32 Peril_Add(const s_SC_AI_Peril* record);
   int Peril_Remove(u32 id);
   void Peril_ReleaseAll();
-  u32 GetPerilVersion() const { return perilVersion; }
+  u32 GetPerilVersion() const { return peril_version; }
   int IsPointInPeril(c_GM_player* character, c_Vector3 point, u32 stance) const;
   int IsWayInPeril(const c_Vector3& from, const c_Vector3& to, c_GM_player* character, u32 allow_static) const;
 

@@ -73,7 +73,7 @@ class c_GM_Hideout {
   c_GM_player* occupant = nullptr;
   s_sphere sphere;
   u32 flags = 0;  // of its waypoint
-  float sortDist2 = 0;
+  float sort_dist2 = 0;
   std::variant<s_GM_HidePoint, s_GM_HideLine, s_GM_HideCircle, s_GM_HideExtended> shape;
 
   e_GM_HideoutKind GetKind() const { return static_cast<e_GM_HideoutKind>(shape.index() + 1); }
@@ -92,7 +92,7 @@ class c_GM_Hideout {
   void GetNearestPos(const c_Vector3& point, c_Vector3* out) const;
   float PointDistance2(const c_Vector3& point) const;
   float NearestDistance2(const c_GM_Hideout& other) const;
-  void SetSortDist2(const c_Vector3& point) { sortDist2 = point.Dist2(sphere.center); }
+  void SetSortDist2(const c_Vector3& point) { sort_dist2 = point.Dist2(sphere.center); }
 
   // The directions of the points as a mask; with `use`, only of those whose byte is set.
   static u32 GetDirectionMask(const c_Vector3& origin, const c_Vector3* points, u32 count, const u8* use);
@@ -146,7 +146,7 @@ class c_GM_Entities {
 
   c_OctTree* tree = nullptr;
   std::vector<s_sphere> interests;
-  std::vector<s_sphere> interestsInTree;
-  c_OctTree* interestTree = nullptr;
+  std::vector<s_sphere> interests_in_tree;
+  c_OctTree* interest_tree = nullptr;
 };
 extern c_GM_Entities GM_entities;

@@ -91,7 +91,7 @@ struct s_GM_AiStats {
     u32 hits = 0, calls = 0;
   };
   float acc = 0;
-  s_Count current[ENTRIES], lastSecond[ENTRIES], shown[ENTRIES];
+  s_Count current[ENTRIES], last_second[ENTRIES], shown[ENTRIES];
 
   int Count(u32 entry, bool hit) { return current[entry].calls++, current[entry].hits += hit, hit; }
   void DoTick(float dt);

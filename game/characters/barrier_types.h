@@ -10,7 +10,7 @@ struct c_ske_stream;
 struct s_GM_BarAnimVariant {
   c_ske_stream* stream = nullptr;  // owned
   u32 restriction = 0;             // not 0 in the first variant: nobody crosses who knows of an enemy
-  u32 refStance = 0, endStance = 0;
+  u32 ref_stance = 0, end_stance = 0;
 };
 struct s_GM_BarAnimType {
   std::vector<s_GM_BarAnimVariant> variants;

@@ -9,7 +9,6 @@
 #include "engine/scene/model_file.h"
 #include "engine/scene/node.h"
 #include "engine/scene/node_geometry.h"
-#include "engine/skeleton/animation_file.h"
 #include "engine/skeleton/attachments.h"
 #include "engine/skeleton/pose.h"
 #include "game/characters/first_person_hands.h"
@@ -121,10 +120,10 @@ void c_GM_fpv::DetachWalkers() {
 
 int c_GM_fpv::IsVisible() const {
   if (!character || GAM_options.GetViewMode() != GAM_VIEW_FIRST_PERSON) return 0;
-  if (character->GetPhase() != e_GM_pl_phase::alive || character->fallen.standUpTime > 0) return 0;
+  if (character->GetPhase() != e_GM_pl_phase::alive || character->fallen.stand_up_time > 0) return 0;
   if (action != FPV_STREAM && !character->GetCurWeapon()) return 0;
   if (!current.count || !current.entries[0].stream) return 0;
-  if (character->HideHeldWeapon() || character->barMove.active) return 0;
+  if (character->HideHeldWeapon() || character->bar_move.active) return 0;
   const s_GM_veh_seat* const seat = character->link.GetSeat();
   return !seat || seat->kind != SEAT_GUN;  // whoever may shoot there sees what he shoots with
 }
@@ -142,7 +141,7 @@ void c_GM_fpv::_FillIskePhases(c_ISKE* skeleton) const {
   };
   for (size_t i = history.size(); i-- > 0;) add(history[i], i + 1 == history.size() ? 1 : history[i].blend);
   add(current, history.empty() ? 1 : current.blend);
-  skeleton->phaseCount = count;
+  skeleton->phase_count = count;
 }
 
 // The model of the hands is a whole body's arms: it stands below the eyes, with its back to where it looks.
@@ -152,7 +151,7 @@ void c_GM_fpv::PlaceHands(c_ISKE* skeleton) const {
   c_Matrix frame, offset, place;
   GAM_MAT_FromAxes(camera.dir.Cross(camera.up), camera.dir, camera.up, &frame);
   frame.SetRow(3, camera.pos);
-  GAM_MAT_FromEulerPos(&offset, 0, 0, k_pi, 0.049f + free * character->view.turnSway * 0.01073f, -0.049f,
+  GAM_MAT_FromEulerPos(&offset, 0, 0, k_pi, 0.049f + free * character->view.turn_sway * 0.01073f, -0.049f,
                        free * character->view.pitch * 0.012f - 1.415f);
   offset.Mul(frame, &place);
   c_Vector3 scale;
@@ -163,7 +162,7 @@ void c_GM_fpv::PlaceHands(c_ISKE* skeleton) const {
 s_NOD* c_GM_fpv::AttachWeapon(c_ISKE* skeleton) const {
   c_weap* const weapon = character->GetCurWeapon();
   if (!weapon) return nullptr;
-  const u32 attach = attachTime > 0 ? attachOverride : weapon->script_value;
+  const u32 attach = attach_time > 0 ? attach_override : weapon->script_value;
   s_EQP_File* const grip = attach < WEAP_FPV_EQUIPMENT ? weapon->type->fpv_equipment[attach] : nullptr;
   if (!ISKE_AddAttObjExt(skeleton, grip, weapon->type->fpv_display, 0)) return nullptr;
   // The model of somebody else's weapon is loaded only when a spectator looks through his eyes.
@@ -180,7 +179,7 @@ void c_GM_fpv::Draw(s_Hands* set, u32 context) const {
   if (walker && !walker->sector) SPO_WALKER_Teleport(walker, &REN_Get_REN_camera()->pos);
   s_NOD* const held = AttachWeapon(set->skeleton);
   if (GM_fpv_debug_texts)
-    OSI_Set("fpv action_time: %2.2f animtime: %2.2f", actionLength - actionTime, current.entries[0].time);
+    OSI_Set("fpv action_time: %2.2f animtime: %2.2f", action_length - action_time, current.entries[0].time);
   _FillIskePhases(set->skeleton);
   PlaceHands(set->skeleton);
   ISKE_Skelet_Set(set->skeleton, 0);

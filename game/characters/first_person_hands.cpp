@@ -69,7 +69,7 @@ void c_GM_fpv::GetScriptInfo(s_ScriptInfo* out) const {
   if (!current.count) return;
   const s_Entry& first = current.entries[0];
   out->slot = static_cast<i32>(first.slot), out->time = first.time;
-  if (first.stream && first.stream->data) out->frameRate = first.stream->data->frameRate;
+  if (first.stream && first.stream->data) out->frame_rate = first.stream->data->frame_rate;
 }
 
 // ---- actions ----
@@ -93,35 +93,35 @@ float c_GM_fpv::SetAction(c_GM_player* player, u32 new_action, u32* given_time, 
   }
   float length = weapon->GetFpvAnimLength(slot);
   if (!shown) return length;
-  givenTime = static_cast<u32>(weapon->SCR_ValidateAnim(slot, &length, stream->data->frameRate));
+  time_is_given = static_cast<u32>(weapon->SCR_ValidateAnim(slot, &length, stream->data->frame_rate));
   if (GM_IsRetired(weapon)) return 0;
-  if (given_time) *given_time = givenTime;
+  if (given_time) *given_time = time_is_given;
   action = new_action;
-  actionTime = actionLength = length;
-  actionFlags = flags;
+  action_time = action_length = length;
+  action_flags = flags;
   return length;
 }
 
 void c_GM_fpv::DropUserStream() {
-  if (!userStream) return;
+  if (!user_stream) return;
   const auto uses = [&](const s_State& state) {
     return std::any_of(state.entries, state.entries + state.count,
-                       [&](const s_Entry& e) { return e.stream == userStream.get(); });
+                       [&](const s_Entry& e) { return e.stream == user_stream.get(); });
   };
   std::erase_if(history, uses);
   if (uses(current)) current = {};
-  userStream = nullptr;
+  user_stream = nullptr;
 }
 
 float c_GM_fpv::PlayUserStream(c_GM_player* player, const char* file) {
   if (player != character) return 0;
   DropUserStream();
-  userStream.reset(SKE_LoadAnimData(file));
-  if (!userStream) return 0;
+  user_stream.reset(SKE_LoadAnimData(file));
+  if (!user_stream) return 0;
   action = FPV_STREAM;
-  actionTime = actionLength = GAM_ANIM_PlayLength(userStream.get());
-  givenTime = actionFlags = 0;
-  return actionLength;
+  action_time = action_length = GAM_ANIM_PlayLength(user_stream.get());
+  time_is_given = action_flags = 0;
+  return action_length;
 }
 
 // ---- what is shown ----
@@ -136,16 +136,16 @@ void c_GM_fpv::FillShootState(s_State* out) const {
     out->Add(FPV_ANIM_SHOOT_SPRINT, p.gait.sprinting);
   }
   out->Add(FPV_ANIM_SHOOT_AIM, p.aim.weight);
-  out->blendSpeed = 20;
+  out->blend_speed = 20;
 }
 
 void c_GM_fpv::FillActionState(s_State* out, const c_weap* weapon) const {
-  out->blendSpeed = action == FPV_TAKE ? 100000 : 5;
+  out->blend_speed = action == FPV_TAKE ? 100000 : 5;
   const u32 slot = GetActionSlot(action);
   if (action == FPV_SHOOT) return FillShootState(out);
   if (action == FPV_BAYONET_STAB || action == FPV_HIT) return out->Add(slot, 1);
-  const float prone = weapon->GetFpvAnimSlot(slot + 1) ? character->stance.proneBlend : 0;
-  const float wall = weapon->GetFpvAnimSlot(slot + 2) ? character->gunBlock.Blend() : 0;
+  const float prone = weapon->GetFpvAnimSlot(slot + 1) ? character->stance.prone_blend : 0;
+  const float wall = weapon->GetFpvAnimSlot(slot + 2) ? character->gun_block.Blend() : 0;
   if (wall < 1) {
     if (prone < 1) out->Add(slot, 1);
     out->Add(slot + 1, prone);
@@ -156,7 +156,7 @@ void c_GM_fpv::FillActionState(s_State* out, const c_weap* weapon) const {
 void c_GM_fpv::FillMoveState(s_State* out) const {
   const s_GM_pl_netstate& move = character->GetMoveInfo();
   u32 slot = FPV_ANIM_STAND;
-  if (character->gunBlock.IsBlocked())
+  if (character->gun_block.IsBlocked())
     slot = FPV_ANIM_WALL;
   else if (move.aiming)
     slot = move.moving && !move.prone ? FPV_ANIM_WALK_AIM : FPV_ANIM_STAND_AIM;
@@ -170,14 +170,14 @@ void c_GM_fpv::FillMoveState(s_State* out) const {
     slot = FPV_ANIM_RUN;
   out->Add(slot, 1);
   out->entries[0].flags = LOOP;
-  out->blendSpeed = 5;
+  out->blend_speed = 5;
 }
 
 void c_GM_fpv::FillStreams(s_State* out, const c_weap* weapon) const {
-  const float elapsed = actionLength - actionTime;
+  const float elapsed = action_length - action_time;
   for (u32 i = 0; i < out->count; i++) {
     s_Entry& entry = out->entries[i];
-    entry.stream = entry.slot == FPV_ANIM_STREAM ? userStream.get() : weapon->GetFpvAnimSlot(entry.slot);
+    entry.stream = entry.slot == FPV_ANIM_STREAM ? user_stream.get() : weapon->GetFpvAnimSlot(entry.slot);
     if (action != FPV_NONE) entry.time = elapsed;
   }
 }
@@ -203,7 +203,7 @@ void c_GM_fpv::Show(const s_State& state, float dt) {
         now.time = std::min(now.time + dt, end);
     }
   }
-  current.blend += dt * current.blendSpeed;
+  current.blend += dt * current.blend_speed;
   if (current.blend > 1) current.blend = 1, history.clear();
 }
 
@@ -211,8 +211,8 @@ void c_GM_fpv::Show(const s_State& state, float dt) {
 bool c_GM_fpv::FollowWeapon(const c_weap& weapon) {
   weapon.type->Preload(1);
   if (!weapon.GetFpvAnimSlot(FPV_ANIM_STAND)) return false;
-  if (weaponType == weapon.type->id) return true;
-  weaponType = weapon.type->id;
+  if (weapon_type == weapon.type->id) return true;
+  weapon_type = weapon.type->id;
   ForgetAnimations();
   if (action >= FPV_USER && action < FPV_STREAM) action = FPV_NONE;
   return true;
@@ -220,8 +220,8 @@ bool c_GM_fpv::FollowWeapon(const c_weap& weapon) {
 
 void c_GM_fpv::CountActionDown(float dt) {
   if (action == FPV_NONE) return;
-  actionTime = std::max(actionTime - dt, 0.0f);
-  if (actionTime == 0 && !(actionFlags & FPV_HOLD_END)) action = FPV_NONE;
+  action_time = std::max(action_time - dt, 0.0f);
+  if (action_time == 0 && !(action_flags & FPV_HOLD_END)) action = FPV_NONE;
 }
 
 // The weapon's script says how far the action has come.
@@ -229,7 +229,7 @@ void c_GM_fpv::FillGivenTime(s_State* out, c_weap* weapon) {
   const s_Entry& first = out->entries[0];
   float time = first.time;
   if (!first.stream || !first.stream->data ||
-      !weapon->SCR_GetAnimTime(first.slot, &time, first.stream->data->frameRate))
+      !weapon->SCR_GetAnimTime(first.slot, &time, first.stream->data->frame_rate))
     time = 0;
   for (u32 i = 0; i < out->count; i++) out->entries[i].time = time, out->entries[i].flags |= GIVEN_TIME;
 }
@@ -242,13 +242,13 @@ void c_GM_fpv::Animate(float dt, c_weap* weapon) {
   GAM_Mark(4580654u);
   s_State state;
   if (action == FPV_STREAM)
-    state.Add(FPV_ANIM_STREAM, 1), state.blendSpeed = 10;
+    state.Add(FPV_ANIM_STREAM, 1), state.blend_speed = 10;
   else if (action != FPV_NONE)
     FillActionState(&state, weapon);
   else
     FillMoveState(&state);
   FillStreams(&state, weapon);
-  if (action != FPV_NONE && action != FPV_STREAM && givenTime) {
+  if (action != FPV_NONE && action != FPV_STREAM && time_is_given) {
     FillGivenTime(&state, weapon);
     if (!character) return;
     for (u32 i = 0; i < state.count; i++)  // the script may have loaded others
@@ -260,7 +260,7 @@ void c_GM_fpv::Animate(float dt, c_weap* weapon) {
 
 void c_GM_fpv::DoTick(float dt) {
   GAM_Mark(4580650u);
-  attachTime -= dt;
+  attach_time -= dt;
   if (character != GNT_players->local_character) ShowHandsOf(GNT_players->local_character);
   if (!character) return;
   GAM_Mark(4580651u);

@@ -79,7 +79,7 @@ struct s_GM_fpv_shown {
     static constexpr u32 ENTRIES = 5;
     u32 count = 0;
     s_Entry entries[ENTRIES];
-    float blend = 0, blendSpeed = 0;  // over the older states; per second
+    float blend = 0, blend_speed = 0;  // over the older states; per second
     void Add(u32 slot, float weight);
     bool Shows(const s_State& other) const;  // the same animations
   };
@@ -88,15 +88,15 @@ struct s_GM_fpv_shown {
   };
 
   c_GM_player* character = nullptr;  // whose hands they are
-  u32 weaponType = 0;
-  std::unique_ptr<c_ske_stream, s_FreeStream> userStream;
+  u32 weapon_type = 0;
+  std::unique_ptr<c_ske_stream, s_FreeStream> user_stream;
   s_State current;
   std::vector<s_State> history;  // newest first, blending out
   u32 action = FPV_NONE;
-  float actionTime = 0, actionLength = 0;  // left; in all
-  u32 givenTime = 0, actionFlags = 0;
-  float attachTime = 0;
-  u32 attachOverride = 0;
+  float action_time = 0, action_length = 0;  // left; in all
+  u32 time_is_given = 0, action_flags = 0;
+  float attach_time = 0;
+  u32 attach_override = 0;
   u32 shot = 0;  // the next state is shown anew even if it is the same
 };
 
@@ -109,7 +109,7 @@ class c_GM_fpv : public s_GM_fpv_shown {
   };
   struct s_ScriptInfo {
     i32 slot = -1;  // -1 = nothing is shown
-    float time = 0, frameRate = 0;
+    float time = 0, frame_rate = 0;
   };
   static constexpr u32 HISTORY = 8, PHASES = 16;
 
@@ -120,7 +120,7 @@ class c_GM_fpv : public s_GM_fpv_shown {
   // Seconds that the action takes. `given_time` becomes 1 when the weapon's script decides the time.
   float SetAction(c_GM_player* player, u32 new_action, u32* given_time, u32 flags);
   u32 GetAction(const c_GM_player* player) const { return player && player == character ? action : 0; }
-  void SetAttachOverride(u32 attach, float seconds) { attachOverride = attach, attachTime = seconds; }
+  void SetAttachOverride(u32 attach, float seconds) { attach_override = attach, attach_time = seconds; }
   float PlayUserStream(c_GM_player* player, const char* file);
   void GetScriptInfo(s_ScriptInfo* out) const;
   void ForgetCharacter(const c_GM_player* player);

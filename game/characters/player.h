@@ -10,12 +10,13 @@
 #include "base/types.h"
 #include "game/characters/anim/state_machine.h"
 #include "game/characters/body/face.h"
-#include "game/characters/body/health.h"
 #include "game/characters/body/model.h"
 #include "game/characters/commands/busy.h"
 #include "game/characters/commands/radio_call.h"
 #include "game/characters/commands/script_tasks.h"
 #include "game/characters/commands/team_commands.h"
+#include "game/characters/damage/health.h"
+#include "game/characters/damage/hit.h"
 #include "game/characters/equipment/aim.h"
 #include "game/characters/equipment/equipment.h"
 #include "game/characters/equipment/gun_block.h"
@@ -34,7 +35,6 @@
 #include "game/characters/moving/stance.h"
 #include "game/characters/moving/walkers.h"
 #include "game/characters/player_kinds.h"
-#include "game/characters/record/hit.h"
 #include "game/characters/record/move_properties.h"
 #include "game/characters/speech/own_speech.h"
 #include "game/characters/view/view.h"
@@ -74,7 +74,7 @@ struct s_SC_P_ScriptProps;
 struct s_SC_P_status;
 struct s_SNEAK2_ColInfo;
 
-enum e_GM_pl_flag : u32 {  // c_GM_player::plFlags
+enum e_GM_pl_flag : u32 {  // c_GM_player::pl_flags
   PL_FIRE_LATCH = 1,       // the fire key counts again once it was released
   PL_AIM_LATCH = 2,        // the aim key
   PL_IN_AI_GROUP = 4,
@@ -86,7 +86,7 @@ enum e_GM_pl_flag : u32 {  // c_GM_player::plFlags
   PL_SEARCHED = 0x100,  // the dead body
   PL_LOOK_LOCKED = 0x200,
 };
-enum e_GM_pl_state : u32 {  // c_GM_player::stateFlags
+enum e_GM_pl_state : u32 {  // c_GM_player::state_flags
   PL_ON_GROUND = 1,
   PL_ON_SLOPE = 2,  // too steep to walk
   PL_MOVING = 4,    // by its own power
@@ -114,7 +114,7 @@ enum e_GM_pl_standflag : u32 {  // c_GM_player::CanStandAt
 // in c_GM_player::Settle, and nowhere else.
 struct s_GM_pl_of_stance {
   c_Vector3 vel;
-  c_Vector3 moveDir;
+  c_Vector3 move_dir;
   s_GM_pl_stance stance;
   s_GM_pl_gait gait;
   s_GM_pl_footing footing;
@@ -126,47 +126,47 @@ struct s_GM_pl_of_stance {
   s_GM_pl_hideout hideout;
   s_GM_pl_link link;  // to a gun or a seat
   s_GM_pl_ladder ladder;
-  s_GM_pl_barmove barMove;
-  s_GM_pl_specmove specMove;
+  s_GM_pl_barmove bar_move;
+  s_GM_pl_specmove spec_move;
 };
 
 // All that lasts only as long as a life: it is made anew whenever the character comes to life, also out of a coma.
 struct s_GM_pl_of_life {
   s_GM_pl_view view;
-  s_GM_pl_pendinghit pendingHit;
-  c_GM_player* lastAttacker = nullptr;
+  s_GM_pl_pendinghit pending_hit;
+  c_GM_player* last_attacker = nullptr;
   c_GM_pl_busy busy;
   s_GM_pl_stun stun;
   s_GM_pl_breath breath;
   s_GM_pl_fallen fallen;
   s_GM_pl_recoil recoil;
-  c_GM_pl_gunblock gunBlock;
+  c_GM_pl_gunblock gun_block;
   c_GM_pl_pickups pickups;
   c_GM_pl_contacts contacts;
-  c_GM_player_pc_teamcmd teamCmd;
-  s_GM_pl_radiocall radioCall;
-  s_GM_pl_pcmaintask mainTask;
-  u32 useHeld = 0;
+  c_GM_player_pc_teamcmd team_cmd;
+  s_GM_pl_radiocall radio_call;
+  s_GM_pl_pcmaintask main_task;
+  u32 use_held = 0;
 };
 
 class c_GM_player : public s_GM_pl_of_stance, public s_GM_pl_of_life {
  public:
   // --- who it is ---
   std::string name;
-  i32 refCount = 0;
-  i32 engineRefs = 0;                 // held by sounds
-  c_GNT_player* gntPlayer = nullptr;  // null = not in play
+  i32 ref_count = 0;
+  i32 engine_refs = 0;                 // held by sounds
+  c_GNT_player* gnt_player = nullptr;  // null = not in play
   e_GM_pl_control control = e_GM_pl_control::none;
-  c_GM_pl_ai* ai = nullptr;              // owned; only for local_ai
-  s_GNT_SrvClient* srvClient = nullptr;  // on a multiplayer server: who owns the player
+  c_GM_pl_ai* ai = nullptr;               // owned; only for local_ai
+  s_GNT_SrvClient* srv_client = nullptr;  // on a multiplayer server: who owns the player
 
-  u32 plFlags = 0;
-  u32 stateFlags = 0;
+  u32 pl_flags = 0;
+  u32 state_flags = 0;
 
   // --- where it is and how it moves ---
   c_Vector3 pos;  // of the feet; a climber's stays where he got on
-  c_GM_pl_moveprops moveProps;
-  s_GM_pl_netstate netState;
+  c_GM_pl_moveprops move_props;
+  s_GM_pl_netstate net_state;
 
   // --- how it is ---
   c_GM_pl_health health;
@@ -178,7 +178,7 @@ class c_GM_player : public s_GM_pl_of_stance, public s_GM_pl_of_life {
 
   // --- what others meet, see and hear of it ---
   s_GM_pl_collision collision;
-  s_GM_pl_physbody physBody;
+  s_GM_pl_physbody phys_body;
   s_GM_pl_model model;
   s_GM_pl_walkers walkers;
   c_GM_pl_anims anims;
@@ -190,8 +190,8 @@ class c_GM_player : public s_GM_pl_of_stance, public s_GM_pl_of_life {
 
   // --- what the AI knows of it ---
   s_GM_pl_blocker* blocker = nullptr;  // owned
-  s_GM_pl_fireline fireLine;
-  s_GM_AiFakeDanger* fakeDanger = nullptr;
+  s_GM_pl_fireline fire_line;
+  s_GM_AiFakeDanger* fake_danger = nullptr;
 
   c_GM_player() = default;
   c_GM_player(const c_GM_player&) = delete;
@@ -202,7 +202,7 @@ class c_GM_player : public s_GM_pl_of_stance, public s_GM_pl_of_life {
   void Respawn(const s_GM_pl_spawn* request);
   c_Vector3 FindPlaceBeside(const c_Vector3& place, u32 in_stance);  // the place itself when nobody is there
   void ReleaseAlive(int keep_body, int in_coma);
-  void AddRef() { refCount++; }
+  void AddRef() { ref_count++; }
   void Release();
   enum : u32 { NO_CONTROLS = 1, NO_AI_INPUT = 2 };  // flags of the ticks
   void DoTick(float dt, u32 flags);
@@ -345,7 +345,7 @@ class c_GM_player : public s_GM_pl_of_stance, public s_GM_pl_of_life {
   void FillNetAnimState(s_GM_pl_animinput* out) const;
   void FillAnimInput(s_GM_pl_animinput* out, const s_GNT_RemoteState& state, float dt);
   static u32 GetDirectionCode(const c_Vector3& dir, float heading, int strict);  // e_GM_pl_key bits
-  const s_GM_pl_netstate& GetMoveInfo() const { return netState; }
+  const s_GM_pl_netstate& GetMoveInfo() const { return net_state; }
   void UpdateMoveInfo(const s_GNT_RemoteState& state, u32 direction);
   u32 GetBodyStateCode() const;  // e_GM_pl_movemode
   int PackProneNormals(s_GNT_CrawlState* out) const;
@@ -545,8 +545,8 @@ class c_GM_player : public s_GM_pl_of_stance, public s_GM_pl_of_life {
 
   // --- talking and face ---
   u32 GetVoiceSet() const { return speech.voice; }
-  float GetSpeechBusyTime() const { return speech.busyTime; }
-  void SetSpeechBusyTime(float seconds) { speech.busyTime = seconds; }
+  float GetSpeechBusyTime() const { return speech.busy_time; }
+  void SetSpeechBusyTime(float seconds) { speech.busy_time = seconds; }
   u32 GetGenSpeechMask() const { return speech.mask; }
   void SetGenSpeechMask(u32 mask) { speech.mask = mask; }
   void TickDelayedSpeech(float dt);

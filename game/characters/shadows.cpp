@@ -187,7 +187,7 @@ void s_GM_pl_shadows::DrawProne(float new_intensity, float max_distance) {
   if (place.z > camera.z || distance2 > max_distance * max_distance) return;
   const float shown = GetFade(distance2, new_intensity);
   if (shown <= 0) return;
-  body.Update(place, {std::cos(owner->gait.legYaw), -std::sin(owner->gait.legYaw), 0}, shown);
+  body.Update(place, {std::cos(owner->gait.leg_yaw), -std::sin(owner->gait.leg_yaw), 0}, shown);
   DrawTriangles(body.vertices, blob);
   intensity = shown;
 }

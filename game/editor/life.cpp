@@ -36,7 +36,7 @@
 #include "game/editor_tools/camera_editor/editor.h"
 #include "game/editor_tools/mp_helpers.h"
 #include "game/editor_tools/tool_windows.h"
-#include "game/level/save_game.h"
+#include "game/level/save_format.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/lighting.h"
 #include "game/scene/multiplayer_setup.h"

@@ -4,7 +4,6 @@
 #include <array>
 #include <string>
 
-#include "base/numbers.h"
 #include "engine/desktop/choosers.h"
 #include "engine/desktop/loop.h"
 #include "game/editor/dialogs/small_dialogs.h"

@@ -5,9 +5,6 @@
 #include <array>
 #include <utility>
 
-#include "engine/core/log.h"
-#include "engine/core/messages.h"
-#include "engine/core/text_helpers.h"
 #include "engine/files/ini.h"
 #include "engine/render/scene_draw.h"
 #include "engine/scene/node_geometry.h"

@@ -85,7 +85,7 @@ void ED_SND_CheckChannels(s_WND* dialog, const char* folder, const s_FINDDATA& f
         dialog,
         FMT_Text("Sound file '%s' has more than 1 channel (it has %d channels).", path, header.channels).c_str());
   else
-    LST_Add(GetDlgItem(dialog, LIST_FILES), file.name, header.sampleRate);
+    LST_Add(GetDlgItem(dialog, LIST_FILES), file.name, header.sample_rate);
 }
 
 iptr ED_SND_PickFileDlg(s_WND* dialog, u32 message, uptr w, iptr l) {

@@ -11,7 +11,6 @@
 #include "engine/files/paths.h"
 #include "engine/render/i3d_driver.h"
 #include "game/core/module.h"
-#include "game/frame/level_start.h"
 #include "game/frame/manager.h"
 #include "game/menus/screens.h"
 #include "game/net/rules/dedicated_window.h"

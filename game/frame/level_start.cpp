@@ -193,7 +193,7 @@ void ApplyWaterTypes() {
     c_COM_ColMat* const material = COM_COLMAT_GetFromName(water.material, 1);
     if (!material) continue;
     GAM_level_info.Remember(material);
-    material->fogColour = u32{water.colour[0]} << 16 | u32{water.colour[1]} << 8 | water.colour[2];
+    material->fog_colour = u32{water.colour[0]} << 16 | u32{water.colour[1]} << 8 | water.colour[2];
     std::copy(std::begin(water.values), std::end(water.values), material->water);
     material->water6 = std::bit_cast<u32>(water.value6);
     material->water7 = std::bit_cast<u32>(water.value7);

@@ -16,8 +16,8 @@
 #include "game/frame/manager.h"
 #include "game/frame/menu_slots.h"
 #include "game/frame/quick_save.h"
-#include "game/frame/saved_game.h"
-#include "game/level/save_game.h"
+#include "game/frame/save_and_load.h"
+#include "game/level/save_format.h"
 #include "game/menus/screens.h"
 #include "game/net/core/network_game.h"
 

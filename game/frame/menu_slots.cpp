@@ -4,7 +4,6 @@
 #include <utility>
 
 #include "engine/files/archive.h"
-#include "engine/input/input.h"
 #include "engine/sound/music.h"
 #include "engine/sound/players.h"
 #include "game/core/frame_time.h"

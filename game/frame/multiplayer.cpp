@@ -7,7 +7,6 @@
 #include "engine/core/messages.h"
 #include "engine/core/texts.h"
 #include "engine/files/archive.h"
-#include "engine/files/paths.h"
 #include "engine/render/i3d_driver.h"
 #include "engine/render/particles.h"
 #include "engine/script/script.h"

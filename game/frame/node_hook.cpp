@@ -46,7 +46,7 @@ void HitFragment(s_NOD* pane, s_NOD* other) {
     event.kind = DSTR_HIT;
     event.pane = pane;
     event.point = CentreOfMass(pane, other);
-    event.push = event.state.linVel;
+    event.push = event.state.lin_vel;
   } else {
     if (!other->parent) return;
     event.kind = DSTR_RELEASE;

@@ -1,7 +1,6 @@
 // The tree that the profiler shows. Fauna is heard and not drawn, and only a renderer on a card has programs to begin
 // (gsh, fx): these rows stay empty.
 #include "engine/core/profiler.h"
-#include "game/core/module.h"
 
 namespace {
 

@@ -13,8 +13,8 @@
 #include "game/core/running_game.h"
 #include "game/frame/level_start.h"
 #include "game/frame/manager.h"
-#include "game/frame/saved_game.h"
-#include "game/level/save_game.h"
+#include "game/frame/save_and_load.h"
+#include "game/level/save_format.h"
 #include "game/players/player.h"
 #include "game/players/who_plays.h"
 

@@ -23,7 +23,6 @@
 #include "game/net/rules/rules.h"
 #include "game/net/rules/upload.h"
 #include "game/players/who_plays.h"
-#include "game/scene/multiplayer_setup.h"
 #include "game/scene/vegetation/vegetation.h"
 #include "game/weapons/items.h"
 #include "game/weapons/weapon_system.h"
@@ -49,8 +48,8 @@ void ArrangeScene() {
   GAM_Measured(PROF_ITEMS_ARRANGEMENT, [] { GM_items.DoTick(); });
   GAM_Mark(18);
   if (c_GM_player* const own = GNT_players->local_character) {
-    own->teamCmd.RenderGesture();
-    own->radioCall.RenderMark();
+    own->team_cmd.RenderGesture();
+    own->radio_call.RenderMark();
   }
 }
 

@@ -25,9 +25,9 @@
 #include "game/frame/level_start.h"
 #include "game/frame/manager.h"
 #include "game/frame/menu_slots.h"
-#include "game/frame/saved_game.h"
+#include "game/frame/save_and_load.h"
 #include "game/level/level.h"
-#include "game/level/save_game.h"
+#include "game/level/save_format.h"
 #include "game/menus/screens.h"
 #include "game/players/player.h"
 #include "game/players/who_plays.h"
@@ -251,7 +251,7 @@ void c_GM_Manager::OnFriendLost(c_GM_player* victim) {
   WTXT_Format(why, std::size(why), TEXT_HIT_FRIEND, victim->GetNameW());
   s_GM_MissionEnd lost;
   lost.type = GM_END_FAILED;
-  lost.watched = victim->gntPlayer ? victim->gntPlayer->GetPlayerId() : 0;
+  lost.watched = victim->gnt_player ? victim->gnt_player->GetPlayerId() : 0;
   lost.text = why;
   EndMission(lost);
 }

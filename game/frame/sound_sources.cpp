@@ -49,7 +49,7 @@ int PlacementPos(const s_SndCtrl& c, c_Vector3* out) {
 int PathPos(const s_SndCtrl& c, c_Vector3* out) {
   const s_BES_Event* const event = Source<s_BES_Event>(c);
   const c_Vector3& listener = REN_Get_REN_camera()->pos;
-  return event->anim && event->anim->NearestPathPoint(listener, out) && listener.Dist(*out) <= c.maxDist;
+  return event->anim && event->anim->NearestPathPoint(listener, out) && listener.Dist(*out) <= c.max_dist;
 }
 
 int CharacterPos(c_GM_player* player, c_Vector3* out) {
@@ -70,7 +70,7 @@ int HeldCharacterPos(const s_SndCtrl& c, c_Vector3* out) {
 }
 int SpeakerPos(const s_SndCtrl& c, c_Vector3* out) {
   const s_SND_SpeechSrc* const speech = Source<s_SND_SpeechSrc>(c);
-  return LivingCharacterPos(speech->speaker, speech->deathCry != 0, out);
+  return LivingCharacterPos(speech->speaker, speech->death_cry != 0, out);
 }
 
 int EmitterPos(const s_SndCtrl& c, c_Vector3* out) {

@@ -18,13 +18,13 @@ void c_GNT_Ladders::Build() {
   for (size_t i = 0; i < count; i++) {
     list.push_back(COM_LADDER_Get(static_cast<int>(i)));
     list[i]->enabled = 1;
-    list[i]->listIndex = static_cast<i32>(i);
+    list[i]->list_index = static_cast<i32>(i);
   }
 }
 
 void c_GNT_Ladders::Release() {
   for (c_BES_Ladder* ladder : list)
-    if (ladder) ladder->listIndex = -1;
+    if (ladder) ladder->list_index = -1;
   list.clear();
 }
 
@@ -37,9 +37,9 @@ c_BES_Ladder* c_GNT_Ladders::FindLadder(const s_NOD* node) const {
 void c_GNT_Ladders::EnableLadder(c_BES_Ladder* ladder, int enabled, int announce) {
   if (!ladder) return;
   ladder->enabled = enabled != 0;
-  if (announce && ladder->listIndex >= 0)
+  if (announce && ladder->list_index >= 0)
     GNT_SendToClients(GNT_Others(), SRV_LADDERS_STATUS,
-                      s_MSG_Ladder{static_cast<u8>(ladder->listIndex), static_cast<u8>(ladder->enabled)});
+                      s_MSG_Ladder{static_cast<u8>(ladder->list_index), static_cast<u8>(ladder->enabled)});
 }
 
 void c_GNT_Ladders::ReceiveLadders(const s_MSG_Ladders& m) {
@@ -47,7 +47,7 @@ void c_GNT_Ladders::ReceiveLadders(const s_MSG_Ladders& m) {
   Release();
   for (const s_MSG_NodState& told : m.ladders) {
     c_BES_Ladder* const ladder = GNT_Named(COM_LADDER_Get(told.nod.entity, told.nod.id));
-    if (ladder) ladder->enabled = told.state, ladder->listIndex = static_cast<i32>(list.size());
+    if (ladder) ladder->enabled = told.state, ladder->list_index = static_cast<i32>(list.size());
     list.push_back(ladder);
   }
 }

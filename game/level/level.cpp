@@ -7,7 +7,7 @@
 #include "engine/core/log.h"
 #include "engine/core/text_helpers.h"
 #include "engine/files/archive.h"
-#include "engine/files/save_io.h"
+#include "engine/files/block_fields.h"
 #include "engine/input/input.h"
 #include "engine/physics/shapes.h"
 #include "engine/render/effects.h"
@@ -39,7 +39,7 @@
 #include "game/level/physics/glass.h"
 #include "game/level/physics/physics_objects.h"
 #include "game/level/player_detectors.h"
-#include "game/level/save_game.h"
+#include "game/level/save_format.h"
 #include "game/level/script_helpers.h"
 #include "game/net/rules/chat_line.h"
 #include "game/net/rules/rules.h"
@@ -103,7 +103,7 @@ void c_GM_Level::LoadSoundSectors() {
     sound_sectors = COM_ISNDSEC_create();
   }
   const std::string tree = std::string(GAM_GetLevelSubDir()) + "\\sndsectree.dat";
-  if (sound_sectors->sectorCount && BF_FileExist(tree.c_str()))
+  if (sound_sectors->sector_count && BF_FileExist(tree.c_str()))
     COM_ISNDSEC_load_teleporation_tree(sound_sectors, tree.c_str());
 }
 

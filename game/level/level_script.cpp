@@ -5,7 +5,7 @@
 
 #include "engine/core/breadcrumbs.h"
 #include "engine/core/log.h"
-#include "engine/files/save_io.h"
+#include "engine/files/block_fields.h"
 #include "engine/script/script.h"
 #include "game/characters/player.h"
 #include "game/core/level_folder.h"
@@ -13,7 +13,7 @@
 #include "game/core/script/failures.h"
 #include "game/core/script/load.h"
 #include "game/core/script/sc_records.h"
-#include "game/level/save_game.h"
+#include "game/level/save_format.h"
 #include "game/level/start_options.h"
 
 c_GM_LevelScript GM_level_script;
@@ -94,7 +94,7 @@ void c_GM_LevelScript::SceneInit() { Raise(LEV_SCENE_INIT); }
 void c_GM_LevelScript::OnLevelShown() { Raise(LEV_SHOWN); }
 void c_GM_LevelScript::RaiseSpeechEvent(u32 notice, u32 finished) { Raise(LEV_SPEECH_ENDED, notice, finished); }
 void c_GM_LevelScript::OnLoudShot(u32 area, c_GM_player* shooter, const c_Vector3& position, u32 missile) {
-  Raise(LEV_LOUD_SHOT, area, shooter ? SCR_H(shooter->gntPlayer) : 0, missile, position);
+  Raise(LEV_LOUD_SHOT, area, shooter ? SCR_H(shooter->gnt_player) : 0, missile, position);
 }
 void c_GM_LevelScript::OnDetector(u32 value, c_GNT_player* player, u32 detector) {
   Raise(LEV_DETECTOR, value, SCR_H(player), detector);

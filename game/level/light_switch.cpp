@@ -1,7 +1,7 @@
 #include "game/level/light_switch.h"
 
 #include "engine/core/packed_values.h"
-#include "engine/files/save_io.h"
+#include "engine/files/block_fields.h"
 
 c_GAM_SceneLightSwitch GAM_light_switch;
 

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "engine/files/save_io.h"
+#include "engine/files/block_fields.h"
 #include "engine/script/handles.h"
 #include "game/ai/area.h"
 #include "game/characters/player.h"

@@ -4,7 +4,7 @@
 
 #include "engine/core/messages.h"
 #include "engine/files/archive.h"
-#include "engine/files/save_io.h"
+#include "engine/files/block_fields.h"
 #include "engine/render/scene_draw.h"
 #include "engine/scene/model_file.h"
 #include "engine/scene/node.h"

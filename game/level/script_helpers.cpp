@@ -7,14 +7,14 @@
 #include "engine/core/loader.h"
 #include "engine/core/messages.h"
 #include "engine/core/text_helpers.h"
-#include "engine/files/save_io.h"
+#include "engine/files/block_fields.h"
 #include "engine/scene/node.h"
 #include "engine/script/script.h"
 #include "game/core/level_folder.h"
 #include "game/core/script/failures.h"
 #include "game/core/script/load.h"
 #include "game/core/script/sc_records.h"
-#include "game/level/save_game.h"
+#include "game/level/save_format.h"
 
 c_GAM_ScriptHelpers GAM_script_helpers;
 

@@ -30,9 +30,9 @@ class c_MainPage : public c_GMENU_Page {
     if (start.asks_to_quit) AskToQuit();
     if (!start.text) return;
     std::u16string message = start.text;
-    if (start.messageId == GNT_MENU_NO_USER_MAP) message += u"\n" + GMENU_Format(TXT_MISSING_USER_MAP, start.extra);
+    if (start.message_id == GNT_MENU_NO_USER_MAP) message += u"\n" + GMENU_Format(TXT_MISSING_USER_MAP, start.extra);
     c_GUI_MessageBox* const box = GUI_MessageBoxW(this, start.title, message.c_str(), GUI_MB_OK, nullptr);
-    if (start.messageId != GNT_MENU_LOST) return;
+    if (start.message_id != GNT_MENU_LOST) return;
     box->On(GUI_APP_MSGBOX, [this, box] {
       box->Release();
       screen.Push<c_GUIM_JoinMain>();

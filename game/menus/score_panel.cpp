@@ -51,4 +51,4 @@ void Release(int at_end) {
 
 }  // namespace
 
-void GMENU_ScorePanel_Init() { GM_hud.scorePanel = {Draw, Release}; }
+void GMENU_ScorePanel_Init() { GM_hud.score_panel = {Draw, Release}; }

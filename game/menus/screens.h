@@ -79,7 +79,7 @@ class c_GM_CommonMenu {
 enum e_GMENU_MainKind : u32 { GMENU_MAIN_FRONT = 0, GMENU_MAIN_PAUSE = 1, GMENU_MAIN_NETGAME = 2 };
 struct s_GMENU_MainStart {  // the texts are copied
   u32 kind = GMENU_MAIN_FRONT;
-  u32 messageId = 0;
+  u32 message_id = 0;
   const char16_t *title = nullptr, *text = nullptr;
   u32 extra = 0;
   u32 no_save = 0;  // the text that says why; 0: the game can be saved

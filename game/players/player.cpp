@@ -111,7 +111,7 @@ void c_GNT_player::ReleaseCharacter() {
   GM_Retire(gone, [](void* object) {
     auto* const released = static_cast<c_GM_player*>(object);
     ForgetCharacter(released);  // once more: what he had begun has gone on until now, and others have heard of it
-    released->gntPlayer = nullptr;
+    released->gnt_player = nullptr;
     released->Release();  // sounds may still hold it
   });
 }
@@ -219,7 +219,7 @@ void c_GNT_player::WriteInfo(s_GNT_BitStream* stream) const { info.Write(stream,
 // ---- changes of what it is ----
 
 void c_GNT_player::ChangeSideGroupMember(u32 side, u32 group, u32 member) {
-  const int in_group = character && (character->plFlags & PL_IN_AI_GROUP);
+  const int in_group = character && (character->pl_flags & PL_IN_AI_GROUP);
   if (in_group) GM_level.AIGroup_RemovePlayer(this);
   if (side != info.side && character && character->ai) character->ai->situation.Forget(~0u);
   info.side = side, info.group = group;

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cstdlib>
 
-#include "engine/files/save_io.h"
+#include "engine/files/block_fields.h"
 #include "game/core/messages/messages.h"
 #include "game/players/messages.h"
 

@@ -23,7 +23,7 @@ static void ReadList(const s_COM_IFB* ini, const char* group, const char* name, 
     const std::string text = Param(ini, group, key.c_str(), 2);
     i32 number = 0;
     if (FMT_ReadInt(text.c_str(), &number) && number > 0)
-      prop.textId = static_cast<u32>(number);
+      prop.text_id = static_cast<u32>(number);
     else
       prop.text = GUI_Wide(text);
     out->push_back(prop);

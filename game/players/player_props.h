@@ -7,10 +7,10 @@
 #include "base/types.h"
 
 struct s_GM_PlProp {
-  std::string internalName;  // profiles keep this
-  std::string model;         // "none" = nothing
-  u32 textId = 0;
-  std::u16string text;  // with textId 0
+  std::string internal_name;  // profiles keep this
+  std::string model;          // "none" = nothing
+  u32 text_id = 0;
+  std::u16string text;  // with text_id 0
 };
 using s_GM_PlPropList = std::vector<s_GM_PlProp>;
 struct s_GM_PlayerPropsSide {

@@ -66,17 +66,17 @@ void c_GNT_player::ReceiveExtStatus(const s_MSG_Status& m) {
   if (!r.received || !(r.length > 0) || r.length > 2) r.elapsed = r.length = 1;  // too far apart to glide
   r.speed = 1, r.running = 0;
   r.received = 1;
-  if (now.mode == PL_MODE_BARRIER && !character->barMove.active)
-    now.barrier.start = character->pos, now.barrier.startHeading = character->view.yaw;
+  if (now.mode == PL_MODE_BARRIER && !character->bar_move.active)
+    now.barrier.start = character->pos, now.barrier.start_heading = character->view.yaw;
   r.later = now;
-  if (now.mode == PL_MODE_PRONE) character->physBody.Update(&now.position, PL_PRONE, &now);
+  if (now.mode == PL_MODE_PRONE) character->phys_body.Update(&now.position, PL_PRONE, &now);
   if (now.mode == PL_MODE_FOOT) FollowRemoteWalk(time_jump <= 0);
 }
 
 // The walking animation keeps step with the way that the body makes.
 void c_GNT_player::FollowRemoteWalk(int may_run) {
   s_GNT_RemoteState& r = *remote;
-  character->physBody.Update(&r.later.position, r.later.stance);
+  character->phys_body.Update(&r.later.position, r.later.stance);
   c_Vector3 way = r.later.position - r.earlier.position;
   way.z = 0;
   const float distance = way.Length();
@@ -87,7 +87,7 @@ void c_GNT_player::FollowRemoteWalk(int may_run) {
   const c_weap* const weapon = character->GetCurWeapon();
   const auto factor = [&](int running) {
     const c_tweap* const type = weapon ? weapon->type : nullptr;
-    return Ratio(needed, character->moveProps.GetSpeed(std::min(r.later.stance, 2u), running, r.later.aim, keys, type),
+    return Ratio(needed, character->move_props.GetSpeed(std::min(r.later.stance, 2u), running, r.later.aim, keys, type),
                  1);
   };
   r.speed = factor(0);

@@ -26,7 +26,7 @@ void s_GNT_PlayerSnapshot::Capture(const c_GM_player* c) {
   mode = c->GetBodyStateCode();
   switch (mode) {
     case PL_MODE_BARRIER:
-      barrier = c->barMove.copy;
+      barrier = c->bar_move.copy;
       break;
     case PL_MODE_GUN:
       gun = {c->link.gun->yaw, c->link.gun->pitch};
@@ -51,7 +51,7 @@ void s_GNT_PlayerSnapshot::Capture(const c_GM_player* c) {
   prone_yaw = c->lying.yaw;
   aim2 = c->aim.posture, aim = c->aim.weight;
   lean = c->aim.lean;
-  in_air = c->footing.airTime > 0.1f;
+  in_air = c->footing.air_time > 0.1f;
 }
 
 // ---- what has changed ----
@@ -209,7 +209,7 @@ void s_GNT_PlayerSnapshot::Write(s_GNT_BitStream* stream, float extra) const {
 
 static bool LadderExists(const s_GNT_LadderState& l) {
   const c_BES_Ladder* const ladder = GNT_ladders.Find(l.ladder);
-  return ladder && l.rung <= ladder->topRung && l.phase >= PL_LADDER_ON_BOTTOM && l.phase <= PL_LADDER_DOWN;
+  return ladder && l.rung <= ladder->top_rung && l.phase >= PL_LADDER_ON_BOTTOM && l.phase <= PL_LADDER_DOWN;
 }
 
 int s_GNT_PlayerSnapshot::Read(s_GNT_BitStream* stream, float* extra) {

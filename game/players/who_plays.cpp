@@ -53,7 +53,7 @@ c_GM_player* c_GNT_Players::FindGMPlayer(u32 id) {
 
 c_GM_player* c_GNT_Players::FindGMPlayerByNod(const s_NOD* node) {
   for (const c_GNT_player* p : players)
-    if (p->character && node && (p->character->model.body == node || p->character->physBody.Owns(node)))
+    if (p->character && node && (p->character->model.body == node || p->character->phys_body.Owns(node)))
       return p->character;
   return nullptr;
 }

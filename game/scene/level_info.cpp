@@ -93,7 +93,7 @@ void c_GAM_LevelInfo::Load(u32 requested) {
 void c_GAM_LevelInfo::Remember(c_COM_ColMat* m) {
   for (const s_Overwritten& old : overwritten)
     if (old.material == m) return;
-  s_Overwritten old{m, m->fogOn, m->fogColour, {}, m->water6, m->water7, m->water8, m->waterSound};
+  s_Overwritten old{m, m->fog_on, m->fog_colour, {}, m->water6, m->water7, m->water8, m->water_sound};
   std::copy_n(m->water, old.water.size(), old.water.begin());
   overwritten.push_back(old);
 }
@@ -106,8 +106,8 @@ void c_GAM_LevelInfo::LoadWater(const char* path) {
     c_COM_ColMat* material = FindMaterial(name);
     if (!material) return COM_message("WATER_fog: material %s is not found", name.substr(0, 2));
     Remember(material);
-    material->fogOn = 1;
-    material->fogColour = (red << 16) + (green << 8) + blue;
+    material->fog_on = 1;
+    material->fog_colour = (red << 16) + (green << 8) + blue;
     for (float& value : material->water) in.Value(value);
     if (material->water[4] > GAM_LevelWaterDepth) GAM_LevelWaterDepth = material->water[4];
   });
@@ -117,7 +117,7 @@ void c_GAM_LevelInfo::LoadWater(const char* path) {
     c_COM_ColMat* material = FindMaterial(name);
     if (!material) return COM_message("WATER_sound: material is not found");
     Remember(material);
-    in.Value(material->waterSound);
+    in.Value(material->water_sound);
   });
 }
 
@@ -127,10 +127,10 @@ void c_GAM_LevelInfo::Release(u32 which) {
   if (which & LMAP_AI) ai_map = {};
   flags &= ~which;
   for (const s_Overwritten& old : overwritten) {
-    old.material->fogOn = old.fog_on, old.material->fogColour = old.fog_colour;
+    old.material->fog_on = old.fog_on, old.material->fog_colour = old.fog_colour;
     std::copy_n(old.water.begin(), old.water.size(), old.material->water);
     old.material->water6 = old.water6, old.material->water7 = old.water7, old.material->water8 = old.water8;
-    old.material->waterSound = old.sound;
+    old.material->water_sound = old.sound;
   }
   overwritten.clear();
 }

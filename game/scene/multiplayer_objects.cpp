@@ -4,7 +4,6 @@
 #include "engine/core/log.h"
 #include "engine/core/messages.h"
 #include "engine/core/text_helpers.h"
-#include "engine/files/archive.h"
 #include "engine/files/ini.h"
 #include "engine/scene/node_geometry.h"
 #include "engine/scene/search.h"

@@ -3,7 +3,6 @@
 #include "base/format.h"
 #include "engine/scene/model_file.h"
 #include "engine/scene/node_geometry.h"
-#include "game/core/breadcrumb.h"
 #include "game/core/level_folder.h"
 #include "game/core/running_game.h"
 #include "game/scene/ai_array_nodes.h"

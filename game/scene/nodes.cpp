@@ -143,7 +143,7 @@ c_Vector3 ED_NOD_WorldPos(const s_NOD* nod) { return nod->pos ? nod->pos->GetWor
 
 static auto PortalProps(s_NOD* nod) {
   auto& p = *static_cast<s_BES_Portal*>(nod->data);
-  return std::tie(p.closing, p.itemsClosing, p.startFading, p.dist4, p.r, p.g, p.b, p.flags);
+  return std::tie(p.closing, p.items_closing, p.start_fading, p.dist4, p.r, p.g, p.b, p.flags);
 }
 
 int ED_NOD_SamePortalProps(const s_NOD* a, const s_NOD* b) {

@@ -13,7 +13,6 @@
 #include "engine/scene/node.h"
 #include "engine/scene/node_geometry.h"
 #include "engine/scene/search.h"
-#include "game/core/breadcrumb.h"
 #include "game/core/level_folder.h"
 #include "game/core/running_game.h"
 #include "game/scene/entity_list.h"

@@ -13,7 +13,6 @@
 #include "engine/desktop/pictures.h"
 #include "engine/desktop/system.h"
 #include "engine/files/archive.h"
-#include "engine/files/folders.h"
 #include "engine/files/paths.h"
 #include "engine/files/text_lines.h"
 #include "engine/render/i3d_driver.h"

@@ -50,7 +50,7 @@ void ThrowDust(u32 particles, const c_Vector3& at, c_Vector3 normal, float size,
 bool IsMarkWorthwhile(const s_COM_ColMat_MissileGroup& entry, const s_GM_DropSprite& sprite, const c_Vector3& at) {
   if (sprite.size < 0.000001f) return false;
   const float reach = REN_GetVideoOpt()->mark_dist;
-  if (at.Dist2(REN_Get_REN_camera()->pos) > reach * reach * entry.markReach) return false;
+  if (at.Dist2(REN_Get_REN_camera()->pos) > reach * reach * entry.mark_reach) return false;
   const s_sphere sphere{at, 0.1f};
   return !(crt_rand() & 1) || REN_sphere_visible(&sphere);
 }
@@ -81,8 +81,8 @@ void c_GM_WeapSystem::ImpactEffect(const c_Vector3& point, const s_GM_MissileTyp
       COM_ColMat_Get_MissileGroup(static_cast<u32>(missile.group), face->mat);
   if (!entry) return;
   const i32 size = missile.drop_ext - 1;
-  ThrowDust(entry->particle, point, face->n, size < 0 ? 1 : face->mat->ptcA[size],
-            size < 0 ? 1 : face->mat->ptcB[size]);
+  ThrowDust(entry->particle, point, face->n, size < 0 ? 1 : face->mat->ptc_a[size],
+            size < 0 ? 1 : face->mat->ptc_b[size]);
   PlayImpact(*entry, point);
   const s_GM_DropSprite& sprite = GetDropSprite(entry->drop);
   if (marks.size() >= WEAP_MARKS || mark_buffer.empty() || !IsMarkWorthwhile(*entry, sprite, point)) return;

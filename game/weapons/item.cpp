@@ -61,8 +61,8 @@ bool PutOnGround(s_NOD* part, bool turned, u32 group) {
 void SetMotion(s_NOD* part, const s_GM_itemcreate& record) {
   s_Tesmor_obj_state state;
   if (!COM_Tesmor_GetState(part, &state, 1)) return;
-  COM_Tesmor_ComputeLinearMomentum(part, &record.velocity, &state.linMom);
-  COM_Tesmor_ComputeAngularMomentum(part, &record.spin, &state.angMom);
+  COM_Tesmor_ComputeLinearMomentum(part, &record.velocity, &state.lin_mom);
+  COM_Tesmor_ComputeAngularMomentum(part, &record.spin, &state.ang_mom);
   state.mode = 2;
   COM_Tesmor_SetState(part, &state, 1);
 }
@@ -147,9 +147,9 @@ int s_GM_item::CreateBody(s_NOD* part, const s_GM_itemcreate& record) {
   s_Tesmor_insert insert{part, part, group, 0, GM_AIGA_OnTesmorState, COM_Tesmor_GetFreeSoundID(), TM_PUSHABLE};
   if (!(net.flags & ITEM_NET_FORCE)) insert.mode |= TM_GRAVITY;
   if (record.client_dynamic && GNT_game.IsMpClient()) insert.mode |= TM_CLIENT;
-  if (setup.aiObstacle || GNT_game.IsMpServer()) insert.eventFlags = TE_REST | TE_BOUNDS;
+  if (setup.ai_obstacle || GNT_game.IsMpServer()) insert.event_flags = TE_REST | TE_BOUNDS;
   if (!COM_Tesmor_Add(&insert)) return 0;
-  if (setup.aiObstacle) {
+  if (setup.ai_obstacle) {
     GM_ai_dyn_obstacles.AddNod(part);
     part->gflags |= NG_AI_OBSTACLE;
   }

@@ -15,11 +15,11 @@
 #include "game/core/running_game.h"
 #include "game/level/level.h"
 #include "game/level/messages.h"
+#include "game/level/node_fields.h"
 #include "game/level/object_scripts.h"
 #include "game/level/physics/line_collide.h"
 #include "game/level/physics/tesmor.h"
-#include "game/level/save_game.h"
-#include "game/level/save_io.h"
+#include "game/level/save_format.h"
 #include "game/weapons/moving_parts.h"
 #include "game/weapons/weapon_system.h"
 

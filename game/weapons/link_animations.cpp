@@ -18,7 +18,7 @@ static bool Shows(const c_GM_pl_anims& anims, const c_ske_stream* stream) {
   const auto has_it = [stream](const s_GM_pl_animstate& state) {
     return std::any_of(state.items, state.items + state.count, [stream](const auto& i) { return i.stream == stream; });
   };
-  return has_it(anims.curState) || std::any_of(anims.blendStack, anims.blendStack + anims.stackCount, has_it);
+  return has_it(anims.cur_state) || std::any_of(anims.blend_stack, anims.blend_stack + anims.stack_count, has_it);
 }
 
 void GM_ReleaseLinkAnim(c_ske_stream** stream) {

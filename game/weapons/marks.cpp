@@ -100,7 +100,7 @@ void c_GM_WeapSystem::AddMark(u32 triangles, const s_I3D_VtxWT* vertices, const 
     return;
   }
   auto mark = std::make_unique<s_GM_HitMark>();
-  mark->reach = 2 * std::sqrt(std::max(entry.markReach, 0.0f));
+  mark->reach = 2 * std::sqrt(std::max(entry.mark_reach, 0.0f));
   if (!BuildMark(triangles, vertices, sprites[entry.drop], drop_width, drop_height, mark.get())) return;
   if (!object) {
     marks.push_back(std::move(mark));

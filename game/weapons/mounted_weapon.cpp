@@ -20,7 +20,7 @@
 #include "game/core/messages/sending.h"
 #include "game/core/retire.h"
 #include "game/core/script/sc_records.h"
-#include "game/level/save_io.h"
+#include "game/level/node_fields.h"
 #include "game/players/objects.h"
 #include "game/weapons/link_animations.h"
 #include "game/weapons/moving_parts.h"
@@ -211,7 +211,7 @@ void c_GM_mwp::TickFlashes(float dt) {
 // The barrels fire in turn, each at the weapon's rate.
 void c_GM_mwp::TickWeapon(float dt) {
   s_GM_pl_input input;
-  input.fireHeld = input.firePressed = std::exchange(fires, 0);
+  input.fire_held = input.fire_pressed = std::exchange(fires, 0);
   GAM_Measured(PROF_MOUNTED_WEAPON_TICK, [&] { weapon->DoTick(dt * static_cast<float>(barrels.size()), 1, &input); });
   if (barrels.size() < 2 || !switches_barrel || weapon->CanShoot() != WEAP_READY) return;
   NextBarrel();

@@ -45,7 +45,7 @@ void c_GM_WeapSystem::FriendlyFireSpeech(c_GM_player* shooter, const c_Vector3& 
   const u32 count = GNT_players->GetPlayersNearLine(friends, PLAYERS, filter, &start, &way, NEAR2);
   for (u32 i = 0; i < count; i++) {
     c_Vector3 hips, nearest;
-    if (!friends[i]->ai || friends[i]->ai->peace.peaceTime <= 10 || !friends[i]->GetWorldHipsPos(&hips)) continue;
+    if (!friends[i]->ai || friends[i]->ai->peace.peace_time <= 10 || !friends[i]->GetWorldHipsPos(&hips)) continue;
     CALC_NearestPointLineSegment(&hips, &start, &way, &nearest);
     if (nearest.Dist2(hips) < VERY_NEAR2)
       GM_GenSpeech.PlayLater(SPEECH_HIT_ME_NEARLY, friends[i], 1 + GAM_FRandSym(0.3f), shooter);
@@ -55,6 +55,6 @@ void c_GM_WeapSystem::FriendlyFireSpeech(c_GM_player* shooter, const c_Vector3& 
   s_sphere around{{}, COMRADE};
   shooter->GetBodyPos(&around.center);
   c_GM_player* const comrade = group->FindNearestMemberInSphere(around, shooter);
-  if (comrade && comrade->ai && comrade->ai->peace.peaceTime > 15)
+  if (comrade && comrade->ai && comrade->ai->peace.peace_time > 15)
     GM_GenSpeech.Play(SPEECH_WATCH_OUT, comrade, shooter);
 }

@@ -322,7 +322,7 @@ void c_Trace::Hear(float travelled) {
   GNT_players->AlertNearShotLine(&point, &way, shooter);
   const c_weap* const weapon = shooter->GetCurWeapon();
   c_GM_AiGroup* const group = shooter->GetAIGroup();
-  if (group && weapon && (weapon->type->flags & WTF_LOUD)) group->stealthMode = 0;
+  if (group && weapon && (weapon->type->flags & WTF_LOUD)) group->stealth_mode = 0;
 }
 
 // ---- what it meets ----
@@ -396,7 +396,7 @@ void c_Trace::PushObject(s_NOD* object, const c_Vector3& at) const {
   if (!scripted || !(scripted->obj_script->flags & OSF_SHOT_HITS)) return;
   s_GAM_ShotHit hit;
   hit.scripted = scripted, hit.nod = object, hit.point = at, hit.direction = direction, hit.missile = head.missile;
-  hit.shooter = shooter ? shooter->gntPlayer : nullptr;
+  hit.shooter = shooter ? shooter->gnt_player : nullptr;
   GAM_obj_events.AddShotHit(hit);
 }
 
@@ -476,7 +476,7 @@ void c_Trace::DealDamage() {
     hit.attacker = attacker, hit.dir = victim.direction;
     hit.part = hit.zone = victim.hit.part;
     hit.weapon = victim.hit.weapon, hit.damage = victim.hit.damage, hit.force = missile->hit_impulse * 100;
-    if (attacker && attacker->ai && attacker->ai->situation.reactionPending)
+    if (attacker && attacker->ai && attacker->ai->situation.reaction_pending)
       hit.damage *= attacker->ai->props.earlyShotDamage;
     if (Has(SHOT_O_STATISTICS)) {
       if (character->IsHuman()) GNT_CountFor(victim.hit.victim, "hitsreceived", 1);
@@ -552,7 +552,7 @@ void c_GM_WeapSystem::SendShot(const s_GM_ShotRequest& request) {
   if (!GNT_game.IsMultiplayer()) return void(ProcessShot(shot, nullptr, SHOT_SINGLE));
   s_GM_shot traced;
   if (!ProcessShot(shot, &traced, GNT_game.dedicated ? SHOT_FIRING_SERVER : SHOT_FIRING_CLIENT)) return;
-  const c_GNT_player* const player = request.shooter ? request.shooter->gntPlayer : nullptr;
+  const c_GNT_player* const player = request.shooter ? request.shooter->gnt_player : nullptr;
   if (player && player->sender && GNT_game.IsMpClient()) player->sender->TellBeforeShot();
   GNT_SendToServer(CLN_MISSILE, traced);
 }

@@ -14,8 +14,8 @@
 #include "game/core/forget.h"
 #include "game/core/retire.h"
 #include "game/core/view_modes.h"
-#include "game/level/save_game.h"
-#include "game/level/save_io.h"
+#include "game/level/node_fields.h"
+#include "game/level/save_format.h"
 #include "game/weapons/mounted_weapon.h"
 #include "game/weapons/weapon_system.h"
 
@@ -108,7 +108,7 @@ u32 c_weap::CanShoot() const {
     const s_GM_Magazine& magazine = type->magazines[current->magazine];
     const bool empty = magazine.capacity ? rounds[current->magazine] < needed
                                          : owner->GetAmmo(magazine.ammo) < needed &&
-                                               GM_weapons.GetAmmoMax(magazine.ammo, owner->gntPlayer) != 0;
+                                               GM_weapons.GetAmmoMax(magazine.ammo, owner->gnt_player) != 0;
     if (empty) return WEAP_CANNOT;
   }
   return readiness >= 1 ? WEAP_READY : WEAP_WAITS;

@@ -53,14 +53,14 @@ int Run(u32 script, T* info, const char* name) {
 // An action that lasts for ever, or no number of seconds, would never give the weapon back.
 float ScriptSeconds(float seconds) { return IsFinite(seconds) && seconds > 0 ? seconds : 0; }
 
-u32 PlayerHandle(const c_GM_player* character) { return character ? SCR_H(character->gntPlayer) : 0; }
+u32 PlayerHandle(const c_GM_player* character) { return character ? SCR_H(character->gnt_player) : 0; }
 
 void FillInput(const s_GM_pl_input& input, s_SC_Weapscr_info* out) {
-  const u32 keys[] = {input.fireHeld, input.firePressed, input.fireModeHeld, input.fireModePressed,
-                      input.reload,   input.aimHeldRaw,  input.aimToggleRaw};
+  const u32 keys[] = {input.fire_held, input.fire_pressed, input.fire_mode_held, input.fire_mode_pressed,
+                      input.reload,    input.aim_held_raw, input.aim_toggle_raw};
   for (u32 i = 0; i < std::size(keys); i++) out->input[i] = keys[i];
-  out->input[8] = input.dropWeapon;
-  out->input[9] = SCR_H(input.useTarget);
+  out->input[8] = input.drop_weapon;
+  out->input[9] = SCR_H(input.use_target);
 }
 
 }  // namespace
@@ -105,7 +105,7 @@ void c_tweap::SCR_DoTick(float dt, c_weap* weapon, int first_person) {
   s_SC_Fpvscr_info info;
   weapon->FillFpvInfo(&info);
   info.code = FPV_TICK, info.dt = dt, info.anim = hands.slot, info.time = hands.time;
-  info.anim_value = std::bit_cast<u32>(hands.frameRate), info.hands_value = static_cast<u32>(first_person);
+  info.anim_value = std::bit_cast<u32>(hands.frame_rate), info.hands_value = static_cast<u32>(first_person);
   Run(fpv_script, &info, "c_tweap::SCR_DoTick");
   weapon->script_value = info.script_value, weapon->anim_set = info.anim_set;
 }

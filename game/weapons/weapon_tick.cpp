@@ -88,7 +88,7 @@ void c_weap::TickScripts(float dt, int in_hand, const s_GM_pl_input* input) {
   const c_PROF3_Scope measured(PROF_WEAPON_SCRIPTS);
   const s_GM_pl_input* const seen = in_hand ? input : nullptr;
   if (weap_script && (!owner || !owner->IsLocalHuman() || AreOwnScriptsAllowed()))
-    ScrWeap_DoTick(dt, in_hand, seen, in_hand && owner ? owner->gunBlock.IsBlocked() : 0);
+    ScrWeap_DoTick(dt, in_hand, seen, in_hand && owner ? owner->gun_block.IsBlocked() : 0);
   if (mwp_script) ScrWeap_DoTick(dt, in_hand, input, 0);
   if (in_hand && !IsInOwnView()) Scr3pv_Tick(dt);
 }
@@ -234,7 +234,7 @@ void c_weap::FireEvent(const s_GM_ShotEvent& event, const s_GM_WeapBatch& fired,
   if (first && !special && owner && owner->IsLocalPlayer()) GM_fpv.SetAction(owner, FPV_SHOOT, nullptr, 0);
   if (fired.flags & WBF_LOUD) GM_AI_OnLoudShot(aim->start, shooter, 0);
   if (first && !special && owner) Play3pvShotAnim();
-  if (shooter->IsLocalHuman()) shooter->fireLine.Set(aim->start, aim->direction);
+  if (shooter->IsLocalHuman()) shooter->fire_line.Set(aim->start, aim->direction);
   if (owner) ApplyRecoil(event, fired);
 }
 
@@ -242,7 +242,7 @@ void c_weap::FireEvent(const s_GM_ShotEvent& event, const s_GM_WeapBatch& fired,
 
 int c_weap::Aim(const c_GM_player* shooter, s_Aim* aim) {
   if (type->aim_zoom < SCOPE_ZOOM && IsInOwnView() && shooter->aim.weight > 0.1f) GM_flow->SetShockTime(0.2f);
-  if (shooter->ai) shooter->ai->situation.fireStarted = 1;
+  if (shooter->ai) shooter->ai->situation.fire_started = 1;
   if (owner) {
     if (!AimByLink(aim)) return 0;
   } else {
@@ -282,7 +282,7 @@ int c_weap::AimByLink(s_Aim* aim) const {
 // ---- what a shot shows and sounds like ----
 
 int c_weap::IsBurstHeard(c_GM_player* shooter) const {
-  return (shooter->ai ? shooter->ai->burstSoundTimer : burst_time) > 0;
+  return (shooter->ai ? shooter->ai->burst_sound_timer : burst_time) > 0;
 }
 
 void c_weap::PlayShotSound(const s_GM_ShotEvent& event, c_GM_player* shooter, const c_Vector3& at) const {
@@ -302,7 +302,7 @@ void c_weap::AddMuzzleLight(const s_GM_ShotEvent& event, const c_Vector3& start,
   const auto value = [](const s_GM_ShotEvent::s_Range& range) { return range.base + GAM_FRandSym(range.random); };
   s_lig_light light;
   light.colour = event.light_colour, light.radius = value(event.light_radius);
-  light.constF = value(event.light_const), light.linearF = value(event.light_linear);
+  light.const_f = value(event.light_const), light.linear_f = value(event.light_linear);
   light.flags = LF_OWN_POSITION;
   light.position = start;
   if (owner && direction) light.position += *direction;
@@ -341,7 +341,7 @@ void c_weap::Play3pvShotAnim() {
     action.groups[count].stream = stream;
     std::copy_n(bodies[i], std::size(bodies[i]), action.groups[count++].numbers);
   }
-  action.fadeIn = 0.001f, action.fadeOut = 0.1f;
+  action.fade_in = 0.001f, action.fade_out = 0.1f;
   if (count) owner->anims.AddAction(action);
 }
 

@@ -49,7 +49,7 @@ void c_weap::Fire(u32 keys) {
   if ((type->flags & WTF_NOT_UNDER_WATER) && owner && owner->IsLocalPlayer() && REN_Get_REN_camera()->water) return;
   if (owner) {
     const bool aimed = owner->aim.weight == 1;
-    if (IsOwnersAimUnclear() || owner->gunBlock.IsBlocked() || (owner->stance.now == PL_PRONE && !aimed)) return;
+    if (IsOwnersAimUnclear() || owner->gun_block.IsBlocked() || (owner->stance.now == PL_PRONE && !aimed)) return;
     if ((flags & WF_ONLY_AIMED) && !aimed) return;
   }
   const s_GM_WeapBatch* const wanted = type->GetBatch(wanted_batch);
@@ -94,7 +94,7 @@ void c_weap::FireFromMagazine(const s_GM_WeapBatch& fired, u32 keys) {
 void c_weap::FireFromReserve(const s_GM_WeapBatch& fired) {
   const u32 ammo = type->magazines[fired.magazine].ammo;
   const bool enough = owner->GetAmmo(ammo) >= fired.rounds;
-  if (!enough && GM_weapons.GetAmmoMax(ammo, owner->gntPlayer)) return;
+  if (!enough && GM_weapons.GetAmmoMax(ammo, owner->gnt_player)) return;
   Shoot(0);
   if (enough && fired.rounds) owner->TakeAmmo(ammo, fired.rounds, 1);
 }
@@ -138,7 +138,7 @@ void c_weap::PlayBurst(c_GM_player* shooter, int remote) {
     shots = std::min(shots, magazine.capacity ? rounds[fired.magazine] : shooter->GetAmmo(magazine.ammo));
   }
   if (!shots) return;
-  (shooter->ai ? shooter->ai->burstSoundTimer : burst_time) = static_cast<float>(shots) / rate;
+  (shooter->ai ? shooter->ai->burst_sound_timer : burst_time) = static_cast<float>(shots) / rate;
   GAM_WEAP_PlaySound(fired.ChooseSound(neck), neck, SOUND_FLAGS_BURST, nullptr, shots);
 }
 
@@ -160,7 +160,7 @@ void c_weap::Reload(int by_key, int send) {
     if (!owner->GetAmmo(magazine.ammo)) return;
     StartReload3pv();
     const bool shown = GM_fpv.GetAction(owner) == FPV_RELOAD;
-    reload_left = std::max(shown ? GM_fpv.actionLength : magazine.reload_time, SHORTEST_RELOAD);
+    reload_left = std::max(shown ? GM_fpv.action_length : magazine.reload_time, SHORTEST_RELOAD);
     reload_time = 0;
     if (type->reload_signal > 0) reload_signal = type->signal_time;
     if (owner->ai) GM_GenSpeech.Play(SPEECH_RELOAD, owner);
@@ -193,7 +193,7 @@ int c_weap::StartReload3pv() {
     action.groups[stance].stream = type->anims_3pv[W3PV_RELOAD + stance];
     std::copy_n(bodies[stance], std::size(action.groups[stance].numbers), action.groups[stance].numbers);
   }
-  action.fadeIn = 0.001f, action.fadeOut = 0.1f;
+  action.fade_in = 0.001f, action.fade_out = 0.1f;
   owner->anims.AddAction(action);
   GM_fpv.SetAction(owner, FPV_RELOAD, nullptr, 0);
   return IsInOwnView() ? 3 : Scr3pv_Reload();
@@ -227,7 +227,7 @@ void c_weap::ToggleBayonet(int local) {
   const float usual = bayonet ? type->bayonet->mount_time : type->bayonet->unmount_time;
   toggle_time = shown > 0 ? shown : usual;
   bayonet_signal = bayonet ? type->bayonet->mounted_delay : type->bayonet->removed_delay;
-  if (IsOwnerChanging()) owner->inventory.changeTime = toggle_time;
+  if (IsOwnerChanging()) owner->inventory.change_time = toggle_time;
 }
 
 int c_weap::StartStrike(int local, const s_GM_WeapBatch& strike, float* timer, u32 hands_action) {

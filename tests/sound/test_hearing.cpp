@@ -245,7 +245,7 @@ TEST_F(Hearing, WallsAndDoors) {
     const s_ISNDSEC_Collider point = {0, number, 1, {pos}};
     COM_ISNDSEC_insert_collider(scene, &point);
     s_ISNDSEC_Portal door;
-    door.sector = number, door.closePass = 0.3f;
+    door.sector = number, door.close_pass = 0.3f;
     door.centre = {0, 0, 1}, door.half[0] = {0, 1, 0}, door.half[1] = {0, 0, 1};
     const s_ISNDSEC_Collider face = {1,
                                      COM_ISNDSEC_insert_portal(scene, &door),

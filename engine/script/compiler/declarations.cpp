@@ -1,7 +1,6 @@
 #include <algorithm>
 #include <cstring>
 
-#include "base/codepage.h"
 #include "base/format.h"
 #include "engine/script/binding.h"
 #include "engine/script/compiler/parser.h"

@@ -46,7 +46,7 @@ static bool StrikesHeavily(s_NOD* nod) {
   constexpr float HEAVY = 200;                                  // kg
   const float at_rest = GM_vehicles.FindByNod(nod) ? 2 : 0.5f;  // m/s; what falls on somebody has hardly any left
   s_Tesmor_obj_state state;
-  return nod->phs && nod->phs->mass > HEAVY && COM_Tesmor_GetState(nod, &state, 1) && state.linVel.Length() > at_rest;
+  return nod->phs && nod->phs->mass > HEAVY && COM_Tesmor_GetState(nod, &state, 1) && state.lin_vel.Length() > at_rest;
 }
 
 static void OnBodyTouched(c_GM_player* character, const s_NOD* body, std::span<s_NOD*> group) {
@@ -58,7 +58,7 @@ static void OnBodyTouched(c_GM_player* character, const s_NOD* body, std::span<s
     const bool strikes = StrikesHeavily(other);
     heavy |= strikes;
     const c_GM_vehicle* const vehicle = strikes && !driver ? GM_vehicles.FindByNod(other) : nullptr;
-    if (vehicle && (driver = vehicle->GetDriver())) character->physBody.SetIgnoredObject(driver->GetNetID());
+    if (vehicle && (driver = vehicle->GetDriver())) character->phys_body.SetIgnoredObject(driver->GetNetID());
   }
   if (heavy) character->MergeHeavyPush(driver);
 }

@@ -6,14 +6,14 @@
 #include "game/characters/player.h"
 
 void s_GM_pl_ai_barrier::DoTick(float dt) {
-  if (owner->barMove.active) return;
+  if (owner->bar_move.active) return;
   climb = 0;
-  climbTimer -= dt;
+  climb_timer -= dt;
   c_Vector3 to_target;
   const bool walks = owner->ai->GetDirToTarget(&to_target);
   if (walks) LookForBarrier(to_target);
-  if (climb || (duckTimer -= dt) > 0) return;
-  duckTimer = AI_About(0.15f, 0.02f);
+  if (climb || (duck_timer -= dt) > 0) return;
+  duck_timer = AI_About(0.15f, 0.02f);
   duck = walks && MustDuck(to_target);
 }
 
@@ -28,12 +28,12 @@ void s_GM_pl_ai_barrier::LookForBarrier(const c_Vector3& to_target) {
   if (owner->ai->CountEnemies() && !type.variants.empty() && type.variants[0].restriction) return;
 
   const c_Vector3 across = side ? found->dir : -found->dir;
-  if (climbTimer > 0 && across.Dot(climbDir) <= 0) return;
+  if (climb_timer > 0 && across.Dot(climb_dir) <= 0) return;
   const c_Vector3 far = near + found->point[1 - side].pos - found->point[side].pos, target = owner->pos + to_target;
   if (far.DistXY(target) >= near.DistXY(target)) return;
-  climbDir = across;
+  climb_dir = across;
   climb = 1, duck = 0;
-  climbTimer = 4;
+  climb_timer = 4;
 }
 
 bool s_GM_pl_ai_barrier::MustDuck(c_Vector3 to_target) const {

@@ -58,9 +58,9 @@ enum e_GM_pl_ai_orderflag : u32 {  // s_SC_P_AI_WatchShoot::flags
 
 struct s_GM_pl_ai_aimpoint {  // the error of its aim wanders from one offset to the next
   c_GM_pl_ai* owner = nullptr;
-  float holdTime = 0;  // above 0: it aimed a moment ago
+  float hold_time = 0;  // above 0: it aimed a moment ago
   float distance = 0;
-  float blendTime = 0, blendLen = 0;
+  float blend_time = 0, blend_len = 0;
   c_Vector3 from, to;
 
   c_Vector3 GetOffset() const;
@@ -73,7 +73,7 @@ struct s_GM_pl_ai_aimpoint {  // the error of its aim wanders from one offset to
 
 struct s_GM_pl_ai_steadiness {  // turning unsettles the aim
   float value = 0;
-  float lastYaw = 0;
+  float last_yaw = 0;
 
   void DoTick(const c_GM_pl_ai& ai, float dt);
   int CanFire(const c_GM_pl_ai& ai, const c_Vector3& eye, const c_Vector3& target) const;
@@ -81,7 +81,7 @@ struct s_GM_pl_ai_steadiness {  // turning unsettles the aim
 
 struct s_GM_pl_ai_turnanim {  // of turning in place
   u32 id = 0;                 // its number; 0 = none
-  float startYaw = 0, endYaw = 0;
+  float start_yaw = 0, end_yaw = 0;
   float rest = 0;  // what the animation itself does not turn
   float elapsed = 0, length = 0;
 };
@@ -89,8 +89,8 @@ struct s_GM_pl_ai_turnanim {  // of turning in place
 struct s_GM_pl_ai_barrier {  // watches the way ahead for what must be climbed over or ducked under
   c_GM_player* owner = nullptr;
   u32 climb = 0;
-  float duckTimer = 0, climbTimer = 0;
-  c_Vector3 climbDir;  // of the last crossing: it doesn't climb straight back
+  float duck_timer = 0, climb_timer = 0;
+  c_Vector3 climb_dir;  // of the last crossing: it doesn't climb straight back
   u32 duck = 0;
 
   void DoTick(float dt);
@@ -106,11 +106,11 @@ struct s_GM_pl_ai_peril {  // keeps out of the perils of its group
   c_GM_pl_ai* owner = nullptr;
   u32 state = AI_PERIL_IDLE;
   u32 stance = 0;
-  float checkTimer = 0;
+  float check_timer = 0;
   u32 version = 0;  // of the group's perils, at the last check
-  c_Vector3 checkPos;
-  u32 rejectVersion = 0;
-  c_Vector3 rejectPos;
+  c_Vector3 check_pos;
+  u32 reject_version = 0;
+  c_Vector3 reject_pos;
   t_GM_AiTable<c_GM_Hideout*, 64> rejected;  // from there, the way to these leads through a peril
 
   void DoTick(float dt);
@@ -132,7 +132,7 @@ struct s_GM_pl_ai_perilarea {
 
 struct s_GM_pl_ai_moveperil {  // runs from what it sees flying
   c_GM_pl_ai* owner = nullptr;
-  float checkTimer = 0;
+  float check_timer = 0;
   t_GM_AiTable<u32, 8> known;
   t_GM_AiTable<s_GM_pl_ai_perilarea, 8> areas;
 

@@ -20,14 +20,14 @@ static void Turn(float angle, float most, float* negative, float* positive) {
 
 void c_GM_pl_ai::Fill_UserInput(s_GM_pl_input* input, float dt) {
   *input = {};
-  input->lookRate = 1;
-  shootReq.kind = AI_REQ_NONE;
-  watchRate = 1;
+  input->look_rate = 1;
+  shoot_req.kind = AI_REQ_NONE;
+  watch_rate = 1;
   if (player->link.type != PL_LINK_NONE) return _Fill_Linked(input, dt);
   if (player->ladder.ladder) {
-    input->forward = ladderDir == AI_LADDER_UP;
-    input->backward = ladderDir == AI_LADDER_DOWN;
-    input->ladderAbsolute = input->forward | input->backward;
+    input->forward = ladder_dir == AI_LADDER_UP;
+    input->backward = ladder_dir == AI_LADDER_DOWN;
+    input->ladder_absolute = input->forward | input->backward;
     return;
   }
   if (ChooseWishes(input, dt)) PressKeys(input, dt);
@@ -37,7 +37,7 @@ void c_GM_pl_ai::Fill_UserInput(s_GM_pl_input* input, float dt) {
 bool c_GM_pl_ai::ChooseWishes(s_GM_pl_input* input, float dt) {
   if (door.IsPushing()) return wish.yaw = door.value, true;
   if (_Fill_SpecTask(input)) return true;
-  if (player->specMove.active) return false;
+  if (player->spec_move.active) return false;
 
   if (!move.Fill_UserInput(input, this)) {
     const int order = _Fill_WatchShoot();
@@ -64,29 +64,29 @@ void c_GM_pl_ai::_Fill_Standing() {
 }
 
 void c_GM_pl_ai::PressKeys(s_GM_pl_input* input, float dt) {
-  if (!move.directState) peril.GetForcedStance(&wish.stance);
-  if (hidePose.hideout) {
-    wish.yaw = hidePose.hideout->Extended()->headings[hidePose.end];
-    wish.pitch = watchRate = 0;
+  if (!move.direct_state) peril.GetForcedStance(&wish.stance);
+  if (hide_pose.hideout) {
+    wish.yaw = hide_pose.hideout->Extended()->headings[hide_pose.end];
+    wish.pitch = watch_rate = 0;
   }
 
   const float most = GetMaxTurnRate() * dt;
   const float turn = COM_hlp_GetAnglesDiff(player->view.yaw, wish.yaw);
   StartTurnAnim(turn);
-  Turn(turn, most, &input->turnLeft, &input->turnRight);
-  Turn(COM_hlp_GetAnglesDiff(player->view.pitch, wish.pitch), most, &input->lookUp, &input->lookDown);
+  Turn(turn, most, &input->turn_left, &input->turn_right);
+  Turn(COM_hlp_GetAnglesDiff(player->view.pitch, wish.pitch), most, &input->look_up, &input->look_down);
 
-  input->crouchHeld = wish.stance == PL_CROUCH || barrier.duck;
-  input->proneHeld = wish.stance == PL_PRONE;
+  input->crouch_held = wish.stance == PL_CROUCH || barrier.duck;
+  input->prone_held = wish.stance == PL_PRONE;
   input->sprint = wish.sprint != 0;
-  input->aimHeld = wish.aim != 0;
-  input->leanLeft = wish.lean<0, input->leanRight = wish.lean> 0;
-  input->climbOver = barrier.climb;
+  input->aim_held = wish.aim != 0;
+  input->lean_left = wish.lean<0, input->lean_right = wish.lean> 0;
+  input->climb_over = barrier.climb;
 
-  if (!turnAnim.id) return;
-  input->turnLeft = input->turnRight = 0;
-  input->forward = input->backward = input->strafeLeft = input->strafeRight = 0;
-  input->sprint = input->crouchHeld = 0;
+  if (!turn_anim.id) return;
+  input->turn_left = input->turn_right = 0;
+  input->forward = input->backward = input->strafe_left = input->strafe_right = 0;
+  input->sprint = input->crouch_held = 0;
 }
 
 float c_GM_pl_ai::GetMaxTurnRate() const { return IsFighting() ? 8 : mode == AI_DANGER ? 4 : IsScriptMode() ? 3 : 2; }
@@ -110,8 +110,8 @@ int c_GM_pl_ai::_Fill_SpecTask(s_GM_pl_input* input) {
   if (errand.task != AI_TASK_HEAL && errand.task != AI_TASK_GIVE_AMMO) return 0;
   if (errand.stage != AI_STAGE_PREPARING && errand.stage != AI_STAGE_ACTING) return 0;
   if (errand.stage == AI_STAGE_ACTING) {
-    input->fireHeld = input->firePressed = 1;
-    input->useTarget = errand.target->gntPlayer;
+    input->fire_held = input->fire_pressed = 1;
+    input->use_target = errand.target->gnt_player;
   }
   if (errand.target != player) wish.yaw = AI_Heading(errand.target->pos - player->pos);
   if (errand.target->GetPhase() != e_GM_pl_phase::alive) wish.stance = PL_CROUCH, wish.pitch = 0.9f;  // he lies there
@@ -125,18 +125,18 @@ void c_GM_pl_ai::_Fill_Linked(s_GM_pl_input* input, float dt) {
   if (link.type == PL_LINK_VEHICLE && (!seat || link.state != PL_SEAT_SEATED)) return;
   const bool may_fire = !(props.flags & AI_PROP_NO_FIRE);
   if (!seat || seat->gun) {
-    input->fireHeld = may_fire && (vehicle.target || vehicle.fire);
+    input->fire_held = may_fire && (vehicle.target || vehicle.fire);
     return;
   }
-  const float yaw = COM_hlp_GetAnglesDiff(link.yaw, vehicle.wishYaw), pitch = vehicle.wishPitch - link.pitch;
-  input->fireHeld = may_fire && vehicle.target && std::fabs(yaw) <= ON_TARGET && std::fabs(pitch) <= ON_TARGET;
-  input->firePressed = input->fireHeld;  // not every weapon in hand repeats by itself
-  Turn(yaw, TURN_RATE * dt, &input->turnLeft, &input->turnRight);
-  Turn(pitch, TURN_RATE * dt, &input->lookUp, &input->lookDown);
+  const float yaw = COM_hlp_GetAnglesDiff(link.yaw, vehicle.wish_yaw), pitch = vehicle.wish_pitch - link.pitch;
+  input->fire_held = may_fire && vehicle.target && std::fabs(yaw) <= ON_TARGET && std::fabs(pitch) <= ON_TARGET;
+  input->fire_pressed = input->fire_held;  // not every weapon in hand repeats by itself
+  Turn(yaw, TURN_RATE * dt, &input->turn_left, &input->turn_right);
+  Turn(pitch, TURN_RATE * dt, &input->look_up, &input->look_down);
 }
 
 int c_GM_pl_ai::_Fill_WatchShoot() {
-  const s_SC_P_AI_WatchShoot& order = watchShoot;
+  const s_SC_P_AI_WatchShoot& order = watch_shoot;
   c_GM_player* const target = GM_CharacterInPlay(order.player);
   if (order.time <= 0 || (order.player && !target)) return AI_ORDER_IDLE;
 
@@ -175,15 +175,15 @@ void c_GM_pl_ai::_Fill_LookPoint() {
 
 void c_GM_pl_ai::_Fill_Peace() {
   enum : u32 { STANCE = 1, AIM = 2, LEAN = 4 };
-  if (standStyle.flags & STANCE) wish.stance = static_cast<u32>(standStyle.stance);
-  if (standStyle.flags & AIM) wish.aim = static_cast<u32>(standStyle.aim);
-  if (standStyle.flags & LEAN) wish.lean = static_cast<float>(standStyle.lean);
+  if (stand_style.flags & STANCE) wish.stance = static_cast<u32>(stand_style.stance);
+  if (stand_style.flags & AIM) wish.aim = static_cast<u32>(stand_style.aim);
+  if (stand_style.flags & LEAN) wish.lean = static_cast<float>(stand_style.lean);
 }
 
 void c_GM_pl_ai::_Fill_Script() {
-  wish.stance = scriptModeProps.stance;
-  wish.aim = scriptModeProps.aim;
-  wish.lean = static_cast<float>(scriptModeProps.lean);
+  wish.stance = script_mode_props.stance;
+  wish.aim = script_mode_props.aim;
+  wish.lean = static_cast<float>(script_mode_props.lean);
 }
 
 void c_GM_pl_ai::TakePose(const s_GM_pl_ai_firepose& pose) {
@@ -192,29 +192,29 @@ void c_GM_pl_ai::TakePose(const s_GM_pl_ai_firepose& pose) {
 
 void c_GM_pl_ai::_Fill_Danger() {
   if (IsDangerWatchPose()) {
-    TakePose(danger.watchPose);
-    watchRate = 0.1f;
+    TakePose(danger.watch_pose);
+    watch_rate = 0.1f;
     return Face(GetEye(), danger.point);
   }
   if (!danger.HasView() && !danger.IsBlind()) return;
   if (danger.kind == AI_DANGER_OPEN_BLIND)
     wish.stance = PL_CROUCH;
-  else if (danger.HasView() ? danger.subKind == AI_DANGER_HIDING : !peril.GetForcedStance())
-    wish.stance = danger.hidingPose.stance;
+  else if (danger.HasView() ? danger.sub_kind == AI_DANGER_HIDING : !peril.GetForcedStance())
+    wish.stance = danger.hiding_pose.stance;
   wish.aim = 0, wish.lean = 0;
 }
 
 void c_GM_pl_ai::_Fill_Battle() {
-  if (battle.state == AI_BATTLE_MOVING) watchRate = 4;
+  if (battle.state == AI_BATTLE_MOVING) watch_rate = 4;
   if (!battle.IsInPlace()) return;
   const s_GM_pl_ai_shooting& shot = battle.shooting;
   if (shot.HasTarget()) {
-    const u32 flags = AI_REQ_POSTURE | (shot.firePhase == AI_FIRE_FIRING ? 0u : AI_REQ_LOOK_ONLY);
-    const s_GM_pl_ai_firepose& pose = shot.firePose;
-    SetShootReq({AI_REQ_PLAYER, flags, shot.shootPlayer, shot.shootPos, pose.aim, pose.lean, pose.stance});
-    watchRate = 0.1f;
-  } else if (shot.shootState == AI_SHOOT_CHOOSING) {
-    watchRate = 2;
+    const u32 flags = AI_REQ_POSTURE | (shot.fire_phase == AI_FIRE_FIRING ? 0u : AI_REQ_LOOK_ONLY);
+    const s_GM_pl_ai_firepose& pose = shot.fire_pose;
+    SetShootReq({AI_REQ_PLAYER, flags, shot.shoot_player, shot.shoot_pos, pose.aim, pose.lean, pose.stance});
+    watch_rate = 0.1f;
+  } else if (shot.shoot_state == AI_SHOOT_CHOOSING) {
+    watch_rate = 2;
     wish.lean = 0;
     if (battle.state == AI_BATTLE_OPEN) {
       wish.stance = PL_CROUCH;
@@ -226,9 +226,9 @@ void c_GM_pl_ai::_Fill_Battle() {
 }
 
 int c_GM_pl_ai::_Fill_WatchPlace() {
-  const int index = watchPlaces.FindLooking();
+  const int index = watch_places.FindLooking();
   if (index < 0) return 0;
-  const s_GM_pl_ai_watchplace& place = watchPlaces.places[static_cast<u32>(index)];
+  const s_GM_pl_ai_watchplace& place = watch_places.places[static_cast<u32>(index)];
   SetLastTarget(place.point, place.player, 5);
   Face(GetEye(), place.point);
   if (place.flags & AI_PLACE_POSE)
@@ -243,22 +243,22 @@ int c_GM_pl_ai::_Fill_WatchPlace() {
 void c_GM_pl_ai::StartTurnAnim(float angle) {
   constexpr float LEAST = 1.9634954f, ABOUT_FACE = 2.7488936f, THREE_EIGHTHS = 2.3561945f;
   if (player->stance.now != PL_STAND) return;
-  if (player->plFlags & PL_LOOK_LOCKED) turnAnim.id = 0;
-  if (player->plFlags & PL_LOOK_LOCKED || turnAnim.id || std::fabs(angle) < LEAST) return;
+  if (player->pl_flags & PL_LOOK_LOCKED) turn_anim.id = 0;
+  if (player->pl_flags & PL_LOOK_LOCKED || turn_anim.id || std::fabs(angle) < LEAST) return;
 
   const bool half = std::fabs(angle) > ABOUT_FACE;
   const u32 id = half ? (angle > 0 ? 138 : 139) : (angle > 0 ? 137 : 134);
   const c_ske_stream* const anim = FindAnim(id);
   if (!anim) return;
   const float shown = std::copysign(half ? k_pi : THREE_EIGHTHS, angle);
-  turnAnim = {id, player->view.yaw, player->view.yaw + angle, angle - shown, 0, GAM_ANIM_PlayLength(anim)};
+  turn_anim = {id, player->view.yaw, player->view.yaw + angle, angle - shown, 0, GAM_ANIM_PlayLength(anim)};
 }
 
 void c_GM_pl_ai::DoTick_TurnAnim(float dt) {
-  if (!turnAnim.id) return;
-  turnAnim.elapsed += dt;
-  const float done = std::min(Ratio(turnAnim.elapsed, turnAnim.length, 1), 1.0f);
-  if (done == 1) turnAnim.id = 0;
-  player->view.yaw = player->gait.bodyYaw = player->gait.legYaw =
-      COM_hlp_SetZero2Pi(std::lerp(turnAnim.startYaw, turnAnim.endYaw, done));
+  if (!turn_anim.id) return;
+  turn_anim.elapsed += dt;
+  const float done = std::min(Ratio(turn_anim.elapsed, turn_anim.length, 1), 1.0f);
+  if (done == 1) turn_anim.id = 0;
+  player->view.yaw = player->gait.body_yaw = player->gait.leg_yaw =
+      COM_hlp_SetZero2Pi(std::lerp(turn_anim.start_yaw, turn_anim.end_yaw, done));
 }

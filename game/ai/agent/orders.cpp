@@ -99,23 +99,23 @@ void c_GM_pl_ai::SetScriptMode(u32 on) {
   }
   mode = AI_SCRIPT;
   move.watch = {};
-  watchShoot = {};
-  watchPlaces.places.count = 0;
-  shootReq.kind = AI_REQ_NONE;
+  watch_shoot = {};
+  watch_places.places.count = 0;
+  shoot_req.kind = AI_REQ_NONE;
   errand.task = AI_TASK_NONE;
   vehicle.CeaseFire();  // nothing else would take its finger off the trigger of a gun
 }
 
 void c_GM_pl_ai::SetWatchShoot(const s_SC_P_AI_WatchShoot* order) {
-  watchShoot = order && IsFinite(order->point) && !std::isnan(order->time) ? *order : s_SC_P_AI_WatchShoot{};
-  if (watchShoot.flags & AI_ORDER_KEEP_STANCE) watchShoot.stance = player->stance.now;
-  watchShoot.aim = watchShoot.flags & AI_ORDER_KEEP_AIM ? player->aim.posture == 1 : watchShoot.aim != 0;
+  watch_shoot = order && IsFinite(order->point) && !std::isnan(order->time) ? *order : s_SC_P_AI_WatchShoot{};
+  if (watch_shoot.flags & AI_ORDER_KEEP_STANCE) watch_shoot.stance = player->stance.now;
+  watch_shoot.aim = watch_shoot.flags & AI_ORDER_KEEP_AIM ? player->aim.posture == 1 : watch_shoot.aim != 0;
 }
 
 void c_GM_pl_ai::FromScript_MoveAt(const c_Vector3* target, c_GM_Hideout* hideout, u32 callback) {
-  mainTask.hideout = nullptr;
+  main_task.hideout = nullptr;
   MoveTo("FromScript_MoveAt", *target, hideout ? AI_MOVE_EXACT : 0, nullptr, ScriptMoveCallback, hideout, 0, -1, 0);
-  moveAtCallback = callback;  // only now: the move that it replaces has answered with its own number
+  move_at_callback = callback;  // only now: the move that it replaces has answered with its own number
 }
 
 int c_GM_pl_ai::FromScript_StopMoving() { return move.Stop(0, "FromScript_StopMoving"); }
@@ -123,10 +123,10 @@ int c_GM_pl_ai::FromScript_StopMoving() { return move.Stop(0, "FromScript_StopMo
 int c_GM_pl_ai::ScriptMoveCallback(c_GM_pl_ai* ai, u32 event, const s_GM_pl_ai_movedata& data) {
   constexpr u32 RESULT_STOPPED = 3;
   if (event == AI_MOVE_PARAMS) {
-    data.params->stance = ai->scriptModeProps.moveStance;
-    data.params->pace = ai->scriptModeProps.movePace;
-  } else if (ai->moveAtCallback) {
-    ai->PostAnswer(std::exchange(ai->moveAtCallback, 0), event == AI_MOVE_STOPPED ? RESULT_STOPPED : event);
+    data.params->stance = ai->script_mode_props.moveStance;
+    data.params->pace = ai->script_mode_props.movePace;
+  } else if (ai->move_at_callback) {
+    ai->PostAnswer(std::exchange(ai->move_at_callback, 0), event == AI_MOVE_STOPPED ? RESULT_STOPPED : event);
   }
   return 1;
 }
@@ -146,7 +146,7 @@ int c_GM_pl_ai::GetStatus(s_SC_P_AI_status* out) const {
           situation.suspects.count,
           situation.CountAlarms(),
           situation.glimpses.count,
-          situation.lookPoints.count,
+          situation.look_points.count,
           situation.GetSuppression()};
   return 1;
 }

@@ -4,33 +4,34 @@
 #include "game/characters/player.h"
 
 void c_GM_pl_ai::LookForBodies(float dt, float factor) {
-  if ((peace.searchTimer -= dt) > 0) return;
+  if ((peace.search_timer -= dt) > 0) return;
   SpecTask_SearchKilled(factor);
-  peace.searchTimer = AI_About(5, 2);
+  peace.search_timer = AI_About(5, 2);
 }
 
 void c_GM_pl_ai::_DoTick_Peace(float dt) {
-  if (peace.peaceTime < 1 && peace.peaceTime + dt >= 1 && peace.standUpTimer <= 0) peace.standUpTimer = AI_About(2, 1);
-  peace.peaceTime += dt;
+  if (peace.peace_time < 1 && peace.peace_time + dt >= 1 && peace.stand_up_timer <= 0)
+    peace.stand_up_timer = AI_About(2, 1);
+  peace.peace_time += dt;
 
-  const bool moves = move.wayState != AI_WAY_NONE;
-  if (!moves && peace.wasMoving) peace.glanceTimer = 0.3f, peace.standUpTimer = AI_About(2, 1);
-  peace.wasMoving = moves;
+  const bool moves = move.way_state != AI_WAY_NONE;
+  if (!moves && peace.was_moving) peace.glance_timer = 0.3f, peace.stand_up_timer = AI_About(2, 1);
+  peace.was_moving = moves;
   if (!moves) LookForBodies(dt, 1);
 
-  if (peace.standUpTimer > 0 && (peace.standUpTimer -= dt) <= 0) wish.stance = PL_STAND;
-  if ((peace.glanceTimer -= dt) <= 0) {
+  if (peace.stand_up_timer > 0 && (peace.stand_up_timer -= dt) <= 0) wish.stance = PL_STAND;
+  if ((peace.glance_timer -= dt) <= 0) {
     wish.aim = 0, wish.lean = 0;
-    peace.glanceTimer = IdleGlance();
+    peace.glance_timer = IdleGlance();
   }
 
   if (moves) {
-    peace.chatTimer = AI_NOT_STARTED;
-  } else if (peace.chatTimer == AI_NOT_STARTED) {
-    peace.chatTimer = AI_About(25, 10);
-  } else if ((peace.chatTimer -= dt) <= 0) {
+    peace.chat_timer = AI_NOT_STARTED;
+  } else if (peace.chat_timer == AI_NOT_STARTED) {
+    peace.chat_timer = AI_About(25, 10);
+  } else if ((peace.chat_timer -= dt) <= 0) {
     Say(AI_SAY_CHATTER);
-    peace.chatTimer = 15;
+    peace.chat_timer = 15;
   }
 }
 
@@ -75,10 +76,10 @@ float c_GM_pl_ai::IdleGlance() {
 
   if (best->glimpsed) {
     const float look = walks ? AI_About(1.4f, 0.4f) : AI_About(3, 0.8f);
-    watchPlaces.Add(best->glimpsed, best->point, 0, look, AI_PLACE_AT_ONCE);
+    watch_places.Add(best->glimpsed, best->point, 0, look, AI_PLACE_AT_ONCE);
     return walks ? AI_About(4, 1) : look;
   }
   if (!AI_OneIn(4)) return 6;
-  watchPlaces.Add(nullptr, best->point, 0, AI_About(1, 0.4f), AI_PLACE_AT_ONCE | AI_PLACE_STANDING);
+  watch_places.Add(nullptr, best->point, 0, AI_About(1, 0.4f), AI_PLACE_AT_ONCE | AI_PLACE_STANDING);
   return AI_About(10, 2);
 }

@@ -18,9 +18,9 @@ s_GM_pl_ai_coverreq c_GM_pl_ai::NewCoverRequest(float radius, float height) cons
   s_GM_pl_ai_coverreq request;
   request.centre = player->pos;
   request.radius = radius;
-  request.maxHeightDiff = height;
+  request.max_height_diff = height;
   request.perils = GetPerils();
-  if (mainTask.id && mainTask.flags & AI_MAIN_DONE) request.area = mainTask.area.get();
+  if (main_task.id && main_task.flags & AI_MAIN_DONE) request.area = main_task.area.get();
   return request;
 }
 
@@ -36,7 +36,7 @@ static bool RunForShelter(c_GM_pl_ai* ai, const char* name, s_GM_pl_ai_coverreq*
                           t_GM_MoveCallback callback) {
   request->flags = AI_COVER_HIDE_ONLY;
   if (!ai->FindHideout(request, 0, 0)) return false;
-  ai->mainTask.hideout = nullptr;
+  ai->main_task.hideout = nullptr;
   const s_GM_pl_ai_moveparams params{stance, AI_PACE_SPRINT};
   ai->MoveTo(name, request->spot, 0, &params, callback, request->hideout, 1, -1, 0);
   return true;
@@ -50,8 +50,8 @@ u32 s_GM_pl_ai_peril::GroupVersion() const {
 }
 
 void s_GM_pl_ai_peril::DoTick(float dt) {
-  if ((checkTimer -= dt) >= 0) return;
-  checkTimer = CHECK_PERIOD;
+  if ((check_timer -= dt) >= 0) return;
+  check_timer = CHECK_PERIOD;
   c_GM_player* const player = owner->player;
   const bool changed = version != GroupVersion();
   version = GroupVersion();
@@ -59,13 +59,13 @@ void s_GM_pl_ai_peril::DoTick(float dt) {
     if (changed) Flee();
     return;
   }
-  if (!changed && player->pos.Dist2(checkPos) <= AI_Square(0.05f)) return;
-  checkPos = player->pos;
+  if (!changed && player->pos.Dist2(check_pos) <= AI_Square(0.05f)) return;
+  check_pos = player->pos;
 
   const c_GM_AiGroup* const group = player->GetAIGroup();
-  if (!group || !group->IsPointInPeril(player, checkPos, PL_STAND))
+  if (!group || !group->IsPointInPeril(player, check_pos, PL_STAND))
     state = AI_PERIL_IDLE;
-  else if (group->IsPointInPeril(player, checkPos, PL_CROUCH))
+  else if (group->IsPointInPeril(player, check_pos, PL_CROUCH))
     Flee();
   else
     state = AI_PERIL_HOLDING, stance = PL_CROUCH;
@@ -88,7 +88,7 @@ int s_GM_pl_ai_peril::GetForcedStance(u32* out) const {
 }
 
 int s_GM_pl_ai_peril::IsRejectListValid() const {
-  return rejected.count && rejectVersion == GroupVersion() && owner->player->pos.Dist2(rejectPos) < AI_Square(0.3f);
+  return rejected.count && reject_version == GroupVersion() && owner->player->pos.Dist2(reject_pos) < AI_Square(0.3f);
 }
 
 bool s_GM_pl_ai_peril::IsRejected(const c_GM_Hideout* hideout) const {
@@ -96,7 +96,7 @@ bool s_GM_pl_ai_peril::IsRejected(const c_GM_Hideout* hideout) const {
 }
 
 void s_GM_pl_ai_peril::Reject(c_GM_Hideout* hideout) {
-  if (!IsRejectListValid()) rejected.count = 0, rejectVersion = GroupVersion(), rejectPos = owner->player->pos;
+  if (!IsRejectListValid()) rejected.count = 0, reject_version = GroupVersion(), reject_pos = owner->player->pos;
   rejected.Add(hideout);
 }
 
@@ -107,8 +107,8 @@ static bool IsFriendly(const s_GM_AiMovingPeril& peril, const c_GM_player& to) {
 }
 
 void s_GM_pl_ai_moveperil::DoTick(float dt) {
-  if ((checkTimer += dt) < CHECK_PERIOD) return;
-  checkTimer = 0;
+  if ((check_timer += dt) < CHECK_PERIOD) return;
+  check_timer = 0;
   known.RemoveIf([](u32 id) { return !GM_level.MovingPeril_Find(id); });
   Notice();
   BuildAreas();
@@ -130,13 +130,13 @@ void s_GM_pl_ai_moveperil::Notice() {
     if (hidden) {
       if (distance2 >= peril.reach2[1]) continue;
       owner->situation.AddLookPoint(peril.start, AI_About(0.4f, 0.2f), 0.7f);
-      checkTimer = AI_About(0.2f, 0.05f);
+      check_timer = AI_About(0.2f, 0.05f);
     } else {
       known.Add(peril.id);
       if (!IsFriendly(peril, *player)) owner->Say(peril.speech_group);
     }
     constexpr u32 EVENT_MOVING_PERIL = 1;
-    c_GM_PL_script* const script = player->gntPlayer ? player->gntPlayer->info.script : nullptr;
+    c_GM_PL_script* const script = player->gnt_player ? player->gnt_player->info.script : nullptr;
     if (script && owner->IsScriptMode()) script->_Call_AI_ScriptMode_Event(EVENT_MOVING_PERIL, hidden);
   }
 }

@@ -2,9 +2,9 @@
 #include "engine/core/log.h"
 #include "game/ai/agent.h"
 #include "game/ai/groups.h"
-#include "game/ai/level/save_fields.h"
+#include "game/ai/level/mind_fields.h"
 #include "game/characters/player.h"
-#include "game/level/save_game.h"
+#include "game/level/save_format.h"
 #include "game/players/objects.h"
 #include "game/players/player.h"
 #include "game/weapons/mounted_weapon.h"
@@ -51,23 +51,23 @@ void Layout(const IO& io, s_GM_pl_ai_errand& errand) {
   } else if (errand.task != AI_TASK_NONE) {
     io(errand.stage, errand.timer, errand.goal, errand.tries);
     Character(io, errand.target);
-    if (errand.task == AI_TASK_SEARCH_BODY) io(errand.side, errand.lookDist2, errand.action);
+    if (errand.task == AI_TASK_SEARCH_BODY) io(errand.side, errand.look_dist2, errand.action);
   }
   io(errand.delay);
 }
 
 void Layout(const auto& io, c_GM_pl_ai_situation& s) {
-  io(s.passCount, s.flags, s.passElapsed, s.passNeed, s.passTicket, s.passIndex, s.classTime, s.suppression,
-     s.resortTimer);
+  io(s.pass_count, s.flags, s.pass_elapsed, s.pass_need, s.pass_ticket, s.pass_index, s.class_time, s.suppression,
+     s.resort_timer);
   io.Size(s.known);
-  for (auto& e : s.known) Character(io, e.player), io(e.pos, e.memory, e.stamp, e.dist2, e.seen, e.deadConfirm);
+  for (auto& e : s.known) Character(io, e.player), io(e.pos, e.memory, e.stamp, e.dist2, e.seen, e.dead_confirm);
   io.Size(s.glimpses);
   for (auto& e : s.glimpses) Character(io, e.player), io(e.pos, e.level, e.stamp);
   io.Size(s.suspects);
   for (auto& e : s.suspects) {
     io(e.kind);
     Character(io, e.player);
-    io(e.pos, e.lifetime, e.promotion, e.age, e.alarm, e.stamp, e.dist2, e.lifetimeFull);
+    io(e.pos, e.lifetime, e.promotion, e.age, e.alarm, e.stamp, e.dist2, e.lifetime_full);
   }
   io.Size(s.reports);
   for (auto& e : s.reports) Character(io, e.player), io(e.pos, e.delay, e.kind);
@@ -91,9 +91,9 @@ void Layout(const auto& io, s_GM_pl_ai_watchplaces& watched) {
   for (s_GM_pl_ai_watchplace& place : watched.places) {
     io(place.kind, place.flags);
     if (!Character(io, place.player)) place.kind = 0;
-    io(place.point, place.delay, place.lookTime, place.checkDelay);
+    io(place.point, place.delay, place.look_time, place.check_delay);
     Layout(io, place.pose);
-    io(place.recheckTimer, place.blockedCount);
+    io(place.recheck_timer, place.blocked_count);
   }
 }
 
@@ -106,35 +106,35 @@ void LayoutFireEntry(const IO& io, const s_GM_AiUse*& entry, const c_weap* weapo
 }
 
 void Layout(const auto& io, s_GM_pl_ai_battle& b, const c_weap* weapon) {
-  io(b.state, b.moveTimer, b.ticketTimer, b.ticket);
+  io(b.state, b.move_timer, b.ticket_timer, b.ticket);
   Layout(io, b.pose);
   s_GM_pl_ai_shooting& s = b.shooting;
-  io(s.shootState, s.quickShot, s.shootTimer);
-  Layout(io, s.firePose);
-  Character(io, s.shootPlayer);
-  io(s.shootPos);
-  LayoutFireEntry(io, s.fireEntry, weapon);
-  io(s.firePhase, s.phaseTimer, s.burstsLeft);
+  io(s.shoot_state, s.quick_shot, s.shoot_timer);
+  Layout(io, s.fire_pose);
+  Character(io, s.shoot_player);
+  io(s.shoot_pos);
+  LayoutFireEntry(io, s.fire_entry, weapon);
+  io(s.fire_phase, s.phase_timer, s.bursts_left);
   Character(io, b.target);
-  io(b.targetPos, b.targetIsSuspect, b.speechTimer, b.coverHold, b.glanceDelay, b.glanceCooldown);
+  io(b.target_pos, b.target_is_suspect, b.speech_timer, b.cover_hold, b.glance_delay, b.glance_cooldown);
 }
 
 template <class IO>
 void Layout(const IO& io, s_GM_pl_ai_danger& d, const c_GM_AiGroup* group) {
-  io(d.kind, d.stepTimer, d.settleSteps, d.holdTimer, d.moveTimer, d.elapsed);
-  for (s_GM_AiFakeDanger** const kept : {&d.elapsedDanger, &d.danger}) {
+  io(d.kind, d.step_timer, d.settle_steps, d.hold_timer, d.move_timer, d.elapsed);
+  for (s_GM_AiFakeDanger** const kept : {&d.elapsed_danger, &d.danger}) {
     std::string name = *kept ? (*kept)->name : "";
     io(name);
     if (IO::reading && group && !name.empty()) *kept = group->FindFakeDanger(name);
   }
-  Layout(io, d.hidingPose), Layout(io, d.watchPose);
-  io(d.point, d.subKind, d.reserved, d.subTimer);
+  Layout(io, d.hiding_pose), Layout(io, d.watch_pose);
+  io(d.point, d.sub_kind, d.reserved, d.sub_timer);
 }
 
 template <class IO>
 void LayoutMainTask(const IO& io, c_GM_pl_ai& ai) {
-  s_GM_pl_ai_maintask& task = ai.mainTask;
-  io(task.state, task.stepTimer);
+  s_GM_pl_ai_maintask& task = ai.main_task;
+  io(task.state, task.step_timer);
   io.Hideout(task.hideout);
   io(task.approach, task.wait, task.id);
   if (!task.id) return;
@@ -160,14 +160,14 @@ void Layout(const IO& io, s_SC_P_AI_WatchShoot& order) {
 }
 
 void Layout(const auto& io, s_GM_pl_ai_peril& p) {
-  io(p.state, p.stance, p.checkTimer, p.version, p.checkPos, p.rejectVersion, p.rejectPos);
+  io(p.state, p.stance, p.check_timer, p.version, p.check_pos, p.reject_version, p.reject_pos);
   io.Size(p.rejected);
   for (c_GM_Hideout*& hideout : p.rejected) io.Hideout(hideout);
 }
 
 template <class IO>
 void Layout(const IO& io, s_GM_pl_ai_moveperil& p) {
-  io(p.checkTimer);
+  io(p.check_timer);
   io.Size(p.known);
   for (u32& id : p.known) io(id);
   io.Size(p.areas);
@@ -181,7 +181,7 @@ void Layout(const IO& io, s_GM_pl_ai_moveperil& p) {
 
 void Layout(const auto& io, s_GM_pl_ai_hidepose& place) {
   io.Hideout(place.hideout);
-  io(place.end, place.param, place.phase, place.progress, place.tilt, place.holdTimer);
+  io(place.end, place.param, place.phase, place.progress, place.tilt, place.hold_timer);
 }
 
 void Layout(const auto& io, c_GM_pl_ai_teamcmd& command) {
@@ -194,13 +194,13 @@ void Layout(const auto& io, c_GM_pl_ai_teamcmd& command) {
 
 void LayoutBody(const auto& io, c_GM_pl_ai& ai) {
   s_GM_pl_ai_barrier& barrier = ai.barrier;
-  io(ai.burstSoundTimer, barrier.duckTimer, barrier.climbTimer, barrier.climbDir, barrier.climb, barrier.duck);
-  io(ai.vehicle.repickTimer, ai.vehicle.aimTimer, ai.vehicle.aimPos);
+  io(ai.burst_sound_timer, barrier.duck_timer, barrier.climb_timer, barrier.climb_dir, barrier.climb, barrier.duck);
+  io(ai.vehicle.repick_timer, ai.vehicle.aim_timer, ai.vehicle.aim_pos);
   Character(io, ai.vehicle.target);
-  io(ai.ladderDir, ai.medicTimer, ai.medic, ai.weaponChoice.periodTimer, ai.weaponChoice.nowTimer);
-  s_GM_pl_ai_turnanim& turn = ai.turnAnim;
-  io(turn.id, turn.startYaw, turn.endYaw, turn.rest, turn.elapsed, turn.length, ai.steadiness.value,
-     ai.steadiness.lastYaw);
+  io(ai.ladder_dir, ai.medic_timer, ai.medic, ai.weapon_choice.period_timer, ai.weapon_choice.now_timer);
+  s_GM_pl_ai_turnanim& turn = ai.turn_anim;
+  io(turn.id, turn.start_yaw, turn.end_yaw, turn.rest, turn.elapsed, turn.length, ai.steadiness.value,
+     ai.steadiness.last_yaw);
 }
 
 void Layout(const auto& io, c_GM_pl_ai& ai) {
@@ -214,43 +214,44 @@ void Layout(const auto& io, c_GM_pl_ai& ai) {
   Layout(io, ai.situation);
   Marker(io, 1236);
   LayoutProps(io, ai);
-  io(ai.mode, ai.lastTarget.valid, ai.lastTarget.pos);
-  Character(io, ai.lastTarget.player);
-  io(ai.moveAtCallback);
+  io(ai.mode, ai.last_target.valid, ai.last_target.pos);
+  Character(io, ai.last_target.player);
+  io(ai.move_at_callback);
   Marker(io, 8980);
-  Layout(io, ai.shootReq);
-  s_GM_pl_ai_aimpoint& aim = ai.aimPoint;
-  io(aim.holdTime, aim.distance, aim.blendTime, aim.blendLen, aim.from, aim.to);
+  Layout(io, ai.shoot_req);
+  s_GM_pl_ai_aimpoint& aim = ai.aim_point;
+  io(aim.hold_time, aim.distance, aim.blend_time, aim.blend_len, aim.from, aim.to);
   Marker(io, 8990);
-  Layout(io, ai.watchPlaces);
+  Layout(io, ai.watch_places);
   Marker(io, 8991);
   Layout(io, ai.battle, ai.player->GetCurWeapon());
   Marker(io, 8995);
   Layout(io, ai.danger, ai.player->GetAIGroup());
   s_GM_pl_ai_peace& peace = ai.peace;
-  io(peace.glanceTimer, peace.chatTimer, peace.peaceTime, peace.wasMoving, peace.standUpTimer, peace.searchTimer);
+  io(peace.glance_timer, peace.chat_timer, peace.peace_time, peace.was_moving, peace.stand_up_timer,
+     peace.search_timer);
   Marker(io, 9990);
   LayoutMainTask(io, ai);
-  io(ai.debugLog, ai.scriptModeProps);
-  Layout(io, ai.watchShoot);
-  io(ai.moveStyle);
+  io(ai.debug_log, ai.script_mode_props);
+  Layout(io, ai.watch_shoot);
+  io(ai.move_style);
   Layout(io, ai.peril);
-  Layout(io, ai.movePeril);
+  Layout(io, ai.move_peril);
   LayoutBody(io, ai);
-  Layout(io, ai.hidePose);
-  io(ai.mwpTimer);
-  Layout(io, ai.teamCmd);
-  io(ai.coverFireMark.active, ai.coverFireMark.point, ai.coverFireMark.radius, ai.mwpState.leaveTimer,
-     ai.mwpState.moveAway);
+  Layout(io, ai.hide_pose);
+  io(ai.mwp_timer);
+  Layout(io, ai.team_cmd);
+  io(ai.cover_fire_mark.active, ai.cover_fire_mark.point, ai.cover_fire_mark.radius, ai.mwp_state.leave_timer,
+     ai.mwp_state.move_away);
   Marker(io, 9999);
 }
 static_assert(sizeof(s_GM_pl_ai_log) == 2756 && sizeof(s_SC_P_AI_props) == 344);
 
 bool IsSound(const c_GM_pl_ai& ai) {
-  const s_GM_pl_ai_log& log = ai.debugLog;
+  const s_GM_pl_ai_log& log = ai.debug_log;
   for (u32 i = 0; i < log.LINES; i++)
-    if (log.textStart[i] >= log.LINE_SIZE || log.lines[i][log.LINE_SIZE - 1]) return false;
-  const s_GM_pl_ai_hidepose& place = ai.hidePose;
+    if (log.text_start[i] >= log.LINE_SIZE || log.lines[i][log.LINE_SIZE - 1]) return false;
+  const s_GM_pl_ai_hidepose& place = ai.hide_pose;
   if (place.hideout &&
       (!place.hideout->Extended() || place.end > 1 || !place.phase || place.phase > AI_CORNER_STEP_OUT))
     return false;
@@ -261,12 +262,12 @@ bool IsSound(const c_GM_pl_ai& ai) {
 // Whatever concerned somebody or something that is no longer there.
 void DropOrphans(c_GM_pl_ai* ai) {
   ai->situation.ForgetPlayer(nullptr);
-  ai->watchPlaces.places.RemoveIf([](const s_GM_pl_ai_watchplace& place) { return !place.kind; });
+  ai->watch_places.places.RemoveIf([](const s_GM_pl_ai_watchplace& place) { return !place.kind; });
   if (!ai->errand.vehicle && !ai->errand.gun && !ai->errand.target) ai->errand.task = AI_TASK_NONE;
-  if (!ai->teamCmd.target) ai->teamCmd.LoseTarget();
+  if (!ai->team_cmd.target) ai->team_cmd.LoseTarget();
   s_GM_pl_ai_shooting& shot = ai->battle.shooting;
-  if (shot.HasTarget() && !shot.shootPlayer) shot.shootState = AI_SHOOT_CHOOSING;
-  if (ai->shootReq.kind == AI_REQ_PLAYER && !ai->shootReq.player) ai->shootReq = {};
+  if (shot.HasTarget() && !shot.shoot_player) shot.shoot_state = AI_SHOOT_CHOOSING;
+  if (ai->shoot_req.kind == AI_REQ_PLAYER && !ai->shoot_req.player) ai->shoot_req = {};
 }
 }  // namespace
 

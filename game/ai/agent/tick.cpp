@@ -1,5 +1,4 @@
 // The life of a mind: how it starts, what it does in a frame and in which order, what it forgets.
-#include "base/numbers.h"
 #include "game/ai/agent.h"
 #include "game/ai/agent/measures.h"
 #include "game/characters/player.h"
@@ -9,23 +8,23 @@
 void c_GM_pl_ai::Init(c_GM_player* owner) {
   *this = c_GM_pl_ai();
   player = barrier.owner = owner;
-  aimPoint.owner = watchPlaces.owner = peril.owner = vehicle.owner = this;
-  movePeril.owner = weaponChoice.owner = teamCmd.owner = this;
+  aim_point.owner = watch_places.owner = peril.owner = vehicle.owner = this;
+  move_peril.owner = weapon_choice.owner = team_cmd.owner = this;
   SetDefaultProps();
   situation.Init(this);
   move.Init(this);
   // Spread, so that characters made together don't think in the same frames.
-  peace.searchTimer = AI_About(5, 2);
-  peace.glanceTimer = AI_About(1.5f, 0.7f);
-  peril.checkTimer = GAM_FRand();
-  weaponChoice.periodTimer = AI_About(5, 2);
+  peace.search_timer = AI_About(5, 2);
+  peace.glance_timer = AI_About(1.5f, 0.7f);
+  peril.check_timer = GAM_FRand();
+  weapon_choice.period_timer = AI_About(5, 2);
   medic = {30, 30, 0.8f, 20, 0, 0.3f};
 }
 
 void c_GM_pl_ai::ResetInput() {
   wish.sprint = wish.aim = 0;
   wish.lean = 0;
-  watchRate = 1;
+  watch_rate = 1;
   note.clear();
   wish.stance = player->stance.now;
   wish.yaw = player->view.yaw, wish.pitch = player->view.pitch;
@@ -51,7 +50,7 @@ c_ske_stream* c_GM_pl_ai::FindAnim(u32 number) const {
 
 // Scripts that hear of a finished task may kill the character or take it out of play.
 static bool IsActive(const c_GM_player& player) {
-  return player.gntPlayer && player.GetPhase() == e_GM_pl_phase::alive;
+  return player.gnt_player && player.GetPhase() == e_GM_pl_phase::alive;
 }
 
 void c_GM_pl_ai::DoTick_OnFoot(float dt) {
@@ -60,13 +59,13 @@ void c_GM_pl_ai::DoTick_OnFoot(float dt) {
     DoTick_Door(dt);
   } else if (!_DoTick_SpecTask(dt)) {
     _DoTick_MwpSearch(dt);
-    teamCmd.DoTick(dt);
+    team_cmd.DoTick(dt);
     GAM_Measured(PROF_AI_MAIN_TASK, [&] { _DoTick_MainTask(dt); });
     if (!IsActive(*player)) return;
     UpdateMode(dt);
   }
   GAM_Measured(PROF_AI_MOVING, [&] { move.DoTick(dt); });
-  GAM_Measured(PROF_AI_WATCHING, [&] { watchPlaces.DoTick(dt); });
+  GAM_Measured(PROF_AI_WATCHING, [&] { watch_places.DoTick(dt); });
   GAM_Measured(PROF_AI_BARRIERS, [&] { barrier.DoTick(dt); });
 }
 
@@ -78,7 +77,7 @@ static void LookWhereItShoots(s_GM_pl_face* face, const s_GM_pl_ai_shootreq& req
 }
 
 void c_GM_pl_ai::DoTick(float dt) {
-  const bool blocked_ways = player->blocker && player->blocker->inArray;
+  const bool blocked_ways = player->blocker && player->blocker->in_array;
   GAM_Measured(PROF_AI_SENSES, [&] { situation.DoTick(dt); });
 
   const u32 link = player->link.type;
@@ -88,27 +87,27 @@ void c_GM_pl_ai::DoTick(float dt) {
     vehicle.DoTick(dt);
   if (!IsActive(*player)) return;
 
-  aimPoint.DoTick(dt);
+  aim_point.DoTick(dt);
   steadiness.DoTick(*this, dt);
   if (player->link.type != PL_LINK_VEHICLE)
-    GAM_Measured(PROF_AI_PERILS, [&] { peril.DoTick(dt), movePeril.DoTick(dt); });
+    GAM_Measured(PROF_AI_PERILS, [&] { peril.DoTick(dt), move_peril.DoTick(dt); });
   if (!IsActive(*player)) return;
-  if (!IsScriptMode()) weaponChoice.DoTick(dt);
-  if (watchShoot.time > 0) watchShoot.time -= dt;
+  if (!IsScriptMode()) weapon_choice.DoTick(dt);
+  if (watch_shoot.time > 0) watch_shoot.time -= dt;
 
   // Searches for cover take its own body off the ground.
-  if (blocked_ways && player->blocker && !player->blocker->inArray && move.wayState == AI_WAY_NONE)
+  if (blocked_ways && player->blocker && !player->blocker->in_array && move.way_state == AI_WAY_NONE)
     player->blocker->Add();
   DoTick_TurnAnim(dt);
   Corner_DoTick(dt);
-  LookWhereItShoots(&player->face, shootReq);
-  burstSoundTimer -= dt;
+  LookWhereItShoots(&player->face, shoot_req);
+  burst_sound_timer -= dt;
 }
 
 // Or the next fight would begin with the rest of the bursts at somebody long dead or forgotten.
 static void DropTargets(s_GM_pl_ai_battle* battle) {
   battle->target = nullptr;
-  if (battle->shooting.HasTarget()) battle->shooting.shootState = AI_SHOOT_CHOOSING, battle->shooting.shootTimer = 0;
+  if (battle->shooting.HasTarget()) battle->shooting.shoot_state = AI_SHOOT_CHOOSING, battle->shooting.shoot_timer = 0;
 }
 
 void c_GM_pl_ai::UpdateMode(float dt) {
@@ -126,39 +125,39 @@ void c_GM_pl_ai::UpdateMode(float dt) {
       GAM_Measured(PROF_AI_PEACE_MODE, [&] { _DoTick_Peace(dt); });
   }
   if (!IsFighting()) DropTargets(&battle);
-  if (mode != AI_BATTLE) battle.speechTimer = AI_NOT_STARTED;
-  if (mode != AI_PEACE) peace.chatTimer = AI_NOT_STARTED;
-  if (mode != AI_PEACE && mode != AI_DANGER) peace.peaceTime = 0;
+  if (mode != AI_BATTLE) battle.speech_timer = AI_NOT_STARTED;
+  if (mode != AI_PEACE) peace.chat_timer = AI_NOT_STARTED;
+  if (mode != AI_PEACE && mode != AI_DANGER) peace.peace_time = 0;
 }
 
 // ---- what happens to it ----
 
 void c_GM_pl_ai::OnDamaged(const s_GM_pl_hit* hit) {
   situation.OnDamaged(*hit);
-  battle.coverHold = 0;
-  battle.ticketTimer = std::min(battle.ticketTimer, 0.3f);
+  battle.cover_hold = 0;
+  battle.ticket_timer = std::min(battle.ticket_timer, 0.3f);
 }
 
 void c_GM_pl_ai::ForgetPlayer(const c_GM_player* gone) {
   if (!gone) return;
   situation.ForgetPlayer(gone);
-  watchPlaces.RemovePlayer(gone);
-  if (lastTarget.player == gone) lastTarget.valid = 0, lastTarget.player = nullptr;
-  if (shootReq.player == gone) shootReq = {};
-  if (battle.shooting.shootPlayer == gone) {
+  watch_places.RemovePlayer(gone);
+  if (last_target.player == gone) last_target.valid = 0, last_target.player = nullptr;
+  if (shoot_req.player == gone) shoot_req = {};
+  if (battle.shooting.shoot_player == gone) {
     battle.shooting = {};
     // Only a change of place would wake the idle block again: with other enemies about it would never fire.
-    if (battle.IsInPlace()) battle.shooting.shootState = AI_SHOOT_CHOOSING;
+    if (battle.IsInPlace()) battle.shooting.shoot_state = AI_SHOOT_CHOOSING;
   }
-  if (battle.target == gone) battle.target = nullptr, battle.targetPos = {}, battle.targetIsSuspect = 0;
-  if (mainTask.player == gone) DropMainTask();
+  if (battle.target == gone) battle.target = nullptr, battle.target_pos = {}, battle.target_is_suspect = 0;
+  if (main_task.player == gone) DropMainTask();
   if (vehicle.target == gone) vehicle.target = nullptr;
   if (move.watch.player == gone) move.watch.status = AI_WATCH_NOTHING, move.watch.player = nullptr;
   if (errand.target == gone) errand.task = AI_TASK_NONE, errand.target = nullptr;
-  if (teamCmd.target == gone) teamCmd.LoseTarget();
+  if (team_cmd.target == gone) team_cmd.LoseTarget();
 }
 
 void c_GM_pl_ai::ForgetFakeDanger(const s_GM_AiFakeDanger* gone) {
-  for (s_GM_AiFakeDanger** kept : {&danger.elapsedDanger, &danger.danger})
+  for (s_GM_AiFakeDanger** kept : {&danger.elapsed_danger, &danger.danger})
     if (*kept == gone) *kept = nullptr, danger.kind = AI_DANGER_NONE;
 }

@@ -1,5 +1,4 @@
 // Aiming at what was asked for, how badly, and when the trigger is pulled.
-#include "base/numbers.h"
 #include "engine/core/angles.h"
 #include "engine/skeleton/hit_volumes.h"
 #include "game/ai/agent.h"
@@ -11,17 +10,17 @@
 #include "game/players/who_plays.h"
 
 void c_GM_pl_ai::SetShootReq(const s_GM_pl_ai_shootreq& request) {
-  shootReq = request;
+  shoot_req = request;
   if (request.kind == AI_REQ_PLAYER && !(request.flags & AI_REQ_LOOK_ONLY)) Say(AI_SAY_FIRING);
 }
 
 void c_GM_pl_ai::SetLastTarget(const c_Vector3& point, c_GM_player* target, float validity) {
-  lastTarget.pos = point, lastTarget.player = target, lastTarget.valid = validity;
+  last_target.pos = point, last_target.player = target, last_target.valid = validity;
 }
 
 int c_GM_pl_ai::GetLastTarget(c_Vector3* point, c_GM_player** target) const {
-  if (lastTarget.valid <= 0) return 0;
-  *point = lastTarget.pos, *target = lastTarget.player;
+  if (last_target.valid <= 0) return 0;
+  *point = last_target.pos, *target = last_target.player;
   return 1;
 }
 
@@ -59,13 +58,13 @@ struct s_Aim {
 
 // At the player while he can be seen and hit, else at where he was.
 void AimAtPlayer(c_GM_pl_ai* ai, s_Aim* aim) {
-  s_GM_pl_ai_shootreq& request = ai->shootReq;
+  s_GM_pl_ai_shootreq& request = ai->shoot_req;
   c_Vector3 chest;
   request.player->GetSightPos(&chest);
-  if (ai->hidePose.IsPeeking()) {
+  if (ai->hide_pose.IsPeeking()) {
     // The direction from the eye, which is a little off the corner.
-    ai->hidePose.progress = ai->hidePose.GetPeekAmount(ai->hidePose.hideout->Extended()->pos + chest - aim->eye);
-    ai->hidePose.tilt = AI_Pitch(chest - aim->eye) / (k_pi / 2);
+    ai->hide_pose.progress = ai->hide_pose.GetPeekAmount(ai->hide_pose.hideout->Extended()->pos + chest - aim->eye);
+    ai->hide_pose.tilt = AI_Pitch(chest - aim->eye) / (k_pi / 2);
     aim->eye = ai->GetEye();
   }
   const bool only_looks = request.flags & AI_REQ_LOOK_ONLY;
@@ -91,7 +90,7 @@ bool AreFourLinesFree(const s_Aim& aim) {
 }
 
 bool ConfirmLine(c_GM_pl_ai* ai, const s_Aim& aim) {
-  s_GM_pl_ai_shootreq& request = ai->shootReq;
+  s_GM_pl_ai_shootreq& request = ai->shoot_req;
   if (!(request.flags & AI_REQ_BLIND) &&
       !(AI_IsLineFree(aim.eye, aim.point) && ai->IsFireLineFree(aim.eye, aim.point - aim.eye, request.player)))
     return false;
@@ -109,17 +108,17 @@ bool c_GM_pl_ai::HasPosture(u32 parts, u32 stance, float aim, float lean) const 
 
 int c_GM_pl_ai::_Fill_Shoot(s_GM_pl_input* input, float dt) {
   constexpr float ON_TARGET = 0.31415927f;
-  s_GM_pl_ai_shootreq& request = shootReq;
+  s_GM_pl_ai_shootreq& request = shoot_req;
   if (request.kind == AI_REQ_NONE || !player->GetCurWeapon()) return 0;
   request.recheck -= dt;
   s_Aim aim{GetEye(), request.point};
   if (request.player) AimAtPlayer(this, &aim);
   SetLastTarget(aim.point, request.player, request.player ? 6 : 4);
 
-  const bool only_looks = request.flags & AI_REQ_LOOK_ONLY, peeks = hidePose.IsPeeking();
-  if (!only_looks) aim.point += aimPoint.GetOffset();
+  const bool only_looks = request.flags & AI_REQ_LOOK_ONLY, peeks = hide_pose.IsPeeking();
+  if (!only_looks) aim.point += aim_point.GetOffset();
   if (!peeks) {
-    watchRate = 0.1f;
+    watch_rate = 0.1f;
     Face(aim.eye, aim.point);
     if (request.flags & AI_REQ_STANCE) wish.stance = request.stance;
     if (request.flags & AI_REQ_AIM) wish.aim = request.aim > 0;
@@ -127,61 +126,61 @@ int c_GM_pl_ai::_Fill_Shoot(s_GM_pl_input* input, float dt) {
   }
   if (only_looks || (!peeks && !HasPosture(request.flags, request.stance, request.aim, request.lean))) return 1;
 
-  aimPoint.SetDistance(aim.eye.Dist(aim.point), request.player);
+  aim_point.SetDistance(aim.eye.Dist(aim.point), request.player);
   const c_GM_AiGroup* const group = player->GetAIGroup();
-  if (props.flags & AI_PROP_NO_FIRE || (group && group->stealthMode)) return 1;
+  if (props.flags & AI_PROP_NO_FIRE || (group && group->stealth_mode)) return 1;
   if (!steadiness.CanFire(*this, aim.eye, aim.point)) return 1;
   if (!peeks && std::fabs(COM_hlp_GetAnglesDiff(player->view.yaw, wish.yaw)) >= ON_TARGET) return 1;
   if (!aim.confirmed && !ConfirmLine(this, aim)) return 1;
-  input->firePressed = 1;
-  situation.reactionPending = static_cast<u32>(situation.IsReactionPending(request.player));
+  input->fire_pressed = 1;
+  situation.reaction_pending = static_cast<u32>(situation.IsReactionPending(request.player));
   return 1;
 }
 
 // ---- the error of the aim ----
 
 c_Vector3 s_GM_pl_ai_aimpoint::GetOffset() const {
-  return blendLen > 0 ? from + (to - from) * (blendTime / blendLen) : from;
+  return blend_len > 0 ? from + (to - from) * (blend_time / blend_len) : from;
 }
 
 c_Vector3 s_GM_pl_ai_aimpoint::NewOffset(const c_GM_player* target) const {
   constexpr float NEAR = 12;  // from there on he aims ever better
   const s_SC_P_AI_props& props = owner->props;
   float scale = 0.1f * distance * std::min(distance / NEAR, 1.0f);
-  if (owner->situation.reactionPending || owner->situation.IsReactionPending(target)) scale *= props.earlyShotScatter;
+  if (owner->situation.reaction_pending || owner->situation.IsReactionPending(target)) scale *= props.earlyShotScatter;
   return c_Vector3{GAM_FRandSym(props.aimErrorXY), GAM_FRandSym(props.aimErrorXY), GAM_FRandSym(props.aimErrorZ)} *
          scale;
 }
 
 void s_GM_pl_ai_aimpoint::DoTick(float dt) {
-  if ((holdTime -= dt) >= 0 && blendLen != 0 && (blendTime += dt) >= blendLen) Wander(nullptr);
+  if ((hold_time -= dt) >= 0 && blend_len != 0 && (blend_time += dt) >= blend_len) Wander(nullptr);
 }
 
 void s_GM_pl_ai_aimpoint::Wander(const c_GM_player* target) {
   from = to;
   to = NewOffset(target);
-  blendTime = 0;
-  blendLen = AI_Between(owner->props.aimBlendMin, owner->props.aimBlendMax);
+  blend_time = 0;
+  blend_len = AI_Between(owner->props.aimBlendMin, owner->props.aimBlendMax);
 }
 
 void s_GM_pl_ai_aimpoint::Restart(float new_distance, const c_GM_player* target) {
   distance = new_distance;
   from = to = NewOffset(target);
-  blendLen = 0;
+  blend_len = 0;
   if (owner->props.aimBlendMin != 0) Wander(target);
 }
 
 void s_GM_pl_ai_aimpoint::SetDistance(float new_distance, const c_GM_player* target) {
-  if (holdTime > 0 && std::fabs(new_distance - distance) < 6)
+  if (hold_time > 0 && std::fabs(new_distance - distance) < 6)
     distance = new_distance;
   else
     Restart(new_distance, target);
-  holdTime = 1;
+  hold_time = 1;
 }
 
 void s_GM_pl_ai_steadiness::DoTick(const c_GM_pl_ai& ai, float dt) {
-  value += std::fabs(COM_hlp_GetAnglesDiff(lastYaw, ai.player->view.yaw)) * ai.props.turnUnsteady;
-  lastYaw = ai.player->view.yaw;
+  value += std::fabs(COM_hlp_GetAnglesDiff(last_yaw, ai.player->view.yaw)) * ai.props.turnUnsteady;
+  last_yaw = ai.player->view.yaw;
   value = std::max(std::min(value - dt, ai.props.unsteadyMax), 0.0f);
 }
 

@@ -14,7 +14,7 @@ namespace {
 constexpr float GLANCE_SOON = 0.2f;
 
 void CallOut(c_GM_pl_ai* ai, float dt) {
-  float& timer = ai->battle.speechTimer;
+  float& timer = ai->battle.speech_timer;
   if (timer == AI_NOT_STARTED) {
     timer = AI_Between(2, 17);
   } else if ((timer -= dt) < 0) {
@@ -25,17 +25,17 @@ void CallOut(c_GM_pl_ai* ai, float dt) {
 
 void Glance(c_GM_pl_ai* ai, float dt) {
   s_GM_pl_ai_battle& battle = ai->battle;
-  if (battle.glanceCooldown > 0)
-    battle.glanceCooldown -= dt;
-  else if (battle.glanceDelay > 0 && (battle.glanceDelay -= dt) <= 0 && ai->Battle_LookAtEnemy())
-    battle.glanceCooldown = 3;
+  if (battle.glance_cooldown > 0)
+    battle.glance_cooldown -= dt;
+  else if (battle.glance_delay > 0 && (battle.glance_delay -= dt) <= 0 && ai->Battle_LookAtEnemy())
+    battle.glance_cooldown = 3;
 }
 
 // The search for a better spot is the costliest thing a mind does: all of the level queue for it.
 void Reconsider(c_GM_pl_ai* ai, float dt) {
   s_GM_pl_ai_battle& battle = ai->battle;
   if (!battle.ticket) {
-    if ((battle.ticketTimer -= dt) < 0 && battle.coverHold <= 0) battle.ticket = GM_ai_tickets.battle.Take();
+    if ((battle.ticket_timer -= dt) < 0 && battle.cover_hold <= 0) battle.ticket = GM_ai_tickets.battle.Take();
     return;
   }
   if (!GM_ai_tickets.battle.IsServed(battle.ticket)) return;
@@ -43,17 +43,17 @@ void Reconsider(c_GM_pl_ai* ai, float dt) {
   COM_TIMING_Begin(0);
   ai->BattleMove(1);
   const float seconds = COM_TIMING_End(0);
-  if (seconds > 0.01f) ai->debugLog.Add(AI_LOG_WARNING, FMT_Text("try BattleMove, %2.2fms", seconds * 1000));
-  battle.ticketTimer = AI_About(3.9f, 0.5f);
-  battle.moveTimer = AI_About(1, 0.2f);
+  if (seconds > 0.01f) ai->debug_log.Add(AI_LOG_WARNING, FMT_Text("try BattleMove, %2.2fms", seconds * 1000));
+  battle.ticket_timer = AI_About(3.9f, 0.5f);
+  battle.move_timer = AI_About(1, 0.2f);
 }
 
 void Stay(s_GM_pl_ai_battle* battle, u32 state) {
   battle->target = nullptr;
-  battle->moveTimer = AI_About(1, 0.2f);
+  battle->move_timer = AI_About(1, 0.2f);
   if (battle->state != state) {
-    battle->shooting.shootState = AI_SHOOT_CHOOSING;
-    battle->shooting.shootTimer = state == AI_BATTLE_COVERED ? AI_About(1, 0.5f) : 0.1f;
+    battle->shooting.shoot_state = AI_SHOOT_CHOOSING;
+    battle->shooting.shoot_timer = state == AI_BATTLE_COVERED ? AI_About(1, 0.5f) : 0.1f;
   }
   battle->state = state;
 }
@@ -62,14 +62,14 @@ void Stay(s_GM_pl_ai_battle* battle, u32 state) {
 void PreferTarget(c_GM_pl_ai* ai, u32 index) {
   s_GM_pl_ai_battle& battle = ai->battle;
   const auto& known = ai->situation.known;
-  battle.targetIsSuspect = index >= known.count;
+  battle.target_is_suspect = index >= known.count;
   if (index < known.count) {
-    battle.target = known[index].player, battle.targetPos = known[index].pos;
+    battle.target = known[index].player, battle.target_pos = known[index].pos;
     return;
   }
   u32 at = known.count;
   for (const s_GM_pl_ai_suspect& suspect : ai->situation.suspects)
-    if (suspect.IsAlarm() && at++ == index) battle.target = suspect.player, battle.targetPos = suspect.pos;
+    if (suspect.IsAlarm() && at++ == index) battle.target = suspect.player, battle.target_pos = suspect.pos;
 }
 
 // From the best cover down to, for one who is exposed, any other place. True: it is on its way.
@@ -85,38 +85,38 @@ bool MoveToBetterSpot(c_GM_pl_ai* ai, bool exposed) {
   bool moves = ai->BattleMoveToCover(around, flags, 1, 0) ||
                (situation.CountAlarms() && situation.known.count && ai->BattleMoveToCover(around, flags, 0, 0));
   if (!moves && exposed) {
-    if (ai->battle.IsInPlace()) ai->hidePose.hideout = nullptr;
+    if (ai->battle.IsInPlace()) ai->hide_pose.hideout = nullptr;
     moves = ai->BattleMoveToCover({around.center, around.radius * 0.7f}, flags, !situation.known.count, 1);
   }
   if (!moves) return false;
   s_GM_pl_ai_battle& battle = ai->battle;
   battle.target = nullptr;
-  battle.moveTimer = battle.ticketTimer = AI_NEVER;
-  battle.glanceDelay = 0;
+  battle.move_timer = battle.ticket_timer = AI_NEVER;
+  battle.glance_delay = 0;
   battle.state = AI_BATTLE_MOVING;
   return true;
 }
 }  // namespace
 
 void c_GM_pl_ai::_DoTick_Battle(float dt) {
-  if (mainTask.state == AI_MAIN_STEPPING) return;
+  if (main_task.state == AI_MAIN_STEPPING) return;
   CallOut(this, dt);
   Glance(this, dt);
   Reconsider(this, dt);
-  if ((battle.moveTimer -= dt) < 0) BattleMove(0);
-  if (battle.state == AI_BATTLE_OPEN && hidePose.hideout) hidePose.CountUncovered(dt);
+  if ((battle.move_timer -= dt) < 0) BattleMove(0);
+  if (battle.state == AI_BATTLE_OPEN && hide_pose.hideout) hide_pose.CountUncovered(dt);
   if (battle.IsInPlace()) Battle_Shoot(dt, battle.state == AI_BATTLE_COVERED);
 }
 
 // The farther the enemy, the longer it stays where it has just arrived.
 void c_GM_pl_ai::DecayCoverHold(float dt) {
-  if (battle.coverHold <= 0) return;
+  if (battle.cover_hold <= 0) return;
   float known = FLT_MAX, suspected = FLT_MAX;
   situation.NearestKnown(&known);
   situation.NearestSuspect(&suspected);
   const float beyond = std::min(known, suspected) - props.holdBreakRange;
   const float seconds = std::min(Ratio(beyond, props.holdRangeScale, props.holdTimeMax), props.holdTimeMax);
-  battle.coverHold = beyond > 0 && seconds > 0 ? battle.coverHold - dt / seconds : 0;
+  battle.cover_hold = beyond > 0 && seconds > 0 ? battle.cover_hold - dt / seconds : 0;
 }
 
 void c_GM_pl_ai::BattleMove(u32 full) {
@@ -129,17 +129,17 @@ void c_GM_pl_ai::BattleMove(u32 full) {
   s_GM_pl_ai_spottest spot;
   spot.stances = AI_MAY_BOTH;
   const bool hides = IsInHideout_FillActual(&spot, (full && !arrives) || !situation.known.count);
-  const bool searches = full && !arrives && !spot.canShoot;
+  const bool searches = full && !arrives && !spot.can_shoot;
   if (searches && MoveToBetterSpot(this, !hides)) return;
 
   Stay(&battle, hides ? AI_BATTLE_COVERED : AI_BATTLE_OPEN);
-  if (hides && !searches) SetBattlePose(spot.hidingPose);
+  if (hides && !searches) SetBattlePose(spot.hiding_pose);
   if (arrives) {
-    battle.coverHold = 1;
+    battle.cover_hold = 1;
     return;
   }
-  battle.glanceDelay = spot.canShoot ? 0 : GLANCE_SOON;
-  if (spot.canShoot) PreferTarget(this, spot.targetIndex);
+  battle.glance_delay = spot.can_shoot ? 0 : GLANCE_SOON;
+  if (spot.can_shoot) PreferTarget(this, spot.target_index);
 }
 
 // It runs to what is far, and reaches what is near in the stance that hides there.
@@ -155,14 +155,14 @@ s_GM_pl_ai_moveparams c_GM_pl_ai::GetCoverMoveParams(const s_GM_pl_ai_cover& cov
 }
 
 int c_GM_pl_ai::BattleMoveToCover(const s_sphere& sphere, u32 flags, u32 with_alarms, u32 any_cover) {
-  if ((mainTask.id && mainTask.flags & AI_MAIN_NO_COVER_MOVES) || peril.GetForcedStance()) return 0;
+  if ((main_task.id && main_task.flags & AI_MAIN_NO_COVER_MOVES) || peril.GetForcedStance()) return 0;
   const t_GM_AiPoints enemies = situation.GetDangerPoints(with_alarms);
   c_SPO_Sector* sectors[t_GM_AiPoints::capacity] = {};
   s_GM_pl_ai_coverreq request = NewCoverRequest(sphere.radius, props.coverHeightLimit);
   request.centre = sphere.center;
   request.flags = flags;
   request.threats = request.targets = enemies;
-  request.targetSectors = sectors;
+  request.target_sectors = sectors;
   if (props.coverWayFactor > 1) request.AddWayCheck(sphere.center, sphere.radius * props.coverWayFactor);
 
   const bool found =
@@ -171,9 +171,9 @@ int c_GM_pl_ai::BattleMoveToCover(const s_sphere& sphere, u32 flags, u32 with_al
     return 0;
 
   const s_GM_pl_ai_moveparams params = GetCoverMoveParams(request, PL_CROUCH);
-  mainTask.hideout = nullptr;
+  main_task.hideout = nullptr;
   MoveTo("_attle_MoveToCover", request.spot, AI_MOVE_EXACT, &params, OnBattleMoveEvent, request.hideout, 1,
-         request.cornerParam, 0);
+         request.corner_param, 0);
   move.Watch_Repick(static_cast<u32>(params.stance), 1);
   return 1;
 }
@@ -183,8 +183,8 @@ int c_GM_pl_ai::OnBattleMoveEvent(c_GM_pl_ai* ai, u32 event, const s_GM_pl_ai_mo
   s_GM_pl_ai_battle& battle = ai->battle;
   const bool arrived = event == AI_MOVE_FINISHED;
   battle.state = arrived ? AI_BATTLE_ARRIVED : AI_BATTLE_UNDECIDED;
-  battle.moveTimer = arrived ? 0.1f : 1;
-  battle.ticketTimer = arrived ? AI_About(3.9f, 0.5f) : 0.1f;
+  battle.move_timer = arrived ? 0.1f : 1;
+  battle.ticket_timer = arrived ? AI_About(3.9f, 0.5f) : 0.1f;
   battle.target = nullptr;
   return 1;
 }
@@ -192,10 +192,10 @@ int c_GM_pl_ai::OnBattleMoveEvent(c_GM_pl_ai* ai, u32 event, const s_GM_pl_ai_mo
 // A step of the main task leads elsewhere: the spot is judged anew when it is over.
 void c_GM_pl_ai::ResetSubStates() {
   battle.state = AI_BATTLE_ARRIVED;
-  battle.ticketTimer = 0;
+  battle.ticket_timer = 0;
   danger.kind = AI_DANGER_NEW;
-  danger.stepTimer = danger.moveTimer = 0;
-  danger.settleSteps = 2;
+  danger.step_timer = danger.move_timer = 0;
+  danger.settle_steps = 2;
 }
 
 // ---- while it has no shot ----
@@ -252,16 +252,16 @@ float c_GM_pl_ai::PlayHiddenIdle(float time) {
 
 void s_GM_pl_ai_log::Add(u32 level, std::string_view message) {
   const u32 last = (next + LINES - 1) % LINES;
-  if (lines[last][0] && message.substr(0, LINE_SIZE - 1 - textStart[last]) == lines[last] + textStart[last]) {
+  if (lines[last][0] && message.substr(0, LINE_SIZE - 1 - text_start[last]) == lines[last] + text_start[last]) {
     repeats[last]++;
-    lastTime[last] = GNT_game.time;
+    last_time[last] = GNT_game.time;
     return;
   }
   const char* const kind = level == AI_LOG_ERROR ? "error" : level == AI_LOG_WARNING ? "warning" : "info";
   const std::string head = FMT_Text("%s-%2.2f-", kind, GNT_game.time);
   const std::string line = head + std::string(message);
   lines[next][line.copy(lines[next], LINE_SIZE - 1)] = 0;
-  textStart[next] = static_cast<u32>(head.size());
+  text_start[next] = static_cast<u32>(head.size());
   repeats[next] = 1;
   next = (next + 1) % LINES;
 }

@@ -28,33 +28,33 @@ enum e_GM_pl_ai_shootstate : u32 {
 enum e_GM_pl_ai_firephase : u32 { AI_FIRE_POSTURE = 1, AI_FIRE_AIMING = 2, AI_FIRE_FIRING = 3, AI_FIRE_PAUSE = 4 };
 
 struct s_GM_pl_ai_shooting {
-  u32 shootState = AI_SHOOT_IDLE;
-  u32 quickShot = 0;  // from the hip: suppression doesn't stop it
-  float shootTimer = 0;
-  s_GM_pl_ai_firepose firePose;
-  c_GM_player* shootPlayer = nullptr;
-  c_Vector3 shootPos;
-  const s_GM_AiUse* fireEntry = nullptr;  // the rhythm of the bursts
-  u32 firePhase = 0;                      // e_GM_pl_ai_firephase
-  float phaseTimer = 0;
-  u32 burstsLeft = 0;
+  u32 shoot_state = AI_SHOOT_IDLE;
+  u32 quick_shot = 0;  // from the hip: suppression doesn't stop it
+  float shoot_timer = 0;
+  s_GM_pl_ai_firepose fire_pose;
+  c_GM_player* shoot_player = nullptr;
+  c_Vector3 shoot_pos;
+  const s_GM_AiUse* fire_entry = nullptr;  // the rhythm of the bursts
+  u32 fire_phase = 0;                      // e_GM_pl_ai_firephase
+  float phase_timer = 0;
+  u32 bursts_left = 0;
 
-  bool HasTarget() const { return shootState == AI_SHOOT_ENEMY || shootState == AI_SHOOT_SUSPECT; }
+  bool HasTarget() const { return shoot_state == AI_SHOOT_ENEMY || shoot_state == AI_SHOOT_SUSPECT; }
 };
 
 struct s_GM_pl_ai_battle {
   u32 state = AI_BATTLE_UNDECIDED;
-  float moveTimer = 0;    // to the next test of the spot
-  float ticketTimer = 0;  // to the next search for a better one
+  float move_timer = 0;    // to the next test of the spot
+  float ticket_timer = 0;  // to the next search for a better one
   u32 ticket = 0;
   s_GM_pl_ai_firepose pose;  // in which the spot hides
   s_GM_pl_ai_shooting shooting;
   c_GM_player* target = nullptr;  // whom the test of the spot could hit
-  c_Vector3 targetPos;
-  u32 targetIsSuspect = 0;
-  float speechTimer = AI_NOT_STARTED;
-  float coverHold = 0;  // above 0 it looks for no better spot
-  float glanceDelay = 0, glanceCooldown = 0;
+  c_Vector3 target_pos;
+  u32 target_is_suspect = 0;
+  float speech_timer = AI_NOT_STARTED;
+  float cover_hold = 0;  // above 0 it looks for no better spot
+  float glance_delay = 0, glance_cooldown = 0;
 
   bool IsInPlace() const { return state == AI_BATTLE_OPEN || state == AI_BATTLE_COVERED; }
 };
@@ -72,18 +72,18 @@ enum e_GM_pl_ai_dangersub : u32 { AI_DANGER_HIDING = 1, AI_DANGER_WATCHING = 2 }
 
 struct s_GM_pl_ai_danger {
   u32 kind = AI_DANGER_NONE;
-  float stepTimer = 0;
-  u32 settleSteps = 0;  // that only judge the spot
-  float holdTimer = 0;  // above 0 it takes up no other danger
-  float moveTimer = 0;
+  float step_timer = 0;
+  u32 settle_steps = 0;  // that only judge the spot
+  float hold_timer = 0;  // above 0 it takes up no other danger
+  float move_timer = 0;
   float elapsed = 0;  // searching for a view of `elapsedDanger`
-  s_GM_AiFakeDanger* elapsedDanger = nullptr;
+  s_GM_AiFakeDanger* elapsed_danger = nullptr;
   s_GM_AiFakeDanger* danger = nullptr;
-  s_GM_pl_ai_firepose hidingPose, watchPose;
+  s_GM_pl_ai_firepose hiding_pose, watch_pose;
   c_Vector3 point;
-  u32 subKind = 0;  // e_GM_pl_ai_dangersub, with a view
+  u32 sub_kind = 0;  // e_GM_pl_ai_dangersub, with a view
   u32 reserved = 0;
-  float subTimer = 0;
+  float sub_timer = 0;
 
   bool HasView() const { return kind == AI_DANGER_OPEN_VIEW || kind == AI_DANGER_HIDDEN_VIEW; }
   bool IsBlind() const { return kind == AI_DANGER_OPEN_BLIND || kind == AI_DANGER_HIDDEN_BLIND; }
@@ -95,17 +95,17 @@ struct s_GM_pl_ai_log {  // the last things that went wrong; saved as it lies
   static constexpr u32 LINES = 16, LINE_SIZE = 160;
   u32 next = 0;
   char lines[LINES][LINE_SIZE] = {};
-  u32 textStart[LINES] = {};  // behind level and time
+  u32 text_start[LINES] = {};  // behind level and time
   u32 repeats[LINES] = {};
-  float lastTime[LINES] = {};
+  float last_time[LINES] = {};
 
   void Add(u32 level, std::string_view message);
 };
 
 struct s_GM_pl_ai_weaponchoice {
   c_GM_pl_ai* owner = nullptr;
-  float periodTimer = 0;
-  float nowTimer = 0;  // above 0 it is counted instead
+  float period_timer = 0;
+  float now_timer = 0;  // above 0 it is counted instead
 
   void DoTick(float dt);
 };
@@ -123,11 +123,11 @@ struct s_GM_pl_ai_watchplace {
   c_GM_player* player = nullptr;
   c_Vector3 point;
   float delay = 0;
-  float lookTime = 0;
-  float checkDelay = 0;  // how long the suspect must have been quiet
+  float look_time = 0;
+  float check_delay = 0;  // how long the suspect must have been quiet
   s_GM_pl_ai_firepose pose;
-  float recheckTimer = 0;
-  u32 blockedCount = 0;
+  float recheck_timer = 0;
+  u32 blocked_count = 0;
 };
 
 struct s_GM_pl_ai_watchplaces {

@@ -30,7 +30,7 @@ float s_GM_pl_ai_hidepose::GetPeekAmount(const c_Vector3& target) const {
 float s_GM_pl_ai_hidepose::StartPeek(float hold) {
   if (phase != AI_CORNER_REST) return static_cast<float>(phase) - 1;
   phase = AI_CORNER_LEAN_OUT, progress = tilt = 0;
-  return holdTimer = hold;
+  return hold_timer = hold;
 }
 
 void s_GM_pl_ai_hidepose::EndPeek() {
@@ -38,10 +38,10 @@ void s_GM_pl_ai_hidepose::EndPeek() {
 }
 
 void s_GM_pl_ai_hidepose::CountUncovered(float dt) {
-  if (uncoveredTime > 0.2f)
+  if (uncovered_time > 0.2f)
     hideout = nullptr;
   else
-    uncoveredTime += dt;
+    uncovered_time += dt;
 }
 
 // By a script or a push. Its eye, its shots and what others see of it would stay behind.
@@ -51,7 +51,7 @@ static bool WasTakenAway(const c_GM_player& player, const c_GM_Hideout& corner) 
 }
 
 void c_GM_pl_ai::Corner_DoTick(float dt) {
-  s_GM_pl_ai_hidepose& place = hidePose;
+  s_GM_pl_ai_hidepose& place = hide_pose;
   if (place.hideout && WasTakenAway(*player, *place.hideout)) place.hideout = nullptr;
   if (!place.hideout) return;
   const auto rest_after = [&](float length) {
@@ -62,7 +62,7 @@ void c_GM_pl_ai::Corner_DoTick(float dt) {
       if ((place.progress += 2.5f * dt) > 1) place.phase = AI_CORNER_PEEK, place.progress = 0.5f;
       return;
     case AI_CORNER_PEEK:
-      if ((place.holdTimer -= dt) < 0) place.EndPeek();
+      if ((place.hold_timer -= dt) < 0) place.EndPeek();
       return;
     case AI_CORNER_LEAN_BACK:
       place.progress += dt * 5 / 3;
@@ -117,8 +117,8 @@ void c_GM_pl_ai::Corner_GetWorldViewPos(c_Vector3* pos, c_Vector3* angles, const
 }
 
 int c_GM_pl_ai::GetCornerView(c_Vector3* eye, c_Vector3* angles) const {
-  if (!hidePose.hideout) return 0;
-  Corner_GetWorldViewPos(eye, angles, hidePose);
+  if (!hide_pose.hideout) return 0;
+  Corner_GetWorldViewPos(eye, angles, hide_pose);
   return 1;
 }
 
@@ -135,7 +135,7 @@ u32 c_GM_pl_ai::GetCornerPoints(c_Vector3* out) const {
 
 int c_GM_pl_ai::GetHidePoseAnim(s_GM_pl_animstate* out) {
   constexpr u32 BY_PHASE[] = {0, 120, 121, 122, 125, 128, 127, 126}, AIM_UP = 123, AIM_DOWN = 124, OTHER_ARM = 10;
-  const s_GM_pl_ai_hidepose& place = hidePose;
+  const s_GM_pl_ai_hidepose& place = hide_pose;
   if (!place.hideout || !place.phase || place.phase >= std::size(BY_PHASE)) return 0;
   s_GM_pl_animstate state;
   const auto add = [&](u32 number, float phase, float weight) {
@@ -147,14 +147,14 @@ int c_GM_pl_ai::GetHidePoseAnim(s_GM_pl_animstate* out) {
     item.stream = player->anims.GetAnim(anim_class, number);
     item.ref.kind = PL_ANIM_DATABASE, item.ref.a = anim_class, item.ref.b = number;
     item.phase = phase, item.weight = weight;
-    item.placePos = player->pos, item.placeRot = {0, 0, CornerOf(place).headings[place.end]};
+    item.place_pos = player->pos, item.place_rot = {0, 0, CornerOf(place).headings[place.end]};
   };
   const float phase = place.phase == AI_CORNER_REST ? 0 : place.progress * (place.IsPeeking() ? 0.94f : 1);
   add(BY_PHASE[place.phase], phase, 1);
   if (!state.count) return 0;
   if (place.IsPeeking()) {
     add(place.tilt > 0 ? AIM_DOWN : AIM_UP, phase, std::min(2 * std::fabs(place.tilt), 1.0f));
-    state.blendSpeed = 10;
+    state.blend_speed = 10;
   }
   *out = std::move(state);
   return 1;

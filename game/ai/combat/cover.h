@@ -36,8 +36,8 @@ constexpr u32 AI_MAX_THREATS = 64;  // and targets
 
 struct s_GM_pl_ai_exposure {  // what a spot must hide from
   std::span<const c_Vector3> threats;
-  const s_GM_area* const* threatAreas = nullptr;  // optional; a threat with an area counts only for spots inside
-  const u8* threatSkip = nullptr;                 // optional
+  const s_GM_area* const* threat_areas = nullptr;  // optional; a threat with an area counts only for spots inside
+  const u8* threat_skip = nullptr;                 // optional
   std::span<const s_GM_AiPeril> perils;
 
   bool Counts(u32 threat, const c_Vector3& spot) const;
@@ -45,8 +45,8 @@ struct s_GM_pl_ai_exposure {  // what a spot must hide from
 
 struct s_GM_pl_ai_targets {  // what one wants to hit from it
   std::span<const c_Vector3> targets;
-  const u8* targetSkip = nullptr;          // optional
-  c_SPO_Sector** targetSectors = nullptr;  // optional; filled as they are looked up
+  const u8* target_skip = nullptr;          // optional
+  c_SPO_Sector** target_sectors = nullptr;  // optional; filled as they are looked up
 };
 
 struct s_GM_pl_ai_spottest : s_GM_pl_ai_exposure, s_GM_pl_ai_targets {
@@ -55,38 +55,38 @@ struct s_GM_pl_ai_spottest : s_GM_pl_ai_exposure, s_GM_pl_ai_targets {
   u32 stances = 0;  // e_GM_pl_ai_stances
 
   // The answer.
-  u32 canShoot = 0;
-  s_GM_pl_ai_firepose firePose;
-  s_GM_pl_ai_firepose hidingPose;
-  u32 targetIndex = 0;
+  u32 can_shoot = 0;
+  s_GM_pl_ai_firepose fire_pose;
+  s_GM_pl_ai_firepose hiding_pose;
+  u32 target_index = 0;
 };
 
 constexpr u32 AI_WAY_CHECKS = 4;
 
 struct s_GM_pl_ai_cover {  // what a search for cover has found
   c_Vector3 spot;
-  u32 canShoot = 0;
+  u32 can_shoot = 0;
   u32 stance = 0;  // in which it hides
   c_GM_Hideout* hideout = nullptr;
-  float cornerParam = -1;  // along the arm of a corner
-  float wayLen[AI_WAY_CHECKS] = {};
+  float corner_param = -1;  // along the arm of a corner
+  float way_len[AI_WAY_CHECKS] = {};
 };
 
 struct s_GM_pl_ai_coverreq : s_GM_pl_ai_exposure, s_GM_pl_ai_targets, s_GM_pl_ai_cover {
   u32 flags = 0;  // e_GM_pl_ai_coverflag
   c_Vector3 centre;
   float radius = 0;
-  float maxHeightDiff = 0;  // 0: any
+  float max_height_diff = 0;  // 0: any
   const s_GM_area* area = nullptr;
-  u32 mainThreat = 0;
-  u32 wayCount = 0;  // the hideout must be within wayMax[i] of wayFrom[i], on foot
-  float wayMax[AI_WAY_CHECKS] = {};
-  c_Vector3 wayFrom[AI_WAY_CHECKS];
+  u32 main_threat = 0;
+  u32 way_count = 0;  // the hideout must be within way_max[i] of way_from[i], on foot
+  float way_max[AI_WAY_CHECKS] = {};
+  c_Vector3 way_from[AI_WAY_CHECKS];
   const c_GM_Hideout* excluded = nullptr;
 
   u32 AddWayCheck(const c_Vector3& from, float limit) {
-    wayFrom[wayCount] = from, wayMax[wayCount] = limit;
-    return wayCount++;
+    way_from[way_count] = from, way_max[way_count] = limit;
+    return way_count++;
   }
 };
 
@@ -100,18 +100,18 @@ enum e_GM_pl_ai_targetflag : u32 {
 struct s_GM_pl_ai_targetreq {
   u32 flags = 0;    // e_GM_pl_ai_targetflag
   u32 stances = 0;  // e_GM_pl_ai_stances
-  u32 maxTargets = 0;
-  c_GM_player* prefPlayer = nullptr;
-  c_Vector3 prefPos;
-  u32 prefIsSuspect = 0;
-  float maxDist = 0;                                                          // 0: as far as it sees
+  u32 max_targets = 0;
+  c_GM_player* pref_player = nullptr;
+  c_Vector3 pref_pos;
+  u32 pref_is_suspect = 0;
+  float max_dist = 0;                                                         // 0: as far as it sees
   int (*filter)(c_GM_pl_ai* ai, const c_Vector3& point, u32* aim) = nullptr;  // whether to aim at a candidate
 
   // The answer.
-  s_GM_pl_ai_firepose firePose;
+  s_GM_pl_ai_firepose fire_pose;
   c_GM_player* player = nullptr;
   c_Vector3 pos;
-  u32 isSuspect = 0;
+  u32 is_suspect = 0;
 };
 
 // Sets the byte of each point that lies, from the reference, in the direction of an earlier one. 1: there was one.
@@ -131,8 +131,8 @@ struct s_GM_pl_ai_hidepose : s_GM_pl_ai_cornerref {  // the place that it holds 
   u32 phase = 0;                                     // e_GM_pl_ai_cornerphase
   float progress = 0;                                // peeking: the aim sideways; looking out: seconds
   float tilt = 0;                                    // peeking: the aim downwards; looking out: seconds to stay out
-  float holdTimer = 0;
-  float uncoveredTime = 0;
+  float hold_timer = 0;
+  float uncovered_time = 0;
 
   bool IsPeeking() const { return hideout && phase == AI_CORNER_PEEK; }
   const s_GM_pl_ai_cornerref* Place() const { return hideout ? this : nullptr; }

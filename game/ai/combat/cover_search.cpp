@@ -31,9 +31,9 @@ class c_Survey {
     c_Vector3 reference;
     hideout->GetRefPos(&reference);
     if (masks & AI_MASK_THREATS && MarkSameDirections(test.threats, reference, threat_skip))
-      test.threatSkip = threat_skip;
+      test.threat_skip = threat_skip;
     if (masks & AI_MASK_TARGETS && MarkSameDirections(test.targets, reference, target_skip))
-      test.targetSkip = target_skip;
+      test.target_skip = target_skip;
   }
 
   bool operator()(const s_GM_HidePoint& point) { return Keep(Try(point.pos, point.mask)); }
@@ -51,7 +51,7 @@ class c_Survey {
     const auto improve = [&](e_Spot first, float t, float one, float other) {
       Keep(first);
       for (const float towards : {one, other})
-        if (!request->canShoot && std::fabs(towards - t) > 0.01f) Refine(at, t, towards - t);
+        if (!request->can_shoot && std::fabs(towards - t) > 0.01f) Refine(at, t, towards - t);
       return true;
     };
     const e_Spot here = at(start);
@@ -85,13 +85,13 @@ class c_Survey {
       return at(behind);
     };
     e_Spot found = e_Spot::exposed;
-    if (request->flags & AI_COVER_FACE_MAIN && test.threats.size() > 1 && request->mainThreat < test.threats.size())
-      found = get_behind(test.threats.subspan(request->mainThreat, 1));
+    if (request->flags & AI_COVER_FACE_MAIN && test.threats.size() > 1 && request->main_threat < test.threats.size())
+      found = get_behind(test.threats.subspan(request->main_threat, 1));
     if (found == e_Spot::exposed) found = get_behind(test.threats);
     if (!Keep(found)) return false;
     const float first = AI_OneIn(2) ? leeway : -leeway;
     for (const float span : {first, -first})
-      if (!request->canShoot && Refine(at, behind, span) == e_Spot::off_ground) return false;
+      if (!request->can_shoot && Refine(at, behind, span) == e_Spot::off_ground) return false;
     return true;
   }
 
@@ -99,7 +99,7 @@ class c_Survey {
   bool operator()(const s_GM_HideExtended& corner) {
     for (const u32 end : {0, 1})
       if (FacesThreats(corner, end) && TryArm(corner, end)) return true;
-    return request->cornerParam >= 0;
+    return request->corner_param >= 0;
   }
 
  private:
@@ -112,13 +112,13 @@ class c_Survey {
     if (~walls && c_GM_Hideout::GetDirectionMask(spot, test.threats.data(), count, counted) & ~walls)
       return e_Spot::exposed;
     test.pos = spot;
-    return !ai->IsInHideout(&test, corner) ? e_Spot::exposed : test.canShoot ? e_Spot::shoots : e_Spot::hides;
+    return !ai->IsInHideout(&test, corner) ? e_Spot::exposed : test.can_shoot ? e_Spot::shoots : e_Spot::hides;
   }
 
   // The spot last tried, when it is of any use.
   bool Keep(e_Spot found) {
     if (found < e_Spot::hides) return false;
-    request->spot = test.pos, request->canShoot = test.canShoot, request->stance = test.hidingPose.stance;
+    request->spot = test.pos, request->can_shoot = test.can_shoot, request->stance = test.hiding_pose.stance;
     return true;
   }
 
@@ -156,9 +156,9 @@ class c_Survey {
       c_Vector3 spot;
       corner.GetEndPos(end, place.param, &spot);
       const e_Spot found = Try(spot, ~0u, &place);
-      const bool nearer = request->cornerParam < 0 || place.param < request->cornerParam;
+      const bool nearer = request->corner_param < 0 || place.param < request->corner_param;
       if ((found == e_Spot::shoots || nearer) && Keep(found))
-        request->stance = PL_STAND, request->cornerParam = place.param;
+        request->stance = PL_STAND, request->corner_param = place.param;
       return found;
     };
     const float metre = 1 / std::max(corner.lengths[end], 0.01f);
@@ -189,19 +189,20 @@ using t_Hideouts = t_GM_AiTable<c_GM_Hideout*, 64>;
 t_Hideouts ListHideouts(const c_GM_pl_ai& ai, const s_GM_pl_ai_coverreq& request) {
   t_Hideouts list{t_Hideouts::capacity};
   GM_entities.GetHideouts({request.centre, request.radius}, list.items, &list.count, ai.player, request.area,
-                          request.maxHeightDiff);
+                          request.max_height_diff);
   list.RemoveIf([&](const c_GM_Hideout* hideout) {
     const auto touches = [&](const s_GM_AiPeril& peril) { return peril.TouchesSphere(hideout->sphere); };
     return hideout == request.excluded || ai.peril.IsRejected(hideout) || std::ranges::any_of(request.perils, touches);
   });
   for (c_GM_Hideout* const hideout : list) hideout->SetSortDist2(request.centre);
-  list.SortBy([](const c_GM_Hideout* hideout) { return hideout->sortDist2; });
+  list.SortBy([](const c_GM_Hideout* hideout) { return hideout->sort_dist2; });
   return list;
 }
 
 bool PassesWayChecks(c_GM_player* player, s_GM_pl_ai_coverreq* request, const c_Vector3& spot, u32 allow_static) {
-  for (u32 i = 0; i < request->wayCount; i++)
-    if (!GM_AIGA_GetWayLength(request->wayFrom[i], spot, request->wayMax[i], &request->wayLen[i], player, allow_static))
+  for (u32 i = 0; i < request->way_count; i++)
+    if (!GM_AIGA_GetWayLength(request->way_from[i], spot, request->way_max[i], &request->way_len[i], player,
+                              allow_static))
       return false;
   return true;
 }
@@ -214,7 +215,7 @@ c_Vector3 NearestSpot(const c_GM_Hideout& hideout, const c_Vector3& to) {
 }  // namespace
 
 int c_GM_pl_ai::CanUseHideout(s_GM_pl_ai_coverreq* request, c_GM_Hideout* hideout, u32 masks) {
-  request->cornerParam = -1;
+  request->corner_param = -1;
   c_Survey survey(this, request, hideout, masks);
   return GM_ai_stats.Count(AI_STAT_CAN_USE_HIDEOUT, std::visit(survey, hideout->shape));
 }
@@ -222,7 +223,7 @@ int c_GM_pl_ai::CanUseHideout(s_GM_pl_ai_coverreq* request, c_GM_Hideout* hideou
 int c_GM_pl_ai::FindHideout(s_GM_pl_ai_coverreq* request, u32 masks, u32 allow_static) {
   constexpr u32 MOST_RATED = 20;
   t_Hideouts list = ListHideouts(*this, *request);
-  list.RemoveIf([&](const c_GM_Hideout* hideout) { return movePeril.IsInArea(hideout->sphere) != nullptr; });
+  list.RemoveIf([&](const c_GM_Hideout* hideout) { return move_peril.IsInArea(hideout->sphere) != nullptr; });
   list.count = std::min(list.count, MOST_RATED);
 
   s_GM_pl_ai_cover& result = *request;
@@ -231,8 +232,8 @@ int c_GM_pl_ai::FindHideout(s_GM_pl_ai_coverreq* request, u32 masks, u32 allow_s
     if (!PassesWayChecks(player, request, NearestSpot(*hideout, request->centre), allow_static)) continue;
     if (!CanUseHideout(request, hideout, masks)) continue;
     result.hideout = hideout;
-    if (result.canShoot || (request->flags & AI_COVER_ELSE_HIDE && !best.hideout)) best = result;
-    if (result.canShoot) break;
+    if (result.can_shoot || (request->flags & AI_COVER_ELSE_HIDE && !best.hideout)) best = result;
+    if (result.can_shoot) break;
   }
   result = best;
   return GM_ai_stats.Count(AI_STAT_FIND_HIDEOUT, best.hideout);
@@ -244,7 +245,7 @@ int c_GM_pl_ai::FindHideoutBestCover(s_GM_pl_ai_coverreq* request, u32 allow_sta
     const c_Vector3 spot = NearestSpot(**pick, request->centre);
     if (IsFreeGround(player, spot) && PassesWayChecks(player, request, spot, allow_static)) {
       request->hideout = *pick, request->spot = spot;
-      request->canShoot = 0, request->stance = PL_CROUCH, request->cornerParam = -1;
+      request->can_shoot = 0, request->stance = PL_CROUCH, request->corner_param = -1;
       return GM_ai_stats.Count(AI_STAT_FIND_ANY_HIDEOUT, true);
     }
     list.Remove(pick);

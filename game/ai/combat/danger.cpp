@@ -8,11 +8,11 @@ namespace {
 enum : u32 { FROM_COVER = 0, FROM_ANYWHERE = 1 };  // variants of the search for a view
 
 void TakeView(s_GM_pl_ai_danger* danger, const s_GM_pl_ai_spottest& spot, u32 kind) {
-  danger->watchPose = spot.firePose;
+  danger->watch_pose = spot.fire_pose;
   danger->point = danger->danger->pos;
   if (danger->kind != kind) {
-    danger->subKind = AI_DANGER_HIDING;
-    danger->subTimer = kind == AI_DANGER_HIDDEN_VIEW ? AI_About(1, 0.5f) : 0.1f;
+    danger->sub_kind = AI_DANGER_HIDING;
+    danger->sub_timer = kind == AI_DANGER_HIDDEN_VIEW ? AI_About(1, 0.5f) : 0.1f;
   }
   danger->kind = kind;
 }
@@ -24,75 +24,75 @@ void JudgeSpot(c_GM_pl_ai* ai) {
   s_GM_pl_ai_spottest spot;
   spot.pos = ai->player->pos;
   spot.threats = spot.targets = {&danger.danger->pos, 1};
-  spot.targetSectors = &sector;
+  spot.target_sectors = &sector;
   spot.stances = ai->peril.GetForcedStance() ? AI_MAY_CROUCH : AI_MAY_BOTH;
 
   const bool done = danger.danger->IsDone();
-  if (!done && ai->IsInHideout(&spot, ai->hidePose.Place())) {
-    danger.hidingPose = spot.hidingPose;
-    if (spot.canShoot) return TakeView(&danger, spot, AI_DANGER_HIDDEN_VIEW);
+  if (!done && ai->IsInHideout(&spot, ai->hide_pose.Place())) {
+    danger.hiding_pose = spot.hiding_pose;
+    if (spot.can_shoot) return TakeView(&danger, spot, AI_DANGER_HIDDEN_VIEW);
     danger.kind = AI_DANGER_HIDDEN_BLIND;
     return;
   }
   spot.flags = AI_COVER_NO_HIDING | (done ? AI_COVER_NO_LEAN : 0u);
-  ai->IsInHideout(&spot, done ? nullptr : ai->hidePose.Place());
-  if (spot.canShoot) return TakeView(&danger, spot, AI_DANGER_OPEN_VIEW);
+  ai->IsInHideout(&spot, done ? nullptr : ai->hide_pose.Place());
+  if (spot.can_shoot) return TakeView(&danger, spot, AI_DANGER_OPEN_VIEW);
   danger.kind = AI_DANGER_OPEN_BLIND;
 }
 
 void SearchCoveredView(c_GM_pl_ai* ai) {
   s_GM_pl_ai_danger& danger = ai->danger;
   const bool moves = ai->FakeDanger_MoveToWatchPos(danger.danger, FROM_COVER, ai->props.dangerSearchMax);
-  danger.moveTimer = moves ? 4 : 8;
-  if (moves) danger.kind = AI_DANGER_MOVING, danger.settleSteps = 2;
+  danger.move_timer = moves ? 4 : 8;
+  if (moves) danger.kind = AI_DANGER_MOVING, danger.settle_steps = 2;
 }
 
 // Once the place is checked it needs no cover; the longer it finds no view, the farther it goes for one.
 void SearchAnyView(c_GM_pl_ai* ai) {
   s_GM_pl_ai_danger& danger = ai->danger;
   const s_SC_P_AI_props& props = ai->props;
-  if (danger.elapsedDanger != danger.danger) danger.elapsed = 0, danger.elapsedDanger = danger.danger;
+  if (danger.elapsed_danger != danger.danger) danger.elapsed = 0, danger.elapsed_danger = danger.danger;
   const float radius =
       std::min(danger.elapsed * props.dangerSearchGrowth + props.dangerSearchBase, props.dangerSearchMax);
   if (!ai->FakeDanger_MoveToWatchPos(danger.danger, FROM_ANYWHERE, radius)) {
-    danger.moveTimer = radius < 4.9f ? 2.3f : 7;
+    danger.move_timer = radius < 4.9f ? 2.3f : 7;
     return;
   }
   danger.kind = AI_DANGER_MOVING;
-  danger.moveTimer = 6;
-  danger.holdTimer = AI_About(6, 1);
-  ai->DelayMainTask(danger.holdTimer - 0.5f);
+  danger.move_timer = 6;
+  danger.hold_timer = AI_About(6, 1);
+  ai->DelayMainTask(danger.hold_timer - 0.5f);
 }
 }  // namespace
 
 void c_GM_pl_ai::_DoTick_Danger(float dt) {
-  if (mainTask.state == AI_MAIN_STEPPING) return;
-  if (danger.elapsedDanger) danger.elapsed += dt;
-  danger.holdTimer -= dt;
-  danger.moveTimer -= dt;
-  if ((danger.stepTimer -= dt) < 0) FakeDanger_Step();
-  if (danger.kind == AI_DANGER_NEW) danger.stepTimer = 0;
+  if (main_task.state == AI_MAIN_STEPPING) return;
+  if (danger.elapsed_danger) danger.elapsed += dt;
+  danger.hold_timer -= dt;
+  danger.move_timer -= dt;
+  if ((danger.step_timer -= dt) < 0) FakeDanger_Step();
+  if (danger.kind == AI_DANGER_NEW) danger.step_timer = 0;
   if (danger.HasView()) FakeDanger_WatchStep(dt, danger.kind == AI_DANGER_HIDDEN_VIEW);
-  if (move.wayState == AI_WAY_NONE) LookForBodies(dt, 0.7f);
+  if (move.way_state == AI_WAY_NONE) LookForBodies(dt, 0.7f);
 }
 
 void c_GM_pl_ai::FakeDanger_Step() {
   const bool busy = danger.danger && danger.danger->IsChecking() && !danger.IsBlind();
-  if (player->fakeDanger && player->fakeDanger != danger.danger && danger.holdTimer <= 0 && !busy) {
-    danger.danger = player->fakeDanger;
+  if (player->fake_danger && player->fake_danger != danger.danger && danger.hold_timer <= 0 && !busy) {
+    danger.danger = player->fake_danger;
     danger.kind = AI_DANGER_NEW;
-    danger.moveTimer = 0.5f;
-    danger.stepTimer = AI_About(3, 1);
-    danger.holdTimer = AI_About(3, 0.5f);
+    danger.move_timer = 0.5f;
+    danger.step_timer = AI_About(3, 1);
+    danger.hold_timer = AI_About(3, 0.5f);
     return;
   }
-  danger.stepTimer = 0.3f;
+  danger.step_timer = 0.3f;
   if (danger.kind == AI_DANGER_NEW) return JudgeSpot(this);
   if (!danger.HasView() && !danger.IsBlind()) return;
-  if (danger.settleSteps) return danger.settleSteps--, JudgeSpot(this);
-  if (!danger.danger || danger.moveTimer >= 0) return;
+  if (danger.settle_steps) return danger.settle_steps--, JudgeSpot(this);
+  if (!danger.danger || danger.move_timer >= 0) return;
   if (danger.danger->IsDone()) {
-    if (danger.IsBlind() || danger.watchPose.lean != 0) SearchAnyView(this);
+    if (danger.IsBlind() || danger.watch_pose.lean != 0) SearchAnyView(this);
   } else if (danger.IsBlind()) {
     SearchCoveredView(this);
   }
@@ -110,9 +110,9 @@ int c_GM_pl_ai::FakeDanger_MoveToWatchPos(const s_GM_AiFakeDanger* watched, u32 
   if (!FindHideout(&request, 0, 0) || RefuseWayThroughPeril(request.spot, request.hideout)) return 0;
 
   const s_GM_pl_ai_moveparams params = GetCoverMoveParams(request, PL_STAND);
-  mainTask.hideout = nullptr;
+  main_task.hideout = nullptr;
   MoveTo("FakeDanger_MoveToWatchPos", request.spot, AI_MOVE_EXACT, &params, OnDangerMoveEvent, request.hideout, 0,
-         request.cornerParam, 0);
+         request.corner_param, 0);
   move.Watch_Repick(static_cast<u32>(params.stance), 1);
   return 1;
 }
@@ -125,23 +125,24 @@ int c_GM_pl_ai::OnDangerMoveEvent(c_GM_pl_ai* ai, u32 event, const s_GM_pl_ai_mo
 // With cover it watches and hides in turns, and watches longer the less is left to fear.
 void c_GM_pl_ai::FakeDanger_WatchStep(float dt, u32 has_cover) {
   s_GM_AiFakeDanger* const watched = danger.danger;
-  if ((danger.subTimer -= dt) < 0) {
-    if (danger.subKind == AI_DANGER_HIDING) {
-      danger.subKind = AI_DANGER_WATCHING;
-      danger.subTimer = std::pow(watched ? watched->GetProgress() : 1, 0.2f) * AI_About(3, 1.8f) + AI_About(0.5f, 0.2f);
+  if ((danger.sub_timer -= dt) < 0) {
+    if (danger.sub_kind == AI_DANGER_HIDING) {
+      danger.sub_kind = AI_DANGER_WATCHING;
+      danger.sub_timer =
+          std::pow(watched ? watched->GetProgress() : 1, 0.2f) * AI_About(3, 1.8f) + AI_About(0.5f, 0.2f);
     } else if (has_cover) {
-      danger.subKind = AI_DANGER_HIDING;
-      danger.subTimer = AI_About(2.5f, 0.8f);
-      if (!hidePose.hideout) danger.subTimer = PlayHiddenIdle(danger.subTimer);
+      danger.sub_kind = AI_DANGER_HIDING;
+      danger.sub_timer = AI_About(2.5f, 0.8f);
+      if (!hide_pose.hideout) danger.sub_timer = PlayHiddenIdle(danger.sub_timer);
     } else {
-      danger.subTimer = AI_About(1.5f, 0.8f);
+      danger.sub_timer = AI_About(1.5f, 0.8f);
     }
   }
-  if (danger.subKind != AI_DANGER_WATCHING) return;
-  if (hidePose.hideout && hidePose.phase != AI_CORNER_LOOK_OUT) hidePose.StartLookOut(0.8f * danger.subTimer);
+  if (danger.sub_kind != AI_DANGER_WATCHING) return;
+  if (hide_pose.hideout && hide_pose.phase != AI_CORNER_LOOK_OUT) hide_pose.StartLookOut(0.8f * danger.sub_timer);
   if (!watched) return;
   if (watched->state == FAKE_DANGER_PENDING)
     watched->Activate();
   else if (watched->IsChecking() && watched->CountDown(dt))
-    danger.holdTimer = AI_About(6, 1.5f);
+    danger.hold_timer = AI_About(6, 1.5f);
 }

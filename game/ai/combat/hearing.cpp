@@ -36,7 +36,7 @@ void c_GM_pl_ai_situation::OnNoise(const s_sphere& noise, c_GM_player* maker, c_
 void c_GM_pl_ai::OnShotLine(const c_Vector3& start, const c_Vector3& delta, c_GM_player* shooter) {
   if (!player->IsEnemy(shooter)) return;
   situation.OnShotLine(start, delta);
-  if (c_GM_AiGroup* const group = player->GetAIGroup()) group->stealthMode = 0;
+  if (c_GM_AiGroup* const group = player->GetAIGroup()) group->stealth_mode = 0;
 }
 
 void c_GM_pl_ai_situation::OnShotLine(const c_Vector3& start, const c_Vector3& delta) {
@@ -55,7 +55,7 @@ void c_GM_pl_ai::OnPlayerHit(c_GM_player* victim, const c_Vector3& at, c_GM_play
   const float distance = body.Dist(at);
   const bool beside = distance < props.hitReactRange;  // noticed whichever way it looks
   if (!beside && distance >= props.hitReactRangeCone) return;
-  if (!props.hitReactNeedsSight || CanSeePlayer(victim->gntPlayer, 100, !beside))
+  if (!props.hitReactNeedsSight || CanSeePlayer(victim->gnt_player, 100, !beside))
     situation.Suspect(AI_SUSPECT_HEARD, attacker, from);
 }
 

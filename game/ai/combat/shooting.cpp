@@ -14,15 +14,15 @@ constexpr float AT_ONCE = 0.1f, GLANCE_DELAY = 0.3f;
 s_GM_pl_ai_targetreq MakeTargetRequest(const c_GM_pl_ai& ai, bool covered) {
   const s_GM_pl_ai_battle& battle = ai.battle;
   s_GM_pl_ai_targetreq request;
-  request.flags = AI_TARGET_FROM_HIP, request.stances = AI_MAY_CROUCH, request.maxTargets = 8;
-  request.prefPlayer = battle.target, request.prefPos = battle.targetPos,
-  request.prefIsSuspect = battle.targetIsSuspect;
+  request.flags = AI_TARGET_FROM_HIP, request.stances = AI_MAY_CROUCH, request.max_targets = 8;
+  request.pref_player = battle.target, request.pref_pos = battle.target_pos,
+  request.pref_is_suspect = battle.target_is_suspect;
   u32 forced = 0;
   if (ai.peril.GetForcedStance(&forced)) {
     request.stances = 1u << forced;
   } else if (ai.situation.GetSuppression() < ai.props.suppressionCalm) {
     request.flags = 0;
-    request.maxTargets = 3;
+    request.max_targets = 3;
     if (covered) request.stances = AI_MAY_BOTH;
   }
   if (battle.target) request.flags |= AI_TARGET_PREFERRED;
@@ -41,77 +41,77 @@ void ChooseTarget(c_GM_pl_ai* ai, bool covered) {
   s_GM_pl_ai_shooting& shot = ai->battle.shooting;
   const c_weap* const weapon = ai->player->GetCurWeapon();
   if (!weapon || weapon->CanShoot() != WEAP_READY) {
-    shot.shootTimer = 0.2f;
+    shot.shoot_timer = 0.2f;
     return;
   }
   s_GM_pl_ai_targetreq found = MakeTargetRequest(*ai, covered);
   if (!ai->FindShootTarget(&found)) {
-    shot.shootTimer = covered ? AI_About(2.5f, 1) : AT_ONCE;
-    if (covered) ai->Battle_Glance(shot.shootTimer - GLANCE_DELAY);
+    shot.shoot_timer = covered ? AI_About(2.5f, 1) : AT_ONCE;
+    if (covered) ai->Battle_Glance(shot.shoot_timer - GLANCE_DELAY);
     return;
   }
-  shot = {.shootState = found.isSuspect ? AI_SHOOT_SUSPECT : AI_SHOOT_ENEMY,
-          .quickShot = (found.flags & AI_TARGET_FROM_HIP) != 0,
-          .shootTimer = found.isSuspect ? AI_About(1.5f, 0.8f) : 10,
-          .firePose = found.firePose,
-          .shootPlayer = found.player,
-          .shootPos = found.pos,
-          .firePhase = AI_FIRE_POSTURE,
-          .burstsLeft = 1};
-  if (found.isSuspect) {
-    if (ai->hidePose.hideout) ai->hidePose.StartLookOut(AI_About(0.4f, 0.2f));
+  shot = {.shoot_state = found.is_suspect ? AI_SHOOT_SUSPECT : AI_SHOOT_ENEMY,
+          .quick_shot = (found.flags & AI_TARGET_FROM_HIP) != 0,
+          .shoot_timer = found.is_suspect ? AI_About(1.5f, 0.8f) : 10,
+          .fire_pose = found.fire_pose,
+          .shoot_player = found.player,
+          .shoot_pos = found.pos,
+          .fire_phase = AI_FIRE_POSTURE,
+          .bursts_left = 1};
+  if (found.is_suspect) {
+    if (ai->hide_pose.hideout) ai->hide_pose.StartLookOut(AI_About(0.4f, 0.2f));
     return;
   }
-  shot.fireEntry = PickFireEntry(*weapon->type, ai->player->pos.Dist(found.pos), ai->coverFireMark.active);
-  if (shot.fireEntry) shot.burstsLeft = static_cast<u32>(std::max(shot.fireEntry->bursts, 1));
+  shot.fire_entry = PickFireEntry(*weapon->type, ai->player->pos.Dist(found.pos), ai->cover_fire_mark.active);
+  if (shot.fire_entry) shot.bursts_left = static_cast<u32>(std::max(shot.fire_entry->bursts, 1));
 }
 
 void Rest(c_GM_pl_ai* ai, bool covered) {
   s_GM_pl_ai_shooting& shot = ai->battle.shooting;
-  shot.shootState = AI_SHOOT_CHOOSING;
-  if (ai->hidePose.hideout) {
-    ai->hidePose.EndPeek();
-    shot.shootTimer = AI_About(covered ? 4 : 3, 1);
+  shot.shoot_state = AI_SHOOT_CHOOSING;
+  if (ai->hide_pose.hideout) {
+    ai->hide_pose.EndPeek();
+    shot.shoot_timer = AI_About(covered ? 4 : 3, 1);
   } else if (covered) {
-    shot.shootTimer = AI_About(3, 1);
-    if (!ai->Battle_Glance(shot.shootTimer - GLANCE_DELAY)) shot.shootTimer = ai->PlayHiddenIdle(shot.shootTimer);
+    shot.shoot_timer = AI_About(3, 1);
+    if (!ai->Battle_Glance(shot.shoot_timer - GLANCE_DELAY)) shot.shoot_timer = ai->PlayHiddenIdle(shot.shoot_timer);
   } else {
-    shot.shootTimer = AT_ONCE;
+    shot.shoot_timer = AT_ONCE;
   }
 }
 
 bool TakePosture(c_GM_pl_ai* ai) {
-  const s_GM_pl_ai_firepose& pose = ai->battle.shooting.firePose;
-  if (!pose.valid || !ai->hidePose.hideout) return ai->HasPosture(AI_REQ_POSTURE, pose.stance, pose.aim, pose.lean);
-  ai->hidePose.StartPeek(7);
-  return ai->hidePose.IsPeeking();
+  const s_GM_pl_ai_firepose& pose = ai->battle.shooting.fire_pose;
+  if (!pose.valid || !ai->hide_pose.hideout) return ai->HasPosture(AI_REQ_POSTURE, pose.stance, pose.aim, pose.lean);
+  ai->hide_pose.StartPeek(7);
+  return ai->hide_pose.IsPeeking();
 }
 
 void Fire(c_GM_pl_ai* ai, float dt) {
   s_GM_pl_ai_shooting& shot = ai->battle.shooting;
-  const s_GM_AiUse* const entry = shot.fireEntry;
-  if (!shot.quickShot && ai->situation.GetSuppression() > ai->props.suppressionNoFire) {
-    shot.shootTimer = 0;
+  const s_GM_AiUse* const entry = shot.fire_entry;
+  if (!shot.quick_shot && ai->situation.GetSuppression() > ai->props.suppressionNoFire) {
+    shot.shoot_timer = 0;
     return;
   }
   const c_weap* const weapon = ai->player->GetCurWeapon();
-  if (!weapon || weapon->CanShoot() == WEAP_CANNOT) shot.shootTimer = 0;
+  if (!weapon || weapon->CanShoot() == WEAP_CANNOT) shot.shoot_timer = 0;
 
-  if (shot.firePhase == AI_FIRE_POSTURE) {
-    if (TakePosture(ai)) shot.firePhase = AI_FIRE_AIMING, shot.phaseTimer = entry ? entry->aim_time : 0;
+  if (shot.fire_phase == AI_FIRE_POSTURE) {
+    if (TakePosture(ai)) shot.fire_phase = AI_FIRE_AIMING, shot.phase_timer = entry ? entry->aim_time : 0;
     return;
   }
-  if ((shot.phaseTimer -= dt) > 0) return;
-  if (shot.firePhase != AI_FIRE_FIRING) {
-    shot.firePhase = AI_FIRE_FIRING;
-    shot.phaseTimer = entry ? entry->fire_time : AI_About(1, 0.5f);
-  } else if (shot.burstsLeft <= 1) {
-    shot.burstsLeft = 0, shot.shootTimer = 0;
+  if ((shot.phase_timer -= dt) > 0) return;
+  if (shot.fire_phase != AI_FIRE_FIRING) {
+    shot.fire_phase = AI_FIRE_FIRING;
+    shot.phase_timer = entry ? entry->fire_time : AI_About(1, 0.5f);
+  } else if (shot.bursts_left <= 1) {
+    shot.bursts_left = 0, shot.shoot_timer = 0;
   } else {
-    shot.burstsLeft--;
-    shot.firePhase = AI_FIRE_PAUSE;
+    shot.bursts_left--;
+    shot.fire_phase = AI_FIRE_PAUSE;
     if (entry)
-      shot.phaseTimer = entry->pause;
+      shot.phase_timer = entry->pause;
     else
       COM_message("cs_shoot err1");
   }
@@ -120,17 +120,17 @@ void Fire(c_GM_pl_ai* ai, float dt) {
 
 void c_GM_pl_ai::Battle_Shoot(float dt, u32 covered) {
   s_GM_pl_ai_shooting& shot = battle.shooting;
-  if ((shot.shootTimer -= dt) < 0) {
+  if ((shot.shoot_timer -= dt) < 0) {
     if (shot.HasTarget())
       Rest(this, covered);
-    else if (shot.shootState == AI_SHOOT_CHOOSING)
+    else if (shot.shoot_state == AI_SHOOT_CHOOSING)
       ChooseTarget(this, covered);
   }
-  if (shot.shootState == AI_SHOOT_ENEMY) Fire(this, dt);
+  if (shot.shoot_state == AI_SHOOT_ENEMY) Fire(this, dt);
 }
 
 int c_GM_pl_ai::Battle_Glance(float time) {
-  if (hidePose.hideout) return 0;
+  if (hide_pose.hideout) return 0;
   struct s_Hint {
     c_GM_player* player;
     c_Vector3 pos;
@@ -149,7 +149,7 @@ int c_GM_pl_ai::Battle_Glance(float time) {
   const c_Vector3 eye = GetEye();
   for (const s_Hint& hint : hints) {
     if (!AI_IsLineFree(eye, hint.pos)) continue;
-    watchPlaces.Add(hint.player, hint.pos, GLANCE_DELAY, time - GLANCE_DELAY, AI_PLACE_AT_ONCE);
+    watch_places.Add(hint.player, hint.pos, GLANCE_DELAY, time - GLANCE_DELAY, AI_PLACE_AT_ONCE);
     return 1;
   }
   return 0;
@@ -157,9 +157,9 @@ int c_GM_pl_ai::Battle_Glance(float time) {
 
 float c_GM_pl_ai::GetFireTime(const c_weap* weapon) const {
   const s_GM_pl_ai_shooting& shot = battle.shooting;
-  if (battle.IsInPlace() && shot.shootState == AI_SHOOT_ENEMY && shot.firePhase == AI_FIRE_FIRING)
-    return shot.phaseTimer;
-  if (hidePose.IsPeeking()) return hidePose.holdTimer;
+  if (battle.IsInPlace() && shot.shoot_state == AI_SHOOT_ENEMY && shot.fire_phase == AI_FIRE_FIRING)
+    return shot.phase_timer;
+  if (hide_pose.IsPeeking()) return hide_pose.hold_timer;
   if (!weapon) weapon = player->GetCurWeapon();
   const s_GM_WeapBatch* const batch = weapon ? weapon->GetCurBatch() : nullptr;
   return batch ? Ratio(3, batch->rate, 0) : 0;
@@ -174,8 +174,8 @@ static float RateWeapon(const c_tweap& type, float distance, bool stealth) {
 }
 
 void s_GM_pl_ai_weaponchoice::DoTick(float dt) {
-  if (((nowTimer > 0 ? nowTimer : periodTimer) -= dt) > 0) return;
-  periodTimer = AI_About(5, 2);
+  if (((now_timer > 0 ? now_timer : period_timer) -= dt) > 0) return;
+  period_timer = AI_About(5, 2);
 
   float distance = 30;
   if (!owner->situation.NearestKnown(&distance)) owner->situation.NearestSuspect(&distance);
@@ -184,7 +184,7 @@ void s_GM_pl_ai_weaponchoice::DoTick(float dt) {
   float best_score = 0;
   for (const u32 id : std::span(ids, owner->player->ListSelectableWeaponIds(ids, std::size(ids)))) {
     const c_tweap* const type = GM_weapons.GetTweap(id);
-    const float score = type ? RateWeapon(*type, distance, group && group->stealthMode) : 0;
+    const float score = type ? RateWeapon(*type, distance, group && group->stealth_mode) : 0;
     if (score > best_score) best_score = score, best = id;
   }
   if (best_score > 0) owner->TakeItemInHand(best);

@@ -66,30 +66,30 @@ float c_GM_pl_ai_situation::GetPassRate() const {
 }
 
 void c_GM_pl_ai_situation::DoTick_Sight(float dt) {
-  passElapsed += dt;
+  pass_elapsed += dt;
   if (owner->props.flags & AI_PROP_NO_SIGHT) {
-    if (passElapsed >= 1) passCount++, Upkeep();  // the blind forget too
-  } else if (!passTicket) {
-    if ((passNeed += GetPassRate() * dt) >= 1) passTicket = GM_ai_tickets.sight.Take();
-  } else if (GM_ai_tickets.sight.IsServed(passTicket)) {
+    if (pass_elapsed >= 1) pass_count++, Upkeep();  // the blind forget too
+  } else if (!pass_ticket) {
+    if ((pass_need += GetPassRate() * dt) >= 1) pass_ticket = GM_ai_tickets.sight.Take();
+  } else if (GM_ai_tickets.sight.IsServed(pass_ticket)) {
     MakePass();
   }
 }
 
 void c_GM_pl_ai_situation::MakePass() {
-  const bool due[] = {true, (passIndex & 2) != 0, passIndex % 3 == 0, passIndex % 5 == 0};
+  const bool due[] = {true, (pass_index & 2) != 0, pass_index % 3 == 0, pass_index % 5 == 0};
   float times[std::size(due)] = {};
   for (u32 i = 0; i < std::size(due); i++) {
-    classTime[i] += passElapsed;
+    class_time[i] += pass_elapsed;
     if (!due[i]) continue;
-    times[i] = std::exchange(classTime[i], 0.0f);
+    times[i] = std::exchange(class_time[i], 0.0f);
     GM_ai_stats.Count(AI_STAT_PASS + i, true);
   }
   SeeKnownEnemy(times);
   Upkeep();
-  passIndex++;
-  passTicket = 0;
-  passNeed = GAM_FRandSym(0.2f);
+  pass_index++;
+  pass_ticket = 0;
+  pass_need = GAM_FRandSym(0.2f);
 }
 
 // ---- what it sees ----
@@ -99,7 +99,7 @@ void c_GM_pl_ai_situation::SeeKnownEnemy(const float times[4]) {
   s_sphere view{{}, owner->GetSightRange(1)};
   c_Vector3 angles;
   player->GetWorldViewPos(&view.center, &angles);
-  passCount++;
+  pass_count++;
 
   c_GM_player* enemies[1024];
   const u32 filter = GNT_FilterSide(player->GetSide()) | GNT_F_ENEMIES | GNT_F_IN_PLAY | GNT_F_DEAD;
@@ -150,11 +150,11 @@ void c_GM_pl_ai_situation::LookAt(c_GM_player* target, const c_Vector3& eye, flo
     if (IsAlive(target))
       RefreshKnown(entry, point);
     else
-      entry->deadConfirm += value * owner->props.deadConfirmRate;
+      entry->dead_confirm += value * owner->props.deadConfirmRate;
     return;
   }
   s_GM_pl_ai_glimpse* const before = FindGlimpse(target);
-  const s_GM_pl_ai_glimpse now{target, point, value + (before ? before->level : 0), passCount};
+  const s_GM_pl_ai_glimpse now{target, point, value + (before ? before->level : 0), pass_count};
   if (now.level >= 1) {
     UpdateEntry(target, point, 0);
     if (before) glimpses.RemoveUnordered(before);
@@ -169,10 +169,10 @@ void c_GM_pl_ai_situation::LookAt(c_GM_player* target, const c_Vector3& eye, flo
 
 void c_GM_pl_ai_situation::Upkeep() {
   const s_SC_P_AI_props& props = owner->props;
-  const float elapsed = std::exchange(passElapsed, 0.0f);
+  const float elapsed = std::exchange(pass_elapsed, 0.0f);
   for (s_GM_pl_ai_knownenemy& enemy : known) {
     const bool dead = IsDead(enemy.player);
-    if (dead && (enemy.pos.Dist(owner->player->pos) < props.deadForgetRange || enemy.deadConfirm >= 1))
+    if (dead && (enemy.pos.Dist(owner->player->pos) < props.deadForgetRange || enemy.dead_confirm >= 1))
       enemy.memory = -1;
     if (!dead && enemy.player->link.type == PL_LINK_VEHICLE) enemy.player->GetWorldHeadPos(&enemy.pos);
     enemy.memory -= (dead ? props.deadDecay : 1) * elapsed;
@@ -181,7 +181,7 @@ void c_GM_pl_ai_situation::Upkeep() {
   known.RemoveIf([](const s_GM_pl_ai_knownenemy& enemy) { return enemy.memory < 0; });
 
   for (s_GM_pl_ai_glimpse& glimpse : glimpses)
-    if (glimpse.stamp != passCount) glimpse.level -= elapsed * props.glimpseDecay;
+    if (glimpse.stamp != pass_count) glimpse.level -= elapsed * props.glimpseDecay;
   glimpses.RemoveIf([](const s_GM_pl_ai_glimpse& glimpse) { return glimpse.level < 0 || !IsAlive(glimpse.player); });
 
   for (s_GM_pl_ai_suspect& suspect : suspects) suspect.lifetime -= elapsed;

@@ -40,7 +40,7 @@ constexpr auto k_by_distance = [](const auto& entry) { return entry.dist2; };
 
 // The first shots at such a player, the human as a rule, are harmless: he gets a chance to react.
 bool GetsWarning(const c_GM_player& target) {
-  return target.gntPlayer && target.gntPlayer->info.flags & GNT_INFO_WATCHED;
+  return target.gnt_player && target.gnt_player->info.flags & GNT_INFO_WATCHED;
 }
 }  // namespace
 
@@ -55,7 +55,7 @@ void c_GM_pl_ai_situation::DoTick(float dt) {
   suppression *= std::exp2(-dt);
   DoTick_Suspects(dt);
   DoTick_Reports(dt);
-  if (known.count && (resortTimer -= dt) < 0) {
+  if (known.count && (resort_timer -= dt) < 0) {
     MeasureKnown();
     known.SortBy(k_by_distance);
   }
@@ -63,8 +63,8 @@ void c_GM_pl_ai_situation::DoTick(float dt) {
 }
 
 void c_GM_pl_ai_situation::DoTick_Reaction(float dt) {
-  if (!fireStarted || (fireStartTimer += dt) <= 0.2f) return;
-  fireStarted = 0, fireStartTimer = 0;
+  if (!fire_started || (fire_start_timer += dt) <= 0.2f) return;
+  fire_started = 0, fire_start_timer = 0;
   for (s_GM_pl_ai_knownenemy& enemy : known)
     if (enemy.reaction == 0) enemy.reaction = 0.01f;
 }
@@ -100,11 +100,11 @@ void c_GM_pl_ai_situation::DoTick_Reports(float dt) {
 }
 
 void c_GM_pl_ai_situation::DoTick_LookPoints(float dt) {
-  for (u32 i = 0; i < lookPoints.count;) {
-    if ((lookPoints[i].lifetime -= dt) < 0)
-      lookPoints.RemoveUnordered(&lookPoints[i]);
+  for (u32 i = 0; i < look_points.count;) {
+    if ((look_points[i].lifetime -= dt) < 0)
+      look_points.RemoveUnordered(&look_points[i]);
     else
-      lookPoints[i++].delay -= dt;
+      look_points[i++].delay -= dt;
   }
 }
 
@@ -140,7 +140,7 @@ t_GM_AiPoints c_GM_pl_ai_situation::GetDangerPoints(bool with_alarms) const {
 }
 
 float c_GM_pl_ai_situation::GetSuppression() const {
-  return owner->teamCmd.GivesCoverFire() ? suppression / 2 : suppression;
+  return owner->team_cmd.GivesCoverFire() ? suppression / 2 : suppression;
 }
 
 int c_GM_pl_ai_situation::IsReactionPending(const c_GM_player* target) {
@@ -149,8 +149,8 @@ int c_GM_pl_ai_situation::IsReactionPending(const c_GM_player* target) {
 }
 
 int c_GM_pl_ai_situation::GetActiveLookPoint(c_Vector3* pos, float* yaw_offset) const {
-  for (const s_GM_pl_ai_lookpoint& point : lookPoints)
-    if (point.delay <= 0) return *pos = point.pos, *yaw_offset = point.yawOffset, 1;
+  for (const s_GM_pl_ai_lookpoint& point : look_points)
+    if (point.delay <= 0) return *pos = point.pos, *yaw_offset = point.yaw_offset, 1;
   return 0;
 }
 
@@ -158,7 +158,7 @@ int c_GM_pl_ai_situation::GetActiveLookPoint(c_Vector3* pos, float* yaw_offset) 
 
 void c_GM_pl_ai_situation::MeasureKnown() {
   Measure(&known, owner->player->pos);
-  resortTimer = AI_Between(4, 6);
+  resort_timer = AI_Between(4, 6);
 }
 
 void c_GM_pl_ai_situation::UpdateEntry(c_GM_player* enemy, const c_Vector3& pos, u32 heard) {
@@ -168,13 +168,13 @@ void c_GM_pl_ai_situation::UpdateEntry(c_GM_player* enemy, const c_Vector3& pos,
       .player = enemy,
       .pos = pos,
       .memory = props.memoryTime,
-      .stamp = passCount,
+      .stamp = pass_count,
       .dist2 = pos.Dist2(owner->player->pos),
       .seen = !heard,
       .reaction = GetsWarning(*enemy) && props.reactionPasses > 0 ? 0 : props.reactionPasses + 1,
   };
   if (!InsertByDistance(&known, entry)) return;
-  owner->mwpTimer = GUN_RECHECK;
+  owner->mwp_timer = GUN_RECHECK;
   if (!heard) flags |= AI_NEW_SIGHTING;
   if (const s_GM_pl_ai_suspect* const suspect = FindSuspect(enemy)) suspects.Remove(suspect);
   AnnounceEnemy(enemy);
@@ -193,7 +193,7 @@ void c_GM_pl_ai_situation::AnnounceEnemy(const c_GM_player* enemy) const {
 void c_GM_pl_ai_situation::RefreshKnown(s_GM_pl_ai_knownenemy* entry, const c_Vector3& pos) {
   entry->pos = pos;
   entry->memory = owner->props.memoryTime;
-  entry->stamp = passCount;
+  entry->stamp = pass_count;
   entry->seen = 1;
   flags |= AI_NEW_SIGHTING;
 }
@@ -217,9 +217,9 @@ s_GM_pl_ai_suspect* c_GM_pl_ai_situation::AddSuspect(u32 kind, c_GM_player* enem
                                  .dist2 = pos.Dist2(owner->player->pos)};
   s_GM_pl_ai_suspect* const added = InsertByDistance(&suspects, entry);
   if (!added) return nullptr;
-  owner->watchPlaces.Add(enemy, pos, AI_Between(props.watchDelayMin, props.watchDelayMax),
-                         AI_About(2, 1) * props.watchTime, 0);
-  owner->mwpTimer = GUN_RECHECK;
+  owner->watch_places.Add(enemy, pos, AI_Between(props.watchDelayMin, props.watchDelayMax),
+                          AI_About(2, 1) * props.watchTime, 0);
+  owner->mwp_timer = GUN_RECHECK;
   return added;
 }
 
@@ -230,10 +230,10 @@ void c_GM_pl_ai_situation::Suspect(u32 kind, c_GM_player* enemy, const c_Vector3
   if (!suspect || suspect->kind != kind) suspect = AddSuspect(kind, enemy, pos);
   if (!suspect) return;
   suspect->pos = pos;
-  suspect->stamp = passCount;
+  suspect->stamp = pass_count;
   suspect->dist2 = pos.Dist2(own);
   if (kind == AI_SUSPECT_HEARD) suspect->lifetime = props.suspectTime;
-  suspect->lifetimeFull = suspect->lifetime;
+  suspect->lifetime_full = suspect->lifetime;
 
   // Noises that follow each other at once count as one.
   const float distance = pos.Dist(own);
@@ -243,7 +243,7 @@ void c_GM_pl_ai_situation::Suspect(u32 kind, c_GM_player* enemy, const c_Vector3
 }
 
 void c_GM_pl_ai_situation::AddLookPoint(const c_Vector3& pos, float delay, float lifetime) {
-  lookPoints.Add({pos, lifetime, delay, GAM_FRandSym(0.3f)});
+  look_points.Add({pos, lifetime, delay, GAM_FRandSym(0.3f)});
 }
 
 void c_GM_pl_ai_situation::TakeGroupSightings(const c_GM_pl_ai_situation& giver) {
@@ -288,7 +288,7 @@ c_GNT_player* c_GM_pl_ai_situation::GetNearest(u32 table, float range, float*) c
   const auto from = [&](const auto& entries) {
     float distance = 0;
     const auto* const nearest = NearestIn(entries, owner->player->pos, &distance);
-    return nearest && distance < range ? nearest->player->gntPlayer : nullptr;
+    return nearest && distance < range ? nearest->player->gnt_player : nullptr;
   };
   return table == 1   ? from(known)
          : table == 2 ? from(suspects)

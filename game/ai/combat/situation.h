@@ -21,9 +21,9 @@ struct s_GM_pl_ai_knownenemy {
   float memory = 0;  // seconds until he is forgotten
   u32 stamp = 0;     // the pass that last wrote the entry
   float dist2 = 0;
-  u32 seen = 0;           // with its own eyes, and not yet told to the group
-  float deadConfirm = 0;  // how much it has seen of his dead body
-  float reaction = 0;     // passes since it first fired
+  u32 seen = 0;            // with its own eyes, and not yet told to the group
+  float dead_confirm = 0;  // how much it has seen of his dead body
+  float reaction = 0;      // passes since it first fired
 };
 
 struct s_GM_pl_ai_glimpse {  // half seen
@@ -45,7 +45,7 @@ struct s_GM_pl_ai_suspect {
   float alarm = 0;      // counts down
   u32 stamp = 0;
   float dist2 = 0;
-  float lifetimeFull = 0;
+  float lifetime_full = 0;
 
   bool IsAlarm() const { return alarm < 0; }
 };
@@ -53,7 +53,7 @@ struct s_GM_pl_ai_suspect {
 struct s_GM_pl_ai_lookpoint {
   c_Vector3 pos;
   float lifetime = 0, delay = 0;
-  float yawOffset = 0;
+  float yaw_offset = 0;
 };
 
 enum e_GM_pl_ai_reportkind : u32 { AI_REPORT_SIGHTING = 0, AI_REPORT_LOSS = 1 };
@@ -69,24 +69,24 @@ constexpr u32 AI_NEW_SIGHTING = 1;  // c_GM_pl_ai_situation::flags: there is som
 
 class c_GM_pl_ai_situation {
  public:
-  u32 passCount = 1;
+  u32 pass_count = 1;
   u32 flags = 0;
   c_GM_pl_ai* owner = nullptr;
-  float passElapsed = 0;
-  float passNeed = 0;  // at 1 it queues for a pass
-  u32 passTicket = 0;
-  u32 passIndex = 0;
-  float classTime[4] = {};  // that the distance classes 1 to 3 have not been looked for
+  float pass_elapsed = 0;
+  float pass_need = 0;  // at 1 it queues for a pass
+  u32 pass_ticket = 0;
+  u32 pass_index = 0;
+  float class_time[4] = {};  // that the distance classes 1 to 3 have not been looked for
   t_GM_AiTable<s_GM_pl_ai_knownenemy, AI_TABLE_SIZE> known;  // nearest first
   t_GM_AiTable<s_GM_pl_ai_glimpse, AI_TABLE_SIZE> glimpses;
   t_GM_AiTable<s_GM_pl_ai_suspect, AI_TABLE_SIZE> suspects;  // nearest first
-  t_GM_AiTable<s_GM_pl_ai_lookpoint, AI_TABLE_SIZE> lookPoints;
+  t_GM_AiTable<s_GM_pl_ai_lookpoint, AI_TABLE_SIZE> look_points;
   t_GM_AiTable<s_GM_pl_ai_report, AI_TABLE_SIZE> reports;
   float suppression = 0;  // from shots passing close by
-  float resortTimer = 0;
-  u32 fireStarted = 0;  // set by its weapon
-  float fireStartTimer = 0;
-  u32 reactionPending = 0;  // it fired before it had really reacted to its target
+  float resort_timer = 0;
+  u32 fire_started = 0;  // set by its weapon
+  float fire_start_timer = 0;
+  u32 reaction_pending = 0;  // it fired before it had really reacted to its target
 
   // --- situation.cpp ---
   void Init(c_GM_pl_ai* ai);

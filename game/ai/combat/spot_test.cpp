@@ -7,8 +7,8 @@
 #include "game/characters/player.h"
 
 bool s_GM_pl_ai_exposure::Counts(u32 threat, const c_Vector3& spot) const {
-  if (threatSkip && threatSkip[threat]) return false;
-  return !threatAreas || !threatAreas[threat] || threatAreas[threat]->IsInside(spot);
+  if (threat_skip && threat_skip[threat]) return false;
+  return !threat_areas || !threat_areas[threat] || threat_areas[threat]->IsInside(spot);
 }
 
 int MarkSameDirections(std::span<const c_Vector3> points, const c_Vector3& reference, u8* mask) {
@@ -43,12 +43,12 @@ int c_GM_pl_ai::IsHiddenAt(const c_Vector3& pos, u32 stance, const s_GM_pl_ai_ex
 
 // ---- shooting ----
 
-static bool IsSkipped(const s_GM_pl_ai_targets& at, u32 target) { return at.targetSkip && at.targetSkip[target]; }
+static bool IsSkipped(const s_GM_pl_ai_targets& at, u32 target) { return at.target_skip && at.target_skip[target]; }
 
 static bool CanHit(const c_Vector3& eye, const s_GM_pl_ai_targets& at, u32 target) {
   const c_Vector3& point = at.targets[target];
-  if (at.targetSectors) {
-    c_SPO_Sector*& sector = at.targetSectors[target];
+  if (at.target_sectors) {
+    c_SPO_Sector*& sector = at.target_sectors[target];
     if (!sector) sector = COM_SPO_FindSectorFromPoint(&point);
     const bool open = COM_SPO_IsPointVisibleFromPoint(&eye, COM_SPO_FindSectorFromPoint(&eye), &point, sector);
     if (!GM_ai_stats.Count(AI_STAT_SECTORS, open)) return false;
@@ -91,7 +91,7 @@ int c_GM_pl_ai::CanShootFromCorner(const s_GM_pl_ai_cornerref& corner, const s_G
 static bool Allows(const s_GM_pl_ai_spottest& test, u32 stance) { return test.stances & 1u << stance; }
 
 static bool FindHidingStance(c_GM_pl_ai* ai, s_GM_pl_ai_spottest* test, const s_GM_pl_ai_cornerref* corner) {
-  u32& stance = test->hidingPose.stance;
+  u32& stance = test->hiding_pose.stance;
   if (test->flags & AI_COVER_NO_HIDING) return stance = test->flags & AI_COVER_UPRIGHT ? PL_STAND : PL_CROUCH, true;
   for (const u32 tried : {PL_STAND, PL_CROUCH})
     if (Allows(*test, tried) && ai->IsHiddenAt(test->pos, tried, *test, corner)) return stance = tried, true;
@@ -103,22 +103,22 @@ static bool FindFirePose(c_GM_pl_ai* ai, s_GM_pl_ai_spottest* test, u32 stance) 
   for (const float lean : {0.0f, side, -side}) {
     if (lean != 0 && test->flags & AI_COVER_NO_LEAN) break;
     s_GM_pl_ai_firepose pose{0, stance, test->flags & AI_COVER_FROM_HIP ? 0.0f : 1.0f, lean};
-    if (ai->CanShootFrom(test->pos, &pose, *test, &test->targetIndex)) return test->firePose = pose, true;
+    if (ai->CanShootFrom(test->pos, &pose, *test, &test->target_index)) return test->fire_pose = pose, true;
   }
   return false;
 }
 
 int c_GM_pl_ai::IsInHideout(s_GM_pl_ai_spottest* test, const s_GM_pl_ai_cornerref* corner) {
-  test->firePose = test->hidingPose = {};
-  test->canShoot = 0;
+  test->fire_pose = test->hiding_pose = {};
+  test->can_shoot = 0;
   if (!GM_ai_stats.Count(AI_STAT_SPOT, FindHidingStance(this, test, corner))) return 0;
-  const u32 stance = test->hidingPose.stance, other = stance == PL_STAND ? PL_CROUCH : PL_STAND;
+  const u32 stance = test->hiding_pose.stance, other = stance == PL_STAND ? PL_CROUCH : PL_STAND;
   if (test->flags & AI_COVER_HIDE_ONLY)
-    test->firePose.stance = stance, test->canShoot = 1;
+    test->fire_pose.stance = stance, test->can_shoot = 1;
   else if (corner)
-    test->firePose.valid = test->canShoot = static_cast<u32>(CanShootFromCorner(*corner, *test, &test->targetIndex));
+    test->fire_pose.valid = test->can_shoot = static_cast<u32>(CanShootFromCorner(*corner, *test, &test->target_index));
   else
-    test->canShoot = FindFirePose(this, test, stance) || (Allows(*test, other) && FindFirePose(this, test, other));
+    test->can_shoot = FindFirePose(this, test, stance) || (Allows(*test, other) && FindFirePose(this, test, other));
   return 1;
 }
 
@@ -126,7 +126,7 @@ int c_GM_pl_ai::IsInHideout_FillActual(s_GM_pl_ai_spottest* test, u32 with_alarm
   const t_GM_AiPoints enemies = situation.GetDangerPoints(with_alarms);
   test->pos = player->pos;
   test->threats = test->targets = enemies;
-  const int hides = IsInHideout(test, hidePose.Place());
+  const int hides = IsInHideout(test, hide_pose.Place());
   test->threats = test->targets = {};
   return GM_ai_stats.Count(AI_STAT_OWN_SPOT, hides);
 }
@@ -138,7 +138,7 @@ constexpr u32 MOST_TARGETS = 9;
 struct s_Candidate {
   c_GM_player* player = nullptr;
   c_Vector3 pos;
-  u32 isSuspect = 0;
+  u32 is_suspect = 0;
   float distance = 0, weight = 0;
 };
 using t_Candidates = t_GM_AiTable<s_Candidate, 2 * AI_TABLE_SIZE>;
@@ -146,20 +146,20 @@ using t_Candidates = t_GM_AiTable<s_Candidate, 2 * AI_TABLE_SIZE>;
 t_Candidates ListCandidates(const c_GM_pl_ai& ai, const s_GM_pl_ai_targetreq& request) {
   t_Candidates list;
   const auto add = [&](c_GM_player* who, const c_Vector3& pos, u32 is_suspect) {
-    const s_GM_pl_ai_firemark& mark = ai.coverFireMark;
+    const s_GM_pl_ai_firemark& mark = ai.cover_fire_mark;
     const float distance = ai.player->pos.Dist(pos);
     const float interest = mark.active && mark.point.Dist(pos) < mark.radius ? 3 : 1;
     list.Add({who, pos, is_suspect, distance, interest / std::max(distance, 2.0f)});
   };
-  const float range = std::min(request.maxDist, ai.GetSightRange(1));
+  const float range = std::min(request.max_dist, ai.GetSightRange(1));
   for (const s_GM_pl_ai_knownenemy& enemy : ai.situation.known)
     if (ai.player->pos.Dist(enemy.pos) < range) add(enemy.player, enemy.pos, 0);
   for (const s_GM_pl_ai_suspect& suspect : ai.situation.suspects)
     if (request.flags & AI_TARGET_ALARMS && suspect.IsAlarm()) add(suspect.player, suspect.pos, 1);
   list.SortBy([](const s_Candidate& candidate) { return candidate.distance; });
-  list.count = std::min(list.count, request.maxTargets);
-  if (request.flags & AI_TARGET_PREFERRED && !std::ranges::count(list, request.prefPlayer, &s_Candidate::player))
-    add(request.prefPlayer, request.prefPos, request.prefIsSuspect);
+  list.count = std::min(list.count, request.max_targets);
+  if (request.flags & AI_TARGET_PREFERRED && !std::ranges::count(list, request.pref_player, &s_Candidate::player))
+    add(request.pref_player, request.pref_pos, request.pref_is_suspect);
   return list;
 }
 
@@ -176,8 +176,8 @@ s_Candidate DrawByWeight(t_Candidates* list) {
 }  // namespace
 
 int c_GM_pl_ai::FindShootTarget(s_GM_pl_ai_targetreq* request) {
-  request->maxTargets = std::min(request->maxTargets, MOST_TARGETS);
-  if (request->maxDist < 0.1f) request->maxDist = FLT_MAX;
+  request->max_targets = std::min(request->max_targets, MOST_TARGETS);
+  if (request->max_dist < 0.1f) request->max_dist = FLT_MAX;
   for (t_Candidates list = ListCandidates(*this, *request); list.count;) {
     const s_Candidate candidate = DrawByWeight(&list);
     u32 aims = !(request->flags & AI_TARGET_FROM_HIP);
@@ -190,11 +190,11 @@ int c_GM_pl_ai::FindShootTarget(s_GM_pl_ai_targetreq* request) {
     test.pos = player->pos;
     test.stances = request->stances;
     test.targets = {&candidate.pos, 1};
-    test.targetSectors = &sector;
-    IsInHideout(&test, hidePose.Place());
-    if (!test.canShoot) continue;
-    request->firePose = test.firePose;
-    request->player = candidate.player, request->pos = candidate.pos, request->isSuspect = candidate.isSuspect;
+    test.target_sectors = &sector;
+    IsInHideout(&test, hide_pose.Place());
+    if (!test.can_shoot) continue;
+    request->fire_pose = test.fire_pose;
+    request->player = candidate.player, request->pos = candidate.pos, request->is_suspect = candidate.is_suspect;
     return 1;
   }
   return 0;

@@ -19,7 +19,7 @@ int s_GM_pl_ai_watchplaces::FindLooking() const {
 }
 
 void s_GM_pl_ai_watchplaces::DoTick(float dt) {
-  if (owner->watchRate == 0 && FindLooking() >= 0) places.count = 0;  // at a corner it doesn't look around
+  if (owner->watch_rate == 0 && FindLooking() >= 0) places.count = 0;  // at a corner it doesn't look around
   for (u32 i = 0; i < places.count;) {
     if (Step(&places[i], dt))
       i++;
@@ -47,35 +47,35 @@ void s_GM_pl_ai_watchplaces::Begin(s_GM_pl_ai_watchplace* place) {
     place->point = suspect->pos;
   place->kind = AI_PLACE_LOOK;
   if (place->flags & AI_PLACE_AT_ONCE) {
-    place->recheckTimer = AI_About(0.3f, 0.1f);
+    place->recheck_timer = AI_About(0.3f, 0.1f);
     return;
   }
   // It is enough that the view in that direction is not walled up.
   const c_Vector3 eye = owner->GetEye(), way = place->point - eye;
   if (AI_IsLineFree(eye, eye + AI_Unit(way) * std::min(way.Length() / 2, 15.0f))) return;
   if (owner->IsFollowingWay()) {
-    place->lookTime *= 0.25f;
+    place->look_time *= 0.25f;
     return;
   }
   place->kind = AI_PLACE_CHECK;
-  place->checkDelay = AI_Between(owner->props.checkDelayMin, owner->props.checkDelayMax);
+  place->check_delay = AI_Between(owner->props.checkDelayMin, owner->props.checkDelayMax);
 }
 
 bool s_GM_pl_ai_watchplaces::Look(s_GM_pl_ai_watchplace* place, float dt) {
-  if (place->flags & AI_PLACE_AT_ONCE && (place->recheckTimer -= dt) < 0) {
-    place->recheckTimer = AI_About(0.4f, 0.1f);
+  if (place->flags & AI_PLACE_AT_ONCE && (place->recheck_timer -= dt) < 0) {
+    place->recheck_timer = AI_About(0.4f, 0.1f);
     if (!AI_IsLineFree(owner->GetEye(), place->point)) return false;
   }
   if (owner->situation.GetSuppression() > 2 * owner->props.suppressionCalm) return false;
-  place->lookTime -= dt * owner->watchRate * (1 + 0.6f * static_cast<float>(places.count - 1));
-  return place->lookTime > 0;
+  place->look_time -= dt * owner->watch_rate * (1 + 0.6f * static_cast<float>(places.count - 1));
+  return place->look_time > 0;
 }
 
 // Once all is quiet it comes up from behind its cover, or leans out, to have a look.
 bool s_GM_pl_ai_watchplaces::Check(s_GM_pl_ai_watchplace* place) {
   if (owner->situation.GetSuppression() >= owner->props.suppressionCalm) return true;
   if (const s_GM_pl_ai_suspect* const suspect = owner->situation.FindSuspect(place->player)) {
-    if (suspect->age < place->checkDelay) return true;
+    if (suspect->age < place->check_delay) return true;
     place->point = suspect->pos;
   }
   s_GM_pl_ai_spottest spot;
@@ -84,8 +84,8 @@ bool s_GM_pl_ai_watchplaces::Check(s_GM_pl_ai_watchplace* place) {
   spot.stances = AI_MAY_BOTH;
   spot.targets = {&place->point, 1};
   owner->IsInHideout(&spot, nullptr);
-  place->pose = spot.firePose;
+  place->pose = spot.fire_pose;
   place->flags |= AI_PLACE_POSE;
   place->kind = AI_PLACE_LOOK;
-  return spot.canShoot;
+  return spot.can_shoot;
 }

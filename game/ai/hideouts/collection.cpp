@@ -114,15 +114,15 @@ void c_GM_Entities::InitForGame(s_NOD* root, u32 force) {
 
 // The tree keeps a list of its own: doors that are made later must not move what it points to.
 void c_GM_Entities::BuildInterestTree() {
-  interestsInTree = interests;
-  if (!interestTree) interestTree = COM_SphTree_New();
-  COM_SphTree_Build(interestTree, interestsInTree.data(), sizeof(s_sphere), 0, static_cast<u32>(interests.size()));
+  interests_in_tree = interests;
+  if (!interest_tree) interest_tree = COM_SphTree_New();
+  COM_SphTree_Build(interest_tree, interests_in_tree.data(), sizeof(s_sphere), 0, static_cast<u32>(interests.size()));
 }
 
 void c_GM_Entities::Release() {
   for (const c_GM_Hideout& hideout : hideouts) SCR_Drop(&hideout);
   COM_SphTree_Release(tree);
-  COM_SphTree_Release(interestTree);
+  COM_SphTree_Release(interest_tree);
   *this = {};
 }
 
@@ -189,6 +189,6 @@ c_GM_Hideout* c_GM_Entities::FindHideout(u32 kind, const c_Vector3& centre) {
 }
 
 u32 c_GM_Entities::GetInterestPoints(const s_sphere& sphere, const s_sphere** out, u32* count) {
-  COM_SphTree_Collide(interestTree, &sphere, reinterpret_cast<void**>(const_cast<s_sphere**>(out)), count);
+  COM_SphTree_Collide(interest_tree, &sphere, reinterpret_cast<void**>(const_cast<s_sphere**>(out)), count);
   return *count;
 }

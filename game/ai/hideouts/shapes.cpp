@@ -4,7 +4,7 @@
 
 #include "base/random.h"
 #include "engine/core/angles.h"
-#include "engine/files/save_io.h"
+#include "engine/files/block_fields.h"
 #include "engine/physics/geometry.h"
 #include "game/ai/hideout.h"
 

@@ -1,7 +1,7 @@
 // Ground that scripts close and open again.
 #include <memory>
 
-#include "game/ai/level/save_fields.h"
+#include "game/ai/level/mind_fields.h"
 #include "game/ai/level_services.h"
 #include "game/ai/navigation/level_arrays.h"
 #include "game/core/script/failures.h"

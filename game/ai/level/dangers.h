@@ -31,8 +31,8 @@ struct s_GM_AiFakeDanger {  // a place that a group checks before it moves on
   u32 deactivated = 0;  // at the last assignment a member was in `deactivation`
   u32 reserved = 0;
   std::string name;
-  float checkTime = 0, totalTime = 0;  // seconds of watching: still to do, and all
-  float timeOut = 0;
+  float check_left = 0, total_time = 0;  // seconds of watching: still to do, and all
+  float time_out = 0;
   u32 state = FAKE_DANGER_PENDING;
   c_Vector3 pos;  // of its icon
   s_GM_area activation, deactivation;

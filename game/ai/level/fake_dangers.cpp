@@ -39,25 +39,25 @@ void s_GM_AiFakeDanger::Init(s_NOD* nod, float check_time, u32 new_id) {
   const u32 shapes = marker ? marker->shape_flags : 0;
   id = new_id;
   name = nod->dev_name;
-  checkTime = totalTime = IsFinite(check_time) ? check_time : 0;
+  check_left = total_time = IsFinite(check_time) ? check_time : 0;
   pos = GetPlacement(nod, "Icon").Row(3);
   activation = MakeArea(nod, "Activation", shapes & ACTIVATION_BOX);
   deactivation = MakeArea(nod, "Deactivation", shapes & DEACTIVATION_BOX);
 }
 
 void s_GM_AiFakeDanger::Activate() {
-  state = checkTime > 0 ? FAKE_DANGER_CHECKING : FAKE_DANGER_DONE;
-  if (IsChecking()) timeOut = checkTime * 2 + 10;
+  state = check_left > 0 ? FAKE_DANGER_CHECKING : FAKE_DANGER_DONE;
+  if (IsChecking()) time_out = check_left * 2 + 10;
 }
 
 int s_GM_AiFakeDanger::CountDown(float dt) {
-  if ((checkTime -= dt) > 0) return 0;
+  if ((check_left -= dt) > 0) return 0;
   state = FAKE_DANGER_DONE;
   return 1;
 }
 
 float s_GM_AiFakeDanger::GetProgress() const {
-  return IsChecking() ? std::clamp(1 - Ratio(checkTime, totalTime, 0), 0.0f, 1.0f) : IsDone();
+  return IsChecking() ? std::clamp(1 - Ratio(check_left, total_time, 0), 0.0f, 1.0f) : IsDone();
 }
 
 // ---- those of a group ----
@@ -67,33 +67,33 @@ static void MakeAllForget(const s_GM_AiFakeDanger* gone) {
 }
 
 u32 c_GM_AiGroup::FakeDanger_Add(s_NOD* nod, float check_time) {
-  fakeDangers.emplace_back(std::make_unique<s_GM_AiFakeDanger>())->Init(nod, check_time, ++fakeDangerId);
-  return fakeDangerId;
+  fake_dangers.emplace_back(std::make_unique<s_GM_AiFakeDanger>())->Init(nod, check_time, ++fake_danger_id);
+  return fake_danger_id;
 }
 
 int c_GM_AiGroup::FakeDanger_Remove(u32 id) {
-  const auto found = std::ranges::find_if(fakeDangers, [id](const auto& danger) { return danger->id == id; });
-  if (found == fakeDangers.end()) return 0;
+  const auto found = std::ranges::find_if(fake_dangers, [id](const auto& danger) { return danger->id == id; });
+  if (found == fake_dangers.end()) return 0;
   MakeAllForget(found->get());
-  std::swap(*found, fakeDangers.back());
-  fakeDangers.pop_back();
+  std::swap(*found, fake_dangers.back());
+  fake_dangers.pop_back();
   return 1;
 }
 
 void c_GM_AiGroup::FakeDanger_ReleaseAll() {
-  for (const auto& danger : fakeDangers) MakeAllForget(danger.get());
-  fakeDangers.clear();
+  for (const auto& danger : fake_dangers) MakeAllForget(danger.get());
+  fake_dangers.clear();
 }
 
 s_GM_AiFakeDanger* c_GM_AiGroup::FindFakeDanger(std::string_view name) const {
-  const auto found = std::ranges::find_if(fakeDangers, [name](const auto& danger) { return danger->name == name; });
-  return found == fakeDangers.end() ? nullptr : found->get();
+  const auto found = std::ranges::find_if(fake_dangers, [name](const auto& danger) { return danger->name == name; });
+  return found == fake_dangers.end() ? nullptr : found->get();
 }
 
 u32 c_GM_AiGroup::GetFakeDangersInSphere(std::span<s_GM_AiFakeDanger*> out, const s_sphere& sphere,
                                          u32 only_open) const {
   u32 count = 0;
-  for (const auto& danger : fakeDangers)
+  for (const auto& danger : fake_dangers)
     if (count < out.size() && !(only_open && danger->IsDone()) && danger->activation.IntersectsSphere(sphere))
       out[count++] = danger.get();
   return count;
@@ -123,13 +123,13 @@ s_GM_AiFakeDanger* c_GM_AiGroup::FindFakeDangerOnWay(const c_Vector3& from, cons
 }
 
 void c_GM_AiGroup::DoTick_FakeDangers(float dt) {
-  const bool looks = (areaTimer -= dt) <= 0;
-  if (looks) areaTimer = AI_About(1.4f, 0.2f);
-  for (const auto& danger : fakeDangers) {
+  const bool looks = (area_timer -= dt) <= 0;
+  if (looks) area_timer = AI_About(1.4f, 0.2f);
+  for (const auto& danger : fake_dangers) {
     const auto is_there = [&](const c_GNT_player* p) {
       return p->character && danger->deactivation.IsInside(p->character->GetPos());
     };
-    if ((looks && std::ranges::any_of(members, is_there)) || (danger->IsChecking() && (danger->timeOut -= dt) < 0))
+    if ((looks && std::ranges::any_of(members, is_there)) || (danger->IsChecking() && (danger->time_out -= dt) < 0))
       danger->state = FAKE_DANGER_DONE;
   }
 }
@@ -171,7 +171,7 @@ bool AssignRound(std::vector<s_Post>* posts) {
         if (other->offers && !other->candidates.empty() && other->candidates.front() == member &&
             other->Distance2() < chosen->Distance2())
           chosen = other;
-      member->character->fakeDanger = chosen->danger;
+      member->character->fake_danger = chosen->danger;
       chosen->offers = false;
       for (s_Post& each : *posts) std::erase(each.candidates, member);
       any = true;
@@ -188,8 +188,8 @@ int c_GM_Level::AIGroup_AssignFakeDangers(c_GM_player* character, const c_Vector
 
 int c_GM_AiGroup::AssignFakeDangers(c_GM_player* character, const c_Vector3& point) {
   constexpr size_t MOST_MEMBERS = 128;
-  const auto checks = [](const c_GM_player* one) { return one->fakeDanger && one->fakeDanger->IsChecking(); };
-  if (fakeDangers.empty()) return 1;
+  const auto checks = [](const c_GM_player* one) { return one->fake_danger && one->fake_danger->IsChecking(); };
+  if (fake_dangers.empty()) return 1;
   if (checks(character)) return 0;
   if (members.size() > MOST_MEMBERS) return 1;
 
@@ -198,12 +198,12 @@ int c_GM_AiGroup::AssignFakeDangers(c_GM_player* character, const c_Vector3& poi
     c_GM_player* const one = member->character;
     if (!one) continue;
     const c_Vector3 pos = one == character                       ? point
-                          : one->ai && one->ai->IsFollowingWay() ? one->ai->move.wayTarget
+                          : one->ai && one->ai->IsFollowingWay() ? one->ai->move.way_target
                                                                  : one->pos;
-    all.push_back({one, pos, std::exchange(one->fakeDanger, nullptr)});
+    all.push_back({one, pos, std::exchange(one->fake_danger, nullptr)});
   }
   std::vector<s_Post> posts;
-  for (const auto& danger : fakeDangers) {
+  for (const auto& danger : fake_dangers) {
     danger->deactivated =
         std::ranges::any_of(all, [&](const s_Member& m) { return danger->deactivation.IsInside(m.pos); });
     if (danger->deactivated)
@@ -213,12 +213,12 @@ int c_GM_AiGroup::AssignFakeDangers(c_GM_player* character, const c_Vector3& poi
   }
   while (AssignRound(&posts)) continue;
 
-  s_GM_AiFakeDanger* const own = character->fakeDanger;
+  s_GM_AiFakeDanger* const own = character->fake_danger;
   if (!own || own->IsDone()) return 1;
   if (std::ranges::any_of(all, checks, &s_Member::character)) {
-    for (const s_Member& member : all) member.character->fakeDanger = member.before;
+    for (const s_Member& member : all) member.character->fake_danger = member.before;
     return 0;
   }
-  if (own->totalTime <= 0) own->state = FAKE_DANGER_DONE;
+  if (own->total_time <= 0) own->state = FAKE_DANGER_DONE;
   return 1;
 }

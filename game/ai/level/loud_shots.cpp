@@ -1,5 +1,5 @@
 // Areas in which the level script listens for shots.
-#include "game/ai/level/save_fields.h"
+#include "game/ai/level/mind_fields.h"
 #include "game/ai/level_services.h"
 #include "game/characters/player.h"
 #include "game/core/script/failures.h"

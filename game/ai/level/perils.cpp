@@ -19,23 +19,23 @@ int s_GM_AiPeril::Threatens(c_GM_player* character, const c_Vector3& pos, u32 st
 
 u32 c_GM_AiGroup::Peril_Add(const s_SC_AI_Peril* record) {
   s_GM_AiPeril& peril = perils.emplace_back();
-  peril.id = ++perilId;
+  peril.id = ++peril_id;
   if (record->point && IsFinite(*record->point))
     peril.point = *record->point, peril.radius2 = record->radius * record->radius;
   if (record->area) peril.area = SC_CopyArea(record->area);
   peril.time = record->time;
-  perilVersion++;
+  peril_version++;
   return peril.id;
 }
 
 int c_GM_AiGroup::Peril_Remove(u32 id) {
   if (!std::erase_if(perils, [id](const s_GM_AiPeril& peril) { return peril.id == id; })) return 0;
-  perilVersion++;
+  peril_version++;
   return 1;
 }
 
 void c_GM_AiGroup::Peril_ReleaseAll() {
-  perilVersion += !perils.empty();  // those who duck look up only when it changes
+  peril_version += !perils.empty();  // those who duck look up only when it changes
   perils.clear();
 }
 
@@ -45,7 +45,7 @@ void c_GM_AiGroup::DoTick_Perils(float dt) {
 }
 
 int c_GM_AiGroup::IsPointInPeril(c_GM_player* character, c_Vector3 point, u32 stance) const {
-  const s_GM_pl_ai_cornerref* const corner = character->ai ? character->ai->hidePose.Place() : nullptr;
+  const s_GM_pl_ai_cornerref* const corner = character->ai ? character->ai->hide_pose.Place() : nullptr;
   if (corner) corner->hideout->Extended()->GetEndPos(corner->end, corner->param, &point);
   return std::ranges::any_of(perils, [&](const s_GM_AiPeril& peril) {
     return (peril.area && peril.area->IsInside(point)) || peril.Threatens(character, point, stance, corner);

@@ -2,14 +2,14 @@
 #include "engine/core/messages.h"
 #include "game/ai/agent.h"
 #include "game/ai/groups.h"
-#include "game/ai/level/save_fields.h"
+#include "game/ai/level/mind_fields.h"
 #include "game/ai/level_ai.h"
 #include "game/ai/level_services.h"
 #include "game/characters/player.h"
 #include "game/core/forget.h"
 #include "game/core/running_game.h"
 #include "game/level/level.h"
-#include "game/level/save_game.h"
+#include "game/level/save_format.h"
 #include "game/players/who_plays.h"
 
 GM_OfLevel<s_GM_AiTickets> GM_ai_tickets;
@@ -65,7 +65,7 @@ const char* const s_GM_AiStats::names[ENTRIES] = {nullptr,         "BattleMoveTo
 
 void s_GM_AiStats::DoTick(float dt) {
   if ((acc += dt) > 1) {
-    std::ranges::copy(current, lastSecond);
+    std::ranges::copy(current, last_second);
     std::ranges::fill(current, s_Count{});
     acc = 0;
   }
@@ -111,7 +111,7 @@ static void Forget(e_GM_Gone kind, const void* gone) {
   GNT_players->ForEachGMPlayer([gone](c_GM_player* character) {
     c_GM_pl_ai* const ai = character->ai;
     if (!ai) return;
-    if (ai->watchShoot.player == gone) ai->watchShoot = {};
+    if (ai->watch_shoot.player == gone) ai->watch_shoot = {};
     if (ai->errand.vehicle == gone) ai->errand.vehicle = nullptr;
     if (ai->errand.gun == gone) ai->errand.gun = nullptr;
   });

@@ -35,55 +35,55 @@ void c_GM_pl_ai_move::Go(const char* move_name, const c_Vector3& target, u32 fla
   const std::string new_name(std::string_view(move_name).substr(0, MAX_NAME));
 
   if (callback != c_GM_pl_ai::DoorMoveCallback) AbandonDoor();
-  if (wayState != AI_WAY_NONE) {
+  if (way_state != AI_WAY_NONE) {
     OccHO_MoveStopped();
-    if (!(quiet & AI_MOVE_QUIET)) Tell(wayCallback, AI_MOVE_STOPPED, {.reason = ("Go - " + new_name).c_str()});
+    if (!(quiet & AI_MOVE_QUIET)) Tell(way_callback, AI_MOVE_STOPPED, {.reason = ("Go - " + new_name).c_str()});
   }
   OccHO_New(cover, destination);
   name = new_name;
-  wayTarget = destination, wayFlags = flags, wayCallback = callback, userValue = value;
-  wayParams = wanted, haveWayParams = params != nullptr;
+  way_target = destination, way_flags = flags, way_callback = callback, user_value = value;
+  way_params = wanted, have_way_params = params != nullptr;
   careful = with_care && static_cast<u32>(crt_rand()) % ALWAYS_CAREFUL < owner->CountEnemies();
-  stuckCount = 0;
+  stuck_count = 0;
   watch.on = 0;
   PlanAgain();
 }
 
 void c_GM_pl_ai_move::Halt() {
-  blendLeft = 0;
-  if (wayState == AI_WAY_NONE) return;
-  wayState = AI_WAY_NONE, directState = 0;
+  blend_left = 0;
+  if (way_state == AI_WAY_NONE) return;
+  way_state = AI_WAY_NONE, direct_state = 0;
   OccHO_MoveStopped();
 }
 
 int c_GM_pl_ai_move::Stop(u32 quiet, const char* reason) {
   AbandonDoor();
-  const bool tells = wayState != AI_WAY_NONE && !(quiet & AI_MOVE_QUIET);
+  const bool tells = way_state != AI_WAY_NONE && !(quiet & AI_MOVE_QUIET);
   Halt();
-  return tells ? Tell(wayCallback, AI_MOVE_STOPPED, {.reason = reason}) : 0;
+  return tells ? Tell(way_callback, AI_MOVE_STOPPED, {.reason = reason}) : 0;
 }
 
 // A move that has ended was told so; its callback must not hear of a special move that a script ordered later.
 void c_GM_pl_ai_move::Finish() {
-  if (wayState == AI_WAY_NONE) return;
-  wayState = AI_WAY_NONE, directState = 0;
-  Tell(wayCallback, AI_MOVE_FINISHED);
+  if (way_state == AI_WAY_NONE) return;
+  way_state = AI_WAY_NONE, direct_state = 0;
+  Tell(way_callback, AI_MOVE_FINISHED);
 }
 
 void c_GM_pl_ai_move::Fail(u32 failure) {
-  wayState = AI_WAY_NONE;
-  Tell(wayCallback, AI_MOVE_FAILED, {.failure = failure});
+  way_state = AI_WAY_NONE;
+  Tell(way_callback, AI_MOVE_FAILED, {.failure = failure});
 }
 
 void c_GM_pl_ai_move::PlanAgain() {
-  wayState = AI_WAY_SEARCH, directState = 0;
-  startPos = Player().pos;
-  checkTimer = 0;
+  way_state = AI_WAY_SEARCH, direct_state = 0;
+  start_pos = Player().pos;
+  check_timer = 0;
 }
 
 int c_GM_pl_ai_move::GetTarget(c_Vector3* out) const {
-  if (wayState != AI_WAY_FOLLOW && !directState) return 0;
-  *out = wayState == AI_WAY_FOLLOW ? wayTarget : directTarget;
+  if (way_state != AI_WAY_FOLLOW && !direct_state) return 0;
+  *out = way_state == AI_WAY_FOLLOW ? way_target : direct_target;
   return 1;
 }
 
@@ -91,26 +91,26 @@ int c_GM_pl_ai_move::GetTarget(c_Vector3* out) const {
 
 void c_GM_pl_ai_move::DoTick(float dt) {
   OccHO_DoTick();
-  owner->door.ignoreTime = std::max(0.0f, owner->door.ignoreTime - dt);
-  if (directState && (DoTick_SpecialMove() || LookAheadForDoor())) return;
+  owner->door.ignore_time = std::max(0.0f, owner->door.ignore_time - dt);
+  if (direct_state && (DoTick_SpecialMove() || LookAheadForDoor())) return;
 
-  if (wayState == AI_WAY_NONE) {
+  if (way_state == AI_WAY_NONE) {
     DoTick_PosBlend(dt);
   } else {
-    blendLeft = 0;
-    wayState == AI_WAY_SEARCH ? SearchWay() : FollowWay(dt);
+    blend_left = 0;
+    way_state == AI_WAY_SEARCH ? SearchWay() : FollowWay(dt);
   }
-  if (directState) DoTick_Direct(dt);
+  if (direct_state) DoTick_Direct(dt);
 }
 
 void c_GM_pl_ai_move::DoTick_PosBlend(float dt) {
   constexpr float PUSHED_AWAY = 0.8f;
-  if (blendLeft <= 0) return;
+  if (blend_left <= 0) return;
   if (!Player().IsFreeToMove()) return CancelPosBlend();
-  blendLeft -= dt;
-  if (Player().pos.DistXY(blendTarget) > PUSHED_AWAY) return CancelPosBlend();
-  const float left = blendLeft > 0 ? Ratio(blendLeft, blendTime, 0) : 0;
-  const c_Vector3 at = blendTarget - (blendTarget - blendStart) * left;
+  blend_left -= dt;
+  if (Player().pos.DistXY(blend_target) > PUSHED_AWAY) return CancelPosBlend();
+  const float left = blend_left > 0 ? Ratio(blend_left, blend_time, 0) : 0;
+  const c_Vector3 at = blend_target - (blend_target - blend_start) * left;
   Player().SetPos_FromScript(&at, nullptr, nullptr, 1);
 }
 
@@ -153,7 +153,7 @@ static bool PlaceEnd(c_GM_AiArray* array, int (c_GM_AiArray::*set)(const c_Vecto
 u32 c_GM_pl_ai_move::SearchOn(c_GM_AiArray* array, float bound) {
   c_Vector3 from = Player().pos;
   if (!array || !PlaceEnd(array, &c_GM_AiArray::SetStart, &from)) return AI_MOVE_NO_START;
-  if (!PlaceEnd(array, &c_GM_AiArray::SetEnd, &wayTarget)) return AI_MOVE_NO_END;
+  if (!PlaceEnd(array, &c_GM_AiArray::SetEnd, &way_target)) return AI_MOVE_NO_END;
   array->FindWay(bound);
   if (!array->GetWayCount()) return AI_MOVE_NO_WAY;
   TakeWay(*array);
@@ -162,7 +162,7 @@ u32 c_GM_pl_ai_move::SearchOn(c_GM_AiArray* array, float bound) {
 
 void c_GM_pl_ai_move::SearchWay() {
   if (Player().blocker) Player().blocker->RemoveFromArray(0);
-  u32 failure = SearchOn(AIGA_DynamicArray, GM_AIGA_GetUsualBound(Player().pos, wayTarget));
+  u32 failure = SearchOn(AIGA_DynamicArray, GM_AIGA_GetUsualBound(Player().pos, way_target));
   if (failure == AI_MOVE_NO_WAY) failure = SearchOn(AIGA_StaticArray, AIA_UNBOUNDED);
   if (!failure) return;
   OccHO_SearchWayFailed();
@@ -171,30 +171,30 @@ void c_GM_pl_ai_move::SearchWay() {
 
 void c_GM_pl_ai_move::TakeWay(const c_GM_AiArray& array) {
   constexpr float APART2 = 0.04f;
-  wayPoints.clear();
+  way_points.clear();
   for (u32 section = 0; section < array.GetWayCount(); section++) {
     s_GM_AiArrayPoly* const polygon = array.GetWayPolygon(section);
     const u32 count = array.GetWayPointCount(section);
     for (u32 i = 1; i < count; i++) {
       const c_Vector3& point = array.GetWayPoint(section, i);
       const bool is_last = section + 1 == array.GetWayCount() && i + 1 == count;
-      if (is_last || wayPoints.empty() || point.Dist2(wayPoints.back().pos) >= APART2)
-        wayPoints.push_back({polygon, polygon->changeCount, point});
+      if (is_last || way_points.empty() || point.Dist2(way_points.back().pos) >= APART2)
+        way_points.push_back({polygon, polygon->change_count, point});
     }
   }
-  wayState = AI_WAY_FOLLOW, wayIndex = 0;
+  way_state = AI_WAY_FOLLOW, way_index = 0;
 }
 
 // ---- following ----
 
 void c_GM_pl_ai_move::FollowWay(float dt) {
   constexpr float CHECK_PERIOD = 0.2f, CHECK_REACH = 5;
-  if (!directState) {
-    s_GM_pl_ai_moveparams params = wayParams;
-    if (wayIndex + 1 == wayPoints.size()) params.arriveRadius2 = params.endRadius2;
-    GoDirect(wayPoints[wayIndex].pos, haveWayParams ? &params : nullptr, DirectEventCallback);
-  } else if ((checkTimer += dt) > CHECK_PERIOD) {
-    checkTimer = 0;
+  if (!direct_state) {
+    s_GM_pl_ai_moveparams params = way_params;
+    if (way_index + 1 == way_points.size()) params.arrive_radius2 = params.end_radius2;
+    GoDirect(way_points[way_index].pos, have_way_params ? &params : nullptr, DirectEventCallback);
+  } else if ((check_timer += dt) > CHECK_PERIOD) {
+    check_timer = 0;
     if (!CheckWayAhead(CHECK_REACH)) PlanAgain();
   }
   if (watch.on) DoTick_Watch(dt);
@@ -203,13 +203,13 @@ void c_GM_pl_ai_move::FollowWay(float dt) {
 int c_GM_pl_ai_move::CheckWayAhead(float max_dist) {
   constexpr float NO_LENGTH = 0.01f;
   c_Vector3 from = Player().pos;
-  for (size_t i = wayIndex; i < wayPoints.size() && max_dist > 0; i++) {
-    s_GM_pl_ai_waypoint& point = wayPoints[i];
+  for (size_t i = way_index; i < way_points.size() && max_dist > 0; i++) {
+    s_GM_pl_ai_waypoint& point = way_points[i];
     const float length = from.Dist(point.pos);
-    if (length > NO_LENGTH && point.stamp != point.poly->changeCount) {
+    if (length > NO_LENGTH && point.stamp != point.poly->change_count) {
       const c_Vector3 to = from + (point.pos - from) * std::min(1.0f, max_dist / length);
       if (!c_GM_AiArray::IsSegmentClear(point.poly, from, to)) return 0;
-      if (length <= max_dist) point.stamp = point.poly->changeCount;  // else its far part is still to be looked at
+      if (length <= max_dist) point.stamp = point.poly->change_count;  // else its far part is still to be looked at
     }
     max_dist -= length;
     from = point.pos;
@@ -219,21 +219,21 @@ int c_GM_pl_ai_move::CheckWayAhead(float max_dist) {
 
 void c_GM_pl_ai_move::OnPointReached() {
   constexpr float BLEND_TIME = 0.3f;
-  if (++wayIndex < wayPoints.size()) return;
+  if (++way_index < way_points.size()) return;
   OccHO_MoveFinished();
   c_GM_player& player = Player();
-  if (wayFlags & AI_MOVE_EXACT &&
-      player.CanStandAt(wayTarget, 0, player.stance.now, PL_STAND_BODIES | PL_STAND_ANY_GROUP)) {
-    blendLeft = blendTime = BLEND_TIME;
-    blendTarget = wayTarget, blendStart = player.pos;
-    player.MoveColBody(wayTarget, player.stance.now);
-    player.physBody.Update(&wayTarget, player.stance.now);
+  if (way_flags & AI_MOVE_EXACT &&
+      player.CanStandAt(way_target, 0, player.stance.now, PL_STAND_BODIES | PL_STAND_ANY_GROUP)) {
+    blend_left = blend_time = BLEND_TIME;
+    blend_target = way_target, blend_start = player.pos;
+    player.MoveColBody(way_target, player.stance.now);
+    player.phys_body.Update(&way_target, player.stance.now);
   }
   const c_Vector3 arrived = player.pos;
   Finish();
   if (player.pos != arrived)
-    owner->hidePose.hideout = nullptr;  // the script that heard of it has put him elsewhere
-  else if (wayState == AI_WAY_NONE && !owner->door.active)
+    owner->hide_pose.hideout = nullptr;  // the script that heard of it has put him elsewhere
+  else if (way_state == AI_WAY_NONE && !owner->door.active)
     owner->Corner_StartAfterMove();
 }
 
@@ -243,11 +243,11 @@ int c_GM_pl_ai_move::DirectEventCallback(c_GM_pl_ai* ai, u32 event, const s_GM_p
   if (event == AI_MOVE_FINISHED) {
     move.OnPointReached();
   } else if (event == AI_MOVE_PARAMS) {
-    move.Tell(move.wayCallback, event, data);
+    move.Tell(move.way_callback, event, data);
   } else if (event != AI_MOVE_FAILED) {
     move.OccHO_MoveStopped();
     CNS_AddTxt("CallBck_L2_L0task FAILED undef");
-  } else if (++move.stuckCount < MAX_STUCK) {
+  } else if (++move.stuck_count < MAX_STUCK) {
     move.PlanAgain();
   } else {
     move.OccHO_MoveStopped();

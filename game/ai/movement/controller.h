@@ -20,10 +20,10 @@ struct s_SAV_Reader;
 enum e_GM_pl_ai_pace : i32 { AI_PACE_KEEP = -1, AI_PACE_NORMAL = 0, AI_PACE_SPRINT = 1, AI_PACE_AIM = 2 };
 
 struct s_GM_pl_ai_moveparams {
-  i32 stance = -1;              // e_GM_pl_stance; -1 leaves it as it is
-  i32 pace = AI_PACE_KEEP;      // e_GM_pl_ai_pace
-  float arriveRadius2 = 0.16f;  // squared, on the ground plane
-  float endRadius2 = 0.09f;     // the same for the last point
+  i32 stance = -1;               // e_GM_pl_stance; -1 leaves it as it is
+  i32 pace = AI_PACE_KEEP;       // e_GM_pl_ai_pace
+  float arrive_radius2 = 0.16f;  // squared, on the ground plane
+  float end_radius2 = 0.09f;     // the same for the last point
 };
 
 enum e_GM_pl_ai_moveevent : u32 {
@@ -78,39 +78,39 @@ class c_GM_pl_ai_move {
   std::string name;
 
   // The direct layer goes straight to one point.
-  u32 directState = 0;
-  c_Vector3 directTarget;
-  u32 havePrevPos = 0;
-  c_Vector3 prevPos;
-  float noProgressTime = 0;
-  float bestDist2 = 0;
-  u32 haveDirectParams = 0;
-  s_GM_pl_ai_moveparams directParams;
-  t_GM_MoveCallback directCallback = nullptr;
+  u32 direct_state = 0;
+  c_Vector3 direct_target;
+  u32 have_prev_pos = 0;
+  c_Vector3 prev_pos;
+  float no_progress_time = 0;
+  float best_dist2 = 0;
+  u32 have_direct_params = 0;
+  s_GM_pl_ai_moveparams direct_params;
+  t_GM_MoveCallback direct_callback = nullptr;
 
   // The way layer hands it one way point after the other.
-  u32 wayState = AI_WAY_NONE;
-  c_Vector3 wayTarget;
+  u32 way_state = AI_WAY_NONE;
+  c_Vector3 way_target;
   u32 careful = 0;  // may use combat moves
-  u32 stuckCount = 0;
-  c_Vector3 startPos;
-  u32 haveWayParams = 0;
-  s_GM_pl_ai_moveparams wayParams;
-  t_GM_MoveCallback wayCallback = nullptr;
-  float userValue = 0;  // where on the arm of a corner it is to stand; below 0 nowhere
-  u32 wayFlags = 0;
-  u32 wayIndex = 0;
-  std::vector<s_GM_pl_ai_waypoint> wayPoints;
-  float checkTimer = 0;
+  u32 stuck_count = 0;
+  c_Vector3 start_pos;
+  u32 have_way_params = 0;
+  s_GM_pl_ai_moveparams way_params;
+  t_GM_MoveCallback way_callback = nullptr;
+  float user_value = 0;  // where on the arm of a corner it is to stand; below 0 nowhere
+  u32 way_flags = 0;
+  u32 way_index = 0;
+  std::vector<s_GM_pl_ai_waypoint> way_points;
+  float check_timer = 0;
 
   c_GM_Hideout* hideout = nullptr;  // held for the move, and after it
-  c_Vector3 hideoutPos;
-  c_GM_Hideout* prevHideout = nullptr;  // still held until the character has left it
-  c_Vector3 prevHideoutPos;
+  c_Vector3 hideout_pos;
+  c_GM_Hideout* prev_hideout = nullptr;  // still held until the character has left it
+  c_Vector3 prev_hideout_pos;
 
   s_GM_pl_ai_watch watch;
-  float blendLeft = 0, blendTime = 0;  // of the slide onto an exact destination
-  c_Vector3 blendTarget, blendStart;
+  float blend_left = 0, blend_time = 0;  // of the slide onto an exact destination
+  c_Vector3 blend_target, blend_start;
   std::vector<u8> pushed;  // the move that waits while a door is opened, as a save block
 
   void Init(c_GM_pl_ai* ai);
@@ -123,7 +123,7 @@ class c_GM_pl_ai_move {
           t_GM_MoveCallback callback, c_GM_Hideout* cover, u32 with_care, float value, u32 quiet);
   int Stop(u32 quiet, const char* reason);  // the answer of the callback, 0 without one
   void Finish();
-  void CancelPosBlend() { blendLeft = 0; }
+  void CancelPosBlend() { blend_left = 0; }
 
   int GetTarget(c_Vector3* out) const;
   int GetDirToTarget(c_Vector3* out) const;

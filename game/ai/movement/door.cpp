@@ -4,7 +4,7 @@
 
 #include "base/numbers.h"
 #include "base/random.h"
-#include "engine/files/save_io.h"
+#include "engine/files/block_fields.h"
 #include "engine/physics/doors.h"
 #include "engine/scene/node.h"
 #include "game/ai/agent.h"
@@ -13,7 +13,7 @@
 #include "game/ai/navigation/way_queries.h"
 #include "game/characters/player.h"
 #include "game/level/physics/doors.h"
-#include "game/level/save_game.h"
+#include "game/level/save_format.h"
 #include "game/players/who_plays.h"
 
 constexpr float WIDE_OPEN = 0.85f;
@@ -31,10 +31,10 @@ bool c_GM_pl_ai_move::LookAheadForDoor() {
     found = GNT_doors.FindDoorOnSegment(from, outline::Lerp(from, to, std::min(1.0f, left / length)));
     left -= length;
   };
-  scan(Player().pos, directTarget);
-  for (size_t i = wayIndex; i + 2 < wayPoints.size() && !found && left > 0; i++)
-    scan(wayPoints[i].pos, wayPoints[i + 1].pos);
-  if (!found || (found == owner->door.ignored && owner->door.ignoreTime > 0)) return false;
+  scan(Player().pos, direct_target);
+  for (size_t i = way_index; i + 2 < way_points.size() && !found && left > 0; i++)
+    scan(way_points[i].pos, way_points[i + 1].pos);
+  if (!found || (found == owner->door.ignored && owner->door.ignore_time > 0)) return false;
 
   if (found->state == DOOR_FREE || found->state == DOOR_NO_LATCH) {
     PushState();
@@ -59,13 +59,13 @@ c_GM_player* c_GM_pl_ai::FindDoorOpener(const c_GNT_Door* closed) const {
   // Who only waits opens nothing: two of them would wait for each other.
   for (c_GM_player* other : std::span(near, count)) {
     const s_GM_pl_ai_door* const his = other->ai && other != player ? &other->ai->door : nullptr;
-    if (his && his->active && his->doorRec == closed && his->state != AI_DOOR_WAIT) return other;
+    if (his && his->active && his->door_rec == closed && his->state != AI_DOOR_WAIT) return other;
   }
   return nullptr;
 }
 
 u32 c_GM_pl_ai::StartDoor(c_GNT_Door* closed) {
-  door.active = 1, door.doorRec = closed, door.state = AI_DOOR_FIND_PLACE;
+  door.active = 1, door.door_rec = closed, door.state = AI_DOOR_FIND_PLACE;
   if (!FindDoorOpener(closed)) return 0;
   door.state = AI_DOOR_WAIT, door.timer = 6 + GAM_FRandSym(2);
   move.Halt();
@@ -140,7 +140,7 @@ class c_StandSearch {
 }  // namespace
 
 int c_GM_pl_ai::FindDoorStandPos(c_Vector3* out) {
-  const auto place = c_StandSearch(player, door.doorRec).Find();
+  const auto place = c_StandSearch(player, door.door_rec).Find();
   if (place) *out = *place;
   return place.has_value();
 }
@@ -157,23 +157,23 @@ int c_GM_pl_ai::DoorMoveCallback(c_GM_pl_ai* ai, u32 event, const s_GM_pl_ai_mov
 // Without a place the move goes on against the door, until it is stuck or a place has become free.
 static void IgnoreDoor(c_GM_pl_ai* ai) {
   constexpr float FOR_A_WHILE = 1;
-  ai->door = {.ignored = ai->door.doorRec, .ignoreTime = FOR_A_WHILE};
-  const bool still_runs = ai->IsFollowingWay() && ai->move.wayCallback != c_GM_pl_ai::DoorMoveCallback;
+  ai->door = {.ignored = ai->door.door_rec, .ignore_time = FOR_A_WHILE};
+  const bool still_runs = ai->IsFollowingWay() && ai->move.way_callback != c_GM_pl_ai::DoorMoveCallback;
   still_runs ? ai->move.pushed.clear() : ai->move.PopState();
 }
 
 static void WalkToDoor(c_GM_pl_ai* ai) {
-  constexpr s_GM_pl_ai_moveparams PRECISELY{.endRadius2 = 0.0064f};
+  constexpr s_GM_pl_ai_moveparams PRECISELY{.end_radius2 = 0.0064f};
   c_Vector3 place;
   if (!ai->FindDoorStandPos(&place)) return IgnoreDoor(ai);
-  ai->door.state = AI_DOOR_WALK, ai->door.value = ai->door.doorRec->open;
+  ai->door.state = AI_DOOR_WALK, ai->door.value = ai->door.door_rec->open;
   ai->MoveTo("OpenDoor", place, 1, &PRECISELY, c_GM_pl_ai::DoorMoveCallback, nullptr, 0, -1, AI_MOVE_QUIET);
 }
 
 constexpr float FIRST_PUSH = 2, SECOND_PUSH = 5;
 
 static void BeginPush(c_GM_pl_ai* ai, float strength) {
-  const c_Vector3 to_door = ai->door.doorRec->GetHandlePos() - ai->player->pos;
+  const c_Vector3 to_door = ai->door.door_rec->GetHandlePos() - ai->player->pos;
   ai->door.state = AI_DOOR_PUSH, ai->door.push = strength, ai->door.timer = 0;
   ai->door.value = std::atan2(to_door.x, to_door.y);
 }
@@ -192,7 +192,7 @@ static void Push(c_GM_pl_ai* ai, float dt) {
   constexpr float GESTURE_AT = 0.2f, PUSH_AT = 0.5f, STANDS_STILL_AT = 1.2f, TOO_SLOW_AT = 3, FORCE_AT = 5;
   constexpr float FAST_ENOUGH = 0.4f, LEANING = 40, FORCED_OPEN = 0.99f;
   s_GM_pl_ai_door& task = ai->door;
-  c_GNT_Door& door = *task.doorRec;
+  c_GNT_Door& door = *task.door_rec;
   const float before = std::exchange(task.timer, task.timer + dt);
   if (before < GESTURE_AT && task.timer >= GESTURE_AT) PlayPushGesture(ai->player);
   if (before < PUSH_AT && task.timer >= PUSH_AT) door.Impulse(task.push);
@@ -212,7 +212,7 @@ void c_GM_pl_ai::DoTick_Door(float dt) {
     case AI_DOOR_FIND_PLACE:
       return WalkToDoor(this);
     case AI_DOOR_ARRIVED:
-      if (std::fabs(door.doorRec->open - door.value) <= HAS_MOVED) return BeginPush(this, FIRST_PUSH);
+      if (std::fabs(door.door_rec->open - door.value) <= HAS_MOVED) return BeginPush(this, FIRST_PUSH);
       door.state = AI_DOOR_FIND_PLACE;
       return;
     case AI_DOOR_PUSH:
@@ -223,8 +223,8 @@ void c_GM_pl_ai::DoTick_Door(float dt) {
     case AI_DOOR_WAIT:
       door.timer -= dt;
       if (door.timer < 0)
-        StartDoor(door.doorRec);
-      else if (door.doorRec->open > WIDE_OPEN)
+        StartDoor(door.door_rec);
+      else if (door.door_rec->open > WIDE_OPEN)
         door.state = AI_DOOR_DONE;
       return;
   }
@@ -237,7 +237,7 @@ void s_GM_pl_ai_door::Save() const {
   put(active);
   if (!active) return;
   put(state, value, timer);
-  GAM_SAV_ExtendNod(doorRec ? doorRec->nod : nullptr);
+  GAM_SAV_ExtendNod(door_rec ? door_rec->nod : nullptr);
   put(push);
 }
 
@@ -250,6 +250,6 @@ void s_GM_pl_ai_door::Load(const s_SAV_Reader& in) {
   get(state, value, timer);
   const s_NOD* const nod = GAM_SAV_GetNod(in);
   get(push);
-  doorRec = GNT_doors.FindDoor(nod);
-  if (!doorRec || state > AI_DOOR_WAIT || !IsFinite(value + timer + push)) state = AI_DOOR_DONE;
+  door_rec = GNT_doors.FindDoor(nod);
+  if (!door_rec || state > AI_DOOR_WAIT || !IsFinite(value + timer + push)) state = AI_DOOR_DONE;
 }

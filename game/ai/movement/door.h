@@ -20,10 +20,10 @@ struct s_GM_pl_ai_door {
   u32 state = AI_DOOR_FIND_PLACE;
   float value = 0;  // walking: how far the door was open at the start; pushing: the heading to it
   float timer = 0;
-  c_GNT_Door* doorRec = nullptr;
+  c_GNT_Door* door_rec = nullptr;
   float push = 0;
   const c_GNT_Door* ignored = nullptr;  // no place to stand was found beside it
-  float ignoreTime = 0;
+  float ignore_time = 0;
 
   bool IsPushing() const { return active && state == AI_DOOR_PUSH; }
   void Save() const;

@@ -15,36 +15,36 @@ static void GiveUp(c_GM_Hideout** hideout, const c_GM_player& player) {
 }
 
 void c_GM_pl_ai_move::OccHO_New(c_GM_Hideout* cover, const c_Vector3& pos) {
-  GiveUp(&prevHideout, Player());
+  GiveUp(&prev_hideout, Player());
   if (cover == hideout) return;
-  prevHideout = hideout, prevHideoutPos = Player().pos;
-  hideout = cover, hideoutPos = pos;
+  prev_hideout = hideout, prev_hideout_pos = Player().pos;
+  hideout = cover, hideout_pos = pos;
   if (cover) cover->SetOccupant(&Player());
 }
 
 void c_GM_pl_ai_move::OccHO_SearchWayFailed() {
   GiveUp(&hideout, Player());
-  hideout = std::exchange(prevHideout, nullptr), hideoutPos = prevHideoutPos;
+  hideout = std::exchange(prev_hideout, nullptr), hideout_pos = prev_hideout_pos;
 }
 
 void c_GM_pl_ai_move::OccHO_MoveStopped() {
-  if (IsAway(Player(), hideoutPos)) GiveUp(&hideout, Player());
-  if (!hideout && prevHideout) hideout = std::exchange(prevHideout, nullptr), hideoutPos = prevHideoutPos;
+  if (IsAway(Player(), hideout_pos)) GiveUp(&hideout, Player());
+  if (!hideout && prev_hideout) hideout = std::exchange(prev_hideout, nullptr), hideout_pos = prev_hideout_pos;
 }
 
-void c_GM_pl_ai_move::OccHO_MoveFinished() { GiveUp(&prevHideout, Player()); }
+void c_GM_pl_ai_move::OccHO_MoveFinished() { GiveUp(&prev_hideout, Player()); }
 
 void c_GM_pl_ai_move::OccHO_DoTick() {
-  if (prevHideout && IsAway(Player(), prevHideoutPos)) GiveUp(&prevHideout, Player());
+  if (prev_hideout && IsAway(Player(), prev_hideout_pos)) GiveUp(&prev_hideout, Player());
 }
 
 void c_GM_pl_ai_move::OccHO_ForSetPos(c_GM_Hideout* cover) {
   OccHO_Release();
-  hideout = cover, hideoutPos = Player().pos;
+  hideout = cover, hideout_pos = Player().pos;
   cover->SetOccupant(&Player());
 }
 
 void c_GM_pl_ai_move::OccHO_Release() {
   GiveUp(&hideout, Player());
-  GiveUp(&prevHideout, Player());
+  GiveUp(&prev_hideout, Player());
 }

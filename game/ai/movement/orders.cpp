@@ -20,40 +20,40 @@ static void LeaveCorner(s_GM_pl_ai_hidepose* pose, const c_GM_Hideout* hideout, 
 
 void c_GM_pl_ai::MoveTo(const char* name, const c_Vector3& target, u32 flags, const s_GM_pl_ai_moveparams* params,
                         t_GM_MoveCallback callback, c_GM_Hideout* hideout, u32 careful, float value, u32 quiet) {
-  if (hidePose.hideout) LeaveCorner(&hidePose, hideout, target, value);
+  if (hide_pose.hideout) LeaveCorner(&hide_pose, hideout, target, value);
   if (player->link.type == PL_LINK_GUN) player->link.UnlinkMwp(1);
   move.Go(name, target, flags, params, callback, hideout, careful, value, quiet);
 }
 
 void c_GM_pl_ai::Corner_StartAfterMove() {
   constexpr float NEAR_ENOUGH = 0.2f;  // metres from the place that it was sent to
-  const s_GM_HideExtended* const corner = move.hideout && move.userValue >= 0 ? move.hideout->Extended() : nullptr;
-  if (!corner || !corner->FindNearestEnd(player->pos, &hidePose.end, &hidePose.param)) {
-    hidePose.hideout = nullptr;
+  const s_GM_HideExtended* const corner = move.hideout && move.user_value >= 0 ? move.hideout->Extended() : nullptr;
+  if (!corner || !corner->FindNearestEnd(player->pos, &hide_pose.end, &hide_pose.param)) {
+    hide_pose.hideout = nullptr;
     return;
   }
-  if (std::fabs(hidePose.param - move.userValue) * corner->lengths[hidePose.end] < NEAR_ENOUGH)
-    hidePose.param = move.userValue;
-  hidePose.hideout = move.hideout;
-  hidePose.phase = AI_CORNER_REST, hidePose.progress = hidePose.uncoveredTime = 0;
+  if (std::fabs(hide_pose.param - move.user_value) * corner->lengths[hide_pose.end] < NEAR_ENOUGH)
+    hide_pose.param = move.user_value;
+  hide_pose.hideout = move.hideout;
+  hide_pose.phase = AI_CORNER_REST, hide_pose.progress = hide_pose.uncovered_time = 0;
   c_Vector3 place;
-  corner->GetEndPos(hidePose.end, hidePose.param, &place);
+  corner->GetEndPos(hide_pose.end, hide_pose.param, &place);
   player->SetPos_FromScript(&place, nullptr, nullptr, 0);
 }
 
 void c_GM_pl_ai::FindLadder() {
   constexpr float OTHER_FLOOR = 1.5f;
-  if (!move.directState || std::fabs(player->pos.z - move.directTarget.z) < OTHER_FLOOR) return;
+  if (!move.direct_state || std::fabs(player->pos.z - move.direct_target.z) < OTHER_FLOOR) return;
   int from_below = 0;
-  c_BES_Ladder* const ladder = COM_LADDER_GetForAI(&player->pos, &move.directTarget, &from_below);
+  c_BES_Ladder* const ladder = COM_LADDER_GetForAI(&player->pos, &move.direct_target, &from_below);
   if (!ladder) return;
-  ladderDir = from_below ? AI_LADDER_UP : AI_LADDER_DOWN;
+  ladder_dir = from_below ? AI_LADDER_UP : AI_LADDER_DOWN;
   player->AttachLadder(ladder, !from_below);
 }
 
 void c_GM_pl_ai::OnReleaseAlive(int) {
   move.OccHO_Release();
-  hidePose.hideout = nullptr;
+  hide_pose.hideout = nullptr;
   EndMainTask(1);
 }
 
@@ -69,8 +69,8 @@ static void DrawStance(i32* stance, i32 drawn, float chance) {
 void c_GM_pl_ai::MoveStyle_Apply(i32* pace, i32* stance, i32 of_mode) {
   enum : u32 { DECIDES_SPRINT = 1, DECIDES_PRONE = 2, DECIDES_CROUCH = 4 };
   const u32 index = of_mode == -1 ? mode : static_cast<u32>(of_mode);
-  if (index >= std::size(moveStyle.mode)) return CNS_AddTxt("c_GM_pl_ai::MoveStyle_Apply() error");
-  const s_SC_AI_ModeStyle& style = moveStyle.mode[index];
+  if (index >= std::size(move_style.mode)) return CNS_AddTxt("c_GM_pl_ai::MoveStyle_Apply() error");
+  const s_SC_AI_ModeStyle& style = move_style.mode[index];
   if (style.flags & DECIDES_SPRINT) *pace = GAM_FRand() < style.sprintChance ? AI_PACE_SPRINT : AI_PACE_NORMAL;
   if (style.flags & DECIDES_PRONE) DrawStance(stance, PL_PRONE, style.proneChance);
   if (style.flags & DECIDES_CROUCH) DrawStance(stance, PL_CROUCH, style.crouchChance);

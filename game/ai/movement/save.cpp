@@ -3,7 +3,7 @@
 
 #include "base/bytes.h"
 #include "base/numbers.h"
-#include "engine/files/save_io.h"
+#include "engine/files/block_fields.h"
 #include "game/ai/agent.h"
 #include "game/ai/hideout.h"
 #include "game/ai/level_services.h"
@@ -57,11 +57,11 @@ void TakeAgain(c_GM_Hideout** hideout, c_GM_player* player) {
 }
 
 bool IsSound(const c_GM_pl_ai_move& move) {
-  const s_GM_pl_ai_moveparams& params = move.wayParams;
-  const c_Vector3 places = move.wayTarget + move.watch.pos + move.blendTarget + move.blendStart;
-  return move.wayState <= AI_WAY_FOLLOW && move.wayCallback != c_GM_pl_ai_move::DirectEventCallback &&
+  const s_GM_pl_ai_moveparams& params = move.way_params;
+  const c_Vector3 places = move.way_target + move.watch.pos + move.blend_target + move.blend_start;
+  return move.way_state <= AI_WAY_FOLLOW && move.way_callback != c_GM_pl_ai_move::DirectEventCallback &&
          params.stance >= -1 && params.stance <= i32{PL_PRONE} && IsFinite(places) &&
-         IsFinite(params.arriveRadius2 + params.endRadius2 + move.userValue + move.blendLeft + move.blendTime);
+         IsFinite(params.arrive_radius2 + params.end_radius2 + move.user_value + move.blend_left + move.blend_time);
 }
 
 }  // namespace
@@ -69,16 +69,16 @@ bool IsSound(const c_GM_pl_ai_move& move) {
 template <class IO>
 void c_GM_pl_ai_move::Layout(IO& io) {
   u32 marker = 0x929;
-  Words(io, directState, directTarget, noProgressTime, bestDist2, haveDirectParams, directParams);
-  Callback(io, directCallback);
-  Words(io, wayState, wayTarget, careful, stuckCount, userValue, wayFlags, startPos, haveWayParams, wayParams);
-  Callback(io, wayCallback);
-  Words(io, marker, checkTimer);
-  Hideout(io, hideout), Words(io, hideoutPos);
-  Hideout(io, prevHideout), Words(io, prevHideoutPos);
+  Words(io, direct_state, direct_target, no_progress_time, best_dist2, have_direct_params, direct_params);
+  Callback(io, direct_callback);
+  Words(io, way_state, way_target, careful, stuck_count, user_value, way_flags, start_pos, have_way_params, way_params);
+  Callback(io, way_callback);
+  Words(io, marker, check_timer);
+  Hideout(io, hideout), Words(io, hideout_pos);
+  Hideout(io, prev_hideout), Words(io, prev_hideout_pos);
   Words(io, watch.on, watch.alert, watch.timer, watch.status);
   Character(io, watch.player);
-  Words(io, watch.pos, watch.reserved, watch.aim, watch.mode, blendLeft, blendTime, blendTarget, blendStart);
+  Words(io, watch.pos, watch.reserved, watch.aim, watch.mode, blend_left, blend_time, blend_target, blend_start);
   Bytes(io, pushed);
 }
 
@@ -96,10 +96,10 @@ int c_GM_pl_ai_move::Read(s_ByteReader& io) {
   if (io.failed || !IsSound(*this)) return Init(owner), 0;
 
   TakeAgain(&hideout, owner->player);
-  TakeAgain(&prevHideout, owner->player);
+  TakeAgain(&prev_hideout, owner->player);
   if (watch.status == AI_WATCH_PLAYER && !watch.player) watch.status = AI_WATCH_NOTHING;
-  directState = 0;
-  if (wayState == AI_WAY_FOLLOW && owner->player) PlanAgain();
+  direct_state = 0;
+  if (way_state == AI_WAY_FOLLOW && owner->player) PlanAgain();
   return 1;
 }
 

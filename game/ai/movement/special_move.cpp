@@ -10,7 +10,7 @@
 namespace {
 
 struct s_Motion {
-  u32 animClass = 0, number = 0, endStance = 0;
+  u32 anim_class = 0, number = 0, end_stance = 0;
   float offset[3] = {};
 };
 
@@ -30,8 +30,8 @@ std::optional<s_Motion> PickMotion(c_GM_pl_ai* ai, float length, bool combat) {
   const bool first_list = !combat || (ai->situation.NearestKnown(&distance) && distance < CLOSE_COMBAT);
   s_Motion motion;
   const s_GAM_AnimMotionList* const lists = c_GM_pl_anims::GetClassTable(
-      combat ? GAM_AnimDB.motionsA : GAM_AnimDB.motionsB, ai->player->anims.GetWeaponAnimClass(), &motion.animClass);
-  motion.number = lists->Choose(length, first_list, &motion.endStance, motion.offset, number);
+      combat ? GAM_AnimDB.motions_a : GAM_AnimDB.motions_b, ai->player->anims.GetWeaponAnimClass(), &motion.anim_class);
+  motion.number = lists->Choose(length, first_list, &motion.end_stance, motion.offset, number);
   return motion.number ? std::optional(motion) : std::nullopt;
 }
 
@@ -54,8 +54,8 @@ bool CrossesObstacle(const c_GM_player& player, const c_Vector3& way) {
 
 bool c_GM_pl_ai_move::RunsStraight(c_Vector3 direction) const {
   constexpr float NO_LENGTH = 0.02f, STRAIGHT = 0.97f;
-  for (size_t i = wayIndex + 1; i < wayPoints.size(); i++) {
-    const c_Vector3 segment = outline::Flat(wayPoints[i].pos - wayPoints[i - 1].pos);
+  for (size_t i = way_index + 1; i < way_points.size(); i++) {
+    const c_Vector3 segment = outline::Flat(way_points[i].pos - way_points[i - 1].pos);
     const float length = segment.Length();
     if (length <= NO_LENGTH) continue;
     if (segment.Dot(direction) < STRAIGHT * length) return false;
@@ -67,16 +67,16 @@ bool c_GM_pl_ai_move::RunsStraight(c_Vector3 direction) const {
 int c_GM_pl_ai_move::TrySpecialMove(int combat) {
   constexpr float LEVEL = 0.5f;
   c_GM_player& player = Player();
-  const c_Vector3 way = outline::Flat(wayTarget - player.pos);
+  const c_Vector3 way = outline::Flat(way_target - player.pos);
   const float length = way.Length();
-  if (std::fabs(wayTarget.z - player.pos.z) > LEVEL || length == 0) return 0;
+  if (std::fabs(way_target.z - player.pos.z) > LEVEL || length == 0) return 0;
   const auto motion = PickMotion(owner, length, combat);
   if (!motion) return 0;
   if (RunsStraight(way.DivBy(length))) {
     if (!CrossesObstacle(player, way)) return 0;
     const auto& [x, y, z] = motion->offset;
     const float heading = std::atan2(way.x, way.y);
-    if (player.StartSpecialMove(motion->animClass, motion->number, heading, wayTarget, motion->endStance, {x, y, z}))
+    if (player.StartSpecialMove(motion->anim_class, motion->number, heading, way_target, motion->end_stance, {x, y, z}))
       return 1;
   }
   return combat ? TrySpecialMove(0) : 0;
@@ -85,8 +85,8 @@ int c_GM_pl_ai_move::TrySpecialMove(int combat) {
 int c_GM_pl_ai_move::DoTick_SpecialMove() {
   constexpr u32 NO_SPECIAL_MOVES = 4;  // beside the flags of the variations
   const c_GM_player& player = Player();
-  if (player.specMove.active) return 1;
-  if (player.anims.animFlags & NO_SPECIAL_MOVES || player.anims.overlayCount || watch.status != AI_WATCH_NOTHING)
+  if (player.spec_move.active) return 1;
+  if (player.anims.anim_flags & NO_SPECIAL_MOVES || player.anims.overlay_count || watch.status != AI_WATCH_NOTHING)
     return 0;
-  return player.stateFlags & (PL_ON_GROUND | PL_GROUND_NEAR) && TrySpecialMove(careful && owner->IsFighting());
+  return player.state_flags & (PL_ON_GROUND | PL_GROUND_NEAR) && TrySpecialMove(careful && owner->IsFighting());
 }

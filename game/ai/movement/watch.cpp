@@ -12,7 +12,7 @@ constexpr u32 UPRIGHT = 0, CROUCHED = 1;  // s_GM_pl_ai_watch::mode
 
 bool c_GM_pl_ai_move::IsNearTarget() const {
   constexpr float NEAR2 = 2.25f;
-  return Player().pos.Dist2(wayTarget) <= NEAR2;
+  return Player().pos.Dist2(way_target) <= NEAR2;
 }
 
 void c_GM_pl_ai_move::SetWatch(c_GM_player* who, const c_Vector3& pos, float seconds, bool aim, bool alert) {
@@ -34,13 +34,13 @@ void c_GM_pl_ai_move::DoTick_Watch(float dt) {
 }
 
 void c_GM_pl_ai_move::Watch_Repick(u32 mode, u32 init) {
-  if (Player().specMove.active) return;
+  if (Player().spec_move.active) return;
   if (owner->mode == AI_DANGER) Watch_Danger(mode, init);
   if (owner->IsFighting()) Watch_Battle(mode, init);
 }
 
 void c_GM_pl_ai_move::Watch_Danger(u32 mode, u32 init) {
-  if (Player().fakeDanger) owner->danger.danger = Player().fakeDanger;
+  if (Player().fake_danger) owner->danger.danger = Player().fake_danger;
   if (!owner->danger.danger) return;
   const c_Vector3 danger = owner->danger.danger->pos;
   if (init) {
@@ -56,7 +56,7 @@ void c_GM_pl_ai_move::Watch_Danger(u32 mode, u32 init) {
   test.stances = 1u << watch.mode;
   test.pos = Player().pos;
   test.targets = {&danger, 1};
-  if (!owner->IsInHideout(&test, nullptr) || !test.canShoot) return;
+  if (!owner->IsInHideout(&test, nullptr) || !test.can_shoot) return;
   owner->SetLastTarget(danger, nullptr, TARGET_VALIDITY);
   SetWatch(nullptr, danger, LONG_LOOK, test.flags & AI_COVER_FROM_HIP, false);
 }
@@ -68,13 +68,13 @@ void c_GM_pl_ai_move::Watch_Battle(u32 mode, u32 init) {
   if (crt_rand() % 3 != 0 || !owner->situation.known.count) request.flags |= AI_TARGET_ALARMS;
   if (watch.mode == UPRIGHT) request.flags |= AI_TARGET_UPRIGHT;
   request.stances = 1u << watch.mode;
-  request.maxTargets = 3;
+  request.max_targets = 3;
   request.filter = c_GM_pl_ai::LookAimFilter;
-  request.maxDist = 17 + GAM_FRandSym(3);
+  request.max_dist = 17 + GAM_FRandSym(3);
   watch.on = 1, watch.status = AI_WATCH_NOTHING;
   if (owner->FindShootTarget(&request)) {
     owner->SetLastTarget(request.pos, request.player, TARGET_VALIDITY);
-    return SetWatch(request.player, request.pos, LONG_LOOK, request.firePose.aim == 1, !request.isSuspect);
+    return SetWatch(request.player, request.pos, LONG_LOOK, request.fire_pose.aim == 1, !request.is_suspect);
   }
   if (!init || !IsNearTarget()) return;
 

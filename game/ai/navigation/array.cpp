@@ -17,7 +17,7 @@ void c_GM_AiArray_WayGraph::AddNode(const c_Vector3& end_a, const c_Vector3& end
   if (unused.empty()) unused.push_back(&nodes.emplace_back());
   s_GM_AiWayNode* const node = unused.back();
   unused.pop_back();
-  node->endA = end_a, node->endB = end_b;
+  node->end_a = end_a, node->end_b = end_b;
   node->side[0] = from, node->side[1] = to;
   for (s_GM_AiArrayPiece* piece : node->side) piece->nodes.push_back(node);
 }

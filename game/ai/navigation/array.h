@@ -30,7 +30,7 @@ struct s_GM_AiArrayPoly {
   bool dirty = false;                         // the obstacles changed since the pieces were made
   bool cut = false;                           // else its only piece is the whole polygon
   u32 component = 0;                          // the same, from 1, for all that hang together without obstacles
-  u32 changeCount = 1;                        // grows with each obstacle that comes or goes
+  u32 change_count = 1;                       // grows with each obstacle that comes or goes
   std::vector<s_GM_AiArrayPoly*> neighbours;  // across the edge from vertex i to i + 1; null at the border
   std::vector<c_Vector3> vertices;            // counter-clockwise
   std::vector<s_GM_AiArrayPiece> pieces;      // none: wholly covered
@@ -41,19 +41,19 @@ struct s_GM_AiArrayPoly {
 
 // A portal: the stretch that two pieces share.
 struct s_GM_AiWayNode {
-  c_Vector3 endA, endB;             // right and left for who leaves side[0]
+  c_Vector3 end_a, end_b;           // right and left for who leaves side[0]
   s_GM_AiArrayPiece* side[2] = {};  // null: the record is unused
 
   // Of the search whose stamp it bears.
   u32 stamp = 0;
-  u8 entrySide = 0;
-  bool isDone = false;           // the way to it is final
+  u8 entry_side = 0;
+  bool is_done = false;          // the way to it is final
   float cost = 0, estimate = 0;  // from the start to `via`, and straight on to the end
   c_Vector3 via;
   s_GM_AiWayNode* predecessor = nullptr;
 
-  c_Vector3 Middle() const { return (endA + endB) * 0.5f; }
-  s_GM_AiArrayPiece* FarSide() const { return side[entrySide ^ 1]; }
+  c_Vector3 Middle() const { return (end_a + end_b) * 0.5f; }
+  s_GM_AiArrayPiece* FarSide() const { return side[entry_side ^ 1]; }
 };
 
 class c_GM_AiArray_WayGraph {
@@ -108,9 +108,9 @@ class c_GM_AiArray {
   u32 GetWayCount() const { return static_cast<u32>(sections.size()); }  // sections; 0 = no way
   u32 GetWayPointCount(u32 section) const { return sections[section].last - sections[section].first + 1; }
   // Point 0 of a section repeats the last one of the section before.
-  const c_Vector3& GetWayPoint(u32 section, u32 point) const { return wayPoints[sections[section].first + point]; }
+  const c_Vector3& GetWayPoint(u32 section, u32 point) const { return way_points[sections[section].first + point]; }
   s_GM_AiArrayPoly* GetWayPolygon(u32 section) const { return sections[section].polygon; }
-  std::span<const c_Vector3> GetWayPoints() const { return wayPoints; }  // of all sections, each once
+  std::span<const c_Vector3> GetWayPoints() const { return way_points; }  // of all sections, each once
   int GetNearestPoint(const c_Vector3& point, s_GM_AiArrayPoly** polygon, c_Vector3* nearest);  // both may be null
 
   // --- obstacles: obstacles.cpp ---
@@ -169,11 +169,11 @@ class c_GM_AiArray {
   } border;
 
   s_Place start, end;
-  u32 searchStamp = 0;
-  bool hasLabels = false;                  // those of the last search all lie on portals that still exist
-  std::vector<s_Open> open;                // a heap, the shortest total on top
-  std::vector<s_GM_AiWayNode*> pathNodes;  // way point i + 1 lies on node i
-  std::vector<c_Vector3> wayPoints;
+  u32 search_stamp = 0;
+  bool has_labels = false;                  // those of the last search all lie on portals that still exist
+  std::vector<s_Open> open;                 // a heap, the shortest total on top
+  std::vector<s_GM_AiWayNode*> path_nodes;  // way point i + 1 lies on node i
+  std::vector<c_Vector3> way_points;
   std::vector<s_GM_AiWaySection> sections;
 };
 

@@ -143,7 +143,8 @@ void c_GM_AiArrayBuilder::ShrinkWalkable() {
     for (size_t i = 0; i < polygon.points.size(); i++) {
       if (polygon.across[i].polygon) continue;
       const auto fan = GetFan({&polygon, (i + 1) % polygon.points.size()});
-      MoveFan(fan, OffsetCorner(polygon.points[i], After(polygon.points, i), Next(fan.back()), shrink, walkableCosine));
+      MoveFan(fan,
+              OffsetCorner(polygon.points[i], After(polygon.points, i), Next(fan.back()), shrink, walkable_cosine));
     }
 
   for (size_t i = 0; i < all.size(); i++) {
@@ -163,7 +164,7 @@ void c_GM_AiArrayBuilder::GrowRing(t_Ring* ring) const {
   if (shrink <= 0) return;
   t_Ring grown;
   for (size_t i = 0; i < ring->size(); i++) {
-    const t_Ring corner = OffsetCorner(After(*ring, i), (*ring)[i], Before(*ring, i), shrink, blockedCosine);
+    const t_Ring corner = OffsetCorner(After(*ring, i), (*ring)[i], Before(*ring, i), shrink, blocked_cosine);
     grown.insert(grown.end(), corner.rbegin(), corner.rend());
   }
   *ring = std::move(grown);

@@ -18,8 +18,8 @@ class c_GM_AiArrayBuilder {
 
   void SetShrink(float distance) { shrink = distance; }
   // Corners that turn by more than these are cut off instead of drawn out to a point.
-  void SetBlockedCornerAngle(float angle) { blockedCosine = std::cos(angle); }
-  void SetWalkableCornerAngle(float angle) { walkableCosine = std::cos(angle); }
+  void SetBlockedCornerAngle(float angle) { blocked_cosine = std::cos(angle); }
+  void SetWalkableCornerAngle(float angle) { walkable_cosine = std::cos(angle); }
   // Degenerate polygons are left out with a log line.
   void AddWalkable(outline::t_Points points, u32 flags, const std::string& name);
   void AddBlocked(outline::t_Points points, const std::string& name);
@@ -38,5 +38,5 @@ class c_GM_AiArrayBuilder {
 
   std::vector<s_Polygon> walkable, blocked, result;
   float shrink = 0;
-  float blockedCosine = 1, walkableCosine = 1;
+  float blocked_cosine = 1, walkable_cosine = 1;
 };

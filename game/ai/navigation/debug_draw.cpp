@@ -63,7 +63,7 @@ void c_GM_AiArray::DrawUncutGraph() const {
 
 void c_GM_AiArray::DrawWay(u32 colour, float lift) const {
   c_GM_AiSketch sketch(lift);
-  for (const s_GM_AiWayNode* node : pathNodes) {
+  for (const s_GM_AiWayNode* node : path_nodes) {
     sketch.Marker(node->Middle(), 0x4400FF00, 0.15f);
     if (node->predecessor) sketch.Line(node->Middle(), node->predecessor->Middle(), colour);
   }
@@ -75,17 +75,17 @@ void c_GM_AiArray::DrawSections() const {
     const c_Vector3& middle = section.polygon->sphere.center;
     ground.Polygon(section.polygon->vertices, 0x44FF3344, RED);
     rays.Marker(middle, BLUE, 0.1f);
-    for (u32 i = section.first; i <= section.last; i++) rays.Line(middle, wayPoints[i], BLUE);
+    for (u32 i = section.first; i <= section.last; i++) rays.Line(middle, way_points[i], BLUE);
   }
 }
 
 void c_GM_AiArray::DrawWayPoints() const {
   constexpr u32 START = 0xFF8844FF, BETWEEN = 0xFFFF8844, END = 0xFF88FF44;
   c_GM_AiSketch sketch(LOW);
-  for (size_t i = 0; i < wayPoints.size(); i++) {
-    const u32 colour = i == 0 ? START : i + 1 == wayPoints.size() ? END : BETWEEN;
-    sketch.Marker(wayPoints[i], colour, colour == BETWEEN ? 0.02f : 0.04f);
-    if (i) sketch.Line(wayPoints[i - 1], wayPoints[i], BETWEEN);
+  for (size_t i = 0; i < way_points.size(); i++) {
+    const u32 colour = i == 0 ? START : i + 1 == way_points.size() ? END : BETWEEN;
+    sketch.Marker(way_points[i], colour, colour == BETWEEN ? 0.02f : 0.04f);
+    if (i) sketch.Line(way_points[i - 1], way_points[i], BETWEEN);
   }
 }
 
@@ -96,11 +96,11 @@ void c_GM_AiArray::DrawSearch(bool only_the_way) const {
     if (node.predecessor) sketch.Line(node.via, node.predecessor->via, GREEN, RED);
   };
   if (only_the_way) {
-    for (const s_GM_AiWayNode* node : pathNodes) draw(*node, 0x44FF88FF);
+    for (const s_GM_AiWayNode* node : path_nodes) draw(*node, 0x44FF88FF);
     return;
   }
   for (const s_GM_AiWayNode& node : graph.nodes)
-    if (hasLabels && node.stamp == searchStamp) draw(node, 0x4488FF88);
+    if (has_labels && node.stamp == search_stamp) draw(node, 0x4488FF88);
 }
 
 void c_GM_AiArray::DrawBorderEdges(u32 colour, float lift) {

@@ -34,7 +34,7 @@ static std::vector<t_Ring> GetObstaclePieces(t_Points points) {
 
 static void MarkChanged(s_GM_AiArrayPoly* polygon) {
   polygon->dirty = true;
-  polygon->changeCount++;
+  polygon->change_count++;
 }
 
 void c_GM_AiArray::AddObstacle(s_GM_AiObstaclePoly* obstacle) {
@@ -79,8 +79,8 @@ static std::vector<t_Ring> SubtractObstacles(const s_GM_AiArrayPoly& polygon) {
 
 void c_GM_AiArray::RebuildPolygon(s_GM_AiArrayPoly* polygon) {
   if (!polygon->dirty) return;
-  pathNodes.clear();
-  hasLabels = false;
+  path_nodes.clear();
+  has_labels = false;
   for (s_GM_AiArrayPiece& piece : polygon->pieces)
     while (!piece.nodes.empty()) graph.RemoveNode(piece.nodes.back());
 
@@ -168,7 +168,7 @@ std::vector<t_Ring> c_GM_AiArray::MakeBodyObstacles(const s_collision_design& sh
     if (!IsFinite(*GAM_MAT_TransformPoint(&vertices.emplace_back(), vertex.p + shape.com, world))) return {};
   const float height = Bounds(vertices).min_z + ABOVE_LOWEST;
   for (c_Vector3& vertex : vertices) vertex.z = height;
-  if (!shape.convexHull) return GetDownwardFaces(shape, vertices);
+  if (!shape.convex_hull) return GetDownwardFaces(shape, vertices);
   t_Ring hull = ConvexHull(std::move(vertices));
   if (hull.size() < 3) return {};
   return {hull};

@@ -88,7 +88,7 @@ static float Cross(const c_Vector3& a, const c_Vector3& b) { return a.x * b.y - 
 
 // Where the shortest way between two points meets a portal; when both lie on one side of it, it is mirrored there.
 static c_Vector3 ViaPoint(const c_Vector3& from, const c_Vector3& to, const s_GM_AiWayNode& portal) {
-  const c_Vector3 &a = portal.endA, &b = portal.endB;
+  const c_Vector3 &a = portal.end_a, &b = portal.end_b;
   const float from_off = std::fabs(Cross(b - a, from - a)), to_off = std::fabs(Cross(b - a, to - a));
   const c_Vector3 level = from_off > 0 ? Lerp(from, to, from_off / (from_off + to_off)) : from;
   const float across = Dot(level - a, b - a), width2 = Dist2(a, b);
@@ -104,14 +104,14 @@ void c_GM_AiArray::Reach(s_GM_AiArrayPiece* piece, s_GM_AiWayNode* entered, floa
   const c_Vector3 from = entered ? entered->via : start.point;
   const float so_far = entered ? entered->cost : 0;
   for (s_GM_AiWayNode* node : piece->nodes) {
-    const bool is_known = node->stamp == searchStamp;
-    if (is_known && (node->isDone || node->cost <= so_far)) continue;
+    const bool is_known = node->stamp == search_stamp;
+    if (is_known && (node->is_done || node->cost <= so_far)) continue;
     if (entered && !graph.IsLinked(*entered, *node, piece->polygon->flags)) continue;
     const c_Vector3 via = ViaPoint(from, end.point, *node);
     const float cost = so_far + via.Dist(from), estimate = via.Dist(end.point);
     if (!(cost + estimate <= (is_known ? node->cost + node->estimate - WORTH_IT : bound))) continue;
-    node->stamp = searchStamp, node->isDone = false;
-    node->predecessor = entered, node->entrySide = node->side[1] == piece;
+    node->stamp = search_stamp, node->is_done = false;
+    node->predecessor = entered, node->entry_side = node->side[1] == piece;
     node->via = via, node->cost = cost, node->estimate = estimate;
     open.push_back({cost + estimate, node});
     std::ranges::push_heap(open, IS_LONGER);
@@ -126,7 +126,7 @@ s_GM_AiWayNode* c_GM_AiArray::Search(s_GM_AiArrayPiece* first, const s_GM_AiArra
     std::ranges::pop_heap(open, IS_LONGER);
     s_GM_AiWayNode* const node = open.back().node;
     open.pop_back();
-    if (std::exchange(node->isDone, true)) continue;
+    if (std::exchange(node->is_done, true)) continue;
     if (node->FarSide() == last) return node;
     Reach(node->FarSide(), node, bound);
   }
@@ -134,9 +134,9 @@ s_GM_AiWayNode* c_GM_AiArray::Search(s_GM_AiArrayPiece* first, const s_GM_AiArra
 }
 
 void c_GM_AiArray::FindWay(float bound) {
-  pathNodes.clear(), wayPoints.clear(), sections.clear();
+  path_nodes.clear(), way_points.clear(), sections.clear();
   if (!start.polygon || !end.polygon || start.polygon->component != end.polygon->component) return;
-  searchStamp++;
+  search_stamp++;
   RebuildPolygon(start.polygon);
   RebuildPolygon(end.polygon);
   s_GM_AiArrayPiece* const first = FindPiece(start.polygon, start.point);
@@ -145,10 +145,10 @@ void c_GM_AiArray::FindWay(float bound) {
 
   if (first != last) {
     s_GM_AiWayNode* const goal = Search(first, last, bound);
-    hasLabels = true;
+    has_labels = true;
     if (!goal) return;
-    for (s_GM_AiWayNode* node = goal; node; node = node->predecessor) pathNodes.push_back(node);
-    std::ranges::reverse(pathNodes);
+    for (s_GM_AiWayNode* node = goal; node; node = node->predecessor) path_nodes.push_back(node);
+    std::ranges::reverse(path_nodes);
   }
   MakeWayPoints();
   MakeSections();
@@ -165,37 +165,38 @@ static bool Touches(const c_Vector3& point, const s_GM_AiWayNode& portal) {
 
 // Seen from there the portal has no width: whoever comes along its line passes its nearer end first.
 static bool IsInLine(const c_Vector3& point, const s_GM_AiWayNode& portal) {
-  const c_Vector3 along = portal.endB - portal.endA;
-  const float off = Cross(along, point - portal.endA);
+  const c_Vector3 along = portal.end_b - portal.end_a;
+  const float off = Cross(along, point - portal.end_a);
   return off * off <= TOUCHES2 * Dot(along, along);
 }
 
 // The way points between two that are fixed lie where the straight line crosses their portals.
 void c_GM_AiArray::StraightenWay(u32 first, u32 last) {
-  for (u32 i = first + 1; i < last; i++) wayPoints[i] = ViaPoint(wayPoints[i - 1], wayPoints[last], *pathNodes[i - 1]);
+  for (u32 i = first + 1; i < last; i++)
+    way_points[i] = ViaPoint(way_points[i - 1], way_points[last], *path_nodes[i - 1]);
 }
 
 // A funnel opens from the last fixed point and narrows with each portal; where its sides cross, the way bends.
 void c_GM_AiArray::MakeWayPoints() {
-  const u32 last = static_cast<u32>(pathNodes.size()) + 1;
-  wayPoints.assign(last + 1, start.point);
-  wayPoints[last] = end.point;
+  const u32 last = static_cast<u32>(path_nodes.size()) + 1;
+  way_points.assign(last + 1, start.point);
+  way_points[last] = end.point;
   enum { RIGHT, LEFT };
   u32 apex = 0;
   const auto portal_end = [&](u32 i, u32 side) -> const c_Vector3& {
     if (i == last) return end.point;
-    const s_GM_AiWayNode& node = *pathNodes[i - 1];
-    const c_Vector3& from = wayPoints[apex];
-    if (IsInLine(from, node)) return Dist2(from, node.endA) < Dist2(from, node.endB) ? node.endA : node.endB;
-    return side == node.entrySide ? node.endA : node.endB;
+    const s_GM_AiWayNode& node = *path_nodes[i - 1];
+    const c_Vector3& from = way_points[apex];
+    if (IsInLine(from, node)) return Dist2(from, node.end_a) < Dist2(from, node.end_b) ? node.end_a : node.end_b;
+    return side == node.entry_side ? node.end_a : node.end_b;
   };
 
   u32 limit_at[2] = {};
   c_Vector3 limit[2];
   for (u32 i = 1; i <= last; i++) {
-    if (i < last && Touches(wayPoints[apex], *pathNodes[i - 1])) continue;
+    if (i < last && Touches(way_points[apex], *path_nodes[i - 1])) continue;
     for (const u32 side : {RIGHT, LEFT}) {
-      const c_Vector3 ray = portal_end(i, side) - wayPoints[apex];
+      const c_Vector3 ray = portal_end(i, side) - way_points[apex];
       const float inwards = side == RIGHT ? 1 : -1;
       if (Cross(limit[side], ray) * inwards < 0) continue;
       const u32 other = side ^ 1;
@@ -204,7 +205,7 @@ void c_GM_AiArray::MakeWayPoints() {
         continue;
       }
       i = limit_at[other];
-      wayPoints[i] = portal_end(i, other);
+      way_points[i] = portal_end(i, other);
       StraightenWay(std::exchange(apex, i), i);
       limit[RIGHT] = limit[LEFT] = {};
       break;
@@ -215,11 +216,11 @@ void c_GM_AiArray::MakeWayPoints() {
 
 void c_GM_AiArray::MakeSections() {
   sections.push_back({start.polygon, 0, 0});
-  for (u32 i = 0; i < pathNodes.size(); i++) {
-    s_GM_AiArrayPoly* const next = pathNodes[i]->FarSide()->polygon;
+  for (u32 i = 0; i < path_nodes.size(); i++) {
+    s_GM_AiArrayPoly* const next = path_nodes[i]->FarSide()->polygon;
     if (next == sections.back().polygon) continue;
     sections.back().last = i + 1;
     sections.push_back({next, i + 1, 0});
   }
-  sections.back().last = static_cast<u32>(wayPoints.size()) - 1;
+  sections.back().last = static_cast<u32>(way_points.size()) - 1;
 }

@@ -39,13 +39,13 @@ void c_GM_pl_ai::SpecTask_SearchKilled(float factor) {
   c_GM_player* bodies[64];
   for (c_GM_player* const body :
        std::span(bodies, GNT_players->GetPlayersInSphere(bodies, std::size(bodies), filter, &around))) {
-    if (body->plFlags & PL_SEARCHED || !body->model.skel || SKE_SIK_IsMoving(body->model.skel->skelet)) continue;
-    body->plFlags |= PL_SEARCHED;
+    if (body->pl_flags & PL_SEARCHED || !body->model.skel || SKE_SIK_IsMoving(body->model.skel->skelet)) continue;
+    body->pl_flags |= PL_SEARCHED;
     if (!FindSpotBeside(body, &errand.goal, &errand.side, &player->pos)) continue;
     StartSpecTask(AI_TASK_SEARCH_BODY);
     errand.target = body;
     const bool wary = !AI_OneIn(3);
-    errand.lookDist2 = wary ? AI_Square(AI_About(6, 2)) : 0;
+    errand.look_dist2 = wary ? AI_Square(AI_About(6, 2)) : 0;
     errand.action = wary && AI_OneIn(4) ? AI_BODY_SEARCH_AND_SHOOT + AI_Pick(2) : u32{AI_BODY_SEARCH};
     return;
   }
@@ -60,7 +60,7 @@ void WalkToBody(c_GM_pl_ai* ai, const c_Vector3& spot) {
 }
 
 void Approach(c_GM_pl_ai* ai) {
-  if (ai->player->pos.Dist2(ai->errand.goal) >= ai->errand.lookDist2) return;
+  if (ai->player->pos.Dist2(ai->errand.goal) >= ai->errand.look_dist2) return;
   ai->move.watch = {.on = 1,
                     .timer = 0.2f,
                     .status = AI_WATCH_PLAYER,
@@ -90,7 +90,7 @@ void BeginSearch(c_GM_pl_ai* ai) {
 
 void AimAtBody(c_GM_pl_ai* ai, u32 flags, float seconds, u32 next_stage, float stage_time) {
   const s_SC_P_AI_WatchShoot order{.flags = flags | AI_ORDER_KEEP_STANCE,
-                                   .player = ai->errand.target->gntPlayer,
+                                   .player = ai->errand.target->gnt_player,
                                    .point = ai->errand.target->pos,
                                    .time = seconds,
                                    .aim = 1};

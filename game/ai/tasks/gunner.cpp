@@ -22,7 +22,7 @@ int c_GM_pl_ai_situation::CanMwpCoverEnemies(c_GM_mwp* gun, float max_way, u32 n
   c_Vector3 entry, muzzle;
   float heading = 0;
   if (!gun->GetEntryPoint(&entry, &heading)) return 0;
-  if (owner->mainTask.id && !(owner->mainTask.area && owner->mainTask.area->IsInside(entry))) return 0;
+  if (owner->main_task.id && !(owner->main_task.area && owner->main_task.area->IsInside(entry))) return 0;
   if (max_way > 0 && !GM_AIGA_GetWayLength(player->pos, entry, max_way, nullptr, player, 0)) return 0;
   const auto can_hit = [&](const s_GM_pl_ai_knownenemy& enemy) {
     return gun->AimAt(enemy.pos, &muzzle) && IsShotFree(*owner, muzzle, enemy.pos, enemy.player);
@@ -38,19 +38,19 @@ int c_GM_pl_ai_situation::CanMwpCoverEnemies(c_GM_mwp* gun, float max_way, u32 n
 }
 
 void c_GM_pl_ai::_DoTick_MwpSearch(float dt) {
-  if (mwpState.leaveTimer > 0) {
-    mwpState.leaveTimer -= dt;
+  if (mwp_state.leave_timer > 0) {
+    mwp_state.leave_timer -= dt;
     return;
   }
-  if (props.mwpRange <= 0 || (mwpTimer -= dt) >= 0) return;
-  mwpTimer = AI_About(5, 1);
+  if (props.mwpRange <= 0 || (mwp_timer -= dt) >= 0) return;
+  mwp_timer = AI_About(5, 1);
   if (!player->IsFreeToMove() || (!situation.known.count && !situation.CountAlarms())) return;
   c_GM_mwp* guns[8];
   for (c_GM_mwp* const gun :
        std::span(guns, GM_mwps.FindNear({player->pos, props.mwpRange}, guns, std::size(guns), 1))) {
     if (gun->GetUser() || gun->death_time > 0 || IsMwpClaimed(gun)) continue;
     if (!situation.CanMwpCoverEnemies(gun, 2 * props.mwpRange, 1)) continue;
-    mwpTimer = 3;
+    mwp_timer = 3;
     return SpecTask_EnterMwp(gun);
   }
 }
@@ -58,14 +58,14 @@ void c_GM_pl_ai::_DoTick_MwpSearch(float dt) {
 int c_GM_pl_ai::_DoTick_OnMwp(float dt) {
   c_GM_mwp* const gun = player->link.gun;
   if (props.mwpRange <= 0) return 1;  // a script has put it there
-  const bool asked = mwpState.leaveTimer > 0;
+  const bool asked = mwp_state.leave_timer > 0;
   if (!asked) {
-    if ((mwpTimer -= dt) >= 0) return 1;
-    mwpTimer = AI_About(2.5f, 0.5f);
+    if ((mwp_timer -= dt) >= 0) return 1;
+    mwp_timer = AI_About(2.5f, 0.5f);
     if (situation.CanMwpCoverEnemies(gun, 0, 0)) return 1;
   }
   player->link.UnlinkMwp(1);
-  if (asked && std::exchange(mwpState.moveAway, 0)) MoveAwayFromMwp(gun);
+  if (asked && std::exchange(mwp_state.move_away, 0)) MoveAwayFromMwp(gun);
   return 0;
 }
 
@@ -77,7 +77,7 @@ int c_GM_pl_ai::MoveAwayFromMwp(c_GM_mwp* gun) {
   s_SC_P_AI_WatchShoot order{.flags = AI_ORDER_KEEP_STANCE, .point = player->pos, .time = 2};
   if (gun->nod && gun->nod->pos) gun->nod->pos->GetWorldPos(&order.point);
   order.point += gun->GetAimDir() * 8;
-  MoveTo("_DoTick_CheckMwpLeave_MoveAway", request.spot, 0, nullptr, nullptr, request.hideout, 1, request.cornerParam,
+  MoveTo("_DoTick_CheckMwpLeave_MoveAway", request.spot, 0, nullptr, nullptr, request.hideout, 1, request.corner_param,
          0);
   SetWatchShoot(&order);
   return 1;
@@ -95,7 +95,7 @@ static bool FindPointToHit(const c_GM_pl_ai& ai, const s_GM_pl_ai_knownenemy& en
   c_Vector3 chest;
   enemy.player->GetSightPos(&chest);
   if (can_hit(chest)) return *point = chest, true;
-  if (ai.situation.passCount >= enemy.stamp + FRESH_PASSES || !can_hit(enemy.pos)) return false;
+  if (ai.situation.pass_count >= enemy.stamp + FRESH_PASSES || !can_hit(enemy.pos)) return false;
   return *point = enemy.pos, true;
 }
 
@@ -144,11 +144,11 @@ c_GM_player* s_GM_pl_ai_vehicle::PickTarget() {
   const s_GM_pl_link& link = owner->player->link;
   if (link.GetSeat() && link.state != PL_SEAT_SEATED) return nullptr;
   c_GM_mwp* const gun = GunOf(link);
-  return gun ? PickGunTarget(gun, &aimPos) : PickSeatTarget(&aimPos);
+  return gun ? PickGunTarget(gun, &aim_pos) : PickSeatTarget(&aim_pos);
 }
 
 void s_GM_pl_ai_vehicle::FollowOrder(float dt) {
-  const s_SC_P_AI_WatchShoot& order = owner->watchShoot;
+  const s_SC_P_AI_WatchShoot& order = owner->watch_shoot;
   c_GM_mwp* const gun = GunOf(owner->player->link);
   const c_GM_player* const ordered = GM_CharacterInPlay(order.player);
   target = nullptr;  // or the trigger would stay down whatever the order says
@@ -165,10 +165,10 @@ bool s_GM_pl_ai_vehicle::Aim(float dt) {
   const s_GM_pl_link& link = owner->player->link;
   const s_GM_pl_ai_knownenemy* const known = owner->situation.FindEntry(target);
   c_GM_mwp* const gun = GunOf(link);
-  if (!known || !(gun ? CanGunHit(gun, *known, &aimPos) : CanSeatHit(link.GetSeat(), nullptr, *known, &aimPos)))
+  if (!known || !(gun ? CanGunHit(gun, *known, &aim_pos) : CanSeatHit(link.GetSeat(), nullptr, *known, &aim_pos)))
     return false;
-  const c_Vector3 point = aimPos + owner->aimPoint.GetOffset();
-  if (!gun) return link.GetSeat()->GetAimAngles(nullptr, point, nullptr, &wishYaw, &wishPitch);
+  const c_Vector3 point = aim_pos + owner->aim_point.GetOffset();
+  if (!gun) return link.GetSeat()->GetAimAngles(nullptr, point, nullptr, &wish_yaw, &wish_pitch);
   gun->TurnToTarget(&point, dt, nullptr, 0);
   return true;
 }
@@ -177,16 +177,16 @@ void s_GM_pl_ai_vehicle::DoTick(float dt) {
   const s_GM_pl_link& link = owner->player->link;
   fire = 0;
   if (!link.gun && !link.GetSeat()) return;
-  if (owner->watchShoot.time > 0) return FollowOrder(dt);
+  if (owner->watch_shoot.time > 0) return FollowOrder(dt);
 
-  const bool picks = (repickTimer -= dt) < 0;
+  const bool picks = (repick_timer -= dt) < 0;
   if (picks) {
     target = PickTarget();
-    repickTimer = AI_About(1.4f, 0.3f);
+    repick_timer = AI_About(1.4f, 0.3f);
   }
-  if (picks || (target && (aimTimer -= dt) < 0)) {
-    owner->aimPoint.SetDistance(aimPos.Dist(owner->player->pos), target);
-    aimTimer = AI_About(0.3f, 0.1f);
+  if (picks || (target && (aim_timer -= dt) < 0)) {
+    owner->aim_point.SetDistance(aim_pos.Dist(owner->player->pos), target);
+    aim_timer = AI_About(0.3f, 0.1f);
   }
   if (target && !Aim(dt)) target = nullptr;
 }

@@ -22,65 +22,66 @@ static constexpr float STEP_END = 0.25f;  // metres from its point at which a st
 // ---- beginning and end ----
 
 void c_GM_pl_ai::DropMainTask() {
-  mainTask.id = 0;
-  mainTask.hideout = nullptr;
-  mainTask.player = nullptr;
-  mainTask.area.reset();
+  main_task.id = 0;
+  main_task.hideout = nullptr;
+  main_task.player = nullptr;
+  main_task.area.reset();
 }
 
 void c_GM_pl_ai::SetMainTask(const s_SC_P_Ai_MainTask* r) {
   DropMainTask();
-  mainTask.state = AI_MAIN_WAITING;
-  mainTask.stepTimer = r->firstDelay != 0 ? r->firstDelay : AI_About(1, 0.5f);
+  main_task.state = AI_MAIN_WAITING;
+  main_task.step_timer = r->firstDelay != 0 ? r->firstDelay : AI_About(1, 0.5f);
   if (!r->id || (r->player && !r->player->character) || !IsFinite(r->pos)) return;
-  mainTask.id = r->id;
-  mainTask.flags = r->flags | AI_MAIN_FRESH;
-  mainTask.player = GM_CharacterOf(r->player);
-  mainTask.pos = r->pos;
-  if (r->area) mainTask.area = std::make_unique<s_GM_area>(SC_CopyArea(r->area));
-  mainTask.stepDist = r->stepDist, mainTask.radius = r->radius, mainTask.height = r->height,
-  mainTask.keepNear = r->keepNear;
-  mainTask.arriveDist = r->arriveDist, mainTask.arriveHeight = r->arriveHeight;
-  mainTask.battleMoveDist = r->battleMoveDist, mainTask.battleHoldDist = r->battleHoldDist;
-  mainTask.alertMoveDist = r->alertMoveDist, mainTask.alertHoldDist = r->alertHoldDist;
-  mainTask.percent = r->percent, mainTask.leash2 = AI_Square(r->leashDist);
-  mainTask.waitMin = r->waitMin, mainTask.waitRand = r->waitRand;
+  main_task.id = r->id;
+  main_task.flags = r->flags | AI_MAIN_FRESH;
+  main_task.player = GM_CharacterOf(r->player);
+  main_task.pos = r->pos;
+  if (r->area) main_task.area = std::make_unique<s_GM_area>(SC_CopyArea(r->area));
+  main_task.stepDist = r->stepDist, main_task.radius = r->radius, main_task.height = r->height,
+  main_task.keepNear = r->keepNear;
+  main_task.arriveDist = r->arriveDist, main_task.arriveHeight = r->arriveHeight;
+  main_task.battleMoveDist = r->battleMoveDist, main_task.battleHoldDist = r->battleHoldDist;
+  main_task.alertMoveDist = r->alertMoveDist, main_task.alertHoldDist = r->alertHoldDist;
+  main_task.percent = r->percent, main_task.leash2 = AI_Square(r->leashDist);
+  main_task.waitMin = r->waitMin, main_task.waitRand = r->waitRand;
 }
 
 int c_GM_pl_ai::IsMainTaskDone() const {
-  if (mainTask.player) return mainTask.area && mainTask.area->IsInside(mainTask.player->pos);
+  if (main_task.player) return main_task.area && main_task.area->IsInside(main_task.player->pos);
   // A walk ends a little short of its point: a goal with a smaller radius could never be reached.
   constexpr float SHORTFALL = STEP_END + 0.05f;
-  const bool has_arrived = mainTask.radius < SHORTFALL && IsMoveIdle() && player->pos.Dist(move.wayTarget) < SHORTFALL;
-  const c_Vector3& pos = has_arrived ? move.wayTarget : player->pos;
-  return pos.Dist(mainTask.pos) < mainTask.radius &&
-         (mainTask.height < 0.1f || std::fabs(pos.z - mainTask.pos.z) < mainTask.height) &&
-         (!mainTask.area || mainTask.area->IsInside(pos));
+  const bool has_arrived =
+      main_task.radius < SHORTFALL && IsMoveIdle() && player->pos.Dist(move.way_target) < SHORTFALL;
+  const c_Vector3& pos = has_arrived ? move.way_target : player->pos;
+  return pos.Dist(main_task.pos) < main_task.radius &&
+         (main_task.height < 0.1f || std::fabs(pos.z - main_task.pos.z) < main_task.height) &&
+         (!main_task.area || main_task.area->IsInside(pos));
 }
 
 int c_GM_pl_ai::CheckMainTaskDone(u32 silent) {
-  const u32 flags = mainTask.flags;  // scripts that hear of the end may set the next task
+  const u32 flags = main_task.flags;  // scripts that hear of the end may set the next task
   if (!IsMainTaskDone()) {
     if (!silent && !(flags & AI_MAIN_QUIET_STEP)) Say(AI_SAY_STEP_DONE);
     return 0;
   }
-  mainTask.stepTimer = 25;
+  main_task.step_timer = 25;
   if (!(flags & AI_MAIN_KEEP))
     EndMainTask(0);
   else if (flags & AI_MAIN_DONE)
     return 1;
   else
-    mainTask.flags |= AI_MAIN_DONE;
-  if (!(flags & AI_MAIN_QUIET_DONE) && player->gntPlayer) Say(AI_SAY_TASK_DONE);
+    main_task.flags |= AI_MAIN_DONE;
+  if (!(flags & AI_MAIN_QUIET_DONE) && player->gnt_player) Say(AI_SAY_TASK_DONE);
   return 1;
 }
 
 void c_GM_pl_ai::EndMainTask(u32 silent) {
-  const u32 id = mainTask.id;
+  const u32 id = main_task.id;
   DropMainTask();
-  if (!id || !player->gntPlayer || GNT_players->releasing) return;
+  if (!id || !player->gnt_player || GNT_players->releasing) return;
   const u32 side = player->GetSide(), number = player->GetGroup();
-  c_GM_PL_script* const script = player->gntPlayer->info.script;
+  c_GM_PL_script* const script = player->gnt_player->info.script;
   if (!silent && script) script->_Call_AI_MainTask_Finished(id);
   const c_GM_AiGroup* const group = GM_level.GetAIGroup(side, number);
   if (!group || !group->HasMainTask(id)) GM_level_script.OnMainTaskFinished(side, number, id);
@@ -88,13 +89,13 @@ void c_GM_pl_ai::EndMainTask(u32 silent) {
 
 int c_GM_pl_ai::MainTaskMoveCallback(c_GM_pl_ai* ai, u32 event, const s_GM_pl_ai_movedata&) {
   if (event == AI_MOVE_PARAMS) return 1;
-  ai->mainTask.state = AI_MAIN_WAITING;
-  if (!ai->mainTask.id) return 1;
+  ai->main_task.state = AI_MAIN_WAITING;
+  if (!ai->main_task.id) return 1;
   if (event != AI_MOVE_FINISHED)
-    ai->mainTask.stepTimer = AI_About(1.5f, 0.5f);
+    ai->main_task.step_timer = AI_About(1.5f, 0.5f);
   else if (!ai->CheckMainTaskDone(0))
-    ai->mainTask.stepTimer =
-        ai->mainTask.waitMin > 0 ? ai->mainTask.waitMin + GAM_FRand() * ai->mainTask.waitRand : AI_About(5, 2);
+    ai->main_task.step_timer =
+        ai->main_task.waitMin > 0 ? ai->main_task.waitMin + GAM_FRand() * ai->main_task.waitRand : AI_About(5, 2);
   return 1;
 }
 
@@ -102,7 +103,7 @@ int c_GM_pl_ai::MainTaskMoveCallback(c_GM_pl_ai* ai, u32 event, const s_GM_pl_ai
 
 namespace {
 bool HeedsSuspects(const c_GM_pl_ai& ai) {
-  return ai.mode == AI_ALERT || (ai.mode == AI_BATTLE && ai.mainTask.flags & AI_MAIN_ALERT_TESTS);
+  return ai.mode == AI_ALERT || (ai.mode == AI_BATTLE && ai.main_task.flags & AI_MAIN_ALERT_TESTS);
 }
 
 template <class Table>
@@ -112,10 +113,10 @@ bool IsAnyWithin(const Table& enemies, const c_Vector3& point, float distance) {
 
 bool IsHeldByEnemies(const c_GM_pl_ai& ai) {
   if (!ai.IsFighting()) return false;
-  if (ai.mainTask.flags & AI_MAIN_ONLY_CALM) return true;
-  if (ai.mainTask.player) return false;
-  return (ai.mode == AI_BATTLE && IsAnyWithin(ai.situation.known, ai.player->pos, ai.mainTask.battleHoldDist)) ||
-         (HeedsSuspects(ai) && IsAnyWithin(ai.situation.suspects, ai.player->pos, ai.mainTask.alertHoldDist));
+  if (ai.main_task.flags & AI_MAIN_ONLY_CALM) return true;
+  if (ai.main_task.player) return false;
+  return (ai.mode == AI_BATTLE && IsAnyWithin(ai.situation.known, ai.player->pos, ai.main_task.battleHoldDist)) ||
+         (HeedsSuspects(ai) && IsAnyWithin(ai.situation.suspects, ai.player->pos, ai.main_task.alertHoldDist));
 }
 
 bool DoEnemiesForbid(const c_GM_pl_ai& ai, const c_Vector3& target) {
@@ -124,54 +125,55 @@ bool DoEnemiesForbid(const c_GM_pl_ai& ai, const c_Vector3& target) {
       return enemy.pos.Dist2(ai.player->pos) < enemy.pos.Dist2(target);
     };
     return IsAnyWithin(enemies, target, distance) ||
-           (ai.mainTask.flags & no_retreat && std::ranges::any_of(enemies, is_left_behind));
+           (ai.main_task.flags & no_retreat && std::ranges::any_of(enemies, is_left_behind));
   };
-  return (ai.mode == AI_BATTLE && forbid(ai.situation.known, ai.mainTask.battleMoveDist, AI_MAIN_TOWARDS_ENEMIES)) ||
-         (HeedsSuspects(ai) && forbid(ai.situation.suspects, ai.mainTask.alertMoveDist, AI_MAIN_TOWARDS_SUSPECTS));
+  return (ai.mode == AI_BATTLE && forbid(ai.situation.known, ai.main_task.battleMoveDist, AI_MAIN_TOWARDS_ENEMIES)) ||
+         (HeedsSuspects(ai) && forbid(ai.situation.suspects, ai.main_task.alertMoveDist, AI_MAIN_TOWARDS_SUSPECTS));
 }
 
 struct s_Step {
   c_Vector3 goal;    // of the task
   c_Vector3 target;  // of this step
-  bool inArea = true;
-  t_GM_AiTable<c_Vector3, 256> wayOn;  // from the target to the goal, when the step ends short of it
-  s_GM_pl_ai_cover cover;              // where it really goes
+  bool in_area = true;
+  t_GM_AiTable<c_Vector3, 256> way_on;  // from the target to the goal, when the step ends short of it
+  s_GM_pl_ai_cover cover;               // where it really goes
   float approach = NO_APPROACH;
-  bool mayRun = true;
+  bool may_run = true;
 };
 
 // False: there is no way.
 bool ShortenStep(c_GM_pl_ai* ai, s_Step* step) {
-  auto& way = step->wayOn;
+  auto& way = step->way_on;
   if (!GM_AIGA_FindWayPoints(ai->player->pos, step->goal, way.items, &way.count, way.capacity, ai->player, 1, 0)) {
-    ai->debugLog.Add(AI_LOG_WARNING, "_MainTask_Move() cannot find a way");
+    ai->debug_log.Add(AI_LOG_WARNING, "_MainTask_Move() cannot find a way");
     return false;
   }
   c_Vector3 end;
-  if (!GM_AIGA_PointAlongWay(way.items, way.count, ai->mainTask.stepDist, &end)) return way.count = 0, true;
+  if (!GM_AIGA_PointAlongWay(way.items, way.count, ai->main_task.stepDist, &end)) return way.count = 0, true;
   step->target = end;
-  step->inArea = false;
-  for (float left = ai->mainTask.stepDist; way.count > 2 && (left -= way[0].Dist(way[1])) > 0;) way.Remove(way.begin());
+  step->in_area = false;
+  for (float left = ai->main_task.stepDist; way.count > 2 && (left -= way[0].Dist(way[1])) > 0;)
+    way.Remove(way.begin());
   way[0] = end;
   return true;
 }
 
 bool IsWithTargetPlayer(const c_GM_pl_ai& ai) {
-  if (!ai.mainTask.player) return false;
-  const c_Vector3 apart = ai.mainTask.player->pos - ai.player->pos;
-  return apart.Length() < ai.mainTask.arriveDist &&
-         (ai.mainTask.arriveHeight == 0 || std::fabs(apart.z) < ai.mainTask.arriveHeight);
+  if (!ai.main_task.player) return false;
+  const c_Vector3 apart = ai.main_task.player->pos - ai.player->pos;
+  return apart.Length() < ai.main_task.arriveDist &&
+         (ai.main_task.arriveHeight == 0 || std::fabs(apart.z) < ai.main_task.arriveHeight);
 }
 
 // It doesn't run ahead of the human; it may catch up with one who is further along its way.
 bool IsWithinLeash(const c_GM_pl_ai& ai, const s_Step& step) {
   const c_GM_player* const human = GM_CharacterOf(GM_LocalPlayer());
-  if (ai.mainTask.leash2 <= 0.1f || !human || human->pos.Dist2(step.target) < ai.mainTask.leash2) return true;
-  for (u32 i = 1; ai.mainTask.flags & AI_MAIN_LEASH_WAY && i < step.wayOn.count; i++) {
-    const c_Vector3 stretch = step.wayOn[i] - step.wayOn[i - 1];
+  if (ai.main_task.leash2 <= 0.1f || !human || human->pos.Dist2(step.target) < ai.main_task.leash2) return true;
+  for (u32 i = 1; ai.main_task.flags & AI_MAIN_LEASH_WAY && i < step.way_on.count; i++) {
+    const c_Vector3 stretch = step.way_on[i] - step.way_on[i - 1];
     c_Vector3 nearest;
-    CALC_NearestPointLineSegment(&human->pos, &step.wayOn[i - 1], &stretch, &nearest);
-    if (nearest.Dist2(human->pos) < ai.mainTask.leash2) return true;
+    CALC_NearestPointLineSegment(&human->pos, &step.way_on[i - 1], &stretch, &nearest);
+    if (nearest.Dist2(human->pos) < ai.main_task.leash2) return true;
   }
   return false;
 }
@@ -184,16 +186,16 @@ t_GM_AiPoints ListOtherDangers(const c_GM_pl_ai& ai, const s_sphere& near) {
   s_GM_AiFakeDanger* found[8];
   const c_GM_AiGroup* const group = ai.player->GetAIGroup();
   for (const s_GM_AiFakeDanger* other : std::span(found, group ? group->GetFakeDangersInSphere(found, near, 1) : 0))
-    if (other != ai.player->fakeDanger && !other->deactivated && !other->TouchesDeactivation(near))
+    if (other != ai.player->fake_danger && !other->deactivated && !other->TouchesDeactivation(near))
       points.Add(other->pos);
   return points;
 }
 
 // With a view of its own danger, and hidden from it until it is checked.
 bool FindWatchCover(c_GM_pl_ai* ai, s_GM_pl_ai_coverreq* request) {
-  s_GM_AiFakeDanger* const own = ai->player->fakeDanger;
+  s_GM_AiFakeDanger* const own = ai->player->fake_danger;
   t_GM_AiPoints threats = ListOtherDangers(*ai, {request->centre, request->radius / 2});
-  const u32 others = request->mainThreat = threats.count;
+  const u32 others = request->main_threat = threats.count;
   if (!own->IsDone()) threats.Add(own->pos);
   request->threats = threats;
   request->targets = {&own->pos, 1};
@@ -220,21 +222,21 @@ bool FindBattleCover(c_GM_pl_ai* ai, s_GM_pl_ai_coverreq* request) {
 }
 
 bool FindCover(c_GM_pl_ai* ai, s_GM_pl_ai_coverreq* request, s_Step* step) {
-  if (ai->mainTask.keepNear > 0.1f) request->AddWayCheck(step->target, ai->mainTask.keepNear);
-  const bool approaches = ai->mainTask.flags & AI_MAIN_APPROACH;
+  if (ai->main_task.keepNear > 0.1f) request->AddWayCheck(step->target, ai->main_task.keepNear);
+  const bool approaches = ai->main_task.flags & AI_MAIN_APPROACH;
   if (approaches) {
-    const float before = ai->mainTask.hideout ? std::min(ai->mainTask.approach, AIA_UNBOUNDED) : AIA_UNBOUNDED;
+    const float before = ai->main_task.hideout ? std::min(ai->main_task.approach, AIA_UNBOUNDED) : AIA_UNBOUNDED;
     request->AddWayCheck(step->goal, before >= 1.2f ? before - 1 : before);
   }
   if (ai->mode == AI_DANGER ? FindWatchCover(ai, request) : FindBattleCover(ai, request)) {
-    if (approaches) step->approach = request->wayLen[request->wayCount - 1];
+    if (approaches) step->approach = request->way_len[request->way_count - 1];
   } else {
-    if (!(ai->mainTask.flags & AI_MAIN_ANY_COVER) || !ai->FindHideoutBestCover(request, 1)) return false;
-    s_GM_AiFakeDanger* const own = ai->player->fakeDanger;
+    if (!(ai->main_task.flags & AI_MAIN_ANY_COVER) || !ai->FindHideoutBestCover(request, 1)) return false;
+    s_GM_AiFakeDanger* const own = ai->player->fake_danger;
     if (ai->mode == AI_DANGER && own->state == FAKE_DANGER_PENDING) own->state = FAKE_DANGER_DONE;  // not to be seen
   }
   step->cover = *request;
-  step->mayRun = request->stance == PL_STAND;
+  step->may_run = request->stance == PL_STAND;
   return true;
 }
 
@@ -246,15 +248,15 @@ c_Vector3 ShortOfLeader(const c_GM_pl_ai& ai, const c_Vector3& leader) {
 }
 
 void ChooseDestination(c_GM_pl_ai* ai, s_Step* step) {
-  s_GM_pl_ai_coverreq request = ai->NewCoverRequest(ai->mainTask.radius, ai->mainTask.height);
+  s_GM_pl_ai_coverreq request = ai->NewCoverRequest(ai->main_task.radius, ai->main_task.height);
   request.centre = step->target;
-  request.area = step->inArea ? ai->mainTask.area.get() : nullptr;
+  request.area = step->in_area ? ai->main_task.area.get() : nullptr;
   if (ai->mode == AI_PEACE)
-    step->cover.hideout = ai->FindHideoutNear(request, ai->mainTask.keepNear, &step->cover.spot);
+    step->cover.hideout = ai->FindHideoutNear(request, ai->main_task.keepNear, &step->cover.spot);
   else if (!FindCover(ai, &request, step))
-    step->mayRun = AI_OneIn(2);
+    step->may_run = AI_OneIn(2);
   if (step->cover.hideout) return;
-  const bool reaches_leader = ai->mainTask.player && step->target == step->goal;
+  const bool reaches_leader = ai->main_task.player && step->target == step->goal;
   step->cover.spot = reaches_leader ? ShortOfLeader(*ai, step->target) : step->target;
 }
 
@@ -264,58 +266,58 @@ void WatchForDangers(c_GM_pl_ai* ai, const c_Vector3& destination) {
   s_GM_AiFakeDanger* const passed =
       ai->mode == AI_PEACE && group ? group->FindFakeDangerOnWay(player->pos, destination, player, 1) : nullptr;
   if (passed) {
-    player->fakeDanger = passed;
+    player->fake_danger = passed;
     ai->mode = AI_DANGER;
-    ai->danger.holdTimer = AI_About(8, 1);
+    ai->danger.hold_timer = AI_About(8, 1);
   }
-  ai->danger.danger = ai->mode == AI_DANGER ? player->fakeDanger : nullptr;
+  ai->danger.danger = ai->mode == AI_DANGER ? player->fake_danger : nullptr;
 }
 }  // namespace
 
 int c_GM_pl_ai::IsNewSpot(const c_GM_Hideout* hideout, const c_Vector3& pos) const {
-  return !hideout || hideout != mainTask.hideout || player->pos.Dist(pos) >= 0.05f;
+  return !hideout || hideout != main_task.hideout || player->pos.Dist(pos) >= 0.05f;
 }
 
 void c_GM_pl_ai::_DoTick_MainTask(float dt) {
-  if (!mainTask.id || mainTask.flags & AI_MAIN_DONE) return;
-  if (mainTask.flags & AI_MAIN_FRESH) {
-    mainTask.flags &= ~AI_MAIN_FRESH;
+  if (!main_task.id || main_task.flags & AI_MAIN_DONE) return;
+  if (main_task.flags & AI_MAIN_FRESH) {
+    main_task.flags &= ~AI_MAIN_FRESH;
     if (CheckMainTaskDone(1)) return;
   }
-  if ((mainTask.wait -= dt) > 0 || mainTask.state != AI_MAIN_WAITING || (mainTask.stepTimer -= dt) >= 0) return;
-  mainTask.stepTimer = AI_About(0.8f, 0.2f);
+  if ((main_task.wait -= dt) > 0 || main_task.state != AI_MAIN_WAITING || (main_task.step_timer -= dt) >= 0) return;
+  main_task.step_timer = AI_About(0.8f, 0.2f);
   if (IsFollowingWay() || IsScriptMode() || IsHeldByEnemies(*this)) return;
-  if (!mainTask.player && !GM_level.AIGroup_CanStartMove(player)) return;
+  if (!main_task.player && !GM_level.AIGroup_CanStartMove(player)) return;
   if (!_MainTask_Move()) return;
-  mainTask.state = AI_MAIN_STEPPING;
+  main_task.state = AI_MAIN_STEPPING;
   ResetSubStates();
 }
 
 int c_GM_pl_ai::_MainTask_Move() {
   if (peril.GetForcedStance() || IsScriptMode() || IsWithTargetPlayer(*this)) return 0;
   s_Step step;
-  step.goal = step.target = mainTask.player ? mainTask.player->pos : mainTask.pos;
-  if (mainTask.player && mainTask.area) step.inArea = mainTask.area->IsInside(step.goal);
-  if (mainTask.stepDist > 0.1f && !ShortenStep(this, &step)) return 0;
+  step.goal = step.target = main_task.player ? main_task.player->pos : main_task.pos;
+  if (main_task.player && main_task.area) step.in_area = main_task.area->IsInside(step.goal);
+  if (main_task.stepDist > 0.1f && !ShortenStep(this, &step)) return 0;
   if (!IsWithinLeash(*this, step) || DoEnemiesForbid(*this, step.target)) return 0;
   if (!IsFighting()) {
     if (!GM_level.AIGroup_AssignFakeDangers(player, step.target)) return 0;
-    mode = player->fakeDanger ? AI_DANGER : AI_PEACE;
+    mode = player->fake_danger ? AI_DANGER : AI_PEACE;
   }
 
   ChooseDestination(this, &step);
   const s_GM_pl_ai_cover& cover = step.cover;
   if (!IsNewSpot(cover.hideout, cover.spot) || RefuseWayThroughPeril(cover.spot, cover.hideout)) return 0;
-  mainTask.hideout = cover.hideout;
-  mainTask.approach = step.approach;
+  main_task.hideout = cover.hideout;
+  main_task.approach = step.approach;
   WatchForDangers(this, cover.spot);
 
   s_GM_pl_ai_moveparams params{.stance = PL_CROUCH,
-                               .pace = step.mayRun && AI_OneIn(2) ? AI_PACE_SPRINT : AI_PACE_NORMAL,
-                               .endRadius2 = AI_Square(STEP_END)};
+                               .pace = step.may_run && AI_OneIn(2) ? AI_PACE_SPRINT : AI_PACE_NORMAL,
+                               .end_radius2 = AI_Square(STEP_END)};
   MoveStyle_Apply(&params.pace, &params.stance, -1);
   MoveTo("_MainTask_Move", cover.spot, cover.hideout ? AI_MOVE_EXACT : 0, &params, MainTaskMoveCallback, cover.hideout,
-         1, cover.cornerParam, 0);
+         1, cover.corner_param, 0);
   move.Watch_Repick(static_cast<u32>(params.pace), 1);
   return 1;
 }

@@ -55,7 +55,7 @@ void WalkToTarget(c_GM_pl_ai* ai, const s_Supply& supply) {
 }
 
 void BeginHandOver(c_GM_pl_ai* ai, const s_Supply& supply) {
-  ai->weaponChoice.nowTimer = supply.item_time;
+  ai->weapon_choice.now_timer = supply.item_time;
   const u32 taken = ai->TakeItemInHand(supply.item);
   if (taken == AI_ITEM_MISSING) {
     ai->errand.task = AI_TASK_NONE;
@@ -142,8 +142,8 @@ void c_GM_pl_ai::MoveAwayAfterUse(const c_GM_player* target) {
 }
 
 void c_GM_pl_ai::_DoTick_MedicCheck(float dt) {
-  if (GNT_game.IsMpClient() || IsScriptMode() || (medicTimer -= dt) > 0) return;
-  medicTimer = AI_About(8, 2);
+  if (GNT_game.IsMpClient() || IsScriptMode() || (medic_timer -= dt) > 0) return;
+  medic_timer = AI_About(8, 2);
   if (HasSpecialTask() || !player->HasMedicSupplies(0)) return;
   if (GetHealthShare(*player) < 0.5f) return SpecTask_GotoHeal(player);
 

@@ -62,7 +62,7 @@ enum e_GM_pl_ai_teammode : u32 {
 
 struct s_GM_pl_ai_maintask {  // how far it has come, then what was ordered
   u32 state = 0;              // e_GM_pl_ai_taskstate
-  float stepTimer = 0;
+  float step_timer = 0;
   c_GM_Hideout* hideout = nullptr;  // of the last step
   float approach = 0;               // its way to the goal
   float wait = 0;
@@ -89,7 +89,7 @@ struct s_GM_pl_ai_errand {
   u32 tries = 0;
   float delay = 0;  // until it says that it is coming
   u32 side = 0;     // of the body
-  float lookDist2 = 0;
+  float look_dist2 = 0;
   u32 action = 0;  // e_GM_pl_ai_bodyaction
 };
 
@@ -133,17 +133,17 @@ struct s_GM_pl_ai_firemark {  // where it is to give cover fire
 };
 
 struct s_GM_pl_ai_mwpstate {  // after the local human has asked for its gun
-  float leaveTimer = 0;
-  u32 moveAway = 0;
+  float leave_timer = 0;
+  u32 move_away = 0;
 };
 
 struct s_GM_pl_ai_vehicle {  // aims a mounted gun, or its own weapon from a seat
   c_GM_pl_ai* owner = nullptr;
-  float repickTimer = 0, aimTimer = 0;
-  c_Vector3 aimPos;
-  c_GM_player* target = nullptr;     // while there is one the trigger is held
-  float wishPitch = 0, wishYaw = 0;  // of the view from a seat
-  u32 fire = 0;                      // a scripted order has the gun on its target
+  float repick_timer = 0, aim_timer = 0;
+  c_Vector3 aim_pos;
+  c_GM_player* target = nullptr;       // while there is one the trigger is held
+  float wish_pitch = 0, wish_yaw = 0;  // of the view from a seat
+  u32 fire = 0;                        // a scripted order has the gun on its target
 
   void DoTick(float dt);
   void CeaseFire() { target = nullptr, fire = 0; }

@@ -12,7 +12,7 @@ static constexpr float ARRIVED = 2;  // metres from the spot
 void c_GM_pl_ai_teamcmd::ClearOrders() {
   const s_SC_P_Ai_MainTask none;
   owner->SetMainTask(&none);
-  owner->coverFireMark.active = 0;
+  owner->cover_fire_mark.active = 0;
 }
 
 void c_GM_pl_ai_teamcmd::SetMode(u32 to) {
@@ -23,10 +23,10 @@ void c_GM_pl_ai_teamcmd::SetMode(u32 to) {
 
 bool c_GM_pl_ai_teamcmd::Join(c_GNT_player* member) {
   c_GM_pl_ai* const ai = GM_AiOf(member);
-  if (!ai || ai->teamCmd.mode != AI_TEAM_ASKS) return ai && ai->teamCmd.mode != AI_TEAM_NONE;
+  if (!ai || ai->team_cmd.mode != AI_TEAM_ASKS) return ai && ai->team_cmd.mode != AI_TEAM_NONE;
   c_GM_PL_script* const script = member->info.script;
   if (!script || !script->_Call_AI_TeamCmd_Validate() || GM_AiOf(member) != ai) return false;
-  ai->teamCmd.SetMode(AI_TEAM_JOINED);
+  ai->team_cmd.SetMode(AI_TEAM_JOINED);
   return true;
 }
 
@@ -93,10 +93,10 @@ void c_GM_pl_ai_teamcmd::Finish() {
 bool c_GM_pl_ai_teamcmd::HasArrived() const { return owner->player->pos.Dist(pos) < ARRIVED; }
 
 void c_GM_pl_ai_teamcmd::_DoTick_Follow() {
-  if (state || !target->gntPlayer) return;
+  if (state || !target->gnt_player) return;
   Start({.id = serial,
          .flags = AI_MAIN_ANY_COVER | AI_MAIN_KEEP | AI_MAIN_APPROACH | AI_MAIN_QUIET_STEP,
-         .player = target->gntPlayer,
+         .player = target->gnt_player,
          .pos = {},
          .stepDist = 20,
          .radius = 15,
@@ -126,7 +126,7 @@ static const c_GM_Hideout* FindNearestHideout(c_GM_player* character, const s_sp
 }
 
 void c_GM_pl_ai_teamcmd::_DoTick_Move() {
-  if (owner->mainTask.id) return;
+  if (owner->main_task.id) return;
   if (HasArrived()) return Finish();
   const float distance = owner->player->pos.Dist(pos);
   float radius = 7;
@@ -159,8 +159,8 @@ void c_GM_pl_ai_teamcmd::_DoTick_CoverFire(float dt) {
   if (!state) StartHold();
   if ((timer -= dt) > 0) return;
   timer = 2;
-  owner->coverFireMark = {1, {}, 5};
-  target->GetBodyPos(&owner->coverFireMark.point);
+  owner->cover_fire_mark = {1, {}, 5};
+  target->GetBodyPos(&owner->cover_fire_mark.point);
 }
 
 void c_GM_pl_ai_teamcmd::_DoTick_Attack(float dt) {

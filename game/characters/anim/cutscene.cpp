@@ -88,26 +88,26 @@ void c_GM_CedMovie::Release() { GM_Retire(this); }
 
 void c_GM_CedMovie::BeginMovie() {
   GM_rules.quick_saves_enabled = 0;
-  savedSwitches = *GM_level.GetPcControl();
+  saved_switches = *GM_level.GetPcControl();
   const s_SC_PC_Control nothing{};
   GM_level.SetPcControl(&nothing);
-  if (c_GNT_player* const player = GNT_players->GetLocalNetPlayer(); player && weaponFlag) {
-    savedWeapon = player->GetSelectedWeapon();
+  if (c_GNT_player* const player = GNT_players->GetLocalNetPlayer(); player && weapon_flag) {
+    saved_weapon = player->GetSelectedWeapon();
     if (c_GM_player* const character = GM_CharacterInPlay(player)) {
       // Whoever points has put it away already.
-      if (const u32 stored = std::exchange(character->teamCmd.storedWeapon, 0)) savedWeapon = stored;
+      if (const u32 stored = std::exchange(character->team_cmd.stored_weapon, 0)) saved_weapon = stored;
       character->HolsterWeapon(1, 0);
     }
   }
   for (const s_GM_CedActor& actor : actors)
-    if (c_GM_player* const character = FindCharacter(actor)) character->plFlags |= ACTING;
+    if (c_GM_player* const character = FindCharacter(actor)) character->pl_flags |= ACTING;
 }
 
 void c_GM_CedMovie::EndMovie() {
   GM_rules.quick_saves_enabled = 1;
-  GM_level.SetPcControl(&savedSwitches);
+  GM_level.SetPcControl(&saved_switches);
   c_GNT_player* const player = GNT_players->GetLocalNetPlayer();
-  if (weaponFlag && player) player->SelectWeapon(savedWeapon, 1);
+  if (weapon_flag && player) player->SelectWeapon(saved_weapon, 1);
 }
 
 void c_GM_CedMovie::Raise(e_GM_CedEvent event, u32 index, i32 frame) {
@@ -117,8 +117,8 @@ void c_GM_CedMovie::Raise(e_GM_CedEvent event, u32 index, i32 frame) {
 int c_GM_CedMovie::DoTick(float dt) {
   if (stopped) return 1;
   elapsed += dt;
-  const i32 tick = time.GetTick(elapsed), frame = tick / time.ticksPerFrame;
-  if (frame > time.lastTick / time.ticksPerFrame) return Stop(frame, 0, 1);
+  const i32 tick = time.GetTick(elapsed), frame = tick / time.ticks_per_frame;
+  if (frame > time.last_tick / time.ticks_per_frame) return Stop(frame, 0, 1);
   for (u32 i = 0; i < cameras.size() && !stopped; i++) TickCamera(i, tick);
   for (u32 i = 0; i < actors.size() && !stopped; i++) TickActor(i, tick);
   return stopped;
@@ -126,14 +126,14 @@ int c_GM_CedMovie::DoTick(float dt) {
 
 void c_GM_CedMovie::TickCamera(u32 index, i32 tick) {
   s_GM_CedCamera& camera = cameras[index];
-  const i32 frame = tick / time.ticksPerFrame;
+  const i32 frame = tick / time.ticks_per_frame;
   if (camera.state == CED_RUNNING) {
     SetCameraFromTrack(tick, camera);
-    if (frame < camera.endFrame) return;
+    if (frame < camera.end_frame) return;
     Raise(CED_CAMERA_ENDED, index, frame);
     LG(3, "Frame: %d, ending camera %d", frame, index);
     camera.state = CED_DONE;
-  } else if (camera.state == CED_WAITING && frame >= camera.startFrame) {
+  } else if (camera.state == CED_WAITING && frame >= camera.start_frame) {
     Raise(CED_CAMERA_STARTED, index, frame);
     LG(3, "Frame: %d, starting camera %d", frame, index);
     if (!stopped) SetCameraFromTrack(tick, camera);
@@ -143,10 +143,10 @@ void c_GM_CedMovie::TickCamera(u32 index, i32 tick) {
 
 void c_GM_CedMovie::TickActor(u32 index, i32 tick) {
   s_GM_CedActor& actor = actors[index];
-  const i32 frame = tick / time.ticksPerFrame;
+  const i32 frame = tick / time.ticks_per_frame;
   if (actor.state == CED_RUNNING) {
     if (!(actor.nod ? AnimateObject(tick, &actor) : PlacePlayer(tick, actor))) actor.state = CED_DONE;
-  } else if (actor.state == CED_WAITING && frame >= actor.startFrame) {
+  } else if (actor.state == CED_WAITING && frame >= actor.start_frame) {
     Raise(CED_ACTOR_STARTED, index, frame);
     if (stopped) return;
     StartActor(tick, &actor);
@@ -210,8 +210,8 @@ int c_GM_CedMovie::AnimateObject(i32 tick, s_GM_CedActor* actor) {
   const int track = actor->anim ? actor->anim->FindTrack(actor->node.c_str()) : -1;
   s_MANM_TrackInfo info;
   if (track < 0 || !actor->anim->GetTrackInfo(static_cast<u32>(track), &info)) return 0;
-  if (tick > info.lastTick && !actor->flag) return 0;
-  if (c_Matrix place; GetPlace(actor->anim.get(), track, tick > info.lastTick ? info.firstTick : tick, &place))
+  if (tick > info.last_tick && !actor->flag) return 0;
+  if (c_Matrix place; GetPlace(actor->anim.get(), track, tick > info.last_tick ? info.first_tick : tick, &place))
     BES_POS_FillMoveFromMatrix(actor->nod->pos, &place);
   return 1;
 }
@@ -230,12 +230,12 @@ void c_GM_CedMovie::ReleaseActors() {
 
 int c_GM_CedMovie::Stop(i32 frame, int recompute, int raise_event) {
   if (std::exchange(stopped, 1)) return 1;
-  if (recompute) frame = time.GetTick(elapsed) / time.ticksPerFrame;
+  if (recompute) frame = time.GetTick(elapsed) / time.ticks_per_frame;
   for (const s_GM_CedActor& actor : actors) {
     c_GM_player* const character = FindCharacter(actor);
     if (!character) continue;
-    character->plFlags &= ~ACTING;
-    PlacePlayer(time.ticksPerFrame * frame, actor);
+    character->pl_flags &= ~ACTING;
+    PlacePlayer(time.ticks_per_frame * frame, actor);
   }
   ReleaseActors();
   EndMovie();

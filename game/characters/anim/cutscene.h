@@ -16,7 +16,7 @@ enum e_GM_CedEvent : u32 { CED_CAMERA_STARTED = 1, CED_CAMERA_ENDED = 2, CED_ACT
 
 struct s_GM_CedCamera {
   u32 state = CED_WAITING;
-  i32 startFrame = 0, endFrame = 0;
+  i32 start_frame = 0, end_frame = 0;
   std::string track;
 };
 
@@ -25,7 +25,7 @@ struct s_GM_CedActor {
   u32 state = CED_WAITING;
   e_GM_CedActorKind kind = e_GM_CedActorKind::none;
   u32 flag = 0;  // character: its animation has an id of its own; object: starts again at the end
-  i32 startFrame = 0;
+  i32 start_frame = 0;
   c_Vector3 place;
   std::string node;    // track, and node below the object
   std::string object;  // name of the player, the object or the vehicle
@@ -63,9 +63,9 @@ class c_GM_CedMovie {
   s_MANM_TrackInfo time;
   float elapsed = 0;
   int stopped = 1;
-  u32 weaponFlag = 0;  // the player's hands are empty meanwhile
-  u32 savedWeapon = 0;
-  s_SC_PC_Control savedSwitches;
+  u32 weapon_flag = 0;  // the player's hands are empty meanwhile
+  u32 saved_weapon = 0;
+  s_SC_PC_Control saved_switches;
   std::vector<s_GM_CedCamera> cameras;
   std::vector<s_GM_CedActor> actors;
 };

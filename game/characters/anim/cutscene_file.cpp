@@ -22,13 +22,13 @@ e_GM_CedActorKind KindOf(const std::string& file) {
 }
 
 void Read(s_ByteReader* in, s_GM_CedCamera* camera) {
-  camera->startFrame = in->I32(), camera->endFrame = in->I32();
+  camera->start_frame = in->I32(), camera->end_frame = in->I32();
   in->Skip(12);
   camera->track = in->TextZ();
 }
 
 void Read(s_ByteReader* in, s_GM_CedActor* actor) {
-  actor->flag = in->U32(), actor->startFrame = in->I32();
+  actor->flag = in->U32(), actor->start_frame = in->I32();
   in->Skip(12 * sizeof(float));  // of its matrix only the place counts
   actor->place = in->Vec3();
   in->Skip(sizeof(float));
@@ -79,11 +79,11 @@ int c_GM_CedMovie::LoadCed(const char* path) {
       ReadRecords(&in, &actors);
     } else if (s_ByteReader chunk = Take(&in, size, 8); type == CHUNK_SETTINGS) {
       chunk.Skip(4);
-      weaponFlag = chunk.U32();
+      weapon_flag = chunk.U32();
       in.failed |= chunk.failed;
     }
   }
-  if (in.failed || time.ticksPerFrame <= 0 || time.fps <= 0) return COM_message("Corrupted .ced file!\n%s", path), 0;
+  if (in.failed || time.ticks_per_frame <= 0 || time.fps <= 0) return COM_message("Corrupted .ced file!\n%s", path), 0;
   return 1;
 }
 

@@ -53,9 +53,9 @@ static void LoadAnimFile(const char* path) {
 
 // Entries without a bending of their own get the first one.
 static void ShareFirstUpDown() {
-  const s_GAM_AnimUpDown* const first = GAM_AnimDB.upDown.empty() ? nullptr : GAM_AnimDB.upDown.data();
+  const s_GAM_AnimUpDown* const first = GAM_AnimDB.up_down.empty() ? nullptr : GAM_AnimDB.up_down.data();
   for (s_GAM_AnimDBEntry& entry : GAM_AnimDB.entries)
-    if (!entry.upDown) entry.upDown = first;
+    if (!entry.up_down) entry.up_down = first;
 }
 
 void c_GM_pl_anims::LoadAnimDatabase(const char* folder) {
@@ -74,9 +74,9 @@ void c_GM_pl_anims::LoadAnimDatabase(const char* folder) {
 
 void c_GM_pl_anims::ReloadAnimParams() {
   for (s_GAM_AnimDBEntry& entry : GAM_AnimDB.entries) {
-    entry.speed = 1, entry.footPhase = 0, entry.upDown = nullptr;
+    entry.speed = 1, entry.foot_phase = 0, entry.up_down = nullptr;
     // Foot phases are given in seconds of the animation as it was made.
-    if (entry.stream && entry.stream->data) entry.stream->data->frameRate = entry.stream->data->baseRate;
+    if (entry.stream && entry.stream->data) entry.stream->data->frame_rate = entry.stream->data->base_rate;
   }
   GAM_ANIM_ReadSysAnimIni("g\\anims\\sysanim.ini");
   GAM_ANIM_ReleaseUpDown();
@@ -99,14 +99,14 @@ static void ReadSysAnimGroup(const s_COM_IFB& ini, const char* group) {
   s_GAM_AnimDBEntry* const entry = GAM_AnimDB.Get(anim_class, number);
   if (!entry->stream || !entry->stream->data) return;
 
-  float speed = entry->speed, foot = entry->footPhase;
+  float speed = entry->speed, foot = entry->foot_phase;
   bool changed = false;
   char text[64];
   u32 other_class, other;
   if (COM_IFB_GetGroupKeyNthParam(&ini, group, "var", 0, text, sizeof text) && text[0] == group[0] &&
       GAM_ANIM_ReadName(text, 'a', &other_class, &other)) {
     const s_GAM_AnimDBEntry* const source = GAM_AnimDB.Get(anim_class, other);
-    speed = source->speed, foot = source->footPhase, changed = true;
+    speed = source->speed, foot = source->foot_phase, changed = true;
   }
   i32 percent = 0;
   COM_IFB_GetNumber(&ini, group, "speed", 0, &percent);
@@ -115,8 +115,8 @@ static void ReadSysAnimGroup(const s_COM_IFB& ini, const char* group) {
   const float cycle = GAM_ANIM_CycleLength(entry->stream);
   if (COM_IFB_GetNumber(&ini, group, "RFground", 0, &seconds) && cycle > 0) foot = seconds / cycle, changed = true;
   if (!changed) return;
-  entry->speed = speed, entry->footPhase = foot;
-  entry->stream->data->frameRate = entry->stream->data->baseRate * speed;
+  entry->speed = speed, entry->foot_phase = foot;
+  entry->stream->data->frame_rate = entry->stream->data->base_rate * speed;
 }
 
 void GAM_ANIM_ReadSysAnimIni(const char* path) {
@@ -128,18 +128,18 @@ void GAM_ANIM_ReadSysAnimIni(const char* path) {
 
 void GAM_ANIM_ReadUpDownIni(const char* path) {
   s_COM_IFB ini;
-  GAM_AnimDB.upDown.clear();
+  GAM_AnimDB.up_down.clear();
   if (!COM_IFB_Init(&ini, path)) return COM_IFB_ShowError(&ini, path);
-  GAM_AnimDB.upDown.reserve(ini.groups.size());  // entries point at the records
+  GAM_AnimDB.up_down.reserve(ini.groups.size());  // entries point at the records
   for (const s_COM_IFB_Group& group : ini.groups)
-    if (!GAM_ANIM_ReadUpDownRecord(&ini, group.name.c_str(), &GAM_AnimDB.upDown.emplace_back()))
-      GAM_AnimDB.upDown.pop_back();
+    if (!GAM_ANIM_ReadUpDownRecord(&ini, group.name.c_str(), &GAM_AnimDB.up_down.emplace_back()))
+      GAM_AnimDB.up_down.pop_back();
   COM_IFB_Release(&ini);
 }
 
 void GAM_ANIM_ReleaseUpDown() {
-  for (s_GAM_AnimDBEntry& entry : GAM_AnimDB.entries) entry.upDown = nullptr;
-  GAM_AnimDB.upDown.clear();
+  for (s_GAM_AnimDBEntry& entry : GAM_AnimDB.entries) entry.up_down = nullptr;
+  GAM_AnimDB.up_down.clear();
 }
 
 void GAM_ANIM_BuildMotionLists() {
@@ -148,13 +148,13 @@ void GAM_ANIM_BuildMotionLists() {
   static const s_GAM_AnimMotionDesc rolls[] = {
       {51, 0, 0, {0, 0.1f, -0.08f}}, {72, 0, 0, {0, 0.1f, -0.08f}}, {272, 1, 0, {0, 0.1f, -0.08f}}};
   for (u32 c = 0; c < ANIM_CLASSES; c++) {
-    GAM_AnimDB.motionsA[c].Build(c, jumps.data(), u32(jumps.size()));
-    GAM_AnimDB.motionsB[c].Build(c, rolls, u32(std::size(rolls)));
+    GAM_AnimDB.motions_a[c].Build(c, jumps.data(), u32(jumps.size()));
+    GAM_AnimDB.motions_b[c].Build(c, rolls, u32(std::size(rolls)));
   }
 }
 
 void GAM_ANIM_ReleaseMotionLists() {
-  for (u32 c = 0; c < ANIM_CLASSES; c++) GAM_AnimDB.motionsA[c] = {}, GAM_AnimDB.motionsB[c] = {};
+  for (u32 c = 0; c < ANIM_CLASSES; c++) GAM_AnimDB.motions_a[c] = {}, GAM_AnimDB.motions_b[c] = {};
 }
 
 c_ske_stream* GAM_ANIM_LoadStream(const char* path) {
@@ -165,19 +165,19 @@ c_ske_stream* GAM_ANIM_LoadStream(const char* path) {
 }
 
 float GAM_ANIM_PlayLength(const c_ske_stream* stream) {
-  return stream && stream->data ? float(stream->data->frameCount - 1) / stream->data->frameRate : 0;
+  return stream && stream->data ? float(stream->data->frame_count - 1) / stream->data->frame_rate : 0;
 }
 float GAM_ANIM_CycleLength(const c_ske_stream* stream) {
-  return stream && stream->data ? float(stream->data->frameCount) / stream->data->frameRate : 0;
+  return stream && stream->data ? float(stream->data->frame_count) / stream->data->frame_rate : 0;
 }
 
 // --- looking up ---
 
 c_ske_stream* c_GM_pl_anims::GetAnim(u32 anim_class, u32 number) const {
-  for (u32 i = 0; i < sysAnimCount; i++)
-    if (sysAnims[i].number == number &&
-        (sysAnims[i].animClass == anim_class || sysAnims[i].animClass == ANIM_ANY_CLASS))
-      return sysAnims[i].stream;
+  for (u32 i = 0; i < sys_anim_count; i++)
+    if (sys_anims[i].number == number &&
+        (sys_anims[i].anim_class == anim_class || sys_anims[i].anim_class == ANIM_ANY_CLASS))
+      return sys_anims[i].stream;
   const s_GAM_AnimDBEntry* const entry = GAM_AnimDB.Get(anim_class, number);
   return entry ? entry->stream : nullptr;
 }

@@ -22,14 +22,14 @@ struct s_GAM_AnimUpDown {
   };
   std::string name;
   std::vector<s_Row> rows;
-  float limitDown = 0, limitUp = 0;  // pitch at which the angles count in full
+  float limit_down = 0, limit_up = 0;  // pitch at which the angles count in full
 };
 
 struct s_GAM_AnimDBEntry {
   c_ske_stream* stream = nullptr;  // null = no such animation
   float speed = 1;
-  float footPhase = 0;  // 0..1 of the cycle: the right foot touches the ground
-  const s_GAM_AnimUpDown* upDown = nullptr;
+  float foot_phase = 0;  // 0..1 of the cycle: the right foot touches the ground
+  const s_GAM_AnimUpDown* up_down = nullptr;
 };
 
 // What a motion list is built from.
@@ -56,8 +56,8 @@ using c_GM_pl_jumplists = s_GAM_AnimMotionList;
 struct s_GAM_AnimDB {
   s_GAM_AnimDBEntry entries[ANIM_CLASSES * ANIM_NUMBERS];
   c_Vector3 roots[3];  // first root position of standing, crouching and lying, in file axes
-  std::vector<s_GAM_AnimUpDown> upDown;
-  s_GAM_AnimMotionList motionsA[ANIM_CLASSES], motionsB[ANIM_CLASSES];
+  std::vector<s_GAM_AnimUpDown> up_down;
+  s_GAM_AnimMotionList motions_a[ANIM_CLASSES], motions_b[ANIM_CLASSES];
 
   // Null outside the table.
   s_GAM_AnimDBEntry* Get(u32 anim_class, u32 number) {

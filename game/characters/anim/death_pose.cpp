@@ -25,13 +25,13 @@ constexpr u32 DEATH_PRONE = 570;
 // Trial poses are made with the character's own skeleton; whoever asks for a bone later must not find one of them.
 class c_KeepPose {
  public:
-  explicit c_KeepPose(c_ISKE* skeleton) : ske(skeleton), pos(ske->pos), rot(ske->rot), count(ske->phaseCount) {
+  explicit c_KeepPose(c_ISKE* skeleton) : ske(skeleton), pos(ske->pos), rot(ske->rot), count(ske->phase_count) {
     std::copy_n(ske->skelet->world, SKE_MAX_BONES, world);
     std::copy_n(ske->phase, count, phase);
     ready = ske->skelet->ready;
   }
   ~c_KeepPose() {
-    ske->pos = pos, ske->rot = rot, ske->phaseCount = count, ske->skelet->ready = ready;
+    ske->pos = pos, ske->rot = rot, ske->phase_count = count, ske->skelet->ready = ready;
     std::copy_n(world, SKE_MAX_BONES, ske->skelet->world);
     std::copy_n(phase, count, ske->phase);
   }
@@ -59,10 +59,10 @@ float GAM_ANIM_DropFraction(const s_sphere* spheres, u32 count) {
 u32 c_GM_pl_anims::TestDeathPose(u32 number, s_sphere out[2], const c_Vector3& pos, float heading) {
   c_ISKE* const ske = owner->model.skel;
   c_ske_stream* const stream = GetAnim(0, number);
-  ske->phaseCount = 1;
+  ske->phase_count = 1;
   ske->phase[0] = {0, stream, GAM_ANIM_PlayLength(stream), 1, {}, {}};
   ske->pos = pos, ske->rot = {0, 0, heading};
-  std::fill(std::begin(ske->boneAngles), std::end(ske->boneAngles), c_Vector3{});
+  std::fill(std::begin(ske->bone_angles), std::end(ske->bone_angles), c_Vector3{});
   ISKE_Skelet_Set(ske, 0.1f);
   u32 count = 0;
   for (u32 bone : {SKE_NECK, SKE_PELVIS}) {
@@ -127,15 +127,15 @@ u32 c_GM_pl_anims::ChooseDeathAnim(float* heading) {
 }
 
 u32 c_GM_pl_anims::GetDeathAnim() {
-  if (deathAnim) return deathAnim == RAGDOLL ? RAGDOLL_ANIM : deathAnim;
+  if (death_anim) return death_anim == RAGDOLL ? RAGDOLL_ANIM : death_anim;
   c_ske_skelet* const skelet = owner->model.skel ? owner->model.skel->skelet : nullptr;
   if (skelet && skelet->flags & SKE_PHYSICS) return RAGDOLL_ANIM;
   float heading = owner->view.yaw;
-  deathAnim = ChooseDeathAnim(&heading);
-  if (deathAnim == RAGDOLL) {
+  death_anim = ChooseDeathAnim(&heading);
+  if (death_anim == RAGDOLL) {
     SKE_DieNow(skelet, nullptr, -1);
     return RAGDOLL_ANIM;
   }
-  owner->view.yaw = owner->gait.bodyYaw = owner->gait.legYaw = heading;
-  return deathAnim;
+  owner->view.yaw = owner->gait.body_yaw = owner->gait.leg_yaw = heading;
+  return death_anim;
 }

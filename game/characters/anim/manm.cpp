@@ -22,7 +22,7 @@ std::optional<s_Segment> FindKeys(const std::vector<Key>& keys, const s_MANM_Tra
   };
   const u32 reached = count([tick](const Key& key) { return key.tick <= tick; });
   const u32 a = reached - 1, b = count([tick](const Key&key) { return key.tick < tick; });
-  const bool has_a = tick >= info.firstTick && reached > 0, has_b = tick <= info.lastTick && b < keys.size();
+  const bool has_a = tick >= info.first_tick && reached > 0, has_b = tick <= info.last_tick && b < keys.size();
   if (!has_a && !has_b) return std::nullopt;
   if (!has_b) return s_Segment{a, a, 0};
   if (!has_a) return s_Segment{b, b, 1};
@@ -45,7 +45,7 @@ int GetVector(const std::vector<s_MANM_VecKey>& keys, u32 kind, TCBInterpolator*
   else if (kind == MANM_POS_TCB || kind == MANM_SCALE_TCB)
     *out = tcb->Evaluate(keys, a, b, u);
   else if (kind == MANM_POS_HYBRID || kind == MANM_SCALE_HYBRID)
-    *out = HybridInterpolator::Evaluate(keys, info.ticksPerFrame, a, b, u);
+    *out = HybridInterpolator::Evaluate(keys, info.ticks_per_frame, a, b, u);
   else
     *out = Between(keys[a].value, keys[b].value, u);
   return 1;
@@ -91,9 +91,9 @@ s_MANM_Quat EvalRotBasis(const s_MANM_RotKey& a, const s_MANM_RotKey& b, float u
 
 s_MANM_Quat EvalRot(s_MANM_Track* track, u32 a, u32 b, float u) {
   const std::vector<s_MANM_RotKey>& keys = track->rot;
-  if (track->rotKind == MANM_ROT_TCB) return track->rotTcb.Evaluate(keys, a, b, u);
-  if (track->rotKind == MANM_ROT_HYBRID) return track->rotHybrid.Evaluate(keys, a, b, u);
-  if (track->rotKind == MANM_ROT_BASIS) return EvalRotBasis(keys[a], keys[b], u);
+  if (track->rot_kind == MANM_ROT_TCB) return track->rot_tcb.Evaluate(keys, a, b, u);
+  if (track->rot_kind == MANM_ROT_HYBRID) return track->rot_hybrid.Evaluate(keys, a, b, u);
+  if (track->rot_kind == MANM_ROT_BASIS) return EvalRotBasis(keys[a], keys[b], u);
   if (a == b) return keys[a].value;
   s_MANM_Quat rotation = GAM_QUAT_Slerp(keys[a].value, keys[b].value, u);
   GAM_QUAT_Normalize(&rotation);
@@ -103,8 +103,8 @@ s_MANM_Quat EvalRot(s_MANM_Track* track, u32 a, u32 b, float u) {
 }  // namespace
 
 i32 s_MANM_TrackInfo::GetTick(float seconds) const {
-  const double tick = double(fps) * ticksPerFrame * seconds + firstTick;
-  return std::isnan(tick) ? firstTick : static_cast<i32>(std::clamp<double>(tick, INT32_MIN, INT32_MAX));
+  const double tick = double(fps) * ticks_per_frame * seconds + first_tick;
+  return std::isnan(tick) ? first_tick : static_cast<i32>(std::clamp<double>(tick, INT32_MIN, INT32_MAX));
 }
 
 int c_MANM_Animation::DeleteTrack(u32 track) {
@@ -132,20 +132,20 @@ int c_MANM_Animation::GetTrackInfo(u32 track, s_MANM_TrackInfo* out) const {
 float c_MANM_Animation::GetLength(u32 track) const {
   if (track >= tracks.size()) return 0;
   const s_MANM_TrackInfo& info = tracks[track].info;
-  const double rate = double(info.fps) * info.ticksPerFrame;
-  return rate > 0 ? static_cast<float>((double(info.lastTick) - info.firstTick + 1) / rate) : 0;
+  const double rate = double(info.fps) * info.ticks_per_frame;
+  return rate > 0 ? static_cast<float>((double(info.last_tick) - info.first_tick + 1) / rate) : 0;
 }
 
 int c_MANM_Animation::GetPos(u32 track, i32 tick, c_Vector3* out) {
   if (track >= tracks.size()) return 0;
   s_MANM_Track& t = tracks[track];
-  return GetVector(t.pos, t.posKind, &t.posTcb, t.info, tick, out);
+  return GetVector(t.pos, t.pos_kind, &t.pos_tcb, t.info, tick, out);
 }
 
 int c_MANM_Animation::GetScale(u32 track, i32 tick, c_Vector3* out) {
   if (track >= tracks.size()) return 0;
   s_MANM_Track& t = tracks[track];
-  return GetVector(t.scale, t.scaleKind, &t.scaleTcb, t.info, tick, out);
+  return GetVector(t.scale, t.scale_kind, &t.scale_tcb, t.info, tick, out);
 }
 
 int c_MANM_Animation::GetRot(u32 track, i32 tick, float out[4]) {

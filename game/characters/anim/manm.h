@@ -27,8 +27,8 @@ enum e_MANM_Matrix : u32 {
 };
 
 struct s_MANM_TrackInfo {
-  i32 firstTick = 0, lastTick = 0;
-  i32 ticksPerFrame = 160, fps = 30;
+  i32 first_tick = 0, last_tick = 0;
+  i32 ticks_per_frame = 160, fps = 30;
 
   i32 GetTick(float seconds) const;  // counted from the first tick
 };
@@ -39,13 +39,13 @@ struct s_MANM_FovKey {
 struct s_MANM_Track {
   std::string name;
   s_MANM_TrackInfo info;
-  u32 posKind = 0, rotKind = 0, scaleKind = 0;  // e_MANM_KeyKind
+  u32 pos_kind = 0, rot_kind = 0, scale_kind = 0;  // e_MANM_KeyKind
   std::vector<s_MANM_VecKey> pos, scale;
   std::vector<s_MANM_RotKey> rot;
   std::vector<s_MANM_FovKey> fov;
-  TCBInterpolator posTcb, scaleTcb;
-  QuatTCBInterpolator rotTcb;
-  QuatHybridInterpolator rotHybrid;
+  TCBInterpolator pos_tcb, scale_tcb;
+  QuatTCBInterpolator rot_tcb;
+  QuatHybridInterpolator rot_hybrid;
 };
 
 int GAM_MANM_GetVersion(const char* path);  // -1 = missing or something else

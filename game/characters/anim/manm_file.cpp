@@ -26,18 +26,18 @@ class c_TrackReader {
     Mark(0);
     in.Skip(8);
     const u32 positions = in.U32(), rotations = in.U32(), scales = in.U32(), fovs = version == 2 ? in.U32() : 0;
-    track->posKind = version == 2 ? in.U32() : MANM_POS_LINEAR;
-    track->rotKind = version == 2 ? in.U32() : MANM_ROT_SLERP;
-    track->scaleKind = version == 2 ? in.U32() : MANM_SCALE_LINEAR;
+    track->pos_kind = version == 2 ? in.U32() : MANM_POS_LINEAR;
+    track->rot_kind = version == 2 ? in.U32() : MANM_ROT_SLERP;
+    track->scale_kind = version == 2 ? in.U32() : MANM_SCALE_LINEAR;
     track->info = {Time(), Time(), version == 2 ? in.I32() : OLD_TICKS_PER_FRAME, in.I32()};
     Mark(1);
     track->name = in.TextZ();
     Mark(2);
-    Vectors(track->posKind, {MANM_POS_LINEAR, MANM_POS_TCB, MANM_POS_HYBRID}, positions, &track->pos);
+    Vectors(track->pos_kind, {MANM_POS_LINEAR, MANM_POS_TCB, MANM_POS_HYBRID}, positions, &track->pos);
     Mark(3);
-    Rotations(track->rotKind, rotations, &track->rot);
+    Rotations(track->rot_kind, rotations, &track->rot);
     Mark(4);
-    Vectors(track->scaleKind, {MANM_SCALE_LINEAR, MANM_SCALE_TCB, MANM_SCALE_HYBRID}, scales, &track->scale);
+    Vectors(track->scale_kind, {MANM_SCALE_LINEAR, MANM_SCALE_TCB, MANM_SCALE_HYBRID}, scales, &track->scale);
     Mark(5);
     Keys(fovs, &track->fov, [this](s_MANM_FovKey* key) { key->fov = Number(); });
     Mark(6);
@@ -87,7 +87,8 @@ class c_TrackReader {
       key->value = Vector();
       if (kind == kinds.tcb) key->tcb = Tcb();
       if (kind != kinds.hybrid) return;
-      for (c_Vector3* field : {&key->inTangent, &key->outTangent, &key->inLength, &key->outLength}) *field = Vector();
+      for (c_Vector3* field : {&key->in_tangent, &key->out_tangent, &key->in_length, &key->out_length})
+        *field = Vector();
     });
   }
 

@@ -12,23 +12,23 @@ constexpr float NOTHING_PLAYS = 0.1f;
 static void ReleaseOverlay(c_GM_pl_anims* anims, u32 index) {
   s_GM_pl_overlay* const slots = anims->overlays;
   if (!slots[index].name.empty()) GAM_ANM_Release(slots[index].stream);
-  std::move(slots + index + 1, slots + anims->overlayCount, slots + index);
-  slots[--anims->overlayCount] = {};
+  std::move(slots + index + 1, slots + anims->overlay_count, slots + index);
+  slots[--anims->overlay_count] = {};
 }
 
 float c_GM_pl_anims::PlayUserAnim(c_ske_stream* stream, float fade_in, float fade_out, float weight, float hold,
                                   const char* name, u32 loop, u32 flags, float end) {
   if (!stream) return NOTHING_PLAYS;
   const float length = GAM_ANIM_PlayLength(stream);
-  if (overlayCount == OVERLAYS) {
+  if (overlay_count == OVERLAYS) {
     if (!name) return length;
     ReleaseOverlay(this, OVERLAYS - 1);
   }
-  s_GM_pl_overlay& o = overlays[overlayCount++];
+  s_GM_pl_overlay& o = overlays[overlay_count++];
   o.stream = stream;
   o.end = end > 0 && end < length ? end : length;
   o.weight = weight, o.hold = hold;
-  o.fadeIn = fade_in, o.fadeOut = fade_out;
+  o.fade_in = fade_in, o.fade_out = fade_out;
   o.name = name ? name : "";
   o.loop = loop, o.flags = flags;
   return length;
@@ -41,31 +41,31 @@ float c_GM_pl_anims::PlayUserAnimExt(const s_SC_P_Play3pvAnim* record) {
   if (!stream) return NOTHING_PLAYS;
   const float length = PlayUserAnim(stream, record->fade_in, record->fade_out, record->speed > 0 ? record->speed : 1, 0,
                                     file.c_str(), 0, record->flag ? u32{PL_OVERLAY_BODY} : 0, record->end);
-  s_GM_pl_overlay& o = overlays[overlayCount - 1];
-  o.time = o.prevTime = record->start;
-  o.eventValue = record->id, o.leadTime = record->lead;
+  s_GM_pl_overlay& o = overlays[overlay_count - 1];
+  o.time = o.prev_time = record->start;
+  o.event_value = record->id, o.lead_time = record->lead;
   return length;
 }
 
 void c_GM_pl_anims::StopOverlayLoop(const c_ske_stream* stream) {
-  for (u32 i = overlayCount; i-- > 0;)
+  for (u32 i = overlay_count; i-- > 0;)
     if (overlays[i].stream == stream) ReleaseOverlay(this, i);
 }
 
 void c_GM_pl_anims::RemoveOverlay(u32 loop) {
-  for (u32 i = 0; i < overlayCount; i++)
+  for (u32 i = 0; i < overlay_count; i++)
     if (overlays[i].loop == loop) return ReleaseOverlay(this, i);
 }
 
 void c_GM_pl_anims::RemoveOverlayExt(u32 event_value) {
-  for (u32 i = 0; i < overlayCount; i++)
-    if (overlays[i].eventValue == event_value) return ReleaseOverlay(this, i);
+  for (u32 i = 0; i < overlay_count; i++)
+    if (overlays[i].event_value == event_value) return ReleaseOverlay(this, i);
 }
 
 void c_GM_pl_anims::RemoveAllOverlays() {
-  while (overlayCount) ReleaseOverlay(this, overlayCount - 1);
+  while (overlay_count) ReleaseOverlay(this, overlay_count - 1);
 }
 
 int c_GM_pl_anims::HasBlockingOverlay() const {
-  return std::any_of(overlays, overlays + overlayCount, [](const auto& o) { return o.flags & PL_OVERLAY_BODY; });
+  return std::any_of(overlays, overlays + overlay_count, [](const auto& o) { return o.flags & PL_OVERLAY_BODY; });
 }

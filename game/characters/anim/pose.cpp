@@ -25,8 +25,8 @@ void TurnWeightsIntoFactors(s_ISKE_Phase* phase, u32 count) {
 float GetOverlayFactor(const s_GM_pl_overlay& o) {
   if (o.loop) return o.weight;
   const float left = o.end + o.hold - o.time;
-  if (o.time < o.fadeIn) return o.weight * o.time / o.fadeIn;
-  if (left < o.fadeOut) return o.weight * std::max(left, 0.0f) / o.fadeOut;
+  if (o.time < o.fade_in) return o.weight * o.time / o.fade_in;
+  if (left < o.fade_out) return o.weight * std::max(left, 0.0f) / o.fade_out;
   return o.weight;
 }
 
@@ -45,19 +45,19 @@ void c_GM_pl_anims::ComposeBlend(c_ISKE* skeleton, s_UpDownWeight* pairs, u32* p
   s_ISKE_Phase* const phase = skeleton->phase;
   const s_GAM_AnimUpDown* up_down[SKE_MAX_PHASES];
   u32 count = 0;
-  for (u32 s = stackCount + 1; s-- > 0;) {  // oldest first; the current state is the last
-    const s_GM_pl_animstate& state = s ? blendStack[s - 1] : curState;
-    const bool first = s == stackCount;
+  for (u32 s = stack_count + 1; s-- > 0;) {  // oldest first; the current state is the last
+    const s_GM_pl_animstate& state = s ? blend_stack[s - 1] : cur_state;
+    const bool first = s == stack_count;
     const float share = first ? 1 : state.blend;
     const u32 begin = count;
     for (u32 i = 0; i < state.count; i++) {
       const s_GM_pl_animitem& item = state.items[i];
       if (!(item.weight > 0)) continue;
-      phase[count] = {item.flags & (PL_ITEM_POS | PL_ITEM_ROT),      item.stream,   item.phase,
-                      first && i == 0 ? share : share * item.weight, item.placePos, item.placeRot};
+      phase[count] = {item.flags & (PL_ITEM_POS | PL_ITEM_ROT),      item.stream,    item.phase,
+                      first && i == 0 ? share : share * item.weight, item.place_pos, item.place_rot};
       const s_GAM_AnimDBEntry* const entry =
           item.ref.kind == PL_ANIM_DATABASE ? FindEntry(item.ref.a, item.ref.b) : nullptr;
-      up_down[count++] = entry ? entry->upDown : nullptr;
+      up_down[count++] = entry ? entry->up_down : nullptr;
     }
     TurnWeightsIntoFactors(phase + begin, count - begin);
   }
@@ -74,17 +74,17 @@ void c_GM_pl_anims::ComposeBlend(c_ISKE* skeleton, s_UpDownWeight* pairs, u32* p
       if (up_down[i]) AddUpDown(pairs, pair_count, up_down[i], weight[i]);
   }
 
-  if (!(curState.items[0].flags & PL_ITEM_WHOLE)) {
-    for (u32 i = 0; i < overlayCount && count < SKE_MAX_PHASES; i++, count++) {
+  if (!(cur_state.items[0].flags & PL_ITEM_WHOLE)) {
+    for (u32 i = 0; i < overlay_count && count < SKE_MAX_PHASES; i++, count++) {
       phase[count] = phase[count - 1];
       phase[count].stream = overlays[i].stream, phase[count].time = overlays[i].time;
       phase[count].factor = GetOverlayFactor(overlays[i]);
     }
-    skeleton->phaseCount = count;
-    for (u32 i = 0; i < actionCount; i++) AddVariationStreams(actions[i], skeleton);
+    skeleton->phase_count = count;
+    for (u32 i = 0; i < action_count; i++) AddVariationStreams(actions[i], skeleton);
     return;
   }
-  skeleton->phaseCount = count;
+  skeleton->phase_count = count;
 }
 
 // --- overlays ---
@@ -109,24 +109,25 @@ int AdvanceOverlay(s_GM_pl_overlay* o, float dt, bool moves) {
 void c_GM_pl_anims::DoTick_Overlays(float dt, const s_GM_pl_animinput* input) {
   u32 events[OVERLAYS], event_count = 0;
   u32 flags = 0;
-  for (u32 i = 0; i < overlayCount;) {
+  for (u32 i = 0; i < overlay_count;) {
     s_GM_pl_overlay& o = overlays[i];
-    o.prevTime = o.time;
+    o.prev_time = o.time;
     o.time += dt;
     flags |= o.flags;
-    const float moment = o.end - o.leadTime;
-    if (o.eventValue && o.prevTime < moment && moment <= o.time) events[event_count++] = o.eventValue;
-    if (AdvanceOverlay(&o, dt, input && input->moveKeys)) {
+    const float moment = o.end - o.lead_time;
+    if (o.event_value && o.prev_time < moment && moment <= o.time) events[event_count++] = o.event_value;
+    if (AdvanceOverlay(&o, dt, input && input->move_keys)) {
       i++;
       continue;
     }
     if (!o.name.empty()) GAM_ANM_Release(o.stream);
-    std::move(overlays + i + 1, overlays + overlayCount, overlays + i);
-    overlays[--overlayCount] = {};
+    std::move(overlays + i + 1, overlays + overlay_count, overlays + i);
+    overlays[--overlay_count] = {};
   }
-  overlayWeight = std::clamp(overlayWeight + (flags & PL_OVERLAY_BODY || actionCount ? dt : -dt), 0.0f, 1.0f);
+  overlay_weight = std::clamp(overlay_weight + (flags & PL_OVERLAY_BODY || action_count ? dt : -dt), 0.0f, 1.0f);
   for (u32 i = 0; i < event_count; i++)
-    if (owner->gntPlayer && owner->gntPlayer->info.script) owner->gntPlayer->info.script->_Call_Interaction(events[i]);
+    if (owner->gnt_player && owner->gnt_player->info.script)
+      owner->gnt_player->info.script->_Call_Interaction(events[i]);
 }
 
 // --- weapon actions ---
@@ -143,17 +144,17 @@ u32 s_GM_pl_animaction::FindGroup(i32 number) const {
 int s_GM_pl_animaction::Start(i32 number) {
   const u32 found = FindGroup(number);
   if (found == NONE) return 0;
-  group = found, prevGroup = NONE;
+  group = found, prev_group = NONE;
   time = 0, progress = 0.01f;
   length = GAM_ANIM_PlayLength(groups[0].stream);
-  weight = 1, prevWeight = 0;
+  weight = 1, prev_weight = 0;
   return 1;
 }
 
 void c_GM_pl_anims::AddAction(const s_GM_pl_animaction& action) {
-  if (actionCount == ACTIONS) return;
-  actions[actionCount] = action;
-  if (actions[actionCount].Start(GetCurrentAnimId())) actionCount++;
+  if (action_count == ACTIONS) return;
+  actions[action_count] = action;
+  if (actions[action_count].Start(GetCurrentAnimId())) action_count++;
 }
 
 // 0: it is over.
@@ -162,35 +163,35 @@ int c_GM_pl_anims::TickVariation(s_GM_pl_animaction* action, float dt, i32 numbe
   a.time += dt;
   const u32 found = a.time < a.length ? a.FindGroup(number) : s_GM_pl_animaction::NONE;
   if (found == s_GM_pl_animaction::NONE) return 0;
-  a.progress = a.fadeIn > 0 ? std::min(a.progress + dt / a.fadeIn, 1.0f) : 1;
+  a.progress = a.fade_in > 0 ? std::min(a.progress + dt / a.fade_in, 1.0f) : 1;
   if (found != a.group) {
-    a.prevGroup = a.group, a.prevWeight = a.weight;
+    a.prev_group = a.group, a.prev_weight = a.weight;
     a.group = found, a.weight = 0;
   }
   a.weight = std::min(a.weight + GROUP_SPEED * dt, 1.0f);
-  a.prevWeight = std::max(a.prevWeight - GROUP_SPEED * dt, 0.0f);
+  a.prev_weight = std::max(a.prev_weight - GROUP_SPEED * dt, 0.0f);
   return 1;
 }
 
 void c_GM_pl_anims::TickVariations(float dt, i32 number) {
-  s_GM_pl_animaction* const end = std::remove_if(actions, actions + actionCount,
+  s_GM_pl_animaction* const end = std::remove_if(actions, actions + action_count,
                                                  [&](s_GM_pl_animaction& a) { return !TickVariation(&a, dt, number); });
-  actionCount = static_cast<u32>(end - actions);
+  action_count = static_cast<u32>(end - actions);
 }
 
 void c_GM_pl_anims::AddVariationStreams(const s_GM_pl_animaction& action, c_ISKE* skeleton) {
   const float left = action.length - action.time;
-  const float fade = left < action.fadeOut ? left / action.fadeOut : 1;
+  const float fade = left < action.fade_out ? left / action.fade_out : 1;
   const auto add = [&](u32 group, float weight) {
     if (!(fade > 0) || !(weight > 0) || group >= s_GM_pl_animaction::GROUPS) return;
-    const u32 count = skeleton->phaseCount;
+    const u32 count = skeleton->phase_count;
     if (!count || count == SKE_MAX_PHASES) return;
     s_ISKE_Phase& phase = skeleton->phase[count] = skeleton->phase[count - 1];
     phase.stream = action.groups[group].stream, phase.time = action.time;
     phase.factor = fade * action.progress * weight;
-    skeleton->phaseCount++;
+    skeleton->phase_count++;
   };
-  add(action.prevGroup, action.prevWeight);
+  add(action.prev_group, action.prev_weight);
   add(action.group, action.weight);
 }
 
@@ -199,8 +200,8 @@ void c_GM_pl_anims::AddVariationStreams(const s_GM_pl_animaction& action, c_ISKE
 void c_GM_pl_anims::ReleaseAlive() {
   ReleaseSystemAnims();
   RemoveAllOverlays();
-  for (u32 i = 0; i < stackCount; i++) blendStack[i] = {};
-  stackCount = 0;
-  curState = {};
-  animInput = {};
+  for (u32 i = 0; i < stack_count; i++) blend_stack[i] = {};
+  stack_count = 0;
+  cur_state = {};
+  anim_input = {};
 }

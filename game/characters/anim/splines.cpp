@@ -76,7 +76,7 @@ s_TcbWeights GetWeights(const std::vector<Key>& keys, u32 i) {
 
 template <class Key>
 float Eased(const std::vector<Key>& keys, u32 a, u32 b, float u) {
-  return a == b ? u : GAM_MANM_Ease(u, keys[a].tcb.easeOut, keys[b].tcb.easeIn);
+  return a == b ? u : GAM_MANM_Ease(u, keys[a].tcb.ease_out, keys[b].tcb.ease_in);
 }
 
 }  // namespace
@@ -205,9 +205,9 @@ c_Vector3 HybridInterpolator::Evaluate(const std::vector<s_MANM_VecKey>& keys, i
   const double ticks = TicksBetween(from, to);
   c_Vector3 result;
   for (int axis = 0; axis < 3; axis++) {
-    const s_End start{out_type, from.outTangent[axis], from.outLength[axis], (from.flags & HYBRID_FRAMES) != 0,
+    const s_End start{out_type, from.out_tangent[axis], from.out_length[axis], (from.flags & HYBRID_FRAMES) != 0,
                       a + 1 < keys.size() ? TicksBetween(from, keys[a + 1]) : 0};
-    const s_End end{in_type, to.inTangent[axis], to.inLength[axis], (to.flags & HYBRID_FRAMES) != 0,
+    const s_End end{in_type, to.in_tangent[axis], to.in_length[axis], (to.flags & HYBRID_FRAMES) != 0,
                     b ? TicksBetween(keys[b - 1], to) : 0};
     const double y0 = from.value[axis], y3 = to.value[axis];
     s_Handle out{ticks / 3, ticks / 3 * start.tangent}, in{ticks / 3, ticks / 3 * end.tangent};

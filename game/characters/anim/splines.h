@@ -9,14 +9,14 @@
 
 struct s_MANM_Tcb {
   float tension = 0, continuity = 0, bias = 0;
-  float easeIn = 0, easeOut = 0;
+  float ease_in = 0, ease_out = 0;
 };
 struct s_MANM_VecKey {  // position or scale; which fields count depends on the kind of the keys
   i32 tick = 0;
   c_Vector3 value;
   s_MANM_Tcb tcb;
   u32 flags = 0;  // e_MANM_HybridFlag
-  c_Vector3 inTangent, outTangent, inLength, outLength;
+  c_Vector3 in_tangent, out_tangent, in_length, out_length;
 };
 struct s_MANM_RotKey {
   i32 tick = 0;

@@ -40,32 +40,32 @@ int s_GM_pl_animstate::Equals(const s_GM_pl_animstate& other) const {
 // What a script has chosen for him before this life holds in it.
 void c_GM_pl_anims::Init(c_GM_player* player) {
   s_SystemAnim chosen[SYSTEM_ANIMS];
-  const u32 count = std::exchange(sysAnimCount, 0);
-  std::move(sysAnims, sysAnims + count, chosen);
+  const u32 count = std::exchange(sys_anim_count, 0);
+  std::move(sys_anims, sys_anims + count, chosen);
   ReleaseAlive();
   *this = {};
-  std::move(chosen, chosen + count, sysAnims);
-  sysAnimCount = count, owner = player;
-  walkVariant.specialTime = 10 + GAM_FRandSym(5);
+  std::move(chosen, chosen + count, sys_anims);
+  sys_anim_count = count, owner = player;
+  walk_variant.special_time = 10 + GAM_FRandSym(5);
   idle.Restart();
 }
 
 void c_GM_pl_anims::ResetState() {
-  curState = {};
-  stackCount = 0;
+  cur_state = {};
+  stack_count = 0;
   idle = {};
 }
 
 void c_GM_pl_anims::DoTick(float dt, const s_GM_pl_animinput* input, float speed) {
-  if (input) animInput = *input;
+  if (input) anim_input = *input;
   DoTick_Overlays(dt, input);
   DoTick_WalkVariation(dt);
   idle.DoTick(owner, dt);
   DoTick_Coma(dt);
 
   s_GM_pl_animstate wanted;
-  if (!_FillCurNewState(&wanted, animInput)) return;
-  if (wanted.Equals(curState))
+  if (!_FillCurNewState(&wanted, anim_input)) return;
+  if (wanted.Equals(cur_state))
     Continue(wanted, dt, speed);
   else
     Change(std::move(wanted), dt);
@@ -74,7 +74,7 @@ void c_GM_pl_anims::DoTick(float dt, const s_GM_pl_animinput* input, float speed
 }
 
 i32 c_GM_pl_anims::GetCurrentAnimId() const {
-  return curState.count && curState.items[0].ref.kind == PL_ANIM_DATABASE ? i32(curState.items[0].ref.b) : -1;
+  return cur_state.count && cur_state.items[0].ref.kind == PL_ANIM_DATABASE ? i32(cur_state.items[0].ref.b) : -1;
 }
 
 static float GetNextPhase(const s_GM_pl_animitem& item, const s_GM_pl_animitem& wanted, float dt, float speed) {
@@ -86,13 +86,13 @@ static float GetNextPhase(const s_GM_pl_animitem& item, const s_GM_pl_animitem& 
 }
 
 void c_GM_pl_anims::Continue(const s_GM_pl_animstate& wanted, float dt, float speed) {
-  curState.blend += wanted.blendSpeed * dt;
-  if (curState.blend > 1) curState.blend = 1, stackCount = 0;
-  for (u32 i = 0; i < curState.count; i++) {
-    s_GM_pl_animitem& item = curState.items[i];
-    item.placePos = wanted.items[i].placePos, item.placeRot = wanted.items[i].placeRot;
+  cur_state.blend += wanted.blend_speed * dt;
+  if (cur_state.blend > 1) cur_state.blend = 1, stack_count = 0;
+  for (u32 i = 0; i < cur_state.count; i++) {
+    s_GM_pl_animitem& item = cur_state.items[i];
+    item.place_pos = wanted.items[i].place_pos, item.place_rot = wanted.items[i].place_rot;
     item.weight = wanted.items[i].weight;
-    item.prevPhase = item.phase;
+    item.prev_phase = item.phase;
     item.phase = GetNextPhase(item, wanted.items[i], dt, speed);
   }
   AdvanceLoops(dt);
@@ -101,7 +101,7 @@ void c_GM_pl_anims::Continue(const s_GM_pl_animstate& wanted, float dt, float sp
 static float GetFootPhase(const s_GM_pl_animitem& item) {
   const s_GAM_AnimDBEntry* const entry =
       item.ref.kind == PL_ANIM_DATABASE ? GAM_AnimDB.Get(item.ref.a, item.ref.b) : nullptr;
-  return entry ? entry->footPhase : 0;
+  return entry ? entry->foot_phase : 0;
 }
 
 // A new walking cycle begins with the foot that the old one is at.
@@ -113,27 +113,27 @@ static float GetPhaseInStep(const s_GM_pl_animitem& old, const s_GM_pl_animitem&
 }
 
 void c_GM_pl_anims::Change(s_GM_pl_animstate&& wanted, float dt) {
-  if (curState.count) {
-    stackCount = std::min(stackCount + 1, STACK);
-    std::move_backward(blendStack, blendStack + stackCount - 1, blendStack + stackCount);
-    blendStack[0] = std::move(curState);
+  if (cur_state.count) {
+    stack_count = std::min(stack_count + 1, STACK);
+    std::move_backward(blend_stack, blend_stack + stack_count - 1, blend_stack + stack_count);
+    blend_stack[0] = std::move(cur_state);
   }
   AdvanceLoops(dt);
 
   const s_GM_pl_animitem* walk = nullptr;
-  for (u32 s = 0; s < stackCount && !walk; s++)
-    for (u32 i = 0; i < blendStack[s].count && !walk; i++)
-      if (blendStack[s].items[i].flags & PL_ITEM_WALK) walk = &blendStack[s].items[i];
+  for (u32 s = 0; s < stack_count && !walk; s++)
+    for (u32 i = 0; i < blend_stack[s].count && !walk; i++)
+      if (blend_stack[s].items[i].flags & PL_ITEM_WALK) walk = &blend_stack[s].items[i];
 
-  curState = std::move(wanted);
-  curState.blend = std::min(dt * curState.blendSpeed, 1.0f);
-  for (u32 i = 0; i < curState.count; i++) {
-    s_GM_pl_animitem& item = curState.items[i];
+  cur_state = std::move(wanted);
+  cur_state.blend = std::min(dt * cur_state.blend_speed, 1.0f);
+  for (u32 i = 0; i < cur_state.count; i++) {
+    s_GM_pl_animitem& item = cur_state.items[i];
     if (item.flags & PL_ITEM_POSED)
       item.phase *= GAM_ANIM_PlayLength(item.stream);
     else if (item.flags & PL_ITEM_WALK && walk)
       item.phase = GetPhaseInStep(*walk, item);
-    item.prevPhase = item.phase;
+    item.prev_phase = item.phase;
   }
 }
 
@@ -160,7 +160,7 @@ int c_GM_pl_anims::_FillCurNewState(s_GM_pl_animstate* out, const s_GM_pl_animin
   };
 
   if (owner->ai && owner->ai->GetHidePoseAnim(out)) return 1;
-  if (owner->specMove.active) return FillSpecialMoveState(out), whole_body();
+  if (owner->spec_move.active) return FillSpecialMoveState(out), whole_body();
   switch (owner->link.type) {
     case PL_LINK_NONE:
       break;
@@ -182,26 +182,26 @@ int c_GM_pl_anims::_FillCurNewState(s_GM_pl_animstate* out, const s_GM_pl_animin
   switch (owner->GetPhase()) {
     case e_GM_pl_phase::coma: {
       const u32 number = GetComaAnim();
-      deathAnim = crt_rand() & 1 ? ANIM_DEATH_FROM_COMA : ANIM_DEATH_FROM_COMA2;
+      death_anim = crt_rand() & 1 ? ANIM_DEATH_FROM_COMA : ANIM_DEATH_FROM_COMA2;
       return show(number, 0);
     }
     case e_GM_pl_phase::dead: {
       const u32 number = GetDeathAnim();
-      if (deathAtEnd) item.phase = 1;
-      return show(number, deathAtEnd ? PL_ITEM_ONCE | PL_ITEM_POSED : PL_ITEM_ONCE);
+      if (death_at_end) item.phase = 1;
+      return show(number, death_at_end ? PL_ITEM_ONCE | PL_ITEM_POSED : PL_ITEM_ONCE);
     }
     case e_GM_pl_phase::alive:
       break;
   }
-  if (owner->fallen.standUpTime > 0) return show(ANIM_STAND_UP, PL_ITEM_WHOLE);
+  if (owner->fallen.stand_up_time > 0) return show(ANIM_STAND_UP, PL_ITEM_WHOLE);
   if (owner->FillBarrierAnimState(out)) return whole_body();
   if (owner->ladder.ladder) return owner->FillLadderAnimState(out), whole_body();
-  if (owner->water.swimTime > 0) return show(GetWaterAnim(*owner), 0);
+  if (owner->water.swim_time > 0) return show(GetWaterAnim(*owner), 0);
   if (input.airborne && owner->IsHuman()) {
-    out->blendSpeed = 20;
+    out->blend_speed = 20;
     return show(ANIM_AIRBORNE, PL_ITEM_ONCE | PL_ITEM_WHOLE);
   }
-  if (!input.moveKeys || !FillMoveState(out, input)) FillStandState(out, input);
+  if (!input.move_keys || !FillMoveState(out, input)) FillStandState(out, input);
   if (!out->count) return *out = {}, show(0, 0);
   return 1;
 }
@@ -212,7 +212,7 @@ int c_GM_pl_anims::FillMoveState(s_GM_pl_animstate* out, const s_GM_pl_animinput
   if (input.aiming && stance == PL_PRONE) return 0;
   u32 number = stance * 200 + (input.aiming ? 60 : input.sprint ? 70 : 30);
   if (!input.sprint) {
-    const u32 keys = input.moveKeys;
+    const u32 keys = input.move_keys;
     if (stance == PL_CROUCH && !input.aiming) {
       switch (keys) {
         case PL_KEY_BACK:
@@ -243,7 +243,7 @@ int c_GM_pl_anims::FillMoveState(s_GM_pl_animstate* out, const s_GM_pl_animinput
       number += keys & PL_KEY_LEFT ? 3 : keys & PL_KEY_RIGHT ? 2 : 0;
     }
     const bool diagonal = number >= 380 && number <= 383;
-    if (!input.aiming && !diagonal && !(animFlags & NO_WALK_VARIATIONS)) number = GetWalkVariant(number);
+    if (!input.aiming && !diagonal && !(anim_flags & NO_WALK_VARIATIONS)) number = GetWalkVariant(number);
   }
   out->items[0].flags = PL_ITEM_WALK;
   FillTail(out, GetWeaponAnimClass(), number);
@@ -258,7 +258,7 @@ struct s_Stand {
   float weight[2] = {};
   u32 flags = 0;
   float phase = 0;
-  float blendSpeed = 5;
+  float blend_speed = 5;
 
   void Show(u32 n, u32 f = 0, float p = 0) { count = 1, number[0] = n, weight[0] = 1, flags = f, phase = p; }
   void ShowBoth(u32 lowered, u32 aimed, float aim, float p) {
@@ -297,7 +297,7 @@ void FillUpright(s_Stand* s, u32 stance, const s_GM_pl_animinput& input) {
     s->Show(raise, PL_ITEM_POSED, input.aim);
   else
     s->Show(raise + 1, PL_ITEM_POSED, 1 - input.aim);
-  s->blendSpeed = 12.5f;
+  s->blend_speed = 12.5f;
 }
 
 u32 GetCornerLean(u32 number) {
@@ -322,16 +322,16 @@ u32 GetCornerLean(u32 number) {
 void c_GM_pl_anims::FillStandState(s_GM_pl_animstate* out, const s_GM_pl_animinput& input) {
   *out = {};
   s_Stand s;
-  u32 stance = input.stance, change = input.stanceChange;
+  u32 stance = input.stance, change = input.stance_change;
   // Whoever leans keeps leaning while he rises or ducks.
   if (std::fabs(input.lean) > 0.01f) {
     if (change == FromTo(PL_CROUCH, PL_STAND))
-      stance = input.stanceProgress < 0.5f ? PL_CROUCH : PL_STAND, change = 0;
+      stance = input.stance_progress < 0.5f ? PL_CROUCH : PL_STAND, change = 0;
     else if (change == FromTo(PL_STAND, PL_CROUCH))
-      stance = input.stanceProgress <= 0.5f ? PL_STAND : PL_CROUCH, change = 0;
+      stance = input.stance_progress <= 0.5f ? PL_STAND : PL_CROUCH, change = 0;
   }
   if (change) {
-    FillStanceChange(&s, change, input.stanceProgress, input.aim);
+    FillStanceChange(&s, change, input.stance_progress, input.aim);
   } else if (owner->gait.turn.direction) {
     static constexpr u32 turns[3] = {140, 330, 530};
     const u32 number =
@@ -340,14 +340,14 @@ void c_GM_pl_anims::FillStandState(s_GM_pl_animstate* out, const s_GM_pl_animinp
   } else if (stance == PL_PRONE) {
     s.Show(input.aim > 0.5f ? 408 : 400, PL_ITEM_POSED, 1 - (k_pi / 4 - owner->view.pitch) * (2 / k_pi));
   } else if (owner->ai && owner->ai->GetTurnAnimId()) {
-    s.Show(owner->ai->GetTurnAnimId(), PL_ITEM_TIME, owner->ai->turnAnim.elapsed);
+    s.Show(owner->ai->GetTurnAnimId(), PL_ITEM_TIME, owner->ai->turn_anim.elapsed);
     idle.Reset();
   } else {
     FillUpright(&s, stance, input);
   }
 
   if (owner->ai) {
-    if (s.count == 1 && s.number[0] == 0 && !(animFlags & NO_IDLE_VARIATIONS))
+    if (s.count == 1 && s.number[0] == 0 && !(anim_flags & NO_IDLE_VARIATIONS))
       s.number[0] = idle.GetStandId(owner, 0);
     else
       idle.pause = 1, idle.gesture = 0;
@@ -355,7 +355,7 @@ void c_GM_pl_anims::FillStandState(s_GM_pl_animstate* out, const s_GM_pl_animinp
       for (u32& number : s.number) number = GetCornerLean(number);
   }
 
-  out->blendSpeed = s.blendSpeed;
+  out->blend_speed = s.blend_speed;
   for (u32 i = 0; i < s.count; i++) {
     u32 anim_class = GetWeaponAnimClass();
     if (!HasAnim(&anim_class, s.number[i])) continue;
@@ -367,15 +367,15 @@ void c_GM_pl_anims::FillStandState(s_GM_pl_animstate* out, const s_GM_pl_animinp
 }
 
 void c_GM_pl_anims::FillSpecialMoveState(s_GM_pl_animstate* out) const {
-  const s_GM_pl_specmove& move = owner->specMove;
+  const s_GM_pl_specmove& move = owner->spec_move;
   s_GM_pl_animitem& item = out->items[0];
-  out->count = 1, out->blendSpeed = 10;
+  out->count = 1, out->blend_speed = 10;
   item.flags = PL_ITEM_POS | PL_ITEM_ROT | PL_ITEM_TIME;
   item.ref.kind = PL_ANIM_DATABASE, item.ref.b = move.anim;
   item.stream = move.stream ? move.stream : GetAnim(0, move.anim);
   item.phase = move.time, item.weight = 1;
-  item.placePos = move.start + move.way * std::min(Ratio(move.time, move.length, 1), 1.0f);
-  item.placeRot = {0, 0, move.heading};
+  item.place_pos = move.start + move.way * std::min(Ratio(move.time, move.length, 1), 1.0f);
+  item.place_rot = {0, 0, move.heading};
 }
 
 void c_GM_pl_anims::FillSeatState(s_GM_pl_animstate* out) const {
@@ -391,7 +391,7 @@ void c_GM_pl_anims::FillSeatState(s_GM_pl_animstate* out) const {
   };
   out->count = 1;
   item.weight = 1;
-  seat.GetEyePos(&item.placePos, &item.placeRot);
+  seat.GetEyePos(&item.place_pos, &item.place_rot);
 
   switch (link.state) {
     case PL_SEAT_ENTERING:
@@ -431,10 +431,10 @@ void c_GM_pl_anims::FillSeatState(s_GM_pl_animstate* out) const {
 
 void c_GM_pl_anims::FillMwpLinkState(s_GM_pl_animstate* out, c_GM_mwp* gun) {
   enum { UP, CENTRE, DOWN };
-  out->count = 3, out->blendSpeed = 5;
+  out->count = 3, out->blend_speed = 5;
   s_GM_pl_animitem& base = out->items[0];
   base.flags = PL_ITEM_POSED;
-  if (gun->GetEntryTransform(&base.placePos, &base.placeRot)) base.flags |= PL_ITEM_POS | PL_ITEM_ROT;
+  if (gun->GetEntryTransform(&base.place_pos, &base.place_rot)) base.flags |= PL_ITEM_POS | PL_ITEM_ROT;
   base.ref.kind = PL_ANIM_GUN;
   gun->GetLinkInfo(&base.ref.b, &base.ref.id);
   base.stream = gun->anims[CENTRE];
@@ -453,9 +453,9 @@ void c_GM_pl_anims::FillMwpLinkState(s_GM_pl_animstate* out, c_GM_mwp* gun) {
 // --- what runs along ---
 
 void c_GM_pl_anims::AdvanceLoops(float dt) {
-  for (u32 s = 0; s < stackCount; s++)
-    for (u32 i = 0; i < blendStack[s].count; i++) {
-      s_GM_pl_animitem& item = blendStack[s].items[i];
+  for (u32 s = 0; s < stack_count; s++)
+    for (u32 i = 0; i < blend_stack[s].count; i++) {
+      s_GM_pl_animitem& item = blend_stack[s].items[i];
       if (item.flags & PL_ITEM_WALK) item.phase = Wrap(item.phase + dt, GAM_ANIM_CycleLength(item.stream));
     }
 }
@@ -470,14 +470,14 @@ static void FireStreamEvents(c_GM_player* player, const c_ske_stream* stream, fl
 
 void c_GM_pl_anims::FireEvents() {
   const s_GM_pl_animitem* strongest = nullptr;
-  for (u32 i = 0; i < curState.count; i++)
-    if (curState.items[i].weight > (strongest ? strongest->weight : 0)) strongest = &curState.items[i];
+  for (u32 i = 0; i < cur_state.count; i++)
+    if (cur_state.items[i].weight > (strongest ? strongest->weight : 0)) strongest = &cur_state.items[i];
   if (strongest) {
     const bool loops = !(strongest->flags & (PL_ITEM_ONCE | PL_ITEM_TIME | PL_ITEM_POSED));
-    FireStreamEvents(owner, strongest->stream, strongest->prevPhase, strongest->phase,
+    FireStreamEvents(owner, strongest->stream, strongest->prev_phase, strongest->phase,
                      loops ? GAM_ANIM_CycleLength(strongest->stream) : 0);
   }
-  for (u32 i = 0; i < overlayCount; i++)
-    FireStreamEvents(owner, overlays[i].stream, overlays[i].prevTime, overlays[i].time,
+  for (u32 i = 0; i < overlay_count; i++)
+    FireStreamEvents(owner, overlays[i].stream, overlays[i].prev_time, overlays[i].time,
                      overlays[i].loop ? overlays[i].end : 0);
 }

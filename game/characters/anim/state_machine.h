@@ -44,9 +44,9 @@ enum e_GM_pl_animflag : u32 {
 struct s_GM_pl_animitem {
   u32 flags = 0;
   c_ske_stream* stream = nullptr;
-  float prevPhase = 0, phase = 0;
+  float prev_phase = 0, phase = 0;
   float weight = 0;  // inside its state
-  c_Vector3 placePos, placeRot;
+  c_Vector3 place_pos, place_rot;
   s_GM_pl_animref ref;
 };
 
@@ -54,8 +54,8 @@ constexpr u32 PL_STATE_ITEMS = 3;
 struct s_GM_pl_animstate {
   u32 count = 0;
   s_GM_pl_animitem items[PL_STATE_ITEMS];
-  float blend = 0;       // over the older states
-  float blendSpeed = 5;  // per second
+  float blend = 0;        // over the older states
+  float blend_speed = 5;  // per second
 
   int Equals(const s_GM_pl_animstate& other) const;  // the same animations, whatever their phases
 };
@@ -64,12 +64,12 @@ using c_GM_pl_animstate = s_GM_pl_animstate;
 // What the body does in this frame.
 struct s_GM_pl_animinput {
   u32 stance = 0;
-  u32 stanceChange = 0;  // from | to << 16; 0 = none
-  float stanceProgress = 0;
+  u32 stance_change = 0;  // from | to << 16; 0 = none
+  float stance_progress = 0;
   float aim = 0;
-  u32 aiming = 0;    // the weapon is being raised
-  float lean = 0;    // -1 left .. 1 right
-  u32 moveKeys = 0;  // 1 forward, 2 back, 4 left, 8 right
+  u32 aiming = 0;     // the weapon is being raised
+  float lean = 0;     // -1 left .. 1 right
+  u32 move_keys = 0;  // 1 forward, 2 back, 4 left, 8 right
   u32 sprint = 0;
   u32 airborne = 0;
 };
@@ -77,16 +77,16 @@ struct s_GM_pl_animinput {
 // Played on top of the states: gestures, animations of scripts and cutscenes.
 struct s_GM_pl_overlay {
   c_ske_stream* stream = nullptr;  // owned when `name` is set
-  float prevTime = 0, time = 0;
+  float prev_time = 0, time = 0;
   float end = 0;
   float weight = 1;
-  float fadeIn = 0, fadeOut = 0;
+  float fade_in = 0, fade_out = 0;
   float hold = 0;  // seconds at `end`
   std::string name;
-  u32 loop = 0;        // not 0: an id; plays on until it is removed by it
-  u32 flags = 0;       // e_GM_pl_overlayflag
-  u32 eventValue = 0;  // told to the character's script `leadTime` before the end
-  float leadTime = 0;
+  u32 loop = 0;         // not 0: an id; plays on until it is removed by it
+  u32 flags = 0;        // e_GM_pl_overlayflag
+  u32 event_value = 0;  // told to the character's script `leadTime` before the end
+  float lead_time = 0;
 };
 enum e_GM_pl_overlayflag : u32 { PL_OVERLAY_BODY = 1, PL_OVERLAY_MOVE_ENDS = 2 };
 
@@ -100,11 +100,11 @@ struct s_GM_pl_animaction {
                        ANIM_NUMBERS, ANIM_NUMBERS, ANIM_NUMBERS, ANIM_NUMBERS, ANIM_NUMBERS, ANIM_NUMBERS};
   };
   s_Group groups[GROUPS];  // a number of 1000 and more ends a group's list
-  float fadeIn = 0, fadeOut = 0;
+  float fade_in = 0, fade_out = 0;
   float time = 0, length = 0;
   float progress = 0;  // of the fade-in
-  u32 group = NONE, prevGroup = NONE;
-  float weight = 0, prevWeight = 0;
+  u32 group = NONE, prev_group = NONE;
+  float weight = 0, prev_weight = 0;
 
   int Start(i32 number);
   u32 FindGroup(i32 number) const;  // NONE when it is in no group
@@ -114,9 +114,9 @@ struct s_GM_pl_animaction {
 struct s_GM_pl_animidle {
   u32 variant = 0;
   u32 word = 0;
-  float variantTime = 0;
+  float variant_time = 0;
   u32 gesture = 0;  // its number; 0 = none
-  float gestureTimer = 0, gestureTime = 0;
+  float gesture_timer = 0, gesture_time = 0;
   float pause = 0;
 
   void DoTick(c_GM_player* player, float dt);
@@ -129,7 +129,7 @@ struct s_GM_pl_walkvariant {
   u32 variant = 0;  // 0 to 2
   float time = 0;
   float word = 0;
-  float specialTime = 0;      // above 0: until the next special cycle; below: one plays for that long
+  float special_time = 0;     // above 0: until the next special cycle; below: one plays for that long
   u32 special = 0, base = 0;  // its number and the one it replaces
 };
 
@@ -140,31 +140,31 @@ class c_GM_pl_anims {
   static constexpr u32 SYSTEM_ANIMS = 15;
   static constexpr u32 ACTIONS = 3;
   struct s_SystemAnim {  // replaces animations of the database for this character
-    u32 animClass = 0;   // ANIM_ANY_CLASS for all
+    u32 anim_class = 0;  // ANIM_ANY_CLASS for all
     u32 number = 0;
     std::string file;
     c_ske_stream* stream = nullptr;  // owned
   };
 
   c_GM_player* owner = nullptr;
-  s_GM_pl_animstate curState;
-  u32 stackCount = 0;
-  s_GM_pl_animstate blendStack[STACK];  // newest first
-  u32 overlayCount = 0;
+  s_GM_pl_animstate cur_state;
+  u32 stack_count = 0;
+  s_GM_pl_animstate blend_stack[STACK];  // newest first
+  u32 overlay_count = 0;
   s_GM_pl_overlay overlays[OVERLAYS];
-  u32 sysAnimCount = 0;
-  s_SystemAnim sysAnims[SYSTEM_ANIMS];
-  s_GM_pl_animinput animInput;
-  s_GM_pl_walkvariant walkVariant;
+  u32 sys_anim_count = 0;
+  s_SystemAnim sys_anims[SYSTEM_ANIMS];
+  s_GM_pl_animinput anim_input;
+  s_GM_pl_walkvariant walk_variant;
   s_GM_pl_animidle idle;
-  float overlayWeight = 0;  // how much overlays and actions hold the upper body
-  u32 animFlags = 0;        // e_Flag
-  u32 deathAnim = 0;        // 0 = not chosen, 1 = a ragdoll
-  u32 comaState = 0;
-  float comaTime = 0;
-  u32 comaAnim = 0;
-  u32 deathAtEnd = 0;  // the dead already lie
-  u32 actionCount = 0;
+  float overlay_weight = 0;  // how much overlays and actions hold the upper body
+  u32 anim_flags = 0;        // e_Flag
+  u32 death_anim = 0;        // 0 = not chosen, 1 = a ragdoll
+  u32 coma_state = 0;
+  float coma_time = 0;
+  u32 coma_anim = 0;
+  u32 death_at_end = 0;  // the dead already lie
+  u32 action_count = 0;
   s_GM_pl_animaction actions[ACTIONS];
 
   enum e_Flag : u32 { NO_IDLE_VARIATIONS = 1, NO_WALK_VARIATIONS = 2 };

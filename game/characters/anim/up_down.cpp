@@ -21,7 +21,7 @@ int GAM_ANIM_FindBone(const char* name, u32* out) {
 int GAM_ANIM_ReadUpDownRecord(const s_COM_IFB* ini, const char* group, s_GAM_AnimUpDown* out) {
   out->name = group;
   out->rows.clear();
-  if (!ReadDegrees(ini, group, "limits", 0, &out->limitDown) || !ReadDegrees(ini, group, "limits", 1, &out->limitUp))
+  if (!ReadDegrees(ini, group, "limits", 0, &out->limit_down) || !ReadDegrees(ini, group, "limits", 1, &out->limit_up))
     return 0;
   const auto found =
       std::find_if(ini->groups.begin(), ini->groups.end(), [&](const auto& g) { return g.name == group; });
@@ -38,12 +38,12 @@ int GAM_ANIM_ReadUpDownRecord(const s_COM_IFB* ini, const char* group, s_GAM_Ani
   char text[64];
   u32 anim_class, number;
   for (int n = 0; COM_IFB_GetGroupKeyNthParam(ini, group, "anim", n, text, sizeof text); n++)
-    if (GAM_ANIM_ReadName(text, 'a', &anim_class, &number)) GAM_AnimDB.Get(anim_class, number)->upDown = out;
+    if (GAM_ANIM_ReadName(text, 'a', &anim_class, &number)) GAM_AnimDB.Get(anim_class, number)->up_down = out;
   return 1;
 }
 
 void GAM_ANIM_ApplyUpDown(const s_GAM_AnimUpDown& record, c_Vector3* angles, float pitch, float weight) {
-  const float limit = pitch < 0 ? record.limitDown : record.limitUp;
+  const float limit = pitch < 0 ? record.limit_down : record.limit_up;
   if (limit > 0) weight *= std::min(std::fabs(pitch) / limit, 1.0f);
   for (const s_GAM_AnimUpDown::s_Row& row : record.rows) {
     const c_Vector3& bend = pitch < 0 ? row.down : row.up;

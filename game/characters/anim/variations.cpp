@@ -13,52 +13,52 @@ constexpr float LONGEST_SPECIAL_START = 0.2f;  // seconds into a cycle; later th
 }  // namespace
 
 u32 c_GM_pl_anims::GetWalkVariant(u32 number) const {
-  if (walkVariant.specialTime < 0) return walkVariant.special;
-  const u32 variant = number + 4 * walkVariant.variant;
-  return walkVariant.variant && GetAnim(GetWeaponAnimClass(), variant) ? variant : number;
+  if (walk_variant.special_time < 0) return walk_variant.special;
+  const u32 variant = number + 4 * walk_variant.variant;
+  return walk_variant.variant && GetAnim(GetWeaponAnimClass(), variant) ? variant : number;
 }
 
 void c_GM_pl_anims::DoTick_WalkVariation(float dt) {
-  s_GM_pl_walkvariant& walk = walkVariant;
+  s_GM_pl_walkvariant& walk = walk_variant;
   walk.time -= dt;
   if (walk.time < 0) walk.variant = u32(crt_rand() % 3), walk.time = 12 + GAM_FRandSym(4);
-  if (walk.specialTime > 0) {
-    walk.specialTime = std::max(walk.specialTime - dt, 0.0f);
+  if (walk.special_time > 0) {
+    walk.special_time = std::max(walk.special_time - dt, 0.0f);
     return;
   }
 
   const u32 anim_class = GetWeaponAnimClass();
-  s_GM_pl_animitem& item = curState.items[0];
-  const bool alone = curState.count == 1 && item.ref.kind == PL_ANIM_DATABASE && item.ref.a == anim_class;
-  if (walk.specialTime < 0) {
-    walk.specialTime += dt;
-    if (walk.specialTime < 0) return;
-    walk.specialTime = 10 + GAM_FRandSym(5);
+  s_GM_pl_animitem& item = cur_state.items[0];
+  const bool alone = cur_state.count == 1 && item.ref.kind == PL_ANIM_DATABASE && item.ref.a == anim_class;
+  if (walk.special_time < 0) {
+    walk.special_time += dt;
+    if (walk.special_time < 0) return;
+    walk.special_time = 10 + GAM_FRandSym(5);
     if (alone && item.ref.b == walk.special) item.ref.b = walk.base, item.stream = GetAnim(anim_class, walk.base);
     return;
   }
   if (!alone || item.phase >= LONGEST_SPECIAL_START) return;
   const u32 number = item.ref.b;
   if (number != 30 && number != 230 && number != 430) {
-    walk.specialTime = 10 + GAM_FRandSym(5);
+    walk.special_time = 10 + GAM_FRandSym(5);
     return;
   }
   walk.base = number, walk.special = number + 12 + u32(crt_rand() % 3);
   c_ske_stream* const stream = GetAnim(anim_class, walk.special);
   if (!stream) return;
   item.ref.b = walk.special, item.stream = stream;
-  walk.specialTime = item.phase - GAM_ANIM_CycleLength(stream);
+  walk.special_time = item.phase - GAM_ANIM_CycleLength(stream);
 }
 
 static void InitIdleTimer(s_GM_pl_animidle* idle) {
   idle->gesture = 0;
-  idle->gestureTimer = 8 + GAM_FRandSym(1);
-  idle->gestureTime = 5;
+  idle->gesture_timer = 8 + GAM_FRandSym(1);
+  idle->gesture_time = 5;
 }
 
 void c_GM_pl_anims::ResetIdleTimers() {
   InitIdleTimer(&idle);
-  idle.variantTime = 8;
+  idle.variant_time = 8;
 }
 
 // --- AI characters that stand ---
@@ -67,14 +67,14 @@ void s_GM_pl_animidle::Restart() {
   const u32 next = variant ? u32(crt_rand() & 1) + 1 : u32(crt_rand() % 3);
   *this = {};
   variant = next;
-  variantTime = 16 + GAM_FRandSym(4);
-  gestureTimer = 4 + GAM_FRandSym(2);
+  variant_time = 16 + GAM_FRandSym(4);
+  gesture_timer = 4 + GAM_FRandSym(2);
 }
 
 void s_GM_pl_animidle::Reset() {
   *this = {};
-  variantTime = 12 + GAM_FRandSym(2);
-  gestureTimer = 4 + GAM_FRandSym(2);
+  variant_time = 12 + GAM_FRandSym(2);
+  gesture_timer = 4 + GAM_FRandSym(2);
 }
 
 u32 s_GM_pl_animidle::GetStandId(const c_GM_player* player, u32 number) const {
@@ -96,8 +96,8 @@ static u32 ChooseGesture(const c_GM_pl_anims& anims, const u32* numbers, u32 cou
 void s_GM_pl_animidle::DoTick(c_GM_player* player, float dt) {
   const bool peace = player->ai && player->ai->mode == AI_PEACE;
   if (peace) {
-    variantTime -= dt;
-    if (variantTime < 0) Restart();
+    variant_time -= dt;
+    if (variant_time < 0) Restart();
   } else if (variant) {
     Reset();
   }
@@ -107,46 +107,46 @@ void s_GM_pl_animidle::DoTick(c_GM_player* player, float dt) {
     pause -= dt;
     if (pause > 0) return;
     pause = 0;
-    gestureTimer = 4 + GAM_FRandSym(2);
+    gesture_timer = 4 + GAM_FRandSym(2);
   }
   if (gesture) {
-    gestureTime -= dt;
-    if (gestureTime < 0) gesture = 0;
+    gesture_time -= dt;
+    if (gesture_time < 0) gesture = 0;
     return;
   }
-  gestureTimer -= dt;
-  if (gestureTimer >= 0) return;
+  gesture_timer -= dt;
+  if (gesture_timer >= 0) return;
   static constexpr u32 relaxed[] = {1, 2, 3, 4, 5, 6, 7}, tense[] = {1, 6};
   const u32 of_variant[] = {5 * variant + 7, 5 * variant + 8, 5 * variant + 9};
   const c_GM_pl_anims& anims = player->anims;
   gesture = variant ? ChooseGesture(anims, of_variant, 3)
             : peace ? ChooseGesture(anims, relaxed, 7)
                     : ChooseGesture(anims, tense, 2);
-  if (gesture) gestureTime = GAM_ANIM_CycleLength(anims.GetAnim(anims.GetWeaponAnimClass(), gesture));
-  gestureTimer = 6 + GAM_FRandSym(2);
+  if (gesture) gesture_time = GAM_ANIM_CycleLength(anims.GetAnim(anims.GetWeaponAnimClass(), gesture));
+  gesture_timer = 6 + GAM_FRandSym(2);
 }
 
 // --- coma ---
 
 u32 c_GM_pl_anims::GetComaAnim() {
-  if (comaState == COMA_NEW) {
-    comaState = COMA_FALLING;
+  if (coma_state == COMA_NEW) {
+    coma_state = COMA_FALLING;
     const u32 standing = owner->stance.now == PL_STAND ? 802 : 803;
-    comaAnim = crt_rand() & 1 ? standing : standing + 4;
-    comaTime = GAM_ANIM_PlayLength(GetAnim(0, comaAnim));
+    coma_anim = crt_rand() & 1 ? standing : standing + 4;
+    coma_time = GAM_ANIM_PlayLength(GetAnim(0, coma_anim));
   }
-  return comaState == COMA_FALLING ? comaAnim : comaState == COMA_LYING ? ANIM_COMA_LYING : ANIM_COMA_TWITCH;
+  return coma_state == COMA_FALLING ? coma_anim : coma_state == COMA_LYING ? ANIM_COMA_LYING : ANIM_COMA_TWITCH;
 }
 
 void c_GM_pl_anims::DoTick_Coma(float dt) {
-  if (comaState == COMA_NEW) return;
-  comaTime -= dt;
-  if (comaTime > 0) return;
-  if (comaState == COMA_LYING) {
-    comaState = COMA_TWITCHING;
-    comaTime = GAM_ANIM_PlayLength(GetAnim(0, ANIM_COMA_TWITCH));
+  if (coma_state == COMA_NEW) return;
+  coma_time -= dt;
+  if (coma_time > 0) return;
+  if (coma_state == COMA_LYING) {
+    coma_state = COMA_TWITCHING;
+    coma_time = GAM_ANIM_PlayLength(GetAnim(0, ANIM_COMA_TWITCH));
     return;
   }
-  comaTime = 5 + GAM_FRandSym(comaState == COMA_FALLING ? 1 : 1.5f);
-  comaState = COMA_LYING;
+  coma_time = 5 + GAM_FRandSym(coma_state == COMA_FALLING ? 1 : 1.5f);
+  coma_state = COMA_LYING;
 }

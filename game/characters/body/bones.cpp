@@ -15,7 +15,7 @@ constexpr float k_head_fov = 1.3089969f;
 // Inside a closed vehicle nothing poses the bones: they would stay where he got in.
 const s_GM_veh_seat* GetClosedSeat(const c_GM_player& player) {
   const s_GM_veh_seat* const seat = player.link.GetSeat();
-  const bool hidden = seat && (player.link.state == PL_SEAT_DEAD ? !player.link.bodyShown : seat->flags & SEAT_HIDES);
+  const bool hidden = seat && (player.link.state == PL_SEAT_DEAD ? !player.link.body_shown : seat->flags & SEAT_HIDES);
   return hidden ? seat : nullptr;
 }
 

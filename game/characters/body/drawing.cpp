@@ -49,10 +49,10 @@ s_Shadow ChooseShadow(const c_GM_player& p) {
   const float effects = g_OPT_VideoSettings.GetFirstValue("opt.gfx.effects", 0.5f);
   for (c_SPO_Sector* touched : p.walkers.seen->touched) {
     const s_BES_Sector* const sector = COM_SPO_GetBESSector(touched);
-    if (!sector || sector->shadowKind <= shadow.kind) continue;
-    shadow.kind = sector->shadowKind;
-    shadow.value = sector->shadowValue;
-    shadow.length = (effects + 0.5f) * sector->shadowLen * 30 + 15;
+    if (!sector || sector->shadow_kind <= shadow.kind) continue;
+    shadow.kind = sector->shadow_kind;
+    shadow.value = sector->shadow_value;
+    shadow.length = (effects + 0.5f) * sector->shadow_len * 30 + 15;
   }
   return shadow;
 }
@@ -61,26 +61,26 @@ s_Shadow ChooseShadow(const c_GM_player& p) {
 bool SeesHimself(const c_GM_player& p) {
   if (const s_GM_veh_seat* const seat = p.link.GetSeat()) return seat->flags & SEAT_SHOWS_OCCUPANT;
   if (p.ladder.ladder) return p.GetLadderWeight() >= 0.5f;  // before that he turns round, and his back is in the way
-  return p.barMove.active || p.link.type == PL_LINK_GUN;
+  return p.bar_move.active || p.link.type == PL_LINK_GUN;
 }
 }  // namespace
 
 void c_GM_player::Render(int always, int buffered) {
-  if (!model.body || !model.skel || !link.IsBodyShown() || stateFlags & PL_NO_HIT_TESTS) return;
+  if (!model.body || !model.skel || !link.IsBodyShown() || state_flags & PL_NO_HIT_TESTS) return;
   if (!always && !SeesHimself(*this)) return;
   s_REN_Hands hands;
-  for (u32 i = 0; i < std::size(model.handItem); i++)
-    if (model.handItem[i]) hands.part.push_back({model.handItem[i], model.handTex[i]});
+  for (u32 i = 0; i < std::size(model.hand_item); i++)
+    if (model.hand_item[i]) hands.part.push_back({model.hand_item[i], model.hand_tex[i]});
   face.UpdateEyelids();
   if (!always) return BES_RenderNOD_iske(model.body, model.skel, nullptr, nullptr, &hands);  // through his own eyes
   if (buffered) {
-    const s_REN_Iske record{model.body, model.skel, model.head, model.headSkel, &hands};
+    const s_REN_Iske record{model.body, model.skel, model.head, model.head_skel, &hands};
     REN_Render_Nod_Iske(&record, 0, 1, 0);
     return;
   }
-  model.skel->replaceNod = nullptr;
-  if (SelectFarModel(&model.skel->replaceNod))
-    BES_RenderNOD_iske(model.body, model.skel, model.head, model.headSkel, &hands);
+  model.skel->replace_nod = nullptr;
+  if (SelectFarModel(&model.skel->replace_nod))
+    BES_RenderNOD_iske(model.body, model.skel, model.head, model.head_skel, &hands);
 }
 
 void c_GM_player::RenderShadow() {

@@ -24,15 +24,15 @@ const char* GAM_PL_ExpressionName(u32 expression) {
 
 int c_GM_player::SetExpression(const char* expression, float hold, float seconds) {
   if (!face.owner) return 1;
-  face.holdTime = hold;
+  face.hold_time = hold;
   return COM_XICHT_SetXicht(model.skel->xic, expression, 0, seconds);
 }
 
 void s_GM_pl_face::SetLookRequest(c_GM_player* at, const c_Vector3* point, float seconds, u32 looking) {
   if (!owner) return;
-  eyes.lookAt = at;
-  if (point) eyes.lookPos = *point;
-  eyes.lookTime = seconds, eyes.looking = looking;
+  eyes.look_at = at;
+  if (point) eyes.look_pos = *point;
+  eyes.look_time = seconds, eyes.looking = looking;
 }
 
 void s_GM_pl_face::Init(c_GM_player* player) {
@@ -40,7 +40,7 @@ void s_GM_pl_face::Init(c_GM_player* player) {
   owner = player && player->model.skel ? player : nullptr;
   if (!owner) return;
   eyes.Init(owner);
-  holdTime = 0.5f;
+  hold_time = 0.5f;
   COM_XICHT_SetXicht(owner->model.skel->xic, GAM_PL_ExpressionName(PL_FACE_NORMAL), 0, 0.1f);
   COM_MSHDEF_SetEyeTexShift(owner->model.skel, nullptr);
   COM_XICHT_SetEyes(owner->model.skel->xic, 0, 0);
@@ -48,7 +48,7 @@ void s_GM_pl_face::Init(c_GM_player* player) {
 
 void s_GM_pl_face::SetExpression(u32 expression, float hold, float blend) {
   if (!owner) return;
-  holdTime = hold;
+  hold_time = hold;
   COM_XICHT_SetXicht(owner->model.skel->xic, GAM_PL_ExpressionName(expression), 0, blend);
 }
 
@@ -61,15 +61,15 @@ void s_GM_pl_face::DoTick(float dt) {
   }
   if (phase == e_GM_pl_phase::alive && owner->aim.weight > 0.99f) {
     SetExpression(PL_FACE_AIM, 0.1f, 0.1f);
-    aggressiveTime = 0;
+    aggressive_time = 0;
   }
-  if (aggressiveTime > 0) {
-    if (aggressiveTime > 0.25f) SetExpression(PL_FACE_AGGRESSIVE, 0.3f, 0.05f);
-    aggressiveTime = std::max(aggressiveTime - dt, 0.0f);
+  if (aggressive_time > 0) {
+    if (aggressive_time > 0.25f) SetExpression(PL_FACE_AGGRESSIVE, 0.3f, 0.05f);
+    aggressive_time = std::max(aggressive_time - dt, 0.0f);
   }
-  if (!(holdTime > 0)) return;
-  holdTime -= dt;
-  if (holdTime <= 0) SetExpression(PL_FACE_NORMAL, 0, 0.1f);
+  if (!(hold_time > 0)) return;
+  hold_time -= dt;
+  if (hold_time <= 0) SetExpression(PL_FACE_NORMAL, 0, 0.1f);
 }
 
 void s_GM_pl_face::UpdateEyelids() {
@@ -78,7 +78,7 @@ void s_GM_pl_face::UpdateEyelids() {
   // Looking down lowers the lids.
   float open = eyes.shift[1] > 0 ? 1 : 1 - Ratio(std::fabs(eyes.shift[1]), eyes.upper[1], 0) * 0.3f;
   open = std::min(open, blink.lid);
-  if (owner->stateFlags & PL_EYES_CLOSED) open = FORCED_LID;
+  if (owner->state_flags & PL_EYES_CLOSED) open = FORCED_LID;
   COM_XICHT_SetEyes(owner->model.skel->xic, 1 - open, 1 - open);
 }
 
@@ -112,12 +112,12 @@ void s_GM_pl_eyes::MoveTowards(float dt, const float to[2], float speed) {
 
 void s_GM_pl_eyes::PickRandomTarget() {
   for (u32 i = 0; i < 2; i++) target[i] = lower[i] + (0.5f + GAM_FRandSym(0.2f)) * (upper[i] - lower[i]);
-  targetTime = 2.4f + GAM_FRandSym(0.5f);
+  target_time = 2.4f + GAM_FRandSym(0.5f);
 }
 
 // Only where the player could notice it.
 void s_GM_pl_eyes::SeekEyeContact() {
-  nextSearch = 8;
+  next_search = 8;
   const c_GNT_player* const own = GNT_players->GetLocalNetPlayer();
   if (!own || !own->character) return;
   s_sphere around{{}, 6};
@@ -138,26 +138,26 @@ void s_GM_pl_eyes::SeekEyeContact() {
       return wanted[i] > lower[i] + margin && wanted[i] < upper[i] - margin;
     };
     if (!is_easy(0) || !is_easy(1)) continue;
-    lookAt = other, looking = 1;
-    lookTime = 3 + GAM_FRandSym(0.4f);
+    look_at = other, looking = 1;
+    look_time = 3 + GAM_FRandSym(0.4f);
     return;
   }
 }
 
 void s_GM_pl_eyes::DoTick(float dt) {
-  nextSearch -= dt;
-  if (lookTime > 0) {
-    lookTime -= dt;
-    if (lookAt && !COM_MSHDEF_GetEyeWorldPos(lookAt->model.skel, &lookPos)) {
-      lookTime = 0;
+  next_search -= dt;
+  if (look_time > 0) {
+    look_time -= dt;
+    if (look_at && !COM_MSHDEF_GetEyeWorldPos(look_at->model.skel, &look_pos)) {
+      look_time = 0;
       return;
     }
     float wanted[2];
-    if (COM_MSHDEF_GetEyeTexShift(owner->model.skel, &lookPos, wanted)) MoveTowards(dt, wanted, LOOK_SPEED);
-  } else if (targetTime > 0) {
-    targetTime -= dt;
+    if (COM_MSHDEF_GetEyeTexShift(owner->model.skel, &look_pos, wanted)) MoveTowards(dt, wanted, LOOK_SPEED);
+  } else if (target_time > 0) {
+    target_time -= dt;
     MoveTowards(dt, target, IDLE_SPEED);
-  } else if (crt_rand() & 1 && nextSearch <= 0) {
+  } else if (crt_rand() & 1 && next_search <= 0) {
     SeekEyeContact();
   } else {
     PickRandomTarget();

@@ -22,13 +22,13 @@ struct s_GM_pl_eyes {
   c_GM_player* owner = nullptr;
   float shift[2] = {};                 // of the eyes' texture
   float lower[2] = {}, upper[2] = {};  // its range
-  c_GM_player* lookAt = nullptr;
-  c_Vector3 lookPos;
-  float lookTime = 0;  // seconds left
+  c_GM_player* look_at = nullptr;
+  c_Vector3 look_pos;
+  float look_time = 0;  // seconds left
   u32 looking = 0;
-  float target[2] = {};  // a place without meaning
-  float targetTime = 0;  // how long the eyes stay there
-  float nextSearch = 0;  // until another character's eyes may be sought
+  float target[2] = {};   // a place without meaning
+  float target_time = 0;  // how long the eyes stay there
+  float next_search = 0;  // until another character's eyes may be sought
 
   void Init(c_GM_player* player);
   void DoTick(float dt);
@@ -49,8 +49,8 @@ struct s_GM_pl_face {
   c_GM_player* owner = nullptr;  // null = no face yet
   s_GM_pl_blink blink;
   float word = 1;
-  float holdTime = 0;  // until the expression is "normal" again
-  float aggressiveTime = 0;
+  float hold_time = 0;  // until the expression is "normal" again
+  float aggressive_time = 0;
   s_GM_pl_eyes eyes;
 
   void Init(c_GM_player* player);

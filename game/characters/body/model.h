@@ -12,13 +12,13 @@ struct s_GM_pl_model {
   s_NOD* body = nullptr;  // null when its file is missing, like `skel`
   c_ISKE* skel = nullptr;
   s_NOD* head = nullptr;
-  c_ISKE* headSkel = nullptr;
-  s_NOD* far[2] = {};            // shown from afar: standing, crouching
-  s_I3D_Item* handItem[2] = {};  // right, left; parts of the body that wear the skin of the head
-  u32 handTex[2] = {};
+  c_ISKE* head_skel = nullptr;
+  s_NOD* far[2] = {};             // shown from afar: standing, crouching
+  s_I3D_Item* hand_item[2] = {};  // right, left; parts of the body that wear the skin of the head
+  u32 hand_tex[2] = {};
   i32 hands = 0;  // number of the first-person hands
   u32 icon = 0;
-  u32 iconAsked = 0;  // it was looked for
+  u32 icon_asked = 0;  // it was looked for
   s_GM_pl_shadows* shadow = nullptr;
   s_NOD* weapon = nullptr;  // carried by the skeleton, belongs to its weapon
 };

@@ -22,25 +22,28 @@ u32 c_GM_player::GetDirectionCode(const c_Vector3& dir, float heading, int stric
 }
 
 void c_GM_player::UpdateMoveInfo(const s_GNT_RemoteState& state, u32 direction) {
-  netState = {};
-  netState.aiming = state.later.aim > 0.5f;
-  netState.prone = state.later.stance == PL_PRONE;
+  net_state = {};
+  net_state.aiming = state.later.aim > 0.5f;
+  net_state.prone = state.later.stance == PL_PRONE;
   if (state.running) {
-    netState.moving = netState.sprinting = 1;
+    net_state.moving = net_state.sprinting = 1;
   } else if (direction) {
-    netState.moving = 1;
-    netState.direction = direction & PL_KEY_FORWARD ? 0 : direction & PL_KEY_BACK ? 1 : direction & PL_KEY_LEFT ? 2 : 3;
+    net_state.moving = 1;
+    net_state.direction = direction & PL_KEY_FORWARD ? 0
+                          : direction & PL_KEY_BACK  ? 1
+                          : direction & PL_KEY_LEFT  ? 2
+                                                     : 3;
   }
-  if (link.type != PL_LINK_NONE) netState = {.aiming = netState.aiming};
-  if (netState.aiming) netState.sprinting = 0;
+  if (link.type != PL_LINK_NONE) net_state = {.aiming = net_state.aiming};
+  if (net_state.aiming) net_state.sprinting = 0;
 }
 
 void c_GM_player::FillAnimInput(s_GM_pl_animinput* out, const s_GNT_RemoteState& state, float dt) {
   *out = {};
   out->stance = stance.now;
   if (stance.change) {
-    out->stanceChange = stance.change;
-    out->stanceProgress = Ratio(stance.time, stance.length, 0);
+    out->stance_change = stance.change;
+    out->stance_progress = Ratio(stance.time, stance.length, 0);
   }
   out->aim = aim.weight;
   out->aiming = aim.weight > 0.5f;
@@ -53,31 +56,31 @@ void c_GM_player::FillAnimInput(s_GM_pl_animinput* out, const s_GNT_RemoteState&
   way.z = 0;
   if (way.Length2() > 0.02f * 0.02f) {
     way.Normalize();
-    gait.remoteKeys = GetDirectionCode(way, view.yaw, static_cast<int>(state.later.diagonal));
-    gait.remoteKeysTime = std::min(gait.remoteKeysTime + dt, 0.1f);
-  } else if (gait.remoteKeysTime > 0) {
-    gait.remoteKeysTime -= dt;
+    gait.remote_keys = GetDirectionCode(way, view.yaw, static_cast<int>(state.later.diagonal));
+    gait.remote_keys_time = std::min(gait.remote_keys_time + dt, 0.1f);
+  } else if (gait.remote_keys_time > 0) {
+    gait.remote_keys_time -= dt;
   } else {
-    gait.remoteKeys = 0;
+    gait.remote_keys = 0;
   }
-  out->moveKeys = gait.remoteKeys;
+  out->move_keys = gait.remote_keys;
 }
 
 void c_GM_player::FillNetAnimState(s_GM_pl_animinput* out) const {
   out->stance = stance.now;
-  out->stanceChange = stance.change;
-  out->stanceProgress = stance.length > 0 ? stance.time / stance.length : 0;
+  out->stance_change = stance.change;
+  out->stance_progress = stance.length > 0 ? stance.time / stance.length : 0;
   out->aim = aim.weight;
-  out->aiming = stateFlags & PL_AIM_RISING ? 1 : 0;
+  out->aiming = state_flags & PL_AIM_RISING ? 1 : 0;
   out->lean = aim.lean;
-  out->moveKeys = gait.keys;
-  out->sprint = stateFlags & PL_SPRINTING ? 1 : 0;
-  out->airborne = footing.airTime > 0.1f;
+  out->move_keys = gait.keys;
+  out->sprint = state_flags & PL_SPRINTING ? 1 : 0;
+  out->airborne = footing.air_time > 0.1f;
 }
 
 u32 c_GM_player::GetBodyStateCode() const {
-  if (specMove.active) return PL_MODE_SPECIAL;
-  if (barMove.active) return PL_MODE_BARRIER;
+  if (spec_move.active) return PL_MODE_SPECIAL;
+  if (bar_move.active) return PL_MODE_BARRIER;
   if (ladder.ladder) return PL_MODE_LADDER;
   if (link.type == PL_LINK_GUN) return PL_MODE_GUN;
   if (link.type == PL_LINK_VEHICLE) return PL_MODE_SEAT;
@@ -105,7 +108,7 @@ int c_GM_player::PackProneNormals(s_GNT_CrawlState* out) const {
 
 int c_GM_player::PackReplicatedNormals(s_GNT_CrawlState* out) const {
   if (!lying.remote) return 0;
-  Pack(lying.remotePos[0], lying.remotePos[1], lying.remotePos[2], lying.normal, out);
+  Pack(lying.remote_pos[0], lying.remote_pos[1], lying.remote_pos[2], lying.normal, out);
   return 1;
 }
 
@@ -121,9 +124,9 @@ void c_GM_player::UnpackProneNormals(const s_GNT_PlayerSnapshot& a, const s_GNT_
     blended[i] = from * weight_a + to * weight_b;
   }
   const c_Vector3 middle = pos + c_Vector3{0, 0, LYING_RADIUS};  // the position is the ground below it
-  lying.remotePos[0] = middle;
-  lying.remotePos[1] = middle + blended[0];
-  lying.remotePos[2] = middle + blended[1];
+  lying.remote_pos[0] = middle;
+  lying.remote_pos[1] = middle + blended[0];
+  lying.remote_pos[2] = middle + blended[1];
   lying.normal = blended[2];
   lying.normal.Normalize();
   lying.remote = 1;
@@ -141,11 +144,11 @@ c_SPO_Walker* c_GM_player::ReleaseWalker() {
 
 void c_GM_player::TeleportWalker(const c_Vector3& to, u32 in_stance) {
   if (!walkers.seen) return;
-  walkers.seenPos = walkers.seen->pos;
+  walkers.seen_pos = walkers.seen->pos;
   const c_Vector3 middle = to + c_Vector3(0, 0, in_stance == PL_STAND ? 0.9f : 0.6f);
   SPO_WALKER_Teleport(walkers.seen, &middle);
 }
 
 void c_GM_player::RestoreWalker() {
-  if (walkers.seen) SPO_WALKER_Teleport(walkers.seen, &walkers.seenPos);
+  if (walkers.seen) SPO_WALKER_Teleport(walkers.seen, &walkers.seen_pos);
 }

@@ -16,12 +16,12 @@ bool SetLyingBody(const c_GM_player& p, c_ISKE* skel) {
   constexpr u32 order[3] = {1, 0, 2};  // the middle comes first
   const c_SNEAK2* const body = p.lying.body ? p.lying.body : p.fallen.body;
   if (!body && !p.lying.remote) return false;
-  skel->bodySpheres = 3;
+  skel->body_spheres = 3;
   for (u32 i = 0; i < 3; i++) {
     if (body)
       COM_SNEAK2_GetSphere(body, order[i], &skel->body[i]);
     else
-      skel->body[i] = {p.lying.remotePos[i], 0.33f};
+      skel->body[i] = {p.lying.remote_pos[i], 0.33f};
     skel->body[i].center.z += p.fallen.above;
   }
   skel->ground = !p.lying.body && p.fallen.body ? p.fallen.normal : p.lying.normal;
@@ -32,7 +32,7 @@ bool SetLyingBody(const c_GM_player& p, c_ISKE* skel) {
 float BendUpperBody(const c_GM_player& p, c_ISKE* skel, const c_GM_pl_anims::s_UpDownWeight* pairs, u32 pair_count) {
   const float weight = p.GetWeaponPoseWeight();
   if (!(weight > 0)) return 0;
-  c_Vector3* const angles = skel->boneAngles;
+  c_Vector3* const angles = skel->bone_angles;
   for (u32 i = 0; i < pair_count; i++)
     GAM_ANIM_ApplyUpDown(*pairs[i].record, angles, p.view.pitch, weight * pairs[i].weight);
 
@@ -43,13 +43,13 @@ float BendUpperBody(const c_GM_player& p, c_ISKE* skel, const c_GM_pl_anims::s_U
     c_GM_player::AddBoneAngles(&angles[SKE_NECK], neck, weight * std::fabs(p.gait.lean));
     turn = -weight * p.gait.lean * k_pi / 4;
   }
-  const float body = weight * (p.gait.bodyYaw - p.gait.legYaw);
+  const float body = weight * (p.gait.body_yaw - p.gait.leg_yaw);
   if (std::fabs(body) > 0.01f)
     c_GM_player::AddBoneAngles(
         &angles[SKE_NECK],
         body < 0 ? c_Vector3{-0.0698132f, 0.5363396f, -0.11397f} : c_Vector3{0.0232129f, -0.49323f, 0.1703441f},
         FULL_TURN * std::fabs(body));
-  const float head = weight * (p.view.yaw - p.gait.bodyYaw);
+  const float head = weight * (p.view.yaw - p.gait.body_yaw);
   if (std::fabs(head) > 0.01f)
     c_GM_player::AddBoneAngles(&angles[SKE_HEAD],
                                head > 0 ? c_Vector3{0, -0.541052f, 0} : c_Vector3{-0.0015708f, 0.5325f, -0.097913f},
@@ -60,7 +60,7 @@ float BendUpperBody(const c_GM_player& p, c_ISKE* skel, const c_GM_pl_anims::s_U
 }  // namespace
 
 void c_GM_player::UpdateSkeleton() {
-  if (!model.skel || !link.IsBodyShown() || stateFlags & PL_NO_HIT_TESTS) return;
+  if (!model.skel || !link.IsBodyShown() || state_flags & PL_NO_HIT_TESTS) return;
   UpdateBeltModels();
   AttachWeaponModel(HideWeaponModel());
   if (c_weap* const weapon = GetCurWeapon()) weapon->flash.Show(c_GM_WeapFlash::THIRD_PERSON);
@@ -68,12 +68,12 @@ void c_GM_player::UpdateSkeleton() {
   c_GM_pl_anims::s_UpDownWeight pairs[SKE_MAX_PHASES];
   u32 pair_count = 0;
   anims.ComposeBlend(model.skel, pairs, &pair_count);
-  for (c_Vector3& bone : model.skel->boneAngles) bone = {};
+  for (c_Vector3& bone : model.skel->bone_angles) bone = {};
   float turn = 0;
-  model.skel->bodySpheres = 0;
+  model.skel->body_spheres = 0;
   if (!SetLyingBody(*this, model.skel) && GetPhase() == e_GM_pl_phase::alive)
     turn = BendUpperBody(*this, model.skel, pairs, pair_count);
   model.skel->pos = pos + c_Vector3(0, 0, fallen.above);
-  model.skel->rot = {0, 0, turn + gait.legYaw};
+  model.skel->rot = {0, 0, turn + gait.leg_yaw};
   ISKE_Skelet_Set(model.skel, GAM_time.dt);
 }

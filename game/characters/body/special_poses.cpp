@@ -2,7 +2,7 @@
 #include <algorithm>
 
 #include "base/numbers.h"
-#include "engine/files/save_io.h"
+#include "engine/files/block_fields.h"
 #include "engine/render/scene_draw.h"
 #include "engine/scene/ladders.h"
 #include "game/characters/barrier_types.h"
@@ -25,11 +25,11 @@ c_Vector3 GetDirection(const c_BES_Ladder& ladder) { return ladder.normal * -1; 
 // ---- cameras ----
 
 int c_GM_player::GetBarrierCamera(I3D_CameraProp* camera) const {
-  if (!barMove.active) return 0;
+  if (!bar_move.active) return 0;
   *camera = *REN_Get_REN_camera();
   camera->fov = k_fov;
   camera->pos = GetBetween(*this, SKE_NECK, SKE_HEAD);
-  COM_I3DCamera_DirUp_From_RXYZ(barMove.freePitch, 0, -barMove.freeYaw, &camera->dir, &camera->up);
+  COM_I3DCamera_DirUp_From_RXYZ(bar_move.free_pitch, 0, -bar_move.free_yaw, &camera->dir, &camera->up);
   return 1;
 }
 
@@ -44,7 +44,7 @@ int c_GM_player::GetLadderCamera(I3D_CameraProp* camera) const {
 }
 
 int c_GM_player::GetSpecialMoveCamera(I3D_CameraProp* camera) const {
-  if (!specMove.active) return 0;
+  if (!spec_move.active) return 0;
   GetHeadCamera(camera);
   camera->fov = k_fov;
   return 1;
@@ -76,13 +76,13 @@ void c_GM_player::GetLadderPose(c_Vector3* out, c_Vector3* angles) const {
 }
 
 void c_GM_player::GetLadderRecord(s_GNT_LadderState* out) const {
-  out->ladder = ladder.ladder ? static_cast<u32>(ladder.ladder->listIndex) : 0;
+  out->ladder = ladder.ladder ? static_cast<u32>(ladder.ladder->list_index) : 0;
   out->rung = ladder.rung, out->phase = ladder.phase;
   out->pitch = ladder.pitch, out->yaw = ladder.heading;
 }
 
 static s_GM_pl_animitem& StartState(s_GM_pl_animstate* out, u32 kind) {
-  out->count = 1, out->blendSpeed = 5;
+  out->count = 1, out->blend_speed = 5;
   s_GM_pl_animitem& item = out->items[0];
   item.flags = PL_ITEM_POS | PL_ITEM_ROT | PL_ITEM_TIME;
   item.ref.kind = kind, item.weight = 1;
@@ -94,48 +94,49 @@ void c_GM_player::FillLadderAnimState(s_GM_pl_animstate* out) const {
   item.ref.a = GetLadderAnimId();
   item.stream = anims.GetAnim(0, item.ref.a);
   item.phase = ladder.time;
-  GetLadderPose(&item.placePos, &item.placeRot);
+  GetLadderPose(&item.place_pos, &item.place_rot);
 }
 
 // ---- barriers and ordered moves ----
 
 int c_GM_player::FillBarrierAnimState(s_GM_pl_animstate* out) const {
-  if (!barMove.active) return 0;
+  if (!bar_move.active) return 0;
   s_GM_pl_animitem& item = StartState(out, PL_ANIM_BARRIER);
-  item.ref.a = barMove.type, item.ref.b = barMove.variant;
-  item.stream = barMove.stream;
-  item.phase = barMove.time;
-  item.placePos = pos, item.placeRot = {0, 0, view.yaw};
+  item.ref.a = bar_move.type, item.ref.b = bar_move.variant;
+  item.stream = bar_move.stream;
+  item.phase = bar_move.time;
+  item.place_pos = pos, item.place_rot = {0, 0, view.yaw};
   return 1;
 }
 
 void c_GM_player::CopyNetWords(s_GNT_SpecialMove* out) const {
   // Seven bits travel: in place of a crouched move, others show the upright one.
   constexpr u32 crouched = 200;
-  *out = {specMove.start, specMove.anim % crouched, specMove.heading, specMove.time, specMove.target, specMove.way};
+  *out = {spec_move.start, spec_move.anim % crouched, spec_move.heading,
+          spec_move.time,  spec_move.target,          spec_move.way};
 }
 
 template <class IO, class T>
 static void Layout(const IO& io, T& move) {
   io(move.active);
   if (!move.active) return;
-  io(move.phase, move.time, move.startHeading, move.moveHeading);
-  io(move.savedYaw, move.savedPitch, move.freePitch, move.freeYaw);
-  io(move.length, move.refStance, move.endStance);
-  io(move.startPos, move.target, move.endPos, move.correction, move.type, move.variant);
+  io(move.phase, move.time, move.start_heading, move.move_heading);
+  io(move.saved_yaw, move.saved_pitch, move.free_pitch, move.free_yaw);
+  io(move.length, move.ref_stance, move.end_stance);
+  io(move.start_pos, move.target, move.end_pos, move.correction, move.type, move.variant);
 }
 
-void c_GM_player::SaveBarrierAnim() const { Layout(s_SAV_Writer{}, barMove); }
+void c_GM_player::SaveBarrierAnim() const { Layout(s_SAV_Writer{}, bar_move); }
 
 void c_GM_player::LoadBarrierAnim(const s_SAV_Reader& in) {
-  barMove = {};
-  Layout(in, barMove);
-  if (!barMove.active) return;
-  const auto& variants = GM_BarAnimTypes.Get(barMove.type).variants;
+  bar_move = {};
+  Layout(in, bar_move);
+  if (!bar_move.active) return;
+  const auto& variants = GM_BarAnimTypes.Get(bar_move.type).variants;
   if (variants.empty()) {
-    barMove.active = 0;
+    bar_move.active = 0;
     return;
   }
-  if (barMove.variant >= variants.size()) barMove.variant = 0;
-  barMove.stream = variants[barMove.variant].stream;
+  if (bar_move.variant >= variants.size()) bar_move.variant = 0;
+  bar_move.stream = variants[bar_move.variant].stream;
 }

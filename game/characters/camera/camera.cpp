@@ -5,7 +5,6 @@
 #include <utility>
 
 #include "engine/core/breadcrumbs.h"
-#include "engine/core/messages.h"
 #include "engine/input/input.h"
 #include "engine/physics/geometry.h"
 #include "engine/physics/water.h"

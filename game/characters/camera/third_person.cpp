@@ -38,9 +38,9 @@ GM_OfLevel<s_WaterSound> g_water_sound;
 void PlaceByVehicle(const c_GM_player& player, const s_GM_veh_seat& seat, s_GAM_3pvPlace* out) {
   out->vehicle = player.link.vehicle ? player.link.vehicle->root : nullptr;
   out->by_vehicle = 1;
-  if (player.fallen.seatPlace) {
-    out->look = player.fallen.seatPlace->Row(3);
-    GAM_MAT_TransformPoint(&out->camera, k_behind_vehicle, *player.fallen.seatPlace);
+  if (player.fallen.seat_place) {
+    out->look = player.fallen.seat_place->Row(3);
+    GAM_MAT_TransformPoint(&out->camera, k_behind_vehicle, *player.fallen.seat_place);
   } else if (seat.camera && seat.camera->pos) {
     seat.camera->pos->GetWorldPos(&out->look);
     seat.camera->pos->LocalToWorld(&out->camera, seat.camera_eye);
@@ -143,7 +143,7 @@ void GAM_Camera_UnderwaterSound(const void* water, float dt) {
   SNDS_SetHearableRatio(0.3f * sound.ratio);
   SNDS_SetEnvironment(UNDER_WATER, 0, 1);
   COM_SndExt_PlayerFade_SetInWater(0.5f, 0.4f);
-  if (const i32 loop = static_cast<const c_COM_ColMat*>(water)->waterSound; loop && !PLT_SND_IsOwnerPlaying(&sound))
+  if (const i32 loop = static_cast<const c_COM_ColMat*>(water)->water_sound; loop && !PLT_SND_IsOwnerPlaying(&sound))
     SNDS_PlaySound(COM_SndExt_GetPlayer(SND_BODY), static_cast<u32>(loop),
                    COM_SndCtrl_Create(nullptr, SND_CTRL_GLOBAL_VOLUME, 0), SND_CTRL_GLOBAL_VOLUME, &sound, 0x2002000,
                    nullptr, 0);

@@ -46,18 +46,18 @@ void Choose(c_GM_player* player, u32 choice) {
 
 void c_GM_player::DoTick_CommandMenu(s_GM_pl_input* input) {
   // A record that nobody filled means that the keys belong to a game menu.
-  if (GNT_game.IsMultiplayer() && input->lookRate > 0 && UseQuickKeys(this)) return;
+  if (GNT_game.IsMultiplayer() && input->look_rate > 0 && UseQuickKeys(this)) return;
   if (!GM_hud.IsCommandMenuOpen()) {
-    if (input->commandMenu) OpenMenu(this, MAIN_MENU);
+    if (input->command_menu) OpenMenu(this, MAIN_MENU);
     return;
   }
   u32 index, choice;
-  if (input->commandMenu || input->aimHeld || input->aimToggle) {
+  if (input->command_menu || input->aim_held || input->aim_toggle) {
     GM_hud.CloseCommandMenu();
-    plFlags |= PL_AIM_LATCH;
+    pl_flags |= PL_AIM_LATCH;
   } else if (GM_hud.menus[HUD_MENU_COMMANDS].GetChosen(&index, &choice)) {
     Choose(this, choice);
-    plFlags |= PL_FIRE_LATCH;
+    pl_flags |= PL_FIRE_LATCH;
   } else {
     GM_hud.OpenCommandMenu(this, 1);
   }
@@ -65,6 +65,6 @@ void c_GM_player::DoTick_CommandMenu(s_GM_pl_input* input) {
 }
 
 void c_GM_player::DoTick_MedicRequest(const s_GM_pl_input& input) {
-  if (input.callMedic && CanBeHealed()) RequestMedic();
-  if (input.callAmmo && CouldAmmoBeRefilled()) CallForAmmo();
+  if (input.call_medic && CanBeHealed()) RequestMedic();
+  if (input.call_ammo && CouldAmmoBeRefilled()) CallForAmmo();
 }

@@ -16,12 +16,12 @@ struct s_GM_pl_radiocall {
   float timer = 0;
   u32 voice = 0;  // next line of the chosen entry
   u32 entry = 0;
-  u32 iconMode = 0;  // 1 aiming, 2 chosen
+  u32 icon_mode = 0;  // 1 aiming, 2 chosen
   c_Vector3 target;
-  u32 targetValid = 0;
-  float iconTime = 0;
-  u32 voicePlaying = 0;
-  u32 menuKey = 0;  // the aim key was let go since the menu opened
+  u32 target_valid = 0;
+  float icon_time = 0;
+  u32 voice_playing = 0;
+  u32 menu_key = 0;  // the aim key was let go since the menu opened
 
   void FindTarget();
   void RenderMark() const;

@@ -60,7 +60,7 @@ c_Vector3 GetStartOfWalk(const c_GM_player& member) {
   return at;
 }
 
-bool HasJoined(const c_GM_player* member) { return member->ai->teamCmd.mode != AI_TEAM_ASKS; }
+bool HasJoined(const c_GM_player* member) { return member->ai->team_cmd.mode != AI_TEAM_ASKS; }
 
 // Walkable ground below the line, from its end back towards the eye.
 bool FindWalkingPlace(const c_Vector3& eye, const c_Vector3& hit, c_Vector3* out) {
@@ -88,8 +88,8 @@ std::vector<c_GM_Hideout*> FindCover(const c_Vector3& centre, std::vector<c_GM_p
     c_Vector3 at;
     hideout->GetNearestPos(centre, &at);
     if (!GM_AIGA_GetWayLength(centre, at, COVER_WAY, nullptr, nullptr, 1)) continue;
-    hideout->sortDist2 = at.Dist2(centre);
-    const auto no_nearer = [&](const c_GM_Hideout* kept) { return kept->sortDist2 >= hideout->sortDist2; };
+    hideout->sort_dist2 = at.Dist2(centre);
+    const auto no_nearer = [&](const c_GM_Hideout* kept) { return kept->sort_dist2 >= hideout->sort_dist2; };
     places.insert(std::find_if(places.begin(), places.end(), no_nearer), hideout);
     if (places.size() > COVER_PLACES) places.pop_back();
   }
@@ -128,16 +128,16 @@ void Announce(c_GM_player_pc_teamcmd* orders, u32 type) {
   if (GM_Speech.GetTalkTime(player) <= 0) GM_GenSpeech.Play(COMMANDS[type].speech, player, nullptr, 1);
   const c_weap* const weapon = player->GetCurWeapon();
   if (!COMMANDS[type].gesture || (weapon && weapon->IsBusy())) return;
-  orders->gestureTime = GM_fpv.PlayUserStream(player, COMMANDS[type].gesture);
+  orders->gesture_time = GM_fpv.PlayUserStream(player, COMMANDS[type].gesture);
   if (type == TEAMCMD_FOLLOW && weapon && weapon->type->fpv_equipment[HAND_FREE])
-    GM_fpv.SetAttachOverride(HAND_FREE, orders->gestureTime + 0.2f);
+    GM_fpv.SetAttachOverride(HAND_FREE, orders->gesture_time + 0.2f);
 }
 
 void GiveTasks(c_GM_player_pc_teamcmd* orders, u32 type, const c_Vector3& place, c_GM_player* target,
                const std::vector<c_GM_player*>& squad) {
   const bool follows = type <= TEAMCMD_FOLLOW;
   std::vector<c_GM_Hideout*> cover;
-  if (!follows) cover = FindCover(type < TEAMCMD_COVER_FIRE ? place : orders->hitPoint, squad);
+  if (!follows) cover = FindCover(type < TEAMCMD_COVER_FIRE ? place : orders->hit_point, squad);
   orders->serial++;
   std::vector<c_Vector3> taken;
   for (c_GM_player* member : squad) {
@@ -148,31 +148,31 @@ void GiveTasks(c_GM_player_pc_teamcmd* orders, u32 type, const c_Vector3& place,
     else if (type == TEAMCMD_MOVE || type == TEAMCMD_SPRINT)
       to = FindRoom(place, taken);
     taken.push_back(to);
-    member->ai->teamCmd.SetTask(type, follows ? nullptr : &to, target, orders->serial, hideout);
+    member->ai->team_cmd.SetTask(type, follows ? nullptr : &to, target, orders->serial, hideout);
     member->speech.delay = 0.6f + 0.4f * GAM_FRand();
-    member->speech.delayedGroup = SPEECH_ANSWER + u32(crt_rand() % 3);
+    member->speech.delayed_group = SPEECH_ANSWER + u32(crt_rand() % 3);
   }
 }
 
 void TickKey(c_GM_player_pc_teamcmd* orders, float dt, const s_GM_pl_input& input) {
-  if (!input.teamCmdPressed) {
-    if (!(orders->overlayTime > 0)) return;
-    orders->overlayTime = std::max(orders->overlayTime - dt, 0.0f);
-    if (orders->overlayTime == 0) GM_hud.squad.SetFade(0, 0.2f);
+  if (!input.team_cmd_pressed) {
+    if (!(orders->overlay_time > 0)) return;
+    orders->overlay_time = std::max(orders->overlay_time - dt, 0.0f);
+    if (orders->overlay_time == 0) GM_hud.squad.SetFade(0, 0.2f);
     return;
   }
-  if (orders->overlayTime > 0) GM_hud.squad.SetFade(0, 1);
-  orders->overlayTime = 0;
-  if (orders->gestureTime <= 0 && orders->sincePress > 0.01f && orders->sincePress < DOUBLE_TAP)
+  if (orders->overlay_time > 0) GM_hud.squad.SetFade(0, 1);
+  orders->overlay_time = 0;
+  if (orders->gesture_time <= 0 && orders->since_press > 0.01f && orders->since_press < DOUBLE_TAP)
     orders->_Cmd(TEAMCMD_FOLLOW, nullptr, orders->owner);
-  if (input.cmdAim) orders->cmdAimGuard = 1;
-  orders->sincePress = dt, orders->holdTime = 0.001f;
+  if (input.cmd_aim) orders->cmd_aim_guard = 1;
+  orders->since_press = dt, orders->hold_time = 0.001f;
 }
 
 void FreeHand(c_GM_player_pc_teamcmd* orders) {
-  if (orders->storedWeapon) return;
+  if (orders->stored_weapon) return;
   if (const c_weap* const weapon = orders->owner->GetCurWeapon()) {
-    orders->storedWeapon = weapon->type->id;
+    orders->stored_weapon = weapon->type->id;
     orders->owner->HolsterWeapon(0, 0);
   }
   GM_hud.squad.SetFade(1, 0.2f);
@@ -193,7 +193,7 @@ u32 c_GM_player_pc_teamcmd::GetSquad(int confirm, std::vector<c_GM_player*>* out
   u32 count = 0;
   for (const c_GNT_player* const member : group->members) {
     const c_GM_pl_ai* const ai = GM_AiOf(member);
-    if (!ai || ai->teamCmd.mode == AI_TEAM_NONE || (confirm && ai->teamCmd.mode == AI_TEAM_ASKS)) continue;
+    if (!ai || ai->team_cmd.mode == AI_TEAM_NONE || (confirm && ai->team_cmd.mode == AI_TEAM_ASKS)) continue;
     if (out) out->push_back(member->character);
     count++;
   }
@@ -201,7 +201,7 @@ u32 c_GM_player_pc_teamcmd::GetSquad(int confirm, std::vector<c_GM_player*>* out
 }
 
 void c_GM_player_pc_teamcmd::PickTarget() {
-  targetKind = TEAMTARGET_NONE;
+  target_kind = TEAMTARGET_NONE;
   c_Vector3 eye, way;
   owner->GetWorldViewPos(&eye);
   owner->GetViewDir(&way);
@@ -216,72 +216,72 @@ void c_GM_player_pc_teamcmd::PickTarget() {
     return h.kind != GAM_COL_HIT_PLAYER || owner->IsEnemy(static_cast<c_GM_player*>(h.player));
   });
   if (hit == hits + line.count) return;
-  hitPoint = eye + way * hit->factor;
+  hit_point = eye + way * hit->factor;
   if (hit->kind == GAM_COL_HIT_PLAYER) {
-    targetKind = TEAMTARGET_ENEMY, targetChar = static_cast<c_GM_player*>(hit->player);
+    target_kind = TEAMTARGET_ENEMY, target_char = static_cast<c_GM_player*>(hit->player);
     return;
   }
-  movePoint = hitPoint;
+  move_point = hit_point;
   const bool walkable =
-      FindWalkingPlace(eye, hitPoint, &movePoint) && movePoint.Dist2(GetBodyPos(*owner)) >= 0.8f * 0.8f;
-  targetKind = walkable ? TEAMTARGET_PLACE : TEAMTARGET_UNREACHABLE;
+      FindWalkingPlace(eye, hit_point, &move_point) && move_point.Dist2(GetBodyPos(*owner)) >= 0.8f * 0.8f;
+  target_kind = walkable ? TEAMTARGET_PLACE : TEAMTARGET_UNREACHABLE;
 }
 
 void c_GM_player_pc_teamcmd::_Cmd(u32 type, const c_Vector3* pos, c_GM_player* target) {
   if (type > TEAMCMD_CHARGE) return;
   const bool attacks = type >= TEAMCMD_COVER_FIRE;
   const c_Vector3 place = attacks ? GetBodyPos(*target) : pos ? *pos : GetBodyPos(*owner);
-  if (attacks) targetChar = target;  // forgotten there when a script takes it away
+  if (attacks) target_char = target;  // forgotten there when a script takes it away
   if (!GetSquad(1, nullptr)) return;
-  overlayTime = 1;
+  overlay_time = 1;
   GM_hud.squad.SetFade(1, 0.1f);
-  owner->plFlags |= PL_FIRE_LATCH | PL_AIM_LATCH;
+  owner->pl_flags |= PL_FIRE_LATCH | PL_AIM_LATCH;
   if (!GM_level_script.AskTeamCommand(type, place)) return;
   std::vector<c_GM_player*> squad;
   GetSquad(0, &squad);  // as the level's script has left it
   const auto first = std::ranges::find_if(squad, HasJoined);
-  if ((attacks && !targetChar) || first == squad.end()) return;
+  if ((attacks && !target_char) || first == squad.end()) return;
   if (COMMANDS[type].needs_way && !GM_AIGA_GetWayLength(GetStartOfWalk(**first), place, ANY_WAY, nullptr, *first, 1))
     return COM_message("c_GM_player_pc_teamcmd::_Cmd()\nCannot find way");
   Announce(this, type);
   GiveTasks(this, type, place, target, squad);
-  if (type > TEAMCMD_FOLLOW) markerKind = attacks ? MARK_ATTACK : MARK_MOVE, markerTime = 0;
+  if (type > TEAMCMD_FOLLOW) marker_kind = attacks ? MARK_ATTACK : MARK_MOVE, marker_time = 0;
   RestoreWeapon();
 }
 
 void c_GM_player_pc_teamcmd::RestoreWeapon() {
-  holdTime = 0;
-  if (gestureTime > 0) return;
+  hold_time = 0;
+  if (gesture_time > 0) return;
   s_GM_pl_weapsel place;
-  if (storedWeapon && owner->FindWeaponSlot(storedWeapon, &place.slot, &place.index))
+  if (stored_weapon && owner->FindWeaponSlot(stored_weapon, &place.slot, &place.index))
     owner->ChangeWeapon(&place, 0, 0, 0);
-  storedWeapon = 0;
-  if (overlayTime == 0) GM_hud.squad.SetFade(0, 0.2f);
+  stored_weapon = 0;
+  if (overlay_time == 0) GM_hud.squad.SetFade(0, 0.2f);
 }
 
 void c_GM_player_pc_teamcmd::DoTick(float dt, const s_GM_pl_input& input) {
   TickKey(this, dt, input);
-  gestureTime -= dt;
-  if (!input.teamCmdHeld) {
+  gesture_time -= dt;
+  if (!input.team_cmd_held) {
     RestoreWeapon();
-  } else if (holdTime > 0) {
+  } else if (hold_time > 0) {
     if (!GetSquad(0, nullptr)) {
-      holdTime = sincePress = 0;
-      targetKind = TEAMTARGET_NONE;
+      hold_time = since_press = 0;
+      target_kind = TEAMTARGET_NONE;
       return;
     }
-    holdTime += dt;
+    hold_time += dt;
   }
-  sincePress += dt;
-  targetKind = TEAMTARGET_NONE;
+  since_press += dt;
+  target_kind = TEAMTARGET_NONE;
   if (IsHoldingCommand()) FreeHand(this), PickTarget();
-  if (!input.cmdAim) cmdAimGuard = 0;
-  const bool hurries = input.cmdAim && !cmdAimGuard;
-  if (input.firePressed || hurries) {
-    if (targetKind == TEAMTARGET_PLACE)
-      _Cmd(input.firePressed ? TEAMCMD_MOVE : TEAMCMD_SPRINT, &movePoint, nullptr);
-    else if (targetKind == TEAMTARGET_ENEMY)
-      _Cmd(input.firePressed ? TEAMCMD_COVER_FIRE : TEAMCMD_CHARGE, nullptr, targetChar);
+  if (!input.cmd_aim) cmd_aim_guard = 0;
+  const bool hurries = input.cmd_aim && !cmd_aim_guard;
+  if (input.fire_pressed || hurries) {
+    if (target_kind == TEAMTARGET_PLACE)
+      _Cmd(input.fire_pressed ? TEAMCMD_MOVE : TEAMCMD_SPRINT, &move_point, nullptr);
+    else if (target_kind == TEAMTARGET_ENEMY)
+      _Cmd(input.fire_pressed ? TEAMCMD_COVER_FIRE : TEAMCMD_CHARGE, nullptr, target_char);
   }
   AdvanceGesture(dt);
 }

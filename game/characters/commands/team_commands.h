@@ -22,18 +22,18 @@ enum e_GM_teamtarget : u32 { TEAMTARGET_NONE, TEAMTARGET_PLACE, TEAMTARGET_ENEMY
 class c_GM_player_pc_teamcmd {
  public:
   c_GM_player* owner = nullptr;
-  float sincePress = 10;  // seconds
-  float holdTime = 0;     // seconds the key is held; above 0.3 the player points
-  u32 targetKind = TEAMTARGET_NONE;
-  c_Vector3 hitPoint, movePoint;
-  c_GM_player* targetChar = nullptr;
+  float since_press = 10;  // seconds
+  float hold_time = 0;     // seconds the key is held; above 0.3 the player points
+  u32 target_kind = TEAMTARGET_NONE;
+  c_Vector3 hit_point, move_point;
+  c_GM_player* target_char = nullptr;
   u32 serial = 0xFFFF0000;  // counts the commands
-  u32 storedWeapon = 0;     // put away for pointing; 0 = none
-  float gestureTime = 0;
-  u32 markerKind = 0;  // 0 pointing, 1 move command given, 2 attack command given
-  float markerTime = 0;
-  u32 cmdAimGuard = 0;  // the aim key was down before the command key: it has to be released first
-  float overlayTime = 0;
+  u32 stored_weapon = 0;    // put away for pointing; 0 = none
+  float gesture_time = 0;
+  u32 marker_kind = 0;  // 0 pointing, 1 move command given, 2 attack command given
+  float marker_time = 0;
+  u32 cmd_aim_guard = 0;  // the aim key was down before the command key: it has to be released first
+  float overlay_time = 0;
 
   void Reset(c_GM_player* player);
   void DoTick(float dt, const s_GM_pl_input& input);
@@ -43,7 +43,7 @@ class c_GM_player_pc_teamcmd {
   void PickTarget();
   void RestoreWeapon();
 
-  int IsHoldingCommand() const { return holdTime > 0.3f; }
+  int IsHoldingCommand() const { return hold_time > 0.3f; }
   float GetTurnFactor() const;  // of the look speed
   void AdvanceGesture(float dt);
   void RenderGesture();

@@ -78,7 +78,7 @@ bool CanSupply(const c_GM_player& other, u32 ammo, u32 weapon, u32 request) {
   s_SC_PC_CmdMenu requests;
   GM_level.GetCommandMenu(&requests);
   return other.IsFreeToMove() && (GNT_game.IsMultiplayer() || requests.flags & request) &&
-         !(other.ai && other.ai->HasSpecialTask()) && GM_weapons.GetAmmoMax(ammo, other.gntPlayer) > 1 &&
+         !(other.ai && other.ai->HasSpecialTask()) && GM_weapons.GetAmmoMax(ammo, other.gnt_player) > 1 &&
          other.GetAmmo(ammo) && other.HasWeapon(weapon);
 }
 
@@ -159,7 +159,7 @@ int OfferVehicle(c_GM_player* p, u32* icon, s_GM_pl_prompt* prompt) {
   if (entry == VEH_ENTRY_NONE) return *prompt = {}, 0;
   if (GNT_game.IsMultiplayer() && g_OPT_MpSettings.Get(0)->GetFirstValue("srv.vehiclesdisabled", 0)) {
     prompt->entries.clear();
-    prompt->keyText = WTXT_Get(TEXT_NO_VEHICLES);
+    prompt->key_text = WTXT_Get(TEXT_NO_VEHICLES);
     *icon = PL_ICON_REFUSED;
     return 1;
   }
@@ -202,7 +202,7 @@ int c_GM_player::FindUseActions(u32* icon, s_GM_pl_prompt* prompt) {
   if (GM_MP_chat_line.IsOpen()) return 0;
   const e_GM_pl_phase phase = GetPhase();
   if (phase == e_GM_pl_phase::coma)
-    return plFlags & PL_COMA_ACTION_USED ? 0 : Offer(prompt, PL_USE_COMA, 0, WTXT_Get(TEXT_GIVE_UP), 1);
+    return pl_flags & PL_COMA_ACTION_USED ? 0 : Offer(prompt, PL_USE_COMA, 0, WTXT_Get(TEXT_GIVE_UP), 1);
   if (phase == e_GM_pl_phase::dead || ladder.ladder) return 0;
   switch (link.type) {
     case PL_LINK_GUN:
@@ -210,7 +210,7 @@ int c_GM_player::FindUseActions(u32* icon, s_GM_pl_prompt* prompt) {
       return Offer(prompt, PL_USE_LEAVE_GUN, reinterpret_cast<uptr>(link.gun),
                    Format(TEXT_LEAVE_GUN, GetGunName(*link.gun)));
     case PL_LINK_VEHICLE:
-      return link.vehicle->BuildSeatMenu(prompt, link.seat, !(link.seatLock > 0), IsAllowed(SWITCH_LEAVE_SEAT),
+      return link.vehicle->BuildSeatMenu(prompt, link.seat, !(link.seat_lock > 0), IsAllowed(SWITCH_LEAVE_SEAT),
                                          IsAllowed(SWITCH_CHANGE_SEAT));
   }
   return OfferOnFoot(this, icon, prompt);

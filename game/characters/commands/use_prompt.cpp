@@ -56,8 +56,8 @@ void ShowHint(const s_GM_pl_prompt& prompt, u32 icon) {
   constexpr u32 TEXT_MORE_SEATS = 3150;
   char16_t text[256] = u"", key[64];
   GAM_HUD_FormatKeyName(&GAM_controls.ctl[CTL_USE], key, std::size(key));
-  if (!prompt.keyText.empty()) {
-    FMT_16(text, std::size(text), prompt.keyText.c_str(), key);
+  if (!prompt.key_text.empty()) {
+    FMT_16(text, std::size(text), prompt.key_text.c_str(), key);
   } else if (prompt.initial < prompt.entries.size() && prompt.entries[prompt.initial].value != -1) {
     const std::u16string more = HasMoreSeats(prompt) ? std::u16string(u" ") + WTXT_Get(TEXT_MORE_SEATS) : u"";
     FMT_16(text, std::size(text), u"%s %s%s", key, prompt.entries[prompt.initial].text, more);
@@ -83,7 +83,7 @@ void OpenMenu(c_GM_hud_menu* menu, const s_GM_pl_prompt& prompt) {
 
 void c_GM_player::DoTick_UsePrompt(int pressed, int held) {
   c_GM_hud_menu& menu = GM_hud.menus[HUD_MENU_USE];
-  bool keep = pressed || (held && useHeld);
+  bool keep = pressed || (held && use_held);
   s_GM_pl_prompt prompt;
   u32 icon;
   if (IsOtherMenuOpen()) {
@@ -122,7 +122,7 @@ void c_GM_player::DoTick_UsePrompt(int pressed, int held) {
     else
       OpenMenu(&menu, prompt);
   }
-  useHeld = keep;
+  use_held = keep;
 }
 
 static void TakeItem(c_GM_player* p, s_GM_item* item) {
@@ -141,8 +141,8 @@ static void UseDoor(c_GM_player* p, float strength) {
 }
 
 static void GiveUp(c_GM_player* p) {
-  if (!p->IsLocalHuman() || p->plFlags & PL_COMA_ACTION_USED) return;
-  p->plFlags |= PL_COMA_ACTION_USED;
+  if (!p->IsLocalHuman() || p->pl_flags & PL_COMA_ACTION_USED) return;
+  p->pl_flags |= PL_COMA_ACTION_USED;
   GNT_SendToServer(CLN_COMA_DOEND, s_MSG_Player{u16(p->GetNetID())});
   GNT_main.client->local.press_fire_timer = GIVE_UP_TIME;
 }
@@ -156,14 +156,14 @@ void c_GM_player::DoUse(const s_GM_pl_prompt& prompt, i32 choice) {
       return link.UnlinkMwp(1);
     case PL_USE_SEAT:
       if (choice == -2) return link.LeaveVehicle(nullptr, 0);
-      if (!(link.seatLock > 0)) link.SwitchSeat(u32(choice), 1);
+      if (!(link.seat_lock > 0)) link.SwitchSeat(u32(choice), 1);
       return;
     case PL_USE_TAKE_GUN:
       return link.LinkMwp(reinterpret_cast<c_GM_mwp*>(now.object), 1);
     case PL_USE_ENTER:
       return link.EnterVehicle(reinterpret_cast<c_GM_vehicle*>(now.object), u32(choice), 1);
     case PL_USE_SCENE_OBJECT:
-      return GM_level.UseSceneObject(reinterpret_cast<s_NOD*>(now.object), gntPlayer);
+      return GM_level.UseSceneObject(reinterpret_cast<s_NOD*>(now.object), gnt_player);
     case PL_USE_DOOR_PUSH:
     case PL_USE_DOOR_PULL:
       return UseDoor(this, choice == 1 ? -DOOR_STRENGTH : DOOR_STRENGTH);
@@ -183,8 +183,8 @@ void c_GM_player::DoUse(const s_GM_pl_prompt& prompt, i32 choice) {
       return CallForAmmo();
     case PL_USE_INTERACT: {
       const c_GM_player* const other = GNT_players->FindGMPlayer(u32(now.object));
-      if (other && other->gntPlayer && other->gntPlayer->info.script)
-        other->gntPlayer->info.script->_Call_Interaction(gntPlayer, u32(choice));
+      if (other && other->gnt_player && other->gnt_player->info.script)
+        other->gnt_player->info.script->_Call_Interaction(gnt_player, u32(choice));
       return;
     }
     case PL_USE_GUNNER:

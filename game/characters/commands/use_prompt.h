@@ -44,10 +44,10 @@ struct s_GM_pl_promptentry {
 };
 struct s_GM_pl_prompt {
   u32 type = PL_USE_NONE;
-  uptr object = 0;         // pointer or id; only compared until the prompt was built anew
-  std::u16string title;    // of the menu
-  std::u16string keyText;  // shown in place of the default entry; a format for the key's name
-  u32 initial = 0;         // entry that the menu begins with
+  uptr object = 0;          // pointer or id; only compared until the prompt was built anew
+  std::u16string title;     // of the menu
+  std::u16string key_text;  // shown in place of the default entry; a format for the key's name
+  u32 initial = 0;          // entry that the menu begins with
   std::vector<s_GM_pl_promptentry> entries;
   bool operator==(const s_GM_pl_prompt&) const = default;
 

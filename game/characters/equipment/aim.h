@@ -13,6 +13,6 @@ struct s_GM_pl_aim {
 
 struct s_GM_pl_recoil {
   float spread = 0;
-  float shotKick = 0;
+  float shot_kick = 0;
   s_GM_pl_upforce climb;
 };

@@ -40,7 +40,7 @@ std::vector<u32> ListKinds(const c_GM_player& player, int refillable) {
 // To the maximum; a weapon that comes with the ammunition is taken into the hands.
 void FillUp(c_GM_player* player, const std::vector<u32>& kinds) {
   for (const u32 ammo : kinds) {
-    const u32 most = GM_weapons.GetAmmoMax(ammo, player->gntPlayer);
+    const u32 most = GM_weapons.GetAmmoMax(ammo, player->gnt_player);
     player->inventory.ammo[ammo] = static_cast<i32>(most);
     const u32 weapon = static_cast<u32>(GetType(ammo)->weapon);
     s_GM_pl_weapsel place;
@@ -96,21 +96,21 @@ int c_GM_player::SetAmmo(u32 type, i32 count, int flag) {
 void c_GM_player::AddAllAmmo(int mode) {
   if (mode) return FillUp(this, ListKinds(*this, 0));
   for (u32 type = 0; type < PL_AMMO_TYPES; type++)
-    SetAmmo(type, static_cast<i32>(GM_weapons.GetAmmoMax(type, gntPlayer)), 0);
+    SetAmmo(type, static_cast<i32>(GM_weapons.GetAmmoMax(type, gnt_player)), 0);
 }
 
 void c_GM_player::RefillAmmo() { FillUp(this, ListKinds(*this, 1)); }
 
 int c_GM_player::CouldAmmoBeRefilled() const {
   for (const u32 type : ListKinds(*this, 1))
-    if (GetAmmo(type) < GM_weapons.GetAmmoMax(type, gntPlayer)) return 1;
+    if (GetAmmo(type) < GM_weapons.GetAmmoMax(type, gnt_player)) return 1;
   return 0;
 }
 
 float c_GM_player::GetMissingAmmo() const {
   float missing = 0;
   for (const u32 type : ListKinds(*this, 1))
-    if (const u32 most = GM_weapons.GetAmmoMax(type, gntPlayer))
+    if (const u32 most = GM_weapons.GetAmmoMax(type, gnt_player))
       missing += 1 - static_cast<float>(GetAmmo(type)) / static_cast<float>(most);
   return missing;
 }
@@ -128,7 +128,7 @@ int c_GM_player::CanPickupWeapon(u32 type, u32* swap) const {
   if (count >= std::min(inventory.room[wanted->slot], PL_SLOT_SIZE)) return 0;
   if (wanted->slot == 1) return count == 0;
   if (wanted->slot != 2) return 1;
-  if (GNT_game.IsMultiplayer() && plFlags & PL_WEIGHT_COUNTS) return CanCarry(wanted);
+  if (GNT_game.IsMultiplayer() && pl_flags & PL_WEIGHT_COUNTS) return CanCarry(wanted);
   const u32 limit = GNT_game.weapons_pickup[1];
   if (count < limit) return 1;
   if (limit && swap) *swap = inventory.weapons[2][0]->type->id;
@@ -138,7 +138,7 @@ int c_GM_player::CanPickupWeapon(u32 type, u32* swap) const {
 int c_GM_player::CanPickupAmmo(u32 type, u32 count, u32* swap) const {
   if (swap) *swap = 0;
   const s_GM_AmmoType* known = GetType(type);
-  if (!type || !count || !known || GetAmmo(type) >= GM_weapons.GetAmmoMax(type, gntPlayer)) return 0;
+  if (!type || !count || !known || GetAmmo(type) >= GM_weapons.GetAmmoMax(type, gnt_player)) return 0;
   const u32 weapon = static_cast<u32>(known->weapon);
   return !weapon || HasWeapon(weapon) || CanPickupWeapon(weapon, swap);
 }
@@ -203,5 +203,5 @@ void c_GM_player::UpdateBeltModels() {
     item.nod->flags = visible ? item.nod->flags & ~NF_HIERARCHY_OFF : item.nod->flags | NF_HIERARCHY_OFF;
   };
   for (const s_GM_pl_eqp& item : worn.items) update(item);
-  for (const s_GM_pl_eqp& item : worn.onHead) update(item);
+  for (const s_GM_pl_eqp& item : worn.on_head) update(item);
 }

@@ -116,7 +116,7 @@ static void Wear(c_GM_player* player, const std::string& model, const std::strin
   s_GM_pl_eqp item;
   if (!item.Init(player, 0, place.c_str(), model.c_str())) return;
   item.ammo = GAM_PL_common.equipment_ammo.Find(model.c_str());
-  player->worn.onHead.push_back(std::move(item));
+  player->worn.on_head.push_back(std::move(item));
 }
 
 void c_GM_player::AddHeadGear(const std::string& model, const char* head, int preload_only) {
@@ -150,8 +150,8 @@ void c_GM_player::RemoveEquipment(u32 slot) {
 }
 
 void c_GM_player::ReleaseEquipment() {
-  for (s_GM_pl_eqp& item : worn.onHead) item.Release(this);
-  worn.onHead.clear();
+  for (s_GM_pl_eqp& item : worn.on_head) item.Release(this);
+  worn.on_head.clear();
 }
 
 int c_GM_player::GetEquipmentWorldPos(u32 slot, c_Vector3* out, c_Vector3* angles) const {

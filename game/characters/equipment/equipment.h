@@ -27,7 +27,7 @@ struct s_GM_pl_eqp {
 
 struct s_GM_pl_worn {
   s_GM_pl_eqp items[PL_EQUIPMENT_SLOTS];
-  std::vector<s_GM_pl_eqp> onHead;
+  std::vector<s_GM_pl_eqp> on_head;
 };
 
 // Models and attachments by path, loaded once for all characters; a file that is missing is remembered as null. Paths

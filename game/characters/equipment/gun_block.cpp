@@ -44,20 +44,20 @@ void c_GM_player::DoTick_GunBlock(float dt) {
   const c_weap* const weapon = GetCurWeapon();
   // The posture counts, not the aim: a blocked weapon is never aimed, and would never be tested again.
   if (link.type != PL_LINK_NONE || !weapon || (stance.now == PL_PRONE && aim.posture == 0)) {
-    gunBlock.blocked = 0;
+    gun_block.blocked = 0;
   } else {
-    gunBlock.timer -= dt, gunBlock.hold -= dt;
-    if (gunBlock.timer <= 0) {
-      gunBlock.timer = PAUSE;
-      gunBlock.Test(this, *weapon);
+    gun_block.timer -= dt, gun_block.hold -= dt;
+    if (gun_block.timer <= 0) {
+      gun_block.timer = PAUSE;
+      gun_block.Test(this, *weapon);
     }
   }
-  gunBlock.blend = std::clamp(gunBlock.blend + (gunBlock.blocked ? 5 * dt : -5 * dt), 0.0f, 1.0f);
+  gun_block.blend = std::clamp(gun_block.blend + (gun_block.blocked ? 5 * dt : -5 * dt), 0.0f, 1.0f);
 }
 
 int c_GM_player::LineCollide(s_ISKE_LineQuery* query) {
   query->count = 0;
-  if (!link.IsBodyShown() || stateFlags & PL_NO_HIT_TESTS || !model.skel || !model.skel->col ||
+  if (!link.IsBodyShown() || state_flags & PL_NO_HIT_TESTS || !model.skel || !model.skel->col ||
       !model.skel->col->enabled)
     return 0;
   return ISKE_COL_LineCollideThru(model.skel, query);

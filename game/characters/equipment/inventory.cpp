@@ -1,7 +1,6 @@
 // The weapons that a character carries: eight slots, each with room for some.
 #include <algorithm>
 
-#include "base/numbers.h"
 #include "game/characters/first_person_hands.h"
 #include "game/characters/player.h"
 #include "game/core/retire.h"
@@ -131,10 +130,10 @@ c_weap* c_GM_player::GiveWeapon(u32 type, int take) {
 void c_GM_player::GiveStartWeapons() {
   RemoveAllWeapons();
   AddWeapon(PL_EMPTY_HANDS);
-  if (!gntPlayer) return;
-  for (const u32 type : gntPlayer->info.weapons) AddWeapon(type);
-  if (!GNT_game.IsMultiplayer() || !gntPlayer->IsHuman()) return;
-  if (const s_GM_MP_Class* played = GM_MP_classes.GetClass(gntPlayer->info.class_index))
+  if (!gnt_player) return;
+  for (const u32 type : gnt_player->info.weapons) AddWeapon(type);
+  if (!GNT_game.IsMultiplayer() || !gnt_player->IsHuman()) return;
+  if (const s_GM_MP_Class* played = GM_MP_classes.GetClass(gnt_player->info.class_index))
     for (const u32 type : played->forced_weapons)
       if (!HasWeapon(type)) AddWeapon(type);
 }
@@ -142,7 +141,7 @@ void c_GM_player::GiveStartWeapons() {
 void c_GM_player::StartWeaponTake(s_GM_pl_weapsel place) {
   inventory.change = PL_CHANGE_TAKE;
   inventory.held.slot = place.slot, inventory.held.index = place.index;
-  inventory.changeTime = GM_fpv.SetAction(this, FPV_TAKE, nullptr, 0);
+  inventory.change_time = GM_fpv.SetAction(this, FPV_TAKE, nullptr, 0);
 }
 
 u32 c_GM_player::SelectWeapon(u32 type) {
@@ -164,7 +163,7 @@ void c_GM_player::WriteWeaponState(s_MSG_StartStatus* out) const {
   const c_weap* held = GetCurWeapon();
   out->held = held ? held->type->id : 0;
   anims.WriteSystemAnims(out);
-  moveProps.Write(out, ai != nullptr);
+  move_props.Write(out, ai != nullptr);
 }
 
 // What does not fit or is unknown is left out.
@@ -180,16 +179,16 @@ void c_GM_player::ReadNetInventory(const s_MSG_StartStatus& m) {
   for (const u32 type : unnamed) RemoveWeapon(type);
   SelectWeaponOfType(m.held, 1);
   anims.ReadSystemAnims(m);
-  moveProps.Read(m);
+  move_props.Read(m);
 }
 
 // He takes up again what he dropped when he fell: one item for each of his weapons goes.
 void c_GM_player::GiveRespawnKit() {
   GiveStartWeapons();
   AddAllAmmo(1);
-  SelectWeapon(gntPlayer->info.preferred_weapon);
+  SelectWeapon(gnt_player->info.preferred_weapon);
   std::vector<u32> dropped;
-  for (const u32 weapon : gntPlayer->info.weapons)
+  for (const u32 weapon : gnt_player->info.weapons)
     if (const u32 type = GM_items.FindTypeByWeap(weapon)) dropped.push_back(type);
   if (dropped.empty()) return;
   s_GM_item* items[64];
@@ -203,7 +202,7 @@ void c_GM_player::GiveRespawnKit() {
 }
 
 void c_GM_player::DropWeaponsOnDeath(int in_coma) {
-  if (!gntPlayer || gntPlayer->info.flags & GNT_INFO_KEEPS_WEAPONS) return;
+  if (!gnt_player || gnt_player->info.flags & GNT_INFO_KEEPS_WEAPONS) return;
   const c_GM_player* const own = GNT_players->local_character;
   if (!GNT_game.IsMultiplayer() && own && own->IsEnemy(this)) {
     // By their types: each one that is dropped leaves the slots.

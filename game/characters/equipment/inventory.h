@@ -35,11 +35,11 @@ struct s_GM_pl_inventory {
   c_weap* weapons[PL_SLOTS][PL_SLOT_SIZE] = {};  // owned
   i32 ammo[PL_AMMO_TYPES] = {};
   s_GM_pl_weapsel held;  // slot PL_NO_SLOT: nothing at all
-  u32 heldType = 0, lastType = 0;
+  u32 held_type = 0, last_type = 0;
   // The change of the weapon in hand.
   s_GM_pl_weapsel next;
   u32 change = PL_CHANGE_NONE;
-  float changeTime = 0;
+  float change_time = 0;
 };
 
 class c_GM_pl_pickups {  // what it is about to take up

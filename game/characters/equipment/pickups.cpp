@@ -87,7 +87,7 @@ int c_GM_player::TakeAmmo(u32 type, i32 amount, int report) {
 }
 
 int c_GM_player::AddAmmo(u32 type, i32 amount, int flag) {
-  const i32 before = i32(GetAmmo(type)), most = i32(GM_weapons.GetAmmoMax(type, gntPlayer));
+  const i32 before = i32(GetAmmo(type)), most = i32(GM_weapons.GetAmmoMax(type, gnt_player));
   const int result = SetAmmo(type, i32(std::min(i64{before} + amount, i64{most})), flag);
   return i32(GetAmmo(type)) != before && ReportAmmo(this, type) ? 0 : result;
 }
@@ -102,7 +102,7 @@ void c_GM_player::CheckPickups(float) {
   for (u32 i = 0; i < count; i++) {
     const u32 type = GM_items.GetType(items[i]->type)->ammo;
     const s_GM_AmmoType* const kind = type ? GM_weapons.GetAmmoType(type) : nullptr;
-    if (!kind || GetAmmo(type) + GetPendingAmmo(type) >= GM_weapons.GetAmmoMax(type, gntPlayer)) continue;
+    if (!kind || GetAmmo(type) + GetPendingAmmo(type) >= GM_weapons.GetAmmoMax(type, gnt_player)) continue;
     u32 swap = 0;
     if (!kind->weapon || HasWeapon(u32(kind->weapon)) || CanPickupWeapon(u32(kind->weapon), &swap))
       RequestItem(items[i], PL_ITEM_AMMO, 1);

@@ -21,7 +21,7 @@ constexpr s_Supply k_medical{22, 60, 1, 1800, 41}, k_ammo{23, 61, 2, 1808, 121};
 
 int Has(const c_GM_player& player, const s_Supply& supply, int idle_only) {
   if (idle_only && player.ai && player.ai->HasSpecialTask()) return 0;
-  return GM_weapons.GetAmmoMax(supply.ammo, player.gntPlayer) > 1 && player.GetAmmo(supply.ammo) &&
+  return GM_weapons.GetAmmoMax(supply.ammo, player.gnt_player) > 1 && player.GetAmmo(supply.ammo) &&
          player.HasWeapon(supply.weapon);
 }
 
@@ -40,7 +40,7 @@ c_GM_player* Ask(c_GM_player* caller, const s_Supply& supply, float range) {
   }
   if (!best) return nullptr;
   s_SC_SpeechAdd line;
-  line.player = caller->gntPlayer;
+  line.player = caller->gnt_player;
   line.text_id = supply.line;
   GM_Speech.AddItem(&line);
   GM_GenSpeech.Play(supply.speech, caller);

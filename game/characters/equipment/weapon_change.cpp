@@ -20,8 +20,8 @@ void c_GM_player::ChangeWeapon(const s_GM_pl_weapsel* place, int only_idle, int 
     if (!empty_hands && (place->slot >= PL_SLOTS || place->index >= inventory.count[place->slot])) return;
     inventory.next = *place;
     inventory.change = PL_CHANGE_PUT_AWAY;
-    inventory.changeTime = animate ? GM_fpv.SetAction(this, FPV_HIDE, nullptr, 0) : 0;
-    if (!only_idle || !gntPlayer || !GNT_game.IsRunning()) return;
+    inventory.change_time = animate ? GM_fpv.SetAction(this, FPV_HIDE, nullptr, 0) : 0;
+    if (!only_idle || !gnt_player || !GNT_game.IsRunning()) return;
     const c_weap* wanted =
         place->index < inventory.count[place->slot] ? inventory.weapons[place->slot][place->index] : nullptr;
     GNT_SendToServer(CLN_WEAPCHANGE,
@@ -34,14 +34,14 @@ void c_GM_player::ChangeWeapon(const s_GM_pl_weapsel* place, int only_idle, int 
     return;
   }
   inventory.change = PL_CHANGE_PUT_AWAY;
-  inventory.changeTime = 0;
+  inventory.change_time = 0;
   inventory.next = {};
   if (!held) return;
   GM_fpv.SetAction(this, FPV_DROP, nullptr, 0);
   if (c_ske_stream* stream = held->type->anims_3pv[W3PV_DROP + (stance.now <= PL_PRONE ? stance.now : PL_STAND)])
     anims.PlayUserAnim(stream, 0.1f, 0.4f, 1, 0, nullptr, 0, 0, 0);
-  inventory.changeTime = held->type->GetAnimTime(held->anim_set);
-  held->SetReleaseTimer(inventory.changeTime);
+  inventory.change_time = held->type->GetAnimTime(held->anim_set);
+  held->SetReleaseTimer(inventory.change_time);
 }
 
 void c_GM_player::HolsterWeapon(int no_animation, int only_idle) {
@@ -58,7 +58,7 @@ void c_GM_player::SelectBestWeapon(int no_animation, int only_idle) {
 
 void c_GM_player::SelectLastWeapon(int no_animation, int only_idle) {
   s_GM_pl_weapsel last;
-  if (!FindWeaponSlot(inventory.lastType, &last.slot, &last.index) ||
+  if (!FindWeaponSlot(inventory.last_type, &last.slot, &last.index) ||
       last.Equals({inventory.held.slot, inventory.held.index}) ||
       !inventory.weapons[last.slot][last.index]->ScrWeap_CanSelect())
     return SelectBestWeapon(no_animation, only_idle);
@@ -69,17 +69,18 @@ void c_GM_player::ApplyWeaponKeys(const s_GM_pl_input& input) {
   c_weap* weapon = GetCurWeapon();
   if (!weapon) return;
   const bool can_strike = aim.weight == 0 && stance.now < PL_PRONE;
-  if ((input.fireHeld || input.firePressed) && !gunBlock.IsBlocked()) {
+  if ((input.fire_held || input.fire_pressed) && !gun_block.IsBlocked()) {
     if (weapon->bayonet && can_strike) {
-      if (input.firePressed) weapon->BayonetAttack(1);
+      if (input.fire_pressed) weapon->BayonetAttack(1);
     } else {
-      weapon->Fire(input.fireHeld * WKEY_HELD | input.firePressed * WKEY_PRESSED);
+      weapon->Fire(input.fire_held * WKEY_HELD | input.fire_pressed * WKEY_PRESSED);
     }
   }
-  if (const u32 keys = input.fireModeHeld * WKEY_HELD | input.fireModePressed * WKEY_PRESSED) weapon->SwitchBatch(keys);
+  if (const u32 keys = input.fire_mode_held * WKEY_HELD | input.fire_mode_pressed * WKEY_PRESSED)
+    weapon->SwitchBatch(keys);
   if (input.reload && !(weapon->flags & WF_NO_RELOAD)) weapon->Reload(1, 1);
   if (input.bayonet) weapon->ToggleBayonet(1);
-  if (input.buttStroke && can_strike && !gunBlock.IsBlocked()) weapon->ButtStroke(1);
+  if (input.butt_stroke && can_strike && !gun_block.IsBlocked()) weapon->ButtStroke(1);
 }
 
 void c_GM_player::ApplyWeaponEvent(u32 missile, const c_Vector3& start, int has_sound, int first) {

@@ -13,19 +13,19 @@ namespace {
 constexpr u32 FREE_SLOT_KEY = 5;  // opens a menu of its own
 
 void UseWeaponList(c_GM_player* p, s_GM_pl_input* input) {
-  if (input->firePressed) {
+  if (input->fire_pressed) {
     GM_hud.WeaponListChoose(p);
-  } else if (input->aimHeld) {
+  } else if (input->aim_held) {
     GM_hud.WeaponListClose();
-    p->plFlags |= PL_AIM_LATCH;
+    p->pl_flags |= PL_AIM_LATCH;
   }
   input->ClearTriggers();
-  input->dropWeapon = 0;
+  input->drop_weapon = 0;
 }
 
 void UseSlotKeys(c_GM_player* p, const s_GM_pl_input& input) {
   for (u32 key = 0; key < PL_SLOT_KEYS; key++)
-    if (input.slotKey[key]) {
+    if (input.slot_key[key]) {
       if (key != FREE_SLOT_KEY) p->NextWeaponInSlot(key);
       return;
     }
@@ -33,15 +33,15 @@ void UseSlotKeys(c_GM_player* p, const s_GM_pl_input& input) {
 
 void AdvanceChange(c_GM_player* p, float dt) {
   if (p->inventory.change == PL_CHANGE_NONE) return;
-  p->inventory.changeTime -= dt;
-  if (p->inventory.changeTime > 0) return;
+  p->inventory.change_time -= dt;
+  if (p->inventory.change_time > 0) return;
   if (p->inventory.change == PL_CHANGE_TAKE) {
     p->inventory.change = PL_CHANGE_NONE;
     return;
   }
   p->inventory.change = PL_CHANGE_TAKE;
   p->inventory.held.slot = p->inventory.next.slot, p->inventory.held.index = p->inventory.next.index;
-  p->inventory.changeTime = p->inventory.held.slot == PL_NO_SLOT ? 0 : GM_fpv.SetAction(p, FPV_TAKE, nullptr, 0);
+  p->inventory.change_time = p->inventory.held.slot == PL_NO_SLOT ? 0 : GM_fpv.SetAction(p, FPV_TAKE, nullptr, 0);
   if (c_weap* const taken = p->GetCurWeapon()) taken->Scr3pv_Taken();
 }
 
@@ -65,13 +65,13 @@ bool FindSelectable(const c_GM_player& p, u32 slot, u32 first, s_GM_pl_weapsel* 
 void c_GM_player::DoTick_WeaponKeys(float dt, s_GM_pl_input* input) {
   if (input && IsLocalHuman()) {
     const c_weap* const weapon = GetCurWeapon();
-    if (weapon && weapon->type->id != inventory.heldType)
-      inventory.lastType = inventory.heldType, inventory.heldType = weapon->type->id;
-    if (input->lastWeapon)
+    if (weapon && weapon->type->id != inventory.held_type)
+      inventory.last_type = inventory.held_type, inventory.held_type = weapon->type->id;
+    if (input->last_weapon)
       SelectLastWeapon();
-    else if (input->weaponMenuNext)
+    else if (input->weapon_menu_next)
       GM_hud.WeaponListNext(this);
-    else if (input->weaponMenuPrev)
+    else if (input->weapon_menu_prev)
       GM_hud.WeaponListPrev(this);
   }
   if (input && IsLocalHuman() && GM_hud.IsWeaponListOpen())

@@ -41,16 +41,16 @@ s_GM_cmdmenu_item ReadItem(const s_COM_IFB_Group& group) {
   item.chat.Set(GetParam(group, "tochat").c_str());
   item.speech = GetNumber(group, "speech", 255);
   item.submenu = GetParam(group, "submenu");
-  item.submenuExists = !item.submenu.empty() && BF_FileExist(item.submenu.c_str());
+  item.submenu_exists = !item.submenu.empty() && BF_FileExist(item.submenu.c_str());
   item.special = GetNumber(group, "special", CMDMENU_AMMO);
-  item.forAll = GetNumber(group, "forall", ~0u >> 1) != 0;
+  item.for_all = GetNumber(group, "forall", ~0u >> 1) != 0;
   item.hotkey = GetNumber(group, "hotkey", 10);
-  item.hotkeyDefault = GetNumber(group, "hotkeydef", 5);
+  item.hotkey_default = GetNumber(group, "hotkeydef", 5);
   return item;
 }
 
 s_INP_UniControl GetHotkey(const s_GM_cmdmenu_item& item) {
-  if (item.hotkeyDefault) return GAM_controls.ctl[CTL_QUICK_KEY - 1 + item.hotkeyDefault];
+  if (item.hotkey_default) return GAM_controls.ctl[CTL_QUICK_KEY - 1 + item.hotkey_default];
   if (item.hotkey) return {INP_DEV_KEYBOARD, 0, static_cast<u8>(item.hotkey + 1), 0};
   return {};
 }
@@ -58,7 +58,7 @@ s_INP_UniControl GetHotkey(const s_GM_cmdmenu_item& item) {
 // Files may name each other: each is searched once.
 int Find(const s_GM_cmdmenu& menu, u32 special, std::set<std::string>* visited, s_GM_cmdmenu_item* out) {
   for (const s_GM_cmdmenu_item& item : menu.items) {
-    if (item.submenuExists) {
+    if (item.submenu_exists) {
       std::string path = item.submenu;
       COM_TXT_ConvertToSmallCaseString(path.data());
       s_GM_cmdmenu submenu;
@@ -67,7 +67,7 @@ int Find(const s_GM_cmdmenu& menu, u32 special, std::set<std::string>* visited, 
     } else if (item.special == special) {
       // What other machines would get of it.
       *out = {};
-      out->forAll = item.forAll, out->chat = item.chat, out->special = item.special;
+      out->for_all = item.for_all, out->chat = item.chat, out->special = item.special;
       out->radio = item.radio, out->speech = item.speech;
       return 1;
     }
@@ -115,7 +115,7 @@ void s_GM_cmdmenu::BuildMenu(c_GM_player* player, c_GM_hud_menu* out) const {
   for (u32 i = 0; i < items.size(); i++) {
     const s_GM_cmdmenu_item& item = items[i];
     const int alive = player->GetPhase() == e_GM_pl_phase::alive;
-    const int disabled = (!item.submenu.empty() && !item.submenuExists) ||
+    const int disabled = (!item.submenu.empty() && !item.submenu_exists) ||
                          (item.special == CMDMENU_MEDIC && !player->CanBeHealed()) ||
                          (item.special == CMDMENU_AMMO && !(alive && player->CouldAmmoBeRefilled()));
     out->items.push_back({i, static_cast<u32>(disabled), GetHotkey(item), item.text.Get()});
@@ -129,7 +129,7 @@ void s_GM_cmdmenu::ChooseItem(c_GM_player* player, u32 index, std::string* out) 
   if (item.submenu.empty()) {
     item.Send(player);
     item.Apply(player);
-  } else if (item.submenuExists) {
+  } else if (item.submenu_exists) {
     *out = item.submenu;
   }
 }
@@ -143,8 +143,8 @@ int s_GM_cmdmenu::FindItem(u32 special, s_GM_cmdmenu_item* out) const {
 
 int s_GM_cmdmenu::GetQuickSubmenu(u32 quick_key, std::string* out) const {
   for (const s_GM_cmdmenu_item& item : items) {
-    if (item.hotkeyDefault != quick_key) continue;
-    if (!item.submenuExists) return 0;
+    if (item.hotkey_default != quick_key) continue;
+    if (!item.submenu_exists) return 0;
     *out = item.submenu;
     return 1;
   }
@@ -154,9 +154,9 @@ int s_GM_cmdmenu::GetQuickSubmenu(u32 quick_key, std::string* out) const {
 template <class IO>
 static void Layout(IO& io, s_GM_cmdmenu_item& item) {
   u32 kind = item.chat.number ? CHAT_NUMBER : item.chat.text.empty() ? CHAT_NONE : CHAT_TEXT;
-  u32 for_all = item.forAll != 0;
+  u32 for_all = item.for_all != 0;
   io.Bits(for_all, 1), io.Bits(kind, 2);
-  if constexpr (IO::reading) item.forAll = for_all;
+  if constexpr (IO::reading) item.for_all = for_all;
   if (kind == CHAT_NUMBER) io.Bits(item.chat.number, 16);
   if (kind == CHAT_TEXT) LayoutText<s_GM_cmdmenu_text::CHARS + 1>(io, item.chat.text);
   io.Bits(item.special, 2), io.Bits(item.radio, 16), io.Bits(item.speech, 8);
@@ -178,7 +178,7 @@ void s_GM_cmdmenu_item::Apply(c_GM_player* player) const {
   LG(LOG_INFO, "Apply, this->genspeech_id: %d", speech);
   if (!chat.IsEmpty()) {
     s_SC_SpeechAdd line;
-    line.player = player->gntPlayer;
+    line.player = player->gnt_player;
     line.text_id = chat.number;
     const std::u16string own = chat.number ? std::u16string() : chat.Get();
     if (!chat.number) line.text = own.c_str();

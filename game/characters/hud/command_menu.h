@@ -27,12 +27,12 @@ struct s_GM_cmdmenu_item {
   s_GM_cmdmenu_text chat;  // said when the item is chosen
   u32 speech = 0;          // generated-speech group, 0 = none
   std::string submenu;     // file that opens instead
-  u32 submenuExists = 0;
-  u32 special = 0;        // e_GM_cmdmenu_special
-  u32 forAll = 0;         // opponents hear it too
-  u32 radio = 0;          // carried along for others
-  u32 hotkey = 0;         // digit
-  u32 hotkeyDefault = 0;  // 1 to 5: that quick key
+  u32 submenu_exists = 0;
+  u32 special = 0;         // e_GM_cmdmenu_special
+  u32 for_all = 0;         // opponents hear it too
+  u32 radio = 0;           // carried along for others
+  u32 hotkey = 0;          // digit
+  u32 hotkey_default = 0;  // 1 to 5: that quick key
 
   void Send(c_GM_player* player) const;
   void Write(s_GNT_BitStream* stream) const;  // what others have to know

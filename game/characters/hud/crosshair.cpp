@@ -11,7 +11,7 @@
 #include "game/characters/player.h"
 #include "game/core/module.h"
 #include "game/core/settings/settings.h"
-#include "game/level/save_game.h"
+#include "game/level/save_format.h"
 #include "game/weapons/vehicles/seat.h"
 #include "game/weapons/weapon.h"
 
@@ -53,12 +53,13 @@ void c_GM_hud::DrawCrosshair(c_GM_player* player, int reduced) const {
   if (sight == NO_SIGHT) return;
   const u32 setting = static_cast<u32>(g_OPT_GeneralSettings.GetFirstValue("opt.gen.crosshaircolor", 0));
   const u32 colour = k_colours[setting < std::size(k_colours) ? setting : 0];
-  c_HUD_Quads quads(textures[HUD_TEX_MAIN], textureWidth[HUD_TEX_MAIN], textureHeight[HUD_TEX_MAIN]);
+  c_HUD_Quads quads(textures[HUD_TEX_MAIN], texture_width[HUD_TEX_MAIN], texture_height[HUD_TEX_MAIN]);
 
-  if (actionHint.shown && GM_save_timer.left <= 0 && actionHint.icon != NO_ICON && !actionHint.shot &&
+  if (action_hint.shown && GM_save_timer.left <= 0 && action_hint.icon != NO_ICON && !action_hint.shot &&
       player->aim.weight == 0) {
     const float x = GAM_screen_width / 2 - 30, y = GAM_screen_height / 2 - 30;
-    const float u = static_cast<float>(actionHint.icon % 8) * 60, v = static_cast<float>(actionHint.icon / 8) * 60 + 84;
+    const float u = static_cast<float>(action_hint.icon % 8) * 60,
+                v = static_cast<float>(action_hint.icon / 8) * 60 + 84;
     quads.Add({x, y, x + 60, y + 60}, {u, v, u + 60, v + 60}, GAM_HUD_Colour(colour, opacity * 255));
     return;
   }

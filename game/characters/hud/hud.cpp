@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "engine/files/save_io.h"
+#include "engine/files/block_fields.h"
 #include "engine/sound/controls.h"
 #include "engine/sound/sounds.h"
 #include "game/characters/hud/lines.h"
@@ -35,14 +35,14 @@ void ForgetWatched(e_GM_Gone kind, const void* object) {
 c_GM_hud_msglist MakeList(u32 capacity, int left, int down, u32 placement) {
   c_GM_hud_msglist list;
   list.capacity = capacity;
-  list.leftAligned = left, list.growsDown = down;
+  list.left_aligned = left, list.grows_down = down;
   list.placement = placement;
   return list;
 }
 }  // namespace
 
-float c_GM_hud::s_Value::Steady(float by) const { return std::min(255.0f, (flashAlpha * flash + base) * by); }
-float c_GM_hud::s_Value::FlashOnly(float by) const { return std::min(255.0f, (base + flashAlpha) * flash * by); }
+float c_GM_hud::s_Value::Steady(float by) const { return std::min(255.0f, (flash_alpha * flash + base) * by); }
+float c_GM_hud::s_Value::FlashOnly(float by) const { return std::min(255.0f, (base + flash_alpha) * flash * by); }
 
 void c_GM_hud::Init() {
   *this = {};
@@ -50,25 +50,25 @@ void c_GM_hud::Init() {
       "g\\hud\\hud_01", "g\\hud\\vysec",      "g\\hud\\hud_menu",   "g\\hud\\hud_mission_end",
       "g\\hud\\hud_02", "g\\hud\\hud_mp_ico", "g\\hud\\binoculars", "g\\hud\\weapon_hot"};
   for (u32 i = 0; i < HUD_TEXTURES; i++) textures[i] = I3D_driver->LoadTexture(files[i], 9);
-  textureWidth[HUD_TEX_MAIN] = textureHeight[HUD_TEX_MAIN] = 512;
+  texture_width[HUD_TEX_MAIN] = texture_height[HUD_TEX_MAIN] = 512;
   for (const u32 i : {HUD_TEX_ICONS_2, HUD_TEX_MP_ICONS, HUD_TEX_GUN_HEAT}) {
     u32 width, height;
     I3D_driver->TextureSize(textures[i], &width, &height);
-    textureWidth[i] = static_cast<float>(width), textureHeight[i] = static_cast<float>(height);
+    texture_width[i] = static_cast<float>(width), texture_height[i] = static_cast<float>(height);
   }
   MakeLists();
-  squadTexture = I3D_driver->LoadTexture("g\\hud\\hud_command", 1);
+  squad_texture = I3D_driver->LoadTexture("g\\hud\\hud_command", 1);
   static const int registered = (GM_OnForget(ForgetWatched), 1);
   static_cast<void>(registered);
 }
 
 void c_GM_hud::ReleasePlayerListPanel() {
-  if (scorePanel.release) scorePanel.release(0);
+  if (score_panel.release) score_panel.release(0);
 }
 
 void c_GM_hud::Release() {
-  if (scorePanel.release) scorePanel.release(1);
-  if (squadTexture) I3D_driver->ReleaseTexture(squadTexture);
+  if (score_panel.release) score_panel.release(1);
+  if (squad_texture) I3D_driver->ReleaseTexture(squad_texture);
   for (const I3D_TEX texture : textures)
     if (texture) I3D_driver->ReleaseTexture(texture);
   *this = {};
@@ -88,13 +88,13 @@ void c_GM_hud::MakeLists() {
 }
 
 void c_GM_hud::FadeTo(u32 target, float rate) {
-  fadeTarget = target;
-  fadeRate = rate;
+  fade_target = target;
+  fade_rate = rate;
   if (rate == 0) fade = static_cast<float>(target);
 }
 
 void c_GM_hud::SetMovieBorders(u32 on, u32 at_once) {
-  bordersOn = on;
+  borders_on = on;
   if (at_once) borders = on ? 1.0f : 0.0f;
 }
 
@@ -104,12 +104,12 @@ void c_GM_hud::TickFades(float dt) {
   if (GNT_game.IsMultiplayer()) {
     const c_GNT_player* own = GNT_players->GetLocalNetPlayer();
     const int dead = own && own->character && own->character->GetPhase() == e_GM_pl_phase::dead;
-    deadFade = dead && GNT_HasMutator("blackdead") ? std::min(deadFade + k_dead_fade_per_second * dt, 1.0f) : 0;
+    dead_fade = dead && GNT_HasMutator("blackdead") ? std::min(dead_fade + k_dead_fade_per_second * dt, 1.0f) : 0;
   }
-  borders = std::clamp(borders + (bordersOn ? k_fade_per_second : -k_fade_per_second) * dt, 0.0f, 1.0f);
-  if (fadeRate > 0) {
-    fade = std::clamp(fade + (fadeTarget ? fadeRate : -fadeRate) * dt, 0.0f, 1.0f);
-    if (fade == (fadeTarget ? 1.0f : 0.0f)) fadeRate = 0;
+  borders = std::clamp(borders + (borders_on ? k_fade_per_second : -k_fade_per_second) * dt, 0.0f, 1.0f);
+  if (fade_rate > 0) {
+    fade = std::clamp(fade + (fade_target ? fade_rate : -fade_rate) * dt, 0.0f, 1.0f);
+    if (fade == (fade_target ? 1.0f : 0.0f)) fade_rate = 0;
   }
 }
 
@@ -137,7 +137,7 @@ void c_GM_hud::TickValues(float dt, const c_GM_player* player) {
       player->health.Now(),
       player->stamina.Left(),
       static_cast<float>(player->stance.now),
-      player->gntPlayer ? static_cast<float>(player->gntPlayer->score.rank_points) : 0,
+      player->gnt_player ? static_cast<float>(player->gnt_player->score.rank_points) : 0,
       static_cast<float>(GetMagazineRounds(player)),
       static_cast<float>(GetReserveAmmo(player)),
   };
@@ -150,9 +150,9 @@ void c_GM_hud::TickValues(float dt, const c_GM_player* player) {
 
 void c_GM_hud::DoTick(float dt) {
   TickFades(dt);
-  screenInfo.Tick(dt);
+  screen_info.Tick(dt);
   for (c_GM_hud_msglist& list : lists) list.Tick(dt);
-  hitMarks.Tick(dt);
+  hit_marks.Tick(dt);
   radar.Tick(dt);
   squad.Tick(dt);
   TickStateTexts(dt);
@@ -160,12 +160,12 @@ void c_GM_hud::DoTick(float dt) {
   TickTeamKill(dt);
   InfoIcons_Tick(dt);
   LeftTopIcons_Tick(dt);
-  objectivesPause -= dt;
+  objectives_pause -= dt;
   TickWatched(dt);
-  if (actionHint.shown) actionHint.time -= dt;
+  if (action_hint.shown) action_hint.time -= dt;
   TickWeaponList(dt);
   c_GM_player* player = GNT_players->local_character;
-  if (!player) return useHint.text.clear();
+  if (!player) return use_hint.text.clear();
   TickUseHint(dt, player);
   TickValues(dt, player);
 }
@@ -179,9 +179,9 @@ c_GM_hud::s_Switches c_GM_hud::GetSwitches(const c_GM_player* player) const {
       multi ? g_OPT_MpSettings.Get(0)->GetFirstValue("srv.vietnammode", 0) != 0
             : GM_rules.difficulty == GM_REALISTIC || g_OPT_GeneralSettings.GetFirstValue("opt.gen.sphud", 1) == 0;
   const c_GNT_player* own = GNT_players->GetLocalNetPlayer();
-  switches.scoreKey = multi && !GM_MP_chat_line.IsOpen() && own && own->id &&
-                      INP_UC_GetStatus(&GAM_controls.ctl[CTL_HUD_PANEL], 0) != 0;
-  switches.noPanels = borders > 0 || !player || !GM_IsLocal(player->control);
+  switches.score_key = multi && !GM_MP_chat_line.IsOpen() && own && own->id &&
+                       INP_UC_GetStatus(&GAM_controls.ctl[CTL_HUD_PANEL], 0) != 0;
+  switches.no_panels = borders > 0 || !player || !GM_IsLocal(player->control);
   return switches;
 }
 
@@ -191,8 +191,8 @@ int c_GM_hud::DrawLists(c_GM_player* player, const s_Switches& switches) {
   for (const c_GM_hud_menu& menu : menus)
     if (menu.IsOpen() && menu.delay <= 0) menu.Draw(opacity);
   InfoIcons_Render();
-  squadDrawn = static_cast<u32>(squad.Render(player, opacity, switches.reduced));
-  return !squadDrawn && !GNT_game.IsMultiplayer() && INP_UC_GetStatus(&GAM_controls.ctl[CTL_HUD_PANEL], 0) != 0 &&
+  squad_drawn = static_cast<u32>(squad.Render(player, opacity, switches.reduced));
+  return !squad_drawn && !GNT_game.IsMultiplayer() && INP_UC_GetStatus(&GAM_controls.ctl[CTL_HUD_PANEL], 0) != 0 &&
          DrawObjectives();
 }
 
@@ -201,13 +201,13 @@ void c_GM_hud::DrawOwnElements(c_GM_player* player, const s_Switches& switches) 
   DrawUseHint();
   if (GAM_options.GetViewMode() == GAM_VIEW_FIRST_PERSON) DrawCrosshair(player, switches.reduced);
   DrawHealthPanel(player, switches);
-  if (!switches.noPanels) DrawAmmoPanel(player, switches.reduced);
+  if (!switches.no_panels) DrawAmmoPanel(player, switches.reduced);
   if (IsWeaponListOpen())
     DrawWeaponList();
   else
-    radar.Draw(opacity, switches.reduced && !switches.scoreKey);
+    radar.Draw(opacity, switches.reduced && !switches.score_key);
   DrawVehicleCrew(player);
-  hitMarks.Render(textures[HUD_TEX_HIT_MARK], opacity);
+  hit_marks.Render(textures[HUD_TEX_HIT_MARK], opacity);
 }
 
 void c_GM_hud::DrawPlayerElements(c_GM_player* player, const s_Switches& switches) {
@@ -217,7 +217,7 @@ void c_GM_hud::DrawPlayerElements(c_GM_player* player, const s_Switches& switche
   GM_MP_voting.Draw();
   if (!objectives_drawn) {
     DrawStateText();
-    if (!squadDrawn) LeftTopIcons_Render();
+    if (!squad_drawn) LeftTopIcons_Render();
     DrawScriptHint();
   }
   if (GM_flow->CanSwitchSpectatorTarget()) DrawSpectatorKeys();
@@ -237,27 +237,27 @@ void c_GM_hud::PlaceLists() {
 void c_GM_hud::Render(c_GM_player* player) {
   GAM_HUD_FreePlaces();
   CheckWeaponList(player);
-  squadDrawn = 0;
+  squad_drawn = 0;
   const int camera_changed = GAM_TakeHudChangedFlag();
-  if (GNT_game.IsMultiplayer() && GM_hud_spectator.hideHud && IsSpectating() && !IsRoundEndShown()) return;
+  if (GNT_game.IsMultiplayer() && GM_hud_spectator.hide_hud && IsSpectating() && !IsRoundEndShown()) return;
 
   const s_Switches switches = GetSwitches(player);
-  GAM_HUD_KeepFree({0, 0, static_cast<float>(I3D_driver->ScreenWidth()), scorePanel.bottom});
+  GAM_HUD_KeepFree({0, 0, static_cast<float>(I3D_driver->ScreenWidth()), score_panel.bottom});
   if (borders > 0 || IsRoundEndShown()) player = nullptr;
   if (!camera_changed) {
     if (player && player->binoculars.up && player->GetPhase() == e_GM_pl_phase::alive) DrawBinoculars();
     DrawPlayerElements(player, switches);
   }
-  screenInfo.Draw(DrawMovieBorders());
+  screen_info.Draw(DrawMovieBorders());
   if (!camera_changed) {
     PlaceLists();
-    for (const c_GM_hud_msglist& list : lists) list.Draw(opacity, LeftTopIcons_Bottom(), squadDrawn ? 85.0f : 0.0f);
+    for (const c_GM_hud_msglist& list : lists) list.Draw(opacity, LeftTopIcons_Bottom(), squad_drawn ? 85.0f : 0.0f);
     c_GNET_replay* replay = GNT_main.client ? GNT_main.client->replay.get() : nullptr;
     if (replay) replay->Draw();
     if (!replay || !replay->IsPlaying()) GM_hud_spectator.Render();
   }
   if (!DrawRoundEnd()) {
-    if (deadFade > 0) GAM_HUD_DrawBlack(deadFade);
+    if (dead_fade > 0) GAM_HUD_DrawBlack(dead_fade);
     DrawRespawnPrompt();
   }
   GM_MP_chat_line.Draw();
@@ -267,7 +267,7 @@ void c_GM_hud::Render(c_GM_player* player) {
   DrawBlindSpectator();
   if (!player && menus[HUD_MENU_TEAMKILL].IsOpen() && menus[HUD_MENU_TEAMKILL].delay <= 0)
     menus[HUD_MENU_TEAMKILL].Draw(opacity);
-  scorePanel.bottom = switches.scoreKey ? scorePanel.draw() : 0;
+  score_panel.bottom = switches.score_key ? score_panel.draw() : 0;
   DrawCentreIcon();
 }
 
@@ -275,7 +275,7 @@ void c_GM_hud::Render(c_GM_player* player) {
 
 void c_GM_hud::Save() const {
   const s_SAV_Writer out;
-  out(bordersOn, borders, fadeTarget, fade, fadeRate, static_cast<u32>(objectives.size()));
+  out(borders_on, borders, fade_target, fade, fade_rate, static_cast<u32>(objectives.size()));
   for (const s_Objective& row : objectives) {
     out(row.kind, row.number);
     GAM_SAV_ExtendStrU(row.number ? nullptr : row.text.c_str());
@@ -284,7 +284,7 @@ void c_GM_hud::Save() const {
 }
 
 int c_GM_hud::Load(const s_SAV_Reader& in) {
-  in(bordersOn, borders, fadeTarget, fade, fadeRate);
+  in(borders_on, borders, fade_target, fade, fade_rate);
   objectives.clear();
   for (u32 left = in.Entries(3 * sizeof(u32)); left; left--) {
     s_Objective row;

@@ -47,13 +47,13 @@ enum e_GM_hud_value : u32 {  // numbers whose panel flashes when they change
 // What is loaded once for all levels. All else in the HUD lives as long as a level.
 struct s_GM_hud_of_program {
   I3D_TEX textures[HUD_TEXTURES] = {};
-  float textureWidth[HUD_TEXTURES] = {}, textureHeight[HUD_TEXTURES] = {};
-  I3D_TEX squadTexture = 0;
+  float texture_width[HUD_TEXTURES] = {}, texture_height[HUD_TEXTURES] = {};
+  I3D_TEX squad_texture = 0;
   struct {                      // the table of players; the menus bring it along
     float (*draw)() = nullptr;  // answers where it ends
     void (*release)(int at_end) = nullptr;
     float bottom = 0;  // when it was drawn last
-  } scorePanel;
+  } score_panel;
 };
 
 class c_GM_hud : public c_GM_hud_notices, public s_GM_hud_of_program {
@@ -61,8 +61,8 @@ class c_GM_hud : public c_GM_hud_notices, public s_GM_hud_of_program {
   static constexpr u32 LEFT_TOP_ICONS = 8, LIST_WEAPONS = 16, NO_ICON = 255;
   struct s_Value {
     float last = 0;
-    float flash = 0;                            // 1 to 0
-    float base = 0, flashAlpha = 0, decay = 0;  // alphas 0 to 255; per second
+    float flash = 0;                             // 1 to 0
+    float base = 0, flash_alpha = 0, decay = 0;  // alphas 0 to 255; per second
 
     float Steady(float opacity) const;     // alpha of a panel that is always there
     float FlashOnly(float opacity) const;  // of one that shows up when the number changes
@@ -85,12 +85,12 @@ class c_GM_hud : public c_GM_hud_notices, public s_GM_hud_of_program {
     u32 icon = NO_ICON;
     std::u16string text;
     float time = 0;
-  } actionHint;
+  } action_hint;
   float opacity = 0;
-  u32 bordersOn = 0;
+  u32 borders_on = 0;
   float borders = 0;  // 0 to 1
-  u32 fadeTarget = 1;
-  float fade = 0, fadeRate = 0;
+  u32 fade_target = 1;
+  float fade = 0, fade_rate = 0;
   s_Value values[HUD_VALUES] = {{0, 0, 170, 250, 1}, {0, 0, 170, 250, 1},    {0, 0, 170, 250, 1},
                                 {0, 0, 170, 250, 1}, {0, 0, 170, 100, 2.5f}, {0, 0, 170, 250, 0.7f}};
   struct {
@@ -99,15 +99,15 @@ class c_GM_hud : public c_GM_hud_notices, public s_GM_hud_of_program {
     float time = 0;
     u32 selected = 0;  // type
     std::vector<u32> types;
-  } weaponList;
-  float objectivesPause = 0;
+  } weapon_list;
+  float objectives_pause = 0;
   std::vector<s_Objective> objectives;
   c_GM_hud_radar radar;
   c_GM_hud_menu menus[HUD_MENUS];
   struct {
     float time = 0;
     std::u16string name;
-    u32 showHealth = 0;
+    u32 show_health = 0;
     float health = 0;  // 0 to 1
     u32 player = 0;    // id
     c_GM_vehicle* vehicle = nullptr;
@@ -116,18 +116,18 @@ class c_GM_hud : public c_GM_hud_notices, public s_GM_hud_of_program {
   struct {
     float time = 0;
     std::u16string text;
-  } useHint;
+  } use_hint;
   c_GM_hud_squad squad;
-  u32 squadDrawn = 0;
-  c_GM_hud_screeninfo screenInfo;
-  s_LeftTopIcon leftTopIcons[LEFT_TOP_ICONS];
-  std::u16string scriptHint;
+  u32 squad_drawn = 0;
+  c_GM_hud_screeninfo screen_info;
+  s_LeftTopIcon left_top_icons[LEFT_TOP_ICONS];
+  std::u16string script_hint;
   struct {
     float time = 0;
     u32 killer = 0;  // player id
-  } teamKill;
-  float deadFade = 0;
-  c_GM_hud_hitmarks hitMarks;
+  } team_kill;
+  float dead_fade = 0;
+  c_GM_hud_hitmarks hit_marks;
 
   // --- life ---
   void Init();
@@ -163,7 +163,7 @@ class c_GM_hud : public c_GM_hud_notices, public s_GM_hud_of_program {
   i32 GetReserveAmmo(const c_GM_player* player, u32* icon = nullptr) const;  // may take the icon away
   u32 WeaponListPrev(c_GM_player* player);
   u32 WeaponListNext(c_GM_player* player);
-  int IsWeaponListOpen() const { return weaponList.state != 0; }
+  int IsWeaponListOpen() const { return weapon_list.state != 0; }
   void WeaponListChoose(c_GM_player* player);
   void WeaponListClose();
   void SetWatchedPlayer(const c_GM_player* player, int show_health);
@@ -184,8 +184,8 @@ class c_GM_hud : public c_GM_hud_notices, public s_GM_hud_of_program {
   void MakeLists();
   struct s_Switches {
     int reduced = 0;
-    int scoreKey = 0;
-    int noPanels = 0;
+    int score_key = 0;
+    int no_panels = 0;
   };
   s_Switches GetSwitches(const c_GM_player* player) const;
 

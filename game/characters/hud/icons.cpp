@@ -17,33 +17,33 @@ s_HUD_Rect GetCell(u32 number, float top) {
 
 void c_GM_hud_notices::InfoIcon_Add(u32 id, u32 colour, float seconds, const i32* value) {
   const s_InfoIcon icon{id, colour, seconds, value != nullptr, value ? *value : 0};
-  for (s_InfoIcon& present : infoIcons)
+  for (s_InfoIcon& present : info_icons)
     if (present.id == id) return void(present = icon);
-  if (infoIcons.size() < INFO_ICONS) infoIcons.push_back(icon);
+  if (info_icons.size() < INFO_ICONS) info_icons.push_back(icon);
 }
 
 void c_GM_hud_notices::InfoIcon_Remove(u32 id) {
-  std::erase_if(infoIcons, [&](const s_InfoIcon& icon) { return icon.id == id; });
+  std::erase_if(info_icons, [&](const s_InfoIcon& icon) { return icon.id == id; });
 }
 
 int c_GM_hud_notices::InfoIcon_Has(u32 id) const {
-  return std::any_of(infoIcons.begin(), infoIcons.end(), [&](const s_InfoIcon& icon) { return icon.id == id; });
+  return std::any_of(info_icons.begin(), info_icons.end(), [&](const s_InfoIcon& icon) { return icon.id == id; });
 }
 
 void c_GM_hud::InfoIcons_Tick(float dt) {
-  std::erase_if(infoIcons, [&](s_InfoIcon& icon) { return icon.time > 0 && (icon.time -= dt) <= 0; });
+  std::erase_if(info_icons, [&](s_InfoIcon& icon) { return icon.time > 0 && (icon.time -= dt) <= 0; });
 }
 
 void c_GM_hud::InfoIcons_Render() const {
   float y = static_cast<float>(I3D_driver->ScreenHeight()) - 180;
-  for (const s_InfoIcon& icon : infoIcons) {
+  for (const s_InfoIcon& icon : info_icons) {
     const int second = icon.id >= k_second_atlas;
     GAM_HUD_KeepFree({10, y, 10 + k_icon, y + k_icon});
     const u32 texture = second ? HUD_TEX_ICONS_2 : HUD_TEX_MAIN;
-    c_HUD_Quads(textures[texture], textureWidth[texture], textureHeight[texture])
+    c_HUD_Quads(textures[texture], texture_width[texture], texture_height[texture])
         .Add({10, y, 10 + k_icon, y + k_icon}, GetCell(icon.id % k_second_atlas, second ? 0 : 84),
              GAM_HUD_Colour(icon.colour, opacity * 255));
-    if (icon.hasValue)
+    if (icon.has_value)
       I3D_driver->Text(80, y, 2, 1, 1, GAM_HUD_Colour(HUD_TEXT_GREEN, opacity * 255),
                        FMT_Text("%d", icon.value).c_str());
     y -= k_step;
@@ -52,18 +52,18 @@ void c_GM_hud::InfoIcons_Render() const {
 
 void c_GM_hud::SetLeftTopIcon(u32 slot, i32 icon, const char16_t* text, u32 blink) {
   if (slot >= LEFT_TOP_ICONS) return;
-  s_LeftTopIcon& place = leftTopIcons[slot];
+  s_LeftTopIcon& place = left_top_icons[slot];
   place.icon = static_cast<u32>(icon + 1);
   place.text = icon >= 0 && text ? text : u"";
   place.blink = blink;
 }
 
 void c_GM_hud::LeftTopIcons_Clear() {
-  for (s_LeftTopIcon& icon : leftTopIcons) icon = {};
+  for (s_LeftTopIcon& icon : left_top_icons) icon = {};
 }
 
 void c_GM_hud::LeftTopIcons_Tick(float dt) {
-  for (s_LeftTopIcon& icon : leftTopIcons) {
+  for (s_LeftTopIcon& icon : left_top_icons) {
     if (!icon.icon || !icon.blink) continue;
     icon.phase += 2 * dt;
     if (icon.phase > 1.5f) icon.phase = 0;
@@ -71,9 +71,9 @@ void c_GM_hud::LeftTopIcons_Tick(float dt) {
 }
 
 void c_GM_hud::LeftTopIcons_Render() const {
-  c_HUD_Quads quads(textures[HUD_TEX_MP_ICONS], textureWidth[HUD_TEX_MP_ICONS], textureHeight[HUD_TEX_MP_ICONS]);
+  c_HUD_Quads quads(textures[HUD_TEX_MP_ICONS], texture_width[HUD_TEX_MP_ICONS], texture_height[HUD_TEX_MP_ICONS]);
   for (u32 i = 0; i < LEFT_TOP_ICONS; i++) {
-    const s_LeftTopIcon& icon = leftTopIcons[i];
+    const s_LeftTopIcon& icon = left_top_icons[i];
     if (!icon.icon) continue;
     const float y = 10 + k_step * static_cast<float>(i);
     const float alpha = !icon.blink ? 1 : icon.phase < 1 ? 1 - icon.phase : (icon.phase - 1) * 2;
@@ -87,6 +87,6 @@ void c_GM_hud::LeftTopIcons_Render() const {
 
 float c_GM_hud::LeftTopIcons_Bottom() const {
   for (u32 i = LEFT_TOP_ICONS; i-- > 0;)
-    if (leftTopIcons[i].icon) return 70 + k_step * static_cast<float>(i);
+    if (left_top_icons[i].icon) return 70 + k_step * static_cast<float>(i);
   return 0;
 }

@@ -29,7 +29,7 @@ void c_GM_hud_menu::Refresh(const c_GM_hud_menu& source) {
   title = source.title;
   items = source.items;
   initial = source.initial;
-  clearInput = source.clearInput;
+  clear_input = source.clear_input;
   if (highlighted >= items.size()) highlighted = initial;
 }
 
@@ -101,7 +101,7 @@ void c_GM_hud_menu::MoveTo(u32 index) {
 void c_GM_hud_menu::TickChoice() {
   if (INP_GetMouseState()->click) {
     if (!items[highlighted].disabled) chosen = static_cast<i32>(highlighted);
-    if (clearInput) INP_ClearAllDevices();
+    if (clear_input) INP_ClearAllDevices();
     return;
   }
   for (u32 i = 0; i < items.size(); i++) {

@@ -38,15 +38,15 @@ void c_GM_hud_msglist::Draw(float opacity, float below_icons, float below_squad)
     line_y += below_icons;
   if (lines.empty()) return;
   const float height = static_cast<float>(LINE_HEIGHT * lines.size());
-  if (!growsDown) line_y -= height;
-  const float width = std::ranges::max(lines, {}, &s_Line::width).width, left = leftAligned ? x : x - width;
+  if (!grows_down) line_y -= height;
+  const float width = std::ranges::max(lines, {}, &s_Line::width).width, left = left_aligned ? x : x - width;
   const s_HUD_Rect place =
-      GAM_HUD_TakePlace({left - k_margin, line_y, left + width + k_margin, line_y + height}, !growsDown);
+      GAM_HUD_TakePlace({left - k_margin, line_y, left + width + k_margin, line_y + height}, !grows_down);
   const float moved = place.x0 + k_margin - left;
   line_y = place.y0;
   for (const s_Line& line : lines) {
     const float alpha = opacity * static_cast<float>(line.argb >> 24),
-                start = moved + (leftAligned ? x : x - line.width);
+                start = moved + (left_aligned ? x : x - line.width);
     GAM_HUD_DrawStrip({start - k_margin, line_y, start + line.width + k_margin, line_y + LINE_HEIGHT}, alpha / 255);
     GAM_HUD_DrawOnStrip(start, line_y, k_font, GAM_HUD_Colour(line.argb, alpha), line.text.c_str());
     line_y += LINE_HEIGHT;

@@ -13,13 +13,13 @@ class c_GM_hud_notices {
     u32 id = 0;
     u32 colour = 0;
     float time = 0;  // 0 = stays
-    u32 hasValue = 0;
+    u32 has_value = 0;
     i32 value = 0;
   };
   struct s_StateText {
     std::u16string text;
-    float queuedTime = 0;  // seconds that it shows while others wait
-    float aloneTime = 0;
+    float queued_time = 0;  // seconds that it shows while others wait
+    float alone_time = 0;
     float shown = 0;
     u32 colour = 0;
     u32 sound = 0;
@@ -33,8 +33,8 @@ class c_GM_hud_notices {
   int InfoIcon_Has(u32 id) const;
 
   c_GM_hud_msglist lists[HUD_LISTS];
-  std::vector<s_InfoIcon> infoIcons;
-  std::vector<s_StateText> stateTexts;
+  std::vector<s_InfoIcon> info_icons;
+  std::vector<s_StateText> state_texts;
 };
 extern c_GM_hud_notices& GM_notices;
 

@@ -2,7 +2,6 @@
 #include <algorithm>
 #include <cmath>
 
-#include "engine/core/text_table.h"
 #include "engine/core/texts.h"
 #include "engine/render/spanned_width.h"
 #include "engine/sound/controls.h"
@@ -10,7 +9,7 @@
 #include "game/characters/hud/hud.h"
 #include "game/characters/hud/lines.h"
 #include "game/core/settings/settings.h"
-#include "game/level/save_game.h"
+#include "game/level/save_format.h"
 
 namespace {
 constexpr u32 k_text_blind = 3474;
@@ -71,7 +70,7 @@ void c_GM_hud::DrawCentreIcon() const {
                       : left < 0.75f ? (left - 0.5f) * 4
                                      : (1 - left) * 4;
   const float x = GetWidth() / 2 - 30, y = GetHeight() / 2 - 90;
-  c_HUD_Quads(textures[HUD_TEX_MAIN], textureWidth[HUD_TEX_MAIN], textureHeight[HUD_TEX_MAIN])
+  c_HUD_Quads(textures[HUD_TEX_MAIN], texture_width[HUD_TEX_MAIN], texture_height[HUD_TEX_MAIN])
       .Add({x, y, x + 60, y + 60}, {240, 144, 300, 204}, GAM_HUD_Colour(HUD_WHITE, alpha * 255));
 }
 

@@ -3,7 +3,6 @@
 #include <cmath>
 
 #include "base/format.h"
-#include "base/numbers.h"
 #include "base/random.h"
 #include "engine/core/texts.h"
 #include "game/characters/hud/hud.h"
@@ -71,15 +70,16 @@ void c_GM_hud::DrawHealthPanel(const c_GM_player* player, const s_Switches& swit
     AddBar(&quads, y - 23, y - 10, 0, player->link.vehicle->health, 456, 469, health_colour);
   } else {
     DrawStance(&quads, *player, y, colour(HUD_VALUE_STANCE));
-    if (!switches.noPanels) {
+    if (!switches.no_panels) {
       AddBar(&quads, y - 5, y - 1, 0, player->stamina.Most() / k_full_stamina, 374, 378, colour(HUD_VALUE_STAMINA));
       AddBar(&quads, y - 5, y - 1, 0, player->stamina.Left() / k_full_stamina, 382, 386, colour(HUD_VALUE_STAMINA));
     }
   }
   if (player->breath.under && player->GetPhase() == e_GM_pl_phase::alive)
     DrawAir(&quads, player->breath.AirLeft(), y, values[HUD_VALUE_HEALTH].Steady(opacity));
-  if (GNT_game.IsMultiplayer() && player->gntPlayer)
-    AddBar(&quads, y + 23, y + 26, 0, player->gntPlayer->score.RankProgress(), 449, 452, colour(HUD_VALUE_RANK_POINTS));
+  if (GNT_game.IsMultiplayer() && player->gnt_player)
+    AddBar(&quads, y + 23, y + 26, 0, player->gnt_player->score.RankProgress(), 449, 452,
+           colour(HUD_VALUE_RANK_POINTS));
 }
 
 // ---- ammunition ----
@@ -152,7 +152,7 @@ void c_GM_hud::DrawGunHeat(const c_GM_mwp* gun) const {
                                                             : 1 - weapon.readiness,
                                  0.0f, 1.0f);
   const float x = GetWidth() - 115, y = GetHeight() - 30, v = heats ? 23.0f : 44.0f;
-  c_HUD_Quads quads(textures[HUD_TEX_GUN_HEAT], textureWidth[HUD_TEX_GUN_HEAT], textureHeight[HUD_TEX_GUN_HEAT]);
+  c_HUD_Quads quads(textures[HUD_TEX_GUN_HEAT], texture_width[HUD_TEX_GUN_HEAT], texture_height[HUD_TEX_GUN_HEAT]);
   quads.Add({x + 1, y + 1, x + 105, y + 21}, {1, 1, 105, 21}, 0xFFFFFFFF);
   quads.Add({x + 2, y + 2, x + 2 + share * 101, y + 19}, {2, v, 2 + share * 101, v + 17}, 0xFFFFFFFF);
 }

@@ -90,24 +90,24 @@ void c_GM_hud::ShowTeamKillPrompt(u32 victim, u32 killer) {
   WTXT_Format(title, std::size(title), k_text_killed_by, character->GetNameW());
   source.title = title;
   source.x = source.y = k_place;
-  source.clearInput = 1;
+  source.clear_input = 1;
   const auto is_off = [](const char* vote) { return !g_OPT_MpSettings.Get(0)->GetFirstValue(vote, 1); };
   const u32 off[TEAMKILL_CHOICES] = {0, 0, 0, is_off("srv.voting.kickplayer"), is_off("srv.voting.banplayer")};
   for (u32 i = 0; i < TEAMKILL_CHOICES; i++)
     source.items.push_back({i + 1, off[i], {}, WTXT_Get(k_text_killed_choices + i)});
   menus[HUD_MENU_TEAMKILL].Open(source);
-  teamKill = {k_prompt_time, killer};
+  team_kill = {k_prompt_time, killer};
 }
 
 void c_GM_hud::TickTeamKill(float dt) {
-  if (!teamKill.killer) return;
-  const u32 killer = teamKill.killer;
+  if (!team_kill.killer) return;
+  const u32 killer = team_kill.killer;
   const auto close = [&] {
-    teamKill = {};
+    team_kill = {};
     menus[HUD_MENU_TEAMKILL].Close();
   };
-  teamKill.time -= dt;
-  if (!GNT_players->local_player || !GNT_players->GetGMPlayer(killer) || teamKill.time <= 0) return close();
+  team_kill.time -= dt;
+  if (!GNT_players->local_player || !GNT_players->GetGMPlayer(killer) || team_kill.time <= 0) return close();
   u32 index, value;
   if (!menus[HUD_MENU_TEAMKILL].GetChosen(&index, &value)) return;
   switch (index) {

@@ -16,8 +16,8 @@ void c_HUD_Quads::Add(const s_HUD_Rect& place, const s_HUD_Rect& texels, u32 arg
                          0,
                          1,
                          argb,
-                         (right ? texels.x1 : texels.x0) * scaleU,
-                         (low ? texels.y1 : texels.y0) * scaleV};
+                         (right ? texels.x1 : texels.x0) * scale_u,
+                         (low ? texels.y1 : texels.y0) * scale_v};
   }
 }
 

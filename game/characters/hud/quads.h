@@ -19,7 +19,7 @@ class c_HUD_Quads {
   enum e_Look { FILTERED, PLAIN };
   // Texture coordinates are given in texels: `width` and `height` are those of the texture, 1 for coordinates 0 to 1.
   c_HUD_Quads(I3D_TEX texture, float width, float height, e_Look look = FILTERED)
-      : texture(texture), scaleU(Ratio(1, width, 0)), scaleV(Ratio(1, height, 0)), look(look) {}
+      : texture(texture), scale_u(Ratio(1, width, 0)), scale_v(Ratio(1, height, 0)), look(look) {}
   ~c_HUD_Quads() { Flush(); }
   c_HUD_Quads(const c_HUD_Quads&) = delete;
   c_HUD_Quads& operator=(const c_HUD_Quads&) = delete;
@@ -32,7 +32,7 @@ class c_HUD_Quads {
  private:
   static constexpr u32 VERTICES = 150;
   I3D_TEX texture;
-  float scaleU, scaleV;
+  float scale_u, scale_v;
   e_Look look;
   u32 count = 0;
   s_I3D_VtxS vertices[VERTICES];

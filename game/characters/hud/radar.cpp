@@ -4,7 +4,7 @@
 #include <cmath>
 
 #include "base/numbers.h"
-#include "engine/files/save_io.h"
+#include "engine/files/block_fields.h"
 #include "engine/render/scene_draw.h"
 #include "engine/scene/node.h"
 #include "game/ai/groups.h"
@@ -48,14 +48,14 @@ void c_GM_hud_radar::SetProps(const s_SC_RadarProp* record) {
 void c_GM_hud_radar::GetProps(s_SC_RadarProp* out) const { out->range = range; }
 
 void c_GM_hud_radar::SetTarget(const c_Vector3* pos) {
-  targetSet = pos != nullptr;
+  target_set = pos != nullptr;
   if (pos) target = *pos;
 }
 
 u32 c_GM_hud_radar::ItemAdd(const c_Vector3& pos, u32 icon, float time, u32 flags) {
   if (items.size() >= ITEMS) return 0;
-  items.push_back({nextId, time, pos, flags, icon});
-  return nextId++;
+  items.push_back({next_id, time, pos, flags, icon});
+  return next_id++;
 }
 
 void c_GM_hud_radar::ItemUpdatePos(u32 id, const c_Vector3& pos) {
@@ -228,7 +228,7 @@ void c_GM_hud_radar::Draw(float opacity, int reduced) const {
   quads.AddTurned({x - 68, y - 68, x + 68, y + 68}, {369, 324, 505, 460}, white, x, y, GetHeading() - GNT_game.north);
   quads.Add({x - 8.5f, 35, x + 8.5f, 87}, {348, 404, 365, 456}, white);
   s_Place place;
-  if (targetSet && Project(target, 1, &place)) {
+  if (target_set && Project(target, 1, &place)) {
     quads.Add({place.x - 7.5f, place.y - 7.5f, place.x + 7.5f, place.y + 7.5f}, {331, 443, 346, 458}, white);
     DrawRing(&quads, place.x - 1, place.y - 1, opacity * 255);
   }
@@ -238,7 +238,7 @@ void c_GM_hud_radar::Draw(float opacity, int reduced) const {
 // ---- saved games ----
 
 void c_GM_hud_radar::Save() const {
-  GAM_SAV_Put(range, targetSet, target, pulse, static_cast<u32>(items.size()), nextId);
+  GAM_SAV_Put(range, target_set, target, pulse, static_cast<u32>(items.size()), next_id);
   for (const s_Item& item : items) GAM_SAV_Put(item.id, item.time, item.pos, item.flags, item.icon);
   GAM_SAV_Put(static_cast<u32>(marks.size()));
   for (const s_Mark& mark : marks) GAM_SAV_Put(mark.kind, mark.time, mark.player);
@@ -246,7 +246,7 @@ void c_GM_hud_radar::Save() const {
 
 int c_GM_hud_radar::Load(const s_SAV_Reader& in) {
   u32 count = 0;
-  in(range, targetSet, target, pulse, count, nextId);
+  in(range, target_set, target, pulse, count, next_id);
   if (!(range > 0)) range = k_first_range;
   items.clear(), marks.clear();
   for (u32 i = 0; i < count && !in.Failed(); i++) {

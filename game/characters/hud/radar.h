@@ -41,10 +41,10 @@ class c_GM_hud_radar {
   };
 
   float range = 35;  // metres from the centre to the edge
-  u32 targetSet = 0;
+  u32 target_set = 0;
   c_Vector3 target;
   float pulse = 0;  // 0 to 1
-  u32 nextId = 1;
+  u32 next_id = 1;
   std::vector<s_Item> items;
   std::vector<s_Mark> marks;
 

@@ -22,15 +22,15 @@ void c_GM_hud_screeninfo::Set(const s_SC_ScreenInfo* record) {
   }
   // A speed that is no speed would never show the next letter.
   speed = record->typing_speed > 0 ? record->typing_speed : 12;
-  holdTime = record->hold_time != 0 ? record->hold_time : 8;
+  hold_time = record->hold_time != 0 ? record->hold_time : 8;
   typing = !lines.empty();
 }
 
 void c_GM_hud_screeninfo::Tick(float dt) {
   if (lines.empty()) return;
   if (!typing) {
-    holdTime -= dt;
-    if (!(holdTime > 0)) *this = {};
+    hold_time -= dt;
+    if (!(hold_time > 0)) *this = {};
     return;
   }
   timer -= dt;
@@ -52,7 +52,7 @@ void c_GM_hud_screeninfo::Tick(float dt) {
 
 void c_GM_hud_screeninfo::Draw(float border) const {
   if (lines.empty()) return;
-  const u32 argb = GAM_HUD_Colour(HUD_WHITE, typing || holdTime > 0.5f ? 255 : holdTime * 511);
+  const u32 argb = GAM_HUD_Colour(HUD_WHITE, typing || hold_time > 0.5f ? 255 : hold_time * 511);
   const float height = static_cast<float>(lines.size()) * k_line_height;
   float width = 0;
   for (const std::u16string& text : lines) width = std::max(width, I3D_driver->TextWidth(k_font, 1, text.c_str()));

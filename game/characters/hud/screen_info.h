@@ -12,7 +12,7 @@ struct c_GM_hud_screeninfo {
   std::vector<std::u16string> lines;
   u32 typing = 0;
   float speed = 0;          // letters per second
-  float holdTime = 0;       // seconds that the finished text stays
+  float hold_time = 0;      // seconds that the finished text stays
   float timer = 0;          // until the next letter
   u32 line = 0, shown = 0;  // letters of that line
 

@@ -64,7 +64,7 @@ void c_GM_hud_spectator::Switch(int step) {
 }
 
 void c_GM_hud_spectator::TickKeys() {
-  if (INP_GetKeyJustPressed(KEY_SPACE)) hideHud = !hideHud;
+  if (INP_GetKeyJustPressed(KEY_SPACE)) hide_hud = !hide_hud;
   if (INP_GetKeyJustPressed(KEY_ENTER)) mode = mode == WATCH_FROM_BEHIND ? WATCH_THROUGH_EYES : WATCH_FROM_BEHIND;
   Validate();
   if (mode == WATCH_FREE) return;
@@ -88,17 +88,17 @@ void c_GM_hud_spectator::ApplyCamera() {
     GAM_options.spectator_target = watched;
     GAM_options.SetViewMode(GAM_VIEW_SPECTATOR);
     GAM_options.spectator_hold = k_hold_time;
-    if (switched || (player->pos - lastPos).Length2() > k_jump_distance * k_jump_distance) {
+    if (switched || (player->pos - last_pos).Length2() > k_jump_distance * k_jump_distance) {
       switched = 0;
       GAM_camera_snap = 1;
     }
-    lastPos = player->pos;
+    last_pos = player->pos;
   } else {
-    jumpFrames = 3;
+    jump_frames = 3;
     GAM_options.SetViewMode(GAM_VIEW_FIRST_PERSON);
   }
-  if (jumpFrames > 0) {
-    jumpFrames--;
+  if (jump_frames > 0) {
+    jump_frames--;
     COM_SPO_CameraTeleported();
   }
 }
@@ -120,7 +120,7 @@ void c_GM_hud_spectator::Reset() {
     GAM_options.own_player = 0;
   }
   mode = WATCH_FREE;
-  hideHud = 0;
+  hide_hud = 0;
 }
 
 // ---- texts ----

@@ -13,10 +13,10 @@ class c_GM_hud_spectator {
  public:
   u32 mode = WATCH_FREE;
   u32 watched = 0;  // player id
-  u32 hideHud = 0;
+  u32 hide_hud = 0;
   u32 switched = 0;  // to another player: the camera jumps to him
-  c_Vector3 lastPos;
-  u32 jumpFrames = 0;
+  c_Vector3 last_pos;
+  u32 jump_frames = 0;
 
   void Tick();
   void Reset();

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "base/numbers.h"
 #include "game/ai/agent.h"
 #include "game/ai/groups.h"
 #include "game/characters/hud/hud.h"
@@ -23,24 +22,24 @@ float GetHitAlpha(float time) {
 
 void c_GM_hud_squad::SetFade(u32 on, float seconds) {
   if (seconds <= 0) {
-    fade = on ? 1 : 0, fadeRate = 0;
+    fade = on ? 1 : 0, fade_rate = 0;
     return;
   }
-  fadeTarget = on;
-  fadeRate = 1 / seconds;
+  fade_target = on;
+  fade_rate = 1 / seconds;
 }
 
 void c_GM_hud_squad::AddHit(c_GM_player* player) {
   const c_GM_AiGroup* const group = player->GetAIGroup();
   const u32 id = player->GetNetID();
-  if (group && group->GetLocalPlayer() && c_GM_pl_ai_teamcmd::Join(player->gntPlayer) && hits.size() < CARDS)
+  if (group && group->GetLocalPlayer() && c_GM_pl_ai_teamcmd::Join(player->gnt_player) && hits.size() < CARDS)
     hits.push_back({id, 0});
 }
 
 void c_GM_hud_squad::Tick(float dt) {
-  if (fadeRate > 0) {
-    fade = std::clamp(fade + (fadeTarget ? fadeRate : -fadeRate) * dt, 0.0f, 1.0f);
-    if (fade == (fadeTarget ? 1.0f : 0.0f)) fadeRate = 0;
+  if (fade_rate > 0) {
+    fade = std::clamp(fade + (fade_target ? fade_rate : -fade_rate) * dt, 0.0f, 1.0f);
+    if (fade == (fade_target ? 1.0f : 0.0f)) fade_rate = 0;
   }
   std::erase_if(hits, [&](s_Hit& hit) { return (hit.time += dt) > k_hit_time; });
 }
@@ -57,7 +56,7 @@ u32 c_GM_hud_squad::GetMembers(const c_GM_player* viewed, c_GM_player* out[CARDS
   u32 count = 0;
   for (const c_GNT_player* member : group->members) {
     c_GM_player* const character = member->character;
-    if (count < CARDS && character && character->ai && character->ai->teamCmd.mode != AI_TEAM_NONE)
+    if (count < CARDS && character && character->ai && character->ai->team_cmd.mode != AI_TEAM_NONE)
       out[count++] = character;
   }
   return count;
@@ -77,13 +76,13 @@ void c_GM_hud_squad::DrawCard(c_GM_player* player, float x, float y, float alpha
   GAM_HUD_KeepFree({x, y, x + 64, y + 73});
   const u32 colour = GAM_HUD_Colour(HUD_WHITE, std::min(alpha, 1.0f) * 255);
   DrawHeadIcon(player, {x, y, x + 64, y + 64}, colour, c_HUD_Quads::FILTERED);
-  c_HUD_Quads quads(GM_hud.squadTexture, 128, 64);
+  c_HUD_Quads quads(GM_hud.squad_texture, 128, 64);
   quads.Add({x + 1, y + 68, x + 63, y + 73}, {1, 54, 63, 59}, colour);
   const float health = std::min(player->health.Share(), 1.0f);
   if (!(health > 0)) return quads.Add({x + 2, y + 2, x + 64, y + 64}, {66, 2, 126, 62}, colour);
   quads.Add({x + 1, y + 68, x + 1 + health * 62, y + 73}, {1, 59, 1 + health * 62, 64}, colour);
   static constexpr u32 icons[] = {4, 2, 3, 0, 1};  // of the orders from "follow" on
-  const u32 order = player->ai ? player->ai->teamCmd.type : 0;
+  const u32 order = player->ai ? player->ai->team_cmd.type : 0;
   if (order < 1 || order > std::size(icons)) return;
   const float u = static_cast<float>(icons[order - 1] % 3) * 21, v = static_cast<float>(icons[order - 1] / 3) * 21;
   quads.Add({x + 2, y + 41, x + 23, y + 62}, {u, v, u + 21, v + 21}, colour);

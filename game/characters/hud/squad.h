@@ -15,9 +15,9 @@ class c_GM_hud_squad {
     float time = 0;  // since he was hit
   };
 
-  u32 fadeTarget = 0;
+  u32 fade_target = 0;
   float fade = 0;  // 0 to 1
-  float fadeRate = 0;
+  float fade_rate = 0;
   std::vector<s_Hit> hits;
 
   void SetFade(u32 on, float seconds);  // 0 seconds: at once

@@ -57,58 +57,58 @@ void c_GM_hud_notices::AddMessage(u32 list, const char16_t* text, float seconds,
 }
 
 void c_GM_hud_notices::AddStateText(const char16_t* text, float queued, float alone, u32 colour, u32 sound) {
-  if (stateTexts.size() >= STATE_TEXTS || !text) return;
-  if (stateTexts.empty() && sound) GAM_HUD_PlaySound(sound);
-  stateTexts.push_back({text, queued, alone, 0, colour, sound});
-  stateTexts.front().shown = 0;
+  if (state_texts.size() >= STATE_TEXTS || !text) return;
+  if (state_texts.empty() && sound) GAM_HUD_PlaySound(sound);
+  state_texts.push_back({text, queued, alone, 0, colour, sound});
+  state_texts.front().shown = 0;
 }
 
 void c_GM_hud::TickStateTexts(float dt) {
-  if (stateTexts.empty()) return;
-  s_StateText& first = stateTexts.front();
+  if (state_texts.empty()) return;
+  s_StateText& first = state_texts.front();
   first.shown += dt;
-  if (first.shown < (stateTexts.size() == 1 ? first.aloneTime : first.queuedTime)) return;
-  stateTexts.erase(stateTexts.begin());
-  if (stateTexts.empty()) return;
-  stateTexts.front().shown = 0;
-  if (stateTexts.front().sound) GAM_HUD_PlaySound(stateTexts.front().sound);
+  if (first.shown < (state_texts.size() == 1 ? first.alone_time : first.queued_time)) return;
+  state_texts.erase(state_texts.begin());
+  if (state_texts.empty()) return;
+  state_texts.front().shown = 0;
+  if (state_texts.front().sound) GAM_HUD_PlaySound(state_texts.front().sound);
 }
 
 void c_GM_hud::DrawStateText() const {
-  if (stateTexts.empty()) return;
-  const s_StateText& first = stateTexts.front();
-  const float left = std::clamp((first.aloneTime - first.shown) * 3, 0.0f, 1.0f);
+  if (state_texts.empty()) return;
+  const s_StateText& first = state_texts.front();
+  const float left = std::clamp((first.alone_time - first.shown) * 3, 0.0f, 1.0f);
   GAM_HUD_DrawCentred(GetHeight() * 0.25f - 40, 4, GAM_HUD_Colour(first.colour, left * 255), first.text.c_str());
 }
 
 void c_GM_hud::SetActionHint(u32 icon, const char16_t* text) {
   if (!text) {
-    actionHint.shown = 0;
+    action_hint.shown = 0;
     return;
   }
-  actionHint.icon = icon;
-  if (actionHint.shown && actionHint.text == text) return;
-  actionHint.shown = 1;
-  actionHint.shot = 0;
-  actionHint.text = text;
-  actionHint.time = k_hint_time;
+  action_hint.icon = icon;
+  if (action_hint.shown && action_hint.text == text) return;
+  action_hint.shown = 1;
+  action_hint.shot = 0;
+  action_hint.text = text;
+  action_hint.time = k_hint_time;
 }
 
 void c_GM_hud::DrawActionHint() const {
-  if (!actionHint.shown || !(actionHint.time > 0)) return;
-  GAM_HUD_DrawCentred(GetHeight() - 28, 3, GAM_HUD_Colour(HUD_WHITE, GetHintAlpha(actionHint.time) * opacity),
-                      actionHint.text.c_str());
+  if (!action_hint.shown || !(action_hint.time > 0)) return;
+  GAM_HUD_DrawCentred(GetHeight() - 28, 3, GAM_HUD_Colour(HUD_WHITE, GetHintAlpha(action_hint.time) * opacity),
+                      action_hint.text.c_str());
 }
 
 void c_GM_hud::SetUseHint(const char16_t* text) {
-  if (!text) return useHint.text.clear();
-  if (useHint.text == text) return;
-  useHint.text = text;
-  useHint.time = k_hint_time;
+  if (!text) return use_hint.text.clear();
+  if (use_hint.text == text) return;
+  use_hint.text = text;
+  use_hint.time = k_hint_time;
 }
 
 void c_GM_hud::TickUseHint(float dt, c_GM_player* player) {
-  useHint.time -= dt;
+  use_hint.time -= dt;
   const char16_t* text = nullptr;
   char16_t line[256];
   if (player->link.type == PL_LINK_NONE) {
@@ -126,21 +126,21 @@ void c_GM_hud::TickUseHint(float dt, c_GM_player* player) {
 }
 
 void c_GM_hud::DrawUseHint() const {
-  if (useHint.text.empty() || !(useHint.time > 0)) return;
-  const float x = std::floor((GetWidth() - I3D_driver->TextWidth(1, 1, useHint.text.c_str())) / 2);
+  if (use_hint.text.empty() || !(use_hint.time > 0)) return;
+  const float x = std::floor((GetWidth() - I3D_driver->TextWidth(1, 1, use_hint.text.c_str())) / 2);
   GAM_HUD_DrawLine(x, std::floor(GetHeight() * 0.7f) + 20, 3,
-                   GAM_HUD_Colour(HUD_WHITE, opacity * std::floor(GetHintAlpha(useHint.time))), useHint.text.c_str());
+                   GAM_HUD_Colour(HUD_WHITE, opacity * std::floor(GetHintAlpha(use_hint.time))), use_hint.text.c_str());
 }
 
-void c_GM_hud::SetScriptHint(const char16_t* text) { scriptHint = GAM_HUD_NameKeys(text ? text : u""); }
+void c_GM_hud::SetScriptHint(const char16_t* text) { script_hint = GAM_HUD_NameKeys(text ? text : u""); }
 
 int c_GM_hud::DrawScriptHint() const {
-  if (scriptHint.empty()) return 0;
+  if (script_hint.empty()) return 0;
   constexpr float punctuation = 10;  // may follow the last word that fits
   std::vector<std::u16string> lines;
-  for (size_t start = 0; start < scriptHint.size() && lines.size() < 10;) {
-    const size_t end = GAM_HUD_FindLineEnd(scriptHint, start, 4, k_hint_width - punctuation);
-    lines.push_back(scriptHint.substr(start, end - start));
+  for (size_t start = 0; start < script_hint.size() && lines.size() < 10;) {
+    const size_t end = GAM_HUD_FindLineEnd(script_hint, start, 4, k_hint_width - punctuation);
+    lines.push_back(script_hint.substr(start, end - start));
     start = end;
   }
   constexpr float line_height = 20, margin = 8;
@@ -157,11 +157,11 @@ int c_GM_hud::DrawScriptHint() const {
   return 1;
 }
 
-void c_GM_hud::SetScreenInfo(const s_SC_ScreenInfo* record) { screenInfo.Set(record); }
+void c_GM_hud::SetScreenInfo(const s_SC_ScreenInfo* record) { screen_info.Set(record); }
 
 void c_GM_hud::SetObjectives(u32 count, const s_SC_SP_Objective* entries) {
-  if (!objectives.empty() && objectivesPause <= 0 && !GAM_script_camera_used) {
-    objectivesPause = 5;
+  if (!objectives.empty() && objectives_pause <= 0 && !GAM_script_camera_used) {
+    objectives_pause = 5;
     AddMessage(HUD_LIST_MESSAGES, GAM_HUD_NameKeys(WTXT_Get(k_text_objectives)).c_str(), 8, 0xFFFFFFFF);
     GAM_HUD_PlaySound(k_objectives_sound);
   }
@@ -179,7 +179,7 @@ int c_GM_hud::DrawObjectives() const {
   const s_HUD_Rect place{12, 14, 52 + width, 20 + 20 * static_cast<float>(objectives.size())};
   GAM_HUD_KeepFree(place);
   GAM_HUD_DrawStrip(place, opacity);
-  c_HUD_Quads quads(textures[HUD_TEX_MAIN], textureWidth[HUD_TEX_MAIN], textureHeight[HUD_TEX_MAIN]);
+  c_HUD_Quads quads(textures[HUD_TEX_MAIN], texture_width[HUD_TEX_MAIN], texture_height[HUD_TEX_MAIN]);
   float y = 20;
   for (const s_Objective& row : objectives) {
     const int has_icon = row.kind < 3;

@@ -2,7 +2,6 @@
 #include <algorithm>
 
 #include "base/format.h"
-#include "base/numbers.h"
 #include "engine/core/texts.h"
 #include "game/characters/hud/hud.h"
 #include "game/characters/hud/lines.h"
@@ -18,7 +17,7 @@ constexpr float k_time = 0.2f, k_fade = 0.1f;
 constexpr float k_health_bar = 39;
 
 std::u16string GetLabel(const c_GM_player& player) {
-  const c_GNT_player* const net = player.gntPlayer;
+  const c_GNT_player* const net = player.gnt_player;
   const char16_t* title = nullptr;
   if (GNT_game.IsMultiplayer()) {
     const s_GM_MP_Class* const its_class = net ? GM_MP_classes.GetClass(net->info.class_index) : nullptr;
@@ -38,7 +37,7 @@ void c_GM_hud::SetWatchedPlayer(const c_GM_player* player, int show_health) {
   watched = {};
   watched.time = k_time;
   watched.name = GetLabel(*player);
-  watched.showHealth = static_cast<u32>(show_health);
+  watched.show_health = static_cast<u32>(show_health);
   watched.health = std::max(player->health.Share(), 0.0f);
   watched.player = player->GetNetID();
 }
@@ -47,7 +46,7 @@ void c_GM_hud::SetWatchedVehicle(c_GM_vehicle* vehicle, float value) {
   watched = {};
   watched.time = k_time;
   watched.name = vehicle->GetName();
-  watched.showHealth = 1;
+  watched.show_health = 1;
   watched.health = std::max(vehicle->health, 0.0f);
   watched.vehicle = vehicle;
   watched.value = value;
@@ -65,7 +64,7 @@ void c_GM_hud::DrawWatchedTarget() const {
   const float y = static_cast<float>(I3D_driver->ScreenHeight()) / 2 + 40;
   const u32 colour = GAM_HUD_Colour(HUD_WHITE, std::min(watched.time / k_fade, 1.0f) * opacity * 255);
   GAM_HUD_DrawCentred(y, 3, colour, watched.name.c_str());
-  if (!watched.showHealth) return;
+  if (!watched.show_health) return;
   const float x = (static_cast<float>(I3D_driver->ScreenWidth()) - 40) / 2,
               fill = std::min(watched.health, 1.0f) * k_health_bar;
   c_HUD_Quads quads(textures[HUD_TEX_MAIN], 512, 512);

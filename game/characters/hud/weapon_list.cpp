@@ -16,7 +16,7 @@ constexpr u32 k_categories = 16;
 }  // namespace
 
 void c_GM_hud::BuildWeaponList(const c_GM_player* player) {
-  std::vector<u32>& types = weaponList.types;
+  std::vector<u32>& types = weapon_list.types;
   types.resize(LIST_WEAPONS);
   types.resize(player->ListSelectableWeaponIds(types.data(), LIST_WEAPONS));
   u32 order[k_categories], count = k_categories;
@@ -33,20 +33,20 @@ void c_GM_hud::BuildWeaponList(const c_GM_player* player) {
 u32 c_GM_hud::StepWeaponList(c_GM_player* player, int step) {
   for (u32 slot = 0; slot < HUD_MENUS; slot++)
     if (menus[slot].IsOpen()) return slot;
-  if (weaponList.state == weaponList.CLOSING) return 0;
-  const std::vector<u32>& types = weaponList.types;
-  if (weaponList.state == weaponList.CLOSED) {
+  if (weapon_list.state == weapon_list.CLOSING) return 0;
+  const std::vector<u32>& types = weapon_list.types;
+  if (weapon_list.state == weapon_list.CLOSED) {
     BuildWeaponList(player);
     if (types.empty()) return 0;
     const c_weap* const weapon = player->GetCurWeapon();
-    weaponList.state = weaponList.OPEN;
-    weaponList.selected = weapon ? weapon->type->id : 0;
+    weapon_list.state = weapon_list.OPEN;
+    weapon_list.selected = weapon ? weapon->type->id : 0;
   }
   if (types.empty()) return 0;  // all were taken away while it was open
-  const auto found = std::find(types.begin(), types.end(), weaponList.selected);
+  const auto found = std::find(types.begin(), types.end(), weapon_list.selected);
   const int last = static_cast<int>(types.size()) - 1;
   const int at = found == types.end() ? 0 : std::clamp(static_cast<int>(found - types.begin()) + step, 0, last);
-  weaponList.selected = types[at];
+  weapon_list.selected = types[at];
   return static_cast<u32>(at);
 }
 
@@ -56,47 +56,48 @@ u32 c_GM_hud::WeaponListNext(c_GM_player* player) { return StepWeaponList(player
 void c_GM_hud::WeaponListChoose(c_GM_player* player) {
   const c_weap* const weapon = player->GetCurWeapon();
   s_GM_pl_weapsel place;
-  if (player->FindWeaponSlot(weaponList.selected, &place.slot, &place.index) &&
-      !(weapon && weapon->type->id == weaponList.selected))
+  if (player->FindWeaponSlot(weapon_list.selected, &place.slot, &place.index) &&
+      !(weapon && weapon->type->id == weapon_list.selected))
     player->ChangeWeapon(&place, 1, 1, 0);
-  weaponList.state = weaponList.CLOSING;
-  weaponList.time = k_closing_time;
+  weapon_list.state = weapon_list.CLOSING;
+  weapon_list.time = k_closing_time;
 }
 
 void c_GM_hud::WeaponListClose() {
-  weaponList.state = weaponList.CLOSED;
-  weaponList.types.clear();
+  weapon_list.state = weapon_list.CLOSED;
+  weapon_list.types.clear();
 }
 
 void c_GM_hud::CheckWeaponList(const c_GM_player* player) {
-  if (weaponList.state != weaponList.OPEN) return;
+  if (weapon_list.state != weapon_list.OPEN) return;
   const s_GM_veh_seat* const seat = player ? player->link.GetSeat() : nullptr;
   const bool free_hands = player && player->link.type == PL_LINK_NONE && !player->busy.IsBusy();
   if (!player || !player->IsLocalHuman() || !(free_hands || (seat && seat->kind == SEAT_GUNNER))) WeaponListClose();
 }
 
 void c_GM_hud::TickWeaponList(float dt) {
-  if (weaponList.state == weaponList.CLOSED) return;
+  if (weapon_list.state == weapon_list.CLOSED) return;
   const c_GM_player* const player = GNT_players->local_character;
-  if (weaponList.state == weaponList.CLOSING) weaponList.time -= dt;
-  if (!player || player->teamCmd.IsHoldingCommand() || (weaponList.state == weaponList.CLOSING && weaponList.time <= 0))
+  if (weapon_list.state == weapon_list.CLOSING) weapon_list.time -= dt;
+  if (!player || player->team_cmd.IsHoldingCommand() ||
+      (weapon_list.state == weapon_list.CLOSING && weapon_list.time <= 0))
     return WeaponListClose();
   BuildWeaponList(player);
 }
 
 void c_GM_hud::DrawWeaponList() const {
-  const bool closing = weaponList.state == weaponList.CLOSING;
+  const bool closing = weapon_list.state == weapon_list.CLOSING;
   const float right = static_cast<float>(I3D_driver->ScreenWidth()) - 10;
   float y = 10;
-  for (const u32 id : weaponList.types) {
+  for (const u32 id : weapon_list.types) {
     c_tweap* const type = GM_weapons.GetTweap(id);
     if (!type) return;
-    const bool selected = id == weaponList.selected;
+    const bool selected = id == weapon_list.selected;
     float alpha = opacity * 255;
     if (closing && selected)
-      alpha = std::fmod(weaponList.time, k_blink) > k_blink / 2 ? 255 : 0.3f * 255;
+      alpha = std::fmod(weapon_list.time, k_blink) > k_blink / 2 ? 255 : 0.3f * 255;
     else if (closing)
-      alpha = weaponList.time * 4 * 255;
+      alpha = weapon_list.time * 4 * 255;
     u32 width, height;
     I3D_driver->TextureSize(type->hud_icon, &width, &height);
     const float half = static_cast<float>(height) / 2, u = selected ? 0.5f : 0;

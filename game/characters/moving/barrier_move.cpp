@@ -1,7 +1,6 @@
 // Crossing a fence, a sill or a wall: an animation carries the body from one side to the other.
 #include <algorithm>
 
-#include "base/numbers.h"
 #include "base/random.h"
 #include "engine/core/angles.h"
 #include "engine/physics/character_move.h"
@@ -23,8 +22,8 @@ c_Vector3 ToWorldAxes(const c_Vector3& v) { return {v.x, -v.z, v.y}; }
 
 c_Vector3 GetAnimationWay(const c_GM_player& player, const s_GM_BarAnimVariant& variant, float heading) {
   const c_Vector3 way = PLT_SKE_RootKey(variant.stream, 1) - PLT_SKE_RootKey(variant.stream, 0) +
-                        GAM_AnimDB.roots[std::min(variant.refStance, 2u)] -
-                        GAM_AnimDB.roots[std::min(variant.endStance, 2u)];
+                        GAM_AnimDB.roots[std::min(variant.ref_stance, 2u)] -
+                        GAM_AnimDB.roots[std::min(variant.end_stance, 2u)];
   const float scale = player.model.skel && player.model.skel->skelet ? player.model.skel->skelet->scale : 1;
   c_Matrix turned;
   GAM_MAT_RotationZ(&turned, heading);
@@ -32,17 +31,17 @@ c_Vector3 GetAnimationWay(const c_GM_player& player, const s_GM_BarAnimVariant& 
 }
 
 void LookAround(s_GM_pl_barmove* move, const s_GM_pl_input& input) {
-  const float rate = 0.01f * input.lookRate;
-  move->freePitch = std::clamp(move->freePitch + (input.lookDown - input.lookUp) * rate, move->savedPitch - PITCH_LIMIT,
-                               move->savedPitch + PITCH_LIMIT);
-  move->freeYaw = std::clamp(move->freeYaw + (input.turnRight - input.turnLeft) * rate, move->savedYaw - HEADING_LIMIT,
-                             move->savedYaw + HEADING_LIMIT);
+  const float rate = 0.01f * input.look_rate;
+  move->free_pitch = std::clamp(move->free_pitch + (input.look_down - input.look_up) * rate,
+                                move->saved_pitch - PITCH_LIMIT, move->saved_pitch + PITCH_LIMIT);
+  move->free_yaw = std::clamp(move->free_yaw + (input.turn_right - input.turn_left) * rate,
+                              move->saved_yaw - HEADING_LIMIT, move->saved_yaw + HEADING_LIMIT);
 }
 
 }  // namespace
 
 int c_GM_player::StartBarMove(c_BARANIM* barrier, u32 point, const c_Vector3& target, const s_GM_pl_barcopy* copy) {
-  if (barMove.active || point > 1) return 0;
+  if (bar_move.active || point > 1) return 0;
   const s_BARANIM_Point &from = barrier->point[point], &to = barrier->point[1 - point];
   const std::vector<s_GM_BarAnimVariant>& variants = GM_BarAnimTypes.Get(from.type).variants;
   const float length = from.dir.Length();
@@ -50,8 +49,8 @@ int c_GM_player::StartBarMove(c_BARANIM* barrier, u32 point, const c_Vector3& ta
 
   s_GM_pl_barmove move;
   move.active = 1;
-  move.savedYaw = move.freeYaw = view.yaw;
-  move.savedPitch = move.freePitch = view.pitch;
+  move.saved_yaw = move.free_yaw = view.yaw;
+  move.saved_pitch = move.free_pitch = view.pitch;
   move.type = from.type;
   move.variant = copy ? copy->variant : u32(crt_rand());
   if (copy && move.variant >= variants.size()) move.variant = 0;
@@ -59,62 +58,63 @@ int c_GM_player::StartBarMove(c_BARANIM* barrier, u32 point, const c_Vector3& ta
   const s_GM_BarAnimVariant& variant = variants[move.variant];
   move.stream = variant.stream;
   move.length = GAM_ANIM_PlayLength(variant.stream);
-  move.refStance = variant.refStance, move.endStance = variant.endStance;
+  move.ref_stance = variant.ref_stance, move.end_stance = variant.end_stance;
   move.target = target;
-  move.startHeading = copy ? copy->startHeading : view.yaw;
-  move.startPos = copy ? copy->start : pos;
-  move.endPos = copy ? copy->end : to.pos + to.dir * (target.Dist(from.pos) / length);
+  move.start_heading = copy ? copy->start_heading : view.yaw;
+  move.start_pos = copy ? copy->start : pos;
+  move.end_pos = copy ? copy->end : to.pos + to.dir * (target.Dist(from.pos) / length);
 
-  MoveColBody(move.endPos, move.endStance);
+  MoveColBody(move.end_pos, move.end_stance);
   if (copy) {
-    move.moveHeading = copy->heading, move.correction = copy->correction;
+    move.move_heading = copy->heading, move.correction = copy->correction;
     move.copy = *copy;
   } else {
     if (collision.shape && COM_COL_SphDO_CollideStatic(collision.shape, COL_MASK_STATIC | COL_MASK_BODIES)) {
       UpdateColObject();
       return 0;
     }
-    const c_Vector3 way = move.endPos - target;
-    move.moveHeading = std::atan2(way.x, way.y);
-    move.correction = way - GetAnimationWay(*this, variant, move.moveHeading);
-    move.copy = {barrier->id,      point,         target,           move.endPos, move.correction, move.variant,
-                 move.moveHeading, move.startPos, move.startHeading};
+    const c_Vector3 way = move.end_pos - target;
+    move.move_heading = std::atan2(way.x, way.y);
+    move.correction = way - GetAnimationWay(*this, variant, move.move_heading);
+    move.copy = {barrier->id,       point,           target,
+                 move.end_pos,      move.correction, move.variant,
+                 move.move_heading, move.start_pos,  move.start_heading};
   }
   Settle();
-  barMove = move;
-  MoveColBody(barMove.endPos, barMove.endStance);
-  physBody.Update(&barMove.endPos, barMove.endStance);
+  bar_move = move;
+  MoveColBody(bar_move.end_pos, bar_move.end_stance);
+  phys_body.Update(&bar_move.end_pos, bar_move.end_stance);
   return 1;
 }
 
 static void EndBarMove(c_GM_player* player, const s_GM_pl_input* input) {
-  s_GM_pl_barmove done = player->barMove;
-  player->pos = done.endPos;
+  s_GM_pl_barmove done = player->bar_move;
+  player->pos = done.end_pos;
   player->Settle();
-  player->stance.now = done.endStance;
+  player->stance.now = done.end_stance;
   done.active = 0;
-  player->barMove = done;  // other machines may still tell of this crossing
+  player->bar_move = done;  // other machines may still tell of this crossing
   if (!input) return;
   COL_OBJ_SetPos(&player->collision.mover, &player->pos);
   player->vel = {0, 0, -1};
 }
 
 int c_GM_player::DoTick_BarMove(float dt, const s_GM_pl_input* input) {
-  s_GM_pl_barmove& move = barMove;
+  s_GM_pl_barmove& move = bar_move;
   if (!move.active) return 0;
   if (input) LookAround(&move, *input);
   move.time += dt;
   if (move.time < APPROACH) {
     const float part = move.time / APPROACH;
-    pos = move.startPos + (move.target - move.startPos) * part;
+    pos = move.start_pos + (move.target - move.start_pos) * part;
     if (ai) ai->CancelPosBlend();
-    SetHeadings(this, COM_InterpolateAngles(move.startHeading, move.moveHeading, part));
+    SetHeadings(this, COM_InterpolateAngles(move.start_heading, move.move_heading, part));
     return 1;
   }
   if (move.time < move.length) {
     move.phase = 1;
     pos = move.target + move.correction * ((move.time - APPROACH) / (move.length - APPROACH));
-    SetHeadings(this, move.moveHeading);
+    SetHeadings(this, move.move_heading);
     return 1;
   }
   EndBarMove(this, input);

@@ -12,10 +12,10 @@ constexpr u32 k_slot_to_part[3] = {1, 0, 2};  // the middle of a lying body come
 
 void c_GM_player::LoadColSpheres(u32 in_stance) {
   if (in_stance > PL_CROUCH) return;
-  c_GM_pl_moveprops::GetColSphs(in_stance, collision.moverSpheres);
+  c_GM_pl_moveprops::GetColSphs(in_stance, collision.mover_spheres);
   collision.stance = static_cast<i32>(in_stance);
-  collision.mover.count = std::size(collision.moverSpheres);
-  collision.mover.sph = collision.moverSpheres;
+  collision.mover.count = std::size(collision.mover_spheres);
+  collision.mover.sph = collision.mover_spheres;
 }
 
 void c_GM_player::CreateColData() {
@@ -47,7 +47,7 @@ void c_GM_player::EndCollisions() {
   if (!collision.on) return;
   collision.on = 0;
   ReleaseColObject();
-  physBody.Remove();
+  phys_body.Remove();
 }
 
 void c_GM_player::UpdateColObject() {
@@ -57,7 +57,7 @@ void c_GM_player::UpdateColObject() {
     if (lying.body)
       COM_SNEAK2_GetSphere(lying.body, k_slot_to_part[slot], &collision.spheres[slot]);
     else
-      collision.spheres[slot] = {lying.remotePos[slot], k_lying_radius};
+      collision.spheres[slot] = {lying.remote_pos[slot], k_lying_radius};
   }
   collision.shape->bound = {collision.spheres[0].center, collision.shape->stance[PL_PRONE].radius};
 }
@@ -81,7 +81,7 @@ int c_GM_player::GetBodySphere(u32 index, s_sphere* out) const {
   if (index >= std::size(collision.spheres)) return 0;
   if (lying.body) return COM_SNEAK2_GetSphere(lying.body, index, out);
   if (lying.remote) {
-    *out = {lying.remotePos[index], k_lying_radius};
+    *out = {lying.remote_pos[index], k_lying_radius};
     return 1;
   }
   if (!collision.shape) return 0;
@@ -90,16 +90,16 @@ int c_GM_player::GetBodySphere(u32 index, s_sphere* out) const {
 }
 
 void c_GM_player::CacheBodySpheres() {
-  collision.hitSpheresValid = 1;
-  for (u32 i = 0; i < std::size(collision.hitSpheres); i++)
-    if (!GetBodySphere(i, &collision.hitSpheres[i])) collision.hitSpheresValid = 0;
+  collision.hit_spheres_valid = 1;
+  for (u32 i = 0; i < std::size(collision.hit_spheres); i++)
+    if (!GetBodySphere(i, &collision.hit_spheres[i])) collision.hit_spheres_valid = 0;
 }
 
 int c_GM_player::BodySpheresChanged(s_sphere before[3], s_sphere now[3]) const {
-  if (!collision.hitSpheresValid) return 0;
+  if (!collision.hit_spheres_valid) return 0;
   int changed = 0;
-  for (u32 i = 0; i < std::size(collision.hitSpheres); i++) {
-    before[i] = now[i] = collision.hitSpheres[i];
+  for (u32 i = 0; i < std::size(collision.hit_spheres); i++) {
+    before[i] = now[i] = collision.hit_spheres[i];
     GetBodySphere(i, &now[i]);
     if (!(now[i].center == before[i].center)) changed = 3;
   }

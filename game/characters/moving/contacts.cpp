@@ -202,12 +202,12 @@ u32 c_GM_player::HandlePhysicsContacts(float dt, const s_COL_past_info& met) {
 // ---- falling ----
 
 int c_GM_player::CheckFatalFall() {
-  if (stateFlags & PL_FALLEN) return 1;
+  if (state_flags & PL_FALLEN) return 1;
   c_Vector3 velocity = vel;
   if (lying.body) COM_SNEAK2_GetVelocity(lying.body, 0, &velocity);
   if (velocity.z < k_scream_speed) GM_GenSpeech.Play(k_speech_falls, this);
   if (velocity.z >= k_deadly_speed) return 0;
-  stateFlags |= PL_FALLEN;
+  state_flags |= PL_FALLEN;
   if (GNT_game.IsMpClient())
     GNT_SendToServer(CLN_DAMAGEBYDROPSPEED, s_MSG_Player{static_cast<u16>(GetNetID())});
   else

@@ -3,7 +3,7 @@
 
 #include "base/math.h"
 #include "base/types.h"
-#include "game/characters/record/hit.h"
+#include "game/characters/damage/hit.h"
 
 class c_GM_pl_ai;
 class c_GM_player;

@@ -36,16 +36,16 @@ c_Vector3 ReadCrawl(c_GM_player* player, const s_GM_pl_input& input) {
   if (input.forward) way.y = 1, keys |= PL_KEY_FORWARD;
   if (!player->ai) {
     if (input.backward) way.y = -1, keys |= PL_KEY_BACK;
-    if (input.strafeLeft) way.x = -1, keys |= PL_KEY_LEFT;
-    if (input.strafeRight) way.x = 1, keys |= PL_KEY_RIGHT;
+    if (input.strafe_left) way.x = -1, keys |= PL_KEY_LEFT;
+    if (input.strafe_right) way.x = 1, keys |= PL_KEY_RIGHT;
   }
   player->gait.keys = keys;
-  player->stateFlags = keys ? player->stateFlags | PL_MOVING : player->stateFlags & ~PL_MOVING;
+  player->state_flags = keys ? player->state_flags | PL_MOVING : player->state_flags & ~PL_MOVING;
   if (!keys) return {};
   const c_weap* const weapon = player->GetCurWeapon();
   way.Normalize();
-  return way * player->moveProps.GetSpeed(player->stance.now, i32(input.sprint), player->aim.posture, keys,
-                                          weapon ? weapon->type : nullptr);
+  return way * player->move_props.GetSpeed(player->stance.now, i32(input.sprint), player->aim.posture, keys,
+                                           weapon ? weapon->type : nullptr);
 }
 
 }  // namespace
@@ -53,9 +53,9 @@ c_Vector3 ReadCrawl(c_GM_player* player, const s_GM_pl_input& input) {
 void c_GM_player::DoTick_Crawl(float dt, const s_GM_pl_input& input, c_Vector3* velocity) {
   *velocity = GetFastestPart(lying.body);
 
-  const float rate = 0.01f * input.lookRate * stun.speedFactor * stun.speedFactor;
-  ClampPitch(input.centreView ? 0 : view.pitch + (input.lookDown - input.lookUp) * rate);
-  const float wanted = lying.yaw + (input.turnRight - input.turnLeft) * rate;
+  const float rate = 0.01f * input.look_rate * stun.speed_factor * stun.speed_factor;
+  ClampPitch(input.centre_view ? 0 : view.pitch + (input.look_down - input.look_up) * rate);
+  const float wanted = lying.yaw + (input.turn_right - input.turn_left) * rate;
   lying.yaw = std::clamp(wanted, -NECK_LIMIT, NECK_LIMIT);
   float excess = wanted - lying.yaw;  // the body has to turn by that, to the right
 
@@ -80,7 +80,7 @@ void c_GM_player::DoTick_Crawl(float dt, const s_GM_pl_input& input, c_Vector3* 
   const float turned = COM_hlp_GetAnglesDiff(view.yaw, heading);
   TurnOnTheSpot(dt, gait.keys ? 0 : -turned);
   view.yaw += turned;
-  gait.bodyYaw = gait.legYaw = view.yaw;
+  gait.body_yaw = gait.leg_yaw = view.yaw;
   UpdateColObject();
-  if (!contacts.touchStatic && !contacts.touchBody) *velocity = {};
+  if (!contacts.touch_static && !contacts.touch_body) *velocity = {};
 }

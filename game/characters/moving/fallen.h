@@ -15,12 +15,12 @@ struct s_GM_pl_fallen {
   c_Vector3 normal{0, 0, 1};
   float above = 0, sinking = 0;  // m, m/s: it shows there until it has come down to its place
   s_COL_obj* flying = nullptr;   // while a blast throws it
-  float flyTime = 0;
-  std::unique_ptr<c_Matrix> seatPlace;   // where a dead passenger sat
-  float twitchTime = 0, twitchNext = 0;  // in coma
-  u32 twitchKind = 0;
-  float wakeTime = 0;     // in coma, until it helps itself
-  float standUpTime = 0;  // after waking from coma; nothing else happens meanwhile
+  float fly_time = 0;
+  std::unique_ptr<c_Matrix> seat_place;    // where a dead passenger sat
+  float twitch_time = 0, twitch_next = 0;  // in coma
+  u32 twitch_kind = 0;
+  float wake_time = 0;      // in coma, until it helps itself
+  float stand_up_time = 0;  // after waking from coma; nothing else happens meanwhile
 
   void Sink(float dt) {
     constexpr float gravity = 25;

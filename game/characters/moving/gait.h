@@ -8,16 +8,16 @@ enum e_GM_pl_key : u32 { PL_KEY_FORWARD = 1, PL_KEY_BACK = 2, PL_KEY_LEFT = 4, P
 struct s_GM_pl_gait {
   u32 keys = 0;  // e_GM_pl_key
   float moving = 0, sprinting = 0;
-  float bodyYaw = 0, legYaw = 0;
+  float body_yaw = 0, leg_yaw = 0;
   float lean = 0;  // follows diagonal walking and bends the spine
   struct {
     u32 direction = 0;  // 0 none, 1 right, 2 left
     float phase = 0;    // 0 to 1
     float hold = 0;
-  } turn;              // on the spot
-  u32 remoteKeys = 0;  // of received moves
-  float remoteKeysTime = 0;
-  float wayBlend = 0;  // on a way object
+  } turn;               // on the spot
+  u32 remote_keys = 0;  // of received moves
+  float remote_keys_time = 0;
+  float way_blend = 0;  // on a way object
 };
 
 struct s_GM_pl_netstate {  // what the hands of others and of this machine show

@@ -2,7 +2,6 @@
 #include <algorithm>
 
 #include "base/numbers.h"
-#include "engine/core/angles.h"
 #include "engine/physics/prone_body.h"
 #include "game/characters/player.h"
 
@@ -17,19 +16,19 @@ float KeepNear(float angle, float view) { return std::clamp(angle, view - k_neck
 }  // namespace
 
 void c_GM_player::FollowViewYaw(float dt, int moving) {
-  gait.legYaw = Unwrap(gait.legYaw, view.yaw);
-  gait.bodyYaw = Unwrap(gait.bodyYaw, view.yaw);
-  const float before = gait.legYaw;
-  gait.legYaw = KeepNear(gait.legYaw, view.yaw);
+  gait.leg_yaw = Unwrap(gait.leg_yaw, view.yaw);
+  gait.body_yaw = Unwrap(gait.body_yaw, view.yaw);
+  const float before = gait.leg_yaw;
+  gait.leg_yaw = KeepNear(gait.leg_yaw, view.yaw);
   if (moving) {
-    gait.legYaw += std::min(4 * dt, 1.0f) * (view.yaw - gait.legYaw);
+    gait.leg_yaw += std::min(4 * dt, 1.0f) * (view.yaw - gait.leg_yaw);
     gait.turn = {};
   } else {
-    TurnOnTheSpot(dt, gait.legYaw - before);
+    TurnOnTheSpot(dt, gait.leg_yaw - before);
   }
-  gait.bodyYaw = KeepNear(gait.bodyYaw, view.yaw);
-  if (aim.weight > 0.1f || binoculars.up || teamCmd.IsHoldingCommand())
-    gait.bodyYaw += std::min(10 * dt, 1.0f) * (view.yaw - gait.bodyYaw);
+  gait.body_yaw = KeepNear(gait.body_yaw, view.yaw);
+  if (aim.weight > 0.1f || binoculars.up || team_cmd.IsHoldingCommand())
+    gait.body_yaw += std::min(10 * dt, 1.0f) * (view.yaw - gait.body_yaw);
 }
 
 void c_GM_player::TurnOnTheSpot(float dt, float angle) {

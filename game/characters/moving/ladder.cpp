@@ -43,7 +43,7 @@ void GetOn(c_GM_player* player, c_BES_Ladder* ladder, u32 phase, u32 rung) {
 int GetClimbDirection(const c_GM_player& player, const s_GM_pl_input& input) {
   if (input.forward == input.backward) return 0;
   const int forward = input.forward ? 1 : -1;
-  return input.ladderAbsolute || player.ladder.pitch < LOOKS_DOWN ? forward : -forward;
+  return input.ladder_absolute || player.ladder.pitch < LOOKS_DOWN ? forward : -forward;
 }
 
 void Climb(c_GM_player* player, int direction) {
@@ -51,9 +51,9 @@ void Climb(c_GM_player* player, int direction) {
   const c_BES_Ladder& ladder = *climb.ladder;
   constexpr u32 mask = COL_MASK_STATIC | COL_MASK_BODIES;
   if (direction > 0) {
-    if (climb.rung < ladder.topRung) return StartPhase(player, PL_LADDER_UP);
+    if (climb.rung < ladder.top_rung) return StartPhase(player, PL_LADDER_UP);
     if (HasRoomBesideLadder(*player, ladder.top, mask))
-      StartPhase(player, ladder.topExit ? PL_LADDER_OFF_EXIT : PL_LADDER_OFF_TOP);
+      StartPhase(player, ladder.top_exit ? PL_LADDER_OFF_EXIT : PL_LADDER_OFF_TOP);
   } else {
     if (climb.rung > 0) return StartPhase(player, PL_LADDER_DOWN);
     if (HasRoomBesideLadder(*player, ladder.bottom, mask)) StartPhase(player, PL_LADDER_OFF_BOTTOM);
@@ -69,13 +69,13 @@ void Idle(c_GM_player* player, u32 rung) {
 
 void c_GM_player::AttachLadder(c_BES_Ladder* to, int at_top) {
   if (at_top)
-    GetOn(this, to, to->topExit ? PL_LADDER_ON_EXIT : PL_LADDER_ON_TOP, to->topRung);
+    GetOn(this, to, to->top_exit ? PL_LADDER_ON_EXIT : PL_LADDER_ON_TOP, to->top_rung);
   else
     GetOn(this, to, PL_LADDER_ON_BOTTOM, 0);
 }
 
 void c_GM_player::AttachLadderAt(c_BES_Ladder* to, float rung) {
-  GetOn(this, to, PL_LADDER_IDLE, rung < 0 ? 0 : std::min(u32(rung + 0.5f), to->topRung));
+  GetOn(this, to, PL_LADDER_IDLE, rung < 0 ? 0 : std::min(u32(rung + 0.5f), to->top_rung));
 }
 
 void c_GM_player::DoTick_LadderEnter(float dt, const s_GM_pl_input& input, const c_Vector3& before) {
@@ -101,7 +101,7 @@ int c_GM_player::DoTick_Ladder(float dt, const s_GM_pl_input* input) {
     if (!TryLadderExit()) LeaveLadderAt(ladder.ladder->bottom, nullptr);
     return 0;
   }
-  if (input && input->jumpPressed && TryLadderExit()) return 0;
+  if (input && input->jump_pressed && TryLadderExit()) return 0;
 
   ladder.time += dt;
   if (ladder.time >= ladder.length) {
@@ -133,10 +133,10 @@ int c_GM_player::DoTick_Ladder(float dt, const s_GM_pl_input* input) {
 
   if (ladder.phase == PL_LADDER_IDLE)
     if (const int direction = GetClimbDirection(*this, *input)) Climb(this, direction);
-  const float rate = 0.01f * input->lookRate;
+  const float rate = 0.01f * input->look_rate;
   ladder.pitch =
-      std::clamp(ladder.pitch + (input->lookDown - input->lookUp) * rate, -LADDER_PITCH_LIMIT, LADDER_PITCH_LIMIT);
-  ladder.heading = std::clamp(ladder.heading + (input->turnRight - input->turnLeft) * rate, -LADDER_HEADING_LIMIT,
+      std::clamp(ladder.pitch + (input->look_down - input->look_up) * rate, -LADDER_PITCH_LIMIT, LADDER_PITCH_LIMIT);
+  ladder.heading = std::clamp(ladder.heading + (input->turn_right - input->turn_left) * rate, -LADDER_HEADING_LIMIT,
                               LADDER_HEADING_LIMIT);
   return 1;
 }
@@ -166,5 +166,5 @@ int c_GM_player::TryLadderExit() {
 void c_GM_player::LeaveLadderAt(const c_Vector3& point, const c_Vector3* velocity) {
   pos = point;
   Settle();
-  if (velocity) vel = moveDir = *velocity;
+  if (velocity) vel = move_dir = *velocity;
 }

@@ -1,6 +1,6 @@
 #include "game/characters/moving/link.h"
 
-#include "engine/files/save_io.h"
+#include "engine/files/block_fields.h"
 #include "engine/scene/node.h"
 #include "game/ai/agent.h"
 #include "game/characters/moving/headings.h"
@@ -43,7 +43,7 @@ static void CentreAim(s_GM_pl_link* link) {
 
 void s_GM_pl_link::Sit(c_GM_vehicle* in, u32 in_seat) {
   type = PL_LINK_VEHICLE, vehicle = in, seat = in_seat;
-  state = PL_SEAT_SEATED, seatLock = SEAT_LOCK;
+  state = PL_SEAT_SEATED, seat_lock = SEAT_LOCK;
   vehicle->SetSeatOccupant(seat, owner);
   CentreAim(this);
 }
@@ -67,7 +67,7 @@ void s_GM_pl_link::EnterVehicle(c_GM_vehicle* to, u32 to_seat, int as_client) {
 
 // A gunner of another machine leaves the gun as he has last told, not as it is on its way there.
 static void LeaveGun(const c_GM_player* gunner, c_GM_mwp* gun) {
-  const s_GNT_RemoteState* const told = gunner->gntPlayer ? gunner->gntPlayer->remote.get() : nullptr;
+  const s_GNT_RemoteState* const told = gunner->gnt_player ? gunner->gnt_player->remote.get() : nullptr;
   if (!gun || !told || !told->received) return;
   const s_GNT_PlayerSnapshot& last = told->later;
   if (last.mode != PL_MODE_GUN && last.mode != PL_MODE_SEAT) return;
@@ -145,7 +145,7 @@ void s_GM_pl_link::LeaveVehicle(const c_Vector3* to, float heading) {
   } else {
     End(0);
     SetHeadings(owner, heading);
-    if (owner->gntPlayer) owner->gntPlayer->ResetRemoteState();
+    if (owner->gnt_player) owner->gnt_player->ResetRemoteState();
   }
   if (owner->IsLocalHuman()) GAM_options.SetViewMode(GAM_VIEW_FIRST_PERSON);
 }
@@ -189,7 +189,7 @@ void s_GM_pl_link::DieInSeat() {
 void s_GM_pl_link::LieInSeat(c_GM_vehicle* in, u32 in_seat) {
   type = PL_LINK_VEHICLE, vehicle = in, seat = in_seat;
   state = PL_SEAT_DEAD;
-  bodyShown = GetSeat()->dead_rule != DEAD_NOT_SHOWN;
+  body_shown = GetSeat()->dead_rule != DEAD_NOT_SHOWN;
 }
 
 void s_GM_pl_link::LinkMwp(c_GM_mwp* to, int as_client) {
@@ -206,8 +206,8 @@ void s_GM_pl_link::LinkMwp(c_GM_mwp* to, int as_client) {
   float heading;
   if (!gun->GetEntryPoint(&at, &heading)) return;
   owner->MoveColBody(at, PL_STAND);
-  owner->physBody.SetMassless(1);
-  owner->physBody.Update(&at, PL_STAND);
+  owner->phys_body.SetMassless(1);
+  owner->phys_body.Update(&at, PL_STAND);
 }
 
 // To where one stands at the gun; a gun without such a place leaves the character where it is.
@@ -236,14 +236,14 @@ void s_GM_pl_link::Break(int dead) {
 int s_GM_pl_link::IsBodyShown() {
   const s_GM_veh_seat* const here = GetSeat();
   if (!here) return 1;
-  if (vehicle->destroyed) return bodyShown = 0;
+  if (vehicle->destroyed) return body_shown = 0;
   if (state != PL_SEAT_DEAD) return !(here->flags & SEAT_HIDES);
   // A body that neither has a pose for the dead nor lies by itself would sit there as if it lived.
   const c_ISKE* const skeleton = owner->model.skel;
-  if (bodyShown && !here->anims[SEAT_ANIM_DEAD][0] && skeleton && skeleton->skelet &&
+  if (body_shown && !here->anims[SEAT_ANIM_DEAD][0] && skeleton && skeleton->skelet &&
       !(skeleton->skelet->flags & SKE_PHYSICS))
-    bodyShown = 0;
-  return i32(bodyShown);
+    body_shown = 0;
+  return i32(body_shown);
 }
 
 void s_GM_pl_link::DoTick(float dt) {
@@ -256,7 +256,7 @@ void s_GM_pl_link::DoTick(float dt) {
     return;
   }
   if (type != PL_LINK_VEHICLE) return;
-  seatLock -= dt;
+  seat_lock -= dt;
   switch (state) {
     case PL_SEAT_ENTERING:
       timer -= dt;
@@ -267,7 +267,7 @@ void s_GM_pl_link::DoTick(float dt) {
       if (timer <= 0) End(0);
       return;
     case PL_SEAT_DEAD:
-      if (const s_GM_veh_seat* const here = GetSeat(); here && here->GetOccupantId()) seatLock = 0;
+      if (const s_GM_veh_seat* const here = GetSeat(); here && here->GetOccupantId()) seat_lock = 0;
       return;
   }
 }
@@ -276,7 +276,7 @@ void s_GM_pl_link::DoTick(float dt) {
 
 template <class IO, class T>
 static void LayoutSeat(const IO& io, T& link) {
-  io(link.seat, link.state, link.pitch, link.yaw, link.seatLock, link.bodyShown);
+  io(link.seat, link.state, link.pitch, link.yaw, link.seat_lock, link.body_shown);
 }
 
 void s_GM_pl_link::Save() const {
@@ -330,12 +330,12 @@ void GM_PL_EndLinksWithTargets() {
 
 // --- of the character ---
 
-int c_GM_player::IsHitTestOff() { return link.IsBodyShown() ? (stateFlags & PL_NO_HIT_TESTS) != 0 : 1; }
+int c_GM_player::IsHitTestOff() { return link.IsBodyShown() ? (state_flags & PL_NO_HIT_TESTS) != 0 : 1; }
 
 void c_GM_player::RestorePhysBody(const c_Vector3* at) {
   if (collision.on) return;
   collision.on = 1;
   CreateColData();
-  physBody.shapeStance < i32(PL_PRONE) ? physBody.AddSingle() : physBody.AddParts();
-  physBody.Update(at, stance.now);
+  phys_body.shape_stance < i32(PL_PRONE) ? phys_body.AddSingle() : phys_body.AddParts();
+  phys_body.Update(at, stance.now);
 }

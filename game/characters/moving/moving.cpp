@@ -54,17 +54,17 @@ float GM_PL_StepVolume(const c_GM_player& player) { return player.gait.sprinting
 
 void c_GM_player::MoveColObject(float dt, float* contact, int swimming) {
   *contact = 0;
-  stateFlags &= ~PL_CONTACT;
+  state_flags &= ~PL_CONTACT;
   if (stance.now < PL_PRONE && static_cast<i32>(stance.now) != collision.stance) LoadColSpheres(stance.now);
-  if (specMove.active) vel = {};
+  if (spec_move.active) vel = {};
   if (!(dt > 0)) return;  // the speed after the move is its way divided by that
 
-  const int ground_slows = !swimming && stateFlags & PL_ON_GROUND && vel.z < 4;
+  const int ground_slows = !swimming && state_flags & PL_ON_GROUND && vel.z < 4;
   const c_Vector3 before = pos;
   s_COL_past_info met;
   COL_OBJ_SetPos(&collision.mover, &pos);
   if (vel.Length2() <= 1e-6f ||
-      ((swimming || ground_slows) && !(stateFlags & PL_MOVING) && !Slow(&vel, PL_FRICTION * dt))) {
+      ((swimming || ground_slows) && !(state_flags & PL_MOVING) && !Slow(&vel, PL_FRICTION * dt))) {
     vel = {};
     if (!COL_OBJ_IsStruck(&collision.mover)) {
       HandlePhysicsContacts(dt, {});
@@ -77,7 +77,7 @@ void c_GM_player::MoveColObject(float dt, float* contact, int swimming) {
       COL_OBJ_DoTick(&collision.mover, dt, collision.shape, &met, "character", contacts.blocked_time < 0);
   HandlePhysicsContacts(dt, met);
   if (touched) *contact = 1;
-  if (met.touchChar) stateFlags |= PL_CONTACT;
+  if (met.touch_char) state_flags |= PL_CONTACT;
   vel = collision.mover.dir * (1 / dt);
   pos = collision.mover.pos;
   UpdateColObject();
@@ -102,13 +102,13 @@ void c_GM_player::FollowGround() {
 
 void c_GM_player::CheckGround(float dt) {
   if (ai) {
-    if (pos.Dist2(footing.checkedPos) <= 0.001f * 0.001f) return;
-    footing.checkedPos = pos;
+    if (pos.Dist2(footing.checked_pos) <= 0.001f * 0.001f) return;
+    footing.checked_pos = pos;
   }
   constexpr u32 ground_flags = PL_ON_GROUND | PL_ON_SLOPE | PL_GROUND_NEAR;
-  if (plFlags >= PL_HELD) {
-    stateFlags = (stateFlags & ~ground_flags) | PL_ON_GROUND;
-    footing.airTime = 0;
+  if (pl_flags >= PL_HELD) {
+    state_flags = (state_flags & ~ground_flags) | PL_ON_GROUND;
+    footing.air_time = 0;
     vel = {};
     return;
   }
@@ -120,34 +120,34 @@ void c_GM_player::CheckGround(float dt) {
   const float steepest = ai ? 0.4f : 0.64f;
   const c_cface* face = nullptr;
   const int below = COM_COL_GetSphereCollisionsMinZNormal(&feet, steepest, &face);
-  stateFlags &= ~ground_flags;
-  if (below == 1) stateFlags |= PL_ON_GROUND;
-  if (below == 2) stateFlags |= PL_ON_SLOPE;
+  state_flags &= ~ground_flags;
+  if (below == 1) state_flags |= PL_ON_GROUND;
+  if (below == 2) state_flags |= PL_ON_SLOPE;
   if (!below && IsLocalHuman()) {
     feet.radius += 0.03f;
-    if (COM_COL_GetSphereCollisionsMinZNormal(&feet, steepest, nullptr) == 1) stateFlags |= PL_GROUND_NEAR;
+    if (COM_COL_GetSphereCollisionsMinZNormal(&feet, steepest, nullptr) == 1) state_flags |= PL_GROUND_NEAR;
   }
 
   if (below == 1) {
     // The contact has taken the speed already; what the character wanted to do still shows the fall.
-    if (footing.airTime > 0.2f && moveDir.z < -1 && face && face->mat) {
+    if (footing.air_time > 0.2f && move_dir.z < -1 && face && face->mat) {
       const float volume = GM_PL_StepVolume(*this);
-      GM_PL_PlaySound(*this, face->mat->landSound, pos, PL_SOUND_PLACED, &volume);
+      GM_PL_PlaySound(*this, face->mat->land_sound, pos, PL_SOUND_PLACED, &volume);
     }
-    footing.airTime = 0;
+    footing.air_time = 0;
   } else {
-    footing.airTime += dt;
+    footing.air_time += dt;
   }
-  if (footing.landingTime > 0) {
-    footing.landingTime -= dt;
-    footing.airTime = std::max(footing.airTime, 0.2f);
+  if (footing.landing_time > 0) {
+    footing.landing_time -= dt;
+    footing.air_time = std::max(footing.air_time, 0.2f);
   }
 }
 
 void c_GM_player::TickWading(float dt) {
-  footing.wadingTime += dt;
-  if (footing.wadingTime < 0.3f || !IsFreeToMove()) return;
-  footing.wadingTime = 0;
+  footing.wading_time += dt;
+  if (footing.wading_time < 0.3f || !IsFreeToMove()) return;
+  footing.wading_time = 0;
   const float speed = vel.Length();
   if (speed < 1 || REN_Get_REN_camera()->pos.Dist2(pos) > 6 * 6) return;
   const c_Vector3 start = pos - c_Vector3(0, 0, 0.1f), up{0.01f, 0, 1.7f};
@@ -166,20 +166,20 @@ void c_GM_player::Swim(float dt, const s_GM_pl_input& input) {
   gait.keys = 0;
   if (input.forward) dir.y = 1, gait.keys |= PL_KEY_FORWARD;
   if (input.backward) dir.y = -1, gait.keys |= PL_KEY_BACK;
-  if (input.strafeLeft) dir.x = -1, gait.keys |= PL_KEY_LEFT;
-  if (input.strafeRight) dir.x = 1, gait.keys |= PL_KEY_RIGHT;
-  if (input.jumpHeld) dir.z = 1, gait.keys |= PL_KEY_FORWARD;
+  if (input.strafe_left) dir.x = -1, gait.keys |= PL_KEY_LEFT;
+  if (input.strafe_right) dir.x = 1, gait.keys |= PL_KEY_RIGHT;
+  if (input.jump_held) dir.z = 1, gait.keys |= PL_KEY_FORWARD;
   UpdateLean(dt, gait.keys);
   if (!gait.keys) {
-    stateFlags &= ~PL_MOVING;
-    moveDir = vel;
+    state_flags &= ~PL_MOVING;
+    move_dir = vel;
     return;
   }
-  stateFlags |= PL_MOVING;
+  state_flags |= PL_MOVING;
   const u32 in_stance = std::min<u32>(stance.now, PL_PRONE);
   const int running = gait.sprinting > 0.5f;
   dir.Normalize();
-  dir *= dt * moveProps.speed[in_stance][running ? PL_ACCEL_RUN : PL_ACCEL_WALK];
+  dir *= dt * move_props.speed[in_stance][running ? PL_ACCEL_RUN : PL_ACCEL_WALK];
   if (IsLocalHuman()) {
     c_Matrix turned;
     GAM_MAT_FromEuler(&turned, view.pitch, 0, view.yaw);
@@ -188,10 +188,10 @@ void c_GM_player::Swim(float dt, const s_GM_pl_input& input) {
   vel += dir;
   const c_weap* weapon = GetCurWeapon();
   const float limit = 0.5f *
-                      moveProps.GetSpeed(in_stance, running, aim.posture, gait.keys, weapon ? weapon->type : nullptr) *
-                      (gntPlayer ? gntPlayer->info.speed : 1);
+                      move_props.GetSpeed(in_stance, running, aim.posture, gait.keys, weapon ? weapon->type : nullptr) *
+                      (gnt_player ? gnt_player->info.speed : 1);
   if (const float speed = vel.Length(); speed > limit) vel *= limit / speed;
-  moveDir = vel;
+  move_dir = vel;
 }
 
 int c_GM_player::CanMoveTo(const c_Vector3& from, const c_Vector3& to, float, float tolerance, c_Vector3* out) {
@@ -267,5 +267,5 @@ void c_GM_player::StartFallingBody(const c_Vector3& dir, float strength) {
   fallen.flying->pos = pos;
   fallen.flying->dir = dir * (std::min(strength, 700.0f) * 0.01f);
   fallen.flying->dir.z = std::min(fallen.flying->dir.z * 2, 8.0f);
-  fallen.flyTime = 0;
+  fallen.fly_time = 0;
 }

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "engine/files/save_io.h"
+#include "engine/files/block_fields.h"
 #include "game/ai/navigation/array.h"
 #include "game/ai/navigation/obstacle.h"
 #include "game/characters/player.h"
@@ -20,12 +20,12 @@ constexpr float LIFT = 0.05f;
 void Insert(s_GM_pl_blocker* blocker) {
   blocker->polygon->points.assign(std::begin(blocker->corners), std::end(blocker->corners));
   blocker->polygon->AddToDynamic();
-  blocker->inArray = 1;
+  blocker->in_array = 1;
 }
 
 template <class IO, class T>
 void Layout(const IO& io, T& blocker) {
-  io(blocker.inArray, blocker.size, blocker.timer, blocker.pos, blocker.corners);
+  io(blocker.in_array, blocker.size, blocker.timer, blocker.pos, blocker.corners);
 }
 
 }  // namespace
@@ -44,14 +44,14 @@ void s_GM_pl_blocker::SetPos(const c_Vector3& centre) {
 }
 
 void s_GM_pl_blocker::Add() {
-  if (inArray || !polygon) return;
+  if (in_array || !polygon) return;
   SetPos(owner->pos);
   Insert(this);
 }
 
 void s_GM_pl_blocker::RemoveFromArray(int release) {
-  if (inArray && polygon) polygon->Remove();
-  inArray = 0;
+  if (in_array && polygon) polygon->Remove();
+  in_array = 0;
   if (!release) return;
   delete polygon;
   polygon = nullptr;
@@ -59,14 +59,14 @@ void s_GM_pl_blocker::RemoveFromArray(int release) {
 
 void s_GM_pl_blocker::ReleaseIfNear(const c_Vector3& point) {
   const c_Vector3 way = point - pos;
-  if (inArray && std::hypot(way.x, way.y) < 1.5f * size && std::fabs(way.z) < 1) RemoveFromArray(0);
+  if (in_array && std::hypot(way.x, way.y) < 1.5f * size && std::fabs(way.z) < 1) RemoveFromArray(0);
 }
 
 void s_GM_pl_blocker::DoTick(float dt, int standing) {
   timer -= dt;
   if (timer >= 0) return;
   timer = CHECK_PAUSE;
-  if (inArray && owner->pos.Dist2(pos) > STEP2) RemoveFromArray(0);
+  if (in_array && owner->pos.Dist2(pos) > STEP2) RemoveFromArray(0);
   if (standing) Add();
 }
 
@@ -75,7 +75,7 @@ void s_GM_pl_blocker::Save() const { Layout(s_SAV_Writer{}, *this); }
 void s_GM_pl_blocker::Load(const s_SAV_Reader& in) {
   RemoveFromArray(0);
   Layout(in, *this);
-  if (inArray) Insert(this);
+  if (in_array) Insert(this);
 }
 
 // --- the line of fire ---
@@ -119,8 +119,8 @@ int s_GM_pl_fireline::IsAllyInLine(const c_Vector3& start, const c_Vector3& dir)
 }
 
 void s_GM_pl_fireline::Set(const c_Vector3& eye, const c_Vector3& aim) {
-  if (!polygon[0] || placeTime > 0 || !IsAllyInLine(eye, aim)) return;
-  holdTime = 0;
+  if (!polygon[0] || place_time > 0 || !IsAllyInLine(eye, aim)) return;
+  hold_time = 0;
   RemoveIfExpired();
   const c_Vector3 base = eye - c_Vector3{0, 0, GetEyeHeight(*owner)};
   c_Vector3 side{aim.y, -aim.x, 0}, ahead = aim;
@@ -132,17 +132,17 @@ void s_GM_pl_fireline::Set(const c_Vector3& eye, const c_Vector3& aim) {
     polygon[i]->points = {base + near, base - near, end - far, end + far};
     if (arrays[i]) arrays[i]->AddObstacle(polygon[i]);
   }
-  placeTime = PLACE_PAUSE, holdTime = HOLD;
+  place_time = PLACE_PAUSE, hold_time = HOLD;
 }
 
 void s_GM_pl_fireline::RemoveIfExpired() {
-  if (holdTime > 0) return;
+  if (hold_time > 0) return;
   for (s_GM_AiObstaclePoly* area : polygon)
     if (area) area->Remove();
 }
 
 void s_GM_pl_fireline::DoTick(float dt) {
-  if (!(holdTime > 0)) return;
-  placeTime -= dt, holdTime -= dt;
+  if (!(hold_time > 0)) return;
+  place_time -= dt, hold_time -= dt;
   RemoveIfExpired();
 }

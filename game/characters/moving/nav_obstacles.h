@@ -11,7 +11,7 @@ struct s_GM_AiObstaclePoly;
 struct s_SAV_Reader;
 
 struct s_GM_pl_blocker {
-  u32 inArray = 0;
+  u32 in_array = 0;
   c_GM_player* owner = nullptr;
   float size = 0;   // half the side of its square
   float timer = 0;  // until the next check
@@ -31,14 +31,14 @@ struct s_GM_pl_blocker {
 
 struct s_GM_pl_hideout {  // one that a human stands in: the AI plans without it
   c_GM_Hideout* place = nullptr;
-  float timer = 1;                         // until the next look for one
-  c_Vector3 checkedPos{1e9f, 1e9f, 1e9f};  // at first nowhere
+  float timer = 1;                          // until the next look for one
+  c_Vector3 checked_pos{1e9f, 1e9f, 1e9f};  // at first nowhere
 };
 
 struct s_GM_pl_fireline {
   c_GM_player* owner = nullptr;
-  float placeTime = 0;                   // until it may be placed anew
-  float holdTime = 0;                    // until it is taken away
+  float place_time = 0;                  // until it may be placed anew
+  float hold_time = 0;                   // until it is taken away
   s_GM_AiObstaclePoly* polygon[2] = {};  // near, far
 
   void Init(c_GM_player* player);

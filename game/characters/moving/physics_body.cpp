@@ -47,10 +47,10 @@ void AddToWorld(s_NOD* nod) {
   nod->gflags |= NG_CHARACTER_BODY;
   s_Tesmor_insert insert;
   insert.nod = insert.owner = nod;
-  insert.colGroup = PART_GROUP;
-  insert.eventFlags = TE_CONTACT;
+  insert.col_group = PART_GROUP;
+  insert.event_flags = TE_CONTACT;
   insert.cb = GM_AIGA_OnTesmorState;
-  insert.soundId = COM_Tesmor_GetFreeSoundID();
+  insert.sound_id = COM_Tesmor_GetFreeSoundID();
   insert.mode = 1;
   COM_Tesmor_Add(&insert);
 }
@@ -104,8 +104,8 @@ void s_GM_pl_physbody::Init(c_GM_player* player) {
   *this = {};
   owner = player;
   body = CreateBody(player->name, nullptr);
-  for (s_NOD*& part : proneBodies) part = CreateBody(player->name, body);
-  shapeStance = i32(player->stance.now);
+  for (s_NOD*& part : prone_bodies) part = CreateBody(player->name, body);
+  shape_stance = i32(player->stance.now);
   ApplyShape();
 }
 
@@ -113,60 +113,60 @@ void s_GM_pl_physbody::Release() {
   Remove();
   if (body) BES_ReleaseNOD(body);  // with the parts
   body = nullptr;
-  std::fill(std::begin(proneBodies), std::end(proneBodies), nullptr);
+  std::fill(std::begin(prone_bodies), std::end(prone_bodies), nullptr);
 }
 
 void s_GM_pl_physbody::ApplyShape() {
   if (!body) return;
-  if (shapeStance < i32(PL_PRONE)) {
-    SetShape(body, shapeStance == i32(PL_CROUCH) ? c_GAM_PL_Common::DESIGN_CROUCH : c_GAM_PL_Common::DESIGN_STAND,
+  if (shape_stance < i32(PL_PRONE)) {
+    SetShape(body, shape_stance == i32(PL_CROUCH) ? c_GAM_PL_Common::DESIGN_CROUCH : c_GAM_PL_Common::DESIGN_STAND,
              massless ? 0 : MASS);
     return;
   }
-  for (s_NOD* part : proneBodies) SetShape(part, c_GAM_PL_Common::DESIGN_SPHERE, PART_MASS);
+  for (s_NOD* part : prone_bodies) SetShape(part, c_GAM_PL_Common::DESIGN_SPHERE, PART_MASS);
 }
 
 void s_GM_pl_physbody::AddSingle() {
-  if (!body || bodyIn) return;
+  if (!body || body_in) return;
   body->phs->mass = massless ? 0 : MASS;
   AddToWorld(body);
-  bodyIn = forceUpdate = 1;
+  body_in = force_update = 1;
 }
 
 void s_GM_pl_physbody::AddParts() {
-  if (!body || proneIn) return;
-  for (s_NOD* part : proneBodies) AddToWorld(part);
-  proneIn = forceUpdate = 1;
+  if (!body || prone_in) return;
+  for (s_NOD* part : prone_bodies) AddToWorld(part);
+  prone_in = force_update = 1;
 }
 
 void s_GM_pl_physbody::Remove() {
-  if (bodyIn) COM_Tesmor_Del(body);
-  if (proneIn)
-    for (s_NOD* part : proneBodies) COM_Tesmor_Del(part);
-  bodyIn = proneIn = 0;
+  if (body_in) COM_Tesmor_Del(body);
+  if (prone_in)
+    for (s_NOD* part : prone_bodies) COM_Tesmor_Del(part);
+  body_in = prone_in = 0;
 }
 
 void s_GM_pl_physbody::Update(const c_Vector3* pos, u32 stance, const s_GNT_PlayerSnapshot* received) {
   if (!body) return;
   PROF3_Begin(PROF_PLAYER_BODY_MOVED);
   if (!pos) pos = &owner->pos, stance = owner->stance.now;
-  if (i32(stance) != shapeStance) {
-    const bool in_world = bodyIn || proneIn;
+  if (i32(stance) != shape_stance) {
+    const bool in_world = body_in || prone_in;
     Remove();
-    shapeStance = i32(stance);
+    shape_stance = i32(stance);
     ApplyShape();
     if (in_world) stance < PL_PRONE ? AddSingle() : AddParts();
   }
-  if (bodyIn && (forceUpdate || lastPos.Dist2(*pos) > BODY_STEP2)) {
-    lastPos = *pos;
-    Place(body, lastPos);
-    forceUpdate = 0;
+  if (body_in && (force_update || last_pos.Dist2(*pos) > BODY_STEP2)) {
+    last_pos = *pos;
+    Place(body, last_pos);
+    force_update = 0;
   }
-  if (proneIn && received) {
-    PlaceParts(proneBodies, GetPartPlaces(*received));
-    forceUpdate = 0;
-  } else if (proneIn && owner->lying.body) {
-    PlaceParts(proneBodies, GetPartPlaces(owner->lying.body));
+  if (prone_in && received) {
+    PlaceParts(prone_bodies, GetPartPlaces(*received));
+    force_update = 0;
+  } else if (prone_in && owner->lying.body) {
+    PlaceParts(prone_bodies, GetPartPlaces(owner->lying.body));
   }
   PROF3_End(PROF_PLAYER_BODY_MOVED);
 }
@@ -174,7 +174,7 @@ void s_GM_pl_physbody::Update(const c_Vector3* pos, u32 stance, const s_GNT_Play
 void s_GM_pl_physbody::SetMassless(u32 on) {
   if (massless == on) return;
   massless = on;
-  if (!bodyIn) return;
+  if (!body_in) return;
   Remove();
   AddSingle();
   Update(nullptr);
@@ -184,28 +184,28 @@ void s_GM_pl_physbody::SetMassless(u32 on) {
 
 void s_GM_pl_physbody::MarkContact() { contact = 4; }
 
-void s_GM_pl_physbody::SetIgnoredObject(u32 id) { pusherId = id, pusherTime = 4; }
+void s_GM_pl_physbody::SetIgnoredObject(u32 id) { pusher_id = id, pusher_time = 4; }
 
 int s_GM_pl_physbody::Owns(const s_NOD* node) const {
   if (!node) return 0;
-  return (bodyIn && node == body) ||
-         (proneIn && std::find(std::begin(proneBodies), std::end(proneBodies), node) != std::end(proneBodies));
+  return (body_in && node == body) ||
+         (prone_in && std::find(std::begin(prone_bodies), std::end(prone_bodies), node) != std::end(prone_bodies));
 }
 
 int s_GM_pl_physbody::GetDisplacement(c_Vector3* out) const {
   s_Tesmor_obj_state state;
-  if (!bodyIn || !COM_Tesmor_GetState(body, &state, 1)) return 0;
+  if (!body_in || !COM_Tesmor_GetState(body, &state, 1)) return 0;
   *out = state.pos;
   return 1;
 }
 
 void s_GM_pl_physbody::AddDisplacement(const c_Vector3& v) {
-  push += v, pushGiven += v;
-  pushPending = 1;
+  push += v, push_given += v;
+  push_pending = 1;
 }
 
 void s_GM_pl_physbody::PushByPhysics() {
-  if (!bodyIn || !contact) return;
+  if (!body_in || !contact) return;
   contact--;
   s_Tesmor_obj_state state;
   if (!COM_Tesmor_GetState(body, &state, 1)) return;
@@ -216,5 +216,5 @@ void s_GM_pl_physbody::PushByPhysics() {
 }
 
 c_Vector3 s_GM_pl_physbody::GetRecoil(const s_Tesmor_obj_state& state) {
-  return {2 * state.linVel.x, 2 * state.linVel.y, state.linVel.z};
+  return {2 * state.lin_vel.x, 2 * state.lin_vel.y, state.lin_vel.z};
 }

@@ -17,7 +17,7 @@ static void MoveFallenBody(c_GM_player* p, const c_Vector3& way) {
   if (!p->IsLimp()) {
     p->ReleaseExtraColObject();
     p->fallen.above = 0;
-    return p->LieDown(!(p->stateFlags & PL_SWIMMING));
+    return p->LieDown(!(p->state_flags & PL_SWIMMING));
   }
   for (s_NOD* const part : p->model.skel->skelet->sik->body) {
     s_Tesmor_obj_state now;
@@ -38,12 +38,12 @@ void c_GM_player::SetPos_FromScript(const c_Vector3* to, const u32* new_stance, 
   if (to) GNT_OnPut(*this);
   if (new_stance) stance.now = std::min(*new_stance, u32(PL_CROUCH)), stance.change = 0;
   if (heading) {
-    view.yaw = gait.bodyYaw = gait.legYaw = *heading;
+    view.yaw = gait.body_yaw = gait.leg_yaw = *heading;
     if (ai) ai->LookTo(*heading);
   }
-  vel = moveDir = {};
+  vel = move_dir = {};
   if (blocker) blocker->DoTick(0, 1);
-  physBody.Update(nullptr);
+  phys_body.Update(nullptr);
   UpdateColObject();
   UpdateSpoWalker(1);
   if (IsLocalPlayer()) GAM_options.teleport_frames = 4;
@@ -61,7 +61,7 @@ int c_GM_player::SetPosKeepBody(const c_Vector3& to, int place_body) {
     CreateCrawlBody(to, view.yaw, 1);
     lying.yaw = neck;
   }
-  if (place_body) physBody.Update(nullptr);
+  if (place_body) phys_body.Update(nullptr);
   if (ai) ai->CancelPosBlend();
   return place_body;
 }

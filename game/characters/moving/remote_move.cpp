@@ -35,8 +35,8 @@ void EndMode(c_GM_player* player, u32 mode, const s_GNT_PlayerSnapshot& later) {
 
 // An animation may end here before its end is told: the body then waits where it is, and does not begin again.
 bool IsAheadOf(c_GM_player* player, const s_GNT_PlayerSnapshot& later) {
-  s_GM_pl_barmove& crossing = player->barMove;
-  s_GM_pl_specmove& move = player->specMove;
+  s_GM_pl_barmove& crossing = player->bar_move;
+  s_GM_pl_specmove& move = player->spec_move;
   if (!crossing.active && later.mode != PL_MODE_BARRIER) crossing.time = 0;
   if (!move.active && later.mode != PL_MODE_SPECIAL) move.time = 0;
   if (later.mode == PL_MODE_BARRIER)
@@ -54,7 +54,7 @@ void StayOnLift(c_GM_player* player, const s_GNT_RemoteState& state) {
 }
 
 void FollowBarrier(c_GM_player* player, const s_GNT_PlayerSnapshot& b) {
-  if (player->barMove.active) return;
+  if (player->bar_move.active) return;
   const s_sphere near{b.barrier.target, 2};
   if (c_BARANIM* const barrier = COM_BARANIM_Get(&near, b.barrier.barrier))
     player->StartBarMove(barrier, b.barrier.point, b.barrier.target, &b.barrier);
@@ -95,16 +95,16 @@ void FollowCrawl(c_GM_player* player, const s_GNT_RemoteState& state, const s_Be
   // At the end of what the neck can turn the whole body follows.
   float turn = 0;
   if (a.position.Dist2(b.position) <= 0.02f * 0.02f && std::fabs(b.prone_yaw) >= 0.7846128f) {
-    turn = player->gait.legYaw - player->view.yaw;
+    turn = player->gait.leg_yaw - player->view.yaw;
     if (b.prone_yaw > 0 ? turn > 0 : turn < 0) turn = 0;
   }
   player->TurnOnTheSpot(dt, turn);
-  player->gait.bodyYaw = player->gait.legYaw = player->view.yaw;
+  player->gait.body_yaw = player->gait.leg_yaw = player->view.yaw;
   player->UpdateColObject();
 }
 
 void FollowSpecialMove(c_GM_player* player, const s_GNT_SpecialMove& b) {
-  s_GM_pl_specmove& move = player->specMove;
+  s_GM_pl_specmove& move = player->spec_move;
   if (move.active) return;
   player->Settle();
   move.active = 1;
@@ -132,13 +132,13 @@ void c_GM_player::FollowOwnerInComa(const s_GNT_RemoteState& state, float dt) {
   }
   pos = state.later.position;
   ReleaseExtraColObject();
-  LieDown(!(stateFlags & PL_SWIMMING));
+  LieDown(!(state_flags & PL_SWIMMING));
 }
 
 void c_GM_player::DoTick_RemoteMove(s_GNT_RemoteState* state, float dt) {
   if (GNT_game.IsServer() && GetPhase() == e_GM_pl_phase::alive && stance.now < PL_PRONE) {
-    physBody.SyncRemotePush();
-    physBody.DoTick_SendPush(dt);
+    phys_body.SyncRemotePush();
+    phys_body.DoTick_SendPush(dt);
   }
   if (!(state->length > 0) || !state->later.IsPossible(this) || IsAheadOf(this, state->later)) return;
   const s_GNT_PlayerSnapshot &a = state->earlier, &b = state->later;

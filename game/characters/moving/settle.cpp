@@ -14,8 +14,8 @@ void KeepLook(c_GM_player* p) {
   c_Vector3 eye, angles{p->view.pitch, 0, p->view.yaw};
   if (p->ladder.ladder)
     angles = {p->ladder.pitch, 0, p->ladder.ladder->heading + p->ladder.heading + k_pi};
-  else if (p->barMove.active && p->IsLocalHuman())
-    angles = {p->barMove.freePitch, 0, p->barMove.freeYaw};
+  else if (p->bar_move.active && p->IsLocalHuman())
+    angles = {p->bar_move.free_pitch, 0, p->bar_move.free_yaw};
   else if (p->link.type != PL_LINK_NONE)
     p->GetWorldViewPos(&eye, &angles);
   p->view.pitch = angles.x, p->view.yaw = angles.z;
@@ -30,7 +30,7 @@ void TakeBackView(c_GM_player* p, bool sat, bool climbed) {
 }  // namespace
 
 void c_GM_player::Settle() {
-  const bool sat = link.type == PL_LINK_VEHICLE, climbed = ladder.ladder || barMove.active;
+  const bool sat = link.type == PL_LINK_VEHICLE, climbed = ladder.ladder || bar_move.active;
   const bool had_no_body = sat || ladder.ladder;  // else a script has taken it away, and it stays so
   KeepLook(this);
   link.LetGo();
@@ -41,15 +41,15 @@ void c_GM_player::Settle() {
 
   static_cast<s_GM_pl_of_stance&>(*this) = {};
   link.owner = this;
-  gait.bodyYaw = gait.legYaw = view.yaw;
-  stateFlags &= ~u32{PL_OF_STANCE};
+  gait.body_yaw = gait.leg_yaw = view.yaw;
+  state_flags &= ~u32{PL_OF_STANCE};
 
   // The dead and those in coma lie there with a body of another kind.
   if (GetPhase() != e_GM_pl_phase::alive) return EndCollisions();
   if (sat) anims.ResetState();
   if (had_no_body) RestorePhysBody(nullptr);
-  physBody.SetMassless(0);
-  physBody.Update(nullptr);
+  phys_body.SetMassless(0);
+  phys_body.Update(nullptr);
   UpdateColObject();
   if (IsLocalHuman()) TakeBackView(this, sat, climbed);
 }

@@ -19,38 +19,38 @@ int c_GM_player::StartSpecialMove(u32 anim_class, u32 number, float heading, con
   const c_Vector3 way = GAM_MAT_TransformVector(c_Vector3{root.x, -root.z, root.y} + offset, turned);
 
   Settle();
-  specMove.active = 1;
-  specMove.anim = number, specMove.stream = stream;
-  specMove.heading = heading;
-  specMove.length = GAM_ANIM_PlayLength(stream);
-  specMove.target = target, specMove.stance = end_stance;
-  specMove.start = pos, specMove.way = target - pos - way;
+  spec_move.active = 1;
+  spec_move.anim = number, spec_move.stream = stream;
+  spec_move.heading = heading;
+  spec_move.length = GAM_ANIM_PlayLength(stream);
+  spec_move.target = target, spec_move.stance = end_stance;
+  spec_move.start = pos, spec_move.way = target - pos - way;
   SetSpecialMovePos();
   return 1;
 }
 
 // Others meet the character at the end of its way already.
 void c_GM_player::SetSpecialMovePos() {
-  MoveColBody(specMove.target, specMove.stance);
-  physBody.SetMassless(1);
-  physBody.Update(&specMove.target, specMove.stance);
+  MoveColBody(spec_move.target, spec_move.stance);
+  phys_body.SetMassless(1);
+  phys_body.Update(&spec_move.target, spec_move.stance);
 }
 
 int c_GM_player::DoTick_SpecialMove(float dt) {
-  if (!specMove.active) return 0;
-  specMove.time += dt;
-  if (specMove.time < specMove.length) {
+  if (!spec_move.active) return 0;
+  spec_move.time += dt;
+  if (spec_move.time < spec_move.length) {
     view.pitch = 0;
-    view.yaw = gait.bodyYaw = gait.legYaw = specMove.heading;
+    view.yaw = gait.body_yaw = gait.leg_yaw = spec_move.heading;
     return 1;
   }
-  s_GM_pl_specmove done = specMove;
+  s_GM_pl_specmove done = spec_move;
   pos = done.target;
   Settle();
   stance.now = done.stance;
   done.active = 0;
-  specMove = done;  // other machines may still tell of this move
-  physBody.Update(nullptr);
+  spec_move = done;  // other machines may still tell of this move
+  phys_body.Update(nullptr);
   UpdateColObject();
   if (ai) ai->FinishMove();
   s_GM_pl_animinput standing;

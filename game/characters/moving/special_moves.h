@@ -37,19 +37,19 @@ struct s_GM_pl_barcopy {
   float heading = 0;
   // Not sent: where the body was when the crossing was heard of.
   c_Vector3 start;
-  float startHeading = 0;
+  float start_heading = 0;
 };
 struct s_GM_pl_barmove {
   u32 active = 0;
   u32 phase = 0;  // 0 towards the barrier, 1 across, 2 over
   float time = 0;
-  float startHeading = 0, moveHeading = 0;
-  float savedYaw = 0, savedPitch = 0;
-  float freePitch = 0, freeYaw = 0;  // where the player looks meanwhile
-  c_ske_stream* stream = nullptr;    // of the barrier animations
+  float start_heading = 0, move_heading = 0;
+  float saved_yaw = 0, saved_pitch = 0;
+  float free_pitch = 0, free_yaw = 0;  // where the player looks meanwhile
+  c_ske_stream* stream = nullptr;      // of the barrier animations
   float length = 0;
-  u32 refStance = 0, endStance = 0;
-  c_Vector3 startPos, target, endPos;
+  u32 ref_stance = 0, end_stance = 0;
+  c_Vector3 start_pos, target, end_pos;
   c_Vector3 correction;  // what the animation's own way lacks to the end position
   u32 type = 0, variant = 0;
   s_GM_pl_barcopy copy;

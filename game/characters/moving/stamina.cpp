@@ -21,10 +21,10 @@ void Drain(float* stamina, float by) {
 
 void c_GM_player::UpdateLoad() {
   stamina.load = 0;
-  if (plFlags & PL_WEIGHT_COUNTS)
+  if (pl_flags & PL_WEIGHT_COUNTS)
     for (u32 slot = 0; slot < PL_SLOTS; slot++)
       for (u32 i = 0; i < inventory.count[slot]; i++) stamina.load += inventory.weapons[slot][i]->type->stamina;
-  stamina.most = gntPlayer ? std::max(gntPlayer->info.stamina - stamina.load, 0.0f) : 0;
+  stamina.most = gnt_player ? std::max(gnt_player->info.stamina - stamina.load, 0.0f) : 0;
 }
 
 void c_GM_player::TickStamina(float dt) {
@@ -32,13 +32,13 @@ void c_GM_player::TickStamina(float dt) {
   // A jump counts when it leads up: over an obstacle, onto a step.
   if (stamina.jump_clock > 0) {
     const bool climbed =
-        stamina.jump_clock > 0.1f && stateFlags & PL_ON_GROUND && pos.z > stamina.jump_height + k_jump_height;
+        stamina.jump_clock > 0.1f && state_flags & PL_ON_GROUND && pos.z > stamina.jump_height + k_jump_height;
     if (climbed) stamina.jumps += 1;
     stamina.jump_clock = climbed || stamina.jump_clock > 0.7f ? 0 : stamina.jump_clock + dt;
   }
   stamina.jumps = std::min(stamina.jumps + dt / k_charge_time, k_most_charges);
   if (gait.sprinting > 0)
-    Drain(&stamina.left, dt * (gntPlayer ? gntPlayer->info.sprint_cost : 1) * 10);
+    Drain(&stamina.left, dt * (gnt_player ? gnt_player->info.sprint_cost : 1) * 10);
   else
     stamina.left += dt * (gait.moving > 0 ? 5 : 10);
   stamina.left = std::min(stamina.left, stamina.most);
@@ -60,5 +60,5 @@ int c_GM_player::UseJumpStamina() {
 }
 
 int c_GM_player::CanCarry(const c_tweap* type) const {
-  return !(plFlags & PL_WEIGHT_COUNTS) || type->slot != k_long_weapons || stamina.most - type->stamina > 0;
+  return !(pl_flags & PL_WEIGHT_COUNTS) || type->slot != k_long_weapons || stamina.most - type->stamina > 0;
 }

@@ -15,13 +15,13 @@ constexpr float PRONE_RATE = 5;  // per second
 // A short press keeps the stance, holding the key is for as long as it is held - or undoes what the press had kept.
 u32 GetWantedStance(c_GM_player* player, s_GM_pl_input* input) {
   u32& kept = player->stance.wanted;
-  if (input->crouchToggle) kept = kept == PL_CROUCH ? PL_STAND : PL_CROUCH;
-  if (input->proneToggle) kept = kept == PL_PRONE ? PL_STAND : PL_PRONE;
-  if (player->stance.now == PL_PRONE && input->jumpPressed) {
-    input->jumpPressed = 0;
+  if (input->crouch_toggle) kept = kept == PL_CROUCH ? PL_STAND : PL_CROUCH;
+  if (input->prone_toggle) kept = kept == PL_PRONE ? PL_STAND : PL_PRONE;
+  if (player->stance.now == PL_PRONE && input->jump_pressed) {
+    input->jump_pressed = 0;
     return kept = PL_STAND;
   }
-  const u32 held = input->crouchHeld ? PL_CROUCH : input->proneHeld ? PL_PRONE : PL_STAND;
+  const u32 held = input->crouch_held ? PL_CROUCH : input->prone_held ? PL_PRONE : PL_STAND;
   if (!held) return kept;
   if (kept == held) return PL_STAND;
   kept = PL_STAND;
@@ -77,7 +77,7 @@ void c_GM_player::ChangeStance(float dt, u32 wanted, int forced) {
     if (wanted == PL_PRONE || wanted < stance.now) stance.now = wanted;
   }
   const float target = stance.now == PL_PRONE ? 1 : 0;
-  stance.proneBlend += std::clamp(target - stance.proneBlend, -PRONE_RATE * dt, PRONE_RATE * dt);
+  stance.prone_blend += std::clamp(target - stance.prone_blend, -PRONE_RATE * dt, PRONE_RATE * dt);
 }
 
 void c_GM_player::LimitLean() {

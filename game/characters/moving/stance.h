@@ -9,5 +9,5 @@ struct s_GM_pl_stance {
   u32 wanted = PL_STAND;       // by the toggle keys
   u32 change = 0;              // from | to << 16; 0 = none
   float time = 0, length = 0;  // of the change
-  float proneBlend = 0;
+  float prone_blend = 0;
 };

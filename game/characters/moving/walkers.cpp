@@ -45,14 +45,14 @@ bool MoveWalker(c_GM_player* p, const c_Vector3& to, int teleport) {
   if (teleport || way.Length2() >= 0.5f * 0.5f) {
     SPO_WALKER_Teleport(walker, &to);
     if (p->IsLocalHuman()) GAM_options.teleport_frames = 4;
-    p->walkers.seenTime = 0;
+    p->walkers.seen_time = 0;
     return true;
   }
   SPO_WALKER_Move(walker, &way);
-  if (p->walkers.seenTime > 3 && COM_SPO_FindSectorFromPoint(&walker->pos) != walker->sector) {
+  if (p->walkers.seen_time > 3 && COM_SPO_FindSectorFromPoint(&walker->pos) != walker->sector) {
     const c_Vector3 here = walker->pos;
     SPO_WALKER_Teleport(walker, &here);
-    p->walkers.seenTime = 0;
+    p->walkers.seen_time = 0;
   }
   return true;
 }
@@ -80,7 +80,7 @@ void c_GM_player::UpdateSoundWalker(int teleport) {
   c_Vector3 at;
   GetSoundPos(&at);
   if (!IsSane(at)) return;
-  const float moved2 = at.Dist2(walkers.heardPos);
+  const float moved2 = at.Dist2(walkers.heard_pos);
   if (!walkers.heard)
     walkers.heard = SNDEXT_CreateSectorPtrWalker(&at);
   else if (teleport || moved2 >= 0.25f)
@@ -89,7 +89,7 @@ void c_GM_player::UpdateSoundWalker(int teleport) {
     walkers.heard->Move(at);
   else
     return;
-  walkers.heardPos = at;
+  walkers.heard_pos = at;
 }
 
 // ---- breath ----
@@ -98,7 +98,7 @@ void c_GM_player::TickBreath(float dt) {
   const bool eyes_in_water =
       IsLocalHuman() && GAM_options.GetViewMode() == GAM_VIEW_FIRST_PERSON && REN_Get_REN_camera()->water;
   const bool rides = link.type == PL_LINK_VEHICLE && link.vehicle;
-  const bool head_in_water = rides ? link.vehicle->seat_under_water : stateFlags & PL_SWIMMING && water.depth > 0.4f;
+  const bool head_in_water = rides ? link.vehicle->seat_under_water : state_flags & PL_SWIMMING && water.depth > 0.4f;
   breath.under = head_in_water || eyes_in_water;
   if (!breath.under) {
     breath.held = 0;
@@ -106,9 +106,9 @@ void c_GM_player::TickBreath(float dt) {
   }
   breath.held += dt * (breath.held < 1 ? 0.2f : breath.held < 2 ? 0.25f : 1);
   if (breath.held < 1) return;
-  breath.chokeTime -= dt;
-  if (breath.chokeTime <= 0 && IsLocalHuman()) {
-    breath.chokeTime = k_breath_sounds;
+  breath.choke_time -= dt;
+  if (breath.choke_time <= 0 && IsLocalHuman()) {
+    breath.choke_time = k_breath_sounds;
     SNDS_PlaySound(COM_SndExt_GetPlayer(SND_BODY), breath.held < 2 ? k_choking : k_drowning,
                    COM_SndCtrl_Create(nullptr, SND_CTRL_GLOBAL, 0), SND_CTRL_GLOBAL, this, 0x2000, nullptr, 0);
   }
@@ -140,7 +140,7 @@ int c_GM_player::SelectFarModel(s_NOD** out) {
   if (posture == PL_PRONE || GetPhase() != e_GM_pl_phase::alive) return 0;
   s_NOD* const far = model.far[posture];
   far->pos->SetPos(pos.x, pos.y, pos.z);
-  far->pos->SetRot(0, 0, gait.bodyYaw);
+  far->pos->SetRot(0, 0, gait.body_yaw);
   *out = far;
   return 1;
 }

@@ -33,8 +33,8 @@ c_Vector3 ReadKeys(const s_GM_pl_input& input, u32* keys) {
   c_Vector3 dir;
   if (input.forward) dir.y = 1, *keys |= PL_KEY_FORWARD;
   if (input.backward) dir.y = -1, *keys |= PL_KEY_BACK;
-  if (input.strafeLeft) dir.x = -1, *keys |= PL_KEY_LEFT;
-  if (input.strafeRight) dir.x = 1, *keys |= PL_KEY_RIGHT;
+  if (input.strafe_left) dir.x = -1, *keys |= PL_KEY_LEFT;
+  if (input.strafe_right) dir.x = 1, *keys |= PL_KEY_RIGHT;
   return dir;
 }
 
@@ -42,16 +42,16 @@ c_Vector3 ReadKeys(const s_GM_pl_input& input, u32* keys) {
 // it as soon as the feet are high enough.
 float GetGrip(const c_GM_player& player, bool jumps) {
   constexpr float CLIMBING = 1.5f;
-  if (player.stateFlags & PL_ON_GROUND) return 1;
+  if (player.state_flags & PL_ON_GROUND) return 1;
   if (jumps && std::hypot(player.vel.x, player.vel.y) < CLIMBING) return 1;
-  if (player.stateFlags & PL_ON_SLOPE) return 0.01f;
-  return player.stateFlags & PL_GROUND_NEAR ? 1 : 0.1f;
+  if (player.state_flags & PL_ON_SLOPE) return 0.01f;
+  return player.state_flags & PL_GROUND_NEAR ? 1 : 0.1f;
 }
 
 void Accelerate(c_GM_player* player, c_Vector3 dir, float dt, bool jumps) {
   const int running = player->gait.sprinting > 0.5f;
   dir.Normalize();
-  dir *= player->moveProps.speed[player->stance.now][running ? PL_ACCEL_RUN : PL_ACCEL_WALK] * dt;
+  dir *= player->move_props.speed[player->stance.now][running ? PL_ACCEL_RUN : PL_ACCEL_WALK] * dt;
   if (player->IsLocalHuman()) {
     dir *= GetGrip(*player, jumps);
     c_Matrix turned;
@@ -63,9 +63,9 @@ void Accelerate(c_GM_player* player, c_Vector3 dir, float dt, bool jumps) {
   const float speed = std::hypot(vel.x, vel.y);
 
   const c_weap* const weapon = player->GetCurWeapon();
-  float limit = player->moveProps.GetSpeed(player->stance.now, running, player->aim.posture, player->gait.keys,
-                                           weapon ? weapon->type : nullptr) *
-                player->stun.speedFactor * (player->gntPlayer ? player->gntPlayer->info.speed : 1);
+  float limit = player->move_props.GetSpeed(player->stance.now, running, player->aim.posture, player->gait.keys,
+                                            weapon ? weapon->type : nullptr) *
+                player->stun.speed_factor * (player->gnt_player ? player->gnt_player->info.speed : 1);
   if (player->ai) {
     int at_end = 0;
     limit = player->ai->GetMoveSpeedLimit(limit, &at_end);
@@ -107,11 +107,11 @@ bool CrossBarrier(c_GM_player* player) {
 
 bool Jump(c_GM_player* player) {
   const bool rises_from_prone = player->stance.change & PL_PRONE;
-  if (!(player->stateFlags & (PL_ON_GROUND | PL_GROUND_NEAR)) || player->aim.posture >= 0.5f || rises_from_prone ||
+  if (!(player->state_flags & (PL_ON_GROUND | PL_GROUND_NEAR)) || player->aim.posture >= 0.5f || rises_from_prone ||
       !player->UseJumpStamina())
     return false;
   player->vel.z = JUMP_SPEED;
-  player->footing.landingTime = 0.2f;
+  player->footing.landing_time = 0.2f;
   player->stamina.StartJump(player->pos.z);
   return true;
 }
@@ -124,19 +124,19 @@ void c_GM_player::DoTick_Walk(float dt, const s_GM_pl_input& input, int* jumped)
   if (!ai)
     dir = ReadKeys(input, &gait.keys);
   else if (input.forward)
-    dir = input.moveDir, gait.keys = GetKeysOf(dir, view.yaw);
+    dir = input.move_dir, gait.keys = GetKeysOf(dir, view.yaw);
   UpdateLean(dt, gait.keys);
 
   if (gait.keys) {
-    stateFlags |= PL_MOVING;
+    state_flags |= PL_MOVING;
     Accelerate(this, dir, dt, stamina.jump_clock > 0);
   } else {
-    stateFlags &= ~PL_MOVING;
+    state_flags &= ~PL_MOVING;
   }
 
-  const bool may_cross = input.climbOver || (input.jumpPressed && !ai);
-  if (!(may_cross && CrossBarrier(this)) && input.jumpPressed && !input.climbOver && Jump(this)) *jumped = 1;
+  const bool may_cross = input.climb_over || (input.jump_pressed && !ai);
+  if (!(may_cross && CrossBarrier(this)) && input.jump_pressed && !input.climb_over && Jump(this)) *jumped = 1;
 
-  if (!(stateFlags & PL_ON_GROUND)) vel.z -= dt * (stance.now >= PL_PRONE ? GRAVITY_PRONE : GRAVITY);
-  moveDir = vel;
+  if (!(state_flags & PL_ON_GROUND)) vel.z -= dt * (stance.now >= PL_PRONE ? GRAVITY_PRONE : GRAVITY);
+  move_dir = vel;
 }

@@ -32,20 +32,20 @@ float GetDepth(c_GM_player* player) {
 }  // namespace
 
 int c_GM_player::DoTick_Water(float dt, int remote) {
-  int swims = (stateFlags & PL_SWIMMING) != 0;
-  water.testTime -= dt;
-  if (remote && water.testTime > 0) {
-    water.swimTime -= dt;
+  int swims = (state_flags & PL_SWIMMING) != 0;
+  water.test_time -= dt;
+  if (remote && water.test_time > 0) {
+    water.swim_time -= dt;
   } else {
-    water.testTime = REMOTE_PAUSE;
+    water.test_time = REMOTE_PAUSE;
     const float depth = GetDepth(this);
     swims = depth >= 0;
     if (swims)
-      stateFlags |= PL_SWIMMING, water.swimTime = HOLD, water.depth = depth;
+      state_flags |= PL_SWIMMING, water.swim_time = HOLD, water.depth = depth;
     else
-      stateFlags &= ~PL_SWIMMING, water.swimTime -= dt;
+      state_flags &= ~PL_SWIMMING, water.swim_time -= dt;
   }
-  const float target = water.swimTime > 0 ? 1 : 0;
+  const float target = water.swim_time > 0 ? 1 : 0;
   water.blend += std::clamp(target - water.blend, -3 * dt, 3 * dt);
   return swims;
 }

@@ -1,5 +1,4 @@
 // The numbers of a character's definition file: how fast it moves, where its eyes are, what it can bear.
-#include "base/numbers.h"
 #include "engine/core/messages.h"
 #include "engine/files/ini.h"
 #include "game/characters/player.h"
@@ -59,8 +58,8 @@ void ReadView(s_Reader* reader, c_GM_pl_moveprops* out) {
 
 int c_GM_player::ReadProperties(const s_COM_IFB* ini) {
   s_Reader reader{ini};
-  ReadMovement(&reader, &moveProps);
-  ReadView(&reader, &moveProps);
+  ReadMovement(&reader, &move_props);
+  ReadView(&reader, &move_props);
 
   // A factor that was not read must not make the character invulnerable.
   float body = 1, head = 1, arm = 1, leg = 1;

@@ -1,38 +1,52 @@
 // Who a character is and how it is, asked by everybody.
 #include <algorithm>
+#include <span>
+#include <utility>
 
 #include "base/format.h"
 #include "base/numbers.h"
+#include "base/random.h"
+#include "engine/files/block_fields.h"
+#include "engine/physics/level_faces.h"
 #include "engine/render/i3d_driver.h"
+#include "engine/scene/node.h"
+#include "game/ai/agent.h"
+#include "game/ai/groups.h"
+#include "game/ai/hideout.h"
+#include "game/ai/level/dangers.h"
 #include "game/characters/hud/hud.h"
 #include "game/characters/hud/quads.h"
 #include "game/characters/player.h"
 #include "game/characters/speech/generated_speech.h"
+#include "game/characters/speech/speech.h"
+#include "game/core/running_game.h"
 #include "game/core/script/sc_records.h"
+#include "game/level/level.h"
+#include "game/level/physics/tesmor.h"
 #include "game/players/player.h"
 #include "game/players/who_plays.h"
 #include "game/weapons/weapon_system.h"
 
 int c_GM_player::IsLocalPlayer() const { return GNT_players->local_character == this; }
-u32 c_GM_player::GetNetID() const { return gntPlayer ? gntPlayer->id : 0; }
-u32 c_GM_player::GetSide() const { return gntPlayer ? gntPlayer->info.side : GNT_SIDE_NONE; }
-u32 c_GM_player::GetGroup() const { return gntPlayer ? gntPlayer->info.group : 0; }
-u32 c_GM_player::GetMember() const { return gntPlayer ? gntPlayer->info.member : 0; }
-const char* c_GM_player::GetName() const { return gntPlayer ? gntPlayer->GetName() : ""; }
-const char16_t* c_GM_player::GetNameW() const { return gntPlayer ? gntPlayer->GetNameW() : u""; }
+u32 c_GM_player::GetNetID() const { return gnt_player ? gnt_player->id : 0; }
+u32 c_GM_player::GetSide() const { return gnt_player ? gnt_player->info.side : GNT_SIDE_NONE; }
+u32 c_GM_player::GetGroup() const { return gnt_player ? gnt_player->info.group : 0; }
+u32 c_GM_player::GetMember() const { return gnt_player ? gnt_player->info.member : 0; }
+const char* c_GM_player::GetName() const { return gnt_player ? gnt_player->GetName() : ""; }
+const char16_t* c_GM_player::GetNameW() const { return gnt_player ? gnt_player->GetNameW() : u""; }
 
 void c_GM_player::SetScriptProps(const s_SC_P_ScriptProps* record) {
-  if (gntPlayer) std::copy_n(record->value, 2, gntPlayer->script_props);
+  if (gnt_player) std::copy_n(record->value, 2, gnt_player->script_props);
 }
 
 void c_GM_player::GetScriptProps(s_SC_P_ScriptProps* out) const {
   *out = {};
-  if (gntPlayer) std::copy_n(gntPlayer->script_props, 2, out->value);
+  if (gnt_player) std::copy_n(gnt_player->script_props, 2, out->value);
 }
 
 e_GM_pl_phase c_GM_player::GetPhase() const {
   if (health.Now() > 0) return e_GM_pl_phase::alive;
-  return plFlags & PL_COMA_ALLOWED && health.Now() > -health.Full() ? e_GM_pl_phase::coma : e_GM_pl_phase::dead;
+  return pl_flags & PL_COMA_ALLOWED && health.Now() > -health.Full() ? e_GM_pl_phase::coma : e_GM_pl_phase::dead;
 }
 
 void c_GM_player::RestoreHealth() { health.Restore(); }
@@ -43,28 +57,28 @@ int c_GM_player::CanBeHealed() const {
 
 float c_GM_player::GetHitDamage(const s_GM_pl_hit* hit) const {
   if (GetPhase() == e_GM_pl_phase::dead) return 0;
-  return hit->useAlt ? hit->altDamage : hit->damage;
+  return hit->use_alt ? hit->alt_damage : hit->damage;
 }
 
 void c_GM_player::AccumulateHit(float new_health, float damage, const s_GM_pl_hit& hit, int was_alive,
                                 int phase_changed) {
-  if (pendingHit.damage == 0) {
-    pendingHit.wasAlive = was_alive;
-    pendingHit.phaseChanged = phase_changed;
-    pendingHit.score = 0;
+  if (pending_hit.damage == 0) {
+    pending_hit.was_alive = was_alive;
+    pending_hit.phase_changed = phase_changed;
+    pending_hit.score = 0;
   } else if (phase_changed) {
-    pendingHit.phaseChanged = 1;
+    pending_hit.phase_changed = 1;
   }
-  pendingHit.damage += damage;
-  pendingHit.health = new_health;
-  pendingHit.hit = hit;
+  pending_hit.damage += damage;
+  pending_hit.health = new_health;
+  pending_hit.hit = hit;
 }
 
 u32 c_GM_player::GetHeadIcon() {
-  if (model.iconAsked) return model.icon;
-  model.iconAsked = 1;
-  if (gntPlayer && !gntPlayer->info.head.empty()) {
-    const std::string& head = gntPlayer->info.head;
+  if (model.icon_asked) return model.icon;
+  model.icon_asked = 1;
+  if (gnt_player && !gnt_player->info.head.empty()) {
+    const std::string& head = gnt_player->info.head;
     model.icon = I3D_driver->LoadTexture(FMT_Text("g\\characters\\_heads\\%s\\%s_icon", head, head).c_str(), 32);
   }
   if (!model.icon) model.icon = I3D_driver->LoadTexture("g\\characters\\_heads\\head_missing_icon", 32);
@@ -72,8 +86,8 @@ u32 c_GM_player::GetHeadIcon() {
 }
 
 void c_GM_player::PreloadWeapons() {
-  if (!gntPlayer) return;
-  for (const u32 weapon : gntPlayer->info.weapons)
+  if (!gnt_player) return;
+  for (const u32 weapon : gnt_player->info.weapons)
     if (c_tweap* type = GM_weapons.GetTweap(weapon)) type->Preload(IsLocalHuman());
 }
 
@@ -88,12 +102,55 @@ void c_GM_player::SetInteraction(const s_SC_P_Interaction* record) {
 void c_GM_player::TickDelayedSpeech(float dt) {
   if (!(speech.delay > 0)) return;
   speech.delay -= dt;
-  if (speech.delay <= 0) GM_GenSpeech.Play(speech.delayedGroup, this);
+  if (speech.delay <= 0) GM_GenSpeech.Play(speech.delayed_group, this);
 }
 
 void c_GM_player::DrawScreenFlash() {
   if (!(view.flash.time > 0)) return;
   const float share = Ratio(view.flash.time, view.flash.length, 0);
-  GM_hud.DrawScreenFlash(view.flash.x, view.flash.y, view.flash.scaleX, view.flash.scaleY,
+  GM_hud.DrawScreenFlash(view.flash.x, view.flash.y, view.flash.scale_x, view.flash.scale_y,
                          GAM_HUD_Colour(HUD_WHITE, share * view.flash.alpha));
 }
+
+// ---- towards others ----
+
+int c_GM_player::IsEnemy(const c_GM_player* other) const {
+  if (!GNT_game.IsMultiplayer()) return GM_level.AreHostile(GetSide(), other->GetSide());
+  return !GNT_game.mp_props.team_game || GetSide() != other->GetSide();
+}
+
+c_GM_AiGroup* c_GM_player::GetAIGroup() const {
+  return gnt_player ? GM_level.GetAIGroup(GetSide(), GetGroup()) : nullptr;
+}
+
+int c_GM_player::GetStatus(s_SC_P_status* out) const {
+  if (!gnt_player || !gnt_player->IsInPlay()) return 0;
+  *out = {};
+  GetBodyPos(&out->pos);
+  out->stance = stance.now, out->lean = aim.lean, out->aim = aim.weight;
+  out->heading = view.yaw, out->pitch = view.pitch, out->velocity = vel;
+  const e_GM_pl_phase phase = GetPhase();
+  out->hp = phase == e_GM_pl_phase::dead ? -health.Full() - 10 : health.Now();
+  out->hp_max = health.Full();
+  out->is_local = GM_IsLocal(control);
+  c_GM_pl_busy::Layout([out](float seconds, u32) { out->busy = std::max(seconds, 0.0f); }, busy);
+  out->under_water = breath.under;
+  out->phase = phase == e_GM_pl_phase::alive ? 0 : phase == e_GM_pl_phase::coma ? 1 : 2;
+  return 1;
+}
+
+void c_GM_player::ForgetCharacter(const c_GM_player* other) {
+  if (last_attacker == other) last_attacker = nullptr;
+  for (s_GM_pl_hit* hit : {&contacts.blows, &contacts.touch, &pending_hit.hit})
+    if (hit->attacker == other) hit->attacker = nullptr;
+  if (team_cmd.target_char == other) team_cmd.target_char = nullptr;
+  if (face.eyes.look_at == other) face.eyes.look_at = nullptr, face.eyes.looking = 0;
+  if (ai) ai->ForgetPlayer(other);
+}
+
+void c_GM_player::ForgetObject(const s_GM_AiFakeDanger* object) {
+  if (fake_danger == object) fake_danger = nullptr;
+  if (ai) ai->ForgetFakeDanger(object);
+}
+
+int c_GM_player::IsAIOnWayObject() const { return ai && ai->IsOnWayObject(); }

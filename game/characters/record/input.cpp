@@ -22,58 +22,58 @@ u32 Tapped(u32 n) { return INP_UC_GetStatusShort(Ctl(n)) != 0; }
 u32 HeldLong(u32 n) { return INP_UC_GetStatusLong(Ctl(n)) != 0; }
 
 void ClearMovement(s_GM_pl_input* input) {
-  input->forward = input->backward = input->strafeLeft = input->strafeRight = 0;
+  input->forward = input->backward = input->strafe_left = input->strafe_right = 0;
 }
-void ClearJumps(s_GM_pl_input* input) { input->jumpPressed = input->jumpHeld = 0; }
+void ClearJumps(s_GM_pl_input* input) { input->jump_pressed = input->jump_held = 0; }
 void ClearLook(s_GM_pl_input* input) {
-  input->turnLeft = input->turnRight = input->lookUp = input->lookDown = 0;
-  input->centreView = 0;
+  input->turn_left = input->turn_right = input->look_up = input->look_down = 0;
+  input->centre_view = 0;
 }
 void ClearFire(s_GM_pl_input* input) {
-  input->fireHeld = input->firePressed = 0;
-  input->fireModeHeld = input->fireModePressed = 0;
-  input->dropWeapon = input->reload = 0;
-  input->bayonet = input->buttStroke = 0;
+  input->fire_held = input->fire_pressed = 0;
+  input->fire_mode_held = input->fire_mode_pressed = 0;
+  input->drop_weapon = input->reload = 0;
+  input->bayonet = input->butt_stroke = 0;
 }
-void ClearUse(s_GM_pl_input* input) { input->usePressed = input->useHeld = 0; }
+void ClearUse(s_GM_pl_input* input) { input->use_pressed = input->use_held = 0; }
 void ClearWeaponChoice(s_GM_pl_input* input) {
-  input->weaponMenuNext = input->weaponMenuPrev = input->lastWeapon = 0;
-  std::fill(std::begin(input->slotKey), std::end(input->slotKey), 0u);
+  input->weapon_menu_next = input->weapon_menu_prev = input->last_weapon = 0;
+  std::fill(std::begin(input->slot_key), std::end(input->slot_key), 0u);
 }
 
 void FillLook(s_GM_pl_input* input, int lying) {
   const float factor = GAM_controls.look_factor;
-  input->turnLeft = INP_UC_GetStatus(Ctl(CTL_KEY_YAW_MINUS), 0) * factor;
-  input->turnRight = INP_UC_GetStatus(Ctl(CTL_KEY_YAW_PLUS), 0) * factor;
-  input->lookUp = INP_UC_GetStatus(Ctl(CTL_KEY_PITCH_MINUS), 0) * factor;
-  input->lookDown = INP_UC_GetStatus(Ctl(CTL_KEY_PITCH_PLUS), 0) * factor;
+  input->turn_left = INP_UC_GetStatus(Ctl(CTL_KEY_YAW_MINUS), 0) * factor;
+  input->turn_right = INP_UC_GetStatus(Ctl(CTL_KEY_YAW_PLUS), 0) * factor;
+  input->look_up = INP_UC_GetStatus(Ctl(CTL_KEY_PITCH_MINUS), 0) * factor;
+  input->look_down = INP_UC_GetStatus(Ctl(CTL_KEY_PITCH_PLUS), 0) * factor;
   if (GAM_controls.mouse_look) {
-    input->turnLeft += INP_UC_GetStatus(Ctl(CTL_YAW_MINUS), lying);
-    input->turnRight += INP_UC_GetStatus(Ctl(CTL_YAW_PLUS), lying);
-    input->lookUp += INP_UC_GetStatus(Ctl(CTL_PITCH_MINUS), lying);
-    input->lookDown += INP_UC_GetStatus(Ctl(CTL_PITCH_PLUS), lying);
+    input->turn_left += INP_UC_GetStatus(Ctl(CTL_YAW_MINUS), lying);
+    input->turn_right += INP_UC_GetStatus(Ctl(CTL_YAW_PLUS), lying);
+    input->look_up += INP_UC_GetStatus(Ctl(CTL_PITCH_MINUS), lying);
+    input->look_down += INP_UC_GetStatus(Ctl(CTL_PITCH_PLUS), lying);
   }
-  input->centreView = Pressed(CTL_CENTRE_VIEW);
+  input->centre_view = Pressed(CTL_CENTRE_VIEW);
 }
 
 void FillBody(s_GM_pl_input* input) {
   input->forward = Held(CTL_FORWARD), input->backward = Held(CTL_BACK);
-  input->strafeLeft = Held(CTL_LEFT), input->strafeRight = Held(CTL_RIGHT);
+  input->strafe_left = Held(CTL_LEFT), input->strafe_right = Held(CTL_RIGHT);
   if (input->forward && input->backward) input->forward = input->backward = 0;
-  if (input->strafeLeft && input->strafeRight) input->strafeLeft = input->strafeRight = 0;
-  input->crouchToggle = Tapped(CTL_CROUCH), input->crouchHeld = HeldLong(CTL_CROUCH);
-  input->proneToggle = Tapped(CTL_PRONE), input->proneHeld = HeldLong(CTL_PRONE);
-  input->jumpPressed = Pressed(CTL_JUMP), input->jumpHeld = Held(CTL_JUMP);
-  if (!input->IsMoving()) input->leanLeft = Held(CTL_LEAN_LEFT), input->leanRight = Held(CTL_LEAN_RIGHT);
+  if (input->strafe_left && input->strafe_right) input->strafe_left = input->strafe_right = 0;
+  input->crouch_toggle = Tapped(CTL_CROUCH), input->crouch_held = HeldLong(CTL_CROUCH);
+  input->prone_toggle = Tapped(CTL_PRONE), input->prone_held = HeldLong(CTL_PRONE);
+  input->jump_pressed = Pressed(CTL_JUMP), input->jump_held = Held(CTL_JUMP);
+  if (!input->IsMoving()) input->lean_left = Held(CTL_LEAN_LEFT), input->lean_right = Held(CTL_LEAN_RIGHT);
   input->sprint = HeldLong(CTL_SPRINT);
 }
 
 // The fire key counts again once it was let go.
 void FillFire(s_GM_pl_input* input, u32* latches) {
-  input->fireModeHeld = Held(CTL_FIRE_MODE), input->fireModePressed = Pressed(CTL_FIRE_MODE);
+  input->fire_mode_held = Held(CTL_FIRE_MODE), input->fire_mode_pressed = Pressed(CTL_FIRE_MODE);
   input->reload = Pressed(CTL_RELOAD);
   if (!(*latches & PL_FIRE_LATCH)) {
-    input->fireHeld = Held(CTL_FIRE), input->firePressed = Pressed(CTL_FIRE);
+    input->fire_held = Held(CTL_FIRE), input->fire_pressed = Pressed(CTL_FIRE);
   } else if (INP_UC_GetStatus(Ctl(CTL_FIRE), 0) == 0) {
     *latches &= ~PL_FIRE_LATCH;
   }
@@ -83,27 +83,27 @@ void FillAim(s_GM_pl_input* input, u32* latches) {
   if (*latches & PL_AIM_LATCH) {
     if (INP_UC_GetStatus(Ctl(CTL_AIM), 0) == 0) *latches &= ~PL_AIM_LATCH;
   } else if (g_OPT_GeneralSettings.GetFirstValue("opt.gen.aimswitch", 0)) {
-    input->aimHeld = HeldLong(CTL_AIM), input->aimToggle = Tapped(CTL_AIM);
+    input->aim_held = HeldLong(CTL_AIM), input->aim_toggle = Tapped(CTL_AIM);
   } else {
-    input->aimHeld = Held(CTL_AIM);
+    input->aim_held = Held(CTL_AIM);
   }
 }
 
 void FillKeys(s_GM_pl_input* input) {
-  input->usePressed = Pressed(CTL_USE), input->useHeld = Held(CTL_USE);
-  input->dropWeapon = Pressed(CTL_WEAPON_SPECIAL);
-  input->bayonet = Pressed(CTL_BAYONET), input->buttStroke = Pressed(CTL_BUTT_STROKE);
-  input->lastWeapon = Pressed(CTL_WEAPON_LAST);
-  input->weaponMenuNext = Pressed(CTL_WEAPON_NEXT), input->weaponMenuPrev = Pressed(CTL_WEAPON_PREV);
-  for (u32 n = 0; n < PL_SLOT_KEYS; n++) input->slotKey[n] = Pressed(CTL_WEAPON_SLOT + n);
-  input->commandMenu = Pressed(CTL_COMMAND_MENU);
-  input->callMedic = Pressed(CTL_MEDIC), input->callAmmo = Pressed(CTL_AMMO);
-  input->teamCmdPressed = Pressed(CTL_TEAM_COMMAND), input->teamCmdHeld = Held(CTL_TEAM_COMMAND);
+  input->use_pressed = Pressed(CTL_USE), input->use_held = Held(CTL_USE);
+  input->drop_weapon = Pressed(CTL_WEAPON_SPECIAL);
+  input->bayonet = Pressed(CTL_BAYONET), input->butt_stroke = Pressed(CTL_BUTT_STROKE);
+  input->last_weapon = Pressed(CTL_WEAPON_LAST);
+  input->weapon_menu_next = Pressed(CTL_WEAPON_NEXT), input->weapon_menu_prev = Pressed(CTL_WEAPON_PREV);
+  for (u32 n = 0; n < PL_SLOT_KEYS; n++) input->slot_key[n] = Pressed(CTL_WEAPON_SLOT + n);
+  input->command_menu = Pressed(CTL_COMMAND_MENU);
+  input->call_medic = Pressed(CTL_MEDIC), input->call_ammo = Pressed(CTL_AMMO);
+  input->team_cmd_pressed = Pressed(CTL_TEAM_COMMAND), input->team_cmd_held = Held(CTL_TEAM_COMMAND);
 }
 
 float GetLookRate(const c_GM_player& player) {
   if (player.binoculars.up) return 0.13f;
-  if (player.teamCmd.IsHoldingCommand()) return player.teamCmd.GetTurnFactor();
+  if (player.team_cmd.IsHoldingCommand()) return player.team_cmd.GetTurnFactor();
   const c_weap* weapon = player.GetCurWeapon();
   if (!(player.aim.weight > 0) || !weapon) return 1;
   return player.aim.weight * weapon->type->aim_turn[static_cast<int>(std::min<u32>(player.stance.now, PL_PRONE))] + 1 -
@@ -116,59 +116,59 @@ void c_GM_player::FillInputFromControls(s_GM_pl_input* input) {
   if (GM_flow->IsMenuOpen()) return;
   FillLook(input, lying.body != nullptr);
   FillBody(input);
-  FillFire(input, &plFlags);
-  FillAim(input, &plFlags);
+  FillFire(input, &pl_flags);
+  FillAim(input, &pl_flags);
   FillKeys(input);
   const s_SC_PC_Control* switches = GM_level.GetPcControl();
   if (switches && switches->allowed[11] && GM_hud.borders < 0.01f && !GAM_TakeControlsChangedFlag()) {
-    input->binocToggle = Tapped(CTL_BINOCULARS), input->binocHold = HeldLong(CTL_BINOCULARS);
+    input->binoc_toggle = Tapped(CTL_BINOCULARS), input->binoc_hold = HeldLong(CTL_BINOCULARS);
   } else {
     binoculars = {};
   }
-  input->lookRate = GetLookRate(*this);
+  input->look_rate = GetLookRate(*this);
 }
 
 int c_GM_player::ReadLook(s_GM_pl_input* input) const {
   const s_SC_PC_Control* const switches = GM_level.GetPcControl();
-  const bool held = (switches && !switches->allowed[2]) || plFlags & PL_LOOK_LOCKED || busy.Blocks(PL_BUSY_LOOK);
-  if (held || lying.body || fallen.standUpTime > 0 || !IsFreeToMove()) return 0;
+  const bool held = (switches && !switches->allowed[2]) || pl_flags & PL_LOOK_LOCKED || busy.Blocks(PL_BUSY_LOOK);
+  if (held || lying.body || fallen.stand_up_time > 0 || !IsFreeToMove()) return 0;
   FillLook(input, 0);
-  input->lookRate = GetLookRate(*this);
+  input->look_rate = GetLookRate(*this);
   return 1;
 }
 
 void c_GM_player::ApplyPcControl(s_GM_pl_input* input, const s_SC_PC_Control* switches) {
   const u32* allowed = switches->allowed;
   if (!allowed[0]) ClearMovement(input), ClearJumps(input);
-  if (!allowed[1]) input->crouchHeld = input->crouchToggle = input->proneHeld = input->proneToggle = 0;
-  if (!allowed[2]) ClearLook(input), input->leanLeft = input->leanRight = 0;
+  if (!allowed[1]) input->crouch_held = input->crouch_toggle = input->prone_held = input->prone_toggle = 0;
+  if (!allowed[2]) ClearLook(input), input->lean_left = input->lean_right = 0;
   if (!allowed[3] || !allowed[12]) {
-    if (input->firePressed && gntPlayer && gntPlayer->info.script) gntPlayer->info.script->_Call_Interaction();
+    if (input->fire_pressed && gnt_player && gnt_player->info.script) gnt_player->info.script->_Call_Interaction();
     ClearFire(input);
     ClearWeaponChoice(input);
-    input->teamCmdPressed = input->teamCmdHeld = 0;
-    if (!allowed[3]) input->aimHeld = input->aimToggle = aim.toggle = 0;
+    input->team_cmd_pressed = input->team_cmd_held = 0;
+    if (!allowed[3]) input->aim_held = input->aim_toggle = aim.toggle = 0;
   }
   if (!allowed[4]) ClearUse(input);
-  if (teamCmd.IsHoldingCommand()) {
+  if (team_cmd.IsHoldingCommand()) {
     ClearWeaponChoice(input);
-    input->commandMenu = 0;
+    input->command_menu = 0;
   }
 }
 
 void c_GM_player::FilterInput(s_GM_pl_input* input) {
-  if (fallen.standUpTime > 0) *input = {};
-  if (input->teamCmdHeld) input->cmdAim = input->aimHeld;
-  if (plFlags & PL_LOOK_LOCKED) ClearLook(input);
-  if (!input->forward || input->backward || !(stamina.left > 0) || water.swimTime > 0) input->sprint = 0;
+  if (fallen.stand_up_time > 0) *input = {};
+  if (input->team_cmd_held) input->cmd_aim = input->aim_held;
+  if (pl_flags & PL_LOOK_LOCKED) ClearLook(input);
+  if (!input->forward || input->backward || !(stamina.left > 0) || water.swim_time > 0) input->sprint = 0;
   if (busy.IsMoveLocked()) ClearMovement(input), ClearJumps(input);
-  if (busy.Blocks(PL_BUSY_MOVE)) ClearMovement(input), ClearJumps(input), input->climbOver = 0;
+  if (busy.Blocks(PL_BUSY_MOVE)) ClearMovement(input), ClearJumps(input), input->climb_over = 0;
   if (busy.Blocks(PL_BUSY_LOOK)) ClearLook(input);
   if (busy.Blocks(PL_BUSY_WEAPONS)) ClearUse(input), ClearFire(input);
-  input->aimHeldRaw = input->aimHeld, input->aimToggleRaw = input->aimToggle;
+  input->aim_held_raw = input->aim_held, input->aim_toggle_raw = input->aim_toggle;
   const c_weap* weapon = GetCurWeapon();
   if (!weapon) return;
-  if (weapon->flags & WF_NO_AIM) input->aimHeld = input->aimToggle = aim.toggle = 0;
+  if (weapon->flags & WF_NO_AIM) input->aim_held = input->aim_toggle = aim.toggle = 0;
   if (weapon->reload_left > 0 && stance.now == PL_PRONE) ClearMovement(input);
 }
 
@@ -177,10 +177,10 @@ void c_GM_player::UpdateBinoculars(float dt, s_GM_pl_input* input) {
     binoculars = {};
     return;
   }
-  if (input->binocToggle) binoculars.toggle = !binoculars.toggle;
+  if (input->binoc_toggle) binoculars.toggle = !binoculars.toggle;
   if (binoculars.time > 0) {
     binoculars.time -= dt;
-  } else if (const u32 wanted = (input->binocHold != 0) ^ (binoculars.toggle != 0); wanted != binoculars.up) {
+  } else if (const u32 wanted = (input->binoc_hold != 0) ^ (binoculars.toggle != 0); wanted != binoculars.up) {
     binoculars.up = wanted;
     binoculars.time = 0.3f;
   }
@@ -193,5 +193,5 @@ void c_GM_player::UpdateBinoculars(float dt, s_GM_pl_input* input) {
 void c_GM_player::SetBusyAction(u32 kind, float seconds) { busy.Start(kind, seconds); }
 
 int c_GM_player::IsFreeToMove() const {
-  return link.type == PL_LINK_NONE && !barMove.active && !ladder.ladder && !specMove.active;
+  return link.type == PL_LINK_NONE && !bar_move.active && !ladder.ladder && !spec_move.active;
 }

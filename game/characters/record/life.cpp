@@ -57,7 +57,7 @@ std::string ChooseVoice(const s_GNT_PlayerInfo& info, const std::string& of_mode
   if (GNT_game.IsMultiplayer() && info.IsHuman() && info.side < std::size(info.appearance)) {
     const std::vector<s_GM_PlProp>& voices = GM_PLPROPS_GetSide(info.side)->voice;
     const u32 chosen = info.appearance[info.side].voice;
-    if (chosen < voices.size()) voice = voices[chosen].internalName;
+    if (chosen < voices.size()) voice = voices[chosen].internal_name;
   }
   COM_TXT_ConvertToSmallCaseString(voice.data());
   return voice;
@@ -67,7 +67,7 @@ void LoadHead(c_GM_player* player, const std::string& head) {
   if (head.empty()) return;
   const std::string path = FMT_Text("g\\characters\\_heads\\%s\\%s.bes", head, head);
   player->model.head =
-      GAM_PL_common.models.LoadBES(path.c_str(), &player->model.headSkel, nullptr, nullptr, head.c_str());
+      GAM_PL_common.models.LoadBES(path.c_str(), &player->model.head_skel, nullptr, nullptr, head.c_str());
   const char* const hands = GAM_PL_common.GetHeadHandTexture(head.c_str());
   if (!hands) return;
   player->model.hands = i32(GM_fpv.FindHands(hands));
@@ -75,8 +75,8 @@ void LoadHead(c_GM_player* player, const std::string& head) {
   constexpr const char* items[2] = {"cup_01rh", "cup_01lh"};
   constexpr const char* textures[2] = {"g\\characters\\tex\\Hands\\%srh", "g\\characters\\tex\\Hands\\%slh"};
   for (u32 i = 0; i < 2; i++) {
-    player->model.handItem[i] = GAM_PL_FindModelItem(player->model.body, items[i]);
-    player->model.handTex[i] = I3D_driver->LoadTexture(FMT_Text(textures[i], hands).c_str(), 0);
+    player->model.hand_item[i] = GAM_PL_FindModelItem(player->model.body, items[i]);
+    player->model.hand_tex[i] = I3D_driver->LoadTexture(FMT_Text(textures[i], hands).c_str(), 0);
   }
 }
 
@@ -97,7 +97,7 @@ void LoadModels(c_GM_player* player, const std::string& folder, const std::strin
 }  // namespace
 
 void c_GM_player::WearEquipment(int preload_only) {
-  const s_GNT_PlayerInfo& info = gntPlayer->info;
+  const s_GNT_PlayerInfo& info = gnt_player->info;
   AddEquipmentList(info.equipment.c_str(), nullptr, preload_only);
   const std::string head = GetSafeName(info.head);
   if (!head.empty()) AddEquipmentList(info.head_equipment.c_str(), head.c_str(), preload_only);
@@ -109,9 +109,9 @@ int c_GM_player::Init(const s_GM_pl_init* record) {
     COM_IFB_ShowError(&ini, record->path);
     return 0;
   }
-  refCount = 1;
-  gntPlayer = record->player;
-  srvClient = record->client;
+  ref_count = 1;
+  gnt_player = record->player;
+  srv_client = record->client;
   control = record->control;
   GM_PL_EndLinksWithTargets();
 
@@ -120,10 +120,10 @@ int c_GM_player::Init(const s_GM_pl_init* record) {
     COM_message("%s - Models/Folder not defined", record->path);
     return 0;
   }
-  s_GNT_PlayerInfo& info = gntPlayer->info;
+  s_GNT_PlayerInfo& info = gnt_player->info;
   ChooseHead(&info, folder);
   LoadModels(this, folder, GetSafeName(info.head));
-  speech.voiceName = ChooseVoice(info, voice);
+  speech.voice_name = ChooseVoice(info, voice);
   if (control == e_GM_pl_control::local_ai) {
     ai = new c_GM_pl_ai;
     ai->Init(this);
@@ -172,11 +172,11 @@ void BeginLife(c_GM_player* p, const s_GM_pl_spawn& request) {
   const s_GM_pl_place& place = request.place;
   p->Settle();
   static_cast<s_GM_pl_of_life&>(*p) = {};
-  p->teamCmd.owner = p->radioCall.owner = p->mainTask.owner = p;
-  p->view.yaw = p->gait.bodyYaw = p->gait.legYaw = place.heading;
+  p->team_cmd.owner = p->radio_call.owner = p->main_task.owner = p;
+  p->view.yaw = p->gait.body_yaw = p->gait.leg_yaw = place.heading;
   p->stance.now = place.flags & PL_PLACE_CROUCHED ? PL_CROUCH : PL_STAND;
-  p->plFlags = PL_FIRE_LATCH | PL_AIM_LATCH;
-  p->stateFlags = 0;
+  p->pl_flags = PL_FIRE_LATCH | PL_AIM_LATCH;
+  p->state_flags = 0;
   p->LoadColSpheres(p->stance.now);
   p->pos = place.pos;
   if (!request.exact) {
@@ -187,7 +187,7 @@ void BeginLife(c_GM_player* p, const s_GM_pl_spawn& request) {
 
 void MakeBody(c_GM_player* p) {
   p->EndCollisions();
-  p->physBody.Init(p);
+  p->phys_body.Init(p);
   p->RestorePhysBody(nullptr);
 }
 
@@ -198,7 +198,7 @@ void Arm(c_GM_player* p, int keep) {
   }
   p->GiveStartWeapons();
   p->AddAllAmmo(1);
-  p->SelectWeapon(p->gntPlayer->info.preferred_weapon);
+  p->SelectWeapon(p->gnt_player->info.preferred_weapon);
   if (!p->ai) return;
   p->ai->ReleaseMove();
   p->ai->Init(p);
@@ -206,9 +206,9 @@ void Arm(c_GM_player* p, int keep) {
 }
 
 void JoinLevel(c_GM_player* p) {
-  if (GM_level.AIGroup_AddPlayer(p->gntPlayer)) p->plFlags |= PL_IN_AI_GROUP;
+  if (GM_level.AIGroup_AddPlayer(p->gnt_player)) p->pl_flags |= PL_IN_AI_GROUP;
   // One who is woken without having fallen has his still.
-  if (!(p->gntPlayer->info.flags & GNT_INFO_OBSTACLE) || p->blocker) return;
+  if (!(p->gnt_player->info.flags & GNT_INFO_OBSTACLE) || p->blocker) return;
   p->blocker = new s_GM_pl_blocker;
   p->blocker->Init(p, p->IsLocalHuman() ? 0.55f : 0.4f);
 }
@@ -216,10 +216,10 @@ void JoinLevel(c_GM_player* p) {
 void ResetHealth(c_GM_player* p) {
   p->health.DropRequest();
   p->health.Restore();
-  const u32 flags = p->gntPlayer->info.flags;
-  if (flags & GNT_INFO_COMA) p->plFlags |= PL_COMA_ALLOWED;
-  if (flags & GNT_INFO_NO_BLEEDING) p->plFlags |= PL_NO_BLEEDING;
-  if (flags & GNT_INFO_WEIGHT) p->plFlags |= PL_WEIGHT_COUNTS;
+  const u32 flags = p->gnt_player->info.flags;
+  if (flags & GNT_INFO_COMA) p->pl_flags |= PL_COMA_ALLOWED;
+  if (flags & GNT_INFO_NO_BLEEDING) p->pl_flags |= PL_NO_BLEEDING;
+  if (flags & GNT_INFO_WEIGHT) p->pl_flags |= PL_WEIGHT_COUNTS;
 }
 
 }  // namespace
@@ -257,10 +257,10 @@ void c_GM_player::Respawn(const s_GM_pl_spawn* request) {
   }
   if (model.skel) SKE_ReleaseSIK(model.skel->skelet);
   BeginLife(this, *request);
-  if (!request->noBody) MakeBody(this);
+  if (!request->no_body) MakeBody(this);
   anims.Init(this);
   Arm(this, i32(request->keep));
-  if (!request->noBody) JoinLevel(this);
+  if (!request->no_body) JoinLevel(this);
   ResetHealth(this);
 
   if (!walkers.seen) walkers.seen = SPO_WALKER_Create();
@@ -276,15 +276,15 @@ void c_GM_player::Respawn(const s_GM_pl_spawn* request) {
   }
   ReleaseEquipment();
   WearEquipment(0);
-  speech.voice = GM_GenSpeech.FindVoiceSet(speech.voiceName.c_str());
+  speech.voice = GM_GenSpeech.FindVoiceSet(speech.voice_name.c_str());
   if (IsLocalPlayer()) GAM_options.teleport_frames = 4;
   face.Init(this);
-  if (!request->noBody) GNT_OnRespawn(*this);
-  netState = {};
+  if (!request->no_body) GNT_OnRespawn(*this);
+  net_state = {};
   if (!IsLocalHuman()) return;
   GM_fpv.DetachWalkers();
   GM_fpv.DoTick(0.01f);
-  fireLine.Init(this);
+  fire_line.Init(this);
 }
 
 // --- the end of a life ---
@@ -294,7 +294,7 @@ namespace {
 void LeaveLocalView(c_GM_player* p, int keep_body, int in_coma) {
   if (!(keep_body && in_coma)) COM_SndExt_ClearEarWheeze();
   GM_hud.WeaponListClose();
-  if (!keep_body) p->fireLine.Release();
+  if (!keep_body) p->fire_line.Release();
 }
 
 void ReleaseLook(c_GM_player* p) {
@@ -303,20 +303,20 @@ void ReleaseLook(c_GM_player* p) {
   p->anims.ReleaseAlive();
   p->ReleaseEquipment();
   for (s_GM_pl_eqp& item : p->worn.items) item.Release(p);
-  p->fallen.seatPlace.reset();
+  p->fallen.seat_place.reset();
   if (p->model.skel) SKE_ReleaseSIK(p->model.skel->skelet);
 }
 
 void EndRadioCall(c_GM_player* p) {
-  s_GM_pl_radiocall& call = p->radioCall;
+  s_GM_pl_radiocall& call = p->radio_call;
   if (call.state == RADIO_MENU) GM_hud.menus[HUD_MENU_OTHER].Close();
   call.state = RADIO_IDLE, call.timer = 0;
-  if (call.voicePlaying) GAM_HUD_PlaySound(RADIO_VOICE_END), call.voicePlaying = 0;
+  if (call.voice_playing) GAM_HUD_PlaySound(RADIO_VOICE_END), call.voice_playing = 0;
   if (p->IsLocalPlayer() && GM_hud.IsCommandMenuOpen()) GM_hud.CloseCommandMenu();
 }
 
 void LeaveLevel(c_GM_player* p) {
-  if (p->plFlags & PL_IN_AI_GROUP && GM_level.AIGroup_RemovePlayer(p->gntPlayer)) p->plFlags &= ~PL_IN_AI_GROUP;
+  if (p->pl_flags & PL_IN_AI_GROUP && GM_level.AIGroup_RemovePlayer(p->gnt_player)) p->pl_flags &= ~PL_IN_AI_GROUP;
   if (p->model.weapon) {
     if (p->model.skel) ISKE_RemAttObjExt(p->model.skel, p->model.weapon);
     p->model.weapon = nullptr;
@@ -326,7 +326,7 @@ void LeaveLevel(c_GM_player* p) {
     delete p->blocker;
     p->blocker = nullptr;
   }
-  p->mainTask = {};
+  p->main_task = {};
 }
 
 // How he falls depends on whether he stood.
@@ -356,7 +356,7 @@ void c_GM_player::ReleaseAlive(int keep_body, int in_coma) {
   EndRadioCall(this);
   LeaveLevel(this);
   ReleaseBody(this, keep_body);
-  physBody.Release();
+  phys_body.Release();
   if (!in_coma && IsLocalPlayer()) GNT_players->local_character = nullptr;
   if (!keep_body) {
     anims.ReleaseAlive();
@@ -368,8 +368,8 @@ void c_GM_player::ReleaseAlive(int keep_body, int in_coma) {
 }
 
 void c_GM_player::Release() {
-  if (refCount > 1) {
-    refCount--;
+  if (ref_count > 1) {
+    ref_count--;
     return;
   }
   // The last reference stays until the end: what goes away below may still take and give back one.
@@ -383,17 +383,17 @@ void c_GM_player::Release() {
   ai = nullptr;
   GM_fpv.ForgetCharacter(this);
   RemoveAllWeapons();
-  for (const u32 texture : model.handTex)
+  for (const u32 texture : model.hand_tex)
     if (I3D_driver && texture) I3D_driver->ReleaseTexture(texture);
   ISKE_Release(model.skel);
   BES_ReleaseNOD(model.body);
-  ISKE_Release(model.headSkel);
+  ISKE_Release(model.head_skel);
   BES_ReleaseNOD(model.head);
   for (s_NOD* nod : model.far) BES_ReleaseNOD(nod);
   delete this;
 }
 
 void GAM_PlayerAddRefRelease(c_GM_player* player, int take) {
-  player->engineRefs += take ? 1 : -1;
+  player->engine_refs += take ? 1 : -1;
   take ? player->AddRef() : player->Release();
 }

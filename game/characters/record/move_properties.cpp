@@ -20,16 +20,16 @@ float c_GM_pl_moveprops::GetSpeed(u32 stance, int running, float aim, u32 keys, 
 void c_GM_pl_moveprops::SetStanceRecord(u32 stance, const float values[PL_SPEEDS]) {
   if (stance > PL_PRONE) return;
   std::copy_n(values, PL_SPEEDS, speed[stance]);
-  std::copy_n(values, PL_SPEEDS, defaultSpeed[stance]);
+  std::copy_n(values, PL_SPEEDS, default_speed[stance]);
 }
 
 void c_GM_pl_moveprops::SetSpeed(u32 stance, u32 field, float value) {
   if (stance > PL_PRONE || field > PL_SPEED_AIM_SIDE) return;
-  speed[stance][field] = value > 0 ? value : defaultSpeed[stance][field];
+  speed[stance][field] = value > 0 ? value : default_speed[stance][field];
 }
 
 void c_GM_pl_moveprops::Write(s_MSG_StartStatus* out, int full) const {
-  out->has_speeds = full && memcmp(speed, defaultSpeed, sizeof speed) != 0;
+  out->has_speeds = full && memcmp(speed, default_speed, sizeof speed) != 0;
   memcpy(out->speeds, speed, sizeof speed);
 }
 

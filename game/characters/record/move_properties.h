@@ -33,10 +33,10 @@ enum e_GM_pl_eye : u32 {  // heights of the eye above the feet, then its way whe
 class c_GM_pl_moveprops {
  public:
   float speed[3][PL_SPEEDS] = {};
-  float defaultSpeed[3][PL_SPEEDS] = {};
+  float default_speed[3][PL_SPEEDS] = {};
   float eye[3][PL_EYES] = {};
 
-  // Speed limit in m/s; `keys` as in c_GM_player::moveKeys, `type` the weapon in hand or null.
+  // Speed limit in m/s; `keys` as in c_GM_player::move_keys, `type` the weapon in hand or null.
   float GetSpeed(u32 stance, int running, float aim, u32 keys, const c_tweap* type) const;
   void SetStanceRecord(u32 stance, const float values[PL_SPEEDS]);
   void SetSpeed(u32 stance, u32 field, float value);  // not above 0: back to the default

@@ -1,7 +1,7 @@
 // A character in a saved game. It is read into one that was just made from its files: models and AI are there already.
 #include <algorithm>
 
-#include "engine/files/save_io.h"
+#include "engine/files/block_fields.h"
 #include "engine/physics/prone_body.h"
 #include "engine/render/sectors.h"
 #include "engine/scene/ladders.h"
@@ -14,7 +14,7 @@
 #include "game/characters/speech/generated_speech.h"
 #include "game/core/view_modes.h"
 #include "game/level/level.h"
-#include "game/level/save_game.h"
+#include "game/level/save_format.h"
 #include "game/players/player.h"
 #include "game/weapons/weapon.h"
 #include "game/weapons/weapon_system.h"
@@ -31,21 +31,21 @@ void LayoutBody(const IO& io, T& p) {
   e_GM_pl_control control = p.control;  // stays what it was made as
   io(control);
   c_GM_pl_health::LayoutFactors(io, p.health);
-  io(p.moveProps.speed, p.moveProps.defaultSpeed, p.moveProps.eye);
+  io(p.move_props.speed, p.move_props.default_speed, p.move_props.eye);
   c_GM_pl_health::Layout(io, p.health);
-  io(p.pos, p.vel, p.moveDir);
+  io(p.pos, p.vel, p.move_dir);
   io(p.stance.now, p.stance.wanted, p.stance.change, p.stance.time, p.stance.length);
-  io(p.view.pitch, p.view.yaw, p.gait.bodyYaw, p.gait.legYaw, p.lying.yaw, p.plFlags, p.stateFlags);
+  io(p.view.pitch, p.view.yaw, p.gait.body_yaw, p.gait.leg_yaw, p.lying.yaw, p.pl_flags, p.state_flags);
   io(p.aim.weight, p.aim.toggle, p.aim.lean, p.aim.posture, p.gait.moving, p.gait.sprinting);
-  io(p.stance.proneBlend);
-  c_GM_pl_gunblock::LayoutBlend(io, p.gunBlock);
-  io(p.lying.eye, p.lying.eyeAngles);
+  io(p.stance.prone_blend);
+  c_GM_pl_gunblock::LayoutBlend(io, p.gun_block);
+  io(p.lying.eye, p.lying.eye_angles);
 }
 
 template <class IO, class T>
 void LayoutTasks(const IO& io, T& p) {
-  io(p.mainTask.time, p.mainTask.rate, p.mainTask.radius, p.mainTask.cosine);
-  c_GM_pl_gunblock::Layout(io, p.gunBlock);
+  io(p.main_task.time, p.main_task.rate, p.main_task.radius, p.main_task.cosine);
+  c_GM_pl_gunblock::Layout(io, p.gun_block);
   io(p.inventory.room);
 }
 
@@ -53,14 +53,14 @@ template <class IO, class T>
 void LayoutHands(const IO& io, T& p) {
   auto& carried = p.inventory;
   auto& climb = p.recoil.climb;
-  io(carried.held.slot, carried.held.index, carried.next.slot, carried.next.index, carried.change, carried.changeTime);
-  io(carried.ammo, p.recoil.spread, p.recoil.shotKick);
-  io(climb.yaw, climb.pitch, climb.appliedYaw, climb.appliedPitch, climb.progress, climb.rate);
+  io(carried.held.slot, carried.held.index, carried.next.slot, carried.next.index, carried.change, carried.change_time);
+  io(carried.ammo, p.recoil.spread, p.recoil.shot_kick);
+  io(climb.yaw, climb.pitch, climb.applied_yaw, climb.applied_pitch, climb.progress, climb.rate);
 }
 
 template <class IO, class T>
 void LayoutStun(const IO& io, T& p) {
-  io(p.footing.airTime, p.stun.time, p.stun.length, p.stun.speedFactor, p.stun.slowest, p.recoil.spread);
+  io(p.footing.air_time, p.stun.time, p.stun.length, p.stun.speed_factor, p.stun.slowest, p.recoil.spread);
 }
 
 template <class IO, class T>
@@ -71,7 +71,7 @@ void LayoutPauses(const IO& io, T& p) {
 
 template <class IO, class T, class Word>
 void LayoutPhysics(const IO& io, T& p, Word& body_in, Word& prone_in) {
-  io(p.view.turnSway);
+  io(p.view.turn_sway);
   c_GM_pl_health::LayoutRequest(io, p.health);
   io(p.collision.on, body_in, prone_in, p.gait.keys, p.gait.lean);
 }
@@ -90,25 +90,25 @@ void LayoutLadder(const IO& io, T& ladder) {
 template <class IO, class T>
 void LayoutEffects(const IO& io, T& p) {
   auto& shake = p.view.shake;
-  auto& kick = p.view.painKick;
+  auto& kick = p.view.pain_kick;
   auto& flash = p.view.flash;
-  auto& move = p.specMove;
-  io(p.fallen.twitchTime, p.fallen.twitchNext, p.fallen.twitchKind);
-  io(shake.kickTime, shake.kickLength, shake.kick, shake.time, shake.length, shake.nextKick, shake.period);
+  auto& move = p.spec_move;
+  io(p.fallen.twitch_time, p.fallen.twitch_next, p.fallen.twitch_kind);
+  io(shake.kick_time, shake.kick_length, shake.kick, shake.time, shake.length, shake.next_kick, shake.period);
   io(shake.amplitude, kick.length, kick.time, kick.offset, kick.now);
-  io(flash.time, flash.length, flash.alpha, flash.x, flash.y, flash.scaleX, flash.scaleY);
+  io(flash.time, flash.length, flash.alpha, flash.x, flash.y, flash.scale_x, flash.scale_y);
   io(move.active, move.anim, move.heading, move.time, move.length, move.target, move.stance, move.way, move.start);
   io(p.lying.normal, p.gait.turn.direction, p.gait.turn.phase, p.gait.turn.hold);
-  io(p.water.depth, p.water.swimTime, p.water.testTime, p.water.blend, p.breath.held);
-  io(p.interaction.range, p.interaction.count, p.interaction.text, p.gait.wayBlend, p.footing.checkedPos);
-  io(p.speech.voiceName, p.speech.idleTime, p.speech.mask);
-  io(p.teamCmd.sincePress, p.teamCmd.holdTime, p.teamCmd.serial, p.teamCmd.storedWeapon);
+  io(p.water.depth, p.water.swim_time, p.water.test_time, p.water.blend, p.breath.held);
+  io(p.interaction.range, p.interaction.count, p.interaction.text, p.gait.way_blend, p.footing.checked_pos);
+  io(p.speech.voice_name, p.speech.idle_time, p.speech.mask);
+  io(p.team_cmd.since_press, p.team_cmd.hold_time, p.team_cmd.serial, p.team_cmd.stored_weapon);
 }
 
 template <class IO, class T>
 void LayoutRecovery(const IO& io, T& p) {
-  io(p.fallen.normal, p.fallen.wakeTime, p.walkers.visibility, p.fallen.standUpTime);
-  io(p.inventory.heldType, p.inventory.lastType);
+  io(p.fallen.normal, p.fallen.wake_time, p.walkers.visibility, p.fallen.stand_up_time);
+  io(p.inventory.held_type, p.inventory.last_type);
 }
 
 // --- writing ---
@@ -206,7 +206,7 @@ void LoadFakeDanger(const s_SAV_Reader& in, c_GM_player* p) {
   std::string name;
   in(name);
   c_GM_AiGroup* const group = name.empty() ? nullptr : p->GetAIGroup();
-  p->fakeDanger = group ? group->FindFakeDanger(name) : nullptr;
+  p->fake_danger = group ? group->FindFakeDanger(name) : nullptr;
 }
 
 void LoadEquipment(const s_SAV_Reader& in, c_GM_player* p) {
@@ -230,7 +230,7 @@ void LoadLadder(const s_SAV_Reader& in, s_GM_pl_ladder* ladder) {
   ladder->ladder = nod ? COM_LADDER_Get(nod) : nullptr;
   if (!ladder->ladder) return void(*ladder = {});
   ladder->phase = std::clamp<u32>(ladder->phase, PL_LADDER_ON_BOTTOM, PL_LADDER_DOWN);
-  ladder->rung = std::min(ladder->rung, ladder->ladder->topRung);
+  ladder->rung = std::min(ladder->rung, ladder->ladder->top_rung);
 }
 
 void LoadFlight(const s_SAV_Reader& in, c_GM_player* p) {
@@ -242,7 +242,7 @@ void LoadFlight(const s_SAV_Reader& in, c_GM_player* p) {
 // What indexes tables, and what others divide by.
 void LimitValues(c_GM_player* p) {
   for (u32* stance :
-       {&p->stance.now, &p->stance.wanted, &p->specMove.stance, &p->barMove.refStance, &p->barMove.endStance})
+       {&p->stance.now, &p->stance.wanted, &p->spec_move.stance, &p->bar_move.ref_stance, &p->bar_move.end_stance})
     *stance = std::min<u32>(*stance, PL_PRONE);
   const u32 from = p->stance.change & 0xFFFF, to = p->stance.change >> 16;
   if (from > PL_PRONE || to > PL_PRONE || from == to) p->stance.change = 0;
@@ -253,16 +253,16 @@ void LimitValues(c_GM_player* p) {
 
 // Others meet the body again; during a move that an animation makes, at the end of its way.
 void RestoreBody(c_GM_player* p, bool in_world) {
-  p->physBody.Init(p);
+  p->phys_body.Init(p);
   if (!p->collision.on) return;
   p->CreateColData();
-  if (in_world) p->stance.now < PL_PRONE ? p->physBody.AddSingle() : p->physBody.AddParts();
-  p->physBody.SetMassless(p->link.type == PL_LINK_GUN);
-  p->physBody.Update(nullptr);
-  if (p->specMove.active) p->SetSpecialMovePos();
-  if (!p->barMove.active) return;
-  p->MoveColBody(p->barMove.endPos, p->barMove.endStance);
-  p->physBody.Update(&p->barMove.endPos, p->barMove.endStance);
+  if (in_world) p->stance.now < PL_PRONE ? p->phys_body.AddSingle() : p->phys_body.AddParts();
+  p->phys_body.SetMassless(p->link.type == PL_LINK_GUN);
+  p->phys_body.Update(nullptr);
+  if (p->spec_move.active) p->SetSpecialMovePos();
+  if (!p->bar_move.active) return;
+  p->MoveColBody(p->bar_move.end_pos, p->bar_move.end_stance);
+  p->phys_body.Update(&p->bar_move.end_pos, p->bar_move.end_stance);
 }
 
 }  // namespace
@@ -270,7 +270,7 @@ void RestoreBody(c_GM_player* p, bool in_world) {
 void c_GM_player::Save() const {
   SaveBytes(name.data(), std::min(u32(name.size()), LONGEST_NAME));
   LayoutBody(out, *this);
-  out(hideout.timer, hideout.checkedPos);
+  out(hideout.timer, hideout.checked_pos);
   c_GM_Hideout::SaveRef(hideout.place);
   LayoutTasks(out, *this);
   SaveWeapons(*this);
@@ -280,11 +280,11 @@ void c_GM_player::Save() const {
   LayoutStun(out, *this);
   out(u32(blocker != nullptr));
   if (blocker) blocker->Save();
-  out(fakeDanger ? fakeDanger->name : std::string());
+  out(fake_danger ? fake_danger->name : std::string());
   SaveLyingBody(lying.body);
   LayoutPauses(out, *this);
   SaveBarrierAnim();
-  LayoutPhysics(out, *this, physBody.bodyIn, physBody.proneIn);
+  LayoutPhysics(out, *this, phys_body.body_in, phys_body.prone_in);
   SaveEquipment(*this);
   LayoutStamina(out, *this);
   GAM_SAV_ExtendNod(ladder.ladder ? ladder.ladder->nod : nullptr);
@@ -295,14 +295,14 @@ void c_GM_player::Save() const {
   LayoutRecovery(out, *this);
   out(u32(fallen.flying != nullptr));
   if (fallen.flying) out(fallen.flying->pos, fallen.flying->dir);
-  out(fallen.flyTime, speech.delay, speech.delayedGroup);
+  out(fallen.fly_time, speech.delay, speech.delayed_group);
 }
 
 int c_GM_player::Load(const s_SAV_Reader& in) {
   u32 body_in = 0, prone_in = 0;
   anims.ReleaseAlive(), anims.Init(this);
-  teamCmd.Reset(this);
-  mainTask.owner = radioCall.owner = link.owner = this;
+  team_cmd.Reset(this);
+  main_task.owner = radio_call.owner = link.owner = this;
 
   name = LoadName(in);
   LayoutBody(in, *this);
@@ -329,13 +329,13 @@ int c_GM_player::Load(const s_SAV_Reader& in) {
   fallen.body = LoadLyingBody(in, this);
   LayoutRecovery(in, *this);
   LoadFlight(in, this);
-  in(fallen.flyTime, speech.delay, speech.delayedGroup);
+  in(fallen.fly_time, speech.delay, speech.delayed_group);
 
   LimitValues(this);
-  plFlags &= ~PL_IN_AI_GROUP;
+  pl_flags &= ~PL_IN_AI_GROUP;
   face.Init(this);
   const bool read = !in.Failed();
-  if (!read || !gntPlayer->IsInPlay()) return collision.on = 0, read;
+  if (!read || !gnt_player->IsInPlay()) return collision.on = 0, read;
   RestoreBody(this, body_in || prone_in);
   // Its seat or its ladder is not in the level any more.
   if ((was_seated || was_climbing) && IsFreeToMove() && health.Now() > 0) RestorePhysBody(nullptr);
@@ -346,15 +346,15 @@ int c_GM_player::Load(const s_SAV_Reader& in) {
 void c_GM_player::FinishLoad() {
   LoadColSpheres(std::min<u32>(stance.now, PL_CROUCH));
   COL_OBJ_SetPos(&collision.mover, &pos);
-  if (GetPhase() == e_GM_pl_phase::alive && GM_level.AIGroup_AddPlayer(gntPlayer)) plFlags |= PL_IN_AI_GROUP;
+  if (GetPhase() == e_GM_pl_phase::alive && GM_level.AIGroup_AddPlayer(gnt_player)) pl_flags |= PL_IN_AI_GROUP;
   if (!walkers.seen) walkers.seen = SPO_WALKER_Create();
   UpdateSkeleton();
   UpdateSpoWalker(1);
   ReleaseEquipment();
   WearEquipment(0);
-  speech.voice = GM_GenSpeech.FindVoiceSet(speech.voiceName.c_str());
+  speech.voice = GM_GenSpeech.FindVoiceSet(speech.voice_name.c_str());
   if (!IsLocalHuman()) return;
   GAM_options.teleport_frames = 4;
-  plFlags |= PL_FIRE_LATCH;
-  fireLine.Init(this);
+  pl_flags |= PL_FIRE_LATCH;
+  fire_line.Init(this);
 }

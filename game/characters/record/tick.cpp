@@ -24,7 +24,7 @@ constexpr float SELF_HEAL_TIME = 18;  // seconds in coma until an AI with a medi
 constexpr u32 SPEECH_COMA = 5;
 
 bool IsLiving(const c_GM_player& p) {
-  return p.gntPlayer && p.gntPlayer->IsInPlay() && p.GetPhase() == e_GM_pl_phase::alive;
+  return p.gnt_player && p.gnt_player->IsInPlay() && p.GetPhase() == e_GM_pl_phase::alive;
 }
 
 // What struck it since its last tick; false when it did not survive that.
@@ -39,10 +39,10 @@ bool TakeObjectHits(c_GM_player* p, s_GM_pl_hit* blows) {
 // False when its own thinking has ended its life.
 bool FillInput(c_GM_player* p, float dt, u32 flags, s_GM_pl_input* input) {
   if (p->ai) {
-    if (p->fallen.standUpTime <= 0) GAM_Measured(PROF_AI, [&] { p->ai->DoTick(dt); });
+    if (p->fallen.stand_up_time <= 0) GAM_Measured(PROF_AI, [&] { p->ai->DoTick(dt); });
     if (!IsLiving(*p)) return false;
-    p->gait.wayBlend = std::clamp(p->gait.wayBlend + (p->IsAIOnWayObject() ? 4 * dt : -4 * dt), 0.0f, 1.0f);
-    if (!p->barMove.active && !(flags & c_GM_player::NO_AI_INPUT))
+    p->gait.way_blend = std::clamp(p->gait.way_blend + (p->IsAIOnWayObject() ? 4 * dt : -4 * dt), 0.0f, 1.0f);
+    if (!p->bar_move.active && !(flags & c_GM_player::NO_AI_INPUT))
       GAM_Measured(PROF_AI_INPUT, [&] { p->ai->Fill_UserInput(input, dt); });
   } else if (!(flags & c_GM_player::NO_CONTROLS)) {
     GAM_Measured(PROF_LOCAL_PLAYER, [&] {
@@ -57,13 +57,13 @@ bool FillInput(c_GM_player* p, float dt, u32 flags, s_GM_pl_input* input) {
 
 void TickLocalPlayer(c_GM_player* p, float dt, s_GM_pl_input* input) {
   p->UpdateBinoculars(dt, input);
-  p->teamCmd.DoTick(dt, *input);
+  p->team_cmd.DoTick(dt, *input);
   p->DoTick_RadioCall(dt, input);
   p->DoTick_IdleRemark(dt, *input);
   p->DoTick_CommandMenu(input);
   p->DoTick_MedicRequest(*input);
-  p->fireLine.DoTick(dt);
-  GAM_Measured(PROF_USE_PROMPT, [&] { p->DoTick_UsePrompt(i32(input->usePressed), i32(input->useHeld)); });
+  p->fire_line.DoTick(dt);
+  GAM_Measured(PROF_USE_PROMPT, [&] { p->DoTick_UsePrompt(i32(input->use_pressed), i32(input->use_held)); });
   GAM_Measured(PROF_WATCHED_TARGET, [&] { p->UpdateWatchedTarget(); });
 }
 
@@ -95,20 +95,20 @@ void TickGun(c_GM_player* p, float dt, const s_GM_pl_input& input) {
 
 void TickSurroundings(c_GM_player* p, float dt) {
   if (p->stance.now < PL_PRONE) {
-    GAM_Measured(PROF_PLAYER_BODY_PUSHED, [&] { p->physBody.PushByPhysics(); });
+    GAM_Measured(PROF_PLAYER_BODY_PUSHED, [&] { p->phys_body.PushByPhysics(); });
     p->FollowGround();
     p->TickWading(dt);
     p->CheckGround(dt);
     if (p->IsLocalHuman()) p->DoTick_Water(dt, 0);
     return;
   }
-  p->water.swimTime = p->water.blend = p->footing.airTime = 0;
-  p->stateFlags = (p->stateFlags & ~PL_SWIMMING) | PL_ON_GROUND;
+  p->water.swim_time = p->water.blend = p->footing.air_time = 0;
+  p->state_flags = (p->state_flags & ~PL_SWIMMING) | PL_ON_GROUND;
 }
 
 void MoveUpright(c_GM_player* p, float dt, const s_GM_pl_input& input) {
   const c_Vector3 before = p->pos;
-  const int swims = (p->stateFlags & PL_SWIMMING) != 0;
+  const int swims = (p->state_flags & PL_SWIMMING) != 0;
   int jumped = 0;
   p->TickLook(dt, input);
   if (swims)
@@ -120,7 +120,7 @@ void MoveUpright(c_GM_player* p, float dt, const s_GM_pl_input& input) {
   p->MoveColObject(dt, &contact, swims);
   p->ApplyImpactDamage(contact, wanted - p->vel);
   p->DoTick_LadderEnter(dt, input, before);
-  if (!p->barMove.active) p->physBody.Update(nullptr);
+  if (!p->bar_move.active) p->phys_body.Update(nullptr);
 }
 
 void MoveCrawling(c_GM_player* p, float dt, const s_GM_pl_input& input) {
@@ -128,7 +128,7 @@ void MoveCrawling(c_GM_player* p, float dt, const s_GM_pl_input& input) {
   p->DoTick_Crawl(dt, input, &struck);
   struck.z *= 2;
   p->ApplyImpactDamage(1, struck);
-  p->physBody.Update(nullptr);
+  p->phys_body.Update(nullptr);
 }
 
 // The body that it lay on is gone: it gets up wherever there is room nearby.
@@ -150,15 +150,15 @@ void RiseWithoutBody(c_GM_player* p) {
 
 void TickOnFeet(c_GM_player* p, float dt, const s_GM_pl_input& input) {
   p->LimitLean();
-  if (input.dropWeapon) p->DropWeapon(0);
+  if (input.drop_weapon) p->DropWeapon(0);
   p->ApplyWeaponKeys(input);
   if (!p->ai) {
     p->UpdateHideoutOccupation(dt);
     p->DoTick_PcMainTask(dt);
   }
   if (p->blocker) p->blocker->DoTick(dt, p->vel.Length2() < 0.04f && (!p->ai || p->ai->IsMoveIdle()));
-  if (!(p->stateFlags & PL_CONTACT)) return;
-  c_Vector3 way{p->moveDir.x, p->moveDir.y, 0};
+  if (!(p->state_flags & PL_CONTACT)) return;
+  c_Vector3 way{p->move_dir.x, p->move_dir.y, 0};
   way.Normalize();
   p->PushApart(p->pos, way);
 }
@@ -216,16 +216,16 @@ void TickFace(c_GM_player* p, float dt) { XIC_DoTick(p->model.skel ? p->model.sk
 float GetStepRate(const c_GM_player& p) {
   const u32 stance = std::min(p.stance.now, u32{PL_PRONE}),
             pace = p.gait.sprinting > 0.5f ? PL_SPEED_RUN : PL_SPEED_WALK;
-  return Ratio(p.moveProps.speed[stance][pace], p.moveProps.defaultSpeed[stance][pace], 1);
+  return Ratio(p.move_props.speed[stance][pace], p.move_props.default_speed[stance][pace], 1);
 }
 
 void TickAppearance(c_GM_player* p, float dt, const s_GM_pl_input& input) {
   p->view.shake.Tick(dt);
-  p->view.painKick.Tick(dt);
+  p->view.pain_kick.Tick(dt);
   p->TickLookShock(dt);
   s_GM_pl_animinput body;
   p->FillNetAnimState(&body);
-  if (input.fireHeld) p->anims.ResetIdleTimers();
+  if (input.fire_held) p->anims.ResetIdleTimers();
   TickFace(p, GAM_time.dt);
   p->anims.DoTick(dt, &body, GetStepRate(*p));
   p->face.DoTick(dt);
@@ -234,7 +234,7 @@ void TickAppearance(c_GM_player* p, float dt, const s_GM_pl_input& input) {
 // While an order is given the hand is not free.
 bool IsOrdering(const c_GM_player_pc_teamcmd& orders) {
   constexpr float pointing = 1 - 0.8f * 0.4f;  // the look slows down by 0.4 while the arm rises
-  return orders.gestureTime > 0 || orders.GetTurnFactor() < pointing;
+  return orders.gesture_time > 0 || orders.GetTurnFactor() < pointing;
 }
 
 }  // namespace
@@ -255,7 +255,7 @@ void c_GM_player::DoTick(float dt, u32 flags) {
   GAM_Measured(PROF_PLAYER_APPEARANCE, [&] { TickAppearance(this, dt, input); });
   TickDelayedSpeech(dt);
   GAM_Mark(32040004u);
-  GAM_Measured(PROF_WEAPONS, [&] { TickWeapons(dt, weapon_used && !IsOrdering(teamCmd) ? &input : nullptr); });
+  GAM_Measured(PROF_WEAPONS, [&] { TickWeapons(dt, weapon_used && !IsOrdering(team_cmd) ? &input : nullptr); });
   GAM_Mark(32040005u);
   GAM_Measured(PROF_PLAYER_REST, [&] {
     TickSpread(dt);
@@ -271,11 +271,11 @@ void c_GM_player::DoTick(float dt, u32 flags) {
 void c_GM_player::DoTick_Timers(float dt) {
   contacts.push_pause += dt;
   busy.Tick(dt);
-  walkers.seenTime += dt;
-  if (GM_IsLocal(control)) physBody.pusherTime -= dt;  // of the others, the server counts it
-  if (!(fallen.standUpTime > 0)) return;
-  fallen.standUpTime -= dt;
-  if (fallen.standUpTime > 0) return;
+  walkers.seen_time += dt;
+  if (GM_IsLocal(control)) phys_body.pusher_time -= dt;  // of the others, the server counts it
+  if (!(fallen.stand_up_time > 0)) return;
+  fallen.stand_up_time -= dt;
+  if (fallen.stand_up_time > 0) return;
   s_GM_pl_weapsel weapon;
   if (inventory.count[2])
     weapon = {2, 0};
@@ -291,16 +291,16 @@ int c_GM_player::DoTick_Coma(float dt) {
   if (IsLocalPlayer()) {
     s_GM_pl_input input;
     FillInputFromControls(&input);
-    DoTick_UsePrompt(i32(input.usePressed), i32(input.useHeld));
+    DoTick_UsePrompt(i32(input.use_pressed), i32(input.use_held));
   }
   int woke = 0;
   if (!GNT_game.IsMultiplayer() && ai && HasMedicSupplies(0)) {
-    fallen.wakeTime += dt;
-    if (fallen.wakeTime > SELF_HEAL_TIME) fallen.wakeTime = 0, woke = Heal(1);
+    fallen.wake_time += dt;
+    if (fallen.wake_time > SELF_HEAL_TIME) fallen.wake_time = 0, woke = Heal(1);
   }
   if (!woke) {
     GM_GenSpeech.Play(SPEECH_COMA, this);
-    if (!(plFlags & PL_NO_BLEEDING)) {
+    if (!(pl_flags & PL_NO_BLEEDING)) {
       const float before = health.Now();
       health.Lose(COMA_BLEEDING * dt);
       if (GetPhase() != e_GM_pl_phase::coma) {
@@ -324,13 +324,13 @@ void c_GM_player::DoTick_Dead(float dt, u32) {
   anims.DoTick(dt, nullptr, 1);
   face.DoTick(dt);
   // Somebody else has taken the seat.
-  if (const s_GM_veh_seat* const seat = link.GetSeat(); seat && seat->GetOccupantId()) stateFlags |= PL_NO_HIT_TESTS;
+  if (const s_GM_veh_seat* const seat = link.GetSeat(); seat && seat->GetOccupantId()) state_flags |= PL_NO_HIT_TESTS;
   PROF3_End(PROF_PLAYER_DEAD);
 }
 
 void c_GM_player::DoTick_Remote(s_GNT_RemoteState* state, float dt) {
   // Only the server knows of such blows. A mode's script may answer a deadly one with a new life, and a new state.
-  if (!TakeObjectHits(this, &contacts.blows) || !gntPlayer || gntPlayer->remote.get() != state) return;
+  if (!TakeObjectHits(this, &contacts.blows) || !gnt_player || gnt_player->remote.get() != state) return;
   speech.Tick(this, dt);
   DoTick_Timers(dt);
   CacheBodySpheres();
@@ -349,12 +349,12 @@ void c_GM_player::DoTick_Remote(s_GNT_RemoteState* state, float dt) {
 
   s_GM_pl_animinput body;
   FillAnimInput(&body, *state, dt);
-  FollowViewYaw(dt, body.moveKeys != 0);
-  UpdateLean(dt, body.moveKeys);
+  FollowViewYaw(dt, body.move_keys != 0);
+  UpdateLean(dt, body.move_keys);
   TickFace(this, dt);
   anims.DoTick(dt, &body, state->speed);
   face.DoTick(dt);
-  UpdateMoveInfo(*state, body.moveKeys);
+  UpdateMoveInfo(*state, body.move_keys);
   TickWeapons(dt, nullptr);
   TickDelayedSpeech(dt);
 }

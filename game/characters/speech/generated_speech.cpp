@@ -118,7 +118,7 @@ void c_GM_GenSpeech::ReadSections(s_Voice* voice, const s_COM_IFB* ini) {
     if (whole_group) {
       if (!ReadNumbers(ini, name, "props", values, 2)) continue;
       group.word = ToCount(values[0]);
-      group.pause = group.pauseRange = values[1];
+      group.pause = group.pause_range = values[1];
       continue;
     }
     if (!ReadNumbers(ini, name, "props", values, 3)) continue;
@@ -174,8 +174,8 @@ float c_GM_GenSpeech::Say(u32 number, c_GM_player* speaker, c_GM_player* address
     draw -= variant.weight;
   }
   const s_Variant& chosen = group.variants[index];
-  pauses[&chosen] = DrawPause(chosen.pause, chosen.pauseRange);
-  pauses[&group] = DrawPause(group.pause, group.pauseRange);
+  pauses[&chosen] = DrawPause(chosen.pause, chosen.pause_range);
+  pauses[&group] = DrawPause(group.pause, group.pause_range);
   std::erase_if(pauses, IsOver);
 
   const std::string name = FMT_Text("%s\\%03d%c", voice.name, number, static_cast<int>('a' + index));
@@ -189,7 +189,7 @@ float c_GM_GenSpeech::Say(u32 number, c_GM_player* speaker, c_GM_player* address
     speaker->SetSpeechBusyTime(2);
     return 0;
   }
-  const float length = static_cast<float>(info.lengthMs) * 0.001f;
+  const float length = static_cast<float>(info.length_ms) * 0.001f;
   speaker->SetSpeechBusyTime(length);
   c_Vector3 head;
   if (addressee && speaker->ai && addressee->GetWorldBonePos(SKE_HEAD, &head))
@@ -240,11 +240,11 @@ void c_GM_GenSpeech::DoTick(float dt) {
 }
 
 void c_GM_GenSpeech::TickPauses(float dt) {
-  pauseClock += dt;
-  if (pauseClock <= PAUSE_STEP) return;
-  for (auto& [what, left] : pauses) left -= pauseClock;
+  pause_clock += dt;
+  if (pause_clock <= PAUSE_STEP) return;
+  for (auto& [what, left] : pauses) left -= pause_clock;
   std::erase_if(pauses, IsOver);
-  pauseClock = 0;
+  pause_clock = 0;
 }
 
 void c_GM_GenSpeech::Release() { *this = {}; }

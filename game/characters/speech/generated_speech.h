@@ -33,7 +33,7 @@ struct s_GM_GenSpeechOfLevel {
   std::vector<s_Request> requests;
   std::vector<s_PendingAnswer> answers;
   std::map<const void*, float> pauses;  // seconds left, for groups and variants that were heard
-  float pauseClock = 0;
+  float pause_clock = 0;
 };
 
 class c_GM_GenSpeech : public GM_OfLevel<s_GM_GenSpeechOfLevel> {
@@ -41,12 +41,12 @@ class c_GM_GenSpeech : public GM_OfLevel<s_GM_GenSpeechOfLevel> {
   static constexpr u32 GROUPS = 170, QUEUE = 32, NO_VOICE = 255;
   struct s_Variant {
     u32 weight = 0;
-    float pause = 0, pauseRange = 0;  // seconds
-    std::vector<s_Answer> answer;     // one or none
+    float pause = 0, pause_range = 0;  // seconds
+    std::vector<s_Answer> answer;      // one or none
   };
   struct s_Group {
     u32 word = 0;  // of the file, without a meaning here
-    float pause = 0, pauseRange = 0;
+    float pause = 0, pause_range = 0;
     std::vector<s_Variant> variants;
   };
   struct s_Voice {

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "engine/files/save_io.h"
+#include "engine/files/block_fields.h"
 #include "engine/sound/controls.h"
 #include "engine/sound/players.h"
 #include "game/characters/player.h"

@@ -1,5 +1,5 @@
 // The speech queue in saved games.
-#include "engine/files/save_io.h"
+#include "engine/files/block_fields.h"
 #include "game/characters/player.h"
 #include "game/characters/speech/speech.h"
 #include "game/players/who_plays.h"
@@ -12,10 +12,10 @@ void SaveItem(const s_GM_SpeechItem& item) {
   GAM_SAV_Put(item.id, item.batch, u8(item.author.type));
   if (item.author.type == AUTHOR_CHARACTER) GAM_SAV_Put(item.author.player->GetNetID());
   if (item.author.type == AUTHOR_PLACE) GAM_SAV_Put(item.author.pos);
-  GAM_SAV_Put(item.text, item.subtitle, item.nameText, item.name, item.delay, item.duration, item.notice);
-  GAM_SAV_Put(item.voiceMode, item.properties, item.range2, item.animation, item.flags, item.gesture);
-  GAM_SAV_Put(item.addressee ? item.addressee->GetNetID() : 0, u8(item.hasSayTo));
-  if (item.hasSayTo) GAM_SAV_Put(item.sayTo);
+  GAM_SAV_Put(item.text, item.subtitle, item.name_text, item.name, item.delay, item.duration, item.notice);
+  GAM_SAV_Put(item.voice_mode, item.properties, item.range2, item.animation, item.flags, item.gesture);
+  GAM_SAV_Put(item.addressee ? item.addressee->GetNetID() : 0, u8(item.has_say_to));
+  if (item.has_say_to) GAM_SAV_Put(item.say_to);
 }
 
 void LoadItem(const s_SAV_Reader& in, s_GM_SpeechItem* item) {
@@ -24,12 +24,12 @@ void LoadItem(const s_SAV_Reader& in, s_GM_SpeechItem* item) {
   if (type == AUTHOR_CHARACTER)
     if (c_GM_player* const player = GetCharacter(in)) item->author = s_GM_speech_author::Of(player);
   if (type == AUTHOR_PLACE) item->author.type = type, in(item->author.pos);
-  in(item->text, item->subtitle, item->nameText, item->name, item->delay, item->duration, item->notice);
-  in(item->voiceMode, item->properties, item->range2, item->animation, item->flags, item->gesture);
+  in(item->text, item->subtitle, item->name_text, item->name, item->delay, item->duration, item->notice);
+  in(item->voice_mode, item->properties, item->range2, item->animation, item->flags, item->gesture);
   item->addressee = GetCharacter(in);
   in(say_to);
-  item->hasSayTo = say_to != 0;
-  if (say_to) in(item->sayTo);
+  item->has_say_to = say_to != 0;
+  if (say_to) in(item->say_to);
 }
 
 bool LoadItems(const s_SAV_Reader& in, std::vector<s_GM_SpeechItem>* items, u32 most) {
@@ -45,22 +45,22 @@ bool LoadItems(const s_SAV_Reader& in, std::vector<s_GM_SpeechItem>* items, u32 
 }  // namespace
 
 void c_GM_Speech::Save() const {
-  GAM_SAV_Put(nextId, nextBatch, openBatch);
+  GAM_SAV_Put(next_id, next_batch, open_batch);
   for (const auto* const items : {&queued, &playing}) {
     GAM_SAV_Put(u32(items->size()));
     for (const s_GM_SpeechItem& item : *items) SaveItem(item);
   }
-  GAM_SAV_Put(props.flags, props.range, props.voiceMode, lastGesture, u32(notices.size()));
+  GAM_SAV_Put(props.flags, props.range, props.voice_mode, last_gesture, u32(notices.size()));
   for (const s_Notice& notice : notices) GAM_SAV_Put(notice.id, notice.finished);
 }
 
 int c_GM_Speech::Load(const s_SAV_Reader& in) {
   RemoveAll(1, 1);
-  in(nextId, nextBatch, openBatch);
+  in(next_id, next_batch, open_batch);
   u32 count = 0;
   bool whole = LoadItems(in, &queued, QUEUED) && LoadItems(in, &playing, PLAYING);
   if (whole) {
-    in(props.flags, props.range, props.voiceMode, lastGesture, count);
+    in(props.flags, props.range, props.voice_mode, last_gesture, count);
     whole = count <= NOTICES;
   }
   notices.clear();

@@ -31,7 +31,7 @@ enum e_VoiceMode : u32 { VOICE_AT_AUTHOR = 0, VOICE_EVERYWHERE = 1, VOICE_AT_CAM
 bool HasLeft(const s_GM_SpeechItem& item) {
   const c_GM_player* const player = item.author.player;
   if (item.author.type != AUTHOR_CHARACTER) return false;
-  if (!player->gntPlayer || !player->gntPlayer->IsInPlay()) return true;
+  if (!player->gnt_player || !player->gnt_player->IsInPlay()) return true;
   return player->GetPhase() == e_GM_pl_phase::dead && !(item.properties & LINES_OF_DEAD_GO_ON);
 }
 
@@ -48,7 +48,7 @@ const char* ChooseGesture(const c_GM_player& player, bool calm) {
 
 float GetLineLength(const s_GM_SpeechItem& item) {
   s_SNDS_SoundInfo voice;
-  if (item.text && SNDS_GetVoiceOverInfo(item.text, &voice)) return float(voice.lengthMs) * 0.001f;
+  if (item.text && SNDS_GetVoiceOverInfo(item.text, &voice)) return float(voice.length_ms) * 0.001f;
   const std::u16string text = item.subtitle.empty() ? std::u16string(WTXT_Get(item.text)) : item.subtitle;
   return float(text.size()) * READING_TIME + 1;
 }
@@ -101,19 +101,19 @@ void c_GM_Speech::Reset() {
 void c_GM_Speech::AddItem(s_SC_SpeechAdd* record) {
   if (queued.size() >= QUEUED) return COM_message("c_GM_Speech::AddItem() failed");
   s_GM_SpeechItem item;
-  item.id = nextId++;
-  item.batch = openBatch;
+  item.id = next_id++;
+  item.batch = open_batch;
   item.author.Set(*record);
   item.text = record->text_id;
   if (record->text) item.subtitle = record->text;
-  item.nameText = record->name_text;
+  item.name_text = record->name_text;
   if (record->name) item.name = record->name;
   item.flags = record->flags;
   item.notice = record->notice;
   item.delay = record->delay;
-  item.voiceMode = props.voiceMode, item.properties = props.flags;
+  item.voice_mode = props.voice_mode, item.properties = props.flags;
   const bool has_place = item.author.type != AUTHOR_NOBODY;  // a radio's voice would come from the middle of the level
-  if (!has_place && item.voiceMode == VOICE_AT_AUTHOR) item.voiceMode = VOICE_EVERYWHERE;
+  if (!has_place && item.voice_mode == VOICE_AT_AUTHOR) item.voice_mode = VOICE_EVERYWHERE;
   item.range2 = props.range * props.range;
   if (record->anim) item.animation = record->anim;
   if (c_GM_player* const speaker = item.author.player) {
@@ -125,7 +125,7 @@ void c_GM_Speech::AddItem(s_SC_SpeechAdd* record) {
   if (record->to_player)
     item.addressee = record->to_player->character;
   else if (record->to_pos)
-    item.hasSayTo = true, item.sayTo = *record->to_pos;
+    item.has_say_to = true, item.say_to = *record->to_pos;
   const float length = record->duration != 0 ? record->duration : GetLineLength(item);
   record->delay += record->pause + length;
   item.duration = length + TAIL;
@@ -133,9 +133,9 @@ void c_GM_Speech::AddItem(s_SC_SpeechAdd* record) {
 }
 
 void c_GM_Speech::OpenBatch(u32 number) {
-  if (openBatch) return;
-  openBatch = number + (nextBatch << 16);
-  nextBatch = nextBatch >= 0xFFFE ? 1 : nextBatch + 1;
+  if (open_batch) return;
+  open_batch = number + (next_batch << 16);
+  next_batch = next_batch >= 0xFFFE ? 1 : next_batch + 1;
 }
 
 void c_GM_Speech::EndItem(s_GM_SpeechItem* item, int finished, int quiet) {
@@ -254,9 +254,9 @@ void c_GM_Speech::DispatchNotices() {
 void c_GM_Speech::StartPlaying(s_GM_SpeechItem* item) {
   if (!item->text) return;
   static constexpr u32 flags[3] = {0xA0007000, 0x20007000, 0xE0007000};
-  c_SNDEXT_SectorPtr* const sector = item->voiceMode == VOICE_AT_AUTHOR ? item->author.GetSoundSector() : nullptr;
+  c_SNDEXT_SectorPtr* const sector = item->voice_mode == VOICE_AT_AUTHOR ? item->author.GetSoundSector() : nullptr;
   SNDS_PlayVoiceOver(COM_SndExt_GetPlayer(SND_VOICE), item->text, COM_SndCtrl_Create(item->id, SND_CTRL_SPEECH, 0),
-                     SND_CTRL_SPEECH, item->id, flags[std::min(item->voiceMode, 2u)], sector);
+                     SND_CTRL_SPEECH, item->id, flags[std::min(item->voice_mode, 2u)], sector);
   if (sector) sector->Release();
   if (!item->animation.empty() && item->author.player) StartGesture(item);
 }
@@ -265,7 +265,7 @@ void c_GM_Speech::StartGesture(s_GM_SpeechItem* item) {
   u32 id = 0;
   float limit = 0;
   if (item->flags & SPEECH_GESTURE_OWNED) {
-    id = ++lastGesture;
+    id = ++last_gesture;
     s_GM_SpeechItem* const holder = item->flags & SPEECH_GESTURE_ITEM  ? item
                                     : item->flags & SPEECH_GESTURE_ALL ? FindLongest(item->author)
                                                                        : nullptr;
@@ -316,7 +316,7 @@ s_GM_SpeechItem* c_GM_Speech::FindLongest(const s_GM_speech_author& author) {
 
 int c_GM_Speech::GetSayToPos(const s_GM_SpeechItem& item, c_Vector3* out) const {
   if (item.addressee) return item.addressee->GetWorldHeadPos(out);
-  if (item.hasSayTo) return *out = item.sayTo, 1;
+  if (item.has_say_to) return *out = item.say_to, 1;
   u32 side, group, member;
   if (!UTXT_GetSayTo(item.text, &side, &group, &member) || !GNT_game.IsRunning()) return 0;
   const c_GNT_player* const player = GNT_players->FindPlayerBySideGroup(side, group, member);
@@ -343,8 +343,8 @@ u32 c_GM_Speech::GetVoiceText(u32 id) const {
 }
 int c_GM_Speech::GetVoicePos(u32 id, c_Vector3* out) const {
   const s_GM_SpeechItem* const item = FindVoice(id);
-  if (!item || item->voiceMode == VOICE_EVERYWHERE) return 0;
-  if (item->voiceMode == VOICE_AT_CAMERA)
+  if (!item || item->voice_mode == VOICE_EVERYWHERE) return 0;
+  if (item->voice_mode == VOICE_AT_CAMERA)
     *out = REN_Get_REN_camera()->pos;
   else
     item->author.GetPos(out);

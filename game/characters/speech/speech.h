@@ -39,17 +39,17 @@ struct s_GM_SpeechItem {
   s_GM_speech_author author;
   u32 text = 0;             // voice-over and subtitle
   std::u16string subtitle;  // in place of the text's own
-  u32 nameText = 0;
+  u32 name_text = 0;
   std::u16string name;  // of the speaker
   float delay = 0;
   float duration = 0;
   u32 notice = 0;  // not 0: the level script hears when the line ends
-  u32 voiceMode = 0;
+  u32 voice_mode = 0;
   u32 properties = 0;
   float range2 = 0;  // subtitles are read from nearer than this, squared
   c_GM_player* addressee = nullptr;
-  bool hasSayTo = false;
-  c_Vector3 sayTo;
+  bool has_say_to = false;
+  c_Vector3 say_to;
   std::string animation;  // gesture
   u32 flags = 0;          // e_GM_speechflag
   u32 gesture = 0;        // id of the gesture that ends with this line
@@ -58,7 +58,7 @@ struct s_GM_SpeechItem {
 struct s_GM_speechprops {
   u32 flags = 0;  // 1: lines of the dead go on
   float range = 15;
-  u32 voiceMode = 0;  // 0 at the author, 1 everywhere, 2 at the camera
+  u32 voice_mode = 0;  // 0 at the author, 1 everywhere, 2 at the camera
 };
 
 class c_GM_Speech {
@@ -72,7 +72,7 @@ class c_GM_Speech {
   void Reset();
   void AddItem(s_SC_SpeechAdd* record);  // moves the record's delay on, behind this line
   void OpenBatch(u32 number);
-  void CloseBatch() { openBatch = 0; }
+  void CloseBatch() { open_batch = 0; }
   void RemoveAll(int also_playing, int quiet);
   void RemoveAuthor(const s_GM_speech_author& author, int also_playing);
   void RemoveBatch(u32 batch);
@@ -106,12 +106,12 @@ class c_GM_Speech {
   s_GM_SpeechItem* FindLongest(const s_GM_speech_author& author);
   const s_GM_SpeechItem* FindVoice(u32 id) const;
 
-  u32 nextId = 1;
-  u32 nextBatch = 1;
-  u32 openBatch = 0;
+  u32 next_id = 1;
+  u32 next_batch = 1;
+  u32 open_batch = 0;
   std::vector<s_GM_SpeechItem> queued, playing;
   s_GM_speechprops props;
-  u32 lastGesture = 0x88000000;
+  u32 last_gesture = 0x88000000;
   std::vector<s_Notice> notices;
 };
 extern c_GM_Speech GM_Speech;

@@ -88,7 +88,7 @@ void c_GM_Speech::DrawSubtitles(float y) {
     if (!(camera.Dist2(at) < item.range2)) continue;
     const std::u16string text = item.subtitle.empty() ? WTXT_Get(item.text) : item.subtitle;
     if (text.empty()) continue;
-    std::u16string name = item.nameText ? WTXT_Get(item.nameText) : item.name;
+    std::u16string name = item.name_text ? WTXT_Get(item.name_text) : item.name;
     if (name.empty() && item.author.player) name = item.author.player->GetNameW();
     subtitles.push_back(Lay(name, GAM_HUD_NameKeys(text), font));
   }

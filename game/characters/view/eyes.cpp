@@ -1,7 +1,6 @@
 // Where the eyes of a stance are.
 #include <algorithm>
 
-#include "base/numbers.h"
 #include "engine/physics/prone_body.h"
 #include "game/characters/player.h"
 
@@ -34,10 +33,10 @@ void c_GM_player::GetEyePos(c_Vector3* out, const c_Vector3& base, u32 in_stance
   in_stance = std::min<u32>(in_stance, PL_PRONE);
   if (in_stance == PL_PRONE && !lying.body && !lying.remote) {
     *out = base + lying.eye;
-    if (angles) *angles = lying.eyeAngles;
+    if (angles) *angles = lying.eye_angles;
     return;
   }
-  c_Vector3 offset = GetOffset(moveProps.eye[in_stance], aim, lean, move, sprint);
+  c_Vector3 offset = GetOffset(move_props.eye[in_stance], aim, lean, move, sprint);
   c_Vector3 look{0, -offset.y, 0};
   if (in_stance != PL_PRONE) {
     *out = base + TurnTo(offset, heading);
@@ -51,7 +50,7 @@ void c_GM_player::GetEyePos(c_Vector3* out, const c_Vector3& base, u32 in_stance
   if (lying.body)
     COM_SNEAK2_GetLookVector(lying.body, &line);
   else
-    line = lying.remotePos[1] - lying.remotePos[2];
+    line = lying.remote_pos[1] - lying.remote_pos[2];
   const float slope = -std::atan2(line.z, std::hypot(line.x, line.y));
   const float body_heading = std::atan2(line.x, line.y);
   offset.y = 0.1f;
@@ -65,5 +64,5 @@ void c_GM_player::GetEyePos(c_Vector3* out, const c_Vector3& base, u32 in_stance
   look.x = slope + view.pitch;
   look.z = lying.yaw + body_heading;
   lying.eye = offset;
-  lying.eyeAngles = *angles = look;
+  lying.eye_angles = *angles = look;
 }

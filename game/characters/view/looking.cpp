@@ -28,12 +28,12 @@ int IsRoomAbove(const c_GM_player& player, float height) {
   return COL_OBJ_NoCollideStatic(&probe, 0, COL_MASK_STATIC, player.collision.shape);
 }
 
-int IsAimWished(const s_GM_pl_input& input, u32 toggle) { return (input.aimHeld != 0) != (toggle != 0); }
+int IsAimWished(const s_GM_pl_input& input, u32 toggle) { return (input.aim_held != 0) != (toggle != 0); }
 
 int IsSprintWished(const c_GM_player& player, const s_GM_pl_input& input) {
   if (!input.sprint) return 0;
   if (!player.ai) return input.forward && !input.backward;
-  c_Vector3 dir = input.moveDir;
+  c_Vector3 dir = input.move_dir;
   dir.Normalize();
   return dir.x * std::sin(player.view.yaw) + dir.y * std::cos(player.view.yaw) >= 0.8f;
 }
@@ -48,69 +48,69 @@ const s_GM_BatchAccuracy& GetAccuracy(const s_GM_WeapBatch& batch, const c_GM_pl
 }  // namespace
 
 float c_GM_player::Turn(const s_GM_pl_input& input) {
-  const float rate = stun.speedFactor * stun.speedFactor * input.lookRate * k_look_unit;
-  if (input.centreView)
+  const float rate = stun.speed_factor * stun.speed_factor * input.look_rate * k_look_unit;
+  if (input.centre_view)
     view.pitch = 0;
   else
-    ClampPitch(view.pitch + rate * (input.lookDown - input.lookUp));
-  const float turned = rate * (input.turnRight - input.turnLeft);
+    ClampPitch(view.pitch + rate * (input.look_down - input.look_up));
+  const float turned = rate * (input.turn_right - input.turn_left);
   view.yaw += turned;
   return turned;
 }
 
 void c_GM_player::TickLook(float dt, const s_GM_pl_input& input) {
   const float turned = Turn(input);
-  view.turnSway = std::clamp(std::pow(0.05f, dt) * view.turnSway + 0.5f * turned, -1.0f, 1.0f);
+  view.turn_sway = std::clamp(std::pow(0.05f, dt) * view.turn_sway + 0.5f * turned, -1.0f, 1.0f);
   FollowViewYaw(dt, gait.keys != 0);
 }
 
 void c_GM_player::TickAimAndLean(float dt, const s_GM_pl_input& input) {
-  if (input.aimToggle) aim.toggle = !aim.toggle;
+  if (input.aim_toggle) aim.toggle = !aim.toggle;
   const c_weap* weapon = GetCurWeapon();
   const int aims = IsAimWished(input, aim.toggle) && weapon && !weapon->IsBusy();
-  MoveTowards(&aim.weight, aims && !gunBlock.IsBlocked(), 4 * dt);
+  MoveTowards(&aim.weight, aims && !gun_block.IsBlocked(), 4 * dt);
 
   const int rises = aims && (stance.now != PL_CROUCH || IsRoomAbove(*this, 1.04f));
   MoveTowards(&aim.posture, static_cast<float>(rises), 4 * dt);
-  stateFlags = rises ? stateFlags | PL_AIM_RISING : stateFlags & ~PL_AIM_RISING;
+  state_flags = rises ? state_flags | PL_AIM_RISING : state_flags & ~PL_AIM_RISING;
 
   TickSprintWeights(dt, input.sprint || input.IsMoving(), IsSprintWished(*this, input));
-  MoveTowards(&aim.lean, input.leanRight ? 1.0f : input.leanLeft ? -1.0f : 0.0f, 4 * dt);
+  MoveTowards(&aim.lean, input.lean_right ? 1.0f : input.lean_left ? -1.0f : 0.0f, 4 * dt);
 }
 
 void c_GM_player::TickSprintWeights(float dt, int moving, int sprinting) {
   if (sprinting && stance.now == PL_CROUCH && !IsRoomAbove(*this, 1.14f)) sprinting = 0;
   MoveTowards(&gait.sprinting, static_cast<float>(sprinting != 0), 4 * dt);
-  stateFlags = sprinting ? stateFlags | PL_SPRINTING : stateFlags & ~PL_SPRINTING;
+  state_flags = sprinting ? state_flags | PL_SPRINTING : state_flags & ~PL_SPRINTING;
   MoveTowards(&gait.moving, static_cast<float>(moving != 0), (moving ? 3 : 4) * dt);
 }
 
 void c_GM_player::SetAnimRequest(const s_GM_pl_input& input) {
-  netState = {};
+  net_state = {};
   if (link.type != PL_LINK_NONE) return;
   const c_weap* weapon = GetCurWeapon();
-  netState.aiming = IsAimWished(input, aim.toggle) && !binoculars.up && !(weapon && weapon->IsBusy());
+  net_state.aiming = IsAimWished(input, aim.toggle) && !binoculars.up && !(weapon && weapon->IsBusy());
   if (gait.sprinting > 0.5f) {
-    netState.moving = netState.sprinting = 1;
+    net_state.moving = net_state.sprinting = 1;
   } else if (input.IsMoving()) {
-    netState.moving = 1;
-    netState.direction = input.forward ? 0 : input.backward ? 1 : input.strafeLeft ? 2 : 3;
+    net_state.moving = 1;
+    net_state.direction = input.forward ? 0 : input.backward ? 1 : input.strafe_left ? 2 : 3;
   }
-  netState.prone = stance.now == PL_PRONE;
-  if (netState.aiming) netState.sprinting = 0;
+  net_state.prone = stance.now == PL_PRONE;
+  if (net_state.aiming) net_state.sprinting = 0;
 }
 
 void c_GM_player::TickSpread(float dt) {
   const c_weap* weapon = GetCurWeapon();
   const s_GM_WeapBatch* batch = weapon ? weapon->GetCurBatch() : nullptr;
   if (!batch) {
-    recoil.spread = recoil.shotKick = 0;
+    recoil.spread = recoil.shot_kick = 0;
     return;
   }
   // What a shot has added goes with its kick, but not quite: fast fire scatters more and more.
   constexpr float LEFT_AFTER_KICK = 0.2f;
   const float kicks = batch->shots.empty() ? 0 : dt * batch->shots[0].recoil[RECOIL_STAND].rate;
-  recoil.shotKick = kicks > 0 && recoil.shotKick > 0.001f ? recoil.shotKick * std::pow(LEFT_AFTER_KICK, kicks) : 0;
+  recoil.shot_kick = kicks > 0 && recoil.shot_kick > 0.001f ? recoil.shot_kick * std::pow(LEFT_AFTER_KICK, kicks) : 0;
   const s_GM_BatchAccuracy& accuracy = GetAccuracy(*batch, *this);
   if (recoil.spread > accuracy.most)
     recoil.spread = accuracy.most;
@@ -118,11 +118,11 @@ void c_GM_player::TickSpread(float dt) {
     MoveTowards(&recoil.spread, accuracy.least, dt * batch->spread_change);
 }
 
-float c_GM_player::GetSpread() const { return recoil.spread + 0.4f * recoil.shotKick; }
+float c_GM_player::GetSpread() const { return recoil.spread + 0.4f * recoil.shot_kick; }
 
 float c_GM_player::GetViewZoom() const {
   if (binoculars.up) return 0.15f;
-  if (teamCmd.IsHoldingCommand()) return teamCmd.GetTurnFactor();
+  if (team_cmd.IsHoldingCommand()) return team_cmd.GetTurnFactor();
   const c_weap* weapon = GetCurWeapon();
   if (link.type == PL_LINK_GUN) weapon = link.gun ? link.gun->weapon : nullptr;
   if (const s_GM_veh_seat* seat = link.GetSeat()) {
@@ -163,9 +163,9 @@ void c_GM_player::DoTickUpforce(float dt) {
   recoil.climb.progress += recoil.climb.rate * dt;
   if (recoil.climb.progress > 1) recoil.climb.progress = 1, recoil.climb.rate = 0;
   const float done = std::pow(recoil.climb.progress, 0.25f);
-  const float up = done * recoil.climb.pitch - recoil.climb.appliedPitch,
-              aside = done * recoil.climb.yaw - recoil.climb.appliedYaw;
-  recoil.climb.appliedPitch += up, recoil.climb.appliedYaw += aside;
+  const float up = done * recoil.climb.pitch - recoil.climb.applied_pitch,
+              aside = done * recoil.climb.yaw - recoil.climb.applied_yaw;
+  recoil.climb.applied_pitch += up, recoil.climb.applied_yaw += aside;
   switch (link.type) {
     case PL_LINK_NONE:
       ClampPitch(view.pitch + up);
@@ -183,15 +183,15 @@ void c_GM_player::DoTickUpforce(float dt) {
 }
 
 void c_GM_player::AddShotKick() {
-  recoil.shotKick = std::min(recoil.shotKick + 0.15f, 0.4f);
-  if (IsLocalHuman()) GM_hud.actionHint.shot = 1;
+  recoil.shot_kick = std::min(recoil.shot_kick + 0.15f, 0.4f);
+  if (IsLocalHuman()) GM_hud.action_hint.shot = 1;
 }
 
 void c_GM_player::StartLookShock(float strength) {
   const float share = (std::min(strength, 100.0f) - 5) * 0.010526316f;
   const float slowest = 0.9f - 0.6f * share;
-  if (slowest > stun.speedFactor) return;
-  stun.speedFactor = stun.slowest = slowest;
+  if (slowest > stun.speed_factor) return;
+  stun.speed_factor = stun.slowest = slowest;
   stun.time = stun.length = 0.8f * share + 0.2f;
   if (IsLocalHuman()) GM_flow->SetShockTime(0.01f);
 }
@@ -200,11 +200,11 @@ void c_GM_player::TickLookShock(float dt) {
   if (!(stun.time > 0)) return;
   stun.time -= dt;
   if (stun.time <= 0) {
-    stun.speedFactor = 1;
+    stun.speed_factor = 1;
     return;
   }
   const float share = Ratio(stun.time, stun.length, 0);
-  stun.speedFactor = share * stun.slowest + 1 - share;
+  stun.speed_factor = share * stun.slowest + 1 - share;
   if (stun.time > 0.2f && IsLocalHuman()) GM_flow->SetShockTime(0.02f);
 }
 
@@ -218,7 +218,7 @@ float c_GM_player::GetWeaponPoseWeight() const {
   if (link.type == PL_LINK_GUN || link.type == PL_LINK_VEHICLE) return 0;
   if (link.type != PL_LINK_NONE) return 1;
   const float climbing = ladder.ladder ? GetLadderWeight() : 0;
-  return std::min({1 - anims.overlayWeight, 1 - climbing, 1 - gait.wayBlend});
+  return std::min({1 - anims.overlay_weight, 1 - climbing, 1 - gait.way_blend});
 }
 
 void c_GM_player::ToggleSeatView() {
@@ -235,17 +235,17 @@ void c_GM_player::ToggleSeatView() {
 }
 
 void c_GM_player::DriveVehicleGun(float dt, const s_GM_pl_input& input) {
-  if (input.jumpPressed) ToggleSeatView();
+  if (input.jump_pressed) ToggleSeatView();
   const s_GM_veh_seat* seat = link.GetSeat();
   if (!seat) return;
   if (seat->gun) return DriveMountedWeapon(seat->gun, dt, input);
   if (seat->kind == SEAT_GUNNER)
-    MoveTowards(&aim.weight, static_cast<float>(input.aimHeld != 0), 3 * dt);
+    MoveTowards(&aim.weight, static_cast<float>(input.aim_held != 0), 3 * dt);
   else
     aim.weight = 0;
   aim.posture = aim.weight;
-  link.SetGunPitch(link.pitch - k_look_unit * (input.lookUp - input.lookDown));
-  link.SetGunYaw(link.yaw - k_look_unit * (input.turnLeft - input.turnRight));
+  link.SetGunPitch(link.pitch - k_look_unit * (input.look_up - input.look_down));
+  link.SetGunYaw(link.yaw - k_look_unit * (input.turn_left - input.turn_right));
 }
 
 void s_GM_pl_link::SetGunPitch(float angle) {
@@ -260,15 +260,15 @@ void s_GM_pl_link::SetGunYaw(float angle) {
 }
 
 void c_GM_player::DriveMountedWeapon(c_GM_mwp* gun, float dt, const s_GM_pl_input& input) {
-  MoveTowards(&aim.weight, static_cast<float>(input.aimHeld != 0), 3 * dt);
+  MoveTowards(&aim.weight, static_cast<float>(input.aim_held != 0), 3 * dt);
   aim.posture = aim.weight;
-  const float turn_by = k_look_unit * (input.turnLeft - input.turnRight);
-  const float lift_by = k_look_unit * (input.lookUp - input.lookDown);
-  if (link.gunTurn[0] * turn_by < 0) link.gunTurn[0] = 0;
-  if (link.gunTurn[1] * lift_by < 0) link.gunTurn[1] = 0;
+  const float turn_by = k_look_unit * (input.turn_left - input.turn_right);
+  const float lift_by = k_look_unit * (input.look_up - input.look_down);
+  if (link.gun_turn[0] * turn_by < 0) link.gun_turn[0] = 0;
+  if (link.gun_turn[1] * lift_by < 0) link.gun_turn[1] = 0;
   // What the gun could not follow is left over for the next frames.
-  gun->TurnByInput(dt, turn_by + link.gunTurn[0], lift_by + link.gunTurn[1], &link.gunTurn[0], &link.gunTurn[1]);
-  if (input.fireHeld) gun->RequestFire();
-  const u32 keys = input.fireModeHeld * WKEY_HELD | input.fireModePressed * WKEY_PRESSED;
+  gun->TurnByInput(dt, turn_by + link.gun_turn[0], lift_by + link.gun_turn[1], &link.gun_turn[0], &link.gun_turn[1]);
+  if (input.fire_held) gun->RequestFire();
+  const u32 keys = input.fire_mode_held * WKEY_HELD | input.fire_mode_pressed * WKEY_PRESSED;
   if (keys && gun->weapon) gun->weapon->SwitchBatch(keys);
 }

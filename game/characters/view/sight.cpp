@@ -25,7 +25,7 @@ void TakeAngles(const c_Vector3& dir, c_Vector3* angles) {
 
 c_Vector3 c_GM_player::GetPos() const {
   c_Vector3 at = pos;
-  if (link.type == PL_LINK_VEHICLE || barMove.active || ladder.ladder) GetWorldHipsPos(&at);
+  if (link.type == PL_LINK_VEHICLE || bar_move.active || ladder.ladder) GetWorldHipsPos(&at);
   return at;
 }
 
@@ -64,9 +64,9 @@ void c_GM_player::GetWorldViewPos(c_Vector3* eye, c_Vector3* angles, int blend) 
   } else {
     *eye = get(stance.now, aim.posture, angles);
   }
-  if (!blend || !(gait.wayBlend > 0)) return;
+  if (!blend || !(gait.way_blend > 0)) return;
   const bool crouches = stance.now == PL_CROUCH;
-  *eye += (get(crouches ? PL_CROUCH : PL_STAND, crouches ? 0.7f : 0, nullptr) - *eye) * gait.wayBlend;
+  *eye += (get(crouches ? PL_CROUCH : PL_STAND, crouches ? 0.7f : 0, nullptr) - *eye) * gait.way_blend;
 }
 
 int c_GM_player::CanSeePoint(const c_Vector3& point, float range, u32 flags) {

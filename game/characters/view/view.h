@@ -6,13 +6,13 @@
 struct s_GM_pl_view {
   float pitch = 0;  // positive looks down
   float yaw = 0;
-  float turnSway = 0;
+  float turn_sway = 0;
   s_GM_pl_viewshake shake;
-  s_GM_pl_viewpunch painKick;
+  s_GM_pl_viewpunch pain_kick;
   s_GM_pl_screenflash flash;
 };
 
 struct s_GM_pl_stun {  // after pain: looking and walking are slow
   float time = 0, length = 0;
-  float speedFactor = 1, slowest = 1;
+  float speed_factor = 1, slowest = 1;
 };

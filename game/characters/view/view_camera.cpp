@@ -14,8 +14,8 @@ void SetLivingCamera(c_GM_player* p, I3D_CameraProp* camera) {
   p->GetWorldViewPos(&camera->pos, &angles);
   p->view.shake.GetOffset(&shake);
   p->GetAimSwayOffset(&sway);
-  COM_I3DCamera_DirUp_From_RXYZ(angles.x + shake.x + sway.x + p->view.painKick.now[0], angles.y + shake.y,
-                                p->view.painKick.now[1] - angles.z - sway.z + shake.z, &camera->dir, &camera->up);
+  COM_I3DCamera_DirUp_From_RXYZ(angles.x + shake.x + sway.x + p->view.pain_kick.now[0], angles.y + shake.y,
+                                p->view.pain_kick.now[1] - angles.z - sway.z + shake.z, &camera->dir, &camera->up);
 }
 
 void SetDeadCamera(const c_GM_player& p, I3D_CameraProp* camera) {
@@ -40,7 +40,7 @@ bool SetLinkCamera(c_GM_player* p, I3D_CameraProp* camera) {
 }  // namespace
 
 void c_GM_player::GetViewCamera(I3D_CameraProp* camera, int weapon_sight) {
-  if (fallen.standUpTime > 0 || stateFlags & PL_HEAD_CAMERA) {
+  if (fallen.stand_up_time > 0 || state_flags & PL_HEAD_CAMERA) {
     GetHeadCamera(camera);
   } else if (!SetLinkCamera(this, camera) && !GetBarrierCamera(camera) && !GetLadderCamera(camera) &&
              !GetSpecialMoveCamera(camera)) {

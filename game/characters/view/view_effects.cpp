@@ -10,21 +10,21 @@ void s_GM_pl_viewshake::Start(const c_Vector3& size, float seconds, float kick_p
   amplitude = size;
   time = length = seconds;
   period = kick_period;
-  nextKick = 0;
+  next_kick = 0;
 }
 
 void s_GM_pl_viewshake::StartKick(const c_Vector3& offset, float seconds) {
   kick = offset;
-  kickTime = kickLength = seconds;
+  kick_time = kick_length = seconds;
 }
 
 void s_GM_pl_viewshake::Tick(float dt) {
-  kickTime -= dt;
+  kick_time -= dt;
   if (!(time > 0)) return;
   time -= dt;
-  nextKick -= dt;
-  if (nextKick > 0) return;
-  nextKick = period;
+  next_kick -= dt;
+  if (next_kick > 0) return;
+  next_kick = period;
   const float share = Ratio(time, length, 0);
   StartKick({GAM_FRandSym(1) * amplitude.x * share, GAM_FRandSym(1) * amplitude.y * share,
              GAM_FRandSym(1) * amplitude.z * share},
@@ -33,8 +33,8 @@ void s_GM_pl_viewshake::Tick(float dt) {
 
 int s_GM_pl_viewshake::GetOffset(c_Vector3* out) const {
   *out = {};
-  if (!(kickTime > 0)) return 0;
-  *out = kick * Ratio(kickTime, kickLength, 0);
+  if (!(kick_time > 0)) return 0;
+  *out = kick * Ratio(kick_time, kick_length, 0);
   return 1;
 }
 
@@ -51,9 +51,9 @@ void s_GM_pl_viewpunch::Tick(float dt) {
 void s_GM_pl_idlesway::Tick(float dt, const c_GM_player* player) {
   static constexpr struct { float amplitude, period; } sways[] = {{0.01f, 0.4f}, {0.008f, 0.6f}, {0.05f, 0.8f}};
   const auto& sway = sways[std::min<u32>(player->stance.now, PL_PRONE)];
-  nextTarget -= dt;
-  if (nextTarget <= 0) {
-    nextTarget = sway.period;
+  next_target -= dt;
+  if (next_target <= 0) {
+    next_target = sway.period;
     for (float& value : target) value = GAM_FRandSym(sway.amplitude);
   }
   const float way[2] = {target[0] - pos[0], target[1] - pos[1]};

@@ -7,10 +7,10 @@
 class c_GM_player;
 
 struct s_GM_pl_viewshake {
-  float kickTime = 0, kickLength = 0;
+  float kick_time = 0, kick_length = 0;
   c_Vector3 kick;
   float time = 0, length = 0;  // of the whole shake
-  float nextKick = 0, period = 0;
+  float next_kick = 0, period = 0;
   c_Vector3 amplitude;
 
   void Start(const c_Vector3& size, float seconds, float kick_period);
@@ -30,14 +30,14 @@ struct s_GM_pl_viewpunch {
 
 struct s_GM_pl_idlesway {  // of the binoculars
   float pos[2] = {}, speed[2] = {}, target[2] = {};
-  float nextTarget = 0;
+  float next_target = 0;
 
   void Tick(float dt, const c_GM_player* player);
 };
 
-struct s_GM_pl_upforce {                   // climb of the view after a shot
-  float yaw = 0, pitch = 0;                // in full
-  float appliedYaw = 0, appliedPitch = 0;  // so far
+struct s_GM_pl_upforce {                     // climb of the view after a shot
+  float yaw = 0, pitch = 0;                  // in full
+  float applied_yaw = 0, applied_pitch = 0;  // so far
   float progress = 1;
   float rate = 0;  // per second; 0 = no climb
 };
@@ -45,7 +45,7 @@ struct s_GM_pl_upforce {                   // climb of the view after a shot
 struct s_GM_pl_screenflash {
   float time = 0, length = 0;
   float alpha = 0;  // at the start
-  float x = 0, y = 0, scaleX = 0, scaleY = 0;
+  float x = 0, y = 0, scale_x = 0, scale_y = 0;
 };
 
 struct s_GM_pl_binoculars {

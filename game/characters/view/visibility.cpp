@@ -72,7 +72,7 @@ float c_GM_player::GetVisibility(const c_Vector3& from, c_Vector3* seen, const c
   if (!at && !IsPointSeenByWalker(from)) return 0;
   c_Vector3 points[k_most];
   u32 count = at ? 0 : GetLinkVisibilityPoints(points, k_most);
-  if (!count && !at && (barMove.active || ladder.ladder)) count = GetVisibilityPoints(points);
+  if (!count && !at && (bar_move.active || ladder.ladder)) count = GetVisibilityPoints(points);
   if (!count && !at && ai) count = ai->GetCornerPoints(points);
   if (!count) count = GetVisibilityPoints2(points, from, at, in_stance);
   float rates[k_most] = {};

@@ -1,7 +1,6 @@
 #include "game/core/messages/messages.h"
 
 #include "engine/net/connections.h"
-#include "game/core/running_game.h"
 
 #define ORDERED GNT_DELIVERY_ORDERED
 #define GUARANTEED GNT_DELIVERY_GUARANTEED

@@ -1,7 +1,6 @@
 #include <algorithm>
 
 #include "base/codepage.h"
-#include "base/numbers.h"
 #include "engine/core/texts.h"
 #include "game/core/bit_stream.h"
 #include "game/core/settings/ini_text.h"

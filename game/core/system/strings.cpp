@@ -2,7 +2,6 @@
 
 #include <string_view>
 
-#include "base/codepage.h"
 
 namespace {
 

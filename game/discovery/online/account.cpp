@@ -62,9 +62,9 @@ void c_OnLineAccount::Connect(const char* email, const char* password, const cha
 
 void c_OnLineAccount::ConnectCallback(GSPR_CONN*, const s_GSPR_ConnectAnswer* answer, void* account) {
   auto* const self = static_cast<c_OnLineAccount*>(account);
-  LG(LOG_INFO, "ConnectCallback(): result=%d, profile_id=%d", answer->result, answer->profileId);
+  LG(LOG_INFO, "ConnectCallback(): result=%d, profile_id=%d", answer->result, answer->profile_id);
   if (self->GetState() != CONNECTING || answer->result) return;
-  self->profile_id = answer->profileId;
+  self->profile_id = answer->profile_id;
   self->events.back() = {CONNECTED, GS_CAUSE_DONE, {}};
 }
 
@@ -123,6 +123,6 @@ void c_OnLineAccount::NewProfileCallback(GSPR_CONN*, const s_GSPR_SearchAnswer* 
   if (!self->search_status.state) return;
   if (answer->result) return void(self->search_status = {0, GS_MapPresenceError(answer->result)});
   for (i32 i = 0; i < answer->count; i++)
-    self->found_profiles.push_back({answer->matches[i].profileId, answer->matches[i].email, answer->matches[i].nick});
+    self->found_profiles.push_back({answer->matches[i].profile_id, answer->matches[i].email, answer->matches[i].nick});
   if (answer->more == k_GSPR_search_done) self->search_status = {0, GS_CAUSE_NONE};
 }

@@ -14,7 +14,6 @@
 #include "game/net/core/network_game.h"
 #include "game/net/records/system.h"
 #include "game/net/rules/maps.h"
-#include "game/players/score.h"
 #include "game/players/who_plays.h"
 
 static i32 Setting(const char* name) { return g_OPT_MpSettings.Get(0)->GetFirstValue(name, 0); }

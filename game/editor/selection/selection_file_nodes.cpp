@@ -136,8 +136,8 @@ void ReadObject(s_NOD* nod, u32 version, t_In& file) {
 }
 
 void LayoutWholeLight(auto& io, s_lig_light& light) {
-  io.Value(light.colour), io.Value(light.radius), io.Value(light.cosPhi), io.Value(light.cosTheta);
-  io.Value(light.constF), io.Value(light.linearF), io.Value(light.flags), Gap<4>(io);
+  io.Value(light.colour), io.Value(light.radius), io.Value(light.cos_phi), io.Value(light.cos_theta);
+  io.Value(light.const_f), io.Value(light.linear_f), io.Value(light.flags), Gap<4>(io);
   io.Value(light.position), io.Value(light.direction), Gap<4>(io);
 }
 
@@ -200,7 +200,7 @@ void WritePortal(const s_NOD* nod, t_Out& file) { LayoutPortal(file.out, Data<s_
 void ReadPortal(s_NOD* nod, u32 version, t_In& file) {
   s_BES_Portal& portal = Data<s_BES_Portal>(nod);
   s_ByteReader& in = file.in;
-  in.Value(portal.closing), in.Value(portal.itemsClosing), in.Value(portal.startFading);
+  in.Value(portal.closing), in.Value(portal.items_closing), in.Value(portal.start_fading);
   if (version >= 2) in.Value(portal.dist4);
   LayoutColour(in, portal);
   in.Value(portal.flags);

@@ -433,9 +433,11 @@ void P::ComSel_SetLightDrvProp3(float value) {
 
 float P::ComSel_GetPortal_ClosingDist() const { return Shared(Portals(), &s_BES_Portal::closing).value_or(-1); }
 float P::ComSel_GetPortal_ItemsClosingDist() const {
-  return Shared(Portals(), &s_BES_Portal::itemsClosing).value_or(-1);
+  return Shared(Portals(), &s_BES_Portal::items_closing).value_or(-1);
 }
-float P::ComSel_GetPortal_StartFadingDist() const { return Shared(Portals(), &s_BES_Portal::startFading).value_or(-1); }
+float P::ComSel_GetPortal_StartFadingDist() const {
+  return Shared(Portals(), &s_BES_Portal::start_fading).value_or(-1);
+}
 float P::ComSel_GetPortal_Dist4() const { return Shared(Portals(), &s_BES_Portal::dist4).value_or(-1); }
 int P::ComSel_GetPortal_ColorR(u8* out) const { return SharedOfPortals(&s_BES_Portal::r, out); }
 int P::ComSel_GetPortal_ColorG(u8* out) const { return SharedOfPortals(&s_BES_Portal::g, out); }
@@ -451,10 +453,10 @@ void P::ComSel_SetPortal_ClosingDist(float value) {
   ChangePortals([=](s_BES_Portal& p) { p.closing = value; });
 }
 void P::ComSel_SetPortal_ItemsClosingDist(float value) {
-  ChangePortals([=](s_BES_Portal& p) { p.itemsClosing = std::min(p.closing, value); });
+  ChangePortals([=](s_BES_Portal& p) { p.items_closing = std::min(p.closing, value); });
 }
 void P::ComSel_SetPortal_StartFadingDist(float value) {
-  ChangePortals([=](s_BES_Portal& p) { p.startFading = std::min(p.closing, value); });
+  ChangePortals([=](s_BES_Portal& p) { p.start_fading = std::min(p.closing, value); });
 }
 void P::ComSel_SetPortal_Dist4(float value) {
   ChangePortals([=](s_BES_Portal& p) { p.dist4 = value; });

@@ -5,7 +5,6 @@
 #include <cmath>
 
 #include "base/placement.h"
-#include "engine/core/angles.h"
 #include "engine/core/messages.h"
 #include "engine/files/registry.h"
 #include "engine/render/lighting.h"

@@ -192,7 +192,7 @@ static void GAM_UDNOD_DrawPath(const s_BES_Event& event) {
   event.nod->pos->GetWorldPos(&here);
   if (event.anim->NearestPathPoint(here, &nearest))
     DrawWorld({{here, 0xFFFFFFFF}, {nearest, 0xFFFFFFFF}}, 1, I3D_LINES);
-  if (!event.hasPoint) return;
+  if (!event.has_point) return;
   const s_sphere point{event.point, 0.3f};
   COM_RenderSphere(&point, 8, nullptr, 0xFFFFFFFF, 0);
 }

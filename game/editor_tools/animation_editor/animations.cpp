@@ -33,9 +33,9 @@ bool ED_ANIMED_LoadAnim(s_ED_AnimEdAnim* out, const std::string& path) {
   anim.path = path;
   anim.stream.reset(SKE_LoadAnimData(path.c_str()));
   const s_ske_animdata* const data = anim.stream ? anim.stream->data : nullptr;
-  if (!data || !data->frameCount || !(data->frameRate > 0)) return false;
-  anim.length = data->frameCount / data->frameRate;
-  anim.last_frame_time = (data->frameCount - 1) / data->frameRate;
+  if (!data || !data->frame_count || !(data->frame_rate > 0)) return false;
+  anim.length = data->frame_count / data->frame_rate;
+  anim.last_frame_time = (data->frame_count - 1) / data->frame_rate;
 
   const std::string file = EventsFile(path);
   const bool fits = anim.table.LoadEvents(file.c_str()) == ByteSum(path);
@@ -54,8 +54,8 @@ void ShowInformation(const s_ED_AnimEdAnim* anim) {
   SetDlgItemText(ED_animed.window, ANIMED_ID_PATH, anim ? anim->path.c_str() : "");
   if (!anim) return;
   LST_Add(list, FMT_Text("lenght: %2.2f sec", anim->length).c_str());
-  LST_Add(list, FMT_Text("frames: %d", anim->stream->data->frameCount).c_str());
-  LST_Add(list, FMT_Text("fps: %2.2f", anim->stream->data->frameRate).c_str());
+  LST_Add(list, FMT_Text("frames: %d", anim->stream->data->frame_count).c_str());
+  LST_Add(list, FMT_Text("fps: %2.2f", anim->stream->data->frame_rate).c_str());
 }
 
 void FillLists() {

@@ -49,8 +49,8 @@ void HideFlashes(s_NOD* weapon) {
 void Pose() {
   const s_ED_AnimEdAnim* const anim = ED_animed.selected;
   c_ISKE& body = *ED_animed.body.iske;
-  body.forcedLod = ED_animed.forced_lod;
-  body.phaseCount = 1;
+  body.forced_lod = ED_animed.forced_lod;
+  body.phase_count = 1;
   body.phase[0].stream = (anim ? anim : &ED_animed.default_anim)->stream.get();
   body.phase[0].time = anim ? ED_animed.time : 0;
   body.phase[0].factor = 1;

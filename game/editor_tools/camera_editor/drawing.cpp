@@ -38,15 +38,15 @@ void DrawTrack(const c_CAM_Anim& anim, const std::vector<t_Key>& keys, const s_C
   std::vector<c_Vector3> strip;
   for (size_t i = 0; i < keys.size(); i++) {
     const t_Key key = anim.Absolute(keys[i]);
-    if (input.drawKeys && key.frame >= anim.startFrame && key.frame <= anim.endFrame)
+    if (input.draw_keys && key.frame >= anim.start_frame && key.frame <= anim.end_frame)
       DrawSphere(key.pos, KEY_RADIUS, KEY_DETAIL, colours.key);
-    if (!input.drawPaths) continue;
+    if (!input.draw_paths) continue;
     if (i + 1 == keys.size()) {
       strip.push_back(key.pos);
       break;
     }
     const t_Key next = anim.Absolute(keys[i + 1]);
-    for (i32 frame = std::max(key.frame, anim.startFrame); frame < next.frame && frame <= anim.endFrame; frame++) {
+    for (i32 frame = std::max(key.frame, anim.start_frame); frame < next.frame && frame <= anim.end_frame; frame++) {
       strip.push_back(point_at(key, next, frame));
       if (std::ranges::count(marks, frame)) DrawSphere(strip.back(), MARK_RADIUS, KEY_DETAIL, colours.key);
     }
@@ -78,29 +78,29 @@ void CAM_ANM_EditorTick(c_CAM_Anim& anim, const s_CAM_TickInput& input, int line
   const s_CAM_PosKey shown = anim.current;
   CAM_EditByMouse(anim, input);
 
-  const bool edits_camera = input.isCurrent && anim.editSet == CAM_SET_CAMERA;
+  const bool edits_camera = input.is_current && anim.edit_set == CAM_SET_CAMERA;
   const s_Colours& camera = edits_camera ? EDITED : OTHER;
-  const s_Colours& target = input.isCurrent && !edits_camera ? EDITED : OTHER;
+  const s_Colours& target = input.is_current && !edits_camera ? EDITED : OTHER;
   I3D_driver->BeginOverlay();
   I3D_driver->SetWorld(nullptr);
-  DrawTrack(anim, anim.posKeys, input, camera, edits_camera && line >= 0 ? CAM_GetSelectedMarks() : std::vector<i32>(),
+  DrawTrack(anim, anim.pos_keys, input, camera, edits_camera && line >= 0 ? CAM_GetSelectedMarks() : std::vector<i32>(),
             [&](const auto&, const auto&, i32 frame) { return anim.GetPosAtFrame(frame).pos; });
   if (anim.mode == CAM_MODE_TARGET) {
-    DrawTrack(anim, anim.targetKeys, input, target, {},
+    DrawTrack(anim, anim.target_keys, input, target, {},
               [&](const auto& a, const auto& b, i32 frame) { return anim.InterpolateTarget(a, b, frame).pos; });
-    DrawSphere(anim.currentTarget.pos, KEY_RADIUS, TARGET_DETAIL, target.figure);
-    Draw(I3D_LINES, 1, {anim.current.pos, anim.currentTarget.pos}, SIGHT_LINE);
+    DrawSphere(anim.current_target.pos, KEY_RADIUS, TARGET_DETAIL, target.figure);
+    Draw(I3D_LINES, 1, {anim.current.pos, anim.current_target.pos}, SIGHT_LINE);
   }
   I3D_CameraProp view;
   I3D_driver->GetCamera(&view);
   // From inside, as right after a path was begun, it would cover all else.
   const bool is_inside = view.pos.Dist(shown.pos) < 1;
-  if (input.drawShape && !is_inside && (line < 0 || !CAM_editor.lines[line].ShowsObject()))
+  if (input.draw_shape && !is_inside && (line < 0 || !CAM_editor.lines[line].ShowsObject()))
     CAM_DrawCameraShape(1, shown, camera.figure);
   I3D_driver->EndOverlay();
 }
 
-void CAM_ANM_Render(c_CAM_Anim& anim) { CAM_ANM_EditorTick(anim, {.drawPaths = true, .isCurrent = true}, -1); }
+void CAM_ANM_Render(c_CAM_Anim& anim) { CAM_ANM_EditorTick(anim, {.draw_paths = true, .is_current = true}, -1); }
 
 void CAM_RenderPreviewObjects() {
   for (const s_CAM_Line* line : CAM_GetSelectedLines()) {

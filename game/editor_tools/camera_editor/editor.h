@@ -23,36 +23,36 @@ enum : int {
 };
 
 struct s_CAM_TickInput {
-  bool drawPaths = false, drawKeys = false, isCurrent = false, animate = false, drawShape = false;
+  bool draw_paths = false, draw_keys = false, is_current = false, animate = false, draw_shape = false;
   bool button = false;
   i32 dx = 0, dy = 0;
   u32 modifiers = 0;  // e_CAM_Modifier
-  e_CAM_EditMode editMode = CAM_EDIT_NONE;
+  e_CAM_EditMode edit_mode = CAM_EDIT_NONE;
 };
 
 struct s_CAM_Line {
   std::unique_ptr<c_CAM_Anim> anim;
   std::unique_ptr<s_NOD, void (*)(s_NOD*)> object{nullptr, BES_ReleaseNOD};  // rides on the camera
-  bool hideObject = false;
+  bool hide_object = false;
 
-  bool ShowsObject() const { return object && !hideObject; }
+  bool ShowsObject() const { return object && !hide_object; }
 };
 
 struct s_CAM_EditorState {
   s_WND* window = nullptr;
   s_WND* pages[CAM_PAGES] = {};
   int page = CAM_PAGE_KEYS;
-  bool keepOption = false, option8 = false;  // only shown by the settings
-  bool spaceAddsKey = true, showPaths = true, showKeys = true;
+  bool keep_option = false, option8 = false;  // only shown by the settings
+  bool space_adds_key = true, show_paths = true, show_keys = true;
   bool animate = true;  // the mouse changes keys, else the whole animation
-  bool viewThrough = false;
-  bool heldInView = false;  // the mouse was pressed there, not in a window
-  bool follow = false;      // keys come from the view, the frame from the distance flown
+  bool view_through = false;
+  bool held_in_view = false;  // the mouse was pressed there, not in a window
+  bool follow = false;        // keys come from the view, the frame from the distance flown
   bool playing = false;
-  e_CAM_EditMode editMode = CAM_EDIT_NONE;
-  float mouseSpeed = 100;
-  float playTime = 0;  // seconds from the start frame
-  std::string animFolder, objectFolder;
+  e_CAM_EditMode edit_mode = CAM_EDIT_NONE;
+  float mouse_speed = 100;
+  float play_time = 0;  // seconds from the start frame
+  std::string anim_folder, object_folder;
   std::vector<s_CAM_Line> lines;  // in the order of the list
 };
 extern s_CAM_EditorState CAM_editor;

@@ -34,7 +34,7 @@ s_OPENFILE Request(const char* title, const char* filter, const char* extension,
 }
 
 // Where one was last; at first where the level's scripts look for them.
-std::string AnimationFolder() { return CAM_editor.animFolder.empty() ? GAM_GetLevelSubDir() : CAM_editor.animFolder; }
+std::string AnimationFolder() { return CAM_editor.anim_folder.empty() ? GAM_GetLevelSubDir() : CAM_editor.anim_folder; }
 
 void AddFiles(s_WND* dlg) {
   for (const std::string& path :
@@ -127,7 +127,7 @@ int CAM_ANM_Save(s_WND* owner, int line) {
 void CAM_LoadAnim() {
   const std::string path = ED_ChooseOpenFile(Request("Load...", ANIMATION_FILTER, "anm", AnimationFolder()));
   if (path.empty()) return;
-  CAM_editor.animFolder = ED_FolderOf(path);
+  CAM_editor.anim_folder = ED_FolderOf(path);
   std::vector<u8> file;
   if (!FS_ReadAll(path.c_str(), &file)) return;
   if (auto anim = CAM_ANM_Read(file, true)) CAM_AppendAnim(std::move(anim));
@@ -135,9 +135,9 @@ void CAM_LoadAnim() {
 
 int CAM_LoadPreviewObject() {
   const std::string path = ED_ChooseOpenFile(
-      Request("Load object...", "BES files (*.bes)\0*.bes\0All files (*.*)\0*.*\0", "bes", CAM_editor.objectFolder));
+      Request("Load object...", "BES files (*.bes)\0*.bes\0All files (*.*)\0*.*\0", "bes", CAM_editor.object_folder));
   if (path.empty()) return CAM_REFUSED;
-  CAM_editor.objectFolder = ED_FolderOf(path);
+  CAM_editor.object_folder = ED_FolderOf(path);
   if (s_CAM_Line* const line = CAM_GetCurrentLine()) line->object.reset(BES_Load(path.c_str(), 0, nullptr));
   return CAM_DONE;
 }

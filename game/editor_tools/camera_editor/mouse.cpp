@@ -24,7 +24,7 @@ c_Vector3 Unit(c_Vector3 v) { return v.Normalize(), v; }
 c_Vector3 DragOffset(const s_CAM_TickInput& input) {
   I3D_CameraProp view;
   I3D_driver->GetCamera(&view);
-  const float scale = CAM_editor.mouseSpeed * MOVE_METRES, right = input.dx * scale, up = -input.dy * scale;
+  const float scale = CAM_editor.mouse_speed * MOVE_METRES, right = input.dx * scale, up = -input.dy * scale;
   const c_Vector3 offset = Unit(view.dir.Cross(view.up)) * right + view.up * up;
   if (input.modifiers == (CAM_SHIFT | CAM_CTRL)) return {0, 0, up};
   return {input.modifiers & CAM_CTRL ? 0 : offset.x, input.modifiers & CAM_SHIFT ? 0 : offset.y, 0};
@@ -33,7 +33,7 @@ c_Vector3 DragOffset(const s_CAM_TickInput& input) {
 bool MoveKeyBy(c_CAM_Anim& anim, i32 frame, const c_Vector3& offset) {
   s_CAM_PosKey key;
   s_CAM_TargetKey target;
-  if (anim.editSet == CAM_SET_CAMERA)
+  if (anim.edit_set == CAM_SET_CAMERA)
     return anim.GetPosKey(frame, &key) == CAM_DONE && (key.pos += offset, anim.SetPosKey(frame, key), true);
   return anim.GetTargetKey(frame, &target) == CAM_DONE &&
          (target.pos += offset, anim.SetTargetKey(frame, target), true);
@@ -47,7 +47,7 @@ void DragKeys(c_CAM_Anim& anim, const c_Vector3& offset) {
     if (mark != frame && !MoveKeyBy(anim, mark, offset)) MessageBox(CAM_editor.window, "e?", "", MB_OK);
   s_CAM_PosKey key;
   if (anim.mode != CAM_MODE_TARGET || anim.GetPosKey(frame, &key) != CAM_DONE) return;
-  key.LookAt(anim.currentTarget.pos);
+  key.LookAt(anim.current_target.pos);
   anim.SetPosKey(frame, key);
 }
 
@@ -91,19 +91,19 @@ void MouseMoveCamera(c_CAM_Anim& anim, const s_CAM_TickInput& input) {
 
 void MouseMoveTarget(c_CAM_Anim& anim, const s_CAM_TickInput& input) {
   const c_Vector3 offset = DragOffset(input);
-  anim.currentTarget.pos += offset;
-  input.animate ? DragKeys(anim, offset) : anim.targetBase.pos.Add(offset);
+  anim.current_target.pos += offset;
+  input.animate ? DragKeys(anim, offset) : anim.target_base.pos.Add(offset);
 }
 
 void MouseMove(c_CAM_Anim& anim, const s_CAM_TickInput& input) {
   if (!input.button) return;
-  anim.editSet == CAM_SET_CAMERA ? MouseMoveCamera(anim, input) : MouseMoveTarget(anim, input);
-  if (anim.mode == CAM_MODE_TARGET) anim.current.LookAt(anim.currentTarget.pos);
+  anim.edit_set == CAM_SET_CAMERA ? MouseMoveCamera(anim, input) : MouseMoveTarget(anim, input);
+  if (anim.mode == CAM_MODE_TARGET) anim.current.LookAt(anim.current_target.pos);
 }
 
 void MouseRotate(c_CAM_Anim& anim, const s_CAM_TickInput& input) {
-  if (anim.editSet != CAM_SET_CAMERA || !input.button || !input.animate) return;
-  const float angle = input.dx * CAM_editor.mouseSpeed * TURN_RADIANS;
+  if (anim.edit_set != CAM_SET_CAMERA || !input.button || !input.animate) return;
+  const float angle = input.dx * CAM_editor.mouse_speed * TURN_RADIANS;
   const u32 modifiers = anim.mode == CAM_MODE_TARGET ? 0 : input.modifiers;
   TurnByMouse(&anim.current, modifiers, angle);
   anim.current.ease = 1;
@@ -114,12 +114,12 @@ void MouseRotate(c_CAM_Anim& anim, const s_CAM_TickInput& input) {
 }
 
 void MouseRotateAll(c_CAM_Anim& anim, const s_CAM_TickInput& input) {
-  if (anim.editSet != CAM_SET_CAMERA || !input.button) return;
+  if (anim.edit_set != CAM_SET_CAMERA || !input.button) return;
   c_Matrix turn;
   GAM_MAT_RotationZ(&turn, input.dx * TURN_ALL_RADIANS);
   const c_Vector3 centre = anim.GetKeysCenter();
-  for (u32 i = 0; i < anim.posKeys.size(); i++) {
-    s_CAM_PosKey key = anim.Absolute(anim.posKeys[i]);
+  for (u32 i = 0; i < anim.pos_keys.size(); i++) {
+    s_CAM_PosKey key = anim.Absolute(anim.pos_keys[i]);
     key.pos = GAM_MAT_TransformVector(key.pos - centre, turn) + centre;
     Turn(&key, turn);
     anim.SetPosKey(key.frame, key);
@@ -130,9 +130,9 @@ void MouseRotateAll(c_CAM_Anim& anim, const s_CAM_TickInput& input) {
 }  // namespace
 
 void CAM_EditByMouse(c_CAM_Anim& anim, const s_CAM_TickInput& input) {
-  if (input.editMode == CAM_EDIT_MOVE) MouseMove(anim, input);
-  if (input.editMode == CAM_EDIT_ROTATE) MouseRotate(anim, input);
-  if (input.editMode == CAM_EDIT_ROTATE_ALL) MouseRotateAll(anim, input);
+  if (input.edit_mode == CAM_EDIT_MOVE) MouseMove(anim, input);
+  if (input.edit_mode == CAM_EDIT_ROTATE) MouseRotate(anim, input);
+  if (input.edit_mode == CAM_EDIT_ROTATE_ALL) MouseRotateAll(anim, input);
 }
 
 int CAM_Pick() {
@@ -149,7 +149,7 @@ int CAM_Pick() {
   };
   for (int line = 0; line < std::ssize(CAM_editor.lines); line++) {
     const c_CAM_Anim& anim = *CAM_editor.lines[line].anim;
-    if (anim.mode == CAM_MODE_TARGET) test(line, CAM_SET_TARGET, {anim.currentTarget.pos, TARGET_PICK_RADIUS});
+    if (anim.mode == CAM_MODE_TARGET) test(line, CAM_SET_TARGET, {anim.current_target.pos, TARGET_PICK_RADIUS});
     test(line, CAM_SET_CAMERA, {anim.current.pos, CAMERA_PICK_RADIUS});
   }
   if (picked < 0) return 0;

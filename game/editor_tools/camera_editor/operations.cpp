@@ -18,7 +18,7 @@ i32 AddCameraKey(c_CAM_Anim& anim, i32 frame) {
   s_CAM_PosKey key = anim.Relative(CAM_editor.follow ? ViewPlacement() : anim.current);
   key.frame = frame, key.ease = 1;
   const i32 index = anim.AddPosKey(key, nullptr);
-  if (index >= 0) anim.refFrame = frame;
+  if (index >= 0) anim.ref_frame = frame;
   return index;
 }
 
@@ -66,7 +66,7 @@ int CAM_NewAnim(const std::string& name, e_CAM_AnimMode mode) {
   if (name.empty()) return CAM_REFUSED;
   auto anim = std::make_unique<c_CAM_Anim>();
   anim->Init(name, ViewPlacement(), mode);
-  anim->easesTarget = true;
+  anim->eases_target = true;
   CAM_AppendAnim(std::move(anim));
   return CAM_DONE;
 }
@@ -76,7 +76,7 @@ int CAM_DeleteAnim() {
   const int line = LST_Caret(List());
   LST_Delete(List(), line);
   CAM_editor.lines.erase(CAM_editor.lines.begin() + line);
-  CAM_TellFrameBar(FBM_CLEAR, 0, c_CAM_Anim().endFrame);
+  CAM_TellFrameBar(FBM_CLEAR, 0, c_CAM_Anim().end_frame);
   if (CAM_SelectForEditing(CAM_SET_CAMERA) != CAM_DONE) CAM_RefreshKeyFields();  // the caret went to a neighbour
   return CAM_DONE;
 }
@@ -85,18 +85,18 @@ int CAM_SelectForEditing(e_CAM_KeySet set) {
   const s_CAM_Line* const line = CAM_GetCurrentLine();
   if (!line) return CAM_NO_ANIMATION;
   c_CAM_Anim& anim = *line->anim;
-  anim.editSet = anim.mode == CAM_MODE_TARGET ? set : CAM_SET_CAMERA;
-  CAM_TellFrameBar(FBM_CLEAR, anim.startFrame, anim.endFrame);
+  anim.edit_set = anim.mode == CAM_MODE_TARGET ? set : CAM_SET_CAMERA;
+  CAM_TellFrameBar(FBM_CLEAR, anim.start_frame, anim.end_frame);
   CAM_TellFrameBar(FBM_SETPOS, anim.current.frame, 1);
-  for (u32 i = 0; i < anim.GetKeyCount(anim.editSet); i++)
-    CAM_TellFrameBar(FBM_ADDMARK, anim.GetKeyFrame(i, anim.editSet));
-  CheckDlgButton(CAM_editor.pages[CAM_PAGE_TOOLS], CAM_ID_HIDE_OBJECT, line->hideObject);
+  for (u32 i = 0; i < anim.GetKeyCount(anim.edit_set); i++)
+    CAM_TellFrameBar(FBM_ADDMARK, anim.GetKeyFrame(i, anim.edit_set));
+  CheckDlgButton(CAM_editor.pages[CAM_PAGE_TOOLS], CAM_ID_HIDE_OBJECT, line->hide_object);
   return CAM_DONE;
 }
 
 int CAM_SelectLine(int line, e_CAM_KeySet set) {
   if (static_cast<size_t>(line) >= CAM_editor.lines.size()) return CAM_DONE;
-  if (line == LST_Caret(List()) && CAM_editor.lines[line].anim->editSet == set) return CAM_DONE;
+  if (line == LST_Caret(List()) && CAM_editor.lines[line].anim->edit_set == set) return CAM_DONE;
   LST_SetCaret(List(), line);
   return CAM_SelectForEditing(set);
 }
@@ -113,7 +113,7 @@ void CAM_SetFrameOfSelected(i32 frame) {
     c_CAM_Anim& anim = *line->anim;
     anim.current.frame = frame;
     anim.SetFrame(frame);
-    if (selected.size() == 1) CAM_editor.playTime = static_cast<float>(frame - anim.startFrame) / anim.fps;
+    if (selected.size() == 1) CAM_editor.play_time = static_cast<float>(frame - anim.start_frame) / anim.fps;
   }
   CAM_RefreshKeyFields();
 }
@@ -123,9 +123,9 @@ i32 CAM_AddKeyAtFrame() {
   c_CAM_Anim* const anim = CAM_GetCurrentAnim();
   if (!anim) return CAM_NO_ANIMATION;
   const i32 frame = CAM_GetFrame();
-  const i32 index = anim->editSet == CAM_SET_CAMERA
+  const i32 index = anim->edit_set == CAM_SET_CAMERA
                         ? AddCameraKey(*anim, frame)
-                        : anim->AddTargetKey({frame, anim->currentTarget.pos - anim->targetBase.pos}, nullptr);
+                        : anim->AddTargetKey({frame, anim->current_target.pos - anim->target_base.pos}, nullptr);
   if (index >= 0) CAM_TellFrameBar(FBM_ADDMARK, frame);
   CAM_RefreshKeyFields();
   return index;
@@ -134,7 +134,7 @@ i32 CAM_AddKeyAtFrame() {
 void CAM_RemoveKey(i32 frame) {
   c_CAM_Anim* const anim = CAM_GetCurrentAnim();
   if (!anim) return;
-  anim->RemoveKeyAtFrame(frame, anim->editSet);
+  anim->RemoveKeyAtFrame(frame, anim->edit_set);
   CAM_TellFrameBar(FBM_REMOVEMARK, frame);
   CAM_RefreshKeyFields();
 }

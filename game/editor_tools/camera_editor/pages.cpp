@@ -49,9 +49,9 @@ s_WND* Slider(int id) { return GetDlgItem(CAM_editor.pages[CAM_PAGE_KEYS], id); 
 
 // Of the segment that starts at that key; the slider is off when there is none.
 void ShowEase(int id, const c_CAM_Anim* anim = nullptr, i32 index = CAM_BAD_INDEX) {
-  const bool exists = index >= 0 && index + 1u < anim->GetKeyCount(anim->editSet);
+  const bool exists = index >= 0 && index + 1u < anim->GetKeyCount(anim->edit_set);
   EnableWindow(Slider(id), exists);
-  if (exists) RNG_SetPos(Slider(id), SliderOfEase(anim->GetKeyEase(index, anim->editSet)));
+  if (exists) RNG_SetPos(Slider(id), SliderOfEase(anim->GetKeyEase(index, anim->edit_set)));
 }
 
 // Null empties the fields.
@@ -68,9 +68,9 @@ void CAM_ShowKey(const s_CAM_PosKey* key, float tangent_length) {
 
 void ApplyEase(s_WND* slider) {
   c_CAM_Anim* const anim = CAM_GetCurrentAnim();
-  const i32 index = anim ? anim->FindKeyIndex(CAM_GetFrame(), anim->editSet) : CAM_NO_ANIMATION;
+  const i32 index = anim ? anim->FindKeyIndex(CAM_GetFrame(), anim->edit_set) : CAM_NO_ANIMATION;
   if (index < 0) return;
-  anim->SetKeyEase(index - (GetDlgCtrlID(slider) == ID_EASE_BEFORE), EaseOfSlider(RNG_Pos(slider)), anim->editSet);
+  anim->SetKeyEase(index - (GetDlgCtrlID(slider) == ID_EASE_BEFORE), EaseOfSlider(RNG_Pos(slider)), anim->edit_set);
 }
 
 // What does not convert stays as it is.
@@ -83,10 +83,10 @@ void CAM_ReadKeyFields(s_CAM_PosKey* key) {
 void CAM_SetTangentLength(c_CAM_Anim& anim, i32 frame) {
   const auto length = CAM_GetFloatField(EditPage(), ID_TANGENT);
   if (!length) return;
-  const i32 index = anim.FindKeyIndex(frame, anim.editSet);
-  c_Vector3 tangent = anim.GetPathTangent(index, anim.editSet);
+  const i32 index = anim.FindKeyIndex(frame, anim.edit_set);
+  c_Vector3 tangent = anim.GetPathTangent(index, anim.edit_set);
   tangent.Normalize();
-  anim.SetPathTangent(index, tangent * std::max(*length, SHORTEST_TANGENT), anim.editSet);
+  anim.SetPathTangent(index, tangent * std::max(*length, SHORTEST_TANGENT), anim.edit_set);
 }
 
 void CAM_SetFovFromField(c_CAM_Anim& anim, i32 frame) {
@@ -121,16 +121,16 @@ bool EditorCommand(s_WND* page, int id) {
       return CAM_MoveFiles(), true;
     case ID_VIEW_THROUGH:
       CheckDlgButton(page, ID_FOLLOW, 0);
-      editor.follow = false, editor.viewThrough = !editor.viewThrough;
+      editor.follow = false, editor.view_through = !editor.view_through;
       return true;
     case ID_FOLLOW:
       CheckDlgButton(page, ID_VIEW_THROUGH, 0);
-      editor.viewThrough = false, editor.follow = !editor.follow;
+      editor.view_through = false, editor.follow = !editor.follow;
       return CAM_SetPlaying(false), true;
     case ID_MOVE:
-      return editor.editMode = CAM_EDIT_MOVE, true;
+      return editor.edit_mode = CAM_EDIT_MOVE, true;
     case ID_ROTATE:
-      return editor.editMode = IsDlgButtonChecked(page, ID_ROTATE_ALL) ? CAM_EDIT_ROTATE_ALL : CAM_EDIT_ROTATE, true;
+      return editor.edit_mode = IsDlgButtonChecked(page, ID_ROTATE_ALL) ? CAM_EDIT_ROTATE_ALL : CAM_EDIT_ROTATE, true;
     default:
       return false;
   }
@@ -145,11 +145,11 @@ bool LineCommand(s_WND* page, int id, s_CAM_Line& line) {
     case ID_REMOVE_KEY:
       return CAM_RemoveKey(frame), true;
     case ID_AUTO_TANGENT:
-      return anim.AutoTangentAtFrame(frame, anim.editSet), CAM_RefreshKeyFields(), true;
+      return anim.AutoTangentAtFrame(frame, anim.edit_set), CAM_RefreshKeyFields(), true;
     case ID_ZERO_TANGENT:
-      return anim.ZeroTangentAtFrame(frame, anim.editSet), CAM_RefreshKeyFields(), true;
+      return anim.ZeroTangentAtFrame(frame, anim.edit_set), CAM_RefreshKeyFields(), true;
     case CAM_ID_HIDE_OBJECT:
-      return line.hideObject = IsDlgButtonChecked(page, id), true;
+      return line.hide_object = IsDlgButtonChecked(page, id), true;
     default:
       return false;
   }
@@ -179,8 +179,8 @@ void CAM_RefreshKeyFields() {
     CAM_ShowKey(nullptr, 0);
     return ShowEase(ID_EASE_BEFORE), ShowEase(ID_EASE_AFTER);
   }
-  const i32 index = anim->FindKeyIndex(key.frame, anim->editSet);
-  CAM_ShowKey(&key, anim->GetPathTangent(index, anim->editSet).Length());
+  const i32 index = anim->FindKeyIndex(key.frame, anim->edit_set);
+  CAM_ShowKey(&key, anim->GetPathTangent(index, anim->edit_set).Length());
   ShowEase(ID_EASE_BEFORE, anim, index - 1), ShowEase(ID_EASE_AFTER, anim, index);
 }
 

@@ -24,10 +24,10 @@ enum : int {
 constexpr struct {
   int id;
   bool s_CAM_EditorState::*value;
-} SWITCHES[] = {{1050, &s_CAM_EditorState::keepOption},
-                {1059, &s_CAM_EditorState::spaceAddsKey},
-                {1060, &s_CAM_EditorState::showKeys},
-                {1061, &s_CAM_EditorState::showPaths},
+} SWITCHES[] = {{1050, &s_CAM_EditorState::keep_option},
+                {1059, &s_CAM_EditorState::space_adds_key},
+                {1060, &s_CAM_EditorState::show_keys},
+                {1061, &s_CAM_EditorState::show_paths},
                 {1062, &s_CAM_EditorState::option8}};
 
 enum e_Number : int { START, END, COUNT, NUMBERS };
@@ -76,26 +76,26 @@ void Spin(s_WND* dlg, const s_NOTIFY& step) {
 }
 
 void ShowSettings(s_WND* dlg, const c_CAM_Anim& anim) {
-  frames = {anim.startFrame, anim.endFrame};
+  frames = {anim.start_frame, anim.end_frame};
   ShowFrames(dlg);
   CAM_SetFloatField(dlg, ID_FPS, anim.fps);
-  CAM_SetFloatField(dlg, ID_DISTANCE, anim.distPerFrame);
+  CAM_SetFloatField(dlg, ID_DISTANCE, anim.dist_per_frame);
   CheckDlgButton(dlg, ID_LOOP, anim.loop != 0);
   CheckRadioButton(dlg, ID_OPTION_1, ID_OPTION_2, anim.option == 2 ? ID_OPTION_2 : ID_OPTION_1);
   for (const auto& [id, value] : SWITCHES) CheckDlgButton(dlg, id, CAM_editor.*value);
   RNG_SetRange(GetDlgItem(dlg, ID_MOUSE_SPEED), 1, 1000);
-  RNG_SetPos(GetDlgItem(dlg, ID_MOUSE_SPEED), static_cast<int>(CAM_editor.mouseSpeed));
+  RNG_SetPos(GetDlgItem(dlg, ID_MOUSE_SPEED), static_cast<int>(CAM_editor.mouse_speed));
 }
 
 void TakeSettings(s_WND* dlg, c_CAM_Anim& anim) {
   TakeTypedFrames(dlg);
-  anim.startFrame = frames.start, anim.endFrame = frames.end;
+  anim.start_frame = frames.start, anim.end_frame = frames.end;
   anim.SetFps(CAM_GetFloatField(dlg, ID_FPS).value_or(0));
-  if (const float distance = CAM_GetFloatField(dlg, ID_DISTANCE).value_or(0)) anim.distPerFrame = distance;
+  if (const float distance = CAM_GetFloatField(dlg, ID_DISTANCE).value_or(0)) anim.dist_per_frame = distance;
   anim.loop = IsDlgButtonChecked(dlg, ID_LOOP);
   anim.option = IsDlgButtonChecked(dlg, ID_OPTION_2) ? 2 : 1;
   for (const auto& [id, value] : SWITCHES) CAM_editor.*value = IsDlgButtonChecked(dlg, id);
-  CAM_editor.mouseSpeed = static_cast<float>(RNG_Pos(GetDlgItem(dlg, ID_MOUSE_SPEED)));
+  CAM_editor.mouse_speed = static_cast<float>(RNG_Pos(GetDlgItem(dlg, ID_MOUSE_SPEED)));
 }
 
 iptr CAM_SettingsDlgProc(s_WND* dlg, u32 message, uptr w, iptr l) {
@@ -133,9 +133,9 @@ iptr CAM_NameDlgProc(s_WND* dlg, u32 message, uptr w, iptr l) {
 void CAM_EditSettings() {
   c_CAM_Anim* const anim = CAM_GetCurrentAnim();
   if (!anim || ED_RunDialog("#168", CAM_SettingsDlgProc, nullptr, CAM_editor.window) != CONFIRMED) return;
-  CAM_TellFrameBar(FBM_SETRANGE, anim->startFrame, anim->endFrame);
-  CAM_GoTo(anim, std::clamp(anim->current.frame, anim->startFrame, anim->endFrame));
-  if (CAM_GetSelectedLines().size() == 1) CAM_editor.playTime = 0;
+  CAM_TellFrameBar(FBM_SETRANGE, anim->start_frame, anim->end_frame);
+  CAM_GoTo(anim, std::clamp(anim->current.frame, anim->start_frame, anim->end_frame));
+  if (CAM_GetSelectedLines().size() == 1) CAM_editor.play_time = 0;
 }
 
 void CAM_RenameCurrent() {

@@ -48,7 +48,7 @@ constexpr struct {
 constexpr struct {
   const char* value;
   std::string s_CAM_EditorState::*folder;
-} FOLDERS[] = {{"AnimPath", &s_CAM_EditorState::animFolder}, {"BesPath", &s_CAM_EditorState::objectFolder}};
+} FOLDERS[] = {{"AnimPath", &s_CAM_EditorState::anim_folder}, {"BesPath", &s_CAM_EditorState::object_folder}};
 
 std::string RegistryKey() { return GAM_REG_GetKeyPath("CamEditor"); }
 
@@ -108,12 +108,12 @@ void Navigate(int button) {
   const auto go = [&](i32 to, e_CAM_Search search) {
     CAM_GoTo(anim, by_keys ? anim->FindPosKey(to, nullptr, search) : to);
   };
-  if (button == ID_FIRST) return go(anim->startFrame, CAM_BACKWARDS);
-  if (button == ID_LAST) return go(anim->endFrame, CAM_FORWARDS);
-  if (button == ID_PREVIOUS && (by_keys || frame > anim->startFrame)) return go(frame - 1, CAM_BACKWARDS);
+  if (button == ID_FIRST) return go(anim->start_frame, CAM_BACKWARDS);
+  if (button == ID_LAST) return go(anim->end_frame, CAM_FORWARDS);
+  if (button == ID_PREVIOUS && (by_keys || frame > anim->start_frame)) return go(frame - 1, CAM_BACKWARDS);
   if (button != ID_NEXT) return;
-  if (by_keys || frame < anim->endFrame) return go(frame + 1, CAM_FORWARDS);
-  CAM_GoTo(anim, anim->startFrame);
+  if (by_keys || frame < anim->end_frame) return go(frame + 1, CAM_FORWARDS);
+  CAM_GoTo(anim, anim->start_frame);
   if (!anim->loop) CAM_SetPlaying(!CAM_editor.playing);
 }
 
@@ -198,14 +198,14 @@ void Play(float dt) {
   float length = 0;
   for (const s_CAM_Line* line : selected) {
     c_CAM_Anim& anim = *line->anim;
-    anim.SetTime(CAM_editor.playTime + anim.startFrame / anim.fps);
+    anim.SetTime(CAM_editor.play_time + anim.start_frame / anim.fps);
     length = std::max(length, anim.GetLength());
     if (selected.size() > 1) continue;
     CAM_TellFrameBar(FBM_SETPOS, anim.current.frame, 0);
-    length = static_cast<float>(anim.endFrame - anim.startFrame) / anim.fps;
+    length = static_cast<float>(anim.end_frame - anim.start_frame) / anim.fps;
   }
-  CAM_editor.playTime += dt;
-  if (length < CAM_editor.playTime) CAM_editor.playTime = 0;
+  CAM_editor.play_time += dt;
+  if (length < CAM_editor.play_time) CAM_editor.play_time = 0;
 }
 
 // In a test game keys and mouse are the player's.
@@ -213,21 +213,21 @@ bool Edits() { return GAM_state == GAM_STATE_EDITOR && !GAM_IsGameMode(); }
 
 s_CAM_TickInput TickInput(bool is_current) {
   const s_CAM_EditorState& editor = CAM_editor;
-  s_CAM_TickInput input{editor.showPaths, editor.showKeys, is_current, editor.animate, !editor.viewThrough};
+  s_CAM_TickInput input{editor.show_paths, editor.show_keys, is_current, editor.animate, !editor.view_through};
   if (!is_current || !Edits()) return input;
   const s_INP_MouseState& mouse = *INP_GetMouseState();
-  input.button = mouse.hold && CAM_editor.heldInView;
+  input.button = mouse.hold && CAM_editor.held_in_view;
   input.dx = mouse.dx, input.dy = mouse.dy;
   if (INP_GetKey(KEY_LSHIFT) || INP_GetKey(KEY_RSHIFT)) input.modifiers |= CAM_SHIFT;
   if (INP_GetKey(KEY_LCTRL) || INP_GetKey(KEY_RCTRL)) input.modifiers |= CAM_CTRL;
-  input.editMode = editor.editMode;
+  input.edit_mode = editor.edit_mode;
   return input;
 }
 
 void PickAndAddKeys() {
-  if (INP_GetMouseState()->click && (CAM_editor.heldInView = ED_IsCursorInView())) CAM_Pick();
+  if (INP_GetMouseState()->click && (CAM_editor.held_in_view = ED_IsCursorInView())) CAM_Pick();
   const bool names_one = GetFocus() == GetDlgItem(CAM_editor.window, ID_NAME);
-  if (CAM_editor.spaceAddsKey && !names_one && INP_GetKeyJustPressed(KEY_SPACE)) CAM_AddKeyAtFrame();
+  if (CAM_editor.space_adds_key && !names_one && INP_GetKeyJustPressed(KEY_SPACE)) CAM_AddKeyAtFrame();
 }
 
 void CountFramesByDistance() {
@@ -235,7 +235,7 @@ void CountFramesByDistance() {
   I3D_driver->GetCamera(&view);
   for (const s_CAM_Line& line : CAM_editor.lines) {
     const c_CAM_Anim& anim = *line.anim;
-    const float frame = anim.refFrame + std::floor(Ratio(view.pos.Dist(anim.current.pos), anim.distPerFrame, 0));
+    const float frame = anim.ref_frame + std::floor(Ratio(view.pos.Dist(anim.current.pos), anim.dist_per_frame, 0));
     if (frame != CAM_GetFrame() && frame >= CAM_FIRST_FRAME && frame <= CAM_TellFrameBar(FBM_GETEND))
       CAM_TellFrameBar(FBM_SETPOS, static_cast<i32>(frame), 1);
   }
@@ -246,7 +246,7 @@ void CountFramesByDistance() {
 void CAM_SetPlaying(bool on) {
   CAM_editor.playing = on;
   SetDlgItemText(CAM_editor.window, ID_PLAY, on ? "| |" : ">");
-  if (on && CAM_GetSelectedLines().size() != 1) CAM_editor.playTime = 0;
+  if (on && CAM_GetSelectedLines().size() != 1) CAM_editor.play_time = 0;
 }
 
 void GAM_CAM_Init() {
@@ -270,13 +270,13 @@ void GAM_CAM_DoTick(float dt) {
     const s_CAM_TickInput input = TickInput(&line == CAM_GetCurrentLine());
     CAM_ANM_EditorTick(*line.anim, input, number++);
     // Enter in one field takes all of them: old texts would put a dragged key back.
-    if (input.editMode && input.button && (input.dx || input.dy)) CAM_RefreshKeyFields();
+    if (input.edit_mode && input.button && (input.dx || input.dy)) CAM_RefreshKeyFields();
   }
   if (CAM_editor.follow && Edits()) CountFramesByDistance();
 }
 
 int CAM_GetViewCamera(I3D_CameraProp* out) {
-  const c_CAM_Anim* const anim = CAM_editor.viewThrough ? CAM_GetCurrentAnim() : nullptr;
+  const c_CAM_Anim* const anim = CAM_editor.view_through ? CAM_GetCurrentAnim() : nullptr;
   if (!anim) return 0;
   I3D_driver->GetCamera(out);
   out->pos = anim->current.pos, out->dir = anim->current.dir, out->up = anim->current.up, out->fov = anim->current.fov;

@@ -158,10 +158,10 @@ t_Controls SectorControls() {
       Button(1273, [] { ChangeLights([](t_Light& light) { light.dir = -light.dir; }); }),
       Button(1180, LoadLight),
       Button(1181, SaveLight),
-      Combo(4373, Names({"None", "Circle", "Legs"}), Shadow<i32>(&s_BES_Sector::shadowKind),
-            ShadowWriter(&s_BES_Sector::shadowKind)),
-      Real(4374, "%.3f", Shadow<float>(&s_BES_Sector::shadowValue), ShadowWriter(&s_BES_Sector::shadowValue)).Live(),
-      Real(4376, "%.3f", Shadow<float>(&s_BES_Sector::shadowLen), ShadowWriter(&s_BES_Sector::shadowLen)).Live(),
+      Combo(4373, Names({"None", "Circle", "Legs"}), Shadow<i32>(&s_BES_Sector::shadow_kind),
+            ShadowWriter(&s_BES_Sector::shadow_kind)),
+      Real(4374, "%.3f", Shadow<float>(&s_BES_Sector::shadow_value), ShadowWriter(&s_BES_Sector::shadow_value)).Live(),
+      Real(4376, "%.3f", Shadow<float>(&s_BES_Sector::shadow_len), ShadowWriter(&s_BES_Sector::shadow_len)).Live(),
 
       Check(
           8056, [] { return ED_scene_light.fog.switch2 != 0; }, SetSecondFogSwitch),

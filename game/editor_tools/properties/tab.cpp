@@ -9,7 +9,6 @@
 #include "game/editor/settings.h"
 #include "game/editor_tools/properties/controls.h"
 #include "game/editor_tools/properties/layout.h"
-#include "game/scene/nodes.h"
 
 c_ED_PropertyPage prop::page;
 

@@ -92,7 +92,7 @@ void RemoveMovableObjects() {
   ForEachNode(ED_ent_list.root_nod, [](s_NOD* nod) {
     if (!nod->phs || nod->phs->mass <= 0) return;
     COM_Tesmor_Del(nod);
-    if (nod->phs->aiObstacle) GM_ai_dyn_obstacles.RemoveNod(nod);
+    if (nod->phs->ai_obstacle) GM_ai_dyn_obstacles.RemoveNod(nod);
   });
 }
 

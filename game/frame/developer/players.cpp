@@ -29,7 +29,7 @@ void Forget(e_GM_Gone kind, const void* object) {
 [[maybe_unused]] const bool forgets = (GM_OnForget(Forget), true);
 
 const char* StateMark(const c_GM_player& player) {
-  if (!player.gntPlayer || !player.gntPlayer->IsInPlay()) return " NORESP";
+  if (!player.gnt_player || !player.gnt_player->IsInPlay()) return " NORESP";
   if (player.GetPhase() == e_GM_pl_phase::coma) return " COMA";
   return player.GetPhase() == e_GM_pl_phase::dead ? " DTH" : "";
 }

@@ -45,8 +45,8 @@ std::string Describe(s_NOD* nod) {
   COM_Tesmor_GetState(nod, &state, 1);
   return FMT_Text("%s [%s][%s]%s %spos%s lin%s ang%s", name(nod), name(nod->parent),
                   name(nod->parent ? nod->parent->parent : nullptr), DescribeItem(nod),
-                  COM_Tesmor_IsGnawed(nod) ? "!GNAWED! " : "", triple(state.pos), triple(state.linVel),
-                  triple(state.angVel));
+                  COM_Tesmor_IsGnawed(nod) ? "!GNAWED! " : "", triple(state.pos), triple(state.lin_vel),
+                  triple(state.ang_vel));
 }
 
 std::vector<s_NOD*> HingeGroup(s_NOD* nod) {

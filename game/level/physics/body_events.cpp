@@ -48,7 +48,7 @@ static void OnContact(s_Tesmor_contact* contact) {
   if (nod->gflags & NG_CHARACTER_BODY) {
     c_GM_player* character = GNT_players->FindGMPlayerByNod(nod);
     if (character) {
-      character->physBody.MarkContact();
+      character->phys_body.MarkContact();
       // A gentle touch must not count the last blow again.
       const bool hurts = GNT_game.IsServer() && contact->strength > HURTS;
       character->contacts.SetTouch(hurts ? HitByObject(*character, *contact) : s_GM_pl_hit{});

@@ -60,13 +60,13 @@ void AddBody(s_NOD* owner, s_NOD* stage) {
                          COM_Tesmor_GetFreeSoundID(),
                          TM_GRAVITY | TM_PUSHABLE};
   if (!GAM_phs_objects.HasStartState(owner)) GAM_phs_objects.AddStartState(owner);
-  if (stage->phs->aiObstacle) {
+  if (stage->phs->ai_obstacle) {
     GM_ai_dyn_obstacles.AddNod(stage);
     stage->gflags |= NG_AI_OBSTACLE;
   }
   if (synchronised && GNT_game.IsMpServer()) stage->gflags |= NG_SYNCHRONISED;
   if (synchronised && GNT_game.IsMpClient()) insert.mode |= TM_CLIENT;
-  if (stage->gflags & FOLLOWED) insert.eventFlags = TE_REST | TE_BOUNDS;  // also where no script asks
+  if (stage->gflags & FOLLOWED) insert.event_flags = TE_REST | TE_BOUNDS;  // also where no script asks
   COM_Tesmor_Add(&insert);
   GAM_NOD_UpdateEventFlags(stage);
 }
@@ -80,8 +80,8 @@ c_Vector3 Transform(const float tensor[9], const c_Vector3& v) {
 void HandOnMotion(const s_Tesmor_obj_state& old, s_NOD* stage) {
   s_Tesmor_obj_state state;
   if (!COM_Tesmor_GetState(stage, &state, 1)) return;
-  state.linMom = old.linVel * state.mass;
-  state.angMom = Transform(old.inertia, old.angVel);
+  state.lin_mom = old.lin_vel * state.mass;
+  state.ang_mom = Transform(old.inertia, old.ang_vel);
   state.mode = 2;
   COM_Tesmor_SetState(stage, &state, 1);
 }

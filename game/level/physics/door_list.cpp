@@ -7,7 +7,7 @@
 
 #include "engine/core/game_link.h"
 #include "engine/core/messages.h"
-#include "engine/files/save_io.h"
+#include "engine/files/block_fields.h"
 #include "engine/physics/bodies.h"
 #include "engine/physics/doors.h"
 #include "engine/physics/geometry.h"
@@ -21,7 +21,7 @@
 #include "game/core/running_game.h"
 #include "game/level/level.h"
 #include "game/level/messages.h"
-#include "game/level/save_game.h"
+#include "game/level/save_format.h"
 #include "game/players/who_plays.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/sound/sector_sounds.h"

@@ -5,7 +5,7 @@
 #include <cstddef>
 
 #include "base/numbers.h"
-#include "engine/files/save_io.h"
+#include "engine/files/block_fields.h"
 #include "engine/physics/bodies.h"
 #include "engine/physics/doors.h"
 #include "engine/physics/geometry.h"
@@ -75,7 +75,7 @@ void c_GNT_Door::ReadMotion(float dt) {
     window_time = window_change = 0;
   }
   s_Tesmor_obj_state motion;
-  speed = COM_Tesmor_GetState(nod, &motion, 1) ? (motion.linVel + motion.angVel).Length() : 0;
+  speed = COM_Tesmor_GetState(nod, &motion, 1) ? (motion.lin_vel + motion.ang_vel).Length() : 0;
   open = amount;
 
   if (state == DOOR_FREE && !latched && rate < 0 && open < 0.01f && open < -3 * dt * rate) {

@@ -123,8 +123,8 @@ bool s_Query::Ricochets(s_COM_COL_info_col* hit, const c_Vector3& direction) con
   const s_COM_ColMat_MissileGroup* groups = hit->kind == GAM_COL_HIT_PHYSICS ? hit->groups
                                             : hit->face && hit->face->mat    ? hit->face->mat->group
                                                                              : nullptr;
-  if (q.missile_group < 0 || !groups || groups[group].ricChance < crt_rand() % 100) return false;
-  return (-direction).Dot(hit->normal) < groups[group].ricCos;
+  if (q.missile_group < 0 || !groups || groups[group].ric_chance < crt_rand() % 100) return false;
+  return (-direction).Dot(hit->normal) < groups[group].ric_cos;
 }
 
 // Along the line until the missile's strength is used up.
@@ -160,8 +160,8 @@ void s_Query::Reflect() {
   c_Vector3 d = *q.segment;
   d.Normalize();
   d = d - hit.normal * (2 * hit.normal.Dot(d));
-  if (surface.ricSpread > 0.03f) {
-    for (int i = 0; i < 3; i++) d[i] += GAM_FRandSym(surface.ricSpread);
+  if (surface.ric_spread > 0.03f) {
+    for (int i = 0; i < 3; i++) d[i] += GAM_FRandSym(surface.ric_spread);
     d.Normalize();
     if (d.Dot(hit.normal) <= 0) {
       q.ricochet = 0;

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "engine/files/save_io.h"
+#include "engine/files/block_fields.h"
 #include "engine/physics/bodies.h"
 #include "engine/scene/node.h"
 #include "engine/scene/node_geometry.h"
@@ -13,7 +13,7 @@
 #include "game/level/physics/destruction.h"
 #include "game/level/physics/doors.h"
 #include "game/level/physics/glass.h"
-#include "game/level/save_game.h"
+#include "game/level/save_format.h"
 #include "game/players/player.h"
 #include "game/players/who_plays.h"
 #include "game/scene/entity_list.h"
@@ -181,7 +181,7 @@ void c_GAM_PhsObjects::Restore(const s_GAM_PhsStartState& start) {
     return;
   }
   COM_Tesmor_ConvertNodPosIntoPQ(nod, &state.pos, state.rot, nod->phs);
-  state.linVel = state.angVel = state.linMom = state.angMom = {};
+  state.lin_vel = state.ang_vel = state.lin_mom = state.ang_mom = {};
   COM_Tesmor_SetState(nod, &state, 1);
   GAM_NOD_UpdateEventFlags(nod);
 }

@@ -100,9 +100,9 @@ static void AddBody(s_NOD* nod) {
       nod, nod, GAM_PHS_GroupFlagsToMask(phs.flags), 0, GM_AIGA_OnTesmorState, COM_Tesmor_GetFreeSoundID(), 0};
   const auto follow = [&](u32 game_flag) {
     nod->gflags |= game_flag;
-    insert.eventFlags = TE_REST | TE_BOUNDS;
+    insert.event_flags = TE_REST | TE_BOUNDS;
   };
-  if (phs.aiObstacle) {
+  if (phs.ai_obstacle) {
     GM_ai_dyn_obstacles.AddNod(nod);
     follow(NG_AI_OBSTACLE);
   }

@@ -6,7 +6,6 @@
 #include "base/format.h"
 #include "engine/core/log.h"
 #include "engine/core/messages.h"
-#include "engine/files/folders.h"
 #include "engine/files/paths.h"
 #include "engine/physics/bodies.h"
 #include "engine/physics/shapes.h"
@@ -125,7 +124,7 @@ int c_GNT_TesmorObj::ApplySlot(const s_GNT_TesmorStateSlot& slot) {
   if (slot.has_pose && !glides && COM_Tesmor_GetState(current, &now, 1)) {
     now.pos = slot.pose.position;
     std::copy_n(slot.pose.rotation, 4, now.rot);
-    now.linVel = slot.pose.linear, now.angVel = slot.pose.angular;
+    now.lin_vel = slot.pose.linear, now.ang_vel = slot.pose.angular;
     COM_Tesmor_SetState(current, &now, 1);
   }
   if (!slot.pose.moving) SetDynamic(0);
@@ -275,7 +274,8 @@ void s_VehicleTest::WriteLog(const std::string& text) const {
   if (!object->current || !COM_Tesmor_GetState(object->current, &s, 1))
     return COM_AddToLogFile(path.c_str(), "   state failed");
   COM_AddToLogFile(path.c_str(), "   state pos[%2.3f %2.3f %2.3f] linvel[%2.3f %2.3f %2.3f] angvel[%2.3f %2.3f %2.3f]",
-                   s.pos.x, s.pos.y, s.pos.z, s.linVel.x, s.linVel.y, s.linVel.z, s.angVel.x, s.angVel.y, s.angVel.z);
+                   s.pos.x, s.pos.y, s.pos.z, s.lin_vel.x, s.lin_vel.y, s.lin_vel.z, s.ang_vel.x, s.ang_vel.y,
+                   s.ang_vel.z);
 }
 
 // A long one loses its middle.

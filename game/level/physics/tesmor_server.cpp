@@ -196,7 +196,7 @@ int c_GNT_TesmorObj::WriteState(s_GNT_TesmorObjState* out, i32 frame, int full, 
   pose.position = now.pos;
   std::copy_n(now.rot, 4, pose.rotation);
   pose.moving = (flags & TESMOR_DYNAMIC) != 0;
-  pose.linear = now.linVel, pose.angular = now.angVel;
+  pose.linear = now.lin_vel, pose.angular = now.ang_vel;
   return 1;
 }
 
@@ -345,7 +345,7 @@ void c_GNT_Tesmor::ReceiveImpulse(u32 client, const s_MSG_Impulse& m) {
   if (!(GetDistance(pusher->replication->state.position, box) <= reach)) return;
   s_Tesmor_obj_state state;
   if (!COM_Tesmor_GetState(object->current, &state, 1)) return;
-  if (state.linVel.Dot(m.impulse) > fastest * m.impulse.Length()) return;  // nobody could keep up with it
+  if (state.lin_vel.Dot(m.impulse) > fastest * m.impulse.Length()) return;  // nobody could keep up with it
   const c_Vector3 impulse = m.impulse * (4 * mass);
   COM_Tesmor_ApplyExternalImpulse(object->current, &impulse, &m.point);
 }

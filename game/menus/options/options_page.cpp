@@ -191,11 +191,11 @@ class c_OPT_Player : public c_OPT_Panel {
     std::string* const choice = &(chosen[side].*kind.choice);
     auto* const combo = new c_GUI_ComboBox(form->AddRow(FMT_Text("player_%s%u", kind.key, side).c_str(), label));
     for (const s_GM_PlProp& prop : offered) {
-      const u32 index = static_cast<u32>(combo->AddItemW(prop.textId ? WTXT_Get(prop.textId) : prop.text.c_str()));
-      if (index == 0 || prop.internalName == *choice) combo->Select(index);
+      const u32 index = static_cast<u32>(combo->AddItemW(prop.text_id ? WTXT_Get(prop.text_id) : prop.text.c_str()));
+      if (index == 0 || prop.internal_name == *choice) combo->Select(index);
     }
     combo->Enable(!offered.empty());
-    combo->On(GUI_APP_COMBOSEL, [=] { *choice = offered[combo->GetSelected()].internalName; });
+    combo->On(GUI_APP_COMBOSEL, [=] { *choice = offered[combo->GetSelected()].internal_name; });
   }
 
   c_GMENU_Form* form;

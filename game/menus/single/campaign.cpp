@@ -14,7 +14,7 @@
 #include "game/core/game_flow.h"
 #include "game/core/settings/ini_text.h"
 #include "game/gui/bitmap.h"
-#include "game/level/save_game.h"
+#include "game/level/save_format.h"
 
 namespace {
 

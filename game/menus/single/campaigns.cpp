@@ -6,7 +6,7 @@
 #include "engine/files/paths.h"
 #include "game/core/game_flow.h"
 #include "game/gui/texts.h"
-#include "game/level/save_game.h"
+#include "game/level/save_format.h"
 #include "game/menus/single/own_levels.h"
 
 namespace {

@@ -45,7 +45,7 @@ static std::string GetPlayerName() {
 
 static u32 FindProp(const s_GM_PlPropList& list, const std::string& name) {
   for (u32 i = 0; i < list.size(); i++)
-    if (list[i].internalName == name) return i;
+    if (list[i].internal_name == name) return i;
   return 0;
 }
 

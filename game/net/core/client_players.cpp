@@ -2,11 +2,8 @@
 #include <algorithm>
 #include <cstring>
 
-#include "base/numbers.h"
 #include "engine/console/console.h"
-#include "engine/core/messages.h"
 #include "engine/scene/node.h"
-#include "game/ai/area.h"
 #include "game/characters/player.h"
 #include "game/characters/player_script.h"
 #include "game/core/game_flow.h"

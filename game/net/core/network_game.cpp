@@ -2,7 +2,6 @@
 
 #include "engine/core/breadcrumbs.h"
 #include "engine/core/profiler.h"
-#include "engine/files/folders.h"
 #include "game/characters/player.h"
 #include "game/core/running_game.h"
 #include "game/core/settings/settings.h"

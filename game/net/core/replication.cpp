@@ -98,10 +98,10 @@ int s_GNT_Replication::Move(s_GNT_PlayerSnapshot* now, c_GM_player* character, s
       SendCorrection(owner, player->id, followed);
       now->position = followed;
     }
-    character->physBody.Update(&now->position, now->stance);
+    character->phys_body.Update(&now->position, now->stance);
     return 1;
   }
-  if (now->mode == PL_MODE_PRONE) character->physBody.Update(&now->position, PL_PRONE, now);
+  if (now->mode == PL_MODE_PRONE) character->phys_body.Update(&now->position, PL_PRONE, now);
   return followed = now->position, 1;
 }
 
@@ -111,7 +111,7 @@ int s_GNT_Replication::CrossBarrier(const s_GNT_PlayerSnapshot& now, c_GM_player
   if (!GNT_Named(barrier)) return 0;
   const s_GM_BarAnimType& type = GM_BarAnimTypes.Get(barrier->point[now.barrier.point].type);
   if (now.barrier.variant >= type.variants.size()) return GNT_DropMessage(), 0;
-  const u32 stance = type.variants[now.barrier.variant].endStance;
+  const u32 stance = type.variants[now.barrier.variant].end_stance;
   character->MoveColBody(now.barrier.end, stance);
   if (character->collision.shape &&
       COM_COL_SphDO_CollideStatic(character->collision.shape, COL_MASK_STATIC | COL_MASK_BODIES)) {
@@ -119,7 +119,7 @@ int s_GNT_Replication::CrossBarrier(const s_GNT_PlayerSnapshot& now, c_GM_player
     SendCorrection(owner, player->id, state.position);
     return 0;
   }
-  character->physBody.Update(&now.barrier.end, stance);
+  character->phys_body.Update(&now.barrier.end, stance);
   return 1;
 }
 

@@ -18,50 +18,50 @@ static constexpr float UNMOVED = 0.01f;     // metres
 // Physics pushes the body of somebody who is steered elsewhere.
 void s_GM_pl_physbody::SyncRemotePush() {
   s_Tesmor_obj_state state;
-  if (!bodyIn || !COM_Tesmor_GetState(body, &state, 1)) return;
+  if (!body_in || !COM_Tesmor_GetState(body, &state, 1)) return;
   s_GNT_SrvPlayer* const player = GNT_main.server->FindSrvPlayer(owner->GetNetID());
   // The body glides along behind his word: only where physics has moved it does it know better.
-  const bool moved = state.pos.Dist2(lastPos) > UNMOVED * UNMOVED;
+  const bool moved = state.pos.Dist2(last_pos) > UNMOVED * UNMOVED;
   if (player && player->replication && moved) player->replication->SetPosition(state.pos);
   COM_Tesmor_GoSleep(body);
-  if (state.linVel.Length2() <= 0.01f) return;
+  if (state.lin_vel.Length2() <= 0.01f) return;
   // Until his machine has heard of it he is struck again in every round; all those pushes together would fling him.
   const c_Vector3 wanted = GetRecoil(state);
-  const float lacking = std::min(1 - pushGiven.Dot(wanted) / wanted.Length2(), 1.0f);
+  const float lacking = std::min(1 - push_given.Dot(wanted) / wanted.Length2(), 1.0f);
   if (lacking > 0) AddDisplacement(wanted * lacking);
 }
 
 void s_GM_pl_physbody::DoTick_SendPush(float dt) {
-  pusherTime -= dt;
-  if (const float speed = pushGiven.Length(); speed > 0) pushGiven *= std::max(1 - PL_FRICTION * dt / speed, 0.0f);
-  if (!pushPending) return;
-  pushTimer -= dt;
-  if (pushTimer > 0) return;
+  pusher_time -= dt;
+  if (const float speed = push_given.Length(); speed > 0) push_given *= std::max(1 - PL_FRICTION * dt / speed, 0.0f);
+  if (!push_pending) return;
+  push_timer -= dt;
+  if (push_timer > 0) return;
   s_GNT_SrvClient* client = nullptr;
   if (push.Length2() > 0.0001f && GNT_main.server->FindSrvPlayer(owner->GetNetID(), &client) && client) {
-    const s_MSG_Push message{static_cast<u16>(owner->GetNetID()), static_cast<u16>(pusherTime > 0 ? pusherId : 0),
+    const s_MSG_Push message{static_cast<u16>(owner->GetNetID()), static_cast<u16>(pusher_time > 0 ? pusher_id : 0),
                              push};
     GNT_SendToClients(s_GNT_To::Client(client->id), SRV_PLIMPROVEMOVDIR, message);
     GNT_main.server->FindSrvPlayer(owner->GetNetID())->witness.OnPushed(push, message.pusher);
     owner->ReportTouchedNodes();
-    pushTimer = PUSH_PAUSE;
+    push_timer = PUSH_PAUSE;
   } else {
-    pushPending = 0;
+    push_pending = 0;
   }
   push = {};
 }
 
 // The owner of the character hears at once what became of the objects that it touched.
 void c_GM_player::ReportTouchedNodes() {
-  if (srvClient && GNT_game.IsServer())
+  if (srv_client && GNT_game.IsServer())
     for (s_NOD* const node : std::span(contacts.synchronised.nodes, contacts.synchronised.count))
-      GNT_tesmor.RequestSendTo(node, srvClient->id);
+      GNT_tesmor.RequestSendTo(node, srv_client->id);
   contacts.synchronised.count = 0;
 }
 
 void c_GM_player::ResetIdleKick(const s_GM_pl_input* input) {
   if (!GNT_game.IsMpClient() || GNT_main.client->local.idle_time <= 10) return;
   s_GM_pl_input idle;
-  idle.lookRate = input->lookRate;
+  idle.look_rate = input->look_rate;
   if (memcmp(input, &idle, sizeof idle) != 0) GNT_main.client->local.idle_time = 0;
 }

@@ -272,7 +272,7 @@ void c_GNT_clnmain::Msg_SystemAnim(const s_MSG_SystemAnim& m) {
 void c_GNT_clnmain::Msg_MoveSpeed(const s_MSG_MoveSpeed& m) {
   c_GM_player* const character = GNT_Named(FindGMPlayer(m.player));
   if (!character || m.stance > PL_PRONE) return GNT_DropMessage();
-  character->moveProps.SetSpeed(m.stance, m.kind, m.speed);
+  character->move_props.SetSpeed(m.stance, m.kind, m.speed);
 }
 
 void c_GNT_clnmain::Msg_NodScript(const s_MSG_NodScript& m) {

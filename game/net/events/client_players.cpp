@@ -12,11 +12,9 @@
 #include "game/characters/player.h"
 #include "game/characters/player_script.h"
 #include "game/core/game_flow.h"
-#include "game/core/module.h"
 #include "game/core/settings/settings.h"
 #include "game/core/view_modes.h"
 #include "game/discovery/online/statistics.h"
-#include "game/level/physics/level_archive.h"
 #include "game/net/core/dispatch.h"
 #include "game/net/core/network_game.h"
 #include "game/net/events/replay.h"
@@ -102,7 +100,7 @@ void c_GNT_clnmain::Msg_ImprovePos(const s_MSG_Position& m) {
 void c_GNT_clnmain::Msg_ImproveMoveDir(const s_MSG_Push& m) {
   c_GM_player* const character = GNT_Named(FindGMPlayer(m.player));
   if (!character || !GNT_CheckPlayer(m.pusher)) return;
-  if (m.pusher) character->physBody.SetIgnoredObject(m.pusher);
+  if (m.pusher) character->phys_body.SetIgnoredObject(m.pusher);
   character->QueuePush(m.push);
 }
 

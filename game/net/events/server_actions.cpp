@@ -2,7 +2,6 @@
 // tells the others.
 #include <algorithm>
 
-#include "engine/core/messages.h"
 #include "engine/scene/node.h"
 #include "game/characters/hud/command_menu.h"
 #include "game/characters/player.h"
@@ -66,7 +65,7 @@ void c_GNT_srvmain::Msg_MwpUsingChange(u32 client, const s_MSG_MwpUse& m) {
   c_GM_player* const character = GNT_Named(FindCharacter(m.player));
   c_GM_mwp* const gun = GNT_Named(GM_mwps.FindById(m.gun));
   if (!character || !gun || gun->on_vehicle) return;  // those come with their seats
-  if (!character->gntPlayer->IsInPlay()) return GNT_DropMessage();
+  if (!character->gnt_player->IsInPlay()) return GNT_DropMessage();
   if (m.use) {
     if (!gun->user && gun->CanUseFrom(character) && (!client || IsLocalClient(client) || IsBeside(*character, *gun)))
       character->link.LinkMwp(gun, 0);
@@ -133,7 +132,7 @@ void c_GNT_srvmain::Msg_VehicleUsingChange(u32 client, const s_MSG_VehicleUse& m
   c_GM_player* const character = GNT_Named(FindCharacter(m.player));
   c_GM_vehicle* const vehicle = GNT_Named(GM_vehicles.FindByNetId(m.vehicle));
   const s_GM_veh_seat* const seat = vehicle ? vehicle->GetSeat(m.seat) : nullptr;
-  if (!character || !character->gntPlayer->IsInPlay() || !seat) return GNT_DropMessage();
+  if (!character || !character->gnt_player->IsInPlay() || !seat) return GNT_DropMessage();
   if (m.use != VEH_USE_ENTER) {
     c_Vector3 exit;
     float yaw = 0;
@@ -278,7 +277,7 @@ void c_GNT_srvmain::Msg_VehicleRepair(u32 client, const s_MSG_VehicleRepair& m) 
 void c_GNT_srvmain::Msg_CmdMenuItem(u32 client, const s_MSG_CmdMenuItem& m) {
   const s_GNT_SrvPlayer* const speaker = FindSrvPlayer(m.player);
   if (!Acts(speaker)) return;  // the dead have their chat
-  if (m.item.forAll) return Send(s_GNT_To::AllBut(client), SRV_CMDMENUITEM, m);
+  if (m.item.for_all) return Send(s_GNT_To::AllBut(client), SRV_CMDMENUITEM, m);
   for (const auto& c : clients) {
     const s_GNT_SrvPlayer* const hearer = c->GetMainPlayer();
     if (c->id != client && hearer && hearer->info.side == speaker->info.side)

@@ -4,7 +4,6 @@
 
 #include "engine/scene/node.h"
 #include "game/characters/player.h"
-#include "game/core/running_game.h"
 #include "game/net/core/dispatch.h"
 #include "game/net/core/network_game.h"
 #include "game/net/trust/way_of_shot.h"

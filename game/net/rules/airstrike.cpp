@@ -132,7 +132,7 @@ static u32 GetWeaponInHand(const c_GM_player* character) {
 }
 
 static bool IsFree(const c_GM_player* caller) {
-  if (caller->GetPhase() != e_GM_pl_phase::alive || caller->plFlags & PL_HELD) return false;
+  if (caller->GetPhase() != e_GM_pl_phase::alive || caller->pl_flags & PL_HELD) return false;
   if (caller->link.type == PL_LINK_GUN) return false;
   const s_GM_veh_seat* const seat = caller->link.GetSeat();
   return !seat || (seat->kind != SEAT_PLAIN && seat->kind != SEAT_DRIVER && seat->kind != SEAT_GUN);

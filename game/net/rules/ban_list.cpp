@@ -4,7 +4,6 @@
 
 #include "base/bytes.h"
 #include "engine/console/console.h"
-#include "engine/core/log.h"
 #include "engine/files/paths.h"
 #include "engine/files/safe_file.h"
 #include "engine/files/text_lines.h"

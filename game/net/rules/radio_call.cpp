@@ -26,9 +26,9 @@ c_GM_hud_menu& Menu() { return GM_hud.menus[HUD_MENU_OTHER]; }
 bool IsMenuOpen() { return Menu().IsOpen() && Menu().IsOfType(MENU_TYPE, 0); }
 
 void StopVoice(s_GM_pl_radiocall* call) {
-  if (!call->voicePlaying) return;
+  if (!call->voice_playing) return;
   GAM_HUD_PlaySound(RADIO_VOICE_END);
-  call->voicePlaying = 0;
+  call->voice_playing = 0;
 }
 
 bool CanCall(const c_GM_player& p) {
@@ -44,13 +44,13 @@ void OpenMenu(c_GM_player* p) {
   menu.x = menu.y = 100;
   for (const auto& [number, title] : kinds) menu.items.push_back({number, 0, {}, title});
   Menu().Open(menu);
-  p->radioCall.state = RADIO_MENU;
-  p->radioCall.iconMode = ICON_CHOSEN, p->radioCall.iconTime = 0;
-  p->radioCall.menuKey = 0;
+  p->radio_call.state = RADIO_MENU;
+  p->radio_call.icon_mode = ICON_CHOSEN, p->radio_call.icon_time = 0;
+  p->radio_call.menu_key = 0;
 }
 
 void TickMenu(c_GM_player* p, s_GM_pl_input* input) {
-  s_GM_pl_radiocall& call = p->radioCall;
+  s_GM_pl_radiocall& call = p->radio_call;
   u32 index, value;
   if (!IsMenuOpen()) {
     call.state = RADIO_IDLE;
@@ -59,13 +59,13 @@ void TickMenu(c_GM_player* p, s_GM_pl_input* input) {
     call.voice = 0, call.timer = 0;
     call.entry = value;
     Menu().Close();
-    p->plFlags |= PL_FIRE_LATCH;
-  } else if (!input->aimHeld) {
-    call.menuKey = 1;
-  } else if (call.menuKey) {
+    p->pl_flags |= PL_FIRE_LATCH;
+  } else if (!input->aim_held) {
+    call.menu_key = 1;
+  } else if (call.menu_key) {
     Menu().Close();
     call.state = RADIO_IDLE;
-    p->plFlags |= PL_AIM_LATCH;
+    p->pl_flags |= PL_AIM_LATCH;
   }
   input->ClearTriggers();
 }
@@ -74,13 +74,13 @@ float PlayVoice(u32 text) {
   SNDS_PlayVoiceOver(COM_SndExt_GetPlayer(SND_VOICE), text, COM_SndCtrl_Create(nullptr, SND_CTRL_GLOBAL, 0),
                      SND_CTRL_GLOBAL, 0, 0, nullptr);
   s_SNDS_SoundInfo info;
-  return SNDS_GetVoiceOverInfo(text, &info) ? float(info.lengthMs) * 0.001f : 0;
+  return SNDS_GetVoiceOverInfo(text, &info) ? float(info.length_ms) * 0.001f : 0;
 }
 
 // The caller's lines one after the other, then the request.
 void TickSpeaking(c_GM_player* p, float dt) {
-  s_GM_pl_radiocall& call = p->radioCall;
-  call.voicePlaying = 1;
+  s_GM_pl_radiocall& call = p->radio_call;
+  call.voice_playing = 1;
   call.timer -= dt;
   if (call.timer > 0) return;
   const s_GM_MP_AirstrikeKind* const kind = GM_MP_main.airstrike.GetKind(p, call.entry);
@@ -98,29 +98,29 @@ void TickSpeaking(c_GM_player* p, float dt) {
 
 void TickIcon(s_GM_pl_radiocall* call, float dt) {
   const c_MANM_Animation* const animation =
-      call->iconMode ? GM_MP_main.airstrike.hud_animation[call->iconMode == ICON_CHOSEN] : nullptr;
+      call->icon_mode ? GM_MP_main.airstrike.hud_animation[call->icon_mode == ICON_CHOSEN] : nullptr;
   const float length = animation && animation->GetCount() ? animation->GetLength(0) : 0;
-  if (call->iconMode == ICON_AIMS) {
+  if (call->icon_mode == ICON_AIMS) {
     call->FindTarget();
-    call->iconTime = Wrap(call->iconTime + dt, length);
-  } else if (call->iconMode == ICON_CHOSEN) {
-    call->iconTime = std::min(call->iconTime + dt, length);
+    call->icon_time = Wrap(call->icon_time + dt, length);
+  } else if (call->icon_mode == ICON_CHOSEN) {
+    call->icon_time = std::min(call->icon_time + dt, length);
   }
 }
 
 }  // namespace
 
 void c_GM_player::DoTick_RadioCall(float dt, s_GM_pl_input* input) {
-  s_GM_pl_radiocall& call = radioCall;
+  s_GM_pl_radiocall& call = radio_call;
   if (!CanCall(*this)) {
-    call.state = RADIO_IDLE, call.iconMode = ICON_NONE;
+    call.state = RADIO_IDLE, call.icon_mode = ICON_NONE;
     StopVoice(&call);
     if (IsMenuOpen()) Menu().Close();
     return;
   }
   switch (call.state) {
     case RADIO_IDLE:
-      call.voicePlaying = 0, call.iconMode = ICON_AIMS;
+      call.voice_playing = 0, call.icon_mode = ICON_AIMS;
       break;
     case RADIO_MENU:
       TickMenu(this, input);
@@ -129,7 +129,7 @@ void c_GM_player::DoTick_RadioCall(float dt, s_GM_pl_input* input) {
       TickSpeaking(this, dt);
       break;
     case RADIO_WAITING:
-      call.voicePlaying = 0;
+      call.voice_playing = 0;
       call.timer -= dt;
       if (call.timer <= 0) call.state = RADIO_IDLE;
       break;
@@ -137,8 +137,8 @@ void c_GM_player::DoTick_RadioCall(float dt, s_GM_pl_input* input) {
   TickIcon(&call, dt);
   const bool menus_busy = GM_hud.IsWeaponListOpen() || GM_hud.IsCommandMenuOpen() || Menu().IsOpen();
   // Without a mark the bombs would fall on the caller, or on whatever he looked at last.
-  const bool points = call.state == RADIO_IDLE && call.iconMode == ICON_AIMS && call.targetValid;
-  if (input->firePressed && points && !menus_busy) OpenMenu(this);
+  const bool points = call.state == RADIO_IDLE && call.icon_mode == ICON_AIMS && call.target_valid;
+  if (input->fire_pressed && points && !menus_busy) OpenMenu(this);
 }
 
 void s_GM_pl_radiocall::FindTarget() {
@@ -151,14 +151,14 @@ void s_GM_pl_radiocall::FindTarget() {
   query.flags = COLF_GEOMETRY | COLF_PHYSICS | COLF_PHYSICS_SYNC | COLF_WATER;
   query.start = &eye, query.segment = &way, query.ignore = owner;
   query.capacity = std::size(hits), query.results = hits;
-  targetValid = 0;
+  target_valid = 0;
   if (!GAM_COL_GetLineCollide(&query) || !query.count) return;
   target = eye + way * hits[0].factor;
-  targetValid = target.Dist2(owner->pos) > 1;
+  target_valid = target.Dist2(owner->pos) > 1;
 }
 
 void s_GM_pl_radiocall::RenderMark() const {
   const c_GM_MP_Airstrike& support = GM_MP_main.airstrike;
-  if (iconMode && targetValid)
-    GAM_PL_RenderPreview({iconMode, iconTime}, support.hud_model, &support.hud_animation[0], target);
+  if (icon_mode && target_valid)
+    GAM_PL_RenderPreview({icon_mode, icon_time}, support.hud_model, &support.hud_animation[0], target);
 }

@@ -25,7 +25,7 @@ void c_GNT_Passage::AddLadder(const s_GNT_PlayerSnapshot& state) {
   if (!ladder) return;
   const float length2 = ladder->step.Length2();
   const float got_on = length2 > 0 ? (state.position - ladder->bottom).Dot(ladder->step) / length2 : 0;
-  const c_Vector3 beside = ladder->bottom + ladder->step * std::clamp(got_on, 0.0f, float(ladder->topRung) + 1);
+  const c_Vector3 beside = ladder->bottom + ladder->step * std::clamp(got_on, 0.0f, float(ladder->top_rung) + 1);
   if (std::min(beside.Dist(state.position), ladder->top.Dist(state.position)) > REACH) return;
   ends = {ladder->bottom, ladder->top, ladder->bottom + ladder->step * (float(state.ladder.rung) + 0.75f)};
   count = 3, number = state.ladder.ladder;

@@ -8,7 +8,7 @@
 s_GNT_Cost GNT_GetCost(const c_tweap& weapon, const s_GM_WeapBatch& batch, size_t missiles,
                        const c_GM_player& character) {
   const s_GM_Magazine& magazine = weapon.magazines[batch.magazine < WEAP_MAGAZINES ? batch.magazine : 0];
-  const bool endless = !magazine.capacity && !GM_weapons.GetAmmoMax(magazine.ammo, character.gntPlayer);
+  const bool endless = !magazine.capacity && !GM_weapons.GetAmmoMax(magazine.ammo, character.gnt_player);
   if (!magazine.ammo || !batch.rounds || !missiles || endless) return {};
   return {magazine.ammo, static_cast<float>(batch.rounds) / static_cast<float>(missiles)};
 }
@@ -26,11 +26,11 @@ void c_GNT_Rounds::GiveMagazines(const c_tweap& weapon) {
 void c_GNT_Rounds::Refill(const c_GM_player& character) {
   for (u32 ammo = 0; ammo < TYPES; ammo++)
     if (GM_weapons.GetAmmoType(ammo)->refill)
-      Give(ammo, static_cast<float>(GM_weapons.GetAmmoMax(ammo, character.gntPlayer)));
+      Give(ammo, static_cast<float>(GM_weapons.GetAmmoMax(ammo, character.gnt_player)));
 }
 
 float c_GNT_Rounds::GetLeft(u32 ammo, e_Use use, const c_GM_player& character) const {
-  return ammo < TYPES ? static_cast<float>(GM_weapons.GetAmmoMax(ammo, character.gntPlayer)) - spent[use][ammo] : 0;
+  return ammo < TYPES ? static_cast<float>(GM_weapons.GetAmmoMax(ammo, character.gnt_player)) - spent[use][ammo] : 0;
 }
 
 int c_GNT_Rounds::Has(const s_GNT_Cost& cost, e_Use use, const c_GM_player& character) const {

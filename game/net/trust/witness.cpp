@@ -8,8 +8,8 @@
 
 #include "engine/physics/carrier.h"
 #include "engine/physics/level_search.h"
+#include "game/characters/damage/impact.h"
 #include "game/characters/player.h"
-#include "game/characters/record/impact.h"
 #include "game/level/physics/line_collide.h"
 #include "game/net/trust/passage.h"
 #include "game/players/player.h"
@@ -120,8 +120,8 @@ int c_GNT_Witness::HasCarried(u32 weapon, const c_GM_player& character) const {
 static float GetFastest(const c_GM_player& character, float down) {
   constexpr float aboard = 10, below_reach = 3;         // metres
   constexpr float sliding = 0.5f, longest_fall = 1.5f;  // m/s, seconds
-  const float size = character.gntPlayer ? character.gntPlayer->info.speed : 1;
-  float speed = std::max(character.moveProps.speed[PL_STAND][PL_SPEED_RUN] * size, 1.0f), carried = 0;
+  const float size = character.gnt_player ? character.gnt_player->info.speed : 1;
+  float speed = std::max(character.move_props.speed[PL_STAND][PL_SPEED_RUN] * size, 1.0f), carried = 0;
   if (down > GNT_LATE + longest_fall) speed = sliding;
   for (u32 i = 0; const c_GM_vehicle* const vehicle = GM_vehicles.Get(i); i++)
     if (vehicle->root && GM_PartPos(vehicle->root).Dist2(character.pos) < aboard * aboard)
@@ -169,7 +169,7 @@ static bool FindFloor(const c_Vector3& feet, const c_GM_player& character, float
   line.flags = COLF_PHYSICS | COLF_PHYSICS_SYNC | COLF_PLAYERS | COLF_REMOTE_HUMANS;
   line.start = &from, line.segment = &way, line.ignore = &character;
   line.results = hits, line.capacity = std::size(hits);
-  if (!(character.stateFlags & PL_SWIMMING) && !GAM_COL_GetLineCollide(&line)) return false;
+  if (!(character.state_flags & PL_SWIMMING) && !GAM_COL_GetLineCollide(&line)) return false;
   return *height = feet.z, true;
 }
 

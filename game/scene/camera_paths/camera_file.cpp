@@ -37,11 +37,11 @@ void HeaderLayout(IO& io, c_CAM_Anim& anim, s_Contents& contents, s_Version vers
   io.Value(version.magic), io.Value(version.header_size);
   if (version.has_ease) io.Value(unused);
   io.Text(anim.name, NAME_FIELD);
-  io.Value(contents.pos_keys), io.Value(anim.startFrame), io.Value(anim.endFrame);
+  io.Value(contents.pos_keys), io.Value(anim.start_frame), io.Value(anim.end_frame);
   Layout(io, anim.base, version), Layout(io, anim.current, version);
-  io.Value(anim.loop), io.Value(anim.fps), io.Value(anim.option), io.Value(anim.distPerFrame);
+  io.Value(anim.loop), io.Value(anim.fps), io.Value(anim.option), io.Value(anim.dist_per_frame);
   io.Value(contents.flags), io.Value(contents.target_keys);
-  Layout(io, anim.targetBase, version), Layout(io, anim.currentTarget, version);
+  Layout(io, anim.target_base, version), Layout(io, anim.current_target, version);
 }
 
 const s_Version* FindVersion(const std::vector<u8>& file) {
@@ -60,14 +60,14 @@ bool IsSound(const s_CAM_PosKey& key) {
 bool ReadHeader(s_ByteReader& in, const s_Version& version, c_CAM_Anim& anim, s_Contents& contents) {
   HeaderLayout(in, anim, contents, version);
   anim.mode = static_cast<e_CAM_AnimMode>(contents.flags & ~WITH_TANGENTS);
-  anim.refFrame = anim.startFrame;
-  if (anim.mode != CAM_MODE_TARGET) anim.targetBase = anim.currentTarget = {}, contents.target_keys = 0;
-  if (!IsFinite(anim.fps) || !IsFinite(anim.distPerFrame)) return false;
+  anim.ref_frame = anim.start_frame;
+  if (anim.mode != CAM_MODE_TARGET) anim.target_base = anim.current_target = {}, contents.target_keys = 0;
+  if (!IsFinite(anim.fps) || !IsFinite(anim.dist_per_frame)) return false;
   if (anim.fps <= 0) anim.fps = c_CAM_Anim().fps;
-  if (anim.distPerFrame == 0) anim.distPerFrame = 1;
-  return (anim.mode == CAM_MODE_KEYS || anim.mode == CAM_MODE_TARGET) && CAM_FIRST_FRAME <= anim.startFrame &&
-         anim.startFrame <= anim.endFrame && anim.endFrame <= CAM_LAST_FRAME && IsSound(anim.base) &&
-         IsSound(anim.current) && IsSound(anim.targetBase) && IsSound(anim.currentTarget);
+  if (anim.dist_per_frame == 0) anim.dist_per_frame = 1;
+  return (anim.mode == CAM_MODE_KEYS || anim.mode == CAM_MODE_TARGET) && CAM_FIRST_FRAME <= anim.start_frame &&
+         anim.start_frame <= anim.end_frame && anim.end_frame <= CAM_LAST_FRAME && IsSound(anim.base) &&
+         IsSound(anim.current) && IsSound(anim.target_base) && IsSound(anim.current_target);
 }
 
 template <class t_Key>
@@ -88,7 +88,7 @@ bool ReadKeys(s_ByteReader& in, const s_Version& version, u32 count, bool with_t
 std::unique_ptr<c_CAM_Anim> CAM_ANM_Read(const std::vector<u8>& file, bool for_editor) {
   const s_Version* const version = FindVersion(file);
   auto anim = std::make_unique<c_CAM_Anim>();
-  anim->easesTarget = for_editor;
+  anim->eases_target = for_editor;
   s_ByteReader in(file);
   s_Contents contents;
   if (!version || !ReadHeader(in, *version, *anim, contents)) return nullptr;
@@ -107,14 +107,14 @@ c_CAM_Anim* CAM_ANM_Load(const char* path) {
 std::vector<u8> CAM_ANM_Write(const c_CAM_Anim& source) {
   c_CAM_Anim anim = source;
   anim.name = anim.name.substr(0, NAME_FIELD - 1);
-  if (anim.mode != CAM_MODE_TARGET) anim.targetBase = anim.currentTarget = {0, {}, 0};
-  s_Contents contents{anim.posPath.Count(), anim.targetPath.Count(), anim.mode | WITH_TANGENTS};
+  if (anim.mode != CAM_MODE_TARGET) anim.target_base = anim.current_target = {0, {}, 0};
+  s_Contents contents{anim.pos_path.Count(), anim.target_path.Count(), anim.mode | WITH_TANGENTS};
   s_ByteWriter out;
   HeaderLayout(out, anim, contents, V2);
   for (u32 i = 0; i < contents.pos_keys; i++)
-    Layout(out, anim.posKeys[i], V2), out.Vec3(anim.GetPathTangent(i, CAM_SET_CAMERA));
+    Layout(out, anim.pos_keys[i], V2), out.Vec3(anim.GetPathTangent(i, CAM_SET_CAMERA));
   for (u32 i = 0; i < contents.target_keys; i++)
-    Layout(out, anim.targetKeys[i], V2), out.Vec3(anim.GetPathTangent(i, CAM_SET_TARGET));
+    Layout(out, anim.target_keys[i], V2), out.Vec3(anim.GetPathTangent(i, CAM_SET_TARGET));
   return std::move(out.bytes);
 }
 

@@ -41,9 +41,9 @@ i32 IndexOf(const std::vector<t_Key>& keys, i32 frame) {
   return place != keys.end() && place->frame == frame ? static_cast<i32>(place - keys.begin()) : CAM_BAD_FRAME;
 }
 
-s_Track<s_CAM_PosKey> CameraTrack(c_CAM_Anim* anim) { return {anim->posKeys, anim->posPath, true}; }
+s_Track<s_CAM_PosKey> CameraTrack(c_CAM_Anim* anim) { return {anim->pos_keys, anim->pos_path, true}; }
 s_Track<s_CAM_TargetKey> TargetTrack(c_CAM_Anim* anim) {
-  return {anim->targetKeys, anim->targetPath, anim->easesTarget};
+  return {anim->target_keys, anim->target_path, anim->eases_target};
 }
 
 // All keys are lifted before any is put down: one may go where another of them stood.
@@ -72,20 +72,20 @@ void c_CAM_Anim::Init(const std::string& new_name, const s_CAM_PosKey& placement
   *this = {};
   name = new_name, mode = new_mode;
   base = placement;
-  base.frame = startFrame;
+  base.frame = start_frame;
   current = base;
-  if (mode == CAM_MODE_TARGET) targetBase = currentTarget = {startFrame, placement.pos + placement.dir};
+  if (mode == CAM_MODE_TARGET) target_base = current_target = {start_frame, placement.pos + placement.dir};
 }
 
-u32 c_CAM_Anim::GetKeyCount(e_CAM_KeySet set) const { return (set == CAM_SET_CAMERA ? posPath : targetPath).Count(); }
+u32 c_CAM_Anim::GetKeyCount(e_CAM_KeySet set) const { return (set == CAM_SET_CAMERA ? pos_path : target_path).Count(); }
 
 i32 c_CAM_Anim::GetKeyFrame(u32 index, e_CAM_KeySet set) const {
   if (index >= GetKeyCount(set)) return CAM_BAD_INDEX;
-  return set == CAM_SET_CAMERA ? posKeys[index].frame : targetKeys[index].frame;
+  return set == CAM_SET_CAMERA ? pos_keys[index].frame : target_keys[index].frame;
 }
 
 i32 c_CAM_Anim::FindKeyIndex(i32 frame, e_CAM_KeySet set) const {
-  return set == CAM_SET_CAMERA ? IndexOf(posKeys, frame) : IndexOf(targetKeys, frame);
+  return set == CAM_SET_CAMERA ? IndexOf(pos_keys, frame) : IndexOf(target_keys, frame);
 }
 
 s_CAM_PosKey c_CAM_Anim::Absolute(s_CAM_PosKey key) const {
@@ -99,51 +99,51 @@ s_CAM_PosKey c_CAM_Anim::Relative(s_CAM_PosKey key) const {
 }
 
 s_CAM_TargetKey c_CAM_Anim::Absolute(s_CAM_TargetKey key) const {
-  key.pos += targetBase.pos;
+  key.pos += target_base.pos;
   return key;
 }
 
 int c_CAM_Anim::GetPosKey(i32 frame, s_CAM_PosKey* out) const {
-  const i32 index = IndexOf(posKeys, frame);
+  const i32 index = IndexOf(pos_keys, frame);
   if (index < 0) return index;
-  *out = Absolute(posKeys[index]);
+  *out = Absolute(pos_keys[index]);
   return CAM_DONE;
 }
 
 int c_CAM_Anim::SetPosKey(i32 frame, const s_CAM_PosKey& key) {
-  const i32 index = IndexOf(posKeys, frame);
+  const i32 index = IndexOf(pos_keys, frame);
   if (index < 0) return index;
-  posKeys[index] = Relative(key);
-  posKeys[index].frame = frame;
-  posPath.SetKeyPoint(index, posKeys[index].pos);
+  pos_keys[index] = Relative(key);
+  pos_keys[index].frame = frame;
+  pos_path.SetKeyPoint(index, pos_keys[index].pos);
   return CAM_DONE;
 }
 
 int c_CAM_Anim::GetTargetKey(i32 frame, s_CAM_TargetKey* out) const {
-  const i32 index = IndexOf(targetKeys, frame);
+  const i32 index = IndexOf(target_keys, frame);
   if (index < 0) return index;
-  *out = Absolute(targetKeys[index]);
+  *out = Absolute(target_keys[index]);
   return CAM_DONE;
 }
 
 int c_CAM_Anim::SetTargetKey(i32 frame, const s_CAM_TargetKey& key) {
-  const i32 index = IndexOf(targetKeys, frame);
+  const i32 index = IndexOf(target_keys, frame);
   if (index < 0) return index;
-  targetKeys[index].pos = key.pos - targetBase.pos;
-  targetPath.SetKeyPoint(index, targetKeys[index].pos);
+  target_keys[index].pos = key.pos - target_base.pos;
+  target_path.SetKeyPoint(index, target_keys[index].pos);
   return CAM_DONE;
 }
 
 int c_CAM_Anim::SetFovAtFrame(i32 frame, float fov) {
-  const i32 index = IndexOf(posKeys, frame);
+  const i32 index = IndexOf(pos_keys, frame);
   if (index < 0) return index;
-  posKeys[index].fov = fov - base.fov;
+  pos_keys[index].fov = fov - base.fov;
   return CAM_DONE;
 }
 
 c_Vector3 c_CAM_Anim::GetPathTangent(u32 index, e_CAM_KeySet set) const {
   c_Vector3 tangent;
-  (set == CAM_SET_CAMERA ? posPath : targetPath).GetKeyTangent(index, tangent);
+  (set == CAM_SET_CAMERA ? pos_path : target_path).GetKeyTangent(index, tangent);
   return tangent;
 }
 
@@ -152,12 +152,12 @@ int c_CAM_Anim::SetPathTangent(u32 index, const c_Vector3& tangent, e_CAM_KeySet
 }
 
 float c_CAM_Anim::GetKeyEase(u32 index, e_CAM_KeySet set) const {
-  return set == CAM_SET_CAMERA ? posKeys[index].ease : targetKeys[index].ease;
+  return set == CAM_SET_CAMERA ? pos_keys[index].ease : target_keys[index].ease;
 }
 
 void c_CAM_Anim::SetKeyEase(u32 index, float ease, e_CAM_KeySet set) {
   if (index >= GetKeyCount(set)) return;
-  (set == CAM_SET_CAMERA ? posKeys[index].ease : targetKeys[index].ease) = ease;
+  (set == CAM_SET_CAMERA ? pos_keys[index].ease : target_keys[index].ease) = ease;
   Path(set).SetSegmentEase(index, ease);
 }
 
@@ -180,8 +180,8 @@ i32 c_CAM_Anim::RemoveKeyAtFrame(i32 frame, e_CAM_KeySet set) {
 
 int c_CAM_Anim::MoveKeys(std::span<const s_CAM_KeyMove> moves) {
   for (const s_CAM_KeyMove& move : moves)
-    if (FindKeyIndex(move.from, editSet) < 0 || move.to < startFrame || move.to > endFrame) return CAM_REFUSED;
-  return editSet == CAM_SET_CAMERA ? Move(CameraTrack(this), moves) : Move(TargetTrack(this), moves);
+    if (FindKeyIndex(move.from, edit_set) < 0 || move.to < start_frame || move.to > end_frame) return CAM_REFUSED;
+  return edit_set == CAM_SET_CAMERA ? Move(CameraTrack(this), moves) : Move(TargetTrack(this), moves);
 }
 
 void c_CAM_Anim::AutoTangentAtFrame(i32 frame, e_CAM_KeySet set) { Path(set).AutoTangent(FindKeyIndex(frame, set)); }
@@ -190,7 +190,7 @@ void c_CAM_Anim::ZeroTangentAtFrame(i32 frame, e_CAM_KeySet set) { SetPathTangen
 
 c_Vector3 c_CAM_Anim::GetKeysCenter() const {
   c_Vector3 low{1e8f, 1e8f, 1e8f}, high = -low;
-  for (const s_CAM_PosKey& key : posKeys)
+  for (const s_CAM_PosKey& key : pos_keys)
     for (int axis = 0; axis < 3; axis++) {
       low[axis] = std::min(low[axis], key.pos[axis]);
       high[axis] = std::max(high[axis], key.pos[axis]);

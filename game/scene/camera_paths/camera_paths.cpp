@@ -44,11 +44,11 @@ void s_CAM_PosKey::LookAt(const c_Vector3& target) {
   up = Unit(Unit(right).Cross(dir));
 }
 
-float c_CAM_Anim::GetLength() const { return static_cast<float>(endFrame - startFrame + 1) / fps; }
+float c_CAM_Anim::GetLength() const { return static_cast<float>(end_frame - start_frame + 1) / fps; }
 
 i32 c_CAM_Anim::FindPosKey(i32 frame, s_CAM_PosKey* out, e_CAM_Search direction) const {
-  auto place = std::ranges::upper_bound(posKeys, frame, {}, &s_CAM_PosKey::frame);
-  if (direction == CAM_BACKWARDS ? place == posKeys.begin() : place == posKeys.end()) return CAM_NOT_FOUND;
+  auto place = std::ranges::upper_bound(pos_keys, frame, {}, &s_CAM_PosKey::frame);
+  if (direction == CAM_BACKWARDS ? place == pos_keys.begin() : place == pos_keys.end()) return CAM_NOT_FOUND;
   if (direction == CAM_BACKWARDS) --place;
   if (out) *out = Absolute(*place);
   return place->frame;
@@ -57,12 +57,12 @@ i32 c_CAM_Anim::FindPosKey(i32 frame, s_CAM_PosKey* out, e_CAM_Search direction)
 i32 c_CAM_Anim::FindTargetKey(i32 frame, s_CAM_TargetKey* out, e_CAM_Search direction) const {
   const bool back = direction == CAM_BACKWARDS;
   if (mode != CAM_MODE_TARGET) return CAM_NOT_FOUND;
-  if (back ? frame < startFrame : frame > endFrame) return CAM_BAD_FRAME;
-  auto place = back ? std::ranges::upper_bound(targetKeys, frame, {}, &s_CAM_TargetKey::frame)
-                    : std::ranges::lower_bound(targetKeys, frame, {}, &s_CAM_TargetKey::frame);
-  if (back ? place == targetKeys.begin() : place == targetKeys.end()) return CAM_NOT_FOUND;
+  if (back ? frame < start_frame : frame > end_frame) return CAM_BAD_FRAME;
+  auto place = back ? std::ranges::upper_bound(target_keys, frame, {}, &s_CAM_TargetKey::frame)
+                    : std::ranges::lower_bound(target_keys, frame, {}, &s_CAM_TargetKey::frame);
+  if (back ? place == target_keys.begin() : place == target_keys.end()) return CAM_NOT_FOUND;
   if (back) --place;
-  if (back ? place->frame < startFrame : place->frame > endFrame) return CAM_NOT_FOUND;
+  if (back ? place->frame < start_frame : place->frame > end_frame) return CAM_NOT_FOUND;
   if (out) *out = Absolute(*place);
   return place->frame;
 }
@@ -79,7 +79,7 @@ s_CAM_PosKey c_CAM_Anim::PosBetweenKeys(i32 frame, float exact_frame) {
   }
   const float x = Fraction(exact_frame, a.frame, b.frame);
   s_CAM_AnmSample mixed = Mix(a, b, x);
-  if (posPath.Eval(FindKeyIndex(a.frame, CAM_SET_CAMERA) + x, mixed.pos, 1)) mixed.pos += base.pos;
+  if (pos_path.Eval(FindKeyIndex(a.frame, CAM_SET_CAMERA) + x, mixed.pos, 1)) mixed.pos += base.pos;
   return {frame, mixed.pos, mixed.dir, mixed.up, mixed.fov};
 }
 
@@ -91,11 +91,11 @@ s_CAM_TargetKey c_CAM_Anim::InterpolateTarget(const s_CAM_TargetKey& a, const s_
   if (a.frame == b.frame) return {frame, a.pos, a.ease};
   const float x = Fraction(static_cast<float>(frame), a.frame, b.frame);
   c_Vector3 pos;
-  return {frame, targetPath.Eval(FindKeyIndex(a.frame, CAM_SET_TARGET) + x, pos, 1) ? pos + targetBase.pos : b.pos};
+  return {frame, target_path.Eval(FindKeyIndex(a.frame, CAM_SET_TARGET) + x, pos, 1) ? pos + target_base.pos : b.pos};
 }
 
 int c_CAM_Anim::GetFrameWithTarget(i32 frame, s_CAM_PosKey* camera, s_CAM_TargetKey* target) {
-  s_CAM_TargetKey a = targetBase, b = targetBase;
+  s_CAM_TargetKey a = target_base, b = target_base;
   const i32 before = FindTargetKey(frame, &a, CAM_BACKWARDS), after = FindTargetKey(frame, &b, CAM_FORWARDS);
   if (before == CAM_BAD_FRAME || after == CAM_BAD_FRAME) return CAM_BAD_FRAME;
   *target = InterpolateTarget(before == CAM_NOT_FOUND ? b : a, after == CAM_NOT_FOUND ? a : b, frame);
@@ -106,7 +106,7 @@ int c_CAM_Anim::GetFrameWithTarget(i32 frame, s_CAM_PosKey* camera, s_CAM_Target
 
 void c_CAM_Anim::SetFrame(i32 frame) {
   if (mode == CAM_MODE_TARGET)
-    GetFrameWithTarget(frame, &current, &currentTarget);
+    GetFrameWithTarget(frame, &current, &current_target);
   else
     current = GetPosAtFrame(frame);
 }
@@ -119,8 +119,8 @@ void c_CAM_Anim::SetTime(float time) {
 }
 
 int c_CAM_Anim::NearestPathPoint(const c_Vector3& position, c_Vector3* out, e_CAM_KeySet set) const {
-  const c_Vector3& origin = set == CAM_SET_CAMERA ? base.pos : targetBase.pos;
-  if (!(set == CAM_SET_CAMERA ? posPath : targetPath).NearestPoint(position - origin, *out)) return 0;
+  const c_Vector3& origin = set == CAM_SET_CAMERA ? base.pos : target_base.pos;
+  if (!(set == CAM_SET_CAMERA ? pos_path : target_path).NearestPoint(position - origin, *out)) return 0;
   *out += origin;
   return 1;
 }
@@ -130,14 +130,14 @@ void CAM_ANM_Free(c_CAM_Anim* anim) { delete anim; }
 int CAM_ANM_Eval(c_CAM_Anim* anim, float time, s_CAM_AnmSample* out, c_Vector3* target) {
   if (!anim || !out || !IsFinite(anim->fps * time)) return 0;
   const float frames = anim->fps * time, x = frames - std::floor(frames);
-  const i32 first = anim->startFrame + WholeFrame(frames), second = first + (x > 0);
+  const i32 first = anim->start_frame + WholeFrame(frames), second = first + (x > 0);
   if (anim->mode == CAM_MODE_KEYS) return *out = Mix(anim->GetPosAtFrame(first), anim->GetPosAtFrame(second), x), 1;
 
   // The length includes the last frame's own interval, in which nothing moves.
   s_CAM_PosKey a, b;
   s_CAM_TargetKey target_a, target_b;
-  if (anim->GetFrameWithTarget(std::min(first, anim->endFrame), &a, &target_a) != CAM_DONE ||
-      anim->GetFrameWithTarget(std::min(second, anim->endFrame), &b, &target_b) != CAM_DONE)
+  if (anim->GetFrameWithTarget(std::min(first, anim->end_frame), &a, &target_a) != CAM_DONE ||
+      anim->GetFrameWithTarget(std::min(second, anim->end_frame), &b, &target_b) != CAM_DONE)
     return 0;
   *out = Mix(a, b, x);
   if (target) *target = Mix(target_a.pos, target_b.pos, x);

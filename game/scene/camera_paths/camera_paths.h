@@ -49,20 +49,20 @@ struct c_CAM_Anim {
   std::string name;
   s_CAM_PosKey base;     // stored keys are differences from it, so moving it moves them all
   s_CAM_PosKey current;  // what the editor shows, absolute
-  s_CAM_TargetKey targetBase, currentTarget;
-  i32 startFrame = 0, endFrame = 100;
-  i32 refFrame = 0;  // where the editor begins to count frames by the distance flown
+  s_CAM_TargetKey target_base, current_target;
+  i32 start_frame = 0, end_frame = 100;
+  i32 ref_frame = 0;  // where the editor begins to count frames by the distance flown
   u32 loop = 0;
-  float distPerFrame = 1, fps = 30;
+  float dist_per_frame = 1, fps = 30;
   u32 option = 1;
   e_CAM_AnimMode mode = CAM_MODE_KEYS;
-  e_CAM_KeySet editSet = CAM_SET_CAMERA;
-  bool easesTarget = false;  // only in the editor; stored animations rely on the game not doing it
+  e_CAM_KeySet edit_set = CAM_SET_CAMERA;
+  bool eases_target = false;  // only in the editor; stored animations rely on the game not doing it
 
   // Sorted by frame; key i of a path is key i of its array.
-  std::vector<s_CAM_PosKey> posKeys;
-  std::vector<s_CAM_TargetKey> targetKeys;
-  c_CAM_KeyList posPath, targetPath;
+  std::vector<s_CAM_PosKey> pos_keys;
+  std::vector<s_CAM_TargetKey> target_keys;
+  c_CAM_KeyList pos_path, target_path;
 
   void Init(const std::string& new_name, const s_CAM_PosKey& placement, e_CAM_AnimMode);
   void SetName(const std::string& text) { name = text; }
@@ -70,7 +70,7 @@ struct c_CAM_Anim {
   float GetLength() const;  // seconds
 
   // --- keys; indices and results below 0 are e_CAM_Result ---
-  c_CAM_KeyList& Path(e_CAM_KeySet set) { return set == CAM_SET_CAMERA ? posPath : targetPath; }
+  c_CAM_KeyList& Path(e_CAM_KeySet set) { return set == CAM_SET_CAMERA ? pos_path : target_path; }
   u32 GetKeyCount(e_CAM_KeySet) const;
   i32 GetKeyFrame(u32 index, e_CAM_KeySet) const;
   i32 FindKeyIndex(i32 frame, e_CAM_KeySet) const;
@@ -92,7 +92,7 @@ struct c_CAM_Anim {
   i32 AddTargetKey(const s_CAM_TargetKey&, const c_Vector3* tangent);
   i32 RemoveKeyAt(u32 index, e_CAM_KeySet);  // how many are left
   i32 RemoveKeyAtFrame(i32 frame, e_CAM_KeySet);
-  int MoveKeys(std::span<const s_CAM_KeyMove>);  // of editSet, all at once; 1 when they replaced others or none moved
+  int MoveKeys(std::span<const s_CAM_KeyMove>);  // of edit_set, all at once; 1 when they replaced others or none moved
   void AutoTangentAtFrame(i32 frame, e_CAM_KeySet);
   void ZeroTangentAtFrame(i32 frame, e_CAM_KeySet);
   c_Vector3 GetKeysCenter() const;

@@ -32,7 +32,7 @@ void LayoutColour(IO& io, T& portal) {
 
 template <class IO, class T>
 void LayoutPortal(IO& io, T& portal) {
-  io.Value(portal.closing), io.Value(portal.itemsClosing), io.Value(portal.startFading), io.Value(portal.dist4);
+  io.Value(portal.closing), io.Value(portal.items_closing), io.Value(portal.start_fading), io.Value(portal.dist4);
   LayoutColour(io, portal);
   io.Value(portal.flags);
 }
@@ -49,8 +49,8 @@ void LayoutFauna(IO& io, T& fauna) {
 template <class IO, class T>
 void LayoutLight(IO& io, T& light) {
   io.Value(light.colour), io.Value(light.flags), io.Value(light.direction);
-  io.Value(light.radius), io.Value(light.constF), io.Value(light.cosTheta), io.Value(light.cosPhi);
-  io.Value(light.linearF);
+  io.Value(light.radius), io.Value(light.const_f), io.Value(light.cos_theta), io.Value(light.cos_phi);
+  io.Value(light.linear_f);
 }
 
 template <class IO, class T>

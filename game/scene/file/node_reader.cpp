@@ -290,7 +290,7 @@ void ReadPlayerScript(s_NOD* nod, s_NodeLoad& load) {
 void ReadPortal1(s_NOD* nod, s_NodeLoad& load) {
   auto* portal = Data<s_BES_Portal>(nod);
   s_ByteReader& in = load.in;
-  in.Value(portal->closing), in.Value(portal->itemsClosing), in.Value(portal->startFading);
+  in.Value(portal->closing), in.Value(portal->items_closing), in.Value(portal->start_fading);
   LayoutColour(in, *portal);
   in.Value(portal->flags);
   COM_SPO_UpdatePortalProperties(portal);
@@ -314,7 +314,7 @@ void ReadSectorData(s_NOD* nod, s_NodeLoad& load, bool oldest) {
 void ReadSector(s_NOD* nod, s_NodeLoad& load) {
   ReadSectorData(nod, load, false);
   auto* sector = Data<s_BES_Sector>(nod);
-  load.in.Value(sector->shadowKind), load.in.Value(sector->shadowValue), load.in.Value(sector->shadowLen);
+  load.in.Value(sector->shadow_kind), load.in.Value(sector->shadow_value), load.in.Value(sector->shadow_len);
 }
 
 void ReadValue(s_NOD* nod, s_NodeLoad& load) {

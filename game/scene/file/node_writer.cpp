@@ -123,7 +123,8 @@ void AddSectorData(s_NOD* nod) {
   const s_GAM_SectorUserData* user = SPO_GetSectorUserData(sector->spo);
   ED_SCN2_Save_AddB(u32{0});
   LayoutSectorUserData(io, user ? *user : s_GAM_SectorUserData());
-  ED_SCN2_Save_AddB(sector->shadowKind), ED_SCN2_Save_AddB(sector->shadowValue), ED_SCN2_Save_AddB(sector->shadowLen);
+  ED_SCN2_Save_AddB(sector->shadow_kind), ED_SCN2_Save_AddB(sector->shadow_value),
+      ED_SCN2_Save_AddB(sector->shadow_len);
 }
 
 void AddLod(s_NOD* nod) {

@@ -56,7 +56,7 @@ static c_GM_AiGroup* Group(u32 side, u32 group) { return GM_level.GetAIGroup(sid
 u32 SC_AI_FakeDanger_Add(u32 side, u32 group, const s_SC_AI_FakeDanger* danger) {
   c_GM_AiGroup* const found = Group(side, group);
   s_NOD* const nod = found && danger ? BES_GetNod(ED_ent_list.root_nod, danger->name) : nullptr;
-  if (nod && !SC_MayMake("feigned dangers", found->fakeDangers.size(), 1000)) return 0;
+  if (nod && !SC_MayMake("feigned dangers", found->fake_dangers.size(), 1000)) return 0;
   if (nod) return found->FakeDanger_Add(nod, danger->time);
   if (found && danger && danger->name) GAM_SCR_TellLost("node", danger->name);
   return 0;
@@ -78,11 +78,11 @@ void SC_AI_GetGroupProps(u32 side, u32 group, s_SC_AI_GroupProps* out) {
   if (found && out) found->GetProps(out);
 }
 void SC_AI_SetGroupStealthMode(u32 side, u32 group, int on) {
-  if (c_GM_AiGroup* found = Group(side, group)) found->stealthMode = static_cast<u32>(on);
+  if (c_GM_AiGroup* found = Group(side, group)) found->stealth_mode = static_cast<u32>(on);
 }
 int SC_AI_GetGroupStealthMode(u32 side, u32 group) {
   const c_GM_AiGroup* const found = Group(side, group);
-  return found ? static_cast<int>(found->stealthMode) : 0;
+  return found ? static_cast<int>(found->stealth_mode) : 0;
 }
 
 u32 SC_AI_Peril_Add(u32 side, u32 group, const s_SC_AI_Peril* peril) {
@@ -142,17 +142,17 @@ void SC_P_Ai_SetWatchShoot(c_GNT_player* player, const s_SC_P_AI_WatchShoot* ord
 // ---- commands of the local player ----
 
 void SC_P_Ai_TeamCmds_Set(c_GNT_player* player, u32 mode) {
-  if (c_GM_pl_ai* ai = GM_AiOf(player)) ai->teamCmd.SetMode(mode);
+  if (c_GM_pl_ai* ai = GM_AiOf(player)) ai->team_cmd.SetMode(mode);
 }
 u32 SC_P_Ai_TeamCmds_Get(c_GNT_player* player) {
   const c_GM_pl_ai* const ai = GM_AiOf(player);
-  return ai ? ai->teamCmd.mode : 0;
+  return ai ? ai->team_cmd.mode : 0;
 }
 void SC_P_Ai_TeamCmd_SetModeFollow(c_GNT_player* player) {
   c_GM_pl_ai* const ai = GM_AiOf(player);
   c_GM_player* const leader = GM_LocalCharacter();
-  if (ai && leader && ai->teamCmd.mode == AI_TEAM_JOINED)
-    ai->teamCmd.SetTask(TEAMCMD_FOLLOW, nullptr, leader, ++leader->teamCmd.serial, nullptr);
+  if (ai && leader && ai->team_cmd.mode == AI_TEAM_JOINED)
+    ai->team_cmd.SetTask(TEAMCMD_FOLLOW, nullptr, leader, ++leader->team_cmd.serial, nullptr);
 }
 
 // ---- records that are copied ----

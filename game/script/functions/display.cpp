@@ -14,7 +14,6 @@
 #include "game/characters/hud/hud.h"
 #include "game/characters/speech/speech.h"
 #include "game/level/script_camera.h"
-#include "game/players/objects.h"
 #include "game/script/functions/making.h"
 #include "game/script/functions/path.h"
 #include "game/script/functions/rows.h"
@@ -85,7 +84,7 @@ float SC_Speech_GetTalkTime(const s_SC_Speech_Author* author) {
 }
 void SC_Speech_GetProps(s_SC_SpeechProps* out) {
   const s_GM_speechprops props = GM_Speech.GetProps();
-  if (out) *out = {props.flags, props.range, props.voiceMode};
+  if (out) *out = {props.flags, props.range, props.voice_mode};
 }
 void SC_Speech_SetProps(const s_SC_SpeechProps* props) {
   if (props) GM_Speech.SetProps({props->flags, props->subtitle_range, props->voice_mode});

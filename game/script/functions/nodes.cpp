@@ -175,7 +175,7 @@ void SC_NOD_SetFromANM(const char* file, float time, s_NOD* nod) {
 
 float SC_ANM_GetFrameTime(const char* file, int frame) {
   const c_CAM_Anim* const anim = FindPath(file);
-  return anim ? Ratio(static_cast<float>(frame) - static_cast<float>(anim->startFrame), anim->fps, 0) : 0;
+  return anim ? Ratio(static_cast<float>(frame) - static_cast<float>(anim->start_frame), anim->fps, 0) : 0;
 }
 
 int SC_NOD_GetPosFromANM(const char* file, float time, c_Vector3* out) {

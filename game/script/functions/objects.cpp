@@ -187,7 +187,7 @@ int SC_MWP_GetEntryPoint(s_NOD* gun, c_Vector3* out) {
 c_GNT_player* SC_MWP_GetUsing(s_NOD* gun) {
   const c_GM_mwp* const found = GM_mwps.FindByNod(gun);
   const c_GM_player* const user = found ? found->GetUser() : nullptr;
-  return user ? user->gntPlayer : nullptr;
+  return user ? user->gnt_player : nullptr;
 }
 void SC_MWP_PlaceIngame(const char* name, const c_Vector3* pos, float heading, c_GNT_player* player, u32 weapon) {
   if (name && pos) GM_mwps.Create(SC_Path(name).c_str(), *pos, heading, 1, player ? player->id : 0, 0, weapon);

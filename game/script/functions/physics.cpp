@@ -11,7 +11,6 @@
 #include "game/core/running_game.h"
 #include "game/level/physics/physics_objects.h"
 #include "game/level/physics/tesmor.h"
-#include "game/net/core/network_game.h"
 #include "game/players/objects.h"
 #include "game/script/functions/rows.h"
 
@@ -58,8 +57,8 @@ void SC_Tesmor_GetState(s_NOD* nod, s_SC_TesmorObjState* out) {
   if (!nod || !COM_Tesmor_GetState(nod, &state, 1)) return;
   out->pos = state.pos;
   std::copy_n(state.rot, 4, out->rot);
-  out->lin_momentum = state.linMom;
-  out->ang_momentum = state.angMom;
+  out->lin_momentum = state.lin_mom;
+  out->ang_momentum = state.ang_mom;
 }
 
 // Others are told of objects that the physics never moves; moving ones are followed anyway.
@@ -85,7 +84,7 @@ void SC_Tesmor_Delete(s_NOD* nod) {
   if (!nod) return;
   if (nod->dstr && nod->dstr->phs) {
     COM_Tesmor_Del(nod->dstr);
-    if (nod->dstr->phs->aiObstacle) GM_ai_dyn_obstacles.RemoveNod(nod->dstr);
+    if (nod->dstr->phs->ai_obstacle) GM_ai_dyn_obstacles.RemoveNod(nod->dstr);
   }
   for (size_t i = 0; i < nod->children.size(); ++i) SC_Tesmor_Delete(nod->children[i]);
 }

@@ -53,8 +53,8 @@ void SC_PC_SetCommandMenu(const s_SC_PC_CmdMenu* menu) {
 void SC_PC_SetFpvCameraFrom3pvAnim(int on) {
   c_GM_player* const character = GM_LocalCharacter();
   if (!character) return;
-  character->stateFlags &= ~u32{PL_HEAD_CAMERA};
-  if (on) character->stateFlags |= PL_HEAD_CAMERA;
+  character->state_flags &= ~u32{PL_HEAD_CAMERA};
+  if (on) character->state_flags |= PL_HEAD_CAMERA;
 }
 
 void SC_P_PC_SetMainTask(c_GNT_player* player, const s_SC_P_PC_MainTask* task) {
@@ -72,7 +72,7 @@ void SC_P_SetMoveSpeed(c_GNT_player* player, u32 stance, u32 field, float speed)
   if (!character) return;
   if (GNT_game.IsMpServer())
     GNT_SendToClients(GNT_Others(), SRV_PL_SETMOVESPEED, s_MSG_MoveSpeed{player->id, stance, field, speed > 0, speed});
-  character->moveProps.SetSpeed(stance, field, speed);
+  character->move_props.SetSpeed(stance, field, speed);
 }
 
 // ---- animation ----
@@ -114,11 +114,11 @@ void SC_P_Stop3pvAnimExt(c_GNT_player* player, u32 id) {
 }
 
 void SC_P_SetAnimsVariations(c_GNT_player* player, u32 value) {
-  if (c_GM_player* character = GM_CharacterOf(player)) character->anims.animFlags = value;
+  if (c_GM_player* character = GM_CharacterOf(player)) character->anims.anim_flags = value;
 }
 u32 SC_P_GetAnimsVariations(c_GNT_player* player) {
   const c_GM_player* const character = GM_CharacterOf(player);
-  return character ? character->anims.animFlags : 0;
+  return character ? character->anims.anim_flags : 0;
 }
 
 // ---- speech and face ----

@@ -208,7 +208,7 @@ c_GNT_player* SC_P_GetLookingAt(c_GNT_player* player, float range) {
   if (!GAM_COL_GetLineCollide(&query)) return nullptr;
   const auto end = results + query.count;
   const auto hit = std::find_if(results, end, [](const auto& r) { return r.kind == GAM_COL_HIT_PLAYER; });
-  return hit != end ? static_cast<c_GM_player*>(hit->player)->gntPlayer : nullptr;
+  return hit != end ? static_cast<c_GM_player*>(hit->player)->gnt_player : nullptr;
 }
 
 t_SC_Rows SC_PlayerWeaponRows() {

@@ -84,7 +84,7 @@ c_GNT_player* SC_GetNearestPlayerEx(const s_sphere* sphere, u32 flags, float* di
   }
   if (!nearest) return nullptr;
   if (distance) *distance = std::sqrt(least);
-  return nearest->gntPlayer;
+  return nearest->gnt_player;
 }
 c_GNT_player* SC_GetNearestPlayer(const s_sphere* sphere, u32 flags, float* distance) {
   return SC_GetNearestPlayerEx(sphere, flags, distance, nullptr);
@@ -179,8 +179,8 @@ void SC_P_CollisionsEnable(c_GNT_player* player, int enable) {
 void SC_P_SetForceClosedEyes(c_GNT_player* player, int closed) {
   c_GM_player* const character = GM_CharacterOf(player);
   if (!character) return;
-  character->stateFlags &= ~u32{PL_EYES_CLOSED};
-  if (closed) character->stateFlags |= PL_EYES_CLOSED;
+  character->state_flags &= ~u32{PL_EYES_CLOSED};
+  if (closed) character->state_flags |= PL_EYES_CLOSED;
 }
 
 void SC_P_SetScriptProps(c_GNT_player* player, const s_SC_P_ScriptProps* props) {

@@ -120,8 +120,8 @@ static s_lig_light LightOf(const s_SC_light& from) {
   s_lig_light light;
   light.colour = {from.colour[0], from.colour[1], from.colour[2]};
   light.radius = from.radius;
-  light.constF = 0;
-  light.linearF = 1;
+  light.const_f = 0;
+  light.linear_f = 1;
   light.flags = LF_OWN_POSITION;
   light.position = from.pos;
   return light;

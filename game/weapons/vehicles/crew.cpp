@@ -133,7 +133,7 @@ u32 c_GM_vehicle_list::FindUnderAim(c_GM_player* character, c_GM_vehicle** found
     const u32 status = vehicle->GetEntryStatus(character);
     if (status != VEH_ENTRY_FREE && menu) {
       menu->entries.clear();
-      menu->keyText = Format(status == VEH_ENTRY_FULL ? TEXT_FULL : TEXT_HOSTILE, vehicle->GetName());
+      menu->key_text = Format(status == VEH_ENTRY_FULL ? TEXT_FULL : TEXT_HOSTILE, vehicle->GetName());
     }
     return status;
   }

@@ -22,7 +22,7 @@ template <class IO, class Frame>
 void LayoutFrame(IO& io, Frame& f) {
   io.Value(f.state.pos);
   for (auto& part : f.state.rot) io.Value(part);
-  io.Value(f.state.linVel), io.Value(f.state.angVel);
+  io.Value(f.state.lin_vel), io.Value(f.state.ang_vel);
   io.Value(f.time), io.Value(f.drive.rpm), io.Value(f.drive.steering), io.Value(f.drive.drives);
 }
 
@@ -109,7 +109,7 @@ void c_GM_VehAnim::ApplyFrame(size_t index) {
   const s_GM_veh_frame& frame = frames[index];
   s_Tesmor_obj_state state;
   if (COM_Tesmor_GetState(vehicle->root, &state, 1)) {
-    state.pos = frame.state.pos, state.linVel = frame.state.linVel, state.angVel = frame.state.angVel;
+    state.pos = frame.state.pos, state.lin_vel = frame.state.lin_vel, state.ang_vel = frame.state.ang_vel;
     std::ranges::copy(frame.state.rot, state.rot);
     COM_Tesmor_SetState(vehicle->root, &state, 1);
   }

@@ -72,8 +72,8 @@ void c_GM_vehicle::TickDrive(float dt) {
   const float speed_before = engine.speed;
   s_Tesmor_obj_state now;
   if (GetPhysicsState(&now)) {
-    engine.speed = now.linVel.Length();
-    engine.direction = engine.speed > 0.0001f ? now.linVel.DivBy(engine.speed) : c_Vector3();
+    engine.speed = now.lin_vel.Length();
+    engine.direction = engine.speed > 0.0001f ? now.lin_vel.DivBy(engine.speed) : c_Vector3();
     if (scripted_physics) RunScriptedPhysics();
   }
   Steer(dt);
@@ -163,8 +163,8 @@ void c_GM_vehicle::FillScriptInput(s_GM_VehicleInput* out) {
   *out = {held(VC_FORWARD), held(VC_BACK), held(VC_LEFT), held(VC_RIGHT), held(VC_HANDBRAKE)};
   s_Tesmor_obj_state now;
   if (!GetPhysicsState(&now)) return;
-  out->speed = now.linVel.Length(), out->angular_speed = now.angVel.Length();
-  if (out->speed > 0.001f && now.linVel.Dot(GM_PartAxis(root, AXIS_Y)) < 0) out->speed = -out->speed;
+  out->speed = now.lin_vel.Length(), out->angular_speed = now.ang_vel.Length();
+  if (out->speed > 0.001f && now.lin_vel.Dot(GM_PartAxis(root, AXIS_Y)) < 0) out->speed = -out->speed;
 }
 
 float c_GM_vehicle::DriveWheelsScripted() {

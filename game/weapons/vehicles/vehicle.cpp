@@ -76,7 +76,7 @@ int c_GM_vehicle::Init(const s_SC_VehicleInit& record) {
 
 void c_GM_vehicle::JoinVehicleGroup() {
   s_Tesmor_obj_state now;
-  if (COM_Tesmor_GetState(root, &now, 1)) COM_Tesmor_ChangeColGroup(root, now.colGroup | GROUP_VEHICLE);
+  if (COM_Tesmor_GetState(root, &now, 1)) COM_Tesmor_ChangeColGroup(root, now.col_group | GROUP_VEHICLE);
 }
 
 void c_GM_vehicle::MakeShadow() { shadow = std::make_unique<c_GM_veh_shadow>(root, shadow_reach); }
@@ -178,7 +178,7 @@ void c_GM_vehicle::Rebuild() {
     if (c_GNT_TesmorObj* const object = FindNetObject()) object->SetVehicleResend(VEH_SYNC_STEPS);
   } else if (GNT_game.IsRunning()) {
     GNT_players->ForEachGMPlayer([this](c_GM_player* character) {
-      if (character->link.type == PL_LINK_VEHICLE && character->link.vehicle == this) character->link.bodyShown = 0;
+      if (character->link.type == PL_LINK_VEHICLE && character->link.vehicle == this) character->link.body_shown = 0;
     });
   }
 }

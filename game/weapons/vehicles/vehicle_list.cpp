@@ -9,7 +9,7 @@
 #include "game/core/messages/sending.h"
 #include "game/core/running_game.h"
 #include "game/level/messages.h"
-#include "game/level/save_io.h"
+#include "game/level/node_fields.h"
 #include "game/net/core/network_game.h"
 #include "game/players/objects.h"
 #include "game/weapons/mounted_weapon.h"

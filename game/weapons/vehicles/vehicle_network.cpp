@@ -61,11 +61,11 @@ u32 c_GM_vehicle::GetControlBits() const {
 void c_GM_vehicle::ApplyInput(const s_GM_pl_input& input, u32 driver) {
   u32 wanted[VEH_CONTROLS] = {};
   wanted[VC_FORWARD] = input.forward, wanted[VC_BACK] = input.backward;
-  wanted[VC_LEFT] = input.strafeLeft, wanted[VC_RIGHT] = input.strafeRight;
-  wanted[VC_HANDBRAKE] = input.proneHeld;
-  wanted[VC_GEARBOX] = input.dropWeapon;
-  wanted[VC_SHIFT_UP] = input.slotKey[0], wanted[VC_SHIFT_DOWN] = input.slotKey[1];
-  if (input.firePressed) PlayHorn(1);
+  wanted[VC_LEFT] = input.strafe_left, wanted[VC_RIGHT] = input.strafe_right;
+  wanted[VC_HANDBRAKE] = input.prone_held;
+  wanted[VC_GEARBOX] = input.drop_weapon;
+  wanted[VC_SHIFT_UP] = input.slot_key[0], wanted[VC_SHIFT_DOWN] = input.slot_key[1];
+  if (input.fire_pressed) PlayHorn(1);
   if (GNT_game.IsMpClient()) return SendControlChanges(wanted, driver);
   for (const e_GM_veh_control request : {VC_GEARBOX, VC_SHIFT_UP, VC_SHIFT_DOWN}) wanted[request] |= controls[request];
   std::ranges::copy(wanted, controls);
@@ -101,7 +101,7 @@ void c_GM_vehicle::FillNetSnapshot(s_GM_veh_snapshot* out, int* ready) {
     out->ready = 1;
     out->pose.position = now.pos;
     std::ranges::copy(now.rot, out->pose.rotation);
-    out->pose.moving = physics_sync != 0, out->pose.linear = now.linVel, out->pose.angular = now.angVel;
+    out->pose.moving = physics_sync != 0, out->pose.linear = now.lin_vel, out->pose.angular = now.ang_vel;
   }
   if (ready) *ready = out->ready;
 }

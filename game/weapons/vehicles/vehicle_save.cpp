@@ -3,7 +3,7 @@
 #include <utility>
 
 #include "engine/core/log.h"
-#include "game/level/save_io.h"
+#include "game/level/node_fields.h"
 #include "game/scene/entity_list.h"
 #include "game/weapons/mounted_weapon.h"
 #include "game/weapons/vehicles/recorder.h"

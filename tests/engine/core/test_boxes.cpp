@@ -1,6 +1,6 @@
 #include "engine/core/messages.h"
 #include "engine/desktop/driver.h"
-#include "engine/files/save_io.h"
+#include "engine/files/block_fields.h"
 #include "engine/scene/node.h"
 #include "engine/scene/search.h"
 #include "tests/temporary_game.h"

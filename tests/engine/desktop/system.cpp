@@ -5,7 +5,6 @@
 #include <filesystem>
 #include <fstream>
 
-#include "base/clock.h"
 #include "base/format.h"
 #include "engine/desktop/choosers.h"
 #include "engine/desktop/driver.h"

@@ -2,10 +2,10 @@
 #include <cstring>
 
 #include "base/bytes.h"
+#include "engine/files/block_fields.h"
 #include "engine/files/hashes.h"
 #include "engine/files/images.h"
 #include "engine/files/registry.h"
-#include "engine/files/save_io.h"
 #include "tests/temporary_game.h"
 
 namespace {

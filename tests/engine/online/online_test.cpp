@@ -205,7 +205,7 @@ struct s_Player {
     error = profile = 0;
     GSPR_Connect(
         &conn, nick, email, password, 0, 0,
-        [](GSPR_CONN*, const s_GSPR_ConnectAnswer* a, void* u) { Of(u).profile = a->profileId; }, this);
+        [](GSPR_CONN*, const s_GSPR_ConnectAnswer* a, void* u) { Of(u).profile = a->profile_id; }, this);
     WaitFor([&] { return GSPR_Process(&conn) != 0 || error || profile; });
     return error;
   }

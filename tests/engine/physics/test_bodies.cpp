@@ -35,7 +35,7 @@ TEST_F(Bodies, CrateFallsAndSleepsAndSaysSoOnce) {
   s_bound box;
   ASSERT_TRUE(COM_Tesmor_GetObjectWorldSpaceBBox(crate, &box));
   EXPECT_NEAR(box.min_z, 0, 0.02f);
-  EXPECT_EQ(s.linVel, c_Vector3());
+  EXPECT_EQ(s.lin_vel, c_Vector3());
   EXPECT_EQ(Count(TESMOR_SLEPT, crate), 1u);
   EXPECT_EQ(Count(TESMOR_WOKE, crate), 0u);
   EXPECT_GE(Count(TESMOR_CONTACT, crate), 1u);
@@ -101,9 +101,9 @@ TEST_F(Bodies, SameStartSameResult) {
     for (size_t i = 0; i < crates.size(); i++) {
       const s_Tesmor_obj_state s = State(crates[i]);
       if (run == 0)
-        first.push_back(s.pos), first.push_back(s.linVel);
+        first.push_back(s.pos), first.push_back(s.lin_vel);
       else
-        EXPECT_TRUE(first[i * 2] == s.pos && first[i * 2 + 1] == s.linVel) << i;
+        EXPECT_TRUE(first[i * 2] == s.pos && first[i * 2 + 1] == s.lin_vel) << i;
     }
     COM_Tesmor_Init(2, nullptr, nullptr);
   }
@@ -171,12 +171,12 @@ TEST_F(Bodies, NumbersFromOutsideNeverSpread) {
         break;
       case 2:
         if (!COM_Tesmor_GetState(n, &s, 1)) break;
-        s.linVel = a, s.angVel = b, s.rot[round % 4] = any();
+        s.lin_vel = a, s.ang_vel = b, s.rot[round % 4] = any();
         COM_Tesmor_SetState(n, &s, 1);
         break;
       case 3:
         if (!COM_Tesmor_GetState(n, &s, 1)) break;
-        s.pos = a, s.linMom = b, s.angMom = vector();
+        s.pos = a, s.lin_mom = b, s.ang_mom = vector();
         COM_Tesmor_SetState(n, &s, 1);
         break;
       case 4: {
@@ -210,7 +210,7 @@ TEST_F(Bodies, NumbersFromOutsideNeverSpread) {
     COM_Tesmor_DoTick(round % 50 ? 0.04f : any());
     for (s_NOD* o : crates)
       if (COM_Tesmor_GetState(o, &s, 1)) {
-        ASSERT_TRUE(std::isfinite(s.pos.Length() + s.linVel.Length() + s.angVel.Length() + s.rot[0])) << round;
+        ASSERT_TRUE(std::isfinite(s.pos.Length() + s.lin_vel.Length() + s.ang_vel.Length() + s.rot[0])) << round;
       }
   }
   for (s_NOD* o : crates) COM_Tesmor_Del(o);
@@ -224,7 +224,7 @@ TEST_F(Bodies, FastBodyStaysAboveTheGround) {
   s_NOD* stone = Crate({0, 0, 40}, {0.05f, 0.05f, 0.05f}, 1);
   Insert(stone);
   s_Tesmor_obj_state s = State(stone);
-  s.linVel = {20, 0, -190};
+  s.lin_vel = {20, 0, -190};
   COM_Tesmor_SetState(stone, &s, 1);
   Settle();
   EXPECT_NEAR(State(stone).pos.z, 0.05f, 0.02f);
@@ -234,17 +234,17 @@ TEST_F(Bodies, StateTakesWhatTheCallerChanged) {
   s_NOD* crate = Crate({0, 0, 20});
   Insert(crate, 0);
   s_Tesmor_obj_state s = State(crate);
-  s.linVel = {1, 2, 3};
+  s.lin_vel = {1, 2, 3};
   ASSERT_TRUE(COM_Tesmor_SetState(crate, &s, 1));
-  EXPECT_EQ(State(crate).linVel, c_Vector3(1, 2, 3)) << "velocities hold when the momenta were left alone";
+  EXPECT_EQ(State(crate).lin_vel, c_Vector3(1, 2, 3)) << "velocities hold when the momenta were left alone";
   s = State(crate);
-  s.linMom = {80, 0, 0};
+  s.lin_mom = {80, 0, 0};
   COM_Tesmor_SetState(crate, &s, 1);
-  EXPECT_EQ(State(crate).linVel, c_Vector3(2, 0, 0));
+  EXPECT_EQ(State(crate).lin_vel, c_Vector3(2, 0, 0));
   s = State(crate);
-  s.linMom = s.angMom = {};
+  s.lin_mom = s.ang_mom = {};
   COM_Tesmor_SetState(crate, &s, 1);
-  EXPECT_EQ(State(crate).linVel, c_Vector3());
+  EXPECT_EQ(State(crate).lin_vel, c_Vector3());
 
   // A held body stays, and flies off with what it got when it is let go.
   s.flags = TM_HELD;

@@ -47,7 +47,7 @@ TEST_F(Characters, ClimbsStairsStopsAtWallsAndInCorners) {
   EXPECT_NEAR(body.pos.y, 0, 0.2f) << "slides along the wall";
   s_COL_past_info info;
   Walk({4, 4, 0}, 3, &info);
-  EXPECT_TRUE(info.touchStatic);
+  EXPECT_TRUE(info.touch_static);
   EXPECT_TRUE(info.blocked);
   const c_Vector3 corner = body.pos;
   Walk({4, 4, 0}, 1);
@@ -95,7 +95,7 @@ TEST_F(Characters, PushesCratesStandsOnThemAndMeetsOthers) {
   COM_COL_SphDO_Add(&them);
   body.pos = {1, 0, 0.01f};
   Walk({2, 0, 0}, 2, &info);
-  EXPECT_TRUE(info.touchChar);
+  EXPECT_TRUE(info.touch_char);
   EXPECT_LT(body.pos.x, 2.3f);
   EXPECT_TRUE(COL_OBJ_NoCollideStatic(&body, 0, 7, nullptr));
   EXPECT_FALSE(COM_COL_SphDO_CollideStatic(&them, 7)) << "never in its own way";
@@ -154,7 +154,7 @@ TEST_F(Characters, LyingBodyFollowsASlopeAndStopsAtAWall) {
   };
   crawl(0, 0, 0, 0.5f);
   EXPECT_NEAR(s[1].center.z, 0.33f, 0.01f);
-  EXPECT_TRUE(info.touchStatic);
+  EXPECT_TRUE(info.touch_static);
   crawl(1.5f, 0, 0, 4.5f);
   EXPECT_GT(s[1].center.y, 5.5f);
   EXPECT_NEAR(look().z, std::sin(0.35f), 0.08f);

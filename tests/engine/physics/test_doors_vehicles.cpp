@@ -147,6 +147,6 @@ TEST_F(Vehicles, SteersToTheRight) {
   for (int i = 0; i < 75; i++) COM_Tesmor_DoTick(0.04f);
   const s_Tesmor_obj_state s = State(truck);
   EXPECT_GT(s.pos.x, 0.5f);
-  EXPECT_LT(s.angVel.z, -0.1f);
+  EXPECT_LT(s.ang_vel.z, -0.1f);
   EXPECT_NEAR(s.pos.z, 1, 0.5f);
 }

@@ -151,7 +151,7 @@ TEST_F(Level, MaterialsKeepTheirPlaceThroughAReload) {
   EXPECT_EQ(COM_ColMat_Get_MissileGroup(26, mat)->cost, -7.5f);
   EXPECT_FALSE(COM_ColMat_Get_MissileGroup(3, mat)) << "an entry of zeros is none";
   EXPECT_FALSE(COM_ColMat_Get_MissileGroup(27, mat));
-  EXPECT_EQ(COM_COLMAT_GetFromName(bamboo, 1)->growType, 'g');
+  EXPECT_EQ(COM_COLMAT_GetFromName(bamboo, 1)->grow_type, 'g');
 
   Triangle(Node({0, 0, 0}), {-3, -3, 0}, {3, -3, 0}, {0, 3, 0}, "WO");
   BuildLevel();

@@ -220,7 +220,7 @@ TEST_F(SceneTest, FarBodiesShowTheirSimplerLevel) {
   } cases[] = {{20, -1, false}, {6, -1, true}, {6, 0, false}, {20, 1, true}, {20, 5, true}};
   for (const auto& c : cases) {
     ISKE_InitLod(iske, 1, &c.switches_at);
-    iske->forcedLod = c.forced;
+    iske->forced_lod = c.forced;
     Clear();
     BES_REN_Clear();
     BES_RenderNOD_iske(body.get(), iske, nullptr, nullptr, nullptr);
@@ -386,7 +386,7 @@ TEST_F(MarkTest, GrassStandsOnlyWhereSomethingGrows) {
   EXPECT_EQ(COM_GRASS_Create("level", 500), nullptr);
   Put(Data("level/grass/tuft.bes"), "bes 1\nnode object tuft\nbox 0.1 0.1 0.4  0 0 0.2\nend\n");
   COM_ColMat_InitFromIni();
-  COM_COLMAT_GetFromName('G' | 'R' << 8, 1)->growType = 'a';
+  COM_COLMAT_GetFromName('G' | 'R' << 8, 1)->grow_type = 'a';
   ground = Model("bes 1\nnode object ground\nplane 20 20  0 -10 0\nmat GR\nplane 20 20  0 10 0\nend\n");
   COL_BuildOCT_from_NOD_1(ground.get());
   COL_BuildOCT_from_NOD_2("level", 0, 2, nullptr);

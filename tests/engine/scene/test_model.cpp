@@ -75,7 +75,7 @@ TEST(Model, HoldsWhatItsTextSays) {
   EXPECT_EQ(crate->cfaces->at(0).mat->code, 'W' | 'O' << 8);
   EXPECT_EQ(crate->phs->mass, 40);
   EXPECT_EQ(crate->phs->flags, 1u | PHS_SYNC);
-  EXPECT_EQ(crate->phs->aiObstacle, 1u);
+  EXPECT_EQ(crate->phs->ai_obstacle, 1u);
   EXPECT_EQ(crate->phs->design->vtx.size(), 8u);
   EXPECT_TRUE(crate->obj->flags & I3D_OBJ_DYNAMIC);
   c_Vector3 corner;

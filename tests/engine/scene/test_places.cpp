@@ -1,5 +1,4 @@
 // Waypoints, events, ladders, barriers.
-#include "base/random.h"
 #include "engine/scene/barriers.h"
 #include "engine/scene/ladders.h"
 #include "engine/scene/scene_events.h"
@@ -65,7 +64,7 @@ TEST(Ladders, AreFoundAtTheirEndsAndInJumps) {
   c_BES_Ladder* ladder = COM_LADDER_Get(0);
   EXPECT_EQ(COM_LADDER_Get(3, 5), ladder);
   EXPECT_EQ(COM_LADDER_Get(2, 5), nullptr);
-  EXPECT_EQ(ladder->topRung, 4u);
+  EXPECT_EQ(ladder->top_rung, 4u);
   EXPECT_TRUE(GAM_VEC_IsNear(ladder->top, {10, 0.5f, 7}, 1e-4f));
   EXPECT_TRUE(GAM_VEC_IsNear(ladder->normal, {0, -1, 0}, 1e-4f));  // climbed from the south
 

@@ -29,7 +29,7 @@ class Pose : public c_TemporaryGame {
   }
   void Add(c_ske_stream* stream, float time = 0, float factor = 1, u32 place = 0, c_Vector3 pos = {},
            c_Vector3 rot = {}) {
-    iske->phase[iske->phaseCount++] = {place, stream, time, factor, pos, rot};
+    iske->phase[iske->phase_count++] = {place, stream, time, factor, pos, rot};
   }
   c_Vector3 Bone(u32 bone) {
     c_Vector3 at;
@@ -55,7 +55,7 @@ TEST_F(Pose, StandsWhereItIsPutAndLooksAlongItsHeading) {
   ExpectNear(GAM_MAT_TransformVector({0, 0, 1}, head), {0, 0, 1});
   EXPECT_EQ(SKE_GetBoneEndLoc(iske->skelet, 49, &at), 0);
 
-  iske->boneAngles[SKE_HEAD] = {0, 0, 30 * k_degree};
+  iske->bone_angles[SKE_HEAD] = {0, 0, 30 * k_degree};
   Set();
   ExpectNear(GAM_MAT_TransformVector({0, -1, 0}, head), {std::sin(120 * k_degree), std::cos(120 * k_degree), 0});
 }
@@ -75,7 +75,7 @@ TEST_F(Pose, KnownPosesRestOnTheGround) {
       {"root 0 0 .12 0\nbone Pelvis 0 -90", 0.0f, 0.15f, 0.15f},
   };
   for (size_t i = 0; i < std::size(cases); i++) {
-    iske->phaseCount = 0;
+    iske->phase_count = 0;
     Add(Load(("pose" + std::to_string(i) + ".stg").c_str(), cases[i].keys));
     Set();
     float low = 9;
@@ -100,7 +100,7 @@ TEST_F(Pose, BlendsTheListInOrder) {
   Set();
   ExpectNear(Bone(SKE_L_CALF), {-0.1f, 0.01f, 0.5f});
   EXPECT_GT(Bone(SKE_L_FOREARM).y, 0.25f);
-  iske->phaseCount = 5000;  // a list that was overfilled is read as far as it goes
+  iske->phase_count = 5000;  // a list that was overfilled is read as far as it goes
   Set();
 }
 
@@ -110,14 +110,14 @@ TEST_F(Pose, PlacedMovesAreEnteredAndLeftSmoothly) {
   Set();
   ExpectNear(Bone(SKE_PELVIS), {2, 0, 0.96f});
   ExpectNear(GAM_MAT_TransformVector({0, -1, 0}, iske->skelet->world[0]), {0, 1, 0});  // the short way round
-  iske->phaseCount = 0;
+  iske->phase_count = 0;
   Add(nullptr, 0, 1, ISKE_TAKE_POS, {3, 0, 0}), Add(nullptr, 0, 0.75f);
   Set();
   ExpectNear(Bone(SKE_PELVIS), {1.5f, 0, 0.96f});
 }
 
 TEST_F(Pose, CrawlingBodyFollowsItsSpheres) {
-  iske->bodySpheres = 3;  // crawls to +x, up a slope of 45 degrees
+  iske->body_spheres = 3;  // crawls to +x, up a slope of 45 degrees
   const c_Vector3 along(std::sqrt(0.5f), 0, std::sqrt(0.5f)), normal(-along.z, 0, along.x);
   iske->body[0] = {{5, 5, 5}, 0.33f}, iske->body[1] = {c_Vector3(5, 5, 5) + along * 0.66f, 0.33f};
   iske->body[2] = {c_Vector3(5, 5, 5) - along * 0.66f, 0.33f}, iske->ground = normal;
@@ -132,7 +132,7 @@ TEST_F(Pose, CyclesRunIntoTheirFirstFrame) {
     float time, x;
   } cases[] = {{-1, 0}, {0, 0}, {0.55f, 0.55f}, {1.0f, 1}, {1.05f, 0.5f}, {1.2f, 1}, {NAN, 0}};
   for (const auto& c : cases) {
-    iske->phaseCount = 0;
+    iske->phase_count = 0;
     Add(walk, c.time);
     Set();
     EXPECT_NEAR(Bone(SKE_PELVIS).x, c.x, 0.001f) << c.time;
@@ -144,11 +144,11 @@ TEST_F(Pose, LoadsShareKeysButNotTheirSpeed) {
   c_ske_stream* b = SKE_LoadAnimData("G/Run.stg", this);
   ASSERT_TRUE(a && b);
   EXPECT_TRUE(a != b && a->data->root == b->data->root && b->events == this);
-  a->data->frameRate *= 2;
+  a->data->frame_rate *= 2;
   EXPECT_FLOAT_EQ(a->GetDuration(), 0.5f);
   EXPECT_FLOAT_EQ(b->GetDuration(), 1.0f);
   EXPECT_FLOAT_EQ(PLT_SKE_RootKey(b, 1).z, -2);
-  a->data->frameRate = 0;
+  a->data->frame_rate = 0;
   EXPECT_FLOAT_EQ(a->GetDuration(), 0.1f);
   EXPECT_FLOAT_EQ(PLT_SKE_Duration(nullptr), 0.1f);
   EXPECT_EQ(PLT_SKE_RootKey(nullptr, 1).z, 0);
@@ -178,7 +178,7 @@ TEST_F(Pose, SkeletonFilesChangeTheHuman) {
   ISKE_Release(tall);
   Put(Data("ring.ske"), "ske 1\nhuman\nbone Spine Head 0 0 1\n");  // its own descendant as parent
   c_ISKE* ring = PLT_SKE_LoadForModel("ring.ske");
-  EXPECT_EQ(ring->skelet->boneCount, SKE_HUMAN_BONES);
+  EXPECT_EQ(ring->skelet->bone_count, SKE_HUMAN_BONES);
   ISKE_Release(ring);
 }
 

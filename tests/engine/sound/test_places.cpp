@@ -3,7 +3,7 @@
 #include <cstring>
 
 #include "base/clock.h"
-#include "engine/files/save_io.h"
+#include "engine/files/block_fields.h"
 #include "engine/sound/controls.h"
 #include "engine/sound/emitters.h"
 #include "engine/sound/music.h"
@@ -38,7 +38,7 @@ class Rooms : public testing::Test {
   }
   void AddPortal(u32 sector) {
     s_ISNDSEC_Portal portal;
-    portal.sector = sector, portal.openPass = 0.5f, portal.closePass = 0.1f, portal.dampRadius = 4;
+    portal.sector = sector, portal.open_pass = 0.5f, portal.close_pass = 0.1f, portal.damp_radius = 4;
     portal.centre = {0, 0, 1}, portal.half[0] = {0, 1, 0}, portal.half[1] = {0, 0, 1};
     const u32 number = COM_ISNDSEC_insert_portal(scene, &portal);
     const s_ISNDSEC_Collider face = {

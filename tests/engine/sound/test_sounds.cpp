@@ -169,9 +169,9 @@ TEST_F(Sounds, LengthsAreKnownBeforeTheyPlay) {
   EXPECT_EQ(info.loop, 1u);
   EXPECT_EQ(SNDS_GetVoiceOverInfo(2401, &info), 0);
   EXPECT_EQ(SNDS_GetVoiceOverInfo(2400, &info), 1);
-  EXPECT_EQ(info.lengthMs, 2500u);
+  EXPECT_EQ(info.length_ms, 2500u);
   EXPECT_EQ(SNDS_GetGenSpeechInfo("va\\010a", &info), 1);
-  EXPECT_EQ(info.lengthMs, 700u);
+  EXPECT_EQ(info.length_ms, 700u);
 }
 
 std::string MakeWav(u32 rate, u32 claimed_data, u32 data) {
@@ -217,7 +217,7 @@ TEST_F(Sounds, RecordingsTellTheirLength) {
   s_AD_SampleHeader header;
   EXPECT_EQ(file.Open("d.ogg"), 1);
   EXPECT_EQ(file.GetHeader(&header), 1);
-  EXPECT_EQ(header.sampleRate, 44100u);
+  EXPECT_EQ(header.sample_rate, 44100u);
   file.Close();
   EXPECT_EQ(file.GetHeader(&header), 0);
   EXPECT_EQ(file.Open("g.wav"), 0);

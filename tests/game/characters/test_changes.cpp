@@ -45,7 +45,7 @@ const s_State states[STATES] = {
     {"at the gun", [] { He().link.LinkMwp(&Gun(), 1); }, [] { return Gun().GetUser() == &He(); }},
     {"in the seat", [] { He().link.EnterVehicle(&Car(), 1, 1); }, [] { return Car().seats[1].occupant == &He(); }},
     {"on the ladder", [] { He().AttachLadder(COM_LADDER_Get(0), 0); }, [] { return He().ladder.ladder != nullptr; }},
-    {"over the fence", CrossFence, [] { return He().barMove.active != 0; }},
+    {"over the fence", CrossFence, [] { return He().bar_move.active != 0; }},
     {"in coma", FallIntoComa, [] { return He().GetPhase() == e_GM_pl_phase::coma; }},
 };
 
@@ -58,7 +58,7 @@ class Changes : public c_Range {
 
   // Somebody who came running, and aimed.
   void Begin(e_State state) {
-    He().plFlags |= PL_COMA_ALLOWED | PL_NO_BLEEDING;
+    He().pl_flags |= PL_COMA_ALLOWED | PL_NO_BLEEDING;
     He().gait.sprinting = He().aim.weight = 1, He().vel = {0, 5, 0};
     He().SetBusyAction(PL_BUSY_ALL, 0.05f);
     GM_hud.WeaponListNext(&He());
@@ -70,12 +70,12 @@ class Changes : public c_Range {
     EXPECT_EQ(He().GetViewZoom(), 1);
     EXPECT_LT(He().vel.Length(), 1.1f);
     EXPECT_FALSE(GM_hud.IsWeaponListOpen());
-    EXPECT_FALSE(He().blocker && He().blocker->inArray) << "soldiers still walk round where he was";
+    EXPECT_FALSE(He().blocker && He().blocker->in_array) << "soldiers still walk round where he was";
     EXPECT_NE(He().busy.IsBusy(), state != IN_COMA);
   }
 
   void Leave(const c_Vector3& to) {
-    if (He().Heal(1)) Until([] { return !(He().fallen.standUpTime > 0) && He().GetCurWeapon(); });
+    if (He().Heal(1)) Until([] { return !(He().fallen.stand_up_time > 0) && He().GetCurWeapon(); });
     He().SetPos_FromScript(&to, nullptr, nullptr, 0);
   }
 
@@ -94,7 +94,7 @@ class Changes : public c_Range {
     c_Vector3 hips, body;
     I3D_CameraProp camera;
     He().GetViewCamera(&camera, 0);
-    ASSERT_TRUE(He().GetWorldHipsPos(&hips) && He().physBody.GetDisplacement(&body) && He().collision.shape);
+    ASSERT_TRUE(He().GetWorldHipsPos(&hips) && He().phys_body.GetDisplacement(&body) && He().collision.shape);
     const std::pair<const char*, c_Vector3> parts[] = {
         {"hips", hips}, {"body", body}, {"spheres", He().collision.spheres[0].center}, {"camera", camera.pos}};
     for (const auto& [name, at] : parts) EXPECT_LT(at.DistXY(He().pos), 0.4f) << name;
@@ -151,7 +151,7 @@ TEST_F(Changes, ShowTheHandsThatMayShootInASeat) {
 
 // Scripts end what he is in, or take it away under him.
 TEST_F(Changes, AreMadeByScripts) {
-  c_GNT_player* const player = He().gntPlayer;
+  c_GNT_player* const player = He().gnt_player;
   const struct {
     const char* what;
     e_State from;
@@ -182,10 +182,10 @@ TEST_F(Changes, ABodyInComaGoesWhereAScriptPutsIt) {
     SCOPED_TRACE(limp);
     Leave(MEADOW);
     REN_GetVideoOpt()->ragdoll = limp;
-    He().plFlags |= PL_COMA_ALLOWED | PL_NO_BLEEDING;
+    He().pl_flags |= PL_COMA_ALLOWED | PL_NO_BLEEDING;
     FallIntoComa(), Seconds(1);
     ASSERT_EQ(He().GetPhase(), e_GM_pl_phase::coma);
-    SC_P_SetPos(He().gntPlayer, &there, nullptr, nullptr), Seconds(1);
+    SC_P_SetPos(He().gnt_player, &there, nullptr, nullptr), Seconds(1);
     c_Vector3 hips;
     ASSERT_TRUE(He().GetWorldHipsPos(&hips));
     EXPECT_LT(hips.Dist(there), 0.8f);

@@ -41,14 +41,14 @@ TEST_F(Cutscene, MovesCameraAndActorsAndFreesThePlayerAtItsEnd) {
   EXPECT_TRUE(IsPlayerFree());
   GAM_CED_Stop(1);  // the actor stays where the movie has left him
   EXPECT_NEAR(actor->pos.y, 2, 0.1);
-  EXPECT_FALSE(actor->plFlags & PL_HELD);
+  EXPECT_FALSE(actor->pl_flags & PL_HELD);
 }
 
 TEST_F(Cutscene, BringsBackTheWeaponThatWasPutAwayForPointing) {
   ASSERT_TRUE(Enter());
   c_GM_player* const mate = Add({3, -3, 0});
   ASSERT_NE(mate, nullptr);
-  mate->ai->teamCmd.SetMode(AI_TEAM_JOINED);
+  mate->ai->team_cmd.SetMode(AI_TEAM_JOINED);
   Do("key Left Alt 2");
   const auto held = [] { return GNT_players->GetLocalNetPlayer()->GetSelectedWeapon(); };
   const u32 weapon = held();

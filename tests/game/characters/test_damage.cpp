@@ -5,8 +5,8 @@
 #include "engine/skeleton/skeleton.h"
 #include "game/core/play_rules.h"
 #include "game/frame/manager.h"
-#include "game/frame/saved_game.h"
-#include "game/level/save_game.h"
+#include "game/frame/save_and_load.h"
+#include "game/level/save_format.h"
 #include "game/players/who_plays.h"
 #include "game/weapons/explosion.h"
 #include "game/weapons/items.h"
@@ -47,7 +47,7 @@ TEST_F(Damage, OnlyALightHitLeavesAComaThatCanBeHealed) {
     SCOPED_TRACE(&c - cases);
     c_GM_player* const him = Add({float(members) * 3 - 10, -12, 0});
     ASSERT_TRUE(him);
-    him->plFlags = (him->plFlags & ~(PL_COMA_ALLOWED | PL_NO_BLEEDING)) | c.flags;
+    him->pl_flags = (him->pl_flags & ~(PL_COMA_ALLOWED | PL_NO_BLEEDING)) | c.flags;
     Hit(him, c.share, c.part, c.force);
     Frames(10);
     EXPECT_EQ(him->GetPhase(), c.after);
@@ -61,13 +61,13 @@ TEST_F(Damage, WhoIsHitHardFlinches) {
   c_GM_player* const him = Add({0, -8, 0});
   ASSERT_TRUE(him);
   Hit(him, 0.05f), Hit(him, 0.05f);
-  EXPECT_EQ(him->anims.overlayCount, 1u) << "the first scratch";
+  EXPECT_EQ(him->anims.overlay_count, 1u) << "the first scratch";
   Seconds(1);
-  EXPECT_EQ(him->anims.overlayCount, 0u);
+  EXPECT_EQ(him->anims.overlay_count, 0u);
   Hit(him, 0.05f);
-  EXPECT_EQ(him->anims.overlayCount, 0u);
+  EXPECT_EQ(him->anims.overlay_count, 0u);
   Hit(him, 0.3f);
-  EXPECT_EQ(him->anims.overlayCount, 1u);
+  EXPECT_EQ(him->anims.overlay_count, 1u);
 }
 
 TEST_F(Damage, OnHarderLevelsMoreOfItStaysAfterHealing) {
@@ -118,7 +118,7 @@ TEST_F(Damage, AWallShieldsFromABlastAndTheFallenComeToRest) {
   c_GM_player *const exposed = Add({0, 2, 0}), *const shielded = Add({0, 5.2f, 0});
   ASSERT_TRUE(exposed && shielded);
   Put({6, -6, 0});
-  exposed->gntPlayer->info.flags |= GNT_INFO_FULL_DEATH;
+  exposed->gnt_player->info.flags |= GNT_INFO_FULL_DEATH;
   s_GM_explosion blast;
   blast.center = {0, 3.2f, 0.5f}, blast.radius = 5, blast.damage = 200, blast.budget = 1;
   exposed->ApplyExplosion(&blast), shielded->ApplyExplosion(&blast);
@@ -161,8 +161,8 @@ TEST_F(Damage, WhoeverIsStruckInTheAirOrByABlastLiesOnTheGroundAndWakesThere) {
     SCOPED_TRACE(c.what);
     c_GM_player* const him = Add({float(members) * 3 - 10, -12, 0});
     ASSERT_TRUE(him);
-    him->plFlags = (him->plFlags & ~(PL_COMA_ALLOWED | PL_NO_BLEEDING)) | c.flags;
-    if (c.limp) him->gntPlayer->info.flags |= GNT_INFO_FULL_DEATH;
+    him->pl_flags = (him->pl_flags & ~(PL_COMA_ALLOWED | PL_NO_BLEEDING)) | c.flags;
+    if (c.limp) him->gnt_player->info.flags |= GNT_INFO_FULL_DEATH;
     him->pos.z += c.height;
     Hit(him, 1.2f, PL_PART_BODY, c.force);
     ASSERT_NE(him->GetPhase(), e_GM_pl_phase::alive);
@@ -183,7 +183,7 @@ TEST_F(Damage, WhoeverIsStruckInTheAirOrByABlastLiesOnTheGroundAndWakesThere) {
 TEST_F(Damage, ARagdollKeepsItsLimbsWhileItFalls) {
   c_GM_player* const him = Add({-6, -6, 0});
   ASSERT_TRUE(him);
-  him->gntPlayer->info.flags |= GNT_INFO_FULL_DEATH;
+  him->gnt_player->info.flags |= GNT_INFO_FULL_DEATH;
   Hit(him, 1.2f, PL_PART_BODY, 200);
   const c_Matrix* const bones = him->model.skel->skelet->world;
   const auto foot_from_calf = [&] {
@@ -216,14 +216,14 @@ TEST_F(Damage, NobodyLiesThroughAWall) {
       const c_Vector3 place{wall - 0.4f, -10, 0};
       him->SetPos_FromScript(&place, nullptr, &heading, 0);
       Frames(2);
-      him->plFlags = (him->plFlags & ~PL_COMA_ALLOWED) | fall.flags;
+      him->pl_flags = (him->pl_flags & ~PL_COMA_ALLOWED) | fall.flags;
       Hit(him, 1.2f, PL_PART_BODY, fall.force);
       Seconds(2);
       float farthest = 0;
       for (u32 bone = 0; bone < SKE_HUMAN_BONES; bone++)
         farthest = std::max(farthest, him->model.skel->skelet->world[bone].Row(3).x);
       EXPECT_LT(farthest, wall + 0.05f) << fall.what << ", heading " << heading;
-      him->gntPlayer->Derespawn();
+      him->gnt_player->Derespawn();
     }
   }
 }
@@ -231,7 +231,7 @@ TEST_F(Damage, NobodyLiesThroughAWall) {
 TEST_F(Damage, ARagdollInAPassageTurnsAlongIt) {
   c_GM_player* const him = Add({15, -12, 0});
   ASSERT_TRUE(him);
-  him->gntPlayer->info.flags |= GNT_INFO_FULL_DEATH;
+  him->gnt_player->info.flags |= GNT_INFO_FULL_DEATH;
   him->Kill(nullptr, 0, 1000);  // he falls on his face, across it
   ASSERT_TRUE(Until([&] { return him->model.skel->skelet->flags & SKE_SETTLED; }));
   for (u32 bone = 0; bone < SKE_HUMAN_BONES; bone++)

@@ -25,7 +25,7 @@ class Following : public c_Course {
     Put({5, -5, 0});
     c_GM_player* const other = Add(states[0].position, 0, "sol", "", e_GM_pl_control::remote_ai);
     if (!other) return {};
-    other->gntPlayer->remote = std::make_unique<s_GNT_RemoteState>();
+    other->gnt_player->remote = std::make_unique<s_GNT_RemoteState>();
     std::vector<c_Vector3> hips(states.size());
     for (size_t i = 0; i < states.size(); i++) {
       if (i % step == 0) {
@@ -35,7 +35,7 @@ class Following : public c_Course {
       Frames(1);
       other->GetWorldHipsPos(&hips[i]);
     }
-    other->gntPlayer->Derespawn();
+    other->gnt_player->Derespawn();
     return hips;
   }
 };

@@ -16,11 +16,11 @@ TEST_F(Hands, AWeaponThatAWallBlockedIsFreeAgainAfterCrawlingAway) {
   Hold("W", 3);
   Do("button 2 1");
   Seconds(0.8f);
-  ASSERT_TRUE(Me().gunBlock.IsBlocked());
+  ASSERT_TRUE(Me().gun_block.IsBlocked());
   Hold("S", 4);
   Do("button 2 1");
   Seconds(0.8f);
-  EXPECT_FALSE(Me().gunBlock.IsBlocked());
+  EXPECT_FALSE(Me().gun_block.IsBlocked());
   EXPECT_EQ(Me().aim.weight, 1);
 }
 
@@ -30,7 +30,7 @@ TEST_F(Hands, ADroppedWeaponComesBackWithItsRounds) {
   ASSERT_TRUE(Me().DropWeapon(0));
   Seconds(3);
   ASSERT_FALSE(Me().HasWeapon(RIFLE));
-  for (Me().view.pitch = 0.3f; !GM_hud.actionHint.shown && Me().view.pitch < 1.3f; Me().view.pitch += 0.05f) Frames(1);
+  for (Me().view.pitch = 0.3f; !GM_hud.action_hint.shown && Me().view.pitch < 1.3f; Me().view.pitch += 0.05f) Frames(1);
   Hold("F", 0.1f);
   Seconds(2);
   ASSERT_EQ(Held(), RIFLE);
@@ -42,7 +42,7 @@ TEST_F(Hands, TheListChoosesWithoutAShotAndOutlivesItsWeapons) {
   Do("wheel 1");
   Frames(2);
   ASSERT_TRUE(GM_hud.IsWeaponListOpen());
-  const u32 chosen = GM_hud.weaponList.selected;
+  const u32 chosen = GM_hud.weapon_list.selected;
   ASSERT_NE(chosen, RIFLE);
   Do("button 1 0.1");
   Seconds(2);

@@ -3,7 +3,7 @@
 #include "engine/scene/node.h"
 #include "engine/scene/search.h"
 #include "game/core/script/sc_records.h"
-#include "game/frame/saved_game.h"
+#include "game/frame/save_and_load.h"
 #include "game/scene/entity_list.h"
 #include "game/script/functions/physics.h"
 #include "tests/game/characters/course.h"

@@ -110,7 +110,7 @@ TEST_F(Moving, JumpsOntoAStepCrossesAFenceAndClimbsATower) {
 
   Put({-7, 3.4f, 0});
   Hold("Space", 0.1f);
-  EXPECT_TRUE(Me().barMove.active);
+  EXPECT_TRUE(Me().bar_move.active);
   Seconds(2);
   EXPECT_LT(Me().pos.Dist({-7, 4.7f, 0}), 0.05f);
 
@@ -141,7 +141,7 @@ TEST_F(Moving, OnlyAHighFallHurts) {
 
 TEST_F(Moving, SwimsAtHalfSpeedAndRunsOutOfBreath) {
   Put({0, -30, -3.5f});
-  EXPECT_TRUE(Me().stateFlags & PL_SWIMMING);
+  EXPECT_TRUE(Me().state_flags & PL_SWIMMING);
   EXPECT_EQ(Shown(), 772);
   Do("key W 1.5");
   Seconds(1.2f);

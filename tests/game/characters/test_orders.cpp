@@ -8,7 +8,7 @@ TEST_F(Orders, ADoubleTapCallsHimAndPointingSendsHim) {
   ASSERT_TRUE(Enter());
   c_GM_player* const mate = Add({3, -3, 0});
   ASSERT_TRUE(mate);
-  c_GM_pl_ai_teamcmd& order = mate->ai->teamCmd;
+  c_GM_pl_ai_teamcmd& order = mate->ai->team_cmd;
   order.SetMode(AI_TEAM_JOINED);
   const auto tap = [&](float pause) { Hold("Left Alt", 0.06f), Seconds(pause); };
   tap(0.8f), tap(0.2f);

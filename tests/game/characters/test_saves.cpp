@@ -1,7 +1,7 @@
-#include "engine/files/save_io.h"
+#include "engine/files/block_fields.h"
 #include "game/core/bit_stream.h"
-#include "game/frame/saved_game.h"
-#include "game/level/save_game.h"
+#include "game/frame/save_and_load.h"
+#include "game/level/save_format.h"
 #include "game/net/core/network_game.h"
 #include "game/players/messages.h"
 #include "game/players/who_plays.h"
@@ -59,7 +59,7 @@ TEST_F(Saves, EveryStateComesBackAsItWas) {
     SCOPED_TRACE(name);
     if (Me().IsFreeToMove()) Put({0, -10, 0});
     reach();
-    own->character->plFlags |= PL_FIRE_LATCH;  // as after every load
+    own->character->pl_flags |= PL_FIRE_LATCH;  // as after every load
     const std::vector<u8> saved = Record(*own->character);
     c_Vector3 hips, hips_then;
     own->character->GetWorldHipsPos(&hips);
@@ -94,7 +94,7 @@ TEST_F(Saves, ALoadedGameGoesOnWhereItWasSaved) {
 TEST_F(Saves, DamagedRecordsAreRefusedOrMadeHarmless) {
   c_GM_player* const other = Add({3, -3, 0});
   ASSERT_TRUE(other);
-  c_GNT_player* const player = other->gntPlayer;
+  c_GNT_player* const player = other->gnt_player;
   const std::vector<u8> good = Record(*other);
   const size_t first = 4 + other->name.size();
   for (size_t at = first; at + 4 <= good.size(); at += 4) {
@@ -113,7 +113,7 @@ TEST_F(Saves, AJoiningMachineLearnsHealthWeaponsAndSpeeds) {
   ASSERT_TRUE(from && to);
   from->health.Set(42);
   from->RemoveWeapon(PISTOL), from->AddWeapon(RIFLE), from->SelectWeapon(RIFLE);
-  from->moveProps.SetSpeed(PL_CROUCH, PL_SPEED_WALK, 0.5f);
+  from->move_props.SetSpeed(PL_CROUCH, PL_SPEED_WALK, 0.5f);
   s_MSG_StartStatus status{.player = to->GetNetID()};
   from->WriteWeaponState(&status);
   const s_GNT_BitStream message = GNT_Pack(SRV_GMPLAYER_STARTSTATUS, status);
@@ -125,5 +125,5 @@ TEST_F(Saves, AJoiningMachineLearnsHealthWeaponsAndSpeeds) {
   EXPECT_EQ(to->health.Now(), 42);
   EXPECT_FALSE(to->HasWeapon(PISTOL));
   EXPECT_EQ(to->GetCurWeapon()->type->id, RIFLE);
-  EXPECT_NEAR(to->moveProps.speed[PL_CROUCH][PL_SPEED_WALK], 0.5f, 0.01f);
+  EXPECT_NEAR(to->move_props.speed[PL_CROUCH][PL_SPEED_WALK], 0.5f, 0.01f);
 }

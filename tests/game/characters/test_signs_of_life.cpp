@@ -34,7 +34,7 @@ TEST_F(SignsOfLife, EyesBlinkMeetOthersAndFollowWhatIsAskedOfThem) {
   s_GM_pl_face& face = Me().face;
   EXPECT_TRUE(Until([&] { return face.blink.lid == 0; }, 5.2f));
   face.eyes.SeekEyeContact();
-  EXPECT_EQ(face.eyes.lookAt, other);
+  EXPECT_EQ(face.eyes.look_at, other);
   for (const float side : {-1.0f, 1.0f}) {
     const c_Vector3 point{side, 2, 1.7f};
     face.SetLookRequest(nullptr, &point, 0.3f, 0);

@@ -1,7 +1,6 @@
 #include "game/characters/speech/generated_speech.h"
 #include "game/characters/speech/speech.h"
-#include "game/frame/saved_game.h"
-#include "game/level/save_game.h"
+#include "game/frame/save_and_load.h"
 #include "tests/game/characters/course.h"
 
 class Speech : public c_Course {
@@ -16,7 +15,7 @@ TEST_F(Speech, LinesFollowEachOtherAndAConversationEndsWithWhoeverLeaves) {
     s_SC_SpeechAdd line;
     GM_Speech.OpenBatch(0);
     for (const auto& [who, text] : {std::pair{&Me(), u"Any news?!"}, {other, u"None here."}, {&Me(), u"Carry on."}}) {
-      line.player = who->gntPlayer, line.text = text;
+      line.player = who->gnt_player, line.text = text;
       GM_Speech.AddItem(&line);
     }
     GM_Speech.CloseBatch();
@@ -27,7 +26,7 @@ TEST_F(Speech, LinesFollowEachOtherAndAConversationEndsWithWhoeverLeaves) {
     if (dies)
       other->Kill(nullptr, 0, 1000);
     else
-      other->gntPlayer->Derespawn();
+      other->gnt_player->Derespawn();
     Frames(2);
     EXPECT_EQ(GM_Speech.GetTalkTime(&Me()), 0) << dies;
   }
@@ -36,7 +35,7 @@ TEST_F(Speech, LinesFollowEachOtherAndAConversationEndsWithWhoeverLeaves) {
 TEST_F(Speech, ASoundWithoutWordsShowsNoSpeaker) {
   for (const char16_t* const words : {u"Over here.", u""}) {
     s_SC_SpeechAdd line;
-    line.player = Me().gntPlayer, line.name = u"Otis", line.text = words, line.duration = 0.5f;
+    line.player = Me().gnt_player, line.name = u"Otis", line.text = words, line.duration = 0.5f;
     GM_Speech.AddItem(&line);
     Seconds(0.3f);
     EXPECT_EQ(Screen().HasText("Otis: "), *words != 0);
@@ -56,26 +55,26 @@ TEST_F(Speech, AGestureForAllHisLinesEndsWithThem) {
   c_GM_player* const other = Add({3, 0, 0});
   ASSERT_TRUE(other);
   s_SC_SpeechAdd line;
-  line.player = other->gntPlayer;
+  line.player = other->gnt_player;
   line.text_id = 12153, line.duration = 0.5f;
   line.anim = "g\\anims\\system\\a008_aim.stg";
   line.flags = SPEECH_GESTURE_OWNED | SPEECH_GESTURE_ALL;
   GM_Speech.AddItem(&line), GM_Speech.AddItem(&line);
   Seconds(0.8f);
-  EXPECT_GT(other->anims.overlayCount, 0u);
+  EXPECT_GT(other->anims.overlay_count, 0u);
   Seconds(1);
-  EXPECT_EQ(other->anims.overlayCount, 0u);
+  EXPECT_EQ(other->anims.overlay_count, 0u);
 }
 
 TEST_F(Speech, AStandingSpeakerGesturesAndHisLinesComeBackWithASavedGame) {
   s_SC_SpeechAdd line;
-  line.player = Me().gntPlayer;
+  line.player = Me().gnt_player;
   line.text_id = 12020, line.flags = SPEECH_CHOOSE_A | SPEECH_GESTURE_ITEM;
   GM_Speech.AddItem(&line);
   line.text = u"And then?";
   GM_Speech.AddItem(&line);
   Frames(5);
-  ASSERT_EQ(Me().anims.overlayCount, 1u);
+  ASSERT_EQ(Me().anims.overlay_count, 1u);
   EXPECT_TRUE(Me().anims.overlays[0].name.ends_with("an480.stg"));
   ASSERT_TRUE(GAM_SAV_Save("talk.k3g", nullptr) && GAM_SAV_LoadFresh("talk.k3g"));
   ASSERT_TRUE(Until([this] { return Screen().HasText("And then?"); }));

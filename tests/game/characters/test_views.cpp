@@ -105,7 +105,7 @@ TEST_F(Views, TheHudShowsRoundsAndHitsAndGoesWithHisLife) {
   Me().ApplyDamage(&hit, PL_DAMAGE_WEAPON);
   Frames(2);
   EXPECT_TRUE(Drawn("vysec"));
-  EXPECT_LT(Me().stun.speedFactor, 0.8f);
+  EXPECT_LT(Me().stun.speed_factor, 0.8f);
 
   const u32 id = Me().GetNetID();
   Me().Kill(nullptr, 0, 1000);
@@ -146,7 +146,7 @@ TEST_F(Views, NoTextLiesOnAnother) {
 
 TEST_F(Views, TheWaterAroundTheEarIsHeardOnceAndFades) {
   c_COM_ColMat river;
-  river.waterSound = 8007;
+  river.water_sound = 8007;
   const auto dive = [](const void* water, float seconds) {
     for (; seconds > 0; seconds -= 0.05f) {
       GAM_Camera_UnderwaterSound(water, 0.05f);

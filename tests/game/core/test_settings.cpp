@@ -9,7 +9,6 @@
 #include "game/frame/manager.h"
 #include "game/frame/menu_slots.h"
 #include "game/menus/options/applied.h"
-#include "game/net/core/network_game.h"
 #include "tests/game/frame/game_files.h"
 
 using Settings = c_GameWithFiles;

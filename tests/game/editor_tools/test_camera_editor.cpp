@@ -59,7 +59,7 @@ TEST_F(CameraEditor, AFlightIsMadePlayedSavedAndLoaded) {
   desk::Type(Page(CAM_PAGE_EDIT), 1129, "wide");  // no number: the key keeps its own
   desk::Type(Page(CAM_PAGE_EDIT), 1053, "3");
   desk::Press(ENTER), PumpMessages();
-  EXPECT_EQ(CAM_editor.editMode, CAM_EDIT_NONE);
+  EXPECT_EQ(CAM_editor.edit_mode, CAM_EDIT_NONE);
   EXPECT_FALSE(desk::Slide(Page(CAM_PAGE_KEYS), 1241, 50)) << "nothing follows the last key";
   desk::Slide(Page(CAM_PAGE_KEYS), 1092, 100);
   desk::Click(window, 1039);
@@ -84,7 +84,7 @@ TEST_F(CameraEditor, AFlightIsMadePlayedSavedAndLoaded) {
   Frames(1);
   EXPECT_EQ(desk::Rows(window, 1171), t_Rows{"first"});
   EXPECT_FALSE(CAM_GetCurrentLine()->object);
-  EXPECT_EQ(CAM_editor.objectFolder, "c:\\game\\g\\characters\\_heads\\hvm_001");
+  EXPECT_EQ(CAM_editor.object_folder, "c:\\game\\g\\characters\\_heads\\hvm_001");
   desk::Choose(window, 1173, 30), desk::Step(window, 1173, 10);
   EXPECT_EQ(CAM_GetCurrentAnim()->GetKeyFrame(1, CAM_SET_CAMERA), 40);
 
@@ -109,7 +109,7 @@ TEST_F(CameraEditor, SettingsKeepTheFramesConsistentAndRenamingKeepsTheLine) {
   });
   desk::Click(window, 1175);
   const c_CAM_Anim& anim = *CAM_GetCurrentAnim();
-  EXPECT_EQ(std::tuple(anim.startFrame, anim.endFrame, anim.current.frame, anim.fps), std::tuple(10, 29, 10, 30.0f));
+  EXPECT_EQ(std::tuple(anim.start_frame, anim.end_frame, anim.current.frame, anim.fps), std::tuple(10, 29, 10, 30.0f));
 
   desk::OnDialog("#198", [](s_WND* dlg) { desk::Type(dlg, 1004, "renamed"), desk::Click(dlg, IDOK); });
   desk::DblClick(window, 1171, 0);
@@ -138,7 +138,7 @@ TEST_F(CameraEditor, InATestGameMouseAndKeysAreThePlayers) {
   Mouse(400, 300, 0), Mouse(400, 300, 1), Mouse(400, 300, 0);
   const auto keys = [] {
     std::vector<c_Vector3> places;
-    for (const s_CAM_PosKey& key : CAM_GetCurrentAnim()->posKeys) places.push_back(key.pos);
+    for (const s_CAM_PosKey& key : CAM_GetCurrentAnim()->pos_keys) places.push_back(key.pos);
     return places;
   };
   const std::vector<c_Vector3> before = keys();
@@ -167,7 +167,7 @@ TEST_F(CameraEditor, ADraggedTargetTurnsTheCameraAndTurningAllKeepsTheCentre) {
   CAM_AddKeyAtFrame();
   Mouse(450, 300, 1), Mouse(450, 300, 0);
   desk::Slide(window, 1173, 0);
-  EXPECT_TRUE(GAM_VEC_IsNear(anim.currentTarget.pos, {5, 1, 10}, 1e-3f));
+  EXPECT_TRUE(GAM_VEC_IsNear(anim.current_target.pos, {5, 1, 10}, 1e-3f));
   EXPECT_GT(anim.current.dir.x, 0.6f);
 }
 
@@ -177,7 +177,7 @@ TEST_F(CameraEditor, FollowingCountsFramesByTheDistanceFlown) {
     GAM_free_camera.position.y = y;
     Frames(3), Do("key Space"), Seconds(0.2f);
   }
-  ASSERT_EQ(CAM_GetCurrentAnim()->posKeys.size(), 3u);
+  ASSERT_EQ(CAM_GetCurrentAnim()->pos_keys.size(), 3u);
   EXPECT_EQ(CAM_GetCurrentAnim()->GetPosAtFrame(7).pos.y, 7.5f);
   EXPECT_EQ(CAM_GetCurrentAnim()->GetKeyFrame(2, CAM_SET_CAMERA), 10);
 }
@@ -197,7 +197,7 @@ TEST_F(CameraEditor, MovingFilesTakesThemAsTheyAreByThen) {
   EXPECT_EQ(desk::TakeLog().back(), "Ok: All animations in list were moved.");
   const std::unique_ptr<c_CAM_Anim> moved(CAM_ANM_Load("b.anm"));
   ASSERT_TRUE(moved);
-  EXPECT_EQ(moved->posKeys.size(), 2u);
+  EXPECT_EQ(moved->pos_keys.size(), 2u);
   EXPECT_EQ(moved->GetPosAtFrame(0).pos, c_Vector3(11, 0, 8));
 }
 
@@ -247,9 +247,9 @@ TEST_F(CameraEditor, TheBarAndThePagesWorkOnTheKeysThatTheyShow) {
   desk::Choose(window, 1173, 30), desk::Step(window, 1173, 5);
   EXPECT_EQ(desk::State(Page(CAM_PAGE_KEYS), 1241), -40);
   desk::Slide(window, 1173, 50), desk::Press(DELETE), PumpMessages();
-  ASSERT_EQ(anim.targetKeys.size(), 2u);
-  EXPECT_EQ(anim.targetKeys[1].frame, 35);
-  EXPECT_EQ(anim.posKeys.size(), 2u);
+  ASSERT_EQ(anim.target_keys.size(), 2u);
+  EXPECT_EQ(anim.target_keys[1].frame, 35);
+  EXPECT_EQ(anim.pos_keys.size(), 2u);
 }
 
 TEST_F(CameraEditor, ASoundRunsAlongASavedPathInTheGame) {

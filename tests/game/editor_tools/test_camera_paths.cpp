@@ -60,9 +60,9 @@ TEST(CameraPaths, InsertingAndRemovingAnywhereKeepsPointsAndTangents) {
 TEST(CameraPaths, TheBendIsTheSecondDerivative) {
   c_CAM_Anim anim = Flight(CAM_MODE_KEYS, {{0}, {10, {4, 1, 0}}, {20, {5, 6, 2}}});
   c_Vector3 before, at, after, bend;
-  ASSERT_TRUE(anim.posPath.Eval(1.2f, before, 0) && anim.posPath.Eval(1.3f, at, 0) &&
-              anim.posPath.Eval(1.4f, after, 0));
-  ASSERT_TRUE(anim.posPath.EvalSecondDerivative(1.3f, bend));
+  ASSERT_TRUE(anim.pos_path.Eval(1.2f, before, 0) && anim.pos_path.Eval(1.3f, at, 0) &&
+              anim.pos_path.Eval(1.4f, after, 0));
+  ASSERT_TRUE(anim.pos_path.EvalSecondDerivative(1.3f, bend));
   EXPECT_TRUE(GAM_VEC_IsNear(bend, (before + after - at * 2) * 100, 0.01f));
 }
 
@@ -70,7 +70,7 @@ TEST(CameraPaths, KeysMovedOntoEachOthersFramesAllSurvive) {
   c_CAM_Anim anim = Flight(CAM_MODE_KEYS, {{10, {1, 0, 0}}, {20, {2, 0, 0}}, {30, {3, 0, 0}}});
   const s_CAM_KeyMove moves[] = {{10, 20}, {20, 30}};
   EXPECT_EQ(anim.MoveKeys(moves), 1);
-  ASSERT_EQ(anim.posKeys.size(), 2u);
+  ASSERT_EQ(anim.pos_keys.size(), 2u);
   EXPECT_EQ(anim.GetPosAtFrame(20).pos.x, 101);
   EXPECT_EQ(anim.GetPosAtFrame(30).pos.x, 102);
 }

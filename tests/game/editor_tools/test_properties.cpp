@@ -196,7 +196,7 @@ TEST_F(Properties, LightsShowWhatTheyShareAndTakeWhatIsTyped) {
   Press(1062);
   Enter(1053, "51");
   SaveAndOpen();
-  EXPECT_NEAR(Data<s_lig_light>("spot").cosTheta, 0.866f, 0.001f);
+  EXPECT_NEAR(Data<s_lig_light>("spot").cos_theta, 0.866f, 0.001f);
   EXPECT_TRUE(IsNear(Data<s_lig_light>("lamp").colour, {1, 0.2f, 0.7f}));
   EXPECT_EQ(Data<s_lig_light>("lamp").radius, 6);
   EXPECT_TRUE(Data<s_lig_light>("lamp").flags & Data<s_lig_light>("spot").flags & 0x10);

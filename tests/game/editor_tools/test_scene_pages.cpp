@@ -2,7 +2,6 @@
 #include "base/bytes.h"
 #include "game/core/level_folder.h"
 #include "game/scene/lighting.h"
-#include "game/scene/scenes.h"
 #include "game/scene/special_objects.h"
 #include "tests/game/editor_tools/pages.h"
 

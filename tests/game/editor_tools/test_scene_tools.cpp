@@ -89,7 +89,7 @@ TEST_F(SceneTools, LightAndWaterMadeHereAreThereInTheGame) {
   EXPECT_TRUE(Root("crate")->children[0]->obj->baked.empty()) << "it can be pushed into the shade";
   const auto* water = static_cast<const c_COM_ColMat*>(REN_Get_REN_camera()->water);
   ASSERT_TRUE(water);
-  EXPECT_EQ(water->fogColour, 0x07BEBEu);
+  EXPECT_EQ(water->fog_colour, 0x07BEBEu);
 }
 
 TEST_F(SceneTools, WaterTypesFollowTheSceneAndTakeOnlyWhatIsTyped) {

@@ -10,7 +10,7 @@
 #include "game/frame/frame.h"
 #include "game/frame/manager.h"
 #include "game/frame/menu_slots.h"
-#include "game/level/save_game.h"
+#include "game/level/save_format.h"
 #include "game/net/core/network_game.h"
 #include "game/players/objects.h"
 #include "game/script/functions/ai.h"

@@ -16,9 +16,9 @@
 #include "game/frame/frame.h"
 #include "game/frame/manager.h"
 #include "game/frame/menu_slots.h"
-#include "game/frame/saved_game.h"
+#include "game/frame/save_and_load.h"
 #include "game/level/level.h"
-#include "game/level/save_game.h"
+#include "game/level/save_format.h"
 #include "game/net/core/network_game.h"
 #include "game/net/rules/server_settings.h"
 #include "game/net/rules/voting.h"
@@ -27,7 +27,6 @@
 #include "game/script/functions/ai.h"
 #include "game/script/functions/display.h"
 #include "game/script/functions/general.h"
-#include "game/script/functions/mission.h"
 #include "game/script/functions/sounds.h"
 #include "game/script/functions/world.h"
 #include "tests/drive/multiplayer.h"
@@ -121,7 +120,7 @@ class Spans : public c_GameWithFiles {
     EXPECT_EQ(GM_MP_voting.kind, VOTE_RESTART);
     GM_LocalCharacter()->Kill(nullptr, 0, 100);
     Seconds(3);
-    EXPECT_EQ(GM_hud.deadFade, 1) << "the dead see nothing";
+    EXPECT_EQ(GM_hud.dead_fade, 1) << "the dead see nothing";
   }
 };
 

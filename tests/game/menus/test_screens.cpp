@@ -208,7 +208,7 @@ TEST_F(Menus, MouseAndSubtitlesFollowTheOptionsOfARunningGame) {
   };
   const auto shows_speech = [&] {
     s_SC_SpeechAdd line;
-    line.player = me.gntPlayer, line.text = u"Any news?!";
+    line.player = me.gnt_player, line.text = u"Any news?!";
     GM_Speech.AddItem(&line);
     Seconds(0.5f);
     return Screen().HasText("Any news?!") != 0;

@@ -141,7 +141,7 @@ inline const t_Sample requests[] = {
     SAMPLE(CLN_RESPGROUP_CHANGE, s_MSG_RespGroup{n.ann, known.group}),
     SAMPLE(CLN_PRESSFIRE_PRESSED, s_MSG_Player{n.ann}),
     SAMPLE(CLN_CHAT, s_MSG_Chat{n.ann, 0, 0, "hello"}),
-    SAMPLE(CLN_CMDMENUITEM, s_MSG_CmdMenuItem{n.ann, {.chat = {0, "go"}, .forAll = 1}}),
+    SAMPLE(CLN_CMDMENUITEM, s_MSG_CmdMenuItem{n.ann, {.chat = {0, "go"}, .for_all = 1}}),
     SAMPLE(CLN_CONSOLE_CMD, s_MSG_ConsoleCmd{0, "admin.start key"}),
     SAMPLE(CLN_CURCAMERA, s_GNT_Camera{GNT_CAM_FOLLOW, n.ann}),
     SAMPLE(CLN_VOTING, s_MSG_Byte{VOTE_NO}),

@@ -47,7 +47,7 @@ inline c_GNT_player* Own() { return GNT_players->GetLocalNetPlayer(); }
 inline c_GM_player* Character(u32 player) { return GNT_players->FindGMPlayer(player); }
 inline bool IsAlive(u32 player) {
   const c_GM_player* const character = Character(player);
-  return character && character->gntPlayer->IsInPlay() && character->GetPhase() == e_GM_pl_phase::alive;
+  return character && character->gnt_player->IsInPlay() && character->GetPhase() == e_GM_pl_phase::alive;
 }
 inline void Write(const char* path, const std::string& text) {
   COM_CreateDirForFile(path);

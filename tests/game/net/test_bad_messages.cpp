@@ -49,7 +49,7 @@ void NotePlayers(s_ByteWriter& out) {
     if (p->remote) Note(out, p->remote->later.time, p->remote->later.position);
     if (const c_GM_player* c = p->character)
       Note(out, c->health.Now(), c->pos, c->inventory.weapons, c->inventory.held.slot, c->link.type,
-           c->anims.sysAnimCount, c->moveProps.speed);
+           c->anims.sys_anim_count, c->move_props.speed);
   }
   if (!GNT_main.server) return;
   GNT_main.server->ForEachPlayer([&](const s_GNT_SrvClient* client, const s_GNT_SrvPlayer* p) {

@@ -195,7 +195,7 @@ c_GM_player* Target() {
     if (p != GM_LocalPlayer()) return p->character;
   return nullptr;
 }
-c_GNT_player* TargetPlayer() { return Target() ? Target()->gntPlayer : nullptr; }
+c_GNT_player* TargetPlayer() { return Target() ? Target()->gnt_player : nullptr; }
 void Disarm() { SC_P_SetWeapons(GM_LocalPlayer(), WEAPONS, 1, 2); }
 void ReleaseMe() { SC_P_Release(GM_LocalPlayer()); }
 void ReleaseTarget() { SC_P_Release(TargetPlayer()); }
@@ -261,11 +261,11 @@ const s_Case cases[] = {
     {"a death: the attacker", {PERSON, 8}, [] { HurtTarget(1000); }, ReleaseMe},
     {"a death: the victim", {PERSON, 8}, [] { HurtTarget(1000); }, ReleaseTarget},
     {"made", {PERSON, 3}, [] { GM_PL_scripts.Restart(); }, ReleaseTarget},
-    {"in play", {PERSON, 5}, [] { Target()->gntPlayer->Respawn({Target()->pos}, 0); }, ReleaseTarget},
+    {"in play", {PERSON, 5}, [] { Target()->gnt_player->Respawn({Target()->pos}, 0); }, ReleaseTarget},
     {"out of play", {PERSON, 6}, [] { SC_P_Derespawn(TargetPlayer()); }, ReleaseTarget},
     {"revived",
      {PERSON, 9},
-     [] { Target()->plFlags |= PL_COMA_ALLOWED, HurtTarget(Target()->health.Now() + 1), Target()->Heal(1); },
+     [] { Target()->pl_flags |= PL_COMA_ALLOWED, HurtTarget(Target()->health.Now() + 1), Target()->Heal(1); },
      ReleaseTarget},
     {"his tick", {PERSON, 10}, [] {}, ReleaseTarget},
     {"a message", {PERSON, 11}, [] { SC_P_ScriptMessage(TargetPlayer(), 1, 1); }, ReleaseTarget},

@@ -1,8 +1,8 @@
 // Files with a few bytes changed at random: whatever comes of them, the game lives. --gtest_random_seed=N tries others.
 #include <random>
 
-#include "game/frame/saved_game.h"
-#include "game/level/save_game.h"
+#include "game/frame/save_and_load.h"
+#include "game/level/save_format.h"
 #include "tests/game/scene/yard.h"
 
 class MutatedFiles : public c_Yard {

@@ -108,7 +108,7 @@ TEST_F(Surroundings, SettingsColourTheWaterAndPaintTheViewForOneLevelOnly) {
   ASSERT_TRUE(ED_SCN_Init(YARD, 1, 0));
   EXPECT_TRUE(Told("material ZZ is not found"));
   const c_COM_ColMat* water = COM_COLMAT_GetFromName('W' | 'A' << 8, 1);
-  EXPECT_EQ(water->fogColour, 0x010203u);
+  EXPECT_EQ(water->fog_colour, 0x010203u);
   EXPECT_EQ(GAM_LevelWaterDepth, 7);
   EXPECT_NEAR(GAM_level_info.LookupVisibility(-1.5f, 0, 1), 0.4f, 0.001f);
   EXPECT_NEAR(GAM_level_info.LookupVisibility(0, 0, 1), 0.6f, 0.001f);

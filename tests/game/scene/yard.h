@@ -40,7 +40,7 @@ class c_Yard : public c_PlayedGame {
   }
   static void Throw(s_NOD* nod, const c_Vector3& from, const c_Vector3& velocity = {}) {
     s_Tesmor_obj_state state = State(nod);
-    state.pos = from, state.linVel = velocity;
+    state.pos = from, state.lin_vel = velocity;
     COM_Tesmor_SetState(nod, &state, 1);
     COM_Tesmor_WakeUp(nod);
   }

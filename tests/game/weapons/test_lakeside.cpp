@@ -82,7 +82,7 @@ TEST_F(Lakeside, UnderWaterEnginesStopAndWhoSitsThereDrowns) {
     Sit(sunken, 0);
     s_Tesmor_obj_state bed;
     ASSERT_TRUE(COM_Tesmor_GetState(Vehicle(sunken).root, &bed, 1));
-    bed.pos = {35, 10, -2.3f}, bed.linVel = {};
+    bed.pos = {35, 10, -2.3f}, bed.lin_vel = {};
     COM_Tesmor_SetState(Vehicle(sunken).root, &bed, 1);
     Key(CTL_FORWARD, 1), Seconds(3);
     EXPECT_TRUE(Me().breath.under);
@@ -103,11 +103,11 @@ TEST_F(Lakeside, ATippedBoatCalmsDownAtEveryRateOfFrames) {
     Frames(50);
     s_Tesmor_obj_state state;
     ASSERT_TRUE(COM_Tesmor_GetState(Vehicle("boat").root, &state, 1));
-    state.angVel.y = 2;
+    state.ang_vel.y = 2;
     COM_Tesmor_SetState(Vehicle("boat").root, &state, 1);
     Frames(300);
     ASSERT_TRUE(COM_Tesmor_GetState(Vehicle("boat").root, &state, 1));
-    EXPECT_LT(state.angVel.Length(), 0.1f);
+    EXPECT_LT(state.ang_vel.Length(), 0.1f);
   }
 }
 
@@ -119,7 +119,7 @@ TEST_F(Lakeside, WhoRidesIsWhereHisVehicleIsAlsoUnseenAndAfterLoading) {
   const auto expect_aboard = [](const char* vehicle) {
     c_Vector3 head, chest;
     Me().GetWorldHeadPos(&head), Me().GetSightPos(&chest);
-    for (const c_Vector3& at : {Me().pos, Me().GetPos(), head, chest, Me().walkers.heardPos})
+    for (const c_Vector3& at : {Me().pos, Me().GetPos(), head, chest, Me().walkers.heard_pos})
       EXPECT_LT(at.Dist(PlaceOf(vehicle)), 2.5f) << vehicle;
   };
   for (const auto& ride : rides) {
@@ -280,9 +280,9 @@ TEST_F(Lakeside, ScriptsHandleVehiclesAndGuns) {
   Hold(CTL_USE), Seconds(0.2f);
   EXPECT_EQ(Vehicle("jeep").seats[1].occupant, &Me());
   Sit("jeep", 0);
-  const float phase = Me().anims.curState.items[0].phase;
+  const float phase = Me().anims.cur_state.items[0].phase;
   Seconds(0.2f);
-  EXPECT_NE(Me().anims.curState.items[0].phase, phase);  // the script's pose plays by itself
+  EXPECT_NE(Me().anims.cur_state.items[0].phase, phase);  // the script's pose plays by itself
 }
 
 }  // namespace

@@ -14,17 +14,17 @@ TEST_F(Village, BehindALowWallHeHidesRisesToFireAndIsDrivenDownByShotsThatPass) 
   c_GM_player* const enemy = Target(BLUE, OPEN_GROUND);
   const c_Vector3 muzzle = enemy->ai->GetEye();
   const auto is_hidden = [&] { return soldier->GetVisibility(muzzle, nullptr, nullptr, soldier->stance.now, 0) == 0; };
-  ai.situation.UpdateEnemy(enemy->gntPlayer);
+  ai.situation.UpdateEnemy(enemy->gnt_player);
   ASSERT_TRUE(Until([&] { return ai.battle.state == AI_BATTLE_COVERED && is_hidden(); }));
   EXPECT_TRUE(ai.move.hideout->Line());
 
   enemy->health.Restore();
-  ASSERT_TRUE(Until([&] { return IsHurt(enemy) && shot.firePhase == AI_FIRE_PAUSE; }, 20));
+  ASSERT_TRUE(Until([&] { return IsHurt(enemy) && shot.fire_phase == AI_FIRE_PAUSE; }, 20));
   EXPECT_FALSE(is_hidden());
   const c_Vector3 way = (AI_Raised(soldier->pos, 1.3f) - muzzle) * 2;
   GNT_players->AlertNearShotLine(&muzzle, &way, enemy);
   Frames(2);
-  EXPECT_EQ(shot.shootState, AI_SHOOT_CHOOSING);
+  EXPECT_EQ(shot.shoot_state, AI_SHOOT_CHOOSING);
   EXPECT_TRUE(Until(is_hidden, 1.5f));
 
   // He has something to do meanwhile, every other time.
@@ -38,11 +38,11 @@ TEST_F(Village, HisRestBehindCoverEndsWhenHeRuns) {
   ASSERT_TRUE(Until([&] {
     soldier->stance.now = PL_CROUCH;
     soldier->ai->PlayHiddenIdle(60);
-    return soldier->anims.overlayCount > 0;
+    return soldier->anims.overlay_count > 0;
   }));
   Walk(soldier, BEHIND_WALL + c_Vector3(12, 0, 0), PL_STAND, 1);
   ASSERT_TRUE(Until([&] { return soldier->vel.Length() > 3; }, 2));
-  EXPECT_EQ(soldier->anims.overlayCount, 0u);
+  EXPECT_EQ(soldier->anims.overlay_count, 0u);
 }
 
 TEST_F(Village, OneWhoIsOutflankedGoesRoundToTheOtherSide) {
@@ -54,7 +54,7 @@ TEST_F(Village, OneWhoIsOutflankedGoesRoundToTheOtherSide) {
   const c_Vector3 behind_him{1, -17, 0};
   enemy->SetPos_FromScript(&behind_him, nullptr, nullptr, 0);
   Frames(2);
-  ai.situation.UpdateEnemy(enemy->gntPlayer);
+  ai.situation.UpdateEnemy(enemy->gnt_player);
   EXPECT_TRUE(Until([&] { return ai.battle.state == AI_BATTLE_OPEN; }, 2));
   EXPECT_TRUE(Until([&] { return ai.battle.state == AI_BATTLE_COVERED && soldier->pos.y < -30; }, 25));
 }
@@ -63,15 +63,15 @@ TEST_F(Village, AtACornerHeOnlyLooksOutForANoiseUntilAScriptTakesHimAway) {
   c_GM_player* const soldier = Soldier(RED, {-26, -19, 0}, EAST, AI_PROP_NO_SIGHT);
   c_GM_pl_ai& ai = *soldier->ai;
   ai.props.coverSearchMax = 3;
-  ai.hidePose.uncoveredTime = 1;  // it was driven from another corner before
+  ai.hide_pose.uncovered_time = 1;  // it was driven from another corner before
   c_GM_player* const enemy = Target(BLUE, {-8, -22, 0});
   ai.situation.Suspect(AI_SUSPECT_HEARD, enemy, AI_Raised(enemy->pos, 1.5f));
-  ASSERT_TRUE(Until([&] { return ai.hidePose.hideout; }, 15));
-  EXPECT_EQ(ai.hidePose.uncoveredTime, 0);
+  ASSERT_TRUE(Until([&] { return ai.hide_pose.hideout; }, 15));
+  EXPECT_EQ(ai.hide_pose.uncovered_time, 0);
   EXPECT_FALSE(AI_IsLineFree(ai.GetEye(), enemy->ai->GetEye()));
   EXPECT_TRUE(Until([&] { return AI_IsLineFree(ai.GetEye(), enemy->ai->GetEye()); }));
-  EXPECT_EQ(ai.hidePose.phase, AI_CORNER_LOOK_OUT);
-  EXPECT_TRUE(Until([&] { return ai.hidePose.phase == AI_CORNER_REST; }, 3));
+  EXPECT_EQ(ai.hide_pose.phase, AI_CORNER_LOOK_OUT);
+  EXPECT_TRUE(Until([&] { return ai.hide_pose.phase == AI_CORNER_REST; }, 3));
   EXPECT_FALSE(IsHurt(enemy));
 
   soldier->SetPos_FromScript(&OPEN_GROUND, nullptr, nullptr, 0);
@@ -83,46 +83,46 @@ TEST_F(Village, CoverFireIsLongBurstsMostlyAtTheMarkedEnemy) {
   c_GM_pl_ai& ai = *Soldier(RED, BEHIND_WALL, SOUTH)->ai;
   c_GM_player* const marked = Target(BLUE, {-6, -46, 0});
   const c_GM_player* const other = Target(BLUE, {6, -46, 0});
-  ai.situation.UpdateEnemy(marked->gntPlayer), ai.situation.UpdateEnemy(other->gntPlayer);
-  ai.teamCmd.SetMode(AI_TEAM_JOINED);
-  ai.teamCmd.SetTask(TEAMCMD_COVER_FIRE, nullptr, marked, 1, nullptr);
+  ai.situation.UpdateEnemy(marked->gnt_player), ai.situation.UpdateEnemy(other->gnt_player);
+  ai.team_cmd.SetMode(AI_TEAM_JOINED);
+  ai.team_cmd.SetTask(TEAMCMD_COVER_FIRE, nullptr, marked, 1, nullptr);
 
   u32 at_marked = 0;
   for (int i = 0; i < 400; i++) {
-    s_GM_pl_ai_targetreq request{.stances = AI_MAY_BOTH, .maxTargets = 3};
+    s_GM_pl_ai_targetreq request{.stances = AI_MAY_BOTH, .max_targets = 3};
     at_marked += ai.FindShootTarget(&request) && request.player == marked;
   }
   EXPECT_NEAR(at_marked, 300, 35);
   const s_GM_pl_ai_shooting& shot = ai.battle.shooting;
-  ASSERT_TRUE(Until([&] { return shot.firePhase == AI_FIRE_FIRING && ai.GetFireTime(nullptr) > 1.4f; }, 20));
+  ASSERT_TRUE(Until([&] { return shot.fire_phase == AI_FIRE_FIRING && ai.GetFireTime(nullptr) > 1.4f; }, 20));
   ai.situation.suppression = 1.5f * ai.props.suppressionNoFire;  // which would stop anybody else
   Seconds(0.3f);
-  EXPECT_EQ(shot.shootState, AI_SHOOT_ENEMY);
+  EXPECT_EQ(shot.shoot_state, AI_SHOOT_ENEMY);
 }
 
 TEST_F(Village, ANewFightDoesNotBeginWithTheBurstsThatWereLeftOfTheLast) {
   c_GM_pl_ai& ai = *Soldier(RED, OPEN_GROUND, EAST, AI_PROP_NO_SIGHT | AI_PROP_DEAF)->ai;
   ai.props.coverSearchMax = 0;
   const c_GM_player *const first = Target(BLUE, {9, -46, 0}), *const second = Target(BLUE, {-9, -46, 0});
-  ai.situation.UpdateEnemy(first->gntPlayer);
-  ASSERT_TRUE(Until([&] { return ai.battle.shooting.firePhase == AI_FIRE_FIRING; }));
+  ai.situation.UpdateEnemy(first->gnt_player);
+  ASSERT_TRUE(Until([&] { return ai.battle.shooting.fire_phase == AI_FIRE_FIRING; }));
   ai.situation.Forget(1);
   Frames(2);
-  ai.situation.UpdateEnemy(second->gntPlayer);
-  EXPECT_TRUE(Until([&] { return ai.shootReq.player == second; }, 0.8f));
+  ai.situation.UpdateEnemy(second->gnt_player);
+  EXPECT_TRUE(Until([&] { return ai.shoot_req.player == second; }, 0.8f));
 }
 
 TEST_F(Village, TheHumanIsWarnedByWeakFirstShots) {
   GM_level.SetSideAlly(0, RED, 1);
   c_GM_player* const human = GM_LocalCharacter();
-  human->gntPlayer->info.flags |= GNT_INFO_WATCHED;
+  human->gnt_player->info.flags |= GNT_INFO_WATCHED;
   human->health.SetFull(1e5f), human->health.Restore();
   human->SetPos_FromScript(&OPEN_GROUND, nullptr, nullptr, 0);
   c_GM_pl_ai& ai = *Soldier(RED, {11, -46, 0}, WEST)->ai;
   ai.props.coverSearchMax = 0;
-  ASSERT_TRUE(Until([&] { return ai.situation.fireStarted; }));
-  EXPECT_TRUE(ai.situation.reactionPending);
-  EXPECT_TRUE(Until([&] { return ai.situation.fireStarted && !ai.situation.reactionPending; }, 4));
+  ASSERT_TRUE(Until([&] { return ai.situation.fire_started; }));
+  EXPECT_TRUE(ai.situation.reaction_pending);
+  EXPECT_TRUE(Until([&] { return ai.situation.fire_started && !ai.situation.reaction_pending; }, 4));
 }
 
 TEST_F(Village, TheWeaponInHandFitsTheDistanceAndStealth) {
@@ -138,8 +138,8 @@ TEST_F(Village, TheWeaponInHandFitsTheDistanceAndStealth) {
   for (const auto& each : cases) {
     soldier->ai->situation.Notice(enemy, soldier->pos + c_Vector3{each.distance, 0, 0});
     soldier->ai->props.coverSearchMax = 0;
-    Group(RED).stealthMode = each.stealth;
-    soldier->ai->weaponChoice.periodTimer = 0;
+    Group(RED).stealth_mode = each.stealth;
+    soldier->ai->weapon_choice.period_timer = 0;
     EXPECT_TRUE(Until([&] { return soldier->GetCurWeapon()->type->id == each.weapon; }, 3)) << each.distance;
     Seconds(1);
   }

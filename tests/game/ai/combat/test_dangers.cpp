@@ -13,7 +13,7 @@ TEST_F(Village, ASuspiciousSquareIsWatchedOnTheWayAndFromCoverBeforeHeGoesOn) {
   c_GM_pl_ai& ai = *soldier->ai;
   EXPECT_FALSE(SC_AI_FakeDanger_Add(RED, 0, &unknown));
   const u32 id = SC_AI_FakeDanger_Add(RED, 0, &square);
-  const s_GM_AiFakeDanger& danger = *Group(RED).fakeDangers.at(0);
+  const s_GM_AiFakeDanger& danger = *Group(RED).fake_dangers.at(0);
   EXPECT_TRUE(GAM_VEC_IsNear(danger.pos, {0, 0, 1.3f}, 0.01f));
   EXPECT_TRUE(danger.activation.IsInside({0, -7, 0}) && !danger.activation.IsInside({0, -5, 0}));
 
@@ -25,7 +25,7 @@ TEST_F(Village, ASuspiciousSquareIsWatchedOnTheWayAndFromCoverBeforeHeGoesOn) {
       [&] { return ai.IsFollowingWay() && ai.move.watch.status == AI_WATCH_POINT && Faces(soldier, danger.pos); }));
   ASSERT_TRUE(Until([&] { return ai.danger.kind == AI_DANGER_HIDDEN_VIEW; }, 20));
   const c_Vector3 cover = soldier->pos;
-  EXPECT_TRUE(Until([&] { return danger.checkTime < square.time - 0.3f; }));
+  EXPECT_TRUE(Until([&] { return danger.check_left < square.time - 0.3f; }));
   EXPECT_TRUE(Until([&] { return !AI_IsLineFree(ai.GetEye(), danger.pos); }));
   ASSERT_TRUE(Until([&] { return danger.IsDone(); }, 20));
   EXPECT_LT(soldier->pos.Dist(cover), 0.5f);
@@ -40,14 +40,14 @@ TEST_F(Village, OneWithoutAViewOfHisDangerMovesToWhereHeHasOne) {
   const s_SC_AI_FakeDanger square{.name = "square", .time = 3};
   c_GM_player* const soldier = Soldier(RED, {-7, -13.5f, 0}, NORTH);  // behind a hut
   SC_AI_FakeDanger_Add(RED, 0, &square);
-  soldier->fakeDanger = soldier->ai->danger.danger = Group(RED).fakeDangers.at(0).get();
+  soldier->fake_danger = soldier->ai->danger.danger = Group(RED).fake_dangers.at(0).get();
   soldier->ai->danger.kind = AI_DANGER_NEW;
   ASSERT_TRUE(Until([&] { return soldier->ai->danger.kind == AI_DANGER_MOVING; }));
   EXPECT_TRUE(Until([&] { return soldier->ai->danger.HasView(); }));
-  ASSERT_TRUE(Until([&] { return soldier->fakeDanger->IsChecking(); }));
+  ASSERT_TRUE(Until([&] { return soldier->fake_danger->IsChecking(); }));
   EXPECT_EQ(soldier->ai->mode, AI_DANGER);
 
-  soldier->gntPlayer->ChangeSideGroupMember(RED, 1, GNT_MEMBER_ANY);
+  soldier->gnt_player->ChangeSideGroupMember(RED, 1, GNT_MEMBER_ANY);
   EXPECT_TRUE(Until([&] { return soldier->ai->mode == AI_PEACE; }, 2)) << "another group's danger is none of his";
 }
 
@@ -68,7 +68,7 @@ TEST_F(Village, AThrownGrenadeDrivesHimOutOfHisCoverUnhurt) {
   c_GM_player* const soldier = Soldier(RED, {1, -30.9f, 0}, SOUTH, AI_PROP_NO_FIRE | AI_PROP_NO_SIGHT);
   c_GM_player* const thrower = Dummy(BLUE, {0, -46, 0});
   thrower->GetWeapon(GRENADE)->ScrWeap_DefaultShoot();
-  ASSERT_TRUE(Until([&] { return soldier->ai->movePeril.known.count; }));
+  ASSERT_TRUE(Until([&] { return soldier->ai->move_peril.known.count; }));
   EXPECT_GT(soldier->GetSpeechBusyTime(), 0) << "he warns the others";
   c_Vector3 grenade;
   ASSERT_TRUE(
@@ -80,7 +80,7 @@ TEST_F(Village, AThrownGrenadeDrivesHimOutOfHisCoverUnhurt) {
 
 TEST_F(Village, WhatFliesAtHimFromBehindIsTurnedToFirstAndThenAvoidedAlongItsFlight) {
   c_GM_player* const soldier = Soldier(RED, {0, -36, 0}, NORTH);
-  soldier->ai->peace.glanceTimer = AI_NEVER;
+  soldier->ai->peace.glance_timer = AI_NEVER;
   const s_SC_AI_MovingPeril shell{.flags = MOVING_PERIL_ONLY_AHEAD,
                                   .side = BLUE,
                                   .start = {-6, -44, 3},
@@ -89,8 +89,8 @@ TEST_F(Village, WhatFliesAtHimFromBehindIsTurnedToFirstAndThenAvoidedAlongItsFli
                                   .reach = {30, 15},
                                   .values = {std::bit_cast<u32>(8.0f)}};
   SC_AI_MovingPeril_Create(&shell);
-  ASSERT_TRUE(Until([&] { return soldier->ai->situation.lookPoints.count; }, 1));
-  EXPECT_EQ(soldier->ai->movePeril.known.count, 0u);
+  ASSERT_TRUE(Until([&] { return soldier->ai->situation.look_points.count; }, 1));
+  EXPECT_EQ(soldier->ai->move_peril.known.count, 0u);
   EXPECT_TRUE(Until([&] { return soldier->pos.Dist({0, -36, 0}) > 3; }, 6));
 }
 
@@ -120,5 +120,5 @@ TEST_F(Jeep, WhoIsRunOverIsHurtByTheDriver) {
   Seconds(1.5f);
   Do("key W 6");
   ASSERT_TRUE(Until([&] { return IsHurt(victim); }, 7));
-  EXPECT_EQ(victim->lastAttacker, GM_LocalCharacter());
+  EXPECT_EQ(victim->last_attacker, GM_LocalCharacter());
 }

@@ -1,11 +1,11 @@
 // How soldiers come to know of enemies, and where they look.
-#include "game/characters/record/hit.h"
+#include "game/characters/damage/hit.h"
 #include "game/players/who_plays.h"
 #include "tests/game/ai/combat/village.h"
 
 TEST_F(Village, OneWhoSneaksUpIsNotHeardAndOneWhoRunsIsTurnedToAndSeen) {
   c_GM_player* const guard = Soldier(RED, OPEN_GROUND, SOUTH, AI_PROP_NO_FIRE);
-  guard->ai->peace.glanceTimer = AI_NEVER;
+  guard->ai->peace.glance_timer = AI_NEVER;
   c_GM_player* const enemy = Dummy(BLUE, {-5, -41, 0});
   Walk(enemy, {-3, -41, 0}, PL_CROUCH, AI_PACE_NORMAL);
   ASSERT_TRUE(Until([&] { return enemy->ai->IsMoveIdle(); }));
@@ -14,7 +14,7 @@ TEST_F(Village, OneWhoSneaksUpIsNotHeardAndOneWhoRunsIsTurnedToAndSeen) {
   Walk(enemy, {3, -41, 0}, PL_STAND, AI_PACE_SPRINT);
   ASSERT_TRUE(Until([&] { return guard->ai->situation.FindSuspect(enemy); }, 3));
   EXPECT_TRUE(Until([&] { return Knows(guard, enemy) && Faces(guard, enemy->pos, 0.5f); }, 5));
-  EXPECT_EQ(guard->ai->watchPlaces.places.count, 0u);
+  EXPECT_EQ(guard->ai->watch_places.places.count, 0u);
 }
 
 TEST_F(Village, AFigureFarAwayIsGlimpsedFirstAndGivesItselfAwayByANoise) {
@@ -23,7 +23,7 @@ TEST_F(Village, AFigureFarAwayIsGlimpsedFirstAndGivesItselfAwayByANoise) {
   c_GM_player* const enemy = Dummy(BLUE, {20, -46, 0});
   const s_GM_pl_ai_glimpse* glimpse = nullptr;
   ASSERT_TRUE(Until([&] { return (glimpse = guard->ai->situation.FindGlimpse(enemy)) && glimpse->level > 0.3f; }));
-  EXPECT_EQ(guard->ai->situation.KnowsAbout(enemy->gntPlayer), 3u);
+  EXPECT_EQ(guard->ai->situation.KnowsAbout(enemy->gnt_player), 3u);
 
   const s_sphere noise{enemy->pos, 50};
   GNT_players->AlertEnemiesInSphere(1, &noise, enemy, nullptr);
@@ -34,7 +34,7 @@ TEST_F(Village, AFigureFarAwayIsGlimpsedFirstAndGivesItselfAwayByANoise) {
 TEST_F(Village, WhoLiesIsSeenLaterAndNobodyHearsFurtherThanHisRange) {
   c_GM_player* const stands = Dummy(BLUE, {8, -43, 0});
   c_GM_player* const lies = Dummy(BLUE, {8, -49, 0});
-  lies->ai->scriptModeProps.stance = PL_PRONE;
+  lies->ai->script_mode_props.stance = PL_PRONE;
   ASSERT_TRUE(Until([&] { return lies->stance.now == PL_PRONE && !lies->stance.change; }));
   c_GM_player* const guard = Soldier(RED, {-15, -46, 0}, EAST, AI_PROP_NO_FIRE | AI_PROP_DEAF);
   guard->ai->SetScriptMode(1);
@@ -56,17 +56,17 @@ TEST_F(Village, WhoLiesIsSeenLaterAndNobodyHearsFurtherThanHisRange) {
 TEST_F(Village, ANoiseBeyondTheWallIsLookedIntoOnceAllIsQuiet) {
   c_GM_player* const guard = Soldier(RED, BEHIND_WALL, SOUTH, AI_PROP_NO_SIGHT);
   c_GM_pl_ai& ai = *guard->ai;
-  ai.wish.stance = PL_CROUCH, ai.peace.peaceTime = 10, ai.peace.standUpTimer = 0, ai.peace.glanceTimer = AI_NEVER;
+  ai.wish.stance = PL_CROUCH, ai.peace.peace_time = 10, ai.peace.stand_up_timer = 0, ai.peace.glance_timer = AI_NEVER;
   c_GM_player* const enemy = Dummy(BLUE, OPEN_GROUND);
   Seconds(1);
   ai.situation.Suspect(AI_SUSPECT_HEARD, enemy, AI_Raised(enemy->pos, 1.5f));
   ai.situation.suspects[0].alarm = AI_NEVER;
-  const s_GM_pl_ai_watchplace& place = ai.watchPlaces.places[0];
+  const s_GM_pl_ai_watchplace& place = ai.watch_places.places[0];
   ASSERT_TRUE(Until([&] { return place.kind == AI_PLACE_CHECK; }, 1));
   Seconds(0.5f);
   EXPECT_EQ(guard->stance.now, PL_CROUCH);
   EXPECT_TRUE(Until([&] { return place.kind == AI_PLACE_LOOK && guard->stance.now == PL_STAND; }, 4));
-  EXPECT_TRUE(Until([&] { return !ai.watchPlaces.places.count; }, 4));
+  EXPECT_TRUE(Until([&] { return !ai.watch_places.places.count; }, 4));
 }
 
 TEST_F(Village, AWoundTurnsItsVictimAndHisFallMakesThoseBesideHimSuspicious) {
@@ -124,11 +124,11 @@ TEST_F(Village, AnIdleSoldierGlancesAtThePointOfInterestNearHim) {
     u32 count = 0;
     for (int i = 0; i < 200; i++) {
       ai->IdleGlance();
-      count += std::exchange(ai->watchPlaces.places.count, 0) && ai->watchPlaces.places[0].point.Dist(flag) < 0.01f;
+      count += std::exchange(ai->watch_places.places.count, 0) && ai->watch_places.places[0].point.Dist(flag) < 0.01f;
     }
     return count;
   };
   EXPECT_GT(glances_at_flag(near->ai), 30u);
   EXPECT_EQ(glances_at_flag(far->ai), 0u);
-  EXPECT_TRUE(Until([&] { return near->ai->peace.glanceTimer = 0, Faces(near, flag) && near->view.pitch < -0.2f; }));
+  EXPECT_TRUE(Until([&] { return near->ai->peace.glance_timer = 0, Faces(near, flag) && near->view.pitch < -0.2f; }));
 }

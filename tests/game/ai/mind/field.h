@@ -5,7 +5,7 @@
 #include "game/ai/groups.h"
 #include "game/characters/player.h"
 #include "game/level/level.h"
-#include "game/level/save_game.h"
+#include "game/level/save_format.h"
 #include "game/players/objects.h"
 #include "game/players/player.h"
 #include "game/players/who_plays.h"

@@ -36,11 +36,11 @@ TEST_F(Field, NoisesAlarmAndShotsThatPassSuppress) {
   s_GM_explosion blast{
       .player = enemy->GetNetID(), .center = guard.player->pos + c_Vector3{0, 150, 0}, .radius = 8, .budget = 10};
   blast.ComputeDirs(), GM_weapons.AddEffect(blast), Frames(1);
-  EXPECT_EQ(guard.situation.KnowsAbout(enemy->gntPlayer), 2u) << "a blast is heard from far away";
+  EXPECT_EQ(guard.situation.KnowsAbout(enemy->gnt_player), 2u) << "a blast is heard from far away";
   guard.situation.Forget(0xFF);
 
   GNT_players->AlertEnemiesInSphere(1, &noise, enemy, nullptr);
-  EXPECT_EQ(guard.situation.KnowsAbout(enemy->gntPlayer), 2u);
+  EXPECT_EQ(guard.situation.KnowsAbout(enemy->gnt_player), 2u);
   EXPECT_TRUE(Until([&] { return guard.mode == AI_ALERT; }, 5));
   const s_sphere underfoot{guard.player->pos, 5};
   GNT_players->AlertEnemiesInSphere(1, &underfoot, enemy, nullptr);
@@ -48,30 +48,30 @@ TEST_F(Field, NoisesAlarmAndShotsThatPassSuppress) {
   EXPECT_EQ(guard.situation.known.count, 1u);
   EXPECT_EQ(guard.situation.suspects.count, 0u);
 
-  Group(RED).stealthMode = 1;
+  Group(RED).stealth_mode = 1;
   const c_Vector3 from = guard.player->pos + c_Vector3{0.5f, -10, 1.2f}, way{0, 20, 0};
   GNT_players->AlertNearShotLine(&from, &way, enemy);
   EXPECT_NEAR(guard.situation.GetSuppression(), 4, 0.01);
-  EXPECT_EQ(Group(RED).stealthMode, 0u);
+  EXPECT_EQ(Group(RED).stealth_mode, 0u);
 }
 
 TEST_F(Field, HoldsFireInStealthAndPastAFriendThenKillsOneEnemyAfterTheOther) {
   c_GM_player* const shooter = Soldier(RED, {16, -14, 0}, WEST);
   shooter->ai->props.coverSearchMax = 0;
-  Group(RED).stealthMode = 1;
+  Group(RED).stealth_mode = 1;
   c_GM_player* const first = Dummy(BLUE, {8, -14, 0});
-  ASSERT_TRUE(Until([&] { return shooter->ai->battle.shooting.firePhase == AI_FIRE_FIRING; }));
+  ASSERT_TRUE(Until([&] { return shooter->ai->battle.shooting.fire_phase == AI_FIRE_FIRING; }));
   EXPECT_FALSE(IsHurt(first));
 
   c_GM_player* const comrade = Dummy(RED, {12, -14, 0});
-  Group(RED).stealthMode = 0;
+  Group(RED).stealth_mode = 0;
   const u32 loaded = shooter->GetCurWeapon()->rounds[0];
   Seconds(4);
   EXPECT_EQ(shooter->GetCurWeapon()->rounds[0], loaded) << "a comrade is in the line of fire";
   GM_weapons.SendShot({2, shooter, shooter->pos + c_Vector3(0, 0, 1.2f), {-1, 0, 0}});
   EXPECT_FALSE(IsHurt(comrade)) << "a stray shot of his spares his comrade";
   EXPECT_TRUE(IsHurt(first));
-  comrade->gntPlayer->Derespawn();
+  comrade->gnt_player->Derespawn();
 
   const c_GM_player* const second = Dummy(BLUE, {7, -12, 0});
   EXPECT_TRUE(Until([&] { return IsDead(first) && IsDead(second); }, 40));
@@ -84,14 +84,14 @@ TEST_F(Field, TakesCoverAtACornerPeeksAroundItAndHits) {
   c_GM_pl_ai& ai = *Soldier(RED, {-6, -7.5f, 0}, EAST, AI_PROP_NO_FIRE)->ai;
   ai.props.coverSearchMax = 5;
   c_GM_player* const enemy = Dummy(BLUE, {10, -8, 0});
-  ai.situation.UpdateEnemy(enemy->gntPlayer);
-  ASSERT_TRUE(Until([&] { return ai.hidePose.hideout && ai.battle.state == AI_BATTLE_COVERED; }, 15));
+  ai.situation.UpdateEnemy(enemy->gnt_player);
+  ASSERT_TRUE(Until([&] { return ai.hide_pose.hideout && ai.battle.state == AI_BATTLE_COVERED; }, 15));
   c_Vector3 chest;
   enemy->GetSightPos(&chest);
   EXPECT_EQ(ai.player->GetVisibility(chest, nullptr, nullptr, PL_STAND, 0), 0);
 
   ai.props.flags = 0;
-  ASSERT_TRUE(Until([&] { return ai.hidePose.IsPeeking(); }));
+  ASSERT_TRUE(Until([&] { return ai.hide_pose.IsPeeking(); }));
   EXPECT_GT(ai.player->GetVisibility(chest, nullptr, nullptr, PL_STAND, 0), 0);
   EXPECT_TRUE(Until([&] { return IsHurt(enemy); }, 30));
 }

@@ -1,4 +1,4 @@
-#include "engine/files/save_io.h"
+#include "engine/files/block_fields.h"
 #include "game/ai/level_services.h"
 #include "game/ai/navigation/array.h"
 #include "game/weapons/weapon.h"
@@ -7,16 +7,16 @@
 TEST_F(Field, SuspiciousPlacesAreSharedOutAndOthersWaitForACheck) {
   c_GM_player *const west = Dummy(RED, {6, 8, 0}), *const east = Dummy(RED, {8, 8, 0});
   const auto add = [&](c_Vector3 icon) {
-    s_GM_AiFakeDanger& danger = *Group(RED).fakeDangers.emplace_back(std::make_unique<s_GM_AiFakeDanger>());
-    danger = {.checkTime = 2, .totalTime = 2, .pos = icon};
+    s_GM_AiFakeDanger& danger = *Group(RED).fake_dangers.emplace_back(std::make_unique<s_GM_AiFakeDanger>());
+    danger = {.check_left = 2, .total_time = 2, .pos = icon};
     danger.activation.spheres = {{{7, 8, 0}, 4}};
     danger.deactivation.spheres = {{icon, 1}};
     return &danger;
   };
   s_GM_AiFakeDanger *const far = add({16, 8, 0}), *const near = add({11, 8, 0});
   EXPECT_TRUE(Group(RED).AssignFakeDangers(west, west->pos));
-  EXPECT_EQ(east->fakeDanger, near);  // he is the nearer one to both
-  EXPECT_EQ(west->fakeDanger, far);
+  EXPECT_EQ(east->fake_danger, near);  // he is the nearer one to both
+  EXPECT_EQ(west->fake_danger, far);
 
   near->Activate();
   EXPECT_FALSE(Group(RED).AssignFakeDangers(west, west->pos));

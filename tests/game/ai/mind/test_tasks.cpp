@@ -1,6 +1,6 @@
-#include "engine/files/save_io.h"
+#include "engine/files/block_fields.h"
 #include "engine/scene/search.h"
-#include "game/frame/saved_game.h"
+#include "game/frame/save_and_load.h"
 #include "game/net/core/network_game.h"
 #include "game/scene/entity_list.h"
 #include "game/weapons/mounted_weapon.h"
@@ -13,15 +13,15 @@ TEST_F(Field, WalksToItsGoalInStepsAndTheHindmostGoFirst) {
   front->ai->SetMainTask(&task), rear->ai->SetMainTask(&task);
   EXPECT_FALSE(GM_level.AIGroup_CanStartMove(front));
   ASSERT_TRUE(Until([&] { return rear->ai->IsFollowingWay(); }));
-  EXPECT_NEAR(rear->ai->move.wayTarget.y, -8, 0.3);
+  EXPECT_NEAR(rear->ai->move.way_target.y, -8, 0.3);
   EXPECT_TRUE(Until([&] { return !Group(RED).HasMainTask(7); }, 60));
   EXPECT_LT(front->pos.Dist(task.pos), 2);
 }
 
 TEST_F(Field, ChecksASuspiciousPlaceOnItsWay) {
   c_GM_player* const soldier = Soldier(RED, {12, 0, 0}, SOUTH);
-  s_GM_AiFakeDanger& danger = *Group(RED).fakeDangers.emplace_back(std::make_unique<s_GM_AiFakeDanger>());
-  danger = {.id = 1, .name = "bush", .checkTime = 2, .totalTime = 2, .pos = {16, -14, 1}};
+  s_GM_AiFakeDanger& danger = *Group(RED).fake_dangers.emplace_back(std::make_unique<s_GM_AiFakeDanger>());
+  danger = {.id = 1, .name = "bush", .check_left = 2, .total_time = 2, .pos = {16, -14, 1}};
   danger.activation.spheres = {{{12, -6, 0}, 4}};
   const s_SC_P_Ai_MainTask task{.id = 7, .pos = {12, -16, 0}, .stepDist = 6, .radius = 1, .percent = 100};
   soldier->ai->SetMainTask(&task);
@@ -42,14 +42,14 @@ TEST_F(Field, AnswersAboutScriptedMovesWaitForTheEndOfTheTick) {
   ASSERT_EQ(ai.answers.size(), 1u);
   EXPECT_EQ(ai.answers[0].number, 11u);
   EXPECT_EQ(ai.answers[0].result, 3u);
-  EXPECT_TRUE(Until([&] { return !ai.moveAtCallback; }));
+  EXPECT_TRUE(Until([&] { return !ai.move_at_callback; }));
   EXPECT_TRUE(ai.answers.empty());
   EXPECT_LT(ai.player->pos.Dist(other), 0.5f);
 }
 
 TEST_F(Field, FollowsTeamCommands) {
   c_GM_player* const soldier = Soldier(RED, {10, -12, 0}, WEST, AI_PROP_NO_FIRE | AI_PROP_NO_SIGHT);
-  c_GM_pl_ai_teamcmd& command = soldier->ai->teamCmd;
+  c_GM_pl_ai_teamcmd& command = soldier->ai->team_cmd;
   command.SetMode(AI_TEAM_JOINED);
   const auto holds = [&] { return command.type == TEAMCMD_HOLD; };
   for (const auto& [type, spot] : {std::pair{TEAMCMD_MOVE, c_Vector3{14, -14, 0}}, {TEAMCMD_SPRINT, {6, -15, 0}}}) {
@@ -62,12 +62,12 @@ TEST_F(Field, FollowsTeamCommands) {
   EXPECT_TRUE(Until([&] { return soldier->pos.Dist(leader->pos) < 2; }, 20));
 
   command.SetTask(TEAMCMD_FOLLOW, nullptr, leader, 3, nullptr);
-  EXPECT_EQ(soldier->ai->mainTask.player, leader);
-  const s_SC_P_AI_WatchShoot watch{.player = leader->gntPlayer, .time = 10};
+  EXPECT_EQ(soldier->ai->main_task.player, leader);
+  const s_SC_P_AI_WatchShoot watch{.player = leader->gnt_player, .time = 10};
   soldier->ai->SetWatchShoot(&watch);
-  GNT_main.client->RemovePlayer(leader->gntPlayer, 0);
+  GNT_main.client->RemovePlayer(leader->gnt_player, 0);
   Seconds(1);
-  EXPECT_TRUE(holds() && !soldier->ai->mainTask.player && !soldier->ai->watchShoot.player);
+  EXPECT_TRUE(holds() && !soldier->ai->main_task.player && !soldier->ai->watch_shoot.player);
 }
 
 TEST_F(Field, HealsAComradeAndTakesItsWeaponAgain) {
@@ -107,8 +107,8 @@ TEST_F(Field, ARecordReadsBackAsItWasAndADamagedOneLeavesAFreshMind) {
   c_GM_pl_ai& ai = *Soldier(RED, {16, -14, 0}, WEST, AI_PROP_NO_FIRE)->ai;
   ai.props.coverSearchMax = 0;
   Dummy(BLUE, {8, -14, 0});
-  ai.teamCmd.SetMode(AI_TEAM_JOINED);
-  ASSERT_TRUE(Until([&] { return ai.battle.shooting.fireEntry && ai.mainTask.area; }));
+  ai.team_cmd.SetMode(AI_TEAM_JOINED);
+  ASSERT_TRUE(Until([&] { return ai.battle.shooting.fire_entry && ai.main_task.area; }));
   const std::vector<u8> record = RecordOf(ai);
   const auto read = [&](const std::vector<u8>& bytes, auto reader) {
     s_ByteReader in(bytes);
@@ -183,7 +183,7 @@ TEST_F(Range, GivesUpOnAGunThatIsRemovedAndFiresFromASeat) {
   soldier->ai->SpecTask_EnterVehicle(GM_vehicles.FindById(Nod("jeep")), 1);
   EXPECT_TRUE(Until([&] { return soldier->link.type == PL_LINK_VEHICLE && soldier->link.seat == 1; }, 20));
   const c_GM_player* const enemy = Dummy(BLUE, {17, 9, 0});
-  soldier->ai->situation.UpdateEnemy(enemy->gntPlayer);
+  soldier->ai->situation.UpdateEnemy(enemy->gnt_player);
   EXPECT_TRUE(Until([&] { return IsHurt(enemy); }, 15));
 }
 

@@ -1,5 +1,5 @@
 // Soldiers find and walk their ways in a running level.
-#include "engine/files/save_io.h"
+#include "engine/files/block_fields.h"
 #include "engine/physics/bodies.h"
 #include "engine/scene/node.h"
 #include "engine/scene/search.h"
@@ -26,7 +26,7 @@ static t_GM_MoveCallback Reload(c_GM_player* soldier, size_t cut = 0) {
   EXPECT_EQ(ai.move.Load(in), cut == 0);
   EXPECT_EQ(in.Left(), 0u);
   free(block);
-  return ai.move.wayCallback;
+  return ai.move.way_callback;
 }
 
 TEST_F(Outpost, WalksAroundWallsThroughAClosedDoorAndUpALadder) {
@@ -38,7 +38,7 @@ TEST_F(Outpost, WalksAroundWallsThroughAClosedDoorAndUpALadder) {
     EXPECT_EQ(Outcome(), "arrived");
     ASSERT_LT(soldier->pos.Dist(station), 0.5f) << soldier->pos.x << " " << soldier->pos.y << " " << soldier->pos.z;
     EXPECT_GT(Door().open, 0.8f);
-    EXPECT_EQ(soldier->ai->move.stuckCount, 0u);
+    EXPECT_EQ(soldier->ai->move.stuck_count, 0u);
   }
 }
 
@@ -144,7 +144,7 @@ TEST_F(Outpost, KeepsFacingAnEnemyWhileItWalks) {
   ASSERT_EQ(soldier->ai->move.watch.player, enemy);
   soldier->ai->move.watch.alert = 0;  // unarmed, it would look away from a fresh contact
   Seconds(0.9f);                      // it turns round first
-  EXPECT_EQ(soldier->ai->shootReq.player, enemy);
+  EXPECT_EQ(soldier->ai->shoot_req.player, enemy);
   EXPECT_GT(soldier->pos.x, 8.2f);
 }
 
@@ -159,10 +159,10 @@ TEST_F(Outpost, JumpsWhatLiesAcrossTheLastMetresAndInBattleDives) {
     soldier->ai->move.careful = motion == DIVE;
     const auto leaps = [&] {
       if (motion == DIVE) soldier->ai->mode = AI_ALERT, soldier->ai->move.DoTick(0), soldier->ai->SetScriptMode(1);
-      return soldier->specMove.active != 0;
+      return soldier->spec_move.active != 0;
     };
     ASSERT_TRUE(Until(leaps, 3)) << motion;
-    EXPECT_EQ(soldier->specMove.anim, motion);
+    EXPECT_EQ(soldier->spec_move.anim, motion);
     soldier->anims.SetSystemAnim('X', JUMP, nullptr);  // in mid-air
     EXPECT_EQ(Outcome(1, 5), "arrived");
     EXPECT_LT(soldier->pos.Dist(beyond), 0.1f);
@@ -204,7 +204,7 @@ TEST_F(Course, ClimbsAFenceBothWaysAndDucksUnderARoof) {
   c_GM_player* const soldier = Soldier({-7, 1, 0});
   for (const float y : {7.0f, 1.0f}) {
     Send(soldier, {-7, y, 0});
-    EXPECT_TRUE(Until([&] { return soldier->barMove.active != 0; })) << y;
+    EXPECT_TRUE(Until([&] { return soldier->bar_move.active != 0; })) << y;
     EXPECT_EQ(Outcome(), "arrived");
   }
   Send(soldier, {5, 1, 0});
@@ -278,15 +278,15 @@ TEST_F(Outpost, TakesItsPlaceAtACorner) {
   corner->Extended()->GetEndPos(1, 0.5f, &place);
   Send(soldier, place, corner, 0.5f);
   EXPECT_EQ(Outcome(), "arrived");
-  EXPECT_EQ(soldier->ai->hidePose.hideout, corner);
-  EXPECT_EQ(soldier->ai->hidePose.end, 1u);
+  EXPECT_EQ(soldier->ai->hide_pose.hideout, corner);
+  EXPECT_EQ(soldier->ai->hide_pose.end, 1u);
   EXPECT_LT(soldier->pos.Dist(place), 0.4f);
 
   corner->Extended()->GetEndPos(1, 0.2f, &place);
   Send(soldier, place, corner, 0.2f);
-  EXPECT_EQ(soldier->ai->hidePose.phase, AI_CORNER_STEP_IN);
+  EXPECT_EQ(soldier->ai->hide_pose.phase, AI_CORNER_STEP_IN);
   Send(soldier, {-2, -10, 0});
-  EXPECT_EQ(soldier->ai->hidePose.hideout, nullptr);
+  EXPECT_EQ(soldier->ai->hide_pose.hideout, nullptr);
 }
 
 TEST_F(Outpost, StaysWhereItIsPutWhenItsArrivalIsHeardOf) {
@@ -319,7 +319,7 @@ TEST(MoveStyle, CrouchingIsDecidedAfterLyingDown) {
   };
   c_GM_pl_ai ai;
   for (const auto& each : cases) {
-    ai.moveStyle.mode[AI_ALERT] = each.style;
+    ai.move_style.mode[AI_ALERT] = each.style;
     i32 pace = 2, stance = each.stance;
     ai.mode = AI_SCRIPT;
     ai.MoveStyle_Apply(&pace, &stance, -1);

@@ -197,7 +197,7 @@ TEST(AiBodyObstacles, HullOrDownwardFacesAtAnkleHeight) {
   c_Matrix world;
   GAM_MAT_FromEulerPos(&world, 0, 0, 0, 10, 0, 3);
   for (const u32 hull : {0, 1}) {
-    box.convexHull = hull;
+    box.convex_hull = hull;
     const auto outlines = c_GM_AiArray::MakeBodyObstacles(box, world);
     ASSERT_EQ(outlines.size(), 1u);
     ASSERT_EQ(outlines[0].size(), 4u);

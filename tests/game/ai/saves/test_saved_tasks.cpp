@@ -1,6 +1,6 @@
 // Every order and errand is saved halfway, and comes to its end in another program that has only the file.
 #include "base/format.h"
-#include "game/frame/saved_game.h"
+#include "game/frame/save_and_load.h"
 #include "game/weapons/mounted_weapon.h"
 #include "game/weapons/vehicles/vehicle.h"
 #include "tests/drive/machine.h"
@@ -34,7 +34,7 @@ bool HasFiredTheGun() { return Suffers("enemy1") && Person("ben").link.gun; }
 void SendToTheSeat(Drill& d) {
   d.Put("enemy3", {26, -22, 0});
   Mind("carrier").SpecTask_EnterVehicle(GM_vehicles.FindById(Thing("jeep")), 1);
-  Mind("carrier").situation.UpdateEnemy(Person("enemy3").gntPlayer), Mind("carrier").props.flags = 0;
+  Mind("carrier").situation.UpdateEnemy(Person("enemy3").gnt_player), Mind("carrier").props.flags = 0;
 }
 bool HasFiredFromTheSeat() { return Suffers("enemy3") && Person("carrier").link.GetSeat(); }
 
@@ -67,9 +67,10 @@ const struct s_Case {
     {"CoverFire",
      [](Drill& d) {
        d.Put("enemy2", {-1, -14, 0}), d.Order(CTL_FIRE, Chest("enemy2"));
-       Mind("ben").situation.UpdateEnemy(Person("enemy2").gntPlayer), Mind("ben").props.flags = 0;
+       Mind("ben").situation.UpdateEnemy(Person("enemy2").gnt_player), Mind("ben").props.flags = 0;
      },
-     [] { return HasOrder(TEAMCMD_COVER_FIRE) && Mind("ben").coverFireMark.active; }, [] { return Suffers("enemy2"); }},
+     [] { return HasOrder(TEAMCMD_COVER_FIRE) && Mind("ben").cover_fire_mark.active; },
+     [] { return Suffers("enemy2"); }},
     {"Charge",
      [](Drill& d) {
        d.Put("enemy2", {0, -6, 0}), d.Order(CTL_AIM, Chest("enemy2"));
@@ -82,7 +83,7 @@ const struct s_Case {
        Mind("ben").SetMainTask(&task);
      },
      [] { return Mind("ben").door.IsPushing(); },
-     [] { return !Mind("ben").mainTask.id && Person("ben").pos.Dist(IN_THE_HUT) < 1; }},
+     [] { return !Mind("ben").main_task.id && Person("ben").pos.Dist(IN_THE_HUT) < 1; }},
     {"OnTheWayToGunSeatAndPatient", [](Drill& d) { SendToTheGun(d), SendToTheSeat(d), CallTheMedic(d); },
      [] { return Walks("ben") && Walks("carrier") && Walks("medic"); },
      [] { return HasFiredTheGun() && HasFiredFromTheSeat() && IsHealed(); }},
@@ -93,7 +94,7 @@ const struct s_Case {
        d.Put("ben", {20, -24, 0}), d.Put("enemy1", {30, 4, 0});
        Mind("ben").SpecTask_EnterVehicle(GM_vehicles.FindById(Thing("tank")), 1);
        d.Within(20, [] { return Person("ben").link.GetSeat() != nullptr; }), d.Wait(2);
-       Mind("ben").situation.UpdateEnemy(Person("enemy1").gntPlayer), Mind("ben").props.flags = 0;
+       Mind("ben").situation.UpdateEnemy(Person("enemy1").gnt_player), Mind("ben").props.flags = 0;
      },
      [] { return Mind("ben").vehicle.target != nullptr; },
      [] { return Suffers("enemy1") && Person("ben").link.GetSeat(); }},
@@ -114,14 +115,14 @@ std::string Describe() {
   std::string text;
   for (const char* member : SQUAD) {
     const c_GM_pl_ai& ai = Mind(member);
-    const c_GM_pl_ai_teamcmd& order = ai.teamCmd;
+    const c_GM_pl_ai_teamcmd& order = ai.team_cmd;
     text += FMT_Text("%s at %s link %d mode %d knows %d, ", member, Point(ai.player->pos), ai.player->link.type,
                      ai.mode, ai.situation.known.count);
     text += FMT_Text("order %d %d %d %d %s %s, ", order.mode, order.type, order.serial, Id(order.target),
                      Point(order.pos), Place(order.hideout));
-    text += FMT_Text("task %d %d %d, ", ai.mainTask.id, ai.mainTask.state, Id(ai.mainTask.player));
+    text += FMT_Text("task %d %d %d, ", ai.main_task.id, ai.main_task.state, Id(ai.main_task.player));
     if (ai.errand.task) text += FMT_Text("errand %d %d %d, ", ai.errand.task, ai.errand.stage, Id(ai.errand.target));
-    text += FMT_Text("moves %d to %s %s, door %d, aims at %d\n", !ai.IsMoveIdle(), Point(ai.move.wayTarget),
+    text += FMT_Text("moves %d to %s %s, door %d, aims at %d\n", !ai.IsMoveIdle(), Point(ai.move.way_target),
                      Place(ai.move.hideout), ai.door.active, Id(ai.vehicle.target));
   }
   return text;

@@ -20,7 +20,7 @@ bool WholeSquad(Test test) {
   return std::ranges::all_of(SQUAD, [&](const char* place) { return test(Mind(place)); });
 }
 inline bool HasOrder(u32 type) {
-  return WholeSquad([type](const c_GM_pl_ai& ai) { return ai.teamCmd.type == type; });
+  return WholeSquad([type](const c_GM_pl_ai& ai) { return ai.team_cmd.type == type; });
 }
 
 class Drill : public c_Field {
@@ -41,7 +41,7 @@ class Drill : public c_Field {
     c_GM_player& me = Person("player");
     c_Vector3 eye;
     me.GetWorldViewPos(&eye);
-    me.view.yaw = me.gait.bodyYaw = me.gait.legYaw = AI_Heading(point - eye), me.view.pitch = AI_Pitch(point - eye);
+    me.view.yaw = me.gait.body_yaw = me.gait.leg_yaw = AI_Heading(point - eye), me.view.pitch = AI_Pitch(point - eye);
   }
 
   static void Hold(u32 control, int down) {

@@ -11,7 +11,7 @@
 
 namespace {
 
-c_GM_player_pc_teamcmd& Orders() { return Person("player").teamCmd; }
+c_GM_player_pc_teamcmd& Orders() { return Person("player").team_cmd; }
 u32 InHand() { return Person("player").GetCurWeapon() ? Person("player").GetCurWeapon()->type->id : 0; }
 
 void Shoot(const char* victim) {
@@ -42,10 +42,10 @@ TEST_F(Drill, PointingFindsPlacesAndEnemiesAndTheWeaponComesBack) {
                                              {{0, 0, 30}, TEAMTARGET_NONE}};
   for (const auto& [point, kind] : views) {
     LookAt(point), Frames(3), LookAt(point), Frames(1);
-    EXPECT_EQ(Orders().targetKind, kind) << point.x << " " << point.y;
+    EXPECT_EQ(Orders().target_kind, kind) << point.x << " " << point.y;
   }
   // He was aiming before he began to point: that is no order.
-  EXPECT_TRUE(WholeSquad([](const c_GM_pl_ai& ai) { return ai.teamCmd.mode == AI_TEAM_ASKS; }));
+  EXPECT_TRUE(WholeSquad([](const c_GM_pl_ai& ai) { return ai.team_cmd.mode == AI_TEAM_ASKS; }));
   Hold(CTL_AIM, 0), Hold(CTL_TEAM_COMMAND, 0), Wait(1);
 
   const u32 rounds = Person("player").GetWeapon(RIFLE)->rounds[0];
@@ -53,7 +53,7 @@ TEST_F(Drill, PointingFindsPlacesAndEnemiesAndTheWeaponComesBack) {
   EXPECT_GT(Person("player").GetSpeechBusyTime(), 0);
   EXPECT_TRUE(HasOrder(TEAMCMD_MOVE));
   std::set<const c_GM_Hideout*> places{nullptr};
-  for (const char* member : SQUAD) EXPECT_TRUE(places.insert(Mind(member).teamCmd.hideout).second) << member;
+  for (const char* member : SQUAD) EXPECT_TRUE(places.insert(Mind(member).team_cmd.hideout).second) << member;
   EXPECT_TRUE(Within(2, [] { return !WholeSquad([](auto& ai) { return ai.player->GetSpeechBusyTime() <= 0; }); }));
   EXPECT_TRUE(Within(3, [] { return InHand() == RIFLE; }));
   EXPECT_EQ(Person("player").GetWeapon(RIFLE)->rounds[0], rounds);
@@ -64,7 +64,7 @@ TEST_F(Drill, AFewStepsToCoverEndInHoldingIt) {
   Order(CTL_FIRE, {0, -9.5f, 0});
   ASSERT_TRUE(HasOrder(TEAMCMD_MOVE));
   EXPECT_TRUE(Within(10, [] { return HasOrder(TEAMCMD_HOLD); }));
-  EXPECT_TRUE(WholeSquad([](const c_GM_pl_ai& ai) { return ai.move.hideout == ai.teamCmd.hideout; }));
+  EXPECT_TRUE(WholeSquad([](const c_GM_pl_ai& ai) { return ai.move.hideout == ai.team_cmd.hideout; }));
 }
 
 TEST_F(Drill, AManInASeatDoesNotKeepTheOthersFromTakingOrders) {
@@ -89,7 +89,7 @@ TEST_F(Drill, InfoIconsPileUpwardsAndRunOut) {
 }
 
 TEST_F(Drill, CardsShowWhileHePointsAndWhenSomebodyFalls) {
-  Mind("carrier").teamCmd.SetMode(AI_TEAM_NONE), Frames(1);
+  Mind("carrier").team_cmd.SetMode(AI_TEAM_NONE), Frames(1);
   EXPECT_EQ(CountHeads(Screen(), 20), 2);
   EXPECT_EQ(CountHeads(Screen(), 64), 0);
   Hold(CTL_TEAM_COMMAND, 1), Wait(1);
@@ -97,7 +97,7 @@ TEST_F(Drill, CardsShowWhileHePointsAndWhenSomebodyFalls) {
   Hold(CTL_TEAM_COMMAND, 0), Wait(1);
   EXPECT_EQ(CountHeads(Screen(), 64), 0);
 
-  Mind("medic").medicTimer = 100;
+  Mind("medic").medic_timer = 100;
   for (const char* victim : {"ben", "carrier", "enemy1"}) Shoot(victim);
   Wait(6);
   EXPECT_EQ(CountHeads(Screen(), 20), 1);
@@ -127,7 +127,7 @@ TEST_F(Drill, AGunnerObeysScriptsSparesFriendsAndMakesRoomForThePlayer) {
 
   Put("enemy1", {14, 10, 0}), Put("medic", {14, -2, 0}), Mind("medic").SetScriptMode(1);
   Person("enemy1").health.SetFull(100000), Person("enemy1").health.Restore();
-  ben.props.flags = 0, ben.situation.UpdateEnemy(Person("enemy1").gntPlayer), Wait(0.5f);
+  ben.props.flags = 0, ben.situation.UpdateEnemy(Person("enemy1").gnt_player), Wait(0.5f);
   EXPECT_FALSE(fires());
   Put("medic", {8, -2, 0});
   EXPECT_TRUE(fires());
@@ -149,7 +149,7 @@ TEST_F(Drill, TheMedicWakesAComradeWhoThenFollowsAndHealsHimself) {
   Shoot("ben");
   ASSERT_TRUE(Within(1, [&] { return ben.GetPhase() == e_GM_pl_phase::coma; }));
   ASSERT_TRUE(Within(30, [&] { return ben.GetPhase() == e_GM_pl_phase::alive; }));
-  EXPECT_EQ(ben.ai->teamCmd.type, TEAMCMD_FOLLOW);
+  EXPECT_EQ(ben.ai->team_cmd.type, TEAMCMD_FOLLOW);
   EXPECT_EQ(Group(0).members.size(), 4u);
 
   medic.health.Set(medic.health.Full() / 4);
@@ -158,7 +158,7 @@ TEST_F(Drill, TheMedicWakesAComradeWhoThenFollowsAndHealsHimself) {
 
 TEST_F(Drill, AMedicInComaTakesAsLongToHelpHimselfTheSecondTime) {
   c_GM_player& medic = Person("medic");
-  const auto is_up = [&] { return medic.GetPhase() == e_GM_pl_phase::alive && medic.fallen.standUpTime <= 0; };
+  const auto is_up = [&] { return medic.GetPhase() == e_GM_pl_phase::alive && medic.fallen.stand_up_time <= 0; };
   for (const char* const time : {"first", "second"}) {
     SCOPED_TRACE(time);
     Shoot("medic");
@@ -185,7 +185,7 @@ TEST_F(Drill, CallsPauseAreAnsweredAndDieWithTheSpeaker) {
   EXPECT_EQ(GM_GenSpeech.Play(OUCH, &carrier), 0);
   GM_GenSpeech.PlayLater(ANSWERED, &carrier, 3);
   GM_GenSpeech.PlayLater(OUCH, &ben, 1, &carrier);
-  GNT_main.client->RemovePlayer(ben.gntPlayer, 0);
+  GNT_main.client->RemovePlayer(ben.gnt_player, 0);
   EXPECT_FALSE(Within(2.8f, talks(carrier)));
   EXPECT_TRUE(Within(0.4f, talks(carrier)));
 }

@@ -13,7 +13,7 @@ TEST_F(Drill, EnemiesAndTheLeashDecideWhetherAStepIsTaken) {
   constexpr c_Vector3 NORTHWARDS{-20, 10, 0}, SOUTHWARDS{-20, -30, 0};
   Put("ben", {-20, -10, 0}), Put("enemy1", {-20, 20, 0}), Put("player", {-21, 8, 0}), Frames(2);
   c_GM_pl_ai& ben = Mind("ben");
-  ben.situation.UpdateEnemy(Person("enemy1").gntPlayer);
+  ben.situation.UpdateEnemy(Person("enemy1").gnt_player);
   ben.mode = AI_BATTLE;
   const struct {
     s_SC_P_Ai_MainTask task;
@@ -37,7 +37,7 @@ TEST_F(Drill, EnemiesAndTheLeashDecideWhetherAStepIsTaken) {
     s_SC_P_Ai_MainTask task = row.task;
     task.id = 7, task.radius = 1, task.percent = 100;
     ben.StopMove("next"), ben.SetMainTask(&task), ben._DoTick_MainTask(2);
-    EXPECT_EQ(ben.mainTask.state == AI_MAIN_STEPPING, row.steps) << &row - cases;
+    EXPECT_EQ(ben.main_task.state == AI_MAIN_STEPPING, row.steps) << &row - cases;
   }
 }
 
@@ -57,14 +57,14 @@ TEST_F(Drill, TheLevelsScriptRefusesOrdersAndHearsWhenTheLastOneIsDone) {
   Stop(), SetUp();
 
   Send(&Person("ben"), {-3, -25, 0}), Send(&Person("medic"), {2, -12, 0});
-  ASSERT_TRUE(Within(5, [] { return !Mind("ben").mainTask.id; }));
+  ASSERT_TRUE(Within(5, [] { return !Mind("ben").main_task.id; }));
   EXPECT_EQ(SC_ggi(0), 0);
-  ASSERT_TRUE(Within(10, [] { return !Mind("medic").mainTask.id; }));
+  ASSERT_TRUE(Within(10, [] { return !Mind("medic").main_task.id; }));
   EXPECT_TRUE(SC_ggi(0) == 1 && SC_ggi(1) == 7);
 
   for (const float x : {-8.0f, 8.0f}) {
     const c_Vector3 place{x, -14, 0};
-    Person("player").teamCmd._Cmd(TEAMCMD_MOVE, &place, nullptr);
+    Person("player").team_cmd._Cmd(TEAMCMD_MOVE, &place, nullptr);
     EXPECT_EQ(HasOrder(TEAMCMD_MOVE), x > 0);
   }
   GAM_LeaveGame();

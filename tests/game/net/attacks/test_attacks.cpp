@@ -357,7 +357,7 @@ const s_Attack attacks[] = {
      [] {
        Say(CLN_DAMAGEBYCOLLISION, s_MSG_CollisionDamage{u16(ben_id), u16(ann_id), 1000});
      },
-     [] { return Record(ann_id).team_damage > 0; }, 1, 3, [] { Character(ben_id)->physBody.SetIgnoredObject(ann_id); },
+     [] { return Record(ann_id).team_damage > 0; }, 1, 3, [] { Character(ben_id)->phys_body.SetIgnoredObject(ann_id); },
      true},
     {"a friend is blamed for what nobody saw",
      [] {
@@ -485,7 +485,7 @@ const s_Attack attacks[] = {
      },
      [] {
        s_Tesmor_obj_state state;
-       return COM_Tesmor_GetState(GNT_tesmor.FindById(CRATE)->current, &state, 1) && state.linVel.Length() > 20;
+       return COM_Tesmor_GetState(GNT_tesmor.FindById(CRATE)->current, &state, 1) && state.lin_vel.Length() > 20;
      },
      1, 2,
      [] {

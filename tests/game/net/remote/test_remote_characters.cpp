@@ -96,7 +96,7 @@ TEST_F(NetworkGame, EveryMachineKnowsWhereHeIs) {
     server.Do([=, a = ann.id] {
       s_GM_pl_hit hit;
       hit.damage = 110, hit.force = force, hit.dir = {0, 1, 0};
-      Character(a)->plFlags |= PL_NO_BLEEDING;
+      Character(a)->pl_flags |= PL_NO_BLEEDING;
       Character(a)->ApplyDamage(&hit, PL_DAMAGE_FORCED);
     });
     Play(100);
@@ -202,5 +202,7 @@ TEST_F(NetworkGame, WhoLeavesASeatByHerOwnScriptLeavesItOnEveryMachine) {
   ann.Do([] { Own()->character->link.LeaveVehicle(nullptr, 0); }), Play(20);
   EXPECT_TRUE(ben.Do(sits)) << "she may not leave by herself";
   ann.Do([] { SC_P_Vehicle_Unlink(Own()); });
-  for (s_Player* machine : {&server, &ann, &ben}) Await(*machine, "her feet", [=] { return !sits(); }, 100);
+  for (s_Player* machine : {&server, &ann, &ben})
+    Await(
+        *machine, "her feet", [=] { return !sits(); }, 100);
 }

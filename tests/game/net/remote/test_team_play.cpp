@@ -76,7 +76,7 @@ TEST_F(TeamPlay, WhoLiesInComaIsBroughtBackOrGivesUp) {
   EXPECT_EQ(ben.Do([] { return GM_hud.lists[HUD_LIST_KILLS].lines.size(); }), 1u) << "she fell once";
   ben.Do([] { Own()->character->view.pitch = 0.9f; }), Play(35);
   Steps(ben, {"button 1"});
-  Await(ann, "her waking", [a] { return IsAlive(a) && Own()->character->fallen.standUpTime <= 0; });
+  Await(ann, "her waking", [a] { return IsAlive(a) && Own()->character->fallen.stand_up_time <= 0; });
   EXPECT_EQ(ann.Do([b] { return Character(b)->GetAmmo(DRESSINGS); }), 5u);
   EXPECT_EQ(ben.Do([] { return Own()->score.score; }), 1);
 

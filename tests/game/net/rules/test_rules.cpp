@@ -228,7 +228,7 @@ TEST_F(NetworkGame, TheRadioCallsAnAirStrikeOnThePlaceThatIsPointedAt) {
   const auto look = [&](float pitch) { ben.Do([pitch] { Own()->character->view.pitch = pitch; }), Play(30); };
   const auto press = [&](int button) {
     for (const int down : {1, 0}) ben.Do([=] { INP_HostButton(button, down); }), Play(3);
-    return ben.Do([] { return Own()->character->radioCall.state; });
+    return ben.Do([] { return Own()->character->radio_call.state; });
   };
   look(-1.2f);
   EXPECT_EQ(press(0), RADIO_IDLE);  // at the sky
@@ -237,7 +237,7 @@ TEST_F(NetworkGame, TheRadioCallsAnAirStrikeOnThePlaceThatIsPointedAt) {
   EXPECT_TRUE(ben.Do([] { return program.session->Driver()->HasText("Air attack"); }));
   EXPECT_EQ(press(1), RADIO_IDLE);
   EXPECT_EQ(press(0), RADIO_MENU);
-  const c_Vector3 marked = ben.Do([] { return Own()->character->radioCall.target; });
+  const c_Vector3 marked = ben.Do([] { return Own()->character->radio_call.target; });
   look(0.5f);
   EXPECT_EQ(press(0), RADIO_SPEAKING);
   Await(server, "the call", [b = ben.id] { return GM_MP_main.airstrike.FindRun(b) != nullptr; });

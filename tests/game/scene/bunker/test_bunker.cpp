@@ -8,8 +8,8 @@
 #include "game/characters/hud/hud.h"
 #include "game/characters/player.h"
 #include "game/core/module.h"
-#include "game/frame/saved_game.h"
-#include "game/level/save_game.h"
+#include "game/frame/save_and_load.h"
+#include "game/level/save_format.h"
 #include "game/players/who_plays.h"
 #include "game/scene/camera_paths/camera_file.h"
 #include "game/scene/sound/sector_sounds.h"
@@ -44,7 +44,7 @@ class Bunker : public c_Yard {
     return COM_SPO_SectorInteriorIsVisible(static_cast<s_BES_Sector*>(Part("bunker", room)->data)->spo);
   }
   void Stand(const c_Vector3& place, float heading = 0) {
-    SC_P_SetPos(Me().gntPlayer, &place, nullptr, &heading);
+    SC_P_SetPos(Me().gnt_player, &place, nullptr, &heading);
     Seconds(0.3f);
   }
   void Press(u32 key) {
@@ -128,7 +128,7 @@ TEST_F(Bunker, ManInsideHearsStepsOnlyThroughTheOpenDoor) {
     Door().SetOpenState(open);
     Stand({-1, -1.8f, 0}, -k_pi / 2);
     const c_Vector3 in_the_hall{-3, 3, 0.05f};
-    SC_P_SetPos(Enemy().gntPlayer, &in_the_hall, nullptr, nullptr);
+    SC_P_SetPos(Enemy().gnt_player, &in_the_hall, nullptr, nullptr);
     Do("run -5,-1.8,0");
     EXPECT_EQ(Until([] { return Enemy().ai->CountEnemies() > 0; }, 1.5f), open);
   }
@@ -144,7 +144,7 @@ TEST_F(Bunker, DistanceChoosesTheMastAndTheShieldCoversPeople) {
   EXPECT_TRUE(Me().IsPointSeenByWalker({20, -3, 1.7f}));
   // The hall is not on the screen, and still one sees another in it.
   const c_Vector3 in_the_hall{-3, 3, 0.05f};
-  SC_P_SetPos(Enemy().gntPlayer, &in_the_hall, nullptr, nullptr);
+  SC_P_SetPos(Enemy().gnt_player, &in_the_hall, nullptr, nullptr);
   Stand({10, -5, 0}, k_pi);
   ASSERT_FALSE(IsDrawn("hall"));
   EXPECT_TRUE(Enemy().IsPointSeenByWalker({-5, 1, 1.7f}));
@@ -256,8 +256,8 @@ TEST_F(Bunker, ScriptsAreHeardFromWhereTheyPutTheirSounds) {
       {"from nowhere", [] { SC_SND_PlaySound3D(BELL, nullptr); }, 1},
       {"softly", [&] { SC_SND_PlaySound3DVolume(BELL, &near, 0.5f); }, 0.5f},
       {"behind the door", [&] { SC_SND_PlaySound3DSpec(BELL, &in_the_hall, 0); }, 0.08f},
-      {"from the player", [] { SC_SND_PlaySound3Dpl(BELL, Me().gntPlayer, 0); }, 1},
-      {"from the man inside", [] { SC_SND_PlaySound3Dpl(BELL, Enemy().gntPlayer, 0); }, 0.07f},
+      {"from the player", [] { SC_SND_PlaySound3Dpl(BELL, Me().gnt_player, 0); }, 1},
+      {"from the man inside", [] { SC_SND_PlaySound3Dpl(BELL, Enemy().gnt_player, 0); }, 0.07f},
   };
   for (const auto& c : cases) {
     SNDS_StopAllSounds();
@@ -271,7 +271,7 @@ TEST_F(Bunker, ScriptMovesAnObjectAlongARecordedPath) {
   s_CAM_PosKey key{0, {}, {0, 1, 0}, {0, 0, 1}, 1};
   path.Init("path", key, CAM_MODE_KEYS);
   path.AddPosKey(path.Relative(key), nullptr);
-  key.frame = path.endFrame, key.pos = {0, -10, 0};
+  key.frame = path.end_frame, key.pos = {0, -10, 0};
   path.AddPosKey(path.Relative(key), nullptr);
   Write("levels\\bunker\\path.anm", CAM_ANM_Write(path));
   s_NOD* mast = Entity("mast");

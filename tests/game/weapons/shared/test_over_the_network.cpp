@@ -1,5 +1,4 @@
 // Items, guns and vehicles as a dedicated server and its clients see them.
-#include "game/core/module.h"
 #include "game/weapons/items.h"
 #include "game/weapons/mounted_weapon.h"
 #include "game/weapons/moving_parts.h"
@@ -74,7 +73,7 @@ TEST_F(Shared, OthersSeeTheArmThatThrows) {
   Serve("dm");
   Join(ann), Enter(ann, 0), Join(ben);
   Press(ann, CTL_WEAPON_SLOT + 3), Play(60);
-  const auto moves = [a = ann.id] { return Character(a)->anims.actionCount + Character(a)->anims.overlayCount != 0; };
+  const auto moves = [a = ann.id] { return Character(a)->anims.action_count + Character(a)->anims.overlay_count != 0; };
   EXPECT_FALSE(ben.Do(moves));
   ann.Do([] { Trigger(1); });
   Await(ben, "her arm", moves, 20);

@@ -1,10 +1,23 @@
 // What characters and their comrades say by themselves: after a kill, and when the player stands about.
+#include <algorithm>
+#include <span>
+#include <utility>
 #include "base/random.h"
+#include "engine/files/block_fields.h"
+#include "engine/physics/level_faces.h"
+#include "engine/scene/node.h"
 #include "game/ai/agent.h"
 #include "game/ai/groups.h"
+#include "game/ai/hideout.h"
+#include "game/ai/level/dangers.h"
 #include "game/characters/player.h"
 #include "game/characters/record/input.h"
 #include "game/characters/speech/generated_speech.h"
+#include "game/characters/speech/speech.h"
+#include "game/core/script/sc_records.h"
+#include "game/level/level.h"
+#include "game/level/physics/tesmor.h"
+#include "game/players/player.h"
 #include "game/weapons/mounted_weapon.h"
 #include "game/weapons/weapon.h"
 #include "game/weapons/weapon_system.h"
@@ -35,8 +48,8 @@ u32 GetGroupOfKilled(const c_GM_player& victim) {
 }
 
 bool IsActive(const s_GM_pl_input& input) {
-  return input.IsMoving() || input.jumpPressed || input.crouchHeld || input.crouchToggle || input.proneHeld ||
-         input.proneToggle || input.leanLeft || input.leanRight || input.firePressed;
+  return input.IsMoving() || input.jump_pressed || input.crouch_held || input.crouch_toggle || input.prone_held ||
+         input.prone_toggle || input.lean_left || input.lean_right || input.fire_pressed;
 }
 
 }  // namespace
@@ -47,22 +60,39 @@ void c_GM_player::KillRemark(c_GM_player* victim, u32 weapon) {
   if (IsLocalHuman()) {
     s_sphere near{{}, 8};
     GetBodyPos(&near.center);
-    if (c_GM_player* const comrade = speech.remarkTime <= 0 ? FindComrade(this, near) : nullptr)
+    if (c_GM_player* const comrade = speech.remark_time <= 0 ? FindComrade(this, near) : nullptr)
       GM_GenSpeech.PlayLater(loud ? SPEECH_PLAYERS_BLAST : SPEECH_PLAYERS_KILL, comrade,
                              (loud ? 1.4f : 0.9f) + GAM_FRandSym(0.1f));
-  } else if (speech.remarkTime <= 0) {
-    speech.remarkTime = 5 + GAM_FRandSym(0.3f);
-    speech.remarkGroup = loud ? u32{SPEECH_OWN_BLAST} : GetGroupOfKilled(*victim);
+  } else if (speech.remark_time <= 0) {
+    speech.remark_time = 5 + GAM_FRandSym(0.3f);
+    speech.remark_group = loud ? u32{SPEECH_OWN_BLAST} : GetGroupOfKilled(*victim);
   } else {
-    speech.remarkTime = 0;
-    speech.followTime = 0.001f + 0.3f * GAM_FRand();
+    speech.remark_time = 0;
+    speech.follow_time = 0.001f + 0.3f * GAM_FRand();
   }
 }
 
 void c_GM_player::DoTick_IdleRemark(float dt, const s_GM_pl_input& input) {
-  speech.idleTime = IsActive(input) || link.type != PL_LINK_NONE ? 0 : speech.idleTime + dt;
-  if (!(speech.idleTime > IDLE_TIME)) return;
-  speech.idleTime = 0;
+  speech.idle_time = IsActive(input) || link.type != PL_LINK_NONE ? 0 : speech.idle_time + dt;
+  if (!(speech.idle_time > IDLE_TIME)) return;
+  speech.idle_time = 0;
   if (c_GM_player* const comrade = FindComrade(this, {pos, 10}))
     GM_GenSpeech.Play(comrade->ai && !comrade->ai->CountEnemies() ? SPEECH_IDLE : SPEECH_IDLE_IN_DANGER, comrade, this);
+}
+
+void s_GM_pl_genspeech::Tick(c_GM_player* player, float dt) {
+  busy_time -= dt;
+  if (remark_time > 0) {
+    const float before = remark_time;
+    remark_time -= dt;
+    if (before > 4.2f && remark_time <= 4.2f) GM_GenSpeech.Play(remark_group, player);
+  }
+  if (!(follow_time > 0)) return;
+  follow_time += dt;
+  if (follow_time > 1 && busy_time <= 0 && GM_Speech.GetTalkTime(player) <= 0) {
+    GM_GenSpeech.Play(remark_group == 31 ? 32 : 33, player);
+    follow_time = 0;
+  } else if (follow_time > 4) {
+    follow_time = 0;
+  }
 }

@@ -1,20 +1,32 @@
 // How a character falls, lies in coma, comes round, and what its body does meanwhile.
 #include <algorithm>
+#include <span>
+#include <utility>
 
 #include "base/random.h"
+#include "engine/files/block_fields.h"
 #include "engine/physics/bodies.h"
 #include "engine/physics/character_move.h"
+#include "engine/physics/level_faces.h"
 #include "engine/render/scene_draw.h"
 #include "engine/scene/ladders.h"
 #include "engine/scene/node.h"
 #include "engine/skeleton/ragdoll.h"
 #include "game/ai/agent.h"
+#include "game/ai/groups.h"
+#include "game/ai/hideout.h"
+#include "game/ai/level/dangers.h"
 #include "game/characters/player.h"
 #include "game/characters/player_script.h"
 #include "game/characters/record/creation.h"
 #include "game/characters/speech/cries.h"
+#include "game/characters/speech/generated_speech.h"
+#include "game/characters/speech/speech.h"
 #include "game/core/game_flow.h"
 #include "game/core/running_game.h"
+#include "game/core/script/sc_records.h"
+#include "game/level/level.h"
+#include "game/level/physics/tesmor.h"
 #include "game/players/player.h"
 #include "game/players/who_plays.h"
 #include "game/weapons/mounted_weapon.h"
@@ -29,7 +41,7 @@ constexpr u32 FULL_DETAIL = 3;
 
 u32 GetDetail(const c_GM_player& p, int from_coma) {
   if (from_coma) return 0;
-  const bool full = p.IsLocalHuman() || (p.gntPlayer && p.gntPlayer->info.flags & GNT_INFO_FULL_DEATH);
+  const bool full = p.IsLocalHuman() || (p.gnt_player && p.gnt_player->info.flags & GNT_INFO_FULL_DEATH);
   return full ? FULL_DETAIL : std::min(REN_GetVideoOpt()->ragdoll, FULL_DETAIL);
 }
 
@@ -49,8 +61,8 @@ struct s_Fall {
 // The body hangs in the air or in a wall: without a ragdoll it has to lie somewhere else.
 bool GetSafePlace(const c_GM_player& p, c_Vector3* out) {
   if (p.ladder.ladder) return *out = p.ladder.ladder->bottom, true;
-  if (p.specMove.active) return *out = p.specMove.target, true;
-  if (p.barMove.active) return *out = p.barMove.endPos, true;
+  if (p.spec_move.active) return *out = p.spec_move.target, true;
+  if (p.bar_move.active) return *out = p.bar_move.end_pos, true;
   return false;
 }
 
@@ -97,7 +109,7 @@ void c_GM_player::Die(const s_GM_pl_hit* hit, int from_coma) {
   constexpr float ANY_MOVEMENT = 1;
   if (c_weap* const held = IsRemote() ? nullptr : GetCurWeapon()) held->ScrWeap_DoTick(ANY_MOVEMENT, 1, nullptr, 0);
   if (model.skel) SKE_LiftLimb(model.skel->skelet, 0, 0);  // he may have twitched
-  const int swims = stateFlags & PL_SWIMMING;
+  const int swims = state_flags & PL_SWIMMING;
   s_Fall fall;
   if (GNT_game.dedicated) {
     fall.moved = GetSafePlace(*this, &fall.place);
@@ -107,7 +119,7 @@ void c_GM_player::Die(const s_GM_pl_hit* hit, int from_coma) {
   }
   if (fall.thrown) {
     StartFallingBody(hit->dir, hit->force);
-    anims.deathAnim = ANIM_THROWN;
+    anims.death_anim = ANIM_THROWN;
   }
   ReleaseAlive(1, in_coma);
   if (fall.moved) pos = fall.place;
@@ -147,8 +159,8 @@ void c_GM_player::DieFromMessage(float new_health, u32 part, u32 zone, const c_V
 static void RejoinSquad(c_GM_player* p) {
   c_GM_player* const commander = GNT_players->local_character;
   if (!commander || commander->GetSide() != p->GetSide() || commander->GetGroup() != p->GetGroup()) return;
-  if (!c_GM_pl_ai_teamcmd::Join(p->gntPlayer) || commander != GNT_players->local_character) return;
-  p->ai->teamCmd.SetTask(TEAMCMD_FOLLOW, nullptr, commander, ++commander->teamCmd.serial, nullptr);
+  if (!c_GM_pl_ai_teamcmd::Join(p->gnt_player) || commander != GNT_players->local_character) return;
+  p->ai->team_cmd.SetTask(TEAMCMD_FOLLOW, nullptr, commander, ++commander->team_cmd.serial, nullptr);
 }
 
 void c_GM_player::WakeFromComa() {
@@ -158,10 +170,10 @@ void c_GM_player::WakeFromComa() {
   request.keep = 1;
   Respawn(&request);
   // Even without its animation: a weapon is taken when the time runs out.
-  fallen.standUpTime = std::max(GAM_ANIM_PlayLength(anims.GetAnim(0, ANIM_STAND_UP)), 0.01f);
+  fallen.stand_up_time = std::max(GAM_ANIM_PlayLength(anims.GetAnim(0, ANIM_STAND_UP)), 0.01f);
   const s_GM_pl_weapsel empty_hands;
   ChangeWeapon(&empty_hands, 0, 0, 0);
-  anims.DoTick(0.1f, &anims.animInput, 1);
+  anims.DoTick(0.1f, &anims.anim_input, 1);
   RejoinSquad(this);
 }
 
@@ -172,26 +184,26 @@ static float GetRandom() { return float(crt_rand()) / 32767; }
 void c_GM_player::TwitchInComa(float dt) {
   c_SIK_Interface* const sik = model.skel && model.skel->skelet ? model.skel->skelet->sik : nullptr;
   if (!sik) return;
-  if (fallen.twitchTime == 0)
-    fallen.twitchTime = GAM_FRandSym(1) - 3, fallen.twitchKind = 0, fallen.twitchNext = 7 + GAM_FRandSym(2);
-  const float before = fallen.twitchTime;
-  fallen.twitchTime += dt;
-  if (fallen.twitchTime < 0) return;
-  if (before < fallen.twitchNext && fallen.twitchTime >= fallen.twitchNext) {
-    fallen.twitchNext = 6 + GAM_FRandSym(2);
+  if (fallen.twitch_time == 0)
+    fallen.twitch_time = GAM_FRandSym(1) - 3, fallen.twitch_kind = 0, fallen.twitch_next = 7 + GAM_FRandSym(2);
+  const float before = fallen.twitch_time;
+  fallen.twitch_time += dt;
+  if (fallen.twitch_time < 0) return;
+  if (before < fallen.twitch_next && fallen.twitch_time >= fallen.twitch_next) {
+    fallen.twitch_next = 6 + GAM_FRandSym(2);
     const s_NOD* const chest = sik->body[1];
     const bool on_face = chest && chest->pos->GetWorldMatrixPtr()->Row(1).z < -0.1f;
-    fallen.twitchKind = on_face && crt_rand() % 10 >= 7 ? (crt_rand() & 1 ? 2 : 1) : 0;
-    fallen.twitchTime = 0.001f + GetRandom() * (fallen.twitchKind ? 0.3f : 1.2f);
-    if (crt_rand() % 3) face.SetExpression(PL_FACE_DEATH, fallen.twitchTime + 0.5f, 0.2f);
+    fallen.twitch_kind = on_face && crt_rand() % 10 >= 7 ? (crt_rand() & 1 ? 2 : 1) : 0;
+    fallen.twitch_time = 0.001f + GetRandom() * (fallen.twitch_kind ? 0.3f : 1.2f);
+    if (crt_rand() % 3) face.SetExpression(PL_FACE_DEATH, fallen.twitch_time + 0.5f, 0.2f);
   }
   // No push does it: each would move the whole man, and elsewhere on every machine.
   static constexpr struct {
     u32 bone;
     float seconds, height;
   } kinds[3] = {{SKE_SPINE1, 3, 0.05f}, {SKE_R_HAND, 1.8f, 0.15f}, {SKE_L_HAND, 1.8f, 0.15f}};
-  const auto& kind = kinds[std::min(fallen.twitchKind, 2u)];
-  const float done = fallen.twitchTime / kind.seconds;
+  const auto& kind = kinds[std::min(fallen.twitch_kind, 2u)];
+  const float done = fallen.twitch_time / kind.seconds;
   SKE_LiftLimb(model.skel->skelet, kind.bone, done < 1 ? kind.height * std::sin(k_pi * done) : 0);
 }
 
@@ -199,12 +211,12 @@ void c_GM_player::TwitchInComa(float dt) {
 static void EndFlight(c_GM_player* p, const c_Vector3& velocity) {
   constexpr float visible[4] = {2, 0.9f, 0.3f, -1};
   const bool unseen = visible[std::min(REN_GetVideoOpt()->ragdoll, FULL_DETAIL)] > p->walkers.visibility;
-  if (p->fallen.flyTime > 10 || unseen || GNT_game.dedicated) {
+  if (p->fallen.fly_time > 10 || unseen || GNT_game.dedicated) {
     float heading = p->view.yaw;
     p->LieDown(1);
-    p->anims.deathAnim = p->anims.ChooseDeathAnim(&heading);
-    if (p->anims.deathAnim != 1) {
-      p->view.yaw = p->gait.bodyYaw = p->gait.legYaw = heading;
+    p->anims.death_anim = p->anims.ChooseDeathAnim(&heading);
+    if (p->anims.death_anim != 1) {
+      p->view.yaw = p->gait.body_yaw = p->gait.leg_yaw = heading;
       return;
     }
   }
@@ -214,14 +226,14 @@ static void EndFlight(c_GM_player* p, const c_Vector3& velocity) {
 
 void c_GM_player::DoTick_FlyAway(float dt) {
   if (!fallen.flying || !(dt > 0)) return;
-  fallen.flyTime += dt;
+  fallen.fly_time += dt;
   s_COL_past_info contacts;
   COL_OBJ_DoTick(fallen.flying, dt, collision.shape, &contacts, "Flyaway", 0);
   pos = fallen.flying->pos;
   c_Vector3 velocity = fallen.flying->dir * (1 / dt);
-  const bool touches = contacts.touchStatic || contacts.touchBody || contacts.touchChar;
-  if (touches || fallen.flyTime > 10) {
-    if (fallen.flyTime > 10 || (fallen.flyTime > 0.5f && velocity.Length2() < 3 * 3)) {
+  const bool touches = contacts.touch_static || contacts.touch_body || contacts.touch_char;
+  if (touches || fallen.fly_time > 10) {
+    if (fallen.fly_time > 10 || (fallen.fly_time > 0.5f && velocity.Length2() < 3 * 3)) {
       COL_OBJ_Release(fallen.flying);
       fallen.flying = nullptr;
       EndFlight(this, velocity);
@@ -233,4 +245,9 @@ void c_GM_player::DoTick_FlyAway(float dt) {
     velocity.z -= 20 * dt;
   }
   fallen.flying->dir = velocity;
+}
+
+void c_GM_player::StoreVehicleCamera(s_NOD* node) {
+  fallen.seat_place = std::make_unique<c_Matrix>();
+  node->pos->ComputeWorldMatrix(fallen.seat_place.get());
 }

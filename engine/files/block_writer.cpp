@@ -1,4 +1,4 @@
-#include "engine/files/save_blocks.h"
+#include "engine/files/block_writer.h"
 
 #include <cstdlib>
 #include <cstring>

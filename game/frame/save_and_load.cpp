@@ -1,4 +1,4 @@
-#include "game/frame/saved_game.h"
+#include "game/frame/save_and_load.h"
 
 #include <algorithm>
 #include <cstring>
@@ -12,10 +12,11 @@
 #include "engine/core/messages.h"
 #include "engine/core/text_helpers.h"
 #include "engine/desktop/choosers.h"
+#include "engine/files/block_fields.h"
+#include "engine/files/block_writer.h"
 #include "engine/files/folders.h"
 #include "engine/files/paths.h"
 #include "engine/files/safe_file.h"
-#include "engine/files/save_blocks.h"
 #include "engine/input/input.h"
 #include "engine/render/i3d_driver.h"
 #include "engine/script/script.h"
@@ -32,9 +33,9 @@
 #include "game/frame/cursor.h"
 #include "game/frame/level_start.h"
 #include "game/frame/manager.h"
-#include "game/frame/save_blocks.h"
+#include "game/frame/save_contents.h"
 #include "game/level/level_script.h"
-#include "game/level/save_game.h"
+#include "game/level/save_format.h"
 #include "game/net/core/network_game.h"
 #include "game/players/who_plays.h"
 #include "game/scene/entity_list.h"

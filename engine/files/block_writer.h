@@ -1,4 +1,4 @@
-// Save-game blocks: {u32 id, u32 size with these 8 bytes, data}. A block's reader (engine/files/save_io.h) takes
+// Save-game blocks: {u32 id, u32 size with these 8 bytes, data}. A block's reader (engine/files/block_fields.h) takes
 // exactly what its writer wrote.
 #pragma once
 #include <cstdio>

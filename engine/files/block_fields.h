@@ -9,7 +9,7 @@
 #include "base/box.h"
 #include "base/bytes.h"
 #include "base/numbers.h"
-#include "engine/files/save_blocks.h"
+#include "engine/files/block_writer.h"
 
 struct s_SAV_Writer {
   static constexpr bool reading = false;

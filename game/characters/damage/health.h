@@ -5,7 +5,7 @@
 
 #include "base/numbers.h"
 #include "base/types.h"
-#include "game/characters/record/hit.h"
+#include "game/characters/damage/hit.h"
 
 class c_GM_pl_health {
  public:

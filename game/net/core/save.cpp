@@ -1,5 +1,5 @@
 // The network game in a saved single-player game.
-#include "engine/files/save_io.h"
+#include "engine/files/block_fields.h"
 #include "game/ai/agent.h"
 #include "game/characters/player.h"
 #include "game/core/running_game.h"

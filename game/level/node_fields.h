@@ -1,10 +1,10 @@
 // The same for records that point into the level's scene.
 #pragma once
 
-#include "engine/files/save_io.h"
+#include "engine/files/block_fields.h"
 #include "engine/scene/node.h"
 #include "engine/scene/search.h"
-#include "game/level/save_game.h"
+#include "game/level/save_format.h"
 
 struct s_SAV_NodWriter : s_SAV_Writer {
   void Nod(s_NOD* nod) const { GAM_SAV_ExtendNod(nod); }

@@ -3,7 +3,7 @@
 
 #include <optional>
 
-#include "engine/files/save_io.h"
+#include "engine/files/block_fields.h"
 #include "game/ai/area.h"
 #include "game/ai/hideout.h"
 #include "game/ai/table.h"

@@ -1,17 +1,17 @@
-#include "game/level/saved_nodes.h"
+#include "game/level/node_states.h"
 
 #include <vector>
 
 #include "engine/core/log.h"
 #include "engine/core/messages.h"
-#include "engine/files/save_io.h"
+#include "engine/files/block_fields.h"
 #include "engine/physics/bodies.h"
 #include "engine/scene/node.h"
 #include "engine/scene/search.h"
 #include "game/level/level.h"
 #include "game/level/object_scripts.h"
 #include "game/level/physics/destruction.h"
-#include "game/level/save_game.h"
+#include "game/level/save_format.h"
 #include "game/scene/entity_list.h"
 
 namespace {

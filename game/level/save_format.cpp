@@ -1,12 +1,12 @@
-#include "game/level/save_game.h"
+#include "game/level/save_format.h"
 
 #include <algorithm>
 #include <cstring>
 #include <vector>
 
 #include "engine/core/messages.h"
+#include "engine/files/block_fields.h"
 #include "engine/files/paths.h"
-#include "engine/files/save_io.h"
 #include "engine/script/script.h"
 #include "game/players/who_plays.h"
 #include "game/scene/entity_list.h"

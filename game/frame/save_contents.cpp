@@ -1,4 +1,4 @@
-#include "game/frame/save_blocks.h"
+#include "game/frame/save_contents.h"
 
 #include <algorithm>
 #include <cstring>
@@ -6,11 +6,9 @@
 #include <vector>
 
 #include "engine/core/log.h"
-#include "engine/core/messages.h"
-#include "engine/files/save_io.h"
+#include "engine/files/block_fields.h"
 #include "engine/physics/bodies.h"
 #include "engine/scene/node.h"
-#include "engine/scene/search.h"
 #include "engine/script/script.h"
 #include "engine/sound/emitters.h"
 #include "engine/sound/music.h"
@@ -30,15 +28,14 @@
 #include "game/level/level.h"
 #include "game/level/level_script.h"
 #include "game/level/light_switch.h"
+#include "game/level/node_states.h"
 #include "game/level/object_scripts.h"
-#include "game/level/physics/destruction.h"
 #include "game/level/physics/doors.h"
 #include "game/level/physics/glass.h"
 #include "game/level/physics/physics_objects.h"
 #include "game/level/player_detectors.h"
 #include "game/level/preloaded_models.h"
-#include "game/level/save_game.h"
-#include "game/level/saved_nodes.h"
+#include "game/level/save_format.h"
 #include "game/level/script_helpers.h"
 #include "game/net/core/network_game.h"
 #include "game/scene/entity_list.h"

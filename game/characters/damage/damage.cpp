@@ -1,23 +1,34 @@
 // Everything that hurts or heals a character.
 #include <algorithm>
+#include <span>
+#include <utility>
 
 #include "base/random.h"
-#include "engine/physics/prone_body.h"
+#include "engine/files/block_fields.h"
+#include "engine/physics/level_faces.h"
+#include "engine/scene/node.h"
 #include "engine/skeleton/hit_volumes.h"
 #include "engine/skeleton/pose.h"
 #include "game/ai/agent.h"
 #include "game/ai/groups.h"
+#include "game/ai/hideout.h"
+#include "game/ai/level/dangers.h"
 #include "game/characters/hud/hud.h"
 #include "game/characters/player.h"
 #include "game/characters/player_script.h"
+#include "game/characters/record/input.h"
 #include "game/characters/speech/cries.h"
 #include "game/characters/speech/generated_speech.h"
 #include "game/characters/speech/heartbeat.h"
+#include "game/characters/speech/speech.h"
 #include "game/core/game_flow.h"
 #include "game/core/messages/sending.h"
 #include "game/core/play_rules.h"
 #include "game/core/running_game.h"
+#include "game/core/script/sc_records.h"
 #include "game/core/settings/settings.h"
+#include "game/level/level.h"
+#include "game/level/physics/tesmor.h"
 #include "game/players/player.h"
 #include "game/players/referee.h"
 #include "game/players/who_plays.h"
@@ -68,7 +79,7 @@ float ApplyFactors(c_GM_player* victim, s_Blow* blow) {
 // Somebody of the player's own squad is down.
 void ShowOnSquadList(c_GM_player* victim) {
   const c_GM_player* const commander = GNT_players->local_character;
-  if (!victim->ai || !victim->ai->teamCmd.mode || !commander) return;
+  if (!victim->ai || !victim->ai->team_cmd.mode || !commander) return;
   if (commander->GetSide() == victim->GetSide() && commander->GetGroup() == victim->GetGroup())
     GM_hud.squad.AddHit(victim);
 }
@@ -95,7 +106,7 @@ void React(c_GM_player* victim, const s_Blow& blow, float health_before) {
 void EndHopelessComa(c_GM_player* victim, const s_GM_pl_hit& hit) {
   if (victim->GetPhase() != e_GM_pl_phase::coma) return;
   const bool severe = hit.force > 300 || victim->health.Share() < -0.45f || hit.part == PL_PART_HEAD;
-  if (victim->link.type != PL_LINK_NONE || (severe && !(victim->plFlags & PL_NO_BLEEDING)))
+  if (victim->link.type != PL_LINK_NONE || (severe && !(victim->pl_flags & PL_NO_BLEEDING)))
     victim->health.Set(-(victim->health.Full() + 1));
 }
 
@@ -107,9 +118,9 @@ void CryOut(c_GM_player* victim, const s_Blow& blow) {
 }
 
 c_GM_PL_script* GetScript(const c_GM_player& player) {
-  return player.gntPlayer ? player.gntPlayer->info.script : nullptr;
+  return player.gnt_player ? player.gnt_player->info.script : nullptr;
 }
-c_GNT_player* GetNetPlayer(const c_GM_player* player) { return player ? player->gntPlayer : nullptr; }
+c_GNT_player* GetNetPlayer(const c_GM_player* player) { return player ? player->gnt_player : nullptr; }
 
 // Points, statistics and the line that everybody reads. Answers whether it was the kill of a friend.
 bool CreditKill(c_GM_player* victim, s_Blow* blow, bool in_coma) {
@@ -122,7 +133,7 @@ bool CreditKill(c_GM_player* victim, s_Blow* blow, bool in_coma) {
   if (!GNT_game.IsMpServer()) return false;
 
   const u32 killer_id = killer ? killer->GetNetID() : 0;
-  blow->score = victim->pendingHit.score = GNT_ScoreKill(*victim, hit, blow->kind, in_coma);
+  blow->score = victim->pending_hit.score = GNT_ScoreKill(*victim, hit, blow->kind, in_coma);
   if (!hit.indirect) GM_hud.ShowTeamKillPrompt(victim->GetNetID(), killer_id);
   victim->ReportKill(killer_id, hit.weapon, i32(hit.indirect), hit.part == PL_PART_HEAD && !hit.silent, blow->score);
 
@@ -151,7 +162,7 @@ void Strike(c_GM_player* victim, s_Blow* blow) {
   blow->before = victim->GetPhase();
   if (blow->before == e_GM_pl_phase::dead) return;
   blow->damage = victim->GetHitDamage(&hit);
-  if (blow->before == e_GM_pl_phase::coma && victim->plFlags & PL_NO_BLEEDING && !blow->forced) {
+  if (blow->before == e_GM_pl_phase::coma && victim->pl_flags & PL_NO_BLEEDING && !blow->forced) {
     if (IsPlayersFriendlyFire(*victim, hit.attacker) && blow->damage > 0)
       GM_flow->AddFriendlyFire(blow->damage / victim->health.Full() * 0.3f, victim);
     return;
@@ -164,7 +175,7 @@ void Strike(c_GM_player* victim, s_Blow* blow) {
   const float health_before = victim->health.Now();
   victim->DrainStamina(blow->damage);
   victim->health.Lose(blow->damage);
-  if (victim->health.Now() <= 0 && victim->plFlags & PL_NO_BLEEDING && !blow->forced) {
+  if (victim->health.Now() <= 0 && victim->pl_flags & PL_NO_BLEEDING && !blow->forced) {
     victim->health.Set(-1);
     hit.force *= 0.35f;
     ShowOnSquadList(victim);
@@ -195,7 +206,7 @@ void Strike(c_GM_player* victim, s_Blow* blow) {
 void c_GM_player::ApplyDamage(const s_GM_pl_hit* hit, u32 kind) {
   s_Blow blow;
   blow.hit = *hit, blow.kind = kind;
-  lastAttacker = hit->attacker;
+  last_attacker = hit->attacker;
   Strike(this, &blow);
 }
 
@@ -208,7 +219,7 @@ void c_GM_player::Kill(c_GM_player* attacker, u32 weapon, float damage) {
 }
 
 void c_GM_player::FlushPendingHit(u32 indirect) {
-  s_GM_pl_pendinghit& pending = pendingHit;
+  s_GM_pl_pendinghit& pending = pending_hit;
   if (pending.damage > 0) {
     if (pending.damage > health.Full() * 0.3f) GM_GenSpeech.Play(SPEECH_BLAST, this);
     PainReaction(pending.damage, pending.hit.dir);
@@ -219,18 +230,18 @@ void c_GM_player::FlushPendingHit(u32 indirect) {
 }
 
 void c_GM_player::PainReaction(float damage, const c_Vector3& push) {
-  if (const float kick = damage * 0.005f; view.painKick.time < kick) view.painKick.Start(kick);
+  if (const float kick = damage * 0.005f; view.pain_kick.time < kick) view.pain_kick.Start(kick);
   StartLookShock(damage);
   if (IsLocalPlayer() && push.Length2() > 0) {
     GM_Heartbeat.AddPain(damage * 1.5f);
-    GM_hud.hitMarks.Add(push, damage, view.yaw);
+    GM_hud.hit_marks.Add(push, damage, view.yaw);
   }
   face.SetExpression(PL_FACE_PAIN, 0.5f, 0.1f);
 }
 
 void c_GM_player::PlayHitReaction(u32 zone, const c_Vector3& dir) {
   if (!ai || busy.IsBusy() || GetPhase() != e_GM_pl_phase::alive || !IsFreeToMove() || IsAIOnWayObject() ||
-      anims.overlayCount || stance.now == PL_PRONE)
+      anims.overlay_count || stance.now == PL_PRONE)
     return;
   u32 number;
   if (zone == 0) {
@@ -256,7 +267,7 @@ void c_GM_player::ApplyExplosion(const s_GM_explosion* explosion) {
     u32 bone, part;
   } points[] = {{SKE_PELVIS, PL_PART_BODY}, {SKE_HEAD_NUB, PL_PART_HEAD}, {SKE_L_HAND, PL_PART_ARM},
                 {SKE_R_HAND, PL_PART_ARM2}, {SKE_L_FOOT, PL_PART_LEG},    {SKE_R_FOOT, PL_PART_LEG2}};
-  if (!(explosion->radius > 0) || !link.IsBodyShown() || stateFlags & PL_NO_HIT_TESTS || !model.skel ||
+  if (!(explosion->radius > 0) || !link.IsBodyShown() || state_flags & PL_NO_HIT_TESTS || !model.skel ||
       !model.skel->col)
     return;
   const u32 marked = explosion->flags & EXPL_MARKED;
@@ -303,7 +314,7 @@ float GM_GetImpactDamage(const c_Vector3& change) {
 void c_GM_player::ApplyImpactDamage(float scale, const c_Vector3& change) {
   const float damage = scale > 0.01f ? scale * health.Full() * GM_GetImpactDamage(change) : 0;
   if (!(damage > 0)) return;
-  const u32 pusher = physBody.pusherTime > 0 ? physBody.pusherId : GetNetID();
+  const u32 pusher = phys_body.pusher_time > 0 ? phys_body.pusher_id : GetNetID();
   if (!GNT_game.IsServer()) {
     GNT_SendToServer(CLN_DAMAGEBYCOLLISION, s_MSG_CollisionDamage{u16(GetNetID()), u16(pusher), damage});
     return;
@@ -344,4 +355,8 @@ int c_GM_player::Heal(int from_coma) {
   AddKeptDamage(health.Now());
   health.Heal();
   return 1;
+}
+
+void c_GM_player::RequestHealth(float value) {
+  if (GetPhase() == e_GM_pl_phase::alive) health.Request(std::min(value, GetHealableHealth()));
 }

@@ -1,0 +1,36 @@
+// Places that the local player checks by looking at them.
+#include <cmath>
+#include <span>
+#include <utility>
+
+#include "engine/physics/level_faces.h"
+#include "game/ai/groups.h"
+#include "game/ai/level/dangers.h"
+#include "game/characters/player.h"
+#include "game/core/script/sc_records.h"
+
+void c_GM_player::SetMainTask(const s_SC_P_PC_MainTask* record) {
+  main_task.rate = record->rate, main_task.radius = record->radius;
+  main_task.cosine = std::cos(record->half_angle);
+}
+
+void c_GM_player::DoTick_PcMainTask(float dt) {
+  if (main_task.rate == 0) return;
+  main_task.time += dt;
+  if (main_task.time < 0.5f) return;
+  const float looked = main_task.rate * std::exchange(main_task.time, 0);
+  c_GM_AiGroup* const group = GetAIGroup();
+  s_GM_AiFakeDanger* dangers[32];
+  constexpr u32 not_done = 1;
+  const u32 count = group ? group->GetFakeDangersInSphere(dangers, {pos, 0.5f}, not_done) : 0;
+  if (!count || (main_task.radius > 0 && !group->FindNearestMemberInSphere({pos, main_task.radius}, this))) return;
+  c_Vector3 eye, view;
+  GetWorldViewPos(&eye);
+  GetViewDir(&view);
+  for (s_GM_AiFakeDanger* danger : std::span(dangers, count)) {
+    const c_Vector3 way = danger->pos - eye;
+    if (way.Dot(view) > main_task.cosine * way.Length() &&
+        !COL_GetLineCollision(&eye, &way, 1, nullptr, nullptr, nullptr))
+      danger->CountDown(looked);
+  }
+}
