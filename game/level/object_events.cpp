@@ -63,6 +63,8 @@ void c_GAM_ObjEventQueue::Release() { contacts = {}, shots = {}, explosions = {}
 
 namespace {
 
+void RaiseOn(s_NOD* scripted, s_GAM_ObjScriptEvent& event) { GM_level.ObjScr_Raise(scripted, event); }
+
 // What stands for the hit node now; null = it is gone, and nobody is told.
 s_NOD* StageOf(const s_NOD* nod) {
   if (nod->flags & NF_STAGE && nod->dstr_owner) nod = nod->dstr_owner;
@@ -100,7 +102,7 @@ void c_GAM_ObjEventQueue::SendActivations(bool woke) {
     event.code = OEV_ACTIVATION;
     event.param = SCR_H(a.changed);
     event.p1 = a.value;
-    GM_level.ObjScr_Raise(a.scripted, event);
+    RaiseOn(a.scripted, event);
   }
 }
 
@@ -113,7 +115,7 @@ void c_GAM_ObjEventQueue::Dispatch() {
     if (!stage || !c.scripted->obj_script || !(c.scripted->obj_script->flags & OSF_CONTACTS)) continue;
     s_GAM_ObjScriptEvent event = HitEvent(OBJ_HIT_CONTACT, stage);
     event.contact_a = c.b, event.contact_b = c.a, event.contact_value = c.value;
-    GM_level.ObjScr_Raise(c.scripted, event);
+    RaiseOn(c.scripted, event);
   }
 
   s_Hit h;
@@ -127,7 +129,7 @@ void c_GAM_ObjEventQueue::Dispatch() {
     if (const s_GM_MissileType* missile = GM_weapons.GetMissileType(h.hit.missile))
       event.hit_missile_value = std::bit_cast<u32>(missile->object_value);
     event.hit_player = SCR_H(SCR_P<c_GNT_player>(h.shooter));
-    GM_level.ObjScr_Raise(h.hit.scripted, event);
+    RaiseOn(h.hit.scripted, event);
   }
 
   s_Blast b;
@@ -139,7 +141,7 @@ void c_GAM_ObjEventQueue::Dispatch() {
     event.expl_player = SCR_H(SCR_P<c_GNT_player>(b.owner));
     event.expl_value = b.hit.value;
     event.expl_a = b.hit.damage, event.expl_b = b.hit.weight, event.expl_c = b.hit.reached_weight;
-    GM_level.ObjScr_Raise(b.hit.scripted, event);
+    RaiseOn(b.hit.scripted, event);
   }
 
   SendActivations(false);

@@ -1,9 +1,9 @@
 // A human stands in the way of the AI's plans for his place.
-
 #include "base/random.h"
 #include "engine/files/block_fields.h"
 #include "game/ai/hideout.h"
 #include "game/characters/player.h"
+#include "game/level/level.h"
 
 void c_GM_player::UpdateHideoutOccupation(float dt) {
   hideout.timer -= dt;

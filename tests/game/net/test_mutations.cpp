@@ -3,7 +3,6 @@
 #include <map>
 #include <random>
 
-#include "game/level/ladders.h"
 #include "game/net/core/network_game.h"
 #include "game/net/events/replay.h"
 #include "game/players/who_plays.h"

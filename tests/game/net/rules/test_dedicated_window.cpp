@@ -1,7 +1,6 @@
 // The windows of a dedicated server: the one that sets it up, and the one that it runs in.
 #include "engine/desktop/controls.h"
 #include "engine/desktop/driver.h"
-#include "engine/desktop/loop.h"
 #include "tests/game/net/network_game.h"
 
 namespace {

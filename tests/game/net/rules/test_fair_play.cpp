@@ -1,7 +1,6 @@
 // What keeps a server's game fair: who is thrown out, what a vote does, who hears and sees whom, what one may take.
 #include "game/characters/hud/hud.h"
 #include "game/core/view_modes.h"
-#include "game/frame/settings/console_commands.h"
 #include "game/gui/root.h"
 #include "game/menus/multiplayer/limbo_map.h"
 #include "game/menus/score_window.h"
