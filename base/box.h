@@ -2,8 +2,6 @@
 #pragma once
 #include "base/math.h"
 
-struct s_SAV_Reader;
-
 struct s_sphere {
   c_Vector3 center;
   float radius = 0;

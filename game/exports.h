@@ -1,5 +1,5 @@
-// The game module's public face: everything that the host program calls. Its own files find what they call of this in
-// the header of each topic.
+// The functions that the host, the command line and the Tools menu call by one list; game/export_table.h gives them by
+// name. What the host asks of a single topic it finds in that topic's header.
 #pragma once
 
 #include <string>

@@ -13,7 +13,6 @@ struct c_SPO_Sector;
 struct s_I3D_LightExt;
 struct s_lig_light;
 struct s_lig_scene_lighting;
-struct s_NOD;
 
 struct s_ShadeLight {                   // a light in world space
   const s_I3D_LightExt* ext = nullptr;  // its rooms; the light itself may be gone before the next frame

@@ -16,7 +16,6 @@ class c_GM_player;
 class c_GNT_player;
 struct s_NOD;
 struct s_SAV_Reader;
-struct s_SC_InitSide;
 
 enum e_GM_AiGroupFlag : u32 { AI_GROUP_NO_SHARE = 1 };  // s_SC_AI_GroupProps::flags
 

@@ -6,7 +6,6 @@
 
 struct s_NOD;
 struct s_SAV_Reader;
-struct s_sphere;
 class c_GM_player;
 
 enum e_GM_AI_Mode : u32 { AI_MODE_PEACE = 1, AI_MODE_ALERT = 2, AI_MODE_BATTLE = 3 };

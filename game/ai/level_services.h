@@ -6,7 +6,6 @@
 #include "game/ai/movement/controller.h"
 #include "game/core/spans.h"
 
-class c_GM_Hideout;
 class c_GM_player;
 struct s_GM_area;
 struct s_NOD;

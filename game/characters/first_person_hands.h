@@ -10,9 +10,7 @@
 
 class c_GM_player;
 class c_weap;
-struct I3D_CameraProp;
 struct c_ISKE;
-struct c_SPO_Walker;
 struct c_ske_stream;
 struct s_NOD;
 

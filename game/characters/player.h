@@ -239,7 +239,7 @@ class c_GM_player : public s_GM_pl_of_stance, public s_GM_pl_of_life {
   void ForgetObject(const s_GM_AiFakeDanger* object);
   u32 GetHeadIcon();
 
-  // --- health: record/damage.cpp, record/death.cpp ---
+  // --- health: damage/ ---
   e_GM_pl_phase GetPhase() const;
   void ApplyDamage(const s_GM_pl_hit* hit, u32 kind);  // e_GM_pl_damage
   // A death that nothing can prevent or divide away; also tells all machines.
@@ -325,7 +325,7 @@ class c_GM_player : public s_GM_pl_of_stance, public s_GM_pl_of_life {
   void RequestGunnerAI();
   void SetBusyAction(u32 kind, float seconds);
 
-  // --- use actions: body/use_actions.cpp ---
+  // --- use actions: commands/use_actions.cpp ---
   int FindUseActions(u32* icon, s_GM_pl_prompt* prompt);  // 0 = nothing to offer
   void DoTick_UsePrompt(int pressed, int held);
   void DoUse(const s_GM_pl_prompt& prompt, i32 choice);
@@ -366,7 +366,7 @@ class c_GM_player : public s_GM_pl_of_stance, public s_GM_pl_of_life {
   int GetLeanBoneAngles(c_Vector3* spine, c_Vector3* neck) const;  // 0 = the stance has no lean
   static void AddBoneAngles(c_Vector3* bone, const c_Vector3& angles, float amount);
 
-  // --- moving: body/walking.cpp, body/stance.cpp, body/water.cpp, body/crawling.cpp, body/remote_move.cpp ---
+  // --- moving: walking.cpp, stance.cpp, water.cpp, crawling.cpp and remote_move.cpp in moving/ ---
   void DoTick_Walk(float dt, const s_GM_pl_input& input, int* jumped);
   void DoTick_RemoteMove(s_GNT_RemoteState* state, float dt);
   void DoTick_StanceInput(float dt, s_GM_pl_input* input);
@@ -405,7 +405,7 @@ class c_GM_player : public s_GM_pl_of_stance, public s_GM_pl_of_life {
   int UseJumpStamina();
   int CanCarry(const c_tweap* type) const;
 
-  // --- ladders, barriers, ordered moves: body/ladder.cpp, body/barrier_move.cpp, body/special_move.cpp ---
+  // --- ladders, barriers, ordered moves: ladder.cpp, barrier_move.cpp and special_move.cpp in moving/ ---
   void AttachLadder(c_BES_Ladder* to, int at_top);
   void AttachLadderAt(c_BES_Ladder* to, float rung);
   void DoTick_LadderEnter(float dt, const s_GM_pl_input& input, const c_Vector3& before);

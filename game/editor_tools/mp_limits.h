@@ -5,7 +5,6 @@
 #include "game/scene/multiplayer_setup.h"
 
 struct s_COM_IFB;
-struct s_COM_IFB_Key;
 struct s_GAM_MpHelperNod;
 struct s_WND;
 

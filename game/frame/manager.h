@@ -14,7 +14,6 @@ class c_GM_JoinProgress;
 class c_GM_MP_ServerSettings;
 class c_GM_CommonMenu;
 class c_GM_player;
-struct s_GM_MP_Map;
 struct s_GNT_JoinRecord;
 struct s_SAV_Reader;
 struct s_SC_MissionEnd;

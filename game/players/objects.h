@@ -8,7 +8,6 @@ class c_GM_pl_ai;
 class c_GM_player;
 class c_GNT_player;
 class c_weap;
-struct s_GM_pl_face;
 
 c_GNT_player* GM_PlayerById(u32 id);
 c_GNT_player* GM_LocalPlayer();

@@ -8,7 +8,6 @@
 #include "game/players/score.h"
 
 class c_GM_player;
-class c_GNT_clnmain;
 struct s_GNT_BitStream;
 struct s_GNT_LocalStatusSender;
 struct s_GNT_RemoteState;

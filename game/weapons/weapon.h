@@ -9,12 +9,9 @@
 
 class c_GM_mwp;
 class c_GM_player;
-struct s_GM_ShotRequest;
 struct s_GM_pl_input;
 struct s_GM_pl_prompt;
-struct s_GNT_BitStream;
 struct s_SAV_Reader;
-struct s_SC_3pvscr_info;
 struct s_SC_Fpvscr_info;
 struct s_SC_Weapscr_info;
 

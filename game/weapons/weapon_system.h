@@ -16,9 +16,7 @@
 class c_GM_mwp;
 class c_GM_player;
 class c_GNT_player;
-struct c_COM_ColMat;
 struct c_cface;
-struct s_COM_COL_info_col;
 struct s_COM_ColMat_MissileGroup;
 struct s_GM_item_state;
 struct s_GM_shot;
@@ -66,7 +64,7 @@ class c_GM_WeapSystem : public s_GM_WeapTraces {
   u32 GetAmmoMax(u32 id, const c_GNT_player* player) const;  // the player's own list counts first; null: nobody's
   c_weap* NewWeap(u32 id, c_GM_player* owner, c_GM_mwp* mwp, const s_GM_item_state* state, u32 script_flag);
 
-  // ---- shots: shots.cpp, shot_trace.cpp ----
+  // ---- shots: shots.cpp, shot_reactions.cpp ----
   void SendShot(const s_GM_ShotRequest& request);
   int IsShot(const s_GM_ShotHead& head) const;  // its shooter exists, and its missile is one that is traced
   // 0: not a shot that could be followed to its end.

@@ -2,7 +2,6 @@
 #pragma once
 
 struct c_ske_stream;
-struct s_NOD;
 class c_ED_ANM_stg;
 
 c_ED_ANM_stg* GAM_ANM_LoadEvents(const char* animation);  // null when there is no such file

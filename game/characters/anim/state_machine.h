@@ -12,7 +12,6 @@
 
 class c_GM_mwp;
 class c_GM_player;
-struct s_GM_pl_input;
 struct s_MSG_StartStatus;
 struct s_SAV_Reader;
 struct s_SC_P_Play3pvAnim;

@@ -5,7 +5,6 @@
 #include "base/math.h"
 #include "base/types.h"
 
-class c_GM_player;
 struct c_BES_Ladder;
 struct c_ske_stream;
 

@@ -3,7 +3,6 @@
 #include "game/menus/page.h"
 
 struct s_OPT_Param;
-struct s_OPT_Setting;
 struct s_OPT_Table;
 
 class c_GMENU_Form : public c_GUI_Background {

@@ -19,7 +19,6 @@
 class c_GM_MP_ServerSettings;
 class c_GNET_replay;
 class c_GNT_main;
-struct s_GM_area;
 struct s_GM_explosion;
 struct s_GM_shot;
 struct s_MSG_Announced;
@@ -42,7 +41,6 @@ struct s_MSG_Status;
 struct s_MSG_Synchro;
 struct s_MSG_Transfer;
 struct s_MSG_VehicleTest;
-struct s_NOD;
 struct s_SAV_Reader;
 
 struct s_GNT_LocalState {  // the local human's choices and requests

@@ -13,7 +13,6 @@
 
 class c_GM_MP_ServerSettings;
 class c_GNT_GsStats;
-class c_SNDEXT_SectorPtr;
 struct s_GM_MP_Mutator;
 struct s_SAV_Reader;
 

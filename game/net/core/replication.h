@@ -6,7 +6,6 @@
 #include "game/core/messages/messages.h"
 #include "game/players/remote_state.h"
 
-class c_GNT_srvmain;
 struct s_GNT_SrvClient;
 struct s_GNT_SrvPlayer;
 

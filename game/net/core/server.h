@@ -15,7 +15,6 @@
 
 class c_GM_MP_ServerSettings;
 class c_GM_player;
-class c_GM_vehicle;
 class c_GNT_RemoteConsole;
 class c_GNT_SrvListeners;
 class c_GNT_main;

@@ -13,8 +13,6 @@
 #include "game/net/core/server_player.h"
 #include "game/net/trust/allowance.h"
 
-struct s_GNT_JoinRequest;
-
 struct s_GNT_Rates {  // for each second
   float recv_msgs = 0, sent_msgs = 0, drop_msgs = 0;
   float recv_bytes = 0, sent_bytes = 0, drop_bytes = 0, resent_bytes = 0;

@@ -10,7 +10,6 @@
 
 class c_GM_player;
 class c_MANM_Animation;
-struct s_GM_cmdmenu;
 struct s_GNT_SrvClient;
 struct s_NOD;
 
