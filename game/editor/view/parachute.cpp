@@ -7,6 +7,7 @@
 #include "game/editor/selection/selection.h"
 #include "game/editor/selection/selection_properties.h"
 #include "game/scene/entity_list.h"
+#include "game/scene/nodes.h"
 #include "game/scene/selection_groups.h"
 
 static bool IsGroup(i32 index) { return static_cast<size_t>(index) < ED_sel_groups.groups.size(); }
