@@ -4,6 +4,7 @@
 #include <cstring>
 #include <random>
 
+#include "game/level/ladders.h"
 #include "game/level/physics/doors.h"
 #include "game/level/physics/tesmor.h"
 #include "game/net/core/network_game.h"
@@ -11,6 +12,7 @@
 #include "game/net/records/all.h"
 #include "game/net/rules/map_info.h"
 #include "game/net/rules/rules.h"
+#include "game/net/rules/voting.h"
 #include "game/players/classes.h"
 
 TEST(BitStream, KeepsValuesAtAnyPlaceAndStopsAtItsEnd) {

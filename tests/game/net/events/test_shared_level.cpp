@@ -2,6 +2,7 @@
 #include "engine/files/paths.h"
 #include "engine/physics/bodies.h"
 #include "engine/scene/node.h"
+#include "game/level/level.h"
 #include "game/level/physics/doors.h"
 #include "game/level/physics/tesmor.h"
 #include "game/net/events/replay.h"
