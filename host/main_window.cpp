@@ -346,23 +346,22 @@ struct s_KEY {
   void (*run)(u32);
   u32 argument;
 };
-constexpr u32 F7 = 0x76, F8 = 0x77, F10 = 0x79, DEL = 0x2E, HOME = 0x24, ESC = 0x1B;
 constexpr s_KEY KEYS[] = {
-    {'O', true, ED_TB_IconPressed, 0},       {'S', true, ED_TB_IconPressed, 1},
-    {'S', false, ED_TB_IconPressed, 2},      {'M', false, ED_TB_IconPressed, 3},
-    {'R', false, ED_TB_IconPressed, 4},      {'C', false, ED_TB_IconPressed, 5},
-    {'D', false, ED_TB_IconPressed, 6},      {'O', false, ED_TB_IconPressed, 7},
-    {'A', false, ED_TB_IconPressed, 9},      {'P', false, ED_TB_IconPressed, 10},
-    {'T', false, ED_TB_IconPressed, 12},     {'A', true, ED_TB_IconPressed, 13},
-    {'Q', false, ED_TB_IconPressed, 14},     {'N', false, ED_TB_IconPressed, 15},
-    {'U', false, ED_TB_IconPressed, 19},     {'L', false, ED_TB_IconPressed, 20},
-    {F7, true, ED_TB_IconPressed, 21},       {'V', false, ED_TB_IconPressed, 22},
-    {DEL, false, ED_TB_IconPressed, 23},     {HOME, false, ED_TB_IconPressed, 24},
-    {'H', true, ED_TB_IconPressed, 25},      {'X', false, ED_TB_IconPressed, 16},
-    {'Y', false, ED_TB_IconPressed, 17},     {'Z', false, ED_TB_IconPressed, 18},
-    {'C', true, [](u32) { ED_Copy(); }, 0},  {'X', true, [](u32) { ED_Cut(); }, 0},
-    {'V', true, [](u32) { ED_Paste(); }, 0}, {'G', false, ED_LocateSelected, 2},
-    {'Z', true, [](u32) { ED_Undo(); }, 0},  {'Y', true, [](u32) { ED_Redo(); }, 0},
+    {'O', true, ED_TB_IconPressed, 0},         {'S', true, ED_TB_IconPressed, 1},
+    {'S', false, ED_TB_IconPressed, 2},        {'M', false, ED_TB_IconPressed, 3},
+    {'R', false, ED_TB_IconPressed, 4},        {'C', false, ED_TB_IconPressed, 5},
+    {'D', false, ED_TB_IconPressed, 6},        {'O', false, ED_TB_IconPressed, 7},
+    {'A', false, ED_TB_IconPressed, 9},        {'P', false, ED_TB_IconPressed, 10},
+    {'T', false, ED_TB_IconPressed, 12},       {'A', true, ED_TB_IconPressed, 13},
+    {'Q', false, ED_TB_IconPressed, 14},       {'N', false, ED_TB_IconPressed, 15},
+    {'U', false, ED_TB_IconPressed, 19},       {'L', false, ED_TB_IconPressed, 20},
+    {VK_F7, true, ED_TB_IconPressed, 21},      {'V', false, ED_TB_IconPressed, 22},
+    {VK_DELETE, false, ED_TB_IconPressed, 23}, {VK_HOME, false, ED_TB_IconPressed, 24},
+    {'H', true, ED_TB_IconPressed, 25},        {'X', false, ED_TB_IconPressed, 16},
+    {'Y', false, ED_TB_IconPressed, 17},       {'Z', false, ED_TB_IconPressed, 18},
+    {'C', true, [](u32) { ED_Copy(); }, 0},    {'X', true, [](u32) { ED_Cut(); }, 0},
+    {'V', true, [](u32) { ED_Paste(); }, 0},   {'G', false, ED_LocateSelected, 2},
+    {'Z', true, [](u32) { ED_Undo(); }, 0},    {'Y', true, [](u32) { ED_Redo(); }, 0},
 };
 
 bool IsHeld(int vk) { return GetKeyState(vk) < 0; }
@@ -396,12 +395,12 @@ void ChangeSpeed(int wheel) {
 }
 
 bool EditorKey(u32 vk) {
-  if (edits && vk == F8) return GAM_Manager_F8pressed(), true;
-  if (edits && vk == F10) return SwitchGameMenus(0), true;
-  if (GAM_FPSTEST_IsRunning() && vk == ESC) return INP_ClearKey(KEY_ESCAPE), GAM_FPSTEST_Stop(), true;
-  if (HasToolKeys() && vk == ESC) return LeaveTool(), true;
+  if (edits && vk == VK_F8) return GAM_Manager_F8pressed(), true;
+  if (edits && vk == VK_F10) return SwitchGameMenus(0), true;
+  if (GAM_FPSTEST_IsRunning() && vk == VK_ESCAPE) return INP_ClearKey(KEY_ESCAPE), GAM_FPSTEST_Stop(), true;
+  if (HasToolKeys() && vk == VK_ESCAPE) return LeaveTool(), true;
   if (!InEditor()) return false;
-  if (vk == ESC) return StepBack(), true;
+  if (vk == VK_ESCAPE) return StepBack(), true;
   if (IsHeld(VK_RBUTTON) && !IsHeld(VK_CONTROL)) return true;  // the keys steer the camera
   for (const s_KEY& k : KEYS)
     if (k.vk == vk && k.ctrl == IsHeld(VK_CONTROL)) return k.run(k.argument), true;
