@@ -2,8 +2,6 @@
 #pragma once
 #include <cmath>
 
-#include "base/types.h"
-
 constexpr float k_pi = 3.1415927f;
 constexpr float k_degree = k_pi / 180;  // in radians
 constexpr float k_two_pi = 6.2831855f;

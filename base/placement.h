@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "base/math.h"
+#include "base/types.h"
 
 struct s_POS_Transform {
   c_Vector3 position;

@@ -7,7 +7,6 @@
 #include "base/types.h"
 #include "engine/desktop/windows.h"
 #include "game/core/host_settings.h"
-#include "game/discovery/game_identity.h"
 
 class I3D_Driver;
 class c_OPT_CurrentProfile;

@@ -1,6 +1,5 @@
 // Small operations on texts and on the names of files. 8-bit text is code page 1252, 16-bit text is UTF-16.
 #pragma once
-#include "base/hash.h"
 #include "base/types.h"
 
 int COM_TXT_strings_same(const char* a, const char* b);  // without case of A-Z; two nulls are equal, one is not

@@ -1,6 +1,7 @@
 #include "engine/core/utf8.h"
 
 #include "base/codepage.h"
+#include "base/types.h"
 
 namespace {
 

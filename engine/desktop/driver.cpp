@@ -13,6 +13,7 @@
 #include "engine/desktop/answers.h"
 #include "engine/desktop/input_state.h"
 #include "engine/desktop/keys.h"
+#include "engine/desktop/loop.h"
 #include "engine/desktop/pictures.h"
 #include "engine/desktop/window_data.h"
 #include "engine/input/input.h"

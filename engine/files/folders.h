@@ -1,6 +1,5 @@
 // Folders and copies in the write folder. No recursive walk enters a linked folder. 1 = done.
 #pragma once
-#include "base/types.h"
 
 int COM_CreateDirForFile(const char* file);  // every missing folder above the file
 int COM_CreateDirectory(const char* dir);    // the folder and all above it; an existing one is fine

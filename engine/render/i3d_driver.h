@@ -5,7 +5,6 @@
 #include <string>
 #include <vector>
 
-#include "base/box.h"
 #include "base/math.h"
 #include "base/types.h"
 

@@ -1,8 +1,6 @@
 // Movies and their subtitles.
 #pragma once
 
-#include "base/types.h"
-
 struct s_VIDEO;
 s_VIDEO* COM_Video_Init(const char* file, int);  // null when it cannot play
 void COM_Video_DoRender(s_VIDEO*);               // fills the screen

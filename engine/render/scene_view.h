@@ -1,7 +1,6 @@
 // The camera's frustum and the nodes' world matrices, shared by what draws the scene.
 #pragma once
 
-#include "base/box.h"
 #include "base/math.h"
 #include "engine/render/i3d_driver.h"
 

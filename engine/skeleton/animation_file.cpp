@@ -11,6 +11,7 @@
 #include "engine/skeleton/animation_keys.h"
 #include "engine/skeleton/bones.h"
 #include "engine/skeleton/face_sets.h"
+#include "engine/skeleton/quaternion.h"
 
 namespace {
 

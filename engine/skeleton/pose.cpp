@@ -7,6 +7,7 @@
 #include "engine/skeleton/animation_keys.h"
 #include "engine/skeleton/attached_nodes.h"
 #include "engine/skeleton/bones.h"
+#include "engine/skeleton/quaternion.h"
 #include "engine/skeleton/ragdoll.h"
 #include "engine/skeleton/ragdoll_motion.h"
 

@@ -9,6 +9,7 @@
 #include "engine/physics/level_faces.h"
 #include "engine/physics/materials.h"
 #include "engine/scene/node.h"
+#include "engine/skeleton/quaternion.h"
 #include "engine/skeleton/ragdoll_motion.h"
 
 // One ball in the pelvis falls by physics; the other bodies follow the pose, which sinks from the last one that was

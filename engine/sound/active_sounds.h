@@ -7,7 +7,6 @@
 
 #include "engine/sound/heard.h"
 #include "engine/sound/players.h"
-#include "engine/sound/sound_tables.h"
 
 struct s_SND_Active {
   s_PLT_Sound info;  // what is asked from outside; position, gain and frequency are filled in on demand

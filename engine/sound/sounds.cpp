@@ -9,6 +9,7 @@
 #include "engine/sound/controls.h"
 #include "engine/sound/file_lengths.h"
 #include "engine/sound/sectors.h"
+#include "engine/sound/sound_tables.h"
 
 namespace {
 

@@ -4,6 +4,7 @@
 #include <string>
 
 #include "base/math.h"
+#include "base/types.h"
 
 class c_GM_JoinProgress;
 class c_GM_player;

@@ -1,8 +1,6 @@
 // What the game's start, frames and end ask of the editor.
 #pragma once
 
-#include "base/types.h"
-
 void ED_Init();
 void ED_Release();
 void ED_BeginFrame();  // of the editor state

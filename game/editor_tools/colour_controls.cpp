@@ -7,6 +7,7 @@
 #include "engine/desktop/choosers.h"
 #include "engine/desktop/loop.h"
 #include "game/editor/dialogs/small_dialogs.h"
+#include "game/scene/colours.h"
 
 namespace {
 

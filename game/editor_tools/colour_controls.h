@@ -2,7 +2,6 @@
 #pragma once
 
 #include "game/editor/view/modes.h"
-#include "game/scene/colours.h"
 
 // 1 = the user chose another colour.
 int ED_ChooseColor(s_WND* owner, u32* bgr);

@@ -18,6 +18,7 @@
 #include "game/editor/view/modes.h"
 #include "game/editor_tools/colour_controls.h"
 #include "game/editor_tools/property_page.h"
+#include "game/scene/colours.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/lighting.h"
 

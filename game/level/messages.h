@@ -3,6 +3,7 @@
 #pragma once
 
 #include "engine/scene/node.h"
+#include "game/core/messages/fixed_list.h"
 #include "game/core/messages/layouts.h"
 #include "game/level/physics/doors.h"
 #include "game/level/physics/tesmor.h"

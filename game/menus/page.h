@@ -2,7 +2,6 @@
 #pragma once
 #include "engine/core/texts.h"
 #include "game/gui/dialog.h"
-#include "game/gui/edit.h"
 #include "game/gui/lists.h"
 #include "game/gui/root.h"
 #include "game/gui/text.h"

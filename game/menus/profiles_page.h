@@ -2,6 +2,7 @@
 #pragma once
 #include <map>
 
+#include "game/gui/edit.h"
 #include "game/menus/page.h"
 
 class c_OPT_CurrentProfile;

@@ -3,6 +3,7 @@
 #include <cfloat>
 #include <cstring>
 
+#include "base/hash.h"
 #include "engine/core/log.h"
 #include "engine/core/messages.h"
 #include "engine/core/text_helpers.h"

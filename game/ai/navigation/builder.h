@@ -4,6 +4,7 @@
 
 #include <string>
 
+#include "base/types.h"
 #include "game/ai/navigation/outline.h"
 
 class c_GM_AiArray;

@@ -4,7 +4,6 @@
 #include <string>
 #include <vector>
 
-#include "base/math.h"
 #include "base/types.h"
 
 class c_GM_player;

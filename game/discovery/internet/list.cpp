@@ -4,6 +4,7 @@
 
 #include "base/random.h"
 #include "engine/desktop/system.h"
+#include "engine/online/service_hosts.h"
 
 namespace {
 

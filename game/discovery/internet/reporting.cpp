@@ -11,6 +11,7 @@
 #include "base/random.h"
 #include "engine/desktop/system.h"
 #include "engine/online/ciphers.h"
+#include "engine/online/service_hosts.h"
 #include "game/discovery/internet/socket.h"
 #include "game/discovery/listener.h"
 

@@ -3,7 +3,6 @@
 
 #include <span>
 
-#include "engine/online/service_hosts.h"
 #include "engine/online/socket_calls.h"
 
 class c_GSU_Socket {

@@ -4,6 +4,7 @@
 
 #include "base/bytes.h"
 #include "engine/desktop/system.h"
+#include "engine/online/service_hosts.h"
 #include "game/discovery/game_identity.h"
 #include "game/discovery/internet/socket.h"
 

@@ -4,6 +4,7 @@
 #include "base/format.h"
 #include "base/numbers.h"
 #include "engine/files/paths.h"
+#include "engine/render/sectors.h"
 #include "engine/scene/node_geometry.h"
 #include "engine/scene/waypoints.h"
 #include "game/editor/selection/selection_file.h"

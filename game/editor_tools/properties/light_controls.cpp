@@ -5,6 +5,7 @@
 #include "game/editor/selection/selection_properties.h"
 #include "game/editor/view/modes.h"
 #include "game/editor_tools/properties/controls.h"
+#include "game/scene/colours.h"
 
 namespace prop {
 

@@ -3,6 +3,7 @@
 #include <map>
 
 #include "game/discovery/online/account.h"
+#include "game/gui/edit.h"
 #include "game/menus/multiplayer/account_processes.h"
 #include "game/menus/page.h"
 

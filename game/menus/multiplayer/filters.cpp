@@ -3,6 +3,7 @@
 #include <span>
 
 #include "game/core/system/strings.h"
+#include "game/gui/edit.h"
 #include "game/menus/multiplayer/host_list.h"
 #include "game/net/rules/map_modes.h"
 #include "game/net/rules/maps.h"

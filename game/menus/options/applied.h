@@ -3,7 +3,9 @@
 
 #include <string>
 
-#include "game/core/module.h"
+#include "base/types.h"
+#include "engine/input/input.h"
+#include "game/core/host_settings.h"
 
 struct s_OPT_Table;
 struct s_SNDS_InitData;

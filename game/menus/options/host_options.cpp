@@ -4,6 +4,7 @@
 
 #include "engine/render/i3d_driver.h"
 #include "engine/sound/sounds.h"
+#include "game/core/module.h"
 #include "game/core/system/memory.h"
 #include "game/core/system/registry.h"
 #include "game/menus/options/applied.h"

@@ -7,7 +7,6 @@
 #include <string>
 #include <vector>
 
-#include "base/box.h"
 #include "engine/net/connections.h"
 #include "game/core/messages/messages.h"
 #include "game/core/messages/records.h"

@@ -4,7 +4,6 @@
 #include <memory>
 #include <vector>
 
-#include "base/box.h"
 #include "engine/net/connections.h"
 #include "game/core/running_game.h"
 #include "game/net/core/client.h"

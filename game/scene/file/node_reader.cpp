@@ -10,6 +10,7 @@
 #include "engine/files/archive.h"
 #include "engine/files/paths.h"
 #include "engine/render/lighting.h"
+#include "engine/render/sectors.h"
 #include "engine/scene/kind_data.h"
 #include "engine/scene/node_geometry.h"
 #include "engine/scene/search.h"
