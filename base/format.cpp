@@ -11,8 +11,8 @@
 
 namespace {
 
-constexpr int k_max_width = 1000;     // wider fields come only from broken formats
-constexpr int k_max_precision = 100;  // digits; texts take any
+constexpr int MAX_WIDTH = 1000;     // wider fields come only from broken formats
+constexpr int MAX_PRECISION = 100;  // digits; texts take any
 
 template <class C>
 struct s_FixedOut {
@@ -69,7 +69,7 @@ int PrintNumber(char* buffer, size_t size, const s_Conversion& how, const s_FMT_
   if (how.alternate) *f++ = '#';
   if (how.zero) *f++ = '0';
   *f++ = '*', *f++ = '.', *f++ = '*';
-  const int width = std::min(how.width, k_max_width), precision = std::min(how.precision, k_max_precision);
+  const int width = std::min(how.width, MAX_WIDTH), precision = std::min(how.precision, MAX_PRECISION);
   if (strchr("fFgGeE", how.letter)) {
     double v = arg.f;
     if (arg.k == s_FMT_Arg::RAW32) {
@@ -130,7 +130,7 @@ void Format(Out& out, const C* at, const s_FMT_Arg* args, u32 count) {
       at++;
       if (next >= count) return otherwise;
       const s_FMT_Arg& a = args[next++];
-      return IsWhole(a.k) ? static_cast<int>(std::clamp<i64>(a.i, -k_max_width, k_max_width)) : otherwise;
+      return IsWhole(a.k) ? static_cast<int>(std::clamp<i64>(a.i, -MAX_WIDTH, MAX_WIDTH)) : otherwise;
     }
     int n = 0;
     for (; *at >= '0' && *at <= '9'; at++) n = std::min(n * 10 + static_cast<int>(*at - '0'), 1 << 20);
@@ -159,7 +159,7 @@ void Format(Out& out, const C* at, const s_FMT_Arg* args, u32 count) {
     }
     how.width = read_number(0);
     if (how.width < 0) how.minus = true, how.width = -how.width;
-    how.width = std::min(how.width, k_max_width);
+    how.width = std::min(how.width, MAX_WIDTH);
     if (*at == '.') at++, how.precision = read_number(-1);
     while (*at && *at < 0x80 && strchr("lhLqjzt", static_cast<char>(*at))) at++;
     if (at[0] == 'I' && at[1] == '6' && at[2] == '4') at += 3;

@@ -2,9 +2,9 @@
 #pragma once
 #include <cmath>
 
-constexpr float k_pi = 3.1415927f;
-constexpr float k_degree = k_pi / 180;  // in radians
-constexpr float k_two_pi = 6.2831855f;
+constexpr float PI = 3.1415927f;
+constexpr float DEGREE = PI / 180;  // in radians
+constexpr float TWO_PI = 6.2831855f;
 
 struct c_Vector3 {
   float x = 0, y = 0, z = 0;

@@ -17,11 +17,11 @@ s_NET_Layer NET_layer;
 
 namespace {
 
-constexpr u64 k_abandoned = 120'000'000;
-constexpr int k_poll_ms = 5;      // how exactly links keep their times
-constexpr u32 k_sim_step = 5000;  // the same for the simulated wire, in microseconds
-constexpr int k_gather_ms = 1;    // between two looks at busy sockets
-constexpr u32 k_loopback = 0x7F000001;
+constexpr u64 ABANDONED = 120'000'000;
+constexpr int POLL_MS = 5;      // how exactly links keep their times
+constexpr u32 SIM_STEP = 5000;  // the same for the simulated wire, in microseconds
+constexpr int GATHER_MS = 1;    // between two looks at busy sockets
+constexpr u32 LOOPBACK = 0x7F000001;
 
 // Keeps links alive while the game thread builds a level, reads a disk or shows a dialog.
 struct s_Worker {
@@ -60,8 +60,8 @@ void Work() {
   while (!worker.stop) {
     // Each round visits every link: datagrams that trickle in share one. What the game wants sent never waits.
     const bool busy = std::any_of(sockets.begin() + 1, sockets.end(), [](const pollfd& s) { return s.revents != 0; });
-    if (busy) poll(sockets.data(), 1, k_gather_ms);
-    poll(sockets.data(), sockets.size(), sockets.size() > 1 ? k_poll_ms : -1);
+    if (busy) poll(sockets.data(), 1, GATHER_MS);
+    poll(sockets.data(), sockets.size(), sockets.size() > 1 ? POLL_MS : -1);
     if (sockets[0].revents) {
       u64 count;
       (void)!read(worker.wake, &count, sizeof(count));
@@ -106,7 +106,7 @@ bool NET_WakeWorker() {
 
 bool NET_HasWorker() { return worker.played || worker.thread.joinable(); }
 
-bool NET_IsAbandoned(u64 polled, u64 now) { return polled + k_abandoned < now; }
+bool NET_IsAbandoned(u64 polled, u64 now) { return polled + ABANDONED < now; }
 
 u64 NET_RandomToken() {
   u64 token = 0;
@@ -154,7 +154,7 @@ int NET_GetComputerAddresses(s_NET_Address* out, u32* count) {
     }
     freeifaddrs(all);
   }
-  out[found++] = {NET_ADR_IPV4, k_loopback, 0};
+  out[found++] = {NET_ADR_IPV4, LOOPBACK, 0};
   *count = found;
   return 1;
 }
@@ -175,7 +175,7 @@ void NET_SimClock() {
 
 void NET_SimStep(u32 ms) {
   for (u64 left = ms * 1000ull; left > 0;) {
-    const u64 step = std::min<u64>(left, k_sim_step);
+    const u64 step = std::min<u64>(left, SIM_STEP);
     NET_SimAdvance(step);
     left -= step;
     if (worker.played) TickAll();

@@ -155,7 +155,7 @@ void Drive(TesmorBody& b, s_Wheel& w, float dt) {
   }
   const float most = w.acceleration_limit * dt;
   w.speed += std::clamp(wanted - w.speed, -most, most);
-  w.angle = Wrap(w.angle + w.speed * dt, k_two_pi);
+  w.angle = Wrap(w.angle + w.speed * dt, TWO_PI);
 }
 }  // namespace
 

@@ -19,11 +19,11 @@
 
 namespace {
 
-constexpr u32 k_magic = 0x3154444C;  // "LDT1"
-constexpr float k_sun_distance = 400;
-constexpr float k_off_face = 0.03f;  // a ray starts so far from a face, which would else be in its way
-constexpr u32 k_most_own_faces = 16;
-constexpr const char* k_sun_file = "sun.shm";  // says that the level's sunlight is to be tested
+constexpr u32 MAGIC = 0x3154444C;  // "LDT1"
+constexpr float SUN_DISTANCE = 400;
+constexpr float OFF_FACE = 0.03f;  // a ray starts so far from a face, which would else be in its way
+constexpr u32 MOST_OWN_FACES = 16;
+constexpr const char* SUN_FILE = "sun.shm";  // says that the level's sunlight is to be tested
 
 struct s_LitObject {
   s_NOD* nod;
@@ -76,19 +76,19 @@ bool Blocked(const c_Vector3& from, const c_Vector3& seg) {
 
 float Sunlight(const c_Vector3& point, const c_Vector3& sun) {
   // The foot of a wall lies on the ground, which would else shade it.
-  return Blocked(point - sun * k_off_face, sun * -k_sun_distance) ? 0.0f : 1.0f;
+  return Blocked(point - sun * OFF_FACE, sun * -SUN_DISTANCE) ? 0.0f : 1.0f;
 }
 
 // Plants and objects ask for the light at their origin: neither the ground there nor their own faces shade it.
 float SunlightAtOrigin(const c_Vector3& origin, const c_Vector3& sun) {
-  c_Vector3 from = origin + c_Vector3{0, 0, k_off_face};
-  for (u32 passed = 0; passed < k_most_own_faces; passed++) {
-    const c_Vector3 seg = sun * -k_sun_distance;
+  c_Vector3 from = origin + c_Vector3{0, 0, OFF_FACE};
+  for (u32 passed = 0; passed < MOST_OWN_FACES; passed++) {
+    const c_Vector3 seg = sun * -SUN_DISTANCE;
     float t = 0;
     const c_cface* face = nullptr;
     if (!COL_GetLineFirstCollision(&from, &seg, &t, &face)) return 1;
-    if (!face->nod || REN_WorldMatrix(face->nod).Row(3).Dist(origin) > k_off_face) break;
-    from += seg * t - sun * k_off_face;
+    if (!face->nod || REN_WorldMatrix(face->nod).Row(3).Dist(origin) > OFF_FACE) break;
+    from += seg * t - sun * OFF_FACE;
   }
   return 0;
 }
@@ -108,7 +108,7 @@ std::vector<u32> LightOf(const I3D_obj& obj, const c_Matrix& world, const s_lig_
       c_Vector3 point, normal = GAM_MAT_TransformVector(i < item.nrm.size() ? item.nrm[i] : c_Vector3{0, 0, 1}, world);
       GAM_MAT_TransformPoint(&point, item.pos[i], world);
       normal.Normalize();
-      point += normal * k_off_face;
+      point += normal * OFF_FACE;
       c_Vector3 light = scene.colour1 * (obj.lgt_b * (0.85f + 0.25f * normal.z));
       const float facing = -normal.Dot(scene.dir);
       if (facing > 0) light += scene.colour2 * (obj.lgt_a * facing * Sunlight(point, scene.dir));
@@ -169,7 +169,7 @@ int I3D_obj::LoadLightmap(const char* file) {
   size_t vertices = 0;
   for (const s_I3D_Item& item : mesh->items) vertices += item.pos.size();
   s_ByteReader in(bytes);
-  if (in.U32() != k_magic || in.Count(4) != vertices || in.failed || in.Left() != vertices * 4) return 0;
+  if (in.U32() != MAGIC || in.Count(4) != vertices || in.failed || in.Left() != vertices * 4) return 0;
   baked.resize(vertices);
   in.Block(baked.data(), vertices * 4);
   return 1;
@@ -177,7 +177,7 @@ int I3D_obj::LoadLightmap(const char* file) {
 
 int LMG_ComputeLightData(s_BES_LM_calc* calc, int shadow_maps) {
   if (!calc) return 0;
-  if (shadow_maps) return WriteFile(FMT_Text("%s\\%s", calc->folder, k_sun_file), {1});
+  if (shadow_maps) return WriteFile(FMT_Text("%s\\%s", calc->folder, SUN_FILE), {1});
   const auto* objects = static_cast<const s_LitObject*>(calc->objects);
   if (!calc->nobject) return 0;
   SHD_ClearLights();
@@ -191,7 +191,7 @@ int LMG_ComputeLightData(s_BES_LM_calc* calc, int shadow_maps) {
     COM_INFW_SetText("Computing light: %d of %d, '%s'", i + 1, calc->nobject, o.nod->dev_name);
     const std::vector<u32> light = LightOf(*o.nod->obj, REN_WorldMatrix(o.nod), calc->lighting);
     s_ByteWriter out;
-    out.U32(k_magic);
+    out.U32(MAGIC);
     out.U32(static_cast<u32>(light.size()));
     out.Block(light.data(), light.size() * 4);
     all &= WriteFile(LightFile(calc->folder, o.entity, o.nod->id), out.bytes);
@@ -233,7 +233,7 @@ int LDT_TranslateFileName(const char* path, u32* entity, u64* id) {
 }
 
 int COM_SHM_Load(const char* folder) {
-  has_shadows = folder && BF_FileExist(FMT_Text("%s\\%s", folder, k_sun_file).c_str());
+  has_shadows = folder && BF_FileExist(FMT_Text("%s\\%s", folder, SUN_FILE).c_str());
   return has_shadows;
 }
 void COM_SHM_Release() { has_shadows = false; }

@@ -17,7 +17,7 @@
 
 namespace {
 
-constexpr size_t k_most_particles = 6000, k_most_lasting = 256;
+constexpr size_t MOST_PARTICLES = 6000, MOST_LASTING = 256;
 
 struct s_Particle {
   const s_TEFFSub* look;
@@ -73,7 +73,7 @@ void Start(u32 type, const s_Start& at) {
   const float ground = GroundBelow(at.pos);
   for (u32 i = 0; i < teff[type].nsub; i++) {
     const s_TEFFSub& look = teff[type].sub[i];
-    for (u32 n = 0; n < look.count && particles.size() < k_most_particles; n++) {
+    for (u32 n = 0; n < look.count && particles.size() < MOST_PARTICLES; n++) {
       s_Particle p;
       p.look = &look;
       p.number = i;
@@ -83,7 +83,7 @@ void Start(u32 type, const s_Start& at) {
       p.life = look.life * (1 + look.life_random * RollSym());
       p.size = look.size * size * (0.75f + 0.5f * Roll());
       p.grow = look.grow * size;
-      p.turn = RollSym() * k_pi;
+      p.turn = RollSym() * PI;
       p.spin = RollSym();
       p.layer = at.layer;
       p.ground = ground;
@@ -186,7 +186,7 @@ void PTC_Render(int layer) {
 
 void COM_Create_PtcExt(u32 type, s_NOD* nod, float duration, float interval, float size, float factor, int node_space,
                        const c_Vector3* at, int fpv) {
-  if (lasting.size() >= k_most_lasting || (!nod && !at) || !(duration >= 0)) return;
+  if (lasting.size() >= MOST_LASTING || (!nod && !at) || !(duration >= 0)) return;
   s_Lasting l{type, nod,    nod != nullptr, at ? *at : c_Vector3(),   duration, std::max(interval, 0.02f), 0,
               size, factor, node_space,     static_cast<u8>(fpv != 0)};
   lasting.push_back(l);

@@ -27,7 +27,7 @@ enum : u32 {
   HIDE_VARIANTS = 0x800000,
   HIDE_SPECIAL_OBJECTS = 0x1000000,
 };
-constexpr u32 k_smallest = 1;  // pixels: what would be smaller is left out
+constexpr u32 SMALLEST = 1;  // pixels: what would be smaller is left out
 
 struct s_Queued {
   s_NOD* nod;
@@ -100,7 +100,7 @@ void AddObject(s_NOD* nod) {
   if (!REN_sphere_visible(&sphere) || !InVisibleSector(obj)) return;
   const float dist2 = REN_ViewDistance2(sphere.center);
   if (nod->clip2 > 0 && !(nod->flags & NF_NO_DISTANCE_LIMIT) && dist2 > nod->clip2) return;
-  const float smallest = k_smallest * pixel_size * 0.5f;
+  const float smallest = SMALLEST * pixel_size * 0.5f;
   if (sphere.radius * sphere.radius < dist2 * smallest * smallest) return;
   const I3D_obj* level = LevelOfDetail(obj, dist2);
   if (!level || StandsInClearWay(nod, obj, sphere)) return;
@@ -140,13 +140,13 @@ bool ObjectHidden(const s_NOD* nod, u32 hide) {
 bool HelperHidden(const s_NOD* nod, u32 hide) {
   static constexpr struct {
     u32 kind, bit;
-  } k_bits[] = {{NK_DUMMY, 0x4},         {NK_LIGHT, 0x8},    {NK_EVENT, 0x40},      {NK_WAYPOINT, 0x80},
-                {NK_SECTOR, 0x800},      {NK_PORTAL, 0x800}, {NK_OCCLUDER, 0x1000}, {NK_SCRIPT_HELPER, 0x400000},
-                {NK_ITEM, HIDE_VARIANTS}};
+  } BITS[] = {{NK_DUMMY, 0x4},         {NK_LIGHT, 0x8},    {NK_EVENT, 0x40},      {NK_WAYPOINT, 0x80},
+              {NK_SECTOR, 0x800},      {NK_PORTAL, 0x800}, {NK_OCCLUDER, 0x1000}, {NK_SCRIPT_HELPER, 0x400000},
+              {NK_ITEM, HIDE_VARIANTS}};
   if (nod->kind >= NK_USER) return hide & HIDE_SPECIAL_OBJECTS;
   if (!(nod->flags & NF_ENTITY)) return true;
   if (nod->flags & NF_SPECIAL_OBJECT) return false;
-  for (const auto& b : k_bits)
+  for (const auto& b : BITS)
     if (b.kind == nod->kind) return hide & b.bit;
   return true;
 }

@@ -28,8 +28,8 @@ struct c_SPO_Occluder {
 
 namespace {
 
-constexpr float k_touch = 0.5f;          // metres: sectors this near to a walker are touched
-constexpr float k_twin_distance = 0.3f;  // two portals whose middles are this near are the same hole
+constexpr float TOUCH = 0.5f;          // metres: sectors this near to a walker are touched
+constexpr float TWIN_DISTANCE = 0.3f;  // two portals whose middles are this near are the same hole
 
 std::vector<c_SPO_Sector*> sectors;
 std::vector<c_SPO_Portal*> portals;
@@ -56,8 +56,8 @@ bool Holds(const s_bound& a, const s_bound& b) {
 float Volume(const s_bound& b) { return (b.max_x - b.min_x) * (b.max_y - b.min_y) * (b.max_z - b.min_z); }
 
 s_bound WorldBox(s_NOD* nod, const I3D_mesh& mesh) {
-  constexpr float k_max = std::numeric_limits<float>::max();
-  s_bound b{k_max, -k_max, k_max, -k_max, k_max, -k_max};
+  constexpr float MAX = std::numeric_limits<float>::max();
+  s_bound b{MAX, -MAX, MAX, -MAX, MAX, -MAX};
   const c_Matrix* world = nod->pos ? nod->pos->GetWorldMatrixPtr() : nullptr;
   for (int i = 0; i < 8; i++) {
     c_Vector3 p{i & 1 ? mesh.max.x : mesh.min.x, i & 2 ? mesh.max.y : mesh.min.y, i & 4 ? mesh.max.z : mesh.min.z};
@@ -129,9 +129,9 @@ void UpdateWalker(c_SPO_Walker* w) {
   w->touched.clear();
   if (w->sector) w->touched.push_back(w->sector);
   for (c_SPO_Sector* s : sectors)
-    if (s != w->sector && s->has_box && Inside(s->box, w->pos, k_touch)) w->touched.push_back(s);
+    if (s != w->sector && s->has_box && Inside(s->box, w->pos, TOUCH)) w->touched.push_back(s);
   // Near an outer wall one stands in the room and before it.
-  if (!w->sector || !w->sector->has_box || w->touched.size() > 1 || Inside(w->sector->box, w->pos, -k_touch)) return;
+  if (!w->sector || !w->sector->has_box || w->touched.size() > 1 || Inside(w->sector->box, w->pos, -TOUCH)) return;
   if (c_SPO_Sector* around = Find(w->pos, w->sector)) w->touched.push_back(around);
 }
 
@@ -150,17 +150,17 @@ void UpdatePortal(c_SPO_Portal* p) {
   for (s_NOD* nod = p->nod->parent; nod && !p->sector; nod = nod->parent)
     if (nod->kind == NK_SECTOR && nod->data) p->sector = static_cast<s_BES_Sector*>(nod->data)->spo;
   for (c_SPO_Sector* s : sectors)  // a hole that hangs in no room belongs to the one whose wall it is in
-    if (!p->sector && s->has_box && Inside(s->box, p->centre, k_twin_distance)) p->sector = s;
+    if (!p->sector && s->has_box && Inside(s->box, p->centre, TWIN_DISTANCE)) p->sector = s;
   if (old != p->sector) {
     if (old) std::erase(old->portals, p->bes);
     if (p->sector) p->sector->portals.push_back(p->bes);
   }
   // Copies of one model are made at one place and then moved apart.
-  if (s_BES_Portal* twin = p->bes->twin; twin && twin->spo && twin->spo->centre.Dist(p->centre) >= k_twin_distance)
+  if (s_BES_Portal* twin = p->bes->twin; twin && twin->spo && twin->spo->centre.Dist(p->centre) >= TWIN_DISTANCE)
     twin->twin = p->bes->twin = nullptr;
   if (p->bes->twin) return;
   for (c_SPO_Portal* q : portals)
-    if (q != p && q->sector && q->sector != p->sector && !q->bes->twin && q->centre.Dist(p->centre) < k_twin_distance) {
+    if (q != p && q->sector && q->sector != p->sector && !q->bes->twin && q->centre.Dist(p->centre) < TWIN_DISTANCE) {
       p->bes->twin = q->bes;
       q->bes->twin = p->bes;
       return;

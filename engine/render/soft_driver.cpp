@@ -274,10 +274,9 @@ void c_SoftDriver::DrawLine(float x, float y, u32 font, float sx, float sy, u32 
     if (at > static_cast<float>(raster.width)) break;
     const u8* glyph = glyphs.Get(size, text[i]);
     const i32 left = static_cast<i32>(std::floor(at + 0.5f)), top = static_cast<i32>(std::floor(y + 0.5f));
-    const i32 line = std::max(static_cast<i32>(pixels_down + 0.4f), 1),
-              depth = font == k_outlined_font ? 2 * line : line;
+    const i32 line = std::max(static_cast<i32>(pixels_down + 0.4f), 1), depth = font == OUTLINED_FONT ? 2 * line : line;
     if (shadow) shapes.Letter({left + depth, top + depth, size.w, size.h, glyph, shadow});
-    if (font == k_outlined_font)
+    if (font == OUTLINED_FONT)
       for (const auto& [right, down] : {std::pair{-1, 0}, {1, 0}, {0, -1}, {0, 1}})
         shapes.Letter({left + right * line, top + down * line, size.w, size.h, glyph, argb | 0xFFFFFF});
     shapes.Letter({left, top, size.w, size.h, glyph, argb});
@@ -323,15 +322,15 @@ void c_SoftDriver::SetSubLevel(const char* name) {
 }
 
 void c_SoftDriver::CollectTextures(const u8* mask, int first_valid, int build_tree, int sources) {
-  static constexpr const char* k_pictures[] = {".dds", ".tga", ".bmp", ".jpg"};
-  static constexpr const char* k_sources[] = {".psd"};
+  static constexpr const char* PICTURES[] = {".dds", ".tga", ".bmp", ".jpg"};
+  static constexpr const char* SOURCES[] = {".psd"};
   for (I3D_TEX t = 1; t < textures.Count(); t++) {
     const s_SoftTexture* texture = textures.Get(t);
     if (!texture || texture->file.empty() || (mask && !mask[t])) continue;
     const std::string stem = texture->file.substr(0, texture->file.rfind('.'));
     std::vector<std::string> files;
-    for (const char* extension : sources ? std::vector<const char*>(std::begin(k_sources), std::end(k_sources))
-                                         : std::vector<const char*>(std::begin(k_pictures), std::end(k_pictures)))
+    for (const char* extension : sources ? std::vector<const char*>(std::begin(SOURCES), std::end(SOURCES))
+                                         : std::vector<const char*>(std::begin(PICTURES), std::end(PICTURES)))
       if (BF_FileExist((stem + extension).c_str())) files.push_back(stem + extension);
     if (first_valid && !sources) files = {texture->file};
     for (const std::string& file : files) {

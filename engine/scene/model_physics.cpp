@@ -60,8 +60,8 @@ void c_ModelReader::Door() {
   if (Has("hinge")) {
     door->hinge = text_.Vector();
     door->axis = text_.Vector();
-    door->min = text_.Number() * k_degree;
-    door->max = text_.Number() * k_degree;
+    door->min = text_.Number() * DEGREE;
+    door->max = text_.Number() * DEGREE;
   } else if (Has("slide")) {
     door->kind = DOOR_SLIDING;
     door->axis = text_.Vector();
@@ -220,7 +220,7 @@ void c_ModelReader::FinishConstraint(s_NOD* nod) {
   if (!constraint->a || (b && !constraint->b))
     return text_.Fail("\"%s\" joins nodes that are not there", nod->dev_name);
   constraint->axis = {0, 0, 1};
-  constraint->min = NumberProp(nod, "min") * k_degree;
-  constraint->max = NumberProp(nod, "max") * k_degree;
+  constraint->min = NumberProp(nod, "min") * DEGREE;
+  constraint->max = NumberProp(nod, "max") * DEGREE;
   constraint->friction = NumberProp(nod, "friction");
 }

@@ -162,7 +162,7 @@ void c_ModelReader::Camera() {
   made.camera.dir = text_.Vector();
   if (!(made.camera.dir.Length2() > 0)) return text_.Fail("the camera looks nowhere");
   made.camera.dir.Normalize();
-  made.camera.fov = text_.Number() * k_degree;
+  made.camera.fov = text_.Number() * DEGREE;
 }
 
 void c_ModelReader::Skeleton() {
@@ -266,7 +266,7 @@ void c_ModelReader::ReadPlace(s_NOD* nod, const std::string& name) {
     } else if (Has("at")) {
       nod->pos->SetPos(text_.Vector());
     } else if (Has("rot")) {
-      nod->pos->SetRot(text_.Vector() * k_degree);
+      nod->pos->SetRot(text_.Vector() * DEGREE);
     } else if (Has("scale")) {
       const c_Vector3 s = text_.Vector();
       nod->pos->SetScale(s.x, s.y, s.z);

@@ -83,8 +83,8 @@ void Finish(s_SCR_Instance* s) {
 
 std::string Label(const s_SCR_Instance& s) { return s.label.empty() ? s.name : s.label; }
 
-constexpr u32 k_saved = 0x31564753;  // "SGV1"
-constexpr u32 k_saved_head = 12;
+constexpr u32 SAVED = 0x31564753;  // "SGV1"
+constexpr u32 SAVED_HEAD = 12;
 
 }  // namespace
 
@@ -195,7 +195,7 @@ int SCR_MakeException(u32, u32 code, u32 h, const char* text) {
 
 u32 SCR_Current() { return SCR_Machine().current ? SCR_Machine().current->handle : 0; }
 
-void SCR_SetBudget(u32 steps) { SCR_Machine().budget = steps ? steps : c_SCR_Machine::k_budget; }
+void SCR_SetBudget(u32 steps) { SCR_Machine().budget = steps ? steps : c_SCR_Machine::BUDGET; }
 
 int SCR_SaveScriptGlobals(u32 h, void* buf, u32* size) {
   if (!size) return 0;
@@ -205,9 +205,9 @@ int SCR_SaveScriptGlobals(u32 h, void* buf, u32* size) {
   if (!s) return 0;
   const s_SCR_Program& p = s->loaded->program;
   if (!p.variables) return 1;
-  if (!buf || room < k_saved_head + p.variables) return 0;
+  if (!buf || room < SAVED_HEAD + p.variables) return 0;
   s_ByteWriter w;
-  w.U32(k_saved), w.U32(p.fingerprint), w.U32(p.variables);
+  w.U32(SAVED), w.U32(p.fingerprint), w.U32(p.variables);
   w.Block(s->memory.get(), p.variables);
   memcpy(buf, w.bytes.data(), w.bytes.size());
   *size = static_cast<u32>(w.bytes.size());
@@ -223,8 +223,8 @@ int SCR_LoadScriptGlobals(u32 h, const void* data, u32 size) {
   const u32 magic = in.U32();
   const u32 fingerprint = in.U32();
   const u32 bytes = in.U32();
-  if (in.failed || magic != k_saved || fingerprint != p.fingerprint || bytes != p.variables || bytes > in.Left())
+  if (in.failed || magic != SAVED || fingerprint != p.fingerprint || bytes != p.variables || bytes > in.Left())
     return -1;
   in.Block(s->memory.get(), bytes);
-  return static_cast<int>(k_saved_head + bytes);
+  return static_cast<int>(SAVED_HEAD + bytes);
 }

@@ -58,7 +58,7 @@ s_EQP_File* EQP_LoadFile(const char* path) {
     LOG_BadFile(path, FMT_Text("bad attachment in line %d", line.Line()));
     return nullptr;
   }
-  rot *= k_degree;
+  rot *= DEGREE;
   GAM_MAT_FromEulerPos(&file.place, rot.x, rot.y, rot.z, pos.x, pos.y, pos.z);
   return new s_EQP_File(std::move(file));
 }

@@ -14,8 +14,8 @@ struct s_MSHDEF_XData {
 
 namespace {
 
-constexpr float k_eye_range[2] = {0.1f, 0.06f};  // greatest shift of the eye's picture to each side
-constexpr float k_eye_scale = 0.12f;
+constexpr float EYE_RANGE[2] = {0.1f, 0.06f};  // greatest shift of the eye's picture to each side
+constexpr float EYE_SCALE = 0.12f;
 
 void StartTo(c_xic_interface* face, const float* weights, float seconds) {
   std::copy(std::begin(face->weight), std::end(face->weight), face->from);
@@ -130,14 +130,14 @@ void ISKE_ReloadXichter(c_ISKE* body, const char* head) {
 }
 
 void COM_MSHDEF_GetEyeTexShiftRanges(c_ISKE*, float lower[2], float upper[2]) {
-  for (int i = 0; i < 2; i++) lower[i] = -k_eye_range[i], upper[i] = k_eye_range[i];
+  for (int i = 0; i < 2; i++) lower[i] = -EYE_RANGE[i], upper[i] = EYE_RANGE[i];
 }
 
 void COM_MSHDEF_SetEyeTexShift(c_ISKE* iske, const float shift[2]) {
   if (!iske) return;
   for (int i = 0; i < 2; i++) {
     const float wanted = shift && IsFinite(shift[i]) ? shift[i] : 0;
-    iske->eye_shift[i] = std::clamp(wanted, -k_eye_range[i], k_eye_range[i]);
+    iske->eye_shift[i] = std::clamp(wanted, -EYE_RANGE[i], EYE_RANGE[i]);
   }
 }
 
@@ -147,8 +147,8 @@ int COM_MSHDEF_GetEyeTexShift(c_ISKE* iske, const c_Vector3* world, float shift[
   const c_Vector3 to = *world - head.eyes;
   const float ahead = to.Dot(head.front);
   if (!(ahead > 0.2f * to.Length())) return 0;
-  shift[0] = k_eye_scale * to.Dot(head.right) / ahead;
-  shift[1] = k_eye_scale * to.Dot(head.up) / ahead;
+  shift[0] = EYE_SCALE * to.Dot(head.right) / ahead;
+  shift[1] = EYE_SCALE * to.Dot(head.up) / ahead;
   return 1;
 }
 

@@ -13,7 +13,7 @@ namespace {
 
 using s_Volume = c_ISKE_COL::s_Volume;
 
-const s_Volume k_human[] = {
+const s_Volume HUMAN[] = {
     {ISKE_HEAD, SKE_HEAD, SKE_HEAD_NUB, 0.11f},         {ISKE_BODY, SKE_PELVIS, SKE_SPINE1, 0.17f},
     {ISKE_BODY, SKE_SPINE1, SKE_NECK, 0.17f},           {ISKE_LEFT_ARM, SKE_L_UPPERARM, SKE_L_FOREARM, 0.06f},
     {ISKE_LEFT_ARM, SKE_L_FOREARM, SKE_L_HAND, 0.05f},  {ISKE_RIGHT_ARM, SKE_R_UPPERARM, SKE_R_FOREARM, 0.06f},
@@ -120,8 +120,8 @@ int COM_MSHDEF_LoadHitSpheres(c_ISKE* iske, const char* hsp) {
   auto col = std::make_unique<c_ISKE_COL>();
   const bool read = ReadVolumes(hsp, iske->skelet, col.get());
   if (!read) {
-    col->count = std::size(k_human);
-    std::copy(std::begin(k_human), std::end(k_human), col->vol);
+    col->count = std::size(HUMAN);
+    std::copy(std::begin(HUMAN), std::end(HUMAN), col->vol);
   }
   delete iske->col;
   iske->col = col.release();

@@ -23,8 +23,8 @@ t_Table g_global;
 std::map<u32, t_Table> g_slots;
 std::unordered_map<std::string, std::string> g_speech;  // found recordings, also those that do not exist
 
-const char* const k_extensions[] = {".ogg", ".wav", ".len"};
-constexpr u32 k_reactions[] = {0, SNDS_FIGHT_QUIETER, SNDS_FIGHT_MUCH_QUIETER, SNDS_PEACE_ONLY, SNDS_FIGHT_ONLY};
+const char* const EXTENSIONS[] = {".ogg", ".wav", ".len"};
+constexpr u32 REACTIONS[] = {0, SNDS_FIGHT_QUIETER, SNDS_FIGHT_MUCH_QUIETER, SNDS_PEACE_ONLY, SNDS_FIGHT_ONLY};
 
 std::string ToLower(std::string text) {
   COM_TXT_ConvertToSmallCaseString(text.data());
@@ -44,8 +44,8 @@ bool ReadOption(const char* word, s_SND_Entry* out) {
     out->distance = value;
   else if (name == "len")
     out->length = static_cast<i32>(std::min(value, 1e9f));
-  else if (name == "react" && value < std::size(k_reactions))
-    out->flags |= k_reactions[static_cast<int>(value)];
+  else if (name == "react" && value < std::size(REACTIONS))
+    out->flags |= REACTIONS[static_cast<int>(value)];
   else
     return false;
   return true;
@@ -116,10 +116,10 @@ s_SND_Entry MakeSingle(const s_SNDS_ImportSingle& in, u32 slot,
 }
 
 std::string FindRecording(const std::string& base, bool with_pattern) {
-  for (const char* extension : k_extensions)
+  for (const char* extension : EXTENSIONS)
     if (BF_FileExist((base + extension).c_str())) return base + extension;
   if (!with_pattern) return {};
-  for (const char* extension : k_extensions) {
+  for (const char* extension : EXTENSIONS) {
     s_BF_FindFile find;
     if (const char* path = BF_FindFirstFile((base + "?" + extension).c_str(), 0, &find)) return path;
   }

@@ -13,8 +13,8 @@
 
 namespace {
 
-constexpr size_t k_max_sounds = 1024;  // of one player
-constexpr size_t k_max_history = 4096;
+constexpr size_t MAX_SOUNDS = 1024;  // of one player
+constexpr size_t MAX_HISTORY = 4096;
 
 bool g_sounds_run = false;
 s_SNDS_InitData g_init = {0, 0, 0, 32, {}};
@@ -172,7 +172,7 @@ void c_SNDS_Player::Render(float dt) {
 int ACT_Start(c_SNDS_Player* player, std::unique_ptr<s_SND_Active> sound) {
   if (!player) player = COM_SndExt_GetPlayer(SND_WORLD);
   const bool refused =
-      sound->info.state == PLT_SOUND_ENDED || !player || player->gone || player->sounds.size() >= k_max_sounds;
+      sound->info.state == PLT_SOUND_ENDED || !player || player->gone || player->sounds.size() >= MAX_SOUNDS;
   if (refused) {
     sound->info.state = PLT_SOUND_WAITING;
     c_SNDS_Player nobody;
@@ -199,7 +199,7 @@ void ACT_EndSlot(i32 slot) {
 }
 
 void ACT_Record(const s_PLT_Sound& sound) {
-  if (g_history.size() >= k_max_history) g_history.erase(g_history.begin(), g_history.begin() + k_max_history / 2);
+  if (g_history.size() >= MAX_HISTORY) g_history.erase(g_history.begin(), g_history.begin() + MAX_HISTORY / 2);
   g_history.push_back(sound);
 }
 

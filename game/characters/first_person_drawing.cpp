@@ -151,7 +151,7 @@ void c_GM_fpv::PlaceHands(c_ISKE* skeleton) const {
   c_Matrix frame, offset, place;
   GAM_MAT_FromAxes(camera.dir.Cross(camera.up), camera.dir, camera.up, &frame);
   frame.SetRow(3, camera.pos);
-  GAM_MAT_FromEulerPos(&offset, 0, 0, k_pi, 0.049f + free * character->view.turn_sway * 0.01073f, -0.049f,
+  GAM_MAT_FromEulerPos(&offset, 0, 0, PI, 0.049f + free * character->view.turn_sway * 0.01073f, -0.049f,
                        free * character->view.pitch * 0.012f - 1.415f);
   offset.Mul(frame, &place);
   c_Vector3 scale;

@@ -12,14 +12,14 @@
 #include "game/characters/player.h"
 
 namespace {
-constexpr u32 k_faces = 30;
+constexpr u32 FACES = 30;
 
 s_TEXPROJ* MakeProjector() {
   s_TEXPROJ* projector = COM_TEXPROJ_CteateTextureProjector();
   COM_TEXPROJ_EnableOrtogonalProjection(projector);
   COM_TEXPROJ_DisableLimitAngle(projector);
   COM_TEXPROJ_SetMappingMethod(projector, 1);
-  COM_TEXPROJ_SetMaxProjectFaces(projector, k_faces);
+  COM_TEXPROJ_SetMaxProjectFaces(projector, FACES);
   return projector;
 }
 

@@ -24,11 +24,10 @@ int c_GM_BinkMovie::Play(const char* file) {
 }
 
 int c_GM_BinkMovie::Tick(float real_dt) {
-  constexpr u32 ESCAPE = 1, ENTER = 28, SPACE = 57;
   if (!video) return 0;
   if (subtitles) COM_VideoBST_TimeStep(subtitles, real_dt);
   bool ends = COM_Video_IsFinished(video);
-  for (const u32 key : {ESCAPE, ENTER, SPACE}) {
+  for (const u32 key : {KEY_ESCAPE, KEY_ENTER, KEY_SPACE}) {
     if (!INP_GetKeyJustPressed(key)) continue;
     INP_ClearKey(key);  // it skips the movie and does nothing else
     ends = true;

@@ -8,8 +8,8 @@
 namespace ServerEnumeration {
 
 void KrenLanEnumerator::CloseSocket() {
-  if (socket != ws::k_no_socket) SOCK_CloseSocket(socket);
-  socket = ws::k_no_socket;
+  if (socket != ws::NO_SOCKET) SOCK_CloseSocket(socket);
+  socket = ws::NO_SOCKET;
 }
 
 void KrenLanEnumerator::Stop() {
@@ -19,7 +19,7 @@ void KrenLanEnumerator::Stop() {
 
 int OpenBroadcastSocket(const char* where) {
   const int socket = SOCK_UDPSocket();
-  if (socket == ws::k_no_socket) throw SocketSetupError(where, "can't open socket");
+  if (socket == ws::NO_SOCKET) throw SocketSetupError(where, "can't open socket");
   const char* const failure = SOCK_SetBlocking(socket, false)   ? "can't set socket to non-blocking"
                               : SOCK_SetBroadcast(socket, true) ? "can't enable broadcasting on socket"
                                                                 : nullptr;
@@ -34,12 +34,12 @@ void KrenLanEnumerator::SetupSocket() { socket = OpenBroadcastSocket("KrenLanEnu
 void KrenLanEnumerator::Enumerate(const char*) {
   constexpr u32 everybody = 0xFFFFFFFF, this_machine = 0x7FFFFFFF;
   constexpr u8 probe = 0;
-  if (socket == ws::k_no_socket) SetupSocket();
+  if (socket == ws::NO_SOCKET) SetupSocket();
   for (u16 port = LAN_FIRST_PORT; port < LAN_FIRST_PORT + LAN_PORTS; port++) {
     // Where there is a network, a call to everybody never reaches a server that only this machine can join.
-    const ws::s_Address here{ws::k_inet, SOCK_Htons(port), SOCK_Htonl(this_machine)};
+    const ws::s_Address here{ws::INET, SOCK_Htons(port), SOCK_Htonl(this_machine)};
     SOCK_SendTo(socket, &probe, 1, &here, sizeof here);
-    const ws::s_Address to{ws::k_inet, SOCK_Htons(port), SOCK_Htonl(everybody)};
+    const ws::s_Address to{ws::INET, SOCK_Htons(port), SOCK_Htonl(everybody)};
     if (SOCK_SendTo(socket, &probe, 1, &to, sizeof to) == 1) continue;
     const CannotSend error("KrenLanEnumerator::Enumerate()", to.ip, to.port);
     Stop();

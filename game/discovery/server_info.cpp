@@ -78,7 +78,7 @@ void c_GNT_SrvListeners::CreateIfMissing() {
 void c_GNT_SrvListeners::Create() {
   const char* const own = Settings().GetFirstValue("srv.ip", "");
   const u32 address = ws::inet_addr(own);
-  const bool is_bound = address && address != ws::k_no_address;
+  const bool is_bound = address && address != ws::BAD_ADDRESS;
   const KeyValueDictionary keys = DescribeServer();
   const u16 game_port = static_cast<u16>(Settings().GetFirstValue("srv.port", 0));
   try {

@@ -10,7 +10,7 @@ static int SOCK_Log(const char* operation, int error) {
 }
 
 static int Checked(const char* operation, int result) {
-  return result == ws::k_socket_error ? SOCK_Log(operation, SOCK_GetLastError()) : 0;
+  return result == ws::SOCKET_ERROR ? SOCK_Log(operation, SOCK_GetLastError()) : 0;
 }
 
 int SOCK_Init(const u16* version) {
@@ -32,7 +32,7 @@ s_SOCK_Use::s_SOCK_Use() {
 }
 
 int SOCK_UDPSocket() {
-  const int socket = ws::socket(ws::k_inet, ws::k_datagram, ws::k_udp);
+  const int socket = ws::socket(ws::INET, ws::DATAGRAM, ws::UDP);
   Checked("SOCK_UDPSocket", socket);
   return socket;
 }
@@ -45,12 +45,12 @@ int SOCK_Bind(int socket, const ws::s_Address* address, int size) {
 
 int SOCK_SetBlocking(int socket, bool blocking) {
   u32 non_blocking = !blocking;
-  return Checked("SOCK_SetBlocking", ws::ioctlsocket(socket, ws::k_non_blocking, &non_blocking));
+  return Checked("SOCK_SetBlocking", ws::ioctlsocket(socket, ws::NON_BLOCKING, &non_blocking));
 }
 
 int SOCK_SetBroadcast(int socket, bool on) {
   const u8 value = on;
-  return Checked("SOCK_SetBroadcast", ws::setsockopt(socket, ws::k_socket_level, ws::k_broadcast, &value, 1));
+  return Checked("SOCK_SetBroadcast", ws::setsockopt(socket, ws::SOCKET_LEVEL, ws::BROADCAST, &value, 1));
 }
 
 int SOCK_SendTo(int socket, const void* data, int length, const ws::s_Address* to, int to_size) {

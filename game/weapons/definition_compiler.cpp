@@ -122,7 +122,7 @@ float c_GM_WeapCompiler::Real() {
   return value;
 }
 
-float c_GM_WeapCompiler::Angle() { return Real() * k_degree; }
+float c_GM_WeapCompiler::Angle() { return Real() * DEGREE; }
 
 u32 c_GM_WeapCompiler::Index(const char* keyword, u32 limit) {
   const i32 value = Int();
@@ -156,7 +156,7 @@ void c_GM_WeapCompiler::NewWeapon() {
   w.id = static_cast<u32>(id);
   w.aim_turn = {1, 1, 1};
   w.aim_zoom = w.hands_zoom = w.hands_aim_zoom = 1;
-  w.slot = 0, w.stamina = 0, w.obstacle = 0.7f, w.flash_turn = k_degree;
+  w.slot = 0, w.stamina = 0, w.obstacle = 0.7f, w.flash_turn = DEGREE;
   w.reload_signal = w.signal_time = 0;
   w.move_speed[0] = w.move_speed[1] = 1;
   for (auto& hud : w.hud) hud = {};

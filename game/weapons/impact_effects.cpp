@@ -59,7 +59,7 @@ s_TPR_Request MakeRequest(const s_GM_DropSprite& sprite, const c_Vector3& at, co
   s_TPR_Request request;
   request.eye = at + normal, request.target = at;
   request.size = sprite.size * (1 + GAM_FRandSym(0.1f));
-  request.rotation = sprite.turn ? GAM_FRandSym(k_pi) : 0;
+  request.rotation = sprite.turn ? GAM_FRandSym(PI) : 0;
   request.facing = FACING, request.offset = MARK_OFFSET;
   return request;
 }

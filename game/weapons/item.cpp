@@ -27,7 +27,7 @@
 
 namespace {
 
-constexpr float GROUND_REACH = 2, GROUND_SLOPE = k_pi / 3;
+constexpr float GROUND_REACH = 2, GROUND_SLOPE = PI / 3;
 
 bool HasShape(const s_NOD* nod) { return nod->phs && nod->phs->design; }
 
@@ -50,7 +50,7 @@ bool Collides(const s_NOD* part, const c_Matrix& place, u32 group) {
 
 bool PutOnGround(s_NOD* part, bool turned, u32 group) {
   c_Matrix place, to_parent;
-  const float yaw = turned ? GAM_FRandSym(k_pi) : GM_PartHeading(part);
+  const float yaw = turned ? GAM_FRandSym(PI) : GM_PartHeading(part);
   if (!COM_Tesmor_PlaceObjectToGround(part, GROUND_REACH, GROUND_SLOPE, yaw, &place) || Collides(part, place, group))
     return false;
   place.MulAssign(*GAM_MAT_Inverse(GM_PartMatrix(part->parent), &to_parent));

@@ -164,9 +164,9 @@ void c_GM_mwp::OnShot(c_GM_player* shooter, float flash_time) {
   s_Barrel& b = barrels[barrel];
   b.time = b.length = flash_time;
   if (flash_rotation == 0)
-    b.rotation = GAM_FRandSym(k_pi);
+    b.rotation = GAM_FRandSym(PI);
   else
-    b.rotation = flash_rotation > k_pi ? 0 : static_cast<float>(crt_rand() % 100) * flash_rotation;
+    b.rotation = flash_rotation > PI ? 0 : static_cast<float>(crt_rand() % 100) * flash_rotation;
   if (shooter) shooter->view.shake.StartKick({GAM_FRandSym(kick), GAM_FRandSym(kick), GAM_FRandSym(kick)}, kick_time);
   heat = std::min(heat + heat_per_shot, 1.0f);
 }

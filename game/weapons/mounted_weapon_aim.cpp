@@ -115,9 +115,9 @@ void c_GM_mwp::TurnByInput(float dt, float yaw_input, float pitch_input, float* 
 
 void c_GM_mwp::LimitAngles() {
   if (yaw > yaw_max)
-    yaw = flags & MWP_YAW_WRAPS ? yaw - k_two_pi : yaw_max;
+    yaw = flags & MWP_YAW_WRAPS ? yaw - TWO_PI : yaw_max;
   else if (yaw < yaw_min)
-    yaw = flags & MWP_YAW_WRAPS ? yaw + k_two_pi : yaw_min;
+    yaw = flags & MWP_YAW_WRAPS ? yaw + TWO_PI : yaw_min;
   pitch = std::max(pitch_min, std::min(pitch, pitch_max));
 }
 

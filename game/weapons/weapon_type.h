@@ -215,7 +215,7 @@ class c_tweap {
   };
   s_Hud hud[WEAP_MAGAZINES];
   i32 pick_info[3] = {};
-  float flash_turn = k_degree;  // steps of the muzzle flash's rotation
+  float flash_turn = DEGREE;  // steps of the muzzle flash's rotation
   float reload_signal = 0, signal_time = 0;
   std::unique_ptr<s_GM_Bayonet> bayonet;  // null: none
   std::unique_ptr<s_GM_WeapBatch> butt_hit;

@@ -250,7 +250,7 @@ void c_GM_pl_ai::StartTurnAnim(float angle) {
   const u32 id = half ? (angle > 0 ? 138 : 139) : (angle > 0 ? 137 : 134);
   const c_ske_stream* const anim = FindAnim(id);
   if (!anim) return;
-  const float shown = std::copysign(half ? k_pi : THREE_EIGHTHS, angle);
+  const float shown = std::copysign(half ? PI : THREE_EIGHTHS, angle);
   turn_anim = {id, player->view.yaw, player->view.yaw + angle, angle - shown, 0, GAM_ANIM_PlayLength(anim)};
 }
 

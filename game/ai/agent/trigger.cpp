@@ -64,7 +64,7 @@ void AimAtPlayer(c_GM_pl_ai* ai, s_Aim* aim) {
   if (ai->hide_pose.IsPeeking()) {
     // The direction from the eye, which is a little off the corner.
     ai->hide_pose.progress = ai->hide_pose.GetPeekAmount(ai->hide_pose.hideout->Extended()->pos + chest - aim->eye);
-    ai->hide_pose.tilt = AI_Pitch(chest - aim->eye) / (k_pi / 2);
+    ai->hide_pose.tilt = AI_Pitch(chest - aim->eye) / (PI / 2);
     aim->eye = ai->GetEye();
   }
   const bool only_looks = request.flags & AI_REQ_LOOK_ONLY;

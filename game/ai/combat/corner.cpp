@@ -24,7 +24,7 @@ bool s_GM_pl_ai_hidepose::IsAroundCorner(const c_Vector3& target) const {
 }
 
 float s_GM_pl_ai_hidepose::GetPeekAmount(const c_Vector3& target) const {
-  return 1 - std::acos(std::clamp(DirectionTo(*this, target).Dot(OtherArm(*this)), 0.0f, 1.0f)) / (k_pi / 2);
+  return 1 - std::acos(std::clamp(DirectionTo(*this, target).Dot(OtherArm(*this)), 0.0f, 1.0f)) / (PI / 2);
 }
 
 float s_GM_pl_ai_hidepose::StartPeek(float hold) {
@@ -103,13 +103,13 @@ void c_GM_pl_ai::Corner_GetWorldViewPos(c_Vector3* pos, c_Vector3* angles, const
     case AI_CORNER_LEAN_OUT:
     case AI_CORNER_LEAN_BACK: {
       const float out = place.phase == AI_CORNER_LEAN_OUT ? place.progress : 1 - place.progress;
-      return lean(out, 0, 0.5f * out, out * 3 * k_pi / 4, 0);
+      return lean(out, 0, 0.5f * out, out * 3 * PI / 4, 0);
     }
     case AI_CORNER_PEEK:
-      return lean(1, 0.15f, 0.5f, (place.progress + 1) * k_pi / 2, place.tilt * k_pi / 2);
+      return lean(1, 0.15f, 0.5f, (place.progress + 1) * PI / 2, place.tilt * PI / 2);
     case AI_CORNER_LOOK_OUT: {
       const float out = std::max(1 - std::fabs(place.progress / FULLY_OUT - 1), 0.0f);
-      return lean(out, 0.15f, 0.2f, out * k_pi, 0);
+      return lean(out, 0.15f, 0.2f, out * PI, 0);
     }
     default:
       COM_message("c_GM_pl_ai::Corner_GetWorldViewPos, unsolved phase: %d", place.phase);

@@ -81,7 +81,7 @@ class c_Survey {
     const auto get_behind = [&](std::span<const c_Vector3> threats) {
       float low = 0, high = 0;
       hideout->GetFacingRange(threats.data(), static_cast<u32>(threats.size()), &low, &high);
-      behind = -(low + high) / 2 - k_pi / 2, leeway = (high - low) / 2;
+      behind = -(low + high) / 2 - PI / 2, leeway = (high - low) / 2;
       return at(behind);
     };
     e_Spot found = e_Spot::exposed;

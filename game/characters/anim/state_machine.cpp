@@ -338,7 +338,7 @@ void c_GM_pl_anims::FillStandState(s_GM_pl_animstate* out, const s_GM_pl_animinp
         turns[std::min(stance, 2u)] + (owner->gait.turn.direction == 1 ? 2 : 0) + (input.aim > 0.5f ? 1 : 0);
     s.Show(number, PL_ITEM_POSED, owner->gait.turn.phase);
   } else if (stance == PL_PRONE) {
-    s.Show(input.aim > 0.5f ? 408 : 400, PL_ITEM_POSED, 1 - (k_pi / 4 - owner->view.pitch) * (2 / k_pi));
+    s.Show(input.aim > 0.5f ? 408 : 400, PL_ITEM_POSED, 1 - (PI / 4 - owner->view.pitch) * (2 / PI));
   } else if (owner->ai && owner->ai->GetTurnAnimId()) {
     s.Show(owner->ai->GetTurnAnimId(), PL_ITEM_TIME, owner->ai->turn_anim.elapsed);
     idle.Reset();

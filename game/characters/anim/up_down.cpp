@@ -8,7 +8,7 @@
 
 static bool ReadDegrees(const s_COM_IFB* ini, const char* group, const char* key, int n, float* out) {
   if (!COM_IFB_GetNumber(ini, group, key, n, out)) return false;
-  *out *= k_degree;
+  *out *= DEGREE;
   return true;
 }
 

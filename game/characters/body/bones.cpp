@@ -10,7 +10,7 @@
 #include "game/weapons/vehicles/seat.h"
 
 namespace {
-constexpr float k_head_fov = 1.3089969f;
+constexpr float HEAD_FOV = 1.3089969f;
 
 // Inside a closed vehicle nothing poses the bones: they would stay where he got in.
 const s_GM_veh_seat* GetClosedSeat(const c_GM_player& player) {
@@ -57,7 +57,7 @@ void c_GM_player::GetDirFromAngles(const c_Vector3& angles, c_Vector3* out) {
 
 void c_GM_player::GetHeadCamera(I3D_CameraProp* camera) const {
   *camera = *REN_Get_REN_camera();
-  camera->fov = k_head_fov;
+  camera->fov = HEAD_FOV;
   c_Vector3 head, nub;
   if (!GetWorldBonePos(SKE_HEAD, &head) || !GetWorldBonePos(SKE_HEAD_NUB, &nub)) return;
   camera->pos = (head + nub) * 0.5f;

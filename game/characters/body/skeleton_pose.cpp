@@ -41,7 +41,7 @@ float BendUpperBody(const c_GM_player& p, c_ISKE* skel, const c_GM_pl_anims::s_U
   if (p.gait.lean != 0 && p.GetLeanBoneAngles(&spine, &neck)) {
     c_GM_player::AddBoneAngles(&angles[SKE_SPINE1], spine, weight * std::fabs(p.gait.lean));
     c_GM_player::AddBoneAngles(&angles[SKE_NECK], neck, weight * std::fabs(p.gait.lean));
-    turn = -weight * p.gait.lean * k_pi / 4;
+    turn = -weight * p.gait.lean * PI / 4;
   }
   const float body = weight * (p.gait.body_yaw - p.gait.leg_yaw);
   if (std::fabs(body) > 0.01f)

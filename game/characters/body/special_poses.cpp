@@ -10,7 +10,7 @@
 #include "game/players/snapshot.h"
 
 namespace {
-constexpr float k_fov = 1.309f;
+constexpr float FOV = 1.309f;
 
 c_Vector3 GetBetween(const c_GM_player& player, u32 a, u32 b) {
   c_Vector3 first = player.pos, second = player.pos;
@@ -27,7 +27,7 @@ c_Vector3 GetDirection(const c_BES_Ladder& ladder) { return ladder.normal * -1; 
 int c_GM_player::GetBarrierCamera(I3D_CameraProp* camera) const {
   if (!bar_move.active) return 0;
   *camera = *REN_Get_REN_camera();
-  camera->fov = k_fov;
+  camera->fov = FOV;
   camera->pos = GetBetween(*this, SKE_NECK, SKE_HEAD);
   COM_I3DCamera_DirUp_From_RXYZ(bar_move.free_pitch, 0, -bar_move.free_yaw, &camera->dir, &camera->up);
   return 1;
@@ -36,9 +36,9 @@ int c_GM_player::GetBarrierCamera(I3D_CameraProp* camera) const {
 int c_GM_player::GetLadderCamera(I3D_CameraProp* camera) const {
   if (!ladder.ladder) return 0;
   *camera = *REN_Get_REN_camera();
-  camera->fov = k_fov;
+  camera->fov = FOV;
   camera->pos = GetBetween(*this, SKE_NECK, SKE_HEAD);
-  COM_I3DCamera_DirUp_From_RXYZ(ladder.pitch, 0, k_pi - ladder.ladder->heading - ladder.heading, &camera->dir,
+  COM_I3DCamera_DirUp_From_RXYZ(ladder.pitch, 0, PI - ladder.ladder->heading - ladder.heading, &camera->dir,
                                 &camera->up);
   return 1;
 }
@@ -46,7 +46,7 @@ int c_GM_player::GetLadderCamera(I3D_CameraProp* camera) const {
 int c_GM_player::GetSpecialMoveCamera(I3D_CameraProp* camera) const {
   if (!spec_move.active) return 0;
   GetHeadCamera(camera);
-  camera->fov = k_fov;
+  camera->fov = FOV;
   return 1;
 }
 

@@ -33,9 +33,9 @@ int GAM_script_camera_used;
 s_GAM_EditorView GAM_editor_view;
 
 namespace {
-constexpr float k_fov = 1.309f;
-constexpr float k_mouse_turn = 0.01f;
-constexpr float k_surface_distance = 0.12f;  // the camera never sits nearer to a water surface
+constexpr float FOV = 1.309f;
+constexpr float MOUSE_TURN = 0.01f;
+constexpr float SURFACE_DISTANCE = 0.12f;  // the camera never sits nearer to a water surface
 
 float GetFarClip() { return GAM_level_info.GetVisibility() * ED_scene_light.far_clip * GAM_scene_visibility[0]; }
 
@@ -70,8 +70,8 @@ void KeepOwnMode() {
 void TurnSpectator() {
   const auto amount = [](u32 control) { return INP_UC_GetStatus(&GAM_controls.ctl[control], 0); };
   if (!GAM_controls.mouse_look || GNT_IsReplaying()) return;
-  GAM_options.spectator_yaw += (amount(CTL_YAW_MINUS) - amount(CTL_YAW_PLUS)) * k_mouse_turn;
-  GAM_options.spectator_pitch += (amount(CTL_PITCH_PLUS) - amount(CTL_PITCH_MINUS)) * k_mouse_turn;
+  GAM_options.spectator_yaw += (amount(CTL_YAW_MINUS) - amount(CTL_YAW_PLUS)) * MOUSE_TURN;
+  GAM_options.spectator_pitch += (amount(CTL_PITCH_PLUS) - amount(CTL_PITCH_MINUS)) * MOUSE_TURN;
   GAM_options.spectator_pitch = std::clamp(GAM_options.spectator_pitch, 0.1f, 1.5f);
 }
 
@@ -141,7 +141,7 @@ int TakeForeignCamera(I3D_CameraProp* camera) {
 
 void SetFreeView(I3D_CameraProp* camera) {
   camera->pos = GAM_free_camera.position;
-  camera->fov = k_fov;
+  camera->fov = FOV;
   camera->dist_scale = camera->scale2 = 1;
   COM_I3DCamera_DirUp_From_RXYZ(GAM_free_camera.pitch, 0, GAM_free_camera.yaw, &camera->dir, &camera->up);
 }
@@ -198,7 +198,7 @@ int SetViewOfMode(I3D_CameraProp* camera, float dt) {
         SetFreeView(camera);
         return 0;
       }
-      camera->fov = k_fov;
+      camera->fov = FOV;
       GAM_options.first_person = 1;
       character->GetViewCamera(camera, 1);
       return 0;
@@ -226,7 +226,7 @@ void SetVisibility(I3D_CameraProp* camera) {
 void SetWater(I3D_CameraProp* camera) {
   camera->water = nullptr;
   GAM_options.hands_offset = 0;
-  const c_Vector3 start = camera->pos - c_Vector3(0, 0, k_surface_distance), up{0.001f, 0, GAM_LevelWaterDepth};
+  const c_Vector3 start = camera->pos - c_Vector3(0, 0, SURFACE_DISTANCE), up{0.001f, 0, GAM_LevelWaterDepth};
   const c_cface* faces[100];
   const u32 count = GAM_LevelWaterDepth > 0 ? WAT_OCT_GetFacesLine(&start, &up, faces, std::size(faces)) : 0;
   for (u32 i = 0; i < count; i++) {
@@ -236,8 +236,8 @@ void SetWater(I3D_CameraProp* camera) {
     if (!CALC_InterLineCface(&start, &depth, faces[i], &t)) continue;
     const float below = CALC_DistPointPlane(&camera->pos, faces[i]);
     if (below >= 0) camera->water = faces[i]->mat;
-    if (below >= k_surface_distance) return;
-    GAM_options.hands_offset = below < 0 ? below + k_surface_distance : below - k_surface_distance;
+    if (below >= SURFACE_DISTANCE) return;
+    GAM_options.hands_offset = below < 0 ? below + SURFACE_DISTANCE : below - SURFACE_DISTANCE;
     camera->pos.z += GAM_options.hands_offset;
     return;
   }

@@ -22,11 +22,9 @@ s_GAM_FreeCamera GAM_free_camera;
 int GAM_cursor_free;
 
 namespace {
-constexpr float k_free_turn = 0.01f;
-constexpr float k_editor_turn = 0.004f;  // a designer looks at one place from all sides
-constexpr float k_steepest = 1.5079645f;
-constexpr u32 k_up = 200, k_left = 203, k_right = 205, k_down = 208, k_num_1 = 79, k_num_0 = 82;
-constexpr u32 k_w = 17, k_s = 31, k_a = 30, k_d = 32, k_e = 18, k_q = 16;  // places
+constexpr float FREE_TURN = 0.01f;
+constexpr float EDITOR_TURN = 0.004f;  // a designer looks at one place from all sides
+constexpr float STEEPEST = 1.5079645f;
 
 struct {
   int captured = 0, hidden = 0;
@@ -44,11 +42,11 @@ void Look() {
   if (!mouse->hold) GAM_CUR_Capture(0);
   GAM_cursor_free = 0;
   if (mouse->click2) return;  // part of the movement came before the button
-  const float turn = GAM_state == GAM_STATE_EDITOR ? k_editor_turn : k_free_turn;
+  const float turn = GAM_state == GAM_STATE_EDITOR ? EDITOR_TURN : FREE_TURN;
   GAM_free_camera.yaw -= static_cast<float>(mouse->dx) * turn;
   const float lift = static_cast<float>(mouse->dy) * turn;
   GAM_free_camera.pitch += GAM_controls.invert_mouse ? -lift : lift;
-  GAM_free_camera.pitch = std::clamp(GAM_free_camera.pitch, -k_steepest, k_steepest);
+  GAM_free_camera.pitch = std::clamp(GAM_free_camera.pitch, -STEEPEST, STEEPEST);
 }
 
 // 1: the players decide where a camera of a multiplayer game is.
@@ -98,10 +96,10 @@ void GAM_FreeCam_DoTick() {
   if (FollowNetworkGame()) return;
   Look();
 
-  static constexpr u32 keys[] = {k_up, k_down, k_left, k_right, k_num_1, k_num_0};
+  static constexpr u32 keys[] = {KEY_UP, KEY_DOWN, KEY_LEFT, KEY_RIGHT, KEY_NUM_1, KEY_NUM_0};
   c_Vector3 way;
   // In the editor letters are commands, but not while the view is turned.
-  static constexpr u32 letters[] = {k_w, k_s, k_a, k_d, k_e, k_q};
+  static constexpr u32 letters[] = {KEY_W, KEY_S, KEY_A, KEY_D, KEY_E, KEY_Q};
   const bool turns = GAM_state == GAM_STATE_EDITOR && INP_GetMouseState()->hold2;
   for (u32 direction = 0; direction < std::size(keys); direction++)
     if (INP_GetKey(keys[direction]) || (turns && INP_GetKey(letters[direction]))) GAM_FreeCam_Step(direction, &way);
@@ -120,8 +118,8 @@ void GAM_FreeCam_DoTick() {
 
 void GAM_LevelBitmapCam_Update(I3D_CameraProp* camera, float dt) {
   s_GAM_LevelBitmap& map = GAM_level_bitmap;
-  c_Vector3 step{static_cast<float>(INP_GetKey(k_right) - INP_GetKey(k_left)),
-                 static_cast<float>(INP_GetKey(k_up) - INP_GetKey(k_down)), 0};
+  c_Vector3 step{static_cast<float>(INP_GetKey(KEY_RIGHT) - INP_GetKey(KEY_LEFT)),
+                 static_cast<float>(INP_GetKey(KEY_UP) - INP_GetKey(KEY_DOWN)), 0};
   step *= dt * 60;
   if (INP_GetKey(KEY_LCTRL) || INP_GetKey(KEY_RCTRL)) step *= 7;
   if (INP_GetKey(KEY_LSHIFT) || INP_GetKey(KEY_RSHIFT)) step *= 0.15f;

@@ -21,7 +21,7 @@
 int GAM_camera_snap;
 
 namespace {
-constexpr c_Vector3 k_behind_vehicle{0, -5, 2};
+constexpr c_Vector3 BEHIND_VEHICLE{0, -5, 2};
 
 struct s_Smooth {
   c_Vector3 camera, look;
@@ -40,13 +40,13 @@ void PlaceByVehicle(const c_GM_player& player, const s_GM_veh_seat& seat, s_GAM_
   out->by_vehicle = 1;
   if (player.fallen.seat_place) {
     out->look = player.fallen.seat_place->Row(3);
-    GAM_MAT_TransformPoint(&out->camera, k_behind_vehicle, *player.fallen.seat_place);
+    GAM_MAT_TransformPoint(&out->camera, BEHIND_VEHICLE, *player.fallen.seat_place);
   } else if (seat.camera && seat.camera->pos) {
     seat.camera->pos->GetWorldPos(&out->look);
     seat.camera->pos->LocalToWorld(&out->camera, seat.camera_eye);
   } else if (out->vehicle && out->vehicle->pos) {
     out->vehicle->pos->GetWorldPos(&out->look);
-    out->vehicle->pos->LocalToWorld(&out->camera, k_behind_vehicle);
+    out->vehicle->pos->LocalToWorld(&out->camera, BEHIND_VEHICLE);
   }
 }
 

@@ -112,7 +112,7 @@ c_Vector3 FindRoom(const c_Vector3& spot, const std::vector<c_Vector3>& taken) {
   if (taken.empty() || !AIGA_StaticArray) return spot;
   for (int ring = 1; ring <= RINGS; ring++)
     for (int i = 0; i < ring * PLACES; i++) {
-      const float angle = k_two_pi * static_cast<float>(i) / static_cast<float>(ring * PLACES);
+      const float angle = TWO_PI * static_cast<float>(i) / static_cast<float>(ring * PLACES);
       const c_Vector3 top = spot + c_Vector3{std::sin(angle), std::cos(angle), 0} * (APART * static_cast<float>(ring)) +
                             c_Vector3{0, 0, 1};
       c_Vector3 at;

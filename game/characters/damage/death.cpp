@@ -204,7 +204,7 @@ void c_GM_player::TwitchInComa(float dt) {
   } kinds[3] = {{SKE_SPINE1, 3, 0.05f}, {SKE_R_HAND, 1.8f, 0.15f}, {SKE_L_HAND, 1.8f, 0.15f}};
   const auto& kind = kinds[std::min(fallen.twitch_kind, 2u)];
   const float done = fallen.twitch_time / kind.seconds;
-  SKE_LiftLimb(model.skel->skelet, kind.bone, done < 1 ? kind.height * std::sin(k_pi * done) : 0);
+  SKE_LiftLimb(model.skel->skelet, kind.bone, done < 1 ? kind.height * std::sin(PI * done) : 0);
 }
 
 // The body lies: it keeps the pose it was given, or falls as a ragdoll.

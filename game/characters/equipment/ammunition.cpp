@@ -15,7 +15,7 @@
 #include "game/weapons/weapon_system.h"
 
 namespace {
-constexpr u32 k_most_sent = 4095;  // counts travel in 12 bits
+constexpr u32 MOST_SENT = 4095;  // counts travel in 12 bits
 
 const s_GM_AmmoType* GetType(u32 ammo) { return ammo < PL_AMMO_TYPES ? GM_weapons.GetAmmoType(ammo) : nullptr; }
 
@@ -117,7 +117,7 @@ float c_GM_player::GetMissingAmmo() const {
 
 void c_GM_player::SendAmmoCount(u32 type) {
   if (type < PL_AMMO_TYPES)
-    GNT_SendToServer(CLN_AMMOCHANGE, s_MSG_Ammo{GetNetID(), type, std::min(GetAmmo(type), k_most_sent)});
+    GNT_SendToServer(CLN_AMMOCHANGE, s_MSG_Ammo{GetNetID(), type, std::min(GetAmmo(type), MOST_SENT)});
 }
 
 int c_GM_player::CanPickupWeapon(u32 type, u32* swap) const {

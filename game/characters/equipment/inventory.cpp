@@ -15,8 +15,8 @@
 #include "game/weapons/weapon_system.h"
 
 namespace {
-constexpr u8 k_fallback[] = {2, 1, 0, 3};
-constexpr int k_priority[PL_SLOTS] = {0, 9, 10, 8, 7};  // of what is taken into the hands at once
+constexpr u8 FALLBACK[] = {2, 1, 0, 3};
+constexpr int PRIORITY[PL_SLOTS] = {0, 9, 10, 8, 7};  // of what is taken into the hands at once
 }  // namespace
 
 c_weap* c_GM_player::AddWeapon(u32 type, const s_GM_item_state* state, int flag) {
@@ -121,7 +121,7 @@ c_weap* c_GM_player::GiveWeapon(u32 type, int take) {
   const c_weap* held = GetCurWeapon();
   const c_weap* added = AddWeapon(type);
   if (!added || !take) return nullptr;
-  if (held && k_priority[held->type->slot] >= k_priority[added->type->slot]) return nullptr;
+  if (held && PRIORITY[held->type->slot] >= PRIORITY[added->type->slot]) return nullptr;
   s_GM_pl_weapsel place;
   if (FindWeaponSlot(type, &place.slot, &place.index)) StartWeaponTake(place);
   return nullptr;
@@ -147,7 +147,7 @@ void c_GM_player::StartWeaponTake(s_GM_pl_weapsel place) {
 u32 c_GM_player::SelectWeapon(u32 type) {
   inventory.change = PL_CHANGE_NONE;
   if (FindWeaponSlot(type, &inventory.held.slot, &inventory.held.index)) return inventory.held.index;
-  for (const u8 slot : k_fallback) {
+  for (const u8 slot : FALLBACK) {
     if (!inventory.count[slot]) continue;
     inventory.held.slot = slot, inventory.held.index = 0;
     break;

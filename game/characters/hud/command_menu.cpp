@@ -20,7 +20,7 @@
 #include "game/players/messages.h"
 
 namespace {
-constexpr const char* k_main_group = "MenuMain";
+constexpr const char* MAIN_GROUP = "MenuMain";
 enum e_ChatKind : u32 { CHAT_NONE = 0, CHAT_NUMBER = 1, CHAT_TEXT = 2 };
 
 std::string GetParam(const s_COM_IFB_Group& group, const char* name) {
@@ -99,13 +99,13 @@ int s_GM_cmdmenu::Load(const char* file) {
     return 0;
   }
   const auto main = std::find_if(ini.groups.begin(), ini.groups.end(),
-                                 [](const s_COM_IFB_Group& group) { return group.name == k_main_group; });
+                                 [](const s_COM_IFB_Group& group) { return group.name == MAIN_GROUP; });
   if (main == ini.groups.end() || ini.groups.size() < 2)
     return LOG_BadFile(file, "a menu needs [MenuMain] and at least one item"), 0;
   path = file;
   title.Set(GetParam(*main, "title").c_str());
   for (const s_COM_IFB_Group& group : ini.groups)
-    if (group.name != k_main_group && !GetParam(group, "txt").empty()) items.push_back(ReadItem(group));
+    if (group.name != MAIN_GROUP && !GetParam(group, "txt").empty()) items.push_back(ReadItem(group));
   return 1;
 }
 

@@ -26,7 +26,7 @@ c_GM_hud GM_hud;
 c_GM_hud_notices& GM_notices = GM_hud;
 
 namespace {
-constexpr float k_fade_per_second = 1.5f, k_dead_fade_per_second = 0.4f;
+constexpr float FADE_PER_SECOND = 1.5f, DEAD_FADE_PER_SECOND = 0.4f;
 
 void ForgetWatched(e_GM_Gone kind, const void* object) {
   if (kind == e_GM_Gone::vehicle && GM_hud.watched.vehicle == object) GM_hud.watched = {};
@@ -104,9 +104,9 @@ void c_GM_hud::TickFades(float dt) {
   if (GNT_game.IsMultiplayer()) {
     const c_GNT_player* own = GNT_players->GetLocalNetPlayer();
     const int dead = own && own->character && own->character->GetPhase() == e_GM_pl_phase::dead;
-    dead_fade = dead && GNT_HasMutator("blackdead") ? std::min(dead_fade + k_dead_fade_per_second * dt, 1.0f) : 0;
+    dead_fade = dead && GNT_HasMutator("blackdead") ? std::min(dead_fade + DEAD_FADE_PER_SECOND * dt, 1.0f) : 0;
   }
-  borders = std::clamp(borders + (borders_on ? k_fade_per_second : -k_fade_per_second) * dt, 0.0f, 1.0f);
+  borders = std::clamp(borders + (borders_on ? FADE_PER_SECOND : -FADE_PER_SECOND) * dt, 0.0f, 1.0f);
   if (fade_rate > 0) {
     fade = std::clamp(fade + (fade_target ? fade_rate : -fade_rate) * dt, 0.0f, 1.0f);
     if (fade == (fade_target ? 1.0f : 0.0f)) fade_rate = 0;

@@ -20,12 +20,12 @@
 #include "game/weapons/vehicles/vehicle.h"
 
 namespace {
-constexpr float k_radius = 46;  // pixels
-constexpr float k_call_time = 30, k_first_range = 35;
-constexpr float k_wounded_range = 50;  // metres in which a medic sees who can be saved
+constexpr float RADIUS = 46;  // pixels
+constexpr float CALL_TIME = 30, FIRST_RANGE = 35;
+constexpr float WOUNDED_RANGE = 50;  // metres in which a medic sees who can be saved
 
 float GetCentreX() { return static_cast<float>(I3D_driver->ScreenWidth()) - 78; }
-constexpr float k_centre_y = 78;
+constexpr float CENTRE_Y = 78;
 
 float GetHeading() {
   const c_Vector3& dir = REN_Get_REN_camera()->dir;
@@ -88,10 +88,10 @@ int c_GM_hud_radar::HasMark(u32 kind, u32 player) const {
 }
 
 void c_GM_hud_radar::AddMark(u32 kind, u32 player) {
-  const s_Mark added{kind, k_call_time, player};
+  const s_Mark added{kind, CALL_TIME, player};
   if (!MarkApplies(added)) return;
   for (s_Mark& mark : marks)
-    if (mark.kind == kind && mark.player == player) return void(mark.time = k_call_time);
+    if (mark.kind == kind && mark.player == player) return void(mark.time = CALL_TIME);
   if (marks.size() < MARKS) marks.push_back(added);
 }
 
@@ -124,7 +124,7 @@ void c_GM_hud_radar::AddNearbyPlayer(c_GM_player* player, int medic, int ammo) {
   } else {
     highlighted = 1;
     flags = RADAR_PULSING | RADAR_ALWAYS;
-    if (!medic || phase != e_GM_pl_phase::coma || place.Dist2(camera) >= k_wounded_range * k_wounded_range)
+    if (!medic || phase != e_GM_pl_phase::coma || place.Dist2(camera) >= WOUNDED_RANGE * WOUNDED_RANGE)
       flags = RADAR_PULSING, icon = RADAR_OUT_OF_PLAY;
   }
   if (GetFlatDistance2(place, camera) < range * range * (highlighted ? 9 : 1)) ItemAdd(place, icon, 0, flags);
@@ -192,8 +192,8 @@ int c_GM_hud_radar::Project(const c_Vector3& pos, int at_edge, s_Place* out) con
     out->distance = 1;
   }
   const float c = std::cos(GetHeading()), s = std::sin(GetHeading());
-  out->x = GetCentreX() + (x * c - y * s) * k_radius;
-  out->y = k_centre_y + (-x * s - y * c) * k_radius;
+  out->x = GetCentreX() + (x * c - y * s) * RADIUS;
+  out->y = CENTRE_Y + (-x * s - y * c) * RADIUS;
   return 1;
 }
 
@@ -221,7 +221,7 @@ void c_GM_hud_radar::DrawItems(c_HUD_Quads* quads, float opacity, int reduced) c
 void c_GM_hud_radar::Draw(float opacity, int reduced) const {
   if (reduced && std::none_of(items.begin(), items.end(), [](const s_Item& item) { return item.flags & RADAR_ALWAYS; }))
     return;
-  const float x = GetCentreX(), y = k_centre_y;
+  const float x = GetCentreX(), y = CENTRE_Y;
   const u32 white = GAM_HUD_Colour(HUD_WHITE, opacity * 255);
   GAM_HUD_KeepFree({x - 68, y - 68, x + 68, y + 68});
   c_HUD_Quads quads(GM_hud.textures[HUD_TEX_MAIN], 512, 512);
@@ -247,7 +247,7 @@ void c_GM_hud_radar::Save() const {
 int c_GM_hud_radar::Load(const s_SAV_Reader& in) {
   u32 count = 0;
   in(range, target_set, target, pulse, count, next_id);
-  if (!(range > 0)) range = k_first_range;
+  if (!(range > 0)) range = FIRST_RANGE;
   items.clear(), marks.clear();
   for (u32 i = 0; i < count && !in.Failed(); i++) {
     s_Item item;

@@ -11,8 +11,8 @@
 #include "game/players/who_plays.h"
 
 namespace {
-constexpr float k_hit_time = 7;
-constexpr s_HUD_Rect k_icon_part{0, 0, 1.015625f, 1.015625f};
+constexpr float HIT_TIME = 7;
+constexpr s_HUD_Rect ICON_PART{0, 0, 1.015625f, 1.015625f};
 
 float GetHitAlpha(float time) {
   if (time < 0.2f) return time * 5;
@@ -41,13 +41,13 @@ void c_GM_hud_squad::Tick(float dt) {
     fade = std::clamp(fade + (fade_target ? fade_rate : -fade_rate) * dt, 0.0f, 1.0f);
     if (fade == (fade_target ? 1.0f : 0.0f)) fade_rate = 0;
   }
-  std::erase_if(hits, [&](s_Hit& hit) { return (hit.time += dt) > k_hit_time; });
+  std::erase_if(hits, [&](s_Hit& hit) { return (hit.time += dt) > HIT_TIME; });
 }
 
 // ---- drawing ----
 
 static void DrawHeadIcon(c_GM_player* player, const s_HUD_Rect& place, u32 argb, c_HUD_Quads::e_Look look) {
-  c_HUD_Quads(player->GetHeadIcon(), 1, 1, look).Add(place, k_icon_part, argb);
+  c_HUD_Quads(player->GetHeadIcon(), 1, 1, look).Add(place, ICON_PART, argb);
 }
 
 u32 c_GM_hud_squad::GetMembers(const c_GM_player* viewed, c_GM_player* out[CARDS]) {

@@ -13,9 +13,9 @@
 #include "game/weapons/weapon.h"
 
 namespace {
-constexpr u32 k_text_take_gun = 3147, k_text_objectives = 2143;
-constexpr u32 k_objectives_sound = 678;
-constexpr float k_hint_time = 5, k_hint_width = 550;
+constexpr u32 TEXT_TAKE_GUN = 3147, TEXT_OBJECTIVES = 2143;
+constexpr u32 OBJECTIVES_SOUND = 678;
+constexpr float HINT_TIME = 5, HINT_WIDTH = 550;
 
 // Whole for the most part, gone in the last half second.
 float GetHintAlpha(float time) { return time > 0.5f ? 255 : time * 511; }
@@ -91,7 +91,7 @@ void c_GM_hud::SetActionHint(u32 icon, const char16_t* text) {
   action_hint.shown = 1;
   action_hint.shot = 0;
   action_hint.text = text;
-  action_hint.time = k_hint_time;
+  action_hint.time = HINT_TIME;
 }
 
 void c_GM_hud::DrawActionHint() const {
@@ -104,7 +104,7 @@ void c_GM_hud::SetUseHint(const char16_t* text) {
   if (!text) return use_hint.text.clear();
   if (use_hint.text == text) return;
   use_hint.text = text;
-  use_hint.time = k_hint_time;
+  use_hint.time = HINT_TIME;
 }
 
 void c_GM_hud::TickUseHint(float dt, c_GM_player* player) {
@@ -118,7 +118,7 @@ void c_GM_hud::TickUseHint(float dt, c_GM_player* player) {
     if (const u32 given = player->link.gun->placed_weapon; given && player->CanPickupWeapon(given, nullptr)) {
       char16_t key[128];
       GAM_HUD_FormatKeyName(&GAM_controls.ctl[CTL_FIRE_MODE], key, std::size(key));
-      WTXT_Format(line, std::size(line), k_text_take_gun, key, type->GetUserName());
+      WTXT_Format(line, std::size(line), TEXT_TAKE_GUN, key, type->GetUserName());
       text = line;
     }
   }
@@ -139,15 +139,15 @@ int c_GM_hud::DrawScriptHint() const {
   constexpr float punctuation = 10;  // may follow the last word that fits
   std::vector<std::u16string> lines;
   for (size_t start = 0; start < script_hint.size() && lines.size() < 10;) {
-    const size_t end = GAM_HUD_FindLineEnd(script_hint, start, 4, k_hint_width - punctuation);
+    const size_t end = GAM_HUD_FindLineEnd(script_hint, start, 4, HINT_WIDTH - punctuation);
     lines.push_back(script_hint.substr(start, end - start));
     start = end;
   }
   constexpr float line_height = 20, margin = 8;
-  const float x = (GetWidth() - k_hint_width) / 2, height = static_cast<float>(lines.size()) * line_height;
+  const float x = (GetWidth() - HINT_WIDTH) / 2, height = static_cast<float>(lines.size()) * line_height;
   const float top = GetHeight() * 0.35f - 40 - height;
   const s_HUD_Rect place =
-      GAM_HUD_TakePlace({x - margin, top - margin, x + k_hint_width + margin, top + height + margin / 2});
+      GAM_HUD_TakePlace({x - margin, top - margin, x + HINT_WIDTH + margin, top + height + margin / 2});
   GAM_HUD_DrawStrip(place, 1);
   float y = place.y0 + margin;
   for (const std::u16string& line : lines) {
@@ -162,8 +162,8 @@ void c_GM_hud::SetScreenInfo(const s_SC_ScreenInfo* record) { screen_info.Set(re
 void c_GM_hud::SetObjectives(u32 count, const s_SC_SP_Objective* entries) {
   if (!objectives.empty() && objectives_pause <= 0 && !GAM_script_camera_used) {
     objectives_pause = 5;
-    AddMessage(HUD_LIST_MESSAGES, GAM_HUD_NameKeys(WTXT_Get(k_text_objectives)).c_str(), 8, 0xFFFFFFFF);
-    GAM_HUD_PlaySound(k_objectives_sound);
+    AddMessage(HUD_LIST_MESSAGES, GAM_HUD_NameKeys(WTXT_Get(TEXT_OBJECTIVES)).c_str(), 8, 0xFFFFFFFF);
+    GAM_HUD_PlaySound(OBJECTIVES_SOUND);
   }
   objectives.clear();
   for (u32 i = 0; i < count; i++)

@@ -17,9 +17,9 @@
 #include "game/players/who_plays.h"
 
 namespace {
-constexpr float k_room = 0.8f;  // between two characters
-constexpr u32 k_speech_falls = 7;
-constexpr float k_scream_speed = -20, k_deadly_speed = -50, k_deadly_damage = 9999999;
+constexpr float ROOM = 0.8f;  // between two characters
+constexpr u32 SPEECH_FALLS = 7;
+constexpr float SCREAM_SPEED = -20, DEADLY_SPEED = -50, DEADLY_DAMAGE = 9999999;
 
 template <class T, size_t N>
 void RemoveAt(T (&list)[N], u32* count, u32 index) {
@@ -35,9 +35,8 @@ int c_GM_player::CreateCorpseBody(const c_Vector3& at, float heading) {
   struct s_Try {
     float turn, x, y;
   };
-  static constexpr s_Try tries[] = {{0, 0, 0},        {k_pi / 4, 0, 0},  {-k_pi / 4, 0, 0},
-                                    {k_pi / 2, 0, 0}, {-k_pi / 2, 0, 0}, {0, 0.5f, 0},
-                                    {0, -0.5f, 0},    {0, 0, 0.5f},      {0, 0, -0.5f}};
+  static constexpr s_Try tries[] = {{0, 0, 0},    {PI / 4, 0, 0}, {-PI / 4, 0, 0}, {PI / 2, 0, 0}, {-PI / 2, 0, 0},
+                                    {0, 0.5f, 0}, {0, -0.5f, 0},  {0, 0, 0.5f},    {0, 0, -0.5f}};
   for (const s_Try& t : tries) {
     const c_Vector3 place = at + c_Vector3{t.x, t.y, 0.34f};
     c_Matrix turn;
@@ -81,7 +80,7 @@ void c_GM_player::PushApart(const c_Vector3& from, const c_Vector3& dir) {
   side.Normalize();
   const c_Vector3 nearest = from + dir * ((other->pos - from).Dot(dir) / dir.Length2());
   const float distance = nearest.Dist(other->pos);
-  if (distance < k_room) other->ReceivePush(this, nearest, side * std::sqrt((k_room - distance) * 1.25f));
+  if (distance < ROOM) other->ReceivePush(this, nearest, side * std::sqrt((ROOM - distance) * 1.25f));
 }
 
 void c_GM_player::ReceivePush(c_GM_player* pusher, const c_Vector3& point, const c_Vector3& push) {
@@ -205,12 +204,12 @@ int c_GM_player::CheckFatalFall() {
   if (state_flags & PL_FALLEN) return 1;
   c_Vector3 velocity = vel;
   if (lying.body) COM_SNEAK2_GetVelocity(lying.body, 0, &velocity);
-  if (velocity.z < k_scream_speed) GM_GenSpeech.Play(k_speech_falls, this);
-  if (velocity.z >= k_deadly_speed) return 0;
+  if (velocity.z < SCREAM_SPEED) GM_GenSpeech.Play(SPEECH_FALLS, this);
+  if (velocity.z >= DEADLY_SPEED) return 0;
   state_flags |= PL_FALLEN;
   if (GNT_game.IsMpClient())
     GNT_SendToServer(CLN_DAMAGEBYDROPSPEED, s_MSG_Player{static_cast<u16>(GetNetID())});
   else
-    Kill(this, 0, k_deadly_damage);
+    Kill(this, 0, DEADLY_DAMAGE);
   return 1;
 }

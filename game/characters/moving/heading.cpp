@@ -6,13 +6,15 @@
 #include "game/characters/player.h"
 
 namespace {
-constexpr float k_neck_limit = 0.6108652f;  // the body follows when the view is turned further
-constexpr float k_upright_pitch = 1.55f;
-constexpr float k_turn_hold = 0.1f;
+constexpr float UPRIGHT_NECK_LIMIT = 0.6108652f;  // the body follows when the view is turned further
+constexpr float UPRIGHT_PITCH = 1.55f;
+constexpr float TURN_HOLD = 0.1f;
 
 // The same heading, within half a turn of `view`.
-float Unwrap(float angle, float view) { return view + std::remainder(angle - view, k_two_pi); }
-float KeepNear(float angle, float view) { return std::clamp(angle, view - k_neck_limit, view + k_neck_limit); }
+float Unwrap(float angle, float view) { return view + std::remainder(angle - view, TWO_PI); }
+float KeepNear(float angle, float view) {
+  return std::clamp(angle, view - UPRIGHT_NECK_LIMIT, view + UPRIGHT_NECK_LIMIT);
+}
 }  // namespace
 
 void c_GM_player::FollowViewYaw(float dt, int moving) {
@@ -32,7 +34,7 @@ void c_GM_player::FollowViewYaw(float dt, int moving) {
 }
 
 void c_GM_player::TurnOnTheSpot(float dt, float angle) {
-  const float cycle = stance.now == PL_PRONE && aim.weight > 0.5f ? k_pi / 4 : k_pi / 2;
+  const float cycle = stance.now == PL_PRONE && aim.weight > 0.5f ? PI / 4 : PI / 2;
   const u32 direction = std::fabs(angle) < 0.005f ? 0 : angle > 0 ? 1 : 2;
   const float step = Wrap(std::fabs(angle) / cycle, 1);
   if (!direction) {
@@ -43,7 +45,7 @@ void c_GM_player::TurnOnTheSpot(float dt, float angle) {
   }
   gait.turn.phase = direction == gait.turn.direction ? Wrap(gait.turn.phase + step, 1) : step;
   gait.turn.direction = direction;
-  gait.turn.hold = k_turn_hold;
+  gait.turn.hold = TURN_HOLD;
 }
 
 void c_GM_player::UpdateLean(float dt, u32 keys) {
@@ -57,7 +59,7 @@ void c_GM_player::UpdateLean(float dt, u32 keys) {
 
 void c_GM_player::ClampPitch(float new_pitch) {
   const float lying = std::clamp(_Get_CurPhaseFloat() - 1, 0.0f, 1.0f);
-  const float upright = (1 - lying) * k_upright_pitch;
+  const float upright = (1 - lying) * UPRIGHT_PITCH;
   const float lowest = lying * ((1 - aim.weight) * -0.25f + aim.weight * -0.45f) - upright;
   const float highest = lying * ((1 - aim.weight) * 0.15f + aim.weight * 0.6f) + upright;
   view.pitch = std::clamp(new_pitch, lowest, highest);

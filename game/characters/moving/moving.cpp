@@ -21,7 +21,7 @@
 #include "game/weapons/weapon.h"
 
 namespace {
-constexpr u32 k_wade_sound = 10015, k_wade_fast_sound = 10004;
+constexpr u32 WADE_SOUND = 10015, WADE_FAST_SOUND = 10004;
 
 void BreakPanes(const s_COL_obj& body, const c_Vector3& way) {
   if (!GM_level.pane_tree || way.Length2() == 0) return;
@@ -156,7 +156,7 @@ void c_GM_player::TickWading(float dt) {
   for (u32 i = 0; i < count; i++) {
     float t;
     if (!CALC_InterLineCface(&start, &up, faces[i], &t)) continue;
-    const u32 sound = t < 0.29411763f || speed < 3 ? k_wade_sound : k_wade_fast_sound;
+    const u32 sound = t < 0.29411763f || speed < 3 ? WADE_SOUND : WADE_FAST_SOUND;
     return GM_PL_PlaySound(*this, sound, start + up * t, PL_SOUND_PLACED);
   }
 }

@@ -16,7 +16,7 @@ struct s_Between {
   float operator()(float from, float to) const { return a * from + b * to; }
   // The short way round; the result may leave the circle.
   float Angle(float from, float to) const {
-    if (std::fabs(from - to) >= k_pi) (from < to ? from : to) += k_two_pi;
+    if (std::fabs(from - to) >= PI) (from < to ? from : to) += TWO_PI;
     return (*this)(from, to);
   }
 };

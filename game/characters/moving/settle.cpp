@@ -13,7 +13,7 @@ namespace {
 void KeepLook(c_GM_player* p) {
   c_Vector3 eye, angles{p->view.pitch, 0, p->view.yaw};
   if (p->ladder.ladder)
-    angles = {p->ladder.pitch, 0, p->ladder.ladder->heading + p->ladder.heading + k_pi};
+    angles = {p->ladder.pitch, 0, p->ladder.ladder->heading + p->ladder.heading + PI};
   else if (p->bar_move.active && p->IsLocalHuman())
     angles = {p->bar_move.free_pitch, 0, p->bar_move.free_yaw};
   else if (p->link.type != PL_LINK_NONE)

@@ -234,7 +234,7 @@ c_Vector3 c_GM_player::FindPlaceBeside(const c_Vector3& place, u32 in_stance) {
   const c_Vector3 ground = GM_PL_FindGround(place);
   if (is_free(ground, PL_STAND_CHARACTERS) || !is_free(ground, 0)) return place;
   for (u32 i = 0; i < RINGS * DIRECTIONS; i++) {
-    const float angle = k_two_pi * static_cast<float>(i % DIRECTIONS) / DIRECTIONS;
+    const float angle = TWO_PI * static_cast<float>(i % DIRECTIONS) / DIRECTIONS;
     const float far = STEP * static_cast<float>(i / DIRECTIONS + 1);
     const c_Vector3 at = GM_PL_FindGround(ground + c_Vector3(std::sin(angle) * far, std::cos(angle) * far, 0.5f));
     const c_Vector3 way = at - ground;

@@ -15,7 +15,7 @@
 #include "game/weapons/weapon.h"
 
 namespace {
-constexpr float k_look_unit = 0.01f;  // radians in one unit of the input
+constexpr float LOOK_UNIT = 0.01f;  // radians in one unit of the input
 
 void MoveTowards(float* value, float target, float step) { *value += std::clamp(target - *value, -step, step); }
 
@@ -48,7 +48,7 @@ const s_GM_BatchAccuracy& GetAccuracy(const s_GM_WeapBatch& batch, const c_GM_pl
 }  // namespace
 
 float c_GM_player::Turn(const s_GM_pl_input& input) {
-  const float rate = stun.speed_factor * stun.speed_factor * input.look_rate * k_look_unit;
+  const float rate = stun.speed_factor * stun.speed_factor * input.look_rate * LOOK_UNIT;
   if (input.centre_view)
     view.pitch = 0;
   else
@@ -244,8 +244,8 @@ void c_GM_player::DriveVehicleGun(float dt, const s_GM_pl_input& input) {
   else
     aim.weight = 0;
   aim.posture = aim.weight;
-  link.SetGunPitch(link.pitch - k_look_unit * (input.look_up - input.look_down));
-  link.SetGunYaw(link.yaw - k_look_unit * (input.turn_left - input.turn_right));
+  link.SetGunPitch(link.pitch - LOOK_UNIT * (input.look_up - input.look_down));
+  link.SetGunYaw(link.yaw - LOOK_UNIT * (input.turn_left - input.turn_right));
 }
 
 void s_GM_pl_link::SetGunPitch(float angle) {
@@ -255,15 +255,15 @@ void s_GM_pl_link::SetGunPitch(float angle) {
 
 void s_GM_pl_link::SetGunYaw(float angle) {
   const s_GM_veh_seat* held = GetSeat();
-  if (held && held->flags & SEAT_FULL_CIRCLE) angle = held->yaw_min + Wrap(angle - held->yaw_min, k_two_pi);
+  if (held && held->flags & SEAT_FULL_CIRCLE) angle = held->yaw_min + Wrap(angle - held->yaw_min, TWO_PI);
   yaw = held ? std::max(held->yaw_min, std::min(angle, held->yaw_max)) : angle;
 }
 
 void c_GM_player::DriveMountedWeapon(c_GM_mwp* gun, float dt, const s_GM_pl_input& input) {
   MoveTowards(&aim.weight, static_cast<float>(input.aim_held != 0), 3 * dt);
   aim.posture = aim.weight;
-  const float turn_by = k_look_unit * (input.turn_left - input.turn_right);
-  const float lift_by = k_look_unit * (input.look_up - input.look_down);
+  const float turn_by = LOOK_UNIT * (input.turn_left - input.turn_right);
+  const float lift_by = LOOK_UNIT * (input.look_up - input.look_down);
   if (link.gun_turn[0] * turn_by < 0) link.gun_turn[0] = 0;
   if (link.gun_turn[1] * lift_by < 0) link.gun_turn[1] = 0;
   // What the gun could not follow is left over for the next frames.

@@ -8,7 +8,7 @@
 #include "game/characters/player.h"
 
 namespace {
-constexpr u32 k_most = 8;
+constexpr u32 MOST = 8;
 
 u32 GetBones(const c_GM_player& player, std::initializer_list<u32> bones, c_Vector3* out) {
   u32 count = 0;
@@ -70,12 +70,12 @@ u32 c_GM_player::GetVisibilityPoints2(c_Vector3* out, const c_Vector3& from, con
 float c_GM_player::GetVisibility(const c_Vector3& from, c_Vector3* seen, const c_Vector3* at, u32 in_stance,
                                  int first_only) {
   if (!at && !IsPointSeenByWalker(from)) return 0;
-  c_Vector3 points[k_most];
-  u32 count = at ? 0 : GetLinkVisibilityPoints(points, k_most);
+  c_Vector3 points[MOST];
+  u32 count = at ? 0 : GetLinkVisibilityPoints(points, MOST);
   if (!count && !at && (bar_move.active || ladder.ladder)) count = GetVisibilityPoints(points);
   if (!count && !at && ai) count = ai->GetCornerPoints(points);
   if (!count) count = GetVisibilityPoints2(points, from, at, in_stance);
-  float rates[k_most] = {};
+  float rates[MOST] = {};
   COM_COL_AreVisible(&from, points, count, rates);
   const float* const first = std::find_if(rates, rates + count, [](float rate) { return rate > 0; });
   if (first == rates + count) return 0;
@@ -88,7 +88,7 @@ float c_GM_player::GetVisibility(const c_Vector3& from, c_Vector3* seen, const c
 
 int c_GM_player::IsVisibleFromPointEx(const c_Vector3& from, const c_Vector3& at, u32 in_stance, int pre_test) {
   if (pre_test && !IsPointSeenByWalker(from)) return 0;
-  c_Vector3 points[k_most];
+  c_Vector3 points[MOST];
   return COM_COL_IsAnyVisible(&from, points, GetVisibilityPoints2(points, from, &at, in_stance));
 }
 

@@ -36,9 +36,9 @@ void c_GSBR_List::Fail(const std::string& why) {
 e_GSBR_Result c_GSBR_List::Request(const s_GSBR_Search& wanted, const std::string& key_names) {
   constexpr size_t longest = 256;
   if (wanted.filter.size() > longest || key_names.size() > longest) return GSBR_TOO_LONG;
-  const auto host = GSU_Resolve(GSU_ServiceHost(GS_SVC_LIST, ListServerOf(setup.for_game)), k_GS_list_port);
+  const auto host = GSU_Resolve(GSU_ServiceHost(GS_SVC_LIST, ListServerOf(setup.for_game)), GS_LIST_PORT);
   if (!host) return GSBR_NO_HOST;
-  if (!socket.Open(ws::k_stream)) return GSBR_NO_SOCKET;
+  if (!socket.Open(ws::STREAM)) return GSBR_NO_SOCKET;
   if (ws::connect(socket.handle, &*host, sizeof *host) && ws::WSAGetLastError() != ws::WSAEWOULDBLOCK)
     return socket.Close(), GSBR_NO_CONNECTION;
   search = wanted;
@@ -171,7 +171,7 @@ s_GSBR_Server c_GSBR_List::ReadEntry(s_ByteReader* in) const {
   s_GSBR_Server server;
   server.entry = in->U8();
   server.address.ip = in->U32();
-  if (server.address.ip == ws::k_no_address) return server;
+  if (server.address.ip == ws::BAD_ADDRESS) return server;
   server.address.port = server.entry & GSBR_PORT ? in->U16() : default_port;
   if (server.entry & GSBR_PRIVATE_ADDRESS) server.private_address.ip = in->U32();
   server.private_address.port = server.entry & GSBR_PRIVATE_PORT ? in->U16() : default_port;
@@ -202,7 +202,7 @@ t_GSBR_Server c_GSBR_List::Find(const ws::s_Address& address) const {
 void c_GSBR_List::ReadServer(s_ByteReader* in) {
   s_GSBR_Server server = ReadEntry(in);
   if (in->failed) return;
-  if (server.address.ip != ws::k_no_address) return Add(std::move(server));
+  if (server.address.ip != ws::BAD_ADDRESS) return Add(std::move(server));
   step = PUSHES;
 }
 
@@ -244,7 +244,7 @@ void c_GSBR_List::TakePush(u8 type, s_ByteReader* data) {
 
 void c_GSBR_List::TakePushedServer(s_ByteReader* data) {
   const s_GSBR_Server pushed = ReadEntry(data);
-  data->failed |= pushed.address.ip == ws::k_no_address;
+  data->failed |= pushed.address.ip == ws::BAD_ADDRESS;
   if (data->failed) return;
   if (!Find(pushed.address)) Add(pushed);
   const t_GSBR_Server server = Find(pushed.address);

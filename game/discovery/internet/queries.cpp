@@ -138,7 +138,7 @@ void ReadAnswers(s_GSBR_QueryEngine* engine) {
 // All who are asked may answer between two frames, each with eight packets.
 bool GSBR_OpenEngine(s_GSBR_QueryEngine* engine, e_GSBR_QueryVersion version, u32 most_pending) {
   constexpr u32 longest_answer = 8 * 1400;
-  if (!engine->socket.Open(ws::k_datagram)) return false;
+  if (!engine->socket.Open(ws::DATAGRAM)) return false;
   engine->version = version, engine->most_pending = most_pending;
   const int room = static_cast<int>(most_pending * longest_answer);
   if (GSU_GetRecvBufferSize(engine->socket.handle) < room) GSU_SetRecvBufferSize(engine->socket.handle, room);

@@ -103,7 +103,7 @@ struct s_GSQR_Record {
 // The master cannot be reached from 127.0.0.1.
 e_GSQR_Result s_GSQR_Record::OpenSocket() {
   constexpr u16 ports = 100;
-  if (!socket.Open(ws::k_datagram)) return GSQR_NO_SOCKET;
+  if (!socket.Open(ws::DATAGRAM)) return GSQR_NO_SOCKET;
   ws::s_Address place = GSU_Resolve(setup.address ? setup.address : "", 0).value_or(ws::s_Address{});
   if (place.ip == ws::inet_addr("127.0.0.1")) place.ip = 0;
   for (u16 tried = 0; tried < ports; tried++) {
@@ -359,7 +359,7 @@ e_GSQR_Result GSQR_Init(s_GSQR_Record** out, const s_GSQR_Setup& setup, c_GSQR_S
   record->setup = setup, record->source = source;
   if (const e_GSQR_Result result = record->OpenSocket()) return result;
   GetSystemRandom(&record->instance, sizeof record->instance);
-  if (setup.is_public) record->master = GSU_Resolve(GSU_ServiceHost(GS_SVC_MASTER, 0), k_GS_master_port);
+  if (setup.is_public) record->master = GSU_Resolve(GSU_ServiceHost(GS_SVC_MASTER, 0), GS_MASTER_PORT);
   *out = record.release();
   return (*out)->master || !setup.is_public ? GSQR_OK : GSQR_NO_MASTER;
 }

@@ -124,5 +124,5 @@ void c_OnLineAccount::NewProfileCallback(GSPR_CONN*, const s_GSPR_SearchAnswer* 
   if (answer->result) return void(self->search_status = {0, GS_MapPresenceError(answer->result)});
   for (i32 i = 0; i < answer->count; i++)
     self->found_profiles.push_back({answer->matches[i].profile_id, answer->matches[i].email, answer->matches[i].nick});
-  if (answer->more == k_GSPR_search_done) self->search_status = {0, GS_CAUSE_NONE};
+  if (answer->more == GSPR_SEARCH_DONE) self->search_status = {0, GS_CAUSE_NONE};
 }

@@ -43,8 +43,8 @@ i32 product_id = 0;
 void GSAV_Start() {
   result = GSAV_AVAILABLE;
   check = std::make_unique<s_Check>();
-  const auto service = GSU_Resolve(GSU_ServiceHost(GS_SVC_AVAILABLE, 0), k_GS_master_port);
-  if (!service || !check->socket.Open(ws::k_datagram)) return check.reset();
+  const auto service = GSU_Resolve(GSU_ServiceHost(GS_SVC_AVAILABLE, 0), GS_MASTER_PORT);
+  if (!service || !check->socket.Open(ws::DATAGRAM)) return check.reset();
   result = GSAV_WAITING;
   check->service = *service;
   check->Ask();
@@ -63,7 +63,7 @@ void GSAV_Init(const char* game, const char* secret, i32 product) {
 
 void GAM_GS_SetUp() {
   constexpr i32 product = 10578;
-  GSAV_Init(k_GS_game_name, GSU_ServiceKey(), product);
+  GSAV_Init(GS_GAME_NAME, GSU_ServiceKey(), product);
 }
 
 e_GSAV_Result GSAV_Think() {

@@ -40,8 +40,8 @@ static void PlaceCamera() {
   camera.pos = {(box.min_x + box.max_x) / 2, (box.min_y + box.max_y) / 2,
                 std::max(box.max_z, box.min_z + LEAST_HEIGHT)};
   c_Matrix down, aside;
-  GAM_MAT_FromEuler(&down, 0, -k_pi / 4, 0);
-  GAM_MAT_FromEuler(&aside, 0, 0, k_pi / 4);
+  GAM_MAT_FromEuler(&down, 0, -PI / 4, 0);
+  GAM_MAT_FromEuler(&aside, 0, 0, PI / 4);
   const c_Matrix turn = c_Matrix::Product(aside, down);
   camera.dir = GAM_MAT_TransformVector({1, 0, 0}, turn);
   camera.up = GAM_MAT_TransformVector({0, 0, 1}, turn);

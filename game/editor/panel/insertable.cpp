@@ -69,7 +69,7 @@ static bool InsertSoundPortal(const char* file) {
   c_Vector3 angles = ED_ent_list.GetNod(front)->pos->transform->rotation;
   angles.z -= std::atan2(right.y, right.x);
   ED_ent_list.GetNod(front)->pos->SetRot(angles);
-  ED_ent_list.GetNod(back)->pos->SetRot(angles + c_Vector3(0, 0, k_pi));
+  ED_ent_list.GetNod(back)->pos->SetRot(angles + c_Vector3(0, 0, PI));
   ED_selection.Select({front, nullptr});
   return true;
 }

@@ -214,7 +214,7 @@ void s_GM_MP_DbgJoinList::Read(const char* path, int may_join) {
     const std::string key = std::to_string(i);
     const u32 ip = ws::inet_addr(file.Get("Join", key, 1).c_str());
     i32 port = 0;
-    if (ip == ws::k_no_address || !FMT_ReadInt(file.Get("Join", key, 2).c_str(), &port)) continue;
+    if (ip == ws::BAD_ADDRESS || !FMT_ReadInt(file.Get("Join", key, 2).c_str(), &port)) continue;
     targets[i] = {file.Get("Join", key).substr(0, longest_name), ws::ntohl(ip), static_cast<u16>(port)};
   }
 }

@@ -139,20 +139,20 @@ void Finish() {
 // ---- dialogs ----
 
 enum : int { BOX_VISIBLE = 1049, BUTTON_MEASURE = 1465, BUTTON_KEEP = 1466, BUTTON_SHOW = 1467, EDIT_REPORT = 1468 };
-constexpr std::pair<int, float s_GAM_FpsTest::*> k_fields[] = {{1122, &s_GAM_FpsTest::step},
-                                                               {1126, &s_GAM_FpsTest::value},
-                                                               {1123, &s_GAM_FpsTest::critical},
-                                                               {1124, &s_GAM_FpsTest::ok},
-                                                               {1125, &s_GAM_FpsTest::optimal}};
+constexpr std::pair<int, float s_GAM_FpsTest::*> FIELDS[] = {{1122, &s_GAM_FpsTest::step},
+                                                             {1126, &s_GAM_FpsTest::value},
+                                                             {1123, &s_GAM_FpsTest::critical},
+                                                             {1124, &s_GAM_FpsTest::ok},
+                                                             {1125, &s_GAM_FpsTest::optimal}};
 
 bool TakeSettings(s_WND* dialog) {
   constexpr float SMALLEST_STEP = 0.1f;
   s_GAM_FpsTest typed;
-  for (const auto& [id, field] : k_fields) FMT_ReadFloat(GAM_DialogText(dialog, id).c_str(), &(typed.*field));
+  for (const auto& [id, field] : FIELDS) FMT_ReadFloat(GAM_DialogText(dialog, id).c_str(), &(typed.*field));
   if (typed.step < SMALLEST_STEP) typed.step = s_GAM_FpsTest().step;
   if (typed.critical > typed.ok) return COM_message("fps values: critical > ok"), false;
   if (typed.optimal < typed.ok) return COM_message("fps values: ok > optimal"), false;
-  for (const auto& [id, field] : k_fields) test.*field = typed.*field;
+  for (const auto& [id, field] : FIELDS) test.*field = typed.*field;
   test.visible = IsDlgButtonChecked(dialog, BOX_VISIBLE);
   return true;
 }
@@ -160,7 +160,7 @@ bool TakeSettings(s_WND* dialog) {
 // Ends with its button.
 iptr SettingsProc(s_WND* dialog, u32 message, uptr w, iptr) {
   if (message == WM_INITDIALOG) {
-    for (const auto& [id, field] : k_fields) SetDlgItemText(dialog, id, FMT_Text("%2.1f", test.*field).c_str());
+    for (const auto& [id, field] : FIELDS) SetDlgItemText(dialog, id, FMT_Text("%2.1f", test.*field).c_str());
     CheckDlgButton(dialog, BOX_VISIBLE, test.visible);
     SetFocus(GetDlgItem(dialog, BUTTON_MEASURE));
   }

@@ -174,7 +174,7 @@ void c_GNT_srvmain::ConnectionTick(float) { Flush(); }
 
 int c_GNT_srvmain::Flush() {
   const c_GNT_Delivery delivery;
-  alignas(8) static u8 buffer[k_NET_max_message + 64];
+  alignas(8) static u8 buffer[NET_MAX_MESSAGE + 64];
   int received = 0;
   while (connection) {
     u32 kind = 1, size = sizeof buffer;
@@ -182,7 +182,7 @@ int c_GNT_srvmain::Flush() {
     GAM_Measured(PROF_SERVER_READ, [&] { result = connection->Receive(&kind, buffer, &size); });
     if (result != NET_OK) break;
     received = 1;
-    if (kind == k_NET_kind_event)
+    if (kind == NET_KIND_EVENT)
       OnConnectionEvent(*reinterpret_cast<const s_NET_SrvEvent*>(buffer));
     else
       _ProcessMsg(kind, buffer, size);
@@ -273,7 +273,7 @@ void c_GNT_srvmain::OnNewClient(const s_NET_SrvEvent& event) {
   }
   // Where it comes from decides, not what it says.
   s_NET_Address from;
-  u8 identity[k_NET_identity_size] = {};
+  u8 identity[NET_IDENTITY_SIZE] = {};
   const bool known = !connection->GetClientAddress(event.client, &from, identity);
   request.local = known && from.kind == NET_ADR_PROCESS;
   if (!request.local && accepted) accepted--;
@@ -340,7 +340,7 @@ void c_GNT_srvmain::SendMessage(u32 client, const void* data, u32 length, e_GNT_
   const c_PROF3_Scope measured(PROF_SERVER_SEND);
   const u8 type = *static_cast<const u8*>(data);
   GNT_CountMessage(GNT_STAT_SRV_SENT, type, length);
-  if (client != k_NET_target_all && !FindClient(client)) return;
+  if (client != NET_TARGET_ALL && !FindClient(client)) return;
   if (!delivery) delivery = GNT_GetSrvDelivery(type);
   const s_NET_Msg message{data, length, GNT_GetDeliveryFlags(delivery), a, b};
   if (const int result = connection->Send(&message, client, skip, skips))

@@ -75,7 +75,7 @@ void c_GNT_clnmain::Msg_Heal(const s_MSG_Health& m) {
 }
 
 void c_GNT_clnmain::Msg_BloodSplash(const s_MSG_BloodSplash& m) {
-  constexpr float size = 0.2f, reach = 3, angle = k_pi / 18;
+  constexpr float size = 0.2f, reach = 3, angle = PI / 18;
   c_Vector3 hips;
   const c_GM_player* const character = GNT_Named(FindGMPlayer(m.player));
   if (!character || !character->GetWorldHipsPos(&hips) || hips.DistXY(m.position) > 1) return;

@@ -226,7 +226,7 @@ void c_GNT_clnmain::Msg_ResultsMode(const s_MSG_Results& m) {
   const c_GNT_player* const best = FindPlayer(m.best);
   results = {1, best ? best->id : 0, best ? best->GetNameW() : u"", m.score, m.kills, m.deaths};
   GAM_options.spectator_target = results.player;
-  GAM_options.spectator_yaw = k_pi;
+  GAM_options.spectator_yaw = PI;
   GAM_options.spectator_pitch = 0.3f;
   GAM_options.SetViewMode(GAM_VIEW_SPECTATOR);
   GAM_camera_snap = 1;

@@ -426,11 +426,10 @@ void c_GNET_replay::ShowCamera(const s_GNET_Camera& camera, int jumps) const {
 }
 
 void c_GNET_replay::TickKeys() {
-  constexpr u32 key_pause = 197, key_faster = 201, key_slower = 209;
   if (INP_GetKeyJustPressed(KEY_SPACE)) overlay = !overlay;
-  if (INP_GetKeyJustPressed(key_pause)) paused = !paused;
-  if (INP_GetKeyJustPressed(key_faster) && speed + 1 < std::size(SPEEDS)) speed++;
-  if (INP_GetKeyJustPressed(key_slower) && speed) speed--;
+  if (INP_GetKeyJustPressed(KEY_PAUSE)) paused = !paused;
+  if (INP_GetKeyJustPressed(KEY_PAGE_UP) && speed + 1 < std::size(SPEEDS)) speed++;
+  if (INP_GetKeyJustPressed(KEY_PAGE_DOWN) && speed) speed--;
 }
 
 void c_GNET_replay::StartScreenshots(u32 frames_per_second, const char* name) {

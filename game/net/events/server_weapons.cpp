@@ -183,7 +183,7 @@ int c_GNT_srvmain::DropIntoWorld(const s_GNT_Drop& drop, c_GM_player* character,
   item.velocity = velocity ? *velocity : c_Vector3(0, 0, -2);
   item.spin = spin ? *spin : c_Vector3(0.5f, 0.3f, 0);
   item.pos = character->pos + c_Vector3(0, 0, 0.7f);
-  item.rotation = {0, k_pi / 2, 0};
+  item.rotation = {0, PI / 2, 0};
   if (const s_NOD* const model = character->GetWeaponModelPos(GM_items.GetType(drop.item_type)->weapon)) {
     float scale[3];
     GAM_MAT_Decompose(*model->pos->GetWorldMatrixPtr(), &item.rotation.x, &item.rotation.y, &item.rotation.z, &scale[0],
@@ -192,9 +192,9 @@ int c_GNT_srvmain::DropIntoWorld(const s_GNT_Drop& drop, c_GM_player* character,
     character->GetWorldHipsPos(&item.pos);
   }
   if (GM_items.Create(item, 1)) return 1;
-  item.rotation.y += k_pi / 2;
+  item.rotation.y += PI / 2;
   if (GM_items.Create(item, 1)) return 1;
-  item.rotation = {k_pi / 2, 0, 0};
+  item.rotation = {PI / 2, 0, 0};
   for (const float height : {0.6f, 0.8f}) {
     item.pos = character->pos + c_Vector3(0, 0, height);
     if (GM_items.Create(item, 1)) return 1;

@@ -91,7 +91,7 @@ void c_GAM_SectorSounds::TickRandomSounds(const c_SNDEXT_SectorPtr* listener) {
   const auto share = [this] { return static_cast<float>(chance.Next()) / 0x7FFF; };
   random_timer = share() * d.pause_random + d.pause;
   const u32 sound = d.sounds[static_cast<u32>(chance.Next()) % d.sounds.size()];
-  const float angle = share() * 2 * k_pi, distance = share() * d.radius_range + d.radius;
+  const float angle = share() * 2 * PI, distance = share() * d.radius_range + d.radius;
   I3D_CameraProp camera;
   I3D_driver->GetCamera(&camera);
   const c_Vector3 at = camera.pos + c_Vector3(std::cos(angle), std::sin(angle), 0) * distance;

@@ -129,7 +129,7 @@ void c_GAM_GROW_type::Scatter(const c_cface& face, float spacing) {
       if (square < 0 || !CALC_InterLineCface(&above, &down, &face, &t)) continue;
       const c_Vector3 ground = above + down * t;
       squares[static_cast<size_t>(square)].instances.push_back(
-          {ground, GAM_FRandSym(k_pi), static_cast<u32>(static_cast<size_t>(crt_rand()) % models.size()),
+          {ground, GAM_FRandSym(PI), static_cast<u32>(static_cast<size_t>(crt_rand()) % models.size()),
            GAM_grow_shadows ? SunlightAbove(ground) : 1});
     }
   }

@@ -26,9 +26,9 @@ void SC_HintSet(const char16_t* text) { GM_hud.SetScriptHint(text); }
 void SC_ScreenInfo_Set(const s_SC_ScreenInfo* info) { GM_hud.SetScreenInfo(info); }
 
 void SC_SP_SetObjectives(u32 count, t_SCR_Arr<s_SC_SP_Objective> objectives) {
-  constexpr u32 k_most = 64;
+  constexpr u32 MOST = 64;
   std::vector<s_SC_SP_Objective> list;
-  for (u32 i = 0; objectives && i < std::min(count, k_most); ++i) list.push_back(objectives.Get(i));
+  for (u32 i = 0; objectives && i < std::min(count, MOST); ++i) list.push_back(objectives.Get(i));
   GM_hud.SetObjectives(static_cast<u32>(list.size()), list.data());
 }
 
@@ -38,9 +38,9 @@ void SC_HUD_AddStateText(const char16_t* text, float queued, float alone, u32 co
   if (text) GM_hud.AddStateText(text, queued, alone, colour, sound);
 }
 void SC_HUD_SetLeftTopIcon(u32 slot, u32 icon, const char16_t* text) {
-  constexpr u32 k_blinks = 100;  // added to the slot's number
-  const u32 blinks = slot >= k_blinks;
-  GM_hud.SetLeftTopIcon(blinks ? slot - k_blinks : slot, static_cast<i32>(icon), text, blinks);
+  constexpr u32 BLINKS = 100;  // added to the slot's number
+  const u32 blinks = slot >= BLINKS;
+  GM_hud.SetLeftTopIcon(blinks ? slot - BLINKS : slot, static_cast<i32>(icon), text, blinks);
 }
 
 void SC_Radar_SetProps(const s_SC_RadarProp* props) {

@@ -112,15 +112,15 @@ static u32 MaterialCode(const c_COM_ColMat* material) { return material ? materi
 // The first hit counts alone; characters let the line pass.
 int SC_TestCollisions(s_SC_TestCollisions* test) {
   if (!test) return 0;
-  constexpr u32 k_results = 64;
-  s_COM_COL_info_col results[k_results];
+  constexpr u32 RESULTS = 64;
+  s_COM_COL_info_col results[RESULTS];
   s_GAM_COL_LineCollide query;
   if (!(test->flags & TEST_NO_GEOMETRY)) query.flags |= COLF_GEOMETRY;
   if (!(test->flags & TEST_NO_WATER)) query.flags |= COLF_WATER;
   if (!(test->flags & TEST_NO_PHYSICS)) query.flags |= COLF_PHYSICS | COLF_PHYSICS_SYNC;
   query.start = &test->start;
   query.segment = &test->segment;
-  query.capacity = k_results;
+  query.capacity = RESULTS;
   query.player_tolerance = 0;
   query.budget = 30;
   query.results = results;

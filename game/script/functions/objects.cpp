@@ -114,9 +114,9 @@ float SC_VEH_ChangeStativAnimation(s_NOD* vehicle, u32 seat, const char* name, i
 }
 
 void SC_VEH_WheelControlInit(s_SC_Vehicle_WheelControl* control) {
-  constexpr u32 k_wheels = 16;
+  constexpr u32 WHEELS = 16;
   if (!control) return;
-  control->wheel_count = std::min(control->wheel_count, k_wheels);
+  control->wheel_count = std::min(control->wheel_count, WHEELS);
   if (c_GM_vehicle* found = GM_vehicles.FindById(control->vehicle)) found->WheelControlInit(*control);
 }
 void SC_VEH_AddTrack(const s_SC_Vehicle_TrackDefinition* track) {

@@ -14,8 +14,8 @@ class DriverTest : public c_RenderTest {};
 
 // Takes one block of fixed codes apart: enough for our own pictures.
 std::string Inflate(const u8* in, size_t size) {
-  static constexpr u16 k_length[] = {3,  4,  5,  6,  7,  8,  9,  10, 11,  13,  15,  17,  19,  23, 27,
-                                     31, 35, 43, 51, 59, 67, 83, 99, 115, 131, 163, 195, 227, 258};
+  static constexpr u16 LENGTH[] = {3,  4,  5,  6,  7,  8,  9,  10, 11,  13,  15,  17,  19,  23, 27,
+                                   31, 35, 43, 51, 59, 67, 83, 99, 115, 131, 163, 195, 227, 258};
   size_t at = 16;  // bits: after the two bytes of the head
   const auto bits = [&](u32 n) {
     u32 v = 0;
@@ -42,7 +42,7 @@ std::string Inflate(const u8* in, size_t size) {
       continue;
     }
     const u32 i = symbol - 257;
-    const u32 length = k_length[i] + bits(i < 8 || i == 28 ? 0 : i / 4 - 1);
+    const u32 length = LENGTH[i] + bits(i < 8 || i == 28 ? 0 : i / 4 - 1);
     const u32 d = code(5, 0);
     const u32 extra = d < 4 ? 0 : d / 2 - 1;
     const u32 distance = (d < 4 ? d + 1 : ((2 + (d & 1)) << extra) + 1) + bits(extra);

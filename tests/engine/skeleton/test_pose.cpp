@@ -44,7 +44,7 @@ class Pose : public c_TemporaryGame {
 TEST_F(Pose, StandsWhereItIsPutAndLooksAlongItsHeading) {
   c_Vector3 at;
   EXPECT_EQ(SKE_GetBoneEndLoc(iske->skelet, SKE_HEAD, &at), 0) << "not posed yet";
-  iske->pos = {10, 20, 5}, iske->rot = {0, 0, 90 * k_degree};  // looks to +x, so its right hand is at -y
+  iske->pos = {10, 20, 5}, iske->rot = {0, 0, 90 * DEGREE};  // looks to +x, so its right hand is at -y
   Set();
   ExpectNear(Bone(SKE_HEAD), {10.02f, 20, 6.6f});
   ExpectNear(Bone(SKE_R_HAND), {10.03f, 20 - 0.23f, 5.87f});
@@ -53,9 +53,9 @@ TEST_F(Pose, StandsWhereItIsPutAndLooksAlongItsHeading) {
   ExpectNear(GAM_MAT_TransformVector({0, 0, 1}, head), {0, 0, 1});
   EXPECT_EQ(SKE_GetBoneEndLoc(iske->skelet, 49, &at), 0);
 
-  iske->bone_angles[SKE_HEAD] = {0, 0, 30 * k_degree};
+  iske->bone_angles[SKE_HEAD] = {0, 0, 30 * DEGREE};
   Set();
-  ExpectNear(GAM_MAT_TransformVector({0, -1, 0}, head), {std::sin(120 * k_degree), std::cos(120 * k_degree), 0});
+  ExpectNear(GAM_MAT_TransformVector({0, -1, 0}, head), {std::sin(120 * DEGREE), std::cos(120 * DEGREE), 0});
 }
 
 TEST_F(Pose, KnownPosesRestOnTheGround) {
@@ -103,8 +103,8 @@ TEST_F(Pose, BlendsTheListInOrder) {
 }
 
 TEST_F(Pose, PlacedMovesAreEnteredAndLeftSmoothly) {
-  iske->pos = {1, 0, 0}, iske->rot = {0, 0, 350 * k_degree};
-  Add(nullptr), Add(nullptr, 0, 0.5f, ISKE_TAKE_POS | ISKE_TAKE_ROT, {3, 0, 0}, {0, 0, 10 * k_degree});
+  iske->pos = {1, 0, 0}, iske->rot = {0, 0, 350 * DEGREE};
+  Add(nullptr), Add(nullptr, 0, 0.5f, ISKE_TAKE_POS | ISKE_TAKE_ROT, {3, 0, 0}, {0, 0, 10 * DEGREE});
   Set();
   ExpectNear(Bone(SKE_PELVIS), {2, 0, 0.96f});
   ExpectNear(GAM_MAT_TransformVector({0, -1, 0}, iske->skelet->world[0]), {0, 1, 0});  // the short way round

@@ -73,7 +73,7 @@ TEST_F(Jeep, KillsThoseInsideWhenItTurnsOverAndLetsGoOfThemWhenItIsRemoved) {
   s_Tesmor_obj_state state;
   COM_Tesmor_GetState(Car().root, &state, 1);
   state.pos.z += 2;
-  COM_Tesmor_EulerXYZAnglesToQuaternion(0, k_pi, 0, state.rot);
+  COM_Tesmor_EulerXYZAnglesToQuaternion(0, PI, 0, state.rot);
   COM_Tesmor_SetState(Car().root, &state, 1);
   c_GM_player& victim = Target();
   Seconds(0.2f);
