@@ -3,12 +3,12 @@
 void GSU_SocketStartup() { ws::WSAStartup(0x0101); }
 void GSU_SocketCleanup() { ws::WSACleanup(); }
 
-int GSU_SetBlocking(int socket, int blocking) {
+bool GSU_SetBlocking(int socket, bool blocking) {
   u32 non_blocking = !blocking;
   return ws::ioctlsocket(socket, ws::k_non_blocking, &non_blocking) == 0;
 }
 
-int GSU_SetRecvBufferSize(int socket, int size) {
+bool GSU_SetRecvBufferSize(int socket, int size) {
   return ws::setsockopt(socket, ws::k_socket_level, ws::k_recv_buffer, &size, sizeof size) == 0;
 }
 
