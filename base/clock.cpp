@@ -23,7 +23,7 @@ u64 clk::Now() {
   return Real() + static_cast<u64>(offset.load());
 }
 
-void clk::Manual(int on) {
+void clk::Manual(bool on) {
   if (on == is_manual) return;
   if (on)
     manual_now = Now();
@@ -32,7 +32,7 @@ void clk::Manual(int on) {
   is_manual = on;
 }
 
-int clk::IsManual() { return is_manual; }
+bool clk::IsManual() { return is_manual; }
 
 void clk::Advance(u64 nanoseconds) {
   if (is_manual)

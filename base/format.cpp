@@ -210,13 +210,13 @@ std::string FMT_TextV(const char* format, const s_FMT_Arg* args, u32 count) {
   return std::move(out.text);
 }
 
-int FMT_ReadFloat(const char* text, float* out) {
+bool FMT_ReadFloat(const char* text, float* out) {
   *out = 0;
-  if (!text) return 0;
+  if (!text) return false;
   const char* start = SkipBlanks(text);
   const bool negative = *start == '-';
   if (*start == '-' || *start == '+') start++;
-  if (!IsDigit(*start) && !(*start == '.' && IsDigit(start[1]))) return 0;
+  if (!IsDigit(*start) && !(*start == '.' && IsDigit(start[1]))) return false;
   const char* last = start;
   while (IsDigit(*last) || strchr(".eE+-", *last)) {
     if (!*last) break;
@@ -226,18 +226,18 @@ int FMT_ReadFloat(const char* text, float* out) {
   const auto [end, error] = std::from_chars(start, last, v);
   // Out of range is either too small, which is 0, or too large.
   if (error == std::errc::result_out_of_range) v = strtod(std::string(start, end).c_str(), nullptr);
-  if (!(v <= FLT_MAX)) return 0;
+  if (!(v <= FLT_MAX)) return false;
   *out = static_cast<float>(negative ? -v : v);
   return *SkipBlanks(end) == 0;
 }
 
-int FMT_ReadInt(const char* text, i32* out) {
+bool FMT_ReadInt(const char* text, i32* out) {
   *out = 0;
-  if (!text) return 0;
+  if (!text) return false;
   const char* at = SkipBlanks(text);
   const bool negative = *at == '-';
   if (*at == '-' || *at == '+') at++;
-  if (!IsDigit(*at)) return 0;
+  if (!IsDigit(*at)) return false;
   i64 v = 0;
   for (; IsDigit(*at); at++) v = std::min<i64>(v * 10 + (*at - '0'), i64{1} << 40);
   *out = static_cast<i32>(std::clamp<i64>(negative ? -v : v, INT32_MIN, INT32_MAX));

@@ -162,7 +162,7 @@ void NewScene(u32 id) {
 }
 
 void StartMultiplayer(u32) {
-  if (MayCloseScene()) GM_MP_DebugStart(1);
+  if (MayCloseScene()) GM_MP_DebugStart(true);
 }
 
 void LoadGame(u32) {
@@ -173,10 +173,10 @@ void LoadGame(u32) {
 void ViewModel(u32) {
   std::string file;
   if (!MayCloseScene() || !ED_SelectBESFileDialog(window, nullptr, &file)) return;
-  ED_SCN_New(0);
+  ED_SCN_New(false);
   GAM_ResetCamera();
   GAM_free_camera.position = {0, -10, 2};  // before it, unless it has cameras of its own
-  if (!GAM_LoadScene(file.c_str())) ED_SCN_New(0);
+  if (!GAM_LoadScene(file.c_str())) ED_SCN_New(false);
 }
 
 void ListLastScenes() {
@@ -270,19 +270,19 @@ constexpr s_ITEM ITEMS[] = {
     {EDIT, 40320, "Select...\tHome", [](u32) { RunSelectWindow(); }},
     {EDIT, 40324, "Hide / show...\tCtrl+H", [](u32) { RunHideWindow(); }},
     {EDIT, MENU_SEPARATOR, "", nullptr},
-    {EDIT, RELOAD_MODELS, "Reload the selected models", [](u32) { ED_SelectBESTypesReload(0); }},
-    {EDIT, RELOAD_MODELS_PLAIN, "Reload them with their files' settings", [](u32) { ED_SelectBESTypesReload(1); }},
+    {EDIT, RELOAD_MODELS, "Reload the selected models", [](u32) { ED_SelectBESTypesReload(false); }},
+    {EDIT, RELOAD_MODELS_PLAIN, "Reload them with their files' settings", [](u32) { ED_SelectBESTypesReload(true); }},
     {EDIT, RELOAD_GEOMETRY, "Reload only their geometry", [](u32) { GAM_ED_ReloadSelectedTypesGeometry(0); }},
     {EDIT, RELOAD_GEOMETRY_IN_PLACE, "Reload their geometry, keep the parts' places",
      [](u32) { GAM_ED_ReloadSelectedTypesGeometry(1); }},
-    {EDIT, REPLACE_MODELS, "Replace the selected models...", [](u32) { ED_SelectBESesReplace(0, nullptr); }},
-    {EDIT, REPLACE_TYPES, "Replace them everywhere...", [](u32) { ED_SelectBESesReplace(1, nullptr); }},
+    {EDIT, REPLACE_MODELS, "Replace the selected models...", [](u32) { ED_SelectBESesReplace(false, nullptr); }},
+    {EDIT, REPLACE_TYPES, "Replace them everywhere...", [](u32) { ED_SelectBESesReplace(true, nullptr); }},
     {VIEW, LOCATE + 1, "Look at the selection", Locate},
     {VIEW, LOCATE + 2, "Go to the selection\tG", Locate},
     {VIEW, LOCATE + 3, "Selection from above", Locate},
-    {VIEW, LEVEL_MAP, "Map of the level", [](u32) { GAM_SwitchToLevelBitmap(0); }},
+    {VIEW, LEVEL_MAP, "Map of the level", [](u32) { GAM_SwitchToLevelBitmap(false); }},
     {VIEW, LEVEL_MAP_SCALE, "Fit the map to the level", [](u32) { GAM_SCN_PROP_Set_LBM_scale(); }},
-    {VIEW, CONTOUR_LINES, "Contour lines...", [](u32) { GAM_ED_MAP_ContourLinesManager(1); }},
+    {VIEW, CONTOUR_LINES, "Contour lines...", [](u32) { GAM_ED_MAP_ContourLinesManager(true); }},
     {VIEW, FREE_CAMERA, "Reset the free camera", [](u32) { GAM_ResetCamera(); }},
     {CREATE, INSERT_MODEL, "Model...", InsertModel},
     {CREATE, CREATE_KIND + ENT_BES, "Empty model", Create},
@@ -381,7 +381,7 @@ void StepBack() {
   else if (ED_mode.mode == MODE_PIPETA)
     ED_PICK_Cancel();
   else if (ED_mode.mode != MODE_SELECT)
-    ED_ChangeMode(MODE_SELECT, 1);
+    ED_ChangeMode(MODE_SELECT, true);
   else
     ED_selection.DeselectAll();
 }
@@ -515,7 +515,7 @@ bool WantsMenus() { return !GAM_IsGameMode() || has_game_menus; }
 void SaveScene() {
   if (!MayEdit()) return;  // the test game moves the scene's things
   const std::string file = SceneFile();
-  file.empty() ? SaveSceneAs() : void(ED_SCN_Save(file.c_str(), 0));
+  file.empty() ? SaveSceneAs() : void(ED_SCN_Save(file.c_str(), false));
 }
 
 // Wherever the keys are: the module opens the game's menu otherwise.
@@ -532,7 +532,7 @@ void RunEditorTools() {
   snapping = ED_mode.mode == MODE_SNAP;
   if (snapping) GAM_ED_SnapManager(SNAP_TICK, nullptr);
   if (ED_mode.mode == MODE_AI_MODIFIER) GAM_ED_AIARRAY_Manager(AIA_COMMAND_MOUSE, nullptr, nullptr);
-  GAM_ED_MAP_ContourLinesManager(0);  // draws while the lines are switched on
+  GAM_ED_MAP_ContourLinesManager(false);  // draws while the lines are switched on
 }
 
 // That of the level's map goes to the level's data.

@@ -295,18 +295,18 @@ bool Load(const char* file, s_Picture* out) {
 
 }  // namespace
 
-int IMG_LoadARGB(const char* file, std::vector<u32>* out, u32* w, u32* h) {
+bool IMG_LoadARGB(const char* file, std::vector<u32>* out, u32* w, u32* h) {
   s_Picture picture;
-  if (!Load(file, &picture)) return 0;
+  if (!Load(file, &picture)) return false;
   *out = std::move(picture.pixels);
   *w = picture.info.w;
   *h = picture.info.h;
-  return 1;
+  return true;
 }
 
-int IMG_LoadImage(const char* file, s_IMG* out) {
+bool IMG_LoadImage(const char* file, s_IMG* out) {
   s_Picture picture;
-  if (!Load(file, &picture)) return 0;
+  if (!Load(file, &picture)) return false;
   out->w = picture.info.w;
   out->h = picture.info.h;
   out->pix = static_cast<u8*>(malloc(picture.pixels.size() * 3));
@@ -316,7 +316,7 @@ int IMG_LoadImage(const char* file, s_IMG* out) {
     *to++ = static_cast<u8>(colour >> 8);
     *to++ = static_cast<u8>(colour);
   }
-  return 1;
+  return true;
 }
 
 void IMG_Free(s_IMG* image) {
@@ -324,16 +324,16 @@ void IMG_Free(s_IMG* image) {
   *image = {};
 }
 
-int IMG_GetImageInfo(const char* file, s_IMG_Info* out) {
+bool IMG_GetImageInfo(const char* file, s_IMG_Info* out) {
   s_BF_File* const opened = BF_FileOpen(file);
-  if (!opened) return 0;
+  if (!opened) return false;
   std::vector<u8> head(128);
   head.resize(BF_FileRead(opened, head.data(), static_cast<u32>(head.size())));
   BF_FileClose(opened);
   s_Picture picture;
-  if (!Read(head, true, &picture)) return 0;
+  if (!Read(head, true, &picture)) return false;
   *out = picture.info;
-  return 1;
+  return true;
 }
 
 void COM_DrawImageHDC(s_DC* dc, const char* file, int x, int y) {

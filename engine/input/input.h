@@ -88,8 +88,8 @@ struct s_INP_MouseState {
 enum e_INP_MODE : u32 { INP_MODE_GAME = 0, INP_MODE_CONSOLE = 2 };
 void INP_Check(float dt, u32 mode);  // takes over what was fed since the last call
 
-int INP_GetKey(u32 code);
-int INP_GetKeyJustPressed(u32 code);
+bool INP_GetKey(u32 code);
+bool INP_GetKeyJustPressed(u32 code);
 
 // Clearing swallows: what is down reads as up until it was released and pressed again.
 void INP_ClearKey(u32 code);
@@ -99,30 +99,30 @@ void INP_KeyDoDisable(u32 code, u32 mode);  // 0: bindings no longer see the key
 
 const s_INP_MouseState* INP_GetMouseState();
 void INP_SetMouseProp(const s_INP_MouseProp* prop);
-int INP_GetMouseExclusive();
-void INP_MouseSwitchCoopMode(int exclusive);
-void INP_KeyboardSwitchCoopMode(int exclusive);  // 0 while a dialog takes text
+bool INP_GetMouseExclusive();
+void INP_MouseSwitchCoopMode(bool exclusive);
+void INP_KeyboardSwitchCoopMode(bool exclusive);  // 0 while a dialog takes text
 
 float INP_UC_GetStatus(const s_INP_UniControl* control, int flag);  // 0 up, exactly 1 down, mouse direction: amount
-int INP_UC_GetStatusJustPressed(const s_INP_UniControl* control);
-int INP_UC_GetStatusShort(const s_INP_UniControl* control);  // released in this frame after a short press
-int INP_UC_GetStatusLong(const s_INP_UniControl* control);   // held for long
+bool INP_UC_GetStatusJustPressed(const s_INP_UniControl* control);
+bool INP_UC_GetStatusShort(const s_INP_UniControl* control);  // released in this frame after a short press
+bool INP_UC_GetStatusLong(const s_INP_UniControl* control);   // held for long
 void INP_UC_Clear(const s_INP_UniControl* control);
-int INP_UC_GetNameW(const s_INP_UniControl* control, char16_t* out, u32 chars);  // 0: nothing bound
-int INP_UC_SetAsync(s_INP_UniControl* out);  // 1 and the control that the user presses, to bind it
+bool INP_UC_GetNameW(const s_INP_UniControl* control, char16_t* out, u32 chars);  // 0: nothing bound
+bool INP_UC_SetAsync(s_INP_UniControl* out);  // 1 and the control that the user presses, to bind it
 
 // How the host and the tests feed it.
 void INP_HostKey(u32 scan, int down);  // repeats are ignored
 void INP_HostMouse(i32 dx, i32 dy);
 void INP_HostButton(u32 n, int down);  // 0 first, 1 second, 2 third, 3 and 4 side buttons
 void INP_HostWheel(i32 delta);
-void INP_HostFocus(int on);    // off: everything is up
-int INP_HostIsDown(u32 scan);  // as fed, whatever the game has cleared
+void INP_HostFocus(bool on);    // off: everything is up
+bool INP_HostIsDown(u32 scan);  // as fed, whatever the game has cleared
 
 // The one table of keys: scan codes, the desktop's virtual keys, names and characters. 0: none.
 u32 INP_ScanFromVk(u32 virtual_key);
 u32 INP_VkFromScan(u32 scan);
 u32 INP_ScanFromName(const char* name);  // "W", "Space", "Esc", "F12", in any case
 const char* INP_KeyName(u32 scan);
-u32 INP_CharFromVk(u32 virtual_key, int shift);
+u32 INP_CharFromVk(u32 virtual_key, bool shift);
 u32 INP_VkFromChar(u32 character, int* shift);

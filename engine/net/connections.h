@@ -163,7 +163,7 @@ void NET_Exit();                           // closes what is still open
 void NET_SetSecret(const u8 secret[32]);
 
 // Addresses of the interfaces that are up, 127.0.0.1 last. `count`: room in, number out. Non-zero: good.
-int NET_GetComputerAddresses(s_NET_Address* out, u32* count);
+bool NET_GetComputerAddresses(s_NET_Address* out, u32* count);
 
 c_NET_Server* NET_NewServer();  // null when all objects are in use
 c_NET_Client* NET_NewClient();

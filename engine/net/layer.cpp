@@ -141,8 +141,8 @@ void NET_SetSecret(const u8 secret[32]) {
   NET_layer.has_secret = true;
 }
 
-int NET_GetComputerAddresses(s_NET_Address* out, u32* count) {
-  if (!out || !count || !*count) return 0;
+bool NET_GetComputerAddresses(s_NET_Address* out, u32* count) {
+  if (!out || !count || !*count) return false;
   const u32 room = *count - 1;  // one is for this machine's own
   u32 found = 0;
   ifaddrs* all = nullptr;
@@ -156,7 +156,7 @@ int NET_GetComputerAddresses(s_NET_Address* out, u32* count) {
   }
   out[found++] = {NET_ADR_IPV4, LOOPBACK, 0};
   *count = found;
-  return 1;
+  return true;
 }
 
 void NET_SimStart(u32 seed, u32 loss_percent, u32 delay_ms, u32 jitter_ms, u32 double_percent) {

@@ -129,9 +129,9 @@ void OwnAddresses(s_Host* out) {
 
 }  // namespace
 
-int WSAStartup(u16) {
+bool WSAStartup(u16) {
   ++startups;
-  return 0;
+  return false;
 }
 
 int WSACleanup() {

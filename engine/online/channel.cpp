@@ -23,7 +23,7 @@ bool c_GSU_Channel::Connect(const char* host, u16 port) {
   loopback = GSU_IsLoopback(service->ip);
   socket = ws::socket(ws::INET, ws::STREAM, ws::TCP);
   if (socket < 0) return false;
-  GSU_SetBlocking(socket, 0);
+  GSU_SetBlocking(socket, false);
   connecting = true;
   if (ws::connect(socket, &*service, sizeof *service) != 0 && ws::WSAGetLastError() != ws::WSAEWOULDBLOCK) Close();
   return true;
@@ -32,7 +32,7 @@ bool c_GSU_Channel::Connect(const char* host, u16 port) {
 void c_GSU_Channel::Adopt(int connected) {
   Close();
   socket = connected;
-  GSU_SetBlocking(socket, 0);
+  GSU_SetBlocking(socket, false);
 }
 
 void c_GSU_Channel::Close() {

@@ -283,9 +283,9 @@ void c_GSL_Service::s_State::CloseAll() {
 c_GSL_Service::c_GSL_Service() : state(std::make_unique<s_State>()) {}
 c_GSL_Service::~c_GSL_Service() { Stop(); }
 
-int c_GSL_Service::Start(const char* address) {
+bool c_GSL_Service::Start(const char* address) {
   in_addr ip{};
-  if (state->thread.joinable() || !address || inet_pton(AF_INET, address, &ip) != 1) return 1;
+  if (state->thread.joinable() || !address || inet_pton(AF_INET, address, &ip) != 1) return true;
   s_State& s = *state;
   s.ip = ip.s_addr;
   s.master_socket = Open(SOCK_DGRAM, s.ip, GS_MASTER_PORT);
@@ -295,11 +295,11 @@ int c_GSL_Service::Start(const char* address) {
   s.wake = eventfd(0, EFD_CLOEXEC);
   if (std::min({s.master_socket, s.list_socket, s.stats_socket, s.presence_socket, s.wake}) < 0) {
     s.CloseAll();
-    return 1;
+    return true;
   }
   s.stop = false;
   s.thread = std::thread([&s] { s.Work(); });
-  return 0;
+  return false;
 }
 
 void c_GSL_Service::Stop() {
@@ -334,7 +334,7 @@ void c_GSL_Service::SetAvailability(u32 flags) {
   state->master.availability = flags;
 }
 
-void c_GSL_Service::Mute(e_GS_Service service, int on) {
+void c_GSL_Service::Mute(e_GS_Service service, bool on) {
   const std::lock_guard hold(state->lock);
   state->muted[service] = on;
 }

@@ -45,7 +45,7 @@ namespace {
 void ReportError(GSPR_CONN* handle, i32 code, const char* text) {
   s_GSPR_Conn* conn = *handle;
   conn->signed_in = false;
-  const s_GSPR_Error error{code, code, text, 1};
+  const s_GSPR_Error error{code, code, text, true};
   if (conn->on_error) conn->on_error(handle, &error, conn->error_user);
 }
 

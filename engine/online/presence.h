@@ -24,7 +24,7 @@ constexpr i32 GSPR_SEARCH_DONE = 1537;
 struct s_GSPR_Error {
   i32 result = 0, code = 0;
   const char* text = "";
-  i32 fatal = 0;
+  bool fatal = false;
 };
 struct s_GSPR_ConnectAnswer {
   i32 result = 0, profile_id = 0;

@@ -3,13 +3,13 @@
 void GSU_SocketStartup() { ws::WSAStartup(0x0101); }
 void GSU_SocketCleanup() { ws::WSACleanup(); }
 
-int GSU_SetBlocking(int socket, int blocking) {
+bool GSU_SetBlocking(int socket, bool blocking) {
   u32 non_blocking = !blocking;
   return ws::ioctlsocket(socket, ws::NON_BLOCKING, &non_blocking) == 0;
 }
 
-int GSU_SetRecvBufferSize(int socket, int size) {
-  return ws::setsockopt(socket, ws::SOCKET_LEVEL, ws::RECV_BUFFER, &size, sizeof size) == 0;
+bool GSU_SetRecvBufferSize(int socket, int size) {
+  return ws::setsockopt(socket, ws::k_socket_level, ws::k_recv_buffer, &size, sizeof size) == 0;
 }
 
 int GSU_GetRecvBufferSize(int socket) {

@@ -237,7 +237,7 @@ void GSST_PlayerInt(s_GSST_Game* game, const char* key, int op, i32 value, i32 p
   GSST_PlayerText(game, key, op, std::to_string(value).c_str(), player);
 }
 
-int GSST_SendSnapshot(s_GSST_Game* game, int final) {
+int GSST_SendSnapshot(s_GSST_Game* game, bool final) {
   if (!game || game->conn->state != GSST_OK) return GSST_FAILED;
   t_GSU_Frame part{"snap", game->challenge, ""};
   u32 size = 0;
@@ -245,12 +245,12 @@ int GSST_SendSnapshot(s_GSST_Game* game, int final) {
   for (const s_Row& row : game->rows) {
     AddKeys(game, &part, &size, {"p", std::to_string(&row - game->rows.data())}, row.values);
   }
-  SendPart(game, &part, final != 0);
+  SendPart(game, &part, final);
   Step(game->conn);
   return game->conn->state;
 }
 
-int GSST_DataUp() { return !open_connections.empty(); }
+bool GSST_DataUp() { return !open_connections.empty(); }
 
 int GSST_DataThink() {
   if (open_connections.empty()) return GSST_FAILED;

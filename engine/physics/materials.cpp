@@ -127,10 +127,10 @@ bool IsKey(const std::string& text, const char* name) {
 }
 }  // namespace
 
-int COM_ColMat_InitFromIni() {
+bool COM_ColMat_InitFromIni() {
   DefineBuiltIn();
   s_COM_IFB ini;
-  const int was_read = COM_IFB_Init(&ini, "ini\\colmat.ini");
+  const bool was_read = COM_IFB_Init(&ini, "ini\\colmat.ini");
   if (!was_read && !ini.error.empty()) COM_IFB_ShowError(&ini, "ini\\colmat.ini");
   for (const auto& group : ini.groups) {
     c_COM_ColMat* mat = group.name.size() <= 2 ? Define(Code(group.name.c_str())) : nullptr;
@@ -166,7 +166,7 @@ c_COM_ColMat* COM_COLMAT_Get(u32 first, u32 second) {
   return slot.defined ? slot.mat.get() : nullptr;
 }
 
-c_COM_ColMat* COM_COLMAT_GetFromName(u32 code, int exact) {
+c_COM_ColMat* COM_COLMAT_GetFromName(u32 code, bool exact) {
   const s_Slot* slot = Slot(code);
   if (slot && !slot->defined && !exact) slot = Slot(code & 255);
   return slot && slot->defined ? slot->mat.get() : nullptr;
@@ -190,15 +190,15 @@ const s_COM_ColMat_CharEvent* COM_ColMat_GetCharEvent(u32 id, const c_Vector3* p
   if (face != s_FacePacket::NONE) hit.mat = level.faces[face].mat;
   const bool on_body = LineBodies(*pos, *dir, StopsCharacters, &hit);
   if (face == s_FacePacket::NONE && !on_body) return nullptr;
-  const c_COM_ColMat* mat = hit.mat ? hit.mat : COM_COLMAT_GetFromName(COLMAT_DEFAULT, 1);
+  const c_COM_ColMat* mat = hit.mat ? hit.mat : COM_COLMAT_GetFromName(COLMAT_DEFAULT, true);
   if (!mat || id > mat->ev.size()) return nullptr;
   if (to_surface) *to_surface = *dir * hit.t;
   return &mat->ev[id - 1];
 }
 
-int COM_PhsShapes_Init(s_NOD* nod, s_PhsShapes* out) {
+bool COM_PhsShapes_Init(s_NOD* nod, s_PhsShapes* out) {
   *out = {};
-  if (!nod || !nod->phs || !nod->phs->design) return 0;
+  if (!nod || !nod->phs || !nod->phs->design) return false;
   const s_collision_design& design = *nod->phs->design;
   // Triangles with materials of their own count as one shape per material; else the whole design is one.
   std::vector<u16> codes;
@@ -210,7 +210,7 @@ int COM_PhsShapes_Init(s_NOD* nod, s_PhsShapes* out) {
     out->codes = new u16[codes.size()];
     std::copy(codes.begin(), codes.end(), out->codes);
   }
-  return 1;
+  return true;
 }
 
 void COM_PhsShapes_Release(s_PhsShapes* shapes) {

@@ -161,10 +161,10 @@ u32 COM_SNEAK2_GetData(const c_SNEAK2* b, void* buf, u32 cap) {
   return u32(out.bytes.size());
 }
 
-int COM_SNEAK2_GetSphere(const c_SNEAK2* b, u32 i, s_sphere* out) {
-  if (!b || i > 2) return 0;
+bool COM_SNEAK2_GetSphere(const c_SNEAK2* b, u32 i, s_sphere* out) {
+  if (!b || i > 2) return false;
   *out = {b->at[i], RADIUS};
-  return 1;
+  return true;
 }
 
 void COM_SNEAK2_GetVelocity(const c_SNEAK2* b, u32 i, c_Vector3* out) {

@@ -139,4 +139,4 @@ void COM_BLOODMNG_Render() {
 void YY_RM_DoTick(float) {}
 void YY_RM_Render() {}
 void YY_RM_Release() {}
-int YY_RM_GetState_DisableSeats() { return 0; }
+bool YY_RM_GetState_DisableSeats() { return false; }

@@ -71,7 +71,7 @@ const c_Matrix* WorldOf(c_POS* pos) { return pos ? pos->GetWorldMatrixPtr() : nu
 
 }  // namespace
 
-void REN_Bbox_Render(const s_bound* b, const c_POS* pos, u32 argb, int turned) {
+void REN_Bbox_Render(const s_bound* b, const c_POS* pos, u32 argb, bool turned) {
   if (!b) return;
   c_Matrix m;
   if (pos)
@@ -188,6 +188,6 @@ void REN_DrawHelperFigure(s_NOD* nod) {
       if (!nod->mesh) return;  // the world's own sector has no walls
       const c_Vector3 lo = nod->mesh->min, hi = nod->mesh->max;
       const s_bound box{lo.x, hi.x, lo.y, hi.y, lo.z, hi.z};
-      REN_Bbox_Render(&box, nod->pos, nod->kind == NK_OCCLUDER ? 0xFFFF8000 : 0xFF00C0C0, 0);
+      REN_Bbox_Render(&box, nod->pos, nod->kind == NK_OCCLUDER ? 0xFFFF8000 : 0xFF00C0C0, false);
   }
 }

@@ -39,7 +39,7 @@ std::string LightFile(const char* folder, u32 entity, u64 id) {
 
 // Calls f(node, entity) for the objects of one node, of one entity, or of everything below a node that is no entity.
 template <class F>
-void ForObjects(s_NOD* nod, int whole, u32 entity, F f) {
+void ForObjects(s_NOD* nod, bool whole, u32 entity, F f) {
   if (!nod) return;
   if (nod->kind == NK_OBJECT && nod->obj) f(nod, entity);
   if (!whole) return;
@@ -55,10 +55,10 @@ void ForObjects(s_NOD* nod, int whole, u32 entity, F f) {
   walk(walk, nod, entity);
 }
 
-int WriteFile(const std::string& path, const std::vector<u8>& bytes) {
+bool WriteFile(const std::string& path, const std::vector<u8>& bytes) {
   FILE* file = fopen_safe(path.c_str(), "wb");
-  if (!file) return 0;
-  const int written = fwrite_safe(bytes.data(), static_cast<u32>(bytes.size()), file);
+  if (!file) return false;
+  const bool written = fwrite_safe(bytes.data(), static_cast<u32>(bytes.size()), file);
   return fclose_safe(file) && written;
 }
 
@@ -123,7 +123,7 @@ std::vector<u32> LightOf(const I3D_obj& obj, const c_Matrix& world, const s_lig_
 
 }  // namespace
 
-int BES_NOD_LM_Add(s_NOD* nod, void** list, u32* count, int whole, u32, int, u32 entity) {
+int BES_NOD_LM_Add(s_NOD* nod, void** list, u32* count, bool whole, u32, int, u32 entity) {
   const u32 before = *count;
   ForObjects(nod, whole, entity, [&](s_NOD* object, u32 own) {
     if (!KeepsLight(object)) return;
@@ -142,7 +142,7 @@ void BES_LM_calc_Release(s_BES_LM_calc* calc) {
   calc->nobject = calc->nenvironment = 0;
 }
 
-int BES_NOD_LM_Load(const char* dir, s_NOD* nod, u32 entity, int whole, u32) {
+int BES_NOD_LM_Load(const char* dir, s_NOD* nod, u32 entity, bool whole, u32) {
   int loaded = 0;
   ForObjects(nod, whole, entity, [&](s_NOD* object, u32 own) {
     const std::string file = LightFile(dir, own, object->id);
@@ -151,7 +151,7 @@ int BES_NOD_LM_Load(const char* dir, s_NOD* nod, u32 entity, int whole, u32) {
   return loaded;
 }
 
-int BES_NOD_LM_Delete(s_NOD* nod, int whole, u32 entity, const char* dir) {
+int BES_NOD_LM_Delete(s_NOD* nod, bool whole, u32 entity, const char* dir) {
   int deleted = 0;
   ForObjects(nod, whole, entity, [&](s_NOD* object, u32 own) {
     const std::string file = LightFile(dir, own, object->id);
@@ -163,28 +163,28 @@ int BES_NOD_LM_Delete(s_NOD* nod, int whole, u32 entity, const char* dir) {
   return deleted;
 }
 
-int I3D_obj::LoadLightmap(const char* file) {
+bool I3D_obj::LoadLightmap(const char* file) {
   std::vector<u8> bytes;
-  if (!mesh || !FS_ReadAll(file, &bytes)) return 0;
+  if (!mesh || !FS_ReadAll(file, &bytes)) return false;
   size_t vertices = 0;
   for (const s_I3D_Item& item : mesh->items) vertices += item.pos.size();
   s_ByteReader in(bytes);
-  if (in.U32() != MAGIC || in.Count(4) != vertices || in.failed || in.Left() != vertices * 4) return 0;
+  if (in.U32() != k_magic || in.Count(4) != vertices || in.failed || in.Left() != vertices * 4) return false;
   baked.resize(vertices);
   in.Block(baked.data(), vertices * 4);
-  return 1;
+  return true;
 }
 
-int LMG_ComputeLightData(s_BES_LM_calc* calc, int shadow_maps) {
-  if (!calc) return 0;
-  if (shadow_maps) return WriteFile(FMT_Text("%s\\%s", calc->folder, SUN_FILE), {1});
+bool LMG_ComputeLightData(s_BES_LM_calc* calc, bool shadow_maps) {
+  if (!calc) return false;
+  if (shadow_maps) return WriteFile(FMT_Text("%s\\%s", calc->folder, k_sun_file), {1});
   const auto* objects = static_cast<const s_LitObject*>(calc->objects);
-  if (!calc->nobject) return 0;
+  if (!calc->nobject) return false;
   SHD_ClearLights();
   const s_NOD* top = objects[0].nod;
   while (top->parent) top = top->parent;
   CollectLights(top);
-  int all = 1;
+  bool all = true;
   COM_INFW_Create();
   for (u32 i = 0; i < calc->nobject; i++) {
     const s_LitObject& o = objects[i];
@@ -201,39 +201,39 @@ int LMG_ComputeLightData(s_BES_LM_calc* calc, int shadow_maps) {
 }
 
 // Rays go against the level's own faces, so nothing has to be stored for what stands in their way.
-int LMG_SaveObsBlocks(s_BES_LM_calc* calc) { return calc && calc->nobject + calc->nenvironment > 0; }
+bool LMG_SaveObsBlocks(s_BES_LM_calc* calc) { return calc && calc->nobject + calc->nenvironment > 0; }
 
-int LMG_Initialize(s_BES_LM_calc* calc) {
-  if (!calc) return 0;
+bool LMG_Initialize(s_BES_LM_calc* calc) {
+  if (!calc) return false;
   generator_sun = calc->lighting.dir;
   generator_sun.Normalize();
-  return 1;
+  return true;
 }
 void LMG_Release() {}
 float LMG_GetLightingInSpace(const c_Vector3* p) { return p ? SunlightAtOrigin(*p, generator_sun) : 0; }
 
-int LDT_TranslateFileName(const char* path, u32* entity, u64* id) {
+bool LDT_TranslateFileName(const char* path, u32* entity, u64* id) {
   const std::string whole = path ? path : "";
   const std::string name = whole.substr(whole.find_last_of("\\/") + 1);
-  if (name.size() != 29 || name[8] != '_') return 0;
+  if (name.size() != 29 || name[8] != '_') return false;
   std::string extension = name.substr(25);
   for (char& c : extension) c = static_cast<char>(c | 0x20);
-  if (extension != ".ldt") return 0;
+  if (extension != ".ldt") return false;
   u64 number[2] = {};
   for (size_t i = 0; i < 25; i++) {
     if (i == 8) continue;
     const char c = name[i] >= 'A' ? static_cast<char>(name[i] | 0x20) : name[i];
     const int digit = c >= '0' && c <= '9' ? c - '0' : c >= 'a' && c <= 'f' ? c - 'a' + 10 : -1;
-    if (digit < 0) return 0;
+    if (digit < 0) return false;
     number[i > 8] = number[i > 8] << 4 | static_cast<u64>(digit);
   }
   *entity = static_cast<u32>(number[0]);
   *id = number[1];
-  return 1;
+  return true;
 }
 
-int COM_SHM_Load(const char* folder) {
-  has_shadows = folder && BF_FileExist(FMT_Text("%s\\%s", folder, SUN_FILE).c_str());
+bool COM_SHM_Load(const char* folder) {
+  has_shadows = folder && BF_FileExist(FMT_Text("%s\\%s", folder, k_sun_file).c_str());
   return has_shadows;
 }
 void COM_SHM_Release() { has_shadows = false; }

@@ -34,7 +34,7 @@ struct s_Lasting {  // an effect that starts anew every `interval`
   bool bound;  // to a node that may go away
   c_Vector3 offset;
   float left, interval, wait, size, factor;
-  int node_space;
+  bool node_space;
   u8 layer;
 };
 
@@ -115,18 +115,18 @@ void ForgetNode(s_NOD* nod) {
 
 }  // namespace
 
-int PTC_Init() {
-  static const int listening = (BES_AddReleaseListener(ForgetNode), 1);
+bool PTC_Init() {
+  static const bool listening = (BES_AddReleaseListener(ForgetNode), true);
   particles.clear();
   TEF_Load();
   return listening;
 }
 
-int PTC_Release(int final) {
+bool PTC_Release(bool final) {
   particles.clear();
   lasting.clear();
   if (final) TEF_Release();
-  return 1;
+  return true;
 }
 
 void PTC_DoTick(float dt) {
@@ -184,11 +184,11 @@ void PTC_Render(int layer) {
   I3D_driver->SetRenderState(I3D_RS_ZTEST, depth_test);
 }
 
-void COM_Create_PtcExt(u32 type, s_NOD* nod, float duration, float interval, float size, float factor, int node_space,
-                       const c_Vector3* at, int fpv) {
-  if (lasting.size() >= MOST_LASTING || (!nod && !at) || !(duration >= 0)) return;
+void COM_Create_PtcExt(u32 type, s_NOD* nod, float duration, float interval, float size, float factor, bool node_space,
+                       const c_Vector3* at, bool fpv) {
+  if (lasting.size() >= k_most_lasting || (!nod && !at) || !(duration >= 0)) return;
   s_Lasting l{type, nod,    nod != nullptr, at ? *at : c_Vector3(),   duration, std::max(interval, 0.02f), 0,
-              size, factor, node_space,     static_cast<u8>(fpv != 0)};
+              size, factor, node_space,     static_cast<u8>(fpv)};
   lasting.push_back(l);
 }
 

@@ -358,15 +358,15 @@ std::vector<u8> PIC_EncodeJpg(const u32* pixels, u32 w, u32 h, u32 quality) {
   return out;
 }
 
-int PIC_Save(const char* path, const u32* pixels, u32 w, u32 h) {
-  if (!path || !*path || !w || !h) return 0;
+bool PIC_Save(const char* path, const u32* pixels, u32 w, u32 h) {
+  if (!path || !*path || !w || !h) return false;
   const std::string name = path;
   const std::vector<u8> data = HasExtension(name, ".jpg")   ? PIC_EncodeJpg(pixels, w, h, 90)
                                : HasExtension(name, ".png") ? PIC_EncodePng(pixels, w, h)
                                                             : PIC_EncodeBmp(pixels, w, h);
   COM_CreateDirForFile(path);
   FILE* file = fopen_safe(path, "wb");
-  if (!file) return 0;
-  const int written = fwrite_safe(data.data(), static_cast<u32>(data.size()), file);
+  if (!file) return false;
+  const bool written = fwrite_safe(data.data(), static_cast<u32>(data.size()), file);
   return fclose_safe(file) && written;
 }

@@ -118,9 +118,9 @@ void COM_GRASS_Render(s_GRASS* g) {
 }
 
 // One kind of plants for each folder of models that is named by a letter.
-int COM_GROW_Init(const char* folder) {
+bool COM_GROW_Init(const char* folder) {
   grow_types.clear();
-  if (!folder) return 0;
+  if (!folder) return false;
   for (char letter = 'a'; letter <= 'z'; letter++) {
     s_BF_FindFile find;
     const std::string mask = std::string(folder) + "\\" + letter + "\\*.bes";

@@ -157,10 +157,10 @@ void COM_TEXPROJ_SetProjectorSpace(s_TEXPROJ* t, const c_Matrix* m) {
   for (c_Vector3* axis : {&t->side, &t->other_side, &t->dir}) axis->Normalize();
 }
 
-int COM_TEXPROJ_Run(s_TEXPROJ* t) {
+bool COM_TEXPROJ_Run(s_TEXPROJ* t) {
   t->made.clear();
   t->next = 0;
-  if (!IsFinite(t->origin) || !IsFinite(t->dir)) return 0;
+  if (!IsFinite(t->origin) || !IsFinite(t->dir)) return false;
   const float depth = t->soft ? t->reach * 2 : t->reach;
   const float wide = t->orthogonal ? 1 : depth;
   const float radius = c_Vector3(t->half_w * wide, t->half_h * wide, depth * 0.5f).Length();

@@ -50,7 +50,7 @@ std::vector<s_Placed> specials;
 std::vector<s_Visible> visible, background;
 std::vector<s_NOD*> helpers;  // what only the editor shows
 s_REN_Stats stats;
-int collecting = 0;
+bool collecting = false;
 bool at_once = false;               // drawing outside the frame's list
 float pixel_size = 0.001f;          // of one pixel at distance 1
 std::vector<c_Vector3> clear_ways;  // from the camera: no leaves stand in them
@@ -311,8 +311,8 @@ s_I3D_Fog REN_CameraFog() {
   return fog;
 }
 
-int BES_REN_Init() {
-  static const int listening = (BES_AddReleaseListener(ForgetNode), 1);
+bool BES_REN_Init() {
+  static const bool listening = (BES_AddReleaseListener(ForgetNode), true);
   return listening;
 }
 
@@ -324,18 +324,18 @@ void BES_REN_Release() {
   helpers.clear();
   SKN_Clear();
   SHD_ClearLights();
-  collecting = 0;
+  collecting = false;
 }
 
 void BES_REN_Clear() {
   queue.clear();
   specials.clear();
   SKN_Clear();
-  collecting = 1;
+  collecting = true;
 }
 
 void BES_REN_Render() {
-  collecting = 0;
+  collecting = false;
   if (!I3D_driver) return;
   COM_SPO_Update();
   const s_I3D_Fog fog = REN_CameraFog();
@@ -372,8 +372,8 @@ void BES_RenderNOD(s_NOD* nod, u32 hide) {
 }
 
 void REN_RenderNOD(s_NOD* nod, u32 flags) {
-  const int before = collecting;
-  collecting = 0;
+  const bool before = collecting;
+  collecting = false;
   BES_RenderNOD(nod, flags);
   collecting = before;
 }

@@ -7,7 +7,7 @@
 const c_Matrix& REN_WorldMatrix(const s_NOD*);  // identity without placement
 bool REN_IsBackground(const s_NOD*);            // the sky, or a part of it
 float REN_ViewDistance2(const c_Vector3&);      // from the camera, as levels of detail count it
-int REN_BoxVisible(const c_Vector3& mid, const c_Vector3& half);
+bool REN_BoxVisible(const c_Vector3& mid, const c_Vector3& half);
 // One object with its light; `alpha` on top of its own.
 struct s_REN_ObjectDraw {
   u32 alpha = 255;

@@ -293,13 +293,13 @@ void COM_SPO_Update() {
 c_SPO_Sector* COM_SPO_FindSectorFromPoint(const c_Vector3* p) { return p ? Find(*p, nullptr) : nullptr; }
 c_SPO_Sector* COM_SPO_GetSceneCameraSector() { return camera_sector; }
 
-int COM_SPO_IsPointVisibleFromPoint(const c_Vector3* eye, c_SPO_Sector* es, const c_Vector3* p, c_SPO_Sector* ps) {
+bool COM_SPO_IsPointVisibleFromPoint(const c_Vector3* eye, c_SPO_Sector* es, const c_Vector3* p, c_SPO_Sector* ps) {
   return COM_SPO_IsPointTouchableFromPoint(eye, es, p, ps, FLT_MAX);
 }
 
-int COM_SPO_IsPointTouchableFromPoint(const c_Vector3* eye, c_SPO_Sector* es, const c_Vector3* p, c_SPO_Sector* ps,
+bool COM_SPO_IsPointTouchableFromPoint(const c_Vector3* eye, c_SPO_Sector* es, const c_Vector3* p, c_SPO_Sector* ps,
                                       float reach) {
-  if (!es || !ps) return eye && p ? eye->Dist(*p) <= reach : 1;
+  if (!es || !ps) return eye && p ? eye->Dist(*p) <= reach : true;
   if (es == ps) return eye->Dist(*p) <= reach;
   int found = 0;
   Spread(
@@ -312,21 +312,21 @@ int COM_SPO_IsPointTouchableFromPoint(const c_Vector3* eye, c_SPO_Sector* es, co
   return found;
 }
 
-int COM_SPO_SectorInteriorIsVisible(const c_SPO_Sector* s) { return !s || s->visible; }
+bool COM_SPO_SectorInteriorIsVisible(const c_SPO_Sector* s) { return !s || s->visible; }
 
-int COM_SPO_ItemIsVisible(const c_SPO_Walker* w) {
-  if (!w || w->touched.empty()) return 1;
+bool COM_SPO_ItemIsVisible(const c_SPO_Walker* w) {
+  if (!w || w->touched.empty()) return true;
   return std::any_of(w->touched.begin(), w->touched.end(), [](const c_SPO_Sector* s) { return s->visible != 0; });
 }
 
-int COM_SPO_AreVisibleInCameraOccludingData(const c_SPO_Walker* w, const I3D_CameraProp* camera) {
-  if (!w || !camera) return 1;
+bool COM_SPO_AreVisibleInCameraOccludingData(const c_SPO_Walker* w, const I3D_CameraProp* camera) {
+  if (!w || !camera) return true;
   // The camera is somebody's eye: what the screen shows has nothing to do with it.
   c_SPO_Sector* const from = Find(camera->pos, nullptr);
   const auto leads_to = [&](c_SPO_Sector* s) {
     return COM_SPO_IsPointVisibleFromPoint(&camera->pos, from, &w->pos, s);
   };
-  if (!w->touched.empty() && std::none_of(w->touched.begin(), w->touched.end(), leads_to)) return 0;
+  if (!w->touched.empty() && std::none_of(w->touched.begin(), w->touched.end(), leads_to)) return false;
   // Hidden when one shape covers both the feet and the head; a character's walker is at his hips.
   const c_Vector3 half_height(0, 0, 0.85f), points[2] = {w->pos - half_height, w->pos + half_height};
   for (const c_SPO_Occluder* o : occluders) {
@@ -337,9 +337,9 @@ int COM_SPO_AreVisibleInCameraOccludingData(const c_SPO_Walker* w, const I3D_Cam
       c_Vector3 hit, normal;
       covered += BES_NOD_LineIntersectCfaces(o->nod, &camera->pos, &seg, &t, &hit, &normal);
     }
-    if (covered == 2) return 0;
+    if (covered == 2) return false;
   }
-  return 1;
+  return true;
 }
 
 // --- from one record to the other ---
@@ -368,13 +368,13 @@ s_NOD* COM_SPO_GetPortalForNOD(s_NOD* door) {
 u32 COM_SPO_GetNumberOfSectors() { return static_cast<u32>(sectors.size()); }
 void COM_SPO_GetAllSectorPointers(c_SPO_Sector** out) { std::copy(sectors.begin(), sectors.end(), out); }
 
-int COM_SPO_GetSectorBoundingSphere(s_NOD* nod, c_Vector3* centre, float* radius) {
-  if (!nod || nod->kind != NK_SECTOR || !nod->mesh || nod->mesh->items.empty()) return 0;
+bool COM_SPO_GetSectorBoundingSphere(s_NOD* nod, c_Vector3* centre, float* radius) {
+  if (!nod || nod->kind != NK_SECTOR || !nod->mesh || nod->mesh->items.empty()) return false;
   const s_bound b = WorldBox(nod, *nod->mesh);
   const c_Vector3 lo{b.min_x, b.min_y, b.min_z}, hi{b.max_x, b.max_y, b.max_z};
   *centre = (lo + hi) * 0.5f;
   *radius = lo.Dist(hi) * 0.5f;
-  return 1;
+  return true;
 }
 
 // --- what stands where ---

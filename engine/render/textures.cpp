@@ -132,7 +132,7 @@ void c_TextureTable::ReadPixels(s_SoftTexture* t) {
   t->has_soft_alpha = soft * 3 > t->pixels.size();  // glass and smoke, not the edges of leaves
 }
 
-int c_TextureTable::HasPixels(s_SoftTexture* t) {
+bool c_TextureTable::HasPixels(s_SoftTexture* t) {
   if (t->pixels.empty()) {
     const std::lock_guard lock(reading);
     ReadPixels(t);
@@ -146,7 +146,7 @@ void c_TextureTable::ForgetLevels(s_SoftTexture* t) {
   t->scene_ready = nullptr;
 }
 
-I3D_TEX c_TextureTable::Load(const char* name, int seen) {
+I3D_TEX c_TextureTable::Load(const char* name, bool seen) {
   const std::string key = WithoutExtension(Clean(name));
   if (key.empty()) return 0;
   if (auto found = by_name.find(key); found != by_name.end()) {

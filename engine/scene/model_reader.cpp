@@ -80,8 +80,8 @@ const c_ModelReader::s_Statement c_ModelReader::statements[] = {
 
 c_COM_ColMat* MODEL_FindSurface(std::string_view code) {
   const u32 letters = static_cast<u8>(code[0]) | (code.size() > 1 ? static_cast<u8>(code[1]) : '-') << 8;
-  c_COM_ColMat* found = COM_COLMAT_GetFromName(letters, 0);
-  return found ? found : COM_COLMAT_GetFromName(COLMAT_DEFAULT, 0);
+  c_COM_ColMat* found = COM_COLMAT_GetFromName(letters, false);
+  return found ? found : COM_COLMAT_GetFromName(COLMAT_DEFAULT, false);
 }
 
 static std::string FileName(std::string path) {

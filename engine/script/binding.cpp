@@ -7,7 +7,7 @@
 
 void SCR_Refuse(c_SCR_Call& call, u32 index) {
   if (call.ok) call.bad = index + 1;
-  call.ok = 0;
+  call.ok = false;
 }
 
 void* SCR_ArgMemory(c_SCR_Call& call, u32 index, u32 bytes, u32 align, bool write) {

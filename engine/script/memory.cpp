@@ -102,7 +102,7 @@ void* c_SCR_Machine::Temporary(size_t bytes) {
   return temporary.back().get();
 }
 
-u32 SCR_Share(void* p, u32 bytes, int writable) { return SCR_Machine().Lend(p, bytes, writable != 0); }
+u32 SCR_Share(void* p, u32 bytes, bool writable) { return SCR_Machine().Lend(p, bytes, writable); }
 
 void* SCR_Ptr(u32 h, u32 adr, u32 bytes) {
   const s_SCR_Instance* s = h ? SCR_Find(h) : SCR_Machine().current;
@@ -135,8 +135,8 @@ u32 SCR_Room(const void* p) {
 
 void SCR_Spend(u32 bytes) { SCR_Machine().Spend(bytes); }
 
-int SCR_IsLasting(const void* p, u32 bytes) {
+bool SCR_IsLasting(const void* p, u32 bytes) {
   u32 adr = 0, left = 0;
-  if (!SCR_Machine().AddressOf(p, &adr, &left) || adr >= SCR_ADR_LITERALS) return 0;
+  if (!SCR_Machine().AddressOf(p, &adr, &left) || adr >= SCR_ADR_LITERALS) return false;
   return adr - SCR_ADR_OWN + u64{bytes} <= SCR_Machine().current->loaded->program.variables;
 }

@@ -149,7 +149,7 @@ void ISKE_ReleaseAnimData(c_ske_stream* stream) {
   delete stream;
 }
 
-c_Vector3 PLT_SKE_RootKey(const c_ske_stream* stream, int last) {
+c_Vector3 PLT_SKE_RootKey(const c_ske_stream* stream, bool last) {
   if (!stream || !stream->data || !stream->data->root) return {};
   return stream->data->root[last ? stream->data->frame_count - 1 : 0];
 }

@@ -42,9 +42,9 @@ void TickLips(c_xic_interface* face, float dt) {
 }
 
 // 0 = no such file; a broken one is reported.
-int ReadLips(const char* path, c_xic_interface* face) {
+bool ReadLips(const char* path, c_xic_interface* face) {
   std::vector<u8> bytes;
-  if (!FS_ReadAll(path, &bytes)) return 0;
+  if (!FS_ReadAll(path, &bytes)) return false;
   c_TextLines line(std::move(bytes));
   auto lips = std::make_shared<std::vector<float>>();
   float rate = 10;
@@ -60,9 +60,9 @@ int ReadLips(const char* path, c_xic_interface* face) {
       lips->push_back(std::clamp(open, 0.0f, 1.0f));
     }
   }
-  if (!good) return LOG_BadFile(path, FMT_Text("bad lip file in line %d", line.Line())), 0;
+  if (!good) return LOG_BadFile(path, FMT_Text("bad lip file in line %d", line.Line())), false;
   face->lips = std::move(lips), face->lip_rate = rate;
-  return 1;
+  return true;
 }
 
 struct s_Head {
@@ -78,12 +78,12 @@ bool GetHead(const c_ISKE* iske, s_Head* out) {
 
 }  // namespace
 
-int COM_XICHT_SetXicht(c_xic_interface* face, const char* name, u32, float seconds) {
+bool COM_XICHT_SetXicht(c_xic_interface* face, const char* name, u32, float seconds) {
   const s_FACE_Set* set = face && name ? FACE_FindSet(name) : nullptr;
-  if (!set) return 0;
+  if (!set) return false;
   StartTo(face, set->weights.data(), seconds);
   FMT_8(face->name, sizeof face->name, "%s", set->name);
-  return 1;
+  return true;
 }
 
 void COM_XICHT_SetEyes(c_xic_interface* face, float left, float right) {
@@ -111,15 +111,15 @@ void XIC_SetWeights(c_xic_interface* face, const float* weights, u32 count) {
   StartTo(face, all, 0);
 }
 
-int ISKE_LoadXTL(c_ISKE* iske, int text_id) {
+bool ISKE_LoadXTL(c_ISKE* iske, int text_id) {
   if (text_id < 0) return ISKE_LoadXTL(iske, static_cast<const char*>(nullptr));
   return ISKE_LoadXTL(iske, FMT_Text("snd2\\speech\\%d.xtl", text_id).c_str());
 }
 
-int ISKE_LoadXTL(c_ISKE* iske, const char* file) {
-  if (!iske || !iske->xic) return 0;
+bool ISKE_LoadXTL(c_ISKE* iske, const char* file) {
+  if (!iske || !iske->xic) return false;
   StopLips(iske->xic);
-  return file ? ReadLips(file, iske->xic) : 0;
+  return file ? ReadLips(file, iske->xic) : false;
 }
 
 void ISKE_ReloadXichter(c_ISKE* body, const char* head) {
@@ -141,22 +141,22 @@ void COM_MSHDEF_SetEyeTexShift(c_ISKE* iske, const float shift[2]) {
   }
 }
 
-int COM_MSHDEF_GetEyeTexShift(c_ISKE* iske, const c_Vector3* world, float shift[2]) {
+bool COM_MSHDEF_GetEyeTexShift(c_ISKE* iske, const c_Vector3* world, float shift[2]) {
   s_Head head;
-  if (!world || !shift || !GetHead(iske, &head)) return 0;
+  if (!world || !shift || !GetHead(iske, &head)) return false;
   const c_Vector3 to = *world - head.eyes;
   const float ahead = to.Dot(head.front);
-  if (!(ahead > 0.2f * to.Length())) return 0;
-  shift[0] = EYE_SCALE * to.Dot(head.right) / ahead;
-  shift[1] = EYE_SCALE * to.Dot(head.up) / ahead;
-  return 1;
+  if (!(ahead > 0.2f * to.Length())) return false;
+  shift[0] = k_eye_scale * to.Dot(head.right) / ahead;
+  shift[1] = k_eye_scale * to.Dot(head.up) / ahead;
+  return true;
 }
 
-int COM_MSHDEF_GetEyeWorldPos(c_ISKE* iske, c_Vector3* out) {
+bool COM_MSHDEF_GetEyeWorldPos(c_ISKE* iske, c_Vector3* out) {
   s_Head head;
-  if (!out || !GetHead(iske, &head)) return 0;
+  if (!out || !GetHead(iske, &head)) return false;
   *out = head.eyes;
-  return 1;
+  return true;
 }
 
 s_MSHDEF_XData* COM_MSHDEF_XLoadData(const char* xdt) {

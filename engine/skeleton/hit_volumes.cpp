@@ -96,14 +96,14 @@ bool ReadVolumes(const char* path, const c_ske_skelet* skelet, c_ISKE_COL* out) 
 
 c_ISKE_COL* ISKE_COL_Duplicate(c_ISKE_COL* col) { return col ? new c_ISKE_COL(*col) : nullptr; }
 
-int ISKE_COL_LineCollideThru(c_ISKE* iske, s_ISKE_LineQuery* query) {
-  if (!query) return 0;
+bool ISKE_COL_LineCollideThru(c_ISKE* iske, s_ISKE_LineQuery* query) {
+  if (!query) return false;
   query->count = 0;
-  if (!iske || !iske->IsValid() || !iske->col || !iske->col->enabled || !query->start || !query->seg) return 0;
+  if (!iske || !iske->IsValid() || !iske->col || !iske->col->enabled || !query->start || !query->seg) return false;
   const c_Vector3 start = *query->start, seg = *query->seg;
   const float tolerance = std::max(query->tolerance, 0.0f);
   const float reach = iske->bound_radius + 0.3f + tolerance;  // no volume is thicker than 0.3
-  if (!(DistanceToSegment2(iske->bound_centre, start, seg) <= reach * reach)) return 0;
+  if (!(DistanceToSegment2(iske->bound_centre, start, seg) <= reach * reach)) return false;
   for (u32 i = 0; i < iske->col->count; i++) {
     const s_Volume& v = iske->col->vol[i];
     c_Vector3 a, b;
@@ -115,8 +115,8 @@ int ISKE_COL_LineCollideThru(c_ISKE* iske, s_ISKE_LineQuery* query) {
   return query->count > 0;
 }
 
-int COM_MSHDEF_LoadHitSpheres(c_ISKE* iske, const char* hsp) {
-  if (!iske) return 0;
+bool COM_MSHDEF_LoadHitSpheres(c_ISKE* iske, const char* hsp) {
+  if (!iske) return false;
   auto col = std::make_unique<c_ISKE_COL>();
   const bool read = ReadVolumes(hsp, iske->skelet, col.get());
   if (!read) {
@@ -125,5 +125,5 @@ int COM_MSHDEF_LoadHitSpheres(c_ISKE* iske, const char* hsp) {
   }
   delete iske->col;
   iske->col = col.release();
-  return 1;
+  return true;
 }

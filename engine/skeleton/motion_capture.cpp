@@ -160,20 +160,20 @@ void WriteFrame(const s_Capture& capture, u32 frame, float scale, const float* v
 
 }  // namespace
 
-int SKE_BVHtoSTG(const char* bvh, const char* stg, c_ISKE* iske, int) {
+bool SKE_BVHtoSTG(const char* bvh, const char* stg, c_ISKE* iske, int) {
   std::vector<u8> bytes;
-  if (!bvh || !stg || !FS_ReadAll(bvh, &bytes)) return LOG_BadFile(bvh, "no such recording"), 0;
+  if (!bvh || !stg || !FS_ReadAll(bvh, &bytes)) return LOG_BadFile(bvh, "no such recording"), false;
   c_Words words(std::move(bytes));
   s_Capture capture;
   if (!ReadHierarchy(&words, &capture) || !ReadFrames(&words, &capture))
-    return LOG_BadFile(bvh, FMT_Text("bad recording in line %d", words.Line())), 0;
+    return LOG_BadFile(bvh, FMT_Text("bad recording in line %d", words.Line())), false;
   const bool own = iske && iske->skelet && iske->skelet->bones && iske->skelet->bone_count >= SKE_HUMAN_BONES;
   const float scale = GetScale(capture, own ? *iske->skelet->bones : *SKE_GetHuman());
   std::string text = FMT_Text("stg 1\nfps %.4f\nframes %d\n", 1 / capture.seconds, capture.frames);
   const size_t channels = capture.values.size() / capture.frames;
   for (u32 f = 0; f < capture.frames; f++) WriteFrame(capture, f, scale, capture.values.data() + f * channels, &text);
   FILE* file = fopen_safe(stg, "wb");
-  if (!file) return 0;
+  if (!file) return false;
   fwrite_safe(text.data(), static_cast<u32>(text.size()), file);
   return fclose_safe(file);
 }

@@ -151,12 +151,12 @@ s_NOD* MakeNode(const c_Vector3& at) {
   return nod;
 }
 
-int AddBall(s_NOD* nod) {
-  const s_sphere ball{{}, BALL_RADIUS};
+bool AddBall(s_NOD* nod) {
+  const s_sphere ball{{}, k_ball_radius};
   nod->phs = new s_BES_PHS_init;
   nod->phs->mass = MASS;
   nod->phs->design = COM_Tesmor_CreatePlayerColDesign(&ball, 1, 'y' | 'o' << 8);
-  nod->phs->mat = COM_COLMAT_GetFromName('Y' | 'O' << 8, 0);
+  nod->phs->mat = COM_COLMAT_GetFromName('Y' | 'O' << 8, false);
   s_Tesmor_insert insert;
   insert.nod = insert.owner = nod;
   insert.col_group = GROUP;
@@ -204,7 +204,7 @@ void CalmBall(s_NOD* ball, s_SKE_Ragdoll* r, float dt) {
   }
   if (state.ang_vel.Length2() < 0.01f) return;
   state.ang_vel = {};
-  COM_Tesmor_SetState(ball, &state, 1);
+  COM_Tesmor_SetState(ball, &state, true);
 }
 
 // Answers the seconds that have passed.
@@ -226,7 +226,7 @@ void ShoveBall(s_NOD* ball, c_Vector3 way) {
   state.pos += way;
   way.Normalize();
   state.lin_vel -= way * std::min(state.lin_vel.Dot(way), 0.0f);
-  COM_Tesmor_SetState(ball, &state, 1);
+  COM_Tesmor_SetState(ball, &state, true);
 }
 
 // Between walls too near for its length or its arms, a body turns along them and draws its arms in.
@@ -349,15 +349,15 @@ void COM_SIK_Release() {
   g_running = false;
 }
 
-int SKE_DieNow(c_ske_skelet* skelet, const c_Vector3* push, i32) {
-  if (!g_running || !skelet || !skelet->bones) return 0;
+bool SKE_DieNow(c_ske_skelet* skelet, const c_Vector3* push, i32) {
+  if (!g_running || !skelet || !skelet->bones) return false;
   if (push && !IsFinite(*push)) push = nullptr;
   if (!skelet->sik) {
-    if (!skelet->ready || skelet->bone_count < SKE_HUMAN_BONES) return 0;
+    if (!skelet->ready || skelet->bone_count < SKE_HUMAN_BONES) return false;
     c_Vector3 places[SKE_RAGDOLL_BODIES];
     for (u32 i = 0; i < SKE_RAGDOLL_BODIES; i++) places[i] = skelet->world[BONES[i]].Row(3);
     c_SIK_Interface* sik = Create(places);
-    if (!sik) return 0;
+    if (!sik) return false;
     s_Quat turn[SKE_MAX_BONES];
     for (u32 i = 0; i < skelet->bone_count; i++) turn[i] = SKE_GetBoneTurn(skelet->world[i]);
     TakePose(*skelet->bones, turn, sik->motion.get());
@@ -366,13 +366,13 @@ int SKE_DieNow(c_ske_skelet* skelet, const c_Vector3* push, i32) {
     sik->motion->to = MakeLyingPose(*sik->motion);
     Start(skelet, sik);
   }
-  if (!push) return 1;
+  if (!push) return true;
   c_Vector3 at;
   skelet->sik->body[0]->pos->GetWorldPos(&at);
   skelet->sik->motion->calm = 0;
   const c_Vector3 impulse = *push * (FASTEST * MASS / std::max(push->Length(), FASTEST * MASS));
   COM_Tesmor_ApplyExternalImpulse(skelet->sik->body[0], &impulse, &at);
-  return 1;
+  return true;
 }
 
 void SKE_LiftLimb(c_ske_skelet* skelet, u32 bone, float height) {
@@ -390,8 +390,8 @@ void SKE_ReleaseSIK(c_ske_skelet* skelet) {
   skelet->sik = nullptr;
 }
 
-int SKE_SIK_IsMoving(c_ske_skelet* skelet) {
-  if (!skelet || !skelet->sik) return 0;
+bool SKE_SIK_IsMoving(c_ske_skelet* skelet) {
+  if (!skelet || !skelet->sik) return false;
   Update(skelet->sik);  // also ends for a body that nobody sees
   return skelet->sik->motion->blend < 1 || !skelet->sik->motion->asleep;
 }
@@ -411,15 +411,15 @@ u32 SKE_SIK_Save(c_ske_skelet* skelet, u8* buf, u32 size) {
   return static_cast<u32>(out.bytes.size());
 }
 
-int SKE_SIK_Load(c_ske_skelet* skelet, const u8* data, u32 size) {
-  if (!g_running || !skelet || !skelet->bones || skelet->bone_count < SKE_HUMAN_BONES) return 0;
+bool SKE_SIK_Load(c_ske_skelet* skelet, const u8* data, u32 size) {
+  if (!g_running || !skelet || !skelet->bones || skelet->bone_count < SKE_HUMAN_BONES) return false;
   s_SKE_Ragdoll saved;
   c_Vector3 places[SKE_RAGDOLL_BODIES];
   s_Quat turns[SKE_RAGDOLL_BODIES];
-  if (!ReadSaved(data, size, &saved, places, turns)) return 0;
+  if (!ReadSaved(data, size, &saved, places, turns)) return false;
   SKE_ReleaseSIK(skelet);
   c_SIK_Interface* sik = Create(places);
-  if (!sik) return 0;
+  if (!sik) return false;
   s_Quat all[SKE_MAX_BONES];
   for (u32 i = 0; i < skelet->bone_count; i++) {
     const u32* body = std::find(std::begin(BONES), std::end(BONES), i);
@@ -433,7 +433,7 @@ int SKE_SIK_Load(c_ske_skelet* skelet, const u8* data, u32 size) {
   Start(skelet, sik);
   RAG_PoseSkeleton(skelet);
   skelet->ready = 1;
-  return 1;
+  return true;
 }
 
 s_NOD* COM_SIK_GetIKObjectByIndex(c_SIK_Interface* sik, u32 index) {

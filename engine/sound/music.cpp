@@ -165,7 +165,7 @@ u32 COM_MusicMng_Play(const char* path, s_NOD*) {
   return g_lists.back().id;
 }
 
-int COM_MusicMng_IsPlaying(u32 id) { return Find(id) != nullptr; }
+bool COM_MusicMng_IsPlaying(u32 id) { return Find(id) != nullptr; }
 
 void COM_MusicMng_Stop(u32 id, float seconds) {
   s_List* list = Find(id);
@@ -184,7 +184,7 @@ float COM_MusicMng_GetUserParam(u32 id, u32 index) {
 }
 
 // What starts later keeps its own volume: a failed mission fades the old music and then plays its own.
-void COM_MusicMng_SetVolumeFadeAll(float volume, float seconds, int stop_at_end) {
+void COM_MusicMng_SetVolumeFadeAll(float volume, float seconds, bool stop_at_end) {
   for (s_List& list : g_lists) {
     list.all.Set(volume, seconds);
     list.ends |= stop_at_end && volume <= 0;

@@ -143,11 +143,11 @@ void SNDS_Player_Destroy(c_SNDS_Player* player) {
   if (!player->walking) delete player;  // else its own frame does it
 }
 
-int SNDS_Debug_GetPlayerInfo(c_SNDS_Player* player, s_SNDS_DbgPlayer* out, u32) {
+bool SNDS_Debug_GetPlayerInfo(c_SNDS_Player* player, s_SNDS_DbgPlayer* out, u32) {
   if (!player) player = g_players[SND_WORLD].get();
-  if (!player || !out) return 0;
-  *out = {PLR_HasFight(), g_time - g_last_shot >= CALM_SECONDS, {}};
-  return 1;
+  if (!player || !out) return false;
+  *out = {PLR_HasFight(), g_time - g_last_shot >= k_calm_seconds, {}};
+  return true;
 }
 
 void COM_SndExt_CreatePlayers(t_SNDS_Callback callback) {

@@ -207,13 +207,13 @@ void c_SNDEXT_SectorScene::SetSource(const c_Vector3& at, c_SNDEXT_SectorPtr* se
   source_sector = sector ? sector->GetIndex() : FindSector(at);
 }
 
-int c_SNDEXT_SectorScene::TraceTo(const c_Vector3& at, c_SNDEXT_SectorPtr* sector, float max_distance) {
+bool c_SNDEXT_SectorScene::TraceTo(const c_Vector3& at, c_SNDEXT_SectorPtr* sector, float max_distance) {
   float length = 0, left = 1;
   attenuation = 0;
-  if (!FindWay(source_sector, source, sector ? sector->GetIndex() : FindSector(at), at, &length, &left)) return 0;
-  if (!(length / std::max(left, LEAST_LEFT) <= max_distance)) return 0;
+  if (!FindWay(source_sector, source, sector ? sector->GetIndex() : FindSector(at), at, &length, &left)) return false;
+  if (!(length / std::max(left, k_least_left) <= max_distance)) return false;
   attenuation = left;
-  return 1;
+  return true;
 }
 
 void c_SNDEXT_Portal::SetOpenness(float value) {
@@ -260,7 +260,7 @@ const s_ISNDSEC_Sector* c_SNDEXT_SectorPtr::GetLoopNeighbour(float* weight) cons
 
 const s_ISNDSEC_Sector* c_SNDEXT_SectorPtr::GetEnvNeighbour(float* blend) const { return GetLoopNeighbour(blend); }
 
-int c_SNDEXT_SectorPtr::IsInside() const {
+bool c_SNDEXT_SectorPtr::IsInside() const {
   const s_ISNDSEC_Sector* in = GetSector();
   return in && in->inside;
 }
@@ -297,7 +297,7 @@ void COM_ISNDSEC_release(s_ISNDSEC_scene* scene) {
   delete scene;
 }
 
-u32 COM_ISNDSEC_insert_sector(s_ISNDSEC_scene* scene, const s_ISNDSEC_Sector* sector, int world) {
+u32 COM_ISNDSEC_insert_sector(s_ISNDSEC_scene* scene, const s_ISNDSEC_Sector* sector, bool world) {
   if (world) scene->world = static_cast<i32>(scene->sectors.size());
   scene->sectors.push_back(*sector);
   return scene->sector_count++;
@@ -320,7 +320,7 @@ void COM_ISNDSEC_insert_sector_includer(s_ISNDSEC_scene* scene, u32 sector, cons
   scene->includers.push_back({sector, *sphere});
 }
 
-int COM_ISNDSEC_load_teleporation_tree(s_ISNDSEC_scene*, const char*) { return 1; }
+bool COM_ISNDSEC_load_teleporation_tree(s_ISNDSEC_scene*, const char*) { return true; }
 
 c_SNDEXT_SectorScene* SNDEXT_SC_LoadScene(s_ISNDSEC_scene* scene) {
   SNDEXT_SC_UnloadScene();

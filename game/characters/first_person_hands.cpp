@@ -209,7 +209,7 @@ void c_GM_fpv::Show(const s_State& state, float dt) {
 
 // False: its type has nothing to show.
 bool c_GM_fpv::FollowWeapon(const c_weap& weapon) {
-  weapon.type->Preload(1);
+  weapon.type->Preload(true);
   if (!weapon.GetFpvAnimSlot(FPV_ANIM_STAND)) return false;
   if (weapon_type == weapon.type->id) return true;
   weapon_type = weapon.type->id;

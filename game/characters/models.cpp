@@ -92,7 +92,7 @@ s_NOD* c_GAM_PL_LoadedBES_list::LoadBES(const char* path, c_ISKE** skeleton, con
   if (!model) model = Load(name, skeleton != nullptr);
   if (!model) return nullptr;
 
-  s_NOD* copy = BES_NOD_Duplicate(model->nod, nullptr, nullptr, 0, 0);
+  s_NOD* copy = BES_NOD_Duplicate(model->nod, nullptr, nullptr, false, 0);
   BES_NOD_SetI3DobjFlags(copy, skeleton ? 3072 : 1024);
   if (skeleton) *skeleton = MakeSkeleton(model->skeleton, lods, skeleton_name);
   if (extra) *extra = model->extra;
@@ -107,13 +107,13 @@ void c_GAM_PL_LoadedBES_list::ReleaseAll() {
   models.clear();
 }
 
-int GAM_PL_LoadLods(const char* path, s_GM_pl_lods* out) {
+bool GAM_PL_LoadLods(const char* path, s_GM_pl_lods* out) {
   out->count = 0;
-  if (!BF_FileExist(path)) return 0;
+  if (!BF_FileExist(path)) return false;
   s_COM_IFB ini;
   if (!COM_IFB_Init(&ini, path)) {
     COM_IFB_ShowError(&ini, path);
-    return 0;
+    return false;
   }
   char key[16];
   for (; out->count < PL_LODS; out->count++) {
@@ -125,13 +125,13 @@ int GAM_PL_LoadLods(const char* path, s_GM_pl_lods* out) {
   return out->count > 0;
 }
 
-int GAM_PL_ReadModelGroup(const s_COM_IFB* ini, std::string* folder, std::string* voice) {
+bool GAM_PL_ReadModelGroup(const s_COM_IFB* ini, std::string* folder, std::string* voice) {
   if (voice) voice->clear();
   char text[65];
-  if (!COM_IFB_GetGroupKeyNthParam(ini, "Model", "Folder", 0, text, sizeof(text))) return 0;
+  if (!COM_IFB_GetGroupKeyNthParam(ini, "Model", "Folder", 0, text, sizeof(text))) return false;
   *folder = text;
   if (voice && COM_IFB_GetGroupKeyNthParam(ini, "Model", "GenSpeech", 0, text, sizeof(text))) *voice = text;
-  return 1;
+  return true;
 }
 
 s_I3D_Item* GAM_PL_FindModelItem(s_NOD* nod, const char* name) {

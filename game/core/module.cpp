@@ -18,7 +18,7 @@ void GAM_ResetSceneVisibility() { std::fill(std::begin(GAM_scene_visibility), st
     (GM_AddToSpan(e_GM_Span::level, GAM_scene_visibility, [](void*) { GAM_ResetSceneVisibility(); }), true);
 
 void GAM_Gvar_Init() { GAM_script_globals.BeginAnew(); }
-int GAM_AlwaysFalse() { return 0; }
+bool GAM_AlwaysFalse() { return false; }
 
 const char* GAM_GetAppWindowName() { return "Kestr-Engine-3 : Juntrava 2"; }
 

@@ -17,4 +17,4 @@ const char* GAM_GetAppWindowName();
 void GAM_set_Controls_Properties(const s_GAM_Controls* controls);
 void GAM_ResetSceneVisibility();
 void GAM_Gvar_Init();   // the scripts' global variables
-int GAM_AlwaysFalse();  // "physics are off at the start", which no build of the game has
+bool GAM_AlwaysFalse();  // "physics are off at the start", which no build of the game has

@@ -13,7 +13,7 @@ struct s_GM_GameRules {
 };
 struct s_GM_PlayRules : GM_OfGame<s_GM_GameRules> {
   u32 difficulty = 0;  // 0..3
-  int god_mode = 0;    // the single player cannot die
+  bool god_mode = false;    // the single player cannot die
 };
 inline s_GM_PlayRules GM_rules;
 

@@ -16,7 +16,7 @@ bool ReplyLimit::Allows(u32 address) {
 }
 
 void Listener::Start() {
-  mutex = W_MUTEX_Create(0);
+  mutex = W_MUTEX_Create(false);
   stopped = false;
   thread = W_THREAD_Start(
       nullptr, [](void* listener) { static_cast<Listener*>(listener)->Work(); }, this);

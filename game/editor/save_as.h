@@ -4,4 +4,4 @@
 
 // Saves the open scene as another level, with the scripts, sounds and whatever else belongs to it. 1 = done, and the
 // scene belongs there from now on; 0 = it belongs where it did.
-int ED_SCN_SaveAs(const std::string& path);
+bool ED_SCN_SaveAs(const std::string& path);

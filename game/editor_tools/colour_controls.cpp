@@ -24,36 +24,36 @@ const s_Swatch* FindSwatch(int id) {
 }
 
 u32 ReadEdits(s_WND* page, int red, int green, int blue) {
-  const auto part = [&](int id) { return static_cast<u32>(GetDlgItemInt(page, id, nullptr, 0)) & 0xFF; };
+  const auto part = [&](int id) { return static_cast<u32>(GetDlgItemInt(page, id, nullptr, false)) & 0xFF; };
   return part(red) | part(green) << 8 | part(blue) << 16;
 }
 
 }  // namespace
 
-int ED_ChooseColor(s_WND* owner, u32* bgr) {
+bool ED_ChooseColor(s_WND* owner, u32* bgr) {
   std::array<u32, 16> custom;
   custom.fill(0xFFFFFF);
   u32 chosen = *bgr;
-  if (!ChooseColor(owner, &chosen, custom.data()) || chosen == *bgr) return 0;
+  if (!ChooseColor(owner, &chosen, custom.data()) || chosen == *bgr) return false;
   *bgr = chosen;
-  return 1;
+  return true;
 }
 
-int ED_ChooseColourFloat(s_WND* owner, c_Vector3* colour) {
+bool ED_ChooseColourFloat(s_WND* owner, c_Vector3* colour) {
   u32 bgr = ED_ColourToBGR(*colour);
-  if (!ED_ChooseColor(owner, &bgr)) return 0;
+  if (!ED_ChooseColor(owner, &bgr)) return false;
   *colour = ED_ColourFromBGR(bgr);
-  return 1;
+  return true;
 }
 
-int ED_PROPTAB_ChooseColorTriple(s_WND* page, int red, int green, int blue) {
+bool ED_PROPTAB_ChooseColorTriple(s_WND* page, int red, int green, int blue) {
   u32 bgr = ReadEdits(page, red, green, blue);
-  if (!ED_ChooseColor(page, &bgr)) return 0;
+  if (!ED_ChooseColor(page, &bgr)) return false;
   for (int id : {red, green, blue}) {
     SetDlgItemText(page, id, std::to_string(bgr & 0xFF).c_str());
     bgr >>= 8;
   }
-  return 1;
+  return true;
 }
 
 void ED_PaintColourSwatch(s_WND* page, int id) {

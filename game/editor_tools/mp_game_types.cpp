@@ -121,7 +121,7 @@ void ChooseScript(s_TypeEditor& editor) {
 }
 
 void OnTypeEdit(s_TypeEditor& editor, int id, const std::string& text) {
-  const u32 number = static_cast<u32>(GetDlgItemInt(editor.page.window, id, nullptr, 0));
+  const u32 number = static_cast<u32>(GetDlgItemInt(editor.page.window, id, nullptr, false));
   if (id == EDIT_NUMBER) editor.type.number = number;
   for (const auto& row : texts)
     if (row.id == id) editor.type.*row.text = TextOrNone(text);

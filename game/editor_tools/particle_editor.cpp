@@ -50,12 +50,12 @@ void ListSubEffects(s_WND* list) {
 }
 
 void Choose() {
-  INP_KeyboardSwitchCoopMode(0);
+  INP_KeyboardSwitchCoopMode(false);
   if (editor.mode == PTCED_VALUE)
     COM_WIN_ChangeDword(&editor.value);
   else
     GAM_RunDialog("IDD_CHOOSETEFF", ED_TEFF_ChooserDlgProc);
-  INP_KeyboardSwitchCoopMode(1);
+  INP_KeyboardSwitchCoopMode(true);
 }
 
 void ReadKeys() {

@@ -64,7 +64,7 @@ c_ED_PropertyPage page;
 u32 BGR(const s_Colour& colour) {
   return colour.parts ? ED_ColourToBGR(*colour.parts) : ED_SwapRedBlue(*colour.packed);
 }
-u32 Unsigned(int id) { return static_cast<u32>(GetDlgItemInt(page.window, id, nullptr, 0)); }
+u32 Unsigned(int id) { return static_cast<u32>(GetDlgItemInt(page.window, id, nullptr, false)); }
 
 void RepaintSwatches() {
   for (const s_Colour& colour : colours) InvalidateRect(page.Control(colour.swatch), nullptr, 0);

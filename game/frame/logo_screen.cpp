@@ -104,10 +104,10 @@ int GAM_LGS_Init(GAM_LGS_init_info* info) {
   return 0;
 }
 
-int GAM_LGS_DoTick(float seconds) {
+bool GAM_LGS_DoTick(float seconds) {
   screen.time += seconds;
   if (screen.ends_early) screen.end_time = std::min(screen.end_time + seconds, screen.end_length);
-  return 0;
+  return false;
 }
 
 int GAM_LGS_SetBreak(float seconds) {
@@ -119,20 +119,20 @@ int GAM_LGS_SetBreak(float seconds) {
   return 0;
 }
 
-int GAM_LGS_Render() {
-  I3D_driver->Switch(1);
+bool GAM_LGS_Render() {
+  I3D_driver->Switch(true);
   for (const s_Logo& logo : logos)
     if (screen.time >= logo.t0 && screen.time <= logo.t3) DrawLogo(logo);
-  return 0;
+  return false;
 }
 
-int GAM_LGS_WholeDone() {
+bool GAM_LGS_WholeDone() {
   if (screen.ends_early) return screen.end_time >= screen.end_length;
   return std::all_of(std::begin(logos), std::end(logos), [](const s_Logo& logo) { return screen.time > logo.t3; });
 }
 
-int GAM_LGS_Release() {
+bool GAM_LGS_Release() {
   ReleaseTextures();
   if (!screen.ends_early) SNDS_Music_StopFade(MUSIC_CHANNEL, MUSIC_FADE_MS);
-  return 0;
+  return false;
 }

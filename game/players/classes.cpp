@@ -105,13 +105,13 @@ u32 c_GM_MP_Classes::GetSideColour(u32 side) const {
   return s ? s->colour : 0x00728952;
 }
 
-int c_GM_MP_Classes::SetSidePoints(u32 side, i32 points) {
-  if (!FindSide(side)) return 0;
+bool c_GM_MP_Classes::SetSidePoints(u32 side, i32 points) {
+  if (!FindSide(side)) return false;
   const u32 index = GetSideIndex(side);
-  if (sides[index].points == points) return 1;
+  if (sides[index].points == points) return true;
   sides[index].points = points;
   GNT_SendToClients(GNT_Others(), SRV_MPSETTINGSUPDATE, s_MSG_SidePoints{index, points});
-  return 1;
+  return true;
 }
 
 i32 c_GM_MP_Classes::GetSidePoints(u32 side) const {
@@ -153,7 +153,7 @@ static u32 GetSlot(u32 weapon) {
   return type ? type->slot : 0;
 }
 
-int s_GM_MP_Class::Read(const s_COM_IFB* ini, const char* group) {
+bool s_GM_MP_Class::Read(const s_COM_IFB* ini, const char* group) {
   constexpr size_t most_ammo = 60;
   const s_Group g{ini, group};
   group_name = group;
@@ -176,7 +176,7 @@ int s_GM_MP_Class::Read(const s_COM_IFB* ini, const char* group) {
   if (!idle_animation.empty() && FS_FileExists(idle_animation.c_str()))
     idle_stream = GAM_ANIM_LoadStream(idle_animation.c_str());
   selected_animation = static_cast<u32>(g.Int("animselected", 0));
-  return 1;
+  return true;
 }
 
 void s_GM_MP_Class::Release() {
@@ -219,7 +219,7 @@ static void PreloadBody(const std::string& definition) {
 
 void s_GM_MP_Class::Preload() const {
   for (const u32 weapon : weapons)
-    if (c_tweap* const type = GM_weapons.GetTweap(weapon)) type->Preload(1);
+    if (c_tweap* const type = GM_weapons.GetTweap(weapon)) type->Preload(true);
   PreloadBody(definition);
 }
 
@@ -247,10 +247,10 @@ s_GM_MP_Class* c_GM_MP_Classes::FindClass(const char* group_name) {
   return nullptr;
 }
 
-int c_GM_MP_Classes::LoadRankLevels(const char* path) {
+bool c_GM_MP_Classes::LoadRankLevels(const char* path) {
   rank_levels.clear();
   s_COM_IFB ini;
-  if (!COM_IFB_Init(&ini, path)) return COM_IFB_ShowError(&ini, path), 0;
+  if (!COM_IFB_Init(&ini, path)) return COM_IFB_ShowError(&ini, path), false;
   rank_levels = s_Group{&ini, "RPG"}.List("levels");
   COM_IFB_Release(&ini);
   return !rank_levels.empty();

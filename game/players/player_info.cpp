@@ -53,19 +53,19 @@ void s_GNT_PlayerInfo::Write(s_GNT_BitStream* stream, u32 local_id) const {
   GNT_Write(stream, s_MSG_NewPlayer{local_id, *this});
 }
 
-int s_GNT_PlayerInfo::Read(s_GNT_BitStream* stream, u32* local_id) {
+bool s_GNT_PlayerInfo::Read(s_GNT_BitStream* stream, u32* local_id) {
   s_MSG_NewPlayer read;
   const bool whole = GNT_Read(stream, &read);
   *this = read.info, *local_id = read.local_id;
   return whole && MakeRemote();
 }
 
-int s_GNT_PlayerInfo::MakeRemote() {
+bool s_GNT_PlayerInfo::MakeRemote() {
   if (control == e_GM_pl_control::local_human) control = e_GM_pl_control::remote_human;
   if (control == e_GM_pl_control::local_ai) control = e_GM_pl_control::remote_ai;
-  if (control != e_GM_pl_control::remote_human && control != e_GM_pl_control::remote_ai) return 0;
+  if (control != e_GM_pl_control::remote_human && control != e_GM_pl_control::remote_ai) return false;
   if (side != GNT_SIDE_NONE) FillDefaults();
-  return 1;
+  return true;
 }
 
 void s_GNT_PlayerInfo::FillDefaults() {

@@ -18,7 +18,7 @@ static void Layout(IO& io, s_GNT_Score& s) {
   if (s.changes & GNT_SCORE_RANK) io.Bits(s.rank, 8);
 }
 
-void s_GNT_Score::Write(s_GNT_BitStream* stream, int complete) const {
+void s_GNT_Score::Write(s_GNT_BitStream* stream, bool complete) const {
   s_GNT_Score sent = *this;
   if (complete) sent.changes = GNT_SCORE_ALL;
   GNT_Write(stream, sent);

@@ -62,11 +62,11 @@ void s_GM_item::WriteCreate(s_GNT_BitStream* stream, const s_GM_itemcreate& reco
 }
 
 // The stream stands behind the temporary id.
-int s_GM_item::ReadCreate(s_GNT_BitStream* stream, s_GM_itemcreate* out) {
+bool s_GM_item::ReadCreate(s_GNT_BitStream* stream, s_GM_itemcreate* out) {
   constexpr float fastest = 200, heaviest = 1000000, strongest = 100;
   s_Request request{*out};
-  if (!GNT_Read(stream, &request)) return 0;
-  if (!out->model.empty() && !IsGameModel(out->model)) return 0;
+  if (!GNT_Read(stream, &request)) return false;
+  if (!out->model.empty() && !IsGameModel(out->model)) return false;
   return IsInWorld(out->pos) && out->velocity.Length() <= fastest && out->spin.Length() <= fastest &&
          out->net.mass >= 0 && out->net.mass <= heaviest && std::fabs(out->net.force) <= strongest;
 }
@@ -99,7 +99,7 @@ void s_GM_item::WriteState(s_MSG_ItemState* out) const {
 s_GM_itemcreate c_GM_items::ReadState(const s_MSG_ItemState& state) {
   s_GM_itemcreate record;
   record.type = state.type, record.data = state.data, record.net = state.net;
-  record.client_dynamic = 1;
+  record.client_dynamic = true;
   if (state.origin == state.OF_FILE && IsGameModel(state.model)) record.model = state.model;
   if (state.origin == state.OF_SCENE) {
     record.nod = ED_ent_list.GetSubEntity(state.nod.entity, state.nod.id);

@@ -190,11 +190,11 @@ const s_GM_AiUse* c_tweap::PickFireEntry(u32 kind, float distance) const {
   return count ? found[static_cast<u32>(crt_rand()) % count] : nullptr;
 }
 
-int c_tweap::FindBatchEntry(const s_GM_AiUse* entry, u32* batch, u32* index) const {
+bool c_tweap::FindBatchEntry(const s_GM_AiUse* entry, u32* batch, u32* index) const {
   for (u32 b = 0; b < batches.size(); b++)
     for (u32 i = 0; i < batches[b].ai_use.size(); i++)
-      if (&batches[b].ai_use[i] == entry) return *batch = b, *index = i, 1;
-  return 0;
+      if (&batches[b].ai_use[i] == entry) return *batch = b, *index = i, true;
+  return false;
 }
 
 const s_GM_AiUse* c_tweap::GetBatchEntry(u32 batch, u32 index) const {
@@ -210,7 +210,7 @@ u32 c_tweap::LoadScript(const char* format, const char* label) const {
   return GAM_SCR_LoadIfThere(File(format).c_str(), FMT_Text(label, id).c_str());
 }
 
-void c_tweap::Preload(int first_person, int mounted) {
+void c_tweap::Preload(bool first_person, bool mounted) {
   u32& reached = mounted ? mounted_level : level;
   const u32 wanted = first_person ? FIRST_PERSON : THIRD_PERSON;
   if (reached >= wanted) return;
@@ -227,7 +227,7 @@ void c_tweap::Preload(int first_person, int mounted) {
 }
 
 // What is there already stays.
-void c_tweap::Load(int first_person) {
+void c_tweap::Load(bool first_person) {
   if (first_person) LoadFirstPerson();
   if (!anims_3pv[0]) Load3pvAnims();
   const std::string file = File("%s\\%s_3pv.bes"), equipment = File("%s\\%s_3pv.eqp");
@@ -254,7 +254,7 @@ void c_tweap::LoadFirstPerson() {
       if (BF_FileExist(other.c_str())) fpv_equipment[i] = EQP_LoadFile(other.c_str());
     }
     if (fpv_model) {
-      fpv_display = BES_NOD_Duplicate(fpv_model, nullptr, nullptr, 0, 0);
+      fpv_display = BES_NOD_Duplicate(fpv_model, nullptr, nullptr, false, 0);
       BES_NOD_SetI3DobjFlags(fpv_display, DISPLAY_OBJECT);
     }
   }

@@ -156,8 +156,8 @@ class c_tweap {
   enum e_Level : u32 { NOTHING = 0, THIRD_PERSON = 1, FIRST_PERSON = 2 };
 
   // ---- resources ----
-  void Preload(int first_person, int mounted = 0);
-  void Load(int first_person);
+  void Preload(bool first_person, bool mounted = false);
+  void Load(bool first_person);
   void LoadMountedScript();
   void LoadHudIcon();
   void PreloadSounds() const;
@@ -175,7 +175,7 @@ class c_tweap {
   const s_GM_ShotEvent* FindShotEvent(u32 missile, int has_sound) const;
   // kind 1: for that distance, 2: cover fire, 3: cover fire at any distance. A random one of those that fit, or null.
   const s_GM_AiUse* PickFireEntry(u32 kind, float distance) const;
-  int FindBatchEntry(const s_GM_AiUse* entry, u32* batch, u32* index) const;
+  bool FindBatchEntry(const s_GM_AiUse* entry, u32* batch, u32* index) const;
   const s_GM_AiUse* GetBatchEntry(u32 batch, u32 index) const;
 
   // ---- animations that scripts add ----

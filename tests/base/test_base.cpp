@@ -116,13 +116,13 @@ TEST(Random, DrawsTheKnownSequence) {
 
 TEST(Clock, MovesByHandAndNeverBack) {
   const u64 before = clk::Now();
-  clk::Manual(1);
+  clk::Manual(true);
   const u64 a = clk::Now();
   clk::Advance(1000000000);
   const u64 b = clk::Now();
   EXPECT_GE(a, before);
   EXPECT_EQ(b - a, 1000010000u);
-  clk::Manual(0);
+  clk::Manual(false);
   EXPECT_GE(clk::Now(), b);
 }
 

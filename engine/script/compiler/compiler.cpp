@@ -145,11 +145,11 @@ static bool IsMadeOfNeighbour(std::string target, const std::vector<std::pair<st
   });
 }
 
-int SCR_IsScriptCompiled(const char* target) {
+bool SCR_IsScriptCompiled(const char* target) {
   std::vector<u8> file;
   std::vector<std::pair<std::string, u64>> sources;
-  if (!target || !FS_ReadAll(target, &file) || !SCR_ReadSources(file.data(), file.size(), &sources)) return 0;
-  if (!IsMadeOfNeighbour(target, sources)) return 0;
+  if (!target || !FS_ReadAll(target, &file) || !SCR_ReadSources(file.data(), file.size(), &sources)) return false;
+  if (!IsMadeOfNeighbour(target, sources)) return false;
   return std::all_of(sources.begin(), sources.end(), [](const auto& source) {
     std::string text;
     return source.first.empty() ||

@@ -116,10 +116,10 @@ void c_GM_pl_ai::Corner_GetWorldViewPos(c_Vector3* pos, c_Vector3* angles, const
   }
 }
 
-int c_GM_pl_ai::GetCornerView(c_Vector3* eye, c_Vector3* angles) const {
-  if (!hide_pose.hideout) return 0;
+bool c_GM_pl_ai::GetCornerView(c_Vector3* eye, c_Vector3* angles) const {
+  if (!hide_pose.hideout) return false;
   Corner_GetWorldViewPos(eye, angles, hide_pose);
-  return 1;
+  return true;
 }
 
 // The head goes out with the eye and takes the chest along; hips and feet stay behind the wall.
@@ -133,10 +133,10 @@ u32 c_GM_pl_ai::GetCornerPoints(c_Vector3* out) const {
 
 // ---- the body ----
 
-int c_GM_pl_ai::GetHidePoseAnim(s_GM_pl_animstate* out) {
+bool c_GM_pl_ai::GetHidePoseAnim(s_GM_pl_animstate* out) {
   constexpr u32 BY_PHASE[] = {0, 120, 121, 122, 125, 128, 127, 126}, AIM_UP = 123, AIM_DOWN = 124, OTHER_ARM = 10;
   const s_GM_pl_ai_hidepose& place = hide_pose;
-  if (!place.hideout || !place.phase || place.phase >= std::size(BY_PHASE)) return 0;
+  if (!place.hideout || !place.phase || place.phase >= std::size(BY_PHASE)) return false;
   s_GM_pl_animstate state;
   const auto add = [&](u32 number, float phase, float weight) {
     u32 anim_class = GetAnimClass();
@@ -151,11 +151,11 @@ int c_GM_pl_ai::GetHidePoseAnim(s_GM_pl_animstate* out) {
   };
   const float phase = place.phase == AI_CORNER_REST ? 0 : place.progress * (place.IsPeeking() ? 0.94f : 1);
   add(BY_PHASE[place.phase], phase, 1);
-  if (!state.count) return 0;
+  if (!state.count) return false;
   if (place.IsPeeking()) {
     add(place.tilt > 0 ? AIM_DOWN : AIM_UP, phase, std::min(2 * std::fabs(place.tilt), 1.0f));
     state.blend_speed = 10;
   }
   *out = std::move(state);
-  return 1;
+  return true;
 }

@@ -115,7 +115,7 @@ struct s_GM_pl_ai_targetreq {
 };
 
 // Sets the byte of each point that lies, from the reference, in the direction of an earlier one. 1: there was one.
-int MarkSameDirections(std::span<const c_Vector3> points, const c_Vector3& reference, u8* mask);
+bool MarkSameDirections(std::span<const c_Vector3> points, const c_Vector3& reference, u8* mask);
 
 enum e_GM_pl_ai_cornerphase : u32 {
   AI_CORNER_REST = 1,

@@ -143,15 +143,15 @@ float c_GM_pl_ai_situation::GetSuppression() const {
   return owner->team_cmd.GivesCoverFire() ? suppression / 2 : suppression;
 }
 
-int c_GM_pl_ai_situation::IsReactionPending(const c_GM_player* target) {
+bool c_GM_pl_ai_situation::IsReactionPending(const c_GM_player* target) {
   const s_GM_pl_ai_knownenemy* const entry = FindEntry(target);
   return entry && GetsWarning(*target) && owner->props.reactionPasses > entry->reaction;
 }
 
-int c_GM_pl_ai_situation::GetActiveLookPoint(c_Vector3* pos, float* yaw_offset) const {
+bool c_GM_pl_ai_situation::GetActiveLookPoint(c_Vector3* pos, float* yaw_offset) const {
   for (const s_GM_pl_ai_lookpoint& point : look_points)
-    if (point.delay <= 0) return *pos = point.pos, *yaw_offset = point.yaw_offset, 1;
-  return 0;
+    if (point.delay <= 0) return *pos = point.pos, *yaw_offset = point.yaw_offset, true;
+  return false;
 }
 
 // ---- learning ----

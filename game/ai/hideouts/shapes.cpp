@@ -37,7 +37,7 @@ static std::pair<u32, float> GetNearestOnArms(const s_GM_HideExtended& corner, c
   return {end, t[end]};
 }
 
-int s_GM_HideExtended::FindNearestEnd(const c_Vector3& point, u32* end, float* t) const {
+bool s_GM_HideExtended::FindNearestEnd(const c_Vector3& point, u32* end, float* t) const {
   constexpr float AT_THE_CORNER = 0.01f;
   std::tie(*end, *t) = GetNearestOnArms(*this, point);
   return *t >= AT_THE_CORNER;

@@ -41,7 +41,7 @@ u32 c_GM_AiBlockers::Add(s_NOD* polygon, const c_Vector3* offset) {
   return ground.blockers.emplace_back(std::move(blocker))->id;
 }
 
-int c_GM_AiBlockers::Remove(u32 id) {
+bool c_GM_AiBlockers::Remove(u32 id) {
   return std::erase_if(ground.blockers, [id](const auto& blocker) { return blocker->id == id; }) != 0;
 }
 

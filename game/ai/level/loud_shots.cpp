@@ -27,11 +27,11 @@ void c_GM_LoudShots::Add(const s_GM_area* area, u32 value, u32 flags) {
   records.push_back({*area, value, flags, ++last_serial});
 }
 
-int c_GM_LoudShots::Remove(u32 value) {
+bool c_GM_LoudShots::Remove(u32 value) {
   const auto found = std::ranges::find(records, value, &s_GM_LoudShot::value);
-  if (found == records.end()) return 0;
+  if (found == records.end()) return false;
   records.erase(found);
-  return 1;
+  return true;
 }
 
 void c_GM_LoudShots::ReleaseAll() { records.clear(); }

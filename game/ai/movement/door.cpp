@@ -139,7 +139,7 @@ class c_StandSearch {
 
 }  // namespace
 
-int c_GM_pl_ai::FindDoorStandPos(c_Vector3* out) {
+bool c_GM_pl_ai::FindDoorStandPos(c_Vector3* out) {
   const auto place = c_StandSearch(player, door.door_rec).Find();
   if (place) *out = *place;
   return place.has_value();

@@ -144,7 +144,7 @@ void c_GM_pl_ai::MoveAwayAfterUse(const c_GM_player* target) {
 void c_GM_pl_ai::_DoTick_MedicCheck(float dt) {
   if (GNT_game.IsMpClient() || IsScriptMode() || (medic_timer -= dt) > 0) return;
   medic_timer = AI_About(8, 2);
-  if (HasSpecialTask() || !player->HasMedicSupplies(0)) return;
+  if (HasSpecialTask() || !player->HasMedicSupplies(false)) return;
   if (GetHealthShare(*player) < 0.5f) return SpecTask_GotoHeal(player);
 
   const s_sphere around{player->pos, IsFighting() ? medic.combatRadius : medic.peaceRadius};

@@ -30,11 +30,11 @@ u32 GetWaterAnim(const c_GM_player& player) {
 }
 }  // namespace
 
-int s_GM_pl_animstate::Equals(const s_GM_pl_animstate& other) const {
-  if (count != other.count) return 0;
+bool s_GM_pl_animstate::Equals(const s_GM_pl_animstate& other) const {
+  if (count != other.count) return false;
   for (u32 i = 0; i < count; i++)
-    if (items[i].flags != other.items[i].flags || items[i].stream != other.items[i].stream) return 0;
-  return 1;
+    if (items[i].flags != other.items[i].flags || items[i].stream != other.items[i].stream) return false;
+  return true;
 }
 
 // What a script has chosen for him before this life holds in it.
@@ -150,16 +150,16 @@ void c_GM_pl_anims::FillTail(s_GM_pl_animstate* out, u32 anim_class, u32 number)
   item.stream = GetAnim(anim_class, number);
 }
 
-int c_GM_pl_anims::_FillCurNewState(s_GM_pl_animstate* out, const s_GM_pl_animinput& input) {
+bool c_GM_pl_anims::_FillCurNewState(s_GM_pl_animstate* out, const s_GM_pl_animinput& input) {
   s_GM_pl_animitem& item = out->items[0];
-  const auto whole_body = [&] { return item.flags |= PL_ITEM_WHOLE, 1; };
+  const auto whole_body = [&] { return item.flags |= PL_ITEM_WHOLE, true; };
   const auto show = [&](u32 number, u32 flags) {
     item.flags = flags;
     FillTail(out, GetWeaponAnimClass(), number);
-    return 1;
+    return true;
   };
 
-  if (owner->ai && owner->ai->GetHidePoseAnim(out)) return 1;
+  if (owner->ai && owner->ai->GetHidePoseAnim(out)) return true;
   if (owner->spec_move.active) return FillSpecialMoveState(out), whole_body();
   switch (owner->link.type) {
     case PL_LINK_NONE:
@@ -168,7 +168,7 @@ int c_GM_pl_anims::_FillCurNewState(s_GM_pl_animstate* out, const s_GM_pl_animin
       return FillMwpLinkState(out, owner->link.gun), whole_body();
     case PL_LINK_VEHICLE: {
       const s_GM_veh_seat* const seat = owner->link.GetSeat();
-      if (!seat || seat->flags & SEAT_HIDES) return 0;
+      if (!seat || seat->flags & SEAT_HIDES) return false;
       if (seat->gun && owner->link.state == PL_SEAT_SEATED)
         FillMwpLinkState(out, seat->gun);
       else
@@ -203,7 +203,7 @@ int c_GM_pl_anims::_FillCurNewState(s_GM_pl_animstate* out, const s_GM_pl_animin
   }
   if (!input.move_keys || !FillMoveState(out, input)) FillStandState(out, input);
   if (!out->count) return *out = {}, show(0, 0);
-  return 1;
+  return true;
 }
 
 int c_GM_pl_anims::FillMoveState(s_GM_pl_animstate* out, const s_GM_pl_animinput& input) {

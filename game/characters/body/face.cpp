@@ -22,8 +22,8 @@ const char* GAM_PL_ExpressionName(u32 expression) {
   return names[expression < std::size(names) ? expression : u32{PL_FACE_NORMAL}];
 }
 
-int c_GM_player::SetExpression(const char* expression, float hold, float seconds) {
-  if (!face.owner) return 1;
+bool c_GM_player::SetExpression(const char* expression, float hold, float seconds) {
+  if (!face.owner) return true;
   face.hold_time = hold;
   return COM_XICHT_SetXicht(model.skel->xic, expression, 0, seconds);
 }

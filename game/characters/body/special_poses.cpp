@@ -24,30 +24,30 @@ c_Vector3 GetDirection(const c_BES_Ladder& ladder) { return ladder.normal * -1; 
 
 // ---- cameras ----
 
-int c_GM_player::GetBarrierCamera(I3D_CameraProp* camera) const {
-  if (!bar_move.active) return 0;
+bool c_GM_player::GetBarrierCamera(I3D_CameraProp* camera) const {
+  if (!bar_move.active) return false;
   *camera = *REN_Get_REN_camera();
   camera->fov = FOV;
   camera->pos = GetBetween(*this, SKE_NECK, SKE_HEAD);
   COM_I3DCamera_DirUp_From_RXYZ(bar_move.free_pitch, 0, -bar_move.free_yaw, &camera->dir, &camera->up);
-  return 1;
+  return true;
 }
 
-int c_GM_player::GetLadderCamera(I3D_CameraProp* camera) const {
-  if (!ladder.ladder) return 0;
+bool c_GM_player::GetLadderCamera(I3D_CameraProp* camera) const {
+  if (!ladder.ladder) return false;
   *camera = *REN_Get_REN_camera();
   camera->fov = FOV;
   camera->pos = GetBetween(*this, SKE_NECK, SKE_HEAD);
   COM_I3DCamera_DirUp_From_RXYZ(ladder.pitch, 0, PI - ladder.ladder->heading - ladder.heading, &camera->dir,
                                 &camera->up);
-  return 1;
+  return true;
 }
 
-int c_GM_player::GetSpecialMoveCamera(I3D_CameraProp* camera) const {
-  if (!spec_move.active) return 0;
+bool c_GM_player::GetSpecialMoveCamera(I3D_CameraProp* camera) const {
+  if (!spec_move.active) return false;
   GetHeadCamera(camera);
-  camera->fov = FOV;
-  return 1;
+  camera->fov = k_fov;
+  return true;
 }
 
 // ---- ladders ----
@@ -99,14 +99,14 @@ void c_GM_player::FillLadderAnimState(s_GM_pl_animstate* out) const {
 
 // ---- barriers and ordered moves ----
 
-int c_GM_player::FillBarrierAnimState(s_GM_pl_animstate* out) const {
-  if (!bar_move.active) return 0;
+bool c_GM_player::FillBarrierAnimState(s_GM_pl_animstate* out) const {
+  if (!bar_move.active) return false;
   s_GM_pl_animitem& item = StartState(out, PL_ANIM_BARRIER);
   item.ref.a = bar_move.type, item.ref.b = bar_move.variant;
   item.stream = bar_move.stream;
   item.phase = bar_move.time;
   item.place_pos = pos, item.place_rot = {0, 0, view.yaw};
-  return 1;
+  return true;
 }
 
 void c_GM_player::CopyNetWords(s_GNT_SpecialMove* out) const {

@@ -29,7 +29,7 @@
 #include "game/weapons/vehicles/seat.h"
 
 I3D_CameraProp GAM_last_camera;
-int GAM_script_camera_used;
+bool GAM_script_camera_used;
 s_GAM_EditorView GAM_editor_view;
 
 namespace {
@@ -47,7 +47,7 @@ void WatchAfterDeath() {
   GAM_options.own_player = 0;
   GAM_options.spectator_hold = 4;
   GAM_options.teleport_frames = 4;
-  GAM_camera_snap = 1;
+  GAM_camera_snap = true;
 }
 
 void KeepOwnMode() {
@@ -61,7 +61,7 @@ void KeepOwnMode() {
     int mode = GAM_options.GetViewMode();
     if (!seat->AdjustViewMode(&mode)) {
       GAM_options.SetViewMode(mode);
-      GAM_camera_snap = 1;
+      GAM_camera_snap = true;
     }
   }
   if (const c_GNT_player* player = GNT_players->GetLocalNetPlayer()) GAM_options.own_player = player->id;
@@ -85,7 +85,7 @@ void ChooseSpectatorTarget() {
       GAM_Spectator_NextTarget(GAM_options.spectator_target, step, own != nullptr, own ? own->info.side : 0);
   if (target == GAM_options.spectator_target) return;
   GAM_options.spectator_target = target;
-  GAM_camera_snap = 1;
+  GAM_camera_snap = true;
 }
 
 void KeepSpectatorMode(float dt) {
@@ -118,25 +118,25 @@ void KeepMode(float dt) {
 
 // ---- the camera of this frame ----
 
-int Orbit() {
+bool Orbit() {
   I3D_CameraProp camera;
-  if (!GAM_editor_view.orbit || !GAM_editor_view.orbit(&camera)) return 0;
+  if (!GAM_editor_view.orbit || !GAM_editor_view.orbit(&camera)) return false;
   camera.far_ = GetFarClip();
   GAM_Camera_Teleported();
   REN_SetCamera(&camera);
-  return 1;
+  return true;
 }
 
-int TakeForeignCamera(I3D_CameraProp* camera) {
+bool TakeForeignCamera(I3D_CameraProp* camera) {
   if (GAM_TakeScriptCamera(camera)) {
     GAM_script_camera.active = 0;  // it is set anew for every frame
     REN_GetVideoOpt()->cam_factor = 9;
-    GAM_script_camera_used = 1;
+    GAM_script_camera_used = true;
   } else if (!GAM_editor_view.follow_path || !GAM_editor_view.follow_path(camera)) {
-    return 0;
+    return false;
   }
   GAM_Camera_Teleported();
-  return 1;
+  return true;
 }
 
 void SetFreeView(I3D_CameraProp* camera) {
@@ -175,7 +175,7 @@ void SetSpectatorView(I3D_CameraProp* camera, float dt) {
 }
 
 // 1: the map view, which has its own distances.
-int SetViewOfMode(I3D_CameraProp* camera, float dt) {
+bool SetViewOfMode(I3D_CameraProp* camera, float dt) {
   c_GM_player* character = GNT_players->local_character;
   switch (GAM_options.GetViewMode()) {
     case GAM_VIEW_FREE:
@@ -186,28 +186,28 @@ int SetViewOfMode(I3D_CameraProp* camera, float dt) {
       }
       if (GAM_level_bitmap.shown) {
         GAM_LevelBitmapCam_Update(camera, dt);
-        return 1;
+        return true;
       }
       SetFreeView(camera);
-      return 0;
+      return false;
     case GAM_VIEW_THIRD_PERSON:
       SetThirdPersonView(camera, dt);
-      return 0;
+      return false;
     case GAM_VIEW_FIRST_PERSON:
       if (!GAM_options.GetValue() || !character) {
         SetFreeView(camera);
-        return 0;
+        return false;
       }
       camera->fov = FOV;
       GAM_options.first_person = 1;
-      character->GetViewCamera(camera, 1);
-      return 0;
+      character->GetViewCamera(camera, true);
+      return false;
     case GAM_VIEW_SPECTATOR:
       SetSpectatorView(camera, dt);
-      return 0;
+      return false;
     default:  // also modes that no build of the game has
       SetNoView(camera);
-      return 0;
+      return false;
   }
 }
 
@@ -262,10 +262,10 @@ void GAM_Camera_Update(float dt) {
   KeepMode(dt);
   GAM_free_camera.lock_time -= dt;
   REN_GetVideoOpt()->cam_factor = 1;
-  GAM_script_camera_used = 0;
+  GAM_script_camera_used = false;
 
   I3D_CameraProp camera = GAM_last_camera;
-  int map_view = 0;
+  bool map_view = false;
   if (!TakeForeignCamera(&camera)) {
     map_view = SetViewOfMode(&camera, dt);
     if (GAM_TakeScriptCameraFrame()) GAM_Camera_Teleported();
@@ -290,7 +290,7 @@ void GAM_Camera_TurnAhead() {
   turned_ahead = {me, me->view};
   me->Turn(input);
   I3D_CameraProp camera = *REN_Get_REN_camera(), turned = camera;
-  me->GetViewCamera(&turned, 1);
+  me->GetViewCamera(&turned, true);
   camera.dir = turned.dir, camera.up = turned.up;
   REN_SetCamera(&camera);
 }

@@ -19,7 +19,7 @@
 #include "game/scene/scenes.h"
 
 s_GAM_FreeCamera GAM_free_camera;
-int GAM_cursor_free;
+bool GAM_cursor_free;
 
 namespace {
 constexpr float FREE_TURN = 0.01f;
@@ -27,20 +27,20 @@ constexpr float EDITOR_TURN = 0.004f;  // a designer looks at one place from all
 constexpr float STEEPEST = 1.5079645f;
 
 struct {
-  int captured = 0, hidden = 0;
+  bool captured = false, hidden = false;
   POINT place{};
 } g_cursor;
 
 void Look() {
   const s_INP_MouseState* mouse = INP_GetMouseState();
-  const int forced = GNT_game.IsMultiplayer();
+  const bool forced = GNT_game.IsMultiplayer();
   if (!mouse->hold2 && !forced) {
     if (!mouse->hold) GAM_CUR_Release();
-    GAM_cursor_free = 1;
+    GAM_cursor_free = true;
     return;
   }
-  if (!mouse->hold) GAM_CUR_Capture(0);
-  GAM_cursor_free = 0;
+  if (!mouse->hold) GAM_CUR_Capture(false);
+  GAM_cursor_free = false;
   if (mouse->click2) return;  // part of the movement came before the button
   const float turn = GAM_state == GAM_STATE_EDITOR ? EDITOR_TURN : FREE_TURN;
   GAM_free_camera.yaw -= static_cast<float>(mouse->dx) * turn;
@@ -50,32 +50,32 @@ void Look() {
 }
 
 // 1: the players decide where a camera of a multiplayer game is.
-int FollowNetworkGame() {
-  if (!GNT_game.IsMultiplayer()) return 0;
+bool FollowNetworkGame() {
+  if (!GNT_game.IsMultiplayer()) return false;
   if (GM_hud.IsSpectating()) return GM_hud_spectator.mode != WATCH_FREE;
   GAM_free_camera.position = GNT_game.spectator_position;
   GAM_FreeCam_LookAlong(GNT_game.spectator_direction);
-  return 1;
+  return true;
 }
 }  // namespace
 
-void GAM_CUR_Capture(int hide) {
+void GAM_CUR_Capture(bool hide) {
   if (!g_cursor.captured) {
     GetCursorPos(&g_cursor.place);
-    g_cursor.captured = 1;
+    g_cursor.captured = true;
   }
-  if (hide == 1 && !g_cursor.hidden) {
-    ShowCursor(0);
-    g_cursor.hidden = 1;
+  if (hide && !g_cursor.hidden) {
+    ShowCursor(false);
+    g_cursor.hidden = true;
   }
 }
 
 void GAM_CUR_Release() {
   if (!g_cursor.captured) return;
   SetCursorPos(g_cursor.place.x, g_cursor.place.y);
-  g_cursor.captured = 0;
-  if (g_cursor.hidden) ShowCursor(1);
-  g_cursor.hidden = 0;
+  g_cursor.captured = false;
+  if (g_cursor.hidden) ShowCursor(true);
+  g_cursor.hidden = false;
 }
 
 void GAM_FreeCam_LookAlong(const c_Vector3& dir) {
@@ -108,7 +108,7 @@ void GAM_FreeCam_DoTick() {
     s_COL_past_info contacts;
     COL_OBJ_SetPos(ball, &GAM_free_camera.position);
     COL_OBJ_SetDir(ball, &way);
-    COL_OBJ_DoTick(ball, 1, nullptr, &contacts, "col camera", 0);
+    COL_OBJ_DoTick(ball, 1, nullptr, &contacts, "col camera", false);
     COL_OBJ_GetPos(ball, &GAM_free_camera.position);
   } else {
     GAM_free_camera.position += way;

@@ -18,7 +18,7 @@
 #include "game/weapons/vehicles/seat.h"
 #include "game/weapons/vehicles/vehicle.h"
 
-int GAM_camera_snap;
+bool GAM_camera_snap;
 
 namespace {
 constexpr c_Vector3 BEHIND_VEHICLE{0, -5, 2};
@@ -37,7 +37,7 @@ GM_OfLevel<s_WaterSound> g_water_sound;
 
 void PlaceByVehicle(const c_GM_player& player, const s_GM_veh_seat& seat, s_GAM_3pvPlace* out) {
   out->vehicle = player.link.vehicle ? player.link.vehicle->root : nullptr;
-  out->by_vehicle = 1;
+  out->by_vehicle = true;
   if (player.fallen.seat_place) {
     out->look = player.fallen.seat_place->Row(3);
     GAM_MAT_TransformPoint(&out->camera, BEHIND_VEHICLE, *player.fallen.seat_place);
@@ -71,7 +71,7 @@ void GAM_Camera_3pv(c_GM_player* player, const c_Matrix& rotation, float distanc
   s_COL_past_info contacts;
   COL_OBJ_SetPos(ball, &out->look);
   COL_OBJ_SetDir(ball, &way);
-  COL_OBJ_DoTick(ball, 1, player->collision.shape, &contacts, "3pv camera", 1);
+  COL_OBJ_DoTick(ball, 1, player->collision.shape, &contacts, "3pv camera", true);
   COL_OBJ_GetPos(ball, &out->camera);
 }
 
@@ -85,7 +85,7 @@ void GAM_Camera_ThirdPerson(c_GM_player* player, float yaw, float pitch, float d
   if (!IsFinite(place.camera) || !IsFinite(place.look)) place.camera = g_smooth.camera, place.look = g_smooth.look;
 
   const float share = GAM_camera_snap ? 1 : std::min(dt * place.rate, 1.0f);
-  GAM_camera_snap = 0;
+  GAM_camera_snap = false;
   g_smooth.camera += (place.camera - g_smooth.camera) * share;
   g_smooth.look += (place.look - g_smooth.look) * share;
   const c_Vector3 view = g_smooth.look - g_smooth.camera;
@@ -97,7 +97,7 @@ void GAM_Camera_ThirdPerson(c_GM_player* player, float yaw, float pitch, float d
   REN_LookThroughLeaves(*camera, g_smooth.look);
 }
 
-u32 GAM_Spectator_NextTarget(u32 current, i32 step, int same_side, u32 side) {
+u32 GAM_Spectator_NextTarget(u32 current, i32 step, bool same_side, u32 side) {
   if (!GNT_game.IsRunning()) return current;
   if (step == 0) {
     const c_GNT_player* watched = GNT_players->FindPlayer(current);

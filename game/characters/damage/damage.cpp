@@ -146,14 +146,14 @@ void ChangePhase(c_GM_player* victim, s_Blow* blow) {
   const bool dead = victim->GetPhase() == e_GM_pl_phase::dead;
   if (dead) GNT_CountDeath(*victim);
   if (blow->before == e_GM_pl_phase::coma) {
-    victim->Die(&blow->hit, 1);
+    victim->Die(&blow->hit, true);
     return GNT_OnDeathInComa(*victim);
   }
   const bool team_kill = CreditKill(victim, blow, !dead);
   if (victim->link.type == PL_LINK_NONE && !team_kill) victim->DropWeaponsOnDeath(!dead);
   c_Vector3 from;
   if (attacker && attacker->GetWorldHeadPos(&from)) GNT_players->AlertNearPlayerHit(victim, attacker, &from);
-  victim->Die(&blow->hit, 0);
+  victim->Die(&blow->hit, false);
   if (c_GM_PL_script* const script = GetScript(*victim)) script->_Call_Pl_Killed(GetNetPlayer(attacker));
 }
 
@@ -295,10 +295,10 @@ void c_GM_player::ApplyExplosion(const s_GM_explosion* explosion) {
   }
   if (struck) {
     if (GNT_game.IsMpServer()) {
-      GNT_CountFor(GetNetID(), "explhitsreceived", 1);
-      GNT_CountFor(explosion->player, "explhitscaused", 1);
+      GNT_CountFor(GetNetID(), "explhitsreceived", true);
+      GNT_CountFor(explosion->player, "explhitscaused", true);
       if (explosion->weapon)
-        GNT_CountFor(explosion->player, FMT_Text("explhitscausedw%d", explosion->weapon).c_str(), 1);
+        GNT_CountFor(explosion->player, FMT_Text("explhitscausedw%d", explosion->weapon).c_str(), true);
     }
     FlushPendingHit(marked);
   }
@@ -330,7 +330,7 @@ void c_GM_player::ApplyImpactDamage(float scale, const c_Vector3& change) {
 
 void c_GM_player::SetHealthPending() {
   if (!health.TakeRequest() || health.Now() > 0) return;
-  Die(nullptr, 0);
+  Die(nullptr, false);
   if (c_GM_PL_script* const script = GetScript(*this)) script->_Call_Pl_Killed(nullptr);
 }
 
@@ -340,9 +340,9 @@ void c_GM_player::AddKeptDamage(float value) {
   health.Keep((GM_rules.difficulty == 1 ? 0.1f : 0.25f) * std::max(GetHealableHealth() - value, 0.0f));
 }
 
-int c_GM_player::Heal(int from_coma) {
+bool c_GM_player::Heal(int from_coma) {
   const e_GM_pl_phase phase = GetPhase();
-  if (phase == e_GM_pl_phase::dead || (!from_coma && phase != e_GM_pl_phase::alive)) return 0;
+  if (phase == e_GM_pl_phase::dead || (!from_coma && phase != e_GM_pl_phase::alive)) return false;
   if (phase == e_GM_pl_phase::coma) {
     AddKeptDamage(0);
     WakeFromComa();
@@ -350,11 +350,11 @@ int c_GM_player::Heal(int from_coma) {
   }
   if (!from_coma && GNT_game.IsMultiplayer()) {
     health.Set(std::min(health.Full(), health.Now() + health.Full() * 0.5f));
-    return 1;
+    return true;
   }
   AddKeptDamage(health.Now());
   health.Heal();
-  return 1;
+  return true;
 }
 
 void c_GM_player::RequestHealth(float value) {

@@ -31,9 +31,9 @@ c_weap* c_GM_player::AddWeapon(u32 type, const s_GM_item_state* state, int flag)
   return inventory.weapons[slot][inventory.count[slot]++] = weapon;
 }
 
-int c_GM_player::RemoveWeapon(u32 type) {
+bool c_GM_player::RemoveWeapon(u32 type) {
   u8 slot, index;
-  if (!FindWeaponSlot(type, &slot, &index)) return 0;
+  if (!FindWeaponSlot(type, &slot, &index)) return false;
   if (slot == inventory.held.slot) {
     if (index == inventory.held.index)
       inventory.held.slot = PL_NO_SLOT, inventory.held.index = 0;
@@ -45,7 +45,7 @@ int c_GM_player::RemoveWeapon(u32 type) {
             &inventory.weapons[slot][index]);
   inventory.weapons[slot][--inventory.count[slot]] = nullptr;
   weapon->Release();
-  return 1;
+  return true;
 }
 
 // For whoever runs their scripts, which may change what is carried.
@@ -74,15 +74,15 @@ void c_GM_player::RemoveAllWeapons() {
 
 void c_GM_player::TickWeapons(float dt, const s_GM_pl_input* input) {
   const s_GM_veh_seat* seat = link.GetSeat();
-  const int other_gun = link.type == PL_LINK_GUN || (seat && seat->kind == SEAT_GUN);
+  const bool other_gun = link.type == PL_LINK_GUN || (seat && seat->kind == SEAT_GUN);
   for (c_weap* const weapon : s_Carried(inventory)) {
     if (GM_IsRetired(weapon)) continue;
-    const int in_hand = !other_gun && weapon == GetCurWeapon();
+    const bool in_hand = !other_gun && weapon == GetCurWeapon();
     weapon->DoTick(dt, in_hand, in_hand ? input : nullptr);
   }
 }
 
-int c_GM_player::HasWeapon(u32 type) const { return GetWeapon(type) != nullptr; }
+bool c_GM_player::HasWeapon(u32 type) const { return GetWeapon(type) != nullptr; }
 
 c_weap* c_GM_player::GetWeapon(u32 type) const {
   u8 slot, index;
@@ -95,11 +95,11 @@ c_weap* c_GM_player::GetCurWeapon() const {
              : nullptr;
 }
 
-int c_GM_player::FindWeaponSlot(u32 type, u8* slot, u8* index) const {
+bool c_GM_player::FindWeaponSlot(u32 type, u8* slot, u8* index) const {
   for (u32 s = 0; s < PL_SLOTS; s++)
     for (u32 i = 0; i < inventory.count[s]; i++)
-      if (inventory.weapons[s][i]->type->id == type) return *slot = static_cast<u8>(s), *index = static_cast<u8>(i), 1;
-  return 0;
+      if (inventory.weapons[s][i]->type->id == type) return *slot = static_cast<u8>(s), *index = static_cast<u8>(i), true;
+  return false;
 }
 
 u32 c_GM_player::ListWeaponIds(u32* out, u32 max) const {
@@ -177,7 +177,7 @@ void c_GM_player::ReadNetInventory(const s_MSG_StartStatus& m) {
     if (weapon) weapon->bayonet = bayonet && weapon->type->bayonet;
   }
   for (const u32 type : unnamed) RemoveWeapon(type);
-  SelectWeaponOfType(m.held, 1);
+  SelectWeaponOfType(m.held, true);
   anims.ReadSystemAnims(m);
   move_props.Read(m);
 }
@@ -197,11 +197,11 @@ void c_GM_player::GiveRespawnKit() {
     const auto type = std::find(dropped.begin(), dropped.end(), items[i]->type);
     if (type == dropped.end()) continue;
     dropped.erase(type);
-    GM_items.Remove(items[i], 0);
+    GM_items.Remove(items[i], false);
   }
 }
 
-void c_GM_player::DropWeaponsOnDeath(int in_coma) {
+void c_GM_player::DropWeaponsOnDeath(bool in_coma) {
   if (!gnt_player || gnt_player->info.flags & GNT_INFO_KEEPS_WEAPONS) return;
   const c_GM_player* const own = GNT_players->local_character;
   if (!GNT_game.IsMultiplayer() && own && own->IsEnemy(this)) {

@@ -19,8 +19,8 @@ struct s_Supply {
 };
 constexpr s_Supply MEDICAL{22, 60, 1, 1800, 41}, AMMO{23, 61, 2, 1808, 121};
 
-int Has(const c_GM_player& player, const s_Supply& supply, int idle_only) {
-  if (idle_only && player.ai && player.ai->HasSpecialTask()) return 0;
+bool Has(const c_GM_player& player, const s_Supply& supply, bool idle_only) {
+  if (idle_only && player.ai && player.ai->HasSpecialTask()) return false;
   return GM_weapons.GetAmmoMax(supply.ammo, player.gnt_player) > 1 && player.GetAmmo(supply.ammo) &&
          player.HasWeapon(supply.weapon);
 }
@@ -34,7 +34,7 @@ c_GM_player* Ask(c_GM_player* caller, const s_Supply& supply, float range) {
   c_GM_player* best = nullptr;
   for (u32 i = 0; i < count; i++) {
     c_GM_player* const p = near[i];
-    if (p != caller && p->ai && !p->ai->IsScriptMode() && p->link.type == PL_LINK_NONE && Has(*p, supply, 1) &&
+    if (p != caller && p->ai && !p->ai->IsScriptMode() && p->link.type == PL_LINK_NONE && Has(*p, supply, true) &&
         (!best || p->pos.Dist2(caller->pos) < best->pos.Dist2(caller->pos)))
       best = p;
   }
@@ -60,8 +60,8 @@ void SayItem(c_GM_player* player, const s_GM_cmdmenu_item* item) {
 }
 }  // namespace
 
-int c_GM_player::HasMedicSupplies(int idle_only) const { return Has(*this, MEDICAL, idle_only); }
-int c_GM_player::HasAmmoSupplies(int idle_only) const { return Has(*this, AMMO, idle_only); }
+bool c_GM_player::HasMedicSupplies(bool idle_only) const { return Has(*this, k_medical, idle_only); }
+bool c_GM_player::HasAmmoSupplies(bool idle_only) const { return Has(*this, k_ammo, idle_only); }
 
 void c_GM_player::CallMedic() {
   if (c_GM_player* const medic = Ask(this, MEDICAL, GetSwitches().medic_range)) medic->ai->SpecTask_GotoHeal(this);

@@ -38,16 +38,16 @@ e_Sight GetSight(const c_GM_player& player) {
   }
 }
 
-int IsShownOnFoot(const c_GM_player& player) {
+bool IsShownOnFoot(const c_GM_player& player) {
   const c_weap* weapon = player.GetCurWeapon();
-  if (player.aim.weight > 0 || !weapon || player.busy.IsBusy() || player.inventory.change != PL_CHANGE_NONE) return 0;
+  if (player.aim.weight > 0 || !weapon || player.busy.IsBusy() || player.inventory.change != PL_CHANGE_NONE) return false;
   const u32 magazine = std::min(weapon->GetHudMagazineId(), WEAP_MAGAZINES - 1);
-  const int drowned = REN_Get_REN_camera()->water && weapon->type->flags & WTF_NOT_UNDER_WATER;
+  const bool drowned = REN_Get_REN_camera()->water && weapon->type->flags & WTF_NOT_UNDER_WATER;
   return weapon->type->hud[magazine].crosshair && !drowned && !(weapon->flags & WF_ONLY_AIMED);
 }
 }  // namespace
 
-void c_GM_hud::DrawCrosshair(c_GM_player* player, int reduced) const {
+void c_GM_hud::DrawCrosshair(c_GM_player* player, bool reduced) const {
   if (player->binoculars.up) return;
   const e_Sight sight = GetSight(*player);
   if (sight == NO_SIGHT) return;

@@ -34,7 +34,7 @@ void c_GM_hud_hitmarks::Render(I3D_TEX texture, float opacity) const {
     corner(0, 0), corner(1, 0), corner(0, 1);
     corner(1, 0), corner(1, 1), corner(0, 1);
   }
-  I3D_driver->Switch(1);
+  I3D_driver->Switch(true);
   I3D_driver->Draw(vertices.data(), static_cast<u32>(vertices.size() / 3), I3D_FMT_SCREEN_TEX, I3D_TRIS, texture,
                    I3D_MODE_PLAIN, 1, 1);
 }

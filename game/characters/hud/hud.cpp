@@ -103,8 +103,8 @@ void c_GM_hud::SetMovieBorders(u32 on, u32 at_once) {
 void c_GM_hud::TickFades(float dt) {
   if (GNT_game.IsMultiplayer()) {
     const c_GNT_player* own = GNT_players->GetLocalNetPlayer();
-    const int dead = own && own->character && own->character->GetPhase() == e_GM_pl_phase::dead;
-    dead_fade = dead && GNT_HasMutator("blackdead") ? std::min(dead_fade + DEAD_FADE_PER_SECOND * dt, 1.0f) : 0;
+    const bool dead = own && own->character && own->character->GetPhase() == e_GM_pl_phase::dead;
+    dead_fade = dead && GNT_HasMutator("blackdead") ? std::min(dead_fade + k_dead_fade_per_second * dt, 1.0f) : 0;
   }
   borders = std::clamp(borders + (borders_on ? FADE_PER_SECOND : -FADE_PER_SECOND) * dt, 0.0f, 1.0f);
   if (fade_rate > 0) {
@@ -115,14 +115,14 @@ void c_GM_hud::TickFades(float dt) {
 
 // Only the uppermost menu takes input; those below it close.
 void c_GM_hud::TickMenus(float dt) {
-  int found = 0;
+  bool found = false;
   for (u32 slot = HUD_MENUS; slot-- > 0;) {
     if (!menus[slot].IsOpen()) continue;
     if (found)
       menus[slot].Close();
     else
       menus[slot].Tick(dt);
-    found = 1;
+    found = true;
   }
 }
 
@@ -174,7 +174,7 @@ void c_GM_hud::DoTick(float dt) {
 
 c_GM_hud::s_Switches c_GM_hud::GetSwitches(const c_GM_player* player) const {
   s_Switches switches;
-  const int multi = GNT_game.IsMultiplayer();
+  const bool multi = GNT_game.IsMultiplayer();
   switches.reduced =
       multi ? g_OPT_MpSettings.Get(0)->GetFirstValue("srv.vietnammode", 0) != 0
             : GM_rules.difficulty == GM_REALISTIC || g_OPT_GeneralSettings.GetFirstValue("opt.gen.sphud", 1) == 0;
@@ -186,8 +186,8 @@ c_GM_hud::s_Switches c_GM_hud::GetSwitches(const c_GM_player* player) const {
 }
 
 // 1: the objectives fill the corner where others would stand.
-int c_GM_hud::DrawLists(c_GM_player* player, const s_Switches& switches) {
-  if (!player) return 0;
+bool c_GM_hud::DrawLists(c_GM_player* player, const s_Switches& switches) {
+  if (!player) return false;
   for (const c_GM_hud_menu& menu : menus)
     if (menu.IsOpen() && menu.delay <= 0) menu.Draw(opacity);
   InfoIcons_Render();
@@ -213,7 +213,7 @@ void c_GM_hud::DrawOwnElements(c_GM_player* player, const s_Switches& switches) 
 void c_GM_hud::DrawPlayerElements(c_GM_player* player, const s_Switches& switches) {
   if (player) DrawOwnElements(player, switches);
   DrawWatchedTarget();
-  const int objectives_drawn = DrawLists(player, switches);
+  const bool objectives_drawn = DrawLists(player, switches);
   GM_MP_voting.Draw();
   if (!objectives_drawn) {
     DrawStateText();
@@ -238,7 +238,7 @@ void c_GM_hud::Render(c_GM_player* player) {
   GAM_HUD_FreePlaces();
   CheckWeaponList(player);
   squad_drawn = 0;
-  const int camera_changed = GAM_TakeHudChangedFlag();
+  const bool camera_changed = GAM_TakeHudChangedFlag();
   if (GNT_game.IsMultiplayer() && GM_hud_spectator.hide_hud && IsSpectating() && !IsRoundEndShown()) return;
 
   const s_Switches switches = GetSwitches(player);
@@ -283,7 +283,7 @@ void c_GM_hud::Save() const {
   radar.Save();
 }
 
-int c_GM_hud::Load(const s_SAV_Reader& in) {
+bool c_GM_hud::Load(const s_SAV_Reader& in) {
   in(borders_on, borders, fade_target, fade, fade_rate);
   objectives.clear();
   for (u32 left = in.Entries(3 * sizeof(u32)); left; left--) {

@@ -44,23 +44,23 @@ void c_GM_hud_menu::Close() {
   chosen = -1;
 }
 
-int c_GM_hud_menu::GetChosen(u32* index, u32* value) {
+bool c_GM_hud_menu::GetChosen(u32* index, u32* value) {
   if (items.empty()) chosen = -1;
-  if (chosen < 0 || chosen >= static_cast<i32>(items.size())) return 0;
+  if (chosen < 0 || chosen >= static_cast<i32>(items.size())) return false;
   *index = static_cast<u32>(chosen);
   *value = items[*index].value;
-  return 1;
+  return true;
 }
 
-int c_GM_hud_menu::GetHighlighted(u32* index, u32* value) {
+bool c_GM_hud_menu::GetHighlighted(u32* index, u32* value) {
   *index = *value = 0;
   if (highlighted >= items.size()) {
     Close();
-    return 0;
+    return false;
   }
   *index = highlighted;
   *value = items[highlighted].value;
-  return 1;
+  return true;
 }
 
 void c_GM_hud_menu::FillDescription(const s_GM_pl_prompt& prompt) {
@@ -86,7 +86,7 @@ void c_GM_hud_menu::LeaveDisabledItem() {
 }
 
 void c_GM_hud_menu::MoveTo(u32 index) {
-  const int down = index > highlighted;
+  const bool down = index > highlighted;
   while (items[index].disabled) {
     if (down && ++index >= items.size()) {
       scroll = GetScroll(highlighted);

@@ -10,9 +10,9 @@ constexpr u32 FONT = 3;
 constexpr float MARGIN = 4;  // of the strips, beside the letters
 }  // namespace
 
-int c_GM_hud_msglist::Add(const char16_t* text, float seconds, u32 argb) {
+bool c_GM_hud_msglist::Add(const char16_t* text, float seconds, u32 argb) {
   constexpr float widest = 0.7f;  // of the screen; what is longer takes several lines
-  if (!capacity) return 0;
+  if (!capacity) return false;
   const std::u16string whole = std::u16string(text).substr(0, LINE_CHARS);
   const float room = static_cast<float>(I3D_driver->ScreenWidth()) * widest;
   for (size_t start = 0, end = 0; start == 0 || start < whole.size(); start = end) {
@@ -22,7 +22,7 @@ int c_GM_hud_msglist::Add(const char16_t* text, float seconds, u32 argb) {
     line.width = I3D_driver->TextWidth(FONT, 1, line.text.c_str());
     lines.push_back(std::move(line));
   }
-  return 1;
+  return true;
 }
 
 void c_GM_hud_msglist::Tick(float dt) {

@@ -27,7 +27,7 @@ void GAM_HUD_FormatKeyName(const s_INP_UniControl* control, char16_t* out, u32 c
   *out = 0;
   if (chars < 6) return;
   char16_t name[512];
-  const int bound = INP_UC_GetNameW(control, name, std::min(chars - 5, 511u));
+  const bool bound = INP_UC_GetNameW(control, name, std::min(chars - 5, 511u));
   FMT_16(out, chars, u"[%s]", bound ? name : u"nodef");
 }
 

@@ -110,7 +110,7 @@ i32 c_GM_hud::GetReserveAmmo(const c_GM_player* player, u32* icon) const {
   return static_cast<i32>(hud->in_magazines && kind.capacity ? (count + kind.capacity - 1) / kind.capacity : count);
 }
 
-void c_GM_hud::DrawAmmoPanel(const c_GM_player* player, int reduced) const {
+void c_GM_hud::DrawAmmoPanel(const c_GM_player* player, bool reduced) const {
   if (player->link.type == PL_LINK_GUN) return DrawGunHeat(player->link.gun);
   if (const s_GM_veh_seat* seat = player->link.GetSeat()) {
     if (seat->kind == SEAT_GUN && !reduced) DrawGunHeat(seat->gun);

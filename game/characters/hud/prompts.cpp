@@ -45,7 +45,7 @@ void c_GM_hud::BuildSinglePlayerMenu(c_GM_player* player, c_GM_hud_menu* out) co
   out->type = HUD_MENU_SP_COMMANDS, out->owner = 1;
   out->title = WTXT_Get(TEXT_COMMANDS);
   if (player->link.type == PL_LINK_NONE && !player->busy.IsBusy()) {
-    const auto add = [&](u32 value, u32 text, u32 control, int possible) {
+    const auto add = [&](u32 value, u32 text, u32 control, bool possible) {
       out->items.push_back({value, !possible, GAM_controls.ctl[control], WTXT_Get(text)});
       out->initial += !possible;
     };
@@ -59,7 +59,7 @@ void c_GM_hud::BuildSinglePlayerMenu(c_GM_player* player, c_GM_hud_menu* out) co
   out->items.push_back({LAST_COMMAND, 0, {}, WTXT_Get(TEXT_LAST_COMMAND)});
 }
 
-void c_GM_hud::OpenCommandMenu(c_GM_player* player, int refresh) {
+void c_GM_hud::OpenCommandMenu(c_GM_player* player, bool refresh) {
   c_GM_hud_menu source;
   source.x = source.y = PLACE;
   if (GNT_game.IsMultiplayer()) {
@@ -76,7 +76,7 @@ void c_GM_hud::OpenCommandMenu(c_GM_player* player, int refresh) {
 }
 
 void c_GM_hud::CloseCommandMenu() { menus[HUD_MENU_COMMANDS].Close(); }
-int c_GM_hud::IsCommandMenuOpen() const { return menus[HUD_MENU_COMMANDS].IsOpen(); }
+bool c_GM_hud::IsCommandMenuOpen() const { return menus[HUD_MENU_COMMANDS].IsOpen(); }
 
 void c_GM_hud::ShowTeamKillPrompt(u32 victim, u32 killer) {
   const c_GNT_player* own = GNT_players->GetLocalNetPlayer();

@@ -34,13 +34,13 @@ void c_GM_hud_screeninfo::Tick(float dt) {
     return;
   }
   timer -= dt;
-  int sounded = 0;
+  bool sounded = false;
   while (typing && timer <= 0) {
     timer += 1 / speed;
     if (shown < lines[line].size()) {
       shown++;
-      if (!sounded) GAM_HUD_PlaySound(LETTER_SOUND);
-      sounded = 1;
+      if (!sounded) GAM_HUD_PlaySound(k_letter_sound);
+      sounded = true;
       continue;
     }
     GAM_HUD_PlaySound(LINE_SOUND);

@@ -90,7 +90,7 @@ void c_GM_hud_spectator::ApplyCamera() {
     GAM_options.spectator_hold = HOLD_TIME;
     if (switched || (player->pos - last_pos).Length2() > JUMP_DISTANCE * JUMP_DISTANCE) {
       switched = 0;
-      GAM_camera_snap = 1;
+      GAM_camera_snap = true;
     }
     last_pos = player->pos;
   } else {
@@ -151,17 +151,17 @@ void c_GM_hud_spectator::DrawNames() const {
 }
 
 // Only where somebody is the best.
-int c_GM_hud::IsRoundEndShown() const {
+bool c_GM_hud::IsRoundEndShown() const {
   return GNT_main.client && GNT_main.client->results.on && GNT_main.client->results.player;
 }
 
-int c_GM_hud::IsSpectating() const {
+bool c_GM_hud::IsSpectating() const {
   const c_GNT_player* const own = GNT_game.IsMultiplayer() ? GNT_players->GetLocalNetPlayer() : nullptr;
   return own && own->info.side > 1;
 }
 
-int c_GM_hud::DrawRoundEnd() const {
-  if (!IsRoundEndShown()) return 0;
+bool c_GM_hud::DrawRoundEnd() const {
+  if (!IsRoundEndShown()) return false;
   const s_GNT_Results& results = GNT_main.client->results;
   constexpr u32 colour = 0xFF000000 | HUD_TEXT_GREEN;
   char16_t text[256], key[64];
@@ -178,7 +178,7 @@ int c_GM_hud::DrawRoundEnd() const {
   GAM_HUD_FormatKeyName(&GAM_controls.ctl[CTL_HUD_PANEL], key, std::size(key));
   WTXT_Format(text, std::size(text), TEXT_HUD_KEY, key);
   GAM_HUD_DrawCentred(GetHeight() - 30, 3, colour, text);
-  return 1;
+  return true;
 }
 
 void c_GM_hud::DrawRespawnPrompt() const {

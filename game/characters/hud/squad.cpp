@@ -88,13 +88,13 @@ void c_GM_hud_squad::DrawCard(c_GM_player* player, float x, float y, float alpha
   quads.Add({x + 2, y + 41, x + 23, y + 62}, {u, v, u + 21, v + 21}, colour);
 }
 
-int c_GM_hud_squad::Render(const c_GM_player* viewed, float opacity, int reduced) {
+bool c_GM_hud_squad::Render(const c_GM_player* viewed, float opacity, bool reduced) {
   c_GM_player* members[CARDS];
   u32 count = GetMembers(viewed, members);
   if (!reduced) DrawPortraits(members, count, opacity);
   const float alpha = opacity * fade;
   if (alpha <= 0.001f) count = 0;
-  if (!count && hits.empty()) return 0;
+  if (!count && hits.empty()) return false;
 
   float x = 20;
   const auto draw = [&](c_GM_player* player, float card_alpha) {
@@ -111,5 +111,5 @@ int c_GM_hud_squad::Render(const c_GM_player* viewed, float opacity, int reduced
     else if (hit->time > 0.1f)
       hit->time = 0.05f;
   }
-  return 1;
+  return true;
 }

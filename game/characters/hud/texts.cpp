@@ -134,8 +134,8 @@ void c_GM_hud::DrawUseHint() const {
 
 void c_GM_hud::SetScriptHint(const char16_t* text) { script_hint = GAM_HUD_NameKeys(text ? text : u""); }
 
-int c_GM_hud::DrawScriptHint() const {
-  if (script_hint.empty()) return 0;
+bool c_GM_hud::DrawScriptHint() const {
+  if (script_hint.empty()) return false;
   constexpr float punctuation = 10;  // may follow the last word that fits
   std::vector<std::u16string> lines;
   for (size_t start = 0; start < script_hint.size() && lines.size() < 10;) {
@@ -154,7 +154,7 @@ int c_GM_hud::DrawScriptHint() const {
     I3D_driver->Text(place.x0 + margin, y, 4, 1, 1, 0xFFFFFFFF, line.c_str());
     y += line_height;
   }
-  return 1;
+  return true;
 }
 
 void c_GM_hud::SetScreenInfo(const s_SC_ScreenInfo* record) { screen_info.Set(record); }
@@ -170,8 +170,8 @@ void c_GM_hud::SetObjectives(u32 count, const s_SC_SP_Objective* entries) {
     objectives.push_back({entries[i].kind, entries[i].text_id, entries[i].text ? entries[i].text : u""});
 }
 
-int c_GM_hud::DrawObjectives() const {
-  if (objectives.empty()) return 0;
+bool c_GM_hud::DrawObjectives() const {
+  if (objectives.empty()) return false;
   const u32 argb = GAM_HUD_Colour(HUD_WHITE, opacity * 255);
   const auto get_text = [](const s_Objective& row) { return row.number ? WTXT_Get(row.number) : row.text.c_str(); };
   float width = 0;
@@ -182,11 +182,11 @@ int c_GM_hud::DrawObjectives() const {
   c_HUD_Quads quads(textures[HUD_TEX_MAIN], texture_width[HUD_TEX_MAIN], texture_height[HUD_TEX_MAIN]);
   float y = 20;
   for (const s_Objective& row : objectives) {
-    const int has_icon = row.kind < 3;
+    const bool has_icon = row.kind < 3;
     const float u = static_cast<float>(row.kind) * 19 + 5;
     if (has_icon) quads.Add({20, y, 34, y + 14}, {u, 345, u + 14, 359}, argb);
     I3D_driver->Text(has_icon ? 44 : 20, y, 3, 1, 1, argb, get_text(row));
     y += 20;
   }
-  return 1;
+  return true;
 }

@@ -58,7 +58,7 @@ void c_GM_hud::WeaponListChoose(c_GM_player* player) {
   s_GM_pl_weapsel place;
   if (player->FindWeaponSlot(weapon_list.selected, &place.slot, &place.index) &&
       !(weapon && weapon->type->id == weapon_list.selected))
-    player->ChangeWeapon(&place, 1, 1, 0);
+    player->ChangeWeapon(&place, true, true, 0);
   weapon_list.state = weapon_list.CLOSING;
   weapon_list.time = CLOSING_TIME;
 }

@@ -71,22 +71,22 @@ void c_GM_player::MoveColBody(const c_Vector3& to, u32 in_stance) {
   collision.shape->bound.center += to;
 }
 
-int c_GM_player::LineHitsBody(const c_Vector3& a, const c_Vector3& b) const {
-  if (!collision.shape) return 0;
+bool c_GM_player::LineHitsBody(const c_Vector3& a, const c_Vector3& b) const {
+  if (!collision.shape) return false;
   return std::any_of(std::begin(collision.spheres), std::end(collision.spheres),
                      [&](const s_sphere& sphere) { return CALC_InterLineGlobe(&a, &b, &sphere); });
 }
 
-int c_GM_player::GetBodySphere(u32 index, s_sphere* out) const {
-  if (index >= std::size(collision.spheres)) return 0;
+bool c_GM_player::GetBodySphere(u32 index, s_sphere* out) const {
+  if (index >= std::size(collision.spheres)) return false;
   if (lying.body) return COM_SNEAK2_GetSphere(lying.body, index, out);
   if (lying.remote) {
-    *out = {lying.remote_pos[index], LYING_RADIUS};
-    return 1;
+    *out = {lying.remote_pos[index], k_lying_radius};
+    return true;
   }
-  if (!collision.shape) return 0;
+  if (!collision.shape) return false;
   *out = collision.spheres[index];
-  return 1;
+  return true;
 }
 
 void c_GM_player::CacheBodySpheres() {

@@ -30,8 +30,8 @@ void RemoveAt(T (&list)[N], u32* count, u32 index) {
 
 // ---- the dead and the unconscious ----
 
-int c_GM_player::CreateCorpseBody(const c_Vector3& at, float heading) {
-  if (fallen.body) return 1;
+bool c_GM_player::CreateCorpseBody(const c_Vector3& at, float heading) {
+  if (fallen.body) return true;
   struct s_Try {
     float turn, x, y;
   };
@@ -44,9 +44,9 @@ int c_GM_player::CreateCorpseBody(const c_Vector3& at, float heading) {
     fallen.body = COM_SNEAK2_Create(&place, &turn, collision.shape);
     if (!fallen.body) continue;
     fallen.normal = {0, 0, 1};
-    return 1;
+    return true;
   }
-  return 0;
+  return false;
 }
 
 void c_GM_player::ReleaseExtraColObject() {
@@ -200,16 +200,16 @@ u32 c_GM_player::HandlePhysicsContacts(float dt, const s_COL_past_info& met) {
 
 // ---- falling ----
 
-int c_GM_player::CheckFatalFall() {
-  if (state_flags & PL_FALLEN) return 1;
+bool c_GM_player::CheckFatalFall() {
+  if (state_flags & PL_FALLEN) return true;
   c_Vector3 velocity = vel;
   if (lying.body) COM_SNEAK2_GetVelocity(lying.body, 0, &velocity);
-  if (velocity.z < SCREAM_SPEED) GM_GenSpeech.Play(SPEECH_FALLS, this);
-  if (velocity.z >= DEADLY_SPEED) return 0;
+  if (velocity.z < k_scream_speed) GM_GenSpeech.Play(k_speech_falls, this);
+  if (velocity.z >= k_deadly_speed) return false;
   state_flags |= PL_FALLEN;
   if (GNT_game.IsMpClient())
     GNT_SendToServer(CLN_DAMAGEBYDROPSPEED, s_MSG_Player{static_cast<u16>(GetNetID())});
   else
-    Kill(this, 0, DEADLY_DAMAGE);
-  return 1;
+    Kill(this, 0, k_deadly_damage);
+  return true;
 }

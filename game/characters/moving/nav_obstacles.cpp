@@ -49,7 +49,7 @@ void s_GM_pl_blocker::Add() {
   Insert(this);
 }
 
-void s_GM_pl_blocker::RemoveFromArray(int release) {
+void s_GM_pl_blocker::RemoveFromArray(bool release) {
   if (in_array && polygon) polygon->Remove();
   in_array = 0;
   if (!release) return;
@@ -59,21 +59,21 @@ void s_GM_pl_blocker::RemoveFromArray(int release) {
 
 void s_GM_pl_blocker::ReleaseIfNear(const c_Vector3& point) {
   const c_Vector3 way = point - pos;
-  if (in_array && std::hypot(way.x, way.y) < 1.5f * size && std::fabs(way.z) < 1) RemoveFromArray(0);
+  if (in_array && std::hypot(way.x, way.y) < 1.5f * size && std::fabs(way.z) < 1) RemoveFromArray(false);
 }
 
-void s_GM_pl_blocker::DoTick(float dt, int standing) {
+void s_GM_pl_blocker::DoTick(float dt, bool standing) {
   timer -= dt;
   if (timer >= 0) return;
   timer = CHECK_PAUSE;
-  if (in_array && owner->pos.Dist2(pos) > STEP2) RemoveFromArray(0);
+  if (in_array && owner->pos.Dist2(pos) > STEP2) RemoveFromArray(false);
   if (standing) Add();
 }
 
 void s_GM_pl_blocker::Save() const { Layout(s_SAV_Writer{}, *this); }
 
 void s_GM_pl_blocker::Load(const s_SAV_Reader& in) {
-  RemoveFromArray(0);
+  RemoveFromArray(false);
   Layout(in, *this);
   if (in_array) Insert(this);
 }
@@ -107,7 +107,7 @@ void s_GM_pl_fireline::Release() {
   *this = {};
 }
 
-int s_GM_pl_fireline::IsAllyInLine(const c_Vector3& start, const c_Vector3& dir) const {
+bool s_GM_pl_fireline::IsAllyInLine(const c_Vector3& start, const c_Vector3& dir) const {
   const c_Vector3 from = start - c_Vector3{0, 0, 1};
   c_Vector3 way = dir;
   way.Normalize();

@@ -23,12 +23,12 @@ static void MoveFallenBody(c_GM_player* p, const c_Vector3& way) {
     s_Tesmor_obj_state now;
     if (!COM_Tesmor_GetState(part, &now, 1)) continue;
     now.pos += way;
-    COM_Tesmor_SetState(part, &now, 1);
+    COM_Tesmor_SetState(part, &now, true);
   }
 }
 
 void c_GM_player::SetPos_FromScript(const c_Vector3* to, const u32* new_stance, const float* heading,
-                                    int keep_ai_move) {
+                                    bool keep_ai_move) {
   const s_GM_pl_link ended = link;
   const bool is_decided_here = GM_IsLocal(control) || GNT_game.IsServer();
   const c_Vector3 way = to ? *to - pos : c_Vector3();
@@ -42,7 +42,7 @@ void c_GM_player::SetPos_FromScript(const c_Vector3* to, const u32* new_stance, 
     if (ai) ai->LookTo(*heading);
   }
   vel = move_dir = {};
-  if (blocker) blocker->DoTick(0, 1);
+  if (blocker) blocker->DoTick(0, true);
   phys_body.Update(nullptr);
   UpdateColObject();
   UpdateSpoWalker(1);
@@ -52,13 +52,13 @@ void c_GM_player::SetPos_FromScript(const c_Vector3* to, const u32* new_stance, 
   if (ai && !keep_ai_move) ai->StopMove("SetPos_FromScript");
 }
 
-int c_GM_player::SetPosKeepBody(const c_Vector3& to, int place_body) {
+bool c_GM_player::SetPosKeepBody(const c_Vector3& to, bool place_body) {
   pos = to, footing.carrier = {};
   GNT_OnPut(*this);
   if (lying.body) {  // without room to lie there he gets up
     const float neck = std::exchange(lying.yaw, 0);
-    ReleaseCrawlBody(1);
-    CreateCrawlBody(to, view.yaw, 1);
+    ReleaseCrawlBody(true);
+    CreateCrawlBody(to, view.yaw, true);
     lying.yaw = neck;
   }
   if (place_body) phys_body.Update(nullptr);

@@ -128,7 +128,7 @@ void c_GM_player::FollowOwnerInComa(const s_GNT_RemoteState& state, float dt) {
     s_Tesmor_obj_state now;
     if (!COM_Tesmor_GetState(hips, &now, 1)) return;
     now.pos += way * std::min(rate * dt, 1.0f);
-    return void(COM_Tesmor_SetState(hips, &now, 1));
+    return void(COM_Tesmor_SetState(hips, &now, true));
   }
   pos = state.later.position;
   ReleaseExtraColObject();

@@ -35,9 +35,9 @@ void c_GM_player::Settle() {
   KeepLook(this);
   link.LetGo();
   if (hideout.place) hideout.place->Leave(this);
-  if (blocker) blocker->RemoveFromArray(0);
+  if (blocker) blocker->RemoveFromArray(false);
   if (ai) ai->CancelPosBlend();
-  ReleaseCrawlBody(0);
+  ReleaseCrawlBody(false);
 
   static_cast<s_GM_pl_of_stance&>(*this) = {};
   link.owner = this;

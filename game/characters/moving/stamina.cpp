@@ -48,17 +48,17 @@ void c_GM_player::DrainStamina(float damage) {
   stamina.left = std::max(stamina.left - Ratio(damage * 3, health.Full(), 0) * stamina.most, EXHAUSTED);
 }
 
-int c_GM_player::UseJumpStamina() {
+bool c_GM_player::UseJumpStamina() {
   if (stamina.jumps > 1) {
     stamina.jumps -= 1;
   } else if (stamina.left > JUMP_COST) {
     stamina.left -= JUMP_COST;
   } else {
-    return 0;
+    return false;
   }
-  return 1;
+  return true;
 }
 
-int c_GM_player::CanCarry(const c_tweap* type) const {
-  return !(pl_flags & PL_WEIGHT_COUNTS) || type->slot != LONG_WEAPONS || stamina.most - type->stamina > 0;
+bool c_GM_player::CanCarry(const c_tweap* type) const {
+  return !(pl_flags & PL_WEIGHT_COUNTS) || type->slot != k_long_weapons || stamina.most - type->stamina > 0;
 }

@@ -129,18 +129,18 @@ void c_GM_player::TickVisibilityWeight(float dt) {
   walkers.visibility = std::min(walkers.visibility + VISIBLE_CHANGE * dt / distance, 1.0f);
 }
 
-int c_GM_player::SelectFarModel(s_NOD** out) {
+bool c_GM_player::SelectFarModel(s_NOD** out) {
   static constexpr float distances[3][2] = {{60, 80}, {55, 70}, {120, 120}};  // by stance; standing still, moving
   *out = nullptr;
-  if (!IsFreeToMove()) return 1;
+  if (!IsFreeToMove()) return true;
   const u32 posture = std::min<u32>(stance.now, PL_PRONE);
-  if (posture != PL_PRONE && !model.far[posture]) return 1;
+  if (posture != PL_PRONE && !model.far[posture]) return true;
   const I3D_CameraProp& camera = *REN_Get_REN_camera();
-  if (camera.pos.Dist(pos) * camera.dist_scale < distances[posture][vel.Length2() > 1]) return 1;
-  if (posture == PL_PRONE || GetPhase() != e_GM_pl_phase::alive) return 0;
+  if (camera.pos.Dist(pos) * camera.dist_scale < distances[posture][vel.Length2() > 1]) return true;
+  if (posture == PL_PRONE || GetPhase() != e_GM_pl_phase::alive) return false;
   s_NOD* const far = model.far[posture];
   far->pos->SetPos(pos.x, pos.y, pos.z);
   far->pos->SetRot(0, 0, gait.body_yaw);
   *out = far;
-  return 1;
+  return true;
 }

@@ -56,7 +56,7 @@ void ReadView(s_Reader* reader, c_GM_pl_moveprops* out) {
 }
 }  // namespace
 
-int c_GM_player::ReadProperties(const s_COM_IFB* ini) {
+bool c_GM_player::ReadProperties(const s_COM_IFB* ini) {
   s_Reader reader{ini};
   ReadMovement(&reader, &move_props);
   ReadView(&reader, &move_props);

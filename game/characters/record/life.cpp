@@ -96,18 +96,18 @@ void LoadModels(c_GM_player* player, const std::string& folder, const std::strin
 
 }  // namespace
 
-void c_GM_player::WearEquipment(int preload_only) {
+void c_GM_player::WearEquipment(bool preload_only) {
   const s_GNT_PlayerInfo& info = gnt_player->info;
   AddEquipmentList(info.equipment.c_str(), nullptr, preload_only);
   const std::string head = GetSafeName(info.head);
   if (!head.empty()) AddEquipmentList(info.head_equipment.c_str(), head.c_str(), preload_only);
 }
 
-int c_GM_player::Init(const s_GM_pl_init* record) {
+bool c_GM_player::Init(const s_GM_pl_init* record) {
   s_COM_IFB ini;
   if (!FS_CheckForeign(record->path, "ini\\players") || !COM_IFB_Init(&ini, record->path)) {
     COM_IFB_ShowError(&ini, record->path);
-    return 0;
+    return false;
   }
   ref_count = 1;
   gnt_player = record->player;
@@ -118,7 +118,7 @@ int c_GM_player::Init(const s_GM_pl_init* record) {
   std::string folder, voice;
   if (!GAM_PL_ReadModelGroup(&ini, &folder, &voice) || !FS_IsSafeName(folder.c_str())) {
     COM_message("%s - Models/Folder not defined", record->path);
-    return 0;
+    return false;
   }
   s_GNT_PlayerInfo& info = gnt_player->info;
   ChooseHead(&info, folder);
@@ -133,11 +133,11 @@ int c_GM_player::Init(const s_GM_pl_init* record) {
   if (info.health > 0) health.SetFull(info.health);  // of its class, or by its script
   name = FMT_Text("%d/%d/%d %s", info.side, info.group, info.member, info.name);
 
-  WearEquipment(1);
+  WearEquipment(true);
   PreloadWeapons();
   model.shadow = new s_GM_pl_shadows;
   model.shadow->Init(this);
-  return 1;
+  return true;
 }
 
 // --- coming to life ---
@@ -275,7 +275,7 @@ void c_GM_player::Respawn(const s_GM_pl_spawn* request) {
     stamina.jumps = CLIMB_CHARGES;
   }
   ReleaseEquipment();
-  WearEquipment(0);
+  WearEquipment(false);
   speech.voice = GM_GenSpeech.FindVoiceSet(speech.voice_name.c_str());
   if (IsLocalPlayer()) GAM_options.teleport_frames = 4;
   face.Init(this);
@@ -291,7 +291,7 @@ void c_GM_player::Respawn(const s_GM_pl_spawn* request) {
 
 namespace {
 
-void LeaveLocalView(c_GM_player* p, int keep_body, int in_coma) {
+void LeaveLocalView(c_GM_player* p, bool keep_body, bool in_coma) {
   if (!(keep_body && in_coma)) COM_SndExt_ClearEarWheeze();
   GM_hud.WeaponListClose();
   if (!keep_body) p->fire_line.Release();
@@ -322,7 +322,7 @@ void LeaveLevel(c_GM_player* p) {
     p->model.weapon = nullptr;
   }
   if (p->blocker) {
-    p->blocker->RemoveFromArray(1);
+    p->blocker->RemoveFromArray(true);
     delete p->blocker;
     p->blocker = nullptr;
   }
@@ -330,16 +330,16 @@ void LeaveLevel(c_GM_player* p) {
 }
 
 // How he falls depends on whether he stood.
-void LeaveStance(c_GM_player* p, int keep_body) {
+void LeaveStance(c_GM_player* p, bool keep_body) {
   if (p->link.type == PL_LINK_VEHICLE && keep_body) return p->link.DieInSeat();
   p->TryLadderExit();
-  p->link.UnlinkMwp(1);
+  p->link.UnlinkMwp(true);
   const u32 posture = p->stance.now;
   p->Settle();
   p->stance.now = posture;
 }
 
-void ReleaseBody(c_GM_player* p, int keep_body) {
+void ReleaseBody(c_GM_player* p, bool keep_body) {
   p->EndCollisions();
   if (!keep_body) p->ReleaseExtraColObject(), ReleaseFallingBody(p);
   p->collision.mover = {};
@@ -348,7 +348,7 @@ void ReleaseBody(c_GM_player* p, int keep_body) {
 
 }  // namespace
 
-void c_GM_player::ReleaseAlive(int keep_body, int in_coma) {
+void c_GM_player::ReleaseAlive(bool keep_body, bool in_coma) {
   health.DropRequest();  // what a script set for this life is not for the dead
   if (IsLocalHuman()) LeaveLocalView(this, keep_body, in_coma);
   if (!keep_body) ReleaseLook(this);
@@ -377,7 +377,7 @@ void c_GM_player::Release() {
   if (model.shadow) model.shadow->Release();
   delete model.shadow;
   model.shadow = nullptr;
-  ReleaseAlive(0, 0);
+  ReleaseAlive(false, false);
   if (ai) ai->ReleaseMove();
   delete ai;
   ai = nullptr;

@@ -28,7 +28,7 @@ void c_GM_pl_moveprops::SetSpeed(u32 stance, u32 field, float value) {
   speed[stance][field] = value > 0 ? value : default_speed[stance][field];
 }
 
-void c_GM_pl_moveprops::Write(s_MSG_StartStatus* out, int full) const {
+void c_GM_pl_moveprops::Write(s_MSG_StartStatus* out, bool full) const {
   out->has_speeds = full && memcmp(speed, default_speed, sizeof speed) != 0;
   memcpy(out->speeds, speed, sizeof speed);
 }

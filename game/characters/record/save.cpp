@@ -298,7 +298,7 @@ void c_GM_player::Save() const {
   out(fallen.fly_time, speech.delay, speech.delayed_group);
 }
 
-int c_GM_player::Load(const s_SAV_Reader& in) {
+bool c_GM_player::Load(const s_SAV_Reader& in) {
   u32 body_in = 0, prone_in = 0;
   anims.ReleaseAlive(), anims.Init(this);
   team_cmd.Reset(this);
@@ -340,7 +340,7 @@ int c_GM_player::Load(const s_SAV_Reader& in) {
   // Its seat or its ladder is not in the level any more.
   if ((was_seated || was_climbing) && IsFreeToMove() && health.Now() > 0) RestorePhysBody(nullptr);
   FinishLoad();
-  return 1;
+  return true;
 }
 
 void c_GM_player::FinishLoad() {
@@ -351,7 +351,7 @@ void c_GM_player::FinishLoad() {
   UpdateSkeleton();
   UpdateSpoWalker(1);
   ReleaseEquipment();
-  WearEquipment(0);
+  WearEquipment(false);
   speech.voice = GM_GenSpeech.FindVoiceSet(speech.voice_name.c_str());
   if (!IsLocalHuman()) return;
   GAM_options.teleport_frames = 4;

@@ -78,7 +78,7 @@ void Draw(const std::vector<s_Subtitle>& subtitles, float y, u32 font, float ste
 
 void c_GM_Speech::DrawSubtitles(float y) {
   if (!I3D_driver || !AreShown()) return;
-  const bool several = GNT_game.IsMultiplayer() != 0;
+  const bool several = GNT_game.IsMultiplayer();
   const u32 font = several ? 3 : 5;
   const c_Vector3 camera = REN_Get_REN_camera()->pos;
   std::vector<s_Subtitle> subtitles;

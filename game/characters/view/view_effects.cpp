@@ -31,11 +31,11 @@ void s_GM_pl_viewshake::Tick(float dt) {
             4 * period);
 }
 
-int s_GM_pl_viewshake::GetOffset(c_Vector3* out) const {
+bool s_GM_pl_viewshake::GetOffset(c_Vector3* out) const {
   *out = {};
-  if (!(kick_time > 0)) return 0;
+  if (!(kick_time > 0)) return false;
   *out = kick * Ratio(kick_time, kick_length, 0);
-  return 1;
+  return true;
 }
 
 void s_GM_pl_viewpunch::Start(float size) {

@@ -12,7 +12,7 @@ constexpr u32 MOST = 8;
 
 u32 GetBones(const c_GM_player& player, std::initializer_list<u32> bones, c_Vector3* out) {
   u32 count = 0;
-  for (const u32 bone : bones) count += player.GetWorldBonePos(bone, &out[count]) != 0;
+  for (const u32 bone : bones) count += player.GetWorldBonePos(bone, &out[count]);
   return count;
 }
 }  // namespace
@@ -68,7 +68,7 @@ u32 c_GM_player::GetVisibilityPoints2(c_Vector3* out, const c_Vector3& from, con
 }
 
 float c_GM_player::GetVisibility(const c_Vector3& from, c_Vector3* seen, const c_Vector3* at, u32 in_stance,
-                                 int first_only) {
+                                 bool first_only) {
   if (!at && !IsPointSeenByWalker(from)) return 0;
   c_Vector3 points[MOST];
   u32 count = at ? 0 : GetLinkVisibilityPoints(points, MOST);
@@ -86,14 +86,14 @@ float c_GM_player::GetVisibility(const c_Vector3& from, c_Vector3* seen, const c
   return sum / static_cast<float>(count);
 }
 
-int c_GM_player::IsVisibleFromPointEx(const c_Vector3& from, const c_Vector3& at, u32 in_stance, int pre_test) {
-  if (pre_test && !IsPointSeenByWalker(from)) return 0;
-  c_Vector3 points[MOST];
+bool c_GM_player::IsVisibleFromPointEx(const c_Vector3& from, const c_Vector3& at, u32 in_stance, bool pre_test) {
+  if (pre_test && !IsPointSeenByWalker(from)) return false;
+  c_Vector3 points[k_most];
   return COM_COL_IsAnyVisible(&from, points, GetVisibilityPoints2(points, from, &at, in_stance));
 }
 
-int c_GM_player::IsVisibleFromPoint(const c_Vector3& from, const s_GM_pl_ai_cornerref* place, int pre_test) {
-  if (pre_test && !IsPointSeenByWalker(from)) return 0;
+bool c_GM_player::IsVisibleFromPoint(const c_Vector3& from, const s_GM_pl_ai_cornerref* place, bool pre_test) {
+  if (pre_test && !IsPointSeenByWalker(from)) return false;
   static constexpr c_Vector3 body[] = {{0.24f, -0.06f, 1.2f},  {-0.3f, 0, 1.3f},     {0.27f, -0.08f, 0.2f},
                                        {-0.27f, -0.08f, 0.2f}, {0.2f, -0.18f, 1.7f}, {-0.2f, -0.18f, 1.7f}};
   c_Matrix frame;

@@ -34,17 +34,17 @@ struct s_GSQR_Buffer : s_ByteWriter {
   void Pair(std::string_view name, std::string_view value) { Add(name), Add(value); }
 };
 
-int GSQR_BufferAdd(s_GSQR_Buffer* out, std::string_view text) {
-  if (!out->Free()) return 0;
+bool GSQR_BufferAdd(s_GSQR_Buffer* out, std::string_view text) {
+  if (!out->Free()) return false;
   out->Block(text.data(), std::min(text.size(), out->Free() - 1));
   out->U8(0);
-  return 1;
+  return true;
 }
 
-int GSQR_KeyBufferAdd(s_GSQR_KeyBuffer* out, u32 key) {
-  if (!key || key > GSQR_KEY_IDS || out->keys.size() >= GSQR_KEY_IDS) return 0;
+bool GSQR_KeyBufferAdd(s_GSQR_KeyBuffer* out, u32 key) {
+  if (!key || key > GSQR_KEY_IDS || out->keys.size() >= GSQR_KEY_IDS) return false;
   out->keys.push_back(static_cast<u8>(key));
-  return 1;
+  return true;
 }
 
 namespace {

@@ -82,7 +82,7 @@ e_GSAV_Result GSAV_Think() {
 
 bool GSAV_Poll() { return GSAV_Think() != GSAV_WAITING; }
 
-int GAM_GS_WaitAvailable(u32 ms) {
+bool GAM_GS_WaitAvailable(u32 ms) {
   for (const u32 start = timeGetTime(); !GSAV_Poll() && timeGetTime() - start < ms;) {}
   return result == GSAV_AVAILABLE;
 }

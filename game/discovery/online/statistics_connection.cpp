@@ -23,7 +23,7 @@ c_GNT_GsStatsConnection::e_State c_GNT_GsStatsConnection::Think() {
 
 void c_GNT_GsStatsConnection::EndGame() {
   while (!profiles.empty()) RemovePlayer(profiles.begin()->first);
-  GSST_SendSnapshot(game, 1);
+  GSST_SendSnapshot(game, true);
   GSST_FreeGame(std::exchange(game, nullptr));
 }
 

@@ -56,7 +56,7 @@ static bool MayCreate(u32 node_kind) { return ED_settings.HasClassRights(ED_GetN
 
 static u32 Insert(const char* file, u32 entity_kind) {
   ED_BESDIR_Set(file);
-  return ED_OBJ_InsertOfKind(file, entity_kind, 0, 1);
+  return ED_OBJ_InsertOfKind(file, entity_kind, 0, true);
 }
 
 // Its two halves stand back to back across the view.

@@ -334,7 +334,7 @@ void P::ComSel_SetWP_Radius(float radius) {
 
 using F = s_GAM_FaunaNod;
 
-int P::ComSel_GetFaunaTypes(u32* all, u32* some) {
+bool P::ComSel_GetFaunaTypes(u32* all, u32* some) {
   u32 every = Fauna().empty() ? 0 : ~0u, any = 0;
   for (F* fauna : Fauna()) {
     every &= fauna->types, any |= fauna->types;
@@ -342,7 +342,7 @@ int P::ComSel_GetFaunaTypes(u32* all, u32* some) {
   }
   *all = every;
   if (some) *some = any & ~every;
-  return 1;
+  return true;
 }
 
 int P::ComSel_GetFauna_Radius(float* out) const { return SharedOfFauna(&F::radius, out); }

@@ -92,7 +92,7 @@ struct s_Measuring {
 GM_OfLevel<s_Measuring> work;
 
 void RunFrames(int count) {
-  while (count--) GAM_DoTick(1, nullptr);
+  while (count--) GAM_DoTick(true, nullptr);
 }
 
 float MeasureView(const c_Vector3& eye, size_t heading) {
@@ -233,20 +233,20 @@ void GAM_FPSTEST_Stop() {
   OSI_Set("The frame rates were not measured to the end");
 }
 
-int GAM_FPSTEST_Load() {
+bool GAM_FPSTEST_Load() {
   test = {};
   std::vector<u8> bytes;
-  if (!FS_ReadAll(FilePath().c_str(), &bytes)) return 0;
+  if (!FS_ReadAll(FilePath().c_str(), &bytes)) return false;
   s_ByteReader in(bytes);
-  if (in.U32() != FILE_VERSION) return 0;
+  if (in.U32() != FILE_VERSION) return false;
   s_GAM_FpsTest stored;
   HeadLayout(in, stored);
   stored.points.resize(in.Count(POINT_SIZE));
   for (s_GAM_FpsPoint& point : stored.points) PointLayout(in, point);
-  if (in.failed || !std::ranges::all_of(stored.points, IsSound)) return 0;
+  if (in.failed || !std::ranges::all_of(stored.points, IsSound)) return false;
   test = std::move(stored);
   test.visible = 0;  // until somebody wants to see them in this game
-  return 1;
+  return true;
 }
 
 std::string GAM_FPSTEST_Report() {

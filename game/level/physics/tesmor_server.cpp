@@ -44,7 +44,7 @@ void s_GNT_TesmorObserver::Tick(float dt, c_GNT_TesmorObj* object) {
   if (!(object->flags & TESMOR_DYNAMIC)) {
     if (rest_sent || object->rest_countdown) return;
     SendState(GNT_DELIVERY_ORDERED, object);
-    rest_sent = 1;
+    rest_sent = true;
     return;
   }
   credit += ObjectRate(dt, object) * dt;
@@ -57,7 +57,7 @@ void s_GNT_TesmorObserver::Tick(float dt, c_GNT_TesmorObj* object) {
   }
 }
 
-static int IsCrewWatchedBy(const s_GNT_SrvClient* client, const c_GM_vehicle* vehicle) {
+static bool IsCrewWatchedBy(const s_GNT_SrvClient* client, const c_GM_vehicle* vehicle) {
   return std::any_of(vehicle->seats.begin(), vehicle->seats.end(), [client](const s_GM_veh_seat& seat) {
     return seat.occupant && GNT_main.server->IsWatchedBy(client, seat.GetOccupantId());
   });
@@ -104,7 +104,7 @@ void s_GNT_TesmorObserver::SendState(e_GNT_Delivery delivery, c_GNT_TesmorObj* o
   if (COM_Tesmor_EnumAllHingeGroupObjectsByOneOfThem(object->current, group, &count) && count > 1)
     return SendGroup(delivery, group, std::min(count, HINGED));
   const s_GNT_SrvClient* const c = GNT_main.server->FindClient(client);
-  const int watched = c && object->vehicle && IsCrewWatchedBy(c, object->vehicle);
+  const bool watched = c && object->vehicle && IsCrewWatchedBy(c, object->vehicle);
   s_GNT_TesmorObjState state;
   if (object->WriteState(&state, frame, sleep != VEHICLE_REST_SENT, watched))
     GNT_SendToClients(s_GNT_To::Client(client), SRV_TESMOROBJSTATUS, state, delivery);
@@ -131,7 +131,7 @@ void s_GNT_TesmorObserver::SendGroup(e_GNT_Delivery delivery, s_NOD* const* node
     s_MSG_GroupStates group;
     for (; m != members.end() && group.states.size() < TESMOR_GROUP; m++) {
       s_GNT_TesmorObjState state;
-      if (!m->object->WriteState(&state, first_frame, 0, 0)) continue;
+      if (!m->object->WriteState(&state, first_frame, false, false)) continue;
       group.states.push_back(state);
       m->observer->force = 0, m->observer->credit = 0;
       m->observer->rest_sent = m->object->IsAtRest();
@@ -185,19 +185,19 @@ void c_GNT_TesmorObj::WriteEntry(s_GNT_TesmorObjEntry* out) const {
   out->stage = current ? current->id : TESMOR_NO_STAGE;
 }
 
-int c_GNT_TesmorObj::WriteState(s_GNT_TesmorObjState* out, i32 frame, int full, int with_wheels) {
+bool c_GNT_TesmorObj::WriteState(s_GNT_TesmorObjState* out, i32 frame, bool full, bool with_wheels) {
   out->id = id, out->slot.frame = frame;
-  if (!current) return 1;
-  if (HasRunningVehicle() && vehicle->WriteNetState(&out->slot, full, with_wheels)) return out->has_nod = 1, 1;
+  if (!current) return true;
+  if (HasRunningVehicle() && vehicle->WriteNetState(&out->slot, full, with_wheels)) return out->has_nod = 1, true;
   s_Tesmor_obj_state now;
-  if (!COM_Tesmor_GetState(current, &now, 1)) return 0;
+  if (!COM_Tesmor_GetState(current, &now, 1)) return false;
   out->has_nod = out->slot.has_pose = 1;
   s_GNT_TesmorPose& pose = out->slot.pose;
   pose.position = now.pos;
   std::copy_n(now.rot, 4, pose.rotation);
   pose.moving = (flags & TESMOR_DYNAMIC) != 0;
   pose.linear = now.lin_vel, pose.angular = now.ang_vel;
-  return 1;
+  return true;
 }
 
 // ---- the list ----
@@ -246,7 +246,7 @@ void c_GNT_Tesmor::RemoveObserver(u32 client) {
 
 static void TellPlace(c_GNT_TesmorObj* object, e_GNT_Delivery delivery) {
   s_GNT_TesmorObjState state;
-  if (!object->WriteState(&state, ++object->placed.number, 1, 1)) return;
+  if (!object->WriteState(&state, ++object->placed.number, true, true)) return;
   for (const auto& client : GNT_main.server->clients)
     if (!client->local && client->IsReady())
       GNT_SendToClients(s_GNT_To::Client(client->id), SRV_TESMOROBJSTATUS, state, delivery);
@@ -307,7 +307,7 @@ void c_GNT_Tesmor::SendStatus(u32 client) {
     s_MSG_ObjectStates all;
     for (; i < objects.size() && all.states.size() < most; i++) {
       s_GNT_TesmorObjState state;
-      if (!objects[i]->WriteState(&state, 0, 1, 1)) continue;
+      if (!objects[i]->WriteState(&state, 0, true, true)) continue;
       all.states.push_back(state);
       if (s_GNT_TesmorObserver* const observer = objects[i]->FindObserver(client))
         observer->force = 0, observer->frame = 0;
@@ -318,7 +318,7 @@ void c_GNT_Tesmor::SendStatus(u32 client) {
 
 void c_GNT_Tesmor::SendStatusOf(u32 client, c_GNT_TesmorObj* object) {
   s_MSG_ObjectStates one;
-  if (object->WriteState(&one.states.emplace_back(), 0, 1, 1))
+  if (object->WriteState(&one.states.emplace_back(), 0, true, true))
     GNT_SendToClients(s_GNT_To::Client(client), SRV_TESMORSTATUS, one);
 }
 

@@ -56,7 +56,7 @@ u32 ShowRows(c_GUI_ListBox* list, const std::vector<s_Row>& rows, u32 wanted) {
   if (found == rows.end()) found = std::find_if(rows.begin(), rows.end(), [](const s_Row& row) { return !row.barred; });
   if (found == rows.end()) found = rows.begin();
   if (rows.empty()) return GUI_NO_ROW;
-  list->SetSelected(static_cast<u32>(found - rows.begin()), 1);
+  list->SetSelected(static_cast<u32>(found - rows.begin()), true);
   return found->id;
 }
 

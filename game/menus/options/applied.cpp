@@ -171,7 +171,7 @@ void GAM_OPT_ApplyVideo(s_OPT_Table* table) {
   fwriteall_safe(MANAGER_FILE, &manager, sizeof manager);
 }
 
-int GAM_OPT_GetControlSchemes(u32* ids, u32* count) {
+bool GAM_OPT_GetControlSchemes(u32* ids, u32* count) {
   constexpr u32 SCHEMES = 5;
   const bool fits = *count >= SCHEMES;
   *count = SCHEMES;

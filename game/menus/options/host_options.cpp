@@ -152,20 +152,20 @@ void GAM_REG_ReadGeneralSettings() {
   W_REG_CloseKey(key);
 }
 
-int GUI_OPT_AUDIO_GetSettings(s_GUI_OPT_AUDIO_Settings* out) {
+bool GUI_OPT_AUDIO_GetSettings(s_GUI_OPT_AUDIO_Settings* out) {
   GAM_REG_ReadAudioSettings();
   *out = cached.audio;
-  return 1;
+  return true;
 }
-int GUI_OPT_GRAPHICS_GetSettings(s_GUI_OPT_GRAPHICS_Settings* out) {
+bool GUI_OPT_GRAPHICS_GetSettings(s_GUI_OPT_GRAPHICS_Settings* out) {
   GAM_REG_ReadGraphicsSettings();
   *out = cached.graphics;
-  return 1;
+  return true;
 }
-int GUI_OPT_GENERAL_GetSettings(s_GUI_OPT_GENERAL_Settings* out) {
+bool GUI_OPT_GENERAL_GetSettings(s_GUI_OPT_GENERAL_Settings* out) {
   GAM_REG_ReadGeneralSettings();
   *out = cached.general;
-  return 1;
+  return true;
 }
 
 static u32 SoundChannels(u32 quality, const s_SNDS_Caps& device) {
@@ -175,9 +175,9 @@ static u32 SoundChannels(u32 quality, const s_SNDS_Caps& device) {
   return channels[quality];
 }
 
-int GUI_OPT_AUDIO_GetSNDSInitData(int quality, s_SNDS_InitData* out, u32* flag) {
+bool GUI_OPT_AUDIO_GetSNDSInitData(int quality, s_SNDS_InitData* out, u32* flag) {
   s_SNDS_Caps device = {};
-  if (!SNDS_TestSoundCapabilities(I3D_driver ? I3D_driver->MainWindow() : nullptr, &device)) return 0;
+  if (!SNDS_TestSoundCapabilities(I3D_driver ? I3D_driver->MainWindow() : nullptr, &device)) return false;
   GAM_REG_ReadAudioSettings();
   const u32 q = std::min(static_cast<u32>(quality), BEST_QUALITY);
   const float f = static_cast<float>(q) * 0.2f;
@@ -188,18 +188,18 @@ int GUI_OPT_AUDIO_GetSNDSInitData(int quality, s_SNDS_InitData* out, u32* flag) 
   out->channels = SoundChannels(q, device);
   const t_Audio& audio = cached.audio;
   if (flag) *flag = !audio.software_buffers && q >= 4 && (audio.speakers == 3 || audio.speakers == 4);
-  return 1;
+  return true;
 }
 
-int OPT_AUDIO_SaveCompatibilitySettings() {
+bool OPT_AUDIO_SaveCompatibilitySettings() {
   constexpr u32 SAFE_QUALITY = 4;
   s_REGKEY* const key = W_REG_CreateKey(GAM_REG_GetKeyPath(AUDIO).c_str());
-  if (!key) return 0;
+  if (!key) return false;
   u32 quality = SAFE_QUALITY;
   Read(key, "Quality", &quality);
   W_REG_WriteDword(key, "Quality", std::min(quality, SAFE_QUALITY));
   W_REG_WriteDword(key, "Disable EAX", 1);
   W_REG_WriteDword(key, "Software buffers", 1);
   W_REG_CloseKey(key);
-  return 1;
+  return true;
 }

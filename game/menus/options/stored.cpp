@@ -119,12 +119,12 @@ void s_OPT_Controls::Store() const {
   GMENU_SaveDir_WriteWords(FOLDER, "controls", words);
 }
 
-int GAM_OPT_GetControlsSettings(s_OPT_Item* items, u32* count) {
+bool GAM_OPT_GetControlsSettings(s_OPT_Item* items, u32* count) {
   const bool fits = items && *count >= OPT_CONTROLS_ITEMS;
   *count = OPT_CONTROLS_ITEMS;
-  if (!fits) return 0;
+  if (!fits) return false;
   s_OPT_Controls controls;
   controls.Load();
   std::copy(controls.items.begin(), controls.items.end(), items);
-  return 1;
+  return true;
 }

@@ -66,7 +66,7 @@ c_GNT_player* c_GNT_clnmain::CreatePlayer(const s_GNT_PlayerInfo* info, u32 id) 
   if (local_human) {
     if (local_player) {
       CNS_AddTxt("LocalPC player recreated");
-      RemovePlayer(local_player, 0);
+      RemovePlayer(local_player, false);
     }
     local_player = player;
   }
@@ -85,7 +85,7 @@ c_GNT_player* c_GNT_clnmain::CreateLocalPlayer() {
   return CreatePlayer(&info, 0);
 }
 
-void c_GNT_clnmain::RemovePlayer(c_GNT_player* player, int silent) {
+void c_GNT_clnmain::RemovePlayer(c_GNT_player* player, bool silent) {
   if (!silent && player->id && player->IsLocal()) Send(CLN_RELEASEPLAYER, s_MSG_Player{static_cast<u16>(player->id)});
   if (local_player == player) local_player = nullptr;
   std::erase(players, player);
@@ -100,13 +100,13 @@ void c_GNT_clnmain::TickPlayers(float dt, u32 flags) {
     if (std::find(players.begin(), players.end(), p) != players.end()) p->DoTick(dt, flags);
 }
 
-void c_GNT_clnmain::UpdatePlayerVisibility(int forced) {
-  const int jumped = GAM_TakeViewChangedFlag();
-  const int own_body_seen = jumped || GAM_options.GetViewMode() != GAM_VIEW_FIRST_PERSON;
+void c_GNT_clnmain::UpdatePlayerVisibility(bool forced) {
+  const bool jumped = GAM_TakeViewChangedFlag();
+  const bool own_body_seen = jumped || GAM_options.GetViewMode() != GAM_VIEW_FIRST_PERSON;
   for (const c_GNT_player* p : players) {
     if (!p->IsInPlay() || !p->character) continue;
     const bool own = p->character->IsLocalHuman() || p->character->IsLocalPlayer();  // or a spectator has his eyes
-    p->character->Render(!forced && (!own || own_body_seen), 0);
+    p->character->Render(!forced && (!own || own_body_seen), false);
   }
 }
 

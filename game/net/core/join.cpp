@@ -32,16 +32,16 @@ void s_GNT_JoinRequest::Write(s_GNT_BitStream* stream) const {
   stream->WriteBits(head[0], 32), stream->WriteBits(head[1], 32);
 }
 
-int s_GNT_JoinRequest::Read(const void* data, u32 length, u32 expected_version) {
+bool s_GNT_JoinRequest::Read(const void* data, u32 length, u32 expected_version) {
   *this = {};
-  if (length < 4) return 0;
+  if (length < 4) return false;
   s_GNT_BitStream stream(data, length);
   local = stream.ReadBits(8), version = stream.ReadBits(16);
-  if (version != expected_version) return 0;
+  if (version != expected_version) return false;
   stream.ReadString(name, sizeof name);
   GNT_CleanText(name);
   const u32 password_length = stream.ReadBits(7);
-  if (password_length > sizeof password) return 0;
+  if (password_length > sizeof password) return false;
   stream.ReadData(password, password_length * 8);
   password[sizeof password - 1] = 0;
   head[0] = stream.ReadBits(32), head[1] = stream.ReadBits(32);
@@ -58,7 +58,7 @@ void GNT_ScrambleText(const char* text, char* out) {
 
 // ---- the server's answer ----
 
-int c_GNT_srvmain::IsFull() {
+bool c_GNT_srvmain::IsFull() {
   const u32 most = static_cast<u32>(std::max(g_OPT_MpSettings.Get(0)->GetFirstValue("srv.maxclns", 0), 0));
   u32 count = CountClients() + accepted;
   if (GNT_game.dedicated && GetLocalClientId()) count--;
@@ -66,10 +66,10 @@ int c_GNT_srvmain::IsFull() {
 }
 
 // Neighbours share an address, but not to the last seat. A server with a password is for friends, who may all be some.
-int c_GNT_srvmain::HasItsShare(u32 party) {
+bool c_GNT_srvmain::HasItsShare(u32 party) {
   constexpr u32 loopback = 127;
   const std::string password = g_OPT_MpSettings.Get(0)->GetFirstValue("srv.password", "");
-  if (!password.empty() || party >> 24 == loopback || party == address) return 0;
+  if (!password.empty() || party >> 24 == loopback || party == address) return false;
   const i64 of_party = std::ranges::count_if(clients, [&](const auto& client) {
     u32 ip = 0, port = 0;
     return GetClientAddress(client.get(), &ip, &port) && ip == party;
@@ -77,24 +77,24 @@ int c_GNT_srvmain::HasItsShare(u32 party) {
   return of_party >= std::max(g_OPT_MpSettings.Get(0)->GetFirstValue("srv.maxclns", 0) / 2, 2);
 }
 
-int c_GNT_srvmain::CheckPassword(const char* scrambled) {
+bool c_GNT_srvmain::CheckPassword(const char* scrambled) {
   const std::string wanted = g_OPT_MpSettings.Get(0)->GetFirstValue("srv.password", "");
-  if (wanted.empty()) return 1;
+  if (wanted.empty()) return true;
   char given[GNT_PASSWORD_SIZE];
   GNT_ScrambleText(scrambled, given);
   return wanted.substr(0, GNT_PASSWORD_SIZE - 1) == given;
 }
 
 // The list has one name a line; each line ends with a carriage return.
-int c_GNT_srvmain::IsVip(const char* name) {
-  if (!FS_FileExists(VIP_FILE)) return 1;
+bool c_GNT_srvmain::IsVip(const char* name) {
+  if (!FS_FileExists(VIP_FILE)) return true;
   std::vector<u8> bytes;
-  if (!*name || !FS_ReadAll(VIP_FILE, &bytes)) return 0;
+  if (!*name || !FS_ReadAll(VIP_FILE, &bytes)) return false;
   const std::string list = "\n" + std::string(bytes.begin(), bytes.end());
   return list.find("\n" + std::string(name) + "\r") != std::string::npos;
 }
 
-int c_GNT_srvmain::IsBanned(const u8* identity) {
+bool c_GNT_srvmain::IsBanned(const u8* identity) {
   s_GNT_PlayerHash hash;
   hash.SetIdentity(identity);
   return bans.IsBanned(hash);

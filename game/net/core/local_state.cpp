@@ -20,14 +20,14 @@ void s_GNT_LocalState::Tick(float dt) {
   ShowPromotion(dt);
 }
 
-static int IsFireJustPressed() {
+static bool IsFireJustPressed() {
   return !GM_flow->IsMenuOpen() && INP_UC_GetStatusJustPressed(&GAM_controls.ctl[CTL_FIRE]);
 }
 
 void s_GNT_LocalState::AnswerPressFire(float dt) {
   if (press_fire && ((!answered && IsFireJustPressed()) || press_fire_timer > 0)) {
     GNT_main.client->Send(CLN_PRESSFIRE_PRESSED, s_MSG_Player{static_cast<u16>(press_fire)});
-    answered = 1;
+    answered = true;
     press_fire_timer = 0;
   }
   press_fire_timer -= dt;
@@ -37,7 +37,7 @@ void s_GNT_LocalState::AnswerPressFire(float dt) {
 static bool UsesControls() {
   const s_INP_MouseState& mouse = *INP_GetMouseState();
   bool any = mouse.dx || mouse.dy || mouse.wheel || mouse.hold || mouse.hold2 || mouse.hold3;
-  for (u32 key = 0; key < 256; key++) any |= INP_GetKey(key) != 0;
+  for (u32 key = 0; key < 256; key++) any |= INP_GetKey(key);
   return any;
 }
 

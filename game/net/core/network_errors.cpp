@@ -53,7 +53,7 @@ const char* GNT_GetNetErrorText(u32 code) {
   return e ? e->text : "";
 }
 
-int GNT_IsRefusal(u32 code) {
+bool GNT_IsRefusal(u32 code) {
   const s_Error* const e = Find(code);
   return e && e->menu == REFUSED;
 }

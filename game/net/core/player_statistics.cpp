@@ -27,7 +27,7 @@ static void CountSecond(const s_GNT_SrvPlayer& player) {
   const c_GM_player* const character = GNT_players->GetGMPlayer(player.id);
   const char* const mode = GetModeKey(player.info.side);
   if (!mode || !character || character->GetPhase() != e_GM_pl_phase::alive) return;
-  const auto count = [&](const std::string& key) { GNT_main.stats->QueuePlayerStat(player.id, key.c_str(), 1, 0); };
+  const auto count = [&](const std::string& key) { GNT_main.stats->QueuePlayerStat(player.id, key.c_str(), 1, false); };
   count(mode);
   const u32 index = player.info.class_index;
   if (index < GM_MP_classes.classes.size()) count(FMT_Text("classtime%s", GM_MP_classes.classes[index].group_name));
@@ -47,7 +47,7 @@ void s_GNT_SrvPlayer::StatsTick(float dt) {
   if (stats.rank_timer > award_interval) {
     stats.rank_timer = 0;
     if (stats.rank_counter >= points_for_award) {
-      GNT_main.stats->QueuePlayerStat(id, "rankpoints", 1, 0);
+      GNT_main.stats->QueuePlayerStat(id, "rankpoints", 1, false);
       stats.rank_counter = std::min(stats.rank_counter - points_for_award, points_for_award);
     }
     stats.rank_counter = std::max(stats.rank_counter, 0);

@@ -43,7 +43,7 @@ static bool ReadAddress(u32* ip) {
 }
 
 // Where to listen; empty: this machine has no address, or srv.ip is none.
-void c_GNT_srvmain::FindAddresses(int local_only, std::vector<s_NET_Address>* out) {
+void c_GNT_srvmain::FindAddresses(bool local_only, std::vector<s_NET_Address>* out) {
   const s_NET_Address in_process{NET_ADR_PROCESS, 0, 0};
   if (local_only) return out->push_back(in_process);
   const u32 port = static_cast<u32>(g_OPT_MpSettings.Get(0)->GetFirstValue("srv.port", 0));
@@ -74,7 +74,7 @@ static void TellAddresses(const std::vector<s_NET_Address>& addresses, u32 port)
   }
 }
 
-int c_GNT_srvmain::Init(c_GNT_main* new_owner, int local_only) {
+bool c_GNT_srvmain::Init(c_GNT_main* new_owner, bool local_only) {
   owner = new_owner;
   GNT_RegisterStatistics(GNT_STAT_SRV_SENT);
   GNT_RegisterStatistics(GNT_STAT_SRV_RECEIVED);
@@ -82,11 +82,11 @@ int c_GNT_srvmain::Init(c_GNT_main* new_owner, int local_only) {
   connection = NET_NewServer();
   std::vector<s_NET_Address> addresses;
   FindAddresses(local_only, &addresses);
-  if (addresses.empty()) return owner->SetNetError(GNT_ERR_NO_ADDRESS, 0), 0;
+  if (addresses.empty()) return owner->SetNetError(GNT_ERR_NO_ADDRESS, 0), false;
   const s_NET_SrvInit init{GNT_SRV_AcceptJoin, this, addresses.data(), static_cast<u32>(addresses.size())};
   if (!connection || connection->Init(&init)) {
     CNS_AddTxt("MP_server cannot listen there: the port is taken, or the address is another machine's");
-    return owner->SetNetError(GNT_ERR_SERVER_INIT, 0), 0;
+    return owner->SetNetError(GNT_ERR_SERVER_INIT, 0), false;
   }
   if (!local_only) {
     TellAddresses(addresses, connection->GetPort());
@@ -101,7 +101,7 @@ int c_GNT_srvmain::Init(c_GNT_main* new_owner, int local_only) {
     if (!local_only) CNS_AddTxt("Remote Console access not available");
     remote_console.reset();
   }
-  return 1;
+  return true;
 }
 
 void c_GNT_srvmain::Release() {
@@ -113,7 +113,7 @@ void c_GNT_srvmain::Release() {
   GAM_dedicated_window.Close();
   drops.clear();
   GNT_tesmor.ReleaseAll();
-  while (!clients.empty()) RemoveClient(clients.front().get(), 0);
+  while (!clients.empty()) RemoveClient(clients.front().get(), false);
   ranks.SaveToSetting();
   ranks.Release();
   if (connection) connection->Close(0), connection->Release();
@@ -127,7 +127,7 @@ void c_GNT_srvmain::SaveRankDb() {
   drops.clear();
   GNT_tesmor.ReleaseAll();
   for (const auto& client : clients)
-    while (!client->players.empty()) RemoveSrvPlayer(client.get(), client->players.front().get(), 0);
+    while (!client->players.empty()) RemoveSrvPlayer(client.get(), client->players.front().get(), false);
   ranks.SaveToSetting();
 }
 
@@ -172,17 +172,17 @@ void c_GNT_srvmain::DoTick(float dt) {
 
 void c_GNT_srvmain::ConnectionTick(float) { Flush(); }
 
-int c_GNT_srvmain::Flush() {
+bool c_GNT_srvmain::Flush() {
   const c_GNT_Delivery delivery;
-  alignas(8) static u8 buffer[NET_MAX_MESSAGE + 64];
-  int received = 0;
+  alignas(8) static u8 buffer[k_NET_max_message + 64];
+  bool received = false;
   while (connection) {
     u32 kind = 1, size = sizeof buffer;
     int result = NET_OK;
     GAM_Measured(PROF_SERVER_READ, [&] { result = connection->Receive(&kind, buffer, &size); });
     if (result != NET_OK) break;
-    received = 1;
-    if (kind == NET_KIND_EVENT)
+    received = true;
+    if (kind == k_NET_kind_event)
       OnConnectionEvent(*reinterpret_cast<const s_NET_SrvEvent*>(buffer));
     else
       _ProcessMsg(kind, buffer, size);
@@ -205,20 +205,20 @@ void c_GNT_srvmain::KickHighPing(s_GNT_SrvClient* client, float dt) {
   if (!client->local) CheckPing(client, dt);
 }
 
-int c_GNT_srvmain::CheckPing(s_GNT_SrvClient* client, float dt) {
+bool c_GNT_srvmain::CheckPing(s_GNT_SrvClient* client, float dt) {
   client->high_ping_check += dt;
-  if (client->high_ping_check <= 10) return 0;
+  if (client->high_ping_check <= 10) return false;
   const float passed = client->high_ping_check;
   client->high_ping_check = 0;
   const i32 limit = g_OPT_MpSettings.Get(0)->GetFirstValue("srv.kickhighping", 0);
-  if (limit <= 0) return 0;
+  if (limit <= 0) return false;
   const bool over = client->stats.ping_ms > static_cast<u32>(limit);
   client->high_ping_time = std::max(client->high_ping_time + (over ? passed : -passed), over ? -1e9f : 0.f);
-  if (!over || client->high_ping_time <= 60) return 0;
+  if (!over || client->high_ping_time <= 60) return false;
   client->high_ping_time = -60;
   const s_GNT_SrvPlayer* const player = client->GetMainPlayer();
   SendKick(client->id, player ? player->id : 0, GNT_KICK_PING);
-  return 1;
+  return true;
 }
 
 static bool IsReceivingFiles(u32 client) {
@@ -282,7 +282,7 @@ void c_GNT_srvmain::OnNewClient(const s_NET_SrvEvent& event) {
     CNS_AddTxtSysTime("srv: sp_load, local client reinited %d -> %d", client->id, event.client);
     client->id = event.client;
     client->name = request.name;
-    client->from_save = 0;
+    client->from_save = false;
     return;
   }
   if (request.local)
@@ -315,10 +315,10 @@ void c_GNT_srvmain::OnClientGone(const s_NET_SrvEvent& event) {
   if (!client) return;
   GNT_LogEvent(event.code == NET_SRV_CLIENT_LOST ? "lost: %s, nothing came from him any more" : "left: %s", name);
   COM_AddToLogFile(JOIN_LOG, "%s %d [%s]", what, event.client, name);
-  RemoveClient(client, 1);
+  RemoveClient(client, true);
 }
 
-void c_GNT_srvmain::RemoveClient(s_GNT_SrvClient* client, int announce) {
+void c_GNT_srvmain::RemoveClient(s_GNT_SrvClient* client, bool announce) {
   for (c_GNT_UploadManager& uploads : GNT_uploads) uploads.EndTransfersOf(client->id);
   GNT_tesmor.RemoveObserver(client->id);
   GM_items.OnClientGone(client->id);

@@ -28,7 +28,7 @@ static c_GM_player* GetCharacter(u32 id) { return GNT_players->FindGMPlayer(id);
 
 // ---- life of the record ----
 
-int s_GNT_SrvPlayer::Init(const s_GNT_PlayerInfo& source, s_GNT_SrvClient* owner) {
+bool s_GNT_SrvPlayer::Init(const s_GNT_PlayerInfo& source, s_GNT_SrvClient* owner) {
   constexpr u32 most = 64;
   char text[most];
   id = GNT_main.server->NewPlayerId();
@@ -44,7 +44,7 @@ int s_GNT_SrvPlayer::Init(const s_GNT_PlayerInfo& source, s_GNT_SrvClient* owner
     }
   }
   respawn_group = GM_MP_resp_groups.GetDefaultForSide(info.side);
-  return 1;
+  return true;
 }
 
 void s_GNT_SrvPlayer::Release(s_GNT_SrvClient* owner) {
@@ -140,7 +140,7 @@ void s_GNT_SrvPlayer::SetSideClass(u32 side, u32 class_index, u32 new_equipment,
 
 void s_GNT_SrvPlayer::ApplyPendingChange(s_GNT_SrvClient* owner) {
   if (!change.wanted) return;
-  change.wanted = 0;
+  change.wanted = false;
   const s_GM_MP_Class* const wanted = GM_MP_classes.GetClass(change.class_index);
   const bool other = change.class_index != info.class_index;
   if (other && (!wanted || GNT_main.server->CountClassPlayers(info.side, change.class_index, this) >= wanted->limit)) {

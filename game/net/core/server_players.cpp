@@ -57,7 +57,7 @@ u32 c_GNT_srvmain::GetLocalClientId() const {
   return 0;
 }
 
-int c_GNT_srvmain::GetClientAddress(const s_GNT_SrvClient* client, u32* ip, u32* port) {
+bool c_GNT_srvmain::GetClientAddress(const s_GNT_SrvClient* client, u32* ip, u32* port) {
   s_NET_Address from;
   const bool known = !connection->GetClientAddress(client->id, &from) && from.kind == NET_ADR_IPV4;
   *ip = known ? from.ip : GNT_game.IsMultiplayer() ? address : 0x01010101;
@@ -65,18 +65,18 @@ int c_GNT_srvmain::GetClientAddress(const s_GNT_SrvClient* client, u32* ip, u32*
   return known;
 }
 
-int c_GNT_srvmain::GetClientQos(u32 client, s_NET_Stats* out) { return !connection->GetClientStats(client, out); }
+bool c_GNT_srvmain::GetClientQos(u32 client, s_NET_Stats* out) { return !connection->GetClientStats(client, out); }
 
-int c_GNT_srvmain::IsClientNotReady(u32 client) {
+bool c_GNT_srvmain::IsClientNotReady(u32 client) {
   const s_GNT_SrvClient* const c = FindClient(client);
   return !c || !c->IsReady();
 }
 
-int c_GNT_srvmain::IsClientAdmin(u32 client) {
+bool c_GNT_srvmain::IsClientAdmin(u32 client) {
   constexpr u32 text_no_admin = 7;
-  if (!client) return 1;
+  if (!client) return true;
   const s_GNT_SrvClient* const c = FindClient(client);
-  if (!c) return 0;
+  if (!c) return false;
   if (!c->admin) SendConsoleTextId(client, text_no_admin);
   return c->admin != 0;
 }
@@ -91,7 +91,7 @@ u32 c_GNT_srvmain::NewPlayerId() {
 }
 
 s_GNT_SrvPlayer* c_GNT_srvmain::AddSrvPlayer(s_GNT_SrvClient* client, const s_GNT_PlayerInfo* info) {
-  const int first = client->players.empty();
+  const bool first = client->players.empty();
   client->players.insert(client->players.begin(), std::make_unique<s_GNT_SrvPlayer>());
   s_GNT_SrvPlayer* const player = client->players.front().get();
   if (!info) return player;
@@ -101,7 +101,7 @@ s_GNT_SrvPlayer* c_GNT_srvmain::AddSrvPlayer(s_GNT_SrvClient* client, const s_GN
   return player;
 }
 
-void c_GNT_srvmain::RemoveSrvPlayer(s_GNT_SrvClient* client, s_GNT_SrvPlayer* player, int announce) {
+void c_GNT_srvmain::RemoveSrvPlayer(s_GNT_SrvClient* client, s_GNT_SrvPlayer* player, bool announce) {
   const u32 id = player->id;
   if (player->info.IsHuman()) {
     player->ReportEndStats();
@@ -132,13 +132,13 @@ u32 c_GNT_srvmain::CountClassPlayers(u32 side, u32 class_index, const s_GNT_SrvP
   return count;
 }
 
-int c_GNT_srvmain::FindClassWithRoom(u32 side, u32* class_index, const s_GNT_SrvPlayer* without) {
+bool c_GNT_srvmain::FindClassWithRoom(u32 side, u32* class_index, const s_GNT_SrvPlayer* without) {
   for (u32 i = 0; const s_GM_MP_Class* const c = GM_MP_classes.GetClass(i); i++) {
     if (c->side != side || CountClassPlayers(side, i, without) >= c->limit) continue;
     *class_index = i;
-    return 1;
+    return true;
   }
-  return 0;
+  return false;
 }
 
 float c_GNT_srvmain::GetNearestPlayerDistance(const c_Vector3& point) {

@@ -23,7 +23,7 @@
 
 constexpr u32 COLOUR = 0xFF728952, RED = 0xFFFF0000;
 
-static int IsOn(const char* option) { return g_OPT_GeneralSettings.GetFirstValue(option, 0) != 0; }
+static bool IsOn(const char* option) { return g_OPT_GeneralSettings.GetFirstValue(option, 0) != 0; }
 
 template <class... A>
 static void ShowMessage(float seconds, u32 text, const A&... args) {
@@ -82,9 +82,9 @@ void c_GNT_clnmain::Msg_ConsoleTextId(const s_MSG_Short& m) {
   if (const char* const text = GNT_Named(GAM_CNS_GetText(m.value))) CNS_AddTxt("%s", text);
 }
 
-void c_GNT_clnmain::SendConsoleCommand(const char* text, int with_rights) {
+void c_GNT_clnmain::SendConsoleCommand(const char* text, bool with_rights) {
   s_MSG_ConsoleCmd command;
-  command.admin = with_rights != 0;
+  command.admin = with_rights;
   FMT_8(command.text, sizeof command.text, "%s", text);
   Send(CLN_CONSOLE_CMD, command);
 }
@@ -127,7 +127,7 @@ void c_GNT_clnmain::Msg_Chat(const s_MSG_Chat& m) {
 
 // ---- system messages ----
 
-static void TellSideLock(u32 side, int locked) {
+static void TellSideLock(u32 side, bool locked) {
   constexpr u32 side_locked = 2911, side_unlocked = 2912;
   const s_GM_MP_Side* const s = GM_MP_classes.FindSide(side);
   if (s) ShowMessage(7, locked ? side_locked : side_unlocked, s->GetName());
@@ -135,11 +135,11 @@ static void TellSideLock(u32 side, int locked) {
 
 static void LockSide(u32 what) {
   for (s_GM_MP_Side& side : GM_MP_classes.sides) {
-    if (what > 1 && side.locked) TellSideLock(side.id, 0);
+    if (what > 1 && side.locked) TellSideLock(side.id, false);
     if (what > 1) side.locked = 0;
     if (what <= 1 && side.id == what) side.locked = 1;
   }
-  if (what <= 1) TellSideLock(what, 1);
+  if (what <= 1) TellSideLock(what, true);
   GM_flow->OnSidesLocked();
 }
 

@@ -93,13 +93,13 @@ namespace {
 constexpr size_t MOST_LOG = 1000000;  // bytes of a file that is kept
 constexpr u32 MOST_FILES = 1000;      // in a run: a client decides how many it sends
 
-int WriteFile(const std::string& path, const u8* data, size_t size) {
+bool WriteFile(const std::string& path, const u8* data, size_t size) {
   static u32 written = 0;
-  if (++written > MOST_FILES) return 0;
+  if (++written > MOST_FILES) return false;
   COM_CreateDirForFile(path.c_str());
   FILE* const file = FS_fopen(path.c_str(), "wb");
-  if (!file) return 0;
-  const int whole = !size || fwrite(data, 1, size, file) == size;
+  if (!file) return false;
+  const bool whole = !size || fwrite(data, 1, size, file) == size;
   return !fclose(file) && whole;
 }
 

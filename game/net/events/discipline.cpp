@@ -82,10 +82,10 @@ void s_GNT_SrvPlayer::AddTeamDamage(float amount, float cap) {
 }
 
 void s_GNT_SrvPlayer::StatTeamKill(u32 count) {
-  GNT_main.stats->QueuePlayerStat(id, "teamkills", static_cast<i32>(count), 0);
+  GNT_main.stats->QueuePlayerStat(id, "teamkills", static_cast<i32>(count), false);
 }
 void s_GNT_SrvPlayer::StatForgivenTeamKill(u32 count) {
-  GNT_main.stats->QueuePlayerStat(id, "forgiveteamkills", static_cast<i32>(count), 0);
+  GNT_main.stats->QueuePlayerStat(id, "forgiveteamkills", static_cast<i32>(count), false);
 }
 
 void c_GNT_srvmain::Forgive(u32 killer, u32 victim) {
@@ -153,5 +153,5 @@ void s_GNT_Replication::SampleMovement(float elapsed) {
   const float most = (state.mode == PL_MODE_SEAT ? in_vehicle : on_foot) * elapsed;
   const float way = std::min(now.DistXY(before), most);
   if (way * way <= 0.0001f) return;
-  GNT_main.stats->QueuePlayerStat(player->id, GetMovementKey(*this, p), static_cast<i32>(way * 100), 1);
+  GNT_main.stats->QueuePlayerStat(player->id, GetMovementKey(*this, p), static_cast<i32>(way * 100), true);
 }

@@ -156,17 +156,17 @@ void c_GNET_Messages::Add(float time, const void* message, u32 length) {
   std::copy(from, from + length, bytes.begin() + static_cast<std::ptrdiff_t>(at) + 8);
 }
 
-int c_GNET_Messages::Peek(float* time, const u8** message, u32* length) {
+bool c_GNET_Messages::Peek(float* time, const u8** message, u32* length) {
   for (;; next += 8) {  // empty ones say nothing
     if (bytes.size() - std::min(next, bytes.size()) < 8) break;
     memcpy(time, &bytes[next], 4);
     memcpy(length, &bytes[next + 4], 4);
     if (*length > bytes.size() - next - 8 || !std::isfinite(*time)) break;
     *message = bytes.data() + next + 8;
-    if (*length) return 1;
+    if (*length) return true;
   }
   next = bytes.size();
-  return 0;
+  return false;
 }
 
 void c_GNET_Messages::Skip() {
@@ -181,13 +181,13 @@ void c_GNET_Messages::Skip() {
 void c_GNET_replay::Reset() {
   state = REPLAY_IDLE;
   start.Clear(), recorded.Clear(), cameras.Clear();
-  has_start = 1;
+  has_start = true;
 }
 
 void c_GNET_replay::Release() {
   StopRecording();
   start.Clear(), recorded.Clear(), cameras.Clear();
-  has_start = 0;
+  has_start = false;
 }
 
 void c_GNET_replay::OnMessage(const u8* message, u32 length) {
@@ -202,21 +202,21 @@ static void RecordItems(c_GNET_Messages* recorded) {
   s_MSG_ObjectStates items;
   for (const auto& object : GNT_tesmor.objects) {
     s_GNT_TesmorObjState state;
-    if (object->item && items.states.size() < most && object->WriteState(&state, 0, 1, 0))
+    if (object->item && items.states.size() < most && object->WriteState(&state, 0, true, false))
       items.states.push_back(state);
   }
   const s_GNT_BitStream message = GNT_Pack(SRV_TESMORSTATUS, items);
   recorded->Add(0, message.buffer, message.GetByteLength());
 }
 
-int c_GNET_replay::StartRecording(const char* name) {
+bool c_GNET_replay::StartRecording(const char* name) {
   StopRecording();
-  if (IsPlaying() || !FS_IsSafeName(name)) return 0;
+  if (IsPlaying() || !FS_IsSafeName(name)) return false;
   const std::string path = GetPath(name);
   FS_SetWritable(path.c_str());
   COM_CreateDirForFile(path.c_str());
   file = FS_fopen(path.c_str(), "wb");
-  if (!file) return 0;
+  if (!file) return false;
   fwrite(&VERSION, 4, 1, file);
   WriteBlock(file, start.bytes.data(), start.bytes.size());
   WriteStates();
@@ -226,7 +226,7 @@ int c_GNET_replay::StartRecording(const char* name) {
   last_camera = {};
   RecordItems(&recorded);
   state = REPLAY_RECORDING;
-  return 1;
+  return true;
 }
 
 void c_GNET_replay::WriteStates() const {
@@ -253,7 +253,7 @@ static void WriteState(std::vector<u8>* out, const s_GNT_RemoteState& s) {
   }
   out->insert(out->end(), bytes, bytes + STATE_BYTES);
 }
-static int ReadState(const u8* bytes, s_GNT_RemoteState* s) {
+static bool ReadState(const u8* bytes, s_GNT_RemoteState* s) {
   s_GNT_BitStream stream(bytes, STATE_BYTES);
   s->elapsed = stream.ReadFloat(), s->length = stream.ReadFloat(), s->speed = stream.ReadFloat();
   s->running = stream.ReadBits(1), s->received = stream.ReadBits(1);
@@ -277,11 +277,11 @@ void c_GNET_replay::WritePlayers() const {
   WriteBlock(file, table.data(), table.size());
 }
 
-int c_GNET_replay::StopRecording() {
-  if (state != REPLAY_RECORDING) return 0;
+bool c_GNET_replay::StopRecording() {
+  if (state != REPLAY_RECORDING) return false;
   WriteBlock(file, recorded.bytes.data(), recorded.bytes.size());
   WriteBlock(file, cameras.bytes.data(), cameras.bytes.size());
-  const int whole = !ferror(file);
+  const bool whole = !ferror(file);
   state = REPLAY_IDLE;
   recorded.Clear(), cameras.Clear();
   return !fclose(std::exchange(file, nullptr)) && whole;
@@ -308,49 +308,49 @@ static float GetEnd(c_GNET_Messages all) {
   return end;
 }
 
-int c_GNET_replay::Load(const char* name) {
+bool c_GNET_replay::Load(const char* name) {
   std::vector<u8> bytes;
-  if (!FS_IsSafeName(name) || !FS_ReadAll(GetPath(name).c_str(), &bytes)) return 0;
+  if (!FS_IsSafeName(name) || !FS_ReadAll(GetPath(name).c_str(), &bytes)) return false;
   s_Blocks blocks{bytes};
-  if (blocks.GetWord() != VERSION) return LOG_BadFile(GetPath(name).c_str(), "no replay of this version"), 0;
+  if (blocks.GetWord() != VERSION) return LOG_BadFile(GetPath(name).c_str(), "no replay of this version"), false;
   Release();
   start.bytes = blocks.Get();
   object_states = blocks.Get();
   player_table = blocks.Get();
   recorded.bytes = blocks.Get();
   cameras.bytes = blocks.Get();
-  if (blocks.failed) return LOG_BadFile(GetPath(name).c_str(), "cut off or damaged"), Reset(), 0;
+  if (blocks.failed) return LOG_BadFile(GetPath(name).c_str(), "cut off or damaged"), Reset(), false;
   total = std::max(GetEnd(cameras), GetEnd(recorded));  // one who looks on without moving leaves no cameras
-  overlay = 1, speed = 1, paused = 0;
+  overlay = true, speed = 1, paused = false;
   screenshot = 0, last_path.clear();
   last_camera = previous_camera = next_camera = {};
-  blend = 0, cut = 0;
+  blend = 0, cut = false;
   time = ALL_IS_DUE;
-  building = 1;
+  building = true;
   state = REPLAY_PLAYING;
-  return 1;
+  return true;
 }
 
-int c_GNET_replay::GetMsg(void* buffer, u32* size) {
+bool c_GNET_replay::GetMsg(void* buffer, u32* size) {
   c_GNET_Messages& from = building ? start : recorded;
   float due = 0;
   const u8* message = nullptr;
   u32 length = 0;
   if (!from.Peek(&due, &message, &length)) {
     if (building) ApplyStart();
-    return 0;
+    return false;
   }
-  if (due > time) return 0;
-  if (length > *size) return COM_message("c_GNET_replay::GetMsg() - buf small"), 0;
+  if (due > time) return false;
+  if (length > *size) return COM_message("c_GNET_replay::GetMsg() - buf small"), false;
   memcpy(buffer, message, length);
   *size = length;
   from.Skip();
-  return 1;
+  return true;
 }
 
 // The game stands as it did when the recording began.
 void c_GNET_replay::ApplyStart() {
-  building = 0;
+  building = false;
   start.Clear();
   time = 0;
   s_ByteReader states(object_states);
@@ -368,7 +368,7 @@ void c_GNET_replay::ReadPlayers() {
     if (kind != PLAYER_HAS_STATE) continue;
     if (player_table.size() - table.position < STATE_BYTES) break;
     s_GNT_RemoteState s;
-    const int good = ReadState(&player_table[table.position], &s);
+    const bool good = ReadState(&player_table[table.position], &s);
     table.position += STATE_BYTES;
     if (good && player && player->remote && s.earlier.IsPossible(player->character) &&
         s.later.IsPossible(player->character))
@@ -397,14 +397,14 @@ void c_GNET_replay::TickCamera(float dt) {
     blend = CAMERA_STEP;
     if (previous_camera.kind == next_camera.kind && previous_camera.player == next_camera.player) continue;
     previous_camera = next_camera;
-    cut = 1;
+    cut = true;
   }
   blend -= dt;
   ShowCamera(GetBlend(std::max(blend, 0.f) / CAMERA_STEP), cut);
-  cut = 0;
+  cut = false;
 }
 
-void c_GNET_replay::ShowCamera(const s_GNET_Camera& camera, int jumps) const {
+void c_GNET_replay::ShowCamera(const s_GNET_Camera& camera, bool jumps) const {
   constexpr float hold = 3;  // seconds: nobody else turns this view
   c_GM_player* const player = camera.kind >= REPLAY_CAM_3PV ? GNT_players->FindGMPlayer(camera.player) : nullptr;
   GNT_players->local_character = camera.kind == REPLAY_CAM_FPV ? player : nullptr;
@@ -421,7 +421,7 @@ void c_GNET_replay::ShowCamera(const s_GNET_Camera& camera, int jumps) const {
     GAM_options.SetViewMode(GAM_VIEW_FIRST_PERSON);
   }
   if (!jumps) return;
-  GAM_camera_snap = 1;
+  GAM_camera_snap = true;
   GAM_Camera_Teleported();
 }
 

@@ -68,11 +68,11 @@ void c_GNT_srvmain::Msg_MwpUsingChange(u32 client, const s_MSG_MwpUse& m) {
   if (!character->gnt_player->IsInPlay()) return GNT_DropMessage();
   if (m.use) {
     if (!gun->user && gun->CanUseFrom(character) && (!client || IsLocalClient(client) || IsBeside(*character, *gun)))
-      character->link.LinkMwp(gun, 0);
+      character->link.LinkMwp(gun, false);
     else if (gun->user && gun->user != m.player)
       return;
   } else {
-    if (gun->user == m.player) character->link.UnlinkMwp(0);
+    if (gun->user == m.player) character->link.UnlinkMwp(false);
     if (gun->user) return;
   }
   Send(s_GNT_To::All(), SRV_MWP_USING_CHANGE, s_MSG_MwpUser{static_cast<u16>(gun->user), m.gun});
@@ -101,11 +101,11 @@ void c_GNT_srvmain::Msg_MwpCreate(u32 client, const s_MSG_MwpPlace& m) {
   if (!IsLocalClient(client) &&
       !(witness.HasCarried(m.weapon, *character) && witness.IsNear(m.position, reach) && witness.HasWayTo(m.position)))
     return GNT_DropMessage();
-  if (!GM_mwps.MakeRoom(m.player) || !GM_mwps.Create(m.model, m.position, m.yaw, 1, m.player, 0, m.weapon))
+  if (!GM_mwps.MakeRoom(m.player) || !GM_mwps.Create(m.model, m.position, m.yaw, true, m.player, 0, m.weapon))
     return GNT_DropMessage();
   const c_GM_mwp* const gun = GM_mwps.Count() ? GM_mwps.Get(GM_mwps.Count() - 1) : nullptr;
   if (gun && gun->placed_by == m.player && !IsLocalClient(client) && !IsMadeOf(m.weapon, *gun))
-    return GM_mwps.Remove(gun->id, 1), GNT_DropMessage();
+    return GM_mwps.Remove(gun->id, true), GNT_DropMessage();
   witness.OnSetDown(m.weapon);
   c_GM_player* const giver = FindCharacter(m.player);  // the gun's script may have taken him out of the game
   if (c_weap* const given = giver ? giver->GetWeapon(m.weapon) : nullptr) given->SetReleaseTimer(0.001f);
@@ -113,7 +113,7 @@ void c_GNT_srvmain::Msg_MwpCreate(u32 client, const s_MSG_MwpPlace& m) {
 
 void c_GNT_srvmain::Msg_MwpRemove(u32, const s_MSG_Number& m) {
   const auto* const gun = GNT_Named(GM_mwps.FindById(m.number));
-  if (gun && gun->placed) GM_mwps.Remove(m.number, 1);  // those of the level stay
+  if (gun && gun->placed) GM_mwps.Remove(m.number, true);  // those of the level stay
 }
 
 // ---- vehicles ----
@@ -138,7 +138,7 @@ void c_GNT_srvmain::Msg_VehicleUsingChange(u32 client, const s_MSG_VehicleUse& m
     float yaw = 0;
     if (seat->GetOccupant() != character) return;
     if (!vehicle->FindExitPos(character, m.seat, &exit, &yaw)) {
-      if (m.use == VEH_USE_LEFT) character->link.UnlinkVehicle(0, 1);
+      if (m.use == VEH_USE_LEFT) character->link.UnlinkVehicle(false, true);
       return;
     }
     character->link.LeaveVehicle(&exit, yaw);
@@ -150,7 +150,7 @@ void c_GNT_srvmain::Msg_VehicleUsingChange(u32 client, const s_MSG_VehicleUse& m
   if (!(character->health.Now() > 0) || vehicle->destroyed || vehicle->GetEntryStatus(character) != VEH_ENTRY_FREE)
     return;
   if (!IsLocalClient(client) && !IsBeside(*character, *vehicle)) return;
-  if (!seat->GetOccupant()) character->link.EnterVehicle(vehicle, m.seat, 0);
+  if (!seat->GetOccupant()) character->link.EnterVehicle(vehicle, m.seat, false);
   if (seat->GetOccupant() != character) return;
   Send(s_GNT_To::All(), SRV_VEHICLE_USING_CHANGE, s_MSG_VehicleOccupant{m.vehicle, m.player, m.seat});
 }
@@ -160,7 +160,7 @@ void c_GNT_srvmain::Msg_VehicleSwapSeat(u32, const s_MSG_Seat& m) {
   if (!character || character->link.type != PL_LINK_VEHICLE) return GNT_DropMessage();
   const s_GM_veh_seat* const seat = GNT_Named(character->link.vehicle->GetSeat(m.seat));
   if (!seat || seat->GetOccupant() || character->link.state == PL_SEAT_DEAD) return;
-  character->link.SwitchSeat(m.seat, 0);
+  character->link.SwitchSeat(m.seat, false);
   Send(s_GNT_To::All(), SRV_VEHICLE_SWAP_SEAT, m);
 }
 
@@ -196,19 +196,19 @@ constexpr s_GNT_Cost DRESSING{22, 1}, SUPPLIES{23, 1};
 constexpr u32 MEDKIT = 60, SUPPLY_BOX = 61;
 
 // What he gives away or uses up is his.
-static int Spend(s_GNT_SrvPlayer* giver, const c_GM_player* character, u32 weapon, const s_GNT_Cost& cost) {
+static bool Spend(s_GNT_SrvPlayer* giver, const c_GM_player* character, u32 weapon, const s_GNT_Cost& cost) {
   c_GNT_Witness& witness = giver->witness;
   if (!character || !witness.CanAct() || !witness.HasCarried(weapon, *character) ||
       !witness.rounds.Has(cost, c_GNT_Rounds::FIRED, *character))
-    return 0;
-  return witness.rounds.Spend(cost, c_GNT_Rounds::FIRED), 1;
+    return false;
+  return witness.rounds.Spend(cost, c_GNT_Rounds::FIRED), true;
 }
 
-int c_GNT_srvmain::AreNear(u32 a, u32 b) {
+bool c_GNT_srvmain::AreNear(u32 a, u32 b) {
   constexpr float reach = 5;
-  if (!GNT_game.IsMultiplayer()) return 1;
+  if (!GNT_game.IsMultiplayer()) return true;
   const s_GNT_SrvPlayer *const first = FindSrvPlayer(a), *const second = FindSrvPlayer(b);
-  if (!first || !second || !first->replication || !second->replication) return 0;
+  if (!first || !second || !first->replication || !second->replication) return false;
   return a == b || first->replication->state.position.Dist2(second->replication->state.position) <= reach * reach;
 }
 
@@ -297,7 +297,7 @@ void c_GNT_srvmain::Msg_Airstrike(u32 client, const s_MSG_Airstrike& m) {
 }
 
 // Levers and the like: he stands where he can see what he does.
-int c_GNT_srvmain::MayUse(u32 client, const s_NOD* object) {
+bool c_GNT_srvmain::MayUse(u32 client, const s_NOD* object) {
   constexpr float reach = 20;
   const s_GNT_SrvPlayer* const player = FindClient(client)->GetMainPlayer();
   return IsLocalClient(client) || (Acts(player) && player->witness.IsNear(GM_PartPos(object), reach));
@@ -318,7 +318,7 @@ void c_GNT_srvmain::Msg_ScriptMsg(u32 client, const s_MSG_Script& m) {
 
 void c_GNT_srvmain::Msg_ScriptSynchroInit(u32 client, const s_MSG_Number& m) {
   if (s_GM_MP_SynchBlock* const block = GM_MP_main.FindSynch(m.number))
-    block->Send(FindClient(client), 1);
+    block->Send(FindClient(client), true);
   else
     GM_MP_main.AddPendingSynch(m.number, client);
 }

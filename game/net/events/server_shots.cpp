@@ -20,13 +20,13 @@ static bool CheckHit(const s_GM_ShotItem& item) {
   return GM_weapons.GetMissileType(item.hit.missile) && GNT_CheckWeapon(item.hit.weapon);
 }
 
-int c_GNT_srvmain::IsExplained(s_GNT_SrvPlayer* player, s_GNT_WaitingShot* waiting) {
+bool c_GNT_srvmain::IsExplained(s_GNT_SrvPlayer* player, s_GNT_WaitingShot* waiting) {
   const c_GM_player* const shooter = FindCharacter(player->id);
   c_Vector3 eye, view;
-  if (!shooter || !player->replication || !player->replication->GetViewPoint(&eye, &view)) return 0;
+  if (!shooter || !player->replication || !player->replication->GetViewPoint(&eye, &view)) return false;
   if (!waiting->paced) waiting->paced = player->witness.CanFire(waiting->shot, *shooter);
-  if (!waiting->paced || !player->witness.CanHit(waiting->shot, *shooter, eye)) return 0;
-  return GNT_EndAtWalls(&waiting->shot), 1;
+  if (!waiting->paced || !player->witness.CanHit(waiting->shot, *shooter, eye)) return false;
+  return GNT_EndAtWalls(&waiting->shot), true;
 }
 
 void c_GNT_srvmain::Msg_Missile(u32 client, const s_GM_shot& m) {

@@ -26,7 +26,7 @@ static void LayoutMutators(IO& io, s_MSG_SrvSystem& m) {
       if (definition) m.mutators.push_back({definition, definition->settings});
       m.lacks_mutator = !definition || !m.mutators.back().settings.ReadStream(&io.stream);
     } else {
-      m.mutators[i].settings.WriteStream(&io.stream, 1);
+      m.mutators[i].settings.WriteStream(&io.stream, true);
     }
   }
   if (IO::reading && m.lacks_mutator) io.stream.position = io.stream.size;

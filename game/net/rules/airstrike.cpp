@@ -61,7 +61,7 @@ class c_Group {
   std::string group;
 };
 
-int ReadKind(c_Group* g, s_GM_MP_AirstrikeKind* kind) {
+bool ReadKind(c_Group* g, s_GM_MP_AirstrikeKind* kind) {
   constexpr u32 first_icon = 100;
   constexpr int most_lines = 8;
   constexpr float least_range = 0.01f;
@@ -113,7 +113,7 @@ void c_GM_MP_Airstrike::ReleaseKinds() {
 void c_GM_MP_Airstrike::LoadModels() {
   ReleaseModels();
   s_NOD* const loaded = BES_Load("g\\hud\\teamcmd\\icon_airstrike.bes", 0, nullptr);
-  hud_model = loaded ? BES_NOD_Duplicate(loaded, nullptr, nullptr, 0, 0) : nullptr;
+  hud_model = loaded ? BES_NOD_Duplicate(loaded, nullptr, nullptr, false, 0) : nullptr;
   BES_ReleaseNOD(loaded);
   hud_animation[0] = new c_MANM_Animation("g\\hud\\teamcmd\\icon_airstrike.manm");
   hud_animation[1] = new c_MANM_Animation("g\\hud\\teamcmd\\icon_airstrike_select.manm");
@@ -138,13 +138,13 @@ static bool IsFree(const c_GM_player* caller) {
   return !seat || (seat->kind != SEAT_PLAIN && seat->kind != SEAT_DRIVER && seat->kind != SEAT_GUN);
 }
 
-int c_GM_MP_Airstrike::CanCall(const c_GM_player* caller, s_GM_MP_AirstrikeCall* out) const {
+bool c_GM_MP_Airstrike::CanCall(const c_GM_player* caller, s_GM_MP_AirstrikeCall* out) const {
   *out = {};
   const u32 radio = GetWeaponInHand(caller);
-  if (!radio || caller->GetSide() > 1) return 0;
+  if (!radio || caller->GetSide() > 1) return false;
   const auto& side = kinds[caller->GetSide()];
-  if (std::none_of(side.begin(), side.end(), [radio](const auto& k) { return k.radio_weapon == radio; })) return 0;
-  out->present = 1;
+  if (std::none_of(side.begin(), side.end(), [radio](const auto& k) { return k.radio_weapon == radio; })) return false;
+  out->present = true;
   const u32 player = caller->GetNetID();
   const auto run = std::find_if(runs.begin(), runs.end(), [player](const auto& r) { return r.player == player; });
   out->enabled = IsFree(caller) && run == runs.end();
@@ -152,14 +152,14 @@ int c_GM_MP_Airstrike::CanCall(const c_GM_player* caller, s_GM_MP_AirstrikeCall*
   return out->enabled;
 }
 
-int c_GM_MP_Airstrike::FillMenu(const c_GM_player* caller, std::vector<std::pair<u32, const char16_t*>>* out) const {
+bool c_GM_MP_Airstrike::FillMenu(const c_GM_player* caller, std::vector<std::pair<u32, const char16_t*>>* out) const {
   out->clear();
   const u32 radio = GetWeaponInHand(caller);
-  if (!radio || caller->GetSide() > 1) return 0;
+  if (!radio || caller->GetSide() > 1) return false;
   const auto& side = kinds[caller->GetSide()];
   for (u32 i = 0; i < side.size(); i++)
     if (side[i].radio_weapon == radio) out->push_back({i, side[i].title.c_str()});
-  return 1;
+  return true;
 }
 
 const s_GM_MP_AirstrikeKind* c_GM_MP_Airstrike::GetKind(const c_GM_player* caller, u32 index) const {

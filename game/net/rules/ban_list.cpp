@@ -22,17 +22,17 @@ void s_GNT_BanEntry::Init(const s_GNT_SrvClient* client, u32 hours) {
   GNT_main.server->GetClientAddress(client, &address, &port);
 }
 
-int c_GNT_BanList::Add(const s_GNT_SrvClient* client, u32 hours) {
+bool c_GNT_BanList::Add(const s_GNT_SrvClient* client, u32 hours) {
   if (!client->identity.valid) {
     CNS_AddTxt("%s has no identity and cannot be banned", client->name);
-    return 0;
+    return false;
   }
   entries.emplace_back();
   entries.back().Init(client, hours);
-  return 1;
+  return true;
 }
 
-int c_GNT_BanList::IsBanned(const s_GNT_PlayerHash& identity) const {
+bool c_GNT_BanList::IsBanned(const s_GNT_PlayerHash& identity) const {
   return std::any_of(entries.begin(), entries.end(),
                      [&](const s_GNT_BanEntry& entry) { return entry.identity.IsEqual(identity); });
 }
@@ -47,7 +47,7 @@ void c_GNT_BanList::Tick(float dt) {
 
 // ---- file ----
 
-int c_GNT_BanList::Save(const char* path) const {
+bool c_GNT_BanList::Save(const char* path) const {
   s_ByteWriter out;
   out.I32(BANS_VERSION), out.I32(static_cast<i32>(entries.size()));
   for (const s_GNT_BanEntry& entry : entries) {

@@ -12,7 +12,7 @@
 #include "game/players/who_plays.h"
 
 GM_OfLevel<c_GM_MP_ChatLine> GM_MP_chat_line;
-int GAM_chat_to_console = 0;
+bool GAM_chat_to_console = false;
 
 static constexpr u32 FONT = 3;
 

@@ -68,11 +68,11 @@ static bool ReadMode(const s_COM_IFB* ini, const char* group, s_GM_MP_MapMode* m
   return true;
 }
 
-int s_GM_MP_Map::Read(const char* path) {
+bool s_GM_MP_Map::Read(const char* path) {
   constexpr const char* main_group = "MpMap";
   *this = {};
   s_COM_IFB ini;
-  if (!COM_IFB_Init(&ini, path)) return COM_IFB_ShowError(&ini, path), 0;
+  if (!COM_IFB_Init(&ini, path)) return COM_IFB_ShowError(&ini, path), false;
   for (const s_COM_IFB_Group& group : ini.groups) {
     const char* const name_of_group = group.name.c_str();
     if (group.name != main_group) {
@@ -87,7 +87,7 @@ int s_GM_MP_Map::Read(const char* path) {
     if (!Param(&ini, main_group, "sco", 0, 128, &level) || !Param(&ini, main_group, "name", 0, 1023, &name)) {
       COM_IFB_Complain(&ini, main_group, nullptr, "a map needs \"sco\" and \"name\"");
       *this = {};
-      return 0;
+      return false;
     }
     name = Lower(name);
     ReadDescription(&ini, main_group, &description_id, &description);
@@ -102,7 +102,7 @@ int s_GM_MP_Map::Read(const char* path) {
   std::string file = path;
   COM_TXT_leave_filename(file.data());
   ini_name = file.c_str();
-  return 1;
+  return true;
 }
 
 const char16_t* s_GM_MP_Map::GetDescription() const {
@@ -137,7 +137,7 @@ void s_GM_MP_Map::SetUserMap(const char* path) {
 
 void s_GM_MP_Map::ExtractUserMap() {
   if (extracted || archive.empty()) return;
-  extracted = 1;
+  extracted = true;
   const std::string ini = FMT_Text("%smap%d.ini", MP_TEMP_FOLDER, user_map_id);
   COM_CreateDirForFile(ini.c_str());
   if (COM_LgToF(archive.c_str(), "usermap.ini", ini.c_str())) extracted_ini = ini;
@@ -228,7 +228,7 @@ void c_GM_MP_MapList::AddUserMap(const char* archive) {
   if (!format_version) return say("Error: unsupported jt2m version: %s");
   if (!COM_LgToF(archive, "usermap.ini", ini)) return say("Error: incorrect jt2m format [A]: %s");
   s_GM_MP_Map map;
-  const int read = map.Read(ini);
+  const bool read = map.Read(ini);
   FS_Delete(ini);
   if (!read || !HasSafePaths(map)) return say("Error: incorrect jt2m format [D]: %s");
   if (!map.user_map_id) return say("Error: incorrect jt2m format [C]: %s");
@@ -261,14 +261,14 @@ s_GM_MP_Map* c_GM_MP_MapList::FindByIniName(const char* ini_name) {
   return nullptr;
 }
 
-int c_GM_MP_MapList::FindMapAndMode(const char* map, const char* mode, i32* map_index, i32* mode_index) {
+bool c_GM_MP_MapList::FindMapAndMode(const char* map, const char* mode, i32* map_index, i32* mode_index) {
   *map_index = *mode_index = -1;
   for (size_t i = 0; i < maps.size(); i++) {
     if (!SameText(maps[i]->name.c_str(), map) || !maps[i]->FindMode(mode)) continue;
     *map_index = static_cast<i32>(i), *mode_index = static_cast<i32>(maps[i]->GetModeIndex(mode));
-    return 1;
+    return true;
   }
-  return 0;
+  return false;
 }
 
 static std::u16string TitleOr(const char16_t* title, const std::string& name) {

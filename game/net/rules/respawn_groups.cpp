@@ -82,7 +82,7 @@ s_GM_MP_RespGroup* c_GM_MP_RespGroups::Find(u32 id) {
   return nullptr;
 }
 
-int c_GM_MP_RespGroups::Contains(const s_GM_MP_RespGroup* group) const {
+bool c_GM_MP_RespGroups::Contains(const s_GM_MP_RespGroup* group) const {
   return std::any_of(groups.begin(), groups.end(), [&](const auto& g) { return g.get() == group; });
 }
 
@@ -91,15 +91,15 @@ void c_GM_MP_RespGroups::SetSide(s_GM_MP_RespGroup* group, u32 side) {
   Announce({.change = t_Change::SIDE, .id = group->id, .side = side});
 }
 
-int c_GM_MP_RespGroups::Remove(u32 id) {
+bool c_GM_MP_RespGroups::Remove(u32 id) {
   for (auto& group : groups) {
     if (group->id != id) continue;
     std::swap(group, groups.back());
     groups.pop_back();
     Announce({.change = t_Change::REMOVED, .id = id});
-    return 1;
+    return true;
   }
-  return 0;
+  return false;
 }
 
 void c_GM_MP_RespGroups::SetDefaultForSide(u32 id, u32 side) {

@@ -83,10 +83,10 @@ void NextMap(const s_CNS_exec* c) {
     GM_flow->MpSrv_RequestMapChange(nullptr, nullptr);
 }
 void RestartMap(const s_CNS_exec* c) {
-  if (GNT_game.IsMpServer() && !StartVote(c, VOTE_RESTART, nullptr, 0)) GM_flow->MpSrv_Restart(0);
+  if (GNT_game.IsMpServer() && !StartVote(c, VOTE_RESTART, nullptr, 0)) GM_flow->MpSrv_Restart(false);
 }
 void RestartRound(const s_CNS_exec*) {
-  if (GNT_game.IsMpServer()) GM_flow->MpSrv_Restart(1);
+  if (GNT_game.IsMpServer()) GM_flow->MpSrv_Restart(true);
 }
 
 void ChangeMap(const s_CNS_exec* c) {

@@ -97,10 +97,10 @@ const c_GM_MP_Voting::s_Interval* c_GM_MP_Voting::FindInterval(u32 client) const
   return nullptr;
 }
 
-int c_GM_MP_Voting::CheckInterval(u32 client, float* seconds_left) const {
-  if (g_OPT_MpSettings.Get(0)->GetFirstValue("srv.voting.clninterval", 0) <= 0) return 1;
+bool c_GM_MP_Voting::CheckInterval(u32 client, float* seconds_left) const {
+  if (g_OPT_MpSettings.Get(0)->GetFirstValue("srv.voting.clninterval", 0) <= 0) return true;
   const s_Interval* const found = FindInterval(client);
-  return found ? *seconds_left = found->seconds, 0 : 1;
+  return found ? *seconds_left = found->seconds, false : true;
 }
 
 void c_GM_MP_Voting::RecordInterval(u32 client) {
@@ -109,7 +109,7 @@ void c_GM_MP_Voting::RecordInterval(u32 client) {
   intervals.push_back({Describe(client), newest, static_cast<float>(std::min(seconds, LONGEST_INTERVAL))});
 }
 
-int c_GM_MP_Voting::MayStart(u32 client, u32 new_kind) {
+bool c_GM_MP_Voting::MayStart(u32 client, u32 new_kind) {
   constexpr u32 text_wait = 39, text_running = 20;
   c_GNT_srvmain& server = *GNT_main.server;
   const s_Kind& rules = *FindKind(new_kind);
@@ -121,8 +121,8 @@ int c_GM_MP_Voting::MayStart(u32 client, u32 new_kind) {
   else if (kind)
     server.SendConsoleTextId(client, text_running);
   else
-    return 1;
-  return 0;
+    return true;
+  return false;
 }
 
 static void LogStart(c_GNT_srvmain& server, u32 initiator, u32 kind, const std::vector<u8>& data) {
@@ -185,8 +185,8 @@ void c_GM_MP_Voting::OnMessage(const s_MSG_Vote& m) {
 
 const c_GNT_player* c_GM_MP_Voting::GetTarget() const { return GNT_players->FindPlayer(GetWord(data, 0)); }
 
-int c_GM_MP_Voting::IsTargetGone() const {
-  if (kind != VOTE_KICK && kind != VOTE_BAN) return 0;
+bool c_GM_MP_Voting::IsTargetGone() const {
+  if (kind != VOTE_KICK && kind != VOTE_BAN) return false;
   return GNT_main.server ? !GNT_main.server->FindSrvPlayer(GetWord(data, 0)) : !GetTarget();
 }
 
@@ -232,7 +232,7 @@ void c_GM_MP_Voting::Execute() {
   if (kind == VOTE_KICK && target) server.SendKick(target->id, player, GNT_KICK_VOTING);
   if (kind == VOTE_BAN && target) server.BanClient(target->id, player, GetWord(data, 1), GNT_BAN_VOTING);
   if (kind == VOTE_NEXT_MAP) GM_flow->MpSrv_RequestMapChange(nullptr, nullptr);
-  if (kind == VOTE_RESTART) GM_flow->MpSrv_Restart(0);
+  if (kind == VOTE_RESTART) GM_flow->MpSrv_Restart(false);
   if (kind == VOTE_CHANGE_MAP && ReadMapChoice(data, &map, &mode)) GM_flow->MpSrv_RequestMapChange(map, mode);
 }
 

@@ -13,7 +13,7 @@ void c_GNT_Blasts::OnBlast(const s_GM_explosion& explosion) {
 }
 
 // Of a weapon that has not gone off here yet, no more than a hand throws.
-int c_GNT_Blasts::IsUsual(const s_GM_explosion& explosion) const {
+bool c_GNT_Blasts::IsUsual(const s_GM_explosion& explosion) const {
   constexpr float packed = 1.05f;
   constexpr u32 harmless = EXPL_NO_IMPULSES | EXPL_NO_SCORCH;
   s_GM_explosion most;

@@ -93,7 +93,7 @@ void c_GNT_Witness::OnHeard() {
   silence = 0;
 }
 
-int c_GNT_Witness::MayBeSetBack() {
+bool c_GNT_Witness::MayBeSetBack() {
   constexpr float on_the_way = 0.7f;  // seconds
   return set_back <= 0 && (set_back = on_the_way, 1);
 }
@@ -109,7 +109,7 @@ void c_GNT_Witness::OnSetDown(u32 weapon) {
   if (const c_tweap* const type = GM_weapons.GetTweap(weapon)) rounds.GiveMagazines(*type);
 }
 
-int c_GNT_Witness::HasCarried(u32 weapon, const c_GM_player& character) const {
+bool c_GNT_Witness::HasCarried(u32 weapon, const c_GM_player& character) const {
   return character.HasWeapon(weapon) ||
          std::ranges::any_of(arms, [=](const s_Arm& arm) { return arm.weapon == weapon && arm.gone <= GNT_LATE; });
 }
@@ -132,12 +132,12 @@ static float GetFastest(const c_GM_player& character, float down) {
 
 // However fast his clock runs, he takes his time on the server's. Others may push his body here before he hears of it:
 // he goes on from there or from where he was. Out of a seat he comes where the server has put him.
-int c_GNT_Witness::CanMove(const s_GNT_PlayerSnapshot& before, const s_GNT_PlayerSnapshot& now,
+bool c_GNT_Witness::CanMove(const s_GNT_PlayerSnapshot& before, const s_GNT_PlayerSnapshot& now,
                            const c_GM_player& character) {
   constexpr float most = 2, longest_ride = 1;  // seconds
   const c_GNT_Passage left(before), entered(now);
   const c_Vector3 &from = before.position, &to = now.position;
-  if (entered.IsSame(left)) return told = to, at_put = false, 1;
+  if (entered.IsSame(left)) return told = to, at_put = false, true;
   const bool from_put = before.mode == PL_MODE_SEAT ||
                         ((at_put || put_time < GNT_LATE) && put.Dist2(to) < std::min(from.Dist2(to), told.Dist2(to)));
   c_Vector3 start = from_put ? put : told.Dist2(to) < from.Dist2(to) ? told : from;
@@ -150,11 +150,11 @@ int c_GNT_Witness::CanMove(const s_GNT_PlayerSnapshot& before, const s_GNT_Playe
   }
   const float way = GNT_FindWayByFoot(start, entered.Exists() ? entered.GetNearestEnd(start) : to, &followed);
   if (left.Exists() || entered.Exists() || from_put) floor = to.z, air_time = 0;
-  if (way < 0 || !IsHeld(now, character) || !walking.Take(way / speed + ride, most)) return 0;
+  if (way < 0 || !IsHeld(now, character) || !walking.Take(way / speed + ride, most)) return false;
   height = followed;
   if (from_put) put_time = GNT_LATE;
   told = to, at_put = false;
-  return 1;
+  return true;
 }
 
 // The height of what is below his feet, at most a jump away. Water holds as well.
@@ -173,19 +173,19 @@ static bool FindFloor(const c_Vector3& feet, const c_GM_player& character, float
   return *height = feet.z, true;
 }
 
-int c_GNT_Witness::IsHeld(const s_GNT_PlayerSnapshot& now, const c_GM_player& character) {
+bool c_GNT_Witness::IsHeld(const s_GNT_PlayerSnapshot& now, const c_GM_player& character) {
   constexpr float jump = 2, late = 1, drop = 4, drop_lying = 0.4f;  // metres, seconds, m/s2
   constexpr float often = 0.5f;                                     // seconds; to look below him takes time
-  if (air_time < often && now.position.z <= floor + jump) return 1;
+  if (air_time < often && now.position.z <= floor + jump) return true;
   const c_Vector3 chest = now.position + c_Vector3(0, 0, 1);
   float lift;  // his may be elsewhere
-  if (COL_GetMovingFloor(&chest, 2, &lift)) return floor = now.position.z, air_time = 0, 1;
-  if (thrown > 0 || FindFloor(now.position, character, &floor)) return air_time = 0, 1;
+  if (COL_GetMovingFloor(&chest, 2, &lift)) return floor = now.position.z, air_time = 0, true;
+  if (thrown > 0 || FindFloor(now.position, character, &floor)) return air_time = 0, true;
   const float falling = std::max(air_time - late, 0.0f);
   return now.position.z <= floor + jump - (now.mode == PL_MODE_PRONE ? drop_lying : drop) * falling * falling;
 }
 
-int c_GNT_Witness::HasWayTo(const c_Vector3& place) const {
+bool c_GNT_Witness::HasWayTo(const c_Vector3& place) const {
   float followed = height, from_put = GNT_LOW_HEIGHT;
   return GNT_FindWayByFoot(told, place, &followed) >= 0 ||
          ((at_put || put_time < GNT_LATE) && GNT_FindWayByFoot(put, place, &from_put) >= 0);
@@ -200,17 +200,17 @@ static bool Flies(const s_GM_ShotEvent& shot) {
 static size_t CountFlying(const s_GM_WeapBatch& batch) { return size_t(std::ranges::count_if(batch.shots, Flies)); }
 
 // Only what is thrown goes off by a client's word: its script knows where it has landed.
-int c_GNT_Witness::CanBlast(u32 weapon, const c_GM_player& thrower) {
+bool c_GNT_Witness::CanBlast(u32 weapon, const c_GM_player& thrower) {
   const c_tweap* const type = HasCarried(weapon, thrower) ? GM_weapons.GetTweap(weapon) : nullptr;
   return type && Use(*type, c_GNT_Rounds::BLOWN_UP, thrower);
 }
 
-int c_GNT_Witness::Use(const c_tweap& thrown, c_GNT_Rounds::e_Use use, const c_GM_player& character) {
+bool c_GNT_Witness::Use(const c_tweap& thrown, c_GNT_Rounds::e_Use use, const c_GM_player& character) {
   for (const s_GM_WeapBatch& batch : thrown.batches) {
     const s_GNT_Cost cost = GNT_GetCost(thrown, batch, CountFlying(batch), character);
-    if (CountFlying(batch) && Has(cost, use, character)) return Spend(cost, use, character), 1;
+    if (CountFlying(batch) && Has(cost, use, character)) return Spend(cost, use, character), true;
   }
-  return 0;
+  return false;
 }
 
 // The arm's script may send it upwards a little faster.
@@ -223,7 +223,7 @@ static bool Throws(const c_tweap& type, float speed) {
   });
 }
 
-int c_GNT_Witness::Throw(float speed, const c_GM_player& character) {
+bool c_GNT_Witness::Throw(float speed, const c_GM_player& character) {
   return std::ranges::any_of(arms, [&](const s_Arm& arm) {
     const c_tweap* const type = arm.gone <= GNT_LATE ? GM_weapons.GetTweap(arm.weapon) : nullptr;
     return type && Throws(*type, speed) && Use(*type, c_GNT_Rounds::THROWN, character);
@@ -231,34 +231,34 @@ int c_GNT_Witness::Throw(float speed, const c_GM_player& character) {
 }
 
 // What has a script of its own and gives nothing is thrown. All else falls, and holds no more rounds than he had.
-int c_GNT_Witness::CanLeave(const s_GM_itemcreate& item, const c_GM_player& character) {
+bool c_GNT_Witness::CanLeave(const s_GM_itemcreate& item, const c_GM_player& character) {
   constexpr float fastest_fall = 10;  // m/s
   const s_GM_itemtype& type = *GM_items.GetType(item.type);
   const c_tweap* const weapon = type.weapon ? GM_weapons.GetTweap(type.weapon) : nullptr;
   const float speed = item.velocity.Length();
-  if (type.model_file.empty()) return 0;
+  if (type.model_file.empty()) return false;
   if (!weapon && !type.ammo && !type.script_file.empty()) return Throw(speed, character);
-  if (speed > fastest_fall) return 0;
-  if (!weapon && !type.ammo) return 1;
+  if (speed > fastest_fall) return false;
+  if (!weapon && !type.ammo) return true;
   const auto leave = [&](u32 ammo, u32 count) { return !ammo || rounds.Leave(ammo, count, character) == count; };
-  if (type.ammo && !leave(type.ammo, type.ammo_count)) return 0;
+  if (type.ammo && !leave(type.ammo, type.ammo_count)) return false;
   s_GM_item_state state;
-  if (!weapon || item.data.size() < sizeof state) return 1;
+  if (!weapon || item.data.size() < sizeof state) return true;
   memcpy(&state, item.data.data(), sizeof state);
   for (u32 i = 0; i < WEAP_MAGAZINES; i++)
-    if (!leave(weapon->magazines[i].ammo, state.rounds[i])) return 0;
-  return 1;
+    if (!leave(weapon->magazines[i].ammo, state.rounds[i])) return false;
+  return true;
 }
 
 // ---- his ammunition ----
 
-int c_GNT_Witness::HasBefore(const s_GNT_Cost& cost, c_GNT_Rounds::e_Use use, const c_GM_player& character) const {
+bool c_GNT_Witness::HasBefore(const s_GNT_Cost& cost, c_GNT_Rounds::e_Use use, const c_GM_player& character) const {
   constexpr float longest_fuse = 10;  // seconds
   return rounds_before && age < (use == c_GNT_Rounds::BLOWN_UP ? longest_fuse : GNT_LATE) &&
          rounds_before->Has(cost, use, character);
 }
 
-int c_GNT_Witness::Has(const s_GNT_Cost& cost, c_GNT_Rounds::e_Use use, const c_GM_player& character) const {
+bool c_GNT_Witness::Has(const s_GNT_Cost& cost, c_GNT_Rounds::e_Use use, const c_GM_player& character) const {
   return HasBefore(cost, use, character) || rounds.Has(cost, use, character);
 }
 
@@ -267,14 +267,14 @@ void c_GNT_Witness::Spend(const s_GNT_Cost& cost, c_GNT_Rounds::e_Use use, const
 }
 
 // What the blow does by itself counts, and that he may have run towards what he struck.
-int c_GNT_Witness::CanBlame(u32 player, float damage, const c_GM_player& victim) const {
+bool c_GNT_Witness::CanBlame(u32 player, float damage, const c_GM_player& victim) const {
   constexpr float running = 6;  // m/s
   const auto harm = [&](float speed) { return GM_GetImpactDamage({speed, 0, 0}) * victim.health.Full(); };
   return player && player == blow.by && blow.age < LONGEST_FLIGHT + GNT_LATE && harm(blow.speed) > 0 &&
          damage <= harm(blow.speed + running);
 }
 
-int c_GNT_Witness::CanHeal() {
+bool c_GNT_Witness::CanHeal() {
   constexpr float seconds = 1.5f;  // that both are busy with it
   return CanAct() && healing.Take(seconds, seconds + GNT_LATE);
 }

@@ -147,11 +147,11 @@ static s_BMP* ReadPicture(const std::vector<u8>& bytes, const s_InfoRecord& info
   return picture;
 }
 
-int GAM_SCO_OPEN_ReadInfo(const char* path, s_GAM_SCO_OPEN_info* out) {
+bool GAM_SCO_OPEN_ReadInfo(const char* path, s_GAM_SCO_OPEN_info* out) {
   *out = {};
   std::vector<u8> bytes;
   s_InfoRecord info;
-  if (!ReadRecord(path, &bytes, &info)) return 0;
+  if (!ReadRecord(path, &bytes, &info)) return false;
   out->thumbnail = ReadPicture(bytes, info);
   FileTimeToSystemTime(info.created, &out->created);
   FileTimeToSystemTime(info.written, &out->modified);
@@ -160,5 +160,5 @@ int GAM_SCO_OPEN_ReadInfo(const char* path, s_GAM_SCO_OPEN_info* out) {
   std::copy_n(info.counts, std::size(info.counts), out->counts);
   ReadText(bytes, info.description, out->description, sizeof out->description);
   ReadText(bytes, info.sub_level, out->sub_level, sizeof out->sub_level);
-  return 1;
+  return true;
 }

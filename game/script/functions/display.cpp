@@ -110,13 +110,13 @@ u32 SC_MANM_GetIndex(c_MANM_Animation* anim, const char* name) {
 float SC_MANM_GetLength(c_MANM_Animation* anim, u32 index) { return anim ? anim->GetLength(index) : 0; }
 
 // The bodies below the node follow it.
-static void MoveBodies(s_NOD* nod, int move_node) {
+static void MoveBodies(s_NOD* nod, bool move_node) {
   s_Tesmor_obj_state state;
   if (nod->phs && nod->phs->design && COM_Tesmor_GetState(nod, &state, 1)) {
     COM_Tesmor_ConvertNodPosIntoPQ(nod, &state.pos, state.rot, nod->phs);
     COM_Tesmor_SetState(nod, &state, move_node);
   }
-  for (s_NOD* child : nod->children) MoveBodies(child, 1);
+  for (s_NOD* child : nod->children) MoveBodies(child, true);
 }
 
 static void Place(c_MANM_Animation* anim, u32 index, s_NOD* nod, float time, bool relative) {
@@ -129,7 +129,7 @@ static void Place(c_MANM_Animation* anim, u32 index, s_NOD* nod, float time, boo
     place.MulAssign(inverse);
   }
   BES_POS_FillMoveFromMatrix(nod->pos, &place);
-  MoveBodies(nod, 0);
+  MoveBodies(nod, false);
 }
 void SC_MANM_Set(c_MANM_Animation* anim, u32 index, s_NOD* nod, float time) { Place(anim, index, nod, time, false); }
 void SC_MANM_SetRelative(c_MANM_Animation* anim, u32 index, s_NOD* nod, float time) {
@@ -150,7 +150,7 @@ u32 SC_CedMovie_Play(const char* movie, const char* animation) {
   return 0;
 }
 u32 SC_CedMovie_Stop() {
-  GAM_CED_Stop(1);
+  GAM_CED_Stop(true);
   return 0;
 }
 

@@ -84,7 +84,7 @@ int SC_BoxOriented_ColSphere(const c_BoxOriented* box, const s_sphere* sphere) {
 int SC_Area_IsPointInside(const s_SC_Area* area, const c_Vector3* point) {
   if (!area || !point) return 0;
   const auto in_sphere = [&](const s_sphere& s) { return (*point - s.center).Length2() < s.radius * s.radius; };
-  const auto in_box = [&](const c_BoxOriented& box) { return box.ColPoint(*point) != 0; };
+  const auto in_box = [&](const c_BoxOriented& box) { return box.ColPoint(*point); };
   return (area->spheres && std::any_of(area->spheres, area->spheres + area->nSpheres, in_sphere)) ||
          (area->boxes && std::any_of(area->boxes, area->boxes + area->nBoxes, in_box));
 }

@@ -131,7 +131,7 @@ void SC_MP_ActivateScenePlayersScripts() { GM_PL_scripts.ActivateAll(); }
 // ---- the game ----
 
 void SC_MP_SwitchToNextMap() { GM_flow->MpSrv_RequestMapChange(nullptr, nullptr); }
-void SC_MP_RestartRound() { GM_flow->MpSrv_Restart(1); }
+void SC_MP_RestartRound() { GM_flow->MpSrv_Restart(true); }
 
 const char* SC_MP_GetModeName() {
   const s_GM_MP_MapMode* const mode = GM_MP_running.GetMode();

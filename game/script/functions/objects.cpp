@@ -38,7 +38,7 @@ s_GM_item* SC_Item_Create(const s_SC_ItemCreate* info) {
   if (!info || info->data_size > ITEM_DATA) return nullptr;
   if (!SC_MayMake("items", GM_items.Count(), 2000, SC_HEAVY)) return nullptr;
   const s_GM_itemcreate record = RecordOf(*info);
-  if (GNT_game.IsServer()) return GM_items.Create(record, 1);
+  if (GNT_game.IsServer()) return GM_items.Create(record, true);
   GM_items.ClientCreate(record);
   return nullptr;
 }
@@ -190,7 +190,7 @@ c_GNT_player* SC_MWP_GetUsing(s_NOD* gun) {
   return user ? user->gnt_player : nullptr;
 }
 void SC_MWP_PlaceIngame(const char* name, const c_Vector3* pos, float heading, c_GNT_player* player, u32 weapon) {
-  if (name && pos) GM_mwps.Create(SC_Path(name).c_str(), *pos, heading, 1, player ? player->id : 0, 0, weapon);
+  if (name && pos) GM_mwps.Create(SC_Path(name).c_str(), *pos, heading, true, player ? player->id : 0, 0, weapon);
 }
 
 t_SC_Rows SC_ObjectRows() {

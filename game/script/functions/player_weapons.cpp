@@ -80,7 +80,7 @@ void SC_P_AddWeapon(c_GNT_player* player, u32 weapon) {
 u32 SC_P_CanPickupWeapon(c_GNT_player* player, u32 weapon, u32* exchange) {
   u32 other = 0;
   const c_GM_player* const character = GM_CharacterOf(player);
-  const int can = character ? character->CanPickupWeapon(weapon, &other) : 0;
+  const bool can = character ? character->CanPickupWeapon(weapon, &other) : false;
   if (exchange) *exchange = other;
   return can ? 1 : other ? 2 : 0;
 }
@@ -112,7 +112,7 @@ void SC_P_PickupWeaponEx(c_GNT_player* player, u32 weapon, u32 dropped, int take
     if (dropped)
       character->StartWeaponTake(place);
     else
-      character->ChangeWeapon(&place, 1, 1, 0);
+      character->ChangeWeapon(&place, true, true, 0);
   }
   ShowPickup(character, type->GetUserName());
 }
@@ -194,7 +194,7 @@ c_GNT_player* SC_P_GetLookingAt(c_GNT_player* player, float range) {
   c_GM_player* const character = GM_CharacterOf(player);
   if (!character) return nullptr;
   I3D_CameraProp camera;
-  character->GetViewCamera(&camera, 0);
+  character->GetViewCamera(&camera, false);
   const c_Vector3 segment = camera.dir * range;
   s_COM_COL_info_col results[16];
   s_GAM_COL_LineCollide query;

@@ -134,7 +134,7 @@ int SC_P_Create(const s_SC_P_Create* info) {
 }
 
 void SC_P_Release(c_GNT_player* player) {
-  if (player) GNT_main.client->RemovePlayer(player, 0);
+  if (player) GNT_main.client->RemovePlayer(player, false);
 }
 void SC_P_Respawn(c_GNT_player* player, const s_SC_P_RespawnPos* pos) {
   if (player && pos && IsPlace(*pos)) player->Respawn(PointOf(*pos), 0);
@@ -146,7 +146,7 @@ void SC_P_Derespawn(c_GNT_player* player) {
 int SC_P_SetPos(c_GNT_player* player, const c_Vector3* pos, const u32* stance, const float* heading) {
   c_GM_player* const character = GM_CharacterInPlay(player);
   if (!character || (pos && !IsFinite(*pos)) || (heading && !IsFinite(*heading))) return 0;
-  character->SetPos_FromScript(pos, stance, heading, 0);
+  character->SetPos_FromScript(pos, stance, heading, false);
   return 1;
 }
 
@@ -248,7 +248,7 @@ void SC_P_GetView(c_GNT_player* player, c_Vector3* pos, c_Vector3* direction, c_
   c_GM_player* const character = GM_CharacterOf(player);
   if (!character) return;
   I3D_CameraProp camera;
-  character->GetViewCamera(&camera, 0);
+  character->GetViewCamera(&camera, false);
   if (pos) *pos = camera.pos;
   if (direction) *direction = camera.dir;
   if (up) *up = camera.up;
@@ -290,10 +290,10 @@ s_NOD* SC_PC_IsWatchingVehicle(float* distance) {
 void SC_P_Mwp_Link(c_GNT_player* player, s_NOD* gun) {
   c_GM_player* const character = GM_CharacterOf(player);
   c_GM_mwp* const found = GM_mwps.FindByNod(gun);
-  if (character && found) character->link.LinkMwp(found, 1);
+  if (character && found) character->link.LinkMwp(found, true);
 }
 void SC_P_Mwp_Unlink(c_GNT_player* player) {
-  if (c_GM_player* character = GM_CharacterOf(player)) character->link.UnlinkMwp(1);
+  if (c_GM_player* character = GM_CharacterOf(player)) character->link.UnlinkMwp(true);
 }
 s_NOD* SC_P_IsUsingMwp(c_GNT_player* player) {
   const c_GM_player* const character = GM_CharacterOf(player);
@@ -307,10 +307,10 @@ void SC_P_Vehicle_Link(c_GNT_player* player, s_NOD* vehicle, u32 seat) {
   const s_GM_veh_seat* const place = found ? found->GetSeat(seat) : nullptr;
   if (!character || !place) return;
   if (place->kind == SEAT_DRIVER) found->start_delay = 5;
-  character->link.EnterVehicle(found, seat, 1);
+  character->link.EnterVehicle(found, seat, true);
 }
 void SC_P_Vehicle_Unlink(c_GNT_player* player) {
-  if (c_GM_player* character = GM_CharacterOf(player)) character->link.UnlinkVehicle(0, 1);
+  if (c_GM_player* character = GM_CharacterOf(player)) character->link.UnlinkVehicle(false, true);
 }
 void SC_P_Vehicle_Leave(c_GNT_player* player) {
   if (c_GM_player* character = GM_CharacterOf(player)) character->link.LeaveVehicle(nullptr, 0);

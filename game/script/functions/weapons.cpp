@@ -29,7 +29,7 @@ void SC_FPV_InitExtAnimSystem(u32 weapon, u32 set, const char* name) {
   if (c_tweap* type = GM_weapons.GetTweap(weapon)) type->InitFpvSet(set, name);
 }
 void SC_FPV_DoPreload(u32 weapon) {
-  if (c_tweap* type = GM_weapons.GetTweap(weapon)) type->Preload(1);
+  if (c_tweap* type = GM_weapons.GetTweap(weapon)) type->Preload(true);
 }
 void SC_3PV_SetUserDefAnim(u32 weapon, u32 slot, const char* file) {
   if (c_tweap* type = GM_weapons.GetTweap(weapon)) type->SetUser3pvAnim(slot, SC_Path(file).c_str());
@@ -134,8 +134,8 @@ void SC_WEAP_MpStats_AddShot(c_weap* weapon) {
   if (!weapon || !weapon->owner || !GNT_game.IsMpServer()) return;
   const u32 player = weapon->owner->GetNetID();
   const char* const key = weapon->owner->aim.weight < 0.5f ? "shotsw%d" : "shotswa%d";
-  GNT_CountFor(player, "shots", 0);
-  GNT_CountFor(player, FMT_Text(key, weapon->type->id).c_str(), 0);
+  GNT_CountFor(player, "shots", false);
+  GNT_CountFor(player, FMT_Text(key, weapon->type->id).c_str(), false);
 }
 
 void SC_WEAP_MWP_GetInfo(c_weap* weapon, s_SC_MwpInfo* out) {

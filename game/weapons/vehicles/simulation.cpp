@@ -283,7 +283,7 @@ void c_GM_vehicle::TellListeners(float dt, float speed_before) {
   GNT_players->AlertEnemiesInSphere(NOISE, &heard, driver, nullptr);
 }
 
-void c_GM_vehicle::PlayHorn(int local) {
+void c_GM_vehicle::PlayHorn(bool local) {
   if (!horn || (local && horn_time > 0)) return;
   const u32 milliseconds = SNDS_GetSoundLength(horn);
   horn_time = milliseconds ? static_cast<float>(milliseconds) * 0.001f + 0.2f : 1;
@@ -311,7 +311,7 @@ void c_GM_vehicle::CheckOverturn(float dt) {
       GNT_main.server->Msg_VehicleUsingChange(0, {entity, static_cast<u16>(player), static_cast<u8>(i), 0});
 }
 
-int c_GM_vehicle::IsSeatUnderWater(const s_GM_veh_seat& seat) const {
+bool c_GM_vehicle::IsSeatUnderWater(const s_GM_veh_seat& seat) const {
   const c_Vector3 at = GM_PartPos(seat.gun && seat.gun->pitch_nod ? seat.gun->pitch_nod : seat.aim);
   c_Vector3 up{0.001f, 0, GAM_LevelWaterDepth};
   const c_cface* faces[100];
@@ -323,11 +323,11 @@ int c_GM_vehicle::IsSeatUnderWater(const s_GM_veh_seat& seat) const {
   });
 }
 
-int c_GM_vehicle::TickAbandoned(float dt) {
-  if (destroyed || disabled) return 0;
+bool c_GM_vehicle::TickAbandoned(float dt) {
+  if (destroyed || disabled) return false;
   if (IsUpsideDown()) overturn_time = IsEmpty() ? overturn_time + dt : 0;
-  if (overturn_time <= ABANDONED && under_water_time <= ABANDONED) return 0;
+  if (overturn_time <= ABANDONED && under_water_time <= ABANDONED) return false;
   overturn_time = under_water_time = 0;
   GM_level.ObjScr_Message(script_nod, MESSAGE_DAMAGE, DAMAGE_ALL, 0, nullptr);
-  return 1;
+  return true;
 }

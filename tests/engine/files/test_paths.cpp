@@ -154,7 +154,7 @@ TEST_F(Paths, FoldersAreCopiedAndRemovedWithoutLeavingThem) {
   namespace fs = std::filesystem;
   Put(Data("a/b/c.txt"), "c");
   Put(root + "/outside/kept.txt", "kept");
-  EXPECT_TRUE(COM_CopyFolder("a", "a\\copy", 1));  // into itself: once, not for ever
+  EXPECT_TRUE(COM_CopyFolder("a", "a\\copy", true));  // into itself: once, not for ever
   EXPECT_EQ(Read("a\\copy\\b\\c.txt"), "c");
   fs::create_directory_symlink(root + "/outside", Written("a/link"));
   fs::create_directory_symlink(Written("a"), Written("a/copy/ring"));
@@ -210,8 +210,8 @@ TEST_F(SafeFile, AFullDiskIsToldAndLeavesTheOldFile) {
   const auto old_handler = signal(SIGXFSZ, SIG_IGN);
   setrlimit(RLIMIT_FSIZE, &full);
   FILE* const file = fopen_safe("a.sav", "wb");
-  const int written = fwrite_safe(data.data(), static_cast<u32>(data.size()), file);
-  const int placed = fclose_safe(file);
+  const bool written = fwrite_safe(data.data(), static_cast<u32>(data.size()), file);
+  const bool placed = fclose_safe(file);
   setrlimit(RLIMIT_FSIZE, &before);
   signal(SIGXFSZ, old_handler);
   EXPECT_EQ(written, 0);

@@ -147,7 +147,7 @@ TEST_F(Online, GamesAreCountedAndPointsGoToProvenProfiles) {
   EXPECT_EQ(other.text, "");
   EXPECT_EQ(dropped.answers, 0);
 
-  EXPECT_EQ(GSST_SendSnapshot(game, 1), 0);
+  EXPECT_EQ(GSST_SendSnapshot(game, true), 0);
   GSST_FreeGame(game);
   GSST_Close(conn);
   EXPECT_FALSE(GSST_DataUp());
@@ -174,12 +174,12 @@ TEST_F(Online, GamesAreCountedAndPointsGoToProvenProfiles) {
 }
 
 TEST_F(Online, StatisticsFailWithoutAnAnswer) {
-  service.Mute(GS_SVC_STATS, 1);
-  s_GSST_Conn* silent = GSST_New(HOST, GS_GAME_NAME, GS_SECRET_KEY);
+  service.Mute(GS_SVC_STATS, true);
+  s_GSST_Conn* silent = GSST_New(k_host, k_GS_game_name, k_GS_secret_key);
   EXPECT_EQ(GSST_Connect(silent, 1, 50), GSST_PENDING);
   EXPECT_TRUE(WaitFor([&] { return GSST_ConnectResult(silent) == GSST_FAILED; }));
   GSST_Close(silent);
-  service.Mute(GS_SVC_STATS, 0);
+  service.Mute(GS_SVC_STATS, false);
 
   s_GSST_Conn* none = GSST_New("", GS_GAME_NAME, GS_SECRET_KEY);
   EXPECT_EQ(GSST_Connect(none, 1, 5000), GSST_FAILED);

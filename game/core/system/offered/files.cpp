@@ -75,9 +75,9 @@ s_W_FILE* W_FILE_Open(const char* path, u32 flags) {
 
 s_W_FILE* W_FILE_Create(const char* path) { return W_FILE_Open(path, W_FILE_READ | W_FILE_WRITE | W_FILE_NEW); }
 
-int W_FILE_Close(s_W_FILE* file) {
-  if (!file) return 0;
-  const int closed = !fclose(file->file);
+bool W_FILE_Close(s_W_FILE* file) {
+  if (!file) return false;
+  const bool closed = !fclose(file->file);
   delete file;
   return closed;
 }
