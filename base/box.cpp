@@ -34,7 +34,8 @@ bool c_BoxOriented::ColLine(const c_Vector3& from, const c_Vector3& to) const {
     const int j = (i + 1) % 3, k = (i + 2) % 3;
     for (const float face : {half[i], -half[i]}) {
       const float t = (face - a[i]) / d[i];
-      if (t >= 0 && t <= 1 && std::fabs(a[j] + d[j] * t) <= half[j] && std::fabs(a[k] + d[k] * t) <= half[k]) return true;
+      if (t >= 0 && t <= 1 && std::fabs(a[j] + d[j] * t) <= half[j] && std::fabs(a[k] + d[k] * t) <= half[k])
+        return true;
     }
   }
   return false;

@@ -23,7 +23,7 @@ bool GAM_ReleaseI3D();
 void GAM_SetReleasing();
 u32 W_Init(void* init);
 void W_Exit();
-bool GAM_DoTick(bool active, int* unused);            // 1 drawn, 0 only simulated
+bool GAM_DoTick(bool active, int* unused);           // 1 drawn, 0 only simulated
 bool GAM_DoTickMP(float* pause, float cpu_percent);  // a dedicated server's frame; 0 = end
 void GAM_CNS_Process();
 void GAM_KeyDown(int key);  // virtual key
@@ -50,7 +50,7 @@ void GAM_MainMenu_Init(int kind);
 void GAM_MENUS_Profiles();
 void GAM_MENUS_DbgTest();
 void GAM_ChangeEditor_Game(bool level_start, bool single, int unused, int from_save);
-void GAM_PlayScene();  // the one that is open, and then the main menu
+void GAM_PlayScene();   // the one that is open, and then the main menu
 bool GAM_PlaysScene();  // neither a campaign nor others are played
 void GAM_Manager_F8pressed();
 void GAM_DBG_StartCampaign();

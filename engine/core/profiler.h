@@ -25,7 +25,7 @@ u32 PROF3_GetNextFreeItemID();        // from 8192 up, never 0
 void PROF3_DoTick(float real_dt);     // ends a frame: times and frame counters start again
 void PROF3_InitDialog(bool open);
 void PROF3_OpenClose();
-void PROF3_ChangeFocus();                  // the tree shows only the next group below the root, after the last one all
+void PROF3_ChangeFocus();                   // the tree shows only the next group below the root, after the last one all
 bool PROF3_AppendToFile(const char* file);  // the tree as text; 1 = written
 
 struct s_PROF3_Section {

@@ -4,7 +4,7 @@
 
 bool COM_TXT_strings_same(const char* a, const char* b);  // without case of A-Z; two nulls are equal, one is not
 bool COM_TXT_strings_same_len(const char* a, const char* b, u32 n);  // first n characters
-char* COM_TXT_AllocateCopy(const char* text);                       // freed with free(); null for null
+char* COM_TXT_AllocateCopy(const char* text);                        // freed with free(); null for null
 char16_t* COM_UNI_AllocateCopy(const char16_t* text);
 void COM_TXT_ConvertToSmallCaseString(char* text);  // A-Z only
 void COM_TXT_CutFilename(char* path);               // leaves the folder without its last backslash, "" without one

@@ -24,7 +24,7 @@ int LST_Find(s_WND* c, const char* text);  // whole text without regard to case;
 void LST_SetExtent(s_WND* c, int pixels);
 
 void EDIT_Select(s_WND* c, int from, int to);  // 0, -1 = all
-bool EDIT_IsDragged();                          // the hand still moves the number that a dialog hears of
+bool EDIT_IsDragged();                         // the hand still moves the number that a dialog hears of
 
 // Track bars, up-downs and the frame bar.
 void RNG_SetRange(s_WND* c, int lo, int hi);

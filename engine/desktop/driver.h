@@ -37,7 +37,7 @@ void KeyAt(u32 scan, int vk, bool down);  // by its place, and by its name in th
 void Char(char16_t letter);
 void Mouse(int x, int y, int buttons);  // screen pixels; 1 left, 2 right, 4 middle
 void Wheel(int delta);                  // 120 a step
-bool MenuPick(u32 command);              // answers an open pop-up menu, else the menu of the main window
+bool MenuPick(u32 command);             // answers an open pop-up menu, else the menu of the main window
 
 std::string Text(s_WND* dlg, int id);
 std::vector<std::string> Rows(s_WND* dlg, int id);

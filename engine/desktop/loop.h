@@ -12,7 +12,7 @@ u32 MsgWaitForMultipleObjectsEx(u32 ms);  // pumps, waiting up to ms for somethi
 
 void GetCursorPos(POINT* out);
 void SetCursorPos(int x, int y);
-int ShowCursor(bool on);   // counts; shown from 0 up
+int ShowCursor(bool on);  // counts; shown from 0 up
 i16 GetKeyState(int vk);  // negative: down
 s_WND* WindowFromPoint(POINT screen);
 

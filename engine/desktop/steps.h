@@ -64,5 +64,5 @@ class c_Steps {
 };
 
 bool PressKeys(const std::string& names);  // "F5", "Ctrl+Z"; 0: no such key
-std::string Describe(s_WND* dlg);         // its controls, a line each: id, kind, state, [purpose], text
+std::string Describe(s_WND* dlg);          // its controls, a line each: id, kind, state, [purpose], text
 }  // namespace desk

@@ -40,7 +40,7 @@ struct s_SYNC;
 enum e_WAIT : u32 { WAIT_OBJECT_0 = 0, WAIT_ABANDONED = 0x80, WAIT_TIMEOUT = 0x102, WAIT_FAILED = 0xFFFFFFFF };
 constexpr u32 INFINITE = 0xFFFFFFFF;
 s_SYNC* CreateThread(u32 (*run)(void*), void* user);
-s_SYNC* CreateMutexA(bool owned);                  // its owner may lock it again
+s_SYNC* CreateMutexA(bool owned);                   // its owner may lock it again
 s_SYNC* CreateEventA(bool manual_reset, bool set);  // without manual reset a wait that ends resets it
 u32 WaitForSingleObject(s_SYNC* object, u32 ms);
 int ReleaseMutex(s_SYNC* mutex);  // 0: the caller does not own it

@@ -155,7 +155,7 @@ void SetEditText(s_WND* edit, const std::string& text);
 const char* ListText(const s_WND* list, int row);
 void Paint(s_WND* picture);
 
-int PumpPosted();                // messages delivered
+int PumpPosted();                 // messages delivered
 bool PickFromMenus(u32 command);  // 0: no open menu offers it
 
 // What a user does with a control. 0: it cannot be used now.

@@ -22,4 +22,4 @@ bool IMG_LoadImage(const char* file, s_IMG* out);  // 1 = loaded; free with IMG_
 void IMG_Free(s_IMG* image);
 bool IMG_GetImageInfo(const char* file, s_IMG_Info* out);                    // reads the header only
 bool IMG_LoadARGB(const char* file, std::vector<u32>* out, u32* w, u32* h);  // 0xAARRGGBB, rows top down
-void COM_DrawImageHDC(s_DC* dc, const char* file, int x, int y);            // into what a dialog control draws on
+void COM_DrawImageHDC(s_DC* dc, const char* file, int x, int y);             // into what a dialog control draws on

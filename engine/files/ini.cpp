@@ -232,7 +232,8 @@ int COM_IFB_GetGroupKeyNumParams(const s_COM_IFB* ifb, const char* group, const 
   return found ? static_cast<int>(found->values.size()) : 0;
 }
 
-bool COM_IFB_GetGroupKeyNthParam(const s_COM_IFB* ifb, const char* group, const char* key, int n, char* text, u32 size) {
+bool COM_IFB_GetGroupKeyNthParam(const s_COM_IFB* ifb, const char* group, const char* key, int n, char* text,
+                                 u32 size) {
   const s_COM_IFB_Key* const found = FindKey(ifb, group, key);
   if (!found || n < 0 || static_cast<size_t>(n) >= found->values.size()) return false;
   return CopyText(found->values[static_cast<size_t>(n)], text, size);

@@ -9,7 +9,7 @@ bool GSU_SetBlocking(int socket, bool blocking) {
 }
 
 bool GSU_SetRecvBufferSize(int socket, int size) {
-  return ws::setsockopt(socket, ws::k_socket_level, ws::k_recv_buffer, &size, sizeof size) == 0;
+  return ws::setsockopt(socket, ws::SOCKET_LEVEL, ws::RECV_BUFFER, &size, sizeof size) == 0;
 }
 
 int GSU_GetRecvBufferSize(int socket) {

@@ -99,7 +99,7 @@ bool COM_Tesmor_SetObjectEventFlags(s_NOD*, u32);
 void COM_Tesmor_SetObjectGravitySwapState(s_NOD*, u32);
 u32 COM_Tesmor_GetFreeSoundID();
 c_SPO_Walker* COM_Tesmor_GetObjectSPOWalker(s_NOD*);
-u32 COM_Tesmor_SaveObjectState(s_NOD*, void* buf, u32 cap);           // bytes written, 0 = no body or no room
+u32 COM_Tesmor_SaveObjectState(s_NOD*, void* buf, u32 cap);            // bytes written, 0 = no body or no room
 bool COM_Tesmor_LoadObjectState(s_NOD*, const void* data, u32* used);  // null node: only skips the record
 
 // Shapes and searches
@@ -118,7 +118,7 @@ void COM_Tesmor_RebuildCollisionDesignTree(s_collision_design*);  // after verti
 s_collision_design* COM_Tesmor_CreatePlayerColDesign(const s_sphere*, u32 count, u32 material);
 void COM_Tesmor_DeleteColDesign(s_collision_design*);  // drops one reference
 bool COM_Tesmor_TestObjectColliding(const s_collision_design*, const c_Matrix* node_world, u32 group_mask,
-                                   s_NOD* const* only, u32 n);
+                                    s_NOD* const* only, u32 n);
 bool COM_Tesmor_PlaceObjectToGround(s_NOD*, float reach, float max_slope, float yaw, c_Matrix* out);
 bool COM_Tesmor_IsSynchroObjectColliding(const s_sphere*);
 u32 COM_Tesmor_ComputeNodExplosionPoints(s_NOD*, const s_sphere*, float spacing, float half, u32 cap, c_Vector3* out,
@@ -139,7 +139,7 @@ u32 COM_Tesmor_Fire(const c_Vector3* start, const c_Vector3* seg, int zero, cons
 u32 COM_Tesmor_FireToObject(s_NOD*, const c_Vector3* start, const c_Vector3* seg, t_TesmorFilter);
 u32 COM_Tesmor_GetNumShots();
 bool COM_Tesmor_GetShot(u32 i, void*, c_Vector3* normal, float* factor, const s_COM_ColMat_MissileGroup** groups,
-                       s_NOD** nod);
+                        s_NOD** nod);
 
 // Constraints and the groups of bodies they join
 bool COM_Tesmor_AddConstraint(s_NOD* constraint);

@@ -146,7 +146,7 @@ u32 COM_Tesmor_FireToObject(s_NOD* nod, const c_Vector3* start, const c_Vector3*
 u32 COM_Tesmor_GetNumShots() { return u32(shots.size()); }
 
 bool COM_Tesmor_GetShot(u32 i, void*, c_Vector3* normal, float* factor, const s_COM_ColMat_MissileGroup** groups,
-                       s_NOD** nod) {
+                        s_NOD** nod) {
   if (i >= shots.size()) return false;
   const s_Shot& s = shots[i];
   if (normal) *normal = s.hit.normal;

@@ -20,4 +20,4 @@ bool COL_GetCarriedWay(const s_COL_Carrier*, const c_Vector3* at, c_Vector3* way
 bool COL_OBJ_Follow(s_COL_obj*, const s_COL_Carrier*, const s_COM_COL_sphdo* self);  // 1 = it has been carried
 bool COL_OBJ_IsStruck(const s_COL_obj*);  // by something that has just been moved into its place
 bool COL_GetMovingFloor(const c_Vector3* at, float reach, float* height);  // of one above or below; 1 = there is one
-float COL_GetCarrierSpeed(const s_sphere*);                               // m/s, of the fastest one near there
+float COL_GetCarrierSpeed(const s_sphere*);                                // m/s, of the fastest one near there

@@ -304,7 +304,7 @@ void COL_OBJ_GetPos(const s_COL_obj* o, c_Vector3* v) { *v = o->pos; }
 void COL_OBJ_GetDir(const s_COL_obj* o, c_Vector3* v) { *v = o->dir; }
 
 bool COL_OBJ_DoTick(s_COL_obj* o, float dt, const s_COM_COL_sphdo* self, s_COL_past_info* info, const char*,
-                   bool pass_bodies) {
+                    bool pass_bodies) {
   if (info) *info = {};
   if (!IsPlace(o->pos) || !IsPlace(o->dir) || !(dt > 0 && dt < 100)) {
     o->dir = {};

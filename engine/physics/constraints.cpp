@@ -138,7 +138,8 @@ bool SetHingeFriction(s_NOD* a, s_NOD* b, float friction) {
 }
 
 bool COM_Tesmor_AddConstraint(s_NOD* nod) {
-  if (!nod || nod->kind != NK_CONSTRAINT || !nod->data || !nod->pos || COM_Tesmor_IsConstraintInserted(nod)) return false;
+  if (!nod || nod->kind != NK_CONSTRAINT || !nod->data || !nod->pos || COM_Tesmor_IsConstraintInserted(nod))
+    return false;
   const auto& c = *static_cast<const s_BES_Constraint*>(nod->data);
   TesmorBody *a = BodyOf(c.a), *b = BodyOf(c.b);
   if (!a && b && !c.a) std::swap(a, b);

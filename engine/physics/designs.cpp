@@ -182,7 +182,7 @@ void COM_Tesmor_DeleteColDesign(s_collision_design* d) {
 }
 
 bool COM_Tesmor_TestObjectColliding(const s_collision_design* d, const c_Matrix* node, u32 mask, s_NOD* const* only,
-                                   u32 n) {
+                                    u32 n) {
   if (!d || !node || !IsFinite(*node) || !IsPlace(node->Row(3))) return false;
   const s_Placed placed = Place(*d, *node);
   if (only) {

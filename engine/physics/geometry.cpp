@@ -54,7 +54,7 @@ float CALC_NearestPointLine(const c_Vector3* p, const c_Vector3* a, const c_Vect
 }
 
 bool CALC_NearestLineLine(const c_Vector3* a0, const c_Vector3* a1, const c_Vector3* b0, const c_Vector3* b1, float* ta,
-                         float* tb) {
+                          float* tb) {
   const c_Vector3 a = *a1 - *a0, b = *b1 - *b0, from = *a0 - *b0;
   const float aa = a.Length2(), bb = b.Length2(), ab = a.Dot(b);
   const float area = aa * bb - ab * ab;
@@ -146,7 +146,7 @@ float COM_COL_RayFace(const c_Vector3* origin, const c_Vector3* dir, const c_Vec
 }
 
 bool COM_LinePlaneCollision(const c_Vector3* a, const c_Vector3* b, const c_Vector3* n, const c_Vector3* on_plane,
-                           float* t, c_Vector3* hit) {
+                            float* t, c_Vector3* hit) {
   const c_Vector3 seg = *b - *a;
   const float slope = seg.Dot(*n);
   if (slope == 0) return false;

@@ -15,7 +15,7 @@ void COM_SphTree_Collide(c_OctTree*, const s_sphere*, void** out, u32* count);
 void COM_SphTree_Collide(c_OctTree*, const c_Vector3* from, const c_Vector3* to, void** out, u32* count);
 
 bool CALC_InterLineCface(const c_Vector3* start, const c_Vector3* seg, const c_cface*,
-                        float* t);                                                 // both sides, 0 <= t <= 1
+                         float* t);                                                 // both sides, 0 <= t <= 1
 bool CALC_InterLineGlobe(const c_Vector3* a, const c_Vector3* b, const s_sphere*);  // segment a..b; inside counts
 bool CALC_InterLineGlobeOpt(const c_Vector3* start, const c_Vector3* unit_dir, float len, const s_sphere*, float* t);
 bool CALC_InterLineSphere(const c_Vector3* start, const c_Vector3* unit_dir, const s_sphere*, float* dist);
@@ -25,7 +25,7 @@ float CALC_NearestPointLineSegment(const c_Vector3* p, const c_Vector3* a, const
 float CALC_NearestPointLine(const c_Vector3* p, const c_Vector3* a, const c_Vector3* dir,
                             c_Vector3* out);  // endless line
 bool CALC_NearestLineLine(const c_Vector3* a0, const c_Vector3* a1, const c_Vector3* b0, const c_Vector3* b1, float* ta,
-                         float* tb);  // 0 = parallel
+                          float* tb);  // 0 = parallel
 float CALC_LineSegLineSegDist2(const c_Vector3* a0, const c_Vector3* a1, const c_Vector3* b0, const c_Vector3* b1);
 
 struct s_VtxUV {
@@ -39,7 +39,7 @@ u32 CALC_CLIP_UV2D(const s_VtxUV tri[3], s_VtxUV* out, u32 cap);
 float COM_COL_RayFace(const c_Vector3* origin, const c_Vector3* dir, const c_Vector3 corners[3], const c_Vector3* n,
                       c_Vector3* hit);
 bool COM_LinePlaneCollision(const c_Vector3* a, const c_Vector3* b, const c_Vector3* n, const c_Vector3* on_plane,
-                           float* t, c_Vector3* hit);
+                            float* t, c_Vector3* hit);
 
 // Spheres that dim the view: foliage, smoke. The game registers who finds those on a line; null ends it.
 struct s_COM_EffSph {

@@ -320,7 +320,7 @@ int COM_COL_GR_GetTypeFaces(const s_COM_GROW_type* type, const c_cface** out) {
 }
 
 bool COL_GetLineCollision(const c_Vector3* start, const c_Vector3* seg, int, const s_NOD* ignore, float* t,
-                         const c_cface** face) {
+                          const c_cface** face) {
   if (!t && !face) return Blocked(*start, *seg, ignore);
   if (t) *t = 1;
   if (face) *face = nullptr;

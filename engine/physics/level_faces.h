@@ -44,10 +44,10 @@ int COM_COL_GR_GetTypeFaces(const s_COM_GROW_type*, const c_cface** out);  // nu
 // Sight: 1 = blocked; `t` and `face` may be null; the face of a hit body is valid until the next call. `ignore` covers
 // the node and all below.
 bool COL_GetLineCollision(const c_Vector3* start, const c_Vector3* seg, int one, const s_NOD* ignore, float* t,
-                         const c_cface** face);
+                          const c_cface** face);
 // n lines, `spread` apart: start and seg hold n entries each. want_hit 1: every line is blocked; 0: every line is free.
 bool COL_GetLinesCollision(const c_Vector3* start, const c_Vector3* seg, u32 n, float spread, int a, bool want_hit,
-                          int b);
+                           int b);
 bool COL_GetLineCollisionForMissile(const c_Vector3* start, const c_Vector3* seg);
 bool COL_GetLineFirstCollision(const c_Vector3* start, const c_Vector3* seg, float* t, const c_cface** face);
 // Hits, nearest first. `cut` = factor of the first one that stops the missile, else 1, or the last one given when there

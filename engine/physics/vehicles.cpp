@@ -200,7 +200,8 @@ bool COM_Tesmor_DelVehicle(s_NOD* root) {
 }
 
 u32 COM_Tesmor_GetMaterialIndexByMaterialName(const char* name) {
-  const c_COM_ColMat* mat = name && name[0] ? COM_COLMAT_GetFromName(u8(name[0]) | u32(u8(name[1])) << 8, true) : nullptr;
+  const c_COM_ColMat* mat =
+      name && name[0] ? COM_COLMAT_GetFromName(u8(name[0]) | u32(u8(name[1])) << 8, true) : nullptr;
   return mat ? mat->code : 0;
 }
 

@@ -118,7 +118,7 @@ struct s_PhysicsWorld {
 extern s_PhysicsWorld physics;
 
 TesmorBody* BodyOf(const s_NOD*);
-bool Refuse(const s_NOD*, const char* why);         // logs the first of each reason; always 0
+bool Refuse(const s_NOD*, const char* why);        // logs the first of each reason; always 0
 TesmorBody* BodyOfSerial(u32 serial);              // null when it has left the world
 bool IsBelow(const s_NOD* nod, const s_NOD* top);  // or the node itself; false for a null top
 void SetPose(TesmorBody&, c_Vector3 pos, const s_Quat& rot);

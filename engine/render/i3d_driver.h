@@ -303,7 +303,7 @@ class I3D_Driver {
   virtual void DrawMeshes(u32 count, const std::function<s_I3D_MeshDraw(u32)>& get) = 0;
   virtual void SetTexture(I3D_TEX) = 0;
   virtual void SetWorld(const c_Matrix*) = 0;  // null = identity
-  virtual void Switch(bool on) = 0;             // 1 textured quads, 0 pictures shown unfiltered
+  virtual void Switch(bool on) = 0;            // 1 textured quads, 0 pictures shown unfiltered
   virtual u32 GetRenderState(u32 id) = 0;      // I3D_RS_*
   virtual void SetRenderState(u32 id, u32 v) = 0;
   virtual bool GetFog(s_I3D_Fog* out) = 0;  // 1 = on
@@ -323,7 +323,7 @@ class I3D_Driver {
   virtual I3D_TEX LoadTexture(const char* name, u32 flags, u32 x = 0) = 0;  // 0 when there is no such picture
   virtual void ReleaseTexture(I3D_TEX) = 0;
   virtual void TextureSize(I3D_TEX, u32* w, u32* h) = 0;  // 1 and 1 for texture 0
-  virtual bool IsSeeThrough(I3D_TEX) = 0;                  // glass and water: to be drawn after all that may lie behind
+  virtual bool IsSeeThrough(I3D_TEX) = 0;                 // glass and water: to be drawn after all that may lie behind
   virtual I3D_TEX CreateRenderTexture(u32 w, u32 h) = 0;
   virtual void* LockTexture(s_I3D_Lock*) = 0;  // 32-bit ARGB
   virtual void UnlockTexture(I3D_TEX) = 0;
@@ -333,7 +333,7 @@ class I3D_Driver {
   virtual void SetSubLevel(const char*) = 0;
   virtual void TexDB_Clear() = 0;
   virtual void TexDB_Load(const char* file) = 0;
-  virtual u32 TextureCount() = 0;                                                                  // highest index + 1
+  virtual u32 TextureCount() = 0;  // highest index + 1
   virtual void CollectTextures(const u8* mask, bool first_valid, int build_tree, bool sources) = 0;  // null = all
   virtual int TexManagerOn() = 0;
   virtual void SwitchTexManager(int on) = 0;
@@ -359,7 +359,7 @@ class I3D_Driver {
   virtual void PrepareReload() = 0;  // forgets what was read from texture files
 
   // Pictures of the back buffer.
-  virtual bool SaveScreenshot(const char* path) = 0;     // .jpg, .png or .bmp
+  virtual bool SaveScreenshot(const char* path) = 0;    // .jpg, .png or .bmp
   virtual void GrabPicture(u32 w, u32 h, u8* bgr) = 0;  // scaled, rows top down, 3 bytes a pixel
   virtual HBITMAP GrabBitmap(u32 w, u32 h) = 0;         // 24 bits, rows padded to 4 bytes
 

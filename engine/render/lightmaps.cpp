@@ -169,7 +169,7 @@ bool I3D_obj::LoadLightmap(const char* file) {
   size_t vertices = 0;
   for (const s_I3D_Item& item : mesh->items) vertices += item.pos.size();
   s_ByteReader in(bytes);
-  if (in.U32() != k_magic || in.Count(4) != vertices || in.failed || in.Left() != vertices * 4) return false;
+  if (in.U32() != MAGIC || in.Count(4) != vertices || in.failed || in.Left() != vertices * 4) return false;
   baked.resize(vertices);
   in.Block(baked.data(), vertices * 4);
   return true;
@@ -177,7 +177,7 @@ bool I3D_obj::LoadLightmap(const char* file) {
 
 bool LMG_ComputeLightData(s_BES_LM_calc* calc, bool shadow_maps) {
   if (!calc) return false;
-  if (shadow_maps) return WriteFile(FMT_Text("%s\\%s", calc->folder, k_sun_file), {1});
+  if (shadow_maps) return WriteFile(FMT_Text("%s\\%s", calc->folder, SUN_FILE), {1});
   const auto* objects = static_cast<const s_LitObject*>(calc->objects);
   if (!calc->nobject) return false;
   SHD_ClearLights();
@@ -233,7 +233,7 @@ bool LDT_TranslateFileName(const char* path, u32* entity, u64* id) {
 }
 
 bool COM_SHM_Load(const char* folder) {
-  has_shadows = folder && BF_FileExist(FMT_Text("%s\\%s", folder, k_sun_file).c_str());
+  has_shadows = folder && BF_FileExist(FMT_Text("%s\\%s", folder, SUN_FILE).c_str());
   return has_shadows;
 }
 void COM_SHM_Release() { has_shadows = false; }

@@ -21,7 +21,7 @@ struct s_BES_LM_calc {
 int BES_NOD_LM_Add(s_NOD*, void** list, u32* count, bool whole, u32 flags, int one, u32 entity);
 int BES_NOD_LM_Load(const char* dir, s_NOD*, u32 entity, bool whole, u32 flags);  // objects that got their light
 int BES_NOD_LM_Delete(s_NOD*, bool whole, u32 entity, const char* dir);           // files removed
-void BES_LM_calc_Release(s_BES_LM_calc*);                                        // frees both lists
+void BES_LM_calc_Release(s_BES_LM_calc*);                                         // frees both lists
 
 bool LMG_ComputeLightData(s_BES_LM_calc*, bool shadow_maps);  // 1 = all files written
 bool LMG_SaveObsBlocks(s_BES_LM_calc*);

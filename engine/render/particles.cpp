@@ -186,8 +186,8 @@ void PTC_Render(int layer) {
 
 void COM_Create_PtcExt(u32 type, s_NOD* nod, float duration, float interval, float size, float factor, bool node_space,
                        const c_Vector3* at, bool fpv) {
-  if (lasting.size() >= k_most_lasting || (!nod && !at) || !(duration >= 0)) return;
-  s_Lasting l{type, nod,    nod != nullptr, at ? *at : c_Vector3(),   duration, std::max(interval, 0.02f), 0,
+  if (lasting.size() >= MOST_LASTING || (!nod && !at) || !(duration >= 0)) return;
+  s_Lasting l{type, nod,    nod != nullptr, at ? *at : c_Vector3(), duration, std::max(interval, 0.02f), 0,
               size, factor, node_space,     static_cast<u8>(fpv)};
   lasting.push_back(l);
 }

@@ -27,7 +27,7 @@ struct s_TEFF {
 };
 extern s_TEFF teff[200];
 
-bool PTC_Init();              // 0 = failed; a second call reads the types anew
+bool PTC_Init();               // 0 = failed; a second call reads the types anew
 bool PTC_Release(bool final);  // 0 drops live effects, 1 also the types; always 1
 void PTC_DoTick(float dt);
 void PTC_Create_Static(u32 type, const c_Vector3& pos, float size, float factor, int);

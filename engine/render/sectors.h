@@ -63,9 +63,9 @@ c_SPO_Sector* COM_SPO_FindSectorFromPoint(const c_Vector3*);  // null outside al
 c_SPO_Sector* COM_SPO_GetSceneCameraSector();                 // may be null
 // 0 only when no open way of portals leads there.
 bool COM_SPO_IsPointVisibleFromPoint(const c_Vector3* eye, c_SPO_Sector* eye_sector, const c_Vector3* p,
-                                    c_SPO_Sector* p_sector);
+                                     c_SPO_Sector* p_sector);
 bool COM_SPO_IsPointTouchableFromPoint(const c_Vector3* eye, c_SPO_Sector* eye_sector, const c_Vector3* p,
-                                      c_SPO_Sector* p_sector, float reach);
+                                       c_SPO_Sector* p_sector, float reach);
 bool COM_SPO_AreVisibleInCameraOccludingData(const c_SPO_Walker*, const I3D_CameraProp*);
 bool COM_SPO_ItemIsVisible(const c_SPO_Walker*);  // from the camera, this frame
 bool COM_SPO_SectorInteriorIsVisible(const c_SPO_Sector*);

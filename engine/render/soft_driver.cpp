@@ -322,8 +322,8 @@ void c_SoftDriver::SetSubLevel(const char* name) {
 }
 
 void c_SoftDriver::CollectTextures(const u8* mask, bool first_valid, int build_tree, bool sources) {
-  static constexpr const char* k_pictures[] = {".dds", ".tga", ".bmp", ".jpg"};
-  static constexpr const char* k_sources[] = {".psd"};
+  static constexpr const char* PICTURES[] = {".dds", ".tga", ".bmp", ".jpg"};
+  static constexpr const char* SOURCES[] = {".psd"};
   for (I3D_TEX t = 1; t < textures.Count(); t++) {
     const s_SoftTexture* texture = textures.Get(t);
     if (!texture || texture->file.empty() || (mask && !mask[t])) continue;

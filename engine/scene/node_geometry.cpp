@@ -88,7 +88,7 @@ static const c_cface* MeetMesh(s_BES_Model* model, const std::vector<c_cface>& f
 }
 
 bool BES_NOD_LineIntersectCfaces(s_NOD* nod, const c_Vector3* start, const c_Vector3* seg, float* t, c_Vector3* hit,
-                                c_Vector3* normal) {
+                                 c_Vector3* normal) {
   if (!nod || !nod->cfaces) return false;
   c_Matrix to_world, to_node;
   to_world.SetIdentity();

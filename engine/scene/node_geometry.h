@@ -14,7 +14,7 @@ void BES_compute_nod_center_point(s_NOD*,
 
 // 1 and the smallest t in 0..1 along `seg` when the line meets the node's hit faces, from either side.
 bool BES_NOD_LineIntersectCfaces(s_NOD*, const c_Vector3* start, const c_Vector3* seg, float* t, c_Vector3* hit,
-                                c_Vector3* normal);
+                                 c_Vector3* normal);
 // Hit faces of nodes without mesh: a box of that size around the origin.
 void BES_NOD_DUM_Fill_nod_cface(s_NOD*, float size);
 void BES_NOD_LIG_Fill_nod_cface(s_NOD*);

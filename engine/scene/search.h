@@ -19,8 +19,8 @@ s_NOD* BES_FindNodNameBegin(s_NOD*, const char* begin, int len, bool entities, i
 s_NOD* BES_GetSubEntity(s_NOD* root, u64 id);
 s_NOD* BES_FindSubEntity(s_NOD* root, u64 id);  // the same
 
-s_NOD* BES_GetParentEntity(s_NOD*);            // the node itself or the nearest entity root above
-s_NOD* BES_NOD_FindParentScript(s_NOD*);       // the node itself or the nearest one above with an object script
+s_NOD* BES_GetParentEntity(s_NOD*);             // the node itself or the nearest entity root above
+s_NOD* BES_NOD_FindParentScript(s_NOD*);        // the node itself or the nearest one above with an object script
 bool BES_NOD_Is_Child(s_NOD* top, s_NOD* nod);  // nod lies below top
 bool BES_NOD_IsNoLowDstr(s_NOD*);               // 0 for stages and levels of detail that do not stand now
-I3D_obj* BES_OBJ_GetCurLodDstr(I3D_obj*);      // the object drawn now: level of detail, destruction stage
+I3D_obj* BES_OBJ_GetCurLodDstr(I3D_obj*);       // the object drawn now: level of detail, destruction stage

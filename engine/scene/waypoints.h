@@ -26,7 +26,7 @@ struct c_COM_WP {
 };
 
 bool WAY_WP_Create(u32 id, s_NOD*, u32);  // 1 = made; 0 for a number that is taken or out of range
-u32 WAY_WP_FindFree();                   // the lowest free number, 0 = none
+u32 WAY_WP_FindFree();                    // the lowest free number, 0 = none
 void WAY_WP_Release(s_NOD*);   // the waypoint of a node that goes; links to it are dropped when lengths are made
 c_COM_WP* COM_WP_Get(u32 id);  // null for a free number
 int COM_WP_CountNr();

@@ -28,8 +28,8 @@ struct c_SCR_Call {
   u32* r = nullptr;  // arguments r[0..], result r[0]
   const s_FMT_Arg* var = nullptr;
   u32 nvar = 0;
-  bool ok = true;   // 0 = an argument was refused; the run ends
-  u32 bad = 0;  // which one, counted from 1
+  bool ok = true;  // 0 = an argument was refused; the run ends
+  u32 bad = 0;     // which one, counted from 1
   void (*fn)() = nullptr;
   const char* sig = nullptr;
 };

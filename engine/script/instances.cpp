@@ -205,7 +205,7 @@ bool SCR_SaveScriptGlobals(u32 h, void* buf, u32* size) {
   if (!s) return false;
   const s_SCR_Program& p = s->loaded->program;
   if (!p.variables) return true;
-  if (!buf || room < k_saved_head + p.variables) return false;
+  if (!buf || room < SAVED_HEAD + p.variables) return false;
   s_ByteWriter w;
   w.U32(SAVED), w.U32(p.fingerprint), w.U32(p.variables);
   w.Block(s->memory.get(), p.variables);

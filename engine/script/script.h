@@ -31,7 +31,7 @@ constexpr u32 SCR_EXC_LABEL = 0xffff;   // the text names the script in error re
 constexpr u32 SCR_EXC_CLEAR = 0x10001;  // the label goes; fine for a script that is deleted already
 bool SCR_MakeException(u32 zero, u32 code, u32 h, const char* text);
 
-bool SCR_DeleteScript(u32 h);    // the handle dies at once; what still runs ends first
+bool SCR_DeleteScript(u32 h);   // the handle dies at once; what still runs ends first
 u32 SCR_Current();              // the running script or 0
 void SCR_SetBudget(u32 steps);  // backward jumps and calls allowed in one outermost run; 0 = the normal 50 million
 
@@ -67,7 +67,7 @@ u32 SCR_Share(void* p, u32 bytes, bool writable);  // lends native memory to the
 void* SCR_Ptr(u32 h, u32 adr, u32 bytes);  // script address to memory; null unless all bytes are inside; h 0 = running
 const char* SCR_Text8(u32 h, u32 adr);     // "" for a bad address
 const char16_t* SCR_Text16(u32 h, u32 adr);
-u32 SCR_Address(const void* p);               // where scripts see it; 0 for native memory
-u32 SCR_Room(const void* p);                  // bytes from p to the end of its piece of memory; ~0u for native memory
-void SCR_Spend(u32 bytes);                    // a handler's long work on memory counts against the run's budget
+u32 SCR_Address(const void* p);                // where scripts see it; 0 for native memory
+u32 SCR_Room(const void* p);                   // bytes from p to the end of its piece of memory; ~0u for native memory
+void SCR_Spend(u32 bytes);                     // a handler's long work on memory counts against the run's budget
 bool SCR_IsLasting(const void* p, u32 bytes);  // lies in the running script's variables, so it outlives the call

@@ -147,8 +147,8 @@ bool COM_MSHDEF_GetEyeTexShift(c_ISKE* iske, const c_Vector3* world, float shift
   const c_Vector3 to = *world - head.eyes;
   const float ahead = to.Dot(head.front);
   if (!(ahead > 0.2f * to.Length())) return false;
-  shift[0] = k_eye_scale * to.Dot(head.right) / ahead;
-  shift[1] = k_eye_scale * to.Dot(head.up) / ahead;
+  shift[0] = EYE_SCALE * to.Dot(head.right) / ahead;
+  shift[1] = EYE_SCALE * to.Dot(head.up) / ahead;
   return true;
 }
 

@@ -152,7 +152,7 @@ s_NOD* MakeNode(const c_Vector3& at) {
 }
 
 bool AddBall(s_NOD* nod) {
-  const s_sphere ball{{}, k_ball_radius};
+  const s_sphere ball{{}, BALL_RADIUS};
   nod->phs = new s_BES_PHS_init;
   nod->phs->mass = MASS;
   nod->phs->design = COM_Tesmor_CreatePlayerColDesign(&ball, 1, 'y' | 'o' << 8);

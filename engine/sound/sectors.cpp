@@ -211,7 +211,7 @@ bool c_SNDEXT_SectorScene::TraceTo(const c_Vector3& at, c_SNDEXT_SectorPtr* sect
   float length = 0, left = 1;
   attenuation = 0;
   if (!FindWay(source_sector, source, sector ? sector->GetIndex() : FindSector(at), at, &length, &left)) return false;
-  if (!(length / std::max(left, k_least_left) <= max_distance)) return false;
+  if (!(length / std::max(left, LEAST_LEFT) <= max_distance)) return false;
   attenuation = left;
   return true;
 }

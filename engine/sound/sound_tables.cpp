@@ -214,7 +214,7 @@ bool SNDS_PreloadSound(u32 sound) {
 }
 
 bool SNDS_ImportSoundDatabase(const s_SNDS_ImportSingle* singles, u32 n, const s_SNDS_ImportMulti* multis, u32 m,
-                             const char* folder, u32 slot) {
+                              const char* folder, u32 slot) {
   if ((n && !singles) || (m && !multis) || !folder) return false;
   SNDS_UnloadSoundDatabase(slot);
   SND_ForgetLengths();

@@ -213,7 +213,7 @@ u64 ACT_NextNumber() {
 // --- calls
 
 bool SNDS_PlaySound(c_SNDS_Player* player, u32 id, void* source, uintptr_t kind, const void* owner, u32 flags,
-                   c_SNDEXT_SectorPtr* sector, u32 repeat) {
+                    c_SNDEXT_SectorPtr* sector, u32 repeat) {
   auto sound = MakeSound(PLT_SOUND, source, kind, owner, flags, sector);
   sound->info.sound = id;
   sound->repeat = std::max(repeat, 1u);
@@ -238,14 +238,14 @@ bool SNDS_PlaySound(c_SNDS_Player* player, u32 id, void* source, uintptr_t kind,
 }
 
 bool SNDS_PlayGenSpeech(c_SNDS_Player* player, const char* name, void* source, uintptr_t kind, const void* owner,
-                       u32 flags, c_SNDEXT_SectorPtr* sector) {
+                        u32 flags, c_SNDEXT_SectorPtr* sector) {
   auto sound = MakeSound(PLT_GEN_SPEECH, source, kind, owner, flags, sector);
   sound->info.name = name ? name : "";
   return PlayFile(player, TAB_FindGenSpeech(name), std::move(sound));
 }
 
 bool SNDS_PlayVoiceOver(c_SNDS_Player* player, u32 text_id, void* source, uintptr_t kind, uintptr_t owner, u32 flags,
-                       c_SNDEXT_SectorPtr* sector) {
+                        c_SNDEXT_SectorPtr* sector) {
   auto sound = MakeSound(PLT_VOICE_OVER, source, kind, reinterpret_cast<const void*>(owner), flags, sector);
   sound->info.sound = text_id;
   sound->info.name = FMT_Text("snd2\\speech\\%d", text_id);

@@ -93,22 +93,22 @@ struct s_SNDS_BufferInfo {
 
 // Non-zero = accepted. `source` is taken over in every case: one stop query follows, also after a refusal.
 bool SNDS_PlaySound(c_SNDS_Player*, u32 sound, void* source, uintptr_t kind, const void* owner, u32 flags,
-                   c_SNDEXT_SectorPtr* sector, u32 repeat);
+                    c_SNDEXT_SectorPtr* sector, u32 repeat);
 bool SNDS_PlayGenSpeech(c_SNDS_Player*, const char* name, void* source, uintptr_t kind, const void* owner, u32 flags,
-                       c_SNDEXT_SectorPtr* sector);
+                        c_SNDEXT_SectorPtr* sector);
 bool SNDS_PlayVoiceOver(c_SNDS_Player*, u32 text_id, void* source, uintptr_t kind, uintptr_t owner, u32 flags,
-                       c_SNDEXT_SectorPtr* sector);
+                        c_SNDEXT_SectorPtr* sector);
 
 bool SNDS_GetSoundInfo(u32 sound, s_SNDS_SoundInfo*);             // 0 = unknown id
-u32 SNDS_GetSoundLength(u32 sound);                              // ms, 0 = unknown; multisound: its longest member
+u32 SNDS_GetSoundLength(u32 sound);                               // ms, 0 = unknown; multisound: its longest member
 bool SNDS_GetVoiceOverInfo(u32 text_id, s_SNDS_SoundInfo*);       // 0 = no voice-over for this text
 bool SNDS_GetGenSpeechInfo(const char* name, s_SNDS_SoundInfo*);  // 0 = no such line
 bool SNDS_PreloadSound(u32 sound);                                // unknown ids are fine
-void SNDS_StopAllSounds();                                       // every player, with stop queries
-void SNDS_DoTick();                                              // once per frame
+void SNDS_StopAllSounds();                                        // every player, with stop queries
+void SNDS_DoTick();                                               // once per frame
 
 bool SNDS_ImportSoundDatabase(const s_SNDS_ImportSingle*, u32 n, const s_SNDS_ImportMulti*, u32 m, const char* folder,
-                             u32 slot);  // non-zero = ok; copies everything; a used slot is replaced
+                              u32 slot);  // non-zero = ok; copies everything; a used slot is replaced
 bool SNDS_UnloadSoundDatabase(u32 slot);  // empty slot is fine
 bool SNDS_ReloadSoundDatabase();          // reads the global database again, keeps the slots
 bool SNDS_GetDataDirs(s_SNDS_DataDirs*);  // 1 = filled

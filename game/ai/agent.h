@@ -242,7 +242,7 @@ class c_GM_pl_ai {
   bool IsOnWayObject() const { return hide_pose.hideout != nullptr; }
   // Each answers 0 when it holds no place at a corner.
   bool GetCornerView(c_Vector3* eye, c_Vector3* angles) const;  // the angles may be null
-  u32 GetCornerPoints(c_Vector3* out) const;                   // what others can see of it there, at most 6
+  u32 GetCornerPoints(c_Vector3* out) const;                    // what others can see of it there, at most 6
   bool GetHidePoseAnim(s_GM_pl_animstate* out);
 
   // --- combat/watch_places.cpp ---

@@ -43,8 +43,8 @@ class c_GM_AiGroup {
   // --- groups.cpp ---
   bool AddMember(c_GNT_player* player);
   bool RemoveMember(const c_GNT_player* player);  // 0: it was none
-  c_GNT_player* FindMember(u32 member) const;    // null = none
-  c_GM_player* GetLocalPlayer() const;           // this machine's human, while he belongs to the group and is in play
+  c_GNT_player* FindMember(u32 member) const;     // null = none
+  c_GM_player* GetLocalPlayer() const;            // this machine's human, while he belongs to the group and is in play
   // Who can speak: not `skip`, with one of these voices (0 of them: any). Null = none in the sphere.
   c_GM_player* FindNearestMember(const s_sphere& sphere, c_GM_player* const* skip, u32 skip_count, const u8* voices,
                                  u32 voice_count) const;

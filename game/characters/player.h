@@ -425,7 +425,7 @@ class c_GM_player : public s_GM_pl_of_stance, public s_GM_pl_of_life {
   void LoadBarrierAnim(const s_SAV_Reader& in);
   c_ske_stream* GetLinkAnim(const s_GM_pl_animref& ref) const;
   bool StartSpecialMove(u32 anim_class, u32 number, float heading, const c_Vector3& target, u32 end_stance,
-                       const c_Vector3& offset);
+                        const c_Vector3& offset);
   void SetSpecialMovePos();
   bool DoTick_SpecialMove(float dt);
 

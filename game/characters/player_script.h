@@ -56,9 +56,9 @@ class c_GM_PL_script {
 
   ~c_GM_PL_script();
 
-  bool Init(const char* script, s_NOD* node);                      // 0 = not loaded
+  bool Init(const char* script, s_NOD* node);                     // 0 = not loaded
   void AddMessage(u32 a, u32 b, u32 c, const c_Vector3* vector);  // dropped when the queue is full
-  bool DeliverMessages();                                          // 1 = there were some
+  bool DeliverMessages();                                         // 1 = there were some
   void Tick(float dt);
   void GetInfo(s_SC_Plscr_info* out) const;
   void Save() const;

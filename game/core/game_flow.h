@@ -42,7 +42,7 @@ class c_GM_GameFlow {
   virtual void AddFriendlyFire(float value, c_GM_player* victim) = 0;
   virtual void OnFriendLost(c_GM_player* victim) = 0;  // by the player's hand
   virtual void OnLocalPlayerDied() = 0;
-  virtual void RenderMissionEnd() = 0;                        // draws nothing while none has ended
+  virtual void RenderMissionEnd() = 0;                         // draws nothing while none has ended
   virtual bool TakeWeaponChoice(u32* first, u32* second) = 0;  // 0: the menu left the weapons to the level
 
   // What the local player sees.
@@ -69,7 +69,7 @@ class c_GM_GameFlow {
 
   // What a client hears of its server.
   virtual void FinishJoinProgress(const char16_t* text) = 0;  // null: joined
-  virtual bool OnLoadMap() = 0;                                // the running map; 0: it does not start
+  virtual bool OnLoadMap() = 0;                               // the running map; 0: it does not start
   virtual void OnLocalPlayerCreated() = 0;
   virtual void OnLoadFinished() = 0;
   virtual void OnRestartNotice() = 0;

@@ -16,5 +16,5 @@ extern float GAM_scene_visibility[3];  // factors that scripts set; a level star
 const char* GAM_GetAppWindowName();
 void GAM_set_Controls_Properties(const s_GAM_Controls* controls);
 void GAM_ResetSceneVisibility();
-void GAM_Gvar_Init();   // the scripts' global variables
+void GAM_Gvar_Init();    // the scripts' global variables
 bool GAM_AlwaysFalse();  // "physics are off at the start", which no build of the game has

@@ -14,4 +14,4 @@ void ED_ANIMED_Open();
 void ED_ANIMED_Close();
 void ED_ANIMED_DoTick(float dt);
 void ED_ANIMED_RenderPreview(bool before_scene);  // the character; after the scene, the marks of its events
-void CAM_RenderPreviewObjects();                 // what rides on the cameras of the camera editor
+void CAM_RenderPreviewObjects();                  // what rides on the cameras of the camera editor

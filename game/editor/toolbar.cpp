@@ -41,7 +41,7 @@ void TellHost() {
 template <e_ED_Mode MODE>
 void ChooseMode() {
   if (ED_mode.mode == MODE_ALIGN) ED_ALIGN_Run(ALIGN_FINISH, nullptr);  // it waits for a target no longer
-  ED_ChangeMode(MODE, true);                                               // a key does not press the button by itself
+  ED_ChangeMode(MODE, true);                                            // a key does not press the button by itself
 }
 
 bool IsShiftHeld() { return INP_GetKey(KEY_LSHIFT) || INP_GetKey(KEY_RSHIFT); }

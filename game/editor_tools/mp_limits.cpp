@@ -62,7 +62,8 @@ bool ED_MPHLP_CheckCount(u32 entity, i32* count, i32* limit) {
   const auto* const helper = EntityData<s_GAM_MpHelperNod>(entity, UDK_MP_HELPER);
   s_COM_IFB ini;
   i32 found = -1, most = -1;
-  const bool fits = helper && COM_IFB_Init(&ini, ED_MP_HELPERS_FILE) && ED_MPHLP_CountInIni(*helper, ini, &found, &most);
+  const bool fits =
+      helper && COM_IFB_Init(&ini, ED_MP_HELPERS_FILE) && ED_MPHLP_CountInIni(*helper, ini, &found, &most);
   if (count) *count = found;
   if (limit) *limit = most;
   return fits;

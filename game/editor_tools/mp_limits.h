@@ -12,7 +12,7 @@ constexpr const char* ED_SPEC_CAMERA_FILE = "dev\\editor\\spec_camera.ini";
 
 bool ED_MPHLP_CountInIni(const s_GAM_MpHelperNod&, const s_COM_IFB&, i32* count, i32* limit);  // both -1 without a row
 
-i32 ED_SPECCAM_GetCode(const s_COM_IFB&, size_t group);                 // -1 = the group has none
+i32 ED_SPECCAM_GetCode(const s_COM_IFB&, size_t group);                  // -1 = the group has none
 bool ED_SPECCAM_CheckCount(i32 code, const s_COM_IFB&, s_WND* caption);  // the window may be null
 
 // 1 = within the limit of its kind. Out values and the window may be null.

@@ -5,4 +5,4 @@ bool GAM_FindTextureCursor();  // 1: the renderer can show a picture
 // Chooses by program state and menus; asked whenever one of them changes.
 void GAM_SetCursor();
 void GAM_ShowEditorCursor(bool show);  // that of the editor's mode, at once
-void GAM_ResetMouseCursorState();     // the next GAM_SetCursor applies its choice again
+void GAM_ResetMouseCursorState();      // the next GAM_SetCursor applies its choice again

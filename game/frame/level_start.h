@@ -14,8 +14,9 @@ bool ED_SCN_Init(const char* path, bool single, int from_save);
 bool GAM_StartGame(bool level_start, bool single, int from_save);
 bool GAM_RestartForSave();  // of the level that is loaded already
 
-void GAM_LeaveGame();                                                                // does nothing outside the game
-void GAM_ChangeEditor_Game(bool level_start, bool single, int unused, int from_save);  // from the editor's scene and back
+void GAM_LeaveGame();  // does nothing outside the game
+void GAM_ChangeEditor_Game(bool level_start, bool single, int unused,
+                           int from_save);  // from the editor's scene and back
 
 // Releases the running level; with keep_network the network game stays for the next map.
 void GAM_ReleaseAfterLevel(bool keep_network);

@@ -406,8 +406,8 @@ void c_GM_Level::Load(const s_SAV_Reader& in) {
   in(skip_enabled);
 }
 
-bool GAM_SNDSEC_Occlusion(c_GM_Level* level, const c_Vector3& from, c_SNDEXT_SectorPtr* from_sector, const c_Vector3& to,
-                         c_SNDEXT_SectorPtr* to_sector, float max_distance, float* factor) {
+bool GAM_SNDSEC_Occlusion(c_GM_Level* level, const c_Vector3& from, c_SNDEXT_SectorPtr* from_sector,
+                          const c_Vector3& to, c_SNDEXT_SectorPtr* to_sector, float max_distance, float* factor) {
   if (factor) *factor = 1;
   c_SNDEXT_SectorScene* scene = level->sound_sector_scene;
   if (!scene) return true;

@@ -188,4 +188,4 @@ void GAM_LEVEL_Release();
 // 1 = heard; `factor` is what the way through the sectors leaves of the sound. Sector pointers and `factor` may be
 // null.
 bool GAM_SNDSEC_Occlusion(c_GM_Level*, const c_Vector3& from, c_SNDEXT_SectorPtr* from_sector, const c_Vector3& to,
-                         c_SNDEXT_SectorPtr* to_sector, float max_distance, float* factor);
+                          c_SNDEXT_SectorPtr* to_sector, float max_distance, float* factor);

@@ -37,7 +37,7 @@ class c_GM_LevelScript {
   void Tick(float dt);
   void PostMessage(u32 p1, u32 p2, u32 p3, const c_Vector3* vector);
   bool DispatchMessages();  // 1 = at least one was sent
-  void Save();             // save block 3
+  void Save();              // save block 3
   void LoadSave(const s_SAV_Reader& in);
 
   // One for each event; without a script nothing happens.

@@ -10,7 +10,7 @@ class c_GMENU_MasterMenu;
 // The window that all screens draw into. Nothing opens without one.
 bool GMENU_CreateMasterMenu_Normal();     // over the 3D view
 bool GMENU_CreateMasterMenu_Dedicated();  // the same, else in a window of its own
-void GMENU_MasterMenu_Release();         // also without one
+void GMENU_MasterMenu_Release();          // also without one
 c_GMENU_MasterMenu* GMENU_GetMasterMenu();
 
 // What a screen ended with. The numbers mean this for the main menu; each other screen has its own few.

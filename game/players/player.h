@@ -24,7 +24,7 @@ class c_GNT_player {
 
   bool Init(const s_GNT_PlayerInfo& source);
   bool InitGMplayer();  // makes the character anew; 1 also for those who need none
-  void Delete();       // ends and frees it, once its own operations have returned
+  void Delete();        // ends and frees it, once its own operations have returned
   void Release() { Delete(); }
 
   void Respawn(const s_GM_MP_RespPoint& point, int exact);

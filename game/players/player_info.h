@@ -67,7 +67,7 @@ struct s_GNT_PlayerInfo {
   void Write(s_GNT_BitStream* stream, u32 local_id) const;
   // What is local on the sender is remote here. 0: cut off or not to be believed.
   bool Read(s_GNT_BitStream* stream, u32* local_id);
-  bool MakeRemote();     // the same for one that has arrived otherwise. 0: nobody plays it
+  bool MakeRemote();    // the same for one that has arrived otherwise. 0: nobody plays it
   void FillDefaults();  // for the values of a class that were left at 0
 
   // In a saved game.

@@ -151,7 +151,7 @@ u32 c_GNT_Players::GetSidePlayers(c_GNT_player** out, u32 max, u32 filter, u32 s
 
 // Whether anybody stands in one of the segments from[i] .. to[i].
 bool c_GNT_Players::IsLineBlockedByPlayers(const c_Vector3* from, const c_Vector3* to, u32 count, float distance,
-                                          const c_GM_player* excluded) {
+                                           const c_GM_player* excluded) {
   c_GM_player* near[64];
   const c_Vector3 way = *to - *from;
   const u32 found = GetPlayersNearLine(near, std::size(near), GNT_F_IN_PLAY, from, &way, distance * distance);

@@ -68,7 +68,7 @@ class c_GNT_Players {
                          float distance2);
   u32 GetSidePlayers(c_GNT_player** out, u32 max, u32 filter, u32 side, u32 group, const s_GM_area* area);
   bool IsLineBlockedByPlayers(const c_Vector3* from, const c_Vector3* to, u32 count, float distance,
-                             const c_GM_player* excluded);
+                              const c_GM_player* excluded);
   u32 CheckTeammates(const c_GM_player* a, const c_GM_player* b, int strict);
   u32 CountSidePlayers(u32 side);
   u32 CountClassPlayers(u32 side, u32 class_index);
@@ -83,7 +83,7 @@ class c_GNT_Players {
   std::vector<c_GNT_player*> players;  // the client of the network game owns them; the newest first
   c_GNT_player* local_player = nullptr;
   c_GM_player* local_character = nullptr;  // of the local human, or the one that is watched
-  bool releasing = false;                       // all go with the level: scripts do not hear that their tasks end
+  bool releasing = false;                  // all go with the level: scripts do not hear that their tasks end
 
  private:
   c_GM_player* GetCharacter(size_t index) const;

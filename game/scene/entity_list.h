@@ -152,7 +152,7 @@ void ED_UpdateSectorItemsOfNod(s_NOD*);
 // Every object and light of the subtree is added to the sector or taken out of it.
 void ED_NOD_LinkSector(s_NOD*, c_SPO_Sector*);
 void ED_NOD_UnlinkSector(s_NOD*, c_SPO_Sector*);
-void ED_NOD_LinkSectorAlone(s_NOD*, c_SPO_Sector*);                      // without what is below the node
+void ED_NOD_LinkSectorAlone(s_NOD*, c_SPO_Sector*);                       // without what is below the node
 void ED_NOD_MarkMaterialSlots(s_NOD*, u8* mask, u32 size, bool recurse);  // 1 for each texture in use
 void ED_NOD_NameDoorsConstraints(s_NOD*, u32 counter);  // names and ids for physics constraints that have none
 

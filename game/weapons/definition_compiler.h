@@ -59,7 +59,7 @@ class c_GM_WeapCompiler {
   enum class e_Target { none, mode, butt_hit, bayonet };
   c_tweap* weapon = nullptr;
   e_Target target = e_Target::none;  // the last mode of the weapon, or one of its two strokes
-  bool has_shot = false;                  // the last shot event of that
+  bool has_shot = false;             // the last shot event of that
   s_GM_MissileType* missile = nullptr;
 
   std::unique_ptr<c_tweap> spare_weapon;

@@ -136,7 +136,8 @@ void GAM_WEAP_ProjectMarkOnFaces(s_TPR_Request* request, const c_cface* face) {
 
 void c_GM_WeapSystem::PlayerHitEffect(const c_Vector3& point, u32 group, const c_GM_player* victim, u32 part,
                                       bool friendly) {
-  const s_COM_ColMat_MissileGroup* const entry = COM_ColMat_Get_MissileGroup(group, COM_COLMAT_GetFromName(FLESH, true));
+  const s_COM_ColMat_MissileGroup* const entry =
+      COM_ColMat_Get_MissileGroup(group, COM_COLMAT_GetFromName(FLESH, true));
   if (entry) {
     // By body part, from near and from afar.
     static constexpr u32 blood[PL_PARTS][2] = {{13, 14}, {6, 10}, {11, 12}, {11, 12}, {15, 12}, {15, 12}};

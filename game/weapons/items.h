@@ -89,7 +89,7 @@ struct s_GM_item {
   bool Init(const s_GM_itemcreate& record);  // 0: no model, or no room for it
   void Release();
   bool Remove(bool announce);  // 1: it is to be released and freed
-  void Restore();            // of the scene, at the restart of a map
+  void Restore();              // of the scene, at the restart of a map
   const char16_t* GetName() const;
   void SetData(const void* bytes, u32 length);
   void SendData(u32 offset, u32 length) const;

@@ -212,7 +212,8 @@ void c_GM_mwp::TickFlashes(float dt) {
 void c_GM_mwp::TickWeapon(float dt) {
   s_GM_pl_input input;
   input.fire_held = input.fire_pressed = std::exchange(fires, 0);
-  GAM_Measured(PROF_MOUNTED_WEAPON_TICK, [&] { weapon->DoTick(dt * static_cast<float>(barrels.size()), true, &input); });
+  GAM_Measured(PROF_MOUNTED_WEAPON_TICK,
+               [&] { weapon->DoTick(dt * static_cast<float>(barrels.size()), true, &input); });
   if (barrels.size() < 2 || !switches_barrel || weapon->CanShoot() != WEAP_READY) return;
   NextBarrel();
   switches_barrel = 0;

@@ -92,7 +92,7 @@ c_GM_mwp* c_GM_mwp_list::CreateFromScript(s_SC_MWP_Create* record) {
 }
 
 bool c_GM_mwp_list::Create(const char* model, const c_Vector3& pos, float yaw, bool announce, u32 player, u32 entity,
-                          u32 weapon) {
+                           u32 weapon) {
   if (announce && GNT_game.IsMpClient()) return AskServerToPlace(model, pos, yaw, player, weapon);
   std::string path = FMT_Text("%s\\%s", FOLDER, model);
   if (!FS_CheckForeign(path.c_str(), FOLDER) || !IsFinite(pos) || !IsFinite(yaw)) return false;

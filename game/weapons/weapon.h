@@ -118,7 +118,7 @@ class c_weap {
   bool ScrWeap_CanUnselect();
   void ScrWeap_MpChange(u32 value);
   bool ScrWeap_GetInfo_UseMenu(s_GM_pl_prompt* menu);  // 0: it offers nothing
-  const char16_t* ScrWeap_GetInfo_Use();              // null: none
+  const char16_t* ScrWeap_GetInfo_Use();               // null: none
   u32 ScrWeap_UsePressed(u32 key);
   void ScrWeap_DefaultShoot();
   bool ScrWeap_GetItemToDrop(u32* item_type);  // 1: the script names one

@@ -153,7 +153,7 @@ void s_GM_pl_ai_moveperil::BuildAreas() {
 }
 
 bool s_GM_pl_ai_moveperil::BuildArea(s_GM_pl_ai_perilarea* out, const c_Vector3& pos, const s_GM_AiMovingPeril& peril,
-                                    u32 speech) {
+                                     u32 speech) {
   c_Vector3 points[128];
   u32 count = std::size(points);
   peril.GetTrajectory(points, &count);

@@ -26,7 +26,7 @@ bool MarkSameDirections(std::span<const c_Vector3> points, const c_Vector3& refe
 // ---- hiding ----
 
 bool c_GM_pl_ai::IsHiddenAt(const c_Vector3& pos, u32 stance, const s_GM_pl_ai_exposure& to,
-                           const s_GM_pl_ai_cornerref* corner) {
+                            const s_GM_pl_ai_cornerref* corner) {
   c_Vector3 spot = pos;
   if (corner) corner->hideout->Extended()->GetEndPos(corner->end, corner->param, &spot), stance = PL_STAND;
   bool seen = false;
@@ -57,7 +57,7 @@ static bool CanHit(const c_Vector3& eye, const s_GM_pl_ai_targets& at, u32 targe
 }
 
 bool c_GM_pl_ai::CanShootFrom(const c_Vector3& pos, s_GM_pl_ai_firepose* pose, const s_GM_pl_ai_targets& at,
-                             u32* index) {
+                              u32* index) {
   const bool turns_eye = pose->lean != 0 || pose->stance == PL_PRONE;
   s_sphere head{{}, 0.2f};
   if (!turns_eye) player->GetEyePos(&head.center, pos, pose->stance, pose->aim, 0, 0, 0, 0, nullptr);

@@ -47,7 +47,8 @@ c_Vector3 SumFixedBodies() {
     if (!nod->phs || nod->phs->mass != 0) continue;
     for (bool more = COM_Tesmor_EnumObjectFacesFirst(nod, face); more; more = COM_Tesmor_EnumObjectFacesNext(face))
       for (const c_Vector3& corner : face) sum += corner;
-    for (bool more = COM_Tesmor_EnumObjectSpheresFirst(nod, &ball); more; more = COM_Tesmor_EnumObjectSpheresNext(&ball))
+    for (bool more = COM_Tesmor_EnumObjectSpheresFirst(nod, &ball); more;
+         more = COM_Tesmor_EnumObjectSpheresNext(&ball))
       sum += ball.center + c_Vector3(0, 0, ball.radius);
   }
   return sum;

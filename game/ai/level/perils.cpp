@@ -11,7 +11,7 @@
 #include "game/level/level.h"
 
 bool s_GM_AiPeril::Threatens(c_GM_player* character, const c_Vector3& pos, u32 stance,
-                            const s_GM_pl_ai_cornerref* corner) const {
+                             const s_GM_pl_ai_cornerref* corner) const {
   if (!point || pos.Dist2(*point) > radius2) return false;
   return corner ? character->IsVisibleFromPoint(*point, corner, false)
                 : character->IsVisibleFromPointEx(*point, pos, stance, false);
@@ -53,7 +53,7 @@ bool c_GM_AiGroup::IsPointInPeril(c_GM_player* character, c_Vector3 point, u32 s
 }
 
 bool c_GM_AiGroup::IsWayInPeril(const c_Vector3& from, const c_Vector3& to, c_GM_player* character,
-                               u32 allow_static) const {
+                                u32 allow_static) const {
   t_GM_AiTable<const s_GM_area*, 32> areas;
   for (const s_GM_AiPeril& peril : perils)
     if (peril.area) areas.Add(&*peril.area);

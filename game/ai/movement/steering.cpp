@@ -102,7 +102,7 @@ float c_GM_pl_ai_move::GetSpeedLimit(float max_speed, int* at_end) const {
 // ---- keys ----
 
 bool c_GM_pl_ai_move::Fill_UserInput(s_GM_pl_input* input, c_GM_pl_ai* ai) {
-  constexpr float FACES_THE_WAY = k_pi / 10;
+  constexpr float FACES_THE_WAY = PI / 10;
   if (!direct_state) return false;
   const s_GM_pl_ai_moveparams params = AskParams();
   if (params.stance != -1) ai->wish.stance = static_cast<u32>(params.stance);

@@ -8,7 +8,7 @@
 
 struct s_NOD;
 
-bool GM_AIGA_Init();      // 1 = built, else the log names the ground that crosses itself
+bool GM_AIGA_Init();     // 1 = built, else the log names the ground that crosses itself
 void GM_AIGA_Release();  // with the obstacles of objects
 
 // World positions of the vertices of an "AIA poly" node; 0 and a log line when one of them is missing.

@@ -109,8 +109,8 @@ bool s_GM_pl_ai_vehicle::CanGunHit(c_GM_mwp* gun, const s_GM_pl_ai_knownenemy& e
                         [&](const c_Vector3& at) { return CanGunHitPoint(gun, at, enemy.player); });
 }
 
-bool s_GM_pl_ai_vehicle::CanSeatHit(const s_GM_veh_seat* seat, const c_Matrix* frame, const s_GM_pl_ai_knownenemy& enemy,
-                                   c_Vector3* point) const {
+bool s_GM_pl_ai_vehicle::CanSeatHit(const s_GM_veh_seat* seat, const c_Matrix* frame,
+                                    const s_GM_pl_ai_knownenemy& enemy, c_Vector3* point) const {
   return FindPointToHit(*owner, enemy, point, [&](const c_Vector3& at) {
     c_Vector3 from;
     return seat->GetAimAngles(frame, at, &from, nullptr, nullptr) && IsShotFree(*owner, from, at, enemy.player);

@@ -155,7 +155,7 @@ struct s_GM_pl_ai_vehicle {  // aims a mounted gun, or its own weapon from a sea
   bool CanGunHit(c_GM_mwp* gun, const s_GM_pl_ai_knownenemy& enemy, c_Vector3* point) const;
   bool CanGunHitPoint(c_GM_mwp* gun, const c_Vector3& point, const c_GM_player* excluded = nullptr) const;
   bool CanSeatHit(const s_GM_veh_seat* seat, const c_Matrix* frame, const s_GM_pl_ai_knownenemy& enemy,
-                 c_Vector3* point) const;
+                  c_Vector3* point) const;
 
  private:
   void FollowOrder(float dt);

@@ -55,7 +55,8 @@ bool StartCharacter(s_GM_CedActor* actor) {
   if (!player) return COM_message("cedMovie: can't find player: \"%s\"", actor->object), false;
   c_GM_player* const character = GM_CharacterInPlay(player);
   if (!character)
-    return COM_message("cedMovie: player is \"%s\" is not respawned, can't set animation for him", actor->object), false;
+    return COM_message("cedMovie: player is \"%s\" is not respawned, can't set animation for him", actor->object),
+           false;
   character->SetPos_FromScript(&actor->place, nullptr, nullptr, false);
   c_ske_stream* const stream = GAM_ANIM_LoadStream(actor->file.c_str());
   if (!stream || !stream->data) {

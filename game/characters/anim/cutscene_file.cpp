@@ -83,7 +83,8 @@ bool c_GM_CedMovie::LoadCed(const char* path) {
       in.failed |= chunk.failed;
     }
   }
-  if (in.failed || time.ticks_per_frame <= 0 || time.fps <= 0) return COM_message("Corrupted .ced file!\n%s", path), false;
+  if (in.failed || time.ticks_per_frame <= 0 || time.fps <= 0)
+    return COM_message("Corrupted .ced file!\n%s", path), false;
   return true;
 }
 

@@ -36,7 +36,7 @@ T Between(const T& a, const T& b, float u) {
 }
 
 bool GetVector(const std::vector<s_MANM_VecKey>& keys, u32 kind, TCBInterpolator* tcb, const s_MANM_TrackInfo& info,
-              i32 tick, c_Vector3* out) {
+               i32 tick, c_Vector3* out) {
   const auto segment = FindKeys(keys, info, tick);
   if (!segment) return false;
   const auto [a, b, u] = *segment;

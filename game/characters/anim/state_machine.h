@@ -206,7 +206,7 @@ class c_GM_pl_anims {
   // Actions of weapons.
   void AddAction(const s_GM_pl_animaction& action);
   void TickVariations(float dt, i32 number);
-  static bool TickVariation(s_GM_pl_animaction* action, float dt, i32 number);           // 0 = ended
+  static bool TickVariation(s_GM_pl_animaction* action, float dt, i32 number);          // 0 = ended
   static void AddVariationStreams(const s_GM_pl_animaction& action, c_ISKE* skeleton);  // to the end of the blend list
 
   // The character's own animations.

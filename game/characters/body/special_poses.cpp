@@ -46,7 +46,7 @@ bool c_GM_player::GetLadderCamera(I3D_CameraProp* camera) const {
 bool c_GM_player::GetSpecialMoveCamera(I3D_CameraProp* camera) const {
   if (!spec_move.active) return false;
   GetHeadCamera(camera);
-  camera->fov = k_fov;
+  camera->fov = FOV;
   return true;
 }
 

@@ -98,7 +98,8 @@ c_weap* c_GM_player::GetCurWeapon() const {
 bool c_GM_player::FindWeaponSlot(u32 type, u8* slot, u8* index) const {
   for (u32 s = 0; s < PL_SLOTS; s++)
     for (u32 i = 0; i < inventory.count[s]; i++)
-      if (inventory.weapons[s][i]->type->id == type) return *slot = static_cast<u8>(s), *index = static_cast<u8>(i), true;
+      if (inventory.weapons[s][i]->type->id == type)
+        return *slot = static_cast<u8>(s), *index = static_cast<u8>(i), true;
   return false;
 }
 

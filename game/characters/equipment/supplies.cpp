@@ -60,8 +60,8 @@ void SayItem(c_GM_player* player, const s_GM_cmdmenu_item* item) {
 }
 }  // namespace
 
-bool c_GM_player::HasMedicSupplies(bool idle_only) const { return Has(*this, k_medical, idle_only); }
-bool c_GM_player::HasAmmoSupplies(bool idle_only) const { return Has(*this, k_ammo, idle_only); }
+bool c_GM_player::HasMedicSupplies(bool idle_only) const { return Has(*this, MEDICAL, idle_only); }
+bool c_GM_player::HasAmmoSupplies(bool idle_only) const { return Has(*this, AMMO, idle_only); }
 
 void c_GM_player::CallMedic() {
   if (c_GM_player* const medic = Ask(this, MEDICAL, GetSwitches().medic_range)) medic->ai->SpecTask_GotoHeal(this);

@@ -105,7 +105,7 @@ bool s_GM_cmdmenu::Load(const char* file) {
   path = file;
   title.Set(GetParam(*main, "title").c_str());
   for (const s_COM_IFB_Group& group : ini.groups)
-    if (group.name != k_main_group && !GetParam(group, "txt").empty()) items.push_back(ReadItem(group));
+    if (group.name != MAIN_GROUP && !GetParam(group, "txt").empty()) items.push_back(ReadItem(group));
   return true;
 }
 

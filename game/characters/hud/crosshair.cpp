@@ -40,7 +40,8 @@ e_Sight GetSight(const c_GM_player& player) {
 
 bool IsShownOnFoot(const c_GM_player& player) {
   const c_weap* weapon = player.GetCurWeapon();
-  if (player.aim.weight > 0 || !weapon || player.busy.IsBusy() || player.inventory.change != PL_CHANGE_NONE) return false;
+  if (player.aim.weight > 0 || !weapon || player.busy.IsBusy() || player.inventory.change != PL_CHANGE_NONE)
+    return false;
   const u32 magazine = std::min(weapon->GetHudMagazineId(), WEAP_MAGAZINES - 1);
   const bool drowned = REN_Get_REN_camera()->water && weapon->type->flags & WTF_NOT_UNDER_WATER;
   return weapon->type->hud[magazine].crosshair && !drowned && !(weapon->flags & WF_ONLY_AIMED);

@@ -104,7 +104,7 @@ void c_GM_hud::TickFades(float dt) {
   if (GNT_game.IsMultiplayer()) {
     const c_GNT_player* own = GNT_players->GetLocalNetPlayer();
     const bool dead = own && own->character && own->character->GetPhase() == e_GM_pl_phase::dead;
-    dead_fade = dead && GNT_HasMutator("blackdead") ? std::min(dead_fade + k_dead_fade_per_second * dt, 1.0f) : 0;
+    dead_fade = dead && GNT_HasMutator("blackdead") ? std::min(dead_fade + DEAD_FADE_PER_SECOND * dt, 1.0f) : 0;
   }
   borders = std::clamp(borders + (borders_on ? FADE_PER_SECOND : -FADE_PER_SECOND) * dt, 0.0f, 1.0f);
   if (fade_rate > 0) {

@@ -37,8 +37,8 @@ void c_GM_hud::InfoIcons_Tick(float dt) {
 void c_GM_hud::InfoIcons_Render() const {
   float y = static_cast<float>(I3D_driver->ScreenHeight()) - 180;
   for (const s_InfoIcon& icon : info_icons) {
-    const bool second = icon.id >= k_second_atlas;
-    GAM_HUD_KeepFree({10, y, 10 + k_icon, y + k_icon});
+    const bool second = icon.id >= SECOND_ATLAS;
+    GAM_HUD_KeepFree({10, y, 10 + ICON, y + ICON});
     const u32 texture = second ? HUD_TEX_ICONS_2 : HUD_TEX_MAIN;
     c_HUD_Quads(textures[texture], texture_width[texture], texture_height[texture])
         .Add({10, y, 10 + ICON, y + ICON}, GetCell(icon.id % SECOND_ATLAS, second ? 0 : 84),

@@ -192,8 +192,8 @@ bool c_GM_hud_radar::Project(const c_Vector3& pos, int at_edge, s_Place* out) co
     out->distance = 1;
   }
   const float c = std::cos(GetHeading()), s = std::sin(GetHeading());
-  out->x = GetCentreX() + (x * c - y * s) * k_radius;
-  out->y = k_centre_y + (-x * s - y * c) * k_radius;
+  out->x = GetCentreX() + (x * c - y * s) * RADIUS;
+  out->y = CENTRE_Y + (-x * s - y * c) * RADIUS;
   return true;
 }
 

@@ -39,7 +39,7 @@ void c_GM_hud_screeninfo::Tick(float dt) {
     timer += 1 / speed;
     if (shown < lines[line].size()) {
       shown++;
-      if (!sounded) GAM_HUD_PlaySound(k_letter_sound);
+      if (!sounded) GAM_HUD_PlaySound(LETTER_SOUND);
       sounded = true;
       continue;
     }

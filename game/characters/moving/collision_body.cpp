@@ -81,7 +81,7 @@ bool c_GM_player::GetBodySphere(u32 index, s_sphere* out) const {
   if (index >= std::size(collision.spheres)) return false;
   if (lying.body) return COM_SNEAK2_GetSphere(lying.body, index, out);
   if (lying.remote) {
-    *out = {lying.remote_pos[index], k_lying_radius};
+    *out = {lying.remote_pos[index], LYING_RADIUS};
     return true;
   }
   if (!collision.shape) return false;

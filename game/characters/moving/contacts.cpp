@@ -204,12 +204,12 @@ bool c_GM_player::CheckFatalFall() {
   if (state_flags & PL_FALLEN) return true;
   c_Vector3 velocity = vel;
   if (lying.body) COM_SNEAK2_GetVelocity(lying.body, 0, &velocity);
-  if (velocity.z < k_scream_speed) GM_GenSpeech.Play(k_speech_falls, this);
-  if (velocity.z >= k_deadly_speed) return false;
+  if (velocity.z < SCREAM_SPEED) GM_GenSpeech.Play(SPEECH_FALLS, this);
+  if (velocity.z >= DEADLY_SPEED) return false;
   state_flags |= PL_FALLEN;
   if (GNT_game.IsMpClient())
     GNT_SendToServer(CLN_DAMAGEBYDROPSPEED, s_MSG_Player{static_cast<u16>(GetNetID())});
   else
-    Kill(this, 0, k_deadly_damage);
+    Kill(this, 0, DEADLY_DAMAGE);
   return true;
 }

@@ -30,7 +30,7 @@ struct s_GM_pl_link {
   void EnterVehicle(c_GM_vehicle* to, u32 to_seat, bool as_client);
   void SwitchSeat(u32 to_seat, bool as_client);
   void LeaveVehicle(const c_Vector3* to, float heading);  // null asks the server
-  void UnlinkVehicle(bool no_tick, bool send = false);          // he stands beside it at once
+  void UnlinkVehicle(bool no_tick, bool send = false);    // he stands beside it at once
   void DieInSeat();
   void LieInSeat(c_GM_vehicle* in, u32 in_seat);  // who has died there already
   void LinkMwp(c_GM_mwp* to, bool as_client);

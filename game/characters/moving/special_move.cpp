@@ -8,7 +8,7 @@
 #include "game/weapons/vehicles/seat.h"
 
 bool c_GM_player::StartSpecialMove(u32 anim_class, u32 number, float heading, const c_Vector3& target, u32 end_stance,
-                                  const c_Vector3& offset) {
+                                   const c_Vector3& offset) {
   c_ske_stream* const stream = anims.GetAnim(anim_class, number);
   if (!stream || end_stance > PL_PRONE) return false;
   const c_ske_stream* const stand = anims.GetAnim(anim_class, 0) ? anims.GetAnim(anim_class, 0) : anims.GetAnim(0, 0);

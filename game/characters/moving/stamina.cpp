@@ -60,5 +60,5 @@ bool c_GM_player::UseJumpStamina() {
 }
 
 bool c_GM_player::CanCarry(const c_tweap* type) const {
-  return !(pl_flags & PL_WEIGHT_COUNTS) || type->slot != k_long_weapons || stamina.most - type->stamina > 0;
+  return !(pl_flags & PL_WEIGHT_COUNTS) || type->slot != LONG_WEAPONS || stamina.most - type->stamina > 0;
 }

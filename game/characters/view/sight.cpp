@@ -77,7 +77,7 @@ bool c_GM_player::CanSeePoint(const c_Vector3& point, float range, u32 flags) {
   const float distance = way.Length();
   if (distance > range) return false;
   if (!(flags & ALL_ROUND)) {
-    const float half = ai ? ai->GetViewAngle(distance) / 2 : k_half_cone;
+    const float half = ai ? ai->GetViewAngle(distance) / 2 : HALF_CONE;
     if (std::fabs(COM_hlp_GetAnglesDiff(angles.z, std::atan2(way.x, way.y))) > half) return false;
   }
   return flags & THROUGH_WALLS || !COL_GetLineCollision(&eye, &way, 1, nullptr, nullptr, nullptr);
@@ -113,7 +113,7 @@ void c_GM_player::UpdateWatchedTarget() {
     between.capacity = std::size(hits), between.results = hits;
     if (!GAM_COL_GetLineCollide(&between)) {
       const bool is_friend = IsFriend(*this, *seen);
-      if (is_friend || part * k_watch_range < k_stranger_range) GM_hud.SetWatchedPlayer(seen, is_friend);
+      if (is_friend || part * WATCH_RANGE < STRANGER_RANGE) GM_hud.SetWatchedPlayer(seen, is_friend);
       return;
     }
   }

@@ -88,7 +88,7 @@ float c_GM_player::GetVisibility(const c_Vector3& from, c_Vector3* seen, const c
 
 bool c_GM_player::IsVisibleFromPointEx(const c_Vector3& from, const c_Vector3& at, u32 in_stance, bool pre_test) {
   if (pre_test && !IsPointSeenByWalker(from)) return false;
-  c_Vector3 points[k_most];
+  c_Vector3 points[MOST];
   return COM_COL_IsAnyVisible(&from, points, GetVisibilityPoints2(points, from, &at, in_stance));
 }
 

@@ -18,9 +18,9 @@ struct s_OPT_ProfileList {
   std::list<s_OPT_Profile> profiles;  // stay where they are
 
   void Load();
-  bool CanCreate(const char* name) const;    // a usable name that no profile has
+  bool CanCreate(const char* name) const;   // a usable name that no profile has
   s_OPT_Profile* Create(const char* name);  // null: refused, or it cannot be written
-  bool Delete(s_OPT_Profile* profile);       // with its folder
+  bool Delete(s_OPT_Profile* profile);      // with its folder
   s_OPT_Profile* FindByName(const char* name);
   static std::string GetFolderPath(const s_OPT_Profile& profile);
 };

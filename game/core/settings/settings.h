@@ -41,7 +41,7 @@ struct s_OPT_Param {
   void SetFromText(const char* v);
   bool IsSetTo(t_OPT_Value v) const;  // false: its limits have changed what was wanted
   bool IsSetTo(const std::string& v) const;
-  std::string GetRange() const;          // "0, or 1 to 30"; empty when it takes everything
+  std::string GetRange() const;           // "0, or 1 to 30"; empty when it takes everything
   std::string Format(bool escape) const;  // escape: a backslash before each comma, as values files need
   void Write(s_GNT_BitStream* out, bool with_secrets) const;
   void Read(s_GNT_BitStream* in);
@@ -123,7 +123,7 @@ struct s_OPT_Table {
   s_OPT_Setting* Find(const char* name);
   const s_OPT_Setting* Find(const char* name) const;
   s_OPT_Setting* GetAt(u32 index) { return &settings[index]; }
-  u32 IndexOf(const char* name) const;                      // 0 also when it is missing
+  u32 IndexOf(const char* name) const;                       // 0 also when it is missing
   bool GetValues(const char* name, t_OPT_Value* out) const;  // 0: no such setting, `out` untouched
   // The first value, or `otherwise` when the setting is missing.
   i32 GetFirstValue(const char* name, i32 otherwise) const;
@@ -147,7 +147,7 @@ struct s_OPT_TableSet {
 
   s_OPT_Table* Get(u32 index) { return &tables[index & 1]; }
   bool GetValues(u32 table, const char* name, t_OPT_Value* out) const;
-  bool SetValues(u32 table, const char* name, const t_OPT_Value* values);    // and tells the clients
+  bool SetValues(u32 table, const char* name, const t_OPT_Value* values);   // and tells the clients
   void SendChange(const s_OPT_Table* table, const char* name, u32 client);  // client 0: everybody
   void SendAllToClient(u32 table, u32 client);
   void SendSecretsToClient(u32 client);

@@ -9,7 +9,7 @@
 
 #include "game/discovery/internet/keys.h"
 
-struct s_GSQR_Buffer;                                           // a packet under construction
+struct s_GSQR_Buffer;                                            // a packet under construction
 bool GSQR_BufferAdd(s_GSQR_Buffer* out, std::string_view text);  // cut to what fits; 0: it is full
 
 struct s_GSQR_KeyBuffer {

@@ -5,7 +5,7 @@
 
 bool c_GSU_Socket::Open(ws::e_Type type) {
   Close();
-  handle = ws::socket(ws::k_inet, type, type == ws::k_stream ? ws::k_tcp : ws::k_udp);
+  handle = ws::socket(ws::INET, type, type == ws::STREAM ? ws::TCP : ws::UDP);
   if (IsOpen() && !GSU_SetBlocking(handle, false)) Close();
   return IsOpen();
 }

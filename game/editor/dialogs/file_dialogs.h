@@ -8,7 +8,7 @@
 
 // 0 = cancelled. `current`: the file that the choice stands in for, may be null.
 bool ED_SelectBESFileDialog(HWND owner, const char* current, std::string* chosen);
-std::string ED_ChooseScene();                                             // its path, "": cancelled
+std::string ED_ChooseScene();                                              // its path, "": cancelled
 bool ED_ANIM_ChooseStgFile(HWND owner, std::vector<std::string>* chosen);  // whole paths
 
 // The 64 x 64 picture that a model file holds; a square of that grey when it has none.

@@ -201,7 +201,7 @@ bool c_ED_Selection::PickScreenPoint(float x, float y, c_Vector3* point, c_Vecto
 }
 
 bool ED_NOD_RayHitFaces(c_Vector3 origin, const std::vector<s_NOD*>& trees, const std::vector<s_NOD*>& excluded,
-                       c_Vector3 direction, float* nearest) {
+                        c_Vector3 direction, float* nearest) {
   const float before = *nearest;
   for (s_NOD* tree : trees)
     if (std::ranges::none_of(excluded, [tree](s_NOD* top) { return BES_NOD_Is_Child(top, tree); }))

@@ -81,7 +81,7 @@ class c_ED_Selection {
 };
 
 extern u32 ED_selection_serial;  // grows with every change
-extern bool ED_sub_select;        // picks give nodes inside entities
+extern bool ED_sub_select;       // picks give nodes inside entities
 
 // What follows the selection waits while one of these lives, for whoever selects many things one by one.
 class c_ED_SelectingMany {
@@ -114,12 +114,12 @@ void ED_SEL_DropBackgroundEntries();
 void ED_SEL_DropVariantEntries();
 void ED_SEL_DropUnplaceable();  // the first two
 
-u32 ED_SEL_GetKindMask();                 // e_ED_KindMask that all entries share
+u32 ED_SEL_GetKindMask();                  // e_ED_KindMask that all entries share
 bool ED_SEL_IsNodeSelected(const s_NOD*);  // itself or a node above it
 void ED_SEL_SelectLightsOfSelection();
-void ED_SEL_ForgetNode(s_NOD*);                        // it is being released
-void ED_SEL_ForgetScene();                             // all of it is
+void ED_SEL_ForgetNode(s_NOD*);                         // it is being released
+void ED_SEL_ForgetScene();                              // all of it is
 bool ED_SEL_GetBox(const s_ED_SelItem&, s_bound* out);  // in the frame of its node; 0 = it has none
-c_Vector3 ED_SEL_GetPivot();                           // the middle of the selected nodes' places
+c_Vector3 ED_SEL_GetPivot();                            // the middle of the selected nodes' places
 
 void Sel_mode(bool update_toolbar);

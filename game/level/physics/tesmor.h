@@ -96,8 +96,8 @@ class c_GNT_TesmorObj {
   c_GNT_TesmorObj& operator=(const c_GNT_TesmorObj&) = delete;
 
   void Init(u32 new_id, s_NOD* nod, s_GM_item* new_item);
-  void Tick(float dt);            // server
-  void Step();                    // the same for each step of the physics
+  void Tick(float dt);             // server
+  void Step();                     // the same for each step of the physics
   bool HasRunningVehicle() const;  // one that has not been removed
   bool IsAtRest() const { return !(flags & TESMOR_DYNAMIC) && !rest_countdown; }
   float GetDistance(const c_Vector3& eye, c_Vector3* way) const;  // of its present node
@@ -110,8 +110,8 @@ class c_GNT_TesmorObj {
   void WriteEntry(s_GNT_TesmorObjEntry* out) const;
   void ReadEntry(const s_GNT_TesmorObjEntry& entry, u32 local_item);
   bool WriteState(s_GNT_TesmorObjState* out, i32 frame, bool full, bool with_wheels);  // 0: there is none to take
-  bool ReadState(const s_GNT_TesmorObjState& state);                                 // 1: belongs into the active list
-  bool ApplyState();                                                                 // 0: it came to rest
+  bool ReadState(const s_GNT_TesmorObjState& state);  // 1: belongs into the active list
+  bool ApplyState();                                  // 0: it came to rest
   void SetStage(int notify, const u64* new_stage);
   void SetDynamic(bool on);
   void OnStageChanged(s_NOD* nod);  // the level has switched it

@@ -12,7 +12,7 @@ struct s_GM_CampaignLevel {
   u32 name_text = 0, description_text = 0;  // text numbers
   u32 number = 0;                           // 0..255, as progress counts
   std::string file;                         // scene
-  bool visible = false;                          // in the menus
+  bool visible = false;                     // in the menus
   std::string picture;
 };
 

@@ -114,7 +114,7 @@ void c_GNT_clnmain::DoTick(float dt, u32) {
 // ---- joining ----
 
 bool c_GNT_clnmain::Connect(const s_NET_Address& server, const s_GNT_JoinRequest& request) {
-  u8 packed[k_NET_max_join_data] = {};
+  u8 packed[NET_MAX_JOIN_DATA] = {};
   s_GNT_BitStream stream(packed, sizeof packed);
   request.Write(&stream);
   const s_NET_Msg message{packed, stream.GetByteLength(), NET_GUARANTEED | NET_COPY};
@@ -195,7 +195,7 @@ void c_GNT_clnmain::OnConnectionEvent(const s_NET_ClnEvent& event) {
 
 bool c_GNT_clnmain::ReceiveMessages() {
   const c_GNT_Delivery delivery;
-  alignas(8) static u8 buffer[k_NET_max_message + 64];
+  alignas(8) static u8 buffer[NET_MAX_MESSAGE + 64];
   bool received = false;
   while (owner && !owner->GetNetError()) {
     u32 kind = 1, size = sizeof buffer;
@@ -207,7 +207,7 @@ bool c_GNT_clnmain::ReceiveMessages() {
       if (!connection || result != NET_OK) break;
     }
     received = true;
-    if (kind == k_NET_kind_event)
+    if (kind == NET_KIND_EVENT)
       OnConnectionEvent(*reinterpret_cast<const s_NET_ClnEvent*>(buffer));
     else
       _ProcessMsg(buffer, size);

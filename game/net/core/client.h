@@ -106,7 +106,7 @@ class c_GNT_clnmain : public c_GNT_Players {
   // ---- players ----
   c_GNT_player* CreateLocalPlayer();
   c_GNT_player* CreatePlayer(const s_GNT_PlayerInfo* info, u32 id);  // id 0: a player of this client
-  void RemovePlayer(c_GNT_player* player, bool silent);               // silent: the server is not told
+  void RemovePlayer(c_GNT_player* player, bool silent);              // silent: the server is not told
   void ResetPlayerScores(u32 groups);                                // e_GNT_ScoreGroup
   u32 NewUniqueId() { return unique_id++; }
   void UpdatePlayerVisibility(bool forced);

@@ -52,7 +52,7 @@ class c_GNT_main : public s_GNT_RunningGame {
   void Release();
   void ReleaseForNextMap();
   bool Flush();  // before a save; 1 when messages were still on their way
-  void Save();  // blocks 5 and 6 of a saved game
+  void Save();   // blocks 5 and 6 of a saved game
   void SaveAi();
   void Load(const s_SAV_Reader& in);
   void LoadAi(const s_SAV_Reader& in);

@@ -236,7 +236,7 @@ bool s_GNT_Replication::GetViewPoint(c_Vector3* position, c_Vector3* direction) 
       c_Vector3 axis = l->step;
       axis.Normalize();
       *position = l->bottom + axis * (static_cast<float>(state.ladder.rung) * 1.2f + 2.5f);
-      *direction = Direction(state.ladder.pitch, l->heading + state.ladder.yaw + k_pi);
+      *direction = Direction(state.ladder.pitch, l->heading + state.ladder.yaw + PI);
       return true;
     }
     case PL_MODE_PRONE:

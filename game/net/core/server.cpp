@@ -174,7 +174,7 @@ void c_GNT_srvmain::ConnectionTick(float) { Flush(); }
 
 bool c_GNT_srvmain::Flush() {
   const c_GNT_Delivery delivery;
-  alignas(8) static u8 buffer[k_NET_max_message + 64];
+  alignas(8) static u8 buffer[NET_MAX_MESSAGE + 64];
   bool received = false;
   while (connection) {
     u32 kind = 1, size = sizeof buffer;
@@ -182,7 +182,7 @@ bool c_GNT_srvmain::Flush() {
     GAM_Measured(PROF_SERVER_READ, [&] { result = connection->Receive(&kind, buffer, &size); });
     if (result != NET_OK) break;
     received = true;
-    if (kind == k_NET_kind_event)
+    if (kind == NET_KIND_EVENT)
       OnConnectionEvent(*reinterpret_cast<const s_NET_SrvEvent*>(buffer));
     else
       _ProcessMsg(kind, buffer, size);

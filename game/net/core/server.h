@@ -62,7 +62,7 @@ class c_GNT_srvmain {
   bool Init(c_GNT_main* new_owner, bool local_only);  // 0: the network error is set
   void DoTick(float dt);
   void ConnectionTick(float dt);  // takes what has arrived
-  bool Flush();                    // the same before a save; 1 when there was something
+  bool Flush();                   // the same before a save; 1 when there was something
   void Release();
 
   // ---- sending ----
@@ -88,7 +88,7 @@ class c_GNT_srvmain {
   bool GetClientAddress(const s_GNT_SrvClient* client, u32* ip, u32* port);  // host order
   bool GetClientQos(u32 client, s_NET_Stats* out);                           // 1: known
   bool IsClientNotReady(u32 client);
-  bool IsClientAdmin(u32 client);                                                         // one who is not is told so
+  bool IsClientAdmin(u32 client);                                                        // one who is not is told so
   u32 NewPlayerId();                                                                     // 0: all are taken
   s_GNT_SrvPlayer* AddSrvPlayer(s_GNT_SrvClient* client, const s_GNT_PlayerInfo* info);  // null info: a saved game
   void RemoveSrvPlayer(s_GNT_SrvClient* client, s_GNT_SrvPlayer* player, bool announce);
@@ -129,7 +129,7 @@ class c_GNT_srvmain {
   void SendFullStates(u32 client);
   void AddObserver(s_GNT_SrvClient* client);
   bool GetCamera(s_GNT_SrvClient* client, c_Vector3* position, c_Vector3* direction);  // 0: none
-  u32 PathRelevance(s_GNT_SrvClient* client, const c_Vector3* points, u32 count);     // e_GNT_Relevance
+  u32 PathRelevance(s_GNT_SrvClient* client, const c_Vector3* points, u32 count);      // e_GNT_Relevance
   bool IsWatchedBy(const s_GNT_SrvClient* client, u32 player) const;  // the client's camera follows that player
 
   // ---- events ----
@@ -143,12 +143,12 @@ class c_GNT_srvmain {
   void ForgetDrops(u32 player);
   // At once; without `velocity` and `spin` it just falls. 0: there is no room for it.
   bool DropIntoWorld(const s_GNT_Drop& drop, c_GM_player* character, const c_Vector3* velocity = nullptr,
-                    const c_Vector3* spin = nullptr);
+                     const c_Vector3* spin = nullptr);
   void KillPlayer(u32 client, u32 player);  // by a fall, or at the client's own wish
   void SendBloodSplash(u32 shooter, u32 player, const c_Vector3& position, const c_Vector3& direction);
   void SendGlassState(u32 client);
   void DerespawnAllPlayers();
-  void ResetScores(u32 groups);                                                       // e_GNT_ScoreGroup
+  void ResetScores(u32 groups);                                                        // e_GNT_ScoreGroup
   bool Autobalance(u32* side, u32* class_index, u32* group, s_GNT_SrvPlayer* player);  // 1: moved to the other side
 
   // ---- administration ----

@@ -27,7 +27,7 @@ struct s_GNT_RateWindow {
 
 struct s_GNT_SrvClient {
   u32 id = 0;
-  u32 local = 0;      // runs in this process
+  u32 local = 0;           // runs in this process
   bool from_save = false;  // holds the place of the client of a saved game until that one has joined again
   std::string name;
   s_GNT_PlayerHash identity;

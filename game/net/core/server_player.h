@@ -16,8 +16,8 @@ struct s_GNT_PlayerSnapshot;
 // A shot that nothing explains yet: what he did before it may still be on its way.
 struct s_GNT_WaitingShot {
   s_GM_shot shot;
-  float left = 0;  // seconds
-  bool paced = false;   // its weapon was ready for it
+  float left = 0;      // seconds
+  bool paced = false;  // its weapon was ready for it
 };
 
 struct s_GNT_SrvPlayer {

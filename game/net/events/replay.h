@@ -70,15 +70,15 @@ class c_GNET_replay {
   std::u16string GetState() const;
   std::u16string GetCameraText() const;
 
-  bool has_start = false;         // messages since the last map came are kept
+  bool has_start = false;    // messages since the last map came are kept
   c_GNET_Messages start;     // those; while playing the file's, until they are through
   c_GNET_Messages recorded;  // while recording; while playing the rest of the file
   c_GNET_Messages cameras;
   float camera_timer = 0;
   s_GNET_Camera last_camera, previous_camera, next_camera;
   float blend = 0;                              // seconds until the view is at the next camera
-  bool cut = false;                                  // it jumps there
-  bool building = false;                             // the start is being played
+  bool cut = false;                             // it jumps there
+  bool building = false;                        // the start is being played
   std::vector<u8> object_states, player_table;  // from the file
   u32 speed = 1;                                // 0 half, 1, 2 double, 3 three times
   bool paused = false, overlay = false;

@@ -176,7 +176,7 @@ void c_GNT_srvmain::TickDrops(float dt) {
 }
 
 bool c_GNT_srvmain::DropIntoWorld(const s_GNT_Drop& drop, c_GM_player* character, const c_Vector3* velocity,
-                                 const c_Vector3* spin) {
+                                  const c_Vector3* spin) {
   s_GM_itemcreate item;
   item.type = drop.item_type;
   item.data = drop.data;
@@ -192,9 +192,9 @@ bool c_GNT_srvmain::DropIntoWorld(const s_GNT_Drop& drop, c_GM_player* character
     character->GetWorldHipsPos(&item.pos);
   }
   if (GM_items.Create(item, true)) return true;
-  item.rotation.y += k_pi / 2;
+  item.rotation.y += PI / 2;
   if (GM_items.Create(item, true)) return true;
-  item.rotation = {k_pi / 2, 0, 0};
+  item.rotation = {PI / 2, 0, 0};
   for (const float height : {0.6f, 0.8f}) {
     item.pos = character->pos + c_Vector3(0, 0, height);
     if (GM_items.Create(item, true)) return true;

@@ -97,7 +97,7 @@ struct s_GM_MP_SynchBlock {
   u32 length = 0;
   u8 sent[MP_SYNCH_LENGTH] = {};  // what the clients have, on the server
 
-  u8* GetMemory() const;                               // null: the script has gone
+  u8* GetMemory() const;                                // null: the script has gone
   void Send(const s_GNT_SrvClient* client, bool full);  // null: to all, only what changed unless `full`
   void Apply(u32 first, u32 last, const u8* bytes);
 };

@@ -33,7 +33,7 @@ bool c_GNT_RemoteConsole::Start() {
   if (!*GetPassword()) return false;
   const u32 ip = ws::ntohl(ws::inet_addr(settings.GetFirstValue("srv.remconip", "")));
   const i32 port = settings.GetFirstValue("srv.remconport", 0);
-  if (!ip || ip == ws::k_no_address || port < 0 || port > 0xFFFF) return false;
+  if (!ip || ip == ws::BAD_ADDRESS || port < 0 || port > 0xFFFF) return false;
   connection = NET_NewServer();
   const s_NET_Address address{NET_ADR_IPV4, ip, static_cast<u32>(port)};
   const s_NET_SrvInit init{OnJoinRequest, this, &address, 1};
@@ -149,7 +149,7 @@ bool c_GNT_RemoteConsole::Receive() {
     }
     if (result == NET_EMPTY) break;
     if (result != NET_OK) return false;
-    if (kind == k_NET_kind_event)
+    if (kind == NET_KIND_EVENT)
       OnEvent(*reinterpret_cast<const s_NET_SrvEvent*>(buffer));
     else
       OnMessage(kind, buffer, size);

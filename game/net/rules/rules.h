@@ -17,7 +17,7 @@ struct s_GM_MP_Synchs {
 
 class c_GM_MP_main : public s_GM_MP_Synchs {
  public:
-  void Init();             // each network start
+  void Init();              // each network start
   void Release(bool full);  // after a level; full: at the end of the program
   void Tick(float dt);
   void GetUserPlayerName(char* out, u32 size);

@@ -160,7 +160,7 @@ static s_GM_MP_Map* FindMap(const char* map_ini) {
 }
 
 bool c_GM_MP_ServerSettings::AddRotationEntry(const char* group, const char* map_ini, const char* mode,
-                                             const s_OPT_Table* values) {
+                                              const s_OPT_Table* values) {
   s_GM_MP_RotationEntry entry;
   if (!MakeEntry(FindMap(map_ini), mode, &entry)) return false;
   entry.group_name = group ? group : "";

@@ -40,7 +40,7 @@ struct s_GNT_UploadFile {
 
   // Client.
   std::string present{};  // what may already hold its beginning, or all of it
-  bool partial = false;        // `present` is what the last transfer has left
+  bool partial = false;   // `present` is what the last transfer has left
   bool IsWhole() const { return resume == size; }
 };
 

@@ -7,7 +7,7 @@
 
 class c_GNT_Blasts {
  public:
-  void OnBlast(const s_GM_explosion& explosion);       // by a script of the server
+  void OnBlast(const s_GM_explosion& explosion);        // by a script of the server
   bool IsUsual(const s_GM_explosion& explosion) const;  // for its weapon
 
  private:

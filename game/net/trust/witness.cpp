@@ -133,7 +133,7 @@ static float GetFastest(const c_GM_player& character, float down) {
 // However fast his clock runs, he takes his time on the server's. Others may push his body here before he hears of it:
 // he goes on from there or from where he was. Out of a seat he comes where the server has put him.
 bool c_GNT_Witness::CanMove(const s_GNT_PlayerSnapshot& before, const s_GNT_PlayerSnapshot& now,
-                           const c_GM_player& character) {
+                            const c_GM_player& character) {
   constexpr float most = 2, longest_ride = 1;  // seconds
   const c_GNT_Passage left(before), entered(now);
   const c_Vector3 &from = before.position, &to = now.position;

@@ -43,7 +43,7 @@ class c_GNT_Witness {
   void OnHeard();                                // a state of his has arrived
   // His line has been dead a moment ago: what does not fit to the last that was heard is no offence.
   bool WasCutOff() const { return settling > 0; }
-  bool MayBeSetBack();                                                // now; or he is on his way there
+  bool MayBeSetBack();                                               // now; or he is on his way there
   const c_Vector3& GetPlace() const { return at_put ? put : told; }  // where he was last, as far as anybody knows
 
   bool CanMove(const s_GNT_PlayerSnapshot& before, const s_GNT_PlayerSnapshot& now, const c_GM_player& character);

@@ -197,7 +197,8 @@ bool c_GNT_Witness::CanHit(const s_GM_shot& shot, const c_GM_player& shooter, co
   if (speed < 1 && !IsFree(from, shot.head.start, missile)) return false;  // one that drives has gone on
   c_Vector3 at = shot.head.start, direction;
   float distance = 0, energy = missile.piercing + missile.piercing_range;
-  if (last->tag == SHOT_OBJECT && shot.items.begin()->tag != SHOT_ENERGY) return false;  // the server has to go on with it
+  if (last->tag == SHOT_OBJECT && shot.items.begin()->tag != SHOT_ENERGY)
+    return false;  // the server has to go on with it
   for (const s_GM_ShotItem& item : std::span(shot.items.begin(), last.base())) {
     if (item.tag == SHOT_ENERGY) {
       if (item.energy > energy * SAME || item.range > missile.range * SAME) return false;

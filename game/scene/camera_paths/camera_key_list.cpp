@@ -97,7 +97,8 @@ bool c_CAM_KeyList::Write(u32 index, t_Field outgoing, t_Field incoming, const c
 bool c_CAM_KeyList::Read(u32 index, t_Field outgoing, t_Field incoming, c_Vector3& out, e_CAM_KeySide side) const {
   if (index >= count) return false;
   if (index > 0 && (side == CAM_SIDE_INCOMING || side == CAM_SIDE_OWN)) return out = segs[index - 1].*incoming, true;
-  if (side == CAM_SIDE_OWN || (side == CAM_SIDE_OUTGOING && index + 1 < count)) return out = segs[index].*outgoing, true;
+  if (side == CAM_SIDE_OWN || (side == CAM_SIDE_OUTGOING && index + 1 < count))
+    return out = segs[index].*outgoing, true;
   return false;
 }
 

@@ -91,7 +91,8 @@ s_CAM_TargetKey c_CAM_Anim::InterpolateTarget(const s_CAM_TargetKey& a, const s_
   if (a.frame == b.frame) return {frame, a.pos, a.ease};
   const float x = Fraction(static_cast<float>(frame), a.frame, b.frame);
   c_Vector3 pos;
-  return {frame, target_path.Eval(FindKeyIndex(a.frame, CAM_SET_TARGET) + x, pos, true) ? pos + target_base.pos : b.pos};
+  return {frame,
+          target_path.Eval(FindKeyIndex(a.frame, CAM_SET_TARGET) + x, pos, true) ? pos + target_base.pos : b.pos};
 }
 
 int c_CAM_Anim::GetFrameWithTarget(i32 frame, s_CAM_PosKey* camera, s_CAM_TargetKey* target) {

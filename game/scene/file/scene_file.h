@@ -116,7 +116,7 @@ s_NOD* ED_SCN2_Make_Entity(const std::vector<u8>&, u32 number, const std::string
 
 // The reader stands at the block and ends behind it; a broken block sets `failed`.
 bool ED_SCN2_Load_Entities(s_ByteReader&, u32 version, u32 header_flags);  // 0 = stop, the scene can't be opened
-s_NOD* ED_SCN2_Load_Nod(s_ByteReader&, u32 version);                      // the whole tree
+s_NOD* ED_SCN2_Load_Nod(s_ByteReader&, u32 version);                       // the whole tree
 bool ED_SCN2_KeepsPart(u32 kind);  // of a model; all others stay as its own file has them
 void ED_SCN2_DeleteFailedEntities();
 void ED_SCN2_Load_LevelBlock(s_ByteReader&);

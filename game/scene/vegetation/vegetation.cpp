@@ -89,7 +89,8 @@ void GAM_GROW_InitLevel() {
 void GAM_GROW_UpdateFile() {
   GAM_GROW_ReleaseAll();
   const std::string path = FilePath();
-  const bool done = GAM_GROW_ReadFile(path.c_str()) == e_GAM_GROW_Read::loaded && GAM_GROW_WriteFile(path.c_str(), true);
+  const bool done =
+      GAM_GROW_ReadFile(path.c_str()) == e_GAM_GROW_Read::loaded && GAM_GROW_WriteFile(path.c_str(), true);
   COM_message(done ? "Grow.dat updated" : "Grow.dat update failed");
   GAM_GROW_ReleaseAll();
 }

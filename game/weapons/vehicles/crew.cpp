@@ -146,7 +146,8 @@ void c_GM_vehicle::BeginMenu(s_GM_pl_prompt* menu, u32 type) const {
 }
 
 bool c_GM_vehicle::AimTest(const c_Vector3& start, const c_Vector3& direction, s_GM_pl_prompt* menu) {
-  if (disabled || destroyed || seat_under_water || IsUpsideDown() || !TestHit(start, direction * USE_REACH)) return false;
+  if (disabled || destroyed || seat_under_water || IsUpsideDown() || !TestHit(start, direction * USE_REACH))
+    return false;
   if (!menu) return true;
   BeginMenu(menu, PL_USE_ENTER);
   for (u32 i = 0; i < seats.size(); i++) AddSeatEntry(menu, TEXT_ENTER, seats[i], i, true);
@@ -155,7 +156,8 @@ bool c_GM_vehicle::AimTest(const c_Vector3& start, const c_Vector3& direction, s
   return true;
 }
 
-bool c_GM_vehicle::BuildSeatMenu(s_GM_pl_prompt* menu, u32 current, bool active, bool with_leave, bool with_switch) const {
+bool c_GM_vehicle::BuildSeatMenu(s_GM_pl_prompt* menu, u32 current, bool active, bool with_leave,
+                                 bool with_switch) const {
   BeginMenu(menu, PL_USE_SEAT);
   if (with_leave) menu->entries.push_back({MENU_LEAVE, !active, 0, Format(TEXT_LEAVE, GetName())});
   for (u32 i = 0; with_switch && i < seats.size(); i++)

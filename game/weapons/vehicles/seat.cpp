@@ -105,7 +105,7 @@ void s_GM_veh_seat::GetFrame(c_Matrix* out) const {
 }
 
 bool s_GM_veh_seat::GetAimAngles(const c_Matrix* frame, const c_Vector3& target, c_Vector3* pos, float* yaw,
-                                float* pitch) const {
+                                 float* pitch) const {
   c_Matrix own;
   if (!frame) GetFrame(&own), frame = &own;
   const c_Vector3 from = GM_PartPos(aim), way = GAM_MAT_TransformVector(target - from, *frame);

@@ -50,7 +50,7 @@ class c_GM_vehicle {
 
   // ---- life: vehicle.cpp, vehicle_save.cpp ----
   bool Init(const s_SC_VehicleInit& record);
-  void Release();                        // frees it, once its own operations have returned
+  void Release();                         // frees it, once its own operations have returned
   static bool Remove(s_NOD* script_nod);  // 1: there was one
   void WheelControlInit(const s_SC_Vehicle_WheelControl& record);
   u32 AddTrack(const s_SC_Vehicle_TrackDefinition& record);  // how many there are now
@@ -62,7 +62,7 @@ class c_GM_vehicle {
   void Rebuild();                        // after that
   void Save() const;
   bool Load(const s_SAV_Reader& in);  // 0: its nodes are gone
-  void Forget(const s_NOD* part);    // the node goes
+  void Forget(const s_NOD* part);     // the node goes
 
   // ---- each frame: simulation.cpp, tracks.cpp ----
   void DoTick(float dt);

@@ -158,7 +158,7 @@ void c_GM_vehicle_list::RenderShadows() {
 }
 
 bool c_GM_vehicle_list::SoundQuery(const s_NOD* script_nod, u32 layer, c_Vector3* pos, float* level,
-                                  float* pitch) const {
+                                   float* pitch) const {
   const c_GM_vehicle* const vehicle = FindById(script_nod);
   if (!vehicle) return false;
   const s_GM_veh_engine& engine = vehicle->engine;

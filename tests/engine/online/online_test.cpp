@@ -175,7 +175,7 @@ TEST_F(Online, GamesAreCountedAndPointsGoToProvenProfiles) {
 
 TEST_F(Online, StatisticsFailWithoutAnAnswer) {
   service.Mute(GS_SVC_STATS, true);
-  s_GSST_Conn* silent = GSST_New(k_host, k_GS_game_name, k_GS_secret_key);
+  s_GSST_Conn* silent = GSST_New(HOST, GS_GAME_NAME, GS_SECRET_KEY);
   EXPECT_EQ(GSST_Connect(silent, 1, 50), GSST_PENDING);
   EXPECT_TRUE(WaitFor([&] { return GSST_ConnectResult(silent) == GSST_FAILED; }));
   GSST_Close(silent);
