@@ -32,7 +32,7 @@ class c_BoxOriented {
   void SetFromBounds(const s_bound& b);
   static void GetWorldToBoxMatrix(const c_Vector3& y, const c_Vector3& z, c_Matrix* out);
   bool ColPoint(const c_Vector3& point) const;
-  // 1 when the segment crosses a face; one that lies wholly inside crosses none.
+  // True when the segment crosses a face; one that lies wholly inside crosses none.
   bool ColLine(const c_Vector3& a, const c_Vector3& b) const;
   bool ColSphere(const s_sphere& sphere) const;
 

@@ -17,14 +17,14 @@ enum e_AIA_retval : i32;
 
 // Life, frame, input. GAM_InitI3D comes before GAM_Init, GAM_ReleaseI3D after GAM_Release.
 bool GAM_InitI3D(I3D_Driver* driver, u32 width, u32 height);
-bool GAM_Init(const s_GAM_Init* init);  // 0: failed; nothing is undone, so GAM_Release must not follow
-bool GAM_Release();                     // 0: the particle system refused, the settings were not saved
+bool GAM_Init(const s_GAM_Init* init);  // false: failed; nothing is undone, so GAM_Release must not follow
+bool GAM_Release();                     // false: the particle system refused, the settings were not saved
 bool GAM_ReleaseI3D();
 void GAM_SetReleasing();
 u32 W_Init(void* init);
 void W_Exit();
-bool GAM_DoTick(bool active, int* unused);           // 1 drawn, 0 only simulated
-bool GAM_DoTickMP(float* pause, float cpu_percent);  // a dedicated server's frame; 0 = end
+bool GAM_DoTick(bool active, int* unused);           // true drawn, false only simulated
+bool GAM_DoTickMP(float* pause, float cpu_percent);  // a dedicated server's frame; false = end
 void GAM_CNS_Process();
 void GAM_KeyDown(int key);  // virtual key
 void GAM_WM_Char(int ch);
@@ -102,8 +102,8 @@ bool ED_SCN_Init(const char* path, bool single, int from_save);
 bool ED_SCN_Open(const char* path);
 bool ED_SCN2_Open(const char* path);
 void ED_SCN_New(bool wizard);
-bool ED_SCN_Save(const char* path, bool old_groups);   // 1 = done
-bool ED_SCN2_Save(const char* path, bool old_groups);  // 1 = complete and in place
+bool ED_SCN_Save(const char* path, bool old_groups);   // true = done
+bool ED_SCN2_Save(const char* path, bool old_groups);  // true = complete and in place
 bool GAM_SCO_OPEN_ReadInfo(const char* path, s_GAM_SCO_OPEN_info* out);
 u32 GAM_ED_GetNumEntities();
 u32 GAM_ED_GetNumBESes();

@@ -81,7 +81,7 @@ void CNS_ListCommands();
 const char* CNS_GetFirstCommandByString(const char* start);  // alphabetical; null at the end
 const char* CNS_GetNextCommandByString(const char* start);
 
-bool CNS_CanRun(const char* line);                                     // 1: a command takes it
+bool CNS_CanRun(const char* line);                                     // true: a command takes it
 void CNS_AddCmdTxt(const char* line, u32 client, const char* prefix);  // waits for the next CNS_GetCommand
 const s_CNS_exec* CNS_GetCommand();  // runs all that wait; one that nobody handled, else null
 void CNS_RelCommand(const s_CNS_exec* command);

@@ -26,7 +26,7 @@ void PROF3_DoTick(float real_dt);     // ends a frame: times and frame counters 
 void PROF3_InitDialog(bool open);
 void PROF3_OpenClose();
 void PROF3_ChangeFocus();                   // the tree shows only the next group below the root, after the last one all
-bool PROF3_AppendToFile(const char* file);  // the tree as text; 1 = written
+bool PROF3_AppendToFile(const char* file);  // the tree as text; true = written
 
 struct s_PROF3_Section {
   u64 start = 0;  // of the outermost Begin

@@ -10,7 +10,7 @@ void COM_TXT_ConvertToSmallCaseString(char* text);  // A-Z only
 void COM_TXT_CutFilename(char* path);               // leaves the folder without its last backslash, "" without one
 void COM_TXT_leave_filename(char* path);            // leaves what follows the last separator, extension kept
 void COM_TXT_CutFilenameExtension(char* path);      // from the last "." of the name on
-// Cuts `dir` and its backslash in front (without case); 0 and unchanged when the path is not below it.
+// Cuts `dir` and its backslash in front (without case); false and unchanged when the path is not below it.
 bool COM_TXT_ReleativeToDir(char* path, const char* dir);
 void COM_TXT_CutSpacesAtEnd(char* text);
 void COM_TXT_CutSpacesOnBegining(char* text);

@@ -17,7 +17,7 @@ std::vector<s_WND*> Open();    // every open dialog, the newest last
 std::string Name(s_WND* dlg);  // the template it was made from
 std::vector<int> Controls(s_WND* dlg);
 
-// Each acts like the user: focus first, then the messages that the action causes. 0: no such control, or it is
+// Each acts like the user: focus first, then the messages that the action causes. False: no such control, or it is
 // disabled.
 bool Type(s_WND* dlg, int id, const char* text);
 bool Click(s_WND* dlg, int id);
@@ -31,7 +31,7 @@ bool Tree(s_WND* dlg, int id, const char* path, int how);  // "Package\\g\\a.bes
 
 void Key(int vk, int down);  // with the letter that a plain keyboard has there
 void Press(int vk);
-bool SeesCursor();                        // 0: the program hides it, or has none
+bool SeesCursor();                        // false: the program hides it, or has none
 bool IsCursorHeld();                      // hidden to be moved by hand, as when a view is turned
 void KeyAt(u32 scan, int vk, bool down);  // by its place, and by its name in the user's layout; letters come apart
 void Char(char16_t letter);

@@ -102,5 +102,5 @@ bool PickFromMenus(u32 command) {
   }
   SendMessage(desktop.main, WM_INITMENU, 0, 0);
   const s_MENUITEM* item = FindItem(GetMenu(desktop.main), command);
-  return item && item->enabled ? PostMessage(desktop.main, WM_COMMAND, command, 0) : false;
+  return item && item->enabled && PostMessage(desktop.main, WM_COMMAND, command, 0);
 }

@@ -50,7 +50,7 @@ bool FindTarget(const s_STEP& step, s_Target* out, std::string* error) {
 }
 
 // Steps that act on one control.
-using t_Act = int (*)(const s_Target&, const s_STEP&);
+using t_Act = bool (*)(const s_Target&, const s_STEP&);
 auto OnControl(t_Act act) {
   return [act](const s_STEP& step, std::string* error) {
     s_Target target;
@@ -72,7 +72,7 @@ int NumberAt(const s_STEP& step, size_t i, int otherwise) {
   return ReadNumber(step.Word(i), &n) ? n : otherwise;
 }
 
-int ActTree(const s_Target& t, const s_STEP& step) {
+bool ActTree(const s_Target& t, const s_STEP& step) {
   const std::string& last = step.words.back();
   const int how = last == "dbl" ? TREE_DOUBLE : last == "right" ? TREE_RIGHT : TREE_SELECT;
   std::string path = step.Rest(2);
@@ -80,11 +80,11 @@ int ActTree(const s_Target& t, const s_STEP& step) {
   return Tree(t.dlg, t.id, path.c_str(), how);
 }
 
-int ActPrint(const s_Target& t, const s_STEP&) {
+bool ActPrint(const s_Target& t, const s_STEP&) {
   const std::vector<std::string> rows = Rows(t.dlg, t.id);
   if (rows.empty()) printf("%s\n", Text(t.dlg, t.id).c_str());
   for (const std::string& row : rows) printf("%s\n", row.c_str());
-  return 1;
+  return true;
 }
 
 e_STEP Print(const s_STEP& step, std::string* error) {

@@ -22,7 +22,7 @@ void GetSystemTime(SYSTEMTIME* out);
 u64 FileTimeFromUnix(i64 seconds, u32 nanoseconds = 0);  // file times: 100 ns since 1601, universal
 bool FileTimeToSystemTime(u64 file_time, SYSTEMTIME* out);
 
-bool GetUserNameA(char* out, u32 size);  // 1 written
+bool GetUserNameA(char* out, u32 size);  // true = written
 bool GetComputerNameA(char* out, u32 size);
 
 enum e_FILE_ATTRIBUTE : u32 { FILE_READONLY = 1, FILE_FOLDER = 0x10, FILE_ARCHIVE = 0x20, FILE_LINKED_FOLDER = 0x400 };

@@ -72,7 +72,7 @@ bool UserClick(s_WND* c) {
 
 bool UserChoose(s_WND* c, int row, bool on) {
   const c_Running running;
-  if (IsWindow(c) && c->def.kind == e_CTL::frame_bar) return Reach(c) ? SelectMark(c, row, on) : false;
+  if (IsWindow(c) && c->def.kind == e_CTL::frame_bar) return Reach(c) && SelectMark(c, row, on);
   if (!IsWindow(c) || row < 0 || row >= LST_Count(c) || !Reach(c)) return false;
   if (c->def.kind == e_CTL::combo) {
     LST_SetSel(c, row);
@@ -115,7 +115,7 @@ bool UserSlide(s_WND* c, int pos) {
 // A non-zero answer of the dialog refuses the step.
 bool UserStep(s_WND* c, int delta) {
   const c_Running running;
-  if (IsWindow(c) && c->def.kind == e_CTL::frame_bar) return Reach(c) ? DragMarks(c, delta) : false;
+  if (IsWindow(c) && c->def.kind == e_CTL::frame_bar) return Reach(c) && DragMarks(c, delta);
   if (!IsWindow(c) || c->def.kind != e_CTL::updown || !c->enabled || !IsShown(c)) return false;
   if (!Notify(c, {.code = UDN_DELTAPOS, .pos = c->pos, .delta = delta}) && IsWindow(c)) RNG_SetPos(c, c->pos + delta);
   return true;

@@ -156,9 +156,9 @@ const char* ListText(const s_WND* list, int row);
 void Paint(s_WND* picture);
 
 int PumpPosted();                 // messages delivered
-bool PickFromMenus(u32 command);  // 0: no open menu offers it
+bool PickFromMenus(u32 command);  // false: no open menu offers it
 
-// What a user does with a control. 0: it cannot be used now.
+// What a user does with a control. False: it cannot be used now.
 bool UserClick(s_WND* control);
 bool UserChoose(s_WND* list, int row, bool on);
 bool UserDouble(s_WND* list, int row);
@@ -170,6 +170,6 @@ bool UserTool(s_WND* toolbar, int command);
 bool UserType(s_WND* edit, const char* text);
 void UserEnter(s_WND* edit, const char* text, bool dragging);  // and the page takes it
 
-// Steps that wait for a modal dialog; 0: none.
+// Steps that wait for a modal dialog; false: none.
 bool RunDialogStep(s_WND* dlg);
 bool RunIdleStep();

@@ -204,7 +204,7 @@ bool COM_IFB_GetError(const s_COM_IFB* ifb, int* line, int* column, char* text, 
   if (ifb->error.empty()) return false;
   if (line) *line = ifb->error_line;
   if (column) *column = ifb->error_column;
-  return text ? CopyText(ifb->error, text, size) : true;
+  return !text || CopyText(ifb->error, text, size);
 }
 
 void COM_IFB_ShowError(const s_COM_IFB* ifb, const char* path) {

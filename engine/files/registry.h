@@ -9,12 +9,12 @@ enum : int { REG_TEXT = 1, REG_BINARY = 3, REG_DWORD = 4 };
 
 s_REGKEY* REG_Open(const char* path, bool create);  // null when missing and not to be created
 void REG_Close(s_REGKEY* key);
-// 1 = found. `size` holds the room in `out`, then the value's size (a text's with its zero); a null `out` only asks
-// for size and kind. Too little room: 0 and the size that is needed.
+// True = found. `size` holds the room in `out`, then the value's size (a text's with its zero); a null `out` only asks
+// for size and kind. Too little room: false and the size that is needed.
 bool REG_Get(s_REGKEY* key, const char* name, void* out, u32* size, int* kind);
-bool REG_Set(s_REGKEY* key, const char* name, int kind, const void* data, u32 size);  // 1 = stored
+bool REG_Set(s_REGKEY* key, const char* name, int kind, const void* data, u32 size);  // true = stored
 
-bool COM_REG_GetDword(const char* name, u32* out, u32 def);  // 1 = stored value, 0 = default
+bool COM_REG_GetDword(const char* name, u32* out, u32 def);  // true = stored value, false = default
 bool COM_REG_SetDword(const char* name, u32 value);
 
 struct s_VER_Info {

@@ -101,15 +101,15 @@ const s_INP_MouseState* INP_GetMouseState();
 void INP_SetMouseProp(const s_INP_MouseProp* prop);
 bool INP_GetMouseExclusive();
 void INP_MouseSwitchCoopMode(bool exclusive);
-void INP_KeyboardSwitchCoopMode(bool exclusive);  // 0 while a dialog takes text
+void INP_KeyboardSwitchCoopMode(bool exclusive);  // false while a dialog takes text
 
 float INP_UC_GetStatus(const s_INP_UniControl* control, int flag);  // 0 up, exactly 1 down, mouse direction: amount
 bool INP_UC_GetStatusJustPressed(const s_INP_UniControl* control);
 bool INP_UC_GetStatusShort(const s_INP_UniControl* control);  // released in this frame after a short press
 bool INP_UC_GetStatusLong(const s_INP_UniControl* control);   // held for long
 void INP_UC_Clear(const s_INP_UniControl* control);
-bool INP_UC_GetNameW(const s_INP_UniControl* control, char16_t* out, u32 chars);  // 0: nothing bound
-bool INP_UC_SetAsync(s_INP_UniControl* out);  // 1 and the control that the user presses, to bind it
+bool INP_UC_GetNameW(const s_INP_UniControl* control, char16_t* out, u32 chars);  // false: nothing bound
+bool INP_UC_SetAsync(s_INP_UniControl* out);  // true and the control that the user presses, to bind it
 
 // How the host and the tests feed it.
 void INP_HostKey(u32 scan, int down);  // repeats are ignored

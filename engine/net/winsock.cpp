@@ -129,9 +129,9 @@ void OwnAddresses(s_Host* out) {
 
 }  // namespace
 
-bool WSAStartup(u16) {
+int WSAStartup(u16) {
   ++startups;
-  return false;
+  return 0;
 }
 
 int WSACleanup() {

@@ -67,7 +67,7 @@ struct s_Host {
 };
 
 // Start-ups are counted; each call below fails with WSANOTINITIALISED while the count is 0.
-bool WSAStartup(u16 version);
+int WSAStartup(u16 version);
 int WSACleanup();
 int WSAGetLastError();  // of this thread
 

@@ -285,7 +285,7 @@ c_GSL_Service::~c_GSL_Service() { Stop(); }
 
 bool c_GSL_Service::Start(const char* address) {
   in_addr ip{};
-  if (state->thread.joinable() || !address || inet_pton(AF_INET, address, &ip) != 1) return true;
+  if (state->thread.joinable() || !address || inet_pton(AF_INET, address, &ip) != 1) return false;
   s_State& s = *state;
   s.ip = ip.s_addr;
   s.master_socket = Open(SOCK_DGRAM, s.ip, GS_MASTER_PORT);
@@ -295,11 +295,11 @@ bool c_GSL_Service::Start(const char* address) {
   s.wake = eventfd(0, EFD_CLOEXEC);
   if (std::min({s.master_socket, s.list_socket, s.stats_socket, s.presence_socket, s.wake}) < 0) {
     s.CloseAll();
-    return true;
+    return false;
   }
   s.stop = false;
   s.thread = std::thread([&s] { s.Work(); });
-  return false;
+  return true;
 }
 
 void c_GSL_Service::Stop() {

@@ -16,7 +16,7 @@ class c_GSL_Service {
   c_GSL_Service();
   ~c_GSL_Service();
 
-  bool Start(const char* address = "127.0.0.1");  // 0: good; GSU_SetServiceHost then leads there
+  bool Start(const char* address = "127.0.0.1");  // true: listens; GSU_SetServiceHost leads there
   void Stop();
 
   // Before the start. Without a file accounts and points last as long as the service. False: `error` says why.

@@ -9,7 +9,7 @@
 void GSU_SocketStartup();  // each is matched by one clean-up; the calls below need one
 void GSU_SocketCleanup();
 
-bool GSU_SetBlocking(int socket, bool blocking);  // 1: done
+bool GSU_SetBlocking(int socket, bool blocking);  // true: done
 bool GSU_SetRecvBufferSize(int socket, int size);
 int GSU_GetRecvBufferSize(int socket);  // -1: unknown
 

@@ -73,12 +73,12 @@ u32 COM_Tesmor_GetSimulatedList(s_NOD** out, u32 cap);  // returns the full numb
 u32 COM_Tesmor_GetNumGnaweds();                         // bodies wedged so deeply that they were put to sleep
 bool COM_Tesmor_IsGnawed(s_NOD*);
 void COM_Tesmor_RenderObjects_CollisionDesigns();
-bool COM_Tesmor_SNCRender();  // 1 = the game draws the level's scene; 0 would hide it
+bool COM_Tesmor_SNCRender();  // true = the game draws the level's scene; false would hide it
 
 // Bodies
 bool COM_Tesmor_Add(const s_Tesmor_insert*);
 bool COM_Tesmor_Del(s_NOD*);
-bool COM_Tesmor_GetState(s_NOD*, s_Tesmor_obj_state*, int one);  // 0 = no body, record untouched
+bool COM_Tesmor_GetState(s_NOD*, s_Tesmor_obj_state*, int one);  // false = no body, record untouched
 bool COM_Tesmor_SetState(s_NOD*, const s_Tesmor_obj_state*, bool move_node);
 bool COM_Tesmor_ConvertNodPosIntoPQ(s_NOD*, c_Vector3* pos, float rot[4], const s_BES_PHS_init*);
 bool COM_Tesmor_GoSleep(s_NOD*);
@@ -146,7 +146,7 @@ bool COM_Tesmor_AddConstraint(s_NOD* constraint);
 bool COM_Tesmor_IsConstraintInserted(s_NOD* constraint);
 bool COM_Tesmor_DelConstraint(s_NOD*);  // a constraint's node: this one; a body's node: all on that body
 bool COM_Tesmor_EnumAllHingeGroupObjectsByOneOfThem(s_NOD*, s_NOD** out, u32* count);  // count: room in, number out
-bool COM_Tesmor_GetObjectHingeGroupPausing(s_NOD*, u32* postponed, u32* forced);       // 0 = no group
+bool COM_Tesmor_GetObjectHingeGroupPausing(s_NOD*, u32* postponed, u32* forced);       // false = no group
 
 // Placements
 void COM_Tesmor_GetRelativePlacement(const s_Tesmor_Placement* a, const s_Tesmor_Placement* b, s_Tesmor_Placement* rel);

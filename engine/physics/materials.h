@@ -3,7 +3,7 @@
 
 #include "engine/physics/shapes.h"
 
-// Reads "ini\colmat.ini"; without it, or for codes it lacks, the built-in set holds. 1 = the file was read.
+// Reads "ini\colmat.ini"; without it, or for codes it lacks, the built-in set holds. True = the file was read.
 bool COM_ColMat_InitFromIni();
 // Materials keep their addresses over Release and InitFromIni, so faces stay valid through a reload.
 void COM_ColMat_Release();
@@ -12,7 +12,7 @@ void COM_Mat_Reindex_Init();
 void COM_Mat_Reindex_Release();
 
 c_COM_ColMat* COM_COLMAT_Get(u32 first, u32 second);  // 0..25, 0..26 (0 = one-letter material); null = undefined
-// `code`: two characters, low byte first, any case, '-' = no second letter. exact 0 falls back to the first letter
+// `code`: two characters, low byte first, any case, '-' = no second letter. exact false falls back to the first letter
 // alone.
 c_COM_ColMat* COM_COLMAT_GetFromName(u32 code, bool exact);
 const s_COM_ColMat_MissileGroup* COM_ColMat_Get_MissileGroup(u32 group,

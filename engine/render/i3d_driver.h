@@ -210,7 +210,7 @@ class I3D_obj {
   u32 Items(s_I3D_Item** first);                     // how many
   u32 Lights(int mode, s_lig_light** out, u32 max);  // lights that reach it; null counts only
   void LightCounts(u32* stat, u32* dyn);
-  bool LoadLightmap(const char* file);  // 0 = not a lightmap of this object
+  bool LoadLightmap(const char* file);  // false = not a lightmap of this object
   void TakeMaterial(const I3D_obj* from);
   void Refresh();  // after its mesh was changed
   void Render();   // draws itself at once
@@ -251,7 +251,7 @@ class I3D_Driver {
   virtual void DeviceTexts(const char** a, const char** b) = 0;
   virtual void Present() = 0;
   virtual bool HasTextureCursor() = 0;
-  virtual bool SetTextureCursor(const char* file) = 0;  // 0 = refused
+  virtual bool SetTextureCursor(const char* file) = 0;  // false = refused
   virtual void ClearCursor() = 0;
 
   // Screen and view.
@@ -267,7 +267,7 @@ class I3D_Driver {
 
   // Frame, in the order of its calls.
   virtual void SetFrameTime(float dt) = 0;
-  virtual void UpdateResources(bool a, bool b) = 0;  // (1, 0) each frame, (0, 0) = load everything now
+  virtual void UpdateResources(bool a, bool b) = 0;  // (true, false) each frame, (false, false) = load everything now
   virtual void PrepareFrame() = 0;
   virtual void Clear(u32 x, u32 y, u32 w, u32 h, u32 flags, u32 argb, float depth) = 0;
   virtual void BeginScene() = 0;
@@ -285,12 +285,12 @@ class I3D_Driver {
   virtual void DrawParticles(u32 pass, int layer) = 0;  // layer 0 world, 1 first person
   virtual void AfterScene() = 0;
   virtual bool ShowScene(int show) = 0;  // 0 suspend, 1 show
-  virtual bool IsPainting() = 0;         // 0 = nobody sees the frame: light and pictures can be spared
+  virtual bool IsPainting() = 0;         // false = nobody sees the frame: light and pictures can be spared
 
   // Camera.
   virtual void SetCamera(const I3D_CameraProp*) = 0;
   virtual void GetCamera(I3D_CameraProp* out) = 0;
-  virtual bool ProjectPoint(const c_Vector3&, float* x, float* y) = 0;  // to pixels; 0 = behind the camera
+  virtual bool ProjectPoint(const c_Vector3&, float* x, float* y) = 0;  // to pixels; false = behind the camera
   virtual void SetUnderWater(bool) = 0;
   virtual void SceneExtent(int mode, float scale, float* lo, float* hi) = 0;  // the scene's x range
   virtual float ViewDistanceFactor() = 0;
@@ -303,10 +303,10 @@ class I3D_Driver {
   virtual void DrawMeshes(u32 count, const std::function<s_I3D_MeshDraw(u32)>& get) = 0;
   virtual void SetTexture(I3D_TEX) = 0;
   virtual void SetWorld(const c_Matrix*) = 0;  // null = identity
-  virtual void Switch(bool on) = 0;            // 1 textured quads, 0 pictures shown unfiltered
+  virtual void Switch(bool on) = 0;            // true: textured quads, false: pictures shown unfiltered
   virtual u32 GetRenderState(u32 id) = 0;      // I3D_RS_*
   virtual void SetRenderState(u32 id, u32 v) = 0;
-  virtual bool GetFog(s_I3D_Fog* out) = 0;  // 1 = on
+  virtual bool GetFog(s_I3D_Fog* out) = 0;  // true = on
   virtual void SetFog(const s_I3D_Fog*) = 0;
   virtual void BeginOverlay() = 0;
   virtual void EndOverlay() = 0;
@@ -348,7 +348,7 @@ class I3D_Driver {
   virtual void GetViewSettings(s_I3D_ViewSettings*) = 0;
   virtual void SetViewSettings(const s_I3D_ViewSettings*) = 0;
   virtual void SwitchLightmaps(bool on) = 0;
-  virtual bool GetSettings(u32 kind, void*) = 0;  // I3D_SETTINGS_*; 0 = has none
+  virtual bool GetSettings(u32 kind, void*) = 0;  // I3D_SETTINGS_*; false = has none
   virtual void SetSettings(u32 kind, const void*) = 0;
   virtual void SetGamma(int v) = 0;  // 256 = neutral
   virtual int MaxAnisotropy() = 0;
@@ -365,7 +365,7 @@ class I3D_Driver {
 
   // Scene information.
   virtual void SceneCounts(u32* objects, u32* lights) = 0;
-  virtual bool SceneStats(u32 out[6]) = 0;  // 0 = no statistics
+  virtual bool SceneStats(u32 out[6]) = 0;  // false = no statistics
   virtual bool LightmapInfo(void* p1020, void* p255) = 0;
   virtual void LightmapsDeleted() = 0;
 

@@ -23,13 +23,13 @@ int BES_NOD_LM_Load(const char* dir, s_NOD*, u32 entity, bool whole, u32 flags);
 int BES_NOD_LM_Delete(s_NOD*, bool whole, u32 entity, const char* dir);           // files removed
 void BES_LM_calc_Release(s_BES_LM_calc*);                                         // frees both lists
 
-bool LMG_ComputeLightData(s_BES_LM_calc*, bool shadow_maps);  // 1 = all files written
+bool LMG_ComputeLightData(s_BES_LM_calc*, bool shadow_maps);  // true = all files written
 bool LMG_SaveObsBlocks(s_BES_LM_calc*);
 bool LMG_Initialize(s_BES_LM_calc*);
 void LMG_Release();
 float LMG_GetLightingInSpace(const c_Vector3*);  // 0..1, between the two above
 
-bool LDT_TranslateFileName(const char* path, u32* entity, u64* id);  // 0 = no light file's name
+bool LDT_TranslateFileName(const char* path, u32* entity, u64* id);  // false = no light file's name
 
 bool COM_SHM_Load(const char* ldt_folder);
 void COM_SHM_Release();

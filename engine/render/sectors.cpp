@@ -299,7 +299,7 @@ bool COM_SPO_IsPointVisibleFromPoint(const c_Vector3* eye, c_SPO_Sector* es, con
 
 bool COM_SPO_IsPointTouchableFromPoint(const c_Vector3* eye, c_SPO_Sector* es, const c_Vector3* p, c_SPO_Sector* ps,
                                        float reach) {
-  if (!es || !ps) return eye && p ? eye->Dist(*p) <= reach : true;
+  if (!es || !ps) return !eye || !p || eye->Dist(*p) <= reach;
   if (es == ps) return eye->Dist(*p) <= reach;
   int found = 0;
   Spread(

@@ -61,7 +61,7 @@ void SPO_OCCLUDER_Release(c_SPO_Occluder*);
 
 c_SPO_Sector* COM_SPO_FindSectorFromPoint(const c_Vector3*);  // null outside all
 c_SPO_Sector* COM_SPO_GetSceneCameraSector();                 // may be null
-// 0 only when no open way of portals leads there.
+// False only when no open way of portals leads there.
 bool COM_SPO_IsPointVisibleFromPoint(const c_Vector3* eye, c_SPO_Sector* eye_sector, const c_Vector3* p,
                                      c_SPO_Sector* p_sector);
 bool COM_SPO_IsPointTouchableFromPoint(const c_Vector3* eye, c_SPO_Sector* eye_sector, const c_Vector3* p,

@@ -22,5 +22,5 @@ s_NOD* BES_FindSubEntity(s_NOD* root, u64 id);  // the same
 s_NOD* BES_GetParentEntity(s_NOD*);             // the node itself or the nearest entity root above
 s_NOD* BES_NOD_FindParentScript(s_NOD*);        // the node itself or the nearest one above with an object script
 bool BES_NOD_Is_Child(s_NOD* top, s_NOD* nod);  // nod lies below top
-bool BES_NOD_IsNoLowDstr(s_NOD*);               // 0 for stages and levels of detail that do not stand now
+bool BES_NOD_IsNoLowDstr(s_NOD*);               // false for stages and levels of detail that do not stand now
 I3D_obj* BES_OBJ_GetCurLodDstr(I3D_obj*);       // the object drawn now: level of detail, destruction stage

@@ -28,7 +28,7 @@ struct c_SCR_Call {
   u32* r = nullptr;  // arguments r[0..], result r[0]
   const s_FMT_Arg* var = nullptr;
   u32 nvar = 0;
-  bool ok = true;  // 0 = an argument was refused; the run ends
+  bool ok = true;  // false = an argument was refused; the run ends
   u32 bad = 0;     // which one, counted from 1
   void (*fn)() = nullptr;
   const char* sig = nullptr;

@@ -37,7 +37,8 @@ void SCR_SetBudget(u32 steps);  // backward jumps and calls allowed in one outer
 
 // ---- variables of a script in a saved game ----
 
-bool SCR_SaveScriptGlobals(u32 h, void* buf, u32* size);  // size: room in, bytes out; 0 with size 0 when they don't fit
+bool SCR_SaveScriptGlobals(u32 h, void* buf,
+                           u32* size);  // size: room in, bytes out; false with size 0 when they don't fit
 int SCR_LoadScriptGlobals(u32 h, const void* data,
                           u32 size = ~0u);  // bytes taken; -1 = not this script's, nothing changed
 
@@ -47,7 +48,7 @@ bool SCR_EnableRows(u32 h, const s_SCR_Row* rows, u32 count);
 template <class F>
 bool SCR_EnableFnToScript(u32 h, const char* sig, F fn) {
   const s_SCR_Row row = SCR_MakeRow(sig, fn);
-  return row.call ? SCR_EnableRows(h, &row, 1) : false;
+  return row.call && SCR_EnableRows(h, &row, 1);
 }
 // Declares functions and records (struct declarations as text) to the script compiler. Both are kept by pointer.
 void SCR_SetApi(const s_SCR_Row* rows, u32 count, const char* records);

@@ -41,7 +41,7 @@ void TickLips(c_xic_interface* face, float dt) {
   face->mouth = lips[i] + (next - lips[i]) * (at - i);
 }
 
-// 0 = no such file; a broken one is reported.
+// False = no such file; a broken one is reported.
 bool ReadLips(const char* path, c_xic_interface* face) {
   std::vector<u8> bytes;
   if (!FS_ReadAll(path, &bytes)) return false;
@@ -119,7 +119,7 @@ bool ISKE_LoadXTL(c_ISKE* iske, int text_id) {
 bool ISKE_LoadXTL(c_ISKE* iske, const char* file) {
   if (!iske || !iske->xic) return false;
   StopLips(iske->xic);
-  return file ? ReadLips(file, iske->xic) : false;
+  return file && ReadLips(file, iske->xic);
 }
 
 void ISKE_ReloadXichter(c_ISKE* body, const char* head) {

@@ -46,7 +46,7 @@ struct c_SNDS_Player {
   void Tick(s_SND_Active*, float dt);
 };
 
-bool ACT_Start(c_SNDS_Player*, std::unique_ptr<s_SND_Active>);  // takes over sound and source; 1 = accepted
+bool ACT_Start(c_SNDS_Player*, std::unique_ptr<s_SND_Active>);  // takes over sound and source; true = accepted
 void ACT_EndSlot(i32 slot);                                     // sounds of a database that goes
 void ACT_Record(const s_PLT_Sound&);                            // for the history
 u64 ACT_NextNumber();

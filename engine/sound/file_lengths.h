@@ -9,7 +9,7 @@ struct s_AD_SampleHeader {
 
 class c_AD_File {  // audio file reader
  public:
-  bool Open(const char* path);  // 0 = missing or unreadable header
+  bool Open(const char* path);  // false = missing or unreadable header
   bool GetHeader(s_AD_SampleHeader*);
   void Close();
 

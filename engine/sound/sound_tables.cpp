@@ -189,7 +189,7 @@ std::string TAB_FindGenSpeech(const char* name) {
 
 bool SNDS_GetSoundInfo(u32 sound, s_SNDS_SoundInfo* out) {
   s_SND_Entry* entry = TAB_Find(sound);
-  return entry ? FillInfo(out, TAB_GetLength(entry), entry->flags & SNDS_LOOPED) : false;
+  return entry && FillInfo(out, TAB_GetLength(entry), entry->flags & SNDS_LOOPED);
 }
 
 u32 SNDS_GetSoundLength(u32 sound) {
@@ -199,12 +199,12 @@ u32 SNDS_GetSoundLength(u32 sound) {
 
 bool SNDS_GetVoiceOverInfo(u32 text_id, s_SNDS_SoundInfo* out) {
   const std::string file = TAB_FindVoiceOver(text_id);
-  return file.empty() ? false : FillInfo(out, PLT_SND_FileLength(file.c_str()), 0);
+  return !file.empty() && FillInfo(out, PLT_SND_FileLength(file.c_str()), 0);
 }
 
 bool SNDS_GetGenSpeechInfo(const char* name, s_SNDS_SoundInfo* out) {
   const std::string file = TAB_FindGenSpeech(name);
-  return file.empty() ? false : FillInfo(out, PLT_SND_FileLength(file.c_str()), 0);
+  return !file.empty() && FillInfo(out, PLT_SND_FileLength(file.c_str()), 0);
 }
 
 bool SNDS_PreloadSound(u32 sound) {

@@ -99,10 +99,10 @@ bool SNDS_PlayGenSpeech(c_SNDS_Player*, const char* name, void* source, uintptr_
 bool SNDS_PlayVoiceOver(c_SNDS_Player*, u32 text_id, void* source, uintptr_t kind, uintptr_t owner, u32 flags,
                         c_SNDEXT_SectorPtr* sector);
 
-bool SNDS_GetSoundInfo(u32 sound, s_SNDS_SoundInfo*);             // 0 = unknown id
+bool SNDS_GetSoundInfo(u32 sound, s_SNDS_SoundInfo*);             // false = unknown id
 u32 SNDS_GetSoundLength(u32 sound);                               // ms, 0 = unknown; multisound: its longest member
-bool SNDS_GetVoiceOverInfo(u32 text_id, s_SNDS_SoundInfo*);       // 0 = no voice-over for this text
-bool SNDS_GetGenSpeechInfo(const char* name, s_SNDS_SoundInfo*);  // 0 = no such line
+bool SNDS_GetVoiceOverInfo(u32 text_id, s_SNDS_SoundInfo*);       // false = no voice-over for this text
+bool SNDS_GetGenSpeechInfo(const char* name, s_SNDS_SoundInfo*);  // false = no such line
 bool SNDS_PreloadSound(u32 sound);                                // unknown ids are fine
 void SNDS_StopAllSounds();                                        // every player, with stop queries
 void SNDS_DoTick();                                               // once per frame
@@ -111,9 +111,9 @@ bool SNDS_ImportSoundDatabase(const s_SNDS_ImportSingle*, u32 n, const s_SNDS_Im
                               u32 slot);  // non-zero = ok; copies everything; a used slot is replaced
 bool SNDS_UnloadSoundDatabase(u32 slot);  // empty slot is fine
 bool SNDS_ReloadSoundDatabase();          // reads the global database again, keeps the slots
-bool SNDS_GetDataDirs(s_SNDS_DataDirs*);  // 1 = filled
+bool SNDS_GetDataDirs(s_SNDS_DataDirs*);  // true = filled
 bool SNDS_TestSoundCapabilities(void* window, s_SNDS_Caps*);
-bool SNDS_GetInitData(s_SNDS_InitData*);    // 0 = the sound system does not run
+bool SNDS_GetInitData(s_SNDS_InitData*);    // false = the sound system does not run
 bool SNDS_Restart(const s_SNDS_InitData*);  // ends all sounds, keeps databases and players
 bool SNDS_GetOptionsParams(s_SNDS_OptionsParams*);
 bool SNDS_SetOptionsParams(const s_SNDS_OptionsParams*);
@@ -123,7 +123,7 @@ void SNDS_GetEnvironment(s_SNDS_Environment*);
 bool SNDS_SetEnvironment(u32 a, u32 b, float blend);
 float SNDS_GetHearableRatio();  // scales hearing distances
 void SNDS_SetHearableRatio(float);
-bool SNDS_Debug_GetBufferInfo(u32* count, const s_SNDS_BufferInfo** list);  // 0 = none
+bool SNDS_Debug_GetBufferInfo(u32* count, const s_SNDS_BufferInfo** list);  // false = none
 
 // For the host program, other parts of the engine and tests.
 bool PLT_SND_Init(const s_SNDS_InitData*);

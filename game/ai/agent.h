@@ -154,7 +154,7 @@ class c_GM_pl_ai {
   bool _Fill_Shoot(s_GM_pl_input* input, float dt);
   void SetLastTarget(const c_Vector3& point, c_GM_player* target, float validity);
   bool GetLastTarget(c_Vector3* point, c_GM_player** target) const;
-  // 0: a friend other than `excluded` stands near the first metres of the line.
+  // False: a friend other than `excluded` stands near the first metres of the line.
   bool IsFireLineFree(const c_Vector3& start, const c_Vector3& direction, const c_GM_player* excluded) const;
 
   // --- agent/orders.cpp: what scripts order and ask ---
@@ -175,7 +175,7 @@ class c_GM_pl_ai {
 
   // --- agent/save.cpp ---
   void Save() const;
-  // 0: the record is damaged, the mind is fresh, and nothing after it can be read.
+  // False: the record is damaged, the mind is fresh, and nothing after it can be read.
   bool Load(const s_SAV_Reader& in);
   static bool Skip(const s_SAV_Reader& in);  // the record of a character that is gone
 
@@ -240,7 +240,7 @@ class c_GM_pl_ai {
   static void Corner_GetBasePos(c_Vector3* pos, c_Vector3* direction, const s_GM_pl_ai_hidepose& place);
   static void Corner_GetWorldViewPos(c_Vector3* pos, c_Vector3* angles, const s_GM_pl_ai_hidepose& place);
   bool IsOnWayObject() const { return hide_pose.hideout != nullptr; }
-  // Each answers 0 when it holds no place at a corner.
+  // Each answers false when it holds no place at a corner.
   bool GetCornerView(c_Vector3* eye, c_Vector3* angles) const;  // the angles may be null
   u32 GetCornerPoints(c_Vector3* out) const;                    // what others can see of it there, at most 6
   bool GetHidePoseAnim(s_GM_pl_animstate* out);
@@ -294,7 +294,7 @@ class c_GM_pl_ai {
 
   // --- tasks/special_tasks.cpp, tasks/supplies.cpp, tasks/body_search.cpp ---
   bool HasSpecialTask() const { return errand.task != AI_TASK_NONE; }
-  bool _DoTick_SpecTask(float dt);  // 0: there is none
+  bool _DoTick_SpecTask(float dt);  // false: there is none
   void StartSpecTask(u32 task);
   void SpecTask_Walk(const char* name, const c_Vector3& goal, const s_GM_pl_ai_moveparams* params);
   void SpecTask_Abort(const char* reason);
@@ -317,7 +317,7 @@ class c_GM_pl_ai {
 
   // --- tasks/gunner.cpp ---
   void _DoTick_MwpSearch(float dt);
-  bool _DoTick_OnMwp(float dt);  // 0: it has left the gun
+  bool _DoTick_OnMwp(float dt);  // false: it has left the gun
   bool MoveAwayFromMwp(c_GM_mwp* gun);
   void GiveUpGun() { mwp_state = {10, 1}; }  // the local human wants it
   float GetGunnerRange() const { return props.mwpRange; }

@@ -42,7 +42,7 @@ class c_GM_AiGroup {
 
   // --- groups.cpp ---
   bool AddMember(c_GNT_player* player);
-  bool RemoveMember(const c_GNT_player* player);  // 0: it was none
+  bool RemoveMember(const c_GNT_player* player);  // false: it was none
   c_GNT_player* FindMember(u32 member) const;     // null = none
   c_GM_player* GetLocalPlayer() const;            // this machine's human, while he belongs to the group and is in play
   // Who can speak: not `skip`, with one of these voices (0 of them: any). Null = none in the sphere.
@@ -75,7 +75,7 @@ class c_GM_AiGroup {
   u32 GetFakeDangersInSphere(std::span<s_GM_AiFakeDanger*> out, const s_sphere& sphere, u32 only_open) const;
   s_GM_AiFakeDanger* FindFakeDangerOnWay(const c_Vector3& from, const c_Vector3& to, c_GM_player* character,
                                          u32 allow_static) const;
-  // Shares them out as if `character` stood at `point`. 0: it has to wait until a check is over.
+  // Shares them out as if `character` stood at `point`. False: it has to wait until a check is over.
   bool AssignFakeDangers(c_GM_player* character, const c_Vector3& point);
 
  private:

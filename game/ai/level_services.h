@@ -28,7 +28,7 @@ enum e_GM_loudshotflag : u32 { LOUD_SHOT_LOCAL_HUMAN = 1, LOUD_SHOT_STAYS = 2 };
 class c_GM_LoudShots {
  public:
   static void Add(const s_GM_area* area, u32 value, u32 flags);  // e_GM_loudshotflag
-  static bool Remove(u32 value);                                 // 1 = there was one
+  static bool Remove(u32 value);                                 // true = there was one
   static void ReleaseAll();
   static void OnShot(const c_Vector3& at, c_GM_player* shooter, u32 kind);
   static void Save();

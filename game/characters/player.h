@@ -206,12 +206,12 @@ class c_GM_player : public s_GM_pl_of_stance, public s_GM_pl_of_life {
   void Release();
   enum : u32 { NO_CONTROLS = 1, NO_AI_INPUT = 2 };  // flags of the ticks
   void DoTick(float dt, u32 flags);
-  bool DoTick_Coma(float dt);  // 1 = woke up
+  bool DoTick_Coma(float dt);  // true = woke up
   void DoTick_Dead(float dt, u32 flags);
   void DoTick_Remote(s_GNT_RemoteState* state, float dt);
   void DoTick_Timers(float dt);
   void Save() const;
-  bool Load(const s_SAV_Reader& in);  // 0 = broken
+  bool Load(const s_SAV_Reader& in);  // false = broken
   void FinishLoad();
   bool ReadProperties(const s_COM_IFB* ini);
 
@@ -248,7 +248,7 @@ class c_GM_player : public s_GM_pl_of_stance, public s_GM_pl_of_life {
   void RequestHealth(float value);
   float GetHealableHealth() const { return health.Healable(); }
   void RestoreHealth();
-  bool Heal(int from_coma);  // 0 = not possible
+  bool Heal(int from_coma);  // false = not possible
   void WakeFromComa();
   void AddKeptDamage(float value);
   void Die(const s_GM_pl_hit* hit, bool from_coma);
@@ -301,7 +301,7 @@ class c_GM_player : public s_GM_pl_of_stance, public s_GM_pl_of_life {
   // --- cameras ---
   void GetViewCamera(I3D_CameraProp* camera, bool weapon_sight);
   void GetHeadCamera(I3D_CameraProp* camera) const;
-  bool GetBarrierCamera(I3D_CameraProp* camera) const;  // 0 = not in that state
+  bool GetBarrierCamera(I3D_CameraProp* camera) const;  // false = not in that state
   bool GetLadderCamera(I3D_CameraProp* camera) const;
   bool GetSpecialMoveCamera(I3D_CameraProp* camera) const;
   float GetViewZoom() const;
@@ -310,7 +310,8 @@ class c_GM_player : public s_GM_pl_of_stance, public s_GM_pl_of_life {
 
   // --- controls of the local player ---
   void FillInputFromControls(s_GM_pl_input* input);
-  bool ReadLook(s_GM_pl_input* input) const;  // alone what turns the view; 0: it can't turn, or not without the body
+  bool ReadLook(
+      s_GM_pl_input* input) const;  // alone what turns the view; false: it can't turn, or not without the body
   void ApplyPcControl(s_GM_pl_input* input, const s_SC_PC_Control* switches);
   void FilterInput(s_GM_pl_input* input);
   void ResetIdleKick(const s_GM_pl_input* input);
@@ -326,7 +327,7 @@ class c_GM_player : public s_GM_pl_of_stance, public s_GM_pl_of_life {
   void SetBusyAction(u32 kind, float seconds);
 
   // --- use actions: commands/use_actions.cpp ---
-  bool FindUseActions(u32* icon, s_GM_pl_prompt* prompt);  // 0 = nothing to offer
+  bool FindUseActions(u32* icon, s_GM_pl_prompt* prompt);  // false = nothing to offer
   void DoTick_UsePrompt(int pressed, int held);
   void DoUse(const s_GM_pl_prompt& prompt, i32 choice);
   void SetInteraction(const s_SC_P_Interaction* record);
@@ -363,7 +364,7 @@ class c_GM_player : public s_GM_pl_of_stance, public s_GM_pl_of_life {
   void DrawScreenFlash();
   float GetLadderWeight() const;
   float GetWeaponPoseWeight() const;
-  bool GetLeanBoneAngles(c_Vector3* spine, c_Vector3* neck) const;  // 0 = the stance has no lean
+  bool GetLeanBoneAngles(c_Vector3* spine, c_Vector3* neck) const;  // false = the stance has no lean
   static void AddBoneAngles(c_Vector3* bone, const c_Vector3& angles, float amount);
 
   // --- moving: walking.cpp, stance.cpp, water.cpp, crawling.cpp and remote_move.cpp in moving/ ---
@@ -420,7 +421,7 @@ class c_GM_player : public s_GM_pl_of_stance, public s_GM_pl_of_life {
   // `copy`: the move of another machine, else null.
   bool StartBarMove(c_BARANIM* barrier, u32 point, const c_Vector3& target, const s_GM_pl_barcopy* copy);
   bool DoTick_BarMove(float dt, const s_GM_pl_input* input);
-  bool FillBarrierAnimState(s_GM_pl_animstate* out) const;  // 0 = crosses none
+  bool FillBarrierAnimState(s_GM_pl_animstate* out) const;  // false = crosses none
   void SaveBarrierAnim() const;
   void LoadBarrierAnim(const s_SAV_Reader& in);
   c_ske_stream* GetLinkAnim(const s_GM_pl_animref& ref) const;
@@ -497,7 +498,7 @@ class c_GM_player : public s_GM_pl_of_stance, public s_GM_pl_of_life {
   s_NOD* GetWeaponModelPos(u32 type) const;
   bool HideWeaponModel() const;
   bool HideHeldWeapon() const;
-  bool DropWeapon(u32 type);  // 0 = the one in hand; answers 1 when it goes
+  bool DropWeapon(u32 type);  // 0 = the one in hand; answers true when it goes
   void DropInventory(c_weap* weapon);
   void DropWeaponsOnDeath(bool in_coma);
   void WriteWeaponState(s_MSG_StartStatus* out) const;

@@ -56,7 +56,7 @@ void c_GM_PL_script::GetInfo(s_SC_Plscr_info* out) const { out->name = name.c_st
 
 // ---- what the script is told ----
 
-// `warning`: the event concerns the player, who has to have an id by now. Answers 0 when the script fails.
+// `warning`: the event concerns the player, who has to have an id by now. Answers false when the script fails.
 bool c_GM_PL_script::Call(s_GAM_PlScriptEvent* event, bool warning, const char* name) {
   const bool of_script = event->code == PLSCR_INIT || event->code == PLSCR_RELEASE;
   if (player && player->id && !of_script)

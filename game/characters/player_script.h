@@ -56,13 +56,13 @@ class c_GM_PL_script {
 
   ~c_GM_PL_script();
 
-  bool Init(const char* script, s_NOD* node);                     // 0 = not loaded
+  bool Init(const char* script, s_NOD* node);                     // false = not loaded
   void AddMessage(u32 a, u32 b, u32 c, const c_Vector3* vector);  // dropped when the queue is full
-  bool DeliverMessages();                                         // 1 = there were some
+  bool DeliverMessages();                                         // true = there were some
   void Tick(float dt);
   void GetInfo(s_SC_Plscr_info* out) const;
   void Save() const;
-  bool Load(const s_SAV_Reader& in);  // 0 = broken
+  bool Load(const s_SAV_Reader& in);  // false = broken
 
   void _Call_ScriptInit();
   void _Call_ScriptRelease();
@@ -80,7 +80,7 @@ class c_GM_PL_script {
   void _Call_AI_MainTask_Finished(u32 task);
   void _Call_AI_MoveAt_Callback(u32 number, u32 result);
   void _Call_AI_ScriptMode_Event(u32 event, u32 value);
-  bool _Call_AI_TeamCmd_Validate();  // 1 = it may be ordered about
+  bool _Call_AI_TeamCmd_Validate();  // true = it may be ordered about
 
  private:
   bool Call(s_GAM_PlScriptEvent* event, bool warning, const char* name);
@@ -97,7 +97,7 @@ class c_GM_PL_script_list {
   void ForgetPlayer(const c_GNT_player* player);
   void Release();
   void Save() const;
-  bool Load(const s_SAV_Reader& in);  // 0 = broken
+  bool Load(const s_SAV_Reader& in);  // false = broken
 
   std::vector<std::unique_ptr<c_GM_PL_script>> scripts;  // the newest first
   u32 activated = 0;

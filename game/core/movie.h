@@ -6,9 +6,9 @@ struct s_BST;
 
 class c_GM_BinkMovie {
  public:
-  bool Play(const char* file);  // 0: it does not open, nothing plays
-  bool Tick(float real_dt);     // 1 while it plays
-  bool Render();                // 1 when it drew
+  bool Play(const char* file);  // false: it does not open, nothing plays
+  bool Tick(float real_dt);     // true while it plays
+  bool Render();                // true when it drew
   void Stop();
   bool IsPlaying() const { return video != nullptr; }
 

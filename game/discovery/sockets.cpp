@@ -14,7 +14,7 @@ static int Checked(const char* operation, int result) {
 }
 
 int SOCK_Init(const u16* version) {
-  if (const bool error = ws::WSAStartup(*version)) return SOCK_Log("SOCK_Init", error);
+  if (const int error = ws::WSAStartup(*version)) return SOCK_Log("SOCK_Init", error);
   started++;
   return 0;
 }

@@ -5,7 +5,7 @@ void ED_Init();
 void ED_Release();
 void ED_BeginFrame();  // of the editor state
 void ED_SCN_Clear();
-void ED_SCN_RenderEditorView(bool scene_pass);  // 0: what lies over the scene
+void ED_SCN_RenderEditorView(bool scene_pass);  // false: what lies over the scene
 void ED_EditorViewTick(bool before_scene);      // of the animation editor's state
 bool ED_PROFILER_Keys(bool open_close, bool change_focus);
 void ED_TB_Close();  // an open toolbar comes back with its new settings

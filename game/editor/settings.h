@@ -25,7 +25,7 @@ struct s_ED_EditorSettings {
 };
 extern s_ED_EditorSettings ED_settings;
 
-bool ED_NOD_MayEdit(const s_NOD* root);    // the settings allow one of its classes; 0 for null
+bool ED_NOD_MayEdit(const s_NOD* root);    // the settings allow one of its classes; false for null
 bool ED_NOD_MayChoose(const s_NOD* root);  // that, or the master switch is on
 
 void ED_CFG_Load();

@@ -3,7 +3,7 @@
 
 #include "game/editor/view/modes.h"
 
-// 1 = the user chose another colour.
+// True = the user chose another colour.
 bool ED_ChooseColor(s_WND* owner, u32* bgr);
 bool ED_ChooseColourFloat(s_WND* owner, c_Vector3* colour);
 bool ED_PROPTAB_ChooseColorTriple(s_WND* page, int red, int green, int blue);  // from the edits, and typed into them

@@ -17,5 +17,5 @@ int GAM_PhysicsTickCallback(u32 event, void* data);  // in each round of the phy
 void GAM_GameLogic_DoTick(float dt);
 void GAM_Render_DoTick();
 
-bool GAM_DoTick(bool active, int* unused);           // 1 drawn, 0 only simulated
-bool GAM_DoTickMP(float* pause, float cpu_percent);  // a dedicated server's frame; 0 = end
+bool GAM_DoTick(bool active, int* unused);           // true drawn, false only simulated
+bool GAM_DoTickMP(float* pause, float cpu_percent);  // a dedicated server's frame; false = end

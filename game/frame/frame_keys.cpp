@@ -59,7 +59,7 @@ void ReadLimboKey() {
   if (INP_UC_GetStatusJustPressed(&GAM_controls.ctl[CTL_LIMBO_MENU])) ToggleLimbo(LIMBO_SPAWN, GM_LIMBO_PASSES_KEYS);
 }
 
-// 1: files are on their way, and the keys belong to them.
+// True: files are on their way, and the keys belong to them.
 bool AnswerUpload(bool escape) {
   constexpr u32 YES = 2, NO = 1;
   u32 index = 0;

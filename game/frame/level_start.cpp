@@ -123,7 +123,7 @@ void LoadLevelData() {
   COM_EVENTS_Tree_Build(GAM_GetLevelSubDir());
 }
 
-// 0: the ground of the AI is impossible.
+// False: the ground of the AI is impossible.
 bool BuildAiGround() {
   Step("Init AIGA_Manager");
   return GM_AIGA_Init();

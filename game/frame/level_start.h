@@ -5,12 +5,12 @@
 
 #include "base/types.h"
 
-// Ends what runs, opens the level's file and starts it; 1 when it runs. single: with the local single-player network
+// Ends what runs, opens the level's file and starts it; true when it runs. single: with the local single-player network
 // game, else in the one that runs; from_save: a saved game fills it next.
 bool ED_SCN_Init(const char* path, bool single, int from_save);
 
 // The last stretch: makes the running game of the loaded scene. A start that fails leaves everything as outside the
-// game. level_start: 0 for the editor's test game.
+// game. level_start: false for the editor's test game.
 bool GAM_StartGame(bool level_start, bool single, int from_save);
 bool GAM_RestartForSave();  // of the level that is loaded already
 

@@ -88,7 +88,7 @@ void c_GM_Manager::ShockTick(float dt) {
 static std::string net_failure;
 std::string GAM_TakeNetFailure() { return std::exchange(net_failure, {}); }
 
-// 1: the network game failed; it is over and the main menu says why.
+// True: the network game failed; it is over and the main menu says why.
 bool c_GM_Manager::ReportNetError() {
   constexpr u32 TEXT_TITLE = 3299;
   const u32 error = GNT_main.GetNetError(), detail = GNT_main.GetNetErrorDetail();

@@ -145,7 +145,7 @@ void c_GM_Manager::StartServer() {
   if (!dedicated) GNT_main.client->CreateLocalPlayer();
 }
 
-// The running entry, or the next one whose map can be played. 0: there is none, which ends the server.
+// The running entry, or the next one whose map can be played. False: there is none, which ends the server.
 bool c_GM_Manager::StartMapOfRotation() {
   const u32 entries = static_cast<u32>(server_settings->rotation.size());
   for (u32 tried = 0; tried < entries; tried++, rotation = (rotation + 1) % entries) {

@@ -9,7 +9,7 @@ class c_MessageAction : public c_GUI_AppMsgCallback {
   c_MessageAction(u32 taken, std::function<void()> run, GUI_CALLBACK before)
       : wanted(taken), action(std::move(run)), others(std::move(before)) {}
   bool Invoke(c_GUI_BasicObject* sender, u32 msg, GUI_PARAM p1, GUI_PARAM p2) override {
-    if (msg != wanted) return others ? others->Invoke(sender, msg, p1, p2) : false;
+    if (msg != wanted) return others && others->Invoke(sender, msg, p1, p2);
     action();
     return true;
   }
@@ -158,7 +158,7 @@ void c_GUI_BasicObject::BeginModal(u32 more_flags) {
 
 bool c_GUI_BasicObject::NotifyApp(u32 msg, GUI_PARAM p1, GUI_PARAM p2) {
   const GUI_CALLBACK running = callback;  // it may replace itself
-  return running ? running->Invoke(this, msg, p1, p2) : false;
+  return running && running->Invoke(this, msg, p1, p2);
 }
 
 void c_GUI_BasicObject::On(u32 msg, std::function<void()> action) {

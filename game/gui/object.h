@@ -56,7 +56,7 @@ struct s_GUI_CreateInfo {
 class c_GUI_AppMsgCallback {
  public:
   virtual ~c_GUI_AppMsgCallback() = default;
-  virtual bool Invoke(c_GUI_BasicObject* sender, u32 msg, GUI_PARAM p1, GUI_PARAM p2) = 0;  // 1 = taken
+  virtual bool Invoke(c_GUI_BasicObject* sender, u32 msg, GUI_PARAM p1, GUI_PARAM p2) = 0;  // true = taken
 };
 using GUI_CALLBACK = std::shared_ptr<c_GUI_AppMsgCallback>;
 
@@ -93,7 +93,7 @@ struct s_GUI_Mouse {
 class c_GUI_EVENT_KeyPressed {
  public:
   virtual ~c_GUI_EVENT_KeyPressed() = default;
-  virtual bool Invoke(const s_GUI_Key& key) = 0;  // 1 = taken
+  virtual bool Invoke(const s_GUI_Key& key) = 0;  // true = taken
 };
 
 class c_GUI_BasicObject {
@@ -128,7 +128,7 @@ class c_GUI_BasicObject {
   u32 GetTextColor() const { return style.Colour(GUI_ST_TEXT); }
   void DropBackBuffer();  // it looks different now and is drawn again
 
-  // Calls the object's own callback; 0 when it has none. Never travels to parents.
+  // Calls the object's own callback; false when it has none. Never travels to parents.
   bool NotifyApp(u32 msg, GUI_PARAM p1, GUI_PARAM p2);
   void SetAppCallbackHolder(GUI_CALLBACK holder) { callback = std::move(holder); }
   void On(u32 msg, std::function<void()> action);  // takes that message; others go to the callback so far

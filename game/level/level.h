@@ -105,7 +105,7 @@ class c_GM_Level {
   // The object's stage is about to change (code 9) or has changed (10); goes to the nearest scripted node above.
   void ObjScr_Event(u32 code, s_NOD* changing, s_NOD* stage, u32 value, s_NOD* old_stage);
   void UseSceneObject(s_NOD*, c_GNT_player*);
-  // 0 = the object's script refuses. `flag` and `text` are its other answers.
+  // False = the object's script refuses. `flag` and `text` are its other answers.
   bool ObjScr_CanUse(s_NOD*, c_GNT_player*, u32* flag, std::u16string* text);
   int ObjScr_NetMessage(s_NOD*, const void* data, u32 size);          // on the server, for an object
   int ObjScr_DataChanged(s_NOD* item, const void* data, u32 size);    // on a client, for an item
@@ -185,7 +185,7 @@ extern c_GM_Level GM_level;
 
 void GAM_LEVEL_Release();
 
-// 1 = heard; `factor` is what the way through the sectors leaves of the sound. Sector pointers and `factor` may be
+// True = heard; `factor` is what the way through the sectors leaves of the sound. Sector pointers and `factor` may be
 // null.
 bool GAM_SNDSEC_Occlusion(c_GM_Level*, const c_Vector3& from, c_SNDEXT_SectorPtr* from_sector, const c_Vector3& to,
                           c_SNDEXT_SectorPtr* to_sector, float max_distance, float* factor);

@@ -67,7 +67,7 @@ class c_GM_CommonMenu {
   virtual void Show() = 0;
   virtual void Hide() = 0;
   virtual int Result() = 0;
-  virtual bool GetData(u32 code, void* out, u32 size) = 0;  // code: the result; 1 = filled
+  virtual bool GetData(u32 code, void* out, u32 size) = 0;  // code: the result; true = filled
   virtual bool SetData(u32 code, const void* data, u32 size) = 0;
   virtual void Poll() = 0;  // input and drawing
 

@@ -235,5 +235,5 @@ u32 c_GNT_player::GetSelectedWeapon() const {
 
 bool c_GNT_player::SelectWeapon(u32 type, bool at_once) {
   info.preferred_weapon = type;
-  return IsInPlay() && character ? character->SelectWeaponOfType(type, at_once) : false;
+  return IsInPlay() && character && character->SelectWeaponOfType(type, at_once);
 }

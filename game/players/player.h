@@ -23,7 +23,7 @@ class c_GNT_player {
   c_GNT_player& operator=(const c_GNT_player&) = delete;
 
   bool Init(const s_GNT_PlayerInfo& source);
-  bool InitGMplayer();  // makes the character anew; 1 also for those who need none
+  bool InitGMplayer();  // makes the character anew; true also for those who need none
   void Delete();        // ends and frees it, once its own operations have returned
   void Release() { Delete(); }
 

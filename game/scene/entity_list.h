@@ -83,7 +83,7 @@ class c_ED_entity {
   c_ED_entity(const c_ED_entity&) = delete;
   c_ED_entity& operator=(const c_ED_entity&) = delete;
 
-  // 1 = made and hung under the scene root; 0 = model not loaded or waypoint number taken.
+  // True = made and hung under the scene root; false = model not loaded or waypoint number taken.
   bool Create(u32 index, u32 kind, const char* path, u32 parameter);
   void Release();
   void UpdateBounds();  // and of the entity roots above
@@ -136,7 +136,7 @@ class c_ED_ent_list {
   void UnparentChildrenOf(s_NOD*);  // entities below go to the scene root and keep their places
   void MakeUniqueName(u32 index);
   // Another model in the same slot and place. Unless `model_settings`, objects keep what the scene set for them.
-  // 0 = the file can't be loaded, and nothing has changed.
+  // False = the file can't be loaded, and nothing has changed.
   bool ChangeBES_File(u32 index, const char* file, int model_settings, int keep_name);
   bool ChangeBES_File(u32 index, u32 kind, const char* file, int model_settings, int keep_name);
 };
@@ -159,9 +159,9 @@ void ED_NOD_NameDoorsConstraints(s_NOD*, u32 counter);  // names and ids for phy
 // Lights and sectors of nodes that another version of them stands in for.
 class c_ED_SecLinkStore {
  public:
-  bool Save(s_NOD*);                    // takes them out of the node's object; 0 = stored already, or it has none
-  bool CopyTo(s_NOD* from, s_NOD* to);  // 0 = not stored
-  bool Restore(s_NOD*);                 // gives them back; 0 = not stored
+  bool Save(s_NOD*);                    // takes them out of the node's object; false = stored already, or it has none
+  bool CopyTo(s_NOD* from, s_NOD* to);  // false = not stored
+  bool Restore(s_NOD*);                 // gives them back; false = not stored
   void Clear() { entries.clear(); }
   void Forget(const s_NOD*);
 

@@ -41,9 +41,9 @@ struct s_ED_RespawnGroup {
 struct c_ED_NamedIdList : std::vector<s_ED_RespawnGroup> {
   using vector::vector;
   using vector::operator=;
-  bool Add(const char* name, u32 colour, i32 limit);          // 0 = the name is taken
-  bool Remove(const char* name);                              // 0 = no such name
-  bool Set(i32 id, const char* name, u32 colour, i32 limit);  // 0 = no such id, or the name is empty or another's
+  bool Add(const char* name, u32 colour, i32 limit);          // false = the name is taken
+  bool Remove(const char* name);                              // false = no such name
+  bool Set(i32 id, const char* name, u32 colour, i32 limit);  // false = no such id, or the name is empty or another's
   const s_ED_RespawnGroup* Find(const char* name) const;
 };
 extern c_ED_NamedIdList ED_respawn_groups;

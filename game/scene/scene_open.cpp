@@ -192,7 +192,7 @@ static void RemoveNiGMarks() {
   if (ED_ent_list.root_nod) GAM_PREP_ClearMarks(ED_ent_list.root_nod);
 }
 
-// Everything behind the entity table. 0 = the file is damaged.
+// Everything behind the entity table. False = the file is damaged.
 static bool ReadScene(s_ByteReader& in, u32 version, bool to_play) {
   ED_scene_state.background_fog_set = false;
   s_NOD* root = ED_SCN2_Load_Nod(in, version);

@@ -18,7 +18,7 @@ struct s_ED_SceneState {
   std::string description;
   bool incomplete = false;          // something of the file could not be made
   bool background_fog_set = false;  // the background node brought its own fog colour
-  bool links_sectors = true;        // 0: the editor's user says himself which sectors hold a changed entity
+  bool links_sectors = true;        // false: the editor's user says himself which sectors hold a changed entity
   c_Vector3 camera;                 // where the editor's camera starts
   float yaw = 0, pitch = 0;
   int camera_waits = 0;  // until the editor's next frame has taken these
@@ -39,8 +39,8 @@ bool ED_SCN_Open(const char* path);
 bool ED_SCN_OpenLevel(const char* path);  // to be played: nothing of it is tidied up on the disk
 bool GAM_I3D_SuspendScene();              // it is not drawn until a game shows it
 bool ED_SCN2_Open(const char* path);
-bool ED_SCN_Save(const char* path, bool old_groups);   // 1 = done; else the scene belongs where it did
-bool ED_SCN2_Save(const char* path, bool old_groups);  // 1 = complete and in place
+bool ED_SCN_Save(const char* path, bool old_groups);   // true = done; else the scene belongs where it did
+bool ED_SCN2_Save(const char* path, bool old_groups);  // true = complete and in place
 bool ED_SCN_SaveCopy(const char* path);                // the same, and the scene itself stays unsaved
 u32 GAM_ED_GetNumEntities();
 u32 GAM_ED_GetNumBESes();

@@ -87,8 +87,9 @@ u32 ED_SpecialObj_GetKindMaskBit(const s_NOD*);
 bool ED_SpecialObj_ConstrainScale(s_NOD*, u32 command, c_Vector3* scale);  // non-zero refuses the command
 
 void ED_SpecialObj_SaveData(s_NOD*, FILE*);
-bool ED_SpecialObj_LoadData(s_NOD*, s_ByteReader&);  // the reader stands at a chunk; 0 = not this node's, nothing read
-// For files of selections; nothing for ordinary nodes. 0 = too short, or of another type than the node's record.
+bool ED_SpecialObj_LoadData(s_NOD*,
+                            s_ByteReader&);  // the reader stands at a chunk; false = not this node's, nothing read
+// For files of selections; nothing for ordinary nodes. False = too short, or of another type than the node's record.
 bool ED_SpecialObj_ExportData(const s_NOD*, s_ByteWriter&);
 bool ED_SpecialObj_ImportData(s_NOD*, s_ByteReader&);
 

@@ -11,7 +11,7 @@
 
 class c_GM_WeapCompiler {
  public:
-  bool Compile(const char* path);  // 0: the file could not be read
+  bool Compile(const char* path);  // false: the file could not be read
   void CompileText(std::string definitions);
 
   std::string GetToken();                           // empty at the end

@@ -86,19 +86,19 @@ struct s_GM_item {
   int queued = 0;  // for removal
   u32 client = 0;  // who asked the server for it
 
-  bool Init(const s_GM_itemcreate& record);  // 0: no model, or no room for it
+  bool Init(const s_GM_itemcreate& record);  // false: no model, or no room for it
   void Release();
-  bool Remove(bool announce);  // 1: it is to be released and freed
+  bool Remove(bool announce);  // true: it is to be released and freed
   void Restore();              // of the scene, at the restart of a map
   const char16_t* GetName() const;
   void SetData(const void* bytes, u32 length);
   void SendData(u32 offset, u32 length) const;
-  bool WriteData(u32 offset, const void* bytes, u32 length);  // 0: outside the block
+  bool WriteData(u32 offset, const void* bytes, u32 length);  // false: outside the block
   void SendScriptMsg(const void* bytes, u32 length);
   void EnableRender();
   void WriteState(s_MSG_ItemState* out) const;
   static void WriteCreate(s_GNT_BitStream* stream, const s_GM_itemcreate& record, u32 temp_id);
-  static bool ReadCreate(s_GNT_BitStream* stream, s_GM_itemcreate* out);  // 0: refused
+  static bool ReadCreate(s_GNT_BitStream* stream, s_GM_itemcreate* out);  // false: refused
 
  private:
   bool MakeNod(const s_GM_itemcreate& record);

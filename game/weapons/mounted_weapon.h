@@ -42,7 +42,7 @@ class c_GM_mwp {
   void SetDeathTimer() { death_time = 15; }
   bool UseTest(const c_Vector3& eye, const c_Vector3& direction, c_GM_player* character);
   bool CanUseFrom(c_GM_player* character);
-  bool GetEntryPoint(c_Vector3* pos, float* yaw) const;  // 0: it has none
+  bool GetEntryPoint(c_Vector3* pos, float* yaw) const;  // false: it has none
   bool GetEntryTransform(c_Vector3* pos, c_Vector3* angles) const;
   void GetLinkInfo(u32* entity, u64* nod_id) const;
 
@@ -51,7 +51,7 @@ class c_GM_mwp {
   c_Vector3 GetMuzzlePos() const;
   // Towards a point, or (with no point) to angles. `speed`: the most that it turns now, radians.
   u32 TurnToTarget(const c_Vector3* target, float speed, const c_Vector3* angles, bool ignore_limits);  // e_GM_mwpturn
-  bool AimAt(const c_Vector3& point, c_Vector3* muzzle);  // where the muzzle would be; 0: out of reach
+  bool AimAt(const c_Vector3& point, c_Vector3* muzzle);  // where the muzzle would be; false: out of reach
   void TurnByInput(float dt, float yaw_input, float pitch_input, float* yaw_rest, float* pitch_rest);
   void ApplyAngles();
   void GetCameraAndAim(const c_GM_player* character, c_Vector3* eye, c_Vector3* forward, c_Vector3* up, bool shake);
@@ -120,11 +120,11 @@ class c_GM_mwp {
 class c_GM_mwp_list {
  public:
   c_GM_mwp* CreateFromScript(s_SC_MWP_Create* record);
-  // Sets a gun down. 0: there is no such model.
+  // Sets a gun down. False: there is no such model.
   bool Create(const char* model, const c_Vector3& pos, float yaw, bool announce, u32 player, u32 entity, u32 weapon);
-  bool MakeRoom(u32 player);  // for a gun that he sets down: idle ones go. 0: too many are in use
+  bool MakeRoom(u32 player);  // for a gun that he sets down: idle ones go. False: too many are in use
   void Remove(u32 id, bool send);
-  bool RemoveFromScript(const s_NOD* nod);  // 1: there was one
+  bool RemoveFromScript(const s_NOD* nod);  // true: there was one
   c_GM_mwp* FindByNod(const s_NOD* nod) const;
   c_GM_mwp* FindById(u32 id) const;
   u32 FindNear(const s_sphere& sphere, c_GM_mwp** out, u32 max, bool sort) const;

@@ -76,7 +76,7 @@ class c_Trace {
   void Announce();
   void CountShot() const;
   bool Explodes(const c_Vector3& at) const;
-  bool ReadItems();  // 0: the record has no end
+  bool ReadItems();  // false: the record has no end
   void ReadHit(const s_GM_ShotItem& item);
   void Segment(const s_GM_ShotPoint& to, bool last, bool is_point = true);
   void FlyOn();

@@ -78,7 +78,7 @@ class c_weap {
   void ToggleBayonet(bool local);
   void BayonetAttack(bool local);
   void ButtStroke(bool local);
-  // A shot that a remote player made. 0: the type has no such event.
+  // A shot that a remote player made. False: the type has no such event.
   bool ApplyShotEvent(u32 missile, c_GM_player* shooter, const c_Vector3& start, int has_sound);
   int StartReload3pv();  // the answer of the third-person script
   void SetReleaseTimer(float seconds) { put_away = seconds, put_away_hold = 0; }
@@ -103,8 +103,8 @@ class c_weap {
   void Load(const s_SAV_Reader& in);
 
   // ---- scripts of this weapon: weapon_scripts.cpp ----
-  bool SCR_ValidateAnim(u32 slot, float* length, float frame_rate);  // 1: the script gives the time of the animation
-  bool SCR_GetAnimTime(u32 slot, float* time, float frame_rate);     // 0: it has none
+  bool SCR_ValidateAnim(u32 slot, float* length, float frame_rate);  // true: the script gives the time of the animation
+  bool SCR_GetAnimTime(u32 slot, float* time, float frame_rate);     // false: it has none
   void Scr3pv_Init();
   void Scr3pv_Shot();
   int Scr3pv_Reload();
@@ -117,11 +117,11 @@ class c_weap {
   bool ScrWeap_CanSelect();
   bool ScrWeap_CanUnselect();
   void ScrWeap_MpChange(u32 value);
-  bool ScrWeap_GetInfo_UseMenu(s_GM_pl_prompt* menu);  // 0: it offers nothing
+  bool ScrWeap_GetInfo_UseMenu(s_GM_pl_prompt* menu);  // false: it offers nothing
   const char16_t* ScrWeap_GetInfo_Use();               // null: none
   u32 ScrWeap_UsePressed(u32 key);
   void ScrWeap_DefaultShoot();
-  bool ScrWeap_GetItemToDrop(u32* item_type);  // 1: the script names one
+  bool ScrWeap_GetItemToDrop(u32* item_type);  // true: the script names one
   void ScrWeap_AmmoPickCallback(u32 pickup, u32 value);
   bool ScrWeap_Msg(u32 message, void* data, u32 size);  // the script may read and write the data
 
@@ -179,17 +179,17 @@ class c_weap {
 
   void TickCamShock(float dt);
   void TickScripts(float dt, bool in_hand, const s_GM_pl_input* input);
-  bool TickPutAway(float dt);  // 1: nothing else happens in this frame
+  bool TickPutAway(float dt);  // true: nothing else happens in this frame
   void TickSway(float dt);
   void TickAutoReload(bool in_hand);
-  bool TickReload(float dt, bool in_hand);  // 1: it runs
+  bool TickReload(float dt, bool in_hand);  // true: it runs
   void TickBayonet(float dt);
   void TickAimHold(float dt, const c_GM_player* shooter);
   const s_GM_WeapBatch* ChooseFireBatch(float dt, const c_GM_player* shooter, int* special);
   void TickFireCycle(float dt, const s_GM_WeapBatch& fired, int special);
 
   void FireEvent(const s_GM_ShotEvent& event, const s_GM_WeapBatch& fired, int special, s_Aim* aim);
-  bool Aim(const c_GM_player* shooter, s_Aim* aim);  // 0: from here nothing can be fired
+  bool Aim(const c_GM_player* shooter, s_Aim* aim);  // false: from here nothing can be fired
   bool AimByLink(s_Aim* aim) const;
   void PlayShotSound(const s_GM_ShotEvent& event, c_GM_player* shooter, const c_Vector3& at) const;
   void ApplyRecoil(const s_GM_ShotEvent& event, const s_GM_WeapBatch& fired);
@@ -202,12 +202,12 @@ class c_weap {
   void FireFromReserve(const s_GM_WeapBatch& fired);
   void Shoot(bool remote);
   void StartCamShock(const s_GM_WeapBatch& fired);
-  bool StartStrike(bool local, const s_GM_WeapBatch& strike, float* timer, u32 hands_action);  // 1: to be told
+  bool StartStrike(bool local, const s_GM_WeapBatch& strike, float* timer, u32 hands_action);  // true: to be told
   void FillMagazine(u32 magazine, u32 count, bool from_reserve);
 
   void FillFpvInfo(s_SC_Fpvscr_info* out) const;
   int Run3pv(u32 code, const char* name, float dt = 0);
-  bool RunWeap(u32 code, s_SC_Weapscr_info* info, const char* name);  // 0: it has no script
+  bool RunWeap(u32 code, s_SC_Weapscr_info* info, const char* name);  // false: it has no script
   friend class c_tweap;
 
   float burst_time = 0;  // like the AI's, for those who have none

@@ -20,7 +20,7 @@ they find it who have that word as "key" there; set one before you take accounts
 their passwords on the way. UDP port 27900 and the TCP ports 28910, 27951 and 27952 have to be open.
 )";
 
-bool Fail(const std::string& text) { return std::fprintf(stderr, "online: %s\n", text.c_str()), true; }
+int Fail(const std::string& text) { return std::fprintf(stderr, "online: %s\n", text.c_str()), 1; }
 
 }  // namespace
 
@@ -47,7 +47,7 @@ int main(int count, char** words) {
   std::string error;
   if (!accounts.empty() && !service.KeepAccounts(accounts, &error)) return Fail(error);
   GSU_SetServiceKey(std::getenv("ONLINE_KEY"));
-  if (service.Start(address.c_str()))
+  if (!service.Start(address.c_str()))
     return Fail("can't listen at " + address + " (UDP " + std::to_string(GS_MASTER_PORT) + ", TCP " +
                 std::to_string(GS_LIST_PORT) + ", " + std::to_string(GS_STATS_PORT) + ", " +
                 std::to_string(GS_PRESENCE_PORT) + ")");

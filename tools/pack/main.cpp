@@ -25,9 +25,9 @@ static constexpr char HELP[] =
     "           when a server could run it. docs/servers.md says more\n"
     "  --help   this text\n";
 
-static bool Fail(const std::string& why) {
+static int Fail(const std::string& why) {
   fprintf(stderr, "pack: %s\n", why.c_str());
-  return true;
+  return 1;
 }
 
 static bool ReadFolder(const fs::path& folder, std::vector<s_BF_PackEntry>* entries, std::string* error) {

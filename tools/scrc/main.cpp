@@ -60,7 +60,7 @@ std::string Small(std::string_view text) {
 }
 
 // Lines of the page for authors whose function has the word in its name; none: lines that hold it anywhere.
-bool ListFunctions(const char* word) {
+int ListFunctions(const char* word) {
   const std::string wanted = Small(word);
   std::string named, others;
   std::istringstream lines(std::string(strstr(PAGE, "\n## Functions")));

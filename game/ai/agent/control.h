@@ -114,7 +114,7 @@ struct s_GM_pl_ai_peril {  // keeps out of the perils of its group
   t_GM_AiTable<c_GM_Hideout*, 64> rejected;  // from there, the way to these leads through a peril
 
   void DoTick(float dt);
-  bool GetForcedStance(u32* out = nullptr) const;  // 1: it is kept down
+  bool GetForcedStance(u32* out = nullptr) const;  // true: it is kept down
   bool IsRejectListValid() const;
   bool IsRejected(const c_GM_Hideout* hideout) const;
   void Reject(c_GM_Hideout* hideout);

@@ -42,7 +42,7 @@ struct s_GM_AiFakeDanger {  // a place that a group checks before it moves on
   bool IsDone() const { return state == FAKE_DANGER_DONE; }
   bool TouchesDeactivation(const s_sphere& sphere) const { return deactivation.IntersectsSphere(sphere); }
   void Activate();
-  bool CountDown(float dt);  // 1: done now
+  bool CountDown(float dt);  // true: done now
   float GetProgress() const;
 };
 

@@ -116,7 +116,7 @@ class c_GM_pl_ai_move {
   void Init(c_GM_pl_ai* ai);
   void Release() { *this = {}; }
   void DoTick(float dt);
-  bool Fill_UserInput(s_GM_pl_input* input, c_GM_pl_ai* ai);  // 0: it makes for no point and wrote nothing
+  bool Fill_UserInput(s_GM_pl_input* input, c_GM_pl_ai* ai);  // false: it makes for no point and wrote nothing
 
   // Behaviours start their moves through c_GM_pl_ai::MoveTo.
   void Go(const char* move_name, const c_Vector3& target, u32 flags, const s_GM_pl_ai_moveparams* params,
@@ -147,7 +147,7 @@ class c_GM_pl_ai_move {
 
   // --- save.cpp ---
   void Save() const;
-  bool Load(const s_SAV_Reader& in);  // 0: the record is damaged, the controller is fresh
+  bool Load(const s_SAV_Reader& in);  // false: the record is damaged, the controller is fresh
 
   // --- door.cpp ---
   void PushState();

@@ -79,7 +79,7 @@ bool c_GM_pl_ai_move::TrySpecialMove(bool combat) {
     if (player.StartSpecialMove(motion->anim_class, motion->number, heading, way_target, motion->end_stance, {x, y, z}))
       return true;
   }
-  return combat ? TrySpecialMove(false) : false;
+  return combat && TrySpecialMove(false);
 }
 
 bool c_GM_pl_ai_move::DoTick_SpecialMove() {

@@ -192,7 +192,7 @@ bool c_GM_CedMovie::StartObject(i32 tick, s_GM_CedActor* actor) {
   return true;
 }
 
-// 0: there is nothing more to do for this actor.
+// False: there is nothing more to do for this actor.
 bool c_GM_CedMovie::PlacePlayer(i32 tick, const s_GM_CedActor& actor) {
   const int track = anim.FindTrack(actor.node.c_str());
   const c_GNT_player* const player = FindPlayer(actor);

@@ -90,7 +90,7 @@ void c_GM_pl_anims::ComposeBlend(c_ISKE* skeleton, s_UpDownWeight* pairs, u32* p
 // --- overlays ---
 
 namespace {
-// 0 = it is over.
+// False = it is over.
 bool AdvanceOverlay(s_GM_pl_overlay* o, float dt, bool moves) {
   const bool stopped = moves && o->flags & PL_OVERLAY_MOVE_ENDS;
   if (o->time < o->end && !stopped) return true;
@@ -157,7 +157,7 @@ void c_GM_pl_anims::AddAction(const s_GM_pl_animaction& action) {
   if (actions[action_count].Start(GetCurrentAnimId())) action_count++;
 }
 
-// 0: it is over.
+// False: it is over.
 bool c_GM_pl_anims::TickVariation(s_GM_pl_animaction* action, float dt, i32 number) {
   s_GM_pl_animaction& a = *action;
   a.time += dt;

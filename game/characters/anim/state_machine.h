@@ -206,7 +206,7 @@ class c_GM_pl_anims {
   // Actions of weapons.
   void AddAction(const s_GM_pl_animaction& action);
   void TickVariations(float dt, i32 number);
-  static bool TickVariation(s_GM_pl_animaction* action, float dt, i32 number);          // 0 = ended
+  static bool TickVariation(s_GM_pl_animaction* action, float dt, i32 number);          // false = ended
   static void AddVariationStreams(const s_GM_pl_animaction& action, c_ISKE* skeleton);  // to the end of the blend list
 
   // The character's own animations.
@@ -222,7 +222,7 @@ class c_GM_pl_anims {
   // Life and saves.
   void ReleaseAlive();
   void SaveAnimBlock() const;
-  bool LoadAnimBlock(const s_SAV_Reader& in);  // 0 = broken
+  bool LoadAnimBlock(const s_SAV_Reader& in);  // false = broken
   bool LoadAnimState(s_GM_pl_animstate* out, const s_SAV_Reader& in);
   void LoadStateItem(s_GM_pl_animitem* out, const s_SAV_Reader& in);
 
@@ -232,7 +232,7 @@ class c_GM_pl_anims {
   static void ReleaseAnimDatabase();
   static void CopyDefaultStreams();
   static void PreloadEventSounds();
-  static bool NormaliseLinkState(u32* anim_class);  // to the more general class; 0: it is the most general one
+  static bool NormaliseLinkState(u32* anim_class);  // to the more general class; false: it is the most general one
   // A class's motion lists, or those of a more general class when it has none; `used` may be null.
   static const s_GAM_AnimMotionList* GetClassTable(const s_GAM_AnimMotionList* lists, u32 anim_class, u32* used);
 

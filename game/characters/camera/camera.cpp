@@ -174,7 +174,7 @@ void SetSpectatorView(I3D_CameraProp* camera, float dt) {
   SetThirdPersonView(camera, dt);
 }
 
-// 1: the map view, which has its own distances.
+// True: the map view, which has its own distances.
 bool SetViewOfMode(I3D_CameraProp* camera, float dt) {
   c_GM_player* character = GNT_players->local_character;
   switch (GAM_options.GetViewMode()) {

@@ -49,7 +49,7 @@ void Look() {
   GAM_free_camera.pitch = std::clamp(GAM_free_camera.pitch, -STEEPEST, STEEPEST);
 }
 
-// 1: the players decide where a camera of a multiplayer game is.
+// True: the players decide where a camera of a multiplayer game is.
 bool FollowNetworkGame() {
   if (!GNT_game.IsMultiplayer()) return false;
   if (GM_hud.IsSpectating()) return GM_hud_spectator.mode != WATCH_FREE;

@@ -202,7 +202,7 @@ bool c_GM_player::FindUseActions(u32* icon, s_GM_pl_prompt* prompt) {
   if (GM_MP_chat_line.IsOpen()) return false;
   const e_GM_pl_phase phase = GetPhase();
   if (phase == e_GM_pl_phase::coma)
-    return pl_flags & PL_COMA_ACTION_USED ? false : Offer(prompt, PL_USE_COMA, 0, WTXT_Get(TEXT_GIVE_UP), 1);
+    return !(pl_flags & PL_COMA_ACTION_USED) && Offer(prompt, PL_USE_COMA, 0, WTXT_Get(TEXT_GIVE_UP), 1);
   if (phase == e_GM_pl_phase::dead || ladder.ladder) return false;
   switch (link.type) {
     case PL_LINK_GUN:

@@ -83,7 +83,7 @@ void s_GM_pl_eqp::Preload(const char* eqp_path, const char* model_path) {
 // --- what a character wears ---
 
 bool c_GM_player::SetEquipment(u32 slot, u32 model, const char* eqp_path) {
-  return slot < PL_EQUIPMENT_SLOTS ? worn.items[slot].Init(this, model, eqp_path, nullptr) : false;
+  return slot < PL_EQUIPMENT_SLOTS && worn.items[slot].Init(this, model, eqp_path, nullptr);
 }
 
 void c_GM_player::AddEquipmentList(const char* list, const char* head, bool preload_only) {

@@ -83,13 +83,13 @@ static bool ReportAmmo(c_GM_player* p, u32 type) {
 bool c_GM_player::TakeAmmo(u32 type, i32 amount, bool report) {
   const i32 before = i32(GetAmmo(type));
   SetAmmo(type, std::max(before - amount, 0), 0);
-  return report && amount && ReportAmmo(this, type) ? false : report;
+  return report && !(amount && ReportAmmo(this, type));
 }
 
 bool c_GM_player::AddAmmo(u32 type, i32 amount, int flag) {
   const i32 before = i32(GetAmmo(type)), most = i32(GM_weapons.GetAmmoMax(type, gnt_player));
   const bool result = SetAmmo(type, i32(std::min(i64{before} + amount, i64{most})), flag);
-  return i32(GetAmmo(type)) != before && ReportAmmo(this, type) ? false : result;
+  return !(i32(GetAmmo(type)) != before && ReportAmmo(this, type)) && result;
 }
 
 // --- things that lie about ---

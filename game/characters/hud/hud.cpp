@@ -185,7 +185,7 @@ c_GM_hud::s_Switches c_GM_hud::GetSwitches(const c_GM_player* player) const {
   return switches;
 }
 
-// 1: the objectives fill the corner where others would stand.
+// True: the objectives fill the corner where others would stand.
 bool c_GM_hud::DrawLists(c_GM_player* player, const s_Switches& switches) {
   if (!player) return false;
   for (const c_GM_hud_menu& menu : menus)

@@ -137,7 +137,7 @@ class c_GM_hud : public c_GM_hud_notices, public s_GM_hud_of_program {
   void DoTick(float dt);
   void Render(c_GM_player* player);  // the viewed character, null = none
   void Save() const;
-  bool Load(const s_SAV_Reader& in);  // 0 = broken
+  bool Load(const s_SAV_Reader& in);  // false = broken
 
   // --- whole screen: hud.cpp, overlays.cpp ---
   void FadeTo(u32 target, float rate);  // per second; 0 = at once

@@ -45,8 +45,8 @@ class c_GM_hud_menu {
   void Refresh(const c_GM_hud_menu& source);  // new contents at the same place
   void Release();
   void Close();
-  bool GetChosen(u32* index, u32* value);       // 1 = something was chosen
-  bool GetHighlighted(u32* index, u32* value);  // 0 = closed
+  bool GetChosen(u32* index, u32* value);       // true = something was chosen
+  bool GetHighlighted(u32* index, u32* value);  // false = closed
   void FillDescription(const s_GM_pl_prompt& prompt);
   void Tick(float dt);
   void Draw(float opacity) const;

@@ -58,7 +58,7 @@ class c_GM_hud_radar {
   void Tick(float dt);
   void Draw(float opacity, bool reduced) const;
   void Save() const;
-  bool Load(const s_SAV_Reader& in);  // 0 = broken
+  bool Load(const s_SAV_Reader& in);  // false = broken
 
  private:
   struct s_Place {

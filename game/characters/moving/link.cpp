@@ -330,7 +330,7 @@ void GM_PL_EndLinksWithTargets() {
 
 // --- of the character ---
 
-bool c_GM_player::IsHitTestOff() { return link.IsBodyShown() ? (state_flags & PL_NO_HIT_TESTS) != 0 : true; }
+bool c_GM_player::IsHitTestOff() { return !link.IsBodyShown() || (state_flags & PL_NO_HIT_TESTS); }
 
 void c_GM_player::RestorePhysBody(const c_Vector3* at) {
   if (collision.on) return;

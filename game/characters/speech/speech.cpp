@@ -320,7 +320,7 @@ bool c_GM_Speech::GetSayToPos(const s_GM_SpeechItem& item, c_Vector3* out) const
   u32 side, group, member;
   if (!UTXT_GetSayTo(item.text, &side, &group, &member) || !GNT_game.IsRunning()) return false;
   const c_GNT_player* const player = GNT_players->FindPlayerBySideGroup(side, group, member);
-  return player && player->IsInPlay() && player->character ? player->character->GetWorldHeadPos(out) : false;
+  return player && player->IsInPlay() && player->character && player->character->GetWorldHeadPos(out);
 }
 
 const s_GM_SpeechItem* c_GM_Speech::FindVoice(u32 id) const {

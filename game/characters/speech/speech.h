@@ -87,7 +87,7 @@ class c_GM_Speech {
   void DoTick(float dt);
   void DrawSubtitles(float y);
   void Save() const;
-  bool Load(const s_SAV_Reader& in);  // 0 = broken, and everything is silent
+  bool Load(const s_SAV_Reader& in);  // false = broken, and everything is silent
 
   // Of the line with this id, while it plays: asked for by the sound system.
   bool IsVoiceValid(u32 id) const;

@@ -11,10 +11,10 @@ using s_GMENU_SaveFile = std::string;  // its bytes; a zero follows them
 
 class c_GMENU_FileSystem {
  public:
-  // Writes the old store when it changed and loads the profile's. 0: the old one could not be written.
+  // Writes the old store when it changed and loads the profile's. False: the old one could not be written.
   bool SetDirectory(const char* profile_folder);
   const std::string& GetDirectory() const { return folder; }
-  bool Flush();  // 0: not written; the player was told
+  bool Flush();  // false: not written; the player was told
 
   void Write(const char* dir, const char* name, std::string bytes);
   std::optional<s_GMENU_SaveFile> Read(const char* dir, const char* name) const;
@@ -42,7 +42,7 @@ std::optional<i32> GMENU_SaveDir_ReadInt(const char* dir, const char* name);  //
 std::vector<u32> GMENU_SaveDir_ReadWords(const char* dir, const char* name);
 void GMENU_SaveDir_WriteWords(const char* dir, const char* name, const std::vector<u32>& words);
 
-// Order of the weapon categories in the player's list. count: room in, number out; 0 = never stored.
+// Order of the weapon categories in the player's list. count: room in, number out; false = never stored.
 bool GAM_OPT_GetInventorySettings(u32* categories, u32* count);
 void GAM_OPT_StoreInventorySettings(const std::vector<u32>& categories);
 

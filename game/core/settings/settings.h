@@ -35,7 +35,7 @@ struct s_OPT_Param {
   std::string initial_text;
   std::vector<std::u16string> choices;
 
-  bool Define(const s_COM_IFB* ini, const char* group, const char* key);  // 0: not a parameter
+  bool Define(const s_COM_IFB* ini, const char* group, const char* key);  // false: not a parameter
   t_OPT_Value GetValue() const;
   void SetValue(t_OPT_Value v);  // brought into its limits
   void SetFromText(const char* v);
@@ -74,7 +74,7 @@ struct s_OPT_Setting {
   u32 set_command = 0, get_command = 0;
   bool changed = false;
 
-  bool Define(const s_COM_IFB* ini, const char* group);  // 0: the group defines no setting
+  bool Define(const s_COM_IFB* ini, const char* group);  // false: the group defines no setting
   void RegisterCommands(s_OPT_Table* table, int remove);
 
   const char16_t* GetMenuName() const;
@@ -86,7 +86,7 @@ struct s_OPT_Setting {
   void LimitChoices(u32 param, u32 count);
 
   void WriteLine(FILE* file) const;
-  // 0 and no text for a secret value that this machine does not know.
+  // False and no text for a secret value that this machine does not know.
   bool FormatLine(std::string* out, bool escape) const;
   bool FormatMenuText(std::u16string* out) const;
   void PrintToConsole() const;
@@ -117,14 +117,14 @@ struct s_OPT_Table {
   void LoadDefinitions(const char* path);
   bool AddFromGroup(const s_COM_IFB* ini, const char* group);
   void RegisterCommands();
-  bool OnCommand(const s_CNS_exec* command);  // 0: not one of this table
+  bool OnCommand(const s_CNS_exec* command);  // false: not one of this table
 
   u32 GetCount() const { return static_cast<u32>(settings.size()); }
   s_OPT_Setting* Find(const char* name);
   const s_OPT_Setting* Find(const char* name) const;
   s_OPT_Setting* GetAt(u32 index) { return &settings[index]; }
   u32 IndexOf(const char* name) const;                       // 0 also when it is missing
-  bool GetValues(const char* name, t_OPT_Value* out) const;  // 0: no such setting, `out` untouched
+  bool GetValues(const char* name, t_OPT_Value* out) const;  // false: no such setting, `out` untouched
   // The first value, or `otherwise` when the setting is missing.
   i32 GetFirstValue(const char* name, i32 otherwise) const;
   float GetFirstValue(const char* name, float otherwise) const;
@@ -134,11 +134,11 @@ struct s_OPT_Table {
   void ClearChanged();
   void WriteAll(FILE* file, const char* group) const;
   bool SaveValues(const char* path, const char* group) const;
-  bool LoadValues(const char* path, const char* group);  // 0: the file is broken, and the user was told
+  bool LoadValues(const char* path, const char* group);  // false: the file is broken, and the user was told
   void ReadValues(const s_COM_IFB* ini, const char* group);
   void PrintAll() const;
   void WriteStream(s_GNT_BitStream* out, bool with_secrets) const;
-  bool ReadStream(s_GNT_BitStream* in);  // 0: of a table with other settings
+  bool ReadStream(s_GNT_BitStream* in);  // false: of a table with other settings
 };
 
 // What a server tells its clients: table 0 server settings, table 1 those of the game mode.

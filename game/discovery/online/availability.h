@@ -12,4 +12,4 @@ i32 GSAV_ProductId();                                               // by which 
 // The first result stays. A service that cannot be asked or stays silent counts as available.
 e_GSAV_Result GSAV_Think();
 bool GSAV_Poll();                   // true: there is a result
-bool GAM_GS_WaitAvailable(u32 ms);  // polls that long at most; 1: the services answer
+bool GAM_GS_WaitAvailable(u32 ms);  // polls that long at most; true: the services answer

@@ -25,7 +25,7 @@ class c_GNT_GsStats {
   c_GNT_GsStats(const c_GNT_GsStats&) = delete;
   c_GNT_GsStats& operator=(const c_GNT_GsStats&) = delete;
 
-  bool Init(bool open_stats);  // 0: the service is not available
+  bool Init(bool open_stats);  // false: the service is not available
   void DoTick(float dt);
   void Release();
 

@@ -6,7 +6,7 @@
 
 #include "engine/desktop/windows.h"
 
-// 0 = cancelled. `current`: the file that the choice stands in for, may be null.
+// False = cancelled. `current`: the file that the choice stands in for, may be null.
 bool ED_SelectBESFileDialog(HWND owner, const char* current, std::string* chosen);
 std::string ED_ChooseScene();                                              // its path, "": cancelled
 bool ED_ANIM_ChooseStgFile(HWND owner, std::vector<std::string>* chosen);  // whole paths

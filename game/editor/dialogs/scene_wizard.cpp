@@ -53,7 +53,7 @@ static s_NOD* Insert(const s_ED_NewSceneChoice& choice, const char* model) {
   return ED_ent_list.GetNod(ED_OBJ_Insert(path.c_str(), 0, true));
 }
 
-// 0 = a model could not be inserted.
+// False = a model could not be inserted.
 static bool BuildScene(const s_ED_NewSceneChoice& choice, s_WND* progress) {
   Tell(progress, "Loading terain ...");
   s_NOD* terrain = Insert(choice, choice.terrain);

@@ -12,7 +12,7 @@
 iptr ED_RunDialog(const char* templ, DLGPROC, void* param = nullptr, s_WND* owner = nullptr);
 std::string ED_GetItemText(s_WND* dlg, int id);
 
-// 0 = cancelled; the out value then stays.
+// False = cancelled; the out value then stays.
 bool ED_AskName(const char* caption, std::string* name, s_WND* owner);  // 1 to 62 characters
 bool ED_AskValue(float* value);
 u32 ED_AskFaunaTypes(s_WND* owner);  // e_GAM_Fauna

@@ -84,7 +84,7 @@ class c_ED_scene {
 
   void Undo();
   void Redo();
-  bool GetUndoName(std::string* caption) const;  // 0 = nothing to name
+  bool GetUndoName(std::string* caption) const;  // false = nothing to name
   bool GetRedoName(std::string* caption) const;
 
  private:

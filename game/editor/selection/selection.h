@@ -119,7 +119,7 @@ bool ED_SEL_IsNodeSelected(const s_NOD*);  // itself or a node above it
 void ED_SEL_SelectLightsOfSelection();
 void ED_SEL_ForgetNode(s_NOD*);                         // it is being released
 void ED_SEL_ForgetScene();                              // all of it is
-bool ED_SEL_GetBox(const s_ED_SelItem&, s_bound* out);  // in the frame of its node; 0 = it has none
+bool ED_SEL_GetBox(const s_ED_SelItem&, s_bound* out);  // in the frame of its node; false = it has none
 c_Vector3 ED_SEL_GetPivot();                            // the middle of the selected nodes' places
 
 void Sel_mode(bool update_toolbar);

@@ -27,7 +27,7 @@ struct s_ED_SCE_Import {
   std::map<u32, u32> vertex_places{};                // by entity: its place in its polygon
 };
 
-// The node and what belongs to its entity below it. 0 = a kind that has no record; reading: also a damaged record.
+// The node and what belongs to its entity below it. False = a kind that has no record; reading: also a damaged record.
 bool ED_SCE_WriteNode(const s_NOD*, s_ED_SCE_Export*);
 bool ED_SCE_ReadNode(s_NOD*, s_ED_SCE_Import*);
 

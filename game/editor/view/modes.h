@@ -29,7 +29,7 @@ constexpr u32 FIRST_OWN_AXIS = 3;
 
 struct s_ED_ModeState {
   i32 mode = MODE_SELECT;
-  bool align_lock = false;  // above 0 the mode can't be changed
+  bool align_lock = false;  // the mode can't be changed
   bool snap = false;        // Move becomes Snap
   u32 rotate_axis = 2;      // 0 to 2 the world's x, y, z; 3 to 5 the node's own
   u32 scale_axis = 0;       // 0 uniform; 1 to 3 x, y, z

@@ -21,7 +21,7 @@ struct s_ED_LodPreview {  // written by the properties page
   u32 second_switch = 0;
 };
 extern s_ED_LodPreview ED_lod_preview;
-void ED_PROPTAB_ApplyLodPreview(bool apply);  // 0: the first selected object chooses its level by distance again
+void ED_PROPTAB_ApplyLodPreview(bool apply);  // false: the first selected object chooses its level by distance again
 
 void ED_ENT_DrawSelected(const c_ED_entity&, s_NOD* sub);
 void ED_ENT_DrawBox(const c_ED_entity&, s_NOD* sub, u32 argb);

@@ -88,7 +88,7 @@ void ED_RESPGRP_SelectGroup(i32 id, s_WND* combo, s_WND* count) {
   ED_RESPGRP_ShowCount(id, count);
 }
 
-// 0 = the chosen group is gone, or it is full; then the point is in none.
+// False = the chosen group is gone, or it is full; then the point is in none.
 bool ED_RESPGRP_ReadCombo(s_NOD* point, s_WND* combo, s_WND* count) {
   const s_ED_RespawnGroup* const group = ED_respawn_groups.Find(ED_ListText(combo, LST_Sel(combo)).c_str());
   if (!group) return false;
@@ -132,7 +132,7 @@ void ED_SPECCAM_FillCombo(i32 code, const s_COM_IFB& ini, s_WND* combo) {
   ShowRows(combo, rows, code);
 }
 
-// `code` is the camera's own, so that it is counted. 0 = the chosen class is full, and the old one stays.
+// `code` is the camera's own, so that it is counted. False = the chosen class is full, and the old one stays.
 bool ED_SPECCAM_ReadCombo(i32* code, s_WND* combo, s_WND* caption) {
   const i32 before = std::exchange(*code, static_cast<i32>(LST_Data(combo, LST_Sel(combo))));
   if (*code == before || ED_SPECCAM_CheckCount(*code, ReadIni(ED_SPEC_CAMERA_FILE), caption)) return true;

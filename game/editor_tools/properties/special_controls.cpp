@@ -104,7 +104,7 @@ void SetDangerShape(t_Record* record, const s_ED_DangerArea& area, bool box) {
 }
 
 s_Control DangerShape(int id, const s_ED_DangerArea& area) {
-  const auto get = [&area] { return FirstRecord().shape_flags & area.box_flag ? false : true; };
+  const auto get = [&area] { return !(FirstRecord().shape_flags & area.box_flag); };
   return Combo(id, Names({"Bounding Box", "Bounding Sphere"}), get, [&area](i32 row) {
     for (t_Record* record : Records()) SetDangerShape(record, area, row == 0);
   });

@@ -63,7 +63,7 @@ bool Write(const char* path, const std::string& text) {
 
 class c_GM_MP_DbgStart {
  public:
-  bool Run(bool joining);  // 1: something was started
+  bool Run(bool joining);  // true: something was started
 
  private:
   struct s_MapChoice {

@@ -109,9 +109,9 @@ class c_GNT_TesmorObj {
 
   void WriteEntry(s_GNT_TesmorObjEntry* out) const;
   void ReadEntry(const s_GNT_TesmorObjEntry& entry, u32 local_item);
-  bool WriteState(s_GNT_TesmorObjState* out, i32 frame, bool full, bool with_wheels);  // 0: there is none to take
-  bool ReadState(const s_GNT_TesmorObjState& state);  // 1: belongs into the active list
-  bool ApplyState();                                  // 0: it came to rest
+  bool WriteState(s_GNT_TesmorObjState* out, i32 frame, bool full, bool with_wheels);  // false: there is none to take
+  bool ReadState(const s_GNT_TesmorObjState& state);  // true: belongs into the active list
+  bool ApplyState();                                  // false: it came to rest
   void SetStage(int notify, const u64* new_stage);
   void SetDynamic(bool on);
   void OnStageChanged(s_NOD* nod);  // the level has switched it
@@ -150,8 +150,8 @@ class c_GNT_TesmorObj {
   void AdoptItem(const s_GNT_TesmorObjEntry& entry, u32 local_item);
   void Buffer(const s_GNT_TesmorStateSlot& slot);
   void RestartAt(const s_GNT_TesmorStateSlot& slot, i32 frame);
-  bool ApplySlot(const s_GNT_TesmorStateSlot& slot);  // 0: it came to rest
-  bool StartGliding(const s_GNT_TesmorPose& end);     // 0: it is to be there at once
+  bool ApplySlot(const s_GNT_TesmorStateSlot& slot);  // false: it came to rest
+  bool StartGliding(const s_GNT_TesmorPose& end);     // false: it is to be there at once
 };
 
 class c_GNT_Tesmor {
@@ -208,7 +208,7 @@ class c_GNT_Tesmor {
   friend class c_GNT_TesmorObj;
   void TickPlaced(float dt);
   void Activate(c_GNT_TesmorObj* object);
-  bool ReadStates(std::span<const s_GNT_TesmorObjState> states);  // 0: one is of no object, and none was taken
+  bool ReadStates(std::span<const s_GNT_TesmorObjState> states);  // false: one is of no object, and none was taken
 
   double clock = 0;       // seconds
   float placed_time = 0;  // server: seconds since their places were told

@@ -153,7 +153,7 @@ bool c_GNT_TesmorObj::ApplyState() {
         std::remove_if(slots.begin(), end, [this](const auto& s) { return s.frame <= play_frame; }) - slots.begin());
   }
   play_frame++;
-  return vehicle ? true : moves;
+  return vehicle || moves;
 }
 
 // ---- the list. Beside a server all of this is known ----

@@ -41,7 +41,7 @@ struct s_OPT_Item {  // a value of the controls page
 };
 constexpr u32 OPT_CONTROLS_ITEMS = 59;
 
-bool GAM_OPT_GetControlSchemes(u32* ids, u32* count);  // 0: `count` was too small
+bool GAM_OPT_GetControlSchemes(u32* ids, u32* count);  // false: `count` was too small
 const char16_t* GAM_OPT_GetControlSchemeName(u32 id);
 void GAM_OPT_ApplyControls(const s_OPT_Item* items, u32 count);
 void GAM_OPT_ApplyStoredControls();
@@ -53,7 +53,7 @@ void GAM_REG_StoreAudioSettings(const s_GUI_OPT_AUDIO_Settings& audio);  // the 
 void GAM_REG_ReadGraphicsSettings();
 void GAM_REG_ReadGeneralSettings();
 
-// As others ask for them; 1.
+// As others ask for them; true.
 bool GUI_OPT_AUDIO_GetSettings(s_GUI_OPT_AUDIO_Settings* out);
 bool GUI_OPT_GRAPHICS_GetSettings(s_GUI_OPT_GRAPHICS_Settings* out);
 bool GUI_OPT_GENERAL_GetSettings(s_GUI_OPT_GENERAL_Settings* out);

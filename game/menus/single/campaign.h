@@ -28,7 +28,7 @@ class c_GM_Campaign {
  public:
   static constexpr u32 ALL_LEVELS = 99;  // progress once the last level is won
 
-  bool Load(const char* file);  // 0: no valid level in it; the campaign is empty then
+  bool Load(const char* file);  // false: no valid level in it; the campaign is empty then
   bool Init(const char* file);  // with its saved games
   void Release();
 

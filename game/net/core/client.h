@@ -84,13 +84,13 @@ class c_GNT_clnmain : public c_GNT_Players {
 
   int Init(c_GNT_main* new_owner);  // the connection layer's answer
   void DoTick(float dt, u32 flags);
-  bool ReceiveMessages();  // 1: there was something
+  bool ReceiveMessages();  // true: there was something
   void TickPlayers(float dt, u32 flags);
   void Release();
   void ClearForNextMap();
 
-  bool Join(const s_NET_Address& server, const char* scrambled_password);  // 1: the request is on its way
-  bool JoinLocal();                                                        // 1: joined
+  bool Join(const s_NET_Address& server, const char* scrambled_password);  // true: the request is on its way
+  bool JoinLocal();                                                        // true: joined
 
   // ---- sending ----
   void SendMessage(const void* data, u32 length, e_GNT_Delivery delivery, u32 a = 0, u32 b = 0);
@@ -101,7 +101,7 @@ class c_GNT_clnmain : public c_GNT_Players {
   }
   void Send(e_GNT_MsgType type) { Send(type, s_MSG_Empty{}); }
   bool _ProcessMsg(const u8* message, u32 length);
-  bool GetServerQos(s_NET_Stats* out);  // 1: connected
+  bool GetServerQos(s_NET_Stats* out);  // true: connected
 
   // ---- players ----
   c_GNT_player* CreateLocalPlayer();

@@ -51,7 +51,7 @@ class c_GNT_main : public s_GNT_RunningGame {
   void DoTick(float dt, u32 flags);
   void Release();
   void ReleaseForNextMap();
-  bool Flush();  // before a save; 1 when messages were still on their way
+  bool Flush();  // before a save; true when messages were still on their way
   void Save();   // blocks 5 and 6 of a saved game
   void SaveAi();
   void Load(const s_SAV_Reader& in);
@@ -74,7 +74,7 @@ class c_GNT_main : public s_GNT_RunningGame {
 
  private:
   bool StartLocalClient();
-  bool DropServer();  // one that can't start; 0
+  bool DropServer();  // one that can't start; false
   void Begin(e_GNT_Kind new_kind, u32 new_roles);
   void FindSpectatorCamera();
 };

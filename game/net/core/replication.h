@@ -35,9 +35,9 @@ struct s_GNT_Replication {
   void PutAt(const c_Vector3& position) { followed = position; }  // his owner does it too, and tells it
   void SendToObservers(float dt);
   void SendComplete(u32 client);                                        // everything, for one who joins
-  bool Apply(const s_GNT_PlayerSnapshot& now, s_GNT_SrvClient* owner);  // 0: refused
+  bool Apply(const s_GNT_PlayerSnapshot& now, s_GNT_SrvClient* owner);  // false: refused
   void SampleMovement(float elapsed);                                   // for the statistics
-  // Where the player looks from. 0: it has no place yet.
+  // Where the player looks from. False: it has no place yet.
   bool GetViewPoint(c_Vector3* position, c_Vector3* direction) const;
 
  private:

@@ -59,10 +59,10 @@ class c_GNT_srvmain {
   c_GNT_srvmain(const c_GNT_srvmain&) = delete;
   c_GNT_srvmain& operator=(const c_GNT_srvmain&) = delete;
 
-  bool Init(c_GNT_main* new_owner, bool local_only);  // 0: the network error is set
+  bool Init(c_GNT_main* new_owner, bool local_only);  // false: the network error is set
   void DoTick(float dt);
   void ConnectionTick(float dt);  // takes what has arrived
-  bool Flush();                   // the same before a save; 1 when there was something
+  bool Flush();                   // the same before a save; true when there was something
   void Release();
 
   // ---- sending ----
@@ -86,7 +86,7 @@ class c_GNT_srvmain {
   s_GNT_SrvClient* FindClientOfPlayer(u32 player);
   s_GNT_SrvPlayer* FindSrvPlayer(u32 player, s_GNT_SrvClient** client = nullptr);
   bool GetClientAddress(const s_GNT_SrvClient* client, u32* ip, u32* port);  // host order
-  bool GetClientQos(u32 client, s_NET_Stats* out);                           // 1: known
+  bool GetClientQos(u32 client, s_NET_Stats* out);                           // true: known
   bool IsClientNotReady(u32 client);
   bool IsClientAdmin(u32 client);                                                        // one who is not is told so
   u32 NewPlayerId();                                                                     // 0: all are taken
@@ -109,7 +109,7 @@ class c_GNT_srvmain {
   u32 CountClassPlayers(u32 side, u32 class_index, const s_GNT_SrvPlayer* without);
   bool IsSideOpen(u32 side, const s_GNT_SrvPlayer* player);   // to one more, who may be on it already
   bool HasSideRoom(u32 side, const s_GNT_SrvPlayer* player);  // the same whether it is locked or not
-  bool FindClassWithRoom(u32 side, u32* class_index, const s_GNT_SrvPlayer* without);  // 0: all are full
+  bool FindClassWithRoom(u32 side, u32* class_index, const s_GNT_SrvPlayer* without);  // false: all are full
   float GetNearestPlayerDistance(const c_Vector3& point);
   void RenameRespawnGroup(u32 from, u32 to);
   void AskForRespawns();  // after a restart: the mode's script brings everybody in again
@@ -128,7 +128,7 @@ class c_GNT_srvmain {
   // ---- replication ----
   void SendFullStates(u32 client);
   void AddObserver(s_GNT_SrvClient* client);
-  bool GetCamera(s_GNT_SrvClient* client, c_Vector3* position, c_Vector3* direction);  // 0: none
+  bool GetCamera(s_GNT_SrvClient* client, c_Vector3* position, c_Vector3* direction);  // false: none
   u32 PathRelevance(s_GNT_SrvClient* client, const c_Vector3* points, u32 count);      // e_GNT_Relevance
   bool IsWatchedBy(const s_GNT_SrvClient* client, u32 player) const;  // the client's camera follows that player
 
@@ -141,7 +141,7 @@ class c_GNT_srvmain {
   u32 GetChatState(u32 player);  // e_GNT_ChatState
   void AddDrop(s_GNT_Drop drop);
   void ForgetDrops(u32 player);
-  // At once; without `velocity` and `spin` it just falls. 0: there is no room for it.
+  // At once; without `velocity` and `spin` it just falls. False: there is no room for it.
   bool DropIntoWorld(const s_GNT_Drop& drop, c_GM_player* character, const c_Vector3* velocity = nullptr,
                      const c_Vector3* spin = nullptr);
   void KillPlayer(u32 client, u32 player);  // by a fall, or at the client's own wish
@@ -149,7 +149,7 @@ class c_GNT_srvmain {
   void SendGlassState(u32 client);
   void DerespawnAllPlayers();
   void ResetScores(u32 groups);                                                        // e_GNT_ScoreGroup
-  bool Autobalance(u32* side, u32* class_index, u32* group, s_GNT_SrvPlayer* player);  // 1: moved to the other side
+  bool Autobalance(u32* side, u32* class_index, u32* group, s_GNT_SrvPlayer* player);  // true: moved to the other side
 
   // ---- administration ----
   void SendKick(u32 client, u32 player, u32 reason);
@@ -240,7 +240,7 @@ class c_GNT_srvmain {
   void OnClientGone(const s_NET_SrvEvent& event);
   void KickHighPing(s_GNT_SrvClient* client, float dt);
   void CountRates(s_GNT_SrvClient* client, float dt);
-  bool CheckPing(s_GNT_SrvClient* client, float dt);  // 1: kicked
+  bool CheckPing(s_GNT_SrvClient* client, float dt);  // true: kicked
   void SendPings();
   void SendMap(u32 client);
   void SendGameState(u32 client);

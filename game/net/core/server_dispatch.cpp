@@ -121,7 +121,7 @@ bool c_GNT_srvmain::_ProcessMsg(u32 client, const u8* message, u32 length) {
   const u32 actor = GetActor(type, m);
   s_GNT_SrvClient* const owner_of_actor = actor ? FindClientOfPlayer(actor) : nullptr;
   if (!MaySend(*sender, owner_of_actor, type, actor))
-    return !owner_of_actor && sender->HadPlayer(actor) ? false : refuse();  // of the last map, or he has just left
+    return (owner_of_actor || !sender->HadPlayer(actor)) && refuse();  // of the last map, or he has just left
   COM_EXCP_SetProc(1, client);
   COM_EXCP_SetProc(2, type);
   try {

@@ -26,7 +26,7 @@ class c_GNET_Messages {
   void Add(float time, const void* message, u32 length);
   void Clear() { bytes.clear(), next = 0; }
   bool IsAtEnd() const { return next >= bytes.size(); }
-  // The next one without taking it. 0: there is none; entries that are cut off end the list.
+  // The next one without taking it. False: there is none; entries that are cut off end the list.
   bool Peek(float* time, const u8** message, u32* length);
   void Skip();
 
@@ -45,7 +45,7 @@ class c_GNET_replay {
   void Reset();
   void Release();
   void OnMessage(const u8* message, u32 length);
-  bool GetMsg(void* buffer, u32* size);  // 1: a message; size: room in, length out
+  bool GetMsg(void* buffer, u32* size);  // true: a message; size: room in, length out
   void Tick(float dt);
   void Draw();
   float GetSpeed() const;  // factor of the frame's time

@@ -66,7 +66,7 @@ class c_GM_MP_Airstrike {
   void ReleaseModels();
 
   bool CanCall(const c_GM_player* caller, s_GM_MP_AirstrikeCall* out) const;
-  // Kinds that the weapon in hand can call: place and title. 0: none for this character.
+  // Kinds that the weapon in hand can call: place and title. False: none for this character.
   bool FillMenu(const c_GM_player* caller, std::vector<std::pair<u32, const char16_t*>>* out) const;
   const s_GM_MP_AirstrikeKind* GetKind(const c_GM_player* caller, u32 index) const;
   void Request(u32 player, u32 side, u32 kind, const c_Vector3& target);

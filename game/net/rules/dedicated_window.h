@@ -25,7 +25,7 @@ class c_GAM_DedicatedWindow {
   void OnCommand(u32 id);
   void FillOutput();
   void AppendOutput();
-  bool AddNewLines();  // 1: there were some
+  bool AddNewLines();  // true: there were some
   void Execute();
   void StepHistory(bool back);
   void MoveSelection(int lines);

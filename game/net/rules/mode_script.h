@@ -70,7 +70,7 @@ class c_GM_MP_ModeScript {
   u32 _Call_GetPressFire_Text(u32 player, char16_t* text);  // its colour; an empty buffer: no text of its own
   void _Call_PressFire_Pressed(u32 player);
   void _Call_RestartMap();
-  bool _Call_RestartRound();  // 0: the script refuses
+  bool _Call_RestartRound();  // false: the script refuses
   void _Call_LocalMsg(u32 a, u32 b, u32 c, u32 d);
   void _Call_PlayerCreated(u32 player);
   void _Call_PlayerRemoved(u32 player);

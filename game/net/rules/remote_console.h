@@ -26,9 +26,9 @@ struct s_GNT_RemconLogin {
 class c_GNT_RemoteConsole {
  public:
   ~c_GNT_RemoteConsole();
-  bool Start();                                            // 1: listens
-  bool DoTick() { return ForwardConsole() && Receive(); }  // 0: it cannot go on
-  bool GetAdminAddress(std::string* out);                  // 0: nobody is connected
+  bool Start();                                            // true: listens
+  bool DoTick() { return ForwardConsole() && Receive(); }  // false: it cannot go on
+  bool GetAdminAddress(std::string* out);                  // false: nobody is connected
   static int OnJoinRequest(u32 event, u32 party, s_NET_JoinData* io, void* user);
 
   std::vector<s_GNT_RemconLogin> logins;

@@ -21,7 +21,7 @@ class c_GM_MP_main : public s_GM_MP_Synchs {
   void Release(bool full);  // after a level; full: at the end of the program
   void Tick(float dt);
   void GetUserPlayerName(char* out, u32 size);
-  bool CleanPlayerName(char* name) const;  // 1: nothing was replaced
+  bool CleanPlayerName(char* name) const;  // true: nothing was replaced
   void CreatePlayerProps();
   void ReleasePlayerProps();
 

@@ -62,7 +62,7 @@ class c_GM_MP_ServerSettings {
   void Init() { Clear(); }
   void Clear();
   void LoadDefaults(const s_OPT_Table* values);
-  bool Load(const char* path);  // 0: nothing usable, the set is empty
+  bool Load(const char* path);  // false: nothing usable, the set is empty
   bool Save(const char* path) const;
 
   s_OPT_Table* GetRotationSettings(u32 index) { return &rotation[index].settings; }
@@ -75,10 +75,10 @@ class c_GM_MP_ServerSettings {
   void AddMutator(s_GM_MP_MutatorDef* definition, const s_OPT_Table* values);
   void PrintMutators() const;
   void SendMutators(u32 client) const;
-  bool ReadMutators(const s_MSG_SrvSystem& m);  // 0: this machine lacks one
+  bool ReadMutators(const s_MSG_SrvSystem& m);  // false: this machine lacks one
 
   static const std::vector<s_GM_MP_WireSetting>& GetSettingList();
-  static bool EncodeForQuery(const s_OPT_Table* settings, char* text, u32* length);  // 0: no room
+  static bool EncodeForQuery(const s_OPT_Table* settings, char* text, u32* length);  // false: no room
   static void DecodeFromQuery(const char* text, s_OPT_Table* settings);
 
   s_OPT_Table settings;

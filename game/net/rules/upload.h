@@ -72,7 +72,7 @@ class c_GNT_Upload {
   bool IsComplete() const { return file >= files.size(); }
 
   // Server.
-  bool SendChunk(u32 size);  // 0: nothing went out
+  bool SendChunk(u32 size);  // false: nothing went out
   void Finish(int success);
   void ReadParts(const s_MSG_TransferAnswer& m);
   float budget = 0;  // bytes that may go out now
@@ -125,4 +125,4 @@ class c_GNT_UploadManager {
 };
 extern c_GNT_UploadManager GNT_uploads[UPLOAD_MANAGERS];
 
-bool GNT_UPLOAD_FindActive(u32* index);  // 1: this client receives files
+bool GNT_UPLOAD_FindActive(u32* index);  // true: this client receives files

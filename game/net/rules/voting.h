@@ -59,7 +59,7 @@ class c_GM_MP_Voting : public GM_OfLevel<s_GM_MP_Vote>, public GM_OfGame<s_GM_MP
   void Draw();
   void OnMessage(const s_MSG_Vote& m);
   void OnClientChoice(u32 client, const s_MSG_Byte& m);
-  bool CheckInterval(u32 client, float* seconds_left) const;  // 1: the client may start a vote
+  bool CheckInterval(u32 client, float* seconds_left) const;  // true: the client may start a vote
 
  private:
   static s_GM_MP_Voter Describe(u32 client);

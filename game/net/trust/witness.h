@@ -68,7 +68,7 @@ class c_GNT_Witness {
   };
   void SeeArms(float dt, const c_GM_player& character);
   bool IsAimed(const c_Vector3& way, const c_GM_player& shooter) const;
-  bool FindRounds(u32 missile, const c_GM_player& shooter, s_GNT_Cost* cost) const;  // 0: he has none left for it
+  bool FindRounds(u32 missile, const c_GM_player& shooter, s_GNT_Cost* cost) const;  // false: he has none left for it
   bool Has(const s_GNT_Cost& cost, c_GNT_Rounds::e_Use use, const c_GM_player& character) const;
   void Spend(const s_GNT_Cost& cost, c_GNT_Rounds::e_Use use, const c_GM_player& character);
   bool HasBefore(const s_GNT_Cost& cost, c_GNT_Rounds::e_Use use, const c_GM_player& character) const;

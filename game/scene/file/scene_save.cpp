@@ -96,7 +96,7 @@ static bool WriteSco(const char* path, bool old_groups) {
   ED_SCN2_Save_Water(file);
   ED_SCN2_Save_Info(path, file);
   if (in_game) ED_MPHELPERS_ToGame();
-  return fclose_safe(file) ? true : TellFailure(path);
+  return fclose_safe(file) || TellFailure(path);
 }
 
 bool ED_SCN2_Save(const char* path, bool old_groups) {
@@ -116,7 +116,7 @@ static bool SaveScn(const char* path) {
   WriteHeader(header, file);
   ED_SCS_Write(file);
   ED_SCN2_Save_LevelBlock(file);
-  return fclose_safe(file) ? true : TellFailure(path);
+  return fclose_safe(file) || TellFailure(path);
 }
 
 // ---- backups ----

@@ -28,7 +28,7 @@ class c_GM_VehRecorder {
 
   void Init(c_GM_vehicle* recorded);  // one records at a time
   void AddFrame(float time);
-  bool SaveVa(const char* path) const;    // 1 = written
+  bool SaveVa(const char* path) const;    // true = written
   bool SaveManm(const char* path) const;  // for the animation tools
   void FreeFrames() { frames.clear(); }
 
@@ -39,8 +39,8 @@ class c_GM_VehRecorder {
 
 class c_GM_VehAnim {
  public:
-  bool Load(c_GM_vehicle* driven, const char* path);  // 0: nothing to play
-  bool Apply(float time);                             // 0: it is over
+  bool Load(c_GM_vehicle* driven, const char* path);  // false: nothing to play
+  bool Apply(float time);                             // false: it is over
   void ApplyFrame(size_t index);
   float GetLength() const { return frames.empty() ? 0 : frames.back().time; }
 

@@ -72,9 +72,9 @@ struct s_GM_veh_seat {
   void GetCameraVectors(const c_GM_player* character, c_Vector3* pos, c_Vector3* forward, c_Vector3* up, bool shake,
                         float yaw, float pitch) const;
   void GetFrame(c_Matrix* out) const;
-  // 0: outside the seat's limits. Without a frame the seat's own is made; the outputs may be null.
+  // False: outside the seat's limits. Without a frame the seat's own is made; the outputs may be null.
   bool GetAimAngles(const c_Matrix* frame, const c_Vector3& target, c_Vector3* pos, float* yaw, float* pitch) const;
-  bool AdjustViewMode(int* mode) const;  // 1: it stays
+  bool AdjustViewMode(int* mode) const;  // true: it stays
 
  private:
   void LoadAnims(const std::string& folder, u32 state);

@@ -51,7 +51,7 @@ class c_GM_vehicle {
   // ---- life: vehicle.cpp, vehicle_save.cpp ----
   bool Init(const s_SC_VehicleInit& record);
   void Release();                         // frees it, once its own operations have returned
-  static bool Remove(s_NOD* script_nod);  // 1: there was one
+  static bool Remove(s_NOD* script_nod);  // true: there was one
   void WheelControlInit(const s_SC_Vehicle_WheelControl& record);
   u32 AddTrack(const s_SC_Vehicle_TrackDefinition& record);  // how many there are now
   bool AddSeat(const s_SC_VehicleSeatInit& record);
@@ -61,7 +61,7 @@ class c_GM_vehicle {
   void Destroy(u32 killer, u32 weapon);  // before its model becomes the destroyed one
   void Rebuild();                        // after that
   void Save() const;
-  bool Load(const s_SAV_Reader& in);  // 0: its nodes are gone
+  bool Load(const s_SAV_Reader& in);  // false: its nodes are gone
   void Forget(const s_NOD* part);     // the node goes
 
   // ---- each frame: simulation.cpp, tracks.cpp ----
@@ -78,7 +78,7 @@ class c_GM_vehicle {
   void ApplyInput(const s_GM_pl_input& input, u32 driver);
   void SendControlChanges(const u32 (&wanted)[VEH_CONTROLS], u32 driver);
   void ReadControlMsg(const s_MSG_VehicleControl& m);
-  bool WriteNetState(s_GNT_TesmorStateSlot* out, bool full, bool with_wheels);  // 0: nothing to tell
+  bool WriteNetState(s_GNT_TesmorStateSlot* out, bool full, bool with_wheels);  // false: nothing to tell
   void ReadNetState(const s_GNT_TesmorStateSlot& state);
   void FillNetSnapshot(s_GM_veh_snapshot* out, int* ready);
   void PushNetSnapshot(const s_GM_veh_snapshot& snapshot);
@@ -104,7 +104,7 @@ class c_GM_vehicle {
   u32 GetRespawnSide() const;                              // 0 nobody's, 1 side 0, 2 another side
   u32 GetEntryStatus(const c_GM_player* character) const;  // e_GM_veh_entry
   void GetSeatCamera(I3D_CameraProp* camera, const c_GM_player* character) const;
-  bool FindExitPos(c_GM_player* character, u32 seat, c_Vector3* out, float* yaw);  // 0: no room anywhere
+  bool FindExitPos(c_GM_player* character, u32 seat, c_Vector3* out, float* yaw);  // false: no room anywhere
   bool OccupantLeavesOnDeath(u32 seat, float damage) const;
   bool AimTest(const c_Vector3& start, const c_Vector3& direction, s_GM_pl_prompt* menu);
   bool BuildSeatMenu(s_GM_pl_prompt* menu, u32 current, bool active, bool with_leave, bool with_switch) const;
@@ -163,7 +163,7 @@ class c_GM_vehicle {
 
   void CheckOverturn(float dt);
   bool IsSeatUnderWater(const s_GM_veh_seat& seat) const;
-  bool TickAbandoned(float dt);  // 1: its script was asked to destroy it
+  bool TickAbandoned(float dt);  // true: its script was asked to destroy it
   void TickAnim(float dt);
   void ShowAnimFrame(float dt);
   void EndAnim();
@@ -217,7 +217,7 @@ class c_GM_vehicle_list {
   u32 FindUnderAim(c_GM_player* character, c_GM_vehicle** vehicle, s_GM_pl_prompt* menu);  // e_GM_veh_entry
   void DoTick(float dt);
   void RenderShadows();
-  // For the engine's sounds. 0: silent.
+  // For the engine's sounds. False: silent.
   bool SoundQuery(const s_NOD* script_nod, u32 layer, c_Vector3* pos, float* level, float* pitch) const;
   void SendStartStatus(u32 client) const;
   void TellOfLeftGuns() const;

@@ -34,7 +34,7 @@ class Online : public testing::Test {
  protected:
   static constexpr char HOST[] = "127.0.1.77";
   void SetUp() override {
-    ASSERT_EQ(service.Start(HOST), 0);
+    ASSERT_TRUE(service.Start(HOST));
     GSU_SetServiceHost(HOST);
     ws::WSAStartup(0x0101);
   }

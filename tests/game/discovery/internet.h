@@ -20,7 +20,7 @@ class Internet : public testing::Test {
   Internet() {
     clk::Manual(1);
     ws::KeepBroadcastsHere(1);
-    EXPECT_EQ(service.Start(own.c_str()), 0);
+    EXPECT_TRUE(service.Start(own.c_str()));
     GSU_SetServiceHost(own.c_str());
     GAM_GS_SetUp();
     EXPECT_TRUE(Until(GSAV_Poll));
