@@ -34,11 +34,11 @@ static void Give(u32 type) {
 }
 
 void c_GM_DebugWeaponKey::Tick() {
-  static constexpr u32 digits[] = {82, 79, 80, 81, 75, 76, 77, 71, 72, 73};  // of the keypad, 0 to 9
+  static constexpr u32 DIGITS[] = {82, 79, 80, 81, 75, 76, 77, 71, 72, 73};  // of the keypad, 0 to 9
   if (GNT_game.IsMultiplayer()) return;
   if (INP_GetKey(KEY_SCROLL_LOCK)) {
-    for (u32 digit = 0; digit < std::size(digits); digit++)
-      if (INP_GetKeyJustPressed(digits[digit]) && number < LONGEST / 10) number = number * 10 + digit;
+    for (u32 digit = 0; digit < std::size(DIGITS); digit++)
+      if (INP_GetKeyJustPressed(DIGITS[digit]) && number < LONGEST / 10) number = number * 10 + digit;
     return;
   }
   if (number) Give(std::exchange(number, 0));
