@@ -147,15 +147,15 @@ bool ReadBmp(s_ByteReader& in, bool only_info, s_Picture* out) {
   in.Skip(12);
   const u32 colours = in.U32();
   in.Skip(4);
-  constexpr u32 plain = 0, by_masks = 3;
+  constexpr u32 PLAIN = 0, BY_MASKS = 3;
   const bool known = bits == 8 || bits == 16 || bits == 24 || bits == 32;
-  if (in.failed || w <= 0 || h == INT32_MIN || !known || (compression != plain && compression != by_masks))
+  if (in.failed || w <= 0 || h == INT32_MIN || !known || (compression != PLAIN && compression != BY_MASKS))
     return false;
   if (!SetSize(out, static_cast<u32>(w), static_cast<u32>(h < 0 ? -h : h))) return false;
   if (only_info) return true;
 
   s_Masks masks = MasksOf(bits, false);
-  if (compression == by_masks) {
+  if (compression == BY_MASKS) {
     const u32 r = in.U32(), g = in.U32(), b = in.U32();
     masks = {s_Channel(r), s_Channel(g), s_Channel(b), s_Channel(head_size >= 56 ? in.U32() : 0)};
   }
@@ -191,8 +191,8 @@ constexpr u32 FourLetters(const char (&text)[5]) {
 
 // Compressed kind 1 to 5, 0 for others.
 u32 BlockKind(u32 code) {
-  constexpr u32 first = FourLetters("DXT1");
-  return code >= first && code <= FourLetters("DXT5") && ((code ^ first) & 0xFFFFFF) == 0 ? (code >> 24) - '0' : 0;
+  constexpr u32 FIRST = FourLetters("DXT1");
+  return code >= FIRST && code <= FourLetters("DXT5") && ((code ^ FIRST) & 0xFFFFFF) == 0 ? (code >> 24) - '0' : 0;
 }
 
 // Colours of a 4 x 4 block; three colours and "nothing" when the first end is not the larger one.
@@ -262,8 +262,8 @@ bool ReadDds(s_ByteReader& in, bool only_info, s_Picture* out) {
   const u32 bits = in.U32();
   const u32 r = in.U32(), g = in.U32(), b = in.U32(), a = in.U32();
   in.Skip(5 * 4);
-  constexpr u32 has_code = 4, has_alpha = 1;
-  const bool compressed = flags & has_code;
+  constexpr u32 HAS_CODE = 4, HAS_ALPHA = 1;
+  const bool compressed = flags & HAS_CODE;
   if (in.failed || !SetSize(out, w, h)) return false;
   if (compressed ? kind == 0 : bits != 8 && bits != 16 && bits != 24 && bits != 32) return false;
   out->info.mips = std::max(mips, 1u);
@@ -272,7 +272,7 @@ bool ReadDds(s_ByteReader& in, bool only_info, s_Picture* out) {
   if (compressed) return ReadBlocks(in, kind, out);
   const u64 count = u64{w} * h;
   if (count * (bits / 8) > in.Left()) return false;
-  const s_Masks masks = {s_Channel(r), s_Channel(g), s_Channel(b), s_Channel(flags & has_alpha ? a : 0)};
+  const s_Masks masks = {s_Channel(r), s_Channel(g), s_Channel(b), s_Channel(flags & HAS_ALPHA ? a : 0)};
   out->pixels.reserve(count);
   for (u64 i = 0; i < count; i++) out->pixels.push_back(masks.ToArgb(ReadWord(in, bits / 8)));
   return true;

@@ -71,8 +71,8 @@ s_Line ReadLine(std::string_view line) {
 // Calls `take` for each line until it answers false.
 template <class F>
 void ForEachLine(std::string_view text, F take) {
-  constexpr std::string_view byte_order_mark = "\xEF\xBB\xBF";
-  if (text.starts_with(byte_order_mark)) text.remove_prefix(byte_order_mark.size());
+  constexpr std::string_view BYTE_ORDER_MARK = "\xEF\xBB\xBF";
+  if (text.starts_with(BYTE_ORDER_MARK)) text.remove_prefix(BYTE_ORDER_MARK.size());
   for (int number = 1; !text.empty(); number++) {
     const size_t end = std::min(text.find('\n'), text.size());
     if (!take(number, ReadLine(text.substr(0, end)))) return;
@@ -123,14 +123,14 @@ bool ReadNumber(const std::string& path, const s_COM_IFB_Key& key, size_t n, T* 
   if (n >= key.values.size()) return false;
   const std::string& value = key.values[n];
   const std::string text = value.substr(0, std::min(value.find(';'), value.find("//")));
-  constexpr bool whole = std::is_integral_v<T>;
+  constexpr bool WHOLE = std::is_integral_v<T>;
   bool good;
-  if constexpr (whole)
+  if constexpr (WHOLE)
     good = FMT_ReadInt(text.c_str(), reinterpret_cast<i32*>(out));
   else
     good = FMT_ReadFloat(text.c_str(), out);
   if (good || text.empty()) return good;
-  Complain(path, key.line, FMT_Text("%s: \"%.40s\" is no %snumber", key.name, text, whole ? "whole " : ""));
+  Complain(path, key.line, FMT_Text("%s: \"%.40s\" is no %snumber", key.name, text, WHOLE ? "whole " : ""));
   return false;
 }
 

@@ -99,8 +99,8 @@ s_NET_ServerState* s_NET_Layer::FindServer(u32 number) {
 bool NET_WakeWorker() {
   if (worker.played) return true;
   if (!worker.thread.joinable()) return false;
-  constexpr u64 one = 1;
-  if (!worker.woken.exchange(true)) (void)!write(worker.wake, &one, sizeof(one));
+  constexpr u64 WAKE_UP = 1;
+  if (!worker.woken.exchange(true)) (void)!write(worker.wake, &WAKE_UP, sizeof(WAKE_UP));
   return true;
 }
 

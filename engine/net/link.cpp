@@ -312,9 +312,9 @@ bool c_NET_Link::HasFrames() const {
 }
 
 void c_NET_Link::SendWaiting(u64 now) {
-  constexpr size_t usual_frames = 32;
+  constexpr size_t USUAL_FRAMES = 32;
   s_NET_Data packet;
-  packet.frames.reserve(usual_frames);
+  packet.frames.reserve(USUAL_FRAMES);
   while (allowance > 0 && HasFrames()) {
     packet.frames.clear();
     s_Packet record;

@@ -120,9 +120,9 @@ void AskResolver(const char* name, s_Host* out) {
 }
 
 void OwnAddresses(s_Host* out) {
-  constexpr u32 most = sizeof(out->ip) / sizeof(out->ip[0]);
-  s_NET_Address own[most];
-  u32 count = most;
+  constexpr u32 MOST = sizeof(out->ip) / sizeof(out->ip[0]);
+  s_NET_Address own[MOST];
+  u32 count = MOST;
   if (!NET_GetComputerAddresses(own, &count)) return;
   for (u32 i = 0; i < count; ++i) out->ip[out->count++] = htonl(own[i].ip);
 }

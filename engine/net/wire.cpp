@@ -82,15 +82,15 @@ void Frame(s_ByteWriter& io, const s_NET_Frame& f) {
 }
 
 void Frame(s_ByteReader& io, s_NET_Frame& f) {
-  constexpr u8 whole = NET_FRM_FIRST | NET_FRM_LAST;
+  constexpr u8 WHOLE = NET_FRM_FIRST | NET_FRM_LAST;
   io.Value(f.head);
   if (f.Class() != NET_UNRELIABLE) io.Value(f.number);
   io.Value(f.length);
   f.data = io.data + io.position;
   io.Skip(f.length);
-  const bool known = f.Class() != 2 && !(f.head & ~(NET_FRM_CLASS | whole));
+  const bool known = f.Class() != 2 && !(f.head & ~(NET_FRM_CLASS | WHOLE));
   // Only ordered messages travel in parts.
-  if (!known || (f.Class() != NET_ORDERED && (f.head & whole) != whole)) io.failed = true;
+  if (!known || (f.Class() != NET_ORDERED && (f.head & WHOLE) != WHOLE)) io.failed = true;
 }
 
 template <class IO, class T>

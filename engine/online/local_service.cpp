@@ -41,8 +41,8 @@ s_NET_Peer Peer(const sockaddr_in& adr) { return {ntohl(adr.sin_addr.s_addr), nt
 int Open(int type, u32 ip, u16 port) {
   const int s = socket(AF_INET, type | SOCK_NONBLOCK | SOCK_CLOEXEC, 0);
   const sockaddr_in adr = Address(ip, port);
-  constexpr int on = 1;  // else a port stays closed for a minute after its last connection
-  if (type == SOCK_STREAM) setsockopt(s, SOL_SOCKET, SO_REUSEADDR, &on, sizeof(on));
+  constexpr int ON = 1;  // else a port stays closed for a minute after its last connection
+  if (type == SOCK_STREAM) setsockopt(s, SOL_SOCKET, SO_REUSEADDR, &ON, sizeof(ON));
   if (bind(s, reinterpret_cast<const sockaddr*>(&adr), sizeof(adr)) == 0 &&
       (type != SOCK_STREAM || listen(s, SOMAXCONN) == 0)) {
     return s;
@@ -110,8 +110,8 @@ struct c_GSL_Service::s_State {
   bool ServeList(s_ListConnection* c);
   void ServeSessions(std::vector<std::unique_ptr<s_GSL_Session>>* sessions, e_GS_Service service);
   void Wake() const {
-    constexpr u64 one = 1;
-    if (wake >= 0) (void)!write(wake, &one, sizeof(one));
+    constexpr u64 WAKE_UP = 1;
+    if (wake >= 0) (void)!write(wake, &WAKE_UP, sizeof(WAKE_UP));
   }
   void CloseAll();
 };

@@ -149,8 +149,8 @@ bool c_GSL_Accounts::Save() {
 // --- who tries too often
 
 double c_GSL_Patience::GetLeft(const s_Tries& t, u64 now) const {
-  constexpr double forgotten = 10e6;  // microseconds
-  return std::max(t.left - (double)(now - t.last) / forgotten, 0.0);
+  constexpr double FORGOTTEN = 10e6;  // microseconds
+  return std::max(t.left - (double)(now - t.last) / FORGOTTEN, 0.0);
 }
 
 bool c_GSL_Patience::MayTry(const std::string& who, double most, u64 now) {
@@ -159,23 +159,23 @@ bool c_GSL_Patience::MayTry(const std::string& who, double most, u64 now) {
 }
 
 void c_GSL_Patience::Count(const std::string& who, u64 now) {
-  constexpr size_t most = 100000;
-  if (tries.size() >= most) std::erase_if(tries, [&](const auto& t) { return GetLeft(t.second, now) <= 0; });
-  if (tries.size() >= most) tries.clear();
+  constexpr size_t MOST = 100000;
+  if (tries.size() >= MOST) std::erase_if(tries, [&](const auto& t) { return GetLeft(t.second, now) <= 0; });
+  if (tries.size() >= MOST) tries.clear();
   s_Tries& t = tries[who];
   t = {GetLeft(t, now) + 1, now};
 }
 
 bool c_GSL_Guesses::MayGuess(const std::string& email, u32 ip, u64 now) {
-  constexpr double most_of_both = 10, most_of_account = 20;
+  constexpr double MOST_OF_BOTH = 10, MOST_OF_ACCOUNT = 20;
   return trusted.contains({email, ip})
-             ? wrong.MayTry(email + " " + std::to_string(ip), most_of_both, now)
-             : wrong.MayTry(std::to_string(ip), most_of_address, now) && wrong.MayTry(email, most_of_account, now);
+             ? wrong.MayTry(email + " " + std::to_string(ip), MOST_OF_BOTH, now)
+             : wrong.MayTry(std::to_string(ip), most_of_address, now) && wrong.MayTry(email, MOST_OF_ACCOUNT, now);
 }
 
 void c_GSL_Guesses::OnGuess(const std::string& email, u32 ip, bool right, u64 now) {
-  constexpr size_t most_trusted = 100000;
-  if (right && trusted.size() < most_trusted) trusted.insert({email, ip});
+  constexpr size_t MOST_TRUSTED = 100000;
+  if (right && trusted.size() < MOST_TRUSTED) trusted.insert({email, ip});
   if (right) return;
   const std::string address = std::to_string(ip);
   for (const std::string& who : {address, email, email + " " + address}) wrong.Count(who, now);
@@ -186,9 +186,9 @@ void c_GSL_Guesses::OnGuess(const std::string& email, u32 ip, bool right, u64 no
 // Who names a known e-mail there guesses its password too.
 i32 c_GSL_Accounts::TakeNewUser(const s_GSL_Session& session, const std::string& email, const std::string& password,
                                 const std::string& nick) {
-  constexpr double most_made = 5;
+  constexpr double MOST_MADE = 5;
   const std::string address = std::to_string(session.ip);
-  if (!session.of_this_machine && (!is_open || !made.MayTry(address, most_made, now))) return GSPR_NO_SERVICE;
+  if (!session.of_this_machine && (!is_open || !made.MayTry(address, MOST_MADE, now))) return GSPR_NO_SERVICE;
   if (!of_players.MayGuess(email, session.ip, now)) return GSPR_NO_SERVICE;
   const i32 code = NewUser(email, password, nick);
   if (code == GSPR_NEW_BAD_PASSWORD) of_players.OnGuess(email, session.ip, false, now);

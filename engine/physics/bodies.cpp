@@ -122,25 +122,25 @@ bool SoundState(const s_Tesmor_obj_state& s) {
 
 // For those who stand on it or in its way.
 void NotePut(TesmorBody& b, float way) {
-  constexpr float shortest = 0.01f;  // seconds: more than one call in a frame
+  constexpr float SHORTEST = 0.01f;  // seconds: more than one call in a frame
   b.put = physics.last_put = physics.frames;
-  b.put_speed = way / std::max(float(physics.time - b.put_time), shortest);
+  b.put_speed = way / std::max(float(physics.time - b.put_time), SHORTEST);
   b.put_time = physics.last_put_time = physics.time;
 }
 
 // What lies on it goes along, and what lies on that.
 void CarryLoad(TesmorBody& lift, c_Vector3 way) {
-  constexpr float near = 0.05f, farthest = 5;  // metres
-  if (way.Length2() > farthest * farthest) return;
+  constexpr float NEARBY = 0.05f, FAR_AWAY = 5;  // metres
+  if (way.Length2() > FAR_AWAY * FAR_AWAY) return;
   static std::vector<TesmorBody*> load;
   load = {&lift};
   for (size_t i = 0; i < load.size(); i++) {
     const TesmorBody& below = *load[i];
-    const s_TreeBox above{{below.box.lo.x, below.box.lo.y, below.box.hi.z - near},
-                          below.box.hi + c_Vector3(0, 0, near)};
+    const s_TreeBox above{{below.box.lo.x, below.box.lo.y, below.box.hi.z - NEARBY},
+                          below.box.hi + c_Vector3(0, 0, NEARBY)};
     physics.tree.Box(above, [&](TesmorBody* b) {
       if (!b->IsFixed() && !b->door && b->group != CHARACTER_GROUP && GroupsMeet(*b, below) && Meets(b->box, above) &&
-          b->box.lo.z > above.lo.z - near && std::find(load.begin(), load.end(), b) == load.end())
+          b->box.lo.z > above.lo.z - NEARBY && std::find(load.begin(), load.end(), b) == load.end())
         load.push_back(b);
     });
   }

@@ -12,8 +12,8 @@
 
 // What is heavy gives way that much less.
 float COL_GetMostImpact(float mass) {
-  constexpr float most = 0.5f, light = 200;  // kg
-  return mass > light ? most * light / mass : most;
+  constexpr float MOST = 0.5f, LIGHT = 200;  // kg
+  return mass > LIGHT ? MOST * LIGHT / mass : MOST;
 }
 
 namespace {

@@ -49,7 +49,7 @@ struct s_BuiltIn {
   i32 ric_chance;
 };
 // Leaves and flesh let bullets pass, metal and stone throw some back.
-constexpr s_BuiltIn built_in[] = {
+constexpr s_BuiltIn BUILT_IN[] = {
     {"C-", 4, 0.3f, 0.1f, 10},  {"YO", -6, 0, 0, 0},        {"WA", -3, 0.15f, 0.05f, 20}, {"WO", -4, 0, 0, 0},
     {"ME", 8, 0.5f, 0.15f, 40}, {"ST", 10, 0.4f, 0.2f, 30}, {"GR", 6, 0.2f, 0.1f, 5},
 };
@@ -57,7 +57,7 @@ constexpr s_BuiltIn built_in[] = {
 u32 Code(const char* name) { return name[0] ? u8(name[0]) | u32(u8(name[1])) << 8 : 0; }
 
 void DefineBuiltIn() {
-  for (const auto& b : built_in) {
+  for (const auto& b : BUILT_IN) {
     c_COM_ColMat* mat = Define(Code(b.name));
     for (auto& g : mat->group) {
       g.cost = b.cost, g.ric_cos = b.ric_cos, g.ric_spread = b.ric_spread, g.ric_chance = b.ric_chance;
@@ -107,7 +107,7 @@ struct s_Key {
   const char* name;
   void (*read)(c_COM_ColMat&, s_Values);
 };
-constexpr s_Key keys[] = {
+constexpr s_Key KEYS[] = {
     {"missile",
      ReadMissile},  // group, mark, particle, sound, second sound, cost, ricochet cosine, spread, chance, mark reach
     {"event", ReadEvent},  // number, sound, particle, noise
@@ -140,8 +140,8 @@ bool COM_ColMat_InitFromIni() {
     }
     for (const auto& entry : group.keys) {
       const auto key =
-          std::find_if(std::begin(keys), std::end(keys), [&](const s_Key& k) { return IsKey(entry.name, k.name); });
-      if (key != std::end(keys))
+          std::find_if(std::begin(KEYS), std::end(KEYS), [&](const s_Key& k) { return IsKey(entry.name, k.name); });
+      if (key != std::end(KEYS))
         key->read(*mat, {ini, entry});
       else
         COM_IFB_Complain(&ini, group.name.c_str(), entry.name.c_str(), FMT_Text("unknown key \"%s\"", entry.name));

@@ -44,8 +44,8 @@ void COM_FLR_TypesInit() {}
 void COM_FLR_TypesRelease() { flares.clear(); }
 
 u32 COM_FLR_Create(const s_COM_FlareInit* init) {
-  constexpr size_t most = 4000;
-  if (!init || flares.size() >= most) return 0;
+  constexpr size_t MOST = 4000;
+  if (!init || flares.size() >= MOST) return 0;
   if (++last_flare == 0) last_flare = 1;
   flares.push_back({last_flare, *init, 0});
   return last_flare;

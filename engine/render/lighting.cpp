@@ -101,8 +101,8 @@ void LIG_ForgetSector(const c_SPO_Sector* sector) {
 }
 
 u32 COM_ExLight_Add(const s_lig_light* light, float time, u32) {
-  constexpr size_t most = 1000;
-  if (!light || !(time > 0) || moment_lights.size() >= most) return 0;
+  constexpr size_t MOST = 1000;
+  if (!light || !(time > 0) || moment_lights.size() >= MOST) return 0;
   if (++last_light_id == 0) last_light_id = 1;
   moment_lights.push_back({last_light_id, *light, time});
   return last_light_id;

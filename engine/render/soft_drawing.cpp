@@ -213,10 +213,10 @@ void c_SoftDriver::AddMesh(const s_I3D_MeshDraw& draw, c_Shapes* out) {
 
 // Leaves painted on a flat card would show as a line of smeared colours.
 static bool IsSeenFromItsEdge(const c_Vector3& a, const c_Vector3& b, const c_Vector3& c) {
-  constexpr float least = 0.05f;  // sine of the angle at the nearest corner
+  constexpr float LEAST = 0.05f;  // sine of the angle at the nearest corner
   const c_Vector3 across = (b - a).Cross(c - a);
   const float height = across.Dot(a), nearest2 = std::min({a.Dot(a), b.Dot(b), c.Dot(c)});
-  return height * height < least * least * across.Dot(across) * nearest2;
+  return height * height < LEAST * LEAST * across.Dot(across) * nearest2;
 }
 
 void c_SoftDriver::AddItem(const s_I3D_Item& item, const c_Matrix& to_view, const u32* light,

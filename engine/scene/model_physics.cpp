@@ -207,10 +207,10 @@ static float NumberProp(const s_NOD* nod, const char* key) {
 }
 
 void c_ModelReader::FinishConstraint(s_NOD* nod) {
-  static constexpr const char* types[] = {"ball", "hinge", "fixed"};
+  static constexpr const char* TYPES[] = {"ball", "hinge", "fixed"};
   auto* constraint = static_cast<s_BES_Constraint*>(nod->data);
   if (const char* type = BES_NOD_GetProp(nod, "type")) {
-    while (constraint->type < 3 && strcmp(types[constraint->type], type) != 0) constraint->type++;
+    while (constraint->type < 3 && strcmp(TYPES[constraint->type], type) != 0) constraint->type++;
     if (constraint->type == 3) return text_.Fail("there is no constraint \"%s\"", type);
   }
   const char* a = BES_NOD_GetProp(nod, "a");

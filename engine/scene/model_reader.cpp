@@ -19,7 +19,7 @@ struct s_Kind {
   std::string_view word;
   u32 kind, flags;
 };
-constexpr s_Kind kinds[] = {
+constexpr s_Kind KINDS[] = {
     {"object", NK_OBJECT, 0},
     {"col", NK_COLLISION, 0},
     {"dummy", NK_DUMMY, 0},
@@ -40,7 +40,7 @@ struct s_FlagName {
   std::string_view word;
   u32 flag;
 };
-constexpr s_FlagName flag_names[] = {
+constexpr s_FlagName FLAG_NAMES[] = {
     {"background", NF_BACKGROUND},    {"billboard", NF_BILLBOARD}, {"billboardz", NF_BILLBOARD_Z},
     {"nodist", NF_NO_DISTANCE_LIMIT}, {"hidden", NF_NOT_RENDERED},
 };
@@ -193,7 +193,7 @@ void c_ModelReader::Material() {
 // ---- nodes ----
 
 static const s_Kind* FindKind(std::string_view word) {
-  for (const s_Kind& kind : kinds)
+  for (const s_Kind& kind : KINDS)
     if (kind.word == word) return &kind;
   return nullptr;
 }
@@ -209,7 +209,7 @@ void c_ModelReader::Node() {
       kind = *known;
     } else {
       c_Nearest nearest(word);
-      for (const s_Kind& each : kinds) nearest.Look(each.word);
+      for (const s_Kind& each : KINDS) nearest.Look(each.word);
       text_.Fail("there is no kind of node \"%s\"%s", std::string(word), nearest.Question());
     }
   }
@@ -349,8 +349,8 @@ void c_ModelReader::Face() {
 void c_ModelReader::Flags() {
   while (text_.More() && !text_.Failed()) {
     const auto name =
-        std::find_if(std::begin(flag_names), std::end(flag_names), [this](const s_FlagName& n) { return Has(n.word); });
-    const u32 flags = name != std::end(flag_names) ? name->flag : static_cast<u32>(text_.Whole(0xFFFFFFFF));
+        std::find_if(std::begin(FLAG_NAMES), std::end(FLAG_NAMES), [this](const s_FlagName& n) { return Has(n.word); });
+    const u32 flags = name != std::end(FLAG_NAMES) ? name->flag : static_cast<u32>(text_.Whole(0xFFFFFFFF));
     Nod()->flags |= flags & ~NF_ENTITY;  // the scene decides what is the root of an entity
   }
 }

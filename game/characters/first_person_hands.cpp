@@ -21,10 +21,10 @@ constexpr u32 NO_SLOT = ~0u;
 
 // The first of the animations that an action has.
 u32 GetActionSlot(u32 action) {
-  static constexpr u32 slots[] = {FPV_ANIM_STAND,        FPV_ANIM_RELOAD,       FPV_ANIM_HIDE,  FPV_ANIM_TAKE,
+  static constexpr u32 SLOTS[] = {FPV_ANIM_STAND,        FPV_ANIM_RELOAD,       FPV_ANIM_HIDE,  FPV_ANIM_TAKE,
                                   FPV_ANIM_SHOOT,        FPV_ANIM_MODE1,        FPV_ANIM_MODE2, FPV_ANIM_BAYONET_TAKE,
                                   FPV_ANIM_BAYONET_HIDE, FPV_ANIM_BAYONET_STAB, FPV_ANIM_HIT,   FPV_ANIM_DROP};
-  if (action < std::size(slots)) return slots[action];
+  if (action < std::size(SLOTS)) return SLOTS[action];
   return action >= FPV_USER && action < FPV_STREAM ? FPV_ANIM_USER + 3 * (action - FPV_USER) : NO_SLOT;
 }
 

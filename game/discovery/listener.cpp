@@ -10,9 +10,9 @@
 namespace ServerEnumeration {
 
 bool ReplyLimit::Allows(u32 address) {
-  constexpr u32 most = 50;
+  constexpr u32 MOST = 50;
   if (const u32 now = W_GetTime() / 1000; std::exchange(second, now) != now) replies.clear();
-  return ++replies[address] <= most;
+  return ++replies[address] <= MOST;
 }
 
 void Listener::Start() {

@@ -14,13 +14,13 @@ namespace {
 struct s_Swatch {
   int id, red, green, blue;
 };
-constexpr s_Swatch swatches[] = {{1036, 1052, 1053, 1054}, {1045, 1204, 1205, 1206}, {1046, 1143, 1145, 1147},
+constexpr s_Swatch SWATCHES[] = {{1036, 1052, 1053, 1054}, {1045, 1204, 1205, 1206}, {1046, 1143, 1145, 1147},
                                  {1047, 1148, 1149, 1150}, {1048, 1157, 1158, 1159}, {1051, 1173, 1174, 1175},
                                  {1451, 1448, 1449, 1450}, {1959, 1168, 1169, 1170}, {2241, 2264, 2265, 2266}};
 
 const s_Swatch* FindSwatch(int id) {
-  const s_Swatch* const found = std::ranges::find(swatches, id, &s_Swatch::id);
-  return found == std::end(swatches) ? nullptr : found;
+  const s_Swatch* const found = std::ranges::find(SWATCHES, id, &s_Swatch::id);
+  return found == std::end(SWATCHES) ? nullptr : found;
 }
 
 u32 ReadEdits(s_WND* page, int red, int green, int blue) {

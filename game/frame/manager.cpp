@@ -120,10 +120,10 @@ void c_GM_Manager::ApplyTextureOptions() {
     const bool wanted = is_on("opt.gfx.texmanager");
     if (wanted != !!I3D_driver->TexManagerOn()) I3D_driver->SwitchTexManager(wanted);
   }
-  constexpr const char* high[] = {"opt.gfx.texcharactershigh", "opt.gfx.texequipmenthigh", "opt.gfx.texweaponshigh",
+  constexpr const char* HIGH[] = {"opt.gfx.texcharactershigh", "opt.gfx.texequipmenthigh", "opt.gfx.texweaponshigh",
                                   "opt.gfx.texmachineshigh",   "opt.gfx.texlightmapshigh", "opt.gfx.texscenehigh"};
   s_I3D_TexQuality low;
-  for (size_t i = 0; i < std::size(high); i++) low.w[i + 1] = !is_on(high[i]);
+  for (size_t i = 0; i < std::size(HIGH); i++) low.w[i + 1] = !is_on(HIGH[i]);
   I3D_driver->SetTexQuality(&low);
   g_OPT_VideoSettings.ClearChanged();
 }

@@ -72,7 +72,7 @@ void c_GM_Manager::DoTick_SP(float dt) {
 }
 
 void c_GM_Manager::StartLevel() {
-  constexpr i32 quick_saves[] = {-1, 10, 3, 0};  // by GM_rules.difficulty
+  constexpr i32 QUICK_SAVES[] = {-1, 10, 3, 0};  // by GM_rules.difficulty
   if (new_game) {
     s_GM_ChosenCampaign chosen = std::move(*this);
     EndGame();
@@ -80,7 +80,7 @@ void c_GM_Manager::StartLevel() {
     mode = GM_MODE_SINGLE;
   }
   BeginMission();
-  quick_saves_left = quick_saves[std::min(GM_rules.difficulty, 3u)];
+  quick_saves_left = QUICK_SAVES[std::min(GM_rules.difficulty, 3u)];
   GM_rules.force_subtitles = campaign.force_subtitles;
   state = GM_SP_PLAYING;
   if (position >= campaign.levels.size()) return COM_message("c_GM_Manager::_DoTick_SP() error - map not found");

@@ -132,7 +132,7 @@ struct s_Kind {
   t_GetPos pos = nullptr;
   t_GetValue volume = nullptr, freq = nullptr;
 };
-constexpr s_Kind kinds[] = {
+constexpr s_Kind KINDS[] = {
     {SND_CTRL_POS, CopiedPos},
     {SND_CTRL_PLACEMENT, PlacementPos},
     {SND_CTRL_LIVE_POS, LivePos},
@@ -160,7 +160,7 @@ constexpr s_Kind kinds[] = {
 };
 
 const s_Kind* FindKind(uptr kind) {
-  for (const s_Kind& k : kinds)
+  for (const s_Kind& k : KINDS)
     if (k.kind == kind) return &k;
   COM_message("GAM_SNDS_Callback, unknown type : %d", kind);
   return nullptr;

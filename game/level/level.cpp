@@ -108,15 +108,15 @@ void c_GM_Level::LoadSoundSectors() {
 }
 
 void c_GM_Level::LoadTeamCommandIcons() {
-  static constexpr const char* models[] = {"g\\hud\\teamcmd\\icon_move.bes", "g\\hud\\teamcmd\\icon_fire.bes"};
-  static constexpr const char* anims[] = {"g\\hud\\teamcmd\\icon_move.manm", "g\\hud\\teamcmd\\icon_move_select.manm",
+  static constexpr const char* MODELS[] = {"g\\hud\\teamcmd\\icon_move.bes", "g\\hud\\teamcmd\\icon_fire.bes"};
+  static constexpr const char* ANIMS[] = {"g\\hud\\teamcmd\\icon_move.manm", "g\\hud\\teamcmd\\icon_move_select.manm",
                                           "g\\hud\\teamcmd\\icon_fire.manm", "g\\hud\\teamcmd\\icon_fire_select.manm"};
-  for (u32 i = 0; i < std::size(models); i++) {
-    s_NOD* loaded = BES_Load(models[i], 0, nullptr);
+  for (u32 i = 0; i < std::size(MODELS); i++) {
+    s_NOD* loaded = BES_Load(MODELS[i], 0, nullptr);
     if (loaded) icon_nodes[i] = BES_NOD_Duplicate(loaded, nullptr, nullptr, false, 0);
     BES_ReleaseNOD(loaded);
   }
-  for (u32 i = 0; i < std::size(anims); i++) icon_anims[i] = new c_MANM_Animation(anims[i]);
+  for (u32 i = 0; i < std::size(ANIMS); i++) icon_anims[i] = new c_MANM_Animation(ANIMS[i]);
 }
 
 void c_GM_Level::ReleaseTeamCommandIcons() {

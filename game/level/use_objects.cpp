@@ -15,8 +15,8 @@
 // ---- usable objects ----
 
 u32 c_GM_Level::CreateActiveObject(s_NOD* nod, float range, u32 text) {
-  constexpr size_t most = 1000;
-  if (active_objects.size() >= most) return GAM_SCR_TellFull("usable objects", most), 0;
+  constexpr size_t MOST = 1000;
+  if (active_objects.size() >= MOST) return GAM_SCR_TellFull("usable objects", MOST), 0;
   s_GM_ActiveObject object{nod, range, text, 0};
   if (nod->phs && nod->phs->design) {
     c_Vector3 size;

@@ -154,7 +154,7 @@ static u32 GetSlot(u32 weapon) {
 }
 
 bool s_GM_MP_Class::Read(const s_COM_IFB* ini, const char* group) {
-  constexpr size_t most_ammo = 60;
+  constexpr size_t MOST_AMMO = 60;
   const s_Group g{ini, group};
   group_name = group;
   required_rank = static_cast<u32>(g.Int("levreq", 0));
@@ -167,7 +167,7 @@ bool s_GM_MP_Class::Read(const s_COM_IFB* ini, const char* group) {
   std::sort(weapons.begin(), weapons.end(),
             [](u32 a, u32 b) { return GetSlot(a) != GetSlot(b) ? GetSlot(a) < GetSlot(b) : a < b; });
   const std::vector<u32> pairs = g.List("ammo");
-  for (size_t i = 0; i + 1 < pairs.size() && ammo.size() < most_ammo; i += 2)
+  for (size_t i = 0; i + 1 < pairs.size() && ammo.size() < MOST_AMMO; i += 2)
     ammo.push_back({static_cast<u16>(pairs[i]), static_cast<u16>(pairs[i + 1])});
   stamina = g.Float("stamina", 100), sprint_cost = g.Float("stamina", 1, 1);
   speed = g.Float("speed", 100) * 0.01f, health = g.Float("hp", 100);

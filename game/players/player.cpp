@@ -27,11 +27,11 @@ c_GNT_player::~c_GNT_player() = default;
 
 // The two forms of the name, each from the other, or both from the table of texts.
 static void CompleteNames(s_GNT_PlayerInfo* info) {
-  constexpr u32 most = 64;
-  char narrow[most];
-  if (info->name_text && info->name.empty()) info->name = UNI_UniToAnsi(WTXT_Get(info->name_text), narrow, most);
+  constexpr u32 MOST = 64;
+  char narrow[MOST];
+  if (info->name_text && info->name.empty()) info->name = UNI_UniToAnsi(WTXT_Get(info->name_text), narrow, MOST);
   if (info->name_text && info->wide_name.empty()) info->wide_name = WTXT_Get(info->name_text);
-  if (info->name.empty()) info->name = UNI_UniToAnsi(info->wide_name.c_str(), narrow, most);
+  if (info->name.empty()) info->name = UNI_UniToAnsi(info->wide_name.c_str(), narrow, MOST);
   if (!info->wide_name.empty()) return;
   std::u16string wide(info->name.size() + 1, 0);
   info->wide_name = UNI_AnsiToUni(info->name.c_str(), wide.data(), static_cast<u32>(wide.size()));
@@ -50,11 +50,11 @@ static std::u16string TellApart(const c_GNT_player& player) {
 }
 
 void c_GNT_player::SetRank(u32 new_rank) {
-  constexpr u32 first_rank_text = 2450;
+  constexpr u32 FIRST_RANK_TEXT = 2450;
   rank = new_rank;
   const std::u16string name = GNT_game.IsMultiplayer() && IsHuman() ? TellApart(*this) : info.wide_name;
   if (rank >= 1 && rank <= GNT_ONLINE_RANKS)
-    FMT_16(shown_wide_name, std::size(shown_wide_name), u"%s %s", WTXT_Get(first_rank_text + rank), name);
+    FMT_16(shown_wide_name, std::size(shown_wide_name), u"%s %s", WTXT_Get(FIRST_RANK_TEXT + rank), name);
   else if (GNT_game.IsMultiplayer() && IsHuman())
     FMT_16(shown_wide_name, std::size(shown_wide_name), u"*%s", name);
   else

@@ -111,7 +111,7 @@ static void GetList(std::vector<T>* out, u32 most, const s_SAV_Reader& in) {
 }
 
 void s_GNT_PlayerInfo::Load(const s_SAV_Reader& in) {
-  constexpr u32 most_entries = 4096;
+  constexpr u32 MOST_ENTRIES = 4096;
   *this = {};
   control = static_cast<e_GM_pl_control>(in.Word());
   for (u32* word : {&flags, &side, &group, &member, &name_text}) *word = in.Word();
@@ -124,9 +124,9 @@ void s_GNT_PlayerInfo::Load(const s_SAV_Reader& in) {
   }
   for (std::string* text : {&definition, &equipment, &head, &head_equipment, &voice}) in(*text);
   if (in.Word()) in.Block(&respawn_point.emplace(), sizeof(s_GM_MP_RespPoint));
-  GetList(&weapons, most_entries, in);
+  GetList(&weapons, MOST_ENTRIES, in);
   preferred_weapon = in.Word();
-  GetList(&ammo, most_entries, in);
+  GetList(&ammo, MOST_ENTRIES, in);
   for (float* v : {&stamina, &sprint_cost, &speed}) in.Block(v, 4);
   title_text = in.Word();
 }

@@ -17,8 +17,8 @@
 constexpr float INTERVAL = 0.1f;
 
 s_GNT_LocalStatusSender::s_GNT_LocalStatusSender(c_GNT_player* owner) : player(owner) {
-  constexpr float nowhere = 987654.3125f;  // so that the first state tells the position
-  told.sent.position = {nowhere, nowhere, nowhere};
+  constexpr float NOWHERE = 987654.3125f;  // so that the first state tells the position
+  told.sent.position = {NOWHERE, NOWHERE, NOWHERE};
 }
 
 void s_GNT_LocalStatusSender::Tick(float dt) {

@@ -55,9 +55,9 @@ float s_GNT_Score::RankProgress() const {
 }
 
 u32 GNT_GetOnlineRank(i32 points) {
-  constexpr i32 thresholds[GNT_ONLINE_RANKS] = {1,    24,   72,   144,  240,  384,  540,  720,  960,
+  constexpr i32 THRESHOLDS[GNT_ONLINE_RANKS] = {1,    24,   72,   144,  240,  384,  540,  720,  960,
                                                 1320, 1800, 2520, 3480, 4800, 6240, 7800, 9840, 12000};
   if (points == -1) points = 1;
-  return static_cast<u32>(std::upper_bound(std::begin(thresholds), std::end(thresholds), points) -
-                          std::begin(thresholds));
+  return static_cast<u32>(std::upper_bound(std::begin(THRESHOLDS), std::end(THRESHOLDS), points) -
+                          std::begin(THRESHOLDS));
 }

@@ -184,10 +184,10 @@ s_GNT_PlayerCount c_GNT_Players::CountPlayers() {
 }
 
 bool c_GNT_Players::GetBestScore(u32* player, i32* score) {
-  constexpr i32 least = -16777215;
+  constexpr i32 LEAST = -16777215;
   const c_GNT_player* best = nullptr;
   for (const c_GNT_player* p : players)
-    if (p->score.score > (best ? best->score.score : least)) best = p;
+    if (p->score.score > (best ? best->score.score : LEAST)) best = p;
   if (!best) return false;
   *player = best->id, *score = best->score.score;
   return true;

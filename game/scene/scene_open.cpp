@@ -320,10 +320,10 @@ s_GAM_SectorUserData* ED_SCN_ApplySectorLightFog() {
 }
 
 bool ED_SCN_ImportSoundDatabase(const s_ED_SndDb& db, const char* folder, u32 id) {
-  static constexpr u32 reactions[] = {0, 0x10, 0x08, 0x20, 0x80, 0x40, 0x100, 0x200, 0, 0x04};
+  static constexpr u32 REACTIONS[] = {0, 0x10, 0x08, 0x20, 0x80, 0x40, 0x100, 0x200, 0, 0x04};
   std::vector<s_SNDS_ImportSingle> singles;
   for (const s_ED_SndSingle& sound : db.singles) {
-    const u32 reaction = sound.reaction < std::size(reactions) ? reactions[sound.reaction] : 0;
+    const u32 reaction = sound.reaction < std::size(REACTIONS) ? REACTIONS[sound.reaction] : 0;
     singles.push_back({sound.id, reaction | (sound.loop ? SNDS_LOOPED : 0u), sound.setting1, sound.frequency,
                        sound.setting2, sound.file.c_str(), 2, 2, 10, 1.0f});
   }

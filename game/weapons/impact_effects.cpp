@@ -140,12 +140,12 @@ void c_GM_WeapSystem::PlayerHitEffect(const c_Vector3& point, u32 group, const c
       COM_ColMat_Get_MissileGroup(group, COM_COLMAT_GetFromName(FLESH, true));
   if (entry) {
     // By body part, from near and from afar.
-    static constexpr u32 blood[PL_PARTS][2] = {{13, 14}, {6, 10}, {11, 12}, {11, 12}, {15, 12}, {15, 12}};
+    static constexpr u32 BLOOD[PL_PARTS][2] = {{13, 14}, {6, 10}, {11, 12}, {11, 12}, {15, 12}, {15, 12}};
     if (!victim->IsLocalPlayer() && part < PL_PARTS && !(friendly && part == PL_PART_HEAD)) {
       const c_PROF3_Scope measured(PROF_HIT_PARTICLES);
       const I3D_CameraProp& camera = *REN_Get_REN_camera();
       const bool far = point.Dist(camera.pos) * camera.dist_scale >= 10;
-      PTC_Create_Static(blood[part][far], point, (entry->particle ? 1 : 0.4f) * (friendly ? 0.33f : 1),
+      PTC_Create_Static(BLOOD[part][far], point, (entry->particle ? 1 : 0.4f) * (friendly ? 0.33f : 1),
                         friendly ? 1.5f : 1, 0);
     }
     const c_PROF3_Scope measured(PROF_HIT_SOUNDS);

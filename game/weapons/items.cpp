@@ -275,9 +275,9 @@ void c_GM_items::Save() {
 }
 
 void c_GM_items::Load(const s_SAV_Reader& in) {
-  constexpr u32 least_bytes = 32;
+  constexpr u32 LEAST_BYTES = 32;
   ReleaseLevel();
-  const u32 count = in.Entries(least_bytes);
+  const u32 count = in.Entries(LEAST_BYTES);
   s_SAV_NodReader{in}.Value(next_temp_id);
   for (u32 i = 0; i < count && !in.Failed(); i++) LoadItem(in);
 }

@@ -160,14 +160,14 @@ void c_GM_mwp::RequestFire() {
 }
 
 void c_GM_mwp::OnShot(c_GM_player* shooter, float flash_time) {
-  constexpr float kick = 0.01f, kick_time = 0.1f;
+  constexpr float KICK = 0.01f, KICK_TIME = 0.1f;
   s_Barrel& b = barrels[barrel];
   b.time = b.length = flash_time;
   if (flash_rotation == 0)
     b.rotation = GAM_FRandSym(PI);
   else
     b.rotation = flash_rotation > PI ? 0 : static_cast<float>(crt_rand() % 100) * flash_rotation;
-  if (shooter) shooter->view.shake.StartKick({GAM_FRandSym(kick), GAM_FRandSym(kick), GAM_FRandSym(kick)}, kick_time);
+  if (shooter) shooter->view.shake.StartKick({GAM_FRandSym(KICK), GAM_FRandSym(KICK), GAM_FRandSym(KICK)}, KICK_TIME);
   heat = std::min(heat + heat_per_shot, 1.0f);
 }
 
@@ -220,8 +220,8 @@ void c_GM_mwp::TickWeapon(float dt) {
 }
 
 void c_GM_mwp::TickSound(float dt) {
-  constexpr float least_turn = 0.00001f;
-  const bool turns = std::fabs(pitch - sound_pitch) > least_turn || std::fabs(yaw - sound_yaw) > least_turn;
+  constexpr float LEAST_TURN = 0.00001f;
+  const bool turns = std::fabs(pitch - sound_pitch) > LEAST_TURN || std::fabs(yaw - sound_yaw) > LEAST_TURN;
   if (turns) sound_pitch = pitch, sound_yaw = yaw;
   turn_level = std::clamp(turn_level + (turns ? dt : -dt), 0.0f, TURN_LEVEL_MOST);
   if (sound && sound->refs < 2) return ReleaseSound();  // it has ended

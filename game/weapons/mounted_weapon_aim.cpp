@@ -36,12 +36,12 @@ float Signed(float angle) { return COM_hlp_GetAnglesDiff(0, angle); }
 
 // What the gun can't follow in this frame is cut off; a little of it comes back in `rest`, as input.
 float LimitTurn(float input, float sensitivity, float speed, float dt, float* rest) {
-  constexpr float rest_time = 0.033333335f;
+  constexpr float REST_TIME = 0.033333335f;
   const float wanted = input * sensitivity;
   *rest = 0;
   if (!(speed > 0) || !(dt > 0)) return wanted;
   const float change = std::clamp(wanted, -speed * dt, speed * dt);
-  *rest = Ratio(std::clamp(wanted - change, -speed * rest_time, speed * rest_time), sensitivity, 0);
+  *rest = Ratio(std::clamp(wanted - change, -speed * REST_TIME, speed * REST_TIME), sensitivity, 0);
   return change;
 }
 
@@ -97,9 +97,9 @@ u32 c_GM_mwp::TurnToTarget(const c_Vector3* target, float speed, const c_Vector3
 }
 
 bool c_GM_mwp::AimAt(const c_Vector3& point, c_Vector3* muzzle) {
-  constexpr float at_once = 999;
+  constexpr float AT_ONCE = 999;
   const float yaw_before = yaw, pitch_before = pitch;
-  const bool reached = TurnToTarget(&point, at_once, nullptr, false) != MWP_TURN_REFUSED;
+  const bool reached = TurnToTarget(&point, AT_ONCE, nullptr, false) != MWP_TURN_REFUSED;
   if (reached && muzzle) *muzzle = GetMuzzlePos();
   yaw = yaw_before, pitch = pitch_before;
   ApplyAngles();

@@ -127,10 +127,10 @@ c_GM_mwp* c_GM_mwp_list::FindIdle(float seconds, u32 player) const {
 }
 
 bool c_GM_mwp_list::MakeRoom(u32 player) {
-  constexpr i64 own = 3, all = 32;
+  constexpr i64 OWN_GUNS = 3, ALL_GUNS = 32;
   for (const u32 of : {player, u32{0}}) {
     const auto counts = [=](const c_GM_mwp* gun) { return gun->placed && (!of || gun->placed_by == of); };
-    while (std::ranges::count_if(guns, counts) >= (of ? own : all)) {
+    while (std::ranges::count_if(guns, counts) >= (of ? OWN_GUNS : ALL_GUNS)) {
       const c_GM_mwp* const idle = FindIdle(0, of);
       if (!idle) return false;
       Remove(idle->id, true);
@@ -268,9 +268,9 @@ void c_GM_mwp_list::Save() const {
 }
 
 void c_GM_mwp_list::Load(const s_SAV_Reader& in) {
-  constexpr u32 least_bytes = 100;
+  constexpr u32 LEAST_BYTES = 100;
   ReleaseAll();
-  for (u32 left = in.Entries(least_bytes); left && !in.Failed(); left--) {
+  for (u32 left = in.Entries(LEAST_BYTES); left && !in.Failed(); left--) {
     c_GM_mwp* const gun = Add();
     gun->Load(in);
     if (!gun->nod || in.Failed()) gun->Release();

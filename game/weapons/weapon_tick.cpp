@@ -329,17 +329,17 @@ void c_weap::Play3pvShotAnim() {
   }
   if (!aimed && owner->aim.weight != 0) return;
   // Numbers of the body's animations over which each of them plays: aimed and not, standing and crouching.
-  static constexpr u32 bodies[4][12] = {{8, 60, 61, 62, 63, 1000},
+  static constexpr u32 BODIES[4][12] = {{8, 60, 61, 62, 63, 1000},
                                         {0, 30, 31, 32, 33, 34, 38, 70, 1000},
                                         {208, 260, 261, 262, 263, 1000},
                                         {200, 230, 231, 232, 233, 270, 380, 381, 382, 383, 1000}};
   s_GM_pl_animaction action;
   u32 count = 0;
-  for (u32 i = 0; i < std::size(bodies); i++) {
+  for (u32 i = 0; i < std::size(BODIES); i++) {
     c_ske_stream* const stream = type->anims_3pv[W3PV_STAND_AIM_SHOOT + i];
     if (!stream) continue;  // a missing one would end the list
     action.groups[count].stream = stream;
-    std::copy_n(bodies[i], std::size(bodies[i]), action.groups[count++].numbers);
+    std::copy_n(BODIES[i], std::size(BODIES[i]), action.groups[count++].numbers);
   }
   action.fade_in = 0.001f, action.fade_out = 0.1f;
   if (count) owner->anims.AddAction(action);

@@ -164,8 +164,8 @@ float c_tweap::GetFpvLength(u32 slot, u32 set) const {
 }
 
 float c_tweap::GetAnimTime(u32 set) const {
-  constexpr u32 drop = 40;
-  return GetFpvStream(drop, set) ? GetFpvLength(drop, set) : 0.1f;
+  constexpr u32 DROP = 40;
+  return GetFpvStream(DROP, set) ? GetFpvLength(DROP, set) : 0.1f;
 }
 
 const s_GM_ShotEvent* c_tweap::FindShotEvent(u32 missile, int has_sound) const {
@@ -312,9 +312,9 @@ void c_tweap::PreloadSounds() const {
 }
 
 void c_tweap::SetUserFpvAnim(u32 number, const char* normal, const char* prone, const char* wall) {
-  constexpr u32 first = WEAP_FPV_SET_SLOTS, animations = (WEAP_FPV_SLOTS - first) / 3;
-  if (number < 1 || number > animations) return;
-  c_ske_stream** const slots = &fpv_anims[first + (number - 1) * 3];
+  constexpr u32 FIRST = WEAP_FPV_SET_SLOTS, ANIMATIONS = (WEAP_FPV_SLOTS - FIRST) / 3;
+  if (number < 1 || number > ANIMATIONS) return;
+  c_ske_stream** const slots = &fpv_anims[FIRST + (number - 1) * 3];
   if (slots[0] || slots[1] || slots[2]) return;
   const char* const files[] = {normal, prone, wall};
   for (u32 i = 0; i < 3; i++)

@@ -184,14 +184,14 @@ void c_weap::FillMagazine(u32 index, u32 count, bool from_reserve) {
 
 int c_weap::StartReload3pv() {
   // Numbers of the body's animations over which each stance's reload plays.
-  static constexpr u32 bodies[3][13] = {{0, 8, 661, 70, 30, 31, 32, 33, 34, 38, 1000},
+  static constexpr u32 BODIES[3][13] = {{0, 8, 661, 70, 30, 31, 32, 33, 34, 38, 1000},
                                         {200, 208, 663, 270, 230, 231, 232, 233, 653, 651, 652, 650, 1000},
                                         {400, 408, 1000}};
   if (!owner) return 0;
   s_GM_pl_animaction action;
   for (u32 stance = 0; stance < 3; stance++) {
     action.groups[stance].stream = type->anims_3pv[W3PV_RELOAD + stance];
-    std::copy_n(bodies[stance], std::size(action.groups[stance].numbers), action.groups[stance].numbers);
+    std::copy_n(BODIES[stance], std::size(action.groups[stance].numbers), action.groups[stance].numbers);
   }
   action.fade_in = 0.001f, action.fade_out = 0.1f;
   owner->anims.AddAction(action);

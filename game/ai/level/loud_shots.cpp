@@ -22,8 +22,8 @@ void ShotLayout(const auto& io) {
 }  // namespace
 
 void c_GM_LoudShots::Add(const s_GM_area* area, u32 value, u32 flags) {
-  constexpr size_t most = 1000;
-  if (records.size() >= most) return GAM_SCR_TellFull("areas where shots are heard", most);
+  constexpr size_t MOST = 1000;
+  if (records.size() >= MOST) return GAM_SCR_TellFull("areas where shots are heard", MOST);
   records.push_back({*area, value, flags, ++last_serial});
 }
 

@@ -203,8 +203,8 @@ u32 c_GM_pl_anims::GetWeaponAnimClass() const {
 }
 
 void c_GM_pl_anims::CopyDefaultStreams() {
-  static constexpr u32 stands[] = {0, 200, 504};
-  for (u32 i = 0; i < 3; i++) GAM_AnimDB.roots[i] = PLT_SKE_RootKey(GAM_AnimDB.Get(0, stands[i])->stream, false);
+  static constexpr u32 STANDS[] = {0, 200, 504};
+  for (u32 i = 0; i < 3; i++) GAM_AnimDB.roots[i] = PLT_SKE_RootKey(GAM_AnimDB.Get(0, STANDS[i])->stream, false);
 }
 
 void c_GM_pl_anims::PreloadEventSounds() {

@@ -333,9 +333,9 @@ void c_GM_pl_anims::FillStandState(s_GM_pl_animstate* out, const s_GM_pl_animinp
   if (change) {
     FillStanceChange(&s, change, input.stance_progress, input.aim);
   } else if (owner->gait.turn.direction) {
-    static constexpr u32 turns[3] = {140, 330, 530};
+    static constexpr u32 TURNS[3] = {140, 330, 530};
     const u32 number =
-        turns[std::min(stance, 2u)] + (owner->gait.turn.direction == 1 ? 2 : 0) + (input.aim > 0.5f ? 1 : 0);
+        TURNS[std::min(stance, 2u)] + (owner->gait.turn.direction == 1 ? 2 : 0) + (input.aim > 0.5f ? 1 : 0);
     s.Show(number, PL_ITEM_POSED, owner->gait.turn.phase);
   } else if (stance == PL_PRONE) {
     s.Show(input.aim > 0.5f ? 408 : 400, PL_ITEM_POSED, 1 - (PI / 4 - owner->view.pitch) * (2 / PI));
@@ -379,7 +379,7 @@ void c_GM_pl_anims::FillSpecialMoveState(s_GM_pl_animstate* out) const {
 }
 
 void c_GM_pl_anims::FillSeatState(s_GM_pl_animstate* out) const {
-  constexpr u32 placed = PL_ITEM_POS | PL_ITEM_ROT;
+  constexpr u32 PLACED = PL_ITEM_POS | PL_ITEM_ROT;
   enum { ENTER, LEAVE, SIT, PITCH_DOWN, GUNNER, PITCH_UP, DEAD };
   const s_GM_pl_link& link = owner->link;
   const s_GM_veh_seat& seat = *link.GetSeat();
@@ -397,22 +397,22 @@ void c_GM_pl_anims::FillSeatState(s_GM_pl_animstate* out) const {
     case PL_SEAT_ENTERING:
     case PL_SEAT_LEAVING:
       show(&item, link.state == PL_SEAT_ENTERING ? ENTER : LEAVE);
-      item.flags = placed;
+      item.flags = PLACED;
       item.phase = GAM_ANIM_PlayLength(item.stream) - link.timer;
       return;
     case PL_SEAT_DEAD:
       show(&item, DEAD);
-      item.flags = placed | PL_ITEM_ONCE;
+      item.flags = PLACED | PL_ITEM_ONCE;
       if (!item.stream) out->count = 0;
       return;
   }
 
   const float turned = Ratio(link.yaw - seat.yaw_min, seat.yaw_max - seat.yaw_min, 0.5f);
-  item.flags = placed | PL_ITEM_POSED;
+  item.flags = PLACED | PL_ITEM_POSED;
   if (seat.kind != SEAT_GUNNER) {
     show(&item, SIT);
     if (seat.hold_pose)
-      item.flags = placed, item.phase = Wrap(seat.pose_time, GAM_ANIM_CycleLength(item.stream));
+      item.flags = PLACED, item.phase = Wrap(seat.pose_time, GAM_ANIM_CycleLength(item.stream));
     else
       item.phase = seat.kind == SEAT_DRIVER ? 0.5f - 0.5f * link.vehicle->GetSteerCurve() : turned;
     return;

@@ -53,8 +53,8 @@ bool c_GM_player::GetSpecialMoveCamera(I3D_CameraProp* camera) const {
 // ---- ladders ----
 
 u32 c_GM_player::GetLadderAnimId() const {
-  static constexpr u32 numbers[] = {0, 630, 631, 634, 635, 633, 632, 636, 639, 638};
-  return ladder.phase < std::size(numbers) ? numbers[ladder.phase] : 0;
+  static constexpr u32 NUMBERS[] = {0, 630, 631, 634, 635, 633, 632, 636, 639, 638};
+  return ladder.phase < std::size(NUMBERS) ? NUMBERS[ladder.phase] : 0;
 }
 
 void c_GM_player::SetLadderPhaseDuration() { ladder.length = GAM_ANIM_PlayLength(anims.GetAnim(0, GetLadderAnimId())); }
@@ -111,8 +111,8 @@ bool c_GM_player::FillBarrierAnimState(s_GM_pl_animstate* out) const {
 
 void c_GM_player::CopyNetWords(s_GNT_SpecialMove* out) const {
   // Seven bits travel: in place of a crouched move, others show the upright one.
-  constexpr u32 crouched = 200;
-  *out = {spec_move.start, spec_move.anim % crouched, spec_move.heading,
+  constexpr u32 CROUCHED = 200;
+  *out = {spec_move.start, spec_move.anim % CROUCHED, spec_move.heading,
           spec_move.time,  spec_move.target,          spec_move.way};
 }
 

@@ -84,11 +84,11 @@ void GAM_FreeCam_LookAlong(const c_Vector3& dir) {
 }
 
 void GAM_FreeCam_Step(u32 direction, c_Vector3* way) {
-  static constexpr c_Vector3 axes[] = {{0, 1, 0}, {0, -1, 0}, {-1, 0, 0}, {1, 0, 0}, {0, 0, 1}, {0, 0, -1}};
+  static constexpr c_Vector3 AXES[] = {{0, 1, 0}, {0, -1, 0}, {-1, 0, 0}, {1, 0, 0}, {0, 0, 1}, {0, 0, -1}};
   if (GAM_free_camera.speed < 0.001f) GAM_free_camera.speed = 8;
   c_Matrix view;
   GAM_MAT_FromEuler(&view, GAM_free_camera.pitch, 0, -GAM_free_camera.yaw);
-  *way += GAM_MAT_TransformVector(axes[direction] * (GAM_free_camera.speed * GAM_time.real_dt), view);
+  *way += GAM_MAT_TransformVector(AXES[direction] * (GAM_free_camera.speed * GAM_time.real_dt), view);
 }
 
 void GAM_FreeCam_DoTick() {
@@ -96,13 +96,13 @@ void GAM_FreeCam_DoTick() {
   if (FollowNetworkGame()) return;
   Look();
 
-  static constexpr u32 keys[] = {KEY_UP, KEY_DOWN, KEY_LEFT, KEY_RIGHT, KEY_NUM_1, KEY_NUM_0};
+  static constexpr u32 KEYS[] = {KEY_UP, KEY_DOWN, KEY_LEFT, KEY_RIGHT, KEY_NUM_1, KEY_NUM_0};
   c_Vector3 way;
   // In the editor letters are commands, but not while the view is turned.
-  static constexpr u32 letters[] = {KEY_W, KEY_S, KEY_A, KEY_D, KEY_E, KEY_Q};
+  static constexpr u32 LETTERS[] = {KEY_W, KEY_S, KEY_A, KEY_D, KEY_E, KEY_Q};
   const bool turns = GAM_state == GAM_STATE_EDITOR && INP_GetMouseState()->hold2;
-  for (u32 direction = 0; direction < std::size(keys); direction++)
-    if (INP_GetKey(keys[direction]) || (turns && INP_GetKey(letters[direction]))) GAM_FreeCam_Step(direction, &way);
+  for (u32 direction = 0; direction < std::size(KEYS); direction++)
+    if (INP_GetKey(KEYS[direction]) || (turns && INP_GetKey(LETTERS[direction]))) GAM_FreeCam_Step(direction, &way);
   if (GAM_options.GetFlag() && GAM_state == GAM_STATE_GAME) {
     static s_COL_obj* const ball = COL_OBJ_Create(0.33f, 0.33f);
     s_COL_past_info contacts;

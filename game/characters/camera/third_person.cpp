@@ -104,9 +104,9 @@ u32 GAM_Spectator_NextTarget(u32 current, i32 step, bool same_side, u32 side) {
     if (watched && (!same_side || watched->info.side == side)) return current;
     step = 1;
   }
-  constexpr u32 anybody = GNT_F_IN_PLAY | GNT_F_DEAD | GNT_F_COMA;
+  constexpr u32 ANY_STATE = GNT_F_IN_PLAY | GNT_F_DEAD | GNT_F_COMA;
   c_GM_player* players[128];
-  const u32 filter = same_side ? GNT_FilterSide(side) | anybody | GNT_F_NOT_ENEMIES : anybody;
+  const u32 filter = same_side ? GNT_FilterSide(side) | ANY_STATE | GNT_F_NOT_ENEMIES : ANY_STATE;
   const i32 count = static_cast<i32>(GNT_players->GetPlayers(players, std::size(players), filter));
   if (!count) return current;
   i32 next = step;

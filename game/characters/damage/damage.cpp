@@ -265,14 +265,14 @@ void c_GM_player::PlayHitReaction(u32 zone, const c_Vector3& dir) {
 void c_GM_player::ApplyExplosion(const s_GM_explosion* explosion) {
   static constexpr struct {
     u32 bone, part;
-  } points[] = {{SKE_PELVIS, PL_PART_BODY}, {SKE_HEAD_NUB, PL_PART_HEAD}, {SKE_L_HAND, PL_PART_ARM},
+  } POINTS[] = {{SKE_PELVIS, PL_PART_BODY}, {SKE_HEAD_NUB, PL_PART_HEAD}, {SKE_L_HAND, PL_PART_ARM},
                 {SKE_R_HAND, PL_PART_ARM2}, {SKE_L_FOOT, PL_PART_LEG},    {SKE_R_FOOT, PL_PART_LEG2}};
   if (!(explosion->radius > 0) || !link.IsBodyShown() || state_flags & PL_NO_HIT_TESTS || !model.skel ||
       !model.skel->col)
     return;
   const u32 marked = explosion->flags & EXPL_MARKED;
   bool struck = false;
-  for (const auto& point : points) {
+  for (const auto& point : POINTS) {
     c_Vector3 at;
     if (!SKE_GetBoneEndLoc(model.skel->skelet, point.bone, &at)) continue;
     const c_Vector3 way = at - explosion->center;
@@ -305,10 +305,10 @@ void c_GM_player::ApplyExplosion(const s_GM_explosion* explosion) {
 }
 
 float GM_GetImpactDamage(const c_Vector3& change) {
-  constexpr float harmless = 14;  // m/s
+  constexpr float HARMLESS = 14;  // m/s
   const float across = std::hypot(change.x, change.y);
-  const float down = change.z < -harmless ? (-change.z - harmless) * 0.2f : 0;
-  return down + (across > harmless ? (across - harmless) * 0.3f : 0);
+  const float down = change.z < -HARMLESS ? (-change.z - HARMLESS) * 0.2f : 0;
+  return down + (across > HARMLESS ? (across - HARMLESS) * 0.3f : 0);
 }
 
 void c_GM_player::ApplyImpactDamage(float scale, const c_Vector3& change) {

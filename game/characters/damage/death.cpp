@@ -74,20 +74,20 @@ s_Fall ChooseFall(const c_GM_player& p, const s_GM_pl_hit* hit, u32 detail, bool
     return fall;
   }
   if (GetSafePlace(p, &fall.place)) {
-    constexpr float visible[4] = {0.4f, 0.2f, 0.1f, -1};
-    fall.ragdoll = p.walkers.visibility > visible[detail];
+    constexpr float VISIBLE[4] = {0.4f, 0.2f, 0.1f, -1};
+    fall.ragdoll = p.walkers.visibility > VISIBLE[detail];
     fall.moved = !fall.ragdoll;
     return fall;
   }
   const float distance = GetCameraDistance(p);
   if (hit && hit->force > THROWN_FORCE) {
-    constexpr float near[4] = {0, 10, 20, 0};
-    fall.ragdoll = detail == FULL_DETAIL || distance < near[detail];
+    constexpr float NEARBY[4] = {0, 10, 20, 0};
+    fall.ragdoll = detail == FULL_DETAIL || distance < NEARBY[detail];
     fall.thrown = !fall.ragdoll;
     return fall;
   }
-  constexpr float visible[4] = {2, 0.8f, 0.1f, -1}, near[4] = {0, 10, 20, 9999};
-  fall.ragdoll = !in_coma && p.walkers.visibility > visible[detail] && distance < near[detail];
+  constexpr float VISIBLE[4] = {2, 0.8f, 0.1f, -1}, NEARBY[4] = {0, 10, 20, 9999};
+  fall.ragdoll = !in_coma && p.walkers.visibility > VISIBLE[detail] && distance < NEARBY[detail];
   return fall;
 }
 
@@ -130,8 +130,8 @@ void c_GM_player::Die(const s_GM_pl_hit* hit, bool from_coma) {
 void c_GM_player::LieDown(bool sinks) {
   if (link.type != PL_LINK_NONE || IsLimp()) return;
   if (sinks) {
-    constexpr float past_walls = 0.1f;
-    const c_Vector3 ground = GM_PL_FindGround(pos, past_walls);
+    constexpr float PAST_WALLS = 0.1f;
+    const c_Vector3 ground = GM_PL_FindGround(pos, PAST_WALLS);
     fallen.above += pos.z - ground.z, fallen.sinking = 0;
     pos = ground;
   }
@@ -201,16 +201,16 @@ void c_GM_player::TwitchInComa(float dt) {
   static constexpr struct {
     u32 bone;
     float seconds, height;
-  } kinds[3] = {{SKE_SPINE1, 3, 0.05f}, {SKE_R_HAND, 1.8f, 0.15f}, {SKE_L_HAND, 1.8f, 0.15f}};
-  const auto& kind = kinds[std::min(fallen.twitch_kind, 2u)];
+  } KINDS[3] = {{SKE_SPINE1, 3, 0.05f}, {SKE_R_HAND, 1.8f, 0.15f}, {SKE_L_HAND, 1.8f, 0.15f}};
+  const auto& kind = KINDS[std::min(fallen.twitch_kind, 2u)];
   const float done = fallen.twitch_time / kind.seconds;
   SKE_LiftLimb(model.skel->skelet, kind.bone, done < 1 ? kind.height * std::sin(PI * done) : 0);
 }
 
 // The body lies: it keeps the pose it was given, or falls as a ragdoll.
 static void EndFlight(c_GM_player* p, const c_Vector3& velocity) {
-  constexpr float visible[4] = {2, 0.9f, 0.3f, -1};
-  const bool unseen = visible[std::min(REN_GetVideoOpt()->ragdoll, FULL_DETAIL)] > p->walkers.visibility;
+  constexpr float VISIBLE[4] = {2, 0.9f, 0.3f, -1};
+  const bool unseen = VISIBLE[std::min(REN_GetVideoOpt()->ragdoll, FULL_DETAIL)] > p->walkers.visibility;
   if (p->fallen.fly_time > 10 || unseen || GNT_game.dedicated) {
     float heading = p->view.yaw;
     p->LieDown(true);

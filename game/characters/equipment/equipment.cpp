@@ -38,10 +38,10 @@ void s_GM_pl_modelcache::Release() {
 }
 
 void s_GM_eqp_ammo::Load() {
-  constexpr const char* path = "ini\\eqp_ammo.ini";
+  constexpr const char* PATH = "ini\\eqp_ammo.ini";
   Clear();
   s_COM_IFB ini;
-  if (!COM_IFB_Init(&ini, path)) return COM_IFB_ShowError(&ini, path);
+  if (!COM_IFB_Init(&ini, PATH)) return COM_IFB_ShowError(&ini, PATH);
   for (const s_COM_IFB_Group& group : ini.groups) {
     char model[256];
     u32 type = 0;

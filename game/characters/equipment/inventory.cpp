@@ -214,6 +214,6 @@ void c_GM_player::DropWeaponsOnDeath(bool in_coma) {
     return;
   }
   c_weap* const held = GetCurWeapon();
-  constexpr u32 long_weapons = 2;
-  if (held && (GNT_game.IsMultiplayer() || (!in_coma && held->type->slot == long_weapons))) DropInventory(held);
+  constexpr u32 LONG_WEAPONS = 2;
+  if (held && (GNT_game.IsMultiplayer() || (!in_coma && held->type->slot == LONG_WEAPONS))) DropInventory(held);
 }

@@ -46,10 +46,10 @@ float c_GM_hud::s_Value::FlashOnly(float by) const { return std::min(255.0f, (ba
 
 void c_GM_hud::Init() {
   *this = {};
-  static constexpr const char* files[HUD_TEXTURES] = {
+  static constexpr const char* FILES[HUD_TEXTURES] = {
       "g\\hud\\hud_01", "g\\hud\\vysec",      "g\\hud\\hud_menu",   "g\\hud\\hud_mission_end",
       "g\\hud\\hud_02", "g\\hud\\hud_mp_ico", "g\\hud\\binoculars", "g\\hud\\weapon_hot"};
-  for (u32 i = 0; i < HUD_TEXTURES; i++) textures[i] = I3D_driver->LoadTexture(files[i], 9);
+  for (u32 i = 0; i < HUD_TEXTURES; i++) textures[i] = I3D_driver->LoadTexture(FILES[i], 9);
   texture_width[HUD_TEX_MAIN] = texture_height[HUD_TEX_MAIN] = 512;
   for (const u32 i : {HUD_TEX_ICONS_2, HUD_TEX_MP_ICONS, HUD_TEX_GUN_HEAT}) {
     u32 width, height;
@@ -225,13 +225,13 @@ void c_GM_hud::DrawPlayerElements(c_GM_player* player, const s_Switches& switche
 
 // The window changes its size while they are shown.
 void c_GM_hud::PlaceLists() {
-  constexpr float margin = 10;
-  const float right = static_cast<float>(I3D_driver->ScreenWidth()) - margin,
+  constexpr float MARGIN = 10;
+  const float right = static_cast<float>(I3D_driver->ScreenWidth()) - MARGIN,
               height = static_cast<float>(I3D_driver->ScreenHeight());
   lists[HUD_LIST_KILLS].x = lists[HUD_LIST_PICKUPS].x = right;
   lists[HUD_LIST_KILLS].y = height * 0.25f;
   lists[HUD_LIST_PICKUPS].y = height - 110;
-  lists[HUD_LIST_MESSAGES].x = margin, lists[HUD_LIST_MESSAGES].y = 15;
+  lists[HUD_LIST_MESSAGES].x = MARGIN, lists[HUD_LIST_MESSAGES].y = 15;
 }
 
 void c_GM_hud::Render(c_GM_player* player) {

@@ -11,10 +11,10 @@ constexpr float MARGIN = 4;  // of the strips, beside the letters
 }  // namespace
 
 bool c_GM_hud_msglist::Add(const char16_t* text, float seconds, u32 argb) {
-  constexpr float widest = 0.7f;  // of the screen; what is longer takes several lines
+  constexpr float WIDEST = 0.7f;  // of the screen; what is longer takes several lines
   if (!capacity) return false;
   const std::u16string whole = std::u16string(text).substr(0, LINE_CHARS);
-  const float room = static_cast<float>(I3D_driver->ScreenWidth()) * widest;
+  const float room = static_cast<float>(I3D_driver->ScreenWidth()) * WIDEST;
   for (size_t start = 0, end = 0; start == 0 || start < whole.size(); start = end) {
     end = whole.empty() ? 1 : GAM_HUD_FindLineEnd(whole, start, FONT, room);
     if (lines.size() >= capacity) lines.erase(lines.begin());

@@ -163,21 +163,21 @@ bool c_GM_hud::IsSpectating() const {
 bool c_GM_hud::DrawRoundEnd() const {
   if (!IsRoundEndShown()) return false;
   const s_GNT_Results& results = GNT_main.client->results;
-  constexpr u32 colour = 0xFF000000 | HUD_TEXT_GREEN;
+  constexpr u32 COLOUR = 0xFF000000 | HUD_TEXT_GREEN;
   char16_t text[256], key[64];
   float y = GetHeight() * 0.6f;
   WTXT_Format(text, std::size(text), TEXT_RESULTS, results.name.c_str());
-  GAM_HUD_DrawCentred(y, 2, colour, text);
+  GAM_HUD_DrawCentred(y, 2, COLOUR, text);
   y += 15 + I3D_driver->FontHeight(2);
   u32 line = TEXT_RESULTS;
   for (const i32 number : {results.score, static_cast<i32>(results.kills), static_cast<i32>(results.deaths)}) {
     WTXT_Format(text, std::size(text), ++line, number);
-    GAM_HUD_DrawCentred(y, 4, colour, text);
+    GAM_HUD_DrawCentred(y, 4, COLOUR, text);
     y += I3D_driver->FontHeight(4) + 8;
   }
   GAM_HUD_FormatKeyName(&GAM_controls.ctl[CTL_HUD_PANEL], key, std::size(key));
   WTXT_Format(text, std::size(text), TEXT_HUD_KEY, key);
-  GAM_HUD_DrawCentred(GetHeight() - 30, 3, colour, text);
+  GAM_HUD_DrawCentred(GetHeight() - 30, 3, COLOUR, text);
   return true;
 }
 

@@ -81,10 +81,10 @@ void c_GM_hud_squad::DrawCard(c_GM_player* player, float x, float y, float alpha
   const float health = std::min(player->health.Share(), 1.0f);
   if (!(health > 0)) return quads.Add({x + 2, y + 2, x + 64, y + 64}, {66, 2, 126, 62}, colour);
   quads.Add({x + 1, y + 68, x + 1 + health * 62, y + 73}, {1, 59, 1 + health * 62, 64}, colour);
-  static constexpr u32 icons[] = {4, 2, 3, 0, 1};  // of the orders from "follow" on
+  static constexpr u32 ICONS[] = {4, 2, 3, 0, 1};  // of the orders from "follow" on
   const u32 order = player->ai ? player->ai->team_cmd.type : 0;
-  if (order < 1 || order > std::size(icons)) return;
-  const float u = static_cast<float>(icons[order - 1] % 3) * 21, v = static_cast<float>(icons[order - 1] / 3) * 21;
+  if (order < 1 || order > std::size(ICONS)) return;
+  const float u = static_cast<float>(ICONS[order - 1] % 3) * 21, v = static_cast<float>(ICONS[order - 1] / 3) * 21;
   quads.Add({x + 2, y + 41, x + 23, y + 62}, {u, v, u + 21, v + 21}, colour);
 }
 

@@ -25,7 +25,7 @@ std::u16string GAM_HUD_NameKeys(std::u16string text) {
   constexpr struct {
     const char16_t* name;
     e_GAM_CTL control;
-  } keys[] = {{u"{forward}", CTL_FORWARD},
+  } KEYS[] = {{u"{forward}", CTL_FORWARD},
               {u"{back}", CTL_BACK},
               {u"{left}", CTL_LEFT},
               {u"{right}", CTL_RIGHT},
@@ -43,7 +43,7 @@ std::u16string GAM_HUD_NameKeys(std::u16string text) {
               {u"{status}", CTL_HUD_PANEL},
               {u"{binoculars}", CTL_BINOCULARS}};
   if (text.find(u'{') == text.npos) return text;
-  for (const auto& key : keys)
+  for (const auto& key : KEYS)
     for (size_t at; (at = text.find(key.name)) != text.npos;) {
       char16_t bound[64];
       GAM_HUD_FormatKeyName(&GAM_controls.ctl[key.control], bound, std::size(bound));
@@ -136,23 +136,23 @@ void c_GM_hud::SetScriptHint(const char16_t* text) { script_hint = GAM_HUD_NameK
 
 bool c_GM_hud::DrawScriptHint() const {
   if (script_hint.empty()) return false;
-  constexpr float punctuation = 10;  // may follow the last word that fits
+  constexpr float PUNCTUATION = 10;  // may follow the last word that fits
   std::vector<std::u16string> lines;
   for (size_t start = 0; start < script_hint.size() && lines.size() < 10;) {
-    const size_t end = GAM_HUD_FindLineEnd(script_hint, start, 4, HINT_WIDTH - punctuation);
+    const size_t end = GAM_HUD_FindLineEnd(script_hint, start, 4, HINT_WIDTH - PUNCTUATION);
     lines.push_back(script_hint.substr(start, end - start));
     start = end;
   }
-  constexpr float line_height = 20, margin = 8;
-  const float x = (GetWidth() - HINT_WIDTH) / 2, height = static_cast<float>(lines.size()) * line_height;
+  constexpr float LINE_HEIGHT = 20, MARGIN = 8;
+  const float x = (GetWidth() - HINT_WIDTH) / 2, height = static_cast<float>(lines.size()) * LINE_HEIGHT;
   const float top = GetHeight() * 0.35f - 40 - height;
   const s_HUD_Rect place =
-      GAM_HUD_TakePlace({x - margin, top - margin, x + HINT_WIDTH + margin, top + height + margin / 2});
+      GAM_HUD_TakePlace({x - MARGIN, top - MARGIN, x + HINT_WIDTH + MARGIN, top + height + MARGIN / 2});
   GAM_HUD_DrawStrip(place, 1);
-  float y = place.y0 + margin;
+  float y = place.y0 + MARGIN;
   for (const std::u16string& line : lines) {
-    I3D_driver->Text(place.x0 + margin, y, 4, 1, 1, 0xFFFFFFFF, line.c_str());
-    y += line_height;
+    I3D_driver->Text(place.x0 + MARGIN, y, 4, 1, 1, 0xFFFFFFFF, line.c_str());
+    y += LINE_HEIGHT;
   }
   return true;
 }

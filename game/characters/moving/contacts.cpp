@@ -35,9 +35,10 @@ bool c_GM_player::CreateCorpseBody(const c_Vector3& at, float heading) {
   struct s_Try {
     float turn, x, y;
   };
-  static constexpr s_Try tries[] = {{0, 0, 0},    {PI / 4, 0, 0}, {-PI / 4, 0, 0}, {PI / 2, 0, 0}, {-PI / 2, 0, 0},
-                                    {0, 0.5f, 0}, {0, -0.5f, 0},  {0, 0, 0.5f},    {0, 0, -0.5f}};
-  for (const s_Try& t : tries) {
+  static constexpr s_Try TRIES[] = {{0, 0, 0},        {PI / 4, 0, 0},  {-PI / 4, 0, 0},
+                                    {PI / 2, 0, 0}, {-PI / 2, 0, 0}, {0, 0.5f, 0},
+                                    {0, -0.5f, 0},    {0, 0, 0.5f},      {0, 0, -0.5f}};
+  for (const s_Try& t : TRIES) {
     const c_Vector3 place = at + c_Vector3{t.x, t.y, 0.34f};
     c_Matrix turn;
     GAM_MAT_RotationZ(&turn, heading + t.turn);
@@ -161,16 +162,16 @@ static void PushObject(s_NOD* nod, const c_Vector3& impact, const c_Vector3& at)
 }
 
 void c_GM_pl_contacts::TickPushed(float dt, const s_COL_past_info& contacts) {
-  constexpr float near2 = 0.25f, long_enough = 0.4f;
+  constexpr float NEAR2 = 0.25f, LONG_ENOUGH = 0.4f;
   const auto* const end = contacts.c + contacts.count;
   for (u32 i = 0; i < pushed_count;) {
     auto& object = pushed[i];
     const auto* const contact = std::find_if(contacts.c, end, [&](const auto& c) { return c.nod == object.nod; });
     bool gone = false;
-    if (contact == end || contact->pos.Dist2(object.pos) > near2) {
+    if (contact == end || contact->pos.Dist2(object.pos) > NEAR2) {
       gone = (object.time -= dt) < 0;
     } else {
-      gone = (object.time += dt) > long_enough;
+      gone = (object.time += dt) > LONG_ENOUGH;
       if (gone) PushObject(object.nod, contact->impact, contact->pos);
     }
     if (gone)

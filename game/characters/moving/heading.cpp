@@ -49,11 +49,11 @@ void c_GM_player::TurnOnTheSpot(float dt, float angle) {
 }
 
 void c_GM_player::UpdateLean(float dt, u32 keys) {
-  constexpr u32 forward_left = PL_KEY_FORWARD | PL_KEY_LEFT, back_right = PL_KEY_BACK | PL_KEY_RIGHT,
-                forward_right = PL_KEY_FORWARD | PL_KEY_RIGHT, back_left = PL_KEY_BACK | PL_KEY_LEFT;
+  constexpr u32 FORWARD_LEFT = PL_KEY_FORWARD | PL_KEY_LEFT, BACK_RIGHT = PL_KEY_BACK | PL_KEY_RIGHT,
+                FORWARD_RIGHT = PL_KEY_FORWARD | PL_KEY_RIGHT, BACK_LEFT = PL_KEY_BACK | PL_KEY_LEFT;
   float target = 0;
-  if (keys == forward_left || keys == back_right) target = 1;
-  if (keys == forward_right || keys == back_left) target = -1;
+  if (keys == FORWARD_LEFT || keys == BACK_RIGHT) target = 1;
+  if (keys == FORWARD_RIGHT || keys == BACK_LEFT) target = -1;
   gait.lean += std::clamp(target - gait.lean, -5 * dt, 5 * dt);
 }
 

@@ -49,14 +49,14 @@ int GetClimbDirection(const c_GM_player& player, const s_GM_pl_input& input) {
 void Climb(c_GM_player* player, int direction) {
   const s_GM_pl_ladder& climb = player->ladder;
   const c_BES_Ladder& ladder = *climb.ladder;
-  constexpr u32 mask = COL_MASK_STATIC | COL_MASK_BODIES;
+  constexpr u32 MASK = COL_MASK_STATIC | COL_MASK_BODIES;
   if (direction > 0) {
     if (climb.rung < ladder.top_rung) return StartPhase(player, PL_LADDER_UP);
-    if (HasRoomBesideLadder(*player, ladder.top, mask))
+    if (HasRoomBesideLadder(*player, ladder.top, MASK))
       StartPhase(player, ladder.top_exit ? PL_LADDER_OFF_EXIT : PL_LADDER_OFF_TOP);
   } else {
     if (climb.rung > 0) return StartPhase(player, PL_LADDER_DOWN);
-    if (HasRoomBesideLadder(*player, ladder.bottom, mask)) StartPhase(player, PL_LADDER_OFF_BOTTOM);
+    if (HasRoomBesideLadder(*player, ladder.bottom, MASK)) StartPhase(player, PL_LADDER_OFF_BOTTOM);
   }
 }
 

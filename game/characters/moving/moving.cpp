@@ -105,9 +105,9 @@ void c_GM_player::CheckGround(float dt) {
     if (pos.Dist2(footing.checked_pos) <= 0.001f * 0.001f) return;
     footing.checked_pos = pos;
   }
-  constexpr u32 ground_flags = PL_ON_GROUND | PL_ON_SLOPE | PL_GROUND_NEAR;
+  constexpr u32 GROUND_FLAGS = PL_ON_GROUND | PL_ON_SLOPE | PL_GROUND_NEAR;
   if (pl_flags >= PL_HELD) {
-    state_flags = (state_flags & ~ground_flags) | PL_ON_GROUND;
+    state_flags = (state_flags & ~GROUND_FLAGS) | PL_ON_GROUND;
     footing.air_time = 0;
     vel = {};
     return;
@@ -120,7 +120,7 @@ void c_GM_player::CheckGround(float dt) {
   const float steepest = ai ? 0.4f : 0.64f;
   const c_cface* face = nullptr;
   const int below = COM_COL_GetSphereCollisionsMinZNormal(&feet, steepest, &face);
-  state_flags &= ~ground_flags;
+  state_flags &= ~GROUND_FLAGS;
   if (below == 1) state_flags |= PL_ON_GROUND;
   if (below == 2) state_flags |= PL_ON_SLOPE;
   if (!below && IsLocalHuman()) {

@@ -38,9 +38,9 @@ void s_GM_pl_blocker::Init(c_GM_player* player, float half_size) {
 }
 
 void s_GM_pl_blocker::SetPos(const c_Vector3& centre) {
-  constexpr float sides[4][2] = {{1, 1}, {-1, 1}, {-1, -1}, {1, -1}};
+  constexpr float SIDES[4][2] = {{1, 1}, {-1, 1}, {-1, -1}, {1, -1}};
   pos = centre;
-  for (u32 i = 0; i < 4; i++) corners[i] = centre + c_Vector3{sides[i][0] * size, sides[i][1] * size, LIFT};
+  for (u32 i = 0; i < 4; i++) corners[i] = centre + c_Vector3{SIDES[i][0] * size, SIDES[i][1] * size, LIFT};
 }
 
 void s_GM_pl_blocker::Add() {
@@ -90,8 +90,8 @@ constexpr struct {
 } AREAS[2] = {{0.6f, 1.4f, 5}, {0.7f, 1.8f, REACH}};
 
 float GetEyeHeight(const c_GM_player& player) {
-  constexpr float heights[3] = {1.4f, 0.9f, 0.3f};
-  return heights[player.IsFreeToMove() ? std::min<u32>(player.stance.now, PL_PRONE) : u32{PL_STAND}];
+  constexpr float HEIGHTS[3] = {1.4f, 0.9f, 0.3f};
+  return HEIGHTS[player.IsFreeToMove() ? std::min<u32>(player.stance.now, PL_PRONE) : u32{PL_STAND}];
 }
 
 }  // namespace

@@ -70,9 +70,9 @@ c_ske_stream* c_GM_player::GetLinkAnim(const s_GM_pl_animref& ref) const {
       return ref.b < type.variants.size() ? type.variants[ref.b].stream : nullptr;
     }
     case PL_ANIM_GUN: {
-      constexpr u32 order[3] = {1, 0, 2};  // a gun keeps them as up, centre, down
+      constexpr u32 ORDER[3] = {1, 0, 2};  // a gun keeps them as up, centre, down
       const c_GM_mwp* const gun = GM_mwps.FindByNod(ED_ent_list.GetSubEntity(ref.b, ref.id));
-      return gun && ref.a < 3 ? gun->anims[order[ref.a]] : nullptr;
+      return gun && ref.a < 3 ? gun->anims[ORDER[ref.a]] : nullptr;
     }
     case PL_ANIM_SEAT: {
       const s_GM_veh_seat* const seat = link.GetSeat();

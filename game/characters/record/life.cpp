@@ -72,11 +72,11 @@ void LoadHead(c_GM_player* player, const std::string& head) {
   if (!hands) return;
   player->model.hands = i32(GM_fpv.FindHands(hands));
   if (!player->model.body || !I3D_driver) return;
-  constexpr const char* items[2] = {"cup_01rh", "cup_01lh"};
-  constexpr const char* textures[2] = {"g\\characters\\tex\\Hands\\%srh", "g\\characters\\tex\\Hands\\%slh"};
+  constexpr const char* ITEMS[2] = {"cup_01rh", "cup_01lh"};
+  constexpr const char* TEXTURES[2] = {"g\\characters\\tex\\Hands\\%srh", "g\\characters\\tex\\Hands\\%slh"};
   for (u32 i = 0; i < 2; i++) {
-    player->model.hand_item[i] = GAM_PL_FindModelItem(player->model.body, items[i]);
-    player->model.hand_tex[i] = I3D_driver->LoadTexture(FMT_Text(textures[i], hands).c_str(), 0);
+    player->model.hand_item[i] = GAM_PL_FindModelItem(player->model.body, ITEMS[i]);
+    player->model.hand_tex[i] = I3D_driver->LoadTexture(FMT_Text(TEXTURES[i], hands).c_str(), 0);
   }
 }
 
@@ -227,9 +227,9 @@ void ResetHealth(c_GM_player* p) {
 c_Vector3 c_GM_player::FindPlaceBeside(const c_Vector3& place, u32 in_stance) {
   constexpr float STEP = 0.8f, MOST_CLIMB = 1;
   constexpr u32 RINGS = 3, DIRECTIONS = 8;
-  constexpr c_Vector3 off_ground{0, 0, 0.02f}, waist{0, 0, 0.9f};
+  constexpr c_Vector3 OFF_GROUND{0, 0, 0.02f}, WAIST{0, 0, 0.9f};
   const auto is_free = [&](const c_Vector3& at, u32 of) {
-    return CanStandAt(at + off_ground, 0, in_stance, PL_STAND_ANY_GROUP | of);
+    return CanStandAt(at + OFF_GROUND, 0, in_stance, PL_STAND_ANY_GROUP | of);
   };
   const c_Vector3 ground = GM_PL_FindGround(place);
   if (is_free(ground, PL_STAND_CHARACTERS) || !is_free(ground, 0)) return place;
@@ -238,7 +238,7 @@ c_Vector3 c_GM_player::FindPlaceBeside(const c_Vector3& place, u32 in_stance) {
     const float far = STEP * static_cast<float>(i / DIRECTIONS + 1);
     const c_Vector3 at = GM_PL_FindGround(ground + c_Vector3(std::sin(angle) * far, std::cos(angle) * far, 0.5f));
     const c_Vector3 way = at - ground;
-    const s_sphere body{ground + waist, 0.25f};
+    const s_sphere body{ground + WAIST, 0.25f};
     float t;
     if (std::fabs(way.z) < MOST_CLIMB && is_free(at, PL_STAND_CHARACTERS | PL_STAND_BODIES) &&
         !COL_MoveSphere(&body, &way, &t, nullptr))

@@ -133,12 +133,12 @@ void MoveCrawling(c_GM_player* p, float dt, const s_GM_pl_input& input) {
 
 // The body that it lay on is gone: it gets up wherever there is room nearby.
 void RiseWithoutBody(c_GM_player* p) {
-  constexpr c_Vector3 offsets[] = {{0, 0, 0},       {0, 0, 0.4f},     {-0.4f, 0, 0.4f},
+  constexpr c_Vector3 OFFSETS[] = {{0, 0, 0},       {0, 0, 0.4f},     {-0.4f, 0, 0.4f},
                                    {0.4f, 0, 0.4f}, {0, -0.4f, 0.4f}, {0, 0.4f, 0.4f}};
   p->stance.now = PL_CROUCH;
   p->stance.change = 0;
   p->LoadColSpheres(PL_CROUCH);
-  for (const c_Vector3& offset : offsets) {
+  for (const c_Vector3& offset : OFFSETS) {
     const c_Vector3 at = p->pos + offset;
     COL_OBJ_SetPos(&p->collision.mover, &at);
     if (!COL_OBJ_NoCollideStatic(&p->collision.mover, 0, COL_MASK_STATIC, p->collision.shape)) continue;
@@ -233,8 +233,8 @@ void TickAppearance(c_GM_player* p, float dt, const s_GM_pl_input& input) {
 
 // While an order is given the hand is not free.
 bool IsOrdering(const c_GM_player_pc_teamcmd& orders) {
-  constexpr float pointing = 1 - 0.8f * 0.4f;  // the look slows down by 0.4 while the arm rises
-  return orders.gesture_time > 0 || orders.GetTurnFactor() < pointing;
+  constexpr float POINTING = 1 - 0.8f * 0.4f;  // the look slows down by 0.4 while the arm rises
+  return orders.gesture_time > 0 || orders.GetTurnFactor() < POINTING;
 }
 
 }  // namespace

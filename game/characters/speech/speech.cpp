@@ -253,10 +253,10 @@ void c_GM_Speech::DispatchNotices() {
 
 void c_GM_Speech::StartPlaying(s_GM_SpeechItem* item) {
   if (!item->text) return;
-  static constexpr u32 flags[3] = {0xA0007000, 0x20007000, 0xE0007000};
+  static constexpr u32 FLAGS[3] = {0xA0007000, 0x20007000, 0xE0007000};
   c_SNDEXT_SectorPtr* const sector = item->voice_mode == VOICE_AT_AUTHOR ? item->author.GetSoundSector() : nullptr;
   SNDS_PlayVoiceOver(COM_SndExt_GetPlayer(SND_VOICE), item->text, COM_SndCtrl_Create(item->id, SND_CTRL_SPEECH, 0),
-                     SND_CTRL_SPEECH, item->id, flags[std::min(item->voice_mode, 2u)], sector);
+                     SND_CTRL_SPEECH, item->id, FLAGS[std::min(item->voice_mode, 2u)], sector);
   if (sector) sector->Release();
   if (!item->animation.empty() && item->author.player) StartGesture(item);
 }

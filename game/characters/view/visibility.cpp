@@ -53,12 +53,12 @@ u32 c_GM_player::GetVisibilityPoints2(c_Vector3* out, const c_Vector3& from, con
     case PL_CROUCH:
       return add_shoulders(0.33f, out[0].z - 0.1f, 0.5f);
     case PL_PRONE: {
-      static constexpr c_Vector3 corners[] = {
+      static constexpr c_Vector3 CORNERS[] = {
           {0.35f, 0.6f, 0.25f}, {-0.35f, 0.6f, 0.25f}, {-0.35f, -0.7f, 0.2f}, {0.35f, -0.7f, 0.2f}};
       c_Matrix turn;
       GAM_MAT_RotationZ(&turn, view.yaw);
       out[1] = place + c_Vector3{0, 0, 0.2f};
-      for (u32 i = 0; i < 4; i++) out[2 + i] = place + GAM_MAT_TransformVector(corners[i], turn);
+      for (u32 i = 0; i < 4; i++) out[2 + i] = place + GAM_MAT_TransformVector(CORNERS[i], turn);
       return 6;
     }
     default:
@@ -94,11 +94,11 @@ bool c_GM_player::IsVisibleFromPointEx(const c_Vector3& from, const c_Vector3& a
 
 bool c_GM_player::IsVisibleFromPoint(const c_Vector3& from, const s_GM_pl_ai_cornerref* place, bool pre_test) {
   if (pre_test && !IsPointSeenByWalker(from)) return false;
-  static constexpr c_Vector3 body[] = {{0.24f, -0.06f, 1.2f},  {-0.3f, 0, 1.3f},     {0.27f, -0.08f, 0.2f},
+  static constexpr c_Vector3 BODY[] = {{0.24f, -0.06f, 1.2f},  {-0.3f, 0, 1.3f},     {0.27f, -0.08f, 0.2f},
                                        {-0.27f, -0.08f, 0.2f}, {0.2f, -0.18f, 1.7f}, {-0.2f, -0.18f, 1.7f}};
   c_Matrix frame;
   place->GetPlacement(&frame);
-  c_Vector3 points[std::size(body)];
-  for (u32 i = 0; i < std::size(body); i++) GAM_MAT_TransformPoint(&points[i], body[i], frame);
-  return COM_COL_IsAnyVisible(&from, points, std::size(body));
+  c_Vector3 points[std::size(BODY)];
+  for (u32 i = 0; i < std::size(BODY); i++) GAM_MAT_TransformPoint(&points[i], BODY[i], frame);
+  return COM_COL_IsAnyVisible(&from, points, std::size(BODY));
 }

@@ -17,7 +17,7 @@ constexpr struct {
   const char* keyword;
   e_OPT_ParamKind kind;
   t_Field numbers[4];
-} kinds[] = {
+} KINDS[] = {
     {"int", OPT_INT, {&s_OPT_Param::minimum, &s_OPT_Param::maximum, &s_OPT_Param::initial}},
     {"float", OPT_FLOAT, {&s_OPT_Param::minimum, &s_OPT_Param::maximum, &s_OPT_Param::initial}},
     {"str", OPT_TEXT, {}},
@@ -60,8 +60,8 @@ bool s_OPT_Param::Define(const s_COM_IFB* ini, const char* group, const char* ke
   std::string keyword, text_value;
   *this = {};
   if (!GAM_IniText(ini, group, key, 0, &keyword)) return false;
-  const auto found = std::find_if(std::begin(kinds), std::end(kinds), [&](auto& k) { return keyword == k.keyword; });
-  if (found == std::end(kinds)) return false;
+  const auto found = std::find_if(std::begin(KINDS), std::end(KINDS), [&](auto& k) { return keyword == k.keyword; });
+  if (found == std::end(KINDS)) return false;
   kind = found->kind;
   GAM_IniText(ini, group, (std::string(key) + "help").c_str(), 0, &help);
 

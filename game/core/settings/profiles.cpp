@@ -79,11 +79,11 @@ std::string Quoted(const std::string& name) {
 }  // namespace
 
 std::string GAM_PROFILES_FolderName(const char* name) {
-  constexpr char from[] = " */?\\|", to[] = "-x]2[I";
+  constexpr char FROM[] = " */?\\|", TO[] = "-x]2[I";
   std::string folder = name ? name : "";
   W_STR_Lower(folder.data());
   for (char& c : folder)
-    if (const char* const found = strchr(from, c)) c = to[found - from];
+    if (const char* const found = strchr(FROM, c)) c = TO[found - FROM];
   return folder;
 }
 

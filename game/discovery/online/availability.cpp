@@ -62,16 +62,16 @@ void GSAV_Init(const char* game, const char* secret, i32 product) {
 }
 
 void GAM_GS_SetUp() {
-  constexpr i32 product = 10578;
-  GSAV_Init(GS_GAME_NAME, GSU_ServiceKey(), product);
+  constexpr i32 PRODUCT = 10578;
+  GSAV_Init(GS_GAME_NAME, GSU_ServiceKey(), PRODUCT);
 }
 
 e_GSAV_Result GSAV_Think() {
-  constexpr u32 patience_ms = 2000, sendings = 2;
+  constexpr u32 PATIENCE_MS = 2000, SENDINGS = 2;
   if (!check) return result;
   if (check->socket.CanRead()) result = check->ReadAnswer();
-  if (result == GSAV_WAITING && GetTickCount() - check->sent_at > patience_ms) {
-    if (check->sendings < sendings)
+  if (result == GSAV_WAITING && GetTickCount() - check->sent_at > PATIENCE_MS) {
+    if (check->sendings < SENDINGS)
       check->Ask();
     else
       result = GSAV_AVAILABLE;

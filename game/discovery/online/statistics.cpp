@@ -22,17 +22,17 @@ c_GNT_GsStats::c_GNT_GsStats() = default;
 c_GNT_GsStats::~c_GNT_GsStats() { Release(); }
 
 bool c_GNT_GsStats::Init(bool open_stats) {
-  constexpr u32 wait_ms = 2000;
-  constexpr float first_retry = 30;
+  constexpr u32 WAIT_MS = 2000;
+  constexpr float FIRST_RETRY = 30;
   Release();
-  available = GAM_GS_WaitAvailable(wait_ms);
+  available = GAM_GS_WaitAvailable(WAIT_MS);
   CNS_AddTxt("GridSeek: %s", available ? "available" : "not available");
   if (!available || !open_stats) return available;
   if (std::string error; Connect(true, &error)) {
     CNS_AddTxt("Srv GsStats - Initialized");
   } else {
     CNS_AddTxt("Srv GsStats - Init failed, %s", error);
-    retry_timer = first_retry;
+    retry_timer = FIRST_RETRY;
   }
   return true;
 }
@@ -60,12 +60,12 @@ void c_GNT_GsStats::DoTick(float dt) {
 }
 
 bool c_GNT_GsStats::Connect(bool blocking, std::string* error) {
-  constexpr u32 timeout_ms = 5000, longest_wait_ms = 6000;
+  constexpr u32 TIMEOUT_MS = 5000, LONGEST_WAIT_MS = 6000;
   if (connection) return true;
-  auto fresh = std::make_unique<c_GNT_GsStatsConnection>(Setting("srv.port"), timeout_ms);
+  auto fresh = std::make_unique<c_GNT_GsStatsConnection>(Setting("srv.port"), TIMEOUT_MS);
   if (!blocking) return retry = std::move(fresh), true;
   const u32 start = W_GetTime();
-  while (fresh->Think() == c_GNT_GsStatsConnection::CONNECTING && W_GetTime() - start < longest_wait_ms) {}
+  while (fresh->Think() == c_GNT_GsStatsConnection::CONNECTING && W_GetTime() - start < LONGEST_WAIT_MS) {}
   const auto state = fresh->Think();
   if (state == c_GNT_GsStatsConnection::CONNECTED) return connection = std::move(fresh), true;
   if (error) *error = state == c_GNT_GsStatsConnection::CONNECTING ? "timeout" : "no connection";
@@ -73,10 +73,10 @@ bool c_GNT_GsStats::Connect(bool blocking, std::string* error) {
 }
 
 void c_GNT_GsStats::TickRetry(float dt) {
-  constexpr float interval = 60;
+  constexpr float INTERVAL = 60;
   if (retry_timer <= 0 || connection) return;
   if ((retry_timer -= dt) <= 0) {
-    retry_timer = interval;
+    retry_timer = INTERVAL;
     Connect(false, nullptr);
     return;
   }
@@ -124,11 +124,11 @@ void c_GNT_GsStats::SetServerKeys() {
 }
 
 void c_GNT_GsStats::EndGame() {
-  constexpr int blur_seconds = 30;
+  constexpr int BLUR_SECONDS = 30;
   if (!game_active || !GNT_main.server) return;
   GNT_main.server->ForEachPlayer([](s_GNT_SrvClient*, s_GNT_SrvPlayer* player) { player->ReportEndStats(); });
   game_active = false;
-  const i32 length = static_cast<i32>(time(nullptr) - game_start) + crt_rand() % blur_seconds;
+  const i32 length = static_cast<i32>(time(nullptr) - game_start) + crt_rand() % BLUR_SECONDS;
   connection->Apply(ConcreteStatsUpdate("gamedur", length, GSST_SET));
   connection->EndGame();
   connection.reset();

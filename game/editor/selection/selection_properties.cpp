@@ -267,7 +267,7 @@ void P::ComSel_ChangeObjProp(u32 switches) {
   static constexpr struct {
     u32 of_switches, flag;
     bool for_levels;  // the lower levels of detail follow
-  } bits[] = {{OS_LIGHTMAPS, I3D_OBJ_LIGHTMAPS, true},
+  } BITS[] = {{OS_LIGHTMAPS, I3D_OBJ_LIGHTMAPS, true},
               {OS_NO_LIGHTING, I3D_OBJ_NO_LIGHTING, true},
               {OS_VERTEX_COLOURS, I3D_OBJ_VERTEX_COLOURS, true},
               {OS_SHADOW, I3D_OBJ_SHADOW, false},
@@ -281,7 +281,7 @@ void P::ComSel_ChangeObjProp(u32 switches) {
     if (I3D_obj* const obj = entry.Node()->obj) obj->Prop(I3D_PROP_SET_SWITCH, &no_smoothing);
     ED_NOD_ForTree(entry.nod, [&](s_NOD* nod) {
       if (!nod->obj) return;
-      for (const auto& bit : bits)
+      for (const auto& bit : BITS)
         if (nod == entry.nod || (bit.for_levels && nod->obj->kind == I3D_OBJ_MEMBER))
           SetBits(&nod->obj->flags, bit.flag, switches & bit.of_switches);
     });

@@ -107,9 +107,9 @@ void ED_MVQ_Init() {
 }
 
 void ED_MVD_Init() {
-  static constexpr u32 ids[] = {40372, 40373, 40374, 40388, 0,     40398, 40401, 40406,
+  static constexpr u32 IDS[] = {40372, 40373, 40374, 40388, 0,     40398, 40401, 40406,
                                 40414, 40421, 40422, 40423, 40425, 40482, 40529, 40565};
-  for (size_t i = 0; i < ED_view_debug.size(); i++) ED_view_debug[i] = {ids[i], 0};
+  for (size_t i = 0; i < ED_view_debug.size(); i++) ED_view_debug[i] = {IDS[i], 0};
 }
 
 void ED_MVQ_PushToRenderer() {
@@ -158,9 +158,9 @@ bool ED_PROFILER_Keys(bool open_close, bool change_focus) {
 // ---- single items ----
 
 bool GAM_CommandEnabled(u32 id) {
-  static constexpr u32 editor_only[] = {40347, 40009, 40006, 40304, 40307, 40308, 40320, 40441, 40442, 40324, 40439,
+  static constexpr u32 EDITOR_ONLY[] = {40347, 40009, 40006, 40304, 40307, 40308, 40320, 40441, 40442, 40324, 40439,
                                         40440, 40344, 40419, 40339, 40300, 40301, 40302, 40333, 40338, 40378};
-  if (GAM_state == GAM_STATE_EDITOR || std::ranges::find(editor_only, id) == std::end(editor_only)) return true;
+  if (GAM_state == GAM_STATE_EDITOR || std::ranges::find(EDITOR_ONLY, id) == std::end(EDITOR_ONLY)) return true;
   COM_message("Command supported in Editor mode only");
   return false;
 }

@@ -152,12 +152,12 @@ void ED_MODE_BeginFrame() {
 void ED_STBAR_SetWindow(s_WND* status) { ED_mode.status = status; }
 
 void ED_GetModeName() {
-  static constexpr const char* turns[] = {"X", "Y", "Z", "LX", "LY", "LZ"};
-  static constexpr const char* scales[] = {"U", "X", "Y", "Z"};
+  static constexpr const char* TURNS[] = {"X", "Y", "Z", "LX", "LY", "LZ"};
+  static constexpr const char* SCALES[] = {"U", "X", "Y", "Z"};
   std::string text = Current().status;
   if (ED_mode.mode == MODE_SELECT && ED_sub_select) text = "SubSelect";
-  if (ED_mode.mode == MODE_ROTATE) text += turns[ED_mode.rotate_axis];
-  if (ED_mode.mode == MODE_SCALE) text += scales[ED_mode.scale_axis];
+  if (ED_mode.mode == MODE_ROTATE) text += TURNS[ED_mode.rotate_axis];
+  if (ED_mode.mode == MODE_SCALE) text += SCALES[ED_mode.scale_axis];
   SetStatus(STATUS_MODE, text.c_str());
 }
 

@@ -123,7 +123,7 @@ void ED_ENT_DrawSelected(const c_ED_entity& entity, s_NOD* sub) {
 void ED_ENT_DrawBox(const c_ED_entity& entity, s_NOD* sub, u32 argb) { DrawOutline(entity, sub, argb, DARK_GREEN); }
 
 static void DrawRotationAxis(const s_ED_SelItem& entry, c_Vector3 through) {
-  static constexpr u32 colours[] = {RED, GREEN, 0xFF0000FF};
+  static constexpr u32 COLOURS[] = {RED, GREEN, 0xFF0000FF};
   c_POS* pos = entry.Node()->pos;
   s_bound box;
   if (!pos || !pos->transform || !ED_SEL_GetBox({entry.entity, nullptr}, &box)) return;
@@ -133,7 +133,7 @@ static void DrawRotationAxis(const s_ED_SelItem& entry, c_Vector3 through) {
   if (ED_mode.rotate_axis >= FIRST_OWN_AXIS) way = pos->GetWorldMatrixPtr()->Row(axis), way.Normalize();
   const c_Vector3 size{box.max_x - box.min_x, box.max_y - box.min_y, box.max_z - box.min_z};
   way *= size[axis] * (pos->transform->scale[axis] + 1) / 2;
-  ED_DrawLine(through - way, through + way, colours[axis]);
+  ED_DrawLine(through - way, through + way, COLOURS[axis]);
 }
 
 void c_ED_Selection::RenderSelection() {

@@ -269,7 +269,7 @@ constexpr struct {
   u32 id;
   e_ED_SpecialObjType type;
   void (*click)();
-} special_buttons[] = {{3231, ED_SOT_SOUND_PORTAL, [] { SelectTwin(true); }},
+} SPECIAL_BUTTONS[] = {{3231, ED_SOT_SOUND_PORTAL, [] { SelectTwin(true); }},
                        {4232, ED_SOT_SOUND_PORTAL, [] { SelectTwin(false); }},
                        {4423, ED_SOT_SOUND_PORTAL, SelectPortalsOfSector},
                        {2227, ED_SOT_RAIN, ImportRain},
@@ -285,7 +285,7 @@ void ED_SNDSEC_PropsHandler() {
 
 bool ED_SpecialObj_PropsHandler(uptr w) {
   const s_ED_SpecialObjData* const record = ED_SpecialObj_Get(prop::First());
-  for (const auto& button : prop::special_buttons)
+  for (const auto& button : prop::SPECIAL_BUTTONS)
     if (record && button.id == LoWord(w) && button.type == record->type) return button.click(), true;
   return false;
 }

@@ -207,7 +207,7 @@ bool c_GM_MP_DbgStart::Run(bool joining) {
 }  // namespace
 
 void s_GM_MP_DbgJoinList::Read(const char* path, bool may_join) {
-  constexpr size_t longest_name = 31;
+  constexpr size_t LONGEST_NAME = 31;
   joining = may_join;
   const c_Choices file(path);
   for (u32 i = 0; i < DBG_JOIN_TARGETS; i++) {
@@ -215,7 +215,7 @@ void s_GM_MP_DbgJoinList::Read(const char* path, bool may_join) {
     const u32 ip = ws::inet_addr(file.Get("Join", key, 1).c_str());
     i32 port = 0;
     if (ip == ws::BAD_ADDRESS || !FMT_ReadInt(file.Get("Join", key, 2).c_str(), &port)) continue;
-    targets[i] = {file.Get("Join", key).substr(0, longest_name), ws::ntohl(ip), static_cast<u16>(port)};
+    targets[i] = {file.Get("Join", key).substr(0, LONGEST_NAME), ws::ntohl(ip), static_cast<u16>(port)};
   }
 }
 

@@ -236,8 +236,8 @@ iptr TestersProc(s_WND* dialog, u32 message, uptr w, iptr) {
 // ---- marks ----
 
 void AddTriangle(std::vector<s_I3D_VtxW>* out, const c_Vector3& at, float radius, u32 colour) {
-  constexpr c_Vector3 corners[] = {{0, 1, 0}, {0.866f, -0.5f, 0}, {-0.866f, -0.5f, 0}};
-  for (const c_Vector3& corner : corners) out->push_back({at + corner * radius, colour});
+  constexpr c_Vector3 CORNERS[] = {{0, 1, 0}, {0.866f, -0.5f, 0}, {-0.866f, -0.5f, 0}};
+  for (const c_Vector3& corner : CORNERS) out->push_back({at + corner * radius, colour});
 }
 
 void DrawInBatches(const std::vector<s_I3D_VtxW>& vertices, u32 type, size_t corners) {

@@ -225,7 +225,7 @@ void Suicide(const s_CNS_exec*) {
 }
 
 constexpr auto LOCAL = CNS_LEVEL_LOCAL;
-constexpr s_GAM_Command debug_commands[] = {
+constexpr s_GAM_Command DEBUG_COMMANDS[] = {
     {1, "dbg.ping", LOCAL, "", ":: how long an answer of the server takes", GAM_CNS_PingServer},
     {2, "dbg.pingclns", LOCAL, "", ":: how long answers of the players take", GAM_CNS_PingClients},
     {3, "dbg.netstats", LOCAL, "", ":: what has been sent and received", NetStats},
@@ -244,7 +244,7 @@ constexpr s_GAM_Command debug_commands[] = {
     {93, "dbg.profiler", LOCAL, "", nullptr, Profiler, CNS_HIDDEN},
 };
 
-constexpr s_GAM_Command player_commands[] = {
+constexpr s_GAM_Command PLAYER_COMMANDS[] = {
     {100, "list.srvset", LOCAL, "", ":: the server's settings", ListServerSettings},
     {101, "list.mapset", LOCAL, "", ":: the running mode's settings", ListModeSettings},
     {200, "user.chattoconsole", LOCAL, "n", "0|1 :: chat stands on the console too", ChatToConsole},
@@ -302,8 +302,8 @@ void GAM_CNS_RegisterKeywordList() {
   const s_CNS_command command = {KEYWORD_LIST_ID, ListKeywords, 0, "?", 0, nullptr, nullptr, 0};
   CNS_AddCommand(&command);
 }
-void GAM_CNS_RegisterDebugCommands() { Register(debug_commands); }
-void GAM_CNS_RegisterServerCommands() { Register(player_commands); }
+void GAM_CNS_RegisterDebugCommands() { Register(DEBUG_COMMANDS); }
+void GAM_CNS_RegisterServerCommands() { Register(PLAYER_COMMANDS); }
 void GAM_CNS_RegisterAdminCommands() { Register(GAM_server_commands); }
 
 int GAM_CNS_Callback(const s_CNS_exec* command, uptr level) {
@@ -313,7 +313,7 @@ int GAM_CNS_Callback(const s_CNS_exec* command, uptr level) {
 bool GAM_CNS_Execute(const s_CNS_exec* command, u32 level) {
   if (!MayRunHere(command, level)) return true;
   for (const std::span<const s_GAM_Command> commands :
-       {std::span<const s_GAM_Command>(debug_commands), std::span<const s_GAM_Command>(player_commands),
+       {std::span<const s_GAM_Command>(DEBUG_COMMANDS), std::span<const s_GAM_Command>(PLAYER_COMMANDS),
         GAM_server_commands}) {
     const auto found = std::find_if(commands.begin(), commands.end(), [&](auto& c) { return c.id == command->id; });
     if (found == commands.end()) continue;

@@ -432,7 +432,7 @@ void c_GAM_DSTR_Manager::TellClients() {
 
 // Who was near has seen the shot and broken the pane himself; for the others it falls now.
 void c_GAM_DSTR_Manager::Follow(const s_MSG_Glass& state) {
-  constexpr float soon = 0.01f;
+  constexpr float SOON = 0.01f;
   for (const auto& [place, in_place] : state.panes) {
     s_NOD* const pane = ED_ent_list.GetSubEntity(place.entity, place.id);
     s_GAM_DSTR_Broken* const pieces = FindBroken(pane) ? FindBroken(pane) : Shatter(pane);
@@ -440,7 +440,7 @@ void c_GAM_DSTR_Manager::Follow(const s_MSG_Glass& state) {
     for (u32 k = 0; k < std::min<size_t>(pieces->Count(), in_place.size()); k++) {
       if (in_place[k] || !IsInPlace(pieces->fragments[k])) continue;
       ReleaseFragment(*pieces, k, nullptr);
-      pieces->fragments[k]->delay = -soon;
+      pieces->fragments[k]->delay = -SOON;
     }
     pieces->told = in_place, pieces->quiet = 0;
   }
@@ -448,12 +448,12 @@ void c_GAM_DSTR_Manager::Follow(const s_MSG_Glass& state) {
 
 // What only this machine has broken, by a shot that the server has not let pass, is whole again after a while.
 void c_GAM_DSTR_Manager::KeepToServer(float dt) {
-  constexpr float patience = 2;  // seconds that the server's word may take
+  constexpr float PATIENCE = 2;  // seconds that the server's word may take
   std::vector<s_GAM_DSTR_Broken*> wrong;
   for (const auto& pieces : broken) {
-    const bool waited = pieces->quiet < patience;
+    const bool waited = pieces->quiet < PATIENCE;
     pieces->quiet += dt;
-    if (!waited || pieces->quiet < patience) continue;
+    if (!waited || pieces->quiet < PATIENCE) continue;
     bool differs = pieces->told.empty();
     for (u32 k = 0; k < std::min<size_t>(pieces->Count(), pieces->told.size()); k++)
       differs |= pieces->told[k] && !IsInPlace(pieces->fragments[k]);

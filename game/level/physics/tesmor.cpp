@@ -28,13 +28,13 @@ c_GNT_TesmorObj::~c_GNT_TesmorObj() {
 }
 
 void c_GNT_TesmorObj::Init(u32 new_id, s_NOD* nod, s_GM_item* new_item) {
-  constexpr float least_size = 0.1f;
+  constexpr float LEAST_SIZE = 0.1f;
   id = new_id, item = new_item;
   base = current = nod;
   if (!nod || !nod->phs || !nod->phs->design) return;
   c_Vector3 extents;
   COM_Tesmor_GetBboxSize(nod->phs->design, &extents);
-  size = std::max(std::cbrt(extents.x * extents.y * extents.z), least_size);
+  size = std::max(std::cbrt(extents.x * extents.y * extents.z), LEAST_SIZE);
 }
 
 bool c_GNT_TesmorObj::HasRunningVehicle() const { return vehicle && !vehicle->disabled; }
@@ -68,9 +68,9 @@ void c_GNT_TesmorObj::SetDynamic(bool on) {
 }
 
 void c_GNT_TesmorObj::ResetFrames() {
-  constexpr i32 before_all = -200;
-  for (u32 i = 0; i < buffered; i++) slots[i].frame += before_all - play_frame;
-  play_frame = last_frame = before_all;
+  constexpr i32 BEFORE_ALL = -200;
+  for (u32 i = 0; i < buffered; i++) slots[i].frame += BEFORE_ALL - play_frame;
+  play_frame = last_frame = BEFORE_ALL;
   late = 0;
 }
 

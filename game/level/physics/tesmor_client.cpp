@@ -59,7 +59,7 @@ void c_GNT_TesmorObj::RestartAt(const s_GNT_TesmorStateSlot& slot, i32 frame) {
 }
 
 bool c_GNT_TesmorObj::ReadState(const s_GNT_TesmorObjState& state) {
-  constexpr i32 most_ahead = 10, most_late = 5, rest_delay = 2;
+  constexpr i32 MOST_AHEAD = 10, MOST_LATE = 5, REST_DELAY = 2;
   const s_GNT_TesmorStateSlot& slot = state.slot;
   if (!state.has_nod) return false;
   if (item && item->temp_id) return false;  // this client simulates it
@@ -70,15 +70,15 @@ bool c_GNT_TesmorObj::ReadState(const s_GNT_TesmorObjState& state) {
   if (slot.frame < last_frame) {
     // One may have been overtaken. But a straggler from the map before, whose objects have the same numbers, would make
     // all that is told of this one look old.
-    if (last_frame - slot.frame <= most_ahead || ++long_past < 2) return false;
+    if (last_frame - slot.frame <= MOST_AHEAD || ++long_past < 2) return false;
     return RestartAt(slot, slot.frame - TESMOR_DELAY), true;
   }
   long_past = 0;
   if (slot.frame < play_frame) {
-    if (!slot.pose.moving) return RestartAt(slot, slot.frame - rest_delay), true;
-    if (++late < most_late) return false;
+    if (!slot.pose.moving) return RestartAt(slot, slot.frame - REST_DELAY), true;
+    if (++late < MOST_LATE) return false;
     play_frame = slot.frame - TESMOR_DELAY;
-  } else if (slot.frame > play_frame + most_ahead) {
+  } else if (slot.frame > play_frame + MOST_AHEAD) {
     play_frame = slot.frame - TESMOR_DELAY;
     if (buffered && buffered < slots.size()) slots[buffered - 1].frame = play_frame + 1;
   }
@@ -88,14 +88,14 @@ bool c_GNT_TesmorObj::ReadState(const s_GNT_TesmorObjState& state) {
 }
 
 bool c_GNT_TesmorObj::StartGliding(const s_GNT_TesmorPose& end) {
-  constexpr double shortest = 0.08, longest = 0.2;  // seconds
-  constexpr float farthest = 2;                     // metres; what goes on from there was put there
+  constexpr double SHORTEST = 0.08, LONGEST = 0.2;  // seconds
+  constexpr float FARTHEST = 2;                     // metres; what goes on from there was put there
   s_Tesmor_obj_state now;
   if (!current->phs || current->phs->mass != 0 || !COM_Tesmor_GetState(current, &now, 1)) return false;
   const double pause = GNT_tesmor.clock - std::exchange(glide.told, GNT_tesmor.clock);
-  if (flags & TESMOR_FRESH || now.pos.Dist2(end.position) > farthest * farthest) return glide.left = 0, false;
+  if (flags & TESMOR_FRESH || now.pos.Dist2(end.position) > FARTHEST * FARTHEST) return glide.left = 0, false;
   if (!(glide.left > 0)) GNT_tesmor.gliding.push_back(this);
-  glide.left = static_cast<float>(std::clamp(pause, shortest, longest));
+  glide.left = static_cast<float>(std::clamp(pause, SHORTEST, LONGEST));
   glide.end = end;
   return true;
 }
@@ -280,10 +280,10 @@ void s_VehicleTest::WriteLog(const std::string& text) const {
 
 // A long one loses its middle.
 void s_VehicleTest::SendLog() const {
-  constexpr size_t most = 30000, beginning = 2000;
+  constexpr size_t MOST = 30000, BEGINNING = 2000;
   std::vector<u8> log;
   if (!FS_ReadAll(GetLogPath().c_str(), &log)) return;
-  if (log.size() > most) log.erase(log.begin() + beginning, log.end() - static_cast<std::ptrdiff_t>(most - beginning));
+  if (log.size() > MOST) log.erase(log.begin() + BEGINNING, log.end() - static_cast<std::ptrdiff_t>(MOST - BEGINNING));
   GNT_SendToServer(CLN_DBG_VEHTEST_ANSWER,
                    s_MSG_VehicleTestAnswer{.is_log = 1, .test = number, .object = id, .log = log});
 }
@@ -301,14 +301,14 @@ std::string ListVehicles() {
 const char* GetName(const s_NOD* nod) { return nod ? nod->dev_name : "null"; }
 
 std::string FindFault(const c_GNT_TesmorObj* o, u32 id, const c_Vector3& at_server) {
-  constexpr float tolerance = 0.5f;
+  constexpr float TOLERANCE = 0.5f;
   if (!o) return "GetObj";
   if (!o->vehicle) return FMT_Text("GetVehicle failed, id[%d], obj: %s", id, GetName(o->base)) + ListVehicles();
   if (!COM_Tesmor_IsSleeping(o->current)) return "Is Not Sleeping";
   s_Tesmor_obj_state s;
   if (!COM_Tesmor_GetState(o->current, &s, 1))
     return FMT_Text("GetState failed, id[%d], nod: %s  orig_nod: %s", id, GetName(o->current), GetName(o->base));
-  if (s.pos.Dist2(at_server) <= tolerance * tolerance) return {};
+  if (s.pos.Dist2(at_server) <= TOLERANCE * TOLERANCE) return {};
   return FMT_Text("srvpos[%2.2f %2.2f %2.2f] clnpos[%2.2f %2.2f %2.2f]", at_server.x, at_server.y, at_server.z, s.pos.x,
                   s.pos.y, s.pos.z);
 }

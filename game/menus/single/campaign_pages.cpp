@@ -187,7 +187,7 @@ void c_LoadMenu::AskToDelete() {
 
 bool GM_SP_FillWeaponChoices(bool second, s_GM_WeaponChoice* out, u32* count) {
   constexpr u32 TEXT_DEFAULT = 766, TEXT_NONE = 628;
-  constexpr u8 weapons[] = {1,  2,  3,  5,  6,  7,  8,  9,  11, 12, 14, 15, 17, 18, 21, 22, 24, 26, 27, 28,
+  constexpr u8 WEAPONS[] = {1,  2,  3,  5,  6,  7,  8,  9,  11, 12, 14, 15, 17, 18, 21, 22, 24, 26, 27, 28,
                             31, 32, 35, 36, 37, 38, 39, 40, 41, 42, 45, 46, 47, 48, 49, 50, 54, 55, 58};
   const u32 room = out ? *count : 0;
   u32 needed = 0;
@@ -197,7 +197,7 @@ bool GM_SP_FillWeaponChoices(bool second, s_GM_WeaponChoice* out, u32* count) {
   };
   add(255, WTXT_Get(TEXT_DEFAULT));
   add(0, WTXT_Get(TEXT_NONE));
-  for (const u32 id : weapons) {
+  for (const u32 id : WEAPONS) {
     const c_tweap* const type = GM_weapons.GetTweap(id);
     if (type && type->slot == (second ? 2u : 1u)) add(id, type->GetUserName());
   }

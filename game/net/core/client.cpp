@@ -257,10 +257,10 @@ static s_GNT_Camera GetCamera() {
 
 // Tells the server where this client looks from: it sends more of what is near and ahead.
 void c_GNT_clnmain::SendCurCamera(float dt) {
-  constexpr float interval = 0.3f;
-  constexpr float way2 = 0.04f, turn2 = 0.01f;
+  constexpr float INTERVAL = 0.3f;
+  constexpr float WAY2 = 0.04f, TURN2 = 0.01f;
   camera_timer += dt;
-  if (camera_timer < interval) return;
+  if (camera_timer < INTERVAL) return;
   camera_time += camera_timer;
   camera_timer = 0;
   const s_GNT_Camera now = GetCamera();
@@ -269,7 +269,7 @@ void c_GNT_clnmain::SendCurCamera(float dt) {
     Send(CLN_CURCAMERA, now, GNT_DELIVERY_GUARANTEED);
   } else {
     const bool new_mode = reported.mode != GNT_CAM_FREE;
-    if (!new_mode && now.position.Dist2(reported.position) <= way2 && now.direction.Dist2(reported.direction) <= turn2)
+    if (!new_mode && now.position.Dist2(reported.position) <= WAY2 && now.direction.Dist2(reported.direction) <= TURN2)
       return;
     Send(CLN_CURCAMERA, now, new_mode || camera_time >= 5 ? GNT_DELIVERY_GUARANTEED : GNT_DELIVERY_UNRELIABLE);
   }

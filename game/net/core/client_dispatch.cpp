@@ -48,11 +48,11 @@ e_Result Call(M C::*handler, s_GNT_BitStream* m) {
 
 // What goes to all clients also reaches one that is still on its way in, or between two maps.
 bool WorksWithoutLevel(u8 type) {
-  constexpr u8 types[] = {
+  constexpr u8 TYPES[] = {
       SRV_LOADMAP,     SRV_GOINGTOLOADNEWMAP, SRV_SETTINGSLISTCHANGE, SRV_SYSTEM,        SRV_CLN_COMMAND,
       SRV_CONSOLE_TXT, SRV_CONSOLE_TXTID,     SRV_BECAME_ADMIN,       SRV_UPLOAD,        SRV_VOTING,
       SRV_PING,        SRV_PINGANSWER,        SRV_NETTEST_ANSWER,     SRV_DBG_SETTIMEOUT};
-  return std::find(std::begin(types), std::end(types), type) != std::end(types);
+  return std::find(std::begin(TYPES), std::end(TYPES), type) != std::end(TYPES);
 }
 
 e_Result Handle(u8 type, s_GNT_BitStream* m) {

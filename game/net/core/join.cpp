@@ -50,9 +50,9 @@ bool s_GNT_JoinRequest::Read(const void* data, u32 length, u32 expected_version)
 
 void GNT_ScrambleText(const char* text, char* out) {
   // Below 32, so that no character that can be typed meets its own value and ends the text.
-  constexpr u8 key[] = {0x0D, 0x13, 0x07, 0x1C, 0x05, 0x1A, 0x0B, 0x16, 0x09, 0x1F, 0x12};
+  constexpr u8 KEY[] = {0x0D, 0x13, 0x07, 0x1C, 0x05, 0x1A, 0x0B, 0x16, 0x09, 0x1F, 0x12};
   u32 i = 0;
-  for (; text[i] && i < GNT_PASSWORD_SIZE - 1; i++) out[i] = static_cast<char>(text[i] ^ key[i % std::size(key)]);
+  for (; text[i] && i < GNT_PASSWORD_SIZE - 1; i++) out[i] = static_cast<char>(text[i] ^ KEY[i % std::size(KEY)]);
   out[i] = 0;
 }
 
@@ -67,9 +67,9 @@ bool c_GNT_srvmain::IsFull() {
 
 // Neighbours share an address, but not to the last seat. A server with a password is for friends, who may all be some.
 bool c_GNT_srvmain::HasItsShare(u32 party) {
-  constexpr u32 loopback = 127;
+  constexpr u32 LOOPBACK = 127;
   const std::string password = g_OPT_MpSettings.Get(0)->GetFirstValue("srv.password", "");
-  if (!password.empty() || party >> 24 == loopback || party == address) return false;
+  if (!password.empty() || party >> 24 == LOOPBACK || party == address) return false;
   const i64 of_party = std::ranges::count_if(clients, [&](const auto& client) {
     u32 ip = 0, port = 0;
     return GetClientAddress(client.get(), &ip, &port) && ip == party;
@@ -102,11 +102,11 @@ bool c_GNT_srvmain::IsBanned(const u8* identity) {
 
 // Some ask every second: of each address five at once, then one a minute.
 void c_GNT_srvmain::LogRefusal(u32 party, const char* name, const char* why) {
-  constexpr size_t most_addresses = 100;
-  constexpr float most = 5;
+  constexpr size_t MOST_ADDRESSES = 100;
+  constexpr float MOST = 5;
   auto known = std::ranges::find(refused, party, &s_Refused::party);
-  if (known == refused.end() && refused.size() < most_addresses) known = refused.insert(known, {party, {}});
-  if (known == refused.end() || !known->lines.Take(1, most)) return;
+  if (known == refused.end() && refused.size() < MOST_ADDRESSES) known = refused.insert(known, {party, {}});
+  if (known == refused.end() || !known->lines.Take(1, MOST)) return;
   GNT_LogEvent("refused: %s from %s, %s", name, GNT_AddressText(party), why);
 }
 
@@ -133,8 +133,8 @@ u32 c_GNT_srvmain::CheckJoin(const s_NET_JoinData& data, u32 party) {
 }
 
 int GNT_SRV_AcceptJoin(u32 event, u32 party, s_NET_JoinData* io, void* user) {
-  constexpr u32 join = 1;
-  if (event != join) return 1;
+  constexpr u32 JOIN = 1;
+  if (event != JOIN) return 1;
   static u8 refusal;
   static const u32 acceptance = 0;
   refusal = static_cast<u8>(static_cast<c_GNT_srvmain*>(user)->CheckJoin(*io, party));

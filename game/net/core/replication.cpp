@@ -84,7 +84,7 @@ bool s_GNT_Replication::IsInReach(s_GNT_PlayerSnapshot* now, const c_GM_player& 
 
 // The server's character keeps to what its owner tells, unless something is in the way.
 bool s_GNT_Replication::Move(s_GNT_PlayerSnapshot* now, c_GM_player* character, s_GNT_SrvClient* owner) {
-  constexpr float room = 0.7f;  // metres: what stands in his way here may stand a little aside there
+  constexpr float ROOM = 0.7f;  // metres: what stands in his way here may stand a little aside there
   if (now->mode == PL_MODE_BARRIER) {
     const bool begins = state.mode != PL_MODE_BARRIER || state.barrier.target.Dist2(now->barrier.target) > 0;
     if (begins && !CrossBarrier(*now, character, owner)) return false;
@@ -94,7 +94,7 @@ bool s_GNT_Replication::Move(s_GNT_PlayerSnapshot* now, c_GM_player* character, 
   if (character->GetPhase() == e_GM_pl_phase::coma) return followed = now->position, true;  // thrown there, over others
   if (now->mode == PL_MODE_FOOT && !character->ladder.ladder) {
     character->CanMoveTo(followed, now->position, now->time - state.time, 0.1f, &followed);
-    if (followed.Dist2(now->position) > room * room) {
+    if (followed.Dist2(now->position) > ROOM * ROOM) {
       SendCorrection(owner, player->id, followed);
       now->position = followed;
     }
@@ -214,7 +214,7 @@ static c_Vector3 Direction(float pitch, float heading) {
 }
 
 bool s_GNT_Replication::GetViewPoint(c_Vector3* position, c_Vector3* direction) const {
-  constexpr float eyes[] = {1.6f, 0.7f, 0.2f};  // by stance
+  constexpr float EYES[] = {1.6f, 0.7f, 0.2f};  // by stance
   const c_Vector3 up(0, 0, 1);
   switch (state.mode) {
     case PL_MODE_GUN:
@@ -244,7 +244,7 @@ bool s_GNT_Replication::GetViewPoint(c_Vector3* position, c_Vector3* direction) 
       *direction = Direction(state.pitch, state.yaw + state.prone_yaw);
       return true;
   }
-  *position = state.position + up * eyes[std::min(state.stance, 2u)];
+  *position = state.position + up * EYES[std::min(state.stance, 2u)];
   *direction = Direction(state.pitch, state.yaw);
   return true;
 }
@@ -301,11 +301,11 @@ static float GetPathDistance2(const c_Vector3& from, const c_Vector3& a, const c
 }
 
 u32 c_GNT_srvmain::PathRelevance(s_GNT_SrvClient* client, const c_Vector3* points, u32 count) {
-  constexpr u32 most_points = 10;
-  constexpr float near = 10;
+  constexpr u32 MOST_POINTS = 10;
+  constexpr float NEARBY = 10;
   c_Vector3 eye, direction;
   if (client->local || !GetCamera(client, &eye, &direction) || !count) return GNT_PATH_NEAR;
-  count = std::min(count, most_points);
+  count = std::min(count, MOST_POINTS);
   float nearest_point = points[0].Dist2(eye), nearest = nearest_point;
   bool in_front = false;
   for (u32 i = 0; i < count; i++) {
@@ -315,5 +315,5 @@ u32 c_GNT_srvmain::PathRelevance(s_GNT_SrvClient* client, const c_Vector3* point
   }
   const float limit = GAM_GetViewLimit();
   if (nearest_point > limit * limit) return GNT_PATH_FAR;
-  return nearest < near * near || in_front ? GNT_PATH_NEAR : GNT_PATH_BEHIND;
+  return nearest < NEARBY * NEARBY || in_front ? GNT_PATH_NEAR : GNT_PATH_BEHIND;
 }

@@ -229,14 +229,14 @@ static bool IsReceivingFiles(u32 client) {
 
 // A full server has no place for connections that never bring a player. Loading a map takes its time.
 void c_GNT_srvmain::ExcludeIdle(float dt) {
-  constexpr float patience = 100;
+  constexpr float PATIENCE = 100;
   s_GNT_SrvClient* longest = nullptr;
   for (const auto& client : clients) {
     const bool idle = !client->local && client->players.empty() && !IsReceivingFiles(client->id);
     client->without_players = idle ? client->without_players + dt : 0;
     if (!longest || client->without_players > longest->without_players) longest = client.get();
   }
-  if (longest && longest->without_players > patience && IsFull()) connection->Disconnect(longest->id);
+  if (longest && longest->without_players > PATIENCE && IsFull()) connection->Disconnect(longest->id);
 }
 
 void c_GNT_srvmain::CountRates(s_GNT_SrvClient* client, float dt) {

@@ -140,9 +140,9 @@ bool c_GNT_srvmain::_ProcessMsg(u32 client, const u8* message, u32 length) {
 
 // For whoever looks for the fault. Few and small files: a client decides how often this happens.
 void c_GNT_srvmain::DumpMessage(u32 client, const u8* message, u32 length) {
-  constexpr u32 most_files = 100, most_bytes = 65536;
+  constexpr u32 MOST_FILES = 100, MOST_BYTES = 65536;
   static u32 written = 0;
-  if (!GNT_AllowsDeveloperMessages() || ++written > most_files) return;
+  if (!GNT_AllowsDeveloperMessages() || ++written > MOST_FILES) return;
   s_W_Time t;
   W_GetLocalTime(&t);
   const std::string when =
@@ -168,5 +168,5 @@ void c_GNT_srvmain::DumpMessage(u32 client, const u8* message, u32 length) {
     fclose(file);
   };
   write(".txt", text.data(), text.size());
-  write(".dat", message, length < most_bytes ? length : most_bytes);
+  write(".dat", message, length < MOST_BYTES ? length : MOST_BYTES);
 }

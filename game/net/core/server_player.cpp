@@ -29,13 +29,13 @@ static c_GM_player* GetCharacter(u32 id) { return GNT_players->FindGMPlayer(id);
 // ---- life of the record ----
 
 bool s_GNT_SrvPlayer::Init(const s_GNT_PlayerInfo& source, s_GNT_SrvClient* owner) {
-  constexpr u32 most = 64;
-  char text[most];
+  constexpr u32 MOST = 64;
+  char text[MOST];
   id = GNT_main.server->NewPlayerId();
   info = source;
   if (info.member == GNT_MEMBER_ANY) info.member = GM_level.NewUniqueId();
-  if (info.name_text && info.name.empty()) info.name = UNI_UniToAnsi(WTXT_Get(info.name_text), text, most);
-  if (info.name.empty() && !info.wide_name.empty()) info.name = UNI_UniToAnsi(info.wide_name.c_str(), text, most);
+  if (info.name_text && info.name.empty()) info.name = UNI_UniToAnsi(WTXT_Get(info.name_text), text, MOST);
+  if (info.name.empty() && !info.wide_name.empty()) info.name = UNI_UniToAnsi(info.wide_name.c_str(), text, MOST);
   state = GNT_PL_CREATED;
   if (info.IsHuman()) {
     if (const s_GNT_RankRecord* const known = GNT_main.server->ranks.Find(owner->identity)) {

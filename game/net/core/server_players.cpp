@@ -73,11 +73,11 @@ bool c_GNT_srvmain::IsClientNotReady(u32 client) {
 }
 
 bool c_GNT_srvmain::IsClientAdmin(u32 client) {
-  constexpr u32 text_no_admin = 7;
+  constexpr u32 TEXT_NO_ADMIN = 7;
   if (!client) return true;
   const s_GNT_SrvClient* const c = FindClient(client);
   if (!c) return false;
-  if (!c->admin) SendConsoleTextId(client, text_no_admin);
+  if (!c->admin) SendConsoleTextId(client, TEXT_NO_ADMIN);
   return c->admin != 0;
 }
 
@@ -179,38 +179,38 @@ void c_GNT_srvmain::ResetScores(u32 groups) {
 // ---- what the server says to users ----
 
 static const char* GetCause(u32 reason) {
-  constexpr const char* causes[] = {"by an administrator", "by vote", "", "he was idle", "team kills", "high ping"};
-  return reason < std::size(causes) ? causes[reason] : "";
+  constexpr const char* CAUSES[] = {"by an administrator", "by vote", "", "he was idle", "team kills", "high ping"};
+  return reason < std::size(CAUSES) ? CAUSES[reason] : "";
 }
 
 void c_GNT_srvmain::SendKick(u32 client, u32 player, u32 reason) {
-  constexpr float seconds = 15;  // for the client to leave by itself
+  constexpr float SECONDS = 15;  // for the client to leave by itself
   Send(player ? s_GNT_To::All() : s_GNT_To::Client(client), SRV_CLN_COMMAND,
        s_MSG_Command{.kind = s_MSG_Command::KICK, .client = client, .player = player, .reason = reason});
   s_GNT_SrvClient* const c = FindClient(client);
   if (!c || c->kick_timer > 0) return;
-  c->kick_timer = seconds;
+  c->kick_timer = SECONDS;
   GNT_LogEvent("thrown out: %s, %s", c->name, GetCause(reason));
 }
 
 void c_GNT_srvmain::BanClient(u32 client, u32 player, u32 hours, u32 reason) {
-  constexpr float seconds = 15;
+  constexpr float SECONDS = 15;
   Send(player ? s_GNT_To::All() : s_GNT_To::Client(client), SRV_CLN_COMMAND,
        s_MSG_Command{.kind = s_MSG_Command::BAN, .client = client, .player = player, .hours = hours, .reason = reason});
   s_GNT_SrvClient* const c = FindClient(client);
   if (!c) return;
   if (bans.Add(c, hours)) bans.Keep();
-  constexpr u32 of_ban[] = {GNT_KICK_ADMIN, GNT_KICK_VOTING, GNT_KICK_VOTING, GNT_KICK_TEAMKILL};
+  constexpr u32 OF_BAN[] = {GNT_KICK_ADMIN, GNT_KICK_VOTING, GNT_KICK_VOTING, GNT_KICK_TEAMKILL};
   const std::string length = hours ? FMT_Text("%d hours", hours) : "ever";
-  GNT_LogEvent("banned: %s for %s, %s", c->name, length, GetCause(of_ban[reason & 3]));
-  if (c->kick_timer <= 0) c->kick_timer = seconds;
+  GNT_LogEvent("banned: %s for %s, %s", c->name, length, GetCause(OF_BAN[reason & 3]));
+  if (c->kick_timer <= 0) c->kick_timer = SECONDS;
 }
 
 void c_GNT_srvmain::SendConsoleText(u32 client, const char* text) {
   if (!client) return CNS_AddTxt("%s", text);
-  constexpr size_t longest = 1000;
+  constexpr size_t LONGEST = 1000;
   s_MSG_ConsoleText line;
-  std::string_view(text).copy(line.text, longest);
+  std::string_view(text).copy(line.text, LONGEST);
   Send(s_GNT_To::Client(client), SRV_CONSOLE_TXT, line);
 }
 

@@ -75,12 +75,12 @@ void c_GNT_clnmain::Msg_Heal(const s_MSG_Health& m) {
 }
 
 void c_GNT_clnmain::Msg_BloodSplash(const s_MSG_BloodSplash& m) {
-  constexpr float size = 0.2f, reach = 3, angle = PI / 18;
+  constexpr float STAIN_SIZE = 0.2f, REACH = 3, ANGLE = PI / 18;
   c_Vector3 hips;
   const c_GM_player* const character = GNT_Named(FindGMPlayer(m.player));
   if (!character || !character->GetWorldHipsPos(&hips) || hips.DistXY(m.position) > 1) return;
   if (GAM_BLOOD_CanAdd(m.position))
-    COM_BLOODMNG_Add(&m.position, &m.direction, size + GAM_FRandSym(0.02f), reach, angle);
+    COM_BLOODMNG_Add(&m.position, &m.direction, STAIN_SIZE + GAM_FRandSym(0.02f), REACH, ANGLE);
 }
 
 void c_GNT_clnmain::Msg_ControlLock(const s_MSG_ControlLock& m) {
@@ -157,11 +157,11 @@ void c_GNT_clnmain::Msg_PlAction(const s_MSG_PlAction& m) {
 }
 
 void c_GNT_clnmain::Msg_GiveMedkit(const s_MSG_Gift& m) {
-  constexpr u32 medkit = 60, ammo = 22;
+  constexpr u32 MEDKIT = 60, AMMO = 22;
   c_GM_player* const character = GNT_Named(FindGMPlayer(m.receiver));
   if (!character || !GNT_CheckPlayer(m.giver)) return;
-  if (!character->HasWeapon(medkit)) character->AddWeapon(medkit);
-  character->SetAmmo(ammo, 1, 0);
+  if (!character->HasWeapon(MEDKIT)) character->AddWeapon(MEDKIT);
+  character->SetAmmo(AMMO, 1, 0);
 }
 
 void c_GNT_clnmain::Msg_AmmoChange(const s_MSG_Ammo& m) {

@@ -140,11 +140,11 @@ void c_GNT_clnmain::Msg_SideClassMessage(const s_MSG_SideClass& m) {
 }
 
 static void AnnounceSide(const c_GNT_player& player, u32 side) {
-  constexpr u32 joins_side = 3220;
+  constexpr u32 JOINS_SIDE = 3220;
   const s_GM_MP_Side* const joined = GM_MP_classes.FindSide(side);
   if (!joined || !g_OPT_GeneralSettings.GetFirstValue("opt.gen.mphudjoin", 0)) return;
   char16_t text[256];
-  WTXT_Format(text, std::size(text), joins_side, player.GetNameW(), joined->GetName());
+  WTXT_Format(text, std::size(text), JOINS_SIDE, player.GetNameW(), joined->GetName());
   GM_hud.AddMessage(HUD_LIST_MESSAGES, text, 5, GM_MP_classes.GetSideColour(side) - 0x01000000);
 }
 

@@ -96,8 +96,8 @@ struct s_Blocks {
 // ---- cameras ----
 
 bool s_GNET_Camera::IsNear(const s_GNET_Camera& other) const {
-  constexpr float tolerance = 0.01f;
-  const auto near = [](float a, float b) { return std::fabs(a - b) <= tolerance; };
+  constexpr float TOLERANCE = 0.01f;
+  const auto near = [](float a, float b) { return std::fabs(a - b) <= TOLERANCE; };
   const auto all_near = [&](const c_Vector3& a, const c_Vector3& b) {
     return near(a.x, b.x) && near(a.y, b.y) && near(a.z, b.z);
   };
@@ -198,11 +198,11 @@ void c_GNET_replay::OnMessage(const u8* message, u32 length) {
 
 // What was made in play stands in no scene, whose objects have their block in the file: where it lies is told first.
 static void RecordItems(c_GNET_Messages* recorded) {
-  constexpr size_t most = 2000;  // states that always fit into a message
+  constexpr size_t MOST = 2000;  // states that always fit into a message
   s_MSG_ObjectStates items;
   for (const auto& object : GNT_tesmor.objects) {
     s_GNT_TesmorObjState state;
-    if (object->item && items.states.size() < most && object->WriteState(&state, 0, true, false))
+    if (object->item && items.states.size() < MOST && object->WriteState(&state, 0, true, false))
       items.states.push_back(state);
   }
   const s_GNT_BitStream message = GNT_Pack(SRV_TESMORSTATUS, items);
@@ -230,13 +230,13 @@ bool c_GNET_replay::StartRecording(const char* name) {
 }
 
 void c_GNET_replay::WriteStates() const {
-  constexpr u32 head = 8;
+  constexpr u32 HEAD = 8;
   GAM_SAV_Release();
   GAM_SAV_Begin(1);
   GAM_SaveTesmorObjectStates();
   u32 size = 0;
   u8* const block = GAM_SAV_GetBlockCopy(&size);
-  WriteBlock(file, block + head, size - head);
+  WriteBlock(file, block + HEAD, size - HEAD);
   free(block);
   GAM_SAV_Release();
 }
@@ -405,7 +405,7 @@ void c_GNET_replay::TickCamera(float dt) {
 }
 
 void c_GNET_replay::ShowCamera(const s_GNET_Camera& camera, bool jumps) const {
-  constexpr float hold = 3;  // seconds: nobody else turns this view
+  constexpr float HOLD = 3;  // seconds: nobody else turns this view
   c_GM_player* const player = camera.kind >= REPLAY_CAM_3PV ? GNT_players->FindGMPlayer(camera.player) : nullptr;
   GNT_players->local_character = camera.kind == REPLAY_CAM_FPV ? player : nullptr;
   if (camera.kind == REPLAY_CAM_FREE) {
@@ -415,7 +415,7 @@ void c_GNET_replay::ShowCamera(const s_GNET_Camera& camera, bool jumps) const {
   } else if (player && camera.kind == REPLAY_CAM_3PV) {
     GAM_options.spectator_target = camera.player;
     GAM_options.spectator_yaw = camera.view[0], GAM_options.spectator_pitch = camera.view[1];
-    GAM_options.spectator_hold = hold;
+    GAM_options.spectator_hold = HOLD;
     GAM_options.SetViewMode(GAM_VIEW_SPECTATOR);
   } else if (player) {
     GAM_options.SetViewMode(GAM_VIEW_FIRST_PERSON);
@@ -433,13 +433,13 @@ void c_GNET_replay::TickKeys() {
 }
 
 void c_GNET_replay::StartScreenshots(u32 frames_per_second, const char* name) {
-  constexpr u32 least = 15, most = 100;
+  constexpr u32 LEAST = 15, MOST = 100;
   char clean[64];
   FMT_8(clean, sizeof clean, "%s", name);
   COM_TXT_RemoveWrongCharsFromFilename(clean);
   series = clean;
   screenshot = 1;
-  screenshot_step = 1 / static_cast<float>(std::clamp(frames_per_second, least, most));
+  screenshot_step = 1 / static_cast<float>(std::clamp(frames_per_second, LEAST, MOST));
 }
 
 void c_GNET_replay::TickScreenshots() {
@@ -489,13 +489,13 @@ std::u16string c_GNET_replay::GetCameraText() const {
 }
 
 void c_GNET_replay::Draw() {
-  constexpr u32 font = 3, white = 0xFFFFFFFF;
-  constexpr float margin = 10, bottom = 30, line = 20;
-  const float right = static_cast<float>(I3D_driver->ScreenWidth()) - margin;
-  float y = static_cast<float>(I3D_driver->ScreenHeight()) - bottom;
+  constexpr u32 FONT = 3, WHITE = 0xFFFFFFFF;
+  constexpr float MARGIN = 10, BOTTOM = 30, LINE = 20;
+  const float right = static_cast<float>(I3D_driver->ScreenWidth()) - MARGIN;
+  float y = static_cast<float>(I3D_driver->ScreenHeight()) - BOTTOM;
   const auto draw = [&](const std::u16string& text) {
-    GAM_HUD_DrawRightAligned(right, y, font, white, text.c_str());
-    y -= line;
+    GAM_HUD_DrawRightAligned(right, y, FONT, WHITE, text.c_str());
+    y -= LINE;
   };
   const auto clock = [](float seconds) {
     const i32 whole = static_cast<i32>(seconds);

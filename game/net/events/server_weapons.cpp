@@ -210,10 +210,10 @@ static s_GM_item* FindItem(u32 id) {
 }
 
 static bool IsInReach(u32 player, const s_GM_item& item) {
-  constexpr float reach = 8;
+  constexpr float REACH = 8;
   const s_GNT_SrvPlayer* const record = GNT_main.server->FindSrvPlayer(player);
   return record && record->IsInPlay() && record->witness.CanAct() &&
-         record->witness.IsNear(GM_PartPos(item.body), reach);
+         record->witness.IsNear(GM_PartPos(item.body), REACH);
 }
 
 // The rounds that come with it.
@@ -263,25 +263,25 @@ void c_GNT_srvmain::Msg_ItemPickupRequest(u32 client, const s_MSG_ItemPickup& m)
 
 // He lets go of it where he stands, and it is no weapon that he has not.
 static bool MayMake(const s_GM_itemcreate& item) {
-  constexpr float reach = 8;
+  constexpr float REACH = 8;
   const c_Vector3 below_hand(0, 0, -1);
   s_GNT_SrvPlayer* const maker = GNT_main.server->FindClient(item.client)->GetMainPlayer();
   const c_GM_player* const character = maker && maker->IsInPlay() ? GNT_players->FindGMPlayer(maker->id) : nullptr;
   const u32 weapon = GM_items.GetType(item.type)->weapon;
-  return character && maker->witness.CanAct() && maker->witness.IsNear(item.pos, reach) &&
+  return character && maker->witness.CanAct() && maker->witness.IsNear(item.pos, REACH) &&
          maker->witness.HasWayTo(item.pos + below_hand) && (!weapon || maker->witness.HasCarried(weapon, *character)) &&
          maker->witness.CanLeave(item, *character);
 }
 
 void c_GNT_srvmain::Msg_ItemCreate(u32 client, const s_MSG_ItemRequest& m) {
-  constexpr u32 most = 40, most_of_all = 500;  // that clients have made and nobody has taken
+  constexpr u32 MOST = 40, MOST_OF_ALL = 500;  // that clients have made and nobody has taken
   s_GM_itemcreate item = m.item;
   item.client = client;
   if (!IsLocalClient(client)) item.model.clear(), item.net = {};  // it is as its type has it
   u32 own = 0, all = 0;
   for (u32 i = 0; const s_GM_item* const made = GM_items.Get(i); i++)
     own += made->client == client, all += made->client != 0;
-  if (!IsLocalClient(client) && (own >= most || all >= most_of_all || !MayMake(item))) return GNT_DropMessage();
+  if (!IsLocalClient(client) && (own >= MOST || all >= MOST_OF_ALL || !MayMake(item))) return GNT_DropMessage();
   GNT_Named(GM_items.Create(item, true));
 }
 

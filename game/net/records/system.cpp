@@ -6,10 +6,10 @@
 // The statistics' challenge or its answer: a length, then that many bytes with the zero.
 template <class IO>
 static void LayoutProof(IO& io, std::string& text) {
-  constexpr size_t room = 119;
+  constexpr size_t ROOM = 119;
   std::string bytes = text + '\0';
   LayoutBytes(io, bytes, 32);
-  io.stream.failed |= bytes.empty() || bytes.size() > room;
+  io.stream.failed |= bytes.empty() || bytes.size() > ROOM;
   if constexpr (IO::reading) text = bytes.c_str();
 }
 

@@ -83,9 +83,9 @@ void c_GAM_DedicatedWindow::Close() {
 }
 
 void c_GAM_DedicatedWindow::Tick(float dt) {
-  constexpr float pause = 0.2f;
+  constexpr float PAUSE = 0.2f;
   if (!window || (refresh -= dt) >= 0) return;
-  refresh = pause;
+  refresh = PAUSE;
   RefreshTexts();
 }
 
@@ -127,12 +127,12 @@ void c_GAM_DedicatedWindow::Init(s_WND* dialog) {
 }
 
 void c_GAM_DedicatedWindow::OnMessage(u32 message, uptr w) {
-  constexpr int page = 10;
+  constexpr int PAGE = 10;
   if (message == WM_COMMAND && HiWord(w) == BN_CLICKED) OnCommand(LoWord(w));
   if (message == WM_TIMER && w == TIMER) AppendOutput();
   if (message == EXECUTE) Execute();
   if (message == HISTORY_BACK || message == HISTORY_NEXT) StepHistory(message == HISTORY_BACK);
-  if (message == OUTPUT_UP || message == OUTPUT_DOWN) MoveSelection(message == OUTPUT_UP ? -page : page);
+  if (message == OUTPUT_UP || message == OUTPUT_DOWN) MoveSelection(message == OUTPUT_UP ? -PAGE : PAGE);
   if (message == LINE_CHANGED) Suggest();
   if (message == WM_DESTROY) {
     s_WND* const edit = GetItem(COMMAND_LINE);

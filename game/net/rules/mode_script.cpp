@@ -16,8 +16,8 @@
 
 static u32 Load(const char* path) {
   std::string name = path;  // the loader adds the extension itself
-  constexpr std::string_view extension = ".scr";
-  if (name.ends_with(extension)) name.resize(name.size() - extension.size());
+  constexpr std::string_view EXTENSION = ".scr";
+  if (name.ends_with(EXTENSION)) name.resize(name.size() - EXTENSION.size());
   return GAM_SCR_Load(name.c_str(), "MP_gamemode_script");
 }
 
@@ -122,10 +122,10 @@ void c_GM_MP_ModeScript::_Call_FillModeSettings(s_OPT_Table* table) {
 }
 
 void c_GM_MP_ModeScript::_Call_GetMap_ShortInfo(u32 line, char16_t* first, char16_t* second) {
-  constexpr u32 bytes = MP_TEXT_LENGTH * 2;
+  constexpr u32 BYTES = MP_TEXT_LENGTH * 2;
   *first = *second = 0;
   if (!script) return;
-  Raise(MP_EV_MAP_INFO, "_Call_GetMap_ShortInfo", line, SCR_Share(first, bytes, true), SCR_Share(second, bytes, true));
+  Raise(MP_EV_MAP_INFO, "_Call_GetMap_ShortInfo", line, SCR_Share(first, BYTES, true), SCR_Share(second, BYTES, true));
   first[MP_TEXT_LENGTH - 1] = second[MP_TEXT_LENGTH - 1] = 0;
 }
 

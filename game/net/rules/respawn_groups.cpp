@@ -45,10 +45,10 @@ static void Shuffle(std::vector<u16>* order, size_t count) {
 }
 
 void c_GM_MP_RespGroups::CollectPoints(s_GM_MP_RespGroup* group) const {
-  constexpr size_t most = 65535;
+  constexpr size_t MOST = 65535;
   if (!ED_ent_list.root_nod || group->level_group.empty()) return;
   ::CollectPoints(ED_ent_list.root_nod, group->level_group_id, &group->points);
-  group->points.resize(std::min(group->points.size(), most));
+  group->points.resize(std::min(group->points.size(), MOST));
   for (std::vector<u16>& order : group->orders) Shuffle(&order, group->points.size());
 }
 

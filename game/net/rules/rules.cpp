@@ -135,10 +135,10 @@ s_GM_MP_SynchBlock* c_GM_MP_main::FindSynch(u32 id) {
 }
 
 void c_GM_MP_main::AddPendingSynch(u32 id, u32 client) {
-  constexpr size_t most = 256;  // clients ask for what they like
+  constexpr size_t MOST = 256;  // clients ask for what they like
   const bool known = std::any_of(pending_synchs.begin(), pending_synchs.end(),
                                  [&](const s_GM_MP_PendingSynch& p) { return p.block == id && p.client == client; });
-  if (known || pending_synchs.size() >= most) return;
+  if (known || pending_synchs.size() >= MOST) return;
   pending_synchs.push_back({id, client});
   CountSynchs();
 }

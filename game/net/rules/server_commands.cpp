@@ -263,7 +263,7 @@ void Login(const s_CNS_exec* c) {
 }
 
 constexpr auto ADMIN = CNS_LEVEL_ADMIN, SERVER = CNS_LEVEL_SERVER, LOCAL = CNS_LEVEL_LOCAL;
-constexpr s_GAM_Command commands[] = {
+constexpr s_GAM_Command COMMANDS[] = {
     {110, "mrot.next", SERVER, "", ":: goes to the next map", NextMap},
     {111, "mrot.restartmap", SERVER, "", ":: begins the map anew", RestartMap},
     {112, "mrot.restartround", ADMIN, "", ":: begins a new round", RestartRound},
@@ -287,7 +287,7 @@ constexpr s_GAM_Command commands[] = {
 
 }  // namespace
 
-const std::span<const s_GAM_Command> GAM_server_commands = commands;
+const std::span<const s_GAM_Command> GAM_server_commands = COMMANDS;
 
 void GAM_CNS_AdminLogin(u32 client_id, const char* password) {
   s_CNS_exec issuer;

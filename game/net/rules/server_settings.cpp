@@ -37,21 +37,21 @@ static std::string FileName(const char* path) {
 // ---- mutators ----
 
 bool s_GM_MP_MutatorDef::Read(const char* file) {
-  constexpr const char* group = "Mutator";
+  constexpr const char* GROUP = "Mutator";
   s_COM_IFB ini;
   if (!COM_IFB_Init(&ini, file)) return COM_IFB_ShowError(&ini, file), false;
   i32 number = 0;
-  const bool named = FMT_ReadInt(Param(&ini, group, "menuname").c_str(), &number) && number > 0;
-  if (!named) return COM_IFB_Complain(&ini, group, "menuname", "\"menuname\" must be the number of a text"), false;
+  const bool named = FMT_ReadInt(Param(&ini, GROUP, "menuname").c_str(), &number) && number > 0;
+  if (!named) return COM_IFB_Complain(&ini, GROUP, "menuname", "\"menuname\" must be the number of a text"), false;
   menu_name = static_cast<u32>(number);
-  if (FMT_ReadInt(Param(&ini, group, "menuhint").c_str(), &number)) menu_hint = static_cast<u32>(number);
-  if (FMT_ReadInt(Param(&ini, group, "multiple").c_str(), &number)) multiple = number != 0;
+  if (FMT_ReadInt(Param(&ini, GROUP, "menuhint").c_str(), &number)) menu_hint = static_cast<u32>(number);
+  if (FMT_ReadInt(Param(&ini, GROUP, "multiple").c_str(), &number)) multiple = number != 0;
   path = file;
   name = FileName(file);
   COM_TXT_CutFilenameExtension(name.data());
   name = name.c_str();
   for (const s_COM_IFB_Group& g : ini.groups)
-    if (g.name != group) settings.AddFromGroup(&ini, g.name.c_str());
+    if (g.name != GROUP) settings.AddFromGroup(&ini, g.name.c_str());
   COM_IFB_Release(&ini);
   return true;
 }
@@ -338,17 +338,17 @@ const std::vector<s_GM_MP_WireSetting>& c_GM_MP_ServerSettings::GetSettingList()
 
 // The text must hold no zero bytes: 0 to 253 go up by one, 254 and 255 take two bytes.
 bool c_GM_MP_ServerSettings::EncodeForQuery(const s_OPT_Table* settings, char* text, u32* length) {
-  constexpr u32 id_bits = 5;
+  constexpr u32 ID_BITS = 5;
   u8 packed[1024] = {};
   s_GNT_BitStream stream(packed, sizeof packed);
-  stream.WriteBits(id_bits, 6);
+  stream.WriteBits(ID_BITS, 6);
   for (const s_GM_MP_WireSetting& sent : GetSettingList()) {
     const s_OPT_Setting* const setting = settings->Find(sent.name);
     if (!setting) continue;
-    stream.WriteBits(sent.id, id_bits);
+    stream.WriteBits(sent.id, ID_BITS);
     setting->WriteStream(&stream, false);
   }
-  stream.WriteBits(0, id_bits);
+  stream.WriteBits(0, ID_BITS);
   if (stream.failed) return false;
   std::string out;
   for (u32 i = 0; i < stream.GetByteLength(); i++) {

@@ -82,12 +82,12 @@ static void Answer(const s_CNS_exec* command, const std::string& text) {
 
 // To who asks from his own machine, by his rights.
 static void AnswerClient(const s_CNS_exec* command, const s_OPT_Setting& setting) {
-  constexpr u32 text_no_admin = 7;
+  constexpr u32 TEXT_NO_ADMIN = 7;
   const s_GNT_SrvClient* const client = GNT_main.server->FindClient(command->client);
   std::string line;
   const bool may_know = client && (client->admin || client->local || !(setting.flags & OPT_SECRET));
   if (may_know && setting.FormatLine(&line, false)) return Answer(command, line);
-  GNT_main.server->SendConsoleTextId(command->client, text_no_admin);
+  GNT_main.server->SendConsoleTextId(command->client, TEXT_NO_ADMIN);
 }
 
 bool s_OPT_Table::OnCommand(const s_CNS_exec* command) {

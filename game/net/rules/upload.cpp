@@ -30,10 +30,10 @@ using t_Answer = s_MSG_TransferAnswer;
 
 // A server may only bring maps.
 bool IsAllowed(const std::string& target) {
-  constexpr const char* extension = ".jt2m";
+  constexpr const char* EXTENSION = ".jt2m";
   return target.find('\0') == std::string::npos && FS_CheckForeign(target.c_str(), "maps") &&
-         target.size() > strlen(extension) &&
-         COM_TXT_strings_same(target.c_str() + target.size() - strlen(extension), extension);
+         target.size() > strlen(EXTENSION) &&
+         COM_TXT_strings_same(target.c_str() + target.size() - strlen(EXTENSION), EXTENSION);
 }
 
 constexpr u64 MOST_OF_DISK = 1 << 30;   // bytes, for the maps of all servers together
@@ -152,7 +152,7 @@ std::string c_GNT_Upload::FormatStatus() const {
 // ---- server ----
 
 bool c_GNT_Upload::Start(u32 new_slot, const s_GNT_UploadRequest& request, t_GNT_UploadDone done) {
-  constexpr size_t longest_path = 255;
+  constexpr size_t LONGEST_PATH = 255;
   on_server = true, slot = new_slot, client = request.client, on_done = done;
   if (request.sources.size() != request.targets.size() || request.sources.size() > UPLOAD_MAX_FILES) return false;
   if (request.sources.empty() || request.arguments.size() > UPLOAD_MAX_ARGUMENTS) return false;
@@ -160,7 +160,7 @@ bool c_GNT_Upload::Start(u32 new_slot, const s_GNT_UploadRequest& request, t_GNT
       .kind = s_MSG_Transfer::LIST, .slot = slot, .title = request.title, .arguments = request.arguments};
   for (size_t i = 0; i < request.sources.size(); i++) {
     const s_GNT_UploadFile f{request.sources[i], request.targets[i], GetSize(request.sources[i])};
-    if (!f.size || f.source.size() > longest_path || f.target.size() > longest_path) return false;
+    if (!f.size || f.source.size() > LONGEST_PATH || f.target.size() > LONGEST_PATH) return false;
     list.files.push_back({f.size, f.source, f.target});
     files.push_back(f);
   }
@@ -229,8 +229,8 @@ void c_GNT_Upload::ReadList(const s_MSG_Transfer& m) {
   std::ranges::copy(m.arguments, values);
   char16_t shown[256];
   FMT_16V(shown, 256, WTXT_Get(m.title), values, std::max(static_cast<u32>(m.arguments.size()), 1u));
-  constexpr u32 text_keys = 3436;
-  title = std::u16string(shown) + u"  -  " + WTXT_Get(text_keys);
+  constexpr u32 TEXT_KEYS = 3436;
+  title = std::u16string(shown) + u"  -  " + WTXT_Get(TEXT_KEYS);
   for (const s_MSG_Transfer::s_File& f : m.files) {
     files.push_back({f.source, MP_DOWNLOADS_FOLDER + GetName(f.target), f.size});
     total += f.size;
@@ -405,12 +405,12 @@ void c_GNT_UploadManager::OnCancel() {
 }
 
 const s_COM_LDR_Download* c_GNT_UploadManager::GetProgress() {
-  constexpr u32 text_confirm = 3434, text_cancelled = 3435;
+  constexpr u32 TEXT_CONFIRM = 3434, TEXT_CANCELLED = 3435;
   const c_GNT_Upload* const t = receiving.get();
   if (!t) return nullptr;
   progress = {};
-  progress.title = t->cancel == UPLOAD_ASKS        ? WTXT_Get(text_confirm)
-                   : t->cancel == UPLOAD_CANCELLED ? WTXT_Get(text_cancelled)
+  progress.title = t->cancel == UPLOAD_ASKS        ? WTXT_Get(TEXT_CONFIRM)
+                   : t->cancel == UPLOAD_CANCELLED ? WTXT_Get(TEXT_CANCELLED)
                                                    : t->title.c_str();
   progress.file = "";
   if (t->IsComplete()) return &progress;
@@ -421,10 +421,10 @@ const s_COM_LDR_Download* c_GNT_UploadManager::GetProgress() {
 }
 
 void c_GNT_UploadManager::OnCancelKey(u32 key) {
-  constexpr u32 ask = 1, confirm = 2;
+  constexpr u32 ASK = 1, CONFIRM = 2;
   if (!receiving || receiving->cancel == UPLOAD_CANCELLED) return;
-  if (key == ask) receiving->cancel = receiving->cancel == UPLOAD_RUNS ? UPLOAD_ASKS : UPLOAD_RUNS;
-  if (key != confirm || receiving->cancel != UPLOAD_ASKS) return;
+  if (key == ASK) receiving->cancel = receiving->cancel == UPLOAD_RUNS ? UPLOAD_ASKS : UPLOAD_RUNS;
+  if (key != CONFIRM || receiving->cancel != UPLOAD_ASKS) return;
   receiving->cancel = UPLOAD_CANCELLED;
   cancelled = true;
   receiving->GiveUp();

@@ -110,16 +110,16 @@ void c_GM_MP_Voting::RecordInterval(u32 client) {
 }
 
 bool c_GM_MP_Voting::MayStart(u32 client, u32 new_kind) {
-  constexpr u32 text_wait = 39, text_running = 20;
+  constexpr u32 TEXT_WAIT = 39, TEXT_RUNNING = 20;
   c_GNT_srvmain& server = *GNT_main.server;
   const s_Kind& rules = *FindKind(new_kind);
   float seconds = 0;
   if (!g_OPT_MpSettings.Get(0)->GetFirstValue(rules.setting, 1))
     server.SendConsoleTextId(client, rules.switched_off);
   else if (!CheckInterval(client, &seconds))
-    server.SendConsoleText(client, FMT_Text(GAM_CNS_GetText(text_wait), static_cast<i32>(seconds) + 1).c_str());
+    server.SendConsoleText(client, FMT_Text(GAM_CNS_GetText(TEXT_WAIT), static_cast<i32>(seconds) + 1).c_str());
   else if (kind)
-    server.SendConsoleTextId(client, text_running);
+    server.SendConsoleTextId(client, TEXT_RUNNING);
   else
     return true;
   return false;
@@ -139,7 +139,7 @@ static void LogStart(c_GNT_srvmain& server, u32 initiator, u32 kind, const std::
 }
 
 void c_GM_MP_Voting::Start(u32 client, u32 new_initiator, u32 new_kind, const void* new_data, u32 length) {
-  constexpr u32 text_started = 24;
+  constexpr u32 TEXT_STARTED = 24;
   if (length > MOST_DATA) return;
   const u8* const bytes = static_cast<const u8*>(new_data);
   const std::vector<u8> copy(bytes, bytes + length);
@@ -156,7 +156,7 @@ void c_GM_MP_Voting::Start(u32 client, u32 new_initiator, u32 new_kind, const vo
   cast = yes = 0, own_choice = VOTE_UNDECIDED;
   voted.clear();
   const c_GNT_player* const own = GNT_players->GetLocalNetPlayer();
-  if (own && own->id == initiator) CNS_AddTxt(GAM_CNS_GetText(text_started));
+  if (own && own->id == initiator) CNS_AddTxt(GAM_CNS_GetText(TEXT_STARTED));
 }
 
 // Those who were there when it began have a voice each, but a household cannot outvote all others.
@@ -249,8 +249,8 @@ std::u16string c_GM_MP_Voting::GetQuestion() const {
 }
 
 void c_GM_MP_Voting::Draw() {
-  constexpr u32 font = 3;
-  constexpr float top = 30, line = 25, margin = 8;
+  constexpr u32 FONT = 3;
+  constexpr float TOP = 30, LINE = 25, MARGIN = 8;
   if (!kind) return;
   if (kind <= VOTE_BAN && !GetTarget()) return End();
   std::vector<std::u16string> lines;
@@ -261,16 +261,16 @@ void c_GM_MP_Voting::Draw() {
   lines.push_back(GetText(own_choice == VOTE_UNDECIDED ? 3113 : own_choice == VOTE_NO ? 3114 : 3115));
 
   float widest = 0;
-  for (const std::u16string& text : lines) widest = std::max(widest, I3D_driver->TextWidth(font, 1, text.c_str()));
-  const float middle = static_cast<float>(I3D_driver->ScreenWidth()) / 2, half = widest / 2 + margin;
+  for (const std::u16string& text : lines) widest = std::max(widest, I3D_driver->TextWidth(FONT, 1, text.c_str()));
+  const float middle = static_cast<float>(I3D_driver->ScreenWidth()) / 2, half = widest / 2 + MARGIN;
   const s_HUD_Rect place = GAM_HUD_TakePlace(
-      {middle - half, top - margin, middle + half, top + static_cast<float>(lines.size()) * line - margin / 2});
+      {middle - half, TOP - MARGIN, middle + half, TOP + static_cast<float>(lines.size()) * LINE - MARGIN / 2});
   GAM_HUD_DrawStrip(place, GM_hud.opacity);
-  float y = place.y0 + margin;
+  float y = place.y0 + MARGIN;
   for (const std::u16string& text : lines) {
-    const float width = I3D_driver->TextWidth(font, 1, text.c_str());
-    I3D_driver->Text((place.x0 + place.x1 - width) / 2, y, font, 1, 1, GAM_HUD_Colour(HUD_WHITE, GM_hud.opacity * 255),
+    const float width = I3D_driver->TextWidth(FONT, 1, text.c_str());
+    I3D_driver->Text((place.x0 + place.x1 - width) / 2, y, FONT, 1, 1, GAM_HUD_Colour(HUD_WHITE, GM_hud.opacity * 255),
                      text.c_str());
-    y += line;
+    y += LINE;
   }
 }

@@ -74,16 +74,16 @@ bool IsFree(const c_Vector3& from, const c_Vector3& to, const s_GM_MissileType& 
 
 // Where a shot changes its way there is something that it glances off.
 bool TurnsThere(const c_Vector3& at, const c_Vector3& before, const c_Vector3& after) {
-  constexpr float straight = 0.999f, sharpest = 0.3f;  // cosines
+  constexpr float STRAIGHT = 0.999f, SHARPEST = 0.3f;  // cosines
   const float turn = before.Dot(after);
-  if (turn > straight) return true;
+  if (turn > STRAIGHT) return true;
   const c_Vector3 from = at - before * MARGIN, way = before * (2 * MARGIN);
   s_COM_COL_info_col hits[8];
   s_GAM_COL_LineCollide line;
   line.flags = COLF_GEOMETRY | COLF_WATER | COLF_PHYSICS | COLF_PHYSICS_SYNC;
   line.start = &from, line.segment = &way;
   line.results = hits, line.capacity = std::size(hits);
-  return turn > sharpest && GAM_COL_GetLineCollide(&line);
+  return turn > SHARPEST && GAM_COL_GetLineCollide(&line);
 }
 
 c_Vector3 GetAimAboard(const s_GM_pl_link& link) {
@@ -175,21 +175,21 @@ bool c_GNT_Witness::CanFire(const s_GM_shot& shot, const c_GM_player& shooter) {
 
 // On foot he may have turned between what he told last and the time before. Guns and vehicles turn here as well.
 bool c_GNT_Witness::IsAimed(const c_Vector3& way, const c_GM_player& shooter) const {
-  constexpr float room = 0.4f, room_aboard = 1;  // radians
+  constexpr float ROOM = 0.4f, ROOM_ABOARD = 1;  // radians
   const auto angle = [](const c_Vector3& a, const c_Vector3& b) { return std::acos(std::clamp(a.Dot(b), -1.f, 1.f)); };
-  if (shooter.link.type != PL_LINK_NONE) return angle(GetAimAboard(shooter.link), way) <= room_aboard;
-  return angle(views[0], way) + angle(way, views[1]) <= angle(views[0], views[1]) + 2 * room;
+  if (shooter.link.type != PL_LINK_NONE) return angle(GetAimAboard(shooter.link), way) <= ROOM_ABOARD;
+  return angle(views[0], way) + angle(way, views[1]) <= angle(views[0], views[1]) + 2 * ROOM;
 }
 
 bool c_GNT_Witness::CanHit(const s_GM_shot& shot, const c_GM_player& shooter, const c_Vector3& eye) const {
-  constexpr float reach = 3, reach_aboard = 5, beside = 3, beside_aboard = 8;  // metres
+  constexpr float REACH = 3, REACH_ABOARD = 5, BESIDE = 3, BESIDE_ABOARD = 8;  // metres
   const auto last = std::find_if(std::make_reverse_iterator(shot.items.end()),
                                  std::make_reverse_iterator(shot.items.begin()), Matters);
   const bool on_foot = shooter.link.type == PL_LINK_NONE;
   const s_GM_MissileType& missile = *GM_weapons.GetMissileType(shot.head.missile);
   const c_Vector3 from = on_foot ? eye : GetEyeAboard(shooter.link);
   const float speed = shooter.link.GetSeat() ? shooter.link.vehicle->GetVelocity().Length() : 0;
-  if (shot.head.start.Dist(from) > (on_foot ? reach : reach_aboard + speed * GNT_LATE)) return false;
+  if (shot.head.start.Dist(from) > (on_foot ? REACH : REACH_ABOARD + speed * GNT_LATE)) return false;
   if (last.base() == shot.items.begin()) {  // it has met nobody, but what else it meets is for the server to find out
     const c_Vector3 way = GetFirstWay(shot);
     return !on_foot || way.Length() <= MARGIN || IsAimed(way * (1 / way.Length()), shooter);
@@ -225,7 +225,7 @@ bool c_GNT_Witness::CanHit(const s_GM_shot& shot, const c_GM_player& shooter, co
     const s_GNT_SrvPlayer* const victim = GNT_main.server->FindSrvPlayer(hit.victim);
     const c_GM_player* const body = GNT_players->FindGMPlayer(hit.victim);
     if (!victim || !body) continue;  // he has just left
-    if (!victim->witness.IsNear(hit.point, body->link.type == PL_LINK_NONE ? beside : beside_aboard)) return false;
+    if (!victim->witness.IsNear(hit.point, body->link.type == PL_LINK_NONE ? BESIDE : BESIDE_ABOARD)) return false;
   }
   return true;
 }

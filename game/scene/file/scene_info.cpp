@@ -82,8 +82,8 @@ void FillCounts(u32 counts[11]) {
     I3D_driver->SceneCounts(&objects, &lights);
     counts[1] = objects + lights;
     if (I3D_driver->SceneStats(stats)) {
-      static constexpr u32 order[] = {0, 2, 1, 3, 5, 4};
-      for (u32 i = 0; i < 6; i++) counts[4 + i] = stats[order[i]];
+      static constexpr u32 ORDER[] = {0, 2, 1, 3, 5, 4};
+      for (u32 i = 0; i < 6; i++) counts[4 + i] = stats[ORDER[i]];
     }
   }
   counts[10] = FileSize("col.oct") + FileSize("wat.oct");

@@ -143,8 +143,8 @@ void c_GAM_DoorSounds::Load(const char* path) {
   for (const s_COM_IFB_Group& group : ini.groups) {
     s_GAM_DoorSound sound;
     sound.name = group.name;
-    static constexpr const char* keys[] = {"handle", "locked", "move", "slam"};
-    for (u32 i = 0; i < std::size(keys); i++) Read(ini, group.name, keys[i], 0, &sound.sound[i]);
+    static constexpr const char* KEYS[] = {"handle", "locked", "move", "slam"};
+    for (u32 i = 0; i < std::size(KEYS); i++) Read(ini, group.name, KEYS[i], 0, &sound.sound[i]);
     const auto values = [&](const char* key, std::initializer_list<float*> to) {
       if (COM_IFB_GetGroupKeyNumParams(&ini, group.name.c_str(), key) != static_cast<int>(to.size())) return false;
       int n = 0;

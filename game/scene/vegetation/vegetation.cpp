@@ -147,11 +147,11 @@ static void RenderSquare(const c_GAM_GROW_type& kind, const c_GAM_GROW_sq& squar
 
 void GAM_GROW_Render() {
   // The camera's own square first: its spheres matter most when the list gets full.
-  static constexpr float around[9][2] = {{0, 0}, {-1, -1}, {-1, 0}, {-1, 1}, {0, -1}, {0, 1}, {1, -1}, {1, 0}, {1, 1}};
+  static constexpr float AROUND[9][2] = {{0, 0}, {-1, -1}, {-1, 0}, {-1, 1}, {0, -1}, {0, 1}, {1, -1}, {1, 0}, {1, 1}};
   if (refresh_spheres) near_spheres.clear();
   const c_Vector3 camera = REN_Get_REN_camera()->pos;
   for (const c_GAM_GROW_type& kind : types) {
-    for (const auto& [dx, dy] : around) {
+    for (const auto& [dx, dy] : AROUND) {
       const i64 square = kind.FindSquare(camera.x + dx * kind.type.square, camera.y + dy * kind.type.square);
       if (square >= 0) RenderSquare(kind, kind.squares[static_cast<size_t>(square)], camera);
     }

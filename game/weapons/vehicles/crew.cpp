@@ -27,10 +27,10 @@ std::u16string Format(u32 text, const char16_t* name) {
 }
 
 void AddSeatEntry(s_GM_pl_prompt* menu, u32 text, const s_GM_veh_seat& seat, u32 index, bool active) {
-  constexpr u32 number_keys = 10;
+  constexpr u32 NUMBER_KEYS = 10;
   if (menu->entries.size() + 1 >= PL_PROMPT_ENTRIES) return;
   const bool free = !seat.GetOccupantId() && !(seat.flags & SEAT_NOT_FOR_PLAYER);
-  menu->entries.push_back({static_cast<i32>(index), !(active && free), index < number_keys ? KEY_1 + index : 0,
+  menu->entries.push_back({static_cast<i32>(index), !(active && free), index < NUMBER_KEYS ? KEY_1 + index : 0,
                            Format(text, WTXT_Get(seat.name_text))});
 }
 
@@ -96,15 +96,15 @@ bool c_GM_vehicle::OccupantLeavesOnDeath(u32 index, float damage) const {
 // ---- getting out ----
 
 bool c_GM_vehicle::FindExitPos(c_GM_player* character, u32 own, c_Vector3* out, float* yaw) {
-  constexpr c_Vector3 offsets[] = {{0, 0, 0},         {0, 0, 0.3f},     {0.65f, 0, 0.2f},
+  constexpr c_Vector3 OFFSETS[] = {{0, 0, 0},         {0, 0, 0.3f},     {0.65f, 0, 0.2f},
                                    {-0.65f, 0, 0.2f}, {0, 0.65f, 0.2f}, {0, -0.65f, 0.2f}};
-  constexpr c_Vector3 waist{0, 0, 0.7f};
+  constexpr c_Vector3 WAIST{0, 0, 0.7f};
   s_Tesmor_obj_state now;
   const s_sphere probe{COM_Tesmor_GetState(root, &now, 1) ? now.pos : GM_PartPos(root), 0.1f};
   const auto try_seat = [&](const s_GM_veh_seat& seat) {
     const float heading = GM_PartHeading(seat.exit);
-    for (const c_Vector3& offset : offsets) {
-      const c_Vector3 at = GM_PartPos(seat.exit) + offset, way = at + waist - probe.center;
+    for (const c_Vector3& offset : OFFSETS) {
+      const c_Vector3 at = GM_PartPos(seat.exit) + offset, way = at + WAIST - probe.center;
       float share = 0;
       if (!character->CanStandAt(at, heading, PL_STAND, PL_STAND_CHARACTERS | PL_STAND_BODIES | PL_STAND_ANY_GROUP) ||
           COL_MoveSphere(&probe, &way, &share, root))

@@ -185,12 +185,12 @@ float c_GM_vehicle::DriveWheelsScripted() {
 
 void c_GM_vehicle::RunScriptedPhysics() {
   const c_PROF3_Scope measured(PROF_VEHICLE_SCRIPT);
-  constexpr float touches = 0.01f;
+  constexpr float TOUCHES = 0.01f;
   s_GM_VehicleInput input;
   FillScriptInput(&input);
   u32 contacts = 0;
   for (u32 i = 0; i < wheels.size(); i++)
-    if (COM_Tesmor_GetVehicleWheelCompression(root, i) > touches) contacts |= 1u << i;
+    if (COM_Tesmor_GetVehicleWheelCompression(root, i) > TOUCHES) contacts |= 1u << i;
   const float range = engine.rpm_max - engine.rpm_driving;
   float ratio = Ratio(engine.rpm - engine.rpm_driving, range, 0);
   c_Vector3 impulses[3], points[3];
@@ -260,13 +260,13 @@ void c_GM_vehicle::StartEngineSounds() {
 }
 
 void c_GM_vehicle::TickEngineLevel(float dt) {
-  constexpr float running = 0.99999f;
+  constexpr float RUNNING = 0.99999f;
   const float before = engine.level;
   const bool runs = HasDriver() && !seat_under_water;
   engine.level = std::clamp(before + dt * (runs ? engine.start_rate : -engine.stop_rate), 0.0f, 1.0f);
   if (before == 0 && engine.level > 0 && start_delay <= 0)
     PlayEngineSound(engine.start_sound, LAYER_START_STOP, SOUND_ONCE);
-  if (before >= running && engine.level < running) PlayEngineSound(engine.stop_sound, LAYER_START_STOP, SOUND_ONCE);
+  if (before >= RUNNING && engine.level < RUNNING) PlayEngineSound(engine.stop_sound, LAYER_START_STOP, SOUND_ONCE);
 }
 
 // The faster the engine turns, the further it is heard; a crash is heard furthest.

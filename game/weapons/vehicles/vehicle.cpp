@@ -104,10 +104,10 @@ void c_GM_vehicle::WheelControlInit(const s_SC_Vehicle_WheelControl& record) {
 }
 
 s_Tesmor_wheel c_GM_vehicle::ConvertWheel(const s_SC_Vehicle_Wheel& wheel) {
-  constexpr float half_root = 0.70710677f;  // rolls along the vehicle's y axis
+  constexpr float HALF_ROOT = 0.70710677f;  // rolls along the vehicle's y axis
   s_Tesmor_wheel out;
   out.attach = wheel.pos;
-  out.rot[0] = out.rot[3] = half_root;
+  out.rot[0] = out.rot[3] = HALF_ROOT;
   out.w7 = wheel.physics_value, out.rest = wheel.rest_length, out.radius = wheel.radius;
   out.damping = wheel.damping, out.spring = wheel.spring, out.w12 = wheel.physics_value2;
   out.material = COM_Tesmor_GetMaterialIndexByMaterialName(wheel.material);

@@ -191,7 +191,7 @@ void c_GM_vehicle_list::SendStartStatus(u32 client) const {
 }
 
 void c_GM_vehicle_list::OnStartStatusMsg(const s_MSG_Seats& m) {
-  constexpr float at_once = 1000;
+  constexpr float AT_ONCE = 1000;
   if (GNT_game.IsServer()) return;  // its own client shares the vehicles
   if (!KnowsAllOf(m)) return GNT_DropMessage();
   for (const s_MSG_Seats::s_Occupant& o : m.occupants) {  // scripts hear of each, and may remove others
@@ -206,7 +206,7 @@ void c_GM_vehicle_list::OnStartStatusMsg(const s_MSG_Seats& m) {
   for (const s_MSG_Seats::s_Gun& gun : m.guns) {
     const s_GM_veh_seat* const seat = FindSeat(gun.id, gun.seat);
     c_Vector3 angles(gun.pitch, 0, gun.yaw);
-    if (seat && seat->gun) seat->gun->TurnToTarget(nullptr, at_once, &angles, true);
+    if (seat && seat->gun) seat->gun->TurnToTarget(nullptr, AT_ONCE, &angles, true);
   }
 }
 
