@@ -218,7 +218,8 @@ bool s_GNT_PlayerSnapshot::Read(s_GNT_BitStream* stream, float* extra) {
   s_Packed packed{*this, extra ? *extra : ignored};
   if (!GNT_Read(stream, &packed)) return false;
   constexpr float MOST_TURN = 1e4f;
-  if (std::max({std::fabs(pitch), std::fabs(yaw), std::fabs(prone_yaw)}) > MOST_TURN) return stream->failed = true, false;
+  if (std::max({std::fabs(pitch), std::fabs(yaw), std::fabs(prone_yaw)}) > MOST_TURN)
+    return stream->failed = true, false;
   if (stance > PL_PRONE) stance = present_stance;
   if ((mask & GNT_CHG_MODE) && mode == PL_MODE_LADDER && !LadderExists(ladder)) return stream->failed = true, false;
   return true;

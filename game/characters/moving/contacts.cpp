@@ -35,9 +35,8 @@ bool c_GM_player::CreateCorpseBody(const c_Vector3& at, float heading) {
   struct s_Try {
     float turn, x, y;
   };
-  static constexpr s_Try TRIES[] = {{0, 0, 0},        {PI / 4, 0, 0},  {-PI / 4, 0, 0},
-                                    {PI / 2, 0, 0}, {-PI / 2, 0, 0}, {0, 0.5f, 0},
-                                    {0, -0.5f, 0},    {0, 0, 0.5f},      {0, 0, -0.5f}};
+  static constexpr s_Try TRIES[] = {{0, 0, 0},    {PI / 4, 0, 0}, {-PI / 4, 0, 0}, {PI / 2, 0, 0}, {-PI / 2, 0, 0},
+                                    {0, 0.5f, 0}, {0, -0.5f, 0},  {0, 0, 0.5f},    {0, 0, -0.5f}};
   for (const s_Try& t : TRIES) {
     const c_Vector3 place = at + c_Vector3{t.x, t.y, 0.34f};
     c_Matrix turn;

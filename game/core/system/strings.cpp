@@ -2,7 +2,6 @@
 
 #include <string_view>
 
-
 namespace {
 
 char LowerAZ(char c) { return c >= 'A' && c <= 'Z' ? static_cast<char>(c + 32) : c; }

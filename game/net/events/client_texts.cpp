@@ -156,7 +156,8 @@ static void ShowState(float queued, float alone, u32 sound, u32 text, const char
 
 static void OnNewsOfPlayer(const s_MSG_SrvSystem& m) {
   using M = s_MSG_SrvSystem;
-  constexpr u32 TEXT_FORGIVEN = 3416, TEXT_PUNISHED = 3417, TEXT_SWAPPED = 3418, TEXT_SWAPPED_SELF = 3419, TEXT_MOVED = 2910;
+  constexpr u32 TEXT_FORGIVEN = 3416, TEXT_PUNISHED = 3417, TEXT_SWAPPED = 3418, TEXT_SWAPPED_SELF = 3419,
+                TEXT_MOVED = 2910;
   constexpr u32 FORGIVEN_SOUND = 3166, SWAPPED_SOUND = 3164;
   c_GNT_player* const player = GNT_Named(GNT_players->FindPlayer(m.player));
   if (!player || !GNT_CheckPlayer(m.killer)) return;

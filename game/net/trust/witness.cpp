@@ -133,7 +133,7 @@ static float GetFastest(const c_GM_player& character, float down) {
 // However fast his clock runs, he takes his time on the server's. Others may push his body here before he hears of it:
 // he goes on from there or from where he was. Out of a seat he comes where the server has put him.
 bool c_GNT_Witness::CanMove(const s_GNT_PlayerSnapshot& before, const s_GNT_PlayerSnapshot& now,
-                           const c_GM_player& character) {
+                            const c_GM_player& character) {
   constexpr float MOST = 2, LONGEST_RIDE = 1;  // seconds
   const c_GNT_Passage left(before), entered(now);
   const c_Vector3 &from = before.position, &to = now.position;
@@ -175,7 +175,7 @@ static bool FindFloor(const c_Vector3& feet, const c_GM_player& character, float
 
 bool c_GNT_Witness::IsHeld(const s_GNT_PlayerSnapshot& now, const c_GM_player& character) {
   constexpr float LONGEST_JUMP = 2, LATE = 1, DROP = 4, DROP_LYING = 0.4f;  // metres, seconds, m/s2
-  constexpr float OFTEN = 0.5f;                                     // seconds; to look below him takes time
+  constexpr float OFTEN = 0.5f;                                             // seconds; to look below him takes time
   if (air_time < OFTEN && now.position.z <= floor + LONGEST_JUMP) return true;
   const c_Vector3 chest = now.position + c_Vector3(0, 0, 1);
   float lift;  // his may be elsewhere
