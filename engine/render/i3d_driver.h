@@ -245,9 +245,7 @@ class I3D_Driver {
   virtual HWND MainWindow() = 0;  // null on a dedicated host
   virtual HINSTANCE Instance() = 0;
   virtual bool HasEditorWindow() = 0;
-  virtual bool WindowAlive() = 0;
   virtual void SetCaption(const char*) = 0;
-  virtual void SetStatusText(const char*) = 0;
   virtual void DeviceTexts(const char** a, const char** b) = 0;
   virtual void Present() = 0;
   virtual bool HasTextureCursor() = 0;
