@@ -24,7 +24,6 @@ bool c_GM_BinkMovie::Play(const char* file) {
 }
 
 bool c_GM_BinkMovie::Tick(float real_dt) {
-  constexpr u32 ESCAPE = 1, ENTER = 28, SPACE = 57;
   if (!video) return false;
   if (subtitles) COM_VideoBST_TimeStep(subtitles, real_dt);
   bool ends = COM_Video_IsFinished(video);

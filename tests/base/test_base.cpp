@@ -60,11 +60,11 @@ TEST(Format, ReadsOnlyDecimalNumbers) {
     EXPECT_EQ(v, c.number) << (c.text ? c.text : "null");
   }
   i32 i;
-  EXPECT_EQ(FMT_ReadInt("99999999999999999999999", &i), 1);
+  EXPECT_TRUE(FMT_ReadInt("99999999999999999999999", &i));
   EXPECT_EQ(i, INT32_MAX);
-  EXPECT_EQ(FMT_ReadInt("-2147483649", &i), 1);
+  EXPECT_TRUE(FMT_ReadInt("-2147483649", &i));
   EXPECT_EQ(i, INT32_MIN);
-  EXPECT_EQ(FMT_ReadInt("12.5", &i), 0);
+  EXPECT_FALSE(FMT_ReadInt("12.5", &i));
   EXPECT_EQ(i, 12);
 }
 

@@ -236,14 +236,17 @@ void s_GM_pl_link::Break(bool dead) {
 bool s_GM_pl_link::IsBodyShown() {
   const s_GM_veh_seat* const here = GetSeat();
   if (!here) return true;
-  if (vehicle->destroyed) return body_shown = 0;
+  if (vehicle->destroyed) {
+    body_shown = 0;
+    return false;
+  }
   if (state != PL_SEAT_DEAD) return !(here->flags & SEAT_HIDES);
   // A body that neither has a pose for the dead nor lies by itself would sit there as if it lived.
   const c_ISKE* const skeleton = owner->model.skel;
   if (body_shown && !here->anims[SEAT_ANIM_DEAD][0] && skeleton && skeleton->skelet &&
       !(skeleton->skelet->flags & SKE_PHYSICS))
     body_shown = 0;
-  return i32(body_shown);
+  return body_shown;
 }
 
 void s_GM_pl_link::DoTick(float dt) {

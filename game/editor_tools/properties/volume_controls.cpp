@@ -82,7 +82,7 @@ void EndValueDrag() {
 t_Controls VolumeControls() {
   return {
       Combo(
-          1346, Names({"Bounding Sphere", "Bounding Box"}), [] { return {IsBox()}; }, SetShape),
+          1346, Names({"Bounding Sphere", "Bounding Box"}), [] { return i32{IsBox()}; }, SetShape),
       Real(
           EDIT_RADIUS, "%2.2f", [] { return Volume().radius; }, [](float radius) { Volume().radius = radius; })
           .EnabledIf(IsSphere),

@@ -238,7 +238,7 @@ TEST_F(Desktop, WindowsMayGoWhileTheirMessagesRun) {
   EXPECT_FALSE(IsWindow(dlg));
   EXPECT_FALSE(IsWindow(button));
   clk::Advance(1000000000);
-  EXPECT_EQ(PumpMessages(), 1);
+  EXPECT_TRUE(PumpMessages());
   SetWindowText(dlg, "x");
   EXPECT_EQ(SendMessage(dlg, WM_CLOSE, 0, 0), 0);
 }

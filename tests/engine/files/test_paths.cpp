@@ -81,7 +81,7 @@ TEST_F(Paths, FindsFilesWhateverTheirSpelling) {
   EXPECT_EQ(Read("g\\a.txt"), "small");
   EXPECT_EQ(Read("g\\A.TXT"), "capital");  // none spelled so: the first of the alphabet
   EXPECT_EQ(Read("g\\\xE9t\xE9.txt"), "accents");
-  EXPECT_EQ(BF_FileExist("levels\\test"), 0);
+  EXPECT_FALSE(BF_FileExist("levels\\test"));
   FS_SetCurrent("levels\\test");
   EXPECT_STREQ(FS_GetCurrent(), "c:\\game\\levels\\test");
   EXPECT_EQ(Read("level.ini"), "shipped");
@@ -96,9 +96,9 @@ TEST_F(Paths, WritesLeaveTheShippedFilesAlone) {
   fclose(file);
   EXPECT_EQ(Read("ini\\a.ini"), "shipped+more");
   EXPECT_EQ(Get(Data("Ini/a.ini")), "shipped");
-  EXPECT_EQ(FS_Delete("ini\\a.ini"), 1);
+  EXPECT_TRUE(FS_Delete("ini\\a.ini"));
   EXPECT_EQ(Read("ini\\a.ini"), "shipped");
-  EXPECT_EQ(FS_Delete("ini\\a.ini"), 0);
+  EXPECT_FALSE(FS_Delete("ini\\a.ini"));
   EXPECT_FALSE(FS_fopen("nowhere\\a.ini", "wb"));
   COM_CreateDirectory("INI\\New\\b");
   EXPECT_TRUE(std::filesystem::exists(Written("Ini/New/b"))) << "spelled as the shipped folder";

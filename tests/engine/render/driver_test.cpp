@@ -207,10 +207,10 @@ TEST_F(DriverTest, ScreenshotsHoldThePicture) {
   const u32 c = 0xFFC08040;
   const s_I3D_VtxSC bar[4] = {{0, 0, 0, 1, c}, {160, 0, 0, 1, c}, {0, 30, 0, 1, c}, {160, 30, 0, 1, c}};
   driver.Draw(bar, 2, I3D_FMT_SCREEN, I3D_TRISTRIP, 0, 3, 1, 1);
-  ASSERT_EQ(driver.SaveScreenshot("shots\\a.bmp"), 1);
+  ASSERT_TRUE(driver.SaveScreenshot("shots\\a.bmp"));
   std::vector<u32> pixels;
   u32 w, h;
-  ASSERT_EQ(IMG_LoadARGB("shots\\a.bmp", &pixels, &w, &h), 1);
+  ASSERT_TRUE(IMG_LoadARGB("shots\\a.bmp", &pixels, &w, &h));
   ASSERT_EQ(w * 1000 + h, 160120u);
   for (u32 i = 0; i < w * h; i++) ASSERT_EQ(pixels[i] | 0xFF000000, driver.Pixel(i % w, i / w)) << i;
 
@@ -218,7 +218,7 @@ TEST_F(DriverTest, ScreenshotsHoldThePicture) {
   driver.GrabPicture(4, 4, small);  // blue first: menus copy it as it is
   EXPECT_EQ(small[0] * 65536 + small[1] * 256 + small[2], 0x4080C0);
   EXPECT_EQ(small[4 * 3], 0);
-  EXPECT_EQ(driver.SaveScreenshot("..\\..\\outside.bmp"), 0);
+  EXPECT_FALSE(driver.SaveScreenshot("..\\..\\outside.bmp"));
 }
 
 TEST_F(DriverTest, PngRowsComeBack) {

@@ -192,8 +192,8 @@ TEST_F(ScriptBinding, FailsOnlyWhenAMissingFunctionIsCalled) {
   EXPECT_EQ(SCR_ExecScript(h, &event), 0);
   EXPECT_NE(std::string(SCR_GetExecError(h)).find("function not available: Add(int,float,unsignedlong)int"),
             std::string::npos);
-  EXPECT_EQ(SCR_EnableFnToScript(h, "Add(int)int", Add), 0) << "text and function differ";
-  EXPECT_EQ(SCR_EnableFnToScript(h, "Add(int,float,unsignedlong)int", Add), 1);
+  EXPECT_FALSE(SCR_EnableFnToScript(h, "Add(int)int", Add)) << "text and function differ";
+  EXPECT_TRUE(SCR_EnableFnToScript(h, "Add(int,float,unsignedlong)int", Add));
   EXPECT_EQ(SCR_ExecScript(h, &event), 6);
   const u32 copy = SCR_LoadScript2(h);
   EXPECT_EQ(SCR_ExecScript(copy, &event), 6) << "instances take the bindings over";

@@ -76,9 +76,9 @@ TEST(ScriptMachine, GivesTheRecordBackAlsoAfterAFailure) {
   event.code = 1;
   SCR_ExecScript(h, &event);
   EXPECT_STREQ(SCR_GetExecError(h), "");
-  EXPECT_EQ(SCR_DeleteScript(h), 1);
-  EXPECT_EQ(SCR_DeleteScript(h), 0);
-  EXPECT_EQ(SCR_MakeException(0, SCR_EXC_CLEAR, h, nullptr), 0);
+  EXPECT_TRUE(SCR_DeleteScript(h));
+  EXPECT_FALSE(SCR_DeleteScript(h));
+  EXPECT_FALSE(SCR_MakeException(0, SCR_EXC_CLEAR, h, nullptr));
   EXPECT_EQ(SCR_ExecScript(h, &event), 0);
   EXPECT_STREQ(SCR_GetExecError(h), "no script");
   EXPECT_EQ(SCR_ExecScript(0, &event), 0);
@@ -107,10 +107,10 @@ TEST(ScriptMachine, SavesAndRestoresVariables) {
   EXPECT_EQ(SCR_ExecScript(h, &event), 41);
   u8 saved[100];
   u32 size = 20;
-  EXPECT_EQ(SCR_SaveScriptGlobals(h, saved, &size), 0);
+  EXPECT_FALSE(SCR_SaveScriptGlobals(h, saved, &size));
   EXPECT_EQ(size, 0u);
   size = sizeof saved;
-  EXPECT_EQ(SCR_SaveScriptGlobals(h, saved, &size), 1);
+  EXPECT_TRUE(SCR_SaveScriptGlobals(h, saved, &size));
   EXPECT_EQ(size, 12u + 16u);
 
   const u32 other = Load(text);
@@ -125,7 +125,7 @@ TEST(ScriptMachine, SavesAndRestoresVariables) {
   EXPECT_EQ(SCR_LoadScriptGlobals(changed, saved, size), -1) << "another name";
   const u32 none = Load(std::string(EVENT) + "int OnEvent(event *e) { return 1; }");
   size = sizeof saved;
-  EXPECT_EQ(SCR_SaveScriptGlobals(none, saved, &size), 1);
+  EXPECT_TRUE(SCR_SaveScriptGlobals(none, saved, &size));
   EXPECT_EQ(size, 0u);
   for (const u32 script : {h, other, changed, none}) SCR_DeleteScript(script);
 }

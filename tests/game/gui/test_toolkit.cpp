@@ -66,7 +66,7 @@ TEST_F(Toolkit, MessagesGoToTheCallbackThenUpThePanelsAndOnlyTheUserCausesThem) 
   EXPECT_EQ(presses, 1);
   EXPECT_EQ(inner->heard, (t_Heard{{GUI_APP_CHECKBOX, 1}, {GUI_APP_CHECKBOX, 0}}));
   EXPECT_EQ(panel->heard, inner->heard);
-  EXPECT_EQ(box->NotifyApp(GUI_APP_BUTTON, 0, 0), 0);
+  EXPECT_FALSE(box->NotifyApp(GUI_APP_BUTTON, 0, 0));
   EXPECT_EQ(panel->heard.size(), 2u);
 }
 

@@ -84,7 +84,7 @@ TEST_F(KeyFrames, OldFilesCountFrames) {
   c_MANM_Animation animation = Load(Head(1, 1) + std::string(out.bytes.begin(), out.bytes.end()));
   c_Matrix m;
   float fov = 0;
-  ASSERT_EQ(animation.SetMatrixAtTime(0, 0.25f, &m, &fov, MANM_MATRIX_ALL), 1);
+  ASSERT_TRUE(animation.SetMatrixAtTime(0, 0.25f, &m, &fov, MANM_MATRIX_ALL));
   EXPECT_FLOAT_EQ(m.Row(3).y, 4);
   EXPECT_FLOAT_EQ(fov, PI / 10);
   EXPECT_FLOAT_EQ(animation.GetLength(0), 1601.0f / 3200);
