@@ -124,6 +124,7 @@ TEST_F(Commands, WrongPasswordsLockOutThePlayerForAWhile) {
     EXPECT_EQ(Ask(ann, "admin.start kez"), std::string("Wrong password, ") + left + " attempts left\n");
   ann.Do([] { GAM_LeaveGame(); });
   Join(ann);
+  EXPECT_NE(Ask(ben, "pl.list").find("*Ann (3), id: 3,"), std::string::npos);
   const std::string login = "admin.start cl\xE9";
   EXPECT_EQ(Ask(ann, login), "No attempts left, wait ten minutes\n");
   EXPECT_EQ(Ask(ben, login), "Accepted\n") << "from the same address";
