@@ -109,7 +109,7 @@ class c_GNT_srvmain {
   u32 CountClassPlayers(u32 side, u32 class_index, const s_GNT_SrvPlayer* without);
   bool IsSideOpen(u32 side, const s_GNT_SrvPlayer* player);   // to one more, who may be on it already
   bool HasSideRoom(u32 side, const s_GNT_SrvPlayer* player);  // the same whether it is locked or not
-  bool FindClassWithRoom(u32 side, u32* class_index, const s_GNT_SrvPlayer* without);  // false: all are full
+  bool FindClassWithRoom(u32 side, u32* class_index, const s_GNT_SrvPlayer* player);  // false: none that he may take
   float GetNearestPlayerDistance(const c_Vector3& point);
   void RenameRespawnGroup(u32 from, u32 to);
   void AskForRespawns();  // after a restart: the mode's script brings everybody in again
