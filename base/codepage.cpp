@@ -27,7 +27,7 @@ char TXT_Narrow(char16_t c) {
 }
 
 char TXT_Plain(char c) {
-  static constexpr char k_plain[] =
+  static constexpr char PLAIN[] =
       "E?,f\".++^%S<O?Z?"
       "?''\"\"*--~Ts>o?zY"
       " !cL*Y|S\"Ca<--R-"
@@ -36,5 +36,5 @@ char TXT_Plain(char c) {
       "DNOOOOOxOUUUUYTs"
       "aaaaaaaceeeeiiii"
       "dnooooo:ouuuuyty";
-  return c < 0 ? k_plain[c & 0x7F] : c;
+  return c < 0 ? PLAIN[c & 0x7F] : c;
 }

@@ -104,11 +104,11 @@ TEST_F(NetworkGame, EveryMachineKnowsWhereHeIs) {
   Await(ann, "her at the top", [] { return Own()->character->GetPos().z > 4.65f; });
   strike(0), expect_same("in coma as she steps off a ladder");
 
-  Put(ann, {-21, 0, 0}, k_pi / 2), Play(15);
+  Put(ann, {-21, 0, 0}, PI / 2), Play(15);
   for (s_Player* machine : {&ann, &ben, &server}) machine->Do([a = ann.id] { Character(a)->pos.z += 0.9f; });
   strike(0), expect_same("in coma in a jump");
   EXPECT_LT(ben.Do(place).z, 0.4f);
-  Put(ann, {-21, 0, 0}, k_pi / 2), Play(15);
+  Put(ann, {-21, 0, 0}, PI / 2), Play(15);
   strike(2000), expect_same("in coma by a blast");
 
   Put(ann, {-21, 0, 0}, PI / 2), Play(15);
