@@ -36,3 +36,8 @@ char TXT_Plain(char c) {
       "dnooooo:ouuuuyty";
   return c < 0 ? k_plain[c & 0x7F] : c;
 }
+
+std::string TXT_Plain(std::string text) {
+  for (char& c : text) c = TXT_Plain(c);
+  return text;
+}
