@@ -187,6 +187,27 @@ TEST_F(Range, GivesUpOnAGunThatIsRemovedAndFiresFromASeat) {
   EXPECT_TRUE(Until([&] { return IsHurt(enemy); }, 15));
 }
 
+class Lake : public c_Field {};
+
+TEST_F(Lake, WhoeverIsUnderWaterDrowns) {
+  Open("levels\\lakeside\\lakeside.sco");
+  const c_Vector3 bed{34, 8, -2.9f};
+  c_GM_vehicle* const jeep = GM_vehicles.FindById(BES_GetNodEntity(ED_ent_list.root_nod, "jeep"));
+  s_Tesmor_obj_state sunken;
+  ASSERT_TRUE(COM_Tesmor_GetState(jeep->root, &sunken, 1));
+  sunken.pos = {35, 13, -2.3f};
+  COM_Tesmor_SetState(jeep->root, &sunken, 1);
+
+  c_GM_player *const walker = Dummy(RED, bed), *const crawler = Dummy(RED, bed + c_Vector3{0, -2, 0});
+  c_GM_player *const passenger = Dummy(RED, {0, 4, 0}), *const bather = Dummy(RED, {0, 6, 0});
+  crawler->ai->script_mode_props.stance = PL_PRONE;
+  passenger->link.EnterVehicle(jeep, 1, 1);
+  for (const c_GM_player* const drowned : {walker, crawler, passenger}) {
+    EXPECT_TRUE(Until([&] { return IsDead(drowned); }, 18)) << drowned->pos.z << " stance " << drowned->stance.now;
+  }
+  EXPECT_FALSE(IsHurt(bather));
+}
+
 // The first mission, where scripts make the soldiers and give them their tasks.
 class Camp : public c_Field {};
 
