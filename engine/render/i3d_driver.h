@@ -246,9 +246,7 @@ class I3D_Driver {
   virtual HWND MainWindow() = 0;  // null on a dedicated host
   virtual HINSTANCE Instance() = 0;
   virtual int HasEditorWindow() = 0;
-  virtual int WindowAlive() = 0;
   virtual void SetCaption(const char*) = 0;
-  virtual void SetStatusText(const char*) = 0;
   virtual void DeviceTexts(const char** a, const char** b) = 0;
   virtual void Present() = 0;
   virtual int HasTextureCursor() = 0;

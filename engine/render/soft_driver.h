@@ -40,9 +40,7 @@ class c_SoftDriver : public I3D_Driver {
   HWND MainWindow() override { return main_window; }
   HINSTANCE Instance() override { return module; }
   int HasEditorWindow() override { return main_window != nullptr; }
-  int WindowAlive() override { return 1; }
   void SetCaption(const char* text) override { caption = text ? text : ""; }
-  void SetStatusText(const char*) override {}  // a window shows its own
   void DeviceTexts(const char** a, const char** b) override;
   void Present() override;
   int HasTextureCursor() override { return 1; }
