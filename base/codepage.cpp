@@ -31,10 +31,15 @@ char TXT_Plain(char c) {
       "E?,f\".++^%S<O?Z?"
       "?''\"\"*--~Ts>o?zY"
       " !cL*Y|S\"Ca<--R-"
-      "o+23'uP.,1o>?\???"
+      "o+23'uP.,1o>????"
       "AAAAAAACEEEEIIII"
       "DNOOOOOxOUUUUYTs"
       "aaaaaaaceeeeiiii"
       "dnooooo:ouuuuyty";
   return c < 0 ? PLAIN[c & 0x7F] : c;
+}
+
+std::string TXT_Plain(std::string text) {
+  for (char& c : text) c = TXT_Plain(c);
+  return text;
 }

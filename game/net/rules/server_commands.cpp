@@ -311,9 +311,8 @@ void GAM_CNS_AdminLogin(u32 client_id, const char* password) {
   if (client->admin) return GNT_main.server->SendConsoleTextId(client_id, TEXT_IS_ADMIN);
   if (!client->login_attempts) return GNT_main.server->SendConsoleTextId(client_id, TEXT_NO_ATTEMPTS);
 
-  std::string wanted = g_OPT_MpSettings.Get(0)->GetFirstValue("srv.adminpassword", "");
+  const std::string wanted = TXT_Plain(std::string(g_OPT_MpSettings.Get(0)->GetFirstValue("srv.adminpassword", "")));
   if (wanted.empty()) return;
-  std::ranges::transform(wanted, wanted.begin(), TXT_Plain);  // as it has travelled
   if (wanted != password) {
     for (const std::string& who : {identity, address}) failed_logins[who].count++, failed_logins[who].last = now;
     client->login_attempts--;
