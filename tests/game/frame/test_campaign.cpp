@@ -8,6 +8,7 @@
 #include "game/core/play_rules.h"
 #include "game/core/script/globals.h"
 #include "game/frame/frame.h"
+#include "game/frame/level_start.h"
 #include "game/frame/manager.h"
 #include "game/frame/menu_slots.h"
 #include "game/level/save_format.h"
@@ -120,6 +121,11 @@ TEST_F(Campaign, OnlyAStoryEndsWithItsFilms) {
     ASSERT_TRUE(Until(is_over));
     EXPECT_EQ(showed_film, !training);
   }
+}
+
+TEST_F(Campaign, ALevelOutsideOfItIsCalledLikeItsFile) {
+  ASSERT_TRUE(Start());
+  EXPECT_EQ(GAM_GetLevelTitle("levels\\caf\xe9\\caf\xe9 2.sco"), u"caf\u00e9 2");
 }
 
 TEST_F(Campaign, ALostMissionBeginsAnewWithTheVariablesOfItsFirstStart) {

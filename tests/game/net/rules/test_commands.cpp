@@ -117,13 +117,15 @@ TEST_F(Commands, MovePlayersAndMapsAndSendPlayersAway) {
 }
 
 TEST_F(Commands, WrongPasswordsLockOutThePlayerForAWhile) {
-  Serve("dm", "srv.adminpassword = cl\xC3\xA9");
+  static constexpr const char* password = "t\xFCr";
+  Serve("dm", "srv.adminpassword = cl\xC3\xA9\nsrv.password = t\xC3\xBCr");
   Start(ben), ben.Do([] { GAM_MpPublic_SetNickName("Ann", ""); });
-  Join(ann), Join(ben);
+  Join(ann, password), Join(ben, password);
   for (const char* const left : {"2", "1", "0"})
     EXPECT_EQ(Ask(ann, "admin.start kez"), std::string("Wrong password, ") + left + " attempts left\n");
   ann.Do([] { GAM_LeaveGame(); });
-  Join(ann);
+  Join(ann, password);
+  EXPECT_NE(Ask(ben, "pl.list").find("*Ann (3), id: 3,"), std::string::npos);
   const std::string login = "admin.start cl\xE9";
   EXPECT_EQ(Ask(ann, login), "No attempts left, wait ten minutes\n");
   EXPECT_EQ(Ask(ben, login), "Accepted\n") << "from the same address";
