@@ -34,7 +34,6 @@ const char* FS_GetCurrent();
 // 1 = done. A read-only file is neither deleted nor replaced; FS_SetWritable takes that mark away.
 int FS_Delete(const char* path);
 int FS_SetWritable(const char* path);
-int FS_Rename(const char* from, const char* to);
 
 // The path from the root as the resolver sees it: cleaned, backslashes, spelling kept; empty for the root itself.
 // False when it is refused.
