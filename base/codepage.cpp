@@ -23,3 +23,21 @@ char TXT_Narrow(char16_t c) {
     if (k_high[i] == c) return static_cast<char>(0x80 + i);
   return '?';
 }
+
+char TXT_Plain(char c) {
+  static constexpr char k_plain[] =
+      "E?,f\".++^%S<O?Z?"
+      "?''\"\"*--~Ts>o?zY"
+      " !cL*Y|S\"Ca<--R-"
+      "o+23'uP.,1o>?\???"
+      "AAAAAAACEEEEIIII"
+      "DNOOOOOxOUUUUYTs"
+      "aaaaaaaceeeeiiii"
+      "dnooooo:ouuuuyty";
+  return c < 0 ? k_plain[c & 0x7F] : c;
+}
+
+std::string TXT_Plain(std::string text) {
+  for (char& c : text) c = TXT_Plain(c);
+  return text;
+}

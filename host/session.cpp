@@ -17,6 +17,7 @@
 #include "engine/core/loader.h"
 #include "engine/core/messages.h"
 #include "engine/core/profiler_view.h"
+#include "engine/core/utf8.h"
 #include "engine/desktop/choosers.h"
 #include "engine/desktop/driver.h"
 #include "engine/desktop/loop.h"
@@ -358,15 +359,15 @@ void c_Session::PrintNews() {
   const bool follows = options.story || options.task != e_TASK::server;  // a server runs for months, and a story grows
   if (follows && shown_at && module_runs)
     for (const std::string& line : story.Follow(Seconds()))
-      if (options.story) printf("%s\n", line.c_str());
+      if (options.story) printf("%s\n", TXT_AsUtf8(line).c_str());
   char line[CNS_LINE_SIZE];
   int state;
   while ((state = CNS_GetHistoryline(printed, line, sizeof line)) != 0) {
-    if (state == 1 && !options.story) printf("%s\n", line);
+    if (state == 1 && !options.story) printf("%s\n", TXT_AsUtf8(line).c_str());
     printed++;
   }
   for (const std::string& text : desk::TakeLog())
-    if (!options.story && !IsPassing(text)) printf("[%s]\n", text.c_str());
+    if (!options.story && !IsPassing(text)) printf("[%s]\n", TXT_AsUtf8(text).c_str());
   fflush(stdout);
 }
 

@@ -85,7 +85,10 @@ std::string WithoutControls(std::string text) {
 
 void Explain(const std::string& line, u32 client) {
   const auto say = [=](const std::string& text) {
-    client&& console.info.answer ? console.info.answer(client, text.c_str()) : CNS_AddTxt("%s", text);
+    if (client && console.info.answer)
+      console.info.answer(client, text.c_str());
+    else
+      CNS_AddTxt("%s", text);
   };
   const std::string name = CNS_FirstWord(line);
   const auto named = console.commands.Named(name);

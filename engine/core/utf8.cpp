@@ -66,3 +66,11 @@ std::string TXT_ToUtf8(std::u16string_view text) {
   }
   return out;
 }
+
+std::string TXT_NarrowUtf8(std::string_view text) {
+  std::string out;
+  for (const char16_t c : TXT_FromUtf8(text)) out += TXT_Narrow(c);
+  return out;
+}
+
+std::string TXT_AsUtf8(std::string_view text) { return TXT_ToUtf8(TXT_FromUtf8(text)); }

@@ -8,6 +8,7 @@
 
 #include "base/format.h"
 #include "engine/console/words.h"
+#include "engine/core/utf8.h"
 #include "engine/desktop/driver.h"
 #include "engine/desktop/menus.h"
 #include "engine/desktop/window_data.h"
@@ -61,10 +62,12 @@ auto OnControl(t_Act act) {
   };
 }
 
+std::string GetTyped(const s_STEP& step, size_t from) { return TXT_NarrowUtf8(step.Rest(from)); }
+
 // A row by its number or by its text.
 int RowOf(const s_Target& t, const s_STEP& step) {
   int row = -1;
-  return ReadNumber(step.Word(2), &row) ? row : LST_Find(GetDlgItem(t.dlg, t.id), step.Rest(2).c_str());
+  return ReadNumber(step.Word(2), &row) ? row : LST_Find(GetDlgItem(t.dlg, t.id), GetTyped(step, 2).c_str());
 }
 
 int NumberAt(const s_STEP& step, size_t i, int otherwise) {
@@ -75,15 +78,15 @@ int NumberAt(const s_STEP& step, size_t i, int otherwise) {
 int ActTree(const s_Target& t, const s_STEP& step) {
   const std::string& last = step.words.back();
   const int how = last == "dbl" ? TREE_DOUBLE : last == "right" ? TREE_RIGHT : TREE_SELECT;
-  std::string path = step.Rest(2);
+  std::string path = GetTyped(step, 2);
   if (how != TREE_SELECT) path.resize(path.size() - std::min(path.size(), last.size() + 1));
   return Tree(t.dlg, t.id, path.c_str(), how);
 }
 
 int ActPrint(const s_Target& t, const s_STEP&) {
   const std::vector<std::string> rows = Rows(t.dlg, t.id);
-  if (rows.empty()) printf("%s\n", Text(t.dlg, t.id).c_str());
-  for (const std::string& row : rows) printf("%s\n", row.c_str());
+  if (rows.empty()) printf("%s\n", TXT_AsUtf8(Text(t.dlg, t.id)).c_str());
+  for (const std::string& row : rows) printf("%s\n", TXT_AsUtf8(row).c_str());
   return 1;
 }
 
@@ -91,7 +94,7 @@ e_STEP Print(const s_STEP& step, std::string* error) {
   if (step.Word(1) != "all") return OnControl(ActPrint)(step, error);
   s_WND* dlg = inside_of ? inside_of : Top();
   if (!dlg) *error = "no dialog is open";
-  printf("%s", Describe(dlg).c_str());
+  printf("%s", TXT_AsUtf8(Describe(dlg)).c_str());
   return dlg ? e_STEP::done : e_STEP::failed;
 }
 
@@ -152,7 +155,7 @@ e_STEP ListMenus(const s_STEP&, std::string*) {
 }
 
 e_STEP PickMenu(const s_STEP& step, std::string* error) {
-  const u32 named = CommandOf(GetMenu(desktop.main), step.Rest(1));
+  const u32 named = CommandOf(GetMenu(desktop.main), GetTyped(step, 1));
   if (MenuPick(named ? named : static_cast<u32>(NumberAt(step, 1, 0)))) return e_STEP::done;
   *error = "no menu offers that now";
   return e_STEP::failed;
@@ -171,7 +174,7 @@ std::vector<s_VERB> DesktopVerbs() {
       {"dialogs", 0, "dialogs                 lists the open dialogs", ListDialogs},
       {"print", 1, "print ID | all          a control's text or rows; the whole dialog", Print},
       {"type", 1, "type ID TEXT            into an edit, in place of its text",
-       OnControl([](const s_Target& t, const s_STEP& s) { return Type(t.dlg, t.id, s.Rest(2).c_str()); })},
+       OnControl([](const s_Target& t, const s_STEP& s) { return Type(t.dlg, t.id, GetTyped(s, 2).c_str()); })},
       {"click", 1, "click ID                buttons, boxes, toolbar commands",
        OnControl([](const s_Target& t, const s_STEP&) { return Click(t.dlg, t.id); })},
       {"choose", 2, "choose ID ROW           in a list, by number or text; off again: unchoose",

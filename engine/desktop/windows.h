@@ -142,7 +142,7 @@ enum e_WM_NOTIFY_CODE : i32 {
 };
 
 enum e_ID : int { IDOK = 1, IDCANCEL = 2, IDYES = 6, IDNO = 7 };
-enum e_SW : int { SW_HIDE = 0, SW_SHOW = 5, SW_MINIMIZE = 6, SW_RESTORE = 9 };
+enum e_SW : int { SW_HIDE = 0, SW_SHOW = 5, SW_MINIMIZE = 6 };
 
 inline u32 LoWord(uptr w) { return w & 0xFFFF; }
 inline u32 HiWord(uptr w) { return w >> 16 & 0xFFFF; }

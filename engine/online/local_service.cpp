@@ -302,8 +302,8 @@ int c_GSL_Service::Start(const char* address) {
   return 0;
 }
 
-void c_GSL_Service::Stop() {
-  if (!state->thread.joinable()) return;
+bool c_GSL_Service::Stop() {
+  if (!state->thread.joinable()) return true;
   {
     const std::lock_guard hold(state->lock);
     state->stop = true;
@@ -311,7 +311,7 @@ void c_GSL_Service::Stop() {
   }
   state->thread.join();
   state->CloseAll();
-  state->accounts.Save();
+  return state->accounts.Save();
 }
 
 bool c_GSL_Service::KeepAccounts(const std::string& host_path, std::string* error) {

@@ -17,7 +17,7 @@ class c_GSL_Service {
   ~c_GSL_Service();
 
   int Start(const char* address = "127.0.0.1");  // 0: good; GSU_SetServiceHost then leads there
-  void Stop();
+  bool Stop();  // false: accounts and points can't be written, and those that are new are lost
 
   // Before the start. Without a file accounts and points last as long as the service. False: `error` says why.
   bool KeepAccounts(const std::string& host_path, std::string* error);

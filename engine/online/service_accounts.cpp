@@ -4,6 +4,7 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <cstdio>
 #include <fstream>
 #include <sstream>
 
@@ -137,14 +138,13 @@ bool c_GSL_Accounts::Save() {
     text += Escape(p.email) + " " + Escape(p.nick) + " " + Escape(passwords[p.email]) + " " +
             std::to_string(p.rank_points) + "\n";
   const std::string fresh = path + ".new";
-  const int file = open(fresh.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, 0600);
-  if (file < 0) return false;
-  size_t written = 0;
-  for (ssize_t n = 1; n > 0 && written<text.size(); written += n> 0 ? (size_t)n : 0)
-    n = write(file, text.data() + written, text.size() - written);
-  const bool whole = written == text.size() && !fsync(file);
-  if (close(file) || !whole || rename(fresh.c_str(), path.c_str())) return unlink(fresh.c_str()), false;
-  return changed = false, true;
+  const int descriptor = open(fresh.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, 0600);
+  FILE* const file = descriptor < 0 ? nullptr : fdopen(descriptor, "wb");
+  if (!file) return false;
+  const bool whole = fwrite(text.data(), 1, text.size(), file) == text.size() && !fflush(file) && !fsync(descriptor);
+  changed = fclose(file) || !whole || rename(fresh.c_str(), path.c_str());
+  if (changed) unlink(fresh.c_str());
+  return !changed;
 }
 
 // --- who tries too often
@@ -167,19 +167,21 @@ void c_GSL_Patience::Count(const std::string& who, u64 now) {
   t = {GetLeft(t, now) + 1, now};
 }
 
+// What they are counted under. An e-mail is whatever a stranger has sent: it must not pass for somebody's address.
+static std::string From(u32 ip) { return "from " + std::to_string(ip); }
+static std::string Of(const std::string& email) { return " of " + email; }
+
 bool c_GSL_Guesses::MayGuess(const std::string& email, u32 ip, u64 now) {
   constexpr double most_of_both = 10, most_of_account = 20;
-  return trusted.contains({email, ip})
-             ? wrong.MayTry(email + " " + std::to_string(ip), most_of_both, now)
-             : wrong.MayTry(std::to_string(ip), most_of_address, now) && wrong.MayTry(email, most_of_account, now);
+  if (trusted.contains({email, ip})) return wrong.MayTry(From(ip) + Of(email), most_of_both, now);
+  return wrong.MayTry(From(ip), most_of_address, now) && wrong.MayTry(Of(email), most_of_account, now);
 }
 
 void c_GSL_Guesses::OnGuess(const std::string& email, u32 ip, bool right, u64 now) {
   constexpr size_t most_trusted = 100000;
   if (right && trusted.size() < most_trusted) trusted.insert({email, ip});
   if (right) return;
-  const std::string address = std::to_string(ip);
-  for (const std::string& who : {address, email, email + " " + address}) wrong.Count(who, now);
+  for (const std::string& who : {From(ip), Of(email), From(ip) + Of(email)}) wrong.Count(who, now);
 }
 
 // --- presence

@@ -213,6 +213,21 @@ s_COM_COL_info_col MissileHit(const c_cface& face, float t, c_Vector3 normal, u3
   hit.cost = mat && group < COLMAT_GROUPS ? mat->group[group].cost : 0;
   return hit;
 }
+
+u32 MissileHits(const c_FaceTree& tree, u32 sets, const c_Vector3& start, const c_Vector3& seg, u32 group,
+                s_COM_COL_info_col* out, u32 cap, float* reach) {
+  u32 count = 0;
+  if (!cap || !IsPlace(start) || !IsPlace(seg)) return 0;
+  tree.AllOnLine(start, seg, sets, *reach, [&](u32 f, float t, float& limit) {
+    const c_cface& face = tree.faces[f];
+    const c_Vector3 normal = face.n.Dot(seg) > 0 ? -face.n : face.n;
+    count = AddMissileHit(out, count, cap, MissileHit(face, t, normal, group), &limit);
+    *reach = limit;
+    return false;
+  });
+  return count;
+}
+
 const c_FaceTree& LevelTree() { return level; }
 const c_cface& LevelFace(u32 index) { return level.faces[index]; }
 const std::vector<s_LevelBall>& LevelBalls() { return balls; }
@@ -358,16 +373,8 @@ int COL_GetLineFirstCollision(const c_Vector3* start, const c_Vector3* seg, floa
 
 u32 COL_GetMissileCollisions(const c_Vector3* start, const c_Vector3* seg, s_COM_COL_info_col* out, u32 cap, float* cut,
                              u32 group) {
-  u32 count = 0;
   float reach = 1;
-  if (cap && IsPlace(*start) && IsPlace(*seg))
-    level.AllOnLine(*start, *seg, CFACE_MISSILE, 1, [&](u32 f, float t, float& limit) {
-      const c_cface& face = level.faces[f];
-      const c_Vector3 normal = face.n.Dot(*seg) > 0 ? -face.n : face.n;
-      count = AddMissileHit(out, count, cap, MissileHit(face, t, normal, group), &limit);
-      reach = limit;
-      return false;
-    });
+  const u32 count = MissileHits(level, CFACE_MISSILE, *start, *seg, group, out, cap, &reach);
   if (cut) *cut = reach;
   return count;
 }

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <cstring>
 
+#include "base/codepage.h"
 #include "base/numbers.h"
 
 u32 GNT_BITS_Write(u8* buffer, u32* position, const void* source, u32 bits) {
@@ -92,10 +93,7 @@ u32 s_GNT_BitStream::WriteData(const void* data, u32 bits) {
 }
 
 void s_GNT_BitStream::WriteString(const char* text) {
-  for (const char* c = text ? text : ""; *c; c++) {
-    const u8 low = *c & 0x7F;
-    WriteBits(low ? low : '?', 7);  // what would look like the end of the text
-  }
+  for (const char* c = text ? text : ""; *c; c++) WriteBits(static_cast<u8>(TXT_Plain(*c)), 7);
   WriteBits(0, 7);
 }
 

@@ -191,6 +191,7 @@ void c_GM_Manager::AfterLevel() {
     return;
   }
   GM_menus.CloseMain();
+  if (campaign.is_training) return EndSingle();  // the films end the story, which has not begun yet
   state = GM_SP_CREDITS;
   COM_MusicMng_SetVolumeFadeAll(0, 1, 1);
   GM_menus.PlayMusic();

@@ -37,15 +37,14 @@ static void CompleteNames(s_GNT_PlayerInfo* info) {
   info->wide_name = UNI_AnsiToUni(info->name.c_str(), wide.data(), static_cast<u32>(wide.size()));
 }
 
-// Of several players with one name all but the first have a number, the same on every machine.
+// Of several players with one name all but the first are shown with their id, by which commands name them.
 static std::u16string TellApart(const c_GNT_player& player) {
   const auto is_earlier = [&](const c_GNT_player* other) {
     return other->id && other->id < player.id && other->IsHuman() && other->info.wide_name == player.info.wide_name;
   };
-  const i32 earlier = static_cast<i32>(std::ranges::count_if(GNT_players->players, is_earlier));
-  if (!earlier) return player.info.wide_name;
+  if (std::ranges::none_of(GNT_players->players, is_earlier)) return player.info.wide_name;
   char16_t name[64];
-  FMT_16(name, std::size(name), u"%s (%d)", player.info.wide_name, earlier + 1);
+  FMT_16(name, std::size(name), u"%s (%d)", player.info.wide_name, player.id);
   return name;
 }
 

@@ -27,6 +27,12 @@ enum e_GNT_Filter : u32 {
 };
 constexpr u32 GNT_FilterSide(u32 side) { return side << 28; }
 
+enum e_GNT_Noise : u32 {
+  GNT_NOISE_SHOT = 1,
+  GNT_NOISE_MOTION = 2,  // steps, doors, engines
+  GNT_NOISE_BLAST = 3,   // its maker is elsewhere: who knows him already learns nothing from it
+};
+
 enum e_GNT_SideFilter : u32 {  // of GetSidePlayers
   GNT_SF_IN_PLAY = 1,
   GNT_SF_NOT_IN_PLAY = 2,
@@ -76,7 +82,7 @@ class c_GNT_Players {
   int GetBestScore(u32* player, i32* score);
 
   // What the characters that think on this machine hear and see of others.
-  void AlertEnemiesInSphere(u32 event, const s_sphere* sphere, c_GM_player* source, c_SNDEXT_SectorPtr* sector);
+  void AlertEnemiesInSphere(e_GNT_Noise noise, const s_sphere* sphere, c_GM_player* source, c_SNDEXT_SectorPtr* sector);
   void AlertNearShotLine(const c_Vector3* start, const c_Vector3* delta, c_GM_player* shooter);
   void AlertNearPlayerHit(c_GM_player* victim, c_GM_player* attacker, const c_Vector3* from);
 

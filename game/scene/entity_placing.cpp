@@ -226,5 +226,8 @@ void c_ED_SectorChanges::Update() {
 
 void c_ED_ent_list::UnparentChildrenOf(s_NOD* nod) {
   for (s_NOD* child : std::vector(nod->children))
-    child->flags& NF_ENTITY ? Link(child, root_nod) : UnparentChildrenOf(child);
+    if (child->flags & NF_ENTITY)
+      Link(child, root_nod);
+    else
+      UnparentChildrenOf(child);
 }

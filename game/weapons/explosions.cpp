@@ -41,7 +41,6 @@ constexpr u32 BLAST_MISSILE = 26;  // its group decides what a blast passes
 constexpr u32 SIGHT_FLAGS = COLF_GEOMETRY | COLF_PHYSICS | COLF_PHYSICS_SYNC | COLF_PHYSICS_SHAPE;
 constexpr u32 OBJECTS = 128, PLAYERS = 64, POINTS = 32;
 constexpr u32 SOUND_FLAGS = 0x80006000;
-constexpr u32 NOISE_BLAST = 3;
 constexpr float HEARD_FAR = 40;       // times its radius
 constexpr float FOREIGN_SCORCH = 50;  // metres from which others' scorches are shown
 
@@ -316,7 +315,7 @@ void c_GM_WeapSystem::ShowExplosion(const s_GM_explosion& explosion) {
   ExplosionSoundAndWater(explosion);
   if (!GNT_game.IsServer()) PushPhysicsObjects(explosion, PUSH_LOOSE);
   const s_sphere heard{explosion.center, explosion.radius * HEARD_FAR};
-  GNT_players->AlertEnemiesInSphere(NOISE_BLAST, &heard, GNT_players->FindGMPlayer(explosion.player), nullptr);
+  GNT_players->AlertEnemiesInSphere(GNT_NOISE_BLAST, &heard, GNT_players->FindGMPlayer(explosion.player), nullptr);
   ShakeLocalPlayer(explosion);
 }
 

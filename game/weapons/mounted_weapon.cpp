@@ -129,7 +129,7 @@ int c_GM_mwp::CanUseFrom(c_GM_player* character) {
   if (!character->collision.shape || !entry_nod) return 1;
   character->MoveColBody(GM_PartPos(entry_nod), PL_STAND);
   const int blocked = COM_COL_SphDO_CollideStatic(character->collision.shape, COL_MASK_STATIC | COL_MASK_BODIES);
-  character->MoveColBody(character->pos, character->stance.now);
+  character->UpdateColObject();
   return !blocked;
 }
 

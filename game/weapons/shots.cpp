@@ -37,8 +37,7 @@ namespace {
 constexpr u32 PASSES = 5;  // of one segment: ricochets and friends on the way
 constexpr u32 QUERY_HITS = 32, VICTIMS = 64, CORNERS = 4;
 constexpr float UNLIMITED = 1e9f;
-constexpr float END = 0.02f;  // metres that are not worth a further look
-constexpr u32 NOISE_SHOT = 1;
+constexpr float END = 0.02f;   // metres that are not worth a further look
 constexpr u32 TRACE_STEP = 8;  // place of this code's steps in a crash report
 
 struct s_Victim {
@@ -161,7 +160,7 @@ void c_Trace::Announce() {
   if (!Has(SHOT_O_HEARING) || !weapon) return;
   if (const s_GM_WeapBatch* const batch = FindBatch(*weapon->type, head)) {
     const s_sphere heard{head.start, batch->hear_distance};
-    GNT_players->AlertEnemiesInSphere(NOISE_SHOT, &heard, shooter, nullptr);
+    GNT_players->AlertEnemiesInSphere(GNT_NOISE_SHOT, &heard, shooter, nullptr);
   }
 }
 

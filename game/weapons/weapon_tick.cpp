@@ -32,7 +32,6 @@ namespace {
 constexpr float PUT_AWAY_HELD = 0.000001f;  // the weapon stays away, but not for ever running out of time
 constexpr float SCOPE_ZOOM = 0.2f;          // below: a shot shakes the picture
 constexpr u32 SOUND_FLAGS_OWN = 0xC0000D00, SOUND_FLAGS_SHOT = 0x80000D00;
-constexpr u32 NOISE_SHOT = 1;
 constexpr u32 PC_WEAPONS = 3, PC_WEAPON_SCRIPTS = 12;  // switches of the level for the local human
 
 int AreOwnScriptsAllowed() {
@@ -217,7 +216,8 @@ void c_weap::FireEvent(const s_GM_ShotEvent& event, const s_GM_WeapBatch& fired,
     if (!special) shooter->AddShotKick();  // this shot has its aim, only the next one suffers
     if (!special) GAM_Measured(PROF_WEAPON_SCRIPTS, [&] { IsInOwnView() ? type->SCR_Shot(this) : Scr3pv_Shot(); });
     const s_sphere heard{aim->start, fired.hear_distance};
-    GAM_Measured(PROF_WEAPON_ALERTS, [&] { GNT_players->AlertEnemiesInSphere(NOISE_SHOT, &heard, shooter, nullptr); });
+    GAM_Measured(PROF_WEAPON_ALERTS,
+                 [&] { GNT_players->AlertEnemiesInSphere(GNT_NOISE_SHOT, &heard, shooter, nullptr); });
   }
   AddMuzzleLight(event, aim->start, &aim->direction);
   c_Vector3 direction = aim->direction;

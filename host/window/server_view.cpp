@@ -6,6 +6,7 @@
 #include <algorithm>
 
 #include "engine/console/console.h"
+#include "engine/core/utf8.h"
 #include "engine/desktop/driver.h"
 #include "engine/desktop/keys.h"
 
@@ -111,7 +112,7 @@ int c_ServerView::OnLine(ImGuiInputTextCallbackData* data) {
   }
   if (data->EventFlag != ImGuiInputTextFlags_CallbackAlways) return 0;
   if (!view.actions->empty() || view.edit->text == view.known) return 0;
-  std::string typed = FromShown(std::string_view(data->Buf, static_cast<size_t>(data->BufTextLen)));
+  std::string typed = TXT_NarrowUtf8(std::string_view(data->Buf, static_cast<size_t>(data->BufTextLen)));
   typed.erase(0, typed.starts_with(view.known) ? view.known.size() : typed.size());  // a quick hand has gone on
   view.known = view.edit->text;
   data->DeleteChars(0, data->BufTextLen);
@@ -129,7 +130,7 @@ void c_ServerView::Line(s_WND* dialog, bool usable) {
                                ImGuiInputTextFlags_EnterReturnsTrue | ImGuiInputTextFlags_CallbackAlways |
                                    ImGuiInputTextFlags_CallbackHistory | ImGuiInputTextFlags_CallbackCompletion,
                                OnLine, this);
-  if (const std::string typed = FromShown(line); typed != known) {
+  if (const std::string typed = TXT_NarrowUtf8(line); typed != known) {
     known = typed;
     actions->push_back([c = edit, typed] { UserType(c, typed.c_str()); });
   }

@@ -55,5 +55,5 @@ int main(int count, char** words) {
   std::fflush(stdout);
   int signal = 0;
   sigwait(&ends, &signal);
-  return 0;
+  return service.Stop() ? 0 : Fail(accounts + " can't be written: its last accounts and points are lost");
 }

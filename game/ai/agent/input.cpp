@@ -80,7 +80,8 @@ void c_GM_pl_ai::PressKeys(s_GM_pl_input* input, float dt) {
   input->prone_held = wish.stance == PL_PRONE;
   input->sprint = wish.sprint != 0;
   input->aim_held = wish.aim != 0;
-  input->lean_left = wish.lean<0, input->lean_right = wish.lean> 0;
+  input->lean_left = wish.lean < 0;
+  input->lean_right = wish.lean > 0;
   input->climb_over = barrier.climb;
 
   if (!turn_anim.id) return;

@@ -18,7 +18,6 @@
 namespace {
 constexpr u32 VERSION = 1;
 constexpr size_t EVENT_SIZE = 16;
-constexpr u32 NOISE_STEP = 2;
 
 // In the order of the file.
 template <class IO, class T>
@@ -40,7 +39,7 @@ void TouchSurface(c_GM_player& player, u32 event, c_Vector3 at, u32 flags, const
   s_sphere heard{player.pos, touch->noise};
   player.GetWorldBonePos(SKE_NECK, &heard.center);
   c_SNDEXT_SectorPtr* const sector = SNDEXT_CreateSectorPtrStatic(&heard.center);
-  GNT_players->AlertEnemiesInSphere(NOISE_STEP, &heard, &player, sector);
+  GNT_players->AlertEnemiesInSphere(GNT_NOISE_MOTION, &heard, &player, sector);
   sector->Release();
 }
 }  // namespace

@@ -29,6 +29,7 @@
 #include "game/weapons/vehicles/seat.h"
 
 I3D_CameraProp GAM_last_camera;
+GM_OfLevel<s_GAM_SceneVisibility> GAM_scene_visibility;
 int GAM_script_camera_used;
 s_GAM_EditorView GAM_editor_view;
 
@@ -37,7 +38,7 @@ constexpr float k_fov = 1.309f;
 constexpr float k_mouse_turn = 0.01f;
 constexpr float k_surface_distance = 0.12f;  // the camera never sits nearer to a water surface
 
-float GetFarClip() { return GAM_level_info.GetVisibility() * ED_scene_light.far_clip * GAM_scene_visibility[0]; }
+float GetFarClip() { return GAM_level_info.GetVisibility() * ED_scene_light.far_clip * GAM_scene_visibility.far_clip; }
 
 // ---- which mode holds, and whom it watches ----
 
@@ -217,8 +218,8 @@ void SetVisibility(I3D_CameraProp* camera) {
   camera->near_ = 0.1f;
   camera->far_ = GetFarClip();
   s_COM_SceneLightFog fog = ED_scene_light.fog;
-  fog.start *= GAM_level_info.GetVisibility() * GAM_scene_visibility[1];
-  fog.end *= GAM_level_info.GetVisibilityIfEnabled() * GAM_scene_visibility[2];
+  fog.start *= GAM_level_info.GetVisibility() * GAM_scene_visibility.fog_start;
+  fog.end *= GAM_level_info.GetVisibilityIfEnabled() * GAM_scene_visibility.fog_end;
   COM_REN_SetSceneLightFog(&fog);
 }
 

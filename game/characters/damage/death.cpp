@@ -28,6 +28,7 @@
 #include "game/level/level.h"
 #include "game/level/physics/tesmor.h"
 #include "game/players/player.h"
+#include "game/players/remote_state.h"
 #include "game/players/who_plays.h"
 #include "game/weapons/mounted_weapon.h"
 #include "game/weapons/vehicles/vehicle.h"
@@ -127,11 +128,15 @@ void c_GM_player::Die(const s_GM_pl_hit* hit, int from_coma) {
   if (IsLocalHuman() && phase == e_GM_pl_phase::dead) GM_flow->OnLocalPlayerDied();
 }
 
+static c_Vector3 FindGroundToLieOn(const c_Vector3& at) {
+  constexpr float past_walls = 0.1f;
+  return GM_PL_FindGround(at, past_walls);
+}
+
 void c_GM_player::LieDown(int sinks) {
   if (link.type != PL_LINK_NONE || IsLimp()) return;
   if (sinks) {
-    constexpr float past_walls = 0.1f;
-    const c_Vector3 ground = GM_PL_FindGround(pos, past_walls);
+    const c_Vector3 ground = FindGroundToLieOn(pos);
     fallen.above += pos.z - ground.z, fallen.sinking = 0;
     pos = ground;
   }
@@ -178,6 +183,36 @@ void c_GM_player::WakeFromComa() {
 }
 
 // --- the body afterwards ---
+
+// Slowly, but at once when he has fallen off a tower and stayed up there on his own machine, or the other way round.
+static void PullLimpBody(const c_SIK_Interface& body, const c_Vector3& to, float dt) {
+  constexpr float near = 0.3f, storey = 1.5f, rate = 3;  // metres, metres, per second
+  s_Tesmor_obj_state hips;
+  if (!COM_Tesmor_GetState(body.body[0], &hips, 1)) return;
+  c_Vector3 way = to + c_Vector3(0, 0, PL_LIMP_HIPS) - hips.pos;
+  if (std::fabs(way.z) < storey) {
+    way.z = 0;
+    if (way.Length2() < near * near) return;
+    way *= std::min(rate * dt, 1.0f);
+  }
+  hips.pos += way;
+  COM_Tesmor_SetState(body.body[0], &hips, 1);
+}
+
+// Each machine lets him fall by itself. He lies, is treated and wakes where his own one shows him.
+void c_GM_player::FollowOwnerInComa(const s_GNT_RemoteState& state, float dt) {
+  constexpr float near = 0.3f;
+  const c_Vector3& told = state.later.position;
+  const bool has_told = state.received && state.later.mode == PL_MODE_FOOT;  // else it is of before: on a ladder
+  if (!has_told || fallen.flying) return;
+  if (IsLimp()) return PullLimpBody(*model.skel->skelet->sik, told, dt);
+  if (told.Dist2(pos) < near * near) return;
+  const int sinks = !(state_flags & PL_SWIMMING);
+  if (sinks && FindGroundToLieOn(told).Dist2(pos) < near * near) return;  // there he still falls
+  pos = told;
+  ReleaseExtraColObject();
+  LieDown(sinks);
+}
 
 static float GetRandom() { return float(crt_rand()) / 32767; }
 

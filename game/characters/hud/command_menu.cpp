@@ -6,6 +6,7 @@
 #include "engine/core/log.h"
 #include "engine/core/text_helpers.h"
 #include "engine/core/texts.h"
+#include "engine/core/utf8.h"
 #include "engine/files/archive.h"
 #include "engine/files/ini.h"
 #include "engine/files/text_lines.h"
@@ -82,7 +83,7 @@ void s_GM_cmdmenu_text::Set(const char* value) {
   if (FMT_ReadInt(value, &parsed) && parsed)
     number = static_cast<u32>(parsed);
   else
-    text = std::string(value).substr(0, CHARS);
+    text = TXT_NarrowUtf8(value).substr(0, CHARS);
 }
 
 std::u16string s_GM_cmdmenu_text::Get() const {

@@ -174,7 +174,6 @@ class c_GM_hud : public c_GM_hud_notices, public s_GM_hud_of_program {
   // --- icons: icons.cpp ---
   void SetLeftTopIcon(u32 slot, i32 icon, const char16_t* text, u32 blink);  // icon -1 empties the slot
   float LeftTopIcons_Bottom() const;
-  void LeftTopIcons_Clear();
 
   // --- spectators ---
   int IsRoundEndShown() const;

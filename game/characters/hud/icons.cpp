@@ -58,10 +58,6 @@ void c_GM_hud::SetLeftTopIcon(u32 slot, i32 icon, const char16_t* text, u32 blin
   place.blink = blink;
 }
 
-void c_GM_hud::LeftTopIcons_Clear() {
-  for (s_LeftTopIcon& icon : left_top_icons) icon = {};
-}
-
 void c_GM_hud::LeftTopIcons_Tick(float dt) {
   for (s_LeftTopIcon& icon : left_top_icons) {
     if (!icon.icon || !icon.blink) continue;

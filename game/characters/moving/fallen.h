@@ -10,6 +10,8 @@
 struct c_SNEAK2;
 struct s_COL_obj;
 
+constexpr float PL_LIMP_HIPS = 0.15f;  // metres above the ground that a limp body lies on
+
 struct s_GM_pl_fallen {
   c_SNEAK2* body = nullptr;  // what others meet of it
   c_Vector3 normal{0, 0, 1};

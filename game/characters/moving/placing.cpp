@@ -68,7 +68,7 @@ int c_GM_player::SetPosKeepBody(const c_Vector3& to, int place_body) {
 
 // Who gets out of a vehicle stands beside it already.
 void c_GM_player::FollowBody() {
-  constexpr c_Vector3 below_eyes{0, 0, 1.1f}, below_hips{0, 0, 0.15f};
+  constexpr c_Vector3 below_eyes{0, 0, 1.1f}, below_hips{0, 0, PL_LIMP_HIPS};
   const s_GM_veh_seat* const seat = link.state == PL_SEAT_LEAVING ? nullptr : link.GetSeat();
   c_Vector3 at;
   if (IsLimp() && GetWorldHipsPos(&at))

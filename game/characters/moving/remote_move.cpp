@@ -117,24 +117,6 @@ void FollowSpecialMove(c_GM_player* player, const s_GNT_SpecialMove& b) {
 
 }  // namespace
 
-// A blast throws him elsewhere on each machine. He lies, is treated and wakes where his own one shows him.
-void c_GM_player::FollowOwnerInComa(const s_GNT_RemoteState& state, float dt) {
-  constexpr float near = 0.3f, rate = 3;  // metres, per second
-  c_Vector3 way = state.later.position - pos;
-  way.z = 0;
-  if (!state.received || fallen.flying || way.Length2() < near * near) return;
-  if (IsLimp()) {
-    s_NOD* const hips = model.skel->skelet->sik->body[0];
-    s_Tesmor_obj_state now;
-    if (!COM_Tesmor_GetState(hips, &now, 1)) return;
-    now.pos += way * std::min(rate * dt, 1.0f);
-    return void(COM_Tesmor_SetState(hips, &now, 1));
-  }
-  pos = state.later.position;
-  ReleaseExtraColObject();
-  LieDown(!(state_flags & PL_SWIMMING));
-}
-
 void c_GM_player::DoTick_RemoteMove(s_GNT_RemoteState* state, float dt) {
   if (GNT_game.IsServer() && GetPhase() == e_GM_pl_phase::alive && stance.now < PL_PRONE) {
     phys_body.SyncRemotePush();

@@ -57,6 +57,7 @@ void c_GM_player::DoTick_StanceInput(float dt, s_GM_pl_input* input) {
 void c_GM_player::ChangeStance(float dt, u32 wanted, int forced) {
   const s_SC_PC_Control* const switches = GM_level.GetPcControl();
   if (IsLocalHuman() && switches && !switches->allowed[1]) return;
+  const u32 before = stance.now;
   if (stance.change) {
     const u32 from = stance.change & 0xFFFF, to = stance.change >> 16;
     if (wanted == from && from != PL_PRONE && to != PL_PRONE) {
@@ -76,6 +77,7 @@ void c_GM_player::ChangeStance(float dt, u32 wanted, int forced) {
     // Whoever ducks keeps his height until he is down.
     if (wanted == PL_PRONE || wanted < stance.now) stance.now = wanted;
   }
+  if (stance.now != before) UpdateColObject();  // who stays where he is has no other reason to
   const float target = stance.now == PL_PRONE ? 1 : 0;
   stance.prone_blend += std::clamp(target - stance.prone_blend, -PRONE_RATE * dt, PRONE_RATE * dt);
 }

@@ -1,5 +1,6 @@
 #include "base/codepage.h"
 #include "engine/core/texts.h"
+#include "engine/core/utf8.h"
 #include "engine/files/safe_file.h"
 #include "game/core/settings/ini_text.h"
 #include "game/core/settings/settings.h"
@@ -184,7 +185,7 @@ int s_OPT_Setting::FormatMenuText(std::u16string* out) const {
 void s_OPT_Setting::WriteLine(FILE* file) const {
   std::string line = name + " =";
   for (size_t i = 0; i < params.size(); i++) line += (i ? ", " : " ") + params[i].Format(1);
-  line += "\n";
+  line = TXT_AsUtf8(line + "\n");
   fwrite_safe(line.data(), static_cast<u32>(line.size()), file);
 }
 

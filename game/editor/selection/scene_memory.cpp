@@ -98,7 +98,11 @@ void CollectBelow(const s_NOD* nod, std::vector<u32>* below) {
 
 void PutInOrder(s_NOD* nod, const std::unordered_map<u32, size_t>& places) {
   std::vector<s_NOD*> entities;
-  for (s_NOD* child : nod->children) child->flags& NF_ENTITY ? entities.push_back(child) : PutInOrder(child, places);
+  for (s_NOD* child : nod->children)
+    if (child->flags & NF_ENTITY)
+      entities.push_back(child);
+    else
+      PutInOrder(child, places);
   std::ranges::stable_sort(entities, {}, [&](const s_NOD* root) {
     const auto place = places.find(root->entity);
     return place == places.end() ? places.size() : place->second;

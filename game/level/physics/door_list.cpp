@@ -265,7 +265,6 @@ u32 c_GNT_Doors::FindUsable(const c_Vector3& position, const c_Vector3& directio
 }
 
 u32 c_GNT_Doors::Use(const c_Vector3& position, const c_Vector3& direction, float strength, c_GM_player* user) {
-  constexpr u32 heard = 2;
   constexpr float heard_within = 8;
   c_GNT_Door* door = nullptr;
   const u32 action = FindUsable(position, direction, &door);
@@ -273,7 +272,7 @@ u32 c_GNT_Doors::Use(const c_Vector3& position, const c_Vector3& direction, floa
   door->SendAction(action, strength);
   if (user && user->control == e_GM_pl_control::local_human) {
     const s_sphere near{door->GetHandlePos(), heard_within};
-    GNT_players->AlertEnemiesInSphere(heard, &near, user, nullptr);
+    GNT_players->AlertEnemiesInSphere(GNT_NOISE_MOTION, &near, user, nullptr);
   }
   return action;
 }

@@ -59,7 +59,7 @@ void c_GAM_DSTR_Manager::AddEvent(const s_GAM_DSTR_Event& event) { events.push_b
 
 s_GAM_DSTR_Broken* c_GAM_DSTR_Manager::FindBroken(const s_NOD* pane) const {
   for (const auto& pieces : broken)
-    if (pieces->pane == pane) return pieces.get();
+    if (pane && pieces->pane == pane) return pieces.get();
   return nullptr;
 }
 
@@ -171,7 +171,7 @@ static bool IsUsable(const s_NOD* parent) {
 static bool IsPane(const s_NOD* nod) { return nod && nod->obj && nod->phs && nod->mesh && nod->pos; }
 
 u32 c_GAM_DSTR_Manager::CountFragments(const s_NOD* pane) {
-  if (const s_GAM_DSTR_Broken* const pieces = pane ? FindBroken(pane) : nullptr) return pieces->Count();
+  if (const s_GAM_DSTR_Broken* const pieces = FindBroken(pane)) return pieces->Count();
   const s_BES_memory_buffer* buffer = IsPane(pane) ? GetTemplate(pane->phs->glass) : nullptr;
   s_NOD* tpl = buffer ? BES_Load_from_memory_buffer(buffer) : nullptr;
   const s_NOD* parent = tpl && !tpl->children.empty() ? tpl->children.front() : nullptr;
@@ -438,7 +438,8 @@ void c_GAM_DSTR_Manager::Follow(const s_MSG_Glass& state) {
   constexpr float soon = 0.01f;
   for (const auto& [place, in_place] : state.panes) {
     s_NOD* const pane = ED_ent_list.GetSubEntity(place.entity, place.id);
-    s_GAM_DSTR_Broken* const pieces = FindBroken(pane) ? FindBroken(pane) : Shatter(pane);
+    s_GAM_DSTR_Broken* pieces = FindBroken(pane);
+    if (!pieces) pieces = Shatter(pane);
     if (!pieces) continue;
     for (u32 k = 0; k < std::min<size_t>(pieces->Count(), in_place.size()); k++) {
       if (in_place[k] || !IsInPlace(pieces->fragments[k])) continue;

@@ -3,7 +3,9 @@
 #include <algorithm>
 #include <cstring>
 
+#include "base/codepage.h"
 #include "engine/console/console.h"
+#include "engine/core/utf8.h"
 #include "engine/files/paths.h"
 #include "game/core/running_game.h"
 #include "game/core/settings/settings.h"
@@ -77,12 +79,13 @@ int c_GNT_srvmain::HasItsShare(u32 party) {
   return of_party >= std::max(g_OPT_MpSettings.Get(0)->GetFirstValue("srv.maxclns", 0) / 2, 2);
 }
 
+// An administrator who plays may have set it: on its way it has lost its accents.
 int c_GNT_srvmain::CheckPassword(const char* scrambled) {
   const std::string wanted = g_OPT_MpSettings.Get(0)->GetFirstValue("srv.password", "");
   if (wanted.empty()) return 1;
   char given[GNT_PASSWORD_SIZE];
   GNT_ScrambleText(scrambled, given);
-  return wanted.substr(0, GNT_PASSWORD_SIZE - 1) == given;
+  return TXT_Plain(wanted.substr(0, GNT_PASSWORD_SIZE - 1)) == TXT_Plain(std::string(given));
 }
 
 // The list has one name a line; each line ends with a carriage return.
@@ -90,7 +93,7 @@ int c_GNT_srvmain::IsVip(const char* name) {
   if (!FS_FileExists(VIP_FILE)) return 1;
   std::vector<u8> bytes;
   if (!*name || !FS_ReadAll(VIP_FILE, &bytes)) return 0;
-  const std::string list = "\n" + std::string(bytes.begin(), bytes.end());
+  const std::string list = "\n" + TXT_Plain(TXT_NarrowUtf8({reinterpret_cast<char*>(bytes.data()), bytes.size()}));
   return list.find("\n" + std::string(name) + "\r") != std::string::npos;
 }
 

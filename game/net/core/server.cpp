@@ -300,7 +300,7 @@ void c_GNT_srvmain::OnNewClient(const s_NET_SrvEvent& event) {
   client->head[0] = request.head[0], client->head[1] = request.head[1];
   if (client->local) return;  // its map is the server's own
   if (known) client->identity.SetIdentity(identity);
-  GNT_LogEvent("came: %s from %s", client->name, GNT_AddressText(from.ip));
+  GNT_LogEvent("came: %s from %s", GNT_LogName(*client), GNT_AddressText(from.ip));
   COM_AddToLogFile(JOIN_LOG, "Joining %d [%s] ip: %s port: %d [%d]", client->id, client->name, GNT_AddressText(from.ip),
                    from.port, 0);
   SendObjectStates(client);
@@ -313,7 +313,8 @@ void c_GNT_srvmain::OnClientGone(const s_NET_SrvEvent& event) {
   const std::string name = client ? client->name : "not found";
   CNS_AddTxtSysTime("srv: %s: %d [%s]", what, event.client, name);
   if (!client) return;
-  GNT_LogEvent(event.code == NET_SRV_CLIENT_LOST ? "lost: %s, nothing came from him any more" : "left: %s", name);
+  GNT_LogEvent(event.code == NET_SRV_CLIENT_LOST ? "lost: %s, nothing came from him any more" : "left: %s",
+               GNT_LogName(*client));
   COM_AddToLogFile(JOIN_LOG, "%s %d [%s]", what, event.client, name);
   RemoveClient(client, 1);
 }

@@ -109,7 +109,7 @@ class c_GNT_srvmain {
   u32 CountClassPlayers(u32 side, u32 class_index, const s_GNT_SrvPlayer* without);
   int IsSideOpen(u32 side, const s_GNT_SrvPlayer* player);   // to one more, who may be on it already
   int HasSideRoom(u32 side, const s_GNT_SrvPlayer* player);  // the same whether it is locked or not
-  int FindClassWithRoom(u32 side, u32* class_index, const s_GNT_SrvPlayer* without);  // 0: all are full
+  int FindClassWithRoom(u32 side, u32* class_index, const s_GNT_SrvPlayer* player);  // 0: none that he may take
   float GetNearestPlayerDistance(const c_Vector3& point);
   void RenameRespawnGroup(u32 from, u32 to);
   void AskForRespawns();  // after a restart: the mode's script brings everybody in again

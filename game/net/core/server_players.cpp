@@ -132,9 +132,9 @@ u32 c_GNT_srvmain::CountClassPlayers(u32 side, u32 class_index, const s_GNT_SrvP
   return count;
 }
 
-int c_GNT_srvmain::FindClassWithRoom(u32 side, u32* class_index, const s_GNT_SrvPlayer* without) {
+int c_GNT_srvmain::FindClassWithRoom(u32 side, u32* class_index, const s_GNT_SrvPlayer* player) {
   for (u32 i = 0; const s_GM_MP_Class* const c = GM_MP_classes.GetClass(i); i++) {
-    if (c->side != side || CountClassPlayers(side, i, without) >= c->limit) continue;
+    if (c->side != side || !player->score.HasRankFor(i) || CountClassPlayers(side, i, player) >= c->limit) continue;
     *class_index = i;
     return 1;
   }
@@ -190,7 +190,7 @@ void c_GNT_srvmain::SendKick(u32 client, u32 player, u32 reason) {
   s_GNT_SrvClient* const c = FindClient(client);
   if (!c || c->kick_timer > 0) return;
   c->kick_timer = seconds;
-  GNT_LogEvent("thrown out: %s, %s", c->name, GetCause(reason));
+  GNT_LogEvent("thrown out: %s, %s", GNT_LogName(*c), GetCause(reason));
 }
 
 void c_GNT_srvmain::BanClient(u32 client, u32 player, u32 hours, u32 reason) {
@@ -202,7 +202,7 @@ void c_GNT_srvmain::BanClient(u32 client, u32 player, u32 hours, u32 reason) {
   if (bans.Add(c, hours)) bans.Keep();
   constexpr u32 of_ban[] = {GNT_KICK_ADMIN, GNT_KICK_VOTING, GNT_KICK_VOTING, GNT_KICK_TEAMKILL};
   const std::string length = hours ? FMT_Text("%d hours", hours) : "ever";
-  GNT_LogEvent("banned: %s for %s, %s", c->name, length, GetCause(of_ban[reason & 3]));
+  GNT_LogEvent("banned: %s for %s, %s", GNT_LogName(*c), length, GetCause(of_ban[reason & 3]));
   if (c->kick_timer <= 0) c->kick_timer = seconds;
 }
 

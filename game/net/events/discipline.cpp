@@ -32,7 +32,7 @@ void c_GNT_srvmain::Msg_Chat(u32 client, const s_MSG_Chat& m) {
   u32 state = line.admin && !line.team ? GNT_CHAT_ALIVE : GetChatState(line.player);
   if (state == GNT_CHAT_SPECTATOR && GetSetting("srv.chatspectator")) state = GNT_CHAT_ALIVE;
   if (state == GNT_CHAT_DEAD && GetSetting("srv.chatdead")) state = GNT_CHAT_ALIVE;
-  const std::string name = speaker ? speaker->info.name : line.player ? "__nopl__" : "DedSrvUser";
+  const std::string name = speaker ? GNT_LogName(line.player) : line.player ? "__nopl__" : "DedSrvUser";
   const char* const mark = line.admin ? " admin" : "";
   COM_AddToLogFile("dev\\logs\\chatlog_srv.txt", "%s[t:%d]%s : %s", name, line.team, mark, line.text);
   GNT_LogEvent("chat: %s%s%s: %s", name, mark, line.team ? " to his side" : "", line.text);

@@ -7,6 +7,7 @@
 #include <cstring>
 #include <utility>
 
+#include "base/bytes.h"
 #include "engine/core/messages.h"
 #include "engine/core/text_helpers.h"
 #include "engine/files/block_fields.h"
@@ -67,29 +68,11 @@ void WriteBlock(FILE* file, const void* data, size_t size) {
   fwrite(data, 1, size, file);
 }
 
-// Blocks of a file that was read whole.
-struct s_Blocks {
-  const std::vector<u8>& bytes;
-  size_t position = 0;
-  bool failed = false;
-
-  u32 GetWord() {
-    u32 word = 0;
-    failed |= bytes.size() - position < 4;
-    if (failed) return 0;
-    memcpy(&word, &bytes[position], 4);
-    position += 4;
-    return word;
-  }
-  std::vector<u8> Get() {
-    const u32 length = GetWord();
-    failed |= length > bytes.size() - position;
-    if (failed) return {};
-    const auto from = bytes.begin() + static_cast<std::ptrdiff_t>(position);
-    position += length;
-    return {from, from + length};
-  }
-};
+std::vector<u8> ReadBlock(s_ByteReader* in) {
+  std::vector<u8> bytes(in->Count(1));
+  in->Block(bytes.data(), bytes.size());
+  return bytes;
+}
 
 }  // namespace
 
@@ -242,7 +225,7 @@ void c_GNET_replay::WriteStates() const {
 }
 
 // A player's state on the way from one snapshot to the next, in a room of fixed size.
-static void WriteState(std::vector<u8>* out, const s_GNT_RemoteState& s) {
+static void WriteState(s_ByteWriter* out, const s_GNT_RemoteState& s) {
   u8 bytes[STATE_BYTES] = {};
   s_GNT_BitStream stream(bytes, STATE_BYTES);
   stream.WriteFloat(s.elapsed), stream.WriteFloat(s.length), stream.WriteFloat(s.speed);
@@ -251,7 +234,7 @@ static void WriteState(std::vector<u8>* out, const s_GNT_RemoteState& s) {
     snapshot.mask = GNT_CHG_ALL;
     snapshot.Write(&stream, 0);
   }
-  out->insert(out->end(), bytes, bytes + STATE_BYTES);
+  out->Block(bytes, STATE_BYTES);
 }
 static int ReadState(const u8* bytes, s_GNT_RemoteState* s) {
   s_GNT_BitStream stream(bytes, STATE_BYTES);
@@ -262,19 +245,15 @@ static int ReadState(const u8* bytes, s_GNT_RemoteState* s) {
 }
 
 void c_GNET_replay::WritePlayers() const {
-  std::vector<u8> table;
-  const auto put = [&](u32 word) {
-    const u8* const bytes = reinterpret_cast<const u8*>(&word);
-    table.insert(table.end(), bytes, bytes + 4);
-  };
+  s_ByteWriter table;
   for (const c_GNT_player* p : GNT_players->players) {
     const bool dead = p->character && p->character->GetPhase() == e_GM_pl_phase::dead;
-    put(p->id);
-    put(dead ? PLAYER_DEAD : p->remote ? PLAYER_HAS_STATE : PLAYER_ONLY);
+    table.U32(p->id);
+    table.U32(dead ? PLAYER_DEAD : p->remote ? PLAYER_HAS_STATE : PLAYER_ONLY);
     if (!dead && p->remote) WriteState(&table, *p->remote);
   }
-  put(END_OF_PLAYERS);
-  WriteBlock(file, table.data(), table.size());
+  table.U32(END_OF_PLAYERS);
+  WriteBlock(file, table.bytes.data(), table.bytes.size());
 }
 
 int c_GNET_replay::StopRecording() {
@@ -311,15 +290,15 @@ static float GetEnd(c_GNET_Messages all) {
 int c_GNET_replay::Load(const char* name) {
   std::vector<u8> bytes;
   if (!FS_IsSafeName(name) || !FS_ReadAll(GetPath(name).c_str(), &bytes)) return 0;
-  s_Blocks blocks{bytes};
-  if (blocks.GetWord() != VERSION) return LOG_BadFile(GetPath(name).c_str(), "no replay of this version"), 0;
+  s_ByteReader in(bytes);
+  if (in.U32() != VERSION) return LOG_BadFile(GetPath(name).c_str(), "no replay of this version"), 0;
   Release();
-  start.bytes = blocks.Get();
-  object_states = blocks.Get();
-  player_table = blocks.Get();
-  recorded.bytes = blocks.Get();
-  cameras.bytes = blocks.Get();
-  if (blocks.failed) return LOG_BadFile(GetPath(name).c_str(), "cut off or damaged"), Reset(), 0;
+  start.bytes = ReadBlock(&in);
+  object_states = ReadBlock(&in);
+  player_table = ReadBlock(&in);
+  recorded.bytes = ReadBlock(&in);
+  cameras.bytes = ReadBlock(&in);
+  if (in.failed) return LOG_BadFile(GetPath(name).c_str(), "cut off or damaged"), Reset(), 0;
   total = std::max(GetEnd(cameras), GetEnd(recorded));  // one who looks on without moving leaves no cameras
   overlay = 1, speed = 1, paused = 0;
   screenshot = 0, last_path.clear();
@@ -360,16 +339,16 @@ void c_GNET_replay::ApplyStart() {
 }
 
 void c_GNET_replay::ReadPlayers() {
-  s_Blocks table{player_table};
-  for (u32 id = table.GetWord(); id != END_OF_PLAYERS && !table.failed; id = table.GetWord()) {
-    const u32 kind = table.GetWord();
+  s_ByteReader table(player_table);
+  for (u32 id = table.U32(); id != END_OF_PLAYERS && !table.failed; id = table.U32()) {
+    const u32 kind = table.U32();
     c_GNT_player* const player = GNT_players->FindPlayer(id);
     if (kind == PLAYER_DEAD && player) player->Derespawn();
     if (kind != PLAYER_HAS_STATE) continue;
-    if (player_table.size() - table.position < STATE_BYTES) break;
+    if (table.Left() < STATE_BYTES) break;
     s_GNT_RemoteState s;
     const int good = ReadState(&player_table[table.position], &s);
-    table.position += STATE_BYTES;
+    table.Skip(STATE_BYTES);
     if (good && player && player->remote && s.earlier.IsPossible(player->character) &&
         s.later.IsPossible(player->character))
       *player->remote = s;

@@ -137,7 +137,8 @@ static int FindCounterpart(u32 class_index, u32 side, const s_GNT_SrvPlayer* pla
   for (u32 i = 0; old && i < class_index; i++) place += GM_MP_classes.GetClass(i)->side == old->side;
   for (u32 i = 0; const s_GM_MP_Class* const c = GM_MP_classes.GetClass(i); i++) {
     if (c->side != side || place--) continue;
-    if (GNT_main.server->CountClassPlayers(side, i, player) < c->limit) return *out = i, 1;
+    const bool has_room = GNT_main.server->CountClassPlayers(side, i, player) < c->limit;
+    if (has_room && player->score.HasRankFor(i)) return *out = i, 1;
     break;
   }
   return GNT_main.server->FindClassWithRoom(side, out, player);

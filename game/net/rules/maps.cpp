@@ -49,8 +49,7 @@ static void ReadDescription(const s_COM_IFB* ini, const char* group, u32* id, st
     *id = static_cast<u32>(number);
     return;
   }
-  text->resize(value.size() + 1);
-  *text = std::u16string(UNI_AnsiToUni(value.c_str(), text->data(), static_cast<u32>(text->size())));
+  *text = TXT_FromUtf8(value);
 }
 
 static bool ReadMode(const s_COM_IFB* ini, const char* group, s_GM_MP_MapMode* mode) {
@@ -259,6 +258,11 @@ s_GM_MP_Map* c_GM_MP_MapList::FindByIniName(const char* ini_name) {
     if (SameText(path, ini_name)) return map.get();
   }
   return nullptr;
+}
+
+s_GM_MP_Map* c_GM_MP_MapList::FindByFile(const char* text) {
+  i32 id = 0;
+  return FMT_ReadInt(text, &id) && id > 0 ? FindByUserMapId(static_cast<u32>(id)) : FindByIniName(text);
 }
 
 int c_GM_MP_MapList::FindMapAndMode(const char* map, const char* mode, i32* map_index, i32* mode_index) {

@@ -63,6 +63,7 @@ class c_GM_MP_MapList {
   s_GM_MP_Map* FindByName(const char* name);
   s_GM_MP_Map* FindByUserMapId(u32 id);
   s_GM_MP_Map* FindByIniName(const char* ini_name);
+  s_GM_MP_Map* FindByFile(const char* text);  // as a server's settings name it: ford.ini, or a user map's number
   int FindMapAndMode(const char* map, const char* mode, i32* map_index, i32* mode_index);
   // What players call them: the descriptions, or the names where this machine knows none.
   std::u16string GetMapTitle(const std::string& name);

@@ -238,11 +238,8 @@ static int Refuse(const s_COM_IFB* ini, const char* group, const std::string& wh
 int c_GM_MP_ServerSettings::ReadRotation(const s_COM_IFB* ini, const char* group) {
   if (COM_IFB_GetGroupKeyNumParams(ini, group, "map") != 2) return Refuse(ini, group, "it needs map = FILE.ini, MODE");
   const std::string map = Param(ini, group, "map"), mode = Param(ini, group, "map", 1);
-  i32 id = 0;
-  const bool is_id = FMT_ReadInt(map.c_str(), &id) && id > 0;
   s_GM_MP_RotationEntry entry;
-  s_GM_MP_Map* const found =
-      is_id ? GM_MP_maps.FindByUserMapId(static_cast<u32>(id)) : GM_MP_maps.FindByIniName(map.c_str());
+  s_GM_MP_Map* const found = GM_MP_maps.FindByFile(map.c_str());
   if (!found) return Refuse(ini, group, "no such map: " + map);
   if (!MakeEntry(found, mode.c_str(), &entry)) return Refuse(ini, group, map + " has no mode " + mode);
   entry.group_name = group;

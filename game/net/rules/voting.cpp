@@ -125,17 +125,13 @@ int c_GM_MP_Voting::MayStart(u32 client, u32 new_kind) {
   return 0;
 }
 
-static void LogStart(c_GNT_srvmain& server, u32 initiator, u32 kind, const std::vector<u8>& data) {
-  const auto name = [&](u32 player) {
-    const s_GNT_SrvPlayer* const p = server.FindSrvPlayer(player);
-    return p ? p->info.name : "";
-  };
+static void LogStart(u32 initiator, u32 kind, const std::vector<u8>& data) {
   const char *map = "", *mode = "";
   std::string what = kind == VOTE_NEXT_MAP ? "the next map" : "a restart";
-  if (kind == VOTE_KICK) what = "throwing out " + name(GetWord(data, 0));
-  if (kind == VOTE_BAN) what = "banning " + name(GetWord(data, 0));
+  if (kind == VOTE_KICK) what = "throwing out " + GNT_LogName(GetWord(data, 0));
+  if (kind == VOTE_BAN) what = "banning " + GNT_LogName(GetWord(data, 0));
   if (kind == VOTE_CHANGE_MAP && ReadMapChoice(data, &map, &mode)) what = FMT_Text("the map %s, %s", map, mode);
-  GNT_LogEvent("vote: %s asks for %s", name(initiator), what);
+  GNT_LogEvent("vote: %s asks for %s", GNT_LogName(initiator), what);
 }
 
 void c_GM_MP_Voting::Start(u32 client, u32 new_initiator, u32 new_kind, const void* new_data, u32 length) {
@@ -148,7 +144,7 @@ void c_GM_MP_Voting::Start(u32 client, u32 new_initiator, u32 new_kind, const vo
     if (!MayStart(client, new_kind)) return;
     newest = GetNewestClient();
     RecordInterval(client);
-    LogStart(*server, new_initiator, new_kind, copy);
+    LogStart(new_initiator, new_kind, copy);
     server->Send(server->Others(), SRV_VOTING, s_MSG_Vote{.kind = new_kind, .initiator = new_initiator, .data = copy});
   }
   kind = new_kind, initiator = new_initiator, data = copy;

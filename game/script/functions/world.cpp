@@ -13,8 +13,8 @@
 #include "game/ai/hideout.h"
 #include "game/ai/level_services.h"
 #include "game/ai/script_area.h"
+#include "game/characters/camera/camera.h"
 #include "game/core/messages/sending.h"
-#include "game/core/module.h"
 #include "game/core/running_game.h"
 #include "game/core/script/failures.h"
 #include "game/level/ground_effects.h"
@@ -100,11 +100,7 @@ void SC_PreloadBES(u32 slot, const char* file) {
 
 // ---- light ----
 
-void SC_SetSceneVisibilityMult(float a, float b, float c) {
-  GAM_scene_visibility[0] = a;
-  GAM_scene_visibility[1] = b;
-  GAM_scene_visibility[2] = c;
-}
+void SC_SetSceneVisibilityMult(float a, float b, float c) { GAM_scene_visibility = {a, b, c}; }
 
 void SC_SwitchSceneSCS(const char* file, float seconds) {
   const std::string path = SC_Path(file);

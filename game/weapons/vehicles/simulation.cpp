@@ -271,7 +271,6 @@ void c_GM_vehicle::TickEngineLevel(float dt) {
 
 // The faster the engine turns, the further it is heard; a crash is heard furthest.
 void c_GM_vehicle::TellListeners(float dt, float speed_before) {
-  constexpr u32 NOISE = 2;
   constexpr float PERIOD = 0.5f, IDLING = 15, RACING = 60, CRASH = 70, CRASH_SPEED = 3;
   c_GM_player* const driver = GetDriver();
   const bool crashes = speed_before - engine.speed > CRASH_SPEED;
@@ -280,7 +279,7 @@ void c_GM_vehicle::TellListeners(float dt, float speed_before) {
   listeners_time = PERIOD;
   const float racing = Ratio(engine.rpm_smooth - engine.rpm_idle, engine.rpm_max - engine.rpm_idle, 0);
   const s_sphere heard{GM_PartPos(root), crashes ? CRASH : std::lerp(IDLING, RACING, std::clamp(racing, 0.0f, 1.0f))};
-  GNT_players->AlertEnemiesInSphere(NOISE, &heard, driver, nullptr);
+  GNT_players->AlertEnemiesInSphere(GNT_NOISE_MOTION, &heard, driver, nullptr);
 }
 
 void c_GM_vehicle::PlayHorn(int local) {

@@ -389,6 +389,10 @@ TEST(Service, PasswordsCannotBeTriedOut) {
   EXPECT_TRUE(signs_in(1, "key")) << "nobody locks out who has signed in from there before";
   accounts.now += 300'000'000;
   EXPECT_TRUE(signs_in(2, "key"));
+
+  s_GSL_Session stranger{.nonce = "n", .ip = 500};
+  for (u32 i = 0; i < 10; i++) accounts.TakePresence(&stranger, {"login", "1", "3", "Ann", "guess"});
+  EXPECT_TRUE(signs_in(3, "key")) << "an address that is named as an e-mail has guessed nothing";
 }
 
 // They all answer through the address of the server on which they play.
@@ -435,6 +439,7 @@ TEST(Service, AccountsOutlastIt) {
   EXPECT_FALSE(broken.Keep(file, &error));
   EXPECT_EQ(error, file + "(3): this is no account");
   std::filesystem::remove_all(folder);
+  EXPECT_FALSE(again.Save()) << "its owner hears of it";
 }
 
 TEST(Service, StrangersNeitherFillItNorMakeAccounts) {

@@ -77,6 +77,9 @@ TEST_F(Moving, BonesFollowTheStancesAndTheFeetStayOnTheGround) {
     EXPECT_NEAR(Height(SKE_HEAD), step.head, 0.2f);
     EXPECT_NEAR(Height(SKE_L_FOOT), 0.1f, 0.1f);
     EXPECT_NEAR(Me().pos.z, 0, 0.05f);
+    float top = 0;
+    for (const s_sphere& part : Me().collision.spheres) top = std::max(top, part.center.z + part.radius);
+    EXPECT_NEAR(top, step.head, 0.35f) << "what others meet of him";
   }
 }
 

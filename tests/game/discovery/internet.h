@@ -37,7 +37,7 @@ class Internet : public testing::Test {
 
   void Search(ServerEnumeration::ServerList* found) {
     ServerEnumeration::GridseekInetEnumerator search(found);
-    for (const char* key : {"hostname", "hostport", "mapname"}) search.AddRequestedKey(key);
+    for (const char* key : {"hostname", "hostport", "mapname", "gametype"}) search.AddRequestedKey(key);
     search.Enumerate(nullptr);
     ASSERT_TRUE(Until([&] { return search.HeartBeat(), search.IsDone(); }));
   }

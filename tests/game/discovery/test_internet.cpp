@@ -159,6 +159,8 @@ TEST_F(Internet, ARunningServerIsListedAndReportsItsGame) {
   second.Enumerate(nullptr);
   ASSERT_TRUE(Until([&] { return second.HeartBeat(), later.Find(ip, TST_GAME_PORT); }));
   EXPECT_EQ(later.Find(ip, TST_GAME_PORT)->GetString("gametype"), "flag");
+  found.Clear(), Search(&found);
+  EXPECT_EQ(found.Find(ip, TST_GAME_PORT)->GetString("gametype"), "flag") << "the list does not know it yet";
   for (int i = 0; i < 5; i++) program.session->Frame();
 
   EXPECT_TRUE(program.Stop());

@@ -88,6 +88,8 @@ TEST_F(Level, PaneBreaksWhereItIsHitAndItsFragmentsFallAndFade) {
   EXPECT_EQ(Fragments(), "llHHHHHH");
   GM_level.destructibles->Tick(25);
   EXPECT_EQ(Fragments(), "--HHHHHH");
+  GM_level.destructibles->Forget(Body("window"));
+  EXPECT_FALSE(GM_level.destructibles->FindBroken(nullptr)) << "a pane that nobody has is not the one that has gone";
   GAM_ChangeEditor_Game(1, 1, 1, 0);
   EXPECT_TRUE(Body("window")->obj);
 }

@@ -7,11 +7,9 @@
 
 #include "engine/core/log.h"
 #include "engine/core/profiler.h"
-#include "engine/files/archive.h"
 #include "engine/files/paths.h"
 #include "engine/physics/bodies.h"
 #include "engine/scene/search.h"
-#include "game/frame/settings/console_commands.h"
 #include "game/net/core/dispatch.h"
 #include "game/net/records/all.h"
 #include "game/net/rules/chat_line.h"
@@ -24,6 +22,7 @@
 #include "game/weapons/mounted_weapon.h"
 #include "game/weapons/moving_parts.h"
 #include "tests/drive/network_client.h"
+#include "tests/drive/user_map.h"
 #include "tests/game/net/network_game.h"
 
 namespace {
@@ -691,28 +690,20 @@ TEST_F(Attacks, ManyConnectionsOfOnePlayerHaveFewVoices) {
 
 // The server runs a user map that has the name of one of Ann's own.
 TEST_F(Attacks, AServersMapDoesNotReplaceOnesOwn) {
-  static constexpr const char *MAP = "maps\\hill.jt2m", *OWN = "her own work";
+  static constexpr const char* OWN = "her own work";
   Serve("dm");
   Join(ann);
-  ann.Do([] { Write(MAP, OWN); });
+  ann.Do([] { Write(TST_USER_MAP, OWN); });
   server.Do([] {
-    const std::string ini =
-        "[MpMap]\nsco = levels\\ford\\ford.sco\nname = hill\nusermapid = 17\n"
-        "[dm]\nscript = ini\\mp\\modes\\dm\nlimitpl = 8, 0\n";
-    std::vector<u8> archive;
-    std::string error;
-    BF_Pack({{"gev.dat", {1, 0, 0, 0}}, {"ver.dat", {1, 0, 0, 0}}, {"usermap.ini", {ini.begin(), ini.end()}}}, &archive,
-            &error);
-    Write(MAP, {archive.begin(), archive.end()});
-    GAM_CNS_Init(1);
+    TST_InstallUserMap();
     GM_manager.MpSrv_RequestMapChange("hill", "dm");
   });
   Await(ann, "the map", [] { return GM_MP_running.GetMap() && GM_MP_running.GetMap()->name == "hill"; });
   AwaitOwnPlayer(ann);
-  EXPECT_EQ(ann.Do([] { return GM_MP_running.GetMap()->user_map_id; }), 17u) << "she plays it all the same";
+  EXPECT_EQ(ann.Do([] { return GM_MP_running.GetMap()->user_map_id; }), TST_USER_MAP_ID) << "she plays it all the same";
   EXPECT_EQ(ann.Do([] {
     std::vector<u8> bytes;
-    FS_ReadAll(MAP, &bytes);
+    FS_ReadAll(TST_USER_MAP, &bytes);
     return std::string(bytes.begin(), bytes.end());
   }),
             OWN);
