@@ -29,7 +29,7 @@ char TXT_Plain(char c) {
       "E?,f\".++^%S<O?Z?"
       "?''\"\"*--~Ts>o?zY"
       " !cL*Y|S\"Ca<--R-"
-      "o+23'uP.,1o>?\???"
+      "o+23'uP.,1o>????"
       "AAAAAAACEEEEIIII"
       "DNOOOOOxOUUUUYTs"
       "aaaaaaaceeeeiiii"

@@ -374,6 +374,7 @@ class c_GM_player : public s_GM_pl_of_stance, public s_GM_pl_of_life {
   static float _PhaseChangeGetTime(u32 change);
   float _Get_CurPhaseFloat() const;
   int DoTick_Water(float dt, int remote);
+  bool IsHeadInWater(float dt);
   void DoTick_Crawl(float dt, const s_GM_pl_input& input, c_Vector3* velocity);
   void Swim(float dt, const s_GM_pl_input& input);
   // Ends whatever carries him and leaves him on his own feet where `pos` is. Each change between foot, gun, seat,

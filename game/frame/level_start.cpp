@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <bit>
 
+#include "base/codepage.h"
 #include "engine/core/game_link.h"
 #include "engine/core/loader.h"
 #include "engine/core/text_helpers.h"
@@ -278,8 +279,8 @@ std::u16string GAM_GetLevelTitle(const std::string& path) {
   if (map) return GM_MP_maps.GetMapTitle(map->name) + (mode ? u" - " + GM_MP_maps.GetModeTitle(mode->name) : u"");
   const s_GM_CampaignLevel* const mission = GM_manager.campaign.FindLevelOfFile(path.c_str());
   if (mission) return WTXT_Get(mission->name_text);
-  const std::string file = path.substr(path.rfind('\\') + 1), stem = file.substr(0, file.rfind('.'));
-  return {stem.begin(), stem.end()};
+  const std::string file = path.substr(path.rfind('\\') + 1);
+  return TXT_WidenText(file.substr(0, file.rfind('.')));
 }
 
 void GAM_ShowLoadedLevel(const std::string& path) {

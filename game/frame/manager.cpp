@@ -188,7 +188,11 @@ int c_GM_Manager::StartCampaign(const char* definition, u32 start, int single_mi
   new_game = true;
   mode = GM_MODE_SINGLE;
   state = GM_SP_START;
-  if (!single_mission && !start) campaign.DeleteProgress();
+  if (!single_mission && !start) {
+    s_W_Time now;
+    campaign.DeleteProgress();
+    campaign.WriteRun({GM_rules.difficulty, *W_GetLocalTime(&now)});
+  }
   return 1;
 }
 

@@ -60,21 +60,24 @@ void LoadSave(c_GM_CommonMenu* menu) {
   const s_GM_CampaignSave* const save = data.campaign ? data.campaign->GetSave(data.save) : nullptr;
   if (!save) return CloseScreen(GM_SLOT_MAIN, menu);
   const std::string path = data.campaign->GetSaveFolder() + save->file;
+  data.campaign->WriteRun({save->difficulty, save->time});  // he goes on with that game
   CloseScreen(GM_SLOT_MAIN, menu);
   GAM_SAV_Load(path.c_str());
 }
 
-// The level that progress stands at, unless it is the one that the save is about. False: the save is the way on.
-bool StartReachedLevel(const c_GM_Campaign& campaign, const std::string& save) {
-  u32 difficulty = 0, index = 0;
-  const u32 reached = campaign.ReadProgress(0, &difficulty);
-  const s_GM_CampaignLevel* const level = reached ? campaign.FindLevel(reached, &index) : nullptr;
-  if (!level) return false;
+bool IsOfLevel(const std::string& save, const s_GM_CampaignLevel& level) {
   s_GAM_SAV_Header header;
-  const bool has_header = !save.empty() && GAM_SAV_ReadHeader(save.c_str(), &header);
+  if (!GAM_SAV_ReadHeader(save.c_str(), &header)) return false;
   const std::string saved_level(header.level, strnlen(header.level, sizeof header.level));
-  const bool is_easier = difficulty == GM_REALISTIC && header.difficulty != GM_REALISTIC;  // of an earlier game
-  if (has_header && !is_easier && COM_TXT_strings_same(level->file.c_str(), saved_level.c_str())) return false;
+  return COM_TXT_strings_same(level.file.c_str(), saved_level.c_str());
+}
+
+// The level that the present run has reached, unless `save` is about it. False: the save is the way on.
+bool StartReachedLevel(const c_GM_Campaign& campaign, const std::string& save) {
+  u32 difficulty = campaign.ReadRun().difficulty, index = 0;
+  const u32 reached = campaign.ReadProgress(0, &difficulty);
+  const s_GM_CampaignLevel* const level = campaign.FindLevel(reached, &index);
+  if (!save.empty() && (!reached || !level || IsOfLevel(save, *level))) return false;
   const std::string definition = campaign.definition;
   GM_rules.difficulty = difficulty;
   return GM_manager.StartCampaign(definition.c_str(), index, 0);
@@ -84,7 +87,8 @@ void ContinueCampaign(c_GM_CommonMenu* menu) {
   const auto data = GetData<s_GMENU_ResContinue>(menu);
   if (!data.campaign) return CloseScreen(GM_SLOT_MAIN, menu);
   const s_GM_CampaignSave* const newest = data.campaign->GetSave(0);
-  const std::string save = newest ? data.campaign->GetSaveFolder() + newest->file : "";
+  const bool is_of_run = newest && W_TIME_Compare(newest->time, data.campaign->ReadRun().begun) >= 0;
+  const std::string save = is_of_run ? data.campaign->GetSaveFolder() + newest->file : "";
   const bool started = StartReachedLevel(*data.campaign, save);
   CloseScreen(GM_SLOT_MAIN, menu);
   if (!started && !save.empty()) GAM_SAV_Load(save.c_str());

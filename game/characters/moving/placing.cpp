@@ -31,9 +31,10 @@ void c_GM_player::SetPos_FromScript(const c_Vector3* to, const u32* new_stance, 
                                     int keep_ai_move) {
   const s_GM_pl_link ended = link;
   const bool is_decided_here = GM_IsLocal(control) || GNT_game.IsServer();
+  const bool gets_up = is_decided_here && (stance.now == PL_PRONE || (!IsFreeToMove() && (to || new_stance)));
   const c_Vector3 way = to ? *to - pos : c_Vector3();
   if (to) pos = *to, footing.carrier = {};
-  if (is_decided_here && (!IsFreeToMove() || stance.now == PL_PRONE)) Settle();
+  if (gets_up) Settle();
   if (way.Length2() > 0 && GetPhase() != e_GM_pl_phase::alive) MoveFallenBody(this, way);
   if (to) GNT_OnPut(*this);
   if (new_stance) stance.now = std::min(*new_stance, u32(PL_CROUCH)), stance.change = 0;
@@ -47,7 +48,7 @@ void c_GM_player::SetPos_FromScript(const c_Vector3* to, const u32* new_stance, 
   UpdateColObject();
   UpdateSpoWalker(1);
   if (IsLocalPlayer()) GAM_options.teleport_frames = 4;
-  if (is_decided_here) ended.TellOfEnd();
+  if (gets_up) ended.TellOfEnd();
   if (to) GNT_SendThere(*this);
   if (ai && !keep_ai_move) ai->StopMove("SetPos_FromScript");
 }

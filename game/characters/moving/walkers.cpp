@@ -15,7 +15,6 @@
 #include "game/core/messages/sending.h"
 #include "game/core/running_game.h"
 #include "game/core/view_modes.h"
-#include "game/weapons/vehicles/vehicle.h"
 
 namespace {
 constexpr float k_farthest = 1e8f;
@@ -97,9 +96,7 @@ void c_GM_player::UpdateSoundWalker(int teleport) {
 void c_GM_player::TickBreath(float dt) {
   const bool eyes_in_water =
       IsLocalHuman() && GAM_options.GetViewMode() == GAM_VIEW_FIRST_PERSON && REN_Get_REN_camera()->water;
-  const bool rides = link.type == PL_LINK_VEHICLE && link.vehicle;
-  const bool head_in_water = rides ? link.vehicle->seat_under_water : state_flags & PL_SWIMMING && water.depth > 0.4f;
-  breath.under = head_in_water || eyes_in_water;
+  breath.under = IsHeadInWater(dt) || eyes_in_water;
   if (!breath.under) {
     breath.held = 0;
     return;

@@ -24,6 +24,11 @@ struct s_GM_CampaignSave {
   s_W_Time time;
 };
 
+struct s_GM_CampaignRun {  // the player's present way through it
+  u32 difficulty = 0;
+  s_W_Time begun;  // older saved games belong to other runs
+};
+
 class c_GM_Campaign {
  public:
   static constexpr u32 ALL_LEVELS = 99;  // progress once the last level is won
@@ -38,6 +43,9 @@ class c_GM_Campaign {
   int HasProgress() const;
   bool IsWon() const;
   void DeleteProgress() const;
+  s_GM_CampaignRun ReadRun() const;  // begun before all times without a file
+  void WriteRun(const s_GM_CampaignRun& run) const;
+  s_W_Time GetLastPlayed() const;  // as far as its files tell
   void UnlockAll() const;
   u32 CountUnlocked() const;
 

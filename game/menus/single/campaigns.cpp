@@ -39,7 +39,8 @@ void s_GMENU_Campaigns::Load() {
 c_GM_Campaign* s_GMENU_Campaigns::FindLastPlayed() {
   c_GM_Campaign* last = nullptr;
   for (c_GM_Campaign& campaign : all)
-    if (campaign.HasProgress() && (!last || HasNewerSave(campaign, *last))) last = &campaign;
+    if (campaign.HasProgress() && (!last || W_TIME_Compare(campaign.GetLastPlayed(), last->GetLastPlayed()) > 0))
+      last = &campaign;
   return last;
 }
 
