@@ -79,14 +79,23 @@ c_Screen::~c_Screen() {
 bool c_Screen::Open(const std::string& library, const s_WindowWish& wish, std::string* why) {
   library_handle = dlopen(library.c_str(), RTLD_NOW | RTLD_LOCAL);
   const auto open = library_handle ? reinterpret_cast<t_OpenWindow>(dlsym(library_handle, "OpenWindow")) : nullptr;
-  if (!open) return *why = FMT_Text("its library does not load: %s", dlerror()), false;
+  if (!open) {
+    *why = FMT_Text("its library does not load: %s", dlerror());
+    return false;
+  }
   char reason[512] = "";
   s_WindowWish wanted = wish;
   const s_Size chosen = ChosenResolution();
-  if (!wanted.width) wanted.width = chosen.width, wanted.height = chosen.height;
+  if (!wanted.width) {
+    wanted.width = chosen.width;
+    wanted.height = chosen.height;
+  }
   wanted.full_screen = g_OPT_VideoSettings.GetFirstValue("opt.gfx.fullscreen", 0) != 0;
   window.reset(open(wanted, reason, sizeof reason));
-  if (!window) return *why = reason, false;
+  if (!window) {
+    *why = reason;
+    return false;
+  }
   seen_resolution = g_OPT_VideoSettings.GetFirstValue("opt.gfx.resolution", 0);
   seen_full_screen = wanted.full_screen;
   const c_Texture icon(driver, "g\\textures\\icon.tga");
@@ -172,14 +181,15 @@ void c_Screen::DressWindow(bool as_editor) {
   const bool catches = focused && (plays || desk::IsCursorHeld());
   if (std::exchange(caught, catches) != catches) {
     window->CatchMouse(catches);
-    if (catches) INP_HostFocus(1);
+    if (catches) INP_HostFocus(true);
   }
 
   const e_WindowCursor kind = !driver->Cursor().empty() ? e_WindowCursor::picture
                               : arrow || typing         ? e_WindowCursor::arrow
                                                         : e_WindowCursor::none;
   if (kind == cursor_kind && cursor == driver->Cursor()) return;
-  cursor_kind = kind, cursor = driver->Cursor();
+  cursor_kind = kind;
+  cursor = driver->Cursor();
   const c_Texture texture(driver, cursor.c_str());
   window->SetCursor(kind, texture.picture);
 }
@@ -207,7 +217,7 @@ void c_Screen::Take(const s_WindowEvent& e) {
     case s_WindowEvent::e_Kind::move:
       if (caught) return INP_HostMouse(e.dx, e.dy);
       MoveCursor(e.x, e.y);
-      if (shows_desktop) INP_HostFocus(1);  // it works there, and turns nobody's head in the test game
+      if (shows_desktop) INP_HostFocus(true);  // it works there, and turns nobody's head in the test game
       return;
     case s_WindowEvent::e_Kind::button:
       return TakeButton(e);
@@ -248,5 +258,5 @@ void c_Screen::LoseFocus() {
   POINT at;
   GetCursorPos(&at);
   if (std::exchange(buttons, 0)) desk::Mouse(at.x, at.y, 0);
-  INP_HostFocus(0);
+  INP_HostFocus(false);
 }

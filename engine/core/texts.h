@@ -11,7 +11,7 @@ template <class... A>
 int WTXT_Format(char16_t* out, u32 cap, u32 number, const A&... args) {
   return FMT_16(out, cap, WTXT_Get(number), args...);
 }
-// 1 when the line names a recipient.
-int UTXT_GetSayTo(u32 number, u32* side, u32* group, u32* member);
-void UTXT_SetNrWrite(int on);  // texts show their number in front, for translators
-void UTXT_Release();           // the next call reads the file again
+// True when the line names a recipient.
+bool UTXT_GetSayTo(u32 number, u32* side, u32* group, u32* member);
+void UTXT_SetNrWrite(bool on);  // texts show their number in front, for translators
+void UTXT_Release();            // the next call reads the file again

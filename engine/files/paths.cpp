@@ -154,7 +154,7 @@ bool ResolveForWriting(const std::string& path, u32 how, std::string* host) {
 
 }  // namespace
 
-int FS_Init(const char* data_root, const char* write_root) {
+bool FS_Init(const char* data_root, const char* write_root) {
   MNT_Reset();
   g_cache.Reset();
   g_root_generation++;
@@ -162,7 +162,7 @@ int FS_Init(const char* data_root, const char* write_root) {
   if (write_root) std::filesystem::create_directories(write_root, error);
   g_roots.data = HostRoot(data_root);
   g_roots.write = HostRoot(write_root);
-  const int usable = !g_roots.data.empty() && !g_roots.write.empty();
+  const bool usable = !g_roots.data.empty() && !g_roots.write.empty();
   if (g_roots.data == g_roots.write) g_roots.data.clear();
   FS_SetCurrent("c:\\game");
   return usable;
@@ -171,19 +171,25 @@ int FS_Init(const char* data_root, const char* write_root) {
 const std::string& FS_GetWriteRoot() { return g_roots.write; }
 u32 FS_Generation() { return g_root_generation; }
 
-int FS_Resolve(const char* game_path, u32 how, char* host, u32 cap) {
+bool FS_Resolve(const char* game_path, u32 how, char* host, u32 cap) {
   std::string path, found;
-  if (!host || !Clean(game_path, how, &path)) return 0;
+  if (!host || !Clean(game_path, how, &path)) return false;
   if (how & FS_WRITE) {
-    if (!ResolveForWriting(path, how, &found)) return 0;
+    if (!ResolveForWriting(path, how, &found)) return false;
   } else if (!FindLooseFile(path, &found)) {
     for (const std::string* root : {&g_roots.write, &g_roots.data})
       if (found.empty() && IsFolder(*root, path)) found = HostPath(Walk(*root, path));
-    if (found.empty()) return errno = ENOENT, 0;
+    if (found.empty()) {
+      errno = ENOENT;
+      return false;
+    }
   }
-  if (found.size() >= cap) return errno = ENAMETOOLONG, 0;
+  if (found.size() >= cap) {
+    errno = ENAMETOOLONG;
+    return false;
+  }
   memcpy(host, found.c_str(), found.size() + 1);
-  return 1;
+  return true;
 }
 
 bool FS_FileExists(const char* game_path) {
@@ -194,17 +200,24 @@ bool FS_FileExists(const char* game_path) {
 
 FILE* FS_fopen(const char* game_path, const char* mode) {
   std::string path, host;
-  if (!mode || !strchr("rwa", *mode) || !*mode) return errno = EINVAL, nullptr;
+  if (!mode || !strchr("rwa", *mode) || !*mode) {
+    errno = EINVAL;
+    return nullptr;
+  }
   if (!Clean(game_path, FS_READ, &path)) return nullptr;
   const bool update = strchr(mode, '+') != nullptr;
   if (*mode == 'r' && !update) {
     if (FindLooseFile(path, &host)) return fopen(host.c_str(), "rbe");
     s_PackedFile packed;
     if (MNT_Find(path, &packed)) return MNT_Open(packed);
-    return errno = ENOENT, nullptr;
+    errno = ENOENT;
+    return nullptr;
   }
   if (!ResolveForWriting(path, *mode == 'w' ? FS_WRITE : FS_WRITE | FS_UPDATE, &host)) return nullptr;
-  if (IsReadOnly(host)) return errno = EACCES, nullptr;
+  if (IsReadOnly(host)) {
+    errno = EACCES;
+    return nullptr;
+  }
   const char host_mode[] = {*mode, 'b', 'e', update ? '+' : '\0', '\0'};
   return fopen(host.c_str(), host_mode);
 }
@@ -215,7 +228,10 @@ bool FS_ReadAll(const char* game_path, std::vector<u8>* out) {
   out->clear();
   if (!Clean(game_path, FS_READ, &path)) return false;
   if (!FindLooseFile(path, &host)) {
-    if (!MNT_Find(path, &packed)) return errno = ENOENT, false;
+    if (!MNT_Find(path, &packed)) {
+      errno = ENOENT;
+      return false;
+    }
     out->resize(packed.size);
     return MNT_Read(packed, out->data());
   }
@@ -230,21 +246,30 @@ bool FS_ReadAll(const char* game_path, std::vector<u8>* out) {
   return complete;
 }
 
-int FS_Delete(const char* game_path) {
+bool FS_Delete(const char* game_path) {
   std::string path;
-  if (!Clean(game_path, FS_READ, &path)) return 0;
+  if (!Clean(game_path, FS_READ, &path)) return false;
   const s_Place place = Walk(g_roots.write, path);
-  if (!place.entry) return errno = ENOENT, 0;
+  if (!place.entry) {
+    errno = ENOENT;
+    return false;
+  }
   const std::string host = HostPath(place);
-  if (g_cache.Kind(place.folder, place.entry) == e_kind::folder || IsReadOnly(host)) return errno = EACCES, 0;
+  if (g_cache.Kind(place.folder, place.entry) == e_kind::folder || IsReadOnly(host)) {
+    errno = EACCES;
+    return false;
+  }
   return unlink(host.c_str()) == 0;
 }
 
-int FS_SetWritable(const char* game_path) {
+bool FS_SetWritable(const char* game_path) {
   std::string path;
-  if (!Clean(game_path, FS_READ, &path)) return 0;
+  if (!Clean(game_path, FS_READ, &path)) return false;
   const s_Place place = Walk(g_roots.write, path);
-  if (!place.entry) return errno = ENOENT, 0;
+  if (!place.entry) {
+    errno = ENOENT;
+    return false;
+  }
   const std::string host = HostPath(place);
   struct stat info;
   return stat(host.c_str(), &info) == 0 && chmod(host.c_str(), (info.st_mode | S_IWUSR) & 07777) == 0;

@@ -6,7 +6,6 @@
 #include <unistd.h>
 
 #include <algorithm>
-#include <array>
 #include <cstring>
 #include <map>
 #include <vector>
@@ -16,8 +15,8 @@
 
 namespace {
 
-constexpr int k_socket_buffer = 1 << 20;
-constexpr u32 k_sim_net = 0x0A000000;  // simulated machines get 10.0.0.1 upwards
+constexpr int SOCKET_BUFFER = 1 << 20;
+constexpr u32 SIM_NET = 0x0A000000;  // simulated machines get 10.0.0.1 upwards
 
 struct s_SimPacket {
   s_NET_Peer from;
@@ -44,7 +43,7 @@ bool SimChance(u32 percent) { return (u32)sim.random.Next() % 100 < percent; }
 
 int SimOpen(u32 ip, u16 port) {
   const int socket = sim.next_socket++;
-  const s_NET_Peer wanted{ip ? ip : k_sim_net + (u32)socket, port ? port : (u16)(40000 + socket)};
+  const s_NET_Peer wanted{ip ? ip : SIM_NET + (u32)socket, port ? port : (u16)(40000 + socket)};
   for (const auto& [other, s] : sim.sockets) {
     if (s.address == wanted) return -1;
   }
@@ -66,15 +65,16 @@ void SimSend(int socket, const s_NET_Peer& to, const void* data, u32 size) {
   }
 }
 
-void SimReceive(int socket, const t_NET_Take& take) {
+int SimReceive(int socket, s_NET_Peer* from, void* buf, u32 capacity) {
   const auto s = sim.sockets.find(socket);
-  if (s == sim.sockets.end()) return;
-  std::multimap<u64, s_SimPacket>& packets = s->second.packets;
-  for (u32 i = 0; i < k_NET_datagrams_of_tick && !packets.empty() && packets.begin()->first <= sim.now; i++) {
-    const s_SimPacket packet = std::move(packets.begin()->second);
-    packets.erase(packets.begin());
-    take(packet.from, packet.data.data(), (u32)packet.data.size());
-  }
+  if (s == sim.sockets.end()) return -1;
+  const auto first = s->second.packets.begin();
+  if (first == s->second.packets.end() || first->first > sim.now) return -1;
+  const s_SimPacket packet = std::move(first->second);
+  s->second.packets.erase(first);
+  *from = packet.from;
+  if (!packet.data.empty()) std::memcpy(buf, packet.data.data(), std::min<size_t>(capacity, packet.data.size()));
+  return (int)packet.data.size();
 }
 
 sockaddr_in ToSystem(u32 ip, u16 port) {
@@ -85,71 +85,7 @@ sockaddr_in ToSystem(u32 ip, u16 port) {
   return adr;
 }
 
-// Datagrams for one call to the system.
-struct s_Mail {
-  sockaddr_in address;
-  std::array<u8, k_NET_datagram + 1> data;  // one more shows that it is too long
-};
-
-class c_Mailbag {
- public:
-  static constexpr u32 k_room = 32;
-
-  c_Mailbag() {
-    for (u32 i = 0; i < k_room; i++) {
-      parts[i].iov_base = mail[i].data.data();
-      headers[i].msg_hdr.msg_name = &mail[i].address;
-      headers[i].msg_hdr.msg_iov = &parts[i];
-      headers[i].msg_hdr.msg_iovlen = 1;
-    }
-  }
-  void Send() {
-    // A datagram that the system can't take now is lost like one on the wire.
-    for (u32 i = 0; i < count;) i += (u32)std::max(sendmmsg(socket, &headers[i], count - i, MSG_NOSIGNAL), 1);
-    count = 0;
-  }
-  void Add(int from, const sockaddr_in& to, const void* data, u32 size) {
-    if (count == k_room || from != socket) Send();
-    socket = from;
-    mail[count].address = to;
-    std::memcpy(mail[count].data.data(), data, size);
-    Prepare(count++, size);
-  }
-  // The number of datagrams that came.
-  u32 Receive(int from) {
-    for (u32 i = 0; i < k_room; i++) Prepare(i, (u32)mail[i].data.size());
-    return (u32)std::max(recvmmsg(from, headers.data(), k_room, 0, nullptr), 0);
-  }
-  void HandOver(u32 i, const t_NET_Take& take) const {
-    const sockaddr_in& from = mail[i].address;
-    take({ntohl(from.sin_addr.s_addr), ntohs(from.sin_port)}, mail[i].data.data(), headers[i].msg_len);
-  }
-
- private:
-  void Prepare(u32 i, u32 size) {
-    parts[i].iov_len = size;
-    headers[i].msg_hdr.msg_namelen = sizeof(sockaddr_in);
-  }
-
-  std::array<s_Mail, k_room> mail;
-  std::array<iovec, k_room> parts{};
-  std::array<mmsghdr, k_room> headers{};
-  int socket = -1;
-  u32 count = 0;  // to be sent
-};
-
-struct s_Outgoing {
-  u32 holders = 0;
-  c_Mailbag mail;
-};
-thread_local s_Outgoing outgoing;
-
 }  // namespace
-
-c_NET_SendTogether::c_NET_SendTogether() { outgoing.holders++; }
-c_NET_SendTogether::~c_NET_SendTogether() {
-  if (!--outgoing.holders) outgoing.mail.Send();
-}
 
 int NET_UdpOpen(u32 ip, u16 port) {
   if (sim.on) return SimOpen(ip, port);
@@ -160,8 +96,8 @@ int NET_UdpOpen(u32 ip, u16 port) {
     close(s);
     return -1;
   }
-  setsockopt(s, SOL_SOCKET, SO_RCVBUF, &k_socket_buffer, sizeof(k_socket_buffer));
-  setsockopt(s, SOL_SOCKET, SO_SNDBUF, &k_socket_buffer, sizeof(k_socket_buffer));
+  setsockopt(s, SOL_SOCKET, SO_RCVBUF, &SOCKET_BUFFER, sizeof(SOCKET_BUFFER));
+  setsockopt(s, SOL_SOCKET, SO_SNDBUF, &SOCKET_BUFFER, sizeof(SOCKET_BUFFER));
   return s;
 }
 
@@ -187,20 +123,19 @@ void NET_UdpSend(int socket, const s_NET_Peer& to, const void* data, u32 size) {
     SimSend(socket, to, data, size);
     return;
   }
-  if (size > k_NET_datagram) return;  // nobody would take it
-  outgoing.mail.Add(socket, ToSystem(to.ip, to.port), data, size);
-  if (!outgoing.holders) outgoing.mail.Send();
+  const sockaddr_in adr = ToSystem(to.ip, to.port);
+  // A datagram that the system can't take now is lost like one on the wire.
+  (void)sendto(socket, data, size, MSG_NOSIGNAL, reinterpret_cast<const sockaddr*>(&adr), sizeof(adr));
 }
 
-void NET_UdpReceive(int socket, const t_NET_Take& take) {
-  if (sim.on) return SimReceive(socket, take);
-  static thread_local c_Mailbag mail;
-  u32 taken = 0, came;
-  do {
-    came = mail.Receive(socket);
-    for (u32 i = 0; i < came; i++) mail.HandOver(i, take);
-    taken += came;
-  } while (came == c_Mailbag::k_room && taken < k_NET_datagrams_of_tick);
+int NET_UdpReceive(int socket, s_NET_Peer* from, void* buf, u32 capacity) {
+  if (sim.on) return SimReceive(socket, from, buf, capacity);
+  sockaddr_in adr{};
+  socklen_t size = sizeof(adr);
+  const ssize_t got = recvfrom(socket, buf, capacity, MSG_TRUNC, reinterpret_cast<sockaddr*>(&adr), &size);
+  if (got < 0) return -1;
+  *from = {ntohl(adr.sin_addr.s_addr), ntohs(adr.sin_port)};
+  return (int)got;
 }
 
 u64 NET_Time() { return sim.on || sim.time_only ? sim.now : clk::Real() / 1000; }
@@ -214,7 +149,10 @@ void NET_SimSet(u32 seed, u32 loss_percent, u32 delay_ms, u32 jitter_ms, u32 dou
   sim.double_percent = double_percent;
 }
 
-void NET_SimTime() { sim.now = NET_Time(), sim.time_only = true; }
+void NET_SimTime() {
+  sim.now = NET_Time();
+  sim.time_only = true;
+}
 
 void NET_SimAdvance(u64 us) { sim.now += us; }
 

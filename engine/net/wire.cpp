@@ -4,7 +4,7 @@
 
 namespace {
 
-constexpr u32 k_hello_size = 64;  // larger than its answer, so that nobody is flooded through us
+constexpr u32 HELLO_SIZE = 64;  // larger than its answer, so that nobody is flooded through us
 
 // Fields that have no meaning yet: written as zeros, refused when they are not.
 void Unused(s_ByteWriter& io, u32 count) { io.bytes.resize(io.bytes.size() + count); }
@@ -25,14 +25,17 @@ void Bytes(s_ByteReader& io, std::vector<u8>& bytes, u16 length) {
 template <class IO, class T>
 void Layout(IO& io, T& p) requires std::is_same_v<std::remove_const_t<T>, s_NET_Hello> {
   Unused(io, 1);
-  io.Value(p.protocol), io.Value(p.nonce);
-  Unused(io, k_hello_size - 12);
+  io.Value(p.protocol);
+  io.Value(p.nonce);
+  Unused(io, HELLO_SIZE - 12);
 }
 
 template <class IO, class T>
 void Layout(IO& io, T& p) requires std::is_same_v<std::remove_const_t<T>, s_NET_Cookie> {
   Unused(io, 1);
-  io.Value(p.slot), io.Value(p.nonce), io.Value(p.cookie);
+  io.Value(p.slot);
+  io.Value(p.nonce);
+  io.Value(p.cookie);
 }
 
 template <class IO, class T>
@@ -52,7 +55,9 @@ template <class IO, class T>
 void Layout(IO& io, T& p) requires std::is_same_v<std::remove_const_t<T>, s_NET_Request> {
   u16 length = (u16)p.join.size();
   Unused(io, 1);
-  io.Value(p.slot), io.Value(p.nonce), io.Value(p.cookie);
+  io.Value(p.slot);
+  io.Value(p.nonce);
+  io.Value(p.cookie);
   io.Block(p.identity.data(), p.identity.size());
   io.Value(length);
   if constexpr (std::is_same_v<IO, s_ByteReader>) {
@@ -65,7 +70,11 @@ void Layout(IO& io, T& p) requires std::is_same_v<std::remove_const_t<T>, s_NET_
 template <class IO, class T>
 void Layout(IO& io, T& p) requires std::is_same_v<std::remove_const_t<T>, s_NET_Answer> {
   u16 length = (u16)p.data.size();
-  io.Value(p.accepted), io.Value(length), io.Value(p.nonce), io.Value(p.client), io.Value(p.token);
+  io.Value(p.accepted);
+  io.Value(length);
+  io.Value(p.nonce);
+  io.Value(p.client);
+  io.Value(p.token);
   if constexpr (std::is_same_v<IO, s_ByteReader>) {
     Bytes(io, p.data, length);
   } else {
@@ -82,20 +91,24 @@ void Frame(s_ByteWriter& io, const s_NET_Frame& f) {
 }
 
 void Frame(s_ByteReader& io, s_NET_Frame& f) {
-  constexpr u8 whole = NET_FRM_FIRST | NET_FRM_LAST;
+  constexpr u8 WHOLE = NET_FRM_FIRST | NET_FRM_LAST;
   io.Value(f.head);
   if (f.Class() != NET_UNRELIABLE) io.Value(f.number);
   io.Value(f.length);
   f.data = io.data + io.position;
   io.Skip(f.length);
-  const bool known = f.Class() != 2 && !(f.head & ~(NET_FRM_CLASS | whole));
+  const bool known = f.Class() != 2 && !(f.head & ~(NET_FRM_CLASS | WHOLE));
   // Only ordered messages travel in parts.
-  if (!known || (f.Class() != NET_ORDERED && (f.head & whole) != whole)) io.failed = true;
+  if (!known || (f.Class() != NET_ORDERED && (f.head & WHOLE) != WHOLE)) io.failed = true;
 }
 
 template <class IO, class T>
 void Layout(IO& io, T& p) requires std::is_same_v<std::remove_const_t<T>, s_NET_Data> {
-  io.Value(p.held_ms), io.Value(p.number), io.Value(p.newest), io.Value(p.before), io.Value(p.token);
+  io.Value(p.held_ms);
+  io.Value(p.number);
+  io.Value(p.newest);
+  io.Value(p.before);
+  io.Value(p.token);
   if constexpr (std::is_same_v<IO, s_ByteReader>) {
     p.frames.clear();
     while (io.Left() && !io.failed) Frame(io, p.frames.emplace_back());
@@ -117,7 +130,7 @@ bool NET_ReadPacket(const u8* data, u32 size, T* out) {
 template <class T>
 std::vector<u8> NET_WritePacket(const T& packet) {
   s_ByteWriter io;
-  io.bytes.reserve(k_NET_datagram);
+  io.bytes.reserve(NET_DATAGRAM);
   io.U8(T::kind);
   Layout(io, const_cast<T&>(packet));  // the writer only reads it
   return std::move(io.bytes);

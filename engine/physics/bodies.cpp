@@ -122,29 +122,32 @@ bool SoundState(const s_Tesmor_obj_state& s) {
 
 // For those who stand on it or in its way.
 void NotePut(TesmorBody& b, float way) {
-  constexpr float shortest = 0.01f;  // seconds: more than one call in a frame
+  constexpr float SHORTEST = 0.01f;  // seconds: more than one call in a frame
   b.put = physics.last_put = physics.frames;
-  b.put_speed = way / std::max(float(physics.time - b.put_time), shortest);
+  b.put_speed = way / std::max(float(physics.time - b.put_time), SHORTEST);
   b.put_time = physics.last_put_time = physics.time;
 }
 
 // What lies on it goes along, and what lies on that.
 void CarryLoad(TesmorBody& lift, c_Vector3 way) {
-  constexpr float near = 0.05f, farthest = 5;  // metres
-  if (way.Length2() > farthest * farthest) return;
+  constexpr float NEARBY = 0.05f, FAR_AWAY = 5;  // metres
+  if (way.Length2() > FAR_AWAY * FAR_AWAY) return;
   static std::vector<TesmorBody*> load;
   load = {&lift};
   for (size_t i = 0; i < load.size(); i++) {
     const TesmorBody& below = *load[i];
-    const s_TreeBox above{{below.box.lo.x, below.box.lo.y, below.box.hi.z - near},
-                          below.box.hi + c_Vector3(0, 0, near)};
+    const s_TreeBox above{{below.box.lo.x, below.box.lo.y, below.box.hi.z - NEARBY},
+                          below.box.hi + c_Vector3(0, 0, NEARBY)};
     physics.tree.Box(above, [&](TesmorBody* b) {
       if (!b->IsFixed() && !b->door && b->group != CHARACTER_GROUP && GroupsMeet(*b, below) && Meets(b->box, above) &&
-          b->box.lo.z > above.lo.z - near && std::find(load.begin(), load.end(), b) == load.end())
+          b->box.lo.z > above.lo.z - NEARBY && std::find(load.begin(), load.end(), b) == load.end())
         load.push_back(b);
     });
   }
-  for (TesmorBody* b : std::span(load).subspan(1)) SetPose(*b, b->pos + way, b->rot), b->old_pos += way;
+  for (TesmorBody* b : std::span(load).subspan(1)) {
+    SetPose(*b, b->pos + way, b->rot);
+    b->old_pos += way;
+  }
 }
 
 // Reads a door's value from a pose that somebody else gave its leaf.
@@ -168,12 +171,12 @@ TesmorBody* BodyOf(const s_NOD* nod) {
   return found == by_node.end() ? nullptr : found->second;
 }
 
-int Refuse(const s_NOD* nod, const char* why) {
+bool Refuse(const s_NOD* nod, const char* why) {
   static std::vector<std::string> told;
-  if (std::find(told.begin(), told.end(), why) != told.end()) return 0;
+  if (std::find(told.begin(), told.end(), why) != told.end()) return false;
   told.push_back(why);
   LG(LOG_WARNING, "physics: %s %s; further ones are not listed", nod ? nod->dev_name : "a shape", why);
-  return 0;
+  return false;
 }
 
 TesmorBody* BodyOfSerial(u32 serial) {
@@ -190,12 +193,16 @@ bool IsBelow(const s_NOD* nod, const s_NOD* top) {
 }
 
 void SetPose(TesmorBody& b, c_Vector3 pos, const s_Quat& rot) {
-  b.pos = pos, b.rot = rot, b.axes = s_Axes(rot);
+  b.pos = pos;
+  b.rot = rot;
+  b.axes = s_Axes(rot);
   s_TreeBox box = b.Solid(0).Bound();
   for (u32 i = 1; i < b.shape.size(); i++) {
     const s_TreeBox more = b.Solid(i).Bound();
-    for (int a = 0; a < 3; a++)
-      box.lo[a] = std::min(box.lo[a], more.lo[a]), box.hi[a] = std::max(box.hi[a], more.hi[a]);
+    for (int a = 0; a < 3; a++) {
+      box.lo[a] = std::min(box.lo[a], more.lo[a]);
+      box.hi[a] = std::max(box.hi[a], more.hi[a]);
+    }
   }
   b.box = box;
   if (b.leaf != c_BodyTree::NONE && IsFinite(box.lo) && IsFinite(box.hi)) physics.tree.Move(b.leaf, box);
@@ -239,7 +246,8 @@ void ShowPose(TesmorBody& b, c_Vector3 pos, const s_Quat& rot) {
 
 void Wake(TesmorBody& b) {
   b.asleep = b.gnawed = false;
-  b.still = b.stay = 0, b.wedged = 0;
+  b.still = b.stay = 0;
+  b.wedged = 0;
   if (b.IsFixed() || b.in_awake) return;
   b.in_awake = true;
   physics.awake.push_back(&b);
@@ -274,8 +282,10 @@ void GiveImpulse(TesmorBody& b, c_Vector3 impulse, c_Vector3 point) {
   if (b.mass <= 0 || b.is_static) return;
   // Sleepers and held bodies take it as well: it acts once they are free.
   const s_Motion change = FreeResponse(b, impulse, (point - b.pos).Cross(impulse));
-  b.motion.lin += change.lin, b.motion.ang += change.ang;
-  Limit(b.motion.lin, SPEED_LIMIT), Limit(b.motion.ang, SPIN_LIMIT);
+  b.motion.lin += change.lin;
+  b.motion.ang += change.ang;
+  Limit(b.motion.lin, SPEED_LIMIT);
+  Limit(b.motion.ang, SPIN_LIMIT);
 }
 
 s_Motion Response(const TesmorBody& b, c_Vector3 impulse, c_Vector3 torque) {
@@ -287,7 +297,8 @@ void COM_Tesmor_Init(int, void* sound_player, t_TesmorCb round_callback) {
   (void)listening;
   COM_Tesmor_Release();
   physics.exists = true;
-  physics.sound_player = sound_player, physics.round_callback = round_callback;
+  physics.sound_player = sound_player;
+  physics.round_callback = round_callback;
   physics.space = {{-FARTHEST, -FARTHEST, -FARTHEST}, {FARTHEST, FARTHEST, FARTHEST}};
   UsualGroups();
 }
@@ -298,7 +309,8 @@ void COM_Tesmor_Release() {
   ForgetAllVehicles();
   ForgetContacts();
   ForgetShots(nullptr);
-  carriers.clear(), settled.clear();
+  carriers.clear();
+  settled.clear();
   physics = {};
 }
 
@@ -308,8 +320,8 @@ void COM_Tesmor_SetSimulationSpaceBound(const s_bound* b) {
 
 void COM_Tesmor_SetMaxNumCollisionGroups(u32) {}
 
-void COM_Tesmor_SetCollisionGroupsTableItem(u32 i, u32 j, int collide) {
-  if (i < 32 && j < 32) physics.meets[i][j] = collide != 0;
+void COM_Tesmor_SetCollisionGroupsTableItem(u32 i, u32 j, bool collide) {
+  if (i < 32 && j < 32) physics.meets[i][j] = collide;
 }
 
 void COM_ProTesmor_SetGroupHelperValue(u32 index, u32 mask) {
@@ -319,13 +331,14 @@ void COM_ProTesmor_SetGroupHelperValue(u32 index, u32 mask) {
 void COM_Tesmor_SetPausingState(u32, float) {}
 void COM_Tesmor_SetExceptionHandler(void (*)()) {}
 void COM_Tesmor_RenderObjects_CollisionDesigns() {}
-int COM_Tesmor_SNCRender() { return 1; }
+bool COM_Tesmor_SNCRender() { return true; }
 
 void COM_Tesmor_DoTick(float dt) {
   static bool running = false;
   if (running || !physics.exists || !(dt > 0) || !IsFinite(dt)) return;
   running = true;
-  physics.frames++, physics.time += dt;
+  physics.frames++;
+  physics.time += dt;
   physics.waiting = std::min(physics.waiting + dt, TESMOR_ROUND * MOST_ROUNDS);
   constexpr float NOTHING = 1e-6f;  // ten frames of 0.004 are one round, and nothing of them is left over
   while (physics.exists && physics.waiting > TESMOR_ROUND - NOTHING) {
@@ -366,18 +379,20 @@ u32 COM_Tesmor_GetNumGnaweds() {
   return u32(std::count_if(physics.bodies.begin(), physics.bodies.end(), [](const auto& b) { return b->gnawed; }));
 }
 
-int COM_Tesmor_IsGnawed(s_NOD* nod) {
+bool COM_Tesmor_IsGnawed(s_NOD* nod) {
   const TesmorBody* b = BodyOf(nod);
   return b && b->gnawed;
 }
 
-int COM_Tesmor_Add(const s_Tesmor_insert* in) {
+bool COM_Tesmor_Add(const s_Tesmor_insert* in) {
   s_NOD* nod = in->nod;
-  if (!physics.exists || !nod || !nod->phs || !nod->phs->design || BodyOf(nod)) return 0;
+  if (!physics.exists || !nod || !nod->phs || !nod->phs->design || BodyOf(nod)) return false;
   s_BES_PHS_init& phs = *nod->phs;
   auto body = std::make_unique<TesmorBody>();
   TesmorBody& b = *body;
-  b.nod = nod, b.com = phs.com, b.design = phs.design;
+  b.nod = nod;
+  b.com = phs.com;
+  b.design = phs.design;
   b.mass = phs.mass > 0 && IsFinite(phs.mass) ? std::clamp(phs.mass, LIGHTEST, HEAVIEST) : 0;
   c_Vector3 pos;
   s_Quat rot;
@@ -387,13 +402,18 @@ int COM_Tesmor_Add(const s_Tesmor_insert* in) {
   b.design->refs++;
   b.design->com = phs.com;
   b.serial = physics.next_serial++;
-  b.group = in->col_group & 31, b.events = in->event_flags, b.mode = in->mode;
-  b.callback = in->cb, b.sound_id = in->sound_id;
+  b.group = in->col_group & 31;
+  b.events = in->event_flags;
+  b.mode = in->mode;
+  b.callback = in->cb;
+  b.sound_id = in->sound_id;
   if (!phs.glass.empty()) b.mode |= TM_HELD;
   MakeShape(b);
   SetMass(b);
   SetPose(b, pos, rot);
-  b.old_pos = pos, b.old_rot = rot, b.linked_pos = pos;
+  b.old_pos = pos;
+  b.old_rot = rot;
+  b.linked_pos = pos;
   b.moved = MovedNode(b, in->owner);
   b.leaf = physics.tree.Insert(b.box, &b);
   by_node[nod] = &b;
@@ -401,12 +421,12 @@ int COM_Tesmor_Add(const s_Tesmor_insert* in) {
   physics.bodies.push_back(std::move(body));
   if (b.mode & TM_DOOR && phs.door) MakeDoor(b, *phs.door);
   Wake(b);
-  return 1;
+  return true;
 }
 
-int COM_Tesmor_Del(s_NOD* nod) {
+bool COM_Tesmor_Del(s_NOD* nod) {
   TesmorBody* b = BodyOf(nod);
-  if (!b) return 0;
+  if (!b) return false;
   if (b->group != CHARACTER_GROUP) WakeTouching(*b);
   ForgetConstraintsOf(nod);
   ForgetVehicle(nod);
@@ -423,29 +443,36 @@ int COM_Tesmor_Del(s_NOD* nod) {
   const auto at = std::lower_bound(physics.bodies.begin(), physics.bodies.end(), b->serial,
                                    [](const auto& o, u32 serial) { return o->serial < serial; });
   physics.bodies.erase(at);
-  return 1;
+  return true;
 }
 
-int COM_Tesmor_GetState(s_NOD* nod, s_Tesmor_obj_state* out, int) {
+bool COM_Tesmor_GetState(s_NOD* nod, s_Tesmor_obj_state* out, int) {
   const TesmorBody* b = BodyOf(nod);
-  if (!b) return 0;
+  if (!b) return false;
   *out = {};
   out->pos = b->pos;
-  out->rot[0] = b->rot.w, out->rot[1] = b->rot.x, out->rot[2] = b->rot.y, out->rot[3] = b->rot.z;
-  out->lin_vel = b->motion.lin, out->ang_vel = b->motion.ang;
-  out->flags = b->mode, out->mass = b->mass, out->col_group = b->group;
+  out->rot[0] = b->rot.w;
+  out->rot[1] = b->rot.x;
+  out->rot[2] = b->rot.y;
+  out->rot[3] = b->rot.z;
+  out->lin_vel = b->motion.lin;
+  out->ang_vel = b->motion.ang;
+  out->flags = b->mode;
+  out->mass = b->mass;
+  out->col_group = b->group;
   COM_Tesmor_ComputeLinearMomentum(nod, &out->lin_vel, &out->lin_mom);
   COM_Tesmor_ComputeAngularMomentum(nod, &out->ang_vel, &out->ang_mom);
-  out->lin_mom_read = out->lin_mom, out->ang_mom_read = out->ang_mom;
+  out->lin_mom_read = out->lin_mom;
+  out->ang_mom_read = out->ang_mom;
   for (int i = 0; i < 3; i++)
     for (int k = 0; k < 3; k++)
       for (int a = 0; a < 3; a++) out->inertia[i * 3 + k] += b->axes[a][i] * b->axes[a][k] * b->inertia[a];
-  return 1;
+  return true;
 }
 
-int COM_Tesmor_SetState(s_NOD* nod, const s_Tesmor_obj_state* s, int move_node) {
+bool COM_Tesmor_SetState(s_NOD* nod, const s_Tesmor_obj_state* s, bool move_node) {
   TesmorBody* b = BodyOf(nod);
-  if (!b) return 0;
+  if (!b) return false;
   if (!SoundState(*s)) return Refuse(nod, "was given a state without a place or a speed");
   s_Quat rot{s->rot[0], s->rot[1], s->rot[2], s->rot[3]};
   rot.Normalize();
@@ -463,7 +490,8 @@ int COM_Tesmor_SetState(s_NOD* nod, const s_Tesmor_obj_state* s, int move_node) 
     DoorFromPose(*b, s->pos, rot);
   else
     SetPose(*b, s->pos, rot);
-  b->old_pos = b->pos, b->old_rot = b->rot;
+  b->old_pos = b->pos;
+  b->old_rot = b->rot;
   const bool by_momentum = s->mode == 2 || s->lin_mom != s->lin_mom_read || s->ang_mom != s->ang_mom_read;
   if (b->mass <= 0 || b->is_static)
     StopMotion(*b);
@@ -471,47 +499,51 @@ int COM_Tesmor_SetState(s_NOD* nod, const s_Tesmor_obj_state* s, int move_node) 
     b->motion = {s->lin_mom * (1 / b->mass), b->Spin(s->ang_mom)};
   else
     b->motion = {s->lin_vel, s->ang_vel};
-  Limit(b->motion.lin, SPEED_LIMIT), Limit(b->motion.ang, SPIN_LIMIT);
+  Limit(b->motion.lin, SPEED_LIMIT);
+  Limit(b->motion.ang, SPIN_LIMIT);
   if (b->door) DoorFromMotion(*b);
   Wake(*b);
   if (move_node) ShowPose(*b, b->pos, b->rot);
   TellRest(*b);
-  return 1;
+  return true;
 }
 
-int COM_Tesmor_ConvertNodPosIntoPQ(s_NOD* nod, c_Vector3* pos, float rot[4], const s_BES_PHS_init* phs) {
+bool COM_Tesmor_ConvertNodPosIntoPQ(s_NOD* nod, c_Vector3* pos, float rot[4], const s_BES_PHS_init* phs) {
   s_Quat q;
   c_Vector3 scale;
-  if (!nod || !PoseOf(*nod, phs ? phs->com : c_Vector3(), pos, &q, &scale)) return 0;
-  rot[0] = q.w, rot[1] = q.x, rot[2] = q.y, rot[3] = q.z;
-  return 1;
+  if (!nod || !PoseOf(*nod, phs ? phs->com : c_Vector3(), pos, &q, &scale)) return false;
+  rot[0] = q.w;
+  rot[1] = q.x;
+  rot[2] = q.y;
+  rot[3] = q.z;
+  return true;
 }
 
-int COM_Tesmor_GoSleep(s_NOD* nod) {
+bool COM_Tesmor_GoSleep(s_NOD* nod) {
   TesmorBody* b = BodyOf(nod);
-  if (!b) return 0;
+  if (!b) return false;
   const bool moved = b->Simulated();
   PutToSleep(*b);
   if (moved) ShowPose(*b, b->pos, b->rot);
   TellRest(*b);
-  return 1;
+  return true;
 }
 
-int COM_Tesmor_WakeUp(s_NOD* nod) {
+bool COM_Tesmor_WakeUp(s_NOD* nod) {
   TesmorBody* b = BodyOf(nod);
-  if (!b) return 0;
+  if (!b) return false;
   Wake(*b);
   TellRest(*b);
-  return 1;
+  return true;
 }
 
-int COM_Tesmor_IsSleeping(s_NOD* nod) {
+bool COM_Tesmor_IsSleeping(s_NOD* nod) {
   const TesmorBody* b = BodyOf(nod);
   return b && !b->Simulated();
 }
 
-void COM_Tesmor_EnableSleeping(s_NOD* nod, int on) {
-  if (TesmorBody* b = BodyOf(nod)) b->may_sleep = on != 0;
+void COM_Tesmor_EnableSleeping(s_NOD* nod, bool on) {
+  if (TesmorBody* b = BodyOf(nod)) b->may_sleep = on;
 }
 
 void COM_Tesmor_SetCarrier(s_NOD* nod, s_NOD* carrier, float share) {
@@ -533,23 +565,23 @@ int COM_Tesmor_MakeItStatic(s_NOD* nod) {
   return 1;
 }
 
-int COM_Tesmor_MakeItDynamic(s_NOD* nod) {
+bool COM_Tesmor_MakeItDynamic(s_NOD* nod) {
   TesmorBody* b = BodyOf(nod);
-  if (!b) return 0;
+  if (!b) return false;
   b->is_static = false;
   Wake(*b);
   TellRest(*b);
-  return 1;
+  return true;
 }
 
-int COM_Tesmor_ApplyExternalImpulse(s_NOD* nod, const c_Vector3* impulse, const c_Vector3* point) {
-  if (!nod) return 0;
+bool COM_Tesmor_ApplyExternalImpulse(s_NOD* nod, const c_Vector3* impulse, const c_Vector3* point) {
+  if (!nod) return false;
   if (!IsFinite(*impulse) || !IsPlace(*point)) return Refuse(nod, "was given an impulse that is no number");
   TesmorBody* b = BodyOf(nod);
   if (!b) {
     const auto carrier = carriers.find(nod);
     TesmorBody* carried = carrier == carriers.end() ? nullptr : BodyOf(carrier->second.nod);
-    if (!carried) return 0;
+    if (!carried) return false;
     const c_Vector3 part = *impulse * carrier->second.share;
     return COM_Tesmor_ApplyExternalImpulse(carried->nod, &part, &carried->pos);
   }
@@ -560,7 +592,7 @@ int COM_Tesmor_ApplyExternalImpulse(s_NOD* nod, const c_Vector3* impulse, const 
   GiveImpulse(*b, push, *point);
   if (b->mass > 0 && !b->is_static) Wake(*b);
   TellRest(*b);
-  return 1;
+  return true;
 }
 
 void COM_Tesmor_SetExternalForce(s_NOD* nod, const c_Vector3* force, const c_Vector3* point) {
@@ -569,7 +601,8 @@ void COM_Tesmor_SetExternalForce(s_NOD* nod, const c_Vector3* force, const c_Vec
   if (!(force->Length2() < 1e16f) || !(point->Length2() < FARTHEST * FARTHEST))
     return void(Refuse(nod, "was given a force that is no number or beyond measure"));
   const bool changed = b->force.Dist2(*force) > 1e-6f;
-  b->force = *force, b->torque = (*point - b->pos).Cross(*force);
+  b->force = *force;
+  b->torque = (*point - b->pos).Cross(*force);
   if (!changed) return;
   Wake(*b);
   TellRest(*b);
@@ -585,25 +618,25 @@ void COM_Tesmor_ComputeAngularMomentum(s_NOD* nod, const c_Vector3* spin, c_Vect
   *out = b && b->mass > 0 ? b->axes.ToWorld(Times(b->axes.ToBody(*spin), b->inertia)) : c_Vector3();
 }
 
-int COM_Tesmor_ChangeColGroup(s_NOD* nod, u32 group) {
+bool COM_Tesmor_ChangeColGroup(s_NOD* nod, u32 group) {
   TesmorBody* b = BodyOf(nod);
-  if (!b || group > 31) return 0;
+  if (!b || group > 31) return false;
   b->group = group;
-  return 1;
+  return true;
 }
 
-int COM_Tesmor_GetObjectEventFlags(s_NOD* nod, u32* out) {
+bool COM_Tesmor_GetObjectEventFlags(s_NOD* nod, u32* out) {
   const TesmorBody* b = BodyOf(nod);
-  if (!b) return 0;
+  if (!b) return false;
   *out = b->events;
-  return 1;
+  return true;
 }
 
-int COM_Tesmor_SetObjectEventFlags(s_NOD* nod, u32 flags) {
+bool COM_Tesmor_SetObjectEventFlags(s_NOD* nod, u32 flags) {
   TesmorBody* b = BodyOf(nod);
-  if (!b) return 0;
+  if (!b) return false;
   b->events = flags;
-  return 1;
+  return true;
 }
 
 void COM_Tesmor_SetObjectGravitySwapState(s_NOD*, u32) {}
@@ -637,11 +670,21 @@ struct s_SavedState {
 
 template <class IO, class State>
 void Layout(IO& io, State& s) {
-  io.Value(s.version), io.Value(s.pos);
-  io.Value(s.rot.w), io.Value(s.rot.x), io.Value(s.rot.y), io.Value(s.rot.z);
-  io.Value(s.motion.lin), io.Value(s.motion.ang);
-  io.Value(s.mode), io.Value(s.group), io.Value(s.asleep), io.Value(s.is_static);
-  io.Value(s.door), io.Value(s.force), io.Value(s.torque);
+  io.Value(s.version);
+  io.Value(s.pos);
+  io.Value(s.rot.w);
+  io.Value(s.rot.x);
+  io.Value(s.rot.y);
+  io.Value(s.rot.z);
+  io.Value(s.motion.lin);
+  io.Value(s.motion.ang);
+  io.Value(s.mode);
+  io.Value(s.group);
+  io.Value(s.asleep);
+  io.Value(s.is_static);
+  io.Value(s.door);
+  io.Value(s.force);
+  io.Value(s.torque);
 }
 }  // namespace
 
@@ -662,13 +705,13 @@ u32 COM_Tesmor_SaveObjectState(s_NOD* nod, void* buf, u32 cap) {
   return length;
 }
 
-int COM_Tesmor_LoadObjectState(s_NOD* nod, const void* data, u32* used) {
+bool COM_Tesmor_LoadObjectState(s_NOD* nod, const void* data, u32* used) {
   u32 length;
   memcpy(&length, data, sizeof length);
   const bool sound = length >= sizeof length && length <= LONGEST_STATE;
   if (used) *used = sound ? length : 0;
   TesmorBody* b = BodyOf(nod);
-  if (!b || !sound) return 0;
+  if (!b || !sound) return false;
   s_ByteReader in(data, length);
   in.Skip(sizeof length);
   s_SavedState s;
@@ -679,17 +722,22 @@ int COM_Tesmor_LoadObjectState(s_NOD* nod, const void* data, u32* used) {
       !IsFinite(s.door))
     return Refuse(nod, "can't read its saved state");
   s.rot.Normalize();
-  b->mode = s.mode, b->group = s.group & 31, b->is_static = s.is_static != 0;
-  b->force = s.force, b->torque = s.torque;
+  b->mode = s.mode;
+  b->group = s.group & 31;
+  b->is_static = s.is_static != 0;
+  b->force = s.force;
+  b->torque = s.torque;
   if (b->door) {
     b->door->value = std::clamp(s.door, 0.0f, b->door->open);
     PoseDoor(*b);
   } else {
     SetPose(*b, s.pos, s.rot);
   }
-  b->old_pos = b->pos, b->old_rot = b->rot;
+  b->old_pos = b->pos;
+  b->old_rot = b->rot;
   b->motion = s.motion;
-  Limit(b->motion.lin, SPEED_LIMIT), Limit(b->motion.ang, SPIN_LIMIT);
+  Limit(b->motion.lin, SPEED_LIMIT);
+  Limit(b->motion.ang, SPIN_LIMIT);
   if (b->door) DoorFromMotion(*b);
   if (s.asleep)
     PutToSleep(*b);
@@ -697,5 +745,5 @@ int COM_Tesmor_LoadObjectState(s_NOD* nod, const void* data, u32* used) {
     Wake(*b);
   b->told_rest = !b->Simulated();
   ShowPose(*b, b->pos, b->rot);
-  return 1;
+  return true;
 }

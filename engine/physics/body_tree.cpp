@@ -62,7 +62,8 @@ void c_BodyTree::Refresh(u32 n) {
 
 void c_BodyTree::Link(u32 leaf) {
   if (root == NONE) {
-    root = leaf, nodes[leaf].parent = NONE;
+    root = leaf;
+    nodes[leaf].parent = NONE;
     return;
   }
   // Down to where the tree grows least.
@@ -80,7 +81,8 @@ void c_BodyTree::Link(u32 leaf) {
   }
   const u32 above = nodes[n].parent, pair = Take();
   nodes[pair].parent = above;
-  nodes[pair].child[0] = n, nodes[pair].child[1] = leaf;
+  nodes[pair].child[0] = n;
+  nodes[pair].child[1] = leaf;
   nodes[n].parent = nodes[leaf].parent = pair;
   if (above == NONE)
     root = pair;
@@ -120,7 +122,7 @@ u32 c_BodyTree::Balance(u32 n) {
   if (lean >= -1 && lean <= 1) return n;
   const int heavy = lean > 0;
   const u32 up = nodes[n].child[heavy], above = nodes[n].parent;
-  const int keep = nodes[nodes[up].child[1]].height > nodes[nodes[up].child[0]].height;
+  const bool keep = nodes[nodes[up].child[1]].height > nodes[nodes[up].child[0]].height;
   const u32 moved = nodes[up].child[!keep];
   nodes[up].child[!keep] = n;
   nodes[up].parent = above;

@@ -83,7 +83,10 @@ void AddFace(s_NOD& nod, const c_cface& local, const c_Matrix& world, u32 sets) 
   f.n *= 1 / area;
   f.nod = &nod;
   if (f.mat && f.mat->is_water) {
-    if (f.n.z > 0) std::swap(f.v[1], f.v[2]), f.n = -f.n;  // water looks down
+    if (f.n.z > 0) {  // water looks down
+      std::swap(f.v[1], f.v[2]);
+      f.n = -f.n;
+    }
     f.set = CFACE_WATER;
     collected_water.push_back(f);
   } else {
@@ -98,7 +101,9 @@ void AddBall(s_NOD& nod, const c_Matrix& world) {
   b.sphere = {world.Row(3), nod.radius * scale};
   if (!(b.sphere.radius > 0) || !IsPlace(b.sphere.center) || !(b.sphere.radius < 1e6f)) return;
   b.face.v[0] = b.face.v[1] = b.face.v[2] = b.sphere.center;
-  b.face.n = {0, 0, 1}, b.face.nod = &nod, b.face.set = CFACE_WALK | CFACE_MISSILE;
+  b.face.n = {0, 0, 1};
+  b.face.nod = &nod;
+  b.face.set = CFACE_WALK | CFACE_MISSILE;
   balls.push_back(b);
 }
 
@@ -113,7 +118,8 @@ void Collect(s_NOD& nod) {
     } else if (nod.kind == NK_COLLISION) {
       AddBall(nod, world);
     }
-    own.count = u32(collected.size()) - own.first, own.water = u32(collected_water.size()) - own.first_water;
+    own.count = u32(collected.size()) - own.first;
+    own.water = u32(collected_water.size()) - own.first_water;
     if (balls.size() == own.ball) own.ball = ~0u;
     owners[&nod] = own;
   }
@@ -143,23 +149,28 @@ bool UpdateFile(const std::string& path, const std::vector<c_cface>& faces, int 
   const bool same = known && in.U64() == hash && in.U32() == faces.size() && !in.failed;
   if (same && build != 2) return false;
   s_ByteWriter out;
-  out.U32(FILE_MARK), out.U64(hash), out.U32(u32(faces.size()));
+  out.U32(FILE_MARK);
+  out.U64(hash);
+  out.U32(u32(faces.size()));
   COM_CreateDirForFile(path.c_str());  // a new level has none yet
   if (!fwriteall_safe(path.c_str(), out.bytes.data(), out.bytes.size()))
     LG(1, "collisions: %s can't be written", path.c_str());
   return !same;
 }
 
-int Bound(s_bound* out) {
+bool Bound(s_bound* out) {
   *out = {};
   const auto& faces = level.faces.empty() ? collected : level.faces;
-  if (faces.empty()) return 0;
+  if (faces.empty()) return false;
   c_Vector3 lo = faces[0].v[0], hi = lo;
   for (const auto& f : faces)
     for (const auto& v : f.v)
-      for (int a = 0; a < 3; a++) lo[a] = std::min(lo[a], v[a]), hi[a] = std::max(hi[a], v[a]);
+      for (int a = 0; a < 3; a++) {
+        lo[a] = std::min(lo[a], v[a]);
+        hi[a] = std::max(hi[a], v[a]);
+      }
   *out = {lo.x, hi.x, lo.y, hi.y, lo.z, hi.z};
-  return 1;
+  return true;
 }
 
 bool HidesView(const TesmorBody& b) {
@@ -201,15 +212,20 @@ u32 AddMissileHit(s_COM_COL_info_col* hits, u32 count, u32 cap, const s_COM_COL_
   for (u32 i = count - 1; i > place; i--) hits[i] = hits[i - 1];
   hits[place] = hit;
   for (u32 i = place; i < count; i++)
-    if (hits[i].cost >= 0) return *limit = hits[i].factor, i + 1;
+    if (hits[i].cost >= 0) {
+      *limit = hits[i].factor;
+      return i + 1;
+    }
   if (count == cap) *limit = hits[count - 1].factor;
   return count;
 }
 
 s_COM_COL_info_col MissileHit(const c_cface& face, float t, c_Vector3 normal, u32 group) {
   s_COM_COL_info_col hit;
-  hit.factor = t, hit.face = &face, hit.normal = normal;
-  const c_COM_ColMat* mat = face.mat ? face.mat : COM_COLMAT_GetFromName(COLMAT_DEFAULT, 1);
+  hit.factor = t;
+  hit.face = &face;
+  hit.normal = normal;
+  const c_COM_ColMat* mat = face.mat ? face.mat : COM_COLMAT_GetFromName(COLMAT_DEFAULT, true);
   hit.cost = mat && group < COLMAT_GROUPS ? mat->group[group].cost : 0;
   return hit;
 }
@@ -254,7 +270,8 @@ void TouchLevelBalls(const s_Solid& solid, float reach, s_Touches* out) {
   static std::vector<u32> near;
   near.clear();
   s_TreeBox box = solid.Bound();
-  box.lo -= {reach, reach, reach}, box.hi += {reach, reach, reach};
+  box.lo -= {reach, reach, reach};
+  box.hi += {reach, reach, reach};
   LevelBallsIn(box, &near);
   for (u32 b : near) TouchSolids(solid, s_Solid::Ball(balls[b].sphere.center, balls[b].sphere.radius), reach, out);
 }
@@ -279,8 +296,11 @@ void COL_Init() {
 }
 
 void COL_Release() {
-  collected.clear(), balls.clear(), owners.clear();
-  level.Clear(), ball_tree.Build(nullptr, 0);
+  collected.clear();
+  balls.clear();
+  owners.clear();
+  level.Clear();
+  ball_tree.Build(nullptr, 0);
 }
 
 void COL_BuildOCT_from_NOD_1(s_NOD* root) {
@@ -296,22 +316,23 @@ void COL_BuildOCT_from_NOD_2(const char* folder, int, int build, int* rebuilt) {
   if (rebuilt) *rebuilt = other_faces || other_water;
   level.Build(std::move(collected));
   WaterFaces().Build(std::move(collected_water));
-  collected.clear(), collected_water.clear();
+  collected.clear();
+  collected_water.clear();
   std::vector<s_TreeBox> boxes;
   for (const auto& b : balls) boxes.push_back(s_Solid::Ball(b.sphere.center, b.sphere.radius).Bound());
   ball_tree.Build(boxes.data(), u32(boxes.size()));
 }
 
 void COL_OCT_Fill_ColMats() {
-  c_COM_ColMat* usual = COM_COLMAT_GetFromName(COLMAT_DEFAULT, 1);
+  c_COM_ColMat* usual = COM_COLMAT_GetFromName(COLMAT_DEFAULT, true);
   for (auto& f : level.faces)
     if (!f.mat) f.mat = usual;
   for (auto& b : balls)
     if (!b.face.mat) b.face.mat = usual;
 }
 
-int COL_CFaces_GetAllSceneBoundFromCfaceList(s_bound* out) { return Bound(out); }
-int COL_CFaces_GetSceneBound(s_bound* out) { return Bound(out); }
+bool COL_CFaces_GetAllSceneBoundFromCfaceList(s_bound* out) { return Bound(out); }
+bool COL_CFaces_GetSceneBound(s_bound* out) { return Bound(out); }
 
 u32 COL_OCT_GetFaces_Low(const s_sphere* s, const c_cface** out, u32 cap) {
   u32 count = 0;
@@ -334,34 +355,34 @@ int COM_COL_GR_GetTypeFaces(const s_COM_GROW_type* type, const c_cface** out) {
   return count;
 }
 
-int COL_GetLineCollision(const c_Vector3* start, const c_Vector3* seg, int, const s_NOD* ignore, float* t,
-                         const c_cface** face) {
+bool COL_GetLineCollision(const c_Vector3* start, const c_Vector3* seg, int, const s_NOD* ignore, float* t,
+                          const c_cface** face) {
   if (!t && !face) return Blocked(*start, *seg, ignore);
   if (t) *t = 1;
   if (face) *face = nullptr;
-  if (!IsPlace(*start) || !IsPlace(*seg)) return 0;
+  if (!IsPlace(*start) || !IsPlace(*seg)) return false;
   s_BodyHit hit;
   const u32 f =
       level.FirstOnLine(*start, *seg, CFACE_MISSILE, &hit.t, [&](const c_cface& c) { return !IsBelow(c.nod, ignore); });
   LineBodies(
       *start, *seg, [&](const TesmorBody& b) { return HidesView(b) && !IsBelow(b.nod, ignore); }, &hit);
-  if (f == s_FacePacket::NONE && !hit.body) return 0;
+  if (f == s_FacePacket::NONE && !hit.body) return false;
   if (t) *t = hit.t;
   if (face) *face = hit.body ? WorldFace(hit, *start + *seg * hit.t) : &level.faces[f];
-  return 1;
+  return true;
 }
 
-int COL_GetLinesCollision(const c_Vector3* start, const c_Vector3* seg, u32 n, float, int, int want_hit, int) {
+bool COL_GetLinesCollision(const c_Vector3* start, const c_Vector3* seg, u32 n, float, int, bool want_hit, int) {
   for (u32 i = 0; i < n; i++)
-    if (Blocked(start[i], seg[i], nullptr) != (want_hit != 0)) return 0;
-  return 1;
+    if (Blocked(start[i], seg[i], nullptr) != (want_hit)) return false;
+  return true;
 }
 
-int COL_GetLineCollisionForMissile(const c_Vector3* start, const c_Vector3* seg) {
+bool COL_GetLineCollisionForMissile(const c_Vector3* start, const c_Vector3* seg) {
   return Blocked(*start, *seg, nullptr);
 }
 
-int COL_GetLineFirstCollision(const c_Vector3* start, const c_Vector3* seg, float* t, const c_cface** face) {
+bool COL_GetLineFirstCollision(const c_Vector3* start, const c_Vector3* seg, float* t, const c_cface** face) {
   float at = 1;
   const u32 f = IsPlace(*start) && IsPlace(*seg)
                     ? level.FirstOnLine(*start, *seg, CFACE_MISSILE, &at, [](const c_cface&) { return true; })
@@ -404,10 +425,10 @@ u32 COL_GetMissileSphCollisions(const c_Vector3* start, const c_Vector3* seg, s_
   return count;
 }
 
-int COM_COL_IsAnyVisible(const c_Vector3* from, const c_Vector3* pts, u32 n) {
+bool COM_COL_IsAnyVisible(const c_Vector3* from, const c_Vector3* pts, u32 n) {
   for (u32 i = 0; i < n; i++)
-    if (Clearness(*from, pts[i]) > CLEAR_ENOUGH) return 1;
-  return 0;
+    if (Clearness(*from, pts[i]) > CLEAR_ENOUGH) return true;
+  return false;
 }
 
 void COM_COL_AreVisible(const c_Vector3* from, const c_Vector3* pts, u32 n, float* rate) {
@@ -416,7 +437,7 @@ void COM_COL_AreVisible(const c_Vector3* from, const c_Vector3* pts, u32 n, floa
 
 void COM_Register_GAM_GetEffSph(void** (*find)(const c_Vector3*, const c_Vector3*, u32*)) { effect_spheres = find; }
 
-int COL_MoveSphere(const s_sphere* s, const c_Vector3* move, float* t, const s_NOD* ignore) {
+bool COL_MoveSphere(const s_sphere* s, const c_Vector3* move, float* t, const s_NOD* ignore) {
   s_SweepHit hit;
   const bool sound = IsPlace(s->center) && std::fabs(s->radius) < 1e6f && IsPlace(*move);
   if (sound) {
@@ -442,24 +463,24 @@ int COL_MoveSphere(const s_sphere* s, const c_Vector3* move, float* t, const s_N
   return hit.normal.Length2() > 0;
 }
 
-int COL_MoveSphereCollide(const s_sphere* s, const c_Vector3* move, int, int) {
+bool COL_MoveSphereCollide(const s_sphere* s, const c_Vector3* move, int, int) {
   return COL_MoveSphere(s, move, nullptr, nullptr);
 }
 
-int COM_COL_SphereCollide(const s_sphere* s) {
+bool COM_COL_SphereCollide(const s_sphere* s) {
   bool found = false;
   const auto touch = [&](auto&&...) { return found = true; };
   // Merely touching is free, so that what a move left at a wall still fits there.
   const s_sphere inner{s->center, s->radius - TOUCHES};
-  if (!(inner.radius > 0 && inner.radius < 1e6f) || !IsPlace(s->center)) return 0;
+  if (!(inner.radius > 0 && inner.radius < 1e6f) || !IsPlace(s->center)) return false;
   level.InSphere(inner.center, inner.radius, CFACE_WALK, touch);
-  if (found) return 1;
+  if (found) return true;
   static std::vector<u32> near;
   near.clear();
   LevelBallsIn(s_Solid::Ball(inner.center, inner.radius).Bound(), &near);
   for (u32 b : near) {
     const float reach = balls[b].sphere.radius + inner.radius;
-    if (balls[b].sphere.center.Dist2(inner.center) < reach * reach) return 1;
+    if (balls[b].sphere.center.Dist2(inner.center) < reach * reach) return true;
   }
   TouchBodies(inner, StandsInWay, touch);
   return found;
@@ -487,7 +508,9 @@ int COM_COL_GetSphereCollisionsMinZNormal(const s_sphere* s, float min_z, const 
       if (normal.z > best) {
         best = normal.z;
         s_BodyHit hit;
-        hit.body = const_cast<TesmorBody*>(&b), hit.normal = normal, hit.mat = &MaterialOf(b);
+        hit.body = const_cast<TesmorBody*>(&b);
+        hit.normal = normal;
+        hit.mat = &MaterialOf(b);
         if (face) *face = WorldFace(hit, s->center - normal * s->radius);
       }
       return false;

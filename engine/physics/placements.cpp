@@ -8,7 +8,12 @@ s_Quat QuatOf(const float r[4]) {
   return q;
 }
 
-void Store(const s_Quat& q, float out[4]) { out[0] = q.w, out[1] = q.x, out[2] = q.y, out[3] = q.z; }
+void Store(const s_Quat& q, float out[4]) {
+  out[0] = q.w;
+  out[1] = q.x;
+  out[2] = q.y;
+  out[3] = q.z;
+}
 
 s_Tesmor_Placement PlacementOf(const TesmorBody& b) {
   s_Tesmor_Placement p{b.pos, {}};
@@ -50,7 +55,7 @@ void COM_Tesmor_SetRelativePlacement(s_NOD* a, s_NOD* b, const s_Tesmor_Placemen
   COM_Tesmor_SetRelativePlacement(&pa, &pb, rel);
   state.pos = pb.pos;
   for (int i = 0; i < 4; i++) state.rot[i] = pb.rot[i];
-  COM_Tesmor_SetState(b, &state, 1);
+  COM_Tesmor_SetState(b, &state, true);
 }
 
 void COM_Tesmor_InterpolatePlacements(const s_Tesmor_Placement* a, const s_Tesmor_Placement* b, float t,

@@ -34,7 +34,9 @@ float COM_SphTree_GetRootRadius(const c_OctTree* t) {
 
 void COM_SphTree_Build(c_OctTree* t, void* records, u32 stride, u32 sphere_offset, u32 count) {
   if (!t) return;
-  t->records = static_cast<u8*>(records), t->stride = stride, t->offset = sphere_offset;
+  t->records = static_cast<u8*>(records);
+  t->stride = stride;
+  t->offset = sphere_offset;
   std::vector<s_TreeBox> boxes(count);
   for (u32 i = 0; i < count; i++) {
     const s_sphere& s = t->Sphere(i);
@@ -64,7 +66,7 @@ void COM_SphTree_Collide(c_OctTree* t, const c_Vector3* from, const c_Vector3* t
   if (!t) return void(*count = 0);
   t->found.clear();
   t->tree.Line(*from, *to - *from, 0, 1, [&](u32 leaf, float&) {
-    t->Collect(leaf, [&](const s_sphere& o) { return CALC_InterLineGlobe(from, to, &o) != 0; });
+    t->Collect(leaf, [&](const s_sphere& o) { return CALC_InterLineGlobe(from, to, &o); });
     return false;
   });
   t->Give(out, count);

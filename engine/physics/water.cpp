@@ -38,12 +38,13 @@ u32 WAT_OCT_GetFacesLine(const c_Vector3* start, const c_Vector3* seg, const c_c
   s_TreeBox box;
   for (int a = 0; a < 3; a++) {
     const float from = (*start)[a], to = from + (*seg)[a];
-    box.lo[a] = std::min(from, to), box.hi[a] = std::max(from, to);
+    box.lo[a] = std::min(from, to);
+    box.hi[a] = std::max(from, to);
   }
   return FacesInBox(box, out, cap);
 }
 
-int WAT_GetLineFirstCollision(const c_Vector3* start, const c_Vector3* seg, float* t, const c_cface** face) {
+bool WAT_GetLineFirstCollision(const c_Vector3* start, const c_Vector3* seg, float* t, const c_cface** face) {
   float at = 1;
   u32 f = s_FacePacket::NONE;
   if (IsPlace(*start) && IsPlace(*seg))

@@ -21,15 +21,20 @@ s_TEFFSub Part(const char* name, u32 count, float life, float size, float grow, 
   FMT_8(s.name, sizeof s.name, "%s", name);
   s.count = count;
   s.life = life;
-  s.size = size, s.grow = grow;
-  s.speed = speed, s.gravity = gravity, s.drag = drag;
-  s.colour = from, s.colour2 = to;
+  s.size = size;
+  s.grow = grow;
+  s.speed = speed;
+  s.gravity = gravity;
+  s.drag = drag;
+  s.colour = from;
+  s.colour2 = to;
   s.glow = glow;
   return s;
 }
 
 s_TEFFSub Upwards(s_TEFFSub s) {
-  s.spread = 0.35f, s.dir = {0, 0, 2};
+  s.spread = 0.35f;
+  s.dir = {0, 0, 2};
   return s;
 }
 
@@ -96,7 +101,7 @@ void Fill(u32 type, const std::string& name, const s_Look& look) {
 void TEF_Load() {
   TEF_Release();
   s_COM_IFB ini;
-  const int read = COM_IFB_Init(&ini, "ini\\teff.ini");
+  const bool read = COM_IFB_Init(&ini, "ini\\teff.ini");
   if (!read && !ini.error.empty()) COM_IFB_ShowError(&ini, "ini\\teff.ini");
   for (u32 type = 1; type < std::size(teff); type++) {
     const std::string key = FMT_Text("%u", type);

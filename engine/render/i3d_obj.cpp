@@ -15,13 +15,13 @@ namespace {
 I3D_obj* first_object = nullptr;  // of all that exist, so that released sectors and walkers can be taken out
 
 template <class T>
-int GetOrSet(u32 num, u32 get, T* field, void* io) {
+bool GetOrSet(u32 num, u32 get, T* field, void* io) {
   T* value = static_cast<T*>(io);
   if (num == get)
     *value = *field;
   else
     *field = *value;
-  return 1;
+  return true;
 }
 
 void FreeLinks(I3D_obj* obj, s_I3D_obj_seclink** links) {
@@ -58,7 +58,8 @@ void I3D_UpdateBounds(I3D_mesh* mesh) {
       hi = {std::max(hi.x, p.x), std::max(hi.y, p.y), std::max(hi.z, p.z)};
     }
   if (lo.x > hi.x) lo = hi = {};
-  mesh->min = lo, mesh->max = hi;
+  mesh->min = lo;
+  mesh->max = hi;
   mesh->centre = (lo + hi) * 0.5f;
   float far2 = 0;
   for (const s_I3D_Item& item : mesh->items)
@@ -139,7 +140,7 @@ int I3D_obj::Prop(u32 num, void* io) {
       return 1;
     case I3D_PROP_RELOAD_LIGHT: {
       const auto* from = static_cast<const s_I3D_LightFolder*>(io);
-      return nod && from->folder ? BES_NOD_LM_Load(from->folder, nod, from->entity, 0, 0) : 0;
+      return nod && from->folder ? BES_NOD_LM_Load(from->folder, nod, from->entity, false, 0) : 0;
     }
     case I3D_PROP_GET_CAST:
       *static_cast<u32*>(io) = Cast();
@@ -185,7 +186,10 @@ int I3D_obj::Prop(u32 num, void* io) {
     case I3D_PROP_COPY: {
       const auto* from = static_cast<const I3D_obj*>(io);
       flags = (flags & I3D_OBJ_MODEL_FLAGS) | (from->flags & ~I3D_OBJ_MODEL_FLAGS);
-      lgt_a = from->lgt_a, lgt_b = from->lgt_b, lgt_c = from->lgt_c, lgt_d = from->lgt_d;
+      lgt_a = from->lgt_a;
+      lgt_b = from->lgt_b;
+      lgt_c = from->lgt_c;
+      lgt_d = from->lgt_d;
       memcpy(density, from->density, sizeof density);
       return 1;
     }

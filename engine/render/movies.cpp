@@ -74,7 +74,7 @@ s_VIDEO* COM_Video_Init(const char* file, int) {
   return new s_VIDEO(std::move(movie));
 }
 
-int COM_Video_IsFinished(s_VIDEO* v) { return !v || v->Time() >= v->scenes.back().end; }
+bool COM_Video_IsFinished(s_VIDEO* v) { return !v || v->Time() >= v->scenes.back().end; }
 
 void COM_Video_DoRender(s_VIDEO* v) {
   if (!v || !I3D_driver) return;
@@ -96,10 +96,12 @@ s_BST* COM_VideoBST_Init(const char* file) {
   for (std::string& line : ReadLines(file)) {
     if (line.starts_with("BST")) return nullptr;  // the editor's export of placements has the same extension
     s_BST::s_Line l;
-    if (TakeNumber(&line, &l.start) && TakeNumber(&line, &l.end))
-      l.text = line, subtitles.lines.push_back(l);
-    else
+    if (TakeNumber(&line, &l.start) && TakeNumber(&line, &l.end)) {
+      l.text = line;
+      subtitles.lines.push_back(l);
+    } else {
       LG(LOG_ERROR, "Subtitles '%s': '%s' lacks its start or end", file, line);
+    }
   }
   return subtitles.lines.empty() ? nullptr : new s_BST(std::move(subtitles));
 }

@@ -13,7 +13,7 @@
 namespace {
 
 std::vector<s_ShadeLight> frame_lights;
-constexpr u32 k_most_lights = 12;  // for one object
+constexpr u32 MOST_LIGHTS = 12;  // for one object
 
 bool ShinesIn(const s_I3D_LightExt& light, const I3D_obj* obj) {
   if (!obj || (!obj->sectors && !obj->walker)) return true;
@@ -44,15 +44,21 @@ void SHD_AddLight(const s_lig_light* light, u32 lasting) {
   s.dir.Normalize();
   s.colour = light->colour;
   s.radius = light->radius;
-  s.constant = light->const_f, s.linear = light->linear_f;
-  if (light->flags & LF_SPOT)
-    s.cos_outer = light->cos_phi, s.cos_inner = std::max(light->cos_theta, light->cos_phi + 0.001f);
+  s.constant = light->const_f;
+  s.linear = light->linear_f;
+  if (light->flags & LF_SPOT) {
+    s.cos_outer = light->cos_phi;
+    s.cos_inner = std::max(light->cos_theta, light->cos_phi + 0.001f);
+  }
   frame_lights.push_back(s);
 }
 
 s_sphere SHD_WorldSphere(const I3D_obj& obj, const c_Matrix& world) {
   s_sphere s;
-  if (!obj.mesh) return s.center = world.Row(3), s;
+  if (!obj.mesh) {
+    s.center = world.Row(3);
+    return s;
+  }
   GAM_MAT_TransformPoint(&s.center, obj.mesh->centre, world);
   const float scale2 = std::max({world.Row(0).Length2(), world.Row(1).Length2(), world.Row(2).Length2()});
   s.radius = obj.mesh->radius * std::sqrt(scale2);
@@ -94,7 +100,10 @@ static s_lig_scene_lighting InSector(s_lig_scene_lighting light, const c_SPO_Sec
   // The world around the rooms follows the scene's light, which the level can change at any time.
   if (!sector || !sector->has_box || !sector->user) return light;
   if (sector->user->light_on) light.colour1 = sector->user->colour1;
-  if (sector->user->dir_on) light.dir = sector->user->dir, light.colour2 = sector->user->colour2;
+  if (sector->user->dir_on) {
+    light.dir = sector->user->dir;
+    light.colour2 = sector->user->colour2;
+  }
   return light;
 }
 
@@ -119,9 +128,9 @@ void SHD_Object(const I3D_obj& obj, const s_ShownMesh& shown, const c_Matrix& wo
   if (obj.flags & I3D_OBJ_NO_LIGHTING) return out->assign(total, 0xFF808080);
   out->resize(total);
 
-  std::array<const s_ShadeLight*, k_most_lights> reaching;
+  std::array<const s_ShadeLight*, MOST_LIGHTS> reaching;
   const s_sphere sphere = SHD_WorldSphere(obj, world);
-  u32 n = SHD_Reaching(sphere, &obj, reaching.data(), k_most_lights);
+  u32 n = SHD_Reaching(sphere, &obj, reaching.data(), MOST_LIGHTS);
   const bool baked = shown.baked->size() == total;
   if (baked)
     n = static_cast<u32>(

@@ -6,13 +6,13 @@
 #include "base/math.h"
 #include "base/types.h"
 
-constexpr u32 k_tile = 64;       // pixels, each way
-constexpr u32 k_tex_levels = 8;  // of a picture and its ever smaller copies
+constexpr u32 TILE = 64;       // pixels, each way
+constexpr u32 TEX_LEVELS = 8;  // of a picture and its ever smaller copies
 
 // One picture in all its sizes. Sides are powers of two; each row repeats its first pixel at its end.
 struct s_TexLevels {
   u32 w = 0, h = 0, count = 0;
-  u32 start[k_tex_levels] = {};  // of each size in `pix`
+  u32 start[TEX_LEVELS] = {};  // of each size in `pix`
   std::vector<u32> pix;
 };
 
@@ -86,7 +86,10 @@ class c_Shapes {
   void Begin(const s_RasterView&, u32 screen_width, u32 screen_height);
   void Use(const s_RasterState&);  // for all that follows
 
-  u32 Add(const s_RasterVtx& v) { return corners.push_back(v), static_cast<u32>(corners.size() - 1); }
+  u32 Add(const s_RasterVtx& v) {
+    corners.push_back(v);
+    return static_cast<u32>(corners.size() - 1);
+  }
   // Corners `first` + a, b and c were added already, one for each of `v`.
   void Triangle(const s_ViewVtx* v, u32 first, u32 a, u32 b, u32 c);
   void ScreenTriangle(u32 a, u32 b, u32 c);

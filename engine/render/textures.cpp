@@ -11,8 +11,8 @@
 
 namespace {
 
-constexpr const char* k_extensions[] = {".dds", ".tga", ".bmp", ".jpg"};
-constexpr u32 k_largest_side = 1024;  // of what the scene shows
+constexpr const char* EXTENSIONS[] = {".dds", ".tga", ".bmp", ".jpg"};
+constexpr u32 LARGEST_SIDE = 1024;  // of what the scene shows
 
 std::string Clean(const char* name) {
   std::string s = name ? name : "";
@@ -120,7 +120,8 @@ void c_TextureTable::ReadPixels(s_SoftTexture* t) {
     broken.insert(t->file);
     return;
   }
-  t->w = w, t->h = h;
+  t->w = w;
+  t->h = h;
   t->pixels = std::move(pixels);
   size_t holes = 0, soft = 0;
   for (u32 p : t->pixels) {
@@ -132,7 +133,7 @@ void c_TextureTable::ReadPixels(s_SoftTexture* t) {
   t->has_soft_alpha = soft * 3 > t->pixels.size();  // glass and smoke, not the edges of leaves
 }
 
-int c_TextureTable::HasPixels(s_SoftTexture* t) {
+bool c_TextureTable::HasPixels(s_SoftTexture* t) {
   if (t->pixels.empty()) {
     const std::lock_guard lock(reading);
     ReadPixels(t);
@@ -146,7 +147,7 @@ void c_TextureTable::ForgetLevels(s_SoftTexture* t) {
   t->scene_ready = nullptr;
 }
 
-I3D_TEX c_TextureTable::Load(const char* name, int seen) {
+I3D_TEX c_TextureTable::Load(const char* name, bool seen) {
   const std::string key = WithoutExtension(Clean(name));
   if (key.empty()) return 0;
   if (auto found = by_name.find(key); found != by_name.end()) {
@@ -157,16 +158,21 @@ I3D_TEX c_TextureTable::Load(const char* name, int seen) {
   t.name = key;
   t.file = FindFile(name);
   if (t.file.empty() && key != I3D_MISSING_PICTURE) return 0;
-  if (s_IMG_Info info; !seen && IMG_GetImageInfo(t.file.c_str(), &info))
-    t.w = info.w, t.h = info.h;
-  else if (!HasPixels(&t))
+  if (s_IMG_Info info; !seen && IMG_GetImageInfo(t.file.c_str(), &info)) {
+    t.w = info.w;
+    t.h = info.h;
+  } else if (!HasPixels(&t)) {
     return 0;
+  }
   t.references = 1;
   I3D_TEX place = static_cast<I3D_TEX>(table.size());
-  if (free_places.empty())
+  if (free_places.empty()) {
     table.push_back(std::move(t));
-  else
-    place = free_places.back(), free_places.pop_back(), table[place] = std::move(t);
+  } else {
+    place = free_places.back();
+    free_places.pop_back();
+    table[place] = std::move(t);
+  }
   if (seen) fresh.push_back(place);
   return by_name[key] = place;
 }
@@ -175,10 +181,14 @@ I3D_TEX c_TextureTable::Create(u32 w, u32 h) {
   if (!w || !h || w > 4096 || h > 4096) return 0;
   s_SoftTexture t;
   t.references = 1;
-  t.w = w, t.h = h;
+  t.w = w;
+  t.h = h;
   t.pixels.resize(size_t{w} * h);
   t.has_alpha = t.has_soft_alpha = 1;
-  if (free_places.empty()) return table.push_back(std::move(t)), static_cast<I3D_TEX>(table.size() - 1);
+  if (free_places.empty()) {
+    table.push_back(std::move(t));
+    return static_cast<I3D_TEX>(table.size() - 1);
+  }
   const I3D_TEX place = free_places.back();
   free_places.pop_back();
   table[place] = std::move(t);
@@ -205,10 +215,11 @@ const s_TexLevels& c_TextureTable::SceneLevels(s_SoftTexture* t) {
   if (t->scene_ready) return *t->scene_ready;
   if (!HasPixels(t)) t->pixels.assign(size_t{t->w} * t->h, 0xFFB0B0B0);
   auto levels = std::make_unique<s_TexLevels>();
-  levels->w = PowerOfTwo(t->w, k_largest_side), levels->h = PowerOfTwo(t->h, k_largest_side);
+  levels->w = PowerOfTwo(t->w, LARGEST_SIDE);
+  levels->h = PowerOfTwo(t->h, LARGEST_SIDE);
   s_Size size = Scaled(t->pixels, t->w, t->h, levels->w, levels->h);
   AddLevel(size, levels.get());
-  while ((size.w > 1 || size.h > 1) && levels->count < k_tex_levels) {
+  while ((size.w > 1 || size.h > 1) && levels->count < TEX_LEVELS) {
     size = Scaled(size.pix, size.w, size.h, std::max(size.w / 2, 1u), std::max(size.h / 2, 1u));
     if (t->has_alpha && !t->has_soft_alpha) ThickenAlpha(&size);
     AddLevel(size, levels.get());
@@ -222,7 +233,8 @@ const s_TexLevels& c_TextureTable::ScreenLevel(s_SoftTexture* t) {
   if (t->screen) return *t->screen;
   if (!HasPixels(t)) t->pixels.assign(size_t{t->w} * t->h, 0xFFB0B0B0);
   auto level = std::make_unique<s_TexLevels>();
-  level->w = std::bit_ceil(t->w), level->h = std::bit_ceil(t->h);
+  level->w = std::bit_ceil(t->w);
+  level->h = std::bit_ceil(t->h);
   level->count = 1;
   level->pix.resize(size_t{level->w + 1} * level->h);
   for (u32 y = 0; y < level->h; y++) {
@@ -240,7 +252,7 @@ void c_TextureTable::AddFolder(t_Index* index, const std::string& path) {
   s_BF_FindFile find;
   for (const char* file = BF_FindFirstFile((path + "\\*.*").c_str(), 1, &find); file; file = BF_FindNextFile(&find)) {
     const std::string name = Clean(file);
-    for (const char* extension : k_extensions)
+    for (const char* extension : EXTENSIONS)
       if (name.ends_with(extension)) index->emplace(BareName(WithoutExtension(name)), name);
   }
 }
@@ -249,19 +261,22 @@ std::string c_TextureTable::FindFile(const char* name) {
   const std::string path = WithoutExtension(Clean(name));
   if (path.empty()) return {};
   if (path.find('\\') != std::string::npos)
-    for (const char* extension : k_extensions)
+    for (const char* extension : EXTENSIONS)
       if (BF_FileExist((path + extension).c_str())) return path + extension;
   if (!level_indexed) {
     level_indexed = 1;
     AddFolder(&level_index, folder[1]);
     AddFolder(&level_index, folder[0]);
   }
-  if (!game_indexed) game_indexed = 1, AddFolder(&game_index, "g");
+  if (!game_indexed) {
+    game_indexed = 1;
+    AddFolder(&game_index, "g");
+  }
   const std::string bare = BareName(path);
   for (const t_Index* index : {&level_index, &listed, &game_index})
     if (auto found = index->find(bare); found != index->end()) return found->second;
   if (path == bare)
-    for (const char* extension : k_extensions)
+    for (const char* extension : EXTENSIONS)
       if (BF_FileExist((path + extension).c_str())) return path + extension;
   return {};
 }
@@ -299,5 +314,8 @@ void c_TextureTable::ForgetPixels() {
   ForgetNames();
   broken.clear();
   for (s_SoftTexture& t : table)
-    if (!t.file.empty()) t.pixels.clear(), ForgetLevels(&t);
+    if (!t.file.empty()) {
+      t.pixels.clear();
+      ForgetLevels(&t);
+    }
 }

@@ -60,8 +60,8 @@ void c_ModelReader::Door() {
   if (Has("hinge")) {
     door->hinge = text_.Vector();
     door->axis = text_.Vector();
-    door->min = text_.Number() * k_degree;
-    door->max = text_.Number() * k_degree;
+    door->min = text_.Number() * DEGREE;
+    door->max = text_.Number() * DEGREE;
   } else if (Has("slide")) {
     door->kind = DOOR_SLIDING;
     door->axis = text_.Vector();
@@ -137,7 +137,10 @@ static bool AddHull(s_collision_design* design, const std::vector<c_cface>& face
 static c_Vector3 Centre(s_collision_design* design) {
   c_Vector3 lo(FLT_MAX, FLT_MAX, FLT_MAX), hi(-FLT_MAX, -FLT_MAX, -FLT_MAX);
   const auto add = [&](c_Vector3 p, float r) {
-    for (int i = 0; i < 3; i++) lo[i] = std::min(lo[i], p[i] - r), hi[i] = std::max(hi[i], p[i] + r);
+    for (int i = 0; i < 3; i++) {
+      lo[i] = std::min(lo[i], p[i] - r);
+      hi[i] = std::max(hi[i], p[i] + r);
+    }
   };
   for (const auto& v : design->vtx) add(v.p, 0);
   for (const auto& s : design->sph) add(s.c, s.r);
@@ -149,10 +152,12 @@ static c_Vector3 Centre(s_collision_design* design) {
 
 // Where the closed leaf lies, seen from its hinge.
 static void AimLeaf(s_Tesmor_door* door, c_Vector3 centre) {
-  if (door->kind == DOOR_SLIDING)
-    door->hinge = centre, door->leaf = door->axis;
-  else
+  if (door->kind == DOOR_SLIDING) {
+    door->hinge = centre;
+    door->leaf = door->axis;
+  } else {
     door->leaf = centre - door->hinge;
+  }
   door->leaf.z = 0;
   if (!(door->leaf.Length2() > 0)) door->leaf = {1, 0, 0};
   door->leaf.Normalize();
@@ -207,10 +212,10 @@ static float NumberProp(const s_NOD* nod, const char* key) {
 }
 
 void c_ModelReader::FinishConstraint(s_NOD* nod) {
-  static constexpr const char* types[] = {"ball", "hinge", "fixed"};
+  static constexpr const char* TYPES[] = {"ball", "hinge", "fixed"};
   auto* constraint = static_cast<s_BES_Constraint*>(nod->data);
   if (const char* type = BES_NOD_GetProp(nod, "type")) {
-    while (constraint->type < 3 && strcmp(types[constraint->type], type) != 0) constraint->type++;
+    while (constraint->type < 3 && strcmp(TYPES[constraint->type], type) != 0) constraint->type++;
     if (constraint->type == 3) return text_.Fail("there is no constraint \"%s\"", type);
   }
   const char* a = BES_NOD_GetProp(nod, "a");
@@ -220,7 +225,7 @@ void c_ModelReader::FinishConstraint(s_NOD* nod) {
   if (!constraint->a || (b && !constraint->b))
     return text_.Fail("\"%s\" joins nodes that are not there", nod->dev_name);
   constraint->axis = {0, 0, 1};
-  constraint->min = NumberProp(nod, "min") * k_degree;
-  constraint->max = NumberProp(nod, "max") * k_degree;
+  constraint->min = NumberProp(nod, "min") * DEGREE;
+  constraint->max = NumberProp(nod, "max") * DEGREE;
   constraint->friction = NumberProp(nod, "friction");
 }

@@ -70,7 +70,10 @@ static const c_cface* MeetFaces(const std::vector<c_cface>& faces, c_Vector3 sta
   *t = FLT_MAX;
   for (const c_cface& face : faces) {
     const float at = MeetTriangle(face, start, seg);
-    if (at < *t) *t = at, met = &face;
+    if (at < *t) {
+      *t = at;
+      met = &face;
+    }
   }
   return met;
 }
@@ -87,9 +90,9 @@ static const c_cface* MeetMesh(s_BES_Model* model, const std::vector<c_cface>& f
   return met == s_FacePacket::NONE ? nullptr : &tree->faces[met];
 }
 
-int BES_NOD_LineIntersectCfaces(s_NOD* nod, const c_Vector3* start, const c_Vector3* seg, float* t, c_Vector3* hit,
-                                c_Vector3* normal) {
-  if (!nod || !nod->cfaces) return 0;
+bool BES_NOD_LineIntersectCfaces(s_NOD* nod, const c_Vector3* start, const c_Vector3* seg, float* t, c_Vector3* hit,
+                                 c_Vector3* normal) {
+  if (!nod || !nod->cfaces) return false;
   c_Matrix to_world, to_node;
   to_world.SetIdentity();
   if (nod->pos) nod->pos->CopyWorldMatrix(&to_world);
@@ -97,13 +100,13 @@ int BES_NOD_LineIntersectCfaces(s_NOD* nod, const c_Vector3* start, const c_Vect
   c_Vector3 local;
   GAM_MAT_TransformPoint(&local, *start, to_node);
   const c_Vector3 way = GAM_MAT_TransformVector(*seg, to_node);
-  if (nod->mesh && MissesBox(*nod->mesh, local, way)) return 0;
+  if (nod->mesh && MissesBox(*nod->mesh, local, way)) return false;
 
   float nearest;
   s_BES_Model* model = nod->mesh ? nod->model_root->model.get() : nullptr;
   const c_cface* met = model && nod->cfaces->size() > FEW_FACES ? MeetMesh(model, *nod->cfaces, local, way, &nearest)
                                                                 : MeetFaces(*nod->cfaces, local, way, &nearest);
-  if (!met) return 0;
+  if (!met) return false;
   if (t) *t = nearest;
   if (hit) *hit = *start + *seg * nearest;
   if (normal) {  // by the inverse, so that it stays upright on stretched nodes
@@ -111,7 +114,7 @@ int BES_NOD_LineIntersectCfaces(s_NOD* nod, const c_Vector3* start, const c_Vect
     for (int i = 0; i < 3; i++) (*normal)[i] = n.Dot({to_node.m[i][0], to_node.m[i][1], to_node.m[i][2]});
     normal->Normalize();
   }
-  return 1;
+  return true;
 }
 
 void BES_NOD_DUM_Fill_nod_cface(s_NOD* nod, float size) {
@@ -155,10 +158,16 @@ struct s_Extent {
 
   bool Empty() const { return lo.x > hi.x; }
   void Add(c_Vector3 p) {
-    for (int i = 0; i < 3; i++) lo[i] = std::min(lo[i], p[i]), hi[i] = std::max(hi[i], p[i]);
+    for (int i = 0; i < 3; i++) {
+      lo[i] = std::min(lo[i], p[i]);
+      hi[i] = std::max(hi[i], p[i]);
+    }
   }
   void Add(const s_Extent& b) {
-    if (!b.Empty()) Add(b.lo), Add(b.hi);
+    if (!b.Empty()) {
+      Add(b.lo);
+      Add(b.hi);
+    }
   }
   void AddBox(const s_NOD* nod) {
     const c_Vector3 ends[2] = {nod->mesh->min, nod->mesh->max};

@@ -7,7 +7,7 @@
 
 void SCR_Refuse(c_SCR_Call& call, u32 index) {
   if (call.ok) call.bad = index + 1;
-  call.ok = 0;
+  call.ok = false;
 }
 
 void* SCR_ArgMemory(c_SCR_Call& call, u32 index, u32 bytes, u32 align, bool write) {
@@ -38,10 +38,10 @@ u32 SCR_TextAddress(const void* text, u32 char_size) {
   if (!text) return 0;
   u32 adr = 0, left = 0;
   if (SCR_Machine().AddressOf(text, &adr, &left)) return adr;
-  constexpr u32 k_longest = 1 << 20;
-  const size_t length = char_size == 1 ? strnlen(static_cast<const char*>(text), k_longest)
+  constexpr u32 LONGEST = 1 << 20;
+  const size_t length = char_size == 1 ? strnlen(static_cast<const char*>(text), LONGEST)
                                        : std::char_traits<char16_t>::length(static_cast<const char16_t*>(text));
-  if (length >= k_longest) return 0;
+  if (length >= LONGEST) return 0;
   return SCR_Machine().StoreText(text, static_cast<u32>(length + 1) * char_size);
 }
 
@@ -75,13 +75,17 @@ bool ArrayIn(u32 adr, const s_SCR_Field& f, u8* native, const void** out) {
   const s_SCR_Piece piece = SCR_Machine().Memory(adr);
   const u32 align = entry % 4 == 0 ? 4 : entry % 2 == 0 ? 2 : 1;
   if (piece.left / entry < count || reinterpret_cast<uptr>(piece.start) % align) return false;
-  if (!f.record || f.record->plain) return *out = piece.start, true;
+  if (!f.record || f.record->plain) {
+    *out = piece.start;
+    return true;
+  }
   auto* entries = static_cast<u8*>(SCR_Machine().Temporary(size_t{count} * f.record->native_size));
   SCR_Machine().Spend(count * 64);
   for (u32 i = 0; i < count; ++i) {
     if (!SCR_RecordIn(adr + i * entry, *f.record, entries + size_t{i} * f.record->native_size)) return false;
   }
-  return *out = entries, true;
+  *out = entries;
+  return true;
 }
 
 bool FieldIn(const u8* from, const s_SCR_Field& f, u8* native) {

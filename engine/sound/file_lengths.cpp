@@ -45,7 +45,9 @@ bool ReadWav(s_BF_File* file, i64 size, s_AD_SampleHeader* out) {
     if (length > size - at - 8) return false;  // claims more than the file holds
     if (!memcmp(&name, "fmt ", 4)) {
       in.U16();
-      out->channels = in.U16(), out->sample_rate = in.U32(), bytes_per_second = in.U32();
+      out->channels = in.U16();
+      out->sample_rate = in.U32();
+      bytes_per_second = in.U32();
       in.U16();
       out->bits = 0;
       if (length >= 16) {
@@ -71,7 +73,9 @@ bool ReadOgg(s_BF_File* file, i64 size, s_AD_SampleHeader* out) {
   char mark[7];
   in.Block(mark, sizeof mark);
   in.U32();
-  out->channels = in.U8(), out->sample_rate = in.U32(), out->bits = 16;
+  out->channels = in.U8();
+  out->sample_rate = in.U32();
+  out->bits = 16;
   if (in.failed || memcmp(mark, "\x01vorbis", sizeof mark) || !out->channels || !out->sample_rate) return false;
   const u32 tail_size = static_cast<u32>(std::min<i64>(size, 65536));
   const std::vector<u8> tail = ReadAt(file, size - tail_size, tail_size);
@@ -120,18 +124,18 @@ u32 Measure(const std::string& path) {
 
 }  // namespace
 
-int c_AD_File::Open(const char* path) {
+bool c_AD_File::Open(const char* path) {
   open = path && ReadHeader(path, &header);
   return open;
 }
 
-int c_AD_File::GetHeader(s_AD_SampleHeader* out) {
-  if (!open || !out) return 0;
+bool c_AD_File::GetHeader(s_AD_SampleHeader* out) {
+  if (!open || !out) return false;
   *out = header;
-  return 1;
+  return true;
 }
 
-void c_AD_File::Close() { open = 0; }
+void c_AD_File::Close() { open = false; }
 
 u32 PLT_SND_FileLength(const char* path) {
   if (!path || !*path) return 0;

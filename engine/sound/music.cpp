@@ -14,9 +14,9 @@
 
 namespace {
 
-constexpr u32 k_first_id = 1000;  // below lie the channels of the host
-constexpr u32 k_max_lists = 64;
-constexpr float k_unknown_length = 60;
+constexpr u32 FIRST_ID = 1000;  // below lie the channels of the host
+constexpr u32 MAX_LISTS = 64;
+constexpr float UNKNOWN_LENGTH = 60;
 
 struct s_Track {
   std::string file;
@@ -48,7 +48,7 @@ struct s_List {
 };
 
 std::vector<s_List> g_lists;
-u32 g_next_list = k_first_id;
+u32 g_next_list = FIRST_ID;
 bool g_paused = false;
 
 std::string GetValue(const s_COM_IFB& ini, const char* group, const char* key, int n) {
@@ -72,7 +72,7 @@ s_Track ReadTrack(const s_COM_IFB& ini, const char* group) {
   for (size_t i = 0; i < std::size(track.user); i++)
     track.user[i] = GetNumber(ini, group, "user", static_cast<int>(i), 0);
   const u32 length = PLT_SND_FileLength(track.file.c_str());
-  track.seconds = length ? length * 0.001f : k_unknown_length;
+  track.seconds = length ? length * 0.001f : UNKNOWN_LENGTH;
   return track;
 }
 
@@ -106,21 +106,30 @@ float GetGain(const s_List& list) {
 s_PLT_Sound Describe(const s_List& list) {
   const s_Track& track = list.tracks[list.track];
   s_PLT_Sound sound;
-  sound.sound = list.id, sound.name = track.file, sound.type = PLT_MUSIC, sound.player = SND_MUSIC;
+  sound.sound = list.id;
+  sound.name = track.file;
+  sound.type = PLT_MUSIC;
+  sound.player = SND_MUSIC;
   sound.gain = GetGain(list);
-  sound.elapsed_ms = static_cast<u32>(list.elapsed * 1000), sound.length_ms = static_cast<u32>(track.seconds * 1000);
-  sound.loop = track.loop, sound.state = g_paused ? PLT_SOUND_WAITING : PLT_SOUND_PLAYING;
+  sound.elapsed_ms = static_cast<u32>(list.elapsed * 1000);
+  sound.length_ms = static_cast<u32>(track.seconds * 1000);
+  sound.loop = track.loop;
+  sound.state = g_paused ? PLT_SOUND_WAITING : PLT_SOUND_PLAYING;
   return sound;
 }
 
 // False when the list is over.
 bool Tick(s_List* list, float dt) {
-  list->volume.Tick(dt), list->all.Tick(dt);
+  list->volume.Tick(dt);
+  list->all.Tick(dt);
   if (list->ends && list->volume.value * list->all.value == 0) return false;
   list->elapsed += dt;
   const s_Track& track = list->tracks[list->track];
   if (list->elapsed < track.seconds) return true;
-  if (track.loop) return list->elapsed = Wrap(list->elapsed, track.seconds), true;
+  if (track.loop) {
+    list->elapsed = Wrap(list->elapsed, track.seconds);
+    return true;
+  }
   list->elapsed = 0;
   if (++list->track >= list->tracks.size()) return false;
   list->number = ACT_NextNumber();
@@ -139,9 +148,13 @@ void MUS_AddHeard(std::vector<s_SND_Heard>* out) {
   for (const s_List& list : g_lists) {
     const s_Track& track = list.tracks[list.track];
     s_SND_Heard heard;
-    heard.number = list.number, heard.file = &track.file;
-    heard.is_loop = track.loop, heard.is_running = !g_paused, heard.priority = WINS;
-    heard.gain = GetGain(list), heard.elapsed = list.elapsed;
+    heard.number = list.number;
+    heard.file = &track.file;
+    heard.is_loop = track.loop;
+    heard.is_running = !g_paused;
+    heard.priority = WINS;
+    heard.gain = GetGain(list);
+    heard.elapsed = list.elapsed;
     out->push_back(heard);
   }
 }
@@ -155,17 +168,18 @@ void SNDS_Music_StopAll() {
 void SNDS_Music_StopFade(u32 channel, u32 ms) { COM_MusicMng_Stop(channel, ms * 0.001f); }
 
 u32 COM_MusicMng_Play(const char* path, s_NOD*) {
-  if (!path || !*path || g_lists.size() >= k_max_lists) return 0;
+  if (!path || !*path || g_lists.size() >= MAX_LISTS) return 0;
   s_List list;
   list.tracks = ReadTracks(path);
   if (list.tracks.empty()) return 0;
-  list.id = g_next_list++, list.path = path;
+  list.id = g_next_list++;
+  list.path = path;
   ACT_Record(Describe(list));
   g_lists.push_back(std::move(list));
   return g_lists.back().id;
 }
 
-int COM_MusicMng_IsPlaying(u32 id) { return Find(id) != nullptr; }
+bool COM_MusicMng_IsPlaying(u32 id) { return Find(id) != nullptr; }
 
 void COM_MusicMng_Stop(u32 id, float seconds) {
   s_List* list = Find(id);
@@ -184,7 +198,7 @@ float COM_MusicMng_GetUserParam(u32 id, u32 index) {
 }
 
 // What starts later keeps its own volume: a failed mission fades the old music and then plays its own.
-void COM_MusicMng_SetVolumeFadeAll(float volume, float seconds, int stop_at_end) {
+void COM_MusicMng_SetVolumeFadeAll(float volume, float seconds, bool stop_at_end) {
   for (s_List& list : g_lists) {
     list.all.Set(volume, seconds);
     list.ends |= stop_at_end && volume <= 0;
@@ -215,13 +229,13 @@ void COM_MusicMng_Save() {
 void COM_MusicMng_Load(const s_SAV_Reader& in) {
   g_lists.clear();
   const u32 count = in.Word();
-  for (u32 i = 0; i < count && i < k_max_lists && !in.Failed(); i++) {
+  for (u32 i = 0; i < count && i < MAX_LISTS && !in.Failed(); i++) {
     s_List list;
     float volume = 1;
     in(list.id, list.path, list.track);
     in.Block(&list.elapsed, sizeof list.elapsed);
     in.Block(&volume, sizeof volume);
-    if (in.Failed() || list.id < k_first_id || Find(list.id)) continue;
+    if (in.Failed() || list.id < FIRST_ID || Find(list.id)) continue;
     list.tracks = ReadTracks(list.path.c_str());
     if (list.track >= list.tracks.size() || !(list.elapsed >= 0)) continue;
     list.volume.Set(volume, 0);

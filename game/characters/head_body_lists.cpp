@@ -7,11 +7,11 @@
 #include "game/characters/models.h"
 
 namespace {
-constexpr size_t k_name_length = 31;
+constexpr size_t NAME_LENGTH = 31;
 
 // False, with a line in the log, for names that would not fit where the game stores them.
 bool TakeText(const std::string& from, const char* path, std::string* out) {
-  if (from.size() > k_name_length) {
+  if (from.size() > NAME_LENGTH) {
     LG(LOG_WARNING, "%s: name too long: %s", path, from);
     return false;
   }
@@ -43,7 +43,8 @@ bool ReadIni(s_COM_IFB* ini, const char* path) {
 }  // namespace
 
 void c_GAM_PL_Common::ReadHeads(const char* path) {
-  heads.clear(), head_groups.clear();
+  heads.clear();
+  head_groups.clear();
   s_COM_IFB ini;
   if (!ReadIni(&ini, path)) return;
   for (const s_COM_IFB_Group& section : ini.groups) {
@@ -111,4 +112,8 @@ void c_GAM_PL_Common::ReleaseHeadGroup(u32 group) {
   if (group < head_groups.size()) head_groups[group].heads.clear();
 }
 
-void c_GAM_PL_Common::ReleaseNameTables() { heads.clear(), head_groups.clear(), bodies.clear(); }
+void c_GAM_PL_Common::ReleaseNameTables() {
+  heads.clear();
+  head_groups.clear();
+  bodies.clear();
+}

@@ -13,7 +13,7 @@
 
 namespace {
 
-constexpr int SWITCH_COMMAND = 1;
+constexpr bool SWITCH_COMMAND = true;
 constexpr size_t MAX_VERTICES = 25000;
 constexpr u32 WHITE = 0xFFFFFFFF;
 
@@ -82,7 +82,10 @@ void ED_MAP_ComputeContours() {
 
 iptr ED_MAP_ContourDlgProc(s_WND* dlg, u32 msg, uptr w, iptr) {
   constexpr int STEP = 1052;
-  if (msg == WM_INITDIALOG) return ED_SetItemNumber(dlg, STEP, "%f", step), 1;
+  if (msg == WM_INITDIALOG) {
+    ED_SetItemNumber(dlg, STEP, "%f", step);
+    return 1;
+  }
   if (msg == WM_COMMAND && LoWord(w) == IDCANCEL) EndDialog(dlg, 0);
   if (msg != WM_COMMAND || LoWord(w) != IDOK) return 0;
   const float typed = ED_GetItemFloat(dlg, STEP);
@@ -97,12 +100,12 @@ iptr ED_MAP_ContourDlgProc(s_WND* dlg, u32 msg, uptr w, iptr) {
 
 }  // namespace
 
-int GAM_ED_MAP_ContourLinesManager(int command) {
+bool GAM_ED_MAP_ContourLinesManager(bool command) {
   if (command != SWITCH_COMMAND)
     ED_DrawLineList(lines);
   else if (!lines.empty())
     lines = {};
   else if (ED_RunDialog("#177", ED_MAP_ContourDlgProc) == 1)
     ED_MAP_ComputeContours();
-  return 0;
+  return false;
 }

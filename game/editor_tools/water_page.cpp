@@ -56,7 +56,7 @@ void ED_WATER_WalkShapes(s_NOD* nod, std::set<u16>* materials) {
 }
 
 void ED_WATER_AddType(u16 code) {
-  const c_COM_ColMat* material = COM_COLMAT_GetFromName(code, 0);
+  const c_COM_ColMat* material = COM_COLMAT_GetFromName(code, false);
   const auto same = [code](const s_ED_WaterType& type) { return LoWord(type.material) == code; };
   if (!material || !material->is_water || std::ranges::any_of(ED_water_types, same) ||
       ED_water_types.size() >= ED_MAX_WATER_TYPES)
@@ -145,7 +145,8 @@ template <class F>
 void ForFileFields(s_ED_WaterType* type, F field) {
   for (float& value : type->values) field(value);
   for (u8& part : type->colour) field(part);
-  field(type->value6), field(type->value7);
+  field(type->value6);
+  field(type->value7);
 }
 
 void Export(s_ED_WaterType* type) {
@@ -174,7 +175,10 @@ void Command(int id, u32 code) {
     current = LST_Sel(page.Control(TYPES));
     ShowType();
   }
-  if (id == REFRESH) FollowScene(), ED_WATER_FillPage();
+  if (id == REFRESH) {
+    FollowScene();
+    ED_WATER_FillPage();
+  }
   if (id == LIVE_EDIT) live_edit = IsDlgButtonChecked(page.window, LIVE_EDIT);
   if (id == IDCANCEL) ED_FocusView();
   TakeRendererEdit(id);

@@ -34,9 +34,9 @@ c_BES_Ladder* c_GNT_Ladders::FindLadder(const s_NOD* node) const {
   return nullptr;
 }
 
-void c_GNT_Ladders::EnableLadder(c_BES_Ladder* ladder, int enabled, int announce) {
+void c_GNT_Ladders::EnableLadder(c_BES_Ladder* ladder, bool enabled, bool announce) {
   if (!ladder) return;
-  ladder->enabled = enabled != 0;
+  ladder->enabled = enabled;
   if (announce && ladder->list_index >= 0)
     GNT_SendToClients(GNT_Others(), SRV_LADDERS_STATUS,
                       s_MSG_Ladder{static_cast<u8>(ladder->list_index), static_cast<u8>(ladder->enabled)});
@@ -47,7 +47,10 @@ void c_GNT_Ladders::ReceiveLadders(const s_MSG_Ladders& m) {
   Release();
   for (const s_MSG_NodState& told : m.ladders) {
     c_BES_Ladder* const ladder = GNT_Named(COM_LADDER_Get(told.nod.entity, told.nod.id));
-    if (ladder) ladder->enabled = told.state, ladder->list_index = static_cast<i32>(list.size());
+    if (ladder) {
+      ladder->enabled = told.state;
+      ladder->list_index = static_cast<i32>(list.size());
+    }
     list.push_back(ladder);
   }
 }

@@ -48,7 +48,10 @@ static std::string ScriptPath(const s_NOD* nod) {
 
 static u32 LoadNamed(const s_NOD* nod) {
   const std::string path = ScriptPath(nod);
-  if (path.empty()) return LG(LOG_WARNING, "%s has no model to find '%s' beside", nod->dev_name, nod->text), 0;
+  if (path.empty()) {
+    LG(LOG_WARNING, "%s has no model to find '%s' beside", nod->dev_name, nod->text);
+    return 0;
+  }
   const std::string label = FMT_Text("OBJ : %s  [editor: %s.c]", nod->dev_name, path);
   COM_INFW_SetText("%s", label);
   const u32 script = GAM_SCR_Load(path.c_str(), label.c_str());
@@ -186,7 +189,9 @@ void c_GM_Level::ObjScr_Tick(s_NOD* nod, float dt) {
 
 void c_GM_Level::ObjScr_Message(s_NOD* nod, u32 p1, u32 p2, u32 p3, const c_Vector3* vector) {
   s_GAM_ObjScriptEvent event = Event(OEV_MESSAGE);
-  event.p1 = p1, event.p2 = p2, event.p3 = p3;
+  event.p1 = p1;
+  event.p2 = p2;
+  event.p3 = p3;
   if (vector) event.vec = *vector;
   Raise(nod, event);
 }
@@ -205,10 +210,10 @@ void c_GM_Level::UseSceneObject(s_NOD* nod, c_GNT_player* player) {
   Raise(BES_NOD_FindParentScript(nod), event);
 }
 
-int c_GM_Level::ObjScr_CanUse(s_NOD* nod, c_GNT_player* player, u32* flag, std::u16string* text) {
+bool c_GM_Level::ObjScr_CanUse(s_NOD* nod, c_GNT_player* player, u32* flag, std::u16string* text) {
   s_NOD* scripted = BES_NOD_FindParentScript(nod);
   text->clear();
-  if (!scripted) return 1;
+  if (!scripted) return true;
   const u32 script = scripted->obj_script->script;
   s_GAM_ObjScriptEvent event = Event(OEV_CAN_USE, nod);
   event.p1 = SCR_H(player);
@@ -224,7 +229,7 @@ int c_GM_Level::ObjScr_CanUse(s_NOD* nod, c_GNT_player* player, u32* flag, std::
 static int RaiseData(u32 code, s_NOD* nod, const void* data, u32 size) {
   if (!nod || !nod->obj_script) return 0;
   s_GAM_ObjScriptEvent event = Event(code);
-  event.data = SCR_Share(const_cast<void*>(data), size, 0);
+  event.data = SCR_Share(const_cast<void*>(data), size, false);
   event.len = size;
   return Raise(nod, event);
 }
@@ -261,7 +266,9 @@ void c_GM_Level::ObjScr_VehicleWheel(s_NOD* nod, u32 wheel, const s_GM_VehicleIn
     SCR_ExecScript(script, &event);
     GAM_SCR_TellFailure(script);
   }
-  *torque_share = event.answer[0], *brake = event.answer[1], *speed_limit = event.answer[2];
+  *torque_share = event.answer[0];
+  *brake = event.answer[1];
+  *speed_limit = event.answer[2];
 }
 
 void c_GM_Level::ObjScr_VehiclePhysics(s_NOD* nod, s_NOD* root, const s_GM_VehicleInput& input, u32 wheel_contacts,

@@ -106,7 +106,7 @@ u32 ED_GetNodeTypeRights(u32 kind, const s_NOD* nod) {
 
 // ---- shown and hidden ----
 
-int ED_IsNodeKindHidden(const s_NOD* nod) {
+bool ED_IsNodeKindHidden(const s_NOD* nod) {
   if (nod->kind == NK_MODEL) return ED_SpecialObj_IsKindHidden(nod);
   if (nod->kind == NK_OBJECT && nod->flags & NF_SPECIAL_OBJECT) {
     const s_NOD* root = BES_GetParentEntity(const_cast<s_NOD*>(nod));
@@ -126,11 +126,11 @@ u32 ED_GetShowHideMask() {
   return mask;
 }
 
-void ED_NOD_Hide(s_NOD* nod, int only_this) {
+void ED_NOD_Hide(s_NOD* nod, bool only_this) {
   nod->flags |= NF_LOCKED;
   if (only_this) return;
   for (s_NOD* child : nod->children)
-    if (!(child->flags & NF_ENTITY)) ED_NOD_Hide(child, 0);
+    if (!(child->flags & NF_ENTITY)) ED_NOD_Hide(child, false);
 }
 
 void ED_NOD_Unhide(s_NOD* nod) {
@@ -146,8 +146,8 @@ static auto PortalProps(s_NOD* nod) {
   return std::tie(p.closing, p.items_closing, p.start_fading, p.dist4, p.r, p.g, p.b, p.flags);
 }
 
-int ED_NOD_SamePortalProps(const s_NOD* a, const s_NOD* b) {
-  if (a == b) return 1;
+bool ED_NOD_SamePortalProps(const s_NOD* a, const s_NOD* b) {
+  if (a == b) return true;
   return a->kind == NK_PORTAL && b->kind == NK_PORTAL && a->data && b->data &&
          PortalProps(const_cast<s_NOD*>(a)) == PortalProps(const_cast<s_NOD*>(b));
 }
@@ -220,8 +220,10 @@ void ED_NOD_RestoreObjectSettings(s_NOD* root, const std::vector<s_ED_ObjectSett
     s_NOD* nod = BES_GetSubEntity(root, saved.id);
     if (!nod || nod->kind != NK_OBJECT || !nod->obj) continue;
     I3D_obj* obj = nod->obj;
-    obj->lgt_b = std::max(saved.ambient, 0.0f), obj->lgt_a = std::max(saved.directional, 0.0f);
-    obj->lgt_c = saved.light_c, obj->lgt_d = saved.light_d;
+    obj->lgt_b = std::max(saved.ambient, 0.0f);
+    obj->lgt_a = std::max(saved.directional, 0.0f);
+    obj->lgt_c = saved.light_c;
+    obj->lgt_d = saved.light_d;
     std::ranges::copy(saved.density, obj->density);
     obj->flags = (obj->flags & I3D_OBJ_MODEL_FLAGS) | (saved.flags & ~I3D_OBJ_MODEL_FLAGS);
     ED_NOD_UnlinkAllSectors(nod);

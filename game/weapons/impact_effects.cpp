@@ -57,10 +57,12 @@ bool IsMarkWorthwhile(const s_COM_ColMat_MissileGroup& entry, const s_GM_DropSpr
 
 s_TPR_Request MakeRequest(const s_GM_DropSprite& sprite, const c_Vector3& at, const c_Vector3& normal) {
   s_TPR_Request request;
-  request.eye = at + normal, request.target = at;
+  request.eye = at + normal;
+  request.target = at;
   request.size = sprite.size * (1 + GAM_FRandSym(0.1f));
-  request.rotation = sprite.turn ? GAM_FRandSym(k_pi) : 0;
-  request.facing = FACING, request.offset = MARK_OFFSET;
+  request.rotation = sprite.turn ? GAM_FRandSym(PI) : 0;
+  request.facing = FACING;
+  request.offset = MARK_OFFSET;
   return request;
 }
 
@@ -87,7 +89,8 @@ void c_GM_WeapSystem::ImpactEffect(const c_Vector3& point, const s_GM_MissileTyp
   const s_GM_DropSprite& sprite = GetDropSprite(entry->drop);
   if (marks.size() >= WEAP_MARKS || mark_buffer.empty() || !IsMarkWorthwhile(*entry, sprite, point)) return;
   s_TPR_Request request = MakeRequest(sprite, point, face->n);
-  request.limit = MARK_TRIANGLES, request.vtx = mark_buffer.data();
+  request.limit = MARK_TRIANGLES;
+  request.vtx = mark_buffer.data();
   COM_TPR_calculate(&request);
   if (request.made) AddMark(request.made, mark_buffer.data(), *entry, nullptr);
 }
@@ -110,7 +113,8 @@ void c_GM_WeapSystem::ObjectImpactEffect(s_NOD* object, const c_Vector3& point, 
   const c_cface* const first = COM_Tesmor_EnumObjectShootFacesLocalSpaceFirst(object, &near);
   if (!first) return;
   s_TPR_Request request = MakeRequest(sprite, local, local_normal);
-  request.limit = WEAP_MARK_TRIANGLES, request.vtx = mark_buffer.data();
+  request.limit = WEAP_MARK_TRIANGLES;
+  request.vtx = mark_buffer.data();
   GAM_WEAP_ProjectMarkOnFaces(&request, first);
   if (request.made) AddMark(request.made, mark_buffer.data(), *entry, object);
 }
@@ -135,16 +139,17 @@ void GAM_WEAP_ProjectMarkOnFaces(s_TPR_Request* request, const c_cface* face) {
 }
 
 void c_GM_WeapSystem::PlayerHitEffect(const c_Vector3& point, u32 group, const c_GM_player* victim, u32 part,
-                                      int friendly) {
-  const s_COM_ColMat_MissileGroup* const entry = COM_ColMat_Get_MissileGroup(group, COM_COLMAT_GetFromName(FLESH, 1));
+                                      bool friendly) {
+  const s_COM_ColMat_MissileGroup* const entry =
+      COM_ColMat_Get_MissileGroup(group, COM_COLMAT_GetFromName(FLESH, true));
   if (entry) {
     // By body part, from near and from afar.
-    static constexpr u32 blood[PL_PARTS][2] = {{13, 14}, {6, 10}, {11, 12}, {11, 12}, {15, 12}, {15, 12}};
+    static constexpr u32 BLOOD[PL_PARTS][2] = {{13, 14}, {6, 10}, {11, 12}, {11, 12}, {15, 12}, {15, 12}};
     if (!victim->IsLocalPlayer() && part < PL_PARTS && !(friendly && part == PL_PART_HEAD)) {
       const c_PROF3_Scope measured(PROF_HIT_PARTICLES);
       const I3D_CameraProp& camera = *REN_Get_REN_camera();
       const bool far = point.Dist(camera.pos) * camera.dist_scale >= 10;
-      PTC_Create_Static(blood[part][far], point, (entry->particle ? 1 : 0.4f) * (friendly ? 0.33f : 1),
+      PTC_Create_Static(BLOOD[part][far], point, (entry->particle ? 1 : 0.4f) * (friendly ? 0.33f : 1),
                         friendly ? 1.5f : 1, 0);
     }
     const c_PROF3_Scope measured(PROF_HIT_SOUNDS);
@@ -152,18 +157,20 @@ void c_GM_WeapSystem::PlayerHitEffect(const c_Vector3& point, u32 group, const c
   }
 }
 
-int c_GM_WeapSystem::ImpactExplosion(const c_Vector3& point) {
-  if (!GAM_impact_explosions || GNT_game.IsMultiplayer() || !GNT_game.IsServer()) return 0;
+bool c_GM_WeapSystem::ImpactExplosion(const c_Vector3& point) {
+  if (!GAM_impact_explosions || GNT_game.IsMultiplayer() || !GNT_game.IsServer()) return false;
   const c_Vector3 to_camera = REN_Get_REN_camera()->pos - point;
   const float distance = to_camera.Length();
   s_GM_explosion explosion;
   explosion.flags = EXPL_NO_SCORCH;
   explosion.center = point + to_camera * (distance > 2 ? 1 / distance : 0.5f);
-  explosion.radius = 3, explosion.damage = 200, explosion.impulse = 500;
+  explosion.radius = 3;
+  explosion.damage = 200;
+  explosion.impulse = 500;
   explosion.particles = 51 + static_cast<u32>(crt_rand()) % 3;
   explosion.ComputeDirs();
   AddEffect(explosion);
-  return 1;
+  return true;
 }
 
 // ---- passing by ----
@@ -192,8 +199,8 @@ void c_GM_WeapSystem::NearMissEffect(u32 group, const c_Vector3& start, const c_
   if (entry->sound) GAM_WEAP_PlaySound(entry->sound, at, SOUND_IMPACT);
 }
 
-int c_GM_WeapSystem::IsNearCamera(s_NOD* object, u32 form) {
-  if (!GNT_game.IsRunning() || !object->phs || !object->phs->design || !object->pos) return 0;
+bool c_GM_WeapSystem::IsNearCamera(s_NOD* object, u32 form) {
+  if (!GNT_game.IsRunning() || !object->phs || !object->phs->design || !object->pos) return false;
   u32(&counters)[3] = form == NEAR_SHOT ? unseen_missiles : unseen_explosions;
   c_Vector3 size, at;
   COM_Tesmor_GetBboxSize(object->phs->design, &size);
@@ -201,11 +208,17 @@ int c_GM_WeapSystem::IsNearCamera(s_NOD* object, u32 form) {
   const float reach = form == NEAR_SHOT ? 25 * edge + 10 : 30 * edge + 20;
   object->pos->GetWorldPos(&at);
   const c_Vector3& eye = REN_Get_REN_camera()->pos;
-  if (at.Dist2(eye) > reach * reach) return counters[1]++, 0;
+  if (at.Dist2(eye) > reach * reach) {
+    counters[1]++;
+    return false;
+  }
   const c_SPO_Walker* const walker = COM_Tesmor_GetObjectSPOWalker(object);
   c_SPO_Sector* const camera_sector = COM_SPO_GetSceneCameraSector();
   if (walker && walker->sector && camera_sector &&
-      !COM_SPO_IsPointTouchableFromPoint(&eye, camera_sector, &at, walker->sector, reach))
-    return counters[2]++, 0;
-  return counters[0]++, 1;
+      !COM_SPO_IsPointTouchableFromPoint(&eye, camera_sector, &at, walker->sector, reach)) {
+    counters[2]++;
+    return false;
+  }
+  counters[0]++;
+  return true;
 }

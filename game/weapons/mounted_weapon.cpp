@@ -37,28 +37,49 @@ constexpr u32 TURN_SOUND_FLAGS = SNDS_PLACED | SNDS_OWN_VOLUME | 0x7700;
 // ---- life ----
 
 void c_GM_mwp::Init(const s_SC_MWP_Create& record) {
-  on_vehicle = record.on_vehicle, flags = record.flags;
-  placed = GM_mwps.placing != 0, placed_weapon = GM_mwps.placing_weapon;
-  std::copy_n(record.script_values, 2, script_values), std::copy_n(record.more_values, 2, more_values);
-  nod = record.nod, base = record.base, pitch_nod = record.pitch, yaw_nod = record.yaw;
-  direction_nod = record.direction, camera_nod = record.camera, use_nod = record.use, entry_nod = record.entry;
+  on_vehicle = record.on_vehicle;
+  flags = record.flags;
+  placed = GM_mwps.placing;
+  placed_weapon = GM_mwps.placing_weapon;
+  std::copy_n(record.script_values, 2, script_values);
+  std::copy_n(record.more_values, 2, more_values);
+  nod = record.nod;
+  base = record.base;
+  pitch_nod = record.pitch;
+  yaw_nod = record.yaw;
+  direction_nod = record.direction;
+  camera_nod = record.camera;
+  use_nod = record.use;
+  entry_nod = record.entry;
   if (const s_NOD* const entity = BES_GetParentEntity(nod)) id = entity->entity;
-  use_radius = record.use_radius, use_distance = record.use_distance;
+  use_radius = record.use_radius;
+  use_distance = record.use_distance;
   if (record.use_cosine != 0) use_cosine = record.use_cosine;
-  yaw_min = record.yaw_min, yaw_max = record.yaw_max, pitch_min = record.pitch_min, pitch_max = record.pitch_max;
-  sensitivity = record.sensitivity, pitch_speed = record.pitch_speed, yaw_speed = record.yaw_speed;
-  weapon_type = record.weapon, flash_rotation = record.flash_rotation, turn_sound = record.turn_sound;
-  heat_per_shot = record.heat_per_shot, cooling = record.cooling, barrel_length = record.barrel_length;
+  yaw_min = record.yaw_min;
+  yaw_max = record.yaw_max;
+  pitch_min = record.pitch_min;
+  pitch_max = record.pitch_max;
+  sensitivity = record.sensitivity;
+  pitch_speed = record.pitch_speed;
+  yaw_speed = record.yaw_speed;
+  weapon_type = record.weapon;
+  flash_rotation = record.flash_rotation;
+  turn_sound = record.turn_sound;
+  heat_per_shot = record.heat_per_shot;
+  cooling = record.cooling;
+  barrel_length = record.barrel_length;
   if (record.anim_folder) anim_folder = record.anim_folder;
-  sound_pitch = pitch = (pitch_min + pitch_max) / 2, sound_yaw = yaw = (yaw_min + yaw_max) / 2;
-  first_pitch_rot = GM_PartPlace(pitch_nod).rotation.x, first_yaw_rot = GM_PartPlace(yaw_nod).rotation.z;
+  sound_pitch = pitch = (pitch_min + pitch_max) / 2;
+  sound_yaw = yaw = (yaw_min + yaw_max) / 2;
+  first_pitch_rot = GM_PartPlace(pitch_nod).rotation.x;
+  first_yaw_rot = GM_PartPlace(yaw_nod).rotation.z;
 
   const bool several = record.barrel_count > 1 && record.barrels;
   barrels.resize(several ? std::min(record.barrel_count, MWP_BARRELS) : 1);
   for (size_t i = 0; i < barrels.size(); i++) {
     s_Barrel& b = barrels[i];
     b.nod = several ? record.barrels[i].nod : record.barrel;
-    b.flash = BES_FindNodNameBegin(several ? b.nod : base, "flash", 5, 0, 0);
+    b.flash = BES_FindNodNameBegin(several ? b.nod : base, "flash", 5, false, 0);
     if (b.flash) b.flash->flags |= NF_NOT_RENDERED;
   }
   MeasureUseDirection();
@@ -82,7 +103,8 @@ void c_GM_mwp::Release() {
   if (!GM_Retire(this)) return;
   GM_Forget(e_GM_Gone::gun, this);
   ReleaseSound();
-  GM_TurnPart(pitch_nod, AXIS_X, first_pitch_rot), GM_TurnPart(yaw_nod, AXIS_Z, first_yaw_rot);
+  GM_TurnPart(pitch_nod, AXIS_X, first_pitch_rot);
+  GM_TurnPart(yaw_nod, AXIS_Z, first_yaw_rot);
   for (c_ske_stream*& stream : anims) GM_ReleaseLinkAnim(&stream);
   if (weapon) weapon->Release();
 }
@@ -105,7 +127,7 @@ u32 c_GM_mwp::Activate(u32 player) {
   return user;
 }
 
-void c_GM_mwp::Deactivate(int send) {
+void c_GM_mwp::Deactivate(bool send) {
   const c_GM_player* const character = GetUser();
   if (send && character && GM_IsLocal(character->control))
     GNT_SendToServer(CLN_MWP_USING_CHANGE, s_MSG_MwpUse{id, static_cast<u16>(user), 0});
@@ -114,40 +136,44 @@ void c_GM_mwp::Deactivate(int send) {
 
 c_GM_player* c_GM_mwp::GetUser() const { return user ? GM_CharacterById(user) : nullptr; }
 
-int c_GM_mwp::UseTest(const c_Vector3& eye, const c_Vector3& direction, c_GM_player* character) {
-  if (on_vehicle || user || !use_nod) return 0;
+bool c_GM_mwp::UseTest(const c_Vector3& eye, const c_Vector3& direction, c_GM_player* character) {
+  if (on_vehicle || user || !use_nod) return false;
   const c_Vector3 at = GM_PartPos(use_nod), way = at - eye;
   const float distance = way.Length();
   c_Vector3 nearest;
   CALC_NearestPointLine(&at, &eye, &direction, &nearest);
-  if (!(distance <= use_distance) || !(nearest.Dist(at) <= use_radius)) return 0;
+  if (!(distance <= use_distance) || !(nearest.Dist(at) <= use_radius)) return false;
   const c_Vector3 ahead{use_direction.x, use_direction.y, 0};
   return Ratio(way.Dot(ahead), distance, 1) >= use_cosine && direction.Dot(ahead) >= 0 && CanUseFrom(character);
 }
 
-int c_GM_mwp::CanUseFrom(c_GM_player* character) {
-  if (!character->collision.shape || !entry_nod) return 1;
+bool c_GM_mwp::CanUseFrom(c_GM_player* character) {
+  if (!character->collision.shape || !entry_nod) return true;
   character->MoveColBody(GM_PartPos(entry_nod), PL_STAND);
-  const int blocked = COM_COL_SphDO_CollideStatic(character->collision.shape, COL_MASK_STATIC | COL_MASK_BODIES);
+  const bool blocked = COM_COL_SphDO_CollideStatic(character->collision.shape, COL_MASK_STATIC | COL_MASK_BODIES);
   character->UpdateColObject();
   return !blocked;
 }
 
-int c_GM_mwp::GetEntryPoint(c_Vector3* pos, float* heading) const {
-  if (!entry_nod) return 0;
-  *pos = GM_PartPos(entry_nod), *heading = GM_PartHeading(entry_nod);
-  return 1;
+bool c_GM_mwp::GetEntryPoint(c_Vector3* pos, float* heading) const {
+  if (!entry_nod) return false;
+  *pos = GM_PartPos(entry_nod);
+  *heading = GM_PartHeading(entry_nod);
+  return true;
 }
 
-int c_GM_mwp::GetEntryTransform(c_Vector3* pos, c_Vector3* angles) const {
-  if (!entry_nod) return 0;
+bool c_GM_mwp::GetEntryTransform(c_Vector3* pos, c_Vector3* angles) const {
+  if (!entry_nod) return false;
   c_Vector3 scale;
   GAM_MAT_Decompose(GM_PartMatrix(entry_nod), &angles->x, &angles->y, &angles->z, &scale.x, &scale.y, &scale.z, &pos->x,
                     &pos->y, &pos->z);
-  return 1;
+  return true;
 }
 
-void c_GM_mwp::GetLinkInfo(u32* entity, u64* nod_id) const { *entity = id, *nod_id = nod ? nod->id : 0; }
+void c_GM_mwp::GetLinkInfo(u32* entity, u64* nod_id) const {
+  *entity = id;
+  *nod_id = nod ? nod->id : 0;
+}
 
 // ---- firing ----
 
@@ -160,14 +186,14 @@ void c_GM_mwp::RequestFire() {
 }
 
 void c_GM_mwp::OnShot(c_GM_player* shooter, float flash_time) {
-  constexpr float kick = 0.01f, kick_time = 0.1f;
+  constexpr float KICK = 0.01f, KICK_TIME = 0.1f;
   s_Barrel& b = barrels[barrel];
   b.time = b.length = flash_time;
   if (flash_rotation == 0)
-    b.rotation = GAM_FRandSym(k_pi);
+    b.rotation = GAM_FRandSym(PI);
   else
-    b.rotation = flash_rotation > k_pi ? 0 : static_cast<float>(crt_rand() % 100) * flash_rotation;
-  if (shooter) shooter->view.shake.StartKick({GAM_FRandSym(kick), GAM_FRandSym(kick), GAM_FRandSym(kick)}, kick_time);
+    b.rotation = flash_rotation > PI ? 0 : static_cast<float>(crt_rand() % 100) * flash_rotation;
+  if (shooter) shooter->view.shake.StartKick({GAM_FRandSym(KICK), GAM_FRandSym(KICK), GAM_FRandSym(KICK)}, KICK_TIME);
   heat = std::min(heat + heat_per_shot, 1.0f);
 }
 
@@ -183,7 +209,7 @@ void c_GM_mwp::DoTick(float dt) {
   if (weapon) TickWeapon(dt);
   if (GM_IsRetired(this)) return;
   if (turn_sound) TickSound(dt);
-  if (std::exchange(taken_up, 0)) GM_mwps.Remove(id, 1);
+  if (std::exchange(taken_up, 0)) GM_mwps.Remove(id, true);
 }
 
 void c_GM_mwp::TickHeat(float dt) {
@@ -201,7 +227,8 @@ void c_GM_mwp::TickFlashes(float dt) {
     b.flash->flags &= ~u32{NF_NOT_RENDERED};
     const float share = std::clamp(Ratio(b.time, b.length, 1), 0.0f, 1.0f);
     s_POS_Transform place = GM_PartPlace(b.flash);
-    place.scale = {share, share, share}, place.rotation.y = b.rotation;
+    place.scale = {share, share, share};
+    place.rotation.y = b.rotation;
     GM_SetPartPlace(b.flash, place);
     if (b.flash->obj) b.flash->obj->alpha = static_cast<u32>(share * 255);
     b.time -= dt;
@@ -212,16 +239,20 @@ void c_GM_mwp::TickFlashes(float dt) {
 void c_GM_mwp::TickWeapon(float dt) {
   s_GM_pl_input input;
   input.fire_held = input.fire_pressed = std::exchange(fires, 0);
-  GAM_Measured(PROF_MOUNTED_WEAPON_TICK, [&] { weapon->DoTick(dt * static_cast<float>(barrels.size()), 1, &input); });
+  GAM_Measured(PROF_MOUNTED_WEAPON_TICK,
+               [&] { weapon->DoTick(dt * static_cast<float>(barrels.size()), true, &input); });
   if (barrels.size() < 2 || !switches_barrel || weapon->CanShoot() != WEAP_READY) return;
   NextBarrel();
   switches_barrel = 0;
 }
 
 void c_GM_mwp::TickSound(float dt) {
-  constexpr float least_turn = 0.00001f;
-  const bool turns = std::fabs(pitch - sound_pitch) > least_turn || std::fabs(yaw - sound_yaw) > least_turn;
-  if (turns) sound_pitch = pitch, sound_yaw = yaw;
+  constexpr float LEAST_TURN = 0.00001f;
+  const bool turns = std::fabs(pitch - sound_pitch) > LEAST_TURN || std::fabs(yaw - sound_yaw) > LEAST_TURN;
+  if (turns) {
+    sound_pitch = pitch;
+    sound_yaw = yaw;
+  }
   turn_level = std::clamp(turn_level + (turns ? dt : -dt), 0.0f, TURN_LEVEL_MOST);
   if (sound && sound->refs < 2) return ReleaseSound();  // it has ended
   const bool starts = !sound && turn_level > TURN_LEVEL_HEARD;
@@ -251,23 +282,52 @@ namespace {
 // `with_weapon` gets its turn where the weapon's own part stands.
 template <class IO, class F>
 void LayoutSaved(IO& io, c_GM_mwp& g, F with_weapon) {
-  io.Value(g.on_vehicle), io.Value(g.placed), io.Value(g.placed_weapon), io.Value(g.flags);
-  io.Value(g.script_values), io.Value(g.id);
+  io.Value(g.on_vehicle);
+  io.Value(g.placed);
+  io.Value(g.placed_weapon);
+  io.Value(g.flags);
+  io.Value(g.script_values);
+  io.Value(g.id);
   for (s_NOD** part : {&g.nod, &g.base, &g.pitch_nod, &g.yaw_nod, &g.direction_nod, &g.camera_nod, &g.use_nod})
     io.Nod(*part);
-  io.Size(g.barrels, 20), io.Value(g.barrel), io.Value(g.switches_barrel);
+  io.Size(g.barrels, 20);
+  io.Value(g.barrel);
+  io.Value(g.switches_barrel);
   for (c_GM_mwp::s_Barrel& b : g.barrels) io.Nod(b.nod);
   io.Nod(g.entry_nod);
-  io.Value(g.use_radius), io.Value(g.use_distance);
-  io.Value(g.yaw_min), io.Value(g.yaw_max), io.Value(g.pitch_min), io.Value(g.pitch_max);
-  io.Value(g.sensitivity), io.Value(g.more_values);
-  for (c_GM_mwp::s_Barrel& b : g.barrels) io.Nod(b.flash), io.Value(b.time), io.Value(b.length), io.Value(b.rotation);
-  io.Value(g.weapon_type), io.Value(g.pitch_speed), io.Value(g.yaw_speed), io.Value(g.flash_rotation);
-  io.Value(g.pitch), io.Value(g.yaw), io.Value(g.death_time), io.Value(g.anim_folder);
+  io.Value(g.use_radius);
+  io.Value(g.use_distance);
+  io.Value(g.yaw_min);
+  io.Value(g.yaw_max);
+  io.Value(g.pitch_min);
+  io.Value(g.pitch_max);
+  io.Value(g.sensitivity);
+  io.Value(g.more_values);
+  for (c_GM_mwp::s_Barrel& b : g.barrels) {
+    io.Nod(b.flash);
+    io.Value(b.time);
+    io.Value(b.length);
+    io.Value(b.rotation);
+  }
+  io.Value(g.weapon_type);
+  io.Value(g.pitch_speed);
+  io.Value(g.yaw_speed);
+  io.Value(g.flash_rotation);
+  io.Value(g.pitch);
+  io.Value(g.yaw);
+  io.Value(g.death_time);
+  io.Value(g.anim_folder);
   with_weapon();
-  io.Value(g.first_pitch_rot), io.Value(g.first_yaw_rot), io.Value(g.sound_pitch), io.Value(g.sound_yaw);
-  io.Value(g.turn_sound), io.Value(g.heat), io.Value(g.heat_per_shot), io.Value(g.cooling);
-  io.Value(g.overheated), io.Value(g.barrel_length);
+  io.Value(g.first_pitch_rot);
+  io.Value(g.first_yaw_rot);
+  io.Value(g.sound_pitch);
+  io.Value(g.sound_yaw);
+  io.Value(g.turn_sound);
+  io.Value(g.heat);
+  io.Value(g.heat_per_shot);
+  io.Value(g.cooling);
+  io.Value(g.overheated);
+  io.Value(g.barrel_length);
 }
 
 // A gun without a weapon has a weapon's part in the block all the same.

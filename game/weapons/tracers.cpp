@@ -19,7 +19,10 @@ bool FadeIn(s_GM_TracerPath* path) {
   s_GM_TracerPath out = *path;
   out.count = 0;
   const auto add = [&](const c_Vector3& point, float alpha) {
-    if (out.count < s_GM_TracerPath::POINTS) out.points[out.count] = point, out.alpha[out.count++] = alpha;
+    if (out.count < s_GM_TracerPath::POINTS) {
+      out.points[out.count] = point;
+      out.alpha[out.count++] = alpha;
+    }
   };
   float start = 0;  // of the segment, metres along the path
   for (u32 i = 0; i + 1 < path->count; i++) {
@@ -38,10 +41,10 @@ bool FadeIn(s_GM_TracerPath* path) {
 
 }  // namespace
 
-int c_GM_WeapSystem::AddTracer(const s_GM_TracerPath& path) {
-  if (tracers.size() >= WEAP_TRACERS || !(path.speed > 0) || !(path.length > 0) || !path.style) return 0;
+bool c_GM_WeapSystem::AddTracer(const s_GM_TracerPath& path) {
+  if (tracers.size() >= WEAP_TRACERS || !(path.speed > 0) || !(path.length > 0) || !path.style) return false;
   s_GM_TracerPath faded = path;
-  if (!FadeIn(&faded)) return 0;
+  if (!FadeIn(&faded)) return false;
   s_GM_Tracer tracer;
   static_cast<s_GM_TracerPath&>(tracer) = faded;
   tracer.count = 1;
@@ -51,13 +54,14 @@ int c_GM_WeapSystem::AddTracer(const s_GM_TracerPath& path) {
     const float step = way.Length();
     if (!(step > 0)) continue;
     tracer.segments[tracer.count - 1] = {length, step, way * (1 / step)};
-    tracer.points[tracer.count] = faded.points[i], tracer.alpha[tracer.count++] = faded.alpha[i];
+    tracer.points[tracer.count] = faded.points[i];
+    tracer.alpha[tracer.count++] = faded.alpha[i];
     length += step;
   }
-  if (tracer.count < 2) return 0;
+  if (tracer.count < 2) return false;
   tracer.end = length + tracer.length;
   tracers.push_back(tracer);
-  return 1;
+  return true;
 }
 
 void c_GM_WeapSystem::TickTracers(float dt) {

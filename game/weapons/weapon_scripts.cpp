@@ -70,22 +70,31 @@ void FillInput(const s_GM_pl_input& input, s_SC_Weapscr_info* out) {
 void c_tweap::SCR_Init() {
   if (!fpv_script) return;
   s_SC_Fpvscr_info info;
-  info.code = FPV_INIT, info.nod = SCR_H(fpv_display), info.weapon = id;
+  info.code = FPV_INIT;
+  info.nod = SCR_H(fpv_display);
+  info.weapon = id;
   Run(fpv_script, &info, "c_tweap::SCR_Init");
 }
 
 void c_tweap::SCR_Release() {
   if (!fpv_script) return;
   s_SC_Fpvscr_info info;
-  info.code = FPV_RELEASE, info.nod = SCR_H(fpv_display), info.weapon = id;
+  info.code = FPV_RELEASE;
+  info.nod = SCR_H(fpv_display);
+  info.weapon = id;
   Run(fpv_script, &info, "c_tweap::SCR_Release");
 }
 
 void c_weap::FillFpvInfo(s_SC_Fpvscr_info* out) const {
-  out->nod = SCR_H(type->fpv_display), out->weapon = type->id, out->weap = SCR_H(this);
+  out->nod = SCR_H(type->fpv_display);
+  out->weapon = type->id;
+  out->weap = SCR_H(this);
   out->player = PlayerHandle(owner);
-  out->batch = batch, out->magazine = GetCurBatchMagazineId();
-  out->rounds[0] = rounds[0], out->rounds[1] = rounds[1], out->bayonet = bayonet;
+  out->batch = batch;
+  out->magazine = GetCurBatchMagazineId();
+  out->rounds[0] = rounds[0];
+  out->rounds[1] = rounds[1];
+  out->bayonet = bayonet;
   out->reserve = owner ? owner->GetAmmo(type->magazines[out->magazine].ammo) : 0;
   out->script_value = script_value;
 }
@@ -104,31 +113,40 @@ void c_tweap::SCR_DoTick(float dt, c_weap* weapon, int first_person) {
   GM_fpv.GetScriptInfo(&hands);
   s_SC_Fpvscr_info info;
   weapon->FillFpvInfo(&info);
-  info.code = FPV_TICK, info.dt = dt, info.anim = hands.slot, info.time = hands.time;
-  info.anim_value = std::bit_cast<u32>(hands.frame_rate), info.hands_value = static_cast<u32>(first_person);
+  info.code = FPV_TICK;
+  info.dt = dt;
+  info.anim = hands.slot;
+  info.time = hands.time;
+  info.anim_value = std::bit_cast<u32>(hands.frame_rate);
+  info.hands_value = static_cast<u32>(first_person);
   Run(fpv_script, &info, "c_tweap::SCR_DoTick");
-  weapon->script_value = info.script_value, weapon->anim_set = info.anim_set;
+  weapon->script_value = info.script_value;
+  weapon->anim_set = info.anim_set;
 }
 
-int c_weap::SCR_ValidateAnim(u32 slot, float* length, float frame_rate) {
-  if (!type->fpv_script) return 0;
+bool c_weap::SCR_ValidateAnim(u32 slot, float* length, float frame_rate) {
+  if (!type->fpv_script) return false;
   s_SC_Fpvscr_info info;
   FillFpvInfo(&info);
-  info.code = FPV_VALIDATE_ANIM, info.anim = static_cast<i32>(slot), info.anim_value = std::bit_cast<u32>(frame_rate);
-  if (!Run(type->fpv_script, &info, "c_weap::SCR_ValidateAnim")) return 0;
-  *length = ScriptSeconds(info.time);
-  return 1;
-}
-
-int c_weap::SCR_GetAnimTime(u32 slot, float* time, float frame_rate) {
-  if (!type->fpv_script) return 0;
-  s_SC_Fpvscr_info info;
-  FillFpvInfo(&info);
-  info.code = FPV_GET_ANIM_TIME, info.anim = static_cast<i32>(slot), info.time = *time;
+  info.code = FPV_VALIDATE_ANIM;
+  info.anim = static_cast<i32>(slot);
   info.anim_value = std::bit_cast<u32>(frame_rate);
-  if (!Run(type->fpv_script, &info, "c_weap::SCR_GetAnimTime")) return 0;
+  if (!Run(type->fpv_script, &info, "c_weap::SCR_ValidateAnim")) return false;
+  *length = ScriptSeconds(info.time);
+  return true;
+}
+
+bool c_weap::SCR_GetAnimTime(u32 slot, float* time, float frame_rate) {
+  if (!type->fpv_script) return false;
+  s_SC_Fpvscr_info info;
+  FillFpvInfo(&info);
+  info.code = FPV_GET_ANIM_TIME;
+  info.anim = static_cast<i32>(slot);
+  info.time = *time;
+  info.anim_value = std::bit_cast<u32>(frame_rate);
+  if (!Run(type->fpv_script, &info, "c_weap::SCR_GetAnimTime")) return false;
   *time = ScriptSeconds(info.time);
-  return 1;
+  return true;
 }
 
 // ---- third person: an instance for each weapon ----
@@ -136,10 +154,17 @@ int c_weap::SCR_GetAnimTime(u32 slot, float* time, float frame_rate) {
 int c_weap::Run3pv(u32 code, const char* name, float dt) {
   if (!script_3pv) return 0;
   s_SC_3pvscr_info info;
-  info.code = code, info.nod = SCR_H(model), info.weapon = type->id, info.weap = SCR_H(this);
+  info.code = code;
+  info.nod = SCR_H(model);
+  info.weapon = type->id;
+  info.weap = SCR_H(this);
   info.player = PlayerHandle(owner);
-  info.batch = batch, info.magazine = GetCurBatchMagazineId();
-  info.rounds[0] = rounds[0], info.rounds[1] = rounds[1], info.bayonet = bayonet, info.dt = dt;
+  info.batch = batch;
+  info.magazine = GetCurBatchMagazineId();
+  info.rounds[0] = rounds[0];
+  info.rounds[1] = rounds[1];
+  info.bayonet = bayonet;
+  info.dt = dt;
   return Run(script_3pv, &info, name);
 }
 
@@ -161,7 +186,10 @@ void c_weap::Scr3pv_Taken() {
 void c_tweap::Script3pv_SetBayonet(s_NOD* shown, u32 mounted) {
   if (!script_3pv) return;
   s_SC_3pvscr_info info;
-  info.code = V3_SET_BAYONET, info.nod = SCR_H(shown), info.weapon = id, info.bayonet = mounted;
+  info.code = V3_SET_BAYONET;
+  info.nod = SCR_H(shown);
+  info.weapon = id;
+  info.bayonet = mounted;
   Run(script_3pv, &info, "c_tweap::Script3pv_SetBayonet");
 }
 
@@ -170,14 +198,16 @@ void c_tweap::Script3pv_SetBayonet(s_NOD* shown, u32 mounted) {
 void c_tweap::ScrWeap_InitWeapType() {
   if (!weap_script) return;
   s_SC_Weapscr_info info;
-  info.code = W_INIT_TYPE, info.weapon = id;
+  info.code = W_INIT_TYPE;
+  info.weapon = id;
   Run(weap_script, &info, "c_tweap::ScrWeap_InitWeapType");
 }
 
 void c_tweap::ScrWeap_Release() {
   if (!weap_script) return;
   s_SC_Weapscr_info info;
-  info.code = W_RELEASE_TYPE, info.weapon = id;
+  info.code = W_RELEASE_TYPE;
+  info.weapon = id;
   Run(weap_script, &info, "c_tweap::ScrWeap_Release");
 }
 
@@ -194,16 +224,19 @@ void c_tweap::ReleaseScripts() {
 }
 
 // A mounted gun with a script of its own hears everything there.
-int c_weap::RunWeap(u32 code, s_SC_Weapscr_info* info, const char* name) {
+bool c_weap::RunWeap(u32 code, s_SC_Weapscr_info* info, const char* name) {
   const u32 script = mwp_script ? mwp_script : weap_script;
-  if (!script) return 0;
+  if (!script) return false;
   const c_GM_player* const user = GetUser();
-  info->code = code, info->weap = SCR_H(this), info->weapon = type->id, info->player = PlayerHandle(user);
+  info->code = code;
+  info->weap = SCR_H(this);
+  info->weapon = type->id;
+  info->player = PlayerHandle(user);
   info->is_local = user && !user->IsRemote();
   info->flags = flags;
   Run(script, info, name);
   flags = info->flags;
-  return 1;
+  return true;
 }
 
 void c_weap::ScrWeap_Init(u32 flag) {
@@ -219,19 +252,21 @@ void c_weap::ScrWeap_Release() {
 
 void c_weap::ScrWeap_DoTick(float dt, int in_hand, const s_GM_pl_input* input, int blocked) {
   s_SC_Weapscr_info info;
-  info.dt = dt, info.in_hand = static_cast<u32>(in_hand), info.blocked = static_cast<u32>(blocked);
+  info.dt = dt;
+  info.in_hand = static_cast<u32>(in_hand);
+  info.blocked = static_cast<u32>(blocked);
   if (input) FillInput(*input, &info);
   RunWeap(W_TICK, &info, "c_weap::ScrWeap_DoTick");
 }
 
-int c_weap::ScrWeap_CanSelect() {
+bool c_weap::ScrWeap_CanSelect() {
   s_SC_Weapscr_info info;
   info.answer = 1;
   RunWeap(W_CAN_SELECT, &info, "c_weap::ScrWeap_CanSelect");
   return info.answer != 0;
 }
 
-int c_weap::ScrWeap_CanUnselect() {
+bool c_weap::ScrWeap_CanUnselect() {
   s_SC_Weapscr_info info;
   info.answer = 1;
   RunWeap(W_CAN_UNSELECT, &info, "c_weap::ScrWeap_CanUnselect");
@@ -244,10 +279,10 @@ void c_weap::ScrWeap_MpChange(u32 value) {
   RunWeap(W_MP_CHANGE, &info, "c_weap::ScrWeap_MpChange");
 }
 
-int c_weap::ScrWeap_GetInfo_UseMenu(s_GM_pl_prompt* menu) {
+bool c_weap::ScrWeap_GetInfo_UseMenu(s_GM_pl_prompt* menu) {
   s_SC_Weapscr_info info;
   RunWeap(W_USE_MENU, &info, "c_weap::ScrWeap_GetInfo_UseMenu");
-  if (!info.menu) return 0;
+  if (!info.menu) return false;
   // As scripts see it: a title, a list of entries, and texts by their addresses.
   struct s_Menu {
     u32 object, title, count, entries, initial;
@@ -258,16 +293,18 @@ int c_weap::ScrWeap_GetInfo_UseMenu(s_GM_pl_prompt* menu) {
   };
   const u32 script = mwp_script ? mwp_script : weap_script;
   const auto* const source = static_cast<const s_Menu*>(SCR_Ptr(script, info.menu, sizeof(s_Menu)));
-  if (!source || source->count >= PL_PROMPT_ENTRIES) return 0;
+  if (!source || source->count >= PL_PROMPT_ENTRIES) return false;
   const auto* const entries =
       static_cast<const s_Entry*>(SCR_Ptr(script, source->entries, source->count * sizeof(s_Entry)));
-  if (!entries) return 0;
-  menu->object = source->object, menu->title = SCR_Text16(script, source->title), menu->initial = source->initial;
+  if (!entries) return false;
+  menu->object = source->object;
+  menu->title = SCR_Text16(script, source->title);
+  menu->initial = source->initial;
   menu->entries.clear();
   for (u32 i = 0; i < source->count; i++)
     menu->entries.push_back(
         {entries[i].value, entries[i].disabled, entries[i].hotkey, SCR_Text16(script, entries[i].text)});
-  return 1;
+  return true;
 }
 
 const char16_t* c_weap::ScrWeap_GetInfo_Use() {
@@ -288,22 +325,24 @@ void c_weap::ScrWeap_DefaultShoot() {
   RunWeap(W_DEFAULT_SHOOT, &info, "c_weap::ScrWeap_DefaultShoot");
 }
 
-int c_weap::ScrWeap_GetItemToDrop(u32* item_type) {
+bool c_weap::ScrWeap_GetItemToDrop(u32* item_type) {
   s_SC_Weapscr_info info;
   RunWeap(W_ITEM_TO_DROP, &info, "c_weap::ScrWeap_GetItemToDrop");
-  if (!info.value) return 0;
+  if (!info.value) return false;
   *item_type = info.value;
-  return 1;
+  return true;
 }
 
 void c_weap::ScrWeap_AmmoPickCallback(u32 pickup, u32 value) {
   s_SC_Weapscr_info info;
-  info.value = pickup, info.data = value;
+  info.value = pickup;
+  info.data = value;
   RunWeap(W_AMMO_PICKED, &info, "c_weap::ScrWeap_AmmoPickCallback");
 }
 
-int c_weap::ScrWeap_Msg(u32 message, void* data, u32 size) {
+bool c_weap::ScrWeap_Msg(u32 message, void* data, u32 size) {
   s_SC_Weapscr_info info;
-  info.value = message, info.data = data ? SCR_Share(data, size, 1) : 0;
+  info.value = message;
+  info.data = data ? SCR_Share(data, size, true) : 0;
   return RunWeap(W_MESSAGE, &info, "c_weap::ScrWeap_Msg");
 }

@@ -138,7 +138,8 @@ void c_ControlsView::DoInView(s_WND* c, std::function<void()> action) {
 
 void c_ControlsView::BeginWindow(const s_WND* owner, float most) {
   window = &windows[owner];
-  window->most = most, window->seen = true;
+  window->most = most;
+  window->seen = true;
   next_list = 0;
 }
 
@@ -147,7 +148,8 @@ float c_ControlsView::ShareHeight(float least, float wanted) {
   const size_t i = next_list++;
   if (i >= window->lists.size()) window->lists.push_back({.given = least});
   s_Height& list = window->lists[i];
-  list.least = least, list.wanted = std::max(wanted, least);
+  list.least = least;
+  list.wanted = std::max(wanted, least);
   return list.given;
 }
 
@@ -278,7 +280,10 @@ void c_ControlsView::DrawRow(const t_Row& row) {
   for (s_WND* c : row) {
     const float width = NaturalWidth(c) > 0 ? NaturalWidth(c) : share;
     if (c != first && x + width <= to) ImGui::SameLine();
-    if (c != first && x + width > to) x = from, ImGui::SetCursorPosX(from);
+    if (c != first && x + width > to) {
+      x = from;
+      ImGui::SetCursorPosX(from);
+    }
     x += width + spacing;
     ImGui::PushID(c);
     ImGui::BeginDisabled(!c->enabled);
@@ -514,7 +519,7 @@ void c_ControlsView::ListRows(s_WND* c, s_ListState* state) {
       } else if (ImGui::Selectable(text.c_str(), row == c->sel, ImGuiSelectableFlags_AllowDoubleClick)) {
         const bool twice = ImGui::IsMouseDoubleClicked(ImGuiMouseButton_Left);
         state->seen = row;
-        Do([=] { twice ? UserDouble(c, row) : UserChoose(c, row, 1); });
+        Do([=] { twice ? UserDouble(c, row) : UserChoose(c, row, true); });
       }
       ImGui::PopID();
       ImGui::PopStyleColor();
@@ -542,7 +547,7 @@ void c_ControlsView::Combo(s_WND* c, float width) {
     if (!strcasestr(c->rows[row].text.c_str(), wanted.c_str())) continue;
     ImGui::PushID(row);
     if (ImGui::Selectable(ToShow(c->rows[row].text).c_str(), row == c->sel))
-      DoInView(c, [=] { UserChoose(c, row, 1); });
+      DoInView(c, [=] { UserChoose(c, row, true); });
     if (row == c->sel && ImGui::IsWindowAppearing()) ImGui::SetScrollHereY();
     ImGui::PopID();
   }
@@ -650,8 +655,8 @@ void c_ControlsView::FrameBar(s_WND* c, float width) {
       for (const s_FRAMEMARK& mark : c->marks)
         if (!adds && !hit->selected && mark.selected) others.push_back(mark.frame);
       Do([c, others, frame = hit->frame] {
-        for (const int other : others) UserChoose(c, other, 0);
-        UserChoose(c, frame, 1);
+        for (const int other : others) UserChoose(c, other, false);
+        UserChoose(c, frame, true);
       });
     }
   }
@@ -681,7 +686,7 @@ void c_ControlsView::Tabs(s_WND* c) {
     ImGui::PushStyleColor(ImGuiCol_Button, ImGui::GetStyleColorVec4(i == c->sel ? ImGuiCol_TabActive : ImGuiCol_Tab));
     if (ImGui::Button(name.c_str()) && i != c->sel) DoInView(c, [=] { UserTab(c, i); });
     ImGui::PopStyleColor();
-    if (ImGui::IsItemClicked(ImGuiMouseButton_Right)) Do([=] { desk::Tab(GetParent(c), GetDlgCtrlID(c), i, 1); });
+    if (ImGui::IsItemClicked(ImGuiMouseButton_Right)) Do([=] { desk::Tab(GetParent(c), GetDlgCtrlID(c), i, true); });
     ImGui::PopID();
   }
   ImGui::Separator();
@@ -699,7 +704,8 @@ static ImVec2 PaintedPart(const s_WindowPicture& picture) {
       const u32 pixel = picture.pixels[size_t{y} * picture.width + x];
       if (pixel >> 24 == 0) continue;
       varied = varied || pixel != picture.pixels[0];
-      right = std::max(right, x + 1), bottom = std::max(bottom, y + 1);
+      right = std::max(right, x + 1);
+      bottom = std::max(bottom, y + 1);
     }
   if (!varied) return {};
   return {static_cast<float>(right) / static_cast<float>(picture.width),
@@ -794,7 +800,8 @@ void c_ControlsView::DropUnseen() {
     for (auto kept = all.begin(); kept != all.end();)
       kept = std::exchange(kept->second.seen, false) ? std::next(kept) : all.erase(kept);
   };
-  drop_from(pictures), drop_from(windows);
+  drop_from(pictures);
+  drop_from(windows);
   std::erase_if(lists, [](const auto& state) { return !IsWindow(const_cast<s_WND*>(state.first)); });
   if (!IsWindow(typing.edit)) typing = {};
   focus = desktop.focus;

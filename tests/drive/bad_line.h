@@ -13,7 +13,8 @@ class c_TST_BadLine {
   // `delay` frames each way, and up to as many again as `jitter`. Both addresses in host order.
   c_TST_BadLine(const s_NET_Peer& from, const s_NET_Peer& to, u32 delay, u32 jitter, u32 loss_percent)
       : loss_percent(loss_percent), server(to), delay(delay), jitter(jitter), random(from.port) {
-    ends[0] = NET_UdpOpen(from.ip, from.port), ends[1] = NET_UdpOpen(from.ip, 0);
+    ends[0] = NET_UdpOpen(from.ip, from.port);
+    ends[1] = NET_UdpOpen(from.ip, 0);
     if (ends[0] < 0 || ends[1] < 0) throw std::runtime_error("no line");
   }
   ~c_TST_BadLine() {
@@ -42,11 +43,13 @@ class c_TST_BadLine {
   };
 
   void Take(int end) {
-    NET_UdpReceive(ends[end], [&](const s_NET_Peer& from, const u8* bytes, u32 size) {
+    u8 bytes[2048];
+    s_NET_Peer from;
+    for (int size; (size = NET_UdpReceive(ends[end], &from, bytes, sizeof bytes)) >= 0;) {
       if (end == 0) player = from;
-      if (random() % 100 < loss_percent) return;
+      if (random() % 100 < loss_percent) continue;
       packets.push_back({frame + delay + static_cast<u32>(random() % (jitter + 1)), 1 - end, {bytes, bytes + size}});
-    });
+    }
   }
 
   s_NET_Peer server, player;

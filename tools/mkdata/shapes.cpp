@@ -8,13 +8,18 @@ namespace {
 // The texture lies on the side that the face looks to most.
 void LayTexture(const c_Vector3& normal, float tile, s_ShapeVertex* v) {
   const c_Vector3 n(std::fabs(normal.x), std::fabs(normal.y), std::fabs(normal.z));
-  if (n.z >= n.x && n.z >= n.y)
-    v->u = v->at.x, v->v = -v->at.y;
-  else if (n.x >= n.y)
-    v->u = v->at.y, v->v = -v->at.z;
-  else
-    v->u = v->at.x, v->v = -v->at.z;
-  v->u /= tile, v->v /= tile;
+  if (n.z >= n.x && n.z >= n.y) {
+    v->u = v->at.x;
+    v->v = -v->at.y;
+  } else if (n.x >= n.y) {
+    v->u = v->at.y;
+    v->v = -v->at.z;
+  } else {
+    v->u = v->at.x;
+    v->v = -v->at.z;
+  }
+  v->u /= tile;
+  v->v /= tile;
 }
 
 float HeightAt(const std::map<float, float>& profile, float x) {
@@ -74,15 +79,18 @@ void SHAPE_Skin(s_Shape* out, const std::vector<s_Ring>& rings, u32 sides, float
   const c_Vector3 part(std::fabs(way.x), std::fabs(way.y), std::fabs(way.z));
   c_Vector3 a(1, 0, 0), b(0, 1, 0);
   if (part.y > part.x && part.y > part.z) b = {0, 0, 1};
-  if (part.x >= part.y && part.x > part.z) a = {0, 1, 0}, b = {0, 0, 1};
+  if (part.x >= part.y && part.x > part.z) {
+    a = {0, 1, 0};
+    b = {0, 0, 1};
+  }
   const bool forward = a.Cross(b).Dot(way) >= 0;
   float largest = 0, along = 0;
   for (const s_Ring& ring : rings) largest = std::max({largest, ring.a, ring.b});
 
   // The picture runs there and back around the skin, so that it has no seam.
-  const float around = std::max(1.0f, std::round(k_pi * largest / tile));
+  const float around = std::max(1.0f, std::round(PI * largest / tile));
   const auto point = [&](const s_Ring& ring, u32 side) {
-    const float turn = k_two_pi * static_cast<float>(side) / static_cast<float>(sides);
+    const float turn = TWO_PI * static_cast<float>(side) / static_cast<float>(sides);
     return ring.middle + a * (ring.a * std::cos(turn)) + b * (ring.b * std::sin(turn));
   };
   const auto add_ring = [&](const s_Ring& ring, float v) {
@@ -109,7 +117,7 @@ void SHAPE_Skin(s_Shape* out, const std::vector<s_Ring>& rings, u32 sides, float
     if (ring.a < 0.002f || ring.b < 0.002f) continue;
     const u32 middle = out->Add(ring.middle, 0.5f, 0.5f);
     for (u32 side = 0; side < sides; side++) {
-      const float turn = k_two_pi * static_cast<float>(side) / static_cast<float>(sides);
+      const float turn = TWO_PI * static_cast<float>(side) / static_cast<float>(sides);
       out->Add(point(ring, side), 0.5f + std::cos(turn) * ring.a / tile, 0.5f + std::sin(turn) * ring.b / tile);
     }
     for (u32 side = 0; side < sides; side++) {
@@ -124,7 +132,7 @@ void SHAPE_Hoop(s_Shape* out, float radius, float thickness, const c_Vector3& ce
   const auto part = [](u32 i, u32 of) { return static_cast<float>(i) / static_cast<float>(of); };
   for (u32 i = 0; i <= LONG; i++)
     for (u32 k = 0; k <= ROUND; k++) {
-      const float along = part(i, LONG) * k_two_pi, round = part(k, ROUND) * k_two_pi;
+      const float along = part(i, LONG) * TWO_PI, round = part(k, ROUND) * TWO_PI;
       const float out_from = radius + thickness * std::cos(round);
       out->Add(centre + c_Vector3(out_from * std::cos(along), out_from * std::sin(along), thickness * std::sin(round)),
                along * radius / tile, round * thickness / tile);
@@ -138,7 +146,10 @@ void SHAPE_Hoop(s_Shape* out, float radius, float thickness, const c_Vector3& ce
 
 void SHAPE_Ground(s_Shape* out, const s_Ground& ground, float x0, float y0, float x1, float y1, float step) {
   std::set<float> columns = GridLines(x0, x1, step, ground.along[0]), rows = GridLines(y0, y1, step, ground.along[1]);
-  for (const s_Ground::s_Patch& p : ground.patches) columns.insert({p.x0, p.x1}), rows.insert({p.y0, p.y1});
+  for (const s_Ground::s_Patch& p : ground.patches) {
+    columns.insert({p.x0, p.x1});
+    rows.insert({p.y0, p.y1});
+  }
   const auto height = [&](float x, float y) {
     float z = ground.along[0].empty() ? 0 : HeightAt(ground.along[0], x);
     if (!ground.along[1].empty()) z = std::max(z, HeightAt(ground.along[1], y));

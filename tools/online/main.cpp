@@ -20,7 +20,10 @@ they find it who have that word as "key" there; set one before you take accounts
 their passwords on the way. UDP port 27900 and the TCP ports 28910, 27951 and 27952 have to be open.
 )";
 
-int Fail(const std::string& text) { return std::fprintf(stderr, "online: %s\n", text.c_str()), 1; }
+int Fail(const std::string& text) {
+  std::fprintf(stderr, "online: %s\n", text.c_str());
+  return 1;
+}
 
 }  // namespace
 
@@ -34,7 +37,10 @@ int main(int count, char** words) {
   c_GSL_Service service;
   for (int i = 1; i < count; i++) {
     const std::string word = words[i];
-    if (word == "--help") return std::fputs(HELP, stdout), 0;
+    if (word == "--help") {
+      std::fputs(HELP, stdout);
+      return 0;
+    }
     if (word == "--open")
       service.TakeAccountsOfAll();
     else if (word == "--accounts" && i + 1 < count)
@@ -47,10 +53,10 @@ int main(int count, char** words) {
   std::string error;
   if (!accounts.empty() && !service.KeepAccounts(accounts, &error)) return Fail(error);
   GSU_SetServiceKey(std::getenv("ONLINE_KEY"));
-  if (service.Start(address.c_str()) != 0)
-    return Fail("can't listen at " + address + " (UDP " + std::to_string(k_GS_master_port) + ", TCP " +
-                std::to_string(k_GS_list_port) + ", " + std::to_string(k_GS_stats_port) + ", " +
-                std::to_string(k_GS_presence_port) + ")");
+  if (!service.Start(address.c_str()))
+    return Fail("can't listen at " + address + " (UDP " + std::to_string(GS_MASTER_PORT) + ", TCP " +
+                std::to_string(GS_LIST_PORT) + ", " + std::to_string(GS_STATS_PORT) + ", " +
+                std::to_string(GS_PRESENCE_PORT) + ")");
   std::printf("online services at %s, Ctrl+C ends them\n", address.c_str());
   std::fflush(stdout);
   int signal = 0;

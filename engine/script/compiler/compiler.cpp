@@ -17,7 +17,7 @@ const char* api_records = "";
 std::string errors;
 std::string warnings;
 
-constexpr const char* k_own_types = R"(
+constexpr const char* OWN_TYPES = R"(
 typedef struct c_Vector3 { float x, y, z; } c_Vector3;
 struct s_sphere { c_Vector3 center; float radius; };
 struct c_BoxOriented { c_Vector3 center, axis_x, axis_y, axis_z; float half_x, half_y, half_z; };
@@ -89,7 +89,7 @@ const char* Compile(const std::string& name, const std::string& text, const char
   report.sources = &tokens.sources;
   s_SCR_Program program;
   try {
-    tokens.Add("<types>", k_own_types);
+    tokens.Add("<types>", OWN_TYPES);
     tokens.Add("<records>", api_records);
     tokens.Add(name, text);
     tokens.names_lost |= SCR_MendBrackets(report, &tokens.list);
@@ -101,12 +101,16 @@ const char* Compile(const std::string& name, const std::string& text, const char
     CheckLimits(report, program, tokens.list.back());
   } catch (const s_CompileError&) {}
   warnings += report.warnings;
-  if (report.count) return errors = report.errors, errors.c_str();
+  if (report.count) {
+    errors = report.errors;
+    return errors.c_str();
+  }
   AddSources(tokens, &program);
   SCR_WriteProgram(program, out);
   s_SCR_Program check;
   if (const char* wrong = SCR_ReadProgram(out->data(), out->size(), &check)) {
-    return errors = FMT_Text("%s: the compiled script is refused: %s\n", name, wrong), errors.c_str();
+    errors = FMT_Text("%s: the compiled script is refused: %s\n", name, wrong);
+    return errors.c_str();
   }
   return nullptr;
 }
@@ -125,12 +129,18 @@ const char* SCR_CompileText(const char* name, const char* text, std::vector<u8>*
 
 const char* SCR_CompileScript(const char* folder, const char* src, const char* dst, void*, void*) {
   std::string text;
-  if (!src || !ReadSource(src, &text)) return errors = FMT_Text("%s: file not found\n", src), errors.c_str();
+  if (!src || !ReadSource(src, &text)) {
+    errors = FMT_Text("%s: file not found\n", src);
+    return errors.c_str();
+  }
   std::vector<u8> out;
   if (const char* wrong = Compile(src, text, folder, &out)) return wrong;
   FILE* file = fopen_safe(dst, "wb");
   const bool written = file && fwrite_safe(out.data(), static_cast<u32>(out.size()), file);
-  if (!file || !fclose_safe(file) || !written) return errors = FMT_Text("%s: cannot be written\n", dst), errors.c_str();
+  if (!file || !fclose_safe(file) || !written) {
+    errors = FMT_Text("%s: cannot be written\n", dst);
+    return errors.c_str();
+  }
   return nullptr;
 }
 
@@ -145,11 +155,11 @@ static bool IsMadeOfNeighbour(std::string target, const std::vector<std::pair<st
   });
 }
 
-int SCR_IsScriptCompiled(const char* target) {
+bool SCR_IsScriptCompiled(const char* target) {
   std::vector<u8> file;
   std::vector<std::pair<std::string, u64>> sources;
-  if (!target || !FS_ReadAll(target, &file) || !SCR_ReadSources(file.data(), file.size(), &sources)) return 0;
-  if (!IsMadeOfNeighbour(target, sources)) return 0;
+  if (!target || !FS_ReadAll(target, &file) || !SCR_ReadSources(file.data(), file.size(), &sources)) return false;
+  if (!IsMadeOfNeighbour(target, sources)) return false;
   return std::all_of(sources.begin(), sources.end(), [](const auto& source) {
     std::string text;
     return source.first.empty() ||

@@ -12,8 +12,8 @@ class c_Generator {
   void Function(const s_Callable& function, c_Parser::s_Body* body);
 
  private:
-  static constexpr u32 k_variables = 180;  // registers for variables; the rest stays for intermediate values
-  static constexpr u32 k_any = ~0u;
+  static constexpr u32 VARIABLES = 180;  // registers for variables; the rest stays for intermediate values
+  static constexpr u32 ANY = ~0u;
 
   struct s_Where {
     // in_array: word `index` behind the fixed address `offset`
@@ -41,7 +41,10 @@ class c_Generator {
   std::map<const s_Stmt*, u32> case_labels;
 
   void Emit(u8 code, u32 a, u32 b, u32 c, u32 x);
-  u32 Label() { return labels.push_back(0), static_cast<u32>(labels.size() - 1); }
+  u32 Label() {
+    labels.push_back(0);
+    return static_cast<u32>(labels.size() - 1);
+  }
   void Put(u32 label) { labels[label] = static_cast<u32>(program.code.size()); }
   void Jump(u8 code, u32 a, u32 b, u32 label);
   void ShortJump(u8 code, u32 a, u32 constant, u32 label);
@@ -58,7 +61,7 @@ class c_Generator {
   void Answer(const s_Stmt* s);
   void End();
 
-  u32 Value(s_Expr* e, u32 want = k_any);
+  u32 Value(s_Expr* e, u32 want = ANY);
   void Effect(s_Expr* e);
   void JumpIf(s_Expr* e, bool when, u32 label);
   u32 Binary(s_Expr* e, u32 want);

@@ -24,17 +24,21 @@ bool s_GM_pl_ai_hidepose::IsAroundCorner(const c_Vector3& target) const {
 }
 
 float s_GM_pl_ai_hidepose::GetPeekAmount(const c_Vector3& target) const {
-  return 1 - std::acos(std::clamp(DirectionTo(*this, target).Dot(OtherArm(*this)), 0.0f, 1.0f)) / (k_pi / 2);
+  return 1 - std::acos(std::clamp(DirectionTo(*this, target).Dot(OtherArm(*this)), 0.0f, 1.0f)) / (PI / 2);
 }
 
 float s_GM_pl_ai_hidepose::StartPeek(float hold) {
   if (phase != AI_CORNER_REST) return static_cast<float>(phase) - 1;
-  phase = AI_CORNER_LEAN_OUT, progress = tilt = 0;
+  phase = AI_CORNER_LEAN_OUT;
+  progress = tilt = 0;
   return hold_timer = hold;
 }
 
 void s_GM_pl_ai_hidepose::EndPeek() {
-  if (phase == AI_CORNER_PEEK) phase = AI_CORNER_LEAN_BACK, progress = 0;
+  if (phase == AI_CORNER_PEEK) {
+    phase = AI_CORNER_LEAN_BACK;
+    progress = 0;
+  }
 }
 
 void s_GM_pl_ai_hidepose::CountUncovered(float dt) {
@@ -55,11 +59,17 @@ void c_GM_pl_ai::Corner_DoTick(float dt) {
   if (place.hideout && WasTakenAway(*player, *place.hideout)) place.hideout = nullptr;
   if (!place.hideout) return;
   const auto rest_after = [&](float length) {
-    if (place.progress > length) place.phase = AI_CORNER_REST, place.progress = 0;
+    if (place.progress > length) {
+      place.phase = AI_CORNER_REST;
+      place.progress = 0;
+    }
   };
   switch (place.phase) {
     case AI_CORNER_LEAN_OUT:
-      if ((place.progress += 2.5f * dt) > 1) place.phase = AI_CORNER_PEEK, place.progress = 0.5f;
+      if ((place.progress += 2.5f * dt) > 1) {
+        place.phase = AI_CORNER_PEEK;
+        place.progress = 0.5f;
+      }
       return;
     case AI_CORNER_PEEK:
       if ((place.hold_timer -= dt) < 0) place.EndPeek();
@@ -69,7 +79,10 @@ void c_GM_pl_ai::Corner_DoTick(float dt) {
       return rest_after(1);
     case AI_CORNER_LOOK_OUT:
       place.progress += 1.5f * dt;
-      if (place.progress > FULLY_OUT && place.tilt > 0) place.progress = FULLY_OUT, place.tilt -= dt;
+      if (place.progress > FULLY_OUT && place.tilt > 0) {
+        place.progress = FULLY_OUT;
+        place.tilt -= dt;
+      }
       return rest_after(GAM_ANIM_PlayLength(FindAnim(ANIM_LOOK_OUT)));
     case AI_CORNER_STEP_IN:
     case AI_CORNER_STEP_OUT:
@@ -103,23 +116,23 @@ void c_GM_pl_ai::Corner_GetWorldViewPos(c_Vector3* pos, c_Vector3* angles, const
     case AI_CORNER_LEAN_OUT:
     case AI_CORNER_LEAN_BACK: {
       const float out = place.phase == AI_CORNER_LEAN_OUT ? place.progress : 1 - place.progress;
-      return lean(out, 0, 0.5f * out, out * 3 * k_pi / 4, 0);
+      return lean(out, 0, 0.5f * out, out * 3 * PI / 4, 0);
     }
     case AI_CORNER_PEEK:
-      return lean(1, 0.15f, 0.5f, (place.progress + 1) * k_pi / 2, place.tilt * k_pi / 2);
+      return lean(1, 0.15f, 0.5f, (place.progress + 1) * PI / 2, place.tilt * PI / 2);
     case AI_CORNER_LOOK_OUT: {
       const float out = std::max(1 - std::fabs(place.progress / FULLY_OUT - 1), 0.0f);
-      return lean(out, 0.15f, 0.2f, out * k_pi, 0);
+      return lean(out, 0.15f, 0.2f, out * PI, 0);
     }
     default:
       COM_message("c_GM_pl_ai::Corner_GetWorldViewPos, unsolved phase: %d", place.phase);
   }
 }
 
-int c_GM_pl_ai::GetCornerView(c_Vector3* eye, c_Vector3* angles) const {
-  if (!hide_pose.hideout) return 0;
+bool c_GM_pl_ai::GetCornerView(c_Vector3* eye, c_Vector3* angles) const {
+  if (!hide_pose.hideout) return false;
   Corner_GetWorldViewPos(eye, angles, hide_pose);
-  return 1;
+  return true;
 }
 
 // The head goes out with the eye and takes the chest along; hips and feet stay behind the wall.
@@ -133,10 +146,10 @@ u32 c_GM_pl_ai::GetCornerPoints(c_Vector3* out) const {
 
 // ---- the body ----
 
-int c_GM_pl_ai::GetHidePoseAnim(s_GM_pl_animstate* out) {
+bool c_GM_pl_ai::GetHidePoseAnim(s_GM_pl_animstate* out) {
   constexpr u32 BY_PHASE[] = {0, 120, 121, 122, 125, 128, 127, 126}, AIM_UP = 123, AIM_DOWN = 124, OTHER_ARM = 10;
   const s_GM_pl_ai_hidepose& place = hide_pose;
-  if (!place.hideout || !place.phase || place.phase >= std::size(BY_PHASE)) return 0;
+  if (!place.hideout || !place.phase || place.phase >= std::size(BY_PHASE)) return false;
   s_GM_pl_animstate state;
   const auto add = [&](u32 number, float phase, float weight) {
     u32 anim_class = GetAnimClass();
@@ -145,17 +158,21 @@ int c_GM_pl_ai::GetHidePoseAnim(s_GM_pl_animstate* out) {
     s_GM_pl_animitem& item = state.items[state.count++];
     item.flags = PL_ITEM_POS | PL_ITEM_ROT | (place.phase == AI_CORNER_LOOK_OUT ? PL_ITEM_TIME : PL_ITEM_POSED);
     item.stream = player->anims.GetAnim(anim_class, number);
-    item.ref.kind = PL_ANIM_DATABASE, item.ref.a = anim_class, item.ref.b = number;
-    item.phase = phase, item.weight = weight;
-    item.place_pos = player->pos, item.place_rot = {0, 0, CornerOf(place).headings[place.end]};
+    item.ref.kind = PL_ANIM_DATABASE;
+    item.ref.a = anim_class;
+    item.ref.b = number;
+    item.phase = phase;
+    item.weight = weight;
+    item.place_pos = player->pos;
+    item.place_rot = {0, 0, CornerOf(place).headings[place.end]};
   };
   const float phase = place.phase == AI_CORNER_REST ? 0 : place.progress * (place.IsPeeking() ? 0.94f : 1);
   add(BY_PHASE[place.phase], phase, 1);
-  if (!state.count) return 0;
+  if (!state.count) return false;
   if (place.IsPeeking()) {
     add(place.tilt > 0 ? AIM_DOWN : AIM_UP, phase, std::min(2 * std::fabs(place.tilt), 1.0f));
     state.blend_speed = 10;
   }
   *out = std::move(state);
-  return 1;
+  return true;
 }

@@ -65,9 +65,12 @@ c_GM_player* c_GM_pl_ai::FindDoorOpener(const c_GNT_Door* closed) const {
 }
 
 u32 c_GM_pl_ai::StartDoor(c_GNT_Door* closed) {
-  door.active = 1, door.door_rec = closed, door.state = AI_DOOR_FIND_PLACE;
+  door.active = 1;
+  door.door_rec = closed;
+  door.state = AI_DOOR_FIND_PLACE;
   if (!FindDoorOpener(closed)) return 0;
-  door.state = AI_DOOR_WAIT, door.timer = 6 + GAM_FRandSym(2);
+  door.state = AI_DOOR_WAIT;
+  door.timer = 6 + GAM_FRandSym(2);
   move.Halt();
   return 0;
 }
@@ -90,7 +93,7 @@ class c_StandSearch {
     const float base = std::atan2(approach.x - handle.x, approach.y - handle.y);
     for (const float radius : {1.0f, 1.3f, 1.6f, 1.9f})
       for (int i = 1; i < 2 * STEPS; i++) {
-        const float heading = base + static_cast<float>(i % 2 ? -(i / 2) : i / 2) * k_pi / STEPS;
+        const float heading = base + static_cast<float>(i % 2 ? -(i / 2) : i / 2) * PI / STEPS;
         const c_Vector3 place = handle + c_Vector3(std::sin(heading), std::cos(heading), 0) * radius;
         if (IsClearOfDoor(place) && IsCloseBy(place)) return place;
       }
@@ -139,7 +142,7 @@ class c_StandSearch {
 
 }  // namespace
 
-int c_GM_pl_ai::FindDoorStandPos(c_Vector3* out) {
+bool c_GM_pl_ai::FindDoorStandPos(c_Vector3* out) {
   const auto place = c_StandSearch(player, door.door_rec).Find();
   if (place) *out = *place;
   return place.has_value();
@@ -166,7 +169,8 @@ static void WalkToDoor(c_GM_pl_ai* ai) {
   constexpr s_GM_pl_ai_moveparams PRECISELY{.end_radius2 = 0.0064f};
   c_Vector3 place;
   if (!ai->FindDoorStandPos(&place)) return IgnoreDoor(ai);
-  ai->door.state = AI_DOOR_WALK, ai->door.value = ai->door.door_rec->open;
+  ai->door.state = AI_DOOR_WALK;
+  ai->door.value = ai->door.door_rec->open;
   ai->MoveTo("OpenDoor", place, 1, &PRECISELY, c_GM_pl_ai::DoorMoveCallback, nullptr, 0, -1, AI_MOVE_QUIET);
 }
 
@@ -174,7 +178,9 @@ constexpr float FIRST_PUSH = 2, SECOND_PUSH = 5;
 
 static void BeginPush(c_GM_pl_ai* ai, float strength) {
   const c_Vector3 to_door = ai->door.door_rec->GetHandlePos() - ai->player->pos;
-  ai->door.state = AI_DOOR_PUSH, ai->door.push = strength, ai->door.timer = 0;
+  ai->door.state = AI_DOOR_PUSH;
+  ai->door.push = strength;
+  ai->door.timer = 0;
   ai->door.value = std::atan2(to_door.x, to_door.y);
 }
 

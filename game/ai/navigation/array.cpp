@@ -17,8 +17,10 @@ void c_GM_AiArray_WayGraph::AddNode(const c_Vector3& end_a, const c_Vector3& end
   if (unused.empty()) unused.push_back(&nodes.emplace_back());
   s_GM_AiWayNode* const node = unused.back();
   unused.pop_back();
-  node->end_a = end_a, node->end_b = end_b;
-  node->side[0] = from, node->side[1] = to;
+  node->end_a = end_a;
+  node->end_b = end_b;
+  node->side[0] = from;
+  node->side[1] = to;
   for (s_GM_AiArrayPiece* piece : node->side) piece->nodes.push_back(node);
 }
 
@@ -108,20 +110,23 @@ void c_GM_AiArray::LabelComponents() {
       const s_GM_AiArrayPoly* const polygon = waiting.back();
       waiting.pop_back();
       for (s_GM_AiArrayPoly* neighbour : polygon->neighbours)
-        if (neighbour && !neighbour->component) neighbour->component = label, waiting.push_back(neighbour);
+        if (neighbour && !neighbour->component) {
+          neighbour->component = label;
+          waiting.push_back(neighbour);
+        }
     }
   }
 }
 
 void c_GM_AiArray::GetPolygonBounds(const s_GM_AiArrayPoly* polygon, s_bound* out) { *out = Bounds(polygon->vertices); }
 
-int c_GM_AiArray::GetHeightAt(const c_Vector3& point, const s_GM_AiArrayPoly* polygon, float* z) {
+bool c_GM_AiArray::GetHeightAt(const c_Vector3& point, const s_GM_AiArrayPoly* polygon, float* z) {
   const auto height = HeightAt(polygon->vertices, point);
   if (height) *z = *height;
   return height.has_value();
 }
 
-int c_GM_AiArray::IntersectSegment(const c_Vector3& from, const c_Vector3& to, c_Vector3* out) {
+bool c_GM_AiArray::IntersectSegment(const c_Vector3& from, const c_Vector3& to, c_Vector3* out) {
   const c_Vector3 segment = to - from;
   std::optional<float> nearest;
   for (const s_GM_AiArrayPoly* polygon : Query({Lerp(from, to, 0.5f), segment.Length() / 2})) {
@@ -137,23 +142,24 @@ int c_GM_AiArray::IntersectSegment(const c_Vector3& from, const c_Vector3& to, c
   return nearest.has_value();
 }
 
-int c_GM_AiArray::FirstBorderEdge(int mode) {
+bool c_GM_AiArray::FirstBorderEdge(bool mode) {
   border = {0, 0, mode};
   return !polygons.empty();
 }
 
-int c_GM_AiArray::NextBorderEdge(c_Vector3* a, c_Vector3* b, int* mark) {
+bool c_GM_AiArray::NextBorderEdge(c_Vector3* a, c_Vector3* b, int* mark) {
   for (; border.polygon < polygons.size(); border.polygon++, border.vertex = 0) {
     const s_GM_AiArrayPoly& polygon = polygons[border.polygon];
     const size_t count = polygon.vertices.size();
     while (border.vertex < count) {
       const size_t edge = (border.vertex++ + count - 1) % count;
       if (polygon.neighbours[edge]) continue;
-      *a = polygon.vertices[edge], *b = After(polygon.vertices, edge);
-      *mark = border.mode == 1 && polygon.flags & AIA_FLAG_NO_CLIMB;
+      *a = polygon.vertices[edge];
+      *b = After(polygon.vertices, edge);
+      *mark = border.mode && polygon.flags & AIA_FLAG_NO_CLIMB;
       if (*mark && a->z < b->z) std::swap(*a, *b);
-      return 1;
+      return true;
     }
   }
-  return 0;
+  return false;
 }

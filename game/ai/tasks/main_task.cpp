@@ -38,16 +38,23 @@ void c_GM_pl_ai::SetMainTask(const s_SC_P_Ai_MainTask* r) {
   main_task.player = GM_CharacterOf(r->player);
   main_task.pos = r->pos;
   if (r->area) main_task.area = std::make_unique<s_GM_area>(SC_CopyArea(r->area));
-  main_task.stepDist = r->stepDist, main_task.radius = r->radius, main_task.height = r->height,
+  main_task.stepDist = r->stepDist;
+  main_task.radius = r->radius;
+  main_task.height = r->height;
   main_task.keepNear = r->keepNear;
-  main_task.arriveDist = r->arriveDist, main_task.arriveHeight = r->arriveHeight;
-  main_task.battleMoveDist = r->battleMoveDist, main_task.battleHoldDist = r->battleHoldDist;
-  main_task.alertMoveDist = r->alertMoveDist, main_task.alertHoldDist = r->alertHoldDist;
-  main_task.percent = r->percent, main_task.leash2 = AI_Square(r->leashDist);
-  main_task.waitMin = r->waitMin, main_task.waitRand = r->waitRand;
+  main_task.arriveDist = r->arriveDist;
+  main_task.arriveHeight = r->arriveHeight;
+  main_task.battleMoveDist = r->battleMoveDist;
+  main_task.battleHoldDist = r->battleHoldDist;
+  main_task.alertMoveDist = r->alertMoveDist;
+  main_task.alertHoldDist = r->alertHoldDist;
+  main_task.percent = r->percent;
+  main_task.leash2 = AI_Square(r->leashDist);
+  main_task.waitMin = r->waitMin;
+  main_task.waitRand = r->waitRand;
 }
 
-int c_GM_pl_ai::IsMainTaskDone() const {
+bool c_GM_pl_ai::IsMainTaskDone() const {
   if (main_task.player) return main_task.area && main_task.area->IsInside(main_task.player->pos);
   // A walk ends a little short of its point: a goal with a smaller radius could never be reached.
   constexpr float SHORTFALL = STEP_END + 0.05f;
@@ -59,21 +66,21 @@ int c_GM_pl_ai::IsMainTaskDone() const {
          (!main_task.area || main_task.area->IsInside(pos));
 }
 
-int c_GM_pl_ai::CheckMainTaskDone(u32 silent) {
+bool c_GM_pl_ai::CheckMainTaskDone(u32 silent) {
   const u32 flags = main_task.flags;  // scripts that hear of the end may set the next task
   if (!IsMainTaskDone()) {
     if (!silent && !(flags & AI_MAIN_QUIET_STEP)) Say(AI_SAY_STEP_DONE);
-    return 0;
+    return false;
   }
   main_task.step_timer = 25;
   if (!(flags & AI_MAIN_KEEP))
     EndMainTask(0);
   else if (flags & AI_MAIN_DONE)
-    return 1;
+    return true;
   else
     main_task.flags |= AI_MAIN_DONE;
   if (!(flags & AI_MAIN_QUIET_DONE) && player->gnt_player) Say(AI_SAY_TASK_DONE);
-  return 1;
+  return true;
 }
 
 void c_GM_pl_ai::EndMainTask(u32 silent) {
@@ -149,7 +156,10 @@ bool ShortenStep(c_GM_pl_ai* ai, s_Step* step) {
     return false;
   }
   c_Vector3 end;
-  if (!GM_AIGA_PointAlongWay(way.items, way.count, ai->main_task.stepDist, &end)) return way.count = 0, true;
+  if (!GM_AIGA_PointAlongWay(way.items, way.count, ai->main_task.stepDist, &end)) {
+    way.count = 0;
+    return true;
+  }
   step->target = end;
   step->in_area = false;
   for (float left = ai->main_task.stepDist; way.count > 2 && (left -= way[0].Dist(way[1])) > 0;)
@@ -204,7 +214,10 @@ bool FindWatchCover(c_GM_pl_ai* ai, s_GM_pl_ai_coverreq* request) {
   if (!found && !own->IsChecking()) {
     request->threats = request->threats.first(others);
     request->flags = AI_COVER_NO_LEAN;
-    if (own->IsDone()) request->flags |= AI_COVER_ELSE_HIDE, request->targets = {};
+    if (own->IsDone()) {
+      request->flags |= AI_COVER_ELSE_HIDE;
+      request->targets = {};
+    }
     found = ai->FindHideout(request, 0, 1);
   }
   request->threats = request->targets = {};
@@ -274,7 +287,7 @@ void WatchForDangers(c_GM_pl_ai* ai, const c_Vector3& destination) {
 }
 }  // namespace
 
-int c_GM_pl_ai::IsNewSpot(const c_GM_Hideout* hideout, const c_Vector3& pos) const {
+bool c_GM_pl_ai::IsNewSpot(const c_GM_Hideout* hideout, const c_Vector3& pos) const {
   return !hideout || hideout != main_task.hideout || player->pos.Dist(pos) >= 0.05f;
 }
 
@@ -293,21 +306,21 @@ void c_GM_pl_ai::_DoTick_MainTask(float dt) {
   ResetSubStates();
 }
 
-int c_GM_pl_ai::_MainTask_Move() {
-  if (peril.GetForcedStance() || IsScriptMode() || IsWithTargetPlayer(*this)) return 0;
+bool c_GM_pl_ai::_MainTask_Move() {
+  if (peril.GetForcedStance() || IsScriptMode() || IsWithTargetPlayer(*this)) return false;
   s_Step step;
   step.goal = step.target = main_task.player ? main_task.player->pos : main_task.pos;
   if (main_task.player && main_task.area) step.in_area = main_task.area->IsInside(step.goal);
-  if (main_task.stepDist > 0.1f && !ShortenStep(this, &step)) return 0;
-  if (!IsWithinLeash(*this, step) || DoEnemiesForbid(*this, step.target)) return 0;
+  if (main_task.stepDist > 0.1f && !ShortenStep(this, &step)) return false;
+  if (!IsWithinLeash(*this, step) || DoEnemiesForbid(*this, step.target)) return false;
   if (!IsFighting()) {
-    if (!GM_level.AIGroup_AssignFakeDangers(player, step.target)) return 0;
+    if (!GM_level.AIGroup_AssignFakeDangers(player, step.target)) return false;
     mode = player->fake_danger ? AI_DANGER : AI_PEACE;
   }
 
   ChooseDestination(this, &step);
   const s_GM_pl_ai_cover& cover = step.cover;
-  if (!IsNewSpot(cover.hideout, cover.spot) || RefuseWayThroughPeril(cover.spot, cover.hideout)) return 0;
+  if (!IsNewSpot(cover.hideout, cover.spot) || RefuseWayThroughPeril(cover.spot, cover.hideout)) return false;
   main_task.hideout = cover.hideout;
   main_task.approach = step.approach;
   WatchForDangers(this, cover.spot);
@@ -319,5 +332,5 @@ int c_GM_pl_ai::_MainTask_Move() {
   MoveTo("_MainTask_Move", cover.spot, cover.hideout ? AI_MOVE_EXACT : 0, &params, MainTaskMoveCallback, cover.hideout,
          1, cover.corner_param, 0);
   move.Watch_Repick(static_cast<u32>(params.pace), 1);
-  return 1;
+  return true;
 }

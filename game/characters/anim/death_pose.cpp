@@ -18,8 +18,8 @@ constexpr u32 RAGDOLL_ANIM = 181;  // what the states show then
 constexpr float TURNS[3] = {0, 0.5235988f, -0.5235988f};
 constexpr float GOOD_SCORE = 0.6f;  // the body ends this near to the ground, in metres
 
-constexpr u32 standing[] = {180, 181, 182, 183, 184, 880, 881, 883, 884};
-constexpr u32 crouching[] = {185, 186, 187, 188, 189, 885, 886, 887, 888, 889};
+constexpr u32 STANDING[] = {180, 181, 182, 183, 184, 880, 881, 883, 884};
+constexpr u32 CROUCHING[] = {185, 186, 187, 188, 189, 885, 886, 887, 888, 889};
 constexpr u32 DEATH_PRONE = 570;
 
 // Trial poses are made with the character's own skeleton; whoever asks for a bone later must not find one of them.
@@ -31,7 +31,10 @@ class c_KeepPose {
     ready = ske->skelet->ready;
   }
   ~c_KeepPose() {
-    ske->pos = pos, ske->rot = rot, ske->phase_count = count, ske->skelet->ready = ready;
+    ske->pos = pos;
+    ske->rot = rot;
+    ske->phase_count = count;
+    ske->skelet->ready = ready;
     std::copy_n(world, SKE_MAX_BONES, ske->skelet->world);
     std::copy_n(phase, count, ske->phase);
   }
@@ -47,11 +50,11 @@ class c_KeepPose {
 }  // namespace
 
 float GAM_ANIM_DropFraction(const s_sphere* spheres, u32 count) {
-  constexpr c_Vector3 way{0, 0.001f, -1};
+  constexpr c_Vector3 WAY{0, 0.001f, -1};
   float most = 0.1f;
   for (u32 i = 0; i < count; i++) {
     float t;
-    most = std::max(most, COL_MoveSphere(&spheres[i], &way, &t, nullptr) ? t : 1);
+    most = std::max(most, COL_MoveSphere(&spheres[i], &WAY, &t, nullptr) ? t : 1);
   }
   return most;
 }
@@ -61,7 +64,8 @@ u32 c_GM_pl_anims::TestDeathPose(u32 number, s_sphere out[2], const c_Vector3& p
   c_ske_stream* const stream = GetAnim(0, number);
   ske->phase_count = 1;
   ske->phase[0] = {0, stream, GAM_ANIM_PlayLength(stream), 1, {}, {}};
-  ske->pos = pos, ske->rot = {0, 0, heading};
+  ske->pos = pos;
+  ske->rot = {0, 0, heading};
   std::fill(std::begin(ske->bone_angles), std::end(ske->bone_angles), c_Vector3{});
   ISKE_Skelet_Set(ske, 0.1f);
   u32 count = 0;
@@ -85,7 +89,8 @@ static float ScoreDeathPose(c_GM_player* player, u32 number, float heading) {
   s_sphere sphere[2];
   const u32 count = player->anims.TestDeathPose(number, sphere, player->pos, heading);
   s_COL_obj body;
-  body.count = count, body.sph = sphere;
+  body.count = count;
+  body.sph = sphere;
   if (!count || !COL_OBJ_NoCollideStatic(&body, 0, COL_MASK_STATIC, player->collision.shape)) return 2;
   const s_sphere chest{player->pos + c_Vector3{0, 0, player->stance.now == PL_STAND ? 1.0f : 0.6f}, 0.1f};
   const c_Vector3 way = sphere[0].center - chest.center;
@@ -103,7 +108,7 @@ u32 c_GM_pl_anims::ChooseDeathAnim(float* heading) {
     std::copy_if(std::begin(numbers), std::end(numbers), std::back_inserter(row), [&](u32 n) { return GetAnim(0, n); });
     if (row.empty()) row.assign(std::begin(numbers), std::end(numbers));
   };
-  owner->stance.now == PL_STAND ? take(standing) : take(crouching);
+  owner->stance.now == PL_STAND ? take(STANDING) : take(CROUCHING);
   const u32 count = u32(row.size());
 
   u32 best = u32(crt_rand()) % count;
@@ -115,7 +120,10 @@ u32 c_GM_pl_anims::ChooseDeathAnim(float* heading) {
     for (u32 i = 0; i < 3 * count; i++) {
       const float score = ScoreDeathPose(owner, row[i % count], *heading + TURNS[i / count]);
       if (score < GOOD_SCORE) good.push_back(i);
-      if (score < best_score) best = i, best_score = kept_score = score;
+      if (score < best_score) {
+        best = i;
+        best_score = kept_score = score;
+      }
     }
   }
   if (!good.empty())

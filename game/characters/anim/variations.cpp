@@ -21,7 +21,10 @@ u32 c_GM_pl_anims::GetWalkVariant(u32 number) const {
 void c_GM_pl_anims::DoTick_WalkVariation(float dt) {
   s_GM_pl_walkvariant& walk = walk_variant;
   walk.time -= dt;
-  if (walk.time < 0) walk.variant = u32(crt_rand() % 3), walk.time = 12 + GAM_FRandSym(4);
+  if (walk.time < 0) {
+    walk.variant = u32(crt_rand() % 3);
+    walk.time = 12 + GAM_FRandSym(4);
+  }
   if (walk.special_time > 0) {
     walk.special_time = std::max(walk.special_time - dt, 0.0f);
     return;
@@ -34,7 +37,10 @@ void c_GM_pl_anims::DoTick_WalkVariation(float dt) {
     walk.special_time += dt;
     if (walk.special_time < 0) return;
     walk.special_time = 10 + GAM_FRandSym(5);
-    if (alone && item.ref.b == walk.special) item.ref.b = walk.base, item.stream = GetAnim(anim_class, walk.base);
+    if (alone && item.ref.b == walk.special) {
+      item.ref.b = walk.base;
+      item.stream = GetAnim(anim_class, walk.base);
+    }
     return;
   }
   if (!alone || item.phase >= LONGEST_SPECIAL_START) return;
@@ -43,10 +49,12 @@ void c_GM_pl_anims::DoTick_WalkVariation(float dt) {
     walk.special_time = 10 + GAM_FRandSym(5);
     return;
   }
-  walk.base = number, walk.special = number + 12 + u32(crt_rand() % 3);
+  walk.base = number;
+  walk.special = number + 12 + u32(crt_rand() % 3);
   c_ske_stream* const stream = GetAnim(anim_class, walk.special);
   if (!stream) return;
-  item.ref.b = walk.special, item.stream = stream;
+  item.ref.b = walk.special;
+  item.stream = stream;
   walk.special_time = item.phase - GAM_ANIM_CycleLength(stream);
 }
 
@@ -116,12 +124,12 @@ void s_GM_pl_animidle::DoTick(c_GM_player* player, float dt) {
   }
   gesture_timer -= dt;
   if (gesture_timer >= 0) return;
-  static constexpr u32 relaxed[] = {1, 2, 3, 4, 5, 6, 7}, tense[] = {1, 6};
+  static constexpr u32 RELAXED[] = {1, 2, 3, 4, 5, 6, 7}, TENSE[] = {1, 6};
   const u32 of_variant[] = {5 * variant + 7, 5 * variant + 8, 5 * variant + 9};
   const c_GM_pl_anims& anims = player->anims;
   gesture = variant ? ChooseGesture(anims, of_variant, 3)
-            : peace ? ChooseGesture(anims, relaxed, 7)
-                    : ChooseGesture(anims, tense, 2);
+            : peace ? ChooseGesture(anims, RELAXED, 7)
+                    : ChooseGesture(anims, TENSE, 2);
   if (gesture) gesture_time = GAM_ANIM_CycleLength(anims.GetAnim(anims.GetWeaponAnimClass(), gesture));
   gesture_timer = 6 + GAM_FRandSym(2);
 }

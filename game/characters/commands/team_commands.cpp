@@ -112,7 +112,7 @@ c_Vector3 FindRoom(const c_Vector3& spot, const std::vector<c_Vector3>& taken) {
   if (taken.empty() || !AIGA_StaticArray) return spot;
   for (int ring = 1; ring <= RINGS; ring++)
     for (int i = 0; i < ring * PLACES; i++) {
-      const float angle = k_two_pi * static_cast<float>(i) / static_cast<float>(ring * PLACES);
+      const float angle = TWO_PI * static_cast<float>(i) / static_cast<float>(ring * PLACES);
       const c_Vector3 top = spot + c_Vector3{std::sin(angle), std::cos(angle), 0} * (APART * static_cast<float>(ring)) +
                             c_Vector3{0, 0, 1};
       c_Vector3 at;
@@ -125,7 +125,7 @@ c_Vector3 FindRoom(const c_Vector3& spot, const std::vector<c_Vector3>& taken) {
 
 void Announce(c_GM_player_pc_teamcmd* orders, u32 type) {
   c_GM_player* const player = orders->owner;
-  if (GM_Speech.GetTalkTime(player) <= 0) GM_GenSpeech.Play(COMMANDS[type].speech, player, nullptr, 1);
+  if (GM_Speech.GetTalkTime(player) <= 0) GM_GenSpeech.Play(COMMANDS[type].speech, player, nullptr, true);
   const c_weap* const weapon = player->GetCurWeapon();
   if (!COMMANDS[type].gesture || (weapon && weapon->IsBusy())) return;
   orders->gesture_time = GM_fpv.PlayUserStream(player, COMMANDS[type].gesture);
@@ -166,14 +166,15 @@ void TickKey(c_GM_player_pc_teamcmd* orders, float dt, const s_GM_pl_input& inpu
   if (orders->gesture_time <= 0 && orders->since_press > 0.01f && orders->since_press < DOUBLE_TAP)
     orders->_Cmd(TEAMCMD_FOLLOW, nullptr, orders->owner);
   if (input.cmd_aim) orders->cmd_aim_guard = 1;
-  orders->since_press = dt, orders->hold_time = 0.001f;
+  orders->since_press = dt;
+  orders->hold_time = 0.001f;
 }
 
 void FreeHand(c_GM_player_pc_teamcmd* orders) {
   if (orders->stored_weapon) return;
   if (const c_weap* const weapon = orders->owner->GetCurWeapon()) {
     orders->stored_weapon = weapon->type->id;
-    orders->owner->HolsterWeapon(0, 0);
+    orders->owner->HolsterWeapon(false, false);
   }
   GM_hud.squad.SetFade(1, 0.2f);
 }
@@ -185,7 +186,7 @@ void c_GM_player_pc_teamcmd::Reset(c_GM_player* player) {
   owner = player;
 }
 
-u32 c_GM_player_pc_teamcmd::GetSquad(int confirm, std::vector<c_GM_player*>* out) {
+u32 c_GM_player_pc_teamcmd::GetSquad(bool confirm, std::vector<c_GM_player*>* out) {
   const c_GM_AiGroup* const group = owner->GetAIGroup();
   if (!group) return 0;
   // All scripts answer before anybody is listed: they may take members away.
@@ -209,8 +210,11 @@ void c_GM_player_pc_teamcmd::PickTarget() {
   s_COM_COL_info_col hits[16];
   s_GAM_COL_LineCollide line;
   line.flags = COLF_GEOMETRY | COLF_PLAYERS | COLF_PHYSICS | COLF_PHYSICS_SYNC;
-  line.start = &eye, line.segment = &way, line.ignore = owner;
-  line.capacity = std::size(hits), line.results = hits;
+  line.start = &eye;
+  line.segment = &way;
+  line.ignore = owner;
+  line.capacity = std::size(hits);
+  line.results = hits;
   if (!GAM_COL_GetLineCollide(&line)) return;
   const s_COM_COL_info_col* const hit = std::find_if(hits, hits + line.count, [&](const s_COM_COL_info_col& h) {
     return h.kind != GAM_COL_HIT_PLAYER || owner->IsEnemy(static_cast<c_GM_player*>(h.player));
@@ -218,7 +222,8 @@ void c_GM_player_pc_teamcmd::PickTarget() {
   if (hit == hits + line.count) return;
   hit_point = eye + way * hit->factor;
   if (hit->kind == GAM_COL_HIT_PLAYER) {
-    target_kind = TEAMTARGET_ENEMY, target_char = static_cast<c_GM_player*>(hit->player);
+    target_kind = TEAMTARGET_ENEMY;
+    target_char = static_cast<c_GM_player*>(hit->player);
     return;
   }
   move_point = hit_point;
@@ -232,20 +237,23 @@ void c_GM_player_pc_teamcmd::_Cmd(u32 type, const c_Vector3* pos, c_GM_player* t
   const bool attacks = type >= TEAMCMD_COVER_FIRE;
   const c_Vector3 place = attacks ? GetBodyPos(*target) : pos ? *pos : GetBodyPos(*owner);
   if (attacks) target_char = target;  // forgotten there when a script takes it away
-  if (!GetSquad(1, nullptr)) return;
+  if (!GetSquad(true, nullptr)) return;
   overlay_time = 1;
   GM_hud.squad.SetFade(1, 0.1f);
   owner->pl_flags |= PL_FIRE_LATCH | PL_AIM_LATCH;
   if (!GM_level_script.AskTeamCommand(type, place)) return;
   std::vector<c_GM_player*> squad;
-  GetSquad(0, &squad);  // as the level's script has left it
+  GetSquad(false, &squad);  // as the level's script has left it
   const auto first = std::ranges::find_if(squad, HasJoined);
   if ((attacks && !target_char) || first == squad.end()) return;
   if (COMMANDS[type].needs_way && !GM_AIGA_GetWayLength(GetStartOfWalk(**first), place, ANY_WAY, nullptr, *first, 1))
     return COM_message("c_GM_player_pc_teamcmd::_Cmd()\nCannot find way");
   Announce(this, type);
   GiveTasks(this, type, place, target, squad);
-  if (type > TEAMCMD_FOLLOW) marker_kind = attacks ? MARK_ATTACK : MARK_MOVE, marker_time = 0;
+  if (type > TEAMCMD_FOLLOW) {
+    marker_kind = attacks ? MARK_ATTACK : MARK_MOVE;
+    marker_time = 0;
+  }
   RestoreWeapon();
 }
 
@@ -254,7 +262,7 @@ void c_GM_player_pc_teamcmd::RestoreWeapon() {
   if (gesture_time > 0) return;
   s_GM_pl_weapsel place;
   if (stored_weapon && owner->FindWeaponSlot(stored_weapon, &place.slot, &place.index))
-    owner->ChangeWeapon(&place, 0, 0, 0);
+    owner->ChangeWeapon(&place, false, false, 0);
   stored_weapon = 0;
   if (overlay_time == 0) GM_hud.squad.SetFade(0, 0.2f);
 }
@@ -265,7 +273,7 @@ void c_GM_player_pc_teamcmd::DoTick(float dt, const s_GM_pl_input& input) {
   if (!input.team_cmd_held) {
     RestoreWeapon();
   } else if (hold_time > 0) {
-    if (!GetSquad(0, nullptr)) {
+    if (!GetSquad(false, nullptr)) {
       hold_time = since_press = 0;
       target_kind = TEAMTARGET_NONE;
       return;
@@ -274,7 +282,10 @@ void c_GM_player_pc_teamcmd::DoTick(float dt, const s_GM_pl_input& input) {
   }
   since_press += dt;
   target_kind = TEAMTARGET_NONE;
-  if (IsHoldingCommand()) FreeHand(this), PickTarget();
+  if (IsHoldingCommand()) {
+    FreeHand(this);
+    PickTarget();
+  }
   if (!input.cmd_aim) cmd_aim_guard = 0;
   const bool hurries = input.cmd_aim && !cmd_aim_guard;
   if (input.fire_pressed || hurries) {

@@ -58,14 +58,17 @@ void TakeWeapon(c_GM_player* p, const s_GM_item& item, const s_GM_itemtype& type
   if (!weapon) return;
   const bool swapped = use == PL_ITEM_SWAP_WEAPON;
   s_MSG_WeaponPickup message{u16(p->GetNetID()), u16(type.weapon | (swapped ? MSG_WEAPON_TAKE : 0)), {}};
-  if (known) message.ammo[0] = u16(state.rounds[0]), message.ammo[1] = u16(state.rounds[1]);
+  if (known) {
+    message.ammo[0] = u16(state.rounds[0]);
+    message.ammo[1] = u16(state.rounds[1]);
+  }
   GNT_SendToServer(CLN_WEAPPICKUP, message);
   s_GM_pl_weapsel place;
   if (p->FindWeaponSlot(type.weapon, &place.slot, &place.index)) {
     if (swapped)
       p->StartWeaponTake(place);
     else
-      p->ChangeWeapon(&place, 1, 1, 0);
+      p->ChangeWeapon(&place, true, true, 0);
   }
   ShowTaken(*p, weapon->type->GetUserName());
 }
@@ -74,22 +77,22 @@ void TakeWeapon(c_GM_player* p, const s_GM_item& item, const s_GM_itemtype& type
 
 // --- reserves ---
 
-static int ReportAmmo(c_GM_player* p, u32 type) {
-  if (!GNT_game.IsMultiplayer()) return 0;
+static bool ReportAmmo(c_GM_player* p, u32 type) {
+  if (!GNT_game.IsMultiplayer()) return false;
   p->SendAmmoCount(type);
-  return 1;
+  return true;
 }
 
-int c_GM_player::TakeAmmo(u32 type, i32 amount, int report) {
+bool c_GM_player::TakeAmmo(u32 type, i32 amount, bool report) {
   const i32 before = i32(GetAmmo(type));
   SetAmmo(type, std::max(before - amount, 0), 0);
-  return report && amount && ReportAmmo(this, type) ? 0 : report;
+  return report && !(amount && ReportAmmo(this, type));
 }
 
-int c_GM_player::AddAmmo(u32 type, i32 amount, int flag) {
+bool c_GM_player::AddAmmo(u32 type, i32 amount, int flag) {
   const i32 before = i32(GetAmmo(type)), most = i32(GM_weapons.GetAmmoMax(type, gnt_player));
-  const int result = SetAmmo(type, i32(std::min(i64{before} + amount, i64{most})), flag);
-  return i32(GetAmmo(type)) != before && ReportAmmo(this, type) ? 0 : result;
+  const bool result = SetAmmo(type, i32(std::min(i64{before} + amount, i64{most})), flag);
+  return !(i32(GetAmmo(type)) != before && ReportAmmo(this, type)) && result;
 }
 
 // --- things that lie about ---
@@ -105,7 +108,7 @@ void c_GM_player::CheckPickups(float) {
     if (!kind || GetAmmo(type) + GetPendingAmmo(type) >= GM_weapons.GetAmmoMax(type, gnt_player)) continue;
     u32 swap = 0;
     if (!kind->weapon || HasWeapon(u32(kind->weapon)) || CanPickupWeapon(u32(kind->weapon), &swap))
-      RequestItem(items[i], PL_ITEM_AMMO, 1);
+      RequestItem(items[i], PL_ITEM_AMMO, true);
   }
 }
 
@@ -135,8 +138,10 @@ void c_GM_player::ApplyItem(s_GM_item* item, u32 use, int request_list) {
     case PL_ITEM_AMMO:
     case PL_ITEM_SWAP_AMMO: {
       s_GM_item_state state;
-      if (c_weap* const carried = type.weapon ? GetWeapon(type.weapon) : nullptr; carried && GetRounds(*item, &state))
-        carried->rounds[0] = state.rounds[0], carried->rounds[1] = state.rounds[1];
+      if (c_weap* const carried = type.weapon ? GetWeapon(type.weapon) : nullptr; carried && GetRounds(*item, &state)) {
+        carried->rounds[0] = state.rounds[0];
+        carried->rounds[1] = state.rounds[1];
+      }
       return TakeAmmoOf(this, item, type.ammo, type.ammo_count, request_list);
     }
     case PL_ITEM_MAGAZINES: {

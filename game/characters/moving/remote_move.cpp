@@ -16,7 +16,7 @@ struct s_Between {
   float operator()(float from, float to) const { return a * from + b * to; }
   // The short way round; the result may leave the circle.
   float Angle(float from, float to) const {
-    if (std::fabs(from - to) >= k_pi) (from < to ? from : to) += k_two_pi;
+    if (std::fabs(from - to) >= PI) (from < to ? from : to) += TWO_PI;
     return (*this)(from, to);
   }
 };
@@ -46,11 +46,11 @@ bool IsAheadOf(c_GM_player* player, const s_GNT_PlayerSnapshot& later) {
 
 // His places come later than those of the lift he rides on: he would stand in its floor, or above it.
 void StayOnLift(c_GM_player* player, const s_GNT_RemoteState& state) {
-  constexpr float farthest = 0.9f, jumps = 2.5f;  // metres, m/s
+  constexpr float FARTHEST = 0.9f, JUMPS = 2.5f;  // metres, m/s
   float height;
-  if (GNT_game.IsServer() || std::fabs(state.later.position.z - state.earlier.position.z) > jumps * state.length)
+  if (GNT_game.IsServer() || std::fabs(state.later.position.z - state.earlier.position.z) > JUMPS * state.length)
     return;
-  if (COL_GetMovingFloor(&player->pos, farthest, &height)) player->pos.z = height;
+  if (COL_GetMovingFloor(&player->pos, FARTHEST, &height)) player->pos.z = height;
 }
 
 void FollowBarrier(c_GM_player* player, const s_GNT_PlayerSnapshot& b) {
@@ -85,7 +85,9 @@ void FollowLadder(c_GM_player* player, const s_GNT_LadderState& a, const s_GNT_L
   ladder.pitch = between(a.pitch, b.pitch);
   ladder.heading = between(a.yaw, b.yaw);
   if (ladder.phase == b.phase && ladder.rung == b.rung) return;
-  ladder.phase = b.phase, ladder.rung = b.rung, ladder.time = 0;
+  ladder.phase = b.phase;
+  ladder.rung = b.rung;
+  ladder.time = 0;
   player->SetLadderPhaseDuration();
 }
 
@@ -108,8 +110,12 @@ void FollowSpecialMove(c_GM_player* player, const s_GNT_SpecialMove& b) {
   if (move.active) return;
   player->Settle();
   move.active = 1;
-  move.anim = b.animation, move.heading = b.heading, move.time = b.time;
-  move.target = b.target, move.way = b.travel, move.start = b.start;
+  move.anim = b.animation;
+  move.heading = b.heading;
+  move.time = b.time;
+  move.target = b.target;
+  move.way = b.travel;
+  move.start = b.start;
   const c_ske_stream* const stream = player->anims.GetAnim(0, b.animation);
   move.length = stream ? stream->GetDuration() : 0;
   player->SetSpecialMovePos();
@@ -130,7 +136,8 @@ void c_GM_player::DoTick_RemoteMove(s_GNT_RemoteState* state, float dt) {
   }
 
   s_Between between;
-  between.b = state->elapsed / state->length, between.a = 1 - between.b;
+  between.b = state->elapsed / state->length;
+  between.a = 1 - between.b;
   pos = a.position * between.a + b.position * between.b;
   view.pitch = between(a.pitch, b.pitch);
   view.yaw = between(a.yaw, b.yaw);

@@ -1,14 +1,15 @@
 // Strength for running and jumping, and what carrying weapons takes of it.
 #pragma once
 
-#include "base/types.h"
-
 class c_GM_pl_stamina {
  public:
   float Left() const { return left; }  // runs only above 0
   float Most() const { return most; }
   void Refill() { left = most; }
-  void StartJump(float height) { jump_clock = 0.001f, jump_height = height; }
+  void StartJump(float height) {
+    jump_clock = 0.001f;
+    jump_height = height;
+  }
 
   template <class IO, class T>
   static void Layout(const IO& io, T& stamina) {

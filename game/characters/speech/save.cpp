@@ -23,7 +23,10 @@ void LoadItem(const s_SAV_Reader& in, s_GM_SpeechItem* item) {
   in(item->id, item->batch, type);
   if (type == AUTHOR_CHARACTER)
     if (c_GM_player* const player = GetCharacter(in)) item->author = s_GM_speech_author::Of(player);
-  if (type == AUTHOR_PLACE) item->author.type = type, in(item->author.pos);
+  if (type == AUTHOR_PLACE) {
+    item->author.type = type;
+    in(item->author.pos);
+  }
   in(item->text, item->subtitle, item->name_text, item->name, item->delay, item->duration, item->notice);
   in(item->voice_mode, item->properties, item->range2, item->animation, item->flags, item->gesture);
   item->addressee = GetCharacter(in);
@@ -54,8 +57,8 @@ void c_GM_Speech::Save() const {
   for (const s_Notice& notice : notices) GAM_SAV_Put(notice.id, notice.finished);
 }
 
-int c_GM_Speech::Load(const s_SAV_Reader& in) {
-  RemoveAll(1, 1);
+bool c_GM_Speech::Load(const s_SAV_Reader& in) {
+  RemoveAll(true, 1);
   in(next_id, next_batch, open_batch);
   u32 count = 0;
   bool whole = LoadItems(in, &queued, QUEUED) && LoadItems(in, &playing, PLAYING);
@@ -68,7 +71,7 @@ int c_GM_Speech::Load(const s_SAV_Reader& in) {
     s_Notice& notice = notices.emplace_back();
     in(notice.id, notice.finished);
   }
-  if (whole && !in.Failed()) return 1;
+  if (whole && !in.Failed()) return true;
   Reset();
-  return 0;
+  return false;
 }

@@ -4,7 +4,6 @@
 #include <string>
 #include <vector>
 
-#include "game/core/messages/fixed_list.h"
 #include "game/core/messages/messages.h"
 
 // Behind a layout that stands in a source file, of which the header has only the declaration.
@@ -43,11 +42,15 @@ void LayoutEnded(IO& io, L& list, u32 bits, F rest) {
     while (const u32 id = io.stream.ReadBits(bits)) {
       auto* const next = GNT_NextEntry(io, list);
       if (!next) return;
-      next->id = id, rest(*next);
+      next->id = id;
+      rest(*next);
     }
   } else {
     for (auto& next : list)
-      if (next.id) io.Bits(next.id, bits), rest(next);
+      if (next.id) {
+        io.Bits(next.id, bits);
+        rest(next);
+      }
     io.Bits(0, bits);
   }
 }

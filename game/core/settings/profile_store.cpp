@@ -20,7 +20,10 @@ u32 store_generation = 0;
 std::string FullName(const char* dir, const char* name) { return FMT_Text("save\\%s\\%s", dir, name); }
 
 std::string ReadBytes(s_ByteReader* in, size_t size) {
-  if (size > in->Left()) return in->failed = true, std::string();
+  if (size > in->Left()) {
+    in->failed = true;
+    return std::string();
+  }
   std::string bytes(size, 0);
   in->Block(bytes.data(), size);
   return bytes;
@@ -39,11 +42,11 @@ bool WritePrivate(const std::string& path, const std::vector<u8>& bytes) {
 
 }  // namespace
 
-int c_GMENU_FileSystem::SetDirectory(const char* profile_folder) {
+bool c_GMENU_FileSystem::SetDirectory(const char* profile_folder) {
   std::string wanted = profile_folder;
   if (wanted.ends_with('\\')) wanted.pop_back();
-  if (wanted == folder) return 1;
-  const int flushed = Flush();
+  if (wanted == folder) return true;
+  const bool flushed = Flush();
   folder = wanted;
   Load();
   return flushed;
@@ -65,13 +68,16 @@ void c_GMENU_FileSystem::Load() {
   LOG_BadFile(GetPath().c_str(), "no store of the menus, or cut off");
 }
 
-int c_GMENU_FileSystem::Flush() {
-  if (!changed) return 1;
+bool c_GMENU_FileSystem::Flush() {
+  if (!changed) return true;
   s_ByteWriter out;
-  out.U32(MAGIC), out.U32(static_cast<u32>(files.size()));
+  out.U32(MAGIC);
+  out.U32(static_cast<u32>(files.size()));
   for (const auto& [name, bytes] : files) {
-    out.U16(static_cast<u16>(name.size())), out.Block(name.data(), name.size());
-    out.U32(static_cast<u32>(bytes.size())), out.Block(bytes.data(), bytes.size());
+    out.U16(static_cast<u16>(name.size()));
+    out.Block(name.data(), name.size());
+    out.U32(static_cast<u32>(bytes.size()));
+    out.Block(bytes.data(), bytes.size());
   }
   changed = !WritePrivate(GetPath(), out.bytes);
   if (changed) COM_message("Cannot write '%s'", GetPath());
@@ -92,7 +98,10 @@ std::optional<s_GMENU_SaveFile> c_GMENU_FileSystem::Read(const char* dir, const 
 
 // The first profile becomes current without a word to the store, so the store looks for itself.
 c_GMENU_FileSystem* GMENU_GetFileSystem() {
-  if (store_generation != FS_Generation()) store = {}, store_generation = FS_Generation();
+  if (store_generation != FS_Generation()) {
+    store = {};
+    store_generation = FS_Generation();
+  }
   const c_OPT_CurrentProfile* const profile = GAM_PROFILES_CurrentProfile();
   if (profile && !profile->folder.empty()) store.SetDirectory(profile->folder.c_str());
   if (store.GetDirectory().empty()) store.SetDirectory("profiles\\default");
@@ -104,16 +113,16 @@ void GMENU_ReleaseFileSystem() {
   store = {};
 }
 
-int GMENU_SaveDir_WriteText(const char* dir, const char* name, const std::string& text) {
+bool GMENU_SaveDir_WriteText(const char* dir, const char* name, const std::string& text) {
   GMENU_GetFileSystem()->Write(dir, name, text);
-  return 1;
+  return true;
 }
 
-int GMENU_SaveDir_Write(const char* dir, const char* name, const void* data, u32 length) {
+bool GMENU_SaveDir_Write(const char* dir, const char* name, const void* data, u32 length) {
   return GMENU_SaveDir_WriteText(dir, name, std::string(static_cast<const char*>(data), length));
 }
 
-int GMENU_SaveDir_WriteInt(const char* dir, const char* name, i32 value) {
+bool GMENU_SaveDir_WriteInt(const char* dir, const char* name, i32 value) {
   return GMENU_SaveDir_Write(dir, name, &value, sizeof value);
 }
 
@@ -155,12 +164,12 @@ void GMENU_SaveDir_WriteWords(const char* dir, const char* name, const std::vect
 
 constexpr u32 MOST_CATEGORIES = 16;
 
-int GAM_OPT_GetInventorySettings(u32* categories, u32* count) {
+bool GAM_OPT_GetInventorySettings(u32* categories, u32* count) {
   const std::vector<u32> order = GMENU_SaveDir_ReadWords("options", "inventory");
-  if (order.empty() || order.size() > MOST_CATEGORIES) return 0;
+  if (order.empty() || order.size() > MOST_CATEGORIES) return false;
   *count = std::min(*count, static_cast<u32>(order.size()));
   std::copy_n(order.begin(), *count, categories);
-  return 1;
+  return true;
 }
 
 void GAM_OPT_StoreInventorySettings(const std::vector<u32>& categories) {

@@ -24,7 +24,9 @@ void SendQuery(s_GSBR_QueryEngine* engine, const t_GSBR_Server& server) {
     const std::string_view text = basic ? "\\basic\\\\info\\" : "\\status\\";
     query.Block(text.data(), text.size());
   } else {
-    query.U16(0xFDFE), query.U8(0), query.U32(server->time);
+    query.U16(0xFDFE);
+    query.U8(0);
+    query.U32(server->time);
     if (basic) {
       query.U8(static_cast<u8>(engine->basic_keys.size()));
       query.Block(engine->basic_keys.data(), engine->basic_keys.size());
@@ -49,13 +51,13 @@ void ReadValue(s_ByteReader* in, const std::string& key, s_GSBR_Server* server) 
 }
 
 void ReadWhole(s_ByteReader* in, s_GSBR_Server* server) {
-  constexpr size_t longest_name = 99;
+  constexpr size_t LONGEST_NAME = 99;
   ReadList(in, [&](const std::string& key) { ReadValue(in, key, server); });
   for (int section = GSQR_PLAYER_KEY; section < GSQR_KEY_KINDS && in->Left() > 1; section++) {
     const u32 items = ws::ntohs(in->U16());
     std::vector<std::string> keys;
     ReadList(in, [&](const std::string& key) { keys.push_back(key); });
-    if (std::ranges::any_of(keys, [](const std::string& key) { return key.size() > longest_name; })) return;
+    if (std::ranges::any_of(keys, [](const std::string& key) { return key.size() > LONGEST_NAME; })) return;
     for (u32 item = 0; item < items && !in->failed; item++)
       for (const std::string& key : keys) ReadValue(in, key + std::to_string(item), server);
   }
@@ -101,7 +103,10 @@ bool ReadBinaryReply(const s_GSBR_QueryEngine& engine, s_ByteReader in, s_GSBR_S
     return true;
   }
   s_ByteReader split = in;
-  if (split.TextZ() != "splitnum") return ReadWhole(&in, server), true;
+  if (split.TextZ() != "splitnum") {
+    ReadWhole(&in, server);
+    return true;
+  }
   ReadSplit(&split, server);
   return server->packets == ALL_PACKETS;
 }
@@ -117,8 +122,8 @@ void EndQuery(s_GSBR_QueryEngine* engine, t_GSBR_Server server, bool answered) {
 }
 
 void ReadAnswers(s_GSBR_QueryEngine* engine) {
-  constexpr u32 most_datagrams = 100;
-  for (u32 i = 0; i < most_datagrams && engine->socket.CanRead(); i++) {
+  constexpr u32 MOST_DATAGRAMS = 100;
+  for (u32 i = 0; i < MOST_DATAGRAMS && engine->socket.CanRead(); i++) {
     u8 room[2047];
     ws::s_Address from;
     const std::span<const u8> reply = engine->socket.ReceiveFrom(room, &from);
@@ -137,10 +142,11 @@ void ReadAnswers(s_GSBR_QueryEngine* engine) {
 
 // All who are asked may answer between two frames, each with eight packets.
 bool GSBR_OpenEngine(s_GSBR_QueryEngine* engine, e_GSBR_QueryVersion version, u32 most_pending) {
-  constexpr u32 longest_answer = 8 * 1400;
-  if (!engine->socket.Open(ws::k_datagram)) return false;
-  engine->version = version, engine->most_pending = most_pending;
-  const int room = static_cast<int>(most_pending * longest_answer);
+  constexpr u32 LONGEST_ANSWER = 8 * 1400;
+  if (!engine->socket.Open(ws::DATAGRAM)) return false;
+  engine->version = version;
+  engine->most_pending = most_pending;
+  const int room = static_cast<int>(most_pending * LONGEST_ANSWER);
   if (GSU_GetRecvBufferSize(engine->socket.handle) < room) GSU_SetRecvBufferSize(engine->socket.handle, room);
   return true;
 }

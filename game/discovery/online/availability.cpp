@@ -4,6 +4,7 @@
 
 #include "base/bytes.h"
 #include "engine/desktop/system.h"
+#include "engine/online/service_hosts.h"
 #include "game/discovery/game_identity.h"
 #include "game/discovery/internet/socket.h"
 
@@ -19,9 +20,12 @@ struct s_Check {
 
   void Ask() {
     s_ByteWriter query;
-    query.U8(PACKET_TYPE), query.U32(0), query.TextZ(Gridseek::GameName());
+    query.U8(PACKET_TYPE);
+    query.U32(0);
+    query.TextZ(Gridseek::GameName());
     socket.SendTo(query.bytes, service);
-    sent_at = GetTickCount(), sendings++;
+    sent_at = GetTickCount();
+    sendings++;
   }
 
   e_GSAV_Result ReadAnswer() const {
@@ -42,8 +46,8 @@ i32 product_id = 0;
 void GSAV_Start() {
   result = GSAV_AVAILABLE;
   check = std::make_unique<s_Check>();
-  const auto service = GSU_Resolve(GSU_ServiceHost(GS_SVC_AVAILABLE, 0), k_GS_master_port);
-  if (!service || !check->socket.Open(ws::k_datagram)) return check.reset();
+  const auto service = GSU_Resolve(GSU_ServiceHost(GS_SVC_AVAILABLE, 0), GS_MASTER_PORT);
+  if (!service || !check->socket.Open(ws::DATAGRAM)) return check.reset();
   result = GSAV_WAITING;
   check->service = *service;
   check->Ask();
@@ -56,21 +60,23 @@ const std::string& Gridseek::SecretKey() { return secret_key; }
 i32 GSAV_ProductId() { return product_id; }
 
 void GSAV_Init(const char* game, const char* secret, i32 product) {
-  game_name = game, secret_key = secret, product_id = product;
+  game_name = game;
+  secret_key = secret;
+  product_id = product;
   GSAV_Start();
 }
 
 void GAM_GS_SetUp() {
-  constexpr i32 product = 10578;
-  GSAV_Init(k_GS_game_name, GSU_ServiceKey(), product);
+  constexpr i32 PRODUCT = 10578;
+  GSAV_Init(GS_GAME_NAME, GSU_ServiceKey(), PRODUCT);
 }
 
 e_GSAV_Result GSAV_Think() {
-  constexpr u32 patience_ms = 2000, sendings = 2;
+  constexpr u32 PATIENCE_MS = 2000, SENDINGS = 2;
   if (!check) return result;
   if (check->socket.CanRead()) result = check->ReadAnswer();
-  if (result == GSAV_WAITING && GetTickCount() - check->sent_at > patience_ms) {
-    if (check->sendings < sendings)
+  if (result == GSAV_WAITING && GetTickCount() - check->sent_at > PATIENCE_MS) {
+    if (check->sendings < SENDINGS)
       check->Ask();
     else
       result = GSAV_AVAILABLE;
@@ -81,7 +87,7 @@ e_GSAV_Result GSAV_Think() {
 
 bool GSAV_Poll() { return GSAV_Think() != GSAV_WAITING; }
 
-int GAM_GS_WaitAvailable(u32 ms) {
+bool GAM_GS_WaitAvailable(u32 ms) {
   for (const u32 start = timeGetTime(); !GSAV_Poll() && timeGetTime() - start < ms;) {}
   return result == GSAV_AVAILABLE;
 }

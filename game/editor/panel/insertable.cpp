@@ -56,7 +56,7 @@ static bool MayCreate(u32 node_kind) { return ED_settings.HasClassRights(ED_GetN
 
 static u32 Insert(const char* file, u32 entity_kind) {
   ED_BESDIR_Set(file);
-  return ED_OBJ_InsertOfKind(file, entity_kind, 0, 1);
+  return ED_OBJ_InsertOfKind(file, entity_kind, 0, true);
 }
 
 // Its two halves stand back to back across the view.
@@ -69,14 +69,16 @@ static bool InsertSoundPortal(const char* file) {
   c_Vector3 angles = ED_ent_list.GetNod(front)->pos->transform->rotation;
   angles.z -= std::atan2(right.y, right.x);
   ED_ent_list.GetNod(front)->pos->SetRot(angles);
-  ED_ent_list.GetNod(back)->pos->SetRot(angles + c_Vector3(0, 0, k_pi));
+  ED_ent_list.GetNod(back)->pos->SetRot(angles + c_Vector3(0, 0, PI));
   ED_selection.Select({front, nullptr});
   return true;
 }
 
 bool ED_InsertBuiltIn(const s_ED_Insertable& kind) {
-  if (!MayCreate(kind.node_kind))
-    return COM_message("SORRY: You have NOT valid rights to create %s.", kind.title), false;
+  if (!MayCreate(kind.node_kind)) {
+    COM_message("SORRY: You have NOT valid rights to create %s.", kind.title);
+    return false;
+  }
   if (kind.node_kind == ED_SOT_SOUND_PORTAL) return InsertSoundPortal(kind.model);
   if (kind.model) return Insert(kind.model, kind.entity_kind);
   const u32 selection_before = ED_selection_serial;
@@ -85,6 +87,9 @@ bool ED_InsertBuiltIn(const s_ED_Insertable& kind) {
 }
 
 bool ED_InsertModel(const char* file) {
-  if (!MayCreate(NK_MODEL)) return COM_message("SORRY: You have NOT valid rights to load BES files."), false;
+  if (!MayCreate(NK_MODEL)) {
+    COM_message("SORRY: You have NOT valid rights to load BES files.");
+    return false;
+  }
   return Insert(file, ENT_BES);
 }

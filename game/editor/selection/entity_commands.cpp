@@ -48,7 +48,10 @@ static void GatherSelection(u32 index) {
   c_Vector3 sum;
   float count = 0;
   for (const s_ED_SelItem& entry : ED_selection.entries)
-    if (!entry.nod && entry.Root()->pos) sum += ED_NOD_WorldPos(entry.Root()), count++;
+    if (!entry.nod && entry.Root()->pos) {
+      sum += ED_NOD_WorldPos(entry.Root());
+      count++;
+    }
   if (count == 0) return;
   ED_ent_list.Get(index)->Command(EC_SET_POS, nullptr, sum.DivBy(count));
   ED_selection.SetParentOfSelected(static_cast<i32>(index));
@@ -64,7 +67,7 @@ u32 ED_CreateEntity(u32 kind, u32 index, u32 extra) {
   return index;
 }
 
-u32 ED_OBJ_InsertOfKind(const char* file, u32 kind, u32 index, int ahead) {
+u32 ED_OBJ_InsertOfKind(const char* file, u32 kind, u32 index, bool ahead) {
   index = ED_ENT_MakeFromFile(kind, index, file);
   if (!index) return 0;
   if (!ED_ReplayDepth) {
@@ -76,7 +79,7 @@ u32 ED_OBJ_InsertOfKind(const char* file, u32 kind, u32 index, int ahead) {
   return index;
 }
 
-u32 ED_OBJ_Insert(const char* file, u32 slot, int ahead) { return ED_OBJ_InsertOfKind(file, ENT_BES, slot, ahead); }
+u32 ED_OBJ_Insert(const char* file, u32 slot, bool ahead) { return ED_OBJ_InsertOfKind(file, ENT_BES, slot, ahead); }
 
 static void LinkNeighbours(s_NOD* dummy) {
   constexpr float SMALLEST = 0.001f;
@@ -121,7 +124,7 @@ static std::optional<c_Vector3> GroundInView(s_NOD* placed) {
               y = static_cast<float>(I3D_driver->ScreenHeight()) / 2;
   const u32 flags = std::exchange(placed->flags, placed->flags | NF_LOCKED);
   c_Vector3 point, normal;
-  const int met = ED_selection.PickScreenPoint(x, y, &point, &normal, PICK_ALL);
+  const bool met = ED_selection.PickScreenPoint(x, y, &point, &normal, PICK_ALL);
   placed->flags = flags;
   const s_ED_RayPick ray = ED_SEL_RayAtScreen(x, y);
   if (!met) {

@@ -48,7 +48,10 @@ struct s_EntitySnapshot {
 
 void ED_SnapshotNodeProps(const s_NOD* nod, std::vector<s_ED_NodeSnapshot>* out) {
   s_ED_NodeSnapshot& saved = out->emplace_back();
-  saved.id = nod->id, saved.kind = nod->kind, saved.script = nod->text, saved.clip2 = nod->clip2;
+  saved.id = nod->id;
+  saved.kind = nod->kind;
+  saved.script = nod->text;
+  saved.clip2 = nod->clip2;
   if (ED_NOD_HasTransform(nod)) saved.place = *nod->pos->transform;
   if (nod->kind == NK_PORTAL && nod->data) saved.portal = *static_cast<const s_BES_Portal*>(nod->data);
   if (nod->kind == NK_SECTOR && nod->data) {
@@ -83,13 +86,17 @@ void ED_RestoreNodePlacements(u32 index, const s_EntitySnapshot& snapshot, bool 
     nod->clip2 = saved.clip2;
   });
   root->flags = snapshot.root_flags;
-  if (root->special && snapshot.special) *root->special = *snapshot.special, root->special->nod = root;
+  if (root->special && snapshot.special) {
+    *root->special = *snapshot.special;
+    root->special->nod = root;
+  }
   ED_ent_list.Get(index)->UpdateBounds();
   ED_NOD_UpdateSectors(root);
 }
 
 void RestoreSector(s_BES_Sector* sector, s_BES_Sector saved, std::optional<s_GAM_SectorUserData> light) {
-  saved.spo = sector->spo, saved.w3 = sector->w3;
+  saved.spo = sector->spo;
+  saved.w3 = sector->w3;
   *sector = saved;
   if (!light || !sector->spo) return;
   light->sector = sector->spo;
@@ -97,7 +104,9 @@ void RestoreSector(s_BES_Sector* sector, s_BES_Sector saved, std::optional<s_GAM
 }
 
 void RestorePortal(s_BES_Portal* portal, s_BES_Portal saved) {
-  saved.spo = portal->spo, saved.twin = portal->twin, saved.w2 = portal->w2;
+  saved.spo = portal->spo;
+  saved.twin = portal->twin;
+  saved.w2 = portal->w2;
   *portal = saved;
   COM_SPO_UpdatePortalProperties(portal);
 }
@@ -143,7 +152,7 @@ t_Entities EntitiesOfTypes(const t_Entities& types) {
 
 // Takes the selection's models out of the cache. One whose file can't be read any more stays, and so do its entities.
 t_Entities UnloadSelectedTypes() {
-  PTC_Release(0);
+  PTC_Release(false);
   t_Entities readable;
   for (const u32 index : SelectedTypes()) {
     if (COM_TXT_strings_same(FileOf(index), ED_EMPTY_BES)) continue;
@@ -196,15 +205,15 @@ void BindToNewSectors(const t_Entities& entities) {
   ED_BindAllToSectors(false, ED_SEL_CollectGraphicsSectors(entities));
 }
 
-t_Entities ED_ReplaceBESOfTypes(const char* file, int keep_names) {
-  PTC_Release(0);
+t_Entities ED_ReplaceBESOfTypes(const char* file, bool keep_names) {
+  PTC_Release(false);
   return Exchange(EntitiesOfTypes(SelectedTypes()), file, 1, keep_names);
 }
 
 }  // namespace
 
 // With the settings of their files, or with what the scene has set for them.
-void ED_SelectBESTypesReload(int model_settings) {
+void ED_SelectBESTypesReload(bool model_settings) {
   for (const u32 index : UnloadSelectedTypes()) {
     const s_EntitySnapshot before = SnapshotOf(ED_ent_list.GetNod(index));
     if (ExchangeModel(index, nullptr, model_settings, 1) && !model_settings)
@@ -222,7 +231,7 @@ void GAM_ED_ReloadSelectedTypesGeometry(int all) {
   BindToNewSectors(entities);
 }
 
-void ED_SelectBESesReplace(int all, const char* file) {
+void ED_SelectBESesReplace(bool all, const char* file) {
   if (ED_SCN_GetFormat(GAM_loaded_file.c_str()) != SCENE_SCO)
     return COM_message("Current scene must be save as *.sco\nto activate BES replaceator.");
   std::string model = file ? file : "";

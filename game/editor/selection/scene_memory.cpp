@@ -40,17 +40,20 @@ std::vector<u8> Written(const WRITE& write) {
 
 template <class IO, class T>
 void LayoutScene(IO& io, T& state) {
-  io.Value(state.bitmap_scale), io.Value(state.detail_level);
+  io.Value(state.bitmap_scale);
+  io.Value(state.detail_level);
 }
 
 void WriteScene(FILE* file) {
   ED_SCS_Write(file);
-  ED_SCN2_Save_SelGroups(file, 0);
+  ED_SCN2_Save_SelGroups(file, false);
   ED_SCN2_Save_MpGameTypes(ED_mp_game_types.get(), file);
   ED_SCN2_Save_RespawnGroups(file);
   ED_SCN2_Save_Water(file);
   s_ByteWriter out;
-  out.TextZ(GAM_sub_level), out.TextZ(ED_scene_state.description), out.TextZ(ED_menu_name);
+  out.TextZ(GAM_sub_level);
+  out.TextZ(ED_scene_state.description);
+  out.TextZ(ED_menu_name);
   LayoutScene(out, ED_scene_state);
   SCO_Write(out, file);
 }

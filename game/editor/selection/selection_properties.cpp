@@ -105,7 +105,10 @@ void SetProp(const char* setter, u32 getter, void* value) {
 template <class Member, class T>
 int SharedOfFauna(Member s_GAM_FaunaNod::*member, T* out) {
   const auto all = Fauna();
-  if (all.empty()) return *out = static_cast<T>(std::is_signed_v<T> ? -1 : 0), 1;
+  if (all.empty()) {
+    *out = static_cast<T>(std::is_signed_v<T> ? -1 : 0);
+    return 1;
+  }
   const auto value = Shared(all, member);
   if (value) *out = static_cast<T>(*value);
   return value.has_value();
@@ -199,7 +202,8 @@ void P::ComSel_RemoveFromSector(s_NOD* sector) {
 void P::ComSel_SumStageCounts(u32* a, u32* b) const {
   u32 counts[2] = {};
   for (const s_ED_SelItem& entry : entries) AddStageCounts(entry.Node(), !entry.nod, counts);
-  *a = counts[0], *b = counts[1];
+  *a = counts[0];
+  *b = counts[1];
 }
 
 // ---- whole entities ----
@@ -267,7 +271,7 @@ void P::ComSel_ChangeObjProp(u32 switches) {
   static constexpr struct {
     u32 of_switches, flag;
     bool for_levels;  // the lower levels of detail follow
-  } bits[] = {{OS_LIGHTMAPS, I3D_OBJ_LIGHTMAPS, true},
+  } BITS[] = {{OS_LIGHTMAPS, I3D_OBJ_LIGHTMAPS, true},
               {OS_NO_LIGHTING, I3D_OBJ_NO_LIGHTING, true},
               {OS_VERTEX_COLOURS, I3D_OBJ_VERTEX_COLOURS, true},
               {OS_SHADOW, I3D_OBJ_SHADOW, false},
@@ -281,7 +285,7 @@ void P::ComSel_ChangeObjProp(u32 switches) {
     if (I3D_obj* const obj = entry.Node()->obj) obj->Prop(I3D_PROP_SET_SWITCH, &no_smoothing);
     ED_NOD_ForTree(entry.nod, [&](s_NOD* nod) {
       if (!nod->obj) return;
-      for (const auto& bit : bits)
+      for (const auto& bit : BITS)
         if (nod == entry.nod || (bit.for_levels && nod->obj->kind == I3D_OBJ_MEMBER))
           SetBits(&nod->obj->flags, bit.flag, switches & bit.of_switches);
     });
@@ -311,7 +315,10 @@ float P::ComSel_GetEvent_Value2() const {
 }
 
 void P::ComSel_SetEvent_Sound(i32 sound) {
-  ChangeAll(Events(), [sound](s_BES_Event* event) { event->sound = sound, event->playing = 0; });
+  ChangeAll(Events(), [sound](s_BES_Event* event) {
+    event->sound = sound;
+    event->playing = 0;
+  });
 }
 void P::ComSel_SetEvent_Teff(i32 value) { SetAll(Events(), &s_BES_Event::teff, value); }
 void P::ComSel_SetEvent_Param(i32 value) { SetAll(Events(), &s_BES_Event::param, value); }
@@ -334,15 +341,16 @@ void P::ComSel_SetWP_Radius(float radius) {
 
 using F = s_GAM_FaunaNod;
 
-int P::ComSel_GetFaunaTypes(u32* all, u32* some) {
+bool P::ComSel_GetFaunaTypes(u32* all, u32* some) {
   u32 every = Fauna().empty() ? 0 : ~0u, any = 0;
   for (F* fauna : Fauna()) {
-    every &= fauna->types, any |= fauna->types;
+    every &= fauna->types;
+    any |= fauna->types;
     fauna->runtime = static_cast<i32>(UnusedRanges(fauna->types));
   }
   *all = every;
   if (some) *some = any & ~every;
-  return 1;
+  return true;
 }
 
 int P::ComSel_GetFauna_Radius(float* out) const { return SharedOfFauna(&F::radius, out); }

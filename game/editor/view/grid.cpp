@@ -196,7 +196,8 @@ const std::vector<s_I3D_VtxW>& c_ED_Grid::BuildLines() {
   for (const auto& [bit, first, second] : PLANES) {
     if (!(settings.planes & bit)) continue;
     c_Vector3 start = middle;
-    start[first] -= half, start[second] -= half;
+    start[first] -= half;
+    start[second] -= half;
     AddLines(start, first, second);
     AddLines(start, second, first);
   }
@@ -213,7 +214,7 @@ void ED_DrawLineList(const std::vector<s_I3D_VtxW>& vertices) {
 
 void c_ED_Grid::Draw() { ED_DrawLineList(BuildLines()); }
 
-void ED_EditorViewTick(int before_scene) {
+void ED_EditorViewTick(bool before_scene) {
   ED_grid.CheckCamera();
   ED_grid.Draw();
   ED_ANIMED_RenderPreview(before_scene);

@@ -19,7 +19,10 @@ constexpr float TURN_ALL_RADIANS = 0.01f;  // at any speed
 constexpr float CAMERA_PICK_RADIUS = 1, TARGET_PICK_RADIUS = 0.1f;
 constexpr float LOOK_DISTANCE = 2;
 
-c_Vector3 Unit(c_Vector3 v) { return v.Normalize(), v; }
+c_Vector3 Unit(c_Vector3 v) {
+  v.Normalize();
+  return v;
+}
 
 c_Vector3 DragOffset(const s_CAM_TickInput& input) {
   I3D_CameraProp view;
@@ -135,7 +138,7 @@ void CAM_EditByMouse(c_CAM_Anim& anim, const s_CAM_TickInput& input) {
   if (input.edit_mode == CAM_EDIT_ROTATE_ALL) MouseRotateAll(anim, input);
 }
 
-int CAM_Pick() {
+bool CAM_Pick() {
   I3D_CameraProp view;
   I3D_driver->GetCamera(&view);
   const c_Vector3 direction = CursorDirection(view);
@@ -144,18 +147,21 @@ int CAM_Pick() {
   e_CAM_KeySet picked_set = CAM_SET_CAMERA;
   const auto test = [&](int line, e_CAM_KeySet set, const s_sphere& sphere) {
     float distance;
-    if (CALC_InterLineSphere(&view.pos, &direction, &sphere, &distance) && distance < nearest)
-      nearest = distance, picked = line, picked_set = set;
+    if (CALC_InterLineSphere(&view.pos, &direction, &sphere, &distance) && distance < nearest) {
+      nearest = distance;
+      picked = line;
+      picked_set = set;
+    }
   };
   for (int line = 0; line < std::ssize(CAM_editor.lines); line++) {
     const c_CAM_Anim& anim = *CAM_editor.lines[line].anim;
     if (anim.mode == CAM_MODE_TARGET) test(line, CAM_SET_TARGET, {anim.current_target.pos, TARGET_PICK_RADIUS});
     test(line, CAM_SET_CAMERA, {anim.current.pos, CAMERA_PICK_RADIUS});
   }
-  if (picked < 0) return 0;
+  if (picked < 0) return false;
   OSI_Set(picked_set == CAM_SET_CAMERA ? "Camera: %s" : "Target: %s", CAM_editor.lines[picked].anim->name);
   CAM_SelectLine(picked, picked_set);
-  return 1;
+  return true;
 }
 
 void CAM_LookAtCamera(const c_CAM_Anim& anim) {

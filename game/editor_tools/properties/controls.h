@@ -29,8 +29,14 @@ struct s_Control {
   std::function<bool()> enabled{};
   bool live = false;  // applied while it is typed
 
-  s_Control Live() && { return live = true, std::move(*this); }
-  s_Control EnabledIf(std::function<bool()> test) && { return enabled = std::move(test), std::move(*this); }
+  s_Control Live() && {
+    live = true;
+    return std::move(*this);
+  }
+  s_Control EnabledIf(std::function<bool()> test) && {
+    enabled = std::move(test);
+    return std::move(*this);
+  }
 };
 using t_Controls = std::vector<s_Control>;
 
@@ -118,7 +124,7 @@ void EndValueDrag();
 
 }  // namespace prop
 
-void ED_SNDSEC_PropsHandler();           // places the controls of special objects
-int ED_SpecialObj_PropsHandler(uptr w);  // their buttons; 0 = the command is none of these
+void ED_SNDSEC_PropsHandler();            // places the controls of special objects
+bool ED_SpecialObj_PropsHandler(uptr w);  // their buttons; false = the command is none of these
 
 iptr ED_PROPTAB_ValueDragProc(s_WND*, u32 message, uptr w, iptr l);  // of the arrows; the page passes their clicks on

@@ -21,8 +21,14 @@ void PutConnection(c_GAM_Report* log, const std::string& name, const s_NET_Stats
 void PutNetwork(c_GAM_Report* log) {
   c_GNT_srvmain* const server = GNT_main.server.get();
   c_GNT_clnmain* const client = GNT_main.client.get();
-  if (server) server->WriteStateLog(log->file), log->Put("\n\n\n");
-  if (client) client->WriteStateLog(log->file), log->Put("\n\n\n");
+  if (server) {
+    server->WriteStateLog(log->file);
+    log->Put("\n\n\n");
+  }
+  if (client) {
+    client->WriteStateLog(log->file);
+    log->Put("\n\n\n");
+  }
   s_NET_Stats stats;
   for (size_t i = 0; server && i < server->clients.size(); i++) {
     const u32 id = server->clients[i]->id;
@@ -86,7 +92,7 @@ void PutSimulatedObjects(c_GAM_Report* log) {
 
 }  // namespace
 
-int GAM_DBG_WriteStateLog(std::string* file) {
+bool GAM_DBG_WriteStateLog(std::string* file) {
   s_W_Time t;
   W_GetLocalTime(&t);
   const std::string name =
@@ -95,7 +101,7 @@ int GAM_DBG_WriteStateLog(std::string* file) {
   COM_CreateDirForFile(name.c_str());
   {
     c_GAM_Report log(name.c_str());
-    if (!log.file) return 0;
+    if (!log.file) return false;
     log.Put("Current fps: %2.2f\n\n", GAM_fps.current);
     PutNetwork(&log);
     log.Put("\n\n\n\n");
@@ -104,5 +110,5 @@ int GAM_DBG_WriteStateLog(std::string* file) {
   c_GAM_Report log(name.c_str(), "ab");
   log.Put("\n\n\n\n\n");
   PutSimulatedObjects(&log);
-  return 1;
+  return true;
 }

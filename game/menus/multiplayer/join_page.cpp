@@ -18,7 +18,10 @@ class c_GUIM_JoinMain::c_Progress final : public c_GM_JoinProgress {
     if (page) page->OnJoinEnded(refusal);
   }
   void Release() override {
-    if (page) page->progress = nullptr, page->UpdateButtons();
+    if (page) {
+      page->progress = nullptr;
+      page->UpdateButtons();
+    }
     delete this;
   }
 
@@ -140,7 +143,7 @@ void c_GUIM_JoinMain::FillList() {
     listed.push_back(server);
   }
   while (list->GetCount() > listed.size()) list->DeleteItem(list->GetCount() - 1);
-  list->SetSelected(chosen_row, 1);
+  list->SetSelected(chosen_row, true);
   UpdateButtons();
 }
 

@@ -34,17 +34,17 @@ struct s_GNT_Replication {
   void SetPosition(const c_Vector3& position) { state.position = followed = position; }
   void PutAt(const c_Vector3& position) { followed = position; }  // his owner does it too, and tells it
   void SendToObservers(float dt);
-  void SendComplete(u32 client);                                       // everything, for one who joins
-  int Apply(const s_GNT_PlayerSnapshot& now, s_GNT_SrvClient* owner);  // 0: refused
-  void SampleMovement(float elapsed);                                  // for the statistics
-  // Where the player looks from. 0: it has no place yet.
-  int GetViewPoint(c_Vector3* position, c_Vector3* direction) const;
+  void SendComplete(u32 client);                                        // everything, for one who joins
+  bool Apply(const s_GNT_PlayerSnapshot& now, s_GNT_SrvClient* owner);  // false: refused
+  void SampleMovement(float elapsed);                                   // for the statistics
+  // Where the player looks from. False: it has no place yet.
+  bool GetViewPoint(c_Vector3* position, c_Vector3* direction) const;
 
  private:
   c_Vector3 followed;  // how far the server's body could follow him on foot
-  int Move(s_GNT_PlayerSnapshot* now, c_GM_player* character, s_GNT_SrvClient* owner);
-  int IsInReach(s_GNT_PlayerSnapshot* now, const c_GM_player& character);  // a place aboard is put right
-  int CrossBarrier(const s_GNT_PlayerSnapshot& now, c_GM_player* character, s_GNT_SrvClient* owner);
+  bool Move(s_GNT_PlayerSnapshot* now, c_GM_player* character, s_GNT_SrvClient* owner);
+  bool IsInReach(s_GNT_PlayerSnapshot* now, const c_GM_player& character);  // a place aboard is put right
+  bool CrossBarrier(const s_GNT_PlayerSnapshot& now, c_GM_player* character, s_GNT_SrvClient* owner);
   s_GNT_BitStream Pack(u32 mask, float time_jump) const;  // those parts of the state
 };
 
@@ -58,7 +58,10 @@ struct s_GNT_Camera {
 template <class IO>
 void Layout(IO& io, s_GNT_Camera& c) {
   io.Bits(c.mode, 2);
-  if (c.mode == GNT_CAM_FREE) io.Value(c.position), io.Value(c.direction);
+  if (c.mode == GNT_CAM_FREE) {
+    io.Value(c.position);
+    io.Value(c.direction);
+  }
   if (c.mode == GNT_CAM_FOLLOW) io.Bits(c.player, 12);
 }
 
@@ -69,7 +72,10 @@ struct s_GNT_Line {
   void Tick(u32 lost_packets, float dt);  // once a frame, with all that the way there has lost so far
   bool LosesMessages() const { return wary > 0; }
   // Turns that somebody who moves gets out of those that his place alone would give him.
-  float Share(float weight) { return crowd += weight, weight * share; }
+  float Share(float weight) {
+    crowd += weight;
+    return weight * share;
+  }
 
  private:
   u32 lost = 0;

@@ -28,23 +28,24 @@ static c_GM_player* GetCharacter(u32 id) { return GNT_players->FindGMPlayer(id);
 
 // ---- life of the record ----
 
-int s_GNT_SrvPlayer::Init(const s_GNT_PlayerInfo& source, s_GNT_SrvClient* owner) {
-  constexpr u32 most = 64;
-  char text[most];
+bool s_GNT_SrvPlayer::Init(const s_GNT_PlayerInfo& source, s_GNT_SrvClient* owner) {
+  constexpr u32 MOST = 64;
+  char text[MOST];
   id = GNT_main.server->NewPlayerId();
   info = source;
   if (info.member == GNT_MEMBER_ANY) info.member = GM_level.NewUniqueId();
-  if (info.name_text && info.name.empty()) info.name = UNI_UniToAnsi(WTXT_Get(info.name_text), text, most);
-  if (info.name.empty() && !info.wide_name.empty()) info.name = UNI_UniToAnsi(info.wide_name.c_str(), text, most);
+  if (info.name_text && info.name.empty()) info.name = UNI_UniToAnsi(WTXT_Get(info.name_text), text, MOST);
+  if (info.name.empty() && !info.wide_name.empty()) info.name = UNI_UniToAnsi(info.wide_name.c_str(), text, MOST);
   state = GNT_PL_CREATED;
   if (info.IsHuman()) {
     if (const s_GNT_RankRecord* const known = GNT_main.server->ranks.Find(owner->identity)) {
-      score.rank_points = known->points, score.rank = known->rank;
+      score.rank_points = known->points;
+      score.rank = known->rank;
       score.changes |= GNT_SCORE_RANK_POINTS | GNT_SCORE_RANK;
     }
   }
   respawn_group = GM_MP_resp_groups.GetDefaultForSide(info.side);
-  return 1;
+  return true;
 }
 
 void s_GNT_SrvPlayer::Release(s_GNT_SrvClient* owner) {
@@ -53,7 +54,8 @@ void s_GNT_SrvPlayer::Release(s_GNT_SrvClient* owner) {
     c_GNT_RankDb& ranks = GNT_main.server->ranks;
     s_GNT_RankRecord* record = ranks.Find(owner->identity);
     if (!record) record = ranks.Add(owner->identity);
-    record->points = score.rank_points, record->rank = score.rank;
+    record->points = score.rank_points;
+    record->rank = score.rank;
   }
   Derespawn();
   GM_MP_main.mode_script._Call_PlReleased(id);
@@ -68,14 +70,16 @@ static float GetInvulnerableTime() {
 void s_GNT_SrvPlayer::EnterPlay(const s_GM_MP_RespPoint& point, s_GNT_SrvClient* owner) {
   if (replication) last_time = replication->state.time;
   state = GNT_PL_IN_PLAY;
-  heal.seconds = 0, has_died = false;
+  heal.seconds = 0;
+  has_died = false;
   invulnerable = GetInvulnerableTime();
   replication = std::make_unique<s_GNT_Replication>(this);
   replication->life.Respawn(last_time);
   replication->SetPosition(point.position);
   witness.Restart(point.position);
   GNT_main.server->ForgetDrops(id);
-  waiting_shots.clear(), handed.clear();
+  waiting_shots.clear();
+  handed.clear();
   replication->state.yaw = point.yaw;
   replication->state.stance = point.flags & RESPAWN_CROUCHED ? PL_CROUCH : PL_STAND;
   for (const auto& client : GNT_main.server->clients)
@@ -140,7 +144,7 @@ void s_GNT_SrvPlayer::SetSideClass(u32 side, u32 class_index, u32 new_equipment,
 
 void s_GNT_SrvPlayer::ApplyPendingChange(s_GNT_SrvClient* owner) {
   if (!change.wanted) return;
-  change.wanted = 0;
+  change.wanted = false;
   const s_GM_MP_Class* const wanted = GM_MP_classes.GetClass(change.class_index);
   const bool other = change.class_index != info.class_index;
   if (other && (!wanted || GNT_main.server->CountClassPlayers(info.side, change.class_index, this) >= wanted->limit)) {

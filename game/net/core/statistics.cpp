@@ -41,7 +41,7 @@ static const char* GroupLabel(e_GNT_Statistics group) {
 
 // Messages and bytes of the frame, then the same of the whole run.
 static s_PROF3_Item* AddCounter(s_PROF3_Item* parent, const char* label, u32 id) {
-  s_PROF3_Item* const item = PROF3_AddChild(parent, label, id, 0);
+  s_PROF3_Item* const item = PROF3_AddChild(parent, label, id, false);
   item->frame_counters = 2;
   return item;
 }
@@ -66,8 +66,10 @@ void GNT_RemoveStatistics(e_GNT_Statistics group) { PROF3_RemoveItem(group + TOT
 static void Count(u32 id, u32 length) {
   s_PROF3_Item* const item = PROF3_GetItem(id);
   if (!item) return;
-  item->counter[0]++, item->counter[2]++;
-  item->counter[1] += length, item->counter[3] += length;
+  item->counter[0]++;
+  item->counter[2]++;
+  item->counter[1] += length;
+  item->counter[3] += length;
 }
 
 void GNT_CountMessage(e_GNT_Statistics group, u8 type, u32 length) {

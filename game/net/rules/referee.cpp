@@ -43,7 +43,7 @@ void GNT_CountHit(const c_GM_player& victim, const s_GM_pl_hit& hit, float damag
   if (record) record->AddTeamDamage(relation ? share : -share, victim.health.Now() / full);
 }
 
-i32 GNT_ScoreKill(const c_GM_player& victim, const s_GM_pl_hit& hit, u32 kind, int in_coma) {
+i32 GNT_ScoreKill(const c_GM_player& victim, const s_GM_pl_hit& hit, u32 kind, bool in_coma) {
   if (!GNT_game.IsMpServer()) return 0;
   const u32 victim_id = victim.GetNetID(), killer_id = hit.attacker ? hit.attacker->GetNetID() : 0;
   i32 points = 0, killer_points = 0;
@@ -65,7 +65,8 @@ bool GNT_CountKill(const c_GM_player& victim, const s_GM_pl_hit& hit) {
     case 1:
       if (s_GNT_SrvClient* const client = GNT_main.server->FindClientOfPlayer(victim.GetNetID())) {
         client->punish_window = PUNISH_WINDOW;
-        client->team_killer = killer->GetNetID(), client->team_killed = victim.GetNetID();
+        client->team_killer = killer->GetNetID();
+        client->team_killed = victim.GetNetID();
       }
       record->StatTeamKill(1);
       return true;
@@ -77,7 +78,8 @@ bool GNT_CountKill(const c_GM_player& victim, const s_GM_pl_hit& hit) {
 
 void GNT_CountDeath(const c_GM_player& victim) {
   if (s_GNT_SrvPlayer* const record = FindRecord(&victim)) {
-    record->autobalance_delay = 1, record->has_died = true;
+    record->autobalance_delay = 1;
+    record->has_died = true;
     record->AddDeaths(1);
   }
 }
@@ -107,7 +109,7 @@ void GNT_OnRespawn(const c_GM_player& character) {
   if (GNT_game.IsMultiplayer()) GM_MP_main.mode_script._Call_PlRespawned(character.GetNetID());
 }
 
-void GNT_CountFor(u32 player, const char* statistic, int humans_only) {
+void GNT_CountFor(u32 player, const char* statistic, bool humans_only) {
   GNT_main.stats->QueuePlayerStat(player, statistic, 1, humans_only);
 }
 

@@ -84,10 +84,10 @@ void NextMap(const s_CNS_exec* c) {
     GM_flow->MpSrv_RequestMapChange(nullptr, nullptr);
 }
 void RestartMap(const s_CNS_exec* c) {
-  if (GNT_game.IsMpServer() && !StartVote(c, VOTE_RESTART, nullptr, 0)) GM_flow->MpSrv_Restart(0);
+  if (GNT_game.IsMpServer() && !StartVote(c, VOTE_RESTART, nullptr, 0)) GM_flow->MpSrv_Restart(false);
 }
 void RestartRound(const s_CNS_exec*) {
-  if (GNT_game.IsMpServer()) GM_flow->MpSrv_Restart(1);
+  if (GNT_game.IsMpServer()) GM_flow->MpSrv_Restart(true);
 }
 
 void ChangeMap(const s_CNS_exec* c) {
@@ -156,7 +156,10 @@ void ListPlayers(const s_CNS_exec*) {
 // Null, and the issuer is told, when nobody has that id or the player may not be sent away.
 s_GNT_SrvPlayer* FindRemovable(const s_CNS_exec* c, s_GNT_SrvClient** client) {
   s_GNT_SrvPlayer* const player = GNT_main.server->FindSrvPlayer(c->arg[0].u, client);
-  if (!player) return AnswerNumber(c, TEXT_NO_PLAYER, c->arg[0].i), nullptr;
+  if (!player) {
+    AnswerNumber(c, TEXT_NO_PLAYER, c->arg[0].i);
+    return nullptr;
+  }
   if (!(*client)->admin && !(*client)->local) return player;
   AnswerNumber(c, TEXT_PROTECTED_PLAYER, player->info.name, player->id);
   return nullptr;
@@ -266,7 +269,7 @@ void Login(const s_CNS_exec* c) {
 }
 
 constexpr auto ADMIN = CNS_LEVEL_ADMIN, SERVER = CNS_LEVEL_SERVER, LOCAL = CNS_LEVEL_LOCAL;
-constexpr s_GAM_Command commands[] = {
+constexpr s_GAM_Command COMMANDS[] = {
     {110, "mrot.next", SERVER, "", ":: goes to the next map", NextMap},
     {111, "mrot.restartmap", SERVER, "", ":: begins the map anew", RestartMap},
     {112, "mrot.restartround", ADMIN, "", ":: begins a new round", RestartRound},
@@ -290,7 +293,7 @@ constexpr s_GAM_Command commands[] = {
 
 }  // namespace
 
-const std::span<const s_GAM_Command> GAM_server_commands = commands;
+const std::span<const s_GAM_Command> GAM_server_commands = COMMANDS;
 
 void GAM_CNS_AdminLogin(u32 client_id, const char* password) {
   s_CNS_exec issuer;
@@ -314,7 +317,10 @@ void GAM_CNS_AdminLogin(u32 client_id, const char* password) {
   const std::string wanted = TXT_Plain(std::string(g_OPT_MpSettings.Get(0)->GetFirstValue("srv.adminpassword", "")));
   if (wanted.empty()) return;
   if (wanted != password) {
-    for (const std::string& who : {identity, address}) failed_logins[who].count++, failed_logins[who].last = now;
+    for (const std::string& who : {identity, address}) {
+      failed_logins[who].count++;
+      failed_logins[who].last = now;
+    }
     client->login_attempts--;
     GNT_LogEvent("wrong administrator's password: %s", GNT_LogName(*client));
     return AnswerNumber(&issuer, TEXT_WRONG_PASSWORD, client->login_attempts);

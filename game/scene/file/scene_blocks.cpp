@@ -79,14 +79,17 @@ void ED_SCN2_Load_ShowSwitches(s_ByteReader& in, u32 version) {
 
 constexpr u32 GROUP_NAME_SIZE = 32, MEMBER_SIZE = 12, OLD_FORM_DETAIL = 2, HIGHEST_DETAIL = 2;
 
-void ED_SCN2_Save_SelGroups(FILE* file, int old_form) {
+void ED_SCN2_Save_SelGroups(FILE* file, bool old_form) {
   s_ByteWriter out;
   if (!old_form) out.I32(-1);
   out.U32(static_cast<u32>(ED_sel_groups.groups.size()));
   for (const s_ED_SelGroup& group : ED_sel_groups.groups) {
     out.Text(group.name, GROUP_NAME_SIZE);
     out.U32(static_cast<u32>(group.members.size()));
-    for (const s_NodRef& member : group.members) out.U32(member.entity), out.U64(member.id);
+    for (const s_NodRef& member : group.members) {
+      out.U32(member.entity);
+      out.U64(member.id);
+    }
     if (!old_form) out.U32(group.detail);
   }
   SCO_Write(out, file);
@@ -117,22 +120,23 @@ void ED_SCN2_Load_SelGroups(s_ByteReader& in, bool from_editor) {
 
 void ED_SCN2_Save_SoundAreas(FILE* file) {
   s_ByteWriter out;
-  out.U32(2), out.I32(-1);
+  out.U32(2);
+  out.I32(-1);
   SCO_Write(out, file);
 }
 
-int ED_SAREA_Load(s_ByteReader& in) {
+bool ED_SAREA_Load(s_ByteReader& in) {
   const u32 version = in.U32();
   if (version != 1 && version != 2) {
     COM_message("ED_SAREA_Load, unknown version: %d", version);
-    return 0;
+    return false;
   }
   const u32 fixed = version == 1 ? 16 : 20;
   for (i32 mark = in.I32(); mark != -1 && !in.failed; mark = in.I32()) {
     in.Skip(in.U32());
     in.Skip(fixed);
   }
-  return 1;
+  return true;
 }
 
 // ---- game types ----
@@ -185,14 +189,14 @@ static u32 PeekTag(const s_ByteReader& in) {
   return look.U32();
 }
 
-int ED_SCN2_Load_MpGameTypes(s_ByteReader& in) {
-  if (PeekTag(in) != SCO_GAME_TYPES) return 0;
+bool ED_SCN2_Load_MpGameTypes(s_ByteReader& in) {
+  if (PeekTag(in) != SCO_GAME_TYPES) return false;
   in.U32();
   const u32 size = in.Count(1);
   s_ByteReader data(in.data + in.position, size);
   in.Skip(size);
   ED_MP_FreeGameTypes();
-  if (!size) return 1;
+  if (!size) return true;
   auto record = std::make_unique<s_ED_MpGameTypes>();
   const u32 head[] = {data.U32(), data.U32(), data.U32()};
   data.U32();
@@ -211,7 +215,7 @@ int ED_SCN2_Load_MpGameTypes(s_ByteReader& in) {
   }
   if (data.failed) LG(LOG_ERROR, "Scene file: the game types are damaged");
   ED_mp_game_types = std::move(record);
-  return 1;
+  return true;
 }
 
 // ---- respawn groups ----
@@ -221,25 +225,29 @@ void ED_SCN2_Save_RespawnGroups(FILE* file) {
   out.U32(SCO_RESPAWN_GROUPS);
   out.U32(static_cast<u32>(ED_respawn_groups.size()));
   for (const s_ED_RespawnGroup& group : ED_respawn_groups) {
-    out.I32(group.id), out.U32(group.colour), out.I32(group.limit);
+    out.I32(group.id);
+    out.U32(group.colour);
+    out.I32(group.limit);
     out.U32(static_cast<u32>(group.name.size()) + 1);
     out.TextZ(group.name);
   }
   SCO_Write(out, file);
 }
 
-int ED_SCN2_Load_RespawnGroups(s_ByteReader& in) {
+bool ED_SCN2_Load_RespawnGroups(s_ByteReader& in) {
   ED_respawn_groups.clear();
-  if (PeekTag(in) != SCO_RESPAWN_GROUPS) return 0;
+  if (PeekTag(in) != SCO_RESPAWN_GROUPS) return false;
   in.U32();
   const u32 n = in.Count(4 * sizeof(u32));
   for (u32 i = 0; i < n && !in.failed; i++) {
     s_ED_RespawnGroup group;
-    in.Value(group.id), in.Value(group.colour), in.Value(group.limit);
+    in.Value(group.id);
+    in.Value(group.colour);
+    in.Value(group.limit);
     in.Text(group.name, in.Count(1));
     if (!in.failed) ED_respawn_groups.push_back(std::move(group));
   }
-  return 1;
+  return true;
 }
 
 // ---- water ----
@@ -257,22 +265,26 @@ void ED_SCN2_Save_Water(FILE* file) {
   out.U32(static_cast<u32>(ED_water_types.size()));
   for (const s_ED_WaterType& water : ED_water_types) {
     LayoutWater(out, water);
-    out.F32(water.value6), out.F32(water.value7);
+    out.F32(water.value6);
+    out.F32(water.value7);
   }
   SCO_Write(out, file);
 }
 
-int ED_SCN2_Load_Water(s_ByteReader& in) {
+bool ED_SCN2_Load_Water(s_ByteReader& in) {
   ED_water_types.clear();
   const u32 tag = PeekTag(in);
-  if (tag != SCO_WATER && tag != SCO_WATER_1) return 0;
+  if (tag != SCO_WATER && tag != SCO_WATER_1) return false;
   in.U32();
   const u32 n = in.Count(tag == SCO_WATER ? 35 : 27);
   for (u32 i = 0; i < n; i++) {
     s_ED_WaterType water;
     LayoutWater(in, water);
-    if (tag == SCO_WATER) in.Value(water.value6), in.Value(water.value7);
+    if (tag == SCO_WATER) {
+      in.Value(water.value6);
+      in.Value(water.value7);
+    }
     if (ED_water_types.size() < ED_MAX_WATER_TYPES) ED_water_types.push_back(water);
   }
-  return 1;
+  return true;
 }

@@ -65,7 +65,8 @@ void AddPortal(s_ISNDSEC_scene* scene, u32 sector, const s_NOD* nod) {
   portal.open_pass = static_cast<float>(100 - data.open_damping) * 0.01f;
   portal.close_pass = static_cast<float>(100 - data.close_damping) * 0.01f;
   portal.damp_radius = data.damping_radius;
-  portal.value1 = data.portal_switch, portal.value2 = data.modifies;
+  portal.value1 = data.portal_switch;
+  portal.value2 = data.modifies;
   portal.centre = ToWorld(nod, {});
   portal.half[0] = (ToWorld(nod, {1, 0, 0}) - portal.centre) * 0.5f;
   portal.half[1] = (ToWorld(nod, {0, 0, 1}) - portal.centre) * 0.5f;
@@ -97,7 +98,7 @@ void AddOccluder(s_ISNDSEC_scene* scene, u32 sector, const s_NOD* nod) {
 }
 
 void AddIncluder(s_ISNDSEC_scene* scene, u32 sector, s_NOD* nod) {
-  const s_NOD* shape = BES_FindNodNameBegin(nod, "sphere", 6, 0, 0);
+  const s_NOD* shape = BES_FindNodNameBegin(nod, "sphere", 6, false, 0);
   if (!shape) shape = nod;
   s_sphere sphere{ToWorld(shape, {}), 0};
   sphere.radius = (ToWorld(shape, {1, 0, 0}) - sphere.center).Length();
@@ -107,9 +108,12 @@ void AddIncluder(s_ISNDSEC_scene* scene, u32 sector, s_NOD* nod) {
 u32 AddSector(s_ISNDSEC_scene* scene, const s_NOD* nod) {
   const s_ED_SoundSectorData& data = nod->special->sector;
   s_ISNDSEC_Sector sector;
-  sector.env = static_cast<u32>(data.eax_id), sector.loop = static_cast<u32>(data.loop_id);
-  sector.calm = static_cast<u32>(data.calm_preset), sector.normal = static_cast<u32>(data.normal_preset);
-  sector.alarm = static_cast<u32>(data.alarm_preset), sector.inside = data.inside;
+  sector.env = static_cast<u32>(data.eax_id);
+  sector.loop = static_cast<u32>(data.loop_id);
+  sector.calm = static_cast<u32>(data.calm_preset);
+  sector.normal = static_cast<u32>(data.normal_preset);
+  sector.alarm = static_cast<u32>(data.alarm_preset);
+  sector.inside = data.inside;
   sector.pos = ToWorld(nod, {});
   SetName(sector.name, nod);
   const u32 number = COM_ISNDSEC_insert_sector(scene, &sector, data.sector_switch != 0);
@@ -119,28 +123,28 @@ u32 AddSector(s_ISNDSEC_scene* scene, const s_NOD* nod) {
 
 }  // namespace
 
-int GAM_SNDSEC_CheckWorldSectorsCount() {
+bool GAM_SNDSEC_CheckWorldSectorsCount() {
   const s_NOD *first = nullptr, *second = nullptr;
   ForEachSpecial([&](const s_NOD* nod, const s_ED_SpecialObjData& data) {
     if (data.type == ED_SOT_SOUND_SECTOR && data.sector.sector_switch && !second) (first ? second : first) = nod;
   });
-  if (!second) return 1;
+  if (!second) return true;
   COM_message(
       "GAM_SNDSEC_CheckWorldSectorsCount()\nERROR: Sound sectored scene has more then one world sector:\nws_1: "
       "%s\nws_2: %s",
       first->dev_name, second->dev_name);
-  return 0;
+  return false;
 }
 
-int GAM_SNDSEC_CheckUnlinkedCount() {
+bool GAM_SNDSEC_CheckUnlinkedCount() {
   u32 unlinked = 0;
   ForEachSpecial([&](const s_NOD* nod, const s_ED_SpecialObjData& data) {
     if (data.type < ED_SOT_SOUND_PORTAL || data.type > ED_SOT_SOUND_INCLUDER) return;
     unlinked += !ED_SpecialObj_GetOwn(nod->parent, ED_SOT_SOUND_SECTOR);
   });
-  if (!unlinked) return 1;
+  if (!unlinked) return true;
   COM_message("GAM_SNDSEC_CheckUnlinkedCount()\nERROR: Sound scene has %d unlinked entities.", unlinked);
-  return 0;
+  return false;
 }
 
 int GAM_SNDSEC_BuildScene(s_ISNDSEC_scene* scene) {

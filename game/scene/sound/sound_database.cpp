@@ -17,26 +17,30 @@ static std::string ReadText(s_ByteReader& in, u32 length) {
 std::string ED_SND_GetFolder() { return FMT_Text("%s\\snd", GAM_GetLevelSubDir()); }
 std::string ED_SND_GetDbFile() { return ED_SND_GetFolder() + "\\snd.dat"; }
 
-int ED_SND_IsDbComplete(const s_ED_SndDb& db) {
+bool ED_SND_IsDbComplete(const s_ED_SndDb& db) {
   return std::ranges::none_of(db.singles, [](const s_ED_SndSingle& sound) { return sound.file.empty(); }) &&
          std::ranges::none_of(db.multis, [](const s_ED_SndMulti& sound) { return sound.members.empty(); });
 }
 
-int ED_SND_FreeDb(s_ED_SndDb* db) {
+bool ED_SND_FreeDb(s_ED_SndDb* db) {
   *db = {};
-  return 1;
+  return true;
 }
 
-int ED_SND_LoadDb(const char* path, s_ED_SndDb* out) {
+bool ED_SND_LoadDb(const char* path, s_ED_SndDb* out) {
   ED_SND_FreeDb(out);
   std::vector<u8> bytes;
-  if (!FS_ReadAll(path, &bytes)) return 0;
+  if (!FS_ReadAll(path, &bytes)) return false;
   s_ByteReader in(bytes);
   const u32 singles = in.U32(), multis = in.U32();
   for (u32 i = 0; i < singles && !in.failed; i++) {
     s_ED_SndSingle sound;
-    in.Value(sound.id), in.Value(sound.setting1), in.Value(sound.frequency), in.Value(sound.setting2);
-    in.Value(sound.reaction), in.Value(sound.loop);
+    in.Value(sound.id);
+    in.Value(sound.setting1);
+    in.Value(sound.frequency);
+    in.Value(sound.setting2);
+    in.Value(sound.reaction);
+    in.Value(sound.loop);
     const u32 file = in.U32(), name = in.U32();
     sound.file = ReadText(in, file);
     sound.name = ReadText(in, name);
@@ -46,7 +50,7 @@ int ED_SND_LoadDb(const char* path, s_ED_SndDb* out) {
     s_ED_SndMulti sound;
     in.Value(sound.id);
     const u32 count = in.U32(), name = in.U32();
-    if (count > in.Left() / sizeof(u32)) return 0;
+    if (count > in.Left() / sizeof(u32)) return false;
     sound.members.resize(count);
     for (u32& member : sound.members) in.Value(member);
     sound.name = ReadText(in, name);
@@ -57,22 +61,30 @@ int ED_SND_LoadDb(const char* path, s_ED_SndDb* out) {
   return !in.failed;
 }
 
-int ED_SND_SaveDb(const char* path, const s_ED_SndDb& db) {
+bool ED_SND_SaveDb(const char* path, const s_ED_SndDb& db) {
   s_ByteWriter out;
   u32 singles = 0, multis = 0;
   for (const s_ED_SndSingle& sound : db.singles) singles += !sound.file.empty();
   for (const s_ED_SndMulti& sound : db.multis) multis += !sound.members.empty();
-  out.U32(singles), out.U32(multis);
+  out.U32(singles);
+  out.U32(multis);
   for (const s_ED_SndSingle& sound : db.singles) {
     if (sound.file.empty()) continue;
-    out.Value(sound.id), out.Value(sound.setting1), out.Value(sound.frequency), out.Value(sound.setting2);
-    out.Value(sound.reaction), out.Value(sound.loop);
-    out.U32(static_cast<u32>(sound.file.size()) + 1), out.U32(static_cast<u32>(sound.name.size()) + 1);
-    out.TextZ(sound.file), out.TextZ(sound.name);
+    out.Value(sound.id);
+    out.Value(sound.setting1);
+    out.Value(sound.frequency);
+    out.Value(sound.setting2);
+    out.Value(sound.reaction);
+    out.Value(sound.loop);
+    out.U32(static_cast<u32>(sound.file.size()) + 1);
+    out.U32(static_cast<u32>(sound.name.size()) + 1);
+    out.TextZ(sound.file);
+    out.TextZ(sound.name);
   }
   for (const s_ED_SndMulti& sound : db.multis) {
     if (sound.members.empty()) continue;
-    out.U32(sound.id), out.U32(static_cast<u32>(sound.members.size()));
+    out.U32(sound.id);
+    out.U32(static_cast<u32>(sound.members.size()));
     out.U32(static_cast<u32>(sound.name.size()) + 1);
     for (u32 member : sound.members) out.U32(member);
     out.TextZ(sound.name);

@@ -125,9 +125,12 @@ u32 SC_GetScriptHelper(const char* name, s_sphere* sphere, c_BoxOriented* box) {
   }
   const auto direction = [](const c_Vector3& v) { return v.Length() > 0 ? v * (1 / v.Length()) : v; };
   box->SetCenter(center);
-  box->SetAxisX(direction(half[0])), box->SetSizeX(half[0].Length() * 2);
-  box->SetAxisY(direction(half[1])), box->SetSizeY(half[1].Length() * 2);
-  box->SetAxisZ(direction(half[2])), box->SetSizeZ(half[2].Length() * 2);
+  box->SetAxisX(direction(half[0]));
+  box->SetSizeX(half[0].Length() * 2);
+  box->SetAxisY(direction(half[1]));
+  box->SetSizeY(half[1].Length() * 2);
+  box->SetAxisZ(direction(half[2]));
+  box->SetSizeZ(half[2].Length() * 2);
   return 2;
 }
 
@@ -150,10 +153,10 @@ void SC_ObjectScriptMessage(s_NOD* nod, u32 p1, u32 p2) { SC_ObjectScriptMessage
 
 // ---- messages to the same object on other machines ----
 
-constexpr u32 k_longest = 126;
+constexpr u32 LONGEST = 126;
 
 static bool CanSend(const void* data, u32 bytes) {
-  return bytes <= k_longest && (!bytes || data) && SCR_Room(data) >= bytes;
+  return bytes <= LONGEST && (!bytes || data) && SCR_Room(data) >= bytes;
 }
 
 void SC_ObjectScriptMessage_toSRV(s_GM_item* item, const void* data, u32 bytes) {

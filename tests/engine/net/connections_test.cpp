@@ -1,7 +1,6 @@
 #include "engine/net/connections.h"
 
 #include <algorithm>
-#include <deque>
 #include <map>
 #include <random>
 #include <set>
@@ -39,7 +38,7 @@ TEST(Connections, JoinIsAcceptedRefusedOrUnanswered) {
   EXPECT_EQ(w.gate.parties[0] >> 24, 10u);
   EXPECT_EQ(w.gate.identities[0], w.gate.identities[1]);
   s_NET_Address adr;
-  t_Bytes identity(k_NET_identity_size);
+  t_Bytes identity(NET_IDENTITY_SIZE);
   EXPECT_EQ(w.server->GetClientAddress(3, &adr, identity.data()), 0);
   EXPECT_EQ(adr.ip, w.gate.parties[0]);
   EXPECT_EQ(identity, w.gate.identities[0]);
@@ -62,7 +61,7 @@ TEST(Connections, JoinInsideTheProcessNeedsNoStepOfTheServer) {
   ASSERT_EQ(got.size(), 2u);
   EXPECT_EQ(got[1].kind, answer[0].client.client);
   EXPECT_EQ(got[1].data, hello);
-  EXPECT_EQ(w.server->Send(&msg, k_NET_target_all), 0);
+  EXPECT_EQ(w.server->Send(&msg, NET_TARGET_ALL), 0);
   w.server->Disconnect(got[1].kind);
   const auto end = ReadAll(c);
   ASSERT_EQ(end.size(), 2u);
@@ -98,7 +97,7 @@ TEST(Connections, ReceiveKeepsAMessageThatDoesNotFit) {
 TEST(Connections, MessagesSurviveABadLine) {
   c_World w(0, 20, 20, 40, 20);
   c_NET_Client* c = w.Join();
-  constexpr u32 k_count = 10000;
+  constexpr u32 COUNT = 10000;
   std::mt19937 random(3);
   std::map<u32, std::vector<u32>> sent[2], got[2];  // numbers by class, of either direction
 
@@ -111,7 +110,7 @@ TEST(Connections, MessagesSurviveABadLine) {
   };
   const auto take = [&](std::vector<s_Got>& all, auto& into) {
     for (const s_Got& g : all) {
-      if (g.kind == k_NET_kind_event) continue;
+      if (g.kind == NET_KIND_EVENT) continue;
       u32 number, delivery;
       memcpy(&number, g.data.data(), 4);
       memcpy(&delivery, g.data.data() + 4, 4);
@@ -120,7 +119,7 @@ TEST(Connections, MessagesSurviveABadLine) {
     }
     all.clear();
   };
-  for (u32 i = 0; i < k_count; ++i) {
+  for (u32 i = 0; i < COUNT; ++i) {
     const u32 delivery = (u32[]){NET_ORDERED, NET_GUARANTEED, NET_UNRELIABLE}[random() % 3];
     const t_Bytes up = make(i, delivery), down = make(i, delivery);
     const s_NET_Msg a = Message(up, delivery), b = Message(down, delivery | NET_COPY);
@@ -223,14 +222,13 @@ class c_Stranger {
     NET_UdpSend(socket, {to.ip, (u16)to.port}, data.data(), (u32)data.size());
   }
   t_Bytes Read() {
-    NET_UdpReceive(socket, [&](const s_NET_Peer&, const u8* data, u32 size) { came.emplace_back(data, data + size); });
-    if (came.empty()) return {};
-    const t_Bytes first = came.front();
-    came.pop_front();
-    return first;
+    t_Bytes data(2000);
+    s_NET_Peer from;
+    const int size = NET_UdpReceive(socket, &from, data.data(), (u32)data.size());
+    data.resize(size < 0 ? 0 : size);
+    return data;
   }
   int socket;
-  std::deque<t_Bytes> came;
 };
 
 TEST(Connections, ForgedAndRepeatedPacketsChangeNothing) {

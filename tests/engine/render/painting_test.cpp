@@ -14,7 +14,7 @@ constexpr u32 W = 200, H = 136;  // no whole tiles
 s_TexLevels Leaves() {
   s_TexLevels t{.w = 64, .h = 32};
   s_CRT_Rand dice{7};
-  for (u32 w = t.w, h = t.h; t.count < k_tex_levels; w = std::max(w / 2, 1u), h = std::max(h / 2, 1u)) {
+  for (u32 w = t.w, h = t.h; t.count < TEX_LEVELS; w = std::max(w / 2, 1u), h = std::max(h / 2, 1u)) {
     t.start[t.count++] = static_cast<u32>(t.pix.size());
     for (u32 i = 0; i < (w + 1) * h; i++) t.pix.push_back(static_cast<u32>(dice.Next()) * 0x30021 + i * 0x1030507);
   }
@@ -35,7 +35,9 @@ void DrawEverything(c_Raster* raster, const s_TexLevels& leaves) {
     s.cutout = i % 3 == 0 && s.blend == e_Blend::none;
     s.filtered = i % 11 != 0;
     s.once = i % 13 == 0;
-    s.fog_argb = 0x8090A0, s.fog_start = 5, s.fog_scale = i % 2 ? 0.02f : 0;
+    s.fog_argb = 0x8090A0;
+    s.fog_start = 5;
+    s.fog_scale = i % 2 ? 0.02f : 0;
     c_Shapes& shapes = raster->Shapes();
     shapes.Use(s);
     const float size = i % 50 ? 20 : 400, x = roll(W), y = roll(H);

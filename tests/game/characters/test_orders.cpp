@@ -10,13 +10,17 @@ TEST_F(Orders, ADoubleTapCallsHimAndPointingSendsHim) {
   ASSERT_TRUE(mate);
   c_GM_pl_ai_teamcmd& order = mate->ai->team_cmd;
   order.SetMode(AI_TEAM_JOINED);
-  const auto tap = [&](float pause) { Hold("Left Alt", 0.06f), Seconds(pause); };
-  tap(0.8f), tap(0.2f);
+  const auto tap = [&](float pause) {
+    Hold("Left Alt", 0.06f);
+    Seconds(pause);
+  };
+  tap(0.8f);
+  tap(0.2f);
   EXPECT_EQ(order.serial, 0u);
   tap(2.5f);
   EXPECT_EQ(order.type, TEAMCMD_FOLLOW);
 
-  Put({0, 0, 0}, k_pi);
+  Put({0, 0, 0}, PI);
   Me().view.pitch = 0.15f;  // at the ground, 11 m away
   Do("key Left Alt 2");
   Seconds(1.5f);

@@ -75,18 +75,21 @@ inline s_MSG_Vote KickVote(u32 initiator, u32 target) {
 
 inline s_MSG_VehicleControl Steering(u32 driver) {
   s_MSG_VehicleControl m{.driver = driver};
-  m.changes.push_back({3, 1}), m.changes.push_back({5, 1});
+  m.changes.push_back({3, 1});
+  m.changes.push_back({5, 1});
   return m;
 }
 
 inline s_GNT_TesmorObjState StateOf(u32 object) {
   s_GNT_TesmorObjState state;
   Objects().FindById(known.crate)->WriteState(&state, 0, 1, 1);
-  return state.id = object, state;
+  state.id = object;
+  return state;
 }
 inline s_MSG_GroupStates GroupWith(u32 object) {
   s_MSG_GroupStates group;
-  group.states.push_back(StateOf(object)), group.states.push_back(StateOf(known.crate));
+  group.states.push_back(StateOf(object));
+  group.states.push_back(StateOf(known.crate));
   return group;
 }
 
@@ -96,7 +99,8 @@ inline s_GM_explosion Blast(u32 player, u32 weapon) {
 
 inline s_MSG_Pings PingOf(u32 player) {
   s_MSG_Pings pings;
-  return pings.players.push_back({player, 77}), pings;
+  pings.players.push_back({player, 77});
+  return pings;
 }
 
 using t_Srv = s_MSG_SrvSystem;
@@ -127,7 +131,7 @@ inline const t_Sample requests[] = {
     SAMPLE(CLN_MWP_REMOVE, s_MSG_Number{n.gun}),
     SAMPLE(CLN_MWP_CREATE, s_MSG_MwpPlace{"tripod.bes", {-30, 1, 0.1f}, 0, n.ann, MACHINE_GUN}),
     SAMPLE(CLN_MWP_USING_CHANGE, s_MSG_MwpUse{n.gun, n.ann, 0}),
-    SAMPLE(CLN_PLAYER_RESPAWNREQUEST, s_MSG_Respawn{0, n.ann, {{-28, -10, 0}, k_pi}}),
+    SAMPLE(CLN_PLAYER_RESPAWNREQUEST, s_MSG_Respawn{0, n.ann, {{-28, -10, 0}, PI}}),
     SAMPLE(CLN_VEHICLE_USING_CHANGE, s_MSG_VehicleUse{n.jeep, n.ann, n.seat, 1}),
     SAMPLE(CLN_VEHICLE_CONTROL, Steering(n.ann)),
     SAMPLE(CLN_VEHICLEHORN, s_MSG_Number{n.jeep_object}),

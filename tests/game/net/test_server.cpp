@@ -47,7 +47,8 @@ class Server : public c_TemporaryGame {
     client->id = id;
     client->name = "client";
     s_GNT_SrvPlayer* const p = server().AddSrvPlayer(client, nullptr);
-    p->id = player, p->state = GNT_PL_IN_PLAY;
+    p->id = player;
+    p->state = GNT_PL_IN_PLAY;
     p->info.control = e_GM_pl_control::remote_human;
     p->replication = std::make_unique<s_GNT_Replication>(p);
     return client;
@@ -61,7 +62,7 @@ class Server : public c_TemporaryGame {
     u8 bytes[200];
     s_GNT_BitStream out(bytes, sizeof bytes);
     request.Write(&out);
-    static const u8 identity[k_NET_identity_size] = {1, 2, 3};
+    static const u8 identity[NET_IDENTITY_SIZE] = {1, 2, 3};
     return server().CheckJoin({bytes, out.GetByteLength(), identity});
   }
 };
@@ -79,7 +80,7 @@ TEST_F(Server, TellsWhyItRefusesAPlayer) {
   EXPECT_EQ(Join("Benjamin", "secret"), 0u);
   EXPECT_EQ(Join("Ann", "secret"), GNT_REFUSED_FULL) << "two are on their way in";
   s_GNT_BanEntry banned;
-  const u8 identity[k_NET_identity_size] = {1, 2, 3};
+  const u8 identity[NET_IDENTITY_SIZE] = {1, 2, 3};
   banned.identity.SetIdentity(identity);
   server().bans.entries.push_back(banned);
   EXPECT_EQ(Join("Ann", "secret"), GNT_REFUSED_BANNED);

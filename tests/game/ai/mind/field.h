@@ -16,7 +16,7 @@ class c_Field : public c_PlayedGame {
  protected:
   enum : u32 { RED = 1, BLUE = 2 };
   enum : u32 { PISTOL = 2, RIFLE = 22, GRENADE = 59, MEDKIT = 60 };
-  static constexpr float NORTH = 0, EAST = k_pi / 2, SOUTH = k_pi, WEST = -k_pi / 2;
+  static constexpr float NORTH = 0, EAST = PI / 2, SOUTH = PI, WEST = -PI / 2;
 
   void Open(const char* level) {
     ASSERT_TRUE(StartLevel(level));
@@ -30,10 +30,16 @@ class c_Field : public c_PlayedGame {
     const s_SC_P_RespawnPos start{at, heading};
     s_SC_P_Create who{};
     who.kind = static_cast<u32>(e_GM_pl_control::local_ai);
-    who.flags = GNT_INFO_OBSTACLE, who.side = side, who.member = GNT_MEMBER_ANY;
-    who.definition = "default_AIUS", who.start = &start;
-    who.weapon_count = std::size(weapons), who.weapons = weapons, who.selected_weapon = RIFLE;
-    who.ammo_count = std::size(ammo), who.ammo = ammo;
+    who.flags = GNT_INFO_OBSTACLE;
+    who.side = side;
+    who.member = GNT_MEMBER_ANY;
+    who.definition = "default_AIUS";
+    who.start = &start;
+    who.weapon_count = std::size(weapons);
+    who.weapons = weapons;
+    who.selected_weapon = RIFLE;
+    who.ammo_count = std::size(ammo);
+    who.ammo = ammo;
     EXPECT_TRUE(SC_P_Create(&who));
     const c_GNT_player* const made = GNT_players->players.front();
     EXPECT_TRUE(Until([&] { return made->IsInPlay(); }));

@@ -85,9 +85,12 @@ TEST(Hideout, CircleGivesTheHeightOfTheSpotThatItNames) {
 
 TEST(Hideout, DistancesBetweenShapesAndRangesThatFaceAll) {
   s_GM_HideLine line;
-  line.a = {3, -1, 0}, line.b = {3, 1, 0};
+  line.a = {3, -1, 0};
+  line.b = {3, 1, 0};
   s_GM_HideExtended corner;
-  corner.pos = {8, 5, 0}, corner.ends[0] = {0, -5, 0}, corner.ends[1] = {5, 0, 0};
+  corner.pos = {8, 5, 0};
+  corner.ends[0] = {0, -5, 0};
+  corner.ends[1] = {5, 0, 0};
   const c_GM_Hideout shapes[] = {
       {.shape = s_GM_HidePoint{}}, {.shape = line}, {.shape = s_GM_HideCircle{{-1, 0, 0}, 2, {}}}, {.shape = corner}};
   const float distances[4][4] = {{0, 3, 1, 8}, {3, 0, 2, 5}, {1, 2, 0, 7}, {8, 5, 7, 0}};
@@ -97,7 +100,7 @@ TEST(Hideout, DistancesBetweenShapesAndRangesThatFaceAll) {
   float low, high;
   const c_Vector3 either_side_of_south[] = {{1, -9, 0}, {-1, -9, 0}}, opposite[] = {{9, 0, 0}, {-9, 1, 0}};
   shapes[0].GetFacingRange(either_side_of_south, 2, &low, &high);
-  EXPECT_NEAR(high - low, k_two_pi / 3 - 2 * std::atan(1 / 9.0f), 1e-4);
+  EXPECT_NEAR(high - low, TWO_PI / 3 - 2 * std::atan(1 / 9.0f), 1e-4);
   shapes[0].GetFacingRange(opposite, 2, &low, &high);
   EXPECT_GT(low, high);
 }
