@@ -216,14 +216,14 @@ void c_Raster::Finish() {
 
 void c_Raster::NoteFront() {
   Finish();
-  const u32 blocks = canvas.pitch / k_block, rows = (height + k_block - 1) / k_block;
+  const u32 blocks = canvas.pitch / BLOCK, rows = (height + BLOCK - 1) / BLOCK;
   front.resize(size_t{blocks} * rows);
   workers.ForEach(rows, [&](u32 row) {
-    const u32 top = row * k_block, bottom = std::min(top + k_block, height);
+    const u32 top = row * BLOCK, bottom = std::min(top + BLOCK, height);
     for (u32 block = 0; block < blocks; block++) {
       __m128 least = _mm_set1_ps(FLT_MAX);
       for (u32 y = top; y < bottom; y++) {
-        const float* const at = canvas.depth + size_t{y} * canvas.pitch + block * k_block;
+        const float* const at = canvas.depth + size_t{y} * canvas.pitch + block * BLOCK;
         least = _mm_min_ps(least, _mm_min_ps(_mm_load_ps(at), _mm_load_ps(at + 4)));
       }
       front[size_t{row} * blocks + block] = std::min({least[0], least[1], least[2], least[3]});
@@ -238,7 +238,7 @@ bool c_Raster::Hides(const c_Vector3& centre, float radius) const {
   // The ends of the box around the ball, each where it reaches farthest out.
   const auto low = [&](float v) { return (v - radius) * view.focal / (v < radius ? nearest : farthest); };
   const auto block = [](float pixel, i32 from, i32 to) {
-    return static_cast<u32>(std::clamp(pixel, static_cast<float>(from), static_cast<float>(to))) / k_block;
+    return static_cast<u32>(std::clamp(pixel, static_cast<float>(from), static_cast<float>(to))) / BLOCK;
   };
   const s_Area& clip = view.clip;
   if (clip.left >= clip.right || clip.top >= clip.bottom) return true;
@@ -249,7 +249,7 @@ bool c_Raster::Hides(const c_Vector3& centre, float radius) const {
   const float depth_of_ball = 1.0001f / nearest;  // a little more, for rounding
   for (u32 y = top; y <= bottom; y++)
     for (u32 x = left; x <= right; x++)
-      if (!(depth_of_ball < front[size_t{y} * (canvas.pitch / k_block) + x])) return false;
+      if (!(depth_of_ball < front[size_t{y} * (canvas.pitch / BLOCK) + x])) return false;
   return true;
 }
 
