@@ -41,7 +41,7 @@ auto Text(T s_OPTIONS::*field) {
 auto Number(double s_OPTIONS::*field, double most) {
   return [field, most](s_OPTIONS* o, const std::string& text) {
     float value = 0;
-    const int read = FMT_ReadFloat(text.c_str(), &value);
+    const bool read = FMT_ReadFloat(text.c_str(), &value);
     o->*field = value;
     return read && value > 0 && value <= most;
   };

@@ -95,7 +95,7 @@ bool LOG_HasSaidEnough() {
   return is_brief && HasSaidEnough();
 }
 
-const char* LOG_F_GetLogText(int only_new) {
+const char* LOG_F_GetLogText(bool only_new) {
   thread_local std::string copy;
   const std::lock_guard guard(g_log.lock);
   if (g_log.text.empty() || (only_new && g_log.given == g_log.text.size())) return nullptr;

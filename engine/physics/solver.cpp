@@ -89,7 +89,7 @@ void c_Solver::StartWarm() {
 
 void c_Solver::Prepare(float dt, bool push_apart) {
   // Stiffness and damping of soft rows, for a spring of a quarter of the step rate and ten times critical damping.
-  const float omega = 2 * k_pi * 0.25f / dt, a1 = 20 + dt * omega, a2 = dt * omega * a1, a3 = 1 / (1 + a2);
+  const float omega = 2 * PI * 0.25f / dt, a1 = 20 + dt * omega, a2 = dt * omega * a1, a3 = 1 / (1 + a2);
   const float open_rate = omega / a1;
   for (auto& r : rows) {
     r.bias = r.keep = 0, r.pull = r.mass;

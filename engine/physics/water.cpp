@@ -43,7 +43,7 @@ u32 WAT_OCT_GetFacesLine(const c_Vector3* start, const c_Vector3* seg, const c_c
   return FacesInBox(box, out, cap);
 }
 
-int WAT_GetLineFirstCollision(const c_Vector3* start, const c_Vector3* seg, float* t, const c_cface** face) {
+bool WAT_GetLineFirstCollision(const c_Vector3* start, const c_Vector3* seg, float* t, const c_cface** face) {
   float at = 1;
   u32 f = s_FacePacket::NONE;
   if (IsPlace(*start) && IsPlace(*seg))

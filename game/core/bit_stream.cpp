@@ -138,9 +138,9 @@ float s_GNT_BitStream::ReadFloat() {
 float s_GNT_BitStream::ReadPackedFloat() { return GNT_BITS_UnpackFloat(ReadBits(GNT_PACKED_FLOAT_BITS), 5, 16); }
 
 c_Vector3 s_GNT_BitStream::ReadVector() {
-  constexpr float farthest = 131072;  // as packed ones; far beyond it sums overflow and metres are lost
+  constexpr float FARTHEST = 131072;  // as packed ones; far beyond it sums overflow and metres are lost
   const float x = ReadFloat(), y = ReadFloat(), z = ReadFloat();
-  if (std::max({std::fabs(x), std::fabs(y), std::fabs(z)}) < farthest) return {x, y, z};
+  if (std::max({std::fabs(x), std::fabs(y), std::fabs(z)}) < FARTHEST) return {x, y, z};
   failed = true;
   return {};
 }

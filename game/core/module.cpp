@@ -10,7 +10,7 @@ s_GAM_Controls GAM_controls;
 s_GUI_OPT_GENERAL_Settings GAM_general_options;
 
 void GAM_Gvar_Init() { GAM_script_globals.BeginAnew(); }
-int GAM_AlwaysFalse() { return 0; }
+bool GAM_AlwaysFalse() { return false; }
 
 const char* GAM_GetAppWindowName() { return "Kestr-Engine-3 : Juntrava 2"; }
 

@@ -14,5 +14,5 @@ extern float g_GAM_AudioQuality;  // 0..1
 
 const char* GAM_GetAppWindowName();
 void GAM_set_Controls_Properties(const s_GAM_Controls* controls);
-void GAM_Gvar_Init();   // the scripts' global variables
-int GAM_AlwaysFalse();  // "physics are off at the start", which no build of the game has
+void GAM_Gvar_Init();    // the scripts' global variables
+bool GAM_AlwaysFalse();  // "physics are off at the start", which no build of the game has

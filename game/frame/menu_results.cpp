@@ -44,7 +44,7 @@ void StartSingleMission(c_GM_CommonMenu* menu) {
   const auto data = GetData<s_GMENU_ResSingle>(menu);
   if (!data.campaign) return;
   GM_rules.difficulty = data.difficulty;
-  if (GM_manager.StartCampaign(data.campaign->definition.c_str(), data.level, 1))
+  if (GM_manager.StartCampaign(data.campaign->definition.c_str(), data.level, true))
     memcpy(GM_manager.weapon_choice, data.weapon, sizeof data.weapon);
 }
 
@@ -52,7 +52,7 @@ void StartNewCampaign(c_GM_CommonMenu* menu) {
   const auto data = GetData<s_GMENU_ResNew>(menu);
   if (!data.campaign) return;
   GM_rules.difficulty = data.difficulty;
-  GM_manager.StartCampaign(data.campaign->definition.c_str(), 0, 0);
+  GM_manager.StartCampaign(data.campaign->definition.c_str(), 0, false);
 }
 
 void LoadSave(c_GM_CommonMenu* menu) {
@@ -80,7 +80,7 @@ bool StartReachedLevel(const c_GM_Campaign& campaign, const std::string& save) {
   if (!save.empty() && (!reached || !level || IsOfLevel(save, *level))) return false;
   const std::string definition = campaign.definition;
   GM_rules.difficulty = difficulty;
-  return GM_manager.StartCampaign(definition.c_str(), index, 0);
+  return GM_manager.StartCampaign(definition.c_str(), index, false);
 }
 
 void ContinueCampaign(c_GM_CommonMenu* menu) {
@@ -97,18 +97,18 @@ void ContinueCampaign(c_GM_CommonMenu* menu) {
 // The menu stays open and gets the control that the player presses next. What he still holds does not count.
 void BindControl(c_GM_CommonMenu* menu) {
   s_INP_UniControl control;
-  const int pressed = INP_UC_SetAsync(&control);
+  const bool pressed = INP_UC_SetAsync(&control);
   if (!GM_menus.captures_key) {
     if (pressed)
       INP_ClearAllDevices();
     else
-      GM_menus.captures_key = 1;
+      GM_menus.captures_key = true;
     return;
   }
   if (!pressed) return;
   const s_GMENU_BoundControl bound = {.device = control.device, .key = control.code};
   menu->SetData(GMENU_BINDCONTROL, &bound, sizeof bound);
-  GM_menus.captures_key = 0;
+  GM_menus.captures_key = false;
   INP_ClearAllDevices();
 }
 
@@ -119,7 +119,7 @@ void HostServer(c_GM_CommonMenu* menu) {
   GM_manager.EndGame();
   GM_menus.Unpause();
   GM_menus.Forget(GM_SLOT_MAIN);  // the server's start destroys the menu, and ticks the manager
-  if (data.settings && GM_manager.StartDedicatedFromMenu(data.settings, menu, 0)) return;
+  if (data.settings && GM_manager.StartDedicatedFromMenu(data.settings, menu, false)) return;
   COM_message("Host server init error");
   COM_LDR_Kill();
   GM_menus.OpenMain(GMENU_MAIN_FRONT);

@@ -156,23 +156,23 @@ const s_Block blocks[] = {
 
 }  // namespace
 
-int GAM_SAV_WriteBlocks(FILE* file) {
+bool GAM_SAV_WriteBlocks(FILE* file) {
   for (const s_Block& block : blocks) {
     if (block.id == SAV_LEVEL_SCRIPT && !GM_level_script.script) continue;
     GAM_SAV_Begin(block.id);
     block.save();
-    if (!GAM_SAV_End(file)) return 0;
+    if (!GAM_SAV_End(file)) return false;
   }
-  return 1;
+  return true;
 }
 
 bool GAM_SAV_IsKnownBlock(u32 id) { return std::ranges::find(blocks, id, &s_Block::id) != std::end(blocks); }
 
-int GAM_SAV_ReadBlock(u32 id, const s_SAV_Reader& in) {
+bool GAM_SAV_ReadBlock(u32 id, const s_SAV_Reader& in) {
   for (const s_Block& block : blocks) {
     if (block.id != id || !block.load) continue;
     block.load(in);
-    return 1;
+    return true;
   }
-  return 0;
+  return false;
 }

@@ -73,13 +73,13 @@ class c_GNT_Players {
   u32 GetPlayersNearLine(c_GM_player** out, u32 max, u32 filter, const c_Vector3* start, const c_Vector3* delta,
                          float distance2);
   u32 GetSidePlayers(c_GNT_player** out, u32 max, u32 filter, u32 side, u32 group, const s_GM_area* area);
-  int IsLineBlockedByPlayers(const c_Vector3* from, const c_Vector3* to, u32 count, float distance,
-                             const c_GM_player* excluded);
+  bool IsLineBlockedByPlayers(const c_Vector3* from, const c_Vector3* to, u32 count, float distance,
+                              const c_GM_player* excluded);
   u32 CheckTeammates(const c_GM_player* a, const c_GM_player* b, int strict);
   u32 CountSidePlayers(u32 side);
   u32 CountClassPlayers(u32 side, u32 class_index);
   s_GNT_PlayerCount CountPlayers();
-  int GetBestScore(u32* player, i32* score);
+  bool GetBestScore(u32* player, i32* score);
 
   // What the characters that think on this machine hear and see of others.
   void AlertEnemiesInSphere(e_GNT_Noise noise, const s_sphere* sphere, c_GM_player* source, c_SNDEXT_SectorPtr* sector);
@@ -89,7 +89,7 @@ class c_GNT_Players {
   std::vector<c_GNT_player*> players;  // the client of the network game owns them; the newest first
   c_GNT_player* local_player = nullptr;
   c_GM_player* local_character = nullptr;  // of the local human, or the one that is watched
-  int releasing = 0;                       // all go with the level: scripts do not hear that their tasks end
+  bool releasing = false;                  // all go with the level: scripts do not hear that their tasks end
 
  private:
   c_GM_player* GetCharacter(size_t index) const;

@@ -204,10 +204,10 @@ void c_ED_entity::PlaceBy(u32 command, s_NOD* sub, const s_ED_Turn& values) {
   UpdateBounds();
 }
 
-int c_ED_entity::IsLocked(s_NOD* sub) const {
+bool c_ED_entity::IsLocked(s_NOD* sub) const {
   constexpr u32 LOCKS = NF_LOCKED | NF_INACTIVE_SHAPE;
-  if (!nod) return 0;
-  if (sub && (sub->flags & LOCKS || ED_IsNodeKindHidden(sub) || !ED_SCN2_KeepsPart(sub->kind))) return 1;
+  if (!nod) return false;
+  if (sub && (sub->flags & LOCKS || ED_IsNodeKindHidden(sub) || !ED_SCN2_KeepsPart(sub->kind))) return true;
   return nod->flags & LOCKS || !ED_NOD_HasVisibleKind(nod);
 }
 

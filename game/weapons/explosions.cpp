@@ -54,19 +54,19 @@ void s_GM_explosion::ComputeDirs() {
   elevation_dir = {0, std::cos(elevation), -std::sin(elevation)};
 }
 
-int s_GM_explosion::IsInCone(const c_Vector3& offset) const {
-  if (offset.Length2() == 0) return 1;
+bool s_GM_explosion::IsInCone(const c_Vector3& offset) const {
+  if (offset.Length2() == 0) return true;
   if (heading_half > NO_CONE) {
     c_Vector3 flat(offset.x, offset.y, 0);
     flat.Normalize();
-    if (flat.Dot(heading_dir) < heading_cos) return 0;
+    if (flat.Dot(heading_dir) < heading_cos) return false;
   }
   if (elevation_half > NO_CONE) {
     c_Vector3 way = offset;
     way.Normalize();
-    if (c_Vector3(0, std::hypot(way.x, way.y), way.z).Dot(elevation_dir) < elevation_cos) return 0;
+    if (c_Vector3(0, std::hypot(way.x, way.y), way.z).Dot(elevation_dir) < elevation_cos) return false;
   }
-  return 1;
+  return true;
 }
 
 namespace {
@@ -92,7 +92,7 @@ GNT_LAYOUT_OF(s_GM_explosion);
 
 void s_GM_explosion::WriteBits(s_GNT_BitStream* stream) const { GNT_Write(stream, *this); }
 
-int s_GM_explosion::ReadBits(s_GNT_BitStream* stream) {
+bool s_GM_explosion::ReadBits(s_GNT_BitStream* stream) {
   *this = {};
   return GNT_Read(stream, this);
 }
@@ -127,7 +127,7 @@ void c_GM_WeapSystem::ProcessPendingExplosions() {
 
 void c_GM_WeapSystem::Explode(const s_GM_explosion& explosion) {
   if (!GNT_game.IsServer()) return;
-  if (explosion.player) GNT_CountFor(explosion.player, "explscaused", 1);
+  if (explosion.player) GNT_CountFor(explosion.player, "explscaused", true);
   GNT_SendToClients(GNT_Others(), SRV_EXPLOSION, explosion);
   GM_AI_OnLoudShot(explosion.center, GNT_players->FindGMPlayer(explosion.player), 1);
   if (!(explosion.flags & EXPL_NO_IMPULSES))

@@ -514,7 +514,7 @@ void c_ControlsView::ListRows(s_WND* c, s_ListState* state) {
       } else if (ImGui::Selectable(text.c_str(), row == c->sel, ImGuiSelectableFlags_AllowDoubleClick)) {
         const bool twice = ImGui::IsMouseDoubleClicked(ImGuiMouseButton_Left);
         state->seen = row;
-        Do([=] { twice ? UserDouble(c, row) : UserChoose(c, row, 1); });
+        Do([=] { twice ? UserDouble(c, row) : UserChoose(c, row, true); });
       }
       ImGui::PopID();
       ImGui::PopStyleColor();
@@ -542,7 +542,7 @@ void c_ControlsView::Combo(s_WND* c, float width) {
     if (!strcasestr(c->rows[row].text.c_str(), wanted.c_str())) continue;
     ImGui::PushID(row);
     if (ImGui::Selectable(ToShow(c->rows[row].text).c_str(), row == c->sel))
-      DoInView(c, [=] { UserChoose(c, row, 1); });
+      DoInView(c, [=] { UserChoose(c, row, true); });
     if (row == c->sel && ImGui::IsWindowAppearing()) ImGui::SetScrollHereY();
     ImGui::PopID();
   }
@@ -650,8 +650,8 @@ void c_ControlsView::FrameBar(s_WND* c, float width) {
       for (const s_FRAMEMARK& mark : c->marks)
         if (!adds && !hit->selected && mark.selected) others.push_back(mark.frame);
       Do([c, others, frame = hit->frame] {
-        for (const int other : others) UserChoose(c, other, 0);
-        UserChoose(c, frame, 1);
+        for (const int other : others) UserChoose(c, other, false);
+        UserChoose(c, frame, true);
       });
     }
   }
@@ -681,7 +681,7 @@ void c_ControlsView::Tabs(s_WND* c) {
     ImGui::PushStyleColor(ImGuiCol_Button, ImGui::GetStyleColorVec4(i == c->sel ? ImGuiCol_TabActive : ImGuiCol_Tab));
     if (ImGui::Button(name.c_str()) && i != c->sel) DoInView(c, [=] { UserTab(c, i); });
     ImGui::PopStyleColor();
-    if (ImGui::IsItemClicked(ImGuiMouseButton_Right)) Do([=] { desk::Tab(GetParent(c), GetDlgCtrlID(c), i, 1); });
+    if (ImGui::IsItemClicked(ImGuiMouseButton_Right)) Do([=] { desk::Tab(GetParent(c), GetDlgCtrlID(c), i, true); });
     ImGui::PopID();
   }
   ImGui::Separator();

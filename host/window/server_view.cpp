@@ -107,7 +107,7 @@ int c_ServerView::OnLine(ImGuiInputTextCallbackData* data) {
     s_WND* const commands = Control(view.edit->parent, "suggested commands");
     const bool is_held = !ImGui::IsKeyPressed(ImGui::GetIO().KeyMap[ImGuiKey_Tab], false);  // by a long frame
     if (is_held || !commands || commands->rows.empty()) return 0;
-    view.actions->push_back([=] { UserChoose(commands, 0, 1); });
+    view.actions->push_back([=] { UserChoose(commands, 0, true); });
     view.Enter(commands);
   }
   if (data->EventFlag != ImGuiInputTextFlags_CallbackAlways) return 0;
@@ -143,7 +143,7 @@ void c_ServerView::Commands(s_WND* dialog) {
   ImGui::TextDisabled("Commands (Tab takes the first)");
   for (int row = 0; row < static_cast<int>(commands->rows.size()); row++) {
     if (!ImGui::Selectable(ToShow(commands->rows[row].text).c_str())) continue;
-    actions->push_back([=] { UserChoose(commands, row, 1); });
+    actions->push_back([=] { UserChoose(commands, row, true); });
     Enter(commands);
   }
 }

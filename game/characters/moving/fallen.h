@@ -25,8 +25,8 @@ struct s_GM_pl_fallen {
   float stand_up_time = 0;  // after waking from coma; nothing else happens meanwhile
 
   void Sink(float dt) {
-    constexpr float gravity = 25;
-    sinking = above > 0 ? sinking + gravity * dt : 0;
+    constexpr float GRAVITY = 25;
+    sinking = above > 0 ? sinking + GRAVITY * dt : 0;
     above = std::max(above - sinking * dt, 0.0f);
   }
 };

@@ -16,7 +16,7 @@ struct s_Between {
   float operator()(float from, float to) const { return a * from + b * to; }
   // The short way round; the result may leave the circle.
   float Angle(float from, float to) const {
-    if (std::fabs(from - to) >= k_pi) (from < to ? from : to) += k_two_pi;
+    if (std::fabs(from - to) >= PI) (from < to ? from : to) += TWO_PI;
     return (*this)(from, to);
   }
 };
@@ -46,11 +46,11 @@ bool IsAheadOf(c_GM_player* player, const s_GNT_PlayerSnapshot& later) {
 
 // His places come later than those of the lift he rides on: he would stand in its floor, or above it.
 void StayOnLift(c_GM_player* player, const s_GNT_RemoteState& state) {
-  constexpr float farthest = 0.9f, jumps = 2.5f;  // metres, m/s
+  constexpr float FARTHEST = 0.9f, JUMPS = 2.5f;  // metres, m/s
   float height;
-  if (GNT_game.IsServer() || std::fabs(state.later.position.z - state.earlier.position.z) > jumps * state.length)
+  if (GNT_game.IsServer() || std::fabs(state.later.position.z - state.earlier.position.z) > JUMPS * state.length)
     return;
-  if (COL_GetMovingFloor(&player->pos, farthest, &height)) player->pos.z = height;
+  if (COL_GetMovingFloor(&player->pos, FARTHEST, &height)) player->pos.z = height;
 }
 
 void FollowBarrier(c_GM_player* player, const s_GNT_PlayerSnapshot& b) {

@@ -32,8 +32,8 @@ float GetDepth(c_GM_player* player) {
 
 }  // namespace
 
-int c_GM_player::DoTick_Water(float dt, int remote) {
-  int swims = (state_flags & PL_SWIMMING) != 0;
+bool c_GM_player::DoTick_Water(float dt, bool remote) {
+  bool swims = (state_flags & PL_SWIMMING) != 0;
   water.test_time -= dt;
   if (remote && water.test_time > 0) {
     water.swim_time -= dt;

@@ -45,7 +45,7 @@ void LayoutScene(IO& io, T& state) {
 
 void WriteScene(FILE* file) {
   ED_SCS_Write(file);
-  ED_SCN2_Save_SelGroups(file, 0);
+  ED_SCN2_Save_SelGroups(file, false);
   ED_SCN2_Save_MpGameTypes(ED_mp_game_types.get(), file);
   ED_SCN2_Save_RespawnGroups(file);
   ED_SCN2_Save_Water(file);

@@ -59,17 +59,17 @@ bool ReadLevel(const s_COM_IFB* ini, int number, bool is_own, s_GM_CampaignLevel
 
 }  // namespace
 
-int c_GM_Campaign::Load(const char* path) {
+bool c_GM_Campaign::Load(const char* path) {
   const std::string kept = path;  // it may be `definition` itself
   const char* const file = kept.c_str();
   Release();
   s_COM_IFB ini;
-  if (!COM_IFB_Init(&ini, file)) return COM_IFB_ShowError(&ini, file), 0;
+  if (!COM_IFB_Init(&ini, file)) return COM_IFB_ShowError(&ini, file), false;
   std::string value;
   GAM_IniText<127>(&ini, GROUP, "name", 0, &value);
   if (!FS_IsSafeName(value.c_str())) {
     COM_message("Error reading '%s'\n\"%s\" cannot be the name of a campaign", file, value);
-    return 0;
+    return false;
   }
   std::string own;
   is_own = GAM_IniText(&ini, GROUP, "own", 0, &own) && Number(own) != 0;
@@ -81,18 +81,18 @@ int c_GM_Campaign::Load(const char* path) {
   }
   if (levels.empty()) {
     if (!is_own) COM_message("Error reading '%s'\nThe campaign has no levels", file);
-    return 0;
+    return false;
   }
   name = value;
   definition = file;
   if (GAM_IniText(&ini, GROUP, "forcesubtitles", 0, &value)) force_subtitles = Number(value) != 0;
-  return 1;
+  return true;
 }
 
-int c_GM_Campaign::Init(const char* file) {
-  if (!Load(file)) return 0;
+bool c_GM_Campaign::Init(const char* file) {
+  if (!Load(file)) return false;
   BuildSaveList();
-  return 1;
+  return true;
 }
 
 void c_GM_Campaign::Release() { *this = {}; }
@@ -116,7 +116,7 @@ void c_GM_Campaign::WriteProgress(u32 number, u32 difficulty) const {
     if (ReadProgress(highest) < number) WriteWords(GetSaveFolder() + ProgressFile(highest), {number, difficulty});
 }
 
-int c_GM_Campaign::HasProgress() const { return !saves.empty() || ReadProgress(0); }
+bool c_GM_Campaign::HasProgress() const { return !saves.empty() || ReadProgress(0); }
 
 bool c_GM_Campaign::IsWon() const { return !levels.empty() && ReadProgress(0) > levels.back().number; }
 
@@ -206,9 +206,9 @@ const s_GM_CampaignSave* c_GM_Campaign::GetSave(u32 index) const {
   return index < saves.size() ? &saves[index] : nullptr;
 }
 
-int c_GM_Campaign::ReadSaveThumbnail(u32 index, c_GUIB_Bitmap* picture) const {
+bool c_GM_Campaign::ReadSaveThumbnail(u32 index, c_GUIB_Bitmap* picture) const {
   const s_GM_CampaignSave* const save = GetSave(index);
-  if (!save || picture->GetWidth() != SAV_PICTURE_W || picture->GetHeight() != SAV_PICTURE_H) return 0;
+  if (!save || picture->GetWidth() != SAV_PICTURE_W || picture->GetHeight() != SAV_PICTURE_H) return false;
   return GAM_SAV_ReadThumbnail((GetSaveFolder() + save->file).c_str(), reinterpret_cast<u8*>(picture->GetPixels()));
 }
 

@@ -79,8 +79,8 @@ std::vector<u8> ReadBlock(s_ByteReader* in) {
 // ---- cameras ----
 
 bool s_GNET_Camera::IsNear(const s_GNET_Camera& other) const {
-  constexpr float tolerance = 0.01f;
-  const auto near = [](float a, float b) { return std::fabs(a - b) <= tolerance; };
+  constexpr float TOLERANCE = 0.01f;
+  const auto near = [](float a, float b) { return std::fabs(a - b) <= TOLERANCE; };
   const auto all_near = [&](const c_Vector3& a, const c_Vector3& b) {
     return near(a.x, b.x) && near(a.y, b.y) && near(a.z, b.z);
   };
@@ -139,17 +139,17 @@ void c_GNET_Messages::Add(float time, const void* message, u32 length) {
   std::copy(from, from + length, bytes.begin() + static_cast<std::ptrdiff_t>(at) + 8);
 }
 
-int c_GNET_Messages::Peek(float* time, const u8** message, u32* length) {
+bool c_GNET_Messages::Peek(float* time, const u8** message, u32* length) {
   for (;; next += 8) {  // empty ones say nothing
     if (bytes.size() - std::min(next, bytes.size()) < 8) break;
     memcpy(time, &bytes[next], 4);
     memcpy(length, &bytes[next + 4], 4);
     if (*length > bytes.size() - next - 8 || !std::isfinite(*time)) break;
     *message = bytes.data() + next + 8;
-    if (*length) return 1;
+    if (*length) return true;
   }
   next = bytes.size();
-  return 0;
+  return false;
 }
 
 void c_GNET_Messages::Skip() {
@@ -164,13 +164,13 @@ void c_GNET_Messages::Skip() {
 void c_GNET_replay::Reset() {
   state = REPLAY_IDLE;
   start.Clear(), recorded.Clear(), cameras.Clear();
-  has_start = 1;
+  has_start = true;
 }
 
 void c_GNET_replay::Release() {
   StopRecording();
   start.Clear(), recorded.Clear(), cameras.Clear();
-  has_start = 0;
+  has_start = false;
 }
 
 void c_GNET_replay::OnMessage(const u8* message, u32 length) {
@@ -181,25 +181,25 @@ void c_GNET_replay::OnMessage(const u8* message, u32 length) {
 
 // What was made in play stands in no scene, whose objects have their block in the file: where it lies is told first.
 static void RecordItems(c_GNET_Messages* recorded) {
-  constexpr size_t most = 2000;  // states that always fit into a message
+  constexpr size_t MOST = 2000;  // states that always fit into a message
   s_MSG_ObjectStates items;
   for (const auto& object : GNT_tesmor.objects) {
     s_GNT_TesmorObjState state;
-    if (object->item && items.states.size() < most && object->WriteState(&state, 0, 1, 0))
+    if (object->item && items.states.size() < MOST && object->WriteState(&state, 0, true, false))
       items.states.push_back(state);
   }
   const s_GNT_BitStream message = GNT_Pack(SRV_TESMORSTATUS, items);
   recorded->Add(0, message.buffer, message.GetByteLength());
 }
 
-int c_GNET_replay::StartRecording(const char* name) {
+bool c_GNET_replay::StartRecording(const char* name) {
   StopRecording();
-  if (IsPlaying() || !FS_IsSafeName(name)) return 0;
+  if (IsPlaying() || !FS_IsSafeName(name)) return false;
   const std::string path = GetPath(name);
   FS_SetWritable(path.c_str());
   COM_CreateDirForFile(path.c_str());
   file = FS_fopen(path.c_str(), "wb");
-  if (!file) return 0;
+  if (!file) return false;
   fwrite(&VERSION, 4, 1, file);
   WriteBlock(file, start.bytes.data(), start.bytes.size());
   WriteStates();
@@ -209,17 +209,17 @@ int c_GNET_replay::StartRecording(const char* name) {
   last_camera = {};
   RecordItems(&recorded);
   state = REPLAY_RECORDING;
-  return 1;
+  return true;
 }
 
 void c_GNET_replay::WriteStates() const {
-  constexpr u32 head = 8;
+  constexpr u32 HEAD = 8;
   GAM_SAV_Release();
   GAM_SAV_Begin(1);
   GAM_SaveTesmorObjectStates();
   u32 size = 0;
   u8* const block = GAM_SAV_GetBlockCopy(&size);
-  WriteBlock(file, block + head, size - head);
+  WriteBlock(file, block + HEAD, size - HEAD);
   free(block);
   GAM_SAV_Release();
 }
@@ -236,7 +236,7 @@ static void WriteState(s_ByteWriter* out, const s_GNT_RemoteState& s) {
   }
   out->Block(bytes, STATE_BYTES);
 }
-static int ReadState(const u8* bytes, s_GNT_RemoteState* s) {
+static bool ReadState(const u8* bytes, s_GNT_RemoteState* s) {
   s_GNT_BitStream stream(bytes, STATE_BYTES);
   s->elapsed = stream.ReadFloat(), s->length = stream.ReadFloat(), s->speed = stream.ReadFloat();
   s->running = stream.ReadBits(1), s->received = stream.ReadBits(1);
@@ -256,11 +256,11 @@ void c_GNET_replay::WritePlayers() const {
   WriteBlock(file, table.bytes.data(), table.bytes.size());
 }
 
-int c_GNET_replay::StopRecording() {
-  if (state != REPLAY_RECORDING) return 0;
+bool c_GNET_replay::StopRecording() {
+  if (state != REPLAY_RECORDING) return false;
   WriteBlock(file, recorded.bytes.data(), recorded.bytes.size());
   WriteBlock(file, cameras.bytes.data(), cameras.bytes.size());
-  const int whole = !ferror(file);
+  const bool whole = !ferror(file);
   state = REPLAY_IDLE;
   recorded.Clear(), cameras.Clear();
   return !fclose(std::exchange(file, nullptr)) && whole;
@@ -287,49 +287,49 @@ static float GetEnd(c_GNET_Messages all) {
   return end;
 }
 
-int c_GNET_replay::Load(const char* name) {
+bool c_GNET_replay::Load(const char* name) {
   std::vector<u8> bytes;
-  if (!FS_IsSafeName(name) || !FS_ReadAll(GetPath(name).c_str(), &bytes)) return 0;
+  if (!FS_IsSafeName(name) || !FS_ReadAll(GetPath(name).c_str(), &bytes)) return false;
   s_ByteReader in(bytes);
-  if (in.U32() != VERSION) return LOG_BadFile(GetPath(name).c_str(), "no replay of this version"), 0;
+  if (in.U32() != VERSION) return LOG_BadFile(GetPath(name).c_str(), "no replay of this version"), false;
   Release();
   start.bytes = ReadBlock(&in);
   object_states = ReadBlock(&in);
   player_table = ReadBlock(&in);
   recorded.bytes = ReadBlock(&in);
   cameras.bytes = ReadBlock(&in);
-  if (in.failed) return LOG_BadFile(GetPath(name).c_str(), "cut off or damaged"), Reset(), 0;
+  if (in.failed) return LOG_BadFile(GetPath(name).c_str(), "cut off or damaged"), Reset(), false;
   total = std::max(GetEnd(cameras), GetEnd(recorded));  // one who looks on without moving leaves no cameras
-  overlay = 1, speed = 1, paused = 0;
+  overlay = true, speed = 1, paused = false;
   screenshot = 0, last_path.clear();
   last_camera = previous_camera = next_camera = {};
-  blend = 0, cut = 0;
+  blend = 0, cut = false;
   time = ALL_IS_DUE;
-  building = 1;
+  building = true;
   state = REPLAY_PLAYING;
-  return 1;
+  return true;
 }
 
-int c_GNET_replay::GetMsg(void* buffer, u32* size) {
+bool c_GNET_replay::GetMsg(void* buffer, u32* size) {
   c_GNET_Messages& from = building ? start : recorded;
   float due = 0;
   const u8* message = nullptr;
   u32 length = 0;
   if (!from.Peek(&due, &message, &length)) {
     if (building) ApplyStart();
-    return 0;
+    return false;
   }
-  if (due > time) return 0;
-  if (length > *size) return COM_message("c_GNET_replay::GetMsg() - buf small"), 0;
+  if (due > time) return false;
+  if (length > *size) return COM_message("c_GNET_replay::GetMsg() - buf small"), false;
   memcpy(buffer, message, length);
   *size = length;
   from.Skip();
-  return 1;
+  return true;
 }
 
 // The game stands as it did when the recording began.
 void c_GNET_replay::ApplyStart() {
-  building = 0;
+  building = false;
   start.Clear();
   time = 0;
   s_ByteReader states(object_states);
@@ -347,7 +347,7 @@ void c_GNET_replay::ReadPlayers() {
     if (kind != PLAYER_HAS_STATE) continue;
     if (table.Left() < STATE_BYTES) break;
     s_GNT_RemoteState s;
-    const int good = ReadState(&player_table[table.position], &s);
+    const bool good = ReadState(&player_table[table.position], &s);
     table.Skip(STATE_BYTES);
     if (good && player && player->remote && s.earlier.IsPossible(player->character) &&
         s.later.IsPossible(player->character))
@@ -376,15 +376,15 @@ void c_GNET_replay::TickCamera(float dt) {
     blend = CAMERA_STEP;
     if (previous_camera.kind == next_camera.kind && previous_camera.player == next_camera.player) continue;
     previous_camera = next_camera;
-    cut = 1;
+    cut = true;
   }
   blend -= dt;
   ShowCamera(GetBlend(std::max(blend, 0.f) / CAMERA_STEP), cut);
-  cut = 0;
+  cut = false;
 }
 
-void c_GNET_replay::ShowCamera(const s_GNET_Camera& camera, int jumps) const {
-  constexpr float hold = 3;  // seconds: nobody else turns this view
+void c_GNET_replay::ShowCamera(const s_GNET_Camera& camera, bool jumps) const {
+  constexpr float HOLD = 3;  // seconds: nobody else turns this view
   c_GM_player* const player = camera.kind >= REPLAY_CAM_3PV ? GNT_players->FindGMPlayer(camera.player) : nullptr;
   GNT_players->local_character = camera.kind == REPLAY_CAM_FPV ? player : nullptr;
   if (camera.kind == REPLAY_CAM_FREE) {
@@ -394,32 +394,31 @@ void c_GNET_replay::ShowCamera(const s_GNET_Camera& camera, int jumps) const {
   } else if (player && camera.kind == REPLAY_CAM_3PV) {
     GAM_options.spectator_target = camera.player;
     GAM_options.spectator_yaw = camera.view[0], GAM_options.spectator_pitch = camera.view[1];
-    GAM_options.spectator_hold = hold;
+    GAM_options.spectator_hold = HOLD;
     GAM_options.SetViewMode(GAM_VIEW_SPECTATOR);
   } else if (player) {
     GAM_options.SetViewMode(GAM_VIEW_FIRST_PERSON);
   }
   if (!jumps) return;
-  GAM_camera_snap = 1;
+  GAM_camera_snap = true;
   GAM_Camera_Teleported();
 }
 
 void c_GNET_replay::TickKeys() {
-  constexpr u32 key_pause = 197, key_faster = 201, key_slower = 209;
   if (INP_GetKeyJustPressed(KEY_SPACE)) overlay = !overlay;
-  if (INP_GetKeyJustPressed(key_pause)) paused = !paused;
-  if (INP_GetKeyJustPressed(key_faster) && speed + 1 < std::size(SPEEDS)) speed++;
-  if (INP_GetKeyJustPressed(key_slower) && speed) speed--;
+  if (INP_GetKeyJustPressed(KEY_PAUSE)) paused = !paused;
+  if (INP_GetKeyJustPressed(KEY_PAGE_UP) && speed + 1 < std::size(SPEEDS)) speed++;
+  if (INP_GetKeyJustPressed(KEY_PAGE_DOWN) && speed) speed--;
 }
 
 void c_GNET_replay::StartScreenshots(u32 frames_per_second, const char* name) {
-  constexpr u32 least = 15, most = 100;
+  constexpr u32 LEAST = 15, MOST = 100;
   char clean[64];
   FMT_8(clean, sizeof clean, "%s", name);
   COM_TXT_RemoveWrongCharsFromFilename(clean);
   series = clean;
   screenshot = 1;
-  screenshot_step = 1 / static_cast<float>(std::clamp(frames_per_second, least, most));
+  screenshot_step = 1 / static_cast<float>(std::clamp(frames_per_second, LEAST, MOST));
 }
 
 void c_GNET_replay::TickScreenshots() {
@@ -469,13 +468,13 @@ std::u16string c_GNET_replay::GetCameraText() const {
 }
 
 void c_GNET_replay::Draw() {
-  constexpr u32 font = 3, white = 0xFFFFFFFF;
-  constexpr float margin = 10, bottom = 30, line = 20;
-  const float right = static_cast<float>(I3D_driver->ScreenWidth()) - margin;
-  float y = static_cast<float>(I3D_driver->ScreenHeight()) - bottom;
+  constexpr u32 FONT = 3, WHITE = 0xFFFFFFFF;
+  constexpr float MARGIN = 10, BOTTOM = 30, LINE = 20;
+  const float right = static_cast<float>(I3D_driver->ScreenWidth()) - MARGIN;
+  float y = static_cast<float>(I3D_driver->ScreenHeight()) - BOTTOM;
   const auto draw = [&](const std::u16string& text) {
-    GAM_HUD_DrawRightAligned(right, y, font, white, text.c_str());
-    y -= line;
+    GAM_HUD_DrawRightAligned(right, y, FONT, WHITE, text.c_str());
+    y -= LINE;
   };
   const auto clock = [](float seconds) {
     const i32 whole = static_cast<i32>(seconds);

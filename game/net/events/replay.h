@@ -25,9 +25,9 @@ class c_GNET_Messages {
  public:
   void Add(float time, const void* message, u32 length);
   void Clear() { bytes.clear(), next = 0; }
-  int IsAtEnd() const { return next >= bytes.size(); }
-  // The next one without taking it. 0: there is none; entries that are cut off end the list.
-  int Peek(float* time, const u8** message, u32* length);
+  bool IsAtEnd() const { return next >= bytes.size(); }
+  // The next one without taking it. False: there is none; entries that are cut off end the list.
+  bool Peek(float* time, const u8** message, u32* length);
   void Skip();
 
   std::vector<u8> bytes;
@@ -39,19 +39,19 @@ class c_GNET_Messages {
 class c_GNET_replay {
  public:
   ~c_GNET_replay() { Release(); }
-  int StartRecording(const char* name);
-  int StopRecording();
-  int Load(const char* name);
+  bool StartRecording(const char* name);
+  bool StopRecording();
+  bool Load(const char* name);
   void Reset();
   void Release();
   void OnMessage(const u8* message, u32 length);
-  int GetMsg(void* buffer, u32* size);  // 1: a message; size: room in, length out
+  bool GetMsg(void* buffer, u32* size);  // true: a message; size: room in, length out
   void Tick(float dt);
   void Draw();
   float GetSpeed() const;  // factor of the frame's time
   float GetScreenshotStep() const { return state == REPLAY_PLAYING && screenshot ? screenshot_step : 0; }
   void StartScreenshots(u32 frames_per_second, const char* name);
-  int IsPlaying() const { return state == REPLAY_PLAYING; }
+  bool IsPlaying() const { return state == REPLAY_PLAYING; }
 
   e_GNET_ReplayState state = REPLAY_IDLE;
   float time = 0, total = 0;  // seconds; of the whole film
@@ -66,22 +66,22 @@ class c_GNET_replay {
   void TickKeys();
   void TickScreenshots();
   s_GNET_Camera GetBlend(float share) const;  // share of the previous camera
-  void ShowCamera(const s_GNET_Camera& camera, int cut) const;
+  void ShowCamera(const s_GNET_Camera& camera, bool cut) const;
   std::u16string GetState() const;
   std::u16string GetCameraText() const;
 
-  int has_start = 0;         // messages since the last map came are kept
+  bool has_start = false;    // messages since the last map came are kept
   c_GNET_Messages start;     // those; while playing the file's, until they are through
   c_GNET_Messages recorded;  // while recording; while playing the rest of the file
   c_GNET_Messages cameras;
   float camera_timer = 0;
   s_GNET_Camera last_camera, previous_camera, next_camera;
   float blend = 0;                              // seconds until the view is at the next camera
-  int cut = 0;                                  // it jumps there
-  int building = 0;                             // the start is being played
+  bool cut = false;                             // it jumps there
+  bool building = false;                        // the start is being played
   std::vector<u8> object_states, player_table;  // from the file
   u32 speed = 1;                                // 0 half, 1, 2 double, 3 three times
-  int paused = 0, overlay = 0;
+  bool paused = false, overlay = false;
   u32 screenshot = 0;  // the next one, 0 = none are taken
   float screenshot_step = 0;
   std::string series, last_path;

@@ -84,10 +84,10 @@ void NextMap(const s_CNS_exec* c) {
     GM_flow->MpSrv_RequestMapChange(nullptr, nullptr);
 }
 void RestartMap(const s_CNS_exec* c) {
-  if (GNT_game.IsMpServer() && !StartVote(c, VOTE_RESTART, nullptr, 0)) GM_flow->MpSrv_Restart(0);
+  if (GNT_game.IsMpServer() && !StartVote(c, VOTE_RESTART, nullptr, 0)) GM_flow->MpSrv_Restart(false);
 }
 void RestartRound(const s_CNS_exec*) {
-  if (GNT_game.IsMpServer()) GM_flow->MpSrv_Restart(1);
+  if (GNT_game.IsMpServer()) GM_flow->MpSrv_Restart(true);
 }
 
 void ChangeMap(const s_CNS_exec* c) {
@@ -266,7 +266,7 @@ void Login(const s_CNS_exec* c) {
 }
 
 constexpr auto ADMIN = CNS_LEVEL_ADMIN, SERVER = CNS_LEVEL_SERVER, LOCAL = CNS_LEVEL_LOCAL;
-constexpr s_GAM_Command commands[] = {
+constexpr s_GAM_Command COMMANDS[] = {
     {110, "mrot.next", SERVER, "", ":: goes to the next map", NextMap},
     {111, "mrot.restartmap", SERVER, "", ":: begins the map anew", RestartMap},
     {112, "mrot.restartround", ADMIN, "", ":: begins a new round", RestartRound},
@@ -290,7 +290,7 @@ constexpr s_GAM_Command commands[] = {
 
 }  // namespace
 
-const std::span<const s_GAM_Command> GAM_server_commands = commands;
+const std::span<const s_GAM_Command> GAM_server_commands = COMMANDS;
 
 void GAM_CNS_AdminLogin(u32 client_id, const char* password) {
   s_CNS_exec issuer;

@@ -245,7 +245,7 @@ TEST_F(Menus, AHostAddsAMapOfHisOwn) {
 TEST_F(Menus, TheDedicatedHostMenuEndsItsOwnLoop) {
   GM_menus.CloseMain();
   GMENU_SetPollHook([] { desk::Press(GUI_KEY_ESCAPE); });
-  EXPECT_EQ(GM_MPDED_StartWindow(), 0);
+  EXPECT_FALSE(GM_MPDED_StartWindow());
   GMENU_SetPollHook({});
   EXPECT_FALSE(GMENU_GetMasterMenu());
   EXPECT_FALSE(GMENU_OpenMain({}));

@@ -158,7 +158,7 @@ TEST_F(Field, RefusesPropertiesAndRatesThatWouldStopAllThinking) {
     EXPECT_EQ(GM_ai_pace.sight, 0.03f) << rate;
   }
 
-  ai.steadiness = {0, k_two_pi - 0.01f};
+  ai.steadiness = {0, TWO_PI - 0.01f};
   ai.player->view.yaw = 0.01f;
   ai.steadiness.DoTick(ai, 0);
   EXPECT_LT(ai.steadiness.value, ai.props.unsteadyFire);  // it has turned across north, not all the way round

@@ -195,7 +195,7 @@ const s_Attack attacks[] = {
      [] {
        Record(ann_id).Respawn({{-30, 14, 0}}, GNT_main.server->FindClientOfPlayer(ann_id));
        PutBehindHut();
-       GM_mwps.Create("tripod.bes", BEHIND_HUT + c_Vector3(0, -0.3f, 0.1f), k_pi, 1, ben_id, 0, 0);
+       GM_mwps.Create("tripod.bes", BEHIND_HUT + c_Vector3(0, -0.3f, 0.1f), PI, 1, ben_id, 0, 0);
      }},
     {"a hit needs no weapon", [] { Hit(20, MACHINE_GUN); }, IsHurt, 1, 3, FaceHer},
     {"a hit does the damage that its message names", [] { Hit(10000, RIFLE, LEG); }, IsDead, 1, 3, FaceHer},
@@ -325,7 +325,7 @@ const s_Attack attacks[] = {
      IsJeepHurt, 10, 20,
      [] {
        GM_vehicles.Get(0)->SetHealth(1);
-       Record(ben_id).Respawn({GM_PartPos(GM_vehicles.Get(0)->root) + c_Vector3(6, 0, 0), k_pi / 2},
+       Record(ben_id).Respawn({GM_PartPos(GM_vehicles.Get(0)->root) + c_Vector3(6, 0, 0), PI / 2},
                               GNT_main.server->FindClientOfPlayer(ben_id));
      }},
     {"a jeep is shot at through the wall", [] { ShootJeep(Own()->character->pos + c_Vector3(0, 0, 1)); }, IsJeepHurt,
@@ -426,7 +426,7 @@ const s_Attack attacks[] = {
        request.equipment = MACHINE_GUN << 16, Say(CLN_SIDECLASSCHANGE, request);
      },
      [] {
-       Record(ben_id).Respawn({BEN, k_pi}, GNT_main.server->FindClientOfPlayer(ben_id));
+       Record(ben_id).Respawn({BEN, PI}, GNT_main.server->FindClientOfPlayer(ben_id));
        return HasMachineGun();
      }},
     {"he drops what he has not",
@@ -567,7 +567,7 @@ class Attacks : public NetworkGame {
     if (!ann.id) Join(ann), Enter(ann, 0);
     Join(ben), Enter(ben, !friends);
     for (s_Player* machine : {&server, &ann, &ben}) machine->Do([a = ann.id, b = ben.id] { ann_id = a, ben_id = b; });
-    Put(ann, ANN, 0), Put(ben, BEN, k_pi);
+    Put(ann, ANN, 0), Put(ben, BEN, PI);
     Play(RATE + 5);  // before that, states could be those of the last life
   }
 };

@@ -56,7 +56,7 @@ TEST_F(NetworkGame, AClientsShotMovesAThingForEverybody) {
   Play(20);
   const c_Vector3 before = ben.Do([=] { return PlaceOf(rifle); });
   const c_Vector3 way(0.96f, 0, -0.28f);
-  Put(ann, {before.x - way.x * 5.8f, before.y, 0}, k_pi / 2), Play(5);
+  Put(ann, {before.x - way.x * 5.8f, before.y, 0}, PI / 2), Play(5);
   ann.Do([=] { GM_weapons.SendShot({2, Own()->character, before - way * 5.8f, way}); });  // from her eyes
   for (s_Player* machine : {&server, &ann, &ben})
     Await(
@@ -128,7 +128,7 @@ TEST_F(NetworkGame, AWeaponDroppedInTheLastLifeStaysInThisOne) {
 TEST_F(NetworkGame, DoorsAndDroppedWeaponsAreShared) {
   constexpr u32 rifle = 22;
   Serve("dm");
-  Join(ann), Enter(ann, 0), Put(ann, {-34.2f, 14, 0}, k_pi / 2);
+  Join(ann), Enter(ann, 0), Put(ann, {-34.2f, 14, 0}, PI / 2);
   Play(20);
   Press(ann, CTL_USE);
   Await(ann, "the open door", [] { return GNT_doors.doors.at(0).open > 0.3f; });
@@ -154,7 +154,7 @@ TEST_F(NetworkGame, ASpectatorRecordsAndPlaysBack) {
   static constexpr u32 planes = 8010;
   const auto weapon = [] { return PlaceOf(GM_items.Get(0)->net_object->id); };
   Serve("dm");
-  Join(ann), Enter(ann, 0), Put(ann, {-30, 0, 0}, k_pi / 2);
+  Join(ann), Enter(ann, 0), Put(ann, {-30, 0, 0}, PI / 2);
   Join(ben);
   const u32 a = ann.id;
   Await(ann, "a free hand", [] { return Own()->character->DropWeapon(rifle); });
