@@ -24,7 +24,10 @@ struct s_GNET_Camera {  // 28 bytes in files
 class c_GNET_Messages {
  public:
   void Add(float time, const void* message, u32 length);
-  void Clear() { bytes.clear(), next = 0; }
+  void Clear() {
+    bytes.clear();
+    next = 0;
+  }
   bool IsAtEnd() const { return next >= bytes.size(); }
   // The next one without taking it. False: there is none; entries that are cut off end the list.
   bool Peek(float* time, const u8** message, u32* length);
