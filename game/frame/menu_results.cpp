@@ -135,7 +135,6 @@ void ReopenWithoutGame() {
 }
 
 void HandleMain(c_GM_CommonMenu* menu) {
-  constexpr u32 DISCONNECTED = 3;
   switch (menu->GetResult()) {
     case GMENU_BINDCONTROL:
       return BindControl(menu);
@@ -169,7 +168,7 @@ void HandleMain(c_GM_CommonMenu* menu) {
       break;
     case GMENU_DISCONNECT:
       if (ED_TESTGAME_EndsInEditor()) return CloseScreen(GM_SLOT_MAIN, menu), GAM_Manager_F8pressed();
-      GNT_main.SetNetError(DISCONNECTED, 0);
+      GNT_main.SetNetError(GNT_ERR_LEFT, 0);
       break;
     case GMENU_WEB:
       OpenWebPage(menu);

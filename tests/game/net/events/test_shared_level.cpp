@@ -169,7 +169,7 @@ TEST_F(NetworkGame, ASpectatorRecordsAndPlaysBack) {
         [a] { return GNT_main.client->replay->IsPlaying() && IsAlive(a) && Character(a)->pos.x < -29; });
   Await(
       ben, "the rifle's old place", [=] { return GM_items.Count() == 1 && weapon().Dist(dropped) < 0.05f; }, 25);
-  EXPECT_GT(ben.Do([] { return GNT_main.client->replay->total; }), 1) << "although his camera has never moved";
+  EXPECT_GT(ben.Do([] { return GNT_main.client->replay->GetLength(); }), 1) << "although his camera has never moved";
   Type(ben, "rep.savescreens film 25");
   Await(
       ben, "the pictures", [] { return FS_FileExists("replay\\film\\00003.jpg"); }, 5);
@@ -177,4 +177,7 @@ TEST_F(NetworkGame, ASpectatorRecordsAndPlaysBack) {
   Await(
       ben, "their end", [] { return GNT_main.client->replay->GetScreenshotStep() == 0; }, 5);
   Await(ben, "Ann walking again", [a] { return Character(a)->pos.x > -26; });
+  ben.Do([] { program.session->AddStep("key Escape"); });
+  Await(
+      ben, "the main menu", [] { return GM_menus.IsMainOpen() && !GAM_IsGameMode(); }, 5);
 }
