@@ -20,27 +20,28 @@ c_Vector3 c_BoxOriented::ToBox(c_Vector3 p) const {
   return {d.Dot(axis_y.Cross(axis_z)), d.Dot(axis_y), d.Dot(axis_z)};
 }
 
-int c_BoxOriented::ColPoint(const c_Vector3& point) const {
+bool c_BoxOriented::ColPoint(const c_Vector3& point) const {
   const c_Vector3 q = ToBox(point), half = Half();
   for (int i = 0; i < 3; i++)
-    if (!(-half[i] <= q[i] && q[i] <= half[i])) return 0;
-  return 1;
+    if (!(-half[i] <= q[i] && q[i] <= half[i])) return false;
+  return true;
 }
 
-int c_BoxOriented::ColLine(const c_Vector3& from, const c_Vector3& to) const {
+bool c_BoxOriented::ColLine(const c_Vector3& from, const c_Vector3& to) const {
   const c_Vector3 a = ToBox(from), d = ToBox(to) - a, half = Half();
   for (int i = 0; i < 3; i++) {
     if (d[i] == 0) continue;
     const int j = (i + 1) % 3, k = (i + 2) % 3;
     for (const float face : {half[i], -half[i]}) {
       const float t = (face - a[i]) / d[i];
-      if (t >= 0 && t <= 1 && std::fabs(a[j] + d[j] * t) <= half[j] && std::fabs(a[k] + d[k] * t) <= half[k]) return 1;
+      if (t >= 0 && t <= 1 && std::fabs(a[j] + d[j] * t) <= half[j] && std::fabs(a[k] + d[k] * t) <= half[k])
+        return true;
     }
   }
-  return 0;
+  return false;
 }
 
-int c_BoxOriented::ColSphere(const s_sphere& sphere) const {
+bool c_BoxOriented::ColSphere(const s_sphere& sphere) const {
   const c_Vector3 q = ToBox(sphere.center), half = Half();
   float distance2 = 0;
   for (int i = 0; i < 3; i++) {

@@ -31,10 +31,10 @@ class c_BoxOriented {
   float GetSizeZ() const { return half_z * 2; }
   void SetFromBounds(const s_bound& b);
   static void GetWorldToBoxMatrix(const c_Vector3& y, const c_Vector3& z, c_Matrix* out);
-  int ColPoint(const c_Vector3& point) const;
-  // 1 when the segment crosses a face; one that lies wholly inside crosses none.
-  int ColLine(const c_Vector3& a, const c_Vector3& b) const;
-  int ColSphere(const s_sphere& sphere) const;
+  bool ColPoint(const c_Vector3& point) const;
+  // True when the segment crosses a face; one that lies wholly inside crosses none.
+  bool ColLine(const c_Vector3& a, const c_Vector3& b) const;
+  bool ColSphere(const s_sphere& sphere) const;
 
  private:
   c_Vector3 ToBox(c_Vector3 p) const;

@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "base/math.h"
+#include "base/types.h"
 
 static_assert(std::endian::native == std::endian::little);
 

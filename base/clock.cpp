@@ -4,26 +4,26 @@
 #include <chrono>
 
 namespace {
-constexpr u64 k_start = 1000ull * 1000 * 1000 * 1000;
-constexpr u64 k_reading_step = 10 * 1000;
+constexpr u64 START = 1000ull * 1000 * 1000 * 1000;
+constexpr u64 READING_STEP = 10 * 1000;
 
 std::atomic<bool> is_manual{false};
-std::atomic<u64> manual_now{k_start};
+std::atomic<u64> manual_now{START};
 std::atomic<i64> offset{0};  // Now - Real while the clock runs by itself
 }  // namespace
 
 u64 clk::Real() {
   static const auto started = std::chrono::steady_clock::now();
   const auto passed = std::chrono::steady_clock::now() - started;
-  return k_start + static_cast<u64>(std::chrono::duration_cast<std::chrono::nanoseconds>(passed).count());
+  return START + static_cast<u64>(std::chrono::duration_cast<std::chrono::nanoseconds>(passed).count());
 }
 
 u64 clk::Now() {
-  if (is_manual) return manual_now += k_reading_step;
+  if (is_manual) return manual_now += READING_STEP;
   return Real() + static_cast<u64>(offset.load());
 }
 
-void clk::Manual(int on) {
+void clk::Manual(bool on) {
   if (on == is_manual) return;
   if (on)
     manual_now = Now();
@@ -32,7 +32,7 @@ void clk::Manual(int on) {
   is_manual = on;
 }
 
-int clk::IsManual() { return is_manual; }
+bool clk::IsManual() { return is_manual; }
 
 void clk::Advance(u64 nanoseconds) {
   if (is_manual)

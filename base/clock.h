@@ -8,7 +8,7 @@ u64 Now();
 // Never stops or jumps: for the profiler and the network.
 u64 Real();
 // By hand: Now moves by Advance alone, and by 10 microseconds for each reading, so that loops that wait for it end.
-void Manual(int on);
-int IsManual();
+void Manual(bool on);
+bool IsManual();
 void Advance(u64 nanoseconds);
 }  // namespace clk

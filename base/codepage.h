@@ -2,8 +2,8 @@
 #pragma once
 #include <string>
 
-#include "base/types.h"
-
 char16_t TXT_Widen(char c);
 std::u16string TXT_WidenText(const std::string& text);
 char TXT_Narrow(char16_t c);  // "?" for what has no 8-bit form
+char TXT_Plain(char c);       // without its accent: 7-bit, as texts travel between machines
+std::string TXT_Plain(std::string text);

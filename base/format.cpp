@@ -11,8 +11,8 @@
 
 namespace {
 
-constexpr int k_max_width = 1000;     // wider fields come only from broken formats
-constexpr int k_max_precision = 100;  // digits; texts take any
+constexpr int MAX_WIDTH = 1000;     // wider fields come only from broken formats
+constexpr int MAX_PRECISION = 100;  // digits; texts take any
 
 template <class C>
 struct s_FixedOut {
@@ -69,7 +69,7 @@ int PrintNumber(char* buffer, size_t size, const s_Conversion& how, const s_FMT_
   if (how.alternate) *f++ = '#';
   if (how.zero) *f++ = '0';
   *f++ = '*', *f++ = '.', *f++ = '*';
-  const int width = std::min(how.width, k_max_width), precision = std::min(how.precision, k_max_precision);
+  const int width = std::min(how.width, MAX_WIDTH), precision = std::min(how.precision, MAX_PRECISION);
   if (strchr("fFgGeE", how.letter)) {
     double v = arg.f;
     if (arg.k == s_FMT_Arg::RAW32) {
@@ -130,7 +130,7 @@ void Format(Out& out, const C* at, const s_FMT_Arg* args, u32 count) {
       at++;
       if (next >= count) return otherwise;
       const s_FMT_Arg& a = args[next++];
-      return IsWhole(a.k) ? static_cast<int>(std::clamp<i64>(a.i, -k_max_width, k_max_width)) : otherwise;
+      return IsWhole(a.k) ? static_cast<int>(std::clamp<i64>(a.i, -MAX_WIDTH, MAX_WIDTH)) : otherwise;
     }
     int n = 0;
     for (; *at >= '0' && *at <= '9'; at++) n = std::min(n * 10 + static_cast<int>(*at - '0'), 1 << 20);
@@ -159,7 +159,7 @@ void Format(Out& out, const C* at, const s_FMT_Arg* args, u32 count) {
     }
     how.width = read_number(0);
     if (how.width < 0) how.minus = true, how.width = -how.width;
-    how.width = std::min(how.width, k_max_width);
+    how.width = std::min(how.width, MAX_WIDTH);
     if (*at == '.') at++, how.precision = read_number(-1);
     while (*at && *at < 0x80 && strchr("lhLqjzt", static_cast<char>(*at))) at++;
     if (at[0] == 'I' && at[1] == '6' && at[2] == '4') at += 3;
@@ -210,13 +210,13 @@ std::string FMT_TextV(const char* format, const s_FMT_Arg* args, u32 count) {
   return std::move(out.text);
 }
 
-int FMT_ReadFloat(const char* text, float* out) {
+bool FMT_ReadFloat(const char* text, float* out) {
   *out = 0;
-  if (!text) return 0;
+  if (!text) return false;
   const char* start = SkipBlanks(text);
   const bool negative = *start == '-';
   if (*start == '-' || *start == '+') start++;
-  if (!IsDigit(*start) && !(*start == '.' && IsDigit(start[1]))) return 0;
+  if (!IsDigit(*start) && !(*start == '.' && IsDigit(start[1]))) return false;
   const char* last = start;
   while (IsDigit(*last) || strchr(".eE+-", *last)) {
     if (!*last) break;
@@ -226,18 +226,18 @@ int FMT_ReadFloat(const char* text, float* out) {
   const auto [end, error] = std::from_chars(start, last, v);
   // Out of range is either too small, which is 0, or too large.
   if (error == std::errc::result_out_of_range) v = strtod(std::string(start, end).c_str(), nullptr);
-  if (!(v <= FLT_MAX)) return 0;
+  if (!(v <= FLT_MAX)) return false;
   *out = static_cast<float>(negative ? -v : v);
   return *SkipBlanks(end) == 0;
 }
 
-int FMT_ReadInt(const char* text, i32* out) {
+bool FMT_ReadInt(const char* text, i32* out) {
   *out = 0;
-  if (!text) return 0;
+  if (!text) return false;
   const char* at = SkipBlanks(text);
   const bool negative = *at == '-';
   if (*at == '-' || *at == '+') at++;
-  if (!IsDigit(*at)) return 0;
+  if (!IsDigit(*at)) return false;
   i64 v = 0;
   for (; IsDigit(*at); at++) v = std::min<i64>(v * 10 + (*at - '0'), i64{1} << 40);
   *out = static_cast<i32>(std::clamp<i64>(negative ? -v : v, INT32_MIN, INT32_MAX));

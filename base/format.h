@@ -70,7 +70,7 @@ std::string FMT_Text(const char* format, const A&... args) {
   return FMT_TextV(format, list, sizeof...(A));
 }
 
-// 1 when the text is one decimal number. `out` is the decimal number that the text begins with, else 0, whatever the
+// True when the text is one decimal number. `out` is the decimal number that the text begins with, else 0, whatever the
 // result; "nan", "inf" and "0x1F" are no numbers. Whole numbers stop at the ends of their range.
-int FMT_ReadFloat(const char* text, float* out);
-int FMT_ReadInt(const char* text, i32* out);
+bool FMT_ReadFloat(const char* text, float* out);
+bool FMT_ReadInt(const char* text, i32* out);

@@ -12,7 +12,7 @@ u64 COM_HashString(const char* text) {
   return h ? h : 1;
 }
 
-static constexpr u32 k_sha256[64] = {
+static constexpr u32 SHA256[64] = {
     0x428a2f98, 0x71374491, 0xb5c0fbcf, 0xe9b5dba5, 0x3956c25b, 0x59f111f1, 0x923f82a4, 0xab1c5ed5,
     0xd807aa98, 0x12835b01, 0x243185be, 0x550c7dc3, 0x72be5d74, 0x80deb1fe, 0x9bdc06a7, 0xc19bf174,
     0xe49b69c1, 0xefbe4786, 0x0fc19dc6, 0x240ca1cc, 0x2de92c6f, 0x4a7484aa, 0x5cb0a9dc, 0x76f988da,
@@ -34,7 +34,7 @@ void c_Sha256::Round(const u8* block) {
   auto [a, b, c, d, e, f, g, h] = state;
   for (int i = 0; i < 64; i++) {
     const u32 t1 =
-        h + (std::rotr(e, 6) ^ std::rotr(e, 11) ^ std::rotr(e, 25)) + ((e & f) ^ (~e & g)) + k_sha256[i] + w[i];
+        h + (std::rotr(e, 6) ^ std::rotr(e, 11) ^ std::rotr(e, 25)) + ((e & f) ^ (~e & g)) + SHA256[i] + w[i];
     const u32 t2 = (std::rotr(a, 2) ^ std::rotr(a, 13) ^ std::rotr(a, 22)) + ((a & b) ^ (a & c) ^ (b & c));
     h = g, g = f, f = e, e = d + t1, d = c, c = b, b = a, a = t1 + t2;
   }
@@ -76,8 +76,8 @@ std::array<u8, 32> Sha256(const void* data, size_t size) {
 }
 
 std::array<u8, 16> Md5(const void* data, size_t size) {
-  static constexpr int k_turn[4][4] = {{7, 12, 17, 22}, {5, 9, 14, 20}, {4, 11, 16, 23}, {6, 10, 15, 21}};
-  static const auto k_sine = [] {
+  static constexpr int TURN[4][4] = {{7, 12, 17, 22}, {5, 9, 14, 20}, {4, 11, 16, 23}, {6, 10, 15, 21}};
+  static const auto SINE = [] {
     std::array<u32, 64> t;
     for (int i = 0; i < 64; i++) t[i] = static_cast<u32>(std::floor(std::fabs(std::sin(i + 1.0)) * 4294967296.0));
     return t;
@@ -99,7 +99,7 @@ std::array<u8, 16> Md5(const void* data, size_t size) {
                         : round == 2 ? b ^ c ^ d
                                      : c ^ (b | ~d);
       const int word = round == 0 ? i : round == 1 ? (5 * i + 1) % 16 : round == 2 ? (3 * i + 5) % 16 : 7 * i % 16;
-      const u32 turned = std::rotl(a + mixed + k_sine[i] + w[word], k_turn[round][i % 4]);
+      const u32 turned = std::rotl(a + mixed + SINE[i] + w[word], TURN[round][i % 4]);
       a = d, d = c, c = b, b += turned;
     }
     state[0] += a, state[1] += b, state[2] += c, state[3] += d;

@@ -150,13 +150,13 @@ c_Matrix* GAM_MAT_Inverse(const c_Matrix& m, c_Matrix* out) {
 }
 
 namespace {
-constexpr float k_epsilon = 1e-6f;
+constexpr float EPSILON = 1e-6f;
 
 struct s_Parts {
   c_Vector3 angle, scale;
 };
 
-bool IsUsable(float divisor) { return std::fabs(divisor) > k_epsilon; }
+bool IsUsable(float divisor) { return std::fabs(divisor) > EPSILON; }
 
 // The first quotient whose divisor is usable, else 1.
 float FirstQuotient(const float (&pairs)[3][2]) {
@@ -169,7 +169,7 @@ s_Parts DecomposeWithoutZ(const float (&m)[4][4]) {
   s_Parts r;
   const float ay = std::atan2(m[0][2], m[0][0]), cb = std::cos(ay), sb = std::sin(ay);
   float ax;
-  if (std::fabs(ay) > k_epsilon) {
+  if (std::fabs(ay) > EPSILON) {
     r.scale.x = IsUsable(cb) ? m[0][0] / cb : m[0][2] / sb;
     ax = std::atan2(m[1][0], sb * m[1][1]);
     const float ca = std::cos(ax), sa = std::sin(ax);
@@ -184,7 +184,7 @@ s_Parts DecomposeWithoutZ(const float (&m)[4][4]) {
     r.scale.x = m[0][0];
     ax = std::atan2(-m[1][2], m[1][1]);
     const float ca = std::cos(ax), sa = std::sin(ax);
-    const bool flat = std::fabs(ca) < k_epsilon;
+    const bool flat = std::fabs(ca) < EPSILON;
     r.scale.y = flat ? -m[1][2] / sa : m[1][1] / ca;
     r.scale.z = flat ? m[2][1] / sa : m[2][2] / ca;
   }
@@ -196,7 +196,7 @@ s_Parts DecomposeSideways(const float (&m)[4][4]) {
   s_Parts r;
   const float ay = std::atan2(-m[0][2], m[0][1]), cb = std::cos(ay), sb = std::sin(ay);
   float ax;
-  if (std::fabs(cb) < k_epsilon) {
+  if (std::fabs(cb) < EPSILON) {
     r.scale.x = m[0][2] / sb;
     ax = std::atan2(m[1][1], sb * m[1][0]);
   } else {
@@ -204,9 +204,9 @@ s_Parts DecomposeSideways(const float (&m)[4][4]) {
     ax = std::atan2(-m[1][2], cb * m[1][0]);
   }
   const float az =
-      std::fabs(m[0][0]) < k_epsilon ? std::asin(-m[0][1] / (cb * r.scale.x)) : std::acos(m[0][0] / (cb * r.scale.x));
+      std::fabs(m[0][0]) < EPSILON ? std::asin(-m[0][1] / (cb * r.scale.x)) : std::acos(m[0][0] / (cb * r.scale.x));
   const float ca = std::cos(ax), sa = std::sin(ax);
-  r.scale.y = std::fabs(ca) >= k_epsilon          ? m[1][0] / ca
+  r.scale.y = std::fabs(ca) >= EPSILON            ? m[1][0] / ca
               : IsUsable(m[1][1]) && IsUsable(sb) ? -m[1][1] / (sa * sb)
                                                   : -m[1][2] / (sa * cb);
   r.scale.z = IsUsable(sa) ? m[2][0] / sa : IsUsable(sb) ? m[2][1] / (ca * sb) : m[2][2] / (ca * cb);
@@ -234,14 +234,14 @@ void FoldNegativeScales(s_Parts& p) {
   auto& [a, s] = p;
   if (s.x < 0 && s.y < 0) {
     s.x = -s.x, s.y = -s.y;
-    a = {-a.x, -a.y, a.z + k_pi};
+    a = {-a.x, -a.y, a.z + PI};
   } else if (s.x < 0 && s.z < 0) {
     s.x = -s.x, s.z = -s.z;
-    a = {-a.x, a.y + k_pi, a.z};
+    a = {-a.x, a.y + PI, a.z};
   }
   if (s.y < 0 && s.z < 0) {
     s.y = -s.y, s.z = -s.z;
-    a.x += k_pi;
+    a.x += PI;
   }
 }
 
@@ -282,10 +282,10 @@ s_Parts DecomposeByRows(const c_Matrix& m) {
 
 void GAM_MAT_Decompose(const c_Matrix& m, float* ax, float* ay, float* az, float* sx, float* sy, float* sz, float* px,
                        float* py, float* pz) {
-  const bool no_y = std::fabs(m.m[0][1]) < k_epsilon;
-  s_Parts p = no_y && m.m[0][0] != 0                     ? DecomposeWithoutZ(m.m)
-              : no_y || std::fabs(m.m[0][0]) < k_epsilon ? DecomposeSideways(m.m)
-                                                         : DecomposeGeneral(m.m);
+  const bool no_y = std::fabs(m.m[0][1]) < EPSILON;
+  s_Parts p = no_y && m.m[0][0] != 0                   ? DecomposeWithoutZ(m.m)
+              : no_y || std::fabs(m.m[0][0]) < EPSILON ? DecomposeSideways(m.m)
+                                                       : DecomposeGeneral(m.m);
   FoldNegativeScales(p);
   if (!Rebuilds(p, m)) p = DecomposeByRows(m);
   *ax = p.angle.x, *ay = p.angle.y, *az = p.angle.z;

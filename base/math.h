@@ -2,11 +2,9 @@
 #pragma once
 #include <cmath>
 
-#include "base/types.h"
-
-constexpr float k_pi = 3.1415927f;
-constexpr float k_degree = k_pi / 180;  // in radians
-constexpr float k_two_pi = 6.2831855f;
+constexpr float PI = 3.1415927f;
+constexpr float DEGREE = PI / 180;  // in radians
+constexpr float TWO_PI = 6.2831855f;
 
 struct c_Vector3 {
   float x = 0, y = 0, z = 0;
@@ -51,8 +49,8 @@ constexpr c_Vector3 operator*(float s, c_Vector3 a) { return a * s; }
 inline c_Vector3 GAM_VEC_MulFloatVec(float s, const c_Vector3& v) { return v * s; }
 inline c_Vector3 GAM_VEC_MulVecFloat(const c_Vector3& v, float s) { return v * s; }
 inline float GAM_VEC_Dist(c_Vector3 a, c_Vector3 b) { return a.Dist(b); }
-// 1 when every component differs by less than the tolerance.
-inline int GAM_VEC_IsNear(const c_Vector3& a, const c_Vector3& b, float tolerance) {
+// True when every component differs by less than the tolerance.
+inline bool GAM_VEC_IsNear(const c_Vector3& a, const c_Vector3& b, float tolerance) {
   return std::fabs(a.x - b.x) < tolerance && std::fabs(a.y - b.y) < tolerance && std::fabs(a.z - b.z) < tolerance;
 }
 

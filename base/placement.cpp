@@ -34,14 +34,14 @@ void c_POS::SetScale(float sx, float sy, float sz) {
   flags |= POS_FLAG_DIRTY | POS_FLAG_SCALE_DIRTY;
 }
 
-static int HasFlagUp(const c_POS* p, u32 flag) {
+static bool HasFlagUp(const c_POS* p, u32 flag) {
   for (; p; p = p->parent)
-    if (p->flags & flag) return 1;
-  return 0;
+    if (p->flags & flag) return true;
+  return false;
 }
 
-int c_POS::IsDirtyUp() const { return HasFlagUp(this, POS_FLAG_DIRTY); }
-int c_POS::IsScaleDirtyUp() const { return HasFlagUp(this, POS_FLAG_SCALE_DIRTY); }
+bool c_POS::IsDirtyUp() const { return HasFlagUp(this, POS_FLAG_DIRTY); }
+bool c_POS::IsScaleDirtyUp() const { return HasFlagUp(this, POS_FLAG_SCALE_DIRTY); }
 
 const c_Matrix* c_POS::GetWorldMatrixPtr() {
   if (flags & POS_FLAG_FROZEN || !IsDirtyUp()) return &world_matrix;

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "base/math.h"
+#include "base/types.h"
 
 struct s_POS_Transform {
   c_Vector3 position;
@@ -45,8 +46,8 @@ class c_POS {
   void SetRot(c_Vector3 v) { SetRot(v.x, v.y, v.z); }
   void GetRot(c_Vector3* out) const { *out = transform->rotation; }
   void GetScale(c_Vector3* out) const { *out = transform->scale; }
-  int IsDirtyUp() const;
-  int IsScaleDirtyUp() const;
+  bool IsDirtyUp() const;
+  bool IsScaleDirtyUp() const;
   void ComputeWorldMatrix(c_Matrix* out) { *out = *GetWorldMatrixPtr(); }
   const c_Matrix* GetWorldMatrixPtr();
   void CopyWorldMatrix(c_Matrix* out) { *out = *GetWorldMatrixPtr(); }

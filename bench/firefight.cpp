@@ -23,7 +23,7 @@ constexpr u32 FRAMES_A_SECOND = 50;
 static void AddCharacter(u32 side, u32 number, const c_Vector3& at) {
   constexpr u32 RIFLE = 22, GROUPS = 4;
   const s_SC_P_AmmoRedefine rounds{2, 5000};
-  const s_SC_P_RespawnPos start{at, side == NORTH ? k_pi : 0};
+  const s_SC_P_RespawnPos start{at, side == NORTH ? PI : 0};
   s_SC_P_Create who{};
   who.kind = static_cast<u32>(e_GM_pl_control::local_ai);
   who.flags = GNT_INFO_OBSTACLE, who.side = side, who.group = number % GROUPS, who.member = GNT_MEMBER_ANY;

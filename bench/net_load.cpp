@@ -12,10 +12,10 @@
 
 namespace {
 
-constexpr u32 k_clients = 64, k_rate = 30, k_seconds = 10, k_size = 120;
-constexpr u16 k_port = 29900;
+constexpr u32 CLIENTS = 64, RATE = 30, SECONDS = 10, DATA_SIZE = 120;
+constexpr u16 PORT = 29900;
 
-alignas(8) u8 buf[k_NET_max_message];
+alignas(8) u8 buf[NET_MAX_MESSAGE];
 
 struct s_Count {
   u32 joined = 0, messages = 0;
@@ -25,13 +25,13 @@ template <class End>
 void Read(End* end, s_Count* count) {
   u32 kind = 1, size = sizeof(buf);
   while (end->Receive(&kind, buf, &size) == NET_OK) {
-    ++(kind == k_NET_kind_event ? count->joined : count->messages);
+    ++(kind == NET_KIND_EVENT ? count->joined : count->messages);
     kind = 1, size = sizeof(buf);
   }
 }
 
 void Frame(const std::chrono::steady_clock::time_point& start, u32 number) {
-  std::this_thread::sleep_until(start + std::chrono::microseconds(number * 1000000ull / k_rate));
+  std::this_thread::sleep_until(start + std::chrono::microseconds(number * 1000000ull / RATE));
 }
 
 double UsedSeconds() {
@@ -41,13 +41,13 @@ double UsedSeconds() {
 }
 
 int RunClients() {
-  const s_NET_InitData init{k_clients, 1};
+  const s_NET_InitData init{CLIENTS, 1};
   NET_Init(&init);
-  const s_NET_Address server{NET_ADR_IPV4, 0x7F000001, k_port};
-  const u8 data[k_size] = {};
+  const s_NET_Address server{NET_ADR_IPV4, 0x7F000001, PORT};
+  const u8 data[DATA_SIZE] = {};
   const s_NET_Msg msg{data, sizeof(data), NET_ORDERED, 0, 0};
   std::vector<c_NET_Client*> clients;
-  for (u32 i = 0; i < k_clients; ++i) {
+  for (u32 i = 0; i < CLIENTS; ++i) {
     clients.push_back(NET_NewClient());
     u32 handle;
     const s_NET_Msg join{data, 4, NET_ORDERED, 0, 0};
@@ -56,7 +56,7 @@ int RunClients() {
   }
   s_Count count;
   const auto start = std::chrono::steady_clock::now();
-  for (u32 f = 0; f < k_rate * (k_seconds + 2); ++f) {
+  for (u32 f = 0; f < RATE * (SECONDS + 2); ++f) {
     Frame(start, f);
     for (c_NET_Client* c : clients) {
       Read(c, &count);
@@ -81,27 +81,27 @@ int main() {
   const s_NET_InitData init{1, 1};
   NET_Init(&init);
   c_NET_Server* server = NET_NewServer();
-  const s_NET_Address address{NET_ADR_IPV4, 0x7F000001, k_port};
+  const s_NET_Address address{NET_ADR_IPV4, 0x7F000001, PORT};
   const s_NET_SrvInit srv{nullptr, nullptr, &address, 1};
   if (server->Init(&srv) != 0) return std::puts("port is taken"), 1;
 
-  const u8 data[k_size] = {};
+  const u8 data[DATA_SIZE] = {};
   const s_NET_Msg msg{data, sizeof(data), NET_UNRELIABLE, 0, 0};
   s_Count count;
-  while (count.joined < k_clients) {
+  while (count.joined < CLIENTS) {
     Read(server, &count);
     std::this_thread::sleep_for(std::chrono::milliseconds(5));
   }
   count.messages = 0;
   const double used = UsedSeconds();
   const auto start = std::chrono::steady_clock::now();
-  for (u32 f = 0; f < k_rate * k_seconds; ++f) {
+  for (u32 f = 0; f < RATE * SECONDS; ++f) {
     Frame(start, f);
     Read(server, &count);
-    server->Send(&msg, k_NET_target_all);
+    server->Send(&msg, NET_TARGET_ALL);
     server->DoTick();
   }
-  const double share = (UsedSeconds() - used) / k_seconds * 100;
+  const double share = (UsedSeconds() - used) / SECONDS * 100;
   s_NET_Stats stats{};
   server->GetClientStats(3, &stats);
   std::printf("server: %u messages received, ping %u ms, %.1f %% of one core\n", count.messages, stats.ping_ms, share);

@@ -119,7 +119,7 @@ std::vector<s_Query> queries;
 
 void MakeQueries() {
   for (u32 i = 0; i < QUERIES; i++) {
-    const float x = Random(-SIZE, SIZE), y = Random(-SIZE, SIZE), length = Random(2, 200), angle = Random(0, k_two_pi);
+    const float x = Random(-SIZE, SIZE), y = Random(-SIZE, SIZE), length = Random(2, 200), angle = Random(0, TWO_PI);
     queries.push_back({{x, y, Height(x, y) + Random(0.3f, 3)},
                        {std::cos(angle) * length, std::sin(angle) * length, Random(-0.1f, 0.1f) * length},
                        Random(0.2f, 0.5f)});
@@ -304,7 +304,7 @@ void Shots() {
   }
   std::vector<s_Query> lines;
   for (u32 i = 0; i < SHOTS; i++) {
-    const float x = Random(-150, 150), y = Random(-150, 150), angle = Random(0, k_two_pi);
+    const float x = Random(-150, 150), y = Random(-150, 150), angle = Random(0, TWO_PI);
     lines.push_back({{x, y, Height(x, y) + 1}, {100 * std::cos(angle), 100 * std::sin(angle), Random(-5, 5)}, 0});
   }
   u32 hits = 0, their_hits = 0;

@@ -37,7 +37,7 @@ static void StartFight() {
   for (u32 i = 0; i < 12; i++) {
     const float x = at.x + 2.5f * static_cast<float>(i) - 14;
     AddSoldier(SOUTH, {x, at.y + 8, at.z}, 0);
-    AddSoldier(NORTH, {x, at.y + 32, at.z}, k_pi);
+    AddSoldier(NORTH, {x, at.y + 32, at.z}, PI);
   }
 }
 

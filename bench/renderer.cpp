@@ -34,7 +34,7 @@ static void WritePicture(const char* name, u32 r, u32 g, u32 b, int leaves) {
   std::string file = {0, 0, 2, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 1, 0, 1, 32, 0x28};
   for (u32 y = 0; y < SIZE; y++)
     for (u32 x = 0; x < SIZE; x++) {
-      const float fx = static_cast<float>(x) * k_two_pi / SIZE, fy = static_cast<float>(y) * k_two_pi / SIZE;
+      const float fx = static_cast<float>(x) * TWO_PI / SIZE, fy = static_cast<float>(y) * TWO_PI / SIZE;
       const float coarse =
           0.5f + 0.25f * std::sin(fx * 3 + std::sin(fy * 2)) + 0.25f * std::cos(fy * 4 + std::sin(fx * 3));
       const float shade = 0.65f + 0.3f * coarse + 0.12f * GAM_FRandSym(1);

@@ -54,7 +54,7 @@ std::vector<s_Piece> Split(const std::string& t) {
   return pieces;
 }
 
-const char* const k_kinds[] = {"left out", "twice", "misspelt", "wrong sign", "wrong case"};
+const char* const KINDS[] = {"left out", "twice", "misspelt", "wrong sign", "wrong case"};
 
 // Empty when this mistake cannot be made there.
 std::string Mistaken(std::string t, const s_Piece& p, u32 kind, std::mt19937& random) {
@@ -125,7 +125,7 @@ int main(int count, char** words) {
     const auto& [name, text] = scripts[random() % scripts.size()];
     const std::vector<s_Piece> pieces = Split(text);
     if (pieces.empty()) continue;
-    const u32 kind = random() % std::size(k_kinds);
+    const u32 kind = random() % std::size(KINDS);
     const s_Piece& piece = pieces[random() % pieces.size()];
     const std::string wrong = Mistaken(text, piece, kind, random);
     if (wrong.empty()) continue;
@@ -139,11 +139,10 @@ int main(int count, char** words) {
       ++made;
       good += found == 1;
       in_line += there;
-      auto& [all, right] = kinds[k_kinds[kind]];
+      auto& [all, right] = kinds[KINDS[kind]];
       ++all, right += found == 1;
       if ((found != 1 || !there) && count > 3)
-        printf("---- %s: '%s' %s\n%s", name.c_str(), text.substr(piece.at, piece.length).c_str(), k_kinds[kind],
-               errors);
+        printf("---- %s: '%s' %s\n%s", name.c_str(), text.substr(piece.at, piece.length).c_str(), KINDS[kind], errors);
     }
     fs::remove(place / name);
   }

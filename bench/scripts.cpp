@@ -15,7 +15,7 @@ struct s_Case {
   const char* lua;
 };
 
-constexpr s_Case k_cases[] = {
+constexpr s_Case CASES[] = {
     {"fib(35)",
      "int fib(int n) { if (n < 2) return n; return fib(n - 1) + fib(n - 2); }"
      "int OnEvent(int *e) { return fib(35); }",
@@ -70,19 +70,19 @@ double RunLua(const std::string& program) {
 int Plain(int a, int b, float) { return a + b; }
 
 void Small() {
-  constexpr int k_rounds = 1000000;
+  constexpr int ROUNDS = 1000000;
   const u32 empty = Load("int OnEvent(int *e) { return 1; }");
   u32 event[9] = {};
   double start = Now();
-  for (int i = 0; i < k_rounds; ++i) SCR_ExecScriptN(empty, event, sizeof event);
-  printf("%-36s %7.0f ns\n", "empty event", (Now() - start) / k_rounds * 1e9);
+  for (int i = 0; i < ROUNDS; ++i) SCR_ExecScriptN(empty, event, sizeof event);
+  printf("%-36s %7.0f ns\n", "empty event", (Now() - start) / ROUNDS * 1e9);
 
   static const s_SCR_Row row = SCR_ROW("Plain(int,int,float)int", Plain);
   SCR_SetApi(&row, 1, nullptr);
   const u32 calls =
       Load("int OnEvent(int *e) { int i, s = 0; for (i = 0; i < 1000000; i++) s = Plain(s, i, 1.0f); return s; }");
   SCR_EnableRows(calls, &row, 1);
-  printf("%-36s %7.0f ns\n", "function of the game", RunScript(calls) / k_rounds * 1e9);
+  printf("%-36s %7.0f ns\n", "function of the game", RunScript(calls) / ROUNDS * 1e9);
 
   start = Now();
   for (int i = 0; i < 100000; ++i) SCR_DeleteScript(SCR_LoadScript2(empty));
@@ -94,7 +94,7 @@ void Small() {
 int main() {
   SCR_SetBudget(~0u);
   const bool lua = system("command -v lua5.4 > /dev/null") == 0;
-  for (const s_Case& c : k_cases) {
+  for (const s_Case& c : CASES) {
     // The best of some runs in turn: what else the machine does can only slow one down.
     double ours = 1e9, theirs = 1e9;
     for (int run = 0; run < 5; ++run) {

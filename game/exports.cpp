@@ -9,6 +9,7 @@
 #include "engine/desktop/menus.h"
 #include "engine/desktop/pictures.h"
 #include "engine/render/i3d_driver.h"
+#include "game/discovery/game_identity.h"
 #include "game/editor/dialogs/new_scene_wizard.h"
 #include "game/export_table.h"
 

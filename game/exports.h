@@ -7,7 +7,6 @@
 #include "base/types.h"
 #include "engine/desktop/windows.h"
 #include "game/core/host_settings.h"
-#include "game/discovery/game_identity.h"
 
 class I3D_Driver;
 class c_OPT_CurrentProfile;
@@ -17,30 +16,30 @@ enum e_AIA_command : i32;
 enum e_AIA_retval : i32;
 
 // Life, frame, input. GAM_InitI3D comes before GAM_Init, GAM_ReleaseI3D after GAM_Release.
-int GAM_InitI3D(I3D_Driver* driver, u32 width, u32 height);
-int GAM_Init(const s_GAM_Init* init);  // 0: failed; nothing is undone, so GAM_Release must not follow
-int GAM_Release();                     // 0: the particle system refused, the settings were not saved
-int GAM_ReleaseI3D();
+bool GAM_InitI3D(I3D_Driver* driver, u32 width, u32 height);
+bool GAM_Init(const s_GAM_Init* init);  // false: failed; nothing is undone, so GAM_Release must not follow
+bool GAM_Release();                     // false: the particle system refused, the settings were not saved
+bool GAM_ReleaseI3D();
 void GAM_SetReleasing();
 u32 W_Init(void* init);
 void W_Exit();
-int GAM_DoTick(int active, int* unused);            // 1 drawn, 0 only simulated
-int GAM_DoTickMP(float* pause, float cpu_percent);  // a dedicated server's frame; 0 = end
+bool GAM_DoTick(bool active, int* unused);           // true drawn, false only simulated
+bool GAM_DoTickMP(float* pause, float cpu_percent);  // a dedicated server's frame; false = end
 void GAM_CNS_Process();
 void GAM_KeyDown(int key);  // virtual key
 void GAM_WM_Char(int ch);
 void GAM_ReturnedFromPause();
-int GAM_IsGameMode();
+bool GAM_IsGameMode();
 
 // Options.
 void GAM_set_I3D_Properties(s_GAM_Properties* properties);
 void GAM_set_Controls_Properties(const s_GAM_Controls* controls);
-int GAM_GetOptGenItemData(const char* name, u32* out);
-int GUI_OPT_AUDIO_GetSettings(s_GUI_OPT_AUDIO_Settings* out);
-int GUI_OPT_GRAPHICS_GetSettings(s_GUI_OPT_GRAPHICS_Settings* out);
-int GUI_OPT_GENERAL_GetSettings(s_GUI_OPT_GENERAL_Settings* out);
-int GUI_OPT_AUDIO_GetSNDSInitData(int quality, s_SNDS_InitData* out, u32* flag);
-int OPT_AUDIO_SaveCompatibilitySettings();
+bool GAM_GetOptGenItemData(const char* name, u32* out);
+bool GUI_OPT_AUDIO_GetSettings(s_GUI_OPT_AUDIO_Settings* out);
+bool GUI_OPT_GRAPHICS_GetSettings(s_GUI_OPT_GRAPHICS_Settings* out);
+bool GUI_OPT_GENERAL_GetSettings(s_GUI_OPT_GENERAL_Settings* out);
+bool GUI_OPT_AUDIO_GetSNDSInitData(int quality, s_SNDS_InitData* out, u32* flag);
+bool OPT_AUDIO_SaveCompatibilitySettings();
 void GAM_PROFILES_Init();
 void GAM_PROFILES_Exit();
 c_OPT_CurrentProfile* GAM_PROFILES_CurrentProfile();
@@ -50,21 +49,21 @@ void GAM_Manager_InitProfileFolder();
 void GAM_MainMenu_Init(int kind);
 void GAM_MENUS_Profiles();
 void GAM_MENUS_DbgTest();
-void GAM_ChangeEditor_Game(int level_start, int single, int unused, int from_save);
-void GAM_PlayScene();  // the one that is open, and then the main menu
-int GAM_PlaysScene();  // neither a campaign nor others are played
+void GAM_ChangeEditor_Game(bool level_start, bool single, int unused, int from_save);
+void GAM_PlayScene();   // the one that is open, and then the main menu
+bool GAM_PlaysScene();  // neither a campaign nor others are played
 void GAM_Manager_F8pressed();
 void GAM_DBG_StartCampaign();
 void GAM_VERSION_StartSingle();
 void GAM_PlayBinkMovie(const char* file);
-int GAM_BinkMovie_IsPlayed();
-int GAM_SAV_Load(const char* file);
+bool GAM_BinkMovie_IsPlayed();
+bool GAM_SAV_Load(const char* file);
 void GAM_SAV_DoSave();
 void GAM_SAV_DoLoad();
 void GAM_CmdLineJoin(u32 ip, u32 port, const char* password);  // the address in host order
-int GAM_DED_CheckCmdLine(const char* line, int query, char* out, int size);
-int GM_MPDED_StartWindow();
-int GM_MPDED_ReleaseStart(const char* settings_file);
+bool GAM_DED_CheckCmdLine(const char* line, int query, char* out, int size);
+bool GM_MPDED_StartWindow();
+bool GM_MPDED_ReleaseStart(const char* settings_file);
 void GAM_SetLevelDir(const char* text);
 void GAM_SetSubLevel(const char* text);
 void GAM_Set_LoadedFilename(const char* text);
@@ -73,16 +72,16 @@ void GAM_GetSubLevel(char* out);
 void GAM_Get_LoadedFilename(char* out);
 void GAM_GetLevelSubDir(char* out);
 const char* GAM_GetLevelSubDir();
-int GAM_GetLevelNameForVobra(char* out);
-int GAM_GetSaveLevelBitmapStatus(char* out);
+bool GAM_GetLevelNameForVobra(char* out);
+bool GAM_GetSaveLevelBitmapStatus(char* out);
 void GAM_LF_Add(const char* path);
 void GAM_LF_LoadScene(int index);
-int GAM_LoadScene(const char* path);
+bool GAM_LoadScene(const char* path);
 void GAM_TryToLoadScene(const char* path);
 const char* GAM_GetAppWindowName();
 void GAM_ResetCamera();
 void GAM_SetUserCamera(int index);
-void GAM_SwitchToLevelBitmap(int overlay);
+void GAM_SwitchToLevelBitmap(bool overlay);
 void GAM_SCN_PROP_Set_LBM_scale();
 void GAM_SwitchToAnimEditor();
 void GAM_CameraAnimation();
@@ -92,20 +91,20 @@ void GAM_EnableCapture();
 void GAM_ProfileSounds();
 void GAM_CryptDefinitions();
 int GAM_LGS_Init(GAM_LGS_init_info* info);
-int GAM_LGS_DoTick(float seconds);
+bool GAM_LGS_DoTick(float seconds);
 int GAM_LGS_SetBreak(float seconds);
-int GAM_LGS_Render();
-int GAM_LGS_WholeDone();
-int GAM_LGS_Release();
+bool GAM_LGS_Render();
+bool GAM_LGS_WholeDone();
+bool GAM_LGS_Release();
 
 // Scenes.
-int ED_SCN_Init(const char* path, int single, int from_save);
-int ED_SCN_Open(const char* path);
-int ED_SCN2_Open(const char* path);
-void ED_SCN_New(int wizard);
-int ED_SCN_Save(const char* path, int old_groups);   // 1 = done
-int ED_SCN2_Save(const char* path, int old_groups);  // 1 = complete and in place
-int GAM_SCO_OPEN_ReadInfo(const char* path, s_GAM_SCO_OPEN_info* out);
+bool ED_SCN_Init(const char* path, bool single, int from_save);
+bool ED_SCN_Open(const char* path);
+bool ED_SCN2_Open(const char* path);
+void ED_SCN_New(bool wizard);
+bool ED_SCN_Save(const char* path, bool old_groups);   // true = done
+bool ED_SCN2_Save(const char* path, bool old_groups);  // true = complete and in place
+bool GAM_SCO_OPEN_ReadInfo(const char* path, s_GAM_SCO_OPEN_info* out);
 u32 GAM_ED_GetNumEntities();
 u32 GAM_ED_GetNumBESes();
 void ED_BES_NOD_ChangeDSTR(s_NOD* node, s_NOD* stage, void* net, u32 a, u32 b);
@@ -120,7 +119,7 @@ void GAM_InitSoundTest();
 void GAM_ReloadFiles();
 void GM_PLSINFO_SelectPlayerProps();
 void GM_PlayersDamageSettings();
-int GAM_HasLocalPlayer();
+bool GAM_HasLocalPlayer();
 // 0 a soldier, 1 the player, both where the camera is; 2 the player at the level's mark for him.
 void GM_CreateDefaultPlayer(int player, u32 side);
 void GAM_VAR_Start();
@@ -137,12 +136,12 @@ void GAM_CollisionsCalculator();
 void GAM_AiArrayTester();
 void GAM_FPS_Tester();
 void GM_ChoosePlayerWeapon();
-int GM_MP_DebugStart(int joining);
+bool GM_MP_DebugStart(bool joining);
 void GM_ShowMpServerWindow();
 s_WND* GAM_DEDSRV_GetWindowHandle();
 void GAM_MpPublic_SetNickName(const char* nick, const char* second);
 // Editor core.
-int GAM_CommandEnabled(u32 id);
+bool GAM_CommandEnabled(u32 id);
 void GAM_ED_ReadProps();
 void GAM_ED_InitSaveLoadOptions(u32 id);
 void GAM_ED_SwitchSaveLoadOptions(u32 id);
@@ -151,7 +150,7 @@ void ED_HIDEWIN_CreateNextTime();
 void ED_LISTWIN_CreateNextTime(int on);
 int ED_SCN_ChangedFromSave();
 void ED_ENT_Create(u32 kind);
-u32 ED_OBJ_Insert(const char* file, u32 slot, int ahead);
+u32 ED_OBJ_Insert(const char* file, u32 slot, bool ahead);
 void ED_HideSelected();
 void ED_UnhideSelected();
 void ED_Undo();
@@ -162,7 +161,7 @@ s_WND* ED_GetDialogHwnd();
 void GAM_ED_GetClientRect(RECT* out);
 void GAM_ED_AdjustClientRect(RECT* rc);
 void GAM_ED_UpdateClientRectChangeMessage(u32 msg, uptr w, iptr l);
-void ED_ChangeMode(u32 mode, int press);
+void ED_ChangeMode(u32 mode, bool press);
 void ED_SHOWHIDE_NiceCursors(u32 on);
 void ED_STBAR_SetWindow(s_WND* status);  // the host's status window
 // what: 0 move, 1 press, 2 release; keys: 1 Shift, 2 Ctrl. For the 3D view in the editor state.
@@ -187,7 +186,7 @@ void GAM_ED_SelectAllDynamicObjects();
 void GAM_ED_SelectAllWithSameProps();
 void GAM_ED_SelectCameraSector();
 void GAM_ED_DoRandomSelection();
-void Sel_mode(int update_toolbar);
+void Sel_mode(bool update_toolbar);
 void ED_ChangeAxis(u32 kind);
 void ED_TB_OpenClose();
 void ED_TB_IconPressed(u32 n);
@@ -196,12 +195,12 @@ void GAM_ED_TB_SwitchOrientation();
 void GAM_ED_TB_ReadProps();
 void GAM_ED_OnGridPlaneChange(u32 bits);
 int GAM_ED_SnapManager(u32 command, void* data);
-void ED_SelectBESTypesReload(int keep);
+void ED_SelectBESTypesReload(bool keep);
 void GAM_ED_ReloadSelectedTypesGeometry(int all);
-void ED_SelectBESesReplace(int all, const char* file);
+void ED_SelectBESesReplace(bool all, const char* file);
 void GAM_ED_BindSelectionToGraphicsSectors();
-int GAM_ED_SCN2_Export();
-int GAM_ED_SCN2_Import();
+bool GAM_ED_SCN2_Export();
+bool GAM_ED_SCN2_Import();
 void ED_EditorProperties();
 
 // Editor panels and sub-editors.
@@ -209,7 +208,7 @@ void ED_SceneProperties();
 void ED_SceneLighting();
 void ED_LookAtSun();
 void ED_SceneProps_SetIML(u32 colour, float value);
-void ED_SceneProps_SetShmOnGrow(int on);
+void ED_SceneProps_SetShmOnGrow(bool on);
 void GAM_ED_StartSoundEditor();
 void GAM_CheckMaterialSoundIDs();
 e_AIA_retval GAM_ED_AIARRAY_Manager(e_AIA_command command, void* a, void* b);
@@ -220,7 +219,7 @@ void GAM_CAM_Release();
 void GAM_CAM_DoTick(float dt);
 s_WND* CAM_GetHwnd();
 void GAM_ED_GrassEditor();
-int GAM_ED_MAP_ContourLinesManager(int command);
+bool GAM_ED_MAP_ContourLinesManager(bool command);
 void ED_RunCollector();
 void GAM_DuplicateScene();
 void ED_LogSceneInfo();
@@ -233,10 +232,10 @@ void ED_FillDirMultFromSHM();
 void GAM_ED_ResetPropsForSceneObjects();
 void ED_WPS_Export();
 void ED_WPS_Import();
-int GAM_ED_ExportBst();
+bool GAM_ED_ExportBst();
 void GAM_ED_CBFDDS_Export();
-int GAM_ED_DamageDialog(s_ED_DamageDialogData* data);
+bool GAM_ED_DamageDialog(s_ED_DamageDialogData* data);
 void GAM_ED_SysmemTexScaler();
-int GAM_ED_SaveSysmemTexScaler();
-int GAM_ED_LoadSysmemTexScaler();
+bool GAM_ED_SaveSysmemTexScaler();
+bool GAM_ED_LoadSysmemTexScaler();
 void GAM_ED_PlayTestBink();

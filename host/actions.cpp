@@ -6,6 +6,7 @@
 #include "base/clock.h"
 #include "base/format.h"
 #include "engine/console/console.h"
+#include "engine/core/utf8.h"
 #include "engine/desktop/driver.h"
 #include "engine/desktop/keys.h"
 #include "engine/files/paths.h"
@@ -42,7 +43,7 @@ e_STEP Say(std::string* error, const std::string& text) {
 
 // A server's console explains itself, and a slip does not make its run a failure.
 e_STEP ConsoleLine(const s_STEP& step, std::string* error) {
-  const std::string line = step.Rest(1);
+  const std::string line = TXT_NarrowUtf8(step.Rest(1));
   if (!GNT_game.dedicated && !CNS_CanRun(line.c_str())) return Say(error, "no console command takes that");
   CNS_AddCmdTxt(line.c_str(), 0, nullptr);
   return e_STEP::done;
@@ -50,9 +51,10 @@ e_STEP ConsoleLine(const s_STEP& step, std::string* error) {
 
 // Letters reach an open console, chat line or menu.
 e_STEP Write(const s_STEP& step, std::string*) {
-  for (const char c : step.Rest(1)) {
+  for (const char16_t letter : TXT_FromUtf8(step.Rest(1))) {
     int shift = 0;
-    const int vk = static_cast<int>(INP_VkFromChar(static_cast<u8>(c), &shift));
+    const int vk = letter < 0x80 ? static_cast<int>(INP_VkFromChar(letter, &shift)) : 0;
+    if (!vk) desk::Char(letter);
     if (shift) desk::Key(VK_LSHIFT, 1);
     if (vk) desk::Press(vk);
     if (shift) desk::Key(VK_LSHIFT, 0);

@@ -146,14 +146,14 @@ void ShowEntity(s_NOD* nod) {
 void HideAndShow(s_WND* dlg) {
   s_WND *kinds = GetDlgItem(dlg, SHOWN_KINDS), *entities = GetDlgItem(dlg, HIDDEN_ENTITIES);
   for (int row = 0; row < LST_Count(kinds); row++) {
-    const u32 shown = LST_IsMarked(kinds, row) != 0;
+    const u32 shown = LST_IsMarked(kinds, row);
     if (std::exchange(ED_show_switches.now[LST_Data(kinds, row)], shown) != shown) ED_scene.MarkChanged();
   }
   for (int row = 0; row < LST_Count(entities); row++) {
     s_NOD* root = ED_ent_list.GetNod(static_cast<u32>(LST_Data(entities, row)));
     const bool hidden = LST_IsMarked(entities, row);
     if (hidden == ((root->flags & NF_LOCKED) != 0)) continue;
-    hidden ? ED_NOD_Hide(root, 0) : ShowEntity(root);
+    hidden ? ED_NOD_Hide(root, false) : ShowEntity(root);
     ED_scene.MarkChanged();
   }
 }

@@ -162,7 +162,7 @@ void NewScene(u32 id) {
 }
 
 void StartMultiplayer(u32) {
-  if (MayCloseScene()) GM_MP_DebugStart(1);
+  if (MayCloseScene()) GM_MP_DebugStart(true);
 }
 
 void LoadGame(u32) {
@@ -173,10 +173,10 @@ void LoadGame(u32) {
 void ViewModel(u32) {
   std::string file;
   if (!MayCloseScene() || !ED_SelectBESFileDialog(window, nullptr, &file)) return;
-  ED_SCN_New(0);
+  ED_SCN_New(false);
   GAM_ResetCamera();
   GAM_free_camera.position = {0, -10, 2};  // before it, unless it has cameras of its own
-  if (!GAM_LoadScene(file.c_str())) ED_SCN_New(0);
+  if (!GAM_LoadScene(file.c_str())) ED_SCN_New(false);
 }
 
 void ListLastScenes() {
@@ -270,19 +270,19 @@ constexpr s_ITEM ITEMS[] = {
     {EDIT, 40320, "Select...\tHome", [](u32) { RunSelectWindow(); }},
     {EDIT, 40324, "Hide / show...\tCtrl+H", [](u32) { RunHideWindow(); }},
     {EDIT, MENU_SEPARATOR, "", nullptr},
-    {EDIT, RELOAD_MODELS, "Reload the selected models", [](u32) { ED_SelectBESTypesReload(0); }},
-    {EDIT, RELOAD_MODELS_PLAIN, "Reload them with their files' settings", [](u32) { ED_SelectBESTypesReload(1); }},
+    {EDIT, RELOAD_MODELS, "Reload the selected models", [](u32) { ED_SelectBESTypesReload(false); }},
+    {EDIT, RELOAD_MODELS_PLAIN, "Reload them with their files' settings", [](u32) { ED_SelectBESTypesReload(true); }},
     {EDIT, RELOAD_GEOMETRY, "Reload only their geometry", [](u32) { GAM_ED_ReloadSelectedTypesGeometry(0); }},
     {EDIT, RELOAD_GEOMETRY_IN_PLACE, "Reload their geometry, keep the parts' places",
      [](u32) { GAM_ED_ReloadSelectedTypesGeometry(1); }},
-    {EDIT, REPLACE_MODELS, "Replace the selected models...", [](u32) { ED_SelectBESesReplace(0, nullptr); }},
-    {EDIT, REPLACE_TYPES, "Replace them everywhere...", [](u32) { ED_SelectBESesReplace(1, nullptr); }},
+    {EDIT, REPLACE_MODELS, "Replace the selected models...", [](u32) { ED_SelectBESesReplace(false, nullptr); }},
+    {EDIT, REPLACE_TYPES, "Replace them everywhere...", [](u32) { ED_SelectBESesReplace(true, nullptr); }},
     {VIEW, LOCATE + 1, "Look at the selection", Locate},
     {VIEW, LOCATE + 2, "Go to the selection\tG", Locate},
     {VIEW, LOCATE + 3, "Selection from above", Locate},
-    {VIEW, LEVEL_MAP, "Map of the level", [](u32) { GAM_SwitchToLevelBitmap(0); }},
+    {VIEW, LEVEL_MAP, "Map of the level", [](u32) { GAM_SwitchToLevelBitmap(false); }},
     {VIEW, LEVEL_MAP_SCALE, "Fit the map to the level", [](u32) { GAM_SCN_PROP_Set_LBM_scale(); }},
-    {VIEW, CONTOUR_LINES, "Contour lines...", [](u32) { GAM_ED_MAP_ContourLinesManager(1); }},
+    {VIEW, CONTOUR_LINES, "Contour lines...", [](u32) { GAM_ED_MAP_ContourLinesManager(true); }},
     {VIEW, FREE_CAMERA, "Reset the free camera", [](u32) { GAM_ResetCamera(); }},
     {CREATE, INSERT_MODEL, "Model...", InsertModel},
     {CREATE, CREATE_KIND + ENT_BES, "Empty model", Create},
@@ -346,23 +346,22 @@ struct s_KEY {
   void (*run)(u32);
   u32 argument;
 };
-constexpr u32 F7 = 0x76, F8 = 0x77, F10 = 0x79, DEL = 0x2E, HOME = 0x24, ESC = 0x1B;
 constexpr s_KEY KEYS[] = {
-    {'O', true, ED_TB_IconPressed, 0},       {'S', true, ED_TB_IconPressed, 1},
-    {'S', false, ED_TB_IconPressed, 2},      {'M', false, ED_TB_IconPressed, 3},
-    {'R', false, ED_TB_IconPressed, 4},      {'C', false, ED_TB_IconPressed, 5},
-    {'D', false, ED_TB_IconPressed, 6},      {'O', false, ED_TB_IconPressed, 7},
-    {'A', false, ED_TB_IconPressed, 9},      {'P', false, ED_TB_IconPressed, 10},
-    {'T', false, ED_TB_IconPressed, 12},     {'A', true, ED_TB_IconPressed, 13},
-    {'Q', false, ED_TB_IconPressed, 14},     {'N', false, ED_TB_IconPressed, 15},
-    {'U', false, ED_TB_IconPressed, 19},     {'L', false, ED_TB_IconPressed, 20},
-    {F7, true, ED_TB_IconPressed, 21},       {'V', false, ED_TB_IconPressed, 22},
-    {DEL, false, ED_TB_IconPressed, 23},     {HOME, false, ED_TB_IconPressed, 24},
-    {'H', true, ED_TB_IconPressed, 25},      {'X', false, ED_TB_IconPressed, 16},
-    {'Y', false, ED_TB_IconPressed, 17},     {'Z', false, ED_TB_IconPressed, 18},
-    {'C', true, [](u32) { ED_Copy(); }, 0},  {'X', true, [](u32) { ED_Cut(); }, 0},
-    {'V', true, [](u32) { ED_Paste(); }, 0}, {'G', false, ED_LocateSelected, 2},
-    {'Z', true, [](u32) { ED_Undo(); }, 0},  {'Y', true, [](u32) { ED_Redo(); }, 0},
+    {'O', true, ED_TB_IconPressed, 0},         {'S', true, ED_TB_IconPressed, 1},
+    {'S', false, ED_TB_IconPressed, 2},        {'M', false, ED_TB_IconPressed, 3},
+    {'R', false, ED_TB_IconPressed, 4},        {'C', false, ED_TB_IconPressed, 5},
+    {'D', false, ED_TB_IconPressed, 6},        {'O', false, ED_TB_IconPressed, 7},
+    {'A', false, ED_TB_IconPressed, 9},        {'P', false, ED_TB_IconPressed, 10},
+    {'T', false, ED_TB_IconPressed, 12},       {'A', true, ED_TB_IconPressed, 13},
+    {'Q', false, ED_TB_IconPressed, 14},       {'N', false, ED_TB_IconPressed, 15},
+    {'U', false, ED_TB_IconPressed, 19},       {'L', false, ED_TB_IconPressed, 20},
+    {VK_F7, true, ED_TB_IconPressed, 21},      {'V', false, ED_TB_IconPressed, 22},
+    {VK_DELETE, false, ED_TB_IconPressed, 23}, {VK_HOME, false, ED_TB_IconPressed, 24},
+    {'H', true, ED_TB_IconPressed, 25},        {'X', false, ED_TB_IconPressed, 16},
+    {'Y', false, ED_TB_IconPressed, 17},       {'Z', false, ED_TB_IconPressed, 18},
+    {'C', true, [](u32) { ED_Copy(); }, 0},    {'X', true, [](u32) { ED_Cut(); }, 0},
+    {'V', true, [](u32) { ED_Paste(); }, 0},   {'G', false, ED_LocateSelected, 2},
+    {'Z', true, [](u32) { ED_Undo(); }, 0},    {'Y', true, [](u32) { ED_Redo(); }, 0},
 };
 
 bool IsHeld(int vk) { return GetKeyState(vk) < 0; }
@@ -382,7 +381,7 @@ void StepBack() {
   else if (ED_mode.mode == MODE_PIPETA)
     ED_PICK_Cancel();
   else if (ED_mode.mode != MODE_SELECT)
-    ED_ChangeMode(MODE_SELECT, 1);
+    ED_ChangeMode(MODE_SELECT, true);
   else
     ED_selection.DeselectAll();
 }
@@ -396,12 +395,12 @@ void ChangeSpeed(int wheel) {
 }
 
 bool EditorKey(u32 vk) {
-  if (edits && vk == F8) return GAM_Manager_F8pressed(), true;
-  if (edits && vk == F10) return SwitchGameMenus(0), true;
-  if (GAM_FPSTEST_IsRunning() && vk == ESC) return INP_ClearKey(KEY_ESCAPE), GAM_FPSTEST_Stop(), true;
-  if (HasToolKeys() && vk == ESC) return LeaveTool(), true;
+  if (edits && vk == VK_F8) return GAM_Manager_F8pressed(), true;
+  if (edits && vk == VK_F10) return SwitchGameMenus(0), true;
+  if (GAM_FPSTEST_IsRunning() && vk == VK_ESCAPE) return INP_ClearKey(KEY_ESCAPE), GAM_FPSTEST_Stop(), true;
+  if (HasToolKeys() && vk == VK_ESCAPE) return LeaveTool(), true;
   if (!InEditor()) return false;
-  if (vk == ESC) return StepBack(), true;
+  if (vk == VK_ESCAPE) return StepBack(), true;
   if (IsHeld(VK_RBUTTON) && !IsHeld(VK_CONTROL)) return true;  // the keys steer the camera
   for (const s_KEY& k : KEYS)
     if (k.vk == vk && k.ctrl == IsHeld(VK_CONTROL)) return k.run(k.argument), true;
@@ -516,7 +515,7 @@ bool WantsMenus() { return !GAM_IsGameMode() || has_game_menus; }
 void SaveScene() {
   if (!MayEdit()) return;  // the test game moves the scene's things
   const std::string file = SceneFile();
-  file.empty() ? SaveSceneAs() : void(ED_SCN_Save(file.c_str(), 0));
+  file.empty() ? SaveSceneAs() : void(ED_SCN_Save(file.c_str(), false));
 }
 
 // Wherever the keys are: the module opens the game's menu otherwise.
@@ -533,7 +532,7 @@ void RunEditorTools() {
   snapping = ED_mode.mode == MODE_SNAP;
   if (snapping) GAM_ED_SnapManager(SNAP_TICK, nullptr);
   if (ED_mode.mode == MODE_AI_MODIFIER) GAM_ED_AIARRAY_Manager(AIA_COMMAND_MOUSE, nullptr, nullptr);
-  GAM_ED_MAP_ContourLinesManager(0);  // draws while the lines are switched on
+  GAM_ED_MAP_ContourLinesManager(false);  // draws while the lines are switched on
 }
 
 // That of the level's map goes to the level's data.

@@ -8,6 +8,7 @@
 
 #include "base/format.h"
 #include "base/nearest.h"
+#include "engine/core/utf8.h"
 
 namespace {
 
@@ -40,7 +41,7 @@ auto Text(T s_OPTIONS::*field) {
 auto Number(double s_OPTIONS::*field, double most) {
   return [field, most](s_OPTIONS* o, const std::string& text) {
     float value = 0;
-    const int read = FMT_ReadFloat(text.c_str(), &value);
+    const bool read = FMT_ReadFloat(text.c_str(), &value);
     o->*field = value;
     return read && value > 0 && value <= most;
   };
@@ -71,7 +72,7 @@ bool TakeJoin(s_OPTIONS* o, const std::string& text) {
   o->address = ntohl(address.s_addr);
   o->port = USUAL_PORT;
   if (first < text.size() && !Whole(text.substr(first + 1, second - first - 1), 1, 65535, &o->port)) return false;
-  if (second < text.size()) o->password = text.substr(second + 1);
+  if (second < text.size()) o->password = TXT_NarrowUtf8(text.substr(second + 1));
   o->task = e_TASK::join;
   o->target = text.substr(0, second);
   return o->password.size() < 32;

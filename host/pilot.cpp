@@ -68,7 +68,7 @@ float Number(const std::string& word, float otherwise) {
 
 float Heading(const c_Vector3& way) { return std::atan2(way.x, way.y); }
 float Elevation(const c_Vector3& way) { return std::atan2(way.z, std::hypot(way.x, way.y)); }
-float AngleBetween(float from, float to) { return std::remainder(to - from, k_two_pi); }
+float AngleBetween(float from, float to) { return std::remainder(to - from, TWO_PI); }
 
 // With whatever the profile has bound to it.
 void Press(u32 control, bool down) {

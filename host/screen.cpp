@@ -172,7 +172,7 @@ void c_Screen::DressWindow(bool as_editor) {
   const bool catches = focused && (plays || desk::IsCursorHeld());
   if (std::exchange(caught, catches) != catches) {
     window->CatchMouse(catches);
-    if (catches) INP_HostFocus(1);
+    if (catches) INP_HostFocus(true);
   }
 
   const e_WindowCursor kind = !driver->Cursor().empty() ? e_WindowCursor::picture
@@ -207,7 +207,7 @@ void c_Screen::Take(const s_WindowEvent& e) {
     case s_WindowEvent::e_Kind::move:
       if (caught) return INP_HostMouse(e.dx, e.dy);
       MoveCursor(e.x, e.y);
-      if (shows_desktop) INP_HostFocus(1);  // it works there, and turns nobody's head in the test game
+      if (shows_desktop) INP_HostFocus(true);  // it works there, and turns nobody's head in the test game
       return;
     case s_WindowEvent::e_Kind::button:
       return TakeButton(e);
@@ -248,5 +248,5 @@ void c_Screen::LoseFocus() {
   POINT at;
   GetCursorPos(&at);
   if (std::exchange(buttons, 0)) desk::Mouse(at.x, at.y, 0);
-  INP_HostFocus(0);
+  INP_HostFocus(false);
 }

@@ -17,6 +17,7 @@
 #include "engine/core/loader.h"
 #include "engine/core/messages.h"
 #include "engine/core/profiler_view.h"
+#include "engine/core/utf8.h"
 #include "engine/desktop/choosers.h"
 #include "engine/desktop/driver.h"
 #include "engine/desktop/loop.h"
@@ -129,7 +130,7 @@ int c_Session::Run() {
 bool c_Session::Start() {
   if (!ReadSteps() || !FindFolders() || !AskGameForOptions() || !HasFolderForItself()) return false;
   if (options.rate > 0) {
-    clk::Manual(1);
+    clk::Manual(true);
     clk::Advance(SECOND - clk::Now() % SECOND);  // whole milliseconds then end in the same frames in every run
   }
   desk::Strict(options.strict);
@@ -314,21 +315,21 @@ void c_Session::RunSteps() {
 }
 
 // A dialog stands open and nobody has prepared its answer: the next steps are for it.
-int c_Session::IdleStep() {
+bool c_Session::IdleStep() {
   constexpr int WAIT_MS = 50;
   for (const auto& track : tracks) {
-    if (track->steps->RunNext()) return 1;
+    if (track->steps->RunNext()) return true;
     while (track->live && !SignalsCaught()) {
       ReadInput(track.get(), screen ? 0 : WAIT_MS);
-      if (track->steps->RunNext()) return 1;
+      if (track->steps->RunNext()) return true;
       if (screen) break;  // somebody may answer by hand
     }
   }
   const bool waits = options.task == e_TASK::editor || options.task == e_TASK::server;
-  if (!screen || !waits || SignalsCaught()) return 0;
-  if (screen->WaitForUser()) return 1;
+  if (!screen || !waits || SignalsCaught()) return false;
+  if (screen->WaitForUser()) return true;
   stopping = options.task != e_TASK::editor;  // there only the dialog is closed: it may ask whether to save
-  return 0;
+  return false;
 }
 
 // Takes whole lines from standard input; false when none came.
@@ -358,15 +359,15 @@ void c_Session::PrintNews() {
   const bool follows = options.story || options.task != e_TASK::server;  // a server runs for months, and a story grows
   if (follows && shown_at && module_runs)
     for (const std::string& line : story.Follow(Seconds()))
-      if (options.story) printf("%s\n", line.c_str());
+      if (options.story) printf("%s\n", TXT_AsUtf8(line).c_str());
   char line[CNS_LINE_SIZE];
   int state;
   while ((state = CNS_GetHistoryline(printed, line, sizeof line)) != 0) {
-    if (state == 1 && !options.story) printf("%s\n", line);
+    if (state == 1 && !options.story) printf("%s\n", TXT_AsUtf8(line).c_str());
     printed++;
   }
   for (const std::string& text : desk::TakeLog())
-    if (!options.story && !IsPassing(text)) printf("[%s]\n", text.c_str());
+    if (!options.story && !IsPassing(text)) printf("[%s]\n", TXT_AsUtf8(text).c_str());
   fflush(stdout);
 }
 

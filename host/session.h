@@ -72,7 +72,7 @@ class c_Session {
   void SupplyPlayer();
   bool IsOver() const;
   void RunSteps();
-  int IdleStep();
+  bool IdleStep();
   void PrintNews();
   void SleepRest(u64 frame_began);
   void CheckOutcome();

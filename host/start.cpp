@@ -186,7 +186,7 @@ bool c_Session::StartModule() {
                                   [](s_WND*, u32, uptr, iptr) -> iptr { return 0; }),
                       this);
   else if (server)
-    driver->SetRaster(0);
+    driver->SetRaster(false);
   else
     driver->SetWindow(OpenMainWindow(driver->ScreenWidth(), driver->ScreenHeight(), options.task == e_TASK::editor),
                       this);
@@ -326,7 +326,7 @@ void c_Session::TellUnsavedScenes() {
 
 bool c_Session::StartTask() {
   const std::string path = GamePath(options.target);
-  int started = 1;
+  bool started = true;
   switch (options.task) {
     case e_TASK::none:
       if (options.calls.empty()) GAM_MainMenu_Init(0);  // else those say what is to happen
@@ -346,7 +346,7 @@ bool c_Session::StartTask() {
       break;
     case e_TASK::server:
       if (path.empty() ? !StartServerFromWindow() : !HasFile(path)) return false;
-      driver->SetRaster(0);
+      driver->SetRaster(false);
       started = path.empty() || GM_MPDED_ReleaseStart(path.c_str());
       break;
     case e_TASK::join:

@@ -94,7 +94,7 @@ void c_Story::FollowCharacter(c_GM_player* character, s_Seen* before) {
 
 void c_Story::FollowLog() {
   constexpr std::string_view MARK = " : phase ";
-  const char* const text = LOG_F_GetLogText(1);
+  const char* const text = LOG_F_GetLogText(true);
   if (!text) return;
   const std::string_view log = text;
   for (size_t at = log.find(MARK, log_read); at != log.npos; at = log.find(MARK, at + 1)) {

@@ -17,7 +17,7 @@ class c_TemporaryGame : public testing::Test {
     char folder[] = "/tmp/game_test_XXXXXX";
     root = mkdtemp(folder);
     std::filesystem::create_directories(root + "/data");
-    EXPECT_EQ(FS_Init(Data("").c_str(), Written("").c_str()), 1);
+    EXPECT_TRUE(FS_Init(Data("").c_str(), Written("").c_str()));
   }
   ~c_TemporaryGame() override {
     std::error_code error;

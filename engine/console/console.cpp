@@ -85,7 +85,10 @@ std::string WithoutControls(std::string text) {
 
 void Explain(const std::string& line, u32 client) {
   const auto say = [=](const std::string& text) {
-    client&& console.info.answer ? console.info.answer(client, text.c_str()) : CNS_AddTxt("%s", text);
+    if (client && console.info.answer)
+      console.info.answer(client, text.c_str());
+    else
+      CNS_AddTxt("%s", text);
   };
   const std::string name = CNS_FirstWord(line);
   const auto named = console.commands.Named(name);
@@ -141,17 +144,17 @@ const char* FindCommand(const char* start, size_t from) {
   return nullptr;
 }
 
-void MoveInHistory(int moved) {
+void MoveInHistory(bool moved) {
   char line[1024];
   if (moved && CNS_GetCmdCrsHistoryLine(line, sizeof line)) SetTyped(line);
 }
 
-int CopyText(const std::string& text, char* out, u32 size) {
-  if (!out || !size) return 0;
+bool CopyText(const std::string& text, char* out, u32 size) {
+  if (!out || !size) return false;
   const size_t n = std::min<size_t>(text.size(), size - 1);
   memcpy(out, text.data(), n);
   out[n] = 0;
-  return 1;
+  return true;
 }
 
 }  // namespace
@@ -171,19 +174,19 @@ void CNS_Release() {
   SetTyped("");
 }
 
-void CNS_Open(int ingame) {
+void CNS_Open(bool ingame) {
   if (!console.started) return;
   console.open = true;
   console.ingame = ingame;
 }
 
-void CNS_Close(int, int quiet) {
+void CNS_Close(int, bool quiet) {
   console.open = false;
   if (quiet) console.slid = 0;
 }
 
-int CNS_IsOpen() { return console.open; }
-int CNS_IsIngame() { return console.ingame; }
+bool CNS_IsOpen() { return console.open; }
+bool CNS_IsIngame() { return console.ingame; }
 
 void CNS_Render(float dt) {
   if (!console.started || !I3D_driver) return;
@@ -296,14 +299,14 @@ int CNS_GetHistoryline(u32 index, char* out, u32 size) {
 
 u32 CNS_GetHistoryEnd() { return console.first_line + static_cast<u32>(console.lines.size()); }
 
-int CNS_AddCommand(const s_CNS_command* command) {
-  if (!console.started || !command || !command->name || !*command->name) return 0;
-  if (command->count > std::size(s_CNS_exec{}.arg) || (command->count && !command->param)) return 0;
+bool CNS_AddCommand(const s_CNS_command* command) {
+  if (!console.started || !command || !command->name || !*command->name) return false;
+  if (command->count > std::size(s_CNS_exec{}.arg) || (command->count && !command->param)) return false;
   console.commands.Add(*command);
-  return 1;
+  return true;
 }
 
-int CNS_DelCommand(const s_CNS_command* command) {
+bool CNS_DelCommand(const s_CNS_command* command) {
   return console.started && command && command->name && console.commands.Remove(*command);
 }
 
@@ -322,7 +325,7 @@ void CNS_ListCommands() {
 const char* CNS_GetFirstCommandByString(const char* start) { return FindCommand(start, 0); }
 const char* CNS_GetNextCommandByString(const char* start) { return FindCommand(start, console.listed); }
 
-int CNS_CanRun(const char* line) {
+bool CNS_CanRun(const char* line) {
   s_CNS_Call call;
   return line && console.commands.Match(line, &call) != nullptr;
 }
@@ -348,18 +351,18 @@ const s_CNS_exec* CNS_GetCommand() {
 
 void CNS_RelCommand(const s_CNS_exec* command) { delete static_cast<const s_CNS_Call*>(command); }
 
-int CNS_HistoryCmdCrsBack() {
-  if (!console.history_at) return 0;
+bool CNS_HistoryCmdCrsBack() {
+  if (!console.history_at) return false;
   console.history_at--;
-  return 1;
+  return true;
 }
 
-int CNS_HistoryCmdCrsNext() {
-  if (console.history_at >= console.history.size()) return 0;
+bool CNS_HistoryCmdCrsNext() {
+  if (console.history_at >= console.history.size()) return false;
   console.history_at++;
-  return 1;
+  return true;
 }
 
-int CNS_GetCmdCrsHistoryLine(char* out, u32 size) {
+bool CNS_GetCmdCrsHistoryLine(char* out, u32 size) {
   return CopyText(console.history_at < console.history.size() ? console.history[console.history_at] : "", out, size);
 }

@@ -51,10 +51,10 @@ struct s_CNS_command {
 
 void CNS_Init(const s_CNS_init_info* info);
 void CNS_Release();
-void CNS_Open(int ingame = 0);
-void CNS_Close(int ingame, int quiet);  // quiet: without sliding
-int CNS_IsOpen();
-int CNS_IsIngame();
+void CNS_Open(bool ingame = false);
+void CNS_Close(int ingame, bool quiet);  // quiet: without sliding
+bool CNS_IsOpen();
+bool CNS_IsIngame();
 void CNS_Render(float dt);
 void CNS_KeyDown(u32 virtual_key);
 void CNS_KeyPressed(u32 character);
@@ -75,17 +75,17 @@ void CNS_AddTxtSysTime(const char* fmt, const A&... args) {
 int CNS_GetHistoryline(u32 index, char* out, u32 size);  // 1 copied, 0 not written yet, -1 no longer kept
 u32 CNS_GetHistoryEnd();                                 // the index that the next line gets
 
-int CNS_AddCommand(const s_CNS_command* command);
-int CNS_DelCommand(const s_CNS_command* command);
+bool CNS_AddCommand(const s_CNS_command* command);
+bool CNS_DelCommand(const s_CNS_command* command);
 void CNS_ListCommands();
 const char* CNS_GetFirstCommandByString(const char* start);  // alphabetical; null at the end
 const char* CNS_GetNextCommandByString(const char* start);
 
-int CNS_CanRun(const char* line);                                      // 1: a command takes it
+bool CNS_CanRun(const char* line);                                     // true: a command takes it
 void CNS_AddCmdTxt(const char* line, u32 client, const char* prefix);  // waits for the next CNS_GetCommand
 const s_CNS_exec* CNS_GetCommand();  // runs all that wait; one that nobody handled, else null
 void CNS_RelCommand(const s_CNS_exec* command);
 
-int CNS_HistoryCmdCrsBack();
-int CNS_HistoryCmdCrsNext();
-int CNS_GetCmdCrsHistoryLine(char* out, u32 size);
+bool CNS_HistoryCmdCrsBack();
+bool CNS_HistoryCmdCrsNext();
+bool CNS_GetCmdCrsHistoryLine(char* out, u32 size);

@@ -1,21 +1,19 @@
 #include "engine/core/angles.h"
 
 #include <cmath>
-#include <numbers>
 
-static constexpr float PI = std::numbers::pi_v<float>;
-static constexpr float TURN = 2 * PI;
+#include "base/math.h"
 
 float COM_hlp_SetZero2Pi(float angle) {
   if (!std::isfinite(angle)) return 0;
-  float rest = std::fmod(angle, TURN);
-  if (rest < 0) rest += TURN;
-  return rest < TURN ? rest : 0;  // a tiny negative angle rounds up to a whole turn
+  float rest = std::fmod(angle, TWO_PI);
+  if (rest < 0) rest += TWO_PI;
+  return rest < TWO_PI ? rest : 0;  // a tiny negative angle rounds up to a whole turn
 }
 
 float COM_hlp_GetAnglesDiff(float from, float to) {
   const float way = COM_hlp_SetZero2Pi(to - from);
-  return way > PI ? way - TURN : way;
+  return way > PI ? way - TWO_PI : way;
 }
 
 float COM_InterpolateAngles(float a, float b, float t) {

@@ -46,10 +46,10 @@ void WriteNumber(int file, u32 value) {
 
 // The pointer may be bad by now: the system copies through a pipe and refuses what cannot be read.
 void WritePointedText(int file, const char* text) {
-  constexpr uptr page = 4096;
+  constexpr uptr PAGE = 4096;
   for (int piece = 0; piece < 2; piece++) {
     char copy[256];
-    const size_t size = std::min<size_t>(sizeof copy, page - reinterpret_cast<uptr>(text) % page);
+    const size_t size = std::min<size_t>(sizeof copy, PAGE - reinterpret_cast<uptr>(text) % PAGE);
     const ssize_t readable = syscall(SYS_write, g_handler.probe[1], text, size);
     if (readable <= 0 || read(g_handler.probe[0], copy, static_cast<size_t>(readable)) != readable) return;
     const size_t length = strnlen(copy, static_cast<size_t>(readable));

@@ -3,24 +3,24 @@
 #include <algorithm>
 #include <vector>
 
-static int g_game_mode = 0;
+static bool g_game_mode = false;
 static std::vector<s_COM_GM_Event> g_events;
 static void (*g_player_reference)(c_GM_player*, int) = nullptr;
 
 void COM_fpu_set() {}
 
-void COM_SetGameMode(int on) { g_game_mode = on; }
-int COM_GetGameMode() { return g_game_mode; }
+void COM_SetGameMode(bool on) { g_game_mode = on; }
+bool COM_GetGameMode() { return g_game_mode; }
 
 void COM_GM_Event_Add(const s_COM_GM_Event& event) { g_events.push_back(event); }
 
-int COM_GM_Event_GetAndRemove(u32 kind, s_COM_GM_Event* out) {
+bool COM_GM_Event_GetAndRemove(u32 kind, s_COM_GM_Event* out) {
   const auto found =
       std::find_if(g_events.begin(), g_events.end(), [&](const auto& event) { return event.kind == kind; });
-  if (found == g_events.end()) return 0;
+  if (found == g_events.end()) return false;
   *out = *found;
   g_events.erase(found);
-  return 1;
+  return true;
 }
 
 void COM_Register_GAM_PlayerAddRefRelease(void (*callback)(c_GM_player*, int)) { g_player_reference = callback; }

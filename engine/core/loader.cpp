@@ -161,7 +161,7 @@ void COM_LDR_End() {
   g_state.title.clear();
 }
 void COM_LDR_Kill() { COM_LDR_End(); }
-int COM_LDR_IsActive() { return g_state.active; }
+bool COM_LDR_IsActive() { return g_state.active; }
 
 void COM_LDR_ShowPicture(const char* file) {
   if (!g_state.active || !BF_FileExist(file)) return;

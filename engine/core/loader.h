@@ -21,10 +21,10 @@ void COM_LDR_TimeStep(float dt);                  // every frame
 void COM_LDR_Render();                            // draws and shows it at once
 void COM_LDR_End();                               // finished
 void COM_LDR_Kill();                              // aborted; both make it inactive at once
-int COM_LDR_IsActive();
+bool COM_LDR_IsActive();
 void COM_LDR_Complete(float share);  // all is loaded: the bar goes this share of the rest of its way, 1 = to its end
 void COM_LDR_SetTitle(const std::u16string& title);  // what is loaded, as a player knows it; until it has ended
-void COM_LDR_ShowPicture(const char* file);                      // until another one is shown; no file: stays
+void COM_LDR_ShowPicture(const char* file);          // until another one is shown; no file: stays
 void COM_LDR_ShowLevelWallpaper(const char* level_data_folder);  // level.tga there
 
 struct s_COM_LDR_Download {

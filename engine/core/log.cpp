@@ -10,6 +10,7 @@
 
 #include "base/clock.h"
 #include "engine/core/messages.h"
+#include "engine/core/utf8.h"
 #include "engine/files/folders.h"
 #include "engine/files/paths.h"
 
@@ -94,7 +95,7 @@ bool LOG_HasSaidEnough() {
   return is_brief && HasSaidEnough();
 }
 
-const char* LOG_F_GetLogText(int only_new) {
+const char* LOG_F_GetLogText(bool only_new) {
   thread_local std::string copy;
   const std::lock_guard guard(g_log.lock);
   if (g_log.text.empty() || (only_new && g_log.given == g_log.text.size())) return nullptr;
@@ -104,7 +105,7 @@ const char* LOG_F_GetLogText(int only_new) {
 }
 
 void COM_AddToLogFileV(const char* file, const char* fmt, const s_FMT_Arg* args, u32 count) {
-  std::string line = FMT_TextV(fmt, args, count);
+  std::string line = TXT_AsUtf8(FMT_TextV(fmt, args, count));
   MakeOneLine(&line);
   line += '\n';
   FILE* const out = COM_CreateDirForFile(file) ? FS_fopen(file, "ab") : nullptr;

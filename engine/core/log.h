@@ -16,7 +16,7 @@ void LG(u32 level, const char* fmt, const A&... args) {
 
 // The whole log, null when it is empty; with only_new null unless it grew since the last call. The text stays valid
 // until the calling thread asks again.
-const char* LOG_F_GetLogText(int only_new);
+const char* LOG_F_GetLogText(bool only_new);
 
 // While one lives, this thread logs and shows only a few lines a second: other machines decide how many there would be.
 class c_LOG_Brevity {

@@ -85,11 +85,11 @@ int COM_questionV(const char* fmt, const s_FMT_Arg* args, u32 count) {
   return yes;
 }
 
-int COM_WIN_ChangeDword(u32* value) {
+bool COM_WIN_ChangeDword(u32* value) {
   u32 changed = *value;
-  if (DialogBoxParam(nullptr, "#228", nullptr, NumberBoxProc, reinterpret_cast<iptr>(&changed)) != 1) return 0;
+  if (DialogBoxParam(nullptr, "#228", nullptr, NumberBoxProc, reinterpret_cast<iptr>(&changed)) != 1) return false;
   *value = changed;
-  return 1;
+  return true;
 }
 
 void OSI_Init() { OSI_Release(); }

@@ -16,7 +16,7 @@ int COM_question(const char* fmt, const A&... args) {  // non-zero = yes
   const s_FMT_Arg list[sizeof...(A) + 1] = {s_FMT_Arg(args)...};
   return COM_questionV(fmt, list, sizeof...(A));
 }
-int COM_WIN_ChangeDword(u32* value);  // asks for a number; 1 = confirmed, 0 = cancelled and unchanged
+bool COM_WIN_ChangeDword(u32* value);  // asks for a number; true = confirmed, false = cancelled and unchanged
 
 // A host with a real window shows boxes itself: answers 1 for yes. Never installed on a dedicated server.
 void COM_SetMessageBox(int (*show)(const char* text, int question));

@@ -96,11 +96,11 @@ std::vector<std::string> TreeLines(size_t focus, bool with_idle) {
   return lines;
 }
 
-int WriteTree(const char* file, const char* mode) {
+bool WriteTree(const char* file, const char* mode) {
   std::string text;
   for (const std::string& line : TreeLines(0, true)) text += line + '\n';
   FILE* const out = FS_fopen(file, mode);
-  if (!out) return 0;
+  if (!out) return false;
   const bool written = fwrite(text.data(), 1, text.size(), out) == text.size();
   return fclose(out) == 0 && written;
 }
@@ -127,7 +127,7 @@ void TakeFrame(bool show) {
 
 s_PROF3_Item* PROF3_GetRootItem() { return &g_root; }
 
-s_PROF3_Item* PROF3_AddChild(s_PROF3_Item* parent, const char* name, u32 id, int group) {
+s_PROF3_Item* PROF3_AddChild(s_PROF3_Item* parent, const char* name, u32 id, bool group) {
   auto item = std::make_unique<s_Node>();
   strncpy(item->name, name ? name : "", sizeof item->name - 1);
   item->id = id;
@@ -175,15 +175,15 @@ void PROF3_DoTick(float real_dt) {
   TakeFrame(real_dt > 0);
 }
 
-void PROF3_InitDialog(int open) {
-  g_dialog = open != 0;
+void PROF3_InitDialog(bool open) {
+  g_dialog = open;
   if (!g_dialog) g_focus = 0;
   Measure();
 }
 
 void PROF3_OpenClose() { PROF3_InitDialog(!g_dialog); }
 void PROF3_ChangeFocus() { g_focus = g_focus < g_root.children.size() ? g_focus + 1 : 0; }
-int PROF3_AppendToFile(const char* file) { return WriteTree(file, "ab"); }
+bool PROF3_AppendToFile(const char* file) { return WriteTree(file, "ab"); }
 
 // The screen has no room for what has never run.
 void PROF3_Render() {

@@ -9,7 +9,7 @@
 struct s_PROF3_Item {
   char name[128] = {};  // a format for the four counters
   u32 id = 0;
-  int group = 0;
+  bool group = false;
   u32 counter[4] = {};
   u32 frame_counters = 0;  // how many leading counters each frame clears
   double sec_frame = 0;
@@ -18,15 +18,15 @@ struct s_PROF3_Item {
 
 s_PROF3_Item* PROF3_GetRootItem();
 // Null parent: the root. Items with equal ids show one common time.
-s_PROF3_Item* PROF3_AddChild(s_PROF3_Item* parent, const char* name, u32 id, int group);
+s_PROF3_Item* PROF3_AddChild(s_PROF3_Item* parent, const char* name, u32 id, bool group);
 s_PROF3_Item* PROF3_GetItem(u32 id);  // null when unknown
 void PROF3_RemoveItem(u32 id);        // with its subtree
 u32 PROF3_GetNextFreeItemID();        // from 8192 up, never 0
 void PROF3_DoTick(float real_dt);     // ends a frame: times and frame counters start again
-void PROF3_InitDialog(int open);
+void PROF3_InitDialog(bool open);
 void PROF3_OpenClose();
-void PROF3_ChangeFocus();                  // the tree shows only the next group below the root, after the last one all
-int PROF3_AppendToFile(const char* file);  // the tree as text; 1 = written
+void PROF3_ChangeFocus();                   // the tree shows only the next group below the root, after the last one all
+bool PROF3_AppendToFile(const char* file);  // the tree as text; true = written
 
 struct s_PROF3_Section {
   u64 start = 0;  // of the outermost Begin

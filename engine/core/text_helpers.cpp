@@ -24,19 +24,19 @@ void MoveToFront(char* text, const char* from) { memmove(text, from, strlen(from
 
 }  // namespace
 
-int COM_TXT_strings_same(const char* a, const char* b) {
+bool COM_TXT_strings_same(const char* a, const char* b) {
   if (!a || !b) return a == b;
   for (; *a && Lower(*a) == Lower(*b); a++, b++) {}
   return Lower(*a) == Lower(*b);
 }
 
-int COM_TXT_strings_same_len(const char* a, const char* b, u32 n) {
+bool COM_TXT_strings_same_len(const char* a, const char* b, u32 n) {
   if (!a || !b) return a == b;
   for (; n > 0; n--, a++, b++) {
-    if (Lower(*a) != Lower(*b)) return 0;
-    if (!*a) return 1;
+    if (Lower(*a) != Lower(*b)) return false;
+    if (!*a) return true;
   }
-  return 1;
+  return true;
 }
 
 char* COM_TXT_AllocateCopy(const char* text) { return text ? strdup(text) : nullptr; }
@@ -66,15 +66,15 @@ void COM_TXT_CutFilenameExtension(char* path) {
   if (char* const dot = strrchr(FileName(path), '.')) *dot = 0;
 }
 
-int COM_TXT_ReleativeToDir(char* path, const char* dir) {
-  if (!path || !dir) return 0;
+bool COM_TXT_ReleativeToDir(char* path, const char* dir) {
+  if (!path || !dir) return false;
   size_t length = strlen(dir);
   while (length > 0 && IsSeparator(dir[length - 1])) length--;
-  if (length == 0 || strnlen(path, length) < length || !IsSeparator(path[length])) return 0;
+  if (length == 0 || strnlen(path, length) < length || !IsSeparator(path[length])) return false;
   for (size_t i = 0; i < length; i++)
-    if (Lower(path[i]) != Lower(dir[i]) && !(IsSeparator(path[i]) && IsSeparator(dir[i]))) return 0;
+    if (Lower(path[i]) != Lower(dir[i]) && !(IsSeparator(path[i]) && IsSeparator(dir[i]))) return false;
   MoveToFront(path, path + length + 1);
-  return 1;
+  return true;
 }
 
 void COM_TXT_CutSpacesAtEnd(char* text) {

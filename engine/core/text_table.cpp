@@ -301,7 +301,7 @@ static constexpr s_TXT_Row ROWS[] = {
 
     {2901, "", u"online"},
     {2903, "", u"Signed in: your points count."},
-    {2904, "", u"This server keeps no ranking."},
+    {2904, "", u"This server keeps no online ranks."},
     {2905, "", u"Not signed in, so no points count: Options, Online account."},
     {2910, "ss", u"%s was moved to %s by the administrator"},
     {2911, "s", u"%s is locked"},

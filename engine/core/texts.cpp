@@ -151,16 +151,16 @@ const char16_t* WTXT_Get(u32 number) {
   return Keep(std::u16string(prefix.begin(), prefix.end()) + found->text);
 }
 
-int WTXT_Exists(u32 number) { return Find(number) != nullptr; }
+bool WTXT_Exists(u32 number) { return Find(number) != nullptr; }
 
-int UTXT_GetSayTo(u32 number, u32* side, u32* group, u32* member) {
+bool UTXT_GetSayTo(u32 number, u32* side, u32* group, u32* member) {
   const s_Text* const found = Find(number);
-  if (!found || !found->has_recipient) return 0;
+  if (!found || !found->has_recipient) return false;
   *side = found->recipient[0];
   *group = found->recipient[1];
   *member = found->recipient[2];
-  return 1;
+  return true;
 }
 
-void UTXT_SetNrWrite(int on) { g_table.show_numbers = on != 0; }
+void UTXT_SetNrWrite(bool on) { g_table.show_numbers = on; }
 void UTXT_Release() { g_table.loaded = false; }

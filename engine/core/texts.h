@@ -5,14 +5,14 @@
 #include "base/types.h"
 
 const char16_t* WTXT_Get(u32 number);  // never null, empty when unknown, stays valid for the whole run
-int WTXT_Exists(u32 number);
+bool WTXT_Exists(u32 number);
 u32 WTXT_Add(const char* text);  // one that a player has written, in UTF-8: its number for this run, above all others
 // That text as format; length written.
 template <class... A>
 int WTXT_Format(char16_t* out, u32 cap, u32 number, const A&... args) {
   return FMT_16(out, cap, WTXT_Get(number), args...);
 }
-// 1 when the line names a recipient.
-int UTXT_GetSayTo(u32 number, u32* side, u32* group, u32* member);
-void UTXT_SetNrWrite(int on);  // texts show their number in front, for translators
-void UTXT_Release();           // the next call reads the file again
+// True when the line names a recipient.
+bool UTXT_GetSayTo(u32 number, u32* side, u32* group, u32* member);
+void UTXT_SetNrWrite(bool on);  // texts show their number in front, for translators
+void UTXT_Release();            // the next call reads the file again

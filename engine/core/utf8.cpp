@@ -1,6 +1,7 @@
 #include "engine/core/utf8.h"
 
 #include "base/codepage.h"
+#include "base/types.h"
 
 namespace {
 
@@ -19,8 +20,8 @@ size_t Decode(std::string_view text, u32* character) {
     if ((next & 0xC0) != 0x80) return 0;
     value = value << 6 | (next & 0x3F);
   }
-  constexpr u32 smallest[5] = {0, 0, 0x80, 0x800, 0x10000};
-  if (value < smallest[length] || value > 0x10FFFF || (value >= 0xD800 && value < 0xE000)) return 0;
+  constexpr u32 SMALLEST[5] = {0, 0, 0x80, 0x800, 0x10000};
+  if (value < SMALLEST[length] || value > 0x10FFFF || (value >= 0xD800 && value < 0xE000)) return 0;
   *character = value;
   return length;
 }
@@ -66,3 +67,11 @@ std::string TXT_ToUtf8(std::u16string_view text) {
   }
   return out;
 }
+
+std::string TXT_NarrowUtf8(std::string_view text) {
+  std::string out;
+  for (const char16_t c : TXT_FromUtf8(text)) out += TXT_Narrow(c);
+  return out;
+}
+
+std::string TXT_AsUtf8(std::string_view text) { return TXT_ToUtf8(TXT_FromUtf8(text)); }

@@ -12,4 +12,4 @@ bool TakeColour(u32* colour);
 // Dialogs that wait for a person.
 int AskByHand(const std::string& caption, const std::string& text, const std::vector<int>& offered);
 std::vector<std::string> ChooseFilesByHand(const s_OPENFILE& what, const std::string& title, bool open);
-int ChooseColourByHand(u32* colour);
+bool ChooseColourByHand(u32* colour);

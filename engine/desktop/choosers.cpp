@@ -77,20 +77,20 @@ void RunHook(const s_OPENFILE& what, const s_Chosen& chosen) {
 }
 
 // One file: its whole path. Several: the folder and the names, each with its zero byte, and one more.
-int WriteChosen(s_OPENFILE* what, const std::vector<s_Chosen>& chosen) {
+bool WriteChosen(s_OPENFILE* what, const std::vector<s_Chosen>& chosen) {
   std::string text = chosen[0].folder + (chosen.size() == 1 ? '\\' : '\0');
   const size_t offset = text.size();
   for (const s_Chosen& c : chosen) text += c.name + '\0';
   text += '\0';
   const size_t needed = text.size() - (chosen.size() == 1);
-  if (!what->file || needed > what->file_size) return 0;
+  if (!what->file || needed > what->file_size) return false;
   memcpy(what->file, text.data(), needed);
   what->file_offset = static_cast<u16>(offset);
-  return 1;
+  return true;
 }
 
-int ChooseFiles(s_OPENFILE* what, bool open) {
-  if (!what) return 0;
+bool ChooseFiles(s_OPENFILE* what, bool open) {
+  if (!what) return false;
   const std::string title = what->title ? what->title : open ? "Open" : "Save";
   desk::Log("choose a file: " + title);
   std::vector<std::string> paths;
@@ -99,14 +99,14 @@ int ChooseFiles(s_OPENFILE* what, bool open) {
   std::vector<s_Chosen> chosen;
   for (const std::string& path : paths) {
     s_Chosen c;
-    if (!Locate(path, what->def_ext, &c)) return desk::Log(path + " is not among the game's files"), 0;
+    if (!Locate(path, what->def_ext, &c)) return desk::Log(path + " is not among the game's files"), false;
     if (open && (what->flags & OFN_FILEMUSTEXIST) && !BF_FileExist((c.folder + "\\" + c.name).c_str())) {
       desk::Log("no such file: " + c.folder + "\\" + c.name);
-      return 0;
+      return false;
     }
     if (chosen.empty() || ((what->flags & OFN_ALLOWMULTISELECT) && c.folder == chosen[0].folder)) chosen.push_back(c);
   }
-  if (chosen.empty()) return 0;
+  if (chosen.empty()) return false;
   if (what->templ && what->hook && !by_hand) RunHook(*what, chosen[0]);
   return WriteChosen(what, chosen);
 }
@@ -124,7 +124,7 @@ int MessageBox(s_WND*, const char* text, const char* caption, u32 type) {
 int GetOpenFileName(s_OPENFILE* what) { return ChooseFiles(what, true); }
 int GetSaveFileName(s_OPENFILE* what) { return ChooseFiles(what, false); }
 
-int ChooseColor(s_WND*, u32* colour, u32*) {
+bool ChooseColor(s_WND*, u32* colour, u32*) {
   desk::Log("choose a colour");
   return colour && (TakeColour(colour) || (desktop.find && ChooseColourByHand(colour)));
 }

@@ -31,5 +31,5 @@ struct s_OPENFILE {
 int GetOpenFileName(s_OPENFILE* what);  // 1 chosen, 0 cancelled
 int GetSaveFileName(s_OPENFILE* what);
 
-int ChooseColor(s_WND* owner, u32* colour, u32 custom[16]);  // 0x00BBGGRR; 1 chosen
-inline int ChooseColorA(s_WND* owner, u32* colour, u32 custom[16]) { return ChooseColor(owner, colour, custom); }
+bool ChooseColor(s_WND* owner, u32* colour, u32 custom[16]);  // 0x00BBGGRR; true = chosen
+inline bool ChooseColorA(s_WND* owner, u32* colour, u32 custom[16]) { return ChooseColor(owner, colour, custom); }

@@ -21,7 +21,7 @@ bool HasRow(const s_WND* c, int i) { return c && i >= 0 && i < static_cast<int>(
 int InsertRow(s_WND* c, int at, const char* text, iptr data) {
   const int count = static_cast<int>(c->rows.size());
   if (at < 0 || at > count) at = count;
-  c->rows.insert(c->rows.begin() + at, {text ? text : "", data, 0});
+  c->rows.insert(c->rows.begin() + at, {text ? text : "", data, false});
   if (c->sel >= at) c->sel++;
   return at;
 }
@@ -65,7 +65,7 @@ iptr FrameBarMessage(s_WND* bar, u32 msg, uptr w, iptr l) {
     case FBM_GETPOS:
       return bar->pos;
     case FBM_ADDMARK:
-      if (mark == marks.end()) marks.push_back({frame, 0});
+      if (mark == marks.end()) marks.push_back({frame, false});
       return 0;
     case FBM_REMOVEMARK:
       if (mark != marks.end()) marks.erase(mark);
@@ -131,7 +131,7 @@ void MouseUp(s_WND* c, POINT at) {
       UserTree(c, TV_Hit(c, at), desk::TREE_SELECT);
       return;
     case e_CTL::list:
-      UserChoose(c, at.y / ROW_H, 1);
+      UserChoose(c, at.y / ROW_H, true);
       return;
     default:
       UserClick(c);
@@ -239,10 +239,10 @@ void LST_SetSel(s_WND* c, int i) {
   if (c->sel >= 0) c->caret = c->sel;
 }
 
-int LST_IsMarked(s_WND* c, int i) { return AsList(c) && HasRow(c, i) && c->rows[i].marked; }
+bool LST_IsMarked(s_WND* c, int i) { return AsList(c) && HasRow(c, i) && c->rows[i].marked; }
 
-void LST_Mark(s_WND* c, int i, int on) {
-  if (AsList(c) && HasRow(c, i)) c->rows[i].marked = on != 0;
+void LST_Mark(s_WND* c, int i, bool on) {
+  if (AsList(c) && HasRow(c, i)) c->rows[i].marked = on;
 }
 
 int LST_Marked(s_WND* c, int* out, int max) {
@@ -280,7 +280,7 @@ void SetEditText(s_WND* edit, const std::string& text) {
   if (IsWindow(edit)) Command(edit, EN_CHANGE);
 }
 
-int EDIT_IsDragged() { return desktop.dragging; }
+bool EDIT_IsDragged() { return desktop.dragging; }
 
 void EDIT_Select(s_WND* c, int from, int to) {
   if (!As(c, e_CTL::edit)) return;
@@ -359,7 +359,7 @@ void TB_InsertSeparator(s_WND* c, int at) {
   c->buttons.insert(c->buttons.begin() + at, {.def = {.style = TB_SEPARATOR}});
 }
 
-void TB_Enable(s_WND* c, int cmd, int on) {
+void TB_Enable(s_WND* c, int cmd, bool on) {
   if (s_TOOLBUTTON* b = FindTool(c, cmd)) b->enabled = on;
 }
 
@@ -371,12 +371,12 @@ void TB_Check(s_WND* c, int cmd, int on) {
     s_TOOLBUTTON *first = b, *last = b;
     while (first != &c->buttons.front() && first[-1].def.style == TB_CHECKGROUP) first--;
     while (last != &c->buttons.back() && last[1].def.style == TB_CHECKGROUP) last++;
-    for (s_TOOLBUTTON* other = first; other <= last; other++) other->checked = 0;
+    for (s_TOOLBUTTON* other = first; other <= last; other++) other->checked = false;
   }
   b->checked = on != 0;
 }
 
-int TB_IsChecked(s_WND* c, int cmd) {
+bool TB_IsChecked(s_WND* c, int cmd) {
   const s_TOOLBUTTON* b = FindTool(c, cmd);
   return b && b->checked;
 }

@@ -15,8 +15,8 @@ iptr LST_Data(s_WND* c, int i);
 void LST_SetData(s_WND* c, int i, iptr data);
 int LST_Sel(s_WND* c);  // single selection; -1 none
 void LST_SetSel(s_WND* c, int i);
-int LST_IsMarked(s_WND* c, int i);  // multiple selection
-void LST_Mark(s_WND* c, int i, int on);
+bool LST_IsMarked(s_WND* c, int i);  // multiple selection
+void LST_Mark(s_WND* c, int i, bool on);
 int LST_Marked(s_WND* c, int* out, int max);
 int LST_Caret(s_WND* c);
 void LST_SetCaret(s_WND* c, int i);
@@ -24,7 +24,7 @@ int LST_Find(s_WND* c, const char* text);  // whole text without regard to case;
 void LST_SetExtent(s_WND* c, int pixels);
 
 void EDIT_Select(s_WND* c, int from, int to);  // 0, -1 = all
-int EDIT_IsDragged();                          // the hand still moves the number that a dialog hears of
+bool EDIT_IsDragged();                         // the hand still moves the number that a dialog hears of
 
 // Track bars, up-downs and the frame bar.
 void RNG_SetRange(s_WND* c, int lo, int hi);
@@ -59,8 +59,8 @@ s_TVITEM* TV_Child(s_WND* c, s_TVITEM* parent);
 s_TVITEM* TV_Next(s_WND* c, s_TVITEM* item);
 s_TVITEM* TV_Parent(s_WND* c, s_TVITEM* item);
 int TV_Text(s_WND* c, s_TVITEM* item, char* out, int size);
-int TV_IsExpanded(s_WND* c, s_TVITEM* item);
-void TV_Expand(s_WND* c, s_TVITEM* item, int on);
+bool TV_IsExpanded(s_WND* c, s_TVITEM* item);
+void TV_Expand(s_WND* c, s_TVITEM* item, bool on);
 s_TVITEM* TV_Sel(s_WND* c);
 void TV_SetSel(s_WND* c, s_TVITEM* item);
 void TV_ShowFirst(s_WND* c, s_TVITEM* item);
@@ -74,9 +74,9 @@ struct s_TBBUTTON {
 };
 s_WND* CreateToolbarEx(s_WND* parent, int id, const s_TBBUTTON* buttons, int n, int w, int h);
 void TB_InsertSeparator(s_WND* c, int at);
-void TB_Enable(s_WND* c, int cmd, int on);
+void TB_Enable(s_WND* c, int cmd, bool on);
 void TB_Check(s_WND* c, int cmd, int on);
-int TB_IsChecked(s_WND* c, int cmd);
+bool TB_IsChecked(s_WND* c, int cmd);
 
 struct s_IMGLIST;
 s_IMGLIST* ImageList_Create(int w, int h, int n);

@@ -13,6 +13,7 @@
 #include "engine/desktop/answers.h"
 #include "engine/desktop/input_state.h"
 #include "engine/desktop/keys.h"
+#include "engine/desktop/loop.h"
 #include "engine/desktop/pictures.h"
 #include "engine/desktop/window_data.h"
 #include "engine/input/input.h"
@@ -34,7 +35,7 @@ struct s_Driver {
   std::deque<std::vector<std::string>> files;
   std::deque<u32> colours;
   std::vector<std::string> log;
-  int strict = 0;
+  bool strict = false;
   std::function<void(const std::string&)> unanswered;
 };
 s_Driver driver;
@@ -88,17 +89,17 @@ void PostInput(u32 msg, uptr w, iptr l) { desktop.posted.push_back({nullptr, msg
 
 }  // namespace
 
-int RunDialogStep(s_WND* dlg) {
+bool RunDialogStep(s_WND* dlg) {
   const auto waits = [&](const s_Steps& s) { return COM_TXT_strings_same(s.templ.c_str(), dlg->templ.c_str()); };
   const auto next = std::find_if(driver.steps.begin(), driver.steps.end(), waits);
-  if (next == driver.steps.end()) return 0;
+  if (next == driver.steps.end()) return false;
   const auto run = std::move(next->run);
   driver.steps.erase(next);
   run(dlg);
-  return 1;
+  return true;
 }
 
-int RunIdleStep() { return driver.idle && driver.idle(); }
+bool RunIdleStep() { return driver.idle && driver.idle(); }
 
 bool TakeFiles(const std::string& title, std::vector<std::string>* paths) {
   if (Take(driver.files, paths)) return true;
@@ -161,32 +162,32 @@ std::vector<int> Controls(s_WND* dlg) {
   return ids;
 }
 
-int Type(s_WND* dlg, int id, const char* text) { return UserType(GetDlgItem(dlg, id), text); }
-int Choose(s_WND* dlg, int id, int row, int on) { return UserChoose(GetDlgItem(dlg, id), row, on); }
-int DblClick(s_WND* dlg, int id, int row) { return UserDouble(GetDlgItem(dlg, id), row); }
-int Slide(s_WND* dlg, int id, int pos) { return UserSlide(GetDlgItem(dlg, id), pos); }
-int Step(s_WND* dlg, int id, int delta) { return UserStep(GetDlgItem(dlg, id), delta); }
+bool Type(s_WND* dlg, int id, const char* text) { return UserType(GetDlgItem(dlg, id), text); }
+bool Choose(s_WND* dlg, int id, int row, bool on) { return UserChoose(GetDlgItem(dlg, id), row, on); }
+bool DblClick(s_WND* dlg, int id, int row) { return UserDouble(GetDlgItem(dlg, id), row); }
+bool Slide(s_WND* dlg, int id, int pos) { return UserSlide(GetDlgItem(dlg, id), pos); }
+bool Step(s_WND* dlg, int id, int delta) { return UserStep(GetDlgItem(dlg, id), delta); }
 
-int Click(s_WND* dlg, int id) {
+bool Click(s_WND* dlg, int id) {
   s_WND* control = GetDlgItem(dlg, id);
   return control ? UserClick(control) : UserTool(ToolbarWith(dlg, id), id);
 }
 
-int Tab(s_WND* dlg, int id, int index, int right) {
+bool Tab(s_WND* dlg, int id, int index, bool right) {
   s_WND* tab = GetDlgItem(dlg, id);
   if (!right) return UserTab(tab, index);
   if (!IsWindow(tab) || tab->def.kind != e_CTL::tab || index < 0 || index >= static_cast<int>(tab->rows.size()))
-    return 0;
+    return false;
   const POINT o = ClientOrigin(tab);
   SetCursorPos(o.x + index * TAB_W + TAB_W / 2, o.y + TAB_H / 2);
   Notify(tab, {.code = NM_RCLICK});
-  return 1;
+  return true;
 }
 
-int Tree(s_WND* dlg, int id, const char* path, int how) {
+bool Tree(s_WND* dlg, int id, const char* path, int how) {
   s_WND* tree = GetDlgItem(dlg, id);
   s_TVITEM* item = path && tree ? FindTreeItem(tree, path) : nullptr;
-  if (!item) return 0;
+  if (!item) return false;
   TV_ShowFirst(tree, item);
   const POINT o = ClientOrigin(tree);
   SetCursorPos(o.x + 8, o.y + ROW_H / 2);
@@ -200,11 +201,11 @@ void Key(int vk, int down) {
   if (const u32 ch = INP_CharFromVk(vk, Modifiers() & 1)) PostInput(WM_CHAR, ch, 0);
 }
 
-void KeyAt(u32 scan, int vk, int down) {
+void KeyAt(u32 scan, int vk, bool down) {
   INP_HostKey(scan, down);
   if (!down || !vk) return;
   PostInput(WM_KEYDOWN, vk, 0);
-  if (const u32 ch = INP_CharFromVk(vk, 0); ch && ch < ' ') PostInput(WM_CHAR, ch, 0);  // Enter, Backspace and such
+  if (const u32 ch = INP_CharFromVk(vk, false); ch && ch < ' ') PostInput(WM_CHAR, ch, 0);  // Enter, Backspace and such
 }
 
 // Typed texts are 8-bit: a letter that the code page lacks comes without its accent.
@@ -249,7 +250,7 @@ void Wheel(int delta) {
   PostInput(WM_MOUSEWHEEL, uptr(delta & 0xFFFF) << 16, MousePlace());
 }
 
-int MenuPick(u32 command) { return PickFromMenus(command); }
+bool MenuPick(u32 command) { return PickFromMenus(command); }
 
 // Of a toolbar button: its tooltip.
 std::string Text(s_WND* dlg, int id) {
@@ -323,13 +324,13 @@ std::vector<std::string> TakeLog() { return std::exchange(driver.log, {}); }
 
 void Watch(std::function<s_WND*(POINT)> find) { desktop.find = std::move(find); }
 
-void Strict(int on) { driver.strict = on; }
+void Strict(bool on) { driver.strict = on; }
 void OnUnanswered(std::function<void(const std::string&)> handler) { driver.unanswered = std::move(handler); }
 
 void Reset() {
   while (!desktop.order.empty()) DestroyWindow(desktop.order.front());
   desktop.posted.clear();
-  desktop.quit = 0;
+  desktop.quit = false;
   desktop.popup = {};
   driver = {};
   hands = {};

@@ -17,27 +17,27 @@ std::vector<s_WND*> Open();    // every open dialog, the newest last
 std::string Name(s_WND* dlg);  // the template it was made from
 std::vector<int> Controls(s_WND* dlg);
 
-// Each acts like the user: focus first, then the messages that the action causes. 0: no such control, or it is
+// Each acts like the user: focus first, then the messages that the action causes. False: no such control, or it is
 // disabled.
-int Type(s_WND* dlg, int id, const char* text);
-int Click(s_WND* dlg, int id);
-int Choose(s_WND* dlg, int id, int row, int on = 1);
-int DblClick(s_WND* dlg, int id, int row);
-int Slide(s_WND* dlg, int id, int pos);
-int Step(s_WND* dlg, int id, int delta);  // arrows of an up-down; drags the chosen marks of the frame bar
-int Tab(s_WND* dlg, int id, int index, int right = 0);
+bool Type(s_WND* dlg, int id, const char* text);
+bool Click(s_WND* dlg, int id);
+bool Choose(s_WND* dlg, int id, int row, bool on = true);
+bool DblClick(s_WND* dlg, int id, int row);
+bool Slide(s_WND* dlg, int id, int pos);
+bool Step(s_WND* dlg, int id, int delta);  // arrows of an up-down; drags the chosen marks of the frame bar
+bool Tab(s_WND* dlg, int id, int index, bool right = false);
 enum e_TREE : int { TREE_SELECT = 0, TREE_DOUBLE = 1, TREE_RIGHT = 2 };
-int Tree(s_WND* dlg, int id, const char* path, int how);  // "Package\\g\\a.bes"
+bool Tree(s_WND* dlg, int id, const char* path, int how);  // "Package\\g\\a.bes"
 
 void Key(int vk, int down);  // with the letter that a plain keyboard has there
 void Press(int vk);
-int SeesCursor();                        // 0: the program hides it, or has none
-int IsCursorHeld();                      // hidden to be moved by hand, as when a view is turned
-void KeyAt(u32 scan, int vk, int down);  // by its place, and by its name in the user's layout; letters come apart
+bool SeesCursor();                        // false: the program hides it, or has none
+bool IsCursorHeld();                      // hidden to be moved by hand, as when a view is turned
+void KeyAt(u32 scan, int vk, bool down);  // by its place, and by its name in the user's layout; letters come apart
 void Char(char16_t letter);
 void Mouse(int x, int y, int buttons);  // screen pixels; 1 left, 2 right, 4 middle
 void Wheel(int delta);                  // 120 a step
-int MenuPick(u32 command);              // answers an open pop-up menu, else the menu of the main window
+bool MenuPick(u32 command);             // answers an open pop-up menu, else the menu of the main window
 
 std::string Text(s_WND* dlg, int id);
 std::vector<std::string> Rows(s_WND* dlg, int id);
@@ -60,7 +60,7 @@ void Watch(std::function<s_WND*(POINT)> find);
 
 // Strict: a question or chooser that nobody answers is a failure. The handler gets its text; without one the program
 // ends.
-void Strict(int on);
+void Strict(bool on);
 void OnUnanswered(std::function<void(const std::string&)> handler);
 
 void Reset();  // closes all windows and forgets everything queued

@@ -265,6 +265,6 @@ std::vector<std::string> ChooseFilesByHand(const s_OPENFILE& what, const std::st
   return chooser.chosen;
 }
 
-int ChooseColourByHand(u32* colour) {
+bool ChooseColourByHand(u32* colour) {
   return DialogBoxParam(nullptr, "colour chooser", nullptr, ColourProc, reinterpret_cast<iptr>(colour)) == IDOK;
 }

@@ -1,7 +1,7 @@
 // What the user's hands hold right now.
 #pragma once
 
-#include "engine/desktop/loop.h"
+#include "engine/desktop/windows.h"
 
 struct s_HANDS {
   POINT cursor;

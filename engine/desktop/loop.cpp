@@ -91,7 +91,7 @@ int PumpPosted() {
   return done;
 }
 
-int PumpMessages() {
+bool PumpMessages() {
   const c_Running running;
   PumpPosted();
   RunTimers();
@@ -100,8 +100,8 @@ int PumpMessages() {
   return !desktop.quit;
 }
 
-void PostQuitMessage(int) { desktop.quit = 1; }
-void TakeBackQuitMessage() { desktop.quit = 0; }
+void PostQuitMessage(int) { desktop.quit = true; }
+void TakeBackQuitMessage() { desktop.quit = false; }
 
 u32 MsgWaitForMultipleObjectsEx(u32 ms) {
   if (desktop.posted.empty() && !desktop.quit) {
@@ -140,9 +140,9 @@ struct s_CURSOR {
 static s_CURSOR* shown_cursor = nullptr;
 
 static int cursor_count = 0;
-int ShowCursor(int on) { return cursor_count += on ? 1 : -1; }
-int desk::IsCursorHeld() { return cursor_count < 0; }
-int desk::SeesCursor() { return shown_cursor && cursor_count >= 0; }
+int ShowCursor(bool on) { return cursor_count += on ? 1 : -1; }
+bool desk::IsCursorHeld() { return cursor_count < 0; }
+bool desk::SeesCursor() { return shown_cursor && cursor_count >= 0; }
 
 s_CURSOR* LoadCursor(int) {
   static s_CURSOR arrow;

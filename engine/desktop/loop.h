@@ -5,14 +5,14 @@
 
 uptr SetTimer(s_WND* wnd, uptr id, u32 ms);  // the same id again: a new period; 0 failed
 void KillTimer(s_WND* wnd, uptr id);
-int PumpMessages();  // posted messages, due timers, paints; 0 after PostQuitMessage
+bool PumpMessages();  // posted messages, due timers, paints; false after PostQuitMessage
 void PostQuitMessage(int code);
 void TakeBackQuitMessage();               // somebody has to be asked something before the end
 u32 MsgWaitForMultipleObjectsEx(u32 ms);  // pumps, waiting up to ms for something to do
 
 void GetCursorPos(POINT* out);
 void SetCursorPos(int x, int y);
-int ShowCursor(int on);   // counts; shown from 0 up
+int ShowCursor(bool on);  // counts; shown from 0 up
 i16 GetKeyState(int vk);  // negative: down
 s_WND* WindowFromPoint(POINT screen);
 

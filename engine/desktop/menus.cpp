@@ -44,22 +44,22 @@ u32 GetMenuItemID(s_MENU* menu, int pos) {
   return item ? item->id : MENU_POPUP;
 }
 
-int CheckMenuItem(s_MENU* menu, u32 id, int on) {
+bool CheckMenuItem(s_MENU* menu, u32 id, bool on) {
   s_MENUITEM* item = FindItem(menu, id);
-  if (item) item->checked = on != 0;
+  if (item) item->checked = on;
   return item != nullptr;
 }
 
-int IsMenuItemChecked(s_MENU* menu, u32 id) {
+bool IsMenuItemChecked(s_MENU* menu, u32 id) {
   const s_MENUITEM* item = FindItem(menu, id);
   return item && item->checked;
 }
 
-void SetMenuItem(s_MENU* menu, int pos, const char* text, int enabled) {
+void SetMenuItem(s_MENU* menu, int pos, const char* text, bool enabled) {
   s_MENUITEM* item = ItemAt(menu, pos);
   if (!item) return;
   item->text = text ? text : "";
-  item->enabled = enabled != 0;
+  item->enabled = enabled;
 }
 
 void InsertMenuItem(s_MENU* menu, int pos, u32 id, const char* text) {
@@ -93,14 +93,14 @@ void TrackPopupMenu(s_MENU* menu, int x, int y, s_WND* owner) {
   desktop.popup = {owner, menu ? Copy(menu) : nullptr, {x, y}, desktop.popup.number + 1};
 }
 
-int PickFromMenus(u32 command) {
+bool PickFromMenus(u32 command) {
   const s_MENUITEM* offered = FindItem(desktop.popup.menu.get(), command);
   if (offered && offered->enabled && IsWindow(desktop.popup.owner)) {
     PostMessage(desktop.popup.owner, WM_COMMAND, command, 0);
     desktop.popup.menu.reset();
-    return 1;
+    return true;
   }
   SendMessage(desktop.main, WM_INITMENU, 0, 0);
   const s_MENUITEM* item = FindItem(GetMenu(desktop.main), command);
-  return item && item->enabled ? PostMessage(desktop.main, WM_COMMAND, command, 0) : 0;
+  return item && item->enabled && PostMessage(desktop.main, WM_COMMAND, command, 0);
 }

@@ -11,9 +11,9 @@ void SetMenu(s_WND* wnd, s_MENU* menu);  // the window owns it from now on
 s_MENU* GetSubMenu(s_MENU* menu, int pos);
 int GetMenuItemCount(s_MENU* menu);
 u32 GetMenuItemID(s_MENU* menu, int pos);
-int CheckMenuItem(s_MENU* menu, u32 id, int on);  // 1: the item exists
-int IsMenuItemChecked(s_MENU* menu, u32 id);
-void SetMenuItem(s_MENU* menu, int pos, const char* text, int enabled);
+bool CheckMenuItem(s_MENU* menu, u32 id, bool on);  // true: the item exists
+bool IsMenuItemChecked(s_MENU* menu, u32 id);
+void SetMenuItem(s_MENU* menu, int pos, const char* text, bool enabled);
 void InsertMenuItem(s_MENU* menu, int pos, u32 id, const char* text);  // pos -1: at the end
 void InsertSubMenu(s_MENU* menu, int pos, const char* text, s_MENU* sub);
 void DeleteMenuItem(s_MENU* menu, int pos);

@@ -8,6 +8,7 @@
 
 #include "base/format.h"
 #include "engine/console/words.h"
+#include "engine/core/utf8.h"
 #include "engine/desktop/driver.h"
 #include "engine/desktop/menus.h"
 #include "engine/desktop/window_data.h"
@@ -50,7 +51,7 @@ bool FindTarget(const s_STEP& step, s_Target* out, std::string* error) {
 }
 
 // Steps that act on one control.
-using t_Act = int (*)(const s_Target&, const s_STEP&);
+using t_Act = bool (*)(const s_Target&, const s_STEP&);
 auto OnControl(t_Act act) {
   return [act](const s_STEP& step, std::string* error) {
     s_Target target;
@@ -61,10 +62,12 @@ auto OnControl(t_Act act) {
   };
 }
 
+std::string GetTyped(const s_STEP& step, size_t from) { return TXT_NarrowUtf8(step.Rest(from)); }
+
 // A row by its number or by its text.
 int RowOf(const s_Target& t, const s_STEP& step) {
   int row = -1;
-  return ReadNumber(step.Word(2), &row) ? row : LST_Find(GetDlgItem(t.dlg, t.id), step.Rest(2).c_str());
+  return ReadNumber(step.Word(2), &row) ? row : LST_Find(GetDlgItem(t.dlg, t.id), GetTyped(step, 2).c_str());
 }
 
 int NumberAt(const s_STEP& step, size_t i, int otherwise) {
@@ -72,26 +75,26 @@ int NumberAt(const s_STEP& step, size_t i, int otherwise) {
   return ReadNumber(step.Word(i), &n) ? n : otherwise;
 }
 
-int ActTree(const s_Target& t, const s_STEP& step) {
+bool ActTree(const s_Target& t, const s_STEP& step) {
   const std::string& last = step.words.back();
   const int how = last == "dbl" ? TREE_DOUBLE : last == "right" ? TREE_RIGHT : TREE_SELECT;
-  std::string path = step.Rest(2);
+  std::string path = GetTyped(step, 2);
   if (how != TREE_SELECT) path.resize(path.size() - std::min(path.size(), last.size() + 1));
   return Tree(t.dlg, t.id, path.c_str(), how);
 }
 
-int ActPrint(const s_Target& t, const s_STEP&) {
+bool ActPrint(const s_Target& t, const s_STEP&) {
   const std::vector<std::string> rows = Rows(t.dlg, t.id);
-  if (rows.empty()) printf("%s\n", Text(t.dlg, t.id).c_str());
-  for (const std::string& row : rows) printf("%s\n", row.c_str());
-  return 1;
+  if (rows.empty()) printf("%s\n", TXT_AsUtf8(Text(t.dlg, t.id)).c_str());
+  for (const std::string& row : rows) printf("%s\n", TXT_AsUtf8(row).c_str());
+  return true;
 }
 
 e_STEP Print(const s_STEP& step, std::string* error) {
   if (step.Word(1) != "all") return OnControl(ActPrint)(step, error);
   s_WND* dlg = inside_of ? inside_of : Top();
   if (!dlg) *error = "no dialog is open";
-  printf("%s", Describe(dlg).c_str());
+  printf("%s", TXT_AsUtf8(Describe(dlg)).c_str());
   return dlg ? e_STEP::done : e_STEP::failed;
 }
 
@@ -152,7 +155,7 @@ e_STEP ListMenus(const s_STEP&, std::string*) {
 }
 
 e_STEP PickMenu(const s_STEP& step, std::string* error) {
-  const u32 named = CommandOf(GetMenu(desktop.main), step.Rest(1));
+  const u32 named = CommandOf(GetMenu(desktop.main), GetTyped(step, 1));
   if (MenuPick(named ? named : static_cast<u32>(NumberAt(step, 1, 0)))) return e_STEP::done;
   *error = "no menu offers that now";
   return e_STEP::failed;
@@ -171,13 +174,13 @@ std::vector<s_VERB> DesktopVerbs() {
       {"dialogs", 0, "dialogs                 lists the open dialogs", ListDialogs},
       {"print", 1, "print ID | all          a control's text or rows; the whole dialog", Print},
       {"type", 1, "type ID TEXT            into an edit, in place of its text",
-       OnControl([](const s_Target& t, const s_STEP& s) { return Type(t.dlg, t.id, s.Rest(2).c_str()); })},
+       OnControl([](const s_Target& t, const s_STEP& s) { return Type(t.dlg, t.id, GetTyped(s, 2).c_str()); })},
       {"click", 1, "click ID                buttons, boxes, toolbar commands",
        OnControl([](const s_Target& t, const s_STEP&) { return Click(t.dlg, t.id); })},
       {"choose", 2, "choose ID ROW           in a list, by number or text; off again: unchoose",
-       OnControl([](const s_Target& t, const s_STEP& s) { return Choose(t.dlg, t.id, RowOf(t, s), 1); })},
+       OnControl([](const s_Target& t, const s_STEP& s) { return Choose(t.dlg, t.id, RowOf(t, s), true); })},
       {"unchoose", 2, nullptr,
-       OnControl([](const s_Target& t, const s_STEP& s) { return Choose(t.dlg, t.id, RowOf(t, s), 0); })},
+       OnControl([](const s_Target& t, const s_STEP& s) { return Choose(t.dlg, t.id, RowOf(t, s), false); })},
       {"dbl", 2, "dbl ID ROW              double click in a list",
        OnControl([](const s_Target& t, const s_STEP& s) { return DblClick(t.dlg, t.id, RowOf(t, s)); })},
       {"slide", 2, "slide ID POSITION       track bars; arrows: step ID NUMBER",
@@ -247,28 +250,28 @@ bool c_Steps::Check(const s_STEP& step, std::string* error) const {
   return false;
 }
 
-int c_Steps::Add(const std::string& text, int line, std::string* error) {
+bool c_Steps::Add(const std::string& text, int line, std::string* error) {
   s_STEP step;
   step.line = line;
   step.text = text.substr(0, text.find_last_not_of(" \t\r\n") + 1);
   for (const s_Word& w : SplitWords(step.text)) step.words.push_back(w.text);
-  if (step.words.empty() || step.words[0][0] == '#') return 1;
+  if (step.words.empty() || step.words[0][0] == '#') return true;
 
-  if (!Check(step, error)) return 0;
+  if (!Check(step, error)) return false;
   if (step.words[0] == "end") {
     if (!in_block) *error = "\"end\" without \"on\"";
     return std::exchange(in_block, false);
   }
   if (in_block) {
     steps.back().inside.push_back(step);
-    return 1;
+    return true;
   }
   in_block = step.words[0] == "on";
   steps.push_back({step, {}});
-  return 1;
+  return true;
 }
 
-int c_Steps::CheckEnd(std::string* error) const {
+bool c_Steps::CheckEnd(std::string* error) const {
   if (in_block) *error = "\"on\" without \"end\"";
   return !in_block;
 }
@@ -291,8 +294,8 @@ void c_Steps::RunInside(s_WND* dlg, const std::vector<s_STEP>& inside) const {
   inside_of = nullptr;
 }
 
-int c_Steps::RunNext() {
-  if (steps.empty() || (in_block && steps.size() == 1)) return 0;
+bool c_Steps::RunNext() {
+  if (steps.empty() || (in_block && steps.size() == 1)) return false;
   if (steps.front().step.words[0] != "on") {
     // Taken out first: the step may open a dialog, which then takes the next ones.
     const s_Block now = std::move(steps.front());
@@ -306,13 +309,13 @@ int c_Steps::RunNext() {
   const s_Block block = std::move(steps.front());
   steps.pop_front();
   const std::string templ = block.step.Word(1);
-  if (s_WND* open = Find(templ.c_str())) return RunInside(open, block.inside), 1;
+  if (s_WND* open = Find(templ.c_str())) return RunInside(open, block.inside), true;
   awaited.push_back(templ);
   OnDialog(templ.c_str(), [this, block, templ](s_WND* dlg) {
     awaited.erase(std::find(awaited.begin(), awaited.end(), templ));
     RunInside(dlg, block.inside);
   });
-  return 1;
+  return true;
 }
 
 std::string c_Steps::Help() const {
@@ -323,17 +326,17 @@ std::string c_Steps::Help() const {
 }
 
 // All but the last key are held meanwhile.
-int PressKeys(const std::string& names) {
+bool PressKeys(const std::string& names) {
   if (const u32 scan = INP_ScanFromName(names.c_str())) {
     Press(static_cast<int>(INP_VkFromScan(scan)));
-    return 1;
+    return true;
   }
   const size_t plus = names.find('+');
   const u32 held = plus == std::string::npos ? 0 : INP_ScanFromName(names.substr(0, plus).c_str());
-  if (!held) return 0;
+  if (!held) return false;
   const int vk = static_cast<int>(INP_VkFromScan(held));
   Key(vk, 1);
-  const int done = PressKeys(names.substr(plus + 1));
+  const bool done = PressKeys(names.substr(plus + 1));
   Key(vk, 0);
   return done;
 }

@@ -38,12 +38,12 @@ class c_Steps {
   // `more`: verbs besides those of the desktop. `failed` hears of each step that could not be done.
   c_Steps(std::vector<s_VERB> more, std::function<void(const s_STEP&, const std::string&)> failed);
 
-  int Add(const std::string& text, int line, std::string* error);  // 0: no step
-  int CheckEnd(std::string* error) const;                          // 0: an "on" without its "end"
+  bool Add(const std::string& text, int line, std::string* error);  // false: no step
+  bool CheckEnd(std::string* error) const;                          // false: an "on" without its "end"
   bool IsEmpty() const { return steps.empty(); }
   const std::vector<std::string>& Awaited() const { return awaited; }  // dialogs whose lines still wait for them
   bool NextIsEarly() const;
-  int RunNext();  // 0: nothing to do now
+  bool RunNext();  // false: nothing to do now
   e_STEP Run(const s_STEP& step, std::string* error) const;
   std::string Help() const;
 
@@ -63,6 +63,6 @@ class c_Steps {
   bool in_block = false;
 };
 
-int PressKeys(const std::string& names);  // "F5", "Ctrl+Z"; 0: no such key
-std::string Describe(s_WND* dlg);         // its controls, a line each: id, kind, state, [purpose], text
+bool PressKeys(const std::string& names);  // "F5", "Ctrl+Z"; false: no such key
+std::string Describe(s_WND* dlg);          // its controls, a line each: id, kind, state, [purpose], text
 }  // namespace desk

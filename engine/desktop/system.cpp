@@ -34,10 +34,10 @@ void FillNow(SYSTEMTIME* out, bool local) {
   Fill(out, now.tv_sec, static_cast<u32>(now.tv_nsec / 1000000), local);
 }
 
-int CopyName(const char* name, char* out, u32 size) {
-  if (!name || !out || strlen(name) >= size) return 0;
+bool CopyName(const char* name, char* out, u32 size) {
+  if (!name || !out || strlen(name) >= size) return false;
   strcpy(out, name);
-  return 1;
+  return true;
 }
 
 bool Matches(const char* mask, const char* name) {
@@ -64,7 +64,7 @@ bool Describe(const std::string& name, const std::string& host, bool folder, boo
 
 u32 GetLastError() { return last_error; }
 
-void SetLastErrorFromErrno(int error, int folder_missing) {
+void SetLastErrorFromErrno(int error, bool folder_missing) {
   switch (error) {
     case 0:
       last_error = 0;
@@ -97,14 +97,14 @@ void SetLastErrorFromErrno(int error, int folder_missing) {
   }
 }
 
-int QueryPerformanceCounter(i64* out) {
+bool QueryPerformanceCounter(i64* out) {
   *out = static_cast<i64>(clk::Now());
-  return 1;
+  return true;
 }
 
-int QueryPerformanceFrequency(i64* out) {
+bool QueryPerformanceFrequency(i64* out) {
   *out = 1000000000;
-  return 1;
+  return true;
 }
 
 u32 GetTickCount() { return static_cast<u32>(clk::Now() / 1000000); }
@@ -116,15 +116,15 @@ void GetSystemTime(SYSTEMTIME* out) { FillNow(out, false); }
 u64 FileTimeFromUnix(i64 seconds, u32 nanoseconds) {
   return static_cast<u64>((seconds + UNIX_EPOCH) * FILE_TIME_SECOND) + nanoseconds / 100;
 }
-int FileTimeToSystemTime(u64 file_time, SYSTEMTIME* out) {
+bool FileTimeToSystemTime(u64 file_time, SYSTEMTIME* out) {
   const i64 seconds = static_cast<i64>(file_time / FILE_TIME_SECOND) - UNIX_EPOCH;
   const u32 ms = static_cast<u32>(file_time % FILE_TIME_SECOND / 10000);
-  if (!out || file_time >> 63) return 0;
+  if (!out || file_time >> 63) return false;
   Fill(out, seconds, ms, false);
-  return 1;
+  return true;
 }
 
-int GetUserNameA(char* out, u32 size) {
+bool GetUserNameA(char* out, u32 size) {
   char room[4096];
   passwd entry = {};
   passwd* found = nullptr;
@@ -132,7 +132,7 @@ int GetUserNameA(char* out, u32 size) {
   return CopyName(found ? found->pw_name : "player", out, size);
 }
 
-int GetComputerNameA(char* out, u32 size) {
+bool GetComputerNameA(char* out, u32 size) {
   char name[256] = {};
   return !gethostname(name, sizeof name - 1) && CopyName(name, out, size);
 }

@@ -8,11 +8,11 @@
 // The thread's last error number: 2 file, 3 folder missing, 5 access denied, 6 bad handle, 87 bad argument, 131 seek
 // before the start, 183 exists already.
 u32 GetLastError();
-void SetLastErrorFromErrno(int error, int folder_missing = 0);
+void SetLastErrorFromErrno(int error, bool folder_missing = false);
 
 // Counters of the game's clock. Tick counts wrap at 32 bits.
-int QueryPerformanceCounter(i64* out);
-int QueryPerformanceFrequency(i64* out);
+bool QueryPerformanceCounter(i64* out);
+bool QueryPerformanceFrequency(i64* out);
 u32 GetTickCount();
 u32 timeGetTime();
 void Sleep(u32 ms);  // while the clock is manual, the game thread moves it instead of waiting
@@ -20,10 +20,10 @@ void Sleep(u32 ms);  // while the clock is manual, the game thread moves it inst
 void GetLocalTime(SYSTEMTIME* out);
 void GetSystemTime(SYSTEMTIME* out);
 u64 FileTimeFromUnix(i64 seconds, u32 nanoseconds = 0);  // file times: 100 ns since 1601, universal
-int FileTimeToSystemTime(u64 file_time, SYSTEMTIME* out);
+bool FileTimeToSystemTime(u64 file_time, SYSTEMTIME* out);
 
-int GetUserNameA(char* out, u32 size);  // 1 written
-int GetComputerNameA(char* out, u32 size);
+bool GetUserNameA(char* out, u32 size);  // true = written
+bool GetComputerNameA(char* out, u32 size);
 
 enum e_FILE_ATTRIBUTE : u32 { FILE_READONLY = 1, FILE_FOLDER = 0x10, FILE_ARCHIVE = 0x20, FILE_LINKED_FOLDER = 0x400 };
 struct s_FINDDATA {
@@ -40,8 +40,8 @@ struct s_SYNC;
 enum e_WAIT : u32 { WAIT_OBJECT_0 = 0, WAIT_ABANDONED = 0x80, WAIT_TIMEOUT = 0x102, WAIT_FAILED = 0xFFFFFFFF };
 constexpr u32 INFINITE = 0xFFFFFFFF;
 s_SYNC* CreateThread(u32 (*run)(void*), void* user);
-s_SYNC* CreateMutexA(int owned);                  // its owner may lock it again
-s_SYNC* CreateEventA(int manual_reset, int set);  // without manual reset a wait that ends resets it
+s_SYNC* CreateMutexA(bool owned);                   // its owner may lock it again
+s_SYNC* CreateEventA(bool manual_reset, bool set);  // without manual reset a wait that ends resets it
 u32 WaitForSingleObject(s_SYNC* object, u32 ms);
 int ReleaseMutex(s_SYNC* mutex);  // 0: the caller does not own it
 int SetEvent(s_SYNC* event);

@@ -117,13 +117,13 @@ s_SYNC* CreateThread(u32 (*run)(void*), void* user) {
   return handle.release();
 }
 
-s_SYNC* CreateMutexA(int owned) {
+s_SYNC* CreateMutexA(bool owned) {
   s_SYNC* mutex = new s_MUTEX;
   if (owned) mutex->Wait(INFINITE);
   return mutex;
 }
 
-s_SYNC* CreateEventA(int manual_reset, int set) {
+s_SYNC* CreateEventA(bool manual_reset, bool set) {
   auto* event = new s_EVENT;
   event->manual_reset = manual_reset;
   event->flag.set = set;
@@ -137,7 +137,7 @@ int ReleaseMutex(s_SYNC* object) {
   return mutex && pthread_mutex_unlock(&mutex->mutex) == 0;
 }
 
-static int SwitchEvent(s_SYNC* object, bool on) {
+static bool SwitchEvent(s_SYNC* object, bool on) {
   auto* event = dynamic_cast<s_EVENT*>(object);
   if (event) event->flag.Set(on);
   return event != nullptr;

@@ -70,10 +70,10 @@ int TV_Text(s_WND* c, s_TVITEM* item, char* out, int size) {
   return static_cast<int>(item->text.size());
 }
 
-int TV_IsExpanded(s_WND* c, s_TVITEM* item) { return IsTree(c) && item && item->expanded; }
+bool TV_IsExpanded(s_WND* c, s_TVITEM* item) { return IsTree(c) && item && item->expanded; }
 
-void TV_Expand(s_WND* c, s_TVITEM* item, int on) {
-  if (IsTree(c) && item) item->expanded = on != 0;
+void TV_Expand(s_WND* c, s_TVITEM* item, bool on) {
+  if (IsTree(c) && item) item->expanded = on;
 }
 
 s_TVITEM* TV_Sel(s_WND* c) { return IsTree(c) ? c->item : nullptr; }

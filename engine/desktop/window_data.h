@@ -19,7 +19,7 @@ constexpr i32 TAB_W = 60, TAB_H = 24, ROW_H = 16;  // places of tabs and of tree
 struct s_LISTROW {
   std::string text;
   iptr data = 0;
-  int marked = 0;
+  bool marked = false;
   bool unmarked = false;  // lists with marks: this row never has one
 };
 
@@ -33,18 +33,18 @@ struct s_TVITEM {
 
 struct s_TOOLBUTTON {
   s_TBBUTTON def;
-  int enabled = 1, checked = 0;
+  bool enabled = true, checked = false;
 };
 
 struct s_FRAMEMARK {
   i32 frame = 0;
-  int selected = 0;
+  bool selected = false;
 };
 
 struct s_MENUITEM {
   u32 id = 0;
   std::string text;
-  int enabled = 1, checked = 0;
+  bool enabled = true, checked = false;
   s_MENU* sub = nullptr;  // owned
 };
 struct s_MENU {
@@ -123,7 +123,7 @@ struct s_DESKTOP {
   std::deque<s_POSTED> posted;
   std::vector<s_TIMER> timers;
   std::vector<s_WND*> stale;
-  int quit = 0;
+  bool quit = false;
   s_POPUP popup;
   std::function<s_WND*(POINT)> find;  // null: nobody looks
   bool dragging = false;              // while a dialog hears of a value that the hand still moves
@@ -155,21 +155,21 @@ void SetEditText(s_WND* edit, const std::string& text);
 const char* ListText(const s_WND* list, int row);
 void Paint(s_WND* picture);
 
-int PumpPosted();                // messages delivered
-int PickFromMenus(u32 command);  // 0: no open menu offers it
+int PumpPosted();                 // messages delivered
+bool PickFromMenus(u32 command);  // false: no open menu offers it
 
-// What a user does with a control. 0: it cannot be used now.
-int UserClick(s_WND* control);
-int UserChoose(s_WND* list, int row, int on);
-int UserDouble(s_WND* list, int row);
-int UserSlide(s_WND* bar, int pos);
-int UserStep(s_WND* updown, int delta);
-int UserTab(s_WND* tab, int index);
-int UserTree(s_WND* tree, s_TVITEM* item, int how);
-int UserTool(s_WND* toolbar, int command);
-int UserType(s_WND* edit, const char* text);
+// What a user does with a control. False: it cannot be used now.
+bool UserClick(s_WND* control);
+bool UserChoose(s_WND* list, int row, bool on);
+bool UserDouble(s_WND* list, int row);
+bool UserSlide(s_WND* bar, int pos);
+bool UserStep(s_WND* updown, int delta);
+bool UserTab(s_WND* tab, int index);
+bool UserTree(s_WND* tree, s_TVITEM* item, int how);
+bool UserTool(s_WND* toolbar, int command);
+bool UserType(s_WND* edit, const char* text);
 void UserEnter(s_WND* edit, const char* text, bool dragging);  // and the page takes it
 
-// Steps that wait for a modal dialog; 0: none.
-int RunDialogStep(s_WND* dlg);
-int RunIdleStep();
+// Steps that wait for a modal dialog; false: none.
+bool RunDialogStep(s_WND* dlg);
+bool RunIdleStep();

@@ -32,7 +32,7 @@ s_WND* NewWindow(s_WND* parent, const s_CTL_DEF& def, const RECT& rc, WNDPROC pr
   return wnd;
 }
 
-int IsWindow(s_WND* wnd) { return wnd && desktop.windows.contains(wnd); }
+bool IsWindow(s_WND* wnd) { return wnd && desktop.windows.contains(wnd); }
 
 void Unmark(s_WND* wnd) {
   std::erase(desktop.order, wnd);
@@ -78,10 +78,10 @@ iptr SendMessage(s_WND* wnd, u32 msg, uptr w, iptr l) {
   return IsWindow(wnd) ? CallWindowProc(wnd->proc, wnd, msg, w, l) : 0;
 }
 
-int PostMessage(s_WND* wnd, u32 msg, uptr w, iptr l) {
-  if (!IsWindow(wnd)) return 0;
+bool PostMessage(s_WND* wnd, u32 msg, uptr w, iptr l) {
+  if (!IsWindow(wnd)) return false;
   desktop.posted.push_back({wnd, msg, w, l});
-  return 1;
+  return true;
 }
 
 s_WND* GetDlgItem(s_WND* dlg, int id) {
@@ -120,7 +120,7 @@ int GetWindowText(s_WND* wnd, char* out, int size) {
   return static_cast<int>(strlen(out));
 }
 
-int GetDlgItemInt(s_WND* dlg, int id, int* ok, int is_signed) {
+int GetDlgItemInt(s_WND* dlg, int id, int* ok, bool is_signed) {
   s_WND* control = GetDlgItem(dlg, id);
   i32 value = 0;
   int read = control && FMT_ReadInt(control->text.c_str(), &value);
@@ -146,14 +146,14 @@ void CheckRadioButton(s_WND* dlg, int first, int last, int id) {
 
 // State and focus.
 
-int EnableWindow(s_WND* wnd, int on) {
-  if (!IsWindow(wnd)) return 0;
-  const int was_disabled = !wnd->enabled;
+bool EnableWindow(s_WND* wnd, bool on) {
+  if (!IsWindow(wnd)) return false;
+  const bool was_disabled = !wnd->enabled;
   wnd->enabled = on;
   return was_disabled;
 }
 
-int IsWindowEnabled(s_WND* wnd) { return IsWindow(wnd) && wnd->enabled; }
+bool IsWindowEnabled(s_WND* wnd) { return IsWindow(wnd) && wnd->enabled; }
 
 bool IsShown(const s_WND* wnd) {
   while (wnd->shown && wnd->is_child && wnd->parent) wnd = wnd->parent;

@@ -142,7 +142,7 @@ enum e_WM_NOTIFY_CODE : i32 {
 };
 
 enum e_ID : int { IDOK = 1, IDCANCEL = 2, IDYES = 6, IDNO = 7 };
-enum e_SW : int { SW_HIDE = 0, SW_SHOW = 5, SW_MINIMIZE = 6, SW_RESTORE = 9 };
+enum e_SW : int { SW_HIDE = 0, SW_SHOW = 5, SW_MINIMIZE = 6 };
 
 inline u32 LoWord(uptr w) { return w & 0xFFFF; }
 inline u32 HiWord(uptr w) { return w >> 16 & 0xFFFF; }
@@ -164,23 +164,23 @@ s_WND* CreateFrame(const char* caption, int w, int h, WNDPROC proc);
 s_WND* CreateStatusWindow(s_WND* parent, int parts);
 
 void DestroyWindow(s_WND* wnd);
-int IsWindow(s_WND* wnd);
+bool IsWindow(s_WND* wnd);
 iptr SendMessage(s_WND* wnd, u32 msg, uptr w, iptr l);
-int PostMessage(s_WND* wnd, u32 msg, uptr w, iptr l);
+bool PostMessage(s_WND* wnd, u32 msg, uptr w, iptr l);
 s_WND* GetDlgItem(s_WND* dlg, int id);
 int GetDlgCtrlID(s_WND* wnd);
 s_WND* GetParent(s_WND* wnd);
 
 void SetWindowText(s_WND* wnd, const char* text);
 int GetWindowText(s_WND* wnd, char* out, int size);  // size counts the terminating zero; the length written
-int GetDlgItemInt(s_WND* dlg, int id, int* ok, int is_signed);
+int GetDlgItemInt(s_WND* dlg, int id, int* ok, bool is_signed);
 void SetDlgItemText(s_WND* dlg, int id, const char* text);
 void CheckDlgButton(s_WND* dlg, int id, int state);
 int IsDlgButtonChecked(s_WND* dlg, int id);  // 0, 1, 2 = indeterminate
 void CheckRadioButton(s_WND* dlg, int first, int last, int id);
 
-int EnableWindow(s_WND* wnd, int on);  // non-zero: it was disabled before
-int IsWindowEnabled(s_WND* wnd);
+bool EnableWindow(s_WND* wnd, bool on);  // non-zero: it was disabled before
+bool IsWindowEnabled(s_WND* wnd);
 void ShowWindow(s_WND* wnd, int how);
 s_WND* SetFocus(s_WND* wnd);  // the window that had it
 s_WND* GetFocus();
@@ -207,6 +207,6 @@ inline iptr DialogBoxParamA(void* inst, const char* templ, s_WND* owner, DLGPROC
   return DialogBoxParam(inst, templ, owner, proc, param);
 }
 inline iptr SendMessageA(s_WND* wnd, u32 msg, uptr w, iptr l) { return SendMessage(wnd, msg, w, l); }
-inline int PostMessageA(s_WND* wnd, u32 msg, uptr w, iptr l) { return PostMessage(wnd, msg, w, l); }
+inline bool PostMessageA(s_WND* wnd, u32 msg, uptr w, iptr l) { return PostMessage(wnd, msg, w, l); }
 inline void SetWindowTextA(s_WND* wnd, const char* text) { SetWindowText(wnd, text); }
 inline int GetWindowTextA(s_WND* wnd, char* out, int size) { return GetWindowText(wnd, out, size); }

@@ -266,9 +266,9 @@ int BF_UnloadBF(const char* archive) {
   return BF_NOT_MOUNTED;
 }
 
-int COM_LgToF(const char* archive, const char* inner, const char* out_file) {
+bool COM_LgToF(const char* archive, const char* inner, const char* out_file) {
   s_PackedFile found;
-  if (!FindInside(archive, inner, &found)) return 0;
+  if (!FindInside(archive, inner, &found)) return false;
   FILE* const in = MNT_Open(found);
   FILE* const out = in ? fopen_safe(out_file, "wb") : nullptr;
   bool good = out != nullptr;
@@ -279,16 +279,16 @@ int COM_LgToF(const char* archive, const char* inner, const char* out_file) {
     left -= size;
   }
   if (in) fclose(in);
-  if (out && !good) return fcancel_safe(out), 0;
+  if (out && !good) return fcancel_safe(out), false;
   return out && fclose_safe(out);
 }
 
-int COM_LgToF(const char* archive, const char* inner, void* buf, u32 cap, u32* got) {
+bool COM_LgToF(const char* archive, const char* inner, void* buf, u32 cap, u32* got) {
   s_PackedFile found;
   if (got) *got = 0;
-  if (!FindInside(archive, inner, &found) || found.size > cap || !MNT_Read(found, buf)) return 0;
+  if (!FindInside(archive, inner, &found) || found.size > cap || !MNT_Read(found, buf)) return false;
   if (got) *got = static_cast<u32>(found.size);
-  return 1;
+  return true;
 }
 
 bool BF_Pack(const std::vector<s_BF_PackEntry>& entries, std::vector<u8>* out, std::string* error) {

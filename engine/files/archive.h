@@ -12,7 +12,7 @@ struct s_BF_FindFile {  // search record, lives on the caller's stack
   size_t next = 0;
 };
 
-int BF_FileExist(const char* path);                      // 1 for a file, 0 for a folder or a missing one
+bool BF_FileExist(const char* path);                     // true for a file, false for a folder or a missing one
 s_BF_File* BF_FileOpen(const char* path, u32 mode = 0);  // mode 0 or 0x80000000: read; null on failure
 s_BF_File* BF_FileCreate(const char* path);              // create or replace, folders made; null on failure
 u32 BF_FileRead(s_BF_File* file, void* buf, u32 size);   // bytes read, short at the end
@@ -40,9 +40,9 @@ enum : u32 { BF_MOUNT_USER_MAP = 2 };  // mode: may add files, never replace the
 int BF_LoadBF(const char* archive, u32 mode);  // mount; a second mount of the same archive is counted as done
 int BF_UnloadBF(const char* archive);
 
-// Takes one file out of an archive that need not be mounted. 1 = extracted.
-int COM_LgToF(const char* archive, const char* inner, const char* out_file);
-int COM_LgToF(const char* archive, const char* inner, void* buf, u32 cap, u32* got);
+// Takes one file out of an archive that need not be mounted. True = extracted.
+bool COM_LgToF(const char* archive, const char* inner, const char* out_file);
+bool COM_LgToF(const char* archive, const char* inner, void* buf, u32 cap, u32* got);
 
 struct s_BF_PackEntry {
   std::string name;  // game path inside the archive
@@ -51,8 +51,8 @@ struct s_BF_PackEntry {
 // The archive's bytes, as BF_LoadBF reads them. False when a name is unsafe, comes twice or there are too many.
 bool BF_Pack(const std::vector<s_BF_PackEntry>& entries, std::vector<u8>* out, std::string* error);
 
-int CRP_GetFilename(const char* path, char* out, int cap);  // 0: there are no enciphered variants of files
-u32 CRP_ReadFile(const char* path, void* buf, u32 size);    // bytes read
+bool CRP_GetFilename(const char* path, char* out, bool cap);  // false: there are no enciphered variants of files
+u32 CRP_ReadFile(const char* path, void* buf, u32 size);      // bytes read
 
 // The same file system as an object, for callers that keep a reference. Counting references frees nothing.
 class c_FS_BF {

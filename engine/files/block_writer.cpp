@@ -48,8 +48,8 @@ void GAM_SAV_ExtendNod(s_NOD* nod) {
 void GAM_SAV_ExtendStr(const char* text) { ExtendText(text); }
 void GAM_SAV_ExtendStrU(const char16_t* text) { ExtendText(text); }
 
-int GAM_SAV_End(FILE* file) {
-  if (!file || g_block.size() < HEAD) return 0;
+bool GAM_SAV_End(FILE* file) {
+  if (!file || g_block.size() < HEAD) return false;
   StoreSize();
   return fwrite(g_block.data(), 1, g_block.size(), file) == g_block.size();
 }

@@ -13,6 +13,6 @@ void GAM_SAV_ExtendNod(s_NOD* nod);  // u32 entity index, then u64 node id only 
 // u32 count of characters with the terminating zero, then the characters; null writes 0.
 void GAM_SAV_ExtendStr(const char* text);
 void GAM_SAV_ExtendStrU(const char16_t* text);
-int GAM_SAV_End(FILE* file);          // 1 = written
+bool GAM_SAV_End(FILE* file);         // true = written
 u8* GAM_SAV_GetBlockCopy(u32* size);  // with the head; the caller frees it with free()
 void GAM_SAV_Release();

@@ -97,7 +97,7 @@ s_BF_File* NewFile(FILE* stream, bool writing) {
 
 }  // namespace
 
-int BF_FileExist(const char* path) { return FS_FileExists(path); }
+bool BF_FileExist(const char* path) { return FS_FileExists(path); }
 
 s_BF_File* BF_FileOpen(const char* path, u32) { return NewFile(FS_fopen(path, "rb"), false); }
 
@@ -144,9 +144,9 @@ const char* BF_FindNextFile(s_BF_FindFile* find) {
 
 void BF_FindFileStop(s_BF_FindFile* find) { *find = {}; }
 
-int CRP_GetFilename(const char*, char* out, int cap) {
-  if (out && cap > 0) *out = 0;
-  return 0;
+bool CRP_GetFilename(const char*, char* out, bool cap) {
+  if (out && cap) *out = 0;
+  return false;
 }
 
 u32 CRP_ReadFile(const char* path, void* buf, u32 size) {

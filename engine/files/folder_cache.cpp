@@ -55,8 +55,8 @@ i64 Nanoseconds(const timespec& t) { return t.tv_sec * 1000000000ll + t.tv_nsec;
 bool IsOutdated(const s_HostFolder& folder) {
   struct stat info;
   if (stat(folder.host.c_str(), &info) != 0) return true;
-  constexpr i64 stamp_step = 50'000'000;
-  return Nanoseconds(info.st_mtim) + stamp_step >= folder.listed_at;
+  constexpr i64 STAMP_STEP = 50'000'000;
+  return Nanoseconds(info.st_mtim) + STAMP_STEP >= folder.listed_at;
 }
 
 }  // namespace

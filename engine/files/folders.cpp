@@ -30,37 +30,37 @@ void Collect(const std::string& folder, const std::string& below, bool subfolder
 
 }  // namespace
 
-int COM_CreateDirectory(const char* dir) {
+bool COM_CreateDirectory(const char* dir) {
   std::string path;
-  if (!FS_Normalize(dir, FS_READ, &path)) return 0;
-  if (path.empty()) return 1;
+  if (!FS_Normalize(dir, FS_READ, &path)) return false;
+  if (path.empty()) return true;
   char host[PATH_MAX];
-  if (!FS_Resolve(dir, FS_WRITE, host, sizeof host)) return 0;
+  if (!FS_Resolve(dir, FS_WRITE, host, sizeof host)) return false;
   std::error_code error;
   fs::create_directories(host, error);
   return fs::is_directory(host, error);
 }
 
-int COM_CreateDirForFile(const char* file) {
+bool COM_CreateDirForFile(const char* file) {
   const std::string path = file ? file : "";
   const size_t cut = path.find_last_of("\\/");
   return cut == std::string::npos || COM_CreateDirectory(path.substr(0, cut).c_str());
 }
 
-int COM_RemoveDirectory(const char* dir) {
+bool COM_RemoveDirectory(const char* dir) {
   std::string path;
-  if (!FS_Normalize(dir, FS_READ, &path) || path.empty()) return 0;
+  if (!FS_Normalize(dir, FS_READ, &path) || path.empty()) return false;
   char host[PATH_MAX];
-  if (!FS_Resolve(dir, FS_WRITE, host, sizeof host)) return 0;
+  if (!FS_Resolve(dir, FS_WRITE, host, sizeof host)) return false;
   std::error_code error;
   const fs::file_status status = fs::symlink_status(host, error);
-  if (status.type() == fs::file_type::not_found) return 1;
-  if (!fs::is_directory(host, error)) return 0;
+  if (status.type() == fs::file_type::not_found) return true;
+  if (!fs::is_directory(host, error)) return false;
   fs::remove_all(host, error);  // of a link only the link
   return !error;
 }
 
-int COM_CopyFile(const char* from, const char* to) {
+bool COM_CopyFile(const char* from, const char* to) {
   FILE* const in = FS_fopen(from, "rb");
   FILE* const out = in ? fopen_safe(to, "wb") : nullptr;
   std::vector<u8> block(1'000'000);
@@ -70,17 +70,17 @@ int COM_CopyFile(const char* from, const char* to) {
     good = !ferror(in) && fwrite_safe(block.data(), static_cast<u32>(got), out);
   }
   if (in) fclose(in);
-  if (!good) return fcancel_safe(out), 0;
+  if (!good) return fcancel_safe(out), false;
   return fclose_safe(out);
 }
 
-int COM_CopyFolder(const char* from, const char* to, int subfolders) {
+bool COM_CopyFolder(const char* from, const char* to, bool subfolders) {
   std::vector<s_FS_Entry> entries;
-  if (!from || !to || !FS_List(from, &entries) || !COM_CreateDirectory(to)) return 0;
+  if (!from || !to || !FS_List(from, &entries) || !COM_CreateDirectory(to)) return false;
   // Everything is collected first: the copy may lie inside the copied folder.
   std::vector<std::string> folders, files;
-  Collect(from, "", subfolders != 0, &folders, &files);
-  int good = 1;
+  Collect(from, "", subfolders, &folders, &files);
+  bool good = true;
   for (const std::string& folder : folders) good &= COM_CreateDirectory((to + folder).c_str());
   for (const std::string& file : files) good &= COM_CopyFile((from + file).c_str(), (to + file).c_str());
   return good;

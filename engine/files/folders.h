@@ -1,10 +1,9 @@
 // Folders and copies in the write folder. No recursive walk enters a linked folder. 1 = done.
 #pragma once
-#include "base/types.h"
 
-int COM_CreateDirForFile(const char* file);  // every missing folder above the file
-int COM_CreateDirectory(const char* dir);    // the folder and all above it; an existing one is fine
-int COM_RemoveDirectory(
+bool COM_CreateDirForFile(const char* file);  // every missing folder above the file
+bool COM_CreateDirectory(const char* dir);    // the folder and all above it; an existing one is fine
+bool COM_RemoveDirectory(
     const char* dir);  // with contents, read-only files too; a missing one is fine, the root is refused
-int COM_CopyFile(const char* from, const char* to);  // the target is replaced
-int COM_CopyFolder(const char* from, const char* to, int subfolders);
+bool COM_CopyFile(const char* from, const char* to);  // the target is replaced
+bool COM_CopyFolder(const char* from, const char* to, bool subfolders);

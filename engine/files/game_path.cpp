@@ -73,36 +73,36 @@ bool FS_Normalize(const char* path, u32 how, std::string* out) {
   return true;
 }
 
-int FS_SetCurrent(const char* dir) {
+bool FS_SetCurrent(const char* dir) {
   std::string path;
   std::vector<s_FS_Entry> entries;
-  if (!FS_Normalize(dir, FS_READ, &path)) return 0;
-  if (!FS_List((std::string(ROOT) + "\\" + path).c_str(), &entries)) return 0;
+  if (!FS_Normalize(dir, FS_READ, &path)) return false;
+  if (!FS_List((std::string(ROOT) + "\\" + path).c_str(), &entries)) return false;
   g_current = path.empty() ? std::string(ROOT) : std::string(ROOT) + "\\" + path;
-  return 1;
+  return true;
 }
 
 const char* FS_GetCurrent() { return g_current.c_str(); }
 
-int FS_IsSafeName(const char* name) {
-  if (!name || !*name) return 0;
+bool FS_IsSafeName(const char* name) {
+  if (!name || !*name) return false;
   const std::string_view text = name;
-  if (text.size() > 255 || text.back() == ' ' || text.back() == '.') return 0;
+  if (text.size() > 255 || text.back() == ' ' || text.back() == '.') return false;
   return text.find_first_of("\\/:*?\"<>|") == text.npos && std::none_of(text.begin(), text.end(), IsControl);
 }
 
-int FS_CheckForeign(const char* path, const char* allowed_dir) {
-  if (!path || !*path || IsSeparator(*path)) return 0;
+bool FS_CheckForeign(const char* path, const char* allowed_dir) {
+  if (!path || !*path || IsSeparator(*path)) return false;
   std::string_view rest = path;
   std::string_view allowed = allowed_dir ? allowed_dir : "";
   std::string_view component, wanted;
   while (NextComponent(&allowed, &wanted)) {
-    if (!NextComponent(&rest, &component) || component.size() != wanted.size()) return 0;
-    if (!COM_TXT_strings_same_len(component.data(), wanted.data(), static_cast<u32>(wanted.size()))) return 0;
+    if (!NextComponent(&rest, &component) || component.size() != wanted.size()) return false;
+    if (!COM_TXT_strings_same_len(component.data(), wanted.data(), static_cast<u32>(wanted.size()))) return false;
   }
   bool has_name = false;
   while (NextComponent(&rest, &component)) {
-    if (!FS_IsSafeName(std::string(component).c_str())) return 0;
+    if (!FS_IsSafeName(std::string(component).c_str())) return false;
     has_name = true;
   }
   return has_name;

@@ -7,13 +7,13 @@
 #include "base/hash.h"
 #include "base/types.h"
 
-int CRPT_GetHash(const void* data, u64 size, u8 out[20]);             // 1 = done
-int CRPT_GetFileHash(const char* file, u64 first_bytes, u8 out[20]);  // of at most first_bytes; 0 = unreadable
+bool CRPT_GetHash(const void* data, u64 size, u8 out[20]);             // true = done
+bool CRPT_GetFileHash(const char* file, u64 first_bytes, u8 out[20]);  // of at most first_bytes; false = unreadable
 
 // The same for who is asked again and again, by others: each file is read once, whatever lengths they name.
 class c_CRPT_FileHashes {
  public:
-  int Get(const std::string& file, u64 first_bytes, u8 out[20]);
+  bool Get(const std::string& file, u64 first_bytes, u8 out[20]);
 
  private:
   std::map<std::string, std::vector<c_Sha256>> marks;  // the state of the hash after each piece

@@ -147,15 +147,15 @@ bool ReadBmp(s_ByteReader& in, bool only_info, s_Picture* out) {
   in.Skip(12);
   const u32 colours = in.U32();
   in.Skip(4);
-  constexpr u32 plain = 0, by_masks = 3;
+  constexpr u32 PLAIN = 0, BY_MASKS = 3;
   const bool known = bits == 8 || bits == 16 || bits == 24 || bits == 32;
-  if (in.failed || w <= 0 || h == INT32_MIN || !known || (compression != plain && compression != by_masks))
+  if (in.failed || w <= 0 || h == INT32_MIN || !known || (compression != PLAIN && compression != BY_MASKS))
     return false;
   if (!SetSize(out, static_cast<u32>(w), static_cast<u32>(h < 0 ? -h : h))) return false;
   if (only_info) return true;
 
   s_Masks masks = MasksOf(bits, false);
-  if (compression == by_masks) {
+  if (compression == BY_MASKS) {
     const u32 r = in.U32(), g = in.U32(), b = in.U32();
     masks = {s_Channel(r), s_Channel(g), s_Channel(b), s_Channel(head_size >= 56 ? in.U32() : 0)};
   }
@@ -191,8 +191,8 @@ constexpr u32 FourLetters(const char (&text)[5]) {
 
 // Compressed kind 1 to 5, 0 for others.
 u32 BlockKind(u32 code) {
-  constexpr u32 first = FourLetters("DXT1");
-  return code >= first && code <= FourLetters("DXT5") && ((code ^ first) & 0xFFFFFF) == 0 ? (code >> 24) - '0' : 0;
+  constexpr u32 FIRST = FourLetters("DXT1");
+  return code >= FIRST && code <= FourLetters("DXT5") && ((code ^ FIRST) & 0xFFFFFF) == 0 ? (code >> 24) - '0' : 0;
 }
 
 // Colours of a 4 x 4 block; three colours and "nothing" when the first end is not the larger one.
@@ -262,8 +262,8 @@ bool ReadDds(s_ByteReader& in, bool only_info, s_Picture* out) {
   const u32 bits = in.U32();
   const u32 r = in.U32(), g = in.U32(), b = in.U32(), a = in.U32();
   in.Skip(5 * 4);
-  constexpr u32 has_code = 4, has_alpha = 1;
-  const bool compressed = flags & has_code;
+  constexpr u32 HAS_CODE = 4, HAS_ALPHA = 1;
+  const bool compressed = flags & HAS_CODE;
   if (in.failed || !SetSize(out, w, h)) return false;
   if (compressed ? kind == 0 : bits != 8 && bits != 16 && bits != 24 && bits != 32) return false;
   out->info.mips = std::max(mips, 1u);
@@ -272,7 +272,7 @@ bool ReadDds(s_ByteReader& in, bool only_info, s_Picture* out) {
   if (compressed) return ReadBlocks(in, kind, out);
   const u64 count = u64{w} * h;
   if (count * (bits / 8) > in.Left()) return false;
-  const s_Masks masks = {s_Channel(r), s_Channel(g), s_Channel(b), s_Channel(flags & has_alpha ? a : 0)};
+  const s_Masks masks = {s_Channel(r), s_Channel(g), s_Channel(b), s_Channel(flags & HAS_ALPHA ? a : 0)};
   out->pixels.reserve(count);
   for (u64 i = 0; i < count; i++) out->pixels.push_back(masks.ToArgb(ReadWord(in, bits / 8)));
   return true;
@@ -295,18 +295,18 @@ bool Load(const char* file, s_Picture* out) {
 
 }  // namespace
 
-int IMG_LoadARGB(const char* file, std::vector<u32>* out, u32* w, u32* h) {
+bool IMG_LoadARGB(const char* file, std::vector<u32>* out, u32* w, u32* h) {
   s_Picture picture;
-  if (!Load(file, &picture)) return 0;
+  if (!Load(file, &picture)) return false;
   *out = std::move(picture.pixels);
   *w = picture.info.w;
   *h = picture.info.h;
-  return 1;
+  return true;
 }
 
-int IMG_LoadImage(const char* file, s_IMG* out) {
+bool IMG_LoadImage(const char* file, s_IMG* out) {
   s_Picture picture;
-  if (!Load(file, &picture)) return 0;
+  if (!Load(file, &picture)) return false;
   out->w = picture.info.w;
   out->h = picture.info.h;
   out->pix = static_cast<u8*>(malloc(picture.pixels.size() * 3));
@@ -316,7 +316,7 @@ int IMG_LoadImage(const char* file, s_IMG* out) {
     *to++ = static_cast<u8>(colour >> 8);
     *to++ = static_cast<u8>(colour);
   }
-  return 1;
+  return true;
 }
 
 void IMG_Free(s_IMG* image) {
@@ -324,16 +324,16 @@ void IMG_Free(s_IMG* image) {
   *image = {};
 }
 
-int IMG_GetImageInfo(const char* file, s_IMG_Info* out) {
+bool IMG_GetImageInfo(const char* file, s_IMG_Info* out) {
   s_BF_File* const opened = BF_FileOpen(file);
-  if (!opened) return 0;
+  if (!opened) return false;
   std::vector<u8> head(128);
   head.resize(BF_FileRead(opened, head.data(), static_cast<u32>(head.size())));
   BF_FileClose(opened);
   s_Picture picture;
-  if (!Read(head, true, &picture)) return 0;
+  if (!Read(head, true, &picture)) return false;
   *out = picture.info;
-  return 1;
+  return true;
 }
 
 void COM_DrawImageHDC(s_DC* dc, const char* file, int x, int y) {

@@ -18,8 +18,8 @@ struct s_IMG_Info {
   u32 format = 0;  // bits 1, 2, 4, 8, 0x10: block-compressed kinds 1 to 5
 };
 
-int IMG_LoadImage(const char* file, s_IMG* out);  // 1 = loaded; free with IMG_Free
+bool IMG_LoadImage(const char* file, s_IMG* out);  // true = loaded; free with IMG_Free
 void IMG_Free(s_IMG* image);
-int IMG_GetImageInfo(const char* file, s_IMG_Info* out);                    // reads the header only
-int IMG_LoadARGB(const char* file, std::vector<u32>* out, u32* w, u32* h);  // 0xAARRGGBB, rows top down
-void COM_DrawImageHDC(s_DC* dc, const char* file, int x, int y);            // into what a dialog control draws on
+bool IMG_GetImageInfo(const char* file, s_IMG_Info* out);                    // reads the header only
+bool IMG_LoadARGB(const char* file, std::vector<u32>* out, u32* w, u32* h);  // 0xAARRGGBB, rows top down
+void COM_DrawImageHDC(s_DC* dc, const char* file, int x, int y);             // into what a dialog control draws on

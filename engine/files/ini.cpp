@@ -71,8 +71,8 @@ s_Line ReadLine(std::string_view line) {
 // Calls `take` for each line until it answers false.
 template <class F>
 void ForEachLine(std::string_view text, F take) {
-  constexpr std::string_view byte_order_mark = "\xEF\xBB\xBF";
-  if (text.starts_with(byte_order_mark)) text.remove_prefix(byte_order_mark.size());
+  constexpr std::string_view BYTE_ORDER_MARK = "\xEF\xBB\xBF";
+  if (text.starts_with(BYTE_ORDER_MARK)) text.remove_prefix(BYTE_ORDER_MARK.size());
   for (int number = 1; !text.empty(); number++) {
     const size_t end = std::min(text.find('\n'), text.size());
     if (!take(number, ReadLine(text.substr(0, end)))) return;
@@ -106,12 +106,12 @@ const s_COM_IFB_Key* FindKey(const s_COM_IFB* ifb, const char* group, const char
   return found ? FindNamed(found->keys, found->places, key) : nullptr;
 }
 
-int CopyText(const std::string& text, char* out, u32 size) {
-  if (size == 0) return 1;
+bool CopyText(const std::string& text, char* out, u32 size) {
+  if (size == 0) return true;
   const size_t length = std::min<size_t>(text.size(), size - 1);
   memcpy(out, text.data(), length);
   out[length] = 0;
-  return 1;
+  return true;
 }
 
 void Complain(const std::string& path, int line, const std::string& why) {
@@ -123,14 +123,14 @@ bool ReadNumber(const std::string& path, const s_COM_IFB_Key& key, size_t n, T* 
   if (n >= key.values.size()) return false;
   const std::string& value = key.values[n];
   const std::string text = value.substr(0, std::min(value.find(';'), value.find("//")));
-  constexpr bool whole = std::is_integral_v<T>;
+  constexpr bool WHOLE = std::is_integral_v<T>;
   bool good;
-  if constexpr (whole)
+  if constexpr (WHOLE)
     good = FMT_ReadInt(text.c_str(), reinterpret_cast<i32*>(out));
   else
     good = FMT_ReadFloat(text.c_str(), out);
   if (good || text.empty()) return good;
-  Complain(path, key.line, FMT_Text("%s: \"%.40s\" is no %snumber", key.name, text, whole ? "whole " : ""));
+  Complain(path, key.line, FMT_Text("%s: \"%.40s\" is no %snumber", key.name, text, WHOLE ? "whole " : ""));
   return false;
 }
 
@@ -146,7 +146,7 @@ void PackRecord(const char* path, const char* format, const s_COM_IFB_Key& recor
 
 }  // namespace
 
-int COM_IFB_InitText(s_COM_IFB* ifb, const char* text, size_t size) {
+bool COM_IFB_InitText(s_COM_IFB* ifb, const char* text, size_t size) {
   COM_IFB_Release(ifb);
   ForEachLine({text, size}, [&](int number, const s_Line& line) {
     s_Line::e_kind kind = line.kind;
@@ -172,17 +172,17 @@ int COM_IFB_InitText(s_COM_IFB* ifb, const char* text, size_t size) {
   return ifb->error.empty();
 }
 
-int COM_IFB_Init(s_COM_IFB* ifb, const char* path) {
+bool COM_IFB_Init(s_COM_IFB* ifb, const char* path) {
   COM_IFB_Release(ifb);
   std::vector<u8> bytes;
-  if (!FS_ReadAll(path, &bytes)) return 0;
-  const int read = COM_IFB_InitText(ifb, reinterpret_cast<const char*>(bytes.data()), bytes.size());
+  if (!FS_ReadAll(path, &bytes)) return false;
+  const bool read = COM_IFB_InitText(ifb, reinterpret_cast<const char*>(bytes.data()), bytes.size());
   ifb->path = path;
   return read;
 }
 
-int COM_IFB_InitOptional(s_COM_IFB* ifb, const char* path) {
-  const int read = COM_IFB_Init(ifb, path);
+bool COM_IFB_InitOptional(s_COM_IFB* ifb, const char* path) {
+  const bool read = COM_IFB_Init(ifb, path);
   if (!ifb->error.empty()) Complain(path, ifb->error_line, ifb->error);
   return read;
 }
@@ -200,11 +200,11 @@ std::string COM_IFB_Escape(const std::string& text) {
   return escaped;
 }
 
-int COM_IFB_GetError(const s_COM_IFB* ifb, int* line, int* column, char* text, u32 size) {
-  if (ifb->error.empty()) return 0;
+bool COM_IFB_GetError(const s_COM_IFB* ifb, int* line, int* column, char* text, u32 size) {
+  if (ifb->error.empty()) return false;
   if (line) *line = ifb->error_line;
   if (column) *column = ifb->error_column;
-  return text ? CopyText(ifb->error, text, size) : 1;
+  return !text || CopyText(ifb->error, text, size);
 }
 
 void COM_IFB_ShowError(const s_COM_IFB* ifb, const char* path) {
@@ -214,16 +214,16 @@ void COM_IFB_ShowError(const s_COM_IFB* ifb, const char* path) {
 
 int COM_IFB_GetNumGroups(const s_COM_IFB* ifb) { return static_cast<int>(ifb->groups.size()); }
 
-int COM_IFB_GetNthGroup(const s_COM_IFB* ifb, int n, char* name, u32 size) {
-  if (n < 0 || n >= COM_IFB_GetNumGroups(ifb)) return 0;
+bool COM_IFB_GetNthGroup(const s_COM_IFB* ifb, int n, char* name, u32 size) {
+  if (n < 0 || n >= COM_IFB_GetNumGroups(ifb)) return false;
   return CopyText(ifb->groups[static_cast<size_t>(n)].name, name, size);
 }
 
-int COM_IFB_GroupExists(const s_COM_IFB* ifb, const char* group) { return FindGroup(ifb, group) != nullptr; }
+bool COM_IFB_GroupExists(const s_COM_IFB* ifb, const char* group) { return FindGroup(ifb, group) != nullptr; }
 
-int COM_IFB_GetGroupNthKey(const s_COM_IFB* ifb, const char* group, int n, char* key, u32 size) {
+bool COM_IFB_GetGroupNthKey(const s_COM_IFB* ifb, const char* group, int n, char* key, u32 size) {
   const s_COM_IFB_Group* const found = FindGroup(ifb, group);
-  if (!found || n < 0 || static_cast<size_t>(n) >= found->keys.size()) return 0;
+  if (!found || n < 0 || static_cast<size_t>(n) >= found->keys.size()) return false;
   return CopyText(found->keys[static_cast<size_t>(n)].name, key, size);
 }
 
@@ -232,9 +232,10 @@ int COM_IFB_GetGroupKeyNumParams(const s_COM_IFB* ifb, const char* group, const 
   return found ? static_cast<int>(found->values.size()) : 0;
 }
 
-int COM_IFB_GetGroupKeyNthParam(const s_COM_IFB* ifb, const char* group, const char* key, int n, char* text, u32 size) {
+bool COM_IFB_GetGroupKeyNthParam(const s_COM_IFB* ifb, const char* group, const char* key, int n, char* text,
+                                 u32 size) {
   const s_COM_IFB_Key* const found = FindKey(ifb, group, key);
-  if (!found || n < 0 || static_cast<size_t>(n) >= found->values.size()) return 0;
+  if (!found || n < 0 || static_cast<size_t>(n) >= found->values.size()) return false;
   return CopyText(found->values[static_cast<size_t>(n)], text, size);
 }
 
@@ -264,13 +265,13 @@ template int COM_IFB_GetNumber(const s_COM_IFB*, const char*, const char*, int, 
 template int COM_IFB_GetNumber(const s_COM_IFB*, const char*, const char*, int, u32*);
 template int COM_IFB_GetNumber(const s_COM_IFB*, const char*, const char*, int, float*);
 
-int INI_read_file(const char* path, const char* record, const char* format, void** out, u32* count) {
+bool INI_read_file(const char* path, const char* record, const char* format, void** out, u32* count) {
   *out = nullptr;
   *count = 0;
   u32 record_size = 0;
   for (const char* kind = format; *kind; kind++) record_size += FieldSize(*kind);
   std::vector<u8> bytes, records;
-  if (!FS_ReadAll(path, &bytes)) return 0;
+  if (!FS_ReadAll(path, &bytes)) return false;
   ForEachLine({reinterpret_cast<const char*>(bytes.data()), bytes.size()}, [&](int number, const s_Line& line) {
     if (line.kind == s_Line::e_kind::error) Complain(path, number, line.error);
     if (line.kind != s_Line::e_kind::key || !COM_TXT_strings_same(std::string(line.name).c_str(), record)) return true;
@@ -279,10 +280,10 @@ int INI_read_file(const char* path, const char* record, const char* format, void
     ++*count;
     return true;
   });
-  if (*count == 0) return 0;
+  if (*count == 0) return false;
   *out = malloc(records.size());
   memcpy(*out, records.data(), records.size());
-  return 1;
+  return true;
 }
 
 void INI_release(void* records) { free(records); }

@@ -31,20 +31,20 @@ struct s_COM_IFB {  // a parsed ini file
   int error_column = 0;
 };
 
-int COM_IFB_Init(s_COM_IFB* ifb, const char* path);                   // 1 = read
-int COM_IFB_InitText(s_COM_IFB* ifb, const char* text, size_t size);  // the same from memory
-int COM_IFB_InitOptional(s_COM_IFB* ifb, const char* path);           // may be missing; a syntax error is logged
-// 1 = a syntax error with its place; 0 = the file is missing.
-int COM_IFB_GetError(const s_COM_IFB* ifb, int* line, int* column, char* text, u32 size);
+bool COM_IFB_Init(s_COM_IFB* ifb, const char* path);                   // true = read
+bool COM_IFB_InitText(s_COM_IFB* ifb, const char* text, size_t size);  // the same from memory
+bool COM_IFB_InitOptional(s_COM_IFB* ifb, const char* path);           // may be missing; a syntax error is logged
+// True = a syntax error with its place; false = the file is missing.
+bool COM_IFB_GetError(const s_COM_IFB* ifb, int* line, int* column, char* text, u32 size);
 // Shows why COM_IFB_Init failed, in the words that all callers use.
 void COM_IFB_ShowError(const s_COM_IFB* ifb, const char* path);
 int COM_IFB_GetNumGroups(const s_COM_IFB* ifb);
-// `size` counts the terminating zero; longer texts are cut. 0 past the end.
-int COM_IFB_GetNthGroup(const s_COM_IFB* ifb, int n, char* name, u32 size);
-int COM_IFB_GroupExists(const s_COM_IFB* ifb, const char* group);
-int COM_IFB_GetGroupNthKey(const s_COM_IFB* ifb, const char* group, int n, char* key, u32 size);
+// `size` counts the terminating zero; longer texts are cut. False past the end.
+bool COM_IFB_GetNthGroup(const s_COM_IFB* ifb, int n, char* name, u32 size);
+bool COM_IFB_GroupExists(const s_COM_IFB* ifb, const char* group);
+bool COM_IFB_GetGroupNthKey(const s_COM_IFB* ifb, const char* group, int n, char* key, u32 size);
 int COM_IFB_GetGroupKeyNumParams(const s_COM_IFB* ifb, const char* group, const char* key);  // 0 = no such key
-int COM_IFB_GetGroupKeyNthParam(const s_COM_IFB* ifb, const char* group, const char* key, int n, char* text, u32 size);
+bool COM_IFB_GetGroupKeyNthParam(const s_COM_IFB* ifb, const char* group, const char* key, int n, char* text, u32 size);
 void COM_IFB_Release(s_COM_IFB* ifb);
 std::string COM_IFB_Escape(const std::string& text);  // as a value that is read as the same text
 
@@ -57,6 +57,6 @@ int COM_IFB_GetNumber(const s_COM_IFB* ifb, const s_COM_IFB_Key& key, int n, T* 
 template <class T>
 int COM_IFB_GetNumber(const s_COM_IFB* ifb, const char* group, const char* key, int n, T* out);
 
-// Every line "RECORD = v, v, ..." of a file as packed records: i = i32, f = float, s = char[64]. 1 = at least one.
-int INI_read_file(const char* path, const char* record, const char* format, void** out, u32* count);
+// Every line "RECORD = v, v, ..." of a file as packed records: i = i32, f = float, s = char[64]. True = at least one.
+bool INI_read_file(const char* path, const char* record, const char* format, void** out, u32* count);
 void INI_release(void* records);

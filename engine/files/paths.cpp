@@ -154,7 +154,7 @@ bool ResolveForWriting(const std::string& path, u32 how, std::string* host) {
 
 }  // namespace
 
-int FS_Init(const char* data_root, const char* write_root) {
+bool FS_Init(const char* data_root, const char* write_root) {
   MNT_Reset();
   g_cache.Reset();
   g_root_generation++;
@@ -162,7 +162,7 @@ int FS_Init(const char* data_root, const char* write_root) {
   if (write_root) std::filesystem::create_directories(write_root, error);
   g_roots.data = HostRoot(data_root);
   g_roots.write = HostRoot(write_root);
-  const int usable = !g_roots.data.empty() && !g_roots.write.empty();
+  const bool usable = !g_roots.data.empty() && !g_roots.write.empty();
   if (g_roots.data == g_roots.write) g_roots.data.clear();
   FS_SetCurrent("c:\\game");
   return usable;
@@ -171,19 +171,19 @@ int FS_Init(const char* data_root, const char* write_root) {
 const std::string& FS_GetWriteRoot() { return g_roots.write; }
 u32 FS_Generation() { return g_root_generation; }
 
-int FS_Resolve(const char* game_path, u32 how, char* host, u32 cap) {
+bool FS_Resolve(const char* game_path, u32 how, char* host, u32 cap) {
   std::string path, found;
-  if (!host || !Clean(game_path, how, &path)) return 0;
+  if (!host || !Clean(game_path, how, &path)) return false;
   if (how & FS_WRITE) {
-    if (!ResolveForWriting(path, how, &found)) return 0;
+    if (!ResolveForWriting(path, how, &found)) return false;
   } else if (!FindLooseFile(path, &found)) {
     for (const std::string* root : {&g_roots.write, &g_roots.data})
       if (found.empty() && IsFolder(*root, path)) found = HostPath(Walk(*root, path));
-    if (found.empty()) return errno = ENOENT, 0;
+    if (found.empty()) return errno = ENOENT, false;
   }
-  if (found.size() >= cap) return errno = ENAMETOOLONG, 0;
+  if (found.size() >= cap) return errno = ENAMETOOLONG, false;
   memcpy(host, found.c_str(), found.size() + 1);
-  return 1;
+  return true;
 }
 
 bool FS_FileExists(const char* game_path) {
@@ -230,37 +230,37 @@ bool FS_ReadAll(const char* game_path, std::vector<u8>* out) {
   return complete;
 }
 
-int FS_Delete(const char* game_path) {
+bool FS_Delete(const char* game_path) {
   std::string path;
-  if (!Clean(game_path, FS_READ, &path)) return 0;
+  if (!Clean(game_path, FS_READ, &path)) return false;
   const s_Place place = Walk(g_roots.write, path);
-  if (!place.entry) return errno = ENOENT, 0;
+  if (!place.entry) return errno = ENOENT, false;
   const std::string host = HostPath(place);
-  if (g_cache.Kind(place.folder, place.entry) == e_kind::folder || IsReadOnly(host)) return errno = EACCES, 0;
+  if (g_cache.Kind(place.folder, place.entry) == e_kind::folder || IsReadOnly(host)) return errno = EACCES, false;
   return unlink(host.c_str()) == 0;
 }
 
-int FS_SetWritable(const char* game_path) {
+bool FS_SetWritable(const char* game_path) {
   std::string path;
-  if (!Clean(game_path, FS_READ, &path)) return 0;
+  if (!Clean(game_path, FS_READ, &path)) return false;
   const s_Place place = Walk(g_roots.write, path);
-  if (!place.entry) return errno = ENOENT, 0;
+  if (!place.entry) return errno = ENOENT, false;
   const std::string host = HostPath(place);
   struct stat info;
   return stat(host.c_str(), &info) == 0 && chmod(host.c_str(), (info.st_mode | S_IWUSR) & 07777) == 0;
 }
 
-int FS_Rename(const char* from, const char* to) {
+bool FS_Rename(const char* from, const char* to) {
   std::string source, target;
-  if (!Clean(from, FS_READ, &source) || !Clean(to, FS_READ, &target)) return 0;
+  if (!Clean(from, FS_READ, &source) || !Clean(to, FS_READ, &target)) return false;
   const s_Place place = Walk(g_roots.write, source);
-  if (!place.entry) return errno = ENOENT, 0;
+  if (!place.entry) return errno = ENOENT, false;
   const std::string host_from = HostPath(place);
   std::string host_to = PlaceForWriting(target);
   if (host_to == host_from)  // only the spelling changes
     host_to.replace(host_to.rfind('/') + 1, std::string::npos, FS_ToHostName(target.substr(target.rfind('\\') + 1)));
   else if (IsReadOnly(host_to))
-    return errno = EACCES, 0;
+    return errno = EACCES, false;
   return rename(host_from.c_str(), host_to.c_str()) == 0;
 }
 

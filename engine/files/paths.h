@@ -17,24 +17,25 @@ enum : u32 {
   FS_UPDATE = 8,   // with FS_WRITE: to change an existing file; one that only the data folder has is copied over first
 };
 
-// Host folders; write_root may equal data_root. Forgets mounted archives and cached listings. 1 = both folders usable.
-int FS_Init(const char* data_root, const char* write_root);
-// 1 = `host` holds the host path. Reading: of an existing loose file or folder. Writing: of the place in the write
+// Host folders; write_root may equal data_root. Forgets mounted archives and cached listings. True = both folders
+// usable.
+bool FS_Init(const char* data_root, const char* write_root);
+// True = `host` holds the host path. Reading: of an existing loose file or folder. Writing: of the place in the write
 // folder; the folder above it is made there when the game has it elsewhere.
-int FS_Resolve(const char* game_path, u32 how, char* host, u32 cap);
-// 1 = a safe relative path that stays below allowed_dir.
-int FS_CheckForeign(const char* path, const char* allowed_dir);
-// 1 = usable as one component: not empty, no separators, wild cards, control bytes, blank or dot at its end.
-int FS_IsSafeName(const char* name);
+bool FS_Resolve(const char* game_path, u32 how, char* host, u32 cap);
+// True = a safe relative path that stays below allowed_dir.
+bool FS_CheckForeign(const char* path, const char* allowed_dir);
+// True = usable as one component: not empty, no separators, wild cards, control bytes, blank or dot at its end.
+bool FS_IsSafeName(const char* name);
 // fopen for game paths; "t" is dropped. Reads packed files too. Read-only files are not opened for writing.
 FILE* FS_fopen(const char* path, const char* mode);
-// The virtual current folder, c:\game at start. 1 = the folder exists and is current now.
-int FS_SetCurrent(const char* dir);
+// The virtual current folder, c:\game at start. True = the folder exists and is current now.
+bool FS_SetCurrent(const char* dir);
 const char* FS_GetCurrent();
-// 1 = done. A read-only file is neither deleted nor replaced; FS_SetWritable takes that mark away.
-int FS_Delete(const char* path);
-int FS_SetWritable(const char* path);
-int FS_Rename(const char* from, const char* to);
+// True = done. A read-only file is neither deleted nor replaced; FS_SetWritable takes that mark away.
+bool FS_Delete(const char* path);
+bool FS_SetWritable(const char* path);
+bool FS_Rename(const char* from, const char* to);
 
 // The path from the root as the resolver sees it: cleaned, backslashes, spelling kept; empty for the root itself.
 // False when it is refused.

@@ -202,7 +202,7 @@ void StoreWindowsAtExit() {
 
 }  // namespace
 
-s_REGKEY* REG_Open(const char* path, int create) {
+s_REGKEY* REG_Open(const char* path, bool create) {
   Load();
   const std::string clean = KeyPath(path);
   const std::string lower = Lower(clean);
@@ -216,28 +216,28 @@ s_REGKEY* REG_Open(const char* path, int create) {
 
 void REG_Close(s_REGKEY* key) { delete key; }
 
-int REG_Get(s_REGKEY* key, const char* name, void* out, u32* size, int* kind) {
+bool REG_Get(s_REGKEY* key, const char* name, void* out, u32* size, int* kind) {
   Load();
   const s_Value* const value = key ? FindValue(Lower(key->path), name) : nullptr;
-  if (!value) return 0;
+  if (!value) return false;
   const u32 room = size ? *size : 0;
   const u32 needed = static_cast<u32>(value->data.size());
   if (size) *size = needed;
   if (kind) *kind = value->kind;
-  if (!out) return 1;
-  if (needed > room) return 0;
+  if (!out) return true;
+  if (needed > room) return false;
   if (needed) memcpy(out, value->data.data(), needed);
-  return 1;
+  return true;
 }
 
-int REG_Set(s_REGKEY* key, const char* name, int kind, const void* data, u32 size) {
-  if (!key || !name || !*name || (!data && size)) return 0;
-  if (kind != REG_TEXT && kind != REG_BINARY && (kind != REG_DWORD || size != sizeof(u32))) return 0;
+bool REG_Set(s_REGKEY* key, const char* name, int kind, const void* data, u32 size) {
+  if (!key || !name || !*name || (!data && size)) return false;
+  if (kind != REG_TEXT && kind != REG_BINARY && (kind != REG_DWORD || size != sizeof(u32))) return false;
   Load();
   return SetValue(key->path, name, kind, data, size);
 }
 
-int COM_REG_GetDword(const char* name, u32* out, u32 def) {
+bool COM_REG_GetDword(const char* name, u32* out, u32 def) {
   Load();
   const s_Value* const value = FindValue(Lower(ROOT_KEY), name);
   const bool found = value && value->kind == REG_DWORD;
@@ -246,8 +246,8 @@ int COM_REG_GetDword(const char* name, u32* out, u32 def) {
   return found;
 }
 
-int COM_REG_SetDword(const char* name, u32 value) {
-  if (!name || !*name) return 0;
+bool COM_REG_SetDword(const char* name, u32 value) {
+  if (!name || !*name) return false;
   Load();
   return SetValue(ROOT_KEY, name, REG_DWORD, &value, sizeof value);
 }
@@ -263,14 +263,14 @@ s_COM_WPOS* COM_WPOS_GetPtr() {
   return &g_windows;
 }
 
-int COM_WPOS_Get(u32 slot, i32 rect[4], u32* value) {
+bool COM_WPOS_Get(u32 slot, i32 rect[4], u32* value) {
   const s_COM_WPOS* const windows = COM_WPOS_GetPtr();
-  if (slot >= std::size(windows->slot)) return 0;
+  if (slot >= std::size(windows->slot)) return false;
   const auto& from = windows->slot[slot];
   const i32 edges[4] = {from.l, from.t, from.r, from.b};
   memcpy(rect, edges, sizeof edges);
   if (value) *value = from.value;
-  return 1;
+  return true;
 }
 
 void COM_WPOS_Set(u32 slot, const i32 rect[4], u32 value) {

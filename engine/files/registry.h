@@ -7,15 +7,15 @@ struct s_REGKEY;
 
 enum : int { REG_TEXT = 1, REG_BINARY = 3, REG_DWORD = 4 };
 
-s_REGKEY* REG_Open(const char* path, int create);  // null when missing and not to be created
+s_REGKEY* REG_Open(const char* path, bool create);  // null when missing and not to be created
 void REG_Close(s_REGKEY* key);
-// 1 = found. `size` holds the room in `out`, then the value's size (a text's with its zero); a null `out` only asks
-// for size and kind. Too little room: 0 and the size that is needed.
-int REG_Get(s_REGKEY* key, const char* name, void* out, u32* size, int* kind);
-int REG_Set(s_REGKEY* key, const char* name, int kind, const void* data, u32 size);  // 1 = stored
+// True = found. `size` holds the room in `out`, then the value's size (a text's with its zero); a null `out` only asks
+// for size and kind. Too little room: false and the size that is needed.
+bool REG_Get(s_REGKEY* key, const char* name, void* out, u32* size, int* kind);
+bool REG_Set(s_REGKEY* key, const char* name, int kind, const void* data, u32 size);  // true = stored
 
-int COM_REG_GetDword(const char* name, u32* out, u32 def);  // 1 = stored value, 0 = default
-int COM_REG_SetDword(const char* name, u32 value);
+bool COM_REG_GetDword(const char* name, u32* out, u32 def);  // true = stored value, false = default
+bool COM_REG_SetDword(const char* name, u32 value);
 
 struct s_VER_Info {
   u32 version = 0;
@@ -36,7 +36,7 @@ struct s_COM_WPOS {  // window places; slots 3 panel, 4 toolbar, 5 animation edi
   u32 panel_open = 0;
   u32 toolbar_open = 0;
 };
-int COM_WPOS_Get(u32 slot, i32 rect[4], u32* value = nullptr);
+bool COM_WPOS_Get(u32 slot, i32 rect[4], u32* value = nullptr);
 void COM_WPOS_Set(u32 slot, const i32 rect[4], u32 value = 0);
 s_COM_WPOS* COM_WPOS_GetPtr();
 void COM_WPOS_Store();  // writes what changed through the pointer

@@ -72,12 +72,12 @@ FILE* fopen_safe(const char* path, const char* mode) {
 
 void FS_MakePrivate(FILE* file) { fchmod(fileno(file), S_IRUSR | S_IWUSR); }
 
-int fwrite_safe(const void* data, u32 size, FILE* file) {
+bool fwrite_safe(const void* data, u32 size, FILE* file) {
   return file && (!size || fwrite(data, 1, size, file) == size);
 }
 
-int fclose_safe(FILE* file) {
-  if (!file) return 0;
+bool fclose_safe(FILE* file) {
+  if (!file) return false;
   s_Unfinished unfinished;
   // Disks in the network tell only at a close that they are full: one that leaves the lock in place.
   const bool flushed = fflush(file) == 0 && !ferror(file) && close(dup(fileno(file))) == 0;
@@ -96,11 +96,11 @@ void fcancel_safe(FILE* file) {
   fclose(file);
 }
 
-int fwriteall_safe(const char* path, const void* data, size_t size) {
+bool fwriteall_safe(const char* path, const void* data, size_t size) {
   FS_SetWritable(path);
   FILE* const file = fopen_safe(path, "wb");
-  if (!file) return 0;
+  if (!file) return false;
   if (fwrite_safe(data, static_cast<u32>(size), file)) return fclose_safe(file);
   fcancel_safe(file);
-  return 0;
+  return false;
 }

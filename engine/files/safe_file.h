@@ -7,8 +7,8 @@
 
 // Modes "wb" and "wt" write safely; every other mode is FS_fopen. Null when somebody else is writing the same file.
 FILE* fopen_safe(const char* path, const char* mode);
-void FS_MakePrivate(FILE* file);                          // nobody but its owner may read it, also in its place
-int fwrite_safe(const void* data, u32 size, FILE* file);  // 1 = all written
-int fclose_safe(FILE* file);                              // 1 = complete and in place; 0 = the old file stays
-void fcancel_safe(FILE* file);                            // closes it and leaves the old file
-int fwriteall_safe(const char* path, const void* data, size_t size);  // all of that; a read-only file is replaced, too
+void FS_MakePrivate(FILE* file);                           // nobody but its owner may read it, also in its place
+bool fwrite_safe(const void* data, u32 size, FILE* file);  // true = all written
+bool fclose_safe(FILE* file);                              // true = complete and in place; false = the old file stays
+void fcancel_safe(FILE* file);                             // closes it and leaves the old file
+bool fwriteall_safe(const char* path, const void* data, size_t size);  // all of that; a read-only file is replaced, too

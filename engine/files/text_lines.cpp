@@ -36,7 +36,7 @@ bool c_TextLines::Next() {
   return !words_.empty();
 }
 
-bool c_TextLines::Is(size_t i, const char* word) const { return COM_TXT_strings_same(Word(i), word) != 0; }
+bool c_TextLines::Is(size_t i, const char* word) const { return COM_TXT_strings_same(Word(i), word); }
 
 bool c_TextLines::Number(size_t i, float* out) const {
   float value = 0;

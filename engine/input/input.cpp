@@ -53,7 +53,7 @@ struct s_Input {
   s_INP_MouseState state;
   u32 mode = INP_MODE_GAME;
   float sensitivity = 0.6f;
-  int mouse_exclusive = 0, keyboard_exclusive = 1;
+  bool mouse_exclusive = false, keyboard_exclusive = true;
 };
 s_Input input;
 
@@ -113,12 +113,12 @@ void INP_Check(float dt, u32 mode) {
   input.moved_x = input.moved_y = input.wheeled = 0;
 }
 
-int INP_GetKey(u32 code) {
+bool INP_GetKey(u32 code) {
   const s_Switch* key = ReadKey(code);
   return key && key->down;
 }
 
-int INP_GetKeyJustPressed(u32 code) {
+bool INP_GetKeyJustPressed(u32 code) {
   const s_Switch* key = ReadKey(code);
   return key && key->just;
 }
@@ -154,11 +154,11 @@ void INP_SetMouseProp(const s_INP_MouseProp* prop) {
   if (prop && std::isfinite(prop->sensitivity)) input.sensitivity = std::clamp(prop->sensitivity, 0.1f, 1.1f);
 }
 
-int INP_GetMouseExclusive() { return input.mouse_exclusive; }
-void INP_MouseSwitchCoopMode(int exclusive) { input.mouse_exclusive = exclusive != 0; }
+bool INP_GetMouseExclusive() { return input.mouse_exclusive; }
+void INP_MouseSwitchCoopMode(bool exclusive) { input.mouse_exclusive = exclusive; }
 
-void INP_KeyboardSwitchCoopMode(int exclusive) {
-  input.keyboard_exclusive = exclusive != 0;
+void INP_KeyboardSwitchCoopMode(bool exclusive) {
+  input.keyboard_exclusive = exclusive;
   if (exclusive) return;
   for (s_Switch& key : input.key) {
     key.fed = false;
@@ -172,17 +172,17 @@ float INP_UC_GetStatus(const s_INP_UniControl* control, int) {
   return s && s->down ? 1.0f : 0.0f;
 }
 
-int INP_UC_GetStatusJustPressed(const s_INP_UniControl* control) {
+bool INP_UC_GetStatusJustPressed(const s_INP_UniControl* control) {
   const s_Switch* s = ReadBinding(control);
   return s && s->just;
 }
 
-int INP_UC_GetStatusShort(const s_INP_UniControl* control) {
+bool INP_UC_GetStatusShort(const s_INP_UniControl* control) {
   const s_Switch* s = ReadBinding(control);
   return s && s->short_press;
 }
 
-int INP_UC_GetStatusLong(const s_INP_UniControl* control) {
+bool INP_UC_GetStatusLong(const s_INP_UniControl* control) {
   const s_Switch* s = ReadBinding(control);
   return s && s->down && s->held >= LONG_PRESS;
 }
@@ -192,7 +192,7 @@ void INP_UC_Clear(const s_INP_UniControl* control) {
   if (control && control->device == INP_DEV_MOUSE && control->code <= INP_MOUSE_AWAY) DropMovement();
 }
 
-int INP_UC_GetNameW(const s_INP_UniControl* control, char16_t* out, u32 chars) {
+bool INP_UC_GetNameW(const s_INP_UniControl* control, char16_t* out, u32 chars) {
   static constexpr const char* MOUSE[] = {"Mouse right", "Mouse left", "Mouse back", "Mouse forward",
                                           "Mouse 1",     "Mouse 2",    "Mouse 3",    "Mouse 4",
                                           "Mouse 5",     "Wheel up",   "Wheel down"};
@@ -206,16 +206,16 @@ int INP_UC_GetNameW(const s_INP_UniControl* control, char16_t* out, u32 chars) {
   return name != nullptr;
 }
 
-int INP_UC_SetAsync(s_INP_UniControl* out) {
+bool INP_UC_SetAsync(s_INP_UniControl* out) {
   const auto take = [&](bool s_Switch::*what) {
     for (u32 i = 1; i < 256; i++)
-      if (input.key[i].*what) return *out = {INP_DEV_KEYBOARD, 0, static_cast<u8>(i), 0}, 1;
+      if (input.key[i].*what) return *out = {INP_DEV_KEYBOARD, 0, static_cast<u8>(i), 0}, true;
     for (u32 i = 0; i < std::size(input.mouse); i++)
-      if (input.mouse[i].*what) return *out = {INP_DEV_MOUSE, 0, static_cast<u8>(INP_MOUSE_BUTTON1 + i), 0}, 1;
-    return 0;
+      if (input.mouse[i].*what) return *out = {INP_DEV_MOUSE, 0, static_cast<u8>(INP_MOUSE_BUTTON1 + i), 0}, true;
+    return false;
   };
-  if (!out) return 0;
-  const int found = take(&s_Switch::pressed_async) || take(&s_Switch::fed);
+  if (!out) return false;
+  const bool found = take(&s_Switch::pressed_async) || take(&s_Switch::fed);
   ForAll([](s_Switch& s) { s.pressed_async = false; });
   return found;
 }
@@ -243,9 +243,9 @@ void INP_HostWheel(i32 delta) {
   s.Feed(0);
 }
 
-void INP_HostFocus(int on) {
+void INP_HostFocus(bool on) {
   if (on) return DropMovement();  // the mouse has moved for others
   ForAll([](s_Switch& s) { s.fed = s.pressed = false; });
 }
 
-int INP_HostIsDown(u32 scan) { return scan < 256 && input.key[scan].fed; }
+bool INP_HostIsDown(u32 scan) { return scan < 256 && input.key[scan].fed; }

@@ -158,7 +158,7 @@ const char* INP_KeyName(u32 scan) {
   return row ? row->name : nullptr;
 }
 
-u32 INP_CharFromVk(u32 virtual_key, int shift) {
+u32 INP_CharFromVk(u32 virtual_key, bool shift) {
   const s_KeyRow* row = Find([&](const s_KeyRow& r) { return r.vk == virtual_key; });
   return row ? static_cast<u8>(shift ? row->shifted : row->plain) : 0;
 }

@@ -6,9 +6,9 @@
 
 namespace {
 
-constexpr u64 k_hello_every = 250 * k_NET_ms, k_request_every = 500 * k_NET_ms;
-constexpr u32 k_requests_of_cookie = 8;             // then the cookie may be too old
-constexpr u64 k_connect_most = 120'000 * k_NET_ms;  // with a server that keeps asking for patience
+constexpr u64 HELLO_EVERY = 250 * NET_MS, REQUEST_EVERY = 500 * NET_MS;
+constexpr u32 REQUESTS_OF_COOKIE = 8;           // then the cookie may be too old
+constexpr u64 CONNECT_MOST = 120'000 * NET_MS;  // with a server that keeps asking for patience
 
 // This player as the server at `ip` may know him: lasting there, of no use at any other.
 t_NET_Identity IdentityFor(u32 ip) {
@@ -34,9 +34,9 @@ void SendTo(const s_NET_ClientState& c, const T& packet) {
 
 void s_NET_ClientState::Tick(u64 now) {
   if (socket < 0) return;
-  u8 data[2 * k_NET_datagram];
+  u8 data[2 * NET_DATAGRAM];
   s_NET_Peer from;
-  for (int i = 0; i < k_NET_datagrams_of_tick; ++i) {
+  for (int i = 0; i < NET_DATAGRAMS_OF_TICK; ++i) {
     const int size = NET_UdpReceive(socket, &from, data, sizeof(data));
     if (size < 0) break;
     if (!TakeDatagram(from, data, (u32)size, now)) ++dropped;
@@ -50,23 +50,23 @@ void s_NET_ClientState::Tick(u64 now) {
 }
 
 void s_NET_ClientState::Knock(u64 now) {
-  if (connect_heard + params.connect_ms * k_NET_ms < now || connect_started + k_connect_most < now) {
+  if (connect_heard + params.connect_ms * NET_MS < now || connect_started + CONNECT_MOST < now) {
     EndConnect(NET_NO_ANSWER, 0, {});
     return;
   }
   if (next_try > now) return;
-  if (phase == e_NET_ClientPhase::request && ++tries > k_requests_of_cookie) phase = e_NET_ClientPhase::hello;
+  if (phase == e_NET_ClientPhase::request && ++tries > REQUESTS_OF_COOKIE) phase = e_NET_ClientPhase::hello;
   if (phase == e_NET_ClientPhase::hello) {
     SendTo(*this, s_NET_Hello{.nonce = request.nonce});
-    next_try = now + k_hello_every;
+    next_try = now + HELLO_EVERY;
   } else {
     SendTo(*this, request);
-    next_try = now + k_request_every;
+    next_try = now + REQUEST_EVERY;
   }
 }
 
 bool s_NET_ClientState::TakeDatagram(const s_NET_Peer& from, const u8* data, u32 size, u64 now) {
-  if (!size || size > k_NET_datagram || from != server) return false;
+  if (!size || size > NET_DATAGRAM || from != server) return false;
   switch (data[0]) {
     case NET_PKT_COOKIE:
       return TakeCookie(data, size, now);
@@ -192,7 +192,7 @@ void c_NET_Client::SetParams(const s_NET_Params* params) {
 
 int c_NET_Client::Connect(const s_NET_Address* server, const s_NET_Msg* request, u32* handle) {
   if (!server || !handle || NET_CheckMessage(request) != NET_OK) return NET_BAD_ARG;
-  if (request->length > k_NET_max_join_data) return NET_TOO_LARGE;
+  if (request->length > NET_MAX_JOIN_DATA) return NET_TOO_LARGE;
   const std::lock_guard hold(NET_layer.lock);
   s_NET_ClientState& s = *state;
   if (s.phase != e_NET_ClientPhase::idle) return NET_BAD_ARG;

@@ -28,9 +28,9 @@ struct s_NET_Params {
 // Delivery of a message. The copy flag is accepted and has no effect: data is always copied.
 enum e_NET_Delivery : u32 { NET_UNRELIABLE = 0, NET_GUARANTEED = 1, NET_ORDERED = 3, NET_COPY = 8 };
 
-constexpr u32 k_NET_max_message = 262144;
-constexpr u32 k_NET_max_join_data = 1000;
-constexpr u32 k_NET_identity_size = 20;
+constexpr u32 NET_MAX_MESSAGE = 262144;
+constexpr u32 NET_MAX_JOIN_DATA = 1000;
+constexpr u32 NET_IDENTITY_SIZE = 20;
 
 struct s_NET_Msg {
   const void* data = nullptr;
@@ -95,8 +95,8 @@ enum e_NET_Result : int {
 };
 
 // `kind` of Receive: 2 is an event record, any other value the sender of a game message.
-constexpr u32 k_NET_kind_event = 2;
-constexpr u32 k_NET_target_all = 1;
+constexpr u32 NET_KIND_EVENT = 2;
+constexpr u32 NET_TARGET_ALL = 1;
 
 struct s_NET_ServerState;
 struct s_NET_ClientState;
@@ -115,9 +115,9 @@ class c_NET_Server {
   // Answers NET_OK and does nothing for clients that are unknown or whose loss waits to be read.
   int Send(const s_NET_Msg* msg, u32 target, const u32* skip = nullptr, u32 skips = 0);
 
-  int GetClientAddress(u32 client, s_NET_Address* out, u8 identity[k_NET_identity_size] = nullptr);  // 0: known
-  int GetClientStats(u32 client, s_NET_Stats* out);                                                  // 0: known
-  u32 GetLostPackets(u32 client);                                                                    // on the way there
+  int GetClientAddress(u32 client, s_NET_Address* out, u8 identity[NET_IDENTITY_SIZE] = nullptr);  // 0: known
+  int GetClientStats(u32 client, s_NET_Stats* out);                                                // 0: known
+  u32 GetLostPackets(u32 client);                                                                  // on the way there
   void GetLocalAddress(s_NET_Address* out);  // for clients in this process
   void Disconnect(u32 client);               // the client is told, this side gets NET_SRV_CLIENT_LEFT
   void Close(int);
@@ -163,7 +163,7 @@ void NET_Exit();                           // closes what is still open
 void NET_SetSecret(const u8 secret[32]);
 
 // Addresses of the interfaces that are up, 127.0.0.1 last. `count`: room in, number out. Non-zero: good.
-int NET_GetComputerAddresses(s_NET_Address* out, u32* count);
+bool NET_GetComputerAddresses(s_NET_Address* out, u32* count);
 
 c_NET_Server* NET_NewServer();  // null when all objects are in use
 c_NET_Client* NET_NewClient();

@@ -15,8 +15,8 @@
 
 namespace {
 
-constexpr int k_socket_buffer = 1 << 20;
-constexpr u32 k_sim_net = 0x0A000000;  // simulated machines get 10.0.0.1 upwards
+constexpr int SOCKET_BUFFER = 1 << 20;
+constexpr u32 SIM_NET = 0x0A000000;  // simulated machines get 10.0.0.1 upwards
 
 struct s_SimPacket {
   s_NET_Peer from;
@@ -43,7 +43,7 @@ bool SimChance(u32 percent) { return (u32)sim.random.Next() % 100 < percent; }
 
 int SimOpen(u32 ip, u16 port) {
   const int socket = sim.next_socket++;
-  const s_NET_Peer wanted{ip ? ip : k_sim_net + (u32)socket, port ? port : (u16)(40000 + socket)};
+  const s_NET_Peer wanted{ip ? ip : SIM_NET + (u32)socket, port ? port : (u16)(40000 + socket)};
   for (const auto& [other, s] : sim.sockets) {
     if (s.address == wanted) return -1;
   }
@@ -96,8 +96,8 @@ int NET_UdpOpen(u32 ip, u16 port) {
     close(s);
     return -1;
   }
-  setsockopt(s, SOL_SOCKET, SO_RCVBUF, &k_socket_buffer, sizeof(k_socket_buffer));
-  setsockopt(s, SOL_SOCKET, SO_SNDBUF, &k_socket_buffer, sizeof(k_socket_buffer));
+  setsockopt(s, SOL_SOCKET, SO_RCVBUF, &SOCKET_BUFFER, sizeof(SOCKET_BUFFER));
+  setsockopt(s, SOL_SOCKET, SO_SNDBUF, &SOCKET_BUFFER, sizeof(SOCKET_BUFFER));
   return s;
 }
 

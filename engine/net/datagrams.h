@@ -3,8 +3,8 @@
 
 #include "base/types.h"
 
-constexpr u32 k_NET_datagram = 1200;
-constexpr int k_NET_datagrams_of_tick = 2000;  // more wait for the next one
+constexpr u32 NET_DATAGRAM = 1200;
+constexpr int NET_DATAGRAMS_OF_TICK = 2000;  // more wait for the next one
 
 struct s_NET_Peer {
   u32 ip = 0;  // host byte order, like the port

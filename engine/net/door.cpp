@@ -8,14 +8,14 @@
 
 namespace {
 
-constexpr u64 k_slot = 16 * k_NET_second;
-constexpr u64 k_gone = 10 * k_NET_second;    // who waits and asks no more
-constexpr u64 k_repeat = 10 * k_NET_second;  // an answer can be asked for again
+constexpr u64 SLOT = 16 * NET_SECOND;
+constexpr u64 GONE = 10 * NET_SECOND;    // who waits and asks no more
+constexpr u64 REPEAT = 10 * NET_SECOND;  // an answer can be asked for again
 // As long as its cookie may count: a request that somebody plays back later must not become a second client.
-constexpr u64 k_remembered = 2 * k_slot;
-constexpr u32 k_waiting_most = 32, k_askers_most = 128;
+constexpr u64 REMEMBERED = 2 * SLOT;
+constexpr u32 WAITING_MOST = 32, ASKERS_MOST = 128;
 
-u16 SlotOf(u64 now) { return (u16)(now / k_slot); }
+u16 SlotOf(u64 now) { return (u16)(now / SLOT); }
 
 template <class T>
 void SendTo(const s_NET_Peer& to, int socket, const T& packet) {
@@ -28,7 +28,7 @@ void SendTo(const s_NET_Peer& to, int socket, const T& packet) {
 bool c_NET_Meter::Allow(u32 ip, u64 now) {
   if (NET_IsThisMachine(ip)) return true;
   s_Entry& e = entries[(ip * 2654435761u) >> 24];
-  if (e.ip != ip || now - e.start >= k_NET_second) e = {ip, 0, now};
+  if (e.ip != ip || now - e.start >= NET_SECOND) e = {ip, 0, now};
   return ++e.count <= limit;
 }
 
@@ -54,7 +54,7 @@ u32 c_NET_Door::CountWaiting(u32 ip) const {
 
 bool c_NET_Door::TakeHello(int socket, const s_NET_Peer& from, const u8* data, u32 size, u64 now) {
   s_NET_Hello hello;
-  if (!NET_ReadPacket(data, size, &hello) || hello.protocol != k_NET_protocol || !hellos.Allow(from.ip, now)) {
+  if (!NET_ReadPacket(data, size, &hello) || hello.protocol != NET_PROTOCOL || !hellos.Allow(from.ip, now)) {
     return false;
   }
   const u16 slot = SlotOf(now);
@@ -66,31 +66,31 @@ bool c_NET_Door::TakeRequest(int socket, const s_NET_Peer& from, s_NET_Request r
   if (s_NET_Asker* known = Find(from, request.nonce)) {
     known->heard = now;
     if (known->state != e_NET_Asker::answered) return true;
-    if (known->answered + k_repeat < now) return false;
+    if (known->answered + REPEAT < now) return false;
     NET_UdpSend(known->socket, from, known->answer.data(), (u32)known->answer.size());
     return true;
   }
   const u16 age = (u16)(SlotOf(now) - request.slot);
   if (age > 1 || request.cookie != Cookie(from, request.nonce, request.slot)) return false;
-  if (!requests.Allow(from.ip, now) || !may_enter || CountWaiting(0) >= k_waiting_most) return false;
-  if (askers.size() >= k_askers_most) {
+  if (!requests.Allow(from.ip, now) || !may_enter || CountWaiting(0) >= WAITING_MOST) return false;
+  if (askers.size() >= ASKERS_MOST) {
     askers.erase(std::find_if(askers.begin(), askers.end(),
                               [](const s_NET_Asker& a) { return a.state == e_NET_Asker::answered; }));
   }
   askers.push_back(
-      {.socket = socket, .peer = from, .request = std::move(request), .heard = now, .next_wait = now + k_NET_second});
+      {.socket = socket, .peer = from, .request = std::move(request), .heard = now, .next_wait = now + NET_SECOND});
   return true;
 }
 
 void c_NET_Door::Tick(u64 now) {
   std::erase_if(askers, [&](const s_NET_Asker& a) {
-    if (a.state == e_NET_Asker::answered) return a.answered + k_remembered < now;
-    return a.state == e_NET_Asker::waiting && a.heard + k_gone < now;
+    if (a.state == e_NET_Asker::answered) return a.answered + REMEMBERED < now;
+    return a.state == e_NET_Asker::waiting && a.heard + GONE < now;
   });
   for (s_NET_Asker& a : askers) {
     if (a.state == e_NET_Asker::answered || a.next_wait > now) continue;
     SendTo(a.peer, a.socket, s_NET_Wait{a.request.nonce});
-    a.next_wait = now + k_NET_second;
+    a.next_wait = now + NET_SECOND;
   }
 }
 

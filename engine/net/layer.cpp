@@ -17,11 +17,11 @@ s_NET_Layer NET_layer;
 
 namespace {
 
-constexpr u64 k_abandoned = 120'000'000;
-constexpr int k_poll_ms = 5;      // how exactly links keep their times
-constexpr u32 k_sim_step = 5000;  // the same for the simulated wire, in microseconds
-constexpr int k_gather_ms = 1;    // between two looks at busy sockets
-constexpr u32 k_loopback = 0x7F000001;
+constexpr u64 ABANDONED = 120'000'000;
+constexpr int POLL_MS = 5;      // how exactly links keep their times
+constexpr u32 SIM_STEP = 5000;  // the same for the simulated wire, in microseconds
+constexpr int GATHER_MS = 1;    // between two looks at busy sockets
+constexpr u32 LOOPBACK = 0x7F000001;
 
 // Keeps links alive while the game thread builds a level, reads a disk or shows a dialog.
 struct s_Worker {
@@ -60,8 +60,8 @@ void Work() {
   while (!worker.stop) {
     // Each round visits every link: datagrams that trickle in share one. What the game wants sent never waits.
     const bool busy = std::any_of(sockets.begin() + 1, sockets.end(), [](const pollfd& s) { return s.revents != 0; });
-    if (busy) poll(sockets.data(), 1, k_gather_ms);
-    poll(sockets.data(), sockets.size(), sockets.size() > 1 ? k_poll_ms : -1);
+    if (busy) poll(sockets.data(), 1, GATHER_MS);
+    poll(sockets.data(), sockets.size(), sockets.size() > 1 ? POLL_MS : -1);
     if (sockets[0].revents) {
       u64 count;
       (void)!read(worker.wake, &count, sizeof(count));
@@ -99,14 +99,14 @@ s_NET_ServerState* s_NET_Layer::FindServer(u32 number) {
 bool NET_WakeWorker() {
   if (worker.played) return true;
   if (!worker.thread.joinable()) return false;
-  constexpr u64 one = 1;
-  if (!worker.woken.exchange(true)) (void)!write(worker.wake, &one, sizeof(one));
+  constexpr u64 WAKE_UP = 1;
+  if (!worker.woken.exchange(true)) (void)!write(worker.wake, &WAKE_UP, sizeof(WAKE_UP));
   return true;
 }
 
 bool NET_HasWorker() { return worker.played || worker.thread.joinable(); }
 
-bool NET_IsAbandoned(u64 polled, u64 now) { return polled + k_abandoned < now; }
+bool NET_IsAbandoned(u64 polled, u64 now) { return polled + ABANDONED < now; }
 
 u64 NET_RandomToken() {
   u64 token = 0;
@@ -141,8 +141,8 @@ void NET_SetSecret(const u8 secret[32]) {
   NET_layer.has_secret = true;
 }
 
-int NET_GetComputerAddresses(s_NET_Address* out, u32* count) {
-  if (!out || !count || !*count) return 0;
+bool NET_GetComputerAddresses(s_NET_Address* out, u32* count) {
+  if (!out || !count || !*count) return false;
   const u32 room = *count - 1;  // one is for this machine's own
   u32 found = 0;
   ifaddrs* all = nullptr;
@@ -154,9 +154,9 @@ int NET_GetComputerAddresses(s_NET_Address* out, u32* count) {
     }
     freeifaddrs(all);
   }
-  out[found++] = {NET_ADR_IPV4, k_loopback, 0};
+  out[found++] = {NET_ADR_IPV4, LOOPBACK, 0};
   *count = found;
-  return 1;
+  return true;
 }
 
 void NET_SimStart(u32 seed, u32 loss_percent, u32 delay_ms, u32 jitter_ms, u32 double_percent) {
@@ -175,7 +175,7 @@ void NET_SimClock() {
 
 void NET_SimStep(u32 ms) {
   for (u64 left = ms * 1000ull; left > 0;) {
-    const u64 step = std::min<u64>(left, k_sim_step);
+    const u64 step = std::min<u64>(left, SIM_STEP);
     NET_SimAdvance(step);
     left -= step;
     if (worker.played) TickAll();

@@ -12,8 +12,8 @@
 #include "engine/net/door.h"
 #include "engine/net/link.h"
 
-constexpr s_NET_Params k_NET_server_params{10000, 10000, 500};
-constexpr s_NET_Params k_NET_client_params{5000, 10000, 1000};
+constexpr s_NET_Params NET_SERVER_PARAMS{10000, 10000, 500};
+constexpr s_NET_Params NET_CLIENT_PARAMS{5000, 10000, 1000};
 
 // One thing that waits for the game: a message or an event.
 struct s_NET_Item {
@@ -24,8 +24,8 @@ struct s_NET_Item {
 };
 
 // A queue of items counts this much for each, so that empty messages are not free.
-constexpr u32 k_NET_item_cost = 64;
-inline u32 NET_Cost(size_t length) { return (u32)length + k_NET_item_cost; }
+constexpr u32 NET_ITEM_COST = 64;
+inline u32 NET_Cost(size_t length) { return (u32)length + NET_ITEM_COST; }
 
 struct s_NET_RemoteClient {
   u32 id = 0;
@@ -42,7 +42,7 @@ struct s_NET_ServerState {
   u32 number = 0;
   bool open = false;
   s_NET_SrvInit init;
-  s_NET_Params params = k_NET_server_params;
+  s_NET_Params params = NET_SERVER_PARAMS;
   std::vector<int> sockets;
   c_NET_Door door;
   std::vector<std::unique_ptr<s_NET_RemoteClient>> clients;
@@ -73,7 +73,7 @@ enum class e_NET_ClientPhase { idle, hello, request, local, joined };
 
 struct s_NET_ClientState {
   c_NET_Client* owner = nullptr;
-  s_NET_Params params = k_NET_client_params;
+  s_NET_Params params = NET_CLIENT_PARAMS;
   e_NET_ClientPhase phase = e_NET_ClientPhase::idle;
   std::deque<s_NET_Item> inbox;
   u32 handle = 0, id = 0;
@@ -156,7 +156,7 @@ int NET_CopyOut(const s_NET_Item& item, Event event, const void* Event::*pointer
   }
   // Readers of bit streams look a little beyond the end: never at an older message.
   memset(out + need, 0, std::min<u32>(64, *size - need));
-  *kind = item.code ? k_NET_kind_event : item.sender;
+  *kind = item.code ? NET_KIND_EVENT : item.sender;
   *size = need;
   return NET_OK;
 }

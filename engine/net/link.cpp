@@ -7,18 +7,18 @@
 
 namespace {
 
-constexpr u64 k_never = ~0ull;
-constexpr u64 k_ack_delay = 20 * k_NET_ms;
-constexpr u32 k_ack_packets = 16;
-constexpr u64 k_send_delay = 20 * k_NET_ms;
-constexpr u64 k_stale = 250 * k_NET_ms;
-constexpr u64 k_resend_first = 300 * k_NET_ms, k_resend_least = 50 * k_NET_ms, k_resend_most = 2 * k_NET_second;
-constexpr u32 k_reorder = 3;
-constexpr double k_rate_start = 256 << 10, k_rate_least = 16 << 10, k_rate_most = 2 << 20, k_rate_step = 16 << 10;
-constexpr double k_burst_seconds = 0.1;
-constexpr u32 k_waiting_bytes_most = 8 << 20;
-constexpr u32 k_unread_most = 4 << 20;
-constexpr u32 k_room = k_NET_datagram - k_NET_data_head;
+constexpr u64 NEVER = ~0ull;
+constexpr u64 ACK_DELAY = 20 * NET_MS;
+constexpr u32 ACK_PACKETS = 16;
+constexpr u64 SEND_DELAY = 20 * NET_MS;
+constexpr u64 STALE = 250 * NET_MS;
+constexpr u64 RESEND_FIRST = 300 * NET_MS, RESEND_LEAST = 50 * NET_MS, RESEND_MOST = 2 * NET_SECOND;
+constexpr u32 REORDER = 3;
+constexpr double RATE_START = 256 << 10, RATE_LEAST = 16 << 10, RATE_MOST = 2 << 20, RATE_STEP = 16 << 10;
+constexpr double BURST_SECONDS = 0.1;
+constexpr u32 WAITING_BYTES_MOST = 8 << 20;
+constexpr u32 UNREAD_MOST = 4 << 20;
+constexpr u32 ROOM = NET_DATAGRAM - NET_DATA_HEAD;
 
 i16 Ahead(u16 a, u16 b) { return (i16)(u16)(a - b); }
 
@@ -31,13 +31,13 @@ c_NET_Link::c_NET_Link(int socket, const s_NET_Peer& peer, u64 token, u64 now)
       born(now),
       heard(now),
       spoke(now),
-      send_at(k_never),
-      rate(k_rate_start),
+      send_at(NEVER),
+      rate(RATE_START),
       paid(now),
       second_start(now),
-      ack_at(k_never) {
-  allowance = rate * k_burst_seconds;
-  for (const u32 frame_class : {NET_ORDERED, NET_GUARANTEED}) out[frame_class].sent.resize(k_window);
+      ack_at(NEVER) {
+  allowance = rate * BURST_SECONDS;
+  for (const u32 frame_class : {NET_ORDERED, NET_GUARANTEED}) out[frame_class].sent.resize(WINDOW);
 }
 
 // --- messages in
@@ -62,16 +62,16 @@ void c_NET_Link::c_Queue::Push(const s_Waiting& frame, const u8* data) {
 }
 
 int c_NET_Link::Send(const void* data, u32 length, u32 delivery, u64 now) {
-  if (waiting_bytes + length > k_waiting_bytes_most) {
+  if (waiting_bytes + length > WAITING_BYTES_MOST) {
     broken = true;
     return NET_QUEUE_FULL;
   }
   const u8* bytes = static_cast<const u8*>(data);
-  const u32 frame_class = length > k_NET_frame_data ? (u32)NET_ORDERED : delivery;
+  const u32 frame_class = length > NET_FRAME_DATA ? (u32)NET_ORDERED : delivery;
   u8 first = NET_FRM_FIRST;
   u32 left = length;
   do {
-    const u32 part = std::min(left, k_NET_frame_data);
+    const u32 part = std::min(left, NET_FRAME_DATA);
     left -= part;
     const u8 head = (u8)(frame_class | first | (left ? 0 : NET_FRM_LAST));
     out[frame_class].waiting.Push({now, (u16)part, head}, bytes);
@@ -81,7 +81,7 @@ int c_NET_Link::Send(const void* data, u32 length, u32 delivery, u64 now) {
   waiting_bytes += length;
   stats.sent_msgs++;
   stats.sent_bytes += length;
-  send_at = std::min(send_at, now + k_send_delay);
+  send_at = std::min(send_at, now + SEND_DELAY);
   return NET_OK;
 }
 
@@ -108,7 +108,7 @@ void c_NET_Link::MarkReceived(u16 number, u64 now) {
 bool c_NET_Link::FitsWindows(const s_NET_Data& packet) const {
   return std::none_of(packet.frames.begin(), packet.frames.end(), [&](const s_NET_Frame& f) {
     if (f.Class() == NET_UNRELIABLE) return false;
-    return Ahead(f.number, f.Class() == NET_ORDERED ? next_ordered : next_guaranteed) >= k_window;
+    return Ahead(f.number, f.Class() == NET_ORDERED ? next_ordered : next_guaranteed) >= WINDOW;
   });
 }
 
@@ -120,13 +120,13 @@ bool c_NET_Link::Receive(const s_NET_Data& packet, u32 size, u64 now) {
   heard = now;
   TakeAcknowledgement(packet, now);
   // A game that reads nothing: not acknowledged, so it comes again.
-  if (unread_bytes > k_unread_most && !packet.frames.empty()) return true;
+  if (unread_bytes > UNREAD_MOST && !packet.frames.empty()) return true;
 
   MarkReceived(packet.number, now);
   stats.recv_packets++;
   for (const s_NET_Frame& f : packet.frames) TakeFrame(f);
   if (packet.frames.empty()) return true;
-  ack_at = ++unacked_packets >= k_ack_packets ? now : std::min(ack_at, now + k_ack_delay);
+  ack_at = ++unacked_packets >= ACK_PACKETS ? now : std::min(ack_at, now + ACK_DELAY);
   return true;
 }
 
@@ -136,24 +136,24 @@ void c_NET_Link::TakeFrame(const s_NET_Frame& f) {
     return;
   }
   if (f.Class() == NET_GUARANTEED) {
-    if (Ahead(f.number, next_guaranteed) < 0 || guaranteed_seen[f.number % k_window]) return;
-    guaranteed_seen.set(f.number % k_window);
-    while (guaranteed_seen[next_guaranteed % k_window]) guaranteed_seen.reset(next_guaranteed++ % k_window);
+    if (Ahead(f.number, next_guaranteed) < 0 || guaranteed_seen[f.number % WINDOW]) return;
+    guaranteed_seen.set(f.number % WINDOW);
+    while (guaranteed_seen[next_guaranteed % WINDOW]) guaranteed_seen.reset(next_guaranteed++ % WINDOW);
   }
   Deliver({f.data, f.data + f.length});
 }
 
 void c_NET_Link::TakeOrdered(const s_NET_Frame& f) {
-  s_Part& part = parts[f.number % k_window];
+  s_Part& part = parts[f.number % WINDOW];
   if (Ahead(f.number, next_ordered) < 0 || part.here) return;
   part = {{f.data, f.data + f.length}, f.head, true};
-  while (!broken && parts[next_ordered % k_window].here) Assemble(parts[next_ordered++ % k_window]);
+  while (!broken && parts[next_ordered % WINDOW].here) Assemble(parts[next_ordered++ % WINDOW]);
 }
 
 // Parts that don't form messages can't come from our sender, and nothing behind them could be delivered in order.
 void c_NET_Link::Assemble(s_Part& part) {
   const bool first = part.head & NET_FRM_FIRST;
-  if (first == in_message || message.size() + part.data.size() > k_NET_max_message) {
+  if (first == in_message || message.size() + part.data.size() > NET_MAX_MESSAGE) {
     broken = true;
     CountDropped((u32)part.data.size());
     return;
@@ -181,7 +181,7 @@ void c_NET_Link::TakeAcknowledgement(const s_NET_Data& packet, u64 now) {
   const int newest_index = (u16)(packet.newest - first_packet);
   if (newest_index >= (int)packets.size()) return;  // settled long ago, or never sent
   if (s_Packet& p = packets[newest_index]; p.carries && !p.acked && !p.lost) {
-    const u64 held = packet.held_ms * k_NET_ms;
+    const u64 held = packet.held_ms * NET_MS;
     MeasureTrip(now - p.time > held ? now - p.time - held : 0);
   }
   Acknowledge(packets[newest_index]);
@@ -199,10 +199,10 @@ void c_NET_Link::Acknowledge(s_Packet& p) {
   for (const s_FrameId id : p.frames) {
     s_Out& o = out[id.frame_class];
     if (Ahead(id.number, o.oldest) < 0) continue;
-    s_Sent& frame = o.sent[id.number % k_window];
+    s_Sent& frame = o.sent[id.number % WINDOW];
     frame.open = false;
     frame.data = {};
-    while (o.oldest != o.next && !o.sent[o.oldest % k_window].open) ++o.oldest;
+    while (o.oldest != o.next && !o.sent[o.oldest % WINDOW].open) ++o.oldest;
   }
 }
 
@@ -213,7 +213,7 @@ void c_NET_Link::MarkLost(s_Packet& p) {
   for (const s_FrameId id : p.frames) {
     s_Out& o = out[id.frame_class];
     if (Ahead(id.number, o.oldest) < 0) continue;
-    s_Sent& frame = o.sent[id.number % k_window];
+    s_Sent& frame = o.sent[id.number % WINDOW];
     if (!frame.open || frame.resend) continue;
     frame.resend = true;
     o.again.push_back(id.number);
@@ -225,7 +225,7 @@ void c_NET_Link::FindLostByOrder(u32 newest_index) {
   for (u32 i = newest_index + 1; i-- > 0;) {
     if (packets[i].acked) {
       ++later;
-    } else if (later >= k_reorder) {
+    } else if (later >= REORDER) {
       MarkLost(packets[i]);
     }
   }
@@ -266,8 +266,8 @@ void c_NET_Link::MeasureTrip(u64 trip) {
 }
 
 u64 c_NET_Link::ResendTime() const {
-  const u64 calm = trip_us == 0 ? k_resend_first : (u64)(trip_us + 4 * deviation_us) + k_ack_delay;
-  return std::min(std::clamp(calm, k_resend_least, k_resend_most) << backoff, k_resend_most);
+  const u64 calm = trip_us == 0 ? RESEND_FIRST : (u64)(trip_us + 4 * deviation_us) + ACK_DELAY;
+  return std::min(std::clamp(calm, RESEND_LEAST, RESEND_MOST) << backoff, RESEND_MOST);
 }
 
 // --- packets out
@@ -277,14 +277,14 @@ void c_NET_Link::Tick(const s_NET_Params& params, u64 now) {
   DropStale(now);
   AdaptRate(now);
   if (HasFrames() && (send_at <= now || !out[1].again.empty() || !out[3].again.empty())) SendWaiting(now);
-  if (ack_at > now && spoke + params.keep_ms * k_NET_ms > now) return;
+  if (ack_at > now && spoke + params.keep_ms * NET_MS > now) return;
   s_NET_Data nothing;
   SendPacket(&nothing, {}, now);
 }
 
 void c_NET_Link::DropStale(u64 now) {
   auto& waiting = out[NET_UNRELIABLE].waiting;
-  while (!waiting.IsEmpty() && waiting.Front().since + k_stale < now) {
+  while (!waiting.IsEmpty() && waiting.Front().since + STALE < now) {
     const u32 size = waiting.Front().length;
     waiting_bytes -= size;
     CountDropped(size);
@@ -293,13 +293,13 @@ void c_NET_Link::DropStale(u64 now) {
 }
 
 void c_NET_Link::AdaptRate(u64 now) {
-  allowance = std::min(allowance + rate * (double)(now - paid) / k_NET_second, rate * k_burst_seconds);
+  allowance = std::min(allowance + rate * (double)(now - paid) / NET_SECOND, rate * BURST_SECONDS);
   paid = now;
-  if (now - second_start < k_NET_second) return;
+  if (now - second_start < NET_SECOND) return;
   if (second_lost * 10 > second_sent) {
-    rate = std::max(rate * 3 / 4, k_rate_least);
+    rate = std::max(rate * 3 / 4, RATE_LEAST);
   } else if (!second_lost) {
-    rate = std::min(rate + std::max(k_rate_step, rate / 4), k_rate_most);
+    rate = std::min(rate + std::max(RATE_STEP, rate / 4), RATE_MOST);
   }
   second_start = now;
   second_sent = second_lost = 0;
@@ -307,18 +307,18 @@ void c_NET_Link::AdaptRate(u64 now) {
 
 bool c_NET_Link::HasFrames() const {
   return std::any_of(std::begin(out), std::end(out), [](const s_Out& o) {
-    return !o.again.empty() || (!o.waiting.IsEmpty() && (u16)(o.next - o.oldest) < k_window);
+    return !o.again.empty() || (!o.waiting.IsEmpty() && (u16)(o.next - o.oldest) < WINDOW);
   });
 }
 
 void c_NET_Link::SendWaiting(u64 now) {
-  constexpr size_t usual_frames = 32;
+  constexpr size_t USUAL_FRAMES = 32;
   s_NET_Data packet;
-  packet.frames.reserve(usual_frames);
+  packet.frames.reserve(USUAL_FRAMES);
   while (allowance > 0 && HasFrames()) {
     packet.frames.clear();
     s_Packet record;
-    u32 room = k_room;
+    u32 room = ROOM;
     // Taking turns, so that neither a long transfer nor a flood of states holds up the other.
     const bool reliable_first = (first_packet + packets.size()) % 2 == 0;
     if (!reliable_first) AddUnreliable(&packet, &room);
@@ -333,7 +333,7 @@ void c_NET_Link::SendWaiting(u64 now) {
     allowance -= SendPacket(&packet, std::move(record), now);
   }
   const bool all_left = std::all_of(std::begin(out), std::end(out), [](const s_Out& o) { return o.waiting.IsEmpty(); });
-  if (all_left) send_at = k_never;
+  if (all_left) send_at = NEVER;
 }
 
 void c_NET_Link::AddAgain(u32 frame_class, s_NET_Data* packet, s_Packet* record, u32* room) {
@@ -344,7 +344,7 @@ void c_NET_Link::AddAgain(u32 frame_class, s_NET_Data* packet, s_Packet* record,
       o.again.pop_front();
       continue;
     }
-    s_Sent& frame = o.sent[number % k_window];
+    s_Sent& frame = o.sent[number % WINDOW];
     const u32 size = NET_FrameSize(frame_class, (u32)frame.data.size());
     if (frame.open && size > *room) return;
     o.again.pop_front();
@@ -359,14 +359,14 @@ void c_NET_Link::AddAgain(u32 frame_class, s_NET_Data* packet, s_Packet* record,
 
 void c_NET_Link::AddFrames(u32 frame_class, s_NET_Data* packet, s_Packet* record, u32* room) {
   s_Out& o = out[frame_class];
-  while (!o.waiting.IsEmpty() && (u16)(o.next - o.oldest) < k_window) {
+  while (!o.waiting.IsEmpty() && (u16)(o.next - o.oldest) < WINDOW) {
     const s_Waiting first = o.waiting.Front();
     const u32 size = NET_FrameSize(frame_class, first.length);
     if (size > *room) return;
     *room -= size;
     waiting_bytes -= first.length;
     const u16 number = o.next++;
-    s_Sent& frame = o.sent[number % k_window];
+    s_Sent& frame = o.sent[number % WINDOW];
     const u8* const data = o.waiting.Pop();
     frame = {{data, data + first.length}, first.head, true, false};
     packet->frames.push_back({frame.head, number, frame.data.data(), (u16)frame.data.size()});
@@ -387,7 +387,7 @@ void c_NET_Link::AddUnreliable(s_NET_Data* packet, u32* room) {
 }
 
 u32 c_NET_Link::SendPacket(s_NET_Data* packet, s_Packet record, u64 now) {
-  packet->held_ms = (u8)std::min<u64>((now - newest_at) / k_NET_ms, 255);
+  packet->held_ms = (u8)std::min<u64>((now - newest_at) / NET_MS, 255);
   packet->number = (u16)(first_packet + packets.size());
   packet->newest = newest;
   packet->before = before;
@@ -398,7 +398,7 @@ u32 c_NET_Link::SendPacket(s_NET_Data* packet, s_Packet record, u64 now) {
   NET_UdpSend(socket, peer, bytes.data(), (u32)bytes.size());
   stats.sent_packets++;
   spoke = now;
-  ack_at = k_never;
+  ack_at = NEVER;
   unacked_packets = 0;
   return (u32)bytes.size();
 }
@@ -411,7 +411,7 @@ void c_NET_Link::Close(u8 reason, u64 now) {
 }
 
 bool c_NET_Link::IsLost(const s_NET_Params& params, u64 now) const {
-  return broken || heard + params.alive_ms * k_NET_ms < now;
+  return broken || heard + params.alive_ms * NET_MS < now;
 }
 
 void c_NET_Link::CountDropped(u32 bytes) {
@@ -421,12 +421,12 @@ void c_NET_Link::CountDropped(u32 bytes) {
 
 s_NET_Stats c_NET_Link::GetStats(u64 now) const {
   s_NET_Stats s = stats;
-  s.ping_ms = (u32)std::lround(trip_us / k_NET_ms);
-  s.ping_dev_ms = (u32)std::lround(deviation_us / k_NET_ms);
+  s.ping_ms = (u32)std::lround(trip_us / NET_MS);
+  s.ping_dev_ms = (u32)std::lround(deviation_us / NET_MS);
   for (const s_Out& o : out) {
     s.unacked_msgs += (u32)std::count_if(o.sent.begin(), o.sent.end(), [](const s_Sent& f) { return f.open; });
   }
   s.queued_bytes = waiting_bytes;
-  s.seconds = (u32)((now - born) / k_NET_second);
+  s.seconds = (u32)((now - born) / NET_SECOND);
   return s;
 }

@@ -32,7 +32,7 @@ class c_NET_Link {
   u32 unread_bytes = 0;                  // taken by the owner, not yet by the game
 
  private:
-  static constexpr u16 k_window = 256;  // unacknowledged frames of a class
+  static constexpr u16 WINDOW = 256;  // unacknowledged frames of a class
 
   struct s_Waiting {
     u64 since = 0;
@@ -135,11 +135,11 @@ class c_NET_Link {
   u64 newest_at = 0;
   u32 unacked_packets = 0;
   u64 ack_at;
-  std::array<s_Part, k_window> parts;  // ordered frames that came early
+  std::array<s_Part, WINDOW> parts;  // ordered frames that came early
   u16 next_ordered = 0;
   std::vector<u8> message;  // being assembled
   bool in_message = false;
-  std::bitset<k_window> guaranteed_seen;
+  std::bitset<WINDOW> guaranteed_seen;
   u16 next_guaranteed = 0;
 
   s_NET_Stats stats;

@@ -4,7 +4,7 @@
 
 namespace {
 
-constexpr u32 k_links_most = 64, k_links_of_address = 16;
+constexpr u32 LINKS_MOST = 64, LINKS_OF_ADDRESS = 16;
 
 }  // namespace
 
@@ -18,7 +18,7 @@ int NET_CheckMessage(const s_NET_Msg* msg) {
   if (!msg || (!msg->data && msg->length)) return NET_BAD_ARG;
   const u32 delivery = msg->flags & ~(u32)NET_COPY;
   if (delivery != NET_UNRELIABLE && delivery != NET_GUARANTEED && delivery != NET_ORDERED) return NET_BAD_ARG;
-  return msg->length > k_NET_max_message ? NET_TOO_LARGE : NET_OK;
+  return msg->length > NET_MAX_MESSAGE ? NET_TOO_LARGE : NET_OK;
 }
 
 // --- state
@@ -50,10 +50,10 @@ void s_NET_ServerState::End(s_NET_RemoteClient* c, u32 code) {
 }
 
 void s_NET_ServerState::Tick(u64 now) {
-  u8 data[2 * k_NET_datagram];
+  u8 data[2 * NET_DATAGRAM];
   s_NET_Peer from;
   for (const int socket : sockets) {
-    for (int i = 0; i < k_NET_datagrams_of_tick; ++i) {
+    for (int i = 0; i < NET_DATAGRAMS_OF_TICK; ++i) {
       const int size = NET_UdpReceive(socket, &from, data, sizeof(data));
       if (size < 0) break;
       if (!TakeDatagram(socket, from, data, (u32)size, now)) ++dropped;
@@ -68,7 +68,7 @@ void s_NET_ServerState::Tick(u64 now) {
 }
 
 bool s_NET_ServerState::TakeDatagram(int socket, const s_NET_Peer& from, const u8* data, u32 size, u64 now) {
-  if (!size || size > k_NET_datagram) return false;
+  if (!size || size > NET_DATAGRAM) return false;
   switch (data[0]) {
     case NET_PKT_HELLO:
       return door.TakeHello(socket, from, data, size, now);
@@ -85,10 +85,10 @@ bool s_NET_ServerState::TakeDatagram(int socket, const s_NET_Peer& from, const u
 
 bool s_NET_ServerState::TakeRequest(int socket, const s_NET_Peer& from, const u8* data, u32 size, u64 now) {
   s_NET_Request request;
-  if (!NET_ReadPacket(data, size, &request) || request.join.size() > k_NET_max_join_data) return false;
+  if (!NET_ReadPacket(data, size, &request) || request.join.size() > NET_MAX_JOIN_DATA) return false;
   const bool may_enter =
-      CountLinks(0) + door.CountWaiting(0) < k_links_most &&
-      (NET_IsThisMachine(from.ip) || CountLinks(from.ip) + door.CountWaiting(from.ip) < k_links_of_address);
+      CountLinks(0) + door.CountWaiting(0) < LINKS_MOST &&
+      (NET_IsThisMachine(from.ip) || CountLinks(from.ip) + door.CountWaiting(from.ip) < LINKS_OF_ADDRESS);
   return door.TakeRequest(socket, from, std::move(request), may_enter, now);
 }
 
@@ -147,7 +147,7 @@ s_NET_Answer Check(s_NET_ServerState& s, std::unique_lock<std::mutex>& hold, u32
   hold.unlock();
   s_NET_Answer answer;
   answer.accepted = !check || check(1, party, &io, user) != 0;
-  if (io.data && io.data != question && io.length <= k_NET_max_join_data) {
+  if (io.data && io.data != question && io.length <= NET_MAX_JOIN_DATA) {
     const u8* bytes = static_cast<const u8*>(io.data);
     answer.data.assign(bytes, bytes + io.length);
   }
@@ -286,7 +286,7 @@ int c_NET_Server::Send(const s_NET_Msg* msg, u32 target, const u32* skip, u32 sk
     if (!c || c->ended || (skip && std::find(skip, skip + skips, c->id) != skip + skips)) return;
     if (const int fault = state->SendTo(c, *msg)) result = fault;
   };
-  if (target != k_NET_target_all) return send(state->Find(target)), result;
+  if (target != NET_TARGET_ALL) return send(state->Find(target)), result;
   for (const auto& c : state->clients) send(c.get());
   return result;
 }
@@ -308,7 +308,7 @@ void s_NET_ServerState::TakeLocal(u32 id, const s_NET_Msg& msg) {
   if (s_NET_RemoteClient* c = Find(id)) NET_CountReceived(&c->local_stats, msg.length);
 }
 
-int c_NET_Server::GetClientAddress(u32 client, s_NET_Address* out, u8 identity[k_NET_identity_size]) {
+int c_NET_Server::GetClientAddress(u32 client, s_NET_Address* out, u8 identity[NET_IDENTITY_SIZE]) {
   const std::lock_guard hold(NET_layer.lock);
   const s_NET_RemoteClient* c = state->Find(client);
   if (!c) return NET_NOT_CONNECTED;

@@ -20,8 +20,8 @@
 namespace ws {
 namespace {
 
-constexpr u32 k_broadcast_everywhere = 0xFFFFFFFF;
-constexpr u32 k_broadcast_here = 0x7FFFFFFF;  // 127.255.255.255 reaches every listener of this machine
+constexpr u32 BROADCAST_EVERYWHERE = 0xFFFFFFFF;
+constexpr u32 BROADCAST_HERE = 0x7FFFFFFF;  // 127.255.255.255 reaches every listener of this machine
 
 std::atomic<int> startups{0};
 std::atomic<int> lookups{0};
@@ -30,41 +30,41 @@ thread_local int last_error = 0;
 
 constexpr struct {
   int system, ours;
-} k_errors[] = {{EINTR, WSAEINTR},
-                {EBADF, WSAENOTSOCK},
-                {ENOTSOCK, WSAENOTSOCK},
-                {EACCES, WSAEACCES},
-                {EPERM, WSAEACCES},
-                {EFAULT, WSAEFAULT},
-                {EINVAL, WSAEINVAL},
-                {EMFILE, WSAEMFILE},
-                {ENFILE, WSAEMFILE},
-                {EWOULDBLOCK, WSAEWOULDBLOCK},
-                {EINPROGRESS, WSAEWOULDBLOCK},
-                {EALREADY, WSAEALREADY},
-                {EDESTADDRREQ, WSAEDESTADDRREQ},
-                {EMSGSIZE, WSAEMSGSIZE},
-                {ENOPROTOOPT, WSAENOPROTOOPT},
-                {EPROTONOSUPPORT, WSAEPROTONOSUPPORT},
-                {EOPNOTSUPP, WSAEOPNOTSUPP},
-                {EAFNOSUPPORT, WSAEAFNOSUPPORT},
-                {EADDRINUSE, WSAEADDRINUSE},
-                {EADDRNOTAVAIL, WSAEADDRNOTAVAIL},
-                {ENETDOWN, WSAENETDOWN},
-                {ENETUNREACH, WSAENETUNREACH},
-                {ECONNABORTED, WSAECONNABORTED},
-                {EPIPE, WSAECONNABORTED},
-                {ECONNRESET, WSAECONNRESET},
-                {ENOBUFS, WSAENOBUFS},
-                {ENOMEM, WSAENOBUFS},
-                {EISCONN, WSAEISCONN},
-                {ENOTCONN, WSAENOTCONN},
-                {ETIMEDOUT, WSAETIMEDOUT},
-                {ECONNREFUSED, WSAECONNREFUSED},
-                {EHOSTUNREACH, WSAEHOSTUNREACH}};
+} ERRORS[] = {{EINTR, WSAEINTR},
+              {EBADF, WSAENOTSOCK},
+              {ENOTSOCK, WSAENOTSOCK},
+              {EACCES, WSAEACCES},
+              {EPERM, WSAEACCES},
+              {EFAULT, WSAEFAULT},
+              {EINVAL, WSAEINVAL},
+              {EMFILE, WSAEMFILE},
+              {ENFILE, WSAEMFILE},
+              {EWOULDBLOCK, WSAEWOULDBLOCK},
+              {EINPROGRESS, WSAEWOULDBLOCK},
+              {EALREADY, WSAEALREADY},
+              {EDESTADDRREQ, WSAEDESTADDRREQ},
+              {EMSGSIZE, WSAEMSGSIZE},
+              {ENOPROTOOPT, WSAENOPROTOOPT},
+              {EPROTONOSUPPORT, WSAEPROTONOSUPPORT},
+              {EOPNOTSUPP, WSAEOPNOTSUPP},
+              {EAFNOSUPPORT, WSAEAFNOSUPPORT},
+              {EADDRINUSE, WSAEADDRINUSE},
+              {EADDRNOTAVAIL, WSAEADDRNOTAVAIL},
+              {ENETDOWN, WSAENETDOWN},
+              {ENETUNREACH, WSAENETUNREACH},
+              {ECONNABORTED, WSAECONNABORTED},
+              {EPIPE, WSAECONNABORTED},
+              {ECONNRESET, WSAECONNRESET},
+              {ENOBUFS, WSAENOBUFS},
+              {ENOMEM, WSAENOBUFS},
+              {EISCONN, WSAEISCONN},
+              {ENOTCONN, WSAENOTCONN},
+              {ETIMEDOUT, WSAETIMEDOUT},
+              {ECONNREFUSED, WSAECONNREFUSED},
+              {EHOSTUNREACH, WSAEHOSTUNREACH}};
 
 int FromSystem(int error) {
-  for (const auto& e : k_errors) {
+  for (const auto& e : ERRORS) {
     if (e.system == error) return e.ours;
   }
   return WSAEINVAL;
@@ -72,7 +72,7 @@ int FromSystem(int error) {
 
 int Fail(int error) {
   last_error = error;
-  return k_socket_error;
+  return SOCKET_ERROR;
 }
 
 int Result(ssize_t system_result) { return system_result < 0 ? Fail(FromSystem(errno)) : (int)system_result; }
@@ -86,23 +86,21 @@ sockaddr_in ToSystem(const s_Address& adr) {
 }
 
 void FromSystem(const sockaddr_in& adr, s_Address* out, int* out_size) {
-  if (out) *out = {k_inet, adr.sin_port, adr.sin_addr.s_addr, {}};
+  if (out) *out = {INET, adr.sin_port, adr.sin_addr.s_addr, {}};
   if (out_size) *out_size = sizeof(s_Address);
 }
 
-bool IsAddress(const s_Address* adr, int size) {
-  return adr && size >= (int)sizeof(s_Address) && adr->family == k_inet;
-}
+bool IsAddress(const s_Address* adr, int size) { return adr && size >= (int)sizeof(s_Address) && adr->family == INET; }
 
 int SystemOption(int option) {
   switch (option) {
-    case k_broadcast:
+    case BROADCAST:
       return SO_BROADCAST;
-    case k_send_buffer:
+    case SEND_BUFFER:
       return SO_SNDBUF;
-    case k_recv_buffer:
+    case RECV_BUFFER:
       return SO_RCVBUF;
-    case k_error:
+    case ERROR:
       return SO_ERROR;
     default:
       return -1;
@@ -122,9 +120,9 @@ void AskResolver(const char* name, s_Host* out) {
 }
 
 void OwnAddresses(s_Host* out) {
-  constexpr u32 most = sizeof(out->ip) / sizeof(out->ip[0]);
-  s_NET_Address own[most];
-  u32 count = most;
+  constexpr u32 MOST = sizeof(out->ip) / sizeof(out->ip[0]);
+  s_NET_Address own[MOST];
+  u32 count = MOST;
   if (!NET_GetComputerAddresses(own, &count)) return;
   for (u32 i = 0; i < count; ++i) out->ip[out->count++] = htonl(own[i].ip);
 }
@@ -148,9 +146,9 @@ int WSAGetLastError() { return last_error; }
 
 int socket(int family, int type, int protocol) {
   if (startups <= 0) return Fail(WSANOTINITIALISED);
-  if (family != k_inet) return Fail(WSAEAFNOSUPPORT);
-  if (type != k_stream && type != k_datagram) return Fail(WSAEPROTONOSUPPORT);
-  return Result(::socket(AF_INET, (type == k_stream ? SOCK_STREAM : SOCK_DGRAM) | SOCK_CLOEXEC, protocol));
+  if (family != INET) return Fail(WSAEAFNOSUPPORT);
+  if (type != STREAM && type != DATAGRAM) return Fail(WSAEPROTONOSUPPORT);
+  return Result(::socket(AF_INET, (type == STREAM ? SOCK_STREAM : SOCK_DGRAM) | SOCK_CLOEXEC, protocol));
 }
 
 int closesocket(int s) { return Result(::close(s)); }
@@ -170,14 +168,14 @@ int getsockname(int s, s_Address* adr, int* adr_size) {
 }
 
 int ioctlsocket(int s, u32 command, u32* value) {
-  if (command != k_non_blocking || !value) return Fail(WSAEINVAL);
+  if (command != NON_BLOCKING || !value) return Fail(WSAEINVAL);
   const int flags = fcntl(s, F_GETFL);
   if (flags < 0) return Fail(FromSystem(errno));
   return Result(fcntl(s, F_SETFL, *value ? flags | O_NONBLOCK : flags & ~O_NONBLOCK));
 }
 
 int setsockopt(int s, int level, int option, const void* value, int size) {
-  if (level != k_socket_level || SystemOption(option) < 0) return Fail(WSAENOPROTOOPT);
+  if (level != SOCKET_LEVEL || SystemOption(option) < 0) return Fail(WSAENOPROTOOPT);
   if (!value || size < 1) return Fail(WSAEFAULT);
   int number = 0;
   if (size < (int)sizeof(number)) {
@@ -189,12 +187,12 @@ int setsockopt(int s, int level, int option, const void* value, int size) {
 }
 
 int getsockopt(int s, int level, int option, void* value, int* size) {
-  if (level != k_socket_level || SystemOption(option) < 0) return Fail(WSAENOPROTOOPT);
+  if (level != SOCKET_LEVEL || SystemOption(option) < 0) return Fail(WSAENOPROTOOPT);
   if (!value || !size || *size < (int)sizeof(int)) return Fail(WSAEFAULT);
   int number = 0;
   socklen_t length = sizeof(number);
   if (::getsockopt(s, SOL_SOCKET, SystemOption(option), &number, &length) != 0) return Fail(FromSystem(errno));
-  if (option == k_error && number) number = FromSystem(number);
+  if (option == ERROR && number) number = FromSystem(number);
   std::memcpy(value, &number, sizeof(number));
   *size = sizeof(number);
   return 0;
@@ -219,10 +217,10 @@ int sendto(int s, const void* data, int size, int flags, const s_Address* to, in
     return ::sendto(s, data, std::max(size, 0), flags | MSG_NOSIGNAL, reinterpret_cast<const sockaddr*>(&adr),
                     sizeof(adr));
   };
-  if (to->ip == k_broadcast_everywhere && broadcasts_stay) adr.sin_addr.s_addr = htonl(k_broadcast_here);
+  if (to->ip == BROADCAST_EVERYWHERE && broadcasts_stay) adr.sin_addr.s_addr = htonl(BROADCAST_HERE);
   ssize_t sent = send_it();
-  if (sent < 0 && to->ip == k_broadcast_everywhere && (errno == ENETUNREACH || errno == EHOSTUNREACH)) {
-    adr.sin_addr.s_addr = htonl(k_broadcast_here);
+  if (sent < 0 && to->ip == BROADCAST_EVERYWHERE && (errno == ENETUNREACH || errno == EHOSTUNREACH)) {
+    adr.sin_addr.s_addr = htonl(BROADCAST_HERE);
     sent = send_it();
   }
   return Result(sent);
@@ -279,7 +277,7 @@ const s_Host* gethostbyname(const char* name) {
   char own[256] = "";
   gethostname(own, sizeof(own));
   const u32 dotted = inet_addr(name);
-  if (dotted != k_no_address) {
+  if (dotted != BAD_ADDRESS) {
     host.ip[host.count++] = dotted;
   } else if (!std::strcmp(name, own) || !std::strcmp(name, "localhost")) {
     OwnAddresses(&host);
@@ -295,7 +293,7 @@ void AllowLookups(int on) { lookups = on; }
 
 u32 inet_addr(const char* text) {
   in_addr adr{};
-  return text && inet_pton(AF_INET, text, &adr) == 1 ? adr.s_addr : k_no_address;
+  return text && inet_pton(AF_INET, text, &adr) == 1 ? adr.s_addr : BAD_ADDRESS;
 }
 
 const char* inet_ntoa(u32 ip) {

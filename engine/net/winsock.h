@@ -41,20 +41,20 @@ enum e_Error : int {
   WSAHOST_NOT_FOUND = 11001
 };
 
-enum e_Family : int { k_inet = 2 };
-enum e_Type : int { k_stream = 1, k_datagram = 2 };
-enum e_Protocol : int { k_tcp = 6, k_udp = 17 };
-enum e_Command : u32 { k_non_blocking = 0x8004667E };
-enum e_Level : int { k_socket_level = 0xFFFF };
-enum e_Option : int { k_broadcast = 0x0020, k_send_buffer = 0x1001, k_recv_buffer = 0x1002, k_error = 0x1007 };
+enum e_Family : int { INET = 2 };
+enum e_Type : int { STREAM = 1, DATAGRAM = 2 };
+enum e_Protocol : int { TCP = 6, UDP = 17 };
+enum e_Command : u32 { NON_BLOCKING = 0x8004667E };
+enum e_Level : int { SOCKET_LEVEL = 0xFFFF };
+enum e_Option : int { BROADCAST = 0x0020, SEND_BUFFER = 0x1001, RECV_BUFFER = 0x1002, ERROR = 0x1007 };
 
-constexpr int k_no_socket = -1;
-constexpr int k_socket_error = -1;
-constexpr u32 k_no_address = 0xFFFFFFFF;  // inet_addr of a text that is no address
+constexpr int NO_SOCKET = -1;
+constexpr int SOCKET_ERROR = -1;
+constexpr u32 BAD_ADDRESS = 0xFFFFFFFF;  // inet_addr of a text that is no address
 
 // Address and port in network byte order.
 struct s_Address {
-  u16 family = k_inet;
+  u16 family = INET;
   u16 port = 0;
   u32 ip = 0;
   u8 zero[8] = {};
@@ -85,7 +85,7 @@ int sendto(int s, const void* data, int size, int flags, const s_Address* to, in
 void KeepBroadcastsHere(int on);  // they reach this machine alone
 
 // On a non-blocking socket this fails with WSAEWOULDBLOCK and goes on by itself; `select` for writing tells its end,
-// the option k_error its outcome.
+// the option ERROR its outcome.
 int connect(int s, const s_Address* adr, int adr_size);
 int send(int s, const void* data, int size, int flags);
 int recv(int s, void* buf, int size, int flags);

@@ -4,7 +4,7 @@
 
 namespace {
 
-constexpr u32 k_hello_size = 64;  // larger than its answer, so that nobody is flooded through us
+constexpr u32 HELLO_SIZE = 64;  // larger than its answer, so that nobody is flooded through us
 
 // Fields that have no meaning yet: written as zeros, refused when they are not.
 void Unused(s_ByteWriter& io, u32 count) { io.bytes.resize(io.bytes.size() + count); }
@@ -26,7 +26,7 @@ template <class IO, class T>
 void Layout(IO& io, T& p) requires std::is_same_v<std::remove_const_t<T>, s_NET_Hello> {
   Unused(io, 1);
   io.Value(p.protocol), io.Value(p.nonce);
-  Unused(io, k_hello_size - 12);
+  Unused(io, HELLO_SIZE - 12);
 }
 
 template <class IO, class T>
@@ -82,15 +82,15 @@ void Frame(s_ByteWriter& io, const s_NET_Frame& f) {
 }
 
 void Frame(s_ByteReader& io, s_NET_Frame& f) {
-  constexpr u8 whole = NET_FRM_FIRST | NET_FRM_LAST;
+  constexpr u8 WHOLE = NET_FRM_FIRST | NET_FRM_LAST;
   io.Value(f.head);
   if (f.Class() != NET_UNRELIABLE) io.Value(f.number);
   io.Value(f.length);
   f.data = io.data + io.position;
   io.Skip(f.length);
-  const bool known = f.Class() != 2 && !(f.head & ~(NET_FRM_CLASS | whole));
+  const bool known = f.Class() != 2 && !(f.head & ~(NET_FRM_CLASS | WHOLE));
   // Only ordered messages travel in parts.
-  if (!known || (f.Class() != NET_ORDERED && (f.head & whole) != whole)) io.failed = true;
+  if (!known || (f.Class() != NET_ORDERED && (f.head & WHOLE) != WHOLE)) io.failed = true;
 }
 
 template <class IO, class T>
@@ -117,7 +117,7 @@ bool NET_ReadPacket(const u8* data, u32 size, T* out) {
 template <class T>
 std::vector<u8> NET_WritePacket(const T& packet) {
   s_ByteWriter io;
-  io.bytes.reserve(k_NET_datagram);
+  io.bytes.reserve(NET_DATAGRAM);
   io.U8(T::kind);
   Layout(io, const_cast<T&>(packet));  // the writer only reads it
   return std::move(io.bytes);

@@ -8,9 +8,9 @@
 #include "engine/net/connections.h"
 #include "engine/net/datagrams.h"
 
-constexpr u64 k_NET_ms = 1000, k_NET_second = 1000 * k_NET_ms;  // of the clock
-constexpr u16 k_NET_protocol = 1;
-constexpr u32 k_NET_frame_data = 1150;  // longer messages are cut into frames of this size
+constexpr u64 NET_MS = 1000, NET_SECOND = 1000 * NET_MS;  // of the clock
+constexpr u16 NET_PROTOCOL = 1;
+constexpr u32 NET_FRAME_DATA = 1150;  // longer messages are cut into frames of this size
 
 enum e_NET_Packet : u8 {
   NET_PKT_HELLO = 0x11,
@@ -24,11 +24,11 @@ enum e_NET_Packet : u8 {
 
 enum e_NET_CloseReason : u8 { NET_CLOSE_LEFT = 0, NET_CLOSE_SHUT_DOWN = 1 };
 
-using t_NET_Identity = std::array<u8, k_NET_identity_size>;
+using t_NET_Identity = std::array<u8, NET_IDENTITY_SIZE>;
 
 struct s_NET_Hello {
   static constexpr u8 kind = NET_PKT_HELLO;
-  u16 protocol = k_NET_protocol;
+  u16 protocol = NET_PROTOCOL;
   u64 nonce = 0;
 };
 
@@ -87,7 +87,7 @@ struct s_NET_Data {
   std::vector<s_NET_Frame> frames{};  // read: they point into the datagram
 };
 
-constexpr u32 k_NET_data_head = 18;
+constexpr u32 NET_DATA_HEAD = 18;
 constexpr u32 NET_FrameSize(u32 frame_class, u32 length) { return (frame_class ? 5 : 3) + length; }
 
 // A datagram that is not exactly what its kind asks for reads as false.

@@ -11,8 +11,8 @@
 
 namespace {
 
-constexpr size_t k_outgoing_most = 4 << 20;
-constexpr int k_reads_of_think = 16;  // of 16 KB: who sends without end doesn't hold us up
+constexpr size_t OUTGOING_MOST = 4 << 20;
+constexpr int READS_OF_THINK = 16;  // of 16 KB: who sends without end doesn't hold us up
 
 }  // namespace
 
@@ -21,9 +21,9 @@ bool c_GSU_Channel::Connect(const char* host, u16 port) {
   const std::optional<ws::s_Address> service = GSU_Resolve(host, port);
   if (!service) return false;
   loopback = GSU_IsLoopback(service->ip);
-  socket = ws::socket(ws::k_inet, ws::k_stream, ws::k_tcp);
+  socket = ws::socket(ws::INET, ws::STREAM, ws::TCP);
   if (socket < 0) return false;
-  GSU_SetBlocking(socket, 0);
+  GSU_SetBlocking(socket, false);
   connecting = true;
   if (ws::connect(socket, &*service, sizeof *service) != 0 && ws::WSAGetLastError() != ws::WSAEWOULDBLOCK) Close();
   return true;
@@ -32,7 +32,7 @@ bool c_GSU_Channel::Connect(const char* host, u16 port) {
 void c_GSU_Channel::Adopt(int connected) {
   Close();
   socket = connected;
-  GSU_SetBlocking(socket, 0);
+  GSU_SetBlocking(socket, false);
 }
 
 void c_GSU_Channel::Close() {
@@ -46,10 +46,10 @@ void c_GSU_Channel::Close() {
 void c_GSU_Channel::Send(const t_GSU_Frame& frame) {
   u32 size = 0;
   for (const std::string& text : frame) size += (u32)text.size() + 1;
-  if (socket < 0 || size > k_GSU_frame_most) return;
+  if (socket < 0 || size > GSU_FRAME_MOST) return;
   outgoing.append(reinterpret_cast<const char*>(&size), sizeof(size));
   for (const std::string& text : frame) outgoing.append(text.c_str(), text.size() + 1);
-  if (outgoing.size() > k_outgoing_most) Close();
+  if (outgoing.size() > OUTGOING_MOST) Close();
 }
 
 void c_GSU_Channel::Think() {
@@ -62,7 +62,7 @@ bool c_GSU_Channel::FinishConnect() {
   int ready = 0, failed = 0, error = 0, size = sizeof(error);
   GSU_Select(socket, nullptr, &ready, &failed);
   if (!ready && !failed) return false;
-  ws::getsockopt(socket, ws::k_socket_level, ws::k_error, &error, &size);
+  ws::getsockopt(socket, ws::SOCKET_LEVEL, ws::ERROR, &error, &size);
   if (failed || error) {
     Close();
     return false;
@@ -81,7 +81,7 @@ void c_GSU_Channel::Write() {
 
 void c_GSU_Channel::Read() {
   char buf[16384];
-  for (int i = 0; i < k_reads_of_think && incoming.size() <= 2 * k_GSU_frame_most; ++i) {
+  for (int i = 0; i < READS_OF_THINK && incoming.size() <= 2 * GSU_FRAME_MOST; ++i) {
     const int got = ws::recv(socket, buf, sizeof(buf), 0);
     if (got > 0) {
       incoming.append(buf, got);
@@ -98,7 +98,7 @@ void c_GSU_Channel::Read() {
 bool c_GSU_Channel::Next(t_GSU_Frame* out) {
   s_ByteReader head(incoming.data(), incoming.size());
   const u32 size = head.U32();
-  if (!head.failed && size > k_GSU_frame_most) {
+  if (!head.failed && size > GSU_FRAME_MOST) {
     Close();
     return false;
   }

@@ -8,7 +8,7 @@
 
 using t_GSU_Frame = std::vector<std::string>;
 
-constexpr u32 k_GSU_frame_most = 65536;
+constexpr u32 GSU_FRAME_MOST = 65536;
 
 class c_GSU_Channel {
  public:

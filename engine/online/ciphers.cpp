@@ -22,12 +22,12 @@ std::string GSU_ChallengeResponse(const std::string& challenge, const std::strin
     byte = (char)((u8)byte ^ s[(u8)(s[i] + s[j])]);
   }
 
-  constexpr char k_digits[] = "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789+/";
+  constexpr char DIGITS[] = "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789+/";
   covered.resize((covered.size() + 2) / 3 * 3);
   std::string out;
   for (size_t k = 0; k < covered.size(); k += 3) {
     const u32 group = (u32)(u8)covered[k] << 16 | (u32)(u8)covered[k + 1] << 8 | (u8)covered[k + 2];
-    for (int shift = 18; shift >= 0; shift -= 6) out += k_digits[group >> shift & 63];
+    for (int shift = 18; shift >= 0; shift -= 6) out += DIGITS[group >> shift & 63];
   }
   return out;
 }

@@ -18,12 +18,12 @@
 
 namespace {
 
-constexpr size_t k_connections_most = 512, k_of_address_most = 64;  // of each kind
-constexpr int k_datagrams_of_turn = 100;
-constexpr int k_turn_ms = 1000;
-constexpr u64 k_list_time = 10'000'000;     // a list connection ends by itself after this
-constexpr u64 k_silent_time = 20'000'000;   // one to the others, when nobody has signed in there
-constexpr u64 k_between_saves = 1'000'000;  // however much happens
+constexpr size_t CONNECTIONS_MOST = 512, OF_ADDRESS_MOST = 64;  // of each kind
+constexpr int DATAGRAMS_OF_TURN = 100;
+constexpr int TURN_MS = 1000;
+constexpr u64 LIST_TIME = 10'000'000;     // a list connection ends by itself after this
+constexpr u64 SILENT_TIME = 20'000'000;   // one to the others, when nobody has signed in there
+constexpr u64 BETWEEN_SAVES = 1'000'000;  // however much happens
 
 u64 Time() { return clk::Real() / 1000; }
 
@@ -41,8 +41,8 @@ s_NET_Peer Peer(const sockaddr_in& adr) { return {ntohl(adr.sin_addr.s_addr), nt
 int Open(int type, u32 ip, u16 port) {
   const int s = socket(AF_INET, type | SOCK_NONBLOCK | SOCK_CLOEXEC, 0);
   const sockaddr_in adr = Address(ip, port);
-  constexpr int on = 1;  // else a port stays closed for a minute after its last connection
-  if (type == SOCK_STREAM) setsockopt(s, SOL_SOCKET, SO_REUSEADDR, &on, sizeof(on));
+  constexpr int ON = 1;  // else a port stays closed for a minute after its last connection
+  if (type == SOCK_STREAM) setsockopt(s, SOL_SOCKET, SO_REUSEADDR, &ON, sizeof(ON));
   if (bind(s, reinterpret_cast<const sockaddr*>(&adr), sizeof(adr)) == 0 &&
       (type != SOCK_STREAM || listen(s, SOMAXCONN) == 0)) {
     return s;
@@ -62,13 +62,13 @@ bool IsOfThisMachine(int connection, const sockaddr_in& from) {
 // Nobody takes all the room for himself.
 template <class T, class F>
 bool HasRoom(const std::vector<T>& connections, u32 ip, F ip_of) {
-  return connections.size() < k_connections_most &&
-         std::ranges::count(connections, ip, ip_of) < (std::ptrdiff_t)k_of_address_most;
+  return connections.size() < CONNECTIONS_MOST &&
+         std::ranges::count(connections, ip, ip_of) < (std::ptrdiff_t)OF_ADDRESS_MOST;
 }
 
 // Whoever comes when all is taken gets the place of who has been silent longest without signing in.
 void MakeRoom(std::vector<std::unique_ptr<s_GSL_Session>>* sessions) {
-  if (sessions->size() < k_connections_most) return;
+  if (sessions->size() < CONNECTIONS_MOST) return;
   const auto silent = std::ranges::min_element(*sessions, {}, [](const auto& s) {
     return std::pair{s->greeted, s->heard};
   });
@@ -110,8 +110,8 @@ struct c_GSL_Service::s_State {
   bool ServeList(s_ListConnection* c);
   void ServeSessions(std::vector<std::unique_ptr<s_GSL_Session>>* sessions, e_GS_Service service);
   void Wake() const {
-    constexpr u64 one = 1;
-    if (wake >= 0) (void)!write(wake, &one, sizeof(one));
+    constexpr u64 WAKE_UP = 1;
+    if (wake >= 0) (void)!write(wake, &WAKE_UP, sizeof(WAKE_UP));
   }
   void CloseAll();
 };
@@ -137,7 +137,7 @@ void c_GSL_Service::s_State::Work() {
       if (stop) return;
       sockets = Sockets();
     }
-    poll(sockets.data(), sockets.size(), k_turn_ms);
+    poll(sockets.data(), sockets.size(), TURN_MS);
     if (sockets[0].revents) {
       u64 count;
       (void)!read(wake, &count, sizeof(count));
@@ -168,14 +168,14 @@ void c_GSL_Service::s_State::Turn() {
   Accept(presence_socket, &presence, GS_SVC_PRESENCE);
   ServeSessions(&stats, GS_SVC_STATS);
   ServeSessions(&presence, GS_SVC_PRESENCE);
-  if (saved + k_between_saves < Time()) accounts.Save(), saved = Time();
+  if (saved + BETWEEN_SAVES < Time()) accounts.Save(), saved = Time();
 }
 
 // Answers leave from the socket that was asked: askers check the sender.
 template <class F>
 void c_GSL_Service::s_State::ReadDatagrams(int socket, F answer) {
   char buf[2048];
-  for (int i = 0; i < k_datagrams_of_turn; ++i) {
+  for (int i = 0; i < DATAGRAMS_OF_TURN; ++i) {
     sockaddr_in from{};
     socklen_t size = sizeof(from);
     const ssize_t got = recvfrom(socket, buf, sizeof(buf), 0, reinterpret_cast<sockaddr*>(&from), &size);
@@ -222,7 +222,7 @@ void c_GSL_Service::s_State::ServeSessions(std::vector<std::unique_ptr<s_GSL_Ses
       }
     }
     s->channel.Think();
-    if (!s->greeted && s->heard + k_silent_time < Time()) s->channel.Close();
+    if (!s->greeted && s->heard + SILENT_TIME < Time()) s->channel.Close();
   }
   std::erase_if(*sessions, [](const auto& s) { return !s->channel.IsOpen(); });
 }
@@ -236,7 +236,7 @@ void c_GSL_Service::s_State::AcceptLists() {
       close(s);
       continue;
     }
-    lists.push_back({s, Peer(from), "", "", Time() + k_list_time});
+    lists.push_back({s, Peer(from), "", "", Time() + LIST_TIME});
   }
 }
 
@@ -283,27 +283,27 @@ void c_GSL_Service::s_State::CloseAll() {
 c_GSL_Service::c_GSL_Service() : state(std::make_unique<s_State>()) {}
 c_GSL_Service::~c_GSL_Service() { Stop(); }
 
-int c_GSL_Service::Start(const char* address) {
+bool c_GSL_Service::Start(const char* address) {
   in_addr ip{};
-  if (state->thread.joinable() || !address || inet_pton(AF_INET, address, &ip) != 1) return 1;
+  if (state->thread.joinable() || !address || inet_pton(AF_INET, address, &ip) != 1) return false;
   s_State& s = *state;
   s.ip = ip.s_addr;
-  s.master_socket = Open(SOCK_DGRAM, s.ip, k_GS_master_port);
-  s.list_socket = Open(SOCK_STREAM, s.ip, k_GS_list_port);
-  s.stats_socket = Open(SOCK_STREAM, s.ip, k_GS_stats_port);
-  s.presence_socket = Open(SOCK_STREAM, s.ip, k_GS_presence_port);
+  s.master_socket = Open(SOCK_DGRAM, s.ip, GS_MASTER_PORT);
+  s.list_socket = Open(SOCK_STREAM, s.ip, GS_LIST_PORT);
+  s.stats_socket = Open(SOCK_STREAM, s.ip, GS_STATS_PORT);
+  s.presence_socket = Open(SOCK_STREAM, s.ip, GS_PRESENCE_PORT);
   s.wake = eventfd(0, EFD_CLOEXEC);
   if (std::min({s.master_socket, s.list_socket, s.stats_socket, s.presence_socket, s.wake}) < 0) {
     s.CloseAll();
-    return 1;
+    return false;
   }
   s.stop = false;
   s.thread = std::thread([&s] { s.Work(); });
-  return 0;
+  return true;
 }
 
-void c_GSL_Service::Stop() {
-  if (!state->thread.joinable()) return;
+bool c_GSL_Service::Stop() {
+  if (!state->thread.joinable()) return true;
   {
     const std::lock_guard hold(state->lock);
     state->stop = true;
@@ -311,7 +311,7 @@ void c_GSL_Service::Stop() {
   }
   state->thread.join();
   state->CloseAll();
-  state->accounts.Save();
+  return state->accounts.Save();
 }
 
 bool c_GSL_Service::KeepAccounts(const std::string& host_path, std::string* error) {
@@ -334,7 +334,7 @@ void c_GSL_Service::SetAvailability(u32 flags) {
   state->master.availability = flags;
 }
 
-void c_GSL_Service::Mute(e_GS_Service service, int on) {
+void c_GSL_Service::Mute(e_GS_Service service, bool on) {
   const std::lock_guard hold(state->lock);
   state->muted[service] = on;
 }

@@ -16,8 +16,8 @@ class c_GSL_Service {
   c_GSL_Service();
   ~c_GSL_Service();
 
-  int Start(const char* address = "127.0.0.1");  // 0: good; GSU_SetServiceHost then leads there
-  void Stop();
+  bool Start(const char* address = "127.0.0.1");  // true: listens; GSU_SetServiceHost leads there
+  bool Stop();  // false: accounts and points can't be written, and those that are new are lost
 
   // Before the start. Without a file accounts and points last as long as the service. False: `error` says why.
   bool KeepAccounts(const std::string& host_path, std::string* error);
@@ -26,7 +26,7 @@ class c_GSL_Service {
   // Returns the profile's id. Profiles of one e-mail share the password of the first.
   i32 AddProfile(const char* email, const char* password, const char* nick, i32 rank_points);
   void SetAvailability(u32 flags);
-  void Mute(e_GS_Service service, int on);  // a muted service takes everything and answers nothing
+  void Mute(e_GS_Service service, bool on);  // a muted service takes everything and answers nothing
 
   u32 CountServers();
   std::string ServerKey(u32 server, const char* key);

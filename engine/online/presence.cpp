@@ -11,7 +11,7 @@
 
 namespace {
 
-constexpr u64 k_answer_time = 5'000'000'000;
+constexpr u64 ANSWER_TIME = 5'000'000'000;
 
 enum class e_Request { login, new_user, search };
 
@@ -45,7 +45,7 @@ namespace {
 void ReportError(GSPR_CONN* handle, i32 code, const char* text) {
   s_GSPR_Conn* conn = *handle;
   conn->signed_in = false;
-  const s_GSPR_Error error{code, code, text, 1};
+  const s_GSPR_Error error{code, code, text, true};
   if (conn->on_error) conn->on_error(handle, &error, conn->error_user);
 }
 
@@ -57,7 +57,7 @@ void Fail(GSPR_CONN* handle, const s_Request& r, i32 code, const char* text) {
     const s_GSPR_NewUserAnswer answer{code};
     r.on_new_user(handle, &answer, r.user);
   } else {
-    const s_GSPR_SearchAnswer answer{code == GSPR_NO_SERVICE ? (i32)GSPR_SEARCH_FAILED : code, 0, k_GSPR_search_done,
+    const s_GSPR_SearchAnswer answer{code == GSPR_NO_SERVICE ? (i32)GSPR_SEARCH_FAILED : code, 0, GSPR_SEARCH_DONE,
                                      nullptr};
     r.on_search(handle, &answer, r.user);
   }
@@ -72,7 +72,7 @@ void Succeed(GSPR_CONN* handle, const s_Request& r, const t_GSU_Frame& frame) {
     const s_GSPR_NewUserAnswer answer{0};
     r.on_new_user(handle, &answer, r.user);
   } else {
-    const s_GSPR_SearchAnswer answer{0, 0, k_GSPR_search_done, nullptr};
+    const s_GSPR_SearchAnswer answer{0, 0, GSPR_SEARCH_DONE, nullptr};
     r.on_search(handle, &answer, r.user);
   }
 }
@@ -135,7 +135,7 @@ void Process(GSPR_CONN* handle) {
   if (!conn->requests.empty() && !conn->channel.IsOpen()) {
     conn->nonce.clear();
     for (s_Request& r : conn->requests) r.sent = false;
-    conn->channel.Connect(GSU_ServiceHost(GS_SVC_PRESENCE, 0), k_GS_presence_port);
+    conn->channel.Connect(GSU_ServiceHost(GS_SVC_PRESENCE, 0), GS_PRESENCE_PORT);
   }
   conn->channel.Think();
   t_GSU_Frame frame;
@@ -151,7 +151,7 @@ void Process(GSPR_CONN* handle) {
   const u64 now = clk::Real();
   for (size_t left = conn->requests.size(); left > 0 && !conn->gone; --left) {
     const auto late = std::find_if(conn->requests.begin(), conn->requests.end(), [&](const s_Request& r) {
-      return !conn->channel.IsOpen() || now - r.started > k_answer_time;
+      return !conn->channel.IsOpen() || now - r.started > ANSWER_TIME;
     });
     if (late == conn->requests.end()) break;
     const s_Request r = *late;

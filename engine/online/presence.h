@@ -19,12 +19,12 @@ enum e_GSPR_Code : i32 {
   GSPR_SEARCH_FAILED = 3329
 };
 
-constexpr i32 k_GSPR_search_done = 1537;
+constexpr i32 GSPR_SEARCH_DONE = 1537;
 
 struct s_GSPR_Error {
   i32 result = 0, code = 0;
   const char* text = "";
-  i32 fatal = 0;
+  bool fatal = false;
 };
 struct s_GSPR_ConnectAnswer {
   i32 result = 0, profile_id = 0;
@@ -38,7 +38,7 @@ struct s_GSPR_Match {
   const char* email = "";
 };
 struct s_GSPR_SearchAnswer {
-  i32 result = 0, count = 0, more = 0;  // more: k_GSPR_search_done in the last answer
+  i32 result = 0, count = 0, more = 0;  // more: GSPR_SEARCH_DONE in the last answer
   const s_GSPR_Match* matches = nullptr;
 };
 

@@ -4,6 +4,7 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <cstdio>
 #include <fstream>
 #include <sstream>
 
@@ -13,11 +14,10 @@
 
 namespace {
 
-constexpr size_t k_profiles_most = 100000, k_games_most = 200, k_rows_most = 4096, k_keys_most = 1024,
-                 k_text_most = 256;
-constexpr u32 k_values_most = 20000;       // of a game and all its players
-constexpr i64 k_points_most = 0x7FFFFFFF;  // what a game can read
-constexpr int k_games_of_connection = 64;
+constexpr size_t PROFILES_MOST = 100000, GAMES_MOST = 200, ROWS_MOST = 4096, KEYS_MOST = 1024, TEXT_MOST = 256;
+constexpr u32 VALUES_MOST = 20000;       // of a game and all its players
+constexpr i64 POINTS_MOST = 0x7FFFFFFF;  // what a game can read
+constexpr int GAMES_OF_CONNECTION = 64;
 
 bool IsEmail(const std::string& text) {
   const size_t at = text.find('@');
@@ -44,11 +44,11 @@ const char* Explain(i32 code) {
 }
 
 void Set(std::map<std::string, std::string>* values, const std::string& key, const std::string& value, u32* count) {
-  if (key.size() > k_text_most || value.size() > k_text_most) return;
+  if (key.size() > TEXT_MOST || value.size() > TEXT_MOST) return;
   const auto known = values->find(key);
   if (known != values->end()) {
     known->second = value;
-  } else if (values->size() < k_keys_most && *count < k_values_most) {
+  } else if (values->size() < KEYS_MOST && *count < VALUES_MOST) {
     values->emplace(key, value), ++*count;
   }
 }
@@ -109,9 +109,9 @@ bool c_GSL_Accounts::ReadLine(const std::string& line) {
   i64 points = 0;
   if (!(words >> email >> nick >> password >> points) || words >> rest || points < 0) return false;
   email = Unescape(email), nick = Unescape(nick);
-  if (!IsEmail(email) || Find(email, nick) || profiles.size() >= k_profiles_most) return false;
+  if (!IsEmail(email) || Find(email, nick) || profiles.size() >= PROFILES_MOST) return false;
   AddProfile(email, Unescape(password), nick, 0);
-  profiles.back().rank_points = std::min(points, k_points_most);
+  profiles.back().rank_points = std::min(points, POINTS_MOST);
   return true;
 }
 
@@ -137,21 +137,20 @@ bool c_GSL_Accounts::Save() {
     text += Escape(p.email) + " " + Escape(p.nick) + " " + Escape(passwords[p.email]) + " " +
             std::to_string(p.rank_points) + "\n";
   const std::string fresh = path + ".new";
-  const int file = open(fresh.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, 0600);
-  if (file < 0) return false;
-  size_t written = 0;
-  for (ssize_t n = 1; n > 0 && written<text.size(); written += n> 0 ? (size_t)n : 0)
-    n = write(file, text.data() + written, text.size() - written);
-  const bool whole = written == text.size() && !fsync(file);
-  if (close(file) || !whole || rename(fresh.c_str(), path.c_str())) return unlink(fresh.c_str()), false;
-  return changed = false, true;
+  const int descriptor = open(fresh.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, 0600);
+  FILE* const file = descriptor < 0 ? nullptr : fdopen(descriptor, "wb");
+  if (!file) return false;
+  const bool whole = fwrite(text.data(), 1, text.size(), file) == text.size() && !fflush(file) && !fsync(descriptor);
+  changed = fclose(file) || !whole || rename(fresh.c_str(), path.c_str());
+  if (changed) unlink(fresh.c_str());
+  return !changed;
 }
 
 // --- who tries too often
 
 double c_GSL_Patience::GetLeft(const s_Tries& t, u64 now) const {
-  constexpr double forgotten = 10e6;  // microseconds
-  return std::max(t.left - (double)(now - t.last) / forgotten, 0.0);
+  constexpr double FORGOTTEN = 10e6;  // microseconds
+  return std::max(t.left - (double)(now - t.last) / FORGOTTEN, 0.0);
 }
 
 bool c_GSL_Patience::MayTry(const std::string& who, double most, u64 now) {
@@ -160,26 +159,28 @@ bool c_GSL_Patience::MayTry(const std::string& who, double most, u64 now) {
 }
 
 void c_GSL_Patience::Count(const std::string& who, u64 now) {
-  constexpr size_t most = 100000;
-  if (tries.size() >= most) std::erase_if(tries, [&](const auto& t) { return GetLeft(t.second, now) <= 0; });
-  if (tries.size() >= most) tries.clear();
+  constexpr size_t MOST = 100000;
+  if (tries.size() >= MOST) std::erase_if(tries, [&](const auto& t) { return GetLeft(t.second, now) <= 0; });
+  if (tries.size() >= MOST) tries.clear();
   s_Tries& t = tries[who];
   t = {GetLeft(t, now) + 1, now};
 }
 
+// What they are counted under. An e-mail is whatever a stranger has sent: it must not pass for somebody's address.
+static std::string From(u32 ip) { return "from " + std::to_string(ip); }
+static std::string Of(const std::string& email) { return " of " + email; }
+
 bool c_GSL_Guesses::MayGuess(const std::string& email, u32 ip, u64 now) {
-  constexpr double most_of_both = 10, most_of_account = 20;
-  return trusted.contains({email, ip})
-             ? wrong.MayTry(email + " " + std::to_string(ip), most_of_both, now)
-             : wrong.MayTry(std::to_string(ip), most_of_address, now) && wrong.MayTry(email, most_of_account, now);
+  constexpr double MOST_OF_BOTH = 10, MOST_OF_ACCOUNT = 20;
+  if (trusted.contains({email, ip})) return wrong.MayTry(From(ip) + Of(email), MOST_OF_BOTH, now);
+  return wrong.MayTry(From(ip), most_of_address, now) && wrong.MayTry(Of(email), MOST_OF_ACCOUNT, now);
 }
 
 void c_GSL_Guesses::OnGuess(const std::string& email, u32 ip, bool right, u64 now) {
-  constexpr size_t most_trusted = 100000;
-  if (right && trusted.size() < most_trusted) trusted.insert({email, ip});
+  constexpr size_t MOST_TRUSTED = 100000;
+  if (right && trusted.size() < MOST_TRUSTED) trusted.insert({email, ip});
   if (right) return;
-  const std::string address = std::to_string(ip);
-  for (const std::string& who : {address, email, email + " " + address}) wrong.Count(who, now);
+  for (const std::string& who : {From(ip), Of(email), From(ip) + Of(email)}) wrong.Count(who, now);
 }
 
 // --- presence
@@ -187,9 +188,9 @@ void c_GSL_Guesses::OnGuess(const std::string& email, u32 ip, bool right, u64 no
 // Who names a known e-mail there guesses its password too.
 i32 c_GSL_Accounts::TakeNewUser(const s_GSL_Session& session, const std::string& email, const std::string& password,
                                 const std::string& nick) {
-  constexpr double most_made = 5;
+  constexpr double MOST_MADE = 5;
   const std::string address = std::to_string(session.ip);
-  if (!session.of_this_machine && (!is_open || !made.MayTry(address, most_made, now))) return GSPR_NO_SERVICE;
+  if (!session.of_this_machine && (!is_open || !made.MayTry(address, MOST_MADE, now))) return GSPR_NO_SERVICE;
   if (!of_players.MayGuess(email, session.ip, now)) return GSPR_NO_SERVICE;
   const i32 code = NewUser(email, password, nick);
   if (code == GSPR_NEW_BAD_PASSWORD) of_players.OnGuess(email, session.ip, false, now);
@@ -202,7 +203,7 @@ i32 c_GSL_Accounts::NewUser(const std::string& email, const std::string& passwor
   const auto known = passwords.find(email);
   if (known != passwords.end() && known->second != password) return GSPR_NEW_BAD_PASSWORD;
   if (nick.empty() || Find(email, nick)) return GSPR_NEW_NICK_EXISTS;
-  if (profiles.size() >= k_profiles_most) return GSPR_NO_SERVICE;
+  if (profiles.size() >= PROFILES_MOST) return GSPR_NO_SERVICE;
   AddProfile(email, password, nick, 0);
   return 0;
 }
@@ -253,17 +254,17 @@ c_GSL_Accounts::s_Game* c_GSL_Accounts::FindGame(const s_GSL_Session& session, c
   const auto known =
       std::find_if(games.rbegin(), games.rend(), [&](const s_Game& g) { return g.challenge == challenge; });
   int number = 1;
-  while (number <= k_games_of_connection && GSU_MD5Text(session.nonce + std::to_string(number)) != challenge) ++number;
-  if (number > k_games_of_connection) return nullptr;
+  while (number <= GAMES_OF_CONNECTION && GSU_MD5Text(session.nonce + std::to_string(number)) != challenge) ++number;
+  if (number > GAMES_OF_CONNECTION) return nullptr;
   if (known != games.rend()) return &*known;
-  if (games.size() >= k_games_most) games.pop_front();
+  if (games.size() >= GAMES_MOST) games.pop_front();
   games.push_back({.challenge = challenge});
   return &games.back();
 }
 
 bool c_GSL_Accounts::TakeStatistics(s_GSL_Session* session, const t_GSU_Frame& f) {
   if (!session->greeted) {
-    session->greeted = f.size() == 4 && f[0] == "hello" && f[1] == k_GS_game_name &&
+    session->greeted = f.size() == 4 && f[0] == "hello" && f[1] == GS_GAME_NAME &&
                        f[3] == GSU_MD5Text(GSU_ServiceKey() + session->nonce);
     if (session->greeted) session->channel.Send({"ok"});
     return session->greeted;
@@ -286,7 +287,7 @@ void c_GSL_Accounts::TakeAuth(s_GSL_Session* session, const t_GSU_Frame& f) {
   of_servers.OnGuess(profile->email, session->ip, right, now);
   if (!right) return;
   const i64 row = GSU_Number(f[2]);
-  if (game->rows.size() >= k_rows_most && !game->rows.count(row)) return;
+  if (game->rows.size() >= ROWS_MOST && !game->rows.count(row)) return;
   game->rows[row].profile = profile->id;
   session->proven.insert(profile->id);
 }
@@ -300,7 +301,7 @@ void c_GSL_Accounts::TakeSnapshot(s_GSL_Session* session, const t_GSU_Frame& f) 
       i += 3;
     } else if (f[i] == "p" && i + 3 < f.size()) {
       const i64 row = GSU_Number(f[i + 1]);
-      if (game->rows.size() < k_rows_most || game->rows.count(row))
+      if (game->rows.size() < ROWS_MOST || game->rows.count(row))
         Set(&game->rows[row].values, f[i + 2], f[i + 3], &game->count);
       i += 4;
     } else {
@@ -316,7 +317,7 @@ void c_GSL_Accounts::Finish(s_Game* game) {
   for (auto& [number, row] : game->rows) {
     s_Profile* const p = Find(row.profile);
     changed |= p != nullptr;
-    if (p) p->rank_points += std::clamp<i64>(GSU_Number(row.values["rankpoints"]), 0, k_points_most - p->rank_points);
+    if (p) p->rank_points += std::clamp<i64>(GSU_Number(row.values["rankpoints"]), 0, POINTS_MOST - p->rank_points);
   }
 }
 

@@ -5,13 +5,13 @@
 
 enum e_GS_Service : u32 { GS_SVC_AVAILABLE, GS_SVC_MASTER, GS_SVC_LIST, GS_SVC_STATS, GS_SVC_PRESENCE };
 
-constexpr u16 k_GS_master_port = 27900;  // availability and master, UDP
-constexpr u16 k_GS_list_port = 28910;    // TCP
-constexpr u16 k_GS_stats_port = 27951;   // TCP
-constexpr u16 k_GS_presence_port = 27952;
+constexpr u16 GS_MASTER_PORT = 27900;  // availability and master, UDP
+constexpr u16 GS_LIST_PORT = 28910;    // TCP
+constexpr u16 GS_STATS_PORT = 27951;   // TCP
+constexpr u16 GS_PRESENCE_PORT = 27952;
 
-constexpr char k_GS_game_name[] = "juntrava2";  // what the services know this game by
-constexpr char k_GS_secret_key[] = "kx7Tq2";    // shared with them, unless their owner has chosen another
+constexpr char GS_GAME_NAME[] = "juntrava2";  // what the services know this game by
+constexpr char GS_SECRET_KEY[] = "kx7Tq2";    // shared with them, unless their owner has chosen another
 
 // "" means that there is no service: the caller then acts at once as after a failed name look-up. `number` is that of
 // the list server, 0 to 19.

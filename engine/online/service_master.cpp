@@ -9,28 +9,28 @@
 
 namespace {
 
-constexpr u64 k_second = 1'000'000;
-constexpr u64 k_silent = 150 * k_second, k_unproven = 30 * k_second;
-constexpr size_t k_servers_most = 4096, k_servers_of_address_most = 64;
-constexpr u16 k_default_port = 19967;
-constexpr size_t k_answer_most = 1400;
+constexpr u64 SECOND = 1'000'000;
+constexpr u64 SILENT = 150 * SECOND, UNPROVEN = 30 * SECOND;
+constexpr size_t SERVERS_MOST = 4096, SERVERS_OF_ADDRESS_MOST = 64;
+constexpr u16 DEFAULT_PORT = 19967;
+constexpr size_t ANSWER_MOST = 1400;
 
-enum : u8 { k_challenge_answer = 1, k_heartbeat = 3, k_keep_alive = 8, k_availability = 9 };
-enum : u8 { k_all_keys = 255 };
+enum : u8 { CHALLENGE_ANSWER = 1, HEARTBEAT = 3, KEEP_ALIVE = 8, AVAILABILITY = 9 };
+enum : u8 { ALL_KEYS = 255 };
 
 // Names behind the numbers of a direct query.
-constexpr const char* k_standard_keys[] = {
+constexpr const char* STANDARD_KEYS[] = {
     "",           "hostname",  "gamename",     "gamever",  "hostport", "mapname",   "gametype",      "gamevariant",
     "numplayers", "numteams",  "maxplayers",   "gamemode", "teamplay", "fraglimit", "teamfraglimit", "timeelapsed",
     "timelimit",  "roundtime", "roundelapsed", "password", "groupid"};
-constexpr const char* k_own_keys[] = {"dedic", "uver",      "vietnam",     "extinfo",
-                                      "linux", "usermapid", "usermapdesc", "usermapauthor"};
-constexpr u32 k_first_own = 51, k_first_pid = 59, k_last_pid = 122;
+constexpr const char* OWN_KEYS[] = {"dedic", "uver",      "vietnam",     "extinfo",
+                                    "linux", "usermapid", "usermapdesc", "usermapauthor"};
+constexpr u32 FIRST_OWN = 51, FIRST_PID = 59, LAST_PID = 122;
 
 std::string KeyName(u8 id) {
-  if (id < std::size(k_standard_keys)) return k_standard_keys[id];
-  if (id >= k_first_pid && id <= k_last_pid) return "pid" + std::to_string(id - k_first_pid);
-  if (id >= k_first_own && id < k_first_pid) return k_own_keys[id - k_first_own];
+  if (id < std::size(STANDARD_KEYS)) return STANDARD_KEYS[id];
+  if (id >= FIRST_PID && id <= LAST_PID) return "pid" + std::to_string(id - FIRST_PID);
+  if (id >= FIRST_OWN && id < FIRST_PID) return OWN_KEYS[id - FIRST_OWN];
   return "";
 }
 
@@ -60,8 +60,7 @@ c_GSL_Master::s_Server* c_GSL_Master::Find(const s_NET_Peer& address) {
 }
 
 void c_GSL_Master::Forget(u64 now) {
-  std::erase_if(servers,
-                [&](const s_Server& s) { return !s.fake && s.heard + (s.listed ? k_silent : k_unproven) < now; });
+  std::erase_if(servers, [&](const s_Server& s) { return !s.fake && s.heard + (s.listed ? SILENT : UNPROVEN) < now; });
 }
 
 // Anybody can announce servers that don't exist: the oldest of those that have not answered yet gives way.
@@ -73,21 +72,21 @@ bool c_GSL_Master::MakeRoom(u32 ip) {
     servers.erase(oldest);
     return true;
   };
-  return has_room(k_servers_of_address_most, [ip](const s_Server& s) { return !s.fake && s.address.ip == ip; }) &&
-         has_room(k_servers_most, [](const s_Server&) { return true; });
+  return has_room(SERVERS_OF_ADDRESS_MOST, [ip](const s_Server& s) { return !s.fake && s.address.ip == ip; }) &&
+         has_room(SERVERS_MOST, [](const s_Server&) { return true; });
 }
 
 std::string c_GSL_Master::TakeDatagram(const s_NET_Peer& from, const std::string& data, u64 now) {
   Forget(now);
   if (data.size() < 5) return "";
-  if (data[0] == k_heartbeat) return TakeHeartbeat(from, data, now);
-  if (data[0] == k_challenge_answer) return TakeResponse(from, data, now);
-  if (data[0] == k_keep_alive) {
+  if (data[0] == HEARTBEAT) return TakeHeartbeat(from, data, now);
+  if (data[0] == CHALLENGE_ANSWER) return TakeResponse(from, data, now);
+  if (data[0] == KEEP_ALIVE) {
     s_ByteReader r(data.data() + 1, data.size() - 1);
     s_Server* s = Find(from);
     if (s && s->instance == r.U32()) s->heard = now;
   }
-  if (data[0] == k_availability && data.substr(5, sizeof(k_GS_game_name)) == std::string(k_GS_game_name) + '\0') {
+  if (data[0] == AVAILABILITY && data.substr(5, sizeof(GS_GAME_NAME)) == std::string(GS_GAME_NAME) + '\0') {
     return std::string("\xFE\xFD\x09\0\0\0", 6) + (char)availability;
   }
   return "";
@@ -98,7 +97,7 @@ std::string c_GSL_Master::TakeHeartbeat(const s_NET_Peer& from, const std::strin
   const u32 instance = r.U32();
   t_GSL_Keys keys;
   for (std::string name = r.TextZ(); !name.empty() && !r.failed; name = r.TextZ()) keys[name] = r.TextZ();
-  if (Value(keys, "gamename") != k_GS_game_name) return "";
+  if (Value(keys, "gamename") != GS_GAME_NAME) return "";
 
   const std::string change = Value(keys, "statechanged");
   s_Server* s = Find(from);
@@ -166,12 +165,12 @@ std::string c_GSL_Master::TakeListRequest(const s_NET_Peer& from, const std::str
 std::string c_GSL_Master::List(const s_NET_Peer& asker, const std::string& game, const std::string& keys) {
   s_ByteWriter w;
   BigEndian32(&w, asker.ip);
-  if (game != k_GS_game_name) {
+  if (game != GS_GAME_NAME) {
     BigEndian16(&w, 0xFFFF);
     w.TextZ("There is no such game here");
     return Text(w);
   }
-  BigEndian16(&w, k_default_port);
+  BigEndian16(&w, DEFAULT_PORT);
 
   std::vector<std::string> names;
   for (size_t at = 0; at < keys.size() && names.size() < 255;) {
@@ -184,12 +183,12 @@ std::string c_GSL_Master::List(const s_NET_Peer& asker, const std::string& game,
   for (const std::string& name : names) w.U8(0), w.TextZ(name);
   w.U8(0);  // values that many servers share are not listed apart
 
-  constexpr u8 k_answers_port_values = 0x51, k_text_follows = 0xFF;
+  constexpr u8 ANSWERS_PORT_VALUES = 0x51, TEXT_FOLLOWS = 0xFF;
   for (const s_Server& s : servers) {
     if (!s.listed) continue;
-    w.U8(k_answers_port_values);
+    w.U8(ANSWERS_PORT_VALUES);
     BigEndian32(&w, s.address.ip), BigEndian16(&w, s.address.port);
-    for (const std::string& name : names) w.U8(k_text_follows), w.TextZ(Value(s.keys, name));
+    for (const std::string& name : names) w.U8(TEXT_FOLLOWS), w.TextZ(Value(s.keys, name));
   }
   w.U8(0), w.U32(0xFFFFFFFF);
   return Text(w);
@@ -207,9 +206,9 @@ std::string c_GSL_Master::TakeFakeQuery(u16 port, const std::string& data) const
   s_ByteWriter w;
   w.U8(0), w.Block(data.data() + 3, 4);
   const u8 count = r.U8();
-  if (count == k_all_keys) {
+  if (count == ALL_KEYS) {
     for (const auto& [name, value] : s->keys) {
-      if (w.bytes.size() + name.size() + value.size() + 3 <= k_answer_most) w.TextZ(name), w.TextZ(value);
+      if (w.bytes.size() + name.size() + value.size() + 3 <= ANSWER_MOST) w.TextZ(name), w.TextZ(value);
     }
     w.U8(0);
   } else {

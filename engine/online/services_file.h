@@ -2,4 +2,4 @@
 // group "Online" of an ini file.
 #pragma once
 
-int GSU_ReadServiceFile(const char* path);  // 0: the file names none
+bool GSU_ReadServiceFile(const char* path);  // false: the file names none

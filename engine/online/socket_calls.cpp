@@ -3,18 +3,18 @@
 void GSU_SocketStartup() { ws::WSAStartup(0x0101); }
 void GSU_SocketCleanup() { ws::WSACleanup(); }
 
-int GSU_SetBlocking(int socket, int blocking) {
+bool GSU_SetBlocking(int socket, bool blocking) {
   u32 non_blocking = !blocking;
-  return ws::ioctlsocket(socket, ws::k_non_blocking, &non_blocking) == 0;
+  return ws::ioctlsocket(socket, ws::NON_BLOCKING, &non_blocking) == 0;
 }
 
-int GSU_SetRecvBufferSize(int socket, int size) {
-  return ws::setsockopt(socket, ws::k_socket_level, ws::k_recv_buffer, &size, sizeof size) == 0;
+bool GSU_SetRecvBufferSize(int socket, int size) {
+  return ws::setsockopt(socket, ws::SOCKET_LEVEL, ws::RECV_BUFFER, &size, sizeof size) == 0;
 }
 
 int GSU_GetRecvBufferSize(int socket) {
   int size = 0, room = sizeof size;
-  return ws::getsockopt(socket, ws::k_socket_level, ws::k_recv_buffer, &size, &room) ? ws::k_socket_error : size;
+  return ws::getsockopt(socket, ws::SOCKET_LEVEL, ws::RECV_BUFFER, &size, &room) ? ws::SOCKET_ERROR : size;
 }
 
 int GSU_Select(int socket, int* can_read, int* can_write, int* failed) {
@@ -23,13 +23,13 @@ int GSU_Select(int socket, int* can_read, int* can_write, int* failed) {
 
 bool GSU_CanRead(int socket) {
   int readable = 0;
-  return socket != ws::k_no_socket && GSU_Select(socket, &readable, nullptr, nullptr) == 1;
+  return socket != ws::NO_SOCKET && GSU_Select(socket, &readable, nullptr, nullptr) == 1;
 }
 
 std::optional<ws::s_Address> GSU_Resolve(const char* host, u16 port) {
   const ws::s_Host* const found = *host ? ws::gethostbyname(host) : nullptr;
   if (!found || !found->count) return std::nullopt;
-  return ws::s_Address{ws::k_inet, ws::htons(port), found->ip[0]};
+  return ws::s_Address{ws::INET, ws::htons(port), found->ip[0]};
 }
 
 std::vector<u32> GSU_LocalHost() {

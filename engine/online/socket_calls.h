@@ -9,8 +9,8 @@
 void GSU_SocketStartup();  // each is matched by one clean-up; the calls below need one
 void GSU_SocketCleanup();
 
-int GSU_SetBlocking(int socket, int blocking);  // 1: done
-int GSU_SetRecvBufferSize(int socket, int size);
+bool GSU_SetBlocking(int socket, bool blocking);  // true: done
+bool GSU_SetRecvBufferSize(int socket, int size);
 int GSU_GetRecvBufferSize(int socket);  // -1: unknown
 
 // Sets each flag that is not null; answers how many are 1, or -1.

@@ -16,9 +16,9 @@
 
 namespace {
 
-constexpr u64 k_ms = 1'000'000;
-constexpr int k_drain_ms = 200;
-constexpr u32 k_snapshot_part = 48 * 1024;  // a whole game can be larger than a frame
+constexpr u64 MS = 1'000'000;
+constexpr int DRAIN_MS = 200;
+constexpr u32 SNAPSHOT_PART = 48 * 1024;  // a whole game can be larger than a frame
 
 struct s_Value {
   std::string text;
@@ -139,7 +139,7 @@ void SendPart(s_GSST_Game* game, t_GSU_Frame* part, bool final) {
 void AddKeys(s_GSST_Game* game, t_GSU_Frame* part, u32* size, const t_GSU_Frame& head, const t_Values& values) {
   for (const auto& [key, value] : values) {
     const u32 more = (u32)(key.size() + value.text.size() + 16);
-    if (*size + more > k_snapshot_part && part->size() > 3) {
+    if (*size + more > SNAPSHOT_PART && part->size() > 3) {
       SendPart(game, part, false);
       *size = 0;
     }
@@ -165,9 +165,9 @@ int GSST_Connect(s_GSST_Conn* conn, u16 game_port, u32 timeout_ms) {
   Drop(conn);
   conn->nonce.clear();
   conn->game_port = game_port;
-  if (!conn->channel.Connect(conn->host.c_str(), k_GS_stats_port)) return GSST_FAILED;
+  if (!conn->channel.Connect(conn->host.c_str(), GS_STATS_PORT)) return GSST_FAILED;
   conn->state = GSST_PENDING;
-  conn->give_up = clk::Real() + timeout_ms * k_ms;
+  conn->give_up = clk::Real() + timeout_ms * MS;
   return GSST_ConnectResult(conn);
 }
 
@@ -179,7 +179,7 @@ int GSST_ConnectResult(s_GSST_Conn* conn) {
 
 void GSST_Close(s_GSST_Conn* conn) {
   if (!conn) return;
-  for (int ms = 0; ms < k_drain_ms && conn->state == GSST_OK && conn->channel.Unsent(); ++ms) {
+  for (int ms = 0; ms < DRAIN_MS && conn->state == GSST_OK && conn->channel.Unsent(); ++ms) {
     Step(conn);
     std::this_thread::sleep_for(std::chrono::milliseconds(1));
   }
@@ -237,7 +237,7 @@ void GSST_PlayerInt(s_GSST_Game* game, const char* key, int op, i32 value, i32 p
   GSST_PlayerText(game, key, op, std::to_string(value).c_str(), player);
 }
 
-int GSST_SendSnapshot(s_GSST_Game* game, int final) {
+int GSST_SendSnapshot(s_GSST_Game* game, bool final) {
   if (!game || game->conn->state != GSST_OK) return GSST_FAILED;
   t_GSU_Frame part{"snap", game->challenge, ""};
   u32 size = 0;
@@ -245,12 +245,12 @@ int GSST_SendSnapshot(s_GSST_Game* game, int final) {
   for (const s_Row& row : game->rows) {
     AddKeys(game, &part, &size, {"p", std::to_string(&row - game->rows.data())}, row.values);
   }
-  SendPart(game, &part, final != 0);
+  SendPart(game, &part, final);
   Step(game->conn);
   return game->conn->state;
 }
 
-int GSST_DataUp() { return !open_connections.empty(); }
+bool GSST_DataUp() { return !open_connections.empty(); }
 
 int GSST_DataThink() {
   if (open_connections.empty()) return GSST_FAILED;

@@ -29,10 +29,10 @@ void GSST_GameInt(s_GSST_Game* game, const char* key, int op, i32 value, i32 pla
 void GSST_PlayerInt(s_GSST_Game* game, const char* key, int op, i32 value, i32 player);
 void GSST_GameText(s_GSST_Game* game, const char* key, int op, const char* value, i32 player);
 void GSST_PlayerText(s_GSST_Game* game, const char* key, int op, const char* value, i32 player);
-int GSST_SendSnapshot(s_GSST_Game* game, int final);  // 0: handed to the socket
+int GSST_SendSnapshot(s_GSST_Game* game, bool final);  // 0: handed to the socket
 
 // Stored data of profiles, through the connection that was opened last.
-int GSST_DataUp();
+bool GSST_DataUp();
 int GSST_DataThink();  // runs callbacks; not 0: the connection is gone
 int GSST_GetPublicData(i32 player, i32 profile, int type, int index, const char* key, GSST_DATA_FN fn, void* user);
 void GSST_CancelData(void* user);  // whoever dies with a read under way calls this

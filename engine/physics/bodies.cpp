@@ -122,25 +122,25 @@ bool SoundState(const s_Tesmor_obj_state& s) {
 
 // For those who stand on it or in its way.
 void NotePut(TesmorBody& b, float way) {
-  constexpr float shortest = 0.01f;  // seconds: more than one call in a frame
+  constexpr float SHORTEST = 0.01f;  // seconds: more than one call in a frame
   b.put = physics.last_put = physics.frames;
-  b.put_speed = way / std::max(float(physics.time - b.put_time), shortest);
+  b.put_speed = way / std::max(float(physics.time - b.put_time), SHORTEST);
   b.put_time = physics.last_put_time = physics.time;
 }
 
 // What lies on it goes along, and what lies on that.
 void CarryLoad(TesmorBody& lift, c_Vector3 way) {
-  constexpr float near = 0.05f, farthest = 5;  // metres
-  if (way.Length2() > farthest * farthest) return;
+  constexpr float NEARBY = 0.05f, FAR_AWAY = 5;  // metres
+  if (way.Length2() > FAR_AWAY * FAR_AWAY) return;
   static std::vector<TesmorBody*> load;
   load = {&lift};
   for (size_t i = 0; i < load.size(); i++) {
     const TesmorBody& below = *load[i];
-    const s_TreeBox above{{below.box.lo.x, below.box.lo.y, below.box.hi.z - near},
-                          below.box.hi + c_Vector3(0, 0, near)};
+    const s_TreeBox above{{below.box.lo.x, below.box.lo.y, below.box.hi.z - NEARBY},
+                          below.box.hi + c_Vector3(0, 0, NEARBY)};
     physics.tree.Box(above, [&](TesmorBody* b) {
       if (!b->IsFixed() && !b->door && b->group != CHARACTER_GROUP && GroupsMeet(*b, below) && Meets(b->box, above) &&
-          b->box.lo.z > above.lo.z - near && std::find(load.begin(), load.end(), b) == load.end())
+          b->box.lo.z > above.lo.z - NEARBY && std::find(load.begin(), load.end(), b) == load.end())
         load.push_back(b);
     });
   }
@@ -168,12 +168,12 @@ TesmorBody* BodyOf(const s_NOD* nod) {
   return found == by_node.end() ? nullptr : found->second;
 }
 
-int Refuse(const s_NOD* nod, const char* why) {
+bool Refuse(const s_NOD* nod, const char* why) {
   static std::vector<std::string> told;
-  if (std::find(told.begin(), told.end(), why) != told.end()) return 0;
+  if (std::find(told.begin(), told.end(), why) != told.end()) return false;
   told.push_back(why);
   LG(LOG_WARNING, "physics: %s %s; further ones are not listed", nod ? nod->dev_name : "a shape", why);
-  return 0;
+  return false;
 }
 
 TesmorBody* BodyOfSerial(u32 serial) {
@@ -308,8 +308,8 @@ void COM_Tesmor_SetSimulationSpaceBound(const s_bound* b) {
 
 void COM_Tesmor_SetMaxNumCollisionGroups(u32) {}
 
-void COM_Tesmor_SetCollisionGroupsTableItem(u32 i, u32 j, int collide) {
-  if (i < 32 && j < 32) physics.meets[i][j] = collide != 0;
+void COM_Tesmor_SetCollisionGroupsTableItem(u32 i, u32 j, bool collide) {
+  if (i < 32 && j < 32) physics.meets[i][j] = collide;
 }
 
 void COM_ProTesmor_SetGroupHelperValue(u32 index, u32 mask) {
@@ -319,7 +319,7 @@ void COM_ProTesmor_SetGroupHelperValue(u32 index, u32 mask) {
 void COM_Tesmor_SetPausingState(u32, float) {}
 void COM_Tesmor_SetExceptionHandler(void (*)()) {}
 void COM_Tesmor_RenderObjects_CollisionDesigns() {}
-int COM_Tesmor_SNCRender() { return 1; }
+bool COM_Tesmor_SNCRender() { return true; }
 
 void COM_Tesmor_DoTick(float dt) {
   static bool running = false;
@@ -366,14 +366,14 @@ u32 COM_Tesmor_GetNumGnaweds() {
   return u32(std::count_if(physics.bodies.begin(), physics.bodies.end(), [](const auto& b) { return b->gnawed; }));
 }
 
-int COM_Tesmor_IsGnawed(s_NOD* nod) {
+bool COM_Tesmor_IsGnawed(s_NOD* nod) {
   const TesmorBody* b = BodyOf(nod);
   return b && b->gnawed;
 }
 
-int COM_Tesmor_Add(const s_Tesmor_insert* in) {
+bool COM_Tesmor_Add(const s_Tesmor_insert* in) {
   s_NOD* nod = in->nod;
-  if (!physics.exists || !nod || !nod->phs || !nod->phs->design || BodyOf(nod)) return 0;
+  if (!physics.exists || !nod || !nod->phs || !nod->phs->design || BodyOf(nod)) return false;
   s_BES_PHS_init& phs = *nod->phs;
   auto body = std::make_unique<TesmorBody>();
   TesmorBody& b = *body;
@@ -401,12 +401,12 @@ int COM_Tesmor_Add(const s_Tesmor_insert* in) {
   physics.bodies.push_back(std::move(body));
   if (b.mode & TM_DOOR && phs.door) MakeDoor(b, *phs.door);
   Wake(b);
-  return 1;
+  return true;
 }
 
-int COM_Tesmor_Del(s_NOD* nod) {
+bool COM_Tesmor_Del(s_NOD* nod) {
   TesmorBody* b = BodyOf(nod);
-  if (!b) return 0;
+  if (!b) return false;
   if (b->group != CHARACTER_GROUP) WakeTouching(*b);
   ForgetConstraintsOf(nod);
   ForgetVehicle(nod);
@@ -423,12 +423,12 @@ int COM_Tesmor_Del(s_NOD* nod) {
   const auto at = std::lower_bound(physics.bodies.begin(), physics.bodies.end(), b->serial,
                                    [](const auto& o, u32 serial) { return o->serial < serial; });
   physics.bodies.erase(at);
-  return 1;
+  return true;
 }
 
-int COM_Tesmor_GetState(s_NOD* nod, s_Tesmor_obj_state* out, int) {
+bool COM_Tesmor_GetState(s_NOD* nod, s_Tesmor_obj_state* out, int) {
   const TesmorBody* b = BodyOf(nod);
-  if (!b) return 0;
+  if (!b) return false;
   *out = {};
   out->pos = b->pos;
   out->rot[0] = b->rot.w, out->rot[1] = b->rot.x, out->rot[2] = b->rot.y, out->rot[3] = b->rot.z;
@@ -440,12 +440,12 @@ int COM_Tesmor_GetState(s_NOD* nod, s_Tesmor_obj_state* out, int) {
   for (int i = 0; i < 3; i++)
     for (int k = 0; k < 3; k++)
       for (int a = 0; a < 3; a++) out->inertia[i * 3 + k] += b->axes[a][i] * b->axes[a][k] * b->inertia[a];
-  return 1;
+  return true;
 }
 
-int COM_Tesmor_SetState(s_NOD* nod, const s_Tesmor_obj_state* s, int move_node) {
+bool COM_Tesmor_SetState(s_NOD* nod, const s_Tesmor_obj_state* s, bool move_node) {
   TesmorBody* b = BodyOf(nod);
-  if (!b) return 0;
+  if (!b) return false;
   if (!SoundState(*s)) return Refuse(nod, "was given a state without a place or a speed");
   s_Quat rot{s->rot[0], s->rot[1], s->rot[2], s->rot[3]};
   rot.Normalize();
@@ -476,42 +476,42 @@ int COM_Tesmor_SetState(s_NOD* nod, const s_Tesmor_obj_state* s, int move_node) 
   Wake(*b);
   if (move_node) ShowPose(*b, b->pos, b->rot);
   TellRest(*b);
-  return 1;
+  return true;
 }
 
-int COM_Tesmor_ConvertNodPosIntoPQ(s_NOD* nod, c_Vector3* pos, float rot[4], const s_BES_PHS_init* phs) {
+bool COM_Tesmor_ConvertNodPosIntoPQ(s_NOD* nod, c_Vector3* pos, float rot[4], const s_BES_PHS_init* phs) {
   s_Quat q;
   c_Vector3 scale;
-  if (!nod || !PoseOf(*nod, phs ? phs->com : c_Vector3(), pos, &q, &scale)) return 0;
+  if (!nod || !PoseOf(*nod, phs ? phs->com : c_Vector3(), pos, &q, &scale)) return false;
   rot[0] = q.w, rot[1] = q.x, rot[2] = q.y, rot[3] = q.z;
-  return 1;
+  return true;
 }
 
-int COM_Tesmor_GoSleep(s_NOD* nod) {
+bool COM_Tesmor_GoSleep(s_NOD* nod) {
   TesmorBody* b = BodyOf(nod);
-  if (!b) return 0;
+  if (!b) return false;
   const bool moved = b->Simulated();
   PutToSleep(*b);
   if (moved) ShowPose(*b, b->pos, b->rot);
   TellRest(*b);
-  return 1;
+  return true;
 }
 
-int COM_Tesmor_WakeUp(s_NOD* nod) {
+bool COM_Tesmor_WakeUp(s_NOD* nod) {
   TesmorBody* b = BodyOf(nod);
-  if (!b) return 0;
+  if (!b) return false;
   Wake(*b);
   TellRest(*b);
-  return 1;
+  return true;
 }
 
-int COM_Tesmor_IsSleeping(s_NOD* nod) {
+bool COM_Tesmor_IsSleeping(s_NOD* nod) {
   const TesmorBody* b = BodyOf(nod);
   return b && !b->Simulated();
 }
 
-void COM_Tesmor_EnableSleeping(s_NOD* nod, int on) {
-  if (TesmorBody* b = BodyOf(nod)) b->may_sleep = on != 0;
+void COM_Tesmor_EnableSleeping(s_NOD* nod, bool on) {
+  if (TesmorBody* b = BodyOf(nod)) b->may_sleep = on;
 }
 
 void COM_Tesmor_SetCarrier(s_NOD* nod, s_NOD* carrier, float share) {
@@ -533,23 +533,23 @@ int COM_Tesmor_MakeItStatic(s_NOD* nod) {
   return 1;
 }
 
-int COM_Tesmor_MakeItDynamic(s_NOD* nod) {
+bool COM_Tesmor_MakeItDynamic(s_NOD* nod) {
   TesmorBody* b = BodyOf(nod);
-  if (!b) return 0;
+  if (!b) return false;
   b->is_static = false;
   Wake(*b);
   TellRest(*b);
-  return 1;
+  return true;
 }
 
-int COM_Tesmor_ApplyExternalImpulse(s_NOD* nod, const c_Vector3* impulse, const c_Vector3* point) {
-  if (!nod) return 0;
+bool COM_Tesmor_ApplyExternalImpulse(s_NOD* nod, const c_Vector3* impulse, const c_Vector3* point) {
+  if (!nod) return false;
   if (!IsFinite(*impulse) || !IsPlace(*point)) return Refuse(nod, "was given an impulse that is no number");
   TesmorBody* b = BodyOf(nod);
   if (!b) {
     const auto carrier = carriers.find(nod);
     TesmorBody* carried = carrier == carriers.end() ? nullptr : BodyOf(carrier->second.nod);
-    if (!carried) return 0;
+    if (!carried) return false;
     const c_Vector3 part = *impulse * carrier->second.share;
     return COM_Tesmor_ApplyExternalImpulse(carried->nod, &part, &carried->pos);
   }
@@ -560,7 +560,7 @@ int COM_Tesmor_ApplyExternalImpulse(s_NOD* nod, const c_Vector3* impulse, const 
   GiveImpulse(*b, push, *point);
   if (b->mass > 0 && !b->is_static) Wake(*b);
   TellRest(*b);
-  return 1;
+  return true;
 }
 
 void COM_Tesmor_SetExternalForce(s_NOD* nod, const c_Vector3* force, const c_Vector3* point) {
@@ -585,25 +585,25 @@ void COM_Tesmor_ComputeAngularMomentum(s_NOD* nod, const c_Vector3* spin, c_Vect
   *out = b && b->mass > 0 ? b->axes.ToWorld(Times(b->axes.ToBody(*spin), b->inertia)) : c_Vector3();
 }
 
-int COM_Tesmor_ChangeColGroup(s_NOD* nod, u32 group) {
+bool COM_Tesmor_ChangeColGroup(s_NOD* nod, u32 group) {
   TesmorBody* b = BodyOf(nod);
-  if (!b || group > 31) return 0;
+  if (!b || group > 31) return false;
   b->group = group;
-  return 1;
+  return true;
 }
 
-int COM_Tesmor_GetObjectEventFlags(s_NOD* nod, u32* out) {
+bool COM_Tesmor_GetObjectEventFlags(s_NOD* nod, u32* out) {
   const TesmorBody* b = BodyOf(nod);
-  if (!b) return 0;
+  if (!b) return false;
   *out = b->events;
-  return 1;
+  return true;
 }
 
-int COM_Tesmor_SetObjectEventFlags(s_NOD* nod, u32 flags) {
+bool COM_Tesmor_SetObjectEventFlags(s_NOD* nod, u32 flags) {
   TesmorBody* b = BodyOf(nod);
-  if (!b) return 0;
+  if (!b) return false;
   b->events = flags;
-  return 1;
+  return true;
 }
 
 void COM_Tesmor_SetObjectGravitySwapState(s_NOD*, u32) {}
@@ -662,13 +662,13 @@ u32 COM_Tesmor_SaveObjectState(s_NOD* nod, void* buf, u32 cap) {
   return length;
 }
 
-int COM_Tesmor_LoadObjectState(s_NOD* nod, const void* data, u32* used) {
+bool COM_Tesmor_LoadObjectState(s_NOD* nod, const void* data, u32* used) {
   u32 length;
   memcpy(&length, data, sizeof length);
   const bool sound = length >= sizeof length && length <= LONGEST_STATE;
   if (used) *used = sound ? length : 0;
   TesmorBody* b = BodyOf(nod);
-  if (!b || !sound) return 0;
+  if (!b || !sound) return false;
   s_ByteReader in(data, length);
   in.Skip(sizeof length);
   s_SavedState s;
@@ -697,5 +697,5 @@ int COM_Tesmor_LoadObjectState(s_NOD* nod, const void* data, u32* used) {
     Wake(*b);
   b->told_rest = !b->Simulated();
   ShowPose(*b, b->pos, b->rot);
-  return 1;
+  return true;
 }

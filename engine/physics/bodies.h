@@ -62,7 +62,7 @@ void COM_Tesmor_Init(int mode, void* sound_player, t_TesmorCb round_cb);
 void COM_Tesmor_Release();  // removes everything, sends no events
 void COM_Tesmor_SetSimulationSpaceBound(const s_bound*);
 void COM_Tesmor_SetMaxNumCollisionGroups(u32 n);
-void COM_Tesmor_SetCollisionGroupsTableItem(u32 i, u32 j, int collide);
+void COM_Tesmor_SetCollisionGroupsTableItem(u32 i, u32 j, bool collide);
 // Groups for 0: what stops characters, 1: what shots and searches find, 2: what group 1 meets.
 void COM_ProTesmor_SetGroupHelperValue(u32 index, u32 group_mask);
 void COM_Tesmor_SetPausingState(u32 max_awake, float dist2);
@@ -71,56 +71,56 @@ void COM_Tesmor_DoTick(float dt);
 u32 COM_Tesmor_GetNumSimulated();                       // awake movable bodies
 u32 COM_Tesmor_GetSimulatedList(s_NOD** out, u32 cap);  // returns the full number
 u32 COM_Tesmor_GetNumGnaweds();                         // bodies wedged so deeply that they were put to sleep
-int COM_Tesmor_IsGnawed(s_NOD*);
+bool COM_Tesmor_IsGnawed(s_NOD*);
 void COM_Tesmor_RenderObjects_CollisionDesigns();
-int COM_Tesmor_SNCRender();  // 1 = the game draws the level's scene; 0 would hide it
+bool COM_Tesmor_SNCRender();  // true = the game draws the level's scene; false would hide it
 
 // Bodies
-int COM_Tesmor_Add(const s_Tesmor_insert*);
-int COM_Tesmor_Del(s_NOD*);
-int COM_Tesmor_GetState(s_NOD*, s_Tesmor_obj_state*, int one);  // 0 = no body, record untouched
-int COM_Tesmor_SetState(s_NOD*, const s_Tesmor_obj_state*, int move_node);
-int COM_Tesmor_ConvertNodPosIntoPQ(s_NOD*, c_Vector3* pos, float rot[4], const s_BES_PHS_init*);
-int COM_Tesmor_GoSleep(s_NOD*);
-int COM_Tesmor_WakeUp(s_NOD*);
-int COM_Tesmor_IsSleeping(s_NOD*);
-void COM_Tesmor_EnableSleeping(s_NOD*, int on);
+bool COM_Tesmor_Add(const s_Tesmor_insert*);
+bool COM_Tesmor_Del(s_NOD*);
+bool COM_Tesmor_GetState(s_NOD*, s_Tesmor_obj_state*, int one);  // false = no body, record untouched
+bool COM_Tesmor_SetState(s_NOD*, const s_Tesmor_obj_state*, bool move_node);
+bool COM_Tesmor_ConvertNodPosIntoPQ(s_NOD*, c_Vector3* pos, float rot[4], const s_BES_PHS_init*);
+bool COM_Tesmor_GoSleep(s_NOD*);
+bool COM_Tesmor_WakeUp(s_NOD*);
+bool COM_Tesmor_IsSleeping(s_NOD*);
+void COM_Tesmor_EnableSleeping(s_NOD*, bool on);
 // Impulses on a node without body go on to the carrier's body, times share; null ends it.
 void COM_Tesmor_SetCarrier(s_NOD*, s_NOD* carrier, float share);
 int COM_Tesmor_MakeItStatic(s_NOD*);
-int COM_Tesmor_MakeItDynamic(s_NOD*);
-int COM_Tesmor_ApplyExternalImpulse(s_NOD*, const c_Vector3* impulse, const c_Vector3* world_point);  // kg m/s
+bool COM_Tesmor_MakeItDynamic(s_NOD*);
+bool COM_Tesmor_ApplyExternalImpulse(s_NOD*, const c_Vector3* impulse, const c_Vector3* world_point);  // kg m/s
 void COM_Tesmor_SetExternalForce(s_NOD*, const c_Vector3* force, const c_Vector3* world_point);  // stays until changed
 void COM_Tesmor_ComputeLinearMomentum(s_NOD*, const c_Vector3* lin_vel, c_Vector3* out);
 void COM_Tesmor_ComputeAngularMomentum(s_NOD*, const c_Vector3* ang_vel, c_Vector3* out);
-int COM_Tesmor_ChangeColGroup(s_NOD*, u32 group);
-int COM_Tesmor_GetObjectEventFlags(s_NOD*, u32* out);
-int COM_Tesmor_SetObjectEventFlags(s_NOD*, u32);
+bool COM_Tesmor_ChangeColGroup(s_NOD*, u32 group);
+bool COM_Tesmor_GetObjectEventFlags(s_NOD*, u32* out);
+bool COM_Tesmor_SetObjectEventFlags(s_NOD*, u32);
 void COM_Tesmor_SetObjectGravitySwapState(s_NOD*, u32);
 u32 COM_Tesmor_GetFreeSoundID();
 c_SPO_Walker* COM_Tesmor_GetObjectSPOWalker(s_NOD*);
-u32 COM_Tesmor_SaveObjectState(s_NOD*, void* buf, u32 cap);           // bytes written, 0 = no body or no room
-int COM_Tesmor_LoadObjectState(s_NOD*, const void* data, u32* used);  // null node: only skips the record
+u32 COM_Tesmor_SaveObjectState(s_NOD*, void* buf, u32 cap);            // bytes written, 0 = no body or no room
+bool COM_Tesmor_LoadObjectState(s_NOD*, const void* data, u32* used);  // null node: only skips the record
 
 // Shapes and searches
-int COM_Tesmor_GetObjectWorldSpaceBBox(s_NOD*, s_bound*);
+bool COM_Tesmor_GetObjectWorldSpaceBBox(s_NOD*, s_bound*);
 void COM_Tesmor_GetBboxSize(const s_collision_design*, c_Vector3* size);  // full extents
 u32 COM_Tesmor_EnumerateObjectsInSphere(const s_sphere*, s_NOD** out, u32 cap);
 // Each pair keeps one cursor: don't nest. Triangles and spheres in world space, shootable faces in node space.
-int COM_Tesmor_EnumObjectFacesFirst(s_NOD*, c_Vector3 tri[3]);
-int COM_Tesmor_EnumObjectFacesNext(c_Vector3 tri[3]);
-int COM_Tesmor_EnumObjectSpheresFirst(s_NOD*, s_sphere*);
-int COM_Tesmor_EnumObjectSpheresNext(s_sphere*);
+bool COM_Tesmor_EnumObjectFacesFirst(s_NOD*, c_Vector3 tri[3]);
+bool COM_Tesmor_EnumObjectFacesNext(c_Vector3 tri[3]);
+bool COM_Tesmor_EnumObjectSpheresFirst(s_NOD*, s_sphere*);
+bool COM_Tesmor_EnumObjectSpheresNext(s_sphere*);
 const c_cface* COM_Tesmor_EnumObjectShootFacesLocalSpaceFirst(s_NOD*, const s_sphere* local);  // those that touch it
 const c_cface* COM_Tesmor_EnumObjectShootFacesLocalSpaceNext();
 float COM_Tesmor_ComputeCollisionDesignControlSum(const s_collision_design*);
 void COM_Tesmor_RebuildCollisionDesignTree(s_collision_design*);  // after vertices or spheres changed
 s_collision_design* COM_Tesmor_CreatePlayerColDesign(const s_sphere*, u32 count, u32 material);
 void COM_Tesmor_DeleteColDesign(s_collision_design*);  // drops one reference
-int COM_Tesmor_TestObjectColliding(const s_collision_design*, const c_Matrix* node_world, u32 group_mask,
-                                   s_NOD* const* only, u32 n);
-int COM_Tesmor_PlaceObjectToGround(s_NOD*, float reach, float max_slope, float yaw, c_Matrix* out);
-int COM_Tesmor_IsSynchroObjectColliding(const s_sphere*);
+bool COM_Tesmor_TestObjectColliding(const s_collision_design*, const c_Matrix* node_world, u32 group_mask,
+                                    s_NOD* const* only, u32 n);
+bool COM_Tesmor_PlaceObjectToGround(s_NOD*, float reach, float max_slope, float yaw, c_Matrix* out);
+bool COM_Tesmor_IsSynchroObjectColliding(const s_sphere*);
 u32 COM_Tesmor_ComputeNodExplosionPoints(s_NOD*, const s_sphere*, float spacing, float half, u32 cap, c_Vector3* out,
                                          float* weight);
 // p1 gravity (0 = 9.81), p2 air drag per second, p3 end time (0 = until it hits the ground).
@@ -138,15 +138,15 @@ u32 COM_Tesmor_Fire(const c_Vector3* start, const c_Vector3* seg, int zero, cons
                     u32 mode);
 u32 COM_Tesmor_FireToObject(s_NOD*, const c_Vector3* start, const c_Vector3* seg, t_TesmorFilter);
 u32 COM_Tesmor_GetNumShots();
-int COM_Tesmor_GetShot(u32 i, void*, c_Vector3* normal, float* factor, const s_COM_ColMat_MissileGroup** groups,
-                       s_NOD** nod);
+bool COM_Tesmor_GetShot(u32 i, void*, c_Vector3* normal, float* factor, const s_COM_ColMat_MissileGroup** groups,
+                        s_NOD** nod);
 
 // Constraints and the groups of bodies they join
-int COM_Tesmor_AddConstraint(s_NOD* constraint);
-int COM_Tesmor_IsConstraintInserted(s_NOD* constraint);
-int COM_Tesmor_DelConstraint(s_NOD*);  // a constraint's node: this one; a body's node: all on that body
-int COM_Tesmor_EnumAllHingeGroupObjectsByOneOfThem(s_NOD*, s_NOD** out, u32* count);  // count: room in, number out
-int COM_Tesmor_GetObjectHingeGroupPausing(s_NOD*, u32* postponed, u32* forced);       // 0 = no group
+bool COM_Tesmor_AddConstraint(s_NOD* constraint);
+bool COM_Tesmor_IsConstraintInserted(s_NOD* constraint);
+bool COM_Tesmor_DelConstraint(s_NOD*);  // a constraint's node: this one; a body's node: all on that body
+bool COM_Tesmor_EnumAllHingeGroupObjectsByOneOfThem(s_NOD*, s_NOD** out, u32* count);  // count: room in, number out
+bool COM_Tesmor_GetObjectHingeGroupPausing(s_NOD*, u32* postponed, u32* forced);       // false = no group
 
 // Placements
 void COM_Tesmor_GetRelativePlacement(const s_Tesmor_Placement* a, const s_Tesmor_Placement* b, s_Tesmor_Placement* rel);
@@ -159,7 +159,7 @@ void COM_Tesmor_EulerXYZAnglesToQuaternion(float x, float y, float z, float out[
 void COM_Tesmor_RotateVector(const c_Vector3* v, const float rot[4], c_Vector3* out);
 
 // Sounds of contacts, asked for by the sound system while they play
-int COM_Tesmor_Sounds_EventGetPosition(const void* ev, c_Vector3* out);
-int COM_Tesmor_Sounds_EventGetVolume(const void* ev, float* out);
-int COM_Tesmor_Sounds_EventGetFrequency(const void* ev, float* out);
+bool COM_Tesmor_Sounds_EventGetPosition(const void* ev, c_Vector3* out);
+bool COM_Tesmor_Sounds_EventGetVolume(const void* ev, float* out);
+bool COM_Tesmor_Sounds_EventGetFrequency(const void* ev, float* out);
 void COM_Tesmor_Sounds_EventRelease(const void* ev);

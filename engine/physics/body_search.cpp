@@ -81,7 +81,7 @@ u32 Filter(t_TesmorFilter filter) {
 const c_COM_ColMat& MaterialOf(const TesmorBody& b) {
   static const c_COM_ColMat none;
   if (b.nod->phs && b.nod->phs->mat) return *b.nod->phs->mat;
-  const c_COM_ColMat* usual = COM_COLMAT_GetFromName(COLMAT_DEFAULT, 1);
+  const c_COM_ColMat* usual = COM_COLMAT_GetFromName(COLMAT_DEFAULT, true);
   return usual ? *usual : none;
 }
 
@@ -145,26 +145,26 @@ u32 COM_Tesmor_FireToObject(s_NOD* nod, const c_Vector3* start, const c_Vector3*
 
 u32 COM_Tesmor_GetNumShots() { return u32(shots.size()); }
 
-int COM_Tesmor_GetShot(u32 i, void*, c_Vector3* normal, float* factor, const s_COM_ColMat_MissileGroup** groups,
-                       s_NOD** nod) {
-  if (i >= shots.size()) return 0;
+bool COM_Tesmor_GetShot(u32 i, void*, c_Vector3* normal, float* factor, const s_COM_ColMat_MissileGroup** groups,
+                        s_NOD** nod) {
+  if (i >= shots.size()) return false;
   const s_Shot& s = shots[i];
   if (normal) *normal = s.hit.normal;
   if (factor) *factor = s.hit.t;
   if (groups) *groups = s.groups;
   if (nod) *nod = s.hit.body->nod;
-  return 1;
+  return true;
 }
 
 void ForgetShots(const s_NOD* nod) {
   std::erase_if(shots, [&](const s_Shot& s) { return !nod || s.hit.body->nod == nod; });
 }
 
-int COM_Tesmor_GetObjectWorldSpaceBBox(s_NOD* nod, s_bound* out) {
+bool COM_Tesmor_GetObjectWorldSpaceBBox(s_NOD* nod, s_bound* out) {
   const TesmorBody* b = BodyOf(nod);
-  if (!b) return 0;
+  if (!b) return false;
   *out = {b->box.lo.x, b->box.hi.x, b->box.lo.y, b->box.hi.y, b->box.lo.z, b->box.hi.z};
-  return 1;
+  return true;
 }
 
 void COM_Tesmor_GetBboxSize(const s_collision_design* d, c_Vector3* size) {
@@ -190,7 +190,7 @@ u32 COM_Tesmor_EnumerateObjectsInSphere(const s_sphere* s, s_NOD** out, u32 cap)
   return count;
 }
 
-int COM_Tesmor_IsSynchroObjectColliding(const s_sphere* s) {
+bool COM_Tesmor_IsSynchroObjectColliding(const s_sphere* s) {
   bool found = false;
   TouchBodies(
       *s, [](const TesmorBody& b) { return b.mass > 0 && b.nod->phs && b.nod->phs->flags & PHS_SYNC; },
@@ -208,7 +208,7 @@ std::vector<c_cface> marked;
 size_t next_marked;
 }  // namespace
 
-int COM_Tesmor_EnumObjectFacesFirst(s_NOD* nod, c_Vector3 tri[3]) {
+bool COM_Tesmor_EnumObjectFacesFirst(s_NOD* nod, c_Vector3 tri[3]) {
   triangles.clear(), next_triangle = 0;
   if (const TesmorBody* b = BodyOf(nod))
     ForEachTriangle(*b->design, [&](const u16* c) {
@@ -218,14 +218,14 @@ int COM_Tesmor_EnumObjectFacesFirst(s_NOD* nod, c_Vector3 tri[3]) {
   return COM_Tesmor_EnumObjectFacesNext(tri);
 }
 
-int COM_Tesmor_EnumObjectFacesNext(c_Vector3 tri[3]) {
-  if (next_triangle >= triangles.size()) return 0;
+bool COM_Tesmor_EnumObjectFacesNext(c_Vector3 tri[3]) {
+  if (next_triangle >= triangles.size()) return false;
   std::copy_n(triangles.begin() + i64(next_triangle), 3, tri);
   next_triangle += 3;
-  return 1;
+  return true;
 }
 
-int COM_Tesmor_EnumObjectSpheresFirst(s_NOD* nod, s_sphere* out) {
+bool COM_Tesmor_EnumObjectSpheresFirst(s_NOD* nod, s_sphere* out) {
   spheres.clear(), next_sphere = 0;
   if (const TesmorBody* b = BodyOf(nod))
     for (const auto& s : b->design->sph)
@@ -233,10 +233,10 @@ int COM_Tesmor_EnumObjectSpheresFirst(s_NOD* nod, s_sphere* out) {
   return COM_Tesmor_EnumObjectSpheresNext(out);
 }
 
-int COM_Tesmor_EnumObjectSpheresNext(s_sphere* out) {
-  if (next_sphere >= spheres.size()) return 0;
+bool COM_Tesmor_EnumObjectSpheresNext(s_sphere* out) {
+  if (next_sphere >= spheres.size()) return false;
   *out = spheres[next_sphere++];
-  return 1;
+  return true;
 }
 
 const c_cface* COM_Tesmor_EnumObjectShootFacesLocalSpaceFirst(s_NOD* nod, const s_sphere* local) {

@@ -120,7 +120,7 @@ u32 c_BodyTree::Balance(u32 n) {
   if (lean >= -1 && lean <= 1) return n;
   const int heavy = lean > 0;
   const u32 up = nodes[n].child[heavy], above = nodes[n].parent;
-  const int keep = nodes[nodes[up].child[1]].height > nodes[nodes[up].child[0]].height;
+  const bool keep = nodes[nodes[up].child[1]].height > nodes[nodes[up].child[0]].height;
   const u32 moved = nodes[up].child[!keep];
   nodes[up].child[!keep] = n;
   nodes[up].parent = above;

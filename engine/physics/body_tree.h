@@ -4,6 +4,7 @@
 
 #include <vector>
 
+#include "base/types.h"
 #include "engine/physics/box_tree.h"
 
 struct TesmorBody;

@@ -4,7 +4,7 @@
 #include <algorithm>
 #include <vector>
 
-#include "base/box.h"
+#include "base/types.h"
 #include "engine/physics/lanes.h"
 
 struct s_TreeBox {

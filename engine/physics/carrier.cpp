@@ -31,23 +31,23 @@ void COL_FindCarrier(const s_sphere* feet, s_COL_Carrier* on) {
   on->rot[0] = q.w, on->rot[1] = q.x, on->rot[2] = q.y, on->rot[3] = q.z;
 }
 
-int COL_GetCarriedWay(const s_COL_Carrier* on, const c_Vector3* at, c_Vector3* way) {
+bool COL_GetCarriedWay(const s_COL_Carrier* on, const c_Vector3* at, c_Vector3* way) {
   const TesmorBody* const b = on->body && physics.frames - on->seen <= LATELY ? BodyOfSerial(on->body) : nullptr;
-  if (!b || !Carries(*b) || !HasJustMoved(*b)) return 0;
+  if (!b || !Carries(*b) || !HasJustMoved(*b)) return false;
   const s_Axes before(s_Quat{on->rot[0], on->rot[1], on->rot[2], on->rot[3]});
   *way = b->pos + b->axes.ToWorld(before.ToBody(*at - on->pos)) - *at;
   return way->Length2() > 0 && way->Length2() < FARTHEST_WAY * FARTHEST_WAY;
 }
 
-int COL_OBJ_Follow(s_COL_obj* o, const s_COL_Carrier* on, const s_COM_COL_sphdo* self) {
+bool COL_OBJ_Follow(s_COL_obj* o, const s_COL_Carrier* on, const s_COM_COL_sphdo* self) {
   c_Vector3 way;
-  if (!IsPlace(o->pos) || !COL_GetCarriedWay(on, &o->pos, &way)) return 0;
+  if (!IsPlace(o->pos) || !COL_GetCarriedWay(on, &o->pos, &way)) return false;
   o->pos = SlideSpheres(o->sph, o->count, o->pos, way, 1, COL_MASK_STATIC, self, nullptr, on->body).pos;
-  return 1;
+  return true;
 }
 
-int COL_GetMovingFloor(const c_Vector3* at, float reach, float* height) {
-  if (!physics.last_put || physics.time - physics.last_put_time > ARRIVING || !IsPlace(*at)) return 0;
+bool COL_GetMovingFloor(const c_Vector3* at, float reach, float* height) {
+  if (!physics.last_put || physics.time - physics.last_put_time > ARRIVING || !IsPlace(*at)) return false;
   const c_Vector3 from = *at + c_Vector3(0, 0, reach), down(0, 0, -2 * reach);
   s_BodyHit hit;
   BodiesOnLine(from, down, 0, [&](TesmorBody* b) {
@@ -67,15 +67,15 @@ float COL_GetCarrierSpeed(const s_sphere* s) {
   return fastest;
 }
 
-int COL_OBJ_IsStruck(const s_COL_obj* o) {
-  if (!physics.last_put || physics.frames - physics.last_put > LATELY) return 0;
+bool COL_OBJ_IsStruck(const s_COL_obj* o) {
+  if (!physics.last_put || physics.frames - physics.last_put > LATELY) return false;
   for (u32 i = 0; i < o->count; i++) {
     bool struck = false;
     TouchBodies(
         {o->sph[i].center + o->pos, o->sph[i].radius},
         [](const TesmorBody& b) { return HasJustMoved(b) && StopsCharacters(b); },
         [&](const TesmorBody&, c_Vector3, float) { return struck = true; });
-    if (struck) return 1;
+    if (struck) return true;
   }
-  return 0;
+  return false;
 }

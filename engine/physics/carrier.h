@@ -15,9 +15,9 @@ struct s_COL_Carrier {  // of one character
 };
 
 void COL_FindCarrier(const s_sphere* feet, s_COL_Carrier*);
-// By how much `at` has gone with it since then; 0 = not at all.
-int COL_GetCarriedWay(const s_COL_Carrier*, const c_Vector3* at, c_Vector3* way);
-int COL_OBJ_Follow(s_COL_obj*, const s_COL_Carrier*, const s_COM_COL_sphdo* self);  // 1 = it has been carried
-int COL_OBJ_IsStruck(const s_COL_obj*);  // by something that has just been moved into its place
-int COL_GetMovingFloor(const c_Vector3* at, float reach, float* height);  // of one above or below; 1 = there is one
-float COL_GetCarrierSpeed(const s_sphere*);                               // m/s, of the fastest one near there
+// By how much `at` has gone with it since then; false = not at all.
+bool COL_GetCarriedWay(const s_COL_Carrier*, const c_Vector3* at, c_Vector3* way);
+bool COL_OBJ_Follow(s_COL_obj*, const s_COL_Carrier*, const s_COM_COL_sphdo* self);  // true = it has been carried
+bool COL_OBJ_IsStruck(const s_COL_obj*);  // by something that has just been moved into its place
+bool COL_GetMovingFloor(const c_Vector3* at, float reach, float* height);  // of one above or below; true = there is one
+float COL_GetCarrierSpeed(const s_sphere*);                                // m/s, of the fastest one near there

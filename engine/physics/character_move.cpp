@@ -12,8 +12,8 @@
 
 // What is heavy gives way that much less.
 float COL_GetMostImpact(float mass) {
-  constexpr float most = 0.5f, light = 200;  // kg
-  return mass > light ? most * light / mass : most;
+  constexpr float MOST = 0.5f, LIGHT = 200;  // kg
+  return mass > LIGHT ? MOST * LIGHT / mass : MOST;
 }
 
 namespace {
@@ -303,8 +303,8 @@ void COL_OBJ_SetDir(s_COL_obj* o, const c_Vector3* v) { o->dir = *v; }
 void COL_OBJ_GetPos(const s_COL_obj* o, c_Vector3* v) { *v = o->pos; }
 void COL_OBJ_GetDir(const s_COL_obj* o, c_Vector3* v) { *v = o->dir; }
 
-int COL_OBJ_DoTick(s_COL_obj* o, float dt, const s_COM_COL_sphdo* self, s_COL_past_info* info, const char*,
-                   int pass_bodies) {
+bool COL_OBJ_DoTick(s_COL_obj* o, float dt, const s_COM_COL_sphdo* self, s_COL_past_info* info, const char*,
+                    bool pass_bodies) {
   if (info) *info = {};
   if (!IsPlace(o->pos) || !IsPlace(o->dir) || !(dt > 0 && dt < 100)) {
     o->dir = {};
@@ -318,16 +318,16 @@ int COL_OBJ_DoTick(s_COL_obj* o, float dt, const s_COM_COL_sphdo* self, s_COL_pa
   return slide.touched;
 }
 
-int COL_OBJ_NoCollideStatic(const s_COL_obj* o, u32 group, u32 mask, const s_COM_COL_sphdo* self) {
-  if (!IsPlace(o->pos)) return 0;
+bool COL_OBJ_NoCollideStatic(const s_COL_obj* o, u32 group, u32 mask, const s_COM_COL_sphdo* self) {
+  if (!IsPlace(o->pos)) return false;
   // The sphere around a whole stance is quicker to clear than its parts.
   if (self && group >= 1 && group <= 3 && self->stance[group - 1].radius > 0 &&
       SpheresFit(&self->stance[group - 1], 1, o->pos, mask, self))
-    return 1;
+    return true;
   return SpheresFit(o->sph, o->count, o->pos, mask, self);
 }
 
-int COM_COL_SphDO_CollideStatic(const s_COM_COL_sphdo* c, u32 mask) {
+bool COM_COL_SphDO_CollideStatic(const s_COM_COL_sphdo* c, u32 mask) {
   return c && !SpheresFit(c->sph, c->count, {}, mask, c);
 }
 

@@ -41,14 +41,14 @@ void COL_OBJ_SetDir(s_COL_obj*, const c_Vector3*);
 void COL_OBJ_GetPos(const s_COL_obj*, c_Vector3*);
 void COL_OBJ_GetDir(const s_COL_obj*, c_Vector3*);
 // `dir` goes in as a velocity and comes out as the way that the velocity left after sliding would make in dt.
-// 1 = touched something. `self` is never tested; pass_bodies 1 goes through movable bodies and characters.
-int COL_OBJ_DoTick(s_COL_obj*, float dt, const s_COM_COL_sphdo* self, s_COL_past_info*, const char* label,
-                   int pass_bodies);
+// True = touched something. `self` is never tested; pass_bodies true goes through movable bodies and characters.
+bool COL_OBJ_DoTick(s_COL_obj*, float dt, const s_COM_COL_sphdo* self, s_COL_past_info*, const char* label,
+                    bool pass_bodies);
 
 enum : u32 { COL_MASK_CHARACTERS = 1, COL_MASK_STATIC = 2, COL_MASK_BODIES = 4 };
-// Mind the results: the first answers 1 for a FREE place, the second 1 for a BLOCKED one.
-int COL_OBJ_NoCollideStatic(const s_COL_obj*, u32 group, u32 mask, const s_COM_COL_sphdo* self);
-int COM_COL_SphDO_CollideStatic(const s_COM_COL_sphdo*, u32 mask);
+// Mind the results: the first answers true for a FREE place, the second true for a BLOCKED one.
+bool COL_OBJ_NoCollideStatic(const s_COL_obj*, u32 group, u32 mask, const s_COM_COL_sphdo* self);
+bool COM_COL_SphDO_CollideStatic(const s_COM_COL_sphdo*, u32 mask);
 
 void COM_COL_SphDO_Add(s_COM_COL_sphdo*);
 void COM_COL_SphDO_Remove(s_COM_COL_sphdo*);

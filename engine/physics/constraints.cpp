@@ -128,17 +128,18 @@ void ForgetConstraintsOf(s_NOD* nod) {
 
 void ForgetAllConstraints() { joints.clear(); }
 
-int SetHingeFriction(s_NOD* a, s_NOD* b, float friction) {
+bool SetHingeFriction(s_NOD* a, s_NOD* b, float friction) {
   const TesmorBody *ba = BodyOf(a), *bb = BodyOf(b);
-  int changed = 0;
+  bool changed = false;
   for (auto& j : joints)
     if (ba && bb && ((j.a == ba->serial && j.b == bb->serial) || (j.a == bb->serial && j.b == ba->serial)))
-      j.friction = std::min(friction, STRONGEST), changed = 1;
+      j.friction = std::min(friction, STRONGEST), changed = true;
   return changed;
 }
 
-int COM_Tesmor_AddConstraint(s_NOD* nod) {
-  if (!nod || nod->kind != NK_CONSTRAINT || !nod->data || !nod->pos || COM_Tesmor_IsConstraintInserted(nod)) return 0;
+bool COM_Tesmor_AddConstraint(s_NOD* nod) {
+  if (!nod || nod->kind != NK_CONSTRAINT || !nod->data || !nod->pos || COM_Tesmor_IsConstraintInserted(nod))
+    return false;
   const auto& c = *static_cast<const s_BES_Constraint*>(nod->data);
   TesmorBody *a = BodyOf(c.a), *b = BodyOf(c.b);
   if (!a && b && !c.a) std::swap(a, b);
@@ -160,25 +161,25 @@ int COM_Tesmor_AddConstraint(s_NOD* nod) {
   j.start = frame.rot.Back() * a->rot;
   j.min = c.min, j.max = c.max, j.friction = c.friction < STRONGEST ? c.friction : 0;
   joints.push_back(j);
-  return 1;
+  return true;
 }
 
-int COM_Tesmor_IsConstraintInserted(s_NOD* nod) {
+bool COM_Tesmor_IsConstraintInserted(s_NOD* nod) {
   return nod && std::any_of(joints.begin(), joints.end(), [&](const s_Joint& j) { return j.nod == nod; });
 }
 
-int COM_Tesmor_DelConstraint(s_NOD* nod) {
-  if (!nod) return 0;
+bool COM_Tesmor_DelConstraint(s_NOD* nod) {
+  if (!nod) return false;
   const size_t before = joints.size();
   ForgetConstraintsOf(nod);
   return joints.size() < before;
 }
 
-int COM_Tesmor_EnumAllHingeGroupObjectsByOneOfThem(s_NOD* nod, s_NOD** out, u32* count) {
+bool COM_Tesmor_EnumAllHingeGroupObjectsByOneOfThem(s_NOD* nod, s_NOD** out, u32* count) {
   const u32 room = *count;
   *count = 0;
   const TesmorBody* body = BodyOf(nod);
-  if (!body) return 0;
+  if (!body) return false;
   std::vector<u32> group{body->serial};
   for (size_t i = 0; i < group.size(); i++)
     for (const auto& j : joints) {
@@ -186,14 +187,14 @@ int COM_Tesmor_EnumAllHingeGroupObjectsByOneOfThem(s_NOD* nod, s_NOD** out, u32*
       const u32 other = j.a == group[i] ? j.b : j.a;
       if (std::find(group.begin(), group.end(), other) == group.end()) group.push_back(other);
     }
-  if (group.size() < 2) return 0;
+  if (group.size() < 2) return false;
   std::sort(group.begin(), group.end());
   for (u32 serial : group)
     if (const TesmorBody* b = BodyOfSerial(serial); b && *count < room) out[(*count)++] = b->nod;
-  return 1;
+  return true;
 }
 
-int COM_Tesmor_GetObjectHingeGroupPausing(s_NOD* nod, u32* postponed, u32* forced) {
+bool COM_Tesmor_GetObjectHingeGroupPausing(s_NOD* nod, u32* postponed, u32* forced) {
   if (postponed) *postponed = 0;
   if (forced) *forced = 0;
   u32 none = 0;

@@ -51,19 +51,19 @@ void PlayContactSound(TesmorBody& b, c_Vector3 point, float speed, float impulse
   room->Release();
 }
 
-int COM_Tesmor_Sounds_EventGetPosition(const void* ev, c_Vector3* out) {
+bool COM_Tesmor_Sounds_EventGetPosition(const void* ev, c_Vector3* out) {
   const s_Knock* knock = Find(ev);
   if (knock) *out = knock->place;
   return knock != nullptr;
 }
 
-int COM_Tesmor_Sounds_EventGetVolume(const void* ev, float* out) {
+bool COM_Tesmor_Sounds_EventGetVolume(const void* ev, float* out) {
   const s_Knock* knock = Find(ev);
   if (knock) *out = knock->volume;
   return knock != nullptr;
 }
 
-int COM_Tesmor_Sounds_EventGetFrequency(const void* ev, float* out) {
+bool COM_Tesmor_Sounds_EventGetFrequency(const void* ev, float* out) {
   const s_Knock* knock = Find(ev);
   if (knock) *out = knock->frequency;
   return knock != nullptr;

@@ -72,57 +72,150 @@ bool IsAbove(const c_Vector3 v[3], c_Vector3 n) {
   return true;
 }
 
-void TouchBoxes(const s_Solid& a, const s_Solid& b, float reach, s_Touches* out) {
-  const c_Vector3 to = a.center - b.center, to_a = a.axes.ToBody(to), to_b = b.axes.ToBody(to);
-  float turn[3][3], size[3][3];  // each axis of `a` along each one of `b`
-  for (int i = 0; i < 3; i++)
-    for (int k = 0; k < 3; k++) turn[i][k] = a.axes[i].Dot(b.axes[k]), size[i][k] = std::fabs(turn[i][k]);
-  float best = -FLT_MAX;
-  int best_axis = -1;
-  for (int i = 0; i < 6; i++) {
-    const int k = i % 3;
-    const float other = i < 3 ? a.half.x * size[0][k] + a.half.y * size[1][k] + a.half.z * size[2][k]
-                              : b.half.x * size[k][0] + b.half.y * size[k][1] + b.half.z * size[k][2];
-    const float gap = i < 3 ? std::fabs(to_b[k]) - b.half[k] - other : std::fabs(to_a[k]) - a.half[k] - other;
-    if (gap > reach) return;
-    if (gap > best + (i == 3 ? 1e-3f : 0)) best = gap, best_axis = i;
+// The direction in which two things are farthest apart, or overlap least.
+struct s_Parting {
+  float gap = -FLT_MAX;
+  int number = -1;  // of the axis, or of the pair of edges whose cross product it is
+  c_Vector3 normal;
+};
+
+class c_TwoBoxes {
+ public:
+  c_TwoBoxes(const s_Solid& one, const s_Solid& other, float distance)
+      : a(one), b(other), reach(distance), to(a.center - b.center), to_a(a.axes.ToBody(to)), to_b(b.axes.ToBody(to)) {
+    for (int i = 0; i < 3; i++)
+      for (int k = 0; k < 3; k++) turn[i][k] = a.axes[i].Dot(b.axes[k]), size[i][k] = std::fabs(turn[i][k]);
   }
-  float best_edge = -FLT_MAX, edge_side = 0;
-  int edge = -1;
-  for (int i = 0; i < 9; i++) {  // the axis is a.axes[of_a] x b.axes[of_b]
-    const int of_a = i / 3, a1 = (of_a + 1) % 3, a2 = (of_a + 2) % 3;
-    const int of_b = i % 3, b1 = (of_b + 1) % 3, b2 = (of_b + 2) % 3;
-    const float length2 = turn[a1][of_b] * turn[a1][of_b] + turn[a2][of_b] * turn[a2][of_b];
-    if (length2 < 1e-6f) continue;
-    const float dist = to_a[a2] * turn[a1][of_b] - to_a[a1] * turn[a2][of_b];
-    const float both = a.half[a1] * size[a2][of_b] + a.half[a2] * size[a1][of_b] + b.half[b1] * size[of_a][b2] +
-                       b.half[b2] * size[of_a][b1];
-    const float gap = (std::fabs(dist) - both) / std::sqrt(length2);
-    if (gap > reach) return;
-    if (gap > best_edge) best_edge = gap, edge = i, edge_side = dist;
+
+  void Touch(s_Touches* out) const {
+    s_Parting face, edge;
+    if (!PartByFaces(&face) || !PartByEdges(&edge)) return;
+    edge.number >= 0 && edge.gap > face.gap + FACE_FIRST ? AddEdges(edge, out) : AddFace(face.number, out);
   }
-  if (edge >= 0 && best_edge > best + FACE_FIRST) {
-    c_Vector3 edge_normal = a.axes[edge / 3].Cross(b.axes[edge % 3]);
-    edge_normal.Normalize();
-    if (edge_side < 0) edge_normal = -edge_normal;
-    const c_Vector3 pa = EdgeTowards(a, edge / 3, -edge_normal), pb = EdgeTowards(b, edge % 3, edge_normal);
-    const c_Vector3 a1 = pa + a.axes[edge / 3], b1 = pb + b.axes[edge % 3];
+
+ private:
+  // These two are false when the boxes are out of reach.
+  bool PartByFaces(s_Parting* best) const {
+    for (int i = 0; i < 6; i++) {
+      const int k = i % 3;
+      const float other = i < 3 ? a.half.x * size[0][k] + a.half.y * size[1][k] + a.half.z * size[2][k]
+                                : b.half.x * size[k][0] + b.half.y * size[k][1] + b.half.z * size[k][2];
+      const float gap = i < 3 ? std::fabs(to_b[k]) - b.half[k] - other : std::fabs(to_a[k]) - a.half[k] - other;
+      if (gap > reach) return false;
+      if (gap > best->gap + (i == 3 ? 1e-3f : 0)) best->gap = gap, best->number = i;
+    }
+    return true;
+  }
+
+  bool PartByEdges(s_Parting* best) const {
+    for (int i = 0; i < 9; i++) {  // the axis is a.axes[of_a] x b.axes[of_b]
+      const int of_a = i / 3, a1 = (of_a + 1) % 3, a2 = (of_a + 2) % 3;
+      const int of_b = i % 3, b1 = (of_b + 1) % 3, b2 = (of_b + 2) % 3;
+      const float length2 = turn[a1][of_b] * turn[a1][of_b] + turn[a2][of_b] * turn[a2][of_b];
+      if (length2 < 1e-6f) continue;
+      const float dist = to_a[a2] * turn[a1][of_b] - to_a[a1] * turn[a2][of_b];
+      const float both = a.half[a1] * size[a2][of_b] + a.half[a2] * size[a1][of_b] + b.half[b1] * size[of_a][b2] +
+                         b.half[b2] * size[of_a][b1];
+      const float gap = (std::fabs(dist) - both) / std::sqrt(length2);
+      if (gap > reach) return false;
+      if (gap > best->gap) best->gap = gap, best->number = i;
+    }
+    return true;
+  }
+
+  void AddEdges(const s_Parting& edge, s_Touches* out) const {
+    const c_Vector3 along_a = a.axes[edge.number / 3], along_b = b.axes[edge.number % 3];
+    c_Vector3 normal = along_a.Cross(along_b);
+    normal.Normalize();
+    if (normal.Dot(to) < 0) normal = -normal;
+    const c_Vector3 pa = EdgeTowards(a, edge.number / 3, -normal), a1 = pa + along_a;
+    const c_Vector3 pb = EdgeTowards(b, edge.number % 3, normal), b1 = pb + along_b;
     float ta, tb;
-    if (CALC_NearestLineLine(&pa, &a1, &pb, &b1, &ta, &tb))
-      out->Add({pb + b.axes[edge % 3] * tb, edge_normal, best_edge, nullptr});
-    return;
+    if (CALC_NearestLineLine(&pa, &a1, &pb, &b1, &ta, &tb)) out->Add({pb + along_b * tb, normal, edge.gap, nullptr});
   }
-  // Cut the other box's face to this one's column and keep what is near enough.
-  const bool on_b = best_axis < 3;
-  const s_Solid &ref = on_b ? b : a, &other = on_b ? a : b;
-  const c_Vector3 axis = ref.axes[best_axis % 3], normal = axis.Dot(to) < 0 ? -axis : axis;
-  const c_Vector3 up = on_b ? normal : -normal;
-  s_Polygon poly = FaceTowards(other, -up);
-  CutToColumn(poly, ref, best_axis % 3);
-  const float top = up.Dot(ref.center) + ref.half[best_axis % 3];
+
+  // Cuts the other box's face to this one's column and keeps what is near enough.
+  void AddFace(int number, s_Touches* out) const {
+    const bool on_b = number < 3;
+    const s_Solid &ref = on_b ? b : a, &other = on_b ? a : b;
+    const c_Vector3 axis = ref.axes[number % 3], normal = axis.Dot(to) < 0 ? -axis : axis;
+    const c_Vector3 up = on_b ? normal : -normal;
+    s_Polygon poly = FaceTowards(other, -up);
+    CutToColumn(poly, ref, number % 3);
+    const float top = up.Dot(ref.center) + ref.half[number % 3];
+    for (int i = 0; i < poly.count; i++) {
+      const float gap = up.Dot(poly.p[i]) - top;
+      if (gap <= reach) out->Add({on_b ? poly.p[i] - up * gap : poly.p[i], normal, gap, nullptr});
+    }
+  }
+
+  const s_Solid &a, &b;
+  const float reach;
+  const c_Vector3 to, to_a, to_b;
+  float turn[3][3], size[3][3];  // each axis of `a` along each one of `b`
+};
+
+// Where a triangle, given from the middle of a box, lies along a direction seen from there.
+s_Parting PartAlong(const c_Vector3 v[3], c_Vector3 d, float half, int number) {
+  const float p0 = d.Dot(v[0]), p1 = d.Dot(v[1]), p2 = d.Dot(v[2]);
+  const float above = std::min({p0, p1, p2}) - half, below = -std::max({p0, p1, p2}) - half;
+  return {std::max(above, below), number, above > below ? -d : d};
+}
+
+// By the box's own axes; false: out of reach. So the next one.
+bool PartByFaces(const s_Solid& box, const c_Vector3 v[3], float reach, s_Parting* best) {
+  for (int a = 0; a < 3; a++) {
+    const s_Parting one = PartAlong(v, box.axes[a], box.half[a], a);
+    if (one.gap > reach) return false;
+    if (one.gap > best->gap) *best = one;
+  }
+  return true;
+}
+
+bool PartByEdges(const s_Solid& box, const c_Vector3 v[3], float reach, s_Parting* best) {
+  for (int i = 0; i < 9; i++) {
+    c_Vector3 d = box.axes[i / 3].Cross(v[(i + 1) % 3] - v[i % 3]);
+    const float length = d.Length();
+    if (length < 1e-4f) continue;
+    d *= 1 / length;
+    const s_Parting one = PartAlong(v, d, Reach(box, d), i);
+    if (one.gap > reach) return false;
+    if (one.gap > best->gap) *best = one;
+  }
+  return true;
+}
+
+// The side of the box that lies on the triangle.
+void AddOnTriangle(const s_Solid& box, const c_cface& face, c_Vector3 up, float reach, s_Touches* out) {
+  s_Polygon poly = FaceTowards(box, -up);
+  for (int i = 0; i < 3; i++) {
+    const c_Vector3 a = face.v[i], along = face.v[(i + 1) % 3] - a;
+    const c_Vector3 outwards = along.Cross(face.n);
+    Cut(poly, outwards, outwards.Dot(a));
+  }
+  const float plane = up.Dot(face.v[0]);
   for (int i = 0; i < poly.count; i++) {
-    const float gap = up.Dot(poly.p[i]) - top;
-    if (gap <= reach) out->Add({on_b ? poly.p[i] - up * gap : poly.p[i], normal, gap, nullptr});
+    const float gap = up.Dot(poly.p[i]) - plane;
+    if (gap <= reach) out->Add({poly.p[i] - up * gap, up, gap, &face});
+  }
+}
+
+void AddOnEdge(const s_Solid& box, const c_cface& face, const s_Parting& edge, s_Touches* out) {
+  const int a = edge.number / 3, e = edge.number % 3;
+  const c_Vector3 p = EdgeTowards(box, a, -edge.normal), p1 = p + box.axes[a];
+  float tp, te;
+  if (CALC_NearestLineLine(&p, &p1, &face.v[e], &face.v[(e + 1) % 3], &tp, &te) && te >= 0 && te <= 1)
+    out->Add({face.v[e] + (face.v[(e + 1) % 3] - face.v[e]) * te, edge.normal, edge.gap, &face});
+}
+
+// The triangle that lies on a side of the box.
+void AddOnBox(const s_Solid& box, const c_cface& face, const s_Parting& side, float reach, s_Touches* out) {
+  s_Polygon poly{{face.v[0], face.v[1], face.v[2]}, 3};
+  CutToColumn(poly, box, side.number);
+  const float surface = -side.normal.Dot(box.center) + box.half[side.number];
+  for (int i = 0; i < poly.count; i++) {
+    const float gap = -side.normal.Dot(poly.p[i]) - surface;
+    if (gap <= reach) out->Add({poly.p[i], side.normal, gap, &face});
   }
 }
 }  // namespace
@@ -149,7 +242,7 @@ void s_Touches::Thin(u32 most, float size) {
 }
 
 void TouchSolids(const s_Solid& a, const s_Solid& b, float reach, s_Touches* out) {
-  if (!IsBall(a) && !IsBall(b)) return TouchBoxes(a, b, reach, out);
+  if (!IsBall(a) && !IsBall(b)) return c_TwoBoxes(a, b, reach).Touch(out);
   c_Vector3 n;
   if (IsBall(a)) {
     const float gap = b.Distance(a.center, &n) - a.radius;
@@ -181,64 +274,18 @@ void c_FaceTouches::Add(const c_cface& face) {
   const c_Vector3 up = side < 0 ? -face.n : face.n;
   const float face_gap = std::fabs(side) - Reach(solid, up);
   if (face_gap > reach) return;
-  // The box's own axes.
-  float best = -FLT_MAX;
-  int axis = -1;
-  c_Vector3 normal;
-  for (int a = 0; a < 3; a++) {
-    const c_Vector3 d = solid.axes[a];
-    const float p0 = d.Dot(v[0]), p1 = d.Dot(v[1]), p2 = d.Dot(v[2]);
-    const float above = std::min({p0, p1, p2}) - solid.half[a], below = -std::max({p0, p1, p2}) - solid.half[a];
-    const float gap = std::max(above, below);
-    if (gap > reach) return;
-    if (gap > best) best = gap, axis = a, normal = above > below ? -d : d;
-  }
-  // Edges against edges.
-  float best_edge = -FLT_MAX;
-  int edge = -1;
-  c_Vector3 edge_normal;
-  for (int i = 0; i < 9; i++) {
-    c_Vector3 d = solid.axes[i / 3].Cross(v[(i + 1) % 3] - v[i % 3]);
-    const float length = d.Length();
-    if (length < 1e-4f) continue;
-    d *= 1 / length;
-    const float p0 = d.Dot(v[0]), p1 = d.Dot(v[1]), p2 = d.Dot(v[2]), r = Reach(solid, d);
-    const float above = std::min({p0, p1, p2}) - r, below = -std::max({p0, p1, p2}) - r;
-    const float gap = std::max(above, below);
-    if (gap > reach) return;
-    if (gap > best_edge) best_edge = gap, edge = i, edge_normal = above > below ? -d : d;
-  }
+  s_Parting side_of_box, edge;
+  if (!PartByFaces(solid, v, reach, &side_of_box) || !PartByEdges(solid, v, reach, &edge)) return;
   const u32 before = out->count;
-  if (std::max(best, best_edge) <= face_gap + TRIANGLE_FIRST || IsAbove(v, face.n)) {
-    s_Polygon poly = FaceTowards(solid, -up);
-    for (int i = 0; i < 3; i++) {
-      const c_Vector3 a = face.v[i], along = face.v[(i + 1) % 3] - a;
-      const c_Vector3 outwards = along.Cross(face.n);
-      Cut(poly, outwards, outwards.Dot(a));
-    }
-    const float plane = up.Dot(face.v[0]);
-    for (int i = 0; i < poly.count; i++) {
-      const float gap = up.Dot(poly.p[i]) - plane;
-      if (gap <= reach) out->Add({poly.p[i] - up * gap, up, gap, &face});
-    }
-    if (out->count > before && num_planes < 32) planes[num_planes++] = {up, plane};
+  if (std::max(side_of_box.gap, edge.gap) <= face_gap + TRIANGLE_FIRST || IsAbove(v, face.n)) {
+    AddOnTriangle(solid, face, up, reach, out);
+    if (out->count > before && num_planes < 32) planes[num_planes++] = {up, up.Dot(face.v[0])};
     return;
   }
-  if (edge >= 0 && best_edge > best + FACE_FIRST) {
-    const int a = edge / 3, e = edge % 3;
-    const c_Vector3 p = EdgeTowards(solid, a, -edge_normal), p1 = p + solid.axes[a];
-    float tp, te;
-    if (CALC_NearestLineLine(&p, &p1, &face.v[e], &face.v[(e + 1) % 3], &tp, &te) && te >= 0 && te <= 1)
-      out->Add({face.v[e] + (face.v[(e + 1) % 3] - face.v[e]) * te, edge_normal, best_edge, &face});
-  } else {
-    s_Polygon poly{{face.v[0], face.v[1], face.v[2]}, 3};
-    CutToColumn(poly, solid, axis);
-    const float surface = -normal.Dot(solid.center) + solid.half[axis];
-    for (int i = 0; i < poly.count; i++) {
-      const float gap = -normal.Dot(poly.p[i]) - surface;
-      if (gap <= reach) out->Add({poly.p[i], normal, gap, &face});
-    }
-  }
+  if (edge.number >= 0 && edge.gap > side_of_box.gap + FACE_FIRST)
+    AddOnEdge(solid, face, edge, out);
+  else
+    AddOnBox(solid, face, side_of_box, reach, out);
   for (u32 i = before; i < out->count; i++) edges |= u64(1) << i;
 }
 

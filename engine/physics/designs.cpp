@@ -181,16 +181,16 @@ void COM_Tesmor_DeleteColDesign(s_collision_design* d) {
   if (d && --d->refs <= 0) delete d;
 }
 
-int COM_Tesmor_TestObjectColliding(const s_collision_design* d, const c_Matrix* node, u32 mask, s_NOD* const* only,
-                                   u32 n) {
-  if (!d || !node || !IsFinite(*node) || !IsPlace(node->Row(3))) return 0;
+bool COM_Tesmor_TestObjectColliding(const s_collision_design* d, const c_Matrix* node, u32 mask, s_NOD* const* only,
+                                    u32 n) {
+  if (!d || !node || !IsFinite(*node) || !IsPlace(node->Row(3))) return false;
   const s_Placed placed = Place(*d, *node);
   if (only) {
     for (u32 i = 0; i < n; i++)
-      if (const TesmorBody* b = BodyOf(only[i]); b && InGroups(*b, mask) && Overlap(placed, *b)) return 1;
-    return 0;
+      if (const TesmorBody* b = BodyOf(only[i]); b && InGroups(*b, mask) && Overlap(placed, *b)) return true;
+    return false;
   }
-  if (OverlapsLevel(placed)) return 1;
+  if (OverlapsLevel(placed)) return true;
   bool found = false;
   for (const auto& s : placed.shape)
     physics.tree.Box(s.Bound(),
@@ -198,10 +198,10 @@ int COM_Tesmor_TestObjectColliding(const s_collision_design* d, const c_Matrix* 
   return found;
 }
 
-int COM_Tesmor_PlaceObjectToGround(s_NOD* nod, float reach, float max_slope, float yaw, c_Matrix* out) {
-  if (!nod || !nod->pos || !nod->phs || !nod->phs->design || !IsFinite(yaw)) return 0;
+bool COM_Tesmor_PlaceObjectToGround(s_NOD* nod, float reach, float max_slope, float yaw, c_Matrix* out) {
+  if (!nod || !nod->pos || !nod->phs || !nod->phs->design || !IsFinite(yaw)) return false;
   const c_Matrix& now = *nod->pos->GetWorldMatrixPtr();
-  if (!IsFinite(now) || !IsPlace(now.Row(3)) || !(reach < 1e6f)) return 0;
+  if (!IsFinite(now) || !IsPlace(now.Row(3)) || !(reach < 1e6f)) return false;
   c_Vector3 scale;
   AxesOf(now, &scale);
   const s_collision_design& d = *nod->phs->design;
@@ -213,7 +213,7 @@ int COM_Tesmor_PlaceObjectToGround(s_NOD* nod, float reach, float max_slope, flo
   SweepLevel(ball, ball.radius, down, &hit);
   SweepBodies(ball, ball.radius, down, &hit,
               [&](const TesmorBody& b) { return b.nod != nod && b.IsFixed() && InGroups(b, physics.helper[1]); });
-  if (hit.normal.Length2() < 0.5f || hit.normal.z < std::cos(max_slope)) return 0;
+  if (hit.normal.Length2() < 0.5f || hit.normal.z < std::cos(max_slope)) return false;
   const c_Vector3 ground = ball.center + down * std::max(hit.t, 0.0f) - hit.normal * ball.radius;
   const c_Vector3 up = hit.normal;
   c_Vector3 right = c_Vector3(std::sin(yaw), std::cos(yaw), 0).Cross(up);
@@ -222,7 +222,7 @@ int COM_Tesmor_PlaceObjectToGround(s_NOD* nod, float reach, float max_slope, flo
   GAM_MAT_FromAxes(axes.x * scale.x, axes.y * scale.y, axes.z * scale.z, out);
   const float bottom = box.center.z - box.half.z;
   out->SetRow(3, ground - up * bottom - axes.ToWorld(com));
-  return 1;
+  return true;
 }
 
 void COM_Tesmor_CountTrajectory(const c_Vector3* start, const c_Vector3* velocity, float p1, float p2, float step,

@@ -90,28 +90,28 @@ float COM_Tesmor_GetDoorsOpenState(s_NOD* nod) {
   return d.value >= d.open ? 1 : d.value / d.open;
 }
 
-int COM_Tesmor_SetDoorsOpenState(s_NOD* nod, float amount) {
+bool COM_Tesmor_SetDoorsOpenState(s_NOD* nod, float amount) {
   TesmorBody* b = DoorOf(nod);
-  if (!b || !IsFinite(amount)) return 0;
+  if (!b || !IsFinite(amount)) return false;
   SetValue(*b, std::clamp(amount, 0.0f, 1.0f) * b->door->open);
-  return 1;
+  return true;
 }
 
-int COM_Tesmor_MakeDoorsClosed(s_NOD* nod) { return COM_Tesmor_SetDoorsOpenState(nod, 0); }
+bool COM_Tesmor_MakeDoorsClosed(s_NOD* nod) { return COM_Tesmor_SetDoorsOpenState(nod, 0); }
 
-int COM_Tesmor_GetDoorsOpenningDirection(s_NOD* nod, c_Vector3* dir) {
+bool COM_Tesmor_GetDoorsOpenningDirection(s_NOD* nod, c_Vector3* dir) {
   const TesmorBody* b = DoorOf(nod);
-  if (!b) return 0;
+  if (!b) return false;
   const s_DoorWay& d = *b->door;
   *dir = d.slides ? d.axis : d.axis.Cross(b->pos - d.hinge);
   dir->z = 0;
   dir->Normalize();
-  return 1;
+  return true;
 }
 
-int COM_Tesmor_GetDoorsFloorProjection(s_NOD* nod, c_Vector3* out, u32 n, float margin) {
+bool COM_Tesmor_GetDoorsFloorProjection(s_NOD* nod, c_Vector3* out, u32 n, float margin) {
   const TesmorBody* b = DoorOf(nod);
-  if (!b || n < 4) return 0;
+  if (!b || n < 4) return false;
   const s_Solid leaf = b->Solid(0);
   // The two axes of the leaf that lie flattest span its floor area.
   int up = 0;
@@ -124,11 +124,11 @@ int COM_Tesmor_GetDoorsFloorProjection(s_NOD* nod, c_Vector3* out, u32 n, float 
   u *= leaf.half[a] + margin, v *= leaf.half[c] + margin;
   const c_Vector3 middle{leaf.center.x, leaf.center.y, b->box.lo.z};
   out[0] = middle - u - v, out[1] = middle + u - v, out[2] = middle + u + v, out[3] = middle - u + v;
-  return 1;
+  return true;
 }
 
-int COM_Tesmor_Constraint_ChangeHingeFrictor(s_NOD* nod, s_NOD* other, float friction) {
-  if (!(friction >= 0)) return 0;
+bool COM_Tesmor_Constraint_ChangeHingeFrictor(s_NOD* nod, s_NOD* other, float friction) {
+  if (!(friction >= 0)) return false;
   if (other) return SetHingeFriction(nod, other, friction);
   TesmorBody* b = DoorOf(nod);
   if (b) b->door->friction = friction;

@@ -4,10 +4,11 @@
 #include "engine/physics/shapes.h"
 
 float COM_Tesmor_GetDoorsOpenState(s_NOD*);
-int COM_Tesmor_SetDoorsOpenState(s_NOD*, float amount);
-int COM_Tesmor_MakeDoorsClosed(s_NOD*);  // exact closed pose, no motion
-int COM_Tesmor_GetDoorsOpenningDirection(s_NOD*,
-                                         c_Vector3* dir);  // unit, horizontal: where the handle moves as it opens
+bool COM_Tesmor_SetDoorsOpenState(s_NOD*, float amount);
+bool COM_Tesmor_MakeDoorsClosed(s_NOD*);  // exact closed pose, no motion
+bool COM_Tesmor_GetDoorsOpenningDirection(s_NOD*,
+                                          c_Vector3* dir);  // unit, horizontal: where the handle moves as it opens
 // Corners of the leaf's floor area, widened by `margin`, at its lowest z.
-int COM_Tesmor_GetDoorsFloorProjection(s_NOD*, c_Vector3* out, u32 n, float margin);
-int COM_Tesmor_Constraint_ChangeHingeFrictor(s_NOD*, s_NOD* other, float friction);  // other null: the door's own hinge
+bool COM_Tesmor_GetDoorsFloorProjection(s_NOD*, c_Vector3* out, u32 n, float margin);
+bool COM_Tesmor_Constraint_ChangeHingeFrictor(s_NOD*, s_NOD* other,
+                                              float friction);  // other null: the door's own hinge

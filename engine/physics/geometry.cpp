@@ -3,39 +3,39 @@
 #include <algorithm>
 #include <cfloat>
 
-int CALC_InterLineCface(const c_Vector3* start, const c_Vector3* seg, const c_cface* face, float* t) {
+bool CALC_InterLineCface(const c_Vector3* start, const c_Vector3* seg, const c_cface* face, float* t) {
   const c_Vector3 e1 = face->v[1] - face->v[0], e2 = face->v[2] - face->v[0], from = *start - face->v[0];
   const c_Vector3 a = seg->Cross(e2), b = from.Cross(e1);
   const float area = e1.Dot(a);
-  if (area == 0) return 0;
+  if (area == 0) return false;
   const float u = from.Dot(a) / area, v = seg->Dot(b) / area, at = e2.Dot(b) / area;
   // The same tolerance as the search trees: what they find is found here too.
-  if (!(u >= -1e-5f && v >= -1e-5f && u + v <= 1.00001f && at >= 0 && at <= 1)) return 0;
+  if (!(u >= -1e-5f && v >= -1e-5f && u + v <= 1.00001f && at >= 0 && at <= 1)) return false;
   if (t) *t = at;
-  return 1;
+  return true;
 }
 
-int CALC_InterLineGlobe(const c_Vector3* a, const c_Vector3* b, const s_sphere* s) {
+bool CALC_InterLineGlobe(const c_Vector3* a, const c_Vector3* b, const s_sphere* s) {
   c_Vector3 nearest;
   const c_Vector3 seg = *b - *a;
   CALC_NearestPointLineSegment(&s->center, a, &seg, &nearest);
   return nearest.Dist2(s->center) <= s->radius * s->radius;
 }
 
-int CALC_InterLineGlobeOpt(const c_Vector3* start, const c_Vector3* dir, float len, const s_sphere* s, float* t) {
+bool CALC_InterLineGlobeOpt(const c_Vector3* start, const c_Vector3* dir, float len, const s_sphere* s, float* t) {
   float dist;
-  if (!CALC_InterLineSphere(start, dir, s, &dist) || !(dist <= len)) return 0;
+  if (!CALC_InterLineSphere(start, dir, s, &dist) || !(dist <= len)) return false;
   if (t) *t = dist;
-  return 1;
+  return true;
 }
 
-int CALC_InterLineSphere(const c_Vector3* start, const c_Vector3* dir, const s_sphere* s, float* dist) {
+bool CALC_InterLineSphere(const c_Vector3* start, const c_Vector3* dir, const s_sphere* s, float* dist) {
   const c_Vector3 to = s->center - *start;
   const float ahead = to.Dot(*dir), outside = to.Length2() - s->radius * s->radius;
   const float root = ahead * ahead - outside;
-  if (!(outside <= 0) && !(ahead >= 0 && root >= 0)) return 0;
+  if (!(outside <= 0) && !(ahead >= 0 && root >= 0)) return false;
   if (dist) *dist = outside <= 0 ? 0 : ahead - std::sqrt(root);
-  return 1;
+  return true;
 }
 
 float CALC_DistPointPlane(const c_Vector3* p, const c_cface* face) { return face->n.Dot(*p - face->v[0]); }
@@ -53,16 +53,16 @@ float CALC_NearestPointLine(const c_Vector3* p, const c_Vector3* a, const c_Vect
   return t;
 }
 
-int CALC_NearestLineLine(const c_Vector3* a0, const c_Vector3* a1, const c_Vector3* b0, const c_Vector3* b1, float* ta,
-                         float* tb) {
+bool CALC_NearestLineLine(const c_Vector3* a0, const c_Vector3* a1, const c_Vector3* b0, const c_Vector3* b1, float* ta,
+                          float* tb) {
   const c_Vector3 a = *a1 - *a0, b = *b1 - *b0, from = *a0 - *b0;
   const float aa = a.Length2(), bb = b.Length2(), ab = a.Dot(b);
   const float area = aa * bb - ab * ab;
-  if (!(area > 1e-7f * aa * bb)) return 0;
+  if (!(area > 1e-7f * aa * bb)) return false;
   const float fa = from.Dot(a), fb = from.Dot(b);
   if (ta) *ta = (ab * fb - bb * fa) / area;
   if (tb) *tb = (aa * fb - ab * fa) / area;
-  return 1;
+  return true;
 }
 
 float CALC_LineSegLineSegDist2(const c_Vector3* a0, const c_Vector3* a1, const c_Vector3* b0, const c_Vector3* b1) {
@@ -145,14 +145,14 @@ float COM_COL_RayFace(const c_Vector3* origin, const c_Vector3* dir, const c_Vec
   return dist;
 }
 
-int COM_LinePlaneCollision(const c_Vector3* a, const c_Vector3* b, const c_Vector3* n, const c_Vector3* on_plane,
-                           float* t, c_Vector3* hit) {
+bool COM_LinePlaneCollision(const c_Vector3* a, const c_Vector3* b, const c_Vector3* n, const c_Vector3* on_plane,
+                            float* t, c_Vector3* hit) {
   const c_Vector3 seg = *b - *a;
   const float slope = seg.Dot(*n);
-  if (slope == 0) return 0;
+  if (slope == 0) return false;
   const float at = (*on_plane - *a).Dot(*n) / slope;
-  if (!std::isfinite(at)) return 0;
+  if (!std::isfinite(at)) return false;
   if (t) *t = at;
   if (hit) *hit = *a + seg * at;
-  return 1;
+  return true;
 }

@@ -14,18 +14,18 @@ void COM_SphTree_Build(c_OctTree*, void* records, u32 stride, u32 sphere_offset,
 void COM_SphTree_Collide(c_OctTree*, const s_sphere*, void** out, u32* count);
 void COM_SphTree_Collide(c_OctTree*, const c_Vector3* from, const c_Vector3* to, void** out, u32* count);
 
-int CALC_InterLineCface(const c_Vector3* start, const c_Vector3* seg, const c_cface*,
-                        float* t);                                                 // both sides, 0 <= t <= 1
-int CALC_InterLineGlobe(const c_Vector3* a, const c_Vector3* b, const s_sphere*);  // segment a..b; inside counts
-int CALC_InterLineGlobeOpt(const c_Vector3* start, const c_Vector3* unit_dir, float len, const s_sphere*, float* t);
-int CALC_InterLineSphere(const c_Vector3* start, const c_Vector3* unit_dir, const s_sphere*, float* dist);
+bool CALC_InterLineCface(const c_Vector3* start, const c_Vector3* seg, const c_cface*,
+                         float* t);                                                 // both sides, 0 <= t <= 1
+bool CALC_InterLineGlobe(const c_Vector3* a, const c_Vector3* b, const s_sphere*);  // segment a..b; inside counts
+bool CALC_InterLineGlobeOpt(const c_Vector3* start, const c_Vector3* unit_dir, float len, const s_sphere*, float* t);
+bool CALC_InterLineSphere(const c_Vector3* start, const c_Vector3* unit_dir, const s_sphere*, float* dist);
 float CALC_DistPointPlane(const c_Vector3*, const c_cface*);
 float CALC_NearestPointLineSegment(const c_Vector3* p, const c_Vector3* a, const c_Vector3* seg,
                                    c_Vector3* out);  // 0..1
 float CALC_NearestPointLine(const c_Vector3* p, const c_Vector3* a, const c_Vector3* dir,
                             c_Vector3* out);  // endless line
-int CALC_NearestLineLine(const c_Vector3* a0, const c_Vector3* a1, const c_Vector3* b0, const c_Vector3* b1, float* ta,
-                         float* tb);  // 0 = parallel
+bool CALC_NearestLineLine(const c_Vector3* a0, const c_Vector3* a1, const c_Vector3* b0, const c_Vector3* b1, float* ta,
+                          float* tb);  // 0 = parallel
 float CALC_LineSegLineSegDist2(const c_Vector3* a0, const c_Vector3* a1, const c_Vector3* b0, const c_Vector3* b1);
 
 struct s_VtxUV {
@@ -38,8 +38,8 @@ u32 CALC_CLIP_UV2D(const s_VtxUV tri[3], s_VtxUV* out, u32 cap);
 // Distance along the unit direction, FLT_MAX = miss; hit may be null.
 float COM_COL_RayFace(const c_Vector3* origin, const c_Vector3* dir, const c_Vector3 corners[3], const c_Vector3* n,
                       c_Vector3* hit);
-int COM_LinePlaneCollision(const c_Vector3* a, const c_Vector3* b, const c_Vector3* n, const c_Vector3* on_plane,
-                           float* t, c_Vector3* hit);
+bool COM_LinePlaneCollision(const c_Vector3* a, const c_Vector3* b, const c_Vector3* n, const c_Vector3* on_plane,
+                            float* t, c_Vector3* hit);
 
 // Spheres that dim the view: foliage, smoke. The game registers who finds those on a line; null ends it.
 struct s_COM_EffSph {

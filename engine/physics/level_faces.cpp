@@ -150,16 +150,16 @@ bool UpdateFile(const std::string& path, const std::vector<c_cface>& faces, int 
   return !same;
 }
 
-int Bound(s_bound* out) {
+bool Bound(s_bound* out) {
   *out = {};
   const auto& faces = level.faces.empty() ? collected : level.faces;
-  if (faces.empty()) return 0;
+  if (faces.empty()) return false;
   c_Vector3 lo = faces[0].v[0], hi = lo;
   for (const auto& f : faces)
     for (const auto& v : f.v)
       for (int a = 0; a < 3; a++) lo[a] = std::min(lo[a], v[a]), hi[a] = std::max(hi[a], v[a]);
   *out = {lo.x, hi.x, lo.y, hi.y, lo.z, hi.z};
-  return 1;
+  return true;
 }
 
 bool HidesView(const TesmorBody& b) {
@@ -209,10 +209,25 @@ u32 AddMissileHit(s_COM_COL_info_col* hits, u32 count, u32 cap, const s_COM_COL_
 s_COM_COL_info_col MissileHit(const c_cface& face, float t, c_Vector3 normal, u32 group) {
   s_COM_COL_info_col hit;
   hit.factor = t, hit.face = &face, hit.normal = normal;
-  const c_COM_ColMat* mat = face.mat ? face.mat : COM_COLMAT_GetFromName(COLMAT_DEFAULT, 1);
+  const c_COM_ColMat* mat = face.mat ? face.mat : COM_COLMAT_GetFromName(COLMAT_DEFAULT, true);
   hit.cost = mat && group < COLMAT_GROUPS ? mat->group[group].cost : 0;
   return hit;
 }
+
+u32 MissileHits(const c_FaceTree& tree, u32 sets, const c_Vector3& start, const c_Vector3& seg, u32 group,
+                s_COM_COL_info_col* out, u32 cap, float* reach) {
+  u32 count = 0;
+  if (!cap || !IsPlace(start) || !IsPlace(seg)) return 0;
+  tree.AllOnLine(start, seg, sets, *reach, [&](u32 f, float t, float& limit) {
+    const c_cface& face = tree.faces[f];
+    const c_Vector3 normal = face.n.Dot(seg) > 0 ? -face.n : face.n;
+    count = AddMissileHit(out, count, cap, MissileHit(face, t, normal, group), &limit);
+    *reach = limit;
+    return false;
+  });
+  return count;
+}
+
 const c_FaceTree& LevelTree() { return level; }
 const c_cface& LevelFace(u32 index) { return level.faces[index]; }
 const std::vector<s_LevelBall>& LevelBalls() { return balls; }
@@ -288,15 +303,15 @@ void COL_BuildOCT_from_NOD_2(const char* folder, int, int build, int* rebuilt) {
 }
 
 void COL_OCT_Fill_ColMats() {
-  c_COM_ColMat* usual = COM_COLMAT_GetFromName(COLMAT_DEFAULT, 1);
+  c_COM_ColMat* usual = COM_COLMAT_GetFromName(COLMAT_DEFAULT, true);
   for (auto& f : level.faces)
     if (!f.mat) f.mat = usual;
   for (auto& b : balls)
     if (!b.face.mat) b.face.mat = usual;
 }
 
-int COL_CFaces_GetAllSceneBoundFromCfaceList(s_bound* out) { return Bound(out); }
-int COL_CFaces_GetSceneBound(s_bound* out) { return Bound(out); }
+bool COL_CFaces_GetAllSceneBoundFromCfaceList(s_bound* out) { return Bound(out); }
+bool COL_CFaces_GetSceneBound(s_bound* out) { return Bound(out); }
 
 u32 COL_OCT_GetFaces_Low(const s_sphere* s, const c_cface** out, u32 cap) {
   u32 count = 0;
@@ -319,34 +334,34 @@ int COM_COL_GR_GetTypeFaces(const s_COM_GROW_type* type, const c_cface** out) {
   return count;
 }
 
-int COL_GetLineCollision(const c_Vector3* start, const c_Vector3* seg, int, const s_NOD* ignore, float* t,
-                         const c_cface** face) {
+bool COL_GetLineCollision(const c_Vector3* start, const c_Vector3* seg, int, const s_NOD* ignore, float* t,
+                          const c_cface** face) {
   if (!t && !face) return Blocked(*start, *seg, ignore);
   if (t) *t = 1;
   if (face) *face = nullptr;
-  if (!IsPlace(*start) || !IsPlace(*seg)) return 0;
+  if (!IsPlace(*start) || !IsPlace(*seg)) return false;
   s_BodyHit hit;
   const u32 f =
       level.FirstOnLine(*start, *seg, CFACE_MISSILE, &hit.t, [&](const c_cface& c) { return !IsBelow(c.nod, ignore); });
   LineBodies(
       *start, *seg, [&](const TesmorBody& b) { return HidesView(b) && !IsBelow(b.nod, ignore); }, &hit);
-  if (f == s_FacePacket::NONE && !hit.body) return 0;
+  if (f == s_FacePacket::NONE && !hit.body) return false;
   if (t) *t = hit.t;
   if (face) *face = hit.body ? WorldFace(hit, *start + *seg * hit.t) : &level.faces[f];
-  return 1;
+  return true;
 }
 
-int COL_GetLinesCollision(const c_Vector3* start, const c_Vector3* seg, u32 n, float, int, int want_hit, int) {
+bool COL_GetLinesCollision(const c_Vector3* start, const c_Vector3* seg, u32 n, float, int, bool want_hit, int) {
   for (u32 i = 0; i < n; i++)
-    if (Blocked(start[i], seg[i], nullptr) != (want_hit != 0)) return 0;
-  return 1;
+    if (Blocked(start[i], seg[i], nullptr) != (want_hit)) return false;
+  return true;
 }
 
-int COL_GetLineCollisionForMissile(const c_Vector3* start, const c_Vector3* seg) {
+bool COL_GetLineCollisionForMissile(const c_Vector3* start, const c_Vector3* seg) {
   return Blocked(*start, *seg, nullptr);
 }
 
-int COL_GetLineFirstCollision(const c_Vector3* start, const c_Vector3* seg, float* t, const c_cface** face) {
+bool COL_GetLineFirstCollision(const c_Vector3* start, const c_Vector3* seg, float* t, const c_cface** face) {
   float at = 1;
   const u32 f = IsPlace(*start) && IsPlace(*seg)
                     ? level.FirstOnLine(*start, *seg, CFACE_MISSILE, &at, [](const c_cface&) { return true; })
@@ -358,16 +373,8 @@ int COL_GetLineFirstCollision(const c_Vector3* start, const c_Vector3* seg, floa
 
 u32 COL_GetMissileCollisions(const c_Vector3* start, const c_Vector3* seg, s_COM_COL_info_col* out, u32 cap, float* cut,
                              u32 group) {
-  u32 count = 0;
   float reach = 1;
-  if (cap && IsPlace(*start) && IsPlace(*seg))
-    level.AllOnLine(*start, *seg, CFACE_MISSILE, 1, [&](u32 f, float t, float& limit) {
-      const c_cface& face = level.faces[f];
-      const c_Vector3 normal = face.n.Dot(*seg) > 0 ? -face.n : face.n;
-      count = AddMissileHit(out, count, cap, MissileHit(face, t, normal, group), &limit);
-      reach = limit;
-      return false;
-    });
+  const u32 count = MissileHits(level, CFACE_MISSILE, *start, *seg, group, out, cap, &reach);
   if (cut) *cut = reach;
   return count;
 }
@@ -397,10 +404,10 @@ u32 COL_GetMissileSphCollisions(const c_Vector3* start, const c_Vector3* seg, s_
   return count;
 }
 
-int COM_COL_IsAnyVisible(const c_Vector3* from, const c_Vector3* pts, u32 n) {
+bool COM_COL_IsAnyVisible(const c_Vector3* from, const c_Vector3* pts, u32 n) {
   for (u32 i = 0; i < n; i++)
-    if (Clearness(*from, pts[i]) > CLEAR_ENOUGH) return 1;
-  return 0;
+    if (Clearness(*from, pts[i]) > CLEAR_ENOUGH) return true;
+  return false;
 }
 
 void COM_COL_AreVisible(const c_Vector3* from, const c_Vector3* pts, u32 n, float* rate) {
@@ -409,7 +416,7 @@ void COM_COL_AreVisible(const c_Vector3* from, const c_Vector3* pts, u32 n, floa
 
 void COM_Register_GAM_GetEffSph(void** (*find)(const c_Vector3*, const c_Vector3*, u32*)) { effect_spheres = find; }
 
-int COL_MoveSphere(const s_sphere* s, const c_Vector3* move, float* t, const s_NOD* ignore) {
+bool COL_MoveSphere(const s_sphere* s, const c_Vector3* move, float* t, const s_NOD* ignore) {
   s_SweepHit hit;
   const bool sound = IsPlace(s->center) && std::fabs(s->radius) < 1e6f && IsPlace(*move);
   if (sound) {
@@ -435,24 +442,24 @@ int COL_MoveSphere(const s_sphere* s, const c_Vector3* move, float* t, const s_N
   return hit.normal.Length2() > 0;
 }
 
-int COL_MoveSphereCollide(const s_sphere* s, const c_Vector3* move, int, int) {
+bool COL_MoveSphereCollide(const s_sphere* s, const c_Vector3* move, int, int) {
   return COL_MoveSphere(s, move, nullptr, nullptr);
 }
 
-int COM_COL_SphereCollide(const s_sphere* s) {
+bool COM_COL_SphereCollide(const s_sphere* s) {
   bool found = false;
   const auto touch = [&](auto&&...) { return found = true; };
   // Merely touching is free, so that what a move left at a wall still fits there.
   const s_sphere inner{s->center, s->radius - TOUCHES};
-  if (!(inner.radius > 0 && inner.radius < 1e6f) || !IsPlace(s->center)) return 0;
+  if (!(inner.radius > 0 && inner.radius < 1e6f) || !IsPlace(s->center)) return false;
   level.InSphere(inner.center, inner.radius, CFACE_WALK, touch);
-  if (found) return 1;
+  if (found) return true;
   static std::vector<u32> near;
   near.clear();
   LevelBallsIn(s_Solid::Ball(inner.center, inner.radius).Bound(), &near);
   for (u32 b : near) {
     const float reach = balls[b].sphere.radius + inner.radius;
-    if (balls[b].sphere.center.Dist2(inner.center) < reach * reach) return 1;
+    if (balls[b].sphere.center.Dist2(inner.center) < reach * reach) return true;
   }
   TouchBodies(inner, StandsInWay, touch);
   return found;

@@ -35,34 +35,36 @@ void COL_BuildOCT_from_NOD_1(s_NOD* root);  // collects faces and collision sphe
 // folder no file is touched.
 void COL_BuildOCT_from_NOD_2(const char* folder, int zero, int build, int* rebuilt);
 void COL_OCT_Fill_ColMats();  // faces without a material get the default one; after a reload too
-int COL_CFaces_GetAllSceneBoundFromCfaceList(s_bound*);  // 0 and a zero box without faces
-int COL_CFaces_GetSceneBound(s_bound*);
+bool COL_CFaces_GetAllSceneBoundFromCfaceList(s_bound*);  // false and a zero box without faces
+bool COL_CFaces_GetSceneBound(s_bound*);
 
 u32 COL_OCT_GetFaces_Low(const s_sphere*, const c_cface** out, u32 cap);
 int COM_COL_GR_GetTypeFaces(const s_COM_GROW_type*, const c_cface** out);  // number; out null = count only; < 0 failure
 
-// Sight: 1 = blocked; `t` and `face` may be null; the face of a hit body is valid until the next call. `ignore` covers
-// the node and all below.
-int COL_GetLineCollision(const c_Vector3* start, const c_Vector3* seg, int one, const s_NOD* ignore, float* t,
-                         const c_cface** face);
-// n lines, `spread` apart: start and seg hold n entries each. want_hit 1: every line is blocked; 0: every line is free.
-int COL_GetLinesCollision(const c_Vector3* start, const c_Vector3* seg, u32 n, float spread, int a, int want_hit,
-                          int b);
-int COL_GetLineCollisionForMissile(const c_Vector3* start, const c_Vector3* seg);
-int COL_GetLineFirstCollision(const c_Vector3* start, const c_Vector3* seg, float* t, const c_cface** face);
+// Sight: true = blocked; `t` and `face` may be null; the face of a hit body is valid until the next call. `ignore`
+// covers the node and all below.
+bool COL_GetLineCollision(const c_Vector3* start, const c_Vector3* seg, int one, const s_NOD* ignore, float* t,
+                          const c_cface** face);
+// n lines, `spread` apart: start and seg hold n entries each. want_hit true: every line is blocked; false: every line
+// is free.
+bool COL_GetLinesCollision(const c_Vector3* start, const c_Vector3* seg, u32 n, float spread, int a, bool want_hit,
+                           int b);
+bool COL_GetLineCollisionForMissile(const c_Vector3* start, const c_Vector3* seg);
+bool COL_GetLineFirstCollision(const c_Vector3* start, const c_Vector3* seg, float* t, const c_cface** face);
 // Hits, nearest first. `cut` = factor of the first one that stops the missile, else 1, or the last one given when there
 // are more than `cap`.
 u32 COL_GetMissileCollisions(const c_Vector3* start, const c_Vector3* seg, s_COM_COL_info_col*, u32 cap, float* cut,
                              u32 group);
 u32 COL_GetMissileSphCollisions(const c_Vector3* start, const c_Vector3* seg, s_COM_COL_info_col*, u32 cap, float* cut,
                                 u32 group);
-int COM_COL_IsAnyVisible(const c_Vector3* from, const c_Vector3* pts, u32 n);
+bool COM_COL_IsAnyVisible(const c_Vector3* from, const c_Vector3* pts, u32 n);
 void COM_COL_AreVisible(const c_Vector3* from, const c_Vector3* pts, u32 n,
                         float* rate);  // 0 hidden .. 1 clear, per point
 
-// 1 = hit after the part `t` of the move; negative when the sphere overlaps something from the start. 0 sets t to 1.
-int COL_MoveSphere(const s_sphere*, const c_Vector3* move, float* t, const s_NOD* ignore);
-int COL_MoveSphereCollide(const s_sphere*, const c_Vector3* move, int zero, int one);
-int COM_COL_SphereCollide(const s_sphere*);  // 1 = overlaps
+// True = hit after the part `t` of the move; negative when the sphere overlaps something from the start. False sets t
+// to 1.
+bool COL_MoveSphere(const s_sphere*, const c_Vector3* move, float* t, const s_NOD* ignore);
+bool COL_MoveSphereCollide(const s_sphere*, const c_Vector3* move, int zero, int one);
+bool COM_COL_SphereCollide(const s_sphere*);  // true = overlaps
 int COM_COL_GetSphereCollisionsMinZNormal(const s_sphere*, float min_z,
                                           const c_cface** face);  // 0 none, 1 ground, 2 too steep

@@ -49,7 +49,7 @@ struct s_BuiltIn {
   i32 ric_chance;
 };
 // Leaves and flesh let bullets pass, metal and stone throw some back.
-constexpr s_BuiltIn built_in[] = {
+constexpr s_BuiltIn BUILT_IN[] = {
     {"C-", 4, 0.3f, 0.1f, 10},  {"YO", -6, 0, 0, 0},        {"WA", -3, 0.15f, 0.05f, 20}, {"WO", -4, 0, 0, 0},
     {"ME", 8, 0.5f, 0.15f, 40}, {"ST", 10, 0.4f, 0.2f, 30}, {"GR", 6, 0.2f, 0.1f, 5},
 };
@@ -57,7 +57,7 @@ constexpr s_BuiltIn built_in[] = {
 u32 Code(const char* name) { return name[0] ? u8(name[0]) | u32(u8(name[1])) << 8 : 0; }
 
 void DefineBuiltIn() {
-  for (const auto& b : built_in) {
+  for (const auto& b : BUILT_IN) {
     c_COM_ColMat* mat = Define(Code(b.name));
     for (auto& g : mat->group) {
       g.cost = b.cost, g.ric_cos = b.ric_cos, g.ric_spread = b.ric_spread, g.ric_chance = b.ric_chance;
@@ -107,7 +107,7 @@ struct s_Key {
   const char* name;
   void (*read)(c_COM_ColMat&, s_Values);
 };
-constexpr s_Key keys[] = {
+constexpr s_Key KEYS[] = {
     {"missile",
      ReadMissile},  // group, mark, particle, sound, second sound, cost, ricochet cosine, spread, chance, mark reach
     {"event", ReadEvent},  // number, sound, particle, noise
@@ -127,10 +127,10 @@ bool IsKey(const std::string& text, const char* name) {
 }
 }  // namespace
 
-int COM_ColMat_InitFromIni() {
+bool COM_ColMat_InitFromIni() {
   DefineBuiltIn();
   s_COM_IFB ini;
-  const int was_read = COM_IFB_Init(&ini, "ini\\colmat.ini");
+  const bool was_read = COM_IFB_Init(&ini, "ini\\colmat.ini");
   if (!was_read && !ini.error.empty()) COM_IFB_ShowError(&ini, "ini\\colmat.ini");
   for (const auto& group : ini.groups) {
     c_COM_ColMat* mat = group.name.size() <= 2 ? Define(Code(group.name.c_str())) : nullptr;
@@ -140,8 +140,8 @@ int COM_ColMat_InitFromIni() {
     }
     for (const auto& entry : group.keys) {
       const auto key =
-          std::find_if(std::begin(keys), std::end(keys), [&](const s_Key& k) { return IsKey(entry.name, k.name); });
-      if (key != std::end(keys))
+          std::find_if(std::begin(KEYS), std::end(KEYS), [&](const s_Key& k) { return IsKey(entry.name, k.name); });
+      if (key != std::end(KEYS))
         key->read(*mat, {ini, entry});
       else
         COM_IFB_Complain(&ini, group.name.c_str(), entry.name.c_str(), FMT_Text("unknown key \"%s\"", entry.name));
@@ -166,7 +166,7 @@ c_COM_ColMat* COM_COLMAT_Get(u32 first, u32 second) {
   return slot.defined ? slot.mat.get() : nullptr;
 }
 
-c_COM_ColMat* COM_COLMAT_GetFromName(u32 code, int exact) {
+c_COM_ColMat* COM_COLMAT_GetFromName(u32 code, bool exact) {
   const s_Slot* slot = Slot(code);
   if (slot && !slot->defined && !exact) slot = Slot(code & 255);
   return slot && slot->defined ? slot->mat.get() : nullptr;
@@ -190,15 +190,15 @@ const s_COM_ColMat_CharEvent* COM_ColMat_GetCharEvent(u32 id, const c_Vector3* p
   if (face != s_FacePacket::NONE) hit.mat = level.faces[face].mat;
   const bool on_body = LineBodies(*pos, *dir, StopsCharacters, &hit);
   if (face == s_FacePacket::NONE && !on_body) return nullptr;
-  const c_COM_ColMat* mat = hit.mat ? hit.mat : COM_COLMAT_GetFromName(COLMAT_DEFAULT, 1);
+  const c_COM_ColMat* mat = hit.mat ? hit.mat : COM_COLMAT_GetFromName(COLMAT_DEFAULT, true);
   if (!mat || id > mat->ev.size()) return nullptr;
   if (to_surface) *to_surface = *dir * hit.t;
   return &mat->ev[id - 1];
 }
 
-int COM_PhsShapes_Init(s_NOD* nod, s_PhsShapes* out) {
+bool COM_PhsShapes_Init(s_NOD* nod, s_PhsShapes* out) {
   *out = {};
-  if (!nod || !nod->phs || !nod->phs->design) return 0;
+  if (!nod || !nod->phs || !nod->phs->design) return false;
   const s_collision_design& design = *nod->phs->design;
   // Triangles with materials of their own count as one shape per material; else the whole design is one.
   std::vector<u16> codes;
@@ -210,7 +210,7 @@ int COM_PhsShapes_Init(s_NOD* nod, s_PhsShapes* out) {
     out->codes = new u16[codes.size()];
     std::copy(codes.begin(), codes.end(), out->codes);
   }
-  return 1;
+  return true;
 }
 
 void COM_PhsShapes_Release(s_PhsShapes* shapes) {

@@ -3,8 +3,8 @@
 
 #include "engine/physics/shapes.h"
 
-// Reads "ini\colmat.ini"; without it, or for codes it lacks, the built-in set holds. 1 = the file was read.
-int COM_ColMat_InitFromIni();
+// Reads "ini\colmat.ini"; without it, or for codes it lacks, the built-in set holds. True = the file was read.
+bool COM_ColMat_InitFromIni();
 // Materials keep their addresses over Release and InitFromIni, so faces stay valid through a reload.
 void COM_ColMat_Release();
 void COM_ColMat_DoPreload(int, int);
@@ -12,9 +12,9 @@ void COM_Mat_Reindex_Init();
 void COM_Mat_Reindex_Release();
 
 c_COM_ColMat* COM_COLMAT_Get(u32 first, u32 second);  // 0..25, 0..26 (0 = one-letter material); null = undefined
-// `code`: two characters, low byte first, any case, '-' = no second letter. exact 0 falls back to the first letter
+// `code`: two characters, low byte first, any case, '-' = no second letter. exact false falls back to the first letter
 // alone.
-c_COM_ColMat* COM_COLMAT_GetFromName(u32 code, int exact);
+c_COM_ColMat* COM_COLMAT_GetFromName(u32 code, bool exact);
 const s_COM_ColMat_MissileGroup* COM_ColMat_Get_MissileGroup(u32 group,
                                                              const c_COM_ColMat*);  // null when it has no entry
 // The surface event `id` of the face that the line from `pos` along `dir` meets first; `toSurface` leads there.
@@ -26,5 +26,5 @@ struct s_PhsShapes {
   u32 count = 0;
   u16* codes = nullptr;  // material of each shape, null when the shapes have none of their own
 };
-int COM_PhsShapes_Init(s_NOD*, s_PhsShapes* out);
+bool COM_PhsShapes_Init(s_NOD*, s_PhsShapes* out);
 void COM_PhsShapes_Release(s_PhsShapes*);

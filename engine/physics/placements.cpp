@@ -50,7 +50,7 @@ void COM_Tesmor_SetRelativePlacement(s_NOD* a, s_NOD* b, const s_Tesmor_Placemen
   COM_Tesmor_SetRelativePlacement(&pa, &pb, rel);
   state.pos = pb.pos;
   for (int i = 0; i < 4; i++) state.rot[i] = pb.rot[i];
-  COM_Tesmor_SetState(b, &state, 1);
+  COM_Tesmor_SetState(b, &state, true);
 }
 
 void COM_Tesmor_InterpolatePlacements(const s_Tesmor_Placement* a, const s_Tesmor_Placement* b, float t,

@@ -16,7 +16,7 @@ constexpr float LONGEST_STEP = 0.05f;  // a long frame is cut, so that the spher
 constexpr int MOST_STEPS = 8, STRAIGHTEN = 4;
 constexpr u32 MASK = COL_MASK_STATIC | COL_MASK_BODIES | COL_MASK_CHARACTERS;
 constexpr u32 DATA_VERSION = 2;
-constexpr s_sphere ball{{}, RADIUS};
+constexpr s_sphere BALL{{}, RADIUS};
 }  // namespace
 
 struct c_SNEAK2 {
@@ -52,7 +52,7 @@ void Note(const s_Slide& slide, const s_COL_past_info& met, s_SNEAK2_ColInfo* in
 // Moves one sphere by `way` as far as it gets. True = something carries it from below.
 bool MoveBall(c_Vector3& at, c_Vector3 way, float dt, const s_COM_COL_sphdo* self, s_SNEAK2_ColInfo* info) {
   s_COL_past_info met;
-  const s_Slide slide = SlideSpheres(&ball, 1, at, way * (1 / dt), dt, MASK, self, &met);
+  const s_Slide slide = SlideSpheres(&BALL, 1, at, way * (1 / dt), dt, MASK, self, &met);
   at = slide.pos;
   Note(slide, met, info);
   return std::any_of(slide.normal, slide.normal + slide.normals, [](c_Vector3 n) { return n.z > 0.5f; });
@@ -91,7 +91,7 @@ void Follow(c_SNEAK2& b, const s_COM_COL_sphdo* self) {
   c_Vector3 way;
   for (c_Vector3& at : b.at)
     if (COL_GetCarriedWay(&b.carrier, &at, &way))
-      at = SlideSpheres(&ball, 1, at, way, 1, COL_MASK_STATIC, self, nullptr, b.carrier.body).pos;
+      at = SlideSpheres(&BALL, 1, at, way, 1, COL_MASK_STATIC, self, nullptr, b.carrier.body).pos;
   b.carrier = {};
   for (int i = 0; i < 3 && !b.carrier.body; i++) {
     const s_sphere below{b.at[i] - c_Vector3(0, 0, 0.05f), RADIUS - 0.02f};
@@ -133,7 +133,7 @@ c_SNEAK2* COM_SNEAK2_Create(const c_Vector3* pos, const c_Matrix* rot, s_COM_COL
   c_SNEAK2 b;
   for (int i = 0; i < 3; i++) {
     b.at[i] = *pos + dir * (APART * float(1 - i));
-    if (!SpheresFit(&ball, 1, b.at[i], MASK, self)) return nullptr;
+    if (!SpheresFit(&BALL, 1, b.at[i], MASK, self)) return nullptr;
   }
   return new c_SNEAK2(b);
 }
@@ -161,10 +161,10 @@ u32 COM_SNEAK2_GetData(const c_SNEAK2* b, void* buf, u32 cap) {
   return u32(out.bytes.size());
 }
 
-int COM_SNEAK2_GetSphere(const c_SNEAK2* b, u32 i, s_sphere* out) {
-  if (!b || i > 2) return 0;
+bool COM_SNEAK2_GetSphere(const c_SNEAK2* b, u32 i, s_sphere* out) {
+  if (!b || i > 2) return false;
   *out = {b->at[i], RADIUS};
-  return 1;
+  return true;
 }
 
 void COM_SNEAK2_GetVelocity(const c_SNEAK2* b, u32 i, c_Vector3* out) {

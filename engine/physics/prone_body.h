@@ -14,8 +14,8 @@ struct s_SNEAK2_ColInfo {
 c_SNEAK2* COM_SNEAK2_Create(const c_Vector3* pos, const c_Matrix* rot, s_COM_COL_sphdo* self);  // null: does not fit
 c_SNEAK2* COM_SNEAK2_Create(const void* data, u32 size, s_COM_COL_sphdo* self);                 // from GetData
 void COM_SNEAK2_Release(c_SNEAK2*);
-u32 COM_SNEAK2_GetData(const c_SNEAK2*, void* buf, u32 cap);  // bytes written, 0 = no room
-int COM_SNEAK2_GetSphere(const c_SNEAK2*, u32 i, s_sphere*);  // 0 is the head, 1 the middle, 2 the feet
+u32 COM_SNEAK2_GetData(const c_SNEAK2*, void* buf, u32 cap);   // bytes written, 0 = no room
+bool COM_SNEAK2_GetSphere(const c_SNEAK2*, u32 i, s_sphere*);  // 0 is the head, 1 the middle, 2 the feet
 void COM_SNEAK2_GetVelocity(const c_SNEAK2*, u32 i, c_Vector3*);
 void COM_SNEAK2_GetLookVector(const c_SNEAK2*, c_Vector3*);  // unit, hips to head
 // Speeds in m/s in the body's frame; `turn` in rad/s, positive to the left.

@@ -375,6 +375,7 @@ void Step() {
     if (!GivesWay(p)) AddRows(p);
   });
   const int passes = AddConstraintRows(solver, STEP) ? JOINT_PASSES : PASSES;
+  solver.Schedule();
   solver.StartWarm();
   solver.Prepare(STEP, true);
   for (int i = 0; i < passes; i++) solver.Pass();

@@ -64,13 +64,32 @@ inline void c_Solver::Give(const s_Row& r, float impulse) {
   b.lin += r.lin_b * i, b.ang += r.ang_b * i;
 }
 
+void c_Solver::Schedule() {
+  // A row's turn comes one after the last turn of both its bodies.
+  turn_of_row.resize(rows.size());
+  next_turn.assign(bodies.size(), 0);
+  rows_before.clear();
+  for (size_t i = 0; i < rows.size(); i++) {
+    const s_Row& r = rows[i];
+    u32& turn = turn_of_row[i];
+    turn = std::max(next_turn[r.a], next_turn[r.b]);
+    next_turn[r.a] = turn + 1;
+    if (r.b) next_turn[r.b] = turn + 1;  // the level doesn't move, so nobody waits for it
+    if (rows_before.size() < turn + 2) rows_before.resize(turn + 2);
+    rows_before[turn + 1]++;
+  }
+  for (size_t i = 1; i < rows_before.size(); i++) rows_before[i] += rows_before[i - 1];
+  order.resize(rows.size());
+  for (size_t i = 0; i < rows.size(); i++) order[rows_before[turn_of_row[i]]++] = u32(i);
+}
+
 void c_Solver::StartWarm() {
-  for (const auto& r : rows) Give(r, r.impulse);
+  for (const u32 i : order) Give(rows[i], rows[i].impulse);
 }
 
 void c_Solver::Prepare(float dt, bool push_apart) {
   // Stiffness and damping of soft rows, for a spring of a quarter of the step rate and ten times critical damping.
-  const float omega = 2 * k_pi * 0.25f / dt, a1 = 20 + dt * omega, a2 = dt * omega * a1, a3 = 1 / (1 + a2);
+  const float omega = 2 * PI * 0.25f / dt, a1 = 20 + dt * omega, a2 = dt * omega * a1, a3 = 1 / (1 + a2);
   const float open_rate = omega / a1;
   for (auto& r : rows) {
     r.bias = r.keep = 0, r.pull = r.mass;
@@ -86,7 +105,8 @@ void c_Solver::Prepare(float dt, bool push_apart) {
 }
 
 void c_Solver::Pass() {
-  for (auto& r : rows) {
+  for (const u32 i : order) {
+    s_Row& r = rows[i];
     float lo = r.lo, hi = r.hi;
     if (r.normal_row >= 0) hi *= rows[u32(r.normal_row)].impulse, lo = -hi;
     const float wanted = r.impulse - r.pull * (SpeedOf(r) + r.bias) - r.keep * r.impulse;
@@ -98,7 +118,8 @@ void c_Solver::Pass() {
 }
 
 void c_Solver::Bounce() {
-  for (auto& r : rows) {
+  for (const u32 i : order) {
+    s_Row& r = rows[i];
     if (r.bounce <= 0 || r.impulse <= 0) continue;
     const float change = std::max(-r.mass * (SpeedOf(r) - r.bounce), -r.impulse);
     r.impulse += change;

@@ -34,6 +34,7 @@ class c_Solver {
   s_Row& operator[](u32 i) { return rows[i]; }
   u32 Size() const { return u32(rows.size()); }
 
+  void Schedule();  // once all rows are there
   void StartWarm();
   void Prepare(float dt, bool push_apart);  // for the passes that follow
   void Pass();
@@ -52,4 +53,8 @@ class c_Solver {
   std::vector<s_Row> rows;
   std::vector<s_Speed> speeds;      // the first one is the level's and stays 0
   std::vector<TesmorBody*> bodies;  // whose they are
+  // Rows that share no body don't wait for each other's result, so the processor works on several at once. Those of one
+  // body keep their order: nothing else decides the result.
+  std::vector<u32> order;
+  std::vector<u32> turn_of_row, next_turn, rows_before;  // while the order is made
 };

@@ -64,7 +64,7 @@ void COM_SphTree_Collide(c_OctTree* t, const c_Vector3* from, const c_Vector3* t
   if (!t) return void(*count = 0);
   t->found.clear();
   t->tree.Line(*from, *to - *from, 0, 1, [&](u32 leaf, float&) {
-    t->Collect(leaf, [&](const s_sphere& o) { return CALC_InterLineGlobe(from, to, &o) != 0; });
+    t->Collect(leaf, [&](const s_sphere& o) { return CALC_InterLineGlobe(from, to, &o); });
     return false;
   });
   t->Give(out, count);

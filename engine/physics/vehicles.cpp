@@ -21,7 +21,7 @@ struct s_Wheel {
   float speed_limit = FLT_MAX, acceleration_limit = FLT_MAX;
   float steer[4] = {0.70710678f, 0, 0, 0.70710678f};  // straight ahead
   u32 dust = 0;
-  int dust_emits = 0;
+  bool dust_emits = false;
 
   // While it touches the ground, within one step:
   float load = 0;  // impulse of the spring
@@ -155,7 +155,7 @@ void Drive(TesmorBody& b, s_Wheel& w, float dt) {
   }
   const float most = w.acceleration_limit * dt;
   w.speed += std::clamp(wanted - w.speed, -most, most);
-  w.angle = Wrap(w.angle + w.speed * dt, k_two_pi);
+  w.angle = Wrap(w.angle + w.speed * dt, TWO_PI);
 }
 }  // namespace
 
@@ -176,9 +176,9 @@ void ForgetVehicle(s_NOD* root) {
 
 void ForgetAllVehicles() { vehicles.clear(); }
 
-int COM_Tesmor_AddVehicle(const s_Tesmor_vehicle* def) {
+bool COM_Tesmor_AddVehicle(const s_Tesmor_vehicle* def) {
   TesmorBody* b = BodyOfVehicle(def->root);
-  if (!b) return 0;
+  if (!b) return false;
   ForgetVehicle(def->root);
   s_Vehicle v{def->root, {}};
   const u32 count = std::min(def->num_wheels, VEHICLE_WHEELS);
@@ -190,17 +190,18 @@ int COM_Tesmor_AddVehicle(const s_Tesmor_vehicle* def) {
   }
   if (count) MakeShape(*b), RaiseBottom(*b, v.wheels);
   vehicles.push_back(std::move(v));
-  return 1;
+  return true;
 }
 
-int COM_Tesmor_DelVehicle(s_NOD* root) {
+bool COM_Tesmor_DelVehicle(s_NOD* root) {
   const size_t before = vehicles.size();
   ForgetVehicle(root);
   return vehicles.size() < before;
 }
 
 u32 COM_Tesmor_GetMaterialIndexByMaterialName(const char* name) {
-  const c_COM_ColMat* mat = name && name[0] ? COM_COLMAT_GetFromName(u8(name[0]) | u32(u8(name[1])) << 8, 1) : nullptr;
+  const c_COM_ColMat* mat =
+      name && name[0] ? COM_COLMAT_GetFromName(u8(name[0]) | u32(u8(name[1])) << 8, true) : nullptr;
   return mat ? mat->code : 0;
 }
 
@@ -232,6 +233,6 @@ void COM_Tesmor_GetVehicleWheelSteer(s_NOD* root, u32 wheel, float rot[4]) {
   std::copy_n((w ? w : &none)->steer, 4, rot);
 }
 
-void COM_Tesmor_SetVehicleWheelPtcProps(s_NOD* root, u32 wheel, u32 kind, int emit) {
+void COM_Tesmor_SetVehicleWheelPtcProps(s_NOD* root, u32 wheel, u32 kind, bool emit) {
   if (s_Wheel* w = Wheel(root, wheel)) w->dust = kind, w->dust_emits = emit;
 }

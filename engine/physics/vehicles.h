@@ -21,8 +21,8 @@ struct s_Tesmor_vehicle {
   s_Tesmor_wheel* wheels = nullptr;
 };
 
-int COM_Tesmor_AddVehicle(const s_Tesmor_vehicle*);  // copies the wheels; replaces an earlier vehicle of this root
-int COM_Tesmor_DelVehicle(s_NOD* root);
+bool COM_Tesmor_AddVehicle(const s_Tesmor_vehicle*);  // copies the wheels; replaces an earlier vehicle of this root
+bool COM_Tesmor_DelVehicle(s_NOD* root);
 u32 COM_Tesmor_GetMaterialIndexByMaterialName(const char*);  // tyre material; unknown = 0
 
 void COM_Tesmor_SetVehicleWheelMotor(s_NOD* root, u32 wheel, float torque);  // Nm, positive = forward, stays set
@@ -42,4 +42,4 @@ float COM_Tesmor_GetVehicleWheelAngularAccelerationLimit(s_NOD* root, u32 wheel)
 // (1, 0, 0) turned by `rot` is the way the wheel rolls, in the root's space.
 void COM_Tesmor_SetVehicleWheelSteer(s_NOD* root, u32 wheel, const float rot[4]);
 void COM_Tesmor_GetVehicleWheelSteer(s_NOD* root, u32 wheel, float rot[4]);
-void COM_Tesmor_SetVehicleWheelPtcProps(s_NOD* root, u32 wheel, u32 kind, int emit);  // dust
+void COM_Tesmor_SetVehicleWheelPtcProps(s_NOD* root, u32 wheel, u32 kind, bool emit);  // dust

@@ -43,7 +43,7 @@ u32 WAT_OCT_GetFacesLine(const c_Vector3* start, const c_Vector3* seg, const c_c
   return FacesInBox(box, out, cap);
 }
 
-int WAT_GetLineFirstCollision(const c_Vector3* start, const c_Vector3* seg, float* t, const c_cface** face) {
+bool WAT_GetLineFirstCollision(const c_Vector3* start, const c_Vector3* seg, float* t, const c_cface** face) {
   float at = 1;
   u32 f = s_FacePacket::NONE;
   if (IsPlace(*start) && IsPlace(*seg))
@@ -56,15 +56,7 @@ int WAT_GetLineFirstCollision(const c_Vector3* start, const c_Vector3* seg, floa
 u32 WAT_GetMissileCollisions(const c_Vector3* start, const c_Vector3* seg, s_COM_COL_info_col* out, u32 cap, float* cut,
                              u32 group) {
   float reach = cut ? *cut : 1;
-  u32 count = 0;
-  if (cap && IsPlace(*start) && IsPlace(*seg))
-    water.AllOnLine(*start, *seg, 3, reach, [&](u32 f, float t, float& limit) {
-      const c_cface& face = water.faces[f];
-      const c_Vector3 normal = face.n.Dot(*seg) > 0 ? -face.n : face.n;
-      count = AddMissileHit(out, count, cap, MissileHit(face, t, normal, group), &limit);
-      reach = limit;
-      return false;
-    });
+  const u32 count = MissileHits(water, 3, *start, *seg, group, out, cap, &reach);
   if (cut) *cut = reach;
   return count;
 }

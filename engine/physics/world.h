@@ -118,7 +118,7 @@ struct s_PhysicsWorld {
 extern s_PhysicsWorld physics;
 
 TesmorBody* BodyOf(const s_NOD*);
-int Refuse(const s_NOD*, const char* why);         // logs the first of each reason; always 0
+bool Refuse(const s_NOD*, const char* why);        // logs the first of each reason; always false
 TesmorBody* BodyOfSerial(u32 serial);              // null when it has left the world
 bool IsBelow(const s_NOD* nod, const s_NOD* top);  // or the node itself; false for a null top
 void SetPose(TesmorBody&, c_Vector3 pos, const s_Quat& rot);
@@ -168,7 +168,7 @@ void ForgetAllVehicles();
 bool AreJoined(const TesmorBody&, const TesmorBody&);
 void ForgetConstraintsOf(s_NOD*);
 void ForgetAllConstraints();
-int SetHingeFriction(s_NOD* a, s_NOD* b, float friction);  // of the constraint between them; 1 = there is one
+bool SetHingeFriction(s_NOD* a, s_NOD* b, float friction);  // of the constraint between them; true = there is one
 
 void PlayContactSound(TesmorBody&, c_Vector3 point, float speed, float impulse);
 void TickContactSounds(float dt);

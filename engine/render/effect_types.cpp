@@ -96,7 +96,7 @@ void Fill(u32 type, const std::string& name, const s_Look& look) {
 void TEF_Load() {
   TEF_Release();
   s_COM_IFB ini;
-  const int read = COM_IFB_Init(&ini, "ini\\teff.ini");
+  const bool read = COM_IFB_Init(&ini, "ini\\teff.ini");
   if (!read && !ini.error.empty()) COM_IFB_ShowError(&ini, "ini\\teff.ini");
   for (u32 type = 1; type < std::size(teff); type++) {
     const std::string key = FMT_Text("%u", type);

@@ -11,7 +11,7 @@
 
 namespace {
 
-constexpr float k_flare_fade = 8;  // how much of its strength a flare gains or loses in a second
+constexpr float FLARE_FADE = 8;  // how much of its strength a flare gains or loses in a second
 
 struct s_Flare {
   u32 id;
@@ -21,7 +21,7 @@ struct s_Flare {
 std::vector<s_Flare> flares;
 u32 last_flare = 0;
 
-constexpr size_t k_most_stains = 200;
+constexpr size_t MOST_STAINS = 200;
 struct s_Stain {
   std::vector<s_I3D_VtxWT> vertices;
   float left;
@@ -44,8 +44,8 @@ void COM_FLR_TypesInit() {}
 void COM_FLR_TypesRelease() { flares.clear(); }
 
 u32 COM_FLR_Create(const s_COM_FlareInit* init) {
-  constexpr size_t most = 4000;
-  if (!init || flares.size() >= most) return 0;
+  constexpr size_t MOST = 4000;
+  if (!init || flares.size() >= MOST) return 0;
   if (++last_flare == 0) last_flare = 1;
   flares.push_back({last_flare, *init, 0});
   return last_flare;
@@ -61,7 +61,7 @@ void COM_FLRs_DoTick(float dt) {
   for (s_Flare& f : flares) {
     const c_Vector3 seg = (f.init.pos - eye) * 0.99f;
     const bool free = !COL_GetLineFirstCollision(&eye, &seg, nullptr, nullptr);
-    f.shown = std::clamp(f.shown + (free ? dt : -dt) * k_flare_fade, 0.0f, 1.0f);
+    f.shown = std::clamp(f.shown + (free ? dt : -dt) * FLARE_FADE, 0.0f, 1.0f);
   }
 }
 
@@ -115,7 +115,7 @@ void COM_BLOODMNG_Add(const c_Vector3* pos, const c_Vector3* dir, float size, fl
   mark.vtx = made;
   COM_TPR_calculate(&mark);
   if (!mark.made) return;
-  if (stains.size() >= k_most_stains) stains.erase(stains.begin());
+  if (stains.size() >= MOST_STAINS) stains.erase(stains.begin());
   stains.push_back({{made, made + mark.made * 3}, stain_life});
 }
 
@@ -139,4 +139,4 @@ void COM_BLOODMNG_Render() {
 void YY_RM_DoTick(float) {}
 void YY_RM_Render() {}
 void YY_RM_Release() {}
-int YY_RM_GetState_DisableSeats() { return 0; }
+bool YY_RM_GetState_DisableSeats() { return false; }

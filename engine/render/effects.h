@@ -29,4 +29,4 @@ void COM_BLOODMNG_Add(const c_Vector3* pos, const c_Vector3* dir, float size, fl
 void YY_RM_DoTick(float dt);  // -1 in the editor
 void YY_RM_Render();
 void YY_RM_Release();
-int YY_RM_GetState_DisableSeats();
+bool YY_RM_GetState_DisableSeats();

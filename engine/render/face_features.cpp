@@ -11,10 +11,10 @@ namespace {
 enum : u32 { BROWS_UP = 0, BROWS_SLANT = 2, EYES_RIGHT, EYES_UP, SMILE, MOUTH_WIDE, MOUTH_OPEN, LIDS };
 
 // At weight 1.
-constexpr float k_brow_lift = 0.008f, k_eye_travel = 0.003f, k_jaw_drop = 0.004f;  // metres
-constexpr float k_slant = 0.4f;                                                    // radians
-constexpr float k_widening = 0.3f;
-constexpr float k_largest_weight = 2, k_shut = 0.08f;  // a shut eye or mouth is still a line
+constexpr float BROW_LIFT = 0.008f, EYE_TRAVEL = 0.003f, JAW_DROP = 0.004f;  // metres
+constexpr float SLANT = 0.4f;                                                // radians
+constexpr float WIDENING = 0.3f;
+constexpr float LARGEST_WEIGHT = 2, SHUT = 0.08f;  // a shut eye or mouth is still a line
 
 struct s_Move {
   c_Vector3 shift{};
@@ -27,20 +27,20 @@ bool FACE_GetFeatureMove(const c_xic_interface& face, const char* part, c_Matrix
   const std::string_view name = part;
   const u32 side = name.ends_with(" right");
   const float outwards = side ? 1 : -1;
-  const auto weight = [&](u32 index) { return std::clamp(face.weight[index], -k_largest_weight, k_largest_weight); };
+  const auto weight = [&](u32 index) { return std::clamp(face.weight[index], -LARGEST_WEIGHT, LARGEST_WEIGHT); };
   const float open = std::clamp(weight(MOUTH_OPEN) + face.mouth, 0.0f, 1.0f);
-  const float wide = 1 + weight(MOUTH_WIDE) * k_widening;
+  const float wide = 1 + weight(MOUTH_WIDE) * WIDENING;
 
   s_Move move;
   if (name.starts_with("brow "))
-    move = {{0, 0, weight(BROWS_UP + side) * k_brow_lift}, outwards * weight(BROWS_SLANT) * k_slant};
+    move = {{0, 0, weight(BROWS_UP + side) * BROW_LIFT}, outwards * weight(BROWS_SLANT) * SLANT};
   else if (name.starts_with("eye "))
-    move = {.shift = c_Vector3{weight(EYES_RIGHT), 0, weight(EYES_UP)} * k_eye_travel,
-            .height = std::clamp(1 - weight(LIDS + side) - face.lid[side], k_shut, 1.5f)};
+    move = {.shift = c_Vector3{weight(EYES_RIGHT), 0, weight(EYES_UP)} * EYE_TRAVEL,
+            .height = std::clamp(1 - weight(LIDS + side) - face.lid[side], SHUT, 1.5f)};
   else if (name.starts_with("lip "))
-    move = {.roll = outwards * weight(SMILE) * k_slant, .width = wide};
+    move = {.roll = outwards * weight(SMILE) * SLANT, .width = wide};
   else if (name == "mouth")
-    move = {.shift = {0, 0, -open * k_jaw_drop}, .width = wide, .height = std::max(open, k_shut)};
+    move = {.shift = {0, 0, -open * JAW_DROP}, .width = wide, .height = std::max(open, SHUT)};
   else
     return false;
   GAM_MAT_FromPosRotScale(out, 0, move.roll, 0, move.width, 1, move.height, move.shift.x, move.shift.y, move.shift.z);

@@ -45,9 +45,9 @@ void AddBoxEdges(t_Vertices* out, const c_Matrix* m, const s_bound& b, u32 argb)
 }
 
 void AddBoxSides(t_Vertices* out, const c_Matrix* m, const s_bound& b, u32 argb) {
-  static constexpr u8 k_sides[6][4] = {{0, 1, 3, 2}, {4, 5, 7, 6}, {0, 1, 5, 4},
-                                       {2, 3, 7, 6}, {0, 2, 6, 4}, {1, 3, 7, 5}};
-  for (const u8* side : k_sides)
+  static constexpr u8 SIDES[6][4] = {{0, 1, 3, 2}, {4, 5, 7, 6}, {0, 1, 5, 4},
+                                     {2, 3, 7, 6}, {0, 2, 6, 4}, {1, 3, 7, 5}};
+  for (const u8* side : SIDES)
     for (int i : {0, 1, 2, 0, 2, 3}) out->push_back({Place(m, Corner(b, side[i])), argb});
 }
 
@@ -71,7 +71,7 @@ const c_Matrix* WorldOf(c_POS* pos) { return pos ? pos->GetWorldMatrixPtr() : nu
 
 }  // namespace
 
-void REN_Bbox_Render(const s_bound* b, const c_POS* pos, u32 argb, int turned) {
+void REN_Bbox_Render(const s_bound* b, const c_POS* pos, u32 argb, bool turned) {
   if (!b) return;
   c_Matrix m;
   if (pos)
@@ -82,7 +82,7 @@ void REN_Bbox_Render(const s_bound* b, const c_POS* pos, u32 argb, int turned) {
   if (turned) {  // stands on its edge: turned an eighth around its own middle
     const c_Vector3 mid{(b->min_x + b->max_x) * 0.5f, (b->min_y + b->max_y) * 0.5f, 0};
     c_Matrix turn;
-    GAM_MAT_RotationZ(&turn, k_pi / 4);
+    GAM_MAT_RotationZ(&turn, PI / 4);
     turn.SetRow(3, mid - GAM_MAT_TransformVector(mid, turn));
     turn.MulAssign(m);
     m = turn;
@@ -136,12 +136,12 @@ void BES_DoRenderLvlCamera(c_POS* pos, u32 argb, float size) {
 void BES_DoRenderNorthstar(c_POS* pos, u32 argb, float size) {
   const c_Matrix* m = WorldOf(pos);
   const float s = -size;  // north lies along the marker's -y
-  static constexpr c_Vector3 k_arrow[] = {{0, 1, 0}, {0.25f, 0, 0}, {0, -0.3f, 0}, {-0.25f, 0, 0}, {0, 1, 0}};
-  static constexpr c_Vector3 k_letter[] = {{-0.12f, 1.1f, 0}, {-0.12f, 1.5f, 0}, {0.12f, 1.1f, 0}, {0.12f, 1.5f, 0}};
+  static constexpr c_Vector3 ARROW[] = {{0, 1, 0}, {0.25f, 0, 0}, {0, -0.3f, 0}, {-0.25f, 0, 0}, {0, 1, 0}};
+  static constexpr c_Vector3 LETTER[] = {{-0.12f, 1.1f, 0}, {-0.12f, 1.5f, 0}, {0.12f, 1.1f, 0}, {0.12f, 1.5f, 0}};
   t_Vertices lines, sides;
-  for (int i = 0; i < 4; i++) AddLine(&lines, m, k_arrow[i] * s, k_arrow[i + 1] * s, Opaque(argb));
-  for (int i = 0; i < 3; i++) AddLine(&lines, m, k_letter[i] * s, k_letter[i + 1] * s, Opaque(argb));
-  for (int i : {0, 1, 2, 0, 2, 3}) sides.push_back({Place(m, k_arrow[i] * s), Visible(argb)});
+  for (int i = 0; i < 4; i++) AddLine(&lines, m, ARROW[i] * s, ARROW[i + 1] * s, Opaque(argb));
+  for (int i = 0; i < 3; i++) AddLine(&lines, m, LETTER[i] * s, LETTER[i + 1] * s, Opaque(argb));
+  for (int i : {0, 1, 2, 0, 2, 3}) sides.push_back({Place(m, ARROW[i] * s), Visible(argb)});
   DrawTriangles(sides);
   DrawLines(lines);
 }
@@ -150,8 +150,8 @@ void COM_RenderSphere(const s_sphere* sphere, u32 segments, const c_Matrix* m, u
   if (!sphere) return;
   const u32 n = std::clamp(segments, 4u, 48u);
   const auto point = [&](u32 ring, u32 step) {
-    const float down = k_pi * static_cast<float>(ring) / static_cast<float>(n / 2);
-    const float around = k_two_pi * static_cast<float>(step) / static_cast<float>(n);
+    const float down = PI * static_cast<float>(ring) / static_cast<float>(n / 2);
+    const float around = TWO_PI * static_cast<float>(step) / static_cast<float>(n);
     const c_Vector3 dir{std::sin(down) * std::cos(around), std::sin(down) * std::sin(around), std::cos(down)};
     return Place(m, sphere->center + dir * sphere->radius);
   };
@@ -188,6 +188,6 @@ void REN_DrawHelperFigure(s_NOD* nod) {
       if (!nod->mesh) return;  // the world's own sector has no walls
       const c_Vector3 lo = nod->mesh->min, hi = nod->mesh->max;
       const s_bound box{lo.x, hi.x, lo.y, hi.y, lo.z, hi.z};
-      REN_Bbox_Render(&box, nod->pos, nod->kind == NK_OCCLUDER ? 0xFFFF8000 : 0xFF00C0C0, 0);
+      REN_Bbox_Render(&box, nod->pos, nod->kind == NK_OCCLUDER ? 0xFFFF8000 : 0xFF00C0C0, false);
   }
 }

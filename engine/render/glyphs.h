@@ -11,9 +11,9 @@ struct s_GlyphSize {  // pixels of one cell
   bool operator<(const s_GlyphSize& b) const { return w != b.w ? w < b.w : h < b.h; }
 };
 
-constexpr u32 k_fonts = 5;
-constexpr u32 k_outlined_font = 2;  // of numbers that stand on the scene in its own colours
-s_GlyphSize GLYPH_Cell(u32 font);   // at scale 1; fonts are 1..5, others are taken for 1
+constexpr u32 FONTS = 5;
+constexpr u32 OUTLINED_FONT = 2;   // of numbers that stand on the scene in its own colours
+s_GlyphSize GLYPH_Cell(u32 font);  // at scale 1; fonts are 1..5, others are taken for 1
 
 class c_Glyphs {
  public:

@@ -5,7 +5,6 @@
 #include <string>
 #include <vector>
 
-#include "base/box.h"
 #include "base/math.h"
 #include "base/types.h"
 
@@ -211,7 +210,7 @@ class I3D_obj {
   u32 Items(s_I3D_Item** first);                     // how many
   u32 Lights(int mode, s_lig_light** out, u32 max);  // lights that reach it; null counts only
   void LightCounts(u32* stat, u32* dyn);
-  int LoadLightmap(const char* file);  // 0 = not a lightmap of this object
+  bool LoadLightmap(const char* file);  // false = not a lightmap of this object
   void TakeMaterial(const I3D_obj* from);
   void Refresh();  // after its mesh was changed
   void Render();   // draws itself at once
@@ -245,14 +244,12 @@ class I3D_Driver {
   // Host window.
   virtual HWND MainWindow() = 0;  // null on a dedicated host
   virtual HINSTANCE Instance() = 0;
-  virtual int HasEditorWindow() = 0;
-  virtual int WindowAlive() = 0;
+  virtual bool HasEditorWindow() = 0;
   virtual void SetCaption(const char*) = 0;
-  virtual void SetStatusText(const char*) = 0;
   virtual void DeviceTexts(const char** a, const char** b) = 0;
   virtual void Present() = 0;
-  virtual int HasTextureCursor() = 0;
-  virtual int SetTextureCursor(const char* file) = 0;  // 0 = refused
+  virtual bool HasTextureCursor() = 0;
+  virtual bool SetTextureCursor(const char* file) = 0;  // false = refused
   virtual void ClearCursor() = 0;
 
   // Screen and view.
@@ -268,15 +265,15 @@ class I3D_Driver {
 
   // Frame, in the order of its calls.
   virtual void SetFrameTime(float dt) = 0;
-  virtual void UpdateResources(int a, int b) = 0;  // (1, 0) each frame, (0, 0) = load everything now
+  virtual void UpdateResources(bool a, bool b) = 0;  // (true, false) each frame, (false, false) = load everything now
   virtual void PrepareFrame() = 0;
   virtual void Clear(u32 x, u32 y, u32 w, u32 h, u32 flags, u32 argb, float depth) = 0;
   virtual void BeginScene() = 0;
   virtual void EndScene() = 0;
   virtual void TickTextures(float dt) = 0;
   virtual void BeginMainPass(float real_dt) = 0;
-  virtual int HasExtraPasses() = 0;
-  virtual int OpenExtraPass(int n, float real_dt) = 0;
+  virtual bool HasExtraPasses() = 0;
+  virtual bool OpenExtraPass(int n, float real_dt) = 0;
   virtual void CloseExtraPass() = 0;
   virtual void PassSwitch(int a, int b) = 0;
   virtual void EndExtraPasses() = 0;
@@ -285,14 +282,14 @@ class I3D_Driver {
   virtual void ParticleSwitch(int on) = 0;
   virtual void DrawParticles(u32 pass, int layer) = 0;  // layer 0 world, 1 first person
   virtual void AfterScene() = 0;
-  virtual int ShowScene(int show) = 0;  // 0 suspend, 1 show
-  virtual int IsPainting() = 0;         // 0 = nobody sees the frame: light and pictures can be spared
+  virtual bool ShowScene(int show) = 0;  // 0 suspend, 1 show
+  virtual bool IsPainting() = 0;         // false = nobody sees the frame: light and pictures can be spared
 
   // Camera.
   virtual void SetCamera(const I3D_CameraProp*) = 0;
   virtual void GetCamera(I3D_CameraProp* out) = 0;
-  virtual int ProjectPoint(const c_Vector3&, float* x, float* y) = 0;  // to pixels; 0 = behind the camera
-  virtual void SetUnderWater(int) = 0;
+  virtual bool ProjectPoint(const c_Vector3&, float* x, float* y) = 0;  // to pixels; false = behind the camera
+  virtual void SetUnderWater(bool) = 0;
   virtual void SceneExtent(int mode, float scale, float* lo, float* hi) = 0;  // the scene's x range
   virtual float ViewDistanceFactor() = 0;
   virtual void SetViewDistanceFactor(float) = 0;  // multiplies the far distance
@@ -304,10 +301,10 @@ class I3D_Driver {
   virtual void DrawMeshes(u32 count, const std::function<s_I3D_MeshDraw(u32)>& get) = 0;
   virtual void SetTexture(I3D_TEX) = 0;
   virtual void SetWorld(const c_Matrix*) = 0;  // null = identity
-  virtual void Switch(int on) = 0;             // 1 textured quads, 0 pictures shown unfiltered
+  virtual void Switch(bool on) = 0;            // true: textured quads, false: pictures shown unfiltered
   virtual u32 GetRenderState(u32 id) = 0;      // I3D_RS_*
   virtual void SetRenderState(u32 id, u32 v) = 0;
-  virtual int GetFog(s_I3D_Fog* out) = 0;  // 1 = on
+  virtual bool GetFog(s_I3D_Fog* out) = 0;  // true = on
   virtual void SetFog(const s_I3D_Fog*) = 0;
   virtual void BeginOverlay() = 0;
   virtual void EndOverlay() = 0;
@@ -324,7 +321,7 @@ class I3D_Driver {
   virtual I3D_TEX LoadTexture(const char* name, u32 flags, u32 x = 0) = 0;  // 0 when there is no such picture
   virtual void ReleaseTexture(I3D_TEX) = 0;
   virtual void TextureSize(I3D_TEX, u32* w, u32* h) = 0;  // 1 and 1 for texture 0
-  virtual int IsSeeThrough(I3D_TEX) = 0;                  // glass and water: to be drawn after all that may lie behind
+  virtual bool IsSeeThrough(I3D_TEX) = 0;                 // glass and water: to be drawn after all that may lie behind
   virtual I3D_TEX CreateRenderTexture(u32 w, u32 h) = 0;
   virtual void* LockTexture(s_I3D_Lock*) = 0;  // 32-bit ARGB
   virtual void UnlockTexture(I3D_TEX) = 0;
@@ -334,8 +331,8 @@ class I3D_Driver {
   virtual void SetSubLevel(const char*) = 0;
   virtual void TexDB_Clear() = 0;
   virtual void TexDB_Load(const char* file) = 0;
-  virtual u32 TextureCount() = 0;                                                                  // highest index + 1
-  virtual void CollectTextures(const u8* mask, int first_valid, int build_tree, int sources) = 0;  // null = all
+  virtual u32 TextureCount() = 0;  // highest index + 1
+  virtual void CollectTextures(const u8* mask, bool first_valid, int build_tree, bool sources) = 0;  // null = all
   virtual int TexManagerOn() = 0;
   virtual void SwitchTexManager(int on) = 0;
   virtual void TexManagerRate(int slot, float v) = 0;
@@ -348,26 +345,26 @@ class I3D_Driver {
   // Settings.
   virtual void GetViewSettings(s_I3D_ViewSettings*) = 0;
   virtual void SetViewSettings(const s_I3D_ViewSettings*) = 0;
-  virtual void SwitchLightmaps(int on) = 0;
-  virtual int GetSettings(u32 kind, void*) = 0;  // I3D_SETTINGS_*; 0 = has none
+  virtual void SwitchLightmaps(bool on) = 0;
+  virtual bool GetSettings(u32 kind, void*) = 0;  // I3D_SETTINGS_*; false = has none
   virtual void SetSettings(u32 kind, const void*) = 0;
   virtual void SetGamma(int v) = 0;  // 256 = neutral
   virtual int MaxAnisotropy() = 0;
   virtual void SetAnisotropy(int) = 0;
-  virtual int ScreenEffectReady() = 0;
+  virtual bool ScreenEffectReady() = 0;
   virtual void SetScreenEffect(u32 a, float b) = 0;
-  virtual void SwitchScreenEffect(int on) = 0;
+  virtual void SwitchScreenEffect(bool on) = 0;
   virtual void PrepareReload() = 0;  // forgets what was read from texture files
 
   // Pictures of the back buffer.
-  virtual int SaveScreenshot(const char* path) = 0;     // .jpg, .png or .bmp
+  virtual bool SaveScreenshot(const char* path) = 0;    // .jpg, .png or .bmp
   virtual void GrabPicture(u32 w, u32 h, u8* bgr) = 0;  // scaled, rows top down, 3 bytes a pixel
   virtual HBITMAP GrabBitmap(u32 w, u32 h) = 0;         // 24 bits, rows padded to 4 bytes
 
   // Scene information.
   virtual void SceneCounts(u32* objects, u32* lights) = 0;
-  virtual int SceneStats(u32 out[6]) = 0;  // 0 = no statistics
-  virtual int LightmapInfo(void* p1020, void* p255) = 0;
+  virtual bool SceneStats(u32 out[6]) = 0;  // false = no statistics
+  virtual bool LightmapInfo(void* p1020, void* p255) = 0;
   virtual void LightmapsDeleted() = 0;
 
   // Light and node handles.
@@ -377,8 +374,8 @@ class I3D_Driver {
   virtual void SetLightProp1(s_lig_light*, float) = 0;
   virtual void SetLightProp2(s_lig_light*, u32) = 0;
   virtual void SetLightProp3(s_lig_light*, float) = 0;
-  virtual void LightBit31(s_lig_light*, int on) = 0;
-  virtual void LightBit8(s_lig_light*, int on) = 0;
+  virtual void LightBit31(s_lig_light*, bool on) = 0;
+  virtual void LightBit8(s_lig_light*, bool on) = 0;
   virtual u32 LightSectorMode(const s_lig_light*) = 0;  // 1 = only its sectors
   virtual u32 LightSectors(const s_lig_light*, c_SPO_Sector** out, u32 max) = 0;
   virtual void LightSectorsChanged(s_lig_light*) = 0;

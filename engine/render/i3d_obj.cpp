@@ -15,13 +15,13 @@ namespace {
 I3D_obj* first_object = nullptr;  // of all that exist, so that released sectors and walkers can be taken out
 
 template <class T>
-int GetOrSet(u32 num, u32 get, T* field, void* io) {
+bool GetOrSet(u32 num, u32 get, T* field, void* io) {
   T* value = static_cast<T*>(io);
   if (num == get)
     *value = *field;
   else
     *field = *value;
-  return 1;
+  return true;
 }
 
 void FreeLinks(I3D_obj* obj, s_I3D_obj_seclink** links) {
@@ -139,7 +139,7 @@ int I3D_obj::Prop(u32 num, void* io) {
       return 1;
     case I3D_PROP_RELOAD_LIGHT: {
       const auto* from = static_cast<const s_I3D_LightFolder*>(io);
-      return nod && from->folder ? BES_NOD_LM_Load(from->folder, nod, from->entity, 0, 0) : 0;
+      return nod && from->folder ? BES_NOD_LM_Load(from->folder, nod, from->entity, false, 0) : 0;
     }
     case I3D_PROP_GET_CAST:
       *static_cast<u32*>(io) = Cast();

@@ -8,11 +8,11 @@
 
 namespace {
 
-constexpr u32 k_most_lights = 8, k_most_corners = 60000;
-constexpr u32 k_full = 0xFFFF;  // triangles hold 16-bit numbers
-constexpr int k_most_splits = 7;
-constexpr float k_edge_of_radius = 0.3f;  // the longest edge that shows a light well
-constexpr float k_shortest = 0.4f;        // metres
+constexpr u32 MOST_LIGHTS = 8, MOST_CORNERS = 60000;
+constexpr u32 FULL = 0xFFFF;  // triangles hold 16-bit numbers
+constexpr int MOST_SPLITS = 7;
+constexpr float EDGE_OF_RADIUS = 0.3f;  // the longest edge that shows a light well
+constexpr float SHORTEST = 0.4f;        // metres
 
 struct s_Corner {
   c_Vector3 pos, normal, world;
@@ -21,7 +21,7 @@ struct s_Corner {
 };
 
 struct s_Lights {
-  std::array<const s_ShadeLight*, k_most_lights> light;
+  std::array<const s_ShadeLight*, MOST_LIGHTS> light;
   u32 n = 0;
 };
 
@@ -36,10 +36,10 @@ s_Corner Middle(const s_Corner& a, const s_Corner& b) {
 bool TooLong(const s_Lights& lights, const c_Vector3& a, const c_Vector3& b) {
   const c_Vector3 along = b - a;
   const float length2 = along.Length2();
-  if (length2 < k_shortest * k_shortest) return false;
+  if (length2 < SHORTEST * SHORTEST) return false;
   for (u32 i = 0; i < lights.n; i++) {
     const s_ShadeLight& light = *lights.light[i];
-    const float longest = std::max(light.radius * k_edge_of_radius, k_shortest);
+    const float longest = std::max(light.radius * EDGE_OF_RADIUS, SHORTEST);
     if (length2 < longest * longest) continue;
     // The middle of a large triangle can be lit while its edges are not: reach as far as the edge is long.
     const float reach = light.radius + std::sqrt(length2) * 0.6f;
@@ -54,7 +54,7 @@ class c_Refiner {
   c_Refiner(const s_Lights& l, s_I3D_Item* to, std::vector<u32>* light) : lights(l), out(to), baked(light) {}
 
   void Triangle(const s_Corner& a, const s_Corner& b, const s_Corner& c, int splits) {
-    const bool room = splits < k_most_splits && out->pos.size() < k_most_corners;
+    const bool room = splits < MOST_SPLITS && out->pos.size() < MOST_CORNERS;
     const bool ab = room && TooLong(lights, a.world, b.world), bc = room && TooLong(lights, b.world, c.world),
                ca = room && TooLong(lights, c.world, a.world);
     if (!ab && !bc && !ca) return Emit(a, b, c);
@@ -77,7 +77,7 @@ class c_Refiner {
  private:
   void Emit(const s_Corner& a, const s_Corner& b, const s_Corner& c) {
     for (const s_Corner* k : {&a, &b, &c}) {
-      if (out->pos.size() >= k_full) return;
+      if (out->pos.size() >= FULL) return;
       out->idx.push_back(static_cast<u16>(out->pos.size()));
       out->pos.push_back(k->pos);
       out->nrm.push_back(k->normal);
@@ -117,7 +117,7 @@ s_ShownMesh LDE_Refine(const I3D_obj& obj, const c_Matrix& world) {
   static thread_local I3D_mesh mesh;
   static thread_local std::vector<u32> baked;
   s_Lights lights;
-  lights.n = SHD_Reaching(SHD_WorldSphere(obj, world), &obj, lights.light.data(), k_most_lights);
+  lights.n = SHD_Reaching(SHD_WorldSphere(obj, world), &obj, lights.light.data(), MOST_LIGHTS);
   if (!lights.n || obj.flags & I3D_OBJ_NO_LIGHTING || !IsCoarse(*obj.mesh, world, lights))
     return {obj.mesh, &obj.baked};
 
@@ -136,7 +136,7 @@ s_ShownMesh LDE_Refine(const I3D_obj& obj, const c_Matrix& world) {
     const auto corner = [&](size_t i) { return CornerOf(from, i, world, has_baked ? &obj.baked[at] : nullptr); };
     for (size_t i = 0; i + 2 < from.idx.size(); i += 3)
       refiner.Triangle(corner(from.idx[i]), corner(from.idx[i + 1]), corner(from.idx[i + 2]), 0);
-    if (to.pos.size() >= k_full) return {obj.mesh, &obj.baked};  // better coarse light than holes
+    if (to.pos.size() >= FULL) return {obj.mesh, &obj.baked};  // better coarse light than holes
     at += from.pos.size();
   }
   if (!has_baked) baked.clear();

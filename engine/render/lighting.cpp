@@ -11,7 +11,7 @@ namespace {
 s_lig_scene_lighting scene_lighting{{0.45f, 0.47f, 0.52f}, {0.4f, 0.5f, -0.77f}, {0.85f, 0.82f, 0.72f}};
 s_COM_SceneLightFog scene_fog;
 u32 background_fog = 0xFF8FA3B5;
-int help_light = 0, all_sectors = 0;
+bool help_light = false, all_sectors = false;
 
 std::deque<s_I3D_LightExt> extensions = std::deque<s_I3D_LightExt>(1);  // place 0 holds the defaults
 
@@ -49,11 +49,11 @@ void COM_REN_GetSceneLightFog(s_COM_SceneLightFog* out) { *out = scene_fog; }
 void COM_REN_SetBackgroudFogColor(u32 colour) { background_fog = colour; }
 u32 COM_REN_GetBackgroudFogColor() { return background_fog; }
 u32* COM_REN_GetBackgroudFogColorPtr() { return &background_fog; }
-void COM_REN_SetHelpLight(int on, const void*) { help_light = on; }
-int SHD_HelpLightOn() { return help_light; }
-void COM_REN_DisableSectorOptimalizatin(int on) { all_sectors = on; }
-int COM_REN_GetDisableSectorOptimalizatin() { return all_sectors; }
-int COM_REN_GetCameraLocked() { return 0; }
+void COM_REN_SetHelpLight(bool on, const void*) { help_light = on; }
+bool SHD_HelpLightOn() { return help_light; }
+void COM_REN_DisableSectorOptimalizatin(bool on) { all_sectors = on; }
+bool COM_REN_GetDisableSectorOptimalizatin() { return all_sectors; }
+bool COM_REN_GetCameraLocked() { return false; }
 u32 COM_REN_GetLightIndex(const s_lig_light* light) { return light && light->flags & LF_SPOT ? 1 : 0; }
 
 float LIG_LIGHT_GetColorR(const s_lig_light* l) { return l ? l->colour.x : 0; }
@@ -101,8 +101,8 @@ void LIG_ForgetSector(const c_SPO_Sector* sector) {
 }
 
 u32 COM_ExLight_Add(const s_lig_light* light, float time, u32) {
-  constexpr size_t most = 1000;
-  if (!light || !(time > 0) || moment_lights.size() >= most) return 0;
+  constexpr size_t MOST = 1000;
+  if (!light || !(time > 0) || moment_lights.size() >= MOST) return 0;
   if (++last_light_id == 0) last_light_id = 1;
   moment_lights.push_back({last_light_id, *light, time});
   return last_light_id;

@@ -27,10 +27,10 @@ void COM_REN_GetSceneLightFog(s_COM_SceneLightFog*);
 void COM_REN_SetBackgroudFogColor(u32);
 u32 COM_REN_GetBackgroudFogColor();
 u32* COM_REN_GetBackgroudFogColorPtr();
-void COM_REN_SetHelpLight(int on, const void* = nullptr);  // a light at the camera
-void COM_REN_DisableSectorOptimalizatin(int);              // 1 = draw all sectors
-int COM_REN_GetDisableSectorOptimalizatin();
-int COM_REN_GetCameraLocked();
+void COM_REN_SetHelpLight(bool on, const void* = nullptr);  // a light at the camera
+void COM_REN_DisableSectorOptimalizatin(bool);              // true = draw all sectors
+bool COM_REN_GetDisableSectorOptimalizatin();
+bool COM_REN_GetCameraLocked();
 u32 COM_REN_GetLightIndex(const s_lig_light*);  // 0 point, 1 spot
 
 float LIG_LIGHT_GetColorR(const s_lig_light*);

@@ -19,11 +19,11 @@
 
 namespace {
 
-constexpr u32 k_magic = 0x3154444C;  // "LDT1"
-constexpr float k_sun_distance = 400;
-constexpr float k_off_face = 0.03f;  // a ray starts so far from a face, which would else be in its way
-constexpr u32 k_most_own_faces = 16;
-constexpr const char* k_sun_file = "sun.shm";  // says that the level's sunlight is to be tested
+constexpr u32 MAGIC = 0x3154444C;  // "LDT1"
+constexpr float SUN_DISTANCE = 400;
+constexpr float OFF_FACE = 0.03f;  // a ray starts so far from a face, which would else be in its way
+constexpr u32 MOST_OWN_FACES = 16;
+constexpr const char* SUN_FILE = "sun.shm";  // says that the level's sunlight is to be tested
 
 struct s_LitObject {
   s_NOD* nod;
@@ -39,7 +39,7 @@ std::string LightFile(const char* folder, u32 entity, u64 id) {
 
 // Calls f(node, entity) for the objects of one node, of one entity, or of everything below a node that is no entity.
 template <class F>
-void ForObjects(s_NOD* nod, int whole, u32 entity, F f) {
+void ForObjects(s_NOD* nod, bool whole, u32 entity, F f) {
   if (!nod) return;
   if (nod->kind == NK_OBJECT && nod->obj) f(nod, entity);
   if (!whole) return;
@@ -55,10 +55,10 @@ void ForObjects(s_NOD* nod, int whole, u32 entity, F f) {
   walk(walk, nod, entity);
 }
 
-int WriteFile(const std::string& path, const std::vector<u8>& bytes) {
+bool WriteFile(const std::string& path, const std::vector<u8>& bytes) {
   FILE* file = fopen_safe(path.c_str(), "wb");
-  if (!file) return 0;
-  const int written = fwrite_safe(bytes.data(), static_cast<u32>(bytes.size()), file);
+  if (!file) return false;
+  const bool written = fwrite_safe(bytes.data(), static_cast<u32>(bytes.size()), file);
   return fclose_safe(file) && written;
 }
 
@@ -76,19 +76,19 @@ bool Blocked(const c_Vector3& from, const c_Vector3& seg) {
 
 float Sunlight(const c_Vector3& point, const c_Vector3& sun) {
   // The foot of a wall lies on the ground, which would else shade it.
-  return Blocked(point - sun * k_off_face, sun * -k_sun_distance) ? 0.0f : 1.0f;
+  return Blocked(point - sun * OFF_FACE, sun * -SUN_DISTANCE) ? 0.0f : 1.0f;
 }
 
 // Plants and objects ask for the light at their origin: neither the ground there nor their own faces shade it.
 float SunlightAtOrigin(const c_Vector3& origin, const c_Vector3& sun) {
-  c_Vector3 from = origin + c_Vector3{0, 0, k_off_face};
-  for (u32 passed = 0; passed < k_most_own_faces; passed++) {
-    const c_Vector3 seg = sun * -k_sun_distance;
+  c_Vector3 from = origin + c_Vector3{0, 0, OFF_FACE};
+  for (u32 passed = 0; passed < MOST_OWN_FACES; passed++) {
+    const c_Vector3 seg = sun * -SUN_DISTANCE;
     float t = 0;
     const c_cface* face = nullptr;
     if (!COL_GetLineFirstCollision(&from, &seg, &t, &face)) return 1;
-    if (!face->nod || REN_WorldMatrix(face->nod).Row(3).Dist(origin) > k_off_face) break;
-    from += seg * t - sun * k_off_face;
+    if (!face->nod || REN_WorldMatrix(face->nod).Row(3).Dist(origin) > OFF_FACE) break;
+    from += seg * t - sun * OFF_FACE;
   }
   return 0;
 }
@@ -108,7 +108,7 @@ std::vector<u32> LightOf(const I3D_obj& obj, const c_Matrix& world, const s_lig_
       c_Vector3 point, normal = GAM_MAT_TransformVector(i < item.nrm.size() ? item.nrm[i] : c_Vector3{0, 0, 1}, world);
       GAM_MAT_TransformPoint(&point, item.pos[i], world);
       normal.Normalize();
-      point += normal * k_off_face;
+      point += normal * OFF_FACE;
       c_Vector3 light = scene.colour1 * (obj.lgt_b * (0.85f + 0.25f * normal.z));
       const float facing = -normal.Dot(scene.dir);
       if (facing > 0) light += scene.colour2 * (obj.lgt_a * facing * Sunlight(point, scene.dir));
@@ -123,7 +123,7 @@ std::vector<u32> LightOf(const I3D_obj& obj, const c_Matrix& world, const s_lig_
 
 }  // namespace
 
-int BES_NOD_LM_Add(s_NOD* nod, void** list, u32* count, int whole, u32, int, u32 entity) {
+int BES_NOD_LM_Add(s_NOD* nod, void** list, u32* count, bool whole, u32, int, u32 entity) {
   const u32 before = *count;
   ForObjects(nod, whole, entity, [&](s_NOD* object, u32 own) {
     if (!KeepsLight(object)) return;
@@ -142,7 +142,7 @@ void BES_LM_calc_Release(s_BES_LM_calc* calc) {
   calc->nobject = calc->nenvironment = 0;
 }
 
-int BES_NOD_LM_Load(const char* dir, s_NOD* nod, u32 entity, int whole, u32) {
+int BES_NOD_LM_Load(const char* dir, s_NOD* nod, u32 entity, bool whole, u32) {
   int loaded = 0;
   ForObjects(nod, whole, entity, [&](s_NOD* object, u32 own) {
     const std::string file = LightFile(dir, own, object->id);
@@ -151,7 +151,7 @@ int BES_NOD_LM_Load(const char* dir, s_NOD* nod, u32 entity, int whole, u32) {
   return loaded;
 }
 
-int BES_NOD_LM_Delete(s_NOD* nod, int whole, u32 entity, const char* dir) {
+int BES_NOD_LM_Delete(s_NOD* nod, bool whole, u32 entity, const char* dir) {
   int deleted = 0;
   ForObjects(nod, whole, entity, [&](s_NOD* object, u32 own) {
     const std::string file = LightFile(dir, own, object->id);
@@ -163,35 +163,35 @@ int BES_NOD_LM_Delete(s_NOD* nod, int whole, u32 entity, const char* dir) {
   return deleted;
 }
 
-int I3D_obj::LoadLightmap(const char* file) {
+bool I3D_obj::LoadLightmap(const char* file) {
   std::vector<u8> bytes;
-  if (!mesh || !FS_ReadAll(file, &bytes)) return 0;
+  if (!mesh || !FS_ReadAll(file, &bytes)) return false;
   size_t vertices = 0;
   for (const s_I3D_Item& item : mesh->items) vertices += item.pos.size();
   s_ByteReader in(bytes);
-  if (in.U32() != k_magic || in.Count(4) != vertices || in.failed || in.Left() != vertices * 4) return 0;
+  if (in.U32() != MAGIC || in.Count(4) != vertices || in.failed || in.Left() != vertices * 4) return false;
   baked.resize(vertices);
   in.Block(baked.data(), vertices * 4);
-  return 1;
+  return true;
 }
 
-int LMG_ComputeLightData(s_BES_LM_calc* calc, int shadow_maps) {
-  if (!calc) return 0;
-  if (shadow_maps) return WriteFile(FMT_Text("%s\\%s", calc->folder, k_sun_file), {1});
+bool LMG_ComputeLightData(s_BES_LM_calc* calc, bool shadow_maps) {
+  if (!calc) return false;
+  if (shadow_maps) return WriteFile(FMT_Text("%s\\%s", calc->folder, SUN_FILE), {1});
   const auto* objects = static_cast<const s_LitObject*>(calc->objects);
-  if (!calc->nobject) return 0;
+  if (!calc->nobject) return false;
   SHD_ClearLights();
   const s_NOD* top = objects[0].nod;
   while (top->parent) top = top->parent;
   CollectLights(top);
-  int all = 1;
+  bool all = true;
   COM_INFW_Create();
   for (u32 i = 0; i < calc->nobject; i++) {
     const s_LitObject& o = objects[i];
     COM_INFW_SetText("Computing light: %d of %d, '%s'", i + 1, calc->nobject, o.nod->dev_name);
     const std::vector<u32> light = LightOf(*o.nod->obj, REN_WorldMatrix(o.nod), calc->lighting);
     s_ByteWriter out;
-    out.U32(k_magic);
+    out.U32(MAGIC);
     out.U32(static_cast<u32>(light.size()));
     out.Block(light.data(), light.size() * 4);
     all &= WriteFile(LightFile(calc->folder, o.entity, o.nod->id), out.bytes);
@@ -201,39 +201,39 @@ int LMG_ComputeLightData(s_BES_LM_calc* calc, int shadow_maps) {
 }
 
 // Rays go against the level's own faces, so nothing has to be stored for what stands in their way.
-int LMG_SaveObsBlocks(s_BES_LM_calc* calc) { return calc && calc->nobject + calc->nenvironment > 0; }
+bool LMG_SaveObsBlocks(s_BES_LM_calc* calc) { return calc && calc->nobject + calc->nenvironment > 0; }
 
-int LMG_Initialize(s_BES_LM_calc* calc) {
-  if (!calc) return 0;
+bool LMG_Initialize(s_BES_LM_calc* calc) {
+  if (!calc) return false;
   generator_sun = calc->lighting.dir;
   generator_sun.Normalize();
-  return 1;
+  return true;
 }
 void LMG_Release() {}
 float LMG_GetLightingInSpace(const c_Vector3* p) { return p ? SunlightAtOrigin(*p, generator_sun) : 0; }
 
-int LDT_TranslateFileName(const char* path, u32* entity, u64* id) {
+bool LDT_TranslateFileName(const char* path, u32* entity, u64* id) {
   const std::string whole = path ? path : "";
   const std::string name = whole.substr(whole.find_last_of("\\/") + 1);
-  if (name.size() != 29 || name[8] != '_') return 0;
+  if (name.size() != 29 || name[8] != '_') return false;
   std::string extension = name.substr(25);
   for (char& c : extension) c = static_cast<char>(c | 0x20);
-  if (extension != ".ldt") return 0;
+  if (extension != ".ldt") return false;
   u64 number[2] = {};
   for (size_t i = 0; i < 25; i++) {
     if (i == 8) continue;
     const char c = name[i] >= 'A' ? static_cast<char>(name[i] | 0x20) : name[i];
     const int digit = c >= '0' && c <= '9' ? c - '0' : c >= 'a' && c <= 'f' ? c - 'a' + 10 : -1;
-    if (digit < 0) return 0;
+    if (digit < 0) return false;
     number[i > 8] = number[i > 8] << 4 | static_cast<u64>(digit);
   }
   *entity = static_cast<u32>(number[0]);
   *id = number[1];
-  return 1;
+  return true;
 }
 
-int COM_SHM_Load(const char* folder) {
-  has_shadows = folder && BF_FileExist(FMT_Text("%s\\%s", folder, k_sun_file).c_str());
+bool COM_SHM_Load(const char* folder) {
+  has_shadows = folder && BF_FileExist(FMT_Text("%s\\%s", folder, SUN_FILE).c_str());
   return has_shadows;
 }
 void COM_SHM_Release() { has_shadows = false; }

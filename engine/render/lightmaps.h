@@ -18,20 +18,20 @@ struct s_BES_LM_calc {
   void* environment = nullptr;
 };
 
-int BES_NOD_LM_Add(s_NOD*, void** list, u32* count, int whole, u32 flags, int one, u32 entity);
-int BES_NOD_LM_Load(const char* dir, s_NOD*, u32 entity, int whole, u32 flags);  // objects that got their light
-int BES_NOD_LM_Delete(s_NOD*, int whole, u32 entity, const char* dir);           // files removed
-void BES_LM_calc_Release(s_BES_LM_calc*);                                        // frees both lists
+int BES_NOD_LM_Add(s_NOD*, void** list, u32* count, bool whole, u32 flags, int one, u32 entity);
+int BES_NOD_LM_Load(const char* dir, s_NOD*, u32 entity, bool whole, u32 flags);  // objects that got their light
+int BES_NOD_LM_Delete(s_NOD*, bool whole, u32 entity, const char* dir);           // files removed
+void BES_LM_calc_Release(s_BES_LM_calc*);                                         // frees both lists
 
-int LMG_ComputeLightData(s_BES_LM_calc*, int shadow_maps);  // 1 = all files written
-int LMG_SaveObsBlocks(s_BES_LM_calc*);
-int LMG_Initialize(s_BES_LM_calc*);
+bool LMG_ComputeLightData(s_BES_LM_calc*, bool shadow_maps);  // true = all files written
+bool LMG_SaveObsBlocks(s_BES_LM_calc*);
+bool LMG_Initialize(s_BES_LM_calc*);
 void LMG_Release();
 float LMG_GetLightingInSpace(const c_Vector3*);  // 0..1, between the two above
 
-int LDT_TranslateFileName(const char* path, u32* entity, u64* id);  // 0 = no light file's name
+bool LDT_TranslateFileName(const char* path, u32* entity, u64* id);  // false = no light file's name
 
-int COM_SHM_Load(const char* ldt_folder);
+bool COM_SHM_Load(const char* ldt_folder);
 void COM_SHM_Release();
 void COM_SHM_InitPos(const c_Vector3*);
 float COM_SHM_IsLightActive(u32 mask);  // sunlight at that point, 0..1

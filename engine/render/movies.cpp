@@ -74,7 +74,7 @@ s_VIDEO* COM_Video_Init(const char* file, int) {
   return new s_VIDEO(std::move(movie));
 }
 
-int COM_Video_IsFinished(s_VIDEO* v) { return !v || v->Time() >= v->scenes.back().end; }
+bool COM_Video_IsFinished(s_VIDEO* v) { return !v || v->Time() >= v->scenes.back().end; }
 
 void COM_Video_DoRender(s_VIDEO* v) {
   if (!v || !I3D_driver) return;

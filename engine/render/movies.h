@@ -1,12 +1,10 @@
 // Movies and their subtitles.
 #pragma once
 
-#include "base/types.h"
-
 struct s_VIDEO;
 s_VIDEO* COM_Video_Init(const char* file, int);  // null when it cannot play
 void COM_Video_DoRender(s_VIDEO*);               // fills the screen
-int COM_Video_IsFinished(s_VIDEO*);
+bool COM_Video_IsFinished(s_VIDEO*);
 void COM_Video_Release(s_VIDEO*);
 
 struct s_BST;

@@ -6,16 +6,16 @@
 struct s_Canvas {
   u32* colour;    // 0xFFRRGGBB
   float* depth;   // 1 / distance, 0 = endlessly far
-  u32 pitch = 0;  // pixels, a multiple of k_lanes
+  u32 pitch = 0;  // pixels, a multiple of MAX_LANES
 };
-constexpr u32 k_lanes = 8;  // the most that are painted at a time: whole groups are read and written
+constexpr u32 MAX_LANES = 8;  // the most that are painted at a time: whole groups are read and written
 
 // What stands farthest in each block of a tile: what lies behind it needs no look at the pixels.
-constexpr u32 k_block = 8;  // pixels, each way
+constexpr u32 BLOCK = 8;  // pixels, each way
 struct s_TileDepth {
   s_Area tile;
   u64 changed = ~u64{0};  // bits of the blocks to be looked through again, row by row
-  float farthest[k_tile / k_block * k_tile / k_block];
+  float farthest[TILE / BLOCK * TILE / BLOCK];
 };
 
 // `area` lies inside the tile and the state's clip.

@@ -14,10 +14,10 @@ typedef i16 t_Half __attribute__((vector_size(LANES * 4), may_alias));  // two c
 typedef u16 t_Bits __attribute__((vector_size(LANES * 4), may_alias));
 typedef float t_Values __attribute__((vector_size(32), may_alias));  // the eight values of a corner
 
-constexpr float k_light_steps = 16320.25f / 128;  // of once the texture's brightness
+constexpr float LIGHT_STEPS = 16320.25f / 128;  // of once the texture's brightness
 
 #if LANES == 8
-const t_Int k_ramp = {0, 1, 2, 3, 4, 5, 6, 7};
+const t_Int RAMP = {0, 1, 2, 3, 4, 5, 6, 7};
 inline t_Float Min(t_Float a, t_Float b) { return _mm256_min_ps(a, b); }
 inline t_Float Max(t_Float a, t_Float b) { return _mm256_max_ps(a, b); }
 inline t_Int Round(t_Float a) { return (t_Int)_mm256_cvtps_epi32(a); }
@@ -39,7 +39,7 @@ inline void Fetch(const u32* pix, t_Int index, t_Word* left, t_Word* right) {
   *right = (t_Word)_mm256_shuffle_ps(a, b, 0xDD);
 }
 #else
-const t_Int k_ramp = {0, 1, 2, 3};
+const t_Int RAMP = {0, 1, 2, 3};
 inline t_Float Min(t_Float a, t_Float b) { return _mm_min_ps(a, b); }
 inline t_Float Max(t_Float a, t_Float b) { return _mm_max_ps(a, b); }
 inline t_Int Round(t_Float a) { return (t_Int)_mm_cvtps_epi32(a); }
@@ -109,13 +109,13 @@ enum : u32 { INV_W, U_W, V_W, BLUE, GREEN, RED, ALPHA };
 
 struct s_Spans {  // the pixels of a triangle in each row of a tile, from its first row to its last
   i32 first = 0, last = 0;
-  alignas(32) i32 left[k_tile + LANES], right[k_tile + LANES];
+  alignas(32) i32 left[TILE + LANES], right[TILE + LANES];
 };
 
-template <bool k_textured, e_Blend k_blend>
+template <bool TEXTURED, e_Blend BLEND>
 void PaintRows(const s_Canvas& canvas, const s_RasterState& state, const s_Slopes& s, const s_Spans& spans,
                i32 origin) {
-  const s_Colours fog = Split(t_Word{} + (k_blend == e_Blend::add ? 0 : state.fog_argb));
+  const s_Colours fog = Split(t_Word{} + (BLEND == e_Blend::add ? 0 : state.fog_argb));
   const t_Half white = t_Half{} + 255;
   for (i32 y = spans.first; y < spans.last; y++) {
     const i32 left = spans.left[y - spans.first], right = spans.right[y - spans.first];
@@ -123,7 +123,7 @@ void PaintRows(const s_Canvas& canvas, const s_RasterState& state, const s_Slope
     const t_Values row = s.start + s.dy * (static_cast<float>(y) + 0.5f - s.y);
     const auto along = [&](u32 which, t_Float x) { return All(row[which]) + All(s.dx[which]) * x; };
     for (i32 x = left & -LANES; x < right; x += LANES) {
-      const t_Int column = k_ramp + x;
+      const t_Int column = RAMP + x;
       const t_Float at = ToFloat(column - origin);
       const size_t place = static_cast<size_t>(y) * canvas.pitch + static_cast<size_t>(x);
       t_Float* const depth = reinterpret_cast<t_Float*>(canvas.depth + place);
@@ -135,7 +135,7 @@ void PaintRows(const s_Canvas& canvas, const s_RasterState& state, const s_Slope
 
       const t_Float w = All(1.0f) / inv_w;
       s_Colours texel{white, white};
-      if constexpr (k_textured) {
+      if constexpr (TEXTURED) {
         const t_Float u_w = along(U_W, at), v_w = along(V_W, at);
         if (state.once) {
           const t_Float u = u_w * w, v = v_w * w;
@@ -148,9 +148,9 @@ void PaintRows(const s_Canvas& canvas, const s_RasterState& state, const s_Slope
         }
       }
       // 16 bits of texel by 16 of light, so that plain colours come out exactly.
-      const t_Float steps = w * All(k_light_steps);
+      const t_Float steps = w * All(LIGHT_STEPS);
       const auto light = [&](u32 which) { return Round(Min(Max(along(which, at) * steps, All(0.0f)), All(32700.0f))); };
-      const t_Int alpha_light = k_blend == e_Blend::none ? All(16320) : light(ALPHA);
+      const t_Int alpha_light = BLEND == e_Blend::none ? All(16320) : light(ALPHA);
       const auto lit = [&](t_Half colours, t_Int first, t_Int second) {
         const t_Half full = MulHigh((t_Half)((t_Bits)colours * 257), (t_Half)(first | second << 16));
         return Least((full + 32) >> 6, white);
@@ -163,11 +163,11 @@ void PaintRows(const s_Canvas& canvas, const s_RasterState& state, const s_Slope
         p.br = Mix(p.br, fog.br, Twice(share));
         p.ga = Mix(p.ga, fog.ga, share);
       }
-      if constexpr (k_blend != e_Blend::none) {
+      if constexpr (BLEND != e_Blend::none) {
         todo &= alpha > 0;
         const t_Int share = Twice((alpha + 1) >> 1);
         const s_Colours behind = Split(*colour);
-        if constexpr (k_blend == e_Blend::add)
+        if constexpr (BLEND == e_Blend::add)
           p = {Least(behind.br + (p.br * (t_Half)share >> 7), white),
                Least(behind.ga + (p.ga * (t_Half)share >> 7), white)};
         else
@@ -180,7 +180,7 @@ void PaintRows(const s_Canvas& canvas, const s_RasterState& state, const s_Slope
 }
 
 using t_PaintRows = void (*)(const s_Canvas&, const s_RasterState&, const s_Slopes&, const s_Spans&, i32);
-constexpr t_PaintRows k_paint_rows[2][3] = {
+constexpr t_PaintRows PAINT_ROWS[2][3] = {
     {PaintRows<false, e_Blend::none>, PaintRows<false, e_Blend::alpha>, PaintRows<false, e_Blend::add>},
     {PaintRows<true, e_Blend::none>, PaintRows<true, e_Blend::alpha>, PaintRows<true, e_Blend::add>},
 };
@@ -226,7 +226,7 @@ bool FindSpans(const s_Area& area, const s_RasterVtx* top, const s_RasterVtx* mi
   const t_Float area_left = All(static_cast<float>(area.left)), area_right = All(static_cast<float>(area.right));
   t_Int any = All(0);
   for (i32 y = out->first; y < out->last; y += LANES) {
-    const t_Float at = ToFloat(k_ramp + y) + 0.5f;
+    const t_Float at = ToFloat(RAMP + y) + 0.5f;
     const t_Float x1 = whole.At(at), x2 = at < mid->y ? upper.At(at) : lower.At(at);
     const t_Int left = FirstPixel(Max(Min(x1, x2), area_left)), right = FirstPixel(Min(Max(x1, x2), area_right));
     any |= left < right;
@@ -237,12 +237,12 @@ bool FindSpans(const s_Area& area, const s_RasterVtx* top, const s_RasterVtx* mi
 }
 
 float FindFarthest(const s_Canvas& canvas, const s_Area& tile, u32 column, u32 row) {
-  const i32 top = tile.top + static_cast<i32>(row * k_block);
-  const i32 bottom = top + static_cast<i32>(k_block) < tile.bottom ? top + static_cast<i32>(k_block) : tile.bottom;
-  const float* const first = canvas.depth + tile.left + column * k_block;
+  const i32 top = tile.top + static_cast<i32>(row * BLOCK);
+  const i32 bottom = top + static_cast<i32>(BLOCK) < tile.bottom ? top + static_cast<i32>(BLOCK) : tile.bottom;
+  const float* const first = canvas.depth + tile.left + column * BLOCK;
   t_Float least = All(3e38f);
   for (i32 y = top; y < bottom; y++)
-    for (u32 x = 0; x < k_block; x += LANES)
+    for (u32 x = 0; x < BLOCK; x += LANES)
       least = Min(least, *reinterpret_cast<const t_Float*>(first + static_cast<size_t>(y) * canvas.pitch + x));
   float out = least[0];
   for (int i = 1; i < LANES; i++) out = least[i] < out ? least[i] : out;
@@ -251,10 +251,10 @@ float FindFarthest(const s_Canvas& canvas, const s_Area& tile, u32 column, u32 r
 
 // Whether all of the triangle's blocks are full of nearer things. Also says which blocks these are.
 bool IsHidden(const s_Canvas& canvas, s_TileDepth* depth, const s_Area& box, float nearest, u64* blocks) {
-  constexpr u32 ACROSS = k_tile / k_block;
+  constexpr u32 ACROSS = TILE / BLOCK;
   bool hidden = true;
   *blocks = 0;
-  const auto block = [](i32 pixel, i32 from) { return static_cast<u32>(pixel - from) / k_block; };
+  const auto block = [](i32 pixel, i32 from) { return static_cast<u32>(pixel - from) / BLOCK; };
   const u32 left = block(box.left, depth->tile.left), right = block(box.right - 1, depth->tile.left);
   const u32 bottom = block(box.bottom - 1, depth->tile.top);
   for (u32 row = block(box.top, depth->tile.top); row <= bottom; row++)
@@ -278,8 +278,8 @@ void PaintTriangle(const s_Canvas& canvas, s_TileDepth* depth, const s_Area& are
   if (state.ztest || state.zwrite) {
     const float most = a.iw > b.iw ? a.iw > c.iw ? a.iw : c.iw : b.iw > c.iw ? b.iw : c.iw;
     u64 blocks;
-    constexpr float k_rounding = 1.0001f;
-    if (IsHidden(canvas, depth, box, state.ztest ? most * state.pull * k_rounding : 3e38f, &blocks)) return;
+    constexpr float ROUNDING = 1.0001f;
+    if (IsHidden(canvas, depth, box, state.ztest ? most * state.pull * ROUNDING : 3e38f, &blocks)) return;
     if (state.zwrite) depth->changed |= blocks;
   }
   s_Spans spans;
@@ -299,7 +299,7 @@ void PaintTriangle(const s_Canvas& canvas, s_TileDepth* depth, const s_Area& are
                        a.iw * (s.dx[1] * s.dy[2] - s.dx[2] * s.dy[1]);
     s.texel_area = (turn < 0 ? -turn : turn) * static_cast<float>(state.picture->w * state.picture->h);
   }
-  k_paint_rows[state.picture != nullptr][static_cast<int>(state.blend)](canvas, state, s, spans, area.left);
+  PAINT_ROWS[state.picture != nullptr][static_cast<int>(state.blend)](canvas, state, s, spans, area.left);
 }
 
 }  // namespace

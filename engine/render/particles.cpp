@@ -17,7 +17,7 @@
 
 namespace {
 
-constexpr size_t k_most_particles = 6000, k_most_lasting = 256;
+constexpr size_t MOST_PARTICLES = 6000, MOST_LASTING = 256;
 
 struct s_Particle {
   const s_TEFFSub* look;
@@ -34,7 +34,7 @@ struct s_Lasting {  // an effect that starts anew every `interval`
   bool bound;  // to a node that may go away
   c_Vector3 offset;
   float left, interval, wait, size, factor;
-  int node_space;
+  bool node_space;
   u8 layer;
 };
 
@@ -73,7 +73,7 @@ void Start(u32 type, const s_Start& at) {
   const float ground = GroundBelow(at.pos);
   for (u32 i = 0; i < teff[type].nsub; i++) {
     const s_TEFFSub& look = teff[type].sub[i];
-    for (u32 n = 0; n < look.count && particles.size() < k_most_particles; n++) {
+    for (u32 n = 0; n < look.count && particles.size() < MOST_PARTICLES; n++) {
       s_Particle p;
       p.look = &look;
       p.number = i;
@@ -83,7 +83,7 @@ void Start(u32 type, const s_Start& at) {
       p.life = look.life * (1 + look.life_random * RollSym());
       p.size = look.size * size * (0.75f + 0.5f * Roll());
       p.grow = look.grow * size;
-      p.turn = RollSym() * k_pi;
+      p.turn = RollSym() * PI;
       p.spin = RollSym();
       p.layer = at.layer;
       p.ground = ground;
@@ -115,18 +115,18 @@ void ForgetNode(s_NOD* nod) {
 
 }  // namespace
 
-int PTC_Init() {
-  static const int listening = (BES_AddReleaseListener(ForgetNode), 1);
+bool PTC_Init() {
+  static const bool listening = (BES_AddReleaseListener(ForgetNode), true);
   particles.clear();
   TEF_Load();
   return listening;
 }
 
-int PTC_Release(int final) {
+bool PTC_Release(bool final) {
   particles.clear();
   lasting.clear();
   if (final) TEF_Release();
-  return 1;
+  return true;
 }
 
 void PTC_DoTick(float dt) {
@@ -184,11 +184,11 @@ void PTC_Render(int layer) {
   I3D_driver->SetRenderState(I3D_RS_ZTEST, depth_test);
 }
 
-void COM_Create_PtcExt(u32 type, s_NOD* nod, float duration, float interval, float size, float factor, int node_space,
-                       const c_Vector3* at, int fpv) {
-  if (lasting.size() >= k_most_lasting || (!nod && !at) || !(duration >= 0)) return;
-  s_Lasting l{type, nod,    nod != nullptr, at ? *at : c_Vector3(),   duration, std::max(interval, 0.02f), 0,
-              size, factor, node_space,     static_cast<u8>(fpv != 0)};
+void COM_Create_PtcExt(u32 type, s_NOD* nod, float duration, float interval, float size, float factor, bool node_space,
+                       const c_Vector3* at, bool fpv) {
+  if (lasting.size() >= MOST_LASTING || (!nod && !at) || !(duration >= 0)) return;
+  s_Lasting l{type, nod,    nod != nullptr, at ? *at : c_Vector3(), duration, std::max(interval, 0.02f), 0,
+              size, factor, node_space,     static_cast<u8>(fpv)};
   lasting.push_back(l);
 }
 

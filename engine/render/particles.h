@@ -27,8 +27,8 @@ struct s_TEFF {
 };
 extern s_TEFF teff[200];
 
-int PTC_Init();              // 0 = failed; a second call reads the types anew
-int PTC_Release(int final);  // 0 drops live effects, 1 also the types; always 1
+bool PTC_Init();               // false = failed; a second call reads the types anew
+bool PTC_Release(bool final);  // false drops live effects, true also the types; always true
 void PTC_DoTick(float dt);
 void PTC_Create_Static(u32 type, const c_Vector3& pos, float size, float factor, int);
 void PTC_Create_RotatedZ(u32 type, const c_Vector3& pos, float angle, float size, float size2);
@@ -36,7 +36,7 @@ void PTC_Render(int layer);  // 0 world, 1 first person
 u32 PTC_Count();             // particles alive
 
 // Effects that last `duration` seconds and start anew every `interval`.
-void COM_Create_PtcExt(u32 type, s_NOD*, float duration, float interval, float size, float factor, int node_space,
-                       const c_Vector3*, int fpv);
+void COM_Create_PtcExt(u32 type, s_NOD*, float duration, float interval, float size, float factor, bool node_space,
+                       const c_Vector3*, bool fpv);
 void COM_PtcExt_DoTick(float dt);
 void COM_PtcExt_Release();

@@ -56,15 +56,15 @@ void PutStepped(c_BitWriter* to, const s_Step* steps, u32 n, u32 value, u32 base
   to->Put(value - steps[i].first, steps[i].extra);
 }
 
-constexpr s_Step k_lengths[] = {{3, 0},   {4, 0},   {5, 0},   {6, 0},   {7, 0},  {8, 0},  {9, 0},  {10, 0},
-                                {11, 1},  {13, 1},  {15, 1},  {17, 1},  {19, 2}, {23, 2}, {27, 2}, {31, 2},
-                                {35, 3},  {43, 3},  {51, 3},  {59, 3},  {67, 4}, {83, 4}, {99, 4}, {115, 4},
-                                {131, 5}, {163, 5}, {195, 5}, {227, 5}, {258, 0}};
-constexpr s_Step k_distances[] = {{1, 0},     {2, 0},     {3, 0},     {4, 0},      {5, 1},      {7, 1},
-                                  {9, 2},     {13, 2},    {17, 3},    {25, 3},     {33, 4},     {49, 4},
-                                  {65, 5},    {97, 5},    {129, 6},   {193, 6},    {257, 7},    {385, 7},
-                                  {513, 8},   {769, 8},   {1025, 9},  {1537, 9},   {2049, 10},  {3073, 10},
-                                  {4097, 11}, {6145, 11}, {8193, 12}, {12289, 12}, {16385, 13}, {24577, 13}};
+constexpr s_Step LENGTHS[] = {{3, 0},   {4, 0},   {5, 0},   {6, 0},   {7, 0},  {8, 0},  {9, 0},  {10, 0},
+                              {11, 1},  {13, 1},  {15, 1},  {17, 1},  {19, 2}, {23, 2}, {27, 2}, {31, 2},
+                              {35, 3},  {43, 3},  {51, 3},  {59, 3},  {67, 4}, {83, 4}, {99, 4}, {115, 4},
+                              {131, 5}, {163, 5}, {195, 5}, {227, 5}, {258, 0}};
+constexpr s_Step DISTANCES[] = {{1, 0},     {2, 0},     {3, 0},     {4, 0},      {5, 1},      {7, 1},
+                                {9, 2},     {13, 2},    {17, 3},    {25, 3},     {33, 4},     {49, 4},
+                                {65, 5},    {97, 5},    {129, 6},   {193, 6},    {257, 7},    {385, 7},
+                                {513, 8},   {769, 8},   {1025, 9},  {1537, 9},   {2049, 10},  {3073, 10},
+                                {4097, 11}, {6145, 11}, {8193, 12}, {12289, 12}, {16385, 13}, {24577, 13}};
 
 // One block of repeats and single bytes; the last place where three bytes began is the only one tried.
 std::vector<u8> Deflate(const std::vector<u8>& in) {
@@ -86,8 +86,8 @@ std::vector<u8> Deflate(const std::vector<u8>& in) {
       PutSymbol(&bits, in[at++]);
       continue;
     }
-    PutStepped(&bits, k_lengths, std::size(k_lengths), static_cast<u32>(length), 257, false);
-    PutStepped(&bits, k_distances, std::size(k_distances), static_cast<u32>(at - from), 0, true);
+    PutStepped(&bits, LENGTHS, std::size(LENGTHS), static_cast<u32>(length), 257, false);
+    PutStepped(&bits, DISTANCES, std::size(DISTANCES), static_cast<u32>(at - from), 0, true);
     at += length;
   }
   PutSymbol(&bits, 256);
@@ -127,13 +127,13 @@ void PutChunk(std::vector<u8>* out, const char name[5], const std::vector<u8>& d
 
 // --- jpg: baseline, three full-size planes ---
 
-constexpr u8 k_zigzag[64] = {0,  1,  8,  16, 9,  2,  3,  10, 17, 24, 32, 25, 18, 11, 4,  5,  12, 19, 26, 33, 40, 48,
-                             41, 34, 27, 20, 13, 6,  7,  14, 21, 28, 35, 42, 49, 56, 57, 50, 43, 36, 29, 22, 15, 23,
-                             30, 37, 44, 51, 58, 59, 52, 45, 38, 31, 39, 46, 53, 60, 61, 54, 47, 55, 62, 63};
-constexpr u8 k_steps[64] = {16, 11, 10, 16, 24,  40,  51,  61,  12, 12, 14, 19, 26,  58,  60,  55,
-                            14, 13, 16, 24, 40,  57,  69,  56,  14, 17, 22, 29, 51,  87,  80,  62,
-                            18, 22, 37, 56, 68,  109, 103, 77,  24, 35, 55, 64, 81,  104, 113, 92,
-                            49, 64, 78, 87, 103, 121, 120, 101, 72, 92, 95, 98, 112, 100, 103, 99};
+constexpr u8 ZIGZAG[64] = {0,  1,  8,  16, 9,  2,  3,  10, 17, 24, 32, 25, 18, 11, 4,  5,  12, 19, 26, 33, 40, 48,
+                           41, 34, 27, 20, 13, 6,  7,  14, 21, 28, 35, 42, 49, 56, 57, 50, 43, 36, 29, 22, 15, 23,
+                           30, 37, 44, 51, 58, 59, 52, 45, 38, 31, 39, 46, 53, 60, 61, 54, 47, 55, 62, 63};
+constexpr u8 STEPS[64] = {16, 11, 10, 16, 24,  40,  51,  61,  12, 12, 14, 19, 26,  58,  60,  55,
+                          14, 13, 16, 24, 40,  57,  69,  56,  14, 17, 22, 29, 51,  87,  80,  62,
+                          18, 22, 37, 56, 68,  109, 103, 77,  24, 35, 55, 64, 81,  104, 113, 92,
+                          49, 64, 78, 87, 103, 121, 120, 101, 72, 92, 95, 98, 112, 100, 103, 99};
 
 struct s_Codes {
   u8 count[16] = {};  // codes of 1 to 16 bits
@@ -161,9 +161,9 @@ s_Codes FirstCodes() {
   return c;
 }
 s_Codes OtherCodes() {
-  static constexpr u8 k_usual[] = {0x01, 0x02, 0x00, 0x03, 0x11, 0x04, 0x21, 0x12, 0x05, 0x31, 0x41};
+  static constexpr u8 USUAL[] = {0x01, 0x02, 0x00, 0x03, 0x11, 0x04, 0x21, 0x12, 0x05, 0x31, 0x41};
   s_Codes c;
-  c.value.assign(std::begin(k_usual), std::end(k_usual));
+  c.value.assign(std::begin(USUAL), std::end(USUAL));
   for (u32 run = 0; run < 16; run++)
     for (u32 size = 0; size <= 10; size++) {
       const u8 v = static_cast<u8>(run << 4 | size);
@@ -195,7 +195,7 @@ class c_JpgWriter {
   void PutBlock(const float block[64], const u8* steps, int* last) {
     int v[64];
     for (int i = 0; i < 64; i++)
-      v[i] = std::clamp(static_cast<int>(std::lround(block[k_zigzag[i]] / steps[k_zigzag[i]])), -1023, 1023);
+      v[i] = std::clamp(static_cast<int>(std::lround(block[ZIGZAG[i]] / steps[ZIGZAG[i]])), -1023, 1023);
     PutValue(first, 0, v[0] - *last);
     *last = v[0];
     u32 run = 0;
@@ -251,9 +251,9 @@ void ToFrequencies(float block[64]) {
 
 // Brightness, blueness, redness around 0.
 float Plane(u32 argb, int plane) {
-  static constexpr float k_mix[3][3] = {
+  static constexpr float MIX[3][3] = {
       {0.299f, 0.587f, 0.114f}, {-0.168736f, -0.331264f, 0.5f}, {0.5f, -0.418688f, -0.081312f}};
-  const float* m = k_mix[plane];
+  const float* m = MIX[plane];
   const float v = m[0] * static_cast<float>(argb >> 16 & 255) + m[1] * static_cast<float>(argb >> 8 & 255) +
                   m[2] * static_cast<float>(argb & 255);
   return plane ? v : v - 128;
@@ -327,11 +327,11 @@ std::vector<u8> PIC_EncodeJpg(const u32* pixels, u32 w, u32 h, u32 quality) {
   quality = std::clamp(quality, 1u, 100u);
   const u32 scale = quality < 50 ? 5000 / quality : 200 - quality * 2;
   u8 steps[64];
-  for (int i = 0; i < 64; i++) steps[i] = static_cast<u8>(std::clamp((k_steps[i] * scale + 50) / 100, 1u, 255u));
+  for (int i = 0; i < 64; i++) steps[i] = static_cast<u8>(std::clamp((STEPS[i] * scale + 50) / 100, 1u, 255u));
 
   std::vector<u8> out = {0xFF, 0xD8};
   std::vector<u8> table = {0};
-  for (u8 place : k_zigzag) table.push_back(steps[place]);
+  for (u8 place : ZIGZAG) table.push_back(steps[place]);
   PutMarker(&out, 0xDB, table);
   const auto high = [](u32 v) { return static_cast<u8>(v >> 8); };
   const auto low = [](u32 v) { return static_cast<u8>(v); };
@@ -358,15 +358,15 @@ std::vector<u8> PIC_EncodeJpg(const u32* pixels, u32 w, u32 h, u32 quality) {
   return out;
 }
 
-int PIC_Save(const char* path, const u32* pixels, u32 w, u32 h) {
-  if (!path || !*path || !w || !h) return 0;
+bool PIC_Save(const char* path, const u32* pixels, u32 w, u32 h) {
+  if (!path || !*path || !w || !h) return false;
   const std::string name = path;
   const std::vector<u8> data = HasExtension(name, ".jpg")   ? PIC_EncodeJpg(pixels, w, h, 90)
                                : HasExtension(name, ".png") ? PIC_EncodePng(pixels, w, h)
                                                             : PIC_EncodeBmp(pixels, w, h);
   COM_CreateDirForFile(path);
   FILE* file = fopen_safe(path, "wb");
-  if (!file) return 0;
-  const int written = fwrite_safe(data.data(), static_cast<u32>(data.size()), file);
+  if (!file) return false;
+  const bool written = fwrite_safe(data.data(), static_cast<u32>(data.size()), file);
   return fclose_safe(file) && written;
 }

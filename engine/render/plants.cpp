@@ -29,20 +29,20 @@ struct s_GRASS {
 
 namespace {
 
-constexpr float k_grass_reach = 18, k_grass_step = 0.7f, k_grass_refill = 4;  // metres
-constexpr u32 k_faces = 2000;
+constexpr float GRASS_REACH = 18, GRASS_STEP = 0.7f, GRASS_REFILL = 4;  // metres
+constexpr u32 FACES = 2000;
 
 std::vector<s_COM_GROW_type> grow_types;
 
 // The same place always holds the same tuft, whichever way the camera came.
 void Plant(s_GRASS* g, const c_cface& face) {
-  const auto cell = [](float v) { return static_cast<i32>(std::floor(v / k_grass_step)); };
+  const auto cell = [](float v) { return static_cast<i32>(std::floor(v / GRASS_STEP)); };
   const auto range = [&](int axis, auto pick) {
     return cell(pick({face.v[0][axis], face.v[1][axis], face.v[2][axis]}));
   };
   const auto low = [](std::initializer_list<float> v) { return std::min(v); };
   const auto high = [](std::initializer_list<float> v) { return std::max(v); };
-  const i32 reach = cell(k_grass_reach);
+  const i32 reach = cell(GRASS_REACH);
   const i32 x0 = std::max(range(0, low), cell(g->centre.x) - reach),
             x1 = std::min(range(0, high), cell(g->centre.x) + reach);
   const i32 y0 = std::max(range(1, low), cell(g->centre.y) - reach),
@@ -53,7 +53,7 @@ void Plant(s_GRASS* g, const c_cface& face) {
       s_CRT_Rand dice{static_cast<u32>(x) * 73856093u ^ static_cast<u32>(y) * 19349663u};
       dice.Next();
       const auto roll = [&] { return static_cast<float>(dice.Next()) / 32767; };
-      c_Vector3 p{(static_cast<float>(x) + roll()) * k_grass_step, (static_cast<float>(y) + roll()) * k_grass_step, 0};
+      c_Vector3 p{(static_cast<float>(x) + roll()) * GRASS_STEP, (static_cast<float>(y) + roll()) * GRASS_STEP, 0};
       bool inside = true;  // seen from above, to the same side of all three edges
       for (int i = 0; i < 3 && inside; i++) {
         const c_Vector3 a = face.v[i], b = face.v[(i + 1) % 3];
@@ -61,7 +61,7 @@ void Plant(s_GRASS* g, const c_cface& face) {
       }
       if (!inside) continue;
       p.z = face.v[0].z - ((p.x - face.v[0].x) * face.n.x + (p.y - face.v[0].y) * face.n.y) / face.n.z;
-      const float angle = roll() * k_two_pi, size = 0.75f + 0.5f * roll();
+      const float angle = roll() * TWO_PI, size = 0.75f + 0.5f * roll();
       g->tufts.push_back({p, angle, size, static_cast<u32>(dice.Next()) % static_cast<u32>(g->models.size())});
     }
 }
@@ -69,9 +69,9 @@ void Plant(s_GRASS* g, const c_cface& face) {
 void Refill(s_GRASS* g, const c_Vector3& eye) {
   g->centre = eye;
   g->tufts.clear();
-  std::vector<const c_cface*> faces(k_faces);
-  const s_sphere around{eye, k_grass_reach};
-  faces.resize(std::min(COL_OCT_GetFaces_Low(&around, faces.data(), k_faces), k_faces));
+  std::vector<const c_cface*> faces(FACES);
+  const s_sphere around{eye, GRASS_REACH};
+  faces.resize(std::min(COL_OCT_GetFaces_Low(&around, faces.data(), FACES), FACES));
   for (const c_cface* face : faces)
     if (face->n.z > 0.6f && face->mat && face->mat->grow_type) Plant(g, *face);
 }
@@ -101,26 +101,26 @@ void COM_GRASS_UpdateTimer(s_GRASS* g, float dt) {
 void COM_GRASS_Render(s_GRASS* g) {
   if (!g) return;
   const c_Vector3 eye = REN_Get_REN_camera()->pos;
-  if (eye.Dist(g->centre) > k_grass_refill) Refill(g, eye);
+  if (eye.Dist(g->centre) > GRASS_REFILL) Refill(g, eye);
   for (const s_GRASS::s_Tuft& t : g->tufts) {
     const float dist = eye.Dist(t.pos);
     const s_sphere sphere{t.pos, 0.6f};
-    if (dist > k_grass_reach - k_grass_refill || !REN_sphere_visible(&sphere)) continue;
+    if (dist > GRASS_REACH - GRASS_REFILL || !REN_sphere_visible(&sphere)) continue;
     s_NOD* model = g->models[t.model];
     if (!model->pos || !model->pos->transform) continue;
     const float sway = std::sin(g->time * 1.7f + t.pos.x * 0.8f + t.pos.y * 0.5f) * 0.06f;
     model->pos->SetPos(t.pos);
     model->pos->SetRot(sway, sway * 0.6f, t.angle);
     model->pos->SetScale(t.size, t.size, t.size);
-    const float fade = std::clamp((k_grass_reach - k_grass_refill - dist) / 3, 0.0f, 1.0f);
+    const float fade = std::clamp((GRASS_REACH - GRASS_REFILL - dist) / 3, 0.0f, 1.0f);
     BES_RenderGrow(model, static_cast<u32>(fade * 255), 1);
   }
 }
 
 // One kind of plants for each folder of models that is named by a letter.
-int COM_GROW_Init(const char* folder) {
+bool COM_GROW_Init(const char* folder) {
   grow_types.clear();
-  if (!folder) return 0;
+  if (!folder) return false;
   for (char letter = 'a'; letter <= 'z'; letter++) {
     s_BF_FindFile find;
     const std::string mask = std::string(folder) + "\\" + letter + "\\*.bes";

@@ -17,6 +17,6 @@ struct s_COM_GROW_type {  // 24 bytes in files
   float square = 0;   // metres: side of a bucket and view distance
   u32 spare[2] = {};
 };
-int COM_GROW_Init(const char* folder);
+bool COM_GROW_Init(const char* folder);
 u32 COM_GROW_GetTypes(s_COM_GROW_type** first);  // valid until the next Init or LoadTypes
 void COM_GROW_LoadTypes(u32 n, const u8* data, u32* pos);

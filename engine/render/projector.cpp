@@ -27,9 +27,9 @@ struct s_TEXPROJ {
 
 namespace {
 
-constexpr u32 k_most_faces = 500;
-constexpr float k_limit_cosine = -0.1f;  // flatter faces take no picture
-constexpr float k_plane_distance = 0.05f;
+constexpr u32 MOST_FACES = 500;
+constexpr float LIMIT_COSINE = -0.1f;  // flatter faces take no picture
+constexpr float PLANE_DISTANCE = 0.05f;
 
 struct s_Corner {  // a point of a face with its place in the picture
   c_Vector3 p;
@@ -74,7 +74,7 @@ float Strength(const s_TEXPROJ& t, float distance) {
 
 void Project(s_TEXPROJ* t, const c_cface& face, bool is_water = false) {
   const float facing = face.n.Dot(t->dir) * (is_water ? -1 : 1);  // the faces of water look into it
-  if (facing > (t->limits_angle ? k_limit_cosine : 0)) return;
+  if (facing > (t->limits_angle ? LIMIT_COSINE : 0)) return;
   s_Corner c[3];
   for (int i = 0; i < 3; i++) c[i] = Map(*t, face.v[i]);
   const float far = t->soft ? t->reach * 2 : t->reach;
@@ -102,16 +102,16 @@ void Project(s_TEXPROJ* t, const c_cface& face, bool is_water = false) {
 }
 
 std::vector<const c_cface*> FacesNear(const c_Vector3& centre, float radius) {
-  std::vector<const c_cface*> faces(k_most_faces);
+  std::vector<const c_cface*> faces(MOST_FACES);
   const s_sphere around{centre, radius};
-  faces.resize(std::min(COL_OCT_GetFaces_Low(&around, faces.data(), k_most_faces), k_most_faces));
+  faces.resize(std::min(COL_OCT_GetFaces_Low(&around, faces.data(), MOST_FACES), MOST_FACES));
   return faces;
 }
 
 std::vector<const c_cface*> WaterNear(const c_Vector3& centre, float radius) {
-  std::vector<const c_cface*> faces(k_most_faces);
+  std::vector<const c_cface*> faces(MOST_FACES);
   const s_sphere around{centre, radius};
-  faces.resize(WAT_OCT_GetFaces(&around, faces.data(), k_most_faces));
+  faces.resize(WAT_OCT_GetFaces(&around, faces.data(), MOST_FACES));
   return faces;
 }
 
@@ -157,10 +157,10 @@ void COM_TEXPROJ_SetProjectorSpace(s_TEXPROJ* t, const c_Matrix* m) {
   for (c_Vector3* axis : {&t->side, &t->other_side, &t->dir}) axis->Normalize();
 }
 
-int COM_TEXPROJ_Run(s_TEXPROJ* t) {
+bool COM_TEXPROJ_Run(s_TEXPROJ* t) {
   t->made.clear();
   t->next = 0;
-  if (!IsFinite(t->origin) || !IsFinite(t->dir)) return 0;
+  if (!IsFinite(t->origin) || !IsFinite(t->dir)) return false;
   const float depth = t->soft ? t->reach * 2 : t->reach;
   const float wide = t->orthogonal ? 1 : depth;
   const float radius = c_Vector3(t->half_w * wide, t->half_h * wide, depth * 0.5f).Length();
@@ -209,7 +209,7 @@ void COM_TPR_calculate(s_TPR_Request* r) {
   t.half_w = t.half_h = r->size;
   for (const c_cface* face : FacesNear(r->target, r->size * 1.5f)) {
     if (r->made == r->limit) break;
-    if (std::fabs((r->target - face->v[0]).Dot(face->n)) > k_plane_distance || t.dir.Dot(face->n) > r->facing) continue;
+    if (std::fabs((r->target - face->v[0]).Dot(face->n)) > PLANE_DISTANCE || t.dir.Dot(face->n) > r->facing) continue;
     s_Corner c[3];
     for (int i = 0; i < 3; i++) c[i] = Map(t, face->v[i]);
     if (MissesPicture(c)) continue;

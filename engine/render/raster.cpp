@@ -81,14 +81,14 @@ void c_Raster::Resize(u32 w, u32 h) {
   if (w == width && h == height) return;
   Finish();
   width = w, height = h;
-  const u32 groups = (w + k_lanes - 1) / k_lanes;
-  canvas.pitch = groups * k_lanes;
+  const u32 groups = (w + MAX_LANES - 1) / MAX_LANES;
+  canvas.pitch = groups * MAX_LANES;
   colour.assign(size_t{groups} * h, {});
   depth.assign(size_t{groups} * h, {});
   canvas.colour = colour.data()->pixel;
   canvas.depth = reinterpret_cast<float*>(depth.data()->pixel);
   std::fill_n(canvas.colour, size_t{canvas.pitch} * h, 0xFF000000);
-  tile_columns = (w + k_tile - 1) / k_tile, tile_rows = (h + k_tile - 1) / k_tile;
+  tile_columns = (w + TILE - 1) / TILE, tile_rows = (h + TILE - 1) / TILE;
   SetViewport(0, 0, w, h);
   SetView({0, 0, 0}, {0, 1, 0}, {0, 0, 1}, 0.785398f, 1, 100);
 }
@@ -162,9 +162,9 @@ u32 c_Raster::Triangles() const {
 }
 
 void c_Raster::PaintTile(u32 tile) {
-  const i32 left = static_cast<i32>(tile % tile_columns * k_tile), top = static_cast<i32>(tile / tile_columns * k_tile);
-  const s_Area whole{left, top, std::min(left + static_cast<i32>(k_tile), static_cast<i32>(width)),
-                     std::min(top + static_cast<i32>(k_tile), static_cast<i32>(height))};
+  const i32 left = static_cast<i32>(tile % tile_columns * TILE), top = static_cast<i32>(tile / tile_columns * TILE);
+  const s_Area whole{left, top, std::min(left + static_cast<i32>(TILE), static_cast<i32>(width)),
+                     std::min(top + static_cast<i32>(TILE), static_cast<i32>(height))};
   s_TileDepth depth_of_tile;
   depth_of_tile.tile = whole;
   for (u32 n = 0; n < npainted; n++) {

@@ -39,7 +39,7 @@ class c_Raster {
 
  private:
   struct alignas(32) s_Group {
-    u32 pixel[k_lanes] = {};
+    u32 pixel[MAX_LANES] = {};
   };
   c_Shapes& NewList();
   void PaintTile(u32 tile);

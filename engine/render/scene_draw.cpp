@@ -27,7 +27,7 @@ enum : u32 {
   HIDE_VARIANTS = 0x800000,
   HIDE_SPECIAL_OBJECTS = 0x1000000,
 };
-constexpr u32 k_smallest = 1;  // pixels: what would be smaller is left out
+constexpr u32 SMALLEST = 1;  // pixels: what would be smaller is left out
 
 struct s_Queued {
   s_NOD* nod;
@@ -50,7 +50,7 @@ std::vector<s_Placed> specials;
 std::vector<s_Visible> visible, background;
 std::vector<s_NOD*> helpers;  // what only the editor shows
 s_REN_Stats stats;
-int collecting = 0;
+bool collecting = false;
 bool at_once = false;               // drawing outside the frame's list
 float pixel_size = 0.001f;          // of one pixel at distance 1
 std::vector<c_Vector3> clear_ways;  // from the camera: no leaves stand in them
@@ -100,7 +100,7 @@ void AddObject(s_NOD* nod) {
   if (!REN_sphere_visible(&sphere) || !InVisibleSector(obj)) return;
   const float dist2 = REN_ViewDistance2(sphere.center);
   if (nod->clip2 > 0 && !(nod->flags & NF_NO_DISTANCE_LIMIT) && dist2 > nod->clip2) return;
-  const float smallest = k_smallest * pixel_size * 0.5f;
+  const float smallest = SMALLEST * pixel_size * 0.5f;
   if (sphere.radius * sphere.radius < dist2 * smallest * smallest) return;
   const I3D_obj* level = LevelOfDetail(obj, dist2);
   if (!level || StandsInClearWay(nod, obj, sphere)) return;
@@ -140,13 +140,13 @@ bool ObjectHidden(const s_NOD* nod, u32 hide) {
 bool HelperHidden(const s_NOD* nod, u32 hide) {
   static constexpr struct {
     u32 kind, bit;
-  } k_bits[] = {{NK_DUMMY, 0x4},         {NK_LIGHT, 0x8},    {NK_EVENT, 0x40},      {NK_WAYPOINT, 0x80},
-                {NK_SECTOR, 0x800},      {NK_PORTAL, 0x800}, {NK_OCCLUDER, 0x1000}, {NK_SCRIPT_HELPER, 0x400000},
-                {NK_ITEM, HIDE_VARIANTS}};
+  } BITS[] = {{NK_DUMMY, 0x4},         {NK_LIGHT, 0x8},    {NK_EVENT, 0x40},      {NK_WAYPOINT, 0x80},
+              {NK_SECTOR, 0x800},      {NK_PORTAL, 0x800}, {NK_OCCLUDER, 0x1000}, {NK_SCRIPT_HELPER, 0x400000},
+              {NK_ITEM, HIDE_VARIANTS}};
   if (nod->kind >= NK_USER) return hide & HIDE_SPECIAL_OBJECTS;
   if (!(nod->flags & NF_ENTITY)) return true;
   if (nod->flags & NF_SPECIAL_OBJECT) return false;
-  for (const auto& b : k_bits)
+  for (const auto& b : BITS)
     if (b.kind == nod->kind) return hide & b.bit;
   return true;
 }
@@ -311,8 +311,8 @@ s_I3D_Fog REN_CameraFog() {
   return fog;
 }
 
-int BES_REN_Init() {
-  static const int listening = (BES_AddReleaseListener(ForgetNode), 1);
+bool BES_REN_Init() {
+  static const bool listening = (BES_AddReleaseListener(ForgetNode), true);
   return listening;
 }
 
@@ -324,18 +324,18 @@ void BES_REN_Release() {
   helpers.clear();
   SKN_Clear();
   SHD_ClearLights();
-  collecting = 0;
+  collecting = false;
 }
 
 void BES_REN_Clear() {
   queue.clear();
   specials.clear();
   SKN_Clear();
-  collecting = 1;
+  collecting = true;
 }
 
 void BES_REN_Render() {
-  collecting = 0;
+  collecting = false;
   if (!I3D_driver) return;
   COM_SPO_Update();
   const s_I3D_Fog fog = REN_CameraFog();
@@ -372,8 +372,8 @@ void BES_RenderNOD(s_NOD* nod, u32 hide) {
 }
 
 void REN_RenderNOD(s_NOD* nod, u32 flags) {
-  const int before = collecting;
-  collecting = 0;
+  const bool before = collecting;
+  collecting = false;
   BES_RenderNOD(nod, flags);
   collecting = before;
 }

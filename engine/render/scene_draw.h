@@ -28,7 +28,7 @@ struct s_COM_GAM_props {
   u32 built = 0;  // 1 after a level was built
 };
 
-int BES_REN_Init();
+bool BES_REN_Init();
 void BES_REN_Release();
 void BES_REN_Clear();   // empties the list; the frame's arrangement begins
 void BES_REN_Render();  // draws the list with the present camera, then the game's late passes
@@ -43,12 +43,12 @@ const I3D_CameraProp* REN_Get_REN_camera();  // never null
 s_REN_VideoOpt* REN_GetVideoOpt();           // writable, never null
 // The next picture leaves out the plants between the camera and this point.
 void REN_LookThroughLeaves(const I3D_CameraProp&, const c_Vector3& at);
-int REN_sphere_visible(const s_sphere*);
-int REN_sphere_visible_planes(const s_sphere*, u32 planes);                  // 6 = with near and far
-int REN_Bbox_IsIn2DRect(const s_bound*, const c_POS*, const float rect[4]);  // the whole box inside x0, y0, x1, y1
-void REN_Bbox_Render(const s_bound*, const c_POS*, u32 argb, int turned);
+bool REN_sphere_visible(const s_sphere*);
+bool REN_sphere_visible_planes(const s_sphere*, u32 planes);                  // 6 = with near and far
+bool REN_Bbox_IsIn2DRect(const s_bound*, const c_POS*, const float rect[4]);  // the whole box inside x0, y0, x1, y1
+void REN_Bbox_Render(const s_bound*, const c_POS*, u32 argb, bool turned);
 void REN_RenderNOD(s_NOD*, u32 flags);
-void REN_Render_Nod_Iske(const s_REN_Iske*, u32 flags, int preview, int hands);
+void REN_Render_Nod_Iske(const s_REN_Iske*, u32 flags, bool preview, bool hands);
 void REN_DB_SetSize(u32);
 void REN_Set_COM_GAM_props(const s_COM_GAM_props*);
 void COM_I3DCamera_DirUp_From_RXYZ(float rx, float ry, float rz, c_Vector3* dir, c_Vector3* up);

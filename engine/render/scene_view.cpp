@@ -46,10 +46,10 @@ void Follow() {
   UpdatePlanes();
 }
 
-int Inside(const c_Vector3& to, float radius, u32 planes) {
+bool Inside(const c_Vector3& to, float radius, u32 planes) {
   for (u32 i = 0; i < std::min(planes, 4u); i++)
-    if (to.Dot(plane[i]) < -radius) return 0;
-  if (planes < 5) return 1;
+    if (to.Dot(plane[i]) < -radius) return false;
+  if (planes < 5) return true;
   const float depth = to.Dot(camera.dir);
   return depth > camera.near_ - radius && depth < far_distance + radius;
 }
@@ -70,35 +70,35 @@ const I3D_CameraProp* REN_Get_REN_camera() {
 
 s_REN_VideoOpt* REN_GetVideoOpt() { return &video_options; }
 
-int REN_sphere_visible(const s_sphere* s) { return REN_sphere_visible_planes(s, 6); }
+bool REN_sphere_visible(const s_sphere* s) { return REN_sphere_visible_planes(s, 6); }
 
-int REN_sphere_visible_planes(const s_sphere* s, u32 planes) {
+bool REN_sphere_visible_planes(const s_sphere* s, u32 planes) {
   Follow();
   return Inside(s->center - camera.pos, s->radius, planes);
 }
 
-int REN_BoxVisible(const c_Vector3& mid, const c_Vector3& half) {
+bool REN_BoxVisible(const c_Vector3& mid, const c_Vector3& half) {
   const c_Vector3 to = mid - camera.pos;
   for (const c_Vector3& p : plane) {
     const float reach = std::fabs(p.x) * half.x + std::fabs(p.y) * half.y + std::fabs(p.z) * half.z;
-    if (to.Dot(p) < -reach) return 0;
+    if (to.Dot(p) < -reach) return false;
   }
   return to.Length() - half.Length() < far_distance;
 }
 
 float REN_ViewDistance2(const c_Vector3& p) { return p.Dist2(camera.pos) * camera.dist_scale * camera.dist_scale; }
 
-int REN_Bbox_IsIn2DRect(const s_bound* b, const c_POS* pos, const float rect[4]) {
-  if (!b || !I3D_driver) return 0;
+bool REN_Bbox_IsIn2DRect(const s_bound* b, const c_POS* pos, const float rect[4]) {
+  if (!b || !I3D_driver) return false;
   const c_Matrix* world = pos ? const_cast<c_POS*>(pos)->GetWorldMatrixPtr() : nullptr;
   for (int i = 0; i < 8; i++) {
     c_Vector3 p{i & 1 ? b->max_x : b->min_x, i & 2 ? b->max_y : b->min_y, i & 4 ? b->max_z : b->min_z};
     GAM_MAT_TransformPointSafe(&p, p, world);
     float x, y;
-    if (!I3D_driver->ProjectPoint(p, &x, &y)) return 0;
-    if (x < rect[0] || x > rect[2] || y < rect[1] || y > rect[3]) return 0;
+    if (!I3D_driver->ProjectPoint(p, &x, &y)) return false;
+    if (x < rect[0] || x > rect[2] || y < rect[1] || y > rect[3]) return false;
   }
-  return 1;
+  return true;
 }
 
 void COM_I3DCamera_DirUp_From_RXYZ(float rx, float ry, float rz, c_Vector3* dir, c_Vector3* up) {

@@ -1,14 +1,13 @@
 // The camera's frustum and the nodes' world matrices, shared by what draws the scene.
 #pragma once
 
-#include "base/box.h"
 #include "base/math.h"
 #include "engine/render/i3d_driver.h"
 
 const c_Matrix& REN_WorldMatrix(const s_NOD*);  // identity without placement
 bool REN_IsBackground(const s_NOD*);            // the sky, or a part of it
 float REN_ViewDistance2(const c_Vector3&);      // from the camera, as levels of detail count it
-int REN_BoxVisible(const c_Vector3& mid, const c_Vector3& half);
+bool REN_BoxVisible(const c_Vector3& mid, const c_Vector3& half);
 // One object with its light; `alpha` on top of its own.
 struct s_REN_ObjectDraw {
   u32 alpha = 255;

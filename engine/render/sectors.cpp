@@ -28,8 +28,8 @@ struct c_SPO_Occluder {
 
 namespace {
 
-constexpr float k_touch = 0.5f;          // metres: sectors this near to a walker are touched
-constexpr float k_twin_distance = 0.3f;  // two portals whose middles are this near are the same hole
+constexpr float TOUCH = 0.5f;          // metres: sectors this near to a walker are touched
+constexpr float TWIN_DISTANCE = 0.3f;  // two portals whose middles are this near are the same hole
 
 std::vector<c_SPO_Sector*> sectors;
 std::vector<c_SPO_Portal*> portals;
@@ -56,8 +56,8 @@ bool Holds(const s_bound& a, const s_bound& b) {
 float Volume(const s_bound& b) { return (b.max_x - b.min_x) * (b.max_y - b.min_y) * (b.max_z - b.min_z); }
 
 s_bound WorldBox(s_NOD* nod, const I3D_mesh& mesh) {
-  constexpr float k_max = std::numeric_limits<float>::max();
-  s_bound b{k_max, -k_max, k_max, -k_max, k_max, -k_max};
+  constexpr float MAX = std::numeric_limits<float>::max();
+  s_bound b{MAX, -MAX, MAX, -MAX, MAX, -MAX};
   const c_Matrix* world = nod->pos ? nod->pos->GetWorldMatrixPtr() : nullptr;
   for (int i = 0; i < 8; i++) {
     c_Vector3 p{i & 1 ? mesh.max.x : mesh.min.x, i & 2 ? mesh.max.y : mesh.min.y, i & 4 ? mesh.max.z : mesh.min.z};
@@ -129,9 +129,9 @@ void UpdateWalker(c_SPO_Walker* w) {
   w->touched.clear();
   if (w->sector) w->touched.push_back(w->sector);
   for (c_SPO_Sector* s : sectors)
-    if (s != w->sector && s->has_box && Inside(s->box, w->pos, k_touch)) w->touched.push_back(s);
+    if (s != w->sector && s->has_box && Inside(s->box, w->pos, TOUCH)) w->touched.push_back(s);
   // Near an outer wall one stands in the room and before it.
-  if (!w->sector || !w->sector->has_box || w->touched.size() > 1 || Inside(w->sector->box, w->pos, -k_touch)) return;
+  if (!w->sector || !w->sector->has_box || w->touched.size() > 1 || Inside(w->sector->box, w->pos, -TOUCH)) return;
   if (c_SPO_Sector* around = Find(w->pos, w->sector)) w->touched.push_back(around);
 }
 
@@ -150,17 +150,17 @@ void UpdatePortal(c_SPO_Portal* p) {
   for (s_NOD* nod = p->nod->parent; nod && !p->sector; nod = nod->parent)
     if (nod->kind == NK_SECTOR && nod->data) p->sector = static_cast<s_BES_Sector*>(nod->data)->spo;
   for (c_SPO_Sector* s : sectors)  // a hole that hangs in no room belongs to the one whose wall it is in
-    if (!p->sector && s->has_box && Inside(s->box, p->centre, k_twin_distance)) p->sector = s;
+    if (!p->sector && s->has_box && Inside(s->box, p->centre, TWIN_DISTANCE)) p->sector = s;
   if (old != p->sector) {
     if (old) std::erase(old->portals, p->bes);
     if (p->sector) p->sector->portals.push_back(p->bes);
   }
   // Copies of one model are made at one place and then moved apart.
-  if (s_BES_Portal* twin = p->bes->twin; twin && twin->spo && twin->spo->centre.Dist(p->centre) >= k_twin_distance)
+  if (s_BES_Portal* twin = p->bes->twin; twin && twin->spo && twin->spo->centre.Dist(p->centre) >= TWIN_DISTANCE)
     twin->twin = p->bes->twin = nullptr;
   if (p->bes->twin) return;
   for (c_SPO_Portal* q : portals)
-    if (q != p && q->sector && q->sector != p->sector && !q->bes->twin && q->centre.Dist(p->centre) < k_twin_distance) {
+    if (q != p && q->sector && q->sector != p->sector && !q->bes->twin && q->centre.Dist(p->centre) < TWIN_DISTANCE) {
       p->bes->twin = q->bes;
       q->bes->twin = p->bes;
       return;
@@ -293,13 +293,13 @@ void COM_SPO_Update() {
 c_SPO_Sector* COM_SPO_FindSectorFromPoint(const c_Vector3* p) { return p ? Find(*p, nullptr) : nullptr; }
 c_SPO_Sector* COM_SPO_GetSceneCameraSector() { return camera_sector; }
 
-int COM_SPO_IsPointVisibleFromPoint(const c_Vector3* eye, c_SPO_Sector* es, const c_Vector3* p, c_SPO_Sector* ps) {
+bool COM_SPO_IsPointVisibleFromPoint(const c_Vector3* eye, c_SPO_Sector* es, const c_Vector3* p, c_SPO_Sector* ps) {
   return COM_SPO_IsPointTouchableFromPoint(eye, es, p, ps, FLT_MAX);
 }
 
-int COM_SPO_IsPointTouchableFromPoint(const c_Vector3* eye, c_SPO_Sector* es, const c_Vector3* p, c_SPO_Sector* ps,
-                                      float reach) {
-  if (!es || !ps) return eye && p ? eye->Dist(*p) <= reach : 1;
+bool COM_SPO_IsPointTouchableFromPoint(const c_Vector3* eye, c_SPO_Sector* es, const c_Vector3* p, c_SPO_Sector* ps,
+                                       float reach) {
+  if (!es || !ps) return !eye || !p || eye->Dist(*p) <= reach;
   if (es == ps) return eye->Dist(*p) <= reach;
   int found = 0;
   Spread(
@@ -312,21 +312,21 @@ int COM_SPO_IsPointTouchableFromPoint(const c_Vector3* eye, c_SPO_Sector* es, co
   return found;
 }
 
-int COM_SPO_SectorInteriorIsVisible(const c_SPO_Sector* s) { return !s || s->visible; }
+bool COM_SPO_SectorInteriorIsVisible(const c_SPO_Sector* s) { return !s || s->visible; }
 
-int COM_SPO_ItemIsVisible(const c_SPO_Walker* w) {
-  if (!w || w->touched.empty()) return 1;
+bool COM_SPO_ItemIsVisible(const c_SPO_Walker* w) {
+  if (!w || w->touched.empty()) return true;
   return std::any_of(w->touched.begin(), w->touched.end(), [](const c_SPO_Sector* s) { return s->visible != 0; });
 }
 
-int COM_SPO_AreVisibleInCameraOccludingData(const c_SPO_Walker* w, const I3D_CameraProp* camera) {
-  if (!w || !camera) return 1;
+bool COM_SPO_AreVisibleInCameraOccludingData(const c_SPO_Walker* w, const I3D_CameraProp* camera) {
+  if (!w || !camera) return true;
   // The camera is somebody's eye: what the screen shows has nothing to do with it.
   c_SPO_Sector* const from = Find(camera->pos, nullptr);
   const auto leads_to = [&](c_SPO_Sector* s) {
     return COM_SPO_IsPointVisibleFromPoint(&camera->pos, from, &w->pos, s);
   };
-  if (!w->touched.empty() && std::none_of(w->touched.begin(), w->touched.end(), leads_to)) return 0;
+  if (!w->touched.empty() && std::none_of(w->touched.begin(), w->touched.end(), leads_to)) return false;
   // Hidden when one shape covers both the feet and the head; a character's walker is at his hips.
   const c_Vector3 half_height(0, 0, 0.85f), points[2] = {w->pos - half_height, w->pos + half_height};
   for (const c_SPO_Occluder* o : occluders) {
@@ -337,9 +337,9 @@ int COM_SPO_AreVisibleInCameraOccludingData(const c_SPO_Walker* w, const I3D_Cam
       c_Vector3 hit, normal;
       covered += BES_NOD_LineIntersectCfaces(o->nod, &camera->pos, &seg, &t, &hit, &normal);
     }
-    if (covered == 2) return 0;
+    if (covered == 2) return false;
   }
-  return 1;
+  return true;
 }
 
 // --- from one record to the other ---
@@ -368,13 +368,13 @@ s_NOD* COM_SPO_GetPortalForNOD(s_NOD* door) {
 u32 COM_SPO_GetNumberOfSectors() { return static_cast<u32>(sectors.size()); }
 void COM_SPO_GetAllSectorPointers(c_SPO_Sector** out) { std::copy(sectors.begin(), sectors.end(), out); }
 
-int COM_SPO_GetSectorBoundingSphere(s_NOD* nod, c_Vector3* centre, float* radius) {
-  if (!nod || nod->kind != NK_SECTOR || !nod->mesh || nod->mesh->items.empty()) return 0;
+bool COM_SPO_GetSectorBoundingSphere(s_NOD* nod, c_Vector3* centre, float* radius) {
+  if (!nod || nod->kind != NK_SECTOR || !nod->mesh || nod->mesh->items.empty()) return false;
   const s_bound b = WorldBox(nod, *nod->mesh);
   const c_Vector3 lo{b.min_x, b.min_y, b.min_z}, hi{b.max_x, b.max_y, b.max_z};
   *centre = (lo + hi) * 0.5f;
   *radius = lo.Dist(hi) * 0.5f;
-  return 1;
+  return true;
 }
 
 // --- what stands where ---

@@ -61,14 +61,14 @@ void SPO_OCCLUDER_Release(c_SPO_Occluder*);
 
 c_SPO_Sector* COM_SPO_FindSectorFromPoint(const c_Vector3*);  // null outside all
 c_SPO_Sector* COM_SPO_GetSceneCameraSector();                 // may be null
-// 0 only when no open way of portals leads there.
-int COM_SPO_IsPointVisibleFromPoint(const c_Vector3* eye, c_SPO_Sector* eye_sector, const c_Vector3* p,
-                                    c_SPO_Sector* p_sector);
-int COM_SPO_IsPointTouchableFromPoint(const c_Vector3* eye, c_SPO_Sector* eye_sector, const c_Vector3* p,
-                                      c_SPO_Sector* p_sector, float reach);
-int COM_SPO_AreVisibleInCameraOccludingData(const c_SPO_Walker*, const I3D_CameraProp*);
-int COM_SPO_ItemIsVisible(const c_SPO_Walker*);  // from the camera, this frame
-int COM_SPO_SectorInteriorIsVisible(const c_SPO_Sector*);
+// False only when no open way of portals leads there.
+bool COM_SPO_IsPointVisibleFromPoint(const c_Vector3* eye, c_SPO_Sector* eye_sector, const c_Vector3* p,
+                                     c_SPO_Sector* p_sector);
+bool COM_SPO_IsPointTouchableFromPoint(const c_Vector3* eye, c_SPO_Sector* eye_sector, const c_Vector3* p,
+                                       c_SPO_Sector* p_sector, float reach);
+bool COM_SPO_AreVisibleInCameraOccludingData(const c_SPO_Walker*, const I3D_CameraProp*);
+bool COM_SPO_ItemIsVisible(const c_SPO_Walker*);  // from the camera, this frame
+bool COM_SPO_SectorInteriorIsVisible(const c_SPO_Sector*);
 
 s_BES_Sector* COM_SPO_GetBESSector(c_SPO_Sector*);
 s_NOD* COM_SPO_GetSPOSectorNOD(c_SPO_Sector*);
@@ -76,7 +76,7 @@ s_NOD* COM_SPO_GetSPOPortalNOD(s_BES_Portal*);
 s_NOD* COM_SPO_GetPortalForNOD(s_NOD* door);  // the portal in the door's frame, or null
 u32 COM_SPO_GetNumberOfSectors();
 void COM_SPO_GetAllSectorPointers(c_SPO_Sector** out);
-int COM_SPO_GetSectorBoundingSphere(s_NOD*, c_Vector3* centre, float* radius);
+bool COM_SPO_GetSectorBoundingSphere(s_NOD*, c_Vector3* centre, float* radius);
 
 void SPO_LinkObject(I3D_obj*);  // with the sectors that its box touches
 void COM_SPO_InsertItem(c_SPO_Sector*, I3D_obj*);

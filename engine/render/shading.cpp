@@ -13,7 +13,7 @@
 namespace {
 
 std::vector<s_ShadeLight> frame_lights;
-constexpr u32 k_most_lights = 12;  // for one object
+constexpr u32 MOST_LIGHTS = 12;  // for one object
 
 bool ShinesIn(const s_I3D_LightExt& light, const I3D_obj* obj) {
   if (!obj || (!obj->sectors && !obj->walker)) return true;
@@ -119,9 +119,9 @@ void SHD_Object(const I3D_obj& obj, const s_ShownMesh& shown, const c_Matrix& wo
   if (obj.flags & I3D_OBJ_NO_LIGHTING) return out->assign(total, 0xFF808080);
   out->resize(total);
 
-  std::array<const s_ShadeLight*, k_most_lights> reaching;
+  std::array<const s_ShadeLight*, MOST_LIGHTS> reaching;
   const s_sphere sphere = SHD_WorldSphere(obj, world);
-  u32 n = SHD_Reaching(sphere, &obj, reaching.data(), k_most_lights);
+  u32 n = SHD_Reaching(sphere, &obj, reaching.data(), MOST_LIGHTS);
   const bool baked = shown.baked->size() == total;
   if (baked)
     n = static_cast<u32>(

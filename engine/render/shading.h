@@ -43,4 +43,4 @@ void SHD_Object(const I3D_obj&, const s_ShownMesh&, const c_Matrix& world, std::
 u32 SHD_Pack(const c_Vector3& light);
 s_lig_scene_lighting SHD_SceneLight(const c_SPO_Sector*);  // the sector's own light, else the scene's
 s_lig_scene_lighting SHD_LightOn(const I3D_obj&, const s_lig_scene_lighting& outside);  // in its sector; unit direction
-int SHD_HelpLightOn();
+bool SHD_HelpLightOn();

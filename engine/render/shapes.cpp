@@ -7,11 +7,11 @@ namespace {
 
 constexpr u32 BEYOND_NEAR = 1, BEYOND_FAR = 2, BEYOND_LEFT = 4, BEYOND_RIGHT = 8, BEYOND_TOP = 16, BEYOND_BOTTOM = 32;
 // Triangles are cut at the sides only where they reach far beyond the screen; nearer parts are simply not drawn.
-constexpr float k_guard = 8;
-constexpr int k_planes = 6;
+constexpr float GUARD = 8;
+constexpr int PLANES = 6;
 
 float PlaneSide(const c_Vector3& p, int plane, const s_RasterView& view) {
-  const float half_w = view.centre_x * k_guard, half_h = view.centre_y * k_guard;
+  const float half_w = view.centre_x * GUARD, half_h = view.centre_y * GUARD;
   switch (plane) {
     case 0:
       return p.z - view.near_z;
@@ -50,7 +50,7 @@ void PlaceOnScreen(const s_RasterView& view, s_ViewVtx* v) {
 }  // namespace
 
 void s_RasterView::Project(s_ViewVtx* v) const {
-  const float side = v->p.z * centre_x * k_guard, up = v->p.z * centre_y * k_guard;
+  const float side = v->p.z * centre_x * GUARD, up = v->p.z * centre_y * GUARD;
   const float x = v->p.x * focal, y = v->p.y * focal;
   // Written so that what is no number lies outside.
   v->outside = BEYOND_NEAR * !(v->p.z >= near_z) | BEYOND_FAR * !(v->p.z <= far_z) | BEYOND_LEFT * !(side + x >= 0) |
@@ -61,7 +61,7 @@ void s_RasterView::Project(s_ViewVtx* v) const {
 void c_Shapes::Begin(const s_RasterView& from, u32 width, u32 height) {
   view = from;
   screen = {0, 0, static_cast<i32>(width), static_cast<i32>(height)};
-  columns = (width + k_tile - 1) / k_tile, rows = (height + k_tile - 1) / k_tile;
+  columns = (width + TILE - 1) / TILE, rows = (height + TILE - 1) / TILE;
   states.clear(), corners.clear(), letters.clear(), clears.clear(), shapes.clear(), places.clear();
   triangles = 0;
   sorted = false;
@@ -75,7 +75,7 @@ void c_Shapes::Use(const s_RasterState& state) {
 void c_Shapes::Put(s_Shape::e_Kind kind, const s_Area& clip, const s_Box& box, u32 a, u32 b, u32 c) {
   const auto tile = [](float at, i32 low, i32 high) {
     return static_cast<u8>(static_cast<u32>(std::clamp(at, static_cast<float>(low), static_cast<float>(high - 1))) /
-                           k_tile);
+                           TILE);
   };
   if (!(box.right >= static_cast<float>(clip.left) && box.left < static_cast<float>(clip.right) &&
         box.bottom >= static_cast<float>(clip.top) && box.top < static_cast<float>(clip.bottom)))
@@ -92,10 +92,10 @@ void c_Shapes::Triangle(const s_ViewVtx* v, u32 first, u32 a, u32 b, u32 c) {
 }
 
 void c_Shapes::Clipped(const s_ViewVtx& a, const s_ViewVtx& b, const s_ViewVtx& c) {
-  s_ViewVtx poly[2][3 + k_planes] = {{a, b, c}};
+  s_ViewVtx poly[2][3 + PLANES] = {{a, b, c}};
   int n = 3, now = 0;
   const u32 planes = (a.outside | b.outside | c.outside) & ~BEYOND_FAR;
-  for (int plane = 0; plane < k_planes && n >= 3; plane++) {
+  for (int plane = 0; plane < PLANES && n >= 3; plane++) {
     if (!(planes >> plane & 1)) continue;
     const s_ViewVtx* from = poly[now];
     s_ViewVtx* to = poly[now ^= 1];
@@ -107,12 +107,12 @@ void c_Shapes::Clipped(const s_ViewVtx& a, const s_ViewVtx& b, const s_ViewVtx& 
       // Always from the inner end: both triangles at an edge get the same new corner.
       if (side_p >= 0 && side_q < 0) to[made++] = Between(p, q, side_p / (side_p - side_q));
       if (side_p < 0 && side_q >= 0) to[made++] = Between(q, p, side_q / (side_q - side_p));
-      if (made >= 3 + k_planes) break;
+      if (made >= 3 + PLANES) break;
     }
     n = made;
   }
   if (n < 3) return;
-  u32 place[3 + k_planes];
+  u32 place[3 + PLANES];
   for (int i = 0; i < n; i++) {
     s_ViewVtx& v = poly[now][i];
     v.p.z = std::max(v.p.z, view.near_z);  // rounding must not leave a corner behind the plane
@@ -140,7 +140,7 @@ void c_Shapes::ScreenTriangle(u32 a, u32 b, u32 c) {
 void c_Shapes::Line(const s_ViewVtx& a, const s_ViewVtx& b) {
   if (a.outside & b.outside) return;
   s_ViewVtx p = a, q = b;
-  for (int plane = 0; plane < k_planes; plane++) {
+  for (int plane = 0; plane < PLANES; plane++) {
     const float side_p = PlaneSide(p.p, plane, view), side_q = PlaneSide(q.p, plane, view);
     if (!(side_p >= 0) && !(side_q >= 0)) return;
     if (side_p < 0) p = Between(p, q, side_p / (side_p - side_q));

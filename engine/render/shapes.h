@@ -6,13 +6,13 @@
 #include "base/math.h"
 #include "base/types.h"
 
-constexpr u32 k_tile = 64;       // pixels, each way
-constexpr u32 k_tex_levels = 8;  // of a picture and its ever smaller copies
+constexpr u32 TILE = 64;       // pixels, each way
+constexpr u32 TEX_LEVELS = 8;  // of a picture and its ever smaller copies
 
 // One picture in all its sizes. Sides are powers of two; each row repeats its first pixel at its end.
 struct s_TexLevels {
   u32 w = 0, h = 0, count = 0;
-  u32 start[k_tex_levels] = {};  // of each size in `pix`
+  u32 start[TEX_LEVELS] = {};  // of each size in `pix`
   std::vector<u32> pix;
 };
 

@@ -177,7 +177,7 @@ void BES_RenderNOD_iske(s_NOD* body, c_ISKE* body_iske, s_NOD* head, c_ISKE* hea
 }
 
 // Hands and the menus' previews stand before whatever the scene left in the picture.
-void REN_Render_Nod_Iske(const s_REN_Iske* r, u32, int preview, int hands) {
+void REN_Render_Nod_Iske(const s_REN_Iske* r, u32, bool preview, bool hands) {
   if (!r || !I3D_driver) return;
   s_Character c{{r->body, r->body_iske}, {r->head, r->head_iske}, {}};
   if (r->hands) c.hands = r->hands->part;

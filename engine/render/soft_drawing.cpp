@@ -9,12 +9,12 @@
 
 namespace {
 
-constexpr float k_lie_on_top = 1.004f;  // how much nearer than the face below a mark or line counts
-constexpr float k_before_all = 64, k_behind_all = 0;
-constexpr float k_full = 128.0f / 255;  // a colour byte of 255 leaves the texture as it is
+constexpr float LIE_ON_TOP = 1.004f;  // how much nearer than the face below a mark or line counts
+constexpr float BEFORE_ALL = 64, BEHIND_ALL = 0;
+constexpr float FULL = 128.0f / 255;  // a colour byte of 255 leaves the texture as it is
 
 void SetColour(float bgra[4], u32 argb) {
-  for (int i = 0; i < 4; i++) bgra[i] = static_cast<float>(argb >> (i * 8) & 255) * k_full;
+  for (int i = 0; i < 4; i++) bgra[i] = static_cast<float>(argb >> (i * 8) & 255) * FULL;
 }
 
 // Calls `triangle(a, b, c)` with the corner indices of each triangle of a list, strip or fan.
@@ -53,7 +53,7 @@ s_RasterState c_SoftDriver::State(u32 mode) const {
   s.filtered = filtered != 0;
   s.sizes = !view.w[3];
   s.ztest = render_state[I3D_RS_ZTEST] != 0;
-  s.pull = mode == I3D_MODE_GROUND ? k_lie_on_top : 1;
+  s.pull = mode == I3D_MODE_GROUND ? LIE_ON_TOP : 1;
   s.once = mode == I3D_MODE_GROUND;
   if (fog.on && !view.w[4]) {
     s.fog_argb = fog.argb;
@@ -160,7 +160,7 @@ void c_SoftDriver::WorldPrims(const s_I3D_VtxWT* v, u32 prims, u32 type, I3D_TEX
     solid = solid && v[i].argb >> 24 == 255;
   }
   s.zwrite = solid && render_state[I3D_RS_ZWRITE];
-  if (IsLine(type)) s.pull = k_lie_on_top;
+  if (IsLine(type)) s.pull = LIE_ON_TOP;
   shapes.Use(s);
   if (IsLine(type)) {
     const u32 step = type == I3D_LINES ? 2 : 1;
@@ -213,10 +213,10 @@ void c_SoftDriver::AddMesh(const s_I3D_MeshDraw& draw, c_Shapes* out) {
 
 // Leaves painted on a flat card would show as a line of smeared colours.
 static bool IsSeenFromItsEdge(const c_Vector3& a, const c_Vector3& b, const c_Vector3& c) {
-  constexpr float least = 0.05f;  // sine of the angle at the nearest corner
+  constexpr float LEAST = 0.05f;  // sine of the angle at the nearest corner
   const c_Vector3 across = (b - a).Cross(c - a);
   const float height = across.Dot(a), nearest2 = std::min({a.Dot(a), b.Dot(b), c.Dot(c)});
-  return height * height < least * least * across.Dot(across) * nearest2;
+  return height * height < LEAST * LEAST * across.Dot(across) * nearest2;
 }
 
 void c_SoftDriver::AddItem(const s_I3D_Item& item, const c_Matrix& to_view, const u32* light,
@@ -238,8 +238,8 @@ void c_SoftDriver::AddItem(const s_I3D_Item& item, const c_Matrix& to_view, cons
     s.cull = !see_through;  // water is also seen from below; leaves bring their own back sides
     s.zwrite = !see_through && !draw.background;
     if (draw.background || draw.in_front) s.fog_scale = 0;
-    if (draw.in_front) s.pull = k_before_all;
-    if (draw.background) s.ztest = true, s.pull = k_behind_all;
+    if (draw.in_front) s.pull = BEFORE_ALL;
+    if (draw.background) s.ztest = true, s.pull = BEHIND_ALL;
     out->Use(s);
   });
 
@@ -251,8 +251,8 @@ void c_SoftDriver::AddItem(const s_I3D_Item& item, const c_Matrix& to_view, cons
   if (corners.size() < n) corners.resize(n);
   const c_Vector3 r0 = to_view.Row(0), r1 = to_view.Row(1), r2 = to_view.Row(2), r3 = to_view.Row(3);
   // A sky lies beyond the far plane. Drawn nearer and smaller it looks the same, and it has no depth.
-  constexpr float k_farthest_sky = 2000;
-  const float nearer = draw.background ? std::min(out->view.far_z / k_farthest_sky, 1.0f) : 1;
+  constexpr float FARTHEST_SKY = 2000;
+  const float nearer = draw.background ? std::min(out->view.far_z / FARTHEST_SKY, 1.0f) : 1;
   const u32 first = static_cast<u32>(out->corners.size());
   measured(PROF_DRAW_STREAMS, [&] {
     for (size_t i = 0; i < n; i++) {
@@ -263,7 +263,7 @@ void c_SoftDriver::AddItem(const s_I3D_Item& item, const c_Matrix& to_view, cons
       v.v = has_uv ? item.uv[0][i * 2 + 1] + shift_v : 0;
       const u32 lit = light ? light[i] : 0xFF808080;
       for (int k = 0; k < 3; k++) v.bgra[k] = static_cast<float>(lit >> (k * 8) & 255) * plain;
-      v.bgra[3] = static_cast<float>(draw.alpha) * k_full;
+      v.bgra[3] = static_cast<float>(draw.alpha) * FULL;
       out->view.Project(&v);
       out->Add(v.on_screen);
     }
@@ -284,7 +284,7 @@ void c_SoftDriver::AddItem(const s_I3D_Item& item, const c_Matrix& to_view, cons
 
 void c_SoftDriver::AddEdges(const s_I3D_Item& item, c_Shapes* out) const {
   s_RasterState s = State(I3D_MODE_PLAIN);
-  s.pull = k_lie_on_top;
+  s.pull = LIE_ON_TOP;
   out->Use(s);
   const std::vector<s_ViewVtx>& corners = out->scratch;
   for (size_t i = 0; i + 2 < item.idx.size(); i += 3)

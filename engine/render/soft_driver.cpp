@@ -49,7 +49,7 @@ c_SoftDriver::~c_SoftDriver() {
   if (I3D_driver == this) I3D_driver = nullptr;
 }
 
-int c_SoftDriver::HasText(const char* text) const {
+bool c_SoftDriver::HasText(const char* text) const {
   return std::any_of(log.begin(), log.end(), [&](const s_DrawRec& r) {
     return r.kind == s_DrawRec::e_Kind::text && r.text.find(text) != std::string::npos;
   });
@@ -74,7 +74,7 @@ void c_SoftDriver::DeviceTexts(const char** a, const char** b) {
   if (b) *b = "32-bit colour";
 }
 
-int c_SoftDriver::SetTextureCursor(const char* file) {
+bool c_SoftDriver::SetTextureCursor(const char* file) {
   cursor = textures.FindFile(file);
   return !cursor.empty();
 }
@@ -133,7 +133,7 @@ void c_SoftDriver::UpdateView() {
   raster.SetView(camera.pos, camera.dir, camera.up, fov, camera.near_, camera.far_ * distance_factor);
 }
 
-void c_SoftDriver::UpdateResources(int a, int b) {
+void c_SoftDriver::UpdateResources(bool a, bool b) {
   if (!raster_on) return;
   std::vector<I3D_TEX> wanted = textures.TakeFresh();
   if (!a && !b) {
@@ -181,9 +181,9 @@ void c_SoftDriver::AfterScene() {
   });
 }
 
-int c_SoftDriver::ShowScene(int show) {
+bool c_SoftDriver::ShowScene(int show) {
   show_scene = show;
-  return 1;
+  return true;
 }
 
 void c_SoftDriver::SetCamera(const I3D_CameraProp* in) {
@@ -196,12 +196,12 @@ void c_SoftDriver::SetViewDistanceFactor(float factor) {
   UpdateView();
 }
 
-int c_SoftDriver::ProjectPoint(const c_Vector3& p, float* x, float* y) {
+bool c_SoftDriver::ProjectPoint(const c_Vector3& p, float* x, float* y) {
   const c_Vector3 v = raster.view.ToView(p);
-  if (!(v.z > 0.001f)) return 0;
+  if (!(v.z > 0.001f)) return false;
   *x = (raster.view.centre_x + v.x * raster.view.focal / v.z) / pixels_across;
   *y = (raster.view.centre_y - v.y * raster.view.focal / v.z) / pixels_down;
-  return 1;
+  return true;
 }
 
 void c_SoftDriver::SceneExtent(int, float, float* lo, float* hi) {
@@ -221,7 +221,7 @@ void c_SoftDriver::SetRenderState(u32 id, u32 v) {
   if (id < std::size(render_state)) render_state[id] = v;
 }
 
-int c_SoftDriver::GetFog(s_I3D_Fog* out) {
+bool c_SoftDriver::GetFog(s_I3D_Fog* out) {
   if (out) *out = fog;
   return fog.on != 0;
 }
@@ -274,10 +274,9 @@ void c_SoftDriver::DrawLine(float x, float y, u32 font, float sx, float sy, u32 
     if (at > static_cast<float>(raster.width)) break;
     const u8* glyph = glyphs.Get(size, text[i]);
     const i32 left = static_cast<i32>(std::floor(at + 0.5f)), top = static_cast<i32>(std::floor(y + 0.5f));
-    const i32 line = std::max(static_cast<i32>(pixels_down + 0.4f), 1),
-              depth = font == k_outlined_font ? 2 * line : line;
+    const i32 line = std::max(static_cast<i32>(pixels_down + 0.4f), 1), depth = font == OUTLINED_FONT ? 2 * line : line;
     if (shadow) shapes.Letter({left + depth, top + depth, size.w, size.h, glyph, shadow});
-    if (font == k_outlined_font)
+    if (font == OUTLINED_FONT)
       for (const auto& [right, down] : {std::pair{-1, 0}, {1, 0}, {0, -1}, {0, 1}})
         shapes.Letter({left + right * line, top + down * line, size.w, size.h, glyph, argb | 0xFFFFFF});
     shapes.Letter({left, top, size.w, size.h, glyph, argb});
@@ -294,7 +293,7 @@ void c_SoftDriver::TextureSize(I3D_TEX t, u32* w, u32* h) {
   if (h) *h = texture ? texture->h : 1;
 }
 
-int c_SoftDriver::IsSeeThrough(I3D_TEX t) {
+bool c_SoftDriver::IsSeeThrough(I3D_TEX t) {
   s_SoftTexture* texture = textures.Get(t);
   return texture && (textures.SceneLevels(texture), texture->has_soft_alpha);
 }
@@ -322,16 +321,16 @@ void c_SoftDriver::SetSubLevel(const char* name) {
   textures.SetFolder(1, sub.c_str());
 }
 
-void c_SoftDriver::CollectTextures(const u8* mask, int first_valid, int build_tree, int sources) {
-  static constexpr const char* k_pictures[] = {".dds", ".tga", ".bmp", ".jpg"};
-  static constexpr const char* k_sources[] = {".psd"};
+void c_SoftDriver::CollectTextures(const u8* mask, bool first_valid, int build_tree, bool sources) {
+  static constexpr const char* PICTURES[] = {".dds", ".tga", ".bmp", ".jpg"};
+  static constexpr const char* SOURCES[] = {".psd"};
   for (I3D_TEX t = 1; t < textures.Count(); t++) {
     const s_SoftTexture* texture = textures.Get(t);
     if (!texture || texture->file.empty() || (mask && !mask[t])) continue;
     const std::string stem = texture->file.substr(0, texture->file.rfind('.'));
     std::vector<std::string> files;
-    for (const char* extension : sources ? std::vector<const char*>(std::begin(k_sources), std::end(k_sources))
-                                         : std::vector<const char*>(std::begin(k_pictures), std::end(k_pictures)))
+    for (const char* extension : sources ? std::vector<const char*>(std::begin(SOURCES), std::end(SOURCES))
+                                         : std::vector<const char*>(std::begin(PICTURES), std::end(PICTURES)))
       if (BF_FileExist((stem + extension).c_str())) files.push_back(stem + extension);
     if (first_valid && !sources) files = {texture->file};
     for (const std::string& file : files) {
@@ -344,10 +343,10 @@ void c_SoftDriver::CollectTextures(const u8* mask, int first_valid, int build_tr
 
 // --- settings ---
 
-int c_SoftDriver::GetSettings(u32 kind, void* out) {
-  if (kind != I3D_SETTINGS_WATER || !out) return 0;
+bool c_SoftDriver::GetSettings(u32 kind, void* out) {
+  if (kind != I3D_SETTINGS_WATER || !out) return false;
   memcpy(out, &water, sizeof water);
-  return 1;
+  return true;
 }
 void c_SoftDriver::SetSettings(u32 kind, const void* in) {
   if (kind == I3D_SETTINGS_WATER && in) memcpy(&water, in, sizeof water);
@@ -377,7 +376,7 @@ std::vector<u32> c_SoftDriver::Picture() const {
   return out;
 }
 
-int c_SoftDriver::SaveScreenshot(const char* path) {
+bool c_SoftDriver::SaveScreenshot(const char* path) {
   return PIC_Save(path, Picture().data(), raster.width, raster.height);
 }
 
@@ -414,14 +413,14 @@ void c_SoftDriver::SceneCounts(u32* objects, u32* lights) {
   if (objects) *objects = stats.scene_objects;
   if (lights) *lights = stats.scene_lights;
 }
-int c_SoftDriver::SceneStats(u32 out[6]) {
+bool c_SoftDriver::SceneStats(u32 out[6]) {
   memset(out, 0, 6 * sizeof *out);
-  return 0;
+  return false;
 }
-int c_SoftDriver::LightmapInfo(void* p1020, void* p255) {
+bool c_SoftDriver::LightmapInfo(void* p1020, void* p255) {
   if (p1020) memset(p1020, 0, 1020);
   if (p255) memset(p255, 0, 255);
-  return 1;
+  return true;
 }
 void c_SoftDriver::LightmapsDeleted() {}
 
@@ -442,8 +441,8 @@ void c_SoftDriver::SetLightProp1(s_lig_light* l, float v) {
 }
 void c_SoftDriver::SetLightProp2(s_lig_light* l, u32 v) { SetLightFlag(l, LIGHT_SECOND, v != 0); }
 void c_SoftDriver::SetLightProp3(s_lig_light* l, float v) { SetLightFlag(l, LIGHT_THIRD, v != 0); }
-void c_SoftDriver::LightBit31(s_lig_light* l, int on) { SetLightFlag(l, LIGHT_SECOND, on); }
-void c_SoftDriver::LightBit8(s_lig_light* l, int on) { SetLightFlag(l, LIGHT_THIRD, on); }
+void c_SoftDriver::LightBit31(s_lig_light* l, bool on) { SetLightFlag(l, LIGHT_SECOND, on); }
+void c_SoftDriver::LightBit8(s_lig_light* l, bool on) { SetLightFlag(l, LIGHT_THIRD, on); }
 u32 c_SoftDriver::LightSectorMode(const s_lig_light* l) { return LIG_GetExt(l).sector_mode; }
 
 u32 c_SoftDriver::LightSectors(const s_lig_light* l, c_SPO_Sector** out, u32 max) {

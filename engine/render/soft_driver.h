@@ -29,9 +29,9 @@ class c_SoftDriver : public I3D_Driver {
   ~c_SoftDriver() override;
 
   const std::vector<s_DrawRec>& Log() const { return log; }
-  int HasText(const char* text) const;        // 1 when the log holds a text that contains it
-  u32 Pixel(u32 x, u32 y) const;              // 0xFFRRGGBB, 0 outside
-  void SetRaster(int on) { raster_on = on; }  // 0 keeps the log and skips all pixels
+  bool HasText(const char* text) const;        // true when the log holds a text that contains it
+  u32 Pixel(u32 x, u32 y) const;               // 0xFFRRGGBB, 0 outside
+  void SetRaster(bool on) { raster_on = on; }  // false keeps the log and skips all pixels
   void SetWindow(HWND window, HINSTANCE instance) { main_window = window, module = instance; }
   const char* Caption() const { return caption.c_str(); }
   u32 Frames() const { return frames; }                 // calls of Present
@@ -39,14 +39,12 @@ class c_SoftDriver : public I3D_Driver {
 
   HWND MainWindow() override { return main_window; }
   HINSTANCE Instance() override { return module; }
-  int HasEditorWindow() override { return main_window != nullptr; }
-  int WindowAlive() override { return 1; }
+  bool HasEditorWindow() override { return main_window != nullptr; }
   void SetCaption(const char* text) override { caption = text ? text : ""; }
-  void SetStatusText(const char*) override {}  // a window shows its own
   void DeviceTexts(const char** a, const char** b) override;
   void Present() override;
-  int HasTextureCursor() override { return 1; }
-  int SetTextureCursor(const char* file) override;
+  bool HasTextureCursor() override { return true; }
+  bool SetTextureCursor(const char* file) override;
   void ClearCursor() override { cursor.clear(); }
 
   // For a window. The game counts the screen in units of about so many pixels: what it draws grows with the picture.
@@ -68,15 +66,15 @@ class c_SoftDriver : public I3D_Driver {
   int ViewOffsetY() override { return 0; }
 
   void SetFrameTime(float dt) override { frame_time = dt; }
-  void UpdateResources(int a, int b) override;
+  void UpdateResources(bool a, bool b) override;
   void PrepareFrame() override {}
   void Clear(u32 x, u32 y, u32 w, u32 h, u32 flags, u32 argb, float depth) override;
   void BeginScene() override {}
   void EndScene() override { raster.Start(); }
   void TickTextures(float dt) override { texture_time += dt; }
   void BeginMainPass(float) override {}
-  int HasExtraPasses() override { return 0; }
-  int OpenExtraPass(int, float) override { return 0; }
+  bool HasExtraPasses() override { return false; }
+  bool OpenExtraPass(int, float) override { return false; }
   void CloseExtraPass() override {}
   void PassSwitch(int, int) override {}
   void EndExtraPasses() override {}
@@ -85,13 +83,13 @@ class c_SoftDriver : public I3D_Driver {
   void ParticleSwitch(int on) override { particle_switch = on; }
   void DrawParticles(u32 pass, int layer) override;
   void AfterScene() override;
-  int ShowScene(int show) override;
-  int IsPainting() override { return raster_on && show_scene; }
+  bool ShowScene(int show) override;
+  bool IsPainting() override { return raster_on && show_scene; }
 
   void SetCamera(const I3D_CameraProp*) override;
   void GetCamera(I3D_CameraProp* out) override { *out = camera; }
-  int ProjectPoint(const c_Vector3&, float* x, float* y) override;
-  void SetUnderWater(int on) override { under_water = on; }
+  bool ProjectPoint(const c_Vector3&, float* x, float* y) override;
+  void SetUnderWater(bool on) override { under_water = on; }
   void SceneExtent(int mode, float scale, float* lo, float* hi) override;
   float ViewDistanceFactor() override { return distance_factor; }
   void SetViewDistanceFactor(float) override;
@@ -101,10 +99,10 @@ class c_SoftDriver : public I3D_Driver {
   void DrawMeshes(u32 count, const std::function<s_I3D_MeshDraw(u32)>& get) override;
   void SetTexture(I3D_TEX t) override { texture = t; }
   void SetWorld(const c_Matrix*) override;
-  void Switch(int on) override { filtered = on; }
+  void Switch(bool on) override { filtered = on; }
   u32 GetRenderState(u32 id) override { return id < 5 ? render_state[id] : 0; }
   void SetRenderState(u32 id, u32 v) override;
-  int GetFog(s_I3D_Fog* out) override;
+  bool GetFog(s_I3D_Fog* out) override;
   void SetFog(const s_I3D_Fog*) override;
   void BeginOverlay() override { render_state[I3D_RS_ZTEST] = 0; }
   void EndOverlay() override { render_state[I3D_RS_ZTEST] = 1; }
@@ -119,7 +117,7 @@ class c_SoftDriver : public I3D_Driver {
   I3D_TEX LoadTexture(const char* name, u32 flags, u32 x = 0) override;
   void ReleaseTexture(I3D_TEX t) override { textures.Release(t); }
   void TextureSize(I3D_TEX, u32* w, u32* h) override;
-  int IsSeeThrough(I3D_TEX) override;
+  bool IsSeeThrough(I3D_TEX) override;
   I3D_TEX CreateRenderTexture(u32 w, u32 h) override { return textures.Create(w, h); }
   void* LockTexture(s_I3D_Lock*) override;
   void UnlockTexture(I3D_TEX t) override { textures.Changed(t); }
@@ -130,7 +128,7 @@ class c_SoftDriver : public I3D_Driver {
   void TexDB_Clear() override { textures.ForgetNames(); }
   void TexDB_Load(const char* file) override { textures.LoadNames(file); }
   u32 TextureCount() override { return textures.Count(); }
-  void CollectTextures(const u8* mask, int first_valid, int build_tree, int sources) override;
+  void CollectTextures(const u8* mask, bool first_valid, int build_tree, bool sources) override;
   int TexManagerOn() override { return tex_manager; }
   void SwitchTexManager(int on) override { tex_manager = on; }
   void TexManagerRate(int, float) override {}
@@ -142,24 +140,24 @@ class c_SoftDriver : public I3D_Driver {
 
   void GetViewSettings(s_I3D_ViewSettings* out) override { *out = view; }
   void SetViewSettings(const s_I3D_ViewSettings* in) override { view = *in; }
-  void SwitchLightmaps(int on) override { lightmaps = on; }
-  int GetSettings(u32 kind, void*) override;
+  void SwitchLightmaps(bool on) override { lightmaps = on; }
+  bool GetSettings(u32 kind, void*) override;
   void SetSettings(u32 kind, const void*) override;
   void SetGamma(int v) override;
   int MaxAnisotropy() override { return 1; }
   void SetAnisotropy(int) override {}
-  int ScreenEffectReady() override { return 1; }
+  bool ScreenEffectReady() override { return true; }
   void SetScreenEffect(u32, float b) override { effect_strength = b; }
-  void SwitchScreenEffect(int on) override { effect_on = on; }
+  void SwitchScreenEffect(bool on) override { effect_on = on; }
   void PrepareReload() override { textures.ForgetPixels(); }
 
-  int SaveScreenshot(const char* path) override;
+  bool SaveScreenshot(const char* path) override;
   void GrabPicture(u32 w, u32 h, u8* bgr) override;
   HBITMAP GrabBitmap(u32 w, u32 h) override;
 
   void SceneCounts(u32* objects, u32* lights) override;
-  int SceneStats(u32 out[6]) override;
-  int LightmapInfo(void* p1020, void* p255) override;
+  bool SceneStats(u32 out[6]) override;
+  bool LightmapInfo(void* p1020, void* p255) override;
   void LightmapsDeleted() override;
 
   float LightProp1(const s_lig_light*) override;
@@ -168,8 +166,8 @@ class c_SoftDriver : public I3D_Driver {
   void SetLightProp1(s_lig_light*, float) override;
   void SetLightProp2(s_lig_light*, u32) override;
   void SetLightProp3(s_lig_light*, float) override;
-  void LightBit31(s_lig_light*, int on) override;
-  void LightBit8(s_lig_light*, int on) override;
+  void LightBit31(s_lig_light*, bool on) override;
+  void LightBit8(s_lig_light*, bool on) override;
   u32 LightSectorMode(const s_lig_light*) override;
   u32 LightSectors(const s_lig_light*, c_SPO_Sector** out, u32 max) override;
   void LightSectorsChanged(s_lig_light*) override;
@@ -203,7 +201,7 @@ class c_SoftDriver : public I3D_Driver {
   std::vector<s_I3D_VtxWT> world_vtx;
   std::vector<u32> before_effect;
   std::string found_file, level_folder;
-  int raster_on = 1;
+  bool raster_on = true;
 
   HWND main_window = nullptr;
   HINSTANCE module = nullptr;
@@ -228,6 +226,6 @@ class c_SoftDriver : public I3D_Driver {
   s_I3D_ViewSettings view;
   s_I3D_WaterSettings water;
   int gamma = 256;
-  int effect_on = 0;
+  bool effect_on = false;
   float effect_strength = 0;
 };

@@ -6,9 +6,9 @@
 
 namespace {
 
-constexpr u32 k_size = 64;
+constexpr u32 TEXTURE_SIZE = 64;
 
-// Smooth noise 0..1 on a ring of `k_waves` bumps and in rings, so that shapes have no seam.
+// Smooth noise 0..1 on a ring of `WAVES` bumps and in rings, so that shapes have no seam.
 float Ragged(float angle, float distance, float seed) {
   return 0.5f + 0.2f * std::sin(angle * 3 + seed) + 0.15f * std::sin(angle * 7 - seed * 2) +
          0.15f * std::sin(angle * 5 + distance * 9 + seed * 3);
@@ -31,21 +31,21 @@ float Alpha(e_Sprite sprite, float distance, float angle) {
   }
 }
 
-constexpr u32 k_colour[] = {0xFFFFFF, 0xFFFFFF, 0x5A0A08, 0x14110E};
+constexpr u32 COLOUR[] = {0xFFFFFF, 0xFFFFFF, 0x5A0A08, 0x14110E};
 
 I3D_TEX Make(I3D_Driver* driver, e_Sprite sprite) {
-  const I3D_TEX t = driver->CreateRenderTexture(k_size, k_size);
+  const I3D_TEX t = driver->CreateRenderTexture(TEXTURE_SIZE, TEXTURE_SIZE);
   s_I3D_Lock lock;
   lock.tex = t;
-  lock.right = lock.bottom = k_size;
+  lock.right = lock.bottom = TEXTURE_SIZE;
   u32* pixels = static_cast<u32*>(driver->LockTexture(&lock));
   if (!pixels) return 0;
-  for (u32 y = 0; y < k_size; y++)
-    for (u32 x = 0; x < k_size; x++) {
-      const float dx = (static_cast<float>(x) + 0.5f) / k_size * 2 - 1,
-                  dy = (static_cast<float>(y) + 0.5f) / k_size * 2 - 1;
+  for (u32 y = 0; y < TEXTURE_SIZE; y++)
+    for (u32 x = 0; x < TEXTURE_SIZE; x++) {
+      const float dx = (static_cast<float>(x) + 0.5f) / TEXTURE_SIZE * 2 - 1,
+                  dy = (static_cast<float>(y) + 0.5f) / TEXTURE_SIZE * 2 - 1;
       const float alpha = std::clamp(Alpha(sprite, std::hypot(dx, dy) * 1.04f, std::atan2(dy, dx)), 0.0f, 1.0f);
-      pixels[size_t{y} * lock.pitch / 4 + x] = static_cast<u32>(alpha * 255) << 24 | k_colour[static_cast<u8>(sprite)];
+      pixels[size_t{y} * lock.pitch / 4 + x] = static_cast<u32>(alpha * 255) << 24 | COLOUR[static_cast<u8>(sprite)];
     }
   driver->UnlockTexture(t);
   return t;
@@ -61,6 +61,6 @@ I3D_TEX SPR_Get(I3D_Driver* driver, e_Sprite sprite) {
   I3D_TEX& t = made[static_cast<size_t>(sprite)];
   u32 w, h;
   driver->TextureSize(t, &w, &h);
-  if (w != k_size) t = Make(driver, sprite);  // also when another renderer took the place of the first
+  if (w != TEXTURE_SIZE) t = Make(driver, sprite);  // also when another renderer took the place of the first
   return t;
 }

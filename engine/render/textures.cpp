@@ -11,8 +11,8 @@
 
 namespace {
 
-constexpr const char* k_extensions[] = {".dds", ".tga", ".bmp", ".jpg"};
-constexpr u32 k_largest_side = 1024;  // of what the scene shows
+constexpr const char* EXTENSIONS[] = {".dds", ".tga", ".bmp", ".jpg"};
+constexpr u32 LARGEST_SIDE = 1024;  // of what the scene shows
 
 std::string Clean(const char* name) {
   std::string s = name ? name : "";
@@ -132,7 +132,7 @@ void c_TextureTable::ReadPixels(s_SoftTexture* t) {
   t->has_soft_alpha = soft * 3 > t->pixels.size();  // glass and smoke, not the edges of leaves
 }
 
-int c_TextureTable::HasPixels(s_SoftTexture* t) {
+bool c_TextureTable::HasPixels(s_SoftTexture* t) {
   if (t->pixels.empty()) {
     const std::lock_guard lock(reading);
     ReadPixels(t);
@@ -146,7 +146,7 @@ void c_TextureTable::ForgetLevels(s_SoftTexture* t) {
   t->scene_ready = nullptr;
 }
 
-I3D_TEX c_TextureTable::Load(const char* name, int seen) {
+I3D_TEX c_TextureTable::Load(const char* name, bool seen) {
   const std::string key = WithoutExtension(Clean(name));
   if (key.empty()) return 0;
   if (auto found = by_name.find(key); found != by_name.end()) {
@@ -205,10 +205,10 @@ const s_TexLevels& c_TextureTable::SceneLevels(s_SoftTexture* t) {
   if (t->scene_ready) return *t->scene_ready;
   if (!HasPixels(t)) t->pixels.assign(size_t{t->w} * t->h, 0xFFB0B0B0);
   auto levels = std::make_unique<s_TexLevels>();
-  levels->w = PowerOfTwo(t->w, k_largest_side), levels->h = PowerOfTwo(t->h, k_largest_side);
+  levels->w = PowerOfTwo(t->w, LARGEST_SIDE), levels->h = PowerOfTwo(t->h, LARGEST_SIDE);
   s_Size size = Scaled(t->pixels, t->w, t->h, levels->w, levels->h);
   AddLevel(size, levels.get());
-  while ((size.w > 1 || size.h > 1) && levels->count < k_tex_levels) {
+  while ((size.w > 1 || size.h > 1) && levels->count < TEX_LEVELS) {
     size = Scaled(size.pix, size.w, size.h, std::max(size.w / 2, 1u), std::max(size.h / 2, 1u));
     if (t->has_alpha && !t->has_soft_alpha) ThickenAlpha(&size);
     AddLevel(size, levels.get());
@@ -240,7 +240,7 @@ void c_TextureTable::AddFolder(t_Index* index, const std::string& path) {
   s_BF_FindFile find;
   for (const char* file = BF_FindFirstFile((path + "\\*.*").c_str(), 1, &find); file; file = BF_FindNextFile(&find)) {
     const std::string name = Clean(file);
-    for (const char* extension : k_extensions)
+    for (const char* extension : EXTENSIONS)
       if (name.ends_with(extension)) index->emplace(BareName(WithoutExtension(name)), name);
   }
 }
@@ -249,7 +249,7 @@ std::string c_TextureTable::FindFile(const char* name) {
   const std::string path = WithoutExtension(Clean(name));
   if (path.empty()) return {};
   if (path.find('\\') != std::string::npos)
-    for (const char* extension : k_extensions)
+    for (const char* extension : EXTENSIONS)
       if (BF_FileExist((path + extension).c_str())) return path + extension;
   if (!level_indexed) {
     level_indexed = 1;
@@ -261,7 +261,7 @@ std::string c_TextureTable::FindFile(const char* name) {
   for (const t_Index* index : {&level_index, &listed, &game_index})
     if (auto found = index->find(bare); found != index->end()) return found->second;
   if (path == bare)
-    for (const char* extension : k_extensions)
+    for (const char* extension : EXTENSIONS)
       if (BF_FileExist((path + extension).c_str())) return path + extension;
   return {};
 }

@@ -29,7 +29,7 @@ struct s_SoftTexture {
 class c_TextureTable {
  public:
   // A second load of a name shares the entry; 0 when there is no such picture. What is not seen yet is read later.
-  I3D_TEX Load(const char* name, int seen);
+  I3D_TEX Load(const char* name, bool seen);
   I3D_TEX Create(u32 w, u32 h);  // empty, to be written by the caller
   void Release(I3D_TEX);
   void Changed(I3D_TEX);
@@ -37,7 +37,7 @@ class c_TextureTable {
   u32 Count() const { return static_cast<u32>(table.size()); }
 
   // These read the file when that has not been done yet.
-  int HasPixels(s_SoftTexture*);
+  bool HasPixels(s_SoftTexture*);
   const s_TexLevels& SceneLevels(s_SoftTexture*);  // by any thread; afterwards the texture knows its alpha
   const s_TexLevels& ScreenLevel(s_SoftTexture*);
   std::vector<I3D_TEX> TakeFresh() { return std::exchange(fresh, {}); }  // loaded to be seen since the last call

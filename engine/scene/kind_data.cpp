@@ -112,7 +112,7 @@ void NOD_CreateData(s_NOD* nod, u32 type) {
   }
 }
 
-static void CopyLight(s_NOD* copy, const s_NOD* src, int links) {
+static void CopyLight(s_NOD* copy, const s_NOD* src, bool links) {
   Copy<s_lig_light>(copy, src);
   auto* light = Data<s_lig_light>(copy);
   if (!light) return;
@@ -171,7 +171,7 @@ static void CopyOccluder(s_NOD* copy, const s_NOD* src) {
   BES_NOD_CreateWorldSectorOccluderNodData(copy);
 }
 
-void NOD_CopyData(s_NOD* copy, const s_NOD* src, int links) {
+void NOD_CopyData(s_NOD* copy, const s_NOD* src, bool links) {
   switch (src->kind) {
     case NK_LIGHT:
       CopyLight(copy, src, links);

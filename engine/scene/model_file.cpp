@@ -47,14 +47,14 @@ static const s_ModelCamera* GetCamera(int i) {
   return i >= 0 && static_cast<size_t>(i) < cameras.size() ? &cameras[i] : nullptr;
 }
 
-int BES_CAM_SetI3D_cam(int i, I3D_CameraProp* out) {
+bool BES_CAM_SetI3D_cam(int i, I3D_CameraProp* out) {
   const s_ModelCamera* found = GetCamera(i);
-  if (!found) return 0;
+  if (!found) return false;
   out->pos = found->camera.pos;
   out->dir = found->camera.dir;
   out->up = found->camera.up;
   out->fov = found->camera.fov;
-  return 1;
+  return true;
 }
 
 const char* BES_CAM_GetName(int i) {
@@ -94,10 +94,10 @@ s_NOD* BES_Load_from_memory_buffer(const s_BES_memory_buffer* buffer) {
   return buffer ? Load(buffer->name, Text(buffer->bytes), 0) : nullptr;
 }
 
-int BES_READ_into_memory_buffer(s_BF_File* file, s_BES_memory_buffer* out) {
-  if (!file) return 0;
+bool BES_READ_into_memory_buffer(s_BF_File* file, s_BES_memory_buffer* out) {
+  if (!file) return false;
   const i64 left = BF_FileSize(file) - BF_FileSeek(file, 0, 1);
-  if (left < 0 || left > 0x7FFFFFFF) return 0;
+  if (left < 0 || left > 0x7FFFFFFF) return false;
   out->size = static_cast<u32>(left);
   out->bytes.resize(out->size);
   return BF_FileRead(file, out->bytes.data(), out->size) == out->size;
@@ -161,11 +161,11 @@ static i32 Triangles(std::string_view word, c_ModelText* text) {
 
 static bool IsModel(c_ModelText* text) { return text->NextStatement() && text->Take("bes") && text->Take("1"); }
 
-int BES_ReadInfo(const char* path, s_BES_Info* info) {
+bool BES_ReadInfo(const char* path, s_BES_Info* info) {
   std::vector<u8> bytes;
-  if (!path || !FS_ReadAll(path, &bytes)) return 0;
+  if (!path || !FS_ReadAll(path, &bytes)) return false;
   c_ModelText text(Text(bytes));
-  if (!IsModel(&text)) return 0;
+  if (!IsModel(&text)) return false;
   *info = {};
   bool numbered = false;
   i32 triangles = 0;
@@ -186,23 +186,23 @@ int BES_ReadInfo(const char* path, s_BES_Info* info) {
   return !text.Failed();
 }
 
-int BES_LoadPreview(const char* path, u8* bgr64x64) {
+bool BES_LoadPreview(const char* path, u8* bgr64x64) {
   s_BES_Info info;
-  if (!BES_ReadInfo(path, &info) || !info.w || !info.h) return 0;
+  if (!BES_ReadInfo(path, &info) || !info.w || !info.h) return false;
   for (u32 y = 0; y < PREVIEW; y++)
     for (u32 x = 0; x < PREVIEW; x++) {
       const size_t from = size_t{y * info.h / PREVIEW} * info.w + x * info.w / PREVIEW;
       memcpy(bgr64x64 + (y * PREVIEW + x) * 3, &info.bgr[from * 3], 3);
     }
-  return 1;
+  return true;
 }
 
-int COM_BES_HasSomePHSdata(const char* path) {
+bool COM_BES_HasSomePHSdata(const char* path) {
   std::vector<u8> bytes;
-  if (!path || !FS_ReadAll(path, &bytes)) return 0;
+  if (!path || !FS_ReadAll(path, &bytes)) return false;
   c_ModelText text(Text(bytes));
-  if (!IsModel(&text)) return 0;
+  if (!IsModel(&text)) return false;
   while (text.NextStatement())
-    if (text.Take("phs")) return 1;
-  return 0;
+    if (text.Take("phs")) return true;
+  return false;
 }

@@ -80,18 +80,18 @@ struct s_BES_memory_buffer {
 s_NOD* BES_Load(const char* path, u32 flags, void* rec);
 s_NOD* BES_LoadPlaceholder(const char* path);  // a marked box in place of a model that can't be loaded
 s_NOD* BES_Load_from_memory_buffer(const s_BES_memory_buffer*);
-int BES_READ_into_memory_buffer(s_BF_File*, s_BES_memory_buffer*);  // the rest of an open file; 1 = ok
-u32 BES_Load_Script(const char* script_name);                       // "<name>.scr", handle or 0
-int BES_ReadInfo(const char* path, s_BES_Info*);                    // 1 = ok
-int BES_LoadPreview(const char* path, u8* bgr64x64);         // 12288 bytes, blue first, rows top to bottom; 0 = none
-int COM_BES_HasSomePHSdata(const char* path);                // 1 when any node has a physics set-up
-c_ISKE* BES_GetFirst_ISKE(s_NOD*);                           // the model's skeleton or null
+bool BES_READ_into_memory_buffer(s_BF_File*, s_BES_memory_buffer*);  // the rest of an open file; true = ok
+u32 BES_Load_Script(const char* script_name);                        // "<name>.scr", handle or 0
+bool BES_ReadInfo(const char* path, s_BES_Info*);                    // true = ok
+bool BES_LoadPreview(const char* path, u8* bgr64x64);  // 12288 bytes, blue first, rows top to bottom; false = none
+bool COM_BES_HasSomePHSdata(const char* path);         // true when any node has a physics set-up
+c_ISKE* BES_GetFirst_ISKE(s_NOD*);                     // the model's skeleton or null
 const char* BES_NOD_GetProp(const s_NOD*, const char* key);  // free property of the model file, null when absent
 
 // Cameras of the last model loaded after BES_CAM_Init.
 void BES_CAM_Init();
 void BES_CAM_Release();
 int BES_CAM_GetNumber();
-void BES_CAM_Sort();                                 // by name
-int BES_CAM_SetI3D_cam(int i, I3D_CameraProp* out);  // 0 = no such camera
+void BES_CAM_Sort();                                  // by name
+bool BES_CAM_SetI3D_cam(int i, I3D_CameraProp* out);  // false = no such camera
 const char* BES_CAM_GetName(int i);

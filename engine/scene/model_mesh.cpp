@@ -40,9 +40,9 @@ void c_ModelMesh::Plane(float width, float depth, c_Vector3 centre) {
 void c_ModelMesh::Ball(float radius, c_Vector3 centre) {
   const u32 first = static_cast<u32>(vertices_.size());
   for (u32 ring = 0; ring <= BALL_RINGS; ring++) {
-    const float down = k_pi * ring / BALL_RINGS;
+    const float down = PI * ring / BALL_RINGS;
     for (u32 slice = 0; slice <= BALL_SLICES; slice++) {
-      const float round = k_two_pi * slice / BALL_SLICES;
+      const float round = TWO_PI * slice / BALL_SLICES;
       const c_Vector3 out(std::sin(down) * std::cos(round), std::sin(down) * std::sin(round), std::cos(down));
       Add({centre + out * radius, float(slice) / BALL_SLICES, float(ring) / BALL_RINGS});
     }

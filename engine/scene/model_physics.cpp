@@ -60,8 +60,8 @@ void c_ModelReader::Door() {
   if (Has("hinge")) {
     door->hinge = text_.Vector();
     door->axis = text_.Vector();
-    door->min = text_.Number() * k_degree;
-    door->max = text_.Number() * k_degree;
+    door->min = text_.Number() * DEGREE;
+    door->max = text_.Number() * DEGREE;
   } else if (Has("slide")) {
     door->kind = DOOR_SLIDING;
     door->axis = text_.Vector();
@@ -207,10 +207,10 @@ static float NumberProp(const s_NOD* nod, const char* key) {
 }
 
 void c_ModelReader::FinishConstraint(s_NOD* nod) {
-  static constexpr const char* types[] = {"ball", "hinge", "fixed"};
+  static constexpr const char* TYPES[] = {"ball", "hinge", "fixed"};
   auto* constraint = static_cast<s_BES_Constraint*>(nod->data);
   if (const char* type = BES_NOD_GetProp(nod, "type")) {
-    while (constraint->type < 3 && strcmp(types[constraint->type], type) != 0) constraint->type++;
+    while (constraint->type < 3 && strcmp(TYPES[constraint->type], type) != 0) constraint->type++;
     if (constraint->type == 3) return text_.Fail("there is no constraint \"%s\"", type);
   }
   const char* a = BES_NOD_GetProp(nod, "a");
@@ -220,7 +220,7 @@ void c_ModelReader::FinishConstraint(s_NOD* nod) {
   if (!constraint->a || (b && !constraint->b))
     return text_.Fail("\"%s\" joins nodes that are not there", nod->dev_name);
   constraint->axis = {0, 0, 1};
-  constraint->min = NumberProp(nod, "min") * k_degree;
-  constraint->max = NumberProp(nod, "max") * k_degree;
+  constraint->min = NumberProp(nod, "min") * DEGREE;
+  constraint->max = NumberProp(nod, "max") * DEGREE;
   constraint->friction = NumberProp(nod, "friction");
 }

@@ -19,7 +19,7 @@ struct s_Kind {
   std::string_view word;
   u32 kind, flags;
 };
-constexpr s_Kind kinds[] = {
+constexpr s_Kind KINDS[] = {
     {"object", NK_OBJECT, 0},
     {"col", NK_COLLISION, 0},
     {"dummy", NK_DUMMY, 0},
@@ -40,7 +40,7 @@ struct s_FlagName {
   std::string_view word;
   u32 flag;
 };
-constexpr s_FlagName flag_names[] = {
+constexpr s_FlagName FLAG_NAMES[] = {
     {"background", NF_BACKGROUND},    {"billboard", NF_BILLBOARD}, {"billboardz", NF_BILLBOARD_Z},
     {"nodist", NF_NO_DISTANCE_LIMIT}, {"hidden", NF_NOT_RENDERED},
 };
@@ -80,8 +80,8 @@ const c_ModelReader::s_Statement c_ModelReader::statements[] = {
 
 c_COM_ColMat* MODEL_FindSurface(std::string_view code) {
   const u32 letters = static_cast<u8>(code[0]) | (code.size() > 1 ? static_cast<u8>(code[1]) : '-') << 8;
-  c_COM_ColMat* found = COM_COLMAT_GetFromName(letters, 0);
-  return found ? found : COM_COLMAT_GetFromName(COLMAT_DEFAULT, 0);
+  c_COM_ColMat* found = COM_COLMAT_GetFromName(letters, false);
+  return found ? found : COM_COLMAT_GetFromName(COLMAT_DEFAULT, false);
 }
 
 static std::string FileName(std::string path) {
@@ -162,7 +162,7 @@ void c_ModelReader::Camera() {
   made.camera.dir = text_.Vector();
   if (!(made.camera.dir.Length2() > 0)) return text_.Fail("the camera looks nowhere");
   made.camera.dir.Normalize();
-  made.camera.fov = text_.Number() * k_degree;
+  made.camera.fov = text_.Number() * DEGREE;
 }
 
 void c_ModelReader::Skeleton() {
@@ -193,7 +193,7 @@ void c_ModelReader::Material() {
 // ---- nodes ----
 
 static const s_Kind* FindKind(std::string_view word) {
-  for (const s_Kind& kind : kinds)
+  for (const s_Kind& kind : KINDS)
     if (kind.word == word) return &kind;
   return nullptr;
 }
@@ -209,7 +209,7 @@ void c_ModelReader::Node() {
       kind = *known;
     } else {
       c_Nearest nearest(word);
-      for (const s_Kind& each : kinds) nearest.Look(each.word);
+      for (const s_Kind& each : KINDS) nearest.Look(each.word);
       text_.Fail("there is no kind of node \"%s\"%s", std::string(word), nearest.Question());
     }
   }
@@ -266,7 +266,7 @@ void c_ModelReader::ReadPlace(s_NOD* nod, const std::string& name) {
     } else if (Has("at")) {
       nod->pos->SetPos(text_.Vector());
     } else if (Has("rot")) {
-      nod->pos->SetRot(text_.Vector() * k_degree);
+      nod->pos->SetRot(text_.Vector() * DEGREE);
     } else if (Has("scale")) {
       const c_Vector3 s = text_.Vector();
       nod->pos->SetScale(s.x, s.y, s.z);
@@ -349,8 +349,8 @@ void c_ModelReader::Face() {
 void c_ModelReader::Flags() {
   while (text_.More() && !text_.Failed()) {
     const auto name =
-        std::find_if(std::begin(flag_names), std::end(flag_names), [this](const s_FlagName& n) { return Has(n.word); });
-    const u32 flags = name != std::end(flag_names) ? name->flag : static_cast<u32>(text_.Whole(0xFFFFFFFF));
+        std::find_if(std::begin(FLAG_NAMES), std::end(FLAG_NAMES), [this](const s_FlagName& n) { return Has(n.word); });
+    const u32 flags = name != std::end(FLAG_NAMES) ? name->flag : static_cast<u32>(text_.Whole(0xFFFFFFFF));
     Nod()->flags |= flags & ~NF_ENTITY;  // the scene decides what is the root of an entity
   }
 }

@@ -87,9 +87,9 @@ static const c_cface* MeetMesh(s_BES_Model* model, const std::vector<c_cface>& f
   return met == s_FacePacket::NONE ? nullptr : &tree->faces[met];
 }
 
-int BES_NOD_LineIntersectCfaces(s_NOD* nod, const c_Vector3* start, const c_Vector3* seg, float* t, c_Vector3* hit,
-                                c_Vector3* normal) {
-  if (!nod || !nod->cfaces) return 0;
+bool BES_NOD_LineIntersectCfaces(s_NOD* nod, const c_Vector3* start, const c_Vector3* seg, float* t, c_Vector3* hit,
+                                 c_Vector3* normal) {
+  if (!nod || !nod->cfaces) return false;
   c_Matrix to_world, to_node;
   to_world.SetIdentity();
   if (nod->pos) nod->pos->CopyWorldMatrix(&to_world);
@@ -97,13 +97,13 @@ int BES_NOD_LineIntersectCfaces(s_NOD* nod, const c_Vector3* start, const c_Vect
   c_Vector3 local;
   GAM_MAT_TransformPoint(&local, *start, to_node);
   const c_Vector3 way = GAM_MAT_TransformVector(*seg, to_node);
-  if (nod->mesh && MissesBox(*nod->mesh, local, way)) return 0;
+  if (nod->mesh && MissesBox(*nod->mesh, local, way)) return false;
 
   float nearest;
   s_BES_Model* model = nod->mesh ? nod->model_root->model.get() : nullptr;
   const c_cface* met = model && nod->cfaces->size() > FEW_FACES ? MeetMesh(model, *nod->cfaces, local, way, &nearest)
                                                                 : MeetFaces(*nod->cfaces, local, way, &nearest);
-  if (!met) return 0;
+  if (!met) return false;
   if (t) *t = nearest;
   if (hit) *hit = *start + *seg * nearest;
   if (normal) {  // by the inverse, so that it stays upright on stretched nodes
@@ -111,7 +111,7 @@ int BES_NOD_LineIntersectCfaces(s_NOD* nod, const c_Vector3* start, const c_Vect
     for (int i = 0; i < 3; i++) (*normal)[i] = n.Dot({to_node.m[i][0], to_node.m[i][1], to_node.m[i][2]});
     normal->Normalize();
   }
-  return 1;
+  return true;
 }
 
 void BES_NOD_DUM_Fill_nod_cface(s_NOD* nod, float size) {

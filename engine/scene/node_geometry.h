@@ -12,9 +12,9 @@ void BES_POS_FillMoveFromMatrix(c_POS*,
 void BES_compute_nod_center_point(s_NOD*,
                                   c_Vector3* out);  // world position of the middle of the mesh box, else the origin
 
-// 1 and the smallest t in 0..1 along `seg` when the line meets the node's hit faces, from either side.
-int BES_NOD_LineIntersectCfaces(s_NOD*, const c_Vector3* start, const c_Vector3* seg, float* t, c_Vector3* hit,
-                                c_Vector3* normal);
+// True and the smallest t in 0..1 along `seg` when the line meets the node's hit faces, from either side.
+bool BES_NOD_LineIntersectCfaces(s_NOD*, const c_Vector3* start, const c_Vector3* seg, float* t, c_Vector3* hit,
+                                 c_Vector3* normal);
 // Hit faces of nodes without mesh: a box of that size around the origin.
 void BES_NOD_DUM_Fill_nod_cface(s_NOD*, float size);
 void BES_NOD_LIG_Fill_nod_cface(s_NOD*);

@@ -1,8 +1,6 @@
 // Scene events: sounds and effects that a level plays by itself or on an impulse.
 #pragma once
 
-#include "base/types.h"
-
 struct s_BES_Event;
 struct s_NOD;
 

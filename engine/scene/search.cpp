@@ -56,10 +56,10 @@ s_NOD* BES_GetChild(s_NOD* nod, const char* name) {
   return nullptr;
 }
 
-s_NOD* BES_FindNodNameBegin(s_NOD* nod, const char* begin, int len, int entities, int) {
+s_NOD* BES_FindNodNameBegin(s_NOD* nod, const char* begin, int len, bool entities, int) {
   if (!nod || !begin) return nullptr;
   const u32 count = static_cast<u32>(len > 0 ? len : strlen(begin));
-  return Find(nod, entities != 0, [=](const s_NOD* n) {
+  return Find(nod, entities, [=](const s_NOD* n) {
     return (!count || MayBeginAlike(n->dev_name[0], begin[0])) && COM_TXT_strings_same_len(n->dev_name, begin, count);
   });
 }
@@ -111,19 +111,19 @@ s_NOD* BES_NOD_FindParentScript(s_NOD* nod) {
   return nod;
 }
 
-int BES_NOD_Is_Child(s_NOD* top, s_NOD* nod) {
-  if (!top || !nod) return 0;
+bool BES_NOD_Is_Child(s_NOD* top, s_NOD* nod) {
+  if (!top || !nod) return false;
   for (nod = nod->parent; nod; nod = nod->parent)
-    if (nod == top) return 1;
-  return 0;
+    if (nod == top) return true;
+  return false;
 }
 
 // ---- what stands and shows now ----
 
-int BES_NOD_IsNoLowDstr(s_NOD* nod) {
-  if (!nod) return 0;
-  if (nod->flags & NF_STAGE && nod->dstr_owner && nod->dstr_owner->dstr != nod) return 0;
-  if (!(nod->flags & NF_LOD_MEMBER)) return 1;
+bool BES_NOD_IsNoLowDstr(s_NOD* nod) {
+  if (!nod) return false;
+  if (nod->flags & NF_STAGE && nod->dstr_owner && nod->dstr_owner->dstr != nod) return false;
+  if (!(nod->flags & NF_LOD_MEMBER)) return true;
   s_NOD* head = nod->parent;
   while (head && head->flags & NF_LOD_MEMBER) head = head->parent;
   return nod->obj && head && BES_OBJ_GetCurLodDstr(head->obj) == nod->obj;

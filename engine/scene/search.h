@@ -13,14 +13,14 @@ s_NOD* BES_GetNodEntity(s_NOD* root, const char* name);   // entity roots only
 s_NOD* BES_NOD_GetEntity(s_NOD* root, const char* name);  // the same
 s_NOD* BES_GetChild(s_NOD*, const char* name);            // direct children only
 // The first node whose name begins with `len` characters of `begin`; with `entities` it also enters other entities.
-s_NOD* BES_FindNodNameBegin(s_NOD*, const char* begin, int len, int entities, int zero);
+s_NOD* BES_FindNodNameBegin(s_NOD*, const char* begin, int len, bool entities, int zero);
 
 // Start node first, then depth first without entering other entities: two instances of a model hold the same ids.
 s_NOD* BES_GetSubEntity(s_NOD* root, u64 id);
 s_NOD* BES_FindSubEntity(s_NOD* root, u64 id);  // the same
 
-s_NOD* BES_GetParentEntity(s_NOD*);            // the node itself or the nearest entity root above
-s_NOD* BES_NOD_FindParentScript(s_NOD*);       // the node itself or the nearest one above with an object script
-int BES_NOD_Is_Child(s_NOD* top, s_NOD* nod);  // nod lies below top
-int BES_NOD_IsNoLowDstr(s_NOD*);               // 0 for stages and levels of detail that do not stand now
-I3D_obj* BES_OBJ_GetCurLodDstr(I3D_obj*);      // the object drawn now: level of detail, destruction stage
+s_NOD* BES_GetParentEntity(s_NOD*);             // the node itself or the nearest entity root above
+s_NOD* BES_NOD_FindParentScript(s_NOD*);        // the node itself or the nearest one above with an object script
+bool BES_NOD_Is_Child(s_NOD* top, s_NOD* nod);  // nod lies below top
+bool BES_NOD_IsNoLowDstr(s_NOD*);               // false for stages and levels of detail that do not stand now
+I3D_obj* BES_OBJ_GetCurLodDstr(I3D_obj*);       // the object drawn now: level of detail, destruction stage

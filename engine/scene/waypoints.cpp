@@ -13,12 +13,12 @@ static std::array<c_COM_WP, WP_MAX> waypoints;  // number 0 is never used
 
 c_COM_WP* COM_WP_Get(u32 id) { return id < WP_MAX && waypoints[id].id ? &waypoints[id] : nullptr; }
 
-int WAY_WP_Create(u32 id, s_NOD* nod, u32) {
-  if (!id || id >= WP_MAX || waypoints[id].id) return 0;
+bool WAY_WP_Create(u32 id, s_NOD* nod, u32) {
+  if (!id || id >= WP_MAX || waypoints[id].id) return false;
   waypoints[id] = {};
   waypoints[id].id = static_cast<u16>(id);
   waypoints[id].nod = nod;
-  return 1;
+  return true;
 }
 
 u32 WAY_WP_FindFree() {
@@ -110,7 +110,7 @@ void COM_WPs_RenderWays() {
 }
 
 // Whoever imports makes one waypoint for each record in order, so the numbers are closed up and the links follow.
-int COM_WPS_Export(const char* path) {
+bool COM_WPS_Export(const char* path) {
   std::vector<const c_COM_WP*> all;
   std::array<u16, WP_MAX> number{};
   for (const c_COM_WP& wp : waypoints) {
@@ -138,7 +138,7 @@ int COM_WPS_Export(const char* path) {
   }
 
   FILE* file = fopen_safe(path, "wb");
-  if (!file) return 0;
+  if (!file) return false;
   fwrite_safe(out.bytes.data(), static_cast<u32>(out.bytes.size()), file);
   return fclose_safe(file);
 }

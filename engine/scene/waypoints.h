@@ -25,8 +25,8 @@ struct c_COM_WP {
   u16 len[WP_MAX_LINKS] = {};  // metres; 10 until recalculated
 };
 
-int WAY_WP_Create(u32 id, s_NOD*, u32);  // 1 = made; 0 for a number that is taken or out of range
-u32 WAY_WP_FindFree();                   // the lowest free number, 0 = none
+bool WAY_WP_Create(u32 id, s_NOD*, u32);  // true = made; false for a number that is taken or out of range
+u32 WAY_WP_FindFree();                    // the lowest free number, 0 = none
 void WAY_WP_Release(s_NOD*);   // the waypoint of a node that goes; links to it are dropped when lengths are made
 c_COM_WP* COM_WP_Get(u32 id);  // null for a free number
 int COM_WP_CountNr();
@@ -41,4 +41,4 @@ void COM_WPs_RenderWays();
 void COM_WAY_RecalculateLengths();  // also drops links to waypoints that don't exist
 void COM_WP_Build_WPH();
 void COM_WP_Release_WPH();
-int COM_WPS_Export(const char* path);  // 1 = written
+bool COM_WPS_Export(const char* path);  // true = written

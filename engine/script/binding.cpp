@@ -7,7 +7,7 @@
 
 void SCR_Refuse(c_SCR_Call& call, u32 index) {
   if (call.ok) call.bad = index + 1;
-  call.ok = 0;
+  call.ok = false;
 }
 
 void* SCR_ArgMemory(c_SCR_Call& call, u32 index, u32 bytes, u32 align, bool write) {
@@ -38,10 +38,10 @@ u32 SCR_TextAddress(const void* text, u32 char_size) {
   if (!text) return 0;
   u32 adr = 0, left = 0;
   if (SCR_Machine().AddressOf(text, &adr, &left)) return adr;
-  constexpr u32 k_longest = 1 << 20;
-  const size_t length = char_size == 1 ? strnlen(static_cast<const char*>(text), k_longest)
+  constexpr u32 LONGEST = 1 << 20;
+  const size_t length = char_size == 1 ? strnlen(static_cast<const char*>(text), LONGEST)
                                        : std::char_traits<char16_t>::length(static_cast<const char16_t*>(text));
-  if (length >= k_longest) return 0;
+  if (length >= LONGEST) return 0;
   return SCR_Machine().StoreText(text, static_cast<u32>(length + 1) * char_size);
 }
 

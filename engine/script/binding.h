@@ -28,8 +28,8 @@ struct c_SCR_Call {
   u32* r = nullptr;  // arguments r[0..], result r[0]
   const s_FMT_Arg* var = nullptr;
   u32 nvar = 0;
-  int ok = 1;   // 0 = an argument was refused; the run ends
-  u32 bad = 0;  // which one, counted from 1
+  bool ok = true;  // false = an argument was refused; the run ends
+  u32 bad = 0;     // which one, counted from 1
   void (*fn)() = nullptr;
   const char* sig = nullptr;
 };
@@ -266,11 +266,11 @@ struct t_SCR_Arr {
   explicit operator bool() const { return adr != 0; }
   // All zeros, and the run ends after the call, when the entry is not in the script's memory.
   T Get(u32 i) const {
-    static constexpr const s_SCR_Record& layout = *t_SCR_Data<T>::record;
+    static constexpr const s_SCR_Record& LAYOUT = *t_SCR_Data<T>::record;
     T out{};
-    const u64 at = adr + u64{i} * layout.script_size;
+    const u64 at = adr + u64{i} * LAYOUT.script_size;
     if (!call->ok || !adr) return out;
-    if (at > 0xffffffffu || !SCR_RecordIn(static_cast<u32>(at), layout, &out)) {
+    if (at > 0xffffffffu || !SCR_RecordIn(static_cast<u32>(at), LAYOUT, &out)) {
       SCR_Refuse(*call, index);
       return T{};
     }

@@ -9,11 +9,11 @@
 
 namespace {
 
-constexpr u32 k_magic = 0x31424353;  // "SCB1"
-constexpr u32 k_version = 1;
+constexpr u32 MAGIC = 0x31424353;  // "SCB1"
+constexpr u32 VERSION = 1;
 
 // Operands of every instruction, in the letters of SCR_OTHERS.
-constexpr const char* k_operands[] = {
+constexpr const char* OPERANDS[] = {
 #define X(name, ...) "abc", "abx",
     SCR_BINARY(X)
 #undef X
@@ -30,7 +30,7 @@ constexpr const char* k_operands[] = {
                     SCR_OTHERS(X)
 #undef X
 };
-static_assert(std::size(k_operands) == OP_COUNT);
+static_assert(std::size(OPERANDS) == OP_COUNT);
 
 struct s_Header {
   u32 magic, version, file_size, checksum;
@@ -74,7 +74,7 @@ class c_Verifier {
     if (i.op >= OP_COUNT) return false;
     // The machine takes a loop's distance off the budget: one that led forward would add to it.
     if ((i.op == OP_LOOP && i.x >= 0) || (i.op == OP_LOOP_I && static_cast<i16>(i.b | i.c << 8) >= 0)) return false;
-    for (const char* operand = k_operands[i.op]; *operand; ++operand) {
+    for (const char* operand = OPERANDS[i.op]; *operand; ++operand) {
       if (!GoodOperand(*operand, f, i, at, end)) return false;
     }
     return true;
@@ -197,15 +197,15 @@ const s_SCR_Line* s_SCR_Program::LineAt(u32 instruction) const {
 u64 SCR_ContentHash(const void* data, size_t size) { return SipHash(data, size, {}); }
 
 u32 SCR_FileChecksum(const void* file, size_t size) {
-  constexpr size_t k_before = 16;  // the first words, with the sum itself
-  return static_cast<u32>(SCR_ContentHash(static_cast<const u8*>(file) + k_before, size - k_before));
+  constexpr size_t BEFORE = 16;  // the first words, with the sum itself
+  return static_cast<u32>(SCR_ContentHash(static_cast<const u8*>(file) + BEFORE, size - BEFORE));
 }
 
 void SCR_WriteProgram(const s_SCR_Program& p, std::vector<u8>* out) {
   s_ByteWriter w;
   s_Header h{};
-  h.magic = k_magic;
-  h.version = k_version;
+  h.magic = MAGIC;
+  h.version = VERSION;
   h.code_words = static_cast<u32>(p.code.size() * 2);
   h.functions = static_cast<u32>(p.functions.size());
   h.imports = static_cast<u32>(p.imports.size());
@@ -239,8 +239,8 @@ const char* SCR_ReadProgram(const void* data, size_t size, s_SCR_Program* out) {
   s_ByteReader in(data, size);
   s_Header h{};
   in.Block(&h, sizeof h);
-  if (in.failed || h.magic != k_magic) return "not a compiled script";
-  if (h.version != k_version) return "compiled for another version";
+  if (in.failed || h.magic != MAGIC) return "not a compiled script";
+  if (h.version != VERSION) return "compiled for another version";
   if (size > SCR_MAX_FILE || h.file_size != size || SCR_FileChecksum(data, size) != h.checksum) return "damaged";
   if (!GoodHeader(h) || BodySize(h) != in.Left()) return "damaged header";
   s_SCR_Program p;

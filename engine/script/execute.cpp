@@ -84,7 +84,7 @@ const char* c_SCR_Machine::Execute(s_SCR_Instance& s, u32* r, u32 sp) {
   const u32 own_end = s.bytes;
   const u32 own_last = own_end - 4;  // last place for the quick way
   s_Frame* const first_frame = frame_top;
-  s_Frame* const last_frame = frames.get() + k_frames;
+  s_Frame* const last_frame = frames.get() + FRAMES;
   s_Frame* frame = first_frame;
   i64 left = steps - functions[program.entry].steps;
   u32* usable = clean;
@@ -316,7 +316,7 @@ do_RET:
 
 do_NAT:
 do_NATV:
-  steps = left - k_native_steps;
+  steps = left - NATIVE_STEPS;
   register_top = &RA;
   frame_top = frame;
   calling = pc - 1;

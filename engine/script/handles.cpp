@@ -9,9 +9,9 @@
 namespace {
 
 // 0x80000000 | uses (11 bits) << 20 | slot (20 bits)
-constexpr u32 k_slots = 0xfffff;  // the last number stays free: SCR_NOBODY must name nothing
-constexpr u32 k_uses = 0x7ff;
-constexpr u32 k_refused = ~0u;  // stands for a slot
+constexpr u32 SLOTS = 0xfffff;  // the last number stays free: SCR_NOBODY must name nothing
+constexpr u32 USES = 0x7ff;
+constexpr u32 REFUSED = ~0u;  // stands for a slot
 
 struct s_Slot {
   const void* p = nullptr;
@@ -32,7 +32,7 @@ s_Table& Table() {
   return *table;
 }
 
-u32 Number(const s_Slot& slot, u32 index) { return 0x80000000u | (slot.uses & k_uses) << 20 | index; }
+u32 Number(const s_Slot& slot, u32 index) { return 0x80000000u | (slot.uses & USES) << 20 | index; }
 
 }  // namespace
 
@@ -42,14 +42,14 @@ u32 SCR_HandleOf(const void* p, u32 kind) {
   s_Table& t = Table();
   const auto [first, last] = t.places.equal_range(p);
   for (auto i = first; i != last; ++i) {
-    if (i->second == k_refused) return 0;
+    if (i->second == REFUSED) return 0;
     if (t.slots[i->second].kind == kind) return Number(t.slots[i->second], i->second);
   }
   u32 index = static_cast<u32>(t.slots.size());
   if (!t.free.empty()) {
     index = t.free.front();
     t.free.pop_front();
-  } else if (index < k_slots) {
+  } else if (index < SLOTS) {
     t.slots.push_back({nullptr, 0, t.first_use});
   } else {
     return 0;
@@ -72,7 +72,7 @@ void SCR_Drop(const void* p) {
   s_Table& t = Table();
   const auto [first, last] = t.places.equal_range(p);
   for (auto i = first; i != last; ++i) {
-    if (i->second == k_refused) continue;
+    if (i->second == REFUSED) continue;
     t.slots[i->second].p = nullptr;
     t.free.push_back(i->second);
   }
@@ -81,5 +81,5 @@ void SCR_Drop(const void* p) {
 
 void SCR_Refuse(const void* p) {
   SCR_Drop(p);
-  Table().places.emplace(p, k_refused);
+  Table().places.emplace(p, REFUSED);
 }

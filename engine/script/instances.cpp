@@ -83,8 +83,8 @@ void Finish(s_SCR_Instance* s) {
 
 std::string Label(const s_SCR_Instance& s) { return s.label.empty() ? s.name : s.label; }
 
-constexpr u32 k_saved = 0x31564753;  // "SGV1"
-constexpr u32 k_saved_head = 12;
+constexpr u32 SAVED = 0x31564753;  // "SGV1"
+constexpr u32 SAVED_HEAD = 12;
 
 }  // namespace
 
@@ -132,9 +132,9 @@ u32 SCR_LoadScript2(u32 h) {
   return copy;
 }
 
-int SCR_DeleteScript(u32 h) {
+bool SCR_DeleteScript(u32 h) {
   s_SCR_Instance* script = SCR_Find(h);
-  if (!script) return 0;
+  if (!script) return false;
   s_Scripts& all = Scripts();
   const u32 index = (h & 0xffff) - 1;
   if (script->runs) {
@@ -144,22 +144,22 @@ int SCR_DeleteScript(u32 h) {
     all.slots[index].script.reset();
   }
   all.free.push_back(index);
-  return 1;
+  return true;
 }
 
-int SCR_EnableRows(u32 h, const s_SCR_Row* rows, u32 count) {
+bool SCR_EnableRows(u32 h, const s_SCR_Row* rows, u32 count) {
   s_SCR_Instance* s = SCR_Find(h);
-  if (!s || (!rows && count)) return 0;
+  if (!s || (!rows && count)) return false;
   s_SCR_Loaded& loaded = *s->loaded;
-  if (s->bindings && s->bindings == loaded.bindings && loaded.rows == rows && loaded.row_count == count) return 1;
-  if (s->bindings || count < 2) return s->bindings = Bind(*s, rows, count), 1;
+  if (s->bindings && s->bindings == loaded.bindings && loaded.rows == rows && loaded.row_count == count) return true;
+  if (s->bindings || count < 2) return s->bindings = Bind(*s, rows, count), true;
   if (loaded.rows != rows || loaded.row_count != count) {
     loaded.bindings = Bind(*s, rows, count);
     loaded.rows = rows;
     loaded.row_count = count;
   }
   s->bindings = loaded.bindings;
-  return 1;
+  return true;
 }
 
 int SCR_ExecScriptN(u32 h, void* record, u32 bytes) {
@@ -185,33 +185,33 @@ const char* SCR_GetExecError(u32 h) {
   return h && h == Scripts().last_run ? Scripts().last_error.c_str() : "no script";
 }
 
-int SCR_MakeException(u32, u32 code, u32 h, const char* text) {
+bool SCR_MakeException(u32, u32 code, u32 h, const char* text) {
   s_SCR_Instance* s = SCR_Find(h);
-  if (!s) return 0;
+  if (!s) return false;
   if (code == SCR_EXC_LABEL) s->label = text ? text : "";
   if (code == SCR_EXC_CLEAR) s->label.clear();
-  return 1;
+  return true;
 }
 
 u32 SCR_Current() { return SCR_Machine().current ? SCR_Machine().current->handle : 0; }
 
-void SCR_SetBudget(u32 steps) { SCR_Machine().budget = steps ? steps : c_SCR_Machine::k_budget; }
+void SCR_SetBudget(u32 steps) { SCR_Machine().budget = steps ? steps : c_SCR_Machine::BUDGET; }
 
-int SCR_SaveScriptGlobals(u32 h, void* buf, u32* size) {
-  if (!size) return 0;
+bool SCR_SaveScriptGlobals(u32 h, void* buf, u32* size) {
+  if (!size) return false;
   const u32 room = *size;
   *size = 0;
   const s_SCR_Instance* s = SCR_Find(h);
-  if (!s) return 0;
+  if (!s) return false;
   const s_SCR_Program& p = s->loaded->program;
-  if (!p.variables) return 1;
-  if (!buf || room < k_saved_head + p.variables) return 0;
+  if (!p.variables) return true;
+  if (!buf || room < SAVED_HEAD + p.variables) return false;
   s_ByteWriter w;
-  w.U32(k_saved), w.U32(p.fingerprint), w.U32(p.variables);
+  w.U32(SAVED), w.U32(p.fingerprint), w.U32(p.variables);
   w.Block(s->memory.get(), p.variables);
   memcpy(buf, w.bytes.data(), w.bytes.size());
   *size = static_cast<u32>(w.bytes.size());
-  return 1;
+  return true;
 }
 
 int SCR_LoadScriptGlobals(u32 h, const void* data, u32 size) {
@@ -223,8 +223,8 @@ int SCR_LoadScriptGlobals(u32 h, const void* data, u32 size) {
   const u32 magic = in.U32();
   const u32 fingerprint = in.U32();
   const u32 bytes = in.U32();
-  if (in.failed || magic != k_saved || fingerprint != p.fingerprint || bytes != p.variables || bytes > in.Left())
+  if (in.failed || magic != SAVED || fingerprint != p.fingerprint || bytes != p.variables || bytes > in.Left())
     return -1;
   in.Block(s->memory.get(), bytes);
-  return static_cast<int>(k_saved_head + bytes);
+  return static_cast<int>(SAVED_HEAD + bytes);
 }

@@ -11,7 +11,7 @@ c_SCR_Machine& SCR_Machine() {
 }
 
 const char* c_SCR_Machine::Run(s_SCR_Instance& s, void* record, u32 bytes, u32* answer) {
-  if (depth >= k_nested) return NotRun(), Fail("%s: nested too deep", Place());
+  if (depth >= NESTED) return NotRun(), Fail("%s: nested too deep", Place());
   const u32 place = SCR_AlignUp(s.top, 8);
   if (place + u64{bytes} > s.bytes) return NotRun(), "stack full";
 
@@ -46,7 +46,7 @@ const char* c_SCR_Machine::Run(s_SCR_Instance& s, void* record, u32 bytes, u32* 
 
 // Makes registers up to `end` usable: zeroed, so that a run sees nothing of others.
 bool c_SCR_Machine::Clean(u32* end) {
-  u32* const last = registers.get() + k_registers;
+  u32* const last = registers.get() + REGISTERS;
   if (end > last) return false;
   u32* const until = std::min(end + 256, last);
   if (until > clean) std::fill(clean, until, 0u), clean = until;
@@ -80,10 +80,10 @@ std::string c_SCR_Machine::Where(const s_SCR_Program& p, const s_SCR_Op* pc, con
   std::string text = error;  // first: a line on the screen may end before the path does
   if (line) text += FMT_Text(" at %s(%d)", p.Name(p.sources[line->file].name), line->line);
   text += FMT_Text(" (%s", p.Name(p.functions[p.FunctionAt(at)].name));
-  constexpr int k_callers = 8;
+  constexpr int CALLERS = 8;
   for (int n = 0; last > first; ++n) {
     --last;
-    if (n == k_callers) {
+    if (n == CALLERS) {
       text += " < ...";
       break;
     }

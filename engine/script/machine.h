@@ -44,8 +44,8 @@ struct s_SCR_Piece {
 
 class c_SCR_Machine {
  public:
-  static constexpr u32 k_nested = 32;
-  static constexpr u32 k_budget = 50'000'000;
+  static constexpr u32 NESTED = 32;
+  static constexpr u32 BUDGET = 50'000'000;
 
   // The result is in *answer. Null = ended normally, else what went wrong and where.
   const char* Run(s_SCR_Instance& s, void* record, u32 bytes, u32* answer);
@@ -64,7 +64,7 @@ class c_SCR_Machine {
 
   s_SCR_Instance* current = nullptr;
   std::string Place() const;  // "FILE(LINE)" where it calls the game
-  u32 budget = k_budget;
+  u32 budget = BUDGET;
 
  private:
   struct s_Frame {
@@ -78,12 +78,12 @@ class c_SCR_Machine {
     u32 depth = 0;  // the run that may use it
     bool writable = false;
   };
-  static constexpr u32 k_native_steps = 32;  // a function of the game may search a whole level
-  static constexpr u32 k_registers = 1 << 16;
-  static constexpr u32 k_frames = 1 << 14;
-  static constexpr u32 k_lent = 256;
-  static constexpr u32 k_lent_bytes = 1 << 20;
-  static constexpr u32 k_texts = 16 << 20;
+  static constexpr u32 NATIVE_STEPS = 32;  // a function of the game may search a whole level
+  static constexpr u32 REGISTERS = 1 << 16;
+  static constexpr u32 FRAMES = 1 << 14;
+  static constexpr u32 LENT = 256;
+  static constexpr u32 LENT_BYTES = 1 << 20;
+  static constexpr u32 TEXTS = 16 << 20;
 
   const char* Execute(s_SCR_Instance& s, u32* r, u32 sp);
   const char* Native(s_SCR_Instance& s, u32 import, u32 tags);
@@ -94,8 +94,8 @@ class c_SCR_Machine {
   u8* Slow(const s_SCR_Instance& s, u32 adr, u32 bytes, bool write);
   const char* BadAddress(const s_SCR_Instance& s, u32 adr, bool write);
 
-  std::unique_ptr<u32[]> registers = std::make_unique<u32[]>(k_registers);
-  std::unique_ptr<s_Frame[]> frames = std::make_unique<s_Frame[]>(k_frames);
+  std::unique_ptr<u32[]> registers = std::make_unique<u32[]>(REGISTERS);
+  std::unique_ptr<s_Frame[]> frames = std::make_unique<s_Frame[]>(FRAMES);
   // Where the next run may begin; the running function writes them before it leaves for native code.
   u32* register_top = registers.get();
   u32* clean = registers.get();  // registers before it hold nothing of other runs
@@ -105,7 +105,7 @@ class c_SCR_Machine {
   u32 depth = 0;
   std::string error;
 
-  s_Lent lent[k_lent];
+  s_Lent lent[LENT];
   std::vector<u32> lent_now;
   u32 next_lent = 0;
   std::unique_ptr<u8[]> texts;

@@ -16,10 +16,10 @@ s_SCR_Piece c_SCR_Machine::Memory(const s_SCR_Instance& s, u32 adr) {
     std::vector<u8>& literals = s.loaded->program.literals;
     return within(SCR_ADR_LITERALS, literals.data(), literals.size(), false);
   }
-  if (adr < SCR_ADR_LENT) return within(SCR_ADR_TEXTS, texts.get(), texts ? k_texts : 0, false);
-  const u32 slot = (adr - SCR_ADR_LENT) / k_lent_bytes;
-  if (slot >= k_lent || !lent[slot].start || lent[slot].depth != depth || &s != current) return {};
-  return within(SCR_ADR_LENT + slot * k_lent_bytes, lent[slot].start, lent[slot].bytes, lent[slot].writable);
+  if (adr < SCR_ADR_LENT) return within(SCR_ADR_TEXTS, texts.get(), texts ? TEXTS : 0, false);
+  const u32 slot = (adr - SCR_ADR_LENT) / LENT_BYTES;
+  if (slot >= LENT || !lent[slot].start || lent[slot].depth != depth || &s != current) return {};
+  return within(SCR_ADR_LENT + slot * LENT_BYTES, lent[slot].start, lent[slot].bytes, lent[slot].writable);
 }
 
 const char* c_SCR_Machine::Text8(const s_SCR_Piece& piece) {
@@ -49,24 +49,24 @@ bool c_SCR_Machine::AddressOf(const void* p, u32* adr, u32* left) const {
   if (!current) return false;
   for (const u32 slot : lent_now) {
     const s_Lent& l = lent[slot];
-    if (l.depth == depth && within(SCR_ADR_LENT + slot * k_lent_bytes, l.start, l.bytes)) return true;
+    if (l.depth == depth && within(SCR_ADR_LENT + slot * LENT_BYTES, l.start, l.bytes)) return true;
   }
   const std::vector<u8>& literals = current->loaded->program.literals;
   return within(SCR_ADR_OWN, current->memory.get(), current->bytes) ||
          within(SCR_ADR_LITERALS, literals.data(), literals.size()) ||
-         within(SCR_ADR_TEXTS, texts.get(), texts ? k_texts : 0);
+         within(SCR_ADR_TEXTS, texts.get(), texts ? TEXTS : 0);
 }
 
 // Equal texts share a place. When the store is full it begins anew, so the oldest go first.
 u32 c_SCR_Machine::StoreText(const void* text, u32 bytes) {
-  if (!texts) texts = std::make_unique<u8[]>(k_texts);
+  if (!texts) texts = std::make_unique<u8[]>(TEXTS);
   const u64 hash = SCR_ContentHash(text, bytes);
   const auto known = text_places.find(hash);
-  if (known != text_places.end() && known->second + bytes <= k_texts &&
+  if (known != text_places.end() && known->second + bytes <= TEXTS &&
       !memcmp(texts.get() + known->second, text, bytes)) {
     return SCR_ADR_TEXTS + known->second;
   }
-  if (texts_end + bytes > k_texts - 2) {
+  if (texts_end + bytes > TEXTS - 2) {
     texts_end = 0;
     text_places.clear();
   }
@@ -79,13 +79,13 @@ u32 c_SCR_Machine::StoreText(const void* text, u32 bytes) {
 
 u32 c_SCR_Machine::Lend(void* p, u32 bytes, bool writable) {
   if (!p || !bytes) return 0;
-  for (u32 tried = 0; tried < k_lent; ++tried) {
+  for (u32 tried = 0; tried < LENT; ++tried) {
     const u32 slot = next_lent;
-    next_lent = (next_lent + 1) % k_lent;
+    next_lent = (next_lent + 1) % LENT;
     if (lent[slot].start) continue;
-    lent[slot] = {static_cast<u8*>(p), std::min<u32>(bytes, k_lent_bytes), depth + 1, writable};
+    lent[slot] = {static_cast<u8*>(p), std::min<u32>(bytes, LENT_BYTES), depth + 1, writable};
     lent_now.push_back(slot);
-    return SCR_ADR_LENT + slot * k_lent_bytes;
+    return SCR_ADR_LENT + slot * LENT_BYTES;
   }
   return 0;
 }
@@ -102,7 +102,7 @@ void* c_SCR_Machine::Temporary(size_t bytes) {
   return temporary.back().get();
 }
 
-u32 SCR_Share(void* p, u32 bytes, int writable) { return SCR_Machine().Lend(p, bytes, writable != 0); }
+u32 SCR_Share(void* p, u32 bytes, bool writable) { return SCR_Machine().Lend(p, bytes, writable); }
 
 void* SCR_Ptr(u32 h, u32 adr, u32 bytes) {
   const s_SCR_Instance* s = h ? SCR_Find(h) : SCR_Machine().current;
@@ -135,8 +135,8 @@ u32 SCR_Room(const void* p) {
 
 void SCR_Spend(u32 bytes) { SCR_Machine().Spend(bytes); }
 
-int SCR_IsLasting(const void* p, u32 bytes) {
+bool SCR_IsLasting(const void* p, u32 bytes) {
   u32 adr = 0, left = 0;
-  if (!SCR_Machine().AddressOf(p, &adr, &left) || adr >= SCR_ADR_LITERALS) return 0;
+  if (!SCR_Machine().AddressOf(p, &adr, &left) || adr >= SCR_ADR_LITERALS) return false;
   return adr - SCR_ADR_OWN + u64{bytes} <= SCR_Machine().current->loaded->program.variables;
 }

@@ -29,32 +29,33 @@ const char* SCR_GetExecError(u32 h);  // never null; "" = the last run ended nor
 
 constexpr u32 SCR_EXC_LABEL = 0xffff;   // the text names the script in error reports
 constexpr u32 SCR_EXC_CLEAR = 0x10001;  // the label goes; fine for a script that is deleted already
-int SCR_MakeException(u32 zero, u32 code, u32 h, const char* text);
+bool SCR_MakeException(u32 zero, u32 code, u32 h, const char* text);
 
-int SCR_DeleteScript(u32 h);    // the handle dies at once; what still runs ends first
+bool SCR_DeleteScript(u32 h);   // the handle dies at once; what still runs ends first
 u32 SCR_Current();              // the running script or 0
 void SCR_SetBudget(u32 steps);  // backward jumps and calls allowed in one outermost run; 0 = the normal 50 million
 
 // ---- variables of a script in a saved game ----
 
-int SCR_SaveScriptGlobals(u32 h, void* buf, u32* size);  // size: room in, bytes out; 0 with size 0 when they don't fit
+bool SCR_SaveScriptGlobals(u32 h, void* buf,
+                           u32* size);  // size: room in, bytes out; false with size 0 when they don't fit
 int SCR_LoadScriptGlobals(u32 h, const void* data,
                           u32 size = ~0u);  // bytes taken; -1 = not this script's, nothing changed
 
 // ---- functions that scripts may call ----
 
-int SCR_EnableRows(u32 h, const s_SCR_Row* rows, u32 count);
+bool SCR_EnableRows(u32 h, const s_SCR_Row* rows, u32 count);
 template <class F>
-int SCR_EnableFnToScript(u32 h, const char* sig, F fn) {
+bool SCR_EnableFnToScript(u32 h, const char* sig, F fn) {
   const s_SCR_Row row = SCR_MakeRow(sig, fn);
-  return row.call ? SCR_EnableRows(h, &row, 1) : 0;
+  return row.call && SCR_EnableRows(h, &row, 1);
 }
 // Declares functions and records (struct declarations as text) to the script compiler. Both are kept by pointer.
 void SCR_SetApi(const s_SCR_Row* rows, u32 count, const char* records);
 
 // ---- compiling ----
 
-int SCR_IsScriptCompiled(
+bool SCR_IsScriptCompiled(
     const char* target);  // 1 = there, of this version and of the source beside it, and no source has changed since
 // Null = good, else the error lines "file(line,column): text", each with the source line below it.
 const char* SCR_CompileScript(const char* folder, const char* src, const char* dst, void* = nullptr, void* = nullptr);
@@ -63,11 +64,11 @@ const char* SCR_ReturnWarnings();  // null = none; reading clears them
 
 // ---- memory of scripts, for owners and handlers ----
 
-u32 SCR_Share(void* p, u32 bytes, int writable);  // lends native memory to the next run; taken back when it returns
+u32 SCR_Share(void* p, u32 bytes, bool writable);  // lends native memory to the next run; taken back when it returns
 void* SCR_Ptr(u32 h, u32 adr, u32 bytes);  // script address to memory; null unless all bytes are inside; h 0 = running
 const char* SCR_Text8(u32 h, u32 adr);     // "" for a bad address
 const char16_t* SCR_Text16(u32 h, u32 adr);
-u32 SCR_Address(const void* p);               // where scripts see it; 0 for native memory
-u32 SCR_Room(const void* p);                  // bytes from p to the end of its piece of memory; ~0u for native memory
-void SCR_Spend(u32 bytes);                    // a handler's long work on memory counts against the run's budget
-int SCR_IsLasting(const void* p, u32 bytes);  // lies in the running script's variables, so it outlives the call
+u32 SCR_Address(const void* p);                // where scripts see it; 0 for native memory
+u32 SCR_Room(const void* p);                   // bytes from p to the end of its piece of memory; ~0u for native memory
+void SCR_Spend(u32 bytes);                     // a handler's long work on memory counts against the run's budget
+bool SCR_IsLasting(const void* p, u32 bytes);  // lies in the running script's variables, so it outlives the call

@@ -11,10 +11,11 @@
 #include "engine/skeleton/animation_keys.h"
 #include "engine/skeleton/bones.h"
 #include "engine/skeleton/face_sets.h"
+#include "engine/skeleton/quaternion.h"
 
 namespace {
 
-constexpr u32 k_max_frames = 20000;
+constexpr u32 MAX_FRAMES = 20000;
 
 std::unordered_map<std::string, std::weak_ptr<const s_SKE_Keys>> g_loaded;  // by lower-case game path
 
@@ -42,7 +43,7 @@ u64 GetBranch(const s_SKE_Bones& bones, int top) {
 // Frame and three numbers; with `single` one number alone is the x angle.
 bool ReadKey(const c_TextLines& line, size_t first, bool single, std::vector<s_Key>* out) {
   s_Key key{};
-  if (!line.Number(first, k_max_frames, &key.frame) || !line.Number(first + 1, &key.value.x)) return false;
+  if (!line.Number(first, MAX_FRAMES, &key.frame) || !line.Number(first + 1, &key.value.x)) return false;
   if (single && line.Count() == first + 2) return out->push_back(key), true;
   if (!line.Number(first + 2, &key.value.y) || !line.Number(first + 3, &key.value.z)) return false;
   out->push_back(key);
@@ -51,7 +52,7 @@ bool ReadKey(const c_TextLines& line, size_t first, bool single, std::vector<s_K
 
 bool ReadStatement(const c_TextLines& line, s_Draft* out) {
   if (line.Is(0, "fps")) return line.Number(1, &out->rate) && out->rate > 0;
-  if (line.Is(0, "frames")) return line.Number(1, k_max_frames, &out->frames) && out->frames > 0;
+  if (line.Is(0, "frames")) return line.Number(1, MAX_FRAMES, &out->frames) && out->frames > 0;
   if (line.Is(0, "root")) return ReadKey(line, 1, false, &out->root);
   const s_SKE_Bones& human = *SKE_GetHuman();
   const int bone = SKE_FindBone(human, line.Word(1));
@@ -95,7 +96,7 @@ std::shared_ptr<const s_SKE_Keys> Bake(s_Draft* draft) {
     SortKeys(&draft->bone[bone]);
     const u32 frames = draft->bone[bone].size() == 1 ? 1 : keys->frames;
     keys->tracks.push_back({bone, static_cast<u32>(keys->turns.size()), frames});
-    for (u32 f = 0; f < frames; f++) keys->turns.push_back(QUAT_FromEuler(GetValue(draft->bone[bone], f) * k_degree));
+    for (u32 f = 0; f < frames; f++) keys->turns.push_back(QUAT_FromEuler(GetValue(draft->bone[bone], f) * DEGREE));
   }
   return keys;
 }
@@ -148,7 +149,7 @@ void ISKE_ReleaseAnimData(c_ske_stream* stream) {
   delete stream;
 }
 
-c_Vector3 PLT_SKE_RootKey(const c_ske_stream* stream, int last) {
+c_Vector3 PLT_SKE_RootKey(const c_ske_stream* stream, bool last) {
   if (!stream || !stream->data || !stream->data->root) return {};
   return stream->data->root[last ? stream->data->frame_count - 1 : 0];
 }

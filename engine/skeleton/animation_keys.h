@@ -3,7 +3,7 @@
 
 #include <string>
 
-#include "engine/skeleton/quaternion.h"
+#include "engine/physics/rotation.h"
 #include "engine/skeleton/skeleton.h"
 
 struct s_SKE_Track {

@@ -33,10 +33,10 @@ bool ReadVector(const c_TextLines& line, c_Vector3* out) {
   return line.Number(1, &out->x) && line.Number(2, &out->y) && line.Number(3, &out->z);
 }
 
-int GetMatrix(const c_ISKE* iske, i32 bone, const c_Matrix& place, c_Matrix* out) {
-  if (!iske->IsValid() || bone < 0) return 0;
+bool GetMatrix(const c_ISKE* iske, i32 bone, const c_Matrix& place, c_Matrix* out) {
+  if (!iske->IsValid() || bone < 0) return false;
   place.Mul(iske->skelet->world[bone], out);
-  return 1;
+  return true;
 }
 
 }  // namespace
@@ -58,33 +58,33 @@ s_EQP_File* EQP_LoadFile(const char* path) {
     LOG_BadFile(path, FMT_Text("bad attachment in line %d", line.Line()));
     return nullptr;
   }
-  rot *= k_degree;
+  rot *= DEGREE;
   GAM_MAT_FromEulerPos(&file.place, rot.x, rot.y, rot.z, pos.x, pos.y, pos.z);
   return new s_EQP_File(std::move(file));
 }
 
 void EQP_Release(s_EQP_File* file) { delete file; }
 
-int EQP_GetMatrix(c_ISKE* iske, s_EQP_File* file, c_Matrix* out) {
-  if (!iske || !file || !out) return 0;
+bool EQP_GetMatrix(c_ISKE* iske, s_EQP_File* file, c_Matrix* out) {
+  if (!iske || !file || !out) return false;
   return GetMatrix(iske, PLT_SKE_FindBone(iske->skelet, file->bone.c_str()), file->place, out);
 }
 
-int ISKE_AddAttObjExt(c_ISKE* iske, s_EQP_File* file, s_NOD* nod, int) {
-  if (!iske || !file || !nod || !nod->pos) return 0;
+bool ISKE_AddAttObjExt(c_ISKE* iske, s_EQP_File* file, s_NOD* nod, int) {
+  if (!iske || !file || !nod || !nod->pos) return false;
   static const bool listening = (BES_AddReleaseListener(OnNodeReleased), true);
   (void)listening;
   OnNodeReleased(nod);  // one carrier at a time
   if (iske->attached.empty()) g_carriers.push_back(iske);
   iske->attached.push_back({nod, PLT_SKE_FindBone(iske->skelet, file->bone.c_str()), file->place});
   PLT_SKE_PlaceAttObjs(iske);
-  return 1;
+  return true;
 }
 
-int ISKE_RemAttObjExt(c_ISKE* iske, s_NOD* nod) {
-  if (!iske || !nod || !Forget(iske, nod)) return 0;
+bool ISKE_RemAttObjExt(c_ISKE* iske, s_NOD* nod) {
+  if (!iske || !nod || !Forget(iske, nod)) return false;
   Free(nod);
-  return 1;
+  return true;
 }
 
 void ISKE_SetWalkerAttObjs(c_ISKE* iske, c_SPO_Walker* walker) {

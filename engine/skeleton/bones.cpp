@@ -14,24 +14,24 @@ struct s_HumanBone {
 };
 
 // Left side and middle; the right side mirrors x.
-const s_HumanBone k_trunk[] = {{"Pelvis", -1, {0, 0, 0.96f}},   {"Spine", 0, {0, 0, 1.08f}},
-                               {"Spine1", 1, {0, 0, 1.24f}},    {"Neck", 2, {0, 0, 1.44f}},
-                               {"Neck1", 3, {0, 0.01f, 1.52f}}, {"Head", 4, {0, 0.02f, 1.6f}}};
-const s_HumanBone k_arm[] = {{"Clavicle", 3, {-0.08f, 0, 1.42f}},    {"UpperArm", 6, {-0.19f, 0, 1.42f}},
-                             {"ForeArm", 7, {-0.22f, 0, 1.13f}},     {"Hand", 8, {-0.23f, 0.03f, 0.87f}},
-                             {"Finger0", 9, {-0.21f, 0.06f, 0.83f}}, {"Finger01", 10, {-0.21f, 0.08f, 0.8f}},
-                             {"Finger1", 9, {-0.23f, 0.06f, 0.78f}}, {"Finger11", 12, {-0.23f, 0.06f, 0.74f}},
-                             {"Finger2", 9, {-0.23f, 0.03f, 0.78f}}, {"Finger21", 14, {-0.23f, 0.03f, 0.74f}},
-                             {"Finger3", 9, {-0.23f, 0, 0.78f}},     {"Finger31", 16, {-0.23f, 0, 0.74f}}};
-const s_HumanBone k_leg[] = {{"Thigh", 0, {-0.1f, 0, 0.92f}},
-                             {"Calf", 30, {-0.1f, 0.01f, 0.5f}},
-                             {"Foot", 31, {-0.1f, -0.02f, 0.09f}},
-                             {"Toe0", 32, {-0.1f, 0.12f, 0.03f}}};
-const s_HumanBone k_finger_tips[] = {{"Finger0Nub", 11, {-0.21f, 0.09f, 0.77f}},
-                                     {"Finger1Nub", 13, {-0.23f, 0.06f, 0.7f}},
-                                     {"Finger2Nub", 15, {-0.23f, 0.03f, 0.7f}},
-                                     {"Finger3Nub", 17, {-0.23f, 0, 0.7f}}};
-const s_HumanBone k_toe_tip[] = {{"Toe0Nub", 33, {-0.1f, 0.18f, 0.03f}}};
+const s_HumanBone TRUNK[] = {{"Pelvis", -1, {0, 0, 0.96f}},   {"Spine", 0, {0, 0, 1.08f}},
+                             {"Spine1", 1, {0, 0, 1.24f}},    {"Neck", 2, {0, 0, 1.44f}},
+                             {"Neck1", 3, {0, 0.01f, 1.52f}}, {"Head", 4, {0, 0.02f, 1.6f}}};
+const s_HumanBone ARM[] = {{"Clavicle", 3, {-0.08f, 0, 1.42f}},    {"UpperArm", 6, {-0.19f, 0, 1.42f}},
+                           {"ForeArm", 7, {-0.22f, 0, 1.13f}},     {"Hand", 8, {-0.23f, 0.03f, 0.87f}},
+                           {"Finger0", 9, {-0.21f, 0.06f, 0.83f}}, {"Finger01", 10, {-0.21f, 0.08f, 0.8f}},
+                           {"Finger1", 9, {-0.23f, 0.06f, 0.78f}}, {"Finger11", 12, {-0.23f, 0.06f, 0.74f}},
+                           {"Finger2", 9, {-0.23f, 0.03f, 0.78f}}, {"Finger21", 14, {-0.23f, 0.03f, 0.74f}},
+                           {"Finger3", 9, {-0.23f, 0, 0.78f}},     {"Finger31", 16, {-0.23f, 0, 0.74f}}};
+const s_HumanBone LEG[] = {{"Thigh", 0, {-0.1f, 0, 0.92f}},
+                           {"Calf", 30, {-0.1f, 0.01f, 0.5f}},
+                           {"Foot", 31, {-0.1f, -0.02f, 0.09f}},
+                           {"Toe0", 32, {-0.1f, 0.12f, 0.03f}}};
+const s_HumanBone FINGER_TIPS[] = {{"Finger0Nub", 11, {-0.21f, 0.09f, 0.77f}},
+                                   {"Finger1Nub", 13, {-0.23f, 0.06f, 0.7f}},
+                                   {"Finger2Nub", 15, {-0.23f, 0.03f, 0.7f}},
+                                   {"Finger3Nub", 17, {-0.23f, 0, 0.7f}}};
+const s_HumanBone TOE_TIP[] = {{"Toe0Nub", 33, {-0.1f, 0.18f, 0.03f}}};
 
 // `shift` = how much higher the numbers of the right limb are; parents in the trunk are shared.
 template <size_t N>
@@ -49,16 +49,16 @@ void ComputeOffsets(s_SKE_Bones* bones) {
 
 s_SKE_Bones MakeHuman() {
   s_SKE_Bones human;
-  for (const s_HumanBone& b : k_trunk) human.bone.push_back({b.name, b.parent, b.rest, {}});
-  AddLimb(&human, k_arm, false, 0, 6);
-  AddLimb(&human, k_arm, true, 12, 6);
-  AddLimb(&human, k_leg, false, 0, 30);
-  AddLimb(&human, k_leg, true, 4, 30);
+  for (const s_HumanBone& b : TRUNK) human.bone.push_back({b.name, b.parent, b.rest, {}});
+  AddLimb(&human, ARM, false, 0, 6);
+  AddLimb(&human, ARM, true, 12, 6);
+  AddLimb(&human, LEG, false, 0, 30);
+  AddLimb(&human, LEG, true, 4, 30);
   human.bone.push_back({"HeadNub", SKE_HEAD, {0, 0.02f, 1.78f}, {}});
-  AddLimb(&human, k_finger_tips, false, 0, 6);
-  AddLimb(&human, k_finger_tips, true, 12, 6);
-  AddLimb(&human, k_toe_tip, false, 0, 30);
-  AddLimb(&human, k_toe_tip, true, 4, 30);
+  AddLimb(&human, FINGER_TIPS, false, 0, 6);
+  AddLimb(&human, FINGER_TIPS, true, 12, 6);
+  AddLimb(&human, TOE_TIP, false, 0, 30);
+  AddLimb(&human, TOE_TIP, true, 4, 30);
   ComputeOffsets(&human);
   return human;
 }

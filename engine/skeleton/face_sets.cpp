@@ -8,9 +8,9 @@
 
 namespace {
 
-const char k_path[] = "ini\\xichty.dat";
-constexpr u32 k_mark = 0x37563275, k_version = 1, k_groups[] = {5, 3, 1, 1};  // weights in each group
-constexpr u64 k_most_weights = 1000;
+const char PATH[] = "ini\\xichty.dat";
+constexpr u32 MARK = 0x37563275, VERSION = 1, GROUPS[] = {5, 3, 1, 1};  // weights in each group
+constexpr u64 MOST_WEIGHTS = 1000;
 std::vector<s_FACE_Set> g_sets;
 
 bool ReadSet(s_ByteReader* in, u64 weights, s_FACE_Set* out) {
@@ -29,12 +29,12 @@ bool ReadSet(s_ByteReader* in, u64 weights, s_FACE_Set* out) {
 bool FACE_ReadSets(const std::vector<u8>& bytes, std::vector<s_FACE_Set>* out) {
   s_ByteReader in(bytes);
   in.U32();  // a mark that no reader checks
-  if (in.U32() > k_version) return false;
+  if (in.U32() > VERSION) return false;
   const u32 count = in.U32();
   const u32 groups = in.Count(4);
   u64 weights = 0;
   for (u32 i = 0; i < groups; i++) weights += in.U32();
-  if (in.failed || weights > k_most_weights) return false;
+  if (in.failed || weights > MOST_WEIGHTS) return false;
   for (u32 i = 0; i < count; i++) {
     s_FACE_Set set;
     if (!ReadSet(&in, weights, &set)) return false;
@@ -45,8 +45,8 @@ bool FACE_ReadSets(const std::vector<u8>& bytes, std::vector<s_FACE_Set>* out) {
 
 std::vector<u8> FACE_WriteSets(const std::vector<s_FACE_Set>& sets) {
   s_ByteWriter out;
-  for (const u32 word : {k_mark, k_version, static_cast<u32>(sets.size()), u32{std::size(k_groups)}}) out.U32(word);
-  for (const u32 size : k_groups) out.U32(size);
+  for (const u32 word : {MARK, VERSION, static_cast<u32>(sets.size()), u32{std::size(GROUPS)}}) out.U32(word);
+  for (const u32 size : GROUPS) out.U32(size);
   for (const s_FACE_Set& set : sets) {
     out.U32(set.flags);
     for (const float weight : set.weights) out.F32(weight);
@@ -59,8 +59,8 @@ std::vector<u8> FACE_WriteSets(const std::vector<s_FACE_Set>& sets) {
 void FACE_LoadSets() {
   std::vector<u8> bytes;
   std::vector<s_FACE_Set> sets;
-  if (!FS_ReadAll(k_path, &bytes)) return LOG_BadFile(k_path, "no face expressions");
-  if (!FACE_ReadSets(bytes, &sets)) return LOG_BadFile(k_path, "broken face expressions, the old ones stay");
+  if (!FS_ReadAll(PATH, &bytes)) return LOG_BadFile(PATH, "no face expressions");
+  if (!FACE_ReadSets(bytes, &sets)) return LOG_BadFile(PATH, "broken face expressions, the old ones stay");
   g_sets = std::move(sets);
 }
 

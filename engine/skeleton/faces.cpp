@@ -14,8 +14,8 @@ struct s_MSHDEF_XData {
 
 namespace {
 
-constexpr float k_eye_range[2] = {0.1f, 0.06f};  // greatest shift of the eye's picture to each side
-constexpr float k_eye_scale = 0.12f;
+constexpr float EYE_RANGE[2] = {0.1f, 0.06f};  // greatest shift of the eye's picture to each side
+constexpr float EYE_SCALE = 0.12f;
 
 void StartTo(c_xic_interface* face, const float* weights, float seconds) {
   std::copy(std::begin(face->weight), std::end(face->weight), face->from);
@@ -41,10 +41,10 @@ void TickLips(c_xic_interface* face, float dt) {
   face->mouth = lips[i] + (next - lips[i]) * (at - i);
 }
 
-// 0 = no such file; a broken one is reported.
-int ReadLips(const char* path, c_xic_interface* face) {
+// False = no such file; a broken one is reported.
+bool ReadLips(const char* path, c_xic_interface* face) {
   std::vector<u8> bytes;
-  if (!FS_ReadAll(path, &bytes)) return 0;
+  if (!FS_ReadAll(path, &bytes)) return false;
   c_TextLines line(std::move(bytes));
   auto lips = std::make_shared<std::vector<float>>();
   float rate = 10;
@@ -60,9 +60,9 @@ int ReadLips(const char* path, c_xic_interface* face) {
       lips->push_back(std::clamp(open, 0.0f, 1.0f));
     }
   }
-  if (!good) return LOG_BadFile(path, FMT_Text("bad lip file in line %d", line.Line())), 0;
+  if (!good) return LOG_BadFile(path, FMT_Text("bad lip file in line %d", line.Line())), false;
   face->lips = std::move(lips), face->lip_rate = rate;
-  return 1;
+  return true;
 }
 
 struct s_Head {
@@ -78,12 +78,12 @@ bool GetHead(const c_ISKE* iske, s_Head* out) {
 
 }  // namespace
 
-int COM_XICHT_SetXicht(c_xic_interface* face, const char* name, u32, float seconds) {
+bool COM_XICHT_SetXicht(c_xic_interface* face, const char* name, u32, float seconds) {
   const s_FACE_Set* set = face && name ? FACE_FindSet(name) : nullptr;
-  if (!set) return 0;
+  if (!set) return false;
   StartTo(face, set->weights.data(), seconds);
   FMT_8(face->name, sizeof face->name, "%s", set->name);
-  return 1;
+  return true;
 }
 
 void COM_XICHT_SetEyes(c_xic_interface* face, float left, float right) {
@@ -111,15 +111,15 @@ void XIC_SetWeights(c_xic_interface* face, const float* weights, u32 count) {
   StartTo(face, all, 0);
 }
 
-int ISKE_LoadXTL(c_ISKE* iske, int text_id) {
+bool ISKE_LoadXTL(c_ISKE* iske, int text_id) {
   if (text_id < 0) return ISKE_LoadXTL(iske, static_cast<const char*>(nullptr));
   return ISKE_LoadXTL(iske, FMT_Text("snd2\\speech\\%d.xtl", text_id).c_str());
 }
 
-int ISKE_LoadXTL(c_ISKE* iske, const char* file) {
-  if (!iske || !iske->xic) return 0;
+bool ISKE_LoadXTL(c_ISKE* iske, const char* file) {
+  if (!iske || !iske->xic) return false;
   StopLips(iske->xic);
-  return file ? ReadLips(file, iske->xic) : 0;
+  return file && ReadLips(file, iske->xic);
 }
 
 void ISKE_ReloadXichter(c_ISKE* body, const char* head) {
@@ -130,33 +130,33 @@ void ISKE_ReloadXichter(c_ISKE* body, const char* head) {
 }
 
 void COM_MSHDEF_GetEyeTexShiftRanges(c_ISKE*, float lower[2], float upper[2]) {
-  for (int i = 0; i < 2; i++) lower[i] = -k_eye_range[i], upper[i] = k_eye_range[i];
+  for (int i = 0; i < 2; i++) lower[i] = -EYE_RANGE[i], upper[i] = EYE_RANGE[i];
 }
 
 void COM_MSHDEF_SetEyeTexShift(c_ISKE* iske, const float shift[2]) {
   if (!iske) return;
   for (int i = 0; i < 2; i++) {
     const float wanted = shift && IsFinite(shift[i]) ? shift[i] : 0;
-    iske->eye_shift[i] = std::clamp(wanted, -k_eye_range[i], k_eye_range[i]);
+    iske->eye_shift[i] = std::clamp(wanted, -EYE_RANGE[i], EYE_RANGE[i]);
   }
 }
 
-int COM_MSHDEF_GetEyeTexShift(c_ISKE* iske, const c_Vector3* world, float shift[2]) {
+bool COM_MSHDEF_GetEyeTexShift(c_ISKE* iske, const c_Vector3* world, float shift[2]) {
   s_Head head;
-  if (!world || !shift || !GetHead(iske, &head)) return 0;
+  if (!world || !shift || !GetHead(iske, &head)) return false;
   const c_Vector3 to = *world - head.eyes;
   const float ahead = to.Dot(head.front);
-  if (!(ahead > 0.2f * to.Length())) return 0;
-  shift[0] = k_eye_scale * to.Dot(head.right) / ahead;
-  shift[1] = k_eye_scale * to.Dot(head.up) / ahead;
-  return 1;
+  if (!(ahead > 0.2f * to.Length())) return false;
+  shift[0] = EYE_SCALE * to.Dot(head.right) / ahead;
+  shift[1] = EYE_SCALE * to.Dot(head.up) / ahead;
+  return true;
 }
 
-int COM_MSHDEF_GetEyeWorldPos(c_ISKE* iske, c_Vector3* out) {
+bool COM_MSHDEF_GetEyeWorldPos(c_ISKE* iske, c_Vector3* out) {
   s_Head head;
-  if (!out || !GetHead(iske, &head)) return 0;
+  if (!out || !GetHead(iske, &head)) return false;
   *out = head.eyes;
-  return 1;
+  return true;
 }
 
 s_MSHDEF_XData* COM_MSHDEF_XLoadData(const char* xdt) {

@@ -13,7 +13,7 @@ namespace {
 
 using s_Volume = c_ISKE_COL::s_Volume;
 
-const s_Volume k_human[] = {
+const s_Volume HUMAN[] = {
     {ISKE_HEAD, SKE_HEAD, SKE_HEAD_NUB, 0.11f},         {ISKE_BODY, SKE_PELVIS, SKE_SPINE1, 0.17f},
     {ISKE_BODY, SKE_SPINE1, SKE_NECK, 0.17f},           {ISKE_LEFT_ARM, SKE_L_UPPERARM, SKE_L_FOREARM, 0.06f},
     {ISKE_LEFT_ARM, SKE_L_FOREARM, SKE_L_HAND, 0.05f},  {ISKE_RIGHT_ARM, SKE_R_UPPERARM, SKE_R_FOREARM, 0.06f},
@@ -96,14 +96,14 @@ bool ReadVolumes(const char* path, const c_ske_skelet* skelet, c_ISKE_COL* out) 
 
 c_ISKE_COL* ISKE_COL_Duplicate(c_ISKE_COL* col) { return col ? new c_ISKE_COL(*col) : nullptr; }
 
-int ISKE_COL_LineCollideThru(c_ISKE* iske, s_ISKE_LineQuery* query) {
-  if (!query) return 0;
+bool ISKE_COL_LineCollideThru(c_ISKE* iske, s_ISKE_LineQuery* query) {
+  if (!query) return false;
   query->count = 0;
-  if (!iske || !iske->IsValid() || !iske->col || !iske->col->enabled || !query->start || !query->seg) return 0;
+  if (!iske || !iske->IsValid() || !iske->col || !iske->col->enabled || !query->start || !query->seg) return false;
   const c_Vector3 start = *query->start, seg = *query->seg;
   const float tolerance = std::max(query->tolerance, 0.0f);
   const float reach = iske->bound_radius + 0.3f + tolerance;  // no volume is thicker than 0.3
-  if (!(DistanceToSegment2(iske->bound_centre, start, seg) <= reach * reach)) return 0;
+  if (!(DistanceToSegment2(iske->bound_centre, start, seg) <= reach * reach)) return false;
   for (u32 i = 0; i < iske->col->count; i++) {
     const s_Volume& v = iske->col->vol[i];
     c_Vector3 a, b;
@@ -115,15 +115,15 @@ int ISKE_COL_LineCollideThru(c_ISKE* iske, s_ISKE_LineQuery* query) {
   return query->count > 0;
 }
 
-int COM_MSHDEF_LoadHitSpheres(c_ISKE* iske, const char* hsp) {
-  if (!iske) return 0;
+bool COM_MSHDEF_LoadHitSpheres(c_ISKE* iske, const char* hsp) {
+  if (!iske) return false;
   auto col = std::make_unique<c_ISKE_COL>();
   const bool read = ReadVolumes(hsp, iske->skelet, col.get());
   if (!read) {
-    col->count = std::size(k_human);
-    std::copy(std::begin(k_human), std::end(k_human), col->vol);
+    col->count = std::size(HUMAN);
+    std::copy(std::begin(HUMAN), std::end(HUMAN), col->vol);
   }
   delete iske->col;
   iske->col = col.release();
-  return 1;
+  return true;
 }

@@ -25,7 +25,7 @@ struct s_ISKE_LineQuery {
   s_ISKE_LineHit hit[8] = {};  // at most one for each part, nearest first, t in 0..1 along seg
 };
 
-c_ISKE_COL* ISKE_COL_Duplicate(c_ISKE_COL*);               // null in, null out
-int ISKE_COL_LineCollideThru(c_ISKE*, s_ISKE_LineQuery*);  // 1 = hit
-int COM_MSHDEF_LoadHitSpheres(c_ISKE*,
-                              const char* hsp);  // fills `col`, with the human's volumes when the file is missing
+c_ISKE_COL* ISKE_COL_Duplicate(c_ISKE_COL*);                // null in, null out
+bool ISKE_COL_LineCollideThru(c_ISKE*, s_ISKE_LineQuery*);  // true = hit
+bool COM_MSHDEF_LoadHitSpheres(c_ISKE*,
+                               const char* hsp);  // fills `col`, with the human's volumes when the file is missing

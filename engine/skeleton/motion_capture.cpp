@@ -13,10 +13,10 @@
 
 namespace {
 
-constexpr u32 k_most_captured = 20000;
+constexpr u32 MOST_CAPTURED = 20000;
 
 enum e_Channel : u8 { MOVE_X, MOVE_Y, MOVE_Z, TURN_X, TURN_Y, TURN_Z };
-const char* const k_channels[] = {"Xposition", "Yposition", "Zposition", "Xrotation", "Yrotation", "Zrotation"};
+const char* const CHANNELS[] = {"Xposition", "Yposition", "Zposition", "Xrotation", "Yrotation", "Zrotation"};
 
 struct s_Joint {
   int bone = -1;  // -1 = not one of ours
@@ -65,8 +65,8 @@ bool ReadChannels(c_Words* in, std::vector<u8>* out) {
   for (int i = 0; i < *count; i++) {
     const std::string name = in->Get();
     u8 channel = 0;
-    while (channel < std::size(k_channels) && name != k_channels[channel]) channel++;
-    if (channel == std::size(k_channels)) return false;
+    while (channel < std::size(CHANNELS) && name != CHANNELS[channel]) channel++;
+    if (channel == std::size(CHANNELS)) return false;
     out->push_back(channel);
   }
   return true;
@@ -92,7 +92,7 @@ bool ReadHierarchy(c_Words* in, s_Capture* out) {
 bool ReadFrames(c_Words* in, s_Capture* out) {
   if (!in->Take("Frames:")) return false;
   const auto frames = in->Number();
-  if (!frames || *frames < 1 || *frames > k_most_captured || !in->Take("Frame") || !in->Take("Time:")) return false;
+  if (!frames || *frames < 1 || *frames > MOST_CAPTURED || !in->Take("Frame") || !in->Take("Time:")) return false;
   const auto seconds = in->Number();
   if (!seconds || *seconds <= 0) return false;
   out->frames = static_cast<u32>(*frames), out->seconds = *seconds;
@@ -122,7 +122,7 @@ float GetScale(const s_Capture& capture, const s_SKE_Bones& bones) {
 s_Quat GetTurn(const s_Joint& joint, const float* values) {
   s_Quat turn;
   for (size_t i = joint.channels.size(); i-- > 0;) {
-    const float angle = values[i] * k_pi / 180;
+    const float angle = values[i] * PI / 180;
     if (joint.channels[i] == TURN_X) turn = turn * QUAT_FromEuler({-angle, 0, 0});
     if (joint.channels[i] == TURN_Y) turn = turn * QUAT_FromEuler({0, 0, -angle});
     if (joint.channels[i] == TURN_Z) turn = turn * QUAT_FromEuler({0, angle, 0});
@@ -137,7 +137,7 @@ c_Vector3 GetDegrees(const s_Quat& turn) {
   const c_Vector3 angles = std::fabs(side) > 0.99999f ? c_Vector3(std::atan2(m.m[2][1], m.m[1][1]), std::asin(side), 0)
                                                       : c_Vector3(std::atan2(-m.m[1][2], m.m[2][2]), std::asin(side),
                                                                   std::atan2(-m.m[0][1], m.m[0][0]));
-  return angles * (180 / k_pi);
+  return angles * (180 / PI);
 }
 
 void WriteFrame(const s_Capture& capture, u32 frame, float scale, const float* values, std::string* out) {
@@ -160,20 +160,20 @@ void WriteFrame(const s_Capture& capture, u32 frame, float scale, const float* v
 
 }  // namespace
 
-int SKE_BVHtoSTG(const char* bvh, const char* stg, c_ISKE* iske, int) {
+bool SKE_BVHtoSTG(const char* bvh, const char* stg, c_ISKE* iske, int) {
   std::vector<u8> bytes;
-  if (!bvh || !stg || !FS_ReadAll(bvh, &bytes)) return LOG_BadFile(bvh, "no such recording"), 0;
+  if (!bvh || !stg || !FS_ReadAll(bvh, &bytes)) return LOG_BadFile(bvh, "no such recording"), false;
   c_Words words(std::move(bytes));
   s_Capture capture;
   if (!ReadHierarchy(&words, &capture) || !ReadFrames(&words, &capture))
-    return LOG_BadFile(bvh, FMT_Text("bad recording in line %d", words.Line())), 0;
+    return LOG_BadFile(bvh, FMT_Text("bad recording in line %d", words.Line())), false;
   const bool own = iske && iske->skelet && iske->skelet->bones && iske->skelet->bone_count >= SKE_HUMAN_BONES;
   const float scale = GetScale(capture, own ? *iske->skelet->bones : *SKE_GetHuman());
   std::string text = FMT_Text("stg 1\nfps %.4f\nframes %d\n", 1 / capture.seconds, capture.frames);
   const size_t channels = capture.values.size() / capture.frames;
   for (u32 f = 0; f < capture.frames; f++) WriteFrame(capture, f, scale, capture.values.data() + f * channels, &text);
   FILE* file = fopen_safe(stg, "wb");
-  if (!file) return 0;
+  if (!file) return false;
   fwrite_safe(text.data(), static_cast<u32>(text.size()), file);
   return fclose_safe(file);
 }

@@ -7,6 +7,7 @@
 #include "engine/skeleton/animation_keys.h"
 #include "engine/skeleton/attached_nodes.h"
 #include "engine/skeleton/bones.h"
+#include "engine/skeleton/quaternion.h"
 #include "engine/skeleton/ragdoll.h"
 #include "engine/skeleton/ragdoll_motion.h"
 
@@ -218,10 +219,10 @@ void ISKE_Skelet_Set(c_ISKE* iske, float) {
   PLT_SKE_PlaceAttObjs(iske);
 }
 
-int SKE_GetBoneEndLoc(c_ske_skelet* skelet, u32 bone, c_Vector3* out) {
-  if (!skelet || !skelet->ready || bone >= skelet->bone_count || !out) return 0;
+bool SKE_GetBoneEndLoc(c_ske_skelet* skelet, u32 bone, c_Vector3* out) {
+  if (!skelet || !skelet->ready || bone >= skelet->bone_count || !out) return false;
   *out = skelet->world[bone].Row(3);
-  return 1;
+  return true;
 }
 
 int PLT_SKE_FindBone(const c_ske_skelet* skelet, const char* name) {

@@ -9,6 +9,6 @@ c_ISKE* PLT_SKE_LoadForModel(const char* ske_path);  // instance for a model fil
 c_ske_skelet* SKE_DuplicateSkeleton(c_ske_skelet*);  // without ragdoll, not ready
 void ISKE_Init(c_ISKE*, u32 phases, u32 bones, const char* head);  // `head` names the head whose face is shown
 void ISKE_InitLod(c_ISKE*, u32 count, const float* dist);
-void ISKE_Skelet_Set(c_ISKE*, float time);                       // poses the skeleton
-int SKE_GetBoneEndLoc(c_ske_skelet*, u32 bone, c_Vector3* out);  // 1; 0 = null, not ready or no such bone
-int PLT_SKE_FindBone(const c_ske_skelet*, const char* name);     // index by name or number; -1 = unknown
+void ISKE_Skelet_Set(c_ISKE*, float time);                        // poses the skeleton
+bool SKE_GetBoneEndLoc(c_ske_skelet*, u32 bone, c_Vector3* out);  // true; false = null, not ready or no such bone
+int PLT_SKE_FindBone(const c_ske_skelet*, const char* name);      // index by name or number; -1 = unknown

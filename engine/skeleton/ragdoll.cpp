@@ -9,6 +9,7 @@
 #include "engine/physics/level_faces.h"
 #include "engine/physics/materials.h"
 #include "engine/scene/node.h"
+#include "engine/skeleton/quaternion.h"
 #include "engine/skeleton/ragdoll_motion.h"
 
 // One ball in the pelvis falls by physics; the other bodies follow the pose, which sinks from the last one that was
@@ -21,7 +22,7 @@ struct s_SKE_Ragdoll {
   s_Quat from_place;  // of the pelvis
   float heading = 0;  // where the head lies, seen from the pelvis
   u32 kind = RAG_ON_BACK;
-  u32 way = 0;      // in which it lies: k_lying, then the same mirrored
+  u32 way = 0;      // in which it lies: LYING, then the same mirrored
   float blend = 0;  // 0 the last pose .. 1 lying
   float calm = 0;   // seconds since it was last pushed or woken
   u64 updated = 0;
@@ -34,24 +35,24 @@ struct s_SKE_Ragdoll {
 
 namespace {
 
-constexpr float k_fall_seconds = 0.7f;
-constexpr float k_ball_radius = 0.2f;
-constexpr float k_mass = 40;
-constexpr float k_fastest = 7;        // m/s that one push gives at most; a blast's would throw it out of the level
-constexpr float k_share = 0.3f;       // of a push on another body that reaches the ball
-constexpr float k_flesh = 0.12f;      // around a joint
-constexpr float k_touch = 0.01f;      // a wall that is only so deep in the flesh is leant on
-constexpr float k_squeeze_speed = 5;  // radians per second
-constexpr u32 k_group = 16;           // with the characters: meets the level, never stops anybody, no shot finds it
-constexpr u32 k_version = 1;
-constexpr u32 k_saved_size = 16 + SKE_RAGDOLL_BODIES * 28;
+constexpr float FALL_SECONDS = 0.7f;
+constexpr float BALL_RADIUS = 0.2f;
+constexpr float MASS = 40;
+constexpr float FASTEST = 7;          // m/s that one push gives at most; a blast's would throw it out of the level
+constexpr float SHARE = 0.3f;         // of a push on another body that reaches the ball
+constexpr float JOINT_FLESH = 0.12f;  // around a joint
+constexpr float TOUCH = 0.01f;        // a wall that is only so deep in the flesh is leant on
+constexpr float SQUEEZE_SPEED = 5;    // radians per second
+constexpr u32 GROUP = 16;             // with the characters: meets the level, never stops anybody, no shot finds it
+constexpr u32 VERSION = 1;
+constexpr u32 SAVED_SIZE = 16 + SKE_RAGDOLL_BODIES * 28;
 
-const u32 k_bones[SKE_RAGDOLL_BODIES] = {SKE_PELVIS,    SKE_SPINE1,     SKE_HEAD,      SKE_L_UPPERARM,
-                                         SKE_L_FOREARM, SKE_R_UPPERARM, SKE_R_FOREARM, SKE_L_THIGH,
-                                         SKE_L_CALF,    SKE_R_THIGH,    SKE_R_CALF};
+const u32 BONES[SKE_RAGDOLL_BODIES] = {SKE_PELVIS,    SKE_SPINE1,     SKE_HEAD,      SKE_L_UPPERARM,
+                                       SKE_L_FOREARM, SKE_R_UPPERARM, SKE_R_FOREARM, SKE_L_THIGH,
+                                       SKE_L_CALF,    SKE_R_THIGH,    SKE_R_CALF};
 // Joints that look for the ground below them; the others go with their parents.
-const u32 k_feelers[] = {SKE_SPINE1, SKE_HEAD,   SKE_L_FOREARM, SKE_L_HAND, SKE_R_FOREARM,
-                         SKE_R_HAND, SKE_L_CALF, SKE_L_FOOT,    SKE_R_CALF, SKE_R_FOOT};
+const u32 FEELERS[] = {SKE_SPINE1, SKE_HEAD,   SKE_L_FOREARM, SKE_L_HAND, SKE_R_FOREARM,
+                       SKE_R_HAND, SKE_L_CALF, SKE_L_FOOT,    SKE_R_CALF, SKE_R_FOOT};
 
 bool g_running = false;
 std::vector<c_ske_skelet*> g_living;
@@ -69,7 +70,7 @@ struct s_Lying {
     float away, knee, drawn_up;
   } leg[2];
 };
-const s_Lying k_lying[] = {
+const s_Lying LYING[] = {
     {0, 0, 24, {{38, 20}, {52, 0}}, {{9, 0, 0}, {14, 0, 0}}},
     {0, 7, -40, {{128, 55}, {34, -50}}, {{44, 78, 0}, {6, 4, 0}}},
     {58, -6, 20, {{70, 40}, {40, 60}}, {{4, 0, 58}, {0, 0, 26}}},
@@ -78,13 +79,13 @@ const s_Lying k_lying[] = {
     {72, 8, 12, {{52, 84}, {96, 30}}, {{0, 0, 74}, {8, 0, 60}}},
     {0, 5, 60, {{58, -74}, {22, 0}}, {{5, 0, 0}, {28, 50, 0}}},
 };
-constexpr u32 k_ways = std::size(k_lying) * 2;
+constexpr u32 WAYS = std::size(LYING) * 2;
 u32 g_next_way = 0;  // the next one lies in another
 
-s_Quat Turn(float x, float y, float z) { return QUAT_FromEuler(c_Vector3(x, y, z) * k_degree); }
+s_Quat Turn(float x, float y, float z) { return QUAT_FromEuler(c_Vector3(x, y, z) * DEGREE); }
 
-const s_Lying& Lying(const s_SKE_Ragdoll& r) { return k_lying[r.way % std::size(k_lying)]; }
-bool IsMirrored(const s_SKE_Ragdoll& r) { return r.way >= std::size(k_lying); }
+const s_Lying& Lying(const s_SKE_Ragdoll& r) { return LYING[r.way % std::size(LYING)]; }
+bool IsMirrored(const s_SKE_Ragdoll& r) { return r.way >= std::size(LYING); }
 
 s_SKE_Pose MakeLyingPose(const s_SKE_Ragdoll& r) {
   constexpr u32 ARM[] = {SKE_L_UPPERARM, SKE_R_UPPERARM}, LEG[] = {SKE_L_THIGH, SKE_R_THIGH};
@@ -108,7 +109,7 @@ s_SKE_Pose MakeLyingPose(const s_SKE_Ragdoll& r) {
   return pose;
 }
 
-float GetRoll(const s_SKE_Ragdoll& r) { return Lying(r).roll * (IsMirrored(r) ? -k_pi : k_pi) / 180; }
+float GetRoll(const s_SKE_Ragdoll& r) { return Lying(r).roll * (IsMirrored(r) ? -PI : PI) / 180; }
 // Of the pelvis.
 float GetLyingHeight(const s_SKE_Ragdoll& r) { return 0.12f + 0.05f * std::fabs(std::sin(GetRoll(r))); }
 
@@ -150,15 +151,15 @@ s_NOD* MakeNode(const c_Vector3& at) {
   return nod;
 }
 
-int AddBall(s_NOD* nod) {
-  const s_sphere ball{{}, k_ball_radius};
+bool AddBall(s_NOD* nod) {
+  const s_sphere ball{{}, BALL_RADIUS};
   nod->phs = new s_BES_PHS_init;
-  nod->phs->mass = k_mass;
+  nod->phs->mass = MASS;
   nod->phs->design = COM_Tesmor_CreatePlayerColDesign(&ball, 1, 'y' | 'o' << 8);
-  nod->phs->mat = COM_COLMAT_GetFromName('Y' | 'O' << 8, 0);
+  nod->phs->mat = COM_COLMAT_GetFromName('Y' | 'O' << 8, false);
   s_Tesmor_insert insert;
   insert.nod = insert.owner = nod;
-  insert.col_group = k_group;
+  insert.col_group = GROUP;
   insert.mode = TM_GRAVITY;
   return COM_Tesmor_Add(&insert);
 }
@@ -177,7 +178,7 @@ c_SIK_Interface* Create(const c_Vector3* places) {
   auto* sik = new c_SIK_Interface;
   for (u32 i = 0; i < SKE_RAGDOLL_BODIES; i++) sik->body[i] = MakeNode(places[i]);
   if (!AddBall(sik->body[0])) return Destroy(sik), nullptr;
-  for (u32 i = 1; i < SKE_RAGDOLL_BODIES; i++) COM_Tesmor_SetCarrier(sik->body[i], sik->body[0], k_share);
+  for (u32 i = 1; i < SKE_RAGDOLL_BODIES; i++) COM_Tesmor_SetCarrier(sik->body[i], sik->body[0], SHARE);
   sik->motion = std::make_unique<s_SKE_Ragdoll>();
   sik->motion->updated = clk::Now();
   return sik;
@@ -203,7 +204,7 @@ void CalmBall(s_NOD* ball, s_SKE_Ragdoll* r, float dt) {
   }
   if (state.ang_vel.Length2() < 0.01f) return;
   state.ang_vel = {};
-  COM_Tesmor_SetState(ball, &state, 1);
+  COM_Tesmor_SetState(ball, &state, true);
 }
 
 // Answers the seconds that have passed.
@@ -212,7 +213,7 @@ float Update(c_SIK_Interface* sik) {
   const u64 now = clk::Now();
   const float dt = std::min((now - r->updated) * 1e-9f, 0.1f);  // a pause is no time to fall
   r->updated = now;
-  r->blend = std::min(r->blend + dt / k_fall_seconds, 1.0f);
+  r->blend = std::min(r->blend + dt / FALL_SECONDS, 1.0f);
   CalmBall(sik->body[0], r, dt);
   return dt;
 }
@@ -225,15 +226,15 @@ void ShoveBall(s_NOD* ball, c_Vector3 way) {
   state.pos += way;
   way.Normalize();
   state.lin_vel -= way * std::min(state.lin_vel.Dot(way), 0.0f);
-  COM_Tesmor_SetState(ball, &state, 1);
+  COM_Tesmor_SetState(ball, &state, true);
 }
 
 // Between walls too near for its length or its arms, a body turns along them and draws its arms in.
 void Squeeze(s_SKE_Ragdoll* r, const c_Vector3& off_wall, float dt) {
-  const float across = std::remainder(r->heading - std::atan2(off_wall.y, -off_wall.x), k_pi);
-  r->heading -= std::clamp(across, -k_squeeze_speed * dt, k_squeeze_speed * dt);
+  const float across = std::remainder(r->heading - std::atan2(off_wall.y, -off_wall.x), PI);
+  r->heading -= std::clamp(across, -SQUEEZE_SPEED * dt, SQUEEZE_SPEED * dt);
   for (const u32 arm : {SKE_L_UPPERARM, SKE_R_UPPERARM, SKE_L_FOREARM})
-    r->to.turn[arm] = QUAT_Blend(r->to.turn[arm], {}, std::min(k_squeeze_speed * dt, 1.0f));
+    r->to.turn[arm] = QUAT_Blend(r->to.turn[arm], {}, std::min(SQUEEZE_SPEED * dt, 1.0f));
 }
 
 // Only the ball meets the level by physics: where head or limbs would be in a wall, the whole body slides away from it.
@@ -243,7 +244,7 @@ c_Vector3 KeepOutOfWalls(c_SIK_Interface* sik, const c_Vector3& ball, const c_Ve
   if (slide == c_Vector3{}) return {};
   for (const u32 end : SKE_BODY_ENDS) {
     const c_Vector3 still = SKE_GetWayOutOfWall(ball, joint[end] + slide);
-    if (still.Length2() < k_touch * k_touch) continue;
+    if (still.Length2() < TOUCH * TOUCH) continue;
     Squeeze(sik->motion.get(), still, dt);
     slide += still * 0.5f;
     break;
@@ -289,14 +290,14 @@ void FollowGround(const s_SKE_Ragdoll& r, const c_Vector3& pelvis, const s_SKE_B
   constexpr float FLESH = 0.06f;
   const float base = FindGround(pelvis, pelvis.z - GetLyingHeight(r));
   float height[SKE_MAX_BONES];
-  for (const u32 i : k_feelers) {
+  for (const u32 i : FEELERS) {
     const float ground = FindGround({joint[i].x, joint[i].y, pelvis.z}, base);
     height[i] = joint[i].z + std::clamp(ground - base, -0.4f, 0.4f) * blend;
     // Limbs that nothing holds sink to the ground.
     if (i != SKE_SPINE1 && i != SKE_HEAD) height[i] += (std::min(ground + FLESH, height[i]) - height[i]) * blend;
     height[i] = std::max(height[i], ground + 0.05f) + (i == r.lifted ? r.lift : 0);
   }
-  for (const u32 i : k_feelers) {
+  for (const u32 i : FEELERS) {
     if (i != SKE_SPINE1 && i != SKE_HEAD) {
       SwingTo(bones, i, height[i], turn, joint);
       continue;
@@ -309,11 +310,11 @@ void FollowGround(const s_SKE_Ragdoll& r, const c_Vector3& pelvis, const s_SKE_B
 
 void PlaceBodies(c_ske_skelet* skelet, const s_Quat* turn) {
   for (u32 i = 1; i < SKE_RAGDOLL_BODIES; i++) {
-    if (k_bones[i] >= skelet->bone_count) continue;
+    if (BONES[i] >= skelet->bone_count) continue;
     c_POS* pos = skelet->sik->body[i]->pos;
     c_Matrix axes;
-    QUAT_ToMatrix(turn[k_bones[i]], &axes);
-    axes.SetRow(3, skelet->world[k_bones[i]].Row(3));
+    QUAT_ToMatrix(turn[BONES[i]], &axes);
+    axes.SetRow(3, skelet->world[BONES[i]].Row(3));
     axes.m[3][3] = 1;
     pos->world_matrix = axes;
     pos->flags = (pos->flags & ~POS_FLAG_DIRTY) | POS_FLAG_FROZEN;
@@ -322,7 +323,7 @@ void PlaceBodies(c_ske_skelet* skelet, const s_Quat* turn) {
 
 bool ReadSaved(const u8* data, u32 size, s_SKE_Ragdoll* r, c_Vector3* places, s_Quat* turns) {
   s_ByteReader in(data, data ? size : 0);
-  if (in.U32() != k_version) return false;
+  if (in.U32() != VERSION) return false;
   r->heading = in.F32(), r->blend = in.F32();
   const u32 lies = in.U32();
   r->kind = lies & 1, r->way = lies >> 1;
@@ -333,7 +334,7 @@ bool ReadSaved(const u8* data, u32 size, s_SKE_Ragdoll* r, c_Vector3* places, s_
     if (!IsFinite(places[i]) || !(places[i].Length2() < 1e12f) || !(length2 > 0.5f && length2 < 2)) return false;
     turns[i] = QUAT_Blend(q, q, 0);
   }
-  return !in.failed && IsFinite(r->heading) && r->blend >= 0 && r->blend <= 1 && r->way < k_ways;
+  return !in.failed && IsFinite(r->heading) && r->blend >= 0 && r->blend <= 1 && r->way < WAYS;
 }
 
 }  // namespace
@@ -348,30 +349,30 @@ void COM_SIK_Release() {
   g_running = false;
 }
 
-int SKE_DieNow(c_ske_skelet* skelet, const c_Vector3* push, i32) {
-  if (!g_running || !skelet || !skelet->bones) return 0;
+bool SKE_DieNow(c_ske_skelet* skelet, const c_Vector3* push, i32) {
+  if (!g_running || !skelet || !skelet->bones) return false;
   if (push && !IsFinite(*push)) push = nullptr;
   if (!skelet->sik) {
-    if (!skelet->ready || skelet->bone_count < SKE_HUMAN_BONES) return 0;
+    if (!skelet->ready || skelet->bone_count < SKE_HUMAN_BONES) return false;
     c_Vector3 places[SKE_RAGDOLL_BODIES];
-    for (u32 i = 0; i < SKE_RAGDOLL_BODIES; i++) places[i] = skelet->world[k_bones[i]].Row(3);
+    for (u32 i = 0; i < SKE_RAGDOLL_BODIES; i++) places[i] = skelet->world[BONES[i]].Row(3);
     c_SIK_Interface* sik = Create(places);
-    if (!sik) return 0;
+    if (!sik) return false;
     s_Quat turn[SKE_MAX_BONES];
     for (u32 i = 0; i < skelet->bone_count; i++) turn[i] = SKE_GetBoneTurn(skelet->world[i]);
     TakePose(*skelet->bones, turn, sik->motion.get());
     ChooseFall(skelet->world[SKE_PELVIS], push, sik->motion.get());
-    sik->motion->way = g_next_way++ % k_ways;
+    sik->motion->way = g_next_way++ % WAYS;
     sik->motion->to = MakeLyingPose(*sik->motion);
     Start(skelet, sik);
   }
-  if (!push) return 1;
+  if (!push) return true;
   c_Vector3 at;
   skelet->sik->body[0]->pos->GetWorldPos(&at);
   skelet->sik->motion->calm = 0;
-  const c_Vector3 impulse = *push * (k_fastest * k_mass / std::max(push->Length(), k_fastest * k_mass));
+  const c_Vector3 impulse = *push * (FASTEST * MASS / std::max(push->Length(), FASTEST * MASS));
   COM_Tesmor_ApplyExternalImpulse(skelet->sik->body[0], &impulse, &at);
-  return 1;
+  return true;
 }
 
 void SKE_LiftLimb(c_ske_skelet* skelet, u32 bone, float height) {
@@ -389,40 +390,40 @@ void SKE_ReleaseSIK(c_ske_skelet* skelet) {
   skelet->sik = nullptr;
 }
 
-int SKE_SIK_IsMoving(c_ske_skelet* skelet) {
-  if (!skelet || !skelet->sik) return 0;
+bool SKE_SIK_IsMoving(c_ske_skelet* skelet) {
+  if (!skelet || !skelet->sik) return false;
   Update(skelet->sik);  // also ends for a body that nobody sees
   return skelet->sik->motion->blend < 1 || !skelet->sik->motion->asleep;
 }
 
 u32 SKE_SIK_Save(c_ske_skelet* skelet, u8* buf, u32 size) {
-  if (!skelet || !skelet->sik || !buf || size < k_saved_size) return 0;
+  if (!skelet || !skelet->sik || !buf || size < SAVED_SIZE) return 0;
   const s_SKE_Ragdoll& r = *skelet->sik->motion;
   s_ByteWriter out;
-  out.U32(k_version), out.F32(r.heading), out.F32(r.blend), out.U32(r.kind | r.way << 1);
+  out.U32(VERSION), out.F32(r.heading), out.F32(r.blend), out.U32(r.kind | r.way << 1);
   for (u32 i = 0; i < SKE_RAGDOLL_BODIES; i++) {
-    c_Vector3 place = skelet->world[k_bones[i]].Row(3);
+    c_Vector3 place = skelet->world[BONES[i]].Row(3);
     if (i == 0) skelet->sik->body[0]->pos->GetWorldPos(&place);
-    const s_Quat q = SKE_GetBoneTurn(skelet->world[k_bones[i]]);
+    const s_Quat q = SKE_GetBoneTurn(skelet->world[BONES[i]]);
     out.Vec3(place), out.F32(q.w), out.F32(q.x), out.F32(q.y), out.F32(q.z);
   }
   memcpy(buf, out.bytes.data(), out.bytes.size());
   return static_cast<u32>(out.bytes.size());
 }
 
-int SKE_SIK_Load(c_ske_skelet* skelet, const u8* data, u32 size) {
-  if (!g_running || !skelet || !skelet->bones || skelet->bone_count < SKE_HUMAN_BONES) return 0;
+bool SKE_SIK_Load(c_ske_skelet* skelet, const u8* data, u32 size) {
+  if (!g_running || !skelet || !skelet->bones || skelet->bone_count < SKE_HUMAN_BONES) return false;
   s_SKE_Ragdoll saved;
   c_Vector3 places[SKE_RAGDOLL_BODIES];
   s_Quat turns[SKE_RAGDOLL_BODIES];
-  if (!ReadSaved(data, size, &saved, places, turns)) return 0;
+  if (!ReadSaved(data, size, &saved, places, turns)) return false;
   SKE_ReleaseSIK(skelet);
   c_SIK_Interface* sik = Create(places);
-  if (!sik) return 0;
+  if (!sik) return false;
   s_Quat all[SKE_MAX_BONES];
   for (u32 i = 0; i < skelet->bone_count; i++) {
-    const u32* body = std::find(std::begin(k_bones), std::end(k_bones), i);
-    all[i] = body != std::end(k_bones) ? turns[body - k_bones] : all[skelet->bones->bone[i].parent];
+    const u32* body = std::find(std::begin(BONES), std::end(BONES), i);
+    all[i] = body != std::end(BONES) ? turns[body - BONES] : all[skelet->bones->bone[i].parent];
   }
   saved.blend = saved.blend < 1 ? 0 : 1;  // one that was falling goes on from where it was
   saved.to = MakeLyingPose(saved);
@@ -432,7 +433,7 @@ int SKE_SIK_Load(c_ske_skelet* skelet, const u8* data, u32 size) {
   Start(skelet, sik);
   RAG_PoseSkeleton(skelet);
   skelet->ready = 1;
-  return 1;
+  return true;
 }
 
 s_NOD* COM_SIK_GetIKObjectByIndex(c_SIK_Interface* sik, u32 index) {
@@ -443,7 +444,7 @@ c_Vector3 SKE_GetWayOutOfWall(const c_Vector3& from, const c_Vector3& joint) {
   c_Vector3 line{joint.x - from.x, joint.y - from.y, std::max(joint.z - from.z, 0.0f)};  // never into the ground
   c_Vector3 beyond = line;
   beyond.Normalize();
-  line += beyond * k_flesh;
+  line += beyond * JOINT_FLESH;
   float t = 0;
   const c_cface* wall = nullptr;
   if (!COL_GetLineFirstCollision(&from, &line, &t, &wall) || !wall || std::fabs(wall->n.z) > 0.7f) return {};
@@ -466,7 +467,7 @@ bool RAG_PoseSkeleton(c_ske_skelet* skelet) {
   s_Quat turn[SKE_MAX_BONES];
   c_Vector3 joint[SKE_MAX_BONES];
   SKE_TurnBones(bones, pose, QUAT_Blend(r->from_place, GetLyingPlace(*r), blend), turn, joint);
-  const c_Vector3 pelvis = ball - c_Vector3(0, 0, (k_ball_radius - GetLyingHeight(*r)) * blend);
+  const c_Vector3 pelvis = ball - c_Vector3(0, 0, (BALL_RADIUS - GetLyingHeight(*r)) * blend);
   for (u32 i = 0; i < skelet->bone_count; i++) joint[i] += pelvis;
   FollowGround(*r, pelvis, bones, blend, turn, joint);
   const bool rests = r->blend >= 1 && r->asleep;

@@ -139,5 +139,5 @@ struct c_ISKE {  // one character's skeleton
   ~c_ISKE();
   c_ISKE(const c_ISKE&) = delete;
   c_ISKE& operator=(const c_ISKE&) = delete;
-  int IsValid() const { return skelet && skelet->ready; }
+  bool IsValid() const { return skelet && skelet->ready; }
 };

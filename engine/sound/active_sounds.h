@@ -7,7 +7,6 @@
 
 #include "engine/sound/heard.h"
 #include "engine/sound/players.h"
-#include "engine/sound/sound_tables.h"
 
 struct s_SND_Active {
   s_PLT_Sound info;  // what is asked from outside; position, gain and frequency are filled in on demand
@@ -47,9 +46,9 @@ struct c_SNDS_Player {
   void Tick(s_SND_Active*, float dt);
 };
 
-int ACT_Start(c_SNDS_Player*, std::unique_ptr<s_SND_Active>);  // takes over sound and source; 1 = accepted
-void ACT_EndSlot(i32 slot);                                    // sounds of a database that goes
-void ACT_Record(const s_PLT_Sound&);                           // for the history
+bool ACT_Start(c_SNDS_Player*, std::unique_ptr<s_SND_Active>);  // takes over sound and source; true = accepted
+void ACT_EndSlot(i32 slot);                                     // sounds of a database that goes
+void ACT_Record(const s_PLT_Sound&);                            // for the history
 u64 ACT_NextNumber();
 void ACT_ForgetAll();
 

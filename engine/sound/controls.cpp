@@ -10,7 +10,7 @@
 
 namespace {
 
-constexpr u32 k_engine_layers = 3;  // of a vehicle; horn and starter play once and tell nobody
+constexpr u32 ENGINE_LAYERS = 3;  // of a vehicle; horn and starter play once and tell nobody
 enum : u32 { EVENT_ENGINE = 1, EVENT_DOOR = 2 };
 
 template <class T>
@@ -77,7 +77,7 @@ void COM_SndCtrl_Release(void* control, uintptr_t) {
       COM_Tesmor_Sounds_EventRelease(Source<void>(*ctrl));
       break;
     case SND_CTRL_VEHICLE:
-      if (ctrl->param < k_engine_layers)
+      if (ctrl->param < ENGINE_LAYERS)
         COM_GM_Event_Add({EVENT_ENGINE, Source<s_NOD>(*ctrl), static_cast<u32>(ctrl->param)});
       break;
     case SND_CTRL_EMITTER:

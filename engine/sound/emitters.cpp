@@ -14,8 +14,8 @@
 
 namespace {
 
-constexpr float k_speed_of_sound = 340;
-constexpr u32 k_max_emitters = 65536;
+constexpr float SPEED_OF_SOUND = 340;
+constexpr u32 MAX_EMITTERS = 65536;
 
 std::map<u32, std::unique_ptr<c_ScrEmitor>> g_emitters;
 u32 g_next_emitter = 1;
@@ -47,7 +47,7 @@ void RestartLoop(c_ScrEmitor* emitter, u32 sound) {
 }  // namespace
 
 u32 COM_ScrEmitor_Add(const c_Vector3* pos, i32 value, u32 flags) {
-  if (!pos || !IsFinite(*pos) || g_emitters.size() >= k_max_emitters) return 0;
+  if (!pos || !IsFinite(*pos) || g_emitters.size() >= MAX_EMITTERS) return 0;
   return Make(g_next_emitter++, *pos, value, flags)->id;
 }
 
@@ -73,8 +73,8 @@ float COM_ScrEmitor_GetFreqMult(c_ScrEmitor* emitter, const c_Vector3* camera) {
   if (!emitter || !camera) return 1;
   c_Vector3 way = *camera - emitter->pos;
   way.Normalize();
-  const float approach = std::min(emitter->speed.Dot(way), k_speed_of_sound * 0.9f);
-  return std::clamp(k_speed_of_sound / (k_speed_of_sound - approach), 0.5f, 2.0f);
+  const float approach = std::min(emitter->speed.Dot(way), SPEED_OF_SOUND * 0.9f);
+  return std::clamp(SPEED_OF_SOUND / (SPEED_OF_SOUND - approach), 0.5f, 2.0f);
 }
 
 void COM_ScrEmitors_DoTick() {
@@ -111,7 +111,7 @@ void COM_ScrEmitor_Load(const s_SAV_Reader& in) {
   FreeAll();
   in(g_next_emitter);
   const u32 count = in.Word();
-  for (u32 i = 0; i < count && i < k_max_emitters && !in.Failed(); i++) {
+  for (u32 i = 0; i < count && i < MAX_EMITTERS && !in.Failed(); i++) {
     u32 id = 0, flags = 0, sound = 0;
     i32 value = 0;
     c_Vector3 at;

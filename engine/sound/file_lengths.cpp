@@ -120,18 +120,18 @@ u32 Measure(const std::string& path) {
 
 }  // namespace
 
-int c_AD_File::Open(const char* path) {
+bool c_AD_File::Open(const char* path) {
   open = path && ReadHeader(path, &header);
   return open;
 }
 
-int c_AD_File::GetHeader(s_AD_SampleHeader* out) {
-  if (!open || !out) return 0;
+bool c_AD_File::GetHeader(s_AD_SampleHeader* out) {
+  if (!open || !out) return false;
   *out = header;
-  return 1;
+  return true;
 }
 
-void c_AD_File::Close() { open = 0; }
+void c_AD_File::Close() { open = false; }
 
 u32 PLT_SND_FileLength(const char* path) {
   if (!path || !*path) return 0;

@@ -9,13 +9,13 @@ struct s_AD_SampleHeader {
 
 class c_AD_File {  // audio file reader
  public:
-  int Open(const char* path);  // 0 = missing or unreadable header
-  int GetHeader(s_AD_SampleHeader*);
+  bool Open(const char* path);  // false = missing or unreadable header
+  bool GetHeader(s_AD_SampleHeader*);
   void Close();
 
  private:
   s_AD_SampleHeader header = {};
-  int open = 0;
+  bool open = false;
 };
 
 u32 PLT_SND_FileLength(const char* path);  // ms, 0 = unknown; a file of the same name with the extension .len wins

@@ -14,9 +14,9 @@
 
 namespace {
 
-constexpr u32 k_first_id = 1000;  // below lie the channels of the host
-constexpr u32 k_max_lists = 64;
-constexpr float k_unknown_length = 60;
+constexpr u32 FIRST_ID = 1000;  // below lie the channels of the host
+constexpr u32 MAX_LISTS = 64;
+constexpr float UNKNOWN_LENGTH = 60;
 
 struct s_Track {
   std::string file;
@@ -48,7 +48,7 @@ struct s_List {
 };
 
 std::vector<s_List> g_lists;
-u32 g_next_list = k_first_id;
+u32 g_next_list = FIRST_ID;
 bool g_paused = false;
 
 std::string GetValue(const s_COM_IFB& ini, const char* group, const char* key, int n) {
@@ -72,7 +72,7 @@ s_Track ReadTrack(const s_COM_IFB& ini, const char* group) {
   for (size_t i = 0; i < std::size(track.user); i++)
     track.user[i] = GetNumber(ini, group, "user", static_cast<int>(i), 0);
   const u32 length = PLT_SND_FileLength(track.file.c_str());
-  track.seconds = length ? length * 0.001f : k_unknown_length;
+  track.seconds = length ? length * 0.001f : UNKNOWN_LENGTH;
   return track;
 }
 
@@ -155,7 +155,7 @@ void SNDS_Music_StopAll() {
 void SNDS_Music_StopFade(u32 channel, u32 ms) { COM_MusicMng_Stop(channel, ms * 0.001f); }
 
 u32 COM_MusicMng_Play(const char* path, s_NOD*) {
-  if (!path || !*path || g_lists.size() >= k_max_lists) return 0;
+  if (!path || !*path || g_lists.size() >= MAX_LISTS) return 0;
   s_List list;
   list.tracks = ReadTracks(path);
   if (list.tracks.empty()) return 0;
@@ -165,7 +165,7 @@ u32 COM_MusicMng_Play(const char* path, s_NOD*) {
   return g_lists.back().id;
 }
 
-int COM_MusicMng_IsPlaying(u32 id) { return Find(id) != nullptr; }
+bool COM_MusicMng_IsPlaying(u32 id) { return Find(id) != nullptr; }
 
 void COM_MusicMng_Stop(u32 id, float seconds) {
   s_List* list = Find(id);
@@ -184,7 +184,7 @@ float COM_MusicMng_GetUserParam(u32 id, u32 index) {
 }
 
 // What starts later keeps its own volume: a failed mission fades the old music and then plays its own.
-void COM_MusicMng_SetVolumeFadeAll(float volume, float seconds, int stop_at_end) {
+void COM_MusicMng_SetVolumeFadeAll(float volume, float seconds, bool stop_at_end) {
   for (s_List& list : g_lists) {
     list.all.Set(volume, seconds);
     list.ends |= stop_at_end && volume <= 0;
@@ -215,13 +215,13 @@ void COM_MusicMng_Save() {
 void COM_MusicMng_Load(const s_SAV_Reader& in) {
   g_lists.clear();
   const u32 count = in.Word();
-  for (u32 i = 0; i < count && i < k_max_lists && !in.Failed(); i++) {
+  for (u32 i = 0; i < count && i < MAX_LISTS && !in.Failed(); i++) {
     s_List list;
     float volume = 1;
     in(list.id, list.path, list.track);
     in.Block(&list.elapsed, sizeof list.elapsed);
     in.Block(&volume, sizeof volume);
-    if (in.Failed() || list.id < k_first_id || Find(list.id)) continue;
+    if (in.Failed() || list.id < FIRST_ID || Find(list.id)) continue;
     list.tracks = ReadTracks(list.path.c_str());
     if (list.track >= list.tracks.size() || !(list.elapsed >= 0)) continue;
     list.volume.Set(volume, 0);

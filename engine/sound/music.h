@@ -11,11 +11,11 @@ void SNDS_Music_UnPauseAll(u32 ms);
 void SNDS_Music_StopAll();
 void SNDS_Music_StopFade(u32 channel, u32 ms);        // unknown channel is fine
 u32 COM_MusicMng_Play(const char* list, s_NOD* nod);  // id, 0 = failure; name may be null
-int COM_MusicMng_IsPlaying(u32 id);
+bool COM_MusicMng_IsPlaying(u32 id);
 void COM_MusicMng_Stop(u32 id, float seconds);
 void COM_MusicMng_ChangeVolume(u32 id, float volume, float seconds);
 float COM_MusicMng_GetUserParam(u32 id, u32 index);  // 0 when unknown
-void COM_MusicMng_SetVolumeFadeAll(float volume, float seconds, int stop_at_end);
+void COM_MusicMng_SetVolumeFadeAll(float volume, float seconds, bool stop_at_end);
 void COM_MusicMng_DoTick(float dt);
 void COM_MusicMng_Release();  // level end: all ids invalid
 void COM_MusicMng_Save();

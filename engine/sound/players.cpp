@@ -14,8 +14,8 @@
 
 namespace {
 
-constexpr u32 k_whistle_sound = 1;
-constexpr double k_alarm_seconds = 15, k_calm_seconds = 60;
+constexpr u32 WHISTLE_SOUND = 1;
+constexpr double ALARM_SECONDS = 15, CALM_SECONDS = 60;
 
 struct s_Fade {  // a volume factor on its way
   float value = 1, target = 1, speed = 0;
@@ -39,8 +39,8 @@ std::array<std::unique_ptr<c_SNDS_Player>, SND_PLAYERS> g_players;
 std::array<s_Factors, SND_PLAYERS> g_factors;
 std::vector<c_SNDS_Player*> g_all;
 s_SND_Listener g_listener;
-double g_time = 0;                     // of the game players
-double g_last_shot = -k_calm_seconds;  // nobody has fought yet
+double g_time = 0;                   // of the game players
+double g_last_shot = -CALM_SECONDS;  // nobody has fought yet
 
 struct s_Whistle {
   s_SndCtrl* ctrl = nullptr;
@@ -103,7 +103,7 @@ struct s_Saved {
 
 const std::vector<c_SNDS_Player*>& PLR_GetAll() { return g_all; }
 const s_SND_Listener& PLR_GetListener() { return g_listener; }
-bool PLR_HasFight() { return g_time - g_last_shot < k_alarm_seconds; }
+bool PLR_HasFight() { return g_time - g_last_shot < ALARM_SECONDS; }
 void PLR_NoteShot(float amount) {
   if (amount > 0) g_last_shot = g_time;
 }
@@ -143,11 +143,11 @@ void SNDS_Player_Destroy(c_SNDS_Player* player) {
   if (!player->walking) delete player;  // else its own frame does it
 }
 
-int SNDS_Debug_GetPlayerInfo(c_SNDS_Player* player, s_SNDS_DbgPlayer* out, u32) {
+bool SNDS_Debug_GetPlayerInfo(c_SNDS_Player* player, s_SNDS_DbgPlayer* out, u32) {
   if (!player) player = g_players[SND_WORLD].get();
-  if (!player || !out) return 0;
-  *out = {PLR_HasFight(), g_time - g_last_shot >= k_calm_seconds, {}};
-  return 1;
+  if (!player || !out) return false;
+  *out = {PLR_HasFight(), g_time - g_last_shot >= CALM_SECONDS, {}};
+  return true;
 }
 
 void COM_SndExt_CreatePlayers(t_SNDS_Callback callback) {
@@ -172,7 +172,7 @@ void COM_SndExt_ReleasePlayers() {
   if (g_listener.sector) g_listener.sector->Release();
   g_listener = {};
   g_factors = {};
-  g_last_shot = g_time - k_calm_seconds;
+  g_last_shot = g_time - CALM_SECONDS;
 }
 
 c_SNDS_Player* COM_SndExt_GetPlayer(u32 n) { return n < SND_PLAYERS ? g_players[n].get() : nullptr; }
@@ -202,7 +202,7 @@ void COM_SndExt_ResetPlayers() {
   COM_SndExt_StopPlayers();
   COM_SndExt_ClearEarWheeze();
   for (s_Factors& f : g_factors) f.script = {};
-  g_last_shot = g_time - k_calm_seconds;
+  g_last_shot = g_time - CALM_SECONDS;
   s_COM_GM_Event event;  // they name vehicles and doors of a level that goes
   for (const u32 kind : {1u, 2u})
     while (COM_GM_Event_GetAndRemove(kind, &event)) {}
@@ -251,7 +251,7 @@ void COM_SndExt_MakeEarWheeze(float seconds, float volume, int setting) {
   s_SndCtrl* ctrl = COM_SndCtrl_Create(nullptr, SND_CTRL_EAR_WHISTLE, 0);
   ctrl->volume = volume;
   g_whistle = {ctrl, seconds, volume};
-  SNDS_PlaySound(g_players[SND_BODY].get(), k_whistle_sound, ctrl, SND_CTRL_EAR_WHISTLE, &g_whistle,
+  SNDS_PlaySound(g_players[SND_BODY].get(), WHISTLE_SOUND, ctrl, SND_CTRL_EAR_WHISTLE, &g_whistle,
                  SNDS_OWN_VOLUME | 0x7000, nullptr, 0);
 }
 

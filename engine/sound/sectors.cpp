@@ -9,9 +9,9 @@
 
 namespace {
 
-constexpr u64 k_search_pause = 2'000'000'000;  // ns between two searches of a moving point
-constexpr float k_twin_distance = 0.01f;
-constexpr float k_least_left = 0.01f;
+constexpr u64 SEARCH_PAUSE = 2'000'000'000;  // ns between two searches of a moving point
+constexpr float TWIN_DISTANCE = 0.01f;
+constexpr float LEAST_LEFT = 0.01f;
 
 std::unique_ptr<c_SNDEXT_SectorScene> g_scene;
 u32 g_generation = 0;  // points of an older scene have no sector until they move
@@ -73,7 +73,7 @@ c_SNDEXT_SectorScene::c_SNDEXT_SectorScene(const s_ISNDSEC_scene* scene)
     for (u32 k = 0; k < portals.size(); k++) {
       const s_ISNDSEC_Portal& other = scene->portals[k];
       if (other.sector == portal.sector || other.sector >= portals_of.size()) continue;
-      if (!(other.centre.Dist2(portal.centre) < k_twin_distance * k_twin_distance)) continue;
+      if (!(other.centre.Dist2(portal.centre) < TWIN_DISTANCE * TWIN_DISTANCE)) continue;
       openings[i].behind = other.sector;
       portals[i].twin = &portals[k];
     }
@@ -164,7 +164,7 @@ bool c_SNDEXT_SectorScene::FindWay(i32 from_sector, const c_Vector3& from, i32 t
       if (openings[i].behind < 0 || reached[i].done) continue;
       const c_Vector3& centre = data->portals[i].centre;
       const float way = so_far + at.Dist(centre), rest = loud * GetOcclusion(sector, at, centre) * GetPass(i);
-      const float cost = way / std::max(rest, k_least_left);
+      const float cost = way / std::max(rest, LEAST_LEFT);
       if (cost < reached[i].cost) reached[i] = {way, rest, cost, false};
     }
   };
@@ -181,7 +181,7 @@ bool c_SNDEXT_SectorScene::FindWay(i32 from_sector, const c_Vector3& from, i32 t
     const i32 sector = openings[portal].behind;
     if (sector == to_sector) {
       const float way = next->length + centre.Dist(to), rest = next->left * GetOcclusion(sector, centre, to);
-      const float cost = way / std::max(rest, k_least_left);
+      const float cost = way / std::max(rest, LEAST_LEFT);
       if (cost < best) {
         best = cost, *length = way, *left = rest;
         if (last_opening) *last_opening = static_cast<i32>(portal);
@@ -207,13 +207,13 @@ void c_SNDEXT_SectorScene::SetSource(const c_Vector3& at, c_SNDEXT_SectorPtr* se
   source_sector = sector ? sector->GetIndex() : FindSector(at);
 }
 
-int c_SNDEXT_SectorScene::TraceTo(const c_Vector3& at, c_SNDEXT_SectorPtr* sector, float max_distance) {
+bool c_SNDEXT_SectorScene::TraceTo(const c_Vector3& at, c_SNDEXT_SectorPtr* sector, float max_distance) {
   float length = 0, left = 1;
   attenuation = 0;
-  if (!FindWay(source_sector, source, sector ? sector->GetIndex() : FindSector(at), at, &length, &left)) return 0;
-  if (!(length / std::max(left, k_least_left) <= max_distance)) return 0;
+  if (!FindWay(source_sector, source, sector ? sector->GetIndex() : FindSector(at), at, &length, &left)) return false;
+  if (!(length / std::max(left, LEAST_LEFT) <= max_distance)) return false;
   attenuation = left;
-  return 1;
+  return true;
 }
 
 void c_SNDEXT_Portal::SetOpenness(float value) {
@@ -240,7 +240,7 @@ void c_SNDEXT_SectorPtr::Teleport(const c_Vector3& at) {
 }
 
 void c_SNDEXT_SectorPtr::Move(const c_Vector3& to) {
-  if (!g_scene || scene != g_generation || clk::Now() - searched > k_search_pause) return Teleport(to);
+  if (!g_scene || scene != g_generation || clk::Now() - searched > SEARCH_PAUSE) return Teleport(to);
   sector = g_scene->Cross(sector, pos, to);
   pos = to;
 }
@@ -260,7 +260,7 @@ const s_ISNDSEC_Sector* c_SNDEXT_SectorPtr::GetLoopNeighbour(float* weight) cons
 
 const s_ISNDSEC_Sector* c_SNDEXT_SectorPtr::GetEnvNeighbour(float* blend) const { return GetLoopNeighbour(blend); }
 
-int c_SNDEXT_SectorPtr::IsInside() const {
+bool c_SNDEXT_SectorPtr::IsInside() const {
   const s_ISNDSEC_Sector* in = GetSector();
   return in && in->inside;
 }
@@ -297,7 +297,7 @@ void COM_ISNDSEC_release(s_ISNDSEC_scene* scene) {
   delete scene;
 }
 
-u32 COM_ISNDSEC_insert_sector(s_ISNDSEC_scene* scene, const s_ISNDSEC_Sector* sector, int world) {
+u32 COM_ISNDSEC_insert_sector(s_ISNDSEC_scene* scene, const s_ISNDSEC_Sector* sector, bool world) {
   if (world) scene->world = static_cast<i32>(scene->sectors.size());
   scene->sectors.push_back(*sector);
   return scene->sector_count++;
@@ -320,7 +320,7 @@ void COM_ISNDSEC_insert_sector_includer(s_ISNDSEC_scene* scene, u32 sector, cons
   scene->includers.push_back({sector, *sphere});
 }
 
-int COM_ISNDSEC_load_teleporation_tree(s_ISNDSEC_scene*, const char*) { return 1; }
+bool COM_ISNDSEC_load_teleporation_tree(s_ISNDSEC_scene*, const char*) { return true; }
 
 c_SNDEXT_SectorScene* SNDEXT_SC_LoadScene(s_ISNDSEC_scene* scene) {
   SNDEXT_SC_UnloadScene();

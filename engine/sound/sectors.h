@@ -62,7 +62,7 @@ class c_SNDEXT_SectorPtr {  // follows a point through the sectors; counted refe
   const s_ISNDSEC_Sector* GetSector() const;                      // null = no scene or no sector
   const s_ISNDSEC_Sector* GetLoopNeighbour(float* weight) const;  // null = none; weight 0..1
   const s_ISNDSEC_Sector* GetEnvNeighbour(float* blend) const;    // null = none; blend 0..1
-  int IsInside() const;                                           // 0 without a sector
+  bool IsInside() const;                                          // false without a sector
   int GetIndex() const;                                           // number in the scene, -1 = none
   const c_Vector3& GetPos() const { return pos; }
 
@@ -92,8 +92,8 @@ class c_SNDEXT_SectorScene {
   bool IsOf(const s_ISNDSEC_scene* scene) const { return data == scene; }
   c_SNDEXT_Portal* FindPortal(const s_sphere&);  // null = none
   void SetSource(const c_Vector3&, c_SNDEXT_SectorPtr*);
-  int TraceTo(const c_Vector3&, c_SNDEXT_SectorPtr*, float max_distance);  // 1 = heard
-  float GetAttenuation() const { return attenuation; }                     // 0..1 after a successful trace
+  bool TraceTo(const c_Vector3&, c_SNDEXT_SectorPtr*, float max_distance);  // true = heard
+  float GetAttenuation() const { return attenuation; }                      // 0..1 after a successful trace
 
   // Sectors by number, -1 = none.
   i32 FindSector(const c_Vector3&) const;
@@ -127,12 +127,12 @@ class c_SNDEXT_SectorScene {
 
 s_ISNDSEC_scene* COM_ISNDSEC_create();
 void COM_ISNDSEC_release(s_ISNDSEC_scene*);
-u32 COM_ISNDSEC_insert_sector(s_ISNDSEC_scene*, const s_ISNDSEC_Sector*, int world);  // its number, from 0
-u32 COM_ISNDSEC_insert_portal(s_ISNDSEC_scene*, const s_ISNDSEC_Portal*);             // its number
+u32 COM_ISNDSEC_insert_sector(s_ISNDSEC_scene*, const s_ISNDSEC_Sector*, bool world);  // its number, from 0
+u32 COM_ISNDSEC_insert_portal(s_ISNDSEC_scene*, const s_ISNDSEC_Portal*);              // its number
 void COM_ISNDSEC_insert_collider(s_ISNDSEC_scene*, const s_ISNDSEC_Collider*);
 void COM_ISNDSEC_insert_sector_occluder(s_ISNDSEC_scene*, u32 sector, const s_ISNDSEC_Occluder*);
 void COM_ISNDSEC_insert_sector_includer(s_ISNDSEC_scene*, u32 sector, const s_sphere*);
-int COM_ISNDSEC_load_teleporation_tree(s_ISNDSEC_scene*, const char* path);  // 1; searches need no tree
+bool COM_ISNDSEC_load_teleporation_tree(s_ISNDSEC_scene*, const char* path);  // true; searches need no tree
 
 c_SNDEXT_SectorScene* SNDEXT_SC_LoadScene(s_ISNDSEC_scene*);
 void SNDEXT_SC_UnloadScene();

@@ -23,8 +23,8 @@ t_Table g_global;
 std::map<u32, t_Table> g_slots;
 std::unordered_map<std::string, std::string> g_speech;  // found recordings, also those that do not exist
 
-const char* const k_extensions[] = {".ogg", ".wav", ".len"};
-constexpr u32 k_reactions[] = {0, SNDS_FIGHT_QUIETER, SNDS_FIGHT_MUCH_QUIETER, SNDS_PEACE_ONLY, SNDS_FIGHT_ONLY};
+const char* const EXTENSIONS[] = {".ogg", ".wav", ".len"};
+constexpr u32 REACTIONS[] = {0, SNDS_FIGHT_QUIETER, SNDS_FIGHT_MUCH_QUIETER, SNDS_PEACE_ONLY, SNDS_FIGHT_ONLY};
 
 std::string ToLower(std::string text) {
   COM_TXT_ConvertToSmallCaseString(text.data());
@@ -44,8 +44,8 @@ bool ReadOption(const char* word, s_SND_Entry* out) {
     out->distance = value;
   else if (name == "len")
     out->length = static_cast<i32>(std::min(value, 1e9f));
-  else if (name == "react" && value < std::size(k_reactions))
-    out->flags |= k_reactions[static_cast<int>(value)];
+  else if (name == "react" && value < std::size(REACTIONS))
+    out->flags |= REACTIONS[static_cast<int>(value)];
   else
     return false;
   return true;
@@ -116,10 +116,10 @@ s_SND_Entry MakeSingle(const s_SNDS_ImportSingle& in, u32 slot,
 }
 
 std::string FindRecording(const std::string& base, bool with_pattern) {
-  for (const char* extension : k_extensions)
+  for (const char* extension : EXTENSIONS)
     if (BF_FileExist((base + extension).c_str())) return base + extension;
   if (!with_pattern) return {};
-  for (const char* extension : k_extensions) {
+  for (const char* extension : EXTENSIONS) {
     s_BF_FindFile find;
     if (const char* path = BF_FindFirstFile((base + "?" + extension).c_str(), 0, &find)) return path;
   }
@@ -132,9 +132,9 @@ const std::string& GetRecording(const std::string& base, bool with_pattern) {
   return known->second;
 }
 
-int FillInfo(s_SNDS_SoundInfo* out, u32 length, u32 loop) {
+bool FillInfo(s_SNDS_SoundInfo* out, u32 length, u32 loop) {
   if (out) *out = {length, loop, {}};
-  return 1;
+  return true;
 }
 
 }  // namespace
@@ -187,9 +187,9 @@ std::string TAB_FindGenSpeech(const char* name) {
   return name && *name ? GetRecording(FMT_Text("snd2\\genspeech\\%s", name), true) : std::string();
 }
 
-int SNDS_GetSoundInfo(u32 sound, s_SNDS_SoundInfo* out) {
+bool SNDS_GetSoundInfo(u32 sound, s_SNDS_SoundInfo* out) {
   s_SND_Entry* entry = TAB_Find(sound);
-  return entry ? FillInfo(out, TAB_GetLength(entry), entry->flags & SNDS_LOOPED) : 0;
+  return entry && FillInfo(out, TAB_GetLength(entry), entry->flags & SNDS_LOOPED);
 }
 
 u32 SNDS_GetSoundLength(u32 sound) {
@@ -197,25 +197,25 @@ u32 SNDS_GetSoundLength(u32 sound) {
   return entry ? TAB_GetLength(entry) : 0;
 }
 
-int SNDS_GetVoiceOverInfo(u32 text_id, s_SNDS_SoundInfo* out) {
+bool SNDS_GetVoiceOverInfo(u32 text_id, s_SNDS_SoundInfo* out) {
   const std::string file = TAB_FindVoiceOver(text_id);
-  return file.empty() ? 0 : FillInfo(out, PLT_SND_FileLength(file.c_str()), 0);
+  return !file.empty() && FillInfo(out, PLT_SND_FileLength(file.c_str()), 0);
 }
 
-int SNDS_GetGenSpeechInfo(const char* name, s_SNDS_SoundInfo* out) {
+bool SNDS_GetGenSpeechInfo(const char* name, s_SNDS_SoundInfo* out) {
   const std::string file = TAB_FindGenSpeech(name);
-  return file.empty() ? 0 : FillInfo(out, PLT_SND_FileLength(file.c_str()), 0);
+  return !file.empty() && FillInfo(out, PLT_SND_FileLength(file.c_str()), 0);
 }
 
-int SNDS_PreloadSound(u32 sound) {
+bool SNDS_PreloadSound(u32 sound) {
   s_SND_Entry* entry = sound ? TAB_Find(sound) : nullptr;
   if (entry) TAB_GetLength(entry);
   return entry != nullptr;
 }
 
-int SNDS_ImportSoundDatabase(const s_SNDS_ImportSingle* singles, u32 n, const s_SNDS_ImportMulti* multis, u32 m,
-                             const char* folder, u32 slot) {
-  if ((n && !singles) || (m && !multis) || !folder) return 0;
+bool SNDS_ImportSoundDatabase(const s_SNDS_ImportSingle* singles, u32 n, const s_SNDS_ImportMulti* multis, u32 m,
+                              const char* folder, u32 slot) {
+  if ((n && !singles) || (m && !multis) || !folder) return false;
   SNDS_UnloadSoundDatabase(slot);
   SND_ForgetLengths();
   const auto files = n ? ListFiles(folder) : std::unordered_map<std::string, std::string>();
@@ -227,24 +227,24 @@ int SNDS_ImportSoundDatabase(const s_SNDS_ImportSingle* singles, u32 n, const s_
     if (multis[i].members) entry.members.assign(multis[i].members, multis[i].members + multis[i].count);
     if (!entry.members.empty()) table.insert_or_assign(entry.id, std::move(entry));
   }
-  return 1;
+  return true;
 }
 
-int SNDS_UnloadSoundDatabase(u32 slot) {
-  if (!g_slots.contains(slot)) return 1;
+bool SNDS_UnloadSoundDatabase(u32 slot) {
+  if (!g_slots.contains(slot)) return true;
   ACT_EndSlot(slot);  // while the data they name is still there
   g_slots.erase(slot);
-  return 1;
+  return true;
 }
 
-int SNDS_ReloadSoundDatabase() {
+bool SNDS_ReloadSoundDatabase() {
   TAB_LoadGlobal();
-  return 1;
+  return true;
 }
 
-int SNDS_GetDataDirs(s_SNDS_DataDirs* out) {
-  if (!out) return 0;
+bool SNDS_GetDataDirs(s_SNDS_DataDirs* out) {
+  if (!out) return false;
   const char* const dirs[] = {"snd2\\", "snd2\\music\\", "snd2\\speech\\", "snd2\\genspeech\\"};
   for (size_t i = 0; i < std::size(dirs); i++) FMT_8(out->dir[i], sizeof out->dir[i], "%s", dirs[i]);
-  return 1;
+  return true;
 }

@@ -9,11 +9,12 @@
 #include "engine/sound/controls.h"
 #include "engine/sound/file_lengths.h"
 #include "engine/sound/sectors.h"
+#include "engine/sound/sound_tables.h"
 
 namespace {
 
-constexpr size_t k_max_sounds = 1024;  // of one player
-constexpr size_t k_max_history = 4096;
+constexpr size_t MAX_SOUNDS = 1024;  // of one player
+constexpr size_t MAX_HISTORY = 4096;
 
 bool g_sounds_run = false;
 s_SNDS_InitData g_init = {0, 0, 0, 32, {}};
@@ -45,7 +46,7 @@ void TellControl(const c_SNDS_Player* player, const s_SND_Active& sound) {
 }
 
 // Without a recording nothing starts, but the source still gets its end.
-int PlayFile(c_SNDS_Player* player, const std::string& file, std::unique_ptr<s_SND_Active> sound) {
+bool PlayFile(c_SNDS_Player* player, const std::string& file, std::unique_ptr<s_SND_Active> sound) {
   sound->file = file;
   if (file.empty()) {
     LOG_BadFile(sound->info.name.c_str(), "no such speech");
@@ -168,22 +169,22 @@ void c_SNDS_Player::Render(float dt) {
   Sweep();
 }
 
-int ACT_Start(c_SNDS_Player* player, std::unique_ptr<s_SND_Active> sound) {
+bool ACT_Start(c_SNDS_Player* player, std::unique_ptr<s_SND_Active> sound) {
   if (!player) player = COM_SndExt_GetPlayer(SND_WORLD);
   const bool refused =
-      sound->info.state == PLT_SOUND_ENDED || !player || player->gone || player->sounds.size() >= k_max_sounds;
+      sound->info.state == PLT_SOUND_ENDED || !player || player->gone || player->sounds.size() >= MAX_SOUNDS;
   if (refused) {
     sound->info.state = PLT_SOUND_WAITING;
     c_SNDS_Player nobody;
     if (!player) COM_SndCtrl_Release(sound->source, sound->info.kind);  // no callback is there to do it
     (player ? player : &nobody)->End(sound.get());
-    return 0;
+    return false;
   }
   sound->info.player = player->number;
   sound->number = ACT_NextNumber();
   ACT_Record(sound->info);
   player->sounds.push_back(std::move(sound));
-  return 1;
+  return true;
 }
 
 void ACT_EndSlot(i32 slot) {
@@ -198,7 +199,7 @@ void ACT_EndSlot(i32 slot) {
 }
 
 void ACT_Record(const s_PLT_Sound& sound) {
-  if (g_history.size() >= k_max_history) g_history.erase(g_history.begin(), g_history.begin() + k_max_history / 2);
+  if (g_history.size() >= MAX_HISTORY) g_history.erase(g_history.begin(), g_history.begin() + MAX_HISTORY / 2);
   g_history.push_back(sound);
 }
 
@@ -211,8 +212,8 @@ u64 ACT_NextNumber() {
 
 // --- calls
 
-int SNDS_PlaySound(c_SNDS_Player* player, u32 id, void* source, uintptr_t kind, const void* owner, u32 flags,
-                   c_SNDEXT_SectorPtr* sector, u32 repeat) {
+bool SNDS_PlaySound(c_SNDS_Player* player, u32 id, void* source, uintptr_t kind, const void* owner, u32 flags,
+                    c_SNDEXT_SectorPtr* sector, u32 repeat) {
   auto sound = MakeSound(PLT_SOUND, source, kind, owner, flags, sector);
   sound->info.sound = id;
   sound->repeat = std::max(repeat, 1u);
@@ -236,15 +237,15 @@ int SNDS_PlaySound(c_SNDS_Player* player, u32 id, void* source, uintptr_t kind, 
   return ACT_Start(player, std::move(sound));
 }
 
-int SNDS_PlayGenSpeech(c_SNDS_Player* player, const char* name, void* source, uintptr_t kind, const void* owner,
-                       u32 flags, c_SNDEXT_SectorPtr* sector) {
+bool SNDS_PlayGenSpeech(c_SNDS_Player* player, const char* name, void* source, uintptr_t kind, const void* owner,
+                        u32 flags, c_SNDEXT_SectorPtr* sector) {
   auto sound = MakeSound(PLT_GEN_SPEECH, source, kind, owner, flags, sector);
   sound->info.name = name ? name : "";
   return PlayFile(player, TAB_FindGenSpeech(name), std::move(sound));
 }
 
-int SNDS_PlayVoiceOver(c_SNDS_Player* player, u32 text_id, void* source, uintptr_t kind, uintptr_t owner, u32 flags,
-                       c_SNDEXT_SectorPtr* sector) {
+bool SNDS_PlayVoiceOver(c_SNDS_Player* player, u32 text_id, void* source, uintptr_t kind, uintptr_t owner, u32 flags,
+                        c_SNDEXT_SectorPtr* sector) {
   auto sound = MakeSound(PLT_VOICE_OVER, source, kind, reinterpret_cast<const void*>(owner), flags, sector);
   sound->info.sound = text_id;
   sound->info.name = FMT_Text("snd2\\speech\\%d", text_id);
@@ -259,42 +260,42 @@ void SNDS_DoTick() {
   for (c_SNDS_Player* player : PLR_GetAll()) player->Sweep();  // what ended while its player stands still
 }
 
-int SNDS_TestSoundCapabilities(void*, s_SNDS_Caps* out) {
+bool SNDS_TestSoundCapabilities(void*, s_SNDS_Caps* out) {
   if (out) *out = {0, 0, 0, 0, 32};
-  return 1;
+  return true;
 }
 
-int SNDS_GetInitData(s_SNDS_InitData* out) {
-  if (!g_sounds_run) return 0;
+bool SNDS_GetInitData(s_SNDS_InitData* out) {
+  if (!g_sounds_run) return false;
   if (out) *out = g_init;
-  return 1;
+  return true;
 }
 
-int SNDS_Restart(const s_SNDS_InitData* init) {
+bool SNDS_Restart(const s_SNDS_InitData* init) {
   SNDS_StopAllSounds();
   return PLT_SND_Init(init);
 }
 
-int SNDS_GetOptionsParams(s_SNDS_OptionsParams* out) {
+bool SNDS_GetOptionsParams(s_SNDS_OptionsParams* out) {
   if (out) *out = g_options;
-  return 1;
+  return true;
 }
-int SNDS_SetOptionsParams(const s_SNDS_OptionsParams* options) {
-  if (!options) return 0;
+bool SNDS_SetOptionsParams(const s_SNDS_OptionsParams* options) {
+  if (!options) return false;
   g_options = *options;
-  return 1;
+  return true;
 }
 void SNDS_GetWorldParams(s_SNDS_WorldParams* out) { *out = g_world; }
 void SNDS_SetWorldParams(const s_SNDS_WorldParams* world) { g_world = *world; }
 void SNDS_GetEnvironment(s_SNDS_Environment* out) { *out = g_environment; }
-int SNDS_SetEnvironment(u32 a, u32 b, float blend) {
+bool SNDS_SetEnvironment(u32 a, u32 b, float blend) {
   g_environment = {a, b, blend};
-  return 1;
+  return true;
 }
 float SNDS_GetHearableRatio() { return g_hearable; }
 void SNDS_SetHearableRatio(float ratio) { g_hearable = Clamp(ratio, 0, 1000); }
 
-int SNDS_Debug_GetBufferInfo(u32* count, const s_SNDS_BufferInfo** list) {
+bool SNDS_Debug_GetBufferInfo(u32* count, const s_SNDS_BufferInfo** list) {
   static std::vector<s_SNDS_BufferInfo> buffers;
   buffers.clear();
   for (const s_PLT_Sound& sound : PLT_SND_Playing()) {
@@ -304,17 +305,17 @@ int SNDS_Debug_GetBufferInfo(u32* count, const s_SNDS_BufferInfo** list) {
     buffers.push_back(info);
   }
   if (count) *count = static_cast<u32>(buffers.size());
-  const int any = !buffers.empty();
+  const bool any = !buffers.empty();
   buffers.push_back({});
   if (list) *list = buffers.data();
   return any;
 }
 
-int PLT_SND_Init(const s_SNDS_InitData* init) {
+bool PLT_SND_Init(const s_SNDS_InitData* init) {
   if (init) g_init = *init;
   if (!g_sounds_run) TAB_LoadGlobal();
   g_sounds_run = true;
-  return 1;
+  return true;
 }
 
 void PLT_SND_Release() {
@@ -350,9 +351,9 @@ s_SND_Ear PLT_SND_GetEar() {
 
 std::vector<s_PLT_Sound> PLT_SND_TakeHistory() { return std::exchange(g_history, {}); }
 
-int PLT_SND_IsOwnerPlaying(const void* owner) {
+bool PLT_SND_IsOwnerPlaying(const void* owner) {
   for (const c_SNDS_Player* player : PLR_GetAll())
     for (const auto& sound : player->sounds)
-      if (sound->info.owner == owner && sound->info.state != PLT_SOUND_ENDED) return 1;
-  return 0;
+      if (sound->info.owner == owner && sound->info.state != PLT_SOUND_ENDED) return true;
+  return false;
 }

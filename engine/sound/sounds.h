@@ -92,41 +92,41 @@ struct s_SNDS_BufferInfo {
 };  // the list ends at used = 0
 
 // Non-zero = accepted. `source` is taken over in every case: one stop query follows, also after a refusal.
-int SNDS_PlaySound(c_SNDS_Player*, u32 sound, void* source, uintptr_t kind, const void* owner, u32 flags,
-                   c_SNDEXT_SectorPtr* sector, u32 repeat);
-int SNDS_PlayGenSpeech(c_SNDS_Player*, const char* name, void* source, uintptr_t kind, const void* owner, u32 flags,
-                       c_SNDEXT_SectorPtr* sector);
-int SNDS_PlayVoiceOver(c_SNDS_Player*, u32 text_id, void* source, uintptr_t kind, uintptr_t owner, u32 flags,
-                       c_SNDEXT_SectorPtr* sector);
+bool SNDS_PlaySound(c_SNDS_Player*, u32 sound, void* source, uintptr_t kind, const void* owner, u32 flags,
+                    c_SNDEXT_SectorPtr* sector, u32 repeat);
+bool SNDS_PlayGenSpeech(c_SNDS_Player*, const char* name, void* source, uintptr_t kind, const void* owner, u32 flags,
+                        c_SNDEXT_SectorPtr* sector);
+bool SNDS_PlayVoiceOver(c_SNDS_Player*, u32 text_id, void* source, uintptr_t kind, uintptr_t owner, u32 flags,
+                        c_SNDEXT_SectorPtr* sector);
 
-int SNDS_GetSoundInfo(u32 sound, s_SNDS_SoundInfo*);             // 0 = unknown id
-u32 SNDS_GetSoundLength(u32 sound);                              // ms, 0 = unknown; multisound: its longest member
-int SNDS_GetVoiceOverInfo(u32 text_id, s_SNDS_SoundInfo*);       // 0 = no voice-over for this text
-int SNDS_GetGenSpeechInfo(const char* name, s_SNDS_SoundInfo*);  // 0 = no such line
-int SNDS_PreloadSound(u32 sound);                                // unknown ids are fine
-void SNDS_StopAllSounds();                                       // every player, with stop queries
-void SNDS_DoTick();                                              // once per frame
+bool SNDS_GetSoundInfo(u32 sound, s_SNDS_SoundInfo*);             // false = unknown id
+u32 SNDS_GetSoundLength(u32 sound);                               // ms, 0 = unknown; multisound: its longest member
+bool SNDS_GetVoiceOverInfo(u32 text_id, s_SNDS_SoundInfo*);       // false = no voice-over for this text
+bool SNDS_GetGenSpeechInfo(const char* name, s_SNDS_SoundInfo*);  // false = no such line
+bool SNDS_PreloadSound(u32 sound);                                // unknown ids are fine
+void SNDS_StopAllSounds();                                        // every player, with stop queries
+void SNDS_DoTick();                                               // once per frame
 
-int SNDS_ImportSoundDatabase(const s_SNDS_ImportSingle*, u32 n, const s_SNDS_ImportMulti*, u32 m, const char* folder,
-                             u32 slot);  // non-zero = ok; copies everything; a used slot is replaced
-int SNDS_UnloadSoundDatabase(u32 slot);  // empty slot is fine
-int SNDS_ReloadSoundDatabase();          // reads the global database again, keeps the slots
-int SNDS_GetDataDirs(s_SNDS_DataDirs*);  // 1 = filled
-int SNDS_TestSoundCapabilities(void* window, s_SNDS_Caps*);
-int SNDS_GetInitData(s_SNDS_InitData*);    // 0 = the sound system does not run
-int SNDS_Restart(const s_SNDS_InitData*);  // ends all sounds, keeps databases and players
-int SNDS_GetOptionsParams(s_SNDS_OptionsParams*);
-int SNDS_SetOptionsParams(const s_SNDS_OptionsParams*);
+bool SNDS_ImportSoundDatabase(const s_SNDS_ImportSingle*, u32 n, const s_SNDS_ImportMulti*, u32 m, const char* folder,
+                              u32 slot);  // non-zero = ok; copies everything; a used slot is replaced
+bool SNDS_UnloadSoundDatabase(u32 slot);  // empty slot is fine
+bool SNDS_ReloadSoundDatabase();          // reads the global database again, keeps the slots
+bool SNDS_GetDataDirs(s_SNDS_DataDirs*);  // true = filled
+bool SNDS_TestSoundCapabilities(void* window, s_SNDS_Caps*);
+bool SNDS_GetInitData(s_SNDS_InitData*);    // false = the sound system does not run
+bool SNDS_Restart(const s_SNDS_InitData*);  // ends all sounds, keeps databases and players
+bool SNDS_GetOptionsParams(s_SNDS_OptionsParams*);
+bool SNDS_SetOptionsParams(const s_SNDS_OptionsParams*);
 void SNDS_GetWorldParams(s_SNDS_WorldParams*);
 void SNDS_SetWorldParams(const s_SNDS_WorldParams*);
 void SNDS_GetEnvironment(s_SNDS_Environment*);
-int SNDS_SetEnvironment(u32 a, u32 b, float blend);
+bool SNDS_SetEnvironment(u32 a, u32 b, float blend);
 float SNDS_GetHearableRatio();  // scales hearing distances
 void SNDS_SetHearableRatio(float);
-int SNDS_Debug_GetBufferInfo(u32* count, const s_SNDS_BufferInfo** list);  // 0 = none
+bool SNDS_Debug_GetBufferInfo(u32* count, const s_SNDS_BufferInfo** list);  // false = none
 
 // For the host program, other parts of the engine and tests.
-int PLT_SND_Init(const s_SNDS_InitData*);
+bool PLT_SND_Init(const s_SNDS_InitData*);
 void PLT_SND_Release();
 enum e_PLT_SoundType : u32 { PLT_SOUND, PLT_GEN_SPEECH, PLT_VOICE_OVER, PLT_MUSIC };
 enum e_PLT_SoundState : u32 { PLT_SOUND_WAITING, PLT_SOUND_PLAYING, PLT_SOUND_ENDED };
@@ -145,6 +145,6 @@ struct s_PLT_Sound {
 };
 std::vector<s_PLT_Sound> PLT_SND_Playing();
 std::vector<s_PLT_Sound> PLT_SND_TakeHistory();  // every accepted sound since the last call, at most 4096
-int PLT_SND_IsOwnerPlaying(const void* owner);
+bool PLT_SND_IsOwnerPlaying(const void* owner);
 void PLT_SND_FightImpulse(float amount);  // as if shots had been heard
 float PLT_SND_PlayerGain(u32 player);

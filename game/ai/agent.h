@@ -122,7 +122,7 @@ class c_GM_pl_ai {
   void ForgetPlayer(const c_GM_player* gone);
   void ForgetFakeDanger(const s_GM_AiFakeDanger* gone);
   void OnDamaged(const s_GM_pl_hit* hit);
-  int IsScriptMode() const { return mode == AI_SCRIPT; }
+  bool IsScriptMode() const { return mode == AI_SCRIPT; }
   bool IsFighting() const { return mode == AI_ALERT || mode == AI_BATTLE; }
   u32 CountEnemies() const { return situation.known.count + situation.suspects.count; }
   void Say(u32 speech_group) const;
@@ -144,18 +144,18 @@ class c_GM_pl_ai {
   void StartTurnAnim(float angle);
   void DoTick_TurnAnim(float dt);
   u32 GetTurnAnimId() const { return turn_anim.id; }
-  int IsDangerWatchPose() const {
+  bool IsDangerWatchPose() const {
     return mode == AI_DANGER && danger.HasView() && danger.sub_kind == AI_DANGER_WATCHING;
   }
 
   // --- agent/trigger.cpp ---
   void SetShootReq(const s_GM_pl_ai_shootreq& request);
   bool HasPosture(u32 parts, u32 stance, float aim, float lean) const;  // parts: e_GM_pl_ai_reqflag
-  int _Fill_Shoot(s_GM_pl_input* input, float dt);
+  bool _Fill_Shoot(s_GM_pl_input* input, float dt);
   void SetLastTarget(const c_Vector3& point, c_GM_player* target, float validity);
-  int GetLastTarget(c_Vector3* point, c_GM_player** target) const;
-  // 0: a friend other than `excluded` stands near the first metres of the line.
-  int IsFireLineFree(const c_Vector3& start, const c_Vector3& direction, const c_GM_player* excluded) const;
+  bool GetLastTarget(c_Vector3* point, c_GM_player** target) const;
+  // False: a friend other than `excluded` stands near the first metres of the line.
+  bool IsFireLineFree(const c_Vector3& start, const c_Vector3& direction, const c_GM_player* excluded) const;
 
   // --- agent/orders.cpp: what scripts order and ask ---
   void SetDefaultProps();
@@ -175,9 +175,9 @@ class c_GM_pl_ai {
 
   // --- agent/save.cpp ---
   void Save() const;
-  // 0: the record is damaged, the mind is fresh, and nothing after it can be read.
-  int Load(const s_SAV_Reader& in);
-  static int Skip(const s_SAV_Reader& in);  // the record of a character that is gone
+  // False: the record is damaged, the mind is fresh, and nothing after it can be read.
+  bool Load(const s_SAV_Reader& in);
+  static bool Skip(const s_SAV_Reader& in);  // the record of a character that is gone
 
   // --- agent/perils.cpp ---
   s_GM_pl_ai_coverreq NewCoverRequest(float radius, float height) const;  // around itself, where its task lets it go
@@ -188,7 +188,7 @@ class c_GM_pl_ai {
   float GetSightRange(u32 use_fog) const;
   float GetViewCone(float distance, float* sharpness = nullptr, float* factor = nullptr) const;  // its full angle
   float GetViewAngle(float distance) const { return GetViewCone(distance); }
-  int CanSeePlayer(c_GNT_player* other, float range, u32 view_cone) const;
+  bool CanSeePlayer(c_GNT_player* other, float range, u32 view_cone) const;
   void OnNoise(const s_sphere& noise, c_GM_player* maker, c_SNDEXT_SectorPtr* sector);
   void OnShotLine(const c_Vector3& start, const c_Vector3& delta, c_GM_player* shooter);
   void OnPlayerHit(c_GM_player* victim, const c_Vector3& at, c_GM_player* attacker, const c_Vector3& from);
@@ -199,9 +199,9 @@ class c_GM_pl_ai {
   void DecayCoverHold(float dt);
   void BattleMove(u32 full);
   void SetBattlePose(const s_GM_pl_ai_firepose& pose) { battle.pose = pose; }
-  int BattleMoveToCover(const s_sphere& sphere, u32 flags, u32 with_alarms, u32 any_cover);
+  bool BattleMoveToCover(const s_sphere& sphere, u32 flags, u32 with_alarms, u32 any_cover);
   static int OnBattleMoveEvent(c_GM_pl_ai* ai, u32 event, const s_GM_pl_ai_movedata& data);
-  int Battle_LookAtEnemy();
+  bool Battle_LookAtEnemy();
   c_Vector3 Battle_LookPointOnWay(const c_Vector3& point);
   s_GM_pl_ai_moveparams GetCoverMoveParams(const s_GM_pl_ai_cover& cover, i32 near_stance);
   float PlayHiddenIdle(float time);  // answers how long it takes
@@ -210,28 +210,28 @@ class c_GM_pl_ai {
   // --- combat/danger.cpp ---
   void _DoTick_Danger(float dt);
   void FakeDanger_Step();
-  int FakeDanger_MoveToWatchPos(const s_GM_AiFakeDanger* watched, u32 variant, float radius);
+  bool FakeDanger_MoveToWatchPos(const s_GM_AiFakeDanger* watched, u32 variant, float radius);
   static int OnDangerMoveEvent(c_GM_pl_ai* ai, u32 event, const s_GM_pl_ai_movedata& data);
   void FakeDanger_WatchStep(float dt, u32 has_cover);
 
   // --- combat/shooting.cpp ---
   void Battle_Shoot(float dt, u32 covered);
-  int Battle_Glance(float time);
+  bool Battle_Glance(float time);
   float GetFireTime(const c_weap* weapon) const;  // seconds of a burst; null: the weapon in hand
 
   // --- combat/spot_test.cpp ---
-  int IsInHideout(s_GM_pl_ai_spottest* test, const s_GM_pl_ai_cornerref* corner);
-  int IsInHideout_FillActual(s_GM_pl_ai_spottest* test, u32 with_alarms);
-  int IsHiddenAt(const c_Vector3& pos, u32 stance, const s_GM_pl_ai_exposure& to, const s_GM_pl_ai_cornerref* corner);
-  int CanShootFrom(const c_Vector3& pos, s_GM_pl_ai_firepose* pose, const s_GM_pl_ai_targets& at, u32* index);
-  int CanShootFromCorner(const s_GM_pl_ai_cornerref& corner, const s_GM_pl_ai_targets& at, u32* index);
-  int FindShootTarget(s_GM_pl_ai_targetreq* request);
+  bool IsInHideout(s_GM_pl_ai_spottest* test, const s_GM_pl_ai_cornerref* corner);
+  bool IsInHideout_FillActual(s_GM_pl_ai_spottest* test, u32 with_alarms);
+  bool IsHiddenAt(const c_Vector3& pos, u32 stance, const s_GM_pl_ai_exposure& to, const s_GM_pl_ai_cornerref* corner);
+  bool CanShootFrom(const c_Vector3& pos, s_GM_pl_ai_firepose* pose, const s_GM_pl_ai_targets& at, u32* index);
+  bool CanShootFromCorner(const s_GM_pl_ai_cornerref& corner, const s_GM_pl_ai_targets& at, u32* index);
+  bool FindShootTarget(s_GM_pl_ai_targetreq* request);
   static int LookAimFilter(c_GM_pl_ai* ai, const c_Vector3& point, u32* aim);
 
   // --- combat/cover_search.cpp ---
-  int CanUseHideout(s_GM_pl_ai_coverreq* request, c_GM_Hideout* hideout, u32 masks);
-  int FindHideout(s_GM_pl_ai_coverreq* request, u32 masks, u32 allow_static);
-  int FindHideoutBestCover(s_GM_pl_ai_coverreq* request, u32 allow_static);
+  bool CanUseHideout(s_GM_pl_ai_coverreq* request, c_GM_Hideout* hideout, u32 masks);
+  bool FindHideout(s_GM_pl_ai_coverreq* request, u32 masks, u32 allow_static);
+  bool FindHideoutBestCover(s_GM_pl_ai_coverreq* request, u32 allow_static);
   // The free hideout nearest to the centre of the request, whatever it hides from.
   c_GM_Hideout* FindHideoutNear(const s_GM_pl_ai_coverreq& request, float way_limit, c_Vector3* spot);
 
@@ -239,11 +239,11 @@ class c_GM_pl_ai {
   void Corner_DoTick(float dt);
   static void Corner_GetBasePos(c_Vector3* pos, c_Vector3* direction, const s_GM_pl_ai_hidepose& place);
   static void Corner_GetWorldViewPos(c_Vector3* pos, c_Vector3* angles, const s_GM_pl_ai_hidepose& place);
-  int IsOnWayObject() const { return hide_pose.hideout != nullptr; }
-  // Each answers 0 when it holds no place at a corner.
-  int GetCornerView(c_Vector3* eye, c_Vector3* angles) const;  // the angles may be null
-  u32 GetCornerPoints(c_Vector3* out) const;                   // what others can see of it there, at most 6
-  int GetHidePoseAnim(s_GM_pl_animstate* out);
+  bool IsOnWayObject() const { return hide_pose.hideout != nullptr; }
+  // Each answers false when it holds no place at a corner.
+  bool GetCornerView(c_Vector3* eye, c_Vector3* angles) const;  // the angles may be null
+  u32 GetCornerPoints(c_Vector3* out) const;                    // what others can see of it there, at most 6
+  bool GetHidePoseAnim(s_GM_pl_animstate* out);
 
   // --- combat/watch_places.cpp ---
   void LookAt(const c_Vector3& point, float delay, float seconds) {
@@ -257,11 +257,11 @@ class c_GM_pl_ai {
   void Corner_StartAfterMove();
   void FindLadder();  // gets on one that leads nearer to where it goes
   void OnReleaseAlive(int keep_body);
-  int GetMoveTarget(c_Vector3* out) const { return move.GetTarget(out); }
+  bool GetMoveTarget(c_Vector3* out) const { return move.GetTarget(out); }
   float GetMoveSpeedLimit(float limit, int* at_end) { return move.GetSpeedLimit(limit, at_end); }
-  int GetDirToTarget(c_Vector3* out) const { return move.GetDirToTarget(out); }
-  int IsFollowingWay() const { return move.way_state == AI_WAY_FOLLOW; }
-  int IsMoveIdle() const { return move.way_state == AI_WAY_NONE && !move.direct_state; }
+  bool GetDirToTarget(c_Vector3* out) const { return move.GetDirToTarget(out); }
+  bool IsFollowingWay() const { return move.way_state == AI_WAY_FOLLOW; }
+  bool IsMoveIdle() const { return move.way_state == AI_WAY_NONE && !move.direct_state; }
   void CancelPosBlend() { move.CancelPosBlend(); }
   void StopMove(const char* reason) { move.Stop(0, reason); }
   void FinishMove() { move.Finish(); }
@@ -270,7 +270,7 @@ class c_GM_pl_ai {
   u32 StartDoor(c_GNT_Door* closed);
   void DoTick_Door(float dt);
   static int DoorMoveCallback(c_GM_pl_ai* ai, u32 event, const s_GM_pl_ai_movedata& data);
-  int FindDoorStandPos(c_Vector3* out);
+  bool FindDoorStandPos(c_Vector3* out);
   c_GM_player* FindDoorOpener(const c_GNT_Door* closed) const;
 
   void GetMoveStyle(s_SC_P_AI_MoveStyle* out) const { *out = move_style; }
@@ -281,27 +281,27 @@ class c_GM_pl_ai {
 
   // --- tasks/main_task.cpp ---
   void SetMainTask(const s_SC_P_Ai_MainTask* record);
-  int HasMainTask() const { return main_task.id != 0; }
+  bool HasMainTask() const { return main_task.id != 0; }
   void _DoTick_MainTask(float dt);
-  int _MainTask_Move();
+  bool _MainTask_Move();
   static int MainTaskMoveCallback(c_GM_pl_ai* ai, u32 event, const s_GM_pl_ai_movedata& data);
-  int IsMainTaskDone() const;
-  int CheckMainTaskDone(u32 silent);
+  bool IsMainTaskDone() const;
+  bool CheckMainTaskDone(u32 silent);
   void EndMainTask(u32 silent);  // silent: only the level script hears of it
   void DropMainTask();           // nobody does
   void DelayMainTask(float seconds) { main_task.wait = std::max(main_task.wait, seconds); }
-  int IsNewSpot(const c_GM_Hideout* hideout, const c_Vector3& pos) const;
+  bool IsNewSpot(const c_GM_Hideout* hideout, const c_Vector3& pos) const;
 
   // --- tasks/special_tasks.cpp, tasks/supplies.cpp, tasks/body_search.cpp ---
-  int HasSpecialTask() const { return errand.task != AI_TASK_NONE; }
-  int _DoTick_SpecTask(float dt);  // 0: there is none
+  bool HasSpecialTask() const { return errand.task != AI_TASK_NONE; }
+  bool _DoTick_SpecTask(float dt);  // false: there is none
   void StartSpecTask(u32 task);
   void SpecTask_Walk(const char* name, const c_Vector3& goal, const s_GM_pl_ai_moveparams* params);
   void SpecTask_Abort(const char* reason);
   static int SpecTaskMoveCallback(c_GM_pl_ai* ai, u32 event, const s_GM_pl_ai_movedata& data);
   void SpecTask_EnterVehicle(c_GM_vehicle* to_enter, u32 seat);
   void SpecTask_EnterMwp(c_GM_mwp* gun);
-  int IsMwpClaimed(const c_GM_mwp* gun) const;  // somebody is on the way to it, or nobody can be
+  bool IsMwpClaimed(const c_GM_mwp* gun) const;  // somebody is on the way to it, or nobody can be
   void SpecTask_GotoHeal(c_GM_player* patient);
   void SpecTask_GiveAmmo(c_GM_player* receiver);
   void _DoTick_SpecTask_Supply(float dt);
@@ -317,8 +317,8 @@ class c_GM_pl_ai {
 
   // --- tasks/gunner.cpp ---
   void _DoTick_MwpSearch(float dt);
-  int _DoTick_OnMwp(float dt);  // 0: it has left the gun
-  int MoveAwayFromMwp(c_GM_mwp* gun);
+  bool _DoTick_OnMwp(float dt);  // false: it has left the gun
+  bool MoveAwayFromMwp(c_GM_mwp* gun);
   void GiveUpGun() { mwp_state = {10, 1}; }  // the local human wants it
   float GetGunnerRange() const { return props.mwpRange; }
 
@@ -326,7 +326,7 @@ class c_GM_pl_ai {
   void DoTick_OnFoot(float dt);
   bool ChooseWishes(s_GM_pl_input* input, float dt);
   void PressKeys(s_GM_pl_input* input, float dt);
-  int _Fill_SpecTask(s_GM_pl_input* input);
+  bool _Fill_SpecTask(s_GM_pl_input* input);
   void _Fill_Linked(s_GM_pl_input* input, float dt);
   void _Fill_Standing();
   void TakePose(const s_GM_pl_ai_firepose& pose);
@@ -336,7 +336,7 @@ class c_GM_pl_ai {
   void _Fill_Danger();
   void _Fill_Battle();
   void _Fill_Script();
-  int _Fill_WatchPlace();
+  bool _Fill_WatchPlace();
 };
 
 bool AI_IsUnnoticeable(const c_GM_player& character);  // no mind sees or hears of him

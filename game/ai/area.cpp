@@ -6,32 +6,32 @@
 #include "engine/files/block_fields.h"
 #include "engine/physics/geometry.h"
 
-int s_GM_area::IsInside(const c_Vector3& point) const {
+bool s_GM_area::IsInside(const c_Vector3& point) const {
   constexpr u32 CRUMB = 2;
   COM_EXCP_SetTxtPtrProc(CRUMB, "s_GM_area::IsInside 1");
   for (const s_sphere& sphere : spheres)
-    if (point.Dist2(sphere.center) < sphere.radius * sphere.radius) return 1;
+    if (point.Dist2(sphere.center) < sphere.radius * sphere.radius) return true;
   for (const c_BoxOriented& box : boxes)
-    if (box.ColPoint(point)) return 1;
+    if (box.ColPoint(point)) return true;
   COM_EXCP_SetTxtPtrProc(CRUMB, "s_GM_area::IsInside end");
-  return 0;
+  return false;
 }
 
-int s_GM_area::IntersectsSegment(const c_Vector3& start, const c_Vector3& delta) const {
+bool s_GM_area::IntersectsSegment(const c_Vector3& start, const c_Vector3& delta) const {
   const float length = delta.Length();
   if (!(length > 0)) return IsInside(start);
   const c_Vector3 direction = delta.DivBy(length), end = start + delta;
   for (const s_sphere& sphere : spheres)
-    if (CALC_InterLineGlobeOpt(&start, &direction, length, &sphere, nullptr)) return 1;
+    if (CALC_InterLineGlobeOpt(&start, &direction, length, &sphere, nullptr)) return true;
   for (const c_BoxOriented& box : boxes)
-    if (box.ColLine(start, end) || box.ColPoint(start) || box.ColPoint(end)) return 1;
-  return 0;
+    if (box.ColLine(start, end) || box.ColPoint(start) || box.ColPoint(end)) return true;
+  return false;
 }
 
-int s_GM_area::IntersectsSphere(const s_sphere& sphere) const {
+bool s_GM_area::IntersectsSphere(const s_sphere& sphere) const {
   for (const s_sphere& own : spheres) {
     const float reach = own.radius + sphere.radius;
-    if (own.center.Dist2(sphere.center) < reach * reach) return 1;
+    if (own.center.Dist2(sphere.center) < reach * reach) return true;
   }
   return std::ranges::any_of(boxes, [&](const c_BoxOriented& box) { return box.ColSphere(sphere); });
 }

@@ -11,9 +11,9 @@ struct s_GM_area {
   std::vector<s_sphere> spheres;
   std::vector<c_BoxOriented> boxes;
 
-  int IsInside(const c_Vector3& point) const;
-  int IntersectsSegment(const c_Vector3& start, const c_Vector3& delta) const;
-  int IntersectsSphere(const s_sphere& sphere) const;
+  bool IsInside(const c_Vector3& point) const;
+  bool IntersectsSegment(const c_Vector3& start, const c_Vector3& delta) const;
+  bool IntersectsSphere(const s_sphere& sphere) const;
   void GetBoundingSphere(s_sphere* out) const;  // the corners of boxes stick out of it
   s_sphere GetEnclosingSphere() const;          // holds them too
   void Save() const;                            // into the current save block

@@ -15,32 +15,32 @@ static bool IsAlive(const c_GM_player* character) { return character && characte
 
 // ---- members ----
 
-int c_GM_Level::AIGroup_AddPlayer(c_GNT_player* player) {
+bool c_GM_Level::AIGroup_AddPlayer(c_GNT_player* player) {
   c_GM_AiGroup* const group = GetAIGroup(player->info.side, player->info.group);
   return group && group->AddMember(player);
 }
 
-int c_GM_Level::AIGroup_RemovePlayer(c_GNT_player* player) {
+bool c_GM_Level::AIGroup_RemovePlayer(c_GNT_player* player) {
   c_GM_AiGroup* const group = player ? GetAIGroup(player->info.side, player->info.group) : nullptr;
   return group && group->RemoveMember(player);
 }
 
-int c_GM_AiGroup::AddMember(c_GNT_player* player) {
+bool c_GM_AiGroup::AddMember(c_GNT_player* player) {
   if (!std::ranges::count(members, player)) members.push_back(player);
   ClearMoveOrders();
-  return 1;
+  return true;
 }
 
-int c_GM_AiGroup::RemoveMember(const c_GNT_player* player) {
+bool c_GM_AiGroup::RemoveMember(const c_GNT_player* player) {
   ClearMoveOrders();
   const auto found = std::ranges::find(members, player);
-  if (found == members.end()) return 0;
+  if (found == members.end()) return false;
   *found = members.back();
   members.pop_back();
   // What he was checking is the group's.
   for (const auto& danger : fake_dangers)
     if (player->character) player->character->ForgetObject(danger.get());
-  return 1;
+  return true;
 }
 
 c_GNT_player* c_GM_AiGroup::FindMember(u32 member) const {
@@ -80,14 +80,14 @@ c_GM_player* c_GM_AiGroup::FindNearestMember(const s_sphere& sphere, c_GM_player
   });
 }
 
-int c_GM_AiGroup::HasMainTask(u32 id) const {
+bool c_GM_AiGroup::HasMainTask(u32 id) const {
   return std::ranges::any_of(members,
                              [id](const c_GNT_player* p) { return GM_AiOf(p) && GM_AiOf(p)->main_task.id == id; });
 }
 
 // ---- the hindmost move first ----
 
-int c_GM_Level::AIGroup_CanStartMove(c_GM_player* character) {
+bool c_GM_Level::AIGroup_CanStartMove(c_GM_player* character) {
   c_GM_AiGroup* const group = character->GetAIGroup();
   return !group || group->CanStartMove(character);
 }
@@ -115,7 +115,7 @@ s_GM_AiMoveOrder* c_GM_AiGroup::AddMoveOrder(c_GM_player* member, int* answer) {
   return &order;
 }
 
-int c_GM_AiGroup::CanStartMove(c_GM_player* member) {
+bool c_GM_AiGroup::CanStartMove(c_GM_player* member) {
   const c_GM_pl_ai& ai = *member->ai;
   const u32 id = member->GetNetID();
   const auto kept = std::ranges::find(move_orders, ai.main_task.id, &s_GM_AiMoveOrder::task);
@@ -128,7 +128,7 @@ int c_GM_AiGroup::CanStartMove(c_GM_player* member) {
     const c_GM_pl_ai* const mind = GM_AiOf(GM_PlayerById(other));
     return mind && mind->danger.danger && mind->danger.danger->IsChecking();
   };
-  if (ai.main_task.flags & AI_MAIN_WAIT_FOR_CHECKS && std::ranges::any_of(order->members, is_checking)) return 0;
+  if (ai.main_task.flags & AI_MAIN_WAIT_FOR_CHECKS && std::ranges::any_of(order->members, is_checking)) return false;
   const float place = static_cast<float>(std::ranges::find(order->members, id) - order->members.begin() + 1);
   return 100 - ai.main_task.percent <= place * 100 / static_cast<float>(order->members.size());
 }

@@ -41,18 +41,18 @@ class c_GM_AiGroup {
   float speech_timer = 0;  // after a kill
 
   // --- groups.cpp ---
-  int AddMember(c_GNT_player* player);
-  int RemoveMember(const c_GNT_player* player);  // 0: it was none
-  c_GNT_player* FindMember(u32 member) const;    // null = none
-  c_GM_player* GetLocalPlayer() const;           // this machine's human, while he belongs to the group and is in play
+  bool AddMember(c_GNT_player* player);
+  bool RemoveMember(const c_GNT_player* player);  // false: it was none
+  c_GNT_player* FindMember(u32 member) const;     // null = none
+  c_GM_player* GetLocalPlayer() const;            // this machine's human, while he belongs to the group and is in play
   // Who can speak: not `skip`, with one of these voices (0 of them: any). Null = none in the sphere.
   c_GM_player* FindNearestMember(const s_sphere& sphere, c_GM_player* const* skip, u32 skip_count, const u8* voices,
                                  u32 voice_count) const;
   c_GM_player* FindNearestMemberInSphere(const s_sphere& sphere, const c_GM_player* without);
-  int HasMainTask(u32 id) const;
+  bool HasMainTask(u32 id) const;
   void SetProps(const s_SC_AI_GroupProps* record) { props = *record; }
   void GetProps(s_SC_AI_GroupProps* out) const { *out = props; }
-  int CanStartMove(c_GM_player* member);
+  bool CanStartMove(c_GM_player* member);
   void ClearMoveOrders() { move_orders.clear(); }
   void OnMemberKill(c_GM_player* victim);  // a member has brought an enemy into coma or killed him
   void DoTick(float dt);
@@ -61,22 +61,22 @@ class c_GM_AiGroup {
 
   // --- level/perils.cpp. Adding answers an id; removing answers 0 for an unknown one. ---
   u32 Peril_Add(const s_SC_AI_Peril* record);
-  int Peril_Remove(u32 id);
+  bool Peril_Remove(u32 id);
   void Peril_ReleaseAll();
   u32 GetPerilVersion() const { return peril_version; }
-  int IsPointInPeril(c_GM_player* character, c_Vector3 point, u32 stance) const;
-  int IsWayInPeril(const c_Vector3& from, const c_Vector3& to, c_GM_player* character, u32 allow_static) const;
+  bool IsPointInPeril(c_GM_player* character, c_Vector3 point, u32 stance) const;
+  bool IsWayInPeril(const c_Vector3& from, const c_Vector3& to, c_GM_player* character, u32 allow_static) const;
 
   // --- level/fake_dangers.cpp ---
   u32 FakeDanger_Add(s_NOD* nod, float check_time);
-  int FakeDanger_Remove(u32 id);
+  bool FakeDanger_Remove(u32 id);
   void FakeDanger_ReleaseAll();
   s_GM_AiFakeDanger* FindFakeDanger(std::string_view name) const;
   u32 GetFakeDangersInSphere(std::span<s_GM_AiFakeDanger*> out, const s_sphere& sphere, u32 only_open) const;
   s_GM_AiFakeDanger* FindFakeDangerOnWay(const c_Vector3& from, const c_Vector3& to, c_GM_player* character,
                                          u32 allow_static) const;
-  // Shares them out as if `character` stood at `point`. 0: it has to wait until a check is over.
-  int AssignFakeDangers(c_GM_player* character, const c_Vector3& point);
+  // Shares them out as if `character` stood at `point`. False: it has to wait until a check is over.
+  bool AssignFakeDangers(c_GM_player* character, const c_Vector3& point);
 
  private:
   s_GM_AiMoveOrder* AddMoveOrder(c_GM_player* member, int* answer);

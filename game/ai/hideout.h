@@ -62,7 +62,7 @@ struct s_GM_HideExtended {  // the corner of a wall, with an arm along each side
   float lengths[2] = {};
   s_GM_HideProfile profiles[2];
 
-  int FindNearestEnd(const c_Vector3& point, u32* end, float* t) const;  // 0: the corner itself is nearest
+  bool FindNearestEnd(const c_Vector3& point, u32* end, float* t) const;  // false: the corner itself is nearest
   float GetEndHeight(u32 end, float t) const { return profiles[end].GetHeight(t); }
   void GetEndPos(u32 end, float t, c_Vector3* out) const;
   void GetEndMatrix(u32 end, float t, c_Matrix* out) const;

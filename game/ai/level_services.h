@@ -16,7 +16,7 @@ struct s_SC_AI_props;
 class c_GM_AiBlockers {
  public:
   static u32 Add(s_NOD* polygon, const c_Vector3* offset);  // its id, 0 for a broken one; `offset` may be null
-  static int Remove(u32 id);
+  static bool Remove(u32 id);
   static void ReleaseAll();
   static void Save();
   static void Load(const s_SAV_Reader& in);
@@ -28,7 +28,7 @@ enum e_GM_loudshotflag : u32 { LOUD_SHOT_LOCAL_HUMAN = 1, LOUD_SHOT_STAYS = 2 };
 class c_GM_LoudShots {
  public:
   static void Add(const s_GM_area* area, u32 value, u32 flags);  // e_GM_loudshotflag
-  static int Remove(u32 value);                                  // 1 = there was one
+  static bool Remove(u32 value);                                 // true = there was one
   static void ReleaseAll();
   static void OnShot(const c_Vector3& at, c_GM_player* shooter, u32 kind);
   static void Save();
@@ -92,7 +92,7 @@ struct s_GM_AiStats {
   float acc = 0;
   s_Count current[ENTRIES], last_second[ENTRIES], shown[ENTRIES];
 
-  int Count(u32 entry, bool hit) { return current[entry].calls++, current[entry].hits += hit, hit; }
+  bool Count(u32 entry, bool hit) { return current[entry].calls++, current[entry].hits += hit, hit; }
   void DoTick(float dt);
 };
 extern GM_OfLevel<s_GM_AiStats> GM_ai_stats;

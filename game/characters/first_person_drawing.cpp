@@ -63,7 +63,7 @@ I3D_CameraProp GetBodyCamera(c_GM_player* player) {
   I3D_CameraProp camera = *REN_Get_REN_camera();
   const float pitch = player->view.pitch;
   if (player->lying.body) player->view.pitch *= (1 - player->aim.weight) * CRAWL_PITCH + player->aim.weight;
-  player->GetViewCamera(&camera, 0);
+  player->GetViewCamera(&camera, false);
   player->view.pitch = pitch;
   if (player->IsLocalPlayer()) camera.pos.z += GAM_options.hands_offset;
   return camera;
@@ -118,12 +118,12 @@ void c_GM_fpv::DetachWalkers() {
   ShowHandsOf(nullptr);
 }
 
-int c_GM_fpv::IsVisible() const {
-  if (!character || GAM_options.GetViewMode() != GAM_VIEW_FIRST_PERSON) return 0;
-  if (character->GetPhase() != e_GM_pl_phase::alive || character->fallen.stand_up_time > 0) return 0;
-  if (action != FPV_STREAM && !character->GetCurWeapon()) return 0;
-  if (!current.count || !current.entries[0].stream) return 0;
-  if (character->HideHeldWeapon() || character->bar_move.active) return 0;
+bool c_GM_fpv::IsVisible() const {
+  if (!character || GAM_options.GetViewMode() != GAM_VIEW_FIRST_PERSON) return false;
+  if (character->GetPhase() != e_GM_pl_phase::alive || character->fallen.stand_up_time > 0) return false;
+  if (action != FPV_STREAM && !character->GetCurWeapon()) return false;
+  if (!current.count || !current.entries[0].stream) return false;
+  if (character->HideHeldWeapon() || character->bar_move.active) return false;
   const s_GM_veh_seat* const seat = character->link.GetSeat();
   return !seat || seat->kind != SEAT_GUN;  // whoever may shoot there sees what he shoots with
 }
@@ -151,7 +151,7 @@ void c_GM_fpv::PlaceHands(c_ISKE* skeleton) const {
   c_Matrix frame, offset, place;
   GAM_MAT_FromAxes(camera.dir.Cross(camera.up), camera.dir, camera.up, &frame);
   frame.SetRow(3, camera.pos);
-  GAM_MAT_FromEulerPos(&offset, 0, 0, k_pi, 0.049f + free * character->view.turn_sway * 0.01073f, -0.049f,
+  GAM_MAT_FromEulerPos(&offset, 0, 0, PI, 0.049f + free * character->view.turn_sway * 0.01073f, -0.049f,
                        free * character->view.pitch * 0.012f - 1.415f);
   offset.Mul(frame, &place);
   c_Vector3 scale;
@@ -192,7 +192,7 @@ void c_GM_fpv::Draw(s_Hands* set, u32 context) const {
     I3D_driver->DrawParticles(context, 1);
     s_REN_Iske drawn;
     drawn.body = set->nod, drawn.body_iske = set->skeleton;
-    REN_Render_Nod_Iske(&drawn, 0, 0, 1);
+    REN_Render_Nod_Iske(&drawn, 0, false, true);
   }
   ISKE_SetWalkerAttObjs(set->skeleton, nullptr);
   SPO_UpdateNodSPOWalker(set->nod, nullptr);

@@ -21,10 +21,10 @@ constexpr u32 NO_SLOT = ~0u;
 
 // The first of the animations that an action has.
 u32 GetActionSlot(u32 action) {
-  static constexpr u32 slots[] = {FPV_ANIM_STAND,        FPV_ANIM_RELOAD,       FPV_ANIM_HIDE,  FPV_ANIM_TAKE,
+  static constexpr u32 SLOTS[] = {FPV_ANIM_STAND,        FPV_ANIM_RELOAD,       FPV_ANIM_HIDE,  FPV_ANIM_TAKE,
                                   FPV_ANIM_SHOOT,        FPV_ANIM_MODE1,        FPV_ANIM_MODE2, FPV_ANIM_BAYONET_TAKE,
                                   FPV_ANIM_BAYONET_HIDE, FPV_ANIM_BAYONET_STAB, FPV_ANIM_HIT,   FPV_ANIM_DROP};
-  if (action < std::size(slots)) return slots[action];
+  if (action < std::size(SLOTS)) return SLOTS[action];
   return action >= FPV_USER && action < FPV_STREAM ? FPV_ANIM_USER + 3 * (action - FPV_USER) : NO_SLOT;
 }
 
@@ -209,7 +209,7 @@ void c_GM_fpv::Show(const s_State& state, float dt) {
 
 // False: its type has nothing to show.
 bool c_GM_fpv::FollowWeapon(const c_weap& weapon) {
-  weapon.type->Preload(1);
+  weapon.type->Preload(true);
   if (!weapon.GetFpvAnimSlot(FPV_ANIM_STAND)) return false;
   if (weapon_type == weapon.type->id) return true;
   weapon_type = weapon.type->id;

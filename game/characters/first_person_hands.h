@@ -126,7 +126,7 @@ class c_GM_fpv : public s_GM_fpv_shown {
   void ForgetAnimations();                  // whatever is shown or fades out
   void DoTick(float dt);
   void Render(u32 context);
-  int IsVisible() const;
+  bool IsVisible() const;
 
   std::vector<s_Hands> hands;
 

@@ -7,11 +7,11 @@
 #include "game/characters/models.h"
 
 namespace {
-constexpr size_t k_name_length = 31;
+constexpr size_t NAME_LENGTH = 31;
 
 // False, with a line in the log, for names that would not fit where the game stores them.
 bool TakeText(const std::string& from, const char* path, std::string* out) {
-  if (from.size() > k_name_length) {
+  if (from.size() > NAME_LENGTH) {
     LG(LOG_WARNING, "%s: name too long: %s", path, from);
     return false;
   }

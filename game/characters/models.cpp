@@ -20,8 +20,8 @@
 c_GAM_PL_Common GAM_PL_common;
 
 namespace {
-constexpr u32 k_phases = 16, k_bones = 50;
-constexpr u32 k_flesh = 'y' | 'o' << 8;
+constexpr u32 PHASES = 16, BONES = 50;
+constexpr u32 FLESH = 'y' | 'o' << 8;
 
 std::string LowerCase(const char* text) {
   std::string copy(text);
@@ -33,7 +33,7 @@ c_ISKE* MakeSkeleton(const c_ISKE* source, const s_GM_pl_lods* lods, const char*
   c_ISKE* skeleton = ISKE_Create();
   skeleton->skelet = SKE_DuplicateSkeleton(source->skelet);
   skeleton->col = ISKE_COL_Duplicate(source->col);
-  ISKE_Init(skeleton, k_phases, k_bones, name);
+  ISKE_Init(skeleton, PHASES, BONES, name);
   if (lods) ISKE_InitLod(skeleton, lods->count, lods->distance);
   return skeleton;
 }
@@ -92,7 +92,7 @@ s_NOD* c_GAM_PL_LoadedBES_list::LoadBES(const char* path, c_ISKE** skeleton, con
   if (!model) model = Load(name, skeleton != nullptr);
   if (!model) return nullptr;
 
-  s_NOD* copy = BES_NOD_Duplicate(model->nod, nullptr, nullptr, 0, 0);
+  s_NOD* copy = BES_NOD_Duplicate(model->nod, nullptr, nullptr, false, 0);
   BES_NOD_SetI3DobjFlags(copy, skeleton ? 3072 : 1024);
   if (skeleton) *skeleton = MakeSkeleton(model->skeleton, lods, skeleton_name);
   if (extra) *extra = model->extra;
@@ -107,13 +107,13 @@ void c_GAM_PL_LoadedBES_list::ReleaseAll() {
   models.clear();
 }
 
-int GAM_PL_LoadLods(const char* path, s_GM_pl_lods* out) {
+bool GAM_PL_LoadLods(const char* path, s_GM_pl_lods* out) {
   out->count = 0;
-  if (!BF_FileExist(path)) return 0;
+  if (!BF_FileExist(path)) return false;
   s_COM_IFB ini;
   if (!COM_IFB_Init(&ini, path)) {
     COM_IFB_ShowError(&ini, path);
-    return 0;
+    return false;
   }
   char key[16];
   for (; out->count < PL_LODS; out->count++) {
@@ -125,13 +125,13 @@ int GAM_PL_LoadLods(const char* path, s_GM_pl_lods* out) {
   return out->count > 0;
 }
 
-int GAM_PL_ReadModelGroup(const s_COM_IFB* ini, std::string* folder, std::string* voice) {
+bool GAM_PL_ReadModelGroup(const s_COM_IFB* ini, std::string* folder, std::string* voice) {
   if (voice) voice->clear();
   char text[65];
-  if (!COM_IFB_GetGroupKeyNthParam(ini, "Model", "Folder", 0, text, sizeof(text))) return 0;
+  if (!COM_IFB_GetGroupKeyNthParam(ini, "Model", "Folder", 0, text, sizeof(text))) return false;
   *folder = text;
   if (voice && COM_IFB_GetGroupKeyNthParam(ini, "Model", "GenSpeech", 0, text, sizeof(text))) *voice = text;
-  return 1;
+  return true;
 }
 
 s_I3D_Item* GAM_PL_FindModelItem(s_NOD* nod, const char* name) {
@@ -151,10 +151,10 @@ void c_GAM_PL_Common::CreateColDesigns() {
   s_sphere spheres[3];
   for (const u32 stance : {DESIGN_STAND, DESIGN_CROUCH}) {
     c_GM_pl_moveprops::GetColSphs(stance, spheres);
-    designs[stance] = COM_Tesmor_CreatePlayerColDesign(spheres, 3, k_flesh);
+    designs[stance] = COM_Tesmor_CreatePlayerColDesign(spheres, 3, FLESH);
   }
   const s_sphere single{{0, 0, 0}, 0.5f};
-  designs[DESIGN_SPHERE] = COM_Tesmor_CreatePlayerColDesign(&single, 1, k_flesh);
+  designs[DESIGN_SPHERE] = COM_Tesmor_CreatePlayerColDesign(&single, 1, FLESH);
 }
 
 void c_GAM_PL_Common::ReleaseColDesigns() {

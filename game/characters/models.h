@@ -82,9 +82,9 @@ class c_GAM_PL_Common {
 };
 extern c_GAM_PL_Common GAM_PL_common;
 
-void GAM_PL_InitCharacterData();                           // at start-up, and again when developers reload
-void GAM_PL_ReleaseCharacterData();                        // at the module's end, with the player scripts
-int GAM_PL_LoadLods(const char* path, s_GM_pl_lods* out);  // 0 = none
-// Folder of the model and the voice set ("" when the file names none). 0: no folder.
-int GAM_PL_ReadModelGroup(const s_COM_IFB* ini, std::string* folder, std::string* voice);
+void GAM_PL_InitCharacterData();                            // at start-up, and again when developers reload
+void GAM_PL_ReleaseCharacterData();                         // at the module's end, with the player scripts
+bool GAM_PL_LoadLods(const char* path, s_GM_pl_lods* out);  // false = none
+// Folder of the model and the voice set ("" when the file names none). False: no folder.
+bool GAM_PL_ReadModelGroup(const s_COM_IFB* ini, std::string* folder, std::string* voice);
 s_I3D_Item* GAM_PL_FindModelItem(s_NOD* nod, const char* name);  // null = none

@@ -198,28 +198,28 @@ class c_GM_player : public s_GM_pl_of_stance, public s_GM_pl_of_life {
   c_GM_player& operator=(const c_GM_player&) = delete;
 
   // --- life: record/life.cpp, record/tick.cpp, record/save.cpp ---
-  int Init(const s_GM_pl_init* record);
+  bool Init(const s_GM_pl_init* record);
   void Respawn(const s_GM_pl_spawn* request);
   c_Vector3 FindPlaceBeside(const c_Vector3& place, u32 in_stance);  // the place itself when nobody is there
-  void ReleaseAlive(int keep_body, int in_coma);
+  void ReleaseAlive(bool keep_body, bool in_coma);
   void AddRef() { ref_count++; }
   void Release();
   enum : u32 { NO_CONTROLS = 1, NO_AI_INPUT = 2 };  // flags of the ticks
   void DoTick(float dt, u32 flags);
-  int DoTick_Coma(float dt);  // 1 = woke up
+  bool DoTick_Coma(float dt);  // true = woke up
   void DoTick_Dead(float dt, u32 flags);
   void DoTick_Remote(s_GNT_RemoteState* state, float dt);
   void DoTick_Timers(float dt);
   void Save() const;
-  int Load(const s_SAV_Reader& in);  // 0 = broken
+  bool Load(const s_SAV_Reader& in);  // false = broken
   void FinishLoad();
-  int ReadProperties(const s_COM_IFB* ini);
+  bool ReadProperties(const s_COM_IFB* ini);
 
   // --- identity ---
-  int IsHuman() const { return GM_IsHuman(control); }
-  int IsLocalHuman() const { return control == e_GM_pl_control::local_human; }
-  int IsLocalPlayer() const;
-  int IsRemote() const { return control != e_GM_pl_control::none && !GM_IsLocal(control); }
+  bool IsHuman() const { return GM_IsHuman(control); }
+  bool IsLocalHuman() const { return control == e_GM_pl_control::local_human; }
+  bool IsLocalPlayer() const;
+  bool IsRemote() const { return control != e_GM_pl_control::none && !GM_IsLocal(control); }
   c_Vector3 GetPos() const;  // where it is, for everybody who asks
   u32 GetNetID() const;
   u32 GetSide() const;
@@ -231,9 +231,9 @@ class c_GM_player : public s_GM_pl_of_stance, public s_GM_pl_of_life {
   void SetScriptProps(const s_SC_P_ScriptProps* record);
   void GetScriptProps(s_SC_P_ScriptProps* out) const;
   int GetStatus(s_SC_P_status* out) const;
-  int IsEnemy(const c_GM_player* other) const;
+  bool IsEnemy(const c_GM_player* other) const;
   c_GM_AiGroup* GetAIGroup() const;
-  int IsAIOnWayObject() const;
+  bool IsAIOnWayObject() const;
   // Whatever this character remembers of one that goes away.
   void ForgetCharacter(const c_GM_player* other);
   void ForgetObject(const s_GM_AiFakeDanger* object);
@@ -248,10 +248,10 @@ class c_GM_player : public s_GM_pl_of_stance, public s_GM_pl_of_life {
   void RequestHealth(float value);
   float GetHealableHealth() const { return health.Healable(); }
   void RestoreHealth();
-  int Heal(int from_coma);  // 0 = not possible
+  bool Heal(int from_coma);  // false = not possible
   void WakeFromComa();
   void AddKeptDamage(float value);
-  void Die(const s_GM_pl_hit* hit, int from_coma);
+  void Die(const s_GM_pl_hit* hit, bool from_coma);
   void DieFromMessage(float new_health, u32 part, u32 zone, const c_Vector3& push, u32 attacker, u32 weapon);
   void AccumulateHit(float new_health, float damage, const s_GM_pl_hit& hit, int was_alive, int phase_changed);
   void FlushPendingHit(u32 indirect);
@@ -262,55 +262,56 @@ class c_GM_player : public s_GM_pl_of_stance, public s_GM_pl_of_life {
   void TwitchInComa(float dt);
   void DoTick_FlyAway(float dt);
   void StartFallingBody(const c_Vector3& dir, float strength);
-  void LieDown(int sinks);  // without a ragdoll; to the ground below, when it was struck in the air
-  void ReportKill(u32 killer, u32 weapon, int no_teamkill, int headshot, i32 score);
+  void LieDown(bool sinks);  // without a ragdoll; to the ground below, when it was struck in the air
+  void ReportKill(u32 killer, u32 weapon, int no_teamkill, bool headshot, i32 score);
   void KillRemark(c_GM_player* victim, u32 weapon);
-  int CheckFatalFall();
-  int CanBeHealed() const;
+  bool CheckFatalFall();
+  bool CanBeHealed() const;
   float GetHitDamage(const s_GM_pl_hit* hit) const;
 
   // --- places of the body ---
-  int IsLimp() const;  // physics moves its bones
-  int GetWorldBonePos(u32 bone, c_Vector3* out) const;
-  int GetWorldHipsPos(c_Vector3* out) const;
-  int GetWorldNeckPos(c_Vector3* out) const;
-  int GetWorldHeadPos(c_Vector3* out) const;
-  int GetWorldLClaviclePos(c_Vector3* out) const;
-  int GetWorldRClaviclePos(c_Vector3* out) const;
+  bool IsLimp() const;  // physics moves its bones
+  bool GetWorldBonePos(u32 bone, c_Vector3* out) const;
+  bool GetWorldHipsPos(c_Vector3* out) const;
+  bool GetWorldNeckPos(c_Vector3* out) const;
+  bool GetWorldHeadPos(c_Vector3* out) const;
+  bool GetWorldLClaviclePos(c_Vector3* out) const;
+  bool GetWorldRClaviclePos(c_Vector3* out) const;
   void GetBodyPos(c_Vector3* out) const { *out = GetPos(); }
   void GetSightPos(c_Vector3* out) const;
   void GetSoundPos(c_Vector3* out) const;
   // The eye; angles: pitch, 0, heading. Null when they don't matter.
-  void GetWorldViewPos(c_Vector3* eye, c_Vector3* angles = nullptr, int blend = 0);
+  void GetWorldViewPos(c_Vector3* eye, c_Vector3* angles = nullptr, bool blend = false);
   void GetEyePos(c_Vector3* out, const c_Vector3& base, u32 in_stance, float aim, float lean, float heading, float move,
                  float sprint, c_Vector3* angles);
   static void GetDirFromAngles(const c_Vector3& angles, c_Vector3* out);
   void GetViewDir(c_Vector3* out);
-  int CanSeePoint(const c_Vector3& point, float range, u32 flags);
-  int IsPointSeenByWalker(const c_Vector3& point) const;
+  bool CanSeePoint(const c_Vector3& point, float range, u32 flags);
+  bool IsPointSeenByWalker(const c_Vector3& point) const;
 
   // --- how well others see it ---
   u32 GetVisibilityPoints(c_Vector3* out) const;
   u32 GetVisibilityPointsShort(c_Vector3* out) const;
   u32 GetVisibilityPoints2(c_Vector3* out, const c_Vector3& from, const c_Vector3* at, u32 in_stance);
   u32 GetLinkVisibilityPoints(c_Vector3* out, u32 max) const;
-  float GetVisibility(const c_Vector3& from, c_Vector3* seen, const c_Vector3* at, u32 in_stance, int first_only);
-  int IsVisibleFromPoint(const c_Vector3& from, const s_GM_pl_ai_cornerref* place, int pre_test);
-  int IsVisibleFromPointEx(const c_Vector3& from, const c_Vector3& at, u32 in_stance, int pre_test);
+  float GetVisibility(const c_Vector3& from, c_Vector3* seen, const c_Vector3* at, u32 in_stance, bool first_only);
+  bool IsVisibleFromPoint(const c_Vector3& from, const s_GM_pl_ai_cornerref* place, bool pre_test);
+  bool IsVisibleFromPointEx(const c_Vector3& from, const c_Vector3& at, u32 in_stance, bool pre_test);
 
   // --- cameras ---
-  void GetViewCamera(I3D_CameraProp* camera, int weapon_sight);
+  void GetViewCamera(I3D_CameraProp* camera, bool weapon_sight);
   void GetHeadCamera(I3D_CameraProp* camera) const;
-  int GetBarrierCamera(I3D_CameraProp* camera) const;  // 0 = not in that state
-  int GetLadderCamera(I3D_CameraProp* camera) const;
-  int GetSpecialMoveCamera(I3D_CameraProp* camera) const;
+  bool GetBarrierCamera(I3D_CameraProp* camera) const;  // false = not in that state
+  bool GetLadderCamera(I3D_CameraProp* camera) const;
+  bool GetSpecialMoveCamera(I3D_CameraProp* camera) const;
   float GetViewZoom() const;
   float GetHandsViewFactor() const;
   void GetAimSwayOffset(c_Vector3* out) const;
 
   // --- controls of the local player ---
   void FillInputFromControls(s_GM_pl_input* input);
-  int ReadLook(s_GM_pl_input* input) const;  // alone what turns the view; 0: it can't turn, or not without the body
+  bool ReadLook(
+      s_GM_pl_input* input) const;  // alone what turns the view; false: it can't turn, or not without the body
   void ApplyPcControl(s_GM_pl_input* input, const s_SC_PC_Control* switches);
   void FilterInput(s_GM_pl_input* input);
   void ResetIdleKick(const s_GM_pl_input* input);
@@ -326,7 +327,7 @@ class c_GM_player : public s_GM_pl_of_stance, public s_GM_pl_of_life {
   void SetBusyAction(u32 kind, float seconds);
 
   // --- use actions: commands/use_actions.cpp ---
-  int FindUseActions(u32* icon, s_GM_pl_prompt* prompt);  // 0 = nothing to offer
+  bool FindUseActions(u32* icon, s_GM_pl_prompt* prompt);  // false = nothing to offer
   void DoTick_UsePrompt(int pressed, int held);
   void DoUse(const s_GM_pl_prompt& prompt, i32 choice);
   void SetInteraction(const s_SC_P_Interaction* record);
@@ -335,8 +336,8 @@ class c_GM_player : public s_GM_pl_of_stance, public s_GM_pl_of_life {
   void TickLook(float dt, const s_GM_pl_input& input);
   float Turn(const s_GM_pl_input& input);  // answers by how much to the right
   void TickAimAndLean(float dt, const s_GM_pl_input& input);
-  void TickSprintWeights(float dt, int moving, int sprinting);
-  void FollowViewYaw(float dt, int moving);
+  void TickSprintWeights(float dt, bool moving, int sprinting);
+  void FollowViewYaw(float dt, bool moving);
   void TurnOnTheSpot(float dt, float angle);
   void UpdateLean(float dt, u32 keys);
   void LimitLean();
@@ -348,8 +349,8 @@ class c_GM_player : public s_GM_pl_of_stance, public s_GM_pl_of_life {
   const s_GM_pl_netstate& GetMoveInfo() const { return net_state; }
   void UpdateMoveInfo(const s_GNT_RemoteState& state, u32 direction);
   u32 GetBodyStateCode() const;  // e_GM_pl_movemode
-  int PackProneNormals(s_GNT_CrawlState* out) const;
-  int PackReplicatedNormals(s_GNT_CrawlState* out) const;
+  bool PackProneNormals(s_GNT_CrawlState* out) const;
+  bool PackReplicatedNormals(s_GNT_CrawlState* out) const;
   void UnpackProneNormals(const s_GNT_PlayerSnapshot& a, const s_GNT_PlayerSnapshot& b, float weight_a, float weight_b);
   void CopyNetWords(s_GNT_SpecialMove* out) const;
   void DoTickUpforce(float dt);
@@ -363,30 +364,31 @@ class c_GM_player : public s_GM_pl_of_stance, public s_GM_pl_of_life {
   void DrawScreenFlash();
   float GetLadderWeight() const;
   float GetWeaponPoseWeight() const;
-  int GetLeanBoneAngles(c_Vector3* spine, c_Vector3* neck) const;  // 0 = the stance has no lean
+  bool GetLeanBoneAngles(c_Vector3* spine, c_Vector3* neck) const;  // false = the stance has no lean
   static void AddBoneAngles(c_Vector3* bone, const c_Vector3& angles, float amount);
 
   // --- moving: walking.cpp, stance.cpp, water.cpp, crawling.cpp and remote_move.cpp in moving/ ---
   void DoTick_Walk(float dt, const s_GM_pl_input& input, int* jumped);
   void DoTick_RemoteMove(s_GNT_RemoteState* state, float dt);
   void DoTick_StanceInput(float dt, s_GM_pl_input* input);
-  void ChangeStance(float dt, u32 wanted, int forced);
+  void ChangeStance(float dt, u32 wanted, bool forced);
   static float _PhaseChangeGetTime(u32 change);
   float _Get_CurPhaseFloat() const;
-  int DoTick_Water(float dt, int remote);
+  bool DoTick_Water(float dt, bool remote);
+  bool IsHeadInWater(float dt);
   void DoTick_Crawl(float dt, const s_GM_pl_input& input, c_Vector3* velocity);
   void Swim(float dt, const s_GM_pl_input& input);
   // Ends whatever carries him and leaves him on his own feet where `pos` is. Each change between foot, gun, seat,
   // ladder, barrier, ordered move, coma and death begins with it.
   void Settle();
-  void SetPos_FromScript(const c_Vector3* to, const u32* new_stance, const float* heading, int keep_ai_move);
+  void SetPos_FromScript(const c_Vector3* to, const u32* new_stance, const float* heading, bool keep_ai_move);
   void FollowOwnerInComa(const s_GNT_RemoteState& state, float dt);
-  int SetPosKeepBody(const c_Vector3& to, int place_body);
+  bool SetPosKeepBody(const c_Vector3& to, bool place_body);
   void FollowBody();  // takes `pos` along with his seat or his limp body
-  int IsFreeToMove() const;
-  int CanStandAt(const c_Vector3& at, float heading, u32 in_stance, u32 flags);  // e_GM_pl_standflag
-  int CanMoveTo(const c_Vector3& from, const c_Vector3& to, float dt, float tolerance, c_Vector3* out);
-  void MoveColObject(float dt, float* contact, int swimming);
+  bool IsFreeToMove() const;
+  bool CanStandAt(const c_Vector3& at, float heading, u32 in_stance, u32 flags);  // e_GM_pl_standflag
+  bool CanMoveTo(const c_Vector3& from, const c_Vector3& to, float dt, float tolerance, c_Vector3* out);
+  void MoveColObject(float dt, float* contact, bool swimming);
   void FollowGround();
   void CheckGround(float dt);
   void TickWading(float dt);
@@ -402,15 +404,15 @@ class c_GM_player : public s_GM_pl_of_stance, public s_GM_pl_of_life {
   void UpdateLoad();
   void TickStamina(float dt);
   void DrainStamina(float damage);
-  int UseJumpStamina();
-  int CanCarry(const c_tweap* type) const;
+  bool UseJumpStamina();
+  bool CanCarry(const c_tweap* type) const;
 
   // --- ladders, barriers, ordered moves: ladder.cpp, barrier_move.cpp and special_move.cpp in moving/ ---
   void AttachLadder(c_BES_Ladder* to, int at_top);
   void AttachLadderAt(c_BES_Ladder* to, float rung);
   void DoTick_LadderEnter(float dt, const s_GM_pl_input& input, const c_Vector3& before);
-  int DoTick_Ladder(float dt, const s_GM_pl_input* input);
-  int TryLadderExit();
+  bool DoTick_Ladder(float dt, const s_GM_pl_input* input);
+  bool TryLadderExit();
   void LeaveLadderAt(const c_Vector3& point, const c_Vector3* velocity);
   u32 GetLadderAnimId() const;
   void SetLadderPhaseDuration();
@@ -418,16 +420,16 @@ class c_GM_player : public s_GM_pl_of_stance, public s_GM_pl_of_life {
   void GetLadderRecord(s_GNT_LadderState* out) const;
   void FillLadderAnimState(s_GM_pl_animstate* out) const;
   // `copy`: the move of another machine, else null.
-  int StartBarMove(c_BARANIM* barrier, u32 point, const c_Vector3& target, const s_GM_pl_barcopy* copy);
-  int DoTick_BarMove(float dt, const s_GM_pl_input* input);
-  int FillBarrierAnimState(s_GM_pl_animstate* out) const;  // 0 = crosses none
+  bool StartBarMove(c_BARANIM* barrier, u32 point, const c_Vector3& target, const s_GM_pl_barcopy* copy);
+  bool DoTick_BarMove(float dt, const s_GM_pl_input* input);
+  bool FillBarrierAnimState(s_GM_pl_animstate* out) const;  // false = crosses none
   void SaveBarrierAnim() const;
   void LoadBarrierAnim(const s_SAV_Reader& in);
   c_ske_stream* GetLinkAnim(const s_GM_pl_animref& ref) const;
-  int StartSpecialMove(u32 anim_class, u32 number, float heading, const c_Vector3& target, u32 end_stance,
-                       const c_Vector3& offset);
+  bool StartSpecialMove(u32 anim_class, u32 number, float heading, const c_Vector3& target, u32 end_stance,
+                        const c_Vector3& offset);
   void SetSpecialMovePos();
-  int DoTick_SpecialMove(float dt);
+  bool DoTick_SpecialMove(float dt);
 
   // --- collision bodies ---
   void CreateColData();
@@ -437,19 +439,19 @@ class c_GM_player : public s_GM_pl_of_stance, public s_GM_pl_of_life {
   void LoadColSpheres(u32 in_stance);  // into colObj; a lying body keeps the last ones
   void EndCollisions();                // for a body that an animation moves
   void RestorePhysBody(const c_Vector3* at);
-  void CreateCrawlBody(const c_Vector3& at, float heading, int keep_pitch);
-  void ReleaseCrawlBody(int keep_pitch);
+  void CreateCrawlBody(const c_Vector3& at, float heading, bool keep_pitch);
+  void ReleaseCrawlBody(bool keep_pitch);
   float GetPronePitch() const;
   void SmoothGroundNormal(float dt, const s_SNEAK2_ColInfo& contacts);
-  int CreateCorpseBody(const c_Vector3& at, float heading);
+  bool CreateCorpseBody(const c_Vector3& at, float heading);
   void ReleaseExtraColObject();
   void SettlePhysicsSkeleton();
-  int LineHitsBody(const c_Vector3& a, const c_Vector3& b) const;
-  int GetBodySphere(u32 index, s_sphere* out) const;
+  bool LineHitsBody(const c_Vector3& a, const c_Vector3& b) const;
+  bool GetBodySphere(u32 index, s_sphere* out) const;
   void CacheBodySpheres();
   int BodySpheresChanged(s_sphere before[3], s_sphere now[3]) const;
-  int LineCollide(s_ISKE_LineQuery* query);
-  int IsHitTestOff();
+  bool LineCollide(s_ISKE_LineQuery* query);
+  bool IsHitTestOff();
 
   // --- sectors ---
   void UpdateSpoWalker(int teleport);
@@ -467,12 +469,12 @@ class c_GM_player : public s_GM_pl_of_stance, public s_GM_pl_of_life {
 
   // --- weapons ---
   c_weap* AddWeapon(u32 type, const s_GM_item_state* state = nullptr, int flag = 1);  // null = no room, unknown type
-  int RemoveWeapon(u32 type);
+  bool RemoveWeapon(u32 type);
   void RemoveAllWeapons();
-  int HasWeapon(u32 type) const;
+  bool HasWeapon(u32 type) const;
   c_weap* GetWeapon(u32 type) const;
   c_weap* GetCurWeapon() const;
-  int FindWeaponSlot(u32 type, u8* slot, u8* index) const;
+  bool FindWeaponSlot(u32 type, u8* slot, u8* index) const;
   u32 ListWeaponIds(u32* out, u32 max) const;
   u32 ListSelectableWeaponIds(u32* out, u32 max) const;
   c_weap* GiveWeapon(u32 type, int take);
@@ -481,66 +483,66 @@ class c_GM_player : public s_GM_pl_of_stance, public s_GM_pl_of_life {
   void PreloadWeapons();
   void StartWeaponTake(s_GM_pl_weapsel place);
   u32 SelectWeapon(u32 type);
-  int SelectWeaponOfType(u32 type, int at_once);
-  void SelectBestWeapon(int no_animation, int only_idle);
-  void SelectLastWeapon(int no_animation = 0, int only_idle = 1);
+  bool SelectWeaponOfType(u32 type, bool at_once);
+  void SelectBestWeapon(bool no_animation, bool only_idle);
+  void SelectLastWeapon(bool no_animation = false, bool only_idle = true);
   void NextWeaponInSlot(u32 slot);
-  void HolsterWeapon(int no_animation, int only_idle);
+  void HolsterWeapon(bool no_animation, bool only_idle);
   // Null place: puts the weapon away; `release` is the type that goes, 0 = the one in hand.
-  void ChangeWeapon(const s_GM_pl_weapsel* place, int only_idle, int animate, u32 release);
+  void ChangeWeapon(const s_GM_pl_weapsel* place, bool only_idle, bool animate, u32 release);
   void DoTick_WeaponKeys(float dt, s_GM_pl_input* input);
   void ApplyWeaponKeys(const s_GM_pl_input& input);
   void TickWeapons(float dt, const s_GM_pl_input* input);
   void DoTick_GunBlock(float dt);
   void ApplyWeaponEvent(u32 missile, const c_Vector3& start, int has_sound, int first);
-  void AttachWeaponModel(int none);
+  void AttachWeaponModel(bool none);
   s_NOD* GetWeaponModelPos(u32 type) const;
-  int HideWeaponModel() const;
-  int HideHeldWeapon() const;
-  int DropWeapon(u32 type);  // 0 = the one in hand; answers 1 when it goes
+  bool HideWeaponModel() const;
+  bool HideHeldWeapon() const;
+  bool DropWeapon(u32 type);  // 0 = the one in hand; answers true when it goes
   void DropInventory(c_weap* weapon);
-  void DropWeaponsOnDeath(int in_coma);
+  void DropWeaponsOnDeath(bool in_coma);
   void WriteWeaponState(s_MSG_StartStatus* out) const;
   void ReadNetInventory(const s_MSG_StartStatus& m);
 
   // --- ammunition and items ---
   u32 GetAmmo(u32 type) const;  // 0 for unknown types
-  int SetAmmo(u32 type, i32 count, int flag);
-  int AddAmmo(u32 type, i32 amount, int flag);
-  int TakeAmmo(u32 type, i32 amount, int report);
+  bool SetAmmo(u32 type, i32 count, int flag);
+  bool AddAmmo(u32 type, i32 amount, int flag);
+  bool TakeAmmo(u32 type, i32 amount, bool report);
   void AddAllAmmo(int mode);
   void RefillAmmo();
-  int CouldAmmoBeRefilled() const;
+  bool CouldAmmoBeRefilled() const;
   float GetMissingAmmo() const;
   int CarriesAmmoUser(u32 type) const;
   void SendAmmoCount(u32 type);
-  int CanPickupWeapon(u32 type, u32* swap) const;
-  int CanPickupAmmo(u32 type, u32 count, u32* swap) const;
+  bool CanPickupWeapon(u32 type, u32* swap) const;
+  bool CanPickupAmmo(u32 type, u32 count, u32* swap) const;
   void CheckPickups(float dt);
   u32 CanUseItem(s_GM_item* item, u32* swap);  // e_GM_pl_itemuse
   void ApplyItem(s_GM_item* item, u32 use, int request_list);
   void PickupItem(u32 item, u32 use, int request_list);  // its network id
-  void RequestItem(s_GM_item* item, u32 use, int request_list);
-  int AddPendingItem(s_GM_item* item, u32 type);
+  void RequestItem(s_GM_item* item, u32 use, bool request_list);
+  bool AddPendingItem(s_GM_item* item, u32 type);
   void RemovePendingItem(const s_GM_item* item);
   u32 GetPendingAmmo(u32 type) const;
-  int HasMedicSupplies(int idle_only) const;
-  int HasAmmoSupplies(int idle_only) const;
+  bool HasMedicSupplies(bool idle_only) const;
+  bool HasAmmoSupplies(bool idle_only) const;
   void CallMedic();
   void RequestMedic();
   void CallForAmmo();
   void AskNearestForAmmo();
 
   // --- equipment ---
-  void WearEquipment(int preload_only);  // what its network player names
-  void AddEquipmentList(const char* list, const char* head, int preload_only);
-  void AddEquipmentFile(const std::string& entry, const char* head, int preload_only);
-  void AddHeadGear(const std::string& model, const char* head, int preload_only);
-  void AddEquipmentIni(const std::string& path, const char* head, int preload_only);
-  int SetEquipment(u32 slot, u32 model, const char* eqp);
+  void WearEquipment(bool preload_only);  // what its network player names
+  void AddEquipmentList(const char* list, const char* head, bool preload_only);
+  void AddEquipmentFile(const std::string& entry, const char* head, bool preload_only);
+  void AddHeadGear(const std::string& model, const char* head, bool preload_only);
+  void AddEquipmentIni(const std::string& path, const char* head, bool preload_only);
+  bool SetEquipment(u32 slot, u32 model, const char* eqp);
   void RemoveEquipment(u32 slot);
   void ReleaseEquipment();
-  int GetEquipmentWorldPos(u32 slot, c_Vector3* out, c_Vector3* angles) const;
+  bool GetEquipmentWorldPos(u32 slot, c_Vector3* out, c_Vector3* angles) const;
   void UpdateBeltModels();
 
   // --- talking and face ---
@@ -553,13 +555,13 @@ class c_GM_player : public s_GM_pl_of_stance, public s_GM_pl_of_life {
   void LoadFaceXtl(int number);
   void LoadFaceXtl(const char* file);
   void ResetFaceXtl();
-  int SetExpression(const char* expression, float hold, float seconds);
+  bool SetExpression(const char* expression, float hold, float seconds);
 
   // --- drawing ---
   void UpdateSkeleton();
-  void Render(int always, int buffered);
+  void Render(bool always, bool buffered);
   void RenderShadow();
-  int SelectFarModel(s_NOD** out);
+  bool SelectFarModel(s_NOD** out);
 
   // --- hideouts ---
   void UpdateHideoutOccupation(float dt);

@@ -31,17 +31,17 @@ constexpr u32 MOST_GLOBALS = 2000000;
 
 }  // namespace
 
-int c_GM_PL_script::Init(const char* script, s_NOD* node) {
+bool c_GM_PL_script::Init(const char* script, s_NOD* node) {
   if (node)
     COM_INFW_SetText("%s, %s", node->dev_name, script);
   else
     COM_INFW_SetText("%s", script);
   handle = GAM_SCR_Load(script, node ? node->dev_name : script);
-  if (!handle) return 0;
+  if (!handle) return false;
   name = script;
   nod = node;
   state = GNT_game.IsMultiplayer() ? PLSCR_WAITING : PLSCR_NEW;
-  return 1;
+  return true;
 }
 
 c_GM_PL_script::~c_GM_PL_script() {
@@ -56,8 +56,8 @@ void c_GM_PL_script::GetInfo(s_SC_Plscr_info* out) const { out->name = name.c_st
 
 // ---- what the script is told ----
 
-// `warning`: the event concerns the player, who has to have an id by now. Answers 0 when the script fails.
-int c_GM_PL_script::Call(s_GAM_PlScriptEvent* event, int warning, const char* name) {
+// `warning`: the event concerns the player, who has to have an id by now. Answers false when the script fails.
+bool c_GM_PL_script::Call(s_GAM_PlScriptEvent* event, bool warning, const char* name) {
   const bool of_script = event->code == PLSCR_INIT || event->code == PLSCR_RELEASE;
   if (player && player->id && !of_script)
     event->player = SCR_H(player);
@@ -69,10 +69,10 @@ int c_GM_PL_script::Call(s_GAM_PlScriptEvent* event, int warning, const char* na
   const bool is_message = event->code == PLSCR_MESSAGE;
   if (!SCR_ExecScript(handle, event) && *SCR_GetExecError(handle)) {
     COM_message("c_GM_PL_script::%s: %s", is_message ? "_Call_Messagek" : name, SCR_GetExecError(handle));
-    return 0;
+    return false;
   }
   interval = event->interval;
-  return 1;
+  return true;
 }
 
 static s_GAM_PlScriptEvent MakeEvent(e_GM_PlScriptEvent code, u32 p1 = 0, u32 p2 = 0) {
@@ -84,60 +84,60 @@ static s_GAM_PlScriptEvent MakeEvent(e_GM_PlScriptEvent code, u32 p1 = 0, u32 p2
 void c_GM_PL_script::_Call_ScriptInit() {
   interval = FIRST_INTERVAL;
   s_GAM_PlScriptEvent event = MakeEvent(PLSCR_INIT);
-  Call(&event, 0, "_Call_ScriptInit");
+  Call(&event, false, "_Call_ScriptInit");
   elapsed = 0;
 }
 
 void c_GM_PL_script::_Call_ScriptRelease() {
   s_GAM_PlScriptEvent event = MakeEvent(PLSCR_RELEASE);
-  Call(&event, 0, "_Call_ScriptRelease");
+  Call(&event, false, "_Call_ScriptRelease");
 }
 
 void c_GM_PL_script::_Call_PlCreated() {
   s_GAM_PlScriptEvent event = MakeEvent(PLSCR_CREATED);
-  Call(&event, 1, "_Call_PlCreated");
+  Call(&event, true, "_Call_PlCreated");
 }
 
 void c_GM_PL_script::OnPlayerDeleted() {
   s_GAM_PlScriptEvent event = MakeEvent(PLSCR_DELETED);
-  Call(&event, 0, "OnPlayerDeleted");
+  Call(&event, false, "OnPlayerDeleted");
 }
 
 void c_GM_PL_script::_Call_PlRespawned() {
   s_GAM_PlScriptEvent event = MakeEvent(PLSCR_RESPAWNED);
-  Call(&event, 1, "_Call_PlRespawned");
+  Call(&event, true, "_Call_PlRespawned");
 }
 
 float c_GM_PL_script::_Call_PlDerespawned() {
   s_GAM_PlScriptEvent event = MakeEvent(PLSCR_DERESPAWNED);
-  return Call(&event, 1, "_Call_PlDerespawned") ? interval : 0;
+  return Call(&event, true, "_Call_PlDerespawned") ? interval : 0;
 }
 
 void c_GM_PL_script::_Call_Pl_Hit(c_GNT_player* attacker) {
   s_GAM_PlScriptEvent event = MakeEvent(PLSCR_HIT, SCR_H(attacker));
-  Call(&event, 1, "_Call_Pl_Hit");
+  Call(&event, true, "_Call_Pl_Hit");
 }
 
 void c_GM_PL_script::_Call_Pl_Killed(c_GNT_player* killer) {
   s_GAM_PlScriptEvent event = MakeEvent(PLSCR_KILLED, SCR_H(killer));
-  Call(&event, 0, "_Call_Pl_Killed");
+  Call(&event, false, "_Call_Pl_Killed");
 }
 
 void c_GM_PL_script::_Call_Pl_HealedFromComa() {
   s_GAM_PlScriptEvent event = MakeEvent(PLSCR_HEALED_FROM_COMA);
-  Call(&event, 0, "_Call_Pl_HealedFromComa");
+  Call(&event, false, "_Call_Pl_HealedFromComa");
 }
 
 void c_GM_PL_script::_Call_JustLoaded() {
   interval = FIRST_INTERVAL;
   s_GAM_PlScriptEvent event = MakeEvent(PLSCR_JUST_LOADED);
-  Call(&event, 0, "_Call_JustLoaded");
+  Call(&event, false, "_Call_JustLoaded");
   elapsed = 0;
 }
 
 void c_GM_PL_script::Interact(e_GM_PlScriptEvent code, u32 p1, u32 p2) {
   s_GAM_PlScriptEvent event = MakeEvent(code, p1, p2);
-  Call(&event, 0, "_Call_Interaction");
+  Call(&event, false, "_Call_Interaction");
   elapsed = 0;
 }
 
@@ -149,22 +149,22 @@ void c_GM_PL_script::_Call_Interaction(u32 command) { Interact(PLSCR_COMMAND, co
 
 void c_GM_PL_script::_Call_AI_MainTask_Finished(u32 task) {
   s_GAM_PlScriptEvent event = MakeEvent(PLSCR_MAIN_TASK_FINISHED, task);
-  Call(&event, 1, "_Call_AI_MainTask_Finished");
+  Call(&event, true, "_Call_AI_MainTask_Finished");
 }
 
 void c_GM_PL_script::_Call_AI_MoveAt_Callback(u32 number, u32 result) {
   s_GAM_PlScriptEvent event = MakeEvent(PLSCR_MOVE_ENDED, number, result);
-  Call(&event, 1, "_Call_AI_MoveAt_Callback");
+  Call(&event, true, "_Call_AI_MoveAt_Callback");
 }
 
 void c_GM_PL_script::_Call_AI_ScriptMode_Event(u32 code, u32 value) {
   s_GAM_PlScriptEvent event = MakeEvent(PLSCR_SCRIPT_MODE, code, value);
-  Call(&event, 1, "_Call_AI_ScriptMode_Event");
+  Call(&event, true, "_Call_AI_ScriptMode_Event");
 }
 
-int c_GM_PL_script::_Call_AI_TeamCmd_Validate() {
+bool c_GM_PL_script::_Call_AI_TeamCmd_Validate() {
   s_GAM_PlScriptEvent event = MakeEvent(PLSCR_TEAM_COMMAND);
-  return Call(&event, 1, "_Call_AI_TeamCmd_Validate") && event.p1;
+  return Call(&event, true, "_Call_AI_TeamCmd_Validate") && event.p1;
 }
 
 // ---- messages and time ----
@@ -173,13 +173,13 @@ void c_GM_PL_script::AddMessage(u32 a, u32 b, u32 c, const c_Vector3* vector) {
   if (messages.size() < MESSAGES) messages.push_back({{a, b, c}, vector ? *vector : c_Vector3()});
 }
 
-int c_GM_PL_script::DeliverMessages() {
+bool c_GM_PL_script::DeliverMessages() {
   const std::vector<s_Message> queue = std::exchange(messages, {});
   for (const s_Message& message : queue) {
     s_GAM_PlScriptEvent event = MakeEvent(PLSCR_MESSAGE, message.word[0], message.word[1]);
     event.p3 = message.word[2];
     event.x = message.vector.x, event.y = message.vector.y, event.z = message.vector.z;
-    Call(&event, 1, "_Call_Message");
+    Call(&event, true, "_Call_Message");
   }
   return !queue.empty();
 }
@@ -193,7 +193,7 @@ void c_GM_PL_script::Tick(float dt) {
     elapsed += dt;
     if (elapsed < interval) return;
     s_GAM_PlScriptEvent event = MakeEvent(PLSCR_TICK);
-    Call(&event, 0, "SC_PLSCR_MSG_SCRIPT_TIMETICK");
+    Call(&event, false, "SC_PLSCR_MSG_SCRIPT_TIMETICK");
     elapsed = 0;
   }
 }
@@ -208,18 +208,18 @@ static std::string FindLevelScript(std::string name) {
   return !FS_FileExists((own + ".scr").c_str()) && FS_FileExists((common + ".scr").c_str()) ? common : own;
 }
 
-int c_GM_PL_script_list::Add(const char* name, s_NOD* node) {
+bool c_GM_PL_script_list::Add(const char* name, s_NOD* node) {
   std::string path = node ? FindLevelScript(name) : name;
   COM_TXT_CutFilenameExtension(path.data());
   auto script = std::make_unique<c_GM_PL_script>();
   if (!script->Init(path.c_str(), node)) {
-    if (!node) return 0;
+    if (!node) return false;
     COM_message("%s: nobody comes to %s, its script %s is not there", GAM_GetLevelPath(), node->dev_name, name);
     GAM_inserted_objects.Insert(node, GAM_MARKER, 1, nullptr, 0);
-    return 0;
+    return false;
   }
   scripts.insert(scripts.begin(), std::move(script));
-  return 1;
+  return true;
 }
 
 // Scripts may add others, which wait for the next round.
@@ -264,7 +264,7 @@ static void AddPlayers(s_NOD* nod) {
   for (s_NOD* child : nod->children) AddPlayers(child);
 }
 
-void GAM_InitScenePlayers(int force) {
+void GAM_InitScenePlayers(bool force) {
   if (!(force || GAM_start_options.create_players) || !(GNT_game.roles & GNT_ROLE_SERVER)) return;
   AddPlayers(ED_ent_list.root_nod);
 }
@@ -272,7 +272,7 @@ void GAM_InitScenePlayers(int force) {
 void c_GM_PL_script_list::Restart() {
   const u32 were_active = activated;
   Release();
-  GAM_InitScenePlayers(1);
+  GAM_InitScenePlayers(true);
   if (were_active) ActivateAll();
 }
 
@@ -300,12 +300,12 @@ void c_GM_PL_script_list::Save() const {
   for (const auto& script : scripts) script->Save();
 }
 
-int c_GM_PL_script::Load(const s_SAV_Reader& in) {
+bool c_GM_PL_script::Load(const s_SAV_Reader& in) {
   u32 saved_state, player_id, size;
   std::string script, node;
   in(saved_state, script, node, player_id, interval, elapsed, size);
   const u8* const globals = in.Take(size);
-  if (in.Failed()) return 0;
+  if (in.Failed()) return false;
   player = GNT_players->FindPlayer(player_id);
   if (player) player->info.script = this;
   s_NOD* const owner = node.empty() ? nullptr : BES_GetNodEntity(ED_ent_list.root_nod, node.c_str());
@@ -314,15 +314,15 @@ int c_GM_PL_script::Load(const s_SAV_Reader& in) {
     _Call_JustLoaded();
   }
   state = saved_state;
-  return 1;
+  return true;
 }
 
-int c_GM_PL_script_list::Load(const s_SAV_Reader& in) {
+bool c_GM_PL_script_list::Load(const s_SAV_Reader& in) {
   const u32 count = in.Word();
   for (u32 i = 0; i < count; i++) {
     auto script = std::make_unique<c_GM_PL_script>();
-    if (!script->Load(in)) return 0;
+    if (!script->Load(in)) return false;
     if (script->handle) scripts.push_back(std::move(script));  // they go on in the order that they had
   }
-  return 1;
+  return true;
 }

@@ -56,13 +56,13 @@ class c_GM_PL_script {
 
   ~c_GM_PL_script();
 
-  int Init(const char* script, s_NOD* node);                      // 0 = not loaded
+  bool Init(const char* script, s_NOD* node);                     // false = not loaded
   void AddMessage(u32 a, u32 b, u32 c, const c_Vector3* vector);  // dropped when the queue is full
-  int DeliverMessages();                                          // 1 = there were some
+  bool DeliverMessages();                                         // true = there were some
   void Tick(float dt);
   void GetInfo(s_SC_Plscr_info* out) const;
   void Save() const;
-  int Load(const s_SAV_Reader& in);  // 0 = broken
+  bool Load(const s_SAV_Reader& in);  // false = broken
 
   void _Call_ScriptInit();
   void _Call_ScriptRelease();
@@ -80,16 +80,16 @@ class c_GM_PL_script {
   void _Call_AI_MainTask_Finished(u32 task);
   void _Call_AI_MoveAt_Callback(u32 number, u32 result);
   void _Call_AI_ScriptMode_Event(u32 event, u32 value);
-  int _Call_AI_TeamCmd_Validate();  // 1 = it may be ordered about
+  bool _Call_AI_TeamCmd_Validate();  // true = it may be ordered about
 
  private:
-  int Call(s_GAM_PlScriptEvent* event, int warning, const char* name);
+  bool Call(s_GAM_PlScriptEvent* event, bool warning, const char* name);
   void Interact(e_GM_PlScriptEvent code, u32 p1 = 0, u32 p2 = 0);
 };
 
 class c_GM_PL_script_list {
  public:
-  int Add(const char* name, s_NOD* node);
+  bool Add(const char* name, s_NOD* node);
   u32 SendTimeTick(float dt);  // how many loads the scripts announced
   int DeliverMessages();       // 1 = there were some
   void ActivateAll();          // those of a multiplayer game that wait
@@ -97,11 +97,11 @@ class c_GM_PL_script_list {
   void ForgetPlayer(const c_GNT_player* player);
   void Release();
   void Save() const;
-  int Load(const s_SAV_Reader& in);  // 0 = broken
+  bool Load(const s_SAV_Reader& in);  // false = broken
 
   std::vector<std::unique_ptr<c_GM_PL_script>> scripts;  // the newest first
   u32 activated = 0;
   u32 created = 0;  // players that scripts have made; SendTimeTick counts those of its tick
 };
 extern c_GM_PL_script_list GM_PL_scripts;
-void GAM_InitScenePlayers(int force);  // those of the scene's nodes
+void GAM_InitScenePlayers(bool force);  // those of the scene's nodes

@@ -12,14 +12,14 @@
 #include "game/characters/player.h"
 
 namespace {
-constexpr u32 k_faces = 30;
+constexpr u32 FACES = 30;
 
 s_TEXPROJ* MakeProjector() {
   s_TEXPROJ* projector = COM_TEXPROJ_CteateTextureProjector();
   COM_TEXPROJ_EnableOrtogonalProjection(projector);
   COM_TEXPROJ_DisableLimitAngle(projector);
   COM_TEXPROJ_SetMappingMethod(projector, 1);
-  COM_TEXPROJ_SetMaxProjectFaces(projector, k_faces);
+  COM_TEXPROJ_SetMaxProjectFaces(projector, FACES);
   return projector;
 }
 
@@ -70,8 +70,8 @@ float GetFade(float distance2, float intensity) {
 }
 
 // Of the first visible room that the character touches; never flatter than about a third of a right angle.
-int GetLight(const c_GM_player& player, c_Vector3* out) {
-  if (!player.walkers.seen) return 0;
+bool GetLight(const c_GM_player& player, c_Vector3* out) {
+  if (!player.walkers.seen) return false;
   for (c_SPO_Sector* sector : player.walkers.seen->touched) {
     if (!COM_SPO_SectorInteriorIsVisible(sector)) continue;
     const s_GAM_SectorUserData* data = SPO_GetSectorUserData(sector);
@@ -84,17 +84,17 @@ int GetLight(const c_GM_player& player, c_Vector3* out) {
       out->z = -0.64f;
       out->Normalize();
     }
-    return 1;
+    return true;
   }
-  return 0;
+  return false;
 }
 
-int GetFoot(const c_GM_player& player, u32 foot_bone, u32 toe_bone, c_Vector3* out) {
+bool GetFoot(const c_GM_player& player, u32 foot_bone, u32 toe_bone, c_Vector3* out) {
   c_Vector3 foot, toe;
-  if (!player.GetWorldBonePos(foot_bone, &foot) || !player.GetWorldBonePos(toe_bone, &toe)) return 0;
-  if (toe.z > REN_Get_REN_camera()->pos.z) return 0;
+  if (!player.GetWorldBonePos(foot_bone, &foot) || !player.GetWorldBonePos(toe_bone, &toe)) return false;
+  if (toe.z > REN_Get_REN_camera()->pos.z) return false;
   *out = {(foot.x + toe.x) * 0.5f, (foot.y + toe.y) * 0.5f, toe.z};
-  return 1;
+  return true;
 }
 }  // namespace
 

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <cstring>
 
+#include "base/codepage.h"
 #include "base/numbers.h"
 
 u32 GNT_BITS_Write(u8* buffer, u32* position, const void* source, u32 bits) {
@@ -92,10 +93,7 @@ u32 s_GNT_BitStream::WriteData(const void* data, u32 bits) {
 }
 
 void s_GNT_BitStream::WriteString(const char* text) {
-  for (const char* c = text ? text : ""; *c; c++) {
-    const u8 low = *c & 0x7F;
-    WriteBits(low ? low : '?', 7);  // what would look like the end of the text
-  }
+  for (const char* c = text ? text : ""; *c; c++) WriteBits(static_cast<u8>(TXT_Plain(*c)), 7);
   WriteBits(0, 7);
 }
 
@@ -140,9 +138,9 @@ float s_GNT_BitStream::ReadFloat() {
 float s_GNT_BitStream::ReadPackedFloat() { return GNT_BITS_UnpackFloat(ReadBits(GNT_PACKED_FLOAT_BITS), 5, 16); }
 
 c_Vector3 s_GNT_BitStream::ReadVector() {
-  constexpr float farthest = 131072;  // as packed ones; far beyond it sums overflow and metres are lost
+  constexpr float FARTHEST = 131072;  // as packed ones; far beyond it sums overflow and metres are lost
   const float x = ReadFloat(), y = ReadFloat(), z = ReadFloat();
-  if (std::max({std::fabs(x), std::fabs(y), std::fabs(z)}) < farthest) return {x, y, z};
+  if (std::max({std::fabs(x), std::fabs(y), std::fabs(z)}) < FARTHEST) return {x, y, z};
   failed = true;
   return {};
 }

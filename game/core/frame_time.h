@@ -25,7 +25,7 @@ struct s_GAM_FrameTime {
   float dt = 0;                                      // game time of this frame: scaled, 0 while paused, at most 0.1
   float menu_dt = 0;                                 // scaled, but neither paused nor limited
   u32 frame = 0;                                     // frames since the program started
-  int advances = 0;                                  // game time passes in this frame
+  bool advances = false;                             // game time passes in this frame
   u32 countdown = 0;                                 // frames until a new level's first tick, 0 = none starts
   int from_save = 0;                                 // the last level was built from a saved game
   u32 frames_of_level = GAM_FRAME_SOUND_STARTS + 1;  // since the countdown ended
@@ -40,4 +40,4 @@ struct s_GAM_FpsStat {
 };
 extern s_GAM_FpsStat GAM_fps;
 
-int GAM_IsGameMode();
+bool GAM_IsGameMode();

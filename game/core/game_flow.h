@@ -4,6 +4,7 @@
 #include <string>
 
 #include "base/math.h"
+#include "base/types.h"
 
 class c_GM_JoinProgress;
 class c_GM_player;
@@ -41,15 +42,15 @@ class c_GM_GameFlow {
   virtual void AddFriendlyFire(float value, c_GM_player* victim) = 0;
   virtual void OnFriendLost(c_GM_player* victim) = 0;  // by the player's hand
   virtual void OnLocalPlayerDied() = 0;
-  virtual void RenderMissionEnd() = 0;                        // draws nothing while none has ended
-  virtual int TakeWeaponChoice(u32* first, u32* second) = 0;  // 0: the menu left the weapons to the level
+  virtual void RenderMissionEnd() = 0;                         // draws nothing while none has ended
+  virtual bool TakeWeaponChoice(u32* first, u32* second) = 0;  // false: the menu left the weapons to the level
 
   // What the local player sees.
   virtual void SetShockTime(float seconds) = 0;  // never lowers it
-  virtual int CanSwitchSpectatorTarget() const = 0;
+  virtual bool CanSwitchSpectatorTarget() const = 0;
 
   // Menus over the game. The limbo menu is where players of a network game choose side, class and group.
-  virtual int IsMenuOpen() const = 0;
+  virtual bool IsMenuOpen() const = 0;
   virtual void OpenLimbo(u32 page) = 0;  // one that is open stays
   virtual void CloseLimbo() = 0;
   virtual void OnSidesLocked() = 0;  // or opened again
@@ -63,12 +64,12 @@ class c_GM_GameFlow {
 
   // The maps of a server.
   virtual void MpSrv_RequestMapChange(const char* map, const char* mode) = 0;  // null: the next of the rotation
-  virtual int MpSrv_Restart(int round) = 0;  // 0: the mode's script refuses a new round
+  virtual bool MpSrv_Restart(bool round) = 0;  // false: the mode's script refuses a new round
   virtual void MpSrv_InitModeSettings() = 0;
 
   // What a client hears of its server.
   virtual void FinishJoinProgress(const char16_t* text) = 0;  // null: joined
-  virtual int OnLoadMap() = 0;                                // the running map; 0: it does not start
+  virtual bool OnLoadMap() = 0;                               // the running map; false: it does not start
   virtual void OnLocalPlayerCreated() = 0;
   virtual void OnLoadFinished() = 0;
   virtual void OnRestartNotice() = 0;

@@ -67,10 +67,10 @@ const char* GAM_GetLevelSubDir() {
 }
 void GAM_GetLevelSubDir(char* out) { strcpy(out, GAM_GetLevelSubDir()); }
 
-int GAM_GetLevelNameForVobra(char* out) {
-  if (GAM_level_dir.empty() || GAM_sub_level.empty()) return 0;
+bool GAM_GetLevelNameForVobra(char* out) {
+  if (GAM_level_dir.empty() || GAM_sub_level.empty()) return false;
   strcpy(out, (GAM_level_dir + "_" + GAM_sub_level).c_str());
-  return 1;
+  return true;
 }
 
 const std::array<std::string, GAM_LAST_FILES>& GAM_LF_Get() { return last_files; }

@@ -20,7 +20,7 @@ void GAM_GetSubLevel(char* out);
 void GAM_Get_LoadedFilename(char* out);
 void GAM_GetLevelSubDir(char* out);
 const char* GAM_GetLevelSubDir();  // of the level's data
-int GAM_GetLevelNameForVobra(char* out);
+bool GAM_GetLevelNameForVobra(char* out);
 
 constexpr int GAM_LAST_FILES = 9;
 const std::array<std::string, GAM_LAST_FILES>& GAM_LF_Get();  // the newest first

@@ -1,24 +1,16 @@
 #include "game/core/module.h"
 
-#include <algorithm>
-
 #include "engine/input/input.h"
 #include "game/core/script/globals.h"
-#include "game/core/spans.h"
 
 void* GAM_instance = nullptr;
 float GAM_screen_width = 0, GAM_screen_height = 0;
 s_GAM_Properties GAM_properties;
 s_GAM_Controls GAM_controls;
 s_GUI_OPT_GENERAL_Settings GAM_general_options;
-float GAM_scene_visibility[3] = {1, 1, 1};
-
-void GAM_ResetSceneVisibility() { std::fill(std::begin(GAM_scene_visibility), std::end(GAM_scene_visibility), 1.0f); }
-[[maybe_unused]] static const bool ends_with_level =
-    (GM_AddToSpan(e_GM_Span::level, GAM_scene_visibility, [](void*) { GAM_ResetSceneVisibility(); }), true);
 
 void GAM_Gvar_Init() { GAM_script_globals.BeginAnew(); }
-int GAM_AlwaysFalse() { return 0; }
+bool GAM_AlwaysFalse() { return false; }
 
 const char* GAM_GetAppWindowName() { return "Kestr-Engine-3 : Juntrava 2"; }
 

@@ -9,26 +9,25 @@
 
 c_GM_BinkMovie GM_movie;
 
-int c_GM_BinkMovie::Play(const char* file) {
+bool c_GM_BinkMovie::Play(const char* file) {
   COM_LDR_Kill();
   Stop();
-  if (!file || !*file) return 0;
+  if (!file || !*file) return false;
   video = COM_Video_Init(file, 1);
-  if (!video) return 0;
+  if (!video) return false;
   COM_SndExt_PausePlayers();
-  if (!g_OPT_GeneralSettings.GetFirstValue("opt.gen.subtitles", 0)) return 1;
+  if (!g_OPT_GeneralSettings.GetFirstValue("opt.gen.subtitles", 0)) return true;
   std::string texts = file;
   COM_TXT_CutFilenameExtension(texts.data());
   subtitles = COM_VideoBST_Init((std::string(texts.c_str()) + ".bst").c_str());
-  return 1;
+  return true;
 }
 
-int c_GM_BinkMovie::Tick(float real_dt) {
-  constexpr u32 ESCAPE = 1, ENTER = 28, SPACE = 57;
-  if (!video) return 0;
+bool c_GM_BinkMovie::Tick(float real_dt) {
+  if (!video) return false;
   if (subtitles) COM_VideoBST_TimeStep(subtitles, real_dt);
   bool ends = COM_Video_IsFinished(video);
-  for (const u32 key : {ESCAPE, ENTER, SPACE}) {
+  for (const u32 key : {KEY_ESCAPE, KEY_ENTER, KEY_SPACE}) {
     if (!INP_GetKeyJustPressed(key)) continue;
     INP_ClearKey(key);  // it skips the movie and does nothing else
     ends = true;
@@ -37,11 +36,11 @@ int c_GM_BinkMovie::Tick(float real_dt) {
   return !ends;
 }
 
-int c_GM_BinkMovie::Render() {
-  if (!video) return 0;
+bool c_GM_BinkMovie::Render() {
+  if (!video) return false;
   COM_Video_DoRender(video);
   if (subtitles) COM_VideoBST_Render(subtitles);
-  return 1;
+  return true;
 }
 
 void c_GM_BinkMovie::Stop() {
@@ -54,4 +53,4 @@ void c_GM_BinkMovie::Stop() {
 }
 
 void GAM_PlayBinkMovie(const char* file) { GM_movie.Play(file); }
-int GAM_BinkMovie_IsPlayed() { return GM_movie.IsPlaying(); }
+bool GAM_BinkMovie_IsPlayed() { return GM_movie.IsPlaying(); }

@@ -6,11 +6,11 @@ struct s_BST;
 
 class c_GM_BinkMovie {
  public:
-  int Play(const char* file);  // 0: it does not open, nothing plays
-  int Tick(float real_dt);     // 1 while it plays
-  int Render();                // 1 when it drew
+  bool Play(const char* file);  // false: it does not open, nothing plays
+  bool Tick(float real_dt);     // true while it plays
+  bool Render();                // true when it drew
   void Stop();
-  int IsPlaying() const { return video != nullptr; }
+  bool IsPlaying() const { return video != nullptr; }
 
  private:
   s_VIDEO* video = nullptr;

@@ -12,8 +12,8 @@ struct s_GM_GameRules {
   int rank_points = 0;  // srv.rpg: players earn their classes
 };
 struct s_GM_PlayRules : GM_OfGame<s_GM_GameRules> {
-  u32 difficulty = 0;  // 0..3
-  int god_mode = 0;    // the single player cannot die
+  u32 difficulty = 0;     // 0..3
+  bool god_mode = false;  // the single player cannot die
 };
 inline s_GM_PlayRules GM_rules;
 

@@ -75,8 +75,10 @@ void GridseekInetEnumerator::AddServer(const s_GSBR_Server& server) {
   if (ServerEntry* const entry = CopyKeys(server); entry && !known && added) added->Execute(entry);
 }
 
+// What the list has said of it may be a minute old.
 void GridseekInetEnumerator::UpdateServer(const s_GSBR_Server& server) {
   Log("Server updated", server);
+  if (ServerEntry* const listed = list->Find(server.address.ip, GamePort(server))) listed->keys = {};
   ServerEntry* const entry = CopyKeys(server);
   if (!entry) return;
   entry->keys.SetUnsigned("ping", GSBR_ServerGetPing(server));

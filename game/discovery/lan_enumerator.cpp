@@ -8,8 +8,8 @@
 namespace ServerEnumeration {
 
 void KrenLanEnumerator::CloseSocket() {
-  if (socket != ws::k_no_socket) SOCK_CloseSocket(socket);
-  socket = ws::k_no_socket;
+  if (socket != ws::NO_SOCKET) SOCK_CloseSocket(socket);
+  socket = ws::NO_SOCKET;
 }
 
 void KrenLanEnumerator::Stop() {
@@ -19,7 +19,7 @@ void KrenLanEnumerator::Stop() {
 
 int OpenBroadcastSocket(const char* where) {
   const int socket = SOCK_UDPSocket();
-  if (socket == ws::k_no_socket) throw SocketSetupError(where, "can't open socket");
+  if (socket == ws::NO_SOCKET) throw SocketSetupError(where, "can't open socket");
   const char* const failure = SOCK_SetBlocking(socket, false)   ? "can't set socket to non-blocking"
                               : SOCK_SetBroadcast(socket, true) ? "can't enable broadcasting on socket"
                                                                 : nullptr;
@@ -32,15 +32,15 @@ int OpenBroadcastSocket(const char* where) {
 void KrenLanEnumerator::SetupSocket() { socket = OpenBroadcastSocket("KrenLanEnumerator::SetupSocket()"); }
 
 void KrenLanEnumerator::Enumerate(const char*) {
-  constexpr u32 everybody = 0xFFFFFFFF, this_machine = 0x7FFFFFFF;
-  constexpr u8 probe = 0;
-  if (socket == ws::k_no_socket) SetupSocket();
+  constexpr u32 EVERYBODY = 0xFFFFFFFF, THIS_MACHINE = 0x7FFFFFFF;
+  constexpr u8 PROBE = 0;
+  if (socket == ws::NO_SOCKET) SetupSocket();
   for (u16 port = LAN_FIRST_PORT; port < LAN_FIRST_PORT + LAN_PORTS; port++) {
     // Where there is a network, a call to everybody never reaches a server that only this machine can join.
-    const ws::s_Address here{ws::k_inet, SOCK_Htons(port), SOCK_Htonl(this_machine)};
-    SOCK_SendTo(socket, &probe, 1, &here, sizeof here);
-    const ws::s_Address to{ws::k_inet, SOCK_Htons(port), SOCK_Htonl(everybody)};
-    if (SOCK_SendTo(socket, &probe, 1, &to, sizeof to) == 1) continue;
+    const ws::s_Address here{ws::INET, SOCK_Htons(port), SOCK_Htonl(THIS_MACHINE)};
+    SOCK_SendTo(socket, &PROBE, 1, &here, sizeof here);
+    const ws::s_Address to{ws::INET, SOCK_Htons(port), SOCK_Htonl(EVERYBODY)};
+    if (SOCK_SendTo(socket, &PROBE, 1, &to, sizeof to) == 1) continue;
     const CannotSend error("KrenLanEnumerator::Enumerate()", to.ip, to.port);
     Stop();
     throw error;
@@ -58,9 +58,9 @@ static void ReadKeys(std::string_view pairs, ServerEntry* entry) {
 }
 
 void KrenLanEnumerator::ReadReply(u32 address, std::string_view reply, u32 ping) {
-  constexpr size_t port_at = 4;
-  if (reply.size() < port_at + 2) return;
-  const u16 port = static_cast<u16>(static_cast<u8>(reply[port_at]) | static_cast<u8>(reply[port_at + 1]) << 8);
+  constexpr size_t PORT_AT = 4;
+  if (reply.size() < PORT_AT + 2) return;
+  const u16 port = static_cast<u16>(static_cast<u8>(reply[PORT_AT]) | static_cast<u8>(reply[PORT_AT + 1]) << 8);
   if (!list->Find(address, port)) {
     ServerEntry* const fresh = list->Add(std::make_unique<ServerEntry>(address, port));
     if (added) added->Execute(fresh);
@@ -74,15 +74,15 @@ void KrenLanEnumerator::ReadReply(u32 address, std::string_view reply, u32 ping)
 }
 
 void KrenLanEnumerator::HeartBeat() {
-  constexpr u32 patience = 3000, most_replies = 100;
+  constexpr u32 PATIENCE = 3000, MOST_REPLIES = 100;
   if (!running) return;
   const u32 passed = W_GetTime() - start_time;
-  if (passed > patience) {
+  if (passed > PATIENCE) {
     Stop();
     if (complete) complete->Execute(nullptr);
     return;
   }
-  for (u32 i = 0; i < most_replies && running; i++) {
+  for (u32 i = 0; i < MOST_REPLIES && running; i++) {
     char reply[4096];
     ws::s_Address from;
     int from_size = sizeof from;

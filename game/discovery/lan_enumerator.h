@@ -30,7 +30,7 @@ class KrenLanEnumerator : public Enumerator {
 
   s_SOCK_Use sockets;
   ServerList* list;
-  int socket = ws::k_no_socket;
+  int socket = ws::NO_SOCKET;
   bool running = false;
   u32 start_time = 0;  // milliseconds
 };

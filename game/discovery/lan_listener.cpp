@@ -11,7 +11,7 @@ constexpr u32 REPLY_MARK = 0xDEADBEEF;
 
 static int OpenBoundSocket(u32 address, u16 port) {
   const int socket = OpenBroadcastSocket("KrenListener::SetupSocket()");
-  const ws::s_Address place{ws::k_inet, SOCK_Htons(port), address};
+  const ws::s_Address place{ws::INET, SOCK_Htons(port), address};
   if (!SOCK_Bind(socket, &place, sizeof place)) return socket;
   const BindError error(place.ip, place.port);
   SOCK_CloseSocket(socket);
@@ -20,7 +20,7 @@ static int OpenBoundSocket(u32 address, u16 port) {
 
 KrenListener::KrenListener(u16 its_game_port, u16 first_port, u32 game_address, t_Keys keys)
     : Listener(std::move(keys)), game_port(its_game_port) {
-  for (u16 tried = 0; tried <= LAN_PORTS && socket == ws::k_no_socket; tried++) {
+  for (u16 tried = 0; tried <= LAN_PORTS && socket == ws::NO_SOCKET; tried++) {
     try {
       SetupSocket(game_address, static_cast<u16>(first_port + tried));
     } catch (const BindError&) {  // another server of this machine has it
@@ -32,7 +32,7 @@ KrenListener::KrenListener(u16 its_game_port, u16 first_port, u32 game_address, 
 KrenListener::~KrenListener() {
   Stop();
   for (const int open : {socket, reply_socket})
-    if (open != ws::k_no_socket) SOCK_CloseSocket(open);
+    if (open != ws::NO_SOCKET) SOCK_CloseSocket(open);
 }
 
 // A call to everybody does not reach a socket with an address of its own, but players join the address that answers.
@@ -46,7 +46,7 @@ void KrenListener::SetupSocket(u32 game_address, u16 port) {
 }
 
 void KrenListener::HeartBeat() {
-  for (u32 i = 0; i < DATAGRAMS_A_BEAT && socket != ws::k_no_socket; i++) {
+  for (u32 i = 0; i < DATAGRAMS_A_BEAT && socket != ws::NO_SOCKET; i++) {
     u8 call[4096];
     ws::s_Address from;
     int from_size = sizeof from;
@@ -69,7 +69,7 @@ void KrenListener::SendEnumerationReply(const ws::s_Address& to) {
     for (const auto& [key, value] : dictionary) reply.TextZ(key), reply.TextZ(value.text);
   }
   const int length = static_cast<int>(reply.bytes.size());
-  const int from = reply_socket != ws::k_no_socket ? reply_socket : socket;
+  const int from = reply_socket != ws::NO_SOCKET ? reply_socket : socket;
   if (SOCK_SendTo(from, reply.bytes.data(), length, &to, sizeof to) != length)
     throw CannotSend("KrenListener::SendEnumerationReply()", to.ip, to.port);
 }

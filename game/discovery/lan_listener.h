@@ -19,8 +19,8 @@ class KrenListener : public Listener {
   void SendEnumerationReply(const ws::s_Address& to);
 
   s_SOCK_Use sockets;
-  int socket = ws::k_no_socket;
-  int reply_socket = ws::k_no_socket;  // at the game's address, when it has one
+  int socket = ws::NO_SOCKET;
+  int reply_socket = ws::NO_SOCKET;  // at the game's address, when it has one
   u16 game_port;
   ReplyLimit limit;
 };

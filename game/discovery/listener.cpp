@@ -10,13 +10,13 @@
 namespace ServerEnumeration {
 
 bool ReplyLimit::Allows(u32 address) {
-  constexpr u32 most = 50;
+  constexpr u32 MOST = 50;
   if (const u32 now = W_GetTime() / 1000; std::exchange(second, now) != now) replies.clear();
-  return ++replies[address] <= most;
+  return ++replies[address] <= MOST;
 }
 
 void Listener::Start() {
-  mutex = W_MUTEX_Create(0);
+  mutex = W_MUTEX_Create(false);
   stopped = false;
   thread = W_THREAD_Start(
       nullptr, [](void* listener) { static_cast<Listener*>(listener)->Work(); }, this);

@@ -37,12 +37,12 @@ static void AddMap(KeyValueDictionary* keys, u32 most_clients) {
 }
 
 static void AddClients(KeyValueDictionary* keys) {
-  constexpr u32 most_profiles = 63;
+  constexpr u32 MOST_PROFILES = 63;
   const u32 clients = GNT_main.server->CountClients();
   keys->SetUnsigned("numplayers", clients && GNT_game.dedicated ? clients - 1 : clients);
   u32 profiles = 0;
   for (const auto& client : GNT_main.server->clients)
-    if (client->profile_id && profiles < most_profiles) keys->SetInt(FMT_Text("pid%d", profiles++), client->profile_id);
+    if (client->profile_id && profiles < MOST_PROFILES) keys->SetInt(FMT_Text("pid%d", profiles++), client->profile_id);
 }
 
 static void AddSettings(KeyValueDictionary* keys) {
@@ -78,7 +78,7 @@ void c_GNT_SrvListeners::CreateIfMissing() {
 void c_GNT_SrvListeners::Create() {
   const char* const own = Settings().GetFirstValue("srv.ip", "");
   const u32 address = ws::inet_addr(own);
-  const bool is_bound = address && address != ws::k_no_address;
+  const bool is_bound = address && address != ws::BAD_ADDRESS;
   const KeyValueDictionary keys = DescribeServer();
   const u16 game_port = static_cast<u16>(Settings().GetFirstValue("srv.port", 0));
   try {

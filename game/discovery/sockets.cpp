@@ -10,7 +10,7 @@ static int SOCK_Log(const char* operation, int error) {
 }
 
 static int Checked(const char* operation, int result) {
-  return result == ws::k_socket_error ? SOCK_Log(operation, SOCK_GetLastError()) : 0;
+  return result == ws::SOCKET_ERROR ? SOCK_Log(operation, SOCK_GetLastError()) : 0;
 }
 
 int SOCK_Init(const u16* version) {
@@ -20,19 +20,19 @@ int SOCK_Init(const u16* version) {
 }
 
 int SOCK_Exit() {
-  constexpr int not_started = 0x7ffffffe;
-  if (!started) return not_started;
+  constexpr int NOT_STARTED = 0x7ffffffe;
+  if (!started) return NOT_STARTED;
   started--;
   return Checked("SOCK_Exit", ws::WSACleanup());
 }
 
 s_SOCK_Use::s_SOCK_Use() {
-  constexpr u16 version = 0x0101;
-  SOCK_Init(&version);
+  constexpr u16 VERSION = 0x0101;
+  SOCK_Init(&VERSION);
 }
 
 int SOCK_UDPSocket() {
-  const int socket = ws::socket(ws::k_inet, ws::k_datagram, ws::k_udp);
+  const int socket = ws::socket(ws::INET, ws::DATAGRAM, ws::UDP);
   Checked("SOCK_UDPSocket", socket);
   return socket;
 }
@@ -45,12 +45,12 @@ int SOCK_Bind(int socket, const ws::s_Address* address, int size) {
 
 int SOCK_SetBlocking(int socket, bool blocking) {
   u32 non_blocking = !blocking;
-  return Checked("SOCK_SetBlocking", ws::ioctlsocket(socket, ws::k_non_blocking, &non_blocking));
+  return Checked("SOCK_SetBlocking", ws::ioctlsocket(socket, ws::NON_BLOCKING, &non_blocking));
 }
 
 int SOCK_SetBroadcast(int socket, bool on) {
   const u8 value = on;
-  return Checked("SOCK_SetBroadcast", ws::setsockopt(socket, ws::k_socket_level, ws::k_broadcast, &value, 1));
+  return Checked("SOCK_SetBroadcast", ws::setsockopt(socket, ws::SOCKET_LEVEL, ws::BROADCAST, &value, 1));
 }
 
 int SOCK_SendTo(int socket, const void* data, int length, const ws::s_Address* to, int to_size) {
@@ -69,7 +69,7 @@ const char* SOCK_ErrorName(int code) {
   static constexpr struct {
     int code;
     const char* name;
-  } errors[] = {{10004, "WSAEINTR"},           {10009, "WSAEBADF"},           {10013, "WSAEACCES"},
+  } ERRORS[] = {{10004, "WSAEINTR"},           {10009, "WSAEBADF"},           {10013, "WSAEACCES"},
                 {10014, "WSAEFAULT"},          {10022, "WSAEINVAL"},          {10024, "WSAEMFILE"},
                 {10035, "WSAEWOULDBLOCK"},     {10036, "WSAEINPROGRESS"},     {10037, "WSAEALREADY"},
                 {10038, "WSAENOTSOCK"},        {10039, "WSAEDESTADDRREQ"},    {10040, "WSAEMSGSIZE"},
@@ -84,7 +84,7 @@ const char* SOCK_ErrorName(int code) {
                 {10091, "WSASYSNOTREADY"},     {10092, "WSAVERNOTSUPPORTED"}, {10093, "WSANOTINITIALISED"},
                 {10101, "WSAEDISCON"},         {11001, "WSAHOST_NOT_FOUND"},  {11002, "WSATRY_AGAIN"},
                 {11003, "WSANO_RECOVERY"},     {11004, "WSANO_DATA"}};
-  for (const auto& error : errors)
+  for (const auto& error : ERRORS)
     if (error.code == code) return error.name;
   return "Unknown error code";
 }

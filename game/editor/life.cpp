@@ -94,7 +94,7 @@ class c_FollowScene final : public c_ED_SceneWatcher {
     ED_TESTGAME_Forget(sub ? sub : ED_ent_list.GetNod(index));
     ED_ENT_RecordCommand(index, sub, command, values);
   }
-  int ChooseModel(const std::string& missing, std::string* chosen) override {
+  bool ChooseModel(const std::string& missing, std::string* chosen) override {
     return ED_SelectBESFileDialog(ED_MainWindow(), missing.c_str(), chosen);
   }
 
@@ -114,10 +114,10 @@ void ED_Init() {
   BES_AddReleaseListener(ED_SEL_ForgetNode);
   BES_AddReleaseListener(ED_TESTGAME_Forget);
   ED_MODE_Reset();
-  ED_sub_select = 0;
+  ED_sub_select = false;
   ED_scene_state.camera_waits = 0;
-  ED_scene_state.links_sectors = 1;
-  ED_SCN_New(0);
+  ED_scene_state.links_sectors = true;
+  ED_SCN_New(false);
   ED_SCN_ResetSceneState();
   ED_CFG_Load();
   LoadOwnLighting();
@@ -126,7 +126,7 @@ void ED_Init() {
   ED_MVQ_Init();
   ED_MVD_Init();
   ED_SceneProps_SetIML(0x00FFFFFF, 0.15f);
-  ED_SceneProps_SetShmOnGrow(1);
+  ED_SceneProps_SetShmOnGrow(true);
   ED_GRID_Init();
   GAM_ED_InitSaveLoadOptions(MENU_SAVELOAD_OPTIONS);
   ED_scene.MarkSaved();

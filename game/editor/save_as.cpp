@@ -66,7 +66,7 @@ class c_Belongings {
                              MB_YESNOCANCEL);
       if (answer != IDYES) return answer == IDNO;
     }
-    if ((made || COM_CopyFolder(to.c_str(), backup.c_str(), 1)) && COM_CopyFolder(from.c_str(), to.c_str(), 1))
+    if ((made || COM_CopyFolder(to.c_str(), backup.c_str(), true)) && COM_CopyFolder(from.c_str(), to.c_str(), true))
       return true;
     Ask(FMT_Text("Cannot save scene: what belongs to it can't be copied from %s to %s.", from, to),
         MB_OK | MB_ICONERROR);
@@ -81,21 +81,21 @@ class c_Belongings {
 
 }  // namespace
 
-int ED_SCN_SaveAs(const std::string& path) {
-  if (IsSame(path, GAM_SAV_GetCurrentLevel())) return ED_SCN_Save(path.c_str(), 0);
+bool ED_SCN_SaveAs(const std::string& path) {
+  if (IsSame(path, GAM_SAV_GetCurrentLevel())) return ED_SCN_Save(path.c_str(), false);
   const size_t begin = path.rfind('\\') + 1;
   const std::string folder = path.substr(0, begin), name = path.substr(begin, path.rfind('.') - begin);
   const std::string old_level = GAM_sub_level, old_data = old_level.empty() ? "" : GAM_GetLevelSubDir();
   const std::string data = folder + "data\\" + name;
   c_Belongings belongings(old_data, data, folder + "backup\\" + name + "\\data");
-  if (!old_level.empty() && !belongings.Bring()) return 0;
+  if (!old_level.empty() && !belongings.Bring()) return false;
   SetLevel(name);
   const auto scripts = MoveScripts(old_data, data);
-  if (ED_SCN_Save(path.c_str(), 0)) {
+  if (ED_SCN_Save(path.c_str(), false)) {
     GAM_Set_LoadedFilename(path.c_str());
     return belongings.arrived = true;
   }
   for (const auto& [script, before] : scripts) *script = before;
   SetLevel(old_level);
-  return 0;
+  return false;
 }

@@ -2,6 +2,6 @@
 
 #include <string>
 
-// Saves the open scene as another level, with the scripts, sounds and whatever else belongs to it. 1 = done, and the
-// scene belongs there from now on; 0 = it belongs where it did.
-int ED_SCN_SaveAs(const std::string& path);
+// Saves the open scene as another level, with the scripts, sounds and whatever else belongs to it. True = done, and the
+// scene belongs there from now on; false = it belongs where it did.
+bool ED_SCN_SaveAs(const std::string& path);

@@ -18,22 +18,22 @@
 
 s_ED_EditorSettings ED_settings;
 
-int s_ED_EditorSettings::HasClassRights(u32 classes) const {
+bool s_ED_EditorSettings::HasClassRights(u32 classes) const {
   constexpr u32 CLASSES = 4;
   for (u32 i = 0; i < CLASSES; i++)
-    if (classes >> i & 1 && rights[i]) return 1;
-  return 0;
+    if (classes >> i & 1 && rights[i]) return true;
+  return false;
 }
 
-int s_ED_EditorSettings::HasRights(u32 classes) const { return all_rights == 1 || HasClassRights(classes); }
+bool s_ED_EditorSettings::HasRights(u32 classes) const { return all_rights == 1 || HasClassRights(classes); }
 
 // ---- the file ----
 
-int ED_NOD_MayEdit(const s_NOD* root) {
+bool ED_NOD_MayEdit(const s_NOD* root) {
   return root && ED_settings.HasClassRights(ED_GetNodeTypeRights(root->kind, root));
 }
 
-int ED_NOD_MayChoose(const s_NOD* root) {
+bool ED_NOD_MayChoose(const s_NOD* root) {
   return root && ED_settings.HasRights(ED_GetNodeTypeRights(root->kind, root));
 }
 

@@ -20,13 +20,13 @@ struct s_ED_EditorSettings {
   float stored_seconds = 300;
   u32 stored_count = 9;
 
-  int HasRights(u32 classes) const;
-  int HasClassRights(u32 classes) const;  // the master switch does not count
+  bool HasRights(u32 classes) const;
+  bool HasClassRights(u32 classes) const;  // the master switch does not count
 };
 extern s_ED_EditorSettings ED_settings;
 
-int ED_NOD_MayEdit(const s_NOD* root);    // the settings allow one of its classes; 0 for null
-int ED_NOD_MayChoose(const s_NOD* root);  // that, or the master switch is on
+bool ED_NOD_MayEdit(const s_NOD* root);    // the settings allow one of its classes; false for null
+bool ED_NOD_MayChoose(const s_NOD* root);  // that, or the master switch is on
 
 void ED_CFG_Load();
 void ED_CFG_Save();

@@ -5,6 +5,7 @@
 
 #include "engine/render/i3d_driver.h"
 #include "game/editor/selection/journal.h"
+#include "game/editor/unsaved.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/nodes.h"
 
@@ -43,6 +44,10 @@ void ED_TESTGAME_RestoreScene() {
   }
   if (I3D_driver) I3D_driver->SetCamera(&scene.camera);
   ED_scene.ForgetSettings();
+}
+
+void ED_TESTGAME_Abandon() {
+  if (ED_TESTGAME_PlaysScene()) ED_UNSAVED_Keep();
 }
 
 void ED_TESTGAME_Forget(s_NOD* nod) { kept.nodes.erase(nod); }

@@ -20,7 +20,7 @@
 #include "game/editor/view/modes.h"
 #include "game/scene/entity_list.h"
 
-int ED_help_light = 0;
+bool ED_help_light = false;
 
 namespace {
 
@@ -41,7 +41,7 @@ void TellHost() {
 template <e_ED_Mode MODE>
 void ChooseMode() {
   if (ED_mode.mode == MODE_ALIGN) ED_ALIGN_Run(ALIGN_FINISH, nullptr);  // it waits for a target no longer
-  ED_ChangeMode(MODE, 1);                                               // a key does not press the button by itself
+  ED_ChangeMode(MODE, true);                                            // a key does not press the button by itself
 }
 
 bool IsShiftHeld() { return INP_GetKey(KEY_LSHIFT) || INP_GetKey(KEY_RSHIFT); }
@@ -71,15 +71,15 @@ void Align() {
 }
 
 void SwitchSubSelection() {
-  Sel_mode(0);
+  Sel_mode(false);
   ED_TB_CheckButton(TOOL_SUB_SELECT, ED_sub_select);
-  ED_ChangeMode(MODE_SELECT, 1);
+  ED_ChangeMode(MODE_SELECT, true);
 }
 
 void SwitchSnap() {
   ED_mode.snap = !ED_mode.snap;
   ED_TB_CheckButton(TOOL_SNAP, ED_mode.snap);
-  if (ED_mode.mode == (ED_mode.snap ? MODE_MOVE : MODE_SNAP)) ED_ChangeMode(ED_mode.snap ? MODE_SNAP : MODE_MOVE, 1);
+  if (ED_mode.mode == (ED_mode.snap ? MODE_MOVE : MODE_SNAP)) ED_ChangeMode(ED_mode.snap ? MODE_SNAP : MODE_MOVE, true);
 }
 
 void SwitchHelpLight() {
@@ -159,7 +159,7 @@ iptr ED_TB_TooltipProc(s_WND* frame, u32 msg, uptr w, iptr l) {
     }
     case WM_COMMAND:
       if (LoWord(w) != IDCANCEL) return ED_TB_IconPressed(LoWord(w) - FIRST_COMMAND), 1;
-      ED_TB_CheckMenuItem(0);
+      ED_TB_CheckMenuItem(false);
       DestroyWindow(frame);
       INP_Clear(1);
       return 1;
@@ -201,7 +201,7 @@ void PlaceFrame(int count, int size) {
 }
 
 void ShowState() {
-  ED_ChangeMode(ED_mode.mode, 1);
+  ED_ChangeMode(ED_mode.mode, true);
   ED_MVQ_ReadFromRenderer();
   ED_TB_CheckButton(TOOL_SUB_SELECT, ED_sub_select);
   ED_TB_CheckButton(TOOL_SNAP, ED_mode.snap);
@@ -236,7 +236,7 @@ void ED_TB_Create() {
   if (!strip) return;
   const int size = strip->h, count = std::min<int>(strip->w / size, BUTTON_COUNT);
   ShowWindow(CreateDialogParam(GAM_instance, "IDD_ED_TOOLBAR", ED_MainWindow(), ED_TB_TooltipProc, 0), SW_SHOW);
-  ED_TB_CheckMenuItem(1);
+  ED_TB_CheckMenuItem(true);
   MakeButtons(count, size);
 
   s_BMP* mask = LoadStrip(FMT_Text("dev\\editor\\main_%sa.bmp", size_name));
@@ -273,7 +273,7 @@ void ED_TB_IconPressed(u32 n) {
   if (n < BUTTON_COUNT) BUTTONS[n].press();
 }
 
-void ED_TB_CheckButton(u32 n, int state) { TB_Check(bar.buttons, FIRST_COMMAND + n, state); }
+void ED_TB_CheckButton(u32 n, bool state) { TB_Check(bar.buttons, FIRST_COMMAND + n, state); }
 
 void ED_TB_SetButtonState(u32 n, int state) {
   TB_Enable(bar.buttons, FIRST_COMMAND + n, state >= 0);

@@ -17,12 +17,12 @@ enum e_ED_ToolButton : u32 {
 
 void ED_TB_Create();
 // These do nothing while there is no toolbar. `n`: the number of the button.
-void ED_TB_CheckButton(u32 n, int state);
+void ED_TB_CheckButton(u32 n, bool state);
 void ED_TB_SetButtonState(u32 n, int state);  // -1 disables it
 void ED_TB_UpdateAxisButtons();
 void ED_TB_Release();  // at the program's end: it is open again at the next start
 
-extern int ED_help_light;  // a light shines from the camera
+extern bool ED_help_light;  // a light shines from the camera
 
 c_Vector3 ED_AxesOfKeys();  // 1 for each axis that a drag follows: x and y; with Shift x, with Ctrl y, with both z
 

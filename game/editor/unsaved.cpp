@@ -34,10 +34,6 @@ void ED_UNSAVED_Keep() {
   fwriteall_safe(NEWS, news.data(), news.size());
 }
 
-void ED_TESTGAME_Abandon() {
-  if (ED_TESTGAME_PlaysScene()) ED_UNSAVED_Keep();
-}
-
 std::string ED_UNSAVED_TakeNews() {
   std::vector<u8> news;
   if (FS_ReadAll(NEWS, &news)) FS_Delete(NEWS);

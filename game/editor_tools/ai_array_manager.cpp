@@ -55,7 +55,7 @@ void ED_AIARRAY_DrawFilled(const s_NOD* poly) {
   for (const t_AIA_Triangle& triangle : ED_AIARRAY_Triangulate(ED_AIARRAY_GetRing(data->vertices)))
     corners.insert(corners.end(), triangle.begin(), triangle.end());
   if (corners.empty()) return;
-  I3D_driver->Switch(1);
+  I3D_driver->Switch(true);
   Draw(corners, corners.size() / 3, I3D_TRIS, SEE_THROUGH | KindColour(data->kind));
 }
 
@@ -96,7 +96,7 @@ int ToolBox() {
 
 void Enter(e_AIA_State state) {
   manager.previous_mode = ED_mode.mode == MODE_WAIT ? MODE_SELECT : ED_mode.mode;
-  ED_ChangeMode(MODE_AI_MODIFIER, 1);
+  ED_ChangeMode(MODE_AI_MODIFIER, true);
   manager.state = state;
   manager.leave_soon = false;
 }
@@ -104,7 +104,7 @@ void Enter(e_AIA_State state) {
 void Leave() {
   CheckDlgButton(manager.tab, ToolBox(), 0);
   manager.state = AIA_STATE_IDLE;  // first: the change of mode comes back here
-  ED_ChangeMode(static_cast<u32>(manager.previous_mode), 1);
+  ED_ChangeMode(static_cast<u32>(manager.previous_mode), true);
 }
 
 e_AIA_retval StartPolygon(u32 kind) {

@@ -19,21 +19,21 @@ constexpr struct {
   int id;
   e_AIA_command command;
   uptr argument;
-} tools[] = {{AIA_BOX_WALKABLE, AIA_COMMAND_CREATE_POLY, AIA_WALKABLE},
+} TOOLS[] = {{AIA_BOX_WALKABLE, AIA_COMMAND_CREATE_POLY, AIA_WALKABLE},
              {AIA_BOX_HOLE, AIA_COMMAND_CREATE_POLY, AIA_HOLE},
              {AIA_BOX_TARGET, AIA_COMMAND_TARGET_MODE, 0},
              {AIA_BOX_INSERT, AIA_COMMAND_INSERT_MODE, 0}};
 constexpr struct {
   int id;
   e_AIA_command command;
-} buttons[] = {{1051, AIA_COMMAND_WELD_SELECTED},
+} BUTTONS[] = {{1051, AIA_COMMAND_WELD_SELECTED},
                {1054, AIA_COMMAND_SELECT_POLYS_OF_VERTICES},
                {1055, AIA_COMMAND_SELECT_VERTICES_OF_POLYS},
                {1056, AIA_COMMAND_KEEP_VERTICES_OF_SELECTED_POLYS}};
 constexpr struct {
   int id;
   e_AIA_command get, set;
-} distances[] = {{1122, AIA_COMMAND_GET_WELD_DIST, AIA_COMMAND_SET_WELD_DIST},
+} DISTANCES[] = {{1122, AIA_COMMAND_GET_WELD_DIST, AIA_COMMAND_SET_WELD_DIST},
                  {1123, AIA_COMMAND_GET_SNAP_DIST, AIA_COMMAND_SET_SNAP_DIST},
                  {EDIT_PICK, AIA_COMMAND_GET_PICK_DIST, AIA_COMMAND_SET_PICK_DIST}};
 
@@ -47,7 +47,7 @@ void Start(s_WND* window) {
   ED_WIN_PlaceWindow(window);
   SetFocus(page.Control(AIA_BOX_WALKABLE));
   Send(AIA_COMMAND_SET_DIALOG, window);
-  for (const auto& distance : distances) {
+  for (const auto& distance : DISTANCES) {
     float value = 0;
     Send(distance.get, &value);
     page.Show(distance.id, FMT_Text("%.3f", value));
@@ -71,14 +71,14 @@ void ClipAllPolygons() {
 void OnEdit(int id, float value) {
   if (id == EDIT_CLIP) clip_distance = std::max(value, 0.0f);
   if (value < 0) value = 0.001f;
-  for (const auto& distance : distances)
+  for (const auto& distance : DISTANCES)
     if (distance.id == id) Send(distance.set, &value);
 }
 
 void OnCommand(int id) {
   if (const auto text = page.TakeChange(id)) return OnEdit(id, ED_TextToFloat(*text));
   const bool checked = IsDlgButtonChecked(page.window, id);
-  for (const auto& tool : tools)
+  for (const auto& tool : TOOLS)
     if (tool.id == id)
       return checked ? Send(tool.command, reinterpret_cast<void*>(tool.argument)) : Send(AIA_COMMAND_FINISH);
   if (id == BOX_SELECT_NEAR) {
@@ -87,7 +87,7 @@ void OnCommand(int id) {
     return;
   }
   if (id == BUTTON_SET_CLIP) ClipAllPolygons();
-  for (const auto& button : buttons)
+  for (const auto& button : BUTTONS)
     if (button.id == id) Send(button.command);
   CheckDlgButton(page.window, id, 0);
 }

@@ -2,12 +2,11 @@
 #pragma once
 
 #include "game/editor/view/modes.h"
-#include "game/scene/colours.h"
 
-// 1 = the user chose another colour.
-int ED_ChooseColor(s_WND* owner, u32* bgr);
-int ED_ChooseColourFloat(s_WND* owner, c_Vector3* colour);
-int ED_PROPTAB_ChooseColorTriple(s_WND* page, int red, int green, int blue);  // from the edits, and typed into them
+// True = the user chose another colour.
+bool ED_ChooseColor(s_WND* owner, u32* bgr);
+bool ED_ChooseColourFloat(s_WND* owner, c_Vector3* colour);
+bool ED_PROPTAB_ChooseColorTriple(s_WND* page, int red, int green, int blue);  // from the edits, and typed into them
 
 // For the swatches of the properties and water pages, which know their edits; other ids are passed over.
 void ED_PaintColourSwatch(s_WND* page, int swatch);

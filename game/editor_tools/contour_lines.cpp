@@ -13,7 +13,7 @@
 
 namespace {
 
-constexpr int SWITCH_COMMAND = 1;
+constexpr bool SWITCH_COMMAND = true;
 constexpr size_t MAX_VERTICES = 25000;
 constexpr u32 WHITE = 0xFFFFFFFF;
 
@@ -97,12 +97,12 @@ iptr ED_MAP_ContourDlgProc(s_WND* dlg, u32 msg, uptr w, iptr) {
 
 }  // namespace
 
-int GAM_ED_MAP_ContourLinesManager(int command) {
+bool GAM_ED_MAP_ContourLinesManager(bool command) {
   if (command != SWITCH_COMMAND)
     ED_DrawLineList(lines);
   else if (!lines.empty())
     lines = {};
   else if (ED_RunDialog("#177", ED_MAP_ContourDlgProc) == 1)
     ED_MAP_ComputeContours();
-  return 0;
+  return false;
 }

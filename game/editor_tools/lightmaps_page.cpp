@@ -59,7 +59,7 @@ struct s_Run {
   const c_ED_ShadowCasters casters;
 
   s_Run() {
-    COM_REN_SetHelpLight(0);
+    COM_REN_SetHelpLight(false);
     COM_REN_GetSceneLighting(&calc.lighting);
     calc.value1 = ED_scene_light.lm1, calc.value2 = ED_scene_light.lm2;
   }

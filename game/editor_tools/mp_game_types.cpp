@@ -59,18 +59,18 @@ iptr ED_MP_ScriptListDlgProc(s_WND* dialog, u32 message, uptr w, iptr l) {
 
 using t_Type = s_ED_MpGameType;
 
-constexpr const char* known_scripts[] = {
+constexpr const char* KNOWN_SCRIPTS[] = {
     "--Custom--", "atg_killall_u.c", "atg_pilot_u.c", "atg_usbomb_u.c", "atg_vcbomb_u.c",
     "ctf_u.c",    "dm_u.c",          "rw_u.c",        "tdm_u.c",        ""};
 constexpr struct {
   int id;
   t_ED_Text t_Type::*text;
-} texts[] = {{EDIT_NAME, &t_Type::name}, {1122, &t_Type::text1}, {1123, &t_Type::text2}, {1124, &t_Type::text3}};
+} TEXTS[] = {{EDIT_NAME, &t_Type::name}, {1122, &t_Type::text1}, {1123, &t_Type::text2}, {1124, &t_Type::text3}};
 constexpr struct {
   int box, first_edit;
   u32 t_Type::*on;
   float (t_Type::*values)[3];
-} endings[] = {{1049, 1127, &t_Type::end1_on, &t_Type::end1_values},
+} ENDINGS[] = {{1049, 1127, &t_Type::end1_on, &t_Type::end1_values},
                {1050, 1130, &t_Type::end2_on, &t_Type::end2_values},
                {1051, 1133, &t_Type::end3_on, &t_Type::end3_values}};
 
@@ -80,10 +80,10 @@ struct s_TypeEditor {
   c_ED_PropertyPage page{};
 };
 
-std::string KnownScript(int row) { return FMT_Text("ini\\multiplayer\\scripts\\%s", known_scripts[row]); }
+std::string KnownScript(int row) { return FMT_Text("ini\\multiplayer\\scripts\\%s", KNOWN_SCRIPTS[row]); }
 
 void ShowEndings(s_TypeEditor& editor) {
-  for (const auto& ending : endings) {
+  for (const auto& ending : ENDINGS) {
     CheckDlgButton(editor.page.window, ending.box, editor.type.*ending.on != 0);
     for (int i = 0; i < 3; i++) ED_EnableItem(editor.page.window, ending.first_edit + i, editor.type.*ending.on);
   }
@@ -91,7 +91,7 @@ void ShowEndings(s_TypeEditor& editor) {
 
 void ShowScript(s_TypeEditor& editor) {
   int chosen = editor.type.script ? 0 : -1;
-  for (int row = 1; row < std::ssize(known_scripts); row++)
+  for (int row = 1; row < std::ssize(KNOWN_SCRIPTS); row++)
     if (editor.type.script == KnownScript(row)) chosen = row;
   LST_SetSel(editor.page.Control(COMBO_SCRIPT), chosen);
   editor.page.Show(EDIT_SCRIPT, editor.type.script.value_or(""));
@@ -99,13 +99,13 @@ void ShowScript(s_TypeEditor& editor) {
 
 void StartType(s_TypeEditor& editor, s_WND* dialog) {
   editor.page.Open(dialog);
-  for (const auto& row : texts) editor.page.Show(row.id, (editor.type.*row.text).value_or(""));
+  for (const auto& row : TEXTS) editor.page.Show(row.id, (editor.type.*row.text).value_or(""));
   ED_EnableItem(dialog, EDIT_SCRIPT, false);  // only shows what was chosen
   editor.page.Show(EDIT_NUMBER, std::to_string(editor.type.number));
-  for (const auto& ending : endings)
+  for (const auto& ending : ENDINGS)
     for (int i = 0; i < 3; i++)
       editor.page.Show(ending.first_edit + i, FMT_Text("%.0f", std::trunc((editor.type.*ending.values)[i])));
-  for (const char* script : known_scripts) LST_Add(editor.page.Control(COMBO_SCRIPT), script);
+  for (const char* script : KNOWN_SCRIPTS) LST_Add(editor.page.Control(COMBO_SCRIPT), script);
   ShowEndings(editor);
   ShowScript(editor);
   SetFocus(editor.page.Control(EDIT_NAME));
@@ -121,11 +121,11 @@ void ChooseScript(s_TypeEditor& editor) {
 }
 
 void OnTypeEdit(s_TypeEditor& editor, int id, const std::string& text) {
-  const u32 number = static_cast<u32>(GetDlgItemInt(editor.page.window, id, nullptr, 0));
+  const u32 number = static_cast<u32>(GetDlgItemInt(editor.page.window, id, nullptr, false));
   if (id == EDIT_NUMBER) editor.type.number = number;
-  for (const auto& row : texts)
+  for (const auto& row : TEXTS)
     if (row.id == id) editor.type.*row.text = TextOrNone(text);
-  for (const auto& ending : endings)
+  for (const auto& ending : ENDINGS)
     if (id >= ending.first_edit && id < ending.first_edit + 3)
       (editor.type.*ending.values)[id - ending.first_edit] = static_cast<float>(number);
 }
@@ -143,7 +143,7 @@ iptr ED_MP_GameTypeDlgProc(s_WND* dialog, u32 message, uptr w, iptr l) {
   const int id = static_cast<int>(LoWord(w));
   if (const auto text = editor.page.TakeChange(id)) OnTypeEdit(editor, id, *text);
   if (GAM_SelectionChanged(message, w, COMBO_SCRIPT)) ChooseScript(editor);
-  for (const auto& ending : endings)
+  for (const auto& ending : ENDINGS)
     if (ending.box == id) editor.type.*ending.on = !(editor.type.*ending.on), ShowEndings(editor);
   if (id == IDOK) FindFlaw(editor.type) ? ED_ErrorBox(dialog, FindFlaw(editor.type)) : EndDialog(dialog, IDOK);
   if (id == IDCANCEL) EndDialog(dialog, 0);

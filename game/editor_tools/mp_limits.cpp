@@ -48,21 +48,22 @@ bool ED_OpenIni(s_COM_IFB* ini, const char* path) {
 
 // ---- helpers ----
 
-int ED_MPHLP_CountInIni(const s_GAM_MpHelperNod& helper, const s_COM_IFB& ini, i32* count, i32* limit) {
+bool ED_MPHLP_CountInIni(const s_GAM_MpHelperNod& helper, const s_COM_IFB& ini, i32* count, i32* limit) {
   *count = *limit = -1;
   *limit = LimitOf(helper, ini);
-  if (*limit < 0) return 0;
+  if (*limit < 0) return false;
   *count = CountEntities(UDK_MP_HELPER, [&](const s_NOD& nod) {
     return nod.data && IsSameClass(helper, *static_cast<const s_GAM_MpHelperNod*>(nod.data), ini);
   });
   return *count <= *limit;
 }
 
-int ED_MPHLP_CheckCount(u32 entity, i32* count, i32* limit) {
+bool ED_MPHLP_CheckCount(u32 entity, i32* count, i32* limit) {
   const auto* const helper = EntityData<s_GAM_MpHelperNod>(entity, UDK_MP_HELPER);
   s_COM_IFB ini;
   i32 found = -1, most = -1;
-  const int fits = helper && COM_IFB_Init(&ini, ED_MP_HELPERS_FILE) && ED_MPHLP_CountInIni(*helper, ini, &found, &most);
+  const bool fits =
+      helper && COM_IFB_Init(&ini, ED_MP_HELPERS_FILE) && ED_MPHLP_CountInIni(*helper, ini, &found, &most);
   if (count) *count = found;
   if (limit) *limit = most;
   return fits;
@@ -70,14 +71,14 @@ int ED_MPHLP_CheckCount(u32 entity, i32* count, i32* limit) {
 
 // ---- respawn points ----
 
-int ED_RESPGRP_ShowCount(i32 id, s_WND* text) {
+bool ED_RESPGRP_ShowCount(i32 id, s_WND* text) {
   SetWindowText(text, "");
   const auto group = std::ranges::find(ED_respawn_groups, id, &s_ED_RespawnGroup::id);
-  if (group == ED_respawn_groups.end()) return 1;
+  if (group == ED_respawn_groups.end()) return true;
   const i32 count = ED_RESPGRP_CountPoints(id);
-  if (count > group->limit) return 0;
+  if (count > group->limit) return false;
   SetWindowText(text, FMT_Text("%d / %d", count, group->limit).c_str());
-  return 1;
+  return true;
 }
 
 i32 ED_RESPGRP_CountPoints(i32 id) {
@@ -91,25 +92,25 @@ i32 ED_SPECCAM_GetCode(const s_COM_IFB& ini, size_t group) {
   return COM_IFB_GetGroupKeyNthParam(&ini, ini.groups[group].name.c_str(), "char", 0, text, sizeof text) ? text[0] : -1;
 }
 
-int ED_SPECCAM_CheckCount(i32 code, const s_COM_IFB& ini, s_WND* caption) {
+bool ED_SPECCAM_CheckCount(i32 code, const s_COM_IFB& ini, s_WND* caption) {
   for (size_t group = 0; group < ini.groups.size(); group++) {
     const i32 its_code = ED_SPECCAM_GetCode(ini, group);
-    if (its_code == -1) return 0;
+    if (its_code == -1) return false;
     if (its_code != code) continue;
     char text[50];
-    if (!COM_IFB_GetGroupKeyNthParam(&ini, ini.groups[group].name.c_str(), "count", 0, text, sizeof text)) return 0;
+    if (!COM_IFB_GetGroupKeyNthParam(&ini, ini.groups[group].name.c_str(), "count", 0, text, sizeof text)) return false;
     const i32 limit = ED_TextToInt(text);
     const i32 count = CountEntities(UDK_SPECTATOR_CAMERA, [&](const s_NOD& nod) {
       return nod.data && static_cast<const s_GAM_CameraNod*>(nod.data)->character == code;
     });
-    if (count > limit) return 0;
+    if (count > limit) return false;
     SetWindowText(caption, FMT_Text("Spectator camera (%d / %d)", count, limit).c_str());
-    return 1;
+    return true;
   }
-  return 0;
+  return false;
 }
 
-int ED_SPECCAM_CheckEntity(u32 entity) {
+bool ED_SPECCAM_CheckEntity(u32 entity) {
   const auto* const camera = EntityData<s_GAM_CameraNod>(entity, UDK_SPECTATOR_CAMERA);
   s_COM_IFB ini;
   return camera && COM_IFB_Init(&ini, ED_SPEC_CAMERA_FILE) && ED_SPECCAM_CheckCount(camera->character, ini, nullptr);

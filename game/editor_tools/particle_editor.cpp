@@ -50,12 +50,12 @@ void ListSubEffects(s_WND* list) {
 }
 
 void Choose() {
-  INP_KeyboardSwitchCoopMode(0);
+  INP_KeyboardSwitchCoopMode(false);
   if (editor.mode == PTCED_VALUE)
     COM_WIN_ChangeDword(&editor.value);
   else
     GAM_RunDialog("IDD_CHOOSETEFF", ED_TEFF_ChooserDlgProc);
-  INP_KeyboardSwitchCoopMode(1);
+  INP_KeyboardSwitchCoopMode(true);
 }
 
 void ReadKeys() {
@@ -122,13 +122,13 @@ void GAM_ParticleEditor_DoTick(float dt) {
 void GAM_InitSoundTest() { GAM_state = GAM_STATE_SOUND_TEST; }
 
 void GAM_SoundTest_DoTick() {
-  constexpr char keys[] = "ABCDEFGHIJKLMNOPQRSTUVWXYZ0123456789";  // also their virtual keys
-  static constexpr c_Vector3 origin{0, 0, 0};
+  constexpr char KEYS[] = "ABCDEFGHIJKLMNOPQRSTUVWXYZ0123456789";  // also their virtual keys
+  static constexpr c_Vector3 ORIGIN{0, 0, 0};
   for (size_t i = 0; i < std::size(GAM_controls.test_sound); i++) {
     const u32 sound = static_cast<u32>(GAM_controls.test_sound[i]);
-    if (!sound || !INP_GetKeyJustPressed(INP_ScanFromVk(static_cast<u32>(keys[i])))) continue;
+    if (!sound || !INP_GetKeyJustPressed(INP_ScanFromVk(static_cast<u32>(KEYS[i])))) continue;
     OSI_Set("Play sound: %d", sound);
-    SNDS_PlaySound(nullptr, sound, COM_SndCtrl_Create(&origin, SND_CTRL_POS, 0), SND_CTRL_POS, nullptr, SNDS_PLACED,
+    SNDS_PlaySound(nullptr, sound, COM_SndCtrl_Create(&ORIGIN, SND_CTRL_POS, 0), SND_CTRL_POS, nullptr, SNDS_PLACED,
                    nullptr, 0);
   }
 }

@@ -13,7 +13,7 @@ struct s_GAM_ParticleEditor {
   u32 sub_effect = 0;
   u32 value = 0;
   float speed = 0;  // 0: never entered
-  int repeats = 0;
+  bool repeats = false;
   float timer = 0;
 };
 extern s_GAM_ParticleEditor GAM_particle_editor;

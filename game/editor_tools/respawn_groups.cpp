@@ -7,6 +7,7 @@
 #include "game/editor/selection/journal.h"
 #include "game/editor_tools/colour_controls.h"
 #include "game/editor_tools/mp_limits.h"
+#include "game/scene/colours.h"
 #include "game/scene/multiplayer_setup.h"
 
 namespace {

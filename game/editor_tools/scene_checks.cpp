@@ -62,8 +62,8 @@ iptr ED_EVSEL_DlgProc(s_WND* dlg, u32 msg, uptr w, iptr l) {
   if (msg == WM_INITDIALOG) return SetUserData(dlg, l), 1;
   if (msg != WM_COMMAND || (LoWord(w) != IDOK && LoWord(w) != IDCANCEL)) return 0;
   if (LoWord(w) == IDOK)
-    *reinterpret_cast<s_EventFilter*>(GetUserData(dlg)) = {GetDlgItemInt(dlg, SOUND, nullptr, 0),
-                                                           GetDlgItemInt(dlg, EFFECT, nullptr, 0)};
+    *reinterpret_cast<s_EventFilter*>(GetUserData(dlg)) = {GetDlgItemInt(dlg, SOUND, nullptr, false),
+                                                           GetDlgItemInt(dlg, EFFECT, nullptr, false)};
   EndDialog(dlg, 0);
   return 1;
 }

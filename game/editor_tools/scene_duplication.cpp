@@ -97,7 +97,7 @@ std::string FreeDataName(const s_Choice& choice) {
 void CopyData(const std::string& from, const std::string& to) {
   COM_CreateDirectory(to.c_str());
   for (const char* folder : {"\\grow", "\\grass", "\\ldt", "\\mapfpv", "\\snd", "\\scripts"})
-    if (FolderExists(from + folder)) COM_CopyFolder((from + folder).c_str(), (to + folder).c_str(), 1);
+    if (FolderExists(from + folder)) COM_CopyFolder((from + folder).c_str(), (to + folder).c_str(), true);
   for (const char* file : {"\\level.ini", "\\level.tga", "\\snd.dat"}) ED_CopyFile(from + file, to + file);
   s_BF_FindFile find;  // sound events name their camera paths from the data folder
   for (const char* file = BF_FindFirstFile((from + "\\*.anm").c_str(), 1, &find); file; file = BF_FindNextFile(&find))
@@ -117,8 +117,8 @@ void GAM_DuplicateScene() {
   const std::string old_data = GAM_sub_level, new_data = FreeDataName(choice);
   GAM_SetSubLevel(new_data.c_str());
   I3D_driver->SetSubLevel(new_data.c_str());
-  if (!ED_SCN2_Save(target.c_str(), 0)) {
-    ED_SCN_New(0);
+  if (!ED_SCN2_Save(target.c_str(), false)) {
+    ED_SCN_New(false);
     return ED_ErrorBox(ED_MainWindow(), "Cannot open destination file.", "FAILED");
   }
   CopyData(choice.Data(old_data), choice.Data(new_data));

@@ -123,18 +123,18 @@ void ED_WPS_Import() {
   COM_WAY_RecalculateLengths();
 }
 
-int GAM_ED_ExportBst() {
+bool GAM_ED_ExportBst() {
   constexpr u32 VERSION = 2;
   const std::string path = ED_ChooseSaveFile({.title = "Save BST file...",
                                               .filter = "BST files (*.bst)\0*.bst\0All files (*.*)\0*.*\0",
                                               .def_ext = "bst",
                                               .hook = ED_BST_FileDlgHook,
                                               .templ = "#238"});
-  if (path.empty()) return 0;
+  if (path.empty()) return false;
   if (selected_only && ED_selection.entries.empty()) {
     ED_ErrorBox(ED_MainWindow(), "You're trying to export only selected objects, but nothing is selected!",
                 "BST Export error");
-    return 0;
+    return false;
   }
   s_ByteWriter records, out;
   u32 models = 0;

@@ -155,4 +155,4 @@ void ED_LookAtSun() {
 
 void ED_SceneProps_SetIML(u32 colour, float value) { ED_scene_iml = {colour, value}; }
 
-void ED_SceneProps_SetShmOnGrow(int on) { GAM_grow_shadows = on != 0; }
+void ED_SceneProps_SetShmOnGrow(bool on) { GAM_grow_shadows = on; }

@@ -18,6 +18,7 @@
 #include "game/editor/view/modes.h"
 #include "game/editor_tools/colour_controls.h"
 #include "game/editor_tools/property_page.h"
+#include "game/scene/colours.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/lighting.h"
 
@@ -63,7 +64,7 @@ c_ED_PropertyPage page;
 u32 BGR(const s_Colour& colour) {
   return colour.parts ? ED_ColourToBGR(*colour.parts) : ED_SwapRedBlue(*colour.packed);
 }
-u32 Unsigned(int id) { return static_cast<u32>(GetDlgItemInt(page.window, id, nullptr, 0)); }
+u32 Unsigned(int id) { return static_cast<u32>(GetDlgItemInt(page.window, id, nullptr, false)); }
 
 void RepaintSwatches() {
   for (const s_Colour& colour : colours) InvalidateRect(page.Control(colour.swatch), nullptr, 0);

@@ -61,20 +61,20 @@ iptr ED_TEXSCALER_DlgProc(s_WND* dlg, u32 msg, uptr w, iptr l) {
   return msg == WM_INITDIALOG;
 }
 
-int ScalerFileFailed(const char* format) {
+bool ScalerFileFailed(const char* format) {
   COM_message(format, SCALER_FILE);
   LG(LOG_ERROR, format, SCALER_FILE);
-  return 0;
+  return false;
 }
 
 }  // namespace
 
-int GAM_ED_DamageDialog(s_ED_DamageDialogData* data) {
+bool GAM_ED_DamageDialog(s_ED_DamageDialogData* data) {
   s_ED_DamageDialogData usual{0, {1 / 3.0f, 1 / 3.0f, 1 / 3.0f}};
   return ED_RunDialog("#233", ED_DAMAGE_DlgProc, data ? data : &usual) == IDOK;
 }
 
-int GAM_ED_SaveSysmemTexScaler() {
+bool GAM_ED_SaveSysmemTexScaler() {
   s_I3D_TexScaler scaler;
   I3D_driver->GetTexScaler(&scaler);
   s_ByteWriter out;
@@ -92,9 +92,9 @@ void GAM_ED_SysmemTexScaler() {
   GAM_ED_SaveSysmemTexScaler();
 }
 
-int GAM_ED_LoadSysmemTexScaler() {
+bool GAM_ED_LoadSysmemTexScaler() {
   std::vector<u8> bytes;
-  if (!FS_ReadAll(SCALER_FILE, &bytes)) return GAM_ED_SaveSysmemTexScaler(), 0;
+  if (!FS_ReadAll(SCALER_FILE, &bytes)) return GAM_ED_SaveSysmemTexScaler(), false;
   s_ByteReader in(bytes);
   s_I3D_TexScaler scaler;
   if (in.U32() != sizeof scaler && !in.failed) {
@@ -104,7 +104,7 @@ int GAM_ED_LoadSysmemTexScaler() {
   for (u32& value : scaler.w) value = std::min<u32>(in.U32(), SCALER_STEPS);
   if (in.failed) return ScalerFileFailed("Cannot read from file: '%s'");
   I3D_driver->SetTexScaler(&scaler);
-  return 1;
+  return true;
 }
 
 void GAM_ED_PlayTestBink() { GM_movie.Play("fmv\\test.bik"); }

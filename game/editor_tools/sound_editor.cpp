@@ -43,7 +43,7 @@ enum : int {
   LIST_FILES = 1244,  // of the picker
 };
 
-constexpr const char* reactions[] = {"No reaction", "Light volume degradation", "Massive volume degradation",
+constexpr const char* REACTIONS[] = {"No reaction", "Light volume degradation", "Massive volume degradation",
                                      "Peace only (can't be looped)", "Fight only (can't be looped)"};
 constexpr u32 LAST_REACTION_OF_LOOPS = 2;
 constexpr u32 IDS_OF_A_KIND = 1000;
@@ -53,7 +53,7 @@ struct s_Setting {
   float s_ED_SndSingle::*value;
   float lowest, highest;
 };
-constexpr s_Setting settings[] = {{1123, 1092, &s_ED_SndSingle::setting1, 1, 100},
+constexpr s_Setting SETTINGS[] = {{1123, 1092, &s_ED_SndSingle::setting1, 1, 100},
                                   {1124, 1241, &s_ED_SndSingle::setting2, 0, 150}};
 
 void Import(const s_ED_SndDb& db) {
@@ -193,7 +193,7 @@ void c_SoundEditor::ShowAll() {
   const s_ED_SndSingle* const sound = Single();
   page.Show(EDIT_SINGLE_NAME, sound ? sound->name : "");
   page.Show(EDIT_FILE, sound ? sound->file : "");
-  for (const s_Setting& setting : settings) {
+  for (const s_Setting& setting : SETTINGS) {
     page.Show(setting.edit, sound ? FMT_Text("%.2f", sound->*setting.value) : "");
     const float value = sound && sound->*setting.value > setting.lowest ? sound->*setting.value : setting.lowest;
     RNG_SetPos(page.Control(setting.slider), static_cast<int>(std::min(value, setting.highest)));
@@ -206,7 +206,7 @@ void c_SoundEditor::ShowAll() {
   };
   allow({BUTTON_DELETE_SINGLE, BUTTON_PLAY_SINGLE, EDIT_SINGLE_NAME, EDIT_FILE, BUTTON_FILE, COMBO_REACTION, BOX_LOOP},
         sound);
-  for (const s_Setting& setting : settings) allow({setting.edit, setting.slider}, sound);
+  for (const s_Setting& setting : SETTINGS) allow({setting.edit, setting.slider}, sound);
   allow({BUTTON_DELETE_MULTI, BUTTON_PLAY_MULTI, EDIT_MULTI_NAME, BUTTON_ALL, BUTTON_NONE, BUTTON_INVERT}, Multi());
   ShowMembers();
 }
@@ -266,7 +266,7 @@ void c_SoundEditor::TypeSetting(const s_Setting& setting) {
 }
 
 void c_SoundEditor::OnSlider(int id) {
-  for (const s_Setting& setting : settings)
+  for (const s_Setting& setting : SETTINGS)
     if (setting.slider == id && Single()) Single()->*setting.value = static_cast<float>(RNG_Pos(page.Control(id)));
   ShowAll();
 }
@@ -299,8 +299,8 @@ void c_SoundEditor::Save() {
 
 void c_SoundEditor::Start(s_WND* dialog) {
   page.Open(dialog);
-  for (const char* reaction : reactions) LST_Add(page.Control(COMBO_REACTION), reaction);
-  for (const s_Setting& setting : settings)
+  for (const char* reaction : REACTIONS) LST_Add(page.Control(COMBO_REACTION), reaction);
+  for (const s_Setting& setting : SETTINGS)
     RNG_SetRange(page.Control(setting.slider), static_cast<int>(setting.lowest), static_cast<int>(setting.highest));
   for (int button : {BUTTON_PLAY_SINGLE, BUTTON_PLAY_MULTI}) SetDlgItemText(dialog, button, "Play");
   ED_EnableItem(dialog, EDIT_FILE, false);  // only shows what was chosen
@@ -312,7 +312,7 @@ void c_SoundEditor::Start(s_WND* dialog) {
 
 void c_SoundEditor::OnCommand(int id) {
   if (page.IsFilling()) return;
-  for (const s_Setting& setting : settings)
+  for (const s_Setting& setting : SETTINGS)
     if (setting.edit == id) return TypeSetting(setting);
   switch (id) {
     case IDOK:

@@ -32,9 +32,9 @@ bool c_ED_SoundPreview::Play(u32 sound, u32 flags) {
   return IsPlaying();
 }
 
-int c_ED_SoundPreview::MayGoOn(u32 query, void* preview, uintptr_t turn) {
+bool c_ED_SoundPreview::MayGoOn(u32 query, void* preview, uintptr_t turn) {
   uintptr_t& playing = static_cast<c_ED_SoundPreview*>(preview)->playing;
   if (!(query & SNDS_ASK_STOP)) return turn == playing;
   if (turn == playing) playing = 0;
-  return 1;
+  return true;
 }

@@ -16,7 +16,7 @@ class c_ED_SoundPreview {
   bool IsPlaying() const { return playing != 0; }
 
   // For the callbacks: notes the end of a sound, and ends one that was stopped or followed by another.
-  static int MayGoOn(u32 query, void* preview, uintptr_t turn);
+  static bool MayGoOn(u32 query, void* preview, uintptr_t turn);
 
  private:
   s_WND* window = nullptr;

@@ -17,7 +17,7 @@ bool ED_WriteFile(const std::string& path, const std::vector<u8>&);     // false
 
 void ED_SceneProperties();
 void ED_SceneProps_SetIML(u32 colour, float value);
-void ED_SceneProps_SetShmOnGrow(int on);
+void ED_SceneProps_SetShmOnGrow(bool on);
 
 // The editor of camera paths.
 void GAM_CAM_Init();
@@ -25,4 +25,4 @@ void GAM_CAM_Release();
 void GAM_CAM_DoTick(float dt);
 
 struct s_ED_DamageDialogData;
-int GAM_ED_DamageDialog(s_ED_DamageDialogData* data);
+bool GAM_ED_DamageDialog(s_ED_DamageDialogData* data);

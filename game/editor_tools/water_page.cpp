@@ -56,7 +56,7 @@ void ED_WATER_WalkShapes(s_NOD* nod, std::set<u16>* materials) {
 }
 
 void ED_WATER_AddType(u16 code) {
-  const c_COM_ColMat* material = COM_COLMAT_GetFromName(code, 0);
+  const c_COM_ColMat* material = COM_COLMAT_GetFromName(code, false);
   const auto same = [code](const s_ED_WaterType& type) { return LoWord(type.material) == code; };
   if (!material || !material->is_water || std::ranges::any_of(ED_water_types, same) ||
       ED_water_types.size() >= ED_MAX_WATER_TYPES)

@@ -16,7 +16,7 @@ namespace {
 enum e_Cursor : int { CURSOR_UNKNOWN = -1, CURSOR_NONE = 0, CURSOR_ARROW = 1, CURSOR_PICTURE = 2 };
 
 e_Cursor shown = CURSOR_UNKNOWN;
-int has_picture = 0;
+bool has_picture = false;
 
 e_Cursor ChooseByState() {
   switch (GAM_state) {
@@ -47,7 +47,7 @@ void ShowArrow() {
 
 }  // namespace
 
-int GAM_FindTextureCursor() { return has_picture = I3D_driver->HasTextureCursor(); }
+bool GAM_FindTextureCursor() { return has_picture = I3D_driver->HasTextureCursor(); }
 
 void GAM_SetCursor() {
   const e_Cursor wanted = Choose();
@@ -56,12 +56,12 @@ void GAM_SetCursor() {
   SetCursor(nullptr);
   I3D_driver->ClearCursor();
   if (wanted == CURSOR_PICTURE && !I3D_driver->SetTextureCursor("g\\textures\\cursor.tga")) {
-    has_picture = 0;
+    has_picture = false;
     shown = CURSOR_ARROW;
   }
   if (shown == CURSOR_ARROW) ShowArrow();
 }
 
-void GAM_ShowEditorCursor(int show) { show ? ShowArrow() : void(SetCursor(nullptr)); }
+void GAM_ShowEditorCursor(bool show) { show ? ShowArrow() : void(SetCursor(nullptr)); }
 
 void GAM_ResetMouseCursorState() { shown = CURSOR_UNKNOWN; }

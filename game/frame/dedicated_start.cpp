@@ -35,7 +35,7 @@ t_Settings CopySettings(c_GM_MP_ServerSettings* original) {
   return copy;
 }
 
-int RunServer(t_Settings settings, int dedicated) {
+bool RunServer(t_Settings settings, bool dedicated) {
   s_GM_ServerStart start;
   start.dedicated = dedicated;
   start.settings = std::move(settings);
@@ -64,23 +64,23 @@ std::vector<s_Token> SplitCommandLine(std::string_view line) {
 
 }  // namespace
 
-int c_GM_Manager::StartDedicatedFromMenu(c_GM_MP_ServerSettings* settings, c_GM_CommonMenu* menu, int is_dedicated) {
+bool c_GM_Manager::StartDedicatedFromMenu(c_GM_MP_ServerSettings* settings, c_GM_CommonMenu* menu, bool is_dedicated) {
   t_Settings copy = CopySettings(settings);
   delete menu;  // with it goes `settings`
   if (is_dedicated) GMENU_MasterMenu_Release();
-  if (!copy) return 0;
-  GAM_dedicated_window.started_from_menu = 1;
+  if (!copy) return false;
+  GAM_dedicated_window.started_from_menu = true;
   return RunServer(std::move(copy), is_dedicated);
 }
 
-int GM_MPDED_ReleaseStart(const char* settings_file) {
+bool GM_MPDED_ReleaseStart(const char* settings_file) {
   t_Settings settings = LoadSettings(settings_file);
-  return settings && RunServer(std::move(settings), 1);
+  return settings && RunServer(std::move(settings), true);
 }
 
-int GM_MPDED_StartWindow() {
+bool GM_MPDED_StartWindow() {
   constexpr int HOST_STARTS = 2;
-  if (!GMENU_CreateMasterMenu_Dedicated()) return 0;
+  if (!GMENU_CreateMasterMenu_Dedicated()) return false;
   std::unique_ptr<c_GM_CommonMenu> menu(GMENU_OpenDedicatedHost());
   while (menu && menu->GetResult() == GMENU_RUNNING && PumpMessages()) {
     MsgWaitForMultipleObjectsEx(10);
@@ -91,21 +91,21 @@ int GM_MPDED_StartWindow() {
   if (!menu || menu->GetResult() != HOST_STARTS || !menu->GetData(HOST_STARTS, &host, sizeof host) || !host.settings) {
     menu.reset();
     GMENU_MasterMenu_Release();
-    return 0;
+    return false;
   }
-  if (GM_manager.StartDedicatedFromMenu(host.settings, menu.release(), 1)) return 1;
+  if (GM_manager.StartDedicatedFromMenu(host.settings, menu.release(), true)) return true;
   char why[CNS_LINE_SIZE] = "";
   CNS_GetHistoryline(CNS_GetHistoryEnd() - 1, why, sizeof why);
   MessageBox(nullptr, FMT_Text("Server initialization failed\n%s", why).c_str(), GAM_GetAppWindowName(),
              MB_OK | MB_ICONERROR);
-  if (!I3D_driver->MainWindow()) return 0;
+  if (!I3D_driver->MainWindow()) return false;
   GM_manager.EndGame();
   return GM_MPDED_StartWindow();  // whoever has set it up by hand mends it there
 }
 
-int GAM_DED_CheckCmdLine(const char* line, int query, char* out, int size) {
+bool GAM_DED_CheckCmdLine(const char* line, int query, char* out, int size) {
   constexpr int DEDICATED = 1, ADDON = 2;  // the queries, and the bits of what was found
-  if (!line || strlen(line) < 2 || (query != DEDICATED && query != ADDON)) return 0;
+  if (!line || strlen(line) < 2 || (query != DEDICATED && query != ADDON)) return false;
   int found = 0;
   bool after_addon = false;
   for (const s_Token& token : SplitCommandLine(line)) {

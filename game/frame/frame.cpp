@@ -38,7 +38,7 @@
 namespace {
 
 // Does game time pass although the host may not want a picture?
-int Advances(int active) {
+bool Advances(bool active) {
   return active || GNT_game.kind != GNT_KIND_SINGLE || GAM_state == GAM_STATE_EDITOR ||
          GAM_state == GAM_STATE_ANIM_EDITOR;
 }
@@ -83,7 +83,7 @@ void TickLevelStart() {
 
 // ---- steps of a frame ----
 
-void ReadInput(int active) {
+void ReadInput(bool active) {
   const float dt = GAM_time.real_dt;
   if (GM_menus.IsAnyOpen()) {
     if (active && GM_menus.PassesKeys())
@@ -128,14 +128,14 @@ void ShowFrameRate() {
 // With a menu open only the characters go on, since others watch them. Nor does anybody look at a dedicated server.
 void DrawScene() {
   GAM_Mark("GAM_DoTick 20");
-  I3D_driver->Switch(1);
+  I3D_driver->Switch(true);
   const bool menu = GM_menus.IsAnyOpen();
   if (!menu && !GNT_game.dedicated) {
     GAM_Camera_TurnAhead();
     GAM_Render_DoTick();
     GAM_Camera_TurnBack();
   } else if (GNT_main.client && (menu ? GNT_game.IsMultiplayer() : GAM_state == GAM_STATE_GAME)) {
-    GAM_Measured(PROF_CHARACTERS_ARRANGEMENT, [] { GNT_main.client->UpdatePlayerVisibility(1); });
+    GAM_Measured(PROF_CHARACTERS_ARRANGEMENT, [] { GNT_main.client->UpdatePlayerVisibility(true); });
   }
   GAM_Mark("GAM_DoTick 21");
   if (GAM_show_fps) ShowFrameRate();
@@ -164,14 +164,14 @@ void UpdateCamera() {
   COM_SPO_Update();
 }
 
-int SimulateUnseen() {
+bool SimulateUnseen() {
   GAM_Mark(13);
   GAM_FrameTime_FpsMeter();
   if (GAM_IsLevelLoading()) UpdateCamera();  // minds, weather and radar would go by the last game's
   GAM_Simulation_DoTick();
   COM_LDR_TimeStep(GAM_time.dt);
   if (GAM_IsLevelLoading()) CompleteLoader();
-  return 0;
+  return false;
 }
 
 void TickMenus() {
@@ -189,14 +189,14 @@ void TickMenus() {
 
 }  // namespace
 
-int GAM_IsLevelLoading() {
+bool GAM_IsLevelLoading() {
   return GAM_SAV_IsLoading() || GAM_time.countdown || GAM_time.frames_of_level <= GAM_FRAME_SCENE_SHOWN;
 }
 
 // The renderer reads textures a little ahead of their need.
 void GAM_LoadAhead() {
   constexpr u32 SOON = 5;  // frames of the countdown
-  if (!GNT_game.dedicated && GAM_time.countdown < SOON) I3D_driver->UpdateResources(1, 0);
+  if (!GNT_game.dedicated && GAM_time.countdown < SOON) I3D_driver->UpdateResources(true, false);
 }
 
 void GAM_CNS_Process() {
@@ -206,7 +206,7 @@ void GAM_CNS_Process() {
   CNS_RelCommand(command);
 }
 
-int GAM_DoTick(int active, int*) {
+bool GAM_DoTick(bool active, int*) {
   GAM_Mark("GAM_DoTick 1");
   GM_FreeRetired();
   GAM_time.frame++;
@@ -217,7 +217,7 @@ int GAM_DoTick(int active, int*) {
   GAM_CNS_Process();
   GAM_QuickSaveKeys(GAM_time.dt);
   GAM_DebugKeys();
-  UTXT_SetNrWrite(0);
+  UTXT_SetNrWrite(false);
   GAM_FrameTime_Update();
   TickLevelStart();
   PROF3_DoTick(GAM_options.pause ? 0 : GAM_time.real_dt);
@@ -236,12 +236,12 @@ int GAM_DoTick(int active, int*) {
   TickMenus();
   GAM_Mark("GAM_DoTick End");
   COM_LDR_TimeStep(GAM_time.dt);
-  return 1;
+  return true;
 }
 
-int GAM_DoTickMP(float* pause, float cpu_percent) {
+bool GAM_DoTickMP(float* pause, float cpu_percent) {
   constexpr float FRAMES_PER_SECOND = 100;  // of a server that spares the processor
-  if (GNT_game.IsMultiplayer()) GAM_DoTick(0, nullptr);
+  if (GNT_game.IsMultiplayer()) GAM_DoTick(false, nullptr);
   GAM_dedicated_window.SetCpuLoad(cpu_percent);
   if (pause) *pause = g_OPT_MpSettings.Get(0)->GetFirstValue("srv.cpufriendly", 0) ? FRAMES_PER_SECOND : 0;
   return GAM_dedicated_window.GetHandle() || GAM_dedicated_window.started_from_menu;

@@ -3,9 +3,9 @@
 
 #include "base/types.h"
 
-extern int GAM_show_fps;
+extern bool GAM_show_fps;
 
-int GAM_IsLevelLoading();  // nothing is drawn yet, or a saved game settles
+bool GAM_IsLevelLoading();  // nothing is drawn yet, or a saved game settles
 
 void GAM_RegisterProfilerTree();
 void GAM_LoadAhead();  // pictures, for what the next frames draw
@@ -17,5 +17,5 @@ int GAM_PhysicsTickCallback(u32 event, void* data);  // in each round of the phy
 void GAM_GameLogic_DoTick(float dt);
 void GAM_Render_DoTick();
 
-int GAM_DoTick(int active, int* unused);            // 1 drawn, 0 only simulated
-int GAM_DoTickMP(float* pause, float cpu_percent);  // a dedicated server's frame; 0 = end
+bool GAM_DoTick(bool active, int* unused);           // true drawn, false only simulated
+bool GAM_DoTickMP(float* pause, float cpu_percent);  // a dedicated server's frame; false = end

@@ -55,14 +55,14 @@ void ReadLimboKey() {
   if (INP_UC_GetStatusJustPressed(&GAM_controls.ctl[CTL_LIMBO_MENU])) ToggleLimbo(LIMBO_SPAWN, GM_LIMBO_PASSES_KEYS);
 }
 
-// 1: files are on their way, and the keys belong to them.
-int AnswerUpload(bool escape) {
+// True: files are on their way, and the keys belong to them.
+bool AnswerUpload(bool escape) {
   constexpr u32 YES = 2, NO = 1;
   u32 index = 0;
-  if (!GNT_UPLOAD_FindActive(&index)) return 0;
+  if (!GNT_UPLOAD_FindActive(&index)) return false;
   if (escape) GNT_uploads[index].OnCancelKey(NO);
   if (INP_GetKeyJustPressed(KEY_ENTER)) GNT_uploads[index].OnCancelKey(YES);
-  return 1;
+  return true;
 }
 
 void ChangeCameraSpeed() {
@@ -77,7 +77,7 @@ void ChangeCameraSpeed() {
 void ToggleConsole(bool ctrl, bool shift) {
   const bool other_key = INP_GetKeyJustPressed(KEY_F12) && !ctrl && !shift;
   if (GAM_state == GAM_STATE_EDITOR || (!INP_GetKeyJustPressed(KEY_GRAVE) && !other_key)) return;
-  CNS_IsOpen() ? CNS_Close(1, 0) : CNS_Open(1);
+  CNS_IsOpen() ? CNS_Close(1, false) : CNS_Open(true);
 }
 
 void CallHost() {
@@ -102,7 +102,7 @@ void GAM_DebugKeys() {
   const bool ctrl = INP_GetKey(KEY_LCTRL) || INP_GetKey(KEY_RCTRL);
   const bool shift = INP_GetKey(KEY_LSHIFT) || INP_GetKey(KEY_RSHIFT);
   bool escape = INP_GetKeyJustPressed(KEY_ESCAPE);
-  if (escape && CNS_IsOpen() && CNS_IsIngame()) CNS_Close(1, 0), escape = false;  // it lies on top of all else
+  if (escape && CNS_IsOpen() && CNS_IsIngame()) CNS_Close(1, false), escape = false;  // it lies on top of all else
   if (escape) OnEscape();
   ReadLimboKey();
   if (AnswerUpload(escape)) return;

@@ -14,11 +14,11 @@
 
 void GAM_SetReleasing() { GAM_state = GAM_STATE_RELEASING; }
 
-int GAM_GetOptGenItemData(const char* name, u32* out) {
+bool GAM_GetOptGenItemData(const char* name, u32* out) {
   const s_OPT_Setting* const setting = g_OPT_GeneralSettings.Find(name);
-  if (!setting) return 0;
+  if (!setting) return false;
   for (const s_OPT_Param& param : setting->params) *out++ = param.value.u;
-  return 1;
+  return true;
 }
 
 void GAM_KeyDown(int key) {
@@ -31,7 +31,7 @@ void GAM_WM_Char(int ch) {
   constexpr int GRAVE = '`', ESCAPE = 27;
   const bool toggles = GM_menus.IsAnyOpen() && (ch == GRAVE || (ch == ESCAPE && CNS_IsOpen()));
   if (toggles)
-    CNS_IsOpen() ? CNS_Close(1, 0) : CNS_Open(1);
+    CNS_IsOpen() ? CNS_Close(1, false) : CNS_Open(true);
   else if (CNS_IsOpen())
     CNS_KeyPressed(static_cast<u32>(ch));
   else

@@ -61,7 +61,7 @@ void StopSounds() {
   COM_SndExt_ResetPlayers();
   SNDS_Music_StopAll();
   COM_MusicMng_Release();
-  GAM_CED_Stop(0);
+  GAM_CED_Stop(false);
   GM_level.sound_sector_scene = nullptr;
   SNDEXT_SC_UnloadScene();
 }
@@ -70,14 +70,14 @@ void CloseScreens() {
   GM_menus.CloseLimbo();
   GM_movie.Stop();
   COM_SndExt_ClearEarWheeze();
-  GM_MP_main.Release(0);
+  GM_MP_main.Release(false);
   GAM_options.Reset();
 }
 
-void EndNetworkGame(int keep) {
+void EndNetworkGame(bool keep) {
   if (keep) return GNT_main.ReleaseForNextMap();
   GNT_main.Release();
-  CNS_Close(0, 0);
+  CNS_Close(0, false);
 }
 
 void ReleaseThings() {
@@ -85,8 +85,8 @@ void ReleaseThings() {
   GAM_OBJSCR_ReleaseScene();
   ED_sel_groups.ClearMemberFlag();
   GM_weapons.ForgetTraces();
-  GAM_GEFF_ReleaseAll(0);
-  PTC_Release(0);
+  GAM_GEFF_ReleaseAll(false);
+  PTC_Release(false);
   GAM_inserted_objects.Clear();
   GM_entities.Release();
   GAM_light_switch.RestoreLevelLighting();
@@ -100,7 +100,7 @@ void ReleasePhysics() {
   COM_WP_Release_WPH();
   COM_SIK_Release();
   COM_Tesmor_Release();
-  if (ED_ent_list.root_nod) GAM_NOD_ResetDSTR(ED_ent_list.root_nod, 1);
+  if (ED_ent_list.root_nod) GAM_NOD_ResetDSTR(ED_ent_list.root_nod, true);
   GAM_phs_objects.Release();
   GM_PL_scripts.Release();
   GAM_LEVEL_Release();
@@ -121,7 +121,7 @@ void ReleaseLandscape() {
 }
 
 void ReleaseCollisionsAndCharacters() {
-  COM_SetGameMode(0);
+  COM_SetGameMode(false);
   COL_Release();
   WAT_Release();
   GM_AIGA_Release();
@@ -135,7 +135,7 @@ void ReleaseCollisionsAndCharacters() {
 
 }  // namespace
 
-void GAM_ReleaseAfterLevel(int keep_network) {
+void GAM_ReleaseAfterLevel(bool keep_network) {
   StopSounds();
   CloseScreens();
   EndNetworkGame(keep_network);

@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <bit>
 
+#include "base/codepage.h"
 #include "engine/core/game_link.h"
 #include "engine/core/loader.h"
 #include "engine/core/text_helpers.h"
@@ -79,7 +80,7 @@ void Silence() {
   COM_SndExt_StopPlayers();
 }
 
-void SilenceScene(int single) {
+void SilenceScene(bool single) {
   constexpr float SINGLE_PLAYER_RANGE = 200;
   constexpr u32 RANGE = 5;
   Step(nullptr);
@@ -104,9 +105,9 @@ void ResetForLevel(int from_save) {
   GAM_GROW_ReleaseAll();
   GAM_options.player_view = 1;
   Step("Single game server");
-  PTC_Release(0);
+  PTC_Release(false);
   Step("AiWiz init");
-  COM_SetGameMode(1);
+  COM_SetGameMode(true);
 }
 
 void LoadLevelData() {
@@ -123,8 +124,8 @@ void LoadLevelData() {
   COM_EVENTS_Tree_Build(GAM_GetLevelSubDir());
 }
 
-// 0: the ground of the AI is impossible.
-int BuildAiGround() {
+// False: the ground of the AI is impossible.
+bool BuildAiGround() {
   Step("Init AIGA_Manager");
   return GM_AIGA_Init();
 }
@@ -149,7 +150,7 @@ void StartPhysics(int rebuilt) {
   GAM_PREP_InitEffectSpheres();
 }
 
-void StartGameplay(int level_start, int single, int from_save) {
+void StartGameplay(bool level_start, bool single, int from_save) {
   Step("Init gameplay");
   GAM_FPSTEST_Load();
   GM_level.Init(from_save, level_start);
@@ -190,7 +191,7 @@ void ApplyWaterTypes() {
   constexpr int DEPTH = 4;
   for (const s_ED_WaterType& water : ED_water_types) {
     GAM_LevelWaterDepth = std::max(GAM_LevelWaterDepth, water.values[DEPTH]);
-    c_COM_ColMat* const material = COM_COLMAT_GetFromName(water.material, 1);
+    c_COM_ColMat* const material = COM_COLMAT_GetFromName(water.material, true);
     if (!material) continue;
     GAM_level_info.Remember(material);
     material->fog_colour = u32{water.colour[0]} << 16 | u32{water.colour[1]} << 8 | water.colour[2];
@@ -234,7 +235,7 @@ void ForEachBody(s_NOD* nod, F f) {
 }
 
 // Back to the scene, whatever stage the game has reached.
-void ReturnToScene(int keep_network) {
+void ReturnToScene(bool keep_network) {
   GAM_ReleaseAfterLevel(keep_network);
   COM_LDR_Kill();
   COM_INFW_Release();
@@ -257,7 +258,7 @@ std::string GetLevelPicture(const char* path) {
 }
 
 // A network game goes on; only its level has been released.
-void EndWhatRuns(int single) {
+void EndWhatRuns(bool single) {
   BeginLoading();
   GAM_SceneClock = 0;
   COM_RemoveDirectory("dev\\logs\\vehsrv");
@@ -278,8 +279,8 @@ std::u16string GAM_GetLevelTitle(const std::string& path) {
   if (map) return GM_MP_maps.GetMapTitle(map->name) + (mode ? u" - " + GM_MP_maps.GetModeTitle(mode->name) : u"");
   const s_GM_CampaignLevel* const mission = GM_manager.campaign.FindLevelOfFile(path.c_str());
   if (mission) return WTXT_Get(mission->name_text);
-  const std::string file = path.substr(path.rfind('\\') + 1), stem = file.substr(0, file.rfind('.'));
-  return {stem.begin(), stem.end()};
+  const std::string file = path.substr(path.rfind('\\') + 1);
+  return TXT_WidenText(file.substr(0, file.rfind('.')));
 }
 
 void GAM_ShowLoadedLevel(const std::string& path) {
@@ -290,34 +291,34 @@ void GAM_ShowLoadedLevel(const std::string& path) {
 void GAM_LeaveGame() {
   if (GAM_state != GAM_STATE_GAME) return;
   GAM_VAR_Destroy();
-  ReturnToScene(0);
+  ReturnToScene(false);
 }
 
 // ---- the road into a level ----
 
-int ED_SCN_Init(const char* path, int single, int from_save) {
+bool ED_SCN_Init(const char* path, bool single, int from_save) {
   ED_TESTGAME_Abandon();
   EndWhatRuns(single);
   GAM_ShowLoadedLevel(path);
   if (!single) GM_ai_pace.BeginAnew();  // each map has its own
   GAM_Mark(910003);
   GNT_game.SetWeaponsPickup(GNT_game.IsMultiplayer() ? 1 : 0, GNT_game.IsMultiplayer() ? 0 : 2);
-  if (!ED_SCN_OpenLevel(path)) return COM_LDR_Kill(), 0;
+  if (!ED_SCN_OpenLevel(path)) return COM_LDR_Kill(), false;
   GAM_ResetCamera();
   GAM_Mark(910007);
-  const int runs = GAM_StartGame(1, single, from_save);
+  const bool runs = GAM_StartGame(true, single, from_save);
   GAM_Mark(910008);
   return runs;
 }
 
-int GAM_StartGame(int level_start, int single, int from_save) {
-  if (!ED_ent_list.root_nod) return 0;
+bool GAM_StartGame(bool level_start, bool single, int from_save) {
+  if (!ED_ent_list.root_nod) return false;
   SilenceScene(single);
   ResetForLevel(from_save);
   LoadLevelData();
   COM_LDR_Update();
   // A network game without a level may be at work on the message that names it. Its manager ends it.
-  if (!BuildAiGround()) return ReturnToScene(!single), 0;
+  if (!BuildAiGround()) return ReturnToScene(!single), false;
   GM_manager.OnGroundBuilt();
   StartPhysics(BuildCollisions());
   StartGameplay(level_start, single, from_save);
@@ -330,23 +331,23 @@ int GAM_StartGame(int level_start, int single, int from_save) {
   ShowGame();
   if (!from_save) StartPlayerScripts();
   TellRenderer(1);
-  return 1;
+  return true;
 }
 
-void GAM_ChangeEditor_Game(int level_start, int single, int, int from_save) {
+void GAM_ChangeEditor_Game(bool level_start, bool single, int, int from_save) {
   if (GAM_state != GAM_STATE_EDITOR) return GAM_LeaveGame();
   if (!level_start) ED_TESTGAME_KeepScene();
   GAM_StartGame(level_start, single, from_save);
 }
 
-int GAM_RestartForSave() {
+bool GAM_RestartForSave() {
   COM_fpu_set();
   Silence();
   GAM_LeaveGame();
   COM_LDR_Begin(0.02f);
   GAM_ShowLoadedLevel(GAM_loaded_file);
   COM_LDR_ShowLevelWallpaper(GAM_GetLevelSubDir());
-  return GAM_StartGame(1, 1, 1);
+  return GAM_StartGame(true, true, 1);
 }
 
 void GAM_StartPhysicsObjects() {

@@ -8,7 +8,7 @@
 
 namespace {
 
-constexpr const char* pictures[] = {"g\\textures\\logo\\logo0", "g\\textures\\logo\\logo1", "g\\textures\\logo\\logo2",
+constexpr const char* PICTURES[] = {"g\\textures\\logo\\logo0", "g\\textures\\logo\\logo1", "g\\textures\\logo\\logo2",
                                     "g\\textures\\logo\\logo3", "g\\textures\\logo\\logo4"};
 constexpr u32 MUSIC_CHANNEL = 71, MUSIC_FADE_MS = 1000;
 
@@ -27,7 +27,7 @@ struct s_Logo {
   float t2, t3;
   s_Size size3;
 };
-constexpr s_Logo logos[] = {
+constexpr s_Logo LOGOS[] = {
     {0, 0.5f, 0.49f, 1.0f, {0.5f, 0.67f}, 2.8f, {0.525f, 0.7f}, 2.8f, 3.6f, {0.55f, 0.73f}},
     {0, 0.2f, 0.88f, 2.9f, {0.17f, 0.22f}, 4.1f, {0.17f, 0.22f}, 11.2f, 12.7f, {0.17f, 0.22f}},
     {1, 0.5f, 0.49f, 3.7f, {0.5f, 0.67f}, 5.0f, {0.525f, 0.7f}, 5.0f, 5.8f, {0.55f, 0.73f}},
@@ -40,7 +40,7 @@ constexpr s_Logo logos[] = {
 
 struct s_Screen {
   GAM_LGS_init_info area;
-  std::array<I3D_TEX, std::size(pictures)> textures{};
+  std::array<I3D_TEX, std::size(PICTURES)> textures{};
   float time = 0;
   bool ends_early = false;
   float end_length = 0, end_time = 0;
@@ -98,16 +98,16 @@ int GAM_LGS_Init(GAM_LGS_init_info* info) {
   if (!info) return -1;
   screen = {*info};
   for (size_t i = 0; i < screen.textures.size(); i++) {
-    screen.textures[i] = I3D_driver->LoadTexture(pictures[i], 0);
+    screen.textures[i] = I3D_driver->LoadTexture(PICTURES[i], 0);
     if (!screen.textures[i]) return ReleaseTextures(), -2;
   }
   return 0;
 }
 
-int GAM_LGS_DoTick(float seconds) {
+bool GAM_LGS_DoTick(float seconds) {
   screen.time += seconds;
   if (screen.ends_early) screen.end_time = std::min(screen.end_time + seconds, screen.end_length);
-  return 0;
+  return false;
 }
 
 int GAM_LGS_SetBreak(float seconds) {
@@ -119,20 +119,20 @@ int GAM_LGS_SetBreak(float seconds) {
   return 0;
 }
 
-int GAM_LGS_Render() {
-  I3D_driver->Switch(1);
-  for (const s_Logo& logo : logos)
+bool GAM_LGS_Render() {
+  I3D_driver->Switch(true);
+  for (const s_Logo& logo : LOGOS)
     if (screen.time >= logo.t0 && screen.time <= logo.t3) DrawLogo(logo);
-  return 0;
+  return false;
 }
 
-int GAM_LGS_WholeDone() {
+bool GAM_LGS_WholeDone() {
   if (screen.ends_early) return screen.end_time >= screen.end_length;
-  return std::all_of(std::begin(logos), std::end(logos), [](const s_Logo& logo) { return screen.time > logo.t3; });
+  return std::all_of(std::begin(LOGOS), std::end(LOGOS), [](const s_Logo& logo) { return screen.time > logo.t3; });
 }
 
-int GAM_LGS_Release() {
+bool GAM_LGS_Release() {
   ReleaseTextures();
   if (!screen.ends_early) SNDS_Music_StopFade(MUSIC_CHANNEL, MUSIC_FADE_MS);
-  return 0;
+  return false;
 }

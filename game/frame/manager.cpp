@@ -44,13 +44,13 @@ s_GM_ServerStart::~s_GM_ServerStart() = default;
 c_GM_Manager::c_GM_Manager() { GM_flow = this; }
 c_GM_Manager::~c_GM_Manager() = default;
 
-int c_GM_Manager::DoTick(float dt) {
+bool c_GM_Manager::DoTick(float dt) {
   if (GNT_game.dedicated) {
-    if (GNT_main.GetNetError()) return CloseDedicatedServer(), 0;
+    if (GNT_main.GetNetError()) return CloseDedicatedServer(), false;
   } else {
     ShockTick(dt);
     if (!GM_menus.IsAnyOpen()) ApplyTextureOptions();
-    if (ReportNetError()) return 0;
+    if (ReportNetError()) return false;
   }
   if (mode == GM_MODE_SERVER)
     MpSrv_Tick();
@@ -58,7 +58,7 @@ int c_GM_Manager::DoTick(float dt) {
     MpCln_Tick();
   else if (mode == GM_MODE_SINGLE)
     DoTick_SP(dt);
-  return 0;
+  return false;
 }
 
 void c_GM_Manager::EndGame() {
@@ -88,11 +88,11 @@ void c_GM_Manager::ShockTick(float dt) {
 static std::string net_failure;
 std::string GAM_TakeNetFailure() { return std::exchange(net_failure, {}); }
 
-// 1: the network game failed; it is over and the main menu says why.
-int c_GM_Manager::ReportNetError() {
+// True: the network game failed; it is over and the main menu says why.
+bool c_GM_Manager::ReportNetError() {
   constexpr u32 TEXT_TITLE = 3299;
   const u32 error = GNT_main.GetNetError(), detail = GNT_main.GetNetErrorDetail();
-  if (!error) return 0;
+  if (!error) return false;
   ED_TESTGAME_Abandon();
   u32 menu = 0;
   const char16_t* text = GNT_GetNetErrorUserText(error, detail, &menu);
@@ -109,7 +109,7 @@ int c_GM_Manager::ReportNetError() {
   }
   ED_SCN_Empty();
   GAM_SwitchLevelBF(nullptr);
-  return 1;
+  return true;
 }
 
 void c_GM_Manager::ApplyTextureOptions() {
@@ -117,13 +117,13 @@ void c_GM_Manager::ApplyTextureOptions() {
   GAM_OPT_ApplyVideo(&g_OPT_VideoSettings);  // the console changes them too
   const auto is_on = [](const char* name) { return g_OPT_VideoSettings.GetFirstValue(name, 1) != 0; };
   if (g_OPT_VideoSettings.Find("opt.gfx.texmanager")) {
-    const int wanted = is_on("opt.gfx.texmanager");
+    const bool wanted = is_on("opt.gfx.texmanager");
     if (wanted != !!I3D_driver->TexManagerOn()) I3D_driver->SwitchTexManager(wanted);
   }
-  constexpr const char* high[] = {"opt.gfx.texcharactershigh", "opt.gfx.texequipmenthigh", "opt.gfx.texweaponshigh",
+  constexpr const char* HIGH[] = {"opt.gfx.texcharactershigh", "opt.gfx.texequipmenthigh", "opt.gfx.texweaponshigh",
                                   "opt.gfx.texmachineshigh",   "opt.gfx.texlightmapshigh", "opt.gfx.texscenehigh"};
   s_I3D_TexQuality low;
-  for (size_t i = 0; i < std::size(high); i++) low.w[i + 1] = !is_on(high[i]);
+  for (size_t i = 0; i < std::size(HIGH); i++) low.w[i + 1] = !is_on(HIGH[i]);
   I3D_driver->SetTexQuality(&low);
   g_OPT_VideoSettings.ClearChanged();
 }
@@ -178,9 +178,9 @@ void c_GM_Manager::BeginMission() {
   GM_rules.quick_saves_enabled = 1;
 }
 
-int c_GM_Manager::StartCampaign(const char* definition, u32 start, int single_mission) {
+bool c_GM_Manager::StartCampaign(const char* definition, u32 start, bool single_mission) {
   s_GM_ChosenCampaign chosen;
-  if (!chosen.campaign.Load(definition)) return 0;
+  if (!chosen.campaign.Load(definition)) return false;
   chosen.save_mode = single_mission ? GM_SAVE_SINGLE_MISSION : GM_SAVE_CAMPAIGN;
   chosen.position = start;
   static_cast<s_GM_ChosenCampaign&>(*this) = std::move(chosen);
@@ -188,8 +188,12 @@ int c_GM_Manager::StartCampaign(const char* definition, u32 start, int single_mi
   new_game = true;
   mode = GM_MODE_SINGLE;
   state = GM_SP_START;
-  if (!single_mission && !start) campaign.DeleteProgress();
-  return 1;
+  if (!single_mission && !start) {
+    s_W_Time now;
+    campaign.DeleteProgress();
+    campaign.WriteRun({GM_rules.difficulty, *W_GetLocalTime(&now)});
+  }
+  return true;
 }
 
 void c_GM_Manager::PlayScene(bool for_editor) {
@@ -202,13 +206,13 @@ void c_GM_Manager::PlayScene(bool for_editor) {
   state = GM_SP_PLAYING;
   from_editor = for_editor;
   quick_saves_left = MANY_QUICK_SAVES;
-  GAM_ChangeEditor_Game(0, 1, 1, 0);
+  GAM_ChangeEditor_Game(false, true, 1, 0);
   GNT_game.SetWeaponsPickup(0, 2);
   if (GAM_state != GAM_STATE_GAME) EndGame();  // it did not start
 }
 
 void GAM_PlayScene() { GM_manager.PlayScene(false); }
-int GAM_PlaysScene() { return !GNT_game.IsMultiplayer() && GM_manager.save_mode == GM_SAVE_TEST_GAME; }
+bool GAM_PlaysScene() { return !GNT_game.IsMultiplayer() && GM_manager.save_mode == GM_SAVE_TEST_GAME; }
 
 void GAM_Manager_F8pressed() {
   if (GAM_state == GAM_STATE_EDITOR) return GM_manager.PlayScene(true);
@@ -218,14 +222,14 @@ void GAM_Manager_F8pressed() {
 
 void GAM_DBG_StartCampaign() {
   u32 position = 0;
-  if (COM_WIN_ChangeDword(&position)) GM_manager.StartCampaign("ini\\sp\\campaign1.txt", position, 0);
+  if (COM_WIN_ChangeDword(&position)) GM_manager.StartCampaign("ini\\sp\\campaign1.txt", position, false);
 }
-void GAM_VERSION_StartSingle() { GM_manager.StartCampaign("ini\\sp\\nvidia.txt", 0, 1); }
+void GAM_VERSION_StartSingle() { GM_manager.StartCampaign("ini\\sp\\nvidia.txt", 0, true); }
 
-int c_GM_Manager::TakeWeaponChoice(u32* first, u32* second) {
-  if (!weapon_choice[0] && !weapon_choice[1]) return 0;
+bool c_GM_Manager::TakeWeaponChoice(u32* first, u32* second) {
+  if (!weapon_choice[0] && !weapon_choice[1]) return false;
   *first = weapon_choice[0];
   *second = weapon_choice[1];
   weapon_choice[0] = weapon_choice[1] = 0;
-  return 1;
+  return true;
 }

@@ -32,7 +32,7 @@ enum : u32 { GM_SP_START = 0, GM_SP_PLAYING = 1, GM_SP_AFTER = 2, GM_SP_CREDITS 
 enum : u32 { GM_CLN_START = 0, GM_CLN_CONNECTING = 1, GM_CLN_JOINED = 2, GM_CLN_PLAYING = 3 };
 
 struct s_GM_ServerStart {
-  int dedicated = 0;
+  bool dedicated = false;
   u32 rotation = 0;                                  // entry to begin with
   std::unique_ptr<c_GM_MP_ServerSettings> settings;  // the manager keeps it
   s_GM_ServerStart();
@@ -88,14 +88,14 @@ class c_GM_Manager : public c_GM_GameFlow, public GM_OfGame<s_GM_ManagedGame>, p
   c_GM_Manager();
   ~c_GM_Manager();
 
-  int DoTick(float dt);
+  bool DoTick(float dt);
   // The one place where a game ends, of whatever kind; what shows next is for the caller to say.
   void EndGame();
 
   // Single player.
-  int StartCampaign(const char* definition, u32 position, int single_mission);
+  bool StartCampaign(const char* definition, u32 position, bool single_mission);
   void PlayScene(bool for_editor);  // the one that is open
-  int TakeWeaponChoice(u32* first, u32* second) override;
+  bool TakeWeaponChoice(u32* first, u32* second) override;
   void SetShockTime(float seconds) override;
   void ApplyTextureOptions() override;
 
@@ -107,14 +107,14 @@ class c_GM_Manager : public c_GM_GameFlow, public GM_OfGame<s_GM_ManagedGame>, p
   void OnFriendLost(c_GM_player* victim) override;
   void OnLocalPlayerDied() override;
   void RenderMissionEnd() override;
-  int CanRestart() const;
+  bool CanRestart() const;
   void RestartMission();
 
   // Saved games. Paths are game paths; the finders answer 0 and leave `out` alone when there is none.
   std::string GetQuickSavePath(u32 slot) const;
   std::string GetQuickSaveSlot() const;
-  int FindNewestQuickSave(std::string* out) const;  // of this level
-  int FindNewestSave(std::string* out, int same_level) const;
+  bool FindNewestQuickSave(std::string* out) const;  // of this level
+  bool FindNewestSave(std::string* out, bool same_level) const;
   std::string GetMissionSavePath(u32 number) const;
   void Save() const;
   void Load(const s_SAV_Reader& in);
@@ -126,18 +126,18 @@ class c_GM_Manager : public c_GM_GameFlow, public GM_OfGame<s_GM_ManagedGame>, p
   void UpdateSettingAfterProfileChange() override;
 
   // Menus.
-  int IsMenuOpen() const override { return GM_menus.IsAnyOpen(); }
+  bool IsMenuOpen() const override { return GM_menus.IsAnyOpen(); }
   void OpenLimbo(u32 page) override;
   void CloseLimbo() override { GM_menus.CloseLimbo(); }
   void OnSidesLocked() override;
 
   // Multiplayer server.
   void StartMpServer(s_GM_ServerStart* start);
-  int StartDedicatedFromMenu(c_GM_MP_ServerSettings* settings, c_GM_CommonMenu* menu, int dedicated);
+  bool StartDedicatedFromMenu(c_GM_MP_ServerSettings* settings, c_GM_CommonMenu* menu, bool dedicated);
   void MpSrv_RequestMapChange(const char* map, const char* mode) override;
   void MpSrv_Tick();
-  void MpSrv_NextMap(int keep_index);
-  int MpSrv_Restart(int round) override;
+  void MpSrv_NextMap(bool keep_index);
+  bool MpSrv_Restart(bool round) override;
   void MpSrv_InitModeSettings() override;
   void OnGroundBuilt() const;  // of the level that starts: the map can be played, so the clients follow
 
@@ -145,19 +145,19 @@ class c_GM_Manager : public c_GM_GameFlow, public GM_OfGame<s_GM_ManagedGame>, p
   void StartJoin(const s_GNT_JoinRecord* record, c_GM_JoinProgress* progress) override;
   void MpCln_Tick();
   void FinishJoinProgress(const char16_t* text) override;
-  int PlayReplay(const char* file);
-  int CanSwitchSpectatorTarget() const override;
+  bool PlayReplay(const char* file);
+  bool CanSwitchSpectatorTarget() const override;
   void OnReleaseForNextMap() override;
   void OnRestartNotice() override;
   void OnRestart(int round) override;
-  int OnLoadMap() override;
+  bool OnLoadMap() override;
   void OnLoadFinished() override;
   void OnLocalPlayerCreated() override;
 
  private:
   void BeginMission();
   void ShockTick(float dt);
-  int ReportNetError();
+  bool ReportNetError();
   void DoTick_SP(float dt);
   void RestartTestGame();
   void StartLevel();
@@ -165,13 +165,13 @@ class c_GM_Manager : public c_GM_GameFlow, public GM_OfGame<s_GM_ManagedGame>, p
   void FailedTick(float before);
   void SwitchToEndCamera();
   void KeepProgress() const;
-  int IsEndDone(float before);
+  bool IsEndDone(float before);
   void AfterLevel();
   void EndSingle();  // main menu, no game
   void StartServer();
-  int StartMapOfRotation();
-  int StartMap();
-  int StartLevelOfMap();
+  bool StartMapOfRotation();
+  bool StartMap();
+  bool StartLevelOfMap();
   void ChangeMap();
   void ReadRankPoints();
   void CloseDedicatedServer();

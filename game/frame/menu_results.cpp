@@ -44,7 +44,7 @@ void StartSingleMission(c_GM_CommonMenu* menu) {
   const auto data = GetData<s_GMENU_ResSingle>(menu);
   if (!data.campaign) return;
   GM_rules.difficulty = data.difficulty;
-  if (GM_manager.StartCampaign(data.campaign->definition.c_str(), data.level, 1))
+  if (GM_manager.StartCampaign(data.campaign->definition.c_str(), data.level, true))
     memcpy(GM_manager.weapon_choice, data.weapon, sizeof data.weapon);
 }
 
@@ -52,7 +52,7 @@ void StartNewCampaign(c_GM_CommonMenu* menu) {
   const auto data = GetData<s_GMENU_ResNew>(menu);
   if (!data.campaign) return;
   GM_rules.difficulty = data.difficulty;
-  GM_manager.StartCampaign(data.campaign->definition.c_str(), 0, 0);
+  GM_manager.StartCampaign(data.campaign->definition.c_str(), 0, false);
 }
 
 void LoadSave(c_GM_CommonMenu* menu) {
@@ -60,31 +60,35 @@ void LoadSave(c_GM_CommonMenu* menu) {
   const s_GM_CampaignSave* const save = data.campaign ? data.campaign->GetSave(data.save) : nullptr;
   if (!save) return CloseScreen(GM_SLOT_MAIN, menu);
   const std::string path = data.campaign->GetSaveFolder() + save->file;
+  data.campaign->WriteRun({save->difficulty, save->time});  // he goes on with that game
   CloseScreen(GM_SLOT_MAIN, menu);
   GAM_SAV_Load(path.c_str());
 }
 
-// The level that progress stands at, unless it is the one that the save is about. False: the save is the way on.
-bool StartReachedLevel(const c_GM_Campaign& campaign, const std::string& save) {
-  u32 difficulty = 0, index = 0;
-  const u32 reached = campaign.ReadProgress(0, &difficulty);
-  const s_GM_CampaignLevel* const level = reached ? campaign.FindLevel(reached, &index) : nullptr;
-  if (!level) return false;
+bool IsOfLevel(const std::string& save, const s_GM_CampaignLevel& level) {
   s_GAM_SAV_Header header;
-  const bool has_header = !save.empty() && GAM_SAV_ReadHeader(save.c_str(), &header);
+  if (!GAM_SAV_ReadHeader(save.c_str(), &header)) return false;
   const std::string saved_level(header.level, strnlen(header.level, sizeof header.level));
-  const bool is_easier = difficulty == GM_REALISTIC && header.difficulty != GM_REALISTIC;  // of an earlier game
-  if (has_header && !is_easier && COM_TXT_strings_same(level->file.c_str(), saved_level.c_str())) return false;
+  return COM_TXT_strings_same(level.file.c_str(), saved_level.c_str());
+}
+
+// The level that the present run has reached, unless `save` is about it. False: the save is the way on.
+bool StartReachedLevel(const c_GM_Campaign& campaign, const std::string& save) {
+  u32 difficulty = campaign.ReadRun().difficulty, index = 0;
+  const u32 reached = campaign.ReadProgress(0, &difficulty);
+  const s_GM_CampaignLevel* const level = campaign.FindLevel(reached, &index);
+  if (!save.empty() && (!reached || !level || IsOfLevel(save, *level))) return false;
   const std::string definition = campaign.definition;
   GM_rules.difficulty = difficulty;
-  return GM_manager.StartCampaign(definition.c_str(), index, 0);
+  return GM_manager.StartCampaign(definition.c_str(), index, false);
 }
 
 void ContinueCampaign(c_GM_CommonMenu* menu) {
   const auto data = GetData<s_GMENU_ResContinue>(menu);
   if (!data.campaign) return CloseScreen(GM_SLOT_MAIN, menu);
   const s_GM_CampaignSave* const newest = data.campaign->GetSave(0);
-  const std::string save = newest ? data.campaign->GetSaveFolder() + newest->file : "";
+  const bool is_of_run = newest && W_TIME_Compare(newest->time, data.campaign->ReadRun().begun) >= 0;
+  const std::string save = is_of_run ? data.campaign->GetSaveFolder() + newest->file : "";
   const bool started = StartReachedLevel(*data.campaign, save);
   CloseScreen(GM_SLOT_MAIN, menu);
   if (!started && !save.empty()) GAM_SAV_Load(save.c_str());
@@ -93,18 +97,18 @@ void ContinueCampaign(c_GM_CommonMenu* menu) {
 // The menu stays open and gets the control that the player presses next. What he still holds does not count.
 void BindControl(c_GM_CommonMenu* menu) {
   s_INP_UniControl control;
-  const int pressed = INP_UC_SetAsync(&control);
+  const bool pressed = INP_UC_SetAsync(&control);
   if (!GM_menus.captures_key) {
     if (pressed)
       INP_ClearAllDevices();
     else
-      GM_menus.captures_key = 1;
+      GM_menus.captures_key = true;
     return;
   }
   if (!pressed) return;
   const s_GMENU_BoundControl bound = {.device = control.device, .key = control.code};
   menu->SetData(GMENU_BINDCONTROL, &bound, sizeof bound);
-  GM_menus.captures_key = 0;
+  GM_menus.captures_key = false;
   INP_ClearAllDevices();
 }
 
@@ -115,7 +119,7 @@ void HostServer(c_GM_CommonMenu* menu) {
   GM_manager.EndGame();
   GM_menus.Unpause();
   GM_menus.Forget(GM_SLOT_MAIN);  // the server's start destroys the menu, and ticks the manager
-  if (data.settings && GM_manager.StartDedicatedFromMenu(data.settings, menu, 0)) return;
+  if (data.settings && GM_manager.StartDedicatedFromMenu(data.settings, menu, false)) return;
   COM_message("Host server init error");
   COM_LDR_Kill();
   GM_menus.OpenMain(GMENU_MAIN_FRONT);

@@ -48,7 +48,7 @@ bool c_GM_MenuSlots::AskToQuit() {
   Put(GM_SLOT_MAIN, GMENU_OpenMain({.kind = GMENU_MAIN_PAUSE,
                                     .no_save = GAM_WhyNoQuickSave(),
                                     .can_restart = GM_manager.CanRestart(),
-                                    .asks_to_quit = 1}));
+                                    .asks_to_quit = true}));
   Pause();
   return IsMainOpen();
 }
@@ -68,21 +68,21 @@ void c_GM_MenuSlots::OpenProfiles() {
 void c_GM_MenuSlots::Close(e_GM_MenuSlot slot) {
   if (!menus[slot]) return;
   delete std::exchange(menus[slot], nullptr);
-  captures_key = 0;
+  captures_key = false;
   GAM_SetCursor();
 }
 
 void c_GM_MenuSlots::Release() {
   for (u32 slot = 0; slot < GM_SLOTS; slot++) Close(static_cast<e_GM_MenuSlot>(slot));
   GMENU_icons.Release();
-  paused = 0;
+  paused = false;
 }
 
-int c_GM_MenuSlots::IsAnyOpen() const {
+bool c_GM_MenuSlots::IsAnyOpen() const {
   return std::any_of(menus.begin(), menus.end(), [](const c_GM_CommonMenu* menu) { return menu != nullptr; });
 }
 
-int c_GM_MenuSlots::PassesKeys() const { return IsLimboOpen() && limbo_flags & GM_LIMBO_PASSES_KEYS; }
+bool c_GM_MenuSlots::PassesKeys() const { return IsLimboOpen() && limbo_flags & GM_LIMBO_PASSES_KEYS; }
 
 // ---- each frame ----
 
@@ -102,7 +102,7 @@ void c_GM_MenuSlots::DoTick(float menu_dt) {
       GM_HandleMenuResult(static_cast<e_GM_MenuSlot>(slot), menu);
   }
   if (any || !paused) return;
-  paused = 0;
+  paused = false;
   SNDS_Music_UnPauseAll(0);
   COM_SndExt_PlayPlayers();
 }
@@ -114,7 +114,7 @@ void c_GM_MenuSlots::Poll() {
 
 void c_GM_MenuSlots::Pause() {
   if (paused) return;
-  paused = 1;
+  paused = true;
   SNDS_Music_PauseAll(0);
   COM_SndExt_PausePlayers();
 }

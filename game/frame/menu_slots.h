@@ -23,21 +23,21 @@ class c_GM_MenuSlots {
   void CloseMain() { Close(GM_SLOT_MAIN); }
   void Release();
 
-  int IsAnyOpen() const;
-  int IsLimboOpen() const { return menus[GM_SLOT_LIMBO] != nullptr; }
-  int IsMainOpen() const { return menus[GM_SLOT_MAIN] != nullptr; }
-  int PassesKeys() const;  // the limbo menu lets game keys through
+  bool IsAnyOpen() const;
+  bool IsLimboOpen() const { return menus[GM_SLOT_LIMBO] != nullptr; }
+  bool IsMainOpen() const { return menus[GM_SLOT_MAIN] != nullptr; }
+  bool PassesKeys() const;  // the limbo menu lets game keys through
   c_GM_CommonMenu* Get(e_GM_MenuSlot slot) const { return menus[slot]; }
   void Forget(e_GM_MenuSlot slot) { menus[slot] = nullptr; }  // somebody else owns the screen from now on
 
   void DoTick(float menu_dt);
   void Poll();   // input and drawing of the open menu
   void Pause();  // the game and its sounds stand still behind the menus
-  void Unpause() { paused = 0; }
+  void Unpause() { paused = false; }
   void PlayMusic();  // of the main menu, unless it plays already
-  int IsPaused() const { return paused; }
+  bool IsPaused() const { return paused; }
 
-  int captures_key = 0;  // a control is being bound: waits for the key
+  bool captures_key = false;  // a control is being bound: waits for the key
 
  private:
   void Put(e_GM_MenuSlot slot, c_GM_CommonMenu* menu);
@@ -47,7 +47,7 @@ class c_GM_MenuSlots {
   u32 limbo_flags = 0;
   u32 music = 0;             // of the main menu
   bool lacks_music = false;  // there is none
-  int paused = 0;
+  bool paused = false;
 };
 extern c_GM_MenuSlots GM_menus;
 

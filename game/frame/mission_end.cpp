@@ -41,7 +41,7 @@ void c_GM_Manager::RenderMissionEnd() {
   key_line(bottom, TEXT_RESTART, CTL_USE);
   if (quick_load_offer == -1) {
     std::string save;
-    quick_load_offer = FindNewestSave(&save, 1);
+    quick_load_offer = FindNewestSave(&save, true);
   }
   if (quick_load_offer == 1) key_line(bottom - 25, TEXT_LOAD, CTL_FIRE);
 }

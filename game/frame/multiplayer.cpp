@@ -80,7 +80,7 @@ bool HasScene(const s_GM_MP_Map& map) {
 }
 
 void EndResults() {
-  if (GNT_main.client) GNT_main.client->results.on = 0;
+  if (GNT_main.client) GNT_main.client->results.on = false;
 }
 
 // What a restart takes away from a level: traces, loose objects, everything that scripts made.
@@ -91,7 +91,7 @@ void ReleaseForRestart() {
   GAM_OBJSCR_ReleaseScene();
   GAM_inserted_objects.Clear();
   GAM_obj_events.Release();
-  PTC_Release(0);
+  PTC_Release(false);
   GM_MP_main.airstrike.ClearActive();
   GM_level.ReleaseDestructibles();
   GM_level.InitDestructibles();
@@ -126,7 +126,7 @@ void c_GM_Manager::MpSrv_Tick() {
   else if (map_request.wanted)
     ChangeMap();
   else if (std::exchange(new_round_wanted, false))
-    MpSrv_Restart(1);
+    MpSrv_Restart(true);
 }
 
 void c_GM_Manager::StartServer() {
@@ -145,8 +145,8 @@ void c_GM_Manager::StartServer() {
   if (!dedicated) GNT_main.client->CreateLocalPlayer();
 }
 
-// The running entry, or the next one whose map can be played. 0: there is none, which ends the server.
-int c_GM_Manager::StartMapOfRotation() {
+// The running entry, or the next one whose map can be played. False: there is none, which ends the server.
+bool c_GM_Manager::StartMapOfRotation() {
   const u32 entries = static_cast<u32>(server_settings->rotation.size());
   for (u32 tried = 0; tried < entries; tried++, rotation = (rotation + 1) % entries) {
     s_GM_MP_Map* map = nullptr;
@@ -154,17 +154,17 @@ int c_GM_Manager::StartMapOfRotation() {
     if (!server_settings->GetRotationMap(rotation, &map, &mode_index) || !map || !HasScene(*map)) continue;
     GM_MP_running.Set(map, mode_index);
     GNT_LogEvent("map: %s, %s", map->name, server_settings->rotation[rotation].mode_name);
-    if (StartMap()) return 1;
+    if (StartMap()) return true;
     LeaveOut(*map, "does not start");
   }
   GNT_main.SetNetError(GNT_ERR_NO_MAP, 0);
-  return 0;
+  return false;
 }
 
-int c_GM_Manager::StartMap() {
-  if (!StartLevelOfMap()) return 0;
+bool c_GM_Manager::StartMap() {
+  if (!StartLevelOfMap()) return false;
   GNT_main.server->listeners->FillAll();
-  return 1;
+  return true;
 }
 
 void c_GM_Manager::OnGroundBuilt() const {
@@ -174,14 +174,14 @@ void c_GM_Manager::OnGroundBuilt() const {
 }
 
 // On servers and clients alike.
-int c_GM_Manager::StartLevelOfMap() {
+bool c_GM_Manager::StartLevelOfMap() {
   const s_GM_MP_Map& map = *GM_MP_running.GetMap();
   const std::string level = map.level;
   GAM_SwitchLevelBF(map.archive.empty() ? nullptr : map.archive.c_str());
-  if (!ED_SCN_Init(level.c_str(), 0, 0)) return 0;
+  if (!ED_SCN_Init(level.c_str(), false, 0)) return false;
   I3D_driver->SetCaption(GAM_GetAppWindowName());
   MpSrv_InitModeSettings();
-  return 1;
+  return true;
 }
 
 // A map of the rotation is gone to; any other that is installed takes the running entry's place.
@@ -190,35 +190,35 @@ void c_GM_Manager::ChangeMap() {
   const u32 entries = static_cast<u32>(server_settings->rotation.size());
   if (request.map.empty()) {
     if (entries == 1)
-      MpSrv_Restart(0);
+      MpSrv_Restart(false);
     else
-      MpSrv_NextMap(0);
+      MpSrv_NextMap(false);
     return;
   }
   for (u32 i = 0; i < entries; i++) {
     const s_GM_MP_RotationEntry& entry = server_settings->rotation[i];
     if (entry.map_name != request.map || (!request.mode.empty() && entry.mode_name != request.mode)) continue;
     rotation = i;
-    return MpSrv_NextMap(1);
+    return MpSrv_NextMap(true);
   }
-  if (server_settings->SetRotationEntry(rotation, request.map.c_str(), request.mode.c_str())) MpSrv_NextMap(1);
+  if (server_settings->SetRotationEntry(rotation, request.map.c_str(), request.mode.c_str())) MpSrv_NextMap(true);
 }
 
 void c_GM_Manager::MpSrv_RequestMapChange(const char* map, const char* new_mode) {
   map_request = {1, map ? map : "", new_mode ? new_mode : ""};
 }
 
-void c_GM_Manager::MpSrv_NextMap(int keep_index) {
+void c_GM_Manager::MpSrv_NextMap(bool keep_index) {
   GAM_Mark("c_GM_Manager::MpSrv_NextMap 1");
   EndResults();
   GNT_main.stats->EndGame();
   GNT_main.server->map_is_changing = 1;
-  GAM_ReleaseAfterLevel(1);
+  GAM_ReleaseAfterLevel(true);
   GNT_SendToClients(GNT_Others(), SRV_RELEASEFORNEXTMAP);
   GAM_Mark("c_GM_Manager::MpSrv_NextMap 3");
   const size_t entries = server_settings->rotation.size();
   if (!keep_index && entries) rotation = (rotation + 1) % static_cast<u32>(entries);
-  const int started = StartMapOfRotation();
+  const bool started = StartMapOfRotation();
   GAM_Mark("c_GM_Manager::MpSrv_NextMap 7");
   if (started) {
     if (!dedicated) GNT_main.client->CreateLocalPlayer();
@@ -244,14 +244,14 @@ void c_GM_Manager::MpSrv_InitModeSettings() {
   script._Call_Init();
 }
 
-int c_GM_Manager::MpSrv_Restart(int round) {
+bool c_GM_Manager::MpSrv_Restart(bool round) {
   GAM_Mark("c_GM_Manager::MpSrv_Restart 1");
   c_GNT_srvmain* const server = GNT_main.server.get();
-  if (!server) return 0;
+  if (!server) return false;
   if (round && SCR_Current()) return new_round_wanted = true;  // once the scripts of this one don't run any more
   EndResults();
   if (round) {
-    if (!GM_MP_main.mode_script._Call_RestartRound()) return 0;
+    if (!GM_MP_main.mode_script._Call_RestartRound()) return false;
   } else {
     GNT_main.stats->EndGame();  // while the scores still stand
     GM_MP_main.mode_script._Call_RestartMap();
@@ -271,12 +271,12 @@ int c_GM_Manager::MpSrv_Restart(int round) {
   GAM_Mark("c_GM_Manager::MpSrv_Restart 18");
   server->CancelPressFire();
   GNT_main.client->local.SetPressFire(0);
-  server->Send(server->Others(), SRV_RESTART, s_MSG_Byte{static_cast<u8>(round != 0)});
+  server->Send(server->Others(), SRV_RESTART, s_MSG_Byte{static_cast<u8>(round)});
   server->AskForRespawns();
   GM_PL_scripts.Restart();
   if (!round) GNT_main.StartStatsGame();
   GAM_Mark("c_GM_Manager::MpSrv_Restart end");
-  return 1;
+  return true;
 }
 
 void c_GM_Manager::ReadRankPoints() { GM_rules.rank_points = g_OPT_MpSettings.Get(0)->GetFirstValue("srv.rpg", 0); }
@@ -320,23 +320,23 @@ void c_GM_Manager::FinishJoinProgress(const char16_t* text) {
   if (const auto progress = std::exchange(join_progress, nullptr)) progress->SetText(text);
 }
 
-int c_GM_Manager::PlayReplay(const char* file) {
+bool c_GM_Manager::PlayReplay(const char* file) {
   const std::string name = file;
   EndGame();
   GNT_game.SetWeaponsPickup(0, 2);
   GM_menus.CloseMain();
   GM_menus.CloseLimbo();
   LoadServerDefinitions();
-  if (!GNT_main.StartClient(nullptr)) return COM_message("Cln join failed"), EndGame(), 0;
+  if (!GNT_main.StartClient(nullptr)) return COM_message("Cln join failed"), EndGame(), false;
   mode = GM_MODE_CLIENT;
   state = GM_CLN_PLAYING;
   GAM_state = GAM_STATE_GAME;
-  if (GNT_main.client->replay->Load(name.c_str())) return 1;
+  if (GNT_main.client->replay->Load(name.c_str())) return true;
   EndGame();
-  return 0;
+  return false;
 }
 
-int c_GM_Manager::CanSwitchSpectatorTarget() const {
+bool c_GM_Manager::CanSwitchSpectatorTarget() const {
   const c_GNT_player* const player = GNT_players->GetLocalNetPlayer();
   const bool dead =
       player && player->info.side < 2 && player->character && player->character->GetPhase() == e_GM_pl_phase::dead;
@@ -349,7 +349,7 @@ int c_GM_Manager::CanSwitchSpectatorTarget() const {
 
 void c_GM_Manager::OnReleaseForNextMap() {
   if (GNT_main.client) GNT_main.client->ClearForNextMap();
-  GAM_ReleaseAfterLevel(1);
+  GAM_ReleaseAfterLevel(true);
 }
 
 void c_GM_Manager::OnRestartNotice() {
@@ -374,11 +374,11 @@ void c_GM_Manager::OnRestart(int round) {
   GNT_main.restart_pending = 0;
 }
 
-int c_GM_Manager::OnLoadMap() {
+bool c_GM_Manager::OnLoadMap() {
   GM_menus.CloseMain();
-  if (!StartLevelOfMap()) return 0;
+  if (!StartLevelOfMap()) return false;
   GM_hud.ReleasePlayerListPanel();
-  return 1;
+  return true;
 }
 
 void c_GM_Manager::OnLoadFinished() {

@@ -8,7 +8,7 @@ constexpr struct {
   int depth;
   const char* name;
   u32 id;  // 0 = a group
-} sections[] = {
+} SECTIONS[] = {
     {0, "CPU usage - Render", 0},
     {1, "PageFlip", PROF_PAGE_FLIP},
     {1, "Scene arrangement", PROF_SCENE_ARRANGEMENT},
@@ -153,6 +153,6 @@ constexpr struct {
 void GAM_RegisterProfilerTree() {
   constexpr int DEEPEST = 8;
   s_PROF3_Item* above[DEEPEST + 1] = {PROF3_GetRootItem()};
-  for (const auto& section : sections)
+  for (const auto& section : SECTIONS)
     above[section.depth + 1] = PROF3_AddChild(above[section.depth], section.name, section.id, !section.id);
 }

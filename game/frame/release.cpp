@@ -60,9 +60,9 @@ void ReleaseRunningGame() {
   COM_INFW_SetText("GAM_Release()");
   Note("GG_CloseMenu()");
   Note("GAM_ReleaseAfterLevel()");
-  GAM_ReleaseAfterLevel(0);
+  GAM_ReleaseAfterLevel(false);
   GM_menus.Release();
-  GM_MP_main.Release(1);
+  GM_MP_main.Release(true);
   NET_Exit();
 }
 
@@ -77,7 +77,7 @@ void ReleaseConsole() {
 }
 
 void ReleaseScreen() {
-  GAM_GEFF_ReleaseAll(1);
+  GAM_GEFF_ReleaseAll(true);
   GM_MP_main.ReleasePlayerProps();
   GM_hud.Release();
   COM_SDWO_Release();
@@ -153,8 +153,8 @@ void SaveSettings() {
 
 }  // namespace
 
-int GAM_Release() {
-  PROF3_InitDialog(0);
+bool GAM_Release() {
+  PROF3_InitDialog(false);
   ReleaseRunningGame();
   COM_LDR_Kill();  // its picture belongs to the renderer that goes now
   ReleaseConsole();
@@ -164,7 +164,7 @@ int GAM_Release() {
   ReleaseCharactersAndWeapons();
   ReleaseSceneEngine();
   Note("PTC_Release()");
-  if (!PTC_Release(1)) return 0;
+  if (!PTC_Release(true)) return false;
   ReleaseScene();
   GMENU_MasterMenu_Release();
   GM_FreeRetired();
@@ -172,10 +172,10 @@ int GAM_Release() {
   Note("W_Exit()");
   W_Exit();
   Note("GAM_Release() end");
-  return 1;
+  return true;
 }
 
-int GAM_ReleaseI3D() {
+bool GAM_ReleaseI3D() {
   I3D_driver = nullptr;
-  return 1;
+  return true;
 }

@@ -35,14 +35,14 @@ bool IsGame() { return GAM_state == GAM_STATE_GAME; }
 void ArrangeScene() {
   GAM_Measured(PROF_SCENE_ARRANGEMENT, [] {
     BES_REN_Clear();
-    ED_SCN_RenderEditorView(1);
+    ED_SCN_RenderEditorView(true);
     if (GM_level.destructibles) GM_level.destructibles->Render();
   });
   GAM_Mark(1701);
   CAM_RenderPreviewObjects();
   GAM_Measured(PROF_CARTRIDGES_DRAWN, [] { GM_weapons.RenderCartridges(); });
   if (IsGame() && GNT_main.client)
-    GAM_Measured(PROF_CHARACTERS_ARRANGEMENT, [] { GNT_main.client->UpdatePlayerVisibility(0); });
+    GAM_Measured(PROF_CHARACTERS_ARRANGEMENT, [] { GNT_main.client->UpdatePlayerVisibility(false); });
   GAM_Measured(PROF_PLANTS_DRAWN, GAM_GROW_Render);
   GAM_Measured(PROF_GROUND_EFFECTS_DRAWN, GAM_GEFF_Render);
   GAM_Measured(PROF_ITEMS_ARRANGEMENT, [] { GM_items.DoTick(); });
@@ -58,7 +58,7 @@ void DrawEffectsAndHands() {
   GAM_Measured(PROF_FLARES_DRAWN, [] {
     I3D_driver->ParticleSwitch(0);
     GAM_Mark(20);
-    I3D_driver->Switch(1);
+    I3D_driver->Switch(true);
     COM_FLRs_Render();
   });
   GAM_Measured(PROF_PARTICLES_DRAWN, [&] { I3D_driver->DrawParticles(pass, 0); });
@@ -78,7 +78,7 @@ void ScenePass() {
     GAM_Measured(PROF_TRACERS_DRAWN, [] { GM_weapons.RenderTracers(); });
     GAM_FPSTEST_DrawWedges();
   }
-  GAM_Measured(PROF_DEBUG_DRAWN, [] { ED_SCN_RenderEditorView(0); });
+  GAM_Measured(PROF_DEBUG_DRAWN, [] { ED_SCN_RenderEditorView(false); });
   DrawEffectsAndHands();
   I3D_driver->AfterScene();
   if (IsGame()) YY_RM_Render();
@@ -123,7 +123,7 @@ void HudPass() {
 
 void DrawParticleEditor() {
   BES_REN_Clear();
-  ED_SCN_RenderEditorView(1);
+  ED_SCN_RenderEditorView(true);
   BES_REN_Render();
   I3D_driver->ParticleSwitch(0);
   I3D_driver->DrawParticles(0, 0);
@@ -131,10 +131,10 @@ void DrawParticleEditor() {
 
 void DrawAnimationEditor() {
   BES_REN_Clear();
-  ED_SCN_RenderEditorView(1);
-  ED_EditorViewTick(1);
+  ED_SCN_RenderEditorView(true);
+  ED_EditorViewTick(true);
   BES_REN_Render();
-  ED_EditorViewTick(0);
+  ED_EditorViewTick(false);
 }
 
 }  // namespace

@@ -44,9 +44,9 @@ constexpr u32 MOST_FLUSHES = 100;  // scripts may answer each message with anoth
 constexpr u32 SETTLING_ROUNDS = 200;
 constexpr u32 BLOCK_HEAD = 8;
 
-static int loading;
+static bool loading;
 
-int GAM_SAV_IsLoading() { return loading; }
+bool GAM_SAV_IsLoading() { return loading; }
 
 // ---- saving ----
 
@@ -80,14 +80,14 @@ static s_GAM_SAV_Header MakeHeader(const u32 words[3]) {
   return header;
 }
 
-int GAM_SAV_Save(const char* file_name, const u32 words[3]) {
-  if (GAM_loaded_file.empty()) return 0;
+bool GAM_SAV_Save(const char* file_name, const u32 words[3]) {
+  if (GAM_loaded_file.empty()) return false;
   Flush();
   const std::string name = file_name ? file_name : FirstFreeName();
   COM_CreateDirForFile(name.c_str());
   FS_SetWritable(name.c_str());
   FILE* file = fopen_safe(name.c_str(), "wb");
-  int good = file != nullptr;
+  bool good = file != nullptr;
   if (good) {
     const s_GAM_SAV_Header header = MakeHeader(words);
     std::vector<u8> picture(SAV_PICTURE_SIZE);
@@ -107,10 +107,10 @@ int GAM_SAV_Save(const char* file_name, const u32 words[3]) {
 // ---- loading ----
 
 // The scene that is loaded already is only built anew.
-static int StartLevel(const std::string& path) {
+static bool StartLevel(const std::string& path) {
   if (!path.empty() && path == GAM_SAV_GetCurrentLevel()) return GAM_RestartForSave();
-  if (!FS_CheckForeign(path.c_str(), "")) return 0;
-  return ED_SCN_Init(path.c_str(), 1, 1);
+  if (!FS_CheckForeign(path.c_str(), "")) return false;
+  return ED_SCN_Init(path.c_str(), true, 1);
 }
 
 // What was restored finds its place: characters are made, models loaded.
@@ -144,60 +144,60 @@ static bool FindBlocks(const std::vector<u8>& bytes, size_t start, std::vector<s
   return met.contains(SAV_LEVEL_PATH) && met.contains(SAV_LEVEL) && met.contains(SAV_NETWORK);
 }
 
-static int ReadBlock(const char* file_name, const std::vector<u8>& bytes, const s_BlockPlace& block) {
+static bool ReadBlock(const char* file_name, const std::vector<u8>& bytes, const s_BlockPlace& block) {
   if (block.id == SAV_LEVEL_PATH) {
     const std::string path(bytes.begin() + block.begin, bytes.begin() + block.end);
-    if (StartLevel(path)) return 1;
+    if (StartLevel(path)) return true;
     COM_message("GAM_SAV_Load(), level %s does not start", path);
-    return 0;
+    return false;
   }
   s_ByteReader in(bytes.data(), block.end);
   in.position = block.begin;
   if (!GAM_SAV_ReadBlock(block.id, s_SAV_Reader{in})) {
     LG(LOG_WARNING, "GAM_SAV_Load, unknown block: %d", block.id);
-    return 1;
+    return true;
   }
-  if (!in.Left() && !in.failed) return 1;
+  if (!in.Left() && !in.failed) return true;
   LG(LOG_FAULT, "GAM_SAV_Load error : next_ptr!=ptr  [ %d != %d ]  block %d", block.end, in.position, block.id);
   COM_message("GAM_SAV_Load error : next_ptr!=ptr  [ %d != %d ]\n%s is damaged", block.end, in.position, file_name);
-  return 0;
+  return false;
 }
 
-static int Load(const char* file_name) {
+static bool Load(const char* file_name) {
   std::vector<u8> bytes;
-  if (!FS_ReadAll(file_name, &bytes)) return 0;
+  if (!FS_ReadAll(file_name, &bytes)) return false;
   s_GAM_SAV_Header header;
   if (bytes.size() >= sizeof header) memcpy(&header, bytes.data(), sizeof header);
   const u64 start = u64{header.size} + SAV_PICTURE_SIZE;
   if (bytes.size() < sizeof header || header.version != SAV_VERSION || start > bytes.size()) {
     COM_message("GAM_SAV_Load(), obsolete save version\n%s", file_name);
-    return 0;
+    return false;
   }
   LG(LOG_INFO, "Reading GameSave: %s", file_name);
   LG(LOG_INFO, "datasize: %d", bytes.size());
   std::vector<s_BlockPlace> blocks;
-  if (!FindBlocks(bytes, start, &blocks)) return COM_message("GAM_SAV_Load(), %s is damaged", file_name), 0;
+  if (!FindBlocks(bytes, start, &blocks)) return COM_message("GAM_SAV_Load(), %s is damaged", file_name), false;
   for (const s_BlockPlace& block : blocks)
-    if (!ReadBlock(file_name, bytes, block)) return GM_manager.OnLoadBrokenOff(), 0;
+    if (!ReadBlock(file_name, bytes, block)) return GM_manager.OnLoadBrokenOff(), false;
   LG(LOG_INFO, "GameSave reading done  [ %d / %d]", blocks.back().end, bytes.size());
   GM_ai_dyn_obstacles.UpdateAll();
-  loading = 1;
+  loading = true;
   Settle();
-  loading = 0;
+  loading = false;
   INP_ClearAllDevices();
   INP_Clear(1);
-  return 1;
+  return true;
 }
 
-int GAM_SAV_Load(const char* file_name) {
+bool GAM_SAV_Load(const char* file_name) {
   COM_LDR_Begin(0.001f);
   GAM_SetCursor();
-  const int good = Load(file_name);
+  const bool good = Load(file_name);
   if (!good) COM_LDR_Kill();
   return good;
 }
 
-int GAM_SAV_LoadFresh(const char* file_name) {
+bool GAM_SAV_LoadFresh(const char* file_name) {
   SNDS_Music_StopAll();
   COM_SndExt_ResetPlayers();
   return GAM_SAV_Load(file_name);

@@ -37,10 +37,10 @@ struct s_Newest {
     path = candidate;
     time = TimeOf(header);
   }
-  int Give(std::string* out) const {
-    if (path.empty()) return 0;
+  bool Give(std::string* out) const {
+    if (path.empty()) return false;
     *out = path;
-    return 1;
+    return true;
   }
 };
 
@@ -81,7 +81,7 @@ std::string c_GM_Manager::GetQuickSaveSlot() const {
   return oldest;
 }
 
-int c_GM_Manager::FindNewestQuickSave(std::string* out) const {
+bool c_GM_Manager::FindNewestQuickSave(std::string* out) const {
   s_Newest newest;
   for (u32 slot = 0; slot < QUICK_SAVES; slot++) {
     s_GAM_SAV_Header header;
@@ -91,9 +91,9 @@ int c_GM_Manager::FindNewestQuickSave(std::string* out) const {
   return newest.Give(out);
 }
 
-int c_GM_Manager::FindNewestSave(std::string* out, int same_level) const {
+bool c_GM_Manager::FindNewestSave(std::string* out, bool same_level) const {
   const std::string folder = SaveFolder(*this, GM_manager.GetProfileFolder());
-  if (folder.empty()) return 0;
+  if (folder.empty()) return false;
   s_Newest newest;
   s_BF_FindFile find;
   for (const char* path = BF_FindFirstFile((folder + "*.k3g").c_str(), 0, &find); path; path = BF_FindNextFile(&find)) {

@@ -21,7 +21,6 @@
 #include "game/characters/speech/speech.h"
 #include "game/core/bit_stream.h"
 #include "game/core/level_folder.h"
-#include "game/core/module.h"
 #include "game/core/view_modes.h"
 #include "game/frame/manager.h"
 #include "game/level/inserted_objects.h"
@@ -87,6 +86,11 @@ void SaveSounds() {
   GAM_SAV_Extend(bytes.data(), COM_SndExt_Save(bytes.data(), SAV_SCRATCH));
 }
 
+template <class IO>
+void LayoutVisibility(const IO& io) {
+  io(GAM_scene_visibility.far_clip, GAM_scene_visibility.fog_start, GAM_scene_visibility.fog_end);
+}
+
 void SaveLevelPath() {
   const std::string path = GAM_SAV_GetCurrentLevel();
   GAM_SAV_Extend(path.data(), static_cast<u32>(path.size()));
@@ -144,8 +148,7 @@ const s_Block blocks[] = {
     {SAV_LIGHTING, [] { GAM_light_switch.Save(); }, LOAD(GAM_light_switch.Load(in))},
     {SAV_GLOBALS_SNAPSHOT, [] { GM_level.SaveGlobalsSnapshot(); }, LOAD(GM_level.LoadGlobalsSnapshot(in))},
     {SAV_SCRIPT_HELPERS, [] { GAM_script_helpers.Save(); }, LOAD(GAM_script_helpers.LoadSave(in))},
-    {SAV_VISIBILITY, [] { GAM_SAV_Put(GAM_scene_visibility); },
-     LOAD(in.Block(GAM_scene_visibility, sizeof GAM_scene_visibility))},
+    {SAV_VISIBILITY, [] { LayoutVisibility(GAM_SAV_Put); }, LayoutVisibility<s_SAV_Reader>},
     {SAV_PHYSICS_OBJECTS, [] { GAM_phs_objects.Save(); }, LOAD(GAM_phs_objects.Load(in))},
     {SAV_MUSIC, COM_MusicMng_Save, COM_MusicMng_Load},
 };
@@ -153,23 +156,23 @@ const s_Block blocks[] = {
 
 }  // namespace
 
-int GAM_SAV_WriteBlocks(FILE* file) {
+bool GAM_SAV_WriteBlocks(FILE* file) {
   for (const s_Block& block : blocks) {
     if (block.id == SAV_LEVEL_SCRIPT && !GM_level_script.script) continue;
     GAM_SAV_Begin(block.id);
     block.save();
-    if (!GAM_SAV_End(file)) return 0;
+    if (!GAM_SAV_End(file)) return false;
   }
-  return 1;
+  return true;
 }
 
 bool GAM_SAV_IsKnownBlock(u32 id) { return std::ranges::find(blocks, id, &s_Block::id) != std::end(blocks); }
 
-int GAM_SAV_ReadBlock(u32 id, const s_SAV_Reader& in) {
+bool GAM_SAV_ReadBlock(u32 id, const s_SAV_Reader& in) {
   for (const s_Block& block : blocks) {
     if (block.id != id || !block.load) continue;
     block.load(in);
-    return 1;
+    return true;
   }
-  return 0;
+  return false;
 }

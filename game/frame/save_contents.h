@@ -7,6 +7,6 @@
 
 struct s_SAV_Reader;
 
-int GAM_SAV_WriteBlocks(FILE*);  // 1 = all written
+bool GAM_SAV_WriteBlocks(FILE*);  // true = all written
 bool GAM_SAV_IsKnownBlock(u32 id);
-int GAM_SAV_ReadBlock(u32 id, const s_SAV_Reader& in);  // without its head; 0 = nobody knows the block
+bool GAM_SAV_ReadBlock(u32 id, const s_SAV_Reader& in);  // without its head; false = nobody knows the block

@@ -38,19 +38,19 @@ void ListCameras() {
 
 }  // namespace
 
-int GAM_LoadScene(const char* path) {
+bool GAM_LoadScene(const char* path) {
   constexpr u32 FOR_VIEWING = 4;
   ED_ent_list.Release();
   BES_CAM_Init();
   COL_Init();
   WAT_Init();
   ED_ent_list.root_nod = BES_Load(path, FOR_VIEWING, nullptr);
-  if (!ED_ent_list.root_nod) return COM_INFW_Release(), 0;
+  if (!ED_ent_list.root_nod) return COM_INFW_Release(), false;
   XBES_Add_Scene(ED_ent_list.root_nod);
-  if (!BES_CAM_GetNumber()) return 1;
+  if (!BES_CAM_GetNumber()) return true;
   ListCameras();
   GAM_SetUserCamera(0);
-  return 1;
+  return true;
 }
 
 void GAM_TryToLoadScene(const char* path) {

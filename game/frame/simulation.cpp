@@ -85,7 +85,7 @@ void SimulateState(float dt) {
 
 // The game has the mouse for itself exactly while it is played.
 void SwitchMouse() {
-  const int exclusive = GAM_state == GAM_STATE_GAME && !GM_menus.IsAnyOpen();
+  const bool exclusive = GAM_state == GAM_STATE_GAME && !GM_menus.IsAnyOpen();
   if (exclusive != INP_GetMouseExclusive()) INP_MouseSwitchCoopMode(exclusive);
 }
 

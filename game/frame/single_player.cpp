@@ -72,7 +72,7 @@ void c_GM_Manager::DoTick_SP(float dt) {
 }
 
 void c_GM_Manager::StartLevel() {
-  constexpr i32 quick_saves[] = {-1, 10, 3, 0};  // by GM_rules.difficulty
+  constexpr i32 QUICK_SAVES[] = {-1, 10, 3, 0};  // by GM_rules.difficulty
   if (new_game) {
     s_GM_ChosenCampaign chosen = std::move(*this);
     EndGame();
@@ -80,13 +80,13 @@ void c_GM_Manager::StartLevel() {
     mode = GM_MODE_SINGLE;
   }
   BeginMission();
-  quick_saves_left = quick_saves[std::min(GM_rules.difficulty, 3u)];
+  quick_saves_left = QUICK_SAVES[std::min(GM_rules.difficulty, 3u)];
   GM_rules.force_subtitles = campaign.force_subtitles;
   state = GM_SP_PLAYING;
   if (position >= campaign.levels.size()) return COM_message("c_GM_Manager::_DoTick_SP() error - map not found");
   const s_GM_CampaignLevel& level = campaign.levels[position];
   if (save_mode == GM_SAVE_CAMPAIGN) campaign.WriteProgress(level.number, GM_rules.difficulty);
-  if (ED_SCN_Init(std::string(level.file).c_str(), 1, 0)) return;
+  if (ED_SCN_Init(std::string(level.file).c_str(), true, 0)) return;
   COM_message("%s: the level does not start", level.file);
   EndSingle();
 }
@@ -103,7 +103,7 @@ void c_GM_Manager::EndTick(float dt) {
 
 // A lost mission waits for the player to restart it or to load a save. Never done by itself.
 void c_GM_Manager::FailedTick(float before) {
-  if (Passes(0.1f, before, end_time)) COM_MusicMng_SetVolumeFadeAll(0, 1, 1);
+  if (Passes(0.1f, before, end_time)) COM_MusicMng_SetVolumeFadeAll(0, 1, true);
   if (Passes(0.2f, before, end_time)) COM_MusicMng_Play("ini\\sp\\failedmusic.ini", nullptr);
   if (Passes(END_FADE, before, end_time) && GAM_options.GetViewMode() == GAM_VIEW_FIRST_PERSON) SwitchToEndCamera();
   if (Passes(END_CHOICE, before, end_time)) {
@@ -114,7 +114,7 @@ void c_GM_Manager::FailedTick(float before) {
   if (quick_load_offer == 1 && IsPressed(CTL_FIRE)) {
     std::string save;
     quick_load_offer = 0;
-    if (FindNewestSave(&save, 1) && GAM_SAV_LoadFresh(save.c_str())) {
+    if (FindNewestSave(&save, true) && GAM_SAV_LoadFresh(save.c_str())) {
       state = GM_SP_PLAYING;
       end_type = GM_END_NONE;
     }
@@ -123,7 +123,7 @@ void c_GM_Manager::FailedTick(float before) {
   if (IsPressed(CTL_USE)) RestartMission();
 }
 
-int c_GM_Manager::CanRestart() const { return mode == GM_MODE_SINGLE && state == GM_SP_PLAYING; }
+bool c_GM_Manager::CanRestart() const { return mode == GM_MODE_SINGLE && state == GM_SP_PLAYING; }
 
 // With the script variables that it began with.
 void c_GM_Manager::RestartMission() {
@@ -131,7 +131,7 @@ void c_GM_Manager::RestartMission() {
   state = GM_SP_PLAYING;
   BeginMission();
   GM_level.RestoreGlobals();
-  if (!ED_SCN_Init(std::string(GAM_loaded_file).c_str(), 1, 0)) EndSingle();
+  if (!ED_SCN_Init(std::string(GAM_loaded_file).c_str(), true, 0)) EndSingle();
 }
 
 // From the scene as it stands in the editor, which its file may not know.
@@ -160,7 +160,7 @@ void c_GM_Manager::SwitchToEndCamera() {
   GAM_options.teleport_frames = 4;
 }
 
-int c_GM_Manager::IsEndDone(float before) {
+bool c_GM_Manager::IsEndDone(float before) {
   constexpr float MOVIE_START = 0.7f;
   switch (end_type) {
     case GM_END_COMPLETED:
@@ -169,13 +169,13 @@ int c_GM_Manager::IsEndDone(float before) {
         return end_time > 5;
       }
       if (before == 0) GM_hud.FadeTo(1, 1.66667f);
-      if (Passes(MOVIE_START, before, end_time)) return GM_movie.Play(end.movie.c_str()), 0;
+      if (Passes(MOVIE_START, before, end_time)) return GM_movie.Play(end.movie.c_str()), false;
       return end_time > MOVIE_START && !GM_movie.IsPlaying();
     case GM_END_SHORT:
       if (before == 0) GM_hud.FadeTo(1, 1);
       return end_time > 1;
     default:
-      return 1;
+      return true;
   }
 }
 
@@ -191,8 +191,9 @@ void c_GM_Manager::AfterLevel() {
     return;
   }
   GM_menus.CloseMain();
+  if (campaign.is_training) return EndSingle();  // the films end the story, which has not begun yet
   state = GM_SP_CREDITS;
-  COM_MusicMng_SetVolumeFadeAll(0, 1, 1);
+  COM_MusicMng_SetVolumeFadeAll(0, 1, true);
   GM_menus.PlayMusic();
   GM_movie.Play("fmv\\jt2_credits_kestrion.bik");
 }

@@ -52,17 +52,17 @@ int PathPos(const s_SndCtrl& c, c_Vector3* out) {
   return event->anim && event->anim->NearestPathPoint(listener, out) && listener.Dist(*out) <= c.max_dist;
 }
 
-int CharacterPos(c_GM_player* player, c_Vector3* out) {
+bool CharacterPos(c_GM_player* player, c_Vector3* out) {
   const bool own_eyes = player == GNT_players->local_character && GAM_options.first_person;
-  if (own_eyes) return *out = REN_Get_REN_camera()->pos, 1;
+  if (own_eyes) return *out = REN_Get_REN_camera()->pos, true;
   if (!player->GetWorldHeadPos(out)) *out = player->pos;
-  return 1;
+  return true;
 }
 int PlainCharacterPos(const s_SndCtrl& c, c_Vector3* out) { return CharacterPos(Source<c_GM_player>(c), out); }
 
 // The dead are silent, except for what is meant to be their last word.
-int LivingCharacterPos(c_GM_player* player, bool also_dead, c_Vector3* out) {
-  if (!player || (!also_dead && player->GetPhase() == e_GM_pl_phase::dead)) return 0;
+bool LivingCharacterPos(c_GM_player* player, bool also_dead, c_Vector3* out) {
+  if (!player || (!also_dead && player->GetPhase() == e_GM_pl_phase::dead)) return false;
   return CharacterPos(player, out);
 }
 int HeldCharacterPos(const s_SndCtrl& c, c_Vector3* out) {
@@ -132,7 +132,7 @@ struct s_Kind {
   t_GetPos pos = nullptr;
   t_GetValue volume = nullptr, freq = nullptr;
 };
-constexpr s_Kind kinds[] = {
+constexpr s_Kind KINDS[] = {
     {SND_CTRL_POS, CopiedPos},
     {SND_CTRL_PLACEMENT, PlacementPos},
     {SND_CTRL_LIVE_POS, LivePos},
@@ -160,7 +160,7 @@ constexpr s_Kind kinds[] = {
 };
 
 const s_Kind* FindKind(uptr kind) {
-  for (const s_Kind& k : kinds)
+  for (const s_Kind& k : KINDS)
     if (k.kind == kind) return &k;
   COM_message("GAM_SNDS_Callback, unknown type : %d", kind);
   return nullptr;
@@ -181,24 +181,24 @@ void MoveLips(const s_SndCtrl& c, bool start) {
   }
 }
 
-int Answer(u32 query, const s_SndCtrl& c, const s_Kind& kind, s_SNDS_CBOut* out) {
+bool Answer(u32 query, const s_SndCtrl& c, const s_Kind& kind, s_SNDS_CBOut* out) {
   constexpr u32 ASK_WORD = 0x10;
-  if (kind.kind == SND_CTRL_SILENT) return 0;
+  if (kind.kind == SND_CTRL_SILENT) return false;
   if (query & SNDS_ASK_POS && kind.pos) {
     c_Vector3 pos;
-    if (!kind.pos(c, &pos)) return 0;
+    if (!kind.pos(c, &pos)) return false;
     out->pos[0] = pos.x, out->pos[1] = pos.y, out->pos[2] = pos.z;
   }
   if (query & SNDS_ASK_VOLUME) {
-    if (!kind.volume) return COM_message("GAM_SNDS_Callback, wrong type [ %d ] for Volume", kind.kind), 0;
-    if (!kind.volume(c, &out->volume)) return 0;
+    if (!kind.volume) return COM_message("GAM_SNDS_Callback, wrong type [ %d ] for Volume", kind.kind), false;
+    if (!kind.volume(c, &out->volume)) return false;
   }
   if (query & SNDS_ASK_FREQ) {
-    if (!kind.freq) return COM_message("GAM_SNDS_Callback, wrong type [ %d ] for Freq", kind.kind), 0;
-    if (!kind.freq(c, &out->freq)) return 0;
+    if (!kind.freq) return COM_message("GAM_SNDS_Callback, wrong type [ %d ] for Freq", kind.kind), false;
+    if (!kind.freq(c, &out->freq)) return false;
   }
   if (query & ASK_WORD) out->word5 = 0;
-  return 1;
+  return true;
 }
 
 }  // namespace

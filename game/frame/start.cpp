@@ -149,28 +149,28 @@ void LoadSettings() {
 
 }  // namespace
 
-int GAM_InitI3D(I3D_Driver* driver, u32 width, u32 height) {
+bool GAM_InitI3D(I3D_Driver* driver, u32 width, u32 height) {
   I3D_driver = driver;
   GAM_screen_width = static_cast<float>(width);
   GAM_screen_height = static_cast<float>(height);
-  return 1;
+  return true;
 }
 
-int GAM_Init(const s_GAM_Init* init) {
+bool GAM_Init(const s_GAM_Init* init) {
   GAM_instance = init->instance;
   GAM_RegisterProfilerTree();
   SetStandardCamera();
-  if (W_Init(nullptr)) return 0;
+  if (W_Init(nullptr)) return false;
   RegisterCallbacks();
   GAM_SCR_DeclareApi();
   OSI_Init();
-  if (!StartClock()) return 0;
+  if (!StartClock()) return false;
   GAM_GS_SetUp();
   StartSceneEngine();
   GAM_LF_Add(nullptr);
   GM_weapons.Init();
   COM_SndExt_CreatePlayers(GAM_SNDS_Callback);
-  if (!PTC_Init()) return 0;
+  if (!PTC_Init()) return false;
   StartScene(init->dedicated);
   ED_TESTGAME_SetHome(init->editor);
   if (!init->dedicated) GMENU_CreateMasterMenu_Normal();
@@ -178,7 +178,7 @@ int GAM_Init(const s_GAM_Init* init) {
   StartScreen();
   StartConsole();
   LoadCharacters();
-  GAM_CNS_Init(0);
+  GAM_CNS_Init(false);
   GM_items.Init();
   StartNetwork();
   LoadLevelSounds();
@@ -186,5 +186,5 @@ int GAM_Init(const s_GAM_Init* init) {
   GM_rules.god_mode = BF_FileExist("qvx5182");
   GM_manager.ApplyTextureOptions();
   GAM_OPT_ApplyStoredControls();
-  return 1;
+  return true;
 }

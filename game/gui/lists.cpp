@@ -14,7 +14,7 @@ u32 c_GUI_Table::GetSelectedRow() const {
   return GUI_NO_ROW;
 }
 
-void c_GUI_Table::SetSelected(u32 row, int on) {
+void c_GUI_Table::SetSelected(u32 row, bool on) {
   if (row >= rows.size()) return;
   if (on && !(list_flags & GUI_LIST_MULTIPLE))
     for (s_GUI_Row& other : rows) other.selected = false;
@@ -238,7 +238,7 @@ void c_GUI_ComboBox::Activate() {
   const bool below = GetCanvasRect().Bottom() + height <= root->GetArea().h;
   auto* const list = new c_DroppedList({.parent = this, .rect = {0, below ? rect.h : -height, rect.w, height}});
   for (const s_GUI_Row& item : items) list->AddItemW(item.text.c_str());
-  list->SetSelected(selected, 1);
+  list->SetSelected(selected, true);
   list->On(GUI_APP_LISTPICK, [this, list] {
     list->Release();
     Choose(list->GetSelectedRow());

@@ -22,7 +22,7 @@ class c_GUI_Table : public c_GUI_Control {
   u32 GetCount() const { return static_cast<u32>(rows.size()); }
   u32 GetSelectedRow() const;  // GUI_NO_ROW when none
   bool IsSelected(u32 row) const { return row < rows.size() && rows[row].selected; }
-  void SetSelected(u32 row, int on);
+  void SetSelected(u32 row, bool on);
   void SetListFlags(u32 new_flags) { list_flags = new_flags; }
   void SetColumns(const u16* widths, u32 count);  // shares of the width
 

@@ -8,10 +8,10 @@ class c_MessageAction : public c_GUI_AppMsgCallback {
  public:
   c_MessageAction(u32 taken, std::function<void()> run, GUI_CALLBACK before)
       : wanted(taken), action(std::move(run)), others(std::move(before)) {}
-  int Invoke(c_GUI_BasicObject* sender, u32 msg, GUI_PARAM p1, GUI_PARAM p2) override {
-    if (msg != wanted) return others ? others->Invoke(sender, msg, p1, p2) : 0;
+  bool Invoke(c_GUI_BasicObject* sender, u32 msg, GUI_PARAM p1, GUI_PARAM p2) override {
+    if (msg != wanted) return others && others->Invoke(sender, msg, p1, p2);
     action();
-    return 1;
+    return true;
   }
 
  private:
@@ -23,7 +23,7 @@ class c_MessageAction : public c_GUI_AppMsgCallback {
 class c_KeyAction : public c_GUI_EVENT_KeyPressed {
  public:
   c_KeyAction(u32 key, std::function<void()> run) : wanted(key), action(std::move(run)) {}
-  int Invoke(const s_GUI_Key& key) override {
+  bool Invoke(const s_GUI_Key& key) override {
     if (key.key == wanted) action();
     return key.key == wanted;
   }
@@ -156,9 +156,9 @@ void c_GUI_BasicObject::BeginModal(u32 more_flags) {
   if (root) root->AddModal(this);
 }
 
-int c_GUI_BasicObject::NotifyApp(u32 msg, GUI_PARAM p1, GUI_PARAM p2) {
+bool c_GUI_BasicObject::NotifyApp(u32 msg, GUI_PARAM p1, GUI_PARAM p2) {
   const GUI_CALLBACK running = callback;  // it may replace itself
-  return running ? running->Invoke(this, msg, p1, p2) : 0;
+  return running && running->Invoke(this, msg, p1, p2);
 }
 
 void c_GUI_BasicObject::On(u32 msg, std::function<void()> action) {
@@ -173,11 +173,11 @@ void c_GUI_BasicObject::Report(u32 msg, GUI_PARAM p1) {
   }
 }
 
-int GUI_EventList_Add(c_GUI_BasicObject* control, c_GUI_EVENT_KeyPressed* handler) {
+bool GUI_EventList_Add(c_GUI_BasicObject* control, c_GUI_EVENT_KeyPressed* handler) {
   std::unique_ptr<c_GUI_EVENT_KeyPressed> owned(handler);
-  if (!control || !handler) return 0;
+  if (!control || !handler) return false;
   control->key_handlers.push_back(std::move(owned));
-  return 1;
+  return true;
 }
 
 void GUI_OnKey(c_GUI_BasicObject* control, u32 key, std::function<void()> action) {

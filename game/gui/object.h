@@ -56,7 +56,7 @@ struct s_GUI_CreateInfo {
 class c_GUI_AppMsgCallback {
  public:
   virtual ~c_GUI_AppMsgCallback() = default;
-  virtual int Invoke(c_GUI_BasicObject* sender, u32 msg, GUI_PARAM p1, GUI_PARAM p2) = 0;  // 1 = taken
+  virtual bool Invoke(c_GUI_BasicObject* sender, u32 msg, GUI_PARAM p1, GUI_PARAM p2) = 0;  // true = taken
 };
 using GUI_CALLBACK = std::shared_ptr<c_GUI_AppMsgCallback>;
 
@@ -93,7 +93,7 @@ struct s_GUI_Mouse {
 class c_GUI_EVENT_KeyPressed {
  public:
   virtual ~c_GUI_EVENT_KeyPressed() = default;
-  virtual int Invoke(const s_GUI_Key& key) = 0;  // 1 = taken
+  virtual bool Invoke(const s_GUI_Key& key) = 0;  // true = taken
 };
 
 class c_GUI_BasicObject {
@@ -117,7 +117,7 @@ class c_GUI_BasicObject {
   s_GUI_Rect GetCanvasRect() const;
 
   void Enable(int on) { SetFlag(GUI_FLAG_DISABLED, !on); }
-  void Show(int on) { SetFlag(GUI_FLAG_HIDDEN, !on); }
+  void Show(bool on) { SetFlag(GUI_FLAG_HIDDEN, !on); }
   void SetFocus();
   virtual void SetText(const char16_t* new_text);
   const char16_t* GetText() const { return text.c_str(); }
@@ -128,8 +128,8 @@ class c_GUI_BasicObject {
   u32 GetTextColor() const { return style.Colour(GUI_ST_TEXT); }
   void DropBackBuffer();  // it looks different now and is drawn again
 
-  // Calls the object's own callback; 0 when it has none. Never travels to parents.
-  int NotifyApp(u32 msg, GUI_PARAM p1, GUI_PARAM p2);
+  // Calls the object's own callback; false when it has none. Never travels to parents.
+  bool NotifyApp(u32 msg, GUI_PARAM p1, GUI_PARAM p2);
   void SetAppCallbackHolder(GUI_CALLBACK holder) { callback = std::move(holder); }
   void On(u32 msg, std::function<void()> action);  // takes that message; others go to the callback so far
 
@@ -161,7 +161,7 @@ class c_GUI_BasicObject {
 
  private:
   friend class c_GUI_Root;
-  friend int GUI_EventList_Add(c_GUI_BasicObject*, c_GUI_EVENT_KeyPressed*);
+  friend bool GUI_EventList_Add(c_GUI_BasicObject*, c_GUI_EVENT_KeyPressed*);
   bool IsBelowFlag(u32 flag) const;
   void SetStyleColour(u32 property, u32 colour);
   void LeaveTree();
@@ -184,13 +184,13 @@ class c_GUI_BasicObject {
 };
 
 // The control owns the handler, which sees a key before the control does.
-int GUI_EventList_Add(c_GUI_BasicObject* control, c_GUI_EVENT_KeyPressed* handler);
+bool GUI_EventList_Add(c_GUI_BasicObject* control, c_GUI_EVENT_KeyPressed* handler);
 void GUI_OnKey(c_GUI_BasicObject* control, u32 key, std::function<void()> action);  // a handler for that key
 
 // Base of every panel: hears what its controls report when their own callbacks don't take it.
 class c_GUI_AppObject : public c_GUI_BasicObject {
  public:
   using c_GUI_BasicObject::c_GUI_BasicObject;
-  virtual int OnChildMessage(c_GUI_BasicObject* /*child*/, u32 /*msg*/, GUI_PARAM, GUI_PARAM) { return 0; }
+  virtual bool OnChildMessage(c_GUI_BasicObject* /*child*/, u32 /*msg*/, GUI_PARAM, GUI_PARAM) { return false; }
   virtual void OnGuiMessage(u32 /*msg*/, GUI_PARAM, GUI_PARAM) {}
 };

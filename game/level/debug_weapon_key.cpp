@@ -34,11 +34,12 @@ static void Give(u32 type) {
 }
 
 void c_GM_DebugWeaponKey::Tick() {
-  static constexpr u32 digits[] = {82, 79, 80, 81, 75, 76, 77, 71, 72, 73};  // of the keypad, 0 to 9
+  static constexpr u32 DIGITS[] = {KEY_NUM_0, KEY_NUM_1, KEY_NUM_2, KEY_NUM_3, KEY_NUM_4,
+                                   KEY_NUM_5, KEY_NUM_6, KEY_NUM_7, KEY_NUM_8, KEY_NUM_9};
   if (GNT_game.IsMultiplayer()) return;
   if (INP_GetKey(KEY_SCROLL_LOCK)) {
-    for (u32 digit = 0; digit < std::size(digits); digit++)
-      if (INP_GetKeyJustPressed(digits[digit]) && number < LONGEST / 10) number = number * 10 + digit;
+    for (u32 digit = 0; digit < std::size(DIGITS); digit++)
+      if (INP_GetKeyJustPressed(DIGITS[digit]) && number < LONGEST / 10) number = number * 10 + digit;
     return;
   }
   if (number) Give(std::exchange(number, 0));

@@ -20,21 +20,21 @@ constexpr u32 SPECIAL_KIND = 22;
 
 // ---- types ----
 
-int c_GAM_Geff::Init(const char* model, const char* animation, float fade_time) {
+bool c_GAM_Geff::Init(const char* model, const char* animation, float fade_time) {
   for (const char* path : {model, animation}) {
     if (BF_FileExist(path)) continue;
     COM_message("c_GAM_Geff::Init() failed '%s' not found", path);
-    return 0;
+    return false;
   }
   Release();
   s_NOD* loaded = BES_Load(model, 0, nullptr);
-  if (!loaded) return 0;
-  nod = BES_NOD_Duplicate(loaded, nullptr, nullptr, 0, 0);
+  if (!loaded) return false;
+  nod = BES_NOD_Duplicate(loaded, nullptr, nullptr, false, 0);
   BES_ReleaseNOD(loaded);
   anim = new c_MANM_Animation(animation);
   length = anim->GetLength(0);
   fade = fade_time;
-  return 1;
+  return true;
 }
 
 void c_GAM_Geff::Release() {
@@ -52,7 +52,7 @@ static std::string Trimmed(const char* text) {
 
 void GAM_GEFF_Init() {
   constexpr u32 TEXT = 64;
-  GAM_GEFF_ReleaseAll(1);
+  GAM_GEFF_ReleaseAll(true);
   void* records = nullptr;
   u32 count = 0;
   if (!INI_read_file("ini\\geff.txt", "GEFF", "issf", &records, &count)) return;
@@ -132,6 +132,6 @@ void GAM_GEFF_Render() {
   for (u32 i = 0; i < GEFF_TYPES; i++) GAM_geff[i].Render(i);
 }
 
-void GAM_GEFF_ReleaseAll(int with_models) {
+void GAM_GEFF_ReleaseAll(bool with_models) {
   for (c_GAM_Geff& type : GAM_geff) with_models ? type.Release() : type.ReleaseAll();
 }

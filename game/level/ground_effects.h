@@ -14,7 +14,7 @@ constexpr u32 GEFF_TYPES = 32;
 
 class c_GAM_Geff {
  public:
-  int Init(const char* model, const char* animation, float fade);
+  bool Init(const char* model, const char* animation, float fade);
   void Release();     // with its model
   void ReleaseAll();  // only what plays now
   // Rotation and scale may be null. How many of the type play now; 0 = the type has no model.
@@ -38,4 +38,4 @@ extern c_GAM_Geff GAM_geff[GEFF_TYPES];
 void GAM_GEFF_Init();
 void GAM_GEFF_Tick(float dt);
 void GAM_GEFF_Render();
-void GAM_GEFF_ReleaseAll(int with_models);
+void GAM_GEFF_ReleaseAll(bool with_models);

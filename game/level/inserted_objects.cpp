@@ -58,7 +58,7 @@ s_NOD* c_GAM_InsertedBES_list::Insert(s_NOD* parent, const char* file, int no_en
   if (!parent || (!marks && !BF_FileExist(file))) return nullptr;
   s_NOD* const model = marks ? BES_LoadPlaceholder(file) : BES_Load(file, 0, nullptr);
   if (!model) return nullptr;
-  s_NOD* const nod = BES_NOD_Duplicate(model, nullptr, nullptr, 0, 0);
+  s_NOD* const nod = BES_NOD_Duplicate(model, nullptr, nullptr, false, 0);
   if (name && *name) {
     strncpy(nod->dev_name, name, sizeof nod->dev_name - 1);
     nod->id = COM_HashString(name);

@@ -34,9 +34,9 @@ c_BES_Ladder* c_GNT_Ladders::FindLadder(const s_NOD* node) const {
   return nullptr;
 }
 
-void c_GNT_Ladders::EnableLadder(c_BES_Ladder* ladder, int enabled, int announce) {
+void c_GNT_Ladders::EnableLadder(c_BES_Ladder* ladder, bool enabled, bool announce) {
   if (!ladder) return;
-  ladder->enabled = enabled != 0;
+  ladder->enabled = enabled;
   if (announce && ladder->list_index >= 0)
     GNT_SendToClients(GNT_Others(), SRV_LADDERS_STATUS,
                       s_MSG_Ladder{static_cast<u8>(ladder->list_index), static_cast<u8>(ladder->enabled)});

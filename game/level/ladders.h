@@ -16,7 +16,7 @@ class c_GNT_Ladders {
   void Release();
   c_BES_Ladder* Find(u32 number) const { return number < list.size() ? list[number] : nullptr; }
   c_BES_Ladder* FindLadder(const s_NOD* node) const;
-  void EnableLadder(c_BES_Ladder* ladder, int enabled, int announce);
+  void EnableLadder(c_BES_Ladder* ladder, bool enabled, bool announce);
   void ReceiveLadders(const s_MSG_Ladders& m);
   void ReceiveLadder(const s_MSG_Ladder& m);
 

@@ -68,7 +68,7 @@ c_GM_Level& c_GM_Level::operator=(c_GM_Level&&) = default;
 
 // ---- start ----
 
-void c_GM_Level::Init(int from_save, int force_level_script) {
+void c_GM_Level::Init(int from_save, bool force_level_script) {
   GM_OnForget([](e_GM_Gone kind, const void* gone) {
     if (kind == e_GM_Gone::node) GM_level.Forget(static_cast<const s_NOD*>(gone));
   });
@@ -108,15 +108,15 @@ void c_GM_Level::LoadSoundSectors() {
 }
 
 void c_GM_Level::LoadTeamCommandIcons() {
-  static constexpr const char* models[] = {"g\\hud\\teamcmd\\icon_move.bes", "g\\hud\\teamcmd\\icon_fire.bes"};
-  static constexpr const char* anims[] = {"g\\hud\\teamcmd\\icon_move.manm", "g\\hud\\teamcmd\\icon_move_select.manm",
+  static constexpr const char* MODELS[] = {"g\\hud\\teamcmd\\icon_move.bes", "g\\hud\\teamcmd\\icon_fire.bes"};
+  static constexpr const char* ANIMS[] = {"g\\hud\\teamcmd\\icon_move.manm", "g\\hud\\teamcmd\\icon_move_select.manm",
                                           "g\\hud\\teamcmd\\icon_fire.manm", "g\\hud\\teamcmd\\icon_fire_select.manm"};
-  for (u32 i = 0; i < std::size(models); i++) {
-    s_NOD* loaded = BES_Load(models[i], 0, nullptr);
-    if (loaded) icon_nodes[i] = BES_NOD_Duplicate(loaded, nullptr, nullptr, 0, 0);
+  for (u32 i = 0; i < std::size(MODELS); i++) {
+    s_NOD* loaded = BES_Load(MODELS[i], 0, nullptr);
+    if (loaded) icon_nodes[i] = BES_NOD_Duplicate(loaded, nullptr, nullptr, false, 0);
     BES_ReleaseNOD(loaded);
   }
-  for (u32 i = 0; i < std::size(anims); i++) icon_anims[i] = new c_MANM_Animation(anims[i]);
+  for (u32 i = 0; i < std::size(ANIMS); i++) icon_anims[i] = new c_MANM_Animation(ANIMS[i]);
 }
 
 void c_GM_Level::ReleaseTeamCommandIcons() {
@@ -406,16 +406,16 @@ void c_GM_Level::Load(const s_SAV_Reader& in) {
   in(skip_enabled);
 }
 
-int GAM_SNDSEC_Occlusion(c_GM_Level* level, const c_Vector3& from, c_SNDEXT_SectorPtr* from_sector, const c_Vector3& to,
-                         c_SNDEXT_SectorPtr* to_sector, float max_distance, float* factor) {
+bool GAM_SNDSEC_Occlusion(c_GM_Level* level, const c_Vector3& from, c_SNDEXT_SectorPtr* from_sector,
+                          const c_Vector3& to, c_SNDEXT_SectorPtr* to_sector, float max_distance, float* factor) {
   if (factor) *factor = 1;
   c_SNDEXT_SectorScene* scene = level->sound_sector_scene;
-  if (!scene) return 1;
+  if (!scene) return true;
   c_SNDEXT_SectorPtr* made[2] = {};
   if (!from_sector) from_sector = made[0] = SNDEXT_CreateSectorPtrStatic(&from);
   if (!to_sector) to_sector = made[1] = SNDEXT_CreateSectorPtrStatic(&to);
   scene->SetSource(from, from_sector);
-  const int heard = scene->TraceTo(to, to_sector, max_distance);
+  const bool heard = scene->TraceTo(to, to_sector, max_distance);
   if (heard && factor) *factor = scene->GetAttenuation();
   for (c_SNDEXT_SectorPtr* sector : made)
     if (sector) sector->Release();

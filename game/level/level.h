@@ -63,7 +63,7 @@ class c_GM_Level {
   c_GM_Level& operator=(c_GM_Level&&);
 
   // ---- life ----
-  void Init(int from_save, int force_level_script);
+  void Init(int from_save, bool force_level_script);
   void Tick(float dt);
   void Release();
   void Save();  // save block 2
@@ -80,10 +80,10 @@ class c_GM_Level {
   void SetSideAlly(u32 a, u32 b, u32 value);
   void InitSide(const s_SC_InitSide*);
   c_GM_AiGroup* GetAIGroup(u32 side, u32 group);  // null outside the range
-  int AIGroup_AddPlayer(c_GNT_player*);
-  int AIGroup_RemovePlayer(c_GNT_player*);
-  int AIGroup_CanStartMove(c_GM_player*);
-  int AIGroup_AssignFakeDangers(c_GM_player*, const c_Vector3& point);
+  bool AIGroup_AddPlayer(c_GNT_player*);
+  bool AIGroup_RemovePlayer(c_GNT_player*);
+  bool AIGroup_CanStartMove(c_GM_player*);
+  bool AIGroup_AssignFakeDangers(c_GM_player*, const c_Vector3& point);
 
   // ---- switches for the player ----
   s_SC_PC_Control* GetPcControl() { return pc_control.get(); }
@@ -105,8 +105,8 @@ class c_GM_Level {
   // The object's stage is about to change (code 9) or has changed (10); goes to the nearest scripted node above.
   void ObjScr_Event(u32 code, s_NOD* changing, s_NOD* stage, u32 value, s_NOD* old_stage);
   void UseSceneObject(s_NOD*, c_GNT_player*);
-  // 0 = the object's script refuses. `flag` and `text` are its other answers.
-  int ObjScr_CanUse(s_NOD*, c_GNT_player*, u32* flag, std::u16string* text);
+  // False = the object's script refuses. `flag` and `text` are its other answers.
+  bool ObjScr_CanUse(s_NOD*, c_GNT_player*, u32* flag, std::u16string* text);
   int ObjScr_NetMessage(s_NOD*, const void* data, u32 size);          // on the server, for an object
   int ObjScr_DataChanged(s_NOD* item, const void* data, u32 size);    // on a client, for an item
   int ObjScr_NetMessageToServer(s_NOD*, const void* data, u32 size);  // on the server, for a node
@@ -120,7 +120,7 @@ class c_GM_Level {
 
   // ---- objects that can be used ----
   u32 CreateActiveObject(s_NOD*, float range, u32 text);  // how many there are now
-  int RemoveActiveObject(s_NOD*);
+  bool RemoveActiveObject(s_NOD*);
   void ReleaseActiveObjects();
   // The one that the look falls on and whose script agrees; null = none. `text` is empty when the script gives none.
   s_GM_ActiveObject* FindUseObject(const c_Vector3& origin, c_Vector3 direction, c_GM_player* user, u32* flag,
@@ -128,13 +128,13 @@ class c_GM_Level {
 
   // ---- moving perils ----
   u32 MovingPeril_Create(const s_SC_AI_MovingPeril*);
-  int MovingPeril_Update(u32 id, const s_SC_AI_MovingPeril*);
-  int MovingPeril_Remove(u32 id);
+  bool MovingPeril_Update(u32 id, const s_SC_AI_MovingPeril*);
+  bool MovingPeril_Remove(u32 id);
   s_GM_AiMovingPeril* MovingPeril_Find(u32 id);
 
   // ---- command menus ----
   void SetCommandMenuPath(const char* path);
-  int LoadCurrentCommandMenu();
+  bool LoadCurrentCommandMenu();
   void ForwardToCommandMenu(c_GM_player*, c_GM_hud_menu*);
   void ChooseCommandMenuItem(c_GM_player*, u32 choice);
   s_GM_cmdmenu_item* GetCommandMenu1();  // call for a medic; null = the menu file has none
@@ -185,7 +185,7 @@ extern c_GM_Level GM_level;
 
 void GAM_LEVEL_Release();
 
-// 1 = heard; `factor` is what the way through the sectors leaves of the sound. Sector pointers and `factor` may be
+// True = heard; `factor` is what the way through the sectors leaves of the sound. Sector pointers and `factor` may be
 // null.
-int GAM_SNDSEC_Occlusion(c_GM_Level*, const c_Vector3& from, c_SNDEXT_SectorPtr* from_sector, const c_Vector3& to,
-                         c_SNDEXT_SectorPtr* to_sector, float max_distance, float* factor);
+bool GAM_SNDSEC_Occlusion(c_GM_Level*, const c_Vector3& from, c_SNDEXT_SectorPtr* from_sector, const c_Vector3& to,
+                          c_SNDEXT_SectorPtr* to_sector, float max_distance, float* factor);

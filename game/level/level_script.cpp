@@ -23,13 +23,13 @@ constexpr u32 MESSAGES_AT_ONCE = 4096;  // a script may answer each message with
 
 // ---- life ----
 
-int c_GM_LevelScript::Load(int force) {
+bool c_GM_LevelScript::Load(bool force) {
   if (script) {
     SCR_DeleteScript(script);
     SCR_MakeException(0, SCR_EXC_CLEAR, script, nullptr);
   }
   *this = {};
-  if (!GNT_game.IsMultiplayer() && !GAM_start_options.use_scripts && !force) return 1;
+  if (!GNT_game.IsMultiplayer() && !GAM_start_options.use_scripts && !force) return true;
   script = GAM_SCR_LoadIfThere((std::string(GAM_GetLevelSubDir()) + "\\scripts\\level").c_str(), "level.c");
   return script != 0;
 }
@@ -58,7 +58,7 @@ void c_GM_LevelScript::PostMessage(u32 p1, u32 p2, u32 p3, const c_Vector3* vect
   messages.push_back({p1, p2, p3, vector ? *vector : c_Vector3()});
 }
 
-int c_GM_LevelScript::DispatchMessages() {
+bool c_GM_LevelScript::DispatchMessages() {
   u32 sent = 0;
   for (; sent < messages.size() && sent < MESSAGES_AT_ONCE; sent++) {
     const s_Message m = messages[sent];  // the list grows when the script posts another
@@ -107,8 +107,8 @@ void c_GM_LevelScript::RaiseCedEvent(u32 kind, u32 index, u32 frame) { Raise(LEV
 void c_GM_LevelScript::OnVehicleAnimEnd(s_NOD* vehicle) { Raise(LEV_VEHICLE_ANIM_END, SCR_H(vehicle)); }
 void c_GM_LevelScript::OnSkip() { Raise(LEV_SKIP); }
 
-int c_GM_LevelScript::AskTeamCommand(u32 command, const c_Vector3& target) {
-  if (!script) return 1;
+bool c_GM_LevelScript::AskTeamCommand(u32 command, const c_Vector3& target) {
+  if (!script) return true;
   s_GAM_LevelScriptEvent event;
   event.code = LEV_TEAM_COMMAND;
   event.p1 = command;

@@ -32,12 +32,12 @@ enum e_GM_LevelEvent : u32 {
 
 class c_GM_LevelScript {
  public:
-  int Load(int force);  // 0 = wanted and not loaded
+  bool Load(bool force);  // false = wanted and not loaded
   void Release();
   void Tick(float dt);
   void PostMessage(u32 p1, u32 p2, u32 p3, const c_Vector3* vector);
-  int DispatchMessages();  // 1 = at least one was sent
-  void Save();             // save block 3
+  bool DispatchMessages();  // true = at least one was sent
+  void Save();              // save block 3
   void LoadSave(const s_SAV_Reader& in);
 
   // One for each event; without a script nothing happens.
@@ -51,7 +51,7 @@ class c_GM_LevelScript {
   void RaiseCedEvent(u32 kind, u32 index, u32 frame);
   void OnVehicleAnimEnd(s_NOD* vehicle);
   void OnSkip();
-  int AskTeamCommand(u32 command, const c_Vector3& target);  // 0 = refused
+  bool AskTeamCommand(u32 command, const c_Vector3& target);  // false = refused
 
   u32 script = 0;  // handle, 0 = the level has none
 

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "engine/scene/node.h"
+#include "game/core/messages/fixed_list.h"
 #include "game/core/messages/layouts.h"
 #include "game/level/physics/doors.h"
 #include "game/level/physics/tesmor.h"
@@ -76,11 +77,11 @@ struct s_GNT_TesmorObjState {
 };
 template <class IO>
 void LayoutBehindId(IO& io, s_GNT_TesmorObjState& m) {
-  constexpr i32 last_frame = 0x0FFFFFFF;
+  constexpr i32 LAST_FRAME = 0x0FFFFFFF;
   s_GNT_TesmorStateSlot& slot = m.slot;
   io.Bits(m.has_nod, 1);
   if (!m.has_nod) return;
-  io.Value(slot.frame), io.Require(slot.frame >= 0 && slot.frame <= last_frame);
+  io.Value(slot.frame), io.Require(slot.frame >= 0 && slot.frame <= LAST_FRAME);
   io.Bits(slot.has_vehicle, 1);
   if (slot.has_vehicle)
     Layout(io, slot.vehicle), io.Bits(slot.has_pose, 1);

@@ -205,10 +205,10 @@ void c_GM_Level::UseSceneObject(s_NOD* nod, c_GNT_player* player) {
   Raise(BES_NOD_FindParentScript(nod), event);
 }
 
-int c_GM_Level::ObjScr_CanUse(s_NOD* nod, c_GNT_player* player, u32* flag, std::u16string* text) {
+bool c_GM_Level::ObjScr_CanUse(s_NOD* nod, c_GNT_player* player, u32* flag, std::u16string* text) {
   s_NOD* scripted = BES_NOD_FindParentScript(nod);
   text->clear();
-  if (!scripted) return 1;
+  if (!scripted) return true;
   const u32 script = scripted->obj_script->script;
   s_GAM_ObjScriptEvent event = Event(OEV_CAN_USE, nod);
   event.p1 = SCR_H(player);
@@ -224,7 +224,7 @@ int c_GM_Level::ObjScr_CanUse(s_NOD* nod, c_GNT_player* player, u32* flag, std::
 static int RaiseData(u32 code, s_NOD* nod, const void* data, u32 size) {
   if (!nod || !nod->obj_script) return 0;
   s_GAM_ObjScriptEvent event = Event(code);
-  event.data = SCR_Share(const_cast<void*>(data), size, 0);
+  event.data = SCR_Share(const_cast<void*>(data), size, false);
   event.len = size;
   return Raise(nod, event);
 }

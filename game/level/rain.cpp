@@ -80,7 +80,7 @@ static bool MakeDrop(const s_GAM_rain& area, c_Vector3 landing, u8 ground, const
   drop->direction = -up;
   drop->direction.Normalize();
   drop->length = drop->start.Dist(landing);
-  const float angle = RollSym(k_pi);
+  const float angle = RollSym(PI);
   drop->sideways = c_Vector3(std::cos(angle), std::sin(angle), 0) * area.sideways;
   drop->speed = area.fall_speed, drop->margin = area.margin, drop->colour = area.colour;
   drop->ground = ground;
@@ -182,7 +182,7 @@ void AddSplash(const s_GAM_RainDrop& drop, const c_Vector3& landing, c_Quads* qu
   const float grown = drop.splash_time / drop.splash_end;
   const float fade = std::min((drop.splash_end - drop.splash_time) / (drop.splash_end - drop.splash_start), 1.0f);
   const float radius = RADIUS * static_cast<float>(1 + drop.splash) * drop.splash_size * grown;
-  const float angle = drop.variant * k_pi / 8;
+  const float angle = drop.variant * PI / 8;
   const c_Vector3 side = c_Vector3(std::cos(angle), std::sin(angle), 0) * radius, ahead(-side.y, side.x, 0);
   const c_Vector3 middle = landing + c_Vector3(0, 0, 0.01f);
   const u32 alpha = static_cast<u32>(static_cast<float>(drop.colour >> 24) * fade);

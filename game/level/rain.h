@@ -47,11 +47,11 @@ struct s_GAM_rain {
   c_Vector3 plane_normal;  // no rain above the plane of `array`
   float plane_distance = 0;
 
-  int Init(s_NOD*);  // from the rain object's settings and its file, which is made when needed; 0 = no rain here
+  bool Init(s_NOD*);  // from the rain object's settings and its file, which is made when needed; false = no rain here
   c_Vector3 GetNeighbourOffset(const s_GAM_RainPoint&, u32 k) const;
 
  private:
-  int _InitData();
+  bool _InitData();
   bool ReadFile(const char* path);
   void WriteFile(const char* path) const;
 };

@@ -206,13 +206,13 @@ c_Vector3 s_GAM_rain::GetNeighbourOffset(const s_GAM_RainPoint& point, u32 k) co
           (static_cast<float>(level) - 3.5f) / 4 * height_tolerance};
 }
 
-int s_GAM_rain::Init(s_NOD* rain_nod) {
+bool s_GAM_rain::Init(s_NOD* rain_nod) {
   nod = rain_nod;
   array = BES_GetNodNoEntity(nod, "Array");
   const s_ED_RainData& data = nod->special->rain;
-  if (!array || !array->pos || !std::ranges::all_of(data.values, [](float v) { return IsFinite(v); })) return 0;
+  if (!array || !array->pos || !std::ranges::all_of(data.values, [](float v) { return IsFinite(v); })) return false;
   TakeSettings(this, data);
-  if (cell_size <= 0 || spacing <= 0) return 0;
+  if (cell_size <= 0 || spacing <= 0) return false;
   const c_Vector3 middle = ToWorld(array, {});
   plane_normal = ToWorld(array, {0, 0, 1}) - middle;
   plane_normal.Normalize();
@@ -221,19 +221,19 @@ int s_GAM_rain::Init(s_NOD* rain_nod) {
 
   const std::string path = FMT_Text("%s\\rain%d.dat", GAM_GetLevelSubDir(), nod->entity);
   const c_DrawnAside aside;
-  if (ReadFile(path.c_str())) return 1;
-  if (!_InitData()) return COM_INFW_SetText("Init rain : initdata failed"), 0;
+  if (ReadFile(path.c_str())) return true;
+  if (!_InitData()) return COM_INFW_SetText("Init rain : initdata failed"), false;
   COM_INFW_SetText("Init rain : saving");
   WriteFile(path.c_str());
-  return 1;
+  return true;
 }
 
-int s_GAM_rain::_InitData() {
+bool s_GAM_rain::_InitData() {
   float top = -FLT_MAX, bottom = FLT_MAX;
   min_x = min_y = FLT_MAX, max_x = max_y = -FLT_MAX;
   for (int i = 0; i < 4; i++) {
     const c_Vector3 corner = ToWorld(array, {i & 1 ? 0.5f : -0.5f, i & 2 ? 0.5f : -0.5f, 0});
-    if (!IsFinite(corner)) return 0;
+    if (!IsFinite(corner)) return false;
     min_x = std::min(min_x, corner.x), max_x = std::max(max_x, corner.x);
     min_y = std::min(min_y, corner.y), max_y = std::max(max_y, corner.y);
     bottom = std::min(bottom, corner.z), top = std::max(top, corner.z);
@@ -241,7 +241,7 @@ int s_GAM_rain::_InitData() {
   if (s_bound level; COL_CFaces_GetSceneBound(&level)) bottom = std::min(bottom, level.min_z);
   const float across = 1 + (max_x - min_x) / cell_size, along = 1 + (max_y - min_y) / cell_size;
   const float steps = cell_size / spacing;
-  if (!(across * along <= MOST_CELLS && across * along * steps * steps <= MOST_POINTS)) return 0;
+  if (!(across * along <= MOST_CELLS && across * along * steps * steps <= MOST_POINTS)) return false;
   columns = static_cast<u32>(across), rows = static_cast<u32>(along);
 
   const c_GroundSearch search(*this, top, bottom - 2);
@@ -253,7 +253,7 @@ int s_GAM_rain::_InitData() {
       cells.push_back(PackCell(*this, search.SearchCell(left, min_y + static_cast<float>(row) * cell_size)));
     }
   }
-  return 1;
+  return true;
 }
 
 bool s_GAM_rain::ReadFile(const char* path) {

@@ -13,26 +13,26 @@
 
 GM_OfLevel<s_GM_SaveTimer> GM_save_timer;
 
-int GAM_SAV_ReadHeader(const char* file_name, s_GAM_SAV_Header* out) {
+bool GAM_SAV_ReadHeader(const char* file_name, s_GAM_SAV_Header* out) {
   std::vector<u8> bytes;
-  if (!FS_ReadAll(file_name, &bytes) || bytes.size() < sizeof *out) return 0;
+  if (!FS_ReadAll(file_name, &bytes) || bytes.size() < sizeof *out) return false;
   memcpy(out, bytes.data(), sizeof *out);
   out->level[sizeof out->level - 1] = 0;
-  return 1;
+  return true;
 }
 
-int GAM_SAV_ReadThumbnail(const char* file_name, u8* pixels) {
+bool GAM_SAV_ReadThumbnail(const char* file_name, u8* pixels) {
   std::vector<u8> bytes;
   s_GAM_SAV_Header header;
-  if (!FS_ReadAll(file_name, &bytes) || bytes.size() < sizeof header) return 0;
+  if (!FS_ReadAll(file_name, &bytes) || bytes.size() < sizeof header) return false;
   memcpy(&header, bytes.data(), sizeof header);
-  if (header.version != SAV_VERSION || u64{header.size} + SAV_PICTURE_SIZE > bytes.size()) return 0;
+  if (header.version != SAV_VERSION || u64{header.size} + SAV_PICTURE_SIZE > bytes.size()) return false;
   const u8* from = bytes.data() + header.size;
   for (u32 i = 0; i < SAV_PICTURE_W * SAV_PICTURE_H; i++, from += 3, pixels += 4) {
     std::copy_n(from, 3, pixels);
     pixels[3] = 255;
   }
-  return 1;
+  return true;
 }
 
 // ---- nodes and scripts in blocks ----
@@ -42,11 +42,11 @@ s_NOD* GAM_SAV_GetNod(const s_SAV_Reader& in) {
   return entity ? ED_ent_list.GetSubEntity(entity, in.Get<u64>()) : nullptr;
 }
 
-int GAM_SAV_ExtendScript(u32 script) {
+bool GAM_SAV_ExtendScript(u32 script) {
   static std::vector<u8> scratch;
   scratch.resize(SAV_SCRATCH);
   u32 size = SAV_SCRATCH;
-  const int good = !script || SCR_SaveScriptGlobals(script, scratch.data(), &size);
+  const bool good = !script || SCR_SaveScriptGlobals(script, scratch.data(), &size);
   if (!good || !script) size = 0;
   GAM_SAV_Extend(&size, sizeof size);
   GAM_SAV_Extend(scratch.data(), size);

@@ -64,13 +64,13 @@ enum e_GAM_SAV_Block : u32 {
   SAV_PHYSICS_OBJECTS = 37,
 };
 
-int GAM_SAV_ReadHeader(const char* file, s_GAM_SAV_Header* out);  // also of another version
-int GAM_SAV_ReadThumbnail(const char* file, u8* pixels);          // 320 x 200 x 4 bytes
+bool GAM_SAV_ReadHeader(const char* file, s_GAM_SAV_Header* out);  // also of another version
+bool GAM_SAV_ReadThumbnail(const char* file, u8* pixels);          // 320 x 200 x 4 bytes
 
 s_NOD* GAM_SAV_GetNod(const s_SAV_Reader& in);  // null = none, or not found
 s_NOD* GAM_SAV_GetSubNod(s_NOD* root, const s_SAV_Reader& in);
 // A script's variables with their size before them; none when they can't be stored, which is told.
-int GAM_SAV_ExtendScript(u32 script);
+bool GAM_SAV_ExtendScript(u32 script);
 // What the script took, -1 = not its own; `size`: what was stored. Script 0 only reads past them.
 int GAM_SAV_GetScript(u32 script, const s_SAV_Reader& in, u32* size);
 

@@ -20,26 +20,26 @@ void c_GAM_ScriptCamera::SetFromMatrix(const c_Matrix& matrix, float new_fov) {
   fov = new_fov;
 }
 
-int GAM_TakeScriptCamera(I3D_CameraProp* out) {
+bool GAM_TakeScriptCamera(I3D_CameraProp* out) {
   const c_GAM_ScriptCamera& camera = GAM_script_camera;
-  if (!camera.active) return 0;
+  if (!camera.active) return false;
   I3D_driver->GetCamera(out);
   out->pos = camera.position;
   out->dir = camera.forward;
   out->up = camera.up;
   out->fov = camera.fov;
-  return 1;
+  return true;
 }
 
-int GAM_TakeScriptCameraFrame() {
-  if (!GAM_script_camera.frames) return 0;
+bool GAM_TakeScriptCameraFrame() {
+  if (!GAM_script_camera.frames) return false;
   GAM_script_camera.frames--;
-  return 1;
+  return true;
 }
 
-static int Take(u32* flag) { return std::exchange(*flag, 0) != 0; }
+static bool Take(u32* flag) { return std::exchange(*flag, 0) != 0; }
 
-int GAM_TakeFpvChangedFlag() { return Take(&GAM_script_camera.told_fpv); }
-int GAM_TakeHudChangedFlag() { return Take(&GAM_script_camera.told_hud); }
-int GAM_TakeViewChangedFlag() { return Take(&GAM_script_camera.told_player); }
-int GAM_TakeControlsChangedFlag() { return Take(&GAM_script_camera.told_controls); }
+bool GAM_TakeFpvChangedFlag() { return Take(&GAM_script_camera.told_fpv); }
+bool GAM_TakeHudChangedFlag() { return Take(&GAM_script_camera.told_hud); }
+bool GAM_TakeViewChangedFlag() { return Take(&GAM_script_camera.told_player); }
+bool GAM_TakeControlsChangedFlag() { return Take(&GAM_script_camera.told_controls); }

@@ -20,11 +20,11 @@ struct c_GAM_ScriptCamera {
 extern GM_OfLevel<c_GAM_ScriptCamera> GAM_script_camera;
 
 // As its readers take it.
-int GAM_TakeScriptCamera(I3D_CameraProp* out);  // 1: it is active, and `out` shows what it sees
-int GAM_TakeScriptCameraFrame();                // 1 in each of the frames that it was set for
+bool GAM_TakeScriptCamera(I3D_CameraProp* out);  // true: it is active, and `out` shows what it sees
+bool GAM_TakeScriptCameraFrame();                // true in each of the frames that it was set for
 
-// 1 once after the script camera was set.
-int GAM_TakeFpvChangedFlag();
-int GAM_TakeHudChangedFlag();
-int GAM_TakeViewChangedFlag();  // network player
-int GAM_TakeControlsChangedFlag();
+// True once after the script camera was set.
+bool GAM_TakeFpvChangedFlag();
+bool GAM_TakeHudChangedFlag();
+bool GAM_TakeViewChangedFlag();  // network player
+bool GAM_TakeControlsChangedFlag();

@@ -15,8 +15,8 @@
 // ---- usable objects ----
 
 u32 c_GM_Level::CreateActiveObject(s_NOD* nod, float range, u32 text) {
-  constexpr size_t most = 1000;
-  if (active_objects.size() >= most) return GAM_SCR_TellFull("usable objects", most), 0;
+  constexpr size_t MOST = 1000;
+  if (active_objects.size() >= MOST) return GAM_SCR_TellFull("usable objects", MOST), 0;
   s_GM_ActiveObject object{nod, range, text, 0};
   if (nod->phs && nod->phs->design) {
     c_Vector3 size;
@@ -27,14 +27,14 @@ u32 c_GM_Level::CreateActiveObject(s_NOD* nod, float range, u32 text) {
   return static_cast<u32>(active_objects.size());
 }
 
-int c_GM_Level::RemoveActiveObject(s_NOD* nod) {
+bool c_GM_Level::RemoveActiveObject(s_NOD* nod) {
   for (s_GM_ActiveObject& object : active_objects) {
     if (object.nod != nod) continue;
     object = active_objects.back();
     active_objects.pop_back();
-    return 1;
+    return true;
   }
-  return 0;
+  return false;
 }
 
 void c_GM_Level::ReleaseActiveObjects() { active_objects = {}; }
@@ -94,12 +94,12 @@ constexpr const char* MAIN_MENU = "ini\\mp\\cmdmenus\\main.ini";
 
 void c_GM_Level::SetCommandMenuPath(const char* path) { command_menu_path = path ? path : ""; }
 
-int c_GM_Level::LoadCurrentCommandMenu() {
-  if (current_menu && current_menu->path == command_menu_path) return 1;
+bool c_GM_Level::LoadCurrentCommandMenu() {
+  if (current_menu && current_menu->path == command_menu_path) return true;
   current_menu = std::make_unique<s_GM_cmdmenu>();
-  if (current_menu->Load(command_menu_path.c_str())) return 1;
+  if (current_menu->Load(command_menu_path.c_str())) return true;
   current_menu = nullptr;
-  return 0;
+  return false;
 }
 
 void c_GM_Level::ForwardToCommandMenu(c_GM_player* player, c_GM_hud_menu* out) {
@@ -114,7 +114,7 @@ void c_GM_Level::ChooseCommandMenuItem(c_GM_player* player, u32 choice) {
   GM_hud.CloseCommandMenu();
   if (next.empty()) return;
   SetCommandMenuPath(next.c_str());
-  GM_hud.OpenCommandMenu(player, 0);
+  GM_hud.OpenCommandMenu(player, false);
 }
 
 s_GM_cmdmenu_item* c_GM_Level::GetSpecialItem(u32 special) {

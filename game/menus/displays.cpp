@@ -30,13 +30,13 @@ class c_RendererDisplay : public c_GMENU_Display {
   }
 
   // Each frame clears the screen, so the picture is shown again whether it changed or not.
-  int Present(const c_GUIB_Bitmap& canvas, const s_GUI_Rect& dirty) override {
+  bool Present(const c_GUIB_Bitmap& canvas, const s_GUI_Rect& dirty) override {
     const u32 w = std::bit_ceil(canvas.GetWidth()), h = std::bit_ceil(canvas.GetHeight());
     if (w != width || h != height) {
       ReleaseTexture();
       texture = I3D_driver->CreateRenderTexture(width = w, height = h);
     }
-    if (!texture) return 0;
+    if (!texture) return false;
     if (!dirty.IsEmpty()) CopyRows(canvas, dirty.y, dirty.Bottom());
     I3D_driver->BeginScene();
     I3D_driver->Switch(canvas.GetWidth() != static_cast<u32>(GetArea().w));  // smooth only when it is not exact
@@ -45,9 +45,9 @@ class c_RendererDisplay : public c_GMENU_Display {
     if (place.w < all.w || place.h < all.h) DrawQuad(all, 0xFF000000, 0, 0, 0);
     DrawQuad(place, 0xFFFFFFFF, texture, static_cast<float>(canvas.GetWidth()) / static_cast<float>(w),
              static_cast<float>(canvas.GetHeight()) / static_cast<float>(h));
-    I3D_driver->Switch(1);
+    I3D_driver->Switch(true);
     I3D_driver->EndScene();
-    return 1;
+    return true;
   }
 
  private:
@@ -97,10 +97,10 @@ class c_WindowDisplay : public c_GMENU_Display {
   }
   s_WND* GetWindow() override { return window; }
   s_GUI_Rect GetArea() override { return {0, 0, WIDTH, HEIGHT}; }
-  int Present(const c_GUIB_Bitmap&, const s_GUI_Rect& dirty) override {
+  bool Present(const c_GUIB_Bitmap&, const s_GUI_Rect& dirty) override {
     const RECT changed{dirty.x, dirty.y, dirty.Right(), dirty.Bottom()};
     if (!dirty.IsEmpty()) InvalidateRect(window, &changed, 0);
-    return 1;
+    return true;
   }
 
  private:

@@ -27,17 +27,17 @@ bool IsForMenus(u32 msg, uptr w) {
 
 }  // namespace
 
-int GMENU_CreateMasterMenu_Normal() {
+bool GMENU_CreateMasterMenu_Normal() {
   master.reset();
   if (I3D_driver) master = std::make_unique<c_GMENU_MasterMenu>(GMENU_MakeRendererDisplay());
   return master != nullptr;
 }
 
-int GMENU_CreateMasterMenu_Dedicated() {
+bool GMENU_CreateMasterMenu_Dedicated() {
   master.reset();
   const bool is_seen = I3D_driver && I3D_driver->MainWindow();
   master = std::make_unique<c_GMENU_MasterMenu>(is_seen ? GMENU_MakeRendererDisplay() : GMENU_MakeWindowDisplay());
-  return 1;
+  return true;
 }
 
 void GMENU_MasterMenu_Release() {

@@ -14,7 +14,7 @@ class c_GMENU_Display {
   virtual s_GUI_Rect GetArea() = 0;
   // Where the window shows a screen that was laid out so large; its mouse messages count there.
   virtual s_GUI_Rect GetPlace(i32, i32) { return GetArea(); }
-  virtual int Present(const c_GUIB_Bitmap& canvas, const s_GUI_Rect& dirty) = 0;
+  virtual bool Present(const c_GUIB_Bitmap& canvas, const s_GUI_Rect& dirty) = 0;
 };
 std::unique_ptr<c_GMENU_Display> GMENU_MakeRendererDisplay();
 std::unique_ptr<c_GMENU_Display> GMENU_MakeWindowDisplay();

@@ -112,7 +112,7 @@ c_GMENU_Screen::~c_GMENU_Screen() {
 void c_GMENU_Screen::Cover() {
   if (pages.empty()) return;
   pages.back().opener = root->GetFocus();
-  pages.back().page->Show(0);
+  pages.back().page->Show(false);
 }
 
 void c_GMENU_Screen::Pop() {
@@ -120,7 +120,7 @@ void c_GMENU_Screen::Pop() {
   pages.back().page->Release();
   pages.pop_back();
   const s_Stacked below = pages.back();
-  below.page->Show(1);
+  below.page->Show(true);
   if (below.opener) below.opener->SetFocus();
   below.page->OnUncovered();
 }
@@ -140,13 +140,13 @@ void c_GMENU_Screen::Settle() {
   if (root->Settle()) GMENU_GetFileSystem()->Flush();
 }
 
-int c_GMENU_Screen::Tick(float dt) {
+bool c_GMENU_Screen::Tick(float dt) {
   spare_ms += std::clamp(dt, 0.0f, 1.0f) * 1000;
   const u32 ms = static_cast<u32>(spare_ms);
   spare_ms -= static_cast<float>(ms);
   root->Tick(ms);
   Settle();
-  return 1;
+  return true;
 }
 
 void c_GMENU_Screen::Poll() {
@@ -163,10 +163,10 @@ void c_GMENU_Screen::Poll() {
   master->Present();
 }
 
-int c_GMENU_Screen::GetData(u32 code, void* out, u32 size) {
-  if (code != static_cast<u32>(result) || record.empty() || size != record.size()) return 0;
+bool c_GMENU_Screen::GetData(u32 code, void* out, u32 size) {
+  if (code != static_cast<u32>(result) || record.empty() || size != record.size()) return false;
   memcpy(out, record.data(), size);
-  return 1;
+  return true;
 }
 
 void c_GMENU_Screen::CaptureControl(std::function<void(const s_GMENU_BoundControl&)> on_captured) {
@@ -174,10 +174,10 @@ void c_GMENU_Screen::CaptureControl(std::function<void(const s_GMENU_BoundContro
   Finish(GMENU_BINDCONTROL);
 }
 
-int c_GMENU_Screen::SetData(u32 code, const void* data, u32 size) {
-  if (code != GMENU_BINDCONTROL || !capture || size != sizeof(s_GMENU_BoundControl)) return 0;
+bool c_GMENU_Screen::SetData(u32 code, const void* data, u32 size) {
+  if (code != GMENU_BINDCONTROL || !capture || size != sizeof(s_GMENU_BoundControl)) return false;
   result = GMENU_RUNNING;
   deaf_polls = 2;  // the window tells of the captured key too, at the latest in the next frame
   std::exchange(capture, {})(*static_cast<const s_GMENU_BoundControl*>(data));
-  return 1;
+  return true;
 }

@@ -2,7 +2,6 @@
 #pragma once
 #include "engine/core/texts.h"
 #include "game/gui/dialog.h"
-#include "game/gui/edit.h"
 #include "game/gui/lists.h"
 #include "game/gui/root.h"
 #include "game/gui/text.h"
@@ -94,13 +93,13 @@ class c_GMENU_Screen : public c_GM_CommonMenu {
   c_GMENU_Screen(c_GMENU_MasterMenu* master, const char* ini, int result_of_leaving);
   ~c_GMENU_Screen() override;
 
-  int Tick(float dt) override;
-  int IsOpen() override { return shown; }
+  bool Tick(float dt) override;
+  bool IsOpen() override { return shown; }
   void Show() override { shown = 1; }
   void Hide() override { shown = 0; }
   int Result() override { return result; }
-  int GetData(u32 code, void* out, u32 size) override;
-  int SetData(u32 code, const void* data, u32 size) override;
+  bool GetData(u32 code, void* out, u32 size) override;
+  bool SetData(u32 code, const void* data, u32 size) override;
   void Poll() override;
 
   template <class T, class... A>

@@ -94,11 +94,11 @@ c_OPT_Profiles::c_OPT_Profiles(c_GMENU_Screen& owner)
   ShowProfile();
 }
 
-int c_OPT_Profiles::OnEvent(const c_GUI_BasicObject* child, u32 msg) {
-  if (child == new_name && msg == GUI_APP_EDIT) return UpdateCreateButton(), 1;
-  if (child == list && msg == GUI_APP_LISTSEL) return ShowProfile(), 1;
-  if (child == list && msg == GUI_APP_LISTPICK) return UseProfile(), 1;
-  return 0;
+bool c_OPT_Profiles::OnEvent(const c_GUI_BasicObject* child, u32 msg) {
+  if (child == new_name && msg == GUI_APP_EDIT) return UpdateCreateButton(), true;
+  if (child == list && msg == GUI_APP_LISTSEL) return ShowProfile(), true;
+  if (child == list && msg == GUI_APP_LISTPICK) return UseProfile(), true;
+  return false;
 }
 
 u32 c_OPT_Profiles::AddRow(s_OPT_Profile* profile) {
@@ -112,7 +112,7 @@ void c_OPT_Profiles::FillList() {
   for (s_OPT_Profile& profile : current.list.profiles) {
     if (profile.name == PROFILE_HIDDEN) continue;
     const u32 row = AddRow(&profile);
-    if (row == 0 || profile.name == current.name) list->SetSelected(row, 1);
+    if (row == 0 || profile.name == current.name) list->SetSelected(row, true);
   }
   if (list->GetCount()) return;
   if (char user[256]; GetUserNameA(user, sizeof user))
@@ -150,7 +150,7 @@ void c_OPT_Profiles::ShowProfile() {
 void c_OPT_Profiles::CreateProfile() {
   s_OPT_Profile* const profile = current.list.Create(GetTypedName().c_str());
   if (!profile) return Tell(TEXT_CANNOT_CREATE, TEXT_CANNOT_CREATE + 1);
-  list->SetSelected(AddRow(profile), 1);
+  list->SetSelected(AddRow(profile), true);
   UseProfile();
 }
 
@@ -160,7 +160,7 @@ void c_OPT_Profiles::DeleteProfile() {
   by_number.erase(list->GetItemData(list->GetSelectedRow()));
   list->DeleteItem(list->GetSelectedRow());
   current.Delete(profile);
-  list->SetSelected(0, 1);
+  list->SetSelected(0, true);
   ShowProfile();
   UpdateCreateButton();
 }

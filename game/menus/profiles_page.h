@@ -2,6 +2,7 @@
 #pragma once
 #include <map>
 
+#include "game/gui/edit.h"
 #include "game/menus/page.h"
 
 class c_OPT_CurrentProfile;
@@ -12,13 +13,13 @@ struct s_OPT_Profile;
 class c_OPT_Profiles : public c_GMENU_Page {
  public:
   explicit c_OPT_Profiles(c_GMENU_Screen& screen);
-  int OnChildMessage(c_GUI_BasicObject* child, u32 msg, GUI_PARAM, GUI_PARAM) override { return OnEvent(child, msg); }
+  bool OnChildMessage(c_GUI_BasicObject* child, u32 msg, GUI_PARAM, GUI_PARAM) override { return OnEvent(child, msg); }
 
  protected:
   void OnBack() override { NotifyApp(GMENU_APP_BACK, 0, 0); }
 
  private:
-  int OnEvent(const c_GUI_BasicObject* child, u32 msg);
+  bool OnEvent(const c_GUI_BasicObject* child, u32 msg);
   void FillList();
   u32 AddRow(s_OPT_Profile* profile);
   s_OPT_Profile* GetSelected() const;

@@ -106,21 +106,21 @@ void AddTable(c_GUI_BasicObject* parent, const s_GUI_Rect& place, const t_Table&
                                         .text = WTXT_Get(TXT_SCORE_COLUMNS)});
   list->SetColumns(COLUMNS, std::size(COLUMNS));
   for (const std::u16string& row : table.rows) list->AddItemW(row.c_str());
-  if (table.own_row < table.rows.size()) list->SetSelected(static_cast<u32>(table.own_row), 1);
+  if (table.own_row < table.rows.size()) list->SetSelected(static_cast<u32>(table.own_row), true);
 }
 
 }  // namespace
 
-int c_GMENU_ScoreWindow::Render() {
+bool c_GMENU_ScoreWindow::Render() {
   constexpr u32 READ_EVERY_MS = 250;
-  if (drawn && W_GetTime() - read_at < READ_EVERY_MS) return 0;
+  if (drawn && W_GetTime() - read_at < READ_EVERY_MS) return false;
   read_at = W_GetTime();
   s_Content now = ReadGame();
-  if (drawn && now == shown) return 0;
+  if (drawn && now == shown) return false;
   shown = std::move(now);
   Draw();
   drawn = true;
-  return 1;
+  return true;
 }
 
 void c_GMENU_ScoreWindow::Draw() {

@@ -8,7 +8,7 @@ class c_GMENU_ScoreWindow {
  public:
   c_GMENU_ScoreWindow(u32 width, u32 height) : canvas(new c_GUIB_Bitmap(width, height)) {}
 
-  int Render();  // 1 = the pixels have changed
+  bool Render();  // true = the pixels have changed
   u32 GetWidth() const { return canvas->GetWidth(); }
   u32 GetHeight() const { return canvas->GetHeight(); }
   i32 GetBottom() const { return bottom; }                      // of what is drawn

@@ -8,9 +8,9 @@ class c_GM_MP_ServerSettings;
 class c_GMENU_MasterMenu;
 
 // The window that all screens draw into. Nothing opens without one.
-int GMENU_CreateMasterMenu_Normal();     // over the 3D view
-int GMENU_CreateMasterMenu_Dedicated();  // the same, else in a window of its own
-void GMENU_MasterMenu_Release();         // also without one
+bool GMENU_CreateMasterMenu_Normal();     // over the 3D view
+bool GMENU_CreateMasterMenu_Dedicated();  // the same, else in a window of its own
+void GMENU_MasterMenu_Release();          // also without one
 c_GMENU_MasterMenu* GMENU_GetMasterMenu();
 
 // What a screen ended with. The numbers mean this for the main menu; each other screen has its own few.
@@ -62,13 +62,13 @@ struct s_GMENU_BoundControl {
 class c_GM_CommonMenu {
  public:
   virtual ~c_GM_CommonMenu() = default;
-  virtual int Tick(float dt) = 0;  // timers, searches, jobs
-  virtual int IsOpen() = 0;
+  virtual bool Tick(float dt) = 0;  // timers, searches, jobs
+  virtual bool IsOpen() = 0;
   virtual void Show() = 0;
   virtual void Hide() = 0;
   virtual int Result() = 0;
-  virtual int GetData(u32 code, void* out, u32 size) = 0;  // code: the result; 1 = filled
-  virtual int SetData(u32 code, const void* data, u32 size) = 0;
+  virtual bool GetData(u32 code, void* out, u32 size) = 0;  // code: the result; true = filled
+  virtual bool SetData(u32 code, const void* data, u32 size) = 0;
   virtual void Poll() = 0;  // input and drawing
 
   void DoTick(float dt) { Tick(dt); }
@@ -83,8 +83,8 @@ struct s_GMENU_MainStart {  // the texts are copied
   const char16_t *title = nullptr, *text = nullptr;
   u32 extra = 0;
   u32 no_save = 0;  // the text that says why; 0: the game can be saved
-  int can_restart = 0;
-  int asks_to_quit = 0;
+  bool can_restart = false;
+  bool asks_to_quit = false;
 };
 
 // Each makes a screen and starts it; null when it does not start.

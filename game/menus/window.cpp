@@ -72,7 +72,7 @@ u32 c_GMENU_Window::AspectWidth(u32 w, u32 h, u32 height) const {
   return w && h ? static_cast<u32>((u64{height} * w + h / 2) / h) : WITHOUT_SHAPE;
 }
 
-int c_GMENU_Window::LoadColorConfig(const char* path) {
+bool c_GMENU_Window::LoadColorConfig(const char* path) {
   constexpr struct {
     const char* key;
     u32 property;
@@ -80,14 +80,14 @@ int c_GMENU_Window::LoadColorConfig(const char* path) {
                  {"Select", GUI_ST_SELECT}, {"Disabled", GUI_ST_DISABLED}, {"Field", GUI_ST_FIELD},
                  {"Button", GUI_ST_BUTTON}, {"Note", GUI_ST_NOTE}};
   const auto ini = GMENU_ReadConfigFile(path);
-  if (!ini) return 0;
+  if (!ini) return false;
   if (!W_CFG_FindGroup(ini.get(), "Colors"))
     for (const auto& row : COLOURS)
       style.Set(row.property, static_cast<i32>(ReadColour(ini.get(), row.key, style.Colour(row.property))));
   i32 sound = 0;
   if (!W_CFG_FindGroup(ini.get(), "Sounds") && !W_CFG_GetInt(ini.get(), "Press", &sound, 0))
     style.Set(GUI_ST_SOUND, sound);
-  return 1;
+  return true;
 }
 
 void GMenuGui::c_MenuBackground::Paint(const c_GUI_Painter& painter) {

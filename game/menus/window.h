@@ -11,7 +11,7 @@ class c_GMENU_Window {
   static constexpr u32 LINES = 25;  // that every display has room for
   explicit c_GMENU_Window(const c_GMENU_MasterMenu* master);
 
-  int LoadColorConfig(const char* ini);  // 0: no such file; what it does not name stays
+  bool LoadColorConfig(const char* ini);  // false: no such file; what it does not name stays
   const c_GUI_Style& GetStyle() const { return style; }
   u32 LinesHeight(u32 lines) const {
     return lines * static_cast<u32>(style.Line() - 1) + 1;

@@ -98,13 +98,13 @@ u32 c_GM_MP_Classes::GetSideColour(u32 side) const {
   return s ? s->colour : 0x00728952;
 }
 
-int c_GM_MP_Classes::SetSidePoints(u32 side, i32 points) {
-  if (!FindSide(side)) return 0;
+bool c_GM_MP_Classes::SetSidePoints(u32 side, i32 points) {
+  if (!FindSide(side)) return false;
   const u32 index = GetSideIndex(side);
-  if (sides[index].points == points) return 1;
+  if (sides[index].points == points) return true;
   sides[index].points = points;
   GNT_SendToClients(GNT_Others(), SRV_MPSETTINGSUPDATE, s_MSG_SidePoints{index, points});
-  return 1;
+  return true;
 }
 
 i32 c_GM_MP_Classes::GetSidePoints(u32 side) const {
@@ -146,8 +146,8 @@ static u32 GetSlot(u32 weapon) {
   return type ? type->slot : 0;
 }
 
-int s_GM_MP_Class::Read(const s_COM_IFB* ini, const char* group) {
-  constexpr size_t most_ammo = 60;
+bool s_GM_MP_Class::Read(const s_COM_IFB* ini, const char* group) {
+  constexpr size_t MOST_AMMO = 60;
   const s_Group g{ini, group};
   group_name = group;
   required_rank = static_cast<u32>(g.Int("levreq", 0));
@@ -160,7 +160,7 @@ int s_GM_MP_Class::Read(const s_COM_IFB* ini, const char* group) {
   std::sort(weapons.begin(), weapons.end(),
             [](u32 a, u32 b) { return GetSlot(a) != GetSlot(b) ? GetSlot(a) < GetSlot(b) : a < b; });
   const std::vector<u32> pairs = g.List("ammo");
-  for (size_t i = 0; i + 1 < pairs.size() && ammo.size() < most_ammo; i += 2)
+  for (size_t i = 0; i + 1 < pairs.size() && ammo.size() < MOST_AMMO; i += 2)
     ammo.push_back({static_cast<u16>(pairs[i]), static_cast<u16>(pairs[i + 1])});
   stamina = g.Float("stamina", 100), sprint_cost = g.Float("stamina", 1, 1);
   speed = g.Float("speed", 100) * 0.01f, health = g.Float("hp", 100);
@@ -169,7 +169,7 @@ int s_GM_MP_Class::Read(const s_COM_IFB* ini, const char* group) {
   if (!idle_animation.empty() && FS_FileExists(idle_animation.c_str()))
     idle_stream.reset(GAM_ANIM_LoadStream(idle_animation.c_str()));
   selected_animation = static_cast<u32>(g.Int("animselected", 0));
-  return 1;
+  return true;
 }
 
 const char16_t* s_GM_MP_Class::GetName() const { return GetShownName(name_id, name); }
@@ -207,7 +207,7 @@ static void PreloadBody(const std::string& definition) {
 
 void s_GM_MP_Class::Preload() const {
   for (const u32 weapon : weapons)
-    if (c_tweap* const type = GM_weapons.GetTweap(weapon)) type->Preload(1);
+    if (c_tweap* const type = GM_weapons.GetTweap(weapon)) type->Preload(true);
   PreloadBody(definition);
 }
 
@@ -235,10 +235,10 @@ s_GM_MP_Class* c_GM_MP_Classes::FindClass(const char* group_name) {
   return nullptr;
 }
 
-int c_GM_MP_Classes::LoadRankLevels(const char* path) {
+bool c_GM_MP_Classes::LoadRankLevels(const char* path) {
   rank_levels.clear();
   s_COM_IFB ini;
-  if (!COM_IFB_Init(&ini, path)) return COM_IFB_ShowError(&ini, path), 0;
+  if (!COM_IFB_Init(&ini, path)) return COM_IFB_ShowError(&ini, path), false;
   rank_levels = s_Group{&ini, "RPG"}.List("levels");
   COM_IFB_Release(&ini);
   return !rank_levels.empty();

@@ -32,8 +32,8 @@ struct s_GM_MP_Side {
   u32 colour = 0;
   std::string flag_model;
   u32 locked = 0;  // nobody may join it
-
-  std::unique_ptr<s_NOD, void (*)(s_NOD*)> flag_node{nullptr, BES_ReleaseNOD};  // made on first use
+  // Made on first use.
+  std::unique_ptr<s_NOD, void (*)(s_NOD*)> flag_node{nullptr, BES_ReleaseNOD};
 
   void Init(const s_SC_MP_SideInfo& source);
   void InitSpectators();
@@ -60,7 +60,7 @@ struct s_GM_MP_Class {
   std::unique_ptr<c_ske_stream, void (*)(c_ske_stream*)> idle_stream{nullptr, GAM_ANM_Release};
   u32 selected_animation = 0;
 
-  int Read(const s_COM_IFB* ini, const char* group);
+  bool Read(const s_COM_IFB* ini, const char* group);
   const char16_t* GetName() const;
   const char16_t* GetDescription() const;  // null: none
   u32 GetSlotWeapons() const;              // the first weapon of each of the slots 1 to 4, a byte each
@@ -73,14 +73,14 @@ class c_GM_MP_Classes {
   u32 GetSideIndex(u32 side) const;
   const s_GM_MP_Side* FindSide(u32 side) const;
   u32 GetSideColour(u32 side) const;
-  int SetSidePoints(u32 side, i32 points);
+  bool SetSidePoints(u32 side, i32 points);
   i32 GetSidePoints(u32 side) const;
   bool HasTwoTeams() const { return side_count > 2; }
 
   void LoadClasses(const char* path);
   s_GM_MP_Class* FindClass(const char* group_name);
   s_GM_MP_Class* GetClass(u32 index) { return index < classes.size() ? &classes[index] : nullptr; }
-  int LoadRankLevels(const char* path);
+  bool LoadRankLevels(const char* path);
   u32 GetRankLevel(u32 index) const { return index < rank_levels.size() ? rank_levels[index] : MP_NO_RANK; }
 
   void SendFullState(u32 client) const;

@@ -17,7 +17,7 @@ void Layout(IO& io, s_MSG_Announced& m) {
     u32 local_id = 0;
     io.Require(m.player && bytes.size() <= GNT_INFO_SIZE && m.info.Read(&packed, &local_id) && packed.BitsLeft() < 8);
   } else {
-    m.score.Write(&io.stream, 1);
+    m.score.Write(&io.stream, true);
     bytes.resize(GNT_INFO_SIZE);
     s_GNT_BitStream packed(bytes.data(), GNT_INFO_SIZE);
     m.info.Write(&packed, GNT_LOCAL_ID_NONE);
@@ -35,7 +35,7 @@ void Layout(IO& io, s_MSG_Score& m) {
     if (const c_GNT_player* const player = FindPlayer(m.player)) m.score = player->score;
     m.score.Read(&io.stream);
   } else {
-    m.score.Write(&io.stream, 0);
+    m.score.Write(&io.stream, false);
   }
 }
 GNT_LAYOUT_OF(s_MSG_Score);

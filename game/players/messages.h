@@ -3,6 +3,7 @@
 
 #include "game/characters/hud/command_menu.h"
 #include "game/characters/record/move_properties.h"
+#include "game/core/messages/fixed_list.h"
 #include "game/core/messages/layouts.h"
 #include "game/players/player_info.h"
 #include "game/players/score.h"

@@ -27,34 +27,33 @@ c_GNT_player::~c_GNT_player() = default;
 
 // The two forms of the name, each from the other, or both from the table of texts.
 static void CompleteNames(s_GNT_PlayerInfo* info) {
-  constexpr u32 most = 64;
-  char narrow[most];
-  if (info->name_text && info->name.empty()) info->name = UNI_UniToAnsi(WTXT_Get(info->name_text), narrow, most);
+  constexpr u32 MOST = 64;
+  char narrow[MOST];
+  if (info->name_text && info->name.empty()) info->name = UNI_UniToAnsi(WTXT_Get(info->name_text), narrow, MOST);
   if (info->name_text && info->wide_name.empty()) info->wide_name = WTXT_Get(info->name_text);
-  if (info->name.empty()) info->name = UNI_UniToAnsi(info->wide_name.c_str(), narrow, most);
+  if (info->name.empty()) info->name = UNI_UniToAnsi(info->wide_name.c_str(), narrow, MOST);
   if (!info->wide_name.empty()) return;
   std::u16string wide(info->name.size() + 1, 0);
   info->wide_name = UNI_AnsiToUni(info->name.c_str(), wide.data(), static_cast<u32>(wide.size()));
 }
 
-// Of several players with one name all but the first have a number, the same on every machine.
+// Of several players with one name all but the first are shown with their id, by which commands name them.
 static std::u16string TellApart(const c_GNT_player& player) {
   const auto is_earlier = [&](const c_GNT_player* other) {
     return other->id && other->id < player.id && other->IsHuman() && other->info.wide_name == player.info.wide_name;
   };
-  const i32 earlier = static_cast<i32>(std::ranges::count_if(GNT_players->players, is_earlier));
-  if (!earlier) return player.info.wide_name;
+  if (std::ranges::none_of(GNT_players->players, is_earlier)) return player.info.wide_name;
   char16_t name[64];
-  FMT_16(name, std::size(name), u"%s (%d)", player.info.wide_name, earlier + 1);
+  FMT_16(name, std::size(name), u"%s (%d)", player.info.wide_name, player.id);
   return name;
 }
 
 void c_GNT_player::SetRank(u32 new_rank) {
-  constexpr u32 first_rank_text = 2450;
+  constexpr u32 FIRST_RANK_TEXT = 2450;
   rank = new_rank;
   const std::u16string name = GNT_game.IsMultiplayer() && IsHuman() ? TellApart(*this) : info.wide_name;
   if (rank >= 1 && rank <= GNT_ONLINE_RANKS)
-    FMT_16(shown_wide_name, std::size(shown_wide_name), u"%s %s", WTXT_Get(first_rank_text + rank), name);
+    FMT_16(shown_wide_name, std::size(shown_wide_name), u"%s %s", WTXT_Get(FIRST_RANK_TEXT + rank), name);
   else if (GNT_game.IsMultiplayer() && IsHuman())
     FMT_16(shown_wide_name, std::size(shown_wide_name), u"*%s", name);
   else
@@ -64,7 +63,7 @@ void c_GNT_player::SetRank(u32 new_rank) {
 
 // ---- life ----
 
-int c_GNT_player::Init(const s_GNT_PlayerInfo& source) {
+bool c_GNT_player::Init(const s_GNT_PlayerInfo& source) {
   info = source;
   info.FillDefaults();
   if (info.member == GNT_MEMBER_ANY) info.member = GM_level.NewUniqueId();
@@ -73,15 +72,15 @@ int c_GNT_player::Init(const s_GNT_PlayerInfo& source) {
   state = GNT_PL_CREATED;
   respawn_group = wanted_respawn_group = GM_MP_resp_groups.GetDefaultForSide(info.side);
   SetRank(0);
-  return 1;
+  return true;
 }
 
-int c_GNT_player::InitGMplayer() {
+bool c_GNT_player::InitGMplayer() {
   ReleaseCharacter();
-  if (info.side == GNT_SIDE_NONE) return 1;
+  if (info.side == GNT_SIDE_NONE) return true;
   if (info.control < e_GM_pl_control::local_human || info.control > e_GM_pl_control::remote_ai) {
     COM_message("c_GNT_player::InitGMplayer() undef type %d", info.control);
-    return 0;
+    return false;
   }
   const std::string path = FMT_Text("ini\\players\\%s.ini", info.definition);
   s_GM_pl_init record;
@@ -90,10 +89,10 @@ int c_GNT_player::InitGMplayer() {
   record.control = info.control;
   record.path = path.c_str();
   character = new c_GM_player;
-  if (character->Init(&record)) return 1;
+  if (character->Init(&record)) return true;
   delete character;
   character = nullptr;
-  return 0;
+  return false;
 }
 
 void c_GNT_player::ForgetCharacter(c_GM_player* gone) {
@@ -107,7 +106,7 @@ void c_GNT_player::ReleaseCharacter() {
   if (GNT_players->local_character == character) GNT_players->local_character = nullptr;
   c_GM_player* const gone = character;
   character = nullptr;
-  gone->ReleaseAlive(0, 0);
+  gone->ReleaseAlive(false, false);
   GM_Retire(gone, [](void* object) {
     auto* const released = static_cast<c_GM_player*>(object);
     ForgetCharacter(released);  // once more: what he had begun has gone on until now, and others have heard of it
@@ -144,7 +143,7 @@ void c_GNT_player::Derespawn() {
   remote.reset();
   state = GNT_PL_CREATED;
   if (!character) return;
-  character->ReleaseAlive(0, 0);
+  character->ReleaseAlive(false, false);
   ForgetCharacter(character);
   if (info.script) info.script->_Call_PlDerespawned();
 }
@@ -219,7 +218,7 @@ void c_GNT_player::WriteInfo(s_GNT_BitStream* stream) const { info.Write(stream,
 // ---- changes of what it is ----
 
 void c_GNT_player::ChangeSideGroupMember(u32 side, u32 group, u32 member) {
-  const int in_group = character && (character->pl_flags & PL_IN_AI_GROUP);
+  const bool in_group = character && (character->pl_flags & PL_IN_AI_GROUP);
   if (in_group) GM_level.AIGroup_RemovePlayer(this);
   if (side != info.side && character && character->ai) character->ai->situation.Forget(~0u);
   info.side = side, info.group = group;
@@ -233,7 +232,7 @@ u32 c_GNT_player::GetSelectedWeapon() const {
   return weapon ? weapon->type->id : 0;
 }
 
-int c_GNT_player::SelectWeapon(u32 type, int at_once) {
+bool c_GNT_player::SelectWeapon(u32 type, bool at_once) {
   info.preferred_weapon = type;
-  return IsInPlay() && character ? character->SelectWeaponOfType(type, at_once) : 0;
+  return IsInPlay() && character && character->SelectWeaponOfType(type, at_once);
 }

@@ -22,9 +22,9 @@ class c_GNT_player {
   c_GNT_player(const c_GNT_player&) = delete;
   c_GNT_player& operator=(const c_GNT_player&) = delete;
 
-  int Init(const s_GNT_PlayerInfo& source);
-  int InitGMplayer();  // makes the character anew; 1 also for those who need none
-  void Delete();       // ends and frees it, once its own operations have returned
+  bool Init(const s_GNT_PlayerInfo& source);
+  bool InitGMplayer();  // makes the character anew; true also for those who need none
+  void Delete();        // ends and frees it, once its own operations have returned
   void Release() { Delete(); }
 
   void Respawn(const s_GM_MP_RespPoint& point, int exact);
@@ -41,7 +41,7 @@ class c_GNT_player {
   void SetRank(u32 rank);  // also makes the shown names
 
   u32 GetSelectedWeapon() const;  // type; 0 = none. Before he is in play: the wanted one
-  int SelectWeapon(u32 type, int at_once);
+  bool SelectWeapon(u32 type, bool at_once);
 
   void ChangeSideGroupMember(u32 side, u32 group, u32 member);
   void WriteInfo(s_GNT_BitStream* stream) const;  // as this client announces it to the server
@@ -71,7 +71,7 @@ class c_GNT_player {
   void ReleaseCharacter();
   void TickLocal(float dt, u32 flags);
   void TickRemote(float dt, u32 flags);
-  void FollowRemoteWalk(int may_run);
+  void FollowRemoteWalk(bool may_run);
 
   float last_remote_time = -1;  // of the life before, so that late states of it are known
   char shown_name[64] = {};

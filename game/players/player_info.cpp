@@ -53,19 +53,19 @@ void s_GNT_PlayerInfo::Write(s_GNT_BitStream* stream, u32 local_id) const {
   GNT_Write(stream, s_MSG_NewPlayer{local_id, *this});
 }
 
-int s_GNT_PlayerInfo::Read(s_GNT_BitStream* stream, u32* local_id) {
+bool s_GNT_PlayerInfo::Read(s_GNT_BitStream* stream, u32* local_id) {
   s_MSG_NewPlayer read;
   const bool whole = GNT_Read(stream, &read);
   *this = read.info, *local_id = read.local_id;
   return whole && MakeRemote();
 }
 
-int s_GNT_PlayerInfo::MakeRemote() {
+bool s_GNT_PlayerInfo::MakeRemote() {
   if (control == e_GM_pl_control::local_human) control = e_GM_pl_control::remote_human;
   if (control == e_GM_pl_control::local_ai) control = e_GM_pl_control::remote_ai;
-  if (control != e_GM_pl_control::remote_human && control != e_GM_pl_control::remote_ai) return 0;
+  if (control != e_GM_pl_control::remote_human && control != e_GM_pl_control::remote_ai) return false;
   if (side != GNT_SIDE_NONE) FillDefaults();
-  return 1;
+  return true;
 }
 
 void s_GNT_PlayerInfo::FillDefaults() {
@@ -111,7 +111,7 @@ static void GetList(std::vector<T>* out, u32 most, const s_SAV_Reader& in) {
 }
 
 void s_GNT_PlayerInfo::Load(const s_SAV_Reader& in) {
-  constexpr u32 most_entries = 4096;
+  constexpr u32 MOST_ENTRIES = 4096;
   *this = {};
   control = static_cast<e_GM_pl_control>(in.Word());
   for (u32* word : {&flags, &side, &group, &member, &name_text}) *word = in.Word();
@@ -124,9 +124,9 @@ void s_GNT_PlayerInfo::Load(const s_SAV_Reader& in) {
   }
   for (std::string* text : {&definition, &equipment, &head, &head_equipment, &voice}) in(*text);
   if (in.Word()) in.Block(&respawn_point.emplace(), sizeof(s_GM_MP_RespPoint));
-  GetList(&weapons, most_entries, in);
+  GetList(&weapons, MOST_ENTRIES, in);
   preferred_weapon = in.Word();
-  GetList(&ammo, most_entries, in);
+  GetList(&ammo, MOST_ENTRIES, in);
   for (float* v : {&stamina, &sprint_cost, &speed}) in.Block(v, 4);
   title_text = in.Word();
 }

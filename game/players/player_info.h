@@ -65,9 +65,9 @@ struct s_GNT_PlayerInfo {
 
   // Packed as messages carry it, with the id that the creating client gave the player.
   void Write(s_GNT_BitStream* stream, u32 local_id) const;
-  // What is local on the sender is remote here. 0: cut off or not to be believed.
-  int Read(s_GNT_BitStream* stream, u32* local_id);
-  int MakeRemote();     // the same for one that has arrived otherwise. 0: nobody plays it
+  // What is local on the sender is remote here. False: cut off or not to be believed.
+  bool Read(s_GNT_BitStream* stream, u32* local_id);
+  bool MakeRemote();    // the same for one that has arrived otherwise. False: nobody plays it
   void FillDefaults();  // for the values of a class that were left at 0
 
   // In a saved game.

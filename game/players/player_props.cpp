@@ -30,17 +30,17 @@ static void ReadList(const s_COM_IFB* ini, const char* group, const char* name, 
   }
 }
 
-int GM_PLPROPS_Create() {
+bool GM_PLPROPS_Create() {
   GM_PLPROPS_Release();
   s_COM_IFB ini;
-  if (!COM_IFB_Init(&ini, FILE_NAME)) return COM_IFB_ShowError(&ini, FILE_NAME), 0;
+  if (!COM_IFB_Init(&ini, FILE_NAME)) return COM_IFB_ShowError(&ini, FILE_NAME), false;
   for (u32 i = 0; i < 2; i++) {
     const std::string group = FMT_Text("Side_%d", i);
     for (const s_GM_PlPropKind& kind : GM_PLPROP_KINDS)
       ReadList(&ini, group.c_str(), kind.key, kind.most, &(sides[i].*kind.list));
   }
   COM_IFB_Release(&ini);
-  return 1;
+  return true;
 }
 
 void GM_PLPROPS_Release() {

@@ -17,7 +17,7 @@ struct s_GM_PlayerPropsSide {
   s_GM_PlPropList head, headhat, headequip, voice;
 };
 
-int GM_PLPROPS_Create();
+bool GM_PLPROPS_Create();
 void GM_PLPROPS_Release();
 const s_GM_PlayerPropsSide* GM_PLPROPS_GetSide(u32 side);  // never null; empty lists for an unknown side
 

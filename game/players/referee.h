@@ -15,14 +15,14 @@ float GNT_GetFriendlyFireFactor();
 
 void GNT_CountHit(const c_GM_player& victim, const s_GM_pl_hit& hit, float damage);
 // The points that the mode's script gives: those of the victim, or else of who killed it.
-i32 GNT_ScoreKill(const c_GM_player& victim, const s_GM_pl_hit& hit, u32 kind, int in_coma);
+i32 GNT_ScoreKill(const c_GM_player& victim, const s_GM_pl_hit& hit, u32 kind, bool in_coma);
 bool GNT_CountKill(const c_GM_player& victim, const s_GM_pl_hit& hit);  // true: it was a friend's, and will be punished
 void GNT_CountDeath(const c_GM_player& victim);
 void GNT_OnDeathInComa(const c_GM_player& victim);
 void GNT_OnPut(const c_GM_player& character);      // somewhere else, by what happens here and not by his own feet
 void GNT_SendThere(const c_GM_player& character);  // his own machine puts a remote one there, or he would come back
 void GNT_OnRespawn(const c_GM_player& character);  // clients run the mode's script as well
-void GNT_CountFor(u32 player, const char* statistic, int humans_only);  // one more
+void GNT_CountFor(u32 player, const char* statistic, bool humans_only);  // one more
 
 void GNT_TellHit(const c_GM_player& victim, const s_GM_pl_pendinghit& blow);
 void GNT_TellBlood(u32 shooter, u32 victim, const c_Vector3& position, const c_Vector3& direction);

@@ -17,8 +17,8 @@
 constexpr float INTERVAL = 0.1f;
 
 s_GNT_LocalStatusSender::s_GNT_LocalStatusSender(c_GNT_player* owner) : player(owner) {
-  constexpr float nowhere = 987654.3125f;  // so that the first state tells the position
-  told.sent.position = {nowhere, nowhere, nowhere};
+  constexpr float NOWHERE = 987654.3125f;  // so that the first state tells the position
+  told.sent.position = {NOWHERE, NOWHERE, NOWHERE};
 }
 
 void s_GNT_LocalStatusSender::Tick(float dt) {
@@ -35,7 +35,7 @@ void s_GNT_LocalStatusSender::Tell() {
   countdown = INTERVAL;
   s_GNT_PlayerSnapshot now;
   now.Capture(player->character);
-  if (!told.Update(now, 1)) return;
+  if (!told.Update(now, true)) return;
   told.sent.time = time;
   GNT_SendToServer(CLN_PLSTATUS, s_MSG_OwnStatus{player->id, told.sent});
 }
@@ -74,7 +74,7 @@ void c_GNT_player::ReceiveExtStatus(const s_MSG_Status& m) {
 }
 
 // The walking animation keeps step with the way that the body makes.
-void c_GNT_player::FollowRemoteWalk(int may_run) {
+void c_GNT_player::FollowRemoteWalk(bool may_run) {
   s_GNT_RemoteState& r = *remote;
   character->phys_body.Update(&r.later.position, r.later.stance);
   c_Vector3 way = r.later.position - r.earlier.position;

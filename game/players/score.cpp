@@ -18,7 +18,7 @@ static void Layout(IO& io, s_GNT_Score& s) {
   if (s.changes & GNT_SCORE_RANK) io.Bits(s.rank, 8);
 }
 
-void s_GNT_Score::Write(s_GNT_BitStream* stream, int complete) const {
+void s_GNT_Score::Write(s_GNT_BitStream* stream, bool complete) const {
   s_GNT_Score sent = *this;
   if (complete) sent.changes = GNT_SCORE_ALL;
   GNT_Write(stream, sent);
@@ -55,9 +55,9 @@ float s_GNT_Score::RankProgress() const {
 }
 
 u32 GNT_GetOnlineRank(i32 points) {
-  constexpr i32 thresholds[GNT_ONLINE_RANKS] = {1,    24,   72,   144,  240,  384,  540,  720,  960,
+  constexpr i32 THRESHOLDS[GNT_ONLINE_RANKS] = {1,    24,   72,   144,  240,  384,  540,  720,  960,
                                                 1320, 1800, 2520, 3480, 4800, 6240, 7800, 9840, 12000};
   if (points == -1) points = 1;
-  return static_cast<u32>(std::upper_bound(std::begin(thresholds), std::end(thresholds), points) -
-                          std::begin(thresholds));
+  return static_cast<u32>(std::upper_bound(std::begin(THRESHOLDS), std::end(THRESHOLDS), points) -
+                          std::begin(THRESHOLDS));
 }

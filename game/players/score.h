@@ -24,7 +24,7 @@ struct s_GNT_Score {
   i32 rank_points = 0;
   u32 rank = 0;
 
-  void Write(s_GNT_BitStream* stream, int complete) const;
+  void Write(s_GNT_BitStream* stream, bool complete) const;
   void Read(s_GNT_BitStream* stream);
   void Reset(u32 groups);
 

@@ -98,7 +98,7 @@ static u32 GetChanges(const s_GNT_PlayerSnapshot& a, const s_GNT_PlayerSnapshot&
   return changes;
 }
 
-void s_GNT_PlayerSnapshot::Diff(const s_GNT_PlayerSnapshot& now, int complete) {
+void s_GNT_PlayerSnapshot::Diff(const s_GNT_PlayerSnapshot& now, bool complete) {
   mask = complete ? GNT_CHG_ALL : GetChanges(*this, now);
   if (mask & GNT_CHG_POSITION) position = now.position, in_air = now.in_air;
   if (mask & GNT_CHG_STANCE) stance = now.stance;
@@ -114,12 +114,12 @@ void s_GNT_PlayerSnapshot::Diff(const s_GNT_PlayerSnapshot& now, int complete) {
   barrier = now.barrier, gun = now.gun, seat = now.seat, ladder = now.ladder, crawl = now.crawl, special = now.special;
 }
 
-int s_GNT_PlayerSnapshot::IsNews(const s_GNT_PlayerSnapshot& now) const { return GetChanges(*this, now) != 0; }
+bool s_GNT_PlayerSnapshot::IsNews(const s_GNT_PlayerSnapshot& now) const { return GetChanges(*this, now) != 0; }
 
-int s_GNT_ToldState::Update(const s_GNT_PlayerSnapshot& now, int line_loses) {
-  sent.Diff(now, 0);
+bool s_GNT_ToldState::Update(const s_GNT_PlayerSnapshot& now, bool line_loses) {
+  sent.Diff(now, false);
   const bool repeats = line_loses || !sent.mask;
-  settled = 1;
+  settled = true;
   for (u32 part = 0; part < PARTS; part++) {
     const u32 bit = 1u << part;
     if (sent.mask & bit)
@@ -212,19 +212,20 @@ static bool LadderExists(const s_GNT_LadderState& l) {
   return ladder && l.rung <= ladder->top_rung && l.phase >= PL_LADDER_ON_BOTTOM && l.phase <= PL_LADDER_DOWN;
 }
 
-int s_GNT_PlayerSnapshot::Read(s_GNT_BitStream* stream, float* extra) {
+bool s_GNT_PlayerSnapshot::Read(s_GNT_BitStream* stream, float* extra) {
   const u32 present_stance = stance;
   float ignored = 0;
   s_Packed packed{*this, extra ? *extra : ignored};
-  if (!GNT_Read(stream, &packed)) return 0;
-  constexpr float most_turn = 1e4f;
-  if (std::max({std::fabs(pitch), std::fabs(yaw), std::fabs(prone_yaw)}) > most_turn) return stream->failed = true, 0;
+  if (!GNT_Read(stream, &packed)) return false;
+  constexpr float MOST_TURN = 1e4f;
+  if (std::max({std::fabs(pitch), std::fabs(yaw), std::fabs(prone_yaw)}) > MOST_TURN)
+    return stream->failed = true, false;
   if (stance > PL_PRONE) stance = present_stance;
-  if ((mask & GNT_CHG_MODE) && mode == PL_MODE_LADDER && !LadderExists(ladder)) return stream->failed = true, 0;
-  return 1;
+  if ((mask & GNT_CHG_MODE) && mode == PL_MODE_LADDER && !LadderExists(ladder)) return stream->failed = true, false;
+  return true;
 }
 
-int s_GNT_PlayerSnapshot::IsPossible(const c_GM_player* character) const {
+bool s_GNT_PlayerSnapshot::IsPossible(const c_GM_player* character) const {
   const u32 link = character->link.type;
   if (mode == PL_MODE_SEAT) return link == PL_LINK_VEHICLE;
   return mode == PL_MODE_FOOT || mode == PL_MODE_GUN || link == PL_LINK_NONE;

@@ -65,13 +65,13 @@ struct s_GNT_PlayerSnapshot {
 
   void Capture(const c_GM_player* character);
   // This is the state sent last: takes what differs from `now` and tells it in `mask`.
-  void Diff(const s_GNT_PlayerSnapshot& now, int complete);
-  int IsNews(const s_GNT_PlayerSnapshot& now) const;       // 0: `now` tells the same again
+  void Diff(const s_GNT_PlayerSnapshot& now, bool complete);
+  bool IsNews(const s_GNT_PlayerSnapshot& now) const;      // false: `now` tells the same again
   void Write(s_GNT_BitStream* stream, float extra) const;  // extra: 0 = none
-  // Changes this state by what arrived. 0: cut off or impossible; then this state is not to be used.
-  int Read(s_GNT_BitStream* stream, float* extra);
+  // Changes this state by what arrived. False: cut off or impossible; then this state is not to be used.
+  bool Read(s_GNT_BitStream* stream, float* extra);
   // Only who sits can tell how he sits, and he neither climbs nor crawls: his link is told by messages that arrive.
-  int IsPossible(const c_GM_player* character) const;
+  bool IsPossible(const c_GM_player* character) const;
 };
 
 // What one machine has told another of a character. Any message can get lost on the way, so each change is told some
@@ -80,12 +80,12 @@ struct s_GNT_PlayerSnapshot {
 struct s_GNT_ToldState {
   s_GNT_PlayerSnapshot sent;
 
-  int Update(const s_GNT_PlayerSnapshot& now, int line_loses);  // once for each turn to speak. 0: nothing to tell
-  void UpdateAll(const s_GNT_PlayerSnapshot& now) { sent.Diff(now, 1); }  // by a message that will arrive
-  int IsSettled() const { return settled; }                               // nothing waits to be told again
+  bool Update(const s_GNT_PlayerSnapshot& now, bool line_loses);  // once for each turn to speak. False: nothing to tell
+  void UpdateAll(const s_GNT_PlayerSnapshot& now) { sent.Diff(now, true); }  // by a message that will arrive
+  bool IsSettled() const { return settled; }                                 // nothing waits to be told again
 
  private:
   static constexpr u32 PARTS = 11, LAST = 32;  // bits of the mask; turns after which a change is old
   std::array<u8, PARTS> age = {LAST, LAST, LAST, LAST, LAST, LAST, LAST, LAST, LAST, LAST, LAST};  // in turns
-  int settled = 1;
+  bool settled = true;
 };

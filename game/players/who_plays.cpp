@@ -150,15 +150,15 @@ u32 c_GNT_Players::GetSidePlayers(c_GNT_player** out, u32 max, u32 filter, u32 s
 }
 
 // Whether anybody stands in one of the segments from[i] .. to[i].
-int c_GNT_Players::IsLineBlockedByPlayers(const c_Vector3* from, const c_Vector3* to, u32 count, float distance,
-                                          const c_GM_player* excluded) {
+bool c_GNT_Players::IsLineBlockedByPlayers(const c_Vector3* from, const c_Vector3* to, u32 count, float distance,
+                                           const c_GM_player* excluded) {
   c_GM_player* near[64];
   const c_Vector3 way = *to - *from;
   const u32 found = GetPlayersNearLine(near, std::size(near), GNT_F_IN_PLAY, from, &way, distance * distance);
   for (u32 i = 0; i < found; i++)
     for (u32 j = 0; near[i] != excluded && j < count; j++)
-      if (near[i]->LineHitsBody(from[j], to[j])) return 1;
-  return 0;
+      if (near[i]->LineHitsBody(from[j], to[j])) return true;
+  return false;
 }
 
 u32 c_GNT_Players::CountSidePlayers(u32 side) {
@@ -183,14 +183,14 @@ s_GNT_PlayerCount c_GNT_Players::CountPlayers() {
   return count;
 }
 
-int c_GNT_Players::GetBestScore(u32* player, i32* score) {
-  constexpr i32 least = -16777215;
+bool c_GNT_Players::GetBestScore(u32* player, i32* score) {
+  constexpr i32 LEAST = -16777215;
   const c_GNT_player* best = nullptr;
   for (const c_GNT_player* p : players)
-    if (p->score.score > (best ? best->score.score : least)) best = p;
-  if (!best) return 0;
+    if (p->score.score > (best ? best->score.score : LEAST)) best = p;
+  if (!best) return false;
   *player = best->id, *score = best->score.score;
-  return 1;
+  return true;
 }
 
 u32 c_GNT_Players::CheckTeammates(const c_GM_player* a, const c_GM_player* b, int strict) {

@@ -27,6 +27,12 @@ enum e_GNT_Filter : u32 {
 };
 constexpr u32 GNT_FilterSide(u32 side) { return side << 28; }
 
+enum e_GNT_Noise : u32 {
+  GNT_NOISE_SHOT = 1,
+  GNT_NOISE_MOTION = 2,  // steps, doors, engines
+  GNT_NOISE_BLAST = 3,   // its maker is elsewhere: who knows him already learns nothing from it
+};
+
 enum e_GNT_SideFilter : u32 {  // of GetSidePlayers
   GNT_SF_IN_PLAY = 1,
   GNT_SF_NOT_IN_PLAY = 2,
@@ -67,23 +73,23 @@ class c_GNT_Players {
   u32 GetPlayersNearLine(c_GM_player** out, u32 max, u32 filter, const c_Vector3* start, const c_Vector3* delta,
                          float distance2);
   u32 GetSidePlayers(c_GNT_player** out, u32 max, u32 filter, u32 side, u32 group, const s_GM_area* area);
-  int IsLineBlockedByPlayers(const c_Vector3* from, const c_Vector3* to, u32 count, float distance,
-                             const c_GM_player* excluded);
+  bool IsLineBlockedByPlayers(const c_Vector3* from, const c_Vector3* to, u32 count, float distance,
+                              const c_GM_player* excluded);
   u32 CheckTeammates(const c_GM_player* a, const c_GM_player* b, int strict);
   u32 CountSidePlayers(u32 side);
   u32 CountClassPlayers(u32 side, u32 class_index);
   s_GNT_PlayerCount CountPlayers();
-  int GetBestScore(u32* player, i32* score);
+  bool GetBestScore(u32* player, i32* score);
 
   // What the characters that think on this machine hear and see of others.
-  void AlertEnemiesInSphere(u32 event, const s_sphere* sphere, c_GM_player* source, c_SNDEXT_SectorPtr* sector);
+  void AlertEnemiesInSphere(e_GNT_Noise noise, const s_sphere* sphere, c_GM_player* source, c_SNDEXT_SectorPtr* sector);
   void AlertNearShotLine(const c_Vector3* start, const c_Vector3* delta, c_GM_player* shooter);
   void AlertNearPlayerHit(c_GM_player* victim, c_GM_player* attacker, const c_Vector3* from);
 
   std::vector<c_GNT_player*> players;  // the client of the network game owns them; the newest first
   c_GNT_player* local_player = nullptr;
   c_GM_player* local_character = nullptr;  // of the local human, or the one that is watched
-  int releasing = 0;                       // all go with the level: scripts do not hear that their tasks end
+  bool releasing = false;                  // all go with the level: scripts do not hear that their tasks end
 
  private:
   c_GM_player* GetCharacter(size_t index) const;

@@ -3,6 +3,7 @@
 #include <cfloat>
 #include <cstring>
 
+#include "base/hash.h"
 #include "engine/core/log.h"
 #include "engine/core/messages.h"
 #include "engine/core/text_helpers.h"
@@ -261,25 +262,25 @@ static s_NOD* MakeModel(c_ED_entity* entity, u32 index, const char* path) {
   if (!model) model = ED_ent_list.LoadBES(name.c_str());
   if (!model) return nullptr;
   entity->bes = name;
-  s_NOD* nod = BES_NOD_Duplicate(model, nullptr, nullptr, 0, index);
+  s_NOD* nod = BES_NOD_Duplicate(model, nullptr, nullptr, false, index);
   ED_SpecialObj_CopyData(model, nod);
-  if (nod->special) ED_SpecialObj_SetKindShown(nod, 0);
+  if (nod->special) ED_SpecialObj_SetKindShown(nod, false);
   return nod;
 }
 
-int c_ED_entity::Create(u32 index, u32 kind, const char* path, u32 parameter) {
-  if (kind >= ENT_KINDS) return 0;
+bool c_ED_entity::Create(u32 index, u32 kind, const char* path, u32 parameter) {
+  if (kind >= ENT_KINDS) return false;
   const s_EntityKind& how = entity_kinds[kind];
   bounds = nullptr;
   nod = how.make ? how.make(parameter) : MakeModel(this, index, path);
-  if (!nod) return 0;
+  if (!nod) return false;
   if (kind == ENT_VARIANT) nod->flags |= NF_VARIANT;
   nod->entity = index;
   nod->flags |= NF_ENTITY;
   BES_NOD_SetParent(nod, ED_ent_list.root_nod);
   UpdateBounds();
   if (how.show < SHOW_SWITCHES && !(kind == ENT_BES && nod->special)) ED_show_switches.now[how.show] = 1;
-  return 1;
+  return true;
 }
 
 void c_ED_entity::Release() {
@@ -334,7 +335,7 @@ static void LightSector(s_NOD* nod) {
   if (sector && sector->spo && !SPO_GetSectorUserData(sector->spo)) BES_NOD_SetWorldSectorDefaultUserData(nod);
 }
 
-void c_ED_entity::UpdateOwnBounds(int link_sectors) {
+void c_ED_entity::UpdateOwnBounds(bool link_sectors) {
   if (!nod || nod->kind == NK_BACKGROUND) return;
   if (nod->kind == NK_SECTOR) LightSector(nod);
   if (nod->kind == NK_LIGHT) COM_SPO_LinkLights(nod);
@@ -368,7 +369,7 @@ static bool TakeLightmap(const char* file) {
   return nod && nod->kind == NK_OBJECT && nod->obj && nod->obj->LoadLightmap(file);
 }
 
-void c_ED_ent_list::LoadAllLM(int keep_strays) {
+void c_ED_ent_list::LoadAllLM(bool keep_strays) {
   const std::string folder = FMT_Text("%s\\ldt", GAM_GetLevelSubDir());
   LG(LOG_INFO, "c_ED_ent_list::LoadAllLM(%s)", folder);
   for (const char* mask : {"*.vlt", "*.ldt"}) {

@@ -83,18 +83,18 @@ class c_ED_entity {
   c_ED_entity(const c_ED_entity&) = delete;
   c_ED_entity& operator=(const c_ED_entity&) = delete;
 
-  // 1 = made and hung under the scene root; 0 = model not loaded or waypoint number taken.
-  int Create(u32 index, u32 kind, const char* path, u32 parameter);
+  // True = made and hung under the scene root; false = model not loaded or waypoint number taken.
+  bool Create(u32 index, u32 kind, const char* path, u32 parameter);
   void Release();
   void UpdateBounds();  // and of the entity roots above
-  void UpdateOwnBounds(int link_sectors);
+  void UpdateOwnBounds(bool link_sectors);
 
   // On `sub` or else the root. A command is one of e_ED_EntCommand.
   void Command(u32 command, s_NOD* sub, void* argument);
   void Command(u32 command, s_NOD* sub, c_Vector3 argument) { Command(command, sub, &argument); }
   void PlaceBy(u32 command, s_NOD* sub, const s_ED_Turn& values);  // a placing one; its vector is `values.turn`
   bool TakesCommands(s_NOD* sub) const;
-  int IsLocked(s_NOD* sub) const;
+  bool IsLocked(s_NOD* sub) const;
   u32 Duplicate(u32 index);  // into that slot, 0 = the first free one; the copy's index, 0 = failed
 };
 
@@ -131,14 +131,14 @@ class c_ED_ent_list {
   s_NOD* LoadPlaceholder(const char* path);  // then a marked box takes its name
   void UnloadBES(const char* path);          // the next load reads the file again
 
-  void LoadAllLM(int keep_strays);  // the light files of the sub-level; those without an object are deleted or kept
+  void LoadAllLM(bool keep_strays);  // the light files of the sub-level; those without an object are deleted or kept
 
   void UnparentChildrenOf(s_NOD*);  // entities below go to the scene root and keep their places
   void MakeUniqueName(u32 index);
   // Another model in the same slot and place. Unless `model_settings`, objects keep what the scene set for them.
-  // 0 = the file can't be loaded, and nothing has changed.
-  int ChangeBES_File(u32 index, const char* file, int model_settings, int keep_name);
-  int ChangeBES_File(u32 index, u32 kind, const char* file, int model_settings, int keep_name);
+  // False = the file can't be loaded, and nothing has changed.
+  bool ChangeBES_File(u32 index, const char* file, int model_settings, int keep_name);
+  bool ChangeBES_File(u32 index, u32 kind, const char* file, int model_settings, int keep_name);
 };
 extern c_ED_ent_list ED_ent_list;
 
@@ -152,16 +152,16 @@ void ED_UpdateSectorItemsOfNod(s_NOD*);
 // Every object and light of the subtree is added to the sector or taken out of it.
 void ED_NOD_LinkSector(s_NOD*, c_SPO_Sector*);
 void ED_NOD_UnlinkSector(s_NOD*, c_SPO_Sector*);
-void ED_NOD_LinkSectorAlone(s_NOD*, c_SPO_Sector*);                      // without what is below the node
-void ED_NOD_MarkMaterialSlots(s_NOD*, u8* mask, u32 size, int recurse);  // 1 for each texture in use
+void ED_NOD_LinkSectorAlone(s_NOD*, c_SPO_Sector*);                       // without what is below the node
+void ED_NOD_MarkMaterialSlots(s_NOD*, u8* mask, u32 size, bool recurse);  // 1 for each texture in use
 void ED_NOD_NameDoorsConstraints(s_NOD*, u32 counter);  // names and ids for physics constraints that have none
 
 // Lights and sectors of nodes that another version of them stands in for.
 class c_ED_SecLinkStore {
  public:
-  int Save(s_NOD*);                    // takes them out of the node's object; 0 = stored already, or it has none
-  int CopyTo(s_NOD* from, s_NOD* to);  // 0 = not stored
-  int Restore(s_NOD*);                 // gives them back; 0 = not stored
+  bool Save(s_NOD*);                    // takes them out of the node's object; false = stored already, or it has none
+  bool CopyTo(s_NOD* from, s_NOD* to);  // false = not stored
+  bool Restore(s_NOD*);                 // gives them back; false = not stored
   void Clear() { entries.clear(); }
   void Forget(const s_NOD*);
 

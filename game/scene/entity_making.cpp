@@ -147,12 +147,12 @@ static void CollectLinkedEntities(const s_NOD* nod, std::vector<s_Linked>* found
   }
 }
 
-int c_ED_ent_list::ChangeBES_File(u32 index, const char* file, int model_settings, int keep_name) {
+bool c_ED_ent_list::ChangeBES_File(u32 index, const char* file, int model_settings, int keep_name) {
   return ChangeBES_File(index, ENT_BES, file, model_settings, keep_name);
 }
 
-int c_ED_ent_list::ChangeBES_File(u32 index, u32 kind, const char* file, int model_settings, int keep_name) {
-  const auto fail = [] { return COM_message("c_ED_ent_list::ChangeBES_File failed"), 0; };
+bool c_ED_ent_list::ChangeBES_File(u32 index, u32 kind, const char* file, int model_settings, int keep_name) {
+  const auto fail = [] { return COM_message("c_ED_ent_list::ChangeBES_File failed"), false; };
   const s_NOD* old = GetNod(index);
   // These hold the scene or their polygon together.
   if (ED_GetNodeKindMask(old) & (KM_SECTOR | KM_AIA_VERTEX | KM_AIA_POLY)) return fail();
@@ -187,5 +187,5 @@ int c_ED_ent_list::ChangeBES_File(u32 index, u32 kind, const char* file, int mod
   Get(index)->UpdateBounds();
   ED_NOD_RestoreObjectSettings(root, settings);
   ED_NOD_UpdateSectors(root);
-  return 1;
+  return true;
 }

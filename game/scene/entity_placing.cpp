@@ -204,10 +204,10 @@ void c_ED_entity::PlaceBy(u32 command, s_NOD* sub, const s_ED_Turn& values) {
   UpdateBounds();
 }
 
-int c_ED_entity::IsLocked(s_NOD* sub) const {
+bool c_ED_entity::IsLocked(s_NOD* sub) const {
   constexpr u32 LOCKS = NF_LOCKED | NF_INACTIVE_SHAPE;
-  if (!nod) return 0;
-  if (sub && (sub->flags & LOCKS || ED_IsNodeKindHidden(sub) || !ED_SCN2_KeepsPart(sub->kind))) return 1;
+  if (!nod) return false;
+  if (sub && (sub->flags & LOCKS || ED_IsNodeKindHidden(sub) || !ED_SCN2_KeepsPart(sub->kind))) return true;
   return nod->flags & LOCKS || !ED_NOD_HasVisibleKind(nod);
 }
 
@@ -226,5 +226,8 @@ void c_ED_SectorChanges::Update() {
 
 void c_ED_ent_list::UnparentChildrenOf(s_NOD* nod) {
   for (s_NOD* child : std::vector(nod->children))
-    child->flags& NF_ENTITY ? Link(child, root_nod) : UnparentChildrenOf(child);
+    if (child->flags & NF_ENTITY)
+      Link(child, root_nod);
+    else
+      UnparentChildrenOf(child);
 }

@@ -5,8 +5,8 @@
 #include "engine/render/i3d_driver.h"
 
 struct s_GAM_LevelBitmap {
-  int shown = 0;
-  int fog_switched = 0;  // the fog was on and has to come back
+  bool shown = false;
+  bool fog_switched = false;  // the fog was on and has to come back
   I3D_TEX overlay = 0;
   float north = 0;
   s_bound bounds;  // of the scene

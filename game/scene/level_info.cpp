@@ -63,7 +63,7 @@ static i32 LastInt(const char* path, const char* key) {
 
 static c_COM_ColMat* FindMaterial(const std::string& name) {
   if (name.size() < 2) return nullptr;
-  return COM_COLMAT_GetFromName(static_cast<u8>(name[0]) | u32{static_cast<u8>(name[1])} << 8, 1);
+  return COM_COLMAT_GetFromName(static_cast<u8>(name[0]) | u32{static_cast<u8>(name[1])} << 8, true);
 }
 
 // ---- settings ----

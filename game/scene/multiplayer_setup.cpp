@@ -9,13 +9,13 @@ c_ED_NamedIdList ED_respawn_groups;
 
 void ED_MP_FreeGameTypes() { ED_mp_game_types = nullptr; }
 
-int ED_RESPAWN_FindGroup(const char* name, i32* id) {
+bool ED_RESPAWN_FindGroup(const char* name, i32* id) {
   for (const s_ED_RespawnGroup& group : ED_respawn_groups) {
     if (!COM_TXT_strings_same(group.name.c_str(), name)) continue;
     if (id) *id = group.id;
-    return 1;
+    return true;
   }
-  return 0;
+  return false;
 }
 
 // ---- groups of respawn points ----
@@ -26,24 +26,24 @@ const s_ED_RespawnGroup* c_ED_NamedIdList::Find(const char* name) const {
   return nullptr;
 }
 
-int c_ED_NamedIdList::Add(const char* name, u32 colour, i32 limit) {
-  if (Find(name)) return 0;
+bool c_ED_NamedIdList::Add(const char* name, u32 colour, i32 limit) {
+  if (Find(name)) return false;
   i32 id = 0;
   while (std::ranges::count(*this, id, &s_ED_RespawnGroup::id)) id++;
   push_back({id, colour, limit, name});
-  return 1;
+  return true;
 }
 
-int c_ED_NamedIdList::Remove(const char* name) {
+bool c_ED_NamedIdList::Remove(const char* name) {
   const s_ED_RespawnGroup* group = Find(name);
   if (group) erase(begin() + (group - data()));
   return group != nullptr;
 }
 
-int c_ED_NamedIdList::Set(i32 id, const char* name, u32 colour, i32 limit) {
+bool c_ED_NamedIdList::Set(i32 id, const char* name, u32 colour, i32 limit) {
   const auto group = std::ranges::find(*this, id, &s_ED_RespawnGroup::id);
   const s_ED_RespawnGroup* namesake = Find(name);
-  if (group == end() || !*name || (namesake && namesake->id != id)) return 0;
+  if (group == end() || !*name || (namesake && namesake->id != id)) return false;
   *group = {id, colour, limit, name};
-  return 1;
+  return true;
 }

@@ -41,13 +41,13 @@ struct s_ED_RespawnGroup {
 struct c_ED_NamedIdList : std::vector<s_ED_RespawnGroup> {
   using vector::vector;
   using vector::operator=;
-  int Add(const char* name, u32 colour, i32 limit);          // 0 = the name is taken
-  int Remove(const char* name);                              // 0 = no such name
-  int Set(i32 id, const char* name, u32 colour, i32 limit);  // 0 = no such id, or the name is empty or another's
+  bool Add(const char* name, u32 colour, i32 limit);          // false = the name is taken
+  bool Remove(const char* name);                              // false = no such name
+  bool Set(i32 id, const char* name, u32 colour, i32 limit);  // false = no such id, or the name is empty or another's
   const s_ED_RespawnGroup* Find(const char* name) const;
 };
 extern c_ED_NamedIdList ED_respawn_groups;
-int ED_RESPAWN_FindGroup(const char* name, i32* id);
+bool ED_RESPAWN_FindGroup(const char* name, i32* id);
 
 // What a level's helpers stand for is real during a game.
 void ED_MPHELPERS_ToGame();

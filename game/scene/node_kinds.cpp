@@ -118,10 +118,10 @@ void GAM_UDNOD_FillFaces(s_NOD* nod) {
 }
 
 const char* GAM_UDNOD_GetName(const s_NOD* nod) {
-  static constexpr const char* names[] = {"Player",    "Fauna",      "MP helper", "Respawn point", "Spectator camera",
+  static constexpr const char* NAMES[] = {"Player",    "Fauna",      "MP helper", "Respawn point", "Spectator camera",
                                           "Northstar", "AIA vertex", "AIA poly",  "Missing part"};
   const u32 i = nod->kind - UDK_PLAYER;
-  return i < std::size(names) ? names[i] : "UD unknown";
+  return i < std::size(NAMES) ? NAMES[i] : "UD unknown";
 }
 
 bool GAM_IsPlaceholder(const s_NOD* root) {

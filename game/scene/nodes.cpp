@@ -106,7 +106,7 @@ u32 ED_GetNodeTypeRights(u32 kind, const s_NOD* nod) {
 
 // ---- shown and hidden ----
 
-int ED_IsNodeKindHidden(const s_NOD* nod) {
+bool ED_IsNodeKindHidden(const s_NOD* nod) {
   if (nod->kind == NK_MODEL) return ED_SpecialObj_IsKindHidden(nod);
   if (nod->kind == NK_OBJECT && nod->flags & NF_SPECIAL_OBJECT) {
     const s_NOD* root = BES_GetParentEntity(const_cast<s_NOD*>(nod));
@@ -126,11 +126,11 @@ u32 ED_GetShowHideMask() {
   return mask;
 }
 
-void ED_NOD_Hide(s_NOD* nod, int only_this) {
+void ED_NOD_Hide(s_NOD* nod, bool only_this) {
   nod->flags |= NF_LOCKED;
   if (only_this) return;
   for (s_NOD* child : nod->children)
-    if (!(child->flags & NF_ENTITY)) ED_NOD_Hide(child, 0);
+    if (!(child->flags & NF_ENTITY)) ED_NOD_Hide(child, false);
 }
 
 void ED_NOD_Unhide(s_NOD* nod) {
@@ -146,8 +146,8 @@ static auto PortalProps(s_NOD* nod) {
   return std::tie(p.closing, p.items_closing, p.start_fading, p.dist4, p.r, p.g, p.b, p.flags);
 }
 
-int ED_NOD_SamePortalProps(const s_NOD* a, const s_NOD* b) {
-  if (a == b) return 1;
+bool ED_NOD_SamePortalProps(const s_NOD* a, const s_NOD* b) {
+  if (a == b) return true;
   return a->kind == NK_PORTAL && b->kind == NK_PORTAL && a->data && b->data &&
          PortalProps(const_cast<s_NOD*>(a)) == PortalProps(const_cast<s_NOD*>(b));
 }

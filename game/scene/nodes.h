@@ -54,10 +54,10 @@ u32 ED_GetNodeKindMask(const s_NOD*);
 
 u32 ED_GetNodeTypeRights(u32 kind, const s_NOD*);  // classes of rights; the node may be null
 
-int ED_IsNodeKindHidden(const s_NOD*);  // by the show switches
+bool ED_IsNodeKindHidden(const s_NOD*);  // by the show switches
 int ED_NOD_HasVisibleKind(const s_NOD*);
 u32 ED_GetShowHideMask();
-void ED_NOD_Hide(s_NOD*, int only_this);  // does not enter other entities
+void ED_NOD_Hide(s_NOD*, bool only_this);  // does not enter other entities
 void ED_NOD_Unhide(s_NOD*);
 
 void ED_NOD_CopySettings(s_NOD* target, s_NOD* source);  // between trees of one model
@@ -75,7 +75,7 @@ void ED_NOD_RestoreObjectSettings(s_NOD* root, const std::vector<s_ED_ObjectSett
 
 struct s_ED_SectorMark {
   s_NOD* nod = nullptr;
-  int marked = 0;
+  bool marked = false;
 };
 std::vector<s_ED_SectorMark> ED_NOD_CollectSectors(s_NOD*);  // null = the whole scene
 c_SPO_Sector* ED_NOD_GetSector(const s_NOD*);                // null for other kinds of nodes
@@ -86,4 +86,4 @@ void ED_NOD_UpdateSectors(s_NOD*);
 void ED_NOD_CollectLights(const s_NOD*, std::vector<s_lig_light*>* lights);  // appended, each once, up to 500 in all
 int ED_NOD_HasPhysics(const s_NOD*);
 int ED_NOD_HasMovingPhysics(const s_NOD*);
-int ED_NOD_SamePortalProps(const s_NOD* a, const s_NOD* b);
+bool ED_NOD_SamePortalProps(const s_NOD* a, const s_NOD* b);

@@ -67,7 +67,7 @@ void GAM_PREP_CollectEffectSpheres(s_NOD* nod, std::vector<s_COM_EffSph>* out) {
   const char* name = nod->dev_name;
   if (name[0] == '@' && name[1] && name[2]) {
     const u32 code = static_cast<u8>(name[1]) | u32{static_cast<u8>(name[2])} << 8;
-    if (c_COM_ColMat* material = COM_COLMAT_GetFromName(code, 1)) {
+    if (c_COM_ColMat* material = COM_COLMAT_GetFromName(code, true)) {
       s_COM_EffSph sphere{{}, nod->radius, material, 0};
       if (nod->pos) {
         c_Vector3 scale;

@@ -69,7 +69,7 @@ void ED_SCN_SetLevelDirFromFile(const char* path) {
   LG(LOG_INFO, "New level directory set: %s", folder.c_str());
 }
 
-int GAM_I3D_SuspendScene() { return I3D_driver->ShowScene(0); }
+bool GAM_I3D_SuspendScene() { return I3D_driver->ShowScene(0); }
 
 static void Silence() {
   COM_SndExt_PlayerFade_ZeroAll();
@@ -104,9 +104,9 @@ static void ReadLighting(s_ByteReader& in) {
   in.Skip(ED_SCS_Load(nullptr, in.data + in.position, static_cast<u32>(in.Left()), nullptr));
 }
 
-static int ReadScn(const char* path) {
+static bool ReadScn(const char* path) {
   std::vector<u8> bytes;
-  if (!FS_ReadAll(path, &bytes) || bytes.size() < SCO_HEADER_SIZE) return 0;
+  if (!FS_ReadAll(path, &bytes) || bytes.size() < SCO_HEADER_SIZE) return false;
   s_ByteReader in(bytes);
   s_SCO_Header header;
   Layout(in, header);
@@ -117,16 +117,16 @@ static int ReadScn(const char* path) {
   if (in.Left()) ReadLighting(in);
   if (in.Left()) ED_SCN2_Load_LevelBlock(in);
   if (in.Left()) ED_SAREA_Load(in);
-  return 1;
+  return true;
 }
 
-static int OpenScn(const char* path, int to_play) {
+static bool OpenScn(const char* path, bool to_play) {
   ED_SCN_Begin();
   COM_SHM_Release();
   GAM_Set_LoadedFilename(path);
   COM_INFW_Create();
   COM_INFW_SetText("Loading scene");
-  const int read = ReadScn(path);
+  const bool read = ReadScn(path);
   if (read) {
     COM_INFW_SetText("Executing History");
     GAM_PREP_ClearMarks(ED_ent_list.root_nod);
@@ -152,22 +152,22 @@ static bool ReadSceneFile(const char* path, std::vector<u8>* bytes, s_SCO_Header
   return false;
 }
 
-static int OpenSco(const char* path, const std::vector<u8>& bytes, const s_SCO_Header&, int to_play);
+static bool OpenSco(const char* path, const std::vector<u8>& bytes, const s_SCO_Header&, bool to_play);
 
-static int Open(const char* path, int to_play) {
+static bool Open(const char* path, bool to_play) {
   const int format = ED_SCN_GetFormat(path);
   if (format == SCENE_UNKNOWN) {
     COM_message("ED_SCN_Open: Unknown filename extension: %s", path);
-    return 0;
+    return false;
   }
   if (!BF_FileExist(path)) {
     COM_message("Cannot open scene '%s': there is no such file", path);
-    return 0;
+    return false;
   }
   // The open scene must not take the name of a file that is then refused.
   std::vector<u8> bytes;
   s_SCO_Header header;
-  if (format == SCENE_SCO && !ReadSceneFile(path, &bytes, &header)) return 0;
+  if (format == SCENE_SCO && !ReadSceneFile(path, &bytes, &header)) return false;
   GAM_I3D_SuspendScene();
   GAM_LF_Add(path);
   ED_SCN_SetLevelDirFromFile(path);
@@ -178,8 +178,8 @@ static int Open(const char* path, int to_play) {
   SNDS_Music_StopAll();
   return format == SCENE_SCO ? OpenSco(path, bytes, header, to_play) : OpenScn(path, to_play);
 }
-int ED_SCN_Open(const char* path) { return Open(path, 0); }
-int ED_SCN_OpenLevel(const char* path) { return Open(path, 1); }
+bool ED_SCN_Open(const char* path) { return Open(path, false); }
+bool ED_SCN_OpenLevel(const char* path) { return Open(path, true); }
 
 void ED_SCN_Empty() {
   ED_ent_list.Init();
@@ -192,15 +192,15 @@ static void RemoveNiGMarks() {
   if (ED_ent_list.root_nod) GAM_PREP_ClearMarks(ED_ent_list.root_nod);
 }
 
-// Everything behind the entity table. 0 = the file is damaged.
-static int ReadScene(s_ByteReader& in, u32 version, int to_play) {
-  ED_scene_state.background_fog_set = 0;
+// Everything behind the entity table. False = the file is damaged.
+static bool ReadScene(s_ByteReader& in, u32 version, bool to_play) {
+  ED_scene_state.background_fog_set = false;
   s_NOD* root = ED_SCN2_Load_Nod(in, version);
   if (!root || in.failed) {
     COM_message("Scene file is damaged: nodes");
     // What was made hangs in the tree; the list releases it with its entities.
     if (root) ED_ent_list.root_nod = root;
-    return 0;
+    return false;
   }
   ED_ent_list.root_nod = root;
   Mark(9100044);
@@ -215,9 +215,9 @@ static int ReadScene(s_ByteReader& in, u32 version, int to_play) {
   else
     ED_sel_groups.Clear();
   // The game types stand before the sound areas or behind them.
-  int has_types = ED_SCN2_Load_MpGameTypes(in);
+  bool has_types = ED_SCN2_Load_MpGameTypes(in);
   const bool goes_on = version < 5 || ED_SAREA_Load(in);
-  if (in.failed) return COM_message("Scene file is damaged: settings"), 0;
+  if (in.failed) return COM_message("Scene file is damaged: settings"), false;
   ED_SCN2_DeleteFailedEntities();
   Mark(9100048);
   ED_ent_list.LoadAllLM(to_play);
@@ -227,8 +227,8 @@ static int ReadScene(s_ByteReader& in, u32 version, int to_play) {
   if (!has_types && in.Left()) has_types = ED_SCN2_Load_MpGameTypes(in);
   ED_SCN2_Load_RespawnGroups(in);
   ED_SCN2_Load_Water(in);
-  if (in.failed) return COM_message("Scene file is damaged: game types, respawn groups or water"), 0;
-  return 1;
+  if (in.failed) return COM_message("Scene file is damaged: game types, respawn groups or water"), false;
+  return true;
 }
 
 static bool HasBackground() {
@@ -264,13 +264,13 @@ static void LoadLevelSounds() {
   if (!ED_SCN_ImportSoundDatabase(sounds, folder.c_str(), ED_SND_LEVEL_SLOT)) COM_message("");
 }
 
-int ED_SCN2_Open(const char* path) {
+bool ED_SCN2_Open(const char* path) {
   std::vector<u8> bytes;
   s_SCO_Header header;
-  return ReadSceneFile(path, &bytes, &header) && OpenSco(path, bytes, header, 0);
+  return ReadSceneFile(path, &bytes, &header) && OpenSco(path, bytes, header, false);
 }
 
-static int OpenSco(const char* path, const std::vector<u8>& bytes, const s_SCO_Header& header, int to_play) {
+static bool OpenSco(const char* path, const std::vector<u8>& bytes, const s_SCO_Header& header, bool to_play) {
   s_ByteReader in(bytes);
   COM_EXCP_SetTxtProc(BC_SCENE_TEXT, path);
   Mark(9100040);
@@ -278,17 +278,17 @@ static int OpenSco(const char* path, const std::vector<u8>& bytes, const s_SCO_H
   COM_INFW_Create();
   COM_SHM_Release();
   ED_ent_list.Release();
-  PTC_Release(0);
+  PTC_Release(false);
   COM_WpsClear();
   Mark(9100041);
   ED_MP_FreeGameTypes();
   KeepCamera(header);
-  ED_scene_state.incomplete = 0;
+  ED_scene_state.incomplete = false;
   Mark(9100042);
 
   const u32 version = header.version & 0xFF;
   in.position = SCO_HEADER_SIZE;
-  int result = ED_SCN2_Load_Entities(in, version, header.flags);
+  bool result = ED_SCN2_Load_Entities(in, version, header.flags);
   Mark(9100043);
   if (result) result = ReadScene(in, version, to_play);
   if (!result) ED_SCN_Empty();
@@ -319,11 +319,11 @@ s_GAM_SectorUserData* ED_SCN_ApplySectorLightFog() {
   return user;
 }
 
-int ED_SCN_ImportSoundDatabase(const s_ED_SndDb& db, const char* folder, u32 id) {
-  static constexpr u32 reactions[] = {0, 0x10, 0x08, 0x20, 0x80, 0x40, 0x100, 0x200, 0, 0x04};
+bool ED_SCN_ImportSoundDatabase(const s_ED_SndDb& db, const char* folder, u32 id) {
+  static constexpr u32 REACTIONS[] = {0, 0x10, 0x08, 0x20, 0x80, 0x40, 0x100, 0x200, 0, 0x04};
   std::vector<s_SNDS_ImportSingle> singles;
   for (const s_ED_SndSingle& sound : db.singles) {
-    const u32 reaction = sound.reaction < std::size(reactions) ? reactions[sound.reaction] : 0;
+    const u32 reaction = sound.reaction < std::size(REACTIONS) ? REACTIONS[sound.reaction] : 0;
     singles.push_back({sound.id, reaction | (sound.loop ? SNDS_LOOPED : 0u), sound.setting1, sound.frequency,
                        sound.setting2, sound.file.c_str(), 2, 2, 10, 1.0f});
   }
@@ -358,7 +358,7 @@ void ED_SCN_Begin() {
   COM_INFW_SetText("Releasing scene");
   ED_SCN_ResetSceneState();
   ED_SCN_Empty();
-  PTC_Release(0);
+  PTC_Release(false);
   ED_scene_state.detail_level = 0;
   ED_scene_state.bitmap_scale = s_ED_SceneState().bitmap_scale;
   ED_respawn_groups.clear();

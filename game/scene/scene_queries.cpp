@@ -15,7 +15,7 @@ void ED_BOX_Grow(s_bound* box, c_Vector3 p) {
   box->min_z = std::min(box->min_z, p.z), box->max_z = std::max(box->max_z, p.z);
 }
 
-int ED_NOD_GetOwnBox(const s_NOD* nod, s_bound* out) {
+bool ED_NOD_GetOwnBox(const s_NOD* nod, s_bound* out) {
   s_bound box = ED_NO_BOX;
   if (nod->mesh) {
     ED_BOX_Grow(&box, nod->mesh->min), ED_BOX_Grow(&box, nod->mesh->max);
@@ -23,9 +23,9 @@ int ED_NOD_GetOwnBox(const s_NOD* nod, s_bound* out) {
     for (const c_cface& face : *nod->cfaces)
       for (const c_Vector3& corner : face.v) ED_BOX_Grow(&box, corner);
   }
-  if (box.min_x > box.max_x) return 0;
+  if (box.min_x > box.max_x) return false;
   *out = box;
-  return 1;
+  return true;
 }
 
 void ED_ENT_GetBoxCorners(const s_bound* box, s_NOD* nod, c_Vector3 out[8]) {

@@ -15,4 +15,4 @@ void ED_ENT_GetSceneBBox(s_bound*);                 // of the models; without an
 s_NOD* ED_ENT_FindNextOfKind(u32 start, u32 kind);  // node kind; from that entity on; null = none
 // In the world: round the lower face from the lowest corner, first along x, then the upper face likewise.
 void ED_ENT_GetBoxCorners(const s_bound*, s_NOD*, c_Vector3 out[8]);
-int ED_NOD_GetOwnBox(const s_NOD*, s_bound* out);  // of its mesh, else of its hit faces; 0 = it has none
+bool ED_NOD_GetOwnBox(const s_NOD*, s_bound* out);  // of its mesh, else of its hit faces; false = it has none

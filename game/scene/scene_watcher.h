@@ -20,6 +20,6 @@ class c_ED_SceneWatcher {
   virtual void OnRemake(bool /*done*/) {}        // an entity is about to be made anew in its slot, or has been
   // After a placing command (e_ED_EntCommand) on a node of the entity, null = on the whole.
   virtual void OnPlaced(u32 /*index*/, s_NOD* /*sub*/, u32 /*command*/, const s_ED_Turn&) {}
-  virtual int ChooseModel(const std::string& /*missing*/, std::string* /*chosen*/) { return 0; }
+  virtual bool ChooseModel(const std::string& /*missing*/, std::string* /*chosen*/) { return false; }
 };
 extern c_ED_SceneWatcher* ED_scene_watcher;  // never null

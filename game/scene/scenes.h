@@ -16,10 +16,10 @@ struct s_ED_SceneState {
   u32 low_detail = 0;      // it can't be saved
   float bitmap_scale = 1;  // pixels of the level bitmap for one metre
   std::string description;
-  int incomplete = 0;          // something of the file could not be made
-  int background_fog_set = 0;  // the background node brought its own fog colour
-  int links_sectors = 1;       // 0: the editor's user says himself which sectors hold a changed entity
-  c_Vector3 camera;            // where the editor's camera starts
+  bool incomplete = false;          // something of the file could not be made
+  bool background_fog_set = false;  // the background node brought its own fog colour
+  bool links_sectors = true;        // false: the editor's user says himself which sectors hold a changed entity
+  c_Vector3 camera;                 // where the editor's camera starts
   float yaw = 0, pitch = 0;
   int camera_waits = 0;  // until the editor's next frame has taken these
 };
@@ -33,18 +33,18 @@ void ED_SCN_ResetSceneState();
 void ED_SCN_Begin();                                 // a new scene: its world sector, background and default light
 void ED_SCN_Empty();                                 // without anything, and of no file
 s_GAM_SectorUserData* ED_SCN_ApplySectorLightFog();  // null = the world sector has no light of its own
-int ED_SCN_ImportSoundDatabase(const s_ED_SndDb&, const char* folder, u32 id);
+bool ED_SCN_ImportSoundDatabase(const s_ED_SndDb&, const char* folder, u32 id);
 
-int ED_SCN_Open(const char* path);
-int ED_SCN_OpenLevel(const char* path);  // to be played: nothing of it is tidied up on the disk
-int GAM_I3D_SuspendScene();              // it is not drawn until a game shows it
-int ED_SCN2_Open(const char* path);
-int ED_SCN_Save(const char* path, int old_groups);   // 1 = done; else the scene belongs where it did
-int ED_SCN2_Save(const char* path, int old_groups);  // 1 = complete and in place
-int ED_SCN_SaveCopy(const char* path);               // the same, and the scene itself stays unsaved
+bool ED_SCN_Open(const char* path);
+bool ED_SCN_OpenLevel(const char* path);  // to be played: nothing of it is tidied up on the disk
+bool GAM_I3D_SuspendScene();              // it is not drawn until a game shows it
+bool ED_SCN2_Open(const char* path);
+bool ED_SCN_Save(const char* path, bool old_groups);   // true = done; else the scene belongs where it did
+bool ED_SCN2_Save(const char* path, bool old_groups);  // true = complete and in place
+bool ED_SCN_SaveCopy(const char* path);                // the same, and the scene itself stays unsaved
 u32 GAM_ED_GetNumEntities();
 u32 GAM_ED_GetNumBESes();
 void GAM_ED_UpdatePresetsOfSndSecScene();
 
 struct s_GAM_SCO_OPEN_info;
-int GAM_SCO_OPEN_ReadInfo(const char* path, s_GAM_SCO_OPEN_info* out);
+bool GAM_SCO_OPEN_ReadInfo(const char* path, s_GAM_SCO_OPEN_info* out);

@@ -78,7 +78,7 @@ void ED_NOD_UnlinkSector(s_NOD* nod, c_SPO_Sector* sector) {
   for (s_NOD* child : nod->children) ED_NOD_UnlinkSector(child, sector);
 }
 
-void ED_NOD_MarkMaterialSlots(s_NOD* nod, u8* mask, u32 size, int recurse) {
+void ED_NOD_MarkMaterialSlots(s_NOD* nod, u8* mask, u32 size, bool recurse) {
   if (nod->kind == NK_OBJECT && nod->obj) {
     s_I3D_Item* items = nullptr;
     const u32 n = nod->obj->Items(&items);
@@ -111,8 +111,8 @@ c_ED_SecLinkStore::s_Entry* c_ED_SecLinkStore::Find(const s_NOD* nod) {
   return nullptr;
 }
 
-int c_ED_SecLinkStore::Save(s_NOD* nod) {
-  if (!nod->obj || Find(nod)) return 0;
+bool c_ED_SecLinkStore::Save(s_NOD* nod) {
+  if (!nod->obj || Find(nod)) return false;
   GM_OnForget([](e_GM_Gone kind, const void* gone) {
     if (kind == e_GM_Gone::node) ED_sec_link_store.Forget(static_cast<const s_NOD*>(gone));
   });
@@ -122,7 +122,7 @@ int c_ED_SecLinkStore::Save(s_NOD* nod) {
   entry.pending = TakeLinks(obj, &obj->pending_sectors);
   obj->walker = nullptr;
   entries.push_back(std::move(entry));
-  return 1;
+  return true;
 }
 
 void c_ED_SecLinkStore::Apply(const s_Entry& entry, s_NOD* nod) {
@@ -139,18 +139,18 @@ void c_ED_SecLinkStore::Apply(const s_Entry& entry, s_NOD* nod) {
   if (!obj->walker) SPO_LinkObject(obj);
 }
 
-int c_ED_SecLinkStore::CopyTo(s_NOD* from, s_NOD* to) {
+bool c_ED_SecLinkStore::CopyTo(s_NOD* from, s_NOD* to) {
   const s_Entry* entry = Find(from);
   if (entry) Apply(*entry, to);
   return entry != nullptr;
 }
 
-int c_ED_SecLinkStore::Restore(s_NOD* nod) {
+bool c_ED_SecLinkStore::Restore(s_NOD* nod) {
   s_Entry* entry = Find(nod);
-  if (!entry) return 0;
+  if (!entry) return false;
   Apply(*entry, nod);
   entries.erase(entries.begin() + (entry - entries.data()));
-  return 1;
+  return true;
 }
 
 void c_ED_SecLinkStore::Forget(const s_NOD* nod) {

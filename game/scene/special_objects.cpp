@@ -94,7 +94,7 @@ const s_ED_SpecialObjData* ED_SpecialObj_GetOwn(const s_NOD* nod, u32 type) {
   return nod && nod->special && nod->special->type == type ? nod->special : nullptr;
 }
 
-int ED_NOD_HasSpecialData(const s_NOD* nod) { return nod && nod->flags & NF_SPECIAL_OBJECT; }
+bool ED_NOD_HasSpecialData(const s_NOD* nod) { return nod && nod->flags & NF_SPECIAL_OBJECT; }
 
 void ED_SpecialObj_MarkTree(s_NOD* nod) {
   nod->flags |= NF_SPECIAL_OBJECT;
@@ -129,12 +129,12 @@ void ED_SpecialObj_FreeData(s_NOD* nod) {
   nod->special = nullptr;
 }
 
-int ED_SpecialObj_IsKindHidden(const s_NOD* nod) {
+bool ED_SpecialObj_IsKindHidden(const s_NOD* nod) {
   const s_ED_SpecialObjData* data = ED_SpecialObj_Get(nod);
   return data && !ED_show_switches.now[SHOW_SPECIAL + TypeOf(*data).shown];
 }
 
-void ED_SpecialObj_SetKindShown(const s_NOD* nod, int hide) {
+void ED_SpecialObj_SetKindShown(const s_NOD* nod, bool hide) {
   if (const s_ED_SpecialObjData* data = ED_SpecialObj_Get(nod))
     ED_show_switches.now[SHOW_SPECIAL + TypeOf(*data).shown] = !hide;
 }
@@ -157,7 +157,7 @@ u32 ED_SpecialObj_GetKindMaskBit(const s_NOD* nod) {
 
 s_NOD* ED_SpecialObj_FindShape(s_NOD* root, const char* name) {
   // The root bears whatever name the designer gave it.
-  s_NOD* shape = BES_FindNodNameBegin(root, name, static_cast<int>(strlen(name)), 0, 0);
+  s_NOD* shape = BES_FindNodNameBegin(root, name, static_cast<int>(strlen(name)), false, 0);
   return shape == root ? nullptr : shape;
 }
 
@@ -190,15 +190,15 @@ static bool IsDangerSphere(s_NOD* root, const s_NOD* nod) {
   return false;
 }
 
-int ED_SpecialObj_ConstrainScale(s_NOD* nod, u32 command, c_Vector3* scale) {
+bool ED_SpecialObj_ConstrainScale(s_NOD* nod, u32 command, c_Vector3* scale) {
   const s_ED_SpecialObjData* const data = ED_SpecialObj_Get(nod);
-  if (!data || (command != EC_SET_SCALE && command != EC_MULT_SCALE)) return 0;
+  if (!data || (command != EC_SET_SCALE && command != EC_MULT_SCALE)) return false;
   const float factor = DominantFactor(*scale);
   if (data->type == ED_SOT_CORNER) *scale = {factor, 1, 1};
   if (data->type == ED_SOT_INTEREST_POINT || data->type == ED_SOT_SOUND_INCLUDER ||
       (data->type == ED_SOT_EXPECT_DANGER && IsDangerSphere(data->nod, nod)))
     *scale = {factor, factor, factor};
-  return 0;
+  return false;
 }
 
 // ---- scene files ----
@@ -218,12 +218,12 @@ void ED_SpecialObj_SaveData(s_NOD* nod, FILE* file) {
   ED_SCN2_Save_EndB(file);
 }
 
-int ED_SpecialObj_LoadData(s_NOD* nod, s_ByteReader& in) {
-  if (nod->kind != NK_MODEL || !ED_NOD_HasSpecialData(nod)) return 0;
+bool ED_SpecialObj_LoadData(s_NOD* nod, s_ByteReader& in) {
+  if (nod->kind != NK_MODEL || !ED_NOD_HasSpecialData(nod)) return false;
   constexpr u32 HEAD = 2 * sizeof(u32);
   s_ByteReader head = in;
   const u32 tag = head.U32(), length = head.U32();
-  if (head.failed || length < HEAD || length > in.Left()) return 0;
+  if (head.failed || length < HEAD || length > in.Left()) return false;
   s_ByteReader at(head.data + head.position, length - HEAD);
   auto data = std::make_unique<s_ED_SpecialObjData>();
   data->nod = nod;
@@ -236,37 +236,37 @@ int ED_SpecialObj_LoadData(s_NOD* nod, s_ByteReader& in) {
     const s_Type* found = nullptr;
     for (const s_Type& type : special_types)
       if (type.tag == tag) found = &type;
-    if (!found) return 0;
+    if (!found) return false;
     data->type = found->type;
     Layout(at, *data);
   }
-  if (at.failed) return 0;
+  if (at.failed) return false;
   in.Skip(length);
   if (nod->special)
     *nod->special = *data;
   else
     nod->special = data.release();
-  return 1;
+  return true;
 }
 
 // ---- files of selections ----
 
-int ED_SpecialObj_ExportData(const s_NOD* nod, s_ByteWriter& out) {
-  if (!nod->special) return 1;
+bool ED_SpecialObj_ExportData(const s_NOD* nod, s_ByteWriter& out) {
+  if (!nod->special) return true;
   out.U32(nod->special->type);
   Layout(out, *nod->special);
-  return 1;
+  return true;
 }
 
-int ED_SpecialObj_ImportData(s_NOD* nod, s_ByteReader& in) {
-  if (!nod->special) return 1;
+bool ED_SpecialObj_ImportData(s_NOD* nod, s_ByteReader& in) {
+  if (!nod->special) return true;
   s_ED_SpecialObjData read = *nod->special;
-  if (in.U32() != read.type) return 0;
+  if (in.U32() != read.type) return false;
   Layout(in, read);
-  if (in.failed) return 0;
+  if (in.failed) return false;
   *nod->special = read;
   if (read.type == ED_SOT_EXPECT_DANGER) ED_SpecialObj_ShowDangerShapes(nod, true);
-  return 1;
+  return true;
 }
 
 // ---- sound sectors ----

@@ -74,23 +74,24 @@ void ED_SpecialObj_CreateFromBES(const char* path, s_NOD* model);  // path in lo
 void ED_SpecialObj_MarkTree(s_NOD*);
 void ED_SpecialObj_CopyData(const s_NOD* source, s_NOD* target);
 void ED_SpecialObj_FreeData(s_NOD*);
-int ED_NOD_HasSpecialData(const s_NOD*);
+bool ED_NOD_HasSpecialData(const s_NOD*);
 
-int ED_SpecialObj_IsKindHidden(const s_NOD*);
-void ED_SpecialObj_SetKindShown(const s_NOD*, int hide);
+bool ED_SpecialObj_IsKindHidden(const s_NOD*);
+void ED_SpecialObj_SetKindShown(const s_NOD*, bool hide);
 s_NOD* ED_SpecialObj_FindShape(s_NOD* root, const char* name);  // by the beginning of its name; null = none
 void ED_SpecialObj_ShowShape(s_NOD* root, const char* name, bool on);
 void ED_SpecialObj_ShowDangerShapes(s_NOD* root, bool on);  // the chosen two; the others are hidden
 u32 ED_SpecialObj_GetTypeRights(u32 type);
 u32 ED_SpecialObj_GetNodeRights(const s_NOD*);
 u32 ED_SpecialObj_GetKindMaskBit(const s_NOD*);
-int ED_SpecialObj_ConstrainScale(s_NOD*, u32 command, c_Vector3* scale);  // non-zero refuses the command
+bool ED_SpecialObj_ConstrainScale(s_NOD*, u32 command, c_Vector3* scale);  // non-zero refuses the command
 
 void ED_SpecialObj_SaveData(s_NOD*, FILE*);
-int ED_SpecialObj_LoadData(s_NOD*, s_ByteReader&);  // the reader stands at a chunk; 0 = not this node's, nothing read
-// For files of selections; nothing for ordinary nodes. 0 = too short, or of another type than the node's record.
-int ED_SpecialObj_ExportData(const s_NOD*, s_ByteWriter&);
-int ED_SpecialObj_ImportData(s_NOD*, s_ByteReader&);
+bool ED_SpecialObj_LoadData(s_NOD*,
+                            s_ByteReader&);  // the reader stands at a chunk; false = not this node's, nothing read
+// For files of selections; nothing for ordinary nodes. False = too short, or of another type than the node's record.
+bool ED_SpecialObj_ExportData(const s_NOD*, s_ByteWriter&);
+bool ED_SpecialObj_ImportData(s_NOD*, s_ByteReader&);
 
 s_NOD* ED_SNDSEC_FindTwinPortal(const s_NOD*);  // the portal's other half, null = none
 void ED_SNDSEC_ApplySectorPreset(s_NOD*);

@@ -4,10 +4,10 @@
 #include "game/core/running_game.h"
 #include "game/level/level.h"
 
-int GAM_BLOOD_CanAdd(const c_Vector3& position) {
-  if (!GNT_game.IsRunning() || GM_level.blood_pause > 0) return 0;
+bool GAM_BLOOD_CanAdd(const c_Vector3& position) {
+  if (!GNT_game.IsRunning() || GM_level.blood_pause > 0) return false;
   const s_REN_VideoOpt* const options = REN_GetVideoOpt();
-  if (REN_Get_REN_camera()->pos.Dist2(position) >= options->blood_dist2) return 0;
+  if (REN_Get_REN_camera()->pos.Dist2(position) >= options->blood_dist2) return false;
   GM_level.blood_pause = options->blood_cooldown;
-  return 1;
+  return true;
 }

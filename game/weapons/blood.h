@@ -3,4 +3,4 @@
 
 struct c_Vector3;
 
-int GAM_BLOOD_CanAdd(const c_Vector3& position);  // 1: a mark may be made now
+bool GAM_BLOOD_CanAdd(const c_Vector3& position);  // true: a mark may be made now

@@ -21,7 +21,7 @@ bool IsSeparator(char c) { return static_cast<signed char>(c) < 33; }
 
 bool ReadDefinitions(const char* path, std::string* out) {
   char enciphered[512];
-  if (CRP_GetFilename(path, enciphered, 1) && BF_FileExist(enciphered)) {
+  if (CRP_GetFilename(path, enciphered, true) && BF_FileExist(enciphered)) {
     s_BF_File* const file = BF_FileOpen(enciphered);
     if (!file) return false;
     out->resize(static_cast<size_t>(BF_FileSize(file)));
@@ -35,25 +35,25 @@ bool ReadDefinitions(const char* path, std::string* out) {
 }
 }  // namespace
 
-int c_GM_WeapCompiler::Compile(const char* path) {
-  if (!path || !*path) return 0;
+bool c_GM_WeapCompiler::Compile(const char* path) {
+  if (!path || !*path) return false;
   LG(LOG_STEP, "WEAP Compile File : %s", path);
   std::string definitions;
-  if (!ReadDefinitions(path, &definitions)) return 0;
+  if (!ReadDefinitions(path, &definitions)) return false;
   file = path;
   CompileText(std::move(definitions));
-  return 1;
+  return true;
 }
 
 void c_GM_WeapCompiler::CompileText(std::string definitions) {
   text = std::move(definitions);
   position = 0, line = 1;
-  weapon = nullptr, missile = nullptr, target = e_Target::none, has_shot = 0;
+  weapon = nullptr, missile = nullptr, target = e_Target::none, has_shot = false;
   spare_weapon = std::make_unique<c_tweap>();
   while (position < text.size()) {
-    wants_keyword = 1;
+    wants_keyword = true;
     const std::string token = GetToken();
-    wants_keyword = 0;
+    wants_keyword = false;
     const int command = FindKeyword(token);
     if (command < 0) {
       if (!token.empty() && token[0] == '`') Error(LOG_ERROR, "'%s', line %d", token, line);
@@ -122,7 +122,7 @@ float c_GM_WeapCompiler::Real() {
   return value;
 }
 
-float c_GM_WeapCompiler::Angle() { return Real() * k_degree; }
+float c_GM_WeapCompiler::Angle() { return Real() * DEGREE; }
 
 u32 c_GM_WeapCompiler::Index(const char* keyword, u32 limit) {
   const i32 value = Int();
@@ -149,14 +149,14 @@ s_GM_ShotEvent& c_GM_WeapCompiler::Shot() { return has_shot ? Batch().shots.back
 
 void c_GM_WeapCompiler::NewWeapon() {
   const i32 id = Int();
-  target = e_Target::none, has_shot = 0;
+  target = e_Target::none, has_shot = false;
   weapon = GM_weapons.NewTweap(static_cast<u32>(id)) ? GM_weapons.GetTweap(static_cast<u32>(id)) : nullptr;
   if (!weapon) ShowError("Invalid weapon id: w_new %d", id);
   c_tweap& w = Weapon();
   w.id = static_cast<u32>(id);
   w.aim_turn = {1, 1, 1};
   w.aim_zoom = w.hands_zoom = w.hands_aim_zoom = 1;
-  w.slot = 0, w.stamina = 0, w.obstacle = 0.7f, w.flash_turn = k_degree;
+  w.slot = 0, w.stamina = 0, w.obstacle = 0.7f, w.flash_turn = DEGREE;
   w.reload_signal = w.signal_time = 0;
   w.move_speed[0] = w.move_speed[1] = 1;
   for (auto& hud : w.hud) hud = {};
@@ -269,7 +269,7 @@ const c_GM_WeapCompiler::s_Row c_GM_WeapCompiler::rows[90] = {
     {"w_b_new", [](C& c) {
       const bool automatic = c.Int() == 1;
       const u32 name = static_cast<u32>(c.Int());
-      c.has_shot = 0;
+      c.has_shot = false;
       if (!c.weapon) return;
       c.weapon->batches.emplace_back();
       c.target = e_Target::mode;
@@ -309,7 +309,7 @@ const c_GM_WeapCompiler::s_Row c_GM_WeapCompiler::rows[90] = {
       s_GM_ShotEvent shot;
       shot.time = c.Real(), shot.missile = static_cast<u32>(c.Int()), shot.spread = c.Angle(), shot.flash_time = 0.05f;
       c.Batch().shots.push_back(shot);
-      c.has_shot = 1;
+      c.has_shot = true;
     }},
     {"w_b_shot_snd", [](C& c) { const i32 normal = c.Int(), near = c.Int(); SetSounds(&c.Shot().sounds, normal, near, c.Int()); }},
     {"m_new", [](C& c) {
@@ -339,14 +339,14 @@ const c_GM_WeapCompiler::s_Row c_GM_WeapCompiler::rows[90] = {
       c.Missile().piercing = least, c.Missile().piercing_range = c.Real() - least;
     }},
     {"w_b_new_butthit", [](C& c) {
-      c.has_shot = 0;
+      c.has_shot = false;
       if (!c.weapon) return;
       c.weapon->butt_hit = std::make_unique<s_GM_WeapBatch>();
       c.target = e_Target::butt_hit;
     }},
     {"w_b_trace", [](C& c) { c.Batch().tracers = c.Int(); }},
     {"w_b_new_bayonet", [](C& c) {
-      c.has_shot = 0;
+      c.has_shot = false;
       if (!c.Weapon().bayonet) {
         c.ShowError("w_b_new_bayonet - no bayonet defined tweap_id: %d", c.Weapon().id);
         return;

@@ -11,7 +11,7 @@
 
 class c_GM_WeapCompiler {
  public:
-  int Compile(const char* path);  // 0: the file could not be read
+  bool Compile(const char* path);  // false: the file could not be read
   void CompileText(std::string definitions);
 
   std::string GetToken();                           // empty at the end
@@ -53,13 +53,13 @@ class c_GM_WeapCompiler {
   std::string file;  // for errors
   std::string text;
   size_t position = 0;
-  int wants_keyword = 0;
+  bool wants_keyword = false;
   int line = 1;
 
   enum class e_Target { none, mode, butt_hit, bayonet };
   c_tweap* weapon = nullptr;
   e_Target target = e_Target::none;  // the last mode of the weapon, or one of its two strokes
-  int has_shot = 0;                  // the last shot event of that
+  bool has_shot = false;             // the last shot event of that
   s_GM_MissileType* missile = nullptr;
 
   std::unique_ptr<c_tweap> spare_weapon;

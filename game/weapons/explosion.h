@@ -34,9 +34,9 @@ struct s_GM_explosion {
   c_Vector3 heading_dir, elevation_dir;
 
   void ComputeDirs();
-  int IsInCone(const c_Vector3& offset) const;  // from the centre
+  bool IsInCone(const c_Vector3& offset) const;  // from the centre
   void WriteBits(s_GNT_BitStream* stream) const;
-  int ReadBits(s_GNT_BitStream* stream);  // 0: cut off or not to be believed
+  bool ReadBits(s_GNT_BitStream* stream);  // false: cut off or not to be believed
   // What is left of the blast at a point, 0 behind what it does not pass. `ignore`: an object or a character.
   float GetSight(const c_Vector3& offset, const void* ignore, u32 max_hits) const;
 };

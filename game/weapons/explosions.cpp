@@ -41,7 +41,6 @@ constexpr u32 BLAST_MISSILE = 26;  // its group decides what a blast passes
 constexpr u32 SIGHT_FLAGS = COLF_GEOMETRY | COLF_PHYSICS | COLF_PHYSICS_SYNC | COLF_PHYSICS_SHAPE;
 constexpr u32 OBJECTS = 128, PLAYERS = 64, POINTS = 32;
 constexpr u32 SOUND_FLAGS = 0x80006000;
-constexpr u32 NOISE_BLAST = 3;
 constexpr float HEARD_FAR = 40;       // times its radius
 constexpr float FOREIGN_SCORCH = 50;  // metres from which others' scorches are shown
 
@@ -55,19 +54,19 @@ void s_GM_explosion::ComputeDirs() {
   elevation_dir = {0, std::cos(elevation), -std::sin(elevation)};
 }
 
-int s_GM_explosion::IsInCone(const c_Vector3& offset) const {
-  if (offset.Length2() == 0) return 1;
+bool s_GM_explosion::IsInCone(const c_Vector3& offset) const {
+  if (offset.Length2() == 0) return true;
   if (heading_half > NO_CONE) {
     c_Vector3 flat(offset.x, offset.y, 0);
     flat.Normalize();
-    if (flat.Dot(heading_dir) < heading_cos) return 0;
+    if (flat.Dot(heading_dir) < heading_cos) return false;
   }
   if (elevation_half > NO_CONE) {
     c_Vector3 way = offset;
     way.Normalize();
-    if (c_Vector3(0, std::hypot(way.x, way.y), way.z).Dot(elevation_dir) < elevation_cos) return 0;
+    if (c_Vector3(0, std::hypot(way.x, way.y), way.z).Dot(elevation_dir) < elevation_cos) return false;
   }
-  return 1;
+  return true;
 }
 
 namespace {
@@ -93,7 +92,7 @@ GNT_LAYOUT_OF(s_GM_explosion);
 
 void s_GM_explosion::WriteBits(s_GNT_BitStream* stream) const { GNT_Write(stream, *this); }
 
-int s_GM_explosion::ReadBits(s_GNT_BitStream* stream) {
+bool s_GM_explosion::ReadBits(s_GNT_BitStream* stream) {
   *this = {};
   return GNT_Read(stream, this);
 }
@@ -128,7 +127,7 @@ void c_GM_WeapSystem::ProcessPendingExplosions() {
 
 void c_GM_WeapSystem::Explode(const s_GM_explosion& explosion) {
   if (!GNT_game.IsServer()) return;
-  if (explosion.player) GNT_CountFor(explosion.player, "explscaused", 1);
+  if (explosion.player) GNT_CountFor(explosion.player, "explscaused", true);
   GNT_SendToClients(GNT_Others(), SRV_EXPLOSION, explosion);
   GM_AI_OnLoudShot(explosion.center, GNT_players->FindGMPlayer(explosion.player), 1);
   if (!(explosion.flags & EXPL_NO_IMPULSES))
@@ -316,7 +315,7 @@ void c_GM_WeapSystem::ShowExplosion(const s_GM_explosion& explosion) {
   ExplosionSoundAndWater(explosion);
   if (!GNT_game.IsServer()) PushPhysicsObjects(explosion, PUSH_LOOSE);
   const s_sphere heard{explosion.center, explosion.radius * HEARD_FAR};
-  GNT_players->AlertEnemiesInSphere(NOISE_BLAST, &heard, GNT_players->FindGMPlayer(explosion.player), nullptr);
+  GNT_players->AlertEnemiesInSphere(GNT_NOISE_BLAST, &heard, GNT_players->FindGMPlayer(explosion.player), nullptr);
   ShakeLocalPlayer(explosion);
 }
 

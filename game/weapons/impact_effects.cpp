@@ -59,7 +59,7 @@ s_TPR_Request MakeRequest(const s_GM_DropSprite& sprite, const c_Vector3& at, co
   s_TPR_Request request;
   request.eye = at + normal, request.target = at;
   request.size = sprite.size * (1 + GAM_FRandSym(0.1f));
-  request.rotation = sprite.turn ? GAM_FRandSym(k_pi) : 0;
+  request.rotation = sprite.turn ? GAM_FRandSym(PI) : 0;
   request.facing = FACING, request.offset = MARK_OFFSET;
   return request;
 }
@@ -135,16 +135,17 @@ void GAM_WEAP_ProjectMarkOnFaces(s_TPR_Request* request, const c_cface* face) {
 }
 
 void c_GM_WeapSystem::PlayerHitEffect(const c_Vector3& point, u32 group, const c_GM_player* victim, u32 part,
-                                      int friendly) {
-  const s_COM_ColMat_MissileGroup* const entry = COM_ColMat_Get_MissileGroup(group, COM_COLMAT_GetFromName(FLESH, 1));
+                                      bool friendly) {
+  const s_COM_ColMat_MissileGroup* const entry =
+      COM_ColMat_Get_MissileGroup(group, COM_COLMAT_GetFromName(FLESH, true));
   if (entry) {
     // By body part, from near and from afar.
-    static constexpr u32 blood[PL_PARTS][2] = {{13, 14}, {6, 10}, {11, 12}, {11, 12}, {15, 12}, {15, 12}};
+    static constexpr u32 BLOOD[PL_PARTS][2] = {{13, 14}, {6, 10}, {11, 12}, {11, 12}, {15, 12}, {15, 12}};
     if (!victim->IsLocalPlayer() && part < PL_PARTS && !(friendly && part == PL_PART_HEAD)) {
       const c_PROF3_Scope measured(PROF_HIT_PARTICLES);
       const I3D_CameraProp& camera = *REN_Get_REN_camera();
       const bool far = point.Dist(camera.pos) * camera.dist_scale >= 10;
-      PTC_Create_Static(blood[part][far], point, (entry->particle ? 1 : 0.4f) * (friendly ? 0.33f : 1),
+      PTC_Create_Static(BLOOD[part][far], point, (entry->particle ? 1 : 0.4f) * (friendly ? 0.33f : 1),
                         friendly ? 1.5f : 1, 0);
     }
     const c_PROF3_Scope measured(PROF_HIT_SOUNDS);
@@ -152,8 +153,8 @@ void c_GM_WeapSystem::PlayerHitEffect(const c_Vector3& point, u32 group, const c
   }
 }
 
-int c_GM_WeapSystem::ImpactExplosion(const c_Vector3& point) {
-  if (!GAM_impact_explosions || GNT_game.IsMultiplayer() || !GNT_game.IsServer()) return 0;
+bool c_GM_WeapSystem::ImpactExplosion(const c_Vector3& point) {
+  if (!GAM_impact_explosions || GNT_game.IsMultiplayer() || !GNT_game.IsServer()) return false;
   const c_Vector3 to_camera = REN_Get_REN_camera()->pos - point;
   const float distance = to_camera.Length();
   s_GM_explosion explosion;
@@ -163,7 +164,7 @@ int c_GM_WeapSystem::ImpactExplosion(const c_Vector3& point) {
   explosion.particles = 51 + static_cast<u32>(crt_rand()) % 3;
   explosion.ComputeDirs();
   AddEffect(explosion);
-  return 1;
+  return true;
 }
 
 // ---- passing by ----
@@ -192,8 +193,8 @@ void c_GM_WeapSystem::NearMissEffect(u32 group, const c_Vector3& start, const c_
   if (entry->sound) GAM_WEAP_PlaySound(entry->sound, at, SOUND_IMPACT);
 }
 
-int c_GM_WeapSystem::IsNearCamera(s_NOD* object, u32 form) {
-  if (!GNT_game.IsRunning() || !object->phs || !object->phs->design || !object->pos) return 0;
+bool c_GM_WeapSystem::IsNearCamera(s_NOD* object, u32 form) {
+  if (!GNT_game.IsRunning() || !object->phs || !object->phs->design || !object->pos) return false;
   u32(&counters)[3] = form == NEAR_SHOT ? unseen_missiles : unseen_explosions;
   c_Vector3 size, at;
   COM_Tesmor_GetBboxSize(object->phs->design, &size);
@@ -201,11 +202,11 @@ int c_GM_WeapSystem::IsNearCamera(s_NOD* object, u32 form) {
   const float reach = form == NEAR_SHOT ? 25 * edge + 10 : 30 * edge + 20;
   object->pos->GetWorldPos(&at);
   const c_Vector3& eye = REN_Get_REN_camera()->pos;
-  if (at.Dist2(eye) > reach * reach) return counters[1]++, 0;
+  if (at.Dist2(eye) > reach * reach) return counters[1]++, false;
   const c_SPO_Walker* const walker = COM_Tesmor_GetObjectSPOWalker(object);
   c_SPO_Sector* const camera_sector = COM_SPO_GetSceneCameraSector();
   if (walker && walker->sector && camera_sector &&
       !COM_SPO_IsPointTouchableFromPoint(&eye, camera_sector, &at, walker->sector, reach))
-    return counters[2]++, 0;
-  return counters[0]++, 1;
+    return counters[2]++, false;
+  return counters[0]++, true;
 }

@@ -27,7 +27,7 @@
 
 namespace {
 
-constexpr float GROUND_REACH = 2, GROUND_SLOPE = k_pi / 3;
+constexpr float GROUND_REACH = 2, GROUND_SLOPE = PI / 3;
 
 bool HasShape(const s_NOD* nod) { return nod->phs && nod->phs->design; }
 
@@ -50,7 +50,7 @@ bool Collides(const s_NOD* part, const c_Matrix& place, u32 group) {
 
 bool PutOnGround(s_NOD* part, bool turned, u32 group) {
   c_Matrix place, to_parent;
-  const float yaw = turned ? GAM_FRandSym(k_pi) : GM_PartHeading(part);
+  const float yaw = turned ? GAM_FRandSym(PI) : GM_PartHeading(part);
   if (!COM_Tesmor_PlaceObjectToGround(part, GROUND_REACH, GROUND_SLOPE, yaw, &place) || Collides(part, place, group))
     return false;
   place.MulAssign(*GAM_MAT_Inverse(GM_PartMatrix(part->parent), &to_parent));
@@ -64,7 +64,7 @@ void SetMotion(s_NOD* part, const s_GM_itemcreate& record) {
   COM_Tesmor_ComputeLinearMomentum(part, &record.velocity, &state.lin_mom);
   COM_Tesmor_ComputeAngularMomentum(part, &record.spin, &state.ang_mom);
   state.mode = 2;
-  COM_Tesmor_SetState(part, &state, 1);
+  COM_Tesmor_SetState(part, &state, true);
 }
 
 void SetForce(s_NOD* part, float factor) {
@@ -84,17 +84,17 @@ void DeleteBodies(s_NOD* nod) {
 
 // ---- making ----
 
-int s_GM_item::Init(const s_GM_itemcreate& record) {
-  if (record.data.size() > ITEM_DATA || !IsFinite(record.pos) || !IsFinite(record.rotation)) return 0;
+bool s_GM_item::Init(const s_GM_itemcreate& record) {
+  if (record.data.size() > ITEM_DATA || !IsFinite(record.pos) || !IsFinite(record.rotation)) return false;
   type = record.type < ITEM_TYPES ? record.type : 0;
   data = record.data, net = record.net;
   const s_GM_itemtype& kind = *GM_items.GetType(type);
   if (!(record.flags & ITEM_C_NO_LIFETIME) && !GNT_game.IsMpClient()) life = kind.time[GNT_game.IsMultiplayer()];
-  if (!MakeNod(record) || !(body = FindLastShape(nod))) return 0;
+  if (!MakeNod(record) || !(body = FindLastShape(nod))) return false;
 
   // The bodies of a loaded scene are as its saved game left them.
   const bool as_it_is = (flags & ITEM_SCENE && record.flags & ITEM_C_RESTORED) || body->phs->body;
-  if (!as_it_is && !CreatePhysics(nod, record)) return 0;
+  if (!as_it_is && !CreatePhysics(nod, record)) return false;
   body->gflags |= NG_ITEM_BODY;
   if (kind.ammo) body->gflags |= NG_AUTO_PICKUP;
   if (GNT_game.IsMpServer()) {
@@ -107,25 +107,25 @@ int s_GM_item::Init(const s_GM_itemcreate& record) {
   if (kind.weapon) ShowAsWeapon();
   MakeScript();
   GAM_NOD_UpdateEventFlags(body);
-  return 1;
+  return true;
 }
 
-int s_GM_item::MakeNod(const s_GM_itemcreate& record) {
+bool s_GM_item::MakeNod(const s_GM_itemcreate& record) {
   if (record.nod) {
     flags |= ITEM_SCENE;
     nod = record.nod, first_data = data;
-    return 1;
+    return true;
   }
   if (type) {
     s_NOD* const original = GM_items.GetType(type)->model;
-    if (original) nod = BES_NOD_Duplicate(original, nullptr, nullptr, 0, 0);
+    if (original) nod = BES_NOD_Duplicate(original, nullptr, nullptr, false, 0);
   } else if (!record.model.empty()) {
     model = record.model;
     nod = BES_Load(model.c_str(), 0, nullptr);
   }
-  if (!nod) return 0;
+  if (!nod) return false;
   if (!(record.flags & ITEM_C_RESTORED)) GM_SetPartPlace(nod, {record.pos, record.rotation, GM_PartPlace(nod).scale});
-  return 1;
+  return true;
 }
 
 int s_GM_item::CreatePhysics(s_NOD* part, const s_GM_itemcreate& record) {
@@ -135,12 +135,12 @@ int s_GM_item::CreatePhysics(s_NOD* part, const s_GM_itemcreate& record) {
   return made;
 }
 
-int s_GM_item::CreateBody(s_NOD* part, const s_GM_itemcreate& record) {
+bool s_GM_item::CreateBody(s_NOD* part, const s_GM_itemcreate& record) {
   s_BES_PHS_init& setup = *part->phs;
   const u32 group = GAM_PHS_GroupFlagsToMask(net.flags & ITEM_NET_GROUP ? net.group : setup.flags);
   const bool grounded = record.flags & (ITEM_C_GROUND | ITEM_C_GROUND_TURNED) &&
                         PutOnGround(part, record.flags & ITEM_C_GROUND_TURNED, group);
-  if (!grounded && record.flags & ITEM_C_TEST && Collides(part, GM_PartMatrix(part), group)) return 0;
+  if (!grounded && record.flags & ITEM_C_TEST && Collides(part, GM_PartMatrix(part), group)) return false;
   if (net.flags & ITEM_NET_GROUP) setup.flags = net.group;
   if (net.flags & ITEM_NET_MASS && IsFinite(net.mass) && net.mass >= 0) setup.mass = net.mass;
 
@@ -148,7 +148,7 @@ int s_GM_item::CreateBody(s_NOD* part, const s_GM_itemcreate& record) {
   if (!(net.flags & ITEM_NET_FORCE)) insert.mode |= TM_GRAVITY;
   if (record.client_dynamic && GNT_game.IsMpClient()) insert.mode |= TM_CLIENT;
   if (setup.ai_obstacle || GNT_game.IsMpServer()) insert.event_flags = TE_REST | TE_BOUNDS;
-  if (!COM_Tesmor_Add(&insert)) return 0;
+  if (!COM_Tesmor_Add(&insert)) return false;
   if (setup.ai_obstacle) {
     GM_ai_dyn_obstacles.AddNod(part);
     part->gflags |= NG_AI_OBSTACLE;
@@ -158,14 +158,14 @@ int s_GM_item::CreateBody(s_NOD* part, const s_GM_itemcreate& record) {
     COM_Tesmor_GoSleep(part);
   else if (!(record.flags & ITEM_C_RESTORED))
     SetMotion(part, record);
-  return 1;
+  return true;
 }
 
 void s_GM_item::ShowAsWeapon() {
   HideFlashes(nod);
   c_tweap* const weapon = GM_weapons.GetTweap(GM_items.GetType(type)->weapon);
   if (!weapon || data.size() != sizeof(s_GM_item_state)) return;
-  weapon->Load(0);
+  weapon->Load(false);
   weapon->Script3pv_SetBayonet(nod, data[offsetof(s_GM_item_state, bayonet)]);
 }
 
@@ -179,10 +179,10 @@ void s_GM_item::MakeScript() {
 
 // ---- ending ----
 
-int s_GM_item::Remove(int announce) {
+bool s_GM_item::Remove(bool announce) {
   if (net_object && announce && GNT_game.IsMpServer())
     GNT_SendToClients(GNT_Others(), SRV_TESMOR_RELEASED, s_MSG_Number{net_object->id});
-  if (!(flags & ITEM_SCENE)) return 1;
+  if (!(flags & ITEM_SCENE)) return true;
   if (net_object && !GNT_game.IsServer())
     net_object->SetStage(1, &TESMOR_NO_STAGE);
   else
@@ -236,8 +236,8 @@ void s_GM_item::SetData(const void* bytes, u32 length) {
   SendData(0, length);
 }
 
-int s_GM_item::WriteData(u32 offset, const void* bytes, u32 length) {
-  if (u64{offset} + length > data.size()) return 0;
+bool s_GM_item::WriteData(u32 offset, const void* bytes, u32 length) {
+  if (u64{offset} + length > data.size()) return false;
   std::copy_n(static_cast<const u8*>(bytes), length, data.begin() + offset);
-  return 1;
+  return true;
 }

@@ -40,17 +40,17 @@ void Layout(IO& io, s_Request& request) {
 }
 
 bool IsGameModel(const std::string& path) {
-  constexpr size_t extension = 4;
-  return path.size() > extension && COM_TXT_strings_same(path.c_str() + path.size() - extension, ".bes") &&
+  constexpr size_t EXTENSION = 4;
+  return path.size() > EXTENSION && COM_TXT_strings_same(path.c_str() + path.size() - EXTENSION, ".bes") &&
          (FS_CheckForeign(path.c_str(), "g") || FS_CheckForeign(path.c_str(), "levels")) && FS_FileExists(path.c_str());
 }
 
 bool IsInWorld(const c_Vector3& p) {
-  constexpr float margin = 1000, depth = 300, without_scene = 10000;
+  constexpr float MARGIN = 1000, DEPTH = 300, WITHOUT_SCENE = 10000;
   s_bound box;
-  if (!COL_CFaces_GetAllSceneBoundFromCfaceList(&box)) return p.Length() <= without_scene;
-  return p.x >= box.min_x - margin && p.x <= box.max_x + margin && p.y >= box.min_y - margin &&
-         p.y <= box.max_y + margin && p.z >= box.min_z - depth && p.z <= box.max_z + margin;
+  if (!COL_CFaces_GetAllSceneBoundFromCfaceList(&box)) return p.Length() <= WITHOUT_SCENE;
+  return p.x >= box.min_x - MARGIN && p.x <= box.max_x + MARGIN && p.y >= box.min_y - MARGIN &&
+         p.y <= box.max_y + MARGIN && p.z >= box.min_z - DEPTH && p.z <= box.max_z + MARGIN;
 }
 
 }  // namespace
@@ -62,13 +62,13 @@ void s_GM_item::WriteCreate(s_GNT_BitStream* stream, const s_GM_itemcreate& reco
 }
 
 // The stream stands behind the temporary id.
-int s_GM_item::ReadCreate(s_GNT_BitStream* stream, s_GM_itemcreate* out) {
-  constexpr float fastest = 200, heaviest = 1000000, strongest = 100;
+bool s_GM_item::ReadCreate(s_GNT_BitStream* stream, s_GM_itemcreate* out) {
+  constexpr float FASTEST = 200, HEAVIEST = 1000000, STRONGEST = 100;
   s_Request request{*out};
-  if (!GNT_Read(stream, &request)) return 0;
-  if (!out->model.empty() && !IsGameModel(out->model)) return 0;
-  return IsInWorld(out->pos) && out->velocity.Length() <= fastest && out->spin.Length() <= fastest &&
-         out->net.mass >= 0 && out->net.mass <= heaviest && std::fabs(out->net.force) <= strongest;
+  if (!GNT_Read(stream, &request)) return false;
+  if (!out->model.empty() && !IsGameModel(out->model)) return false;
+  return IsInWorld(out->pos) && out->velocity.Length() <= FASTEST && out->spin.Length() <= FASTEST &&
+         out->net.mass >= 0 && out->net.mass <= HEAVIEST && std::fabs(out->net.force) <= STRONGEST;
 }
 
 template <class IO>
@@ -99,7 +99,7 @@ void s_GM_item::WriteState(s_MSG_ItemState* out) const {
 s_GM_itemcreate c_GM_items::ReadState(const s_MSG_ItemState& state) {
   s_GM_itemcreate record;
   record.type = state.type, record.data = state.data, record.net = state.net;
-  record.client_dynamic = 1;
+  record.client_dynamic = true;
   if (state.origin == state.OF_FILE && IsGameModel(state.model)) record.model = state.model;
   if (state.origin == state.OF_SCENE) {
     record.nod = ED_ent_list.GetSubEntity(state.nod.entity, state.nod.id);
@@ -116,8 +116,8 @@ void s_GM_item::SendData(u32 offset, u32 length) const {
 }
 
 void s_GM_item::SendScriptMsg(const void* bytes, u32 length) {
-  constexpr u32 longest = 126;
-  if (length > longest) return;
+  constexpr u32 LONGEST = 126;
+  if (length > LONGEST) return;
   if (GNT_game.IsServer()) return void(GM_level.ObjScr_NetMessage(nod, bytes, length));
   if (!net_object || !GNT_game.IsRunning()) return;
   s_MSG_ItemScript message{net_object->id, length};

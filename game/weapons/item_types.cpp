@@ -2,7 +2,7 @@
 #include <string>
 
 #include "base/format.h"
-#include "engine/core/text_helpers.h"
+#include "engine/core/utf8.h"
 #include "engine/files/ini.h"
 #include "engine/scene/model_file.h"
 #include "engine/scene/node.h"
@@ -38,10 +38,7 @@ s_GM_itemtype ReadType(const s_Group& group) {
   i32 text = 0;
   FMT_ReadInt(group.Text("name").c_str(), &text);  // or the name itself
   type.name_text = static_cast<u32>(text);
-  if (!type.name_text) {
-    char16_t wide[128];
-    type.name = UNI_AnsiToUni(group.Text("name").c_str(), wide, std::size(wide));
-  }
+  if (!type.name_text) type.name = TXT_FromUtf8(group.Text("name"));
   if (const std::string model = group.Text("bes"); !model.empty()) type.model_file = model + ".bes";
   type.ammo = group.Number("ammo");
   if (type.ammo) type.ammo_count = group.Number("ammo", 1), type.ammo_weapon = group.Number("ammo", 2);
@@ -62,7 +59,7 @@ s_GM_itemtype ReadType(const s_Group& group) {
 
 void s_GM_itemtype::Preload() {
   if (loaded) return;
-  loaded = 1;
+  loaded = true;
   if (!model_file.empty()) model = BES_Load(model_file.c_str(), 0, nullptr);
   if (!script_file.empty()) script = GAM_SCR_Load(script_file.c_str(), "itemtype");
 }

@@ -53,7 +53,7 @@ u32 CollectInSphere(const s_sphere& sphere, u32 game_flag, s_GM_item** out, u32 
 void Announce(const s_GM_item& item, const s_GM_itemcreate& record) {
   s_MSG_ObjectCreated message{.temp_id = record.temp_id, .client = record.client};
   item.net_object->WriteEntry(&message.entry);
-  item.net_object->WriteState(&message.state, 0, 1, 1);
+  item.net_object->WriteState(&message.state, 0, true, true);
   GNT_SendToClients(GNT_Others(), SRV_TESMOR_INGAMECREATED, message);
 }
 
@@ -76,13 +76,13 @@ void c_GM_items::PreloadWeapons() {
     const s_GM_itemtype& type = types[items[i]->type];
     const s_GM_AmmoType* const ammo = type.ammo ? GM_weapons.GetAmmoType(type.ammo) : nullptr;
     for (const u32 id : {type.weapon, ammo ? static_cast<u32>(ammo->weapon) : 0})
-      if (c_tweap* const weapon = id ? GM_weapons.GetTweap(id) : nullptr) weapon->Preload(1);
+      if (c_tweap* const weapon = id ? GM_weapons.GetTweap(id) : nullptr) weapon->Preload(true);
   }
 }
 
 // ---- coming and going ----
 
-s_GM_item* c_GM_items::Create(const s_GM_itemcreate& record, int announce) {
+s_GM_item* c_GM_items::Create(const s_GM_itemcreate& record, bool announce) {
   GetType(record.type)->Preload();
   auto item = std::make_unique<s_GM_item>();
   if (!item->Init(record)) return item->Release(), nullptr;
@@ -94,7 +94,7 @@ s_GM_item* c_GM_items::Create(const s_GM_itemcreate& record, int announce) {
 void c_GM_items::ClientCreate(s_GM_itemcreate record) {
   if (!GNT_game.IsRunning() || record.data.size() > ITEM_DATA) return;
   u32 temp_id = 0;
-  if (s_GM_item* const item = record.flags & ITEM_C_AT_ONCE ? Create(record, 0) : nullptr) {
+  if (s_GM_item* const item = record.flags & ITEM_C_AT_ONCE ? Create(record, false) : nullptr) {
     next_temp_id = std::max(next_temp_id + 1, 1u);
     temp_id = item->temp_id = next_temp_id;
     item->body->phs->flags &= ~u32{PHS_SYNC};
@@ -103,10 +103,10 @@ void c_GM_items::ClientCreate(s_GM_itemcreate record) {
   GNT_SendToServer(CLN_TESMOR_INGAMECREATED, s_MSG_ItemRequest{std::move(record)});
 }
 
-void c_GM_items::Remove(s_GM_item* item, int release_only) { Remove(item, release_only, 1); }
+void c_GM_items::Remove(s_GM_item* item, bool release_only) { Remove(item, release_only, true); }
 
 // It leaves the lists before its script hears of it, so that nothing the script does can reach it again.
-void c_GM_items::Remove(s_GM_item* item, int release_only, int announce) {
+void c_GM_items::Remove(s_GM_item* item, bool release_only, bool announce) {
   std::erase(removals, item);
   item->queued = 0;
   if (!release_only && !item->Remove(announce)) return;
@@ -126,38 +126,38 @@ void c_GM_items::QueueRemoval(s_GM_item* item) {
 
 // Release events may ask for more; those of items that are made meanwhile wait for the next time.
 void c_GM_items::ProcessRemovals() {
-  for (size_t left = items.size(); left && !removals.empty(); left--) Remove(removals.front(), 0);
+  for (size_t left = items.size(); left && !removals.empty(); left--) Remove(removals.front(), false);
 }
 
 // By handles: the script of one may remove others.
 template <class F>
-void c_GM_items::RemoveIf(int announce, F goes) {
+void c_GM_items::RemoveIf(bool announce, F goes) {
   std::vector<u32> handles;
   for (const s_GM_item* const item : items)
     if (goes(*item)) handles.push_back(SCR_H(item));
   for (const u32 handle : handles)
-    if (s_GM_item* const item = SCR_P<s_GM_item>(handle)) Remove(item, 0, announce);
+    if (s_GM_item* const item = SCR_P<s_GM_item>(handle)) Remove(item, false, announce);
 }
 
 void c_GM_items::RemoveInArea(u32 type, const s_GM_area* area) {
-  RemoveIf(1, [&](const s_GM_item& i) { return (!type || i.type == type) && area->IsInside(GM_PartPos(i.body)); });
+  RemoveIf(true, [&](const s_GM_item& i) { return (!type || i.type == type) && area->IsInside(GM_PartPos(i.body)); });
 }
 
 void c_GM_items::RemoveTemporary() {
-  RemoveIf(0, [](const s_GM_item& item) { return !(item.flags & ITEM_SCENE); });
+  RemoveIf(false, [](const s_GM_item& item) { return !(item.flags & ITEM_SCENE); });
   for (size_t i = 0; i < items.size(); i++)
     if (items[i]->flags & ITEM_SCENE) items[i]->Restore();
 }
 
 void c_GM_items::OnClientGone(u32 client) {
-  RemoveIf(1, [=](const s_GM_item& item) { return item.client == client && !(item.life > 0); });
+  RemoveIf(true, [=](const s_GM_item& item) { return item.client == client && !(item.life > 0); });
 }
 
 void c_GM_items::ReleaseLevel() {
   // Release events can make new items, but not for ever.
   for (size_t left = items.size() + ITEM_TYPES; !items.empty(); left -= left > 0) {
     if (!left) GAM_OBJSCR_DeleteLink(items.back()->nod);
-    Remove(items.back(), 1);
+    Remove(items.back(), true);
   }
   static_cast<s_GM_ItemsOfLevel&>(*this) = {};
 }
@@ -168,7 +168,7 @@ void c_GM_items::Forget(const s_NOD* nod) {
   const auto is_it = [nod](const s_GM_item* i) { return i->flags & ITEM_SCENE && (i->nod == nod || i->body == nod); };
   while (s_GM_item* const item = Find(items.begin(), items.end(), is_it)) {
     GAM_OBJSCR_DeleteLink(item->nod);
-    Remove(item, 1);
+    Remove(item, true);
   }
 }
 
@@ -275,9 +275,9 @@ void c_GM_items::Save() {
 }
 
 void c_GM_items::Load(const s_SAV_Reader& in) {
-  constexpr u32 least_bytes = 32;
+  constexpr u32 LEAST_BYTES = 32;
   ReleaseLevel();
-  const u32 count = in.Entries(least_bytes);
+  const u32 count = in.Entries(LEAST_BYTES);
   s_SAV_NodReader{in}.Value(next_temp_id);
   for (u32 i = 0; i < count && !in.Failed(); i++) LoadItem(in);
 }
@@ -296,7 +296,7 @@ void c_GM_items::LoadItem(const s_SAV_Reader& in) {
   record.flags = ITEM_C_RESTORED;
   record.type = saved.type, record.model = saved.model, record.nod = saved.nod;
   record.data = saved.data, record.net = saved.net;
-  s_GM_item* const item = (of_scene ? saved.nod != nullptr : state != nullptr) ? Create(record, 0) : nullptr;
+  s_GM_item* const item = (of_scene ? saved.nod != nullptr : state != nullptr) ? Create(record, false) : nullptr;
   u32 size = 0;
   GAM_SAV_GetScript(ScriptOf(item), in, &size);
   if (!item) return LG(LOG_WARNING, "Saved game: an item of type %d cannot be made again", saved.type);

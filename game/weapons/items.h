@@ -46,7 +46,7 @@ struct s_GM_itemtype {
   u32 model_physics = 0;  // its own collision group and mass hold
   std::string script_file;
   u32 script = 0;
-  int loaded = 0;
+  bool loaded = false;
 
   void Preload();
   void Release();
@@ -66,7 +66,7 @@ struct s_GM_itemcreate {
   c_Vector3 pos, rotation, velocity, spin;
   std::vector<u8> data;
   s_GM_itemnet net;
-  int client_dynamic = 0;
+  bool client_dynamic = false;
   u32 temp_id = 0, client = 0;  // who asked for it
 };
 
@@ -86,24 +86,24 @@ struct s_GM_item {
   int queued = 0;  // for removal
   u32 client = 0;  // who asked the server for it
 
-  int Init(const s_GM_itemcreate& record);  // 0: no model, or no room for it
+  bool Init(const s_GM_itemcreate& record);  // false: no model, or no room for it
   void Release();
-  int Remove(int announce);  // 1: it is to be released and freed
-  void Restore();            // of the scene, at the restart of a map
+  bool Remove(bool announce);  // true: it is to be released and freed
+  void Restore();              // of the scene, at the restart of a map
   const char16_t* GetName() const;
   void SetData(const void* bytes, u32 length);
   void SendData(u32 offset, u32 length) const;
-  int WriteData(u32 offset, const void* bytes, u32 length);  // 0: outside the block
+  bool WriteData(u32 offset, const void* bytes, u32 length);  // false: outside the block
   void SendScriptMsg(const void* bytes, u32 length);
   void EnableRender();
   void WriteState(s_MSG_ItemState* out) const;
   static void WriteCreate(s_GNT_BitStream* stream, const s_GM_itemcreate& record, u32 temp_id);
-  static int ReadCreate(s_GNT_BitStream* stream, s_GM_itemcreate* out);  // 0: refused
+  static bool ReadCreate(s_GNT_BitStream* stream, s_GM_itemcreate* out);  // false: refused
 
  private:
-  int MakeNod(const s_GM_itemcreate& record);
+  bool MakeNod(const s_GM_itemcreate& record);
   int CreatePhysics(s_NOD* part, const s_GM_itemcreate& record);  // how many bodies were made
-  int CreateBody(s_NOD* part, const s_GM_itemcreate& record);
+  bool CreateBody(s_NOD* part, const s_GM_itemcreate& record);
   void ShowAsWeapon();
   void MakeScript();
 };
@@ -123,9 +123,9 @@ class c_GM_items : s_GM_ItemsOfLevel {
   u32 FindTypeByWeap(u32 weapon) const;            // 0: none
   u32 FindTypeByAmmo(u32 ammo, u32 weapon) const;  // 0: none
 
-  s_GM_item* Create(const s_GM_itemcreate& record, int announce);  // null: no model, or no room for it
+  s_GM_item* Create(const s_GM_itemcreate& record, bool announce);  // null: no model, or no room for it
   void ClientCreate(s_GM_itemcreate record);
-  void Remove(s_GM_item* item, int release_only);
+  void Remove(s_GM_item* item, bool release_only);
   void QueueRemoval(s_GM_item* item);
   void ProcessRemovals();
   void RemoveInArea(u32 type, const s_GM_area* area);  // type 0: all
@@ -152,9 +152,9 @@ class c_GM_items : s_GM_ItemsOfLevel {
   static s_GM_itemcreate ReadState(const s_MSG_ItemState& state);  // of a synchronised object's item
 
  private:
-  void Remove(s_GM_item* item, int release_only, int announce);
+  void Remove(s_GM_item* item, bool release_only, bool announce);
   template <class F>
-  void RemoveIf(int announce, F goes);
+  void RemoveIf(bool announce, F goes);
   void LoadItem(const s_SAV_Reader& in);
 
   std::array<s_GM_itemtype, ITEM_TYPES> types;

@@ -65,7 +65,7 @@ struct s_GM_TracerPath {
   u32 count = 0;
   c_Vector3 points[POINTS];
   float alpha[POINTS] = {};  // 0..1
-  int own = 0;               // the local player's
+  bool own = false;          // the local player's
   float speed = 0, length = 0;
   float near_limit = 0.01f;  // squared
   float half_width = 0;

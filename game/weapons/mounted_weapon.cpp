@@ -38,7 +38,7 @@ constexpr u32 TURN_SOUND_FLAGS = SNDS_PLACED | SNDS_OWN_VOLUME | 0x7700;
 
 void c_GM_mwp::Init(const s_SC_MWP_Create& record) {
   on_vehicle = record.on_vehicle, flags = record.flags;
-  placed = GM_mwps.placing != 0, placed_weapon = GM_mwps.placing_weapon;
+  placed = GM_mwps.placing, placed_weapon = GM_mwps.placing_weapon;
   std::copy_n(record.script_values, 2, script_values), std::copy_n(record.more_values, 2, more_values);
   nod = record.nod, base = record.base, pitch_nod = record.pitch, yaw_nod = record.yaw;
   direction_nod = record.direction, camera_nod = record.camera, use_nod = record.use, entry_nod = record.entry;
@@ -58,7 +58,7 @@ void c_GM_mwp::Init(const s_SC_MWP_Create& record) {
   for (size_t i = 0; i < barrels.size(); i++) {
     s_Barrel& b = barrels[i];
     b.nod = several ? record.barrels[i].nod : record.barrel;
-    b.flash = BES_FindNodNameBegin(several ? b.nod : base, "flash", 5, 0, 0);
+    b.flash = BES_FindNodNameBegin(several ? b.nod : base, "flash", 5, false, 0);
     if (b.flash) b.flash->flags |= NF_NOT_RENDERED;
   }
   MeasureUseDirection();
@@ -105,7 +105,7 @@ u32 c_GM_mwp::Activate(u32 player) {
   return user;
 }
 
-void c_GM_mwp::Deactivate(int send) {
+void c_GM_mwp::Deactivate(bool send) {
   const c_GM_player* const character = GetUser();
   if (send && character && GM_IsLocal(character->control))
     GNT_SendToServer(CLN_MWP_USING_CHANGE, s_MSG_MwpUse{id, static_cast<u16>(user), 0});
@@ -114,37 +114,37 @@ void c_GM_mwp::Deactivate(int send) {
 
 c_GM_player* c_GM_mwp::GetUser() const { return user ? GM_CharacterById(user) : nullptr; }
 
-int c_GM_mwp::UseTest(const c_Vector3& eye, const c_Vector3& direction, c_GM_player* character) {
-  if (on_vehicle || user || !use_nod) return 0;
+bool c_GM_mwp::UseTest(const c_Vector3& eye, const c_Vector3& direction, c_GM_player* character) {
+  if (on_vehicle || user || !use_nod) return false;
   const c_Vector3 at = GM_PartPos(use_nod), way = at - eye;
   const float distance = way.Length();
   c_Vector3 nearest;
   CALC_NearestPointLine(&at, &eye, &direction, &nearest);
-  if (!(distance <= use_distance) || !(nearest.Dist(at) <= use_radius)) return 0;
+  if (!(distance <= use_distance) || !(nearest.Dist(at) <= use_radius)) return false;
   const c_Vector3 ahead{use_direction.x, use_direction.y, 0};
   return Ratio(way.Dot(ahead), distance, 1) >= use_cosine && direction.Dot(ahead) >= 0 && CanUseFrom(character);
 }
 
-int c_GM_mwp::CanUseFrom(c_GM_player* character) {
-  if (!character->collision.shape || !entry_nod) return 1;
+bool c_GM_mwp::CanUseFrom(c_GM_player* character) {
+  if (!character->collision.shape || !entry_nod) return true;
   character->MoveColBody(GM_PartPos(entry_nod), PL_STAND);
-  const int blocked = COM_COL_SphDO_CollideStatic(character->collision.shape, COL_MASK_STATIC | COL_MASK_BODIES);
-  character->MoveColBody(character->pos, character->stance.now);
+  const bool blocked = COM_COL_SphDO_CollideStatic(character->collision.shape, COL_MASK_STATIC | COL_MASK_BODIES);
+  character->UpdateColObject();
   return !blocked;
 }
 
-int c_GM_mwp::GetEntryPoint(c_Vector3* pos, float* heading) const {
-  if (!entry_nod) return 0;
+bool c_GM_mwp::GetEntryPoint(c_Vector3* pos, float* heading) const {
+  if (!entry_nod) return false;
   *pos = GM_PartPos(entry_nod), *heading = GM_PartHeading(entry_nod);
-  return 1;
+  return true;
 }
 
-int c_GM_mwp::GetEntryTransform(c_Vector3* pos, c_Vector3* angles) const {
-  if (!entry_nod) return 0;
+bool c_GM_mwp::GetEntryTransform(c_Vector3* pos, c_Vector3* angles) const {
+  if (!entry_nod) return false;
   c_Vector3 scale;
   GAM_MAT_Decompose(GM_PartMatrix(entry_nod), &angles->x, &angles->y, &angles->z, &scale.x, &scale.y, &scale.z, &pos->x,
                     &pos->y, &pos->z);
-  return 1;
+  return true;
 }
 
 void c_GM_mwp::GetLinkInfo(u32* entity, u64* nod_id) const { *entity = id, *nod_id = nod ? nod->id : 0; }
@@ -160,14 +160,14 @@ void c_GM_mwp::RequestFire() {
 }
 
 void c_GM_mwp::OnShot(c_GM_player* shooter, float flash_time) {
-  constexpr float kick = 0.01f, kick_time = 0.1f;
+  constexpr float KICK = 0.01f, KICK_TIME = 0.1f;
   s_Barrel& b = barrels[barrel];
   b.time = b.length = flash_time;
   if (flash_rotation == 0)
-    b.rotation = GAM_FRandSym(k_pi);
+    b.rotation = GAM_FRandSym(PI);
   else
-    b.rotation = flash_rotation > k_pi ? 0 : static_cast<float>(crt_rand() % 100) * flash_rotation;
-  if (shooter) shooter->view.shake.StartKick({GAM_FRandSym(kick), GAM_FRandSym(kick), GAM_FRandSym(kick)}, kick_time);
+    b.rotation = flash_rotation > PI ? 0 : static_cast<float>(crt_rand() % 100) * flash_rotation;
+  if (shooter) shooter->view.shake.StartKick({GAM_FRandSym(KICK), GAM_FRandSym(KICK), GAM_FRandSym(KICK)}, KICK_TIME);
   heat = std::min(heat + heat_per_shot, 1.0f);
 }
 
@@ -183,7 +183,7 @@ void c_GM_mwp::DoTick(float dt) {
   if (weapon) TickWeapon(dt);
   if (GM_IsRetired(this)) return;
   if (turn_sound) TickSound(dt);
-  if (std::exchange(taken_up, 0)) GM_mwps.Remove(id, 1);
+  if (std::exchange(taken_up, 0)) GM_mwps.Remove(id, true);
 }
 
 void c_GM_mwp::TickHeat(float dt) {
@@ -212,15 +212,16 @@ void c_GM_mwp::TickFlashes(float dt) {
 void c_GM_mwp::TickWeapon(float dt) {
   s_GM_pl_input input;
   input.fire_held = input.fire_pressed = std::exchange(fires, 0);
-  GAM_Measured(PROF_MOUNTED_WEAPON_TICK, [&] { weapon->DoTick(dt * static_cast<float>(barrels.size()), 1, &input); });
+  GAM_Measured(PROF_MOUNTED_WEAPON_TICK,
+               [&] { weapon->DoTick(dt * static_cast<float>(barrels.size()), true, &input); });
   if (barrels.size() < 2 || !switches_barrel || weapon->CanShoot() != WEAP_READY) return;
   NextBarrel();
   switches_barrel = 0;
 }
 
 void c_GM_mwp::TickSound(float dt) {
-  constexpr float least_turn = 0.00001f;
-  const bool turns = std::fabs(pitch - sound_pitch) > least_turn || std::fabs(yaw - sound_yaw) > least_turn;
+  constexpr float LEAST_TURN = 0.00001f;
+  const bool turns = std::fabs(pitch - sound_pitch) > LEAST_TURN || std::fabs(yaw - sound_yaw) > LEAST_TURN;
   if (turns) sound_pitch = pitch, sound_yaw = yaw;
   turn_level = std::clamp(turn_level + (turns ? dt : -dt), 0.0f, TURN_LEVEL_MOST);
   if (sound && sound->refs < 2) return ReleaseSound();  // it has ended

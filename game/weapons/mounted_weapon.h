@@ -37,24 +37,24 @@ class c_GM_mwp {
 
   // ---- its user ----
   u32 Activate(u32 player);  // the user before; another user keeps it
-  void Deactivate(int send);
+  void Deactivate(bool send);
   c_GM_player* GetUser() const;  // null: free
   void SetDeathTimer() { death_time = 15; }
-  int UseTest(const c_Vector3& eye, const c_Vector3& direction, c_GM_player* character);
-  int CanUseFrom(c_GM_player* character);
-  int GetEntryPoint(c_Vector3* pos, float* yaw) const;  // 0: it has none
-  int GetEntryTransform(c_Vector3* pos, c_Vector3* angles) const;
+  bool UseTest(const c_Vector3& eye, const c_Vector3& direction, c_GM_player* character);
+  bool CanUseFrom(c_GM_player* character);
+  bool GetEntryPoint(c_Vector3* pos, float* yaw) const;  // false: it has none
+  bool GetEntryTransform(c_Vector3* pos, c_Vector3* angles) const;
   void GetLinkInfo(u32* entity, u64* nod_id) const;
 
   // ---- aiming ----
   c_Vector3 GetAimDir() const;
   c_Vector3 GetMuzzlePos() const;
   // Towards a point, or (with no point) to angles. `speed`: the most that it turns now, radians.
-  u32 TurnToTarget(const c_Vector3* target, float speed, const c_Vector3* angles, int ignore_limits);  // e_GM_mwpturn
-  int AimAt(const c_Vector3& point, c_Vector3* muzzle);  // where the muzzle would be; 0: out of reach
+  u32 TurnToTarget(const c_Vector3* target, float speed, const c_Vector3* angles, bool ignore_limits);  // e_GM_mwpturn
+  bool AimAt(const c_Vector3& point, c_Vector3* muzzle);  // where the muzzle would be; false: out of reach
   void TurnByInput(float dt, float yaw_input, float pitch_input, float* yaw_rest, float* pitch_rest);
   void ApplyAngles();
-  void GetCameraAndAim(const c_GM_player* character, c_Vector3* eye, c_Vector3* forward, c_Vector3* up, int shake);
+  void GetCameraAndAim(const c_GM_player* character, c_Vector3* eye, c_Vector3* forward, c_Vector3* up, bool shake);
   void GetCamera(I3D_CameraProp* camera, const c_GM_player* character);
 
   // ---- firing ----
@@ -112,7 +112,7 @@ class c_GM_mwp {
   void TickFlashes(float dt);
   void TickWeapon(float dt);
   void TickSound(float dt);
-  int SolveAngles(const c_Vector3& target, float* wanted_yaw, float* wanted_pitch);
+  bool SolveAngles(const c_Vector3& target, float* wanted_yaw, float* wanted_pitch);
   void LimitAngles();
   void ReleaseSound();
 };
@@ -120,14 +120,14 @@ class c_GM_mwp {
 class c_GM_mwp_list {
  public:
   c_GM_mwp* CreateFromScript(s_SC_MWP_Create* record);
-  // Sets a gun down. 0: there is no such model.
-  int Create(const char* model, const c_Vector3& pos, float yaw, int announce, u32 player, u32 entity, u32 weapon);
-  int MakeRoom(u32 player);  // for a gun that he sets down: idle ones go. 0: too many are in use
-  void Remove(u32 id, int send);
-  int RemoveFromScript(const s_NOD* nod);  // 1: there was one
+  // Sets a gun down. False: there is no such model.
+  bool Create(const char* model, const c_Vector3& pos, float yaw, bool announce, u32 player, u32 entity, u32 weapon);
+  bool MakeRoom(u32 player);  // for a gun that he sets down: idle ones go. False: too many are in use
+  void Remove(u32 id, bool send);
+  bool RemoveFromScript(const s_NOD* nod);  // true: there was one
   c_GM_mwp* FindByNod(const s_NOD* nod) const;
   c_GM_mwp* FindById(u32 id) const;
-  u32 FindNear(const s_sphere& sphere, c_GM_mwp** out, u32 max, int sort) const;
+  u32 FindNear(const s_sphere& sphere, c_GM_mwp** out, u32 max, bool sort) const;
   c_GM_mwp* FindUsable(c_GM_player* character) const;
   void SendStartStatus(u32 client) const;
   void OnStartStatusMsg(const s_MSG_Guns& m);
@@ -139,7 +139,7 @@ class c_GM_mwp_list {
   u32 Count() const { return static_cast<u32>(guns.size()); }
   c_GM_mwp* Get(u32 index) const { return index < guns.size() ? guns[index] : nullptr; }
 
-  int placing = 0;  // a gun that a player sets down is being made
+  bool placing = false;  // a gun that a player sets down is being made
   u32 placing_weapon = 0;
 
  private:

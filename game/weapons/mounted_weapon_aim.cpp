@@ -36,12 +36,12 @@ float Signed(float angle) { return COM_hlp_GetAnglesDiff(0, angle); }
 
 // What the gun can't follow in this frame is cut off; a little of it comes back in `rest`, as input.
 float LimitTurn(float input, float sensitivity, float speed, float dt, float* rest) {
-  constexpr float rest_time = 0.033333335f;
+  constexpr float REST_TIME = 0.033333335f;
   const float wanted = input * sensitivity;
   *rest = 0;
   if (!(speed > 0) || !(dt > 0)) return wanted;
   const float change = std::clamp(wanted, -speed * dt, speed * dt);
-  *rest = Ratio(std::clamp(wanted - change, -speed * rest_time, speed * rest_time), sensitivity, 0);
+  *rest = Ratio(std::clamp(wanted - change, -speed * REST_TIME, speed * REST_TIME), sensitivity, 0);
   return change;
 }
 
@@ -58,8 +58,8 @@ void c_GM_mwp::ApplyAngles() {
   GM_TurnPart(yaw_nod, AXIS_Z, yaw);
 }
 
-int c_GM_mwp::SolveAngles(const c_Vector3& target, float* wanted_yaw, float* wanted_pitch) {
-  if (!yaw_nod || !pitch_nod || !barrels[0].nod) return 0;
+bool c_GM_mwp::SolveAngles(const c_Vector3& target, float* wanted_yaw, float* wanted_pitch) {
+  if (!yaw_nod || !pitch_nod || !barrels[0].nod) return false;
   const float yaw_before = GM_PartPlace(yaw_nod).rotation.z, pitch_before = GM_PartPlace(pitch_nod).rotation.x;
   GM_TurnPart(yaw_nod, AXIS_Z, 0), GM_TurnPart(pitch_nod, AXIS_X, 0);
 
@@ -82,7 +82,7 @@ int c_GM_mwp::SolveAngles(const c_Vector3& target, float* wanted_yaw, float* wan
   return solved;
 }
 
-u32 c_GM_mwp::TurnToTarget(const c_Vector3* target, float speed, const c_Vector3* angles, int ignore_limits) {
+u32 c_GM_mwp::TurnToTarget(const c_Vector3* target, float speed, const c_Vector3* angles, bool ignore_limits) {
   float to_yaw = 0, to_pitch = 0;
   if (target ? !SolveAngles(*target, &to_yaw, &to_pitch) : !angles) return MWP_TURN_REFUSED;
   if (!target) to_yaw = Signed(angles->z), to_pitch = Signed(angles->x);
@@ -96,10 +96,10 @@ u32 c_GM_mwp::TurnToTarget(const c_Vector3* target, float speed, const c_Vector3
   return far ? MWP_TURNS : MWP_TURN_DONE;
 }
 
-int c_GM_mwp::AimAt(const c_Vector3& point, c_Vector3* muzzle) {
-  constexpr float at_once = 999;
+bool c_GM_mwp::AimAt(const c_Vector3& point, c_Vector3* muzzle) {
+  constexpr float AT_ONCE = 999;
   const float yaw_before = yaw, pitch_before = pitch;
-  const bool reached = TurnToTarget(&point, at_once, nullptr, 0) != MWP_TURN_REFUSED;
+  const bool reached = TurnToTarget(&point, AT_ONCE, nullptr, false) != MWP_TURN_REFUSED;
   if (reached && muzzle) *muzzle = GetMuzzlePos();
   yaw = yaw_before, pitch = pitch_before;
   ApplyAngles();
@@ -115,14 +115,14 @@ void c_GM_mwp::TurnByInput(float dt, float yaw_input, float pitch_input, float* 
 
 void c_GM_mwp::LimitAngles() {
   if (yaw > yaw_max)
-    yaw = flags & MWP_YAW_WRAPS ? yaw - k_two_pi : yaw_max;
+    yaw = flags & MWP_YAW_WRAPS ? yaw - TWO_PI : yaw_max;
   else if (yaw < yaw_min)
-    yaw = flags & MWP_YAW_WRAPS ? yaw + k_two_pi : yaw_min;
+    yaw = flags & MWP_YAW_WRAPS ? yaw + TWO_PI : yaw_min;
   pitch = std::max(pitch_min, std::min(pitch, pitch_max));
 }
 
 void c_GM_mwp::GetCameraAndAim(const c_GM_player* character, c_Vector3* eye, c_Vector3* forward, c_Vector3* up,
-                               int shake) {
+                               bool shake) {
   GM_TurnPart(pitch_nod, AXIS_X, pitch * CAMERA_PITCH);
   *eye = GM_PartPos(camera_nod ? camera_nod : nod);
   GM_TurnPart(pitch_nod, AXIS_X, pitch);
@@ -136,5 +136,5 @@ void c_GM_mwp::GetCameraAndAim(const c_GM_player* character, c_Vector3* eye, c_V
 }
 
 void c_GM_mwp::GetCamera(I3D_CameraProp* camera, const c_GM_player* character) {
-  GetCameraAndAim(character, &camera->pos, &camera->dir, &camera->up, 1);
+  GetCameraAndAim(character, &camera->pos, &camera->dir, &camera->up, true);
 }

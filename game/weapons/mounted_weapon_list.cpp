@@ -49,25 +49,25 @@ s_MSG_MwpPlaced Describe(const s_NOD* entity, u32 weapon) {
   return place;
 }
 
-int AskServerToPlace(const char* model, const c_Vector3& pos, float yaw, u32 player, u32 weapon) {
+bool AskServerToPlace(const char* model, const c_Vector3& pos, float yaw, u32 player, u32 weapon) {
   s_MSG_MwpPlace request;
-  if (!CopyName(request.model, model)) return 0;
+  if (!CopyName(request.model, model)) return false;
   request.position = pos, request.yaw = yaw, request.player = player, request.weapon = weapon;
   CNS_AddTxt("Send CLN_MPW_CREATE, pl:%d  weap:%d pos:%2.2f, %2.2f, %2.2f bes:%s", player, weapon, pos.x, pos.y, pos.z,
              model);
   GNT_SendToServer(CLN_MWP_CREATE, request);
-  return 1;
+  return true;
 }
 
 void TakeUserOff(const c_GM_mwp& gun) {
   c_GM_player* const user = gun.GetUser();
   if (!user) return;
-  user->link.UnlinkMwp(0);
+  user->link.UnlinkMwp(false);
   user->anims.ResetState();
   if (!gun.placed_weapon) return;
   user->AddWeapon(gun.placed_weapon);
   s_GM_pl_weapsel place;
-  if (user->FindWeaponSlot(gun.placed_weapon, &place.slot, &place.index)) user->ChangeWeapon(&place, 0, 1, 0);
+  if (user->FindWeaponSlot(gun.placed_weapon, &place.slot, &place.index)) user->ChangeWeapon(&place, false, true, 0);
 }
 
 }  // namespace
@@ -91,31 +91,31 @@ c_GM_mwp* c_GM_mwp_list::CreateFromScript(s_SC_MWP_Create* record) {
   return GM_IsRetired(gun) ? nullptr : gun;
 }
 
-int c_GM_mwp_list::Create(const char* model, const c_Vector3& pos, float yaw, int announce, u32 player, u32 entity,
-                          u32 weapon) {
+bool c_GM_mwp_list::Create(const char* model, const c_Vector3& pos, float yaw, bool announce, u32 player, u32 entity,
+                           u32 weapon) {
   if (announce && GNT_game.IsMpClient()) return AskServerToPlace(model, pos, yaw, player, weapon);
   std::string path = FMT_Text("%s\\%s", FOLDER, model);
-  if (!FS_CheckForeign(path.c_str(), FOLDER) || !IsFinite(pos) || !IsFinite(yaw)) return 0;
+  if (!FS_CheckForeign(path.c_str(), FOLDER) || !IsFinite(pos) || !IsFinite(yaw)) return false;
   s_NOD* const nod = GAM_inserted_objects.Insert(ED_ent_list.root_nod, path.c_str(), 0, nullptr, entity);
-  if (!nod) return 0;
-  if (!(nod->flags & NF_ENTITY)) return GAM_inserted_objects.Remove(nod), 0;  // its number is taken
+  if (!nod) return false;
+  if (!(nod->flags & NF_ENTITY)) return GAM_inserted_objects.Remove(nod), false;  // its number is taken
   GM_SetPartPlace(nod, {pos, {0, 0, yaw}, GM_PartPlace(nod).scale});
   const s_MSG_MwpPlaced place = Describe(nod, weapon);
 
   COM_TXT_CutFilenameExtension(path.data());
   if (const u32 script = GAM_SCR_LoadIfThere(path.c_str(), "inserted")) {
     GAM_OBJSCR_AddLink(nod, script, 0);
-    placing = 1, placing_weapon = weapon;
+    placing = true, placing_weapon = weapon;
     GM_level.ObjScr_Init(nod);
-    placing = 0, placing_weapon = 0;
+    placing = false, placing_weapon = 0;
   }
-  if (ED_ent_list.GetNod(place.entity) != nod) return 0;  // its script has removed it
+  if (ED_ent_list.GetNod(place.entity) != nod) return false;  // its script has removed it
   BES_UpdateSecList(nod);
-  if (!announce || !GNT_game.IsServer()) return 1;
+  if (!announce || !GNT_game.IsServer()) return true;
   if (c_GM_mwp* const gun = FindById(place.entity)) gun->placed_by = player;
   GNT_SendToClients(GNT_Others(), SRV_MWP_CREATE, place);
   if (player) GNT_main.server->Msg_MwpUsingChange(0, {place.entity, static_cast<u16>(player), 1});
-  return 1;
+  return true;
 }
 
 c_GM_mwp* c_GM_mwp_list::FindIdle(float seconds, u32 player) const {
@@ -126,20 +126,20 @@ c_GM_mwp* c_GM_mwp_list::FindIdle(float seconds, u32 player) const {
   return found;
 }
 
-int c_GM_mwp_list::MakeRoom(u32 player) {
-  constexpr i64 own = 3, all = 32;
+bool c_GM_mwp_list::MakeRoom(u32 player) {
+  constexpr i64 OWN_GUNS = 3, ALL_GUNS = 32;
   for (const u32 of : {player, u32{0}}) {
     const auto counts = [=](const c_GM_mwp* gun) { return gun->placed && (!of || gun->placed_by == of); };
-    while (std::ranges::count_if(guns, counts) >= (of ? own : all)) {
+    while (std::ranges::count_if(guns, counts) >= (of ? OWN_GUNS : ALL_GUNS)) {
       const c_GM_mwp* const idle = FindIdle(0, of);
-      if (!idle) return 0;
-      Remove(idle->id, 1);
+      if (!idle) return false;
+      Remove(idle->id, true);
     }
   }
-  return 1;
+  return true;
 }
 
-void c_GM_mwp_list::Remove(u32 id, int send) {
+void c_GM_mwp_list::Remove(u32 id, bool send) {
   if (send && GNT_game.IsMpClient()) return GNT_SendToServer(CLN_MWP_REMOVE, s_MSG_Number{id});
   c_GM_mwp* const gun = FindById(id);
   if (!gun) return;
@@ -153,7 +153,7 @@ void c_GM_mwp_list::Remove(u32 id, int send) {
   if (send && GNT_game.IsServer()) GNT_SendToClients(GNT_Others(), SRV_MWP_REMOVE, s_MSG_Number{id});
 }
 
-int c_GM_mwp_list::RemoveFromScript(const s_NOD* nod) {
+bool c_GM_mwp_list::RemoveFromScript(const s_NOD* nod) {
   c_GM_mwp* const gun = FindByNod(nod);
   if (gun) gun->Release();
   return gun != nullptr;
@@ -185,7 +185,7 @@ c_GM_mwp* c_GM_mwp_list::FindById(u32 id) const {
   return nullptr;
 }
 
-u32 c_GM_mwp_list::FindNear(const s_sphere& sphere, c_GM_mwp** out, u32 max, int sort) const {
+u32 c_GM_mwp_list::FindNear(const s_sphere& sphere, c_GM_mwp** out, u32 max, bool sort) const {
   const auto distance2 = [&](const c_GM_mwp* gun) { return GM_PartPos(gun->use_nod).Dist2(sphere.center); };
   u32 count = 0;
   for (c_GM_mwp* const gun : guns)
@@ -228,10 +228,10 @@ void c_GM_mwp_list::OnStartStatusMsg(const s_MSG_Guns& m) {
   if (!std::ranges::all_of(m.guns, is_known)) return GNT_DropMessage();
   for (const s_MSG_Guns::s_Gun& entry : m.guns) {
     const s_MSG_MwpPlaced& place = entry.place;
-    if (entry.placed) Create(place.model, place.position, place.yaw, 0, 0, place.entity, place.weapon);
+    if (entry.placed) Create(place.model, place.position, place.yaw, false, 0, place.entity, place.weapon);
     c_GM_mwp* const gun = FindById(entry.id);
     c_GM_player* const user = entry.user ? GM_CharacterById(entry.user) : nullptr;
-    if (gun && user && !gun->user && user->link.type == PL_LINK_NONE) user->link.LinkMwp(gun, 0);
+    if (gun && user && !gun->user && user->link.type == PL_LINK_NONE) user->link.LinkMwp(gun, false);
   }
 }
 
@@ -256,7 +256,7 @@ void c_GM_mwp_list::TickLimit(float dt) {
   for (auto surplus = placed - limit; surplus > 0; surplus--) {
     const c_GM_mwp* const oldest = FindIdle(LIMIT_IDLE, 0);
     if (!oldest) return;
-    Remove(oldest->id, 1);
+    Remove(oldest->id, true);
   }
 }
 
@@ -268,9 +268,9 @@ void c_GM_mwp_list::Save() const {
 }
 
 void c_GM_mwp_list::Load(const s_SAV_Reader& in) {
-  constexpr u32 least_bytes = 100;
+  constexpr u32 LEAST_BYTES = 100;
   ReleaseAll();
-  for (u32 left = in.Entries(least_bytes); left && !in.Failed(); left--) {
+  for (u32 left = in.Entries(LEAST_BYTES); left && !in.Failed(); left--) {
     c_GM_mwp* const gun = Add();
     gun->Load(in);
     if (!gun->nod || in.Failed()) gun->Release();

@@ -27,9 +27,9 @@ struct s_GM_ShotRequest {
   u32 missile = 0;
   c_GM_player* shooter = nullptr;
   c_Vector3 start, direction;  // a unit vector, and some spread
-  int tracer = 0;
-  int first_event = 0;  // of the frame
-  int has_sound = 0;
+  bool tracer = false;
+  bool first_event = false;  // of the frame
+  bool has_sound = false;
 };
 
 struct s_GM_ShotHead {

@@ -37,15 +37,14 @@ namespace {
 constexpr u32 PASSES = 5;  // of one segment: ricochets and friends on the way
 constexpr u32 QUERY_HITS = 32, VICTIMS = 64, CORNERS = 4;
 constexpr float UNLIMITED = 1e9f;
-constexpr float END = 0.02f;  // metres that are not worth a further look
-constexpr u32 NOISE_SHOT = 1;
+constexpr float END = 0.02f;   // metres that are not worth a further look
 constexpr u32 TRACE_STEP = 8;  // place of this code's steps in a crash report
 
 struct s_Victim {
   s_GM_ShotHit hit;
   float distance = 0;  // along the path
   c_Vector3 direction;
-  int recorded = 0;  // by the client that fired
+  bool recorded = false;  // by the client that fired
 };
 
 u32 GetWeaponId(const c_GM_player* shooter) {
@@ -68,17 +67,17 @@ class c_Trace {
  public:
   c_Trace(const s_GM_shot& record, s_GM_shot* output, u32 what, s_GM_ShotReport* answer)
       : in(record), out(output), options(what), report(answer), head(record.head) {}
-  int Run();
+  bool Run();
 
  private:
   bool Has(u32 option) const { return options & option; }
-  int ReadHead();
+  bool ReadHead();
   void Announce();
   void CountShot() const;
-  int Explodes(const c_Vector3& at) const;
-  int ReadItems();  // 0: the record has no end
+  bool Explodes(const c_Vector3& at) const;
+  bool ReadItems();  // false: the record has no end
   void ReadHit(const s_GM_ShotItem& item);
-  void Segment(const s_GM_ShotPoint& to, int last, int is_point = 1);
+  void Segment(const s_GM_ShotPoint& to, bool last, bool is_point = true);
   void FlyOn();
   void Pass();
   u32 GetQueryFlags() const;
@@ -111,8 +110,8 @@ class c_Trace {
   float start_energy = UNLIMITED;
   const void* ignored = nullptr;
   s_GM_ShotSurfaces surfaces;
-  int written = 0;  // the end of the segment
-  int traced = 0;
+  bool written = false;  // the end of the segment
+  bool traced = false;
   c_Vector3 corners[CORNERS + 2];
   u32 corner_count = 0;
   s_Victim victims[VICTIMS];
@@ -120,14 +119,14 @@ class c_Trace {
   float cut_at = UNLIMITED;  // a recorded path ends here already
 };
 
-int c_Trace::Run() {
+bool c_Trace::Run() {
   COM_EXCP_SetProc(TRACE_STEP, 1);
-  if (!ReadHead()) return 0;
+  if (!ReadHead()) return false;
   Announce();
-  if (missile->speed != 0) return 1;
+  if (missile->speed != 0) return true;
   if (out) out->head = head;
   COM_EXCP_SetProc(TRACE_STEP, 2);
-  const int complete = ReadItems();
+  const bool complete = ReadItems();
   COM_EXCP_SetProc(TRACE_STEP, 3);
   AddPoint(point);
   if (traced && head.tracer && missile->trace && Has(SHOT_O_TRACER)) MakeTracer();
@@ -138,10 +137,10 @@ int c_Trace::Run() {
   return complete;
 }
 
-int c_Trace::ReadHead() {
+bool c_Trace::ReadHead() {
   if (report) report->head = head;
   if (head.shooter) {
-    if (!GNT_players->FindPlayer(head.shooter)) return 0;
+    if (!GNT_players->FindPlayer(head.shooter)) return false;
     shooter = GNT_players->FindGMPlayer(head.shooter);
   }
   missile = GM_weapons.GetMissileType(head.missile);
@@ -161,24 +160,24 @@ void c_Trace::Announce() {
   if (!Has(SHOT_O_HEARING) || !weapon) return;
   if (const s_GM_WeapBatch* const batch = FindBatch(*weapon->type, head)) {
     const s_sphere heard{head.start, batch->hear_distance};
-    GNT_players->AlertEnemiesInSphere(NOISE_SHOT, &heard, shooter, nullptr);
+    GNT_players->AlertEnemiesInSphere(GNT_NOISE_SHOT, &heard, shooter, nullptr);
   }
 }
 
 void c_Trace::CountShot() const {
-  GNT_CountFor(head.shooter, "shots", 0);
+  GNT_CountFor(head.shooter, "shots", false);
   const char* const key = shooter->aim.weight > 0.5f ? "shotswa%d" : "shotsw%d";
-  GNT_CountFor(head.shooter, FMT_Text(key, GetWeaponId(shooter)).c_str(), 0);
+  GNT_CountFor(head.shooter, FMT_Text(key, GetWeaponId(shooter)).c_str(), false);
 }
 
 // The cheat holds for the player's own shots.
-int c_Trace::Explodes(const c_Vector3& at) const {
+bool c_Trace::Explodes(const c_Vector3& at) const {
   return shooter && shooter->IsLocalHuman() && GM_weapons.ImpactExplosion(at);
 }
 
 // ---- the record ----
 
-int c_Trace::ReadItems() {
+bool c_Trace::ReadItems() {
   for (const s_GM_ShotItem& item : in.items) {
     switch (item.tag) {
       case SHOT_HIT:
@@ -189,43 +188,43 @@ int c_Trace::ReadItems() {
       case SHOT_END:
       case SHOT_OBJECT:
         Segment(item.to, item.IsLast());
-        if (item.tag == SHOT_OBJECT && range > 0) return FlyOn(), 1;
+        if (item.tag == SHOT_OBJECT && range > 0) return FlyOn(), true;
         break;
       case SHOT_ENERGY:
         energy = start_energy = item.energy, range = item.range;
         if (Has(SHOT_O_WRITE_ENERGY)) Write(item);
         break;
       case SHOT_CLOSED:
-        return 0;
+        return false;
     }
     if (range <= 0) break;
   }
-  return 1;
+  return true;
 }
 
 void c_Trace::ReadHit(const s_GM_ShotItem& item) {
-  const int last = item.IsLast();
+  const bool last = item.IsLast();
   const s_GM_ShotPoint to{item.hit.point, item.to.surfaces};
   s_Victim victim;
   victim.hit = item.hit;
   victim.distance = distance + point.Dist(to.point);  // where the client has met him, however far the shot gets here
   Segment(to, last, last);
   if (!(victim.hit.damage > 0) || victim.hit.part >= PL_PARTS || !Has(SHOT_O_DAMAGE)) return;
-  victim.direction = direction, victim.recorded = 1;
+  victim.direction = direction, victim.recorded = true;
   AddVictim(victim);
   GNT_TellBlood(head.shooter, victim.hit.victim, victim.hit.point, direction);
 }
 
 // ---- the way ----
 
-void c_Trace::Segment(const s_GM_ShotPoint& to, int last, int is_point) {
+void c_Trace::Segment(const s_GM_ShotPoint& to, bool last, bool is_point) {
   const c_Vector3 way = to.point - point;
   length = way.Length();
   if (length > 0) direction = way * (1 / length);
   if (last) range = length;
   const bool recorded = !Has(SHOT_O_TRACE);
   surfaces = recorded ? to.surfaces : s_GM_ShotSurfaces{};
-  written = 0;
+  written = false;
   for (u32 pass = 0; pass < PASSES && length > 0; pass++) Pass();
   if (!recorded || !is_point) return;
   if (out && !written) WritePoint(last ? SHOT_END : SHOT_POINT, point);
@@ -237,7 +236,7 @@ void c_Trace::FlyOn() {
   if (Has(SHOT_O_DAMAGE)) options |= SHOT_O_PLAYERS;
   options |= SHOT_O_TRACE;
   range = std::min(range, missile->range);
-  Segment({point + direction * range, {}}, 1);
+  Segment({point + direction * range, {}}, true);
 }
 
 u32 c_Trace::GetQueryFlags() const {
@@ -254,7 +253,7 @@ u32 c_Trace::GetQueryFlags() const {
 
 // One straight line: to the end of the segment, to what stops the shot, or to where it changes its way.
 void c_Trace::Pass() {
-  traced = 1;
+  traced = true;
   const c_Vector3 from = point;
   const bool as_recorded = Has(SHOT_O_REPLAY);
   const c_Vector3 line = direction * (as_recorded ? length + 0.01f : length);
@@ -358,7 +357,7 @@ void c_Trace::MeetObject(s_NOD* object, const s_COM_COL_info_col& hit, const c_V
                       : GAM_DSTR_IsKeptByServer(object) ? true
                       : GNT_game.dedicated              ? false
                       : Has(SHOT_O_PUSH_FAR_OBJECTS)    ? true
-                                                        : GM_weapons.IsNearCamera(object, NEAR_SHOT) != 0;
+                                                        : GM_weapons.IsNearCamera(object, NEAR_SHOT);
   if (Has(SHOT_O_OBJECT_IMPACTS) && !GNT_game.dedicated && !Explodes(at)) {
     const u32 group = static_cast<u32>(missile->group);
     GM_weapons.ObjectImpactEffect(object, at, *missile, hit.normal,
@@ -434,7 +433,7 @@ void c_Trace::Write(const s_GM_ShotItem& item) {
 void c_Trace::WritePoint(e_GM_ShotTag tag, const c_Vector3& at) {
   Write({.tag = tag, .to = {at, surfaces}});
   if (tag == SHOT_OBJECT) return;
-  written = 1;
+  written = true;
   if (Has(SHOT_O_TRACE)) surfaces = {};
 }
 
@@ -479,11 +478,11 @@ void c_Trace::DealDamage() {
     if (attacker && attacker->ai && attacker->ai->situation.reaction_pending)
       hit.damage *= attacker->ai->props.earlyShotDamage;
     if (Has(SHOT_O_STATISTICS)) {
-      if (character->IsHuman()) GNT_CountFor(victim.hit.victim, "hitsreceived", 1);
+      if (character->IsHuman()) GNT_CountFor(victim.hit.victim, "hitsreceived", true);
       if (attacker && attacker->IsHuman()) {
         const char* const key = attacker->aim.weight > 0.5f ? "hitscausedwa%d" : "hitscausedw%d";
-        GNT_CountFor(head.shooter, "hitscaused", 1);
-        GNT_CountFor(head.shooter, FMT_Text(key, hit.weapon).c_str(), 1);
+        GNT_CountFor(head.shooter, "hitscaused", true);
+        GNT_CountFor(head.shooter, FMT_Text(key, hit.weapon).c_str(), true);
       }
     }
     if (report && report->victim_count < s_GM_ShotReport::VICTIMS)
@@ -519,12 +518,12 @@ void Layout(IO& io, s_GM_shot& shot) {
 }
 GNT_LAYOUT_OF(s_GM_shot);
 
-int c_GM_WeapSystem::IsShot(const s_GM_ShotHead& head) const {
+bool c_GM_WeapSystem::IsShot(const s_GM_ShotHead& head) const {
   const s_GM_MissileType* const missile = GetMissileType(head.missile);
   return missile && missile->speed == 0 && (!head.shooter || (GNT_players->FindPlayer(head.shooter)));
 }
 
-int c_GM_WeapSystem::ProcessShot(const s_GM_shot& in, s_GM_shot* out, u32 options, s_GM_ShotReport* report) {
+bool c_GM_WeapSystem::ProcessShot(const s_GM_shot& in, s_GM_shot* out, u32 options, s_GM_ShotReport* report) {
   const c_PROF3_Scope measured(PROF_SHOTS);
   return c_Trace(in, out, options, report).Run();
 }
@@ -535,8 +534,8 @@ void c_GM_WeapSystem::SendShot(const s_GM_ShotRequest& request) {
   s_GM_shot fired;
   s_GM_ShotHead& head = fired.head;
   head.shooter = request.shooter ? request.shooter->GetNetID() : 0, head.missile = request.missile;
-  head.has_sound = request.has_sound != 0, head.first_event = request.first_event != 0;
-  head.tracer = request.tracer != 0, head.start = request.start;
+  head.has_sound = request.has_sound, head.first_event = request.first_event;
+  head.tracer = request.tracer, head.start = request.start;
   const float range = std::min(missile->range, GAM_GetViewLimit() * 1.1f);
   const float energy = missile->piercing + GAM_FRand() * missile->piercing_range;
   fired.items.push_back({.tag = SHOT_ENERGY, .energy = energy, .range = range});

@@ -38,10 +38,10 @@ bool FadeIn(s_GM_TracerPath* path) {
 
 }  // namespace
 
-int c_GM_WeapSystem::AddTracer(const s_GM_TracerPath& path) {
-  if (tracers.size() >= WEAP_TRACERS || !(path.speed > 0) || !(path.length > 0) || !path.style) return 0;
+bool c_GM_WeapSystem::AddTracer(const s_GM_TracerPath& path) {
+  if (tracers.size() >= WEAP_TRACERS || !(path.speed > 0) || !(path.length > 0) || !path.style) return false;
   s_GM_TracerPath faded = path;
-  if (!FadeIn(&faded)) return 0;
+  if (!FadeIn(&faded)) return false;
   s_GM_Tracer tracer;
   static_cast<s_GM_TracerPath&>(tracer) = faded;
   tracer.count = 1;
@@ -54,10 +54,10 @@ int c_GM_WeapSystem::AddTracer(const s_GM_TracerPath& path) {
     tracer.points[tracer.count] = faded.points[i], tracer.alpha[tracer.count++] = faded.alpha[i];
     length += step;
   }
-  if (tracer.count < 2) return 0;
+  if (tracer.count < 2) return false;
   tracer.end = length + tracer.length;
   tracers.push_back(tracer);
-  return 1;
+  return true;
 }
 
 void c_GM_WeapSystem::TickTracers(float dt) {

@@ -29,7 +29,7 @@ void c_weap::Init(c_GM_player* new_owner, c_GM_mwp* gun, c_tweap* new_type, cons
                   u32 script_flag) {
   type = new_type, owner = new_owner, mwp = gun;
   if (mwp) {
-    type->Preload(1, 1);
+    type->Preload(true, true);
   } else {
     type->Preload(owner && owner->IsLocalHuman());
   }
@@ -38,7 +38,7 @@ void c_weap::Init(c_GM_player* new_owner, c_GM_mwp* gun, c_tweap* new_type, cons
     GAM_WEAP_BES_AddFlash(type->fpv_display, &flash.views[c_GM_WeapFlash::FIRST_PERSON]);
   }
   if (owner && type->model_3pv) {
-    model = BES_NOD_Duplicate(type->model_3pv, nullptr, nullptr, 0, 0);
+    model = BES_NOD_Duplicate(type->model_3pv, nullptr, nullptr, false, 0);
     BES_NOD_SetI3DobjFlags(model, WEAPON_OBJECT);
     flash.views[c_GM_WeapFlash::THIRD_PERSON].on = 1;
     GAM_WEAP_BES_AddFlash(model, &flash.views[c_GM_WeapFlash::THIRD_PERSON]);
@@ -89,13 +89,13 @@ void c_weap::Release() {
 
 c_GM_player* c_weap::GetUser() const { return owner ? owner : mwp ? mwp->GetUser() : nullptr; }
 
-int c_weap::IsOwnerChanging() const { return owner && owner->inventory.change != PL_CHANGE_NONE; }
+bool c_weap::IsOwnerChanging() const { return owner && owner->inventory.change != PL_CHANGE_NONE; }
 
-int c_weap::IsInOwnView() const {
+bool c_weap::IsInOwnView() const {
   return owner && owner->IsLocalPlayer() && GAM_options.GetViewMode() == GAM_VIEW_FIRST_PERSON;
 }
 
-int c_weap::IsBusy() const { return reload_left > 0 || switch_time > 0 || put_away > 0 || IsAnimating(); }
+bool c_weap::IsBusy() const { return reload_left > 0 || switch_time > 0 || put_away > 0 || IsAnimating(); }
 
 u32 c_weap::CanShoot() const {
   if (reload_left > 0) return WEAP_CANNOT;
@@ -135,11 +135,11 @@ void c_weap::SetExtData(const void* data, u32 size) {
   ext_data.assign(bytes, bytes + size);
 }
 
-int c_weap::GetExtData(void* out, u32* size) const {
-  if (*size < ext_data.size()) return 0;
+bool c_weap::GetExtData(void* out, u32* size) const {
+  if (*size < ext_data.size()) return false;
   if (!ext_data.empty()) memcpy(out, ext_data.data(), ext_data.size());
   *size = static_cast<u32>(ext_data.size());
-  return 1;
+  return true;
 }
 
 // ---- saved games: one order for both ways ----

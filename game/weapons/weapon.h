@@ -69,23 +69,23 @@ class c_weap {
   void Release();  // frees it, once its own operations have returned
 
   // ---- each frame ----
-  void DoTick(float dt, int in_hand, const s_GM_pl_input* input);
+  void DoTick(float dt, bool in_hand, const s_GM_pl_input* input);
 
   // ---- what its user does: `local` actions are told to the server, others replay what a remote player did ----
   void Fire(u32 keys);  // e_GM_WeapKey
-  void Reload(int by_key, int send);
+  void Reload(bool by_key, bool send);
   void SwitchBatch(u32 keys);
-  void ToggleBayonet(int local);
-  void BayonetAttack(int local);
-  void ButtStroke(int local);
-  // A shot that a remote player made. 0: the type has no such event.
-  int ApplyShotEvent(u32 missile, c_GM_player* shooter, const c_Vector3& start, int has_sound);
+  void ToggleBayonet(bool local);
+  void BayonetAttack(bool local);
+  void ButtStroke(bool local);
+  // A shot that a remote player made. False: the type has no such event.
+  bool ApplyShotEvent(u32 missile, c_GM_player* shooter, const c_Vector3& start, int has_sound);
   int StartReload3pv();  // the answer of the third-person script
   void SetReleaseTimer(float seconds) { put_away = seconds, put_away_hold = 0; }
 
   // ---- questions ----
   u32 CanShoot() const;  // e_GM_WeapReady
-  int IsBusy() const;
+  bool IsBusy() const;
   const s_GM_WeapBatch* GetCurBatch() const { return type->GetBatch(batch); }  // null: there is none
   u32 GetCurBatchMagazineId() const;
   u32 GetHudMagazineId() const;
@@ -96,15 +96,15 @@ class c_weap {
   c_GM_player* GetUser() const;  // the owner, or whoever is at the mounted gun
 
   void SetExtData(const void* data, u32 size);
-  int GetExtData(void* out, u32* size) const;  // size: room in, length out
+  bool GetExtData(void* out, u32* size) const;  // size: room in, length out
 
   // ---- saved games ----
   void Save() const;
   void Load(const s_SAV_Reader& in);
 
   // ---- scripts of this weapon: weapon_scripts.cpp ----
-  int SCR_ValidateAnim(u32 slot, float* length, float frame_rate);  // 1: the script gives the time of the animation
-  int SCR_GetAnimTime(u32 slot, float* time, float frame_rate);     // 0: it has none
+  bool SCR_ValidateAnim(u32 slot, float* length, float frame_rate);  // true: the script gives the time of the animation
+  bool SCR_GetAnimTime(u32 slot, float* time, float frame_rate);     // false: it has none
   void Scr3pv_Init();
   void Scr3pv_Shot();
   int Scr3pv_Reload();
@@ -114,16 +114,16 @@ class c_weap {
   void ScrWeap_Init(u32 flag);
   void ScrWeap_Release();
   void ScrWeap_DoTick(float dt, int in_hand, const s_GM_pl_input* input, int blocked);
-  int ScrWeap_CanSelect();
-  int ScrWeap_CanUnselect();
+  bool ScrWeap_CanSelect();
+  bool ScrWeap_CanUnselect();
   void ScrWeap_MpChange(u32 value);
-  int ScrWeap_GetInfo_UseMenu(s_GM_pl_prompt* menu);  // 0: it offers nothing
-  const char16_t* ScrWeap_GetInfo_Use();              // null: none
+  bool ScrWeap_GetInfo_UseMenu(s_GM_pl_prompt* menu);  // false: it offers nothing
+  const char16_t* ScrWeap_GetInfo_Use();               // null: none
   u32 ScrWeap_UsePressed(u32 key);
   void ScrWeap_DefaultShoot();
-  int ScrWeap_GetItemToDrop(u32* item_type);  // 1: the script names one
+  bool ScrWeap_GetItemToDrop(u32* item_type);  // true: the script names one
   void ScrWeap_AmmoPickCallback(u32 pickup, u32 value);
-  int ScrWeap_Msg(u32 message, void* data, u32 size);  // the script may read and write the data
+  bool ScrWeap_Msg(u32 message, void* data, u32 size);  // the script may read and write the data
 
   u32 flags = 0;  // e_GM_WeapFlag
   c_tweap* type = nullptr;
@@ -166,48 +166,48 @@ class c_weap {
 
  private:
   struct s_Aim {  // of the first shot event of a frame; the others use it as well
-    int known = 0;
+    bool known = false;
     c_Vector3 start, direction;
   };
   ~c_weap() = default;
   void MakeInstances(u32 script_flag);
-  int IsOwnerChanging() const;  // another weapon is on its way into the hands
-  int IsAnimating() const { return thrust_time > 0 || stroke_time > 0 || toggle_time > 0; }
-  int IsInOwnView() const;  // in the hands that the local player sees
-  int IsOwnersAimUnclear() const;
+  bool IsOwnerChanging() const;  // another weapon is on its way into the hands
+  bool IsAnimating() const { return thrust_time > 0 || stroke_time > 0 || toggle_time > 0; }
+  bool IsInOwnView() const;  // in the hands that the local player sees
+  bool IsOwnersAimUnclear() const;
   void CancelReload();
 
   void TickCamShock(float dt);
-  void TickScripts(float dt, int in_hand, const s_GM_pl_input* input);
-  int TickPutAway(float dt);  // 1: nothing else happens in this frame
+  void TickScripts(float dt, bool in_hand, const s_GM_pl_input* input);
+  bool TickPutAway(float dt);  // true: nothing else happens in this frame
   void TickSway(float dt);
-  void TickAutoReload(int in_hand);
-  int TickReload(float dt, int in_hand);  // 1: it runs
+  void TickAutoReload(bool in_hand);
+  bool TickReload(float dt, bool in_hand);  // true: it runs
   void TickBayonet(float dt);
   void TickAimHold(float dt, const c_GM_player* shooter);
   const s_GM_WeapBatch* ChooseFireBatch(float dt, const c_GM_player* shooter, int* special);
   void TickFireCycle(float dt, const s_GM_WeapBatch& fired, int special);
 
   void FireEvent(const s_GM_ShotEvent& event, const s_GM_WeapBatch& fired, int special, s_Aim* aim);
-  int Aim(const c_GM_player* shooter, s_Aim* aim);  // 0: from here nothing can be fired
-  int AimByLink(s_Aim* aim) const;
+  bool Aim(const c_GM_player* shooter, s_Aim* aim);  // false: from here nothing can be fired
+  bool AimByLink(s_Aim* aim) const;
   void PlayShotSound(const s_GM_ShotEvent& event, c_GM_player* shooter, const c_Vector3& at) const;
   void ApplyRecoil(const s_GM_ShotEvent& event, const s_GM_WeapBatch& fired);
-  int IsBurstHeard(c_GM_player* shooter) const;
-  void PlayBurst(c_GM_player* shooter, int remote);
+  bool IsBurstHeard(c_GM_player* shooter) const;
+  void PlayBurst(c_GM_player* shooter, bool remote);
   void AddMuzzleLight(const s_GM_ShotEvent& event, const c_Vector3& start, const c_Vector3* direction) const;
   void Play3pvShotAnim();
 
   void FireFromMagazine(const s_GM_WeapBatch& fired, u32 keys);
   void FireFromReserve(const s_GM_WeapBatch& fired);
-  void Shoot(int remote);
+  void Shoot(bool remote);
   void StartCamShock(const s_GM_WeapBatch& fired);
-  int StartStrike(int local, const s_GM_WeapBatch& strike, float* timer, u32 hands_action);  // 1: to be told
-  void FillMagazine(u32 magazine, u32 count, int from_reserve);
+  bool StartStrike(bool local, const s_GM_WeapBatch& strike, float* timer, u32 hands_action);  // true: to be told
+  void FillMagazine(u32 magazine, u32 count, bool from_reserve);
 
   void FillFpvInfo(s_SC_Fpvscr_info* out) const;
   int Run3pv(u32 code, const char* name, float dt = 0);
-  int RunWeap(u32 code, s_SC_Weapscr_info* info, const char* name);  // 0: it has no script
+  bool RunWeap(u32 code, s_SC_Weapscr_info* info, const char* name);  // false: it has no script
   friend class c_tweap;
 
   float burst_time = 0;  // like the AI's, for those who have none

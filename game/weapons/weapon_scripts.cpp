@@ -110,25 +110,25 @@ void c_tweap::SCR_DoTick(float dt, c_weap* weapon, int first_person) {
   weapon->script_value = info.script_value, weapon->anim_set = info.anim_set;
 }
 
-int c_weap::SCR_ValidateAnim(u32 slot, float* length, float frame_rate) {
-  if (!type->fpv_script) return 0;
+bool c_weap::SCR_ValidateAnim(u32 slot, float* length, float frame_rate) {
+  if (!type->fpv_script) return false;
   s_SC_Fpvscr_info info;
   FillFpvInfo(&info);
   info.code = FPV_VALIDATE_ANIM, info.anim = static_cast<i32>(slot), info.anim_value = std::bit_cast<u32>(frame_rate);
-  if (!Run(type->fpv_script, &info, "c_weap::SCR_ValidateAnim")) return 0;
+  if (!Run(type->fpv_script, &info, "c_weap::SCR_ValidateAnim")) return false;
   *length = ScriptSeconds(info.time);
-  return 1;
+  return true;
 }
 
-int c_weap::SCR_GetAnimTime(u32 slot, float* time, float frame_rate) {
-  if (!type->fpv_script) return 0;
+bool c_weap::SCR_GetAnimTime(u32 slot, float* time, float frame_rate) {
+  if (!type->fpv_script) return false;
   s_SC_Fpvscr_info info;
   FillFpvInfo(&info);
   info.code = FPV_GET_ANIM_TIME, info.anim = static_cast<i32>(slot), info.time = *time;
   info.anim_value = std::bit_cast<u32>(frame_rate);
-  if (!Run(type->fpv_script, &info, "c_weap::SCR_GetAnimTime")) return 0;
+  if (!Run(type->fpv_script, &info, "c_weap::SCR_GetAnimTime")) return false;
   *time = ScriptSeconds(info.time);
-  return 1;
+  return true;
 }
 
 // ---- third person: an instance for each weapon ----
@@ -194,16 +194,16 @@ void c_tweap::ReleaseScripts() {
 }
 
 // A mounted gun with a script of its own hears everything there.
-int c_weap::RunWeap(u32 code, s_SC_Weapscr_info* info, const char* name) {
+bool c_weap::RunWeap(u32 code, s_SC_Weapscr_info* info, const char* name) {
   const u32 script = mwp_script ? mwp_script : weap_script;
-  if (!script) return 0;
+  if (!script) return false;
   const c_GM_player* const user = GetUser();
   info->code = code, info->weap = SCR_H(this), info->weapon = type->id, info->player = PlayerHandle(user);
   info->is_local = user && !user->IsRemote();
   info->flags = flags;
   Run(script, info, name);
   flags = info->flags;
-  return 1;
+  return true;
 }
 
 void c_weap::ScrWeap_Init(u32 flag) {
@@ -224,14 +224,14 @@ void c_weap::ScrWeap_DoTick(float dt, int in_hand, const s_GM_pl_input* input, i
   RunWeap(W_TICK, &info, "c_weap::ScrWeap_DoTick");
 }
 
-int c_weap::ScrWeap_CanSelect() {
+bool c_weap::ScrWeap_CanSelect() {
   s_SC_Weapscr_info info;
   info.answer = 1;
   RunWeap(W_CAN_SELECT, &info, "c_weap::ScrWeap_CanSelect");
   return info.answer != 0;
 }
 
-int c_weap::ScrWeap_CanUnselect() {
+bool c_weap::ScrWeap_CanUnselect() {
   s_SC_Weapscr_info info;
   info.answer = 1;
   RunWeap(W_CAN_UNSELECT, &info, "c_weap::ScrWeap_CanUnselect");
@@ -244,10 +244,10 @@ void c_weap::ScrWeap_MpChange(u32 value) {
   RunWeap(W_MP_CHANGE, &info, "c_weap::ScrWeap_MpChange");
 }
 
-int c_weap::ScrWeap_GetInfo_UseMenu(s_GM_pl_prompt* menu) {
+bool c_weap::ScrWeap_GetInfo_UseMenu(s_GM_pl_prompt* menu) {
   s_SC_Weapscr_info info;
   RunWeap(W_USE_MENU, &info, "c_weap::ScrWeap_GetInfo_UseMenu");
-  if (!info.menu) return 0;
+  if (!info.menu) return false;
   // As scripts see it: a title, a list of entries, and texts by their addresses.
   struct s_Menu {
     u32 object, title, count, entries, initial;
@@ -258,16 +258,16 @@ int c_weap::ScrWeap_GetInfo_UseMenu(s_GM_pl_prompt* menu) {
   };
   const u32 script = mwp_script ? mwp_script : weap_script;
   const auto* const source = static_cast<const s_Menu*>(SCR_Ptr(script, info.menu, sizeof(s_Menu)));
-  if (!source || source->count >= PL_PROMPT_ENTRIES) return 0;
+  if (!source || source->count >= PL_PROMPT_ENTRIES) return false;
   const auto* const entries =
       static_cast<const s_Entry*>(SCR_Ptr(script, source->entries, source->count * sizeof(s_Entry)));
-  if (!entries) return 0;
+  if (!entries) return false;
   menu->object = source->object, menu->title = SCR_Text16(script, source->title), menu->initial = source->initial;
   menu->entries.clear();
   for (u32 i = 0; i < source->count; i++)
     menu->entries.push_back(
         {entries[i].value, entries[i].disabled, entries[i].hotkey, SCR_Text16(script, entries[i].text)});
-  return 1;
+  return true;
 }
 
 const char16_t* c_weap::ScrWeap_GetInfo_Use() {
@@ -288,12 +288,12 @@ void c_weap::ScrWeap_DefaultShoot() {
   RunWeap(W_DEFAULT_SHOOT, &info, "c_weap::ScrWeap_DefaultShoot");
 }
 
-int c_weap::ScrWeap_GetItemToDrop(u32* item_type) {
+bool c_weap::ScrWeap_GetItemToDrop(u32* item_type) {
   s_SC_Weapscr_info info;
   RunWeap(W_ITEM_TO_DROP, &info, "c_weap::ScrWeap_GetItemToDrop");
-  if (!info.value) return 0;
+  if (!info.value) return false;
   *item_type = info.value;
-  return 1;
+  return true;
 }
 
 void c_weap::ScrWeap_AmmoPickCallback(u32 pickup, u32 value) {
@@ -302,8 +302,8 @@ void c_weap::ScrWeap_AmmoPickCallback(u32 pickup, u32 value) {
   RunWeap(W_AMMO_PICKED, &info, "c_weap::ScrWeap_AmmoPickCallback");
 }
 
-int c_weap::ScrWeap_Msg(u32 message, void* data, u32 size) {
+bool c_weap::ScrWeap_Msg(u32 message, void* data, u32 size) {
   s_SC_Weapscr_info info;
-  info.value = message, info.data = data ? SCR_Share(data, size, 1) : 0;
+  info.value = message, info.data = data ? SCR_Share(data, size, true) : 0;
   return RunWeap(W_MESSAGE, &info, "c_weap::ScrWeap_Msg");
 }

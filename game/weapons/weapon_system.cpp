@@ -156,21 +156,21 @@ void c_GM_WeapSystem::ReloadDefinitions() {
   for (auto& type : types) {
     if (!type) continue;
     type->ReleaseScripts();
-    type->Load(1);
+    type->Load(true);
     type->LoadMountedScript();
   }
 }
 
-int c_GM_WeapSystem::NewTweap(u32 id) {
-  if (!id || id >= WEAP_TYPES) return 0;
+bool c_GM_WeapSystem::NewTweap(u32 id) {
+  if (!id || id >= WEAP_TYPES) return false;
   if (!types[id]) types[id] = std::make_unique<c_tweap>();
-  return 1;
+  return true;
 }
 
-int c_GM_WeapSystem::NewMissileType(u32 id) {
-  if (!id || id >= WEAP_MISSILES) return 0;
+bool c_GM_WeapSystem::NewMissileType(u32 id) {
+  if (!id || id >= WEAP_MISSILES) return false;
   if (!missiles[id]) missiles[id] = std::make_unique<s_GM_MissileType>();
-  return 1;
+  return true;
 }
 
 u32 c_GM_WeapSystem::GetAmmoMax(u32 id, const c_GNT_player* player) const {

@@ -59,16 +59,16 @@ class c_GM_WeapSystem : public s_GM_WeapTraces {
   c_tweap* GetTweap(u32 id) const { return id < WEAP_TYPES ? types[id].get() : nullptr; }
   s_GM_AmmoType* GetAmmoType(u32 id) { return id < WEAP_AMMO_TYPES ? &ammo_types[id] : nullptr; }
   s_GM_MissileType* GetMissileType(u32 id) const { return id < WEAP_MISSILES ? missiles[id].get() : nullptr; }
-  int NewTweap(u32 id);  // 1: there is one now
-  int NewMissileType(u32 id);
+  bool NewTweap(u32 id);  // true: there is one now
+  bool NewMissileType(u32 id);
   u32 GetAmmoMax(u32 id, const c_GNT_player* player) const;  // the player's own list counts first; null: nobody's
   c_weap* NewWeap(u32 id, c_GM_player* owner, c_GM_mwp* mwp, const s_GM_item_state* state, u32 script_flag);
 
   // ---- shots: shots.cpp, shot_reactions.cpp ----
   void SendShot(const s_GM_ShotRequest& request);
-  int IsShot(const s_GM_ShotHead& head) const;  // its shooter exists, and its missile is one that is traced
-  // 0: not a shot that could be followed to its end.
-  int ProcessShot(const s_GM_shot& in, s_GM_shot* out, u32 options, s_GM_ShotReport* report = nullptr);
+  bool IsShot(const s_GM_ShotHead& head) const;  // its shooter exists, and its missile is one that is traced
+  // False: not a shot that could be followed to its end.
+  bool ProcessShot(const s_GM_shot& in, s_GM_shot* out, u32 options, s_GM_ShotReport* report = nullptr);
 
   // ---- explosions: explosions.cpp ----
   void AddEffect(const s_GM_explosion& explosion);  // carried out with the next tick
@@ -84,13 +84,13 @@ class c_GM_WeapSystem : public s_GM_WeapTraces {
   void ImpactEffect(const c_Vector3& point, const s_GM_MissileType& missile, const c_cface* face);
   void ObjectImpactEffect(s_NOD* object, const c_Vector3& point, const s_GM_MissileType& missile,
                           const c_Vector3& normal, const s_COM_ColMat_MissileGroup* entry);
-  void PlayerHitEffect(const c_Vector3& point, u32 group, const c_GM_player* victim, u32 part, int friendly);
-  int ImpactExplosion(const c_Vector3& point);  // of the cheat; 1: it explodes, and nothing else is shown
+  void PlayerHitEffect(const c_Vector3& point, u32 group, const c_GM_player* victim, u32 part, bool friendly);
+  bool ImpactExplosion(const c_Vector3& point);  // of the cheat; true: it explodes, and nothing else is shown
   void FlyBySound(const c_Vector3& start, const c_Vector3& segment, const c_GM_player* shooter);
   void NearMissEffect(u32 group, const c_Vector3& start, const c_Vector3& end);
   u32 AlertGroupNearLine(c_GM_player* shooter, const c_Vector3& start, const c_Vector3& end);  // enemies near the line
   void FriendlyFireSpeech(c_GM_player* shooter, const c_Vector3& start, const c_Vector3& end);
-  int IsNearCamera(s_NOD* object, u32 form);  // e_GM_NearForm
+  bool IsNearCamera(s_NOD* object, u32 form);  // e_GM_NearForm
 
   // ---- marks: marks.cpp, scorches.cpp, tracers.cpp, cartridges.cpp ----
   void AddMark(u32 triangles, const s_I3D_VtxWT* vertices, const s_COM_ColMat_MissileGroup& entry, s_NOD* object);
@@ -100,7 +100,7 @@ class c_GM_WeapSystem : public s_GM_WeapTraces {
   void AddScorch(const c_Vector3& center, float radius);
   void RenderScorches();
   void TickScorches(float dt);
-  int AddTracer(const s_GM_TracerPath& path);
+  bool AddTracer(const s_GM_TracerPath& path);
   void RenderTracers();
   void TickTracers(float dt);
   void AddFlyOffCartridge(const s_SC_FlyOffCartridge& request);

@@ -32,10 +32,9 @@ namespace {
 constexpr float PUT_AWAY_HELD = 0.000001f;  // the weapon stays away, but not for ever running out of time
 constexpr float SCOPE_ZOOM = 0.2f;          // below: a shot shakes the picture
 constexpr u32 SOUND_FLAGS_OWN = 0xC0000D00, SOUND_FLAGS_SHOT = 0x80000D00;
-constexpr u32 NOISE_SHOT = 1;
 constexpr u32 PC_WEAPONS = 3, PC_WEAPON_SCRIPTS = 12;  // switches of the level for the local human
 
-int AreOwnScriptsAllowed() {
+bool AreOwnScriptsAllowed() {
   const s_SC_PC_Control* const allowed = GM_level.GetPcControl();
   return !allowed || (allowed->allowed[PC_WEAPONS] && allowed->allowed[PC_WEAPON_SCRIPTS]);
 }
@@ -44,7 +43,7 @@ float RandomShare() { return GAM_FRandSym(1); }
 
 }  // namespace
 
-void c_weap::DoTick(float dt, int in_hand, const s_GM_pl_input* input) {
+void c_weap::DoTick(float dt, bool in_hand, const s_GM_pl_input* input) {
   if (burst_time > 0) burst_time -= dt;
   TickCamShock(dt);
   TickScripts(dt, in_hand, input);
@@ -84,7 +83,7 @@ void c_weap::GetCamShock(c_Vector3* out) const {
   *out = (shock.record->base + shock.random) * Ratio(shock.time, length, 0);
 }
 
-void c_weap::TickScripts(float dt, int in_hand, const s_GM_pl_input* input) {
+void c_weap::TickScripts(float dt, bool in_hand, const s_GM_pl_input* input) {
   const c_PROF3_Scope measured(PROF_WEAPON_SCRIPTS);
   const s_GM_pl_input* const seen = in_hand ? input : nullptr;
   if (weap_script && (!owner || !owner->IsLocalHuman() || AreOwnScriptsAllowed()))
@@ -93,16 +92,16 @@ void c_weap::TickScripts(float dt, int in_hand, const s_GM_pl_input* input) {
   if (in_hand && !IsInOwnView()) Scr3pv_Tick(dt);
 }
 
-int c_weap::TickPutAway(float dt) {
-  if (!(put_away > 0)) return 0;
+bool c_weap::TickPutAway(float dt) {
+  if (!(put_away > 0)) return false;
   put_away -= dt;
-  if (put_away > 0) return 1;
+  if (put_away > 0) return true;
   if (put_away_hold) {
     put_away = PUT_AWAY_HELD;
   } else if (owner) {
     owner->RemoveWeapon(type->id);
   }
-  return 1;
+  return true;
 }
 
 void c_weap::TickSway(float dt) {
@@ -125,36 +124,36 @@ void c_weap::TickSway(float dt) {
   sway.x += dt * sway.vx, sway.y += dt * sway.vy;
 }
 
-void c_weap::TickAutoReload(int in_hand) {
+void c_weap::TickAutoReload(bool in_hand) {
   const s_GM_WeapBatch& current = *GetCurBatch();
   const s_GM_Magazine& magazine = type->magazines[current.magazine];
   u32& loaded = rounds[current.magazine];
   if (loaded > magazine.capacity) loaded = 0;
   if (owner && in_hand && magazine.capacity && !IsOwnerChanging() && readiness >= 1 && reload_left <= 0 &&
       loaded < current.rounds && owner->GetAmmo(magazine.ammo))
-    Reload(1, 1);
+    Reload(true, true);
 }
 
-int c_weap::TickReload(float dt, int in_hand) {
-  if (!(reload_left > 0)) return 0;
+bool c_weap::TickReload(float dt, bool in_hand) {
+  if (!(reload_left > 0)) return false;
   if (!in_hand || IsOwnerChanging()) {
     reload_left = 0, readiness = 1;
-    return 0;
+    return false;
   }
   const u32 index = GetHudMagazineId();
   reload_left -= dt;
   if (reload_left <= 0) {
     readiness = 1;
-    FillMagazine(index, 0, 1);
-    return 1;
+    FillMagazine(index, 0, true);
+    return true;
   }
   const float before = reload_time;
   reload_time += dt;
   const s_GM_Magazine& magazine = type->magazines[index];
   for (u32 i = 0; i < magazine.step_count; i++)
     if (magazine.step_rounds[i] && before <= magazine.step_time[i] && magazine.step_time[i] < reload_time)
-      FillMagazine(index, magazine.step_rounds[i], 1);
-  return 1;
+      FillMagazine(index, magazine.step_rounds[i], true);
+  return true;
 }
 
 void c_weap::TickBayonet(float dt) {
@@ -217,7 +216,8 @@ void c_weap::FireEvent(const s_GM_ShotEvent& event, const s_GM_WeapBatch& fired,
     if (!special) shooter->AddShotKick();  // this shot has its aim, only the next one suffers
     if (!special) GAM_Measured(PROF_WEAPON_SCRIPTS, [&] { IsInOwnView() ? type->SCR_Shot(this) : Scr3pv_Shot(); });
     const s_sphere heard{aim->start, fired.hear_distance};
-    GAM_Measured(PROF_WEAPON_ALERTS, [&] { GNT_players->AlertEnemiesInSphere(NOISE_SHOT, &heard, shooter, nullptr); });
+    GAM_Measured(PROF_WEAPON_ALERTS,
+                 [&] { GNT_players->AlertEnemiesInSphere(GNT_NOISE_SHOT, &heard, shooter, nullptr); });
   }
   AddMuzzleLight(event, aim->start, &aim->direction);
   c_Vector3 direction = aim->direction;
@@ -240,19 +240,19 @@ void c_weap::FireEvent(const s_GM_ShotEvent& event, const s_GM_WeapBatch& fired,
 
 // ---- aiming ----
 
-int c_weap::Aim(const c_GM_player* shooter, s_Aim* aim) {
+bool c_weap::Aim(const c_GM_player* shooter, s_Aim* aim) {
   if (type->aim_zoom < SCOPE_ZOOM && IsInOwnView() && shooter->aim.weight > 0.1f) GM_flow->SetShockTime(0.2f);
   if (shooter->ai) shooter->ai->situation.fire_started = 1;
   if (owner) {
-    if (!AimByLink(aim)) return 0;
+    if (!AimByLink(aim)) return false;
   } else {
     aim->start = mwp->GetMuzzlePos(), aim->direction = mwp->GetAimDir();
   }
-  aim->known = 1;
-  return 1;
+  aim->known = true;
+  return true;
 }
 
-int c_weap::AimByLink(s_Aim* aim) const {
+bool c_weap::AimByLink(s_Aim* aim) const {
   float spread = owner->GetSpread() * 0.5f;
   if (GNT_game.IsMultiplayer() && owner->IsLocalHuman() && owner->aim.weight < 1 &&
       g_OPT_MpSettings.Get(0)->GetFirstValue("srv.vietnammode", 0))
@@ -264,24 +264,24 @@ int c_weap::AimByLink(s_Aim* aim) const {
     if (!owner->ai) owner->GetAimSwayOffset(&sway_offset);
     c_GM_player::GetDirFromAngles({angles.x + sway_offset.x + pitch, 0, angles.z + sway_offset.z + yaw},
                                   &aim->direction);
-    return 1;
+    return true;
   }
   if (const s_GM_veh_seat* const seat = owner->link.type == PL_LINK_VEHICLE ? owner->link.GetSeat() : nullptr) {
     c_Vector3 up;
     if (seat->gun) {
       aim->start = seat->gun->GetMuzzlePos(), aim->direction = seat->gun->GetAimDir();
     } else {
-      seat->GetCameraVectors(owner, &aim->start, &aim->direction, &up, 0, yaw, pitch);
+      seat->GetCameraVectors(owner, &aim->start, &aim->direction, &up, false, yaw, pitch);
     }
-    return 1;
+    return true;
   }
   COM_message("this->pl->GetLinkType() unsupported");
-  return 0;
+  return false;
 }
 
 // ---- what a shot shows and sounds like ----
 
-int c_weap::IsBurstHeard(c_GM_player* shooter) const {
+bool c_weap::IsBurstHeard(c_GM_player* shooter) const {
   return (shooter->ai ? shooter->ai->burst_sound_timer : burst_time) > 0;
 }
 
@@ -329,25 +329,25 @@ void c_weap::Play3pvShotAnim() {
   }
   if (!aimed && owner->aim.weight != 0) return;
   // Numbers of the body's animations over which each of them plays: aimed and not, standing and crouching.
-  static constexpr u32 bodies[4][12] = {{8, 60, 61, 62, 63, 1000},
+  static constexpr u32 BODIES[4][12] = {{8, 60, 61, 62, 63, 1000},
                                         {0, 30, 31, 32, 33, 34, 38, 70, 1000},
                                         {208, 260, 261, 262, 263, 1000},
                                         {200, 230, 231, 232, 233, 270, 380, 381, 382, 383, 1000}};
   s_GM_pl_animaction action;
   u32 count = 0;
-  for (u32 i = 0; i < std::size(bodies); i++) {
+  for (u32 i = 0; i < std::size(BODIES); i++) {
     c_ske_stream* const stream = type->anims_3pv[W3PV_STAND_AIM_SHOOT + i];
     if (!stream) continue;  // a missing one would end the list
     action.groups[count].stream = stream;
-    std::copy_n(bodies[i], std::size(bodies[i]), action.groups[count++].numbers);
+    std::copy_n(BODIES[i], std::size(BODIES[i]), action.groups[count++].numbers);
   }
   action.fade_in = 0.001f, action.fade_out = 0.1f;
   if (count) owner->anims.AddAction(action);
 }
 
-int c_weap::ApplyShotEvent(u32 missile, c_GM_player* shooter, const c_Vector3& start, int has_sound) {
+bool c_weap::ApplyShotEvent(u32 missile, c_GM_player* shooter, const c_Vector3& start, int has_sound) {
   const s_GM_ShotEvent* const event = type->FindShotEvent(missile, has_sound);
-  if (!event) return 0;
+  if (!event) return false;
   if (mwp) {
     mwp->OnShot(shooter, event->flash_time);
     mwp->NextBarrel();
@@ -356,7 +356,7 @@ int c_weap::ApplyShotEvent(u32 missile, c_GM_player* shooter, const c_Vector3& s
   }
   c_Vector3 neck;
   if (event->sounds.normal) {
-    Shoot(1);
+    Shoot(true);
     if (!IsBurstHeard(shooter) && shooter->GetWorldNeckPos(&neck))
       GAM_WEAP_PlaySound(event->ChooseSound(neck), neck, SOUND_FLAGS_SHOT);
   }
@@ -367,5 +367,5 @@ int c_weap::ApplyShotEvent(u32 missile, c_GM_player* shooter, const c_Vector3& s
     Scr3pv_Shot();
     if (owner) Play3pvShotAnim();
   }
-  return 1;
+  return true;
 }

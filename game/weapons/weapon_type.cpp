@@ -164,8 +164,8 @@ float c_tweap::GetFpvLength(u32 slot, u32 set) const {
 }
 
 float c_tweap::GetAnimTime(u32 set) const {
-  constexpr u32 drop = 40;
-  return GetFpvStream(drop, set) ? GetFpvLength(drop, set) : 0.1f;
+  constexpr u32 DROP = 40;
+  return GetFpvStream(DROP, set) ? GetFpvLength(DROP, set) : 0.1f;
 }
 
 const s_GM_ShotEvent* c_tweap::FindShotEvent(u32 missile, int has_sound) const {
@@ -190,11 +190,11 @@ const s_GM_AiUse* c_tweap::PickFireEntry(u32 kind, float distance) const {
   return count ? found[static_cast<u32>(crt_rand()) % count] : nullptr;
 }
 
-int c_tweap::FindBatchEntry(const s_GM_AiUse* entry, u32* batch, u32* index) const {
+bool c_tweap::FindBatchEntry(const s_GM_AiUse* entry, u32* batch, u32* index) const {
   for (u32 b = 0; b < batches.size(); b++)
     for (u32 i = 0; i < batches[b].ai_use.size(); i++)
-      if (&batches[b].ai_use[i] == entry) return *batch = b, *index = i, 1;
-  return 0;
+      if (&batches[b].ai_use[i] == entry) return *batch = b, *index = i, true;
+  return false;
 }
 
 const s_GM_AiUse* c_tweap::GetBatchEntry(u32 batch, u32 index) const {
@@ -210,7 +210,7 @@ u32 c_tweap::LoadScript(const char* format, const char* label) const {
   return GAM_SCR_LoadIfThere(File(format).c_str(), FMT_Text(label, id).c_str());
 }
 
-void c_tweap::Preload(int first_person, int mounted) {
+void c_tweap::Preload(bool first_person, bool mounted) {
   u32& reached = mounted ? mounted_level : level;
   const u32 wanted = first_person ? FIRST_PERSON : THIRD_PERSON;
   if (reached >= wanted) return;
@@ -227,7 +227,7 @@ void c_tweap::Preload(int first_person, int mounted) {
 }
 
 // What is there already stays.
-void c_tweap::Load(int first_person) {
+void c_tweap::Load(bool first_person) {
   if (first_person) LoadFirstPerson();
   if (!anims_3pv[0]) Load3pvAnims();
   const std::string file = File("%s\\%s_3pv.bes"), equipment = File("%s\\%s_3pv.eqp");
@@ -254,7 +254,7 @@ void c_tweap::LoadFirstPerson() {
       if (BF_FileExist(other.c_str())) fpv_equipment[i] = EQP_LoadFile(other.c_str());
     }
     if (fpv_model) {
-      fpv_display = BES_NOD_Duplicate(fpv_model, nullptr, nullptr, 0, 0);
+      fpv_display = BES_NOD_Duplicate(fpv_model, nullptr, nullptr, false, 0);
       BES_NOD_SetI3DobjFlags(fpv_display, DISPLAY_OBJECT);
     }
   }
@@ -312,9 +312,9 @@ void c_tweap::PreloadSounds() const {
 }
 
 void c_tweap::SetUserFpvAnim(u32 number, const char* normal, const char* prone, const char* wall) {
-  constexpr u32 first = WEAP_FPV_SET_SLOTS, animations = (WEAP_FPV_SLOTS - first) / 3;
-  if (number < 1 || number > animations) return;
-  c_ske_stream** const slots = &fpv_anims[first + (number - 1) * 3];
+  constexpr u32 FIRST = WEAP_FPV_SET_SLOTS, ANIMATIONS = (WEAP_FPV_SLOTS - FIRST) / 3;
+  if (number < 1 || number > ANIMATIONS) return;
+  c_ske_stream** const slots = &fpv_anims[FIRST + (number - 1) * 3];
   if (slots[0] || slots[1] || slots[2]) return;
   const char* const files[] = {normal, prone, wall};
   for (u32 i = 0; i < 3; i++)

@@ -156,8 +156,8 @@ class c_tweap {
   enum e_Level : u32 { NOTHING = 0, THIRD_PERSON = 1, FIRST_PERSON = 2 };
 
   // ---- resources ----
-  void Preload(int first_person, int mounted = 0);
-  void Load(int first_person);
+  void Preload(bool first_person, bool mounted = false);
+  void Load(bool first_person);
   void LoadMountedScript();
   void LoadHudIcon();
   void PreloadSounds() const;
@@ -175,7 +175,7 @@ class c_tweap {
   const s_GM_ShotEvent* FindShotEvent(u32 missile, int has_sound) const;
   // kind 1: for that distance, 2: cover fire, 3: cover fire at any distance. A random one of those that fit, or null.
   const s_GM_AiUse* PickFireEntry(u32 kind, float distance) const;
-  int FindBatchEntry(const s_GM_AiUse* entry, u32* batch, u32* index) const;
+  bool FindBatchEntry(const s_GM_AiUse* entry, u32* batch, u32* index) const;
   const s_GM_AiUse* GetBatchEntry(u32 batch, u32 index) const;
 
   // ---- animations that scripts add ----
@@ -215,7 +215,7 @@ class c_tweap {
   };
   s_Hud hud[WEAP_MAGAZINES];
   i32 pick_info[3] = {};
-  float flash_turn = k_degree;  // steps of the muzzle flash's rotation
+  float flash_turn = DEGREE;  // steps of the muzzle flash's rotation
   float reload_signal = 0, signal_time = 0;
   std::unique_ptr<s_GM_Bayonet> bayonet;  // null: none
   std::unique_ptr<s_GM_WeapBatch> butt_hit;

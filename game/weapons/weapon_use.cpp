@@ -42,7 +42,7 @@ void TellAction(e_GNT_PlAction action, const c_GM_player* owner, const c_tweap* 
 
 // ---- firing ----
 
-int c_weap::IsOwnersAimUnclear() const { return owner && owner->aim.weight > 0 && owner->aim.weight < 1; }
+bool c_weap::IsOwnersAimUnclear() const { return owner && owner->aim.weight > 0 && owner->aim.weight < 1; }
 
 void c_weap::Fire(u32 keys) {
   if (switch_time > 0 || put_away > 0 || IsAnimating() || IsOwnerChanging() || (flags & WF_NO_FIRE)) return;
@@ -64,7 +64,7 @@ void c_weap::Fire(u32 keys) {
   if (readiness < 1) return;
   batch = wanted_batch;
   if (!(keys & WKEY_PRESSED) && !(wanted->flags & WBF_AUTOMATIC)) return;
-  if (!owner) return Shoot(0);
+  if (!owner) return Shoot(false);
   if (type->magazines[wanted->magazine].capacity) {
     FireFromMagazine(*wanted, keys);
   } else {
@@ -81,13 +81,13 @@ void c_weap::FireFromMagazine(const s_GM_WeapBatch& fired, u32 keys) {
   const u32 magazine = fired.magazine;
   if (rounds[magazine] < fired.rounds) {
     if (owner->GetAmmo(type->magazines[magazine].ammo)) {
-      Reload(1, 1);
+      Reload(true, true);
     } else if (owner->IsHuman() && (keys & WKEY_PRESSED)) {
       GAM_HUD_PlaySound(SOUND_EMPTY);
     }
     return;
   }
-  Shoot(0);
+  Shoot(false);
   rounds[magazine] -= std::min<u32>(rounds[magazine], fired.rounds);
 }
 
@@ -95,11 +95,11 @@ void c_weap::FireFromReserve(const s_GM_WeapBatch& fired) {
   const u32 ammo = type->magazines[fired.magazine].ammo;
   const bool enough = owner->GetAmmo(ammo) >= fired.rounds;
   if (!enough && GM_weapons.GetAmmoMax(ammo, owner->gnt_player)) return;
-  Shoot(0);
-  if (enough && fired.rounds) owner->TakeAmmo(ammo, fired.rounds, 1);
+  Shoot(false);
+  if (enough && fired.rounds) owner->TakeAmmo(ammo, fired.rounds, true);
 }
 
-void c_weap::Shoot(int remote) {
+void c_weap::Shoot(bool remote) {
   if (!remote) {
     ScrWeap_DefaultShoot();
     if (GM_IsRetired(this)) return;
@@ -120,7 +120,7 @@ void c_weap::StartCamShock(const s_GM_WeapBatch& fired) {
 }
 
 // Others hear a burst as one sound from afar: it plays once for all of its shots.
-void c_weap::PlayBurst(c_GM_player* shooter, int remote) {
+void c_weap::PlayBurst(c_GM_player* shooter, bool remote) {
   if (IsBurstHeard(shooter)) return;
   c_Vector3 body, neck;
   shooter->GetBodyPos(&body);
@@ -144,7 +144,7 @@ void c_weap::PlayBurst(c_GM_player* shooter, int remote) {
 
 // ---- magazines ----
 
-void c_weap::Reload(int by_key, int send) {
+void c_weap::Reload(bool by_key, bool send) {
   const s_GM_WeapBatch* const current = GetCurBatch();
   if (!current || reload_left > 0 || IsAnimating() || IsOwnerChanging()) return;
   if (by_key && readiness < 1) return;
@@ -165,33 +165,33 @@ void c_weap::Reload(int by_key, int send) {
     if (type->reload_signal > 0) reload_signal = type->signal_time;
     if (owner->ai) GM_GenSpeech.Play(SPEECH_RELOAD, owner);
   } else {
-    FillMagazine(index, 0, 0);
+    FillMagazine(index, 0, false);
   }
   if (send) Tell(CLN_WEAPRELOAD, owner, type);
 }
 
 // count 0: as many as fit. Computer-controlled characters never run out.
-void c_weap::FillMagazine(u32 index, u32 count, int from_reserve) {
+void c_weap::FillMagazine(u32 index, u32 count, bool from_reserve) {
   const s_GM_Magazine& magazine = type->magazines[index];
   u32 added = magazine.capacity - std::min(rounds[index], magazine.capacity);
   if (count) added = std::min(added, count);
   if (from_reserve && owner && !owner->ai) {
     added = std::min(added, owner->GetAmmo(magazine.ammo));
-    if (added) owner->TakeAmmo(magazine.ammo, static_cast<i32>(added), 1);
+    if (added) owner->TakeAmmo(magazine.ammo, static_cast<i32>(added), true);
   }
   rounds[index] += added;
 }
 
 int c_weap::StartReload3pv() {
   // Numbers of the body's animations over which each stance's reload plays.
-  static constexpr u32 bodies[3][13] = {{0, 8, 661, 70, 30, 31, 32, 33, 34, 38, 1000},
+  static constexpr u32 BODIES[3][13] = {{0, 8, 661, 70, 30, 31, 32, 33, 34, 38, 1000},
                                         {200, 208, 663, 270, 230, 231, 232, 233, 653, 651, 652, 650, 1000},
                                         {400, 408, 1000}};
   if (!owner) return 0;
   s_GM_pl_animaction action;
   for (u32 stance = 0; stance < 3; stance++) {
     action.groups[stance].stream = type->anims_3pv[W3PV_RELOAD + stance];
-    std::copy_n(bodies[stance], std::size(action.groups[stance].numbers), action.groups[stance].numbers);
+    std::copy_n(BODIES[stance], std::size(action.groups[stance].numbers), action.groups[stance].numbers);
   }
   action.fade_in = 0.001f, action.fade_out = 0.1f;
   owner->anims.AddAction(action);
@@ -216,7 +216,7 @@ void c_weap::SwitchBatch(u32 keys) {
   switch_time = owner ? GM_fpv.SetAction(owner, wanted_batch ? FPV_MODE1 : FPV_MODE2, nullptr, 0) : 0;
 }
 
-void c_weap::ToggleBayonet(int local) {
+void c_weap::ToggleBayonet(bool local) {
   if (!type->bayonet) return;
   if (local) {
     if (reload_left > 0 || readiness < 1 || IsAnimating()) return;
@@ -230,9 +230,9 @@ void c_weap::ToggleBayonet(int local) {
   if (IsOwnerChanging()) owner->inventory.change_time = toggle_time;
 }
 
-int c_weap::StartStrike(int local, const s_GM_WeapBatch& strike, float* timer, u32 hands_action) {
+bool c_weap::StartStrike(bool local, const s_GM_WeapBatch& strike, float* timer, u32 hands_action) {
   if (local) {
-    if (readiness < 1 || IsAnimating() || IsOwnerChanging()) return 0;
+    if (readiness < 1 || IsAnimating() || IsOwnerChanging()) return false;
     readiness = 0, *timer = 1 / strike.GetRate();
   }
   reload_left = 0;
@@ -244,12 +244,12 @@ int c_weap::StartStrike(int local, const s_GM_WeapBatch& strike, float* timer, u
   return local;
 }
 
-void c_weap::BayonetAttack(int local) {
+void c_weap::BayonetAttack(bool local) {
   if (type->bayonet && bayonet && StartStrike(local, type->bayonet->thrust, &thrust_time, FPV_BAYONET_STAB))
     TellAction(GNT_BAYONET_ATTACK, owner, type);
 }
 
-void c_weap::ButtStroke(int local) {
+void c_weap::ButtStroke(bool local) {
   if (type->butt_hit && StartStrike(local, *type->butt_hit, &stroke_time, FPV_HIT))
     TellAction(GNT_BUTT_STROKE, owner, type);
 }

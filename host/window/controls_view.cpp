@@ -120,12 +120,6 @@ std::string ToShow(std::string_view text) {
   return TXT_ToUtf8(wide);
 }
 
-std::string FromShown(std::string_view utf8) {
-  std::string text;
-  for (const char16_t letter : TXT_FromUtf8(utf8)) text += TXT_Narrow(letter);
-  return text;
-}
-
 std::string Caption(std::string_view words) {
   std::string text = ToShow(words);
   if (!text.empty() && text[0] >= 'a' && text[0] <= 'z' && !(text.size() == 1)) text[0] -= 'a' - 'A';
@@ -369,7 +363,7 @@ void c_ControlsView::Edit(s_WND* c, float width, bool named) {
   if (ImGui::InputTextWithHint("##text", hint.c_str(), &text, letters | ImGuiInputTextFlags_AutoSelectAll)) {
     typing = {.edit = c, .text = text, .changed = true};
     // A search follows each letter; a number would be half a number.
-    if (!c->def.number) Do([c, typed = FromShown(text)] { UserType(c, typed.c_str()); });
+    if (!c->def.number) Do([c, typed = TXT_NarrowUtf8(text)] { UserType(c, typed.c_str()); });
   }
   const bool is_cut = ImGui::CalcTextSize(text.c_str()).x > width - ImGui::GetStyle().FramePadding.x * 2;
   HintOn(c, is_cut ? text : "");
@@ -414,7 +408,7 @@ void c_ControlsView::EndEdit(s_WND* c) {
   if (!ImGui::IsItemDeactivated() && !was_left) return;
   const bool entered = WasEntered();
   const bool changed = typing.edit == c && typing.changed;
-  const std::string text = changed ? FromShown(typing.text) : c->text;
+  const std::string text = changed ? TXT_NarrowUtf8(typing.text) : c->text;
   typing = {};
   if (!changed && !entered) return;
   Do([=] {
@@ -433,7 +427,7 @@ void c_ControlsView::FinishTyping() {
   const s_Typing last = std::exchange(typing, {});
   if (!last.changed || !IsWindow(last.edit)) return;
   const s_WND* const dialog = DialogOf(last.edit);
-  const std::string text = FromShown(last.text);
+  const std::string text = TXT_NarrowUtf8(last.text);
   dialog && dialog->is_child ? UserEnter(last.edit, text.c_str(), false) : void(UserType(last.edit, text.c_str()));
 }
 
@@ -486,7 +480,7 @@ void c_ControlsView::Search(s_ListState* state, float width) {
 void c_ControlsView::ListRows(s_WND* c, s_ListState* state) {
   std::vector<int> found;
   const bool searched = !state->wanted.empty();
-  const std::string wanted = FromShown(state->wanted);
+  const std::string wanted = TXT_NarrowUtf8(state->wanted);
   for (int row = 0; searched && row < static_cast<int>(c->rows.size()); row++)
     if (strcasestr(c->rows[row].text.c_str(), wanted.c_str())) found.push_back(row);
   const bool follows = !c->def.multiple && std::exchange(state->seen, c->sel) != c->sel && c->sel >= 0;
@@ -520,7 +514,7 @@ void c_ControlsView::ListRows(s_WND* c, s_ListState* state) {
       } else if (ImGui::Selectable(text.c_str(), row == c->sel, ImGuiSelectableFlags_AllowDoubleClick)) {
         const bool twice = ImGui::IsMouseDoubleClicked(ImGuiMouseButton_Left);
         state->seen = row;
-        Do([=] { twice ? UserDouble(c, row) : UserChoose(c, row, 1); });
+        Do([=] { twice ? UserDouble(c, row) : UserChoose(c, row, true); });
       }
       ImGui::PopID();
       ImGui::PopStyleColor();
@@ -543,12 +537,12 @@ void c_ControlsView::Combo(s_WND* c, float width) {
   s_ListState& state = lists[c];
   if (ImGui::IsWindowAppearing()) state = {};
   if (c->rows.size() >= SEARCHED_ROWS) ImGui::InputTextWithHint("##search", "Search", &state.wanted);
-  const std::string wanted = FromShown(state.wanted);
+  const std::string wanted = TXT_NarrowUtf8(state.wanted);
   for (int row = 0; row < static_cast<int>(c->rows.size()); row++) {
     if (!strcasestr(c->rows[row].text.c_str(), wanted.c_str())) continue;
     ImGui::PushID(row);
     if (ImGui::Selectable(ToShow(c->rows[row].text).c_str(), row == c->sel))
-      DoInView(c, [=] { UserChoose(c, row, 1); });
+      DoInView(c, [=] { UserChoose(c, row, true); });
     if (row == c->sel && ImGui::IsWindowAppearing()) ImGui::SetScrollHereY();
     ImGui::PopID();
   }
@@ -565,7 +559,7 @@ void c_ControlsView::Tree(s_WND* c, float width) {
   if (!ImGui::BeginListBox("##items", ImVec2(width, ShareHeight(line * LEAST_ROWS, line * most)))) return;
   if (c->root.children.empty()) SayNothing(c->def.nothing);
   ImGui::PushStyleColor(ImGuiCol_Header, ImGui::GetStyleColorVec4(ImGuiCol_TitleBgActive));
-  TreeItems(c, c->root, "", FromShown(state.wanted));
+  TreeItems(c, c->root, "", TXT_NarrowUtf8(state.wanted));
   ImGui::PopStyleColor();
   ImGui::EndListBox();
 }
@@ -656,8 +650,8 @@ void c_ControlsView::FrameBar(s_WND* c, float width) {
       for (const s_FRAMEMARK& mark : c->marks)
         if (!adds && !hit->selected && mark.selected) others.push_back(mark.frame);
       Do([c, others, frame = hit->frame] {
-        for (const int other : others) UserChoose(c, other, 0);
-        UserChoose(c, frame, 1);
+        for (const int other : others) UserChoose(c, other, false);
+        UserChoose(c, frame, true);
       });
     }
   }
@@ -687,7 +681,7 @@ void c_ControlsView::Tabs(s_WND* c) {
     ImGui::PushStyleColor(ImGuiCol_Button, ImGui::GetStyleColorVec4(i == c->sel ? ImGuiCol_TabActive : ImGuiCol_Tab));
     if (ImGui::Button(name.c_str()) && i != c->sel) DoInView(c, [=] { UserTab(c, i); });
     ImGui::PopStyleColor();
-    if (ImGui::IsItemClicked(ImGuiMouseButton_Right)) Do([=] { desk::Tab(GetParent(c), GetDlgCtrlID(c), i, 1); });
+    if (ImGui::IsItemClicked(ImGuiMouseButton_Right)) Do([=] { desk::Tab(GetParent(c), GetDlgCtrlID(c), i, true); });
     ImGui::PopID();
   }
   ImGui::Separator();

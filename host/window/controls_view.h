@@ -95,6 +95,5 @@ class c_ControlsView {
   int dragged_from = 0;        // frame bar
 };
 
-std::string ToShow(std::string_view text);     // from the desktop's code page
-std::string FromShown(std::string_view utf8);  // and back
-std::string Caption(std::string_view words);   // with a capital
+std::string ToShow(std::string_view text);    // from the desktop's code page
+std::string Caption(std::string_view words);  // with a capital

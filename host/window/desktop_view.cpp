@@ -290,7 +290,7 @@ bool c_DesktopView::TakeKey(const SDL_KeyboardEvent& event) {
   if (s_WND* const list = desktop.focus;
       asking && is_arrow && list && list->def.kind == e_CTL::list && !list->def.multiple && DialogOf(list) == asking) {
     const int row = list->sel + (event.keysym.sym == SDLK_DOWN ? 1 : -1);
-    if (row >= 0 && row < static_cast<int>(list->rows.size())) actions.push_back([=] { UserChoose(list, row, 1); });
+    if (row >= 0 && row < static_cast<int>(list->rows.size())) actions.push_back([=] { UserChoose(list, row, true); });
     return true;
   }
   s_WND* const wanted = asking ? asking : desktop.main;

@@ -6,6 +6,7 @@
 #include <algorithm>
 
 #include "engine/console/console.h"
+#include "engine/core/utf8.h"
 #include "engine/desktop/driver.h"
 #include "engine/desktop/keys.h"
 
@@ -106,12 +107,12 @@ int c_ServerView::OnLine(ImGuiInputTextCallbackData* data) {
     s_WND* const commands = Control(view.edit->parent, "suggested commands");
     const bool is_held = !ImGui::IsKeyPressed(ImGui::GetIO().KeyMap[ImGuiKey_Tab], false);  // by a long frame
     if (is_held || !commands || commands->rows.empty()) return 0;
-    view.actions->push_back([=] { UserChoose(commands, 0, 1); });
+    view.actions->push_back([=] { UserChoose(commands, 0, true); });
     view.Enter(commands);
   }
   if (data->EventFlag != ImGuiInputTextFlags_CallbackAlways) return 0;
   if (!view.actions->empty() || view.edit->text == view.known) return 0;
-  std::string typed = FromShown(std::string_view(data->Buf, static_cast<size_t>(data->BufTextLen)));
+  std::string typed = TXT_NarrowUtf8(std::string_view(data->Buf, static_cast<size_t>(data->BufTextLen)));
   typed.erase(0, typed.starts_with(view.known) ? view.known.size() : typed.size());  // a quick hand has gone on
   view.known = view.edit->text;
   data->DeleteChars(0, data->BufTextLen);
@@ -129,7 +130,7 @@ void c_ServerView::Line(s_WND* dialog, bool usable) {
                                ImGuiInputTextFlags_EnterReturnsTrue | ImGuiInputTextFlags_CallbackAlways |
                                    ImGuiInputTextFlags_CallbackHistory | ImGuiInputTextFlags_CallbackCompletion,
                                OnLine, this);
-  if (const std::string typed = FromShown(line); typed != known) {
+  if (const std::string typed = TXT_NarrowUtf8(line); typed != known) {
     known = typed;
     actions->push_back([c = edit, typed] { UserType(c, typed.c_str()); });
   }
@@ -142,7 +143,7 @@ void c_ServerView::Commands(s_WND* dialog) {
   ImGui::TextDisabled("Commands (Tab takes the first)");
   for (int row = 0; row < static_cast<int>(commands->rows.size()); row++) {
     if (!ImGui::Selectable(ToShow(commands->rows[row].text).c_str())) continue;
-    actions->push_back([=] { UserChoose(commands, row, 1); });
+    actions->push_back([=] { UserChoose(commands, row, true); });
     Enter(commands);
   }
 }

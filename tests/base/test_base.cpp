@@ -60,11 +60,11 @@ TEST(Format, ReadsOnlyDecimalNumbers) {
     EXPECT_EQ(v, c.number) << (c.text ? c.text : "null");
   }
   i32 i;
-  EXPECT_EQ(FMT_ReadInt("99999999999999999999999", &i), 1);
+  EXPECT_TRUE(FMT_ReadInt("99999999999999999999999", &i));
   EXPECT_EQ(i, INT32_MAX);
-  EXPECT_EQ(FMT_ReadInt("-2147483649", &i), 1);
+  EXPECT_TRUE(FMT_ReadInt("-2147483649", &i));
   EXPECT_EQ(i, INT32_MIN);
-  EXPECT_EQ(FMT_ReadInt("12.5", &i), 0);
+  EXPECT_FALSE(FMT_ReadInt("12.5", &i));
   EXPECT_EQ(i, 12);
 }
 
@@ -116,13 +116,13 @@ TEST(Random, DrawsTheKnownSequence) {
 
 TEST(Clock, MovesByHandAndNeverBack) {
   const u64 before = clk::Now();
-  clk::Manual(1);
+  clk::Manual(true);
   const u64 a = clk::Now();
   clk::Advance(1000000000);
   const u64 b = clk::Now();
   EXPECT_GE(a, before);
   EXPECT_EQ(b - a, 1000010000u);
-  clk::Manual(0);
+  clk::Manual(false);
   EXPECT_GE(clk::Now(), b);
 }
 

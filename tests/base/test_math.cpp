@@ -22,8 +22,8 @@ float Difference(const c_Matrix& a, const c_Matrix& b) {
 
 TEST(Matrix, DecomposedPartsRebuildIt) {
   std::vector<std::array<float, 9>> cases = {
-      {0.3f, 0.5f, 0.7f, 1, 2, 3, 4, 5, 6},   {0.4f, 0, k_pi, 1, 2, 3, 0, 0, 0},  // upright, turned round
-      {0, k_pi / 2, 0, 2, 2, 2, 0, 0, 0},     {1, 0.2f, 3.1415f, 1, 2, 3, 0, 0, 0},
+      {0.3f, 0.5f, 0.7f, 1, 2, 3, 4, 5, 6},   {0.4f, 0, PI, 1, 2, 3, 0, 0, 0},  // upright, turned round
+      {0, PI / 2, 0, 2, 2, 2, 0, 0, 0},       {1, 0.2f, 3.1415f, 1, 2, 3, 0, 0, 0},
       {0.3f, 0.5f, 0.7f, -1, -1, 1, 0, 0, 0}, {0.3f, 0.5f, 0.7f, 1, 1, -2, 0, 0, 0}};
   std::mt19937 random(1);
   std::uniform_real_distribution<float> angle(-3.2f, 3.2f), scale(0.2f, 4);

@@ -33,7 +33,7 @@ class c_TestClient {
     request.version = version;
     FMT_8(request.name, sizeof request.name, "%s", name);
     GNT_ScrambleText(password, request.password);
-    u8 bytes[k_NET_max_join_data];
+    u8 bytes[NET_MAX_JOIN_DATA];
     s_GNT_BitStream stream(bytes, sizeof bytes);
     request.Write(&stream);
     Connect(address, port, bytes, stream.GetByteLength());
@@ -46,11 +46,11 @@ class c_TestClient {
 
   // Takes what has arrived; `on_message` sees all of it.
   void Receive(const std::function<void(const u8*, u32)>& on_message = nullptr) {
-    alignas(8) static u8 buffer[k_NET_max_message + 64];
+    alignas(8) static u8 buffer[NET_MAX_MESSAGE + 64];
     for (;;) {
       u32 kind = 1, size = sizeof buffer;
       if (connection->Receive(&kind, buffer, &size) != NET_OK) break;
-      if (kind == k_NET_kind_event) {
+      if (kind == NET_KIND_EVENT) {
         OnEvent(*reinterpret_cast<const s_NET_ClnEvent*>(buffer));
         continue;
       }

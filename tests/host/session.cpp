@@ -45,7 +45,7 @@ void GAM_PROFILES_Init() {}
 void GAM_PROFILES_Exit() {}
 void GAM_Manager_InitProfileFolder() {}
 void GAM_SetReleasing() {}
-int GAM_HasLocalPlayer() { return 1; }
+bool GAM_HasLocalPlayer() { return true; }
 void GAM_KeyDown(int) {}
 void GAM_WM_Char(int) {}
 void ED_STBAR_SetWindow(s_WND*) {}
@@ -55,23 +55,23 @@ void GAM_ED_ReadProps() {}
 void GAM_ED_TB_ReadProps() {}
 void GAM_ED_InitEditorMenuItemStates(s_MENU*) {}
 int GAM_ED_SnapManager(u32, void*) { return 0; }
-int GAM_ED_MAP_ContourLinesManager(int) { return 0; }
+bool GAM_ED_MAP_ContourLinesManager(bool) { return false; }
 
-int GAM_InitI3D(I3D_Driver* d, u32, u32) { return I3D_driver = d, 1; }
-int GAM_ReleaseI3D() { return I3D_driver = nullptr, 1; }
-int GAM_Init(const s_GAM_Init*) {
+bool GAM_InitI3D(I3D_Driver* d, u32, u32) { return I3D_driver = d, true; }
+bool GAM_ReleaseI3D() { return I3D_driver = nullptr, true; }
+bool GAM_Init(const s_GAM_Init*) {
   const s_CNS_init_info info;
   CNS_Init(&info);
   const s_CNS_command hello = {1, RunConsole, 0, "hello", 0, nullptr, nullptr, 0};
   CNS_AddCommand(&hello);
   return game.starts;
 }
-int GAM_Release() {
+bool GAM_Release() {
   CNS_Release();
   Note("release");
-  return 1;
+  return true;
 }
-int GAM_DoTick(int, int*) {
+bool GAM_DoTick(bool, int*) {
   game.frames++;
   if (game.each_frame) game.each_frame(game.frames);
   CNS_GetCommand();
@@ -79,17 +79,20 @@ int GAM_DoTick(int, int*) {
   if (INP_GetKeyJustPressed(17)) Note("W down");
   return game.frames > game.loading_frames;
 }
-int GAM_DoTickMP(float*, float) { return GAM_DoTick(0, nullptr) | 1; }
-int GAM_IsGameMode() { return Did("play") || Did("join"); }
+bool GAM_DoTickMP(float*, float) {
+  GAM_DoTick(false, nullptr);
+  return true;
+}
+bool GAM_IsGameMode() { return Did("play") || Did("join"); }
 u32 GAM_ED_GetNumEntities() { return 5; }
-int ED_SCN_Open(const char* path) { return Note(std::string("open ") + path), game.opens; }
-int GM_MPDED_ReleaseStart(const char* path) { return Note(std::string("serve ") + path), game.opens; }
+bool ED_SCN_Open(const char* path) { return Note(std::string("open ") + path), game.opens; }
+bool GM_MPDED_ReleaseStart(const char* path) { return Note(std::string("serve ") + path), game.opens; }
 void GAM_PlayScene() { Note("play"); }
-int GAM_PlaysScene() { return 1; }
+bool GAM_PlaysScene() { return true; }
 void GAM_Manager_F8pressed() {}
 void GAM_CmdLineJoin(u32, u32, const char*) { Note("join"); }
 std::string GAM_TakeNetFailure() { return std::exchange(game.net_failure, {}); }
-int GAM_CommandEnabled(u32) { return 1; }
+bool GAM_CommandEnabled(u32) { return true; }
 void ED_Undo() { Note("undo"); }
 void ED_RunCollector() {
   MessageBox(nullptr, "Collect?", "Editor", MB_YESNO) == IDYES ? Note("collected") : Note("not collected");
@@ -107,7 +110,7 @@ void ED_EditorProperties() {
 }
 int ED_SCN_ChangedFromSave() { return game.changed; }
 void GAM_Get_LoadedFilename(char* out) { strcpy(out, "levels\\a.sco"); }
-int ED_SCN_SaveAs(const std::string& path) {
+bool ED_SCN_SaveAs(const std::string& path) {
   Note("save " + path);
   auto* const file = FS_fopen(path.c_str(), "wb");
   if (file) fclose(file), game.changed = false;

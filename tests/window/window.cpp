@@ -74,7 +74,7 @@ TEST_F(Windowed, FromTheMenuIntoTheJungleAndOut) {
   const float yaw = me.view.yaw;
   display.MoveBy(250, 0);
   EXPECT_TRUE(Until([&] { return std::fabs(me.view.yaw - yaw) > 0.25f; }));
-  EXPECT_NEAR(std::fabs(me.view.yaw - yaw), k_two_pi * 250 / 5000, 0.02f);
+  EXPECT_NEAR(std::fabs(me.view.yaw - yaw), TWO_PI * 250 / 5000, 0.02f);
 
   const u32 loaded = me.GetCurWeapon()->rounds[0];
   display.Button(1, true);

@@ -21,12 +21,12 @@ std::string Read(const fs::path& file) {
   return {std::istreambuf_iterator<char>(in), {}};
 }
 
-constexpr const char* k_families[] = {"mission", "players", "player_control", "player_weapons", "ai",    "nodes",
-                                      "objects", "physics", "weapons",        "sounds",         "world", "display",
-                                      "general", "math",    "multiplayer",    "globals"};
+constexpr const char* FAMILIES[] = {"mission", "players", "player_control", "player_weapons", "ai",    "nodes",
+                                    "objects", "physics", "weapons",        "sounds",         "world", "display",
+                                    "general", "math",    "multiplayer",    "globals"};
 
 // Each kind of script with the shortest one of the sample.
-constexpr const char* k_examples[][3] = {
+constexpr const char* EXAMPLES[][3] = {
     {"A level", "`data/NAME/scripts/level.c` in the level's folder", "levels/lakeside/data/lakeside/scripts/level.c"},
     {"An object",
      "beside its model, with the model's name; or beside `level.c`, and the scene says `model NAME FILE script SCRIPT`",
@@ -133,7 +133,7 @@ std::string Records() {
     if (*c == '{') page += "\n  ";
     if (*c == ';' && c[1] != '\n') page += c[1] == '}' ? "\n" : " ";
   }
-  for (const auto& [record, remark] : k_record_remarks) {
+  for (const auto& [record, remark] : RECORD_REMARKS) {
     const size_t at = page.find(std::string("struct ") + record + " {");
     if (at == page.npos) throw std::runtime_error(std::string("there is no record ") + record + " to remark on");
     std::string lines = std::string("// ") + remark + "\n";
@@ -165,12 +165,12 @@ Where the functions want a number or a name, these files of `data/` have it: `in
 ## One of each kind
 
 )";
-  for (const auto& [kind, place, file] : k_examples)
+  for (const auto& [kind, place, file] : EXAMPLES)
     page += std::string("### ") + kind + "\n\n" + "Its place: " + place + ".\n\n```c\n" +
             Read(project / "data" / file) + "```\n\n";
   page += "## Events\n\n`#include \"events.h\"`\n\n```c\n" + Read(project / "data/dev/compiler/events.h") +
           "```\n\n## Functions\n\n";
-  for (const char* family : k_families) page += Family(project, family);
+  for (const char* family : FAMILIES) page += Family(project, family);
   return page + "## Records\n\n`a | b` are two names for one place.\n\n```c\n" + Records() + "```\n";
 }
 

@@ -4,7 +4,7 @@
 struct s_RecordRemark {
   const char *record, *remark;
 };
-constexpr s_RecordRemark k_record_remarks[] = {
+constexpr s_RecordRemark RECORD_REMARKS[] = {
     {"s_GAM_ObjScriptEvent", "`nod`: the object. Of the rest each event has what stands behind its name above."},
     {"s_GAM_PlScriptEvent",
      "`player` is 0 until he is made; `script` is the number for SC_PlScr_GetInfo and s_SC_P_Create."},

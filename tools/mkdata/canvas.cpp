@@ -95,16 +95,16 @@ void s_Canvas::Haze(u32 rgb, float clear, float thick) {
 }
 
 void s_Canvas::Shrink(const s_Canvas& other) {
-  constexpr u32 fine = 4;  // points of a pixel's side that are looked at
+  constexpr u32 SUBPIXELS = 4;  // points of a pixel's side that are looked at
   for (u32 y = 0; y < h; y++)
     for (u32 x = 0; x < w; x++) {
       s_Colour sum = {0, 0, 0, 0};
-      for (u32 i = 0; i < fine * fine; i++) {
-        const s_Colour& p = other.pixels[(y * fine + i / fine) * other.h / (h * fine) * other.w +
-                                         (x * fine + i % fine) * other.w / (w * fine)];
+      for (u32 i = 0; i < SUBPIXELS * SUBPIXELS; i++) {
+        const s_Colour& p = other.pixels[(y * SUBPIXELS + i / SUBPIXELS) * other.h / (h * SUBPIXELS) * other.w +
+                                         (x * SUBPIXELS + i % SUBPIXELS) * other.w / (w * SUBPIXELS)];
         sum.r += p.r * p.a, sum.g += p.g * p.a, sum.b += p.b * p.a, sum.a += p.a;
       }
-      if (sum.a > 0) At(x, y) = {sum.r / sum.a, sum.g / sum.a, sum.b / sum.a, sum.a / (fine * fine)};
+      if (sum.a > 0) At(x, y) = {sum.r / sum.a, sum.g / sum.a, sum.b / sum.a, sum.a / (SUBPIXELS * SUBPIXELS)};
     }
 }
 
@@ -156,12 +156,12 @@ void s_Canvas::Disc(u32 rgb, float cx, float cy, float radius, float softness, f
 }
 
 void s_Canvas::Hole(float cx, float cy, float radius_x, float radius_y) {
-  constexpr float softness = 3;
+  constexpr float SOFTNESS = 3;
   for (u32 y = 0; y < h; y++)
     for (u32 x = 0; x < w; x++) {
       const float away =
           std::hypot((static_cast<float>(x) + 0.5f - cx) / radius_x, (static_cast<float>(y) + 0.5f - cy) / radius_y);
-      At(x, y).a *= std::clamp((away - 1) * std::min(radius_x, radius_y) / softness + 0.5f, 0.0f, 1.0f);
+      At(x, y).a *= std::clamp((away - 1) * std::min(radius_x, radius_y) / SOFTNESS + 0.5f, 0.0f, 1.0f);
     }
 }
 

@@ -102,7 +102,7 @@ void WriteVectors(const std::vector<s_Key>& keys, s_ByteWriter* out) {
 
 void WriteTurns(const std::vector<s_Key>& keys, s_ByteWriter* out) {
   for (const s_Key& key : keys) {
-    const s_Quat turn = QUAT_FromEuler(key.value * k_degree);
+    const s_Quat turn = QUAT_FromEuler(key.value * DEGREE);
     out->U32(key.frame * TICKS);
     for (const float part : {turn.x, turn.y, turn.z, turn.w}) out->F32(part);
   }
@@ -119,7 +119,7 @@ void WriteViews(const std::vector<s_View>& views, s_ByteWriter* out) {
     back.Normalize(), up.Normalize();
     out->U32(view.frame * TICKS), out->Vec3(up), out->Vec3(back);
   }
-  for (const s_View& view : views) out->U32(view.frame * TICKS), out->F32(view.fov * k_degree);
+  for (const s_View& view : views) out->U32(view.frame * TICKS), out->F32(view.fov * DEGREE);
 }
 
 void WriteTrack(const s_Track& track, const s_Keys& keys, s_ByteWriter* out) {

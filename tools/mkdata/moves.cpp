@@ -61,14 +61,14 @@ c_Vector3 Turned(const c_Vector3& v, const s_Quat& turn) {
   QUAT_ToMatrix(turn, &m);
   return GAM_MAT_TransformVector(v, m);
 }
-s_Quat Degrees(const c_Vector3& v) { return QUAT_FromEuler(v * k_degree); }
+s_Quat Degrees(const c_Vector3& v) { return QUAT_FromEuler(v * DEGREE); }
 
 c_Vector3 ToEuler(const s_Quat& turn) {
   c_Matrix m;
   QUAT_ToMatrix(turn, &m);
   return c_Vector3{std::atan2(-m.m[1][2], m.m[2][2]), std::asin(std::clamp(m.m[0][2], -1.0f, 1.0f)),
                    std::atan2(-m.m[0][1], m.m[0][0])} *
-         (180 / k_pi);
+         (180 / PI);
 }
 
 // Turns the axes x and y to `hinge` and `along`.
@@ -167,7 +167,7 @@ class c_Body {
     const float angle = arms_.curl[side] * (side == LEFT ? 1 : -1);
     for (u32 i = first; i < first + 8; i++) {
       const float part = i < first + 2 ? 0.4f : 1;  // the thumb less
-      Stand(i, QUAT_FromEuler({0, angle * part * k_pi / 180, 0}));
+      Stand(i, QUAT_FromEuler({0, angle * part * PI / 180, 0}));
     }
   }
 

@@ -76,9 +76,9 @@ class c_SceneReader {
       if (text_->Take("at"))
         e->place.position = text_->Vector();
       else if (text_->Take("rotz"))
-        e->place.rotation = {0, 0, text_->Number() * k_degree};
+        e->place.rotation = {0, 0, text_->Number() * DEGREE};
       else if (text_->Take("rot"))
-        e->place.rotation = text_->Vector() * k_degree;
+        e->place.rotation = text_->Vector() * DEGREE;
       else if (text_->Take("scale"))
         e->place.scale = c_Vector3(1, 1, 1) * text_->Number();
       else if (text_->Take("text"))
@@ -101,7 +101,7 @@ class c_SceneReader {
     FMT_ReadFloat(x.c_str(), &scene_.camera.x);
     scene_.camera.y = text_->Number(), scene_.camera.z = text_->Number();
     // The text counts to the right and upwards, the file the other way round.
-    scene_.yaw = -text_->Number() * k_degree, scene_.pitch = -text_->Number() * k_degree;
+    scene_.yaw = -text_->Number() * DEGREE, scene_.pitch = -text_->Number() * DEGREE;
   }
 
   void Sun(const std::string& word) {
@@ -281,7 +281,7 @@ class c_SceneReader {
     const float width = text_->Number(), height = text_->Number();
     s_POS_Transform place = PlaceOfSize({width, 1, height});
     for (const std::string& room : rooms) {
-      place.rotation.z += k_pi;  // a marker's back faces out of its room
+      place.rotation.z += PI;  // a marker's back faces out of its room
       AddChunk(&AddToRoom(room, name + "_" + room, "sndportal", place), 37, [&](s_ByteWriter* out) {
         out->F32(2), out->I32(0), out->I32(90), out->F32(2), out->U32(1), out->U32(1), out->U32(preset);
       });
@@ -409,7 +409,7 @@ class c_SceneReader {
     for (u32 i = 0; corners && i < outline.size(); i++) {
       s_POS_Transform& corner = AddCorner(name + "_corner" + std::to_string(i + 1)).place;
       corner.position = outline[i];
-      corner.rotation.z = place.rotation.z + static_cast<float>(i) * 90 * k_degree;
+      corner.rotation.z = place.rotation.z + static_cast<float>(i) * 90 * DEGREE;
     }
     if (!sides) return;
     AddLine(name + "_front", at(-x, y + FROM_WALL), at(x, y + FROM_WALL));
@@ -568,7 +568,7 @@ class c_SceneReader {
       if (!IsFree(at, apart)) continue;
       scattered_.push_back({at, apart});
       const std::string own = name + std::to_string(++i);
-      const float scale = least + Chance() * (most - least), turn = Chance() * k_two_pi;
+      const float scale = least + Chance() * (most - least), turn = Chance() * TWO_PI;
       s_SceneEntity& e = Add(own, NK_MODEL);
       e.model = path + ".bes";
       e.place.position = at;

@@ -80,9 +80,9 @@ void SHAPE_Skin(s_Shape* out, const std::vector<s_Ring>& rings, u32 sides, float
   for (const s_Ring& ring : rings) largest = std::max({largest, ring.a, ring.b});
 
   // The picture runs there and back around the skin, so that it has no seam.
-  const float around = std::max(1.0f, std::round(k_pi * largest / tile));
+  const float around = std::max(1.0f, std::round(PI * largest / tile));
   const auto point = [&](const s_Ring& ring, u32 side) {
-    const float turn = k_two_pi * static_cast<float>(side) / static_cast<float>(sides);
+    const float turn = TWO_PI * static_cast<float>(side) / static_cast<float>(sides);
     return ring.middle + a * (ring.a * std::cos(turn)) + b * (ring.b * std::sin(turn));
   };
   const auto add_ring = [&](const s_Ring& ring, float v) {
@@ -109,7 +109,7 @@ void SHAPE_Skin(s_Shape* out, const std::vector<s_Ring>& rings, u32 sides, float
     if (ring.a < 0.002f || ring.b < 0.002f) continue;
     const u32 middle = out->Add(ring.middle, 0.5f, 0.5f);
     for (u32 side = 0; side < sides; side++) {
-      const float turn = k_two_pi * static_cast<float>(side) / static_cast<float>(sides);
+      const float turn = TWO_PI * static_cast<float>(side) / static_cast<float>(sides);
       out->Add(point(ring, side), 0.5f + std::cos(turn) * ring.a / tile, 0.5f + std::sin(turn) * ring.b / tile);
     }
     for (u32 side = 0; side < sides; side++) {
@@ -124,7 +124,7 @@ void SHAPE_Hoop(s_Shape* out, float radius, float thickness, const c_Vector3& ce
   const auto part = [](u32 i, u32 of) { return static_cast<float>(i) / static_cast<float>(of); };
   for (u32 i = 0; i <= LONG; i++)
     for (u32 k = 0; k <= ROUND; k++) {
-      const float along = part(i, LONG) * k_two_pi, round = part(k, ROUND) * k_two_pi;
+      const float along = part(i, LONG) * TWO_PI, round = part(k, ROUND) * TWO_PI;
       const float out_from = radius + thickness * std::cos(round);
       out->Add(centre + c_Vector3(out_from * std::cos(along), out_from * std::sin(along), thickness * std::sin(round)),
                along * radius / tile, round * thickness / tile);

@@ -151,13 +151,13 @@ bool MAKE_WindowsText(c_Making* making) {
 bool MAKE_Weapons(c_Making* making) { return CheckWeapons(making) && MAKE_WindowsText(making); }
 
 bool MAKE_Calibration(c_Making* making) {
-  constexpr size_t numbers = 11;
+  constexpr size_t NUMBERS = 11;
   s_ByteWriter out;
   const auto line = [&](c_ModelText* text) {
     while (text->NumberFollows()) out.F32(text->Number());
   };
   if (!ReadLines(making, line)) return false;
-  if (out.bytes.size() != numbers * 4) return making->Fail("a calibration has eleven numbers");
+  if (out.bytes.size() != NUMBERS * 4) return making->Fail("a calibration has eleven numbers");
   making->Add(making->WithExtension(".cal"), out.bytes);
   return true;
 }

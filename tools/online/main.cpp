@@ -47,13 +47,13 @@ int main(int count, char** words) {
   std::string error;
   if (!accounts.empty() && !service.KeepAccounts(accounts, &error)) return Fail(error);
   GSU_SetServiceKey(std::getenv("ONLINE_KEY"));
-  if (service.Start(address.c_str()) != 0)
-    return Fail("can't listen at " + address + " (UDP " + std::to_string(k_GS_master_port) + ", TCP " +
-                std::to_string(k_GS_list_port) + ", " + std::to_string(k_GS_stats_port) + ", " +
-                std::to_string(k_GS_presence_port) + ")");
+  if (!service.Start(address.c_str()))
+    return Fail("can't listen at " + address + " (UDP " + std::to_string(GS_MASTER_PORT) + ", TCP " +
+                std::to_string(GS_LIST_PORT) + ", " + std::to_string(GS_STATS_PORT) + ", " +
+                std::to_string(GS_PRESENCE_PORT) + ")");
   std::printf("online services at %s, Ctrl+C ends them\n", address.c_str());
   std::fflush(stdout);
   int signal = 0;
   sigwait(&ends, &signal);
-  return 0;
+  return service.Stop() ? 0 : Fail(accounts + " can't be written: its last accounts and points are lost");
 }

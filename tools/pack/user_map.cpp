@@ -23,14 +23,14 @@ static std::string Small(std::string path) {
 
 void CompleteMap(std::vector<s_BF_PackEntry>* entries) {
   std::erase_if(*entries, [](const s_BF_PackEntry& entry) { return Small(entry.name).ends_with("\\fpstester.dat"); });
-  constexpr u8 format = 1;
+  constexpr u8 FORMAT = 1;
   entries->push_back({"gev.dat", {GAM_NET_VERSION & 255, GAM_NET_VERSION >> 8, 0, 0}});
-  entries->push_back({"ver.dat", {format, 0, 0, 0}});
+  entries->push_back({"ver.dat", {FORMAT, 0, 0, 0}});
 }
 
 // The last line of the game's own log of its maps, in an author's words.
 static std::string GetRefusal() {
-  constexpr std::pair<const char*, const char*> words[] = {
+  constexpr std::pair<const char*, const char*> WORDS[] = {
       {"[A]", "the folder has no usermap.ini"},
       {"[C]", "usermap.ini gives the map no number: usermapid = 17"},
       {"[D]", "usermap.ini lacks [MpMap] with sco and name, or a name in it is no file of the game"}};
@@ -39,7 +39,7 @@ static std::string GetRefusal() {
   std::string text(bytes.begin(), bytes.end());
   if (text.ends_with('\n')) text.pop_back();
   const std::string line = text.substr(text.rfind('\n') + 1);
-  for (const auto& [mark, meaning] : words)
+  for (const auto& [mark, meaning] : WORDS)
     if (line.find(mark) != line.npos) return meaning;
   return line;
 }
@@ -59,7 +59,7 @@ static std::string CheckFiles(const s_GM_MP_Map& map, const std::set<std::string
 }
 
 std::string CheckMap(const std::vector<u8>& archive, const std::vector<s_BF_PackEntry>& entries) {
-  constexpr const char* path = "maps\\map.jt2m";
+  constexpr const char* PATH = "maps\\map.jt2m";
   std::error_code error;
   const fs::path game = fs::read_symlink("/proc/self/exe", error).parent_path() / "../run";
   char written[] = "/tmp/pack_XXXXXX";
@@ -72,9 +72,9 @@ std::string CheckMap(const std::vector<u8>& archive, const std::vector<s_BF_Pack
     c_GM_MP_MapList list;
     list.Build("ini\\mp\\maps\\*.ini", "");
     const u32 own = list.GetCount();
-    if (fwriteall_safe(path, archive.data(), archive.size())) list.AddUserMap(path);
+    if (fwriteall_safe(PATH, archive.data(), archive.size())) list.AddUserMap(PATH);
     fault = list.GetCount() > own ? "" : GetRefusal();
-    if (list.GetCount() > own && BF_LoadBF(path, BF_MOUNT_USER_MAP) == BF_DONE)
+    if (list.GetCount() > own && BF_LoadBF(PATH, BF_MOUNT_USER_MAP) == BF_DONE)
       fault = CheckFiles(*list.Get(own), packed);
   }
   fs::remove_all(written, error);

@@ -11,7 +11,7 @@
 
 namespace {
 
-constexpr const char* k_help =
+constexpr const char* HELP =
     R"(scrc - compiles scripts of levels, objects, characters, weapons and game modes
 
   scrc [options] FILE.c | FOLDER ...
@@ -49,7 +49,7 @@ struct s_Options {
   std::vector<std::string> scripts;
 };
 
-constexpr char k_page[] =
+constexpr char PAGE[] =
 #include "scripts_page.inc"
     ;
 
@@ -63,7 +63,7 @@ std::string Small(std::string_view text) {
 int ListFunctions(const char* word) {
   const std::string wanted = Small(word);
   std::string named, others;
-  std::istringstream lines(std::string(strstr(k_page, "\n## Functions")));
+  std::istringstream lines(std::string(strstr(PAGE, "\n## Functions")));
   for (std::string line; std::getline(lines, line);) {
     const std::string small = Small(line);
     if (small.find(wanted) == small.npos) continue;
@@ -152,7 +152,7 @@ int main(int count, char** words) {
   const bool help = count == 2 && (!strcmp(words[1], "--help") || !strcmp(words[1], "-h"));
   s_Options options;
   if (help || !ReadArguments(count, words, &options)) {
-    fputs(k_help, help ? stdout : stderr);
+    fputs(HELP, help ? stdout : stderr);
     return help ? 0 : 2;
   }
   if (options.from.empty()) FindData(&options);

@@ -54,7 +54,7 @@ struct s_Operator {
   u32 sign;
   u8 whole, is_unsigned, real;
 };
-constexpr s_Operator k_arithmetic[] = {
+constexpr s_Operator ARITHMETIC[] = {
     {Sign("+"), OP_ADD, OP_ADD, OP_FADD},   {Sign("-"), OP_SUB, OP_SUB, OP_FSUB},
     {Sign("*"), OP_MUL, OP_MUL, OP_FMUL},   {Sign("/"), OP_DIV, OP_DIVU, OP_FDIV},
     {Sign("%"), OP_MOD, OP_MODU, OP_COUNT}, {Sign("&"), OP_AND, OP_AND, OP_COUNT},
@@ -68,7 +68,7 @@ struct s_Comparison {
   u8 whole, is_unsigned, real;
   bool whole_opposite, real_opposite;
 };
-constexpr s_Comparison k_comparisons[] = {
+constexpr s_Comparison COMPARISONS[] = {
     {Sign("=="), Sign("=="), OP_EQ, OP_EQ, OP_FEQ, false, false},
     {Sign("!="), Sign("!="), OP_EQ, OP_EQ, OP_FEQ, true, true},
     {Sign("<"), Sign(">"), OP_LT, OP_LTU, OP_FLT, false, false},
@@ -79,8 +79,8 @@ constexpr s_Comparison k_comparisons[] = {
 
 const s_Comparison* FindComparison(u32 sign) {
   const auto* found =
-      std::find_if(std::begin(k_comparisons), std::end(k_comparisons), [&](const auto& c) { return c.sign == sign; });
-  return found == std::end(k_comparisons) ? nullptr : found;
+      std::find_if(std::begin(COMPARISONS), std::end(COMPARISONS), [&](const auto& c) { return c.sign == sign; });
+  return found == std::end(COMPARISONS) ? nullptr : found;
 }
 
 std::string SignText(u32 sign) {
@@ -284,7 +284,7 @@ s_Expr* c_Builder::Arithmetic(u32 sign, s_Expr* a, s_Expr* b, const s_Token* at)
     return Arithmetic(Sign("/"), bytes, Constant(a->type->to->size, types.i_32, at), at);
   }
   const auto* op =
-      std::find_if(std::begin(k_arithmetic), std::end(k_arithmetic), [&](const auto& o) { return o.sign == sign; });
+      std::find_if(std::begin(ARITHMETIC), std::end(ARITHMETIC), [&](const auto& o) { return o.sign == sign; });
   const bool numbers = a->type->IsNumber() && b->type->IsNumber();
   const bool shift = sign == Sign("<<") || sign == Sign(">>");
   const s_Type* type = !numbers                                  ? nullptr

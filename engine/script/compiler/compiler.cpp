@@ -17,7 +17,7 @@ const char* api_records = "";
 std::string errors;
 std::string warnings;
 
-constexpr const char* k_own_types = R"(
+constexpr const char* OWN_TYPES = R"(
 typedef struct c_Vector3 { float x, y, z; } c_Vector3;
 struct s_sphere { c_Vector3 center; float radius; };
 struct c_BoxOriented { c_Vector3 center, axis_x, axis_y, axis_z; float half_x, half_y, half_z; };
@@ -89,7 +89,7 @@ const char* Compile(const std::string& name, const std::string& text, const char
   report.sources = &tokens.sources;
   s_SCR_Program program;
   try {
-    tokens.Add("<types>", k_own_types);
+    tokens.Add("<types>", OWN_TYPES);
     tokens.Add("<records>", api_records);
     tokens.Add(name, text);
     tokens.names_lost |= SCR_MendBrackets(report, &tokens.list);
@@ -145,11 +145,11 @@ static bool IsMadeOfNeighbour(std::string target, const std::vector<std::pair<st
   });
 }
 
-int SCR_IsScriptCompiled(const char* target) {
+bool SCR_IsScriptCompiled(const char* target) {
   std::vector<u8> file;
   std::vector<std::pair<std::string, u64>> sources;
-  if (!target || !FS_ReadAll(target, &file) || !SCR_ReadSources(file.data(), file.size(), &sources)) return 0;
-  if (!IsMadeOfNeighbour(target, sources)) return 0;
+  if (!target || !FS_ReadAll(target, &file) || !SCR_ReadSources(file.data(), file.size(), &sources)) return false;
+  if (!IsMadeOfNeighbour(target, sources)) return false;
   return std::all_of(sources.begin(), sources.end(), [](const auto& source) {
     std::string text;
     return source.first.empty() ||

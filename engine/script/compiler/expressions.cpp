@@ -8,11 +8,11 @@
 namespace {
 
 // Weakest first.
-constexpr std::string_view k_levels[][4] = {
+constexpr std::string_view LEVELS[][4] = {
     {"||"},       {"&&"},     {"|"},          {"^"}, {"&"}, {"==", "!="}, {"<", "<=", ">", ">="},
     {"<<", ">>"}, {"+", "-"}, {"*", "/", "%"}};
 
-constexpr std::string_view k_updates[] = {"+=", "-=", "*=", "/=", "%=", "&=", "|=", "^=", "<<=", ">>="};
+constexpr std::string_view UPDATES[] = {"+=", "-=", "*=", "/=", "%=", "&=", "|=", "^=", "<<=", ">>="};
 
 }  // namespace
 
@@ -46,7 +46,7 @@ s_Expr* c_Parser::Assignment() {
   s_Expr* e = Conditional();
   const s_Token& sign = Now();
   if (TakeSign("=")) return build.Assign(e, Assignment(), &sign);
-  for (const std::string_view update : k_updates) {
+  for (const std::string_view update : UPDATES) {
     if (TakeSign(update)) return build.Update(Sign(update.substr(0, update.size() - 1)), e, Assignment(), &sign, false);
   }
   return e;
@@ -63,11 +63,11 @@ s_Expr* c_Parser::Conditional() {
 }
 
 s_Expr* c_Parser::BinaryFrom(u32 level) {
-  if (level == std::size(k_levels)) return Prefix();
+  if (level == std::size(LEVELS)) return Prefix();
   s_Expr* e = BinaryFrom(level + 1);
   for (u32 length = 0;;) {
     const s_Token& sign = Now();
-    const auto& signs = k_levels[level];
+    const auto& signs = LEVELS[level];
     const bool here =
         std::any_of(std::begin(signs), std::end(signs), [&](std::string_view s) { return !s.empty() && IsSign(s); });
     if (!here) return e;

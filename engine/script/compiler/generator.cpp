@@ -64,11 +64,11 @@ u32 c_Generator::Frame(const s_Type* type) {
 // The register for a result, given that those from `kept` on are free again.
 u32 c_Generator::Result(u32 want, u32 kept) {
   top = kept;
-  return want == k_any ? Register() : want;
+  return want == ANY ? Register() : want;
 }
 
 u32 c_Generator::Constant(u32 value, u32 want) {
-  const u32 r = want == k_any ? Register() : want;
+  const u32 r = want == ANY ? Register() : want;
   Emit(OP_LDI, r, 0, 0, value);
   return r;
 }
@@ -76,7 +76,7 @@ u32 c_Generator::Constant(u32 value, u32 want) {
 // ---- functions ----
 
 void c_Generator::Place(s_Variable* var, u32 registers_needed) {
-  if (var->type->IsScalar() && !var->addressed && top + registers_needed < k_variables) {
+  if (var->type->IsScalar() && !var->addressed && top + registers_needed < VARIABLES) {
     var->place = e_Place::in_register;
     var->at = Register();
   } else {
@@ -327,7 +327,7 @@ c_Generator::s_Where c_Generator::Pointed(s_Expr* pointer) {
   if (IsConstant(pointer)) {
     const u32 offset = pointer->value - SCR_ADR_OWN;
     if (offset < program.variables) return {s_Where::in_variables, 0, 0, 0, offset};
-    w.base = Constant(pointer->value, k_any);
+    w.base = Constant(pointer->value, ANY);
     return w;
   }
   if (pointer->what == e_Expr::convert && pointer->a->type->size == 4) return Pointed(pointer->a);
@@ -368,7 +368,7 @@ c_Generator::s_Where c_Generator::Locate(s_Expr* place) {
     case e_Place::behind_register:
       return {s_Where::memory, var.at, 0, 0, 0};
     default:
-      return {s_Where::memory, Constant(SCR_ADR_LITERALS + var.at, k_any), 0, 0, 0};
+      return {s_Where::memory, Constant(SCR_ADR_LITERALS + var.at, ANY), 0, 0, 0};
   }
 }
 
@@ -389,7 +389,7 @@ u32 c_Generator::Address(const s_Where& w, u32 want, u32 kept) {
     if (w.scale != 1) Emit(OP_MUL_I, index, w.index, 0, w.scale);
     Emit(OP_ADD, r, w.base, index, 0);
     if (w.offset) Emit(OP_ADD_I, r, r, 0, w.offset);
-    top = std::max(kept, want == k_any ? r + 1 : kept);
+    top = std::max(kept, want == ANY ? r + 1 : kept);
   } else if (w.offset) {
     Emit(OP_ADD_I, r, w.base, 0, w.offset);
   } else if (r != w.base) {
@@ -408,7 +408,7 @@ bool c_Generator::IsWord(const s_Where& w, const s_Type* type) const {
 u32 c_Generator::Load(const s_Where& w, const s_Type* type, u32 want, u32 kept) {
   if (w.what == s_Where::in_register) {
     top = kept;
-    if (want == k_any || want == w.base) return w.base;
+    if (want == ANY || want == w.base) return w.base;
     Emit(OP_MOV, want, w.base, 0, 0);
     return want;
   }
@@ -428,7 +428,7 @@ u32 c_Generator::Load(const s_Where& w, const s_Type* type, u32 want, u32 kept) 
     Emit(static_cast<u8>(code + (w.scale != 0)), r, w.base, w.index, w.offset);
     return r;
   }
-  const u32 address = Address(w, k_any, top);
+  const u32 address = Address(w, ANY, top);
   const u32 r = Result(want, kept);
   Emit(code, r, address, 0, 0);
   return r;
@@ -453,7 +453,7 @@ void c_Generator::Store(const s_Where& w, const s_Type* type, u32 value) {
     Emit(static_cast<u8>(code + (w.scale != 0)), value, w.base, w.index, w.offset);
     return;
   }
-  Emit(code, value, Address(w, k_any, top), 0, 0);
+  Emit(code, value, Address(w, ANY, top), 0, 0);
   top = kept;
 }
 
@@ -502,7 +502,7 @@ u32 c_Generator::Value(s_Expr* e, u32 want) {
     case e_Expr::update:
       return Update(e, want, true);
     case e_Expr::old:
-      if (want == k_any || want == e->value) return e->value;
+      if (want == ANY || want == e->value) return e->value;
       Emit(OP_MOV, want, e->value, 0, 0);
       return want;
     case e_Expr::choice:
@@ -520,11 +520,11 @@ u32 c_Generator::Value(s_Expr* e, u32 want) {
 void c_Generator::Effect(s_Expr* e) {
   const u32 kept = top;
   if (e->what == e_Expr::assign)
-    Set(e, k_any, false);
+    Set(e, ANY, false);
   else if (e->what == e_Expr::update)
-    Update(e, k_any, false);
+    Update(e, ANY, false);
   else if (e->what == e_Expr::call)
-    Call(e, k_any, false);
+    Call(e, ANY, false);
   else if (e->what == e_Expr::convert)
     Effect(e->a);
   else if (e->what == e_Expr::sequence)
@@ -590,7 +590,7 @@ u32 c_Generator::Set(s_Expr* e, u32 want, bool needed) {
   if (type->IsBlock()) {
     const u32 from = Value(e->b);
     const s_Where w = Locate(e->a);
-    const u32 to = Address(w, k_any, top);
+    const u32 to = Address(w, ANY, top);
     Emit(OP_CPY, to, from, 0, type->size);
     if (!needed) return 0;
     const u32 r = Result(want, kept);
@@ -606,7 +606,7 @@ u32 c_Generator::Set(s_Expr* e, u32 want, bool needed) {
     Store(w, type, value);
   }
   if (!needed) return 0;
-  if (w.what == s_Where::in_register && want == k_any) return top = kept, value;
+  if (w.what == s_Where::in_register && want == ANY) return top = kept, value;
   const u32 r = Result(want, kept);
   if (r != value) Emit(OP_MOV, r, value, 0, 0);
   return r;
@@ -617,7 +617,7 @@ u32 c_Generator::Update(s_Expr* e, u32 want, bool needed) {
   const bool old_needed = needed && e->flag;
   const u32 old_copy = old_needed ? Register() : 0;
   const s_Where w = Locate(e->a);
-  const u32 old = Load(w, e->type, k_any, top);
+  const u32 old = Load(w, e->type, ANY, top);
   if (old_needed) Emit(OP_MOV, old_copy, old, 0, 0);
   e->c->value = old;
   u32 value = 0;
@@ -629,7 +629,7 @@ u32 c_Generator::Update(s_Expr* e, u32 want, bool needed) {
   }
   if (!needed) return top = kept, 0;
   const u32 from = old_needed ? old_copy : value;
-  if (!old_needed && w.what == s_Where::in_register && want == k_any) return top = kept, value;
+  if (!old_needed && w.what == s_Where::in_register && want == ANY) return top = kept, value;
   const u32 r = Result(want, kept);
   if (r != from) Emit(OP_MOV, r, from, 0, 0);
   return r;

@@ -12,8 +12,8 @@ class c_Generator {
   void Function(const s_Callable& function, c_Parser::s_Body* body);
 
  private:
-  static constexpr u32 k_variables = 180;  // registers for variables; the rest stays for intermediate values
-  static constexpr u32 k_any = ~0u;
+  static constexpr u32 VARIABLES = 180;  // registers for variables; the rest stays for intermediate values
+  static constexpr u32 ANY = ~0u;
 
   struct s_Where {
     // in_array: word `index` behind the fixed address `offset`
@@ -58,7 +58,7 @@ class c_Generator {
   void Answer(const s_Stmt* s);
   void End();
 
-  u32 Value(s_Expr* e, u32 want = k_any);
+  u32 Value(s_Expr* e, u32 want = ANY);
   void Effect(s_Expr* e);
   void JumpIf(s_Expr* e, bool when, u32 label);
   u32 Binary(s_Expr* e, u32 want);

@@ -17,8 +17,8 @@ std::string FolderOf(const std::string& path) {
 }
 
 // Longest first.
-constexpr std::string_view k_signs[] = {"<<=", ">>=", "...", "->", "++", "--", "<<", ">>", "<=", ">=", "==",
-                                        "!=",  "&&",  "||",  "+=", "-=", "*=", "/=", "%=", "&=", "|=", "^="};
+constexpr std::string_view SIGNS[] = {"<<=", ">>=", "...", "->", "++", "--", "<<", ">>", "<=", ">=", "==",
+                                      "!=",  "&&",  "||",  "+=", "-=", "*=", "/=", "%=", "&=", "|=", "^="};
 
 }  // namespace
 
@@ -297,9 +297,9 @@ void c_Tokens::Number(s_Cursor& c, s_Token& token) {
 u8 c_Tokens::Escape(s_Cursor& c, const s_Token& token) {
   const std::string& t = *c.text;
   const char ch = c.at < t.size() ? t[c.at++] : '\0';
-  constexpr std::string_view k_from = "abfnrtv\\'\"?";
-  constexpr std::string_view k_to = "\a\b\f\n\r\t\v\\'\"?";
-  if (const size_t known = k_from.find(ch); ch && known != k_from.npos) return static_cast<u8>(k_to[known]);
+  constexpr std::string_view FROM = "abfnrtv\\'\"?";
+  constexpr std::string_view TO = "\a\b\f\n\r\t\v\\'\"?";
+  if (const size_t known = FROM.find(ch); ch && known != FROM.npos) return static_cast<u8>(TO[known]);
   const bool hex = ch == 'x';
   if (!hex && (ch < '0' || ch > '7')) Stop(token, FMT_Text("unknown '\\%c' in a text", ch));
   if (!hex) --c.at;
@@ -334,14 +334,14 @@ void c_Tokens::Quoted(s_Cursor& c, s_Token& token, char quote) {
 void c_Tokens::OperatorSign(s_Cursor& c, s_Token& token) {
   const std::string& t = *c.text;
   std::string_view found(&t[c.at], 1);
-  for (const std::string_view sign : k_signs) {
+  for (const std::string_view sign : SIGNS) {
     if (t.compare(c.at, sign.size(), sign) == 0) {
       found = sign;
       break;
     }
   }
-  constexpr std::string_view k_single = "+-*/%&|^~!<>=?:;,.()[]{}";
-  if (found.size() == 1 && k_single.find(found[0]) == k_single.npos) {
+  constexpr std::string_view SINGLE = "+-*/%&|^~!<>=?:;,.()[]{}";
+  if (found.size() == 1 && SINGLE.find(found[0]) == SINGLE.npos) {
     ++c.at;
     Stop(token, FMT_Text("character '%c' does not belong here", found[0]));
   }

@@ -5,8 +5,8 @@
 
 namespace {
 
-constexpr std::string_view k_words[] = {"if",      "else",   "while", "do",       "for",    "switch", "case",
-                                        "default", "return", "break", "continue", "sizeof", "goto"};
+constexpr std::string_view WORDS[] = {"if",      "else",   "while", "do",       "for",    "switch", "case",
+                                      "default", "return", "break", "continue", "sizeof", "goto"};
 
 bool IsPart(char c) { return isalnum(static_cast<u8>(c)) || c == '_'; }
 
@@ -40,7 +40,7 @@ bool SCR_Declares(const std::string& text, const std::string& name) {
 
 bool c_Parser::IsKnown(const std::string& name) const {
   return Find(name) || constants.count(name) || callables.count(name) || type_names.count(name) ||
-         record_names.count(name) || std::find(std::begin(k_words), std::end(k_words), name) != std::end(k_words);
+         record_names.count(name) || std::find(std::begin(WORDS), std::end(WORDS), name) != std::end(WORDS);
 }
 
 void c_Parser::LookAtNames(c_Nearest* nearest) const {
@@ -83,7 +83,7 @@ void c_Parser::MendWord(std::string_view only) {
   if (next.what == e_Token::sign && next.value == '(' && After(2).what == e_Token::sign && After(2).value == ')')
     return;  // a call
   c_Nearest nearest(word.text);
-  for (const std::string_view known : k_words) nearest.Look(known);
+  for (const std::string_view known : WORDS) nearest.Look(known);
   if (nearest.Found().empty() || (!only.empty() && nearest.Found() != only)) return;
   report.Error(word, "unknown word '" + word.text + "'" + nearest.Question());
   word.text = nearest.Found();

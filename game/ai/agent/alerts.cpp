@@ -11,14 +11,13 @@
 
 static constexpr u32 THINKERS = GNT_F_IN_PLAY | GNT_F_LOCAL_AI;
 static constexpr u32 MOST_ALERTED = 256;
-static constexpr u32 NOISE_BLAST = 3;  // its maker is elsewhere: who knows him already learns nothing from it
 
-void c_GNT_Players::AlertEnemiesInSphere(u32 kind, const s_sphere* sphere, c_GM_player* source,
+void c_GNT_Players::AlertEnemiesInSphere(e_GNT_Noise noise, const s_sphere* sphere, c_GM_player* source,
                                          c_SNDEXT_SectorPtr* sector) {
   if (!source || AI_IsUnnoticeable(*source)) return;
   c_GM_player* near[MOST_ALERTED];
   for (c_GM_player* const hearer : std::span(near, GetPlayersInSphere(near, MOST_ALERTED, THINKERS, sphere)))
-    if (hearer != source && hearer->ai && !(kind == NOISE_BLAST && hearer->ai->situation.FindEntry(source)))
+    if (hearer != source && hearer->ai && !(noise == GNT_NOISE_BLAST && hearer->ai->situation.FindEntry(source)))
       hearer->ai->OnNoise(*sphere, source, sector);
 }
 

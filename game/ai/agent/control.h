@@ -76,7 +76,7 @@ struct s_GM_pl_ai_steadiness {  // turning unsettles the aim
   float last_yaw = 0;
 
   void DoTick(const c_GM_pl_ai& ai, float dt);
-  int CanFire(const c_GM_pl_ai& ai, const c_Vector3& eye, const c_Vector3& target) const;
+  bool CanFire(const c_GM_pl_ai& ai, const c_Vector3& eye, const c_Vector3& target) const;
 };
 
 struct s_GM_pl_ai_turnanim {  // of turning in place
@@ -114,8 +114,8 @@ struct s_GM_pl_ai_peril {  // keeps out of the perils of its group
   t_GM_AiTable<c_GM_Hideout*, 64> rejected;  // from there, the way to these leads through a peril
 
   void DoTick(float dt);
-  int GetForcedStance(u32* out = nullptr) const;  // 1: it is kept down
-  int IsRejectListValid() const;
+  bool GetForcedStance(u32* out = nullptr) const;  // true: it is kept down
+  bool IsRejectListValid() const;
   bool IsRejected(const c_GM_Hideout* hideout) const;
   void Reject(c_GM_Hideout* hideout);
   static int OnMoveEvent(c_GM_pl_ai* ai, u32 event, const s_GM_pl_ai_movedata& data);
@@ -138,7 +138,7 @@ struct s_GM_pl_ai_moveperil {  // runs from what it sees flying
 
   void DoTick(float dt);
   const s_GM_pl_ai_perilarea* IsInArea(const s_sphere& sphere) const;  // the first that touches it, or null
-  static int BuildArea(s_GM_pl_ai_perilarea* out, const c_Vector3& pos, const s_GM_AiMovingPeril& peril, u32 speech);
+  static bool BuildArea(s_GM_pl_ai_perilarea* out, const c_Vector3& pos, const s_GM_AiMovingPeril& peril, u32 speech);
 
  private:
   void Notice();

@@ -80,7 +80,8 @@ void c_GM_pl_ai::PressKeys(s_GM_pl_input* input, float dt) {
   input->prone_held = wish.stance == PL_PRONE;
   input->sprint = wish.sprint != 0;
   input->aim_held = wish.aim != 0;
-  input->lean_left = wish.lean<0, input->lean_right = wish.lean> 0;
+  input->lean_left = wish.lean < 0;
+  input->lean_right = wish.lean > 0;
   input->climb_over = barrier.climb;
 
   if (!turn_anim.id) return;
@@ -98,24 +99,24 @@ void c_GM_pl_ai::Face(const c_Vector3& from, const c_Vector3& point) {
 
 // ---- the stages ----
 
-int c_GM_pl_ai::_Fill_SpecTask(s_GM_pl_input* input) {
+bool c_GM_pl_ai::_Fill_SpecTask(s_GM_pl_input* input) {
   if (errand.task == AI_TASK_SEARCH_BODY && errand.stage == AI_STAGE_ARRIVED) {
     wish.aim = 0;
     wish.pitch = wish.lean = 0;
     c_Vector3 hips = errand.target->pos;
     errand.target->GetWorldHipsPos(&hips);  // the search begins once it faces them
     wish.yaw = AI_Heading(hips - player->pos);
-    return 0;
+    return false;
   }
-  if (errand.task != AI_TASK_HEAL && errand.task != AI_TASK_GIVE_AMMO) return 0;
-  if (errand.stage != AI_STAGE_PREPARING && errand.stage != AI_STAGE_ACTING) return 0;
+  if (errand.task != AI_TASK_HEAL && errand.task != AI_TASK_GIVE_AMMO) return false;
+  if (errand.stage != AI_STAGE_PREPARING && errand.stage != AI_STAGE_ACTING) return false;
   if (errand.stage == AI_STAGE_ACTING) {
     input->fire_held = input->fire_pressed = 1;
     input->use_target = errand.target->gnt_player;
   }
   if (errand.target != player) wish.yaw = AI_Heading(errand.target->pos - player->pos);
   if (errand.target->GetPhase() != e_GM_pl_phase::alive) wish.stance = PL_CROUCH, wish.pitch = 0.9f;  // he lies there
-  return 1;
+  return true;
 }
 
 void c_GM_pl_ai::_Fill_Linked(s_GM_pl_input* input, float dt) {
@@ -225,9 +226,9 @@ void c_GM_pl_ai::_Fill_Battle() {
   }
 }
 
-int c_GM_pl_ai::_Fill_WatchPlace() {
+bool c_GM_pl_ai::_Fill_WatchPlace() {
   const int index = watch_places.FindLooking();
-  if (index < 0) return 0;
+  if (index < 0) return false;
   const s_GM_pl_ai_watchplace& place = watch_places.places[static_cast<u32>(index)];
   SetLastTarget(place.point, place.player, 5);
   Face(GetEye(), place.point);
@@ -235,7 +236,7 @@ int c_GM_pl_ai::_Fill_WatchPlace() {
     TakePose(place.pose);
   else
     wish.lean = 0;
-  return 1;
+  return true;
 }
 
 // ---- turning in place ----
@@ -250,7 +251,7 @@ void c_GM_pl_ai::StartTurnAnim(float angle) {
   const u32 id = half ? (angle > 0 ? 138 : 139) : (angle > 0 ? 137 : 134);
   const c_ske_stream* const anim = FindAnim(id);
   if (!anim) return;
-  const float shown = std::copysign(half ? k_pi : THREE_EIGHTHS, angle);
+  const float shown = std::copysign(half ? PI : THREE_EIGHTHS, angle);
   turn_anim = {id, player->view.yaw, player->view.yaw + angle, angle - shown, 0, GAM_ANIM_PlayLength(anim)};
 }
 

@@ -8,7 +8,7 @@
 #include "game/characters/player_script.h"
 #include "game/players/player.h"
 
-static constexpr s_SC_P_AI_props k_default_props = {
+static constexpr s_SC_P_AI_props DEFAULT_PROPS = {
     .sightRange = 100,
     .viewCone = {{2, 4.712389f, 3, 1}, {12, 2.9670596f, 3, 0.9f}, {50, 1.3962634f, 2.5f, 0.3f}},
     .sightMult = 2,
@@ -71,7 +71,7 @@ static constexpr s_SC_P_AI_props k_default_props = {
     .holdTimeMax = 14,
 };
 
-void c_GM_pl_ai::SetDefaultProps() { SetProps(&k_default_props); }
+void c_GM_pl_ai::SetDefaultProps() { SetProps(&DEFAULT_PROPS); }
 
 static bool AreAllFinite(s_SC_P_AI_props props) {
   props.flags = props.hitReactNeedsSight = 0;  // the only words that are no floats

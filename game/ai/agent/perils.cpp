@@ -81,13 +81,13 @@ int s_GM_pl_ai_peril::OnMoveEvent(c_GM_pl_ai* ai, u32 event, const s_GM_pl_ai_mo
   return 1;
 }
 
-int s_GM_pl_ai_peril::GetForcedStance(u32* out) const {
-  if (state != AI_PERIL_HOLDING || stance == PL_STAND) return 0;
+bool s_GM_pl_ai_peril::GetForcedStance(u32* out) const {
+  if (state != AI_PERIL_HOLDING || stance == PL_STAND) return false;
   if (out) *out = stance;
-  return 1;
+  return true;
 }
 
-int s_GM_pl_ai_peril::IsRejectListValid() const {
+bool s_GM_pl_ai_peril::IsRejectListValid() const {
   return rejected.count && reject_version == GroupVersion() && owner->player->pos.Dist2(reject_pos) < AI_Square(0.3f);
 }
 
@@ -152,22 +152,22 @@ void s_GM_pl_ai_moveperil::BuildAreas() {
   }
 }
 
-int s_GM_pl_ai_moveperil::BuildArea(s_GM_pl_ai_perilarea* out, const c_Vector3& pos, const s_GM_AiMovingPeril& peril,
-                                    u32 speech) {
+bool s_GM_pl_ai_moveperil::BuildArea(s_GM_pl_ai_perilarea* out, const c_Vector3& pos, const s_GM_AiMovingPeril& peril,
+                                     u32 speech) {
   c_Vector3 points[128];
   u32 count = std::size(points);
   peril.GetTrajectory(points, &count);
-  if (!count) return 0;
+  if (!count) return false;
   const auto distance2 = [&](const c_Vector3& point) { return point.Dist2(pos); };
   const u32 nearest = static_cast<u32>(std::ranges::min_element(points, points + count, {}, distance2) - points);
-  if (distance2(points[nearest]) > AI_Square(peril.radius)) return 0;
+  if (distance2(points[nearest]) > AI_Square(peril.radius)) return false;
 
   out->spheres.count = 0;
   out->speech = speech;
   const u32 first = std::min(nearest + 1, count - 1);
   for (const u32 index : {first, first + 2})
     if (index < count) out->spheres.Add({points[index], peril.radius});
-  return 1;
+  return true;
 }
 
 const s_GM_pl_ai_perilarea* s_GM_pl_ai_moveperil::IsInArea(const s_sphere& sphere) const {

@@ -273,23 +273,23 @@ void DropOrphans(c_GM_pl_ai* ai) {
 
 void c_GM_pl_ai::Save() const { Layout(s_GM_AiWriter{}, const_cast<c_GM_pl_ai&>(*this)); }
 
-int c_GM_pl_ai::Load(const s_SAV_Reader& in) {
+bool c_GM_pl_ai::Load(const s_SAV_Reader& in) {
   move.OccHO_Release();
   Init(player);
   Layout(s_GM_AiReader{in}, *this);
-  if (!in.Failed() && IsSound(*this)) return DropOrphans(this), 1;
+  if (!in.Failed() && IsSound(*this)) return DropOrphans(this), true;
   LG(LOG_WARNING, "c_GM_pl_ai::Load() damaged record of player %d", player->GetNetID());
   move.OccHO_Release();
   Init(player);
   ResetInput();
-  return 0;
+  return false;
 }
 
-int c_GM_pl_ai::Skip(const s_SAV_Reader& in) {
+bool c_GM_pl_ai::Skip(const s_SAV_Reader& in) {
   c_GM_player nobody;
   c_GM_pl_ai scratch;
   scratch.Init(&nobody);
-  const int read = scratch.Load(in);
+  const bool read = scratch.Load(in);
   scratch.move.OccHO_Release();
   return read;
 }

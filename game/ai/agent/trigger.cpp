@@ -18,13 +18,13 @@ void c_GM_pl_ai::SetLastTarget(const c_Vector3& point, c_GM_player* target, floa
   last_target.pos = point, last_target.player = target, last_target.valid = validity;
 }
 
-int c_GM_pl_ai::GetLastTarget(c_Vector3* point, c_GM_player** target) const {
-  if (last_target.valid <= 0) return 0;
+bool c_GM_pl_ai::GetLastTarget(c_Vector3* point, c_GM_player** target) const {
+  if (last_target.valid <= 0) return false;
   *point = last_target.pos, *target = last_target.player;
-  return 1;
+  return true;
 }
 
-int c_GM_pl_ai::IsFireLineFree(const c_Vector3& start, const c_Vector3& direction, const c_GM_player* excluded) const {
+bool c_GM_pl_ai::IsFireLineFree(const c_Vector3& start, const c_Vector3& direction, const c_GM_player* excluded) const {
   constexpr float REACH = 15, NEAR2 = 9;
   const c_Vector3 along = AI_Unit(direction), line = along * std::min(direction.Length(), REACH);
   c_GM_player* friends[128];
@@ -41,9 +41,9 @@ int c_GM_pl_ai::IsFireLineFree(const c_Vector3& start, const c_Vector3& directio
     if (AI_Unit(chest - start).Dot(along) <= 0.1f) continue;
     const float width = 0.1f * (1 + (props.aimErrorXY + 0.03f) * player->pos.Dist(other->pos));
     s_ISKE_LineQuery query{&start, &line, other == human ? 4 * width : width};
-    if (other->LineCollide(&query)) return 0;
+    if (other->LineCollide(&query)) return false;
   }
-  return 1;
+  return true;
 }
 
 // ---- the shooting stage ----
@@ -64,7 +64,7 @@ void AimAtPlayer(c_GM_pl_ai* ai, s_Aim* aim) {
   if (ai->hide_pose.IsPeeking()) {
     // The direction from the eye, which is a little off the corner.
     ai->hide_pose.progress = ai->hide_pose.GetPeekAmount(ai->hide_pose.hideout->Extended()->pos + chest - aim->eye);
-    ai->hide_pose.tilt = AI_Pitch(chest - aim->eye) / (k_pi / 2);
+    ai->hide_pose.tilt = AI_Pitch(chest - aim->eye) / (PI / 2);
     aim->eye = ai->GetEye();
   }
   const bool only_looks = request.flags & AI_REQ_LOOK_ONLY;
@@ -86,7 +86,7 @@ bool AreFourLinesFree(const s_Aim& aim) {
   const c_Vector3 starts[] = {aim.eye + across, aim.eye - across, AI_Raised(aim.eye, OFF), AI_Raised(aim.eye, -OFF)};
   c_Vector3 lines[std::size(starts)];
   for (u32 i = 0; i < std::size(starts); i++) lines[i] = aim.point - starts[i];
-  return COL_GetLinesCollision(starts, lines, std::size(starts), 2 * OFF, 0, 0, 0);
+  return COL_GetLinesCollision(starts, lines, std::size(starts), 2 * OFF, 0, false, 0);
 }
 
 bool ConfirmLine(c_GM_pl_ai* ai, const s_Aim& aim) {
@@ -106,10 +106,10 @@ bool c_GM_pl_ai::HasPosture(u32 parts, u32 stance, float aim, float lean) const 
          !(parts & AI_REQ_AIM && player->aim.posture != aim) && !(parts & AI_REQ_LEAN && player->aim.lean != lean);
 }
 
-int c_GM_pl_ai::_Fill_Shoot(s_GM_pl_input* input, float dt) {
+bool c_GM_pl_ai::_Fill_Shoot(s_GM_pl_input* input, float dt) {
   constexpr float ON_TARGET = 0.31415927f;
   s_GM_pl_ai_shootreq& request = shoot_req;
-  if (request.kind == AI_REQ_NONE || !player->GetCurWeapon()) return 0;
+  if (request.kind == AI_REQ_NONE || !player->GetCurWeapon()) return false;
   request.recheck -= dt;
   s_Aim aim{GetEye(), request.point};
   if (request.player) AimAtPlayer(this, &aim);
@@ -124,17 +124,17 @@ int c_GM_pl_ai::_Fill_Shoot(s_GM_pl_input* input, float dt) {
     if (request.flags & AI_REQ_AIM) wish.aim = request.aim > 0;
     if (request.flags & AI_REQ_LEAN) wish.lean = request.lean;
   }
-  if (only_looks || (!peeks && !HasPosture(request.flags, request.stance, request.aim, request.lean))) return 1;
+  if (only_looks || (!peeks && !HasPosture(request.flags, request.stance, request.aim, request.lean))) return true;
 
   aim_point.SetDistance(aim.eye.Dist(aim.point), request.player);
   const c_GM_AiGroup* const group = player->GetAIGroup();
-  if (props.flags & AI_PROP_NO_FIRE || (group && group->stealth_mode)) return 1;
-  if (!steadiness.CanFire(*this, aim.eye, aim.point)) return 1;
-  if (!peeks && std::fabs(COM_hlp_GetAnglesDiff(player->view.yaw, wish.yaw)) >= ON_TARGET) return 1;
-  if (!aim.confirmed && !ConfirmLine(this, aim)) return 1;
+  if (props.flags & AI_PROP_NO_FIRE || (group && group->stealth_mode)) return true;
+  if (!steadiness.CanFire(*this, aim.eye, aim.point)) return true;
+  if (!peeks && std::fabs(COM_hlp_GetAnglesDiff(player->view.yaw, wish.yaw)) >= ON_TARGET) return true;
+  if (!aim.confirmed && !ConfirmLine(this, aim)) return true;
   input->fire_pressed = 1;
   situation.reaction_pending = static_cast<u32>(situation.IsReactionPending(request.player));
-  return 1;
+  return true;
 }
 
 // ---- the error of the aim ----
@@ -184,6 +184,6 @@ void s_GM_pl_ai_steadiness::DoTick(const c_GM_pl_ai& ai, float dt) {
   value = std::max(std::min(value - dt, ai.props.unsteadyMax), 0.0f);
 }
 
-int s_GM_pl_ai_steadiness::CanFire(const c_GM_pl_ai& ai, const c_Vector3& eye, const c_Vector3& target) const {
+bool s_GM_pl_ai_steadiness::CanFire(const c_GM_pl_ai& ai, const c_Vector3& eye, const c_Vector3& target) const {
   return value < ai.props.unsteadyFire || eye.Dist2(target) < ai.props.closeRange2;
 }

@@ -154,8 +154,8 @@ s_GM_pl_ai_moveparams c_GM_pl_ai::GetCoverMoveParams(const s_GM_pl_ai_cover& cov
   return params;
 }
 
-int c_GM_pl_ai::BattleMoveToCover(const s_sphere& sphere, u32 flags, u32 with_alarms, u32 any_cover) {
-  if ((main_task.id && main_task.flags & AI_MAIN_NO_COVER_MOVES) || peril.GetForcedStance()) return 0;
+bool c_GM_pl_ai::BattleMoveToCover(const s_sphere& sphere, u32 flags, u32 with_alarms, u32 any_cover) {
+  if ((main_task.id && main_task.flags & AI_MAIN_NO_COVER_MOVES) || peril.GetForcedStance()) return false;
   const t_GM_AiPoints enemies = situation.GetDangerPoints(with_alarms);
   c_SPO_Sector* sectors[t_GM_AiPoints::capacity] = {};
   s_GM_pl_ai_coverreq request = NewCoverRequest(sphere.radius, props.coverHeightLimit);
@@ -168,14 +168,14 @@ int c_GM_pl_ai::BattleMoveToCover(const s_sphere& sphere, u32 flags, u32 with_al
   const bool found =
       any_cover ? FindHideoutBestCover(&request, 0) : FindHideout(&request, AI_MASK_THREATS | AI_MASK_TARGETS, 0);
   if (!GM_ai_stats.Count(AI_STAT_MOVE_TO_COVER, found && !RefuseWayThroughPeril(request.spot, request.hideout)))
-    return 0;
+    return false;
 
   const s_GM_pl_ai_moveparams params = GetCoverMoveParams(request, PL_CROUCH);
   main_task.hideout = nullptr;
   MoveTo("_attle_MoveToCover", request.spot, AI_MOVE_EXACT, &params, OnBattleMoveEvent, request.hideout, 1,
          request.corner_param, 0);
   move.Watch_Repick(static_cast<u32>(params.stance), 1);
-  return 1;
+  return true;
 }
 
 int c_GM_pl_ai::OnBattleMoveEvent(c_GM_pl_ai* ai, u32 event, const s_GM_pl_ai_movedata&) {
@@ -200,7 +200,7 @@ void c_GM_pl_ai::ResetSubStates() {
 
 // ---- while it has no shot ----
 
-int c_GM_pl_ai::Battle_LookAtEnemy() {
+bool c_GM_pl_ai::Battle_LookAtEnemy() {
   constexpr float FARTHEST = 100 * 100, NEAR = 30 * 30;
   float best = FARTHEST;
   c_Vector3 point;
@@ -211,12 +211,12 @@ int c_GM_pl_ai::Battle_LookAtEnemy() {
   for (const s_GM_pl_ai_knownenemy& enemy : situation.known) offer(enemy, 1);
   for (const s_GM_pl_ai_suspect& suspect : situation.suspects)
     if (suspect.IsAlarm()) offer(suspect, 4);
-  if (best == FARTHEST) return 0;
+  if (best == FARTHEST) return false;
   const s_SC_P_AI_WatchShoot order{.flags = AI_ORDER_KEEP_STANCE | AI_ORDER_KEEP_AIM,
                                    .point = best < NEAR ? Battle_LookPointOnWay(point) : point,
                                    .time = AI_About(1, 0.2f)};
   SetWatchShoot(&order);
-  return 1;
+  return true;
 }
 
 // Where somebody at that point would appear on his way here.

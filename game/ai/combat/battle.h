@@ -134,7 +134,7 @@ struct s_GM_pl_ai_watchplaces {
   c_GM_pl_ai* owner = nullptr;
   t_GM_AiTable<s_GM_pl_ai_watchplace, 3> places;
 
-  int Add(c_GM_player* player, const c_Vector3& point, float delay, float look_time, u32 flags);
+  bool Add(c_GM_player* player, const c_Vector3& point, float delay, float look_time, u32 flags);
   void RemovePlayer(const c_GM_player* player);
   int FindLooking() const;  // its index, or -1
   void DoTick(float dt);

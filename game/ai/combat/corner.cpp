@@ -24,7 +24,7 @@ bool s_GM_pl_ai_hidepose::IsAroundCorner(const c_Vector3& target) const {
 }
 
 float s_GM_pl_ai_hidepose::GetPeekAmount(const c_Vector3& target) const {
-  return 1 - std::acos(std::clamp(DirectionTo(*this, target).Dot(OtherArm(*this)), 0.0f, 1.0f)) / (k_pi / 2);
+  return 1 - std::acos(std::clamp(DirectionTo(*this, target).Dot(OtherArm(*this)), 0.0f, 1.0f)) / (PI / 2);
 }
 
 float s_GM_pl_ai_hidepose::StartPeek(float hold) {
@@ -103,23 +103,23 @@ void c_GM_pl_ai::Corner_GetWorldViewPos(c_Vector3* pos, c_Vector3* angles, const
     case AI_CORNER_LEAN_OUT:
     case AI_CORNER_LEAN_BACK: {
       const float out = place.phase == AI_CORNER_LEAN_OUT ? place.progress : 1 - place.progress;
-      return lean(out, 0, 0.5f * out, out * 3 * k_pi / 4, 0);
+      return lean(out, 0, 0.5f * out, out * 3 * PI / 4, 0);
     }
     case AI_CORNER_PEEK:
-      return lean(1, 0.15f, 0.5f, (place.progress + 1) * k_pi / 2, place.tilt * k_pi / 2);
+      return lean(1, 0.15f, 0.5f, (place.progress + 1) * PI / 2, place.tilt * PI / 2);
     case AI_CORNER_LOOK_OUT: {
       const float out = std::max(1 - std::fabs(place.progress / FULLY_OUT - 1), 0.0f);
-      return lean(out, 0.15f, 0.2f, out * k_pi, 0);
+      return lean(out, 0.15f, 0.2f, out * PI, 0);
     }
     default:
       COM_message("c_GM_pl_ai::Corner_GetWorldViewPos, unsolved phase: %d", place.phase);
   }
 }
 
-int c_GM_pl_ai::GetCornerView(c_Vector3* eye, c_Vector3* angles) const {
-  if (!hide_pose.hideout) return 0;
+bool c_GM_pl_ai::GetCornerView(c_Vector3* eye, c_Vector3* angles) const {
+  if (!hide_pose.hideout) return false;
   Corner_GetWorldViewPos(eye, angles, hide_pose);
-  return 1;
+  return true;
 }
 
 // The head goes out with the eye and takes the chest along; hips and feet stay behind the wall.
@@ -133,10 +133,10 @@ u32 c_GM_pl_ai::GetCornerPoints(c_Vector3* out) const {
 
 // ---- the body ----
 
-int c_GM_pl_ai::GetHidePoseAnim(s_GM_pl_animstate* out) {
+bool c_GM_pl_ai::GetHidePoseAnim(s_GM_pl_animstate* out) {
   constexpr u32 BY_PHASE[] = {0, 120, 121, 122, 125, 128, 127, 126}, AIM_UP = 123, AIM_DOWN = 124, OTHER_ARM = 10;
   const s_GM_pl_ai_hidepose& place = hide_pose;
-  if (!place.hideout || !place.phase || place.phase >= std::size(BY_PHASE)) return 0;
+  if (!place.hideout || !place.phase || place.phase >= std::size(BY_PHASE)) return false;
   s_GM_pl_animstate state;
   const auto add = [&](u32 number, float phase, float weight) {
     u32 anim_class = GetAnimClass();
@@ -151,11 +151,11 @@ int c_GM_pl_ai::GetHidePoseAnim(s_GM_pl_animstate* out) {
   };
   const float phase = place.phase == AI_CORNER_REST ? 0 : place.progress * (place.IsPeeking() ? 0.94f : 1);
   add(BY_PHASE[place.phase], phase, 1);
-  if (!state.count) return 0;
+  if (!state.count) return false;
   if (place.IsPeeking()) {
     add(place.tilt > 0 ? AIM_DOWN : AIM_UP, phase, std::min(2 * std::fabs(place.tilt), 1.0f));
     state.blend_speed = 10;
   }
   *out = std::move(state);
-  return 1;
+  return true;
 }

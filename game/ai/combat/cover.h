@@ -114,8 +114,8 @@ struct s_GM_pl_ai_targetreq {
   u32 is_suspect = 0;
 };
 
-// Sets the byte of each point that lies, from the reference, in the direction of an earlier one. 1: there was one.
-int MarkSameDirections(std::span<const c_Vector3> points, const c_Vector3& reference, u8* mask);
+// Sets the byte of each point that lies, from the reference, in the direction of an earlier one. True: there was one.
+bool MarkSameDirections(std::span<const c_Vector3> points, const c_Vector3& reference, u8* mask);
 
 enum e_GM_pl_ai_cornerphase : u32 {
   AI_CORNER_REST = 1,

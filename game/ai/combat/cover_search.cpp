@@ -81,7 +81,7 @@ class c_Survey {
     const auto get_behind = [&](std::span<const c_Vector3> threats) {
       float low = 0, high = 0;
       hideout->GetFacingRange(threats.data(), static_cast<u32>(threats.size()), &low, &high);
-      behind = -(low + high) / 2 - k_pi / 2, leeway = (high - low) / 2;
+      behind = -(low + high) / 2 - PI / 2, leeway = (high - low) / 2;
       return at(behind);
     };
     e_Spot found = e_Spot::exposed;
@@ -214,13 +214,13 @@ c_Vector3 NearestSpot(const c_GM_Hideout& hideout, const c_Vector3& to) {
 }
 }  // namespace
 
-int c_GM_pl_ai::CanUseHideout(s_GM_pl_ai_coverreq* request, c_GM_Hideout* hideout, u32 masks) {
+bool c_GM_pl_ai::CanUseHideout(s_GM_pl_ai_coverreq* request, c_GM_Hideout* hideout, u32 masks) {
   request->corner_param = -1;
   c_Survey survey(this, request, hideout, masks);
   return GM_ai_stats.Count(AI_STAT_CAN_USE_HIDEOUT, std::visit(survey, hideout->shape));
 }
 
-int c_GM_pl_ai::FindHideout(s_GM_pl_ai_coverreq* request, u32 masks, u32 allow_static) {
+bool c_GM_pl_ai::FindHideout(s_GM_pl_ai_coverreq* request, u32 masks, u32 allow_static) {
   constexpr u32 MOST_RATED = 20;
   t_Hideouts list = ListHideouts(*this, *request);
   list.RemoveIf([&](const c_GM_Hideout* hideout) { return move_peril.IsInArea(hideout->sphere) != nullptr; });
@@ -239,7 +239,7 @@ int c_GM_pl_ai::FindHideout(s_GM_pl_ai_coverreq* request, u32 masks, u32 allow_s
   return GM_ai_stats.Count(AI_STAT_FIND_HIDEOUT, best.hideout);
 }
 
-int c_GM_pl_ai::FindHideoutBestCover(s_GM_pl_ai_coverreq* request, u32 allow_static) {
+bool c_GM_pl_ai::FindHideoutBestCover(s_GM_pl_ai_coverreq* request, u32 allow_static) {
   for (t_Hideouts list = ListHideouts(*this, *request); list.count;) {
     c_GM_Hideout** const pick = &list[AI_Pick(std::min(list.count, 4u))];
     const c_Vector3 spot = NearestSpot(**pick, request->centre);

@@ -98,8 +98,8 @@ void c_GM_pl_ai::FakeDanger_Step() {
   }
 }
 
-int c_GM_pl_ai::FakeDanger_MoveToWatchPos(const s_GM_AiFakeDanger* watched, u32 variant, float radius) {
-  if (peril.GetForcedStance()) return 0;
+bool c_GM_pl_ai::FakeDanger_MoveToWatchPos(const s_GM_AiFakeDanger* watched, u32 variant, float radius) {
+  if (peril.GetForcedStance()) return false;
   s_GM_pl_ai_coverreq request = NewCoverRequest(radius, props.dangerHeightLimit);
   request.targets = {&watched->pos, 1};
   if (variant == FROM_COVER)
@@ -107,14 +107,14 @@ int c_GM_pl_ai::FakeDanger_MoveToWatchPos(const s_GM_AiFakeDanger* watched, u32 
   else
     request.flags = AI_COVER_NO_HIDING | AI_COVER_NO_LEAN;
   if (props.dangerWayLimit > 0) request.AddWayCheck(player->pos, props.dangerWayLimit);
-  if (!FindHideout(&request, 0, 0) || RefuseWayThroughPeril(request.spot, request.hideout)) return 0;
+  if (!FindHideout(&request, 0, 0) || RefuseWayThroughPeril(request.spot, request.hideout)) return false;
 
   const s_GM_pl_ai_moveparams params = GetCoverMoveParams(request, PL_STAND);
   main_task.hideout = nullptr;
   MoveTo("FakeDanger_MoveToWatchPos", request.spot, AI_MOVE_EXACT, &params, OnDangerMoveEvent, request.hideout, 0,
          request.corner_param, 0);
   move.Watch_Repick(static_cast<u32>(params.stance), 1);
-  return 1;
+  return true;
 }
 
 int c_GM_pl_ai::OnDangerMoveEvent(c_GM_pl_ai* ai, u32 event, const s_GM_pl_ai_movedata&) {

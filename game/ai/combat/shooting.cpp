@@ -129,8 +129,8 @@ void c_GM_pl_ai::Battle_Shoot(float dt, u32 covered) {
   if (shot.shoot_state == AI_SHOOT_ENEMY) Fire(this, dt);
 }
 
-int c_GM_pl_ai::Battle_Glance(float time) {
-  if (hide_pose.hideout) return 0;
+bool c_GM_pl_ai::Battle_Glance(float time) {
+  if (hide_pose.hideout) return false;
   struct s_Hint {
     c_GM_player* player;
     c_Vector3 pos;
@@ -150,9 +150,9 @@ int c_GM_pl_ai::Battle_Glance(float time) {
   for (const s_Hint& hint : hints) {
     if (!AI_IsLineFree(eye, hint.pos)) continue;
     watch_places.Add(hint.player, hint.pos, GLANCE_DELAY, time - GLANCE_DELAY, AI_PLACE_AT_ONCE);
-    return 1;
+    return true;
   }
-  return 0;
+  return false;
 }
 
 float c_GM_pl_ai::GetFireTime(const c_weap* weapon) const {

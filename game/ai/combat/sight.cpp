@@ -37,9 +37,9 @@ float c_GM_pl_ai::GetViewCone(float distance, float* sharpness, float* factor) c
   return std::lerp(a.angle, b.angle, t);
 }
 
-int c_GM_pl_ai::CanSeePlayer(c_GNT_player* other, float range, u32 view_cone) const {
+bool c_GM_pl_ai::CanSeePlayer(c_GNT_player* other, float range, u32 view_cone) const {
   const c_GM_player* const target = GM_CharacterOf(other);
-  if (!target) return 0;
+  if (!target) return false;
   c_Vector3 eye, angles;
   player->GetWorldViewPos(&eye, &angles);
   t_GM_AiTable<c_Vector3, 6> points;
@@ -47,10 +47,10 @@ int c_GM_pl_ai::CanSeePlayer(c_GNT_player* other, float range, u32 view_cone) co
     c_Vector3 point;
     if (target->GetWorldBonePos(bone, &point) && eye.Dist(point) < range) points.Add(point);
   }
-  if (!points.count) return 0;
+  if (!points.count) return false;
   const c_Vector3 way = points[0] - eye;
   if (view_cone && std::fabs(COM_hlp_GetAnglesDiff(angles.z, AI_Heading(way))) > GetViewCone(way.Length()) / 2)
-    return 0;
+    return false;
   return COM_COL_IsAnyVisible(&eye, points.items, points.count);
 }
 

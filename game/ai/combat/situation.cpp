@@ -36,7 +36,7 @@ Entry* InsertByDistance(Table* table, const Entry& entry) {
   return table->Insert(static_cast<u32>(farther - table->begin()), entry);
 }
 
-constexpr auto k_by_distance = [](const auto& entry) { return entry.dist2; };
+constexpr auto ByDistance = [](const auto& entry) { return entry.dist2; };
 
 // The first shots at such a player, the human as a rule, are harmless: he gets a chance to react.
 bool GetsWarning(const c_GM_player& target) {
@@ -57,7 +57,7 @@ void c_GM_pl_ai_situation::DoTick(float dt) {
   DoTick_Reports(dt);
   if (known.count && (resort_timer -= dt) < 0) {
     MeasureKnown();
-    known.SortBy(k_by_distance);
+    known.SortBy(ByDistance);
   }
   DoTick_LookPoints(dt);
 }
@@ -143,15 +143,15 @@ float c_GM_pl_ai_situation::GetSuppression() const {
   return owner->team_cmd.GivesCoverFire() ? suppression / 2 : suppression;
 }
 
-int c_GM_pl_ai_situation::IsReactionPending(const c_GM_player* target) {
+bool c_GM_pl_ai_situation::IsReactionPending(const c_GM_player* target) {
   const s_GM_pl_ai_knownenemy* const entry = FindEntry(target);
   return entry && GetsWarning(*target) && owner->props.reactionPasses > entry->reaction;
 }
 
-int c_GM_pl_ai_situation::GetActiveLookPoint(c_Vector3* pos, float* yaw_offset) const {
+bool c_GM_pl_ai_situation::GetActiveLookPoint(c_Vector3* pos, float* yaw_offset) const {
   for (const s_GM_pl_ai_lookpoint& point : look_points)
-    if (point.delay <= 0) return *pos = point.pos, *yaw_offset = point.yaw_offset, 1;
-  return 0;
+    if (point.delay <= 0) return *pos = point.pos, *yaw_offset = point.yaw_offset, true;
+  return false;
 }
 
 // ---- learning ----
@@ -208,7 +208,7 @@ void c_GM_pl_ai_situation::Notice(c_GM_player* enemy, const c_Vector3& pos) {
 s_GM_pl_ai_suspect* c_GM_pl_ai_situation::AddSuspect(u32 kind, c_GM_player* enemy, const c_Vector3& pos) {
   const s_SC_P_AI_props& props = owner->props;
   Measure(&suspects, owner->player->pos);
-  suspects.SortBy(k_by_distance);
+  suspects.SortBy(ByDistance);
   const s_GM_pl_ai_suspect entry{.kind = kind,
                                  .player = enemy,
                                  .pos = pos,

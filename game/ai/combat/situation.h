@@ -102,14 +102,14 @@ class c_GM_pl_ai_situation {
   u32 CountAlarms() const;
   t_GM_AiPoints GetDangerPoints(bool with_alarms) const;  // the known enemies, then the alarming suspects
   float GetSuppression() const;
-  int IsReactionPending(const c_GM_player* target);
+  bool IsReactionPending(const c_GM_player* target);
 
   void UpdateEntry(c_GM_player* enemy, const c_Vector3& pos, u32 heard);  // of one who is not known yet
   void RefreshKnown(s_GM_pl_ai_knownenemy* entry, const c_Vector3& pos);
   void Notice(c_GM_player* enemy, const c_Vector3& pos);  // seen, whether known or not
   void Suspect(u32 kind, c_GM_player* enemy, const c_Vector3& pos);
   void AddLookPoint(const c_Vector3& pos, float delay, float lifetime);
-  int GetActiveLookPoint(c_Vector3* pos, float* yaw_offset) const;
+  bool GetActiveLookPoint(c_Vector3* pos, float* yaw_offset) const;
   void TakeGroupSightings(const c_GM_pl_ai_situation& giver);
   void AddLossReport(c_GM_player* victim);
 
@@ -125,7 +125,7 @@ class c_GM_pl_ai_situation {
   void OnDamaged(const s_GM_pl_hit& hit);
 
   // --- tasks/gunner.cpp ---
-  int CanMwpCoverEnemies(c_GM_mwp* gun, float max_way, u32 need_target);
+  bool CanMwpCoverEnemies(c_GM_mwp* gun, float max_way, u32 need_target);
 
  private:
   void MeasureKnown();

@@ -11,30 +11,30 @@ bool s_GM_pl_ai_exposure::Counts(u32 threat, const c_Vector3& spot) const {
   return !threat_areas || !threat_areas[threat] || threat_areas[threat]->IsInside(spot);
 }
 
-int MarkSameDirections(std::span<const c_Vector3> points, const c_Vector3& reference, u8* mask) {
+bool MarkSameDirections(std::span<const c_Vector3> points, const c_Vector3& reference, u8* mask) {
   std::fill_n(mask, points.size(), 0);
-  int any = 0;
+  bool any = false;
   for (size_t i = 0; i < points.size(); i++) {
     if (mask[i]) continue;
     const c_Vector3 direction = AI_Unit(points[i] - reference);
     for (size_t j = i + 1; j < points.size(); j++)
-      if (direction.Dot(AI_Unit(points[j] - reference)) > 0.999f) mask[j] = 1, any = 1;
+      if (direction.Dot(AI_Unit(points[j] - reference)) > 0.999f) mask[j] = 1, any = true;
   }
   return any;
 }
 
 // ---- hiding ----
 
-int c_GM_pl_ai::IsHiddenAt(const c_Vector3& pos, u32 stance, const s_GM_pl_ai_exposure& to,
-                           const s_GM_pl_ai_cornerref* corner) {
+bool c_GM_pl_ai::IsHiddenAt(const c_Vector3& pos, u32 stance, const s_GM_pl_ai_exposure& to,
+                            const s_GM_pl_ai_cornerref* corner) {
   c_Vector3 spot = pos;
   if (corner) corner->hideout->Extended()->GetEndPos(corner->end, corner->param, &spot), stance = PL_STAND;
   bool seen = false;
   if (!to.threats.empty()) {
     player->TeleportWalker(spot, stance);
     for (u32 i = 0; i < to.threats.size() && !seen; i++)
-      seen = to.Counts(i, spot) && (corner ? player->IsVisibleFromPoint(to.threats[i], corner, 1)
-                                           : player->IsVisibleFromPointEx(to.threats[i], spot, stance, 1));
+      seen = to.Counts(i, spot) && (corner ? player->IsVisibleFromPoint(to.threats[i], corner, true)
+                                           : player->IsVisibleFromPointEx(to.threats[i], spot, stance, true));
     player->RestoreWalker();
   }
   return !seen && std::ranges::none_of(
@@ -56,8 +56,8 @@ static bool CanHit(const c_Vector3& eye, const s_GM_pl_ai_targets& at, u32 targe
   return AI_IsLineFree(eye, point);
 }
 
-int c_GM_pl_ai::CanShootFrom(const c_Vector3& pos, s_GM_pl_ai_firepose* pose, const s_GM_pl_ai_targets& at,
-                             u32* index) {
+bool c_GM_pl_ai::CanShootFrom(const c_Vector3& pos, s_GM_pl_ai_firepose* pose, const s_GM_pl_ai_targets& at,
+                              u32* index) {
   const bool turns_eye = pose->lean != 0 || pose->stance == PL_PRONE;
   s_sphere head{{}, 0.2f};
   if (!turns_eye) player->GetEyePos(&head.center, pos, pose->stance, pose->aim, 0, 0, 0, 0, nullptr);
@@ -69,21 +69,21 @@ int c_GM_pl_ai::CanShootFrom(const c_Vector3& pos, s_GM_pl_ai_firepose* pose, co
     if ((pose->lean != 0 && COM_COL_SphereCollide(&head)) || !CanHit(head.center, at, i)) continue;
     pose->yaw = AI_Heading(at.targets[i] - head.center);
     *index = i;
-    return 1;
+    return true;
   }
-  return 0;
+  return false;
 }
 
-int c_GM_pl_ai::CanShootFromCorner(const s_GM_pl_ai_cornerref& corner, const s_GM_pl_ai_targets& at, u32* index) {
+bool c_GM_pl_ai::CanShootFromCorner(const s_GM_pl_ai_cornerref& corner, const s_GM_pl_ai_targets& at, u32* index) {
   s_GM_pl_ai_hidepose peek{corner, AI_CORNER_PEEK};
   for (u32 i = 0; i < at.targets.size(); i++) {
     if (IsSkipped(at, i) || !peek.IsAroundCorner(at.targets[i])) continue;
     peek.progress = peek.GetPeekAmount(at.targets[i]);
     c_Vector3 eye;
     Corner_GetWorldViewPos(&eye, nullptr, peek);
-    if (CanHit(eye, at, i)) return *index = i, 1;
+    if (CanHit(eye, at, i)) return *index = i, true;
   }
-  return 0;
+  return false;
 }
 
 // ---- both ----
@@ -108,10 +108,10 @@ static bool FindFirePose(c_GM_pl_ai* ai, s_GM_pl_ai_spottest* test, u32 stance) 
   return false;
 }
 
-int c_GM_pl_ai::IsInHideout(s_GM_pl_ai_spottest* test, const s_GM_pl_ai_cornerref* corner) {
+bool c_GM_pl_ai::IsInHideout(s_GM_pl_ai_spottest* test, const s_GM_pl_ai_cornerref* corner) {
   test->fire_pose = test->hiding_pose = {};
   test->can_shoot = 0;
-  if (!GM_ai_stats.Count(AI_STAT_SPOT, FindHidingStance(this, test, corner))) return 0;
+  if (!GM_ai_stats.Count(AI_STAT_SPOT, FindHidingStance(this, test, corner))) return false;
   const u32 stance = test->hiding_pose.stance, other = stance == PL_STAND ? PL_CROUCH : PL_STAND;
   if (test->flags & AI_COVER_HIDE_ONLY)
     test->fire_pose.stance = stance, test->can_shoot = 1;
@@ -119,14 +119,14 @@ int c_GM_pl_ai::IsInHideout(s_GM_pl_ai_spottest* test, const s_GM_pl_ai_cornerre
     test->fire_pose.valid = test->can_shoot = static_cast<u32>(CanShootFromCorner(*corner, *test, &test->target_index));
   else
     test->can_shoot = FindFirePose(this, test, stance) || (Allows(*test, other) && FindFirePose(this, test, other));
-  return 1;
+  return true;
 }
 
-int c_GM_pl_ai::IsInHideout_FillActual(s_GM_pl_ai_spottest* test, u32 with_alarms) {
+bool c_GM_pl_ai::IsInHideout_FillActual(s_GM_pl_ai_spottest* test, u32 with_alarms) {
   const t_GM_AiPoints enemies = situation.GetDangerPoints(with_alarms);
   test->pos = player->pos;
   test->threats = test->targets = enemies;
-  const int hides = IsInHideout(test, hide_pose.Place());
+  const bool hides = IsInHideout(test, hide_pose.Place());
   test->threats = test->targets = {};
   return GM_ai_stats.Count(AI_STAT_OWN_SPOT, hides);
 }
@@ -175,7 +175,7 @@ s_Candidate DrawByWeight(t_Candidates* list) {
 }
 }  // namespace
 
-int c_GM_pl_ai::FindShootTarget(s_GM_pl_ai_targetreq* request) {
+bool c_GM_pl_ai::FindShootTarget(s_GM_pl_ai_targetreq* request) {
   request->max_targets = std::min(request->max_targets, MOST_TARGETS);
   if (request->max_dist < 0.1f) request->max_dist = FLT_MAX;
   for (t_Candidates list = ListCandidates(*this, *request); list.count;) {
@@ -195,9 +195,9 @@ int c_GM_pl_ai::FindShootTarget(s_GM_pl_ai_targetreq* request) {
     if (!test.can_shoot) continue;
     request->fire_pose = test.fire_pose;
     request->player = candidate.player, request->pos = candidate.pos, request->is_suspect = candidate.is_suspect;
-    return 1;
+    return true;
   }
-  return 0;
+  return false;
 }
 
 // On the move it raises its weapon only at middling distances.

@@ -3,7 +3,7 @@
 #include "game/ai/agent/measures.h"
 #include "game/characters/player.h"
 
-int s_GM_pl_ai_watchplaces::Add(c_GM_player* player, const c_Vector3& point, float delay, float look_time, u32 flags) {
+bool s_GM_pl_ai_watchplaces::Add(c_GM_player* player, const c_Vector3& point, float delay, float look_time, u32 flags) {
   return places.Add({AI_PLACE_NEW, flags, player, point, delay, look_time, 0, {}}) != nullptr;
 }
 

@@ -45,9 +45,10 @@ c_Vector3 SumFixedBodies() {
   s_sphere ball;
   for (s_NOD* nod : bodies) {
     if (!nod->phs || nod->phs->mass != 0) continue;
-    for (int more = COM_Tesmor_EnumObjectFacesFirst(nod, face); more; more = COM_Tesmor_EnumObjectFacesNext(face))
+    for (bool more = COM_Tesmor_EnumObjectFacesFirst(nod, face); more; more = COM_Tesmor_EnumObjectFacesNext(face))
       for (const c_Vector3& corner : face) sum += corner;
-    for (int more = COM_Tesmor_EnumObjectSpheresFirst(nod, &ball); more; more = COM_Tesmor_EnumObjectSpheresNext(&ball))
+    for (bool more = COM_Tesmor_EnumObjectSpheresFirst(nod, &ball); more;
+         more = COM_Tesmor_EnumObjectSpheresNext(&ball))
       sum += ball.center + c_Vector3(0, 0, ball.radius);
   }
   return sum;

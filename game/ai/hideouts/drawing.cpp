@@ -20,7 +20,7 @@ void DrawMarker(c_GM_AiSketch& sketch, const c_Vector3& at) {
 void DrawDirectionMask(c_GM_AiSketch& sketch, const c_Vector3& at, u32 mask) {
   constexpr float RADIUS = 0.3f, ABOVE_MARKER = 0.1f;
   const auto place = [&](u32 i) {
-    const float heading = static_cast<float>(i) * k_two_pi / HIDE_SAMPLES;
+    const float heading = static_cast<float>(i) * TWO_PI / HIDE_SAMPLES;
     return at + c_Vector3(std::sin(heading) * RADIUS, std::cos(heading) * RADIUS, ABOVE_MARKER);
   };
   const auto colour = [&](u32 i) { return mask >> i % HIDE_SAMPLES & 1 ? 0xFF6666FF : 0x556666FFu; };
@@ -55,7 +55,7 @@ void Draw(c_GM_AiSketch& sketch, const s_GM_HideLine& line) {
 void Draw(c_GM_AiSketch& sketch, const s_GM_HideCircle& circle) {
   const auto place = [&](u32 i) {
     const c_Vector3 at = circle.GetSamplePos(static_cast<float>(i));
-    return c_Vector3(at.x, at.y, circle.GetHeight(static_cast<float>(i) * k_two_pi / HIDE_SAMPLES));
+    return c_Vector3(at.x, at.y, circle.GetHeight(static_cast<float>(i) * TWO_PI / HIDE_SAMPLES));
   };
   const auto colour = [&](u32 i) { return GetColour(circle.profile.states[i % HIDE_SAMPLES]); };
   for (u32 i = 0; i < HIDE_SAMPLES; i++) sketch.Line(place(i), place(i + 1), colour(i), colour(i + 1));

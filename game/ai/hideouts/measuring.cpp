@@ -109,14 +109,14 @@ void _HOS_Log(const std::string& path, const std::string& text) {
 }  // namespace
 
 c_Vector3 s_GM_HideCircle::GetSamplePos(float sample) const {
-  const float angle = sample * k_two_pi / HIDE_SAMPLES;
+  const float angle = sample * TWO_PI / HIDE_SAMPLES;
   return centre + c_Vector3(std::cos(angle), std::sin(angle), 0) * radius;
 }
 
 void c_GM_Hideout::MarkBlockedDirections(const c_Vector3& point, float distance, u32* mask) {
   const s_sphere probe{point, 0.2f};
   for (u32 i = 0; i < HIDE_SAMPLES; i++) {
-    const float heading = static_cast<float>(i) * k_two_pi / HIDE_SAMPLES;
+    const float heading = static_cast<float>(i) * TWO_PI / HIDE_SAMPLES;
     const c_Vector3 move = c_Vector3(std::sin(heading), std::cos(heading), 0) * distance;
     if (!(*mask >> i & 1) && COL_MoveSphereCollide(&probe, &move, 0, 1)) *mask |= 1u << i;
   }

@@ -22,7 +22,7 @@ float s_GM_HideProfile::GetHeight(float t) const {
 }
 
 float s_GM_HideCircle::GetHeight(float angle) const {
-  const float at = COM_hlp_SetZero2Pi(angle) * HIDE_SAMPLES / k_two_pi;
+  const float at = COM_hlp_SetZero2Pi(angle) * HIDE_SAMPLES / TWO_PI;
   const u32 sample = std::min(static_cast<u32>(at), HIDE_SAMPLES - 1);
   return Between(profile, sample, (sample + 1) % HIDE_SAMPLES, at - static_cast<float>(sample));
 }
@@ -37,7 +37,7 @@ static std::pair<u32, float> GetNearestOnArms(const s_GM_HideExtended& corner, c
   return {end, t[end]};
 }
 
-int s_GM_HideExtended::FindNearestEnd(const c_Vector3& point, u32* end, float* t) const {
+bool s_GM_HideExtended::FindNearestEnd(const c_Vector3& point, u32* end, float* t) const {
   constexpr float AT_THE_CORNER = 0.01f;
   std::tie(*end, *t) = GetNearestOnArms(*this, point);
   return *t >= AT_THE_CORNER;
@@ -97,7 +97,7 @@ void c_GM_Hideout::GetRndPos(c_Vector3* out) const {
   if (const auto* line = Line()) {
     *out += (line->b - line->a) * GAM_FRand();
   } else if (const auto* circle = Circle()) {
-    const float heading = GAM_FRandSym(k_pi);
+    const float heading = GAM_FRandSym(PI);
     *out += c_Vector3(std::sin(heading), std::cos(heading), 0) * circle->radius;
   } else if (const auto* corner = Extended()) {
     const float t = GAM_FRand();
@@ -166,26 +166,26 @@ u32 c_GM_Hideout::GetDirectionMask(const c_Vector3& origin, const c_Vector3* poi
   for (u32 i = 0; i < count; i++) {
     if (use && !use[i]) continue;
     const float heading = COM_hlp_SetZero2Pi(std::atan2(points[i].x - origin.x, points[i].y - origin.y));
-    mask |= 1u << static_cast<u32>(heading * HIDE_SAMPLES / k_two_pi) % HIDE_SAMPLES;
+    mask |= 1u << static_cast<u32>(heading * HIDE_SAMPLES / TWO_PI) % HIDE_SAMPLES;
   }
   return mask;
 }
 
 void c_GM_Hideout::GetSectorToPoint(const c_Vector3& point, float* low, float* high) const {
-  constexpr float HALF_WIDTH = k_pi / 3;
+  constexpr float HALF_WIDTH = PI / 3;
   const c_Vector3 to = point - GetFirstPos(*this);
   const float heading = std::atan2(to.x, to.y);
   *low = heading - HALF_WIDTH, *high = heading + HALF_WIDTH;
 }
 
 static float ShiftTowards(float angle, float other) {
-  return angle - other > k_pi ? angle - k_two_pi : other - angle > k_pi ? angle + k_two_pi : angle;
+  return angle - other > PI ? angle - TWO_PI : other - angle > PI ? angle + TWO_PI : angle;
 }
 
 void c_GM_Hideout::GetFacingRange(const c_Vector3* points, u32 count, float* low, float* high) const {
   if (!count) {
-    const float middle = GAM_FRand() * k_pi;
-    *low = middle - k_pi, *high = middle + k_pi;
+    const float middle = GAM_FRand() * PI;
+    *low = middle - PI, *high = middle + PI;
     return;
   }
   GetSectorToPoint(points[0], low, high);

@@ -31,8 +31,8 @@ void Layout(const IO& io) {
 }  // namespace
 
 u32 c_GM_AiBlockers::Add(s_NOD* polygon, const c_Vector3* offset) {
-  constexpr size_t most = 1000;
-  if (ground.blockers.size() >= most) return GAM_SCR_TellFull("blockers", most), 0;
+  constexpr size_t MOST = 1000;
+  if (ground.blockers.size() >= MOST) return GAM_SCR_TellFull("blockers", MOST), 0;
   auto blocker = std::make_unique<s_GM_AiBlocker>();
   if ((offset && !IsFinite(*offset)) || !GM_AIGA_GetPolygonPoints(polygon, &blocker->obstacle.points)) return 0;
   for (c_Vector3& point : blocker->obstacle.points) point += offset ? *offset : c_Vector3{};
@@ -41,7 +41,7 @@ u32 c_GM_AiBlockers::Add(s_NOD* polygon, const c_Vector3* offset) {
   return ground.blockers.emplace_back(std::move(blocker))->id;
 }
 
-int c_GM_AiBlockers::Remove(u32 id) {
+bool c_GM_AiBlockers::Remove(u32 id) {
   return std::erase_if(ground.blockers, [id](const auto& blocker) { return blocker->id == id; }) != 0;
 }
 

@@ -19,9 +19,9 @@ struct s_GM_AiPeril {  // a place that a group keeps out of
   std::optional<s_GM_area> area;
   float time = 0;  // seconds left; 0 and less: for good
 
-  int TouchesSphere(const s_sphere& sphere) const { return area && area->IntersectsSphere(sphere); }
+  bool TouchesSphere(const s_sphere& sphere) const { return area && area->IntersectsSphere(sphere); }
   // Were the character at `pos` in that stance, or at the corner when one is given.
-  int Threatens(c_GM_player* character, const c_Vector3& pos, u32 stance, const s_GM_pl_ai_cornerref* corner) const;
+  bool Threatens(c_GM_player* character, const c_Vector3& pos, u32 stance, const s_GM_pl_ai_cornerref* corner) const;
 };
 
 enum e_GM_AiFakeDangerState : u32 { FAKE_DANGER_PENDING = 0, FAKE_DANGER_CHECKING = 1, FAKE_DANGER_DONE = 2 };
@@ -40,9 +40,9 @@ struct s_GM_AiFakeDanger {  // a place that a group checks before it moves on
   void Init(s_NOD* nod, float check_time, u32 new_id);
   bool IsChecking() const { return state == FAKE_DANGER_CHECKING; }
   bool IsDone() const { return state == FAKE_DANGER_DONE; }
-  int TouchesDeactivation(const s_sphere& sphere) const { return deactivation.IntersectsSphere(sphere); }
+  bool TouchesDeactivation(const s_sphere& sphere) const { return deactivation.IntersectsSphere(sphere); }
   void Activate();
-  int CountDown(float dt);  // 1: done now
+  bool CountDown(float dt);  // true: done now
   float GetProgress() const;
 };
 

@@ -50,10 +50,10 @@ void s_GM_AiFakeDanger::Activate() {
   if (IsChecking()) time_out = check_left * 2 + 10;
 }
 
-int s_GM_AiFakeDanger::CountDown(float dt) {
-  if ((check_left -= dt) > 0) return 0;
+bool s_GM_AiFakeDanger::CountDown(float dt) {
+  if ((check_left -= dt) > 0) return false;
   state = FAKE_DANGER_DONE;
-  return 1;
+  return true;
 }
 
 float s_GM_AiFakeDanger::GetProgress() const {
@@ -71,13 +71,13 @@ u32 c_GM_AiGroup::FakeDanger_Add(s_NOD* nod, float check_time) {
   return fake_danger_id;
 }
 
-int c_GM_AiGroup::FakeDanger_Remove(u32 id) {
+bool c_GM_AiGroup::FakeDanger_Remove(u32 id) {
   const auto found = std::ranges::find_if(fake_dangers, [id](const auto& danger) { return danger->id == id; });
-  if (found == fake_dangers.end()) return 0;
+  if (found == fake_dangers.end()) return false;
   MakeAllForget(found->get());
   std::swap(*found, fake_dangers.back());
   fake_dangers.pop_back();
-  return 1;
+  return true;
 }
 
 void c_GM_AiGroup::FakeDanger_ReleaseAll() {
@@ -181,17 +181,17 @@ bool AssignRound(std::vector<s_Post>* posts) {
 }
 }  // namespace
 
-int c_GM_Level::AIGroup_AssignFakeDangers(c_GM_player* character, const c_Vector3& point) {
+bool c_GM_Level::AIGroup_AssignFakeDangers(c_GM_player* character, const c_Vector3& point) {
   c_GM_AiGroup* const group = character->GetAIGroup();
   return !group || group->AssignFakeDangers(character, point);
 }
 
-int c_GM_AiGroup::AssignFakeDangers(c_GM_player* character, const c_Vector3& point) {
+bool c_GM_AiGroup::AssignFakeDangers(c_GM_player* character, const c_Vector3& point) {
   constexpr size_t MOST_MEMBERS = 128;
   const auto checks = [](const c_GM_player* one) { return one->fake_danger && one->fake_danger->IsChecking(); };
-  if (fake_dangers.empty()) return 1;
-  if (checks(character)) return 0;
-  if (members.size() > MOST_MEMBERS) return 1;
+  if (fake_dangers.empty()) return true;
+  if (checks(character)) return false;
+  if (members.size() > MOST_MEMBERS) return true;
 
   std::vector<s_Member> all;
   for (const c_GNT_player* const member : members) {
@@ -214,11 +214,11 @@ int c_GM_AiGroup::AssignFakeDangers(c_GM_player* character, const c_Vector3& poi
   while (AssignRound(&posts)) continue;
 
   s_GM_AiFakeDanger* const own = character->fake_danger;
-  if (!own || own->IsDone()) return 1;
+  if (!own || own->IsDone()) return true;
   if (std::ranges::any_of(all, checks, &s_Member::character)) {
     for (const s_Member& member : all) member.character->fake_danger = member.before;
-    return 0;
+    return false;
   }
   if (own->total_time <= 0) own->state = FAKE_DANGER_DONE;
-  return 1;
+  return true;
 }

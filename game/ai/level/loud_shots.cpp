@@ -22,16 +22,16 @@ void ShotLayout(const auto& io) {
 }  // namespace
 
 void c_GM_LoudShots::Add(const s_GM_area* area, u32 value, u32 flags) {
-  constexpr size_t most = 1000;
-  if (records.size() >= most) return GAM_SCR_TellFull("areas where shots are heard", most);
+  constexpr size_t MOST = 1000;
+  if (records.size() >= MOST) return GAM_SCR_TellFull("areas where shots are heard", MOST);
   records.push_back({*area, value, flags, ++last_serial});
 }
 
-int c_GM_LoudShots::Remove(u32 value) {
+bool c_GM_LoudShots::Remove(u32 value) {
   const auto found = std::ranges::find(records, value, &s_GM_LoudShot::value);
-  if (found == records.end()) return 0;
+  if (found == records.end()) return false;
   records.erase(found);
-  return 1;
+  return true;
 }
 
 void c_GM_LoudShots::ReleaseAll() { records.clear(); }

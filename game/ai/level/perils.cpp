@@ -10,11 +10,11 @@
 #include "game/characters/player.h"
 #include "game/level/level.h"
 
-int s_GM_AiPeril::Threatens(c_GM_player* character, const c_Vector3& pos, u32 stance,
-                            const s_GM_pl_ai_cornerref* corner) const {
-  if (!point || pos.Dist2(*point) > radius2) return 0;
-  return corner ? character->IsVisibleFromPoint(*point, corner, 0)
-                : character->IsVisibleFromPointEx(*point, pos, stance, 0);
+bool s_GM_AiPeril::Threatens(c_GM_player* character, const c_Vector3& pos, u32 stance,
+                             const s_GM_pl_ai_cornerref* corner) const {
+  if (!point || pos.Dist2(*point) > radius2) return false;
+  return corner ? character->IsVisibleFromPoint(*point, corner, false)
+                : character->IsVisibleFromPointEx(*point, pos, stance, false);
 }
 
 u32 c_GM_AiGroup::Peril_Add(const s_SC_AI_Peril* record) {
@@ -28,10 +28,10 @@ u32 c_GM_AiGroup::Peril_Add(const s_SC_AI_Peril* record) {
   return peril.id;
 }
 
-int c_GM_AiGroup::Peril_Remove(u32 id) {
-  if (!std::erase_if(perils, [id](const s_GM_AiPeril& peril) { return peril.id == id; })) return 0;
+bool c_GM_AiGroup::Peril_Remove(u32 id) {
+  if (!std::erase_if(perils, [id](const s_GM_AiPeril& peril) { return peril.id == id; })) return false;
   peril_version++;
-  return 1;
+  return true;
 }
 
 void c_GM_AiGroup::Peril_ReleaseAll() {
@@ -44,7 +44,7 @@ void c_GM_AiGroup::DoTick_Perils(float dt) {
     if (perils[i].time > 0 && (perils[i].time -= dt) <= 0) Peril_Remove(perils[i].id);
 }
 
-int c_GM_AiGroup::IsPointInPeril(c_GM_player* character, c_Vector3 point, u32 stance) const {
+bool c_GM_AiGroup::IsPointInPeril(c_GM_player* character, c_Vector3 point, u32 stance) const {
   const s_GM_pl_ai_cornerref* const corner = character->ai ? character->ai->hide_pose.Place() : nullptr;
   if (corner) corner->hideout->Extended()->GetEndPos(corner->end, corner->param, &point);
   return std::ranges::any_of(perils, [&](const s_GM_AiPeril& peril) {
@@ -52,19 +52,19 @@ int c_GM_AiGroup::IsPointInPeril(c_GM_player* character, c_Vector3 point, u32 st
   });
 }
 
-int c_GM_AiGroup::IsWayInPeril(const c_Vector3& from, const c_Vector3& to, c_GM_player* character,
-                               u32 allow_static) const {
+bool c_GM_AiGroup::IsWayInPeril(const c_Vector3& from, const c_Vector3& to, c_GM_player* character,
+                                u32 allow_static) const {
   t_GM_AiTable<const s_GM_area*, 32> areas;
   for (const s_GM_AiPeril& peril : perils)
     if (peril.area) areas.Add(&*peril.area);
-  if (!areas.count) return 0;
+  if (!areas.count) return false;
   c_Vector3 way[256];
   u32 count = 0;
-  if (!GM_AIGA_FindWayPoints(from, to, way, &count, std::size(way), character, allow_static, 0)) return 1;
+  if (!GM_AIGA_FindWayPoints(from, to, way, &count, std::size(way), character, allow_static, 0)) return true;
   for (u32 i = 1; i < count; i++)
     for (const s_GM_area* const area : areas)
-      if (area->IntersectsSegment(way[i - 1], way[i] - way[i - 1])) return 1;
-  return 0;
+      if (area->IntersectsSegment(way[i - 1], way[i] - way[i - 1])) return true;
+  return false;
 }
 
 // ---- moving perils ----
@@ -91,18 +91,18 @@ u32 c_GM_Level::MovingPeril_Create(const s_SC_AI_MovingPeril* record) {
   return moving_peril_id;
 }
 
-int c_GM_Level::MovingPeril_Update(u32 id, const s_SC_AI_MovingPeril* record) {
+bool c_GM_Level::MovingPeril_Update(u32 id, const s_SC_AI_MovingPeril* record) {
   s_GM_AiMovingPeril* const peril = MovingPeril_Find(id);
   if (peril) *peril = MakeMovingPeril(id, *record);
   return peril != nullptr;
 }
 
-int c_GM_Level::MovingPeril_Remove(u32 id) {
+bool c_GM_Level::MovingPeril_Remove(u32 id) {
   s_GM_AiMovingPeril* const peril = MovingPeril_Find(id);
-  if (!peril) return 0;
+  if (!peril) return false;
   *peril = moving_perils.back();
   moving_perils.pop_back();
-  return 1;
+  return true;
 }
 
 s_GM_AiMovingPeril* c_GM_Level::MovingPeril_Find(u32 id) {

@@ -81,10 +81,10 @@ void c_GM_pl_ai_move::PlanAgain() {
   check_timer = 0;
 }
 
-int c_GM_pl_ai_move::GetTarget(c_Vector3* out) const {
-  if (way_state != AI_WAY_FOLLOW && !direct_state) return 0;
+bool c_GM_pl_ai_move::GetTarget(c_Vector3* out) const {
+  if (way_state != AI_WAY_FOLLOW && !direct_state) return false;
   *out = way_state == AI_WAY_FOLLOW ? way_target : direct_target;
-  return 1;
+  return true;
 }
 
 // ---- each frame ----
@@ -111,13 +111,13 @@ void c_GM_pl_ai_move::DoTick_PosBlend(float dt) {
   if (Player().pos.DistXY(blend_target) > PUSHED_AWAY) return CancelPosBlend();
   const float left = blend_left > 0 ? Ratio(blend_left, blend_time, 0) : 0;
   const c_Vector3 at = blend_target - (blend_target - blend_start) * left;
-  Player().SetPos_FromScript(&at, nullptr, nullptr, 1);
+  Player().SetPos_FromScript(&at, nullptr, nullptr, true);
 }
 
 // ---- planning ----
 
 // Only the level counts: the probe starts inside the character's own body, often also against what it stands at.
-int c_GM_pl_ai_move::CanReach(const s_sphere& body, const c_Vector3& target) {
+bool c_GM_pl_ai_move::CanReach(const s_sphere& body, const c_Vector3& target) {
   constexpr int MAX_STEPS = 8;
   constexpr float SKIN = 0.02f, NEAR2 = 0.0009f;
   s_COL_obj* const probe = COL_OBJ_Create(body.radius, body.radius + SKIN);
@@ -126,7 +126,7 @@ int c_GM_pl_ai_move::CanReach(const s_sphere& body, const c_Vector3& target) {
     const c_Vector3 before = at, rest = target - at;
     COL_OBJ_SetPos(probe, &at);
     COL_OBJ_SetDir(probe, &rest);
-    COL_OBJ_DoTick(probe, 1, nullptr, nullptr, "ai test way", 1);
+    COL_OBJ_DoTick(probe, 1, nullptr, nullptr, "ai test way", true);
     COL_OBJ_GetPos(probe, &at);
     if (at.Dist2(before) < NEAR2) break;
   }
@@ -161,7 +161,7 @@ u32 c_GM_pl_ai_move::SearchOn(c_GM_AiArray* array, float bound) {
 }
 
 void c_GM_pl_ai_move::SearchWay() {
-  if (Player().blocker) Player().blocker->RemoveFromArray(0);
+  if (Player().blocker) Player().blocker->RemoveFromArray(false);
   u32 failure = SearchOn(AIGA_DynamicArray, GM_AIGA_GetUsualBound(Player().pos, way_target));
   if (failure == AI_MOVE_NO_WAY) failure = SearchOn(AIGA_StaticArray, AIA_UNBOUNDED);
   if (!failure) return;
@@ -200,7 +200,7 @@ void c_GM_pl_ai_move::FollowWay(float dt) {
   if (watch.on) DoTick_Watch(dt);
 }
 
-int c_GM_pl_ai_move::CheckWayAhead(float max_dist) {
+bool c_GM_pl_ai_move::CheckWayAhead(float max_dist) {
   constexpr float NO_LENGTH = 0.01f;
   c_Vector3 from = Player().pos;
   for (size_t i = way_index; i < way_points.size() && max_dist > 0; i++) {
@@ -208,13 +208,13 @@ int c_GM_pl_ai_move::CheckWayAhead(float max_dist) {
     const float length = from.Dist(point.pos);
     if (length > NO_LENGTH && point.stamp != point.poly->change_count) {
       const c_Vector3 to = from + (point.pos - from) * std::min(1.0f, max_dist / length);
-      if (!c_GM_AiArray::IsSegmentClear(point.poly, from, to)) return 0;
+      if (!c_GM_AiArray::IsSegmentClear(point.poly, from, to)) return false;
       if (length <= max_dist) point.stamp = point.poly->change_count;  // else its far part is still to be looked at
     }
     max_dist -= length;
     from = point.pos;
   }
-  return 1;
+  return true;
 }
 
 void c_GM_pl_ai_move::OnPointReached() {

@@ -116,7 +116,7 @@ class c_GM_pl_ai_move {
   void Init(c_GM_pl_ai* ai);
   void Release() { *this = {}; }
   void DoTick(float dt);
-  int Fill_UserInput(s_GM_pl_input* input, c_GM_pl_ai* ai);  // 0: it makes for no point and wrote nothing
+  bool Fill_UserInput(s_GM_pl_input* input, c_GM_pl_ai* ai);  // false: it makes for no point and wrote nothing
 
   // Behaviours start their moves through c_GM_pl_ai::MoveTo.
   void Go(const char* move_name, const c_Vector3& target, u32 flags, const s_GM_pl_ai_moveparams* params,
@@ -125,10 +125,10 @@ class c_GM_pl_ai_move {
   void Finish();
   void CancelPosBlend() { blend_left = 0; }
 
-  int GetTarget(c_Vector3* out) const;
-  int GetDirToTarget(c_Vector3* out) const;
+  bool GetTarget(c_Vector3* out) const;
+  bool GetDirToTarget(c_Vector3* out) const;
   float GetSpeedLimit(float max_speed, int* at_end) const;
-  static int CanReach(const s_sphere& body, const c_Vector3& target);
+  static bool CanReach(const s_sphere& body, const c_Vector3& target);
   static int DirectEventCallback(c_GM_pl_ai* ai, u32 event, const s_GM_pl_ai_movedata& data);
 
   // --- watch.cpp ---
@@ -147,7 +147,7 @@ class c_GM_pl_ai_move {
 
   // --- save.cpp ---
   void Save() const;
-  int Load(const s_SAV_Reader& in);  // 0: the record is damaged, the controller is fresh
+  bool Load(const s_SAV_Reader& in);  // false: the record is damaged, the controller is fresh
 
   // --- door.cpp ---
   void PushState();
@@ -163,7 +163,7 @@ class c_GM_pl_ai_move {
   u32 SearchOn(c_GM_AiArray* array, float bound);
   void TakeWay(const c_GM_AiArray& array);
   void FollowWay(float dt);
-  int CheckWayAhead(float max_dist);
+  bool CheckWayAhead(float max_dist);
   void OnPointReached();
   void GoDirect(const c_Vector3& target, const s_GM_pl_ai_moveparams* params, t_GM_MoveCallback callback);
   s_GM_pl_ai_moveparams AskParams() const;
@@ -176,8 +176,8 @@ class c_GM_pl_ai_move {
   void SetWatch(c_GM_player* who, const c_Vector3& pos, float seconds, bool aim, bool alert);
   bool IsNearTarget() const;
 
-  int DoTick_SpecialMove();
-  int TrySpecialMove(int combat);
+  bool DoTick_SpecialMove();
+  bool TrySpecialMove(bool combat);
   bool RunsStraight(c_Vector3 direction) const;
 
   bool LookAheadForDoor();
@@ -185,6 +185,6 @@ class c_GM_pl_ai_move {
 
   template <class IO>
   void Layout(IO& io);
-  int Read(s_ByteReader& io);
+  bool Read(s_ByteReader& io);
   std::vector<u8> GetRecord() const;
 };

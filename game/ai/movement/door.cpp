@@ -90,7 +90,7 @@ class c_StandSearch {
     const float base = std::atan2(approach.x - handle.x, approach.y - handle.y);
     for (const float radius : {1.0f, 1.3f, 1.6f, 1.9f})
       for (int i = 1; i < 2 * STEPS; i++) {
-        const float heading = base + static_cast<float>(i % 2 ? -(i / 2) : i / 2) * k_pi / STEPS;
+        const float heading = base + static_cast<float>(i % 2 ? -(i / 2) : i / 2) * PI / STEPS;
         const c_Vector3 place = handle + c_Vector3(std::sin(heading), std::cos(heading), 0) * radius;
         if (IsClearOfDoor(place) && IsCloseBy(place)) return place;
       }
@@ -139,7 +139,7 @@ class c_StandSearch {
 
 }  // namespace
 
-int c_GM_pl_ai::FindDoorStandPos(c_Vector3* out) {
+bool c_GM_pl_ai::FindDoorStandPos(c_Vector3* out) {
   const auto place = c_StandSearch(player, door.door_rec).Find();
   if (place) *out = *place;
   return place.has_value();

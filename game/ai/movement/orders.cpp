@@ -21,7 +21,7 @@ static void LeaveCorner(s_GM_pl_ai_hidepose* pose, const c_GM_Hideout* hideout, 
 void c_GM_pl_ai::MoveTo(const char* name, const c_Vector3& target, u32 flags, const s_GM_pl_ai_moveparams* params,
                         t_GM_MoveCallback callback, c_GM_Hideout* hideout, u32 careful, float value, u32 quiet) {
   if (hide_pose.hideout) LeaveCorner(&hide_pose, hideout, target, value);
-  if (player->link.type == PL_LINK_GUN) player->link.UnlinkMwp(1);
+  if (player->link.type == PL_LINK_GUN) player->link.UnlinkMwp(true);
   move.Go(name, target, flags, params, callback, hideout, careful, value, quiet);
 }
 
@@ -38,7 +38,7 @@ void c_GM_pl_ai::Corner_StartAfterMove() {
   hide_pose.phase = AI_CORNER_REST, hide_pose.progress = hide_pose.uncovered_time = 0;
   c_Vector3 place;
   corner->GetEndPos(hide_pose.end, hide_pose.param, &place);
-  player->SetPos_FromScript(&place, nullptr, nullptr, 0);
+  player->SetPos_FromScript(&place, nullptr, nullptr, false);
 }
 
 void c_GM_pl_ai::FindLadder() {

@@ -89,18 +89,18 @@ std::vector<u8> c_GM_pl_ai_move::GetRecord() const {
 }
 
 // The next tick plans the way, when all that its callback may touch has been read.
-int c_GM_pl_ai_move::Read(s_ByteReader& io) {
+bool c_GM_pl_ai_move::Read(s_ByteReader& io) {
   if (owner->player) OccHO_Release();
   Init(owner);
   Layout(io);
-  if (io.failed || !IsSound(*this)) return Init(owner), 0;
+  if (io.failed || !IsSound(*this)) return Init(owner), false;
 
   TakeAgain(&hideout, owner->player);
   TakeAgain(&prev_hideout, owner->player);
   if (watch.status == AI_WATCH_PLAYER && !watch.player) watch.status = AI_WATCH_NOTHING;
   direct_state = 0;
   if (way_state == AI_WAY_FOLLOW && owner->player) PlanAgain();
-  return 1;
+  return true;
 }
 
 void c_GM_pl_ai_move::Save() const {
@@ -108,7 +108,7 @@ void c_GM_pl_ai_move::Save() const {
   GAM_SAV_Extend(record.data(), static_cast<u32>(record.size()));
 }
 
-int c_GM_pl_ai_move::Load(const s_SAV_Reader& in) { return Read(*in.bytes); }
+bool c_GM_pl_ai_move::Load(const s_SAV_Reader& in) { return Read(*in.bytes); }
 
 void c_GM_pl_ai_move::PushState() {
   pushed.clear();

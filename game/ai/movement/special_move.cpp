@@ -47,7 +47,7 @@ bool CrossesObstacle(const c_GM_player& player, const c_Vector3& way) {
   const c_Vector3 starts[] = {raised(0.2f) + left, raised(0.2f) - left, raised(0.7f) + left,
                               raised(0.7f) - left, raised(1.2f) + left, raised(1.2f) - left};
   const c_Vector3 lines[] = {way, way, way, way, way, way};
-  return COL_GetLinesCollision(starts, lines, std::size(starts), SPREAD, 0, 1, 0);
+  return COL_GetLinesCollision(starts, lines, std::size(starts), SPREAD, 0, true, 0);
 }
 
 }  // namespace
@@ -64,29 +64,29 @@ bool c_GM_pl_ai_move::RunsStraight(c_Vector3 direction) const {
   return true;
 }
 
-int c_GM_pl_ai_move::TrySpecialMove(int combat) {
+bool c_GM_pl_ai_move::TrySpecialMove(bool combat) {
   constexpr float LEVEL = 0.5f;
   c_GM_player& player = Player();
   const c_Vector3 way = outline::Flat(way_target - player.pos);
   const float length = way.Length();
-  if (std::fabs(way_target.z - player.pos.z) > LEVEL || length == 0) return 0;
+  if (std::fabs(way_target.z - player.pos.z) > LEVEL || length == 0) return false;
   const auto motion = PickMotion(owner, length, combat);
-  if (!motion) return 0;
+  if (!motion) return false;
   if (RunsStraight(way.DivBy(length))) {
-    if (!CrossesObstacle(player, way)) return 0;
+    if (!CrossesObstacle(player, way)) return false;
     const auto& [x, y, z] = motion->offset;
     const float heading = std::atan2(way.x, way.y);
     if (player.StartSpecialMove(motion->anim_class, motion->number, heading, way_target, motion->end_stance, {x, y, z}))
-      return 1;
+      return true;
   }
-  return combat ? TrySpecialMove(0) : 0;
+  return combat && TrySpecialMove(false);
 }
 
-int c_GM_pl_ai_move::DoTick_SpecialMove() {
+bool c_GM_pl_ai_move::DoTick_SpecialMove() {
   constexpr u32 NO_SPECIAL_MOVES = 4;  // beside the flags of the variations
   const c_GM_player& player = Player();
-  if (player.spec_move.active) return 1;
+  if (player.spec_move.active) return true;
   if (player.anims.anim_flags & NO_SPECIAL_MOVES || player.anims.overlay_count || watch.status != AI_WATCH_NOTHING)
-    return 0;
+    return false;
   return player.state_flags & (PL_ON_GROUND | PL_GROUND_NEAR) && TrySpecialMove(careful && owner->IsFighting());
 }

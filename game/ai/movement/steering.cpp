@@ -19,7 +19,7 @@ void c_GM_pl_ai_move::GoDirect(const c_Vector3& target, const s_GM_pl_ai_movepar
   if (params) direct_params = *params;
 }
 
-int c_GM_pl_ai_move::GetDirToTarget(c_Vector3* out) const {
+bool c_GM_pl_ai_move::GetDirToTarget(c_Vector3* out) const {
   if (direct_state) *out = direct_target - Player().pos;
   return direct_state != 0;
 }
@@ -101,9 +101,9 @@ float c_GM_pl_ai_move::GetSpeedLimit(float max_speed, int* at_end) const {
 
 // ---- keys ----
 
-int c_GM_pl_ai_move::Fill_UserInput(s_GM_pl_input* input, c_GM_pl_ai* ai) {
-  constexpr float FACES_THE_WAY = k_pi / 10;
-  if (!direct_state) return 0;
+bool c_GM_pl_ai_move::Fill_UserInput(s_GM_pl_input* input, c_GM_pl_ai* ai) {
+  constexpr float FACES_THE_WAY = PI / 10;
+  if (!direct_state) return false;
   const s_GM_pl_ai_moveparams params = AskParams();
   if (params.stance != -1) ai->wish.stance = static_cast<u32>(params.stance);
   if (params.pace >= AI_PACE_NORMAL && params.pace <= AI_PACE_AIM)
@@ -114,14 +114,14 @@ int c_GM_pl_ai_move::Fill_UserInput(s_GM_pl_input* input, c_GM_pl_ai* ai) {
   // While something else turns its head it walks in any direction; else it turns first.
   const int order = ai->_Fill_WatchShoot();
   input->forward = 1;
-  if (order == AI_ORDER_REQUESTED) return 1;
+  if (order == AI_ORDER_REQUESTED) return true;
   if (order != AI_ORDER_HIDDEN) {
-    if (ai->watch_places.FindLooking() >= 0 && !ai->IsScriptMode()) return 1;
-    if (watch.on && watch.status != AI_WATCH_NOTHING) return Fill_Watch(), 1;
+    if (ai->watch_places.FindLooking() >= 0 && !ai->IsScriptMode()) return true;
+    if (watch.on && watch.status != AI_WATCH_NOTHING) return Fill_Watch(), true;
   }
   ai->wish.yaw = COM_hlp_SetZero2Pi(std::atan2(input->move_dir.x, input->move_dir.y));
   ai->wish.pitch = 0;
   const float off = COM_hlp_GetAnglesDiff(COM_hlp_SetZero2Pi(Player().view.yaw), ai->wish.yaw);
   input->forward = order == AI_ORDER_HIDDEN || std::fabs(off) < FACES_THE_WAY;
-  return 1;
+  return true;
 }

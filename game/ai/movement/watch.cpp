@@ -96,7 +96,7 @@ void c_GM_pl_ai_move::Fill_Watch() {
     owner->SetShootReq(request);
   } else if (watch.status == AI_WATCH_POINT) {
     c_Vector3 eye;
-    Player().GetWorldViewPos(&eye, nullptr, 1);
+    Player().GetWorldViewPos(&eye, nullptr, true);
     owner->Face(eye, watch.pos);
   } else {
     CNS_AddTxt("c_GM_pl_ai_move::Fill_UserInput() - unsolved this->watch.status");

@@ -115,13 +115,13 @@ void c_GM_AiArray::LabelComponents() {
 
 void c_GM_AiArray::GetPolygonBounds(const s_GM_AiArrayPoly* polygon, s_bound* out) { *out = Bounds(polygon->vertices); }
 
-int c_GM_AiArray::GetHeightAt(const c_Vector3& point, const s_GM_AiArrayPoly* polygon, float* z) {
+bool c_GM_AiArray::GetHeightAt(const c_Vector3& point, const s_GM_AiArrayPoly* polygon, float* z) {
   const auto height = HeightAt(polygon->vertices, point);
   if (height) *z = *height;
   return height.has_value();
 }
 
-int c_GM_AiArray::IntersectSegment(const c_Vector3& from, const c_Vector3& to, c_Vector3* out) {
+bool c_GM_AiArray::IntersectSegment(const c_Vector3& from, const c_Vector3& to, c_Vector3* out) {
   const c_Vector3 segment = to - from;
   std::optional<float> nearest;
   for (const s_GM_AiArrayPoly* polygon : Query({Lerp(from, to, 0.5f), segment.Length() / 2})) {
@@ -137,12 +137,12 @@ int c_GM_AiArray::IntersectSegment(const c_Vector3& from, const c_Vector3& to, c
   return nearest.has_value();
 }
 
-int c_GM_AiArray::FirstBorderEdge(int mode) {
+bool c_GM_AiArray::FirstBorderEdge(bool mode) {
   border = {0, 0, mode};
   return !polygons.empty();
 }
 
-int c_GM_AiArray::NextBorderEdge(c_Vector3* a, c_Vector3* b, int* mark) {
+bool c_GM_AiArray::NextBorderEdge(c_Vector3* a, c_Vector3* b, int* mark) {
   for (; border.polygon < polygons.size(); border.polygon++, border.vertex = 0) {
     const s_GM_AiArrayPoly& polygon = polygons[border.polygon];
     const size_t count = polygon.vertices.size();
@@ -150,10 +150,10 @@ int c_GM_AiArray::NextBorderEdge(c_Vector3* a, c_Vector3* b, int* mark) {
       const size_t edge = (border.vertex++ + count - 1) % count;
       if (polygon.neighbours[edge]) continue;
       *a = polygon.vertices[edge], *b = After(polygon.vertices, edge);
-      *mark = border.mode == 1 && polygon.flags & AIA_FLAG_NO_CLIMB;
+      *mark = border.mode && polygon.flags & AIA_FLAG_NO_CLIMB;
       if (*mark && a->z < b->z) std::swap(*a, *b);
-      return 1;
+      return true;
     }
   }
-  return 0;
+  return false;
 }

@@ -95,11 +95,11 @@ class c_GM_AiArray {
   s_GM_AiArrayPoly* GetPolygon(u32 index) { return &polygons[index]; }
   std::span<s_GM_AiArrayPoly*> Query(const s_sphere& sphere);  // whose spheres meet it; good until the next one
   static void GetPolygonBounds(const s_GM_AiArrayPoly* polygon, s_bound* out);
-  static int GetHeightAt(const c_Vector3& point, const s_GM_AiArrayPoly* polygon, float* z);
-  int IntersectSegment(const c_Vector3& from, const c_Vector3& to, c_Vector3* out);
+  static bool GetHeightAt(const c_Vector3& point, const s_GM_AiArrayPoly* polygon, float* z);
+  bool IntersectSegment(const c_Vector3& from, const c_Vector3& to, c_Vector3* out);
   // Edges without a neighbour. Mode 1: those of no-climb polygons come with their higher end first and mark 1.
-  int FirstBorderEdge(int mode);
-  int NextBorderEdge(c_Vector3* a, c_Vector3* b, int* mark);
+  bool FirstBorderEdge(bool mode);
+  bool NextBorderEdge(c_Vector3* a, c_Vector3* b, int* mark);
 
   // --- ways: way_search.cpp. A result stays until the next search; all is counted from the start. ---
   int SetStart(const c_Vector3& point);  // 0: the point is not on free ground
@@ -111,13 +111,13 @@ class c_GM_AiArray {
   const c_Vector3& GetWayPoint(u32 section, u32 point) const { return way_points[sections[section].first + point]; }
   s_GM_AiArrayPoly* GetWayPolygon(u32 section) const { return sections[section].polygon; }
   std::span<const c_Vector3> GetWayPoints() const { return way_points; }  // of all sections, each once
-  int GetNearestPoint(const c_Vector3& point, s_GM_AiArrayPoly** polygon, c_Vector3* nearest);  // both may be null
+  bool GetNearestPoint(const c_Vector3& point, s_GM_AiArrayPoly** polygon, c_Vector3* nearest);  // both may be null
 
   // --- obstacles: obstacles.cpp ---
   void AddObstacle(s_GM_AiObstaclePoly* obstacle);
   void RemoveObstacle(s_GM_AiObstaclePoly* obstacle);
   void RebuildPolygon(s_GM_AiArrayPoly* polygon);  // nothing unless it is dirty
-  static int IsSegmentClear(const s_GM_AiArrayPoly* polygon, const c_Vector3& from, const c_Vector3& to);
+  static bool IsSegmentClear(const s_GM_AiArrayPoly* polygon, const c_Vector3& from, const c_Vector3& to);
   // The outlines that a collision shape covers on the ground.
   static std::vector<std::vector<c_Vector3>> MakeBodyObstacles(const s_collision_design& shape, const c_Matrix& world);
 
@@ -165,7 +165,7 @@ class c_GM_AiArray {
   std::vector<s_GM_AiObstaclePoly*> obstacles;
   struct {
     u32 polygon = 0, vertex = 0;
-    int mode = 0;
+    bool mode = false;
   } border;
 
   s_Place start, end;

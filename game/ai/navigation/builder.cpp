@@ -185,12 +185,12 @@ void c_GM_AiArrayBuilder::SubtractAll(const s_Polygon& ground, std::span<const s
     result.push_back({std::move(part), ground.flags, ground.name});
 }
 
-int c_GM_AiArrayBuilder::Run() {
+bool c_GM_AiArrayBuilder::Run() {
   ShrinkWalkable();
   for (const s_Polygon& ground : walkable)
     if (HasSelfIntersection(ground.points)) {
       COM_message("AI polygon %s crosses itself once its border has moved inwards", ground.name);
-      return 0;
+      return false;
     }
 
   std::vector<s_bound> blocked_bounds;
@@ -199,7 +199,7 @@ int c_GM_AiArrayBuilder::Run() {
     blocked_bounds.push_back(Bounds(hole.points));
   }
   for (const s_Polygon& ground : walkable) SubtractAll(ground, blocked_bounds);
-  return 1;
+  return true;
 }
 
 std::vector<size_t> c_GM_AiArrayBuilder::Fill(c_GM_AiArray* array) const {

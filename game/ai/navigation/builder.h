@@ -4,6 +4,7 @@
 
 #include <string>
 
+#include "base/types.h"
 #include "game/ai/navigation/outline.h"
 
 class c_GM_AiArray;
@@ -24,7 +25,7 @@ class c_GM_AiArrayBuilder {
   void AddWalkable(outline::t_Points points, u32 flags, const std::string& name);
   void AddBlocked(outline::t_Points points, const std::string& name);
 
-  int Run();  // 0: a walkable polygon crosses itself; the log names it
+  bool Run();  // false: a walkable polygon crosses itself; the log names it
   const std::vector<s_Polygon>& GetResult() const { return result; }
   // Builds an empty array from the result. For each of its polygons the place in the result that it was made of.
   std::vector<size_t> Fill(c_GM_AiArray* array) const;

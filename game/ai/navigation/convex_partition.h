@@ -1,6 +1,7 @@
 // Splits a region into convex polygons. They use only its own points, so that neighbours share whole edges.
 #pragma once
 
+#include "base/types.h"
 #include "game/ai/navigation/outline.h"
 
 namespace outline {

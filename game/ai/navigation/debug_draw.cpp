@@ -107,7 +107,7 @@ void c_GM_AiArray::DrawBorderEdges(u32 colour, float lift) {
   c_GM_AiSketch sketch(lift);
   c_Vector3 a, b;
   int leads_down = 0;
-  for (FirstBorderEdge(1); NextBorderEdge(&a, &b, &leads_down);)
+  for (FirstBorderEdge(true); NextBorderEdge(&a, &b, &leads_down);)
     sketch.Line(a, b, colour, leads_down ? colour & RGB_BITS : colour);
 }
 

@@ -23,19 +23,19 @@ static const s_AIA_PolyData* GetPolyData(const s_NOD* nod) {
   return nod && nod->kind == UDK_AIA_POLY ? static_cast<const s_AIA_PolyData*>(nod->data) : nullptr;
 }
 
-int GM_AIGA_GetPolygonPoints(const s_NOD* polygon, std::vector<c_Vector3>* out) {
+bool GM_AIGA_GetPolygonPoints(const s_NOD* polygon, std::vector<c_Vector3>* out) {
   const s_AIA_PolyData* const data = GetPolyData(polygon);
-  if (!data) return 0;
+  if (!data) return false;
   out->clear();
   for (const u32 entity : data->vertices) {
     const s_NOD* const vertex = ED_ent_list.GetNod(entity);
     if (!vertex || !vertex->pos) {
       LG(LOG_ERROR, "AI polygon \"%s\" is left out: its vertex %u does not exist", polygon->dev_name, entity);
-      return 0;
+      return false;
     }
     vertex->pos->GetWorldPos(&out->emplace_back());
   }
-  return 1;
+  return true;
 }
 
 c_Vector3 ED_AIARRAY_SumVertexPositions() {
@@ -58,7 +58,7 @@ static void AddScenePolygons(c_GM_AiArrayBuilder* builder) {
   }
 }
 
-int GM_AIGA_Init() {
+bool GM_AIGA_Init() {
   constexpr float BODY_RADIUS = 0.34f, SHARP_CORNER = 1.8849558f;  // 108 degrees
   GM_AIGA_Release();
   c_GM_AiArrayBuilder builder;
@@ -66,11 +66,11 @@ int GM_AIGA_Init() {
   builder.SetShrink(BODY_RADIUS);
   builder.SetBlockedCornerAngle(SHARP_CORNER);
   builder.SetWalkableCornerAngle(SHARP_CORNER);
-  if (!builder.Run()) return 0;
+  if (!builder.Run()) return false;
   const std::vector<size_t> origins = builder.Fill(AIGA_StaticArray = new c_GM_AiArray);
   builder.Fill(AIGA_DynamicArray = new c_GM_AiArray);
   builder.ReportFlaws(AIGA_StaticArray, origins);
-  return 1;
+  return true;
 }
 
 void GM_AIGA_Release() {

@@ -8,11 +8,11 @@
 
 struct s_NOD;
 
-int GM_AIGA_Init();      // 1 = built, else the log names the ground that crosses itself
+bool GM_AIGA_Init();     // true = built, else the log names the ground that crosses itself
 void GM_AIGA_Release();  // with the obstacles of objects
 
-// World positions of the vertices of an "AIA poly" node; 0 and a log line when one of them is missing.
-int GM_AIGA_GetPolygonPoints(const s_NOD* polygon, std::vector<c_Vector3>* out);
+// World positions of the vertices of an "AIA poly" node; false and a log line when one of them is missing.
+bool GM_AIGA_GetPolygonPoints(const s_NOD* polygon, std::vector<c_Vector3>* out);
 c_Vector3 ED_AIARRAY_SumVertexPositions();  // of all "AIA vertex" nodes: changes when the ground is edited
 
 // Movable objects stand in the way while they rest.

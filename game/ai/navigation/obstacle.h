@@ -5,7 +5,6 @@
 #include <vector>
 
 #include "base/math.h"
-#include "base/types.h"
 
 class c_GM_AiArray;
 struct s_GM_AiArrayPoly;

@@ -141,7 +141,7 @@ static bool RunsInto(t_Points ring, const c_Vector3& from, const c_Vector3& to) 
   return ends_inside;
 }
 
-int c_GM_AiArray::IsSegmentClear(const s_GM_AiArrayPoly* polygon, const c_Vector3& from, const c_Vector3& to) {
+bool c_GM_AiArray::IsSegmentClear(const s_GM_AiArrayPoly* polygon, const c_Vector3& from, const c_Vector3& to) {
   return std::ranges::none_of(
       polygon->obstacles, [&](const s_GM_AiObstaclePoly* obstacle) { return RunsInto(obstacle->points, from, to); });
 }

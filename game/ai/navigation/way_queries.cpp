@@ -34,23 +34,23 @@ float GM_AIGA_GetUsualBound(const c_Vector3& from, const c_Vector3& to) {
   return from.DistXY(to) * 2.5f + std::fabs(from.z - to.z) * 4 + 30;
 }
 
-int GM_AIGA_GetWayLength(const c_Vector3& from, const c_Vector3& to, float limit, float* length, c_GM_player* mover,
-                         u32 allow_static) {
+bool GM_AIGA_GetWayLength(const c_Vector3& from, const c_Vector3& to, float limit, float* length, c_GM_player* mover,
+                          u32 allow_static) {
   ReleaseOwnBody(mover, from, to);
   std::span<const c_Vector3> way;
   if (PlaceEnds(AIGA_DynamicArray, from, to)) {
     way = Search(AIGA_DynamicArray, limit);
-    if (way.empty() && !allow_static) return 0;
+    if (way.empty() && !allow_static) return false;
   }
   if (way.empty() && PlaceEnds(AIGA_StaticArray, from, to)) way = Search(AIGA_StaticArray, limit);
   const float total = Length(way);
-  if (way.empty() || !(total <= limit)) return 0;
+  if (way.empty() || !(total <= limit)) return false;
   if (length) *length = total;
-  return 1;
+  return true;
 }
 
-int GM_AIGA_FindWayPoints(const c_Vector3& from, const c_Vector3& to, c_Vector3* out, u32* count, u32 capacity,
-                          c_GM_player* mover, u32 allow_static, float limit) {
+bool GM_AIGA_FindWayPoints(const c_Vector3& from, const c_Vector3& to, c_Vector3* out, u32* count, u32 capacity,
+                           c_GM_player* mover, u32 allow_static, float limit) {
   constexpr float APART2 = 0.0001f;
   ReleaseOwnBody(mover, from, to);
   const bool is_limited = limit > 1;
@@ -59,26 +59,26 @@ int GM_AIGA_FindWayPoints(const c_Vector3& from, const c_Vector3& to, c_Vector3*
     way = Search(AIGA_DynamicArray, is_limited ? limit : GM_AIGA_GetUsualBound(from, to));
   if (way.empty() && allow_static && PlaceEnds(AIGA_StaticArray, from, to))
     way = Search(AIGA_StaticArray, is_limited ? limit : AIA_UNBOUNDED);
-  if (way.empty()) return 0;
+  if (way.empty()) return false;
 
   *count = 0;
   for (const c_Vector3& point : way)
     if (*count < capacity && (!*count || point.Dist2(out[*count - 1]) > APART2)) out[(*count)++] = point;
-  return 1;
+  return true;
 }
 
-int GM_AIGA_PointAlongWay(const c_Vector3* points, u32 count, float length, c_Vector3* out) {
+bool GM_AIGA_PointAlongWay(const c_Vector3* points, u32 count, float length, c_Vector3* out) {
   float before = 0;
   for (u32 i = 1; i < count; i++) {
     const c_Vector3 segment = points[i] - points[i - 1];
     const float step = segment.Length();
     if (step > 0 && before + step > length) {
       *out = points[i - 1] + segment * ((length - before) / step);
-      return 1;
+      return true;
     }
     before += step;
   }
-  return 0;
+  return false;
 }
 
 float GM_AIGA_RemainingWayLength(const c_Vector3& point, const c_Vector3* points, u32 count) {

@@ -7,13 +7,14 @@
 
 class c_GM_player;
 
-// 1 when there is a way no longer than the limit; `length` may be null.
-int GM_AIGA_GetWayLength(const c_Vector3& from, const c_Vector3& to, float limit, float* length, c_GM_player* mover,
-                         u32 allow_static);
+// True when there is a way no longer than the limit; `length` may be null.
+bool GM_AIGA_GetWayLength(const c_Vector3& from, const c_Vector3& to, float limit, float* length, c_GM_player* mover,
+                          u32 allow_static);
 // A way longer than the capacity is cut off. A limit up to 1 means: as far as makes sense.
-int GM_AIGA_FindWayPoints(const c_Vector3& from, const c_Vector3& to, c_Vector3* out, u32* count, u32 capacity,
-                          c_GM_player* mover, u32 allow_static, float limit);
-int GM_AIGA_PointAlongWay(const c_Vector3* points, u32 count, float length, c_Vector3* out);  // 0: it is not so long
+bool GM_AIGA_FindWayPoints(const c_Vector3& from, const c_Vector3& to, c_Vector3* out, u32* count, u32 capacity,
+                           c_GM_player* mover, u32 allow_static, float limit);
+bool GM_AIGA_PointAlongWay(const c_Vector3* points, u32 count, float length,
+                           c_Vector3* out);  // false: it is not so long
 float GM_AIGA_RemainingWayLength(const c_Vector3& point, const c_Vector3* points, u32 count);
 // The longest detour around movable things that is still worth walking.
 float GM_AIGA_GetUsualBound(const c_Vector3& from, const c_Vector3& to);

@@ -61,9 +61,9 @@ int c_GM_AiArray::SetEnd(const c_Vector3& point) {
   return end.polygon != nullptr;
 }
 
-int c_GM_AiArray::GetNearestPoint(const c_Vector3& point, s_GM_AiArrayPoly** polygon, c_Vector3* nearest) {
+bool c_GM_AiArray::GetNearestPoint(const c_Vector3& point, s_GM_AiArrayPoly** polygon, c_Vector3* nearest) {
   constexpr float FIRST_RADIUS = 5;
-  if (polygons.empty()) return 0;
+  if (polygons.empty()) return false;
   const float size = COM_SphTree_GetRootRadius(tree);
   s_Place best;
   float best_distance = FLT_MAX;
@@ -76,10 +76,10 @@ int c_GM_AiArray::GetNearestPoint(const c_Vector3& point, s_GM_AiArrayPoly** pol
         if (on_piece.Dist(point) < best_distance) best = {candidate, on_piece}, best_distance = on_piece.Dist(point);
       }
     }
-  if (!best.polygon) return 0;
+  if (!best.polygon) return false;
   if (polygon) *polygon = best.polygon;
   if (nearest) *nearest = best.point;
-  return 1;
+  return true;
 }
 
 // ---- the search ----

@@ -17,20 +17,20 @@ static bool IsShotFree(const c_GM_pl_ai& ai, const c_Vector3& from, const c_Vect
 
 // ---- taking and leaving a gun ----
 
-int c_GM_pl_ai_situation::CanMwpCoverEnemies(c_GM_mwp* gun, float max_way, u32 need_target) {
+bool c_GM_pl_ai_situation::CanMwpCoverEnemies(c_GM_mwp* gun, float max_way, u32 need_target) {
   c_GM_player* const player = owner->player;
   c_Vector3 entry, muzzle;
   float heading = 0;
-  if (!gun->GetEntryPoint(&entry, &heading)) return 0;
-  if (owner->main_task.id && !(owner->main_task.area && owner->main_task.area->IsInside(entry))) return 0;
-  if (max_way > 0 && !GM_AIGA_GetWayLength(player->pos, entry, max_way, nullptr, player, 0)) return 0;
+  if (!gun->GetEntryPoint(&entry, &heading)) return false;
+  if (owner->main_task.id && !(owner->main_task.area && owner->main_task.area->IsInside(entry))) return false;
+  if (max_way > 0 && !GM_AIGA_GetWayLength(player->pos, entry, max_way, nullptr, player, 0)) return false;
   const auto can_hit = [&](const s_GM_pl_ai_knownenemy& enemy) {
     return gun->AimAt(enemy.pos, &muzzle) && IsShotFree(*owner, muzzle, enemy.pos, enemy.player);
   };
-  if (need_target && std::ranges::none_of(known, can_hit)) return 0;
+  if (need_target && std::ranges::none_of(known, can_hit)) return false;
 
   c_Vector3 eye, forward, up;
-  gun->GetCameraAndAim(player, &eye, &forward, &up, 0);
+  gun->GetCameraAndAim(player, &eye, &forward, &up, false);
   const auto flanks = [&](const auto& enemy) {
     return !gun->AimAt(enemy.pos, &muzzle) && AI_IsLineFree(eye, enemy.pos);
   };
@@ -47,7 +47,7 @@ void c_GM_pl_ai::_DoTick_MwpSearch(float dt) {
   if (!player->IsFreeToMove() || (!situation.known.count && !situation.CountAlarms())) return;
   c_GM_mwp* guns[8];
   for (c_GM_mwp* const gun :
-       std::span(guns, GM_mwps.FindNear({player->pos, props.mwpRange}, guns, std::size(guns), 1))) {
+       std::span(guns, GM_mwps.FindNear({player->pos, props.mwpRange}, guns, std::size(guns), true))) {
     if (gun->GetUser() || gun->death_time > 0 || IsMwpClaimed(gun)) continue;
     if (!situation.CanMwpCoverEnemies(gun, 2 * props.mwpRange, 1)) continue;
     mwp_timer = 3;
@@ -55,32 +55,32 @@ void c_GM_pl_ai::_DoTick_MwpSearch(float dt) {
   }
 }
 
-int c_GM_pl_ai::_DoTick_OnMwp(float dt) {
+bool c_GM_pl_ai::_DoTick_OnMwp(float dt) {
   c_GM_mwp* const gun = player->link.gun;
-  if (props.mwpRange <= 0) return 1;  // a script has put it there
+  if (props.mwpRange <= 0) return true;  // a script has put it there
   const bool asked = mwp_state.leave_timer > 0;
   if (!asked) {
-    if ((mwp_timer -= dt) >= 0) return 1;
+    if ((mwp_timer -= dt) >= 0) return true;
     mwp_timer = AI_About(2.5f, 0.5f);
-    if (situation.CanMwpCoverEnemies(gun, 0, 0)) return 1;
+    if (situation.CanMwpCoverEnemies(gun, 0, 0)) return true;
   }
-  player->link.UnlinkMwp(1);
+  player->link.UnlinkMwp(true);
   if (asked && std::exchange(mwp_state.move_away, 0)) MoveAwayFromMwp(gun);
-  return 0;
+  return false;
 }
 
-int c_GM_pl_ai::MoveAwayFromMwp(c_GM_mwp* gun) {
+bool c_GM_pl_ai::MoveAwayFromMwp(c_GM_mwp* gun) {
   s_GM_pl_ai_coverreq request;
   request.centre = player->pos;
   request.radius = 8;
-  if (!FindHideoutBestCover(&request, 1)) return 0;
+  if (!FindHideoutBestCover(&request, 1)) return false;
   s_SC_P_AI_WatchShoot order{.flags = AI_ORDER_KEEP_STANCE, .point = player->pos, .time = 2};
   if (gun->nod && gun->nod->pos) gun->nod->pos->GetWorldPos(&order.point);
   order.point += gun->GetAimDir() * 8;
   MoveTo("_DoTick_CheckMwpLeave_MoveAway", request.spot, 0, nullptr, nullptr, request.hideout, 1, request.corner_param,
          0);
   SetWatchShoot(&order);
-  return 1;
+  return true;
 }
 
 // ---- aiming ----
@@ -99,18 +99,18 @@ static bool FindPointToHit(const c_GM_pl_ai& ai, const s_GM_pl_ai_knownenemy& en
   return *point = enemy.pos, true;
 }
 
-int s_GM_pl_ai_vehicle::CanGunHitPoint(c_GM_mwp* gun, const c_Vector3& point, const c_GM_player* excluded) const {
+bool s_GM_pl_ai_vehicle::CanGunHitPoint(c_GM_mwp* gun, const c_Vector3& point, const c_GM_player* excluded) const {
   c_Vector3 muzzle;
   return gun->AimAt(point, &muzzle) && IsShotFree(*owner, muzzle, point, excluded);
 }
 
-int s_GM_pl_ai_vehicle::CanGunHit(c_GM_mwp* gun, const s_GM_pl_ai_knownenemy& enemy, c_Vector3* point) const {
+bool s_GM_pl_ai_vehicle::CanGunHit(c_GM_mwp* gun, const s_GM_pl_ai_knownenemy& enemy, c_Vector3* point) const {
   return FindPointToHit(*owner, enemy, point,
                         [&](const c_Vector3& at) { return CanGunHitPoint(gun, at, enemy.player); });
 }
 
-int s_GM_pl_ai_vehicle::CanSeatHit(const s_GM_veh_seat* seat, const c_Matrix* frame, const s_GM_pl_ai_knownenemy& enemy,
-                                   c_Vector3* point) const {
+bool s_GM_pl_ai_vehicle::CanSeatHit(const s_GM_veh_seat* seat, const c_Matrix* frame,
+                                    const s_GM_pl_ai_knownenemy& enemy, c_Vector3* point) const {
   return FindPointToHit(*owner, enemy, point, [&](const c_Vector3& at) {
     c_Vector3 from;
     return seat->GetAimAngles(frame, at, &from, nullptr, nullptr) && IsShotFree(*owner, from, at, enemy.player);
@@ -157,7 +157,7 @@ void s_GM_pl_ai_vehicle::FollowOrder(float dt) {
   if (ordered) ordered->GetSightPos(&point);
   const s_GM_pl_ai_knownenemy* const known = owner->situation.FindEntry(ordered);
   if (known ? !CanGunHit(gun, *known, &point) : !CanGunHitPoint(gun, point)) return;
-  fire = gun->TurnToTarget(&point, dt, nullptr, 0) == MWP_TURN_DONE && order.flags & AI_ORDER_SHOOT;
+  fire = gun->TurnToTarget(&point, dt, nullptr, false) == MWP_TURN_DONE && order.flags & AI_ORDER_SHOOT;
 }
 
 // False: the target is lost.
@@ -169,7 +169,7 @@ bool s_GM_pl_ai_vehicle::Aim(float dt) {
     return false;
   const c_Vector3 point = aim_pos + owner->aim_point.GetOffset();
   if (!gun) return link.GetSeat()->GetAimAngles(nullptr, point, nullptr, &wish_yaw, &wish_pitch);
-  gun->TurnToTarget(&point, dt, nullptr, 0);
+  gun->TurnToTarget(&point, dt, nullptr, false);
   return true;
 }
 

@@ -47,7 +47,7 @@ void c_GM_pl_ai::SetMainTask(const s_SC_P_Ai_MainTask* r) {
   main_task.waitMin = r->waitMin, main_task.waitRand = r->waitRand;
 }
 
-int c_GM_pl_ai::IsMainTaskDone() const {
+bool c_GM_pl_ai::IsMainTaskDone() const {
   if (main_task.player) return main_task.area && main_task.area->IsInside(main_task.player->pos);
   // A walk ends a little short of its point: a goal with a smaller radius could never be reached.
   constexpr float SHORTFALL = STEP_END + 0.05f;
@@ -59,21 +59,21 @@ int c_GM_pl_ai::IsMainTaskDone() const {
          (!main_task.area || main_task.area->IsInside(pos));
 }
 
-int c_GM_pl_ai::CheckMainTaskDone(u32 silent) {
+bool c_GM_pl_ai::CheckMainTaskDone(u32 silent) {
   const u32 flags = main_task.flags;  // scripts that hear of the end may set the next task
   if (!IsMainTaskDone()) {
     if (!silent && !(flags & AI_MAIN_QUIET_STEP)) Say(AI_SAY_STEP_DONE);
-    return 0;
+    return false;
   }
   main_task.step_timer = 25;
   if (!(flags & AI_MAIN_KEEP))
     EndMainTask(0);
   else if (flags & AI_MAIN_DONE)
-    return 1;
+    return true;
   else
     main_task.flags |= AI_MAIN_DONE;
   if (!(flags & AI_MAIN_QUIET_DONE) && player->gnt_player) Say(AI_SAY_TASK_DONE);
-  return 1;
+  return true;
 }
 
 void c_GM_pl_ai::EndMainTask(u32 silent) {
@@ -274,7 +274,7 @@ void WatchForDangers(c_GM_pl_ai* ai, const c_Vector3& destination) {
 }
 }  // namespace
 
-int c_GM_pl_ai::IsNewSpot(const c_GM_Hideout* hideout, const c_Vector3& pos) const {
+bool c_GM_pl_ai::IsNewSpot(const c_GM_Hideout* hideout, const c_Vector3& pos) const {
   return !hideout || hideout != main_task.hideout || player->pos.Dist(pos) >= 0.05f;
 }
 
@@ -293,21 +293,21 @@ void c_GM_pl_ai::_DoTick_MainTask(float dt) {
   ResetSubStates();
 }
 
-int c_GM_pl_ai::_MainTask_Move() {
-  if (peril.GetForcedStance() || IsScriptMode() || IsWithTargetPlayer(*this)) return 0;
+bool c_GM_pl_ai::_MainTask_Move() {
+  if (peril.GetForcedStance() || IsScriptMode() || IsWithTargetPlayer(*this)) return false;
   s_Step step;
   step.goal = step.target = main_task.player ? main_task.player->pos : main_task.pos;
   if (main_task.player && main_task.area) step.in_area = main_task.area->IsInside(step.goal);
-  if (main_task.stepDist > 0.1f && !ShortenStep(this, &step)) return 0;
-  if (!IsWithinLeash(*this, step) || DoEnemiesForbid(*this, step.target)) return 0;
+  if (main_task.stepDist > 0.1f && !ShortenStep(this, &step)) return false;
+  if (!IsWithinLeash(*this, step) || DoEnemiesForbid(*this, step.target)) return false;
   if (!IsFighting()) {
-    if (!GM_level.AIGroup_AssignFakeDangers(player, step.target)) return 0;
+    if (!GM_level.AIGroup_AssignFakeDangers(player, step.target)) return false;
     mode = player->fake_danger ? AI_DANGER : AI_PEACE;
   }
 
   ChooseDestination(this, &step);
   const s_GM_pl_ai_cover& cover = step.cover;
-  if (!IsNewSpot(cover.hideout, cover.spot) || RefuseWayThroughPeril(cover.spot, cover.hideout)) return 0;
+  if (!IsNewSpot(cover.hideout, cover.spot) || RefuseWayThroughPeril(cover.spot, cover.hideout)) return false;
   main_task.hideout = cover.hideout;
   main_task.approach = step.approach;
   WatchForDangers(this, cover.spot);
@@ -319,5 +319,5 @@ int c_GM_pl_ai::_MainTask_Move() {
   MoveTo("_MainTask_Move", cover.spot, cover.hideout ? AI_MOVE_EXACT : 0, &params, MainTaskMoveCallback, cover.hideout,
          1, cover.corner_param, 0);
   move.Watch_Repick(static_cast<u32>(params.pace), 1);
-  return 1;
+  return true;
 }

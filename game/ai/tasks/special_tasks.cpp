@@ -41,7 +41,7 @@ u32 c_GM_pl_ai::TakeItemInHand(u32 type) {
   s_GM_pl_weapsel place;
   if (!player->FindWeaponSlot(type, &place.slot, &place.index)) return AI_ITEM_MISSING;
   if (place.Equals({player->inventory.held.slot, player->inventory.held.index})) return AI_ITEM_HELD;
-  player->ChangeWeapon(&place, 1, 1, 0);
+  player->ChangeWeapon(&place, true, true, 0);
   return AI_ITEM_TAKEN;
 }
 
@@ -61,10 +61,10 @@ void c_GM_pl_ai::SpecTask_EnterMwp(c_GM_mwp* gun) {
   errand.gun = gun;
 }
 
-int c_GM_pl_ai::IsMwpClaimed(const c_GM_mwp* gun) const {
+bool c_GM_pl_ai::IsMwpClaimed(const c_GM_mwp* gun) const {
   s_sphere around{{}, 30};
   float heading = 0;
-  if (!gun->GetEntryPoint(&around.center, &heading)) return 1;
+  if (!gun->GetEntryPoint(&around.center, &heading)) return true;
   c_GM_player* near[64];
   const u32 count = GNT_players->GetPlayersInSphere(near, std::size(near), GNT_F_IN_PLAY | GNT_F_LOCAL_AI, &around);
   return std::any_of(near, near + count, [gun](const c_GM_player* other) {
@@ -87,7 +87,7 @@ static void EnterVehicle(c_GM_pl_ai* ai, float dt) {
     ai->errand.timer = AI_About(1, 0.2f);
   } else if (ai->errand.stage == AI_STAGE_ARRIVED) {
     ai->errand.task = AI_TASK_NONE;
-    ai->player->link.EnterVehicle(ai->errand.vehicle, ai->errand.seat, 1);
+    ai->player->link.EnterVehicle(ai->errand.vehicle, ai->errand.seat, true);
   }
 }
 
@@ -104,21 +104,21 @@ static void EnterGun(c_GM_pl_ai* ai, float dt) {
   if (ai->errand.stage != AI_STAGE_ARRIVED) return;
   if (entry.Dist(ai->errand.goal) > ENTRY_MOVED) return ai->SpecTask_Walk("EnterMpw repeat", entry, nullptr);
   ai->errand.task = AI_TASK_NONE;
-  ai->player->link.LinkMwp(gun, 1);
+  ai->player->link.LinkMwp(gun, true);
 }
 
-int c_GM_pl_ai::_DoTick_SpecTask(float dt) {
+bool c_GM_pl_ai::_DoTick_SpecTask(float dt) {
   switch (errand.task) {
     case AI_TASK_ENTER_VEHICLE:
-      return EnterVehicle(this, dt), 1;
+      return EnterVehicle(this, dt), true;
     case AI_TASK_ENTER_GUN:
-      return EnterGun(this, dt), 1;
+      return EnterGun(this, dt), true;
     case AI_TASK_HEAL:
     case AI_TASK_GIVE_AMMO:
-      return _DoTick_SpecTask_Supply(dt), 1;
+      return _DoTick_SpecTask_Supply(dt), true;
     case AI_TASK_SEARCH_BODY:
-      return _DoTick_SpecTask_SearchKilled(dt), 1;
+      return _DoTick_SpecTask_SearchKilled(dt), true;
     default:
-      return 0;
+      return false;
   }
 }

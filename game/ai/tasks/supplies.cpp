@@ -23,7 +23,7 @@ float GetHealthShare(const c_GM_player& character) {
   return Ratio(character.health.Now(), character.GetHealableHealth(), 1);
 }
 
-constexpr s_Supply k_healing{
+constexpr s_Supply HEALING{
     [](const c_GM_player& by) { return GetHealthShare(by) < 0.99f && by.GetPhase() != e_GM_pl_phase::dead; },
     60,
     2.5f,
@@ -33,7 +33,7 @@ constexpr s_Supply k_healing{
     "heal near",
     "SpecTask_GotoHeal A",
     "SpecTask_GotoHeal B"};
-constexpr s_Supply k_ammunition{
+constexpr s_Supply AMMUNITION{
     [](const c_GM_player& by) { return by.CouldAmmoBeRefilled() && by.GetPhase() == e_GM_pl_phase::alive; },
     61,
     2,
@@ -94,7 +94,7 @@ void c_GM_pl_ai::SpecTask_GotoHeal(c_GM_player* patient) {
 }
 
 void c_GM_pl_ai::_DoTick_SpecTask_Supply(float dt) {
-  const s_Supply& supply = errand.task == AI_TASK_HEAL ? k_healing : k_ammunition;
+  const s_Supply& supply = errand.task == AI_TASK_HEAL ? HEALING : AMMUNITION;
   const c_GM_player* const target = errand.target;
   if (target->link.type != PL_LINK_NONE || !supply.is_needed(*target)) {
     const bool was_there = errand.stage >= AI_STAGE_ARRIVED;
@@ -144,7 +144,7 @@ void c_GM_pl_ai::MoveAwayAfterUse(const c_GM_player* target) {
 void c_GM_pl_ai::_DoTick_MedicCheck(float dt) {
   if (GNT_game.IsMpClient() || IsScriptMode() || (medic_timer -= dt) > 0) return;
   medic_timer = AI_About(8, 2);
-  if (HasSpecialTask() || !player->HasMedicSupplies(0)) return;
+  if (HasSpecialTask() || !player->HasMedicSupplies(false)) return;
   if (GetHealthShare(*player) < 0.5f) return SpecTask_GotoHeal(player);
 
   const s_sphere around{player->pos, IsFighting() ? medic.combatRadius : medic.peaceRadius};

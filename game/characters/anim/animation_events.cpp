@@ -23,7 +23,7 @@ c_ED_ANM_stg* GAM_ANM_LoadEvents(const char* animation) {
 static void Free(void* gone) {
   auto* const stream = static_cast<c_ske_stream*>(gone);
   COM_EXCP_SetTxtPtrProc(0, "GMRAD");
-  if (stream->events) c_ED_ANM_stg::Release(static_cast<c_ED_ANM_stg*>(stream->events), 1);
+  if (stream->events) c_ED_ANM_stg::Release(static_cast<c_ED_ANM_stg*>(stream->events), true);
   stream->events = nullptr;
   COM_EXCP_SetTxtPtrProc(0, "GMRAD end");
   ISKE_ReleaseAnimData(stream);

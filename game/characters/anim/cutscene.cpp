@@ -50,30 +50,31 @@ bool GetPlace(c_MANM_Animation* anim, int track, i32 tick, c_Matrix* out, float*
   return anim->GetMatrix(static_cast<u32>(track), tick, out, fov, MANM_MATRIX_ALL) && IsFinite(*out);
 }
 
-int StartCharacter(s_GM_CedActor* actor) {
+bool StartCharacter(s_GM_CedActor* actor) {
   const c_GNT_player* const player = FindPlayer(*actor);
-  if (!player) return COM_message("cedMovie: can't find player: \"%s\"", actor->object), 0;
+  if (!player) return COM_message("cedMovie: can't find player: \"%s\"", actor->object), false;
   c_GM_player* const character = GM_CharacterInPlay(player);
   if (!character)
-    return COM_message("cedMovie: player is \"%s\" is not respawned, can't set animation for him", actor->object), 0;
-  character->SetPos_FromScript(&actor->place, nullptr, nullptr, 0);
+    return COM_message("cedMovie: player is \"%s\" is not respawned, can't set animation for him", actor->object),
+           false;
+  character->SetPos_FromScript(&actor->place, nullptr, nullptr, false);
   c_ske_stream* const stream = GAM_ANIM_LoadStream(actor->file.c_str());
   if (!stream || !stream->data) {
     if (stream) GAM_ANM_Release(stream);
-    return COM_message("cedMovie: can't load stg: \"%s\"", actor->file), 0;
+    return COM_message("cedMovie: can't load stg: \"%s\"", actor->file), false;
   }
   actor->stream = stream;  // the overlay owns it
   if (actor->flag) character->anims.RemoveOverlay(ACTOR_ANIMATION);
   character->anims.PlayUserAnim(stream, 0, 0, 1, 0, actor->file.c_str(), actor->flag ? ACTOR_ANIMATION : 0,
                                 PL_OVERLAY_BODY, 0);
-  return 1;
+  return true;
 }
 
-int StartVehicle(const s_GM_CedActor& actor, float elapsed) {
+bool StartVehicle(const s_GM_CedActor& actor, float elapsed) {
   c_GM_vehicle* const vehicle = FindVehicle(actor);
-  if (!vehicle) return COM_message("cedMovie: can't find vehicle: \"%s\"", actor.object), 0;
+  if (!vehicle) return COM_message("cedMovie: can't find vehicle: \"%s\"", actor.object), false;
   if (FS_FileExists(actor.file.c_str())) vehicle->StartAnim(actor.file.c_str(), elapsed);
-  return 1;
+  return true;
 }
 
 }  // namespace
@@ -96,7 +97,7 @@ void c_GM_CedMovie::BeginMovie() {
     if (c_GM_player* const character = GM_CharacterInPlay(player)) {
       // Whoever points has put it away already.
       if (const u32 stored = std::exchange(character->team_cmd.stored_weapon, 0)) saved_weapon = stored;
-      character->HolsterWeapon(1, 0);
+      character->HolsterWeapon(true, false);
     }
   }
   for (const s_GM_CedActor& actor : actors)
@@ -107,7 +108,7 @@ void c_GM_CedMovie::EndMovie() {
   GM_rules.quick_saves_enabled = 1;
   GM_level.SetPcControl(&saved_switches);
   c_GNT_player* const player = GNT_players->GetLocalNetPlayer();
-  if (weapon_flag && player) player->SelectWeapon(saved_weapon, 1);
+  if (weapon_flag && player) player->SelectWeapon(saved_weapon, true);
 }
 
 void c_GM_CedMovie::Raise(e_GM_CedEvent event, u32 index, i32 frame) {
@@ -118,7 +119,7 @@ int c_GM_CedMovie::DoTick(float dt) {
   if (stopped) return 1;
   elapsed += dt;
   const i32 tick = time.GetTick(elapsed), frame = tick / time.ticks_per_frame;
-  if (frame > time.last_tick / time.ticks_per_frame) return Stop(frame, 0, 1);
+  if (frame > time.last_tick / time.ticks_per_frame) return Stop(frame, false, true);
   for (u32 i = 0; i < cameras.size() && !stopped; i++) TickCamera(i, tick);
   for (u32 i = 0; i < actors.size() && !stopped; i++) TickActor(i, tick);
   return stopped;
@@ -162,7 +163,7 @@ void c_GM_CedMovie::SetCameraFromTrack(i32 tick, const s_GM_CedCamera& camera) {
     GAM_script_camera.SetFromMatrix(place, fov);
 }
 
-int c_GM_CedMovie::StartActor(i32 tick, s_GM_CedActor* actor) {
+bool c_GM_CedMovie::StartActor(i32 tick, s_GM_CedActor* actor) {
   switch (actor->kind) {
     case e_GM_CedActorKind::character:
       return StartCharacter(actor);
@@ -173,47 +174,47 @@ int c_GM_CedMovie::StartActor(i32 tick, s_GM_CedActor* actor) {
     case e_GM_CedActorKind::none:
       break;
   }
-  return 0;
+  return false;
 }
 
-int c_GM_CedMovie::StartObject(i32 tick, s_GM_CedActor* actor) {
+bool c_GM_CedMovie::StartObject(i32 tick, s_GM_CedActor* actor) {
   s_NOD* const object = BES_GetNod(ED_ent_list.root_nod, actor->object.c_str());
-  if (!object) return COM_message("cedMovie: can't find object: \"%s\"", actor->object), 0;
-  s_NOD* const part = BES_FindNodNameBegin(object, actor->node.c_str(), static_cast<int>(actor->node.size()), 1, 0);
+  if (!object) return COM_message("cedMovie: can't find object: \"%s\"", actor->object), false;
+  s_NOD* const part = BES_FindNodNameBegin(object, actor->node.c_str(), static_cast<int>(actor->node.size()), true, 0);
   actor->nod = part ? part : object;
   actor->anim = std::make_unique<c_MANM_Animation>();
   if (!actor->anim->LoadAny(actor->file.c_str()))
-    return COM_message("cedMovie: can't load manm: \"%s\"", actor->file), 0;
+    return COM_message("cedMovie: can't load manm: \"%s\"", actor->file), false;
   const int track = actor->anim->FindTrack(actor->node.c_str());
-  if (track < 0) return COM_message("cedMovie: can't find object \"%s\" in \"%s\"", actor->node, actor->file), 0;
+  if (track < 0) return COM_message("cedMovie: can't find object \"%s\" in \"%s\"", actor->node, actor->file), false;
   if (c_Matrix place; GetPlace(actor->anim.get(), track, tick, &place))
     BES_POS_FillMoveFromMatrix(actor->nod->pos, &place);
-  return 1;
+  return true;
 }
 
-// 0: there is nothing more to do for this actor.
-int c_GM_CedMovie::PlacePlayer(i32 tick, const s_GM_CedActor& actor) {
+// False: there is nothing more to do for this actor.
+bool c_GM_CedMovie::PlacePlayer(i32 tick, const s_GM_CedActor& actor) {
   const int track = anim.FindTrack(actor.node.c_str());
   const c_GNT_player* const player = FindPlayer(actor);
-  if (actor.nod || track < 0 || !player) return 0;
+  if (actor.nod || track < 0 || !player) return false;
   c_GM_player* const character = GM_CharacterInPlay(player);
   c_Matrix place;
-  if (!character || !GetPlace(&anim, track, tick, &place)) return 1;
+  if (!character || !GetPlace(&anim, track, tick, &place)) return true;
   c_Vector3 angles, scale, position;
   GAM_MAT_Decompose(place, &angles.x, &angles.y, &angles.z, &scale.x, &scale.y, &scale.z, &position.x, &position.y,
                     &position.z);
-  character->SetPos_FromScript(&position, nullptr, &angles.z, 0);
-  return 1;
+  character->SetPos_FromScript(&position, nullptr, &angles.z, false);
+  return true;
 }
 
-int c_GM_CedMovie::AnimateObject(i32 tick, s_GM_CedActor* actor) {
+bool c_GM_CedMovie::AnimateObject(i32 tick, s_GM_CedActor* actor) {
   const int track = actor->anim ? actor->anim->FindTrack(actor->node.c_str()) : -1;
   s_MANM_TrackInfo info;
-  if (track < 0 || !actor->anim->GetTrackInfo(static_cast<u32>(track), &info)) return 0;
-  if (tick > info.last_tick && !actor->flag) return 0;
+  if (track < 0 || !actor->anim->GetTrackInfo(static_cast<u32>(track), &info)) return false;
+  if (tick > info.last_tick && !actor->flag) return false;
   if (c_Matrix place; GetPlace(actor->anim.get(), track, tick > info.last_tick ? info.first_tick : tick, &place))
     BES_POS_FillMoveFromMatrix(actor->nod->pos, &place);
-  return 1;
+  return true;
 }
 
 void c_GM_CedMovie::ReleaseActors() {
@@ -228,8 +229,8 @@ void c_GM_CedMovie::ReleaseActors() {
   }
 }
 
-int c_GM_CedMovie::Stop(i32 frame, int recompute, int raise_event) {
-  if (std::exchange(stopped, 1)) return 1;
+bool c_GM_CedMovie::Stop(i32 frame, bool recompute, bool raise_event) {
+  if (std::exchange(stopped, 1)) return true;
   if (recompute) frame = time.GetTick(elapsed) / time.ticks_per_frame;
   for (const s_GM_CedActor& actor : actors) {
     c_GM_player* const character = FindCharacter(actor);
@@ -240,7 +241,7 @@ int c_GM_CedMovie::Stop(i32 frame, int recompute, int raise_event) {
   ReleaseActors();
   EndMovie();
   if (frame != 0 && raise_event) Raise(CED_MOVIE_ENDED, 0, frame);
-  return 1;
+  return true;
 }
 
 void c_GM_CedMovie::ForgetNode(const void* nod) {
@@ -252,15 +253,15 @@ void GAM_CED_Play(const char* ced, const char* manm) {
   GM_OnForget([](e_GM_Gone kind, const void* object) {
     if (kind == e_GM_Gone::node && current) current->ForgetNode(object);
   });
-  GAM_CED_Stop(0);
+  GAM_CED_Stop(false);
   current = new c_GM_CedMovie(ced, manm);
   current->DoTick(0);
 }
 
-void GAM_CED_Stop(int raise_event) {
+void GAM_CED_Stop(bool raise_event) {
   c_GM_CedMovie* const movie = std::exchange(current, nullptr);
   if (!movie) return;
-  movie->Stop(0, 1, raise_event);
+  movie->Stop(0, true, raise_event);
   movie->Release();
 }
 

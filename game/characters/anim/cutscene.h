@@ -41,22 +41,22 @@ class c_GM_CedMovie {
   void Release();  // frees it, once its own operations have returned: the level script may end it in any event
 
   int DoTick(float dt);  // 1 = it has ended
-  int Stop(i32 frame, int recompute, int raise_event);
+  bool Stop(i32 frame, bool recompute, bool raise_event);
   void ForgetNode(const void* nod);
 
  private:
-  int LoadCed(const char* path);
-  int LoadManm(const char* path);
+  bool LoadCed(const char* path);
+  bool LoadManm(const char* path);
   void BeginMovie();
   void EndMovie();
   void TickCamera(u32 index, i32 tick);
   void TickActor(u32 index, i32 tick);
   void Raise(e_GM_CedEvent event, u32 index, i32 frame);
   void SetCameraFromTrack(i32 tick, const s_GM_CedCamera& camera);
-  int StartActor(i32 tick, s_GM_CedActor* actor);
-  int StartObject(i32 tick, s_GM_CedActor* actor);
-  int PlacePlayer(i32 tick, const s_GM_CedActor& actor);
-  int AnimateObject(i32 tick, s_GM_CedActor* actor);
+  bool StartActor(i32 tick, s_GM_CedActor* actor);
+  bool StartObject(i32 tick, s_GM_CedActor* actor);
+  bool PlacePlayer(i32 tick, const s_GM_CedActor& actor);
+  bool AnimateObject(i32 tick, s_GM_CedActor* actor);
   void ReleaseActors();
 
   c_MANM_Animation anim;
@@ -72,5 +72,5 @@ class c_GM_CedMovie {
 
 // The level's one movie.
 void GAM_CED_Play(const char* ced, const char* manm);  // ends a running one first
-void GAM_CED_Stop(int raise_event);
+void GAM_CED_Stop(bool raise_event);
 void GAM_CED_DoTick(float dt);

@@ -57,15 +57,15 @@ void ReadRecords(s_ByteReader* in, std::vector<T>* records) {
 
 }  // namespace
 
-int c_GM_CedMovie::LoadCed(const char* path) {
+bool c_GM_CedMovie::LoadCed(const char* path) {
   std::vector<u8> bytes;
-  if (!FS_ReadAll(path, &bytes)) return COM_message("LoadCed(): Can't load file \"%s\"!", path), 0;
+  if (!FS_ReadAll(path, &bytes)) return COM_message("LoadCed(): Can't load file \"%s\"!", path), false;
   s_ByteReader in(bytes);
   const u32 magic = in.U32(), first_chunk = in.U32(), version = in.U32(), chunks = in.U32();
-  if (magic != CUTSCENE_MAGIC) return COM_message("LoadCed(): \"%s\" is not a cutscene file!", path), 0;
+  if (magic != CUTSCENE_MAGIC) return COM_message("LoadCed(): \"%s\" is not a cutscene file!", path), false;
   if (version < OLDEST_VERSION)
     return COM_message("LoadCed(): \"%s\" has the old format, save it again with the current cutscene editor!", path),
-           0;
+           false;
   in.Skip(4);
   time = {in.I32(), in.I32(), in.I32(), in.I32()};
 
@@ -83,12 +83,13 @@ int c_GM_CedMovie::LoadCed(const char* path) {
       in.failed |= chunk.failed;
     }
   }
-  if (in.failed || time.ticks_per_frame <= 0 || time.fps <= 0) return COM_message("Corrupted .ced file!\n%s", path), 0;
-  return 1;
+  if (in.failed || time.ticks_per_frame <= 0 || time.fps <= 0)
+    return COM_message("Corrupted .ced file!\n%s", path), false;
+  return true;
 }
 
-int c_GM_CedMovie::LoadManm(const char* path) {
-  if (anim.LoadAny(path)) return 1;
+bool c_GM_CedMovie::LoadManm(const char* path) {
+  if (anim.LoadAny(path)) return true;
   COM_message("LoadManm(): Can't load file \"%s\"!", path);
-  return 0;
+  return false;
 }

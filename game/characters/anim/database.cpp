@@ -160,7 +160,7 @@ void GAM_ANIM_ReleaseMotionLists() {
 c_ske_stream* GAM_ANIM_LoadStream(const char* path) {
   c_ED_ANM_stg* const events = GAM_ANM_LoadEvents(path);
   c_ske_stream* const stream = SKE_LoadAnimData(path, events);
-  if (!stream && events) c_ED_ANM_stg::Release(events, 1);
+  if (!stream && events) c_ED_ANM_stg::Release(events, true);
   return stream;
 }
 
@@ -182,11 +182,11 @@ c_ske_stream* c_GM_pl_anims::GetAnim(u32 anim_class, u32 number) const {
   return entry ? entry->stream : nullptr;
 }
 
-int c_GM_pl_anims::HasAnim(u32* anim_class, u32 number) const {
+bool c_GM_pl_anims::HasAnim(u32* anim_class, u32 number) const {
   do
-    if (GetAnim(*anim_class, number)) return 1;
+    if (GetAnim(*anim_class, number)) return true;
   while (NormaliseLinkState(anim_class));
-  return 0;
+  return false;
 }
 
 s_GAM_AnimDBEntry* c_GM_pl_anims::FindEntry(u32 anim_class, u32 number) const {
@@ -203,8 +203,8 @@ u32 c_GM_pl_anims::GetWeaponAnimClass() const {
 }
 
 void c_GM_pl_anims::CopyDefaultStreams() {
-  static constexpr u32 stands[] = {0, 200, 504};
-  for (u32 i = 0; i < 3; i++) GAM_AnimDB.roots[i] = PLT_SKE_RootKey(GAM_AnimDB.Get(0, stands[i])->stream, 0);
+  static constexpr u32 STANDS[] = {0, 200, 504};
+  for (u32 i = 0; i < 3; i++) GAM_AnimDB.roots[i] = PLT_SKE_RootKey(GAM_AnimDB.Get(0, STANDS[i])->stream, false);
 }
 
 void c_GM_pl_anims::PreloadEventSounds() {

@@ -68,12 +68,12 @@ extern s_GAM_AnimDB GAM_AnimDB;
 
 void GAM_ANIM_ReadSysAnimIni(const char* path);
 void GAM_ANIM_ReadUpDownIni(const char* path);
-int GAM_ANIM_ReadUpDownRecord(const s_COM_IFB* ini, const char* group, s_GAM_AnimUpDown* out);
+bool GAM_ANIM_ReadUpDownRecord(const s_COM_IFB* ini, const char* group, s_GAM_AnimUpDown* out);
 // Bends the record's bones: `angles` holds one entry for each bone, `pitch` is the view's.
 void GAM_ANIM_ApplyUpDown(const s_GAM_AnimUpDown& record, c_Vector3* angles, float pitch, float weight);
 // A class letter and a number, as "a030"; `first` is the letter of class 0.
 bool GAM_ANIM_ReadName(const char* name, char first, u32* anim_class, u32* number);
-int GAM_ANIM_FindBone(const char* name, u32* out);
+bool GAM_ANIM_FindBone(const char* name, u32* out);
 void GAM_ANIM_BuildMotionLists();
 void GAM_ANIM_ReleaseUpDown();
 void GAM_ANIM_ReleaseMotionLists();

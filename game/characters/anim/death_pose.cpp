@@ -18,8 +18,8 @@ constexpr u32 RAGDOLL_ANIM = 181;  // what the states show then
 constexpr float TURNS[3] = {0, 0.5235988f, -0.5235988f};
 constexpr float GOOD_SCORE = 0.6f;  // the body ends this near to the ground, in metres
 
-constexpr u32 standing[] = {180, 181, 182, 183, 184, 880, 881, 883, 884};
-constexpr u32 crouching[] = {185, 186, 187, 188, 189, 885, 886, 887, 888, 889};
+constexpr u32 STANDING[] = {180, 181, 182, 183, 184, 880, 881, 883, 884};
+constexpr u32 CROUCHING[] = {185, 186, 187, 188, 189, 885, 886, 887, 888, 889};
 constexpr u32 DEATH_PRONE = 570;
 
 // Trial poses are made with the character's own skeleton; whoever asks for a bone later must not find one of them.
@@ -47,11 +47,11 @@ class c_KeepPose {
 }  // namespace
 
 float GAM_ANIM_DropFraction(const s_sphere* spheres, u32 count) {
-  constexpr c_Vector3 way{0, 0.001f, -1};
+  constexpr c_Vector3 WAY{0, 0.001f, -1};
   float most = 0.1f;
   for (u32 i = 0; i < count; i++) {
     float t;
-    most = std::max(most, COL_MoveSphere(&spheres[i], &way, &t, nullptr) ? t : 1);
+    most = std::max(most, COL_MoveSphere(&spheres[i], &WAY, &t, nullptr) ? t : 1);
   }
   return most;
 }
@@ -103,7 +103,7 @@ u32 c_GM_pl_anims::ChooseDeathAnim(float* heading) {
     std::copy_if(std::begin(numbers), std::end(numbers), std::back_inserter(row), [&](u32 n) { return GetAnim(0, n); });
     if (row.empty()) row.assign(std::begin(numbers), std::end(numbers));
   };
-  owner->stance.now == PL_STAND ? take(standing) : take(crouching);
+  owner->stance.now == PL_STAND ? take(STANDING) : take(CROUCHING);
   const u32 count = u32(row.size());
 
   u32 best = u32(crt_rand()) % count;

@@ -18,7 +18,6 @@
 namespace {
 constexpr u32 VERSION = 1;
 constexpr size_t EVENT_SIZE = 16;
-constexpr u32 NOISE_STEP = 2;
 
 // In the order of the file.
 template <class IO, class T>
@@ -40,7 +39,7 @@ void TouchSurface(c_GM_player& player, u32 event, c_Vector3 at, u32 flags, const
   s_sphere heard{player.pos, touch->noise};
   player.GetWorldBonePos(SKE_NECK, &heard.center);
   c_SNDEXT_SectorPtr* const sector = SNDEXT_CreateSectorPtrStatic(&heard.center);
-  GNT_players->AlertEnemiesInSphere(NOISE_STEP, &heard, &player, sector);
+  GNT_players->AlertEnemiesInSphere(GNT_NOISE_MOTION, &heard, &player, sector);
   sector->Release();
 }
 }  // namespace
@@ -64,24 +63,24 @@ u32 c_ED_ANM_stg::LoadEvents(const char* file) {
   return trailing;
 }
 
-int c_ED_ANM_stg::SaveEvents(const char* file, u32 trailing) const {
+bool c_ED_ANM_stg::SaveEvents(const char* file, u32 trailing) const {
   s_ByteWriter out;
   out.U32(VERSION), out.U32(static_cast<u32>(events.size()));
   for (const s_ED_AnmEvent& event : events) Layout(out, event);
   out.U32(trailing);
   FILE* const f = fopen_safe(file, "wb");
   if (f) fwrite_safe(out.bytes.data(), static_cast<u32>(out.bytes.size()), f);
-  if (f && fclose_safe(f)) return 1;
+  if (f && fclose_safe(f)) return true;
   COM_message("Cannot save %s", file);
-  return 0;
+  return false;
 }
 
-void c_ED_ANM_stg::Release(c_ED_ANM_stg* table, int free_table) {
+void c_ED_ANM_stg::Release(c_ED_ANM_stg* table, bool free_table) {
   table->events.clear();
   if (free_table) delete table;
 }
 
-void c_ED_ANM_stg::FireEvents(c_GM_player* player, float previous, float current, float length, int no_wrap) const {
+void c_ED_ANM_stg::FireEvents(c_GM_player* player, float previous, float current, float length, bool no_wrap) const {
   if (current == previous) return;  // nothing moves
   const bool wraps = !no_wrap && current >= length;
   if (!wraps && previous == 0) previous = -std::numeric_limits<float>::min();

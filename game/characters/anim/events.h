@@ -21,8 +21,8 @@ class c_ED_ANM_stg {
   // Answer the number behind the events, which belongs to their editor. A file that is missing, of another version or
   // broken answers 0 and changes nothing.
   u32 LoadEvents(const char* file);
-  int SaveEvents(const char* file, u32 trailing) const;
-  static void Release(c_ED_ANM_stg* table, int free_table);
+  bool SaveEvents(const char* file, u32 trailing) const;
+  static void Release(c_ED_ANM_stg* table, bool free_table);
   // Those after `previous` up to `current`; a loop's begin as well, when the time has passed `length`.
-  void FireEvents(c_GM_player* player, float previous, float current, float length, int no_wrap) const;
+  void FireEvents(c_GM_player* player, float previous, float current, float length, bool no_wrap) const;
 };

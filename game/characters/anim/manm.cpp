@@ -35,10 +35,10 @@ T Between(const T& a, const T& b, float u) {
   return a + (b - a) * u;
 }
 
-int GetVector(const std::vector<s_MANM_VecKey>& keys, u32 kind, TCBInterpolator* tcb, const s_MANM_TrackInfo& info,
-              i32 tick, c_Vector3* out) {
+bool GetVector(const std::vector<s_MANM_VecKey>& keys, u32 kind, TCBInterpolator* tcb, const s_MANM_TrackInfo& info,
+               i32 tick, c_Vector3* out) {
   const auto segment = FindKeys(keys, info, tick);
-  if (!segment) return 0;
+  if (!segment) return false;
   const auto [a, b, u] = *segment;
   if (a == b)
     *out = keys[a].value;
@@ -48,7 +48,7 @@ int GetVector(const std::vector<s_MANM_VecKey>& keys, u32 kind, TCBInterpolator*
     *out = HybridInterpolator::Evaluate(keys, info.ticks_per_frame, a, b, u);
   else
     *out = Between(keys[a].value, keys[b].value, u);
-  return 1;
+  return true;
 }
 
 c_Matrix GAM_MANM_BasisToMatrix(const c_Vector3& direction, const c_Vector3& up) {
@@ -107,10 +107,10 @@ i32 s_MANM_TrackInfo::GetTick(float seconds) const {
   return std::isnan(tick) ? first_tick : static_cast<i32>(std::clamp<double>(tick, INT32_MIN, INT32_MAX));
 }
 
-int c_MANM_Animation::DeleteTrack(u32 track) {
-  if (track >= tracks.size()) return 0;
+bool c_MANM_Animation::DeleteTrack(u32 track) {
+  if (track >= tracks.size()) return false;
   tracks.erase(tracks.begin() + track);
-  return 1;
+  return true;
 }
 
 int c_MANM_Animation::FindTrack(const char* name) const {
@@ -123,10 +123,10 @@ const char* c_MANM_Animation::GetTrackName(u32 track) const {
   return track < tracks.size() ? tracks[track].name.c_str() : nullptr;
 }
 
-int c_MANM_Animation::GetTrackInfo(u32 track, s_MANM_TrackInfo* out) const {
-  if (!out || track >= tracks.size()) return 0;
+bool c_MANM_Animation::GetTrackInfo(u32 track, s_MANM_TrackInfo* out) const {
+  if (!out || track >= tracks.size()) return false;
   *out = tracks[track].info;
-  return 1;
+  return true;
 }
 
 float c_MANM_Animation::GetLength(u32 track) const {
@@ -136,47 +136,47 @@ float c_MANM_Animation::GetLength(u32 track) const {
   return rate > 0 ? static_cast<float>((double(info.last_tick) - info.first_tick + 1) / rate) : 0;
 }
 
-int c_MANM_Animation::GetPos(u32 track, i32 tick, c_Vector3* out) {
-  if (track >= tracks.size()) return 0;
+bool c_MANM_Animation::GetPos(u32 track, i32 tick, c_Vector3* out) {
+  if (track >= tracks.size()) return false;
   s_MANM_Track& t = tracks[track];
   return GetVector(t.pos, t.pos_kind, &t.pos_tcb, t.info, tick, out);
 }
 
-int c_MANM_Animation::GetScale(u32 track, i32 tick, c_Vector3* out) {
-  if (track >= tracks.size()) return 0;
+bool c_MANM_Animation::GetScale(u32 track, i32 tick, c_Vector3* out) {
+  if (track >= tracks.size()) return false;
   s_MANM_Track& t = tracks[track];
   return GetVector(t.scale, t.scale_kind, &t.scale_tcb, t.info, tick, out);
 }
 
-int c_MANM_Animation::GetRot(u32 track, i32 tick, float out[4]) {
-  if (track >= tracks.size()) return 0;
+bool c_MANM_Animation::GetRot(u32 track, i32 tick, float out[4]) {
+  if (track >= tracks.size()) return false;
   const auto segment = FindKeys(tracks[track].rot, tracks[track].info, tick);
-  if (!segment) return 0;
+  if (!segment) return false;
   const s_MANM_Quat q = EvalRot(&tracks[track], segment->a, segment->b, segment->u);
   out[0] = q.w, out[1] = q.x, out[2] = q.y, out[3] = q.z;
-  return 1;
+  return true;
 }
 
-int c_MANM_Animation::GetFov(u32 track, i32 tick, float* out) {
-  if (track >= tracks.size()) return 0;
+bool c_MANM_Animation::GetFov(u32 track, i32 tick, float* out) {
+  if (track >= tracks.size()) return false;
   const std::vector<s_MANM_FovKey>& keys = tracks[track].fov;
   const auto segment = FindKeys(keys, tracks[track].info, tick);
-  if (!segment) return 0;
+  if (!segment) return false;
   *out = Between(keys[segment->a].fov, keys[segment->b].fov, segment->u);
-  return 1;
+  return true;
 }
 
-int c_MANM_Animation::GetMatrix(u32 track, i32 tick, c_Matrix* out, float* fov, u32 flags) {
-  if (track >= tracks.size()) return 0;
+bool c_MANM_Animation::GetMatrix(u32 track, i32 tick, c_Matrix* out, float* fov, u32 flags) {
+  if (track >= tracks.size()) return false;
   out->SetIdentity();
   if (float rotation[4]; flags & MANM_MATRIX_ROT && GetRot(track, tick, rotation)) GAM_MANM_QuatToMatrix(rotation, out);
   if (c_Vector3 scale; flags & MANM_MATRIX_SCALE && GetScale(track, tick, &scale))
     for (int i = 0; i < 3; i++) out->SetRow(i, out->Row(i) * scale[i]);
   if (c_Vector3 position; flags & MANM_MATRIX_POS && GetPos(track, tick, &position)) out->SetRow(3, position);
   if (flags & MANM_MATRIX_FOV && fov && !GetFov(track, tick, fov)) *fov = DEFAULT_FOV;
-  return 1;
+  return true;
 }
 
-int c_MANM_Animation::SetMatrixAtTime(u32 track, float seconds, c_Matrix* out, float* fov, u32 flags) {
+bool c_MANM_Animation::SetMatrixAtTime(u32 track, float seconds, c_Matrix* out, float* fov, u32 flags) {
   return track < tracks.size() && GetMatrix(track, tracks[track].info.GetTick(seconds), out, fov, flags);
 }

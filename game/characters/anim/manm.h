@@ -56,25 +56,25 @@ class c_MANM_Animation {
   c_MANM_Animation() = default;
   explicit c_MANM_Animation(const char* path);  // without tracks when the file is missing or broken
 
-  int LoadAny(const char* path);
-  int Load(const char* path);    // version 1
-  int LoadV2(const char* path);  // version 2
+  bool LoadAny(const char* path);
+  bool Load(const char* path);    // version 1
+  bool LoadV2(const char* path);  // version 2
   void Release() { tracks.clear(); }
-  int DeleteTrack(u32 track);
+  bool DeleteTrack(u32 track);
   u32 GetCount() const { return u32(tracks.size()); }
   int FindTrack(const char* name) const;  // -1 = none
   const char* GetTrackName(u32 track) const;
-  int GetTrackInfo(u32 track, s_MANM_TrackInfo* out) const;
+  bool GetTrackInfo(u32 track, s_MANM_TrackInfo* out) const;
   float GetLength(u32 track) const;  // seconds
 
-  int GetPos(u32 track, i32 tick, c_Vector3* out);
-  int GetScale(u32 track, i32 tick, c_Vector3* out);
-  int GetRot(u32 track, i32 tick, float out[4]);  // w, x, y, z
-  int GetFov(u32 track, i32 tick, float* out);
-  int GetMatrix(u32 track, i32 tick, c_Matrix* out, float* fov, u32 flags);
-  int SetMatrixAtTime(u32 track, float seconds, c_Matrix* out, float* fov, u32 flags);
+  bool GetPos(u32 track, i32 tick, c_Vector3* out);
+  bool GetScale(u32 track, i32 tick, c_Vector3* out);
+  bool GetRot(u32 track, i32 tick, float out[4]);  // w, x, y, z
+  bool GetFov(u32 track, i32 tick, float* out);
+  bool GetMatrix(u32 track, i32 tick, c_Matrix* out, float* fov, u32 flags);
+  bool SetMatrixAtTime(u32 track, float seconds, c_Matrix* out, float* fov, u32 flags);
 
  private:
-  int LoadVersion(const char* path, u32 version);
+  bool LoadVersion(const char* path, u32 version);
   std::vector<s_MANM_Track> tracks;
 };

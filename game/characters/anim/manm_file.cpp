@@ -128,18 +128,18 @@ c_MANM_Animation::c_MANM_Animation(const char* path) {
   if (!LoadAny(path) && FS_FileExists(path)) LOG_BadFile(path, "no key-frame animation of a known version");
 }
 
-int c_MANM_Animation::LoadAny(const char* path) {
+bool c_MANM_Animation::LoadAny(const char* path) {
   const int version = GAM_MANM_GetVersion(path);
-  return version == 1 ? Load(path) : version == 2 ? LoadV2(path) : 0;
+  return version == 1 ? Load(path) : version == 2 ? LoadV2(path) : false;
 }
-int c_MANM_Animation::Load(const char* path) { return LoadVersion(path, 1); }
-int c_MANM_Animation::LoadV2(const char* path) { return LoadVersion(path, 2); }
+bool c_MANM_Animation::Load(const char* path) { return LoadVersion(path, 1); }
+bool c_MANM_Animation::LoadV2(const char* path) { return LoadVersion(path, 2); }
 
-int c_MANM_Animation::LoadVersion(const char* path, u32 version) {
+bool c_MANM_Animation::LoadVersion(const char* path, u32 version) {
   std::vector<u8> bytes;
-  if (!FS_ReadAll(path, &bytes)) return 0;
+  if (!FS_ReadAll(path, &bytes)) return false;
   s_ByteReader in(bytes);
-  if (in.U32() != MAGIC || in.U32() != version) return 0;
+  if (in.U32() != MAGIC || in.U32() != version) return false;
   const u32 count = in.U32();
   in.Skip(4);
   bool whole = true;
@@ -160,5 +160,5 @@ int c_MANM_Animation::LoadVersion(const char* path, u32 version) {
     in.Skip(size);
   }
   if (!whole) COM_message("c_MANM_Animation::Load(): wrong file '%s'", path);
-  return 1;
+  return true;
 }

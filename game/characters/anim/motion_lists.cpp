@@ -15,7 +15,7 @@ void s_GAM_AnimMotionList::Build(u32 anim_class, const s_GAM_AnimMotionDesc* ent
     const s_GAM_AnimMotionDesc& e = entries[i];
     const s_GAM_AnimDBEntry* const entry = GAM_AnimDB.Get(anim_class, e.number);
     if (!entry || !entry->stream || !entry->stream->data || !entry->stream->data->root) continue;
-    const c_Vector3 way = PLT_SKE_RootKey(entry->stream, 1) - PLT_SKE_RootKey(entry->stream, 0);
+    const c_Vector3 way = PLT_SKE_RootKey(entry->stream, true) - PLT_SKE_RootKey(entry->stream, false);
     s_Motion motion{e.number, way.Length(), e.reference, {}};
     std::copy(std::begin(e.values), std::end(e.values), motion.values);
     list[e.list ? 1 : 0].push_back(motion);
@@ -41,10 +41,10 @@ u32 s_GAM_AnimMotionList::Choose(float distance, int first, u32* reference, floa
   return chosen.number;
 }
 
-int c_GM_pl_anims::NormaliseLinkState(u32* anim_class) {
-  if (*anim_class == 0) return 0;
+bool c_GM_pl_anims::NormaliseLinkState(u32* anim_class) {
+  if (*anim_class == 0) return false;
   *anim_class = *anim_class == 11 ? 1 : 0;
-  return 1;
+  return true;
 }
 
 const s_GAM_AnimMotionList* c_GM_pl_anims::GetClassTable(const s_GAM_AnimMotionList* lists, u32 anim_class, u32* used) {

@@ -66,6 +66,6 @@ void c_GM_pl_anims::RemoveAllOverlays() {
   while (overlay_count) ReleaseOverlay(this, overlay_count - 1);
 }
 
-int c_GM_pl_anims::HasBlockingOverlay() const {
+bool c_GM_pl_anims::HasBlockingOverlay() const {
   return std::any_of(overlays, overlays + overlay_count, [](const auto& o) { return o.flags & PL_OVERLAY_BODY; });
 }

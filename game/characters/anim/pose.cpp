@@ -90,19 +90,19 @@ void c_GM_pl_anims::ComposeBlend(c_ISKE* skeleton, s_UpDownWeight* pairs, u32* p
 // --- overlays ---
 
 namespace {
-// 0 = it is over.
-int AdvanceOverlay(s_GM_pl_overlay* o, float dt, bool moves) {
+// False = it is over.
+bool AdvanceOverlay(s_GM_pl_overlay* o, float dt, bool moves) {
   const bool stopped = moves && o->flags & PL_OVERLAY_MOVE_ENDS;
-  if (o->time < o->end && !stopped) return 1;
+  if (o->time < o->end && !stopped) return true;
   if (o->loop && !stopped) {
     o->time = o->end > 0 ? std::fmod(o->time, o->end) : 0;
-    return 1;
+    return true;
   }
   o->time = o->end;
   o->loop = 0;
-  if (!(o->hold > 0)) return 0;
+  if (!(o->hold > 0)) return false;
   o->hold -= dt;
-  return 1;
+  return true;
 }
 }  // namespace
 
@@ -141,14 +141,14 @@ u32 s_GM_pl_animaction::FindGroup(i32 number) const {
   return NONE;
 }
 
-int s_GM_pl_animaction::Start(i32 number) {
+bool s_GM_pl_animaction::Start(i32 number) {
   const u32 found = FindGroup(number);
-  if (found == NONE) return 0;
+  if (found == NONE) return false;
   group = found, prev_group = NONE;
   time = 0, progress = 0.01f;
   length = GAM_ANIM_PlayLength(groups[0].stream);
   weight = 1, prev_weight = 0;
-  return 1;
+  return true;
 }
 
 void c_GM_pl_anims::AddAction(const s_GM_pl_animaction& action) {
@@ -157,12 +157,12 @@ void c_GM_pl_anims::AddAction(const s_GM_pl_animaction& action) {
   if (actions[action_count].Start(GetCurrentAnimId())) action_count++;
 }
 
-// 0: it is over.
-int c_GM_pl_anims::TickVariation(s_GM_pl_animaction* action, float dt, i32 number) {
+// False: it is over.
+bool c_GM_pl_anims::TickVariation(s_GM_pl_animaction* action, float dt, i32 number) {
   s_GM_pl_animaction& a = *action;
   a.time += dt;
   const u32 found = a.time < a.length ? a.FindGroup(number) : s_GM_pl_animaction::NONE;
-  if (found == s_GM_pl_animaction::NONE) return 0;
+  if (found == s_GM_pl_animaction::NONE) return false;
   a.progress = a.fade_in > 0 ? std::min(a.progress + dt / a.fade_in, 1.0f) : 1;
   if (found != a.group) {
     a.prev_group = a.group, a.prev_weight = a.weight;
@@ -170,7 +170,7 @@ int c_GM_pl_anims::TickVariation(s_GM_pl_animaction* action, float dt, i32 numbe
   }
   a.weight = std::min(a.weight + GROUP_SPEED * dt, 1.0f);
   a.prev_weight = std::max(a.prev_weight - GROUP_SPEED * dt, 0.0f);
-  return 1;
+  return true;
 }
 
 void c_GM_pl_anims::TickVariations(float dt, i32 number) {

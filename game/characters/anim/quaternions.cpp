@@ -55,7 +55,7 @@ s_MANM_Quat GAM_QUAT_Slerp(const s_MANM_Quat& p, const s_MANM_Quat& q, float t) 
   const float cosine = p.Dot(q);
   if (cosine + 1 <= TINY) {  // opposite: any way round will do
     const s_MANM_Quat across{-p.y, p.x, -p.w, p.z};
-    return p * std::sin((1 - 2 * t) * k_pi / 2) + across * std::sin(t * k_pi);
+    return p * std::sin((1 - 2 * t) * PI / 2) + across * std::sin(t * PI);
   }
   if (!(1 - cosine > TINY)) return p * (1 - t) + q * t;
   const float angle = std::acos(cosine), sine = std::sin(angle);
@@ -76,12 +76,12 @@ s_MANM_Quat GAM_QUAT_SquadRev(float angle, const c_Vector3& axis, const s_MANM_Q
                               const s_MANM_Quat& b, const s_MANM_Quat& q, float t) {
   constexpr float NEARLY_PI = 3.1414928f;
   if (angle / 2 < NEARLY_PI) return GAM_QUAT_Squad(p, a, b, q, t);
-  const float turns = std::ceil((angle / 2 - NEARLY_PI) / k_pi);
-  const float rest = std::fmax(angle / 2 - turns * k_pi, 0.0f);
-  const float done = angle * t / k_pi;
+  const float turns = std::ceil((angle / 2 - NEARLY_PI) / PI);
+  const float rest = std::fmax(angle / 2 - turns * PI, 0.0f);
+  const float done = angle * t / PI;
   const s_MANM_Quat half_turned = GAM_QUAT_MulAxis(p, axis);
   if (done < 1) return GAM_QUAT_Squad(p, a, half_turned, half_turned, done);
-  const float of_last = done + 1 - 2 * (turns + rest / k_pi);
+  const float of_last = done + 1 - 2 * (turns + rest / PI);
   if (of_last <= 0) return GAM_QUAT_Slerp(p, half_turned, Wrap(done, 2));
   const s_MANM_Quat before_end = GAM_QUAT_MulAxis(q, axis) * -1;
   return GAM_QUAT_Squad(before_end, before_end, b, q, of_last);

@@ -61,7 +61,7 @@ void c_GM_pl_anims::LoadStateItem(s_GM_pl_animitem* out, const s_SAV_Reader& in)
   out->stream = owner->GetLinkAnim(out->ref);
 }
 
-int c_GM_pl_anims::LoadAnimState(s_GM_pl_animstate* out, const s_SAV_Reader& in) {
+bool c_GM_pl_anims::LoadAnimState(s_GM_pl_animstate* out, const s_SAV_Reader& in) {
   *out = {};
   out->count = in.Count(PL_STATE_ITEMS);
   for (u32 i = 0; i < out->count; i++) LoadStateItem(&out->items[i], in);
@@ -71,7 +71,7 @@ int c_GM_pl_anims::LoadAnimState(s_GM_pl_animstate* out, const s_SAV_Reader& in)
 }
 
 // Animations whose files have gone are left out.
-int c_GM_pl_anims::LoadAnimBlock(const s_SAV_Reader& in) {
+bool c_GM_pl_anims::LoadAnimBlock(const s_SAV_Reader& in) {
   ReleaseAlive();
   for (u32 left = in.Count(SYSTEM_ANIMS); left; left--) {
     s_SystemAnim anim;

@@ -30,11 +30,11 @@ u32 GetWaterAnim(const c_GM_player& player) {
 }
 }  // namespace
 
-int s_GM_pl_animstate::Equals(const s_GM_pl_animstate& other) const {
-  if (count != other.count) return 0;
+bool s_GM_pl_animstate::Equals(const s_GM_pl_animstate& other) const {
+  if (count != other.count) return false;
   for (u32 i = 0; i < count; i++)
-    if (items[i].flags != other.items[i].flags || items[i].stream != other.items[i].stream) return 0;
-  return 1;
+    if (items[i].flags != other.items[i].flags || items[i].stream != other.items[i].stream) return false;
+  return true;
 }
 
 // What a script has chosen for him before this life holds in it.
@@ -150,16 +150,16 @@ void c_GM_pl_anims::FillTail(s_GM_pl_animstate* out, u32 anim_class, u32 number)
   item.stream = GetAnim(anim_class, number);
 }
 
-int c_GM_pl_anims::_FillCurNewState(s_GM_pl_animstate* out, const s_GM_pl_animinput& input) {
+bool c_GM_pl_anims::_FillCurNewState(s_GM_pl_animstate* out, const s_GM_pl_animinput& input) {
   s_GM_pl_animitem& item = out->items[0];
-  const auto whole_body = [&] { return item.flags |= PL_ITEM_WHOLE, 1; };
+  const auto whole_body = [&] { return item.flags |= PL_ITEM_WHOLE, true; };
   const auto show = [&](u32 number, u32 flags) {
     item.flags = flags;
     FillTail(out, GetWeaponAnimClass(), number);
-    return 1;
+    return true;
   };
 
-  if (owner->ai && owner->ai->GetHidePoseAnim(out)) return 1;
+  if (owner->ai && owner->ai->GetHidePoseAnim(out)) return true;
   if (owner->spec_move.active) return FillSpecialMoveState(out), whole_body();
   switch (owner->link.type) {
     case PL_LINK_NONE:
@@ -168,7 +168,7 @@ int c_GM_pl_anims::_FillCurNewState(s_GM_pl_animstate* out, const s_GM_pl_animin
       return FillMwpLinkState(out, owner->link.gun), whole_body();
     case PL_LINK_VEHICLE: {
       const s_GM_veh_seat* const seat = owner->link.GetSeat();
-      if (!seat || seat->flags & SEAT_HIDES) return 0;
+      if (!seat || seat->flags & SEAT_HIDES) return false;
       if (seat->gun && owner->link.state == PL_SEAT_SEATED)
         FillMwpLinkState(out, seat->gun);
       else
@@ -203,7 +203,7 @@ int c_GM_pl_anims::_FillCurNewState(s_GM_pl_animstate* out, const s_GM_pl_animin
   }
   if (!input.move_keys || !FillMoveState(out, input)) FillStandState(out, input);
   if (!out->count) return *out = {}, show(0, 0);
-  return 1;
+  return true;
 }
 
 int c_GM_pl_anims::FillMoveState(s_GM_pl_animstate* out, const s_GM_pl_animinput& input) {
@@ -333,12 +333,12 @@ void c_GM_pl_anims::FillStandState(s_GM_pl_animstate* out, const s_GM_pl_animinp
   if (change) {
     FillStanceChange(&s, change, input.stance_progress, input.aim);
   } else if (owner->gait.turn.direction) {
-    static constexpr u32 turns[3] = {140, 330, 530};
+    static constexpr u32 TURNS[3] = {140, 330, 530};
     const u32 number =
-        turns[std::min(stance, 2u)] + (owner->gait.turn.direction == 1 ? 2 : 0) + (input.aim > 0.5f ? 1 : 0);
+        TURNS[std::min(stance, 2u)] + (owner->gait.turn.direction == 1 ? 2 : 0) + (input.aim > 0.5f ? 1 : 0);
     s.Show(number, PL_ITEM_POSED, owner->gait.turn.phase);
   } else if (stance == PL_PRONE) {
-    s.Show(input.aim > 0.5f ? 408 : 400, PL_ITEM_POSED, 1 - (k_pi / 4 - owner->view.pitch) * (2 / k_pi));
+    s.Show(input.aim > 0.5f ? 408 : 400, PL_ITEM_POSED, 1 - (PI / 4 - owner->view.pitch) * (2 / PI));
   } else if (owner->ai && owner->ai->GetTurnAnimId()) {
     s.Show(owner->ai->GetTurnAnimId(), PL_ITEM_TIME, owner->ai->turn_anim.elapsed);
     idle.Reset();
@@ -379,7 +379,7 @@ void c_GM_pl_anims::FillSpecialMoveState(s_GM_pl_animstate* out) const {
 }
 
 void c_GM_pl_anims::FillSeatState(s_GM_pl_animstate* out) const {
-  constexpr u32 placed = PL_ITEM_POS | PL_ITEM_ROT;
+  constexpr u32 PLACED = PL_ITEM_POS | PL_ITEM_ROT;
   enum { ENTER, LEAVE, SIT, PITCH_DOWN, GUNNER, PITCH_UP, DEAD };
   const s_GM_pl_link& link = owner->link;
   const s_GM_veh_seat& seat = *link.GetSeat();
@@ -397,22 +397,22 @@ void c_GM_pl_anims::FillSeatState(s_GM_pl_animstate* out) const {
     case PL_SEAT_ENTERING:
     case PL_SEAT_LEAVING:
       show(&item, link.state == PL_SEAT_ENTERING ? ENTER : LEAVE);
-      item.flags = placed;
+      item.flags = PLACED;
       item.phase = GAM_ANIM_PlayLength(item.stream) - link.timer;
       return;
     case PL_SEAT_DEAD:
       show(&item, DEAD);
-      item.flags = placed | PL_ITEM_ONCE;
+      item.flags = PLACED | PL_ITEM_ONCE;
       if (!item.stream) out->count = 0;
       return;
   }
 
   const float turned = Ratio(link.yaw - seat.yaw_min, seat.yaw_max - seat.yaw_min, 0.5f);
-  item.flags = placed | PL_ITEM_POSED;
+  item.flags = PLACED | PL_ITEM_POSED;
   if (seat.kind != SEAT_GUNNER) {
     show(&item, SIT);
     if (seat.hold_pose)
-      item.flags = placed, item.phase = Wrap(seat.pose_time, GAM_ANIM_CycleLength(item.stream));
+      item.flags = PLACED, item.phase = Wrap(seat.pose_time, GAM_ANIM_CycleLength(item.stream));
     else
       item.phase = seat.kind == SEAT_DRIVER ? 0.5f - 0.5f * link.vehicle->GetSteerCurve() : turned;
     return;

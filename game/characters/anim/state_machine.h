@@ -56,7 +56,7 @@ struct s_GM_pl_animstate {
   float blend = 0;        // over the older states
   float blend_speed = 5;  // per second
 
-  int Equals(const s_GM_pl_animstate& other) const;  // the same animations, whatever their phases
+  bool Equals(const s_GM_pl_animstate& other) const;  // the same animations, whatever their phases
 };
 using c_GM_pl_animstate = s_GM_pl_animstate;
 
@@ -105,7 +105,7 @@ struct s_GM_pl_animaction {
   u32 group = NONE, prev_group = NONE;
   float weight = 0, prev_weight = 0;
 
-  int Start(i32 number);
+  bool Start(i32 number);
   u32 FindGroup(i32 number) const;  // NONE when it is in no group
 };
 
@@ -172,13 +172,13 @@ class c_GM_pl_anims {
   void Init(c_GM_player* player);
   void DoTick(float dt, const s_GM_pl_animinput* input, float speed);
   void ResetState();  // the next state is shown at once
-  int _FillCurNewState(s_GM_pl_animstate* out, const s_GM_pl_animinput& input);
+  bool _FillCurNewState(s_GM_pl_animstate* out, const s_GM_pl_animinput& input);
   void ResetIdleTimers();        // after an action: the body keeps still for a while
   i32 GetCurrentAnimId() const;  // number of the database animation shown; -1 for others
 
   // Looking up animations; a character's own ones come first.
   c_ske_stream* GetAnim(u32 anim_class, u32 number) const;
-  int HasAnim(u32* anim_class, u32 number) const;  // falls back to more general classes and hands back the one found
+  bool HasAnim(u32* anim_class, u32 number) const;  // falls back to more general classes and hands back the one found
   u32 GetWeaponAnimClass() const;
   s_GAM_AnimDBEntry* FindEntry(u32 anim_class, u32 number) const;  // of the database, with the same fallback; or null
 
@@ -200,13 +200,13 @@ class c_GM_pl_anims {
   void RemoveOverlay(u32 loop);
   void RemoveOverlayExt(u32 event_value);
   void RemoveAllOverlays();
-  int HasBlockingOverlay() const;
+  bool HasBlockingOverlay() const;
   void DoTick_Overlays(float dt, const s_GM_pl_animinput* input);
 
   // Actions of weapons.
   void AddAction(const s_GM_pl_animaction& action);
   void TickVariations(float dt, i32 number);
-  static int TickVariation(s_GM_pl_animaction* action, float dt, i32 number);           // 0 = ended
+  static bool TickVariation(s_GM_pl_animaction* action, float dt, i32 number);          // false = ended
   static void AddVariationStreams(const s_GM_pl_animaction& action, c_ISKE* skeleton);  // to the end of the blend list
 
   // The character's own animations.
@@ -222,8 +222,8 @@ class c_GM_pl_anims {
   // Life and saves.
   void ReleaseAlive();
   void SaveAnimBlock() const;
-  int LoadAnimBlock(const s_SAV_Reader& in);  // 0 = broken
-  int LoadAnimState(s_GM_pl_animstate* out, const s_SAV_Reader& in);
+  bool LoadAnimBlock(const s_SAV_Reader& in);  // false = broken
+  bool LoadAnimState(s_GM_pl_animstate* out, const s_SAV_Reader& in);
   void LoadStateItem(s_GM_pl_animitem* out, const s_SAV_Reader& in);
 
   // The database.
@@ -232,7 +232,7 @@ class c_GM_pl_anims {
   static void ReleaseAnimDatabase();
   static void CopyDefaultStreams();
   static void PreloadEventSounds();
-  static int NormaliseLinkState(u32* anim_class);  // to the more general class; 0: it is the most general one
+  static bool NormaliseLinkState(u32* anim_class);  // to the more general class; false: it is the most general one
   // A class's motion lists, or those of a more general class when it has none; `used` may be null.
   static const s_GAM_AnimMotionList* GetClassTable(const s_GAM_AnimMotionList* lists, u32 anim_class, u32* used);
 

@@ -8,21 +8,21 @@
 
 static bool ReadDegrees(const s_COM_IFB* ini, const char* group, const char* key, int n, float* out) {
   if (!COM_IFB_GetNumber(ini, group, key, n, out)) return false;
-  *out *= k_degree;
+  *out *= DEGREE;
   return true;
 }
 
-int GAM_ANIM_FindBone(const char* name, u32* out) {
+bool GAM_ANIM_FindBone(const char* name, u32* out) {
   const int bone = SKE_FindBone(*SKE_GetHuman(), name);
   if (bone >= 0) *out = static_cast<u32>(bone);
   return bone >= 0;
 }
 
-int GAM_ANIM_ReadUpDownRecord(const s_COM_IFB* ini, const char* group, s_GAM_AnimUpDown* out) {
+bool GAM_ANIM_ReadUpDownRecord(const s_COM_IFB* ini, const char* group, s_GAM_AnimUpDown* out) {
   out->name = group;
   out->rows.clear();
   if (!ReadDegrees(ini, group, "limits", 0, &out->limit_down) || !ReadDegrees(ini, group, "limits", 1, &out->limit_up))
-    return 0;
+    return false;
   const auto found =
       std::find_if(ini->groups.begin(), ini->groups.end(), [&](const auto& g) { return g.name == group; });
   for (const s_COM_IFB_Key& key : found->keys) {
@@ -39,7 +39,7 @@ int GAM_ANIM_ReadUpDownRecord(const s_COM_IFB* ini, const char* group, s_GAM_Ani
   u32 anim_class, number;
   for (int n = 0; COM_IFB_GetGroupKeyNthParam(ini, group, "anim", n, text, sizeof text); n++)
     if (GAM_ANIM_ReadName(text, 'a', &anim_class, &number)) GAM_AnimDB.Get(anim_class, number)->up_down = out;
-  return 1;
+  return true;
 }
 
 void GAM_ANIM_ApplyUpDown(const s_GAM_AnimUpDown& record, c_Vector3* angles, float pitch, float weight) {

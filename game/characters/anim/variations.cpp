@@ -116,12 +116,12 @@ void s_GM_pl_animidle::DoTick(c_GM_player* player, float dt) {
   }
   gesture_timer -= dt;
   if (gesture_timer >= 0) return;
-  static constexpr u32 relaxed[] = {1, 2, 3, 4, 5, 6, 7}, tense[] = {1, 6};
+  static constexpr u32 RELAXED[] = {1, 2, 3, 4, 5, 6, 7}, TENSE[] = {1, 6};
   const u32 of_variant[] = {5 * variant + 7, 5 * variant + 8, 5 * variant + 9};
   const c_GM_pl_anims& anims = player->anims;
   gesture = variant ? ChooseGesture(anims, of_variant, 3)
-            : peace ? ChooseGesture(anims, relaxed, 7)
-                    : ChooseGesture(anims, tense, 2);
+            : peace ? ChooseGesture(anims, RELAXED, 7)
+                    : ChooseGesture(anims, TENSE, 2);
   if (gesture) gesture_time = GAM_ANIM_CycleLength(anims.GetAnim(anims.GetWeaponAnimClass(), gesture));
   gesture_timer = 6 + GAM_FRandSym(2);
 }

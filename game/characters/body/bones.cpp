@@ -10,7 +10,7 @@
 #include "game/weapons/vehicles/seat.h"
 
 namespace {
-constexpr float k_head_fov = 1.3089969f;
+constexpr float HEAD_FOV = 1.3089969f;
 
 // Inside a closed vehicle nothing poses the bones: they would stay where he got in.
 const s_GM_veh_seat* GetClosedSeat(const c_GM_player& player) {
@@ -21,32 +21,32 @@ const s_GM_veh_seat* GetClosedSeat(const c_GM_player& player) {
 
 // 1 for every character with a posed skeleton, also when the bone itself could not be had.
 template <class... A>
-int GetBone(const c_GM_player& player, u32 bone, c_Vector3* out, const char* error, const A&... args) {
-  if (const s_GM_veh_seat* const seat = GetClosedSeat(player)) return seat->GetEyePos(out), 1;
-  if (!player.model.skel || !player.model.skel->IsValid()) return 0;
+bool GetBone(const c_GM_player& player, u32 bone, c_Vector3* out, const char* error, const A&... args) {
+  if (const s_GM_veh_seat* const seat = GetClosedSeat(player)) return seat->GetEyePos(out), true;
+  if (!player.model.skel || !player.model.skel->IsValid()) return false;
   if (!SKE_GetBoneEndLoc(player.model.skel->skelet, bone, out)) COM_message(error, args...);
-  return 1;
+  return true;
 }
 }  // namespace
 
-int c_GM_player::IsLimp() const { return model.skel && model.skel->skelet && model.skel->skelet->flags & SKE_PHYSICS; }
+bool c_GM_player::IsLimp() const { return model.skel && model.skel->skelet && model.skel->skelet->flags & SKE_PHYSICS; }
 
-int c_GM_player::GetWorldBonePos(u32 bone, c_Vector3* out) const {
+bool c_GM_player::GetWorldBonePos(u32 bone, c_Vector3* out) const {
   return GetBone(*this, bone, out, "c_GM_player::GetWorldBonePos(%d) failed", bone);
 }
-int c_GM_player::GetWorldHipsPos(c_Vector3* out) const {
+bool c_GM_player::GetWorldHipsPos(c_Vector3* out) const {
   return GetBone(*this, SKE_PELVIS, out, "c_GM_player::GetWorldHipsPos() failed");
 }
-int c_GM_player::GetWorldNeckPos(c_Vector3* out) const {
+bool c_GM_player::GetWorldNeckPos(c_Vector3* out) const {
   return GetBone(*this, SKE_NECK1, out, "c_GM_player::GetWorldNeckPos() failed");
 }
-int c_GM_player::GetWorldHeadPos(c_Vector3* out) const {
+bool c_GM_player::GetWorldHeadPos(c_Vector3* out) const {
   return GetBone(*this, SKE_HEAD, out, "c_GM_player::GetWorldHeadPos() failed");
 }
-int c_GM_player::GetWorldLClaviclePos(c_Vector3* out) const {
+bool c_GM_player::GetWorldLClaviclePos(c_Vector3* out) const {
   return GetBone(*this, SKE_L_CLAVICLE, out, "c_GM_player::GetWorldLClaviclePos() failed");
 }
-int c_GM_player::GetWorldRClaviclePos(c_Vector3* out) const {
+bool c_GM_player::GetWorldRClaviclePos(c_Vector3* out) const {
   return GetBone(*this, SKE_R_CLAVICLE, out, "c_GM_player::GetWorldRClaviclePos() failed");
 }
 
@@ -57,7 +57,7 @@ void c_GM_player::GetDirFromAngles(const c_Vector3& angles, c_Vector3* out) {
 
 void c_GM_player::GetHeadCamera(I3D_CameraProp* camera) const {
   *camera = *REN_Get_REN_camera();
-  camera->fov = k_head_fov;
+  camera->fov = HEAD_FOV;
   c_Vector3 head, nub;
   if (!GetWorldBonePos(SKE_HEAD, &head) || !GetWorldBonePos(SKE_HEAD_NUB, &nub)) return;
   camera->pos = (head + nub) * 0.5f;
@@ -68,8 +68,8 @@ void c_GM_player::GetHeadCamera(I3D_CameraProp* camera) const {
   camera->up.Normalize();
 }
 
-int c_GM_player::IsPointSeenByWalker(const c_Vector3& point) const {
-  if (!walkers.seen) return 1;
+bool c_GM_player::IsPointSeenByWalker(const c_Vector3& point) const {
+  if (!walkers.seen) return true;
   I3D_CameraProp camera = *REN_Get_REN_camera();
   camera.pos = point;
   camera.dir = walkers.seen->pos - point;

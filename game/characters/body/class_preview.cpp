@@ -58,7 +58,7 @@ void GAM_PL_ClassPreview_Create(u32 mp_class, u32 flags, const s_GM_pl_previewpo
   request.exact = request.no_body = 1;
   preview.player->character->Respawn(&request);
   Pose(&preview.player->character->anims, *shown, !(flags & PREVIEW_STATIC));
-  I3D_driver->UpdateResources(0, 0);
+  I3D_driver->UpdateResources(false, false);
 }
 
 void GAM_PL_ClassPreview_Render() {
@@ -73,7 +73,7 @@ void GAM_PL_ClassPreview_Render() {
   }
   I3D_driver->BeginScene();
   character->UpdateSkeleton();
-  character->Render(1, 1);
+  character->Render(true, true);
   I3D_driver->EndScene();
 }
 

@@ -65,7 +65,7 @@ bool SeesHimself(const c_GM_player& p) {
 }
 }  // namespace
 
-void c_GM_player::Render(int always, int buffered) {
+void c_GM_player::Render(bool always, bool buffered) {
   if (!model.body || !model.skel || !link.IsBodyShown() || state_flags & PL_NO_HIT_TESTS) return;
   if (!always && !SeesHimself(*this)) return;
   s_REN_Hands hands;
@@ -75,7 +75,7 @@ void c_GM_player::Render(int always, int buffered) {
   if (!always) return BES_RenderNOD_iske(model.body, model.skel, nullptr, nullptr, &hands);  // through his own eyes
   if (buffered) {
     const s_REN_Iske record{model.body, model.skel, model.head, model.head_skel, &hands};
-    REN_Render_Nod_Iske(&record, 0, 1, 0);
+    REN_Render_Nod_Iske(&record, 0, true, false);
     return;
   }
   model.skel->replace_nod = nullptr;

@@ -17,13 +17,13 @@ constexpr float FORCED_LID = 0.1f;
 }  // namespace
 
 const char* GAM_PL_ExpressionName(u32 expression) {
-  static constexpr const char* names[] = {"normal", "happy",     "unhappy", "death",
+  static constexpr const char* NAMES[] = {"normal", "happy",     "unhappy", "death",
                                           "aim",    "aggresive", "pain",    "surprise"};
-  return names[expression < std::size(names) ? expression : u32{PL_FACE_NORMAL}];
+  return NAMES[expression < std::size(NAMES) ? expression : u32{PL_FACE_NORMAL}];
 }
 
-int c_GM_player::SetExpression(const char* expression, float hold, float seconds) {
-  if (!face.owner) return 1;
+bool c_GM_player::SetExpression(const char* expression, float hold, float seconds) {
+  if (!face.owner) return true;
   face.hold_time = hold;
   return COM_XICHT_SetXicht(model.skel->xic, expression, 0, seconds);
 }
@@ -86,13 +86,13 @@ void s_GM_pl_face::UpdateEyelids() {
 
 void s_GM_pl_blink::Tick(float dt) {
   enum : u32 { OPEN, CLOSING, CLOSED, OPENING };
-  constexpr float seconds[] = {4, 0.08f, 0.04f, 0.09f};
+  constexpr float SECONDS[] = {4, 0.08f, 0.04f, 0.09f};
   time -= dt;
   if (time <= 0) {
-    state = (state + 1) % std::size(seconds);
-    time = seconds[state] + (state == OPEN ? GAM_FRandSym(1) : 0);
+    state = (state + 1) % std::size(SECONDS);
+    time = SECONDS[state] + (state == OPEN ? GAM_FRandSym(1) : 0);
   }
-  const float left = time / seconds[state];
+  const float left = time / SECONDS[state];
   lid = state == OPEN ? 1 : state == CLOSING ? left : state == CLOSED ? 0 : 1 - left;
 }
 

@@ -98,18 +98,18 @@ void Pack(const c_Vector3& middle, const c_Vector3& head, const c_Vector3& feet,
 }
 }  // namespace
 
-int c_GM_player::PackProneNormals(s_GNT_CrawlState* out) const {
-  if (!lying.body) return 0;
+bool c_GM_player::PackProneNormals(s_GNT_CrawlState* out) const {
+  if (!lying.body) return false;
   s_sphere body[3];
   for (u32 i = 0; i < 3; i++) COM_SNEAK2_GetSphere(lying.body, i, &body[i]);
   Pack(body[1].center, body[0].center, body[2].center, lying.normal, out);
-  return 1;
+  return true;
 }
 
-int c_GM_player::PackReplicatedNormals(s_GNT_CrawlState* out) const {
-  if (!lying.remote) return 0;
+bool c_GM_player::PackReplicatedNormals(s_GNT_CrawlState* out) const {
+  if (!lying.remote) return false;
   Pack(lying.remote_pos[0], lying.remote_pos[1], lying.remote_pos[2], lying.normal, out);
-  return 1;
+  return true;
 }
 
 void c_GM_player::UnpackProneNormals(const s_GNT_PlayerSnapshot& a, const s_GNT_PlayerSnapshot& b, float weight_a,

@@ -13,13 +13,13 @@ constexpr float FULL_TURN = 1.6370223f;  // bone turns are given for 35 degrees:
 
 // A lying body: its bones follow three spheres and the ground below them.
 bool SetLyingBody(const c_GM_player& p, c_ISKE* skel) {
-  constexpr u32 order[3] = {1, 0, 2};  // the middle comes first
+  constexpr u32 ORDER[3] = {1, 0, 2};  // the middle comes first
   const c_SNEAK2* const body = p.lying.body ? p.lying.body : p.fallen.body;
   if (!body && !p.lying.remote) return false;
   skel->body_spheres = 3;
   for (u32 i = 0; i < 3; i++) {
     if (body)
-      COM_SNEAK2_GetSphere(body, order[i], &skel->body[i]);
+      COM_SNEAK2_GetSphere(body, ORDER[i], &skel->body[i]);
     else
       skel->body[i] = {p.lying.remote_pos[i], 0.33f};
     skel->body[i].center.z += p.fallen.above;
@@ -41,7 +41,7 @@ float BendUpperBody(const c_GM_player& p, c_ISKE* skel, const c_GM_pl_anims::s_U
   if (p.gait.lean != 0 && p.GetLeanBoneAngles(&spine, &neck)) {
     c_GM_player::AddBoneAngles(&angles[SKE_SPINE1], spine, weight * std::fabs(p.gait.lean));
     c_GM_player::AddBoneAngles(&angles[SKE_NECK], neck, weight * std::fabs(p.gait.lean));
-    turn = -weight * p.gait.lean * k_pi / 4;
+    turn = -weight * p.gait.lean * PI / 4;
   }
   const float body = weight * (p.gait.body_yaw - p.gait.leg_yaw);
   if (std::fabs(body) > 0.01f)

@@ -10,7 +10,7 @@
 #include "game/players/snapshot.h"
 
 namespace {
-constexpr float k_fov = 1.309f;
+constexpr float FOV = 1.309f;
 
 c_Vector3 GetBetween(const c_GM_player& player, u32 a, u32 b) {
   c_Vector3 first = player.pos, second = player.pos;
@@ -24,37 +24,37 @@ c_Vector3 GetDirection(const c_BES_Ladder& ladder) { return ladder.normal * -1; 
 
 // ---- cameras ----
 
-int c_GM_player::GetBarrierCamera(I3D_CameraProp* camera) const {
-  if (!bar_move.active) return 0;
+bool c_GM_player::GetBarrierCamera(I3D_CameraProp* camera) const {
+  if (!bar_move.active) return false;
   *camera = *REN_Get_REN_camera();
-  camera->fov = k_fov;
+  camera->fov = FOV;
   camera->pos = GetBetween(*this, SKE_NECK, SKE_HEAD);
   COM_I3DCamera_DirUp_From_RXYZ(bar_move.free_pitch, 0, -bar_move.free_yaw, &camera->dir, &camera->up);
-  return 1;
+  return true;
 }
 
-int c_GM_player::GetLadderCamera(I3D_CameraProp* camera) const {
-  if (!ladder.ladder) return 0;
+bool c_GM_player::GetLadderCamera(I3D_CameraProp* camera) const {
+  if (!ladder.ladder) return false;
   *camera = *REN_Get_REN_camera();
-  camera->fov = k_fov;
+  camera->fov = FOV;
   camera->pos = GetBetween(*this, SKE_NECK, SKE_HEAD);
-  COM_I3DCamera_DirUp_From_RXYZ(ladder.pitch, 0, k_pi - ladder.ladder->heading - ladder.heading, &camera->dir,
+  COM_I3DCamera_DirUp_From_RXYZ(ladder.pitch, 0, PI - ladder.ladder->heading - ladder.heading, &camera->dir,
                                 &camera->up);
-  return 1;
+  return true;
 }
 
-int c_GM_player::GetSpecialMoveCamera(I3D_CameraProp* camera) const {
-  if (!spec_move.active) return 0;
+bool c_GM_player::GetSpecialMoveCamera(I3D_CameraProp* camera) const {
+  if (!spec_move.active) return false;
   GetHeadCamera(camera);
-  camera->fov = k_fov;
-  return 1;
+  camera->fov = FOV;
+  return true;
 }
 
 // ---- ladders ----
 
 u32 c_GM_player::GetLadderAnimId() const {
-  static constexpr u32 numbers[] = {0, 630, 631, 634, 635, 633, 632, 636, 639, 638};
-  return ladder.phase < std::size(numbers) ? numbers[ladder.phase] : 0;
+  static constexpr u32 NUMBERS[] = {0, 630, 631, 634, 635, 633, 632, 636, 639, 638};
+  return ladder.phase < std::size(NUMBERS) ? NUMBERS[ladder.phase] : 0;
 }
 
 void c_GM_player::SetLadderPhaseDuration() { ladder.length = GAM_ANIM_PlayLength(anims.GetAnim(0, GetLadderAnimId())); }
@@ -99,20 +99,20 @@ void c_GM_player::FillLadderAnimState(s_GM_pl_animstate* out) const {
 
 // ---- barriers and ordered moves ----
 
-int c_GM_player::FillBarrierAnimState(s_GM_pl_animstate* out) const {
-  if (!bar_move.active) return 0;
+bool c_GM_player::FillBarrierAnimState(s_GM_pl_animstate* out) const {
+  if (!bar_move.active) return false;
   s_GM_pl_animitem& item = StartState(out, PL_ANIM_BARRIER);
   item.ref.a = bar_move.type, item.ref.b = bar_move.variant;
   item.stream = bar_move.stream;
   item.phase = bar_move.time;
   item.place_pos = pos, item.place_rot = {0, 0, view.yaw};
-  return 1;
+  return true;
 }
 
 void c_GM_player::CopyNetWords(s_GNT_SpecialMove* out) const {
   // Seven bits travel: in place of a crouched move, others show the upright one.
-  constexpr u32 crouched = 200;
-  *out = {spec_move.start, spec_move.anim % crouched, spec_move.heading,
+  constexpr u32 CROUCHED = 200;
+  *out = {spec_move.start, spec_move.anim % CROUCHED, spec_move.heading,
           spec_move.time,  spec_move.target,          spec_move.way};
 }
 

@@ -29,15 +29,16 @@
 #include "game/weapons/vehicles/seat.h"
 
 I3D_CameraProp GAM_last_camera;
-int GAM_script_camera_used;
+GM_OfLevel<s_GAM_SceneVisibility> GAM_scene_visibility;
+bool GAM_script_camera_used;
 s_GAM_EditorView GAM_editor_view;
 
 namespace {
-constexpr float k_fov = 1.309f;
-constexpr float k_mouse_turn = 0.01f;
-constexpr float k_surface_distance = 0.12f;  // the camera never sits nearer to a water surface
+constexpr float FOV = 1.309f;
+constexpr float MOUSE_TURN = 0.01f;
+constexpr float SURFACE_DISTANCE = 0.12f;  // the camera never sits nearer to a water surface
 
-float GetFarClip() { return GAM_level_info.GetVisibility() * ED_scene_light.far_clip * GAM_scene_visibility[0]; }
+float GetFarClip() { return GAM_level_info.GetVisibility() * ED_scene_light.far_clip * GAM_scene_visibility.far_clip; }
 
 // ---- which mode holds, and whom it watches ----
 
@@ -47,7 +48,7 @@ void WatchAfterDeath() {
   GAM_options.own_player = 0;
   GAM_options.spectator_hold = 4;
   GAM_options.teleport_frames = 4;
-  GAM_camera_snap = 1;
+  GAM_camera_snap = true;
 }
 
 void KeepOwnMode() {
@@ -61,7 +62,7 @@ void KeepOwnMode() {
     int mode = GAM_options.GetViewMode();
     if (!seat->AdjustViewMode(&mode)) {
       GAM_options.SetViewMode(mode);
-      GAM_camera_snap = 1;
+      GAM_camera_snap = true;
     }
   }
   if (const c_GNT_player* player = GNT_players->GetLocalNetPlayer()) GAM_options.own_player = player->id;
@@ -70,8 +71,8 @@ void KeepOwnMode() {
 void TurnSpectator() {
   const auto amount = [](u32 control) { return INP_UC_GetStatus(&GAM_controls.ctl[control], 0); };
   if (!GAM_controls.mouse_look || GNT_IsReplaying()) return;
-  GAM_options.spectator_yaw += (amount(CTL_YAW_MINUS) - amount(CTL_YAW_PLUS)) * k_mouse_turn;
-  GAM_options.spectator_pitch += (amount(CTL_PITCH_PLUS) - amount(CTL_PITCH_MINUS)) * k_mouse_turn;
+  GAM_options.spectator_yaw += (amount(CTL_YAW_MINUS) - amount(CTL_YAW_PLUS)) * MOUSE_TURN;
+  GAM_options.spectator_pitch += (amount(CTL_PITCH_PLUS) - amount(CTL_PITCH_MINUS)) * MOUSE_TURN;
   GAM_options.spectator_pitch = std::clamp(GAM_options.spectator_pitch, 0.1f, 1.5f);
 }
 
@@ -85,7 +86,7 @@ void ChooseSpectatorTarget() {
       GAM_Spectator_NextTarget(GAM_options.spectator_target, step, own != nullptr, own ? own->info.side : 0);
   if (target == GAM_options.spectator_target) return;
   GAM_options.spectator_target = target;
-  GAM_camera_snap = 1;
+  GAM_camera_snap = true;
 }
 
 void KeepSpectatorMode(float dt) {
@@ -118,30 +119,30 @@ void KeepMode(float dt) {
 
 // ---- the camera of this frame ----
 
-int Orbit() {
+bool Orbit() {
   I3D_CameraProp camera;
-  if (!GAM_editor_view.orbit || !GAM_editor_view.orbit(&camera)) return 0;
+  if (!GAM_editor_view.orbit || !GAM_editor_view.orbit(&camera)) return false;
   camera.far_ = GetFarClip();
   GAM_Camera_Teleported();
   REN_SetCamera(&camera);
-  return 1;
+  return true;
 }
 
-int TakeForeignCamera(I3D_CameraProp* camera) {
+bool TakeForeignCamera(I3D_CameraProp* camera) {
   if (GAM_TakeScriptCamera(camera)) {
     GAM_script_camera.active = 0;  // it is set anew for every frame
     REN_GetVideoOpt()->cam_factor = 9;
-    GAM_script_camera_used = 1;
+    GAM_script_camera_used = true;
   } else if (!GAM_editor_view.follow_path || !GAM_editor_view.follow_path(camera)) {
-    return 0;
+    return false;
   }
   GAM_Camera_Teleported();
-  return 1;
+  return true;
 }
 
 void SetFreeView(I3D_CameraProp* camera) {
   camera->pos = GAM_free_camera.position;
-  camera->fov = k_fov;
+  camera->fov = FOV;
   camera->dist_scale = camera->scale2 = 1;
   COM_I3DCamera_DirUp_From_RXYZ(GAM_free_camera.pitch, 0, GAM_free_camera.yaw, &camera->dir, &camera->up);
 }
@@ -174,8 +175,8 @@ void SetSpectatorView(I3D_CameraProp* camera, float dt) {
   SetThirdPersonView(camera, dt);
 }
 
-// 1: the map view, which has its own distances.
-int SetViewOfMode(I3D_CameraProp* camera, float dt) {
+// True: the map view, which has its own distances.
+bool SetViewOfMode(I3D_CameraProp* camera, float dt) {
   c_GM_player* character = GNT_players->local_character;
   switch (GAM_options.GetViewMode()) {
     case GAM_VIEW_FREE:
@@ -186,28 +187,28 @@ int SetViewOfMode(I3D_CameraProp* camera, float dt) {
       }
       if (GAM_level_bitmap.shown) {
         GAM_LevelBitmapCam_Update(camera, dt);
-        return 1;
+        return true;
       }
       SetFreeView(camera);
-      return 0;
+      return false;
     case GAM_VIEW_THIRD_PERSON:
       SetThirdPersonView(camera, dt);
-      return 0;
+      return false;
     case GAM_VIEW_FIRST_PERSON:
       if (!GAM_options.GetValue() || !character) {
         SetFreeView(camera);
-        return 0;
+        return false;
       }
-      camera->fov = k_fov;
+      camera->fov = FOV;
       GAM_options.first_person = 1;
-      character->GetViewCamera(camera, 1);
-      return 0;
+      character->GetViewCamera(camera, true);
+      return false;
     case GAM_VIEW_SPECTATOR:
       SetSpectatorView(camera, dt);
-      return 0;
+      return false;
     default:  // also modes that no build of the game has
       SetNoView(camera);
-      return 0;
+      return false;
   }
 }
 
@@ -217,8 +218,8 @@ void SetVisibility(I3D_CameraProp* camera) {
   camera->near_ = 0.1f;
   camera->far_ = GetFarClip();
   s_COM_SceneLightFog fog = ED_scene_light.fog;
-  fog.start *= GAM_level_info.GetVisibility() * GAM_scene_visibility[1];
-  fog.end *= GAM_level_info.GetVisibilityIfEnabled() * GAM_scene_visibility[2];
+  fog.start *= GAM_level_info.GetVisibility() * GAM_scene_visibility.fog_start;
+  fog.end *= GAM_level_info.GetVisibilityIfEnabled() * GAM_scene_visibility.fog_end;
   COM_REN_SetSceneLightFog(&fog);
 }
 
@@ -226,7 +227,7 @@ void SetVisibility(I3D_CameraProp* camera) {
 void SetWater(I3D_CameraProp* camera) {
   camera->water = nullptr;
   GAM_options.hands_offset = 0;
-  const c_Vector3 start = camera->pos - c_Vector3(0, 0, k_surface_distance), up{0.001f, 0, GAM_LevelWaterDepth};
+  const c_Vector3 start = camera->pos - c_Vector3(0, 0, SURFACE_DISTANCE), up{0.001f, 0, GAM_LevelWaterDepth};
   const c_cface* faces[100];
   const u32 count = GAM_LevelWaterDepth > 0 ? WAT_OCT_GetFacesLine(&start, &up, faces, std::size(faces)) : 0;
   for (u32 i = 0; i < count; i++) {
@@ -236,8 +237,8 @@ void SetWater(I3D_CameraProp* camera) {
     if (!CALC_InterLineCface(&start, &depth, faces[i], &t)) continue;
     const float below = CALC_DistPointPlane(&camera->pos, faces[i]);
     if (below >= 0) camera->water = faces[i]->mat;
-    if (below >= k_surface_distance) return;
-    GAM_options.hands_offset = below < 0 ? below + k_surface_distance : below - k_surface_distance;
+    if (below >= SURFACE_DISTANCE) return;
+    GAM_options.hands_offset = below < 0 ? below + SURFACE_DISTANCE : below - SURFACE_DISTANCE;
     camera->pos.z += GAM_options.hands_offset;
     return;
   }
@@ -262,10 +263,10 @@ void GAM_Camera_Update(float dt) {
   KeepMode(dt);
   GAM_free_camera.lock_time -= dt;
   REN_GetVideoOpt()->cam_factor = 1;
-  GAM_script_camera_used = 0;
+  GAM_script_camera_used = false;
 
   I3D_CameraProp camera = GAM_last_camera;
-  int map_view = 0;
+  bool map_view = false;
   if (!TakeForeignCamera(&camera)) {
     map_view = SetViewOfMode(&camera, dt);
     if (GAM_TakeScriptCameraFrame()) GAM_Camera_Teleported();
@@ -290,7 +291,7 @@ void GAM_Camera_TurnAhead() {
   turned_ahead = {me, me->view};
   me->Turn(input);
   I3D_CameraProp camera = *REN_Get_REN_camera(), turned = camera;
-  me->GetViewCamera(&turned, 1);
+  me->GetViewCamera(&turned, true);
   camera.dir = turned.dir, camera.up = turned.up;
   REN_SetCamera(&camera);
 }

@@ -4,6 +4,7 @@
 #include "base/math.h"
 #include "base/types.h"
 #include "engine/render/i3d_driver.h"
+#include "game/core/spans.h"
 
 struct s_GAM_FreeCamera {
   c_Vector3 position;
@@ -13,8 +14,13 @@ struct s_GAM_FreeCamera {
 };
 extern s_GAM_FreeCamera GAM_free_camera;
 extern I3D_CameraProp GAM_last_camera;
-extern int GAM_script_camera_used;  // this frame's view came from the script camera
-extern int GAM_cursor_free;         // the free camera leaves the cursor alone
+extern bool GAM_script_camera_used;  // this frame's view came from the script camera
+extern bool GAM_cursor_free;         // the free camera leaves the cursor alone
+
+struct s_GAM_SceneVisibility {  // factors that scripts set
+  float far_clip = 1, fog_start = 1, fog_end = 1;
+};
+extern GM_OfLevel<s_GAM_SceneVisibility> GAM_scene_visibility;
 
 // How the editor looks at its scene. Each answers 1 when it has set the camera of this frame.
 struct s_GAM_EditorView {
@@ -35,5 +41,5 @@ void GAM_FreeCam_Step(u32 direction, c_Vector3* way);  // adds the way of this f
 void GAM_FreeCam_DoTick();
 void GAM_LevelBitmapCam_Update(I3D_CameraProp* camera, float dt);
 
-void GAM_CUR_Capture(int hide);
+void GAM_CUR_Capture(bool hide);
 void GAM_CUR_Release();

@@ -19,65 +19,63 @@
 #include "game/scene/scenes.h"
 
 s_GAM_FreeCamera GAM_free_camera;
-int GAM_cursor_free;
+bool GAM_cursor_free;
 
 namespace {
-constexpr float k_free_turn = 0.01f;
-constexpr float k_editor_turn = 0.004f;  // a designer looks at one place from all sides
-constexpr float k_steepest = 1.5079645f;
-constexpr u32 k_up = 200, k_left = 203, k_right = 205, k_down = 208, k_num_1 = 79, k_num_0 = 82;
-constexpr u32 k_w = 17, k_s = 31, k_a = 30, k_d = 32, k_e = 18, k_q = 16;  // places
+constexpr float FREE_TURN = 0.01f;
+constexpr float EDITOR_TURN = 0.004f;  // a designer looks at one place from all sides
+constexpr float STEEPEST = 1.5079645f;
 
 struct {
-  int captured = 0, hidden = 0;
+  bool captured = false, hidden = false;
   POINT place{};
 } g_cursor;
 
 void Look() {
   const s_INP_MouseState* mouse = INP_GetMouseState();
-  const int forced = GNT_game.IsMultiplayer();
+  const bool forced = GNT_game.IsMultiplayer();
   if (!mouse->hold2 && !forced) {
     if (!mouse->hold) GAM_CUR_Release();
-    GAM_cursor_free = 1;
+    GAM_cursor_free = true;
     return;
   }
-  if (!mouse->hold) GAM_CUR_Capture(0);
-  GAM_cursor_free = 0;
+  if (!mouse->hold) GAM_CUR_Capture(false);
+  GAM_cursor_free = false;
   if (mouse->click2) return;  // part of the movement came before the button
-  const float turn = GAM_state == GAM_STATE_EDITOR ? k_editor_turn : k_free_turn;
+  const float turn = GAM_state == GAM_STATE_EDITOR ? EDITOR_TURN : FREE_TURN;
   GAM_free_camera.yaw -= static_cast<float>(mouse->dx) * turn;
   const float lift = static_cast<float>(mouse->dy) * turn;
   GAM_free_camera.pitch += GAM_controls.invert_mouse ? -lift : lift;
-  GAM_free_camera.pitch = std::clamp(GAM_free_camera.pitch, -k_steepest, k_steepest);
+  GAM_free_camera.pitch = std::clamp(GAM_free_camera.pitch, -STEEPEST, STEEPEST);
 }
 
-// 1: the players decide where a camera of a multiplayer game is.
-int FollowNetworkGame() {
-  if (!GNT_game.IsMultiplayer()) return 0;
+// True: the players decide where a camera of a multiplayer game is.
+bool FollowNetworkGame() {
+  if (!GNT_game.IsMultiplayer()) return false;
   if (GM_hud.IsSpectating()) return GM_hud_spectator.mode != WATCH_FREE;
   GAM_free_camera.position = GNT_game.spectator_position;
   GAM_FreeCam_LookAlong(GNT_game.spectator_direction);
-  return 1;
+  return true;
 }
 }  // namespace
 
-void GAM_CUR_Capture(int hide) {
+void GAM_CUR_Capture(bool hide) {
   if (!g_cursor.captured) {
     GetCursorPos(&g_cursor.place);
-    g_cursor.captured = 1;
+    g_cursor.captured = true;
   }
-  if (hide == 1 && !g_cursor.hidden) {
-    ShowCursor(0);
-    g_cursor.hidden = 1;
+  if (hide && !g_cursor.hidden) {
+    ShowCursor(false);
+    g_cursor.hidden = true;
   }
 }
 
 void GAM_CUR_Release() {
   if (!g_cursor.captured) return;
   SetCursorPos(g_cursor.place.x, g_cursor.place.y);
-  g_cursor.captured = 0;
-  if (g_cursor.hidden) ShowCursor(1);
-  g_cursor.hidden = 0;
+  g_cursor.captured = false;
+  if (g_cursor.hidden) ShowCursor(true);
+  g_cursor.hidden = false;
 }
 
 void GAM_FreeCam_LookAlong(const c_Vector3& dir) {
@@ -86,11 +84,11 @@ void GAM_FreeCam_LookAlong(const c_Vector3& dir) {
 }
 
 void GAM_FreeCam_Step(u32 direction, c_Vector3* way) {
-  static constexpr c_Vector3 axes[] = {{0, 1, 0}, {0, -1, 0}, {-1, 0, 0}, {1, 0, 0}, {0, 0, 1}, {0, 0, -1}};
+  static constexpr c_Vector3 AXES[] = {{0, 1, 0}, {0, -1, 0}, {-1, 0, 0}, {1, 0, 0}, {0, 0, 1}, {0, 0, -1}};
   if (GAM_free_camera.speed < 0.001f) GAM_free_camera.speed = 8;
   c_Matrix view;
   GAM_MAT_FromEuler(&view, GAM_free_camera.pitch, 0, -GAM_free_camera.yaw);
-  *way += GAM_MAT_TransformVector(axes[direction] * (GAM_free_camera.speed * GAM_time.real_dt), view);
+  *way += GAM_MAT_TransformVector(AXES[direction] * (GAM_free_camera.speed * GAM_time.real_dt), view);
 }
 
 void GAM_FreeCam_DoTick() {
@@ -98,19 +96,19 @@ void GAM_FreeCam_DoTick() {
   if (FollowNetworkGame()) return;
   Look();
 
-  static constexpr u32 keys[] = {k_up, k_down, k_left, k_right, k_num_1, k_num_0};
+  static constexpr u32 KEYS[] = {KEY_UP, KEY_DOWN, KEY_LEFT, KEY_RIGHT, KEY_NUM_1, KEY_NUM_0};
   c_Vector3 way;
   // In the editor letters are commands, but not while the view is turned.
-  static constexpr u32 letters[] = {k_w, k_s, k_a, k_d, k_e, k_q};
+  static constexpr u32 LETTERS[] = {KEY_W, KEY_S, KEY_A, KEY_D, KEY_E, KEY_Q};
   const bool turns = GAM_state == GAM_STATE_EDITOR && INP_GetMouseState()->hold2;
-  for (u32 direction = 0; direction < std::size(keys); direction++)
-    if (INP_GetKey(keys[direction]) || (turns && INP_GetKey(letters[direction]))) GAM_FreeCam_Step(direction, &way);
+  for (u32 direction = 0; direction < std::size(KEYS); direction++)
+    if (INP_GetKey(KEYS[direction]) || (turns && INP_GetKey(LETTERS[direction]))) GAM_FreeCam_Step(direction, &way);
   if (GAM_options.GetFlag() && GAM_state == GAM_STATE_GAME) {
     static s_COL_obj* const ball = COL_OBJ_Create(0.33f, 0.33f);
     s_COL_past_info contacts;
     COL_OBJ_SetPos(ball, &GAM_free_camera.position);
     COL_OBJ_SetDir(ball, &way);
-    COL_OBJ_DoTick(ball, 1, nullptr, &contacts, "col camera", 0);
+    COL_OBJ_DoTick(ball, 1, nullptr, &contacts, "col camera", false);
     COL_OBJ_GetPos(ball, &GAM_free_camera.position);
   } else {
     GAM_free_camera.position += way;
@@ -120,8 +118,8 @@ void GAM_FreeCam_DoTick() {
 
 void GAM_LevelBitmapCam_Update(I3D_CameraProp* camera, float dt) {
   s_GAM_LevelBitmap& map = GAM_level_bitmap;
-  c_Vector3 step{static_cast<float>(INP_GetKey(k_right) - INP_GetKey(k_left)),
-                 static_cast<float>(INP_GetKey(k_up) - INP_GetKey(k_down)), 0};
+  c_Vector3 step{static_cast<float>(INP_GetKey(KEY_RIGHT) - INP_GetKey(KEY_LEFT)),
+                 static_cast<float>(INP_GetKey(KEY_UP) - INP_GetKey(KEY_DOWN)), 0};
   step *= dt * 60;
   if (INP_GetKey(KEY_LCTRL) || INP_GetKey(KEY_RCTRL)) step *= 7;
   if (INP_GetKey(KEY_LSHIFT) || INP_GetKey(KEY_RSHIFT)) step *= 0.15f;

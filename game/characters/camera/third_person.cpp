@@ -18,10 +18,10 @@
 #include "game/weapons/vehicles/seat.h"
 #include "game/weapons/vehicles/vehicle.h"
 
-int GAM_camera_snap;
+bool GAM_camera_snap;
 
 namespace {
-constexpr c_Vector3 k_behind_vehicle{0, -5, 2};
+constexpr c_Vector3 BEHIND_VEHICLE{0, -5, 2};
 
 struct s_Smooth {
   c_Vector3 camera, look;
@@ -37,16 +37,16 @@ GM_OfLevel<s_WaterSound> g_water_sound;
 
 void PlaceByVehicle(const c_GM_player& player, const s_GM_veh_seat& seat, s_GAM_3pvPlace* out) {
   out->vehicle = player.link.vehicle ? player.link.vehicle->root : nullptr;
-  out->by_vehicle = 1;
+  out->by_vehicle = true;
   if (player.fallen.seat_place) {
     out->look = player.fallen.seat_place->Row(3);
-    GAM_MAT_TransformPoint(&out->camera, k_behind_vehicle, *player.fallen.seat_place);
+    GAM_MAT_TransformPoint(&out->camera, BEHIND_VEHICLE, *player.fallen.seat_place);
   } else if (seat.camera && seat.camera->pos) {
     seat.camera->pos->GetWorldPos(&out->look);
     seat.camera->pos->LocalToWorld(&out->camera, seat.camera_eye);
   } else if (out->vehicle && out->vehicle->pos) {
     out->vehicle->pos->GetWorldPos(&out->look);
-    out->vehicle->pos->LocalToWorld(&out->camera, k_behind_vehicle);
+    out->vehicle->pos->LocalToWorld(&out->camera, BEHIND_VEHICLE);
   }
 }
 
@@ -71,7 +71,7 @@ void GAM_Camera_3pv(c_GM_player* player, const c_Matrix& rotation, float distanc
   s_COL_past_info contacts;
   COL_OBJ_SetPos(ball, &out->look);
   COL_OBJ_SetDir(ball, &way);
-  COL_OBJ_DoTick(ball, 1, player->collision.shape, &contacts, "3pv camera", 1);
+  COL_OBJ_DoTick(ball, 1, player->collision.shape, &contacts, "3pv camera", true);
   COL_OBJ_GetPos(ball, &out->camera);
 }
 
@@ -85,7 +85,7 @@ void GAM_Camera_ThirdPerson(c_GM_player* player, float yaw, float pitch, float d
   if (!IsFinite(place.camera) || !IsFinite(place.look)) place.camera = g_smooth.camera, place.look = g_smooth.look;
 
   const float share = GAM_camera_snap ? 1 : std::min(dt * place.rate, 1.0f);
-  GAM_camera_snap = 0;
+  GAM_camera_snap = false;
   g_smooth.camera += (place.camera - g_smooth.camera) * share;
   g_smooth.look += (place.look - g_smooth.look) * share;
   const c_Vector3 view = g_smooth.look - g_smooth.camera;
@@ -97,16 +97,16 @@ void GAM_Camera_ThirdPerson(c_GM_player* player, float yaw, float pitch, float d
   REN_LookThroughLeaves(*camera, g_smooth.look);
 }
 
-u32 GAM_Spectator_NextTarget(u32 current, i32 step, int same_side, u32 side) {
+u32 GAM_Spectator_NextTarget(u32 current, i32 step, bool same_side, u32 side) {
   if (!GNT_game.IsRunning()) return current;
   if (step == 0) {
     const c_GNT_player* watched = GNT_players->FindPlayer(current);
     if (watched && (!same_side || watched->info.side == side)) return current;
     step = 1;
   }
-  constexpr u32 anybody = GNT_F_IN_PLAY | GNT_F_DEAD | GNT_F_COMA;
+  constexpr u32 ANY_STATE = GNT_F_IN_PLAY | GNT_F_DEAD | GNT_F_COMA;
   c_GM_player* players[128];
-  const u32 filter = same_side ? GNT_FilterSide(side) | anybody | GNT_F_NOT_ENEMIES : anybody;
+  const u32 filter = same_side ? GNT_FilterSide(side) | ANY_STATE | GNT_F_NOT_ENEMIES : ANY_STATE;
   const i32 count = static_cast<i32>(GNT_players->GetPlayers(players, std::size(players), filter));
   if (!count) return current;
   i32 next = step;

@@ -17,7 +17,7 @@ enum e_Choice : u32 { CHOICE_MEDIC = 0, CHOICE_AMMO = 1 };  // of the single-pla
 
 void OpenMenu(c_GM_player* player, const char* path) {
   GM_level.SetCommandMenuPath(path);
-  GM_hud.OpenCommandMenu(player, 0);
+  GM_hud.OpenCommandMenu(player, false);
 }
 
 bool UseQuickKeys(c_GM_player* player) {
@@ -59,7 +59,7 @@ void c_GM_player::DoTick_CommandMenu(s_GM_pl_input* input) {
     Choose(this, choice);
     pl_flags |= PL_FIRE_LATCH;
   } else {
-    GM_hud.OpenCommandMenu(this, 1);
+    GM_hud.OpenCommandMenu(this, true);
   }
   input->ClearTriggers();
 }

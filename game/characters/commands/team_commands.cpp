@@ -112,7 +112,7 @@ c_Vector3 FindRoom(const c_Vector3& spot, const std::vector<c_Vector3>& taken) {
   if (taken.empty() || !AIGA_StaticArray) return spot;
   for (int ring = 1; ring <= RINGS; ring++)
     for (int i = 0; i < ring * PLACES; i++) {
-      const float angle = k_two_pi * static_cast<float>(i) / static_cast<float>(ring * PLACES);
+      const float angle = TWO_PI * static_cast<float>(i) / static_cast<float>(ring * PLACES);
       const c_Vector3 top = spot + c_Vector3{std::sin(angle), std::cos(angle), 0} * (APART * static_cast<float>(ring)) +
                             c_Vector3{0, 0, 1};
       c_Vector3 at;
@@ -125,7 +125,7 @@ c_Vector3 FindRoom(const c_Vector3& spot, const std::vector<c_Vector3>& taken) {
 
 void Announce(c_GM_player_pc_teamcmd* orders, u32 type) {
   c_GM_player* const player = orders->owner;
-  if (GM_Speech.GetTalkTime(player) <= 0) GM_GenSpeech.Play(COMMANDS[type].speech, player, nullptr, 1);
+  if (GM_Speech.GetTalkTime(player) <= 0) GM_GenSpeech.Play(COMMANDS[type].speech, player, nullptr, true);
   const c_weap* const weapon = player->GetCurWeapon();
   if (!COMMANDS[type].gesture || (weapon && weapon->IsBusy())) return;
   orders->gesture_time = GM_fpv.PlayUserStream(player, COMMANDS[type].gesture);
@@ -173,7 +173,7 @@ void FreeHand(c_GM_player_pc_teamcmd* orders) {
   if (orders->stored_weapon) return;
   if (const c_weap* const weapon = orders->owner->GetCurWeapon()) {
     orders->stored_weapon = weapon->type->id;
-    orders->owner->HolsterWeapon(0, 0);
+    orders->owner->HolsterWeapon(false, false);
   }
   GM_hud.squad.SetFade(1, 0.2f);
 }
@@ -185,7 +185,7 @@ void c_GM_player_pc_teamcmd::Reset(c_GM_player* player) {
   owner = player;
 }
 
-u32 c_GM_player_pc_teamcmd::GetSquad(int confirm, std::vector<c_GM_player*>* out) {
+u32 c_GM_player_pc_teamcmd::GetSquad(bool confirm, std::vector<c_GM_player*>* out) {
   const c_GM_AiGroup* const group = owner->GetAIGroup();
   if (!group) return 0;
   // All scripts answer before anybody is listed: they may take members away.
@@ -232,13 +232,13 @@ void c_GM_player_pc_teamcmd::_Cmd(u32 type, const c_Vector3* pos, c_GM_player* t
   const bool attacks = type >= TEAMCMD_COVER_FIRE;
   const c_Vector3 place = attacks ? GetBodyPos(*target) : pos ? *pos : GetBodyPos(*owner);
   if (attacks) target_char = target;  // forgotten there when a script takes it away
-  if (!GetSquad(1, nullptr)) return;
+  if (!GetSquad(true, nullptr)) return;
   overlay_time = 1;
   GM_hud.squad.SetFade(1, 0.1f);
   owner->pl_flags |= PL_FIRE_LATCH | PL_AIM_LATCH;
   if (!GM_level_script.AskTeamCommand(type, place)) return;
   std::vector<c_GM_player*> squad;
-  GetSquad(0, &squad);  // as the level's script has left it
+  GetSquad(false, &squad);  // as the level's script has left it
   const auto first = std::ranges::find_if(squad, HasJoined);
   if ((attacks && !target_char) || first == squad.end()) return;
   if (COMMANDS[type].needs_way && !GM_AIGA_GetWayLength(GetStartOfWalk(**first), place, ANY_WAY, nullptr, *first, 1))
@@ -254,7 +254,7 @@ void c_GM_player_pc_teamcmd::RestoreWeapon() {
   if (gesture_time > 0) return;
   s_GM_pl_weapsel place;
   if (stored_weapon && owner->FindWeaponSlot(stored_weapon, &place.slot, &place.index))
-    owner->ChangeWeapon(&place, 0, 0, 0);
+    owner->ChangeWeapon(&place, false, false, 0);
   stored_weapon = 0;
   if (overlay_time == 0) GM_hud.squad.SetFade(0, 0.2f);
 }
@@ -265,7 +265,7 @@ void c_GM_player_pc_teamcmd::DoTick(float dt, const s_GM_pl_input& input) {
   if (!input.team_cmd_held) {
     RestoreWeapon();
   } else if (hold_time > 0) {
-    if (!GetSquad(0, nullptr)) {
+    if (!GetSquad(false, nullptr)) {
       hold_time = since_press = 0;
       target_kind = TEAMTARGET_NONE;
       return;

@@ -39,11 +39,11 @@ class c_GM_player_pc_teamcmd {
   void DoTick(float dt, const s_GM_pl_input& input);
   void _Cmd(u32 type, const c_Vector3* pos, c_GM_player* target);
   // Members that take commands. `confirm`: those who have not decided yet are asked, and joined when they agree.
-  u32 GetSquad(int confirm, std::vector<c_GM_player*>* out);
+  u32 GetSquad(bool confirm, std::vector<c_GM_player*>* out);
   void PickTarget();
   void RestoreWeapon();
 
-  int IsHoldingCommand() const { return hold_time > 0.3f; }
+  bool IsHoldingCommand() const { return hold_time > 0.3f; }
   float GetTurnFactor() const;  // of the look speed
   void AdvanceGesture(float dt);
   void RenderGesture();

@@ -62,11 +62,11 @@ const char16_t* GetGunName(const c_GM_mwp& gun) {
 }
 
 // One action with the entry that does it and the one that does nothing.
-int Offer(s_GM_pl_prompt* prompt, u32 type, uptr object, std::u16string text, i32 value = 0) {
+bool Offer(s_GM_pl_prompt* prompt, u32 type, uptr object, std::u16string text, i32 value = 0) {
   prompt->type = type, prompt->object = object;
   prompt->Add(value, std::move(text));
   prompt->Close();
-  return 1;
+  return true;
 }
 
 bool IsFriend(const c_GM_player& p, const c_GM_player& other) {
@@ -82,12 +82,12 @@ bool CanSupply(const c_GM_player& other, u32 ammo, u32 weapon, u32 request) {
          other.GetAmmo(ammo) && other.HasWeapon(weapon);
 }
 
-int OfferHelp(c_GM_player* p, const c_GM_player& other, u32* icon, s_GM_pl_prompt* prompt) {
+bool OfferHelp(c_GM_player* p, const c_GM_player& other, u32* icon, s_GM_pl_prompt* prompt) {
   c_Vector3 mine, his;
   p->GetBodyPos(&mine), other.GetBodyPos(&his);
   if (!p->IsFreeToMove() || other.GetPhase() != e_GM_pl_phase::alive || !IsFriend(*p, other) ||
       mine.Dist2(his) >= HELP_DISTANCE2)
-    return 0;
+    return false;
   if (CanSupply(other, AMMO_MEDICAL, WEAPON_MEDICAL, 1) && p->CanBeHealed()) {
     *icon = PL_ICON_MEDIC;
     return Offer(prompt, PL_USE_MEDIC, 0, WTXT_Get(TEXT_MEDIC));
@@ -98,24 +98,24 @@ int OfferHelp(c_GM_player* p, const c_GM_player& other, u32* icon, s_GM_pl_promp
   }
   if (other.ai && other.link.type == PL_LINK_GUN && other.ai->GetGunnerRange() > 0)
     return Offer(prompt, PL_USE_GUNNER, 0, WTXT_Get(TEXT_GUNNER));
-  return 0;
+  return false;
 }
 
-int OfferInteraction(const c_GM_player& p, const c_GM_player& other, s_GM_pl_prompt* prompt) {
+bool OfferInteraction(const c_GM_player& p, const c_GM_player& other, s_GM_pl_prompt* prompt) {
   c_Vector3 mine, his;
   if (!other.interaction.count || !p.GetWorldHeadPos(&mine) || !other.GetWorldHeadPos(&his) ||
       !(mine.Dist(his) < other.interaction.range))
-    return 0;
+    return false;
   prompt->type = PL_USE_INTERACT, prompt->object = other.GetNetID();
   for (u32 i = 0; i < other.interaction.count; i++) prompt->Add(i32(i), WTXT_Get(other.interaction.text[i]));
   prompt->Close();
-  return 1;
+  return true;
 }
 
-int OfferDoor(const c_Vector3& eye, const c_Vector3& dir, u32* icon, s_GM_pl_prompt* prompt) {
+bool OfferDoor(const c_Vector3& eye, const c_Vector3& dir, u32* icon, s_GM_pl_prompt* prompt) {
   c_GNT_Door* door = nullptr;
   const u32 way = GNT_doors.FindUsable(eye, dir, &door);
-  if (!way) return 0;
+  if (!way) return false;
   if (way == 3) {
     *icon = PL_ICON_DOOR;
     return Offer(prompt, PL_USE_DOOR, 0, WTXT_Get(TEXT_DOOR));
@@ -124,19 +124,19 @@ int OfferDoor(const c_Vector3& eye, const c_Vector3& dir, u32* icon, s_GM_pl_pro
   prompt->Add(0, WTXT_Get(way == 1 ? TEXT_PUSH : TEXT_PULL));
   prompt->Add(1, WTXT_Get(way == 1 ? TEXT_PULL : TEXT_PUSH));
   prompt->Close();
-  return 1;
+  return true;
 }
 
-int OfferItem(c_GM_player* p, const c_Vector3& eye, const c_Vector3& dir, u32* icon, s_GM_pl_prompt* prompt) {
-  if (!(p->vel.Length2() < ITEM_SPEED2)) return 0;
+bool OfferItem(c_GM_player* p, const c_Vector3& eye, const c_Vector3& dir, u32* icon, s_GM_pl_prompt* prompt) {
+  if (!(p->vel.Length2() < ITEM_SPEED2)) return false;
   s_GM_item* const item = GM_items.FindPickup(eye, dir * ITEM_DISTANCE, p);
-  if (!item) return 0;
-  if (p->pickups.IsWaiting()) return 1;
+  if (!item) return false;
+  if (p->pickups.IsWaiting()) return true;
   u32 swap = 0;
   const uptr object = reinterpret_cast<uptr>(item);
   switch (p->CanUseItem(item, &swap)) {
     case PL_ITEM_UNUSABLE:
-      return 0;
+      return false;
     case PL_ITEM_NOTHING:
       *icon = PL_ICON_REFUSED;
       return Offer(prompt, PL_USE_ITEM, object, Format(TEXT_CANNOT_TAKE, item->GetName()));
@@ -153,21 +153,21 @@ int OfferItem(c_GM_player* p, const c_Vector3& eye, const c_Vector3& dir, u32* i
   }
 }
 
-int OfferVehicle(c_GM_player* p, u32* icon, s_GM_pl_prompt* prompt) {
+bool OfferVehicle(c_GM_player* p, u32* icon, s_GM_pl_prompt* prompt) {
   c_GM_vehicle* vehicle = nullptr;
   const u32 entry = GM_vehicles.FindUnderAim(p, &vehicle, prompt);
-  if (entry == VEH_ENTRY_NONE) return *prompt = {}, 0;
+  if (entry == VEH_ENTRY_NONE) return *prompt = {}, false;
   if (GNT_game.IsMultiplayer() && g_OPT_MpSettings.Get(0)->GetFirstValue("srv.vehiclesdisabled", 0)) {
     prompt->entries.clear();
     prompt->key_text = WTXT_Get(TEXT_NO_VEHICLES);
     *icon = PL_ICON_REFUSED;
-    return 1;
+    return true;
   }
   if (entry != VEH_ENTRY_FREE) *icon = PL_ICON_REFUSED;
-  return 1;
+  return true;
 }
 
-int OfferOnFoot(c_GM_player* p, u32* icon, s_GM_pl_prompt* prompt) {
+bool OfferOnFoot(c_GM_player* p, u32* icon, s_GM_pl_prompt* prompt) {
   c_Vector3 eye, angles, dir;
   p->GetWorldViewPos(&eye, &angles);
   c_GM_player::GetDirFromAngles(angles, &dir);
@@ -177,16 +177,16 @@ int OfferOnFoot(c_GM_player* p, u32* icon, s_GM_pl_prompt* prompt) {
                  text.empty() ? std::u16string(WTXT_Get(object->text)) : text);
   *icon = PL_ICON_USE;
   if (const c_GM_player* const other = GM_hud.GetWatchedPlayer())
-    if (OfferHelp(p, *other, icon, prompt) || OfferInteraction(*p, *other, prompt)) return 1;
-  if (OfferDoor(eye, dir, icon, prompt) || OfferItem(p, eye, dir, icon, prompt)) return 1;
+    if (OfferHelp(p, *other, icon, prompt) || OfferInteraction(*p, *other, prompt)) return true;
+  if (OfferDoor(eye, dir, icon, prompt) || OfferItem(p, eye, dir, icon, prompt)) return true;
   if (c_GM_mwp* const gun = IsAllowed(SWITCH_TAKE_GUN) ? GM_mwps.FindUsable(p) : nullptr)
     return Offer(prompt, PL_USE_TAKE_GUN, reinterpret_cast<uptr>(gun), Format(TEXT_TAKE_GUN, GetGunName(*gun)));
-  if (IsAllowed(SWITCH_ENTER) && OfferVehicle(p, icon, prompt)) return 1;
+  if (IsAllowed(SWITCH_ENTER) && OfferVehicle(p, icon, prompt)) return true;
   *icon = PL_ICON_NONE;
   c_weap* const weapon = p->GetCurWeapon();
-  if (!weapon || !weapon->ScrWeap_GetInfo_UseMenu(prompt)) return 0;
+  if (!weapon || !weapon->ScrWeap_GetInfo_UseMenu(prompt)) return false;
   prompt->type = PL_USE_WEAPON;
-  return 1;
+  return true;
 }
 
 }  // namespace
@@ -196,17 +196,17 @@ void s_GM_pl_prompt::Add(i32 value, std::u16string text) {
 }
 void s_GM_pl_prompt::Close() { entries.push_back({-1, 0, 0, WTXT_Get(TEXT_CLOSE_MENU)}); }
 
-int c_GM_player::FindUseActions(u32* icon, s_GM_pl_prompt* prompt) {
+bool c_GM_player::FindUseActions(u32* icon, s_GM_pl_prompt* prompt) {
   *prompt = {};
   *icon = PL_ICON_NONE;
-  if (GM_MP_chat_line.IsOpen()) return 0;
+  if (GM_MP_chat_line.IsOpen()) return false;
   const e_GM_pl_phase phase = GetPhase();
   if (phase == e_GM_pl_phase::coma)
-    return pl_flags & PL_COMA_ACTION_USED ? 0 : Offer(prompt, PL_USE_COMA, 0, WTXT_Get(TEXT_GIVE_UP), 1);
-  if (phase == e_GM_pl_phase::dead || ladder.ladder) return 0;
+    return !(pl_flags & PL_COMA_ACTION_USED) && Offer(prompt, PL_USE_COMA, 0, WTXT_Get(TEXT_GIVE_UP), 1);
+  if (phase == e_GM_pl_phase::dead || ladder.ladder) return false;
   switch (link.type) {
     case PL_LINK_GUN:
-      if (!IsAllowed(SWITCH_LEAVE_GUN)) return 0;
+      if (!IsAllowed(SWITCH_LEAVE_GUN)) return false;
       return Offer(prompt, PL_USE_LEAVE_GUN, reinterpret_cast<uptr>(link.gun),
                    Format(TEXT_LEAVE_GUN, GetGunName(*link.gun)));
     case PL_LINK_VEHICLE:

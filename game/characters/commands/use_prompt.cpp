@@ -130,7 +130,7 @@ static void TakeItem(c_GM_player* p, s_GM_item* item) {
   const u32 use = p->CanUseItem(item, &swap);
   if (use <= PL_ITEM_NOTHING) return;
   if ((use == PL_ITEM_SWAP_WEAPON || use == PL_ITEM_SWAP_AMMO) && !p->DropWeapon(swap)) return;
-  p->RequestItem(item, use, 0);
+  p->RequestItem(item, use, false);
 }
 
 static void UseDoor(c_GM_player* p, float strength) {
@@ -153,15 +153,15 @@ void c_GM_player::DoUse(const s_GM_pl_prompt& prompt, i32 choice) {
   if (choice == -1 || !FindUseActions(&icon, &now) || !IsSamePrompt(now, prompt)) return;
   switch (now.type) {
     case PL_USE_LEAVE_GUN:
-      return link.UnlinkMwp(1);
+      return link.UnlinkMwp(true);
     case PL_USE_SEAT:
       if (choice == -2) return link.LeaveVehicle(nullptr, 0);
-      if (!(link.seat_lock > 0)) link.SwitchSeat(u32(choice), 1);
+      if (!(link.seat_lock > 0)) link.SwitchSeat(u32(choice), true);
       return;
     case PL_USE_TAKE_GUN:
-      return link.LinkMwp(reinterpret_cast<c_GM_mwp*>(now.object), 1);
+      return link.LinkMwp(reinterpret_cast<c_GM_mwp*>(now.object), true);
     case PL_USE_ENTER:
-      return link.EnterVehicle(reinterpret_cast<c_GM_vehicle*>(now.object), u32(choice), 1);
+      return link.EnterVehicle(reinterpret_cast<c_GM_vehicle*>(now.object), u32(choice), true);
     case PL_USE_SCENE_OBJECT:
       return GM_level.UseSceneObject(reinterpret_cast<s_NOD*>(now.object), gnt_player);
     case PL_USE_DOOR_PUSH:

@@ -146,14 +146,14 @@ void ChangePhase(c_GM_player* victim, s_Blow* blow) {
   const bool dead = victim->GetPhase() == e_GM_pl_phase::dead;
   if (dead) GNT_CountDeath(*victim);
   if (blow->before == e_GM_pl_phase::coma) {
-    victim->Die(&blow->hit, 1);
+    victim->Die(&blow->hit, true);
     return GNT_OnDeathInComa(*victim);
   }
   const bool team_kill = CreditKill(victim, blow, !dead);
   if (victim->link.type == PL_LINK_NONE && !team_kill) victim->DropWeaponsOnDeath(!dead);
   c_Vector3 from;
   if (attacker && attacker->GetWorldHeadPos(&from)) GNT_players->AlertNearPlayerHit(victim, attacker, &from);
-  victim->Die(&blow->hit, 0);
+  victim->Die(&blow->hit, false);
   if (c_GM_PL_script* const script = GetScript(*victim)) script->_Call_Pl_Killed(GetNetPlayer(attacker));
 }
 
@@ -265,14 +265,14 @@ void c_GM_player::PlayHitReaction(u32 zone, const c_Vector3& dir) {
 void c_GM_player::ApplyExplosion(const s_GM_explosion* explosion) {
   static constexpr struct {
     u32 bone, part;
-  } points[] = {{SKE_PELVIS, PL_PART_BODY}, {SKE_HEAD_NUB, PL_PART_HEAD}, {SKE_L_HAND, PL_PART_ARM},
+  } POINTS[] = {{SKE_PELVIS, PL_PART_BODY}, {SKE_HEAD_NUB, PL_PART_HEAD}, {SKE_L_HAND, PL_PART_ARM},
                 {SKE_R_HAND, PL_PART_ARM2}, {SKE_L_FOOT, PL_PART_LEG},    {SKE_R_FOOT, PL_PART_LEG2}};
   if (!(explosion->radius > 0) || !link.IsBodyShown() || state_flags & PL_NO_HIT_TESTS || !model.skel ||
       !model.skel->col)
     return;
   const u32 marked = explosion->flags & EXPL_MARKED;
   bool struck = false;
-  for (const auto& point : points) {
+  for (const auto& point : POINTS) {
     c_Vector3 at;
     if (!SKE_GetBoneEndLoc(model.skel->skelet, point.bone, &at)) continue;
     const c_Vector3 way = at - explosion->center;
@@ -295,20 +295,20 @@ void c_GM_player::ApplyExplosion(const s_GM_explosion* explosion) {
   }
   if (struck) {
     if (GNT_game.IsMpServer()) {
-      GNT_CountFor(GetNetID(), "explhitsreceived", 1);
-      GNT_CountFor(explosion->player, "explhitscaused", 1);
+      GNT_CountFor(GetNetID(), "explhitsreceived", true);
+      GNT_CountFor(explosion->player, "explhitscaused", true);
       if (explosion->weapon)
-        GNT_CountFor(explosion->player, FMT_Text("explhitscausedw%d", explosion->weapon).c_str(), 1);
+        GNT_CountFor(explosion->player, FMT_Text("explhitscausedw%d", explosion->weapon).c_str(), true);
     }
     FlushPendingHit(marked);
   }
 }
 
 float GM_GetImpactDamage(const c_Vector3& change) {
-  constexpr float harmless = 14;  // m/s
+  constexpr float HARMLESS = 14;  // m/s
   const float across = std::hypot(change.x, change.y);
-  const float down = change.z < -harmless ? (-change.z - harmless) * 0.2f : 0;
-  return down + (across > harmless ? (across - harmless) * 0.3f : 0);
+  const float down = change.z < -HARMLESS ? (-change.z - HARMLESS) * 0.2f : 0;
+  return down + (across > HARMLESS ? (across - HARMLESS) * 0.3f : 0);
 }
 
 void c_GM_player::ApplyImpactDamage(float scale, const c_Vector3& change) {
@@ -330,7 +330,7 @@ void c_GM_player::ApplyImpactDamage(float scale, const c_Vector3& change) {
 
 void c_GM_player::SetHealthPending() {
   if (!health.TakeRequest() || health.Now() > 0) return;
-  Die(nullptr, 0);
+  Die(nullptr, false);
   if (c_GM_PL_script* const script = GetScript(*this)) script->_Call_Pl_Killed(nullptr);
 }
 
@@ -340,9 +340,9 @@ void c_GM_player::AddKeptDamage(float value) {
   health.Keep((GM_rules.difficulty == 1 ? 0.1f : 0.25f) * std::max(GetHealableHealth() - value, 0.0f));
 }
 
-int c_GM_player::Heal(int from_coma) {
+bool c_GM_player::Heal(int from_coma) {
   const e_GM_pl_phase phase = GetPhase();
-  if (phase == e_GM_pl_phase::dead || (!from_coma && phase != e_GM_pl_phase::alive)) return 0;
+  if (phase == e_GM_pl_phase::dead || (!from_coma && phase != e_GM_pl_phase::alive)) return false;
   if (phase == e_GM_pl_phase::coma) {
     AddKeptDamage(0);
     WakeFromComa();
@@ -350,11 +350,11 @@ int c_GM_player::Heal(int from_coma) {
   }
   if (!from_coma && GNT_game.IsMultiplayer()) {
     health.Set(std::min(health.Full(), health.Now() + health.Full() * 0.5f));
-    return 1;
+    return true;
   }
   AddKeptDamage(health.Now());
   health.Heal();
-  return 1;
+  return true;
 }
 
 void c_GM_player::RequestHealth(float value) {

@@ -28,6 +28,7 @@
 #include "game/level/level.h"
 #include "game/level/physics/tesmor.h"
 #include "game/players/player.h"
+#include "game/players/remote_state.h"
 #include "game/players/who_plays.h"
 #include "game/weapons/mounted_weapon.h"
 #include "game/weapons/vehicles/vehicle.h"
@@ -39,7 +40,7 @@ constexpr u32 ANIM_STAND_UP = 902, ANIM_THROWN = 190;
 constexpr float THROWN_FORCE = 500;
 constexpr u32 FULL_DETAIL = 3;
 
-u32 GetDetail(const c_GM_player& p, int from_coma) {
+u32 GetDetail(const c_GM_player& p, bool from_coma) {
   if (from_coma) return 0;
   const bool full = p.IsLocalHuman() || (p.gnt_player && p.gnt_player->info.flags & GNT_INFO_FULL_DEATH);
   return full ? FULL_DETAIL : std::min(REN_GetVideoOpt()->ragdoll, FULL_DETAIL);
@@ -74,25 +75,25 @@ s_Fall ChooseFall(const c_GM_player& p, const s_GM_pl_hit* hit, u32 detail, bool
     return fall;
   }
   if (GetSafePlace(p, &fall.place)) {
-    constexpr float visible[4] = {0.4f, 0.2f, 0.1f, -1};
-    fall.ragdoll = p.walkers.visibility > visible[detail];
+    constexpr float VISIBLE[4] = {0.4f, 0.2f, 0.1f, -1};
+    fall.ragdoll = p.walkers.visibility > VISIBLE[detail];
     fall.moved = !fall.ragdoll;
     return fall;
   }
   const float distance = GetCameraDistance(p);
   if (hit && hit->force > THROWN_FORCE) {
-    constexpr float near[4] = {0, 10, 20, 0};
-    fall.ragdoll = detail == FULL_DETAIL || distance < near[detail];
+    constexpr float NEARBY[4] = {0, 10, 20, 0};
+    fall.ragdoll = detail == FULL_DETAIL || distance < NEARBY[detail];
     fall.thrown = !fall.ragdoll;
     return fall;
   }
-  constexpr float visible[4] = {2, 0.8f, 0.1f, -1}, near[4] = {0, 10, 20, 9999};
-  fall.ragdoll = !in_coma && p.walkers.visibility > visible[detail] && distance < near[detail];
+  constexpr float VISIBLE[4] = {2, 0.8f, 0.1f, -1}, NEARBY[4] = {0, 10, 20, 9999};
+  fall.ragdoll = !in_coma && p.walkers.visibility > VISIBLE[detail] && distance < NEARBY[detail];
   return fall;
 }
 
-int StartRagdoll(c_GM_player* p, const s_GM_pl_hit* hit) {
-  if (!p->model.skel) return 0;
+bool StartRagdoll(c_GM_player* p, const s_GM_pl_hit* hit) {
+  if (!p->model.skel) return false;
   p->ReleaseExtraColObject();
   if (!hit) return SKE_DieNow(p->model.skel->skelet, nullptr, 1);
   const c_Vector3 push = hit->dir * hit->force;
@@ -101,7 +102,7 @@ int StartRagdoll(c_GM_player* p, const s_GM_pl_hit* hit) {
 
 }  // namespace
 
-void c_GM_player::Die(const s_GM_pl_hit* hit, int from_coma) {
+void c_GM_player::Die(const s_GM_pl_hit* hit, bool from_coma) {
   if (link.type == PL_LINK_GUN) link.gun->SetDeathTimer();
   const e_GM_pl_phase phase = GetPhase();
   const bool in_coma = phase == e_GM_pl_phase::coma;
@@ -121,17 +122,21 @@ void c_GM_player::Die(const s_GM_pl_hit* hit, int from_coma) {
     StartFallingBody(hit->dir, hit->force);
     anims.death_anim = ANIM_THROWN;
   }
-  ReleaseAlive(1, in_coma);
+  ReleaseAlive(true, in_coma);
   if (fall.moved) pos = fall.place;
   if (!(fall.ragdoll && StartRagdoll(this, hit)) && !fall.thrown) LieDown(!swims);
   if (IsLocalHuman() && phase == e_GM_pl_phase::dead) GM_flow->OnLocalPlayerDied();
 }
 
-void c_GM_player::LieDown(int sinks) {
+static c_Vector3 FindGroundToLieOn(const c_Vector3& at) {
+  constexpr float PAST_WALLS = 0.1f;
+  return GM_PL_FindGround(at, PAST_WALLS);
+}
+
+void c_GM_player::LieDown(bool sinks) {
   if (link.type != PL_LINK_NONE || IsLimp()) return;
   if (sinks) {
-    constexpr float past_walls = 0.1f;
-    const c_Vector3 ground = GM_PL_FindGround(pos, past_walls);
+    const c_Vector3 ground = FindGroundToLieOn(pos);
     fallen.above += pos.z - ground.z, fallen.sinking = 0;
     pos = ground;
   }
@@ -172,12 +177,42 @@ void c_GM_player::WakeFromComa() {
   // Even without its animation: a weapon is taken when the time runs out.
   fallen.stand_up_time = std::max(GAM_ANIM_PlayLength(anims.GetAnim(0, ANIM_STAND_UP)), 0.01f);
   const s_GM_pl_weapsel empty_hands;
-  ChangeWeapon(&empty_hands, 0, 0, 0);
+  ChangeWeapon(&empty_hands, false, false, 0);
   anims.DoTick(0.1f, &anims.anim_input, 1);
   RejoinSquad(this);
 }
 
 // --- the body afterwards ---
+
+// Slowly, but at once when he has fallen off a tower and stayed up there on his own machine, or the other way round.
+static void PullLimpBody(const c_SIK_Interface& body, const c_Vector3& to, float dt) {
+  constexpr float near = 0.3f, storey = 1.5f, rate = 3;  // metres, metres, per second
+  s_Tesmor_obj_state hips;
+  if (!COM_Tesmor_GetState(body.body[0], &hips, 1)) return;
+  c_Vector3 way = to + c_Vector3(0, 0, PL_LIMP_HIPS) - hips.pos;
+  if (std::fabs(way.z) < storey) {
+    way.z = 0;
+    if (way.Length2() < near * near) return;
+    way *= std::min(rate * dt, 1.0f);
+  }
+  hips.pos += way;
+  COM_Tesmor_SetState(body.body[0], &hips, 1);
+}
+
+// Each machine lets him fall by itself. He lies, is treated and wakes where his own one shows him.
+void c_GM_player::FollowOwnerInComa(const s_GNT_RemoteState& state, float dt) {
+  constexpr float near = 0.3f;
+  const c_Vector3& told = state.later.position;
+  const bool has_told = state.received && state.later.mode == PL_MODE_FOOT;  // else it is of before: on a ladder
+  if (!has_told || fallen.flying) return;
+  if (IsLimp()) return PullLimpBody(*model.skel->skelet->sik, told, dt);
+  if (told.Dist2(pos) < near * near) return;
+  const int sinks = !(state_flags & PL_SWIMMING);
+  if (sinks && FindGroundToLieOn(told).Dist2(pos) < near * near) return;  // there he still falls
+  pos = told;
+  ReleaseExtraColObject();
+  LieDown(sinks);
+}
 
 static float GetRandom() { return float(crt_rand()) / 32767; }
 
@@ -201,19 +236,19 @@ void c_GM_player::TwitchInComa(float dt) {
   static constexpr struct {
     u32 bone;
     float seconds, height;
-  } kinds[3] = {{SKE_SPINE1, 3, 0.05f}, {SKE_R_HAND, 1.8f, 0.15f}, {SKE_L_HAND, 1.8f, 0.15f}};
-  const auto& kind = kinds[std::min(fallen.twitch_kind, 2u)];
+  } KINDS[3] = {{SKE_SPINE1, 3, 0.05f}, {SKE_R_HAND, 1.8f, 0.15f}, {SKE_L_HAND, 1.8f, 0.15f}};
+  const auto& kind = KINDS[std::min(fallen.twitch_kind, 2u)];
   const float done = fallen.twitch_time / kind.seconds;
-  SKE_LiftLimb(model.skel->skelet, kind.bone, done < 1 ? kind.height * std::sin(k_pi * done) : 0);
+  SKE_LiftLimb(model.skel->skelet, kind.bone, done < 1 ? kind.height * std::sin(PI * done) : 0);
 }
 
 // The body lies: it keeps the pose it was given, or falls as a ragdoll.
 static void EndFlight(c_GM_player* p, const c_Vector3& velocity) {
-  constexpr float visible[4] = {2, 0.9f, 0.3f, -1};
-  const bool unseen = visible[std::min(REN_GetVideoOpt()->ragdoll, FULL_DETAIL)] > p->walkers.visibility;
+  constexpr float VISIBLE[4] = {2, 0.9f, 0.3f, -1};
+  const bool unseen = VISIBLE[std::min(REN_GetVideoOpt()->ragdoll, FULL_DETAIL)] > p->walkers.visibility;
   if (p->fallen.fly_time > 10 || unseen || GNT_game.dedicated) {
     float heading = p->view.yaw;
-    p->LieDown(1);
+    p->LieDown(true);
     p->anims.death_anim = p->anims.ChooseDeathAnim(&heading);
     if (p->anims.death_anim != 1) {
       p->view.yaw = p->gait.body_yaw = p->gait.leg_yaw = heading;
@@ -228,7 +263,7 @@ void c_GM_player::DoTick_FlyAway(float dt) {
   if (!fallen.flying || !(dt > 0)) return;
   fallen.fly_time += dt;
   s_COL_past_info contacts;
-  COL_OBJ_DoTick(fallen.flying, dt, collision.shape, &contacts, "Flyaway", 0);
+  COL_OBJ_DoTick(fallen.flying, dt, collision.shape, &contacts, "Flyaway", false);
   pos = fallen.flying->pos;
   c_Vector3 velocity = fallen.flying->dir * (1 / dt);
   const bool touches = contacts.touch_static || contacts.touch_body || contacts.touch_char;

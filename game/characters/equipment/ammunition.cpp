@@ -15,7 +15,7 @@
 #include "game/weapons/weapon_system.h"
 
 namespace {
-constexpr u32 k_most_sent = 4095;  // counts travel in 12 bits
+constexpr u32 MOST_SENT = 4095;  // counts travel in 12 bits
 
 const s_GM_AmmoType* GetType(u32 ammo) { return ammo < PL_AMMO_TYPES ? GM_weapons.GetAmmoType(ammo) : nullptr; }
 
@@ -69,7 +69,7 @@ u32 DropRounds(const c_GM_player& player, u32 ammo, u32 weapon) {
     record.spin = {-2.0f, 0.5f, 0.3f};
     record.net.flags = ITEM_NET_GROUP;
     record.net.group = 257;
-    if (GM_items.Create(record, 1)) dropped += in_item;
+    if (GM_items.Create(record, true)) dropped += in_item;
   }
   return dropped;
 }
@@ -85,12 +85,12 @@ u32 c_GM_player::GetAmmo(u32 type) const {
   return type < PL_AMMO_TYPES ? static_cast<u32>(std::max(inventory.ammo[type], 0)) : 0;
 }
 
-int c_GM_player::SetAmmo(u32 type, i32 count, int flag) {
+bool c_GM_player::SetAmmo(u32 type, i32 count, int flag) {
   const s_GM_AmmoType* known = GetType(type);
-  if (!known) return 0;
+  if (!known) return false;
   inventory.ammo[type] = std::max(count, 0);
   if (count > 0 && known->weapon) GiveWeapon(static_cast<u32>(known->weapon), flag);
-  return 1;
+  return true;
 }
 
 void c_GM_player::AddAllAmmo(int mode) {
@@ -101,10 +101,10 @@ void c_GM_player::AddAllAmmo(int mode) {
 
 void c_GM_player::RefillAmmo() { FillUp(this, ListKinds(*this, 1)); }
 
-int c_GM_player::CouldAmmoBeRefilled() const {
+bool c_GM_player::CouldAmmoBeRefilled() const {
   for (const u32 type : ListKinds(*this, 1))
-    if (GetAmmo(type) < GM_weapons.GetAmmoMax(type, gnt_player)) return 1;
-  return 0;
+    if (GetAmmo(type) < GM_weapons.GetAmmoMax(type, gnt_player)) return true;
+  return false;
 }
 
 float c_GM_player::GetMissingAmmo() const {
@@ -117,47 +117,47 @@ float c_GM_player::GetMissingAmmo() const {
 
 void c_GM_player::SendAmmoCount(u32 type) {
   if (type < PL_AMMO_TYPES)
-    GNT_SendToServer(CLN_AMMOCHANGE, s_MSG_Ammo{GetNetID(), type, std::min(GetAmmo(type), k_most_sent)});
+    GNT_SendToServer(CLN_AMMOCHANGE, s_MSG_Ammo{GetNetID(), type, std::min(GetAmmo(type), MOST_SENT)});
 }
 
-int c_GM_player::CanPickupWeapon(u32 type, u32* swap) const {
+bool c_GM_player::CanPickupWeapon(u32 type, u32* swap) const {
   if (swap) *swap = 0;
   const c_tweap* wanted = GM_weapons.GetTweap(type);
-  if (!wanted || wanted->slot >= PL_SLOTS || HasWeapon(type)) return 0;
+  if (!wanted || wanted->slot >= PL_SLOTS || HasWeapon(type)) return false;
   const u32 count = inventory.count[wanted->slot];
-  if (count >= std::min(inventory.room[wanted->slot], PL_SLOT_SIZE)) return 0;
+  if (count >= std::min(inventory.room[wanted->slot], PL_SLOT_SIZE)) return false;
   if (wanted->slot == 1) return count == 0;
-  if (wanted->slot != 2) return 1;
+  if (wanted->slot != 2) return true;
   if (GNT_game.IsMultiplayer() && pl_flags & PL_WEIGHT_COUNTS) return CanCarry(wanted);
   const u32 limit = GNT_game.weapons_pickup[1];
-  if (count < limit) return 1;
+  if (count < limit) return true;
   if (limit && swap) *swap = inventory.weapons[2][0]->type->id;
-  return 0;
+  return false;
 }
 
-int c_GM_player::CanPickupAmmo(u32 type, u32 count, u32* swap) const {
+bool c_GM_player::CanPickupAmmo(u32 type, u32 count, u32* swap) const {
   if (swap) *swap = 0;
   const s_GM_AmmoType* known = GetType(type);
-  if (!type || !count || !known || GetAmmo(type) >= GM_weapons.GetAmmoMax(type, gnt_player)) return 0;
+  if (!type || !count || !known || GetAmmo(type) >= GM_weapons.GetAmmoMax(type, gnt_player)) return false;
   const u32 weapon = static_cast<u32>(known->weapon);
   return !weapon || HasWeapon(weapon) || CanPickupWeapon(weapon, swap);
 }
 
-void c_GM_player::RequestItem(s_GM_item* item, u32 use, int request_list) {
+void c_GM_player::RequestItem(s_GM_item* item, u32 use, bool request_list) {
   if (!GNT_game.IsRunning()) return;
   if (!request_list) pickups.asked = 1;
   if (GNT_game.IsMultiplayer() && request_list && !AddPendingItem(item, item->type)) return;
   // Only multiplayer games number their items.
   const u32 id = GNT_game.IsMultiplayer() ? (item->net_object ? item->net_object->id : 0) : SCR_H(item);
-  GNT_SendToServer(CLN_ITEM_PICKUP_REQUEST, s_MSG_ItemPickup{GetNetID(), id, use, static_cast<u32>(request_list != 0)});
+  GNT_SendToServer(CLN_ITEM_PICKUP_REQUEST, s_MSG_ItemPickup{GetNetID(), id, use, static_cast<u32>(request_list)});
 }
 
-int c_GM_player::AddPendingItem(s_GM_item* item, u32 type) {
-  if (pickups.count >= std::size(pickups.pending)) return 0;
+bool c_GM_player::AddPendingItem(s_GM_item* item, u32 type) {
+  if (pickups.count >= std::size(pickups.pending)) return false;
   for (u32 i = 0; i < pickups.count; i++)
-    if (pickups.pending[i].item == item) return 0;
+    if (pickups.pending[i].item == item) return false;
   pickups.pending[pickups.count++] = {item, type};
-  return 1;
+  return true;
 }
 
 void c_GM_player::RemovePendingItem(const s_GM_item* item) {
@@ -199,7 +199,7 @@ void c_GM_player::UpdateBeltModels() {
   u32 shown[PL_AMMO_TYPES] = {};
   const auto update = [&](const s_GM_pl_eqp& item) {
     if (!item.ammo || item.ammo >= PL_AMMO_TYPES || !item.nod) return;
-    const int visible = shown[item.ammo]++ < GetAmmo(item.ammo);
+    const bool visible = shown[item.ammo]++ < GetAmmo(item.ammo);
     item.nod->flags = visible ? item.nod->flags & ~NF_HIERARCHY_OFF : item.nod->flags | NF_HIERARCHY_OFF;
   };
   for (const s_GM_pl_eqp& item : worn.items) update(item);

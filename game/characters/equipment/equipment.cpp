@@ -38,10 +38,10 @@ void s_GM_pl_modelcache::Release() {
 }
 
 void s_GM_eqp_ammo::Load() {
-  constexpr const char* path = "ini\\eqp_ammo.ini";
+  constexpr const char* PATH = "ini\\eqp_ammo.ini";
   Clear();
   s_COM_IFB ini;
-  if (!COM_IFB_Init(&ini, path)) return COM_IFB_ShowError(&ini, path);
+  if (!COM_IFB_Init(&ini, PATH)) return COM_IFB_ShowError(&ini, PATH);
   for (const s_COM_IFB_Group& group : ini.groups) {
     char model[256];
     u32 type = 0;
@@ -60,19 +60,19 @@ u32 s_GM_eqp_ammo::Find(const char* model) const {
 
 // --- one item ---
 
-int s_GM_pl_eqp::Init(c_GM_player* player, u32 number, const char* eqp_path, const char* model_path) {
+bool s_GM_pl_eqp::Init(c_GM_player* player, u32 number, const char* eqp_path, const char* model_path) {
   Release(player);
   s_NOD* const source = model_path ? GAM_PL_common.equipment.GetModel(model_path) : GAM_plb_db.GetNod(number);
-  if (!source || !player->model.skel) return 0;
+  if (!source || !player->model.skel) return false;
   s_EQP_File* const place = model_path ? GAM_PL_common.equipment.GetEqp(eqp_path) : EQP_LoadFile(eqp_path);
-  if (!place) return 0;
+  if (!place) return false;
   model = number;
   eqp = place;
   if (!model_path) file = eqp_path;
-  nod = BES_NOD_Duplicate(source, nullptr, nullptr, 0, 0);
+  nod = BES_NOD_Duplicate(source, nullptr, nullptr, false, 0);
   ISKE_AddAttObjExt(player->model.skel, eqp, nod, 0);
   SPO_UpdateNodSPOWalker(nod, player->walkers.seen);
-  return 1;
+  return true;
 }
 
 void s_GM_pl_eqp::Preload(const char* eqp_path, const char* model_path) {
@@ -82,11 +82,11 @@ void s_GM_pl_eqp::Preload(const char* eqp_path, const char* model_path) {
 
 // --- what a character wears ---
 
-int c_GM_player::SetEquipment(u32 slot, u32 model, const char* eqp_path) {
-  return slot < PL_EQUIPMENT_SLOTS ? worn.items[slot].Init(this, model, eqp_path, nullptr) : 0;
+bool c_GM_player::SetEquipment(u32 slot, u32 model, const char* eqp_path) {
+  return slot < PL_EQUIPMENT_SLOTS && worn.items[slot].Init(this, model, eqp_path, nullptr);
 }
 
-void c_GM_player::AddEquipmentList(const char* list, const char* head, int preload_only) {
+void c_GM_player::AddEquipmentList(const char* list, const char* head, bool preload_only) {
   std::string_view rest = list;
   while (!rest.empty()) {
     const size_t end = rest.find(';');
@@ -95,7 +95,7 @@ void c_GM_player::AddEquipmentList(const char* list, const char* head, int prelo
   }
 }
 
-void c_GM_player::AddEquipmentFile(const std::string& entry, const char* head, int preload_only) {
+void c_GM_player::AddEquipmentFile(const std::string& entry, const char* head, bool preload_only) {
   if (entry.size() <= 2) return;
   if (!COM_TXT_strings_same(entry.c_str() + entry.size() - 3, "bes")) return AddEquipmentIni(entry, head, preload_only);
   if (head) AddHeadGear("G\\Equipments\\head gear\\" + entry, head, preload_only);
@@ -109,7 +109,7 @@ static std::string GetHeadPlace(const std::string& model, const char* head) {
 }
 
 // Names may come from a server. Items without their two files are left out.
-static void Wear(c_GM_player* player, const std::string& model, const std::string& place, int preload_only) {
+static void Wear(c_GM_player* player, const std::string& model, const std::string& place, bool preload_only) {
   if (!FS_CheckForeign(model.c_str(), "g") || !FS_CheckForeign(place.c_str(), "g")) return;
   if (!BF_FileExist(model.c_str()) || !BF_FileExist(place.c_str())) return;
   if (preload_only) return s_GM_pl_eqp::Preload(place.c_str(), model.c_str());
@@ -119,11 +119,11 @@ static void Wear(c_GM_player* player, const std::string& model, const std::strin
   player->worn.on_head.push_back(std::move(item));
 }
 
-void c_GM_player::AddHeadGear(const std::string& model, const char* head, int preload_only) {
+void c_GM_player::AddHeadGear(const std::string& model, const char* head, bool preload_only) {
   Wear(this, model, GetHeadPlace(model, head), preload_only);
 }
 
-void c_GM_player::AddEquipmentIni(const std::string& path, const char* head, int preload_only) {
+void c_GM_player::AddEquipmentIni(const std::string& path, const char* head, bool preload_only) {
   s_COM_IFB ini;
   if (!FS_CheckForeign(path.c_str(), "") || !COM_IFB_Init(&ini, path.c_str()))
     return COM_IFB_ShowError(&ini, path.c_str());
@@ -154,10 +154,10 @@ void c_GM_player::ReleaseEquipment() {
   worn.on_head.clear();
 }
 
-int c_GM_player::GetEquipmentWorldPos(u32 slot, c_Vector3* out, c_Vector3* angles) const {
-  if (slot >= PL_EQUIPMENT_SLOTS || !worn.items[slot].nod) return 0;
+bool c_GM_player::GetEquipmentWorldPos(u32 slot, c_Vector3* out, c_Vector3* angles) const {
+  if (slot >= PL_EQUIPMENT_SLOTS || !worn.items[slot].nod) return false;
   const c_Matrix& place = *worn.items[slot].nod->pos->GetWorldMatrixPtr();
   *out = place.Row(3);
   GAM_MAT_ToEulerAngles(place, &angles->x, &angles->y, &angles->z);
-  return 1;
+  return true;
 }

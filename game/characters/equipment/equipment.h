@@ -4,7 +4,6 @@
 #include <string>
 #include <vector>
 
-#include "base/math.h"
 #include "base/types.h"
 
 class c_GM_player;
@@ -20,7 +19,7 @@ struct s_GM_pl_eqp {
   s_EQP_File* eqp = nullptr;  // owned when `file` is set, else the cache's
   u32 ammo = 0;               // shown while the character has ammunition of this type; 0 = always
 
-  int Init(c_GM_player* player, u32 number, const char* eqp_path, const char* model_path);
+  bool Init(c_GM_player* player, u32 number, const char* eqp_path, const char* model_path);
   static void Preload(const char* eqp_path, const char* model_path);
   void Release(c_GM_player* player);
 };

@@ -21,7 +21,7 @@ bool IsComradeInLine(c_GM_player* p, const c_Vector3& eye, const c_Vector3& way)
     if (other == p || other->pos.Dist2(p->pos) > 1.5f * 1.5f) return false;
     s_ISKE_LineQuery query;
     query.start = &eye, query.seg = &way, query.tolerance = 0.1f;
-    return other->LineCollide(&query) != 0;
+    return other->LineCollide(&query);
   });
 }
 
@@ -55,10 +55,10 @@ void c_GM_player::DoTick_GunBlock(float dt) {
   gun_block.blend = std::clamp(gun_block.blend + (gun_block.blocked ? 5 * dt : -5 * dt), 0.0f, 1.0f);
 }
 
-int c_GM_player::LineCollide(s_ISKE_LineQuery* query) {
+bool c_GM_player::LineCollide(s_ISKE_LineQuery* query) {
   query->count = 0;
   if (!link.IsBodyShown() || state_flags & PL_NO_HIT_TESTS || !model.skel || !model.skel->col ||
       !model.skel->col->enabled)
-    return 0;
+    return false;
   return ISKE_COL_LineCollideThru(model.skel, query);
 }

@@ -15,8 +15,8 @@
 #include "game/weapons/weapon_system.h"
 
 namespace {
-constexpr u8 k_fallback[] = {2, 1, 0, 3};
-constexpr int k_priority[PL_SLOTS] = {0, 9, 10, 8, 7};  // of what is taken into the hands at once
+constexpr u8 FALLBACK[] = {2, 1, 0, 3};
+constexpr int PRIORITY[PL_SLOTS] = {0, 9, 10, 8, 7};  // of what is taken into the hands at once
 }  // namespace
 
 c_weap* c_GM_player::AddWeapon(u32 type, const s_GM_item_state* state, int flag) {
@@ -31,9 +31,9 @@ c_weap* c_GM_player::AddWeapon(u32 type, const s_GM_item_state* state, int flag)
   return inventory.weapons[slot][inventory.count[slot]++] = weapon;
 }
 
-int c_GM_player::RemoveWeapon(u32 type) {
+bool c_GM_player::RemoveWeapon(u32 type) {
   u8 slot, index;
-  if (!FindWeaponSlot(type, &slot, &index)) return 0;
+  if (!FindWeaponSlot(type, &slot, &index)) return false;
   if (slot == inventory.held.slot) {
     if (index == inventory.held.index)
       inventory.held.slot = PL_NO_SLOT, inventory.held.index = 0;
@@ -45,7 +45,7 @@ int c_GM_player::RemoveWeapon(u32 type) {
             &inventory.weapons[slot][index]);
   inventory.weapons[slot][--inventory.count[slot]] = nullptr;
   weapon->Release();
-  return 1;
+  return true;
 }
 
 // For whoever runs their scripts, which may change what is carried.
@@ -74,15 +74,15 @@ void c_GM_player::RemoveAllWeapons() {
 
 void c_GM_player::TickWeapons(float dt, const s_GM_pl_input* input) {
   const s_GM_veh_seat* seat = link.GetSeat();
-  const int other_gun = link.type == PL_LINK_GUN || (seat && seat->kind == SEAT_GUN);
+  const bool other_gun = link.type == PL_LINK_GUN || (seat && seat->kind == SEAT_GUN);
   for (c_weap* const weapon : s_Carried(inventory)) {
     if (GM_IsRetired(weapon)) continue;
-    const int in_hand = !other_gun && weapon == GetCurWeapon();
+    const bool in_hand = !other_gun && weapon == GetCurWeapon();
     weapon->DoTick(dt, in_hand, in_hand ? input : nullptr);
   }
 }
 
-int c_GM_player::HasWeapon(u32 type) const { return GetWeapon(type) != nullptr; }
+bool c_GM_player::HasWeapon(u32 type) const { return GetWeapon(type) != nullptr; }
 
 c_weap* c_GM_player::GetWeapon(u32 type) const {
   u8 slot, index;
@@ -95,11 +95,12 @@ c_weap* c_GM_player::GetCurWeapon() const {
              : nullptr;
 }
 
-int c_GM_player::FindWeaponSlot(u32 type, u8* slot, u8* index) const {
+bool c_GM_player::FindWeaponSlot(u32 type, u8* slot, u8* index) const {
   for (u32 s = 0; s < PL_SLOTS; s++)
     for (u32 i = 0; i < inventory.count[s]; i++)
-      if (inventory.weapons[s][i]->type->id == type) return *slot = static_cast<u8>(s), *index = static_cast<u8>(i), 1;
-  return 0;
+      if (inventory.weapons[s][i]->type->id == type)
+        return *slot = static_cast<u8>(s), *index = static_cast<u8>(i), true;
+  return false;
 }
 
 u32 c_GM_player::ListWeaponIds(u32* out, u32 max) const {
@@ -121,7 +122,7 @@ c_weap* c_GM_player::GiveWeapon(u32 type, int take) {
   const c_weap* held = GetCurWeapon();
   const c_weap* added = AddWeapon(type);
   if (!added || !take) return nullptr;
-  if (held && k_priority[held->type->slot] >= k_priority[added->type->slot]) return nullptr;
+  if (held && PRIORITY[held->type->slot] >= PRIORITY[added->type->slot]) return nullptr;
   s_GM_pl_weapsel place;
   if (FindWeaponSlot(type, &place.slot, &place.index)) StartWeaponTake(place);
   return nullptr;
@@ -147,7 +148,7 @@ void c_GM_player::StartWeaponTake(s_GM_pl_weapsel place) {
 u32 c_GM_player::SelectWeapon(u32 type) {
   inventory.change = PL_CHANGE_NONE;
   if (FindWeaponSlot(type, &inventory.held.slot, &inventory.held.index)) return inventory.held.index;
-  for (const u8 slot : k_fallback) {
+  for (const u8 slot : FALLBACK) {
     if (!inventory.count[slot]) continue;
     inventory.held.slot = slot, inventory.held.index = 0;
     break;
@@ -177,7 +178,7 @@ void c_GM_player::ReadNetInventory(const s_MSG_StartStatus& m) {
     if (weapon) weapon->bayonet = bayonet && weapon->type->bayonet;
   }
   for (const u32 type : unnamed) RemoveWeapon(type);
-  SelectWeaponOfType(m.held, 1);
+  SelectWeaponOfType(m.held, true);
   anims.ReadSystemAnims(m);
   move_props.Read(m);
 }
@@ -197,11 +198,11 @@ void c_GM_player::GiveRespawnKit() {
     const auto type = std::find(dropped.begin(), dropped.end(), items[i]->type);
     if (type == dropped.end()) continue;
     dropped.erase(type);
-    GM_items.Remove(items[i], 0);
+    GM_items.Remove(items[i], false);
   }
 }
 
-void c_GM_player::DropWeaponsOnDeath(int in_coma) {
+void c_GM_player::DropWeaponsOnDeath(bool in_coma) {
   if (!gnt_player || gnt_player->info.flags & GNT_INFO_KEEPS_WEAPONS) return;
   const c_GM_player* const own = GNT_players->local_character;
   if (!GNT_game.IsMultiplayer() && own && own->IsEnemy(this)) {
@@ -213,6 +214,6 @@ void c_GM_player::DropWeaponsOnDeath(int in_coma) {
     return;
   }
   c_weap* const held = GetCurWeapon();
-  constexpr u32 long_weapons = 2;
-  if (held && (GNT_game.IsMultiplayer() || (!in_coma && held->type->slot == long_weapons))) DropInventory(held);
+  constexpr u32 LONG_WEAPONS = 2;
+  if (held && (GNT_game.IsMultiplayer() || (!in_coma && held->type->slot == LONG_WEAPONS))) DropInventory(held);
 }

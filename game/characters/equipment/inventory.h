@@ -26,7 +26,7 @@ enum e_GM_pl_itemuse : u32 {
 
 struct s_GM_pl_weapsel {
   u8 slot = 0, index = 0;
-  int Equals(const s_GM_pl_weapsel& other) const { return slot == other.slot && index == other.index; }
+  bool Equals(const s_GM_pl_weapsel& other) const { return slot == other.slot && index == other.index; }
 };
 
 struct s_GM_pl_inventory {

@@ -65,7 +65,7 @@ void TakeWeapon(c_GM_player* p, const s_GM_item& item, const s_GM_itemtype& type
     if (swapped)
       p->StartWeaponTake(place);
     else
-      p->ChangeWeapon(&place, 1, 1, 0);
+      p->ChangeWeapon(&place, true, true, 0);
   }
   ShowTaken(*p, weapon->type->GetUserName());
 }
@@ -74,22 +74,22 @@ void TakeWeapon(c_GM_player* p, const s_GM_item& item, const s_GM_itemtype& type
 
 // --- reserves ---
 
-static int ReportAmmo(c_GM_player* p, u32 type) {
-  if (!GNT_game.IsMultiplayer()) return 0;
+static bool ReportAmmo(c_GM_player* p, u32 type) {
+  if (!GNT_game.IsMultiplayer()) return false;
   p->SendAmmoCount(type);
-  return 1;
+  return true;
 }
 
-int c_GM_player::TakeAmmo(u32 type, i32 amount, int report) {
+bool c_GM_player::TakeAmmo(u32 type, i32 amount, bool report) {
   const i32 before = i32(GetAmmo(type));
   SetAmmo(type, std::max(before - amount, 0), 0);
-  return report && amount && ReportAmmo(this, type) ? 0 : report;
+  return report && !(amount && ReportAmmo(this, type));
 }
 
-int c_GM_player::AddAmmo(u32 type, i32 amount, int flag) {
+bool c_GM_player::AddAmmo(u32 type, i32 amount, int flag) {
   const i32 before = i32(GetAmmo(type)), most = i32(GM_weapons.GetAmmoMax(type, gnt_player));
-  const int result = SetAmmo(type, i32(std::min(i64{before} + amount, i64{most})), flag);
-  return i32(GetAmmo(type)) != before && ReportAmmo(this, type) ? 0 : result;
+  const bool result = SetAmmo(type, i32(std::min(i64{before} + amount, i64{most})), flag);
+  return !(i32(GetAmmo(type)) != before && ReportAmmo(this, type)) && result;
 }
 
 // --- things that lie about ---
@@ -105,7 +105,7 @@ void c_GM_player::CheckPickups(float) {
     if (!kind || GetAmmo(type) + GetPendingAmmo(type) >= GM_weapons.GetAmmoMax(type, gnt_player)) continue;
     u32 swap = 0;
     if (!kind->weapon || HasWeapon(u32(kind->weapon)) || CanPickupWeapon(u32(kind->weapon), &swap))
-      RequestItem(items[i], PL_ITEM_AMMO, 1);
+      RequestItem(items[i], PL_ITEM_AMMO, true);
   }
 }
 

@@ -17,10 +17,10 @@ struct s_Supply {
   u32 request;       // bit of the level's switches that allows the call
   u32 line, speech;  // what the caller says
 };
-constexpr s_Supply k_medical{22, 60, 1, 1800, 41}, k_ammo{23, 61, 2, 1808, 121};
+constexpr s_Supply MEDICAL{22, 60, 1, 1800, 41}, AMMO{23, 61, 2, 1808, 121};
 
-int Has(const c_GM_player& player, const s_Supply& supply, int idle_only) {
-  if (idle_only && player.ai && player.ai->HasSpecialTask()) return 0;
+bool Has(const c_GM_player& player, const s_Supply& supply, bool idle_only) {
+  if (idle_only && player.ai && player.ai->HasSpecialTask()) return false;
   return GM_weapons.GetAmmoMax(supply.ammo, player.gnt_player) > 1 && player.GetAmmo(supply.ammo) &&
          player.HasWeapon(supply.weapon);
 }
@@ -34,7 +34,7 @@ c_GM_player* Ask(c_GM_player* caller, const s_Supply& supply, float range) {
   c_GM_player* best = nullptr;
   for (u32 i = 0; i < count; i++) {
     c_GM_player* const p = near[i];
-    if (p != caller && p->ai && !p->ai->IsScriptMode() && p->link.type == PL_LINK_NONE && Has(*p, supply, 1) &&
+    if (p != caller && p->ai && !p->ai->IsScriptMode() && p->link.type == PL_LINK_NONE && Has(*p, supply, true) &&
         (!best || p->pos.Dist2(caller->pos) < best->pos.Dist2(caller->pos)))
       best = p;
   }
@@ -60,27 +60,27 @@ void SayItem(c_GM_player* player, const s_GM_cmdmenu_item* item) {
 }
 }  // namespace
 
-int c_GM_player::HasMedicSupplies(int idle_only) const { return Has(*this, k_medical, idle_only); }
-int c_GM_player::HasAmmoSupplies(int idle_only) const { return Has(*this, k_ammo, idle_only); }
+bool c_GM_player::HasMedicSupplies(bool idle_only) const { return Has(*this, MEDICAL, idle_only); }
+bool c_GM_player::HasAmmoSupplies(bool idle_only) const { return Has(*this, AMMO, idle_only); }
 
 void c_GM_player::CallMedic() {
-  if (c_GM_player* const medic = Ask(this, k_medical, GetSwitches().medic_range)) medic->ai->SpecTask_GotoHeal(this);
+  if (c_GM_player* const medic = Ask(this, MEDICAL, GetSwitches().medic_range)) medic->ai->SpecTask_GotoHeal(this);
 }
 
 void c_GM_player::AskNearestForAmmo() {
-  if (c_GM_player* const carrier = Ask(this, k_ammo, GetSwitches().ammo_range)) carrier->ai->SpecTask_GiveAmmo(this);
+  if (c_GM_player* const carrier = Ask(this, AMMO, GetSwitches().ammo_range)) carrier->ai->SpecTask_GiveAmmo(this);
 }
 
 void c_GM_player::RequestMedic() {
   if (GNT_game.IsMultiplayer())
     SayItem(this, GM_level.GetCommandMenu1());
-  else if (GetSwitches().flags & k_medical.request)
+  else if (GetSwitches().flags & MEDICAL.request)
     CallMedic();
 }
 
 void c_GM_player::CallForAmmo() {
   if (GNT_game.IsMultiplayer())
     SayItem(this, GM_level.GetCommandMenu2());
-  else if (GetSwitches().flags & k_ammo.request)
+  else if (GetSwitches().flags & AMMO.request)
     AskNearestForAmmo();
 }

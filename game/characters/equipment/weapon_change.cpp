@@ -12,11 +12,11 @@
 #include "game/weapons/vehicles/seat.h"
 #include "game/weapons/weapon.h"
 
-void c_GM_player::ChangeWeapon(const s_GM_pl_weapsel* place, int only_idle, int animate, u32 release) {
+void c_GM_player::ChangeWeapon(const s_GM_pl_weapsel* place, bool only_idle, bool animate, u32 release) {
   c_weap* held = GetCurWeapon();
   if (place) {
     if (only_idle && inventory.change != PL_CHANGE_NONE) return;
-    const int empty_hands = place->slot == 0 && place->index == 0;
+    const bool empty_hands = place->slot == 0 && place->index == 0;
     if (!empty_hands && (place->slot >= PL_SLOTS || place->index >= inventory.count[place->slot])) return;
     inventory.next = *place;
     inventory.change = PL_CHANGE_PUT_AWAY;
@@ -44,19 +44,19 @@ void c_GM_player::ChangeWeapon(const s_GM_pl_weapsel* place, int only_idle, int 
   held->SetReleaseTimer(inventory.change_time);
 }
 
-void c_GM_player::HolsterWeapon(int no_animation, int only_idle) {
+void c_GM_player::HolsterWeapon(bool no_animation, bool only_idle) {
   const s_GM_pl_weapsel empty_hands;
   ChangeWeapon(&empty_hands, only_idle, !no_animation, 0);
 }
 
-void c_GM_player::SelectBestWeapon(int no_animation, int only_idle) {
+void c_GM_player::SelectBestWeapon(bool no_animation, bool only_idle) {
   s_GM_pl_weapsel best{0, static_cast<u8>(inventory.count[0] >= 2)};
   if (inventory.count[1]) best = {1, 0};
   if (inventory.count[2]) best = {2, 0};
   ChangeWeapon(&best, only_idle, !no_animation, 0);
 }
 
-void c_GM_player::SelectLastWeapon(int no_animation, int only_idle) {
+void c_GM_player::SelectLastWeapon(bool no_animation, bool only_idle) {
   s_GM_pl_weapsel last;
   if (!FindWeaponSlot(inventory.last_type, &last.slot, &last.index) ||
       last.Equals({inventory.held.slot, inventory.held.index}) ||
@@ -71,16 +71,16 @@ void c_GM_player::ApplyWeaponKeys(const s_GM_pl_input& input) {
   const bool can_strike = aim.weight == 0 && stance.now < PL_PRONE;
   if ((input.fire_held || input.fire_pressed) && !gun_block.IsBlocked()) {
     if (weapon->bayonet && can_strike) {
-      if (input.fire_pressed) weapon->BayonetAttack(1);
+      if (input.fire_pressed) weapon->BayonetAttack(true);
     } else {
       weapon->Fire(input.fire_held * WKEY_HELD | input.fire_pressed * WKEY_PRESSED);
     }
   }
   if (const u32 keys = input.fire_mode_held * WKEY_HELD | input.fire_mode_pressed * WKEY_PRESSED)
     weapon->SwitchBatch(keys);
-  if (input.reload && !(weapon->flags & WF_NO_RELOAD)) weapon->Reload(1, 1);
-  if (input.bayonet) weapon->ToggleBayonet(1);
-  if (input.butt_stroke && can_strike && !gun_block.IsBlocked()) weapon->ButtStroke(1);
+  if (input.reload && !(weapon->flags & WF_NO_RELOAD)) weapon->Reload(true, true);
+  if (input.bayonet) weapon->ToggleBayonet(true);
+  if (input.butt_stroke && can_strike && !gun_block.IsBlocked()) weapon->ButtStroke(true);
 }
 
 void c_GM_player::ApplyWeaponEvent(u32 missile, const c_Vector3& start, int has_sound, int first) {
@@ -96,7 +96,7 @@ void c_GM_player::ApplyWeaponEvent(u32 missile, const c_Vector3& start, int has_
     GM_fpv.SetAction(this, FPV_SHOOT, nullptr, 0);
 }
 
-void c_GM_player::AttachWeaponModel(int none) {
+void c_GM_player::AttachWeaponModel(bool none) {
   const c_weap* weapon = none ? nullptr : GetCurWeapon();
   s_NOD* wanted = weapon && weapon->type->equipment_3pv ? weapon->model : nullptr;
   if (!model.skel || wanted == model.weapon) return;
@@ -120,12 +120,12 @@ s_NOD* c_GM_player::GetWeaponModelPos(u32 type) const {
   return weapon->model;
 }
 
-int c_GM_player::HideWeaponModel() const {
+bool c_GM_player::HideWeaponModel() const {
   const s_GM_veh_seat* seat = link.GetSeat();
   return GetPhase() == e_GM_pl_phase::dead || ladder.ladder || link.type == PL_LINK_GUN || (seat && seat->flags & 1);
 }
 
-int c_GM_player::HideHeldWeapon() const {
+bool c_GM_player::HideHeldWeapon() const {
   const s_GM_veh_seat* seat = link.GetSeat();
   return binoculars.up || ladder.ladder || link.type == PL_LINK_GUN || (seat && seat->flags & SEAT_NO_WEAPONS);
 }

@@ -87,31 +87,31 @@ void c_GM_player::NextWeaponInSlot(u32 slot) {
   if (held && !held->ScrWeap_CanUnselect()) return;
   s_GM_pl_weapsel next;
   if (FindSelectable(*this, slot, slot == inventory.held.slot ? inventory.held.index + 1u : 0, &next))
-    ChangeWeapon(&next, 1, 1, 0);
+    ChangeWeapon(&next, true, true, 0);
 }
 
-int c_GM_player::SelectWeaponOfType(u32 type, int at_once) {
+bool c_GM_player::SelectWeaponOfType(u32 type, bool at_once) {
   s_GM_pl_weapsel place;
-  if (!FindWeaponSlot(type, &place.slot, &place.index)) return 0;
+  if (!FindWeaponSlot(type, &place.slot, &place.index)) return false;
   if (at_once)
     inventory.held.slot = place.slot, inventory.held.index = place.index, inventory.change = PL_CHANGE_NONE;
   else
-    ChangeWeapon(&place, 1, 1, 0);
-  return 1;
+    ChangeWeapon(&place, true, true, 0);
+  return true;
 }
 
-int c_GM_player::DropWeapon(u32 type) {
-  if (inventory.change != PL_CHANGE_NONE) return 0;
+bool c_GM_player::DropWeapon(u32 type) {
+  if (inventory.change != PL_CHANGE_NONE) return false;
   c_weap* const weapon = type ? GetWeapon(type) : GetCurWeapon();
-  if (!weapon || weapon->flags & WF_NO_DROP) return 0;
+  if (!weapon || weapon->flags & WF_NO_DROP) return false;
   const u32 id = weapon->type->id;
   u32 item = 0;
   if (!weapon->ScrWeap_GetItemToDrop(&item)) item = GM_items.FindTypeByWeap(id);
-  if (!item || !GNT_game.IsRunning()) return 0;
+  if (!item || !GNT_game.IsRunning()) return false;
   s_GM_item_state state;
   weapon->GetDropState(&state);
   s_MSG_WeaponDrop message{GetNetID(), id, item, {state.rounds[0], state.rounds[1]}, state.bayonet, state.batch};
   GNT_SendToServer(CLN_WEAPDROP, message);
-  if (!GNT_game.IsServer()) ChangeWeapon(nullptr, 0, 0, id);
-  return 1;
+  if (!GNT_game.IsServer()) ChangeWeapon(nullptr, false, false, id);
+  return true;
 }

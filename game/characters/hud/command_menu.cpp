@@ -6,6 +6,7 @@
 #include "engine/core/log.h"
 #include "engine/core/text_helpers.h"
 #include "engine/core/texts.h"
+#include "engine/core/utf8.h"
 #include "engine/files/archive.h"
 #include "engine/files/ini.h"
 #include "engine/files/text_lines.h"
@@ -20,7 +21,7 @@
 #include "game/players/messages.h"
 
 namespace {
-constexpr const char* k_main_group = "MenuMain";
+constexpr const char* MAIN_GROUP = "MenuMain";
 enum e_ChatKind : u32 { CHAT_NONE = 0, CHAT_NUMBER = 1, CHAT_TEXT = 2 };
 
 std::string GetParam(const s_COM_IFB_Group& group, const char* name) {
@@ -56,23 +57,23 @@ s_INP_UniControl GetHotkey(const s_GM_cmdmenu_item& item) {
 }
 
 // Files may name each other: each is searched once.
-int Find(const s_GM_cmdmenu& menu, u32 special, std::set<std::string>* visited, s_GM_cmdmenu_item* out) {
+bool Find(const s_GM_cmdmenu& menu, u32 special, std::set<std::string>* visited, s_GM_cmdmenu_item* out) {
   for (const s_GM_cmdmenu_item& item : menu.items) {
     if (item.submenu_exists) {
       std::string path = item.submenu;
       COM_TXT_ConvertToSmallCaseString(path.data());
       s_GM_cmdmenu submenu;
       if (visited->insert(path).second && submenu.Load(item.submenu.c_str()) && Find(submenu, special, visited, out))
-        return 1;
+        return true;
     } else if (item.special == special) {
       // What other machines would get of it.
       *out = {};
       out->for_all = item.for_all, out->chat = item.chat, out->special = item.special;
       out->radio = item.radio, out->speech = item.speech;
-      return 1;
+      return true;
     }
   }
-  return 0;
+  return false;
 }
 }  // namespace
 
@@ -82,7 +83,7 @@ void s_GM_cmdmenu_text::Set(const char* value) {
   if (FMT_ReadInt(value, &parsed) && parsed)
     number = static_cast<u32>(parsed);
   else
-    text = std::string(value).substr(0, CHARS);
+    text = TXT_NarrowUtf8(value).substr(0, CHARS);
 }
 
 std::u16string s_GM_cmdmenu_text::Get() const {
@@ -91,22 +92,22 @@ std::u16string s_GM_cmdmenu_text::Get() const {
   return UNI_AnsiToUni(text.c_str(), wide, std::size(wide));
 }
 
-int s_GM_cmdmenu::Load(const char* file) {
+bool s_GM_cmdmenu::Load(const char* file) {
   Release();
   s_COM_IFB ini;
   if (!COM_IFB_Init(&ini, file)) {
     COM_IFB_ShowError(&ini, file);
-    return 0;
+    return false;
   }
   const auto main = std::find_if(ini.groups.begin(), ini.groups.end(),
-                                 [](const s_COM_IFB_Group& group) { return group.name == k_main_group; });
+                                 [](const s_COM_IFB_Group& group) { return group.name == MAIN_GROUP; });
   if (main == ini.groups.end() || ini.groups.size() < 2)
-    return LOG_BadFile(file, "a menu needs [MenuMain] and at least one item"), 0;
+    return LOG_BadFile(file, "a menu needs [MenuMain] and at least one item"), false;
   path = file;
   title.Set(GetParam(*main, "title").c_str());
   for (const s_COM_IFB_Group& group : ini.groups)
-    if (group.name != k_main_group && !GetParam(group, "txt").empty()) items.push_back(ReadItem(group));
-  return 1;
+    if (group.name != MAIN_GROUP && !GetParam(group, "txt").empty()) items.push_back(ReadItem(group));
+  return true;
 }
 
 void s_GM_cmdmenu::BuildMenu(c_GM_player* player, c_GM_hud_menu* out) const {
@@ -114,7 +115,7 @@ void s_GM_cmdmenu::BuildMenu(c_GM_player* player, c_GM_hud_menu* out) const {
   out->title = title.Get();
   for (u32 i = 0; i < items.size(); i++) {
     const s_GM_cmdmenu_item& item = items[i];
-    const int alive = player->GetPhase() == e_GM_pl_phase::alive;
+    const bool alive = player->GetPhase() == e_GM_pl_phase::alive;
     const int disabled = (!item.submenu.empty() && !item.submenu_exists) ||
                          (item.special == CMDMENU_MEDIC && !player->CanBeHealed()) ||
                          (item.special == CMDMENU_AMMO && !(alive && player->CouldAmmoBeRefilled()));
@@ -134,21 +135,21 @@ void s_GM_cmdmenu::ChooseItem(c_GM_player* player, u32 index, std::string* out) 
   }
 }
 
-int s_GM_cmdmenu::FindItem(u32 special, s_GM_cmdmenu_item* out) const {
+bool s_GM_cmdmenu::FindItem(u32 special, s_GM_cmdmenu_item* out) const {
   std::string own = path;
   COM_TXT_ConvertToSmallCaseString(own.data());
   std::set<std::string> visited{own};
   return Find(*this, special, &visited, out);
 }
 
-int s_GM_cmdmenu::GetQuickSubmenu(u32 quick_key, std::string* out) const {
+bool s_GM_cmdmenu::GetQuickSubmenu(u32 quick_key, std::string* out) const {
   for (const s_GM_cmdmenu_item& item : items) {
     if (item.hotkey_default != quick_key) continue;
-    if (!item.submenu_exists) return 0;
+    if (!item.submenu_exists) return false;
     *out = item.submenu;
-    return 1;
+    return true;
   }
-  return 0;
+  return false;
 }
 
 template <class IO>
@@ -184,7 +185,7 @@ void s_GM_cmdmenu_item::Apply(c_GM_player* player) const {
     if (!chat.number) line.text = own.c_str();
     GM_Speech.AddItem(&line);
   }
-  if (speech && player->GetSpeechBusyTime() <= 0) GM_GenSpeech.Play(speech, player, nullptr, 1);
+  if (speech && player->GetSpeechBusyTime() <= 0) GM_GenSpeech.Play(speech, player, nullptr, true);
 }
 
 void s_GM_cmdmenu_item::MarkOnRadar(u32 sender) const {

@@ -17,7 +17,7 @@ struct s_GM_cmdmenu_text {  // a number of the text table or a text of its own
 
   void Set(const char* value);  // of a file
   std::u16string Get() const;
-  int IsEmpty() const { return !number && text.empty(); }
+  bool IsEmpty() const { return !number && text.empty(); }
 };
 
 enum e_GM_cmdmenu_special : u32 { CMDMENU_MEDIC = 1, CMDMENU_AMMO = 2 };
@@ -47,11 +47,11 @@ struct s_GM_cmdmenu {
   s_GM_cmdmenu_text title;
   std::vector<s_GM_cmdmenu_item> items;
 
-  int Load(const char* file);
+  bool Load(const char* file);
   void Release() { *this = {}; }
   void BuildMenu(c_GM_player* player, c_GM_hud_menu* out) const;
   // The submenu that follows; empty when the item was said and sent.
   void ChooseItem(c_GM_player* player, u32 index, std::string* out) const;
-  int FindItem(u32 special, s_GM_cmdmenu_item* out) const;  // also in submenus
-  int GetQuickSubmenu(u32 quick_key, std::string* out) const;
+  bool FindItem(u32 special, s_GM_cmdmenu_item* out) const;  // also in submenus
+  bool GetQuickSubmenu(u32 quick_key, std::string* out) const;
 };

@@ -16,8 +16,8 @@
 #include "game/weapons/weapon.h"
 
 namespace {
-constexpr u32 k_colours[] = {0xFFFFFF, 0xFFFF00, 0x00FF00, 0xFF0000, 0x0000FF};
-constexpr float k_gun_spread = 0.03f;
+constexpr u32 COLOURS[] = {0xFFFFFF, 0xFFFF00, 0x00FF00, 0xFF0000, 0x0000FF};
+constexpr float GUN_SPREAD = 0.03f;
 
 enum e_Sight { NO_SIGHT, ON_FOOT, AT_GUN };
 
@@ -38,21 +38,22 @@ e_Sight GetSight(const c_GM_player& player) {
   }
 }
 
-int IsShownOnFoot(const c_GM_player& player) {
+bool IsShownOnFoot(const c_GM_player& player) {
   const c_weap* weapon = player.GetCurWeapon();
-  if (player.aim.weight > 0 || !weapon || player.busy.IsBusy() || player.inventory.change != PL_CHANGE_NONE) return 0;
+  if (player.aim.weight > 0 || !weapon || player.busy.IsBusy() || player.inventory.change != PL_CHANGE_NONE)
+    return false;
   const u32 magazine = std::min(weapon->GetHudMagazineId(), WEAP_MAGAZINES - 1);
-  const int drowned = REN_Get_REN_camera()->water && weapon->type->flags & WTF_NOT_UNDER_WATER;
+  const bool drowned = REN_Get_REN_camera()->water && weapon->type->flags & WTF_NOT_UNDER_WATER;
   return weapon->type->hud[magazine].crosshair && !drowned && !(weapon->flags & WF_ONLY_AIMED);
 }
 }  // namespace
 
-void c_GM_hud::DrawCrosshair(c_GM_player* player, int reduced) const {
+void c_GM_hud::DrawCrosshair(c_GM_player* player, bool reduced) const {
   if (player->binoculars.up) return;
   const e_Sight sight = GetSight(*player);
   if (sight == NO_SIGHT) return;
   const u32 setting = static_cast<u32>(g_OPT_GeneralSettings.GetFirstValue("opt.gen.crosshaircolor", 0));
-  const u32 colour = k_colours[setting < std::size(k_colours) ? setting : 0];
+  const u32 colour = COLOURS[setting < std::size(COLOURS) ? setting : 0];
   c_HUD_Quads quads(textures[HUD_TEX_MAIN], texture_width[HUD_TEX_MAIN], texture_height[HUD_TEX_MAIN]);
 
   if (action_hint.shown && GM_save_timer.left <= 0 && action_hint.icon != NO_ICON && !action_hint.shot &&
@@ -71,8 +72,8 @@ void c_GM_hud::DrawCrosshair(c_GM_player* player, int reduced) const {
   I3D_driver->Viewport(&left, &top, &width, &height);
   const float x = left + width / 2, y = top + height / 2;
   width = I3D_SpannedWidth(width, height);
-  const float spread = sight == AT_GUN ? k_gun_spread : player->GetSpread();
-  const float gap = Ratio(spread, player->GetViewZoom() * GAM_properties.fov * k_degree, -1) * width * 0.5f;
+  const float spread = sight == AT_GUN ? GUN_SPREAD : player->GetSpread();
+  const float gap = Ratio(spread, player->GetViewZoom() * GAM_properties.fov * DEGREE, -1) * width * 0.5f;
   if (gap < 0) return;
   const float end = width * 0.03f + gap, thick = width * 0.0025f;
   const float half = 1.5f + thick;

@@ -25,7 +25,7 @@ void c_GM_hud_hitmarks::Render(I3D_TEX texture, float opacity) const {
   std::vector<s_I3D_VtxS> vertices;
   for (const s_Mark& mark : marks) {
     const u32 argb = GAM_HUD_Colour(HUD_WHITE, mark.strength * Ratio(mark.time, mark.length, 0) * opacity * 255);
-    const float c = std::cos(k_pi - mark.angle), s = std::sin(k_pi - mark.angle);
+    const float c = std::cos(PI - mark.angle), s = std::sin(PI - mark.angle);
     const auto corner = [&](float u, float v) {
       const float cx = (u - 0.5f) * 0.25f, cy = v * 0.25f;
       const float turned_x = cx * c + cy * s, turned_y = cy * c - cx * s;
@@ -34,7 +34,7 @@ void c_GM_hud_hitmarks::Render(I3D_TEX texture, float opacity) const {
     corner(0, 0), corner(1, 0), corner(0, 1);
     corner(1, 0), corner(1, 1), corner(0, 1);
   }
-  I3D_driver->Switch(1);
+  I3D_driver->Switch(true);
   I3D_driver->Draw(vertices.data(), static_cast<u32>(vertices.size() / 3), I3D_FMT_SCREEN_TEX, I3D_TRIS, texture,
                    I3D_MODE_PLAIN, 1, 1);
 }

@@ -26,7 +26,7 @@ c_GM_hud GM_hud;
 c_GM_hud_notices& GM_notices = GM_hud;
 
 namespace {
-constexpr float k_fade_per_second = 1.5f, k_dead_fade_per_second = 0.4f;
+constexpr float FADE_PER_SECOND = 1.5f, DEAD_FADE_PER_SECOND = 0.4f;
 
 void ForgetWatched(e_GM_Gone kind, const void* object) {
   if (kind == e_GM_Gone::vehicle && GM_hud.watched.vehicle == object) GM_hud.watched = {};
@@ -46,10 +46,10 @@ float c_GM_hud::s_Value::FlashOnly(float by) const { return std::min(255.0f, (ba
 
 void c_GM_hud::Init() {
   *this = {};
-  static constexpr const char* files[HUD_TEXTURES] = {
+  static constexpr const char* FILES[HUD_TEXTURES] = {
       "g\\hud\\hud_01", "g\\hud\\vysec",      "g\\hud\\hud_menu",   "g\\hud\\hud_mission_end",
       "g\\hud\\hud_02", "g\\hud\\hud_mp_ico", "g\\hud\\binoculars", "g\\hud\\weapon_hot"};
-  for (u32 i = 0; i < HUD_TEXTURES; i++) textures[i] = I3D_driver->LoadTexture(files[i], 9);
+  for (u32 i = 0; i < HUD_TEXTURES; i++) textures[i] = I3D_driver->LoadTexture(FILES[i], 9);
   texture_width[HUD_TEX_MAIN] = texture_height[HUD_TEX_MAIN] = 512;
   for (const u32 i : {HUD_TEX_ICONS_2, HUD_TEX_MP_ICONS, HUD_TEX_GUN_HEAT}) {
     u32 width, height;
@@ -103,10 +103,10 @@ void c_GM_hud::SetMovieBorders(u32 on, u32 at_once) {
 void c_GM_hud::TickFades(float dt) {
   if (GNT_game.IsMultiplayer()) {
     const c_GNT_player* own = GNT_players->GetLocalNetPlayer();
-    const int dead = own && own->character && own->character->GetPhase() == e_GM_pl_phase::dead;
-    dead_fade = dead && GNT_HasMutator("blackdead") ? std::min(dead_fade + k_dead_fade_per_second * dt, 1.0f) : 0;
+    const bool dead = own && own->character && own->character->GetPhase() == e_GM_pl_phase::dead;
+    dead_fade = dead && GNT_HasMutator("blackdead") ? std::min(dead_fade + DEAD_FADE_PER_SECOND * dt, 1.0f) : 0;
   }
-  borders = std::clamp(borders + (borders_on ? k_fade_per_second : -k_fade_per_second) * dt, 0.0f, 1.0f);
+  borders = std::clamp(borders + (borders_on ? FADE_PER_SECOND : -FADE_PER_SECOND) * dt, 0.0f, 1.0f);
   if (fade_rate > 0) {
     fade = std::clamp(fade + (fade_target ? fade_rate : -fade_rate) * dt, 0.0f, 1.0f);
     if (fade == (fade_target ? 1.0f : 0.0f)) fade_rate = 0;
@@ -115,14 +115,14 @@ void c_GM_hud::TickFades(float dt) {
 
 // Only the uppermost menu takes input; those below it close.
 void c_GM_hud::TickMenus(float dt) {
-  int found = 0;
+  bool found = false;
   for (u32 slot = HUD_MENUS; slot-- > 0;) {
     if (!menus[slot].IsOpen()) continue;
     if (found)
       menus[slot].Close();
     else
       menus[slot].Tick(dt);
-    found = 1;
+    found = true;
   }
 }
 
@@ -174,7 +174,7 @@ void c_GM_hud::DoTick(float dt) {
 
 c_GM_hud::s_Switches c_GM_hud::GetSwitches(const c_GM_player* player) const {
   s_Switches switches;
-  const int multi = GNT_game.IsMultiplayer();
+  const bool multi = GNT_game.IsMultiplayer();
   switches.reduced =
       multi ? g_OPT_MpSettings.Get(0)->GetFirstValue("srv.vietnammode", 0) != 0
             : GM_rules.difficulty == GM_REALISTIC || g_OPT_GeneralSettings.GetFirstValue("opt.gen.sphud", 1) == 0;
@@ -185,9 +185,9 @@ c_GM_hud::s_Switches c_GM_hud::GetSwitches(const c_GM_player* player) const {
   return switches;
 }
 
-// 1: the objectives fill the corner where others would stand.
-int c_GM_hud::DrawLists(c_GM_player* player, const s_Switches& switches) {
-  if (!player) return 0;
+// True: the objectives fill the corner where others would stand.
+bool c_GM_hud::DrawLists(c_GM_player* player, const s_Switches& switches) {
+  if (!player) return false;
   for (const c_GM_hud_menu& menu : menus)
     if (menu.IsOpen() && menu.delay <= 0) menu.Draw(opacity);
   InfoIcons_Render();
@@ -213,7 +213,7 @@ void c_GM_hud::DrawOwnElements(c_GM_player* player, const s_Switches& switches) 
 void c_GM_hud::DrawPlayerElements(c_GM_player* player, const s_Switches& switches) {
   if (player) DrawOwnElements(player, switches);
   DrawWatchedTarget();
-  const int objectives_drawn = DrawLists(player, switches);
+  const bool objectives_drawn = DrawLists(player, switches);
   GM_MP_voting.Draw();
   if (!objectives_drawn) {
     DrawStateText();
@@ -225,20 +225,20 @@ void c_GM_hud::DrawPlayerElements(c_GM_player* player, const s_Switches& switche
 
 // The window changes its size while they are shown.
 void c_GM_hud::PlaceLists() {
-  constexpr float margin = 10;
-  const float right = static_cast<float>(I3D_driver->ScreenWidth()) - margin,
+  constexpr float MARGIN = 10;
+  const float right = static_cast<float>(I3D_driver->ScreenWidth()) - MARGIN,
               height = static_cast<float>(I3D_driver->ScreenHeight());
   lists[HUD_LIST_KILLS].x = lists[HUD_LIST_PICKUPS].x = right;
   lists[HUD_LIST_KILLS].y = height * 0.25f;
   lists[HUD_LIST_PICKUPS].y = height - 110;
-  lists[HUD_LIST_MESSAGES].x = margin, lists[HUD_LIST_MESSAGES].y = 15;
+  lists[HUD_LIST_MESSAGES].x = MARGIN, lists[HUD_LIST_MESSAGES].y = 15;
 }
 
 void c_GM_hud::Render(c_GM_player* player) {
   GAM_HUD_FreePlaces();
   CheckWeaponList(player);
   squad_drawn = 0;
-  const int camera_changed = GAM_TakeHudChangedFlag();
+  const bool camera_changed = GAM_TakeHudChangedFlag();
   if (GNT_game.IsMultiplayer() && GM_hud_spectator.hide_hud && IsSpectating() && !IsRoundEndShown()) return;
 
   const s_Switches switches = GetSwitches(player);
@@ -283,7 +283,7 @@ void c_GM_hud::Save() const {
   radar.Save();
 }
 
-int c_GM_hud::Load(const s_SAV_Reader& in) {
+bool c_GM_hud::Load(const s_SAV_Reader& in) {
   in(borders_on, borders, fade_target, fade, fade_rate);
   objectives.clear();
   for (u32 left = in.Entries(3 * sizeof(u32)); left; left--) {

@@ -137,7 +137,7 @@ class c_GM_hud : public c_GM_hud_notices, public s_GM_hud_of_program {
   void DoTick(float dt);
   void Render(c_GM_player* player);  // the viewed character, null = none
   void Save() const;
-  int Load(const s_SAV_Reader& in);  // 0 = broken
+  bool Load(const s_SAV_Reader& in);  // false = broken
 
   // --- whole screen: hud.cpp, overlays.cpp ---
   void FadeTo(u32 target, float rate);  // per second; 0 = at once
@@ -153,9 +153,9 @@ class c_GM_hud : public c_GM_hud_notices, public s_GM_hud_of_program {
   void SetObjectives(u32 count, const s_SC_SP_Objective* entries);
 
   // --- menus: menu.cpp, prompts.cpp ---
-  void OpenCommandMenu(c_GM_player* player, int refresh);
+  void OpenCommandMenu(c_GM_player* player, bool refresh);
   void CloseCommandMenu();
-  int IsCommandMenuOpen() const;
+  bool IsCommandMenuOpen() const;
   void ShowTeamKillPrompt(u32 victim, u32 killer);
 
   // --- panels: panels.cpp, weapon_list.cpp, watched_target.cpp ---
@@ -163,7 +163,7 @@ class c_GM_hud : public c_GM_hud_notices, public s_GM_hud_of_program {
   i32 GetReserveAmmo(const c_GM_player* player, u32* icon = nullptr) const;  // may take the icon away
   u32 WeaponListPrev(c_GM_player* player);
   u32 WeaponListNext(c_GM_player* player);
-  int IsWeaponListOpen() const { return weapon_list.state != 0; }
+  bool IsWeaponListOpen() const { return weapon_list.state != 0; }
   void WeaponListChoose(c_GM_player* player);
   void WeaponListClose();
   void SetWatchedPlayer(const c_GM_player* player, int show_health);
@@ -174,18 +174,17 @@ class c_GM_hud : public c_GM_hud_notices, public s_GM_hud_of_program {
   // --- icons: icons.cpp ---
   void SetLeftTopIcon(u32 slot, i32 icon, const char16_t* text, u32 blink);  // icon -1 empties the slot
   float LeftTopIcons_Bottom() const;
-  void LeftTopIcons_Clear();
 
   // --- spectators ---
-  int IsRoundEndShown() const;
-  int IsSpectating() const;
+  bool IsRoundEndShown() const;
+  bool IsSpectating() const;
 
  private:
   void MakeLists();
   struct s_Switches {
-    int reduced = 0;
-    int score_key = 0;
-    int no_panels = 0;
+    bool reduced = false;
+    bool score_key = false;
+    bool no_panels = false;
   };
   s_Switches GetSwitches(const c_GM_player* player) const;
 
@@ -203,7 +202,7 @@ class c_GM_hud : public c_GM_hud_notices, public s_GM_hud_of_program {
   void PlaceLists();
   void DrawPlayerElements(c_GM_player* player, const s_Switches& switches);
   void DrawOwnElements(c_GM_player* player, const s_Switches& switches);
-  int DrawLists(c_GM_player* player, const s_Switches& switches);
+  bool DrawLists(c_GM_player* player, const s_Switches& switches);
   float DrawMovieBorders() const;  // their height
   void DrawBinoculars() const;
   void DrawCentreIcon() const;
@@ -211,19 +210,19 @@ class c_GM_hud : public c_GM_hud_notices, public s_GM_hud_of_program {
 
   void DrawActionHint() const;
   void DrawUseHint() const;
-  int DrawScriptHint() const;
+  bool DrawScriptHint() const;
   void DrawStateText() const;
-  int DrawObjectives() const;
-  void DrawCrosshair(c_GM_player* player, int reduced) const;
+  bool DrawObjectives() const;
+  void DrawCrosshair(c_GM_player* player, bool reduced) const;
   void DrawHealthPanel(const c_GM_player* player, const s_Switches& switches) const;
-  void DrawAmmoPanel(const c_GM_player* player, int reduced) const;
+  void DrawAmmoPanel(const c_GM_player* player, bool reduced) const;
   void DrawGunHeat(const c_GM_mwp* gun) const;
   void DrawWeaponList() const;
   void DrawVehicleCrew(const c_GM_player* player) const;
   void DrawWatchedTarget() const;
   void InfoIcons_Render() const;
   void LeftTopIcons_Render() const;
-  int DrawRoundEnd() const;
+  bool DrawRoundEnd() const;
   void DrawRespawnPrompt() const;
   void DrawSpectatorKeys() const;
 

@@ -6,12 +6,12 @@
 #include "game/characters/hud/lines.h"
 
 namespace {
-constexpr float k_icon = 60, k_step = 65;
-constexpr u32 k_second_atlas = 100;  // ids from here on are cells of the second texture
+constexpr float ICON = 60, STEP = 65;
+constexpr u32 SECOND_ATLAS = 100;  // ids from here on are cells of the second texture
 
 s_HUD_Rect GetCell(u32 number, float top) {
-  const float u = static_cast<float>(number % 8) * k_icon, v = static_cast<float>(number / 8) * k_icon + top;
-  return {u, v, u + k_icon, v + k_icon};
+  const float u = static_cast<float>(number % 8) * ICON, v = static_cast<float>(number / 8) * ICON + top;
+  return {u, v, u + ICON, v + ICON};
 }
 }  // namespace
 
@@ -26,7 +26,7 @@ void c_GM_hud_notices::InfoIcon_Remove(u32 id) {
   std::erase_if(info_icons, [&](const s_InfoIcon& icon) { return icon.id == id; });
 }
 
-int c_GM_hud_notices::InfoIcon_Has(u32 id) const {
+bool c_GM_hud_notices::InfoIcon_Has(u32 id) const {
   return std::any_of(info_icons.begin(), info_icons.end(), [&](const s_InfoIcon& icon) { return icon.id == id; });
 }
 
@@ -37,16 +37,16 @@ void c_GM_hud::InfoIcons_Tick(float dt) {
 void c_GM_hud::InfoIcons_Render() const {
   float y = static_cast<float>(I3D_driver->ScreenHeight()) - 180;
   for (const s_InfoIcon& icon : info_icons) {
-    const int second = icon.id >= k_second_atlas;
-    GAM_HUD_KeepFree({10, y, 10 + k_icon, y + k_icon});
+    const bool second = icon.id >= SECOND_ATLAS;
+    GAM_HUD_KeepFree({10, y, 10 + ICON, y + ICON});
     const u32 texture = second ? HUD_TEX_ICONS_2 : HUD_TEX_MAIN;
     c_HUD_Quads(textures[texture], texture_width[texture], texture_height[texture])
-        .Add({10, y, 10 + k_icon, y + k_icon}, GetCell(icon.id % k_second_atlas, second ? 0 : 84),
+        .Add({10, y, 10 + ICON, y + ICON}, GetCell(icon.id % SECOND_ATLAS, second ? 0 : 84),
              GAM_HUD_Colour(icon.colour, opacity * 255));
     if (icon.has_value)
       I3D_driver->Text(80, y, 2, 1, 1, GAM_HUD_Colour(HUD_TEXT_GREEN, opacity * 255),
                        FMT_Text("%d", icon.value).c_str());
-    y -= k_step;
+    y -= STEP;
   }
 }
 
@@ -56,10 +56,6 @@ void c_GM_hud::SetLeftTopIcon(u32 slot, i32 icon, const char16_t* text, u32 blin
   place.icon = static_cast<u32>(icon + 1);
   place.text = icon >= 0 && text ? text : u"";
   place.blink = blink;
-}
-
-void c_GM_hud::LeftTopIcons_Clear() {
-  for (s_LeftTopIcon& icon : left_top_icons) icon = {};
 }
 
 void c_GM_hud::LeftTopIcons_Tick(float dt) {
@@ -75,10 +71,10 @@ void c_GM_hud::LeftTopIcons_Render() const {
   for (u32 i = 0; i < LEFT_TOP_ICONS; i++) {
     const s_LeftTopIcon& icon = left_top_icons[i];
     if (!icon.icon) continue;
-    const float y = 10 + k_step * static_cast<float>(i);
+    const float y = 10 + STEP * static_cast<float>(i);
     const float alpha = !icon.blink ? 1 : icon.phase < 1 ? 1 - icon.phase : (icon.phase - 1) * 2;
-    GAM_HUD_KeepFree({10, y, 10 + k_icon, y + k_icon});
-    quads.Add({10, y, 10 + k_icon, y + k_icon}, GetCell(icon.icon - 1, 0),
+    GAM_HUD_KeepFree({10, y, 10 + ICON, y + ICON});
+    quads.Add({10, y, 10 + ICON, y + ICON}, GetCell(icon.icon - 1, 0),
               GAM_HUD_Colour(HUD_WHITE, opacity * alpha * 255));
     if (!icon.text.empty())
       I3D_driver->Text(74, y + 8, 2, 1, 1, GAM_HUD_Colour(HUD_TEXT_GREEN, opacity * 255), icon.text.c_str());
@@ -87,6 +83,6 @@ void c_GM_hud::LeftTopIcons_Render() const {
 
 float c_GM_hud::LeftTopIcons_Bottom() const {
   for (u32 i = LEFT_TOP_ICONS; i-- > 0;)
-    if (left_top_icons[i].icon) return 70 + k_step * static_cast<float>(i);
+    if (left_top_icons[i].icon) return 70 + STEP * static_cast<float>(i);
   return 0;
 }

@@ -7,12 +7,12 @@ namespace {
 std::vector<s_HUD_Rect> taken;
 
 u32 GetLegible(u32 argb) {
-  constexpr float least = 170;
+  constexpr float LEAST = 170;
   const float red = static_cast<float>(argb >> 16 & 255), green = static_cast<float>(argb >> 8 & 255),
               blue = static_cast<float>(argb & 255);
   const float light = 0.3f * red + 0.6f * green + 0.1f * blue;
-  if (light >= least) return argb;
-  const float white = (least - light) / (255 - light);
+  if (light >= LEAST) return argb;
+  const float white = (LEAST - light) / (255 - light);
   const auto mix = [white](float part) { return static_cast<u32>(part + (255 - part) * white); };
   return (argb & 0xFF000000) | mix(red) << 16 | mix(green) << 8 | mix(blue);
 }
@@ -63,8 +63,8 @@ s_HUD_Rect GAM_HUD_TakePlace(const s_HUD_Rect& wanted, bool above) {
 }
 
 void GAM_HUD_DrawStrip(const s_HUD_Rect& place, float opacity) {
-  constexpr float darkness = 0.62f;
-  c_HUD_Quads(0, 1, 1).Add(place, {}, GAM_HUD_Colour(0, opacity * darkness * 255));
+  constexpr float DARKNESS = 0.62f;
+  c_HUD_Quads(0, 1, 1).Add(place, {}, GAM_HUD_Colour(0, opacity * DARKNESS * 255));
 }
 
 void GAM_HUD_DrawOnStrip(float x, float y, u32 font, u32 argb, const char16_t* text) {
@@ -72,13 +72,13 @@ void GAM_HUD_DrawOnStrip(float x, float y, u32 font, u32 argb, const char16_t* t
 }
 
 void GAM_HUD_DrawLine(float x, float y, u32 font, u32 argb, const char16_t* text) {
-  constexpr float beside = 4, above = 1;
+  constexpr float BESIDE = 4, ABOVE = 1;
   const float width = I3D_driver->TextWidth(font, 1, text);
   if (!(width > 0)) return;
   const s_HUD_Rect strip =
-      GAM_HUD_TakePlace({x - beside, y - above, x + width + beside, y + I3D_driver->FontHeight(font) + above});
+      GAM_HUD_TakePlace({x - BESIDE, y - ABOVE, x + width + BESIDE, y + I3D_driver->FontHeight(font) + ABOVE});
   GAM_HUD_DrawStrip(strip, static_cast<float>(argb >> 24) / 255);
-  GAM_HUD_DrawOnStrip(strip.x0 + beside, strip.y0 + above, font, argb, text);
+  GAM_HUD_DrawOnStrip(strip.x0 + BESIDE, strip.y0 + ABOVE, font, argb, text);
 }
 
 void GAM_HUD_DrawCentred(float y, u32 font, u32 argb, const char16_t* text) {

@@ -8,12 +8,12 @@
 #include "game/characters/hud/lines.h"
 
 namespace {
-constexpr u32 k_move_sound = 472;
-constexpr float k_item_scroll = 5;  // of the scroll position; the wheel moves it by 1/24 for each of its units
-constexpr float k_row = 21, k_cap = 3, k_width = 256, k_title = 18;
-constexpr float k_texture_height = 128;
+constexpr u32 MOVE_SOUND = 472;
+constexpr float ITEM_SCROLL = 5;  // of the scroll position; the wheel moves it by 1/24 for each of its units
+constexpr float ROW_HEIGHT = 21, CAP = 3, WIDTH = 256, TITLE = 18;
+constexpr float TEXTURE_HEIGHT = 128;
 
-float GetScroll(u32 index) { return static_cast<float>(index) * k_item_scroll + 0.5f; }
+float GetScroll(u32 index) { return static_cast<float>(index) * ITEM_SCROLL + 0.5f; }
 }  // namespace
 
 void c_GM_hud_menu::Open(const c_GM_hud_menu& source) {
@@ -44,23 +44,23 @@ void c_GM_hud_menu::Close() {
   chosen = -1;
 }
 
-int c_GM_hud_menu::GetChosen(u32* index, u32* value) {
+bool c_GM_hud_menu::GetChosen(u32* index, u32* value) {
   if (items.empty()) chosen = -1;
-  if (chosen < 0 || chosen >= static_cast<i32>(items.size())) return 0;
+  if (chosen < 0 || chosen >= static_cast<i32>(items.size())) return false;
   *index = static_cast<u32>(chosen);
   *value = items[*index].value;
-  return 1;
+  return true;
 }
 
-int c_GM_hud_menu::GetHighlighted(u32* index, u32* value) {
+bool c_GM_hud_menu::GetHighlighted(u32* index, u32* value) {
   *index = *value = 0;
   if (highlighted >= items.size()) {
     Close();
-    return 0;
+    return false;
   }
   *index = highlighted;
   *value = items[highlighted].value;
-  return 1;
+  return true;
 }
 
 void c_GM_hud_menu::FillDescription(const s_GM_pl_prompt& prompt) {
@@ -86,7 +86,7 @@ void c_GM_hud_menu::LeaveDisabledItem() {
 }
 
 void c_GM_hud_menu::MoveTo(u32 index) {
-  const int down = index > highlighted;
+  const bool down = index > highlighted;
   while (items[index].disabled) {
     if (down && ++index >= items.size()) {
       scroll = GetScroll(highlighted);
@@ -95,7 +95,7 @@ void c_GM_hud_menu::MoveTo(u32 index) {
     if (!down && index-- == 0) return;
   }
   SetHighlight(index);
-  GAM_HUD_PlaySound(k_move_sound);
+  GAM_HUD_PlaySound(MOVE_SOUND);
 }
 
 void c_GM_hud_menu::TickChoice() {
@@ -129,26 +129,26 @@ void c_GM_hud_menu::Tick(float dt) {
 
 void c_GM_hud_menu::Draw(float opacity) const {
   const u32 argb = GAM_HUD_Colour(HUD_WHITE, opacity * 255);
-  const float top = title.empty() ? y : y - k_title;
-  const s_HUD_Rect place{x, top, x + k_width, y + 2 * k_cap + k_row * static_cast<float>(items.size())};
+  const float top = title.empty() ? y : y - TITLE;
+  const s_HUD_Rect place{x, top, x + WIDTH, y + 2 * CAP + ROW_HEIGHT * static_cast<float>(items.size())};
   GAM_HUD_KeepFree(place);
   GAM_HUD_DrawStrip(place, opacity);
   {
-    c_HUD_Quads quads(GM_hud.textures[HUD_TEX_MENU], k_width, k_texture_height, c_HUD_Quads::PLAIN);
+    c_HUD_Quads quads(GM_hud.textures[HUD_TEX_MENU], WIDTH, TEXTURE_HEIGHT, c_HUD_Quads::PLAIN);
     float row_y = y;
     const auto strip = [&](float height, float v) {
-      quads.Add({x, row_y, x + k_width, row_y + height}, {0, v, k_width, v + height}, argb);
+      quads.Add({x, row_y, x + WIDTH, row_y + height}, {0, v, WIDTH, v + height}, argb);
       row_y += height;
     };
-    strip(k_cap, 0);
+    strip(CAP, 0);
     for (u32 i = 0; i < items.size(); i++)
-      strip(k_row, k_cap + (items[i].disabled ? 2 : i == highlighted ? 1 : 0) * k_row);
-    strip(k_cap, k_cap + 3 * k_row);
+      strip(ROW_HEIGHT, CAP + (items[i].disabled ? 2 : i == highlighted ? 1 : 0) * ROW_HEIGHT);
+    strip(CAP, CAP + 3 * ROW_HEIGHT);
   }
 
   if (!title.empty()) I3D_driver->Text(x + 10, y - 15, 3, 1, 1, 0xFFFFFFFF, title.c_str());
   float row_y = y + 7;
-  for (u32 i = 0; i < items.size(); i++, row_y += k_row) {
+  for (u32 i = 0; i < items.size(); i++, row_y += ROW_HEIGHT) {
     const s_GM_hud_menuitem& item = items[i];
     const u32 text_argb = item.disabled      ? GAM_HUD_Colour(0xAAAAAA, 130 * opacity)
                           : i == highlighted ? GAM_HUD_Colour(HUD_WHITE, 254 * opacity)

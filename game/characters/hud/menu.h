@@ -39,14 +39,14 @@ class c_GM_hud_menu {
   float scroll = 0;  // 5 for each item
   i32 chosen = -1;
 
-  int IsOpen() const { return !items.empty(); }
-  int IsOfType(u32 a, uptr b) const { return type == a && owner == b; }
+  bool IsOpen() const { return !items.empty(); }
+  bool IsOfType(u32 a, uptr b) const { return type == a && owner == b; }
   void Open(const c_GM_hud_menu& source);
   void Refresh(const c_GM_hud_menu& source);  // new contents at the same place
   void Release();
   void Close();
-  int GetChosen(u32* index, u32* value);       // 1 = something was chosen
-  int GetHighlighted(u32* index, u32* value);  // 0 = closed
+  bool GetChosen(u32* index, u32* value);       // true = something was chosen
+  bool GetHighlighted(u32* index, u32* value);  // false = closed
   void FillDescription(const s_GM_pl_prompt& prompt);
   void Tick(float dt);
   void Draw(float opacity) const;

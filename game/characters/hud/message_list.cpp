@@ -6,23 +6,23 @@
 #include "game/characters/hud/lines.h"
 
 namespace {
-constexpr u32 k_font = 3;
-constexpr float k_margin = 4;  // of the strips, beside the letters
+constexpr u32 FONT = 3;
+constexpr float MARGIN = 4;  // of the strips, beside the letters
 }  // namespace
 
-int c_GM_hud_msglist::Add(const char16_t* text, float seconds, u32 argb) {
-  constexpr float widest = 0.7f;  // of the screen; what is longer takes several lines
-  if (!capacity) return 0;
+bool c_GM_hud_msglist::Add(const char16_t* text, float seconds, u32 argb) {
+  constexpr float WIDEST = 0.7f;  // of the screen; what is longer takes several lines
+  if (!capacity) return false;
   const std::u16string whole = std::u16string(text).substr(0, LINE_CHARS);
-  const float room = static_cast<float>(I3D_driver->ScreenWidth()) * widest;
+  const float room = static_cast<float>(I3D_driver->ScreenWidth()) * WIDEST;
   for (size_t start = 0, end = 0; start == 0 || start < whole.size(); start = end) {
-    end = whole.empty() ? 1 : GAM_HUD_FindLineEnd(whole, start, k_font, room);
+    end = whole.empty() ? 1 : GAM_HUD_FindLineEnd(whole, start, FONT, room);
     if (lines.size() >= capacity) lines.erase(lines.begin());
     s_Line line{whole.substr(start, end - start), 0, seconds, argb};
-    line.width = I3D_driver->TextWidth(k_font, 1, line.text.c_str());
+    line.width = I3D_driver->TextWidth(FONT, 1, line.text.c_str());
     lines.push_back(std::move(line));
   }
-  return 1;
+  return true;
 }
 
 void c_GM_hud_msglist::Tick(float dt) {
@@ -41,14 +41,14 @@ void c_GM_hud_msglist::Draw(float opacity, float below_icons, float below_squad)
   if (!grows_down) line_y -= height;
   const float width = std::ranges::max(lines, {}, &s_Line::width).width, left = left_aligned ? x : x - width;
   const s_HUD_Rect place =
-      GAM_HUD_TakePlace({left - k_margin, line_y, left + width + k_margin, line_y + height}, !grows_down);
-  const float moved = place.x0 + k_margin - left;
+      GAM_HUD_TakePlace({left - MARGIN, line_y, left + width + MARGIN, line_y + height}, !grows_down);
+  const float moved = place.x0 + MARGIN - left;
   line_y = place.y0;
   for (const s_Line& line : lines) {
     const float alpha = opacity * static_cast<float>(line.argb >> 24),
                 start = moved + (left_aligned ? x : x - line.width);
-    GAM_HUD_DrawStrip({start - k_margin, line_y, start + line.width + k_margin, line_y + LINE_HEIGHT}, alpha / 255);
-    GAM_HUD_DrawOnStrip(start, line_y, k_font, GAM_HUD_Colour(line.argb, alpha), line.text.c_str());
+    GAM_HUD_DrawStrip({start - MARGIN, line_y, start + line.width + MARGIN, line_y + LINE_HEIGHT}, alpha / 255);
+    GAM_HUD_DrawOnStrip(start, line_y, FONT, GAM_HUD_Colour(line.argb, alpha), line.text.c_str());
     line_y += LINE_HEIGHT;
   }
 }

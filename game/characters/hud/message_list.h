@@ -25,7 +25,7 @@ struct c_GM_hud_msglist {
   u32 capacity = 0;
   std::vector<s_Line> lines;
 
-  int Add(const char16_t* text, float seconds, u32 argb);  // the oldest line makes room; 0 = there is none
+  bool Add(const char16_t* text, float seconds, u32 argb);  // the oldest line makes room; false = there is none
   void Tick(float dt);
   // `below_icons` and `below_squad`: how much lower the list begins, 0 = there is nothing above it.
   void Draw(float opacity, float below_icons, float below_squad) const;

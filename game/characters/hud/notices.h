@@ -30,7 +30,7 @@ class c_GM_hud_notices {
   void AddStateText(const char16_t* text, float queued, float alone, u32 colour, u32 sound);
   void InfoIcon_Add(u32 id, u32 colour, float seconds, const i32* value);
   void InfoIcon_Remove(u32 id);
-  int InfoIcon_Has(u32 id) const;
+  bool InfoIcon_Has(u32 id) const;
 
   c_GM_hud_msglist lists[HUD_LISTS];
   std::vector<s_InfoIcon> info_icons;

@@ -12,8 +12,8 @@
 #include "game/level/save_format.h"
 
 namespace {
-constexpr u32 k_text_blind = 3474;
-constexpr s_HUD_Rect k_whole{0, 0, 1, 1};
+constexpr u32 TEXT_BLIND = 3474;
+constexpr s_HUD_Rect WHOLE{0, 0, 1, 1};
 
 }  // namespace
 
@@ -27,7 +27,7 @@ void GAM_HUD_FormatKeyName(const s_INP_UniControl* control, char16_t* out, u32 c
   *out = 0;
   if (chars < 6) return;
   char16_t name[512];
-  const int bound = INP_UC_GetNameW(control, name, std::min(chars - 5, 511u));
+  const bool bound = INP_UC_GetNameW(control, name, std::min(chars - 5, 511u));
   FMT_16(out, chars, u"[%s]", bound ? name : u"nodef");
 }
 
@@ -42,8 +42,7 @@ float c_GM_hud::DrawMovieBorders() const {
 
 void c_GM_hud::DrawBinoculars() const {
   const float width = GetWidth(), height = GetHeight(), side = (width - I3D_SpannedWidth(width, height)) / 2;
-  c_HUD_Quads(textures[HUD_TEX_BINOCULARS], 1, 1)
-      .Add({side - 1, -1, width - side + 1, height + 1}, k_whole, 0xFFFFFFFF);
+  c_HUD_Quads(textures[HUD_TEX_BINOCULARS], 1, 1).Add({side - 1, -1, width - side + 1, height + 1}, WHOLE, 0xFFFFFFFF);
   if (!(side > 0)) return;
   c_HUD_Quads black(0, 1, 1);
   black.Add({-1, -1, side, height + 1}, {}, 0xFF000000);
@@ -58,7 +57,7 @@ void c_GM_hud::DrawMissionEndBanner(u32 banner) const {
 void c_GM_hud::DrawScreenFlash(float x, float y, float scale_x, float scale_y, u32 argb) const {
   const float half_width = scale_x * GetWidth() / 2, half_height = scale_y * GetHeight() / 2;
   c_HUD_Quads(textures[HUD_TEX_HIT_MARK], 1, 1)
-      .Add({x - half_width, y - half_height, x + half_width, y + half_height}, k_whole, argb);
+      .Add({x - half_width, y - half_height, x + half_width, y + half_height}, WHOLE, argb);
 }
 
 // Blinks while a game is being saved.
@@ -77,5 +76,5 @@ void c_GM_hud::DrawCentreIcon() const {
 void c_GM_hud::DrawBlindSpectator() const {
   if (!IsSpectating() || !g_OPT_MpSettings.Get(0)->GetFirstValue("srv.blindspectator", 0)) return;
   GAM_HUD_DrawBlack(1);
-  GAM_HUD_DrawCentred(GetHeight() - 30, 3, 0xFFFFFFFF, WTXT_Get(k_text_blind));
+  GAM_HUD_DrawCentred(GetHeight() - 30, 3, 0xFFFFFFFF, WTXT_Get(TEXT_BLIND));
 }

@@ -15,20 +15,19 @@
 #include "game/weapons/weapon.h"
 
 namespace {
-constexpr float k_bar = 196;           // longest fill, in texels and on the screen
-constexpr float k_full_stamina = 380;  // fills its bar
-constexpr u32 k_no_icon = 255, k_hidden_icon = 0xFFFF;
-constexpr float k_ammo_size = 1.2f;  // of its numbers
-constexpr u32 k_text_air = 3191;
+constexpr float BAR = 196;           // longest fill, in texels and on the screen
+constexpr float FULL_STAMINA = 380;  // fills its bar
+constexpr u32 HIDDEN_ICON = 0xFFFF;
+constexpr float AMMO_SIZE = 1.2f;  // of its numbers
+constexpr u32 TEXT_AIR = 3191;
 
-constexpr s_HUD_Rect k_stances[] = {{0, 0, 63, 84}, {63, 0, 130, 84}, {128, 0, 264, 84}};
-constexpr s_HUD_Rect k_lying_dead{264, 0, 350, 84};
+constexpr s_HUD_Rect STANCES[] = {{0, 0, 63, 84}, {63, 0, 130, 84}, {128, 0, 264, 84}};
+constexpr s_HUD_Rect LYING_DEAD{264, 0, 350, 84};
 
 // The part `from` to `to` (0 to 1) of a bar; the texture's row is `v0` to `v1`.
 void AddBar(c_HUD_Quads* quads, float y0, float y1, float from, float to, float v0, float v1, u32 argb) {
   to = std::min(to, 1.0f);
-  if (to > from)
-    quads->Add({14 + from * k_bar, y0, 14 + to * k_bar, y1}, {8 + from * k_bar, v0, 8 + to * k_bar, v1}, argb);
+  if (to > from) quads->Add({14 + from * BAR, y0, 14 + to * BAR, y1}, {8 + from * BAR, v0, 8 + to * BAR, v1}, argb);
 }
 
 void DrawHealth(c_HUD_Quads* quads, const c_GM_player& player, float y, u32 argb) {
@@ -42,7 +41,7 @@ void DrawHealth(c_HUD_Quads* quads, const c_GM_player& player, float y, u32 argb
 
 void DrawStance(c_HUD_Quads* quads, const c_GM_player& player, float y, u32 argb) {
   const bool alive = player.GetPhase() == e_GM_pl_phase::alive;
-  const s_HUD_Rect& figure = alive ? k_stances[std::min(player.stance.now, 2u)] : k_lying_dead;
+  const s_HUD_Rect& figure = alive ? STANCES[std::min(player.stance.now, 2u)] : LYING_DEAD;
   GAM_HUD_DrawStrip({10, y - 90, 18 + figure.x1 - figure.x0, y}, static_cast<float>(argb >> 24) / 255);
   quads->Add({14, y - 86, 14 + figure.x1 - figure.x0, y - 2}, figure, argb);
 }
@@ -51,7 +50,7 @@ void DrawStance(c_HUD_Quads* quads, const c_GM_player& player, float y, u32 argb
 void DrawAir(c_HUD_Quads* quads, float left, float y, float alpha) {
   constexpr u32 AIR = 0xA0E0FF, SHORT = 0xFF6040;
   const u32 text = GAM_HUD_Colour(left > 0 ? HUD_WHITE : SHORT, alpha);
-  GAM_HUD_DrawLine(14, y - 135, 1, text, WTXT_Get(k_text_air));
+  GAM_HUD_DrawLine(14, y - 135, 1, text, WTXT_Get(TEXT_AIR));
   quads->Add({10, y - 110, 214, y - 89}, {4, 473, 208, 494}, GAM_HUD_Colour(HUD_WHITE, alpha));
   AddBar(quads, y - 106, y - 93, 0, left, 383, 385, GAM_HUD_Colour(AIR, alpha));
 }
@@ -71,8 +70,8 @@ void c_GM_hud::DrawHealthPanel(const c_GM_player* player, const s_Switches& swit
   } else {
     DrawStance(&quads, *player, y, colour(HUD_VALUE_STANCE));
     if (!switches.no_panels) {
-      AddBar(&quads, y - 5, y - 1, 0, player->stamina.Most() / k_full_stamina, 374, 378, colour(HUD_VALUE_STAMINA));
-      AddBar(&quads, y - 5, y - 1, 0, player->stamina.Left() / k_full_stamina, 382, 386, colour(HUD_VALUE_STAMINA));
+      AddBar(&quads, y - 5, y - 1, 0, player->stamina.Most() / FULL_STAMINA, 374, 378, colour(HUD_VALUE_STAMINA));
+      AddBar(&quads, y - 5, y - 1, 0, player->stamina.Left() / FULL_STAMINA, 382, 386, colour(HUD_VALUE_STAMINA));
     }
   }
   if (player->breath.under && player->GetPhase() == e_GM_pl_phase::alive)
@@ -94,7 +93,7 @@ static const c_tweap::s_Hud* GetWeaponHud(const c_GM_player* player, u32* magazi
 i32 c_GM_hud::GetMagazineRounds(const c_GM_player* player) const {
   u32 magazine;
   const c_tweap::s_Hud* const hud = GetWeaponHud(player, &magazine);
-  return hud && hud->magazine_icon < k_no_icon ? static_cast<i32>(player->GetCurWeapon()->rounds[magazine]) : 0;
+  return hud && hud->magazine_icon < NO_ICON ? static_cast<i32>(player->GetCurWeapon()->rounds[magazine]) : 0;
 }
 
 i32 c_GM_hud::GetReserveAmmo(const c_GM_player* player, u32* icon) const {
@@ -102,16 +101,16 @@ i32 c_GM_hud::GetReserveAmmo(const c_GM_player* player, u32* icon) const {
   const c_tweap::s_Hud* const hud = GetWeaponHud(player, &magazine);
   if (!hud) return 0;
   if (const auto& given = player->GetCurWeapon()->hud_reserve; given.on) {
-    if (given.random && icon) *icon = k_hidden_icon;
+    if (given.random && icon) *icon = HIDDEN_ICON;
     return given.random ? crt_rand() : given.value;
   }
-  if (hud->reserve_icon >= k_no_icon) return 0;
+  if (hud->reserve_icon >= NO_ICON) return 0;
   const s_GM_Magazine& kind = player->GetCurWeapon()->type->magazines[magazine];
   const u32 count = player->GetAmmo(kind.ammo);
   return static_cast<i32>(hud->in_magazines && kind.capacity ? (count + kind.capacity - 1) / kind.capacity : count);
 }
 
-void c_GM_hud::DrawAmmoPanel(const c_GM_player* player, int reduced) const {
+void c_GM_hud::DrawAmmoPanel(const c_GM_player* player, bool reduced) const {
   if (player->link.type == PL_LINK_GUN) return DrawGunHeat(player->link.gun);
   if (const s_GM_veh_seat* seat = player->link.GetSeat()) {
     if (seat->kind == SEAT_GUN && !reduced) DrawGunHeat(seat->gun);
@@ -122,7 +121,7 @@ void c_GM_hud::DrawAmmoPanel(const c_GM_player* player, int reduced) const {
   if (!hud) return;
   const float x = GetWidth() - 58;
   const auto draw = [&](u32 icon, float y, i32 number, float alpha) {
-    if (icon >= k_no_icon || !(alpha > 0)) return;
+    if (icon >= NO_ICON || !(alpha > 0)) return;
     const s_HUD_Rect strip{x - 52, y + 2, x + 54, y + 52};
     GAM_HUD_KeepFree(strip);
     GAM_HUD_DrawStrip(strip, alpha / 255);
@@ -130,7 +129,7 @@ void c_GM_hud::DrawAmmoPanel(const c_GM_player* player, int reduced) const {
     c_HUD_Quads(textures[HUD_TEX_MAIN], 512, 512)
         .Add({x, y, x + 60, y + 60}, {u, v, u + 60, v + 60}, GAM_HUD_Colour(HUD_WHITE, alpha));
     const std::string text = FMT_Text("%d", number);
-    I3D_driver->Text(x - I3D_driver->TextWidth(2, k_ammo_size, text.c_str()), y + 10, 2, k_ammo_size, k_ammo_size,
+    I3D_driver->Text(x - I3D_driver->TextWidth(2, AMMO_SIZE, text.c_str()), y + 10, 2, AMMO_SIZE, AMMO_SIZE,
                      GAM_HUD_Colour(HUD_TEXT_GREEN, alpha), text.c_str());
   };
   const s_Value& reserve = values[HUD_VALUE_RESERVE];

@@ -17,17 +17,17 @@
 #include "game/players/who_plays.h"
 
 namespace {
-constexpr float k_place = 100, k_prompt_time = 12;
+constexpr float PLACE = 100, PROMPT_TIME = 12;
 enum : u32 {
-  k_text_commands = 3181,
-  k_text_medic = 3182,
-  k_text_ammo = 3183,
-  k_text_last_command = 3184,
-  k_text_nobody = 3190,
-  k_text_killed_by = 3410,
-  k_text_killed_choices = 3411,
+  TEXT_COMMANDS = 3181,
+  TEXT_MEDIC = 3182,
+  TEXT_AMMO = 3183,
+  TEXT_LAST_COMMAND = 3184,
+  TEXT_NOBODY = 3190,
+  TEXT_KILLED_BY = 3410,
+  TEXT_KILLED_CHOICES = 3411,
 };
-constexpr u32 k_last_command = 255;
+constexpr u32 LAST_COMMAND = 255;
 enum e_TeamKill : u32 { FORGET = 0, FORGIVE = 1, PUNISH = 2, KICK = 3, BAN = 4, TEAMKILL_CHOICES };
 
 s_INP_UniControl GetDigit(size_t index) { return {INP_DEV_KEYBOARD, 0, static_cast<u8>(index + KEY_1), 0}; }
@@ -43,29 +43,29 @@ void c_GM_hud::BuildSinglePlayerMenu(c_GM_player* player, c_GM_hud_menu* out) co
   s_SC_PC_CmdMenu commands;
   GM_level.GetCommandMenu(&commands);
   out->type = HUD_MENU_SP_COMMANDS, out->owner = 1;
-  out->title = WTXT_Get(k_text_commands);
+  out->title = WTXT_Get(TEXT_COMMANDS);
   if (player->link.type == PL_LINK_NONE && !player->busy.IsBusy()) {
-    const auto add = [&](u32 value, u32 text, u32 control, int possible) {
+    const auto add = [&](u32 value, u32 text, u32 control, bool possible) {
       out->items.push_back({value, !possible, GAM_controls.ctl[control], WTXT_Get(text)});
       out->initial += !possible;
     };
-    if (commands.flags & 1) add(0, k_text_medic, CTL_MEDIC, player->CanBeHealed());
+    if (commands.flags & 1) add(0, TEXT_MEDIC, CTL_MEDIC, player->CanBeHealed());
     if (commands.flags & 2)
-      add(1, k_text_ammo, CTL_AMMO, player->CouldAmmoBeRefilled() && player->GetPhase() == e_GM_pl_phase::alive);
+      add(1, TEXT_AMMO, CTL_AMMO, player->CouldAmmoBeRefilled() && player->GetPhase() == e_GM_pl_phase::alive);
   }
   for (u32 i = 0; i < std::min<u32>(commands.count, std::size(commands.items)); i++)
     out->items.push_back({commands.items[i].value, 0, GetDigit(out->items.size()), WTXT_Get(commands.items[i].text)});
-  if (out->items.empty()) out->title = WTXT_Get(k_text_nobody);
-  out->items.push_back({k_last_command, 0, {}, WTXT_Get(k_text_last_command)});
+  if (out->items.empty()) out->title = WTXT_Get(TEXT_NOBODY);
+  out->items.push_back({LAST_COMMAND, 0, {}, WTXT_Get(TEXT_LAST_COMMAND)});
 }
 
-void c_GM_hud::OpenCommandMenu(c_GM_player* player, int refresh) {
+void c_GM_hud::OpenCommandMenu(c_GM_player* player, bool refresh) {
   c_GM_hud_menu source;
-  source.x = source.y = k_place;
+  source.x = source.y = PLACE;
   if (GNT_game.IsMultiplayer()) {
     if (!GM_level.LoadCurrentCommandMenu()) return;
     GM_level.ForwardToCommandMenu(player, &source);
-    source.x = source.y = k_place;
+    source.x = source.y = PLACE;
   } else {
     BuildSinglePlayerMenu(player, &source);
   }
@@ -76,7 +76,7 @@ void c_GM_hud::OpenCommandMenu(c_GM_player* player, int refresh) {
 }
 
 void c_GM_hud::CloseCommandMenu() { menus[HUD_MENU_COMMANDS].Close(); }
-int c_GM_hud::IsCommandMenuOpen() const { return menus[HUD_MENU_COMMANDS].IsOpen(); }
+bool c_GM_hud::IsCommandMenuOpen() const { return menus[HUD_MENU_COMMANDS].IsOpen(); }
 
 void c_GM_hud::ShowTeamKillPrompt(u32 victim, u32 killer) {
   const c_GNT_player* own = GNT_players->GetLocalNetPlayer();
@@ -87,16 +87,16 @@ void c_GM_hud::ShowTeamKillPrompt(u32 victim, u32 killer) {
   if (!character) return;
   c_GM_hud_menu source;
   char16_t title[256];
-  WTXT_Format(title, std::size(title), k_text_killed_by, character->GetNameW());
+  WTXT_Format(title, std::size(title), TEXT_KILLED_BY, character->GetNameW());
   source.title = title;
-  source.x = source.y = k_place;
+  source.x = source.y = PLACE;
   source.clear_input = 1;
   const auto is_off = [](const char* vote) { return !g_OPT_MpSettings.Get(0)->GetFirstValue(vote, 1); };
   const u32 off[TEAMKILL_CHOICES] = {0, 0, 0, is_off("srv.voting.kickplayer"), is_off("srv.voting.banplayer")};
   for (u32 i = 0; i < TEAMKILL_CHOICES; i++)
-    source.items.push_back({i + 1, off[i], {}, WTXT_Get(k_text_killed_choices + i)});
+    source.items.push_back({i + 1, off[i], {}, WTXT_Get(TEXT_KILLED_CHOICES + i)});
   menus[HUD_MENU_TEAMKILL].Open(source);
-  team_kill = {k_prompt_time, killer};
+  team_kill = {PROMPT_TIME, killer};
 }
 
 void c_GM_hud::TickTeamKill(float dt) {

@@ -4,12 +4,12 @@
 #include <cmath>
 
 namespace {
-constexpr u32 k_corners[6] = {0, 1, 2, 1, 3, 2};  // upper left, upper right, lower left, lower right
+constexpr u32 CORNERS[6] = {0, 1, 2, 1, 3, 2};  // upper left, upper right, lower left, lower right
 }
 
 void c_HUD_Quads::Add(const s_HUD_Rect& place, const s_HUD_Rect& texels, u32 argb) {
   if (count + 6 > VERTICES) Flush();
-  for (const u32 corner : k_corners) {
+  for (const u32 corner : CORNERS) {
     const int right = corner & 1, low = corner & 2;
     vertices[count++] = {right ? place.x1 : place.x0,
                          low ? place.y1 : place.y0,

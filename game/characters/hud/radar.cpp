@@ -20,12 +20,12 @@
 #include "game/weapons/vehicles/vehicle.h"
 
 namespace {
-constexpr float k_radius = 46;  // pixels
-constexpr float k_call_time = 30, k_first_range = 35;
-constexpr float k_wounded_range = 50;  // metres in which a medic sees who can be saved
+constexpr float RADIUS = 46;  // pixels
+constexpr float CALL_TIME = 30, FIRST_RANGE = 35;
+constexpr float WOUNDED_RANGE = 50;  // metres in which a medic sees who can be saved
 
 float GetCentreX() { return static_cast<float>(I3D_driver->ScreenWidth()) - 78; }
-constexpr float k_centre_y = 78;
+constexpr float CENTRE_Y = 78;
 
 float GetHeading() {
   const c_Vector3& dir = REN_Get_REN_camera()->dir;
@@ -33,7 +33,7 @@ float GetHeading() {
 }
 
 u32 GetSuppliesIcon(const c_GM_player& player) {
-  return player.HasMedicSupplies(0) ? RADAR_MEDIC : player.HasAmmoSupplies(0) ? RADAR_AMMO : RADAR_FRIEND;
+  return player.HasMedicSupplies(false) ? RADAR_MEDIC : player.HasAmmoSupplies(false) ? RADAR_AMMO : RADAR_FRIEND;
 }
 
 float GetFlatDistance2(const c_Vector3& a, const c_Vector3& b) {
@@ -73,25 +73,25 @@ void c_GM_hud_radar::ItemRemove(u32 id) {
 
 // ---- calls ----
 
-int c_GM_hud_radar::MarkApplies(const s_Mark& mark) const {
+bool c_GM_hud_radar::MarkApplies(const s_Mark& mark) const {
   const c_GM_player* viewed = GNT_players->local_character;
   const c_GM_player* caller = GNT_players->GetGMPlayer(mark.player);
-  if (!viewed || !caller) return 0;
+  if (!viewed || !caller) return false;
   if (mark.kind == CMDMENU_MEDIC)
-    return viewed->HasMedicSupplies(0) && caller->CanBeHealed() && caller->GetPhase() == e_GM_pl_phase::alive;
-  return viewed->HasAmmoSupplies(0) && caller->CouldAmmoBeRefilled();
+    return viewed->HasMedicSupplies(false) && caller->CanBeHealed() && caller->GetPhase() == e_GM_pl_phase::alive;
+  return viewed->HasAmmoSupplies(false) && caller->CouldAmmoBeRefilled();
 }
 
-int c_GM_hud_radar::HasMark(u32 kind, u32 player) const {
+bool c_GM_hud_radar::HasMark(u32 kind, u32 player) const {
   return std::any_of(marks.begin(), marks.end(),
                      [&](const s_Mark& mark) { return mark.kind == kind && mark.player == player; });
 }
 
 void c_GM_hud_radar::AddMark(u32 kind, u32 player) {
-  const s_Mark added{kind, k_call_time, player};
+  const s_Mark added{kind, CALL_TIME, player};
   if (!MarkApplies(added)) return;
   for (s_Mark& mark : marks)
-    if (mark.kind == kind && mark.player == player) return void(mark.time = k_call_time);
+    if (mark.kind == kind && mark.player == player) return void(mark.time = CALL_TIME);
   if (marks.size() < MARKS) marks.push_back(added);
 }
 
@@ -111,20 +111,20 @@ void c_GM_hud_radar::TickMarks(float dt) {
 
 // ---- who is near, for one frame each ----
 
-void c_GM_hud_radar::AddNearbyPlayer(c_GM_player* player, int medic, int ammo) {
+void c_GM_hud_radar::AddNearbyPlayer(c_GM_player* player, bool medic, bool ammo) {
   const c_Vector3 camera = REN_Get_REN_camera()->pos, place = player->GetPos();
   const e_GM_pl_phase phase = player->GetPhase();
   const u32 id = player->GetNetID();
   u32 flags = RADAR_AT_EDGE, icon = GetSuppliesIcon(*player);
-  int highlighted = 0;
+  bool highlighted = false;
   if (phase == e_GM_pl_phase::alive) {
-    const int calls = (medic && HasMark(CMDMENU_MEDIC, id)) || (ammo && HasMark(CMDMENU_AMMO, id));
-    const int can_save = GNT_players->local_character->GetPhase() == e_GM_pl_phase::coma && icon == RADAR_MEDIC;
-    if (calls || can_save) flags = RADAR_ALWAYS, highlighted = 1;
+    const bool calls = (medic && HasMark(CMDMENU_MEDIC, id)) || (ammo && HasMark(CMDMENU_AMMO, id));
+    const bool can_save = GNT_players->local_character->GetPhase() == e_GM_pl_phase::coma && icon == RADAR_MEDIC;
+    if (calls || can_save) flags = RADAR_ALWAYS, highlighted = true;
   } else {
-    highlighted = 1;
+    highlighted = true;
     flags = RADAR_PULSING | RADAR_ALWAYS;
-    if (!medic || phase != e_GM_pl_phase::coma || place.Dist2(camera) >= k_wounded_range * k_wounded_range)
+    if (!medic || phase != e_GM_pl_phase::coma || place.Dist2(camera) >= WOUNDED_RANGE * WOUNDED_RANGE)
       flags = RADAR_PULSING, icon = RADAR_OUT_OF_PLAY;
   }
   if (GetFlatDistance2(place, camera) < range * range * (highlighted ? 9 : 1)) ItemAdd(place, icon, 0, flags);
@@ -133,7 +133,7 @@ void c_GM_hud_radar::AddNearbyPlayer(c_GM_player* player, int medic, int ammo) {
 void c_GM_hud_radar::AddNearbyPlayers() {
   c_GM_player* viewed = GNT_players->local_character;
   if (!viewed || !GNT_game.IsRunning() || !GNT_game.mp_props.team_game) return;
-  const int medic = viewed->HasMedicSupplies(0), ammo = viewed->HasAmmoSupplies(0);
+  const bool medic = viewed->HasMedicSupplies(false), ammo = viewed->HasAmmoSupplies(false);
   const s_sphere around{REN_Get_REN_camera()->pos, 2 * range * (medic || ammo ? 2 : 1)};
   const u32 filter = GNT_FilterSide(viewed->GetSide()) | GNT_F_IN_PLAY | GNT_F_NOT_ENEMIES | (medic ? GNT_F_COMA : 0u);
   c_GM_player* players[128];
@@ -182,19 +182,19 @@ void c_GM_hud_radar::Tick(float dt) {
 
 // ---- drawing ----
 
-int c_GM_hud_radar::Project(const c_Vector3& pos, int at_edge, s_Place* out) const {
+bool c_GM_hud_radar::Project(const c_Vector3& pos, int at_edge, s_Place* out) const {
   const c_Vector3 camera = REN_Get_REN_camera()->pos;
   float x = (pos.x - camera.x) / range, y = (pos.y - camera.y) / range;
   out->distance = std::hypot(x, y);
   if (out->distance > 1) {
-    if (!at_edge) return 0;
+    if (!at_edge) return false;
     x /= out->distance, y /= out->distance;
     out->distance = 1;
   }
   const float c = std::cos(GetHeading()), s = std::sin(GetHeading());
-  out->x = GetCentreX() + (x * c - y * s) * k_radius;
-  out->y = k_centre_y + (-x * s - y * c) * k_radius;
-  return 1;
+  out->x = GetCentreX() + (x * c - y * s) * RADIUS;
+  out->y = CENTRE_Y + (-x * s - y * c) * RADIUS;
+  return true;
 }
 
 void c_GM_hud_radar::DrawRing(c_HUD_Quads* quads, float x, float y, float alpha) const {
@@ -203,11 +203,11 @@ void c_GM_hud_radar::DrawRing(c_HUD_Quads* quads, float x, float y, float alpha)
              GAM_HUD_Colour(HUD_WHITE, (1 - pulse) * alpha));
 }
 
-void c_GM_hud_radar::DrawItems(c_HUD_Quads* quads, float opacity, int reduced) const {
+void c_GM_hud_radar::DrawItems(c_HUD_Quads* quads, float opacity, bool reduced) const {
   for (const s_Item& item : items) {
     s_Place place;
     if ((reduced && !(item.flags & RADAR_ALWAYS)) || !Project(item.pos, item.flags & RADAR_AT_EDGE, &place)) continue;
-    const int fades = item.flags & RADAR_AT_EDGE && place.distance > 0.9f;
+    const bool fades = item.flags & RADAR_AT_EDGE && place.distance > 0.9f;
     const float alpha = (fades ? (1 - place.distance) * 2550 : 255) * opacity;
     if (item.icon != RADAR_NO_ICON) {
       const float u = static_cast<float>(item.icon % 4) * 13 + 300, v = static_cast<float>(item.icon / 4) * 13 + 329;
@@ -218,10 +218,10 @@ void c_GM_hud_radar::DrawItems(c_HUD_Quads* quads, float opacity, int reduced) c
   }
 }
 
-void c_GM_hud_radar::Draw(float opacity, int reduced) const {
+void c_GM_hud_radar::Draw(float opacity, bool reduced) const {
   if (reduced && std::none_of(items.begin(), items.end(), [](const s_Item& item) { return item.flags & RADAR_ALWAYS; }))
     return;
-  const float x = GetCentreX(), y = k_centre_y;
+  const float x = GetCentreX(), y = CENTRE_Y;
   const u32 white = GAM_HUD_Colour(HUD_WHITE, opacity * 255);
   GAM_HUD_KeepFree({x - 68, y - 68, x + 68, y + 68});
   c_HUD_Quads quads(GM_hud.textures[HUD_TEX_MAIN], 512, 512);
@@ -244,10 +244,10 @@ void c_GM_hud_radar::Save() const {
   for (const s_Mark& mark : marks) GAM_SAV_Put(mark.kind, mark.time, mark.player);
 }
 
-int c_GM_hud_radar::Load(const s_SAV_Reader& in) {
+bool c_GM_hud_radar::Load(const s_SAV_Reader& in) {
   u32 count = 0;
   in(range, target_set, target, pulse, count, next_id);
-  if (!(range > 0)) range = k_first_range;
+  if (!(range > 0)) range = FIRST_RANGE;
   items.clear(), marks.clear();
   for (u32 i = 0; i < count && !in.Failed(); i++) {
     s_Item item;

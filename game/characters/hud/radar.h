@@ -56,21 +56,21 @@ class c_GM_hud_radar {
   void ItemRemove(u32 id);
   void AddMark(u32 kind, u32 player);  // when it means something to the viewed character
   void Tick(float dt);
-  void Draw(float opacity, int reduced) const;
+  void Draw(float opacity, bool reduced) const;
   void Save() const;
-  int Load(const s_SAV_Reader& in);  // 0 = broken
+  bool Load(const s_SAV_Reader& in);  // false = broken
 
  private:
   struct s_Place {
     float x, y, distance;  // pixels; share of the range
   };
-  int Project(const c_Vector3& pos, int at_edge, s_Place* out) const;
+  bool Project(const c_Vector3& pos, int at_edge, s_Place* out) const;
   void DrawRing(c_HUD_Quads* quads, float x, float y, float alpha) const;
-  void DrawItems(c_HUD_Quads* quads, float opacity, int reduced) const;
-  int MarkApplies(const s_Mark& mark) const;
-  int HasMark(u32 kind, u32 player) const;
+  void DrawItems(c_HUD_Quads* quads, float opacity, bool reduced) const;
+  bool MarkApplies(const s_Mark& mark) const;
+  bool HasMark(u32 kind, u32 player) const;
   void TickMarks(float dt);
   void AddAllies();
   void AddNearbyPlayers();
-  void AddNearbyPlayer(c_GM_player* player, int medic, int ammo);
+  void AddNearbyPlayer(c_GM_player* player, bool medic, bool ammo);
 };

@@ -25,10 +25,10 @@
 GM_OfLevel<c_GM_hud_spectator> GM_hud_spectator;
 
 namespace {
-constexpr u32 k_most = 64, k_filter = GNT_F_IN_PLAY | GNT_F_DEAD | GNT_F_COMA;
-constexpr float k_hold_time = 3, k_jump_distance = 3;
-constexpr u32 k_text_hud_key = 3189, k_text_results = 3420, k_text_keys = 3449, k_text_state = 3470, k_text_fly = 3475,
-              k_text_watch = 3476;
+constexpr u32 MOST = 64, FILTER = GNT_F_IN_PLAY | GNT_F_DEAD | GNT_F_COMA;
+constexpr float HOLD_TIME = 3, JUMP_DISTANCE = 3;
+constexpr u32 TEXT_HUD_KEY = 3189, TEXT_RESULTS = 3420, TEXT_KEYS = 3449, TEXT_STATE = 3470, TEXT_FLY = 3475,
+              TEXT_WATCH = 3476;
 
 bool IsInSight(c_GM_player* player, u32 mode) {
   if (!player) return false;
@@ -39,7 +39,7 @@ bool IsInSight(c_GM_player* player, u32 mode) {
 }  // namespace
 
 u32 c_GM_hud_spectator::GetPlayers(c_GM_player** out, u32 max) const {
-  c_GM_player** const end = out + GNT_players->GetPlayers(out, max, k_filter);
+  c_GM_player** const end = out + GNT_players->GetPlayers(out, max, FILTER);
   return static_cast<u32>(std::remove_if(out, end, [&](c_GM_player* p) { return !IsInSight(p, mode); }) - out);
 }
 
@@ -47,16 +47,16 @@ void c_GM_hud_spectator::Validate() {
   const auto get = [&] { return GNT_players->GetGMPlayer(watched); };
   if (mode == WATCH_THROUGH_EYES && !IsInSight(get(), mode)) mode = WATCH_FROM_BEHIND;
   if (mode != WATCH_FROM_BEHIND || IsInSight(get(), mode)) return;
-  c_GM_player* players[k_most];
-  if (GetPlayers(players, k_most))
+  c_GM_player* players[MOST];
+  if (GetPlayers(players, MOST))
     watched = players[0]->GetNetID();
   else
     mode = WATCH_FREE;
 }
 
 void c_GM_hud_spectator::Switch(int step) {
-  c_GM_player* players[k_most];
-  c_GM_player** const end = players + GetPlayers(players, k_most);
+  c_GM_player* players[MOST];
+  c_GM_player** const end = players + GetPlayers(players, MOST);
   c_GM_player** const present = std::find_if(players, end, [&](c_GM_player* p) { return p->GetNetID() == watched; });
   if (present == end || present + step < players || present + step >= end) return;
   watched = present[step]->GetNetID();
@@ -87,10 +87,10 @@ void c_GM_hud_spectator::ApplyCamera() {
   } else if (mode == WATCH_FROM_BEHIND) {
     GAM_options.spectator_target = watched;
     GAM_options.SetViewMode(GAM_VIEW_SPECTATOR);
-    GAM_options.spectator_hold = k_hold_time;
-    if (switched || (player->pos - last_pos).Length2() > k_jump_distance * k_jump_distance) {
+    GAM_options.spectator_hold = HOLD_TIME;
+    if (switched || (player->pos - last_pos).Length2() > JUMP_DISTANCE * JUMP_DISTANCE) {
       switched = 0;
-      GAM_camera_snap = 1;
+      GAM_camera_snap = true;
     }
     last_pos = player->pos;
   } else {
@@ -129,56 +129,56 @@ void c_GM_hud_spectator::Render() {
   if (!GM_hud.IsSpectating() || GM_hud.IsRoundEndShown()) return;
   Validate();
   char16_t text[256];
-  WTXT_Format(text, std::size(text), k_text_state, WTXT_Get(k_text_state + 1 + mode));
+  WTXT_Format(text, std::size(text), TEXT_STATE, WTXT_Get(TEXT_STATE + 1 + mode));
   GAM_HUD_DrawRightAligned(GetWidth() - 15, GetHeight() - 140, 3, 0xFFFFFFFF, text);
   if (mode != WATCH_FREE) DrawNames();
-  const std::u16string keys = GAM_HUD_NameKeys(WTXT_Get(mode == WATCH_FREE ? k_text_fly : k_text_watch));
+  const std::u16string keys = GAM_HUD_NameKeys(WTXT_Get(mode == WATCH_FREE ? TEXT_FLY : TEXT_WATCH));
   GAM_HUD_DrawCentred(GetHeight() - 40, 3, 0xFFFFFFFF, keys.c_str());
 }
 
 void c_GM_hud_spectator::DrawNames() const {
-  constexpr int k_names = 11;
-  c_GM_player* players[k_most];
-  const int count = static_cast<int>(GetPlayers(players, k_most));
+  constexpr int NAMES = 11;
+  c_GM_player* players[MOST];
+  const int count = static_cast<int>(GetPlayers(players, MOST));
   const int present = static_cast<int>(
       std::find_if(players, players + count, [&](c_GM_player* p) { return p->GetNetID() == watched; }) - players);
   if (present == count) return;
   int last = count - 1;
-  if (count > k_names) last = std::min(last, present < 5 ? k_names - 1 : present + 5);
+  if (count > NAMES) last = std::min(last, present < 5 ? NAMES - 1 : present + 5);
   float y = GetHeight() - 180;
-  for (int i = last; i >= 0 && i > last - k_names; i--, y -= 20)
+  for (int i = last; i >= 0 && i > last - NAMES; i--, y -= 20)
     GAM_HUD_DrawRightAligned(GetWidth() - 15, y, 3, i == present ? 0xFFFFFFFF : 0xBBBBBBBB, players[i]->GetNameW());
 }
 
 // Only where somebody is the best.
-int c_GM_hud::IsRoundEndShown() const {
+bool c_GM_hud::IsRoundEndShown() const {
   return GNT_main.client && GNT_main.client->results.on && GNT_main.client->results.player;
 }
 
-int c_GM_hud::IsSpectating() const {
+bool c_GM_hud::IsSpectating() const {
   const c_GNT_player* const own = GNT_game.IsMultiplayer() ? GNT_players->GetLocalNetPlayer() : nullptr;
   return own && own->info.side > 1;
 }
 
-int c_GM_hud::DrawRoundEnd() const {
-  if (!IsRoundEndShown()) return 0;
+bool c_GM_hud::DrawRoundEnd() const {
+  if (!IsRoundEndShown()) return false;
   const s_GNT_Results& results = GNT_main.client->results;
-  constexpr u32 colour = 0xFF000000 | HUD_TEXT_GREEN;
+  constexpr u32 COLOUR = 0xFF000000 | HUD_TEXT_GREEN;
   char16_t text[256], key[64];
   float y = GetHeight() * 0.6f;
-  WTXT_Format(text, std::size(text), k_text_results, results.name.c_str());
-  GAM_HUD_DrawCentred(y, 2, colour, text);
+  WTXT_Format(text, std::size(text), TEXT_RESULTS, results.name.c_str());
+  GAM_HUD_DrawCentred(y, 2, COLOUR, text);
   y += 15 + I3D_driver->FontHeight(2);
-  u32 line = k_text_results;
+  u32 line = TEXT_RESULTS;
   for (const i32 number : {results.score, static_cast<i32>(results.kills), static_cast<i32>(results.deaths)}) {
     WTXT_Format(text, std::size(text), ++line, number);
-    GAM_HUD_DrawCentred(y, 4, colour, text);
+    GAM_HUD_DrawCentred(y, 4, COLOUR, text);
     y += I3D_driver->FontHeight(4) + 8;
   }
   GAM_HUD_FormatKeyName(&GAM_controls.ctl[CTL_HUD_PANEL], key, std::size(key));
-  WTXT_Format(text, std::size(text), k_text_hud_key, key);
-  GAM_HUD_DrawCentred(GetHeight() - 30, 3, colour, text);
-  return 1;
+  WTXT_Format(text, std::size(text), TEXT_HUD_KEY, key);
+  GAM_HUD_DrawCentred(GetHeight() - 30, 3, COLOUR, text);
+  return true;
 }
 
 void c_GM_hud::DrawRespawnPrompt() const {
@@ -196,6 +196,6 @@ void c_GM_hud::DrawSpectatorKeys() const {
   char16_t right[255], left[255], text[512];
   GAM_HUD_FormatKeyName(&GAM_controls.ctl[CTL_RIGHT], right, std::size(right));
   GAM_HUD_FormatKeyName(&GAM_controls.ctl[CTL_LEFT], left, std::size(left));
-  WTXT_Format(text, std::size(text), k_text_keys, right, left);
+  WTXT_Format(text, std::size(text), TEXT_KEYS, right, left);
   GAM_HUD_DrawCentred(GetHeight() - 40, 3, 0xFFFFFFFF, text);
 }

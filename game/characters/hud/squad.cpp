@@ -11,8 +11,8 @@
 #include "game/players/who_plays.h"
 
 namespace {
-constexpr float k_hit_time = 7;
-constexpr s_HUD_Rect k_icon_part{0, 0, 1.015625f, 1.015625f};
+constexpr float HIT_TIME = 7;
+constexpr s_HUD_Rect ICON_PART{0, 0, 1.015625f, 1.015625f};
 
 float GetHitAlpha(float time) {
   if (time < 0.2f) return time * 5;
@@ -41,13 +41,13 @@ void c_GM_hud_squad::Tick(float dt) {
     fade = std::clamp(fade + (fade_target ? fade_rate : -fade_rate) * dt, 0.0f, 1.0f);
     if (fade == (fade_target ? 1.0f : 0.0f)) fade_rate = 0;
   }
-  std::erase_if(hits, [&](s_Hit& hit) { return (hit.time += dt) > k_hit_time; });
+  std::erase_if(hits, [&](s_Hit& hit) { return (hit.time += dt) > HIT_TIME; });
 }
 
 // ---- drawing ----
 
 static void DrawHeadIcon(c_GM_player* player, const s_HUD_Rect& place, u32 argb, c_HUD_Quads::e_Look look) {
-  c_HUD_Quads(player->GetHeadIcon(), 1, 1, look).Add(place, k_icon_part, argb);
+  c_HUD_Quads(player->GetHeadIcon(), 1, 1, look).Add(place, ICON_PART, argb);
 }
 
 u32 c_GM_hud_squad::GetMembers(const c_GM_player* viewed, c_GM_player* out[CARDS]) {
@@ -81,20 +81,20 @@ void c_GM_hud_squad::DrawCard(c_GM_player* player, float x, float y, float alpha
   const float health = std::min(player->health.Share(), 1.0f);
   if (!(health > 0)) return quads.Add({x + 2, y + 2, x + 64, y + 64}, {66, 2, 126, 62}, colour);
   quads.Add({x + 1, y + 68, x + 1 + health * 62, y + 73}, {1, 59, 1 + health * 62, 64}, colour);
-  static constexpr u32 icons[] = {4, 2, 3, 0, 1};  // of the orders from "follow" on
+  static constexpr u32 ICONS[] = {4, 2, 3, 0, 1};  // of the orders from "follow" on
   const u32 order = player->ai ? player->ai->team_cmd.type : 0;
-  if (order < 1 || order > std::size(icons)) return;
-  const float u = static_cast<float>(icons[order - 1] % 3) * 21, v = static_cast<float>(icons[order - 1] / 3) * 21;
+  if (order < 1 || order > std::size(ICONS)) return;
+  const float u = static_cast<float>(ICONS[order - 1] % 3) * 21, v = static_cast<float>(ICONS[order - 1] / 3) * 21;
   quads.Add({x + 2, y + 41, x + 23, y + 62}, {u, v, u + 21, v + 21}, colour);
 }
 
-int c_GM_hud_squad::Render(const c_GM_player* viewed, float opacity, int reduced) {
+bool c_GM_hud_squad::Render(const c_GM_player* viewed, float opacity, bool reduced) {
   c_GM_player* members[CARDS];
   u32 count = GetMembers(viewed, members);
   if (!reduced) DrawPortraits(members, count, opacity);
   const float alpha = opacity * fade;
   if (alpha <= 0.001f) count = 0;
-  if (!count && hits.empty()) return 0;
+  if (!count && hits.empty()) return false;
 
   float x = 20;
   const auto draw = [&](c_GM_player* player, float card_alpha) {
@@ -111,5 +111,5 @@ int c_GM_hud_squad::Render(const c_GM_player* viewed, float opacity, int reduced
     else if (hit->time > 0.1f)
       hit->time = 0.05f;
   }
-  return 1;
+  return true;
 }

@@ -23,7 +23,7 @@ class c_GM_hud_squad {
   void SetFade(u32 on, float seconds);  // 0 seconds: at once
   void AddHit(c_GM_player* player);     // a member was hit: his card shows up
   void Tick(float dt);
-  int Render(const c_GM_player* viewed, float opacity, int reduced);  // 1 = cards were drawn
+  bool Render(const c_GM_player* viewed, float opacity, bool reduced);  // true = cards were drawn
 
  private:
   static u32 GetMembers(const c_GM_player* viewed, c_GM_player* out[CARDS]);

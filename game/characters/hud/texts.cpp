@@ -13,9 +13,9 @@
 #include "game/weapons/weapon.h"
 
 namespace {
-constexpr u32 k_text_take_gun = 3147, k_text_objectives = 2143;
-constexpr u32 k_objectives_sound = 678;
-constexpr float k_hint_time = 5, k_hint_width = 550;
+constexpr u32 TEXT_TAKE_GUN = 3147, TEXT_OBJECTIVES = 2143;
+constexpr u32 OBJECTIVES_SOUND = 678;
+constexpr float HINT_TIME = 5, HINT_WIDTH = 550;
 
 // Whole for the most part, gone in the last half second.
 float GetHintAlpha(float time) { return time > 0.5f ? 255 : time * 511; }
@@ -25,7 +25,7 @@ std::u16string GAM_HUD_NameKeys(std::u16string text) {
   constexpr struct {
     const char16_t* name;
     e_GAM_CTL control;
-  } keys[] = {{u"{forward}", CTL_FORWARD},
+  } KEYS[] = {{u"{forward}", CTL_FORWARD},
               {u"{back}", CTL_BACK},
               {u"{left}", CTL_LEFT},
               {u"{right}", CTL_RIGHT},
@@ -43,7 +43,7 @@ std::u16string GAM_HUD_NameKeys(std::u16string text) {
               {u"{status}", CTL_HUD_PANEL},
               {u"{binoculars}", CTL_BINOCULARS}};
   if (text.find(u'{') == text.npos) return text;
-  for (const auto& key : keys)
+  for (const auto& key : KEYS)
     for (size_t at; (at = text.find(key.name)) != text.npos;) {
       char16_t bound[64];
       GAM_HUD_FormatKeyName(&GAM_controls.ctl[key.control], bound, std::size(bound));
@@ -91,7 +91,7 @@ void c_GM_hud::SetActionHint(u32 icon, const char16_t* text) {
   action_hint.shown = 1;
   action_hint.shot = 0;
   action_hint.text = text;
-  action_hint.time = k_hint_time;
+  action_hint.time = HINT_TIME;
 }
 
 void c_GM_hud::DrawActionHint() const {
@@ -104,7 +104,7 @@ void c_GM_hud::SetUseHint(const char16_t* text) {
   if (!text) return use_hint.text.clear();
   if (use_hint.text == text) return;
   use_hint.text = text;
-  use_hint.time = k_hint_time;
+  use_hint.time = HINT_TIME;
 }
 
 void c_GM_hud::TickUseHint(float dt, c_GM_player* player) {
@@ -118,7 +118,7 @@ void c_GM_hud::TickUseHint(float dt, c_GM_player* player) {
     if (const u32 given = player->link.gun->placed_weapon; given && player->CanPickupWeapon(given, nullptr)) {
       char16_t key[128];
       GAM_HUD_FormatKeyName(&GAM_controls.ctl[CTL_FIRE_MODE], key, std::size(key));
-      WTXT_Format(line, std::size(line), k_text_take_gun, key, type->GetUserName());
+      WTXT_Format(line, std::size(line), TEXT_TAKE_GUN, key, type->GetUserName());
       text = line;
     }
   }
@@ -134,27 +134,27 @@ void c_GM_hud::DrawUseHint() const {
 
 void c_GM_hud::SetScriptHint(const char16_t* text) { script_hint = GAM_HUD_NameKeys(text ? text : u""); }
 
-int c_GM_hud::DrawScriptHint() const {
-  if (script_hint.empty()) return 0;
-  constexpr float punctuation = 10;  // may follow the last word that fits
+bool c_GM_hud::DrawScriptHint() const {
+  if (script_hint.empty()) return false;
+  constexpr float PUNCTUATION = 10;  // may follow the last word that fits
   std::vector<std::u16string> lines;
   for (size_t start = 0; start < script_hint.size() && lines.size() < 10;) {
-    const size_t end = GAM_HUD_FindLineEnd(script_hint, start, 4, k_hint_width - punctuation);
+    const size_t end = GAM_HUD_FindLineEnd(script_hint, start, 4, HINT_WIDTH - PUNCTUATION);
     lines.push_back(script_hint.substr(start, end - start));
     start = end;
   }
-  constexpr float line_height = 20, margin = 8;
-  const float x = (GetWidth() - k_hint_width) / 2, height = static_cast<float>(lines.size()) * line_height;
+  constexpr float LINE_HEIGHT = 20, MARGIN = 8;
+  const float x = (GetWidth() - HINT_WIDTH) / 2, height = static_cast<float>(lines.size()) * LINE_HEIGHT;
   const float top = GetHeight() * 0.35f - 40 - height;
   const s_HUD_Rect place =
-      GAM_HUD_TakePlace({x - margin, top - margin, x + k_hint_width + margin, top + height + margin / 2});
+      GAM_HUD_TakePlace({x - MARGIN, top - MARGIN, x + HINT_WIDTH + MARGIN, top + height + MARGIN / 2});
   GAM_HUD_DrawStrip(place, 1);
-  float y = place.y0 + margin;
+  float y = place.y0 + MARGIN;
   for (const std::u16string& line : lines) {
-    I3D_driver->Text(place.x0 + margin, y, 4, 1, 1, 0xFFFFFFFF, line.c_str());
-    y += line_height;
+    I3D_driver->Text(place.x0 + MARGIN, y, 4, 1, 1, 0xFFFFFFFF, line.c_str());
+    y += LINE_HEIGHT;
   }
-  return 1;
+  return true;
 }
 
 void c_GM_hud::SetScreenInfo(const s_SC_ScreenInfo* record) { screen_info.Set(record); }
@@ -162,16 +162,16 @@ void c_GM_hud::SetScreenInfo(const s_SC_ScreenInfo* record) { screen_info.Set(re
 void c_GM_hud::SetObjectives(u32 count, const s_SC_SP_Objective* entries) {
   if (!objectives.empty() && objectives_pause <= 0 && !GAM_script_camera_used) {
     objectives_pause = 5;
-    AddMessage(HUD_LIST_MESSAGES, GAM_HUD_NameKeys(WTXT_Get(k_text_objectives)).c_str(), 8, 0xFFFFFFFF);
-    GAM_HUD_PlaySound(k_objectives_sound);
+    AddMessage(HUD_LIST_MESSAGES, GAM_HUD_NameKeys(WTXT_Get(TEXT_OBJECTIVES)).c_str(), 8, 0xFFFFFFFF);
+    GAM_HUD_PlaySound(OBJECTIVES_SOUND);
   }
   objectives.clear();
   for (u32 i = 0; i < count; i++)
     objectives.push_back({entries[i].kind, entries[i].text_id, entries[i].text ? entries[i].text : u""});
 }
 
-int c_GM_hud::DrawObjectives() const {
-  if (objectives.empty()) return 0;
+bool c_GM_hud::DrawObjectives() const {
+  if (objectives.empty()) return false;
   const u32 argb = GAM_HUD_Colour(HUD_WHITE, opacity * 255);
   const auto get_text = [](const s_Objective& row) { return row.number ? WTXT_Get(row.number) : row.text.c_str(); };
   float width = 0;
@@ -182,11 +182,11 @@ int c_GM_hud::DrawObjectives() const {
   c_HUD_Quads quads(textures[HUD_TEX_MAIN], texture_width[HUD_TEX_MAIN], texture_height[HUD_TEX_MAIN]);
   float y = 20;
   for (const s_Objective& row : objectives) {
-    const int has_icon = row.kind < 3;
+    const bool has_icon = row.kind < 3;
     const float u = static_cast<float>(row.kind) * 19 + 5;
     if (has_icon) quads.Add({20, y, 34, y + 14}, {u, 345, u + 14, 359}, argb);
     I3D_driver->Text(has_icon ? 44 : 20, y, 3, 1, 1, argb, get_text(row));
     y += 20;
   }
-  return 1;
+  return true;
 }

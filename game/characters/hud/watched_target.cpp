@@ -13,8 +13,8 @@
 #include "game/weapons/vehicles/vehicle.h"
 
 namespace {
-constexpr float k_time = 0.2f, k_fade = 0.1f;
-constexpr float k_health_bar = 39;
+constexpr float TIME = 0.2f, FADE = 0.1f;
+constexpr float HEALTH_BAR = 39;
 
 std::u16string GetLabel(const c_GM_player& player) {
   const c_GNT_player* const net = player.gnt_player;
@@ -35,7 +35,7 @@ std::u16string GetLabel(const c_GM_player& player) {
 void c_GM_hud::SetWatchedPlayer(const c_GM_player* player, int show_health) {
   if (!player) return;
   watched = {};
-  watched.time = k_time;
+  watched.time = TIME;
   watched.name = GetLabel(*player);
   watched.show_health = static_cast<u32>(show_health);
   watched.health = std::max(player->health.Share(), 0.0f);
@@ -44,7 +44,7 @@ void c_GM_hud::SetWatchedPlayer(const c_GM_player* player, int show_health) {
 
 void c_GM_hud::SetWatchedVehicle(c_GM_vehicle* vehicle, float value) {
   watched = {};
-  watched.time = k_time;
+  watched.time = TIME;
   watched.name = vehicle->GetName();
   watched.show_health = 1;
   watched.health = std::max(vehicle->health, 0.0f);
@@ -62,12 +62,12 @@ c_GM_vehicle* c_GM_hud::GetWatchedVehicle(float* value) const {
 void c_GM_hud::DrawWatchedTarget() const {
   if (!(watched.time > 0) || IsRoundEndShown()) return;
   const float y = static_cast<float>(I3D_driver->ScreenHeight()) / 2 + 40;
-  const u32 colour = GAM_HUD_Colour(HUD_WHITE, std::min(watched.time / k_fade, 1.0f) * opacity * 255);
+  const u32 colour = GAM_HUD_Colour(HUD_WHITE, std::min(watched.time / FADE, 1.0f) * opacity * 255);
   GAM_HUD_DrawCentred(y, 3, colour, watched.name.c_str());
   if (!watched.show_health) return;
   const float x = (static_cast<float>(I3D_driver->ScreenWidth()) - 40) / 2,
-              fill = std::min(watched.health, 1.0f) * k_health_bar;
+              fill = std::min(watched.health, 1.0f) * HEALTH_BAR;
   c_HUD_Quads quads(textures[HUD_TEX_MAIN], 512, 512);
-  quads.Add({x, y + 14, x + k_health_bar, y + 17}, {8, 369, 47, 372}, colour);
+  quads.Add({x, y + 14, x + HEALTH_BAR, y + 17}, {8, 369, 47, 372}, colour);
   if (fill > 0) quads.Add({x, y + 14, x + fill, y + 17}, {8, 364, 8 + fill, 367}, colour);
 }

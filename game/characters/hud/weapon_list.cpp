@@ -11,15 +11,15 @@
 #include "game/weapons/weapon_system.h"
 
 namespace {
-constexpr float k_closing_time = 0.25f, k_blink = 0.1f;
-constexpr u32 k_categories = 16;
+constexpr float CLOSING_TIME = 0.25f, BLINK = 0.1f;
+constexpr u32 CATEGORIES = 16;
 }  // namespace
 
 void c_GM_hud::BuildWeaponList(const c_GM_player* player) {
   std::vector<u32>& types = weapon_list.types;
   types.resize(LIST_WEAPONS);
   types.resize(player->ListSelectableWeaponIds(types.data(), LIST_WEAPONS));
-  u32 order[k_categories], count = k_categories;
+  u32 order[CATEGORIES], count = CATEGORIES;
   if (!GAM_OPT_GetInventorySettings(order, &count)) return;
   const auto place = [&](u32 id) {
     const c_tweap* const type = GM_weapons.GetTweap(id);
@@ -58,9 +58,9 @@ void c_GM_hud::WeaponListChoose(c_GM_player* player) {
   s_GM_pl_weapsel place;
   if (player->FindWeaponSlot(weapon_list.selected, &place.slot, &place.index) &&
       !(weapon && weapon->type->id == weapon_list.selected))
-    player->ChangeWeapon(&place, 1, 1, 0);
+    player->ChangeWeapon(&place, true, true, 0);
   weapon_list.state = weapon_list.CLOSING;
-  weapon_list.time = k_closing_time;
+  weapon_list.time = CLOSING_TIME;
 }
 
 void c_GM_hud::WeaponListClose() {
@@ -95,7 +95,7 @@ void c_GM_hud::DrawWeaponList() const {
     const bool selected = id == weapon_list.selected;
     float alpha = opacity * 255;
     if (closing && selected)
-      alpha = std::fmod(weapon_list.time, k_blink) > k_blink / 2 ? 255 : 0.3f * 255;
+      alpha = std::fmod(weapon_list.time, BLINK) > BLINK / 2 ? 255 : 0.3f * 255;
     else if (closing)
       alpha = weapon_list.time * 4 * 255;
     u32 width, height;

@@ -21,7 +21,7 @@ constexpr float PITCH_LIMIT = 1, HEADING_LIMIT = 1.6f;  // how far the player lo
 c_Vector3 ToWorldAxes(const c_Vector3& v) { return {v.x, -v.z, v.y}; }
 
 c_Vector3 GetAnimationWay(const c_GM_player& player, const s_GM_BarAnimVariant& variant, float heading) {
-  const c_Vector3 way = PLT_SKE_RootKey(variant.stream, 1) - PLT_SKE_RootKey(variant.stream, 0) +
+  const c_Vector3 way = PLT_SKE_RootKey(variant.stream, true) - PLT_SKE_RootKey(variant.stream, false) +
                         GAM_AnimDB.roots[std::min(variant.ref_stance, 2u)] -
                         GAM_AnimDB.roots[std::min(variant.end_stance, 2u)];
   const float scale = player.model.skel && player.model.skel->skelet ? player.model.skel->skelet->scale : 1;
@@ -40,12 +40,12 @@ void LookAround(s_GM_pl_barmove* move, const s_GM_pl_input& input) {
 
 }  // namespace
 
-int c_GM_player::StartBarMove(c_BARANIM* barrier, u32 point, const c_Vector3& target, const s_GM_pl_barcopy* copy) {
-  if (bar_move.active || point > 1) return 0;
+bool c_GM_player::StartBarMove(c_BARANIM* barrier, u32 point, const c_Vector3& target, const s_GM_pl_barcopy* copy) {
+  if (bar_move.active || point > 1) return false;
   const s_BARANIM_Point &from = barrier->point[point], &to = barrier->point[1 - point];
   const std::vector<s_GM_BarAnimVariant>& variants = GM_BarAnimTypes.Get(from.type).variants;
   const float length = from.dir.Length();
-  if (variants.empty() || !(length > 0)) return 0;
+  if (variants.empty() || !(length > 0)) return false;
 
   s_GM_pl_barmove move;
   move.active = 1;
@@ -71,7 +71,7 @@ int c_GM_player::StartBarMove(c_BARANIM* barrier, u32 point, const c_Vector3& ta
   } else {
     if (collision.shape && COM_COL_SphDO_CollideStatic(collision.shape, COL_MASK_STATIC | COL_MASK_BODIES)) {
       UpdateColObject();
-      return 0;
+      return false;
     }
     const c_Vector3 way = move.end_pos - target;
     move.move_heading = std::atan2(way.x, way.y);
@@ -84,7 +84,7 @@ int c_GM_player::StartBarMove(c_BARANIM* barrier, u32 point, const c_Vector3& ta
   bar_move = move;
   MoveColBody(bar_move.end_pos, bar_move.end_stance);
   phys_body.Update(&bar_move.end_pos, bar_move.end_stance);
-  return 1;
+  return true;
 }
 
 static void EndBarMove(c_GM_player* player, const s_GM_pl_input* input) {
@@ -99,9 +99,9 @@ static void EndBarMove(c_GM_player* player, const s_GM_pl_input* input) {
   player->vel = {0, 0, -1};
 }
 
-int c_GM_player::DoTick_BarMove(float dt, const s_GM_pl_input* input) {
+bool c_GM_player::DoTick_BarMove(float dt, const s_GM_pl_input* input) {
   s_GM_pl_barmove& move = bar_move;
-  if (!move.active) return 0;
+  if (!move.active) return false;
   if (input) LookAround(&move, *input);
   move.time += dt;
   if (move.time < APPROACH) {
@@ -109,14 +109,14 @@ int c_GM_player::DoTick_BarMove(float dt, const s_GM_pl_input* input) {
     pos = move.start_pos + (move.target - move.start_pos) * part;
     if (ai) ai->CancelPosBlend();
     SetHeadings(this, COM_InterpolateAngles(move.start_heading, move.move_heading, part));
-    return 1;
+    return true;
   }
   if (move.time < move.length) {
     move.phase = 1;
     pos = move.target + move.correction * ((move.time - APPROACH) / (move.length - APPROACH));
     SetHeadings(this, move.move_heading);
-    return 1;
+    return true;
   }
   EndBarMove(this, input);
-  return 0;
+  return false;
 }

@@ -6,8 +6,8 @@
 #include "game/characters/player.h"
 
 namespace {
-constexpr float k_lying_radius = 0.33f;
-constexpr u32 k_slot_to_part[3] = {1, 0, 2};  // the middle of a lying body comes first
+constexpr float LYING_RADIUS = 0.33f;
+constexpr u32 SLOT_TO_PART[3] = {1, 0, 2};  // the middle of a lying body comes first
 }  // namespace
 
 void c_GM_player::LoadColSpheres(u32 in_stance) {
@@ -55,9 +55,9 @@ void c_GM_player::UpdateColObject() {
   if (!lying.body && !lying.remote) return MoveColBody(pos, stance.now);
   for (u32 slot = 0; slot < std::size(collision.spheres); slot++) {
     if (lying.body)
-      COM_SNEAK2_GetSphere(lying.body, k_slot_to_part[slot], &collision.spheres[slot]);
+      COM_SNEAK2_GetSphere(lying.body, SLOT_TO_PART[slot], &collision.spheres[slot]);
     else
-      collision.spheres[slot] = {lying.remote_pos[slot], k_lying_radius};
+      collision.spheres[slot] = {lying.remote_pos[slot], LYING_RADIUS};
   }
   collision.shape->bound = {collision.spheres[0].center, collision.shape->stance[PL_PRONE].radius};
 }
@@ -71,22 +71,22 @@ void c_GM_player::MoveColBody(const c_Vector3& to, u32 in_stance) {
   collision.shape->bound.center += to;
 }
 
-int c_GM_player::LineHitsBody(const c_Vector3& a, const c_Vector3& b) const {
-  if (!collision.shape) return 0;
+bool c_GM_player::LineHitsBody(const c_Vector3& a, const c_Vector3& b) const {
+  if (!collision.shape) return false;
   return std::any_of(std::begin(collision.spheres), std::end(collision.spheres),
                      [&](const s_sphere& sphere) { return CALC_InterLineGlobe(&a, &b, &sphere); });
 }
 
-int c_GM_player::GetBodySphere(u32 index, s_sphere* out) const {
-  if (index >= std::size(collision.spheres)) return 0;
+bool c_GM_player::GetBodySphere(u32 index, s_sphere* out) const {
+  if (index >= std::size(collision.spheres)) return false;
   if (lying.body) return COM_SNEAK2_GetSphere(lying.body, index, out);
   if (lying.remote) {
-    *out = {lying.remote_pos[index], k_lying_radius};
-    return 1;
+    *out = {lying.remote_pos[index], LYING_RADIUS};
+    return true;
   }
-  if (!collision.shape) return 0;
+  if (!collision.shape) return false;
   *out = collision.spheres[index];
-  return 1;
+  return true;
 }
 
 void c_GM_player::CacheBodySpheres() {

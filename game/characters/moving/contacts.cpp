@@ -17,9 +17,9 @@
 #include "game/players/who_plays.h"
 
 namespace {
-constexpr float k_room = 0.8f;  // between two characters
-constexpr u32 k_speech_falls = 7;
-constexpr float k_scream_speed = -20, k_deadly_speed = -50, k_deadly_damage = 9999999;
+constexpr float ROOM = 0.8f;  // between two characters
+constexpr u32 SPEECH_FALLS = 7;
+constexpr float SCREAM_SPEED = -20, DEADLY_SPEED = -50, DEADLY_DAMAGE = 9999999;
 
 template <class T, size_t N>
 void RemoveAt(T (&list)[N], u32* count, u32 index) {
@@ -30,24 +30,23 @@ void RemoveAt(T (&list)[N], u32* count, u32 index) {
 
 // ---- the dead and the unconscious ----
 
-int c_GM_player::CreateCorpseBody(const c_Vector3& at, float heading) {
-  if (fallen.body) return 1;
+bool c_GM_player::CreateCorpseBody(const c_Vector3& at, float heading) {
+  if (fallen.body) return true;
   struct s_Try {
     float turn, x, y;
   };
-  static constexpr s_Try tries[] = {{0, 0, 0},        {k_pi / 4, 0, 0},  {-k_pi / 4, 0, 0},
-                                    {k_pi / 2, 0, 0}, {-k_pi / 2, 0, 0}, {0, 0.5f, 0},
-                                    {0, -0.5f, 0},    {0, 0, 0.5f},      {0, 0, -0.5f}};
-  for (const s_Try& t : tries) {
+  static constexpr s_Try TRIES[] = {{0, 0, 0},    {PI / 4, 0, 0}, {-PI / 4, 0, 0}, {PI / 2, 0, 0}, {-PI / 2, 0, 0},
+                                    {0, 0.5f, 0}, {0, -0.5f, 0},  {0, 0, 0.5f},    {0, 0, -0.5f}};
+  for (const s_Try& t : TRIES) {
     const c_Vector3 place = at + c_Vector3{t.x, t.y, 0.34f};
     c_Matrix turn;
     GAM_MAT_RotationZ(&turn, heading + t.turn);
     fallen.body = COM_SNEAK2_Create(&place, &turn, collision.shape);
     if (!fallen.body) continue;
     fallen.normal = {0, 0, 1};
-    return 1;
+    return true;
   }
-  return 0;
+  return false;
 }
 
 void c_GM_player::ReleaseExtraColObject() {
@@ -81,7 +80,7 @@ void c_GM_player::PushApart(const c_Vector3& from, const c_Vector3& dir) {
   side.Normalize();
   const c_Vector3 nearest = from + dir * ((other->pos - from).Dot(dir) / dir.Length2());
   const float distance = nearest.Dist(other->pos);
-  if (distance < k_room) other->ReceivePush(this, nearest, side * std::sqrt((k_room - distance) * 1.25f));
+  if (distance < ROOM) other->ReceivePush(this, nearest, side * std::sqrt((ROOM - distance) * 1.25f));
 }
 
 void c_GM_player::ReceivePush(c_GM_player* pusher, const c_Vector3& point, const c_Vector3& push) {
@@ -162,16 +161,16 @@ static void PushObject(s_NOD* nod, const c_Vector3& impact, const c_Vector3& at)
 }
 
 void c_GM_pl_contacts::TickPushed(float dt, const s_COL_past_info& contacts) {
-  constexpr float near2 = 0.25f, long_enough = 0.4f;
+  constexpr float NEAR2 = 0.25f, LONG_ENOUGH = 0.4f;
   const auto* const end = contacts.c + contacts.count;
   for (u32 i = 0; i < pushed_count;) {
     auto& object = pushed[i];
     const auto* const contact = std::find_if(contacts.c, end, [&](const auto& c) { return c.nod == object.nod; });
     bool gone = false;
-    if (contact == end || contact->pos.Dist2(object.pos) > near2) {
+    if (contact == end || contact->pos.Dist2(object.pos) > NEAR2) {
       gone = (object.time -= dt) < 0;
     } else {
-      gone = (object.time += dt) > long_enough;
+      gone = (object.time += dt) > LONG_ENOUGH;
       if (gone) PushObject(object.nod, contact->impact, contact->pos);
     }
     if (gone)
@@ -201,16 +200,16 @@ u32 c_GM_player::HandlePhysicsContacts(float dt, const s_COL_past_info& met) {
 
 // ---- falling ----
 
-int c_GM_player::CheckFatalFall() {
-  if (state_flags & PL_FALLEN) return 1;
+bool c_GM_player::CheckFatalFall() {
+  if (state_flags & PL_FALLEN) return true;
   c_Vector3 velocity = vel;
   if (lying.body) COM_SNEAK2_GetVelocity(lying.body, 0, &velocity);
-  if (velocity.z < k_scream_speed) GM_GenSpeech.Play(k_speech_falls, this);
-  if (velocity.z >= k_deadly_speed) return 0;
+  if (velocity.z < SCREAM_SPEED) GM_GenSpeech.Play(SPEECH_FALLS, this);
+  if (velocity.z >= DEADLY_SPEED) return false;
   state_flags |= PL_FALLEN;
   if (GNT_game.IsMpClient())
     GNT_SendToServer(CLN_DAMAGEBYDROPSPEED, s_MSG_Player{static_cast<u16>(GetNetID())});
   else
-    Kill(this, 0, k_deadly_damage);
-  return 1;
+    Kill(this, 0, DEADLY_DAMAGE);
+  return true;
 }

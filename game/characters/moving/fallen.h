@@ -10,6 +10,8 @@
 struct c_SNEAK2;
 struct s_COL_obj;
 
+constexpr float PL_LIMP_HIPS = 0.15f;  // metres above the ground that a limp body lies on
+
 struct s_GM_pl_fallen {
   c_SNEAK2* body = nullptr;  // what others meet of it
   c_Vector3 normal{0, 0, 1};
@@ -23,8 +25,8 @@ struct s_GM_pl_fallen {
   float stand_up_time = 0;  // after waking from coma; nothing else happens meanwhile
 
   void Sink(float dt) {
-    constexpr float gravity = 25;
-    sinking = above > 0 ? sinking + gravity * dt : 0;
+    constexpr float GRAVITY = 25;
+    sinking = above > 0 ? sinking + GRAVITY * dt : 0;
     above = std::max(above - sinking * dt, 0.0f);
   }
 };

@@ -6,16 +6,18 @@
 #include "game/characters/player.h"
 
 namespace {
-constexpr float k_neck_limit = 0.6108652f;  // the body follows when the view is turned further
-constexpr float k_upright_pitch = 1.55f;
-constexpr float k_turn_hold = 0.1f;
+constexpr float UPRIGHT_NECK_LIMIT = 0.6108652f;  // the body follows when the view is turned further
+constexpr float UPRIGHT_PITCH = 1.55f;
+constexpr float TURN_HOLD = 0.1f;
 
 // The same heading, within half a turn of `view`.
-float Unwrap(float angle, float view) { return view + std::remainder(angle - view, k_two_pi); }
-float KeepNear(float angle, float view) { return std::clamp(angle, view - k_neck_limit, view + k_neck_limit); }
+float Unwrap(float angle, float view) { return view + std::remainder(angle - view, TWO_PI); }
+float KeepNear(float angle, float view) {
+  return std::clamp(angle, view - UPRIGHT_NECK_LIMIT, view + UPRIGHT_NECK_LIMIT);
+}
 }  // namespace
 
-void c_GM_player::FollowViewYaw(float dt, int moving) {
+void c_GM_player::FollowViewYaw(float dt, bool moving) {
   gait.leg_yaw = Unwrap(gait.leg_yaw, view.yaw);
   gait.body_yaw = Unwrap(gait.body_yaw, view.yaw);
   const float before = gait.leg_yaw;
@@ -32,7 +34,7 @@ void c_GM_player::FollowViewYaw(float dt, int moving) {
 }
 
 void c_GM_player::TurnOnTheSpot(float dt, float angle) {
-  const float cycle = stance.now == PL_PRONE && aim.weight > 0.5f ? k_pi / 4 : k_pi / 2;
+  const float cycle = stance.now == PL_PRONE && aim.weight > 0.5f ? PI / 4 : PI / 2;
   const u32 direction = std::fabs(angle) < 0.005f ? 0 : angle > 0 ? 1 : 2;
   const float step = Wrap(std::fabs(angle) / cycle, 1);
   if (!direction) {
@@ -43,21 +45,21 @@ void c_GM_player::TurnOnTheSpot(float dt, float angle) {
   }
   gait.turn.phase = direction == gait.turn.direction ? Wrap(gait.turn.phase + step, 1) : step;
   gait.turn.direction = direction;
-  gait.turn.hold = k_turn_hold;
+  gait.turn.hold = TURN_HOLD;
 }
 
 void c_GM_player::UpdateLean(float dt, u32 keys) {
-  constexpr u32 forward_left = PL_KEY_FORWARD | PL_KEY_LEFT, back_right = PL_KEY_BACK | PL_KEY_RIGHT,
-                forward_right = PL_KEY_FORWARD | PL_KEY_RIGHT, back_left = PL_KEY_BACK | PL_KEY_LEFT;
+  constexpr u32 FORWARD_LEFT = PL_KEY_FORWARD | PL_KEY_LEFT, BACK_RIGHT = PL_KEY_BACK | PL_KEY_RIGHT,
+                FORWARD_RIGHT = PL_KEY_FORWARD | PL_KEY_RIGHT, BACK_LEFT = PL_KEY_BACK | PL_KEY_LEFT;
   float target = 0;
-  if (keys == forward_left || keys == back_right) target = 1;
-  if (keys == forward_right || keys == back_left) target = -1;
+  if (keys == FORWARD_LEFT || keys == BACK_RIGHT) target = 1;
+  if (keys == FORWARD_RIGHT || keys == BACK_LEFT) target = -1;
   gait.lean += std::clamp(target - gait.lean, -5 * dt, 5 * dt);
 }
 
 void c_GM_player::ClampPitch(float new_pitch) {
   const float lying = std::clamp(_Get_CurPhaseFloat() - 1, 0.0f, 1.0f);
-  const float upright = (1 - lying) * k_upright_pitch;
+  const float upright = (1 - lying) * UPRIGHT_PITCH;
   const float lowest = lying * ((1 - aim.weight) * -0.25f + aim.weight * -0.45f) - upright;
   const float highest = lying * ((1 - aim.weight) * 0.15f + aim.weight * 0.6f) + upright;
   view.pitch = std::clamp(new_pitch, lowest, highest);
@@ -82,20 +84,20 @@ void c_GM_player::SmoothGroundNormal(float dt, const s_SNEAK2_ColInfo& contacts)
   lying.normal.Normalize();
 }
 
-int c_GM_player::GetLeanBoneAngles(c_Vector3* spine, c_Vector3* neck) const {
-  const int positive = gait.lean > 0;
+bool c_GM_player::GetLeanBoneAngles(c_Vector3* spine, c_Vector3* neck) const {
+  const bool positive = gait.lean > 0;
   if (stance.now == PL_STAND) {
     *spine =
         positive ? c_Vector3(0.0445059f, -0.3284709f, 0.0064577f) : c_Vector3(-0.0488692f, 0.3270747f, -0.0350811f);
     *neck = positive ? c_Vector3(0.0228638f, -0.3926991f, 0.1406735f) : c_Vector3(-0.0944223f, 0.4206243f, -0.1647591f);
-    return 1;
+    return true;
   }
   *spine = *neck = {};
-  if (stance.now != PL_CROUCH) return 0;
-  if (aim.weight < 0.5f) return 1;
+  if (stance.now != PL_CROUCH) return false;
+  if (aim.weight < 0.5f) return true;
   *spine = positive ? c_Vector3(0.0012217f, -0.2492330f, 0.0801106f) : c_Vector3(-0.0427606f, 0.3797837f, -0.1321214f);
   *neck = positive ? c_Vector3(-0.0223402f, -0.2764601f, 0.3410374f) : c_Vector3(-0.0546288f, 0.2268928f, -0.2895501f);
-  return 1;
+  return true;
 }
 
 void c_GM_player::AddBoneAngles(c_Vector3* bone, const c_Vector3& angles, float amount) {

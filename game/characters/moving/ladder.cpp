@@ -18,7 +18,7 @@ bool HasRoomBesideLadder(const c_GM_player& player, const c_Vector3& at, u32 mas
   s_sphere spheres[3] = {{{0, 0, 0.33f}, 0.33f}, {{0, 0, 0.93f}, 0.32f}, {{0, 0, 1.5f}, 0.3f}};
   s_COL_obj body;
   body.count = std::size(spheres), body.sph = spheres, body.pos = at;
-  return COL_OBJ_NoCollideStatic(&body, 0, mask, player.collision.shape) != 0;
+  return COL_OBJ_NoCollideStatic(&body, 0, mask, player.collision.shape);
 }
 
 void StartPhase(c_GM_player* player, u32 phase) {
@@ -49,14 +49,14 @@ int GetClimbDirection(const c_GM_player& player, const s_GM_pl_input& input) {
 void Climb(c_GM_player* player, int direction) {
   const s_GM_pl_ladder& climb = player->ladder;
   const c_BES_Ladder& ladder = *climb.ladder;
-  constexpr u32 mask = COL_MASK_STATIC | COL_MASK_BODIES;
+  constexpr u32 MASK = COL_MASK_STATIC | COL_MASK_BODIES;
   if (direction > 0) {
     if (climb.rung < ladder.top_rung) return StartPhase(player, PL_LADDER_UP);
-    if (HasRoomBesideLadder(*player, ladder.top, mask))
+    if (HasRoomBesideLadder(*player, ladder.top, MASK))
       StartPhase(player, ladder.top_exit ? PL_LADDER_OFF_EXIT : PL_LADDER_OFF_TOP);
   } else {
     if (climb.rung > 0) return StartPhase(player, PL_LADDER_DOWN);
-    if (HasRoomBesideLadder(*player, ladder.bottom, mask)) StartPhase(player, PL_LADDER_OFF_BOTTOM);
+    if (HasRoomBesideLadder(*player, ladder.bottom, MASK)) StartPhase(player, PL_LADDER_OFF_BOTTOM);
   }
 }
 
@@ -95,26 +95,26 @@ void c_GM_player::DoTick_LadderEnter(float dt, const s_GM_pl_input& input, const
     AttachLadderAt(jumped_on, rung);
 }
 
-int c_GM_player::DoTick_Ladder(float dt, const s_GM_pl_input* input) {
-  if (!ladder.ladder) return 0;
+bool c_GM_player::DoTick_Ladder(float dt, const s_GM_pl_input* input) {
+  if (!ladder.ladder) return false;
   if (input && !ladder.ladder->enabled) {
     if (!TryLadderExit()) LeaveLadderAt(ladder.ladder->bottom, nullptr);
-    return 0;
+    return false;
   }
-  if (input && input->jump_pressed && TryLadderExit()) return 0;
+  if (input && input->jump_pressed && TryLadderExit()) return false;
 
   ladder.time += dt;
   if (ladder.time >= ladder.length) {
     if (!input) {
       ladder.time = ladder.length;
-      return 1;
+      return true;
     }
     switch (ladder.phase) {
       case PL_LADDER_OFF_BOTTOM:
-        return LeaveLadderAt(ladder.ladder->bottom, nullptr), 0;
+        return LeaveLadderAt(ladder.ladder->bottom, nullptr), false;
       case PL_LADDER_OFF_TOP:
       case PL_LADDER_OFF_EXIT:
-        return LeaveLadderAt(ladder.ladder->top, nullptr), 0;
+        return LeaveLadderAt(ladder.ladder->top, nullptr), false;
       case PL_LADDER_IDLE:
         ladder.time = Wrap(ladder.time, ladder.length);
         break;
@@ -129,7 +129,7 @@ int c_GM_player::DoTick_Ladder(float dt, const s_GM_pl_input* input) {
         break;
     }
   }
-  if (!input) return 1;
+  if (!input) return true;
 
   if (ladder.phase == PL_LADDER_IDLE)
     if (const int direction = GetClimbDirection(*this, *input)) Climb(this, direction);
@@ -138,11 +138,11 @@ int c_GM_player::DoTick_Ladder(float dt, const s_GM_pl_input* input) {
       std::clamp(ladder.pitch + (input->look_down - input->look_up) * rate, -LADDER_PITCH_LIMIT, LADDER_PITCH_LIMIT);
   ladder.heading = std::clamp(ladder.heading + (input->turn_right - input->turn_left) * rate, -LADDER_HEADING_LIMIT,
                               LADDER_HEADING_LIMIT);
-  return 1;
+  return true;
 }
 
-int c_GM_player::TryLadderExit() {
-  if (!ladder.ladder || ladder.phase < PL_LADDER_IDLE) return 0;
+bool c_GM_player::TryLadderExit() {
+  if (!ladder.ladder || ladder.phase < PL_LADDER_IDLE) return false;
   const c_BES_Ladder& from = *ladder.ladder;
   const float part = Ratio(ladder.time, ladder.length, 0);
   float rung = float(ladder.rung) + 0.9f / LADDER_RUNG;
@@ -158,9 +158,9 @@ int c_GM_player::TryLadderExit() {
     // Away from the wall with the view, else just off.
     const c_Vector3 jump = view.Dot(from.normal) > 0.1f ? view * 4 : from.normal;
     LeaveLadderAt(at, &jump);
-    return 1;
+    return true;
   }
-  return 0;
+  return false;
 }
 
 void c_GM_player::LeaveLadderAt(const c_Vector3& point, const c_Vector3* velocity) {

@@ -48,7 +48,7 @@ void s_GM_pl_link::Sit(c_GM_vehicle* in, u32 in_seat) {
   CentreAim(this);
 }
 
-void s_GM_pl_link::EnterVehicle(c_GM_vehicle* to, u32 to_seat, int as_client) {
+void s_GM_pl_link::EnterVehicle(c_GM_vehicle* to, u32 to_seat, bool as_client) {
   if (!owner || !to->GetSeat(to_seat)) return;  // no owner: he has never entered the game
   if (as_client) {
     GNT_SendToServer(CLN_VEHICLE_USING_CHANGE,
@@ -88,7 +88,7 @@ void s_GM_pl_link::LetGo() {
   if (type == PL_LINK_VEHICLE) return FreeSeat(*this);
   if (type != PL_LINK_GUN) return;
   LeaveGun(owner, gun);
-  gun->Deactivate(0);
+  gun->Deactivate(false);
 }
 
 void s_GM_pl_link::TellOfEnd() const {
@@ -107,7 +107,7 @@ void s_GM_pl_link::TellOfEnd() const {
   }
 }
 
-void s_GM_pl_link::SwitchSeat(u32 to_seat, int as_client) {
+void s_GM_pl_link::SwitchSeat(u32 to_seat, bool as_client) {
   if (!vehicle || !vehicle->GetSeat(to_seat)) return;
   if (as_client) {
     GNT_SendToServer(CLN_VEHICLE_SWAP_SEAT, s_MSG_Seat{u16(owner->GetNetID()), u16(to_seat)});
@@ -137,13 +137,13 @@ void s_GM_pl_link::LeaveVehicle(const c_Vector3* to, float heading) {
     owner->ai->LookTo(heading);
     owner->ai->StopMove("s_GM_pl_link::LeaveVehicle");
   }
-  owner->SetPosKeepBody(*to, 1);
+  owner->SetPosKeepBody(*to, true);
   timer = GetSeatAnimLength(*owner, *left, SEAT_ANIM_OUT);
   if (timer > 0) {
     state = PL_SEAT_LEAVING;
     owner->RestorePhysBody(nullptr);
   } else {
-    End(0);
+    End(false);
     SetHeadings(owner, heading);
     if (owner->gnt_player) owner->gnt_player->ResetRemoteState();
   }
@@ -151,7 +151,7 @@ void s_GM_pl_link::LeaveVehicle(const c_Vector3* to, float heading) {
 }
 
 // He is where `pos` says, as fast as the vehicle was.
-void s_GM_pl_link::End(int no_tick) {
+void s_GM_pl_link::End(bool no_tick) {
   const c_Vector3 speed = vehicle->GetVelocity();
   owner->Settle();
   owner->anims.ResetState();
@@ -161,14 +161,14 @@ void s_GM_pl_link::End(int no_tick) {
   owner->anims.DoTick(0.01f, &nothing, 1);
 }
 
-void s_GM_pl_link::UnlinkVehicle(int no_tick, int send) {
+void s_GM_pl_link::UnlinkVehicle(bool no_tick, bool send) {
   const s_GM_veh_seat* const left = GetSeat();
   if (!left) return;
   if (state < PL_SEAT_LEAVING && left->exit) {  // else he stands there already, or is dead
     c_Vector3 beside;
     float heading;
     if (!vehicle->FindExitPos(owner, seat, &beside, &heading)) left->GetExitNodePos(&beside);
-    owner->SetPosKeepBody(beside, 0);
+    owner->SetPosKeepBody(beside, false);
   }
   const s_GM_pl_link ended = *this;
   End(no_tick);
@@ -192,7 +192,7 @@ void s_GM_pl_link::LieInSeat(c_GM_vehicle* in, u32 in_seat) {
   body_shown = GetSeat()->dead_rule != DEAD_NOT_SHOWN;
 }
 
-void s_GM_pl_link::LinkMwp(c_GM_mwp* to, int as_client) {
+void s_GM_pl_link::LinkMwp(c_GM_mwp* to, bool as_client) {
   if (!owner || !(owner->health.Now() > 0)) return;
   if (as_client) {
     GNT_SendToServer(CLN_MWP_USING_CHANGE, s_MSG_MwpUse{to->id, u16(owner->GetNetID()), 1});
@@ -215,12 +215,12 @@ static void MoveToGun(c_GM_player* player, const c_GM_mwp& gun) {
   c_Vector3 at;
   float heading;
   if (!gun.GetEntryPoint(&at, &heading)) return;
-  player->SetPosKeepBody(at, 1);
+  player->SetPosKeepBody(at, true);
   player->UpdateColObject();
   SetHeadings(player, heading);
 }
 
-void s_GM_pl_link::UnlinkMwp(int send) {
+void s_GM_pl_link::UnlinkMwp(bool send) {
   if (type != PL_LINK_GUN) return;
   const s_GM_pl_link ended = *this;
   owner->Settle();
@@ -228,22 +228,25 @@ void s_GM_pl_link::UnlinkMwp(int send) {
   if (send) ended.TellOfEnd();
 }
 
-void s_GM_pl_link::Break(int dead) {
-  if (type == PL_LINK_GUN) return UnlinkMwp(1);
-  dead ? DieInSeat() : UnlinkVehicle(1);
+void s_GM_pl_link::Break(bool dead) {
+  if (type == PL_LINK_GUN) return UnlinkMwp(true);
+  dead ? DieInSeat() : UnlinkVehicle(true);
 }
 
-int s_GM_pl_link::IsBodyShown() {
+bool s_GM_pl_link::IsBodyShown() {
   const s_GM_veh_seat* const here = GetSeat();
-  if (!here) return 1;
-  if (vehicle->destroyed) return body_shown = 0;
+  if (!here) return true;
+  if (vehicle->destroyed) {
+    body_shown = 0;
+    return false;
+  }
   if (state != PL_SEAT_DEAD) return !(here->flags & SEAT_HIDES);
   // A body that neither has a pose for the dead nor lies by itself would sit there as if it lived.
   const c_ISKE* const skeleton = owner->model.skel;
   if (body_shown && !here->anims[SEAT_ANIM_DEAD][0] && skeleton && skeleton->skelet &&
       !(skeleton->skelet->flags & SKE_PHYSICS))
     body_shown = 0;
-  return i32(body_shown);
+  return body_shown;
 }
 
 void s_GM_pl_link::DoTick(float dt) {
@@ -264,7 +267,7 @@ void s_GM_pl_link::DoTick(float dt) {
       return;
     case PL_SEAT_LEAVING:
       timer -= dt;
-      if (timer <= 0) End(0);
+      if (timer <= 0) End(false);
       return;
     case PL_SEAT_DEAD:
       if (const s_GM_veh_seat* const here = GetSeat(); here && here->GetOccupantId()) seat_lock = 0;
@@ -323,14 +326,14 @@ void GM_PL_EndLinksWithTargets() {
     if ((kind != e_GM_Gone::vehicle && kind != e_GM_Gone::gun) || !GNT_game.IsRunning()) return;
     GNT_players->ForEachGMPlayer([&](c_GM_player* player) {
       if (player->link.type != PL_LINK_NONE && (player->link.vehicle == gone || player->link.gun == gone))
-        player->link.Break(0);
+        player->link.Break(false);
     });
   });
 }
 
 // --- of the character ---
 
-int c_GM_player::IsHitTestOff() { return link.IsBodyShown() ? (state_flags & PL_NO_HIT_TESTS) != 0 : 1; }
+bool c_GM_player::IsHitTestOff() { return !link.IsBodyShown() || (state_flags & PL_NO_HIT_TESTS); }
 
 void c_GM_player::RestorePhysBody(const c_Vector3* at) {
   if (collision.on) return;

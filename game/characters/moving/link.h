@@ -27,18 +27,18 @@ struct s_GM_pl_link {
   float gun_turn[2] = {};    // how fast the gun turns: yaw, pitch
 
   // With `as_client` these only ask the server, which then does the same for everybody.
-  void EnterVehicle(c_GM_vehicle* to, u32 to_seat, int as_client);
-  void SwitchSeat(u32 to_seat, int as_client);
+  void EnterVehicle(c_GM_vehicle* to, u32 to_seat, bool as_client);
+  void SwitchSeat(u32 to_seat, bool as_client);
   void LeaveVehicle(const c_Vector3* to, float heading);  // null asks the server
-  void UnlinkVehicle(int no_tick, int send = 0);          // he stands beside it at once
+  void UnlinkVehicle(bool no_tick, bool send = false);    // he stands beside it at once
   void DieInSeat();
   void LieInSeat(c_GM_vehicle* in, u32 in_seat);  // who has died there already
-  void LinkMwp(c_GM_mwp* to, int as_client);
-  void UnlinkMwp(int send);
-  void Break(int dead);
+  void LinkMwp(c_GM_mwp* to, bool as_client);
+  void UnlinkMwp(bool send);
+  void Break(bool dead);
   void LetGo();            // of gun or seat: a step of c_GM_player::Settle, which ends the link
   void TellOfEnd() const;  // a copy of one that has ended here alone tells the other machines
-  int IsBodyShown();
+  bool IsBodyShown();
   void DoTick(float dt);
 
   s_GM_veh_seat* GetSeat() const;  // null outside a vehicle
@@ -50,7 +50,7 @@ struct s_GM_pl_link {
 
  private:
   void Sit(c_GM_vehicle* in, u32 in_seat);
-  void End(int no_tick);
+  void End(bool no_tick);
 };
 
 // Called by whoever makes characters: from then on a link ends when its gun or vehicle goes away.

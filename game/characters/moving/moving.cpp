@@ -21,7 +21,7 @@
 #include "game/weapons/weapon.h"
 
 namespace {
-constexpr u32 k_wade_sound = 10015, k_wade_fast_sound = 10004;
+constexpr u32 WADE_SOUND = 10015, WADE_FAST_SOUND = 10004;
 
 void BreakPanes(const s_COL_obj& body, const c_Vector3& way) {
   if (!GM_level.pane_tree || way.Length2() == 0) return;
@@ -52,14 +52,14 @@ void GM_PL_PlaySound(const c_GM_player& player, u32 sound, const c_Vector3& at, 
 
 float GM_PL_StepVolume(const c_GM_player& player) { return player.gait.sprinting < 0.5f ? 0.85f : 1.0f; }
 
-void c_GM_player::MoveColObject(float dt, float* contact, int swimming) {
+void c_GM_player::MoveColObject(float dt, float* contact, bool swimming) {
   *contact = 0;
   state_flags &= ~PL_CONTACT;
   if (stance.now < PL_PRONE && static_cast<i32>(stance.now) != collision.stance) LoadColSpheres(stance.now);
   if (spec_move.active) vel = {};
   if (!(dt > 0)) return;  // the speed after the move is its way divided by that
 
-  const int ground_slows = !swimming && state_flags & PL_ON_GROUND && vel.z < 4;
+  const bool ground_slows = !swimming && state_flags & PL_ON_GROUND && vel.z < 4;
   const c_Vector3 before = pos;
   s_COL_past_info met;
   COL_OBJ_SetPos(&collision.mover, &pos);
@@ -73,7 +73,7 @@ void c_GM_player::MoveColObject(float dt, float* contact, int swimming) {
   }
 
   COL_OBJ_SetDir(&collision.mover, &vel);
-  const int touched =
+  const bool touched =
       COL_OBJ_DoTick(&collision.mover, dt, collision.shape, &met, "character", contacts.blocked_time < 0);
   HandlePhysicsContacts(dt, met);
   if (touched) *contact = 1;
@@ -105,9 +105,9 @@ void c_GM_player::CheckGround(float dt) {
     if (pos.Dist2(footing.checked_pos) <= 0.001f * 0.001f) return;
     footing.checked_pos = pos;
   }
-  constexpr u32 ground_flags = PL_ON_GROUND | PL_ON_SLOPE | PL_GROUND_NEAR;
+  constexpr u32 GROUND_FLAGS = PL_ON_GROUND | PL_ON_SLOPE | PL_GROUND_NEAR;
   if (pl_flags >= PL_HELD) {
-    state_flags = (state_flags & ~ground_flags) | PL_ON_GROUND;
+    state_flags = (state_flags & ~GROUND_FLAGS) | PL_ON_GROUND;
     footing.air_time = 0;
     vel = {};
     return;
@@ -120,7 +120,7 @@ void c_GM_player::CheckGround(float dt) {
   const float steepest = ai ? 0.4f : 0.64f;
   const c_cface* face = nullptr;
   const int below = COM_COL_GetSphereCollisionsMinZNormal(&feet, steepest, &face);
-  state_flags &= ~ground_flags;
+  state_flags &= ~GROUND_FLAGS;
   if (below == 1) state_flags |= PL_ON_GROUND;
   if (below == 2) state_flags |= PL_ON_SLOPE;
   if (!below && IsLocalHuman()) {
@@ -156,7 +156,7 @@ void c_GM_player::TickWading(float dt) {
   for (u32 i = 0; i < count; i++) {
     float t;
     if (!CALC_InterLineCface(&start, &up, faces[i], &t)) continue;
-    const u32 sound = t < 0.29411763f || speed < 3 ? k_wade_sound : k_wade_fast_sound;
+    const u32 sound = t < 0.29411763f || speed < 3 ? WADE_SOUND : WADE_FAST_SOUND;
     return GM_PL_PlaySound(*this, sound, start + up * t, PL_SOUND_PLACED);
   }
 }
@@ -177,7 +177,7 @@ void c_GM_player::Swim(float dt, const s_GM_pl_input& input) {
   }
   state_flags |= PL_MOVING;
   const u32 in_stance = std::min<u32>(stance.now, PL_PRONE);
-  const int running = gait.sprinting > 0.5f;
+  const bool running = gait.sprinting > 0.5f;
   dir.Normalize();
   dir *= dt * move_props.speed[in_stance][running ? PL_ACCEL_RUN : PL_ACCEL_WALK];
   if (IsLocalHuman()) {
@@ -194,15 +194,15 @@ void c_GM_player::Swim(float dt, const s_GM_pl_input& input) {
   move_dir = vel;
 }
 
-int c_GM_player::CanMoveTo(const c_Vector3& from, const c_Vector3& to, float, float tolerance, c_Vector3* out) {
+bool c_GM_player::CanMoveTo(const c_Vector3& from, const c_Vector3& to, float, float tolerance, c_Vector3* out) {
   *out = to;
   const float way = from.Dist(to);
-  if (stance.now == PL_PRONE || way < tolerance) return 1;
+  if (stance.now == PL_PRONE || way < tolerance) return true;
   const s_sphere around{(from + to) * 0.5f, way + 1.5f};
   c_GM_player* near[2] = {};
   const u32 count = GNT_players->GetPlayersInSphere(near, std::size(near), GNT_F_IN_PLAY, &around);
-  const int others = std::any_of(near, near + count, [&](const c_GM_player* player) { return player != this; });
-  if (!others && !COM_Tesmor_IsSynchroObjectColliding(&around)) return 1;
+  const bool others = std::any_of(near, near + count, [&](const c_GM_player* player) { return player != this; });
+  if (!others && !COM_Tesmor_IsSynchroObjectColliding(&around)) return true;
 
   // The whole way in one step: the time that the sender claims could be anything.
   LoadColSpheres(stance.now);
@@ -211,7 +211,7 @@ int c_GM_player::CanMoveTo(const c_Vector3& from, const c_Vector3& to, float, fl
     const c_Vector3 sweep = to - collision.mover.pos;
     COL_OBJ_SetDir(&collision.mover, &sweep);
     s_COL_past_info contacts;
-    COL_OBJ_DoTick(&collision.mover, 1, collision.shape, &contacts, "check move", 0);
+    COL_OBJ_DoTick(&collision.mover, 1, collision.shape, &contacts, "check move", false);
   }
   *out = collision.mover.pos;
   COL_OBJ_SetPos(&collision.mover, &pos);
@@ -236,7 +236,7 @@ void c_GM_player::TickPushes(float dt) {
   }
 }
 
-void c_GM_player::CreateCrawlBody(const c_Vector3& at, float heading, int keep_pitch) {
+void c_GM_player::CreateCrawlBody(const c_Vector3& at, float heading, bool keep_pitch) {
   if (lying.body) return;
   const c_Vector3 middle = at + c_Vector3(0, 0, 0.34f);
   c_Matrix turned;
@@ -247,7 +247,7 @@ void c_GM_player::CreateCrawlBody(const c_Vector3& at, float heading, int keep_p
   lying.normal = {0, 0, 1};
 }
 
-void c_GM_player::ReleaseCrawlBody(int keep_pitch) {
+void c_GM_player::ReleaseCrawlBody(bool keep_pitch) {
   if (!lying.body) return;
   if (!keep_pitch) {
     view.pitch += GetPronePitch();

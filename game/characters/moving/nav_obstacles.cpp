@@ -38,9 +38,9 @@ void s_GM_pl_blocker::Init(c_GM_player* player, float half_size) {
 }
 
 void s_GM_pl_blocker::SetPos(const c_Vector3& centre) {
-  constexpr float sides[4][2] = {{1, 1}, {-1, 1}, {-1, -1}, {1, -1}};
+  constexpr float SIDES[4][2] = {{1, 1}, {-1, 1}, {-1, -1}, {1, -1}};
   pos = centre;
-  for (u32 i = 0; i < 4; i++) corners[i] = centre + c_Vector3{sides[i][0] * size, sides[i][1] * size, LIFT};
+  for (u32 i = 0; i < 4; i++) corners[i] = centre + c_Vector3{SIDES[i][0] * size, SIDES[i][1] * size, LIFT};
 }
 
 void s_GM_pl_blocker::Add() {
@@ -49,7 +49,7 @@ void s_GM_pl_blocker::Add() {
   Insert(this);
 }
 
-void s_GM_pl_blocker::RemoveFromArray(int release) {
+void s_GM_pl_blocker::RemoveFromArray(bool release) {
   if (in_array && polygon) polygon->Remove();
   in_array = 0;
   if (!release) return;
@@ -59,21 +59,21 @@ void s_GM_pl_blocker::RemoveFromArray(int release) {
 
 void s_GM_pl_blocker::ReleaseIfNear(const c_Vector3& point) {
   const c_Vector3 way = point - pos;
-  if (in_array && std::hypot(way.x, way.y) < 1.5f * size && std::fabs(way.z) < 1) RemoveFromArray(0);
+  if (in_array && std::hypot(way.x, way.y) < 1.5f * size && std::fabs(way.z) < 1) RemoveFromArray(false);
 }
 
-void s_GM_pl_blocker::DoTick(float dt, int standing) {
+void s_GM_pl_blocker::DoTick(float dt, bool standing) {
   timer -= dt;
   if (timer >= 0) return;
   timer = CHECK_PAUSE;
-  if (in_array && owner->pos.Dist2(pos) > STEP2) RemoveFromArray(0);
+  if (in_array && owner->pos.Dist2(pos) > STEP2) RemoveFromArray(false);
   if (standing) Add();
 }
 
 void s_GM_pl_blocker::Save() const { Layout(s_SAV_Writer{}, *this); }
 
 void s_GM_pl_blocker::Load(const s_SAV_Reader& in) {
-  RemoveFromArray(0);
+  RemoveFromArray(false);
   Layout(in, *this);
   if (in_array) Insert(this);
 }
@@ -90,8 +90,8 @@ constexpr struct {
 } AREAS[2] = {{0.6f, 1.4f, 5}, {0.7f, 1.8f, REACH}};
 
 float GetEyeHeight(const c_GM_player& player) {
-  constexpr float heights[3] = {1.4f, 0.9f, 0.3f};
-  return heights[player.IsFreeToMove() ? std::min<u32>(player.stance.now, PL_PRONE) : u32{PL_STAND}];
+  constexpr float HEIGHTS[3] = {1.4f, 0.9f, 0.3f};
+  return HEIGHTS[player.IsFreeToMove() ? std::min<u32>(player.stance.now, PL_PRONE) : u32{PL_STAND}];
 }
 
 }  // namespace
@@ -107,7 +107,7 @@ void s_GM_pl_fireline::Release() {
   *this = {};
 }
 
-int s_GM_pl_fireline::IsAllyInLine(const c_Vector3& start, const c_Vector3& dir) const {
+bool s_GM_pl_fireline::IsAllyInLine(const c_Vector3& start, const c_Vector3& dir) const {
   const c_Vector3 from = start - c_Vector3{0, 0, 1};
   c_Vector3 way = dir;
   way.Normalize();

@@ -22,9 +22,9 @@ struct s_GM_pl_blocker {
   void Init(c_GM_player* player, float half_size);
   void SetPos(const c_Vector3& centre);
   void ReleaseIfNear(const c_Vector3& point);
-  void DoTick(float dt, int standing);
+  void DoTick(float dt, bool standing);
   void Add();
-  void RemoveFromArray(int release);
+  void RemoveFromArray(bool release);
   void Save() const;
   void Load(const s_SAV_Reader& in);
 };
@@ -46,5 +46,5 @@ struct s_GM_pl_fireline {
   void Set(const c_Vector3& eye, const c_Vector3& aim);
   void DoTick(float dt);
   void RemoveIfExpired();
-  int IsAllyInLine(const c_Vector3& start, const c_Vector3& dir) const;
+  bool IsAllyInLine(const c_Vector3& start, const c_Vector3& dir) const;
 };

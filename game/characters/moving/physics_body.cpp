@@ -60,7 +60,7 @@ void Place(s_NOD* nod, const c_Vector3& at) {
   s_Tesmor_obj_state state;
   if (!COM_Tesmor_GetState(nod, &state, 1)) return;
   state.pos = at;
-  COM_Tesmor_SetState(nod, &state, 1);
+  COM_Tesmor_SetState(nod, &state, true);
   COM_Tesmor_GoSleep(nod);
 }
 
@@ -186,17 +186,17 @@ void s_GM_pl_physbody::MarkContact() { contact = 4; }
 
 void s_GM_pl_physbody::SetIgnoredObject(u32 id) { pusher_id = id, pusher_time = 4; }
 
-int s_GM_pl_physbody::Owns(const s_NOD* node) const {
-  if (!node) return 0;
+bool s_GM_pl_physbody::Owns(const s_NOD* node) const {
+  if (!node) return false;
   return (body_in && node == body) ||
          (prone_in && std::find(std::begin(prone_bodies), std::end(prone_bodies), node) != std::end(prone_bodies));
 }
 
-int s_GM_pl_physbody::GetDisplacement(c_Vector3* out) const {
+bool s_GM_pl_physbody::GetDisplacement(c_Vector3* out) const {
   s_Tesmor_obj_state state;
-  if (!body_in || !COM_Tesmor_GetState(body, &state, 1)) return 0;
+  if (!body_in || !COM_Tesmor_GetState(body, &state, 1)) return false;
   *out = state.pos;
-  return 1;
+  return true;
 }
 
 void s_GM_pl_physbody::AddDisplacement(const c_Vector3& v) {

@@ -41,8 +41,8 @@ struct s_GM_pl_physbody {
   void AddParts();
   void Remove();
   void Release();
-  int Owns(const s_NOD* node) const;
-  int GetDisplacement(c_Vector3* out) const;
+  bool Owns(const s_NOD* node) const;
+  bool GetDisplacement(c_Vector3* out) const;
   void AddDisplacement(const c_Vector3& v);
   void SetIgnoredObject(u32 id);
   void MarkContact();

@@ -23,17 +23,18 @@ static void MoveFallenBody(c_GM_player* p, const c_Vector3& way) {
     s_Tesmor_obj_state now;
     if (!COM_Tesmor_GetState(part, &now, 1)) continue;
     now.pos += way;
-    COM_Tesmor_SetState(part, &now, 1);
+    COM_Tesmor_SetState(part, &now, true);
   }
 }
 
 void c_GM_player::SetPos_FromScript(const c_Vector3* to, const u32* new_stance, const float* heading,
-                                    int keep_ai_move) {
+                                    bool keep_ai_move) {
   const s_GM_pl_link ended = link;
   const bool is_decided_here = GM_IsLocal(control) || GNT_game.IsServer();
+  const bool gets_up = is_decided_here && (stance.now == PL_PRONE || (!IsFreeToMove() && (to || new_stance)));
   const c_Vector3 way = to ? *to - pos : c_Vector3();
   if (to) pos = *to, footing.carrier = {};
-  if (is_decided_here && (!IsFreeToMove() || stance.now == PL_PRONE)) Settle();
+  if (gets_up) Settle();
   if (way.Length2() > 0 && GetPhase() != e_GM_pl_phase::alive) MoveFallenBody(this, way);
   if (to) GNT_OnPut(*this);
   if (new_stance) stance.now = std::min(*new_stance, u32(PL_CROUCH)), stance.change = 0;
@@ -42,23 +43,23 @@ void c_GM_player::SetPos_FromScript(const c_Vector3* to, const u32* new_stance, 
     if (ai) ai->LookTo(*heading);
   }
   vel = move_dir = {};
-  if (blocker) blocker->DoTick(0, 1);
+  if (blocker) blocker->DoTick(0, true);
   phys_body.Update(nullptr);
   UpdateColObject();
   UpdateSpoWalker(1);
   if (IsLocalPlayer()) GAM_options.teleport_frames = 4;
-  if (is_decided_here) ended.TellOfEnd();
+  if (gets_up) ended.TellOfEnd();
   if (to) GNT_SendThere(*this);
   if (ai && !keep_ai_move) ai->StopMove("SetPos_FromScript");
 }
 
-int c_GM_player::SetPosKeepBody(const c_Vector3& to, int place_body) {
+bool c_GM_player::SetPosKeepBody(const c_Vector3& to, bool place_body) {
   pos = to, footing.carrier = {};
   GNT_OnPut(*this);
   if (lying.body) {  // without room to lie there he gets up
     const float neck = std::exchange(lying.yaw, 0);
-    ReleaseCrawlBody(1);
-    CreateCrawlBody(to, view.yaw, 1);
+    ReleaseCrawlBody(true);
+    CreateCrawlBody(to, view.yaw, true);
     lying.yaw = neck;
   }
   if (place_body) phys_body.Update(nullptr);
@@ -68,11 +69,11 @@ int c_GM_player::SetPosKeepBody(const c_Vector3& to, int place_body) {
 
 // Who gets out of a vehicle stands beside it already.
 void c_GM_player::FollowBody() {
-  constexpr c_Vector3 below_eyes{0, 0, 1.1f}, below_hips{0, 0, 0.15f};
+  constexpr c_Vector3 BELOW_EYES{0, 0, 1.1f}, BELOW_HIPS{0, 0, PL_LIMP_HIPS};
   const s_GM_veh_seat* const seat = link.state == PL_SEAT_LEAVING ? nullptr : link.GetSeat();
   c_Vector3 at;
   if (IsLimp() && GetWorldHipsPos(&at))
-    pos = at - below_hips;
+    pos = at - BELOW_HIPS;
   else if (seat)
-    seat->GetEyePos(&at), pos = at - below_eyes;
+    seat->GetEyePos(&at), pos = at - BELOW_EYES;
 }

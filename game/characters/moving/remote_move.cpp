@@ -16,7 +16,7 @@ struct s_Between {
   float operator()(float from, float to) const { return a * from + b * to; }
   // The short way round; the result may leave the circle.
   float Angle(float from, float to) const {
-    if (std::fabs(from - to) >= k_pi) (from < to ? from : to) += k_two_pi;
+    if (std::fabs(from - to) >= PI) (from < to ? from : to) += TWO_PI;
     return (*this)(from, to);
   }
 };
@@ -46,11 +46,11 @@ bool IsAheadOf(c_GM_player* player, const s_GNT_PlayerSnapshot& later) {
 
 // His places come later than those of the lift he rides on: he would stand in its floor, or above it.
 void StayOnLift(c_GM_player* player, const s_GNT_RemoteState& state) {
-  constexpr float farthest = 0.9f, jumps = 2.5f;  // metres, m/s
+  constexpr float FARTHEST = 0.9f, JUMPS = 2.5f;  // metres, m/s
   float height;
-  if (GNT_game.IsServer() || std::fabs(state.later.position.z - state.earlier.position.z) > jumps * state.length)
+  if (GNT_game.IsServer() || std::fabs(state.later.position.z - state.earlier.position.z) > JUMPS * state.length)
     return;
-  if (COL_GetMovingFloor(&player->pos, farthest, &height)) player->pos.z = height;
+  if (COL_GetMovingFloor(&player->pos, FARTHEST, &height)) player->pos.z = height;
 }
 
 void FollowBarrier(c_GM_player* player, const s_GNT_PlayerSnapshot& b) {
@@ -116,24 +116,6 @@ void FollowSpecialMove(c_GM_player* player, const s_GNT_SpecialMove& b) {
 }
 
 }  // namespace
-
-// A blast throws him elsewhere on each machine. He lies, is treated and wakes where his own one shows him.
-void c_GM_player::FollowOwnerInComa(const s_GNT_RemoteState& state, float dt) {
-  constexpr float near = 0.3f, rate = 3;  // metres, per second
-  c_Vector3 way = state.later.position - pos;
-  way.z = 0;
-  if (!state.received || fallen.flying || way.Length2() < near * near) return;
-  if (IsLimp()) {
-    s_NOD* const hips = model.skel->skelet->sik->body[0];
-    s_Tesmor_obj_state now;
-    if (!COM_Tesmor_GetState(hips, &now, 1)) return;
-    now.pos += way * std::min(rate * dt, 1.0f);
-    return void(COM_Tesmor_SetState(hips, &now, 1));
-  }
-  pos = state.later.position;
-  ReleaseExtraColObject();
-  LieDown(!(state_flags & PL_SWIMMING));
-}
 
 void c_GM_player::DoTick_RemoteMove(s_GNT_RemoteState* state, float dt) {
   if (GNT_game.IsServer() && GetPhase() == e_GM_pl_phase::alive && stance.now < PL_PRONE) {

@@ -13,7 +13,7 @@ namespace {
 void KeepLook(c_GM_player* p) {
   c_Vector3 eye, angles{p->view.pitch, 0, p->view.yaw};
   if (p->ladder.ladder)
-    angles = {p->ladder.pitch, 0, p->ladder.ladder->heading + p->ladder.heading + k_pi};
+    angles = {p->ladder.pitch, 0, p->ladder.ladder->heading + p->ladder.heading + PI};
   else if (p->bar_move.active && p->IsLocalHuman())
     angles = {p->bar_move.free_pitch, 0, p->bar_move.free_yaw};
   else if (p->link.type != PL_LINK_NONE)
@@ -35,9 +35,9 @@ void c_GM_player::Settle() {
   KeepLook(this);
   link.LetGo();
   if (hideout.place) hideout.place->Leave(this);
-  if (blocker) blocker->RemoveFromArray(0);
+  if (blocker) blocker->RemoveFromArray(false);
   if (ai) ai->CancelPosBlend();
-  ReleaseCrawlBody(0);
+  ReleaseCrawlBody(false);
 
   static_cast<s_GM_pl_of_stance&>(*this) = {};
   link.owner = this;

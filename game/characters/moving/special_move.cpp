@@ -7,12 +7,12 @@
 #include "game/weapons/mounted_weapon.h"
 #include "game/weapons/vehicles/seat.h"
 
-int c_GM_player::StartSpecialMove(u32 anim_class, u32 number, float heading, const c_Vector3& target, u32 end_stance,
-                                  const c_Vector3& offset) {
+bool c_GM_player::StartSpecialMove(u32 anim_class, u32 number, float heading, const c_Vector3& target, u32 end_stance,
+                                   const c_Vector3& offset) {
   c_ske_stream* const stream = anims.GetAnim(anim_class, number);
-  if (!stream || end_stance > PL_PRONE) return 0;
+  if (!stream || end_stance > PL_PRONE) return false;
   const c_ske_stream* const stand = anims.GetAnim(anim_class, 0) ? anims.GetAnim(anim_class, 0) : anims.GetAnim(0, 0);
-  const c_Vector3 root = PLT_SKE_RootKey(stream, 1) - PLT_SKE_RootKey(stand, 0) -
+  const c_Vector3 root = PLT_SKE_RootKey(stream, true) - PLT_SKE_RootKey(stand, false) -
                          (GAM_AnimDB.roots[end_stance] - GAM_AnimDB.roots[PL_STAND]);
   c_Matrix turned;
   GAM_MAT_RotationZ(&turned, heading);
@@ -26,7 +26,7 @@ int c_GM_player::StartSpecialMove(u32 anim_class, u32 number, float heading, con
   spec_move.target = target, spec_move.stance = end_stance;
   spec_move.start = pos, spec_move.way = target - pos - way;
   SetSpecialMovePos();
-  return 1;
+  return true;
 }
 
 // Others meet the character at the end of its way already.
@@ -36,13 +36,13 @@ void c_GM_player::SetSpecialMovePos() {
   phys_body.Update(&spec_move.target, spec_move.stance);
 }
 
-int c_GM_player::DoTick_SpecialMove(float dt) {
-  if (!spec_move.active) return 0;
+bool c_GM_player::DoTick_SpecialMove(float dt) {
+  if (!spec_move.active) return false;
   spec_move.time += dt;
   if (spec_move.time < spec_move.length) {
     view.pitch = 0;
     view.yaw = gait.body_yaw = gait.leg_yaw = spec_move.heading;
-    return 1;
+    return true;
   }
   s_GM_pl_specmove done = spec_move;
   pos = done.target;
@@ -56,7 +56,7 @@ int c_GM_player::DoTick_SpecialMove(float dt) {
   s_GM_pl_animinput standing;
   standing.stance = stance.now;
   anims.DoTick(0.01f, &standing, 1);
-  return 0;
+  return false;
 }
 
 c_ske_stream* c_GM_player::GetLinkAnim(const s_GM_pl_animref& ref) const {
@@ -70,9 +70,9 @@ c_ske_stream* c_GM_player::GetLinkAnim(const s_GM_pl_animref& ref) const {
       return ref.b < type.variants.size() ? type.variants[ref.b].stream : nullptr;
     }
     case PL_ANIM_GUN: {
-      constexpr u32 order[3] = {1, 0, 2};  // a gun keeps them as up, centre, down
+      constexpr u32 ORDER[3] = {1, 0, 2};  // a gun keeps them as up, centre, down
       const c_GM_mwp* const gun = GM_mwps.FindByNod(ED_ent_list.GetSubEntity(ref.b, ref.id));
-      return gun && ref.a < 3 ? gun->anims[order[ref.a]] : nullptr;
+      return gun && ref.a < 3 ? gun->anims[ORDER[ref.a]] : nullptr;
     }
     case PL_ANIM_SEAT: {
       const s_GM_veh_seat* const seat = link.GetSeat();

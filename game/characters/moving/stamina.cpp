@@ -7,15 +7,15 @@
 #include "game/weapons/weapon.h"
 
 namespace {
-constexpr float k_exhausted = -30;
-constexpr float k_most_charges = 2.1f, k_charge_time = 6;
-constexpr float k_jump_cost = 20, k_jump_height = 0.4f;
-constexpr u32 k_long_weapons = 2;  // slot of rifles and machine guns
+constexpr float EXHAUSTED = -30;
+constexpr float MOST_CHARGES = 2.1f, CHARGE_TIME = 6;
+constexpr float JUMP_COST = 20, JUMP_HEIGHT = 0.4f;
+constexpr u32 LONG_WEAPONS = 2;  // slot of rifles and machine guns
 
 void Drain(float* stamina, float by) {
   const bool was_left = *stamina >= 0;
   *stamina -= by;
-  if (was_left && *stamina < 0) *stamina = k_exhausted;
+  if (was_left && *stamina < 0) *stamina = EXHAUSTED;
 }
 }  // namespace
 
@@ -32,11 +32,11 @@ void c_GM_player::TickStamina(float dt) {
   // A jump counts when it leads up: over an obstacle, onto a step.
   if (stamina.jump_clock > 0) {
     const bool climbed =
-        stamina.jump_clock > 0.1f && state_flags & PL_ON_GROUND && pos.z > stamina.jump_height + k_jump_height;
+        stamina.jump_clock > 0.1f && state_flags & PL_ON_GROUND && pos.z > stamina.jump_height + JUMP_HEIGHT;
     if (climbed) stamina.jumps += 1;
     stamina.jump_clock = climbed || stamina.jump_clock > 0.7f ? 0 : stamina.jump_clock + dt;
   }
-  stamina.jumps = std::min(stamina.jumps + dt / k_charge_time, k_most_charges);
+  stamina.jumps = std::min(stamina.jumps + dt / CHARGE_TIME, MOST_CHARGES);
   if (gait.sprinting > 0)
     Drain(&stamina.left, dt * (gnt_player ? gnt_player->info.sprint_cost : 1) * 10);
   else
@@ -45,20 +45,20 @@ void c_GM_player::TickStamina(float dt) {
 }
 
 void c_GM_player::DrainStamina(float damage) {
-  stamina.left = std::max(stamina.left - Ratio(damage * 3, health.Full(), 0) * stamina.most, k_exhausted);
+  stamina.left = std::max(stamina.left - Ratio(damage * 3, health.Full(), 0) * stamina.most, EXHAUSTED);
 }
 
-int c_GM_player::UseJumpStamina() {
+bool c_GM_player::UseJumpStamina() {
   if (stamina.jumps > 1) {
     stamina.jumps -= 1;
-  } else if (stamina.left > k_jump_cost) {
-    stamina.left -= k_jump_cost;
+  } else if (stamina.left > JUMP_COST) {
+    stamina.left -= JUMP_COST;
   } else {
-    return 0;
+    return false;
   }
-  return 1;
+  return true;
 }
 
-int c_GM_player::CanCarry(const c_tweap* type) const {
-  return !(pl_flags & PL_WEIGHT_COUNTS) || type->slot != k_long_weapons || stamina.most - type->stamina > 0;
+bool c_GM_player::CanCarry(const c_tweap* type) const {
+  return !(pl_flags & PL_WEIGHT_COUNTS) || type->slot != LONG_WEAPONS || stamina.most - type->stamina > 0;
 }

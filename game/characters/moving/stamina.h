@@ -1,8 +1,6 @@
 // Strength for running and jumping, and what carrying weapons takes of it.
 #pragma once
 
-#include "base/types.h"
-
 class c_GM_pl_stamina {
  public:
   float Left() const { return left; }  // runs only above 0

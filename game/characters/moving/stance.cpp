@@ -30,13 +30,13 @@ u32 GetWantedStance(c_GM_player* player, s_GM_pl_input* input) {
 
 }  // namespace
 
-int c_GM_player::CanStandAt(const c_Vector3& at, float heading, u32 in_stance, u32 flags) {
+bool c_GM_player::CanStandAt(const c_Vector3& at, float heading, u32 in_stance, u32 flags) {
   const bool keeps_body = flags & PL_STAND_KEEP_BODY;
   if (in_stance >= PL_PRONE) {
     const bool lay_before = lying.body != nullptr;
     CreateCrawlBody(at, heading, !keeps_body);
-    const int fits = lying.body != nullptr;
-    if (!keeps_body && !lay_before) ReleaseCrawlBody(1);
+    const bool fits = lying.body != nullptr;
+    if (!keeps_body && !lay_before) ReleaseCrawlBody(true);
     return fits;
   }
   u32 mask = COL_MASK_STATIC;
@@ -44,19 +44,20 @@ int c_GM_player::CanStandAt(const c_Vector3& at, float heading, u32 in_stance, u
   if (flags & PL_STAND_BODIES) mask |= COL_MASK_BODIES;
   LoadColSpheres(in_stance);
   COL_OBJ_SetPos(&collision.mover, &at);
-  const int fits =
+  const bool fits =
       COL_OBJ_NoCollideStatic(&collision.mover, flags & PL_STAND_ANY_GROUP ? 0 : in_stance + 1, mask, collision.shape);
   LoadColSpheres(stance.now);
   return fits;
 }
 
 void c_GM_player::DoTick_StanceInput(float dt, s_GM_pl_input* input) {
-  ChangeStance(dt, GetWantedStance(this, input), 0);
+  ChangeStance(dt, GetWantedStance(this, input), false);
 }
 
-void c_GM_player::ChangeStance(float dt, u32 wanted, int forced) {
+void c_GM_player::ChangeStance(float dt, u32 wanted, bool forced) {
   const s_SC_PC_Control* const switches = GM_level.GetPcControl();
   if (IsLocalHuman() && switches && !switches->allowed[1]) return;
+  const u32 before = stance.now;
   if (stance.change) {
     const u32 from = stance.change & 0xFFFF, to = stance.change >> 16;
     if (wanted == from && from != PL_PRONE && to != PL_PRONE) {
@@ -72,10 +73,11 @@ void c_GM_player::ChangeStance(float dt, u32 wanted, int forced) {
     stance.change = stance.now | wanted << 16;
     stance.length = _PhaseChangeGetTime(stance.change);
     stance.time = dt;
-    if (wanted != PL_PRONE) ReleaseCrawlBody(0);
+    if (wanted != PL_PRONE) ReleaseCrawlBody(false);
     // Whoever ducks keeps his height until he is down.
     if (wanted == PL_PRONE || wanted < stance.now) stance.now = wanted;
   }
+  if (stance.now != before) UpdateColObject();  // who stays where he is has no other reason to
   const float target = stance.now == PL_PRONE ? 1 : 0;
   stance.prone_blend += std::clamp(target - stance.prone_blend, -PRONE_RATE * dt, PRONE_RATE * dt);
 }
@@ -89,6 +91,6 @@ void c_GM_player::LimitLean() {
   aim.lean = side, GetWorldViewPos(&leaned);
   const c_Vector3 way = leaned - eye.center;
   float free;
-  const int hit = COL_MoveSphere(&eye, &way, &free, nullptr);
+  const bool hit = COL_MoveSphere(&eye, &way, &free, nullptr);
   aim.lean = hit ? side * std::min(std::fabs(lean), std::max(free, 0.0f)) : lean;
 }

@@ -7,13 +7,13 @@ namespace {
 constexpr struct {
   u32 change;
   float seconds;
-} k_changes[] = {
+} CHANGES[] = {
     {PL_CROUCH | PL_STAND << 16, 0.5f}, {PL_PRONE | PL_STAND << 16, 0.9f}, {PL_STAND | PL_CROUCH << 16, 0.2f},
     {PL_PRONE | PL_CROUCH << 16, 0.8f}, {PL_STAND | PL_PRONE << 16, 0.4f}, {PL_CROUCH | PL_PRONE << 16, 0.4f},
 };
 
 float FindSeconds(u32 change) {
-  for (const auto& known : k_changes)
+  for (const auto& known : CHANGES)
     if (known.change == change) return known.seconds;
   return 0;
 }

@@ -15,16 +15,15 @@
 #include "game/core/messages/sending.h"
 #include "game/core/running_game.h"
 #include "game/core/view_modes.h"
-#include "game/weapons/vehicles/vehicle.h"
 
 namespace {
-constexpr float k_farthest = 1e8f;
-constexpr u32 k_choking = 10130, k_drowning = 10131;
-constexpr float k_breath_sounds = 0.25f;
-constexpr float k_visible_change = 10, k_hidden_change = 0.2f;
+constexpr float FARTHEST = 1e8f;
+constexpr u32 CHOKING = 10130, DROWNING = 10131;
+constexpr float BREATH_SOUNDS = 0.25f;
+constexpr float VISIBLE_CHANGE = 10, HIDDEN_CHANGE = 0.2f;
 
 bool IsSane(const c_Vector3& p) {
-  return std::fabs(p.x) <= k_farthest && std::fabs(p.y) <= k_farthest && std::fabs(p.z) <= k_farthest;
+  return std::fabs(p.x) <= FARTHEST && std::fabs(p.y) <= FARTHEST && std::fabs(p.z) <= FARTHEST;
 }
 
 void UpdateNodes(c_GM_player* p) {
@@ -97,9 +96,7 @@ void c_GM_player::UpdateSoundWalker(int teleport) {
 void c_GM_player::TickBreath(float dt) {
   const bool eyes_in_water =
       IsLocalHuman() && GAM_options.GetViewMode() == GAM_VIEW_FIRST_PERSON && REN_Get_REN_camera()->water;
-  const bool rides = link.type == PL_LINK_VEHICLE && link.vehicle;
-  const bool head_in_water = rides ? link.vehicle->seat_under_water : state_flags & PL_SWIMMING && water.depth > 0.4f;
-  breath.under = head_in_water || eyes_in_water;
+  breath.under = IsHeadInWater(dt) || eyes_in_water;
   if (!breath.under) {
     breath.held = 0;
     return;
@@ -108,8 +105,8 @@ void c_GM_player::TickBreath(float dt) {
   if (breath.held < 1) return;
   breath.choke_time -= dt;
   if (breath.choke_time <= 0 && IsLocalHuman()) {
-    breath.choke_time = k_breath_sounds;
-    SNDS_PlaySound(COM_SndExt_GetPlayer(SND_BODY), breath.held < 2 ? k_choking : k_drowning,
+    breath.choke_time = BREATH_SOUNDS;
+    SNDS_PlaySound(COM_SndExt_GetPlayer(SND_BODY), breath.held < 2 ? CHOKING : DROWNING,
                    COM_SndCtrl_Create(nullptr, SND_CTRL_GLOBAL, 0), SND_CTRL_GLOBAL, this, 0x2000, nullptr, 0);
   }
   if (breath.held <= 3) return;
@@ -121,26 +118,26 @@ void c_GM_player::TickBreath(float dt) {
 
 void c_GM_player::TickVisibilityWeight(float dt) {
   if (walkers.seen && !COM_SPO_ItemIsVisible(walkers.seen)) {
-    walkers.visibility = std::max(walkers.visibility - k_hidden_change * dt, 0.0f);
+    walkers.visibility = std::max(walkers.visibility - HIDDEN_CHANGE * dt, 0.0f);
     return;
   }
   c_Vector3 hips;
   const float distance = GetWorldHipsPos(&hips) ? std::clamp(hips.Dist(REN_Get_REN_camera()->pos), 3.0f, 40.0f) : 5;
-  walkers.visibility = std::min(walkers.visibility + k_visible_change * dt / distance, 1.0f);
+  walkers.visibility = std::min(walkers.visibility + VISIBLE_CHANGE * dt / distance, 1.0f);
 }
 
-int c_GM_player::SelectFarModel(s_NOD** out) {
-  static constexpr float distances[3][2] = {{60, 80}, {55, 70}, {120, 120}};  // by stance; standing still, moving
+bool c_GM_player::SelectFarModel(s_NOD** out) {
+  static constexpr float DISTANCES[3][2] = {{60, 80}, {55, 70}, {120, 120}};  // by stance; standing still, moving
   *out = nullptr;
-  if (!IsFreeToMove()) return 1;
+  if (!IsFreeToMove()) return true;
   const u32 posture = std::min<u32>(stance.now, PL_PRONE);
-  if (posture != PL_PRONE && !model.far[posture]) return 1;
+  if (posture != PL_PRONE && !model.far[posture]) return true;
   const I3D_CameraProp& camera = *REN_Get_REN_camera();
-  if (camera.pos.Dist(pos) * camera.dist_scale < distances[posture][vel.Length2() > 1]) return 1;
-  if (posture == PL_PRONE || GetPhase() != e_GM_pl_phase::alive) return 0;
+  if (camera.pos.Dist(pos) * camera.dist_scale < DISTANCES[posture][vel.Length2() > 1]) return true;
+  if (posture == PL_PRONE || GetPhase() != e_GM_pl_phase::alive) return false;
   s_NOD* const far = model.far[posture];
   far->pos->SetPos(pos.x, pos.y, pos.z);
   far->pos->SetRot(0, 0, gait.body_yaw);
   *out = far;
-  return 1;
+  return true;
 }

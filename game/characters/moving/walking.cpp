@@ -49,7 +49,7 @@ float GetGrip(const c_GM_player& player, bool jumps) {
 }
 
 void Accelerate(c_GM_player* player, c_Vector3 dir, float dt, bool jumps) {
-  const int running = player->gait.sprinting > 0.5f;
+  const bool running = player->gait.sprinting > 0.5f;
   dir.Normalize();
   dir *= player->move_props.speed[player->stance.now][running ? PL_ACCEL_RUN : PL_ACCEL_WALK] * dt;
   if (player->IsLocalHuman()) {
@@ -102,7 +102,7 @@ bool CrossBarrier(c_GM_player* player) {
   int point = 0;
   c_BARANIM* const barrier = COM_BARANIM_Get(&near, &point, &target, &dir, player->ai ? 0 : 0.4f);
   if (!barrier || IsBarrierRefused(*player, *barrier, point)) return false;
-  return player->StartBarMove(barrier, u32(point), target, nullptr) != 0;
+  return player->StartBarMove(barrier, u32(point), target, nullptr);
 }
 
 bool Jump(c_GM_player* player) {

@@ -4,16 +4,17 @@
 #include "engine/physics/water.h"
 #include "game/characters/player.h"
 #include "game/scene/level_info.h"
+#include "game/weapons/vehicles/vehicle.h"
 
 namespace {
 
-constexpr float REMOTE_PAUSE = 0.15f;  // seconds between two tests
-constexpr float HOLD = 0.4f;           // it still swims that long after leaving the water
+constexpr float PAUSE = 0.15f;  // seconds between two tests of somebody else than the player
+constexpr float HOLD = 0.4f;    // it still swims that long after leaving the water
 
 // How deep the eyes are, as the water's own depth counts; below 0: not in water.
 float GetDepth(c_GM_player* player) {
   const float deepest = GAM_LevelWaterDepth;
-  if (!(deepest > 0) || player->stance.now == PL_PRONE) return -1;
+  if (!(deepest > 0)) return -1;
   c_Vector3 start;
   player->GetWorldViewPos(&start);
   start.z -= 0.2f;
@@ -31,14 +32,14 @@ float GetDepth(c_GM_player* player) {
 
 }  // namespace
 
-int c_GM_player::DoTick_Water(float dt, int remote) {
-  int swims = (state_flags & PL_SWIMMING) != 0;
+bool c_GM_player::DoTick_Water(float dt, bool remote) {
+  bool swims = (state_flags & PL_SWIMMING) != 0;
   water.test_time -= dt;
   if (remote && water.test_time > 0) {
     water.swim_time -= dt;
   } else {
-    water.test_time = REMOTE_PAUSE;
-    const float depth = GetDepth(this);
+    water.test_time = PAUSE;
+    const float depth = stance.now == PL_PRONE ? -1 : GetDepth(this);
     swims = depth >= 0;
     if (swims)
       state_flags |= PL_SWIMMING, water.swim_time = HOLD, water.depth = depth;
@@ -48,4 +49,16 @@ int c_GM_player::DoTick_Water(float dt, int remote) {
   const float target = water.swim_time > 0 ? 1 : 0;
   water.blend += std::clamp(target - water.blend, -3 * dt, 3 * dt);
   return swims;
+}
+
+// The computer's soldiers don't swim: they walk on the bed, or lie there.
+bool c_GM_player::IsHeadInWater(float dt) {
+  constexpr float DEEP = 0.4f;
+  if (link.type == PL_LINK_VEHICLE && link.vehicle) return link.vehicle->seat_under_water;
+  if (!ai) return state_flags & PL_SWIMMING && water.depth > DEEP;
+  if ((water.test_time -= dt) <= 0) {
+    water.test_time = PAUSE;
+    water.depth = GetDepth(this);
+  }
+  return water.depth > DEEP;
 }

@@ -22,11 +22,11 @@ struct s_Reader {
   }
 };
 
-constexpr const char* k_stances[] = {"Stand", "Crouch", "Prone"};
+constexpr const char* STANCES[] = {"Stand", "Crouch", "Prone"};
 
 void ReadMovement(s_Reader* reader, c_GM_pl_moveprops* out) {
   for (u32 stance = 0; stance < 3; stance++) {
-    const std::string name = k_stances[stance];
+    const std::string name = STANCES[stance];
     float speed[PL_SPEEDS] = {};
     if (!reader->Read("Movement", "Speed" + name, &speed[PL_SPEED_RUN], 4)) return;
     if (!reader->Read("Movement", "Speed" + name + "Aim", &speed[PL_SPEED_AIM], 3)) return;
@@ -38,13 +38,13 @@ void ReadMovement(s_Reader* reader, c_GM_pl_moveprops* out) {
 // The file gives height, side, roll in degrees; the eye's way is side, roll, height.
 void SetLean(const float file[3], float out[3]) {
   out[0] = file[1];
-  out[1] = file[2] * k_degree;
+  out[1] = file[2] * DEGREE;
   out[2] = file[0];
 }
 
 void ReadView(s_Reader* reader, c_GM_pl_moveprops* out) {
   for (u32 stance = 0; stance < 3; stance++) {
-    const std::string name = k_stances[stance];
+    const std::string name = STANCES[stance];
     float* eye = out->eye[stance];
     float lean[3];
     if (!reader->Read("View", name, eye, 5)) return;
@@ -56,7 +56,7 @@ void ReadView(s_Reader* reader, c_GM_pl_moveprops* out) {
 }
 }  // namespace
 
-int c_GM_player::ReadProperties(const s_COM_IFB* ini) {
+bool c_GM_player::ReadProperties(const s_COM_IFB* ini) {
   s_Reader reader{ini};
   ReadMovement(&reader, &move_props);
   ReadView(&reader, &move_props);

@@ -27,7 +27,7 @@
 #include "game/players/who_plays.h"
 #include "game/weapons/weapon_system.h"
 
-int c_GM_player::IsLocalPlayer() const { return GNT_players->local_character == this; }
+bool c_GM_player::IsLocalPlayer() const { return GNT_players->local_character == this; }
 u32 c_GM_player::GetNetID() const { return gnt_player ? gnt_player->id : 0; }
 u32 c_GM_player::GetSide() const { return gnt_player ? gnt_player->info.side : GNT_SIDE_NONE; }
 u32 c_GM_player::GetGroup() const { return gnt_player ? gnt_player->info.group : 0; }
@@ -51,7 +51,7 @@ e_GM_pl_phase c_GM_player::GetPhase() const {
 
 void c_GM_player::RestoreHealth() { health.Restore(); }
 
-int c_GM_player::CanBeHealed() const {
+bool c_GM_player::CanBeHealed() const {
   return link.type == PL_LINK_NONE && health.Now() < 0.99f * GetHealableHealth() && GetPhase() != e_GM_pl_phase::dead;
 }
 
@@ -114,7 +114,7 @@ void c_GM_player::DrawScreenFlash() {
 
 // ---- towards others ----
 
-int c_GM_player::IsEnemy(const c_GM_player* other) const {
+bool c_GM_player::IsEnemy(const c_GM_player* other) const {
   if (!GNT_game.IsMultiplayer()) return GM_level.AreHostile(GetSide(), other->GetSide());
   return !GNT_game.mp_props.team_game || GetSide() != other->GetSide();
 }
@@ -153,4 +153,4 @@ void c_GM_player::ForgetObject(const s_GM_AiFakeDanger* object) {
   if (ai) ai->ForgetFakeDanger(object);
 }
 
-int c_GM_player::IsAIOnWayObject() const { return ai && ai->IsOnWayObject(); }
+bool c_GM_player::IsAIOnWayObject() const { return ai && ai->IsOnWayObject(); }

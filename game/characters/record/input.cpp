@@ -17,9 +17,9 @@
 namespace {
 const s_INP_UniControl* Ctl(u32 n) { return &GAM_controls.ctl[n]; }
 u32 Held(u32 n) { return INP_UC_GetStatus(Ctl(n), 0) == 1; }
-u32 Pressed(u32 n) { return INP_UC_GetStatusJustPressed(Ctl(n)) != 0; }
-u32 Tapped(u32 n) { return INP_UC_GetStatusShort(Ctl(n)) != 0; }
-u32 HeldLong(u32 n) { return INP_UC_GetStatusLong(Ctl(n)) != 0; }
+u32 Pressed(u32 n) { return INP_UC_GetStatusJustPressed(Ctl(n)); }
+u32 Tapped(u32 n) { return INP_UC_GetStatusShort(Ctl(n)); }
+u32 HeldLong(u32 n) { return INP_UC_GetStatusLong(Ctl(n)); }
 
 void ClearMovement(s_GM_pl_input* input) {
   input->forward = input->backward = input->strafe_left = input->strafe_right = 0;
@@ -41,7 +41,7 @@ void ClearWeaponChoice(s_GM_pl_input* input) {
   std::fill(std::begin(input->slot_key), std::end(input->slot_key), 0u);
 }
 
-void FillLook(s_GM_pl_input* input, int lying) {
+void FillLook(s_GM_pl_input* input, bool lying) {
   const float factor = GAM_controls.look_factor;
   input->turn_left = INP_UC_GetStatus(Ctl(CTL_KEY_YAW_MINUS), 0) * factor;
   input->turn_right = INP_UC_GetStatus(Ctl(CTL_KEY_YAW_PLUS), 0) * factor;
@@ -128,13 +128,13 @@ void c_GM_player::FillInputFromControls(s_GM_pl_input* input) {
   input->look_rate = GetLookRate(*this);
 }
 
-int c_GM_player::ReadLook(s_GM_pl_input* input) const {
+bool c_GM_player::ReadLook(s_GM_pl_input* input) const {
   const s_SC_PC_Control* const switches = GM_level.GetPcControl();
   const bool held = (switches && !switches->allowed[2]) || pl_flags & PL_LOOK_LOCKED || busy.Blocks(PL_BUSY_LOOK);
-  if (held || lying.body || fallen.stand_up_time > 0 || !IsFreeToMove()) return 0;
-  FillLook(input, 0);
+  if (held || lying.body || fallen.stand_up_time > 0 || !IsFreeToMove()) return false;
+  FillLook(input, false);
   input->look_rate = GetLookRate(*this);
-  return 1;
+  return true;
 }
 
 void c_GM_player::ApplyPcControl(s_GM_pl_input* input, const s_SC_PC_Control* switches) {
@@ -192,6 +192,6 @@ void c_GM_player::UpdateBinoculars(float dt, s_GM_pl_input* input) {
 
 void c_GM_player::SetBusyAction(u32 kind, float seconds) { busy.Start(kind, seconds); }
 
-int c_GM_player::IsFreeToMove() const {
+bool c_GM_player::IsFreeToMove() const {
   return link.type == PL_LINK_NONE && !bar_move.active && !ladder.ladder && !spec_move.active;
 }

@@ -72,11 +72,11 @@ void LoadHead(c_GM_player* player, const std::string& head) {
   if (!hands) return;
   player->model.hands = i32(GM_fpv.FindHands(hands));
   if (!player->model.body || !I3D_driver) return;
-  constexpr const char* items[2] = {"cup_01rh", "cup_01lh"};
-  constexpr const char* textures[2] = {"g\\characters\\tex\\Hands\\%srh", "g\\characters\\tex\\Hands\\%slh"};
+  constexpr const char* ITEMS[2] = {"cup_01rh", "cup_01lh"};
+  constexpr const char* TEXTURES[2] = {"g\\characters\\tex\\Hands\\%srh", "g\\characters\\tex\\Hands\\%slh"};
   for (u32 i = 0; i < 2; i++) {
-    player->model.hand_item[i] = GAM_PL_FindModelItem(player->model.body, items[i]);
-    player->model.hand_tex[i] = I3D_driver->LoadTexture(FMT_Text(textures[i], hands).c_str(), 0);
+    player->model.hand_item[i] = GAM_PL_FindModelItem(player->model.body, ITEMS[i]);
+    player->model.hand_tex[i] = I3D_driver->LoadTexture(FMT_Text(TEXTURES[i], hands).c_str(), 0);
   }
 }
 
@@ -96,18 +96,18 @@ void LoadModels(c_GM_player* player, const std::string& folder, const std::strin
 
 }  // namespace
 
-void c_GM_player::WearEquipment(int preload_only) {
+void c_GM_player::WearEquipment(bool preload_only) {
   const s_GNT_PlayerInfo& info = gnt_player->info;
   AddEquipmentList(info.equipment.c_str(), nullptr, preload_only);
   const std::string head = GetSafeName(info.head);
   if (!head.empty()) AddEquipmentList(info.head_equipment.c_str(), head.c_str(), preload_only);
 }
 
-int c_GM_player::Init(const s_GM_pl_init* record) {
+bool c_GM_player::Init(const s_GM_pl_init* record) {
   s_COM_IFB ini;
   if (!FS_CheckForeign(record->path, "ini\\players") || !COM_IFB_Init(&ini, record->path)) {
     COM_IFB_ShowError(&ini, record->path);
-    return 0;
+    return false;
   }
   ref_count = 1;
   gnt_player = record->player;
@@ -118,7 +118,7 @@ int c_GM_player::Init(const s_GM_pl_init* record) {
   std::string folder, voice;
   if (!GAM_PL_ReadModelGroup(&ini, &folder, &voice) || !FS_IsSafeName(folder.c_str())) {
     COM_message("%s - Models/Folder not defined", record->path);
-    return 0;
+    return false;
   }
   s_GNT_PlayerInfo& info = gnt_player->info;
   ChooseHead(&info, folder);
@@ -133,11 +133,11 @@ int c_GM_player::Init(const s_GM_pl_init* record) {
   if (info.health > 0) health.SetFull(info.health);  // of its class, or by its script
   name = FMT_Text("%d/%d/%d %s", info.side, info.group, info.member, info.name);
 
-  WearEquipment(1);
+  WearEquipment(true);
   PreloadWeapons();
   model.shadow = new s_GM_pl_shadows;
   model.shadow->Init(this);
-  return 1;
+  return true;
 }
 
 // --- coming to life ---
@@ -227,18 +227,18 @@ void ResetHealth(c_GM_player* p) {
 c_Vector3 c_GM_player::FindPlaceBeside(const c_Vector3& place, u32 in_stance) {
   constexpr float STEP = 0.8f, MOST_CLIMB = 1;
   constexpr u32 RINGS = 3, DIRECTIONS = 8;
-  constexpr c_Vector3 off_ground{0, 0, 0.02f}, waist{0, 0, 0.9f};
+  constexpr c_Vector3 OFF_GROUND{0, 0, 0.02f}, WAIST{0, 0, 0.9f};
   const auto is_free = [&](const c_Vector3& at, u32 of) {
-    return CanStandAt(at + off_ground, 0, in_stance, PL_STAND_ANY_GROUP | of);
+    return CanStandAt(at + OFF_GROUND, 0, in_stance, PL_STAND_ANY_GROUP | of);
   };
   const c_Vector3 ground = GM_PL_FindGround(place);
   if (is_free(ground, PL_STAND_CHARACTERS) || !is_free(ground, 0)) return place;
   for (u32 i = 0; i < RINGS * DIRECTIONS; i++) {
-    const float angle = k_two_pi * static_cast<float>(i % DIRECTIONS) / DIRECTIONS;
+    const float angle = TWO_PI * static_cast<float>(i % DIRECTIONS) / DIRECTIONS;
     const float far = STEP * static_cast<float>(i / DIRECTIONS + 1);
     const c_Vector3 at = GM_PL_FindGround(ground + c_Vector3(std::sin(angle) * far, std::cos(angle) * far, 0.5f));
     const c_Vector3 way = at - ground;
-    const s_sphere body{ground + waist, 0.25f};
+    const s_sphere body{ground + WAIST, 0.25f};
     float t;
     if (std::fabs(way.z) < MOST_CLIMB && is_free(at, PL_STAND_CHARACTERS | PL_STAND_BODIES) &&
         !COL_MoveSphere(&body, &way, &t, nullptr))
@@ -275,7 +275,7 @@ void c_GM_player::Respawn(const s_GM_pl_spawn* request) {
     stamina.jumps = CLIMB_CHARGES;
   }
   ReleaseEquipment();
-  WearEquipment(0);
+  WearEquipment(false);
   speech.voice = GM_GenSpeech.FindVoiceSet(speech.voice_name.c_str());
   if (IsLocalPlayer()) GAM_options.teleport_frames = 4;
   face.Init(this);
@@ -291,7 +291,7 @@ void c_GM_player::Respawn(const s_GM_pl_spawn* request) {
 
 namespace {
 
-void LeaveLocalView(c_GM_player* p, int keep_body, int in_coma) {
+void LeaveLocalView(c_GM_player* p, bool keep_body, bool in_coma) {
   if (!(keep_body && in_coma)) COM_SndExt_ClearEarWheeze();
   GM_hud.WeaponListClose();
   if (!keep_body) p->fire_line.Release();
@@ -322,7 +322,7 @@ void LeaveLevel(c_GM_player* p) {
     p->model.weapon = nullptr;
   }
   if (p->blocker) {
-    p->blocker->RemoveFromArray(1);
+    p->blocker->RemoveFromArray(true);
     delete p->blocker;
     p->blocker = nullptr;
   }
@@ -330,16 +330,16 @@ void LeaveLevel(c_GM_player* p) {
 }
 
 // How he falls depends on whether he stood.
-void LeaveStance(c_GM_player* p, int keep_body) {
+void LeaveStance(c_GM_player* p, bool keep_body) {
   if (p->link.type == PL_LINK_VEHICLE && keep_body) return p->link.DieInSeat();
   p->TryLadderExit();
-  p->link.UnlinkMwp(1);
+  p->link.UnlinkMwp(true);
   const u32 posture = p->stance.now;
   p->Settle();
   p->stance.now = posture;
 }
 
-void ReleaseBody(c_GM_player* p, int keep_body) {
+void ReleaseBody(c_GM_player* p, bool keep_body) {
   p->EndCollisions();
   if (!keep_body) p->ReleaseExtraColObject(), ReleaseFallingBody(p);
   p->collision.mover = {};
@@ -348,7 +348,7 @@ void ReleaseBody(c_GM_player* p, int keep_body) {
 
 }  // namespace
 
-void c_GM_player::ReleaseAlive(int keep_body, int in_coma) {
+void c_GM_player::ReleaseAlive(bool keep_body, bool in_coma) {
   health.DropRequest();  // what a script set for this life is not for the dead
   if (IsLocalHuman()) LeaveLocalView(this, keep_body, in_coma);
   if (!keep_body) ReleaseLook(this);
@@ -377,7 +377,7 @@ void c_GM_player::Release() {
   if (model.shadow) model.shadow->Release();
   delete model.shadow;
   model.shadow = nullptr;
-  ReleaseAlive(0, 0);
+  ReleaseAlive(false, false);
   if (ai) ai->ReleaseMove();
   delete ai;
   ai = nullptr;

@@ -28,7 +28,7 @@ void c_GM_pl_moveprops::SetSpeed(u32 stance, u32 field, float value) {
   speed[stance][field] = value > 0 ? value : default_speed[stance][field];
 }
 
-void c_GM_pl_moveprops::Write(s_MSG_StartStatus* out, int full) const {
+void c_GM_pl_moveprops::Write(s_MSG_StartStatus* out, bool full) const {
   out->has_speeds = full && memcmp(speed, default_speed, sizeof speed) != 0;
   memcpy(out->speeds, speed, sizeof speed);
 }
@@ -40,7 +40,7 @@ void c_GM_pl_moveprops::Read(const s_MSG_StartStatus& m) {
 void c_GM_pl_moveprops::GetColSphs(u32 stance, s_sphere out[3]) {
   static constexpr struct {
     float z, radius;
-  } spheres[2][3] = {{{0.33f, 0.33f}, {0.93f, 0.32f}, {1.5f, 0.3f}}, {{0.33f, 0.33f}, {0.33f, 0.01f}, {0.64f, 0.325f}}};
+  } SPHERES[2][3] = {{{0.33f, 0.33f}, {0.93f, 0.32f}, {1.5f, 0.3f}}, {{0.33f, 0.33f}, {0.33f, 0.01f}, {0.64f, 0.325f}}};
   if (stance > PL_CROUCH) return COM_message("c_GM_pl_moveprops::GetColSphs() err");
-  for (u32 i = 0; i < 3; i++) out[i] = {{0, 0, spheres[stance][i].z}, spheres[stance][i].radius};
+  for (u32 i = 0; i < 3; i++) out[i] = {{0, 0, SPHERES[stance][i].z}, SPHERES[stance][i].radius};
 }

@@ -40,7 +40,7 @@ class c_GM_pl_moveprops {
   float GetSpeed(u32 stance, int running, float aim, u32 keys, const c_tweap* type) const;
   void SetStanceRecord(u32 stance, const float values[PL_SPEEDS]);
   void SetSpeed(u32 stance, u32 field, float value);  // not above 0: back to the default
-  void Write(s_MSG_StartStatus* out, int full) const;
+  void Write(s_MSG_StartStatus* out, bool full) const;
   void Read(const s_MSG_StartStatus& m);  // all speeds or none
   // The three spheres of a standing or crouching body, relative to its feet.
   static void GetColSphs(u32 stance, s_sphere out[3]);

@@ -113,10 +113,10 @@ void LayoutRecovery(const IO& io, T& p) {
 
 // --- writing ---
 
-constexpr s_SAV_Writer out;
+constexpr s_SAV_Writer OUT;
 
 void SaveBytes(const void* bytes, u32 size) {
-  out(size);
+  OUT(size);
   GAM_SAV_Extend(bytes, size);
 }
 
@@ -133,18 +133,18 @@ void SaveRagdoll(const c_ISKE* skeleton) {
 void SaveWeapons(const c_GM_player& p) {
   u32 count = 0;
   for (const u32 in_slot : p.inventory.count) count += in_slot;
-  out(count);
+  OUT(count);
   for (u32 slot = 0; slot < PL_SLOTS; slot++)
     for (u32 i = 0; i < p.inventory.count[slot]; i++) {
-      out(p.inventory.weapons[slot][i]->type->id);
+      OUT(p.inventory.weapons[slot][i]->type->id);
       p.inventory.weapons[slot][i]->Save();
     }
 }
 
 void SaveEquipment(const c_GM_player& p) {
   for (const s_GM_pl_eqp& item : p.worn.items) {
-    out(u8(item.nod != nullptr));
-    if (item.nod) out(item.model, item.file);
+    OUT(u8(item.nod != nullptr));
+    if (item.nod) OUT(item.model, item.file);
   }
 }
 
@@ -269,36 +269,36 @@ void RestoreBody(c_GM_player* p, bool in_world) {
 
 void c_GM_player::Save() const {
   SaveBytes(name.data(), std::min(u32(name.size()), LONGEST_NAME));
-  LayoutBody(out, *this);
-  out(hideout.timer, hideout.checked_pos);
+  LayoutBody(OUT, *this);
+  OUT(hideout.timer, hideout.checked_pos);
   c_GM_Hideout::SaveRef(hideout.place);
-  LayoutTasks(out, *this);
+  LayoutTasks(OUT, *this);
   SaveWeapons(*this);
-  LayoutHands(out, *this);
+  LayoutHands(OUT, *this);
   link.Save();
   anims.SaveAnimBlock();
-  LayoutStun(out, *this);
-  out(u32(blocker != nullptr));
+  LayoutStun(OUT, *this);
+  OUT(u32(blocker != nullptr));
   if (blocker) blocker->Save();
-  out(fake_danger ? fake_danger->name : std::string());
+  OUT(fake_danger ? fake_danger->name : std::string());
   SaveLyingBody(lying.body);
-  LayoutPauses(out, *this);
+  LayoutPauses(OUT, *this);
   SaveBarrierAnim();
-  LayoutPhysics(out, *this, phys_body.body_in, phys_body.prone_in);
+  LayoutPhysics(OUT, *this, phys_body.body_in, phys_body.prone_in);
   SaveEquipment(*this);
-  LayoutStamina(out, *this);
+  LayoutStamina(OUT, *this);
   GAM_SAV_ExtendNod(ladder.ladder ? ladder.ladder->nod : nullptr);
-  if (ladder.ladder) LayoutLadder(out, ladder);
-  LayoutEffects(out, *this);
+  if (ladder.ladder) LayoutLadder(OUT, ladder);
+  LayoutEffects(OUT, *this);
   SaveRagdoll(model.skel);
   SaveLyingBody(fallen.body);
-  LayoutRecovery(out, *this);
-  out(u32(fallen.flying != nullptr));
-  if (fallen.flying) out(fallen.flying->pos, fallen.flying->dir);
-  out(fallen.fly_time, speech.delay, speech.delayed_group);
+  LayoutRecovery(OUT, *this);
+  OUT(u32(fallen.flying != nullptr));
+  if (fallen.flying) OUT(fallen.flying->pos, fallen.flying->dir);
+  OUT(fallen.fly_time, speech.delay, speech.delayed_group);
 }
 
-int c_GM_player::Load(const s_SAV_Reader& in) {
+bool c_GM_player::Load(const s_SAV_Reader& in) {
   u32 body_in = 0, prone_in = 0;
   anims.ReleaseAlive(), anims.Init(this);
   team_cmd.Reset(this);
@@ -340,7 +340,7 @@ int c_GM_player::Load(const s_SAV_Reader& in) {
   // Its seat or its ladder is not in the level any more.
   if ((was_seated || was_climbing) && IsFreeToMove() && health.Now() > 0) RestorePhysBody(nullptr);
   FinishLoad();
-  return 1;
+  return true;
 }
 
 void c_GM_player::FinishLoad() {
@@ -351,7 +351,7 @@ void c_GM_player::FinishLoad() {
   UpdateSkeleton();
   UpdateSpoWalker(1);
   ReleaseEquipment();
-  WearEquipment(0);
+  WearEquipment(false);
   speech.voice = GM_GenSpeech.FindVoiceSet(speech.voice_name.c_str());
   if (!IsLocalHuman()) return;
   GAM_options.teleport_frames = 4;

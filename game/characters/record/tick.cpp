@@ -70,7 +70,7 @@ void TickLocalPlayer(c_GM_player* p, float dt, s_GM_pl_input* input) {
 // --- moving. All answer whether the weapon in hand can be used in this frame. ---
 
 bool TickSeat(c_GM_player* p, float dt, s_GM_pl_input* input) {
-  p->FollowViewYaw(dt, 1);
+  p->FollowViewYaw(dt, true);
   p->UpdateLean(dt, 0);
   p->link.DoTick(dt);
   p->FollowBody();
@@ -87,7 +87,7 @@ bool TickSeat(c_GM_player* p, float dt, s_GM_pl_input* input) {
 }
 
 void TickGun(c_GM_player* p, float dt, const s_GM_pl_input& input) {
-  p->FollowViewYaw(dt, 1);
+  p->FollowViewYaw(dt, true);
   p->UpdateLean(dt, 0);
   p->link.DoTick(dt);
   if (p->link.type == PL_LINK_GUN) p->DriveMountedWeapon(p->link.gun, dt, input);
@@ -99,7 +99,7 @@ void TickSurroundings(c_GM_player* p, float dt) {
     p->FollowGround();
     p->TickWading(dt);
     p->CheckGround(dt);
-    if (p->IsLocalHuman()) p->DoTick_Water(dt, 0);
+    if (p->IsLocalHuman()) p->DoTick_Water(dt, false);
     return;
   }
   p->water.swim_time = p->water.blend = p->footing.air_time = 0;
@@ -108,7 +108,7 @@ void TickSurroundings(c_GM_player* p, float dt) {
 
 void MoveUpright(c_GM_player* p, float dt, const s_GM_pl_input& input) {
   const c_Vector3 before = p->pos;
-  const int swims = (p->state_flags & PL_SWIMMING) != 0;
+  const bool swims = (p->state_flags & PL_SWIMMING) != 0;
   int jumped = 0;
   p->TickLook(dt, input);
   if (swims)
@@ -133,12 +133,12 @@ void MoveCrawling(c_GM_player* p, float dt, const s_GM_pl_input& input) {
 
 // The body that it lay on is gone: it gets up wherever there is room nearby.
 void RiseWithoutBody(c_GM_player* p) {
-  constexpr c_Vector3 offsets[] = {{0, 0, 0},       {0, 0, 0.4f},     {-0.4f, 0, 0.4f},
+  constexpr c_Vector3 OFFSETS[] = {{0, 0, 0},       {0, 0, 0.4f},     {-0.4f, 0, 0.4f},
                                    {0.4f, 0, 0.4f}, {0, -0.4f, 0.4f}, {0, 0.4f, 0.4f}};
   p->stance.now = PL_CROUCH;
   p->stance.change = 0;
   p->LoadColSpheres(PL_CROUCH);
-  for (const c_Vector3& offset : offsets) {
+  for (const c_Vector3& offset : OFFSETS) {
     const c_Vector3 at = p->pos + offset;
     COL_OBJ_SetPos(&p->collision.mover, &at);
     if (!COL_OBJ_NoCollideStatic(&p->collision.mover, 0, COL_MASK_STATIC, p->collision.shape)) continue;
@@ -233,8 +233,8 @@ void TickAppearance(c_GM_player* p, float dt, const s_GM_pl_input& input) {
 
 // While an order is given the hand is not free.
 bool IsOrdering(const c_GM_player_pc_teamcmd& orders) {
-  constexpr float pointing = 1 - 0.8f * 0.4f;  // the look slows down by 0.4 while the arm rises
-  return orders.gesture_time > 0 || orders.GetTurnFactor() < pointing;
+  constexpr float POINTING = 1 - 0.8f * 0.4f;  // the look slows down by 0.4 while the arm rises
+  return orders.gesture_time > 0 || orders.GetTurnFactor() < POINTING;
 }
 
 }  // namespace
@@ -283,18 +283,18 @@ void c_GM_player::DoTick_Timers(float dt) {
     weapon = {1, 0};
   else
     weapon = {0, u8(inventory.count[0] >= 2)};
-  ChangeWeapon(&weapon, 0, 0, 0);
+  ChangeWeapon(&weapon, false, false, 0);
 }
 
-int c_GM_player::DoTick_Coma(float dt) {
+bool c_GM_player::DoTick_Coma(float dt) {
   PROF3_Begin(PROF_PLAYER_IN_COMA);
   if (IsLocalPlayer()) {
     s_GM_pl_input input;
     FillInputFromControls(&input);
     DoTick_UsePrompt(i32(input.use_pressed), i32(input.use_held));
   }
-  int woke = 0;
-  if (!GNT_game.IsMultiplayer() && ai && HasMedicSupplies(0)) {
+  bool woke = false;
+  if (!GNT_game.IsMultiplayer() && ai && HasMedicSupplies(false)) {
     fallen.wake_time += dt;
     if (fallen.wake_time > SELF_HEAL_TIME) fallen.wake_time = 0, woke = Heal(1);
   }
@@ -334,11 +334,11 @@ void c_GM_player::DoTick_Remote(s_GNT_RemoteState* state, float dt) {
   speech.Tick(this, dt);
   DoTick_Timers(dt);
   CacheBodySpheres();
-  ChangeStance(dt, state->later.stance, 1);
-  const int moving = state->received && state->later.position.Dist2(pos) > 0.01f * 0.01f;
+  ChangeStance(dt, state->later.stance, true);
+  const bool moving = state->received && state->later.position.Dist2(pos) > 0.01f * 0.01f;
   TickSprintWeights(dt, moving, i32(state->running));
   DoTick_RemoteMove(state, dt);
-  DoTick_Water(dt, 1);
+  DoTick_Water(dt, true);
   if (ladder.ladder) ladder.time = std::min(ladder.time + dt, ladder.length);
   DoTick_BarMove(dt, nullptr);
   DoTick_SpecialMove(dt);

@@ -53,7 +53,7 @@ float DrawPause(float least, float range) { return least + range * static_cast<f
 
 void c_GM_GenSpeech::Init() {
   if (initialised) return;
-  initialised = 1;
+  initialised = true;
   s_SNDS_DataDirs dirs;
   folder = SNDS_GetDataDirs(&dirs) ? dirs.dir[3] : "";
   s_BF_FindFile find;
@@ -148,7 +148,7 @@ u32 c_GM_GenSpeech::FindVoiceSet(const char* name) const {
 
 // ---- talking ----
 
-float c_GM_GenSpeech::Play(u32 group, c_GM_player* speaker, c_GM_player* addressee, int forced, uptr value) {
+float c_GM_GenSpeech::Play(u32 group, c_GM_player* speaker, c_GM_player* addressee, bool forced, uptr value) {
   if (!forced && (speaker->IsLocalHuman() || speaker->GetSpeechBusyTime() > 0 ||
                   speaker->GetGenSpeechMask() & GetClass(group) || GM_Speech.GetTalkTime(speaker) > 0))
     return 0;

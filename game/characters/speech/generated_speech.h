@@ -57,7 +57,7 @@ class c_GM_GenSpeech : public GM_OfLevel<s_GM_GenSpeechOfLevel> {
   void Init();                               // once, at the first game start
   u32 FindVoiceSet(const char* name) const;  // NO_VOICE when there is none
   // Seconds that the line takes; 0 when nothing is said. `forced` also talks over others; `value` goes to the sound.
-  float Play(u32 group, c_GM_player* speaker, c_GM_player* addressee = nullptr, int forced = 0, uptr value = 0);
+  float Play(u32 group, c_GM_player* speaker, c_GM_player* addressee = nullptr, bool forced = false, uptr value = 0);
   void PlayLater(u32 group, c_GM_player* speaker, float delay, c_GM_player* addressee = nullptr);
   void DoTick(float dt);
   void Release();
@@ -72,7 +72,7 @@ class c_GM_GenSpeech : public GM_OfLevel<s_GM_GenSpeechOfLevel> {
   void AnswerTo(const s_PendingAnswer& pending);
   void TickPauses(float dt);
 
-  int initialised = 0;
+  bool initialised = false;
   std::string folder;
 };
 extern c_GM_GenSpeech GM_GenSpeech;

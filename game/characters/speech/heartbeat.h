@@ -1,7 +1,6 @@
 // The local player hears his heart while he is in pain.
 #pragma once
 
-#include "base/types.h"
 #include "game/core/spans.h"
 
 struct s_SAV_Reader;

@@ -54,8 +54,8 @@ void c_GM_Speech::Save() const {
   for (const s_Notice& notice : notices) GAM_SAV_Put(notice.id, notice.finished);
 }
 
-int c_GM_Speech::Load(const s_SAV_Reader& in) {
-  RemoveAll(1, 1);
+bool c_GM_Speech::Load(const s_SAV_Reader& in) {
+  RemoveAll(true, 1);
   in(next_id, next_batch, open_batch);
   u32 count = 0;
   bool whole = LoadItems(in, &queued, QUEUED) && LoadItems(in, &playing, PLAYING);
@@ -68,7 +68,7 @@ int c_GM_Speech::Load(const s_SAV_Reader& in) {
     s_Notice& notice = notices.emplace_back();
     in(notice.id, notice.finished);
   }
-  if (whole && !in.Failed()) return 1;
+  if (whole && !in.Failed()) return true;
   Reset();
-  return 0;
+  return false;
 }

@@ -69,8 +69,8 @@ void s_GM_speech_author::Set(const s_SC_SpeechAdd& record) {
     *this = Of(record.player->character);
 }
 
-int s_GM_speech_author::Matches(const s_GM_speech_author& other) const {
-  if (type != other.type) return 0;
+bool s_GM_speech_author::Matches(const s_GM_speech_author& other) const {
+  if (type != other.type) return false;
   if (type == AUTHOR_CHARACTER) return player == other.player;
   return type == AUTHOR_NOBODY || pos.Dist2(other.pos) < 0.1f * 0.1f;
 }
@@ -91,7 +91,7 @@ c_SNDEXT_SectorPtr* s_GM_speech_author::GetSoundSector() const {
 // --- the queue ---
 
 void c_GM_Speech::Reset() {
-  RemoveAll(1, 1);
+  RemoveAll(true, 1);
   *this = {};
   GM_OnForget([](e_GM_Gone kind, const void* gone) {
     if (kind == e_GM_Gone::character) GM_Speech.Forget(static_cast<const c_GM_player*>(gone));
@@ -163,16 +163,16 @@ static void EndIf(std::vector<s_GM_SpeechItem>* items, F goes, auto end) {
   }
 }
 
-void c_GM_Speech::RemoveAll(int also_playing, int quiet) {
+void c_GM_Speech::RemoveAll(bool also_playing, int quiet) {
   const auto all = [](const s_GM_SpeechItem&) { return true; };
   const auto end = [&](s_GM_SpeechItem* item) { EndItem(item, 0, quiet); };
   EndIf(&queued, all, end);
   if (also_playing) EndIf(&playing, all, end);
 }
 
-void c_GM_Speech::RemoveAuthor(const s_GM_speech_author& author, int also_playing) {
+void c_GM_Speech::RemoveAuthor(const s_GM_speech_author& author, bool also_playing) {
   const s_GM_speech_author wanted = author;  // may belong to an item that goes
-  const auto his = [&](const s_GM_SpeechItem& item) { return wanted.Matches(item.author) != 0; };
+  const auto his = [&](const s_GM_SpeechItem& item) { return wanted.Matches(item.author); };
   const auto end = [&](s_GM_SpeechItem* item) { EndItem(item, 0); };
   EndIf(&queued, his, end);
   if (also_playing) EndIf(&playing, his, end);
@@ -193,7 +193,7 @@ void c_GM_Speech::Forget(const c_GM_player* player) {
   for (const auto* const items : {&queued, &playing})
     for (const s_GM_SpeechItem& item : *items)
       if (item.batch && item.author.player == player) conversations.push_back(item.batch);
-  RemoveAuthor(s_GM_speech_author::Of(const_cast<c_GM_player*>(player)), 1);
+  RemoveAuthor(s_GM_speech_author::Of(const_cast<c_GM_player*>(player)), true);
   for (const u32 batch : conversations) RemoveBatch(batch);
 }
 
@@ -253,10 +253,10 @@ void c_GM_Speech::DispatchNotices() {
 
 void c_GM_Speech::StartPlaying(s_GM_SpeechItem* item) {
   if (!item->text) return;
-  static constexpr u32 flags[3] = {0xA0007000, 0x20007000, 0xE0007000};
+  static constexpr u32 FLAGS[3] = {0xA0007000, 0x20007000, 0xE0007000};
   c_SNDEXT_SectorPtr* const sector = item->voice_mode == VOICE_AT_AUTHOR ? item->author.GetSoundSector() : nullptr;
   SNDS_PlayVoiceOver(COM_SndExt_GetPlayer(SND_VOICE), item->text, COM_SndCtrl_Create(item->id, SND_CTRL_SPEECH, 0),
-                     SND_CTRL_SPEECH, item->id, flags[std::min(item->voice_mode, 2u)], sector);
+                     SND_CTRL_SPEECH, item->id, FLAGS[std::min(item->voice_mode, 2u)], sector);
   if (sector) sector->Release();
   if (!item->animation.empty() && item->author.player) StartGesture(item);
 }
@@ -314,13 +314,13 @@ s_GM_SpeechItem* c_GM_Speech::FindLongest(const s_GM_speech_author& author) {
   return nullptr;
 }
 
-int c_GM_Speech::GetSayToPos(const s_GM_SpeechItem& item, c_Vector3* out) const {
+bool c_GM_Speech::GetSayToPos(const s_GM_SpeechItem& item, c_Vector3* out) const {
   if (item.addressee) return item.addressee->GetWorldHeadPos(out);
-  if (item.has_say_to) return *out = item.say_to, 1;
+  if (item.has_say_to) return *out = item.say_to, true;
   u32 side, group, member;
-  if (!UTXT_GetSayTo(item.text, &side, &group, &member) || !GNT_game.IsRunning()) return 0;
+  if (!UTXT_GetSayTo(item.text, &side, &group, &member) || !GNT_game.IsRunning()) return false;
   const c_GNT_player* const player = GNT_players->FindPlayerBySideGroup(side, group, member);
-  return player && player->IsInPlay() && player->character ? player->character->GetWorldHeadPos(out) : 0;
+  return player && player->IsInPlay() && player->character && player->character->GetWorldHeadPos(out);
 }
 
 const s_GM_SpeechItem* c_GM_Speech::FindVoice(u32 id) const {
@@ -329,7 +329,7 @@ const s_GM_SpeechItem* c_GM_Speech::FindVoice(u32 id) const {
   return nullptr;
 }
 
-int c_GM_Speech::IsVoiceValid(u32 id) const {
+bool c_GM_Speech::IsVoiceValid(u32 id) const {
   const s_GM_SpeechItem* const item = FindVoice(id);
   return item && !HasLeft(*item);
 }
@@ -341,13 +341,13 @@ u32 c_GM_Speech::GetVoiceText(u32 id) const {
   const s_GM_SpeechItem* const item = FindVoice(id);
   return item ? item->text : 0;
 }
-int c_GM_Speech::GetVoicePos(u32 id, c_Vector3* out) const {
+bool c_GM_Speech::GetVoicePos(u32 id, c_Vector3* out) const {
   const s_GM_SpeechItem* const item = FindVoice(id);
-  if (!item || item->voice_mode == VOICE_EVERYWHERE) return 0;
+  if (!item || item->voice_mode == VOICE_EVERYWHERE) return false;
   if (item->voice_mode == VOICE_AT_CAMERA)
     *out = REN_Get_REN_camera()->pos;
   else
     item->author.GetPos(out);
-  return 1;
+  return true;
 }
 float c_GM_Speech::GetVoiceVolume(u32 id) const { return FindVoice(id) ? 1 : 0; }

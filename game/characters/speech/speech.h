@@ -20,7 +20,7 @@ struct s_GM_speech_author {
 
   static s_GM_speech_author Of(c_GM_player* player);
   void Set(const s_SC_SpeechAdd& record);
-  int Matches(const s_GM_speech_author& other) const;
+  bool Matches(const s_GM_speech_author& other) const;
   void GetPos(c_Vector3* out) const;
   c_SNDEXT_SectorPtr* GetSoundSector() const;  // with a reference for the caller; null for nobody
 };
@@ -73,13 +73,13 @@ class c_GM_Speech {
   void AddItem(s_SC_SpeechAdd* record);  // moves the record's delay on, behind this line
   void OpenBatch(u32 number);
   void CloseBatch() { open_batch = 0; }
-  void RemoveAll(int also_playing, int quiet);
-  void RemoveAuthor(const s_GM_speech_author& author, int also_playing);
+  void RemoveAll(bool also_playing, int quiet);
+  void RemoveAuthor(const s_GM_speech_author& author, bool also_playing);
   void RemoveBatch(u32 batch);
   const s_GM_SpeechItem* FindPlaying(const s_GM_speech_author& author) const;
   float GetTalkTime(const s_GM_speech_author& author) const;
   float GetTalkTime(c_GM_player* player) const { return GetTalkTime(s_GM_speech_author::Of(player)); }
-  int GetSayToPos(const s_GM_SpeechItem& item, c_Vector3* out) const;
+  bool GetSayToPos(const s_GM_SpeechItem& item, c_Vector3* out) const;
   s_GM_speechprops GetProps() const { return props; }
   void SetProps(const s_GM_speechprops& record) { props = record; }
   void Forget(const c_GM_player* player);  // its lines end; nobody speaks to it any more
@@ -87,13 +87,13 @@ class c_GM_Speech {
   void DoTick(float dt);
   void DrawSubtitles(float y);
   void Save() const;
-  int Load(const s_SAV_Reader& in);  // 0 = broken, and everything is silent
+  bool Load(const s_SAV_Reader& in);  // false = broken, and everything is silent
 
   // Of the line with this id, while it plays: asked for by the sound system.
-  int IsVoiceValid(u32 id) const;
+  bool IsVoiceValid(u32 id) const;
   c_GM_player* GetVoiceAuthor(u32 id) const;
   u32 GetVoiceText(u32 id) const;
-  int GetVoicePos(u32 id, c_Vector3* out) const;
+  bool GetVoicePos(u32 id, c_Vector3* out) const;
   float GetVoiceVolume(u32 id) const;
 
  private:

@@ -55,20 +55,20 @@ s_Subtitle Lay(const std::u16string& name, const std::u16string& text, u32 font)
 
 // One below the other, and all of them above the panel that they would cover.
 void Draw(const std::vector<s_Subtitle>& subtitles, float y, u32 font, float step) {
-  constexpr float beside = 6, above = 2;
+  constexpr float BESIDE = 6, ABOVE = 2;
   float width = 0, height = 0;
   for (const s_Subtitle& s : subtitles)
     width = std::max(width, s.width), height += step * static_cast<float>(s.lines.size());
   if (!(height > 0)) return;
   const s_HUD_Rect place =
-      GAM_HUD_TakePlace({MARGIN - beside, y - above, MARGIN + width + beside, y - above + height}, true);
-  const float x = place.x0 + beside;
+      GAM_HUD_TakePlace({MARGIN - BESIDE, y - ABOVE, MARGIN + width + BESIDE, y - ABOVE + height}, true);
+  const float x = place.x0 + BESIDE;
   y = place.y0;
   for (const s_Subtitle& s : subtitles) {
-    GAM_HUD_DrawStrip({place.x0, y, x + s.width + beside, y + step * static_cast<float>(s.lines.size())}, 1);
-    I3D_driver->Text(x, y + above, font, 1, 1, WHITE, s.prefix.c_str());
+    GAM_HUD_DrawStrip({place.x0, y, x + s.width + BESIDE, y + step * static_cast<float>(s.lines.size())}, 1);
+    I3D_driver->Text(x, y + ABOVE, font, 1, 1, WHITE, s.prefix.c_str());
     for (const std::u16string& line : s.lines) {
-      I3D_driver->Text(x + s.indent, y + above, font, 1, 1, WHITE, line.c_str());
+      I3D_driver->Text(x + s.indent, y + ABOVE, font, 1, 1, WHITE, line.c_str());
       y += step;
     }
   }
@@ -78,7 +78,7 @@ void Draw(const std::vector<s_Subtitle>& subtitles, float y, u32 font, float ste
 
 void c_GM_Speech::DrawSubtitles(float y) {
   if (!I3D_driver || !AreShown()) return;
-  const bool several = GNT_game.IsMultiplayer() != 0;
+  const bool several = GNT_game.IsMultiplayer();
   const u32 font = several ? 3 : 5;
   const c_Vector3 camera = REN_Get_REN_camera()->pos;
   std::vector<s_Subtitle> subtitles;

@@ -15,12 +15,12 @@
 #include "game/weapons/weapon.h"
 
 namespace {
-constexpr float k_look_unit = 0.01f;  // radians in one unit of the input
+constexpr float LOOK_UNIT = 0.01f;  // radians in one unit of the input
 
 void MoveTowards(float* value, float target, float step) { *value += std::clamp(target - *value, -step, step); }
 
 // There is room for a head at that height above the feet.
-int IsRoomAbove(const c_GM_player& player, float height) {
+bool IsRoomAbove(const c_GM_player& player, float height) {
   s_sphere head{{}, 0.28f};
   s_COL_obj probe;
   probe.count = 1, probe.sph = &head;
@@ -28,10 +28,10 @@ int IsRoomAbove(const c_GM_player& player, float height) {
   return COL_OBJ_NoCollideStatic(&probe, 0, COL_MASK_STATIC, player.collision.shape);
 }
 
-int IsAimWished(const s_GM_pl_input& input, u32 toggle) { return (input.aim_held != 0) != (toggle != 0); }
+bool IsAimWished(const s_GM_pl_input& input, u32 toggle) { return (input.aim_held != 0) != (toggle != 0); }
 
-int IsSprintWished(const c_GM_player& player, const s_GM_pl_input& input) {
-  if (!input.sprint) return 0;
+bool IsSprintWished(const c_GM_player& player, const s_GM_pl_input& input) {
+  if (!input.sprint) return false;
   if (!player.ai) return input.forward && !input.backward;
   c_Vector3 dir = input.move_dir;
   dir.Normalize();
@@ -40,7 +40,7 @@ int IsSprintWished(const c_GM_player& player, const s_GM_pl_input& input) {
 
 const s_GM_BatchAccuracy& GetAccuracy(const s_GM_WeapBatch& batch, const c_GM_player& player) {
   const u32 stance = std::min<u32>(player.stance.now, PL_PRONE);
-  const int aiming = player.aim.weight > 0.9f;
+  const bool aiming = player.aim.weight > 0.9f;
   if (player.gait.moving < 0.1f) return aiming ? batch.aim_still[stance] : batch.still[stance];
   if (aiming) return batch.aim_move;
   return player.gait.sprinting < 0.1f ? batch.walk : batch.run;
@@ -48,7 +48,7 @@ const s_GM_BatchAccuracy& GetAccuracy(const s_GM_WeapBatch& batch, const c_GM_pl
 }  // namespace
 
 float c_GM_player::Turn(const s_GM_pl_input& input) {
-  const float rate = stun.speed_factor * stun.speed_factor * input.look_rate * k_look_unit;
+  const float rate = stun.speed_factor * stun.speed_factor * input.look_rate * LOOK_UNIT;
   if (input.centre_view)
     view.pitch = 0;
   else
@@ -67,7 +67,7 @@ void c_GM_player::TickLook(float dt, const s_GM_pl_input& input) {
 void c_GM_player::TickAimAndLean(float dt, const s_GM_pl_input& input) {
   if (input.aim_toggle) aim.toggle = !aim.toggle;
   const c_weap* weapon = GetCurWeapon();
-  const int aims = IsAimWished(input, aim.toggle) && weapon && !weapon->IsBusy();
+  const bool aims = IsAimWished(input, aim.toggle) && weapon && !weapon->IsBusy();
   MoveTowards(&aim.weight, aims && !gun_block.IsBlocked(), 4 * dt);
 
   const int rises = aims && (stance.now != PL_CROUCH || IsRoomAbove(*this, 1.04f));
@@ -78,11 +78,11 @@ void c_GM_player::TickAimAndLean(float dt, const s_GM_pl_input& input) {
   MoveTowards(&aim.lean, input.lean_right ? 1.0f : input.lean_left ? -1.0f : 0.0f, 4 * dt);
 }
 
-void c_GM_player::TickSprintWeights(float dt, int moving, int sprinting) {
+void c_GM_player::TickSprintWeights(float dt, bool moving, int sprinting) {
   if (sprinting && stance.now == PL_CROUCH && !IsRoomAbove(*this, 1.14f)) sprinting = 0;
   MoveTowards(&gait.sprinting, static_cast<float>(sprinting != 0), 4 * dt);
   state_flags = sprinting ? state_flags | PL_SPRINTING : state_flags & ~PL_SPRINTING;
-  MoveTowards(&gait.moving, static_cast<float>(moving != 0), (moving ? 3 : 4) * dt);
+  MoveTowards(&gait.moving, static_cast<float>(moving), (moving ? 3 : 4) * dt);
 }
 
 void c_GM_player::SetAnimRequest(const s_GM_pl_input& input) {
@@ -228,7 +228,7 @@ void c_GM_player::ToggleSeatView() {
     if (!(seat->flags & SEAT_ONLY_OUTSIDE)) GAM_options.SetViewMode(GAM_VIEW_FIRST_PERSON);
   } else if (seat->camera) {
     GAM_options.SetViewMode(GAM_VIEW_THIRD_PERSON);
-    GAM_camera_snap = 1;
+    GAM_camera_snap = true;
   } else {
     GAM_options.SetViewMode(GAM_VIEW_FIRST_PERSON);
   }
@@ -244,8 +244,8 @@ void c_GM_player::DriveVehicleGun(float dt, const s_GM_pl_input& input) {
   else
     aim.weight = 0;
   aim.posture = aim.weight;
-  link.SetGunPitch(link.pitch - k_look_unit * (input.look_up - input.look_down));
-  link.SetGunYaw(link.yaw - k_look_unit * (input.turn_left - input.turn_right));
+  link.SetGunPitch(link.pitch - LOOK_UNIT * (input.look_up - input.look_down));
+  link.SetGunYaw(link.yaw - LOOK_UNIT * (input.turn_left - input.turn_right));
 }
 
 void s_GM_pl_link::SetGunPitch(float angle) {
@@ -255,15 +255,15 @@ void s_GM_pl_link::SetGunPitch(float angle) {
 
 void s_GM_pl_link::SetGunYaw(float angle) {
   const s_GM_veh_seat* held = GetSeat();
-  if (held && held->flags & SEAT_FULL_CIRCLE) angle = held->yaw_min + Wrap(angle - held->yaw_min, k_two_pi);
+  if (held && held->flags & SEAT_FULL_CIRCLE) angle = held->yaw_min + Wrap(angle - held->yaw_min, TWO_PI);
   yaw = held ? std::max(held->yaw_min, std::min(angle, held->yaw_max)) : angle;
 }
 
 void c_GM_player::DriveMountedWeapon(c_GM_mwp* gun, float dt, const s_GM_pl_input& input) {
   MoveTowards(&aim.weight, static_cast<float>(input.aim_held != 0), 3 * dt);
   aim.posture = aim.weight;
-  const float turn_by = k_look_unit * (input.turn_left - input.turn_right);
-  const float lift_by = k_look_unit * (input.look_up - input.look_down);
+  const float turn_by = LOOK_UNIT * (input.turn_left - input.turn_right);
+  const float lift_by = LOOK_UNIT * (input.look_up - input.look_down);
   if (link.gun_turn[0] * turn_by < 0) link.gun_turn[0] = 0;
   if (link.gun_turn[1] * lift_by < 0) link.gun_turn[1] = 0;
   // What the gun could not follow is left over for the next frames.

@@ -14,9 +14,9 @@
 #include "game/weapons/vehicles/vehicle.h"
 
 namespace {
-constexpr float k_neck_height = 0.8f;
-constexpr float k_half_cone = 0.65449846f;  // of characters without AI
-constexpr float k_watch_range = 10, k_stranger_range = 3;
+constexpr float NECK_HEIGHT = 0.8f;
+constexpr float HALF_CONE = 0.65449846f;  // of characters without AI
+constexpr float WATCH_RANGE = 10, STRANGER_RANGE = 3;
 
 void TakeAngles(const c_Vector3& dir, c_Vector3* angles) {
   *angles = {-std::atan2(dir.z, std::hypot(dir.x, dir.y)), 0, std::atan2(dir.x, dir.y)};
@@ -30,19 +30,19 @@ c_Vector3 c_GM_player::GetPos() const {
 }
 
 void c_GM_player::GetSightPos(c_Vector3* out) const {
-  if (!GetWorldNeckPos(out)) *out = pos + c_Vector3{0, 0, k_neck_height};
+  if (!GetWorldNeckPos(out)) *out = pos + c_Vector3{0, 0, NECK_HEIGHT};
 }
 
-void c_GM_player::GetWorldViewPos(c_Vector3* eye, c_Vector3* angles, int blend) {
+void c_GM_player::GetWorldViewPos(c_Vector3* eye, c_Vector3* angles, bool blend) {
   if (ai && ai->GetCornerView(eye, angles)) return;
   if (link.type != PL_LINK_NONE) {
     c_Vector3 forward{0, 1, 0}, up;
     const s_GM_veh_seat* const seat = link.GetSeat();
     c_GM_mwp* const gun = seat ? seat->gun : link.gun;
     if (gun)
-      gun->GetCameraAndAim(this, eye, &forward, &up, 0);
+      gun->GetCameraAndAim(this, eye, &forward, &up, false);
     else if (seat)
-      seat->GetCameraVectors(this, eye, &forward, &up, 0, 0, 0);
+      seat->GetCameraVectors(this, eye, &forward, &up, false, 0, 0);
     else
       GetSightPos(eye);
     if (angles) TakeAngles(forward, angles);
@@ -69,23 +69,23 @@ void c_GM_player::GetWorldViewPos(c_Vector3* eye, c_Vector3* angles, int blend) 
   *eye += (get(crouches ? PL_CROUCH : PL_STAND, crouches ? 0.7f : 0, nullptr) - *eye) * gait.way_blend;
 }
 
-int c_GM_player::CanSeePoint(const c_Vector3& point, float range, u32 flags) {
+bool c_GM_player::CanSeePoint(const c_Vector3& point, float range, u32 flags) {
   enum : u32 { ALL_ROUND = 1, THROUGH_WALLS = 2 };
   c_Vector3 eye, angles;
   GetWorldViewPos(&eye, &angles);
   const c_Vector3 way = point - eye;
   const float distance = way.Length();
-  if (distance > range) return 0;
+  if (distance > range) return false;
   if (!(flags & ALL_ROUND)) {
-    const float half = ai ? ai->GetViewAngle(distance) / 2 : k_half_cone;
-    if (std::fabs(COM_hlp_GetAnglesDiff(angles.z, std::atan2(way.x, way.y))) > half) return 0;
+    const float half = ai ? ai->GetViewAngle(distance) / 2 : HALF_CONE;
+    if (std::fabs(COM_hlp_GetAnglesDiff(angles.z, std::atan2(way.x, way.y))) > half) return false;
   }
   return flags & THROUGH_WALLS || !COL_GetLineCollision(&eye, &way, 1, nullptr, nullptr, nullptr);
 }
 
 // ---- who is under the cross-hair ----
 
-static int IsFriend(const c_GM_player& own, const c_GM_player& other) {
+static bool IsFriend(const c_GM_player& own, const c_GM_player& other) {
   return GNT_game.IsMultiplayer() ? GNT_game.mp_props.team_game && own.GetSide() == other.GetSide()
                                   : !GM_level.AreHostile(own.GetSide(), other.GetSide());
 }
@@ -94,7 +94,7 @@ void c_GM_player::UpdateWatchedTarget() {
   c_Vector3 eye, way;
   GetWorldViewPos(&eye);
   GetViewDir(&way);
-  way *= k_watch_range;
+  way *= WATCH_RANGE;
   s_COM_COL_info_col hits[16];
   s_GAM_COL_LineCollide line;
   line.start = &eye, line.segment = &way;
@@ -112,8 +112,8 @@ void c_GM_player::UpdateWatchedTarget() {
     between.flags = COLF_GEOMETRY | COLF_PHYSICS | COLF_PHYSICS_SYNC;
     between.capacity = std::size(hits), between.results = hits;
     if (!GAM_COL_GetLineCollide(&between)) {
-      const int is_friend = IsFriend(*this, *seen);
-      if (is_friend || part * k_watch_range < k_stranger_range) GM_hud.SetWatchedPlayer(seen, is_friend);
+      const bool is_friend = IsFriend(*this, *seen);
+      if (is_friend || part * WATCH_RANGE < STRANGER_RANGE) GM_hud.SetWatchedPlayer(seen, is_friend);
       return;
     }
   }

@@ -39,7 +39,7 @@ bool SetLinkCamera(c_GM_player* p, I3D_CameraProp* camera) {
 
 }  // namespace
 
-void c_GM_player::GetViewCamera(I3D_CameraProp* camera, int weapon_sight) {
+void c_GM_player::GetViewCamera(I3D_CameraProp* camera, bool weapon_sight) {
   if (fallen.stand_up_time > 0 || state_flags & PL_HEAD_CAMERA) {
     GetHeadCamera(camera);
   } else if (!SetLinkCamera(this, camera) && !GetBarrierCamera(camera) && !GetLadderCamera(camera) &&

@@ -31,11 +31,11 @@ void s_GM_pl_viewshake::Tick(float dt) {
             4 * period);
 }
 
-int s_GM_pl_viewshake::GetOffset(c_Vector3* out) const {
+bool s_GM_pl_viewshake::GetOffset(c_Vector3* out) const {
   *out = {};
-  if (!(kick_time > 0)) return 0;
+  if (!(kick_time > 0)) return false;
   *out = kick * Ratio(kick_time, kick_length, 0);
-  return 1;
+  return true;
 }
 
 void s_GM_pl_viewpunch::Start(float size) {
@@ -49,8 +49,8 @@ void s_GM_pl_viewpunch::Tick(float dt) {
 }
 
 void s_GM_pl_idlesway::Tick(float dt, const c_GM_player* player) {
-  static constexpr struct { float amplitude, period; } sways[] = {{0.01f, 0.4f}, {0.008f, 0.6f}, {0.05f, 0.8f}};
-  const auto& sway = sways[std::min<u32>(player->stance.now, PL_PRONE)];
+  static constexpr struct { float amplitude, period; } SWAYS[] = {{0.01f, 0.4f}, {0.008f, 0.6f}, {0.05f, 0.8f}};
+  const auto& sway = SWAYS[std::min<u32>(player->stance.now, PL_PRONE)];
   next_target -= dt;
   if (next_target <= 0) {
     next_target = sway.period;

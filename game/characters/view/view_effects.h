@@ -16,7 +16,7 @@ struct s_GM_pl_viewshake {
   void Start(const c_Vector3& size, float seconds, float kick_period);
   void StartKick(const c_Vector3& offset, float seconds);
   void Tick(float dt);
-  int GetOffset(c_Vector3* out) const;  // 0 and a zero vector when nothing shakes
+  bool GetOffset(c_Vector3* out) const;  // false and a zero vector when nothing shakes
 };
 
 struct s_GM_pl_viewpunch {

@@ -8,11 +8,11 @@
 #include "game/characters/player.h"
 
 namespace {
-constexpr u32 k_most = 8;
+constexpr u32 MOST = 8;
 
 u32 GetBones(const c_GM_player& player, std::initializer_list<u32> bones, c_Vector3* out) {
   u32 count = 0;
-  for (const u32 bone : bones) count += player.GetWorldBonePos(bone, &out[count]) != 0;
+  for (const u32 bone : bones) count += player.GetWorldBonePos(bone, &out[count]);
   return count;
 }
 }  // namespace
@@ -53,12 +53,12 @@ u32 c_GM_player::GetVisibilityPoints2(c_Vector3* out, const c_Vector3& from, con
     case PL_CROUCH:
       return add_shoulders(0.33f, out[0].z - 0.1f, 0.5f);
     case PL_PRONE: {
-      static constexpr c_Vector3 corners[] = {
+      static constexpr c_Vector3 CORNERS[] = {
           {0.35f, 0.6f, 0.25f}, {-0.35f, 0.6f, 0.25f}, {-0.35f, -0.7f, 0.2f}, {0.35f, -0.7f, 0.2f}};
       c_Matrix turn;
       GAM_MAT_RotationZ(&turn, view.yaw);
       out[1] = place + c_Vector3{0, 0, 0.2f};
-      for (u32 i = 0; i < 4; i++) out[2 + i] = place + GAM_MAT_TransformVector(corners[i], turn);
+      for (u32 i = 0; i < 4; i++) out[2 + i] = place + GAM_MAT_TransformVector(CORNERS[i], turn);
       return 6;
     }
     default:
@@ -68,14 +68,14 @@ u32 c_GM_player::GetVisibilityPoints2(c_Vector3* out, const c_Vector3& from, con
 }
 
 float c_GM_player::GetVisibility(const c_Vector3& from, c_Vector3* seen, const c_Vector3* at, u32 in_stance,
-                                 int first_only) {
+                                 bool first_only) {
   if (!at && !IsPointSeenByWalker(from)) return 0;
-  c_Vector3 points[k_most];
-  u32 count = at ? 0 : GetLinkVisibilityPoints(points, k_most);
+  c_Vector3 points[MOST];
+  u32 count = at ? 0 : GetLinkVisibilityPoints(points, MOST);
   if (!count && !at && (bar_move.active || ladder.ladder)) count = GetVisibilityPoints(points);
   if (!count && !at && ai) count = ai->GetCornerPoints(points);
   if (!count) count = GetVisibilityPoints2(points, from, at, in_stance);
-  float rates[k_most] = {};
+  float rates[MOST] = {};
   COM_COL_AreVisible(&from, points, count, rates);
   const float* const first = std::find_if(rates, rates + count, [](float rate) { return rate > 0; });
   if (first == rates + count) return 0;
@@ -86,19 +86,19 @@ float c_GM_player::GetVisibility(const c_Vector3& from, c_Vector3* seen, const c
   return sum / static_cast<float>(count);
 }
 
-int c_GM_player::IsVisibleFromPointEx(const c_Vector3& from, const c_Vector3& at, u32 in_stance, int pre_test) {
-  if (pre_test && !IsPointSeenByWalker(from)) return 0;
-  c_Vector3 points[k_most];
+bool c_GM_player::IsVisibleFromPointEx(const c_Vector3& from, const c_Vector3& at, u32 in_stance, bool pre_test) {
+  if (pre_test && !IsPointSeenByWalker(from)) return false;
+  c_Vector3 points[MOST];
   return COM_COL_IsAnyVisible(&from, points, GetVisibilityPoints2(points, from, &at, in_stance));
 }
 
-int c_GM_player::IsVisibleFromPoint(const c_Vector3& from, const s_GM_pl_ai_cornerref* place, int pre_test) {
-  if (pre_test && !IsPointSeenByWalker(from)) return 0;
-  static constexpr c_Vector3 body[] = {{0.24f, -0.06f, 1.2f},  {-0.3f, 0, 1.3f},     {0.27f, -0.08f, 0.2f},
+bool c_GM_player::IsVisibleFromPoint(const c_Vector3& from, const s_GM_pl_ai_cornerref* place, bool pre_test) {
+  if (pre_test && !IsPointSeenByWalker(from)) return false;
+  static constexpr c_Vector3 BODY[] = {{0.24f, -0.06f, 1.2f},  {-0.3f, 0, 1.3f},     {0.27f, -0.08f, 0.2f},
                                        {-0.27f, -0.08f, 0.2f}, {0.2f, -0.18f, 1.7f}, {-0.2f, -0.18f, 1.7f}};
   c_Matrix frame;
   place->GetPlacement(&frame);
-  c_Vector3 points[std::size(body)];
-  for (u32 i = 0; i < std::size(body); i++) GAM_MAT_TransformPoint(&points[i], body[i], frame);
-  return COM_COL_IsAnyVisible(&from, points, std::size(body));
+  c_Vector3 points[std::size(BODY)];
+  for (u32 i = 0; i < std::size(BODY); i++) GAM_MAT_TransformPoint(&points[i], BODY[i], frame);
+  return COM_COL_IsAnyVisible(&from, points, std::size(BODY));
 }

@@ -4,7 +4,6 @@
 #include <string>
 #include <vector>
 
-#include "game/core/messages/fixed_list.h"
 #include "game/core/messages/messages.h"
 
 // Behind a layout that stands in a source file, of which the header has only the declaration.

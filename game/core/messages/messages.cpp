@@ -33,7 +33,7 @@ e_GNT_Delivery GNT_GetClnDelivery(u8 type) {
 }
 
 s_GNT_BitStream GNT_BeginMessage(e_GNT_MsgType type) {
-  static u8 buffer[k_NET_max_message];
+  static u8 buffer[NET_MAX_MESSAGE];
   s_GNT_BitStream message(buffer, sizeof buffer);
   message.WriteBits(type, 8);
   return message;

@@ -6,7 +6,7 @@
 #include "engine/files/paths.h"
 #include "engine/script/script.h"
 
-constexpr size_t k_longest_name = 500;
+constexpr size_t LONGEST_NAME = 500;
 
 static std::span<const s_SCR_Row> api;
 
@@ -21,7 +21,7 @@ static std::string PathOf(const char* name) {
 
 u32 GAM_SCR_Load(const char* name, const char* description) {
   const std::string path = PathOf(name);
-  if (path.size() > k_longest_name) return 0;
+  if (path.size() > LONGEST_NAME) return 0;
   const u32 script = SCR_LoadScript(path.c_str());
   if (!script) return 0;
   if (description) SCR_MakeException(0, SCR_EXC_LABEL, script, FMT_Text("%s - %s", name, description).c_str());

@@ -17,7 +17,7 @@ constexpr struct {
   const char* keyword;
   e_OPT_ParamKind kind;
   t_Field numbers[4];
-} kinds[] = {
+} KINDS[] = {
     {"int", OPT_INT, {&s_OPT_Param::minimum, &s_OPT_Param::maximum, &s_OPT_Param::initial}},
     {"float", OPT_FLOAT, {&s_OPT_Param::minimum, &s_OPT_Param::maximum, &s_OPT_Param::initial}},
     {"str", OPT_TEXT, {}},
@@ -56,26 +56,26 @@ T Limit(T v, T minimum, T maximum) {
 
 }  // namespace
 
-int s_OPT_Param::Define(const s_COM_IFB* ini, const char* group, const char* key) {
+bool s_OPT_Param::Define(const s_COM_IFB* ini, const char* group, const char* key) {
   std::string keyword, text_value;
   *this = {};
-  if (!GAM_IniText(ini, group, key, 0, &keyword)) return 0;
-  const auto found = std::find_if(std::begin(kinds), std::end(kinds), [&](auto& k) { return keyword == k.keyword; });
-  if (found == std::end(kinds)) return 0;
+  if (!GAM_IniText(ini, group, key, 0, &keyword)) return false;
+  const auto found = std::find_if(std::begin(KINDS), std::end(KINDS), [&](auto& k) { return keyword == k.keyword; });
+  if (found == std::end(KINDS)) return false;
   kind = found->kind;
   GAM_IniText(ini, group, (std::string(key) + "help").c_str(), 0, &help);
 
   for (int i = 0; i < 4 && found->numbers[i]; i++) {
-    if (!GAM_IniText(ini, group, key, i + 1, &text_value)) return 0;
+    if (!GAM_IniText(ini, group, key, i + 1, &text_value)) return false;
     this->*found->numbers[i] = ReadNumber(IsFloat(), text_value.c_str());
   }
   if (kind == OPT_TEXT) {
-    if (!GAM_IniText(ini, group, key, 1, &initial_text)) return 0;
+    if (!GAM_IniText(ini, group, key, 1, &initial_text)) return false;
     text = initial_text;
   }
   if (kind == OPT_COMBO) {
     const int count = COM_IFB_GetGroupKeyNumParams(ini, group, key) - 2;
-    if (count < 2) return 0;
+    if (count < 2) return false;
     for (int i = 0; i < count; i++) {
       GAM_IniText<127>(ini, group, key, i + 1, &text_value);
       choices.push_back(ReadChoice(text_value));
@@ -84,7 +84,7 @@ int s_OPT_Param::Define(const s_COM_IFB* ini, const char* group, const char* key
     initial = ReadNumber(false, text_value.c_str());
   }
   if (kind != OPT_TEXT) SetValue(initial);
-  return 1;
+  return true;
 }
 
 t_OPT_Value s_OPT_Param::GetValue() const {
@@ -164,14 +164,14 @@ void s_OPT_Param::Clamp() {
   }
 }
 
-std::string s_OPT_Param::Format(int escape) const {
+std::string s_OPT_Param::Format(bool escape) const {
   if (kind == OPT_NONE || kind > OPT_SLIDER_FLOAT) return "CmdError";
   if (IsFloat()) return FMT_Text("%2.3f", value.f);
   if (kind != OPT_TEXT) return FMT_Text("%d", value.i);
   return escape ? COM_IFB_Escape(text) : text;
 }
 
-void s_OPT_Param::Write(s_GNT_BitStream* out, int with_secrets) const {
+void s_OPT_Param::Write(s_GNT_BitStream* out, bool with_secrets) const {
   if (kind == OPT_TEXT) return out->WriteString(with_secrets ? text.c_str() : MASK);
   const u32 word = with_secrets ? value.u : 0;
   if (kind == OPT_COMBO)
@@ -195,6 +195,6 @@ void s_OPT_Param::Read(s_GNT_BitStream* in) {
   if (!in->failed) SetValue(word);
 }
 
-int s_OPT_Setting::IsMasked() const {
+bool s_OPT_Setting::IsMasked() const {
   return flags & OPT_SECRET && !params.empty() && params[0].kind == OPT_TEXT && params[0].text == MASK;
 }

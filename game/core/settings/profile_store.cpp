@@ -39,11 +39,11 @@ bool WritePrivate(const std::string& path, const std::vector<u8>& bytes) {
 
 }  // namespace
 
-int c_GMENU_FileSystem::SetDirectory(const char* profile_folder) {
+bool c_GMENU_FileSystem::SetDirectory(const char* profile_folder) {
   std::string wanted = profile_folder;
   if (wanted.ends_with('\\')) wanted.pop_back();
-  if (wanted == folder) return 1;
-  const int flushed = Flush();
+  if (wanted == folder) return true;
+  const bool flushed = Flush();
   folder = wanted;
   Load();
   return flushed;
@@ -65,8 +65,8 @@ void c_GMENU_FileSystem::Load() {
   LOG_BadFile(GetPath().c_str(), "no store of the menus, or cut off");
 }
 
-int c_GMENU_FileSystem::Flush() {
-  if (!changed) return 1;
+bool c_GMENU_FileSystem::Flush() {
+  if (!changed) return true;
   s_ByteWriter out;
   out.U32(MAGIC), out.U32(static_cast<u32>(files.size()));
   for (const auto& [name, bytes] : files) {
@@ -104,16 +104,16 @@ void GMENU_ReleaseFileSystem() {
   store = {};
 }
 
-int GMENU_SaveDir_WriteText(const char* dir, const char* name, const std::string& text) {
+bool GMENU_SaveDir_WriteText(const char* dir, const char* name, const std::string& text) {
   GMENU_GetFileSystem()->Write(dir, name, text);
-  return 1;
+  return true;
 }
 
-int GMENU_SaveDir_Write(const char* dir, const char* name, const void* data, u32 length) {
+bool GMENU_SaveDir_Write(const char* dir, const char* name, const void* data, u32 length) {
   return GMENU_SaveDir_WriteText(dir, name, std::string(static_cast<const char*>(data), length));
 }
 
-int GMENU_SaveDir_WriteInt(const char* dir, const char* name, i32 value) {
+bool GMENU_SaveDir_WriteInt(const char* dir, const char* name, i32 value) {
   return GMENU_SaveDir_Write(dir, name, &value, sizeof value);
 }
 
@@ -155,12 +155,12 @@ void GMENU_SaveDir_WriteWords(const char* dir, const char* name, const std::vect
 
 constexpr u32 MOST_CATEGORIES = 16;
 
-int GAM_OPT_GetInventorySettings(u32* categories, u32* count) {
+bool GAM_OPT_GetInventorySettings(u32* categories, u32* count) {
   const std::vector<u32> order = GMENU_SaveDir_ReadWords("options", "inventory");
-  if (order.empty() || order.size() > MOST_CATEGORIES) return 0;
+  if (order.empty() || order.size() > MOST_CATEGORIES) return false;
   *count = std::min(*count, static_cast<u32>(order.size()));
   std::copy_n(order.begin(), *count, categories);
-  return 1;
+  return true;
 }
 
 void GAM_OPT_StoreInventorySettings(const std::vector<u32>& categories) {

@@ -11,10 +11,10 @@ using s_GMENU_SaveFile = std::string;  // its bytes; a zero follows them
 
 class c_GMENU_FileSystem {
  public:
-  // Writes the old store when it changed and loads the profile's. 0: the old one could not be written.
-  int SetDirectory(const char* profile_folder);
+  // Writes the old store when it changed and loads the profile's. False: the old one could not be written.
+  bool SetDirectory(const char* profile_folder);
   const std::string& GetDirectory() const { return folder; }
-  int Flush();  // 0: not written; the player was told
+  bool Flush();  // false: not written; the player was told
 
   void Write(const char* dir, const char* name, std::string bytes);
   std::optional<s_GMENU_SaveFile> Read(const char* dir, const char* name) const;
@@ -31,9 +31,9 @@ class c_GMENU_FileSystem {
 c_GMENU_FileSystem* GMENU_GetFileSystem();  // of the current profile; never null
 void GMENU_ReleaseFileSystem();             // writes and forgets it
 
-int GMENU_SaveDir_Write(const char* dir, const char* name, const void* data, u32 length);
-int GMENU_SaveDir_WriteText(const char* dir, const char* name, const std::string& text);
-int GMENU_SaveDir_WriteInt(const char* dir, const char* name, i32 value);
+bool GMENU_SaveDir_Write(const char* dir, const char* name, const void* data, u32 length);
+bool GMENU_SaveDir_WriteText(const char* dir, const char* name, const std::string& text);
+bool GMENU_SaveDir_WriteInt(const char* dir, const char* name, i32 value);
 std::optional<s_GMENU_SaveFile> GMENU_SaveDir_Open(const char* dir, const char* name);
 std::string GMENU_SaveDir_ReadText(const char* dir, const char* name);        // "" when missing
 std::optional<i32> GMENU_SaveDir_ReadInt(const char* dir, const char* name);  // of a file of exactly 4 bytes
@@ -42,8 +42,8 @@ std::optional<i32> GMENU_SaveDir_ReadInt(const char* dir, const char* name);  //
 std::vector<u32> GMENU_SaveDir_ReadWords(const char* dir, const char* name);
 void GMENU_SaveDir_WriteWords(const char* dir, const char* name, const std::vector<u32>& words);
 
-// Order of the weapon categories in the player's list. count: room in, number out; 0 = never stored.
-int GAM_OPT_GetInventorySettings(u32* categories, u32* count);
+// Order of the weapon categories in the player's list. count: room in, number out; false = never stored.
+bool GAM_OPT_GetInventorySettings(u32* categories, u32* count);
 void GAM_OPT_StoreInventorySettings(const std::vector<u32>& categories);
 
 // Base of those who keep values in one directory of the store.

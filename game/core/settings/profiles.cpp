@@ -28,11 +28,11 @@ std::string IniPath(const s_OPT_Profile& profile) {
   return s_OPT_ProfileList::GetFolderPath(profile) + "\\profile.ini";
 }
 
-int WriteWhole(const char* path, const std::string& text) {
+bool WriteWhole(const char* path, const std::string& text) {
   FS_SetWritable(path);
   COM_CreateDirForFile(path);
   FILE* const file = fopen_safe(path, "wb");
-  if (!file) return 0;
+  if (!file) return false;
   fwrite_safe(text.data(), static_cast<u32>(text.size()), file);
   return fclose_safe(file);
 }
@@ -79,11 +79,11 @@ std::string Quoted(const std::string& name) {
 }  // namespace
 
 std::string GAM_PROFILES_FolderName(const char* name) {
-  constexpr char from[] = " */?\\|", to[] = "-x]2[I";
+  constexpr char FROM[] = " */?\\|", TO[] = "-x]2[I";
   std::string folder = name ? name : "";
   W_STR_Lower(folder.data());
   for (char& c : folder)
-    if (const char* const found = strchr(from, c)) c = to[found - from];
+    if (const char* const found = strchr(FROM, c)) c = TO[found - FROM];
   return folder;
 }
 
@@ -102,10 +102,10 @@ void s_OPT_ProfileList::Load() {
   }
 }
 
-int s_OPT_ProfileList::CanCreate(const char* name) const {
+bool s_OPT_ProfileList::CanCreate(const char* name) const {
   const std::string folder = GAM_PROFILES_FolderName(name);
   const std::string stored = std::string(name).substr(0, PROFILE_NAME_LENGTH);
-  if (!FS_IsSafeName(folder.c_str()) || stored.find('"') != std::string::npos) return 0;
+  if (!FS_IsSafeName(folder.c_str()) || stored.find('"') != std::string::npos) return false;
   return std::none_of(profiles.begin(), profiles.end(), [&](const s_OPT_Profile& p) {
     return p.name == stored || COM_TXT_strings_same(p.folder.c_str(), folder.c_str());
   });
@@ -119,8 +119,8 @@ s_OPT_Profile* s_OPT_ProfileList::Create(const char* name) {
   return &profiles.emplace_back(std::move(profile));
 }
 
-int s_OPT_ProfileList::Delete(s_OPT_Profile* profile) {
-  const int deleted = GAM_PROFILES_DeleteFolder(GetFolderPath(*profile).c_str());
+bool s_OPT_ProfileList::Delete(s_OPT_Profile* profile) {
+  const bool deleted = GAM_PROFILES_DeleteFolder(GetFolderPath(*profile).c_str());
   profiles.remove_if([&](const s_OPT_Profile& p) { return &p == profile; });
   return deleted;
 }
@@ -131,13 +131,13 @@ s_OPT_Profile* s_OPT_ProfileList::FindByName(const char* name) {
   return nullptr;
 }
 
-int GAM_PROFILES_WriteProfileIni(const s_OPT_Profile& profile) {
+bool GAM_PROFILES_WriteProfileIni(const s_OPT_Profile& profile) {
   const s_W_Time& t = profile.created;
   return WriteWhole(IniPath(profile).c_str(), FMT_Text("[%s]\n%s = %s\n%s = %04d-%02d-%02d\n", GROUP, "Name",
                                                        Quoted(profile.name), "CreationDate", t.year, t.month, t.day));
 }
 
-int GAM_PROFILES_DeleteFolder(const char* folder) { return COM_RemoveDirectory(folder); }
+bool GAM_PROFILES_DeleteFolder(const char* folder) { return COM_RemoveDirectory(folder); }
 
 void c_OPT_CurrentProfile::Init() {
   list.Load();
@@ -154,36 +154,36 @@ s_OPT_Profile* c_OPT_CurrentProfile::GetHidden() {
   return hidden;
 }
 
-int c_OPT_CurrentProfile::Select(const s_OPT_Profile& profile) {
+bool c_OPT_CurrentProfile::Select(const s_OPT_Profile& profile) {
   name = profile.name;
   folder = s_OPT_ProfileList::GetFolderPath(profile);
   return SaveCurrentName();
 }
 
-int c_OPT_CurrentProfile::Delete(s_OPT_Profile* profile) {
+bool c_OPT_CurrentProfile::Delete(s_OPT_Profile* profile) {
   const bool was_current = profile->name == name;
-  const int deleted = list.Delete(profile);
+  const bool deleted = list.Delete(profile);
   if (!was_current) return deleted;
   if (const s_OPT_Profile* const hidden = GetHidden()) GAM_PROFILES_SwitchTo(*hidden);
   GAM_Manager_InitProfileFolder();
   return deleted;
 }
 
-int c_OPT_CurrentProfile::LoadCurrentName() {
+bool c_OPT_CurrentProfile::LoadCurrentName() {
   std::vector<u8> bytes;
-  if (!FS_ReadAll(CURRENT_NAME_FILE, &bytes) || bytes.empty()) return 0;
+  if (!FS_ReadAll(CURRENT_NAME_FILE, &bytes) || bytes.empty()) return false;
   name.assign(bytes.begin(), bytes.end());
-  return 1;
+  return true;
 }
 
-int c_OPT_CurrentProfile::SaveCurrentName() const { return WriteWhole(CURRENT_NAME_FILE, name); }
+bool c_OPT_CurrentProfile::SaveCurrentName() const { return WriteWhole(CURRENT_NAME_FILE, name); }
 
-int GAM_PROFILES_SwitchTo(const s_OPT_Profile& profile) {
-  if (!current || current->name == profile.name) return 0;
+bool GAM_PROFILES_SwitchTo(const s_OPT_Profile& profile) {
+  if (!current || current->name == profile.name) return false;
   if (c_GMENU_FileSystem* const store = GMENU_GetFileSystem())
     store->SetDirectory(s_OPT_ProfileList::GetFolderPath(profile).c_str());
   current->Select(profile);
-  return 1;
+  return true;
 }
 
 void GAM_Manager_InitProfileFolder() {

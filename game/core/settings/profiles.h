@@ -18,9 +18,9 @@ struct s_OPT_ProfileList {
   std::list<s_OPT_Profile> profiles;  // stay where they are
 
   void Load();
-  int CanCreate(const char* name) const;    // a usable name that no profile has
+  bool CanCreate(const char* name) const;   // a usable name that no profile has
   s_OPT_Profile* Create(const char* name);  // null: refused, or it cannot be written
-  int Delete(s_OPT_Profile* profile);       // with its folder
+  bool Delete(s_OPT_Profile* profile);      // with its folder
   s_OPT_Profile* FindByName(const char* name);
   static std::string GetFolderPath(const s_OPT_Profile& profile);
 };
@@ -28,10 +28,10 @@ struct s_OPT_ProfileList {
 class c_OPT_CurrentProfile {
  public:
   void Init();
-  int Delete(s_OPT_Profile* profile);  // of the current one: "hidden" takes its place
-  int Select(const s_OPT_Profile& profile);
-  int LoadCurrentName();
-  int SaveCurrentName() const;
+  bool Delete(s_OPT_Profile* profile);  // of the current one: "hidden" takes its place
+  bool Select(const s_OPT_Profile& profile);
+  bool LoadCurrentName();
+  bool SaveCurrentName() const;
   s_OPT_Profile* GetHidden();  // the one without a player, made when it is missing
 
   std::string name;
@@ -40,9 +40,9 @@ class c_OPT_CurrentProfile {
 };
 
 std::string GAM_PROFILES_FolderName(const char* name);
-int GAM_PROFILES_SwitchTo(const s_OPT_Profile& profile);
-int GAM_PROFILES_WriteProfileIni(const s_OPT_Profile& profile);
-int GAM_PROFILES_DeleteFolder(const char* folder);
+bool GAM_PROFILES_SwitchTo(const s_OPT_Profile& profile);
+bool GAM_PROFILES_WriteProfileIni(const s_OPT_Profile& profile);
+bool GAM_PROFILES_DeleteFolder(const char* folder);
 
 // The current profile, for the whole run.
 void GAM_PROFILES_Init();

@@ -1,5 +1,6 @@
 #include "base/codepage.h"
 #include "engine/core/texts.h"
+#include "engine/core/utf8.h"
 #include "engine/files/safe_file.h"
 #include "game/core/settings/ini_text.h"
 #include "game/core/settings/settings.h"
@@ -61,29 +62,29 @@ std::u16string FormatForMenu(const s_OPT_Param& p) {
   if (p.kind == OPT_CHECKBOX) return WTXT_Get(p.value.i ? TEXT_YES : TEXT_NO);
   if (p.kind == OPT_CHECK_INT && p.value.i == p.disabled.i) return WTXT_Get(TEXT_NO);
   if (p.kind == OPT_COMBO && static_cast<size_t>(p.value.i) < p.choices.size()) return p.choices[p.value.i];
-  return TXT_WidenText(p.Format(0));
+  return TXT_WidenText(p.Format(false));
 }
 
 }  // namespace
 
-int s_OPT_Setting::Define(const s_COM_IFB* ini, const char* group) {
+bool s_OPT_Setting::Define(const s_COM_IFB* ini, const char* group) {
   *this = {};
-  if (!COM_IFB_GroupExists(ini, group)) return 0;
+  if (!COM_IFB_GroupExists(ini, group)) return false;
   for (int i = 0;; i++) {
     const std::string key = FMT_Text("param%d", i);
     if (!GAM_IniHas(ini, group, key.c_str())) break;
     if (params.emplace_back().Define(ini, group, key.c_str())) continue;
     COM_IFB_Complain(ini, group, key.c_str(), FMT_Text("unknown kind or too few values, [%s] is left out", group));
-    return 0;
+    return false;
   }
-  if (params.empty()) return 0;
+  if (params.empty()) return false;
   name = group;
   GAM_IniText(ini, group, "helpset", 0, &set_help);
   GAM_IniText(ini, group, "helpget", 0, &get_help);
   flags = (GAM_IniHas(ini, group, "admin") ? OPT_ADMIN : 0u) | (GAM_IniHas(ini, group, "static") ? OPT_STATIC : 0u) |
           (GAM_IniHas(ini, group, "secret") ? OPT_SECRET : 0u);
   ReadMenuTexts(ini, group);
-  return 1;
+  return true;
 }
 
 void s_OPT_Setting::ReadMenuTexts(const s_COM_IFB* ini, const char* group) {
@@ -140,23 +141,23 @@ void s_OPT_Setting::GetValues(t_OPT_Value* out) const {
 
 void s_OPT_Setting::SetValues(const t_OPT_Value* values) {
   for (s_OPT_Param& param : params) param.SetValue(*values++);
-  changed = 1;
+  changed = true;
 }
 
-int s_OPT_Setting::ReadValues(const s_COM_IFB* ini, const char* group) {
+bool s_OPT_Setting::ReadValues(const s_COM_IFB* ini, const char* group) {
   const int given = COM_IFB_GetGroupKeyNumParams(ini, group, name.c_str());
   if (given != static_cast<int>(params.size())) {
     if (given)
       COM_IFB_Complain(ini, group, name.c_str(), FMT_Text("%s takes %d value(s), not %d", name, params.size(), given));
-    return 0;
+    return false;
   }
   std::string value;
   for (size_t i = 0; i < params.size(); i++) {
     GAM_IniText<1000>(ini, group, name.c_str(), static_cast<int>(i), &value);
     params[i].SetFromText(value.c_str());
   }
-  changed = 1;
-  return 1;
+  changed = true;
+  return true;
 }
 
 void s_OPT_Setting::LimitChoices(u32 param, u32 count) {
@@ -167,43 +168,43 @@ void s_OPT_Setting::LimitChoices(u32 param, u32 count) {
   p.SetValue(p.value);
 }
 
-int s_OPT_Setting::FormatLine(std::string* out, int escape) const {
-  if (IsMasked()) return 0;
+bool s_OPT_Setting::FormatLine(std::string* out, bool escape) const {
+  if (IsMasked()) return false;
   *out = name + " = ";
   for (size_t i = 0; i < params.size(); i++) *out += (i ? ", " : "") + params[i].Format(escape);
-  return 1;
+  return true;
 }
 
-int s_OPT_Setting::FormatMenuText(std::u16string* out) const {
-  if (IsMasked()) return 0;
+bool s_OPT_Setting::FormatMenuText(std::u16string* out) const {
+  if (IsMasked()) return false;
   *out = std::u16string(GetMenuName()) + u": ";
   for (size_t i = 0; i < params.size(); i++) *out += (i ? u", " : u"") + FormatForMenu(params[i]);
-  return 1;
+  return true;
 }
 
 void s_OPT_Setting::WriteLine(FILE* file) const {
   std::string line = name + " =";
-  for (size_t i = 0; i < params.size(); i++) line += (i ? ", " : " ") + params[i].Format(1);
-  line += "\n";
+  for (size_t i = 0; i < params.size(); i++) line += (i ? ", " : " ") + params[i].Format(true);
+  line = TXT_AsUtf8(line + "\n");
   fwrite_safe(line.data(), static_cast<u32>(line.size()), file);
 }
 
 void s_OPT_Setting::PrintToConsole() const {
   if (IsMasked()) return CNS_AddTxt("%s", GAM_CNS_GetText(CONSOLE_TEXT_SECRET));
   std::string line = name + " =";
-  for (const s_OPT_Param& param : params) line += " " + param.Format(0);
+  for (const s_OPT_Param& param : params) line += " " + param.Format(false);
   CNS_AddTxt("%s", line);
 }
 
 std::string s_OPT_Setting::ExplainRange(const s_OPT_Param& param) const {
-  return FMT_Text("%s takes %s; it is %s now", name, param.GetRange(), param.Format(0));
+  return FMT_Text("%s takes %s; it is %s now", name, param.GetRange(), param.Format(false));
 }
 
-void s_OPT_Setting::WriteStream(s_GNT_BitStream* out, int with_secrets) const {
+void s_OPT_Setting::WriteStream(s_GNT_BitStream* out, bool with_secrets) const {
   for (const s_OPT_Param& param : params) param.Write(out, with_secrets || !(flags & OPT_SECRET));
 }
 
 void s_OPT_Setting::ReadStream(s_GNT_BitStream* in) {
-  changed = 1;
+  changed = true;
   for (s_OPT_Param& param : params) param.Read(in);
 }

@@ -35,15 +35,15 @@ struct s_OPT_Param {
   std::string initial_text;
   std::vector<std::u16string> choices;
 
-  int Define(const s_COM_IFB* ini, const char* group, const char* key);  // 0: not a parameter
+  bool Define(const s_COM_IFB* ini, const char* group, const char* key);  // false: not a parameter
   t_OPT_Value GetValue() const;
   void SetValue(t_OPT_Value v);  // brought into its limits
   void SetFromText(const char* v);
   bool IsSetTo(t_OPT_Value v) const;  // false: its limits have changed what was wanted
   bool IsSetTo(const std::string& v) const;
-  std::string GetRange() const;          // "0, or 1 to 30"; empty when it takes everything
-  std::string Format(int escape) const;  // escape: a backslash before each comma, as values files need
-  void Write(s_GNT_BitStream* out, int with_secrets) const;
+  std::string GetRange() const;           // "0, or 1 to 30"; empty when it takes everything
+  std::string Format(bool escape) const;  // escape: a backslash before each comma, as values files need
+  void Write(s_GNT_BitStream* out, bool with_secrets) const;
   void Read(s_GNT_BitStream* in);
   void Release() { *this = {}; }
 
@@ -63,7 +63,7 @@ struct s_OPT_Table;
 
 struct s_OPT_Setting {
   u32 flags = 0;
-  int has_commands = 0;
+  bool has_commands = false;
   std::string name;
   std::string set_help, get_help;
   u32 menu_name_text = 0;  // text number, 0 = `menu_name`
@@ -72,9 +72,9 @@ struct s_OPT_Setting {
   std::u16string menu_hint;
   std::vector<s_OPT_Param> params;
   u32 set_command = 0, get_command = 0;
-  int changed = 0;
+  bool changed = false;
 
-  int Define(const s_COM_IFB* ini, const char* group);  // 0: the group defines no setting
+  bool Define(const s_COM_IFB* ini, const char* group);  // false: the group defines no setting
   void RegisterCommands(s_OPT_Table* table, int remove);
 
   const char16_t* GetMenuName() const;
@@ -82,13 +82,13 @@ struct s_OPT_Setting {
   void GetValues(t_OPT_Value* out) const;
   void SetValues(const t_OPT_Value* values);
   void SetValuesFrom(const t_OPT_Value* values) { SetValues(values); }
-  int ReadValues(const s_COM_IFB* ini, const char* group);
+  bool ReadValues(const s_COM_IFB* ini, const char* group);
   void LimitChoices(u32 param, u32 count);
 
   void WriteLine(FILE* file) const;
-  // 0 and no text for a secret value that this machine does not know.
-  int FormatLine(std::string* out, int escape) const;
-  int FormatMenuText(std::u16string* out) const;
+  // False and no text for a secret value that this machine does not know.
+  bool FormatLine(std::string* out, bool escape) const;
+  bool FormatMenuText(std::u16string* out) const;
   void PrintToConsole() const;
   // For those who set it; empty when it took all values.
   template <class T>
@@ -97,9 +97,9 @@ struct s_OPT_Setting {
       if (!params[i].IsSetTo(wanted[i])) return ExplainRange(params[i]);
     return "";
   }
-  void WriteStream(s_GNT_BitStream* out, int with_secrets) const;
+  void WriteStream(s_GNT_BitStream* out, bool with_secrets) const;
   void ReadStream(s_GNT_BitStream* in);
-  int IsMasked() const;
+  bool IsMasked() const;
 
  private:
   void ReadMenuTexts(const s_COM_IFB* ini, const char* group);
@@ -115,16 +115,16 @@ struct s_OPT_Table {
   void Clear() { *this = {}; }
   void Release();  // with the console commands
   void LoadDefinitions(const char* path);
-  int AddFromGroup(const s_COM_IFB* ini, const char* group);
+  bool AddFromGroup(const s_COM_IFB* ini, const char* group);
   void RegisterCommands();
-  int OnCommand(const s_CNS_exec* command);  // 0: not one of this table
+  bool OnCommand(const s_CNS_exec* command);  // false: not one of this table
 
   u32 GetCount() const { return static_cast<u32>(settings.size()); }
   s_OPT_Setting* Find(const char* name);
   const s_OPT_Setting* Find(const char* name) const;
   s_OPT_Setting* GetAt(u32 index) { return &settings[index]; }
-  u32 IndexOf(const char* name) const;                      // 0 also when it is missing
-  int GetValues(const char* name, t_OPT_Value* out) const;  // 0: no such setting, `out` untouched
+  u32 IndexOf(const char* name) const;                       // 0 also when it is missing
+  bool GetValues(const char* name, t_OPT_Value* out) const;  // false: no such setting, `out` untouched
   // The first value, or `otherwise` when the setting is missing.
   i32 GetFirstValue(const char* name, i32 otherwise) const;
   float GetFirstValue(const char* name, float otherwise) const;
@@ -133,12 +133,12 @@ struct s_OPT_Table {
   void CopyFrom(const s_OPT_Table& other);  // values of the settings that both have
   void ClearChanged();
   void WriteAll(FILE* file, const char* group) const;
-  int SaveValues(const char* path, const char* group) const;
-  int LoadValues(const char* path, const char* group);  // 0: the file is broken, and the user was told
+  bool SaveValues(const char* path, const char* group) const;
+  bool LoadValues(const char* path, const char* group);  // false: the file is broken, and the user was told
   void ReadValues(const s_COM_IFB* ini, const char* group);
   void PrintAll() const;
-  void WriteStream(s_GNT_BitStream* out, int with_secrets) const;
-  int ReadStream(s_GNT_BitStream* in);  // 0: of a table with other settings
+  void WriteStream(s_GNT_BitStream* out, bool with_secrets) const;
+  bool ReadStream(s_GNT_BitStream* in);  // false: of a table with other settings
 };
 
 // What a server tells its clients: table 0 server settings, table 1 those of the game mode.
@@ -146,8 +146,8 @@ struct s_OPT_TableSet {
   s_OPT_Table tables[2];
 
   s_OPT_Table* Get(u32 index) { return &tables[index & 1]; }
-  int GetValues(u32 table, const char* name, t_OPT_Value* out) const;
-  int SetValues(u32 table, const char* name, const t_OPT_Value* values);    // and tells the clients
+  bool GetValues(u32 table, const char* name, t_OPT_Value* out) const;
+  bool SetValues(u32 table, const char* name, const t_OPT_Value* values);   // and tells the clients
   void SendChange(const s_OPT_Table* table, const char* name, u32 client);  // client 0: everybody
   void SendAllToClient(u32 table, u32 client);
   void SendSecretsToClient(u32 client);

@@ -26,11 +26,11 @@ void s_OPT_Table::LoadDefinitions(const char* path) {
   for (const s_COM_IFB_Group& group : ini.groups) AddFromGroup(&ini, group.name.c_str());
 }
 
-int s_OPT_Table::AddFromGroup(const s_COM_IFB* ini, const char* group) {
+bool s_OPT_Table::AddFromGroup(const s_COM_IFB* ini, const char* group) {
   s_OPT_Setting setting;
-  if (settings.size() >= MOST_SETTINGS || !setting.Define(ini, group)) return 0;
+  if (settings.size() >= MOST_SETTINGS || !setting.Define(ini, group)) return false;
   settings.push_back(std::move(setting));
-  return 1;
+  return true;
 }
 
 void s_OPT_Table::RegisterCommands() {
@@ -51,7 +51,7 @@ u32 s_OPT_Table::IndexOf(const char* name) const {
   return found ? static_cast<u32>(found - settings.data()) : 0;
 }
 
-int s_OPT_Table::GetValues(const char* name, t_OPT_Value* out) const {
+bool s_OPT_Table::GetValues(const char* name, t_OPT_Value* out) const {
   const s_OPT_Setting* const found = Find(name);
   if (found) found->GetValues(out);
   return found != nullptr;
@@ -80,13 +80,13 @@ void s_OPT_Table::CopyFrom(const s_OPT_Table& other) {
     const s_OPT_Setting* const from = other.Find(setting.name.c_str());
     for (size_t i = 0; from && i < std::min(setting.params.size(), from->params.size()); i++)
       if (setting.params[i].kind == from->params[i].kind) setting.params[i].SetValue(from->params[i].GetValue());
-    if (from) setting.changed = 1;
+    if (from) setting.changed = true;
   }
 }
 
 void s_OPT_Table::ClearChanged() {
   changed = 0;
-  for (s_OPT_Setting& setting : settings) setting.changed = 0;
+  for (s_OPT_Setting& setting : settings) setting.changed = false;
 }
 
 void s_OPT_Table::WriteAll(FILE* file, const char* group) const {
@@ -97,20 +97,20 @@ void s_OPT_Table::WriteAll(FILE* file, const char* group) const {
   for (const s_OPT_Setting& setting : settings) setting.WriteLine(file);
 }
 
-int s_OPT_Table::SaveValues(const char* path, const char* group) const {
+bool s_OPT_Table::SaveValues(const char* path, const char* group) const {
   FS_SetWritable(path);
   COM_CreateDirForFile(path);
   FILE* const file = fopen_safe(path, "wt");
-  if (!file) return 0;
+  if (!file) return false;
   WriteAll(file, group);
   return fclose_safe(file);
 }
 
-int s_OPT_Table::LoadValues(const char* path, const char* group) {
+bool s_OPT_Table::LoadValues(const char* path, const char* group) {
   s_COM_IFB ini;
-  if (!COM_IFB_Init(&ini, path)) return COM_IFB_ShowError(&ini, path), 0;
+  if (!COM_IFB_Init(&ini, path)) return COM_IFB_ShowError(&ini, path), false;
   ReadValues(&ini, group);
-  return 1;
+  return true;
 }
 
 void s_OPT_Table::ReadValues(const s_COM_IFB* ini, const char* group) {
@@ -121,17 +121,17 @@ void s_OPT_Table::ReadValues(const s_COM_IFB* ini, const char* group) {
 void s_OPT_Table::PrintAll() const {
   std::string line;
   for (const s_OPT_Setting& setting : settings)
-    if (setting.FormatLine(&line, 0)) CNS_AddTxt("%s", line);
+    if (setting.FormatLine(&line, false)) CNS_AddTxt("%s", line);
 }
 
-void s_OPT_Table::WriteStream(s_GNT_BitStream* out, int with_secrets) const {
+void s_OPT_Table::WriteStream(s_GNT_BitStream* out, bool with_secrets) const {
   out->WriteBits(GetCount(), COUNT_BITS);
   for (const s_OPT_Setting& setting : settings) setting.WriteStream(out, with_secrets);
 }
 
-int s_OPT_Table::ReadStream(s_GNT_BitStream* in) {
+bool s_OPT_Table::ReadStream(s_GNT_BitStream* in) {
   changed = 1;
-  if (in->ReadBits(COUNT_BITS) != GetCount()) return 0;
+  if (in->ReadBits(COUNT_BITS) != GetCount()) return false;
   for (s_OPT_Setting& setting : settings) setting.ReadStream(in);
-  return 1;
+  return true;
 }

@@ -2,8 +2,8 @@
 
 #include <cstring>
 
-s_REGKEY* W_REG_OpenKey(const char* path) { return path ? REG_Open(path, 0) : nullptr; }
-s_REGKEY* W_REG_CreateKey(const char* path) { return path ? REG_Open(path, 1) : nullptr; }
+s_REGKEY* W_REG_OpenKey(const char* path) { return path ? REG_Open(path, false) : nullptr; }
+s_REGKEY* W_REG_CreateKey(const char* path) { return path ? REG_Open(path, true) : nullptr; }
 
 u32 W_REG_CloseKey(s_REGKEY* key) {
   REG_Close(key);

@@ -2,7 +2,6 @@
 
 #include <string_view>
 
-
 namespace {
 
 char LowerAZ(char c) { return c >= 'A' && c <= 'Z' ? static_cast<char>(c + 32) : c; }
@@ -76,13 +75,13 @@ u32 W_STR_Split(char* out, const char* text, const char* separators) {
 }
 
 u32 W_STR_FormatSize(char* out, u64 bytes) {
-  constexpr const char* units[] = {"B", "KB", "MB", "GB", "TB"};
+  constexpr const char* UNITS[] = {"B", "KB", "MB", "GB", "TB"};
   constexpr u64 SHORT = 102400;  // shown with decimals of the next unit
   int unit = 0;
   for (; unit < 4 && bytes >= 1024; unit++, bytes >>= 10)
     if (bytes < SHORT)
-      return static_cast<u32>(W_STR_Format(out, "%0.2f %s", static_cast<double>(bytes) / 1024, units[unit + 1]));
-  return static_cast<u32>(W_STR_Format(out, "%d %s", bytes, units[unit]));
+      return static_cast<u32>(W_STR_Format(out, "%0.2f %s", static_cast<double>(bytes) / 1024, UNITS[unit + 1]));
+  return static_cast<u32>(W_STR_Format(out, "%d %s", bytes, UNITS[unit]));
 }
 
 u32 W_STR_ToInt(i32* out, const char* text) {

@@ -57,13 +57,13 @@ u32 W_THREAD_Join(s_SYNC* thread) {
   return W_SUCCESS;
 }
 
-s_SYNC* W_MUTEX_Create(int owned) { return CreateMutexA(owned); }
+s_SYNC* W_MUTEX_Create(bool owned) { return CreateMutexA(owned); }
 u32 W_MUTEX_Lock(s_SYNC* mutex, i32 ms) { return Wait(mutex, ms); }
 u32 W_MUTEX_Unlock(s_SYNC* mutex) { return Do(mutex, ReleaseMutex); }
 u32 W_MUTEX_Close(s_SYNC* mutex) { return Do(mutex, CloseHandle); }
 
-s_SYNC* W_EVENT_Create(int set) { return CreateEventA(1, set); }
-u32 W_EVENT_Set(s_SYNC* event, int set) { return Do(event, set ? SetEvent : ResetEvent); }
+s_SYNC* W_EVENT_Create(bool set) { return CreateEventA(true, set); }
+u32 W_EVENT_Set(s_SYNC* event, bool set) { return Do(event, set ? SetEvent : ResetEvent); }
 u32 W_EVENT_Wait(s_SYNC* event, i32 ms) { return Wait(event, ms); }
 u32 W_EVENT_Close(s_SYNC* event) { return Do(event, CloseHandle); }
 

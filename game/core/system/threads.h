@@ -11,13 +11,13 @@ constexpr i32 W_FOREVER = -1;
 s_SYNC* W_THREAD_Start(const i32* priority, void (*run)(void*), void* user);
 u32 W_THREAD_Join(s_SYNC* thread);
 
-s_SYNC* W_MUTEX_Create(int owned);
+s_SYNC* W_MUTEX_Create(bool owned);
 u32 W_MUTEX_Lock(s_SYNC* mutex, i32 ms);
 u32 W_MUTEX_Unlock(s_SYNC* mutex);
 u32 W_MUTEX_Close(s_SYNC* mutex);
 
-s_SYNC* W_EVENT_Create(int set);
-u32 W_EVENT_Set(s_SYNC* event, int set);
+s_SYNC* W_EVENT_Create(bool set);
+u32 W_EVENT_Set(s_SYNC* event, bool set);
 u32 W_EVENT_Wait(s_SYNC* event, i32 ms);
 u32 W_EVENT_Close(s_SYNC* event);
 

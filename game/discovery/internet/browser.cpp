@@ -35,15 +35,15 @@ void GSBR_ClearServers(s_GSBR_Browser* browser) {
 }
 
 e_GSBR_Result GSBR_Update(s_GSBR_Browser* browser, const s_GSBR_Search& search) {
-  constexpr size_t room_for_names = 256, most_basic_keys = 20;
+  constexpr size_t ROOM_FOR_NAMES = 256, MOST_BASIC_KEYS = 20;
   std::vector<u8>& basic = browser->engine.basic_keys;
   basic.clear();
   std::string names;
   for (const u8 key : search.keys) {
     const std::string& name = GSQR_KeyName(key);
-    if (names.size() + 1 + name.size() >= room_for_names) break;
+    if (names.size() + 1 + name.size() >= ROOM_FOR_NAMES) break;
     names.append("\\").append(name);
-    if (basic.size() < most_basic_keys) basic.push_back(key);
+    if (basic.size() < MOST_BASIC_KEYS) basic.push_back(key);
   }
   const e_GSBR_Result result = browser->list.Request(search, names);
   browser->searching = result == GSBR_OK;
@@ -52,7 +52,7 @@ e_GSBR_Result GSBR_Update(s_GSBR_Browser* browser, const s_GSBR_Search& search) 
 }
 
 static void Report(s_GSBR_Browser* browser, const s_GSBR_ListNews& news) {
-  constexpr u8 something_known = GSBR_BASIC_KEYS | GSBR_FULL_KEYS | GSBR_VALID_PING;
+  constexpr u8 SOMETHING_KNOWN = GSBR_BASIC_KEYS | GSBR_FULL_KEYS | GSBR_VALID_PING;
   const s_GSBR_Server* const server = news.server.get();
   switch (news.kind) {
     case s_GSBR_ListNews::ADDED:
@@ -61,7 +61,7 @@ static void Report(s_GSBR_Browser* browser, const s_GSBR_ListNews& news) {
                       browser->engine.basic_keys.empty() ? GSBR_FULL_QUERY : GSBR_BASIC_QUERY);
       return browser->callback(GSBR_SERVER_ADDED, server);
     case s_GSBR_ListNews::PUSHED:
-      return browser->callback(server->state & something_known ? GSBR_SERVER_UPDATED : GSBR_UPDATE_FAILED, server);
+      return browser->callback(server->state & SOMETHING_KNOWN ? GSBR_SERVER_UPDATED : GSBR_UPDATE_FAILED, server);
     case s_GSBR_ListNews::DELETED:
       GSBR_RemoveQuery(&browser->engine, news.server);
       return browser->callback(GSBR_SERVER_DELETED, server);

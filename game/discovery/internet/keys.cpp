@@ -24,11 +24,11 @@ const std::string& GSQR_KeyName(u8 id) { return GSQR_KeyNames[id < GSQR_KEY_IDS 
 namespace ServerEnumeration {
 
 static void RegisterOwnKeys() {
-  constexpr int profiles = 64;
+  constexpr int PROFILES = 64;
   u32 id = FIRST_FREE_ID + 1;
   for (const char* name : {"dedic", "uver", "vietnam", "extinfo", "linux", "usermapid", "usermapdesc", "usermapauthor"})
     GSQR_RegisterKey(id++, name);
-  for (int profile = 0; profile < profiles; profile++) GSQR_RegisterKey(id++, FMT_Text("pid%d", profile));
+  for (int profile = 0; profile < PROFILES; profile++) GSQR_RegisterKey(id++, FMT_Text("pid%d", profile));
 }
 
 // Only the first one writes: later a listener's thread may be reading.

@@ -4,6 +4,7 @@
 
 #include "base/random.h"
 #include "engine/desktop/system.h"
+#include "engine/online/service_hosts.h"
 
 namespace {
 
@@ -12,11 +13,11 @@ constexpr u32 PATIENCE_MS = 5000;
 enum e_Push : u8 { PUSH_KEYS = 1, PUSH_SERVER, PUSH_KEEP_ALIVE, PUSH_DELETE, PUSH_MAP_LOOPED, PUSH_PLAYERS_FOUND };
 
 u32 ListServerOf(const std::string& game) {
-  constexpr u32 list_servers = 20;
+  constexpr u32 LIST_SERVERS = 20;
   u32 hash = 0;
   for (const char c : game)
     hash = static_cast<u32>(c >= 'A' && c <= 'Z' ? c + 32 : static_cast<i8>(c)) - hash * 0x63306CE7;
-  return hash % list_servers;
+  return hash % LIST_SERVERS;
 }
 
 }  // namespace
@@ -33,11 +34,11 @@ void c_GSBR_List::Fail(const std::string& why) {
 }
 
 e_GSBR_Result c_GSBR_List::Request(const s_GSBR_Search& wanted, const std::string& key_names) {
-  constexpr size_t longest = 256;
-  if (wanted.filter.size() > longest || key_names.size() > longest) return GSBR_TOO_LONG;
-  const auto host = GSU_Resolve(GSU_ServiceHost(GS_SVC_LIST, ListServerOf(setup.for_game)), k_GS_list_port);
+  constexpr size_t LONGEST = 256;
+  if (wanted.filter.size() > LONGEST || key_names.size() > LONGEST) return GSBR_TOO_LONG;
+  const auto host = GSU_Resolve(GSU_ServiceHost(GS_SVC_LIST, ListServerOf(setup.for_game)), GS_LIST_PORT);
   if (!host) return GSBR_NO_HOST;
-  if (!socket.Open(ws::k_stream)) return GSBR_NO_SOCKET;
+  if (!socket.Open(ws::STREAM)) return GSBR_NO_SOCKET;
   if (ws::connect(socket.handle, &*host, sizeof *host) && ws::WSAGetLastError() != ws::WSAEWOULDBLOCK)
     return socket.Close(), GSBR_NO_CONNECTION;
   search = wanted;
@@ -50,10 +51,10 @@ e_GSBR_Result c_GSBR_List::Request(const s_GSBR_Search& wanted, const std::strin
 }
 
 void c_GSBR_List::WriteRequest(const std::string& key_names) {
-  constexpr u8 list_request = 0, protocol = 1, encoding = 3;
+  constexpr u8 LIST_REQUEST = 0, PROTOCOL = 1, ENCODING = 3;
   s_ByteWriter out;
   out.U16(0);  // the length
-  out.U8(list_request), out.U8(protocol), out.U8(encoding), out.U32(setup.from_version);
+  out.U8(LIST_REQUEST), out.U8(PROTOCOL), out.U8(ENCODING), out.U32(setup.from_version);
   out.TextZ(setup.for_game), out.TextZ(setup.from_game);
   out.Block(challenge.data(), challenge.size());
   out.TextZ(search.filter), out.TextZ(key_names);
@@ -73,9 +74,9 @@ void c_GSBR_List::SendRequest() {
 }
 
 void c_GSBR_List::Think() {
-  constexpr int most_reads = 64;  // one would let a long list take a frame for each of its servers
+  constexpr int MOST_READS = 64;  // one would let a long list take a frame for each of its servers
   if (socket.IsOpen() && step == CONNECTING) SendRequest();
-  for (int reads = 0; reads < most_reads && step != CONNECTING && socket.CanRead(); reads++) Receive();
+  for (int reads = 0; reads < MOST_READS && step != CONNECTING && socket.CanRead(); reads++) Receive();
   if (!IsOver() && GetTickCount() - last_heard > PATIENCE_MS) Fail("no answer");
 }
 
@@ -86,9 +87,9 @@ void c_GSBR_List::Receive() {
       had < BUFFER_SIZE ? ws::recv(socket.handle, &received[had], static_cast<int>(BUFFER_SIZE - had), 0) : 0;
   received.resize(had + static_cast<size_t>(std::max(got, 0)));
   if (got <= 0) {
-    constexpr std::string_view refusal = "Query Error: ";
+    constexpr std::string_view REFUSAL = "Query Error: ";
     const std::string left(received.begin(), received.end());
-    return left.starts_with(refusal) ? Fail(left.c_str() + refusal.size()) : socket.Close();
+    return left.starts_with(REFUSAL) ? Fail(left.c_str() + REFUSAL.size()) : socket.Close();
   }
   last_heard = GetTickCount();
   if (step != CIPHER) cipher.Decipher(&received[had], static_cast<u32>(got));
@@ -133,12 +134,12 @@ void c_GSBR_List::ReadCipher(s_ByteReader* in) {
 }
 
 void c_GSBR_List::ReadAddress(s_ByteReader* in) {
-  constexpr u16 refused = 0xFFFF;
+  constexpr u16 REFUSED = 0xFFFF;
   const u32 address = in->U32();
   const u16 port = in->U16();
-  const std::string why = port == refused ? in->TextZ() : "";
+  const std::string why = port == REFUSED ? in->TextZ() : "";
   if (in->failed) return;
-  if (port == refused) return Fail(why);
+  if (port == REFUSED) return Fail(why);
   public_address = address, default_port = port;
   step = search.options & GSBR_NO_LIST ? PUSHES : KEYS;
 }
@@ -158,19 +159,19 @@ void c_GSBR_List::ReadTable(s_ByteReader* in, std::vector<T>* table, F read_row,
 }
 
 std::string c_GSBR_List::ReadValue(s_ByteReader* in, u8 type) const {
-  constexpr u8 text_follows = 0xFF;
+  constexpr u8 TEXT_FOLLOWS = 0xFF;
   if (type == KEY_BYTE) return std::to_string(in->U8());
   if (type == KEY_SHORT) return std::to_string(ws::ntohs(in->U16()));
   in->failed |= type != KEY_TEXT;
-  const u8 popular = step == PUSHES ? text_follows : in->U8();
-  return popular == text_follows ? in->TextZ() : popular < popular_values.size() ? popular_values[popular] : "";
+  const u8 popular = step == PUSHES ? TEXT_FOLLOWS : in->U8();
+  return popular == TEXT_FOLLOWS ? in->TextZ() : popular < popular_values.size() ? popular_values[popular] : "";
 }
 
 s_GSBR_Server c_GSBR_List::ReadEntry(s_ByteReader* in) const {
   s_GSBR_Server server;
   server.entry = in->U8();
   server.address.ip = in->U32();
-  if (server.address.ip == ws::k_no_address) return server;
+  if (server.address.ip == ws::BAD_ADDRESS) return server;
   server.address.port = server.entry & GSBR_PORT ? in->U16() : default_port;
   if (server.entry & GSBR_PRIVATE_ADDRESS) server.private_address.ip = in->U32();
   server.private_address.port = server.entry & GSBR_PRIVATE_PORT ? in->U16() : default_port;
@@ -201,25 +202,25 @@ t_GSBR_Server c_GSBR_List::Find(const ws::s_Address& address) const {
 void c_GSBR_List::ReadServer(s_ByteReader* in) {
   s_GSBR_Server server = ReadEntry(in);
   if (in->failed) return;
-  if (server.address.ip != ws::k_no_address) return Add(std::move(server));
+  if (server.address.ip != ws::BAD_ADDRESS) return Add(std::move(server));
   step = PUSHES;
 }
 
 void c_GSBR_List::ReadPush(s_ByteReader* in) {
-  constexpr size_t head = 3;
+  constexpr size_t HEAD = 3;
   const u8* const message = in->data + in->position;
   const size_t size = ws::ntohs(in->U16());
-  if (!in->failed && (size < head || size > BUFFER_SIZE)) return Fail("broken message");
+  if (!in->failed && (size < HEAD || size > BUFFER_SIZE)) return Fail("broken message");
   in->Skip(size - 2);
   if (in->failed) return;
   if (message[2] == PUSH_KEEP_ALIVE) return void(ws::send(socket.handle, message, static_cast<int>(size), 0));
-  s_ByteReader data(message + head, size - head);
+  s_ByteReader data(message + HEAD, size - HEAD);
   TakePush(message[2], &data);
   if (data.failed) Fail("broken message");
 }
 
 void c_GSBR_List::TakePush(u8 type, s_ByteReader* data) {
-  constexpr size_t shortest_map_loop = 11, shortest_player_search = 2;
+  constexpr size_t SHORTEST_MAP_LOOP = 11, SHORTEST_PLAYER_SEARCH = 2;
   switch (type) {
     case PUSH_KEYS:
       keys.resize(data->U8());
@@ -235,15 +236,15 @@ void c_GSBR_List::TakePush(u8 type, s_ByteReader* data) {
       return;
     }
     case PUSH_MAP_LOOPED:
-      return data->Skip(shortest_map_loop);
+      return data->Skip(SHORTEST_MAP_LOOP);
     case PUSH_PLAYERS_FOUND:
-      return data->Skip(shortest_player_search);
+      return data->Skip(SHORTEST_PLAYER_SEARCH);
   }
 }
 
 void c_GSBR_List::TakePushedServer(s_ByteReader* data) {
   const s_GSBR_Server pushed = ReadEntry(data);
-  data->failed |= pushed.address.ip == ws::k_no_address;
+  data->failed |= pushed.address.ip == ws::BAD_ADDRESS;
   if (data->failed) return;
   if (!Find(pushed.address)) Add(pushed);
   const t_GSBR_Server server = Find(pushed.address);

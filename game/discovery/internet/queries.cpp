@@ -49,13 +49,13 @@ void ReadValue(s_ByteReader* in, const std::string& key, s_GSBR_Server* server) 
 }
 
 void ReadWhole(s_ByteReader* in, s_GSBR_Server* server) {
-  constexpr size_t longest_name = 99;
+  constexpr size_t LONGEST_NAME = 99;
   ReadList(in, [&](const std::string& key) { ReadValue(in, key, server); });
   for (int section = GSQR_PLAYER_KEY; section < GSQR_KEY_KINDS && in->Left() > 1; section++) {
     const u32 items = ws::ntohs(in->U16());
     std::vector<std::string> keys;
     ReadList(in, [&](const std::string& key) { keys.push_back(key); });
-    if (std::ranges::any_of(keys, [](const std::string& key) { return key.size() > longest_name; })) return;
+    if (std::ranges::any_of(keys, [](const std::string& key) { return key.size() > LONGEST_NAME; })) return;
     for (u32 item = 0; item < items && !in->failed; item++)
       for (const std::string& key : keys) ReadValue(in, key + std::to_string(item), server);
   }
@@ -117,8 +117,8 @@ void EndQuery(s_GSBR_QueryEngine* engine, t_GSBR_Server server, bool answered) {
 }
 
 void ReadAnswers(s_GSBR_QueryEngine* engine) {
-  constexpr u32 most_datagrams = 100;
-  for (u32 i = 0; i < most_datagrams && engine->socket.CanRead(); i++) {
+  constexpr u32 MOST_DATAGRAMS = 100;
+  for (u32 i = 0; i < MOST_DATAGRAMS && engine->socket.CanRead(); i++) {
     u8 room[2047];
     ws::s_Address from;
     const std::span<const u8> reply = engine->socket.ReceiveFrom(room, &from);
@@ -137,10 +137,10 @@ void ReadAnswers(s_GSBR_QueryEngine* engine) {
 
 // All who are asked may answer between two frames, each with eight packets.
 bool GSBR_OpenEngine(s_GSBR_QueryEngine* engine, e_GSBR_QueryVersion version, u32 most_pending) {
-  constexpr u32 longest_answer = 8 * 1400;
-  if (!engine->socket.Open(ws::k_datagram)) return false;
+  constexpr u32 LONGEST_ANSWER = 8 * 1400;
+  if (!engine->socket.Open(ws::DATAGRAM)) return false;
   engine->version = version, engine->most_pending = most_pending;
-  const int room = static_cast<int>(most_pending * longest_answer);
+  const int room = static_cast<int>(most_pending * LONGEST_ANSWER);
   if (GSU_GetRecvBufferSize(engine->socket.handle) < room) GSU_SetRecvBufferSize(engine->socket.handle, room);
   return true;
 }

@@ -11,6 +11,7 @@
 #include "base/random.h"
 #include "engine/desktop/system.h"
 #include "engine/online/ciphers.h"
+#include "engine/online/service_hosts.h"
 #include "game/discovery/internet/socket.h"
 #include "game/discovery/listener.h"
 
@@ -33,17 +34,17 @@ struct s_GSQR_Buffer : s_ByteWriter {
   void Pair(std::string_view name, std::string_view value) { Add(name), Add(value); }
 };
 
-int GSQR_BufferAdd(s_GSQR_Buffer* out, std::string_view text) {
-  if (!out->Free()) return 0;
+bool GSQR_BufferAdd(s_GSQR_Buffer* out, std::string_view text) {
+  if (!out->Free()) return false;
   out->Block(text.data(), std::min(text.size(), out->Free() - 1));
   out->U8(0);
-  return 1;
+  return true;
 }
 
-int GSQR_KeyBufferAdd(s_GSQR_KeyBuffer* out, u32 key) {
-  if (!key || key > GSQR_KEY_IDS || out->keys.size() >= GSQR_KEY_IDS) return 0;
+bool GSQR_KeyBufferAdd(s_GSQR_KeyBuffer* out, u32 key) {
+  if (!key || key > GSQR_KEY_IDS || out->keys.size() >= GSQR_KEY_IDS) return false;
   out->keys.push_back(static_cast<u8>(key));
-  return 1;
+  return true;
 }
 
 namespace {
@@ -101,11 +102,11 @@ struct s_GSQR_Record {
 
 // The master cannot be reached from 127.0.0.1.
 e_GSQR_Result s_GSQR_Record::OpenSocket() {
-  constexpr u16 ports = 100;
-  if (!socket.Open(ws::k_datagram)) return GSQR_NO_SOCKET;
+  constexpr u16 PORTS = 100;
+  if (!socket.Open(ws::DATAGRAM)) return GSQR_NO_SOCKET;
   ws::s_Address place = GSU_Resolve(setup.address ? setup.address : "", 0).value_or(ws::s_Address{});
   if (place.ip == ws::inet_addr("127.0.0.1")) place.ip = 0;
-  for (u16 tried = 0; tried < ports; tried++) {
+  for (u16 tried = 0; tried < PORTS; tried++) {
     place.port = ws::htons(static_cast<u16>(setup.port + tried));
     int size = sizeof place;
     if (ws::bind(socket.handle, &place, size) || ws::getsockname(socket.handle, &place, &size)) continue;
@@ -167,10 +168,10 @@ bool s_GSQR_Record::WriteSplitKey(s_Split* split, s_GSQR_Buffer* out) const {
 }
 
 bool s_GSQR_Record::WriteSplitSection(s_Split* split, s_GSQR_Buffer* out) const {
-  constexpr size_t least_room = 100;
+  constexpr size_t LEAST_ROOM = 100;
   const auto kind = static_cast<e_GSQR_KeyKind>(split->kind);
   if (!split->keys) split->keys = KeysOf(kind), split->items = CountOf(kind);
-  if (out->Free() < least_room) return false;
+  if (out->Free() < LEAST_ROOM) return false;
   out->U8(kind);
   for (; split->key < split->keys->size(); split->key++)
     if (!WriteSplitKey(split, out)) return false;
@@ -182,10 +183,10 @@ bool s_GSQR_Record::WriteSplitSection(s_Split* split, s_GSQR_Buffer* out) const 
 // ---- the master ----
 
 void s_GSQR_Record::SendHeartbeat(e_Change change) {
-  constexpr size_t most_addresses = 5;
+  constexpr size_t MOST_ADDRESSES = 5;
   s_GSQR_Buffer out(HEARTBEAT, instance);
   const std::vector<u32> own = GSU_LocalHost();
-  for (size_t i = 0; i < std::min(own.size(), most_addresses); i++)
+  for (size_t i = 0; i < std::min(own.size(), MOST_ADDRESSES); i++)
     out.Pair(FMT_Text("localip%d", i), ws::inet_ntoa(own[i]));
   out.Pair("localport", std::to_string(setup.port));
   out.Pair("natneg", setup.negotiates ? "1" : "0");
@@ -209,40 +210,40 @@ void s_GSQR_Record::SendHeartbeat(e_Change change) {
 }
 
 void s_GSQR_Record::TellMaster() {
-  constexpr u32 retry_ms = 10000, heartbeat_ms = 60000, keep_alive_ms = 20000;
-  constexpr i32 retries = 3, no_challenge = 5;
+  constexpr u32 RETRY_MS = 10000, HEARTBEAT_MS = 60000, KEEP_ALIVE_MS = 20000;
+  constexpr i32 RETRIES = 3, NO_CHALLENGE = 5;
   const u32 silent = GetTickCount() - last_heartbeat;
-  if (listed > 0 && silent > retry_ms) {
-    if (listed++ <= retries) return SendHeartbeat(CHALLENGE_RETRY);
+  if (listed > 0 && silent > RETRY_MS) {
+    if (listed++ <= RETRIES) return SendHeartbeat(CHALLENGE_RETRY);
     listed = 0;
-    return source->AddErrorCallback(no_challenge, "No challenge value was received from the master server.");
+    return source->AddErrorCallback(NO_CHALLENGE, "No challenge value was received from the master server.");
   }
-  if (silent > heartbeat_ms || !last_heartbeat) return SendHeartbeat(PERIODIC);
-  if (GetTickCount() - last_keep_alive <= keep_alive_ms) return;
+  if (silent > HEARTBEAT_MS || !last_heartbeat) return SendHeartbeat(PERIODIC);
+  if (GetTickCount() - last_keep_alive <= KEEP_ALIVE_MS) return;
   socket.SendTo(s_GSQR_Buffer(KEEP_ALIVE, instance).bytes, *master);
   last_keep_alive = GetTickCount();
 }
 
 void s_GSQR_Record::AnswerChallenge(std::string_view challenge, u32 key, const ws::s_Address& to) {
-  constexpr size_t longest = 64;
+  constexpr size_t LONGEST = 64;
   s_GSQR_Buffer out(CHALLENGE, key);
   if (challenge.ends_with('\0')) {
     challenge.remove_suffix(1);
     LearnPublicAddress(challenge);
-    if (challenge.size() <= longest) out.Add(GSU_ChallengeResponse(std::string(challenge), setup.secret));
+    if (challenge.size() <= LONGEST) out.Add(GSU_ChallengeResponse(std::string(challenge), setup.secret));
   }
   socket.SendTo(out.bytes, to);
 }
 
 // A challenge ends with the place where the master sees us, in hexadecimal digits.
 void s_GSQR_Record::LearnPublicAddress(std::string_view challenge) {
-  constexpr size_t address_digits = 8, port_digits = 4;
-  if (!setup.on_public_address || challenge.size() < address_digits + port_digits) return;
-  const char* const port_at = challenge.data() + challenge.size() - port_digits;
+  constexpr size_t ADDRESS_DIGITS = 8, PORT_DIGITS = 4;
+  if (!setup.on_public_address || challenge.size() < ADDRESS_DIGITS + PORT_DIGITS) return;
+  const char* const port_at = challenge.data() + challenge.size() - PORT_DIGITS;
   u32 address = 0;
   u16 port = 0;
-  std::from_chars(port_at - address_digits, port_at, address, 16);
-  std::from_chars(port_at, port_at + port_digits, port, 16);
+  std::from_chars(port_at - ADDRESS_DIGITS, port_at, address, 16);
+  std::from_chars(port_at, port_at + PORT_DIGITS, port, 16);
   address = ws::htonl(address);
   if (!address || !port || (address == public_address && port == public_port)) return;
   public_address = address, public_port = port;
@@ -251,22 +252,22 @@ void s_GSQR_Record::LearnPublicAddress(std::string_view challenge) {
 
 // What a player sends through the master.
 void s_GSQR_Record::TakeMessage(s_ByteReader in, const ws::s_Address& from) {
-  constexpr size_t remembered = 10;
-  constexpr std::array<u8, 6> negotiation = {0xFD, 0xFC, 0x1E, 0x66, 0x6A, 0xB2};
+  constexpr size_t REMEMBERED = 10;
+  constexpr std::array<u8, 6> NEGOTIATION = {0xFD, 0xFC, 0x1E, 0x66, 0x6A, 0xB2};
   const u32 message_key = in.U32();
   if (in.failed) return;
   s_GSQR_Buffer out(MESSAGE_ACK, instance);
   out.U32(message_key);
   socket.SendTo(out.bytes, from);
   if (std::ranges::count(message_keys, message_key)) return;
-  if (message_keys.size() == remembered) message_keys.pop_front();
+  if (message_keys.size() == REMEMBERED) message_keys.pop_front();
   message_keys.push_back(message_key);
 
   const std::span<const u8> message(in.data + in.position, in.Left());
-  std::array<u8, negotiation.size()> start;
+  std::array<u8, NEGOTIATION.size()> start;
   in.Block(start.data(), start.size());
   const u32 cookie = ws::ntohl(in.U32());
-  if (!in.failed && start == negotiation) {
+  if (!in.failed && start == NEGOTIATION) {
     if (setup.on_negotiation) setup.on_negotiation(cookie);
   } else if (setup.on_message) {
     setup.on_message(message);
@@ -277,21 +278,21 @@ void s_GSQR_Record::TakeMessage(s_ByteReader in, const ws::s_Address& from) {
 
 // Everything, in up to eight numbered packets.
 void s_GSQR_Record::AnswerSplit(u32 key, const ws::s_Address& to) {
-  constexpr u8 packets = 8, final_packet = 0x80;
+  constexpr u8 PACKETS = 8, FINAL_PACKET = 0x80;
   s_Split split;
-  for (u8 number = 0; number < packets && split.kind < GSQR_KEY_KINDS; number++) {
+  for (u8 number = 0; number < PACKETS && split.kind < GSQR_KEY_KINDS; number++) {
     s_GSQR_Buffer out(QUERY, key);
     out.Add("splitnum");
     const size_t number_at = out.bytes.size();
     out.U8(number);
     while (split.kind < GSQR_KEY_KINDS && WriteSplitSection(&split, &out)) {}
-    if (split.kind == GSQR_KEY_KINDS) out.bytes[number_at] |= final_packet;
+    if (split.kind == GSQR_KEY_KINDS) out.bytes[number_at] |= FINAL_PACKET;
     socket.SendTo(out.bytes, to);
   }
 }
 
 void s_GSQR_Record::AnswerQuery(s_ByteReader in, u32 key, const ws::s_Address& to) {
-  constexpr u8 may_split = 1;
+  constexpr u8 MAY_SPLIT = 1;
   s_Request requests[GSQR_KEY_KINDS];
   for (s_Request& request : requests) {
     const u8 count = in.U8();
@@ -300,7 +301,7 @@ void s_GSQR_Record::AnswerQuery(s_ByteReader in, u32 key, const ws::s_Address& t
     in.Block(request.keys.data(), request.keys.size());
   }
   if (in.failed) return;
-  if (in.U8() & may_split) return AnswerSplit(key, to);
+  if (in.U8() & MAY_SPLIT) return AnswerSplit(key, to);
   s_GSQR_Buffer out(QUERY, key);
   for (const auto kind : KINDS) WriteSection(kind, requests[kind], &out);
   socket.SendTo(out.bytes, to);
@@ -308,7 +309,7 @@ void s_GSQR_Record::AnswerQuery(s_ByteReader in, u32 key, const ws::s_Address& t
 
 // The same pairs with a backslash in place of each zero.
 void s_GSQR_Record::AnswerText(const ws::s_Address& to) {
-  constexpr std::string_view end = "final\\\\queryid\\1.1";
+  constexpr std::string_view LAST_PART = "final\\\\queryid\\1.1";
   s_GSQR_Buffer out;
   out.Add("");
   for (const auto kind : KINDS) {
@@ -319,23 +320,23 @@ void s_GSQR_Record::AnswerText(const ws::s_Address& to) {
         WriteValue(kind, key, item, &out);
       }
   }
-  out.bytes.resize(std::min(out.bytes.size(), PACKET_SIZE - end.size()));  // the end tells an answer from a query
+  out.bytes.resize(std::min(out.bytes.size(), PACKET_SIZE - LAST_PART.size()));  // the end tells an answer from a query
   out.bytes.back() = 0;
   for (u8& c : out.bytes) c = c == '\\' ? '/' : c ? c : '\\';
-  out.Block(end.data(), end.size());
+  out.Block(LAST_PART.data(), LAST_PART.size());
   socket.SendTo(out.bytes, to);
 }
 
 void s_GSQR_Record::Handle(std::string_view datagram, const ws::s_Address& from) {
-  constexpr u16 mark = 0xFDFE;
-  constexpr size_t longest_echo = 32;
+  constexpr u16 MARK = 0xFDFE;
+  constexpr size_t LONGEST_ECHO = 32;
   const bool text_query = datagram.starts_with('\\') && datagram.find("queryid") == datagram.npos;
   if (text_query && limit.Allows(from.ip)) return AnswerText(from);
   s_ByteReader in(datagram.data(), datagram.size());
   const u16 start = in.U16();
   const u8 type = in.U8();
   const u32 key = in.U32();
-  if (in.failed || start != mark || !limit.Allows(from.ip)) return;
+  if (in.failed || start != MARK || !limit.Allows(from.ip)) return;
   listed = std::min(listed, 0);
   const std::string_view data = datagram.substr(in.position);
   if (type == QUERY) return AnswerQuery(in, key, from);
@@ -343,7 +344,7 @@ void s_GSQR_Record::Handle(std::string_view datagram, const ws::s_Address& from)
   if (type == MESSAGE && key == instance) return TakeMessage(in, from);
   if (type == ECHO) {
     s_GSQR_Buffer out(ECHO_REPLY, key);
-    out.Block(data.data(), std::min(data.size(), longest_echo));
+    out.Block(data.data(), std::min(data.size(), LONGEST_ECHO));
     socket.SendTo(out.bytes, from);
   } else if (type == ADD_ERROR && key == instance && listed != -1 && data.size() >= 2) {
     listed = -1;
@@ -358,7 +359,7 @@ e_GSQR_Result GSQR_Init(s_GSQR_Record** out, const s_GSQR_Setup& setup, c_GSQR_S
   record->setup = setup, record->source = source;
   if (const e_GSQR_Result result = record->OpenSocket()) return result;
   GetSystemRandom(&record->instance, sizeof record->instance);
-  if (setup.is_public) record->master = GSU_Resolve(GSU_ServiceHost(GS_SVC_MASTER, 0), k_GS_master_port);
+  if (setup.is_public) record->master = GSU_Resolve(GSU_ServiceHost(GS_SVC_MASTER, 0), GS_MASTER_PORT);
   *out = record.release();
   return (*out)->master || !setup.is_public ? GSQR_OK : GSQR_NO_MASTER;
 }

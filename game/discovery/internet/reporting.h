@@ -9,13 +9,13 @@
 
 #include "game/discovery/internet/keys.h"
 
-struct s_GSQR_Buffer;                                           // a packet under construction
-int GSQR_BufferAdd(s_GSQR_Buffer* out, std::string_view text);  // cut to what fits; 0: it is full
+struct s_GSQR_Buffer;                                            // a packet under construction
+bool GSQR_BufferAdd(s_GSQR_Buffer* out, std::string_view text);  // cut to what fits; false: it is full
 
 struct s_GSQR_KeyBuffer {
   std::vector<u8> keys;
 };
-int GSQR_KeyBufferAdd(s_GSQR_KeyBuffer* out, u32 key);  // 0: no key's id, or too many
+bool GSQR_KeyBufferAdd(s_GSQR_KeyBuffer* out, u32 key);  // false: no key's id, or too many
 
 // Where the values come from. The first three add one text, or nothing for a key that they lack.
 class c_GSQR_Source {

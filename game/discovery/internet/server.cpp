@@ -22,12 +22,12 @@ t_GSBR_Text GSBR_StrIntern(const std::string& text) {
 }
 
 void GSBR_ServerSetKey(s_GSBR_Server* server, std::string key, const std::string& value) {
-  constexpr size_t most_bytes = 32768;  // a stranger decides what comes; an honest server has a third of this at most
+  constexpr size_t MOST_BYTES = 32768;  // a stranger decides what comes; an honest server has a third of this at most
   COM_TXT_ConvertToSmallCaseString(key.data());
   const auto old = server->keys.find(key);
   const size_t freed = old == server->keys.end() ? 0 : key.size() + old->second->size();
   const size_t bytes = server->key_bytes - freed + key.size() + value.size();
-  if (bytes > most_bytes) return;
+  if (bytes > MOST_BYTES) return;
   server->key_bytes = bytes;
   server->keys[key] = GSBR_StrIntern(value);
 }

@@ -5,13 +5,13 @@
 
 bool c_GSU_Socket::Open(ws::e_Type type) {
   Close();
-  handle = ws::socket(ws::k_inet, type, type == ws::k_stream ? ws::k_tcp : ws::k_udp);
-  if (IsOpen() && !GSU_SetBlocking(handle, 0)) Close();
+  handle = ws::socket(ws::INET, type, type == ws::STREAM ? ws::TCP : ws::UDP);
+  if (IsOpen() && !GSU_SetBlocking(handle, false)) Close();
   return IsOpen();
 }
 
 void c_GSU_Socket::Close() {
-  if (IsOpen()) ws::closesocket(std::exchange(handle, ws::k_no_socket));
+  if (IsOpen()) ws::closesocket(std::exchange(handle, ws::NO_SOCKET));
 }
 
 void c_GSU_Socket::SendTo(std::span<const u8> bytes, const ws::s_Address& to) const {

@@ -3,7 +3,6 @@
 
 #include <span>
 
-#include "engine/online/service_hosts.h"
 #include "engine/online/socket_calls.h"
 
 class c_GSU_Socket {
@@ -15,12 +14,12 @@ class c_GSU_Socket {
 
   bool Open(ws::e_Type type);
   void Close();
-  bool IsOpen() const { return handle != ws::k_no_socket; }
+  bool IsOpen() const { return handle != ws::NO_SOCKET; }
   bool CanRead() const { return GSU_CanRead(handle); }
 
   void SendTo(std::span<const u8> bytes, const ws::s_Address& to) const;
   // One datagram of at most the size of `room`; a longer one is lost and reads as empty.
   std::span<const u8> ReceiveFrom(std::span<u8> room, ws::s_Address* from) const;
 
-  int handle = ws::k_no_socket;
+  int handle = ws::NO_SOCKET;
 };

@@ -77,11 +77,11 @@ void c_OnLineAccount::Disconnect() {
 void c_OnLineAccount::ErrorCallback(GSPR_CONN*, const s_GSPR_Error* error, void* account) {
   auto* const self = static_cast<c_OnLineAccount*>(account);
   LG(LOG_INFO, "ErrorCallback(): result=%d, error_code=%d, errorString=%s", error->result, error->code, error->text);
-  constexpr i32 new_user = 1024, new_user_end = 1280, search_end = 3584;
+  constexpr i32 NEW_USER = 1024, NEW_USER_END = 1280, SEARCH_END = 3584;
   const i32 code = error->code;
   if (error->fatal) self->OnConnectionError(*error);
-  if (code >= new_user && code < new_user_end) self->OnNewUserError(*error);
-  if (code >= GSPR_SEARCH_FAILED && code < search_end) self->OnSearchError(*error);
+  if (code >= NEW_USER && code < NEW_USER_END) self->OnNewUserError(*error);
+  if (code >= GSPR_SEARCH_FAILED && code < SEARCH_END) self->OnSearchError(*error);
 }
 
 // With the connection ends whatever is under way.
@@ -124,5 +124,5 @@ void c_OnLineAccount::NewProfileCallback(GSPR_CONN*, const s_GSPR_SearchAnswer* 
   if (answer->result) return void(self->search_status = {0, GS_MapPresenceError(answer->result)});
   for (i32 i = 0; i < answer->count; i++)
     self->found_profiles.push_back({answer->matches[i].profile_id, answer->matches[i].email, answer->matches[i].nick});
-  if (answer->more == k_GSPR_search_done) self->search_status = {0, GS_CAUSE_NONE};
+  if (answer->more == GSPR_SEARCH_DONE) self->search_status = {0, GS_CAUSE_NONE};
 }

@@ -4,6 +4,7 @@
 
 #include "base/bytes.h"
 #include "engine/desktop/system.h"
+#include "engine/online/service_hosts.h"
 #include "game/discovery/game_identity.h"
 #include "game/discovery/internet/socket.h"
 
@@ -42,8 +43,8 @@ i32 product_id = 0;
 void GSAV_Start() {
   result = GSAV_AVAILABLE;
   check = std::make_unique<s_Check>();
-  const auto service = GSU_Resolve(GSU_ServiceHost(GS_SVC_AVAILABLE, 0), k_GS_master_port);
-  if (!service || !check->socket.Open(ws::k_datagram)) return check.reset();
+  const auto service = GSU_Resolve(GSU_ServiceHost(GS_SVC_AVAILABLE, 0), GS_MASTER_PORT);
+  if (!service || !check->socket.Open(ws::DATAGRAM)) return check.reset();
   result = GSAV_WAITING;
   check->service = *service;
   check->Ask();
@@ -61,16 +62,16 @@ void GSAV_Init(const char* game, const char* secret, i32 product) {
 }
 
 void GAM_GS_SetUp() {
-  constexpr i32 product = 10578;
-  GSAV_Init(k_GS_game_name, GSU_ServiceKey(), product);
+  constexpr i32 PRODUCT = 10578;
+  GSAV_Init(GS_GAME_NAME, GSU_ServiceKey(), PRODUCT);
 }
 
 e_GSAV_Result GSAV_Think() {
-  constexpr u32 patience_ms = 2000, sendings = 2;
+  constexpr u32 PATIENCE_MS = 2000, SENDINGS = 2;
   if (!check) return result;
   if (check->socket.CanRead()) result = check->ReadAnswer();
-  if (result == GSAV_WAITING && GetTickCount() - check->sent_at > patience_ms) {
-    if (check->sendings < sendings)
+  if (result == GSAV_WAITING && GetTickCount() - check->sent_at > PATIENCE_MS) {
+    if (check->sendings < SENDINGS)
       check->Ask();
     else
       result = GSAV_AVAILABLE;
@@ -81,7 +82,7 @@ e_GSAV_Result GSAV_Think() {
 
 bool GSAV_Poll() { return GSAV_Think() != GSAV_WAITING; }
 
-int GAM_GS_WaitAvailable(u32 ms) {
+bool GAM_GS_WaitAvailable(u32 ms) {
   for (const u32 start = timeGetTime(); !GSAV_Poll() && timeGetTime() - start < ms;) {}
   return result == GSAV_AVAILABLE;
 }

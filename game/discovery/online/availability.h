@@ -11,5 +11,5 @@ i32 GSAV_ProductId();                                               // by which 
 
 // The first result stays. A service that cannot be asked or stays silent counts as available.
 e_GSAV_Result GSAV_Think();
-bool GSAV_Poll();                  // true: there is a result
-int GAM_GS_WaitAvailable(u32 ms);  // polls that long at most; 1: the services answer
+bool GSAV_Poll();                   // true: there is a result
+bool GAM_GS_WaitAvailable(u32 ms);  // polls that long at most; true: the services answer

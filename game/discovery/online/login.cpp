@@ -16,9 +16,9 @@
 constexpr u32 TEXT_TITLE = 3280, TEXT_SIGNED_IN = 3281;
 
 static u32 TextOfFailure(i32 cause) {
-  constexpr u32 texts[] = {3282, 3283, 3284, 3285, 3286, 3289, 3287, 3288}, other = 3290;
+  constexpr u32 TEXTS[] = {3282, 3283, 3284, 3285, 3286, 3289, 3287, 3288}, OTHER = 3290;
   const u32 index = static_cast<u32>(cause - GS_CAUSE_TIMEOUT);
-  return index < std::size(texts) ? texts[index] : other;
+  return index < std::size(TEXTS) ? TEXTS[index] : OTHER;
 }
 
 void c_GNT_GsStats::LoadOnlineProfile() {
@@ -27,8 +27,8 @@ void c_GNT_GsStats::LoadOnlineProfile() {
 }
 
 void c_GNT_GsStats::StartLogin(const char* its_email, const char* its_password, const char* its_nick) {
-  constexpr size_t longest = 127;
-  const auto cut = [](const char* text) { return std::string_view(text).substr(0, longest); };
+  constexpr size_t LONGEST = 127;
+  const auto cut = [](const char* text) { return std::string_view(text).substr(0, LONGEST); };
   email = cut(its_email), password = cut(its_password), nick = cut(its_nick);
   account = std::make_unique<c_OnLineAccount>();
   account->Connect(email.c_str(), password.c_str(), nick.c_str());
@@ -50,19 +50,19 @@ void c_GNT_GsStats::TickLogin() {
 
 // The login ends while the level loads, which empties the HUD, and a menu hides it after that.
 void c_GNT_GsStats::ShowLoginNews() {
-  constexpr float seconds = 15;
+  constexpr float SECONDS = 15;
   const c_GNT_player* const player = GNT_players->GetLocalNetPlayer();
   if (login_news.empty() || !player || !player->id || GM_flow->IsMenuOpen()) return;
-  GM_notices.AddMessage(HUD_LIST_MESSAGES, login_news.c_str(), seconds, 0xFFFFFFFF);
+  GM_notices.AddMessage(HUD_LIST_MESSAGES, login_news.c_str(), SECONDS, 0xFFFFFFFF);
   login_news.clear();
 }
 
 // One for each map: a server that sends more is trying passwords out. And of the statistics' form: the answer to what
 // the sign-in service asks would let the server sign in as this player.
 void c_GNT_GsStats::SetChallenge(const char* text) {
-  constexpr std::string_view digits = "0123456789abcdef";
+  constexpr std::string_view DIGITS = "0123456789abcdef";
   const std::string_view asked = text;
-  if (asked.size() != 32 || asked.find_first_not_of(digits) != asked.npos) return;
+  if (asked.size() != 32 || asked.find_first_not_of(DIGITS) != asked.npos) return;
   if (challenge_of_map.empty() || GNT_main.server) challenge_of_map = text;
   if (challenge_of_map == text) challenge = text;
 }

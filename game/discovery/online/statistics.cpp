@@ -21,20 +21,20 @@ static i32 Setting(const char* name) { return g_OPT_MpSettings.Get(0)->GetFirstV
 c_GNT_GsStats::c_GNT_GsStats() = default;
 c_GNT_GsStats::~c_GNT_GsStats() { Release(); }
 
-int c_GNT_GsStats::Init(int open_stats) {
-  constexpr u32 wait_ms = 2000;
-  constexpr float first_retry = 30;
+bool c_GNT_GsStats::Init(bool open_stats) {
+  constexpr u32 WAIT_MS = 2000;
+  constexpr float FIRST_RETRY = 30;
   Release();
-  available = GAM_GS_WaitAvailable(wait_ms);
+  available = GAM_GS_WaitAvailable(WAIT_MS);
   CNS_AddTxt("GridSeek: %s", available ? "available" : "not available");
   if (!available || !open_stats) return available;
-  if (std::string error; Connect(1, &error)) {
+  if (std::string error; Connect(true, &error)) {
     CNS_AddTxt("Srv GsStats - Initialized");
   } else {
     CNS_AddTxt("Srv GsStats - Init failed, %s", error);
-    retry_timer = first_retry;
+    retry_timer = FIRST_RETRY;
   }
-  return 1;
+  return true;
 }
 
 void c_GNT_GsStats::Release() {
@@ -43,7 +43,7 @@ void c_GNT_GsStats::Release() {
     explicit_bzero(text->data(), text->size());
     text->clear();
   }
-  profile_id = 0, game_active = 0, retry_timer = 0;
+  profile_id = 0, game_active = false, retry_timer = 0;
   login_state = GS_LOGIN_NONE;
   login_news.clear();
 }
@@ -59,25 +59,25 @@ void c_GNT_GsStats::DoTick(float dt) {
   if (!available && (available = GAM_GS_WaitAvailable(0))) CNS_AddTxt("GridSeek Reinited: available");
 }
 
-int c_GNT_GsStats::Connect(int blocking, std::string* error) {
-  constexpr u32 timeout_ms = 5000, longest_wait_ms = 6000;
-  if (connection) return 1;
-  auto fresh = std::make_unique<c_GNT_GsStatsConnection>(Setting("srv.port"), timeout_ms);
-  if (!blocking) return retry = std::move(fresh), 1;
+bool c_GNT_GsStats::Connect(bool blocking, std::string* error) {
+  constexpr u32 TIMEOUT_MS = 5000, LONGEST_WAIT_MS = 6000;
+  if (connection) return true;
+  auto fresh = std::make_unique<c_GNT_GsStatsConnection>(Setting("srv.port"), TIMEOUT_MS);
+  if (!blocking) return retry = std::move(fresh), true;
   const u32 start = W_GetTime();
-  while (fresh->Think() == c_GNT_GsStatsConnection::CONNECTING && W_GetTime() - start < longest_wait_ms) {}
+  while (fresh->Think() == c_GNT_GsStatsConnection::CONNECTING && W_GetTime() - start < LONGEST_WAIT_MS) {}
   const auto state = fresh->Think();
-  if (state == c_GNT_GsStatsConnection::CONNECTED) return connection = std::move(fresh), 1;
+  if (state == c_GNT_GsStatsConnection::CONNECTED) return connection = std::move(fresh), true;
   if (error) *error = state == c_GNT_GsStatsConnection::CONNECTING ? "timeout" : "no connection";
-  return 0;
+  return false;
 }
 
 void c_GNT_GsStats::TickRetry(float dt) {
-  constexpr float interval = 60;
+  constexpr float INTERVAL = 60;
   if (retry_timer <= 0 || connection) return;
   if ((retry_timer -= dt) <= 0) {
-    retry_timer = interval;
-    Connect(0, nullptr);
+    retry_timer = INTERVAL;
+    Connect(false, nullptr);
     return;
   }
   if (!retry || retry->Think() == c_GNT_GsStatsConnection::CONNECTING) return;
@@ -90,9 +90,9 @@ void c_GNT_GsStats::TickRetry(float dt) {
 
 void c_GNT_GsStats::StartGame() {
   if (game_active) EndGame();
-  if (Connect(1, nullptr)) {
+  if (Connect(true, nullptr)) {
     connection->NewGame();
-    game_active = 1;
+    game_active = true;
     game_start = time(nullptr);
     SetServerKeys();
   }
@@ -124,11 +124,11 @@ void c_GNT_GsStats::SetServerKeys() {
 }
 
 void c_GNT_GsStats::EndGame() {
-  constexpr int blur_seconds = 30;
+  constexpr int BLUR_SECONDS = 30;
   if (!game_active || !GNT_main.server) return;
   GNT_main.server->ForEachPlayer([](s_GNT_SrvClient*, s_GNT_SrvPlayer* player) { player->ReportEndStats(); });
-  game_active = 0;
-  const i32 length = static_cast<i32>(time(nullptr) - game_start) + crt_rand() % blur_seconds;
+  game_active = false;
+  const i32 length = static_cast<i32>(time(nullptr) - game_start) + crt_rand() % BLUR_SECONDS;
   connection->Apply(ConcreteStatsUpdate("gamedur", length, GSST_SET));
   connection->EndGame();
   connection.reset();
@@ -155,7 +155,7 @@ void c_GNT_GsStats::SetPlayerText(u32 player, const char* key, const char* text)
   if (game_active) connection->Apply(player, ConcreteStatsUpdate(key, text, GSST_SET));
 }
 
-void c_GNT_GsStats::QueuePlayerStat(u32 player, const char* key, i32 value, int humans_only) {
+void c_GNT_GsStats::QueuePlayerStat(u32 player, const char* key, i32 value, bool humans_only) {
   if (!game_active) return;
   const c_GM_player* const character = GNT_players->GetGMPlayer(player);
   if (!humans_only || (character && character->IsHuman())) connection->Apply(player, ConcreteStatsUpdate(key, value));

@@ -25,12 +25,12 @@ class c_GNT_GsStats {
   c_GNT_GsStats(const c_GNT_GsStats&) = delete;
   c_GNT_GsStats& operator=(const c_GNT_GsStats&) = delete;
 
-  int Init(int open_stats);  // 0: the service is not available
+  bool Init(bool open_stats);  // false: the service is not available
   void DoTick(float dt);
   void Release();
 
   // ---- server ----
-  int Connect(int blocking, std::string* error);
+  bool Connect(bool blocking, std::string* error);
   void StartGame();  // with every human player that is there
   void EndGame();
   void SetServerKeys();
@@ -38,7 +38,7 @@ class c_GNT_GsStats {
   void RemovePlayer(u32 player);
   void SetPlayerInt(u32 player, const char* key, i32 value);
   void SetPlayerText(u32 player, const char* key, const char* text);
-  void QueuePlayerStat(u32 player, const char* key, i32 value, int humans_only);  // adds to it
+  void QueuePlayerStat(u32 player, const char* key, i32 value, bool humans_only);  // adds to it
   c_GNT_GsRankRequest* RequestRankPoints(u32 player);  // the caller owns it; null: nobody can be asked
 
   // ---- client ----
@@ -48,7 +48,7 @@ class c_GNT_GsStats {
   void OnProfileStored();  // he has signed in on the account page: during a game it counts there
   void OnNewMap() { challenge_of_map.clear(); }
 
-  int available = 0;
+  bool available = false;
   i32 profile_id = 0;  // 0 = not logged in
   e_GNT_GsLoginState login_state = GS_LOGIN_NONE;
 
@@ -63,7 +63,7 @@ class c_GNT_GsStats {
   std::string challenge;         // of the server; not empty: it waits for an answer
   std::string challenge_of_map;  // the only one that is answered on this map
   std::u16string login_news;     // its outcome, until the player can see it
-  int game_active = 0;
+  bool game_active = false;
   i64 game_start = 0;  // seconds since 1970
   std::unique_ptr<c_GNT_GsStatsConnection> connection;
   std::unique_ptr<c_GNT_GsStatsConnection> retry;  // one that is being made

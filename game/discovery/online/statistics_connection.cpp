@@ -23,7 +23,7 @@ c_GNT_GsStatsConnection::e_State c_GNT_GsStatsConnection::Think() {
 
 void c_GNT_GsStatsConnection::EndGame() {
   while (!profiles.empty()) RemovePlayer(profiles.begin()->first);
-  GSST_SendSnapshot(game, 1);
+  GSST_SendSnapshot(game, true);
   GSST_FreeGame(std::exchange(game, nullptr));
 }
 
@@ -68,11 +68,11 @@ static bool GS_PollPersistentData() { return GSST_DataThink() == 0; }
 c_GNT_GsRankRequest::~c_GNT_GsRankRequest() { GSST_CancelData(this); }
 
 void c_GNT_GsRankRequest::Start(u32 player, i32 profile, const char* key) {
-  constexpr int public_data = 2, index = 1;
+  constexpr int PUBLIC_DATA = 2, INDEX = 1;
   value.clear();
   state = GSST_DataUp() ? PENDING : DROPPED;
   if (state == PENDING)
-    GSST_GetPublicData(static_cast<i32>(player), profile, public_data, index, key, GS_RankPointsCallback, this);
+    GSST_GetPublicData(static_cast<i32>(player), profile, PUBLIC_DATA, INDEX, key, GS_RankPointsCallback, this);
 }
 
 i32 c_GNT_GsRankRequest::GetState() {

@@ -19,7 +19,7 @@ i32 c_ED_NamedModelTable::FindOrLoad(const char* name) {
     if (COM_TXT_strings_same(models[i].name.c_str(), name)) return static_cast<i32>(i);
   s_NOD* loaded = BES_Load(name, 0, nullptr);
   if (!loaded) return -1;
-  models.push_back({loaded, BES_NOD_Duplicate(loaded, nullptr, nullptr, 0, 0), name});
+  models.push_back({loaded, BES_NOD_Duplicate(loaded, nullptr, nullptr, false, 0), name});
   return static_cast<i32>(models.size() - 1);
 }
 
@@ -29,21 +29,21 @@ void c_ED_NamedModelTable::Release() {
 }
 
 // A line: the name, a count, that many pairs of numbers.
-int ED_ITEMGRP_Load() {
+bool ED_ITEMGRP_Load() {
   constexpr i32 MOST_ITEMS = 10000;
   ED_item_groups.clear();
   std::vector<u8> bytes;
-  if (!FS_ReadAll("dev\\editor\\itemgrps.ini", &bytes)) return 0;
+  if (!FS_ReadAll("dev\\editor\\itemgrps.ini", &bytes)) return false;
   std::istringstream text(std::string(bytes.begin(), bytes.end()));
   for (s_ED_ItemGroup group; text >> group.name;) {
     i32 count = 0;
-    if (!(text >> count) || count < 1 || count > MOST_ITEMS) return 0;
+    if (!(text >> count) || count < 1 || count > MOST_ITEMS) return false;
     group.items.resize(static_cast<size_t>(count));
     for (auto& [first, second] : group.items)
-      if (!(text >> first >> second)) return 0;
+      if (!(text >> first >> second)) return false;
     ED_item_groups.push_back(group);
   }
-  return 1;
+  return true;
 }
 
 void ED_WalkFilesByExtension(const char* folder, const char* pattern,
@@ -57,7 +57,7 @@ void ED_WalkFilesByExtension(const char* folder, const char* pattern,
   }
 }
 
-int ED_ParseTrailingHex64(const char* text, u64* out) {
+bool ED_ParseTrailingHex64(const char* text, u64* out) {
   constexpr size_t MOST_DIGITS = 16;
   std::string_view digits = text;
   digits.remove_prefix(digits.find_last_not_of("0123456789abcdefABCDEF") + 1);

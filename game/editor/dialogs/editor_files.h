@@ -28,9 +28,9 @@ struct s_ED_ItemGroup {
   std::vector<std::pair<i32, i32>> items;
 };
 extern std::vector<s_ED_ItemGroup> ED_item_groups;
-int ED_ITEMGRP_Load();  // 0 = missing or damaged; the groups before the damage are kept
+bool ED_ITEMGRP_Load();  // false = missing or damaged; the groups before the damage are kept
 
 // Every file in and below the folder that ends like the pattern, "*.dds".
 void ED_WalkFilesByExtension(const char* folder, const char* pattern,
                              const std::function<void(const char* folder, const s_FINDDATA&)>& found);
-int ED_ParseTrailingHex64(const char* text, u64* out);  // 0 = the text does not end in a hexadecimal digit
+bool ED_ParseTrailingHex64(const char* text, u64* out);  // false = the text does not end in a hexadecimal digit

@@ -67,7 +67,7 @@ static iptr SceneInfoProc(s_WND* dlg, u32 msg, uptr, iptr l) {
   char name[256] = "";  // in the current folder, which follows the chooser
   SendMessage(GetParent(dlg), CDM_GETSPEC, sizeof name, reinterpret_cast<iptr>(name));
   s_GAM_SCO_OPEN_info info;
-  const int known = GAM_SCO_OPEN_ReadInfo(name, &info);
+  const bool known = GAM_SCO_OPEN_ReadInfo(name, &info);
   if (chosen) {
     SetDlgItemText(dlg, ABOUT, known ? Describe(info).c_str() : "");
     InvalidateRect(GetDlgItem(dlg, PICTURE), nullptr, 0);
@@ -95,7 +95,7 @@ static int Choose(s_OPENFILE* what) {
   return chosen;
 }
 
-int ED_SelectBESFileDialog(HWND, const char* current, std::string* chosen) {
+bool ED_SelectBESFileDialog(HWND, const char* current, std::string* chosen) {
   char file[260] = "";
   std::string title, preset = current ? current : "";
   if (current) title = FMT_Text("Select BES instead of '%s'", current);
@@ -111,13 +111,13 @@ int ED_SelectBESFileDialog(HWND, const char* current, std::string* chosen) {
                   .file_size = sizeof file,
                   .hook = ED_BESPREVIEW_HookProc,
                   .templ = "IDD_ED_OPENBES"};
-  if (!Choose(&what)) return 0;
+  if (!Choose(&what)) return false;
   ED_BESDIR_Set(file);
   *chosen = file;
-  return 1;
+  return true;
 }
 
-int ED_ANIM_ChooseStgFile(HWND, std::vector<std::string>* chosen) {
+bool ED_ANIM_ChooseStgFile(HWND, std::vector<std::string>* chosen) {
   *chosen = ED_ChooseOpenFiles({.title = "Add Stage",
                                 .filter = "Kestr-Engine-II Animation data (*.stg)\0*.stg\0",
                                 .dir = "g\\anims",

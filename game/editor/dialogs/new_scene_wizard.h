@@ -11,4 +11,4 @@ struct s_ED_NewSceneChoice {
 iptr ED_WIZARD_Page1DlgProc(s_WND*, u32 msg, uptr w, iptr l);  // l of the start: s_ED_NewSceneChoice*
 iptr ED_WIZARD_ProgressDlgProc(s_WND*, u32 msg, uptr w, iptr l);
 
-void ED_SCN_New(int wizard);  // an empty scene, or the one that the wizard's user describes
+void ED_SCN_New(bool wizard);  // an empty scene, or the one that the wizard's user describes

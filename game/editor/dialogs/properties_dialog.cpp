@@ -14,6 +14,7 @@
 #include "game/editor/view/grid.h"
 #include "game/editor_tools/colour_controls.h"
 #include "game/level/start_options.h"
+#include "game/scene/colours.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/scenes.h"
 

@@ -40,8 +40,8 @@ static void PlaceCamera() {
   camera.pos = {(box.min_x + box.max_x) / 2, (box.min_y + box.max_y) / 2,
                 std::max(box.max_z, box.min_z + LEAST_HEIGHT)};
   c_Matrix down, aside;
-  GAM_MAT_FromEuler(&down, 0, -k_pi / 4, 0);
-  GAM_MAT_FromEuler(&aside, 0, 0, k_pi / 4);
+  GAM_MAT_FromEuler(&down, 0, -PI / 4, 0);
+  GAM_MAT_FromEuler(&aside, 0, 0, PI / 4);
   const c_Matrix turn = c_Matrix::Product(aside, down);
   camera.dir = GAM_MAT_TransformVector({1, 0, 0}, turn);
   camera.up = GAM_MAT_TransformVector({0, 0, 1}, turn);
@@ -50,27 +50,27 @@ static void PlaceCamera() {
 
 static s_NOD* Insert(const s_ED_NewSceneChoice& choice, const char* model) {
   const std::string path = FMT_Text("Levels\\%s\\%s", choice.level, model);
-  return ED_ent_list.GetNod(ED_OBJ_Insert(path.c_str(), 0, 1));
+  return ED_ent_list.GetNod(ED_OBJ_Insert(path.c_str(), 0, true));
 }
 
-// 0 = a model could not be inserted.
-static int BuildScene(const s_ED_NewSceneChoice& choice, s_WND* progress) {
+// False = a model could not be inserted.
+static bool BuildScene(const s_ED_NewSceneChoice& choice, s_WND* progress) {
   Tell(progress, "Loading terain ...");
   s_NOD* terrain = Insert(choice, choice.terrain);
-  if (!terrain) return 0;
+  if (!terrain) return false;
   Tell(progress, "Updating terain position ...");
   terrain->pos->SetPos(0, 0, 0);
   Tell(progress, "Updating camera position ...");
   PlaceCamera();
   Tell(progress, "Loading sky ...");
   s_NOD* sky = Insert(choice, choice.sky);
-  if (!sky) return 0;
+  if (!sky) return false;
   sky->pos->SetPos(0, 0, 0);
   Tell(progress, "Setting sky as background object ...");
   sky->flags |= NF_BACKGROUND;
   Tell(progress, "Clearing selection ...");
   ED_selection.DeselectAll();
-  return 1;
+  return true;
 }
 
 // False: the designer has thought better of it, and the open scene stays.
@@ -93,13 +93,13 @@ static void MakeChosenScene(const s_ED_NewSceneChoice& choice) {
     if (I3D_driver) I3D_driver->SetSubLevel(choice.sub_level);
     Tell(progress, "Saving the scene ...");
     const std::string path = FMT_Text("Levels\\%s\\%s.sco", choice.level, choice.sub_level);
-    const int saved = ED_SCN_Save(path.c_str(), 0);
+    const bool saved = ED_SCN_Save(path.c_str(), false);
     Tell(progress, "Rebuilding texture database ...");
     SendMessage(MainWindow(), WM_COMMAND, TEXTURE_DATABASE_COMMAND, 0);
     Tell(progress, "Openning the scene ...");
     if (saved) ED_SCN_Open(path.c_str());
   } else {
-    ED_SCN_New(0);
+    ED_SCN_New(false);
   }
   DestroyWindow(progress);
 }
@@ -122,7 +122,7 @@ static void LookAtMiddle() {
   ED_scene_state.camera_waits = 0;
 }
 
-void ED_SCN_New(int wizard) {
+void ED_SCN_New(bool wizard) {
   s_ED_NewSceneChoice choice;
   if (wizard && !AskWizard(&choice)) return;
   ED_LIB_ResetSceneValues();

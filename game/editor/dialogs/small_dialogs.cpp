@@ -75,7 +75,7 @@ iptr ED_FAUNA_TypesDlgProc(s_WND* dlg, u32 msg, uptr w, iptr) {
       LST_Add(list, name);
   } else if (IsCommand(msg, w, IDOK)) {
     iptr mask = 0;
-    for (int i = 0; i < LST_Count(list); i++) mask |= (LST_IsMarked(list, i) != 0) << i;
+    for (int i = 0; i < LST_Count(list); i++) mask |= (LST_IsMarked(list, i)) << i;
     if (mask) EndDialog(dlg, mask);
   }
   return CloseOnCancel(dlg, msg, w);
@@ -112,18 +112,18 @@ iptr ED_SECTOR_ChooseDlgProc(s_WND* dlg, u32 msg, uptr w, iptr l) {
 
 }  // namespace
 
-int ED_AskName(const char* caption, std::string* name, s_WND* owner) {
+bool ED_AskName(const char* caption, std::string* name, s_WND* owner) {
   std::string text = caption;
-  if (ED_RunDialog("IDD_ED_NEWLIB", ED_NAME_DlgProc, &text, owner) != 1) return 0;
+  if (ED_RunDialog("IDD_ED_NEWLIB", ED_NAME_DlgProc, &text, owner) != 1) return false;
   *name = text;
-  return 1;
+  return true;
 }
 
-int ED_AskValue(float* value) {
+bool ED_AskValue(float* value) {
   float typed = 0;
-  if (ED_RunDialog("#228", ED_VALUE_DlgProc, &typed) != IDOK) return 0;
+  if (ED_RunDialog("#228", ED_VALUE_DlgProc, &typed) != IDOK) return false;
   *value = typed;
-  return 1;
+  return true;
 }
 
 u32 ED_AskFaunaTypes(s_WND* owner) {

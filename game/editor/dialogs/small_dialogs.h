@@ -12,9 +12,9 @@
 iptr ED_RunDialog(const char* templ, DLGPROC, void* param = nullptr, s_WND* owner = nullptr);
 std::string ED_GetItemText(s_WND* dlg, int id);
 
-// 0 = cancelled; the out value then stays.
-int ED_AskName(const char* caption, std::string* name, s_WND* owner);  // 1 to 62 characters
-int ED_AskValue(float* value);
+// False = cancelled; the out value then stays.
+bool ED_AskName(const char* caption, std::string* name, s_WND* owner);  // 1 to 62 characters
+bool ED_AskValue(float* value);
 u32 ED_AskFaunaTypes(s_WND* owner);  // e_GAM_Fauna
 enum e_ED_LightChoice : int { LIGHT_CANCELLED = 0, LIGHT_OMNI = 1, LIGHT_SPOT = 2 };
 e_ED_LightChoice ED_AskLightForm();

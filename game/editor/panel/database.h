@@ -22,8 +22,8 @@ t_ED_DbFiles ED_DB_BuildFileTree(const char* prefix, const char* pattern, bool l
 t_ED_DbFiles ED_DB_ScanFolder(const char* folder, const char* pattern,
                               const char* extension);  // the disk: "*.*", ".BES"
 void ED_DB_MergeTrees(t_ED_DbFiles* tree, t_ED_DbFiles more);
-int ED_DB_SaveTreeState(const char* file, const t_ED_DbFiles&);  // 0 = not written
-int ED_DB_LoadTreeState(const char* file, t_ED_DbFiles* out);    // 0 = missing or damaged
+bool ED_DB_SaveTreeState(const char* file, const t_ED_DbFiles&);  // false = not written
+bool ED_DB_LoadTreeState(const char* file, t_ED_DbFiles* out);    // false = missing or damaged
 
 // Places in the image list of ED_DB_CreateImages.
 enum e_ED_DbImage : int {
@@ -75,4 +75,4 @@ s_TVITEM* ED_DB_SelectSavedItem(const char* file, s_WND* tree);  // null = it is
 void ED_DB_FillTree(s_WND* tree, const char* cache, const char* root, bool special_objects);
 iptr ED_DB_BrowseDlgProc(s_WND*, u32 msg, uptr w, iptr l);  // l of the start: std::vector<std::string>* for the paths
 
-void ED_SelectBESesReplace(int all, const char* file);
+void ED_SelectBESesReplace(bool all, const char* file);

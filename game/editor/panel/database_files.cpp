@@ -103,15 +103,15 @@ t_ED_DbFiles ED_DB_ScanFolder(const char* folder, const char* pattern, const cha
   return tree;
 }
 
-int ED_DB_SaveTreeState(const char* file, const t_ED_DbFiles& tree) {
+bool ED_DB_SaveTreeState(const char* file, const t_ED_DbFiles& tree) {
   std::string text;
   WriteLines(tree, 0, &text);
   return fwriteall_safe(file, text.data(), text.size());
 }
 
-int ED_DB_LoadTreeState(const char* file, t_ED_DbFiles* out) {
+bool ED_DB_LoadTreeState(const char* file, t_ED_DbFiles* out) {
   std::vector<u8> bytes;
-  if (!FS_ReadAll(file, &bytes)) return 0;
+  if (!FS_ReadAll(file, &bytes)) return false;
   t_ED_DbFiles tree;
   std::vector<t_ED_DbFiles*> levels{&tree};
   for (auto start = bytes.begin(); start != bytes.end();) {
@@ -119,9 +119,9 @@ int ED_DB_LoadTreeState(const char* file, t_ED_DbFiles* out) {
     std::string line(start, end);
     line.erase(0, line.find_first_not_of(" \t"));
     if (line.ends_with('\r')) line.pop_back();
-    if (!ReadLine(line, &levels)) return 0;
+    if (!ReadLine(line, &levels)) return false;
     start = end == bytes.end() ? end : end + 1;
   }
   *out = std::move(tree);
-  return 1;
+  return true;
 }

@@ -141,7 +141,7 @@ void ED_DB_ApplyOpenState(s_WND* tree, const t_ED_DbOpen& open, s_TVITEM* parent
   for (const s_ED_DbOpenNode& node : open) {
     s_TVITEM* item = FindChild(tree, parent, node.name);
     if (!item) continue;
-    TV_Expand(tree, item, 1);
+    TV_Expand(tree, item, true);
     ED_DB_ApplyOpenState(tree, node.children, item);
   }
 }

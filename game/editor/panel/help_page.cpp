@@ -80,8 +80,8 @@ void NewGroup(s_WND* page) {
 }
 
 void ED_HELPTAB_UpdateRuler(s_WND* page) {
-  static constexpr const char* labels[] = {"Distance from pin:", "Dx:", "Dy:", "Dz:", "X:", "Y:", "Z:", "SumDistance:"};
-  std::optional<float> values[std::size(labels)];
+  static constexpr const char* LABELS[] = {"Distance from pin:", "Dx:", "Dy:", "Dz:", "X:", "Y:", "Z:", "SumDistance:"};
+  std::optional<float> values[std::size(LABELS)];
   if (const auto& [pin, measured, sum] = ED_ruler; measured && ED_mode.mode == MODE_RULER) {
     if (pin) values[0] = pin->Dist(*measured);
     for (int axis = 0; axis < 3; axis++) {
@@ -90,9 +90,9 @@ void ED_HELPTAB_UpdateRuler(s_WND* page) {
     }
     values[7] = sum + values[0].value_or(0);
   }
-  for (int i = 0; i < std::ssize(labels); i++)
+  for (int i = 0; i < std::ssize(LABELS); i++)
     SetDlgItemText(page, FIRST_READOUT + i,
-                   values[i] ? FMT_Text("%s %2.3f", labels[i], *values[i]).c_str() : labels[i]);
+                   values[i] ? FMT_Text("%s %2.3f", LABELS[i], *values[i]).c_str() : LABELS[i]);
 }
 
 void ShowLightCounts(s_WND* page) {

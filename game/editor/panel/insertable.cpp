@@ -56,7 +56,7 @@ static bool MayCreate(u32 node_kind) { return ED_settings.HasClassRights(ED_GetN
 
 static u32 Insert(const char* file, u32 entity_kind) {
   ED_BESDIR_Set(file);
-  return ED_OBJ_InsertOfKind(file, entity_kind, 0, 1);
+  return ED_OBJ_InsertOfKind(file, entity_kind, 0, true);
 }
 
 // Its two halves stand back to back across the view.
@@ -69,7 +69,7 @@ static bool InsertSoundPortal(const char* file) {
   c_Vector3 angles = ED_ent_list.GetNod(front)->pos->transform->rotation;
   angles.z -= std::atan2(right.y, right.x);
   ED_ent_list.GetNod(front)->pos->SetRot(angles);
-  ED_ent_list.GetNod(back)->pos->SetRot(angles + c_Vector3(0, 0, k_pi));
+  ED_ent_list.GetNod(back)->pos->SetRot(angles + c_Vector3(0, 0, PI));
   ED_selection.Select({front, nullptr});
   return true;
 }

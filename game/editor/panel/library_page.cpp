@@ -232,7 +232,7 @@ void Command(s_WND* page, int id) {
     // Whoever chooses things here wants to place them.
     const bool any = std::ranges::any_of(ED_lib.items, [](const auto& item) { return item.marked; });
     if (!any) return;
-    if (ED_mode.mode != MODE_PLACEATOR) ED_ChangeMode(MODE_PLACEATOR, 1);
+    if (ED_mode.mode != MODE_PLACEATOR) ED_ChangeMode(MODE_PLACEATOR, true);
     if (ED_mode.mode == MODE_PLACEATOR) OSI_Set("Each click in the view places one of the marked models");
     return;
   }

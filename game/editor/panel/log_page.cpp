@@ -60,7 +60,7 @@ void ED_LOG_Fill(s_WND* page, const char* text) {
 bool Refill(s_WND* page) {
   LST_Clear(GetDlgItem(page, LINES));
   tab.read = 0;
-  ED_LOG_Fill(page, LOG_F_GetLogText(0));
+  ED_LOG_Fill(page, LOG_F_GetLogText(false));
   return tab.read > 0;
 }
 
@@ -98,7 +98,7 @@ void Command(s_WND* page, int id) {
 iptr ED_LOG_DlgProc(s_WND* page, u32 msg, uptr w, iptr) {
   if (msg == WM_INITDIALOG) Open(page);
   if (msg == WM_COMMAND) Command(page, LoWord(w));
-  if (msg == WM_TIMER) ED_LOG_Fill(page, LOG_F_GetLogText(0));  // others read the log, too
+  if (msg == WM_TIMER) ED_LOG_Fill(page, LOG_F_GetLogText(false));  // others read the log, too
   if (msg == WM_DESTROY) KillTimer(page, TIMER);
   return 0;
 }

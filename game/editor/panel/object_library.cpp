@@ -34,7 +34,7 @@ static bool Write(const c_ED_lib& library) {
          fwriteall_safe(file.c_str(), out.bytes.data(), out.bytes.size());
 }
 
-int c_ED_lib::Save() const { return Write(*this) || (COM_message("c_ED_lib::Save : %s", FileOf(name)), false); }
+bool c_ED_lib::Save() const { return Write(*this) || (COM_message("c_ED_lib::Save : %s", FileOf(name)), false); }
 
 void c_ED_lib::AddItem(const char* path) {
   std::string text = path;

@@ -18,7 +18,7 @@ class c_ED_lib {
   std::vector<s_Item> items;
 
   void Clear() { *this = {}; }
-  int Save() const;                // 0 after a message
+  bool Save() const;               // false after a message
   void AddItem(const char* path);  // marked; one that it has stays as it is
   std::string MakeDisplayName(size_t index) const;
   void MarkAll();

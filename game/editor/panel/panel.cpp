@@ -98,7 +98,7 @@ void ED_WIN_InitTabs(s_WND* panel, u32 mask) {
   ED_win.tabs = GetDlgItem(panel, TAB_CONTROL);
   ED_win.selection_info = GetDlgItem(panel, SELECTION_INFO);
   for (const s_Page& page : PAGES)
-    if (page.kind != TAB_SCENE && (mask ? mask : DEFAULT_TABS) & Bit(page.kind)) ED_WIN_AddTab(page.kind, 0);
+    if (page.kind != TAB_SCENE && (mask ? mask : DEFAULT_TABS) & Bit(page.kind)) ED_WIN_AddTab(page.kind, false);
   ED_WIN_Layout();
   ED_WIN_OnSelChanged(TAB_NONE);
 }
@@ -120,7 +120,7 @@ void EndPanel() {
   COM_WPOS_Set(PLACE_SLOT, place, ED_WIN_GetTabMask());
   ClosePage();
   DestroyWindow(std::exchange(ED_win, {}).panel);
-  ED_WIN_CheckMenuItem(0);
+  ED_WIN_CheckMenuItem(false);
   INP_Clear(1);
 }
 
@@ -168,7 +168,7 @@ void ED_WIN_OpenClose() {
   } else {
     ED_WIN_Open();
     if (!ED_win.panel) return;
-    ED_WIN_CheckMenuItem(1);
+    ED_WIN_CheckMenuItem(true);
   }
   COM_WPOS_GetPtr()->panel_open = ED_win.panel != nullptr;
   COM_WPOS_Store();
@@ -176,7 +176,7 @@ void ED_WIN_OpenClose() {
 
 // ---- tabs ----
 
-int ED_WIN_HasTab(u32 kind) { return SlotOf(kind) >= 0; }
+bool ED_WIN_HasTab(u32 kind) { return SlotOf(kind) >= 0; }
 
 u32 ED_WIN_GetTabMask() {
   u32 mask = 0;
@@ -184,7 +184,7 @@ u32 ED_WIN_GetTabMask() {
   return mask;
 }
 
-void ED_WIN_AddTab(u32 kind, int open) {
+void ED_WIN_AddTab(u32 kind, bool open) {
   const s_Page* page = PageOf(kind);
   if (!ED_win.panel || !page) return;
   if (ED_win.slots.size() == MOST_TABS) return COM_message("ED_WIN_AddTab: failed 001");
@@ -227,7 +227,7 @@ void ED_WIN_OnSelChanged(u32 kind) {
 
 void ED_WIN_ShowPage(u32 kind) {
   if (!ED_win.panel) ED_WIN_OpenClose();
-  if (!ED_WIN_HasTab(kind)) return ED_WIN_AddTab(kind, 1);
+  if (!ED_WIN_HasTab(kind)) return ED_WIN_AddTab(kind, true);
   if (ED_win.open_kind != kind) ED_WIN_OnSelChanged(kind);
 }
 
@@ -279,12 +279,12 @@ s_MENU* ED_MENU_FindSubMenu(s_MENU* menu, u32 id) {
   return nullptr;
 }
 
-void ED_MENU_Check(u32 id, int on) {
+void ED_MENU_Check(u32 id, bool on) {
   if (s_MENU* menu = ED_MENU_FindSubMenu(GetMenu(ED_MainWindow()), id)) CheckMenuItem(menu, id, on);
 }
 
-void ED_WIN_CheckMenuItem(int on) { ED_MENU_Check(MENU_PANEL, on); }
-void ED_TB_CheckMenuItem(int on) { ED_MENU_Check(MENU_TOOLBAR, on); }
+void ED_WIN_CheckMenuItem(bool on) { ED_MENU_Check(MENU_PANEL, on); }
+void ED_TB_CheckMenuItem(bool on) { ED_MENU_Check(MENU_TOOLBAR, on); }
 
 static int StatusHeight() {
   RECT status;

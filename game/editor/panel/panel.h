@@ -35,11 +35,11 @@ struct s_ED_WinTabs {
 extern s_ED_WinTabs ED_win;
 
 void ED_WIN_Open();
-void ED_WIN_AddTab(u32 kind, int open);
+void ED_WIN_AddTab(u32 kind, bool open);
 void ED_TAB_RemoveTab(u32 kind);
 void ED_WIN_OnSelChanged(u32 kind);  // makes that page anew; TAB_NONE = that of the chosen tab
 void ED_WIN_ShowPage(u32 kind);      // opens the panel and adds the tab where needed
-int ED_WIN_HasTab(u32 kind);
+bool ED_WIN_HasTab(u32 kind);
 u32 ED_WIN_GetTabMask();
 void ED_WIN_PlaceWindow(s_WND* page);
 void ED_WIN_RefreshPage();  // ED_WM_REFRESHPAGE to the open one
@@ -53,6 +53,6 @@ s_WND* ED_MainWindow();
 void ED_FocusView();
 bool ED_IsCursorInView();  // and not over a window that lies there  // the keys go to the view again
 s_MENU* ED_MENU_FindSubMenu(s_MENU*, u32 id);
-void ED_MENU_Check(u32 id, int on);  // in the host's menu bar
-void ED_WIN_CheckMenuItem(int on);
-void ED_TB_CheckMenuItem(int on);
+void ED_MENU_Check(u32 id, bool on);  // in the host's menu bar
+void ED_WIN_CheckMenuItem(bool on);
+void ED_TB_CheckMenuItem(bool on);

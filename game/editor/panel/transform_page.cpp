@@ -20,7 +20,7 @@ namespace {
 
 constexpr int POSITION[3] = {1037, 1038, 1039}, ROTATION[3] = {1040, 1041, 1042}, SCALE[3] = {1043, 1045, 1046};
 constexpr int LABEL = 1044, FIRST_RADIO = 1047, UNIFORM = 1049, FACTOR = 1050;
-constexpr float DEGREES = 180 / k_pi, PERCENT = 100;
+constexpr float DEGREES = 180 / PI, PERCENT = 100;
 constexpr float SHOWN_ALREADY = 0.000001f, NOT_RETYPED = 0.0001f;
 constexpr i32 STALE = -1;
 
@@ -73,7 +73,7 @@ bool ReadFields(s_POS_Transform* typed) {
   for (int i = 0; i < 3; i++)
     if (!ReadField(POSITION[i], 1, false, &typed->position[i])) return false;
   for (int i = 0; i < 3; i++)
-    if (!ReadField(ROTATION[i], k_degree, false, &typed->rotation[i])) return false;
+    if (!ReadField(ROTATION[i], DEGREE, false, &typed->rotation[i])) return false;
   for (int i = 0; i < 3; i++) {
     if (!ReadField(tab.uniform ? FACTOR : SCALE[i], 1, true, &typed->scale[i])) return false;
     typed->scale[i] /= PERCENT;

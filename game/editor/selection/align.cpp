@@ -103,7 +103,7 @@ void TurnOnto(c_POS* pos, int axis, c_Vector3 wanted) {
 
 // The host's loop stands still behind a modal dialog.
 void RedrawView() {
-  GAM_DoTick(1, nullptr);
+  GAM_DoTick(true, nullptr);
   I3D_driver->Present();
 }
 
@@ -162,14 +162,14 @@ iptr ED_ALIGN_DlgProc(s_WND* dlg, u32 msg, uptr w, iptr l) {
 }
 
 int Start() {
-  if (ED_mode.align_lock > 0 || ED_mode.mode == MODE_ALIGN) return 0;
-  if (ED_selection.entries.empty()) return ED_TB_CheckButton(TOOL_ALIGN, 0), -1;
+  if (ED_mode.align_lock || ED_mode.mode == MODE_ALIGN) return 0;
+  if (ED_selection.entries.empty()) return ED_TB_CheckButton(TOOL_ALIGN, false), -1;
   align = {};
   align.return_mode = ED_mode.mode;
-  ED_ChangeMode(MODE_ALIGN, 1);
-  ED_TB_CheckButton(TOOL_SELECT, 1);  // lets the other mode buttons come up
-  ED_TB_CheckButton(TOOL_SELECT, 0);
-  ED_mode.align_lock = 1;
+  ED_ChangeMode(MODE_ALIGN, true);
+  ED_TB_CheckButton(TOOL_SELECT, true);  // lets the other mode buttons come up
+  ED_TB_CheckButton(TOOL_SELECT, false);
+  ED_mode.align_lock = true;
   ED_STBAR_SetSelectionPart("Target: NOTHING!");
   return 0;
 }
@@ -205,9 +205,9 @@ void Finish(bool keep) {
     TellScene();
   else
     ForItems([](s_AlignedItem& item, const s_ED_SelItem& entry) { Place(entry, item.initial); });
-  ED_mode.align_lock = 0;
-  ED_ChangeMode(align.return_mode, 1);
-  ED_TB_CheckButton(TOOL_ALIGN, 0);
+  ED_mode.align_lock = false;
+  ED_ChangeMode(align.return_mode, true);
+  ED_TB_CheckButton(TOOL_ALIGN, false);
   align = {};
   ED_STBAR_SelectionText();
 }

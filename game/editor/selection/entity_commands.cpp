@@ -64,7 +64,7 @@ u32 ED_CreateEntity(u32 kind, u32 index, u32 extra) {
   return index;
 }
 
-u32 ED_OBJ_InsertOfKind(const char* file, u32 kind, u32 index, int ahead) {
+u32 ED_OBJ_InsertOfKind(const char* file, u32 kind, u32 index, bool ahead) {
   index = ED_ENT_MakeFromFile(kind, index, file);
   if (!index) return 0;
   if (!ED_ReplayDepth) {
@@ -76,7 +76,7 @@ u32 ED_OBJ_InsertOfKind(const char* file, u32 kind, u32 index, int ahead) {
   return index;
 }
 
-u32 ED_OBJ_Insert(const char* file, u32 slot, int ahead) { return ED_OBJ_InsertOfKind(file, ENT_BES, slot, ahead); }
+u32 ED_OBJ_Insert(const char* file, u32 slot, bool ahead) { return ED_OBJ_InsertOfKind(file, ENT_BES, slot, ahead); }
 
 static void LinkNeighbours(s_NOD* dummy) {
   constexpr float SMALLEST = 0.001f;
@@ -121,7 +121,7 @@ static std::optional<c_Vector3> GroundInView(s_NOD* placed) {
               y = static_cast<float>(I3D_driver->ScreenHeight()) / 2;
   const u32 flags = std::exchange(placed->flags, placed->flags | NF_LOCKED);
   c_Vector3 point, normal;
-  const int met = ED_selection.PickScreenPoint(x, y, &point, &normal, PICK_ALL);
+  const bool met = ED_selection.PickScreenPoint(x, y, &point, &normal, PICK_ALL);
   placed->flags = flags;
   const s_ED_RayPick ray = ED_SEL_RayAtScreen(x, y);
   if (!met) {

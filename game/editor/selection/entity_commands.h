@@ -15,10 +15,10 @@ void ED_ENT_RecordCommand(u32 index, const s_NOD* sub, u32 command, const s_ED_T
 
 // A new entity of that kind (e_ED_CreateEnt), ahead of the camera and selected; its index, 0 = it could not be made.
 u32 ED_CreateEntity(u32 kind, u32 index, u32 extra);
-u32 ED_OBJ_InsertOfKind(const char* file, u32 kind, u32 index, int ahead);
+u32 ED_OBJ_InsertOfKind(const char* file, u32 kind, u32 index, bool ahead);
 void ED_ENT_PlaceAheadOfCamera(u32 index);
 bool ED_SCN_HasModels(u32 but = 0);    // besides the sky and that entity
 void ED_ENT_LeaveFullGroup(u32 copy);  // of multiplayer things: a group takes only so many
 
 void ED_ENT_Create(u32 kind);
-u32 ED_OBJ_Insert(const char* file, u32 slot, int ahead);
+u32 ED_OBJ_Insert(const char* file, u32 slot, bool ahead);

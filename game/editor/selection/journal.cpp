@@ -14,13 +14,13 @@
 c_ED_scene ED_scene;
 u32 ED_ReplayDepth;
 
-int ED_IsJournalledType(u32 type) {
+bool ED_IsJournalledType(u32 type) {
   const auto within = [type](u32 first, u32 last) { return type >= first && type <= last; };
   return within(JT_SELECT, JT_DESELECT_SUB) || within(JT_SET_POS, JT_MULT_SCALE_SUB) ||
          within(JT_SET_ROT, JT_ROTATE_AROUND_LOCAL_SUB) || within(JT_MADE, JT_SETTINGS) || ED_IsSelectionWideType(type);
 }
 
-int ED_IsSelectionWideType(u32 type) {
+bool ED_IsSelectionWideType(u32 type) {
   return (type >= JT_SEL_ROTATE_AROUND && type <= JT_SEL_MULT_SCALE) || type == JT_SEL_WORLD_ROT ||
          type == JT_SEL_LOCAL_ROT || type == JT_SEL_ROTATE_AROUND_LOCAL;
 }

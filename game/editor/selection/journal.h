@@ -45,8 +45,8 @@ enum e_ED_JournalType : u32 {
   JT_DELETED = 201,
   JT_SETTINGS = 202,  // whatever else a scene file stores
 };
-int ED_IsJournalledType(u32 type);
-int ED_IsSelectionWideType(u32 type);
+bool ED_IsJournalledType(u32 type);
+bool ED_IsSelectionWideType(u32 type);
 
 struct s_ED_JournalRecord {
   u32 type = 0;
@@ -84,8 +84,8 @@ class c_ED_scene {
 
   void Undo();
   void Redo();
-  int GetUndoName(std::string* caption) const;  // 0 = nothing to name
-  int GetRedoName(std::string* caption) const;
+  bool GetUndoName(std::string* caption) const;  // false = nothing to name
+  bool GetRedoName(std::string* caption) const;
 
  private:
   void RememberScene();

@@ -143,7 +143,7 @@ t_Entities EntitiesOfTypes(const t_Entities& types) {
 
 // Takes the selection's models out of the cache. One whose file can't be read any more stays, and so do its entities.
 t_Entities UnloadSelectedTypes() {
-  PTC_Release(0);
+  PTC_Release(false);
   t_Entities readable;
   for (const u32 index : SelectedTypes()) {
     if (COM_TXT_strings_same(FileOf(index), ED_EMPTY_BES)) continue;
@@ -196,15 +196,15 @@ void BindToNewSectors(const t_Entities& entities) {
   ED_BindAllToSectors(false, ED_SEL_CollectGraphicsSectors(entities));
 }
 
-t_Entities ED_ReplaceBESOfTypes(const char* file, int keep_names) {
-  PTC_Release(0);
+t_Entities ED_ReplaceBESOfTypes(const char* file, bool keep_names) {
+  PTC_Release(false);
   return Exchange(EntitiesOfTypes(SelectedTypes()), file, 1, keep_names);
 }
 
 }  // namespace
 
 // With the settings of their files, or with what the scene has set for them.
-void ED_SelectBESTypesReload(int model_settings) {
+void ED_SelectBESTypesReload(bool model_settings) {
   for (const u32 index : UnloadSelectedTypes()) {
     const s_EntitySnapshot before = SnapshotOf(ED_ent_list.GetNod(index));
     if (ExchangeModel(index, nullptr, model_settings, 1) && !model_settings)
@@ -222,7 +222,7 @@ void GAM_ED_ReloadSelectedTypesGeometry(int all) {
   BindToNewSectors(entities);
 }
 
-void ED_SelectBESesReplace(int all, const char* file) {
+void ED_SelectBESesReplace(bool all, const char* file) {
   if (ED_SCN_GetFormat(GAM_loaded_file.c_str()) != SCENE_SCO)
     return COM_message("Current scene must be save as *.sco\nto activate BES replaceator.");
   std::string model = file ? file : "";

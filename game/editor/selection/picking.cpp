@@ -85,7 +85,7 @@ void ED_SEL_RayPickTree(s_NOD* root, s_ED_RayPick* ray) {
   constexpr float AS_NEAR = 0.0001f;  // the later node wins: it lies on the one before
   if (root->flags & NF_BACKGROUND) return;
   ForPickable(root, [ray](s_NOD* nod) {
-    if (ray->filter != PICK_ALL && (ray->filter == PICK_SELECTED) != (ED_SEL_IsNodeSelected(nod) != 0)) return;
+    if (ray->filter != PICK_ALL && (ray->filter == PICK_SELECTED) != (ED_SEL_IsNodeSelected(nod))) return;
     float share = 0;
     c_Vector3 normal;
     if (!Meet(nod, *ray, &share, &normal) || !(share - AS_NEAR < ray->best)) return;
@@ -147,7 +147,7 @@ static s_NOD* FindMarkBeside(float x, float y, const s_ED_RayPick& hit) {
   s_NOD* found = nullptr;
   ForUnlocked(true, [&](s_NOD* root) {
     if (!IsMark(root)) return;
-    if (hit.filter != PICK_ALL && (hit.filter == PICK_SELECTED) != (ED_SEL_IsNodeSelected(root) != 0)) return;
+    if (hit.filter != PICK_ALL && (hit.filter == PICK_SELECTED) != (ED_SEL_IsNodeSelected(root))) return;
     const c_Vector3 place = ED_NOD_WorldPos(root);
     float mark_x = 0, mark_y = 0;
     if (place.Dist(hit.start) > depth || !I3D_driver->ProjectPoint(place, &mark_x, &mark_y)) return;
@@ -156,7 +156,7 @@ static s_NOD* FindMarkBeside(float x, float y, const s_ED_RayPick& hit) {
   return found;
 }
 
-int c_ED_Selection::PickAtScreen(float x, float y, s_ED_SelItem* out, u32 filter) {
+bool c_ED_Selection::PickAtScreen(float x, float y, s_ED_SelItem* out, u32 filter) {
   s_ED_RayPick ray = ED_SEL_RayAtScreen(x, y);
   ray.filter = filter;
   ray = Nearest(ray, true);
@@ -190,18 +190,18 @@ std::vector<s_ED_SelItem> c_ED_Selection::PickAllAtScreen(float x, float y) {
   return entries;
 }
 
-int c_ED_Selection::PickScreenPoint(float x, float y, c_Vector3* point, c_Vector3* normal, u32 filter) {
+bool c_ED_Selection::PickScreenPoint(float x, float y, c_Vector3* point, c_Vector3* normal, u32 filter) {
   s_ED_RayPick ray = ED_SEL_RayAtScreen(x, y);
   ray.filter = filter;
   ray = ED_SEL_RayPickScene(ray);
-  if (!ray.nod) return 0;
+  if (!ray.nod) return false;
   *point = ray.point;
   if (normal) *normal = ray.normal;
-  return 1;
+  return true;
 }
 
-int ED_NOD_RayHitFaces(c_Vector3 origin, const std::vector<s_NOD*>& trees, const std::vector<s_NOD*>& excluded,
-                       c_Vector3 direction, float* nearest) {
+bool ED_NOD_RayHitFaces(c_Vector3 origin, const std::vector<s_NOD*>& trees, const std::vector<s_NOD*>& excluded,
+                        c_Vector3 direction, float* nearest) {
   const float before = *nearest;
   for (s_NOD* tree : trees)
     if (std::ranges::none_of(excluded, [tree](s_NOD* top) { return BES_NOD_Is_Child(top, tree); }))

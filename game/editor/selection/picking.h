@@ -27,6 +27,6 @@ void ED_SEL_RayPickTree(s_NOD* root, s_ED_RayPick*);
 void ED_SEL_RectPickTree(s_NOD* root, s_ED_RectPick*);
 
 // The nearest hit face of the trees along the ray, without the sky, hidden nodes and what is or lies below `excluded`.
-// 1 when it is nearer than `nearest` was, counted in lengths of `direction`.
-int ED_NOD_RayHitFaces(c_Vector3 origin, const std::vector<s_NOD*>& trees, const std::vector<s_NOD*>& excluded,
-                       c_Vector3 direction, float* nearest);
+// True when it is nearer than `nearest` was, counted in lengths of `direction`.
+bool ED_NOD_RayHitFaces(c_Vector3 origin, const std::vector<s_NOD*>& trees, const std::vector<s_NOD*>& excluded,
+                        c_Vector3 direction, float* nearest);

@@ -9,12 +9,12 @@
 #include "game/scene/nodes.h"
 
 void ED_ENT_RecordCommand(u32 index, const s_NOD* sub, u32 command, const s_ED_Turn& values) {
-  static constexpr u32 types[] = {
+  static constexpr u32 TYPES[] = {
       JT_ROTATE, JT_ROTATE,  JT_ROTATE,   JT_ROTATE, JT_SET_ROT, JT_ROTATE_AROUND, JT_ROTATE_AROUND_LOCAL,
       JT_MOVE,   JT_SET_POS, JT_SET_SCALE};  // of the commands from EC_ROTATE_X on
   if (ED_ReplayDepth) return;
   if (command > EC_MULT_SCALE) return ED_scene.MarkChanged();
-  const u32 type = command == EC_MULT_SCALE ? JT_MULT_SCALE : types[command - EC_ROTATE_X];
+  const u32 type = command == EC_MULT_SCALE ? JT_MULT_SCALE : TYPES[command - EC_ROTATE_X];
   ED_scene.Add({sub ? type + 1 : type, values.turn, values.pivot, {index, sub ? sub->id : 0}});
 }
 

@@ -45,7 +45,7 @@ void LayoutScene(IO& io, T& state) {
 
 void WriteScene(FILE* file) {
   ED_SCS_Write(file);
-  ED_SCN2_Save_SelGroups(file, 0);
+  ED_SCN2_Save_SelGroups(file, false);
   ED_SCN2_Save_MpGameTypes(ED_mp_game_types.get(), file);
   ED_SCN2_Save_RespawnGroups(file);
   ED_SCN2_Save_Water(file);
@@ -98,7 +98,11 @@ void CollectBelow(const s_NOD* nod, std::vector<u32>* below) {
 
 void PutInOrder(s_NOD* nod, const std::unordered_map<u32, size_t>& places) {
   std::vector<s_NOD*> entities;
-  for (s_NOD* child : nod->children) child->flags& NF_ENTITY ? entities.push_back(child) : PutInOrder(child, places);
+  for (s_NOD* child : nod->children)
+    if (child->flags & NF_ENTITY)
+      entities.push_back(child);
+    else
+      PutInOrder(child, places);
   std::ranges::stable_sort(entities, {}, [&](const s_NOD* root) {
     const auto place = places.find(root->entity);
     return place == places.end() ? places.size() : place->second;

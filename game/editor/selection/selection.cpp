@@ -17,7 +17,7 @@
 #include "game/scene/selection_groups.h"
 
 u32 ED_selection_serial;
-int ED_sub_select;
+bool ED_sub_select;
 
 // ---- entries and their names ----
 
@@ -161,7 +161,7 @@ const std::unordered_set<const s_NOD*>& c_ED_Selection::SelectedNodes() const {
   return nodes;
 }
 
-int c_ED_Selection::IsSelected(const s_ED_SelItem& entry) const {
+bool c_ED_Selection::IsSelected(const s_ED_SelItem& entry) const {
   return entry.Node() && SelectedNodes().contains(entry.Node());
 }
 
@@ -169,7 +169,7 @@ void c_ED_Selection::RemoveEntityFromSelection(u32 index) {
   if (std::erase_if(entries, [index](const s_ED_SelItem& entry) { return entry.entity == index; })) SelectionChanged();
 }
 
-int ED_SEL_IsNodeSelected(const s_NOD* nod) {
+bool ED_SEL_IsNodeSelected(const s_NOD* nod) {
   const auto& selected = ED_selection.SelectedNodes();
   while (nod && !selected.contains(nod)) nod = nod->parent;
   return nod != nullptr;
@@ -288,12 +288,12 @@ void ED_UnhideSelected() {
 
 // ---- where it is ----
 
-int ED_SEL_GetBox(const s_ED_SelItem& entry, s_bound* out) {
-  if (!entry.Root()) return 0;
+bool ED_SEL_GetBox(const s_ED_SelItem& entry, s_bound* out) {
+  if (!entry.Root()) return false;
   const s_bound* bounds = entry.nod ? nullptr : ED_ent_list.Get(entry.entity)->bounds.get();
   if (!bounds || bounds->min_x > bounds->max_x) return ED_NOD_GetOwnBox(entry.Node(), out);
   *out = *bounds;
-  return 1;
+  return true;
 }
 
 c_Vector3 ED_SEL_GetPivot() {

@@ -39,7 +39,7 @@ class c_ED_Selection {
   void DeselectAll();
   void AddToSelection(u32 group);  // of ED_sel_groups
   void SelectOnly(u32 group);
-  int IsSelected(const s_ED_SelItem&) const;
+  bool IsSelected(const s_ED_SelItem&) const;
   void RemoveEntityFromSelection(u32 index);  // not recorded
   void SelectionChanged();                    // after `entries` was written directly
 
@@ -67,9 +67,9 @@ class c_ED_Selection {
   void RenderSelection();
 
   // What lies below a pixel of the view; 0 = nothing. `filter`: e_ED_PickFilter.
-  int PickAtScreen(float x, float y, s_ED_SelItem* out, u32 filter = PICK_ALL);
+  bool PickAtScreen(float x, float y, s_ED_SelItem* out, u32 filter = PICK_ALL);
   std::vector<s_ED_SelItem> PickAllAtScreen(float x, float y);  // the same one first, then those behind it
-  int PickScreenPoint(float x, float y, c_Vector3* point, c_Vector3* normal, u32 filter);  // `normal` may be null
+  bool PickScreenPoint(float x, float y, c_Vector3* point, c_Vector3* normal, u32 filter);  // `normal` may be null
   std::vector<s_ED_SelItem> PickRectangle(float x0, float y0, float x1, float y1);
 
  private:
@@ -77,11 +77,11 @@ class c_ED_Selection {
 
   mutable std::unordered_set<const s_NOD*> nodes;
   mutable u32 nodes_serial = 0;  // of the selection that they belong to
-  friend int ED_SEL_IsNodeSelected(const s_NOD*);
+  friend bool ED_SEL_IsNodeSelected(const s_NOD*);
 };
 
 extern u32 ED_selection_serial;  // grows with every change
-extern int ED_sub_select;        // picks give nodes inside entities
+extern bool ED_sub_select;       // picks give nodes inside entities
 
 // What follows the selection waits while one of these lives, for whoever selects many things one by one.
 class c_ED_SelectingMany {
@@ -114,12 +114,12 @@ void ED_SEL_DropBackgroundEntries();
 void ED_SEL_DropVariantEntries();
 void ED_SEL_DropUnplaceable();  // the first two
 
-u32 ED_SEL_GetKindMask();                 // e_ED_KindMask that all entries share
-int ED_SEL_IsNodeSelected(const s_NOD*);  // itself or a node above it
+u32 ED_SEL_GetKindMask();                  // e_ED_KindMask that all entries share
+bool ED_SEL_IsNodeSelected(const s_NOD*);  // itself or a node above it
 void ED_SEL_SelectLightsOfSelection();
-void ED_SEL_ForgetNode(s_NOD*);                        // it is being released
-void ED_SEL_ForgetScene();                             // all of it is
-int ED_SEL_GetBox(const s_ED_SelItem&, s_bound* out);  // in the frame of its node; 0 = it has none
-c_Vector3 ED_SEL_GetPivot();                           // the middle of the selected nodes' places
+void ED_SEL_ForgetNode(s_NOD*);                         // it is being released
+void ED_SEL_ForgetScene();                              // all of it is
+bool ED_SEL_GetBox(const s_ED_SelItem&, s_bound* out);  // in the frame of its node; false = it has none
+c_Vector3 ED_SEL_GetPivot();                            // the middle of the selected nodes' places
 
-void Sel_mode(int update_toolbar);
+void Sel_mode(bool update_toolbar);

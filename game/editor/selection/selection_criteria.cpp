@@ -120,7 +120,7 @@ void ED_SEL_SelectLightsOfSelection() {
   SelectEntities([&](const s_NOD* root) { return root->kind == NK_LIGHT && std::ranges::count(lights, root->data); });
 }
 
-void Sel_mode(int update_toolbar) {
+void Sel_mode(bool update_toolbar) {
   ED_sub_select = !ED_sub_select;
   OSI_Set(ED_sub_select ? "Sel_mode: SUBENTITY" : "Sel_mode: ENTITY");
   if (update_toolbar) ED_TB_CheckButton(TOOL_SUB_SELECT, ED_sub_select);

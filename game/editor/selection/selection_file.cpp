@@ -114,7 +114,7 @@ bool ReadEntity(s_ED_SCE_Import* file) {
   const u32 kind = file->in.U32();
   if (file->in.failed || kind == ENT_WORLD_SECTOR) return false;
   const bool refused = kind == ENT_NORTHSTAR && !ED_ENT_MayAddNorthstar();  // the rest of the file still comes
-  const u32 index = ED_OBJ_InsertOfKind(model == ED_EMPTY_BES ? nullptr : model.c_str(), kind, 0, 0);
+  const u32 index = ED_OBJ_InsertOfKind(model == ED_EMPTY_BES ? nullptr : model.c_str(), kind, 0, false);
   if (!index) return false;
   const bool complete = ED_SCE_ReadNode(ED_ent_list.GetNod(index), file);
   const u32 parent = file->in.U32() - 1;
@@ -176,53 +176,53 @@ bool ED_SCE_ReadEntities(s_ED_SCE_Import* file) {
 
 void RemapSectors() {
   for (const auto& entity : ED_ent_list.ent)
-    if (entity) entity->UpdateOwnBounds(1);
+    if (entity) entity->UpdateOwnBounds(true);
 }
 
 }  // namespace
 
 // ---- files ----
 
-int GAM_ED_SCN2_Export() {
-  if (ED_selection.entries.empty()) return COM_message("ERROR: GAM_ED_SCN2_Export() - no scene item selected."), 0;
+bool GAM_ED_SCN2_Export() {
+  if (ED_selection.entries.empty()) return COM_message("ERROR: GAM_ED_SCN2_Export() - no scene item selected."), false;
   const std::string path = ED_ChooseSaveFile(CHOOSER, SuggestedName());
-  if (path.empty()) return 1;
+  if (path.empty()) return true;
   if (FS_FileExists(path.c_str()) &&
       MessageBox(ED_MainWindow(), "File already exists. Overwrite?", "?", MB_OKCANCEL | MB_ICONQUESTION) != IDOK)
-    return 1;
+    return true;
   FILE* target = fopen_safe(path.c_str(), "wb");
-  if (!target) return COM_message("ERROR: GAM_ED_SCN2_Export() - cannot open file '%s'", path), 0;
+  if (!target) return COM_message("ERROR: GAM_ED_SCN2_Export() - cannot open file '%s'", path), false;
 
   ED_SCE_PrepareSelection();
   s_ED_SCE_Export file;
   const bool complete = WriteEntities(ED_SCE_OrderSelection(), &file) &&
                         fwrite_safe(file.out.bytes.data(), static_cast<u32>(file.out.bytes.size()), target);
   if (!complete) fcancel_safe(target);
-  if (!complete || !fclose_safe(target)) return COM_message("ERROR: Selection was NOT successfully exported."), 1;
+  if (!complete || !fclose_safe(target)) return COM_message("ERROR: Selection was NOT successfully exported."), true;
   COM_message("Selection was exported.");
-  return 0;
+  return false;
 }
 
-int GAM_ED_SCN2_Import() {
+bool GAM_ED_SCN2_Import() {
   const std::string path = ED_ChooseOpenFile(CHOOSER, SuggestedName());
-  if (path.empty()) return 1;
+  if (path.empty()) return true;
   std::vector<u8> bytes;
   if (!FS_ReadAll(path.c_str(), &bytes))
-    return COM_message("ERROR: GAM_ED_SCN2_Import() - cannot open file '%s'", path), 0;
-  if (bytes.size() < sizeof VERSION) return 0;
+    return COM_message("ERROR: GAM_ED_SCN2_Import() - cannot open file '%s'", path), false;
+  if (bytes.size() < sizeof VERSION) return false;
   s_ED_SCE_Import file{s_ByteReader(bytes)};
-  if (file.in.U32() != VERSION) return COM_message("ERROR: file '%s' is corrupt.", path), 0;
+  if (file.in.U32() != VERSION) return COM_message("ERROR: file '%s' is corrupt.", path), false;
 
   const bool complete = ED_SCE_ReadEntities(&file);
   ED_scene.Add({.type = JT_MADE});
   ED_selection.DeselectAll();
   for (const u32 index : file.entities) SelectOnce(index);
-  if (!complete) return COM_message("ERROR: file '%s' is corrupt.", path), 1;
+  if (!complete) return COM_message("ERROR: file '%s' is corrupt.", path), true;
   if (ED_AskYesNo(ED_MainWindow(), "Do you want to remap sector affiliations\nof objects in scene?\n",
                   "Serions question!"))
     RemapSectors();
   const std::string name = path.substr(path.rfind('\\') + 1);
   ED_sel_groups.Add((name.substr(0, name.rfind('.')) + " import group").c_str(), ED_SEL_Names());
   COM_message("Scene import successfull.");
-  return 0;
+  return false;
 }

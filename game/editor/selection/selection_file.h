@@ -27,9 +27,9 @@ struct s_ED_SCE_Import {
   std::map<u32, u32> vertex_places{};                // by entity: its place in its polygon
 };
 
-// The node and what belongs to its entity below it. 0 = a kind that has no record; reading: also a damaged record.
-int ED_SCE_WriteNode(const s_NOD*, s_ED_SCE_Export*);
-int ED_SCE_ReadNode(s_NOD*, s_ED_SCE_Import*);
+// The node and what belongs to its entity below it. False = a kind that has no record; reading: also a damaged record.
+bool ED_SCE_WriteNode(const s_NOD*, s_ED_SCE_Export*);
+bool ED_SCE_ReadNode(s_NOD*, s_ED_SCE_Import*);
 
 // Its length with the zero first; an empty one has length 0.
 template <class LENGTH>

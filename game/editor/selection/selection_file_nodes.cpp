@@ -4,6 +4,7 @@
 #include "base/format.h"
 #include "base/numbers.h"
 #include "engine/files/paths.h"
+#include "engine/render/sectors.h"
 #include "engine/scene/node_geometry.h"
 #include "engine/scene/waypoints.h"
 #include "game/editor/selection/selection_file.h"
@@ -342,10 +343,10 @@ const s_Record* RecordOf(const s_NOD* nod) {
 
 }  // namespace
 
-int ED_SCE_WriteNode(const s_NOD* nod, s_ED_SCE_Export* file) {
+bool ED_SCE_WriteNode(const s_NOD* nod, s_ED_SCE_Export* file) {
   if (HasRecord(nod)) {
     const s_Record* record = RecordOf(nod);
-    if (!record) return 0;
+    if (!record) return false;
     file->out.U16(record->version);
     ED_SCE_WriteRecordHead(nod, file->out);
     record->write(nod, *file);
@@ -354,14 +355,14 @@ int ED_SCE_WriteNode(const s_NOD* nod, s_ED_SCE_Export* file) {
       nod->children, [&](const s_NOD* child) { return child->flags & NF_ENTITY || ED_SCE_WriteNode(child, file); });
 }
 
-int ED_SCE_ReadNode(s_NOD* nod, s_ED_SCE_Import* file) {
+bool ED_SCE_ReadNode(s_NOD* nod, s_ED_SCE_Import* file) {
   if (HasRecord(nod)) {
     const s_Record* record = RecordOf(nod);
     const u32 version = file->in.U16();
-    if (!record || version < 1 || version > record->version) return 0;
+    if (!record || version < 1 || version > record->version) return false;
     ED_SCE_ReadRecordHead(nod, file->in);
     if (!file->in.failed) record->read(nod, version, *file);
-    if (file->in.failed) return 0;
+    if (file->in.failed) return false;
   }
   return std::ranges::all_of(nod->children, [&](s_NOD* child) { return ED_SCE_ReadNode(child, file); });
 }

@@ -267,7 +267,7 @@ void P::ComSel_ChangeObjProp(u32 switches) {
   static constexpr struct {
     u32 of_switches, flag;
     bool for_levels;  // the lower levels of detail follow
-  } bits[] = {{OS_LIGHTMAPS, I3D_OBJ_LIGHTMAPS, true},
+  } BITS[] = {{OS_LIGHTMAPS, I3D_OBJ_LIGHTMAPS, true},
               {OS_NO_LIGHTING, I3D_OBJ_NO_LIGHTING, true},
               {OS_VERTEX_COLOURS, I3D_OBJ_VERTEX_COLOURS, true},
               {OS_SHADOW, I3D_OBJ_SHADOW, false},
@@ -281,7 +281,7 @@ void P::ComSel_ChangeObjProp(u32 switches) {
     if (I3D_obj* const obj = entry.Node()->obj) obj->Prop(I3D_PROP_SET_SWITCH, &no_smoothing);
     ED_NOD_ForTree(entry.nod, [&](s_NOD* nod) {
       if (!nod->obj) return;
-      for (const auto& bit : bits)
+      for (const auto& bit : BITS)
         if (nod == entry.nod || (bit.for_levels && nod->obj->kind == I3D_OBJ_MEMBER))
           SetBits(&nod->obj->flags, bit.flag, switches & bit.of_switches);
     });
@@ -334,7 +334,7 @@ void P::ComSel_SetWP_Radius(float radius) {
 
 using F = s_GAM_FaunaNod;
 
-int P::ComSel_GetFaunaTypes(u32* all, u32* some) {
+bool P::ComSel_GetFaunaTypes(u32* all, u32* some) {
   u32 every = Fauna().empty() ? 0 : ~0u, any = 0;
   for (F* fauna : Fauna()) {
     every &= fauna->types, any |= fauna->types;
@@ -342,7 +342,7 @@ int P::ComSel_GetFaunaTypes(u32* all, u32* some) {
   }
   *all = every;
   if (some) *some = any & ~every;
-  return 1;
+  return true;
 }
 
 int P::ComSel_GetFauna_Radius(float* out) const { return SharedOfFauna(&F::radius, out); }

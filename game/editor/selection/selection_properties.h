@@ -81,8 +81,8 @@ class c_ED_SelectionProperties : public c_ED_Selection {
   void ComSel_SetWP_Flags(u32);
   void ComSel_SetWP_Radius(float);
 
-  // Fauna. Getters: 0 when the entries differ; `out` is then left alone.
-  int ComSel_GetFaunaTypes(u32* all, u32* some);  // `some` may be null
+  // Fauna. Getters: false when the entries differ; `out` is then left alone.
+  bool ComSel_GetFaunaTypes(u32* all, u32* some);  // `some` may be null
   int ComSel_GetFauna_Radius(float* out) const;
   int ComSel_GetFauna_Count(i32* out) const;
   int ComSel_GetFauna_Hemisphere(u8* out) const;

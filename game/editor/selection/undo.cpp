@@ -61,12 +61,12 @@ const s_Kind* KindOf(u32 type) {
 }
 
 // By what was done; selecting may have come before it.
-int CaptionOf(const s_ED_Step& step, std::string* caption) {
+bool CaptionOf(const s_ED_Step& step, std::string* caption) {
   for (const s_ED_JournalRecord& record : step.records) {
     *caption = KindOf(record.type)->caption;
     if (*caption != CHOOSING) break;
   }
-  return 1;
+  return true;
 }
 
 void Select(const std::vector<s_NodRef>& names) {
@@ -121,9 +121,9 @@ void ED_Redo() {
   ED_WIN_RefreshPage();
 }
 
-int c_ED_scene::GetUndoName(std::string* caption) const { return cursor && CaptionOf(steps[cursor - 1], caption); }
+bool c_ED_scene::GetUndoName(std::string* caption) const { return cursor && CaptionOf(steps[cursor - 1], caption); }
 
-int c_ED_scene::GetRedoName(std::string* caption) const {
+bool c_ED_scene::GetRedoName(std::string* caption) const {
   return cursor < steps.size() && CaptionOf(steps[cursor], caption);
 }
 

@@ -213,7 +213,7 @@ void ED_DrawLineList(const std::vector<s_I3D_VtxW>& vertices) {
 
 void c_ED_Grid::Draw() { ED_DrawLineList(BuildLines()); }
 
-void ED_EditorViewTick(int before_scene) {
+void ED_EditorViewTick(bool before_scene) {
   ED_grid.CheckCamera();
   ED_grid.Draw();
   ED_ANIMED_RenderPreview(before_scene);

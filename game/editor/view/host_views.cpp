@@ -27,7 +27,7 @@
 #include "game/scene/scene_queries.h"
 #include "game/scene/scenes.h"
 
-int GAM_camera_editor_open = 0;
+bool GAM_camera_editor_open = false;
 
 // ---- cameras ----
 
@@ -67,7 +67,7 @@ void GAM_SwitchToAnimEditor() {
 
 static constexpr u32 FOG_SWITCH = 40363;  // of the editor's menu
 
-static int IsFogOn() {
+static bool IsFogOn() {
   constexpr u32 FOG_OFF = 4;
   s_I3D_ViewSettings settings;
   I3D_driver->GetViewSettings(&settings);
@@ -75,18 +75,18 @@ static int IsFogOn() {
 }
 
 static void HideLevelBitmap() {
-  GAM_level_bitmap.shown = 0;
+  GAM_level_bitmap.shown = false;
   if (GAM_level_bitmap.fog_switched) ED_Menu_Pressed(FOG_SWITCH);
   if (GAM_level_bitmap.overlay) I3D_driver->ReleaseTexture(GAM_level_bitmap.overlay);
   GAM_level_bitmap = {};
 }
 
-static void ShowLevelBitmap(int overlay) {
+static void ShowLevelBitmap(bool overlay) {
   constexpr u32 MAP = 4;
   GAM_level_bitmap = {};
   ED_ENT_GetSceneBBox(&GAM_level_bitmap.bounds);
   if (s_bound& box = GAM_level_bitmap.bounds; box.min_x > box.max_x) box = {};  // a scene without models
-  GAM_level_bitmap.shown = 1;
+  GAM_level_bitmap.shown = true;
   if (overlay) {
     GAM_level_bitmap.north = GAM_GetNorthAngle();
     GAM_level_bitmap.overlay = I3D_driver->LoadTexture("dev\\tex\\map_overlay", MAP);
@@ -95,7 +95,7 @@ static void ShowLevelBitmap(int overlay) {
   if (GAM_level_bitmap.fog_switched) ED_Menu_Pressed(FOG_SWITCH);
 }
 
-void GAM_SwitchToLevelBitmap(int overlay) {
+void GAM_SwitchToLevelBitmap(bool overlay) {
   if (GAM_level_bitmap.shown)
     HideLevelBitmap();
   else
@@ -160,8 +160,8 @@ void GAM_ED_TB_ReadProps() {
   ED_TB_Close();
 }
 
-int GAM_GetSaveLevelBitmapStatus(char* out) {
-  if (!GAM_level_bitmap.shown) return 0;
+bool GAM_GetSaveLevelBitmapStatus(char* out) {
+  if (!GAM_level_bitmap.shown) return false;
   strcpy(out, (std::string(GAM_GetLevelSubDir()) + "\\level.bmp").c_str());
-  return 1;
+  return true;
 }

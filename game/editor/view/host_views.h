@@ -1,7 +1,7 @@
 // Views that the host's editor menus switch.
 #pragma once
 
-extern int GAM_camera_editor_open;
+extern bool GAM_camera_editor_open;
 
 void GAM_CameraAnimation();
 void GAM_SetUserCamera(int index);

@@ -22,7 +22,7 @@
 
 std::array<s_ED_MenuSwitch, 25> ED_view_quality;
 std::array<s_ED_MenuSwitch, 16> ED_view_debug;
-int ED_used_lods = 1;
+bool ED_used_lods = true;
 
 namespace {
 
@@ -39,7 +39,7 @@ enum e_Menu : u32 {
 constexpr u32 DRAW_MODE = 0, FILTERING = 1, FIRST_OFF_SWITCH = 3, CLEARED = 11, DRAW_MODES = 3;
 constexpr u32 ROWS_OF_OFF_SWITCHES[] = {1, 4, 5, 6, 14, 7, 8, 3};
 
-int status_info;
+bool status_info;
 
 s_I3D_ViewSettings ViewSettings() {
   s_I3D_ViewSettings view;
@@ -68,7 +68,7 @@ void ED_MENU_ToggleSwitch(u32 id) {
       row->state = (row->state + 1) % DRAW_MODES;
       break;
     case ED_MVD_SELECTSECTOR:
-      ED_ChangeMode(MODE_SELECT_SECTOR, 0);
+      ED_ChangeMode(MODE_SELECT_SECTOR, false);
       break;
     default:
       row->state = !row->state;
@@ -81,7 +81,7 @@ void ED_EnterMenu_UndoRedoItems() {
   constexpr int EDIT_MENU = 1;
   s_MENU* edit = GetSubMenu(GetMenu(ED_MainWindow()), EDIT_MENU);
   std::string undo, redo;
-  const int can_undo = ED_scene.GetUndoName(&undo), can_redo = ED_scene.GetRedoName(&redo);
+  const bool can_undo = ED_scene.GetUndoName(&undo), can_redo = ED_scene.GetRedoName(&redo);
   SetMenuItem(edit, 0, FMT_Text("&Undo %s\tCtrl+Z", undo).c_str(), can_undo);
   SetMenuItem(edit, 1, FMT_Text("&Redo %s\tCtrl+Y", redo).c_str(), can_redo);
 }
@@ -102,14 +102,14 @@ void ED_MVQ_Init() {
                       {40367, 1}, {40368, 1}, {40369, 1}, {40370, 0}, {40366, 1}, {40371, 1}, {40375, 1},
                       {40379, 1}, {40383, 1}, {40384, 1}, {40410, 0}, {40411, 0}, {40536, 0}, {0, 1},
                       {40437, 0}, {40558, 0}, {40562, 0}, {40591, 0}}};
-  ED_used_lods = 1;
-  status_info = 0;
+  ED_used_lods = true;
+  status_info = false;
 }
 
 void ED_MVD_Init() {
-  static constexpr u32 ids[] = {40372, 40373, 40374, 40388, 0,     40398, 40401, 40406,
+  static constexpr u32 IDS[] = {40372, 40373, 40374, 40388, 0,     40398, 40401, 40406,
                                 40414, 40421, 40422, 40423, 40425, 40482, 40529, 40565};
-  for (size_t i = 0; i < ED_view_debug.size(); i++) ED_view_debug[i] = {ids[i], 0};
+  for (size_t i = 0; i < ED_view_debug.size(); i++) ED_view_debug[i] = {IDS[i], 0};
 }
 
 void ED_MVQ_PushToRenderer() {
@@ -146,23 +146,23 @@ void ED_EnterMenu() {
   CheckRows(ED_view_debug);
 }
 
-int ED_PROFILER_Keys(int open_close, int change_focus) {
+bool ED_PROFILER_Keys(bool open_close, bool change_focus) {
   constexpr u32 KEY_PROFILER = 23;  // I
-  if (!(open_close || change_focus) || !INP_GetKeyJustPressed(KEY_PROFILER)) return 0;
+  if (!(open_close || change_focus) || !INP_GetKeyJustPressed(KEY_PROFILER)) return false;
   open_close ? PROF3_OpenClose() : PROF3_ChangeFocus();
   ED_MVQ_PushToRenderer();
   PushDrawMode();
-  return 1;
+  return true;
 }
 
 // ---- single items ----
 
-int GAM_CommandEnabled(u32 id) {
-  static constexpr u32 editor_only[] = {40347, 40009, 40006, 40304, 40307, 40308, 40320, 40441, 40442, 40324, 40439,
+bool GAM_CommandEnabled(u32 id) {
+  static constexpr u32 EDITOR_ONLY[] = {40347, 40009, 40006, 40304, 40307, 40308, 40320, 40441, 40442, 40324, 40439,
                                         40440, 40344, 40419, 40339, 40300, 40301, 40302, 40333, 40338, 40378};
-  if (GAM_state == GAM_STATE_EDITOR || std::ranges::find(editor_only, id) == std::end(editor_only)) return 1;
+  if (GAM_state == GAM_STATE_EDITOR || std::ranges::find(EDITOR_ONLY, id) == std::end(EDITOR_ONLY)) return true;
   COM_message("Command supported in Editor mode only");
-  return 0;
+  return false;
 }
 
 void GAM_ED_SwitchMenuItemCheckState(u32 id) { ED_MENU_Check(id, !IsMenuItemChecked(GetMenu(ED_MainWindow()), id)); }
@@ -188,7 +188,7 @@ void ED_SwitchStbarInfo() { ED_MENU_Check(MENU_STATUS_INFO, status_info = !statu
 
 // A game always starts with its physics.
 bool GAM_ED_ToogleDisablePhsStartup() {
-  ED_MENU_Check(MENU_NO_PHYSICS, 0);
+  ED_MENU_Check(MENU_NO_PHYSICS, false);
   return false;
 }
 

@@ -23,7 +23,7 @@ enum e_ED_ViewDebug : u32 {
 };
 extern std::array<s_ED_MenuSwitch, 25> ED_view_quality;
 extern std::array<s_ED_MenuSwitch, 16> ED_view_debug;
-extern int ED_used_lods;
+extern bool ED_used_lods;
 
 void ED_MVQ_Init();
 void ED_MVD_Init();

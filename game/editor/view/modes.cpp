@@ -69,9 +69,9 @@ void SetStatus(e_StatusPart part, const char* text) {
 
 void PressButtons() {
   const u32 button = Current().button;
-  if (button != NO_BUTTON) ED_TB_CheckButton(button, 1);
-  if (ED_mode.mode == MODE_SNAP) ED_TB_CheckButton(TOOL_SNAP, 1);
-  if (ED_mode.mode == MODE_AI_MODIFIER) ED_TB_CheckButton(button, 0);  // which leaves none of its group down
+  if (button != NO_BUTTON) ED_TB_CheckButton(button, true);
+  if (ED_mode.mode == MODE_SNAP) ED_TB_CheckButton(TOOL_SNAP, true);
+  if (ED_mode.mode == MODE_AI_MODIFIER) ED_TB_CheckButton(button, false);  // which leaves none of its group down
 }
 
 void ChooseCursor() {
@@ -83,10 +83,10 @@ void ChooseCursor() {
 }
 
 void Enter(i32 mode, bool press, bool with_page) {
-  if (ED_mode.align_lock > 0) return;
+  if (ED_mode.align_lock) return;
   ED_MOUSE_EndDrag();
   GAM_ED_AIARRAY_Manager(AIA_COMMAND_FINISH, nullptr, nullptr);
-  if (mode == MODE_MOVE || mode == MODE_SNAP) mode = ED_mode.snap == 1 ? MODE_SNAP : MODE_MOVE;
+  if (mode == MODE_MOVE || mode == MODE_SNAP) mode = ED_mode.snap ? MODE_SNAP : MODE_MOVE;
   if (mode != MODE_PIPETA) pick.runs = false;
   ED_mode.mode = mode;
   if (std::exchange(ED_ruler, {}).measured) ED_WIN_FollowScene();
@@ -97,7 +97,7 @@ void Enter(i32 mode, bool press, bool with_page) {
   ED_TB_UpdateAxisButtons();
   ChooseCursor();
   ED_GetModeName();
-  if (ED_mode.cursor) GAM_ShowEditorCursor(1);
+  if (ED_mode.cursor) GAM_ShowEditorCursor(true);
 }
 
 int StartPick(s_ED_PickState wanted, bool has_targets) {
@@ -105,7 +105,7 @@ int StartPick(s_ED_PickState wanted, bool has_targets) {
   if (!has_targets) return -2;
   wanted.mode_before = ED_mode.mode == MODE_PIPETA ? MODE_SELECT : ED_mode.mode;
   wanted.selection = ED_selection_serial;
-  ED_ChangeMode(MODE_PIPETA, 0);
+  ED_ChangeMode(MODE_PIPETA, false);
   wanted.runs = ED_mode.mode == MODE_PIPETA;
   pick = wanted;
   return pick.runs ? 0 : -1;
@@ -124,11 +124,11 @@ std::string DescribeSelection() {
 
 // ---- modes ----
 
-void ED_ChangeMode(u32 mode, int press) { Enter(static_cast<i32>(mode), press, true); }
+void ED_ChangeMode(u32 mode, bool press) { Enter(static_cast<i32>(mode), press, true); }
 
 void ED_SHOWHIDE_NiceCursors(u32) {
   ED_mode.nice_cursors = !ED_mode.nice_cursors;
-  ED_ChangeMode(static_cast<u32>(ED_mode.mode), 0);
+  ED_ChangeMode(static_cast<u32>(ED_mode.mode), false);
 }
 
 void ED_MODE_Reset() {
@@ -152,12 +152,12 @@ void ED_MODE_BeginFrame() {
 void ED_STBAR_SetWindow(s_WND* status) { ED_mode.status = status; }
 
 void ED_GetModeName() {
-  static constexpr const char* turns[] = {"X", "Y", "Z", "LX", "LY", "LZ"};
-  static constexpr const char* scales[] = {"U", "X", "Y", "Z"};
+  static constexpr const char* TURNS[] = {"X", "Y", "Z", "LX", "LY", "LZ"};
+  static constexpr const char* SCALES[] = {"U", "X", "Y", "Z"};
   std::string text = Current().status;
   if (ED_mode.mode == MODE_SELECT && ED_sub_select) text = "SubSelect";
-  if (ED_mode.mode == MODE_ROTATE) text += turns[ED_mode.rotate_axis];
-  if (ED_mode.mode == MODE_SCALE) text += scales[ED_mode.scale_axis];
+  if (ED_mode.mode == MODE_ROTATE) text += TURNS[ED_mode.rotate_axis];
+  if (ED_mode.mode == MODE_SCALE) text += SCALES[ED_mode.scale_axis];
   SetStatus(STATUS_MODE, text.c_str());
 }
 

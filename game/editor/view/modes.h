@@ -29,11 +29,11 @@ constexpr u32 FIRST_OWN_AXIS = 3;
 
 struct s_ED_ModeState {
   i32 mode = MODE_SELECT;
-  i32 align_lock = 0;   // above 0 the mode can't be changed
-  int snap = 0;         // Move becomes Snap
-  u32 rotate_axis = 2;  // 0 to 2 the world's x, y, z; 3 to 5 the node's own
-  u32 scale_axis = 0;   // 0 uniform; 1 to 3 x, y, z
-  int nice_cursors = 1;
+  bool align_lock = false;  // the mode can't be changed
+  bool snap = false;        // Move becomes Snap
+  u32 rotate_axis = 2;      // 0 to 2 the world's x, y, z; 3 to 5 the node's own
+  u32 scale_axis = 0;       // 0 uniform; 1 to 3 x, y, z
+  bool nice_cursors = true;
   s_CURSOR* cursor = nullptr;
   s_WND* status = nullptr;  // the host's status window
 };
@@ -71,4 +71,4 @@ int ED_PICK_StartTwo(float* red, float* green, float* blue, const s_ED_PickContr
 void ED_PICK_Finish(u8 red, u8 green, u8 blue);
 void ED_PICK_Cancel();
 
-void ED_ChangeMode(u32 mode, int press);
+void ED_ChangeMode(u32 mode, bool press);

@@ -89,7 +89,7 @@ void SelectAt(const s_Mouse& mouse) {
 void SelectByMouse(e_Event event, const s_Mouse& mouse) {
   s_ED_RubberBand& band = ED_rubber_band;
   const i32 x = static_cast<i32>(mouse.x), y = static_cast<i32>(mouse.y);
-  if (event == PRESSED) band = {1, x, y};
+  if (event == PRESSED) band = {true, x, y};
   band.x1 = x, band.y1 = y;
   if (event != RELEASED || !band.active) return;
   if (!band.IsRectangle()) return SelectAt(mouse);
@@ -258,7 +258,7 @@ void ED_MOUSE_Event(int what, int x, int y, u32 keys) {
   if (drag && event != PRESSED) ContinueDrag(mouse);
   if (event != MOVED) ED_MOUSE_EndDrag();
   if (GAM_state == GAM_STATE_EDITOR && !GAM_camera_editor_open) Act(event, mouse);
-  if (event == RELEASED) ED_rubber_band.active = 0;
+  if (event == RELEASED) ED_rubber_band.active = false;
 }
 
 bool ED_MOUSE_IsHeldInView() { return held; }

@@ -54,23 +54,23 @@ class c_KeepState {  // figures are lines and faces of plain colour, seen from b
 };
 
 void DrawAxes(c_POS* pos) {
-  static constexpr u32 colours[] = {0xFFFF0000, 0xFF00FF00, 0xFF0000FF};
+  static constexpr u32 COLOURS[] = {0xFFFF0000, 0xFF00FF00, 0xFF0000FF};
   std::vector<s_I3D_VtxW> lines;
   for (int axis = 0; axis < 3; axis++) {
     for (float end : {-1.0f, 1.0f}) {
       c_Vector3 local, at;
       local[axis] = end;
       pos->LocalToWorld(&at, local);
-      lines.push_back({at, colours[axis]});
+      lines.push_back({at, COLOURS[axis]});
     }
   }
   DrawWorld(lines, 3, I3D_LINES);
 }
 
 void DrawBox(c_POS* pos, const float half[3]) {
-  static constexpr u8 faces[6][4] = {{0, 2, 3, 1}, {4, 5, 7, 6}, {0, 1, 5, 4},
+  static constexpr u8 FACES[6][4] = {{0, 2, 3, 1}, {4, 5, 7, 6}, {0, 1, 5, 4},
                                      {2, 6, 7, 3}, {0, 4, 6, 2}, {1, 3, 7, 5}};
-  static constexpr u8 edges[12][2] = {{0, 1}, {2, 3}, {4, 5}, {6, 7}, {0, 2}, {1, 3},
+  static constexpr u8 EDGES[12][2] = {{0, 1}, {2, 3}, {4, 5}, {6, 7}, {0, 2}, {1, 3},
                                       {4, 6}, {5, 7}, {0, 4}, {1, 5}, {2, 6}, {3, 7}};
   c_Vector3 corner[8];
   for (u32 i = 0; i < 8; i++) {
@@ -78,11 +78,11 @@ void DrawBox(c_POS* pos, const float half[3]) {
     pos->LocalToWorld(&corner[i], {side(0), side(1), side(2)});
   }
   std::vector<s_I3D_VtxW> vertices;
-  for (const auto& face : faces)
+  for (const auto& face : FACES)
     for (u32 i : {0, 1, 2, 0, 2, 3}) vertices.push_back({corner[face[i]], 0x55FF8888});
   DrawWorld(vertices, 12, I3D_TRIS);
   vertices.clear();
-  for (const auto& edge : edges)
+  for (const auto& edge : EDGES)
     for (u8 i : edge) vertices.push_back({corner[i], 0xFFFF8888});
   DrawWorld(vertices, 12, I3D_LINES);
 }

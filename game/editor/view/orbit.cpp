@@ -20,7 +20,7 @@ int ED_OrbitView(I3D_CameraProp* out) {
   I3D_CameraProp& camera = *out;
   I3D_driver->GetCamera(&camera);
   if (mouse->click2 || INP_GetKeyJustPressed(KEY_LALT)) {
-    GAM_CUR_Capture(1);
+    GAM_CUR_Capture(true);
     if (!ED_selection.PickScreenPoint(GAM_screen_width / 2, GAM_screen_height / 2, &centre, nullptr, 0))
       centre = camera.pos + camera.dir * 50;
   }

@@ -105,7 +105,7 @@ static void DrawFaunaRange(s_NOD* root) {
     if (range.bit != shown) continue;
     const s_sphere sphere{centre, range.size};
     const s_bound box{-fauna.radius, fauna.radius, -fauna.radius, fauna.radius, 0, range.size};
-    shown == HEIGHT ? REN_Bbox_Render(&box, root->pos, range.argb, 0)
+    shown == HEIGHT ? REN_Bbox_Render(&box, root->pos, range.argb, false)
                     : COM_RenderSphere(&sphere, SEGMENTS, nullptr, SEE_THROUGH | range.argb, 0);
   }
 }
@@ -123,7 +123,7 @@ void ED_ENT_DrawSelected(const c_ED_entity& entity, s_NOD* sub) {
 void ED_ENT_DrawBox(const c_ED_entity& entity, s_NOD* sub, u32 argb) { DrawOutline(entity, sub, argb, DARK_GREEN); }
 
 static void DrawRotationAxis(const s_ED_SelItem& entry, c_Vector3 through) {
-  static constexpr u32 colours[] = {RED, GREEN, 0xFF0000FF};
+  static constexpr u32 COLOURS[] = {RED, GREEN, 0xFF0000FF};
   c_POS* pos = entry.Node()->pos;
   s_bound box;
   if (!pos || !pos->transform || !ED_SEL_GetBox({entry.entity, nullptr}, &box)) return;
@@ -133,7 +133,7 @@ static void DrawRotationAxis(const s_ED_SelItem& entry, c_Vector3 through) {
   if (ED_mode.rotate_axis >= FIRST_OWN_AXIS) way = pos->GetWorldMatrixPtr()->Row(axis), way.Normalize();
   const c_Vector3 size{box.max_x - box.min_x, box.max_y - box.min_y, box.max_z - box.min_z};
   way *= size[axis] * (pos->transform->scale[axis] + 1) / 2;
-  ED_DrawLine(through - way, through + way, colours[axis]);
+  ED_DrawLine(through - way, through + way, COLOURS[axis]);
 }
 
 void c_ED_Selection::RenderSelection() {
@@ -158,7 +158,7 @@ void c_ED_Selection::RenderSelection() {
 
 // ---- the two passes ----
 
-void ED_PROPTAB_ApplyLodPreview(int apply) {
+void ED_PROPTAB_ApplyLodPreview(bool apply) {
   // A page that still shows another selection has nothing to say about this one.
   if (apply && (ED_win.open_kind != TAB_PROPERTIES || ED_win.followed_selection != ED_selection_serial)) return;
   const u32 mask = ED_SEL_GetKindMask();
@@ -189,7 +189,7 @@ static u32 HiddenKinds() {
 static void ScenePass(bool editor) {
   constexpr u32 HIDE_HELPERS = 0x1CFFADC;
   if (!ED_ent_list.root_nod || (!editor && !COM_Tesmor_SNCRender())) return;
-  if (editor) ED_PROPTAB_ApplyLodPreview(1);
+  if (editor) ED_PROPTAB_ApplyLodPreview(true);
   BES_RenderNOD(ED_ent_list.root_nod, editor ? HiddenKinds() : HIDE_HELPERS);
 }
 
@@ -206,7 +206,7 @@ static void OverlayPass(bool editor) {
   editor ? COM_WPs_RenderWays() : GM_entities.DrawHideouts({camera->pos, camera->far_});
 }
 
-void ED_SCN_RenderEditorView(int scene_pass) {
+void ED_SCN_RenderEditorView(bool scene_pass) {
   const bool editor = GAM_state == GAM_STATE_EDITOR;
   scene_pass ? ScenePass(editor) : OverlayPass(editor);
 }

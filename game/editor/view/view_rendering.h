@@ -8,7 +8,7 @@ class c_ED_entity;
 struct s_NOD;
 
 struct s_ED_RubberBand {  // pixels of the view
-  int active = 0;
+  bool active = false;
   i32 x0 = 0, y0 = 0, x1 = 0, y1 = 0;
   bool IsRectangle() const;  // a smaller drag is a click
 };
@@ -21,7 +21,7 @@ struct s_ED_LodPreview {  // written by the properties page
   u32 second_switch = 0;
 };
 extern s_ED_LodPreview ED_lod_preview;
-void ED_PROPTAB_ApplyLodPreview(int apply);  // 0: the first selected object chooses its level by distance again
+void ED_PROPTAB_ApplyLodPreview(bool apply);  // false: the first selected object chooses its level by distance again
 
 void ED_ENT_DrawSelected(const c_ED_entity&, s_NOD* sub);
 void ED_ENT_DrawBox(const c_ED_entity&, s_NOD* sub, u32 argb);

@@ -96,8 +96,8 @@ void ED_ANIMED_CreatePreviewCharacter() {
   ED_ANIMED_ReleasePreviewCharacter();
   c_GM_player* const wearer = ED_animed.wearer = new c_GM_player;
   wearer->model.skel = ED_animed.body.iske.get();
-  wearer->AddEquipmentList(ED_animed.equipment[0].c_str(), nullptr, 0);
-  wearer->AddEquipmentList(ED_animed.equipment[1].c_str(), ED_animed.head.name.c_str(), 0);
+  wearer->AddEquipmentList(ED_animed.equipment[0].c_str(), nullptr, false);
+  wearer->AddEquipmentList(ED_animed.equipment[1].c_str(), ED_animed.head.name.c_str(), false);
 }
 
 void ED_ANIMED_ReleasePreviewCharacter() {
@@ -111,15 +111,15 @@ void ED_ANIMED_AttachWeapon(c_ISKE* body) {
   c_tweap* type = ED_animed.weapon_id ? GM_weapons.GetTweap(ED_animed.weapon_id) : nullptr;
   if (type && type == ED_animed.weapon_type) return;
   RemoveWeapon();
-  if (type) type->Preload(0, 0);
+  if (type) type->Preload(false, false);
   if (!type || !type->model_3pv || !type->equipment_3pv) return;
   ED_animed.weapon_type = type;
-  ED_animed.weapon = BES_NOD_Duplicate(type->model_3pv, nullptr, nullptr, 0, 0);
+  ED_animed.weapon = BES_NOD_Duplicate(type->model_3pv, nullptr, nullptr, false, 0);
   HideFlashes(ED_animed.weapon);
   ISKE_AddAttObjExt(body, type->equipment_3pv, ED_animed.weapon, 0);
 }
 
-void ED_ANIMED_RenderPreview(int before_scene) {
+void ED_ANIMED_RenderPreview(bool before_scene) {
   s_ED_AnimEdState& ed = ED_animed;
   if (!ed.body.nod) return;
   if (before_scene) {

@@ -58,7 +58,7 @@ void CAM_DrawCameraShape(float size, const s_CAM_PosKey& key, u32 colour) {
   c_Matrix world;
   key.GetMatrix(&world, true);
   I3D_driver->SetWorld(&world);
-  I3D_driver->Switch(1);
+  I3D_driver->Switch(true);
   const float h = size * std::tan(key.fov / 4);
   const c_Vector3 apex, a{-h, size, -h}, b{h, size, -h}, c{h, size, h}, d{-h, size, h};
   Draw(I3D_FAN, 4, {apex, d, c, b, a, d}, colour);

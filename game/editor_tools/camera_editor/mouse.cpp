@@ -135,7 +135,7 @@ void CAM_EditByMouse(c_CAM_Anim& anim, const s_CAM_TickInput& input) {
   if (input.edit_mode == CAM_EDIT_ROTATE_ALL) MouseRotateAll(anim, input);
 }
 
-int CAM_Pick() {
+bool CAM_Pick() {
   I3D_CameraProp view;
   I3D_driver->GetCamera(&view);
   const c_Vector3 direction = CursorDirection(view);
@@ -152,10 +152,10 @@ int CAM_Pick() {
     if (anim.mode == CAM_MODE_TARGET) test(line, CAM_SET_TARGET, {anim.current_target.pos, TARGET_PICK_RADIUS});
     test(line, CAM_SET_CAMERA, {anim.current.pos, CAMERA_PICK_RADIUS});
   }
-  if (picked < 0) return 0;
+  if (picked < 0) return false;
   OSI_Set(picked_set == CAM_SET_CAMERA ? "Camera: %s" : "Target: %s", CAM_editor.lines[picked].anim->name);
   CAM_SelectLine(picked, picked_set);
-  return 1;
+  return true;
 }
 
 void CAM_LookAtCamera(const c_CAM_Anim& anim) {

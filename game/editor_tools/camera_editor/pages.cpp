@@ -27,7 +27,7 @@ enum : int {
   ID_MOVE_FILES = 1242,
 };
 constexpr u32 SB_THUMBPOSITION = 4;
-constexpr float DEGREES = 180 / k_pi;
+constexpr float DEGREES = 180 / PI;
 constexpr float SHORTEST_TANGENT = 0.1f;
 
 // The sliders are cubic, for fine steps around "no ease".

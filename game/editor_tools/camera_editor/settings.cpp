@@ -148,6 +148,6 @@ void CAM_RenameCurrent() {
   const int line = LST_Caret(list);
   LST_Delete(list, line);
   LST_Insert(list, line, name.c_str(), reinterpret_cast<iptr>(anim));
-  LST_Mark(list, line, 1);
+  LST_Mark(list, line, true);
   LST_SetCaret(list, line);
 }

@@ -53,7 +53,7 @@ constexpr struct {
 std::string RegistryKey() { return GAM_REG_GetKeyPath("CamEditor"); }
 
 void ReadFolders() {
-  s_REGKEY* const key = REG_Open(RegistryKey().c_str(), 0);
+  s_REGKEY* const key = REG_Open(RegistryKey().c_str(), false);
   if (!key) return;
   for (const auto& [value, folder] : FOLDERS) {
     char text[260] = {};
@@ -64,7 +64,7 @@ void ReadFolders() {
 }
 
 void StoreFolders() {
-  s_REGKEY* const key = REG_Open(RegistryKey().c_str(), 1);
+  s_REGKEY* const key = REG_Open(RegistryKey().c_str(), true);
   for (const auto& [value, folder] : FOLDERS) {
     const std::string& text = CAM_editor.*folder;
     REG_Set(key, value, REG_TEXT, text.c_str(), static_cast<u32>(text.size() + 1));

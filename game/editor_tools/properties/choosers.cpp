@@ -30,17 +30,17 @@ std::string ED_PathBelow(std::string path, const std::string& folder) {
   return path.c_str();
 }
 
-int ED_CB_FindString(s_WND* combo, const std::string& text, int* row) {
+bool ED_CB_FindString(s_WND* combo, const std::string& text, int* row) {
   const int found = LST_Find(combo, text.c_str());
   if (found >= 0) *row = found;
   return found >= 0;
 }
 
-int ED_SNDSEC_SelectGroupById(i32 id, s_WND* combo, const char* file, int* row) {
+bool ED_SNDSEC_SelectGroupById(i32 id, s_WND* combo, const char* file, int* row) {
   std::string name;
   return ED_SNDSEC_FindGroupById(file, id, &name) && ED_CB_FindString(combo, name, row);
 }
 
-int ED_SNDSEC_GetChosenGroupId(int row, s_WND* combo, const char* file, i32* id) {
+bool ED_SNDSEC_GetChosenGroupId(int row, s_WND* combo, const char* file, i32* id) {
   return ED_SNDSEC_FindGroupByName(file, ED_ListText(combo, row), id);
 }

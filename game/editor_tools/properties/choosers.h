@@ -19,7 +19,7 @@ constexpr const char* ED_SCRIPT_FILTER = "Kestr-Engine-II Scripts (*.c)\0*.c;*.s
 // A chooser's path as seen from that folder; of a file that lies elsewhere, from the game's.
 std::string ED_PathBelow(std::string path, const std::string& folder);
 
-// 1 = found, and only then is the last argument written. Letter case does not count.
-int ED_CB_FindString(s_WND* combo, const std::string& text, int* row);
-int ED_SNDSEC_SelectGroupById(i32 id, s_WND* combo, const char* file, int* row);
-int ED_SNDSEC_GetChosenGroupId(int row, s_WND* combo, const char* file, i32* id);
+// True = found, and only then is the last argument written. Letter case does not count.
+bool ED_CB_FindString(s_WND* combo, const std::string& text, int* row);
+bool ED_SNDSEC_SelectGroupById(i32 id, s_WND* combo, const char* file, int* row);
+bool ED_SNDSEC_GetChosenGroupId(int row, s_WND* combo, const char* file, i32* id);

@@ -6,6 +6,7 @@
 #include "game/editor/dialogs/dialog_fields.h"
 #include "game/editor/selection/journal.h"
 #include "game/editor/selection/selection_properties.h"
+#include "game/scene/colours.h"
 #include "game/scene/nodes.h"
 
 namespace prop {

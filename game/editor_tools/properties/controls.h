@@ -118,7 +118,7 @@ void EndValueDrag();
 
 }  // namespace prop
 
-void ED_SNDSEC_PropsHandler();           // places the controls of special objects
-int ED_SpecialObj_PropsHandler(uptr w);  // their buttons; 0 = the command is none of these
+void ED_SNDSEC_PropsHandler();            // places the controls of special objects
+bool ED_SpecialObj_PropsHandler(uptr w);  // their buttons; false = the command is none of these
 
 iptr ED_PROPTAB_ValueDragProc(s_WND*, u32 message, uptr w, iptr l);  // of the arrows; the page passes their clicks on

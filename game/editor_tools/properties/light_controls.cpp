@@ -5,6 +5,7 @@
 #include "game/editor/selection/selection_properties.h"
 #include "game/editor/view/modes.h"
 #include "game/editor_tools/properties/controls.h"
+#include "game/scene/colours.h"
 
 namespace prop {
 
@@ -40,9 +41,9 @@ s_Control Cone(int id, float (S::*get)() const, void (S::*set)(float)) {
   constexpr float MIXED = 2;
   const auto angle = [get] {
     const float cosine = (ED_selection.*get)();
-    return Unless(cosine >= MIXED, 2 * std::acos(std::clamp(cosine, -1.0f, 1.0f)) / k_degree);
+    return Unless(cosine >= MIXED, 2 * std::acos(std::clamp(cosine, -1.0f, 1.0f)) / DEGREE);
   };
-  return Real(id, "%2.2f", angle, [set](float degrees) { (ED_selection.*set)(std::cos(degrees * k_degree / 2)); });
+  return Real(id, "%2.2f", angle, [set](float degrees) { (ED_selection.*set)(std::cos(degrees * DEGREE / 2)); });
 }
 
 s_Control LightmapSwitch(int id, i32 (S::*get)() const, u32 set, u32 clear) {

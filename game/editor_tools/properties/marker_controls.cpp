@@ -106,8 +106,8 @@ std::optional<i32> CommonStance() {
 }
 
 void SetStance(i32 row) {
-  static constexpr u32 stances[] = {0, WPF_CROUCH_ONLY, WPF_PRONE_ONLY};
-  ChangeWaypointFlags(WPF_CROUCH_ONLY | WPF_PRONE_ONLY, stances[row]);
+  static constexpr u32 STANCES[] = {0, WPF_CROUCH_ONLY, WPF_PRONE_ONLY};
+  ChangeWaypointFlags(WPF_CROUCH_ONLY | WPF_PRONE_ONLY, STANCES[row]);
 }
 
 void SetWaypointRadius(float radius) {
@@ -117,7 +117,7 @@ void SetWaypointRadius(float radius) {
 // ---- fauna ----
 
 constexpr int LIST_FAUNA = 1195;
-constexpr const char* fauna_names[] = {"Butterfly", "Dragonfly", "Wasp", "Fly", "Frog",   "Parrot",
+constexpr const char* FAUNA_NAMES[] = {"Butterfly", "Dragonfly", "Wasp", "Fly", "Frog",   "Parrot",
                                        "Dove",      "Rat",       "Duck", "Hen", "Buffalo"};  // by bit
 constexpr u32 FLIES = FAUNA_DRAGONFLY | FAUNA_WASP | FAUNA_FLY, INSECTS = FLIES | FAUNA_BUTTERFLY;
 constexpr u32 WALKERS = FAUNA_FROG | FAUNA_RAT | FAUNA_DUCK | FAUNA_HEN | FAUNA_BUFFALO;
@@ -128,8 +128,8 @@ std::vector<std::string> FaunaRows() {
   ED_selection.ComSel_GetFaunaTypes(&all, &some);
   std::vector<std::string> rows;
   for (const bool common : {true, false})
-    for (size_t bit = 0; bit < std::size(fauna_names); bit++)
-      if ((common ? all : some) >> bit & 1) rows.push_back(FMT_Text(common ? "%s" : "*%s*", fauna_names[bit]));
+    for (size_t bit = 0; bit < std::size(FAUNA_NAMES); bit++)
+      if ((common ? all : some) >> bit & 1) rows.push_back(FMT_Text(common ? "%s" : "*%s*", FAUNA_NAMES[bit]));
   return rows;
 }
 
@@ -139,8 +139,8 @@ void AddFauna() {
 
 void RemoveMarkedFauna() {
   for (const std::string& row : MarkedRows(LIST_FAUNA))
-    for (size_t bit = 0; bit < std::size(fauna_names); bit++)
-      if (row.find(fauna_names[bit]) != row.npos) ED_selection.ComSel_RemoveFaunaTypes(1u << bit);
+    for (size_t bit = 0; bit < std::size(FAUNA_NAMES); bit++)
+      if (row.find(FAUNA_NAMES[bit]) != row.npos) ED_selection.ComSel_RemoveFaunaTypes(1u << bit);
 }
 
 std::function<bool()> UsedBy(u32 types) {

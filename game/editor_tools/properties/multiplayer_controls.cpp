@@ -88,15 +88,15 @@ void ED_RESPGRP_SelectGroup(i32 id, s_WND* combo, s_WND* count) {
   ED_RESPGRP_ShowCount(id, count);
 }
 
-// 0 = the chosen group is gone, or it is full; then the point is in none.
-int ED_RESPGRP_ReadCombo(s_NOD* point, s_WND* combo, s_WND* count) {
+// False = the chosen group is gone, or it is full; then the point is in none.
+bool ED_RESPGRP_ReadCombo(s_NOD* point, s_WND* combo, s_WND* count) {
   const s_ED_RespawnGroup* const group = ED_respawn_groups.Find(ED_ListText(combo, LST_Sel(combo)).c_str());
-  if (!group) return 0;
-  if (group->id == GroupOf(point)) return 1;
+  if (!group) return false;
+  if (group->id == GroupOf(point)) return true;
   point->value = static_cast<u32>(group->id);
-  if (ED_RESPGRP_ShowCount(group->id, count)) return 1;
+  if (ED_RESPGRP_ShowCount(group->id, count)) return true;
   point->value = static_cast<u32>(NONE);
-  return 0;
+  return false;
 }
 
 // The groups can be edited while the page is open.
@@ -132,12 +132,12 @@ void ED_SPECCAM_FillCombo(i32 code, const s_COM_IFB& ini, s_WND* combo) {
   ShowRows(combo, rows, code);
 }
 
-// `code` is the camera's own, so that it is counted. 0 = the chosen class is full, and the old one stays.
-int ED_SPECCAM_ReadCombo(i32* code, s_WND* combo, s_WND* caption) {
+// `code` is the camera's own, so that it is counted. False = the chosen class is full, and the old one stays.
+bool ED_SPECCAM_ReadCombo(i32* code, s_WND* combo, s_WND* caption) {
   const i32 before = std::exchange(*code, static_cast<i32>(LST_Data(combo, LST_Sel(combo))));
-  if (*code == before || ED_SPECCAM_CheckCount(*code, ReadIni(ED_SPEC_CAMERA_FILE), caption)) return 1;
+  if (*code == before || ED_SPECCAM_CheckCount(*code, ReadIni(ED_SPEC_CAMERA_FILE), caption)) return true;
   *code = before;
-  return 0;
+  return false;
 }
 
 s_Control CameraCombo(int id) {

@@ -21,12 +21,12 @@ using S = c_ED_SelectionProperties;
 
 // ---- lighting ----
 
-constexpr u32 modes[] = {OS_NO_LIGHTING, OS_VERTEX_COLOURS, OS_LIGHTMAPS};  // in the order of their rows
+constexpr u32 MODES[] = {OS_NO_LIGHTING, OS_VERTEX_COLOURS, OS_LIGHTMAPS};  // in the order of their rows
 
 u32 SwitchesOf(const s_NOD* nod) {
   static constexpr struct {
     u32 flag, its_switch;
-  } pairs[] = {{I3D_OBJ_LIGHTMAPS, OS_LIGHTMAPS},
+  } PAIRS[] = {{I3D_OBJ_LIGHTMAPS, OS_LIGHTMAPS},
                {I3D_OBJ_SHADOW, OS_SHADOW},
                {I3D_OBJ_DYNAMIC, OS_DYNAMIC},
                {I3D_OBJ_MAP_SHADOW, OS_MAP_SHADOW},
@@ -36,7 +36,7 @@ u32 SwitchesOf(const s_NOD* nod) {
                {I3D_OBJ_VERTEX_COLOURS, OS_VERTEX_COLOURS},
                {I3D_OBJ_NO_SMOOTHING, OS_SWITCH}};
   u32 switches = 0;
-  for (const auto& pair : pairs)
+  for (const auto& pair : PAIRS)
     if (nod->obj && nod->obj->flags & pair.flag) switches |= pair.its_switch;
   return switches;
 }
@@ -52,7 +52,7 @@ void ED_PROPTAB_SetObjLightingFlags(u32 clear, u32 set) {
 
 std::optional<i32> ModeOf(const s_NOD* nod) {
   for (i32 row = 2; row >= 0; row--)
-    if (SwitchesOf(nod) & modes[row]) return row;
+    if (SwitchesOf(nod) & MODES[row]) return row;
   return std::nullopt;
 }
 
@@ -61,7 +61,7 @@ std::optional<i32> CommonMode() {
   return same ? ModeOf(First()) : std::nullopt;
 }
 
-void SetMode(i32 row) { ED_PROPTAB_SetObjLightingFlags(modes[0] | modes[1] | modes[2], modes[row]); }
+void SetMode(i32 row) { ED_PROPTAB_SetObjLightingFlags(MODES[0] | MODES[1] | MODES[2], MODES[row]); }
 
 s_Control LightingSwitch(int id, u32 bit) {
   return Check(

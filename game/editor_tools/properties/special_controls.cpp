@@ -104,7 +104,7 @@ void SetDangerShape(t_Record* record, const s_ED_DangerArea& area, bool box) {
 }
 
 s_Control DangerShape(int id, const s_ED_DangerArea& area) {
-  const auto get = [&area] { return FirstRecord().shape_flags & area.box_flag ? 0 : 1; };
+  const auto get = [&area] { return !(FirstRecord().shape_flags & area.box_flag); };
   return Combo(id, Names({"Bounding Box", "Bounding Sphere"}), get, [&area](i32 row) {
     for (t_Record* record : Records()) SetDangerShape(record, area, row == 0);
   });
@@ -269,7 +269,7 @@ constexpr struct {
   u32 id;
   e_ED_SpecialObjType type;
   void (*click)();
-} special_buttons[] = {{3231, ED_SOT_SOUND_PORTAL, [] { SelectTwin(true); }},
+} SPECIAL_BUTTONS[] = {{3231, ED_SOT_SOUND_PORTAL, [] { SelectTwin(true); }},
                        {4232, ED_SOT_SOUND_PORTAL, [] { SelectTwin(false); }},
                        {4423, ED_SOT_SOUND_PORTAL, SelectPortalsOfSector},
                        {2227, ED_SOT_RAIN, ImportRain},
@@ -283,9 +283,9 @@ void ED_SNDSEC_PropsHandler() {
   if (ED_SpecialObj_Get(prop::First())) prop::Place(prop::SpecialControls());
 }
 
-int ED_SpecialObj_PropsHandler(uptr w) {
+bool ED_SpecialObj_PropsHandler(uptr w) {
   const s_ED_SpecialObjData* const record = ED_SpecialObj_Get(prop::First());
-  for (const auto& button : prop::special_buttons)
-    if (record && button.id == LoWord(w) && button.type == record->type) return button.click(), 1;
-  return 0;
+  for (const auto& button : prop::SPECIAL_BUTTONS)
+    if (record && button.id == LoWord(w) && button.type == record->type) return button.click(), true;
+  return false;
 }

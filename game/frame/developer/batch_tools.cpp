@@ -210,9 +210,9 @@ void CalculateCollisions(const std::string& scene, size_t number, size_t count) 
   COM_fpu_set();
   if (!ED_SCN_Open(scene.c_str())) return;
   for (const std::string& cache : Find(FMT_Text("%s\\ldt\\*.lcp", GAM_GetLevelSubDir()), false)) Delete(cache);
-  GAM_StartGame(0, 1, 0);  // as a test game, which leaves out the scripts
+  GAM_StartGame(false, true, 0);  // as a test game, which leaves out the scripts
   Caption("ColCalc Ticks [ %d / %d ] %s", number, count, scene);
-  while (GAM_IsGameMode() && GAM_time.countdown) GAM_DoTick(1, nullptr);
+  while (GAM_IsGameMode() && GAM_time.countdown) GAM_DoTick(true, nullptr);
   Caption("ColCalc release:[ %d / %d ] %s", number, count, scene);
   GAM_LeaveGame();
   ED_SCN_Clear();
@@ -285,7 +285,7 @@ void GAM_CollisionsCalculator() {
   Caption("ColCalc done [ %d ]", scenes.size());
   GAM_start_options = options;
   ED_scene_state.low_detail = low_detail;
-  if (runs) ED_SCN_New(0);  // who says no keeps the scene that is being edited
+  if (runs) ED_SCN_New(false);  // who says no keeps the scene that is being edited
   LG(LOG_INFO, "GAM_CollisionsCalculator End");
   I3D_driver->SetTexQuality(&quality);
 }

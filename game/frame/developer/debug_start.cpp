@@ -63,7 +63,7 @@ bool Write(const char* path, const std::string& text) {
 
 class c_GM_MP_DbgStart {
  public:
-  int Run(int joining);  // 1: something was started
+  bool Run(bool joining);  // true: something was started
 
  private:
   struct s_MapChoice {
@@ -78,9 +78,9 @@ class c_GM_MP_DbgStart {
   void FillMaps(s_WND* combo);
   static void FillPresets(s_WND* combo);
   bool TakeChoice(s_WND* dialog, int button);  // false: nothing is selected for it
-  int StartPreset() const;
-  int StartMap() const;
-  int StartServer(std::unique_ptr<c_GM_MP_ServerSettings> settings) const;
+  bool StartPreset() const;
+  bool StartMap() const;
+  bool StartServer(std::unique_ptr<c_GM_MP_ServerSettings> settings) const;
 
   std::vector<s_MapChoice> offered;
   s_MapChoice chosen;
@@ -164,18 +164,18 @@ iptr c_GM_MP_DbgStart::DialogProc(s_WND* dialog, u32 message, uptr w, iptr l) {
 
 // ---- what was chosen ----
 
-int c_GM_MP_DbgStart::StartServer(std::unique_ptr<c_GM_MP_ServerSettings> settings) const {
+bool c_GM_MP_DbgStart::StartServer(std::unique_ptr<c_GM_MP_ServerSettings> settings) const {
   GAM_LeaveGame();
   s_GM_ServerStart start;
   start.dedicated = !join_list.joining;
   start.settings = std::move(settings);
-  GAM_dedicated_window.started_from_menu = 1;
+  GAM_dedicated_window.started_from_menu = true;
   GM_manager.StartMpServer(&start);
   GM_manager.DoTick(0.1f);
   return GM_manager.mode == GM_MODE_SERVER;
 }
 
-int c_GM_MP_DbgStart::StartPreset() const {
+bool c_GM_MP_DbgStart::StartPreset() const {
   const std::string& preset = join_list.preset;
   if (!Write(SAVED_PRESET, FMT_Text("[save]\nsrvini = %s\n", preset)))
     COM_message("c_GM_MP_DbgStart::SaveChoosenSRV() failed");
@@ -183,39 +183,39 @@ int c_GM_MP_DbgStart::StartPreset() const {
   return settings->Load(("ini\\mp\\" + preset).c_str()) && StartServer(std::move(settings));
 }
 
-int c_GM_MP_DbgStart::StartMap() const {
+bool c_GM_MP_DbgStart::StartMap() const {
   auto settings = std::make_unique<c_GM_MP_ServerSettings>();
-  if (!settings->SetSingleMap(chosen.map, chosen.mode)) return 0;
+  if (!settings->SetSingleMap(chosen.map, chosen.mode)) return false;
   const std::string& mode = chosen.map->modes[chosen.mode].name;
   if (!Write(SAVED_MAP, FMT_Text("[save]\nmapini = %s\nmodename = %s\n", chosen.map->GetIniPath(), mode)))
     COM_message("c_GM_MP_DbgStart::SaveChoosenMap() failed");
   return StartServer(std::move(settings));
 }
 
-int c_GM_MP_DbgStart::Run(int joining) {
+bool c_GM_MP_DbgStart::Run(bool joining) {
   join_list.Read(TARGETS_FILE, joining);
   const iptr button =
       DialogBoxParam(GAM_instance, "IDD_GM_MP2", I3D_driver->MainWindow(), DialogProc, reinterpret_cast<iptr>(this));
   GM_MP_enum_servers.Release();
   if (button == START_MAP) return StartMap();
   if (button == START_PRESET) return StartPreset();
-  if (!target.ip) return 0;
+  if (!target.ip) return false;
   GAM_CmdLineJoin(target.ip, target.port, "");
-  return 1;
+  return true;
 }
 
 }  // namespace
 
-void s_GM_MP_DbgJoinList::Read(const char* path, int may_join) {
-  constexpr size_t longest_name = 31;
+void s_GM_MP_DbgJoinList::Read(const char* path, bool may_join) {
+  constexpr size_t LONGEST_NAME = 31;
   joining = may_join;
   const c_Choices file(path);
   for (u32 i = 0; i < DBG_JOIN_TARGETS; i++) {
     const std::string key = std::to_string(i);
     const u32 ip = ws::inet_addr(file.Get("Join", key, 1).c_str());
     i32 port = 0;
-    if (ip == ws::k_no_address || !FMT_ReadInt(file.Get("Join", key, 2).c_str(), &port)) continue;
-    targets[i] = {file.Get("Join", key).substr(0, longest_name), ws::ntohl(ip), static_cast<u16>(port)};
+    if (ip == ws::BAD_ADDRESS || !FMT_ReadInt(file.Get("Join", key, 2).c_str(), &port)) continue;
+    targets[i] = {file.Get("Join", key).substr(0, LONGEST_NAME), ws::ntohl(ip), static_cast<u16>(port)};
   }
 }
 
@@ -227,8 +227,8 @@ void s_GM_MP_DbgJoinList::SetButton(s_WND* dialog, int button, u32 index) const 
   SetDlgItemText(dialog, button, text.c_str());
 }
 
-int GM_MP_DebugStart(int joining) {
-  const int started = c_GM_MP_DbgStart().Run(joining);
+bool GM_MP_DebugStart(bool joining) {
+  const bool started = c_GM_MP_DbgStart().Run(joining);
   join_list = {};
   return started;
 }

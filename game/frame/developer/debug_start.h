@@ -15,10 +15,10 @@ struct s_GM_MP_DbgJoinList {
     std::string name;
     u32 ip = 0, port = 0;  // host order, 0 = none
   };
-  int joining = 0;  // allowed
+  bool joining = false;  // allowed
   s_Target targets[DBG_JOIN_TARGETS];
   std::string preset;
 
-  void Read(const char* path, int may_join);
+  void Read(const char* path, bool may_join);
   void SetButton(s_WND* dialog, int button, u32 index) const;
 };

@@ -26,7 +26,7 @@ static c_Vector3 OnGround(c_Vector3 from) {
   return below.nod ? below.point : from;
 }
 
-int GAM_HasLocalPlayer() { return GNT_players->GetLocalNetPlayer() != nullptr; }
+bool GAM_HasLocalPlayer() { return GNT_players->GetLocalNetPlayer() != nullptr; }
 
 void GM_CreateDefaultPlayer(int player, u32 side) {
   constexpr u32 NEXT_FREE_MEMBER = 256, OTHERS_WALK_AROUND = 2;

@@ -92,7 +92,7 @@ struct s_Measuring {
 GM_OfLevel<s_Measuring> work;
 
 void RunFrames(int count) {
-  while (count--) GAM_DoTick(1, nullptr);
+  while (count--) GAM_DoTick(true, nullptr);
 }
 
 float MeasureView(const c_Vector3& eye, size_t heading) {
@@ -139,20 +139,20 @@ void Finish() {
 // ---- dialogs ----
 
 enum : int { BOX_VISIBLE = 1049, BUTTON_MEASURE = 1465, BUTTON_KEEP = 1466, BUTTON_SHOW = 1467, EDIT_REPORT = 1468 };
-constexpr std::pair<int, float s_GAM_FpsTest::*> k_fields[] = {{1122, &s_GAM_FpsTest::step},
-                                                               {1126, &s_GAM_FpsTest::value},
-                                                               {1123, &s_GAM_FpsTest::critical},
-                                                               {1124, &s_GAM_FpsTest::ok},
-                                                               {1125, &s_GAM_FpsTest::optimal}};
+constexpr std::pair<int, float s_GAM_FpsTest::*> FIELDS[] = {{1122, &s_GAM_FpsTest::step},
+                                                             {1126, &s_GAM_FpsTest::value},
+                                                             {1123, &s_GAM_FpsTest::critical},
+                                                             {1124, &s_GAM_FpsTest::ok},
+                                                             {1125, &s_GAM_FpsTest::optimal}};
 
 bool TakeSettings(s_WND* dialog) {
   constexpr float SMALLEST_STEP = 0.1f;
   s_GAM_FpsTest typed;
-  for (const auto& [id, field] : k_fields) FMT_ReadFloat(GAM_DialogText(dialog, id).c_str(), &(typed.*field));
+  for (const auto& [id, field] : FIELDS) FMT_ReadFloat(GAM_DialogText(dialog, id).c_str(), &(typed.*field));
   if (typed.step < SMALLEST_STEP) typed.step = s_GAM_FpsTest().step;
   if (typed.critical > typed.ok) return COM_message("fps values: critical > ok"), false;
   if (typed.optimal < typed.ok) return COM_message("fps values: ok > optimal"), false;
-  for (const auto& [id, field] : k_fields) test.*field = typed.*field;
+  for (const auto& [id, field] : FIELDS) test.*field = typed.*field;
   test.visible = IsDlgButtonChecked(dialog, BOX_VISIBLE);
   return true;
 }
@@ -160,7 +160,7 @@ bool TakeSettings(s_WND* dialog) {
 // Ends with its button.
 iptr SettingsProc(s_WND* dialog, u32 message, uptr w, iptr) {
   if (message == WM_INITDIALOG) {
-    for (const auto& [id, field] : k_fields) SetDlgItemText(dialog, id, FMT_Text("%2.1f", test.*field).c_str());
+    for (const auto& [id, field] : FIELDS) SetDlgItemText(dialog, id, FMT_Text("%2.1f", test.*field).c_str());
     CheckDlgButton(dialog, BOX_VISIBLE, test.visible);
     SetFocus(GetDlgItem(dialog, BUTTON_MEASURE));
   }
@@ -233,20 +233,20 @@ void GAM_FPSTEST_Stop() {
   OSI_Set("The frame rates were not measured to the end");
 }
 
-int GAM_FPSTEST_Load() {
+bool GAM_FPSTEST_Load() {
   test = {};
   std::vector<u8> bytes;
-  if (!FS_ReadAll(FilePath().c_str(), &bytes)) return 0;
+  if (!FS_ReadAll(FilePath().c_str(), &bytes)) return false;
   s_ByteReader in(bytes);
-  if (in.U32() != FILE_VERSION) return 0;
+  if (in.U32() != FILE_VERSION) return false;
   s_GAM_FpsTest stored;
   HeadLayout(in, stored);
   stored.points.resize(in.Count(POINT_SIZE));
   for (s_GAM_FpsPoint& point : stored.points) PointLayout(in, point);
-  if (in.failed || !std::ranges::all_of(stored.points, IsSound)) return 0;
+  if (in.failed || !std::ranges::all_of(stored.points, IsSound)) return false;
   test = std::move(stored);
   test.visible = 0;  // until somebody wants to see them in this game
-  return 1;
+  return true;
 }
 
 std::string GAM_FPSTEST_Report() {

@@ -83,7 +83,7 @@ struct s_Edge {
 
 std::vector<s_Edge> ListEdges() {
   std::vector<s_Edge> edges;
-  if (!AIGA_StaticArray || !AIGA_StaticArray->FirstBorderEdge(1)) return edges;
+  if (!AIGA_StaticArray || !AIGA_StaticArray->FirstBorderEdge(true)) return edges;
   for (s_Edge edge; AIGA_StaticArray->NextBorderEdge(&edge.a, &edge.b, &edge.one_way);) edges.push_back(edge);
   return edges;
 }
@@ -139,7 +139,7 @@ class c_EdgeTest {
     if (landing == e_Landing::inside) return CannotPlace(start, "player is under the ground", RED);
     s_GM_pl_spawn spawn;
     spawn.place.pos = *at;
-    player->ReleaseAlive(0, 0);
+    player->ReleaseAlive(false, false);
     player->Respawn(&spawn);
     return player->CanStandAt(*at, 0, PL_CROUCH, PL_STAND_CHARACTERS) ||
            CannotPlace(start, "player's top sphere is in collision", PURPLE);
@@ -236,8 +236,8 @@ iptr TestersProc(s_WND* dialog, u32 message, uptr w, iptr) {
 // ---- marks ----
 
 void AddTriangle(std::vector<s_I3D_VtxW>* out, const c_Vector3& at, float radius, u32 colour) {
-  constexpr c_Vector3 corners[] = {{0, 1, 0}, {0.866f, -0.5f, 0}, {-0.866f, -0.5f, 0}};
-  for (const c_Vector3& corner : corners) out->push_back({at + corner * radius, colour});
+  constexpr c_Vector3 CORNERS[] = {{0, 1, 0}, {0.866f, -0.5f, 0}, {-0.866f, -0.5f, 0}};
+  for (const c_Vector3& corner : CORNERS) out->push_back({at + corner * radius, colour});
 }
 
 void DrawInBatches(const std::vector<s_I3D_VtxW>& vertices, u32 type, size_t corners) {

@@ -79,11 +79,11 @@ iptr PlayersProc(s_WND* dialog, u32 message, uptr w, iptr l) {
 
 }  // namespace
 
-int GM_DBG_PLSINFO_Get(std::vector<s_GM_DBG_Player>* out) {
+bool GM_DBG_PLSINFO_Get(std::vector<s_GM_DBG_Player>* out) {
   c_GM_player* found[GM_DBG_MAX_PLAYERS + 1];
   const u32 count = GNT_players->GetPlayers(found, std::size(found), GNT_F_DEAD | GNT_F_COMA);
   out->clear();
-  if (count > GM_DBG_MAX_PLAYERS) return 0;
+  if (count > GM_DBG_MAX_PLAYERS) return false;
   for (c_GM_player* const p : std::span(found, count)) {
     const c_Vector3 at = p->GetPos();
     out->push_back({FMT_Text("%d/%d/%d %s%s", p->GetSide(), p->GetGroup(), p->GetMember(), p->GetName(), StateMark(*p)),
@@ -91,7 +91,7 @@ int GM_DBG_PLSINFO_Get(std::vector<s_GM_DBG_Player>* out) {
                              at.y, at.z),
                     p});
   }
-  return 1;
+  return true;
 }
 
 void GM_PLSINFO_SelectPlayerProps() {

@@ -86,7 +86,7 @@ void PutSimulatedObjects(c_GAM_Report* log) {
 
 }  // namespace
 
-int GAM_DBG_WriteStateLog(std::string* file) {
+bool GAM_DBG_WriteStateLog(std::string* file) {
   s_W_Time t;
   W_GetLocalTime(&t);
   const std::string name =
@@ -95,7 +95,7 @@ int GAM_DBG_WriteStateLog(std::string* file) {
   COM_CreateDirForFile(name.c_str());
   {
     c_GAM_Report log(name.c_str());
-    if (!log.file) return 0;
+    if (!log.file) return false;
     log.Put("Current fps: %2.2f\n\n", GAM_fps.current);
     PutNetwork(&log);
     log.Put("\n\n\n\n");
@@ -104,5 +104,5 @@ int GAM_DBG_WriteStateLog(std::string* file) {
   c_GAM_Report log(name.c_str(), "ab");
   log.Put("\n\n\n\n\n");
   PutSimulatedObjects(&log);
-  return 1;
+  return true;
 }

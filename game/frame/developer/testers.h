@@ -25,7 +25,7 @@ struct s_GAM_FpsTest {
 };
 extern s_GAM_FpsTest GAM_fps_test;
 
-int GAM_FPSTEST_Load();  // 1: the level has stored results
+bool GAM_FPSTEST_Load();  // true: the level has stored results
 bool GAM_FPSTEST_IsRunning();
 void GAM_FPSTEST_Tick();  // between two frames
 void GAM_FPSTEST_Stop();

@@ -13,13 +13,13 @@ struct s_GM_DBG_Player {
   c_GM_player* player = nullptr;
 };
 constexpr u32 GM_DBG_MAX_PLAYERS = 256;
-int GM_DBG_PLSINFO_Get(std::vector<s_GM_DBG_Player>* out);  // 0: more than the list takes
+bool GM_DBG_PLSINFO_Get(std::vector<s_GM_DBG_Player>* out);  // false: more than the list takes
 
 extern c_GM_player* GM_debug_player;  // chosen in the dialog of players
 
 // Somebody to play a level with that has nobody yet; `player` 0: another soldier, 1: the player at the camera.
 constexpr int GM_PLAYER_AT_MARK = 2, GM_PLAYER_OF_TEST_GAME = 3;
-int GAM_HasLocalPlayer();
+bool GAM_HasLocalPlayer();
 void GM_CreateDefaultPlayer(int player, u32 side);
 
 struct s_GM_DamageSettings {
@@ -28,7 +28,7 @@ struct s_GM_DamageSettings {
 };
 extern s_GM_DamageSettings GM_damage_settings;
 
-int GAM_DBG_WriteStateLog(std::string* file);  // 0: it cannot be created
+bool GAM_DBG_WriteStateLog(std::string* file);  // false: it cannot be created
 
 void GAM_VAR_Run(float dt);
 void GAM_VAR_Destroy();

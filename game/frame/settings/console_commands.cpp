@@ -28,7 +28,7 @@
 #include "game/net/rules/server_commands.h"
 #include "game/players/who_plays.h"
 
-int GAM_show_fps = 0;
+bool GAM_show_fps = false;
 
 namespace {
 
@@ -105,7 +105,7 @@ void LogSounds(const s_CNS_exec*) {
 
 void StateLog(const s_CNS_exec*) {
   std::string file;
-  const int saved = GAM_DBG_WriteStateLog(&file);
+  const bool saved = GAM_DBG_WriteStateLog(&file);
   CNS_AddTxt(saved ? "DbgStateLog saved to: %s" : "DbgStateLog FAILED to save to: %s", file);
 }
 
@@ -177,19 +177,19 @@ void StartReplay(const s_CNS_exec* c) {
   const c_GNT_player* const player = GNT_players->GetLocalNetPlayer();
   if (!GNT_game.IsMpClient() || !player || player->info.side != GNT_SIDE_NONE)
     return CNS_AddTxt("Replay saving is valid on Multiplayer clients and in the spectator mode only");
-  const int started = GNT_main.client->replay->StartRecording(c->arg[0].s);
+  const bool started = GNT_main.client->replay->StartRecording(c->arg[0].s);
   CNS_AddTxt(started ? "Replay saving started" : "Replay saving cannot be started");
 }
 
 void EndReplay(const s_CNS_exec*) {
   if (!GNT_game.IsMpClient() || !GNT_game.IsRunning()) return;
-  const int stopped = GNT_main.client->replay->StopRecording();
+  const bool stopped = GNT_main.client->replay->StopRecording();
   CNS_AddTxt(stopped ? "Replay saved" : "error - no replay saving started");
 }
 
 void PlayReplay(const s_CNS_exec* c) {
   if (GNT_game.dedicated) return CNS_AddTxt("Play replay error");  // it has no screen, and would end for its players
-  CNS_Close(0, 0);
+  CNS_Close(0, false);
   if (GM_manager.PlayReplay(c->arg[0].s)) return;
   CNS_AddTxt("Play replay error");
   GM_menus.OpenMain(0);
@@ -199,7 +199,7 @@ void PlayReplay(const s_CNS_exec* c) {
 void SaveReplayScreens(const s_CNS_exec* c) {
   if (!GNT_game.IsRunning() || !GNT_main.client->replay->IsPlaying()) return CNS_AddTxt("Valid in Replay mode only");
   GNT_main.client->replay->StartScreenshots(c->arg[1].u, c->arg[0].s);
-  CNS_Close(0, 0);
+  CNS_Close(0, false);
 }
 
 // ---- chat ----
@@ -225,7 +225,7 @@ void Suicide(const s_CNS_exec*) {
 }
 
 constexpr auto LOCAL = CNS_LEVEL_LOCAL;
-constexpr s_GAM_Command debug_commands[] = {
+constexpr s_GAM_Command DEBUG_COMMANDS[] = {
     {1, "dbg.ping", LOCAL, "", ":: how long an answer of the server takes", GAM_CNS_PingServer},
     {2, "dbg.pingclns", LOCAL, "", ":: how long answers of the players take", GAM_CNS_PingClients},
     {3, "dbg.netstats", LOCAL, "", ":: what has been sent and received", NetStats},
@@ -244,7 +244,7 @@ constexpr s_GAM_Command debug_commands[] = {
     {93, "dbg.profiler", LOCAL, "", nullptr, Profiler, CNS_HIDDEN},
 };
 
-constexpr s_GAM_Command player_commands[] = {
+constexpr s_GAM_Command PLAYER_COMMANDS[] = {
     {100, "list.srvset", LOCAL, "", ":: the server's settings", ListServerSettings},
     {101, "list.mapset", LOCAL, "", ":: the running mode's settings", ListModeSettings},
     {200, "user.chattoconsole", LOCAL, "n", "0|1 :: chat stands on the console too", ChatToConsole},
@@ -282,14 +282,14 @@ bool MayRunHere(const s_CNS_exec* command, u32 level) {
 
 }  // namespace
 
-int GAM_CNS_Init(int only_maps) {
+bool GAM_CNS_Init(bool only_maps) {
   GAM_BuildMpLists();
-  if (only_maps) return 1;
+  if (only_maps) return true;
   GAM_console_texts.Load("ini\\txt\\console_texts.ini", "Console", MOST_TEXTS);
   GAM_CNS_RegisterDebugCommands();
   GAM_CNS_RegisterServerCommands();
   GAM_CNS_RegisterAdminCommands();
-  return 1;
+  return true;
 }
 
 void GAM_CNS_Release() {
@@ -302,24 +302,24 @@ void GAM_CNS_RegisterKeywordList() {
   const s_CNS_command command = {KEYWORD_LIST_ID, ListKeywords, 0, "?", 0, nullptr, nullptr, 0};
   CNS_AddCommand(&command);
 }
-void GAM_CNS_RegisterDebugCommands() { Register(debug_commands); }
-void GAM_CNS_RegisterServerCommands() { Register(player_commands); }
+void GAM_CNS_RegisterDebugCommands() { Register(DEBUG_COMMANDS); }
+void GAM_CNS_RegisterServerCommands() { Register(PLAYER_COMMANDS); }
 void GAM_CNS_RegisterAdminCommands() { Register(GAM_server_commands); }
 
 int GAM_CNS_Callback(const s_CNS_exec* command, uptr level) {
   return GAM_CNS_Execute(command, static_cast<u32>(level));
 }
 
-int GAM_CNS_Execute(const s_CNS_exec* command, u32 level) {
-  if (!MayRunHere(command, level)) return 1;
+bool GAM_CNS_Execute(const s_CNS_exec* command, u32 level) {
+  if (!MayRunHere(command, level)) return true;
   for (const std::span<const s_GAM_Command> commands :
-       {std::span<const s_GAM_Command>(debug_commands), std::span<const s_GAM_Command>(player_commands),
+       {std::span<const s_GAM_Command>(DEBUG_COMMANDS), std::span<const s_GAM_Command>(PLAYER_COMMANDS),
         GAM_server_commands}) {
     const auto found = std::find_if(commands.begin(), commands.end(), [&](auto& c) { return c.id == command->id; });
     if (found == commands.end()) continue;
     if (!(found->flags & CNS_SECRET)) GNT_LogCommand(command->client, command->text);
     found->run(command);
-    return 1;
+    return true;
   }
-  return 1;
+  return true;
 }

@@ -83,7 +83,7 @@ void HandOnMotion(const s_Tesmor_obj_state& old, s_NOD* stage) {
   state.lin_mom = old.lin_vel * state.mass;
   state.ang_mom = Transform(old.inertia, old.ang_vel);
   state.mode = 2;
-  COM_Tesmor_SetState(stage, &state, 1);
+  COM_Tesmor_SetState(stage, &state, true);
 }
 
 // A new body is awake from the start, so no waking would make the server follow it.
@@ -145,17 +145,17 @@ void ED_BES_NOD_ChangeDSTR(s_NOD* nod, s_NOD* stage, void* net, u32 a, u32 b) {
   ED_sec_link_store.Restore(nod);
 }
 
-void GAM_NOD_ResetDSTR(s_NOD* nod, int clear_flags) {
+void GAM_NOD_ResetDSTR(s_NOD* nod, bool clear_flags) {
   nod->flags &= ~NF_HIERARCHY_OFF;
   if (nod->dstr != nod) ED_BES_NOD_ChangeDSTR(nod, nod, nullptr, 0, 0);
   if (clear_flags) nod->gflags = 0;
   for (s_NOD* child : nod->children) GAM_NOD_ResetDSTR(child, clear_flags);
 }
 
-int GAM_NOD_UpdateEventFlags(s_NOD* nod) {
+bool GAM_NOD_UpdateEventFlags(s_NOD* nod) {
   u32 events = 0;
   const s_NOD* scripted = BES_NOD_FindParentScript(nod);
-  if (!scripted || !COM_Tesmor_GetObjectEventFlags(nod, &events)) return 0;
+  if (!scripted || !COM_Tesmor_GetObjectEventFlags(nod, &events)) return false;
   const u32 wants = scripted->obj_script->flags;
   const auto set = [](u32* word, u32 bits, bool on) { *word = on ? *word | bits : *word & ~bits; };
   set(&nod->gflags, NG_CONTACT_EVENTS, wants & OSF_CONTACTS);

@@ -56,8 +56,8 @@ c_Vector3 OnGround(c_Vector3 v) { return v.z = 0, v; }
 
 // Those who have nothing to do look at doors near them.
 void TellAI(const c_GNT_Door& door) {
-  constexpr float near = 6, above_handle = 0.2f;
-  if (GNT_game.IsServer()) GM_entities.AddInterestPoint({door.GetHandlePos() + c_Vector3(0, 0, above_handle), near});
+  constexpr float NEARBY = 6, ABOVE_HANDLE = 0.2f;
+  if (GNT_game.IsServer()) GM_entities.AddInterestPoint({door.GetHandlePos() + c_Vector3(0, 0, ABOVE_HANDLE), NEARBY});
 }
 
 }  // namespace
@@ -160,10 +160,10 @@ void c_GNT_Doors::CloseAll() {
 }
 
 void c_GNT_Doors::CreateSounds() {
-  constexpr float radius = 0.2f;
+  constexpr float RADIUS = 0.2f;
   for (c_GNT_Door& door : doors) {
     if (!door.nod || !GM_level.sound_sector_scene) continue;
-    s_sphere place{{}, radius};
+    s_sphere place{{}, RADIUS};
     BES_compute_nod_center_point(door.nod, &place.center);
     door.sound_portal = GM_level.sound_sector_scene->FindPortal(place);
     door.UpdateSound();
@@ -171,9 +171,9 @@ void c_GNT_Doors::CreateSounds() {
 }
 
 void c_GNT_Doors::Tick(float dt) {
-  constexpr u32 door_sound_ended = 2;
+  constexpr u32 DOOR_SOUND_ENDED = 2;
   s_COM_GM_Event event;
-  while (COM_GM_Event_GetAndRemove(door_sound_ended, &event))
+  while (COM_GM_Event_GetAndRemove(DOOR_SOUND_ENDED, &event))
     if (event.index < doors.size()) doors[event.index].loop_started = 0;
   for (c_GNT_Door& door : doors)
     if (door.nod) door.DoTick(dt);
@@ -219,7 +219,7 @@ void c_GNT_Doors::Load(const s_SAV_Reader& in) {
 // ---- messages ----
 
 void c_GNT_Doors::ReceiveInit(const s_MSG_Doors& m) {
-  constexpr u32 settled = 100;  // updates until each door is looked at once more
+  constexpr u32 SETTLED = 100;  // updates until each door is looked at once more
   if (GNT_game.IsServer()) return;
   Release();
   doors.resize(m.doors.size());
@@ -230,7 +230,7 @@ void c_GNT_Doors::ReceiveInit(const s_MSG_Doors& m) {
     if (!GNT_Named(nod && IsDoor(nod) ? nod : nullptr)) continue;  // its place stays empty
     doors[i].Init(nod, i, 0);
     doors[i].SetState(state);
-    doors[i].wake_countdown = settled;
+    doors[i].wake_countdown = SETTLED;
   }
   BuildTree();
   CreateSounds();
@@ -249,9 +249,9 @@ void c_GNT_Doors::OnAction(const s_MSG_DoorAction& m) {
 // ---- players ----
 
 u32 c_GNT_Doors::FindUsable(const c_Vector3& position, const c_Vector3& direction, c_GNT_Door** out) {
-  constexpr float reach = 3, around_middle = 0.75f;
-  const c_Vector3 segment = direction * reach;
-  const s_sphere middle{position + segment * 0.5f, around_middle};
+  constexpr float REACH = 3, AROUND_MIDDLE = 0.75f;
+  const c_Vector3 segment = direction * REACH;
+  const s_sphere middle{position + segment * 0.5f, AROUND_MIDDLE};
   void* found[64];
   u32 count = std::size(found);
   *out = nullptr;
@@ -265,15 +265,14 @@ u32 c_GNT_Doors::FindUsable(const c_Vector3& position, const c_Vector3& directio
 }
 
 u32 c_GNT_Doors::Use(const c_Vector3& position, const c_Vector3& direction, float strength, c_GM_player* user) {
-  constexpr u32 heard = 2;
-  constexpr float heard_within = 8;
+  constexpr float HEARD_WITHIN = 8;
   c_GNT_Door* door = nullptr;
   const u32 action = FindUsable(position, direction, &door);
   if (!action) return 0;
   door->SendAction(action, strength);
   if (user && user->control == e_GM_pl_control::local_human) {
-    const s_sphere near{door->GetHandlePos(), heard_within};
-    GNT_players->AlertEnemiesInSphere(heard, &near, user, nullptr);
+    const s_sphere near{door->GetHandlePos(), HEARD_WITHIN};
+    GNT_players->AlertEnemiesInSphere(GNT_NOISE_MOTION, &near, user, nullptr);
   }
   return action;
 }

@@ -147,14 +147,14 @@ void c_GNT_Door::PlaySound(u32 event, float volume) {
                  this, SNDS_PLACED | SNDS_OWN_VOLUME | SOUND_PRIORITY, nullptr, 0);
 }
 
-int c_GNT_Door::GetLoopSoundParams(float* volume, float* pitch, c_Vector3* position) const {
+bool c_GNT_Door::GetLoopSoundParams(float* volume, float* pitch, c_Vector3* position) const {
   const s_GAM_DoorSound& sounds = SoundsOf(sound);
   const float s = std::fabs(speed);
-  if (s < sounds.start_speed) return 0;
+  if (s < sounds.start_speed) return false;
   *volume = VolumeOf(s, sounds.zero_volume_speed, sounds.full_volume_speed);
   *pitch = std::max(std::min(s * sounds.pitch_factor, sounds.highest_pitch), sounds.lowest_pitch);
   if (position) *position = GAM_PHS_WorldPos(nod);
-  return 1;
+  return true;
 }
 
 // ---- being moved ----
@@ -176,9 +176,9 @@ void c_GNT_Door::SetOpenState(float amount) {
   if (amount > 0) Unlatch();
 }
 
-int c_GNT_Door::Impulse(float strength) {
+bool c_GNT_Door::Impulse(float strength) {
   constexpr float MOST = 4;
-  if (!handle) return 0;
+  if (!handle) return false;
   if (strength > 0) {
     Unlatch();
     if (open < 0.02f) {
@@ -190,7 +190,7 @@ int c_GNT_Door::Impulse(float strength) {
   float push = nod->phs->mass * cut * 0.5f;
   if (cut > 0) push *= (1 - open) * 0.8f + 0.2f;
   c_Vector3 direction;
-  if (!COM_Tesmor_GetDoorsOpenningDirection(nod, &direction)) return 0;
+  if (!COM_Tesmor_GetDoorsOpenningDirection(nod, &direction)) return false;
   const c_Vector3 impulse = direction * push, at = GetHandlePos();
   return COM_Tesmor_ApplyExternalImpulse(nod, &impulse, &at);
 }
@@ -238,9 +238,9 @@ void c_GNT_Door::ApplyAction(const s_MSG_DoorAction& m) {
 
 // ---- the AI's questions ----
 
-int c_GNT_Door::IsNearSphere(const s_sphere& reached) const {
+bool c_GNT_Door::IsNearSphere(const s_sphere& reached) const {
   const s_Tesmor_door& setup = *nod->phs->door;
-  if (setup.kind == DOOR_SLIDING) return 0;
+  if (setup.kind == DOOR_SLIDING) return false;
   const float leaf = handle ? setup.hinge.DistXY(GAM_PHS_WorldPos(handle)) : 0;
   return reached.center.DistXY(setup.hinge) < leaf + reached.radius + 0.1f;
 }
@@ -256,18 +256,18 @@ void c_GNT_Door::RemoveAIObstacle() {
   obstacle = nullptr;
 }
 
-int c_GNT_Door::TestSegment(const c_Vector3& start, const c_Vector3& end, float* factor) const {
+bool c_GNT_Door::TestSegment(const c_Vector3& start, const c_Vector3& end, float* factor) const {
   constexpr float HEIGHT = 0.6f, REACH2 = 0.1225f;
-  if (state == DOOR_LOCKED || state == DOOR_PHYSICS) return 0;
-  if (std::fabs(start.z - line_height) > HEIGHT || std::fabs(end.z - line_height) > HEIGHT) return 0;
+  if (state == DOOR_LOCKED || state == DOOR_PHYSICS) return false;
+  if (std::fabs(start.z - line_height) > HEIGHT || std::fabs(end.z - line_height) > HEIGHT) return false;
   const c_Vector3 a(start.x, start.y, 0), b(end.x, end.y, 0);
   float on_door = 0, on_way = 0;
-  if (!CALC_NearestLineLine(&line_start, &line_end, &a, &b, &on_door, &on_way) || on_way < 0) return 0;
+  if (!CALC_NearestLineLine(&line_start, &line_end, &a, &b, &on_door, &on_way) || on_way < 0) return false;
   on_door = std::clamp(on_door, 0.0f, 1.0f), on_way = std::clamp(on_way, 0.0f, 1.0f);
   const c_Vector3 gap = line_start + line_direction * on_door - (a + (b - a) * on_way);
-  if (!(gap.Length2() < REACH2)) return 0;
+  if (!(gap.Length2() < REACH2)) return false;
   *factor = on_way;
-  return 1;
+  return true;
 }
 
 // ---- saved games ----

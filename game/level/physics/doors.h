@@ -63,20 +63,20 @@ class c_GNT_Door {
   // ---- behaviour ----
   void DoTick(float dt);
   void SetOpenState(float amount);
-  int Impulse(float strength);
+  bool Impulse(float strength);
   void PlayHandleSound();
   void PlaySound(u32 event, float volume);
   u32 CanUse(const c_Vector3& start, const c_Vector3& segment) const;  // 0 no, 1 open it, 2 close it, 3 locked
   void SendAction(u32 action, float strength);
   void ApplyAction(const s_MSG_DoorAction& m);
-  int IsNearSphere(const s_sphere&) const;
+  bool IsNearSphere(const s_sphere&) const;
   void AddAIObstacle();
   void RemoveAIObstacle();
   void UpdatePortal();
   void UpdateSound();
-  int GetLoopSoundParams(float* volume, float* pitch, c_Vector3* position) const;
+  bool GetLoopSoundParams(float* volume, float* pitch, c_Vector3* position) const;
   void Save();
-  int TestSegment(const c_Vector3& start, const c_Vector3& end, float* factor) const;
+  bool TestSegment(const c_Vector3& start, const c_Vector3& end, float* factor) const;
   c_Vector3 GetHandlePos() const;  // the door's own without a handle
 
  private:

@@ -48,7 +48,7 @@ static void Push(s_NOD* nod, const c_Vector3& impulse, const c_Vector3& at) {
   s_Tesmor_obj_state state;
   if (!COM_Tesmor_GetState(nod, &state, 1)) return;
   state.flags = TM_GRAVITY;
-  COM_Tesmor_SetState(nod, &state, 1);
+  COM_Tesmor_SetState(nod, &state, true);
 }
 
 static float SomeStrength() { return static_cast<float>(crt_rand() % 200) * 0.001f + 0.9f; }
@@ -59,7 +59,7 @@ void c_GAM_DSTR_Manager::AddEvent(const s_GAM_DSTR_Event& event) { events.push_b
 
 s_GAM_DSTR_Broken* c_GAM_DSTR_Manager::FindBroken(const s_NOD* pane) const {
   for (const auto& pieces : broken)
-    if (pieces->pane == pane) return pieces.get();
+    if (pane && pieces->pane == pane) return pieces.get();
   return nullptr;
 }
 
@@ -92,7 +92,7 @@ void c_GAM_DSTR_Manager::Carry(const s_GAM_DSTR_Event& event) {
     s_NOD* pane = event.fragment;
     if (!pane || !pane->obj || pane->dstr != pane || FindBroken(pane)) return;
     if (!pane->phs || pane->phs->glass.empty()) return;
-    COM_Tesmor_SetState(pane, &event.state, 1);
+    COM_Tesmor_SetState(pane, &event.state, true);
     Shatter(pane);
     return;
   }
@@ -149,7 +149,7 @@ const s_BES_memory_buffer* c_GAM_DSTR_Manager::GetTemplate(const std::string& na
   if (!file) return nullptr;
   auto buffer = std::make_unique<s_BES_memory_buffer>();
   FMT_8(buffer->name, sizeof buffer->name, "%s", path);
-  const int read = BES_READ_into_memory_buffer(file, buffer.get());
+  const bool read = BES_READ_into_memory_buffer(file, buffer.get());
   BF_FileClose(file);
   if (!read) return nullptr;
   templates.push_back(std::move(buffer));
@@ -168,7 +168,7 @@ static bool IsUsable(const s_NOD* parent) {
 static bool IsPane(const s_NOD* nod) { return nod && nod->obj && nod->phs && nod->mesh && nod->pos; }
 
 u32 c_GAM_DSTR_Manager::CountFragments(const s_NOD* pane) {
-  if (const s_GAM_DSTR_Broken* const pieces = pane ? FindBroken(pane) : nullptr) return pieces->Count();
+  if (const s_GAM_DSTR_Broken* const pieces = FindBroken(pane)) return pieces->Count();
   const s_BES_memory_buffer* buffer = IsPane(pane) ? GetTemplate(pane->phs->glass) : nullptr;
   s_NOD* tpl = buffer ? BES_Load_from_memory_buffer(buffer) : nullptr;
   const s_NOD* parent = tpl && !tpl->children.empty() ? tpl->children.front() : nullptr;
@@ -181,7 +181,7 @@ s_GAM_DSTR_Broken* c_GAM_DSTR_Manager::Break(s_NOD* pane) {
   if (!IsPane(pane)) return nullptr;
   const s_BES_memory_buffer* buffer = GetTemplate(pane->phs->glass);
   s_NOD* tpl = buffer ? BES_Load_from_memory_buffer(buffer) : nullptr;
-  s_NOD* copy = tpl ? BES_NOD_Duplicate(tpl, nullptr, nullptr, 0, 0) : nullptr;
+  s_NOD* copy = tpl ? BES_NOD_Duplicate(tpl, nullptr, nullptr, false, 0) : nullptr;
   s_NOD* parent = copy && !copy->children.empty() ? copy->children.front() : nullptr;
   if (!IsUsable(parent)) {
     LG(LOG_WARNING, "Pane %s can't break: its template '%s' is missing or damaged", pane->dev_name, pane->phs->glass);
@@ -309,7 +309,7 @@ void c_GAM_DSTR_Manager::ReleaseFragment(s_GAM_DSTR_Broken& pieces, u32 index, c
   c_Vector3 unit = *direction;
   unit.Normalize();
   state.pos += unit * 0.07f;
-  COM_Tesmor_SetState(fragment->nod, &state, 1);
+  COM_Tesmor_SetState(fragment->nod, &state, true);
 }
 
 // The record of the pane stays: who joins later has to hear that it is broken.
@@ -432,15 +432,16 @@ void c_GAM_DSTR_Manager::TellClients() {
 
 // Who was near has seen the shot and broken the pane himself; for the others it falls now.
 void c_GAM_DSTR_Manager::Follow(const s_MSG_Glass& state) {
-  constexpr float soon = 0.01f;
+  constexpr float SOON = 0.01f;
   for (const auto& [place, in_place] : state.panes) {
     s_NOD* const pane = ED_ent_list.GetSubEntity(place.entity, place.id);
-    s_GAM_DSTR_Broken* const pieces = FindBroken(pane) ? FindBroken(pane) : Shatter(pane);
+    s_GAM_DSTR_Broken* pieces = FindBroken(pane);
+    if (!pieces) pieces = Shatter(pane);
     if (!pieces) continue;
     for (u32 k = 0; k < std::min<size_t>(pieces->Count(), in_place.size()); k++) {
       if (in_place[k] || !IsInPlace(pieces->fragments[k])) continue;
       ReleaseFragment(*pieces, k, nullptr);
-      pieces->fragments[k]->delay = -soon;
+      pieces->fragments[k]->delay = -SOON;
     }
     pieces->told = in_place, pieces->quiet = 0;
   }
@@ -448,12 +449,12 @@ void c_GAM_DSTR_Manager::Follow(const s_MSG_Glass& state) {
 
 // What only this machine has broken, by a shot that the server has not let pass, is whole again after a while.
 void c_GAM_DSTR_Manager::KeepToServer(float dt) {
-  constexpr float patience = 2;  // seconds that the server's word may take
+  constexpr float PATIENCE = 2;  // seconds that the server's word may take
   std::vector<s_GAM_DSTR_Broken*> wrong;
   for (const auto& pieces : broken) {
-    const bool waited = pieces->quiet < patience;
+    const bool waited = pieces->quiet < PATIENCE;
     pieces->quiet += dt;
-    if (!waited || pieces->quiet < patience) continue;
+    if (!waited || pieces->quiet < PATIENCE) continue;
     bool differs = pieces->told.empty();
     for (u32 k = 0; k < std::min<size_t>(pieces->Count(), pieces->told.size()); k++)
       differs |= pieces->told[k] && !IsInPlace(pieces->fragments[k]);

@@ -17,7 +17,7 @@ void GAM_TEXDB_Reload() {
     I3D_driver->TexDB_Load(file);
 }
 
-int GAM_SwitchLevelBF(const char* archive) {
+bool GAM_SwitchLevelBF(const char* archive) {
   if (!mounted.empty()) {
     if (const int error = BF_UnloadBF(mounted.c_str())) COM_message("BF_UnloadBF(%s) error %d", mounted, error);
     mounted.clear();
@@ -26,10 +26,10 @@ int GAM_SwitchLevelBF(const char* archive) {
   if (archive) {
     if (const int error = BF_LoadBF(archive, BF_MOUNT_USER_MAP)) {
       COM_message("BF_LoadBF(%s) error %d", archive, error);
-      return 0;
+      return false;
     }
     mounted = archive;
   }
   GAM_TEXDB_Reload();
-  return 1;
+  return true;
 }

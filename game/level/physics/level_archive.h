@@ -1,4 +1,4 @@
 // Archive that a map brings along, and the renderer's texture database, which depends on the archives in use.
 #pragma once
 
-int GAM_SwitchLevelBF(const char* archive);  // null = none; 0 = it can't be used
+bool GAM_SwitchLevelBF(const char* archive);  // null = none; false = it can't be used

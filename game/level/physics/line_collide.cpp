@@ -173,10 +173,10 @@ void s_Query::Reflect() {
 
 }  // namespace
 
-int GAM_COL_GetLineCollide(s_GAM_COL_LineCollide* q) {
+bool GAM_COL_GetLineCollide(s_GAM_COL_LineCollide* q) {
   q->count = 0;
   q->ricochet = 0;
-  if (!(q->budget > 0) || !(q->segment->Length2() > 0)) return 0;
+  if (!(q->budget > 0) || !(q->segment->Length2() > 0)) return false;
   s_Query query(*q);
   if (q->flags & COLF_GEOMETRY) query.AddLevel();
   if (q->flags & COLF_WATER) query.AddWater();

@@ -39,4 +39,4 @@ struct s_GAM_COL_LineCollide {
   c_Vector3 ricochet_direction;
 };
 
-int GAM_COL_GetLineCollide(s_GAM_COL_LineCollide*);  // 1 = something was hit
+bool GAM_COL_GetLineCollide(s_GAM_COL_LineCollide*);  // true = something was hit

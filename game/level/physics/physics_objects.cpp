@@ -54,7 +54,7 @@ void c_GAM_PhsObjects::AddSleeper(s_NOD* nod) {
   if (!COM_Tesmor_GetState(nod, &state, 1)) return;
   const s_Sleeper sleeper{nod, PASSABLE_TIME, state.flags};
   state.flags &= ~TM_PUSHABLE;
-  if (COM_Tesmor_SetState(nod, &state, 1)) sleepers.push_back(sleeper);
+  if (COM_Tesmor_SetState(nod, &state, true)) sleepers.push_back(sleeper);
 }
 
 // It would be thrown about when it became solid inside the player.
@@ -86,10 +86,10 @@ void c_GAM_PhsObjects::TickSleepers(float dt) {
     sleeper = sleepers.back();
     sleepers.pop_back();
     s_Tesmor_obj_state state;
-    const int slept = COM_Tesmor_IsSleeping(done.nod);
+    const bool slept = COM_Tesmor_IsSleeping(done.nod);
     if (!COM_Tesmor_GetState(done.nod, &state, 1)) continue;
     state.flags = done.flags;
-    COM_Tesmor_SetState(done.nod, &state, 1);
+    COM_Tesmor_SetState(done.nod, &state, true);
     if (slept) COM_Tesmor_GoSleep(done.nod);
   }
 }
@@ -168,7 +168,7 @@ const s_GAM_PhsStartState* c_GAM_PhsObjects::Find(const s_NOD* nod) const {
   return nullptr;
 }
 
-int c_GAM_PhsObjects::HasStartState(const s_NOD* nod) const { return Find(nod) != nullptr; }
+bool c_GAM_PhsObjects::HasStartState(const s_NOD* nod) const { return Find(nod) != nullptr; }
 
 void c_GAM_PhsObjects::Restore(const s_GAM_PhsStartState& start) {
   s_NOD* nod = start.nod;
@@ -182,7 +182,7 @@ void c_GAM_PhsObjects::Restore(const s_GAM_PhsStartState& start) {
   }
   COM_Tesmor_ConvertNodPosIntoPQ(nod, &state.pos, state.rot, nod->phs);
   state.lin_vel = state.ang_vel = state.lin_mom = state.ang_mom = {};
-  COM_Tesmor_SetState(nod, &state, 1);
+  COM_Tesmor_SetState(nod, &state, true);
   GAM_NOD_UpdateEventFlags(nod);
 }
 

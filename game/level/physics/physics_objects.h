@@ -33,7 +33,7 @@ class c_GAM_PhsObjects {
   void RemoveGlassBreaker(s_NOD*);
 
   void AddStartState(s_NOD*);
-  int HasStartState(const s_NOD*) const;
+  bool HasStartState(const s_NOD*) const;
   void RestoreNod(s_NOD*);
   void RestoreAll();
   void GetStartWorldMatrix(s_NOD*, c_Matrix* out) const;

@@ -78,7 +78,7 @@ static void AddItem(s_NOD* nod, s_NOD* entity) {
     record.data.resize(sizeof state);
     memcpy(record.data.data(), &state, sizeof state);
   }
-  GM_items.Create(record, 0);
+  GM_items.Create(record, false);
   if (nod->phs->body) return;
   const s_Tesmor_insert insert{nod,
                                nod,

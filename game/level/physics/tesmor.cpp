@@ -28,16 +28,16 @@ c_GNT_TesmorObj::~c_GNT_TesmorObj() {
 }
 
 void c_GNT_TesmorObj::Init(u32 new_id, s_NOD* nod, s_GM_item* new_item) {
-  constexpr float least_size = 0.1f;
+  constexpr float LEAST_SIZE = 0.1f;
   id = new_id, item = new_item;
   base = current = nod;
   if (!nod || !nod->phs || !nod->phs->design) return;
   c_Vector3 extents;
   COM_Tesmor_GetBboxSize(nod->phs->design, &extents);
-  size = std::max(std::cbrt(extents.x * extents.y * extents.z), least_size);
+  size = std::max(std::cbrt(extents.x * extents.y * extents.z), LEAST_SIZE);
 }
 
-int c_GNT_TesmorObj::HasRunningVehicle() const { return vehicle && !vehicle->disabled; }
+bool c_GNT_TesmorObj::HasRunningVehicle() const { return vehicle && !vehicle->disabled; }
 
 float c_GNT_TesmorObj::GetDistance(const c_Vector3& eye, c_Vector3* way) const {
   c_Vector3 place;
@@ -58,7 +58,7 @@ void c_GNT_TesmorObj::UpdateVehiclePointersAfterMapRestart() {
   SetVehicle(found);
 }
 
-void c_GNT_TesmorObj::SetDynamic(int on) {
+void c_GNT_TesmorObj::SetDynamic(bool on) {
   flags = on ? flags | TESMOR_DYNAMIC : flags & ~u32{TESMOR_DYNAMIC};
   if (!current) return;
   if (on)
@@ -68,9 +68,9 @@ void c_GNT_TesmorObj::SetDynamic(int on) {
 }
 
 void c_GNT_TesmorObj::ResetFrames() {
-  constexpr i32 before_all = -200;
-  for (u32 i = 0; i < buffered; i++) slots[i].frame += before_all - play_frame;
-  play_frame = last_frame = before_all;
+  constexpr i32 BEFORE_ALL = -200;
+  for (u32 i = 0; i < buffered; i++) slots[i].frame += BEFORE_ALL - play_frame;
+  play_frame = last_frame = BEFORE_ALL;
   late = 0;
 }
 
@@ -153,16 +153,16 @@ void c_GNT_Tesmor::ResetAll() {
     ED_BES_NOD_ChangeDSTR(o->base, o->base, untold, 0, 0);
     o->current = o->base;
   }
-  if (ED_ent_list.root_nod) GAM_NOD_ResetDSTR(ED_ent_list.root_nod, 0);
+  if (ED_ent_list.root_nod) GAM_NOD_ResetDSTR(ED_ent_list.root_nod, false);
 }
 
 void c_GNT_Tesmor::MakeAllDynamic() {
   for (const auto& o : objects)
-    if (o->current) o->SetDynamic(1);
+    if (o->current) o->SetDynamic(true);
 }
 void c_GNT_Tesmor::MakeAllStatic() {
   for (const auto& o : objects)
-    if (o->current) o->SetDynamic(0);
+    if (o->current) o->SetDynamic(false);
 }
 void c_GNT_Tesmor::UpdateVehiclePointersAfterMapRestart() {
   for (const auto& o : objects) o->UpdateVehiclePointersAfterMapRestart();

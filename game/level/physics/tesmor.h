@@ -75,7 +75,7 @@ struct s_GNT_TesmorObserver {
   u32 resend_countdown = 0;
   float rate = 0.5f;
   float rate_timer = 0;
-  int rest_sent = 0;
+  bool rest_sent = false;
 
   void Init(const s_GNT_SrvClient* observer, const c_GNT_TesmorObj* object);
   void Tick(float dt, c_GNT_TesmorObj* object);
@@ -96,10 +96,10 @@ class c_GNT_TesmorObj {
   c_GNT_TesmorObj& operator=(const c_GNT_TesmorObj&) = delete;
 
   void Init(u32 new_id, s_NOD* nod, s_GM_item* new_item);
-  void Tick(float dt);            // server
-  void Step();                    // the same for each step of the physics
-  int HasRunningVehicle() const;  // one that has not been removed
-  int IsAtRest() const { return !(flags & TESMOR_DYNAMIC) && !rest_countdown; }
+  void Tick(float dt);             // server
+  void Step();                     // the same for each step of the physics
+  bool HasRunningVehicle() const;  // one that has not been removed
+  bool IsAtRest() const { return !(flags & TESMOR_DYNAMIC) && !rest_countdown; }
   float GetDistance(const c_Vector3& eye, c_Vector3* way) const;  // of its present node
   void AddObserver(const s_GNT_SrvClient* client);
   s_GNT_TesmorObserver* FindObserver(u32 client);
@@ -109,11 +109,11 @@ class c_GNT_TesmorObj {
 
   void WriteEntry(s_GNT_TesmorObjEntry* out) const;
   void ReadEntry(const s_GNT_TesmorObjEntry& entry, u32 local_item);
-  int WriteState(s_GNT_TesmorObjState* out, i32 frame, int full, int with_wheels);  // 0: there is none to take
-  int ReadState(const s_GNT_TesmorObjState& state);                                 // 1: belongs into the active list
-  int ApplyState();                                                                 // 0: it came to rest
+  bool WriteState(s_GNT_TesmorObjState* out, i32 frame, bool full, bool with_wheels);  // false: there is none to take
+  bool ReadState(const s_GNT_TesmorObjState& state);  // true: belongs into the active list
+  bool ApplyState();                                  // false: it came to rest
   void SetStage(int notify, const u64* new_stage);
-  void SetDynamic(int on);
+  void SetDynamic(bool on);
   void OnStageChanged(s_NOD* nod);  // the level has switched it
   void ResetFrames();
   void ClearSlots() { buffered = 0; }
@@ -150,8 +150,8 @@ class c_GNT_TesmorObj {
   void AdoptItem(const s_GNT_TesmorObjEntry& entry, u32 local_item);
   void Buffer(const s_GNT_TesmorStateSlot& slot);
   void RestartAt(const s_GNT_TesmorStateSlot& slot, i32 frame);
-  int ApplySlot(const s_GNT_TesmorStateSlot& slot);  // 0: it came to rest
-  int StartGliding(const s_GNT_TesmorPose& end);     // 0: it is to be there at once
+  bool ApplySlot(const s_GNT_TesmorStateSlot& slot);  // false: it came to rest
+  bool StartGliding(const s_GNT_TesmorPose& end);     // false: it is to be there at once
 };
 
 class c_GNT_Tesmor {
@@ -208,7 +208,7 @@ class c_GNT_Tesmor {
   friend class c_GNT_TesmorObj;
   void TickPlaced(float dt);
   void Activate(c_GNT_TesmorObj* object);
-  int ReadStates(std::span<const s_GNT_TesmorObjState> states);  // 0: one is of no object, and none was taken
+  bool ReadStates(std::span<const s_GNT_TesmorObjState> states);  // false: one is of no object, and none was taken
 
   double clock = 0;       // seconds
   float placed_time = 0;  // server: seconds since their places were told

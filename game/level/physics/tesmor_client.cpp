@@ -26,7 +26,7 @@
 
 void c_GNT_TesmorObj::AdoptItem(const s_GNT_TesmorObjEntry& entry, u32 local_item) {
   s_GM_item* found = local_item ? GM_items.FindByTempId(local_item) : nullptr;
-  if (!found) found = GM_items.Create(c_GM_items::ReadState(entry.item), 0);
+  if (!found) found = GM_items.Create(c_GM_items::ReadState(entry.item), false);
   Init(entry.id, found ? found->body : nullptr, found);
   if (found) found->net_object = this, found->hidden = entry.item.hidden;
 }
@@ -39,7 +39,7 @@ void c_GNT_TesmorObj::ReadEntry(const s_GNT_TesmorObjEntry& entry, u32 local_ite
   GNT_Named(base);  // what this level lacks keeps its id, without a node
   const u64 now = entry.stage_differs ? entry.stage : current ? current->id : TESMOR_NO_STAGE;
   SetStage(0, &now);
-  if (!item) SetDynamic(0);
+  if (!item) SetDynamic(false);
   if (c_GM_vehicle* const found = base ? GM_vehicles.FindByNod(base) : nullptr) SetVehicle(found);
 }
 
@@ -58,46 +58,46 @@ void c_GNT_TesmorObj::RestartAt(const s_GNT_TesmorStateSlot& slot, i32 frame) {
   play_frame = frame, late = long_past = 0;
 }
 
-int c_GNT_TesmorObj::ReadState(const s_GNT_TesmorObjState& state) {
-  constexpr i32 most_ahead = 10, most_late = 5, rest_delay = 2;
+bool c_GNT_TesmorObj::ReadState(const s_GNT_TesmorObjState& state) {
+  constexpr i32 MOST_AHEAD = 10, MOST_LATE = 5, REST_DELAY = 2;
   const s_GNT_TesmorStateSlot& slot = state.slot;
-  if (!state.has_nod) return 0;
-  if (item && item->temp_id) return 0;  // this client simulates it
+  if (!state.has_nod) return false;
+  if (item && item->temp_id) return false;  // this client simulates it
   // What has no mass goes there at once: a script may move it in every frame, and each wait would begin anew.
   if (!stage_countdown && current && current->phs && current->phs->mass == 0)
-    return slot.frame == 0 || slot.frame > last_frame ? (RestartAt(slot, slot.frame), 1) : 0;
-  if (slot.frame == 0 || slot.frame == 1) return RestartAt(slot, -TESMOR_DELAY), 1;  // a new movement
+    return slot.frame == 0 || slot.frame > last_frame ? (RestartAt(slot, slot.frame), true) : false;
+  if (slot.frame == 0 || slot.frame == 1) return RestartAt(slot, -TESMOR_DELAY), true;  // a new movement
   if (slot.frame < last_frame) {
     // One may have been overtaken. But a straggler from the map before, whose objects have the same numbers, would make
     // all that is told of this one look old.
-    if (last_frame - slot.frame <= most_ahead || ++long_past < 2) return 0;
-    return RestartAt(slot, slot.frame - TESMOR_DELAY), 1;
+    if (last_frame - slot.frame <= MOST_AHEAD || ++long_past < 2) return false;
+    return RestartAt(slot, slot.frame - TESMOR_DELAY), true;
   }
   long_past = 0;
   if (slot.frame < play_frame) {
-    if (!slot.pose.moving) return RestartAt(slot, slot.frame - rest_delay), 1;
-    if (++late < most_late) return 0;
+    if (!slot.pose.moving) return RestartAt(slot, slot.frame - REST_DELAY), true;
+    if (++late < MOST_LATE) return false;
     play_frame = slot.frame - TESMOR_DELAY;
-  } else if (slot.frame > play_frame + most_ahead) {
+  } else if (slot.frame > play_frame + MOST_AHEAD) {
     play_frame = slot.frame - TESMOR_DELAY;
     if (buffered && buffered < slots.size()) slots[buffered - 1].frame = play_frame + 1;
   }
   late = 0;
   Buffer(slot);
-  return 1;
+  return true;
 }
 
-int c_GNT_TesmorObj::StartGliding(const s_GNT_TesmorPose& end) {
-  constexpr double shortest = 0.08, longest = 0.2;  // seconds
-  constexpr float farthest = 2;                     // metres; what goes on from there was put there
+bool c_GNT_TesmorObj::StartGliding(const s_GNT_TesmorPose& end) {
+  constexpr double SHORTEST = 0.08, LONGEST = 0.2;  // seconds
+  constexpr float FARTHEST = 2;                     // metres; what goes on from there was put there
   s_Tesmor_obj_state now;
-  if (!current->phs || current->phs->mass != 0 || !COM_Tesmor_GetState(current, &now, 1)) return 0;
+  if (!current->phs || current->phs->mass != 0 || !COM_Tesmor_GetState(current, &now, 1)) return false;
   const double pause = GNT_tesmor.clock - std::exchange(glide.told, GNT_tesmor.clock);
-  if (flags & TESMOR_FRESH || now.pos.Dist2(end.position) > farthest * farthest) return glide.left = 0, 0;
+  if (flags & TESMOR_FRESH || now.pos.Dist2(end.position) > FARTHEST * FARTHEST) return glide.left = 0, false;
   if (!(glide.left > 0)) GNT_tesmor.gliding.push_back(this);
-  glide.left = static_cast<float>(std::clamp(pause, shortest, longest));
+  glide.left = static_cast<float>(std::clamp(pause, SHORTEST, LONGEST));
   glide.end = end;
-  return 1;
+  return true;
 }
 
 void c_GNT_Tesmor::ClientTick(float dt) {
@@ -110,40 +110,40 @@ void c_GNT_Tesmor::ClientTick(float dt) {
     std::copy_n(state.rot, 4, now.rot), std::copy_n(o->glide.end.rotation, 4, end.rot);
     COM_Tesmor_InterpolatePlacements(&now, &end, std::min(dt / o->glide.left, 1.0f), &next);
     state.pos = next.pos, std::copy_n(next.rot, 4, state.rot);
-    COM_Tesmor_SetState(o->current, &state, 1);
+    COM_Tesmor_SetState(o->current, &state, true);
     o->glide.left -= dt;
     return !(o->glide.left > 0);
   });
 }
 
-int c_GNT_TesmorObj::ApplySlot(const s_GNT_TesmorStateSlot& slot) {
-  const int glides = slot.has_pose && StartGliding(slot.pose);
+bool c_GNT_TesmorObj::ApplySlot(const s_GNT_TesmorStateSlot& slot) {
+  const bool glides = slot.has_pose && StartGliding(slot.pose);
   flags &= ~u32{TESMOR_FRESH};
-  if (slot.pose.moving) SetDynamic(1);
+  if (slot.pose.moving) SetDynamic(true);
   s_Tesmor_obj_state now;
   if (slot.has_pose && !glides && COM_Tesmor_GetState(current, &now, 1)) {
     now.pos = slot.pose.position;
     std::copy_n(slot.pose.rotation, 4, now.rot);
     now.lin_vel = slot.pose.linear, now.ang_vel = slot.pose.angular;
-    COM_Tesmor_SetState(current, &now, 1);
+    COM_Tesmor_SetState(current, &now, true);
   }
-  if (!slot.pose.moving) SetDynamic(0);
+  if (!slot.pose.moving) SetDynamic(false);
   if (vehicle) vehicle->ReadNetState(slot);
   return slot.pose.moving != 0;
 }
 
-int c_GNT_TesmorObj::ApplyState() {
-  if (item && item->temp_id) return 0;
+bool c_GNT_TesmorObj::ApplyState() {
+  if (item && item->temp_id) return false;
   if (!current) {
     if (stage_countdown > 0) stage_countdown = 0, SetStage(1, nullptr);
-    if (!current) return 1;
+    if (!current) return true;
   }
   if (vehicle && vehicle->IsAnimating()) {
     buffered = 0;
     flags &= ~u32{TESMOR_FRESH};
-    return 1;
+    return true;
   }
-  int moves = 1;
+  bool moves = true;
   const auto end = slots.begin() + buffered;
   const auto due = std::find_if(slots.begin(), end, [this](const auto& s) { return s.frame == play_frame; });
   if (due != end) {
@@ -153,7 +153,7 @@ int c_GNT_TesmorObj::ApplyState() {
         std::remove_if(slots.begin(), end, [this](const auto& s) { return s.frame <= play_frame; }) - slots.begin());
   }
   play_frame++;
-  return vehicle ? 1 : moves;
+  return vehicle || moves;
 }
 
 // ---- the list. Beside a server all of this is known ----
@@ -185,15 +185,15 @@ void c_GNT_Tesmor::ReceiveList(const s_MSG_Objects& m) {
 }
 
 // Up to the first object that is not known.
-int c_GNT_Tesmor::ReadStates(std::span<const s_GNT_TesmorObjState> states) {
-  if (GNT_game.IsServer()) return 1;
+bool c_GNT_Tesmor::ReadStates(std::span<const s_GNT_TesmorObjState> states) {
+  if (GNT_game.IsServer()) return true;
   for (const s_GNT_TesmorObjState& state : states) {
     c_GNT_TesmorObj* const moving = FindActiveById(state.id);
     c_GNT_TesmorObj* const object = moving ? moving : GNT_Named(FindById(state.id));
-    if (!object) return 0;
+    if (!object) return false;
     if (object->ReadState(state)) Activate(object);
   }
-  return 1;
+  return true;
 }
 
 void c_GNT_Tesmor::ReceiveStatus(const s_MSG_ObjectStates& m) { ReadStates(m.states); }
@@ -233,7 +233,7 @@ void c_GNT_Tesmor::ReceiveChangeNod(const s_MSG_Stage& m) {
 
 void c_GNT_Tesmor::ReceiveReleased(const s_MSG_Number& m) {
   const c_GNT_TesmorObj* const object = GNT_game.IsServer() ? nullptr : GNT_Named(FindById(m.number));
-  if (object && object->item) GM_items.Remove(object->item, 0);
+  if (object && object->item) GM_items.Remove(object->item, false);
 }
 
 // ---- the developers' test: do vehicles stand where the server has them? ----
@@ -280,10 +280,10 @@ void s_VehicleTest::WriteLog(const std::string& text) const {
 
 // A long one loses its middle.
 void s_VehicleTest::SendLog() const {
-  constexpr size_t most = 30000, beginning = 2000;
+  constexpr size_t MOST = 30000, BEGINNING = 2000;
   std::vector<u8> log;
   if (!FS_ReadAll(GetLogPath().c_str(), &log)) return;
-  if (log.size() > most) log.erase(log.begin() + beginning, log.end() - static_cast<std::ptrdiff_t>(most - beginning));
+  if (log.size() > MOST) log.erase(log.begin() + BEGINNING, log.end() - static_cast<std::ptrdiff_t>(MOST - BEGINNING));
   GNT_SendToServer(CLN_DBG_VEHTEST_ANSWER,
                    s_MSG_VehicleTestAnswer{.is_log = 1, .test = number, .object = id, .log = log});
 }
@@ -301,14 +301,14 @@ std::string ListVehicles() {
 const char* GetName(const s_NOD* nod) { return nod ? nod->dev_name : "null"; }
 
 std::string FindFault(const c_GNT_TesmorObj* o, u32 id, const c_Vector3& at_server) {
-  constexpr float tolerance = 0.5f;
+  constexpr float TOLERANCE = 0.5f;
   if (!o) return "GetObj";
   if (!o->vehicle) return FMT_Text("GetVehicle failed, id[%d], obj: %s", id, GetName(o->base)) + ListVehicles();
   if (!COM_Tesmor_IsSleeping(o->current)) return "Is Not Sleeping";
   s_Tesmor_obj_state s;
   if (!COM_Tesmor_GetState(o->current, &s, 1))
     return FMT_Text("GetState failed, id[%d], nod: %s  orig_nod: %s", id, GetName(o->current), GetName(o->base));
-  if (s.pos.Dist2(at_server) <= tolerance * tolerance) return {};
+  if (s.pos.Dist2(at_server) <= TOLERANCE * TOLERANCE) return {};
   return FMT_Text("srvpos[%2.2f %2.2f %2.2f] clnpos[%2.2f %2.2f %2.2f]", at_server.x, at_server.y, at_server.z, s.pos.x,
                   s.pos.y, s.pos.z);
 }

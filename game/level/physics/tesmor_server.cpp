@@ -26,12 +26,12 @@ void s_GNT_TesmorObserver::Init(const s_GNT_SrvClient* observer, const c_GNT_Tes
 }
 
 float s_GNT_TesmorObserver::ObjectRate(float dt, const c_GNT_TesmorObj* object) {
-  constexpr float pause = 0.2f, unseen = 0.1f;
+  constexpr float PAUSE = 0.2f, UNSEEN = 0.1f;
   if ((rate_timer -= dt) > 0) return rate;
-  rate_timer = pause;
+  rate_timer = PAUSE;
   s_GNT_SrvClient* const c = GNT_main.server->FindClient(client);
   c_Vector3 eye, view, way;
-  if (!c || !GNT_main.server->GetCamera(c, &eye, &view)) return rate = unseen;
+  if (!c || !GNT_main.server->GetCamera(c, &eye, &view)) return rate = UNSEEN;
   const float distance = object->GetDistance(eye, &way);
   const float ahead = distance > 0 ? (way.Dot(view) / distance + 1) / 2 : 1;
   return rate = GNT_ObserverWeight(distance / (3 * object->size), ahead);
@@ -40,46 +40,46 @@ float s_GNT_TesmorObserver::ObjectRate(float dt, const c_GNT_TesmorObj* object) 
 // The first state of a movement starts the client's clock for it, the last one stops the object there: both must
 // arrive.
 void s_GNT_TesmorObserver::Tick(float dt, c_GNT_TesmorObj* object) {
-  constexpr float price = 0.2f;  // of a state
+  constexpr float PRICE = 0.2f;  // of a state
   if (!(object->flags & TESMOR_DYNAMIC)) {
     if (rest_sent || object->rest_countdown) return;
     SendState(GNT_DELIVERY_ORDERED, object);
-    rest_sent = 1;
+    rest_sent = true;
     return;
   }
   credit += ObjectRate(dt, object) * dt;
   if (force) {
     frame = 0, ticks = 0, force = 0;
     SendState(GNT_DELIVERY_ORDERED, object);
-  } else if (credit > price && !object->HasRunningVehicle()) {
+  } else if (credit > PRICE && !object->HasRunningVehicle()) {
     credit = 0;
     SendState(GNT_DELIVERY_UNRELIABLE, object);
   }
 }
 
-static int IsCrewWatchedBy(const s_GNT_SrvClient* client, const c_GM_vehicle* vehicle) {
+static bool IsCrewWatchedBy(const s_GNT_SrvClient* client, const c_GM_vehicle* vehicle) {
   return std::any_of(vehicle->seats.begin(), vehicle->seats.end(), [client](const s_GM_veh_seat& seat) {
     return seat.occupant && GNT_main.server->IsWatchedBy(client, seat.GetOccupantId());
   });
 }
 
 u32 s_GNT_TesmorObserver::VehicleInterval(const c_GNT_TesmorObj* object) const {
-  constexpr u32 shortest = 5, unseen = 100;
-  constexpr float near = 15;
+  constexpr u32 SHORTEST = 5, UNSEEN = 100;
+  constexpr float NEARBY = 15;
   s_GNT_SrvClient* const c = GNT_main.server->FindClient(client);
-  if (!c) return unseen;
-  if (IsCrewWatchedBy(c, object->vehicle)) return shortest;
+  if (!c) return UNSEEN;
+  if (IsCrewWatchedBy(c, object->vehicle)) return SHORTEST;
   c_Vector3 eye, view, way;
-  if (!GNT_main.server->GetCamera(c, &eye, &view)) return unseen;
+  if (!GNT_main.server->GetCamera(c, &eye, &view)) return UNSEEN;
   const float distance = object->GetDistance(eye, &way);
-  if (distance <= near) return shortest;
+  if (distance <= NEARBY) return SHORTEST;
   const float ahead = way.Dot(view) / distance;
   const float factor = ahead < -0.3f ? 3.f : ahead < 0.2f ? 2.f : 1.f;
-  return shortest + static_cast<u32>((distance - near) * factor / 3);
+  return SHORTEST + static_cast<u32>((distance - NEARBY) * factor / 3);
 }
 
 void s_GNT_TesmorObserver::VehicleStep(c_GNT_TesmorObj* object) {
-  constexpr i32 recheck_steps = 10;
+  constexpr i32 RECHECK_STEPS = 10;
   frame++;
   if (!object->HasRunningVehicle() || object->vehicle->IsAnimating()) return;
   ticks++;
@@ -89,7 +89,7 @@ void s_GNT_TesmorObserver::VehicleStep(c_GNT_TesmorObj* object) {
   if (sent) SendState(GNT_DELIVERY_ORDERED, object);
   if (sleep == VEHICLE_REST_DUE && !sleep_countdown) sleep = VEHICLE_REST_SENT;
   if (--recheck <= 0) {
-    recheck = recheck_steps;
+    recheck = RECHECK_STEPS;
     interval = VehicleInterval(object);
   }
   if (ticks < interval) return;
@@ -104,7 +104,7 @@ void s_GNT_TesmorObserver::SendState(e_GNT_Delivery delivery, c_GNT_TesmorObj* o
   if (COM_Tesmor_EnumAllHingeGroupObjectsByOneOfThem(object->current, group, &count) && count > 1)
     return SendGroup(delivery, group, std::min(count, HINGED));
   const s_GNT_SrvClient* const c = GNT_main.server->FindClient(client);
-  const int watched = c && object->vehicle && IsCrewWatchedBy(c, object->vehicle);
+  const bool watched = c && object->vehicle && IsCrewWatchedBy(c, object->vehicle);
   s_GNT_TesmorObjState state;
   if (object->WriteState(&state, frame, sleep != VEHICLE_REST_SENT, watched))
     GNT_SendToClients(s_GNT_To::Client(client), SRV_TESMOROBJSTATUS, state, delivery);
@@ -131,7 +131,7 @@ void s_GNT_TesmorObserver::SendGroup(e_GNT_Delivery delivery, s_NOD* const* node
     s_MSG_GroupStates group;
     for (; m != members.end() && group.states.size() < TESMOR_GROUP; m++) {
       s_GNT_TesmorObjState state;
-      if (!m->object->WriteState(&state, first_frame, 0, 0)) continue;
+      if (!m->object->WriteState(&state, first_frame, false, false)) continue;
       group.states.push_back(state);
       m->observer->force = 0, m->observer->credit = 0;
       m->observer->rest_sent = m->object->IsAtRest();
@@ -185,19 +185,19 @@ void c_GNT_TesmorObj::WriteEntry(s_GNT_TesmorObjEntry* out) const {
   out->stage = current ? current->id : TESMOR_NO_STAGE;
 }
 
-int c_GNT_TesmorObj::WriteState(s_GNT_TesmorObjState* out, i32 frame, int full, int with_wheels) {
+bool c_GNT_TesmorObj::WriteState(s_GNT_TesmorObjState* out, i32 frame, bool full, bool with_wheels) {
   out->id = id, out->slot.frame = frame;
-  if (!current) return 1;
-  if (HasRunningVehicle() && vehicle->WriteNetState(&out->slot, full, with_wheels)) return out->has_nod = 1, 1;
+  if (!current) return true;
+  if (HasRunningVehicle() && vehicle->WriteNetState(&out->slot, full, with_wheels)) return out->has_nod = 1, true;
   s_Tesmor_obj_state now;
-  if (!COM_Tesmor_GetState(current, &now, 1)) return 0;
+  if (!COM_Tesmor_GetState(current, &now, 1)) return false;
   out->has_nod = out->slot.has_pose = 1;
   s_GNT_TesmorPose& pose = out->slot.pose;
   pose.position = now.pos;
   std::copy_n(now.rot, 4, pose.rotation);
   pose.moving = (flags & TESMOR_DYNAMIC) != 0;
   pose.linear = now.lin_vel, pose.angular = now.ang_vel;
-  return 1;
+  return true;
 }
 
 // ---- the list ----
@@ -218,22 +218,22 @@ void c_GNT_Tesmor::MarkChanged(s_NOD* nod) {
 }
 
 void c_GNT_Tesmor::OnSleep(s_NOD* nod) {
-  constexpr u32 steps_to_rest = 5;
+  constexpr u32 STEPS_TO_REST = 5;
   c_GNT_TesmorObj* const object = FindActiveByNod(nod);
   if (!object) return;
   if (object->HasRunningVehicle()) {
-    for (s_GNT_TesmorObserver& o : object->observers) o.sleep = VEHICLE_REST_DUE, o.sleep_countdown = steps_to_rest;
+    for (s_GNT_TesmorObserver& o : object->observers) o.sleep = VEHICLE_REST_DUE, o.sleep_countdown = STEPS_TO_REST;
     return object->vehicle->ClearPhysicsSync();
   }
   object->flags &= ~u32{TESMOR_DYNAMIC};
-  object->rest_countdown = steps_to_rest - 1;
+  object->rest_countdown = STEPS_TO_REST - 1;
 }
 
 void c_GNT_Tesmor::RequestSendTo(s_NOD* nod, u32 client) {
-  constexpr float at_once = 1000;
+  constexpr float AT_ONCE = 1000;
   c_GNT_TesmorObj* const object = FindActiveByNod(nod);
   s_GNT_TesmorObserver* const observer = object ? object->FindObserver(client) : nullptr;
-  if (observer) observer->credit = at_once;
+  if (observer) observer->credit = AT_ONCE;
 }
 
 void c_GNT_Tesmor::AddObserver(const s_GNT_SrvClient* client) {
@@ -246,7 +246,7 @@ void c_GNT_Tesmor::RemoveObserver(u32 client) {
 
 static void TellPlace(c_GNT_TesmorObj* object, e_GNT_Delivery delivery) {
   s_GNT_TesmorObjState state;
-  if (!object->WriteState(&state, ++object->placed.number, 1, 1)) return;
+  if (!object->WriteState(&state, ++object->placed.number, true, true)) return;
   for (const auto& client : GNT_main.server->clients)
     if (!client->local && client->IsReady())
       GNT_SendToClients(s_GNT_To::Client(client->id), SRV_TESMOROBJSTATUS, state, delivery);
@@ -256,18 +256,18 @@ static void TellPlace(c_GNT_TesmorObj* object, e_GNT_Delivery delivery) {
 // A script may do so in every frame, for a lift. No line should wait for all of its places: only the first and the last
 // one must arrive.
 void c_GNT_Tesmor::SendPlaced(c_GNT_TesmorObj* object) {
-  constexpr float rests = 0.2f;
+  constexpr float RESTS = 0.2f;
   const bool moves = std::find(placed.begin(), placed.end(), object) != placed.end();
-  object->placed.news = 1, object->placed.rest = rests;
+  object->placed.news = 1, object->placed.rest = RESTS;
   if (moves) return;
   placed.push_back(object);
   TellPlace(object, GNT_DELIVERY_ORDERED);
 }
 
 void c_GNT_Tesmor::TickPlaced(float dt) {
-  constexpr float pause = 0.04f;
+  constexpr float PAUSE = 0.04f;
   placed_time += dt;
-  if (placed_time < pause) return;
+  if (placed_time < PAUSE) return;
   const float since = std::exchange(placed_time, 0.0f);
   std::erase_if(placed, [since](c_GNT_TesmorObj* o) {
     if (o->placed.news) return TellPlace(o, GNT_DELIVERY_UNRELIABLE), false;
@@ -292,22 +292,22 @@ void c_GNT_Tesmor::ServerPhysicsStep() {
 
 // In pieces that always fit into a message, also when there are no objects.
 void c_GNT_Tesmor::SendList(u32 client) {
-  constexpr size_t most = 500;
+  constexpr size_t MOST = 500;
   size_t i = 0;
   do {
     s_MSG_Objects list;
-    for (; i < objects.size() && list.entries.size() < most; i++) objects[i]->WriteEntry(&list.entries.emplace_back());
+    for (; i < objects.size() && list.entries.size() < MOST; i++) objects[i]->WriteEntry(&list.entries.emplace_back());
     GNT_SendToClients(s_GNT_To::Client(client), SRV_TESMORLIST, list);
   } while (i < objects.size());
 }
 
 void c_GNT_Tesmor::SendStatus(u32 client) {
-  constexpr size_t most = 2000;  // states that always fit into a message
+  constexpr size_t MOST = 2000;  // states that always fit into a message
   for (size_t i = 0; i < objects.size();) {
     s_MSG_ObjectStates all;
-    for (; i < objects.size() && all.states.size() < most; i++) {
+    for (; i < objects.size() && all.states.size() < MOST; i++) {
       s_GNT_TesmorObjState state;
-      if (!objects[i]->WriteState(&state, 0, 1, 1)) continue;
+      if (!objects[i]->WriteState(&state, 0, true, true)) continue;
       all.states.push_back(state);
       if (s_GNT_TesmorObserver* const observer = objects[i]->FindObserver(client))
         observer->force = 0, observer->frame = 0;
@@ -318,7 +318,7 @@ void c_GNT_Tesmor::SendStatus(u32 client) {
 
 void c_GNT_Tesmor::SendStatusOf(u32 client, c_GNT_TesmorObj* object) {
   s_MSG_ObjectStates one;
-  if (object->WriteState(&one.states.emplace_back(), 0, 1, 1))
+  if (object->WriteState(&one.states.emplace_back(), 0, true, true))
     GNT_SendToClients(s_GNT_To::Client(client), SRV_TESMORSTATUS, one);
 }
 
@@ -334,18 +334,18 @@ static float GetDistance(const c_Vector3& p, const s_bound& box) {
 
 // A character pushes what it touches, and not harder than characters can.
 void c_GNT_Tesmor::ReceiveImpulse(u32 client, const s_MSG_Impulse& m) {
-  constexpr float packed = 1.05f, beside = 1, reach = 4, fastest = 8;
+  constexpr float PACKED = 1.05f, BESIDE = 1, REACH = 4, FASTEST = 8;
   c_GNT_TesmorObj* const object = GNT_Named(FindById(m.object));
   const s_GNT_SrvPlayer* const pusher = GNT_main.server->FindClient(client)->GetMainPlayer();
   s_bound box;
   if (!object || !object->current || !object->current->phs || !pusher || !pusher->replication) return;
   if (!COM_Tesmor_GetObjectWorldSpaceBBox(object->current, &box)) return;
   const float mass = object->current->phs->mass;
-  if (!(m.impulse.Length() <= COL_GetMostImpact(mass) * packed) || !(GetDistance(m.point, box) <= beside)) return;
-  if (!(GetDistance(pusher->replication->state.position, box) <= reach)) return;
+  if (!(m.impulse.Length() <= COL_GetMostImpact(mass) * PACKED) || !(GetDistance(m.point, box) <= BESIDE)) return;
+  if (!(GetDistance(pusher->replication->state.position, box) <= REACH)) return;
   s_Tesmor_obj_state state;
   if (!COM_Tesmor_GetState(object->current, &state, 1)) return;
-  if (state.lin_vel.Dot(m.impulse) > fastest * m.impulse.Length()) return;  // nobody could keep up with it
+  if (state.lin_vel.Dot(m.impulse) > FASTEST * m.impulse.Length()) return;  // nobody could keep up with it
   const c_Vector3 impulse = m.impulse * (4 * mass);
   COM_Tesmor_ApplyExternalImpulse(object->current, &impulse, &m.point);
 }

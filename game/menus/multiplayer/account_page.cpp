@@ -176,18 +176,18 @@ void c_OPT_OnLineAccount::SaveProfile(const s_OnLineTexts& texts) {
   if (GMENU_GetFileSystem()->Flush()) SetStatus(TEXT_STORED);
 }
 
-int c_OPT_OnLineAccount::AddProfile(const s_OnLineProfile& profile) {
+bool c_OPT_OnLineAccount::AddProfile(const s_OnLineProfile& profile) {
   const i32 row = list->AddItemA(profile.nick.c_str());
-  if (row < 0) return 0;
+  if (row < 0) return false;
   list->SetItemData(static_cast<u32>(row), ++last_item);
   profiles[last_item] = profile;
-  return 1;
+  return true;
 }
 
 bool c_OPT_OnLineAccount::SelectProfile(u32 item) {
   const auto found = profiles.find(item);
   if (found == profiles.end()) return false;
-  list->SetSelected(static_cast<u32>(std::distance(profiles.begin(), found)), 1);
+  list->SetSelected(static_cast<u32>(std::distance(profiles.begin(), found)), true);
   nick->SetTextA(found->second.nick.c_str());
   chosen = entered;
   chosen_id = found->second.id;
@@ -202,13 +202,13 @@ void c_OPT_OnLineAccount::ForgetProfiles() {
 
 // ---- processes ----
 
-int c_OPT_OnLineAccount::OnChildMessage(c_GUI_BasicObject* child, u32 msg, GUI_PARAM p1, GUI_PARAM) {
-  if (msg == GUI_APP_EDIT) return OnEdited(child), 1;
-  if (process) return 0;
-  if (msg == GUI_APP_BUTTON && child == sign_in_button) return SignIn(), 1;
-  if (msg == GUI_APP_BUTTON && child == new_button) return ConfirmNewAccount(), 1;
-  if (msg == GUI_APP_LISTPICK && child == list) return StartChangeProfile(static_cast<u32>(p1)), 1;
-  return 0;
+bool c_OPT_OnLineAccount::OnChildMessage(c_GUI_BasicObject* child, u32 msg, GUI_PARAM p1, GUI_PARAM) {
+  if (msg == GUI_APP_EDIT) return OnEdited(child), true;
+  if (process) return false;
+  if (msg == GUI_APP_BUTTON && child == sign_in_button) return SignIn(), true;
+  if (msg == GUI_APP_BUTTON && child == new_button) return ConfirmNewAccount(), true;
+  if (msg == GUI_APP_LISTPICK && child == list) return StartChangeProfile(static_cast<u32>(p1)), true;
+  return false;
 }
 
 void c_OPT_OnLineAccount::StartProcess(std::unique_ptr<c_Process> started, bool ends_with_box) {

@@ -3,6 +3,7 @@
 #include <map>
 
 #include "game/discovery/online/account.h"
+#include "game/gui/edit.h"
 #include "game/menus/multiplayer/account_processes.h"
 #include "game/menus/page.h"
 
@@ -14,14 +15,14 @@ class c_OPT_OnLineAccount : public c_GMENU_Page {
  public:
   explicit c_OPT_OnLineAccount(c_GMENU_Screen& screen);
   ~c_OPT_OnLineAccount() override;
-  int OnChildMessage(c_GUI_BasicObject* child, u32 msg, GUI_PARAM p1, GUI_PARAM) override;
+  bool OnChildMessage(c_GUI_BasicObject* child, u32 msg, GUI_PARAM p1, GUI_PARAM) override;
   void OnGuiMessage(u32 msg, GUI_PARAM, GUI_PARAM) override;
 
   // ---- for the jobs ----
   c_OnLineAccount& GetAccount() { return *account; }
   const s_OnLineTexts& GetEntered() const { return entered; }  // when the running process started
   void SetStatus(s_GMENU_Text message) { status->SetText(message.text); }
-  int AddProfile(const s_OnLineProfile& profile);
+  bool AddProfile(const s_OnLineProfile& profile);
   const std::map<u32, s_OnLineProfile>& GetProfiles() const { return profiles; }  // by item id, in the list's order
   bool SelectProfile(u32 item);  // in the list too; it is the one that will be stored
 

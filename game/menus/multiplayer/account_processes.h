@@ -36,7 +36,7 @@ class c_Process {
   virtual ~c_Process() = default;
   bool Tick();  // true while it runs
 
-  i32 result = 0;  // 1 success
+  bool result = false;  // true success
 
  protected:
   explicit c_Process(c_OPT_OnLineAccount* owner) : page(owner) {}

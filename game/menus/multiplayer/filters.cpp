@@ -3,6 +3,7 @@
 #include <span>
 
 #include "game/core/system/strings.h"
+#include "game/gui/edit.h"
 #include "game/menus/multiplayer/host_list.h"
 #include "game/net/rules/map_modes.h"
 #include "game/net/rules/maps.h"
@@ -292,7 +293,7 @@ bool c_GUIM_EnumFilter::AddCheckBoxRow(const t_Tokens& line, c_GUI_BasicObject* 
   return true;
 }
 
-int c_GUIM_EnumFilter::TestAll(const c_GMENU_Host* host) const {
+bool c_GUIM_EnumFilter::TestAll(const c_GMENU_Host* host) const {
   return std::all_of(objects.begin(), objects.end(),
                      [&](const auto& object) { return object->GetCondition().Test(*host); });
 }
@@ -301,9 +302,9 @@ void c_GUIM_EnumFilter::ResetAll() {
   for (const auto& object : objects) object->ResetToDefault();
 }
 
-int c_GUIM_EnumFilter::OnChildMessage(c_GUI_BasicObject* child, u32 msg, GUI_PARAM, GUI_PARAM) {
-  if (child != reset_button || msg != GUI_APP_BUTTON) return 0;
+bool c_GUIM_EnumFilter::OnChildMessage(c_GUI_BasicObject* child, u32 msg, GUI_PARAM, GUI_PARAM) {
+  if (child != reset_button || msg != GUI_APP_BUTTON) return false;
   ResetAll();
   NotifyApp(GMENU_APP_FILTER, 0, 0);
-  return 1;
+  return true;
 }

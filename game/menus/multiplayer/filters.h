@@ -46,9 +46,9 @@ class c_GUIM_EnumFilter : public c_GUI_AppObject {
   c_GUIM_EnumFilter(const s_GUI_CreateInfo& info, c_GMENU_Window& metrics, const char* list, const char* definition);
   ~c_GUIM_EnumFilter() override;
 
-  int TestAll(const c_GMENU_Host* host) const;
+  bool TestAll(const c_GMENU_Host* host) const;
   void ResetAll();
-  int OnChildMessage(c_GUI_BasicObject* child, u32 msg, GUI_PARAM, GUI_PARAM) override;
+  bool OnChildMessage(c_GUI_BasicObject* child, u32 msg, GUI_PARAM, GUI_PARAM) override;
 
  private:
   using t_Tokens = std::vector<std::string>;

@@ -94,7 +94,7 @@ void c_GUIM_HostMain::ShowMapsOfMode() {
   maps.offered->Clear();
   if (const s_GM_MapMode* const mode = GetMode())
     for (const std::string& map : mode->maps) maps.offered->AddItemW(GM_MP_maps.GetMapTitle(map).c_str());
-  maps.offered->SetSelected(0, 1);
+  maps.offered->SetSelected(0, true);
 }
 
 void c_GUIM_HostMain::ShowRotation(u32 selected) {
@@ -106,7 +106,7 @@ void c_GUIM_HostMain::ShowRotation(u32 selected) {
                                     GM_MP_maps.GetModeTitle(entry.mode_name))
                              .c_str());
   }
-  maps.taken->SetSelected(std::min(selected, maps.taken->GetCount() - 1), 1);
+  maps.taken->SetSelected(std::min(selected, maps.taken->GetCount() - 1), true);
   ShowModeSettings();
 }
 
@@ -145,7 +145,7 @@ void c_GUIM_HostMain::BuildMutatorsTab(c_GMENU_Panel* panel) {
   mutators.taken->On(GUI_APP_LISTSEL, [this] { ShowMutatorSettings(); });
   for (u32 i = 0; i < GM_MP_main.mutators.GetCount(); i++)
     mutators.offered->AddItemW(WTXT_Get(GM_MP_main.mutators.Get(i)->menu_name));
-  mutators.offered->SetSelected(0, 1);
+  mutators.offered->SetSelected(0, true);
   ShowMutators(0);
 }
 
@@ -153,7 +153,7 @@ void c_GUIM_HostMain::ShowMutators(u32 selected) {
   mutators.taken->Clear();
   for (const s_GM_MP_Mutator& mutator : settings.mutators)
     mutators.taken->AddItemW(WTXT_Get(mutator.definition->menu_name));
-  mutators.taken->SetSelected(std::min(selected, mutators.taken->GetCount() - 1), 1);
+  mutators.taken->SetSelected(std::min(selected, mutators.taken->GetCount() - 1), true);
   for (u32 i = 0; i < mutators.offered->GetCount(); i++) mutators.offered->DimItem(i, !CanAddMutator(i));
   ShowMutatorSettings();
 }

@@ -140,7 +140,7 @@ void c_GUIM_JoinMain::FillList() {
     listed.push_back(server);
   }
   while (list->GetCount() > listed.size()) list->DeleteItem(list->GetCount() - 1);
-  list->SetSelected(chosen_row, 1);
+  list->SetSelected(chosen_row, true);
   UpdateButtons();
 }
 

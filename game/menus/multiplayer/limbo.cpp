@@ -56,7 +56,7 @@ u32 ShowRows(c_GUI_ListBox* list, const std::vector<s_Row>& rows, u32 wanted) {
   if (found == rows.end()) found = std::find_if(rows.begin(), rows.end(), [](const s_Row& row) { return !row.barred; });
   if (found == rows.end()) found = rows.begin();
   if (rows.empty()) return GUI_NO_ROW;
-  list->SetSelected(static_cast<u32>(found - rows.begin()), 1);
+  list->SetSelected(static_cast<u32>(found - rows.begin()), true);
   return found->id;
 }
 
@@ -369,12 +369,12 @@ class c_LimboPage : public c_GMENU_Page {
 
   // Who stays on his side keeps his class as long as he lives.
   void TellWhenItCounts() const {
-    constexpr u32 text_next_life = 3188;
+    constexpr u32 TEXT_NEXT_LIFE = 3188;
     const s_GNT_LocalState& now = GNT_main.client->local;
     const c_GM_player* const character = GNT_players->local_character;
     if (!character || character->GetPhase() != e_GM_pl_phase::alive || !GetClass()) return;
     if (now.side != side || now.class_index == class_index) return;
-    GM_notices.AddMessage(HUD_LIST_MESSAGES, GUI_Format(WTXT_Get(text_next_life), GetClass()->GetName()).c_str(), 8,
+    GM_notices.AddMessage(HUD_LIST_MESSAGES, GUI_Format(WTXT_Get(TEXT_NEXT_LIFE), GetClass()->GetName()).c_str(), 8,
                           0xFFFFFFFF);
   }
 

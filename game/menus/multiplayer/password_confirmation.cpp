@@ -24,9 +24,9 @@ c_GUIM_PasswordConfirmation* c_GUIM_PasswordConfirmation::OpenOver(c_GUI_BasicOb
   return new c_GUIM_PasswordConfirmation({.parent = page, .rect = place, .name = "password_box"}, metrics);
 }
 
-int c_GUIM_PasswordConfirmation::OnChildMessage(c_GUI_BasicObject* child, u32 msg, GUI_PARAM, GUI_PARAM) {
+bool c_GUIM_PasswordConfirmation::OnChildMessage(c_GUI_BasicObject* child, u32 msg, GUI_PARAM, GUI_PARAM) {
   if (msg == GUI_APP_BUTTON && (child == ok_button || child == cancel_button)) Close(child == ok_button);
-  return 1;
+  return true;
 }
 
 void c_GUIM_PasswordConfirmation::Close(bool confirmed) {

@@ -13,7 +13,7 @@ class c_GUIM_PasswordConfirmation : public c_GUI_Dialog {
 
   void SetMessage(const char16_t* new_message) { message->SetText(new_message); }
   u32 GetPassword(char* out, u32 size) const { return password->GetTextA(out, size); }
-  int OnChildMessage(c_GUI_BasicObject* child, u32 msg, GUI_PARAM, GUI_PARAM) override;
+  bool OnChildMessage(c_GUI_BasicObject* child, u32 msg, GUI_PARAM, GUI_PARAM) override;
 
  private:
   void Close(bool confirmed);

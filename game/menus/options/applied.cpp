@@ -34,7 +34,7 @@ float Square(float v) { return v * v; }
 // Where each item of the controls page goes: places in s_GAM_Controls::ctl.
 constexpr struct {
   u32 item, control;
-} bindings[] = {
+} BINDINGS[] = {
     {1, 9},   {2, 10},  {3, 11},  {4, 12},  {5, 4},   {6, 5},   {7, 6},   {8, 7},   {9, 8},   {10, 13},
     {11, 14}, {12, 15}, {13, 16}, {14, 17}, {15, 18}, {16, 22}, {17, 19}, {18, 24}, {19, 23}, {20, 25},
     {21, 26}, {22, 28}, {23, 27}, {25, 37}, {26, 38}, {27, 39}, {28, 40}, {29, 41}, {30, 42}, {31, 20},
@@ -64,7 +64,7 @@ void ApplyItem(const s_OPT_Item& item, s_GAM_Controls* out) {
     default:
       break;
   }
-  for (const auto& binding : bindings)
+  for (const auto& binding : BINDINGS)
     if (binding.item == item.id) out->ctl[binding.control] = item.control;
 }
 
@@ -158,9 +158,9 @@ void GAM_OPT_ApplyVideo(s_OPT_Table* table) {
   out->blood_dist2 = Square(30 * effects);
   out->blood_cooldown = 5.6f - 5 * effects;
 
-  constexpr int levels[] = {1, 2, 4, 8};  // of the choices
+  constexpr int LEVELS[] = {1, 2, 4, 8};  // of the choices
   const int choice = table->GetFirstValue("opt.gfx.anisotrop", 0);
-  I3D_driver->SetAnisotropy(levels[std::clamp(choice, 0, 3)]);
+  I3D_driver->SetAnisotropy(LEVELS[std::clamp(choice, 0, 3)]);
   ApplyGamma(table->GetFirstValue("opt.gfx.gamma", 0.5f));
 
   // The host reads this one before the game starts.
@@ -171,7 +171,7 @@ void GAM_OPT_ApplyVideo(s_OPT_Table* table) {
   fwriteall_safe(MANAGER_FILE, &manager, sizeof manager);
 }
 
-int GAM_OPT_GetControlSchemes(u32* ids, u32* count) {
+bool GAM_OPT_GetControlSchemes(u32* ids, u32* count) {
   constexpr u32 SCHEMES = 5;
   const bool fits = *count >= SCHEMES;
   *count = SCHEMES;
@@ -180,8 +180,8 @@ int GAM_OPT_GetControlSchemes(u32* ids, u32* count) {
 }
 
 const char16_t* GAM_OPT_GetControlSchemeName(u32 id) {
-  constexpr u32 names[] = {883, 884, 885, 887, 886};
-  return id < std::size(names) ? WTXT_Get(names[id]) : nullptr;
+  constexpr u32 NAMES[] = {883, 884, 885, 887, 886};
+  return id < std::size(NAMES) ? WTXT_Get(NAMES[id]) : nullptr;
 }
 
 void GAM_OPT_ApplyControls(const s_OPT_Item* items, u32 count) {

@@ -3,7 +3,9 @@
 
 #include <string>
 
-#include "game/core/module.h"
+#include "base/types.h"
+#include "engine/input/input.h"
+#include "game/core/host_settings.h"
 
 struct s_OPT_Table;
 struct s_SNDS_InitData;
@@ -11,9 +13,9 @@ struct s_SNDS_InitData;
 enum e_OPT_Page : u32 { OPT_PAGE_VIDEO = 0, OPT_PAGE_GENERAL = 1 };
 
 struct s_OPT_ItemState {
-  int enabled = 1;
-  int special = 0;  // others depend on it
-  int applied_at_once = 0;
+  bool enabled = true;
+  bool special = false;  // others depend on it
+  bool applied_at_once = false;
 };
 
 // Other pages than the two give page - 1 and do nothing.
@@ -39,7 +41,7 @@ struct s_OPT_Item {  // a value of the controls page
 };
 constexpr u32 OPT_CONTROLS_ITEMS = 59;
 
-int GAM_OPT_GetControlSchemes(u32* ids, u32* count);  // 0: `count` was too small
+bool GAM_OPT_GetControlSchemes(u32* ids, u32* count);  // false: `count` was too small
 const char16_t* GAM_OPT_GetControlSchemeName(u32 id);
 void GAM_OPT_ApplyControls(const s_OPT_Item* items, u32 count);
 void GAM_OPT_ApplyStoredControls();
@@ -51,8 +53,8 @@ void GAM_REG_StoreAudioSettings(const s_GUI_OPT_AUDIO_Settings& audio);  // the 
 void GAM_REG_ReadGraphicsSettings();
 void GAM_REG_ReadGeneralSettings();
 
-// As others ask for them; 1.
-int GUI_OPT_AUDIO_GetSettings(s_GUI_OPT_AUDIO_Settings* out);
-int GUI_OPT_GRAPHICS_GetSettings(s_GUI_OPT_GRAPHICS_Settings* out);
-int GUI_OPT_GENERAL_GetSettings(s_GUI_OPT_GENERAL_Settings* out);
-int GUI_OPT_AUDIO_GetSNDSInitData(int quality, s_SNDS_InitData* out, u32* flag);
+// As others ask for them; true.
+bool GUI_OPT_AUDIO_GetSettings(s_GUI_OPT_AUDIO_Settings* out);
+bool GUI_OPT_GRAPHICS_GetSettings(s_GUI_OPT_GRAPHICS_Settings* out);
+bool GUI_OPT_GENERAL_GetSettings(s_GUI_OPT_GENERAL_Settings* out);
+bool GUI_OPT_AUDIO_GetSNDSInitData(int quality, s_SNDS_InitData* out, u32* flag);

@@ -25,7 +25,7 @@ class c_OPT_ControlsPanel : public c_OPT_Panel {
     list->SetColumns(COLUMNS, std::size(COLUMNS));
     for (const s_OPT_Action& action : GAM_OPT_GetActions())
       list->SetItemData(static_cast<u32>(list->AddItemW(u"")), action.item);
-    list->SetSelected(0, 1);
+    list->SetSelected(0, true);
     list->On(GUI_APP_LISTPICK, [this] { WaitForKey(); });
     GUI_OnKey(list, GUI_KEY_DELETE, [this] { Bind({}); });
     ShowBindings();

@@ -4,6 +4,7 @@
 
 #include "engine/render/i3d_driver.h"
 #include "engine/sound/sounds.h"
+#include "game/core/module.h"
 #include "game/core/system/memory.h"
 #include "game/core/system/registry.h"
 #include "game/menus/options/applied.h"
@@ -19,7 +20,7 @@ using t_Audio = s_GUI_OPT_AUDIO_Settings;
 constexpr struct {
   const char* name;
   u32 t_Audio::*word;
-} audio_values[] = {
+} AUDIO_VALUES[] = {
     {"Music volume", &t_Audio::music_volume},
     {"Sfx volume", &t_Audio::sfx_volume},
     {"Speech volume", &t_Audio::speech_volume},
@@ -44,7 +45,7 @@ struct s_GeneralValue {
   u32 t_General::*word;
 };
 constexpr u32 SUBTITLES = 0, BLOOD = 4;  // rows that depend on the edition
-constexpr s_GeneralValue general_values[] = {
+constexpr s_GeneralValue GENERAL_VALUES[] = {
     {"Show subtitles", 2, 0, &t_General::subtitles},
     {"Show hint windows", 2, 1, &t_General::hint_windows},
     {"Crosshair shape", 5, 0, &t_General::crosshair_shape},
@@ -77,9 +78,9 @@ void Read(s_REGKEY* key, const char* name, T* value) {
 s_REGKEY* Open(const char* section) { return W_REG_OpenKey(GAM_REG_GetKeyPath(section).c_str()); }
 
 s_GeneralValue ForEdition(s_GeneralValue value, u32 row, const s_VER_Info& edition) {
-  constexpr u32 with_subtitles[] = {2, 7, 8, 10};
-  const u32* const end = std::end(with_subtitles);
-  if (row == SUBTITLES) value.initial = std::find(std::begin(with_subtitles), end, edition.region) != end;
+  constexpr u32 WITH_SUBTITLES[] = {2, 7, 8, 10};
+  const u32* const end = std::end(WITH_SUBTITLES);
+  if (row == SUBTITLES) value.initial = std::find(std::begin(WITH_SUBTITLES), end, edition.region) != end;
   if (row == BLOOD && edition.less_blood == 1) value.choices = 2, value.initial = 1;
   if (row == BLOOD && edition.region == VER_REGION_NO_BLOOD) value.choices = 0, value.initial = 0;
   return value;
@@ -101,7 +102,7 @@ void GAM_REG_ReadAudioSettings() {
   s_SNDS_OptionsParams params = {};
   if (SNDS_GetOptionsParams(&params)) cached.audio.speakers = params.speakers;
   s_REGKEY* const key = Open(AUDIO);
-  for (const auto& value : audio_values) Read(key, value.name, &(cached.audio.*value.word));
+  for (const auto& value : AUDIO_VALUES) Read(key, value.name, &(cached.audio.*value.word));
   W_REG_CloseKey(key);
   cached.audio.quality = std::min(cached.audio.quality, BEST_QUALITY);
   g_GAM_AudioQuality = static_cast<float>(cached.audio.quality) * 0.2f;
@@ -117,7 +118,7 @@ void GAM_REG_StoreAudioSettings(const s_GUI_OPT_AUDIO_Settings& audio) {
   SNDS_SetOptionsParams(&params);
   s_REGKEY* const key = W_REG_CreateKey(GAM_REG_GetKeyPath(AUDIO).c_str());
   if (!key) return;
-  for (const auto& value : audio_values) W_REG_WriteDword(key, value.name, audio.*value.word);
+  for (const auto& value : AUDIO_VALUES) W_REG_WriteDword(key, value.name, audio.*value.word);
   W_REG_CloseKey(key);
 }
 
@@ -141,8 +142,8 @@ void GAM_REG_ReadGeneralSettings() {
   VER_GetVersionInfo(&edition);
   s_REGKEY* const key = Open(GENERAL);
   cached.general_read = key != nullptr;
-  for (u32 row = 0; row < std::size(general_values); row++) {
-    const s_GeneralValue value = ForEdition(general_values[row], row, edition);
+  for (u32 row = 0; row < std::size(GENERAL_VALUES); row++) {
+    const s_GeneralValue value = ForEdition(GENERAL_VALUES[row], row, edition);
     u32& out = cached.general.*value.word;
     out = value.initial;
     Read(key, value.name, &out);
@@ -151,32 +152,32 @@ void GAM_REG_ReadGeneralSettings() {
   W_REG_CloseKey(key);
 }
 
-int GUI_OPT_AUDIO_GetSettings(s_GUI_OPT_AUDIO_Settings* out) {
+bool GUI_OPT_AUDIO_GetSettings(s_GUI_OPT_AUDIO_Settings* out) {
   GAM_REG_ReadAudioSettings();
   *out = cached.audio;
-  return 1;
+  return true;
 }
-int GUI_OPT_GRAPHICS_GetSettings(s_GUI_OPT_GRAPHICS_Settings* out) {
+bool GUI_OPT_GRAPHICS_GetSettings(s_GUI_OPT_GRAPHICS_Settings* out) {
   GAM_REG_ReadGraphicsSettings();
   *out = cached.graphics;
-  return 1;
+  return true;
 }
-int GUI_OPT_GENERAL_GetSettings(s_GUI_OPT_GENERAL_Settings* out) {
+bool GUI_OPT_GENERAL_GetSettings(s_GUI_OPT_GENERAL_Settings* out) {
   GAM_REG_ReadGeneralSettings();
   *out = cached.general;
-  return 1;
+  return true;
 }
 
 static u32 SoundChannels(u32 quality, const s_SNDS_Caps& device) {
-  constexpr u32 channels[] = {15, 20, 24, 28, 30, 30};
-  if (quality == 0) return channels[0] - (device.capability ? 1 : 0);
+  constexpr u32 CHANNELS[] = {15, 20, 24, 28, 30, 30};
+  if (quality == 0) return CHANNELS[0] - (device.capability ? 1 : 0);
   if (quality == BEST_QUALITY && device.channels > 32) return device.channels - (device.capability ? 2 : 1);
-  return channels[quality];
+  return CHANNELS[quality];
 }
 
-int GUI_OPT_AUDIO_GetSNDSInitData(int quality, s_SNDS_InitData* out, u32* flag) {
+bool GUI_OPT_AUDIO_GetSNDSInitData(int quality, s_SNDS_InitData* out, u32* flag) {
   s_SNDS_Caps device = {};
-  if (!SNDS_TestSoundCapabilities(I3D_driver ? I3D_driver->MainWindow() : nullptr, &device)) return 0;
+  if (!SNDS_TestSoundCapabilities(I3D_driver ? I3D_driver->MainWindow() : nullptr, &device)) return false;
   GAM_REG_ReadAudioSettings();
   const u32 q = std::min(static_cast<u32>(quality), BEST_QUALITY);
   const float f = static_cast<float>(q) * 0.2f;
@@ -187,18 +188,18 @@ int GUI_OPT_AUDIO_GetSNDSInitData(int quality, s_SNDS_InitData* out, u32* flag) 
   out->channels = SoundChannels(q, device);
   const t_Audio& audio = cached.audio;
   if (flag) *flag = !audio.software_buffers && q >= 4 && (audio.speakers == 3 || audio.speakers == 4);
-  return 1;
+  return true;
 }
 
-int OPT_AUDIO_SaveCompatibilitySettings() {
+bool OPT_AUDIO_SaveCompatibilitySettings() {
   constexpr u32 SAFE_QUALITY = 4;
   s_REGKEY* const key = W_REG_CreateKey(GAM_REG_GetKeyPath(AUDIO).c_str());
-  if (!key) return 0;
+  if (!key) return false;
   u32 quality = SAFE_QUALITY;
   Read(key, "Quality", &quality);
   W_REG_WriteDword(key, "Quality", std::min(quality, SAFE_QUALITY));
   W_REG_WriteDword(key, "Disable EAX", 1);
   W_REG_WriteDword(key, "Software buffers", 1);
   W_REG_CloseKey(key);
-  return 1;
+  return true;
 }

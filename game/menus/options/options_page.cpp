@@ -148,7 +148,7 @@ class c_OPT_Inventory : public c_OPT_Panel {
   void Fill(u32 selected) {
     list->Clear();
     for (const u32 category : order) list->AddItemW(NamesIn(category).c_str());
-    list->SetSelected(selected, 1);
+    list->SetSelected(selected, true);
   }
 
   void Move(i32 step) {

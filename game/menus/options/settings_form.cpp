@@ -62,7 +62,7 @@ void c_GMENU_SettingsForm::EnableSetting(u32 index, bool on) {
 }
 
 void c_GMENU_SettingsForm::Changed(s_Place at) {
-  table->changed = table->GetAt(at.setting)->changed = 1;
+  table->changed = table->GetAt(at.setting)->changed = true;
   if (on_change) on_change(at.setting);
 }
 

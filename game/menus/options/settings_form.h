@@ -1,5 +1,6 @@
 // Rows of labelled controls that scroll, and such a form made from a table of settings.
 #pragma once
+#include "game/gui/edit.h"
 #include "game/menus/page.h"
 
 struct s_OPT_Param;

@@ -64,11 +64,11 @@ constexpr s_OPT_Action ACTIONS[] = {
 };
 
 s_INP_UniControl ControlOf(const char* key) {
-  static constexpr std::pair<const char*, u8> of_mouse[] = {{"Mouse1", INP_MOUSE_BUTTON1},
+  static constexpr std::pair<const char*, u8> OF_MOUSE[] = {{"Mouse1", INP_MOUSE_BUTTON1},
                                                             {"Mouse2", INP_MOUSE_BUTTON2},
                                                             {"Wheel up", INP_MOUSE_WHEEL_UP},
                                                             {"Wheel down", INP_MOUSE_WHEEL_DOWN}};
-  for (const auto& [name, code] : of_mouse)
+  for (const auto& [name, code] : OF_MOUSE)
     if (!strcmp(key, name)) return {INP_DEV_MOUSE, 0, code, 0};
   return {INP_DEV_KEYBOARD, 0, static_cast<u8>(INP_ScanFromName(key)), 0};
 }
@@ -119,12 +119,12 @@ void s_OPT_Controls::Store() const {
   GMENU_SaveDir_WriteWords(FOLDER, "controls", words);
 }
 
-int GAM_OPT_GetControlsSettings(s_OPT_Item* items, u32* count) {
+bool GAM_OPT_GetControlsSettings(s_OPT_Item* items, u32* count) {
   const bool fits = items && *count >= OPT_CONTROLS_ITEMS;
   *count = OPT_CONTROLS_ITEMS;
-  if (!fits) return 0;
+  if (!fits) return false;
   s_OPT_Controls controls;
   controls.Load();
   std::copy(controls.items.begin(), controls.items.end(), items);
-  return 1;
+  return true;
 }

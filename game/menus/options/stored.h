@@ -6,8 +6,8 @@
 
 #include "game/menus/options/applied.h"
 
-// Key bindings and mouse of the last or the default preset. count: room in, number out; 0 = there was no room.
-int GAM_OPT_GetControlsSettings(s_OPT_Item* items, u32* count);
+// Key bindings and mouse of the last or the default preset. count: room in, number out; false = there was no room.
+bool GAM_OPT_GetControlsSettings(s_OPT_Item* items, u32* count);
 
 enum e_OPT_Scheme : u32 {
   OPT_SCHEME_DEFAULT,

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <initializer_list>
 
 #include "base/bytes.h"
 #include "engine/core/messages.h"
@@ -23,14 +24,14 @@ constexpr int LAST_NUMBER = 255, LEVEL_VALUES = 5;
 constexpr size_t LONGEST_SAVE_NAME = 31;
 
 const char* ProgressFile(int highest) { return highest ? "pm.dat" : "p.dat"; }
+constexpr const char* RUN_FILE = "run.dat";
 
-bool WriteProgressFile(const std::string& path, u32 number, u32 difficulty) {
+bool WriteWords(const std::string& path, std::initializer_list<u32> words) {
   FS_SetWritable(path.c_str());
   COM_CreateDirForFile(path.c_str());
   FILE* const file = fopen_safe(path.c_str(), "wb");
   if (!file) return false;
-  const u32 words[] = {number, difficulty};
-  fwrite_safe(words, sizeof words, file);
+  fwrite_safe(words.begin(), words.size() * sizeof(u32), file);
   return fclose_safe(file);
 }
 
@@ -58,17 +59,17 @@ bool ReadLevel(const s_COM_IFB* ini, int number, bool is_own, s_GM_CampaignLevel
 
 }  // namespace
 
-int c_GM_Campaign::Load(const char* path) {
+bool c_GM_Campaign::Load(const char* path) {
   const std::string kept = path;  // it may be `definition` itself
   const char* const file = kept.c_str();
   Release();
   s_COM_IFB ini;
-  if (!COM_IFB_Init(&ini, file)) return COM_IFB_ShowError(&ini, file), 0;
+  if (!COM_IFB_Init(&ini, file)) return COM_IFB_ShowError(&ini, file), false;
   std::string value;
   GAM_IniText<127>(&ini, GROUP, "name", 0, &value);
   if (!FS_IsSafeName(value.c_str())) {
     COM_message("Error reading '%s'\n\"%s\" cannot be the name of a campaign", file, value);
-    return 0;
+    return false;
   }
   std::string own;
   is_own = GAM_IniText(&ini, GROUP, "own", 0, &own) && Number(own) != 0;
@@ -80,18 +81,18 @@ int c_GM_Campaign::Load(const char* path) {
   }
   if (levels.empty()) {
     if (!is_own) COM_message("Error reading '%s'\nThe campaign has no levels", file);
-    return 0;
+    return false;
   }
   name = value;
   definition = file;
   if (GAM_IniText(&ini, GROUP, "forcesubtitles", 0, &value)) force_subtitles = Number(value) != 0;
-  return 1;
+  return true;
 }
 
-int c_GM_Campaign::Init(const char* file) {
-  if (!Load(file)) return 0;
+bool c_GM_Campaign::Init(const char* file) {
+  if (!Load(file)) return false;
   BuildSaveList();
-  return 1;
+  return true;
 }
 
 void c_GM_Campaign::Release() { *this = {}; }
@@ -112,10 +113,10 @@ u32 c_GM_Campaign::ReadProgress(int highest, u32* difficulty) const {
 
 void c_GM_Campaign::WriteProgress(u32 number, u32 difficulty) const {
   for (const int highest : {0, 1})
-    if (ReadProgress(highest) < number) WriteProgressFile(GetSaveFolder() + ProgressFile(highest), number, difficulty);
+    if (ReadProgress(highest) < number) WriteWords(GetSaveFolder() + ProgressFile(highest), {number, difficulty});
 }
 
-int c_GM_Campaign::HasProgress() const { return !saves.empty() || ReadProgress(0); }
+bool c_GM_Campaign::HasProgress() const { return !saves.empty() || ReadProgress(0); }
 
 bool c_GM_Campaign::IsWon() const { return !levels.empty() && ReadProgress(0) > levels.back().number; }
 
@@ -125,7 +126,28 @@ void c_GM_Campaign::DeleteProgress() const {
   FS_Delete(path.c_str());
 }
 
-void c_GM_Campaign::UnlockAll() const { WriteProgressFile(GetSaveFolder() + ProgressFile(1), ALL_LEVELS, 1); }
+void c_GM_Campaign::UnlockAll() const { WriteWords(GetSaveFolder() + ProgressFile(1), {ALL_LEVELS, 1}); }
+
+s_GM_CampaignRun c_GM_Campaign::ReadRun() const {
+  std::vector<u8> bytes;
+  if (!FS_ReadAll((GetSaveFolder() + RUN_FILE).c_str(), &bytes)) return {};
+  s_ByteReader in(bytes);
+  s_GM_CampaignRun run;
+  run.difficulty = std::min(in.U32(), 3u);
+  s_W_Time& t = run.begun;
+  for (u32* const word : {&t.year, &t.month, &t.day, &t.hour, &t.minute, &t.second, &t.ms}) *word = in.U32();
+  return in.failed ? s_GM_CampaignRun{} : run;
+}
+
+void c_GM_Campaign::WriteRun(const s_GM_CampaignRun& run) const {
+  const s_W_Time& t = run.begun;
+  WriteWords(GetSaveFolder() + RUN_FILE, {run.difficulty, t.year, t.month, t.day, t.hour, t.minute, t.second, t.ms});
+}
+
+s_W_Time c_GM_Campaign::GetLastPlayed() const {
+  const s_W_Time begun = ReadRun().begun;
+  return saves.empty() || W_TIME_Compare(begun, saves[0].time) > 0 ? begun : saves[0].time;
+}
 
 u32 c_GM_Campaign::CountUnlocked() const {
   const u32 reached = ReadProgress(1);
@@ -184,9 +206,9 @@ const s_GM_CampaignSave* c_GM_Campaign::GetSave(u32 index) const {
   return index < saves.size() ? &saves[index] : nullptr;
 }
 
-int c_GM_Campaign::ReadSaveThumbnail(u32 index, c_GUIB_Bitmap* picture) const {
+bool c_GM_Campaign::ReadSaveThumbnail(u32 index, c_GUIB_Bitmap* picture) const {
   const s_GM_CampaignSave* const save = GetSave(index);
-  if (!save || picture->GetWidth() != SAV_PICTURE_W || picture->GetHeight() != SAV_PICTURE_H) return 0;
+  if (!save || picture->GetWidth() != SAV_PICTURE_W || picture->GetHeight() != SAV_PICTURE_H) return false;
   return GAM_SAV_ReadThumbnail((GetSaveFolder() + save->file).c_str(), reinterpret_cast<u8*>(picture->GetPixels()));
 }
 

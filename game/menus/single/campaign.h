@@ -12,7 +12,7 @@ struct s_GM_CampaignLevel {
   u32 name_text = 0, description_text = 0;  // text numbers
   u32 number = 0;                           // 0..255, as progress counts
   std::string file;                         // scene
-  int visible = 0;                          // in the menus
+  bool visible = false;                     // in the menus
   std::string picture;
 };
 
@@ -24,20 +24,28 @@ struct s_GM_CampaignSave {
   s_W_Time time;
 };
 
+struct s_GM_CampaignRun {  // the player's present way through it
+  u32 difficulty = 0;
+  s_W_Time begun;  // older saved games belong to other runs
+};
+
 class c_GM_Campaign {
  public:
   static constexpr u32 ALL_LEVELS = 99;  // progress once the last level is won
 
-  int Load(const char* file);  // 0: no valid level in it; the campaign is empty then
-  int Init(const char* file);  // with its saved games
+  bool Load(const char* file);  // false: no valid level in it; the campaign is empty then
+  bool Init(const char* file);  // with its saved games
   void Release();
 
   // highest 0: the running campaign, 1: the best ever, which unlocks levels. 0 without a file.
   u32 ReadProgress(int highest, u32* difficulty = nullptr) const;
   void WriteProgress(u32 number, u32 difficulty) const;  // never lowers what is stored
-  int HasProgress() const;
+  bool HasProgress() const;
   bool IsWon() const;
   void DeleteProgress() const;
+  s_GM_CampaignRun ReadRun() const;  // begun before all times without a file
+  void WriteRun(const s_GM_CampaignRun& run) const;
+  s_W_Time GetLastPlayed() const;  // as far as its files tell
   void UnlockAll() const;
   u32 CountUnlocked() const;
 
@@ -48,7 +56,7 @@ class c_GM_Campaign {
 
   void BuildSaveList();  // newest first
   const s_GM_CampaignSave* GetSave(u32 index) const;
-  int ReadSaveThumbnail(u32 index, c_GUIB_Bitmap* picture) const;
+  bool ReadSaveThumbnail(u32 index, c_GUIB_Bitmap* picture) const;
   void DeleteSaves(const u32* indices, u32 count);
   std::string GetSaveFolder() const;  // ends with a backslash
 

@@ -79,15 +79,15 @@ c_SingleMenu::c_SingleMenu(c_GMENU_Screen& owner, s_GMENU_Campaigns& offered)
   missions->On(GUI_APP_LISTSEL, [this] { ShowMission(missions->GetSelectedRow()); });
   missions->On(GUI_APP_LISTPICK, [this] { Start(); });
   difficulty = AddDifficulty(LAST_ROW - 2 * STEP);
-  weapons[0] = AddWeapons(0, LAST_ROW - STEP);
-  weapons[1] = AddWeapons(1, LAST_ROW);
+  weapons[0] = AddWeapons(false, LAST_ROW - STEP);
+  weapons[1] = AddWeapons(true, LAST_ROW);
   AddBack();
   start_button = AddAction(0, "sp_start", TXT_START, [this] { Start(); });
   ShowCampaign();
   if (missions->GetCount()) missions->SetFocus();
 }
 
-c_GUI_ComboBox* c_SingleMenu::AddWeapons(int second, i32 y) {
+c_GUI_ComboBox* c_SingleMenu::AddWeapons(bool second, i32 y) {
   c_GUI_ComboBox* const choice =
       AddChoice(second ? "sp_weapon2" : "sp_weapon1", Row(y), second ? TXT_SECOND_WEAPON : TXT_FIRST_WEAPON);
   u32 count = 0;
@@ -107,7 +107,7 @@ void c_SingleMenu::ShowCampaign() {
   for (u32 i = 0; i < campaign.levels.size() && missions->GetCount() < unlocked; i++)
     if (campaign.levels[i].visible)
       missions->SetItemData(static_cast<u32>(missions->AddItemW(WTXT_Get(campaign.levels[i].name_text))), i);
-  missions->SetSelected(0, 1);
+  missions->SetSelected(0, true);
   start_button->Enable(unlocked > 0);
   if (unlocked) return ShowMission(0);
   picture->SetBitmap(nullptr);
@@ -156,7 +156,7 @@ void c_LoadMenu::ShowCampaign() {
   saves->Clear();
   for (const s_GM_CampaignSave& save : GetCampaign().saves)
     saves->AddItemW((SaveTitle(save) + u"\t" + SaveTime(save.time)).c_str());
-  saves->SetSelected(0, 1);
+  saves->SetSelected(0, true);
   ShowSave();
 }
 
@@ -185,9 +185,9 @@ void c_LoadMenu::AskToDelete() {
   });
 }
 
-int GM_SP_FillWeaponChoices(int second, s_GM_WeaponChoice* out, u32* count) {
+bool GM_SP_FillWeaponChoices(bool second, s_GM_WeaponChoice* out, u32* count) {
   constexpr u32 TEXT_DEFAULT = 766, TEXT_NONE = 628;
-  constexpr u8 weapons[] = {1,  2,  3,  5,  6,  7,  8,  9,  11, 12, 14, 15, 17, 18, 21, 22, 24, 26, 27, 28,
+  constexpr u8 WEAPONS[] = {1,  2,  3,  5,  6,  7,  8,  9,  11, 12, 14, 15, 17, 18, 21, 22, 24, 26, 27, 28,
                             31, 32, 35, 36, 37, 38, 39, 40, 41, 42, 45, 46, 47, 48, 49, 50, 54, 55, 58};
   const u32 room = out ? *count : 0;
   u32 needed = 0;
@@ -197,7 +197,7 @@ int GM_SP_FillWeaponChoices(int second, s_GM_WeaponChoice* out, u32* count) {
   };
   add(255, WTXT_Get(TEXT_DEFAULT));
   add(0, WTXT_Get(TEXT_NONE));
-  for (const u32 id : weapons) {
+  for (const u32 id : WEAPONS) {
     const c_tweap* const type = GM_weapons.GetTweap(id);
     if (type && type->slot == (second ? 2u : 1u)) add(id, type->GetUserName());
   }

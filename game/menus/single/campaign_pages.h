@@ -37,7 +37,7 @@ class c_SingleMenu final : public c_CampaignMenu {
 
  private:
   void ShowCampaign() override;
-  c_GUI_ComboBox* AddWeapons(int second, i32 y);
+  c_GUI_ComboBox* AddWeapons(bool second, i32 y);
   void Start();
   c_GUI_ListBox* missions;  // item data: place among all levels
   c_GUI_ComboBox *difficulty, *weapons[2];
@@ -62,4 +62,4 @@ struct s_GM_WeaponChoice {
   u32 weapon = 0;  // 255 and 0 are the two fixed entries
   const char16_t* text = nullptr;
 };
-int GM_SP_FillWeaponChoices(int second, s_GM_WeaponChoice* out, u32* count);
+bool GM_SP_FillWeaponChoices(bool second, s_GM_WeaponChoice* out, u32* count);

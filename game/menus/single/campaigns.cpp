@@ -39,7 +39,8 @@ void s_GMENU_Campaigns::Load() {
 c_GM_Campaign* s_GMENU_Campaigns::FindLastPlayed() {
   c_GM_Campaign* last = nullptr;
   for (c_GM_Campaign& campaign : all)
-    if (campaign.HasProgress() && (!last || HasNewerSave(campaign, *last))) last = &campaign;
+    if (campaign.HasProgress() && (!last || W_TIME_Compare(campaign.GetLastPlayed(), last->GetLastPlayed()) > 0))
+      last = &campaign;
   return last;
 }
 
@@ -60,7 +61,7 @@ t_GUIB_BitmapRef GMENU_ReadThumbnail(const c_GM_Campaign& campaign, u32 save) {
 }
 
 // Campaigns look for their saved games in the manager's profile, which is pointed elsewhere only meanwhile.
-int GAM_OPT_ProfileSummary(const char* profile_folder, s_OPT_ProfileSummary* out) {
+bool GAM_OPT_ProfileSummary(const char* profile_folder, s_OPT_ProfileSummary* out) {
   const std::string own_folder = GM_flow->GetProfileFolder();
   GM_flow->SetProfileFolder(profile_folder);
   *out = {};
@@ -74,5 +75,5 @@ int GAM_OPT_ProfileSummary(const char* profile_folder, s_OPT_ProfileSummary* out
   }
   out->thumbnail = GMENU_ReadThumbnail(newest, 0);
   GM_flow->SetProfileFolder(own_folder.substr(0, own_folder.rfind('\\')).c_str());
-  return 1;
+  return true;
 }

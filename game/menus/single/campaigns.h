@@ -19,4 +19,4 @@ struct s_OPT_ProfileSummary {
   const char16_t *title[GMENU_CAMPAIGNS] = {}, *progress[GMENU_CAMPAIGNS] = {};  // null: no such campaign
   t_GUIB_BitmapRef thumbnail;                                                    // of the newest saved game
 };
-int GAM_OPT_ProfileSummary(const char* profile_folder, s_OPT_ProfileSummary* out);
+bool GAM_OPT_ProfileSummary(const char* profile_folder, s_OPT_ProfileSummary* out);

@@ -60,12 +60,12 @@ std::string GMENU_FreeOwnName(const std::string& scene, const std::string& name)
   return is_taken(own) ? name + " (" + file + ")" : own;
 }
 
-int GMENU_SetOwnLevel(const std::string& scene, const s_GMENU_OwnLevel& level) {
+bool GMENU_SetOwnLevel(const std::string& scene, const s_GMENU_OwnLevel& level) {
   std::vector<t_Level> levels = Read();
   auto found = Find(levels, scene);
-  if (level.name.empty() && found == levels.end()) return 1;
+  if (level.name.empty() && found == levels.end()) return true;
   if (found == levels.end()) {
-    if (levels.size() == MOST) return 0;
+    if (levels.size() == MOST) return false;
     found = levels.insert(levels.end(), t_Level());
   }
   *found = {level.name, level.description, scene, "1", level.picture};

@@ -12,4 +12,4 @@ struct s_GMENU_OwnLevel {
 s_GMENU_OwnLevel GMENU_FindOwnLevel(const std::string& scene);
 // The name, with the scene's own behind it where another level has that name already.
 std::string GMENU_FreeOwnName(const std::string& scene, const std::string& name);
-int GMENU_SetOwnLevel(const std::string& scene, const s_GMENU_OwnLevel&);  // 0 = the file can't be written
+bool GMENU_SetOwnLevel(const std::string& scene, const s_GMENU_OwnLevel&);  // false = the file can't be written

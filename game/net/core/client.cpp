@@ -85,9 +85,9 @@ void c_GNT_clnmain::Release() {
   replay->Release();
   received_settings.reset();
   if (!owner->server) GNT_tesmor.ReleaseAll();
-  releasing = 1;
-  while (!players.empty()) RemovePlayer(players.front(), 0);
-  releasing = 0;
+  releasing = true;
+  while (!players.empty()) RemovePlayer(players.front(), false);
+  releasing = false;
   if (connection) connection->Disconnect(0), connection->Release();
   connection = nullptr;
   owner = nullptr;
@@ -97,7 +97,7 @@ void c_GNT_clnmain::Release() {
 
 void c_GNT_clnmain::ClearForNextMap() {
   if (!owner->server) GNT_tesmor.ReleaseAll();
-  while (!players.empty()) RemovePlayer(players.front(), 1);
+  while (!players.empty()) RemovePlayer(players.front(), true);
   local = {};
   results = {};
 }
@@ -113,29 +113,29 @@ void c_GNT_clnmain::DoTick(float dt, u32) {
 
 // ---- joining ----
 
-int c_GNT_clnmain::Connect(const s_NET_Address& server, const s_GNT_JoinRequest& request) {
-  u8 packed[k_NET_max_join_data] = {};
+bool c_GNT_clnmain::Connect(const s_NET_Address& server, const s_GNT_JoinRequest& request) {
+  u8 packed[NET_MAX_JOIN_DATA] = {};
   s_GNT_BitStream stream(packed, sizeof packed);
   request.Write(&stream);
   const s_NET_Msg message{packed, stream.GetByteLength(), NET_GUARANTEED | NET_COPY};
   return connection && !connection->Connect(&server, &message, &pending_join);
 }
 
-int c_GNT_clnmain::Join(const s_NET_Address& server, const char* scrambled_password) {
+bool c_GNT_clnmain::Join(const s_NET_Address& server, const char* scrambled_password) {
   profile.Fill();
   s_GNT_JoinRequest request;
   request.Fill(0, scrambled_password);
   return Connect(server, request);
 }
 
-int c_GNT_clnmain::JoinLocal() {
-  if (!owner->server) return 0;
+bool c_GNT_clnmain::JoinLocal() {
+  if (!owner->server) return false;
   profile.Fill();
   s_NET_Address server;
   owner->server->connection->GetLocalAddress(&server);
   s_GNT_JoinRequest request;
   request.Fill(1, "");
-  if (!Connect(server, request)) return 0;
+  if (!Connect(server, request)) return false;
   const u64 end = clk::Real() + u64{GNT_JOIN_TIMEOUT} * 1000000;
   while (pending_join && clk::Real() < end) {
     DoTick(0.01f, GNT_TICK_NO_PLAYERS);
@@ -193,10 +193,10 @@ void c_GNT_clnmain::OnConnectionEvent(const s_NET_ClnEvent& event) {
   if (event.code == NET_CLN_SERVER_CLOSED) owner->SetNetError(GNT_ERR_SERVER_SHUT_DOWN, 0);
 }
 
-int c_GNT_clnmain::ReceiveMessages() {
+bool c_GNT_clnmain::ReceiveMessages() {
   const c_GNT_Delivery delivery;
-  alignas(8) static u8 buffer[k_NET_max_message + 64];
-  int received = 0;
+  alignas(8) static u8 buffer[NET_MAX_MESSAGE + 64];
+  bool received = false;
   while (owner && !owner->GetNetError()) {
     u32 kind = 1, size = sizeof buffer;
     if (replay->IsPlaying()) {
@@ -206,8 +206,8 @@ int c_GNT_clnmain::ReceiveMessages() {
       if (connection) GAM_Measured(PROF_CLIENT_READ, [&] { result = connection->Receive(&kind, buffer, &size); });
       if (!connection || result != NET_OK) break;
     }
-    received = 1;
-    if (kind == k_NET_kind_event)
+    received = true;
+    if (kind == NET_KIND_EVENT)
       OnConnectionEvent(*reinterpret_cast<const s_NET_ClnEvent*>(buffer));
     else
       _ProcessMsg(buffer, size);
@@ -234,7 +234,7 @@ void GNT_SendToServer(const s_GNT_BitStream& message, e_GNT_Delivery delivery) {
   if (GNT_main.client) GNT_main.client->Send(message, delivery);
 }
 
-int c_GNT_clnmain::GetServerQos(s_NET_Stats* out) { return connection && !connection->GetStats(out); }
+bool c_GNT_clnmain::GetServerQos(s_NET_Stats* out) { return connection && !connection->GetStats(out); }
 
 // ---- what the local human asks for ----
 
@@ -257,10 +257,10 @@ static s_GNT_Camera GetCamera() {
 
 // Tells the server where this client looks from: it sends more of what is near and ahead.
 void c_GNT_clnmain::SendCurCamera(float dt) {
-  constexpr float interval = 0.3f;
-  constexpr float way2 = 0.04f, turn2 = 0.01f;
+  constexpr float INTERVAL = 0.3f;
+  constexpr float WAY2 = 0.04f, TURN2 = 0.01f;
   camera_timer += dt;
-  if (camera_timer < interval) return;
+  if (camera_timer < INTERVAL) return;
   camera_time += camera_timer;
   camera_timer = 0;
   const s_GNT_Camera now = GetCamera();
@@ -269,7 +269,7 @@ void c_GNT_clnmain::SendCurCamera(float dt) {
     Send(CLN_CURCAMERA, now, GNT_DELIVERY_GUARANTEED);
   } else {
     const bool new_mode = reported.mode != GNT_CAM_FREE;
-    if (!new_mode && now.position.Dist2(reported.position) <= way2 && now.direction.Dist2(reported.direction) <= turn2)
+    if (!new_mode && now.position.Dist2(reported.position) <= WAY2 && now.direction.Dist2(reported.direction) <= TURN2)
       return;
     Send(CLN_CURCAMERA, now, new_mode || camera_time >= 5 ? GNT_DELIVERY_GUARANTEED : GNT_DELIVERY_UNRELIABLE);
   }

@@ -7,7 +7,6 @@
 #include <string>
 #include <vector>
 
-#include "base/box.h"
 #include "engine/net/connections.h"
 #include "game/core/messages/messages.h"
 #include "game/core/messages/records.h"
@@ -47,13 +46,13 @@ struct s_GNT_LocalState {  // the local human's choices and requests
   u32 side = GNT_SIDE_NONE;
   u32 class_index = 0, equipment = 0;
   u32 press_fire = 0;  // request that waits for the fire key, 0 = none
-  int answered = 0;
+  bool answered = false;
   float press_fire_timer = 0;  // above 0 it is answered without a key
   float idle_time = 0;         // seconds without input
   float promotion_time = 0;    // seconds that the notice still stays
   u32 last_rank = 1;
 
-  void SetPressFire(u32 request) { press_fire = request, answered = 0; }
+  void SetPressFire(u32 request) { press_fire = request, answered = false; }
   void Tick(float dt);
 
  private:
@@ -69,7 +68,7 @@ struct s_GNT_LocalProfile {
 };
 
 struct s_GNT_Results {  // end of a round: the game stands and the camera looks at the best player
-  int on = 0;
+  bool on = false;
   u32 player = 0;
   std::u16string name;
   i32 score = 0;
@@ -85,13 +84,13 @@ class c_GNT_clnmain : public c_GNT_Players {
 
   int Init(c_GNT_main* new_owner);  // the connection layer's answer
   void DoTick(float dt, u32 flags);
-  int ReceiveMessages();  // 1: there was something
+  bool ReceiveMessages();  // true: there was something
   void TickPlayers(float dt, u32 flags);
   void Release();
   void ClearForNextMap();
 
-  int Join(const s_NET_Address& server, const char* scrambled_password);  // 1: the request is on its way
-  int JoinLocal();                                                        // 1: joined
+  bool Join(const s_NET_Address& server, const char* scrambled_password);  // true: the request is on its way
+  bool JoinLocal();                                                        // true: joined
 
   // ---- sending ----
   void SendMessage(const void* data, u32 length, e_GNT_Delivery delivery, u32 a = 0, u32 b = 0);
@@ -101,22 +100,22 @@ class c_GNT_clnmain : public c_GNT_Players {
     Send(GNT_Pack(type, record), delivery);
   }
   void Send(e_GNT_MsgType type) { Send(type, s_MSG_Empty{}); }
-  int _ProcessMsg(const u8* message, u32 length);
-  int GetServerQos(s_NET_Stats* out);  // 1: connected
+  bool _ProcessMsg(const u8* message, u32 length);
+  bool GetServerQos(s_NET_Stats* out);  // true: connected
 
   // ---- players ----
   c_GNT_player* CreateLocalPlayer();
   c_GNT_player* CreatePlayer(const s_GNT_PlayerInfo* info, u32 id);  // id 0: a player of this client
-  void RemovePlayer(c_GNT_player* player, int silent);               // silent: the server is not told
+  void RemovePlayer(c_GNT_player* player, bool silent);              // silent: the server is not told
   void ResetPlayerScores(u32 groups);                                // e_GNT_ScoreGroup
   u32 NewUniqueId() { return unique_id++; }
-  void UpdatePlayerVisibility(int forced);
+  void UpdatePlayerVisibility(bool forced);
   void RenderPlayerEffects();
 
   // ---- the local human ----
   void RequestSideClass(u32 side, u32 class_index, u32 equipment, u32 respawn_group);
   void SendChat(u32 player, const char* text, int team);
-  void SendConsoleCommand(const char* text, int admin);
+  void SendConsoleCommand(const char* text, bool admin);
   void WriteStateLog(FILE* file);
 
   // ---- saved games ----
@@ -218,7 +217,7 @@ class c_GNT_clnmain : public c_GNT_Players {
   c_NET_Client* connection = nullptr;
 
  private:
-  int Connect(const s_NET_Address& server, const s_GNT_JoinRequest& request);
+  bool Connect(const s_NET_Address& server, const s_GNT_JoinRequest& request);
   void OnConnectionEvent(const s_NET_ClnEvent& event);
   void OnJoinAnswer(const s_NET_ClnEvent& event);
   void OnCharacterMade(c_GNT_player* player);

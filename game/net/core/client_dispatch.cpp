@@ -48,11 +48,11 @@ e_Result Call(M C::*handler, s_GNT_BitStream* m) {
 
 // What goes to all clients also reaches one that is still on its way in, or between two maps.
 bool WorksWithoutLevel(u8 type) {
-  constexpr u8 types[] = {
+  constexpr u8 TYPES[] = {
       SRV_LOADMAP,     SRV_GOINGTOLOADNEWMAP, SRV_SETTINGSLISTCHANGE, SRV_SYSTEM,        SRV_CLN_COMMAND,
       SRV_CONSOLE_TXT, SRV_CONSOLE_TXTID,     SRV_BECAME_ADMIN,       SRV_UPLOAD,        SRV_VOTING,
       SRV_PING,        SRV_PINGANSWER,        SRV_NETTEST_ANSWER,     SRV_DBG_SETTIMEOUT};
-  return std::find(std::begin(types), std::end(types), type) != std::end(types);
+  return std::find(std::begin(TYPES), std::end(TYPES), type) != std::end(TYPES);
 }
 
 e_Result Handle(u8 type, s_GNT_BitStream* m) {
@@ -70,19 +70,19 @@ e_Result Handle(u8 type, s_GNT_BitStream* m) {
 
 }  // namespace
 
-int c_GNT_clnmain::_ProcessMsg(const u8* message, u32 length) {
+bool c_GNT_clnmain::_ProcessMsg(const u8* message, u32 length) {
   const c_PROF3_Scope measured(PROF_CLIENT_MESSAGES);
-  if (!length) return dropped_messages++, 0;
+  if (!length) return dropped_messages++, false;
   const u8 type = message[0];
   GNT_CountMessage(GNT_STAT_CLN_RECEIVED, type, length);
   COM_EXCP_SetProc(1, type);
   replay->OnMessage(message, length);
   s_GNT_BitStream m(message, length);
   m.ReadBits(8);
-  if (GNT_game.IsMultiplayer() && !WorksWithoutLevel(type) && !GM_MP_running.GetMap()) return dropped_messages++, 0;
+  if (GNT_game.IsMultiplayer() && !WorksWithoutLevel(type) && !GM_MP_running.GetMap()) return dropped_messages++, false;
   const u32 before = GNT_unknown_names;
   const e_Result result = Handle(type, &m);
   if (result == e_Result::unknown) COM_message("c_GNT_clnmain::_ProcessMsg() unknown msg type: %d", type);
-  if (result == e_Result::done && GNT_unknown_names == before) return 1;
-  return dropped_messages++, 0;
+  if (result == e_Result::done && GNT_unknown_names == before) return true;
+  return dropped_messages++, false;
 }

@@ -22,25 +22,25 @@ void c_GNT_clnmain::ResetPlayerScores(u32 groups) {
 
 // The two weapons that the player chose for his next mission take the places of those of his equipment.
 void c_GNT_clnmain::AddWeaponChoices(s_GNT_PlayerInfo* info) {
-  constexpr u32 as_given = 255, most = 30;
+  constexpr u32 AS_GIVEN = 255, MOST = 30;
   u32 choice[2];
   if (!GM_flow->TakeWeaponChoice(&choice[0], &choice[1])) return;
   for (u32 i = 0; i < 2; i++) {
-    if (choice[i] == as_given) continue;
+    if (choice[i] == AS_GIVEN) continue;
     std::erase_if(info->weapons, [&](u32 weapon) {
       const c_tweap* const type = GM_weapons.GetTweap(weapon);
       return type && type->slot == i + 1;
     });
   }
   for (const u32 weapon : choice)
-    if (weapon && weapon != as_given && info->weapons.size() < most &&
+    if (weapon && weapon != AS_GIVEN && info->weapons.size() < MOST &&
         std::find(info->weapons.begin(), info->weapons.end(), weapon) == info->weapons.end())
       info->weapons.push_back(weapon);
-  if (choice[1] && choice[1] != as_given) info->preferred_weapon = choice[1];
+  if (choice[1] && choice[1] != AS_GIVEN) info->preferred_weapon = choice[1];
 }
 
 c_GNT_player* c_GNT_clnmain::CreatePlayer(const s_GNT_PlayerInfo* info, u32 id) {
-  constexpr u32 most_ids = 4095;
+  constexpr u32 MOST_IDS = 4095;
   c_GNT_player* const player = new c_GNT_player;
   if (!info) {
     CNS_AddTxt("c_GNT_clnmain::CreatePlayer err2");
@@ -58,7 +58,7 @@ c_GNT_player* c_GNT_clnmain::CreatePlayer(const s_GNT_PlayerInfo* info, u32 id) 
   player->id = id;
   if (!id) {
     player->local_id = next_local_id;
-    next_local_id = next_local_id < most_ids ? next_local_id + 1 : 1;
+    next_local_id = next_local_id < MOST_IDS ? next_local_id + 1 : 1;
     s_GNT_BitStream stream = GNT_BeginMessage(CLN_CREATEPLAYER);
     player->WriteInfo(&stream);
     Send(stream);
@@ -66,7 +66,7 @@ c_GNT_player* c_GNT_clnmain::CreatePlayer(const s_GNT_PlayerInfo* info, u32 id) 
   if (local_human) {
     if (local_player) {
       CNS_AddTxt("LocalPC player recreated");
-      RemovePlayer(local_player, 0);
+      RemovePlayer(local_player, false);
     }
     local_player = player;
   }
@@ -85,7 +85,7 @@ c_GNT_player* c_GNT_clnmain::CreateLocalPlayer() {
   return CreatePlayer(&info, 0);
 }
 
-void c_GNT_clnmain::RemovePlayer(c_GNT_player* player, int silent) {
+void c_GNT_clnmain::RemovePlayer(c_GNT_player* player, bool silent) {
   if (!silent && player->id && player->IsLocal()) Send(CLN_RELEASEPLAYER, s_MSG_Player{static_cast<u16>(player->id)});
   if (local_player == player) local_player = nullptr;
   std::erase(players, player);
@@ -100,13 +100,13 @@ void c_GNT_clnmain::TickPlayers(float dt, u32 flags) {
     if (std::find(players.begin(), players.end(), p) != players.end()) p->DoTick(dt, flags);
 }
 
-void c_GNT_clnmain::UpdatePlayerVisibility(int forced) {
-  const int jumped = GAM_TakeViewChangedFlag();
-  const int own_body_seen = jumped || GAM_options.GetViewMode() != GAM_VIEW_FIRST_PERSON;
+void c_GNT_clnmain::UpdatePlayerVisibility(bool forced) {
+  const bool jumped = GAM_TakeViewChangedFlag();
+  const bool own_body_seen = jumped || GAM_options.GetViewMode() != GAM_VIEW_FIRST_PERSON;
   for (const c_GNT_player* p : players) {
     if (!p->IsInPlay() || !p->character) continue;
     const bool own = p->character->IsLocalHuman() || p->character->IsLocalPlayer();  // or a spectator has his eyes
-    p->character->Render(!forced && (!own || own_body_seen), 0);
+    p->character->Render(!forced && (!own || own_body_seen), false);
   }
 }
 

@@ -3,7 +3,9 @@
 #include <algorithm>
 #include <cstring>
 
+#include "base/codepage.h"
 #include "engine/console/console.h"
+#include "engine/core/utf8.h"
 #include "engine/files/paths.h"
 #include "game/core/running_game.h"
 #include "game/core/settings/settings.h"
@@ -32,16 +34,16 @@ void s_GNT_JoinRequest::Write(s_GNT_BitStream* stream) const {
   stream->WriteBits(head[0], 32), stream->WriteBits(head[1], 32);
 }
 
-int s_GNT_JoinRequest::Read(const void* data, u32 length, u32 expected_version) {
+bool s_GNT_JoinRequest::Read(const void* data, u32 length, u32 expected_version) {
   *this = {};
-  if (length < 4) return 0;
+  if (length < 4) return false;
   s_GNT_BitStream stream(data, length);
   local = stream.ReadBits(8), version = stream.ReadBits(16);
-  if (version != expected_version) return 0;
+  if (version != expected_version) return false;
   stream.ReadString(name, sizeof name);
   GNT_CleanText(name);
   const u32 password_length = stream.ReadBits(7);
-  if (password_length > sizeof password) return 0;
+  if (password_length > sizeof password) return false;
   stream.ReadData(password, password_length * 8);
   password[sizeof password - 1] = 0;
   head[0] = stream.ReadBits(32), head[1] = stream.ReadBits(32);
@@ -50,15 +52,15 @@ int s_GNT_JoinRequest::Read(const void* data, u32 length, u32 expected_version) 
 
 void GNT_ScrambleText(const char* text, char* out) {
   // Below 32, so that no character that can be typed meets its own value and ends the text.
-  constexpr u8 key[] = {0x0D, 0x13, 0x07, 0x1C, 0x05, 0x1A, 0x0B, 0x16, 0x09, 0x1F, 0x12};
+  constexpr u8 KEY[] = {0x0D, 0x13, 0x07, 0x1C, 0x05, 0x1A, 0x0B, 0x16, 0x09, 0x1F, 0x12};
   u32 i = 0;
-  for (; text[i] && i < GNT_PASSWORD_SIZE - 1; i++) out[i] = static_cast<char>(text[i] ^ key[i % std::size(key)]);
+  for (; text[i] && i < GNT_PASSWORD_SIZE - 1; i++) out[i] = static_cast<char>(text[i] ^ KEY[i % std::size(KEY)]);
   out[i] = 0;
 }
 
 // ---- the server's answer ----
 
-int c_GNT_srvmain::IsFull() {
+bool c_GNT_srvmain::IsFull() {
   const u32 most = static_cast<u32>(std::max(g_OPT_MpSettings.Get(0)->GetFirstValue("srv.maxclns", 0), 0));
   u32 count = CountClients() + accepted;
   if (GNT_game.dedicated && GetLocalClientId()) count--;
@@ -66,10 +68,10 @@ int c_GNT_srvmain::IsFull() {
 }
 
 // Neighbours share an address, but not to the last seat. A server with a password is for friends, who may all be some.
-int c_GNT_srvmain::HasItsShare(u32 party) {
-  constexpr u32 loopback = 127;
+bool c_GNT_srvmain::HasItsShare(u32 party) {
+  constexpr u32 LOOPBACK = 127;
   const std::string password = g_OPT_MpSettings.Get(0)->GetFirstValue("srv.password", "");
-  if (!password.empty() || party >> 24 == loopback || party == address) return 0;
+  if (!password.empty() || party >> 24 == LOOPBACK || party == address) return false;
   const i64 of_party = std::ranges::count_if(clients, [&](const auto& client) {
     u32 ip = 0, port = 0;
     return GetClientAddress(client.get(), &ip, &port) && ip == party;
@@ -77,24 +79,25 @@ int c_GNT_srvmain::HasItsShare(u32 party) {
   return of_party >= std::max(g_OPT_MpSettings.Get(0)->GetFirstValue("srv.maxclns", 0) / 2, 2);
 }
 
-int c_GNT_srvmain::CheckPassword(const char* scrambled) {
+// An administrator who plays may have set it: on its way it has lost its accents.
+bool c_GNT_srvmain::CheckPassword(const char* scrambled) {
   const std::string wanted = g_OPT_MpSettings.Get(0)->GetFirstValue("srv.password", "");
-  if (wanted.empty()) return 1;
+  if (wanted.empty()) return true;
   char given[GNT_PASSWORD_SIZE];
   GNT_ScrambleText(scrambled, given);
-  return wanted.substr(0, GNT_PASSWORD_SIZE - 1) == given;
+  return TXT_Plain(wanted.substr(0, GNT_PASSWORD_SIZE - 1)) == TXT_Plain(std::string(given));
 }
 
 // The list has one name a line; each line ends with a carriage return.
-int c_GNT_srvmain::IsVip(const char* name) {
-  if (!FS_FileExists(VIP_FILE)) return 1;
+bool c_GNT_srvmain::IsVip(const char* name) {
+  if (!FS_FileExists(VIP_FILE)) return true;
   std::vector<u8> bytes;
-  if (!*name || !FS_ReadAll(VIP_FILE, &bytes)) return 0;
-  const std::string list = "\n" + std::string(bytes.begin(), bytes.end());
+  if (!*name || !FS_ReadAll(VIP_FILE, &bytes)) return false;
+  const std::string list = "\n" + TXT_Plain(TXT_NarrowUtf8({reinterpret_cast<char*>(bytes.data()), bytes.size()}));
   return list.find("\n" + std::string(name) + "\r") != std::string::npos;
 }
 
-int c_GNT_srvmain::IsBanned(const u8* identity) {
+bool c_GNT_srvmain::IsBanned(const u8* identity) {
   s_GNT_PlayerHash hash;
   hash.SetIdentity(identity);
   return bans.IsBanned(hash);
@@ -102,11 +105,11 @@ int c_GNT_srvmain::IsBanned(const u8* identity) {
 
 // Some ask every second: of each address five at once, then one a minute.
 void c_GNT_srvmain::LogRefusal(u32 party, const char* name, const char* why) {
-  constexpr size_t most_addresses = 100;
-  constexpr float most = 5;
+  constexpr size_t MOST_ADDRESSES = 100;
+  constexpr float MOST = 5;
   auto known = std::ranges::find(refused, party, &s_Refused::party);
-  if (known == refused.end() && refused.size() < most_addresses) known = refused.insert(known, {party, {}});
-  if (known == refused.end() || !known->lines.Take(1, most)) return;
+  if (known == refused.end() && refused.size() < MOST_ADDRESSES) known = refused.insert(known, {party, {}});
+  if (known == refused.end() || !known->lines.Take(1, MOST)) return;
   GNT_LogEvent("refused: %s from %s, %s", name, GNT_AddressText(party), why);
 }
 
@@ -133,8 +136,8 @@ u32 c_GNT_srvmain::CheckJoin(const s_NET_JoinData& data, u32 party) {
 }
 
 int GNT_SRV_AcceptJoin(u32 event, u32 party, s_NET_JoinData* io, void* user) {
-  constexpr u32 join = 1;
-  if (event != join) return 1;
+  constexpr u32 JOIN = 1;
+  if (event != JOIN) return 1;
   static u8 refusal;
   static const u32 acceptance = 0;
   refusal = static_cast<u8>(static_cast<c_GNT_srvmain*>(user)->CheckJoin(*io, party));

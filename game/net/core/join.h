@@ -27,7 +27,7 @@ struct s_GNT_JoinRequest {
 
   void Fill(u32 is_local, const char* scrambled_password);  // from the local profile
   void Write(s_GNT_BitStream* stream) const;
-  int Read(const void* data, u32 length, u32 expected_version);  // 0: unreadable, or another version
+  bool Read(const void* data, u32 length, u32 expected_version);  // false: unreadable, or another version
 };
 
 // Its own inverse. At most 31 characters travel; `out` holds GNT_PASSWORD_SIZE.

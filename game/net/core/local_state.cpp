@@ -20,14 +20,14 @@ void s_GNT_LocalState::Tick(float dt) {
   ShowPromotion(dt);
 }
 
-static int IsFireJustPressed() {
+static bool IsFireJustPressed() {
   return !GM_flow->IsMenuOpen() && INP_UC_GetStatusJustPressed(&GAM_controls.ctl[CTL_FIRE]);
 }
 
 void s_GNT_LocalState::AnswerPressFire(float dt) {
   if (press_fire && ((!answered && IsFireJustPressed()) || press_fire_timer > 0)) {
     GNT_main.client->Send(CLN_PRESSFIRE_PRESSED, s_MSG_Player{static_cast<u16>(press_fire)});
-    answered = 1;
+    answered = true;
     press_fire_timer = 0;
   }
   press_fire_timer -= dt;
@@ -37,7 +37,7 @@ void s_GNT_LocalState::AnswerPressFire(float dt) {
 static bool UsesControls() {
   const s_INP_MouseState& mouse = *INP_GetMouseState();
   bool any = mouse.dx || mouse.dy || mouse.wheel || mouse.hold || mouse.hold2 || mouse.hold3;
-  for (u32 key = 0; key < 256; key++) any |= INP_GetKey(key) != 0;
+  for (u32 key = 0; key < 256; key++) any |= INP_GetKey(key);
   return any;
 }
 
@@ -66,17 +66,17 @@ void s_GNT_LocalState::ReportIdle(float dt) {
 }
 
 void s_GNT_LocalState::ShowPromotion(float dt) {
-  constexpr u32 icon = 8, sound = 3148, text = 3180, frames = 300;
+  constexpr u32 ICON = 8, SOUND = 3148, HINT_TEXT = 3180, FRAMES = 300;
   const c_GNT_player* const player = GNT_players->GetLocalNetPlayer();
   if (!player) return;
   const u32 rank = player->score.rank;
-  if (rank > last_rank && rank > 1 && GAM_time.frames_of_level > frames && player->character) promotion_time = 7;
+  if (rank > last_rank && rank > 1 && GAM_time.frames_of_level > FRAMES && player->character) promotion_time = 7;
   last_rank = rank;
   if (promotion_time <= 0) return;
   promotion_time -= dt;
-  if (promotion_time <= 0) return GM_notices.InfoIcon_Remove(icon);
-  if (!GM_rules.rank_points || GM_notices.InfoIcon_Has(icon)) return;
-  GAM_HUD_PlaySound(sound);
-  GM_notices.InfoIcon_Add(icon, 0xFFFFFFFF, 0, nullptr);
-  GM_notices.AddMessage(HUD_LIST_MESSAGES, WTXT_Get(text), 10, 0xFFFFFFFF);
+  if (promotion_time <= 0) return GM_notices.InfoIcon_Remove(ICON);
+  if (!GM_rules.rank_points || GM_notices.InfoIcon_Has(ICON)) return;
+  GAM_HUD_PlaySound(SOUND);
+  GM_notices.InfoIcon_Add(ICON, 0xFFFFFFFF, 0, nullptr);
+  GM_notices.AddMessage(HUD_LIST_MESSAGES, WTXT_Get(HINT_TEXT), 10, 0xFFFFFFFF);
 }

@@ -34,11 +34,11 @@ static void OnMapDelivered(u32 client, int) {
 
 // A user map goes ahead of the order to load it. Whoever has it already only compares.
 static void DeliverMap(u32 client) {
-  constexpr u32 title = 1189;
+  constexpr u32 TITLE = 1189;
   MapUploads().EndTransfersOf(client);  // of the map before
   const s_GM_MP_Map* const map = GM_MP_running.GetMap();
   if (map && !map->archive.empty())
-    MapUploads().Add({client, title, {map->user_map_id}, {map->archive}, {map->archive}}, OnMapDelivered);
+    MapUploads().Add({client, TITLE, {map->user_map_id}, {map->archive}, {map->archive}}, OnMapDelivered);
 }
 
 void c_GNT_srvmain::SendMapStart(u32 client, u32 parts) {

@@ -11,7 +11,7 @@ struct s_Error {
   u32 shown;  // text number
   e_Menu menu = STAYS;
 };
-constexpr s_Error errors[] = {
+constexpr s_Error ERRORS[] = {
     {GNT_ERR_NONE, "No error", 0},
     {GNT_ERR_NO_ADDRESS, "Server create failed [get address]", 3300},
     {GNT_ERR_SERVER_INIT, "Server create failed [init]", 3301},
@@ -41,7 +41,7 @@ constexpr s_Error errors[] = {
 };
 
 const s_Error* Find(u32 code) {
-  for (const s_Error& e : errors)
+  for (const s_Error& e : ERRORS)
     if (e.code == code) return &e;
   return nullptr;
 }
@@ -53,21 +53,21 @@ const char* GNT_GetNetErrorText(u32 code) {
   return e ? e->text : "";
 }
 
-int GNT_IsRefusal(u32 code) {
+bool GNT_IsRefusal(u32 code) {
   const s_Error* const e = Find(code);
   return e && e->menu == REFUSED;
 }
 
 const char16_t* GNT_GetNetErrorUserText(u32 code, u32 detail, u32* menu) {
   static char16_t text[512];
-  constexpr const char* unknown_data[] = {"vehicle", "player", "", "mutator"};
+  constexpr const char* UNKNOWN_DATA[] = {"vehicle", "player", "", "mutator"};
   const s_Error* const e = Find(code);
   if (!e || !e->shown) return nullptr;
   if (e->menu == REFUSED) *menu = GNT_MENU_REFUSED;
   if (e->menu == LOST) *menu = GNT_MENU_LOST;
   if (e->menu == USER_MAP) *menu = GNT_MENU_NO_USER_MAP;
   if (code == GNT_ERR_DATA)
-    WTXT_Format(text, std::size(text), e->shown, detail < std::size(unknown_data) ? unknown_data[detail] : "");
+    WTXT_Format(text, std::size(text), e->shown, detail < std::size(UNKNOWN_DATA) ? UNKNOWN_DATA[detail] : "");
   else if (code == GNT_ERR_NO_USER_MAP)
     WTXT_Format(text, std::size(text), e->shown, FMT_Text("%d", detail));
   else

@@ -34,7 +34,7 @@ enum e_GNT_Error : u32 {
 };
 
 const char* GNT_GetNetErrorText(u32 code);  // for logs; never null
-int GNT_IsRefusal(u32 code);                // the server did not let this machine in
+bool GNT_IsRefusal(u32 code);               // the server did not let this machine in
 
 // What the game manager does with an error besides showing it; left alone by most.
 enum e_GNT_ErrorMenu : u32 {

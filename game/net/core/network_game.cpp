@@ -36,52 +36,52 @@ void c_GNT_main::Begin(e_GNT_Kind new_kind, u32 new_roles) {
 }
 
 // A join that fails has set the network error, which ends the game soon.
-int c_GNT_main::StartLocalClient() {
+bool c_GNT_main::StartLocalClient() {
   client = std::make_unique<c_GNT_clnmain>();
   client->Init(this);
   return client->JoinLocal();
 }
 
-int c_GNT_main::DropServer() {
+bool c_GNT_main::DropServer() {
   server.reset();
   GNT_game.roles = 0;
-  return 0;
+  return false;
 }
 
-int c_GNT_main::InitSingleGame() {
+bool c_GNT_main::InitSingleGame() {
   Begin(GNT_KIND_SINGLE, GNT_ROLE_SERVER | GNT_ROLE_CLIENT);
   server = std::make_unique<c_GNT_srvmain>();
-  if (!server->Init(this, 1)) return DropServer();
+  if (!server->Init(this, true)) return DropServer();
   StartLocalClient();
   GNT_game.time = 0, GNT_game.frames = 1;
-  return 1;
+  return true;
 }
 
-int c_GNT_main::InitMpServer(const s_GNT_ServerStart* start) {
-  stats->Init(1);
+bool c_GNT_main::InitMpServer(const s_GNT_ServerStart* start) {
+  stats->Init(true);
   Begin(GNT_KIND_MULTI, GNT_ROLE_SERVER | GNT_ROLE_CLIENT);
   GNT_game.dedicated = start->dedicated != 0;
   server = std::make_unique<c_GNT_srvmain>();
   server->settings = start->settings;
-  if (!server->Init(this, 0)) return DropServer();
+  if (!server->Init(this, false)) return DropServer();
   stats->LoadOnlineProfile();
   StartLocalClient();
   GNT_game.time = 0, GNT_game.frames = 1;
   if (GNT_game.dedicated) GAM_dedicated_window.Open();
-  return 1;
+  return true;
 }
 
-int c_GNT_main::StartClient(const s_GNT_JoinRecord* join) {
-  if (join) stats->Init(0);
+bool c_GNT_main::StartClient(const s_GNT_JoinRecord* join) {
+  if (join) stats->Init(false);
   Begin(GNT_KIND_MULTI, GNT_ROLE_CLIENT);
   GM_MP_running.Set(nullptr, 0);  // the server will name it
   stats->LoadOnlineProfile();
   client = std::make_unique<c_GNT_clnmain>();
   client->Init(this);
   client->replay->Reset();
-  if (join && !client->Join(join->address, join->password)) return SetNetError(GNT_ERR_JOIN_NOT_SENT, 0), 0;
+  if (join && !client->Join(join->address, join->password)) return SetNetError(GNT_ERR_JOIN_NOT_SENT, 0), false;
   GNT_game.time = 0, GNT_game.frames = 1;
-  return 1;
+  return true;
 }
 
 // ---- each frame ----
@@ -118,10 +118,10 @@ void c_GNT_main::DoTick(float dt, u32 flags) {
   PROF3_End(PROF_NETWORK);
 }
 
-int c_GNT_main::Flush() {
+bool c_GNT_main::Flush() {
   c_GNT_Delivery::SendAnswers();
-  const int at_server = server && server->Flush();
-  const int at_client = client && client->ReceiveMessages();
+  const bool at_server = server && server->Flush();
+  const bool at_client = client && client->ReceiveMessages();
   return at_server || at_client;
 }
 
@@ -171,8 +171,8 @@ s_GM_MP_Mutator* c_GNT_main::FindMutator(const char* name) {
 }
 bool GNT_HasMutator(const char* name) { return GNT_main.FindMutator(name); }
 
-int c_GNT_main::StartStatsGame() {
-  if (!GNT_game.IsMpServer()) return 0;
+bool c_GNT_main::StartStatsGame() {
+  if (!GNT_game.IsMpServer()) return false;
   stats->StartGame();
-  return 1;
+  return true;
 }

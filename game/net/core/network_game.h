@@ -4,7 +4,6 @@
 #include <memory>
 #include <vector>
 
-#include "base/box.h"
 #include "engine/net/connections.h"
 #include "game/core/running_game.h"
 #include "game/net/core/client.h"
@@ -46,14 +45,14 @@ class c_GNT_main : public s_GNT_RunningGame {
   c_GNT_main(const c_GNT_main&) = delete;
   c_GNT_main& operator=(const c_GNT_main&) = delete;
 
-  int InitSingleGame();
-  int InitMpServer(const s_GNT_ServerStart* start);
-  int StartClient(const s_GNT_JoinRecord* join);  // null: joins nobody, for replays
+  bool InitSingleGame();
+  bool InitMpServer(const s_GNT_ServerStart* start);
+  bool StartClient(const s_GNT_JoinRecord* join);  // null: joins nobody, for replays
   void DoTick(float dt, u32 flags);
   void Release();
   void ReleaseForNextMap();
-  int Flush();  // before a save; 1 when messages were still on their way
-  void Save();  // blocks 5 and 6 of a saved game
+  bool Flush();  // before a save; true when messages were still on their way
+  void Save();   // blocks 5 and 6 of a saved game
   void SaveAi();
   void Load(const s_SAV_Reader& in);
   void LoadAi(const s_SAV_Reader& in);
@@ -69,13 +68,13 @@ class c_GNT_main : public s_GNT_RunningGame {
 
   // ---- rules ----
   s_GM_MP_Mutator* FindMutator(const char* name);
-  int StartStatsGame();
+  bool StartStatsGame();
 
   std::unique_ptr<c_GNT_GsStats> stats;  // never null
 
  private:
-  int StartLocalClient();
-  int DropServer();  // one that can't start; 0
+  bool StartLocalClient();
+  bool DropServer();  // one that can't start; false
   void Begin(e_GNT_Kind new_kind, u32 new_roles);
   void FindSpectatorCamera();
 };

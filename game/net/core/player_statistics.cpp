@@ -27,7 +27,7 @@ static void CountSecond(const s_GNT_SrvPlayer& player) {
   const c_GM_player* const character = GNT_players->GetGMPlayer(player.id);
   const char* const mode = GetModeKey(player.info.side);
   if (!mode || !character || character->GetPhase() != e_GM_pl_phase::alive) return;
-  const auto count = [&](const std::string& key) { GNT_main.stats->QueuePlayerStat(player.id, key.c_str(), 1, 0); };
+  const auto count = [&](const std::string& key) { GNT_main.stats->QueuePlayerStat(player.id, key.c_str(), 1, false); };
   count(mode);
   const u32 index = player.info.class_index;
   if (index < GM_MP_classes.classes.size()) count(FMT_Text("classtime%s", GM_MP_classes.classes[index].group_name));
@@ -35,8 +35,8 @@ static void CountSecond(const s_GNT_SrvPlayer& player) {
 }
 
 void s_GNT_SrvPlayer::StatsTick(float dt) {
-  constexpr float award_interval = 300;  // seconds
-  constexpr i32 points_for_award = 2;
+  constexpr float AWARD_INTERVAL = 300;  // seconds
+  constexpr i32 POINTS_FOR_AWARD = 2;
   if (!info.IsHuman()) return;
   stats.alive += dt;
   if (stats.alive > 1) {
@@ -44,11 +44,11 @@ void s_GNT_SrvPlayer::StatsTick(float dt) {
     CountSecond(*this);
   }
   stats.rank_timer += dt;
-  if (stats.rank_timer > award_interval) {
+  if (stats.rank_timer > AWARD_INTERVAL) {
     stats.rank_timer = 0;
-    if (stats.rank_counter >= points_for_award) {
-      GNT_main.stats->QueuePlayerStat(id, "rankpoints", 1, 0);
-      stats.rank_counter = std::min(stats.rank_counter - points_for_award, points_for_award);
+    if (stats.rank_counter >= POINTS_FOR_AWARD) {
+      GNT_main.stats->QueuePlayerStat(id, "rankpoints", 1, false);
+      stats.rank_counter = std::min(stats.rank_counter - POINTS_FOR_AWARD, POINTS_FOR_AWARD);
     }
     stats.rank_counter = std::max(stats.rank_counter, 0);
   }
@@ -82,9 +82,9 @@ void s_GNT_SrvPlayer::ReportEndStats() {
 }
 
 void c_GNT_srvmain::OnStatsLogin(s_GNT_SrvClient* client, const s_MSG_ClnSystem& m) {
-  constexpr u32 most = 5;  // of a map: the service hears no more from a server whose players guess passwords
+  constexpr u32 MOST = 5;  // of a map: the service hears no more from a server whose players guess passwords
   s_GNT_SrvPlayer* const player = client->GetMainPlayer();
-  if (player && ++player->stats.logins > most) return GNT_DropMessage();
+  if (player && ++player->stats.logins > MOST) return GNT_DropMessage();
   client->profile_id = m.profile;
   if (!player) return;
   owner->stats->SetPlayerInt(player->id, "pid", m.profile);

@@ -34,29 +34,29 @@ static void SendCorrection(const s_GNT_SrvClient* owner, u32 player, const c_Vec
   GNT_main.server->Send(s_GNT_To::Client(owner->id), SRV_PLIMPROVEPOS, s_MSG_Position{player, position});
 }
 
-int s_GNT_Replication::Apply(const s_GNT_PlayerSnapshot& received, s_GNT_SrvClient* owner) {
+bool s_GNT_Replication::Apply(const s_GNT_PlayerSnapshot& received, s_GNT_SrvClient* owner) {
   s_GNT_PlayerSnapshot now = received;
   c_GM_player* const character = FindCharacter(player);
-  if (!character || character->GetPhase() == e_GM_pl_phase::dead) return 0;
-  if (now.time < state.time || life.IsOfOldLife(now.time)) return 0;
-  if (!now.IsPossible(character)) return 0;  // he does not know yet that he sits there no more
+  if (!character || character->GetPhase() == e_GM_pl_phase::dead) return false;
+  if (now.time < state.time || life.IsOfOldLife(now.time)) return false;
+  if (!now.IsPossible(character)) return false;  // he does not know yet that he sits there no more
   player->witness.OnHeard();
   if (!owner->local && !IsInReach(&now, *character)) {
     if (player->witness.MayBeSetBack()) SendCorrection(owner, player->id, player->witness.GetPlace());
-    return 0;
+    return false;
   }
-  if (character->IsRemote() && !Move(&now, character, owner)) return 0;
-  const int is_news = state.IsNews(now), jumps = now.time > news_time + JUMP;
+  if (character->IsRemote() && !Move(&now, character, owner)) return false;
+  const bool is_news = state.IsNews(now), jumps = now.time > news_time + JUMP;
   state = now;
   c_Vector3 eye, view;
   if (GetViewPoint(&eye, &view)) player->witness.OnView(view);
-  if (!is_news) return 1;
+  if (!is_news) return true;
   news_time = now.time, quiet = 0;
   for (s_GNT_Observer& o : observers) {
     o.changed = 1;
     if (jumps) o.time_jump = now.time;
   }
-  return 1;
+  return true;
 }
 
 static void KeepWithinLimits(s_GNT_Angles* angles, const c_GM_mwp* gun) {
@@ -66,61 +66,61 @@ static void KeepWithinLimits(s_GNT_Angles* angles, const c_GM_mwp* gun) {
 }
 
 // What he tells of can be over while only the end of it got lost on the way: then he is on foot again.
-int s_GNT_Replication::IsInReach(s_GNT_PlayerSnapshot* now, const c_GM_player& character) {
+bool s_GNT_Replication::IsInReach(s_GNT_PlayerSnapshot* now, const c_GM_player& character) {
   now->lean = std::clamp(now->lean, -1.0f, 1.0f);
   if (now->mode == PL_MODE_SEAT) {
     if (const s_GM_veh_seat* const seat = character.link.GetSeat()) KeepWithinLimits(&now->seat, seat->gun);
-    return now->position = character.pos, 1;
+    return now->position = character.pos, true;
   }
   const bool climbs = now->mode == PL_MODE_LADDER || now->mode == PL_MODE_BARRIER;
   if (climbs && !c_GNT_Passage(*now).Exists()) now->mode = PL_MODE_FOOT;
   if (now->mode == PL_MODE_GUN && character.link.type != PL_LINK_GUN) now->mode = PL_MODE_FOOT;
   if (now->mode == PL_MODE_SPECIAL) now->mode = PL_MODE_FOOT;  // nobody orders a player's own character about
   if (now->mode == PL_MODE_GUN) KeepWithinLimits(&now->gun, character.link.gun);
-  if (player->witness.CanMove(state, *now, character)) return 1;
+  if (player->witness.CanMove(state, *now, character)) return true;
   if (!player->witness.WasCutOff()) GNT_DropMessage();
-  return 0;
+  return false;
 }
 
 // The server's character keeps to what its owner tells, unless something is in the way.
-int s_GNT_Replication::Move(s_GNT_PlayerSnapshot* now, c_GM_player* character, s_GNT_SrvClient* owner) {
-  constexpr float room = 0.7f;  // metres: what stands in his way here may stand a little aside there
+bool s_GNT_Replication::Move(s_GNT_PlayerSnapshot* now, c_GM_player* character, s_GNT_SrvClient* owner) {
+  constexpr float ROOM = 0.7f;  // metres: what stands in his way here may stand a little aside there
   if (now->mode == PL_MODE_BARRIER) {
     const bool begins = state.mode != PL_MODE_BARRIER || state.barrier.target.Dist2(now->barrier.target) > 0;
-    if (begins && !CrossBarrier(*now, character, owner)) return 0;
-    return followed = now->barrier.end, 1;
+    if (begins && !CrossBarrier(*now, character, owner)) return false;
+    return followed = now->barrier.end, true;
   }
-  if (now->mode == PL_MODE_SEAT) return 1;
-  if (character->GetPhase() == e_GM_pl_phase::coma) return followed = now->position, 1;  // thrown there, over others
+  if (now->mode == PL_MODE_SEAT) return true;
+  if (character->GetPhase() == e_GM_pl_phase::coma) return followed = now->position, true;  // thrown there, over others
   if (now->mode == PL_MODE_FOOT && !character->ladder.ladder) {
     character->CanMoveTo(followed, now->position, now->time - state.time, 0.1f, &followed);
-    if (followed.Dist2(now->position) > room * room) {
+    if (followed.Dist2(now->position) > ROOM * ROOM) {
       SendCorrection(owner, player->id, followed);
       now->position = followed;
     }
     character->phys_body.Update(&now->position, now->stance);
-    return 1;
+    return true;
   }
   if (now->mode == PL_MODE_PRONE) character->phys_body.Update(&now->position, PL_PRONE, now);
-  return followed = now->position, 1;
+  return followed = now->position, true;
 }
 
-int s_GNT_Replication::CrossBarrier(const s_GNT_PlayerSnapshot& now, c_GM_player* character, s_GNT_SrvClient* owner) {
+bool s_GNT_Replication::CrossBarrier(const s_GNT_PlayerSnapshot& now, c_GM_player* character, s_GNT_SrvClient* owner) {
   const s_sphere reach{now.position, 2};
   const c_BARANIM* const barrier = COM_BARANIM_Get(&reach, now.barrier.barrier);
-  if (!GNT_Named(barrier)) return 0;
+  if (!GNT_Named(barrier)) return false;
   const s_GM_BarAnimType& type = GM_BarAnimTypes.Get(barrier->point[now.barrier.point].type);
-  if (now.barrier.variant >= type.variants.size()) return GNT_DropMessage(), 0;
+  if (now.barrier.variant >= type.variants.size()) return GNT_DropMessage(), false;
   const u32 stance = type.variants[now.barrier.variant].end_stance;
   character->MoveColBody(now.barrier.end, stance);
   if (character->collision.shape &&
       COM_COL_SphDO_CollideStatic(character->collision.shape, COL_MASK_STATIC | COL_MASK_BODIES)) {
     character->UpdateColObject();
     SendCorrection(owner, player->id, state.position);
-    return 0;
+    return false;
   }
   character->phys_body.Update(&now.barrier.end, stance);
-  return 1;
+  return true;
 }
 
 void s_GNT_SrvPlayer::ApplyStatus(const s_GNT_PlayerSnapshot& now, s_GNT_SrvClient* owner) {
@@ -161,7 +161,7 @@ void s_GNT_Replication::SendToObservers(float dt) {
   if (const c_GM_player* const rider = state.mode == PL_MODE_SEAT ? FindCharacter(player) : nullptr)
     state.position = rider->pos;
   c_Vector3 place, direction;
-  const int placed = GetViewPoint(&place, &direction);
+  const bool placed = GetViewPoint(&place, &direction);
   s_GNT_BitStream message;
   std::pair<u32, float> packed{};  // changes and jump in it: most observers lack the same
   for (s_GNT_Observer& o : observers) {
@@ -213,40 +213,40 @@ static c_Vector3 Direction(float pitch, float heading) {
   return {std::sin(heading) * std::cos(pitch), std::cos(heading) * std::cos(pitch), -std::sin(pitch)};
 }
 
-int s_GNT_Replication::GetViewPoint(c_Vector3* position, c_Vector3* direction) const {
-  constexpr float eyes[] = {1.6f, 0.7f, 0.2f};  // by stance
+bool s_GNT_Replication::GetViewPoint(c_Vector3* position, c_Vector3* direction) const {
+  constexpr float EYES[] = {1.6f, 0.7f, 0.2f};  // by stance
   const c_Vector3 up(0, 0, 1);
   switch (state.mode) {
     case PL_MODE_GUN:
       *position = state.position + up * 0.8f;
       *direction = Direction(state.gun.pitch, state.gun.yaw);
-      return 1;
+      return true;
     case PL_MODE_SEAT: {
       const c_GM_player* const character = FindCharacter(player);
       const s_GM_veh_seat* const seat = character ? character->link.GetSeat() : nullptr;
-      if (!seat) return 0;
+      if (!seat) return false;
       c_Vector3 angles;
       seat->GetEyePos(position, &angles);
       *direction = Direction(angles.x, angles.z);
-      return 1;
+      return true;
     }
     case PL_MODE_LADDER: {
       const c_BES_Ladder* const l = GNT_ladders.Find(state.ladder.ladder);
-      if (!l) return 0;
+      if (!l) return false;
       c_Vector3 axis = l->step;
       axis.Normalize();
       *position = l->bottom + axis * (static_cast<float>(state.ladder.rung) * 1.2f + 2.5f);
-      *direction = Direction(state.ladder.pitch, l->heading + state.ladder.yaw + k_pi);
-      return 1;
+      *direction = Direction(state.ladder.pitch, l->heading + state.ladder.yaw + PI);
+      return true;
     }
     case PL_MODE_PRONE:
       *position = state.position + up * 0.2f;
       *direction = Direction(state.pitch, state.yaw + state.prone_yaw);
-      return 1;
+      return true;
   }
-  *position = state.position + up * eyes[std::min(state.stance, 2u)];
+  *position = state.position + up * EYES[std::min(state.stance, 2u)];
   *direction = Direction(state.pitch, state.yaw);
-  return 1;
+  return true;
 }
 
 float GNT_ObserverWeight(float distance, float ahead) {
@@ -277,12 +277,12 @@ void s_GNT_SrvClient::UpdateView() {
       followed && followed->replication && followed->replication->GetViewPoint(&view.position, &view.direction);
 }
 
-int c_GNT_srvmain::GetCamera(s_GNT_SrvClient* client, c_Vector3* position, c_Vector3* direction) {
+bool c_GNT_srvmain::GetCamera(s_GNT_SrvClient* client, c_Vector3* position, c_Vector3* direction) {
   *position = client->view.position, *direction = client->view.direction;
   return client->view.known;
 }
 
-int c_GNT_srvmain::IsWatchedBy(const s_GNT_SrvClient* client, u32 player) const {
+bool c_GNT_srvmain::IsWatchedBy(const s_GNT_SrvClient* client, u32 player) const {
   return client->camera.mode == GNT_CAM_FOLLOW && client->camera.player == player;
 }
 
@@ -301,11 +301,11 @@ static float GetPathDistance2(const c_Vector3& from, const c_Vector3& a, const c
 }
 
 u32 c_GNT_srvmain::PathRelevance(s_GNT_SrvClient* client, const c_Vector3* points, u32 count) {
-  constexpr u32 most_points = 10;
-  constexpr float near = 10;
+  constexpr u32 MOST_POINTS = 10;
+  constexpr float NEARBY = 10;
   c_Vector3 eye, direction;
   if (client->local || !GetCamera(client, &eye, &direction) || !count) return GNT_PATH_NEAR;
-  count = std::min(count, most_points);
+  count = std::min(count, MOST_POINTS);
   float nearest_point = points[0].Dist2(eye), nearest = nearest_point;
   bool in_front = false;
   for (u32 i = 0; i < count; i++) {
@@ -315,5 +315,5 @@ u32 c_GNT_srvmain::PathRelevance(s_GNT_SrvClient* client, const c_Vector3* point
   }
   const float limit = GAM_GetViewLimit();
   if (nearest_point > limit * limit) return GNT_PATH_FAR;
-  return nearest < near * near || in_front ? GNT_PATH_NEAR : GNT_PATH_BEHIND;
+  return nearest < NEARBY * NEARBY || in_front ? GNT_PATH_NEAR : GNT_PATH_BEHIND;
 }

@@ -34,17 +34,17 @@ struct s_GNT_Replication {
   void SetPosition(const c_Vector3& position) { state.position = followed = position; }
   void PutAt(const c_Vector3& position) { followed = position; }  // his owner does it too, and tells it
   void SendToObservers(float dt);
-  void SendComplete(u32 client);                                       // everything, for one who joins
-  int Apply(const s_GNT_PlayerSnapshot& now, s_GNT_SrvClient* owner);  // 0: refused
-  void SampleMovement(float elapsed);                                  // for the statistics
-  // Where the player looks from. 0: it has no place yet.
-  int GetViewPoint(c_Vector3* position, c_Vector3* direction) const;
+  void SendComplete(u32 client);                                        // everything, for one who joins
+  bool Apply(const s_GNT_PlayerSnapshot& now, s_GNT_SrvClient* owner);  // false: refused
+  void SampleMovement(float elapsed);                                   // for the statistics
+  // Where the player looks from. False: it has no place yet.
+  bool GetViewPoint(c_Vector3* position, c_Vector3* direction) const;
 
  private:
   c_Vector3 followed;  // how far the server's body could follow him on foot
-  int Move(s_GNT_PlayerSnapshot* now, c_GM_player* character, s_GNT_SrvClient* owner);
-  int IsInReach(s_GNT_PlayerSnapshot* now, const c_GM_player& character);  // a place aboard is put right
-  int CrossBarrier(const s_GNT_PlayerSnapshot& now, c_GM_player* character, s_GNT_SrvClient* owner);
+  bool Move(s_GNT_PlayerSnapshot* now, c_GM_player* character, s_GNT_SrvClient* owner);
+  bool IsInReach(s_GNT_PlayerSnapshot* now, const c_GM_player& character);  // a place aboard is put right
+  bool CrossBarrier(const s_GNT_PlayerSnapshot& now, c_GM_player* character, s_GNT_SrvClient* owner);
   s_GNT_BitStream Pack(u32 mask, float time_jump) const;  // those parts of the state
 };
 

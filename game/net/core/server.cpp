@@ -43,7 +43,7 @@ static bool ReadAddress(u32* ip) {
 }
 
 // Where to listen; empty: this machine has no address, or srv.ip is none.
-void c_GNT_srvmain::FindAddresses(int local_only, std::vector<s_NET_Address>* out) {
+void c_GNT_srvmain::FindAddresses(bool local_only, std::vector<s_NET_Address>* out) {
   const s_NET_Address in_process{NET_ADR_PROCESS, 0, 0};
   if (local_only) return out->push_back(in_process);
   const u32 port = static_cast<u32>(g_OPT_MpSettings.Get(0)->GetFirstValue("srv.port", 0));
@@ -74,7 +74,7 @@ static void TellAddresses(const std::vector<s_NET_Address>& addresses, u32 port)
   }
 }
 
-int c_GNT_srvmain::Init(c_GNT_main* new_owner, int local_only) {
+bool c_GNT_srvmain::Init(c_GNT_main* new_owner, bool local_only) {
   owner = new_owner;
   GNT_RegisterStatistics(GNT_STAT_SRV_SENT);
   GNT_RegisterStatistics(GNT_STAT_SRV_RECEIVED);
@@ -82,11 +82,11 @@ int c_GNT_srvmain::Init(c_GNT_main* new_owner, int local_only) {
   connection = NET_NewServer();
   std::vector<s_NET_Address> addresses;
   FindAddresses(local_only, &addresses);
-  if (addresses.empty()) return owner->SetNetError(GNT_ERR_NO_ADDRESS, 0), 0;
+  if (addresses.empty()) return owner->SetNetError(GNT_ERR_NO_ADDRESS, 0), false;
   const s_NET_SrvInit init{GNT_SRV_AcceptJoin, this, addresses.data(), static_cast<u32>(addresses.size())};
   if (!connection || connection->Init(&init)) {
     CNS_AddTxt("MP_server cannot listen there: the port is taken, or the address is another machine's");
-    return owner->SetNetError(GNT_ERR_SERVER_INIT, 0), 0;
+    return owner->SetNetError(GNT_ERR_SERVER_INIT, 0), false;
   }
   if (!local_only) {
     TellAddresses(addresses, connection->GetPort());
@@ -101,7 +101,7 @@ int c_GNT_srvmain::Init(c_GNT_main* new_owner, int local_only) {
     if (!local_only) CNS_AddTxt("Remote Console access not available");
     remote_console.reset();
   }
-  return 1;
+  return true;
 }
 
 void c_GNT_srvmain::Release() {
@@ -113,7 +113,7 @@ void c_GNT_srvmain::Release() {
   GAM_dedicated_window.Close();
   drops.clear();
   GNT_tesmor.ReleaseAll();
-  while (!clients.empty()) RemoveClient(clients.front().get(), 0);
+  while (!clients.empty()) RemoveClient(clients.front().get(), false);
   ranks.SaveToSetting();
   ranks.Release();
   if (connection) connection->Close(0), connection->Release();
@@ -127,7 +127,7 @@ void c_GNT_srvmain::SaveRankDb() {
   drops.clear();
   GNT_tesmor.ReleaseAll();
   for (const auto& client : clients)
-    while (!client->players.empty()) RemoveSrvPlayer(client.get(), client->players.front().get(), 0);
+    while (!client->players.empty()) RemoveSrvPlayer(client.get(), client->players.front().get(), false);
   ranks.SaveToSetting();
 }
 
@@ -172,17 +172,17 @@ void c_GNT_srvmain::DoTick(float dt) {
 
 void c_GNT_srvmain::ConnectionTick(float) { Flush(); }
 
-int c_GNT_srvmain::Flush() {
+bool c_GNT_srvmain::Flush() {
   const c_GNT_Delivery delivery;
-  alignas(8) static u8 buffer[k_NET_max_message + 64];
-  int received = 0;
+  alignas(8) static u8 buffer[NET_MAX_MESSAGE + 64];
+  bool received = false;
   while (connection) {
     u32 kind = 1, size = sizeof buffer;
     int result = NET_OK;
     GAM_Measured(PROF_SERVER_READ, [&] { result = connection->Receive(&kind, buffer, &size); });
     if (result != NET_OK) break;
-    received = 1;
-    if (kind == k_NET_kind_event)
+    received = true;
+    if (kind == NET_KIND_EVENT)
       OnConnectionEvent(*reinterpret_cast<const s_NET_SrvEvent*>(buffer));
     else
       _ProcessMsg(kind, buffer, size);
@@ -205,20 +205,20 @@ void c_GNT_srvmain::KickHighPing(s_GNT_SrvClient* client, float dt) {
   if (!client->local) CheckPing(client, dt);
 }
 
-int c_GNT_srvmain::CheckPing(s_GNT_SrvClient* client, float dt) {
+bool c_GNT_srvmain::CheckPing(s_GNT_SrvClient* client, float dt) {
   client->high_ping_check += dt;
-  if (client->high_ping_check <= 10) return 0;
+  if (client->high_ping_check <= 10) return false;
   const float passed = client->high_ping_check;
   client->high_ping_check = 0;
   const i32 limit = g_OPT_MpSettings.Get(0)->GetFirstValue("srv.kickhighping", 0);
-  if (limit <= 0) return 0;
+  if (limit <= 0) return false;
   const bool over = client->stats.ping_ms > static_cast<u32>(limit);
   client->high_ping_time = std::max(client->high_ping_time + (over ? passed : -passed), over ? -1e9f : 0.f);
-  if (!over || client->high_ping_time <= 60) return 0;
+  if (!over || client->high_ping_time <= 60) return false;
   client->high_ping_time = -60;
   const s_GNT_SrvPlayer* const player = client->GetMainPlayer();
   SendKick(client->id, player ? player->id : 0, GNT_KICK_PING);
-  return 1;
+  return true;
 }
 
 static bool IsReceivingFiles(u32 client) {
@@ -229,14 +229,14 @@ static bool IsReceivingFiles(u32 client) {
 
 // A full server has no place for connections that never bring a player. Loading a map takes its time.
 void c_GNT_srvmain::ExcludeIdle(float dt) {
-  constexpr float patience = 100;
+  constexpr float PATIENCE = 100;
   s_GNT_SrvClient* longest = nullptr;
   for (const auto& client : clients) {
     const bool idle = !client->local && client->players.empty() && !IsReceivingFiles(client->id);
     client->without_players = idle ? client->without_players + dt : 0;
     if (!longest || client->without_players > longest->without_players) longest = client.get();
   }
-  if (longest && longest->without_players > patience && IsFull()) connection->Disconnect(longest->id);
+  if (longest && longest->without_players > PATIENCE && IsFull()) connection->Disconnect(longest->id);
 }
 
 void c_GNT_srvmain::CountRates(s_GNT_SrvClient* client, float dt) {
@@ -273,7 +273,7 @@ void c_GNT_srvmain::OnNewClient(const s_NET_SrvEvent& event) {
   }
   // Where it comes from decides, not what it says.
   s_NET_Address from;
-  u8 identity[k_NET_identity_size] = {};
+  u8 identity[NET_IDENTITY_SIZE] = {};
   const bool known = !connection->GetClientAddress(event.client, &from, identity);
   request.local = known && from.kind == NET_ADR_PROCESS;
   if (!request.local && accepted) accepted--;
@@ -282,7 +282,7 @@ void c_GNT_srvmain::OnNewClient(const s_NET_SrvEvent& event) {
     CNS_AddTxtSysTime("srv: sp_load, local client reinited %d -> %d", client->id, event.client);
     client->id = event.client;
     client->name = request.name;
-    client->from_save = 0;
+    client->from_save = false;
     return;
   }
   if (request.local)
@@ -300,7 +300,7 @@ void c_GNT_srvmain::OnNewClient(const s_NET_SrvEvent& event) {
   client->head[0] = request.head[0], client->head[1] = request.head[1];
   if (client->local) return;  // its map is the server's own
   if (known) client->identity.SetIdentity(identity);
-  GNT_LogEvent("came: %s from %s", client->name, GNT_AddressText(from.ip));
+  GNT_LogEvent("came: %s from %s", GNT_LogName(*client), GNT_AddressText(from.ip));
   COM_AddToLogFile(JOIN_LOG, "Joining %d [%s] ip: %s port: %d [%d]", client->id, client->name, GNT_AddressText(from.ip),
                    from.port, 0);
   SendObjectStates(client);
@@ -313,12 +313,13 @@ void c_GNT_srvmain::OnClientGone(const s_NET_SrvEvent& event) {
   const std::string name = client ? client->name : "not found";
   CNS_AddTxtSysTime("srv: %s: %d [%s]", what, event.client, name);
   if (!client) return;
-  GNT_LogEvent(event.code == NET_SRV_CLIENT_LOST ? "lost: %s, nothing came from him any more" : "left: %s", name);
+  GNT_LogEvent(event.code == NET_SRV_CLIENT_LOST ? "lost: %s, nothing came from him any more" : "left: %s",
+               GNT_LogName(*client));
   COM_AddToLogFile(JOIN_LOG, "%s %d [%s]", what, event.client, name);
-  RemoveClient(client, 1);
+  RemoveClient(client, true);
 }
 
-void c_GNT_srvmain::RemoveClient(s_GNT_SrvClient* client, int announce) {
+void c_GNT_srvmain::RemoveClient(s_GNT_SrvClient* client, bool announce) {
   for (c_GNT_UploadManager& uploads : GNT_uploads) uploads.EndTransfersOf(client->id);
   GNT_tesmor.RemoveObserver(client->id);
   GM_items.OnClientGone(client->id);
@@ -340,7 +341,7 @@ void c_GNT_srvmain::SendMessage(u32 client, const void* data, u32 length, e_GNT_
   const c_PROF3_Scope measured(PROF_SERVER_SEND);
   const u8 type = *static_cast<const u8*>(data);
   GNT_CountMessage(GNT_STAT_SRV_SENT, type, length);
-  if (client != k_NET_target_all && !FindClient(client)) return;
+  if (client != NET_TARGET_ALL && !FindClient(client)) return;
   if (!delivery) delivery = GNT_GetSrvDelivery(type);
   const s_NET_Msg message{data, length, GNT_GetDeliveryFlags(delivery), a, b};
   if (const int result = connection->Send(&message, client, skip, skips))

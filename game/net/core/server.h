@@ -59,10 +59,10 @@ class c_GNT_srvmain {
   c_GNT_srvmain(const c_GNT_srvmain&) = delete;
   c_GNT_srvmain& operator=(const c_GNT_srvmain&) = delete;
 
-  int Init(c_GNT_main* new_owner, int local_only);  // 0: the network error is set
+  bool Init(c_GNT_main* new_owner, bool local_only);  // false: the network error is set
   void DoTick(float dt);
   void ConnectionTick(float dt);  // takes what has arrived
-  int Flush();                    // the same before a save; 1 when there was something
+  bool Flush();                   // the same before a save; true when there was something
   void Release();
 
   // ---- sending ----
@@ -77,7 +77,7 @@ class c_GNT_srvmain {
   // All but the server's own client, which shares what the server has changed already.
   s_GNT_To Others() const { return s_GNT_To::AllBut(GetLocalClientId()); }
   s_GNT_To OthersThan(u32 client) const { return s_GNT_To::AllBut(client, GetLocalClientId()); }
-  int _ProcessMsg(u32 client, const u8* message, u32 length);
+  bool _ProcessMsg(u32 client, const u8* message, u32 length);
 
   // ---- clients and players ----
   u32 CountClients() const { return static_cast<u32>(clients.size()); }
@@ -85,14 +85,14 @@ class c_GNT_srvmain {
   s_GNT_SrvClient* FindClient(u32 client);
   s_GNT_SrvClient* FindClientOfPlayer(u32 player);
   s_GNT_SrvPlayer* FindSrvPlayer(u32 player, s_GNT_SrvClient** client = nullptr);
-  int GetClientAddress(const s_GNT_SrvClient* client, u32* ip, u32* port);  // host order
-  int GetClientQos(u32 client, s_NET_Stats* out);                           // 1: known
-  int IsClientNotReady(u32 client);
-  int IsClientAdmin(u32 client);                                                         // one who is not is told so
+  bool GetClientAddress(const s_GNT_SrvClient* client, u32* ip, u32* port);  // host order
+  bool GetClientQos(u32 client, s_NET_Stats* out);                           // true: known
+  bool IsClientNotReady(u32 client);
+  bool IsClientAdmin(u32 client);                                                        // one who is not is told so
   u32 NewPlayerId();                                                                     // 0: all are taken
   s_GNT_SrvPlayer* AddSrvPlayer(s_GNT_SrvClient* client, const s_GNT_PlayerInfo* info);  // null info: a saved game
-  void RemoveSrvPlayer(s_GNT_SrvClient* client, s_GNT_SrvPlayer* player, int announce);
-  void RemoveClient(s_GNT_SrvClient* client, int announce);
+  void RemoveSrvPlayer(s_GNT_SrvClient* client, s_GNT_SrvPlayer* player, bool announce);
+  void RemoveClient(s_GNT_SrvClient* client, bool announce);
   template <class F>
   void ForEachPlayer(F f) {  // f(client, player); it may remove players
     for (size_t c = 0; c < clients.size(); c++) {
@@ -107,19 +107,19 @@ class c_GNT_srvmain {
   }
   u32 CountSidePlayers(u32 side, const s_GNT_SrvPlayer* without);
   u32 CountClassPlayers(u32 side, u32 class_index, const s_GNT_SrvPlayer* without);
-  int IsSideOpen(u32 side, const s_GNT_SrvPlayer* player);   // to one more, who may be on it already
-  int HasSideRoom(u32 side, const s_GNT_SrvPlayer* player);  // the same whether it is locked or not
-  int FindClassWithRoom(u32 side, u32* class_index, const s_GNT_SrvPlayer* without);  // 0: all are full
+  bool IsSideOpen(u32 side, const s_GNT_SrvPlayer* player);   // to one more, who may be on it already
+  bool HasSideRoom(u32 side, const s_GNT_SrvPlayer* player);  // the same whether it is locked or not
+  bool FindClassWithRoom(u32 side, u32* class_index, const s_GNT_SrvPlayer* player);  // false: none that he may take
   float GetNearestPlayerDistance(const c_Vector3& point);
   void RenameRespawnGroup(u32 from, u32 to);
   void AskForRespawns();  // after a restart: the mode's script brings everybody in again
 
   // ---- joining ----
-  int IsFull();
-  int HasItsShare(u32 party);  // the address
-  int CheckPassword(const char* scrambled);
-  int IsVip(const char* name);
-  int IsBanned(const u8* identity);
+  bool IsFull();
+  bool HasItsShare(u32 party);  // the address
+  bool CheckPassword(const char* scrambled);
+  bool IsVip(const char* name);
+  bool IsBanned(const u8* identity);
   u32 CheckJoin(const s_NET_JoinData& data, u32 party = 0);  // 0, or why not: e_GNT_Refusal
   void SendMapStart(u32 client, u32 parts);                  // e_GNT_MapStart
   void SendObjectStates(s_GNT_SrvClient* client);
@@ -128,9 +128,9 @@ class c_GNT_srvmain {
   // ---- replication ----
   void SendFullStates(u32 client);
   void AddObserver(s_GNT_SrvClient* client);
-  int GetCamera(s_GNT_SrvClient* client, c_Vector3* position, c_Vector3* direction);  // 0: none
-  u32 PathRelevance(s_GNT_SrvClient* client, const c_Vector3* points, u32 count);     // e_GNT_Relevance
-  int IsWatchedBy(const s_GNT_SrvClient* client, u32 player) const;  // the client's camera follows that player
+  bool GetCamera(s_GNT_SrvClient* client, c_Vector3* position, c_Vector3* direction);  // false: none
+  u32 PathRelevance(s_GNT_SrvClient* client, const c_Vector3* points, u32 count);      // e_GNT_Relevance
+  bool IsWatchedBy(const s_GNT_SrvClient* client, u32 player) const;  // the client's camera follows that player
 
   // ---- events ----
   void SendDamage(u32 player, float health, float damage, const s_GM_pl_hit* hit, int was_alive, int phase_changed,
@@ -141,15 +141,15 @@ class c_GNT_srvmain {
   u32 GetChatState(u32 player);  // e_GNT_ChatState
   void AddDrop(s_GNT_Drop drop);
   void ForgetDrops(u32 player);
-  // At once; without `velocity` and `spin` it just falls. 0: there is no room for it.
-  int DropIntoWorld(const s_GNT_Drop& drop, c_GM_player* character, const c_Vector3* velocity = nullptr,
-                    const c_Vector3* spin = nullptr);
+  // At once; without `velocity` and `spin` it just falls. False: there is no room for it.
+  bool DropIntoWorld(const s_GNT_Drop& drop, c_GM_player* character, const c_Vector3* velocity = nullptr,
+                     const c_Vector3* spin = nullptr);
   void KillPlayer(u32 client, u32 player);  // by a fall, or at the client's own wish
   void SendBloodSplash(u32 shooter, u32 player, const c_Vector3& position, const c_Vector3& direction);
   void SendGlassState(u32 client);
   void DerespawnAllPlayers();
-  void ResetScores(u32 groups);                                                       // e_GNT_ScoreGroup
-  int Autobalance(u32* side, u32* class_index, u32* group, s_GNT_SrvPlayer* player);  // 1: moved to the other side
+  void ResetScores(u32 groups);                                                        // e_GNT_ScoreGroup
+  bool Autobalance(u32* side, u32* class_index, u32* group, s_GNT_SrvPlayer* player);  // true: moved to the other side
 
   // ---- administration ----
   void SendKick(u32 client, u32 player, u32 reason);
@@ -233,32 +233,32 @@ class c_GNT_srvmain {
   c_NET_Server* connection = nullptr;
 
  private:
-  void FindAddresses(int local_only, std::vector<s_NET_Address>* out);
+  void FindAddresses(bool local_only, std::vector<s_NET_Address>* out);
   void OnConnectionEvent(const s_NET_SrvEvent& event);
   void LogRefusal(u32 party, const char* name, const char* why);
   void OnNewClient(const s_NET_SrvEvent& event);
   void OnClientGone(const s_NET_SrvEvent& event);
   void KickHighPing(s_GNT_SrvClient* client, float dt);
   void CountRates(s_GNT_SrvClient* client, float dt);
-  int CheckPing(s_GNT_SrvClient* client, float dt);  // 1: kicked
+  bool CheckPing(s_GNT_SrvClient* client, float dt);  // true: kicked
   void SendPings();
   void SendMap(u32 client);
   void SendGameState(u32 client);
   void SendExistingPlayers(u32 client);
   void SendPlayer(const s_GNT_To& to, const s_GNT_SrvPlayer& player);
   void TickDrops(float dt);
-  int IsExplained(s_GNT_SrvPlayer* player, s_GNT_WaitingShot* waiting);  // by what is known of him
+  bool IsExplained(s_GNT_SrvPlayer* player, s_GNT_WaitingShot* waiting);  // by what is known of him
   void TickWaitingShots(float dt);
   void CarryOut(u32 client, const s_GM_shot& shot);
   void ExcludeIdle(float dt);
   c_GM_player* FindCharacter(u32 player);
-  int IsLocalClient(u32 client) const;
+  bool IsLocalClient(u32 client) const;
   void RefuseSide(s_GNT_SrvClient* client, const s_GNT_SrvPlayer& player);
   void ChangeSide(s_GNT_SrvClient* client, s_GNT_SrvPlayer* player, const s_MSG_SideClassRequest& m, u32 equipment,
                   u32 sender);
   void KeepRespawnGroup(const s_GNT_SrvClient* client, s_GNT_SrvPlayer* player, u32 group);
-  int AreNear(u32 a, u32 b);                    // close enough to hand something over
-  int MayUse(u32 client, const s_NOD* object);  // by messages to its script
+  bool AreNear(u32 a, u32 b);                    // close enough to hand something over
+  bool MayUse(u32 client, const s_NOD* object);  // by messages to its script
   void Forgive(u32 killer, u32 victim);
   void Punish(u32 killer, u32 victim);
   void OnStatsLogin(s_GNT_SrvClient* client, const s_MSG_ClnSystem& m);

@@ -27,8 +27,8 @@ struct s_GNT_RateWindow {
 
 struct s_GNT_SrvClient {
   u32 id = 0;
-  u32 local = 0;      // runs in this process
-  int from_save = 0;  // holds the place of the client of a saved game until that one has joined again
+  u32 local = 0;           // runs in this process
+  bool from_save = false;  // holds the place of the client of a saved game until that one has joined again
   std::string name;
   s_GNT_PlayerHash identity;
   u32 head[2] = {};  // chosen for side 0 and side 1
@@ -38,7 +38,7 @@ struct s_GNT_SrvClient {
   float without_players = 0;  // seconds
   s_GNT_Camera camera;        // as it reported
   struct {
-    int known = 0;
+    bool known = false;
     c_Vector3 position, direction;
   } view;                                                 // from there, brought up to date each frame
   std::vector<std::unique_ptr<s_GNT_SrvPlayer>> players;  // the newest first

@@ -103,14 +103,14 @@ bool Handle(u8 type, u32 client, s_GNT_BitStream* m) {
 
 }  // namespace
 
-int c_GNT_srvmain::_ProcessMsg(u32 client, const u8* message, u32 length) {
+bool c_GNT_srvmain::_ProcessMsg(u32 client, const u8* message, u32 length) {
   const c_PROF3_Scope measured(PROF_SERVER_MESSAGES);
   s_GNT_SrvClient* const sender = FindClient(client);
-  if (!sender || !length) return dropped_messages++, 0;
+  if (!sender || !length) return dropped_messages++, false;
   const u8 type = message[0];
   const c_LOG_Brevity brevity(!sender->local);
   GNT_CountMessage(GNT_STAT_SRV_RECEIVED, type, length);
-  const auto refuse = [&] { return sender->allowance.OnRefused(), dropped_messages++, 0; };
+  const auto refuse = [&] { return sender->allowance.OnRefused(), dropped_messages++, false; };
   if (!sender->local && !sender->allowance.MaySay(type)) return refuse();
   if (GetRule(type) == UNKNOWN) {
     COM_message("c_GNT_srvmain::_ProcessMsg() unknown msg type: %d", type);
@@ -121,7 +121,7 @@ int c_GNT_srvmain::_ProcessMsg(u32 client, const u8* message, u32 length) {
   const u32 actor = GetActor(type, m);
   s_GNT_SrvClient* const owner_of_actor = actor ? FindClientOfPlayer(actor) : nullptr;
   if (!MaySend(*sender, owner_of_actor, type, actor))
-    return !owner_of_actor && sender->HadPlayer(actor) ? 0 : refuse();  // of the last map, or he has just left
+    return (owner_of_actor || !sender->HadPlayer(actor)) && refuse();  // of the last map, or he has just left
   COM_EXCP_SetProc(1, client);
   COM_EXCP_SetProc(2, type);
   try {
@@ -129,20 +129,20 @@ int c_GNT_srvmain::_ProcessMsg(u32 client, const u8* message, u32 length) {
     const bool taken = Handle(type, client, &m) && GNT_unknown_names == before;
     s_GNT_SrvClient* const talker = FindClient(client);  // it may just have left
     if (talker) taken ? talker->allowance.OnTaken(type) : talker->allowance.OnRefused();
-    if (taken) return 1;
+    if (taken) return true;
     dropped_messages++;
   } catch (const std::exception& fault) {
     LG(LOG_ERROR, "Message %d of client %d: %s", type, client, fault.what());
     DumpMessage(client, message, length);
   }
-  return 0;
+  return false;
 }
 
 // For whoever looks for the fault. Few and small files: a client decides how often this happens.
 void c_GNT_srvmain::DumpMessage(u32 client, const u8* message, u32 length) {
-  constexpr u32 most_files = 100, most_bytes = 65536;
+  constexpr u32 MOST_FILES = 100, MOST_BYTES = 65536;
   static u32 written = 0;
-  if (!GNT_AllowsDeveloperMessages() || ++written > most_files) return;
+  if (!GNT_AllowsDeveloperMessages() || ++written > MOST_FILES) return;
   s_W_Time t;
   W_GetLocalTime(&t);
   const std::string when =
@@ -168,5 +168,5 @@ void c_GNT_srvmain::DumpMessage(u32 client, const u8* message, u32 length) {
     fclose(file);
   };
   write(".txt", text.data(), text.size());
-  write(".dat", message, length < most_bytes ? length : most_bytes);
+  write(".dat", message, length < MOST_BYTES ? length : MOST_BYTES);
 }

@@ -1,5 +1,7 @@
 #include "game/net/core/server_log.h"
 
+#include <algorithm>
+
 #include "engine/core/log.h"
 #include "game/core/running_game.h"
 #include "game/core/system/time.h"
@@ -15,7 +17,17 @@ void GNT_LogEvent(const std::string& line) {
 
 void GNT_LogCommand(u32 client, const std::string& command) {
   const s_GNT_SrvClient* const typist = client ? GNT_main.server->FindClient(client) : nullptr;
-  if (typist && typist->admin) GNT_LogEvent("command: %s: %s", typist->name, command);
+  if (typist && typist->admin) GNT_LogEvent("command: %s: %s", GNT_LogName(*typist), command);
+}
+
+std::string GNT_LogName(const s_GNT_SrvClient& client) {
+  const auto is_other = [&](const auto& c) { return c.get() != &client && c->name == client.name; };
+  return client.name + (std::ranges::any_of(GNT_main.server->clients, is_other) ? FMT_Text(" #%d", client.id) : "");
+}
+
+std::string GNT_LogName(u32 player) {
+  s_GNT_SrvClient* client = nullptr;
+  return GNT_main.server->FindSrvPlayer(player, &client) ? GNT_LogName(*client) : "";
 }
 
 std::string GNT_AddressText(u32 ip) {

@@ -6,11 +6,17 @@
 
 #include "base/format.h"
 
+struct s_GNT_SrvClient;
+
 void GNT_LogEvent(const std::string& line);  // does nothing but on a multiplayer server
 template <class... A>
 void GNT_LogEvent(const char* format, const A&... args) {
   GNT_LogEvent(FMT_Text(format, args...));
 }
 void GNT_LogCommand(u32 client, const std::string& command);  // of an administrator; others vote
+
+// Of two with one name also the number that cln.list has for each.
+std::string GNT_LogName(const s_GNT_SrvClient& client);
+std::string GNT_LogName(u32 player);  // "": there is none
 
 std::string GNT_AddressText(u32 ip);  // host order; "192.168.0.7"

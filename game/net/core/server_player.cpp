@@ -28,14 +28,14 @@ static c_GM_player* GetCharacter(u32 id) { return GNT_players->FindGMPlayer(id);
 
 // ---- life of the record ----
 
-int s_GNT_SrvPlayer::Init(const s_GNT_PlayerInfo& source, s_GNT_SrvClient* owner) {
-  constexpr u32 most = 64;
-  char text[most];
+bool s_GNT_SrvPlayer::Init(const s_GNT_PlayerInfo& source, s_GNT_SrvClient* owner) {
+  constexpr u32 MOST = 64;
+  char text[MOST];
   id = GNT_main.server->NewPlayerId();
   info = source;
   if (info.member == GNT_MEMBER_ANY) info.member = GM_level.NewUniqueId();
-  if (info.name_text && info.name.empty()) info.name = UNI_UniToAnsi(WTXT_Get(info.name_text), text, most);
-  if (info.name.empty() && !info.wide_name.empty()) info.name = UNI_UniToAnsi(info.wide_name.c_str(), text, most);
+  if (info.name_text && info.name.empty()) info.name = UNI_UniToAnsi(WTXT_Get(info.name_text), text, MOST);
+  if (info.name.empty() && !info.wide_name.empty()) info.name = UNI_UniToAnsi(info.wide_name.c_str(), text, MOST);
   state = GNT_PL_CREATED;
   if (info.IsHuman()) {
     if (const s_GNT_RankRecord* const known = GNT_main.server->ranks.Find(owner->identity)) {
@@ -44,7 +44,7 @@ int s_GNT_SrvPlayer::Init(const s_GNT_PlayerInfo& source, s_GNT_SrvClient* owner
     }
   }
   respawn_group = GM_MP_resp_groups.GetDefaultForSide(info.side);
-  return 1;
+  return true;
 }
 
 void s_GNT_SrvPlayer::Release(s_GNT_SrvClient* owner) {
@@ -140,7 +140,7 @@ void s_GNT_SrvPlayer::SetSideClass(u32 side, u32 class_index, u32 new_equipment,
 
 void s_GNT_SrvPlayer::ApplyPendingChange(s_GNT_SrvClient* owner) {
   if (!change.wanted) return;
-  change.wanted = 0;
+  change.wanted = false;
   const s_GM_MP_Class* const wanted = GM_MP_classes.GetClass(change.class_index);
   const bool other = change.class_index != info.class_index;
   if (other && (!wanted || GNT_main.server->CountClassPlayers(info.side, change.class_index, this) >= wanted->limit)) {

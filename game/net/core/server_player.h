@@ -16,8 +16,8 @@ struct s_GNT_PlayerSnapshot;
 // A shot that nothing explains yet: what he did before it may still be on its way.
 struct s_GNT_WaitingShot {
   s_GM_shot shot;
-  float left = 0;  // seconds
-  int paced = 0;   // its weapon was ready for it
+  float left = 0;      // seconds
+  bool paced = false;  // its weapon was ready for it
 };
 
 struct s_GNT_SrvPlayer {
@@ -35,7 +35,7 @@ struct s_GNT_SrvPlayer {
   u32 respawn_group = 0;
 
   struct {  // taken over at the next respawn
-    int wanted = 0;
+    bool wanted = false;
     u32 class_index = 0, equipment = 0;
   } change;
   struct {
@@ -63,7 +63,7 @@ struct s_GNT_SrvPlayer {
   s_GNT_SrvPlayer(const s_GNT_SrvPlayer&) = delete;
   s_GNT_SrvPlayer& operator=(const s_GNT_SrvPlayer&) = delete;
 
-  int Init(const s_GNT_PlayerInfo& source, s_GNT_SrvClient* owner);
+  bool Init(const s_GNT_PlayerInfo& source, s_GNT_SrvClient* owner);
   void Release(s_GNT_SrvClient* owner);
   void DoTick(float dt, s_GNT_SrvClient* owner);
   bool IsInPlay() const { return replication != nullptr; }

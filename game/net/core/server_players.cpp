@@ -57,7 +57,7 @@ u32 c_GNT_srvmain::GetLocalClientId() const {
   return 0;
 }
 
-int c_GNT_srvmain::GetClientAddress(const s_GNT_SrvClient* client, u32* ip, u32* port) {
+bool c_GNT_srvmain::GetClientAddress(const s_GNT_SrvClient* client, u32* ip, u32* port) {
   s_NET_Address from;
   const bool known = !connection->GetClientAddress(client->id, &from) && from.kind == NET_ADR_IPV4;
   *ip = known ? from.ip : GNT_game.IsMultiplayer() ? address : 0x01010101;
@@ -65,19 +65,19 @@ int c_GNT_srvmain::GetClientAddress(const s_GNT_SrvClient* client, u32* ip, u32*
   return known;
 }
 
-int c_GNT_srvmain::GetClientQos(u32 client, s_NET_Stats* out) { return !connection->GetClientStats(client, out); }
+bool c_GNT_srvmain::GetClientQos(u32 client, s_NET_Stats* out) { return !connection->GetClientStats(client, out); }
 
-int c_GNT_srvmain::IsClientNotReady(u32 client) {
+bool c_GNT_srvmain::IsClientNotReady(u32 client) {
   const s_GNT_SrvClient* const c = FindClient(client);
   return !c || !c->IsReady();
 }
 
-int c_GNT_srvmain::IsClientAdmin(u32 client) {
-  constexpr u32 text_no_admin = 7;
-  if (!client) return 1;
+bool c_GNT_srvmain::IsClientAdmin(u32 client) {
+  constexpr u32 TEXT_NO_ADMIN = 7;
+  if (!client) return true;
   const s_GNT_SrvClient* const c = FindClient(client);
-  if (!c) return 0;
-  if (!c->admin) SendConsoleTextId(client, text_no_admin);
+  if (!c) return false;
+  if (!c->admin) SendConsoleTextId(client, TEXT_NO_ADMIN);
   return c->admin != 0;
 }
 
@@ -91,7 +91,7 @@ u32 c_GNT_srvmain::NewPlayerId() {
 }
 
 s_GNT_SrvPlayer* c_GNT_srvmain::AddSrvPlayer(s_GNT_SrvClient* client, const s_GNT_PlayerInfo* info) {
-  const int first = client->players.empty();
+  const bool first = client->players.empty();
   client->players.insert(client->players.begin(), std::make_unique<s_GNT_SrvPlayer>());
   s_GNT_SrvPlayer* const player = client->players.front().get();
   if (!info) return player;
@@ -101,7 +101,7 @@ s_GNT_SrvPlayer* c_GNT_srvmain::AddSrvPlayer(s_GNT_SrvClient* client, const s_GN
   return player;
 }
 
-void c_GNT_srvmain::RemoveSrvPlayer(s_GNT_SrvClient* client, s_GNT_SrvPlayer* player, int announce) {
+void c_GNT_srvmain::RemoveSrvPlayer(s_GNT_SrvClient* client, s_GNT_SrvPlayer* player, bool announce) {
   const u32 id = player->id;
   if (player->info.IsHuman()) {
     player->ReportEndStats();
@@ -132,13 +132,13 @@ u32 c_GNT_srvmain::CountClassPlayers(u32 side, u32 class_index, const s_GNT_SrvP
   return count;
 }
 
-int c_GNT_srvmain::FindClassWithRoom(u32 side, u32* class_index, const s_GNT_SrvPlayer* without) {
+bool c_GNT_srvmain::FindClassWithRoom(u32 side, u32* class_index, const s_GNT_SrvPlayer* player) {
   for (u32 i = 0; const s_GM_MP_Class* const c = GM_MP_classes.GetClass(i); i++) {
-    if (c->side != side || CountClassPlayers(side, i, without) >= c->limit) continue;
+    if (c->side != side || !player->score.HasRankFor(i) || CountClassPlayers(side, i, player) >= c->limit) continue;
     *class_index = i;
-    return 1;
+    return true;
   }
-  return 0;
+  return false;
 }
 
 float c_GNT_srvmain::GetNearestPlayerDistance(const c_Vector3& point) {
@@ -179,38 +179,38 @@ void c_GNT_srvmain::ResetScores(u32 groups) {
 // ---- what the server says to users ----
 
 static const char* GetCause(u32 reason) {
-  constexpr const char* causes[] = {"by an administrator", "by vote", "", "he was idle", "team kills", "high ping"};
-  return reason < std::size(causes) ? causes[reason] : "";
+  constexpr const char* CAUSES[] = {"by an administrator", "by vote", "", "he was idle", "team kills", "high ping"};
+  return reason < std::size(CAUSES) ? CAUSES[reason] : "";
 }
 
 void c_GNT_srvmain::SendKick(u32 client, u32 player, u32 reason) {
-  constexpr float seconds = 15;  // for the client to leave by itself
+  constexpr float SECONDS = 15;  // for the client to leave by itself
   Send(player ? s_GNT_To::All() : s_GNT_To::Client(client), SRV_CLN_COMMAND,
        s_MSG_Command{.kind = s_MSG_Command::KICK, .client = client, .player = player, .reason = reason});
   s_GNT_SrvClient* const c = FindClient(client);
   if (!c || c->kick_timer > 0) return;
-  c->kick_timer = seconds;
-  GNT_LogEvent("thrown out: %s, %s", c->name, GetCause(reason));
+  c->kick_timer = SECONDS;
+  GNT_LogEvent("thrown out: %s, %s", GNT_LogName(*c), GetCause(reason));
 }
 
 void c_GNT_srvmain::BanClient(u32 client, u32 player, u32 hours, u32 reason) {
-  constexpr float seconds = 15;
+  constexpr float SECONDS = 15;
   Send(player ? s_GNT_To::All() : s_GNT_To::Client(client), SRV_CLN_COMMAND,
        s_MSG_Command{.kind = s_MSG_Command::BAN, .client = client, .player = player, .hours = hours, .reason = reason});
   s_GNT_SrvClient* const c = FindClient(client);
   if (!c) return;
   if (bans.Add(c, hours)) bans.Keep();
-  constexpr u32 of_ban[] = {GNT_KICK_ADMIN, GNT_KICK_VOTING, GNT_KICK_VOTING, GNT_KICK_TEAMKILL};
+  constexpr u32 OF_BAN[] = {GNT_KICK_ADMIN, GNT_KICK_VOTING, GNT_KICK_VOTING, GNT_KICK_TEAMKILL};
   const std::string length = hours ? FMT_Text("%d hours", hours) : "ever";
-  GNT_LogEvent("banned: %s for %s, %s", c->name, length, GetCause(of_ban[reason & 3]));
-  if (c->kick_timer <= 0) c->kick_timer = seconds;
+  GNT_LogEvent("banned: %s for %s, %s", GNT_LogName(*c), length, GetCause(OF_BAN[reason & 3]));
+  if (c->kick_timer <= 0) c->kick_timer = SECONDS;
 }
 
 void c_GNT_srvmain::SendConsoleText(u32 client, const char* text) {
   if (!client) return CNS_AddTxt("%s", text);
-  constexpr size_t longest = 1000;
+  constexpr size_t LONGEST = 1000;
   s_MSG_ConsoleText line;
-  std::string_view(text).copy(line.text, longest);
+  std::string_view(text).copy(line.text, LONGEST);
   Send(s_GNT_To::Client(client), SRV_CONSOLE_TXT, line);
 }
 

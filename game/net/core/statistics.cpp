@@ -41,7 +41,7 @@ static const char* GroupLabel(e_GNT_Statistics group) {
 
 // Messages and bytes of the frame, then the same of the whole run.
 static s_PROF3_Item* AddCounter(s_PROF3_Item* parent, const char* label, u32 id) {
-  s_PROF3_Item* const item = PROF3_AddChild(parent, label, id, 0);
+  s_PROF3_Item* const item = PROF3_AddChild(parent, label, id, false);
   item->frame_counters = 2;
   return item;
 }

@@ -75,12 +75,12 @@ void c_GNT_clnmain::Msg_Heal(const s_MSG_Health& m) {
 }
 
 void c_GNT_clnmain::Msg_BloodSplash(const s_MSG_BloodSplash& m) {
-  constexpr float size = 0.2f, reach = 3, angle = k_pi / 18;
+  constexpr float STAIN_SIZE = 0.2f, REACH = 3, ANGLE = PI / 18;
   c_Vector3 hips;
   const c_GM_player* const character = GNT_Named(FindGMPlayer(m.player));
   if (!character || !character->GetWorldHipsPos(&hips) || hips.DistXY(m.position) > 1) return;
   if (GAM_BLOOD_CanAdd(m.position))
-    COM_BLOODMNG_Add(&m.position, &m.direction, size + GAM_FRandSym(0.02f), reach, angle);
+    COM_BLOODMNG_Add(&m.position, &m.direction, STAIN_SIZE + GAM_FRandSym(0.02f), REACH, ANGLE);
 }
 
 void c_GNT_clnmain::Msg_ControlLock(const s_MSG_ControlLock& m) {
@@ -92,12 +92,12 @@ void c_GNT_clnmain::Msg_ControlLock(const s_MSG_ControlLock& m) {
 void c_GNT_clnmain::Msg_WeaponChange(const s_MSG_PlayerWeapon& m) {
   c_GM_player* const character = GNT_Named(FindGMPlayer(m.player));
   if (!character || !GNT_CheckWeapon(m.weapon & ~MSG_WEAPON_DROP)) return;
-  if (m.weapon & MSG_WEAPON_DROP) return character->ChangeWeapon(nullptr, 0, 1, m.weapon & ~MSG_WEAPON_DROP);
+  if (m.weapon & MSG_WEAPON_DROP) return character->ChangeWeapon(nullptr, false, true, m.weapon & ~MSG_WEAPON_DROP);
   s_GM_pl_weapsel place;
   if (!m.weapon)
-    character->ChangeWeapon(nullptr, 0, 1, 0);
+    character->ChangeWeapon(nullptr, false, true, 0);
   else if (character->FindWeaponSlot(m.weapon, &place.slot, &place.index))
-    character->ChangeWeapon(&place, 0, 1, 0);
+    character->ChangeWeapon(&place, false, true, 0);
   else
     GNT_DropMessage();
 }
@@ -112,7 +112,7 @@ void c_GNT_clnmain::Msg_WeaponReload(const s_MSG_PlayerWeapon& m) {
 }
 
 void c_GNT_clnmain::Msg_WeaponBayonetChange(const s_MSG_PlayerWeapon& m) {
-  if (c_weap* const weapon = GNT_Named(FindWeapon(this, m.player, m.weapon))) weapon->ToggleBayonet(0);
+  if (c_weap* const weapon = GNT_Named(FindWeapon(this, m.player, m.weapon))) weapon->ToggleBayonet(false);
 }
 
 void c_GNT_clnmain::_Msg_WeaponPickup(const s_MSG_WeaponPickup& m) {
@@ -152,16 +152,16 @@ void c_GNT_clnmain::Msg_WeapMpChange(const s_MSG_WeapMpChange& m) {
 void c_GNT_clnmain::Msg_PlAction(const s_MSG_PlAction& m) {
   c_weap* const weapon = GNT_Named(FindWeapon(this, m.player, m.weapon));
   if (!weapon) return;
-  if (m.action == GNT_BAYONET_ATTACK) weapon->BayonetAttack(0);
-  if (m.action == GNT_BUTT_STROKE) weapon->ButtStroke(0);
+  if (m.action == GNT_BAYONET_ATTACK) weapon->BayonetAttack(false);
+  if (m.action == GNT_BUTT_STROKE) weapon->ButtStroke(false);
 }
 
 void c_GNT_clnmain::Msg_GiveMedkit(const s_MSG_Gift& m) {
-  constexpr u32 medkit = 60, ammo = 22;
+  constexpr u32 MEDKIT = 60, AMMO = 22;
   c_GM_player* const character = GNT_Named(FindGMPlayer(m.receiver));
   if (!character || !GNT_CheckPlayer(m.giver)) return;
-  if (!character->HasWeapon(medkit)) character->AddWeapon(medkit);
-  character->SetAmmo(ammo, 1, 0);
+  if (!character->HasWeapon(MEDKIT)) character->AddWeapon(MEDKIT);
+  character->SetAmmo(AMMO, 1, 0);
 }
 
 void c_GNT_clnmain::Msg_AmmoChange(const s_MSG_Ammo& m) {
@@ -179,7 +179,7 @@ void c_GNT_clnmain::Msg_AmmoRefill(const s_MSG_Gift& m) {
 
 void c_GNT_clnmain::Msg_AmmoRemove(const s_MSG_AmmoRemove& m) {
   c_GM_player* const character = GNT_Named(FindGMPlayer(m.player));
-  if (character && GNT_Named(GM_weapons.GetAmmoType(m.type))) character->TakeAmmo(m.type, m.amount, 0);
+  if (character && GNT_Named(GM_weapons.GetAmmoType(m.type))) character->TakeAmmo(m.type, m.amount, false);
 }
 
 // ---- items ----
@@ -200,8 +200,8 @@ void c_GNT_clnmain::Msg_ItemDataChange(const s_MSG_ItemData& m) {
 void c_GNT_clnmain::Msg_MwpUsingChange(const s_MSG_MwpUser& m) {
   c_GM_mwp* const gun = GNT_Named(GM_mwps.FindById(m.gun));
   if (!gun || gun->user == m.player || (m.player && !GNT_Named(FindGMPlayer(m.player)))) return;
-  if (c_GM_player* const before = gun->GetUser()) before->link.UnlinkMwp(0);
-  if (c_GM_player* const now = FindGMPlayer(m.player)) now->link.LinkMwp(gun, 0);
+  if (c_GM_player* const before = gun->GetUser()) before->link.UnlinkMwp(false);
+  if (c_GM_player* const now = FindGMPlayer(m.player)) now->link.LinkMwp(gun, false);
 }
 
 void c_GNT_clnmain::Msg_MwpsStartStatus(const s_MSG_Guns& m) { GM_mwps.OnStartStatusMsg(m); }
@@ -209,11 +209,11 @@ void c_GNT_clnmain::Msg_VehiclesStartStatus(const s_MSG_Seats& m) { GM_vehicles.
 
 void c_GNT_clnmain::Msg_MwpCreate(const s_MSG_MwpPlaced& m) {
   if (owner->server || !GNT_CheckWeapon(m.weapon)) return;
-  if (!GM_mwps.Create(m.model, m.position, m.yaw, 0, 0, m.entity, m.weapon)) GNT_DropMessage();
+  if (!GM_mwps.Create(m.model, m.position, m.yaw, false, 0, m.entity, m.weapon)) GNT_DropMessage();
 }
 
 void c_GNT_clnmain::Msg_MwpRemove(const s_MSG_Number& m) {
-  if (!owner->server && GNT_Named(GM_mwps.FindById(m.number))) GM_mwps.Remove(m.number, 0);
+  if (!owner->server && GNT_Named(GM_mwps.FindById(m.number))) GM_mwps.Remove(m.number, false);
 }
 
 void c_GNT_clnmain::Msg_VehicleUsingChange(const s_MSG_VehicleOccupant& m) {
@@ -221,8 +221,8 @@ void c_GNT_clnmain::Msg_VehicleUsingChange(const s_MSG_VehicleOccupant& m) {
   const s_GM_veh_seat* const seat = vehicle ? vehicle->GetSeat(m.seat) : nullptr;
   if (owner->server || !GNT_Named(seat) || seat->GetOccupantId() == m.player) return;
   if (m.player && !GNT_Named(FindGMPlayer(m.player))) return;
-  if (c_GM_player* const before = seat->GetOccupant()) before->link.UnlinkVehicle(0);
-  if (c_GM_player* const now = FindGMPlayer(m.player)) now->link.EnterVehicle(vehicle, m.seat, 0);
+  if (c_GM_player* const before = seat->GetOccupant()) before->link.UnlinkVehicle(false);
+  if (c_GM_player* const now = FindGMPlayer(m.player)) now->link.EnterVehicle(vehicle, m.seat, false);
 }
 
 void c_GNT_clnmain::Msg_VehicleExit(const s_MSG_VehicleExit& m) {
@@ -235,11 +235,11 @@ void c_GNT_clnmain::Msg_VehicleSwapSeat(const s_MSG_Seat& m) {
   c_GM_player* const character = FindGMPlayer(m.player);
   if (!character || character->link.type != PL_LINK_VEHICLE || !character->link.vehicle->GetSeat(m.seat))
     return GNT_DropMessage();
-  character->link.SwitchSeat(m.seat, 0);
+  character->link.SwitchSeat(m.seat, false);
 }
 
 void c_GNT_clnmain::Msg_VehicleHorn(const s_MSG_Number& m) {
-  if (c_GM_vehicle* const vehicle = GNT_Named(GM_vehicles.FindByNetObj(m.number))) vehicle->PlayHorn(0);
+  if (c_GM_vehicle* const vehicle = GNT_Named(GM_vehicles.FindByNetObj(m.number))) vehicle->PlayHorn(false);
 }
 
 void c_GNT_clnmain::Msg_VehicleHealth(const s_MSG_VehicleHealth& m) {

@@ -46,7 +46,7 @@ void c_GNT_clnmain::_Msg_LocalPl_IdAnswer(const s_MSG_IdAnswer& m) {
   if (found == players.end())
     return GNT_DropMessage(), COM_message("c_GNT_clnmain::_Msg_LocalPl_IdAnswer() - pl not found");
   c_GNT_player* const player = *found;
-  if (!m.player) return RemovePlayer(player, 1);  // refused
+  if (!m.player) return RemovePlayer(player, true);  // refused
   player->id = m.player;
   OnCharacterMade(player);
 }
@@ -61,7 +61,7 @@ void c_GNT_clnmain::_Msg_CreatePlayer(const s_MSG_Announced& m) {
 }
 
 void c_GNT_clnmain::Msg_ReleasePlayer(const s_MSG_Player& m) {
-  if (c_GNT_player* const player = GNT_Named(FindPlayer(m.player))) RemovePlayer(player, 1);
+  if (c_GNT_player* const player = GNT_Named(FindPlayer(m.player))) RemovePlayer(player, true);
 }
 
 void c_GNT_clnmain::_Msg_Player_Respawn(const s_MSG_Respawn& m) {
@@ -75,7 +75,7 @@ void c_GNT_clnmain::Msg_RespawnVehicle(const s_MSG_RespawnVehicle& m) {
   c_GM_vehicle* const vehicle = GNT_Named(GM_vehicles.FindByNetId(m.vehicle));
   if (!player || !vehicle || !GNT_Named(vehicle->GetSeat(m.seat))) return;
   player->Respawn({GNT_FAR_AWAY}, 1);
-  if (player->character) player->character->link.EnterVehicle(vehicle, m.seat, 0);
+  if (player->character) player->character->link.EnterVehicle(vehicle, m.seat, false);
 }
 
 void c_GNT_clnmain::Msg_Derespawn(const s_MSG_Player& m) {
@@ -92,7 +92,7 @@ void c_GNT_clnmain::Msg_ImprovePos(const s_MSG_Position& m) {
   c_GNT_player* const player = GNT_Named(FindPlayer(m.player));
   if (!player || !player->character) return;
   if (player->character->link.type == PL_LINK_NONE && !player->character->IsFreeToMove()) player->character->Settle();
-  player->character->SetPosKeepBody(m.position, 1);
+  player->character->SetPosKeepBody(m.position, true);
   player->character->UpdateColObject();
   OSI_Set("%s teleported at %2.2f,%2.2f,%2.2f", player->GetName(), m.position.x, m.position.y, m.position.z);
 }
@@ -112,8 +112,8 @@ void c_GNT_clnmain::Msg_StartStatus(const s_MSG_StartStatus& m) {
   character->ReadNetInventory(m);
   const e_GM_pl_phase phase = character->GetPhase();
   if (phase == e_GM_pl_phase::alive) return;
-  character->ReleaseAlive(1, phase == e_GM_pl_phase::coma);
-  character->LieDown(1);
+  character->ReleaseAlive(true, phase == e_GM_pl_phase::coma);
+  character->LieDown(true);
 }
 
 void c_GNT_clnmain::Msg_Stats(const s_MSG_Score& m) {
@@ -140,11 +140,11 @@ void c_GNT_clnmain::Msg_SideClassMessage(const s_MSG_SideClass& m) {
 }
 
 static void AnnounceSide(const c_GNT_player& player, u32 side) {
-  constexpr u32 joins_side = 3220;
+  constexpr u32 JOINS_SIDE = 3220;
   const s_GM_MP_Side* const joined = GM_MP_classes.FindSide(side);
   if (!joined || !g_OPT_GeneralSettings.GetFirstValue("opt.gen.mphudjoin", 0)) return;
   char16_t text[256];
-  WTXT_Format(text, std::size(text), joins_side, player.GetNameW(), joined->GetName());
+  WTXT_Format(text, std::size(text), JOINS_SIDE, player.GetNameW(), joined->GetName());
   GM_hud.AddMessage(HUD_LIST_MESSAGES, text, 5, GM_MP_classes.GetSideColour(side) - 0x01000000);
 }
 
@@ -221,11 +221,11 @@ void c_GNT_clnmain::Msg_Settings(const s_MSG_Settings& m) { g_OPT_MpSettings.OnM
 void c_GNT_clnmain::Msg_ResultsMode(const s_MSG_Results& m) {
   GNT_CheckPlayer(m.best);  // the round ends also when he has left
   const c_GNT_player* const best = FindPlayer(m.best);
-  results = {1, best ? best->id : 0, best ? best->GetNameW() : u"", m.score, m.kills, m.deaths};
+  results = {true, best ? best->id : 0, best ? best->GetNameW() : u"", m.score, m.kills, m.deaths};
   GAM_options.spectator_target = results.player;
-  GAM_options.spectator_yaw = k_pi;
+  GAM_options.spectator_yaw = PI;
   GAM_options.spectator_pitch = 0.3f;
   GAM_options.SetViewMode(GAM_VIEW_SPECTATOR);
-  GAM_camera_snap = 1;
+  GAM_camera_snap = true;
   GAM_free_camera.lock_time = 3;  // it takes over where there is nobody to show
 }

@@ -23,7 +23,7 @@
 
 constexpr u32 COLOUR = 0xFF728952, RED = 0xFFFF0000;
 
-static int IsOn(const char* option) { return g_OPT_GeneralSettings.GetFirstValue(option, 0) != 0; }
+static bool IsOn(const char* option) { return g_OPT_GeneralSettings.GetFirstValue(option, 0) != 0; }
 
 template <class... A>
 static void ShowMessage(float seconds, u32 text, const A&... args) {
@@ -43,12 +43,12 @@ namespace {
 struct s_Reason {
   u32 reason, console_text, text, error;
 };
-constexpr s_Reason kicks[] = {{GNT_KICK_ADMIN, 10, 3124, GNT_ERR_KICKED_ADMIN},
+constexpr s_Reason KICKS[] = {{GNT_KICK_ADMIN, 10, 3124, GNT_ERR_KICKED_ADMIN},
                               {GNT_KICK_VOTING, 11, 3125, GNT_ERR_KICKED_VOTING},
                               {GNT_KICK_IDLE, 50, 3242, GNT_ERR_KICKED_IDLE},
                               {GNT_KICK_TEAMKILL, 51, 3243, GNT_ERR_KICKED_TEAMKILL},
                               {GNT_KICK_PING, 52, 3244, GNT_ERR_KICKED_PING}};
-constexpr s_Reason bans[] = {{GNT_BAN_ADMIN, 16, 3126, GNT_ERR_BANNED_ADMIN},
+constexpr s_Reason BANS[] = {{GNT_BAN_ADMIN, 16, 3126, GNT_ERR_BANNED_ADMIN},
                              {GNT_BAN_VOTING, 17, 3127, GNT_ERR_BANNED_VOTING},
                              {GNT_BAN_TEAMKILL, 19, 3245, GNT_ERR_BANNED_TEAMKILL}};
 
@@ -68,10 +68,10 @@ void TellRemoval(const s_Reason (&reasons)[N], u32 client, u32 player, u32 reaso
 }  // namespace
 
 void c_GNT_clnmain::OnServerCommand(const s_MSG_Command& m) {
-  constexpr u32 joined = 3122, left = 3123;
-  if (m.kind == m.KICK) return TellRemoval(kicks, m.client, m.player, m.reason);
-  if (m.kind == m.BAN) return TellRemoval(bans, m.client, m.player, m.reason);
-  if (IsOn("opt.gen.mphudjoin")) ShowMessage(5, m.kind == m.JOIN ? joined : left, m.name);
+  constexpr u32 JOINED = 3122, LEFT = 3123;
+  if (m.kind == m.KICK) return TellRemoval(KICKS, m.client, m.player, m.reason);
+  if (m.kind == m.BAN) return TellRemoval(BANS, m.client, m.player, m.reason);
+  if (IsOn("opt.gen.mphudjoin")) ShowMessage(5, m.kind == m.JOIN ? JOINED : LEFT, m.name);
 }
 
 // ---- console ----
@@ -82,9 +82,9 @@ void c_GNT_clnmain::Msg_ConsoleTextId(const s_MSG_Short& m) {
   if (const char* const text = GNT_Named(GAM_CNS_GetText(m.value))) CNS_AddTxt("%s", text);
 }
 
-void c_GNT_clnmain::SendConsoleCommand(const char* text, int with_rights) {
+void c_GNT_clnmain::SendConsoleCommand(const char* text, bool with_rights) {
   s_MSG_ConsoleCmd command;
-  command.admin = with_rights != 0;
+  command.admin = with_rights;
   FMT_8(command.text, sizeof command.text, "%s", text);
   Send(CLN_CONSOLE_CMD, command);
 }
@@ -105,14 +105,14 @@ void c_GNT_clnmain::SendChat(u32 player, const char* text, int team) {
 }
 
 void c_GNT_clnmain::Msg_Chat(const s_MSG_Chat& m) {
-  constexpr u32 server_user = 3251, to_side = 3102, by_admin = 3250;
+  constexpr u32 SERVER_USER = 3251, TO_SIDE = 3102, BY_ADMIN = 3250;
   const c_GNT_player* const speaker = FindPlayer(m.player);
   if (m.player && !speaker) return GNT_DropMessage();
   const char* const name = speaker ? speaker->GetName() : "DedSrvUser";
-  const char16_t* const wide_name = speaker ? speaker->GetNameW() : WTXT_Get(server_user);
+  const char16_t* const wide_name = speaker ? speaker->GetNameW() : WTXT_Get(SERVER_USER);
   char16_t text[GNT_CHAT_LENGTH], title[256];
   UNI_AnsiToUni(m.text, text, std::size(text));
-  const u32 addition = m.team ? to_side : m.admin ? by_admin : 0;
+  const u32 addition = m.team ? TO_SIDE : m.admin ? BY_ADMIN : 0;
   FMT_16(title, std::size(title), addition ? u"%s (%s)" : u"%s", wide_name, addition ? WTXT_Get(addition) : u"");
   s_SC_SpeechAdd line;
   line.player = reinterpret_cast<c_GNT_player*>(~uptr{0});  // nobody in the scene
@@ -127,19 +127,19 @@ void c_GNT_clnmain::Msg_Chat(const s_MSG_Chat& m) {
 
 // ---- system messages ----
 
-static void TellSideLock(u32 side, int locked) {
-  constexpr u32 side_locked = 2911, side_unlocked = 2912;
+static void TellSideLock(u32 side, bool locked) {
+  constexpr u32 SIDE_LOCKED = 2911, SIDE_UNLOCKED = 2912;
   const s_GM_MP_Side* const s = GM_MP_classes.FindSide(side);
-  if (s) ShowMessage(7, locked ? side_locked : side_unlocked, s->GetName());
+  if (s) ShowMessage(7, locked ? SIDE_LOCKED : SIDE_UNLOCKED, s->GetName());
 }
 
 static void LockSide(u32 what) {
   for (s_GM_MP_Side& side : GM_MP_classes.sides) {
-    if (what > 1 && side.locked) TellSideLock(side.id, 0);
+    if (what > 1 && side.locked) TellSideLock(side.id, false);
     if (what > 1) side.locked = 0;
     if (what <= 1 && side.id == what) side.locked = 1;
   }
-  if (what <= 1) TellSideLock(what, 1);
+  if (what <= 1) TellSideLock(what, true);
   GM_flow->OnSidesLocked();
 }
 
@@ -156,24 +156,25 @@ static void ShowState(float queued, float alone, u32 sound, u32 text, const char
 
 static void OnNewsOfPlayer(const s_MSG_SrvSystem& m) {
   using M = s_MSG_SrvSystem;
-  constexpr u32 forgiven = 3416, punished = 3417, swapped = 3418, swapped_self = 3419, moved = 2910;
-  constexpr u32 forgiven_sound = 3166, swapped_sound = 3164;
+  constexpr u32 TEXT_FORGIVEN = 3416, TEXT_PUNISHED = 3417, TEXT_SWAPPED = 3418, TEXT_SWAPPED_SELF = 3419,
+                TEXT_MOVED = 2910;
+  constexpr u32 FORGIVEN_SOUND = 3166, SWAPPED_SOUND = 3164;
   c_GNT_player* const player = GNT_Named(GNT_players->FindPlayer(m.player));
   if (!player || !GNT_CheckPlayer(m.killer)) return;
   if (m.kind == M::SWAPPED && !GNT_Named(GM_MP_classes.FindSide(m.side))) return;
   const char16_t* const name = player->GetNameW();
   if (m.kind == M::RANK) player->SetRank(m.rank);
-  if (m.kind == M::FORGIVEN) ShowState(10, 15, forgiven_sound, forgiven, name);
-  if (m.kind == M::PUNISHED && IsOn("opt.gen.mphudcheating")) ShowMessage(6, punished, name, NameOf(m.killer));
-  if (m.kind == M::MOVED_BY_ADMIN) ShowMessage(7, moved, name, NameOfSide(m.side));
+  if (m.kind == M::FORGIVEN) ShowState(10, 15, FORGIVEN_SOUND, TEXT_FORGIVEN, name);
+  if (m.kind == M::PUNISHED && IsOn("opt.gen.mphudcheating")) ShowMessage(6, TEXT_PUNISHED, name, NameOf(m.killer));
+  if (m.kind == M::MOVED_BY_ADMIN) ShowMessage(7, TEXT_MOVED, name, NameOfSide(m.side));
   if (m.kind != M::SWAPPED || !IsOn("opt.gen.mphudjoin")) return;
-  ShowMessage(6, swapped, name, NameOfSide(m.side));
-  if (player == GNT_players->local_player) ShowState(6, 10, swapped_sound, swapped_self, NameOfSide(m.side));
+  ShowMessage(6, TEXT_SWAPPED, name, NameOfSide(m.side));
+  if (player == GNT_players->local_player) ShowState(6, 10, SWAPPED_SOUND, TEXT_SWAPPED_SELF, NameOfSide(m.side));
 }
 
 void c_GNT_clnmain::_Msg_System(const s_MSG_SrvSystem& m) {
   using M = s_MSG_SrvSystem;
-  constexpr u32 unknown_mutator = 3;
+  constexpr u32 UNKNOWN_MUTATOR = 3;
   switch (m.kind) {
     case M::CHALLENGE:
       return owner->stats->SetChallenge(m.challenge.c_str());
@@ -182,7 +183,7 @@ void c_GNT_clnmain::_Msg_System(const s_MSG_SrvSystem& m) {
       return;
     case M::MUTATORS:
       received_settings = std::make_unique<c_GM_MP_ServerSettings>();
-      if (!received_settings->ReadMutators(m)) GNT_DropMessage(), owner->SetNetError(GNT_ERR_DATA, unknown_mutator);
+      if (!received_settings->ReadMutators(m)) GNT_DropMessage(), owner->SetNetError(GNT_ERR_DATA, UNKNOWN_MUTATOR);
       return;
     case M::CLOSE_LIMBO:
       return GM_flow->CloseLimbo();
@@ -204,8 +205,8 @@ void c_GNT_clnmain::Msg_Pause(const s_MSG_Empty&) {}
 void c_GNT_clnmain::Msg_VehicleTest(const s_MSG_VehicleTest& m) { GNT_tesmor.TestVehicles(m); }
 
 void c_GNT_clnmain::Msg_SetTimeout(const s_MSG_Number& m) {
-  constexpr u32 shortest = 1000, longest = 600000;  // ms
-  if (!connection || m.number < shortest || m.number > longest) return GNT_DropMessage();
+  constexpr u32 SHORTEST = 1000, LONGEST = 600000;  // ms
+  if (!connection || m.number < SHORTEST || m.number > LONGEST) return GNT_DropMessage();
   s_NET_Params params;
   connection->GetParams(&params);
   params.alive_ms = m.number;

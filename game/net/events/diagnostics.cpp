@@ -26,7 +26,7 @@ static void PutRates(FILE* file, const s_GNT_Rates& r) {
 }
 
 void c_GNT_srvmain::WriteStateLog(FILE* file) {
-  constexpr const char* titles[] = {"Last 1 sec", "Last 10 sec average", "Last 60 sec average"};
+  constexpr const char* TITLES[] = {"Last 1 sec", "Last 10 sec average", "Last 60 sec average"};
   Put(file, "========================== SRVMAIN ==========================\n\n");
   Put(file, "Clients: %d\n\n", clients.size());
   for (const auto& c : clients) {
@@ -42,7 +42,7 @@ void c_GNT_srvmain::WriteStateLog(FILE* file) {
     Put(file, "    Retr: %d bytes\n", s.resent_bytes);
     Put(file, "    Unackd: %d\n", s.unacked_msgs);
     for (u32 i = 0; i < 3; i++) {
-      Put(file, "   %s\n", titles[i]);
+      Put(file, "   %s\n", TITLES[i]);
       PutRates(file, c->windows[i].rates);
     }
   }
@@ -72,7 +72,7 @@ void c_GNT_clnmain::Msg_NetTest(const s_MSG_Number& m) { Confirm(&net_test, m.nu
 // ---- what clients report ----
 
 void c_GNT_srvmain::Msg_SoundStats(u32 client, const s_MSG_SoundStats& m) {
-  constexpr const char* folder = "dev\\sndstats\\";
+  constexpr const char* FOLDER = "dev\\sndstats\\";
   const auto [a, b, time] = m;
   char name[64] = {};
   FMT_8(name, sizeof name, "%s", FindClient(client)->name);
@@ -80,7 +80,7 @@ void c_GNT_srvmain::Msg_SoundStats(u32 client, const s_MSG_SoundStats& m) {
   const std::string status = !a ? "off" : a < u64{b} * 50 ? "bad" : "oki";
   const std::string line = FMT_Text("%d / %d   micsec: %d  %s", b, a, time, name);
   const auto add = [&](const std::string& file, const std::string& text) {
-    COM_AddToLogFile((folder + file).c_str(), "%s", text);
+    COM_AddToLogFile((FOLDER + file).c_str(), "%s", text);
   };
   add(FMT_Text("%s.%s", name, status), line);
   add(FMT_Text("%s.all", name), status + " " + line);
@@ -93,13 +93,13 @@ namespace {
 constexpr size_t MOST_LOG = 1000000;  // bytes of a file that is kept
 constexpr u32 MOST_FILES = 1000;      // in a run: a client decides how many it sends
 
-int WriteFile(const std::string& path, const u8* data, size_t size) {
+bool WriteFile(const std::string& path, const u8* data, size_t size) {
   static u32 written = 0;
-  if (++written > MOST_FILES) return 0;
+  if (++written > MOST_FILES) return false;
   COM_CreateDirForFile(path.c_str());
   FILE* const file = FS_fopen(path.c_str(), "wb");
-  if (!file) return 0;
-  const int whole = !size || fwrite(data, 1, size, file) == size;
+  if (!file) return false;
+  const bool whole = !size || fwrite(data, 1, size, file) == size;
   return !fclose(file) && whole;
 }
 

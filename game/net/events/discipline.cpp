@@ -32,7 +32,7 @@ void c_GNT_srvmain::Msg_Chat(u32 client, const s_MSG_Chat& m) {
   u32 state = line.admin && !line.team ? GNT_CHAT_ALIVE : GetChatState(line.player);
   if (state == GNT_CHAT_SPECTATOR && GetSetting("srv.chatspectator")) state = GNT_CHAT_ALIVE;
   if (state == GNT_CHAT_DEAD && GetSetting("srv.chatdead")) state = GNT_CHAT_ALIVE;
-  const std::string name = speaker ? speaker->info.name : line.player ? "__nopl__" : "DedSrvUser";
+  const std::string name = speaker ? GNT_LogName(line.player) : line.player ? "__nopl__" : "DedSrvUser";
   const char* const mark = line.admin ? " admin" : "";
   COM_AddToLogFile("dev\\logs\\chatlog_srv.txt", "%s[t:%d]%s : %s", name, line.team, mark, line.text);
   GNT_LogEvent("chat: %s%s%s: %s", name, mark, line.team ? " to his side" : "", line.text);
@@ -49,9 +49,9 @@ void c_GNT_srvmain::Msg_Chat(u32 client, const s_MSG_Chat& m) {
 }
 
 void c_GNT_srvmain::Msg_ConsoleCmd(u32 client, const s_MSG_ConsoleCmd& m) {
-  constexpr u32 text_no_admin = 7;
+  constexpr u32 TEXT_NO_ADMIN = 7;
   const s_GNT_SrvClient* const sender = FindClient(client);
-  if (m.admin && !sender->admin) return SendConsoleTextId(client, text_no_admin);
+  if (m.admin && !sender->admin) return SendConsoleTextId(client, TEXT_NO_ADMIN);
   std::string line = m.text;
   GNT_CleanText(&line);
   CNS_AddCmdTxt(line.c_str(), client, FMT_Text("[%s]=> ", sender->name).c_str());
@@ -60,7 +60,7 @@ void c_GNT_srvmain::Msg_ConsoleCmd(u32 client, const s_MSG_ConsoleCmd& m) {
 // ---- friends hurt and killed ----
 
 void s_GNT_SrvPlayer::AddTeamDamage(float amount, float cap) {
-  constexpr float limit = 2, after_punishment = -50;
+  constexpr float LIMIT = 2, AFTER_PUNISHMENT = -50;
   if (amount < 0) {  // an enemy: pays for friends hurt before
     team_damage = std::max(team_damage + std::max(amount, -cap), -1.f);
     return;
@@ -68,7 +68,7 @@ void s_GNT_SrvPlayer::AddTeamDamage(float amount, float cap) {
   team_damage += std::min(amount, cap) * 1.01f;
   t_OPT_Value kick[8], ban[8];
   const s_OPT_Table& settings = *g_OPT_MpSettings.Get(0);
-  if (team_damage <= limit || !settings.GetValues("srv.kickteamkill", kick)) return;
+  if (team_damage <= LIMIT || !settings.GetValues("srv.kickteamkill", kick)) return;
   if (kick[0].i <= 0 || team_damage < static_cast<float>(kick[0].i)) return;
   s_GNT_SrvClient* const client = GNT_main.server->FindClientOfPlayer(id);
   if (!client) return;
@@ -78,14 +78,14 @@ void s_GNT_SrvPlayer::AddTeamDamage(float amount, float cap) {
     GNT_main.server->BanClient(client->id, player, ban[0].u, GNT_BAN_TEAMKILL);
   else
     GNT_main.server->SendKick(client->id, player, GNT_KICK_TEAMKILL);
-  team_damage = after_punishment;
+  team_damage = AFTER_PUNISHMENT;
 }
 
 void s_GNT_SrvPlayer::StatTeamKill(u32 count) {
-  GNT_main.stats->QueuePlayerStat(id, "teamkills", static_cast<i32>(count), 0);
+  GNT_main.stats->QueuePlayerStat(id, "teamkills", static_cast<i32>(count), false);
 }
 void s_GNT_SrvPlayer::StatForgivenTeamKill(u32 count) {
-  GNT_main.stats->QueuePlayerStat(id, "forgiveteamkills", static_cast<i32>(count), 0);
+  GNT_main.stats->QueuePlayerStat(id, "forgiveteamkills", static_cast<i32>(count), false);
 }
 
 void c_GNT_srvmain::Forgive(u32 killer, u32 victim) {
@@ -137,7 +137,7 @@ static const char* GetMovementKey(const s_GNT_Replication& r, const c_GNT_player
 }
 
 void s_GNT_Replication::SampleMovement(float elapsed) {
-  constexpr float on_foot = 7, in_vehicle = 40;  // fastest, m/s
+  constexpr float ON_FOOT = 7, IN_VEHICLE = 40;  // fastest, m/s
   if (!player->info.IsHuman()) return;
   const c_GNT_player* const p = GNT_players->FindPlayer(player->id);
   c_Vector3 now = state.position;
@@ -150,8 +150,8 @@ void s_GNT_Replication::SampleMovement(float elapsed) {
   }
   const c_Vector3 before = std::exchange(sampled_position, now);
   if (std::exchange(sampled_mode, state.mode) != state.mode) return;
-  const float most = (state.mode == PL_MODE_SEAT ? in_vehicle : on_foot) * elapsed;
+  const float most = (state.mode == PL_MODE_SEAT ? IN_VEHICLE : ON_FOOT) * elapsed;
   const float way = std::min(now.DistXY(before), most);
   if (way * way <= 0.0001f) return;
-  GNT_main.stats->QueuePlayerStat(player->id, GetMovementKey(*this, p), static_cast<i32>(way * 100), 1);
+  GNT_main.stats->QueuePlayerStat(player->id, GetMovementKey(*this, p), static_cast<i32>(way * 100), true);
 }

@@ -7,6 +7,7 @@
 #include <cstring>
 #include <utility>
 
+#include "base/bytes.h"
 #include "engine/core/messages.h"
 #include "engine/core/text_helpers.h"
 #include "engine/files/block_fields.h"
@@ -67,37 +68,19 @@ void WriteBlock(FILE* file, const void* data, size_t size) {
   fwrite(data, 1, size, file);
 }
 
-// Blocks of a file that was read whole.
-struct s_Blocks {
-  const std::vector<u8>& bytes;
-  size_t position = 0;
-  bool failed = false;
-
-  u32 GetWord() {
-    u32 word = 0;
-    failed |= bytes.size() - position < 4;
-    if (failed) return 0;
-    memcpy(&word, &bytes[position], 4);
-    position += 4;
-    return word;
-  }
-  std::vector<u8> Get() {
-    const u32 length = GetWord();
-    failed |= length > bytes.size() - position;
-    if (failed) return {};
-    const auto from = bytes.begin() + static_cast<std::ptrdiff_t>(position);
-    position += length;
-    return {from, from + length};
-  }
-};
+std::vector<u8> ReadBlock(s_ByteReader* in) {
+  std::vector<u8> bytes(in->Count(1));
+  in->Block(bytes.data(), bytes.size());
+  return bytes;
+}
 
 }  // namespace
 
 // ---- cameras ----
 
 bool s_GNET_Camera::IsNear(const s_GNET_Camera& other) const {
-  constexpr float tolerance = 0.01f;
-  const auto near = [](float a, float b) { return std::fabs(a - b) <= tolerance; };
+  constexpr float TOLERANCE = 0.01f;
+  const auto near = [](float a, float b) { return std::fabs(a - b) <= TOLERANCE; };
   const auto all_near = [&](const c_Vector3& a, const c_Vector3& b) {
     return near(a.x, b.x) && near(a.y, b.y) && near(a.z, b.z);
   };
@@ -156,17 +139,17 @@ void c_GNET_Messages::Add(float time, const void* message, u32 length) {
   std::copy(from, from + length, bytes.begin() + static_cast<std::ptrdiff_t>(at) + 8);
 }
 
-int c_GNET_Messages::Peek(float* time, const u8** message, u32* length) {
+bool c_GNET_Messages::Peek(float* time, const u8** message, u32* length) {
   for (;; next += 8) {  // empty ones say nothing
     if (bytes.size() - std::min(next, bytes.size()) < 8) break;
     memcpy(time, &bytes[next], 4);
     memcpy(length, &bytes[next + 4], 4);
     if (*length > bytes.size() - next - 8 || !std::isfinite(*time)) break;
     *message = bytes.data() + next + 8;
-    if (*length) return 1;
+    if (*length) return true;
   }
   next = bytes.size();
-  return 0;
+  return false;
 }
 
 void c_GNET_Messages::Skip() {
@@ -198,25 +181,25 @@ void c_GNET_replay::OnMessage(const u8* message, u32 length) {
 
 // What was made in play stands in no scene, whose objects have their block in the file: where it lies is told first.
 static void RecordItems(c_GNET_Messages* recorded) {
-  constexpr size_t most = 2000;  // states that always fit into a message
+  constexpr size_t MOST = 2000;  // states that always fit into a message
   s_MSG_ObjectStates items;
   for (const auto& object : GNT_tesmor.objects) {
     s_GNT_TesmorObjState state;
-    if (object->item && items.states.size() < most && object->WriteState(&state, 0, 1, 0))
+    if (object->item && items.states.size() < MOST && object->WriteState(&state, 0, true, false))
       items.states.push_back(state);
   }
   const s_GNT_BitStream message = GNT_Pack(SRV_TESMORSTATUS, items);
   recorded->Add(0, message.buffer, message.GetByteLength());
 }
 
-int c_GNET_replay::StartRecording(const char* name) {
+bool c_GNET_replay::StartRecording(const char* name) {
   StopRecording();
-  if (IsPlaying() || !FS_IsSafeName(name)) return 0;
+  if (IsPlaying() || !FS_IsSafeName(name)) return false;
   const std::string path = GetPath(name);
   FS_SetWritable(path.c_str());
   COM_CreateDirForFile(path.c_str());
   recording.file = FS_fopen(path.c_str(), "wb");
-  if (!recording.file) return 0;
+  if (!recording.file) return false;
   fwrite(&VERSION, 4, 1, recording.file);
   WriteBlock(recording.file, map_start.messages.bytes.data(), map_start.messages.bytes.size());
   WriteStates();
@@ -224,23 +207,23 @@ int c_GNET_replay::StartRecording(const char* name) {
   RecordItems(&recording.messages);
   time = 0;
   state = REPLAY_RECORDING;
-  return 1;
+  return true;
 }
 
 void c_GNET_replay::WriteStates() const {
-  constexpr u32 head = 8;
+  constexpr u32 HEAD = 8;
   GAM_SAV_Release();
   GAM_SAV_Begin(1);
   GAM_SaveTesmorObjectStates();
   u32 size = 0;
   u8* const block = GAM_SAV_GetBlockCopy(&size);
-  WriteBlock(recording.file, block + head, size - head);
+  WriteBlock(recording.file, block + HEAD, size - HEAD);
   free(block);
   GAM_SAV_Release();
 }
 
 // A player's state on the way from one snapshot to the next, in a room of fixed size.
-static void WriteState(std::vector<u8>* out, const s_GNT_RemoteState& s) {
+static void WriteState(s_ByteWriter* out, const s_GNT_RemoteState& s) {
   u8 bytes[STATE_BYTES] = {};
   s_GNT_BitStream stream(bytes, STATE_BYTES);
   stream.WriteFloat(s.elapsed), stream.WriteFloat(s.length), stream.WriteFloat(s.speed);
@@ -249,9 +232,9 @@ static void WriteState(std::vector<u8>* out, const s_GNT_RemoteState& s) {
     snapshot.mask = GNT_CHG_ALL;
     snapshot.Write(&stream, 0);
   }
-  out->insert(out->end(), bytes, bytes + STATE_BYTES);
+  out->Block(bytes, STATE_BYTES);
 }
-static int ReadState(const u8* bytes, s_GNT_RemoteState* s) {
+static bool ReadState(const u8* bytes, s_GNT_RemoteState* s) {
   s_GNT_BitStream stream(bytes, STATE_BYTES);
   s->elapsed = stream.ReadFloat(), s->length = stream.ReadFloat(), s->speed = stream.ReadFloat();
   s->running = stream.ReadBits(1), s->received = stream.ReadBits(1);
@@ -260,28 +243,24 @@ static int ReadState(const u8* bytes, s_GNT_RemoteState* s) {
 }
 
 void c_GNET_replay::WritePlayers() const {
-  std::vector<u8> table;
-  const auto put = [&](u32 word) {
-    const u8* const bytes = reinterpret_cast<const u8*>(&word);
-    table.insert(table.end(), bytes, bytes + 4);
-  };
+  s_ByteWriter table;
   for (const c_GNT_player* p : GNT_players->players) {
     const bool dead = p->character && p->character->GetPhase() == e_GM_pl_phase::dead;
-    put(p->id);
-    put(dead ? PLAYER_DEAD : p->remote ? PLAYER_HAS_STATE : PLAYER_ONLY);
+    table.U32(p->id);
+    table.U32(dead ? PLAYER_DEAD : p->remote ? PLAYER_HAS_STATE : PLAYER_ONLY);
     if (!dead && p->remote) WriteState(&table, *p->remote);
   }
-  put(END_OF_PLAYERS);
-  WriteBlock(recording.file, table.data(), table.size());
+  table.U32(END_OF_PLAYERS);
+  WriteBlock(recording.file, table.bytes.data(), table.bytes.size());
 }
 
-int c_GNET_replay::StopRecording() {
-  if (state != REPLAY_RECORDING) return 0;
+bool c_GNET_replay::StopRecording() {
+  if (state != REPLAY_RECORDING) return false;
   state = REPLAY_IDLE;
   const s_GNET_Recording done = std::exchange(recording, {});
   WriteBlock(done.file, done.messages.bytes.data(), done.messages.bytes.size());
   WriteBlock(done.file, done.cameras.bytes.data(), done.cameras.bytes.size());
-  const int whole = !ferror(done.file);
+  const bool whole = !ferror(done.file);
   return !fclose(done.file) && whole;
 }
 
@@ -306,40 +285,40 @@ static float GetEnd(c_GNET_Messages all) {
   return end;
 }
 
-int c_GNET_replay::Load(const char* name) {
+bool c_GNET_replay::Load(const char* name) {
   std::vector<u8> bytes;
-  if (!FS_IsSafeName(name) || !FS_ReadAll(GetPath(name).c_str(), &bytes)) return 0;
-  s_Blocks blocks{bytes};
-  if (blocks.GetWord() != VERSION) return LOG_BadFile(GetPath(name).c_str(), "no replay of this version"), 0;
+  if (!FS_IsSafeName(name) || !FS_ReadAll(GetPath(name).c_str(), &bytes)) return false;
+  s_ByteReader in(bytes);
+  if (in.U32() != VERSION) return LOG_BadFile(GetPath(name).c_str(), "no replay of this version"), false;
   s_GNET_Film loaded;
   for (std::vector<u8>* const block : {&loaded.start.bytes, &loaded.object_states, &loaded.player_table,
                                        &loaded.messages.bytes, &loaded.cameras.bytes})
-    *block = blocks.Get();
-  if (blocks.failed) return LOG_BadFile(GetPath(name).c_str(), "cut off or damaged"), 0;
+    *block = ReadBlock(&in);
+  if (in.failed) return LOG_BadFile(GetPath(name).c_str(), "cut off or damaged"), false;
   // One who looks on without moving leaves no cameras.
   loaded.total = std::max(GetEnd(loaded.cameras), GetEnd(loaded.messages));
   Release();
   film = std::move(loaded);
   time = ALL_IS_DUE;
   state = REPLAY_PLAYING;
-  return 1;
+  return true;
 }
 
-int c_GNET_replay::GetMsg(void* buffer, u32* size) {
+bool c_GNET_replay::GetMsg(void* buffer, u32* size) {
   c_GNET_Messages& from = film.building ? film.start : film.messages;
   float due = 0;
   const u8* message = nullptr;
   u32 length = 0;
   if (!from.Peek(&due, &message, &length)) {
     if (film.building) ApplyStart();
-    return 0;
+    return false;
   }
-  if (due > time) return 0;
-  if (length > *size) return COM_message("c_GNET_replay::GetMsg() - buf small"), 0;
+  if (due > time) return false;
+  if (length > *size) return COM_message("c_GNET_replay::GetMsg() - buf small"), false;
   memcpy(buffer, message, length);
   *size = length;
   from.Skip();
-  return 1;
+  return true;
 }
 
 // The game stands as it did when the recording began.
@@ -352,16 +331,16 @@ void c_GNET_replay::ApplyStart() {
 }
 
 void c_GNET_replay::ReadPlayers() const {
-  s_Blocks table{film.player_table};
-  for (u32 id = table.GetWord(); id != END_OF_PLAYERS && !table.failed; id = table.GetWord()) {
-    const u32 kind = table.GetWord();
+  s_ByteReader table(film.player_table);
+  for (u32 id = table.U32(); id != END_OF_PLAYERS && !table.failed; id = table.U32()) {
+    const u32 kind = table.U32();
     c_GNT_player* const player = GNT_players->FindPlayer(id);
     if (kind == PLAYER_DEAD && player) player->Derespawn();
     if (kind != PLAYER_HAS_STATE) continue;
-    if (film.player_table.size() - table.position < STATE_BYTES) break;
+    if (table.Left() < STATE_BYTES) break;
     s_GNT_RemoteState s;
-    const int good = ReadState(&film.player_table[table.position], &s);
-    table.position += STATE_BYTES;
+    const bool good = ReadState(&film.player_table[table.position], &s);
+    table.Skip(STATE_BYTES);
     if (good && player && player->remote && s.earlier.IsPossible(player->character) &&
         s.later.IsPossible(player->character))
       *player->remote = s;
@@ -390,15 +369,15 @@ void c_GNET_replay::TickCamera(float dt) {
     const s_GNET_Camera &before = film.previous_camera, &next = film.next_camera;
     if (before.kind == next.kind && before.player == next.player) continue;
     film.previous_camera = next;
-    film.cut = 1;
+    film.cut = true;
   }
   film.blend -= dt;
   ShowCamera(GetBlend(std::max(film.blend, 0.f) / CAMERA_STEP), film.cut);
-  film.cut = 0;
+  film.cut = false;
 }
 
-void c_GNET_replay::ShowCamera(const s_GNET_Camera& camera, int jumps) const {
-  constexpr float hold = 3;  // seconds: nobody else turns this view
+void c_GNET_replay::ShowCamera(const s_GNET_Camera& camera, bool jumps) const {
+  constexpr float HOLD = 3;  // seconds: nobody else turns this view
   c_GM_player* const player = camera.kind >= REPLAY_CAM_3PV ? GNT_players->FindGMPlayer(camera.player) : nullptr;
   GNT_players->local_character = camera.kind == REPLAY_CAM_FPV ? player : nullptr;
   if (camera.kind == REPLAY_CAM_FREE) {
@@ -408,32 +387,31 @@ void c_GNET_replay::ShowCamera(const s_GNET_Camera& camera, int jumps) const {
   } else if (player && camera.kind == REPLAY_CAM_3PV) {
     GAM_options.spectator_target = camera.player;
     GAM_options.spectator_yaw = camera.view[0], GAM_options.spectator_pitch = camera.view[1];
-    GAM_options.spectator_hold = hold;
+    GAM_options.spectator_hold = HOLD;
     GAM_options.SetViewMode(GAM_VIEW_SPECTATOR);
   } else if (player) {
     GAM_options.SetViewMode(GAM_VIEW_FIRST_PERSON);
   }
   if (!jumps) return;
-  GAM_camera_snap = 1;
+  GAM_camera_snap = true;
   GAM_Camera_Teleported();
 }
 
 void c_GNET_replay::TickKeys() {
-  constexpr u32 key_pause = 197, key_faster = 201, key_slower = 209;
   if (INP_GetKeyJustPressed(KEY_SPACE)) film.overlay = !film.overlay;
-  if (INP_GetKeyJustPressed(key_pause)) film.paused = !film.paused;
-  if (INP_GetKeyJustPressed(key_faster) && film.speed + 1 < std::size(SPEEDS)) film.speed++;
-  if (INP_GetKeyJustPressed(key_slower) && film.speed) film.speed--;
+  if (INP_GetKeyJustPressed(KEY_PAUSE)) film.paused = !film.paused;
+  if (INP_GetKeyJustPressed(KEY_PAGE_UP) && film.speed + 1 < std::size(SPEEDS)) film.speed++;
+  if (INP_GetKeyJustPressed(KEY_PAGE_DOWN) && film.speed) film.speed--;
 }
 
 void c_GNET_replay::StartScreenshots(u32 frames_per_second, const char* name) {
-  constexpr u32 least = 15, most = 100;
+  constexpr u32 LEAST = 15, MOST = 100;
   char clean[64];
   FMT_8(clean, sizeof clean, "%s", name);
   COM_TXT_RemoveWrongCharsFromFilename(clean);
   film.series = clean;
   film.screenshot = 1;
-  film.screenshot_step = 1 / static_cast<float>(std::clamp(frames_per_second, least, most));
+  film.screenshot_step = 1 / static_cast<float>(std::clamp(frames_per_second, LEAST, MOST));
 }
 
 void c_GNET_replay::TickScreenshots() {
@@ -484,13 +462,13 @@ std::u16string c_GNET_replay::GetCameraText() const {
 }
 
 void c_GNET_replay::Draw() {
-  constexpr u32 font = 3, white = 0xFFFFFFFF;
-  constexpr float margin = 10, bottom = 30, line = 20;
-  const float right = static_cast<float>(I3D_driver->ScreenWidth()) - margin;
-  float y = static_cast<float>(I3D_driver->ScreenHeight()) - bottom;
+  constexpr u32 FONT = 3, WHITE = 0xFFFFFFFF;
+  constexpr float MARGIN = 10, BOTTOM = 30, LINE = 20;
+  const float right = static_cast<float>(I3D_driver->ScreenWidth()) - MARGIN;
+  float y = static_cast<float>(I3D_driver->ScreenHeight()) - BOTTOM;
   const auto draw = [&](const std::u16string& text) {
-    GAM_HUD_DrawRightAligned(right, y, font, white, text.c_str());
-    y -= line;
+    GAM_HUD_DrawRightAligned(right, y, FONT, WHITE, text.c_str());
+    y -= LINE;
   };
   const auto clock = [](float seconds) {
     const i32 whole = static_cast<i32>(seconds);

@@ -24,9 +24,9 @@ struct s_GNET_Camera {  // 28 bytes in files
 class c_GNET_Messages {
  public:
   void Add(float time, const void* message, u32 length);
-  int IsAtEnd() const { return next >= bytes.size(); }
-  // The next one without taking it. 0: there is none; entries that are cut off end the list.
-  int Peek(float* time, const u8** message, u32* length);
+  bool IsAtEnd() const { return next >= bytes.size(); }
+  // The next one without taking it. False: there is none; entries that are cut off end the list.
+  bool Peek(float* time, const u8** message, u32* length);
   void Skip();
 
   std::vector<u8> bytes;
@@ -55,10 +55,10 @@ struct s_GNET_Film {
   float total = 0;       // seconds
   bool building = true;  // the start is being played
   s_GNET_Camera previous_camera, next_camera;
-  float blend = 0;  // seconds until the view is at the next camera
-  int cut = 0;      // it jumps there
-  u32 speed = 1;    // 0 half, 1, 2 double, 3 three times
-  int paused = 0, overlay = 1;
+  float blend = 0;   // seconds until the view is at the next camera
+  bool cut = false;  // it jumps there
+  u32 speed = 1;     // 0 half, 1, 2 double, 3 three times
+  bool paused = false, overlay = true;
   u32 screenshot = 0;  // the next one, 0 = none are taken
   float screenshot_step = 0;
   std::string series, last_path;
@@ -67,19 +67,19 @@ struct s_GNET_Film {
 class c_GNET_replay {
  public:
   ~c_GNET_replay() { Release(); }
-  int StartRecording(const char* name);
-  int StopRecording();
-  int Load(const char* name);
+  bool StartRecording(const char* name);
+  bool StopRecording();
+  bool Load(const char* name);
   void Reset();  // a map comes
   void Release();
   void OnMessage(const u8* message, u32 length);
-  int GetMsg(void* buffer, u32* size);  // 1: a message; size: room in, length out
+  bool GetMsg(void* buffer, u32* size);  // true: a message; size: room in, length out
   void Tick(float dt);
   void Draw();
   float GetSpeed() const;  // factor of the frame's time
   float GetScreenshotStep() const { return state == REPLAY_PLAYING && film.screenshot ? film.screenshot_step : 0; }
   void StartScreenshots(u32 frames_per_second, const char* name);
-  int IsPlaying() const { return state == REPLAY_PLAYING; }
+  bool IsPlaying() const { return state == REPLAY_PLAYING; }
   float GetLength() const { return film.total; }  // seconds
 
   e_GNET_ReplayState state = REPLAY_IDLE;
@@ -94,7 +94,7 @@ class c_GNET_replay {
   void TickKeys();
   void TickScreenshots();
   s_GNET_Camera GetBlend(float share) const;  // share of the previous camera
-  void ShowCamera(const s_GNET_Camera& camera, int cut) const;
+  void ShowCamera(const s_GNET_Camera& camera, bool cut) const;
   std::u16string GetState() const;
   std::u16string GetCameraText() const;
 

@@ -55,10 +55,10 @@ u32 GNT_PlayerWhoPlaces(s_GNT_BitStream m) {
 // ---- mounted weapons ----
 
 static bool IsBeside(const c_GM_player& character, const c_GM_mwp& gun) {
-  constexpr float reach = 6;
+  constexpr float REACH = 6;
   const s_GNT_SrvPlayer* const record = GNT_main.server->FindSrvPlayer(character.GetNetID());
   const c_Vector3 place = GM_PartPos(gun.use_nod ? gun.use_nod : gun.nod);
-  return record && record->witness.IsNear(place, reach) && record->witness.HasWayTo(place);
+  return record && record->witness.IsNear(place, REACH) && record->witness.HasWayTo(place);
 }
 
 void c_GNT_srvmain::Msg_MwpUsingChange(u32 client, const s_MSG_MwpUse& m) {
@@ -68,11 +68,11 @@ void c_GNT_srvmain::Msg_MwpUsingChange(u32 client, const s_MSG_MwpUse& m) {
   if (!character->gnt_player->IsInPlay()) return GNT_DropMessage();
   if (m.use) {
     if (!gun->user && gun->CanUseFrom(character) && (!client || IsLocalClient(client) || IsBeside(*character, *gun)))
-      character->link.LinkMwp(gun, 0);
+      character->link.LinkMwp(gun, false);
     else if (gun->user && gun->user != m.player)
       return;
   } else {
-    if (gun->user == m.player) character->link.UnlinkMwp(0);
+    if (gun->user == m.player) character->link.UnlinkMwp(false);
     if (gun->user) return;
   }
   Send(s_GNT_To::All(), SRV_MWP_USING_CHANGE, s_MSG_MwpUser{static_cast<u16>(gun->user), m.gun});
@@ -93,19 +93,19 @@ static bool IsMadeOf(u32 weapon, const c_GM_mwp& gun) {
 
 // He gives the weapon that he carries for it, there where he stands.
 void c_GNT_srvmain::Msg_MwpCreate(u32 client, const s_MSG_MwpPlace& m) {
-  constexpr float reach = 5;
+  constexpr float REACH = 5;
   const c_GM_player* const character = FindCharacter(m.player);
   s_GNT_SrvPlayer* const player = character ? FindSrvPlayer(m.player) : nullptr;
   if (!player || !GNT_CheckWeapon(m.weapon)) return GNT_DropMessage();
   c_GNT_Witness& witness = player->witness;
   if (!IsLocalClient(client) &&
-      !(witness.HasCarried(m.weapon, *character) && witness.IsNear(m.position, reach) && witness.HasWayTo(m.position)))
+      !(witness.HasCarried(m.weapon, *character) && witness.IsNear(m.position, REACH) && witness.HasWayTo(m.position)))
     return GNT_DropMessage();
-  if (!GM_mwps.MakeRoom(m.player) || !GM_mwps.Create(m.model, m.position, m.yaw, 1, m.player, 0, m.weapon))
+  if (!GM_mwps.MakeRoom(m.player) || !GM_mwps.Create(m.model, m.position, m.yaw, true, m.player, 0, m.weapon))
     return GNT_DropMessage();
   const c_GM_mwp* const gun = GM_mwps.Count() ? GM_mwps.Get(GM_mwps.Count() - 1) : nullptr;
   if (gun && gun->placed_by == m.player && !IsLocalClient(client) && !IsMadeOf(m.weapon, *gun))
-    return GM_mwps.Remove(gun->id, 1), GNT_DropMessage();
+    return GM_mwps.Remove(gun->id, true), GNT_DropMessage();
   witness.OnSetDown(m.weapon);
   c_GM_player* const giver = FindCharacter(m.player);  // the gun's script may have taken him out of the game
   if (c_weap* const given = giver ? giver->GetWeapon(m.weapon) : nullptr) given->SetReleaseTimer(0.001f);
@@ -113,18 +113,18 @@ void c_GNT_srvmain::Msg_MwpCreate(u32 client, const s_MSG_MwpPlace& m) {
 
 void c_GNT_srvmain::Msg_MwpRemove(u32, const s_MSG_Number& m) {
   const auto* const gun = GNT_Named(GM_mwps.FindById(m.number));
-  if (gun && gun->placed) GM_mwps.Remove(m.number, 1);  // those of the level stay
+  if (gun && gun->placed) GM_mwps.Remove(m.number, true);  // those of the level stay
 }
 
 // ---- vehicles ----
 
 static bool IsBeside(const c_GM_player& character, const c_GM_vehicle& vehicle) {
-  constexpr float reach = 15;
+  constexpr float REACH = 15;
   const s_GNT_SrvPlayer* const record = GNT_main.server->FindSrvPlayer(character.GetNetID());
   const c_Vector3 place = GM_PartPos(vehicle.root);
   const float speed = vehicle.GetVelocity().Length();
   // One that drives has been elsewhere when he got in.
-  return record && record->witness.IsNear(place, reach + speed * GNT_LATE) &&
+  return record && record->witness.IsNear(place, REACH + speed * GNT_LATE) &&
          (speed > 1 || record->witness.HasWayTo(place));
 }
 
@@ -138,7 +138,7 @@ void c_GNT_srvmain::Msg_VehicleUsingChange(u32 client, const s_MSG_VehicleUse& m
     float yaw = 0;
     if (seat->GetOccupant() != character) return;
     if (!vehicle->FindExitPos(character, m.seat, &exit, &yaw)) {
-      if (m.use == VEH_USE_LEFT) character->link.UnlinkVehicle(0, 1);
+      if (m.use == VEH_USE_LEFT) character->link.UnlinkVehicle(false, true);
       return;
     }
     character->link.LeaveVehicle(&exit, yaw);
@@ -150,7 +150,7 @@ void c_GNT_srvmain::Msg_VehicleUsingChange(u32 client, const s_MSG_VehicleUse& m
   if (!(character->health.Now() > 0) || vehicle->destroyed || vehicle->GetEntryStatus(character) != VEH_ENTRY_FREE)
     return;
   if (!IsLocalClient(client) && !IsBeside(*character, *vehicle)) return;
-  if (!seat->GetOccupant()) character->link.EnterVehicle(vehicle, m.seat, 0);
+  if (!seat->GetOccupant()) character->link.EnterVehicle(vehicle, m.seat, false);
   if (seat->GetOccupant() != character) return;
   Send(s_GNT_To::All(), SRV_VEHICLE_USING_CHANGE, s_MSG_VehicleOccupant{m.vehicle, m.player, m.seat});
 }
@@ -160,7 +160,7 @@ void c_GNT_srvmain::Msg_VehicleSwapSeat(u32, const s_MSG_Seat& m) {
   if (!character || character->link.type != PL_LINK_VEHICLE) return GNT_DropMessage();
   const s_GM_veh_seat* const seat = GNT_Named(character->link.vehicle->GetSeat(m.seat));
   if (!seat || seat->GetOccupant() || character->link.state == PL_SEAT_DEAD) return;
-  character->link.SwitchSeat(m.seat, 0);
+  character->link.SwitchSeat(m.seat, false);
   Send(s_GNT_To::All(), SRV_VEHICLE_SWAP_SEAT, m);
 }
 
@@ -183,10 +183,10 @@ void c_GNT_srvmain::Msg_VehicleHorn(u32 client, const s_MSG_Number& m) {
 static bool Acts(const s_GNT_SrvPlayer* player) { return player && player->IsInPlay() && player->witness.CanAct(); }
 
 void c_GNT_srvmain::Msg_DoorAction(u32 client, const s_MSG_DoorAction& m) {
-  constexpr float reach = 8;
+  constexpr float REACH = 8;
   const s_NOD* const leaf = m.door < GNT_doors.doors.size() ? GNT_doors.doors[m.door].nod : nullptr;
   const s_GNT_SrvPlayer* const player = FindClient(client)->GetMainPlayer();
-  if (leaf && !IsLocalClient(client) && !(Acts(player) && player->witness.IsNear(GM_PartPos(leaf), reach))) return;
+  if (leaf && !IsLocalClient(client) && !(Acts(player) && player->witness.IsNear(GM_PartPos(leaf), REACH))) return;
   GNT_doors.OnAction(m);
 }
 
@@ -196,20 +196,20 @@ constexpr s_GNT_Cost DRESSING{22, 1}, SUPPLIES{23, 1};
 constexpr u32 MEDKIT = 60, SUPPLY_BOX = 61;
 
 // What he gives away or uses up is his.
-static int Spend(s_GNT_SrvPlayer* giver, const c_GM_player* character, u32 weapon, const s_GNT_Cost& cost) {
+static bool Spend(s_GNT_SrvPlayer* giver, const c_GM_player* character, u32 weapon, const s_GNT_Cost& cost) {
   c_GNT_Witness& witness = giver->witness;
   if (!character || !witness.CanAct() || !witness.HasCarried(weapon, *character) ||
       !witness.rounds.Has(cost, c_GNT_Rounds::FIRED, *character))
-    return 0;
-  return witness.rounds.Spend(cost, c_GNT_Rounds::FIRED), 1;
+    return false;
+  return witness.rounds.Spend(cost, c_GNT_Rounds::FIRED), true;
 }
 
-int c_GNT_srvmain::AreNear(u32 a, u32 b) {
-  constexpr float reach = 5;
-  if (!GNT_game.IsMultiplayer()) return 1;
+bool c_GNT_srvmain::AreNear(u32 a, u32 b) {
+  constexpr float REACH = 5;
+  if (!GNT_game.IsMultiplayer()) return true;
   const s_GNT_SrvPlayer *const first = FindSrvPlayer(a), *const second = FindSrvPlayer(b);
-  if (!first || !second || !first->replication || !second->replication) return 0;
-  return a == b || first->replication->state.position.Dist2(second->replication->state.position) <= reach * reach;
+  if (!first || !second || !first->replication || !second->replication) return false;
+  return a == b || first->replication->state.position.Dist2(second->replication->state.position) <= REACH * REACH;
 }
 
 // Who is treated can't walk meanwhile: nobody does it to his enemies.
@@ -219,7 +219,7 @@ static bool NeedsHelp(const c_GM_player& character, const s_GNT_SrvPlayer& patie
 }
 
 void c_GNT_srvmain::Msg_Heal(u32 client, const s_MSG_Heal& m) {
-  constexpr float seconds = 1.5f;
+  constexpr float SECONDS = 1.5f;
   s_GNT_SrvPlayer* const patient = GNT_Named(FindSrvPlayer(m.patient));
   const c_GM_player* const character = GNT_Named(FindCharacter(m.patient));
   if (!patient || !character || !AreNear(m.healer, m.patient)) return;
@@ -230,9 +230,9 @@ void c_GNT_srvmain::Msg_Heal(u32 client, const s_MSG_Heal& m) {
     return GNT_DropMessage();
   if (patient->heal.seconds > 0) return;  // somebody is at it
   if (m.healer == m.patient && character->GetPhase() != e_GM_pl_phase::alive) return;
-  patient->heal = {seconds, m.ends_coma};
+  patient->heal = {SECONDS, m.ends_coma};
   if (m.healer == m.patient) return;
-  SendControlLock(m.patient, PL_BUSY_MOVE, seconds);
+  SendControlLock(m.patient, PL_BUSY_MOVE, SECONDS);
   if (!GNT_game.IsMultiplayer()) return;
   if (character->GetPhase() == e_GM_pl_phase::coma) return GM_MP_main.mode_script._Call_ComaHeal(m.healer, m.patient);
   const float missing =
@@ -260,14 +260,14 @@ void c_GNT_srvmain::Msg_AmmoRefill(u32 client, const s_MSG_Gift& m) {
 }
 
 void c_GNT_srvmain::Msg_VehicleRepair(u32 client, const s_MSG_VehicleRepair& m) {
-  constexpr float reach = 15;
+  constexpr float REACH = 15;
   const c_GM_vehicle* const vehicle = GNT_Named(GM_vehicles.FindByNetId(m.vehicle));
   s_GNT_SrvPlayer* const player = FindClient(client)->GetMainPlayer();
   const c_GM_player* const character = Acts(player) ? FindCharacter(player->id) : nullptr;
   if (!vehicle || !character || !vehicle->script_nod || !(m.amount > 0)) return;
   c_Vector3 place;
   vehicle->script_nod->pos->GetWorldPos(&place);
-  if (character->pos.Dist2(place) >= reach * reach) return;
+  if (character->pos.Dist2(place) >= REACH * REACH) return;
   if (!IsLocalClient(client) && !Spend(player, character, SUPPLY_BOX, SUPPLIES)) return GNT_DropMessage();
   GM_level.ObjScr_Repair(vehicle->script_nod, m.amount);
 }
@@ -297,10 +297,10 @@ void c_GNT_srvmain::Msg_Airstrike(u32 client, const s_MSG_Airstrike& m) {
 }
 
 // Levers and the like: he stands where he can see what he does.
-int c_GNT_srvmain::MayUse(u32 client, const s_NOD* object) {
-  constexpr float reach = 20;
+bool c_GNT_srvmain::MayUse(u32 client, const s_NOD* object) {
+  constexpr float REACH = 20;
   const s_GNT_SrvPlayer* const player = FindClient(client)->GetMainPlayer();
-  return IsLocalClient(client) || (Acts(player) && player->witness.IsNear(GM_PartPos(object), reach));
+  return IsLocalClient(client) || (Acts(player) && player->witness.IsNear(GM_PartPos(object), REACH));
 }
 
 void c_GNT_srvmain::Msg_NodScript(u32 client, const s_MSG_NodScript& m) {
@@ -318,7 +318,7 @@ void c_GNT_srvmain::Msg_ScriptMsg(u32 client, const s_MSG_Script& m) {
 
 void c_GNT_srvmain::Msg_ScriptSynchroInit(u32 client, const s_MSG_Number& m) {
   if (s_GM_MP_SynchBlock* const block = GM_MP_main.FindSynch(m.number))
-    block->Send(FindClient(client), 1);
+    block->Send(FindClient(client), true);
   else
     GM_MP_main.AddPendingSynch(m.number, client);
 }

@@ -21,19 +21,19 @@
 // ---- players come and go ----
 
 // Of another machine comes only its user, twice while his old player goes. The server's classes say what he can do.
-static int MayCreate(const s_GNT_SrvClient& client, s_GNT_PlayerInfo* info) {
-  constexpr size_t most = 2, longest_name = 63;
-  if (client.local) return 1;
+static bool MayCreate(const s_GNT_SrvClient& client, s_GNT_PlayerInfo* info) {
+  constexpr size_t MOST = 2, LONGEST_NAME = 63;
+  if (client.local) return true;
   s_GNT_PlayerInfo user;
   user.control = info->control, user.side = info->side, user.class_index = info->class_index;
   user.flags = info->flags & (GNT_INFO_COMA | GNT_INFO_WEIGHT);
-  user.name = info->name.substr(0, longest_name);
+  user.name = info->name.substr(0, LONGEST_NAME);
   GNT_CleanText(&user.name);
   std::ranges::copy(info->appearance, user.appearance);
   user.stamina = user.sprint_cost = user.speed = 0;
-  const int known = std::ranges::all_of(info->weapons, GNT_CheckWeapon);
+  const bool known = std::ranges::all_of(info->weapons, GNT_CheckWeapon);
   *info = user;
-  return known && user.control == e_GM_pl_control::local_human && client.players.size() < most &&
+  return known && user.control == e_GM_pl_control::local_human && client.players.size() < MOST &&
          (user.side <= 1 ? GNT_main.server->IsSideOpen(user.side, nullptr) : user.side == GNT_SIDE_NONE);
 }
 
@@ -76,7 +76,7 @@ void c_GNT_srvmain::_Player_DerespawnRequest(u32 sender, const s_MSG_Player& m) 
 
 void c_GNT_srvmain::Msg_ReleasePlayer(u32 client, const s_MSG_Player& m) {
   s_GNT_SrvClient* const sender = FindClient(client);
-  if (s_GNT_SrvPlayer* const player = sender->FindPlayer(m.player)) RemoveSrvPlayer(sender, player, 1);
+  if (s_GNT_SrvPlayer* const player = sender->FindPlayer(m.player)) RemoveSrvPlayer(sender, player, true);
 }
 
 // ---- damage ----
@@ -128,10 +128,10 @@ void c_GNT_srvmain::Msg_Drowning(u32, const s_MSG_Player& m) {
 void c_GNT_srvmain::Msg_FallDeath(u32 client, const s_MSG_Player& m) { KillPlayer(client, m.player); }
 
 void c_GNT_srvmain::KillPlayer(u32 client, u32 player) {
-  constexpr float damage = 9999999;
+  constexpr float DAMAGE = 9999999;
   s_GNT_SrvClient* const c = FindClient(client);
   c_GM_player* const character = c && c->FindPlayer(player) ? FindCharacter(player) : nullptr;
-  if (character) character->Kill(character, 0, damage);
+  if (character) character->Kill(character, 0, DAMAGE);
 }
 
 void c_GNT_srvmain::Msg_ComaEnd(u32, const s_MSG_Player& m) {

@@ -20,25 +20,25 @@ static bool CheckHit(const s_GM_ShotItem& item) {
   return GM_weapons.GetMissileType(item.hit.missile) && GNT_CheckWeapon(item.hit.weapon);
 }
 
-int c_GNT_srvmain::IsExplained(s_GNT_SrvPlayer* player, s_GNT_WaitingShot* waiting) {
+bool c_GNT_srvmain::IsExplained(s_GNT_SrvPlayer* player, s_GNT_WaitingShot* waiting) {
   const c_GM_player* const shooter = FindCharacter(player->id);
   c_Vector3 eye, view;
-  if (!shooter || !player->replication || !player->replication->GetViewPoint(&eye, &view)) return 0;
+  if (!shooter || !player->replication || !player->replication->GetViewPoint(&eye, &view)) return false;
   if (!waiting->paced) waiting->paced = player->witness.CanFire(waiting->shot, *shooter);
-  if (!waiting->paced || !player->witness.CanHit(waiting->shot, *shooter, eye)) return 0;
-  return GNT_EndAtWalls(&waiting->shot), 1;
+  if (!waiting->paced || !player->witness.CanHit(waiting->shot, *shooter, eye)) return false;
+  return GNT_EndAtWalls(&waiting->shot), true;
 }
 
 void c_GNT_srvmain::Msg_Missile(u32 client, const s_GM_shot& m) {
-  constexpr float patience = 0.5f;
-  constexpr size_t most = 20;
+  constexpr float PATIENCE = 0.5f;
+  constexpr size_t MOST = 20;
   if (!GM_weapons.IsShot(m.head) || !std::ranges::all_of(m.items, CheckHit)) return GNT_DropMessage();
   s_GNT_SrvPlayer* const shooter = FindSrvPlayer(m.head.shooter);
   if (IsLocalClient(client) || !shooter) return CarryOut(client, m);
   if (!shooter->witness.CanAct()) return;  // nobody has told him yet that he is dead
-  s_GNT_WaitingShot shot{m, patience};
+  s_GNT_WaitingShot shot{m, PATIENCE};
   if (IsExplained(shooter, &shot)) return CarryOut(client, shot.shot);
-  shooter->waiting_shots.size() < most ? shooter->waiting_shots.push_back(shot) : GNT_DropMessage();
+  shooter->waiting_shots.size() < MOST ? shooter->waiting_shots.push_back(shot) : GNT_DropMessage();
 }
 
 // The one who fired or the one who was hit has just begun anew elsewhere.
@@ -87,9 +87,9 @@ void c_GNT_srvmain::CarryOut(u32 client, const s_GM_shot& shot) {
 
 // The server sees what he has thrown, and about where.
 static bool LiesThere(u32 client, const c_Vector3& place) {
-  constexpr float reach = 5;
+  constexpr float REACH = 5;
   for (u32 i = 0; const s_GM_item* const item = GM_items.Get(i); i++)
-    if (item->client == client && item->nod->obj_script && GM_PartPos(item->body).Dist2(place) < reach * reach)
+    if (item->client == client && item->nod->obj_script && GM_PartPos(item->body).Dist2(place) < REACH * REACH)
       return true;
   return false;
 }

@@ -31,21 +31,21 @@ static u32 KeepOffered(u32 equipment, u32 class_index) {
   return good;
 }
 
-static int MayTake(const s_GNT_SrvPlayer& player, u32 side, u32 class_index) {
-  if (side == GNT_SIDE_NONE) return 1;
+static bool MayTake(const s_GNT_SrvPlayer& player, u32 side, u32 class_index) {
+  if (side == GNT_SIDE_NONE) return true;
   const s_GM_MP_Class* const c = GM_MP_classes.GetClass(class_index);
   return c && c->side == side && (!GM_rules.rank_points || player.score.HasRankFor(class_index));
 }
 
-int c_GNT_srvmain::IsSideOpen(u32 side, const s_GNT_SrvPlayer* player) {
+bool c_GNT_srvmain::IsSideOpen(u32 side, const s_GNT_SrvPlayer* player) {
   const s_GM_MP_Side* const wanted = GM_MP_classes.FindSide(side);
   return side == GNT_SIDE_NONE || (wanted && !wanted->locked && HasSideRoom(side, player));
 }
 
-int c_GNT_srvmain::HasSideRoom(u32 side, const s_GNT_SrvPlayer* player) {
-  if (side == GNT_SIDE_NONE) return 1;
+bool c_GNT_srvmain::HasSideRoom(u32 side, const s_GNT_SrvPlayer* player) {
+  if (side == GNT_SIDE_NONE) return true;
   const s_GM_MP_MapMode* const mode = GM_MP_running.GetMode();
-  if (!GM_MP_classes.FindSide(side) || side > 1) return 0;
+  if (!GM_MP_classes.FindSide(side) || side > 1) return false;
   return !mode || CountSidePlayers(side, player) < mode->limit[side];
 }
 
@@ -77,7 +77,7 @@ void c_GNT_srvmain::Msg_SideClassChange(u32 sender, const s_MSG_SideClassRequest
   if (m.side != player->info.side)
     ChangeSide(client, player, m, equipment, sender);
   else
-    player->change = {1, m.class_index, equipment};  // from the next respawn on
+    player->change = {true, m.class_index, equipment};  // from the next respawn on
   KeepRespawnGroup(client, player, m.group);
 }
 
@@ -110,7 +110,7 @@ void c_GNT_srvmain::ChangeSide(s_GNT_SrvClient* client, s_GNT_SrvPlayer* player,
 void c_GNT_srvmain::KeepRespawnGroup(const s_GNT_SrvClient* client, s_GNT_SrvPlayer* player, u32 group) {
   const s_GM_MP_RespGroup* const wanted = GM_MP_resp_groups.Find(group);
   const u32 by_default = GM_MP_resp_groups.GetDefaultForSide(player->info.side);
-  const int good = wanted && wanted->side == player->info.side;
+  const bool good = wanted && wanted->side == player->info.side;
   player->respawn_group = good ? group : by_default;
   if (good && group == by_default) return;
   Send(s_GNT_To::Client(client->id), SRV_RESPGROUP_CHANGE,
@@ -131,30 +131,31 @@ void c_GNT_srvmain::Msg_RespGroupChange(u32 client, const s_MSG_RespGroup& m) {
 // ---- even teams ----
 
 // The same class on the other side, or the first one with room.
-static int FindCounterpart(u32 class_index, u32 side, const s_GNT_SrvPlayer* player, u32* out) {
+static bool FindCounterpart(u32 class_index, u32 side, const s_GNT_SrvPlayer* player, u32* out) {
   u32 place = 0;
   const s_GM_MP_Class* const old = GM_MP_classes.GetClass(class_index);
   for (u32 i = 0; old && i < class_index; i++) place += GM_MP_classes.GetClass(i)->side == old->side;
   for (u32 i = 0; const s_GM_MP_Class* const c = GM_MP_classes.GetClass(i); i++) {
     if (c->side != side || place--) continue;
-    if (GNT_main.server->CountClassPlayers(side, i, player) < c->limit) return *out = i, 1;
+    const bool has_room = GNT_main.server->CountClassPlayers(side, i, player) < c->limit;
+    if (has_room && player->score.HasRankFor(i)) return *out = i, true;
     break;
   }
   return GNT_main.server->FindClassWithRoom(side, out, player);
 }
 
-int c_GNT_srvmain::Autobalance(u32* side, u32* class_index, u32* group, s_GNT_SrvPlayer* player) {
+bool c_GNT_srvmain::Autobalance(u32* side, u32* class_index, u32* group, s_GNT_SrvPlayer* player) {
   const i32 most = g_OPT_MpSettings.Get(0)->GetFirstValue("srv.autobalance", 0);
-  if (!GNT_game.mp_props.team_game || !GM_MP_classes.HasTwoTeams() || most <= 0 || *side > 1) return 0;
+  if (!GNT_game.mp_props.team_game || !GM_MP_classes.HasTwoTeams() || most <= 0 || *side > 1) return false;
   const u32 other = 1 - *side;
-  if (CountSidePlayers(*side, player) < CountSidePlayers(other, player) + static_cast<u32>(most)) return 0;
-  if (!FindCounterpart(*class_index, other, player, class_index)) return 0;
+  if (CountSidePlayers(*side, player) < CountSidePlayers(other, player) + static_cast<u32>(most)) return false;
+  if (!FindCounterpart(*class_index, other, player, class_index)) return false;
   *side = other;
   Send(s_GNT_To::All(), SRV_SYSTEM,
        s_MSG_SrvSystem{.kind = s_MSG_SrvSystem::SWAPPED, .player = player->id, .side = other});
   player->respawn_group = GM_MP_resp_groups.GetDefaultForSide(other);
   if (group) *group = player->respawn_group;
-  return 1;
+  return true;
 }
 
 void s_GNT_SrvPlayer::AutobalanceAfterKill() {

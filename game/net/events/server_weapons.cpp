@@ -23,7 +23,7 @@ c_GM_player* c_GNT_srvmain::FindCharacter(u32 player) {
 }
 
 // The server and its own client share the characters: a change that comes from there has been made already.
-int c_GNT_srvmain::IsLocalClient(u32 client) const { return client && client == GetLocalClientId(); }
+bool c_GNT_srvmain::IsLocalClient(u32 client) const { return client && client == GetLocalClientId(); }
 
 // He may have said it in his last life, with other weapons.
 static void RefuseWeapon(u32 player) {
@@ -38,7 +38,7 @@ void c_GNT_srvmain::Msg_WeaponChange(u32 client, const s_MSG_PlayerWeapon& m) {
   if (m.weapon && !character->FindWeaponSlot(m.weapon, &place.slot, &place.index))
     return RefuseWeapon(m.player), COM_message("c_GNT_srvmain::Msg_WeaponChange() warning, has no weapon");
   Send(OthersThan(client), SRV_WEAPCHANGE, m);
-  if (!IsLocalClient(client)) character->ChangeWeapon(m.weapon ? &place : nullptr, 0, 1, 0);
+  if (!IsLocalClient(client)) character->ChangeWeapon(m.weapon ? &place : nullptr, false, true, 0);
 }
 
 void c_GNT_srvmain::Msg_WeaponReload(u32 client, const s_MSG_PlayerWeapon& m) {
@@ -65,7 +65,7 @@ void c_GNT_srvmain::Msg_WeaponBayonetChange(u32 client, const s_MSG_PlayerWeapon
   if (!weapon)
     return RefuseWeapon(m.player), COM_message("c_GNT_srvmain::Msg_WeaponBayonetChange() warning, has no weapon");
   Send(OthersThan(client), SRV_WEAPBAYONETCHANGE, m);
-  if (!IsLocalClient(client)) weapon->ToggleBayonet(0);
+  if (!IsLocalClient(client)) weapon->ToggleBayonet(false);
 }
 
 // Only what lay there: he has asked for its item before.
@@ -89,7 +89,7 @@ void s_MSG_WeaponPickup::Apply(c_GM_player* character) const {
   if (weapon & MSG_WEAPON_TAKE)
     character->StartWeaponTake(place);
   else if (!(weapon & MSG_WEAPON_STAYS))
-    character->ChangeWeapon(&place, 0, 1, 0);
+    character->ChangeWeapon(&place, false, true, 0);
 }
 
 // Another machine's word makes no other weapon of it.
@@ -111,7 +111,7 @@ void c_GNT_srvmain::Msg_WeaponDrop(u32 client, const s_MSG_WeaponDrop& m) {
   if (std::any_of(drops.begin(), drops.end(), is_this)) return GNT_DropMessage();  // it falls only once
   const s_MSG_PlayerWeapon change{static_cast<u16>(m.player), static_cast<u16>(m.weapon + MSG_WEAPON_DROP)};
   Send(OthersThan(client), SRV_WEAPCHANGE, change);
-  character->ChangeWeapon(nullptr, 0, 1, m.weapon);
+  character->ChangeWeapon(nullptr, false, true, m.weapon);
   u16 load[WEAP_MAGAZINES] = {GetLoad(*weapon->type, 0, m.ammo[0]), GetLoad(*weapon->type, 1, m.ammo[1])};
   for (u32 i = 0; record && !IsLocalClient(client) && i < WEAP_MAGAZINES; i++)
     if (const u32 ammo = weapon->type->magazines[i].ammo)
@@ -175,15 +175,15 @@ void c_GNT_srvmain::TickDrops(float dt) {
   }
 }
 
-int c_GNT_srvmain::DropIntoWorld(const s_GNT_Drop& drop, c_GM_player* character, const c_Vector3* velocity,
-                                 const c_Vector3* spin) {
+bool c_GNT_srvmain::DropIntoWorld(const s_GNT_Drop& drop, c_GM_player* character, const c_Vector3* velocity,
+                                  const c_Vector3* spin) {
   s_GM_itemcreate item;
   item.type = drop.item_type;
   item.data = drop.data;
   item.velocity = velocity ? *velocity : c_Vector3(0, 0, -2);
   item.spin = spin ? *spin : c_Vector3(0.5f, 0.3f, 0);
   item.pos = character->pos + c_Vector3(0, 0, 0.7f);
-  item.rotation = {0, k_pi / 2, 0};
+  item.rotation = {0, PI / 2, 0};
   if (const s_NOD* const model = character->GetWeaponModelPos(GM_items.GetType(drop.item_type)->weapon)) {
     float scale[3];
     GAM_MAT_Decompose(*model->pos->GetWorldMatrixPtr(), &item.rotation.x, &item.rotation.y, &item.rotation.z, &scale[0],
@@ -191,15 +191,15 @@ int c_GNT_srvmain::DropIntoWorld(const s_GNT_Drop& drop, c_GM_player* character,
   } else {
     character->GetWorldHipsPos(&item.pos);
   }
-  if (GM_items.Create(item, 1)) return 1;
-  item.rotation.y += k_pi / 2;
-  if (GM_items.Create(item, 1)) return 1;
-  item.rotation = {k_pi / 2, 0, 0};
+  if (GM_items.Create(item, true)) return true;
+  item.rotation.y += PI / 2;
+  if (GM_items.Create(item, true)) return true;
+  item.rotation = {PI / 2, 0, 0};
   for (const float height : {0.6f, 0.8f}) {
     item.pos = character->pos + c_Vector3(0, 0, height);
-    if (GM_items.Create(item, 1)) return 1;
+    if (GM_items.Create(item, true)) return true;
   }
-  return 0;
+  return false;
 }
 
 // ---- items ----
@@ -210,10 +210,10 @@ static s_GM_item* FindItem(u32 id) {
 }
 
 static bool IsInReach(u32 player, const s_GM_item& item) {
-  constexpr float reach = 8;
+  constexpr float REACH = 8;
   const s_GNT_SrvPlayer* const record = GNT_main.server->FindSrvPlayer(player);
   return record && record->IsInPlay() && record->witness.CanAct() &&
-         record->witness.IsNear(GM_PartPos(item.body), reach);
+         record->witness.IsNear(GM_PartPos(item.body), REACH);
 }
 
 // The rounds that come with it.
@@ -255,7 +255,7 @@ void c_GNT_srvmain::Msg_ItemPickupRequest(u32 client, const s_MSG_ItemPickup& m)
          s_MSG_ItemPickupAnswer{static_cast<u8>(kind), static_cast<u8>(m.flag), static_cast<u16>(m.player), m.item});
   s_GM_item* const item = FindItem(m.item);  // its script may have ended it
   if (!item || kind < PL_ITEM_WEAPON || kind > PL_ITEM_SWAP_AMMO) return;
-  if (kind != PL_ITEM_MAGAZINES) return GM_items.Remove(item, 0);
+  if (kind != PL_ITEM_MAGAZINES) return GM_items.Remove(item, false);
   if (item->data.empty()) return;  // its rounds are taken, the item stays
   std::fill_n(item->data.begin(), std::min(item->data.size(), sizeof s_GM_item_state::rounds), u8{0});
   if (GNT_game.IsMultiplayer()) item->SendData(0, static_cast<u32>(item->data.size()));
@@ -263,26 +263,26 @@ void c_GNT_srvmain::Msg_ItemPickupRequest(u32 client, const s_MSG_ItemPickup& m)
 
 // He lets go of it where he stands, and it is no weapon that he has not.
 static bool MayMake(const s_GM_itemcreate& item) {
-  constexpr float reach = 8;
+  constexpr float REACH = 8;
   const c_Vector3 below_hand(0, 0, -1);
   s_GNT_SrvPlayer* const maker = GNT_main.server->FindClient(item.client)->GetMainPlayer();
   const c_GM_player* const character = maker && maker->IsInPlay() ? GNT_players->FindGMPlayer(maker->id) : nullptr;
   const u32 weapon = GM_items.GetType(item.type)->weapon;
-  return character && maker->witness.CanAct() && maker->witness.IsNear(item.pos, reach) &&
+  return character && maker->witness.CanAct() && maker->witness.IsNear(item.pos, REACH) &&
          maker->witness.HasWayTo(item.pos + below_hand) && (!weapon || maker->witness.HasCarried(weapon, *character)) &&
          maker->witness.CanLeave(item, *character);
 }
 
 void c_GNT_srvmain::Msg_ItemCreate(u32 client, const s_MSG_ItemRequest& m) {
-  constexpr u32 most = 40, most_of_all = 500;  // that clients have made and nobody has taken
+  constexpr u32 MOST = 40, MOST_OF_ALL = 500;  // that clients have made and nobody has taken
   s_GM_itemcreate item = m.item;
   item.client = client;
   if (!IsLocalClient(client)) item.model.clear(), item.net = {};  // it is as its type has it
   u32 own = 0, all = 0;
   for (u32 i = 0; const s_GM_item* const made = GM_items.Get(i); i++)
     own += made->client == client, all += made->client != 0;
-  if (!IsLocalClient(client) && (own >= most || all >= most_of_all || !MayMake(item))) return GNT_DropMessage();
-  GNT_Named(GM_items.Create(item, 1));
+  if (!IsLocalClient(client) && (own >= MOST || all >= MOST_OF_ALL || !MayMake(item))) return GNT_DropMessage();
+  GNT_Named(GM_items.Create(item, true));
 }
 
 void c_GNT_srvmain::Msg_ItemScript(u32 client, const s_MSG_ItemScript& m) {

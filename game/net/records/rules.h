@@ -23,7 +23,7 @@ struct s_MSG_Settings {
   u32 table = 0, whole = 0;
   u32 index = 0;         // of the only setting, when it is not the whole table
   s_OPT_Table values{};  // all settings, or that one
-  int with_secrets = 1;
+  bool with_secrets = true;
 };
 template <class IO>
 void Layout(IO& io, s_MSG_Settings& m);

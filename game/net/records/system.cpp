@@ -6,10 +6,10 @@
 // The statistics' challenge or its answer: a length, then that many bytes with the zero.
 template <class IO>
 static void LayoutProof(IO& io, std::string& text) {
-  constexpr size_t room = 119;
+  constexpr size_t ROOM = 119;
   std::string bytes = text + '\0';
   LayoutBytes(io, bytes, 32);
-  io.stream.failed |= bytes.empty() || bytes.size() > room;
+  io.stream.failed |= bytes.empty() || bytes.size() > ROOM;
   if constexpr (IO::reading) text = bytes.c_str();
 }
 
@@ -26,7 +26,7 @@ static void LayoutMutators(IO& io, s_MSG_SrvSystem& m) {
       if (definition) m.mutators.push_back({definition, definition->settings});
       m.lacks_mutator = !definition || !m.mutators.back().settings.ReadStream(&io.stream);
     } else {
-      m.mutators[i].settings.WriteStream(&io.stream, 1);
+      m.mutators[i].settings.WriteStream(&io.stream, true);
     }
   }
   if (IO::reading && m.lacks_mutator) io.stream.position = io.stream.size;

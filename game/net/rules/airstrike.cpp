@@ -61,10 +61,10 @@ class c_Group {
   std::string group;
 };
 
-int ReadKind(c_Group* g, s_GM_MP_AirstrikeKind* kind) {
-  constexpr u32 first_icon = 100;
-  constexpr int most_lines = 8;
-  constexpr float least_range = 0.01f;
+bool ReadKind(c_Group* g, s_GM_MP_AirstrikeKind* kind) {
+  constexpr u32 FIRST_ICON = 100;
+  constexpr int MOST_LINES = 8;
+  constexpr float LEAST_RANGE = 0.01f;
   kind->radio_weapon = g->GetNumber("radio_weap", 0);
   const std::string title = g->GetText("usertitle", 0);
   i32 text = 0;
@@ -77,7 +77,7 @@ int ReadKind(c_Group* g, s_GM_MP_AirstrikeKind* kind) {
   kind->spread = g->GetFloat("expl_place", 1);
   kind->interval = g->GetFloat("expl_place", 2);
   kind->interval_range = g->GetFloat("expl_place", 3) - kind->interval;
-  if (!(kind->interval_range > 0)) kind->interval_range = least_range;
+  if (!(kind->interval_range > 0)) kind->interval_range = LEAST_RANGE;
   kind->explosion_sound = g->GetNumber("expl_snd", 0);
   kind->fall_sound = g->GetNumber("expl_snd", 1);
   kind->fall_height = g->GetFloat("expl_snd", 2);
@@ -85,8 +85,8 @@ int ReadKind(c_Group* g, s_GM_MP_AirstrikeKind* kind) {
   kind->approach_sound = g->GetNumber("globalsnd", 0);
   kind->approach_time = g->GetFloat("globalsnd", 1);
   kind->approach_height = g->GetFloat("globalsnd", 2);
-  kind->hud_icon = g->GetNumber("hud_icon", 0) + first_icon;
-  for (int i = 0; i < std::min(g->Count("dialog"), most_lines); i++) kind->dialog.push_back(g->GetNumber("dialog", i));
+  kind->hud_icon = g->GetNumber("hud_icon", 0) + FIRST_ICON;
+  for (int i = 0; i < std::min(g->Count("dialog"), MOST_LINES); i++) kind->dialog.push_back(g->GetNumber("dialog", i));
   return g->complete && !kind->dialog.empty() && kind->dialog[0];
 }
 
@@ -113,7 +113,7 @@ void c_GM_MP_Airstrike::ReleaseKinds() {
 void c_GM_MP_Airstrike::LoadModels() {
   ReleaseModels();
   s_NOD* const loaded = BES_Load("g\\hud\\teamcmd\\icon_airstrike.bes", 0, nullptr);
-  hud_model = loaded ? BES_NOD_Duplicate(loaded, nullptr, nullptr, 0, 0) : nullptr;
+  hud_model = loaded ? BES_NOD_Duplicate(loaded, nullptr, nullptr, false, 0) : nullptr;
   BES_ReleaseNOD(loaded);
   hud_animation[0] = new c_MANM_Animation("g\\hud\\teamcmd\\icon_airstrike.manm");
   hud_animation[1] = new c_MANM_Animation("g\\hud\\teamcmd\\icon_airstrike_select.manm");
@@ -138,13 +138,13 @@ static bool IsFree(const c_GM_player* caller) {
   return !seat || (seat->kind != SEAT_PLAIN && seat->kind != SEAT_DRIVER && seat->kind != SEAT_GUN);
 }
 
-int c_GM_MP_Airstrike::CanCall(const c_GM_player* caller, s_GM_MP_AirstrikeCall* out) const {
+bool c_GM_MP_Airstrike::CanCall(const c_GM_player* caller, s_GM_MP_AirstrikeCall* out) const {
   *out = {};
   const u32 radio = GetWeaponInHand(caller);
-  if (!radio || caller->GetSide() > 1) return 0;
+  if (!radio || caller->GetSide() > 1) return false;
   const auto& side = kinds[caller->GetSide()];
-  if (std::none_of(side.begin(), side.end(), [radio](const auto& k) { return k.radio_weapon == radio; })) return 0;
-  out->present = 1;
+  if (std::none_of(side.begin(), side.end(), [radio](const auto& k) { return k.radio_weapon == radio; })) return false;
+  out->present = true;
   const u32 player = caller->GetNetID();
   const auto run = std::find_if(runs.begin(), runs.end(), [player](const auto& r) { return r.player == player; });
   out->enabled = IsFree(caller) && run == runs.end();
@@ -152,14 +152,14 @@ int c_GM_MP_Airstrike::CanCall(const c_GM_player* caller, s_GM_MP_AirstrikeCall*
   return out->enabled;
 }
 
-int c_GM_MP_Airstrike::FillMenu(const c_GM_player* caller, std::vector<std::pair<u32, const char16_t*>>* out) const {
+bool c_GM_MP_Airstrike::FillMenu(const c_GM_player* caller, std::vector<std::pair<u32, const char16_t*>>* out) const {
   out->clear();
   const u32 radio = GetWeaponInHand(caller);
-  if (!radio || caller->GetSide() > 1) return 0;
+  if (!radio || caller->GetSide() > 1) return false;
   const auto& side = kinds[caller->GetSide()];
   for (u32 i = 0; i < side.size(); i++)
     if (side[i].radio_weapon == radio) out->push_back({i, side[i].title.c_str()});
-  return 1;
+  return true;
 }
 
 const s_GM_MP_AirstrikeKind* c_GM_MP_Airstrike::GetKind(const c_GM_player* caller, u32 index) const {
@@ -225,11 +225,11 @@ void c_GM_MP_Airstrike::SendAll(u32 client) const {
 }
 
 void c_GM_MP_Airstrike::PlaySound(u32 sound, const c_Vector3& position, float height) const {
-  constexpr u32 priority = 0x6000;
+  constexpr u32 PRIORITY = 0x6000;
   if (!sound) return;
   const c_Vector3 at = position + c_Vector3(0, 0, height);
   SNDS_PlaySound(nullptr, sound, COM_SndCtrl_Create(&at, SND_CTRL_POS, 0), SND_CTRL_POS, nullptr,
-                 SNDS_PLACED | priority, nullptr, 0);
+                 SNDS_PLACED | PRIORITY, nullptr, 0);
 }
 
 void c_GM_MP_Airstrike::AddImpact(s_GM_MP_AirstrikeRun* run, const c_Vector3& position, float delay) {
@@ -243,15 +243,15 @@ void c_GM_MP_Airstrike::AddImpact(s_GM_MP_AirstrikeRun* run, const c_Vector3& po
 
 // Somewhere around the target, where a line from above meets the ground.
 void c_GM_MP_Airstrike::DropBomb(s_GM_MP_AirstrikeRun* run) {
-  constexpr u32 flags = 29;
-  constexpr float from_height = 30;
+  constexpr u32 FLAGS = 29;
+  constexpr float FROM_HEIGHT = 30;
   const s_GM_MP_AirstrikeKind& kind = KindOf(*run);
   const u32 milliseconds = kind.fall_sound ? SNDS_GetSoundLength(kind.fall_sound) : 0;
-  const c_Vector3 start = run->target + c_Vector3(GAM_FRandSym(kind.spread), GAM_FRandSym(kind.spread), from_height);
+  const c_Vector3 start = run->target + c_Vector3(GAM_FRandSym(kind.spread), GAM_FRandSym(kind.spread), FROM_HEIGHT);
   const c_Vector3 way(0.01f, 0.01f, -50);
   s_COM_COL_info_col hits[16];
   s_GAM_COL_LineCollide query;
-  query.flags = flags;
+  query.flags = FLAGS;
   query.start = &start;
   query.segment = &way;
   query.capacity = std::size(hits);
@@ -294,7 +294,7 @@ void c_GM_MP_Airstrike::HearApproach(s_GM_MP_AirstrikeRun* run) const {
 }
 
 void c_GM_MP_Airstrike::ServerTick(float dt) {
-  constexpr float update_interval = 5;
+  constexpr float UPDATE_INTERVAL = 5;
   c_GNT_srvmain& server = *GNT_main.server;
   for (size_t i = 0; i < runs.size();) {
     s_GM_MP_AirstrikeRun& run = runs[i];
@@ -319,7 +319,7 @@ void c_GM_MP_Airstrike::ServerTick(float dt) {
   }
   timer_update -= dt;
   if (timer_update >= 0) return;
-  timer_update = update_interval;
+  timer_update = UPDATE_INTERVAL;
   for (const s_GM_MP_AirstrikeRun& run : runs)
     server.Send(server.Others(), SRV_AIRSTRIKETIMERUPDATE,
                 s_MSG_AirstrikeTimer{run.player, std::max(run.time_left, 0.f)});
@@ -348,33 +348,33 @@ void c_GM_MP_Airstrike::OnEnd(const s_MSG_AirstrikeEnd& m) {
   if (!GNT_main.server && GNT_Named(FindRun(m.player))) RemoveRun(m.player);
 }
 void c_GM_MP_Airstrike::OnTimer(const s_MSG_AirstrikeTimer& m) {
-  constexpr float tolerance = 1;
+  constexpr float TOLERANCE = 1;
   s_GM_MP_AirstrikeRun* const run = GNT_main.server ? nullptr : GNT_Named(FindRun(m.player));
-  if (run && std::fabs(run->time_left - m.time_left) > tolerance) run->time_left = m.time_left;
+  if (run && std::fabs(run->time_left - m.time_left) > TOLERANCE) run->time_left = m.time_left;
 }
 
 // ---- what the player sees of them ----
 
 void c_GM_MP_Airstrike::UpdateHud() {
-  constexpr float near = 10;
-  constexpr u32 icon = 1, white = 0xFFFFFFFF, no_side = 255, enemy = 2;
+  constexpr float NEARBY = 10;
+  constexpr u32 ICON = 1, WHITE = 0xFFFFFFFF, NO_SIDE = 255, ENEMY = 2;
   const c_GNT_player* const own = GNT_players->GetLocalNetPlayer();
-  const u32 side = own ? own->info.side : no_side;
+  const u32 side = own ? own->info.side : NO_SIDE;
   const s_GM_MP_AirstrikeRun* next = nullptr;
   for (s_GM_MP_AirstrikeRun& run : runs) {
-    const u32 now = run.side != side ? enemy : run.time_left < near;
+    const u32 now = run.side != side ? ENEMY : run.time_left < NEARBY;
     if (!run.mark || run.mark_state != now) {
       RemoveMark(&run);
       run.mark_state = now;
-      if (now != enemy)
-        run.mark = GM_hud.radar.ItemAdd(run.target, icon, -1, RADAR_ALWAYS | (now ? u32{RADAR_PULSING} : 0));
+      if (now != ENEMY)
+        run.mark = GM_hud.radar.ItemAdd(run.target, ICON, -1, RADAR_ALWAYS | (now ? u32{RADAR_PULSING} : 0));
     }
-    if (run.side == side && run.time_left > 0 && run.time_left < near && (!next || run.time_left < next->time_left))
+    if (run.side == side && run.time_left > 0 && run.time_left < NEARBY && (!next || run.time_left < next->time_left))
       next = &run;
   }
   if (hud_icon) GM_hud.InfoIcon_Remove(hud_icon);
   hud_icon = next ? KindOf(*next).hud_icon : 0;
   if (!next) return;
   const i32 seconds = static_cast<i32>(next->time_left + 1);
-  GM_hud.InfoIcon_Add(hud_icon, white, 0, &seconds);
+  GM_hud.InfoIcon_Add(hud_icon, WHITE, 0, &seconds);
 }

@@ -55,7 +55,7 @@ struct s_GM_MP_AirstrikeRun {
 };
 
 struct s_GM_MP_AirstrikeCall {  // what the command menu shows of it
-  int present = 0, enabled = 0;
+  bool present = false, enabled = false;
   u32 seconds = 0;  // until the caller's running one has dropped
 };
 
@@ -72,9 +72,9 @@ class c_GM_MP_Airstrike : public GM_OfLevel<s_GM_MP_Airstrikes> {
   void LoadModels();
   void ReleaseModels();
 
-  int CanCall(const c_GM_player* caller, s_GM_MP_AirstrikeCall* out) const;
-  // Kinds that the weapon in hand can call: place and title. 0: none for this character.
-  int FillMenu(const c_GM_player* caller, std::vector<std::pair<u32, const char16_t*>>* out) const;
+  bool CanCall(const c_GM_player* caller, s_GM_MP_AirstrikeCall* out) const;
+  // Kinds that the weapon in hand can call: place and title. False: none for this character.
+  bool FillMenu(const c_GM_player* caller, std::vector<std::pair<u32, const char16_t*>>* out) const;
   const s_GM_MP_AirstrikeKind* GetKind(const c_GM_player* caller, u32 index) const;
   void Request(u32 player, u32 side, u32 kind, const c_Vector3& target);
 

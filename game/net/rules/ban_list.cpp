@@ -14,25 +14,25 @@
 constexpr i32 BANS_VERSION = 2;
 
 void s_GNT_BanEntry::Init(const s_GNT_SrvClient* client, u32 hours) {
-  constexpr u64 longest = 0xFFFFFFFF;
+  constexpr u64 LONGEST = 0xFFFFFFFF;
   u32 port = 0;
   identity.CopyBytes(client->identity);
   name = client->name;
-  minutes_left = static_cast<u32>(std::min(u64{hours} * 60, longest));
+  minutes_left = static_cast<u32>(std::min(u64{hours} * 60, LONGEST));
   GNT_main.server->GetClientAddress(client, &address, &port);
 }
 
-int c_GNT_BanList::Add(const s_GNT_SrvClient* client, u32 hours) {
+bool c_GNT_BanList::Add(const s_GNT_SrvClient* client, u32 hours) {
   if (!client->identity.valid) {
     CNS_AddTxt("%s has no identity and cannot be banned", client->name);
-    return 0;
+    return false;
   }
   entries.emplace_back();
   entries.back().Init(client, hours);
-  return 1;
+  return true;
 }
 
-int c_GNT_BanList::IsBanned(const s_GNT_PlayerHash& identity) const {
+bool c_GNT_BanList::IsBanned(const s_GNT_PlayerHash& identity) const {
   return std::any_of(entries.begin(), entries.end(),
                      [&](const s_GNT_BanEntry& entry) { return entry.identity.IsEqual(identity); });
 }
@@ -47,7 +47,7 @@ void c_GNT_BanList::Tick(float dt) {
 
 // ---- file ----
 
-int c_GNT_BanList::Save(const char* path) const {
+bool c_GNT_BanList::Save(const char* path) const {
   s_ByteWriter out;
   out.I32(BANS_VERSION), out.I32(static_cast<i32>(entries.size()));
   for (const s_GNT_BanEntry& entry : entries) {
@@ -67,7 +67,7 @@ void c_GNT_BanList::Keep() {
 }
 
 void c_GNT_BanList::Load(const char* path) {
-  constexpr u32 longest_name = 1024;
+  constexpr u32 LONGEST_NAME = 1024;
   entries.clear();
   std::vector<u8> bytes;
   if (!FS_FileExists(path) || !FS_ReadAll(path, &bytes)) return;
@@ -78,7 +78,7 @@ void c_GNT_BanList::Load(const char* path) {
     in.Block(&entry.identity, sizeof entry.identity);
     entry.address = in.U32(), entry.minutes_left = in.U32();
     const u32 length = in.U32();
-    in.failed |= length > longest_name;
+    in.failed |= length > LONGEST_NAME;
     std::string name(in.failed ? 0 : length, 0);
     in.Block(name.data(), name.size());
     if (in.failed) return LOG_BadFile(path, FMT_Text("damaged, only %d ban(s) could be read", entries.size()));
@@ -101,20 +101,20 @@ void c_GNT_BanList::Print(u32 client) const {
 }
 
 void c_GNT_BanList::ClearAll(u32 client) {
-  constexpr u32 cleared = 21;
+  constexpr u32 CLEARED = 21;
   Clear();
   Keep();
-  GNT_main.server->SendConsoleTextId(client, cleared);
+  GNT_main.server->SendConsoleTextId(client, CLEARED);
 }
 
 void c_GNT_BanList::RemoveAt(u32 index, u32 client) {
-  constexpr u32 removed = 22, unknown = 23;
+  constexpr u32 REMOVED = 22, UNKNOWN = 23;
   const bool known = index < entries.size();
   if (known) {
     std::swap(entries[index], entries.back());
     entries.pop_back();
     Keep();
   }
-  if (const char* const text = GAM_CNS_GetText(known ? removed : unknown))
+  if (const char* const text = GAM_CNS_GetText(known ? REMOVED : UNKNOWN))
     GNT_main.server->SendConsoleText(client, FMT_Text(text, index).c_str());
 }

@@ -21,10 +21,10 @@ struct s_GNT_BanEntry {
 
 class c_GNT_BanList {
  public:
-  int Add(const s_GNT_SrvClient* client, u32 hours);  // 0: the client has no identity
-  int IsBanned(const s_GNT_PlayerHash& identity) const;
+  bool Add(const s_GNT_SrvClient* client, u32 hours);  // false: the client has no identity
+  bool IsBanned(const s_GNT_PlayerHash& identity) const;
   void Tick(float dt);
-  int Save(const char* path) const;
+  bool Save(const char* path) const;
   void Keep();  // in its file; when that can't be written the owner reads it, and it is tried again each minute
   void Load(const char* path);
   void Clear() { entries.clear(); }

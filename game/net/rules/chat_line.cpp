@@ -12,7 +12,7 @@
 #include "game/players/who_plays.h"
 
 GM_OfLevel<c_GM_MP_ChatLine> GM_MP_chat_line;
-int GAM_chat_to_console = 0;
+bool GAM_chat_to_console = false;
 
 static constexpr u32 FONT = 3;
 
@@ -23,36 +23,36 @@ void c_GM_MP_ChatLine::Open(int to_own_side) {
 }
 
 void c_GM_MP_ChatLine::OnChar(int character) {
-  constexpr int backspace = 8, enter = 13, escape = 27, erase = 127, last = 255;
+  constexpr int BACKSPACE = 8, ENTER = 13, ESCAPE = 27, ERASE = 127, LAST = 255;
   constexpr u32 KEY_NUM_ENTER = 156;
   if (!open) return;
   c_GNT_clnmain* const client = GNT_main.client.get();
   if (client) client->local.idle_time = 0;
-  if (character == backspace) {
+  if (character == BACKSPACE) {
     if (!text.empty()) text.pop_back();
-  } else if (character == enter) {
+  } else if (character == ENTER) {
     INP_ClearKey(KEY_NUM_ENTER), INP_ClearKey(KEY_ENTER);
     if (client) client->SendChat(client->local_player ? client->local_player->id : 0, text.c_str(), team);
     open = 0;
-  } else if (character == escape) {
+  } else if (character == ESCAPE) {
     open = 0;
     INP_Check(0.001f, INP_MODE_GAME);
     INP_ClearKey(KEY_ESCAPE);
-  } else if (character >= ' ' && character != erase && character <= last && text.size() < CHAT_LINE_LENGTH) {
+  } else if (character >= ' ' && character != ERASE && character <= LAST && text.size() < CHAT_LINE_LENGTH) {
     if (MeasureWidth() < static_cast<float>(I3D_driver->ScreenWidth()) - 30) text += static_cast<char>(character);
   }
 }
 
 u32 c_GM_MP_ChatLine::GetPromptId() const {
-  constexpr u32 prompt = 3100, unheard_spectator = 3260, unheard_dead = 3261;
-  if (!GNT_main.client) return prompt;
+  constexpr u32 PROMPT = 3100, UNHEARD_SPECTATOR = 3260, UNHEARD_DEAD = 3261;
+  if (!GNT_main.client) return PROMPT;
   const s_OPT_Table& settings = *g_OPT_MpSettings.Get(0);
   const u32 addressed = team ? 1 : 0;
   const c_GNT_player* const player = GNT_players->local_player;
   if (!player || player->info.side == GNT_SIDE_NONE)
-    return settings.GetFirstValue("srv.chatspectator", 0) ? prompt : unheard_spectator;
+    return settings.GetFirstValue("srv.chatspectator", 0) ? PROMPT : UNHEARD_SPECTATOR;
   const bool alive = player->IsInPlay() && player->character && player->character->GetPhase() != e_GM_pl_phase::dead;
-  return (alive || settings.GetFirstValue("srv.chatdead", 0) ? prompt : unheard_dead) + addressed;
+  return (alive || settings.GetFirstValue("srv.chatdead", 0) ? PROMPT : UNHEARD_DEAD) + addressed;
 }
 
 std::u16string c_GM_MP_ChatLine::GetShownText() const {
@@ -68,7 +68,7 @@ void c_GM_MP_ChatLine::Tick(float dt) {
 }
 
 void c_GM_MP_ChatLine::Draw() {
-  constexpr u32 white = 0xFFFFFFFF;
+  constexpr u32 WHITE = 0xFFFFFFFF;
   if (!open) return;
   if (!GNT_main.client) {
     open = 0;
@@ -77,5 +77,5 @@ void c_GM_MP_ChatLine::Draw() {
   std::u16string shown = GetShownText();
   if (std::fmod(cursor_time, 0.5f) < 0.3f) shown += u'_';
   const float y = static_cast<float>(I3D_driver->ScreenHeight()) / 2 - 30;
-  GAM_HUD_DrawLine(10, y, FONT, white, shown.c_str());
+  GAM_HUD_DrawLine(10, y, FONT, WHITE, shown.c_str());
 }

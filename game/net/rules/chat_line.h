@@ -14,7 +14,7 @@ class c_GM_MP_ChatLine {
   void OnChar(int character);
   void Tick(float dt);
   void Draw();
-  int IsOpen() const { return open; }
+  bool IsOpen() const { return open; }
   u32 GetPromptId() const;  // text number: to whom the player speaks, or that nobody will hear it
 
   int open = 0;
@@ -28,4 +28,4 @@ class c_GM_MP_ChatLine {
 };
 extern GM_OfLevel<c_GM_MP_ChatLine> GM_MP_chat_line;
 
-extern int GAM_chat_to_console;  // what is said also stands on the console
+extern bool GAM_chat_to_console;  // what is said also stands on the console

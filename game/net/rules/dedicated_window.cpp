@@ -68,7 +68,7 @@ s_WND* GAM_DEDSRV_GetWindowHandle() { return GAM_dedicated_window.GetHandle(); }
 
 void c_GAM_DedicatedWindow::Open() {
   for (std::string& text : shown) text.clear();
-  refresh = 0, started_from_menu = 0;
+  refresh = 0, started_from_menu = false;
   s_WND* const dialog = CreateDialogParam(GAM_instance, "IDD_GAM_DEDICATED", I3D_driver->MainWindow(), DialogProc, 0);
   ShowWindow(dialog, SW_SHOW);
   SetFocus(GetItem(COMMAND_LINE));
@@ -77,15 +77,15 @@ void c_GAM_DedicatedWindow::Open() {
 void c_GAM_DedicatedWindow::Close() {
   if (!window) return;
   s_WND* const closed = window;
-  CNS_Close(0, 1);
+  CNS_Close(0, true);
   DestroyWindow(closed);
   window = nullptr;
 }
 
 void c_GAM_DedicatedWindow::Tick(float dt) {
-  constexpr float pause = 0.2f;
+  constexpr float PAUSE = 0.2f;
   if (!window || (refresh -= dt) >= 0) return;
-  refresh = pause;
+  refresh = PAUSE;
   RefreshTexts();
 }
 
@@ -127,12 +127,12 @@ void c_GAM_DedicatedWindow::Init(s_WND* dialog) {
 }
 
 void c_GAM_DedicatedWindow::OnMessage(u32 message, uptr w) {
-  constexpr int page = 10;
+  constexpr int PAGE = 10;
   if (message == WM_COMMAND && HiWord(w) == BN_CLICKED) OnCommand(LoWord(w));
   if (message == WM_TIMER && w == TIMER) AppendOutput();
   if (message == EXECUTE) Execute();
   if (message == HISTORY_BACK || message == HISTORY_NEXT) StepHistory(message == HISTORY_BACK);
-  if (message == OUTPUT_UP || message == OUTPUT_DOWN) MoveSelection(message == OUTPUT_UP ? -page : page);
+  if (message == OUTPUT_UP || message == OUTPUT_DOWN) MoveSelection(message == OUTPUT_UP ? -PAGE : PAGE);
   if (message == LINE_CHANGED) Suggest();
   if (message == WM_DESTROY) {
     s_WND* const edit = GetItem(COMMAND_LINE);
@@ -152,7 +152,7 @@ void c_GAM_DedicatedWindow::OnCommand(u32 id) {
 
 s_WND* c_GAM_DedicatedWindow::GetItem(int id) const { return GetDlgItem(window, id); }
 
-int c_GAM_DedicatedWindow::AddNewLines() {
+bool c_GAM_DedicatedWindow::AddNewLines() {
   const u32 first = next_line;
   for (const u32 end = CNS_GetHistoryEnd(); next_line < end; next_line++) {
     char line[CNS_LINE_SIZE];
@@ -188,7 +188,7 @@ void c_GAM_DedicatedWindow::Execute() {
   SetLine("");
 }
 
-void c_GAM_DedicatedWindow::StepHistory(int back) {
+void c_GAM_DedicatedWindow::StepHistory(bool back) {
   char line[CNS_LINE_SIZE];
   if (back ? CNS_HistoryCmdCrsBack() : CNS_HistoryCmdCrsNext()) {
     if (CNS_GetCmdCrsHistoryLine(line, sizeof line)) SetLine(line);

@@ -15,7 +15,7 @@ class c_GAM_DedicatedWindow {
   void SetCpuLoad(float percent) { cpu = percent < 100 ? percent : 100; }
   s_WND* GetHandle() const { return window; }
 
-  int started_from_menu = 0;
+  bool started_from_menu = false;
 
  private:
   static iptr DialogProc(s_WND* dialog, u32 message, uptr w, iptr l);
@@ -25,9 +25,9 @@ class c_GAM_DedicatedWindow {
   void OnCommand(u32 id);
   void FillOutput();
   void AppendOutput();
-  int AddNewLines();  // 1: there were some
+  bool AddNewLines();  // true: there were some
   void Execute();
-  void StepHistory(int back);
+  void StepHistory(bool back);
   void MoveSelection(int lines);
   void Suggest();
   void TakeSuggestion();

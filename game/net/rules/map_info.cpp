@@ -77,13 +77,13 @@ void c_GM_MP_MapInfo::SetObjectiveTexts(const s_SC_MP_Map_Objective* source) {
   if (s_GM_MP_MapObjective* const objective = FindObjective(source->id)) SetTexts(objective, *source);
 }
 
-int c_GM_MP_MapInfo::SetObjectiveStatus(u32 id, u32 status) {
+bool c_GM_MP_MapInfo::SetObjectiveStatus(u32 id, u32 status) {
   s_GM_MP_MapObjective* const objective = FindObjective(id);
-  if (!objective) return 0;
+  if (!objective) return false;
   objective->status = status;
   if (GNT_main.server)
     GNT_main.server->Send(GNT_main.server->Others(), SRV_MAPOBJECTIVES_STATUS, s_MSG_Objectives{{{id, status != 0}}});
-  return 1;
+  return true;
 }
 
 void c_GM_MP_MapInfo::SendObjectives(u32 client) const {

@@ -41,7 +41,7 @@ class c_GM_MP_MapInfo {
   u32 AddItem(const s_SC_MP_Map_Item* source);  // its id
   u32 RemoveItem(u32 id);                       // how many are left
   void AddObjective(const s_SC_MP_Map_Objective* source);
-  int SetObjectiveStatus(u32 id, u32 status);  // 1: there is one
+  bool SetObjectiveStatus(u32 id, u32 status);  // true: there is one
   void SetObjectiveTexts(const s_SC_MP_Map_Objective* source);
   void SendObjectives(u32 client) const;
   void OnObjectives(const s_MSG_Objectives& m);

@@ -6,7 +6,7 @@
 
 s_GM_MapModeList GMENU_map_modes;
 
-int s_GM_MapModeList::Build(const c_GM_MP_MapList* list) {
+bool s_GM_MapModeList::Build(const c_GM_MP_MapList* list) {
   Release();
   for (const auto& map : list->maps)
     for (const s_GM_MP_MapMode& mode : map->modes) {
@@ -14,7 +14,7 @@ int s_GM_MapModeList::Build(const c_GM_MP_MapList* list) {
       if (found == modes.end()) found = modes.insert(found, {mode.name, {}});
       found->maps.push_back(map->name);
     }
-  return 1;
+  return true;
 }
 
 void GMENU_BuildMapModes() { GMENU_map_modes.Build(&GM_MP_maps); }

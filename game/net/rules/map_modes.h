@@ -12,7 +12,7 @@ struct s_GM_MapMode {
 
 struct s_GM_MapModeList {
   std::vector<s_GM_MapMode> modes;  // in the order of their first occurrence
-  int Build(const c_GM_MP_MapList* list);
+  bool Build(const c_GM_MP_MapList* list);
   void Release() { modes.clear(); }
 };
 extern s_GM_MapModeList GMENU_map_modes;

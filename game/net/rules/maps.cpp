@@ -41,16 +41,15 @@ static bool Param(const s_COM_IFB* ini, const char* group, const char* key, int 
 
 // The number of a text, or the text itself.
 static void ReadDescription(const s_COM_IFB* ini, const char* group, u32* id, std::u16string* text) {
-  constexpr i32 last_text = 19999;
+  constexpr i32 LAST_TEXT = 19999;
   std::string value;
   if (!Param(ini, group, "desc", 0, 1023, &value)) return;
   i32 number = 0;
-  if (FMT_ReadInt(value.c_str(), &number) && number >= 1 && number <= last_text) {
+  if (FMT_ReadInt(value.c_str(), &number) && number >= 1 && number <= LAST_TEXT) {
     *id = static_cast<u32>(number);
     return;
   }
-  text->resize(value.size() + 1);
-  *text = std::u16string(UNI_AnsiToUni(value.c_str(), text->data(), static_cast<u32>(text->size())));
+  *text = TXT_FromUtf8(value);
 }
 
 static bool ReadMode(const s_COM_IFB* ini, const char* group, s_GM_MP_MapMode* mode) {
@@ -68,14 +67,14 @@ static bool ReadMode(const s_COM_IFB* ini, const char* group, s_GM_MP_MapMode* m
   return true;
 }
 
-int s_GM_MP_Map::Read(const char* path) {
-  constexpr const char* main_group = "MpMap";
+bool s_GM_MP_Map::Read(const char* path) {
+  constexpr const char* MAIN_GROUP = "MpMap";
   *this = {};
   s_COM_IFB ini;
-  if (!COM_IFB_Init(&ini, path)) return COM_IFB_ShowError(&ini, path), 0;
+  if (!COM_IFB_Init(&ini, path)) return COM_IFB_ShowError(&ini, path), false;
   for (const s_COM_IFB_Group& group : ini.groups) {
     const char* const name_of_group = group.name.c_str();
-    if (group.name != main_group) {
+    if (group.name != MAIN_GROUP) {
       s_GM_MP_MapMode mode;
       if (ReadMode(&ini, name_of_group, &mode))
         AddMode(std::move(mode));
@@ -84,25 +83,25 @@ int s_GM_MP_Map::Read(const char* path) {
       continue;
     }
     std::string id;
-    if (!Param(&ini, main_group, "sco", 0, 128, &level) || !Param(&ini, main_group, "name", 0, 1023, &name)) {
-      COM_IFB_Complain(&ini, main_group, nullptr, "a map needs \"sco\" and \"name\"");
+    if (!Param(&ini, MAIN_GROUP, "sco", 0, 128, &level) || !Param(&ini, MAIN_GROUP, "name", 0, 1023, &name)) {
+      COM_IFB_Complain(&ini, MAIN_GROUP, nullptr, "a map needs \"sco\" and \"name\"");
       *this = {};
-      return 0;
+      return false;
     }
     name = Lower(name);
-    ReadDescription(&ini, main_group, &description_id, &description);
+    ReadDescription(&ini, MAIN_GROUP, &description_id, &description);
     std::string writer;
-    if (Param(&ini, main_group, "author", 0, 1023, &writer)) author = TXT_FromUtf8(writer);
-    Param(&ini, main_group, "pic", 0, 1023, &picture);
+    if (Param(&ini, MAIN_GROUP, "author", 0, 1023, &writer)) author = TXT_FromUtf8(writer);
+    Param(&ini, MAIN_GROUP, "pic", 0, 1023, &picture);
     i32 number = 0;
-    if (Param(&ini, main_group, "usermapid", 0, 64, &id) && FMT_ReadInt(id.c_str(), &number))
+    if (Param(&ini, MAIN_GROUP, "usermapid", 0, 64, &id) && FMT_ReadInt(id.c_str(), &number))
       user_map_id = static_cast<u32>(number);
   }
   COM_IFB_Release(&ini);
   std::string file = path;
   COM_TXT_leave_filename(file.data());
   ini_name = file.c_str();
-  return 1;
+  return true;
 }
 
 const char16_t* s_GM_MP_Map::GetDescription() const {
@@ -137,7 +136,7 @@ void s_GM_MP_Map::SetUserMap(const char* path) {
 
 void s_GM_MP_Map::ExtractUserMap() {
   if (extracted || archive.empty()) return;
-  extracted = 1;
+  extracted = true;
   const std::string ini = FMT_Text("%smap%d.ini", MP_TEMP_FOLDER, user_map_id);
   COM_CreateDirForFile(ini.c_str());
   if (COM_LgToF(archive.c_str(), "usermap.ini", ini.c_str())) extracted_ini = ini;
@@ -218,24 +217,24 @@ static bool HasSafePaths(const s_GM_MP_Map& map) {
 }
 
 void c_GM_MP_MapList::AddUserMap(const char* archive) {
-  constexpr const char* log = "maps\\initlog.txt";
-  constexpr const char* ini = "usermapini.tmp";
-  const auto say = [&](const char* format, auto... args) { COM_AddToLogFile(log, format, args..., archive); };
+  constexpr const char* LOG = "maps\\initlog.txt";
+  constexpr const char* INI = "usermapini.tmp";
+  const auto say = [&](const char* format, auto... args) { COM_AddToLogFile(LOG, format, args..., archive); };
   u32 version = 0, format_version = 0;
   if (!ReadNumber(archive, "gev.dat", &version)) return say("Error: incorrect jt2m format [B]: %s");
   if (version > GAM_NET_VERSION) return say("Error: requires higher game version (%d): %s", version);
   if (!ReadNumber(archive, "ver.dat", &format_version)) return say("Error: incorrect jt2m format [G]: %s");
   if (!format_version) return say("Error: unsupported jt2m version: %s");
-  if (!COM_LgToF(archive, "usermap.ini", ini)) return say("Error: incorrect jt2m format [A]: %s");
+  if (!COM_LgToF(archive, "usermap.ini", INI)) return say("Error: incorrect jt2m format [A]: %s");
   s_GM_MP_Map map;
-  const int read = map.Read(ini);
-  FS_Delete(ini);
+  const bool read = map.Read(INI);
+  FS_Delete(INI);
   if (!read || !HasSafePaths(map)) return say("Error: incorrect jt2m format [D]: %s");
   if (!map.user_map_id) return say("Error: incorrect jt2m format [C]: %s");
   if (FindByUserMapId(map.user_map_id)) return say("Error: usermapID already in the list [%d]: %s", map.user_map_id);
   if (const s_GM_MP_Map* const other = FindByName(map.name.c_str())) {
     say("Error: map name already in the list [%s]: %s", map.name.c_str());
-    return COM_AddToLogFile(log, "It is the name of: %s", other->archive.empty() ? other->ini_name : other->archive);
+    return COM_AddToLogFile(LOG, "It is the name of: %s", other->archive.empty() ? other->ini_name : other->archive);
   }
   say("Ok: user map added [%s, %d]: %s", map.name.c_str(), map.user_map_id);
   Add(std::move(map))->SetUserMap(archive);
@@ -261,14 +260,19 @@ s_GM_MP_Map* c_GM_MP_MapList::FindByIniName(const char* ini_name) {
   return nullptr;
 }
 
-int c_GM_MP_MapList::FindMapAndMode(const char* map, const char* mode, i32* map_index, i32* mode_index) {
+s_GM_MP_Map* c_GM_MP_MapList::FindByFile(const char* text) {
+  i32 id = 0;
+  return FMT_ReadInt(text, &id) && id > 0 ? FindByUserMapId(static_cast<u32>(id)) : FindByIniName(text);
+}
+
+bool c_GM_MP_MapList::FindMapAndMode(const char* map, const char* mode, i32* map_index, i32* mode_index) {
   *map_index = *mode_index = -1;
   for (size_t i = 0; i < maps.size(); i++) {
     if (!SameText(maps[i]->name.c_str(), map) || !maps[i]->FindMode(mode)) continue;
     *map_index = static_cast<i32>(i), *mode_index = static_cast<i32>(maps[i]->GetModeIndex(mode));
-    return 1;
+    return true;
   }
-  return 0;
+  return false;
 }
 
 static std::u16string TitleOr(const char16_t* title, const std::string& name) {

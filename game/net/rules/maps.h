@@ -35,11 +35,11 @@ struct s_GM_MP_Map {
   u32 user_map_id = 0;  // 0: a map of the game
   std::vector<s_GM_MP_MapMode> modes;
   std::string archive;  // of a user map
-  int extracted = 0;
+  bool extracted = false;
   std::string extracted_ini, extracted_picture;
   std::u16string author;
 
-  int Read(const char* path);
+  bool Read(const char* path);
   const char16_t* GetDescription() const;
   s_GM_MP_MapMode* GetMode(u32 index) { return index < modes.size() ? &modes[index] : nullptr; }
   s_GM_MP_MapMode* FindMode(const char* mode);
@@ -63,7 +63,8 @@ class c_GM_MP_MapList {
   s_GM_MP_Map* FindByName(const char* name);
   s_GM_MP_Map* FindByUserMapId(u32 id);
   s_GM_MP_Map* FindByIniName(const char* ini_name);
-  int FindMapAndMode(const char* map, const char* mode, i32* map_index, i32* mode_index);
+  s_GM_MP_Map* FindByFile(const char* text);  // as a server's settings name it: ford.ini, or a user map's number
+  bool FindMapAndMode(const char* map, const char* mode, i32* map_index, i32* mode_index);
   // What players call them: the descriptions, or the names where this machine knows none.
   std::u16string GetMapTitle(const std::string& name);
   std::u16string GetModeTitle(const std::string& name) const;

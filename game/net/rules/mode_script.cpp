@@ -16,8 +16,8 @@
 
 static u32 Load(const char* path) {
   std::string name = path;  // the loader adds the extension itself
-  constexpr std::string_view extension = ".scr";
-  if (name.ends_with(extension)) name.resize(name.size() - extension.size());
+  constexpr std::string_view EXTENSION = ".scr";
+  if (name.ends_with(EXTENSION)) name.resize(name.size() - EXTENSION.size());
   return GAM_SCR_Load(name.c_str(), "MP_gamemode_script");
 }
 
@@ -27,11 +27,11 @@ static void Delete(u32 script) {
 }
 
 void c_GM_MP_ModeScript::Open(const char* path) {
-  Release(0);
+  Release(false);
   script = Load(path);
 }
 
-void c_GM_MP_ModeScript::Release(int raise) {
+void c_GM_MP_ModeScript::Release(bool raise) {
   if (!script) return;
   if (raise) _Call_Release();
   Delete(script);
@@ -80,7 +80,7 @@ void c_GM_MP_ModeScript::RaiseMessage(u32 event, const char* label, u32 player, 
   if (!script) return;
   u8 bytes[256] = {};
   memcpy(bytes, data, std::min<size_t>(length, sizeof bytes));
-  Raise(event, label, player, length, SCR_Share(bytes, sizeof bytes, 0));
+  Raise(event, label, player, length, SCR_Share(bytes, sizeof bytes, false));
 }
 void c_GM_MP_ModeScript::_Call_ScriptMsgToSRV(u32 player, const void* data, u32 length) {
   RaiseMessage(MP_EV_MSG_TO_SRV, "_Call_ScriptMsgToSRV", player, data, length);
@@ -95,7 +95,7 @@ void c_GM_MP_ModeScript::_Call_PlReadyToRespawn(u32 player, u32 value) {
   Raise(MP_EV_READY_TO_RESPAWN, "_Call_PlReadyToRespawn", player, value);
 }
 
-void c_GM_MP_ModeScript::_Call_PlKilled(u32 victim, u32 killer, u32 damage_kind, int in_coma, u32 excused,
+void c_GM_MP_ModeScript::_Call_PlKilled(u32 victim, u32 killer, u32 damage_kind, bool in_coma, u32 excused,
                                         i32* victim_points, i32* killer_points) {
   const auto side = [](u32 id) {
     const s_GNT_SrvPlayer* const player = GNT_main.server ? GNT_main.server->FindSrvPlayer(id) : nullptr;
@@ -103,7 +103,7 @@ void c_GM_MP_ModeScript::_Call_PlKilled(u32 victim, u32 killer, u32 damage_kind,
   };
   const bool suicide = victim == killer;
   const bool friends = GNT_game.mp_props.team_game && side(victim) == side(killer);
-  s_GM_MP_EventRecord record{{MP_EV_KILLED, victim, killer, damage_kind, static_cast<u32>(in_coma != 0), excused}};
+  s_GM_MP_EventRecord record{{MP_EV_KILLED, victim, killer, damage_kind, static_cast<u32>(in_coma), excused}};
   record.w[9] = static_cast<u32>(suicide ? -1 : 0);
   if (killer && !suicide) record.w[10] = static_cast<u32>(!friends ? 1 : excused ? 0 : -5);
   Run(&record, "_Call_PlKilled");
@@ -122,17 +122,17 @@ void c_GM_MP_ModeScript::_Call_FillModeSettings(s_OPT_Table* table) {
 }
 
 void c_GM_MP_ModeScript::_Call_GetMap_ShortInfo(u32 line, char16_t* first, char16_t* second) {
-  constexpr u32 bytes = MP_TEXT_LENGTH * 2;
+  constexpr u32 BYTES = MP_TEXT_LENGTH * 2;
   *first = *second = 0;
   if (!script) return;
-  Raise(MP_EV_MAP_INFO, "_Call_GetMap_ShortInfo", line, SCR_Share(first, bytes, 1), SCR_Share(second, bytes, 1));
+  Raise(MP_EV_MAP_INFO, "_Call_GetMap_ShortInfo", line, SCR_Share(first, BYTES, true), SCR_Share(second, BYTES, true));
   first[MP_TEXT_LENGTH - 1] = second[MP_TEXT_LENGTH - 1] = 0;
 }
 
 u32 c_GM_MP_ModeScript::_Call_GetPressFire_Text(u32 player, char16_t* text) {
   *text = 0;
   if (!script) return ~0u;
-  const u32 buffer = SCR_Share(text, MP_TEXT_LENGTH * 2, 1);
+  const u32 buffer = SCR_Share(text, MP_TEXT_LENGTH * 2, true);
   const s_GM_MP_EventRecord record = Raise(MP_EV_PRESS_FIRE_TEXT, "_Call_GetPressFire_Text", player, buffer, ~0u);
   text[MP_TEXT_LENGTH - 1] = 0;
   return record.w[3];
@@ -142,7 +142,7 @@ void c_GM_MP_ModeScript::_Call_PressFire_Pressed(u32 player) {
   Raise(MP_EV_PRESS_FIRE, "_Call_PressFire_Pressed", player);
 }
 void c_GM_MP_ModeScript::_Call_RestartMap() { Raise(MP_EV_RESTART_MAP, "_Call_RestartMap"); }
-int c_GM_MP_ModeScript::_Call_RestartRound() { return Raise(MP_EV_RESTART_ROUND, "_Call_RestartRound").w[1] != 0; }
+bool c_GM_MP_ModeScript::_Call_RestartRound() { return Raise(MP_EV_RESTART_ROUND, "_Call_RestartRound").w[1] != 0; }
 
 void c_GM_MP_ModeScript::_Call_LocalMsg(u32 a, u32 b, u32 c, u32 d) {
   Raise(MP_EV_LOCAL_MSG, "_Call_LocalMsg", a, b, c, d);
@@ -153,7 +153,7 @@ void c_GM_MP_ModeScript::_Call_PlayerRemoved(u32 player) { Raise(MP_EV_PLAYER_RE
 void c_GM_MP_ModeScript::_Call_GetSide_Stats(u32 side, char16_t* text) {
   *text = 0;
   if (!script) return;
-  Raise(MP_EV_SIDE_STATS, "_Call_GetSide_Stats", side, SCR_Share(text, MP_TEXT_LENGTH * 2, 1));
+  Raise(MP_EV_SIDE_STATS, "_Call_GetSide_Stats", side, SCR_Share(text, MP_TEXT_LENGTH * 2, true));
   text[MP_TEXT_LENGTH - 1] = 0;
 }
 

@@ -47,7 +47,7 @@ constexpr u32 MP_TEXT_LENGTH = 1024;  // of the buffers that the script fills, w
 class c_GM_MP_ModeScript {
  public:
   void Open(const char* path);
-  void Release(int raise);  // raise: the script is told
+  void Release(bool raise);  // raise: the script is told
   void DoTick(float dt);
   // A script that is loaded only to ask which settings it has.
   static void FillModeSettings(const char* path, s_OPT_Table* table);
@@ -59,7 +59,7 @@ class c_GM_MP_ModeScript {
   void _Call_SynchChange(u32 block);
   void _Call_PlReadyToRespawn(u32 player, u32 value);
   // Points for both; `excused`: not counted as the kill of a friend.
-  void _Call_PlKilled(u32 victim, u32 killer, u32 damage_kind, int in_coma, u32 excused, i32* victim_points,
+  void _Call_PlKilled(u32 victim, u32 killer, u32 damage_kind, bool in_coma, u32 excused, i32* victim_points,
                       i32* killer_points);
   void _Call_PlKilledFromComa(u32 player);
   void _Call_PlReleased(u32 player);
@@ -70,7 +70,7 @@ class c_GM_MP_ModeScript {
   u32 _Call_GetPressFire_Text(u32 player, char16_t* text);  // its colour; an empty buffer: no text of its own
   void _Call_PressFire_Pressed(u32 player);
   void _Call_RestartMap();
-  int _Call_RestartRound();  // 0: the script refuses
+  bool _Call_RestartRound();  // false: the script refuses
   void _Call_LocalMsg(u32 a, u32 b, u32 c, u32 d);
   void _Call_PlayerCreated(u32 player);
   void _Call_PlayerRemoved(u32 player);
@@ -97,8 +97,8 @@ struct s_GM_MP_SynchBlock {
   u32 length = 0;
   u8 sent[MP_SYNCH_LENGTH] = {};  // what the clients have, on the server
 
-  u8* GetMemory() const;                               // null: the script has gone
-  void Send(const s_GNT_SrvClient* client, int full);  // null: to all, only what changed unless `full`
+  u8* GetMemory() const;                                // null: the script has gone
+  void Send(const s_GNT_SrvClient* client, bool full);  // null: to all, only what changed unless `full`
   void Apply(u32 first, u32 last, const u8* bytes);
 };
 

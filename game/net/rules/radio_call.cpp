@@ -92,7 +92,7 @@ void TickSpeaking(c_GM_player* p, float dt) {
   } else if (line > LAST_SPEECH_GROUP) {
     call.timer = PlayVoice(line);
   } else {
-    call.timer = GM_GenSpeech.Play(line, p, nullptr, 1) + SPEECH_PAUSE;
+    call.timer = GM_GenSpeech.Play(line, p, nullptr, true) + SPEECH_PAUSE;
   }
 }
 

@@ -32,17 +32,17 @@ static void Layout(IO& io, R& record) {
   if constexpr (requires { io.failed; }) record.rank = rank;
 }
 
-int c_GNT_RankDb::Load(const char* path) {
-  if (!GM_rules.rank_points) return 1;
+bool c_GNT_RankDb::Load(const char* path) {
+  if (!GM_rules.rank_points) return true;
   Release();
   const std::string file = path ? path : GetFile();
   std::vector<u8> bytes;
-  if (file.empty() || !FS_FileExists(file.c_str()) || !FS_ReadAll(file.c_str(), &bytes)) return 0;
+  if (file.empty() || !FS_FileExists(file.c_str()) || !FS_ReadAll(file.c_str(), &bytes)) return false;
   s_ByteReader in(bytes);
   char magic[sizeof MAGIC];
   in.Block(magic, sizeof magic);
   if (memcmp(magic, MAGIC, sizeof magic) || in.I32() != RANKS_VERSION)
-    return LOG_BadFile(file.c_str(), "no rank points of this version"), 0;
+    return LOG_BadFile(file.c_str(), "no rank points of this version"), false;
   const i32 count = in.I32();
   in.Text(classes, PATH_SIZE);
   for (i32 i = 0; i < count; i++) {
@@ -55,7 +55,7 @@ int c_GNT_RankDb::Load(const char* path) {
   return !records.empty();
 }
 
-int c_GNT_RankDb::Save(const char* path) const {
+bool c_GNT_RankDb::Save(const char* path) const {
   s_ByteWriter out;
   out.Block(MAGIC, sizeof MAGIC), out.I32(RANKS_VERSION), out.I32(static_cast<i32>(records.size()));
   out.Text(classes.size() < PATH_SIZE ? classes : "", PATH_SIZE);

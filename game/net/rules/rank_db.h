@@ -14,8 +14,8 @@ struct s_GNT_RankRecord {
 
 class c_GNT_RankDb {
  public:
-  int Load(const char* path);  // null: the file that srv.rpg.filename names; 0: there was nothing to read
-  int Save(const char* path) const;
+  bool Load(const char* path);  // null: the file that srv.rpg.filename names; false: there was nothing to read
+  bool Save(const char* path) const;
   void SaveToSetting() const;         // to that file, if ranks are on
   void SetClasses(const char* path);  // another file of classes empties it
   s_GNT_RankRecord* Find(const s_GNT_PlayerHash& identity);

@@ -43,7 +43,7 @@ void GNT_CountHit(const c_GM_player& victim, const s_GM_pl_hit& hit, float damag
   if (record) record->AddTeamDamage(relation ? share : -share, victim.health.Now() / full);
 }
 
-i32 GNT_ScoreKill(const c_GM_player& victim, const s_GM_pl_hit& hit, u32 kind, int in_coma) {
+i32 GNT_ScoreKill(const c_GM_player& victim, const s_GM_pl_hit& hit, u32 kind, bool in_coma) {
   if (!GNT_game.IsMpServer()) return 0;
   const u32 victim_id = victim.GetNetID(), killer_id = hit.attacker ? hit.attacker->GetNetID() : 0;
   i32 points = 0, killer_points = 0;
@@ -107,7 +107,7 @@ void GNT_OnRespawn(const c_GM_player& character) {
   if (GNT_game.IsMultiplayer()) GM_MP_main.mode_script._Call_PlRespawned(character.GetNetID());
 }
 
-void GNT_CountFor(u32 player, const char* statistic, int humans_only) {
+void GNT_CountFor(u32 player, const char* statistic, bool humans_only) {
   GNT_main.stats->QueuePlayerStat(player, statistic, 1, humans_only);
 }
 

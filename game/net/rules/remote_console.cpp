@@ -27,27 +27,27 @@ c_GNT_RemoteConsole::~c_GNT_RemoteConsole() {
   if (connection) connection->Release();
 }
 
-int c_GNT_RemoteConsole::Start() {
-  constexpr s_NET_Params timing{10000, 10000, 500};
+bool c_GNT_RemoteConsole::Start() {
+  constexpr s_NET_Params TIMING{10000, 10000, 500};
   const s_OPT_Table& settings = *g_OPT_MpSettings.Get(0);
-  if (!*GetPassword()) return 0;
+  if (!*GetPassword()) return false;
   const u32 ip = ws::ntohl(ws::inet_addr(settings.GetFirstValue("srv.remconip", "")));
   const i32 port = settings.GetFirstValue("srv.remconport", 0);
-  if (!ip || ip == ws::k_no_address || port < 0 || port > 0xFFFF) return 0;
+  if (!ip || ip == ws::BAD_ADDRESS || port < 0 || port > 0xFFFF) return false;
   connection = NET_NewServer();
   const s_NET_Address address{NET_ADR_IPV4, ip, static_cast<u32>(port)};
   const s_NET_SrvInit init{OnJoinRequest, this, &address, 1};
-  if (!connection || connection->Init(&init)) return 0;
-  connection->SetParams(&timing);
-  return 1;
+  if (!connection || connection->Init(&init)) return false;
+  connection->SetParams(&TIMING);
+  return true;
 }
 
-int c_GNT_RemoteConsole::GetAdminAddress(std::string* out) {
+bool c_GNT_RemoteConsole::GetAdminAddress(std::string* out) {
   s_NET_Address address;
   out->clear();
-  if (!admin || connection->GetClientAddress(admin, &address)) return 0;
+  if (!admin || connection->GetClientAddress(admin, &address)) return false;
   *out = Format(address);
-  return 1;
+  return true;
 }
 
 // ---- log-in ----
@@ -91,8 +91,8 @@ u32 c_GNT_RemoteConsole::CheckLogin(u32 party, const std::string& password) {
 }
 
 int c_GNT_RemoteConsole::OnJoinRequest(u32 event, u32 party, s_NET_JoinData* io, void* user) {
-  constexpr u32 join = 1;
-  if (event != join) return 1;
+  constexpr u32 JOIN = 1;
+  if (event != JOIN) return 1;
   c_GNT_RemoteConsole* const self = static_cast<c_GNT_RemoteConsole*>(user);
   const u8* const request = static_cast<const u8*>(io->data);
   const u32 length = io->length;
@@ -126,16 +126,16 @@ void c_GNT_RemoteConsole::OnEvent(const s_NET_SrvEvent& event) {
 }
 
 void c_GNT_RemoteConsole::OnMessage(u32 sender, const u8* message, u32 length) {
-  constexpr u32 head = 5;
+  constexpr u32 HEAD = 5;
   u32 size = 0;
-  if (!admin || sender != admin || length < head || message[0] != COMMAND) return;
+  if (!admin || sender != admin || length < HEAD || message[0] != COMMAND) return;
   memcpy(&size, message + 1, 4);
-  size = std::min({size, length - head, MOST_TEXT});
-  const std::string text(reinterpret_cast<const char*>(message + head), size);
+  size = std::min({size, length - HEAD, MOST_TEXT});
+  const std::string text(reinterpret_cast<const char*>(message + HEAD), size);
   CNS_AddCmdTxt(text.c_str(), 0, nullptr);
 }
 
-int c_GNT_RemoteConsole::Receive() {
+bool c_GNT_RemoteConsole::Receive() {
   alignas(8) static u8 small[20000];
   std::vector<u64> large;
   for (;;) {
@@ -148,27 +148,27 @@ int c_GNT_RemoteConsole::Receive() {
       result = connection->Receive(&kind, buffer, &size);
     }
     if (result == NET_EMPTY) break;
-    if (result != NET_OK) return 0;
-    if (kind == k_NET_kind_event)
+    if (result != NET_OK) return false;
+    if (kind == NET_KIND_EVENT)
       OnEvent(*reinterpret_cast<const s_NET_SrvEvent*>(buffer));
     else
       OnMessage(kind, buffer, size);
   }
   connection->DoTick();
-  return 1;
+  return true;
 }
 
-int c_GNT_RemoteConsole::ForwardConsole() {
-  constexpr u32 head = 5;
+bool c_GNT_RemoteConsole::ForwardConsole() {
+  constexpr u32 HEAD = 5;
   for (const u32 end = CNS_GetHistoryEnd(); line < end; line++) {
     char text[CNS_LINE_SIZE];
     if (!admin || CNS_GetHistoryline(line, text, sizeof text) != 1) continue;
-    u8 message[head + CNS_LINE_SIZE] = {CONSOLE_LINE};
+    u8 message[HEAD + CNS_LINE_SIZE] = {CONSOLE_LINE};
     const u32 length = static_cast<u32>(strlen(text));
     memcpy(message + 1, &length, 4);
-    memcpy(message + head, text, length);
-    const s_NET_Msg out{message, head + length, NET_ORDERED | NET_COPY};
-    if (connection->Send(&out, admin) != NET_OK) return 0;
+    memcpy(message + HEAD, text, length);
+    const s_NET_Msg out{message, HEAD + length, NET_ORDERED | NET_COPY};
+    if (connection->Send(&out, admin) != NET_OK) return false;
   }
-  return 1;
+  return true;
 }

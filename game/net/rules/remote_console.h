@@ -26,17 +26,17 @@ struct s_GNT_RemconLogin {
 class c_GNT_RemoteConsole {
  public:
   ~c_GNT_RemoteConsole();
-  int Start();                                            // 1: listens
-  int DoTick() { return ForwardConsole() && Receive(); }  // 0: it cannot go on
-  int GetAdminAddress(std::string* out);                  // 0: nobody is connected
+  bool Start();                                            // true: listens
+  bool DoTick() { return ForwardConsole() && Receive(); }  // false: it cannot go on
+  bool GetAdminAddress(std::string* out);                  // false: nobody is connected
   static int OnJoinRequest(u32 event, u32 party, s_NET_JoinData* io, void* user);
 
   std::vector<s_GNT_RemconLogin> logins;
   c_NET_Server* connection = nullptr;
 
  private:
-  int ForwardConsole();
-  int Receive();
+  bool ForwardConsole();
+  bool Receive();
   void OnEvent(const s_NET_SrvEvent& event);
   void OnMessage(u32 sender, const u8* message, u32 length);
   u32 CheckLogin(u32 party, const std::string& password);

@@ -45,10 +45,10 @@ static void Shuffle(std::vector<u16>* order, size_t count) {
 }
 
 void c_GM_MP_RespGroups::CollectPoints(s_GM_MP_RespGroup* group) const {
-  constexpr size_t most = 65535;
+  constexpr size_t MOST = 65535;
   if (!ED_ent_list.root_nod || group->level_group.empty()) return;
   ::CollectPoints(ED_ent_list.root_nod, group->level_group_id, &group->points);
-  group->points.resize(std::min(group->points.size(), most));
+  group->points.resize(std::min(group->points.size(), MOST));
   for (std::vector<u16>& order : group->orders) Shuffle(&order, group->points.size());
 }
 
@@ -82,7 +82,7 @@ s_GM_MP_RespGroup* c_GM_MP_RespGroups::Find(u32 id) {
   return nullptr;
 }
 
-int c_GM_MP_RespGroups::Contains(const s_GM_MP_RespGroup* group) const {
+bool c_GM_MP_RespGroups::Contains(const s_GM_MP_RespGroup* group) const {
   return std::any_of(groups.begin(), groups.end(), [&](const auto& g) { return g.get() == group; });
 }
 
@@ -91,15 +91,15 @@ void c_GM_MP_RespGroups::SetSide(s_GM_MP_RespGroup* group, u32 side) {
   Announce({.change = t_Change::SIDE, .id = group->id, .side = side});
 }
 
-int c_GM_MP_RespGroups::Remove(u32 id) {
+bool c_GM_MP_RespGroups::Remove(u32 id) {
   for (auto& group : groups) {
     if (group->id != id) continue;
     std::swap(group, groups.back());
     groups.pop_back();
     Announce({.change = t_Change::REMOVED, .id = id});
-    return 1;
+    return true;
   }
-  return 0;
+  return false;
 }
 
 void c_GM_MP_RespGroups::SetDefaultForSide(u32 id, u32 side) {

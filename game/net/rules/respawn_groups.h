@@ -33,9 +33,9 @@ class c_GM_MP_RespGroups {
  public:
   void Create(const s_SC_MP_RespawnGroupCreate* source);
   s_GM_MP_RespGroup* Find(u32 id);
-  int Contains(const s_GM_MP_RespGroup* group) const;
+  bool Contains(const s_GM_MP_RespGroup* group) const;
   void SetSide(s_GM_MP_RespGroup* group, u32 side);
-  int Remove(u32 id);
+  bool Remove(u32 id);
   void SetDefaultForSide(u32 id, u32 side);
   u32 GetDefaultForSide(u32 side) const;                                       // its first group without one, else 0
   const s_GM_MP_RespPoint* ChoosePoint(const s_GM_MP_RespGroup* group) const;  // null: the group has none

@@ -26,7 +26,7 @@ void c_GM_MP_main::ShowCounters() {
   s_PROF3_Item* parent = PROF3_GetRootItem();
   for (u32 i = 0; i < std::size(profiler); i++) {
     profiler[i] = PROF3_GetNextFreeItemID();
-    s_PROF3_Item* const item = PROF3_AddChild(parent, names[i], profiler[i], 0);
+    s_PROF3_Item* const item = PROF3_AddChild(parent, names[i], profiler[i], false);
     if (!i) parent = item;
   }
 }
@@ -39,8 +39,8 @@ void c_GM_MP_main::Init() {
   mutators.Load();
 }
 
-void c_GM_MP_main::Release(int full) {
-  mode_script.Release(1);
+void c_GM_MP_main::Release(bool full) {
+  mode_script.Release(true);
   if (!full) return;
   airstrike.ReleaseModels();
   airstrike.ReleaseKinds();
@@ -78,13 +78,13 @@ void c_GM_MP_main::GetUserPlayerName(char* out, u32 size) {
   CleanPlayerName(out);
 }
 
-int c_GM_MP_main::CleanPlayerName(char* name) const {
+bool c_GM_MP_main::CleanPlayerName(char* name) const {
   COM_TXT_CutSpacesAtEnd(name);
   COM_TXT_CutSpacesOnBegining(name);
   constexpr u8 FIRST_ACCENT = 0xA0;
-  int clean = 1;
+  bool clean = true;
   for (char* c = name; *c; c++)
-    if (static_cast<u8>(*c) < FIRST_ACCENT && (*c < ' ' || *c > '}')) *c = '_', clean = 0;
+    if (static_cast<u8>(*c) < FIRST_ACCENT && (*c < ' ' || *c > '}')) *c = '_', clean = false;
   return clean;
 }
 
@@ -115,7 +115,7 @@ u32 c_GM_MP_main::AddSynch(u32 id, u32 script, u32 address, u32 length) {
   return static_cast<u32>(synchs.size());
 }
 
-int c_GM_MP_main::RemoveSynch(u32 id) {
+bool c_GM_MP_main::RemoveSynch(u32 id) {
   const size_t removed = std::erase_if(synchs, [&](const s_GM_MP_SynchBlock& block) { return block.id == id; });
   CountSynchs();
   return removed != 0;
@@ -128,10 +128,10 @@ s_GM_MP_SynchBlock* c_GM_MP_main::FindSynch(u32 id) {
 }
 
 void c_GM_MP_main::AddPendingSynch(u32 id, u32 client) {
-  constexpr size_t most = 256;  // clients ask for what they like
+  constexpr size_t MOST = 256;  // clients ask for what they like
   const bool known = std::any_of(pending_synchs.begin(), pending_synchs.end(),
                                  [&](const s_GM_MP_PendingSynch& p) { return p.block == id && p.client == client; });
-  if (known || pending_synchs.size() >= most) return;
+  if (known || pending_synchs.size() >= MOST) return;
   pending_synchs.push_back({id, client});
   CountSynchs();
 }
@@ -139,14 +139,14 @@ void c_GM_MP_main::AddPendingSynch(u32 id, u32 client) {
 void c_GM_MP_main::AnswerPendingSynch(s_GM_MP_SynchBlock* block) {
   for (const s_GM_MP_PendingSynch& p : pending_synchs) {
     const s_GNT_SrvClient* const client = p.block == block->id ? GNT_main.server->FindClient(p.client) : nullptr;
-    if (client) block->Send(client, 1);
+    if (client) block->Send(client, true);
   }
   std::erase_if(pending_synchs, [&](const s_GM_MP_PendingSynch& p) { return p.block == block->id; });
 }
 
 u8* s_GM_MP_SynchBlock::GetMemory() const { return static_cast<u8*>(SCR_Ptr(script, address, length)); }
 
-void s_GM_MP_SynchBlock::Send(const s_GNT_SrvClient* client, int full) {
+void s_GM_MP_SynchBlock::Send(const s_GNT_SrvClient* client, bool full) {
   const u8* const memory = GetMemory();
   if (!memory || !length) return;
   u32 first = 0, last = length - 1;

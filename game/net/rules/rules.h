@@ -19,16 +19,16 @@ struct s_GM_MP_RulesOfLevel {
 
 class c_GM_MP_main : public GM_OfLevel<s_GM_MP_RulesOfLevel> {
  public:
-  void Init();             // each network start
-  void Release(int full);  // the script, while its level still stands; full: all, at the end of the program
+  void Init();              // each network start
+  void Release(bool full);  // the script, while its level still stands; full: all, at the end of the program
   void Tick(float dt);
   void GetUserPlayerName(char* out, u32 size);
-  int CleanPlayerName(char* name) const;  // 1: nothing was replaced
+  bool CleanPlayerName(char* name) const;  // true: nothing was replaced
   void CreatePlayerProps();
   void ReleasePlayerProps();
 
   u32 AddSynch(u32 id, u32 script, u32 address, u32 length);  // the script's memory; how many there are now
-  int RemoveSynch(u32 id);
+  bool RemoveSynch(u32 id);
   s_GM_MP_SynchBlock* FindSynch(u32 id);
   void AddPendingSynch(u32 id, u32 client);
   void AnswerPendingSynch(s_GM_MP_SynchBlock* block);

@@ -3,6 +3,7 @@
 #include <map>
 
 #include "base/clock.h"
+#include "base/codepage.h"
 #include "engine/core/profiler.h"
 #include "engine/core/text_helpers.h"
 #include "game/core/game_flow.h"
@@ -83,15 +84,17 @@ void NextMap(const s_CNS_exec* c) {
     GM_flow->MpSrv_RequestMapChange(nullptr, nullptr);
 }
 void RestartMap(const s_CNS_exec* c) {
-  if (GNT_game.IsMpServer() && !StartVote(c, VOTE_RESTART, nullptr, 0)) GM_flow->MpSrv_Restart(0);
+  if (GNT_game.IsMpServer() && !StartVote(c, VOTE_RESTART, nullptr, 0)) GM_flow->MpSrv_Restart(false);
 }
 void RestartRound(const s_CNS_exec*) {
-  if (GNT_game.IsMpServer()) GM_flow->MpSrv_Restart(1);
+  if (GNT_game.IsMpServer()) GM_flow->MpSrv_Restart(true);
 }
 
 void ChangeMap(const s_CNS_exec* c) {
   if (!GNT_game.IsMpServer()) return;
-  const char *const typed_map = c->arg[0].s, *const typed_mode = c->arg[1].s;
+  const s_GM_MP_Map* const of_file = GM_MP_maps.FindByFile(c->arg[0].s);
+  const char* const typed_map = of_file ? of_file->name.c_str() : c->arg[0].s;
+  const char* const typed_mode = c->arg[1].s;
   i32 map_index = -1, mode_index = -1;
   if (!GM_MP_maps.FindMapAndMode(typed_map, typed_mode, &map_index, &mode_index)) {
     const auto is_named = [&](const auto& map) { return COM_TXT_strings_same(map->name.c_str(), typed_map); };
@@ -187,10 +190,6 @@ void ChangeSide(const s_CNS_exec* c) {
   if (!GNT_main.server->HasSideRoom(side, player) || !GNT_main.server->FindClassWithRoom(side, &class_index, player))
     return Answer(c, "Side %d has no room for player %d", side, id);
 
-  GNT_SendToClients(s_GNT_To::All(), SRV_SYSTEM,
-                    s_MSG_SrvSystem{.kind = s_MSG_SrvSystem::MOVED_BY_ADMIN, .player = id, .side = side});
-  GNT_SendToClients(s_GNT_To::Client(client->id), SRV_SYSTEM, s_MSG_SrvSystem{.kind = s_MSG_SrvSystem::CLOSE_LIMBO});
-
   s_MSG_SideClassRequest request;
   request.side = static_cast<u8>(side);
   request.class_index = static_cast<u8>(class_index);
@@ -198,6 +197,10 @@ void ChangeSide(const s_CNS_exec* c) {
   request.player = static_cast<u16>(id);
   request.equipment = GM_MP_classes.GetClass(class_index)->GetSlotWeapons();
   GNT_main.server->Msg_SideClassChange(0, request);
+  if (player->info.side != side) return Answer(c, "Side %d has no room for player %d", side, id);
+  GNT_SendToClients(s_GNT_To::All(), SRV_SYSTEM,
+                    s_MSG_SrvSystem{.kind = s_MSG_SrvSystem::MOVED_BY_ADMIN, .player = id, .side = side});
+  GNT_SendToClients(s_GNT_To::Client(client->id), SRV_SYSTEM, s_MSG_SrvSystem{.kind = s_MSG_SrvSystem::CLOSE_LIMBO});
 }
 
 void ListClients(const s_CNS_exec*) {
@@ -263,7 +266,7 @@ void Login(const s_CNS_exec* c) {
 }
 
 constexpr auto ADMIN = CNS_LEVEL_ADMIN, SERVER = CNS_LEVEL_SERVER, LOCAL = CNS_LEVEL_LOCAL;
-constexpr s_GAM_Command commands[] = {
+constexpr s_GAM_Command COMMANDS[] = {
     {110, "mrot.next", SERVER, "", ":: goes to the next map", NextMap},
     {111, "mrot.restartmap", SERVER, "", ":: begins the map anew", RestartMap},
     {112, "mrot.restartround", ADMIN, "", ":: begins a new round", RestartRound},
@@ -287,7 +290,7 @@ constexpr s_GAM_Command commands[] = {
 
 }  // namespace
 
-const std::span<const s_GAM_Command> GAM_server_commands = commands;
+const std::span<const s_GAM_Command> GAM_server_commands = COMMANDS;
 
 void GAM_CNS_AdminLogin(u32 client_id, const char* password) {
   s_CNS_exec issuer;
@@ -308,17 +311,17 @@ void GAM_CNS_AdminLogin(u32 client_id, const char* password) {
   if (client->admin) return GNT_main.server->SendConsoleTextId(client_id, TEXT_IS_ADMIN);
   if (!client->login_attempts) return GNT_main.server->SendConsoleTextId(client_id, TEXT_NO_ATTEMPTS);
 
-  const std::string wanted = g_OPT_MpSettings.Get(0)->GetFirstValue("srv.adminpassword", "");
+  const std::string wanted = TXT_Plain(std::string(g_OPT_MpSettings.Get(0)->GetFirstValue("srv.adminpassword", "")));
   if (wanted.empty()) return;
   if (wanted != password) {
     for (const std::string& who : {identity, address}) failed_logins[who].count++, failed_logins[who].last = now;
     client->login_attempts--;
-    GNT_LogEvent("wrong administrator's password: %s", client->name);
+    GNT_LogEvent("wrong administrator's password: %s", GNT_LogName(*client));
     return AnswerNumber(&issuer, TEXT_WRONG_PASSWORD, client->login_attempts);
   }
   failed_logins.erase(identity);
   client->admin = 1;
-  GNT_LogEvent("administrator: %s", client->name);
+  GNT_LogEvent("administrator: %s", GNT_LogName(*client));
   g_OPT_MpSettings.SendSecretsToClient(client_id);
   AnswerNumber(&issuer, TEXT_ACCEPTED);
   GNT_SendToClients(s_GNT_To::Client(client_id), SRV_BECAME_ADMIN);

@@ -36,29 +36,29 @@ static std::string FileName(const char* path) {
 
 // ---- mutators ----
 
-int s_GM_MP_MutatorDef::Read(const char* file) {
-  constexpr const char* group = "Mutator";
+bool s_GM_MP_MutatorDef::Read(const char* file) {
+  constexpr const char* GROUP = "Mutator";
   s_COM_IFB ini;
-  if (!COM_IFB_Init(&ini, file)) return COM_IFB_ShowError(&ini, file), 0;
+  if (!COM_IFB_Init(&ini, file)) return COM_IFB_ShowError(&ini, file), false;
   i32 number = 0;
-  const bool named = FMT_ReadInt(Param(&ini, group, "menuname").c_str(), &number) && number > 0;
-  if (!named) return COM_IFB_Complain(&ini, group, "menuname", "\"menuname\" must be the number of a text"), 0;
+  const bool named = FMT_ReadInt(Param(&ini, GROUP, "menuname").c_str(), &number) && number > 0;
+  if (!named) return COM_IFB_Complain(&ini, GROUP, "menuname", "\"menuname\" must be the number of a text"), false;
   menu_name = static_cast<u32>(number);
-  if (FMT_ReadInt(Param(&ini, group, "menuhint").c_str(), &number)) menu_hint = static_cast<u32>(number);
-  if (FMT_ReadInt(Param(&ini, group, "multiple").c_str(), &number)) multiple = number != 0;
+  if (FMT_ReadInt(Param(&ini, GROUP, "menuhint").c_str(), &number)) menu_hint = static_cast<u32>(number);
+  if (FMT_ReadInt(Param(&ini, GROUP, "multiple").c_str(), &number)) multiple = number != 0;
   path = file;
   name = FileName(file);
   COM_TXT_CutFilenameExtension(name.data());
   name = name.c_str();
   for (const s_COM_IFB_Group& g : ini.groups)
-    if (g.name != group) settings.AddFromGroup(&ini, g.name.c_str());
+    if (g.name != GROUP) settings.AddFromGroup(&ini, g.name.c_str());
   COM_IFB_Release(&ini);
-  return 1;
+  return true;
 }
 
 void s_GM_MP_MutatorCatalogue::Load() {
   if (loaded) return;
-  loaded = 1;
+  loaded = true;
   s_BF_FindFile find;
   for (const char* path = BF_FindFirstFile(MP_MUTATORS, 0, &find); path; path = BF_FindNextFile(&find)) {
     s_GM_MP_MutatorDef definition;
@@ -70,7 +70,7 @@ void s_GM_MP_MutatorCatalogue::Load() {
 void s_GM_MP_MutatorCatalogue::Release() {
   for (s_GM_MP_MutatorDef& definition : definitions) definition.settings.Release();
   definitions.clear();
-  loaded = 0;
+  loaded = false;
 }
 
 s_GM_MP_MutatorDef* s_GM_MP_MutatorCatalogue::Get(u32 index) {
@@ -109,7 +109,7 @@ void c_GM_MP_ServerSettings::SendMutators(u32 client) const {
                         s_MSG_SrvSystem{.kind = s_MSG_SrvSystem::MUTATORS, .mutators = mutators});
 }
 
-int c_GM_MP_ServerSettings::ReadMutators(const s_MSG_SrvSystem& m) {
+bool c_GM_MP_ServerSettings::ReadMutators(const s_MSG_SrvSystem& m) {
   if (!m.lacks_mutator) mutators = m.mutators;
   return !m.lacks_mutator;
 }
@@ -130,19 +130,19 @@ void c_GM_MP_ServerSettings::LoadDefaults(const s_OPT_Table* values) {
   if (values) settings.CopyFrom(*values);
 }
 
-int c_GM_MP_ServerSettings::GetRotationMap(u32 index, s_GM_MP_Map** map, u32* mode) const {
+bool c_GM_MP_ServerSettings::GetRotationMap(u32 index, s_GM_MP_Map** map, u32* mode) const {
   const s_GM_MP_RotationEntry& entry = rotation[index];
   *map = entry.user_map_id ? GM_MP_maps.FindByUserMapId(entry.user_map_id)
                            : GM_MP_maps.FindByIniName(FileName(entry.map_ini.c_str()).c_str());
-  if (!*map) return 0;
+  if (!*map) return false;
   *mode = (*map)->GetModeIndex(entry.mode_name.c_str());
-  return 1;
+  return true;
 }
 
-int c_GM_MP_ServerSettings::MakeEntry(s_GM_MP_Map* map, const char* mode, s_GM_MP_RotationEntry* out) {
+bool c_GM_MP_ServerSettings::MakeEntry(s_GM_MP_Map* map, const char* mode, s_GM_MP_RotationEntry* out) {
   s_GM_MP_MapMode* const found = map ? map->FindMode(mode) : nullptr;
   const char* const path = found ? map->GetIniPath() : nullptr;
-  if (!path) return 0;
+  if (!path) return false;
   out->user_map_id = map->user_map_id;
   out->map_ini = map->user_map_id ? path : FMT_Text("%s\\%s", MP_MAPS_FOLDER, path);
   out->map_name = map->name, out->mode_name = found->name;
@@ -150,7 +150,7 @@ int c_GM_MP_ServerSettings::MakeEntry(s_GM_MP_Map* map, const char* mode, s_GM_M
     out->settings.LoadDefinitions(found->settings_file.c_str());
   else
     c_GM_MP_ModeScript::FillModeSettings(found->script.c_str(), &out->settings);
-  return 1;
+  return true;
 }
 
 // An extracted user map is named after its id.
@@ -159,36 +159,36 @@ static s_GM_MP_Map* FindMap(const char* map_ini) {
   return GM_MP_maps.FindByIniName(FileName(map_ini).c_str());
 }
 
-int c_GM_MP_ServerSettings::AddRotationEntry(const char* group, const char* map_ini, const char* mode,
-                                             const s_OPT_Table* values) {
+bool c_GM_MP_ServerSettings::AddRotationEntry(const char* group, const char* map_ini, const char* mode,
+                                              const s_OPT_Table* values) {
   s_GM_MP_RotationEntry entry;
-  if (!MakeEntry(FindMap(map_ini), mode, &entry)) return 0;
+  if (!MakeEntry(FindMap(map_ini), mode, &entry)) return false;
   entry.group_name = group ? group : "";
   if (values) entry.settings.CopyFrom(*values);
   rotation.push_back(std::move(entry));
-  return 1;
+  return true;
 }
 
-int c_GM_MP_ServerSettings::SetRotationEntry(u32 index, const char* map, const char* mode) {
+bool c_GM_MP_ServerSettings::SetRotationEntry(u32 index, const char* map, const char* mode) {
   i32 map_index = 0, mode_index = 0;
   s_GM_MP_RotationEntry entry;
-  if (index >= rotation.size() || !GM_MP_maps.FindMapAndMode(map, mode, &map_index, &mode_index)) return 0;
-  if (!MakeEntry(GM_MP_maps.Get(static_cast<u32>(map_index)), mode, &entry)) return 0;
+  if (index >= rotation.size() || !GM_MP_maps.FindMapAndMode(map, mode, &map_index, &mode_index)) return false;
+  if (!MakeEntry(GM_MP_maps.Get(static_cast<u32>(map_index)), mode, &entry)) return false;
   rotation[index].settings.Release();
   rotation[index] = std::move(entry);
-  return 1;
+  return true;
 }
 
-int c_GM_MP_ServerSettings::SetSingleMap(s_GM_MP_Map* map, u32 mode) {
+bool c_GM_MP_ServerSettings::SetSingleMap(s_GM_MP_Map* map, u32 mode) {
   LoadDefaults(nullptr);
   s_GM_MP_RotationEntry entry;
   const s_GM_MP_MapMode* const wanted = map ? map->GetMode(mode) : nullptr;
-  if (!wanted || !MakeEntry(map, wanted->name.c_str(), &entry)) return 0;
+  if (!wanted || !MakeEntry(map, wanted->name.c_str(), &entry)) return false;
   entry.group_name = "Map 1";
   for (s_GM_MP_RotationEntry& old : rotation) old.settings.Release();
   rotation.clear();
   rotation.push_back(std::move(entry));
-  return 1;
+  return true;
 }
 
 // ---- files ----
@@ -230,42 +230,39 @@ static std::vector<std::string> GetKnownGroups(const s_COM_IFB& ini) {
   return known;
 }
 
-static int Refuse(const s_COM_IFB* ini, const char* group, const std::string& why) {
+static bool Refuse(const s_COM_IFB* ini, const char* group, const std::string& why) {
   COM_message("%s, [%s]: %s", ini->path, group, why);
-  return 0;
+  return false;
 }
 
-int c_GM_MP_ServerSettings::ReadRotation(const s_COM_IFB* ini, const char* group) {
+bool c_GM_MP_ServerSettings::ReadRotation(const s_COM_IFB* ini, const char* group) {
   if (COM_IFB_GetGroupKeyNumParams(ini, group, "map") != 2) return Refuse(ini, group, "it needs map = FILE.ini, MODE");
   const std::string map = Param(ini, group, "map"), mode = Param(ini, group, "map", 1);
-  i32 id = 0;
-  const bool is_id = FMT_ReadInt(map.c_str(), &id) && id > 0;
   s_GM_MP_RotationEntry entry;
-  s_GM_MP_Map* const found =
-      is_id ? GM_MP_maps.FindByUserMapId(static_cast<u32>(id)) : GM_MP_maps.FindByIniName(map.c_str());
+  s_GM_MP_Map* const found = GM_MP_maps.FindByFile(map.c_str());
   if (!found) return Refuse(ini, group, "no such map: " + map);
   if (!MakeEntry(found, mode.c_str(), &entry)) return Refuse(ini, group, map + " has no mode " + mode);
   entry.group_name = group;
   entry.settings.ReadValues(ini, group);
   NameMistakes(ini, group, entry.settings, "map");
   rotation.push_back(std::move(entry));
-  return 1;
+  return true;
 }
 
-int c_GM_MP_ServerSettings::ReadMutator(const s_COM_IFB* ini, const char* group) {
+bool c_GM_MP_ServerSettings::ReadMutator(const s_COM_IFB* ini, const char* group) {
   const std::string name = Param(ini, group, "deffile");
   s_GM_MP_MutatorDef* const definition = GM_MP_main.mutators.Find(name.c_str());
-  if (!definition) return CNS_AddTxt("%s, [%s]: no such mutator: %s", ini->path, group, name), 0;
+  if (!definition) return CNS_AddTxt("%s, [%s]: no such mutator: %s", ini->path, group, name), false;
   AddMutator(definition, nullptr);
   mutators.back().settings.ReadValues(ini, group);
   NameMistakes(ini, group, mutators.back().settings, "deffile");
-  return 1;
+  return true;
 }
 
-int c_GM_MP_ServerSettings::Load(const char* path) {
+bool c_GM_MP_ServerSettings::Load(const char* path) {
   Clear();
   s_COM_IFB ini;
-  if (!COM_IFB_Init(&ini, path)) return COM_IFB_ShowError(&ini, path), 0;
+  if (!COM_IFB_Init(&ini, path)) return COM_IFB_ShowError(&ini, path), false;
   settings.LoadDefinitions(MP_SETTINGS_FILE);
   settings.ReadValues(&ini, SETTINGS_GROUP);
   NameMistakes(&ini, SETTINGS_GROUP, settings, "");
@@ -273,20 +270,20 @@ int c_GM_MP_ServerSettings::Load(const char* path) {
   for (const std::string& group : groups) {
     if (!group.starts_with("Map") || ReadRotation(&ini, group.c_str())) continue;
     Clear();
-    return 0;
+    return false;
   }
   if (rotation.empty()) return Clear(), Refuse(&ini, "Map 1", "a server needs at least one map");
   for (const std::string& group : groups)
     if (group.starts_with("Mutator")) ReadMutator(&ini, group.c_str());
   COM_IFB_Release(&ini);
-  return 1;
+  return true;
 }
 
-int c_GM_MP_ServerSettings::Save(const char* path) const {
+bool c_GM_MP_ServerSettings::Save(const char* path) const {
   FS_SetWritable(path);
   COM_CreateDirForFile(path);
   FILE* const file = fopen_safe(path, "wt");
-  if (!file) return 0;
+  if (!file) return false;
   FS_MakePrivate(file);  // it holds passwords
   const auto put = [&](const std::string& text) { fwrite_safe(text.data(), static_cast<u32>(text.size()), file); };
   s_W_Time t;
@@ -337,19 +334,19 @@ const std::vector<s_GM_MP_WireSetting>& c_GM_MP_ServerSettings::GetSettingList()
 }
 
 // The text must hold no zero bytes: 0 to 253 go up by one, 254 and 255 take two bytes.
-int c_GM_MP_ServerSettings::EncodeForQuery(const s_OPT_Table* settings, char* text, u32* length) {
-  constexpr u32 id_bits = 5;
+bool c_GM_MP_ServerSettings::EncodeForQuery(const s_OPT_Table* settings, char* text, u32* length) {
+  constexpr u32 ID_BITS = 5;
   u8 packed[1024] = {};
   s_GNT_BitStream stream(packed, sizeof packed);
-  stream.WriteBits(id_bits, 6);
+  stream.WriteBits(ID_BITS, 6);
   for (const s_GM_MP_WireSetting& sent : GetSettingList()) {
     const s_OPT_Setting* const setting = settings->Find(sent.name);
     if (!setting) continue;
-    stream.WriteBits(sent.id, id_bits);
-    setting->WriteStream(&stream, 0);
+    stream.WriteBits(sent.id, ID_BITS);
+    setting->WriteStream(&stream, false);
   }
-  stream.WriteBits(0, id_bits);
-  if (stream.failed) return 0;
+  stream.WriteBits(0, ID_BITS);
+  if (stream.failed) return false;
   std::string out;
   for (u32 i = 0; i < stream.GetByteLength(); i++) {
     if (packed[i] < 254)
@@ -357,10 +354,10 @@ int c_GM_MP_ServerSettings::EncodeForQuery(const s_OPT_Table* settings, char* te
     else
       out += '\xFF', out += packed[i] == 254 ? '\2' : '\1';
   }
-  if (out.size() + 1 > *length) return 0;
+  if (out.size() + 1 > *length) return false;
   memcpy(text, out.c_str(), out.size() + 1);
   *length = static_cast<u32>(out.size());
-  return 1;
+  return true;
 }
 
 void c_GM_MP_ServerSettings::DecodeFromQuery(const char* text, s_OPT_Table* settings) {

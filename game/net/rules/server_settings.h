@@ -19,7 +19,7 @@ struct s_GM_MP_MutatorDef {
   u32 multiple = 0;                  // may be active more than once
   s_OPT_Table settings;
 
-  int Read(const char* file);
+  bool Read(const char* file);
 };
 
 class s_GM_MP_MutatorCatalogue {
@@ -31,7 +31,7 @@ class s_GM_MP_MutatorCatalogue {
   void Release();
 
  private:
-  int loaded = 0;
+  bool loaded = false;
   std::vector<s_GM_MP_MutatorDef> definitions;
 };
 
@@ -62,23 +62,23 @@ class c_GM_MP_ServerSettings {
   void Init() { Clear(); }
   void Clear();
   void LoadDefaults(const s_OPT_Table* values);
-  int Load(const char* path);  // 0: nothing usable, the set is empty
-  int Save(const char* path) const;
+  bool Load(const char* path);  // false: nothing usable, the set is empty
+  bool Save(const char* path) const;
 
   s_OPT_Table* GetRotationSettings(u32 index) { return &rotation[index].settings; }
-  int GetRotationMap(u32 index, s_GM_MP_Map** map, u32* mode) const;
-  int AddRotationEntry(const char* group, const char* map_ini, const char* mode, const s_OPT_Table* values);
-  int SetRotationEntry(u32 index, const char* map, const char* mode);
-  int SetSingleMap(s_GM_MP_Map* map, u32 mode);
+  bool GetRotationMap(u32 index, s_GM_MP_Map** map, u32* mode) const;
+  bool AddRotationEntry(const char* group, const char* map_ini, const char* mode, const s_OPT_Table* values);
+  bool SetRotationEntry(u32 index, const char* map, const char* mode);
+  bool SetSingleMap(s_GM_MP_Map* map, u32 mode);
 
   s_GM_MP_Mutator* FindMutator(const char* name);
   void AddMutator(s_GM_MP_MutatorDef* definition, const s_OPT_Table* values);
   void PrintMutators() const;
   void SendMutators(u32 client) const;
-  int ReadMutators(const s_MSG_SrvSystem& m);  // 0: this machine lacks one
+  bool ReadMutators(const s_MSG_SrvSystem& m);  // false: this machine lacks one
 
   static const std::vector<s_GM_MP_WireSetting>& GetSettingList();
-  static int EncodeForQuery(const s_OPT_Table* settings, char* text, u32* length);  // 0: no room
+  static bool EncodeForQuery(const s_OPT_Table* settings, char* text, u32* length);  // false: no room
   static void DecodeFromQuery(const char* text, s_OPT_Table* settings);
 
   s_OPT_Table settings;
@@ -86,9 +86,9 @@ class c_GM_MP_ServerSettings {
   std::vector<s_GM_MP_Mutator> mutators;
 
  private:
-  int ReadRotation(const s_COM_IFB* ini, const char* group);
-  int ReadMutator(const s_COM_IFB* ini, const char* group);
-  static int MakeEntry(s_GM_MP_Map* map, const char* mode, s_GM_MP_RotationEntry* out);
+  bool ReadRotation(const s_COM_IFB* ini, const char* group);
+  bool ReadMutator(const s_COM_IFB* ini, const char* group);
+  static bool MakeEntry(s_GM_MP_Map* map, const char* mode, s_GM_MP_RotationEntry* out);
 };
 
 struct s_GM_MP_NextMap {

@@ -26,17 +26,17 @@ void Layout(IO& io, s_MSG_Settings& m) {
 }
 GNT_LAYOUT_OF(s_MSG_Settings);
 
-int s_OPT_TableSet::GetValues(u32 table, const char* name, t_OPT_Value* out) const {
+bool s_OPT_TableSet::GetValues(u32 table, const char* name, t_OPT_Value* out) const {
   return tables[table & 1].GetValues(name, out);
 }
 
-int s_OPT_TableSet::SetValues(u32 table, const char* name, const t_OPT_Value* values) {
+bool s_OPT_TableSet::SetValues(u32 table, const char* name, const t_OPT_Value* values) {
   s_OPT_Setting* const setting = Get(table)->Find(name);
-  if (!setting) return 0;
+  if (!setting) return false;
   Get(table)->changed = 1;
   setting->SetValuesFrom(values);
   SendChange(Get(table), name, 0);
-  return 1;
+  return true;
 }
 
 void s_OPT_TableSet::SendChange(const s_OPT_Table* table, const char* name, u32 client) {
@@ -82,37 +82,37 @@ static void Answer(const s_CNS_exec* command, const std::string& text) {
 
 // To who asks from his own machine, by his rights.
 static void AnswerClient(const s_CNS_exec* command, const s_OPT_Setting& setting) {
-  constexpr u32 text_no_admin = 7;
+  constexpr u32 TEXT_NO_ADMIN = 7;
   const s_GNT_SrvClient* const client = GNT_main.server->FindClient(command->client);
   std::string line;
   const bool may_know = client && (client->admin || client->local || !(setting.flags & OPT_SECRET));
-  if (may_know && setting.FormatLine(&line, 0)) return Answer(command, line);
-  GNT_main.server->SendConsoleTextId(command->client, text_no_admin);
+  if (may_know && setting.FormatLine(&line, false)) return Answer(command, line);
+  GNT_main.server->SendConsoleTextId(command->client, TEXT_NO_ADMIN);
 }
 
-int s_OPT_Table::OnCommand(const s_CNS_exec* command) {
+bool s_OPT_Table::OnCommand(const s_CNS_exec* command) {
   for (s_OPT_Setting& setting : settings) {
     if (command->id != setting.get_command && command->id != setting.set_command) continue;
-    if (command->client && !(setting.flags & OPT_ADMIN)) return 1;  // all others belong to this machine alone
+    if (command->client && !(setting.flags & OPT_ADMIN)) return true;  // all others belong to this machine alone
     if (command->id == setting.get_command)
-      return command->client ? AnswerClient(command, setting) : setting.PrintToConsole(), 1;
+      return command->client ? AnswerClient(command, setting) : setting.PrintToConsole(), true;
     const bool is_the_servers = this == g_OPT_MpSettings.Get(0) || this == g_OPT_MpSettings.Get(1);
     if (is_the_servers && !(setting.flags & OPT_ADMIN) && GNT_game.IsMultiplayer() && !GNT_game.IsServer())
-      return CNS_AddTxt("Only whoever runs the server can change that"), 1;
-    if (setting.params.size() > std::size(command->arg)) return 1;
+      return CNS_AddTxt("Only whoever runs the server can change that"), true;
+    if (setting.params.size() > std::size(command->arg)) return true;
     if (setting.flags & OPT_ADMIN) {
       if (!GNT_game.IsServer()) {
-        if (GNT_main.client) GNT_main.client->SendConsoleCommand(command->text, 1);
-        return 1;
+        if (GNT_main.client) GNT_main.client->SendConsoleCommand(command->text, true);
+        return true;
       }
-      if (!GNT_main.server->IsClientAdmin(command->client)) return 1;
+      if (!GNT_main.server->IsClientAdmin(command->client)) return true;
       GNT_LogCommand(command->client, setting.flags & OPT_SECRET ? setting.name : command->text);
     }
     changed = 1;
     setting.SetValues(command->arg);
     Answer(command, setting.ExplainChange(command->arg));
     g_OPT_MpSettings.SendChange(this, setting.name.c_str(), 0);
-    return 1;
+    return true;
   }
-  return 0;
+  return false;
 }

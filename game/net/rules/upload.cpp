@@ -30,10 +30,10 @@ using t_Answer = s_MSG_TransferAnswer;
 
 // A server may only bring maps.
 bool IsAllowed(const std::string& target) {
-  constexpr const char* extension = ".jt2m";
+  constexpr const char* EXTENSION = ".jt2m";
   return target.find('\0') == std::string::npos && FS_CheckForeign(target.c_str(), "maps") &&
-         target.size() > strlen(extension) &&
-         COM_TXT_strings_same(target.c_str() + target.size() - strlen(extension), extension);
+         target.size() > strlen(EXTENSION) &&
+         COM_TXT_strings_same(target.c_str() + target.size() - strlen(EXTENSION), EXTENSION);
 }
 
 constexpr u64 MOST_OF_DISK = 1 << 30;   // bytes, for the maps of all servers together
@@ -151,21 +151,21 @@ std::string c_GNT_Upload::FormatStatus() const {
 
 // ---- server ----
 
-int c_GNT_Upload::Start(u32 new_slot, const s_GNT_UploadRequest& request, t_GNT_UploadDone done) {
-  constexpr size_t longest_path = 255;
-  on_server = 1, slot = new_slot, client = request.client, on_done = done;
-  if (request.sources.size() != request.targets.size() || request.sources.size() > UPLOAD_MAX_FILES) return 0;
-  if (request.sources.empty() || request.arguments.size() > UPLOAD_MAX_ARGUMENTS) return 0;
+bool c_GNT_Upload::Start(u32 new_slot, const s_GNT_UploadRequest& request, t_GNT_UploadDone done) {
+  constexpr size_t LONGEST_PATH = 255;
+  on_server = true, slot = new_slot, client = request.client, on_done = done;
+  if (request.sources.size() != request.targets.size() || request.sources.size() > UPLOAD_MAX_FILES) return false;
+  if (request.sources.empty() || request.arguments.size() > UPLOAD_MAX_ARGUMENTS) return false;
   s_MSG_Transfer list{
       .kind = s_MSG_Transfer::LIST, .slot = slot, .title = request.title, .arguments = request.arguments};
   for (size_t i = 0; i < request.sources.size(); i++) {
     const s_GNT_UploadFile f{request.sources[i], request.targets[i], GetSize(request.sources[i])};
-    if (!f.size || f.source.size() > longest_path || f.target.size() > longest_path) return 0;
+    if (!f.size || f.source.size() > LONGEST_PATH || f.target.size() > LONGEST_PATH) return false;
     list.files.push_back({f.size, f.source, f.target});
     files.push_back(f);
   }
   Send(client, list);
-  return 1;
+  return true;
 }
 
 // What the client has already counts if it is how the file begins.
@@ -185,8 +185,8 @@ void c_GNT_Upload::ReadParts(const s_MSG_TransferAnswer& m) {
   state = UPLOAD_READY;
 }
 
-int c_GNT_Upload::SendChunk(u32 size) {
-  if (IsComplete()) return Finish(1), 0;
+bool c_GNT_Upload::SendChunk(u32 size) {
+  if (IsComplete()) return Finish(1), false;
   const s_GNT_UploadFile& f = files[file];
   const u32 length = std::min(size, f.size - offset);
   std::vector<u8> bytes(length);
@@ -194,7 +194,7 @@ int c_GNT_Upload::SendChunk(u32 size) {
     handle = FS_fopen(f.source.c_str(), "rb");
     if (handle) fseek(handle, static_cast<long>(offset), SEEK_SET);
   }
-  if (!handle || fread(bytes.data(), 1, length, handle) != length) return Finish(0), 0;
+  if (!handle || fread(bytes.data(), 1, length, handle) != length) return Finish(0), false;
   Send(client, {.kind = s_MSG_Transfer::DATA, .slot = slot, .data = std::move(bytes)});
   if (!on_way++) ack_timer = PATIENCE;
   offset += length;
@@ -204,7 +204,7 @@ int c_GNT_Upload::SendChunk(u32 size) {
     BeginFile(file + 1);
   }
   if (IsComplete()) Finish(1);
-  return 1;
+  return true;
 }
 
 void c_GNT_Upload::Finish(int success) {
@@ -229,8 +229,8 @@ void c_GNT_Upload::ReadList(const s_MSG_Transfer& m) {
   std::ranges::copy(m.arguments, values);
   char16_t shown[256];
   FMT_16V(shown, 256, WTXT_Get(m.title), values, std::max(static_cast<u32>(m.arguments.size()), 1u));
-  constexpr u32 text_keys = 3436;
-  title = std::u16string(shown) + u"  -  " + WTXT_Get(text_keys);
+  constexpr u32 TEXT_KEYS = 3436;
+  title = std::u16string(shown) + u"  -  " + WTXT_Get(TEXT_KEYS);
   for (const s_MSG_Transfer::s_File& f : m.files) {
     files.push_back({f.source, MP_DOWNLOADS_FOLDER + GetName(f.target), f.size});
     total += f.size;
@@ -249,27 +249,27 @@ void c_GNT_Upload::SendParts() {
   GNT_main.client->Send(CLN_UPLOAD, answer);
 }
 
-int c_GNT_Upload::OpenTarget() {
+bool c_GNT_Upload::OpenTarget() {
   s_GNT_UploadFile& f = files[file];
   const std::string staging = GetStagingPath(f.target);
   COM_CreateDirForFile(staging.c_str());
-  if (offset && !f.partial && !COM_CopyFile(f.present.c_str(), staging.c_str())) return 0;
+  if (offset && !f.partial && !COM_CopyFile(f.present.c_str(), staging.c_str())) return false;
   handle = FS_fopen(staging.c_str(), offset ? "r+b" : "wb");
   f.partial = handle != nullptr;
   return handle && !fseek(handle, static_cast<long>(offset), SEEK_SET);
 }
 
-int c_GNT_Upload::Receive(const u8* data, u32 length) {
-  if (IsComplete() || length > files[file].size - offset || (!handle && !OpenTarget())) return 0;
-  if (fwrite(data, 1, length, handle) != length) return 0;
+bool c_GNT_Upload::Receive(const u8* data, u32 length) {
+  if (IsComplete() || length > files[file].size - offset || (!handle && !OpenTarget())) return false;
+  if (fwrite(data, 1, length, handle) != length) return false;
   offset += length, received += length;
   if (received) estimate = elapsed * static_cast<float>(total - resumed) / static_cast<float>(received);
-  if (offset < files[file].size) return 1;
+  if (offset < files[file].size) return true;
   const bool written = !fclose(handle);
   handle = nullptr;
-  if (!written || !Install(&files[file])) return 0;
+  if (!written || !Install(&files[file])) return false;
   BeginFile(file + 1);
-  return 1;
+  return true;
 }
 
 // ---- the manager on a server ----
@@ -282,12 +282,12 @@ c_GNT_Upload* c_GNT_UploadManager::Find(u32 client) {
   return nullptr;
 }
 
-int c_GNT_UploadManager::Add(const s_GNT_UploadRequest& request, t_GNT_UploadDone done) {
-  if (Find(request.client)) return 0;
+bool c_GNT_UploadManager::Add(const s_GNT_UploadRequest& request, t_GNT_UploadDone done) {
+  if (Find(request.client)) return false;
   auto transfer = std::make_unique<c_GNT_Upload>();
-  if (!transfer->Start(GetSlot(), request, done)) return 0;
+  if (!transfer->Start(GetSlot(), request, done)) return false;
   transfers.push_back(std::move(transfer));
-  return 1;
+  return true;
 }
 
 // To each player, bytes a second: the line also has to carry the game.
@@ -405,12 +405,12 @@ void c_GNT_UploadManager::OnCancel() {
 }
 
 const s_COM_LDR_Download* c_GNT_UploadManager::GetProgress() {
-  constexpr u32 text_confirm = 3434, text_cancelled = 3435;
+  constexpr u32 TEXT_CONFIRM = 3434, TEXT_CANCELLED = 3435;
   const c_GNT_Upload* const t = receiving.get();
   if (!t) return nullptr;
   progress = {};
-  progress.title = t->cancel == UPLOAD_ASKS        ? WTXT_Get(text_confirm)
-                   : t->cancel == UPLOAD_CANCELLED ? WTXT_Get(text_cancelled)
+  progress.title = t->cancel == UPLOAD_ASKS        ? WTXT_Get(TEXT_CONFIRM)
+                   : t->cancel == UPLOAD_CANCELLED ? WTXT_Get(TEXT_CANCELLED)
                                                    : t->title.c_str();
   progress.file = "";
   if (t->IsComplete()) return &progress;
@@ -421,17 +421,17 @@ const s_COM_LDR_Download* c_GNT_UploadManager::GetProgress() {
 }
 
 void c_GNT_UploadManager::OnCancelKey(u32 key) {
-  constexpr u32 ask = 1, confirm = 2;
+  constexpr u32 ASK = 1, CONFIRM = 2;
   if (!receiving || receiving->cancel == UPLOAD_CANCELLED) return;
-  if (key == ask) receiving->cancel = receiving->cancel == UPLOAD_RUNS ? UPLOAD_ASKS : UPLOAD_RUNS;
-  if (key != confirm || receiving->cancel != UPLOAD_ASKS) return;
+  if (key == ASK) receiving->cancel = receiving->cancel == UPLOAD_RUNS ? UPLOAD_ASKS : UPLOAD_RUNS;
+  if (key != CONFIRM || receiving->cancel != UPLOAD_ASKS) return;
   receiving->cancel = UPLOAD_CANCELLED;
   cancelled = true;
   receiving->GiveUp();
 }
 
-int GNT_UPLOAD_FindActive(u32* index) {
+bool GNT_UPLOAD_FindActive(u32* index) {
   for (*index = 0; *index < UPLOAD_MANAGERS; ++*index)
-    if (GNT_uploads[*index].receiving) return 1;
-  return 0;
+    if (GNT_uploads[*index].receiving) return true;
+  return false;
 }

@@ -40,7 +40,7 @@ struct s_GNT_UploadFile {
 
   // Client.
   std::string present{};  // what may already hold its beginning, or all of it
-  int partial = 0;        // `present` is what the last transfer has left
+  bool partial = false;   // `present` is what the last transfer has left
   bool IsWhole() const { return resume == size; }
 };
 
@@ -51,10 +51,10 @@ class c_GNT_Upload {
   c_GNT_Upload(const c_GNT_Upload&) = delete;
   c_GNT_Upload& operator=(const c_GNT_Upload&) = delete;
 
-  int Start(u32 new_slot, const s_GNT_UploadRequest& request, t_GNT_UploadDone done);
+  bool Start(u32 new_slot, const s_GNT_UploadRequest& request, t_GNT_UploadDone done);
   std::string FormatStatus() const;
 
-  int on_server = 0;
+  bool on_server = false;
   u32 cancel = UPLOAD_RUNS;
   u32 slot = 0, client = 0;
   u32 state = UPLOAD_LISTED;
@@ -72,7 +72,7 @@ class c_GNT_Upload {
   bool IsComplete() const { return file >= files.size(); }
 
   // Server.
-  int SendChunk(u32 size);  // 0: nothing went out
+  bool SendChunk(u32 size);  // false: nothing went out
   void Finish(int success);
   void ReadParts(const s_MSG_TransferAnswer& m);
   float budget = 0;  // bytes that may go out now
@@ -81,8 +81,8 @@ class c_GNT_Upload {
   // Client.
   void ReadList(const s_MSG_Transfer& m);
   void SendParts();
-  int Receive(const u8* data, u32 length);
-  int OpenTarget();
+  bool Receive(const u8* data, u32 length);
+  bool OpenTarget();
   void Answer(u32 what) const;
   void GiveUp();
 
@@ -92,7 +92,7 @@ class c_GNT_Upload {
 
 class c_GNT_UploadManager {
  public:
-  int Add(const s_GNT_UploadRequest& request, t_GNT_UploadDone done);
+  bool Add(const s_GNT_UploadRequest& request, t_GNT_UploadDone done);
   void Tick(float dt);
   void EndTransfersOf(u32 client);
   void Release();
@@ -125,4 +125,4 @@ class c_GNT_UploadManager {
 };
 extern c_GNT_UploadManager GNT_uploads[UPLOAD_MANAGERS];
 
-int GNT_UPLOAD_FindActive(u32* index);  // 1: this client receives files
+bool GNT_UPLOAD_FindActive(u32* index);  // true: this client receives files

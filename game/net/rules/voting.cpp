@@ -97,10 +97,10 @@ const c_GM_MP_Voting::s_Interval* c_GM_MP_Voting::FindInterval(u32 client) const
   return nullptr;
 }
 
-int c_GM_MP_Voting::CheckInterval(u32 client, float* seconds_left) const {
-  if (g_OPT_MpSettings.Get(0)->GetFirstValue("srv.voting.clninterval", 0) <= 0) return 1;
+bool c_GM_MP_Voting::CheckInterval(u32 client, float* seconds_left) const {
+  if (g_OPT_MpSettings.Get(0)->GetFirstValue("srv.voting.clninterval", 0) <= 0) return true;
   const s_Interval* const found = FindInterval(client);
-  return found ? *seconds_left = found->seconds, 0 : 1;
+  return found ? *seconds_left = found->seconds, false : true;
 }
 
 void c_GM_MP_Voting::RecordInterval(u32 client) {
@@ -109,37 +109,33 @@ void c_GM_MP_Voting::RecordInterval(u32 client) {
   intervals.push_back({Describe(client), newest, static_cast<float>(std::min(seconds, LONGEST_INTERVAL))});
 }
 
-int c_GM_MP_Voting::MayStart(u32 client, u32 new_kind) {
-  constexpr u32 text_wait = 39, text_running = 20;
+bool c_GM_MP_Voting::MayStart(u32 client, u32 new_kind) {
+  constexpr u32 TEXT_WAIT = 39, TEXT_RUNNING = 20;
   c_GNT_srvmain& server = *GNT_main.server;
   const s_Kind& rules = *FindKind(new_kind);
   float seconds = 0;
   if (!g_OPT_MpSettings.Get(0)->GetFirstValue(rules.setting, 1))
     server.SendConsoleTextId(client, rules.switched_off);
   else if (!CheckInterval(client, &seconds))
-    server.SendConsoleText(client, FMT_Text(GAM_CNS_GetText(text_wait), static_cast<i32>(seconds) + 1).c_str());
+    server.SendConsoleText(client, FMT_Text(GAM_CNS_GetText(TEXT_WAIT), static_cast<i32>(seconds) + 1).c_str());
   else if (kind)
-    server.SendConsoleTextId(client, text_running);
+    server.SendConsoleTextId(client, TEXT_RUNNING);
   else
-    return 1;
-  return 0;
+    return true;
+  return false;
 }
 
-static void LogStart(c_GNT_srvmain& server, u32 initiator, u32 kind, const std::vector<u8>& data) {
-  const auto name = [&](u32 player) {
-    const s_GNT_SrvPlayer* const p = server.FindSrvPlayer(player);
-    return p ? p->info.name : "";
-  };
+static void LogStart(u32 initiator, u32 kind, const std::vector<u8>& data) {
   const char *map = "", *mode = "";
   std::string what = kind == VOTE_NEXT_MAP ? "the next map" : "a restart";
-  if (kind == VOTE_KICK) what = "throwing out " + name(GetWord(data, 0));
-  if (kind == VOTE_BAN) what = "banning " + name(GetWord(data, 0));
+  if (kind == VOTE_KICK) what = "throwing out " + GNT_LogName(GetWord(data, 0));
+  if (kind == VOTE_BAN) what = "banning " + GNT_LogName(GetWord(data, 0));
   if (kind == VOTE_CHANGE_MAP && ReadMapChoice(data, &map, &mode)) what = FMT_Text("the map %s, %s", map, mode);
-  GNT_LogEvent("vote: %s asks for %s", name(initiator), what);
+  GNT_LogEvent("vote: %s asks for %s", GNT_LogName(initiator), what);
 }
 
 void c_GM_MP_Voting::Start(u32 client, u32 new_initiator, u32 new_kind, const void* new_data, u32 length) {
-  constexpr u32 text_started = 24;
+  constexpr u32 TEXT_STARTED = 24;
   if (length > MOST_DATA) return;
   const u8* const bytes = static_cast<const u8*>(new_data);
   const std::vector<u8> copy(bytes, bytes + length);
@@ -148,7 +144,7 @@ void c_GM_MP_Voting::Start(u32 client, u32 new_initiator, u32 new_kind, const vo
     if (!MayStart(client, new_kind)) return;
     newest = GetNewestClient();
     RecordInterval(client);
-    LogStart(*server, new_initiator, new_kind, copy);
+    LogStart(new_initiator, new_kind, copy);
     server->Send(server->Others(), SRV_VOTING, s_MSG_Vote{.kind = new_kind, .initiator = new_initiator, .data = copy});
   }
   kind = new_kind, initiator = new_initiator, data = copy;
@@ -156,7 +152,7 @@ void c_GM_MP_Voting::Start(u32 client, u32 new_initiator, u32 new_kind, const vo
   cast = yes = 0, own_choice = VOTE_UNDECIDED;
   voted.clear();
   const c_GNT_player* const own = GNT_players->GetLocalNetPlayer();
-  if (own && own->id == initiator) CNS_AddTxt(GAM_CNS_GetText(text_started));
+  if (own && own->id == initiator) CNS_AddTxt(GAM_CNS_GetText(TEXT_STARTED));
 }
 
 // Those who were there when it began have a voice each, but a household cannot outvote all others.
@@ -185,8 +181,8 @@ void c_GM_MP_Voting::OnMessage(const s_MSG_Vote& m) {
 
 const c_GNT_player* c_GM_MP_Voting::GetTarget() const { return GNT_players->FindPlayer(GetWord(data, 0)); }
 
-int c_GM_MP_Voting::IsTargetGone() const {
-  if (kind != VOTE_KICK && kind != VOTE_BAN) return 0;
+bool c_GM_MP_Voting::IsTargetGone() const {
+  if (kind != VOTE_KICK && kind != VOTE_BAN) return false;
   return GNT_main.server ? !GNT_main.server->FindSrvPlayer(GetWord(data, 0)) : !GetTarget();
 }
 
@@ -232,7 +228,7 @@ void c_GM_MP_Voting::Execute() {
   if (kind == VOTE_KICK && target) server.SendKick(target->id, player, GNT_KICK_VOTING);
   if (kind == VOTE_BAN && target) server.BanClient(target->id, player, GetWord(data, 1), GNT_BAN_VOTING);
   if (kind == VOTE_NEXT_MAP) GM_flow->MpSrv_RequestMapChange(nullptr, nullptr);
-  if (kind == VOTE_RESTART) GM_flow->MpSrv_Restart(0);
+  if (kind == VOTE_RESTART) GM_flow->MpSrv_Restart(false);
   if (kind == VOTE_CHANGE_MAP && ReadMapChoice(data, &map, &mode)) GM_flow->MpSrv_RequestMapChange(map, mode);
 }
 
@@ -249,8 +245,8 @@ std::u16string c_GM_MP_Voting::GetQuestion() const {
 }
 
 void c_GM_MP_Voting::Draw() {
-  constexpr u32 font = 3;
-  constexpr float top = 30, line = 25, margin = 8;
+  constexpr u32 FONT = 3;
+  constexpr float TOP = 30, LINE = 25, MARGIN = 8;
   if (!kind) return;
   if (kind <= VOTE_BAN && !GetTarget()) return End();
   std::vector<std::u16string> lines;
@@ -261,16 +257,16 @@ void c_GM_MP_Voting::Draw() {
   lines.push_back(GetText(own_choice == VOTE_UNDECIDED ? 3113 : own_choice == VOTE_NO ? 3114 : 3115));
 
   float widest = 0;
-  for (const std::u16string& text : lines) widest = std::max(widest, I3D_driver->TextWidth(font, 1, text.c_str()));
-  const float middle = static_cast<float>(I3D_driver->ScreenWidth()) / 2, half = widest / 2 + margin;
+  for (const std::u16string& text : lines) widest = std::max(widest, I3D_driver->TextWidth(FONT, 1, text.c_str()));
+  const float middle = static_cast<float>(I3D_driver->ScreenWidth()) / 2, half = widest / 2 + MARGIN;
   const s_HUD_Rect place = GAM_HUD_TakePlace(
-      {middle - half, top - margin, middle + half, top + static_cast<float>(lines.size()) * line - margin / 2});
+      {middle - half, TOP - MARGIN, middle + half, TOP + static_cast<float>(lines.size()) * LINE - MARGIN / 2});
   GAM_HUD_DrawStrip(place, GM_hud.opacity);
-  float y = place.y0 + margin;
+  float y = place.y0 + MARGIN;
   for (const std::u16string& text : lines) {
-    const float width = I3D_driver->TextWidth(font, 1, text.c_str());
-    I3D_driver->Text((place.x0 + place.x1 - width) / 2, y, font, 1, 1, GAM_HUD_Colour(HUD_WHITE, GM_hud.opacity * 255),
+    const float width = I3D_driver->TextWidth(FONT, 1, text.c_str());
+    I3D_driver->Text((place.x0 + place.x1 - width) / 2, y, FONT, 1, 1, GAM_HUD_Colour(HUD_WHITE, GM_hud.opacity * 255),
                      text.c_str());
-    y += line;
+    y += LINE;
   }
 }

@@ -59,15 +59,15 @@ class c_GM_MP_Voting : public GM_OfLevel<s_GM_MP_Vote>, public GM_OfGame<s_GM_MP
   void Draw();
   void OnMessage(const s_MSG_Vote& m);
   void OnClientChoice(u32 client, const s_MSG_Byte& m);
-  int CheckInterval(u32 client, float* seconds_left) const;  // 1: the client may start a vote
+  bool CheckInterval(u32 client, float* seconds_left) const;  // true: the client may start a vote
 
  private:
   static s_GM_MP_Voter Describe(u32 client);
   const s_Interval* FindInterval(u32 client) const;
-  int MayStart(u32 client, u32 new_kind);
+  bool MayStart(u32 client, u32 new_kind);
   void RecordInterval(u32 client);
   const c_GNT_player* GetTarget() const;  // of a kick or ban
-  int IsTargetGone() const;
+  bool IsTargetGone() const;
   void Execute();
   void ReadKeys();
   std::u16string GetQuestion() const;

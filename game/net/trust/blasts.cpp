@@ -13,14 +13,14 @@ void c_GNT_Blasts::OnBlast(const s_GM_explosion& explosion) {
 }
 
 // Of a weapon that has not gone off here yet, no more than a hand throws.
-int c_GNT_Blasts::IsUsual(const s_GM_explosion& explosion) const {
-  constexpr float packed = 1.05f;
-  constexpr u32 harmless = EXPL_NO_IMPULSES | EXPL_NO_SCORCH;
+bool c_GNT_Blasts::IsUsual(const s_GM_explosion& explosion) const {
+  constexpr float PACKED = 1.05f;
+  constexpr u32 HARMLESS = EXPL_NO_IMPULSES | EXPL_NO_SCORCH;
   s_GM_explosion most;
   most.radius = 10, most.damage = 250, most.impulse = 1000, most.budget = 10;
   const auto known = std::ranges::find(strongest, explosion.weapon, &s_GM_explosion::weapon);
   if (known != strongest.end()) most = *known;
-  return !(explosion.flags & ~(most.flags | harmless)) &&
+  return !(explosion.flags & ~(most.flags | HARMLESS)) &&
          std::ranges::all_of(POWERS,
-                             [&](float s_GM_explosion::*power) { return explosion.*power <= most.*power * packed; });
+                             [&](float s_GM_explosion::*power) { return explosion.*power <= most.*power * PACKED; });
 }

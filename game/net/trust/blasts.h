@@ -7,8 +7,8 @@
 
 class c_GNT_Blasts {
  public:
-  void OnBlast(const s_GM_explosion& explosion);       // by a script of the server
-  int IsUsual(const s_GM_explosion& explosion) const;  // for its weapon
+  void OnBlast(const s_GM_explosion& explosion);        // by a script of the server
+  bool IsUsual(const s_GM_explosion& explosion) const;  // for its weapon
 
  private:
   std::vector<s_GM_explosion> strongest;  // one for each weapon

@@ -32,16 +32,16 @@ void c_GNT_Passage::AddLadder(const s_GNT_PlayerSnapshot& state) {
 }
 
 void c_GNT_Passage::AddBarrier(const s_GNT_PlayerSnapshot& state) {
-  constexpr float packed = 0.3f;  // metres that numbers lose on the way
+  constexpr float PACKED = 0.3f;  // metres that numbers lose on the way
   const s_GM_pl_barcopy& told = state.barrier;
-  const s_sphere near{told.target, packed};
+  const s_sphere near{told.target, PACKED};
   const c_BARANIM* const barrier = COM_BARANIM_Get(&near, told.barrier);
   if (!barrier || told.point > 1) return;
   const s_BARANIM_Point &from = barrier->point[told.point], &to = barrier->point[1 - told.point];
   const float part = from.dir.Length2() > 0 ? (told.target - from.pos).Dot(from.dir) / from.dir.Length2() : 0;
   const c_Vector3 target = from.pos + from.dir * part, end = to.pos + to.dir * part, way = end - target;
-  if (target.Dist(told.target) > packed || end.Dist(told.end) > packed) return;
-  if (told.correction.Length() > 2 * way.Length() + packed) return;
+  if (target.Dist(told.target) > PACKED || end.Dist(told.end) > PACKED) return;
+  if (told.correction.Length() > 2 * way.Length() + PACKED) return;
   if (std::min(target.Dist(state.position), end.Dist(state.position)) > REACH + way.Length()) return;
   ends = {target, end};
   count = 2, number = told.barrier;

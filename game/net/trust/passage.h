@@ -12,8 +12,8 @@ struct s_GNT_PlayerSnapshot;
 class c_GNT_Passage {
  public:
   explicit c_GNT_Passage(const s_GNT_PlayerSnapshot& state);  // nothing, if that tells of none that is there
-  int Exists() const { return count != 0; }
-  int IsSame(const c_GNT_Passage& other) const { return count && count == other.count && number == other.number; }
+  bool Exists() const { return count != 0; }
+  bool IsSame(const c_GNT_Passage& other) const { return count && count == other.count && number == other.number; }
   c_Vector3 GetNearestEnd(const c_Vector3& to) const;
 
  private:

@@ -33,9 +33,9 @@ float c_GNT_Rounds::GetLeft(u32 ammo, e_Use use, const c_GM_player& character) c
   return ammo < TYPES ? static_cast<float>(GM_weapons.GetAmmoMax(ammo, character.gnt_player)) - spent[use][ammo] : 0;
 }
 
-int c_GNT_Rounds::Has(const s_GNT_Cost& cost, e_Use use, const c_GM_player& character) const {
-  constexpr float rounding = 0.1f;  // of the shares that pellets have in a round
-  return !cost.ammo || GetLeft(cost.ammo, use, character) + rounding >= cost.rounds;
+bool c_GNT_Rounds::Has(const s_GNT_Cost& cost, e_Use use, const c_GM_player& character) const {
+  constexpr float ROUNDING = 0.1f;  // of the shares that pellets have in a round
+  return !cost.ammo || GetLeft(cost.ammo, use, character) + ROUNDING >= cost.rounds;
 }
 
 void c_GNT_Rounds::Spend(const s_GNT_Cost& cost, e_Use use) {

@@ -27,7 +27,7 @@ class c_GNT_Rounds {
   void GiveMagazines(const c_tweap& weapon);  // full
   void Refill(const c_GM_player& character);
   float GetLeft(u32 ammo, e_Use use, const c_GM_player& character) const;
-  int Has(const s_GNT_Cost& cost, e_Use use, const c_GM_player& character) const;
+  bool Has(const s_GNT_Cost& cost, e_Use use, const c_GM_player& character) const;
   void Spend(const s_GNT_Cost& cost, e_Use use);
   u32 Leave(u32 ammo, u32 count, const c_GM_player& character);  // lying about; answers how many of them he had
 

@@ -6,9 +6,9 @@
 
 // Only what never moves counts: doors, vehicles and lifts are elsewhere on his machine by now.
 static bool IsFree(const c_Vector3& from, const c_Vector3& to) {
-  constexpr float radius = 0.05f;  // his middle never comes that near to a wall
+  constexpr float RADIUS = 0.05f;  // his middle never comes that near to a wall
   s_SweepHit hit;
-  SweepLevel({from, radius}, 0, to - from, &hit);
+  SweepLevel({from, RADIUS}, 0, to - from, &hit);
   return hit.t >= 1 || hit.t < 0;  // who is stuck may get out
 }
 
@@ -19,10 +19,10 @@ float GNT_GetEffort(const c_Vector3& from, const c_Vector3& to) {
 
 // States get lost, and between the others he may have run around a corner, jumped onto something or fallen off it.
 float GNT_FindWayByFoot(const c_Vector3& from, const c_Vector3& to, float* height) {
-  constexpr float chest = 1.2f;
+  constexpr float CHEST = 1.2f;
   if (from.Dist2(to) == 0) return 0;
   const c_Vector3 up(0, 0, 1), start = from + up * *height;
-  for (const float end : {chest, GNT_LOW_HEIGHT})
+  for (const float end : {CHEST, GNT_LOW_HEIGHT})
     if (IsFree(start, to + up * end)) return *height = end, GNT_GetEffort(from, to);
 
   c_Vector3 aside(to.y - from.y, from.x - to.x, 0);
@@ -32,7 +32,7 @@ float GNT_FindWayByFoot(const c_Vector3& from, const c_Vector3& to, float* heigh
                                middle + aside * 0.4f, middle - aside * 0.4f,  middle + aside,     middle - aside,
                                middle + aside * 2,    middle - aside * 2};
   for (const c_Vector3& corner : corners)
-    for (const float end : {chest, GNT_LOW_HEIGHT})
+    for (const float end : {CHEST, GNT_LOW_HEIGHT})
       if (IsFree(start, corner + up * end) && IsFree(corner + up * end, to + up * end))
         return *height = end, GNT_GetEffort(from, corner) + GNT_GetEffort(corner, to);
   return -1;

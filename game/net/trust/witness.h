@@ -42,22 +42,22 @@ class c_GNT_Witness {
   void OnSetDown(u32 weapon);                    // it comes back with a full magazine
   void OnHeard();                                // a state of his has arrived
   // His line has been dead a moment ago: what does not fit to the last that was heard is no offence.
-  int WasCutOff() const { return settling > 0; }
-  int MayBeSetBack();                                                // now; or he is on his way there
+  bool WasCutOff() const { return settling > 0; }
+  bool MayBeSetBack();                                               // now; or he is on his way there
   const c_Vector3& GetPlace() const { return at_put ? put : told; }  // where he was last, as far as anybody knows
 
-  int CanMove(const s_GNT_PlayerSnapshot& before, const s_GNT_PlayerSnapshot& now, const c_GM_player& character);
-  int CanFire(const s_GM_shot& shot, const c_GM_player& shooter);  // does his weapon shoot that fast?
-  int CanHit(const s_GM_shot& shot, const c_GM_player& shooter, const c_Vector3& eye) const;
-  int CanBlast(u32 weapon, const c_GM_player& thrower);                     // goes off once for each that he had
-  int CanLeave(const s_GM_itemcreate& item, const c_GM_player& character);  // thrown, or only put there
-  int CanHeal();
-  int CanBlame(u32 player, float damage, const c_GM_player& victim) const;  // for a vehicle that has thrown him
-  int HasCarried(u32 weapon, const c_GM_player& character) const;           // or still does
-  int IsNear(const c_Vector3& place, float reach) const { return trail.GetDistance(place) < reach; }
-  int HasWayTo(const c_Vector3& place) const;              // past the walls
-  int IsNew() const { return age < GNT_LATE; }             // what does not fit may be of his last life
-  int CanAct() const { return out_of_action < GNT_LATE; }  // who has died may not know it yet
+  bool CanMove(const s_GNT_PlayerSnapshot& before, const s_GNT_PlayerSnapshot& now, const c_GM_player& character);
+  bool CanFire(const s_GM_shot& shot, const c_GM_player& shooter);  // does his weapon shoot that fast?
+  bool CanHit(const s_GM_shot& shot, const c_GM_player& shooter, const c_Vector3& eye) const;
+  bool CanBlast(u32 weapon, const c_GM_player& thrower);                     // goes off once for each that he had
+  bool CanLeave(const s_GM_itemcreate& item, const c_GM_player& character);  // thrown, or only put there
+  bool CanHeal();
+  bool CanBlame(u32 player, float damage, const c_GM_player& victim) const;  // for a vehicle that has thrown him
+  bool HasCarried(u32 weapon, const c_GM_player& character) const;           // or still does
+  bool IsNear(const c_Vector3& place, float reach) const { return trail.GetDistance(place) < reach; }
+  bool HasWayTo(const c_Vector3& place) const;              // past the walls
+  bool IsNew() const { return age < GNT_LATE; }             // what does not fit may be of his last life
+  bool CanAct() const { return out_of_action < GNT_LATE; }  // who has died may not know it yet
 
   c_GNT_Rounds rounds;
 
@@ -67,14 +67,14 @@ class c_GNT_Witness {
     float gone = 0;  // seconds since he last had it
   };
   void SeeArms(float dt, const c_GM_player& character);
-  int IsAimed(const c_Vector3& way, const c_GM_player& shooter) const;
-  int FindRounds(u32 missile, const c_GM_player& shooter, s_GNT_Cost* cost) const;  // 0: he has none left for it
-  int Has(const s_GNT_Cost& cost, c_GNT_Rounds::e_Use use, const c_GM_player& character) const;
+  bool IsAimed(const c_Vector3& way, const c_GM_player& shooter) const;
+  bool FindRounds(u32 missile, const c_GM_player& shooter, s_GNT_Cost* cost) const;  // false: he has none left for it
+  bool Has(const s_GNT_Cost& cost, c_GNT_Rounds::e_Use use, const c_GM_player& character) const;
   void Spend(const s_GNT_Cost& cost, c_GNT_Rounds::e_Use use, const c_GM_player& character);
-  int HasBefore(const s_GNT_Cost& cost, c_GNT_Rounds::e_Use use, const c_GM_player& character) const;
-  int IsHeld(const s_GNT_PlayerSnapshot& now, const c_GM_player& character);  // or falls
-  int Throw(float speed, const c_GM_player& character);
-  int Use(const c_tweap& thrown, c_GNT_Rounds::e_Use use, const c_GM_player& character);
+  bool HasBefore(const s_GNT_Cost& cost, c_GNT_Rounds::e_Use use, const c_GM_player& character) const;
+  bool IsHeld(const s_GNT_PlayerSnapshot& now, const c_GM_player& character);  // or falls
+  bool Throw(float speed, const c_GM_player& character);
+  bool Use(const c_tweap& thrown, c_GNT_Rounds::e_Use use, const c_GM_player& character);
 
   float age = 0;  // seconds of this life
   c_GNT_Trail trail;

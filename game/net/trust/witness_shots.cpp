@@ -74,16 +74,16 @@ bool IsFree(const c_Vector3& from, const c_Vector3& to, const s_GM_MissileType& 
 
 // Where a shot changes its way there is something that it glances off.
 bool TurnsThere(const c_Vector3& at, const c_Vector3& before, const c_Vector3& after) {
-  constexpr float straight = 0.999f, sharpest = 0.3f;  // cosines
+  constexpr float STRAIGHT = 0.999f, SHARPEST = 0.3f;  // cosines
   const float turn = before.Dot(after);
-  if (turn > straight) return true;
+  if (turn > STRAIGHT) return true;
   const c_Vector3 from = at - before * MARGIN, way = before * (2 * MARGIN);
   s_COM_COL_info_col hits[8];
   s_GAM_COL_LineCollide line;
   line.flags = COLF_GEOMETRY | COLF_WATER | COLF_PHYSICS | COLF_PHYSICS_SYNC;
   line.start = &from, line.segment = &way;
   line.results = hits, line.capacity = std::size(hits);
-  return turn > sharpest && GAM_COL_GetLineCollide(&line);
+  return turn > SHARPEST && GAM_COL_GetLineCollide(&line);
 }
 
 c_Vector3 GetAimAboard(const s_GM_pl_link& link) {
@@ -92,7 +92,7 @@ c_Vector3 GetAimAboard(const s_GM_pl_link& link) {
   if (const s_GM_veh_seat* const seat = link.GetSeat(); seat && seat->gun)
     ahead = seat->gun->GetAimDir();
   else if (seat)
-    seat->GetCameraVectors(link.owner, &eye, &ahead, &up, 0, 0, 0);
+    seat->GetCameraVectors(link.owner, &eye, &ahead, &up, false, 0, 0);
   return ahead;
 }
 
@@ -102,7 +102,7 @@ c_Vector3 GetEyeAboard(const s_GM_pl_link& link) {
   const s_GM_veh_seat* const seat = link.GetSeat();
   const c_GM_mwp* const gun = seat ? seat->gun : link.gun;
   if (gun) return GM_PartPos(gun->camera_nod ? gun->camera_nod : gun->nod);
-  if (seat) seat->GetCameraVectors(link.owner, &eye, &ahead, &up, 0, 0, 0);
+  if (seat) seat->GetCameraVectors(link.owner, &eye, &ahead, &up, false, 0, 0);
   return eye;
 }
 
@@ -139,23 +139,23 @@ void GNT_EndAtWalls(s_GM_shot* shot) {
 }
 
 // Of several weapons that fire it, the one that has most left.
-int c_GNT_Witness::FindRounds(u32 missile, const c_GM_player& shooter, s_GNT_Cost* cost) const {
+bool c_GNT_Witness::FindRounds(u32 missile, const c_GM_player& shooter, s_GNT_Cost* cost) const {
   const auto fires = [=](const c_tweap* type) { return type && GetRhythm(*type, missile).pause < 1e9f; };
-  if (gun.gone < GNT_LATE && fires(GM_weapons.GetTweap(gun.weapon))) return 1;
+  if (gun.gone < GNT_LATE && fires(GM_weapons.GetTweap(gun.weapon))) return true;
   float most = -1e9f;
   for (const s_Arm& arm : arms) {
     const c_tweap* const type = arm.gone <= GNT_LATE ? GM_weapons.GetTweap(arm.weapon) : nullptr;
     if (!fires(type)) continue;
     const s_GM_WeapBatch* const batch = FindBatch(*type, missile);
     const s_GNT_Cost wanted = batch ? GNT_GetCost(*type, *batch, batch->shots.size(), shooter) : s_GNT_Cost{};
-    if (!wanted.ammo) return *cost = {}, 1;
+    if (!wanted.ammo) return *cost = {}, true;
     const float left = rounds.GetLeft(wanted.ammo, c_GNT_Rounds::FIRED, shooter);
     if (left > most) most = left, *cost = wanted;
   }
   return Has(*cost, c_GNT_Rounds::FIRED, shooter);
 }
 
-int c_GNT_Witness::CanFire(const s_GM_shot& shot, const c_GM_player& shooter) {
+bool c_GNT_Witness::CanFire(const s_GM_shot& shot, const c_GM_player& shooter) {
   SeeArms(0, shooter);
   s_Rhythm fastest;
   float reloads = 0;  // of all his weapons: they may all be full
@@ -168,39 +168,40 @@ int c_GNT_Witness::CanFire(const s_GM_shot& shot, const c_GM_player& shooter) {
   s_GNT_Cost cost;
   if (!FindRounds(shot.head.missile, shooter, &cost) || !firing.Take(fastest.pause, GNT_LATE) ||
       !loading.Take(fastest.pause + fastest.loading, GNT_LATE + reloads))
-    return 0;
+    return false;
   Spend(cost, c_GNT_Rounds::FIRED, shooter);
-  return 1;
+  return true;
 }
 
 // On foot he may have turned between what he told last and the time before. Guns and vehicles turn here as well.
-int c_GNT_Witness::IsAimed(const c_Vector3& way, const c_GM_player& shooter) const {
-  constexpr float room = 0.4f, room_aboard = 1;  // radians
+bool c_GNT_Witness::IsAimed(const c_Vector3& way, const c_GM_player& shooter) const {
+  constexpr float ROOM = 0.4f, ROOM_ABOARD = 1;  // radians
   const auto angle = [](const c_Vector3& a, const c_Vector3& b) { return std::acos(std::clamp(a.Dot(b), -1.f, 1.f)); };
-  if (shooter.link.type != PL_LINK_NONE) return angle(GetAimAboard(shooter.link), way) <= room_aboard;
-  return angle(views[0], way) + angle(way, views[1]) <= angle(views[0], views[1]) + 2 * room;
+  if (shooter.link.type != PL_LINK_NONE) return angle(GetAimAboard(shooter.link), way) <= ROOM_ABOARD;
+  return angle(views[0], way) + angle(way, views[1]) <= angle(views[0], views[1]) + 2 * ROOM;
 }
 
-int c_GNT_Witness::CanHit(const s_GM_shot& shot, const c_GM_player& shooter, const c_Vector3& eye) const {
-  constexpr float reach = 3, reach_aboard = 5, beside = 3, beside_aboard = 8;  // metres
+bool c_GNT_Witness::CanHit(const s_GM_shot& shot, const c_GM_player& shooter, const c_Vector3& eye) const {
+  constexpr float REACH = 3, REACH_ABOARD = 5, BESIDE = 3, BESIDE_ABOARD = 8;  // metres
   const auto last = std::find_if(std::make_reverse_iterator(shot.items.end()),
                                  std::make_reverse_iterator(shot.items.begin()), Matters);
   const bool on_foot = shooter.link.type == PL_LINK_NONE;
   const s_GM_MissileType& missile = *GM_weapons.GetMissileType(shot.head.missile);
   const c_Vector3 from = on_foot ? eye : GetEyeAboard(shooter.link);
   const float speed = shooter.link.GetSeat() ? shooter.link.vehicle->GetVelocity().Length() : 0;
-  if (shot.head.start.Dist(from) > (on_foot ? reach : reach_aboard + speed * GNT_LATE)) return 0;
+  if (shot.head.start.Dist(from) > (on_foot ? REACH : REACH_ABOARD + speed * GNT_LATE)) return false;
   if (last.base() == shot.items.begin()) {  // it has met nobody, but what else it meets is for the server to find out
     const c_Vector3 way = GetFirstWay(shot);
     return !on_foot || way.Length() <= MARGIN || IsAimed(way * (1 / way.Length()), shooter);
   }
-  if (speed < 1 && !IsFree(from, shot.head.start, missile)) return 0;  // one that drives has gone on
+  if (speed < 1 && !IsFree(from, shot.head.start, missile)) return false;  // one that drives has gone on
   c_Vector3 at = shot.head.start, direction;
   float distance = 0, energy = missile.piercing + missile.piercing_range;
-  if (last->tag == SHOT_OBJECT && shot.items.begin()->tag != SHOT_ENERGY) return 0;  // the server has to go on with it
+  if (last->tag == SHOT_OBJECT && shot.items.begin()->tag != SHOT_ENERGY)
+    return false;  // the server has to go on with it
   for (const s_GM_ShotItem& item : std::span(shot.items.begin(), last.base())) {
     if (item.tag == SHOT_ENERGY) {
-      if (item.energy > energy * SAME || item.range > missile.range * SAME) return 0;
+      if (item.energy > energy * SAME || item.range > missile.range * SAME) return false;
       continue;
     }
     const c_Vector3& to = IsHit(item) ? item.hit.point : item.to.point;
@@ -208,23 +209,23 @@ int c_GNT_Witness::CanHit(const s_GM_shot& shot, const c_GM_player& shooter, con
     const float length = way.Length();
     way.Normalize();
     if (length > MARGIN) {
-      if (!(direction.Length2() > 0 ? TurnsThere(at, direction, way) : IsAimed(way, shooter))) return 0;
-      if (!IsFree(at, to, missile)) return 0;
+      if (!(direction.Length2() > 0 ? TurnsThere(at, direction, way) : IsAimed(way, shooter))) return false;
+      if (!IsFree(at, to, missile)) return false;
       direction = way;
     }
     at = to, distance += length;
-    if (distance > missile.range * SAME + MARGIN) return 0;
+    if (distance > missile.range * SAME + MARGIN) return false;
     if (!IsHit(item)) continue;
 
     const s_GM_ShotHit& hit = item.hit;
     const c_tweap* const weapon = HasCarried(hit.weapon, shooter) ? GM_weapons.GetTweap(hit.weapon) : nullptr;
-    if (!weapon || GetRhythm(*weapon, hit.missile).pause >= 1e9f || hit.missile != shot.head.missile) return 0;
-    if (!(hit.damage <= missile.GetDamage(distance - MARGIN, 1) * SAME) || !(energy > 0)) return 0;
+    if (!weapon || GetRhythm(*weapon, hit.missile).pause >= 1e9f || hit.missile != shot.head.missile) return false;
+    if (!(hit.damage <= missile.GetDamage(distance - MARGIN, 1) * SAME) || !(energy > 0)) return false;
     energy -= GAM_COL_PLAYER_COST;
     const s_GNT_SrvPlayer* const victim = GNT_main.server->FindSrvPlayer(hit.victim);
     const c_GM_player* const body = GNT_players->FindGMPlayer(hit.victim);
     if (!victim || !body) continue;  // he has just left
-    if (!victim->witness.IsNear(hit.point, body->link.type == PL_LINK_NONE ? beside : beside_aboard)) return 0;
+    if (!victim->witness.IsNear(hit.point, body->link.type == PL_LINK_NONE ? BESIDE : BESIDE_ABOARD)) return false;
   }
-  return 1;
+  return true;
 }

@@ -48,10 +48,10 @@ u32 c_CAM_KeyList::AddKey(const c_Vector3& point, const c_Vector3& tangent) {
   return count++;
 }
 
-int c_CAM_KeyList::InsertKey(u32 index, const c_Vector3& point, const c_Vector3* given) {
-  if (index > count) return 0;
+bool c_CAM_KeyList::InsertKey(u32 index, const c_Vector3& point, const c_Vector3* given) {
+  if (index > count) return false;
   const c_Vector3 tangent = given ? *given : c_Vector3();
-  if (index == count) return AddKey(point, tangent), 1;
+  if (index == count) return AddKey(point, tangent), true;
   if (index > 0) {
     s_CAM_Segment& split = segs[index - 1];
     const s_CAM_Segment first{split.p0, split.t0, point, tangent};
@@ -63,11 +63,11 @@ int c_CAM_KeyList::InsertKey(u32 index, const c_Vector3& point, const c_Vector3*
     segs.insert(segs.begin(), {point, tangent, segs[0].p0, segs[0].t0});
   }
   count++;
-  return 1;
+  return true;
 }
 
-int c_CAM_KeyList::RemoveKey(u32 index) {
-  if (index >= count) return 0;
+bool c_CAM_KeyList::RemoveKey(u32 index) {
+  if (index >= count) return false;
   if (count == 2) {
     if (index == 0) segs[0] = {segs[0].p1, segs[0].t1, {}, {}, segs[0].ease};
   } else if (index == 0) {
@@ -82,65 +82,66 @@ int c_CAM_KeyList::RemoveKey(u32 index) {
     segs.erase(segs.begin() + index);
   }
   count--;
-  return 1;
+  return true;
 }
 
-int c_CAM_KeyList::Write(u32 index, t_Field outgoing, t_Field incoming, const c_Vector3& value, e_CAM_KeySide side) {
-  if (index >= count) return 0;
+bool c_CAM_KeyList::Write(u32 index, t_Field outgoing, t_Field incoming, const c_Vector3& value, e_CAM_KeySide side) {
+  if (index >= count) return false;
   const auto write = [&](s_CAM_Segment& segment, t_Field field) { segment.*field = value, segment.arc.clear(); };
   const bool both = side == CAM_SIDE_BOTH;
   if (index > 0 && (both || side == CAM_SIDE_INCOMING)) write(segs[index - 1], incoming);
   if (index == 0 || (index + 1 < count && (both || side == CAM_SIDE_OUTGOING))) write(segs[index], outgoing);
-  return 1;
+  return true;
 }
 
-int c_CAM_KeyList::Read(u32 index, t_Field outgoing, t_Field incoming, c_Vector3& out, e_CAM_KeySide side) const {
-  if (index >= count) return 0;
-  if (index > 0 && (side == CAM_SIDE_INCOMING || side == CAM_SIDE_OWN)) return out = segs[index - 1].*incoming, 1;
-  if (side == CAM_SIDE_OWN || (side == CAM_SIDE_OUTGOING && index + 1 < count)) return out = segs[index].*outgoing, 1;
-  return 0;
+bool c_CAM_KeyList::Read(u32 index, t_Field outgoing, t_Field incoming, c_Vector3& out, e_CAM_KeySide side) const {
+  if (index >= count) return false;
+  if (index > 0 && (side == CAM_SIDE_INCOMING || side == CAM_SIDE_OWN)) return out = segs[index - 1].*incoming, true;
+  if (side == CAM_SIDE_OWN || (side == CAM_SIDE_OUTGOING && index + 1 < count))
+    return out = segs[index].*outgoing, true;
+  return false;
 }
 
-int c_CAM_KeyList::SetKeyPoint(u32 index, const c_Vector3& point, e_CAM_KeySide side) {
+bool c_CAM_KeyList::SetKeyPoint(u32 index, const c_Vector3& point, e_CAM_KeySide side) {
   return Write(index, &s_CAM_Segment::p0, &s_CAM_Segment::p1, point, side);
 }
-int c_CAM_KeyList::SetKeyTangent(u32 index, const c_Vector3& tangent, e_CAM_KeySide side) {
+bool c_CAM_KeyList::SetKeyTangent(u32 index, const c_Vector3& tangent, e_CAM_KeySide side) {
   return Write(index, &s_CAM_Segment::t0, &s_CAM_Segment::t1, tangent, side);
 }
-int c_CAM_KeyList::GetKeyPoint(u32 index, c_Vector3& out, e_CAM_KeySide side) const {
+bool c_CAM_KeyList::GetKeyPoint(u32 index, c_Vector3& out, e_CAM_KeySide side) const {
   return Read(index, &s_CAM_Segment::p0, &s_CAM_Segment::p1, out, side);
 }
-int c_CAM_KeyList::GetKeyTangent(u32 index, c_Vector3& out, e_CAM_KeySide side) const {
+bool c_CAM_KeyList::GetKeyTangent(u32 index, c_Vector3& out, e_CAM_KeySide side) const {
   return Read(index, &s_CAM_Segment::t0, &s_CAM_Segment::t1, out, side);
 }
 
-int c_CAM_KeyList::AutoTangent(u32 index) {
+bool c_CAM_KeyList::AutoTangent(u32 index) {
   c_Vector3 previous, next;
   const bool inner = index > 0 && GetKeyPoint(index - 1, previous) && GetKeyPoint(index + 1, next);
   return SetKeyTangent(index, inner ? (next - previous) * 0.5f : c_Vector3());
 }
 
-int c_CAM_KeyList::SetSegmentEase(u32 index, float ease) {
-  if (index >= segs.size()) return 0;
+bool c_CAM_KeyList::SetSegmentEase(u32 index, float ease) {
+  if (index >= segs.size()) return false;
   segs[index].ease = ease;
-  return 1;
+  return true;
 }
 
-int c_CAM_KeyList::Eval(float time, c_Vector3& out, int eased) {
-  if (!Covers(time)) return 0;
+bool c_CAM_KeyList::Eval(float time, c_Vector3& out, bool eased) {
+  if (!Covers(time)) return false;
   s_CAM_Segment& segment = segs[static_cast<u32>(time)];
   const float fraction = time - std::floor(time);
-  out = count == 1 ? segment.p0 : segment.Eval(eased == 1 ? segment.EaseToParam(fraction) : fraction);
-  return 1;
+  out = count == 1 ? segment.p0 : segment.Eval(eased ? segment.EaseToParam(fraction) : fraction);
+  return true;
 }
 
-int c_CAM_KeyList::EvalSecondDerivative(float time, c_Vector3& out) const {
-  if (!Covers(time)) return 0;
+bool c_CAM_KeyList::EvalSecondDerivative(float time, c_Vector3& out) const {
+  if (!Covers(time)) return false;
   out = count == 1 ? c_Vector3() : segs[static_cast<u32>(time)].EvalSecondDerivative(time - std::floor(time));
-  return 1;
+  return true;
 }
 
-int c_CAM_KeyList::NearestPoint(const c_Vector3& point, c_Vector3& out) const {
+bool c_CAM_KeyList::NearestPoint(const c_Vector3& point, c_Vector3& out) const {
   if (count <= 1) return GetKeyPoint(0, out);
   float best = 1e9f;
   out = segs[0].p0;
@@ -151,5 +152,5 @@ int c_CAM_KeyList::NearestPoint(const c_Vector3& point, c_Vector3& out) const {
     const float distance = candidate.Dist(point);
     if (distance < best) best = distance, out = candidate;
   }
-  return 1;
+  return true;
 }

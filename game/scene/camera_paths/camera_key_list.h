@@ -33,22 +33,22 @@ class c_CAM_KeyList {
  public:
   u32 Count() const { return count; }
   u32 AddKey(const c_Vector3& point, const c_Vector3& tangent);  // its index
-  int InsertKey(u32 index, const c_Vector3& point, const c_Vector3* tangent);
-  int RemoveKey(u32 index);
-  int SetKeyPoint(u32 index, const c_Vector3& point, e_CAM_KeySide = CAM_SIDE_BOTH);
-  int SetKeyTangent(u32 index, const c_Vector3& tangent, e_CAM_KeySide = CAM_SIDE_BOTH);
-  int GetKeyPoint(u32 index, c_Vector3& out, e_CAM_KeySide = CAM_SIDE_OWN) const;
-  int GetKeyTangent(u32 index, c_Vector3& out, e_CAM_KeySide = CAM_SIDE_OWN) const;
-  int AutoTangent(u32 index);
-  int SetSegmentEase(u32 index, float ease);
-  int Eval(float time, c_Vector3& out, int eased);
-  int EvalSecondDerivative(float time, c_Vector3& out) const;
-  int NearestPoint(const c_Vector3& point, c_Vector3& out) const;  // on the straight lines between the keys
+  bool InsertKey(u32 index, const c_Vector3& point, const c_Vector3* tangent);
+  bool RemoveKey(u32 index);
+  bool SetKeyPoint(u32 index, const c_Vector3& point, e_CAM_KeySide = CAM_SIDE_BOTH);
+  bool SetKeyTangent(u32 index, const c_Vector3& tangent, e_CAM_KeySide = CAM_SIDE_BOTH);
+  bool GetKeyPoint(u32 index, c_Vector3& out, e_CAM_KeySide = CAM_SIDE_OWN) const;
+  bool GetKeyTangent(u32 index, c_Vector3& out, e_CAM_KeySide = CAM_SIDE_OWN) const;
+  bool AutoTangent(u32 index);
+  bool SetSegmentEase(u32 index, float ease);
+  bool Eval(float time, c_Vector3& out, bool eased);
+  bool EvalSecondDerivative(float time, c_Vector3& out) const;
+  bool NearestPoint(const c_Vector3& point, c_Vector3& out) const;  // on the straight lines between the keys
 
  private:
   using t_Field = c_Vector3 s_CAM_Segment::*;
-  int Write(u32 index, t_Field outgoing, t_Field incoming, const c_Vector3& value, e_CAM_KeySide);
-  int Read(u32 index, t_Field outgoing, t_Field incoming, c_Vector3& out, e_CAM_KeySide) const;
+  bool Write(u32 index, t_Field outgoing, t_Field incoming, const c_Vector3& value, e_CAM_KeySide);
+  bool Read(u32 index, t_Field outgoing, t_Field incoming, c_Vector3& out, e_CAM_KeySide) const;
   bool Covers(float time) const { return time >= 0 && time < static_cast<float>(segs.size()); }
 
   u32 count = 0;

@@ -147,7 +147,7 @@ c_Vector3 c_CAM_Anim::GetPathTangent(u32 index, e_CAM_KeySet set) const {
   return tangent;
 }
 
-int c_CAM_Anim::SetPathTangent(u32 index, const c_Vector3& tangent, e_CAM_KeySet set) {
+bool c_CAM_Anim::SetPathTangent(u32 index, const c_Vector3& tangent, e_CAM_KeySet set) {
   return Path(set).SetKeyTangent(index, tangent);
 }
 

@@ -79,7 +79,7 @@ s_CAM_PosKey c_CAM_Anim::PosBetweenKeys(i32 frame, float exact_frame) {
   }
   const float x = Fraction(exact_frame, a.frame, b.frame);
   s_CAM_AnmSample mixed = Mix(a, b, x);
-  if (pos_path.Eval(FindKeyIndex(a.frame, CAM_SET_CAMERA) + x, mixed.pos, 1)) mixed.pos += base.pos;
+  if (pos_path.Eval(FindKeyIndex(a.frame, CAM_SET_CAMERA) + x, mixed.pos, true)) mixed.pos += base.pos;
   return {frame, mixed.pos, mixed.dir, mixed.up, mixed.fov};
 }
 
@@ -91,7 +91,8 @@ s_CAM_TargetKey c_CAM_Anim::InterpolateTarget(const s_CAM_TargetKey& a, const s_
   if (a.frame == b.frame) return {frame, a.pos, a.ease};
   const float x = Fraction(static_cast<float>(frame), a.frame, b.frame);
   c_Vector3 pos;
-  return {frame, target_path.Eval(FindKeyIndex(a.frame, CAM_SET_TARGET) + x, pos, 1) ? pos + target_base.pos : b.pos};
+  return {frame,
+          target_path.Eval(FindKeyIndex(a.frame, CAM_SET_TARGET) + x, pos, true) ? pos + target_base.pos : b.pos};
 }
 
 int c_CAM_Anim::GetFrameWithTarget(i32 frame, s_CAM_PosKey* camera, s_CAM_TargetKey* target) {
@@ -118,28 +119,28 @@ void c_CAM_Anim::SetTime(float time) {
     current = GetPosAtTime(time);
 }
 
-int c_CAM_Anim::NearestPathPoint(const c_Vector3& position, c_Vector3* out, e_CAM_KeySet set) const {
+bool c_CAM_Anim::NearestPathPoint(const c_Vector3& position, c_Vector3* out, e_CAM_KeySet set) const {
   const c_Vector3& origin = set == CAM_SET_CAMERA ? base.pos : target_base.pos;
-  if (!(set == CAM_SET_CAMERA ? pos_path : target_path).NearestPoint(position - origin, *out)) return 0;
+  if (!(set == CAM_SET_CAMERA ? pos_path : target_path).NearestPoint(position - origin, *out)) return false;
   *out += origin;
-  return 1;
+  return true;
 }
 
 void CAM_ANM_Free(c_CAM_Anim* anim) { delete anim; }
 
-int CAM_ANM_Eval(c_CAM_Anim* anim, float time, s_CAM_AnmSample* out, c_Vector3* target) {
-  if (!anim || !out || !IsFinite(anim->fps * time)) return 0;
+bool CAM_ANM_Eval(c_CAM_Anim* anim, float time, s_CAM_AnmSample* out, c_Vector3* target) {
+  if (!anim || !out || !IsFinite(anim->fps * time)) return false;
   const float frames = anim->fps * time, x = frames - std::floor(frames);
   const i32 first = anim->start_frame + WholeFrame(frames), second = first + (x > 0);
-  if (anim->mode == CAM_MODE_KEYS) return *out = Mix(anim->GetPosAtFrame(first), anim->GetPosAtFrame(second), x), 1;
+  if (anim->mode == CAM_MODE_KEYS) return *out = Mix(anim->GetPosAtFrame(first), anim->GetPosAtFrame(second), x), true;
 
   // The length includes the last frame's own interval, in which nothing moves.
   s_CAM_PosKey a, b;
   s_CAM_TargetKey target_a, target_b;
   if (anim->GetFrameWithTarget(std::min(first, anim->end_frame), &a, &target_a) != CAM_DONE ||
       anim->GetFrameWithTarget(std::min(second, anim->end_frame), &b, &target_b) != CAM_DONE)
-    return 0;
+    return false;
   *out = Mix(a, b, x);
   if (target) *target = Mix(target_a.pos, target_b.pos, x);
-  return 1;
+  return true;
 }

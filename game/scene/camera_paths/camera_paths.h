@@ -84,7 +84,7 @@ struct c_CAM_Anim {
   int SetTargetKey(i32 frame, const s_CAM_TargetKey&);
   int SetFovAtFrame(i32 frame, float fov);
   c_Vector3 GetPathTangent(u32 index, e_CAM_KeySet) const;  // zero for no key
-  int SetPathTangent(u32 index, const c_Vector3&, e_CAM_KeySet set);
+  bool SetPathTangent(u32 index, const c_Vector3&, e_CAM_KeySet set);
   float GetKeyEase(u32 index, e_CAM_KeySet) const;  // the key must exist
   void SetKeyEase(u32 index, float ease, e_CAM_KeySet);
   // Relative keys; without a tangent the key and the one before it get automatic ones. The new index.
@@ -106,7 +106,7 @@ struct c_CAM_Anim {
   int GetFrameWithTarget(i32 frame, s_CAM_PosKey* camera, s_CAM_TargetKey* target);
   void SetFrame(i32 frame);
   void SetTime(float time);
-  int NearestPathPoint(const c_Vector3& position, c_Vector3* out, e_CAM_KeySet = CAM_SET_CAMERA) const;
+  bool NearestPathPoint(const c_Vector3& position, c_Vector3* out, e_CAM_KeySet = CAM_SET_CAMERA) const;
 
  private:
   s_CAM_PosKey PosBetweenKeys(i32 frame, float exact_frame);
@@ -115,4 +115,4 @@ struct c_CAM_Anim {
 c_CAM_Anim* CAM_ANM_Load(const char* path);  // null = missing or damaged
 void CAM_ANM_Free(c_CAM_Anim*);
 // `time` counts from the start frame; callers wrap it into the length. `target` may be null.
-int CAM_ANM_Eval(c_CAM_Anim*, float time, s_CAM_AnmSample* out, c_Vector3* target);
+bool CAM_ANM_Eval(c_CAM_Anim*, float time, s_CAM_AnmSample* out, c_Vector3* target);

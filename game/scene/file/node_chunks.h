@@ -4,7 +4,6 @@
 #include <type_traits>
 
 #include "engine/render/i3d_driver.h"
-#include "engine/render/sectors.h"
 #include "engine/scene/node.h"
 #include "game/scene/node_kinds.h"
 

@@ -10,6 +10,7 @@
 #include "engine/files/archive.h"
 #include "engine/files/paths.h"
 #include "engine/render/lighting.h"
+#include "engine/render/sectors.h"
 #include "engine/scene/kind_data.h"
 #include "engine/scene/node_geometry.h"
 #include "engine/scene/search.h"
@@ -53,22 +54,22 @@ static bool LoadModel(std::string* name) {
   COM_message("%s: the model %s is %s; a marked box stands for it", GAM_GetLevelPath(), *name,
               exists ? "damaged" : "not there");
   ED_ent_list.LoadPlaceholder(name->c_str());
-  ED_scene_state.incomplete = 1;
+  ED_scene_state.incomplete = true;
   return false;
 }
 
-int ED_SCN2_Load_Entities(s_ByteReader& in, u32 version, u32 header_flags) {
+bool ED_SCN2_Load_Entities(s_ByteReader& in, u32 version, u32 header_flags) {
   constexpr u32 MOST_MISSING = 200;  // with more it is no level of this game
   std::vector<std::string> names(in.Count(sizeof(u32)));
   for (std::string& name : names) in.Text(name, in.Count(1));
-  if (in.failed) return COM_message("Scene file is damaged: entity table"), 0;
+  if (in.failed) return COM_message("Scene file is damaged: entity table"), false;
 
   COM_LDR_StartPart(0.13f, static_cast<u32>(names.size()) + 1);
   u32 missing = 0;
   for (std::string& name : names) {
     if (version >= 6 && !(header_flags & SCO_PATHS_ROOTED) && !IsNoFile(name)) name = Reroot(name);
     missing += !LoadModel(&name);
-    if (missing > MOST_MISSING) return COM_message("%s: too many models are not there", GAM_GetLevelPath()), 0;
+    if (missing > MOST_MISSING) return COM_message("%s: too many models are not there", GAM_GetLevelPath()), false;
     COM_LDR_Update();
   }
 
@@ -77,13 +78,13 @@ int ED_SCN2_Load_Entities(s_ByteReader& in, u32 version, u32 header_flags) {
     const u32 slot = in.U32(), name = in.U32();
     if (!slot || !ED_ent_list.AllocEntity(slot)) {
       LG(LOG_ERROR, "Scene file: entity index %u is not possible or used twice", slot);
-      ED_scene_state.incomplete = 1;
+      ED_scene_state.incomplete = true;
     } else if (name < names.size()) {
       ED_ent_list.ent[slot]->bes = names[name];
     }
   }
-  if (in.failed) return COM_message("Scene file is damaged: entity table"), 0;
-  return 1;
+  if (in.failed) return COM_message("Scene file is damaged: entity table"), false;
+  return true;
 }
 
 // Rooms are made before their models get a place, and objects may stand in those of later entities.
@@ -104,12 +105,12 @@ void ED_SCN2_DeleteFailedEntities() {
     c_ED_entity* entity = ED_ent_list.Get(i);
     if (!entity) continue;
     if (entity->nod) {
-      entity->UpdateOwnBounds(1);
+      entity->UpdateOwnBounds(true);
       continue;
     }
     COM_message("SCO load failed: deleting entity '%s'", entity->bes);
     ED_ent_list.ent[i] = nullptr;
-    ED_scene_state.incomplete = 1;
+    ED_scene_state.incomplete = true;
   }
 }
 
@@ -413,7 +414,7 @@ const s_ChunkRow chunk_rows[] = {
     {CH_BACKGROUND, NK_BACKGROUND, NEEDS_NODE,
      [](s_NOD*, s_NodeLoad& load) {
        COM_REN_SetBackgroudFogColor(load.in.U32());
-       ED_scene_state.background_fog_set = 1;
+       ED_scene_state.background_fog_set = true;
      }},
     {CH_AIA_VERTEX, UDK_AIA_VERTEX, NEEDS_NODE, ReadValue},
     {CH_AIA_POLY_1, UDK_AIA_POLY, NEEDS_NODE, [](s_NOD* nod, s_NodeLoad& load) { ReadPoly(nod, load, true); }},
@@ -540,7 +541,7 @@ s_NOD* MakeModel(const c_ED_entity& entity, s_NOD* parent, const s_Head& head) {
     COM_message("ED_SCN2_Load_Nod, load bes failed: %s", entity.bes);
     return nullptr;
   }
-  s_NOD* nod = BES_NOD_Duplicate(model, parent, nullptr, 1, head.entity);
+  s_NOD* nod = BES_NOD_Duplicate(model, parent, nullptr, true, head.entity);
   Hang(nod, parent);
   return nod;
 }
@@ -576,7 +577,7 @@ s_NOD* MakeEntity(s_NOD* parent, const s_Head& head) {
   const c_ED_entity* entity = ED_ent_list.Get(head.entity);
   if (!entity || entity->nod) {
     LG(LOG_ERROR, "Scene file: node %s has no entity of its own (%u)", head.name, head.entity);
-    ED_scene_state.incomplete = 1;
+    ED_scene_state.incomplete = true;
     return nullptr;
   }
   s_NOD* nod = nullptr;

@@ -8,6 +8,7 @@
 #include "engine/core/text_helpers.h"
 #include "engine/files/safe_file.h"
 #include "engine/render/lighting.h"
+#include "engine/render/sectors.h"
 #include "engine/scene/waypoints.h"
 #include "game/scene/ai_array_nodes.h"
 #include "game/scene/entity_list.h"

@@ -79,7 +79,7 @@ void ED_SCN2_Load_ShowSwitches(s_ByteReader& in, u32 version) {
 
 constexpr u32 GROUP_NAME_SIZE = 32, MEMBER_SIZE = 12, OLD_FORM_DETAIL = 2, HIGHEST_DETAIL = 2;
 
-void ED_SCN2_Save_SelGroups(FILE* file, int old_form) {
+void ED_SCN2_Save_SelGroups(FILE* file, bool old_form) {
   s_ByteWriter out;
   if (!old_form) out.I32(-1);
   out.U32(static_cast<u32>(ED_sel_groups.groups.size()));
@@ -121,18 +121,18 @@ void ED_SCN2_Save_SoundAreas(FILE* file) {
   SCO_Write(out, file);
 }
 
-int ED_SAREA_Load(s_ByteReader& in) {
+bool ED_SAREA_Load(s_ByteReader& in) {
   const u32 version = in.U32();
   if (version != 1 && version != 2) {
     COM_message("ED_SAREA_Load, unknown version: %d", version);
-    return 0;
+    return false;
   }
   const u32 fixed = version == 1 ? 16 : 20;
   for (i32 mark = in.I32(); mark != -1 && !in.failed; mark = in.I32()) {
     in.Skip(in.U32());
     in.Skip(fixed);
   }
-  return 1;
+  return true;
 }
 
 // ---- game types ----
@@ -185,14 +185,14 @@ static u32 PeekTag(const s_ByteReader& in) {
   return look.U32();
 }
 
-int ED_SCN2_Load_MpGameTypes(s_ByteReader& in) {
-  if (PeekTag(in) != SCO_GAME_TYPES) return 0;
+bool ED_SCN2_Load_MpGameTypes(s_ByteReader& in) {
+  if (PeekTag(in) != SCO_GAME_TYPES) return false;
   in.U32();
   const u32 size = in.Count(1);
   s_ByteReader data(in.data + in.position, size);
   in.Skip(size);
   ED_MP_FreeGameTypes();
-  if (!size) return 1;
+  if (!size) return true;
   auto record = std::make_unique<s_ED_MpGameTypes>();
   const u32 head[] = {data.U32(), data.U32(), data.U32()};
   data.U32();
@@ -211,7 +211,7 @@ int ED_SCN2_Load_MpGameTypes(s_ByteReader& in) {
   }
   if (data.failed) LG(LOG_ERROR, "Scene file: the game types are damaged");
   ED_mp_game_types = std::move(record);
-  return 1;
+  return true;
 }
 
 // ---- respawn groups ----
@@ -228,9 +228,9 @@ void ED_SCN2_Save_RespawnGroups(FILE* file) {
   SCO_Write(out, file);
 }
 
-int ED_SCN2_Load_RespawnGroups(s_ByteReader& in) {
+bool ED_SCN2_Load_RespawnGroups(s_ByteReader& in) {
   ED_respawn_groups.clear();
-  if (PeekTag(in) != SCO_RESPAWN_GROUPS) return 0;
+  if (PeekTag(in) != SCO_RESPAWN_GROUPS) return false;
   in.U32();
   const u32 n = in.Count(4 * sizeof(u32));
   for (u32 i = 0; i < n && !in.failed; i++) {
@@ -239,7 +239,7 @@ int ED_SCN2_Load_RespawnGroups(s_ByteReader& in) {
     in.Text(group.name, in.Count(1));
     if (!in.failed) ED_respawn_groups.push_back(std::move(group));
   }
-  return 1;
+  return true;
 }
 
 // ---- water ----
@@ -262,10 +262,10 @@ void ED_SCN2_Save_Water(FILE* file) {
   SCO_Write(out, file);
 }
 
-int ED_SCN2_Load_Water(s_ByteReader& in) {
+bool ED_SCN2_Load_Water(s_ByteReader& in) {
   ED_water_types.clear();
   const u32 tag = PeekTag(in);
-  if (tag != SCO_WATER && tag != SCO_WATER_1) return 0;
+  if (tag != SCO_WATER && tag != SCO_WATER_1) return false;
   in.U32();
   const u32 n = in.Count(tag == SCO_WATER ? 35 : 27);
   for (u32 i = 0; i < n; i++) {
@@ -274,5 +274,5 @@ int ED_SCN2_Load_Water(s_ByteReader& in) {
     if (tag == SCO_WATER) in.Value(water.value6), in.Value(water.value7);
     if (ED_water_types.size() < ED_MAX_WATER_TYPES) ED_water_types.push_back(water);
   }
-  return 1;
+  return true;
 }

@@ -97,7 +97,7 @@ void ED_SCN2_Save_Entities(FILE*);
 void ED_SCN2_Save_Nod(s_NOD*, FILE*);
 void ED_SCN2_Save_LevelBlock(FILE*);
 void ED_SCN2_Save_ShowSwitches(FILE*);
-void ED_SCN2_Save_SelGroups(FILE*, int old_form);
+void ED_SCN2_Save_SelGroups(FILE*, bool old_form);
 void ED_SCN2_Save_SoundAreas(FILE*);
 void ED_SCN2_Save_MpGameTypes(const s_ED_MpGameTypes*, FILE*);
 void ED_SCN2_Save_RespawnGroups(FILE*);
@@ -115,14 +115,14 @@ s_NOD* ED_SCN2_Make_Entity(const std::vector<u8>&, u32 number, const std::string
 // ---- reading ----
 
 // The reader stands at the block and ends behind it; a broken block sets `failed`.
-int ED_SCN2_Load_Entities(s_ByteReader&, u32 version, u32 header_flags);  // 0 = stop, the scene can't be opened
-s_NOD* ED_SCN2_Load_Nod(s_ByteReader&, u32 version);                      // the whole tree
+bool ED_SCN2_Load_Entities(s_ByteReader&, u32 version, u32 header_flags);  // false = stop, the scene can't be opened
+s_NOD* ED_SCN2_Load_Nod(s_ByteReader&, u32 version);                       // the whole tree
 bool ED_SCN2_KeepsPart(u32 kind);  // of a model; all others stay as its own file has them
 void ED_SCN2_DeleteFailedEntities();
 void ED_SCN2_Load_LevelBlock(s_ByteReader&);
 void ED_SCN2_Load_ShowSwitches(s_ByteReader&, u32 version);
 void ED_SCN2_Load_SelGroups(s_ByteReader&, bool from_editor = false);  // then members may be gone for now
-int ED_SAREA_Load(s_ByteReader&);             // 0 = unknown version: nothing behind it can be found
-int ED_SCN2_Load_MpGameTypes(s_ByteReader&);  // 0 = another block stands here, nothing was read; so the next two
-int ED_SCN2_Load_RespawnGroups(s_ByteReader&);
-int ED_SCN2_Load_Water(s_ByteReader&);
+bool ED_SAREA_Load(s_ByteReader&);             // false = unknown version: nothing behind it can be found
+bool ED_SCN2_Load_MpGameTypes(s_ByteReader&);  // false = another block stands here, nothing was read; so the next two
+bool ED_SCN2_Load_RespawnGroups(s_ByteReader&);
+bool ED_SCN2_Load_Water(s_ByteReader&);

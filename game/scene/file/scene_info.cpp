@@ -82,8 +82,8 @@ void FillCounts(u32 counts[11]) {
     I3D_driver->SceneCounts(&objects, &lights);
     counts[1] = objects + lights;
     if (I3D_driver->SceneStats(stats)) {
-      static constexpr u32 order[] = {0, 2, 1, 3, 5, 4};
-      for (u32 i = 0; i < 6; i++) counts[4 + i] = stats[order[i]];
+      static constexpr u32 ORDER[] = {0, 2, 1, 3, 5, 4};
+      for (u32 i = 0; i < 6; i++) counts[4 + i] = stats[ORDER[i]];
     }
   }
   counts[10] = FileSize("col.oct") + FileSize("wat.oct");
@@ -147,11 +147,11 @@ static s_BMP* ReadPicture(const std::vector<u8>& bytes, const s_InfoRecord& info
   return picture;
 }
 
-int GAM_SCO_OPEN_ReadInfo(const char* path, s_GAM_SCO_OPEN_info* out) {
+bool GAM_SCO_OPEN_ReadInfo(const char* path, s_GAM_SCO_OPEN_info* out) {
   *out = {};
   std::vector<u8> bytes;
   s_InfoRecord info;
-  if (!ReadRecord(path, &bytes, &info)) return 0;
+  if (!ReadRecord(path, &bytes, &info)) return false;
   out->thumbnail = ReadPicture(bytes, info);
   FileTimeToSystemTime(info.created, &out->created);
   FileTimeToSystemTime(info.written, &out->modified);
@@ -160,5 +160,5 @@ int GAM_SCO_OPEN_ReadInfo(const char* path, s_GAM_SCO_OPEN_info* out) {
   std::copy_n(info.counts, std::size(info.counts), out->counts);
   ReadText(bytes, info.description, out->description, sizeof out->description);
   ReadText(bytes, info.sub_level, out->sub_level, sizeof out->sub_level);
-  return 1;
+  return true;
 }

@@ -54,13 +54,13 @@ static void WriteHeader(const s_SCO_Header& header, FILE* file) {
 // ---- the file ----
 
 // Whoever has worked for an hour must not take this for the small line that tells success.
-static int TellFailure(const char* path) {
+static bool TellFailure(const char* path) {
   const std::string why = errno ? FMT_Text(": %s", strerror(errno)) : "";
   LG(LOG_ERROR, "Cannot save scene %s%s", path, why);
   MessageBox(I3D_driver ? I3D_driver->MainWindow() : nullptr,
              FMT_Text("Cannot save scene %s%s\nIt stays open as it is.", path, why).c_str(), "Editor",
              MB_OK | MB_ICONERROR);
-  return 0;
+  return false;
 }
 
 static FILE* Create(const char* path) {
@@ -70,14 +70,14 @@ static FILE* Create(const char* path) {
   return fopen_safe(path, "wb");
 }
 
-static int WriteSco(const char* path, int old_groups) {
+static bool WriteSco(const char* path, bool old_groups) {
   s_SCO_Header header = MakeHeader();
   u32 option = 0;
   COM_REG_GetDword("KSE_ED_PROP_SAVELOAD_OPT", &option, 0);
   header.flags = SCO_PATHS_ROOTED | (option ? u32{SCO_SAVELOAD_OPTION} : 0);
   FILE* file = Create(path);
   if (!file) return TellFailure(path);
-  const int in_game = GAM_IsGameMode();
+  const bool in_game = GAM_IsGameMode();
   if (in_game) ED_MPHELPERS_RemoveGameObjects();
   WriteHeader(header, file);
   ED_scene_watcher->OnSaving();
@@ -96,19 +96,19 @@ static int WriteSco(const char* path, int old_groups) {
   ED_SCN2_Save_Water(file);
   ED_SCN2_Save_Info(path, file);
   if (in_game) ED_MPHELPERS_ToGame();
-  return fclose_safe(file) ? 1 : TellFailure(path);
+  return fclose_safe(file) || TellFailure(path);
 }
 
-int ED_SCN2_Save(const char* path, int old_groups) {
-  if (!WriteSco(path, old_groups)) return 0;
+bool ED_SCN2_Save(const char* path, bool old_groups) {
+  if (!WriteSco(path, old_groups)) return false;
   ED_scene_watcher->OnSaved(path);
-  return 1;
+  return true;
 }
 
-int ED_SCN_SaveCopy(const char* path) { return WriteSco(path, 0); }
+bool ED_SCN_SaveCopy(const char* path) { return WriteSco(path, false); }
 
 // Light and settings alone: whoever keeps a scene under this name must not think that its objects are in it.
-static int SaveScn(const char* path) {
+static bool SaveScn(const char* path) {
   s_SCO_Header header = MakeHeader();
   header.version = SCN_VERSION;
   FILE* file = Create(path);
@@ -116,7 +116,7 @@ static int SaveScn(const char* path) {
   WriteHeader(header, file);
   ED_SCS_Write(file);
   ED_SCN2_Save_LevelBlock(file);
-  return fclose_safe(file) ? 1 : TellFailure(path);
+  return fclose_safe(file) || TellFailure(path);
 }
 
 // ---- backups ----
@@ -139,10 +139,10 @@ static void ShiftBackups(const std::vector<u8>& old_scene, const char* extension
   if (!written) COM_message("Save backuping failed");
 }
 
-int ED_SCN_Save(const char* path, int old_groups) {
-  if (ED_scene_state.low_detail) return COM_message("Cannot save scene in LowDetail mode"), 0;
+bool ED_SCN_Save(const char* path, bool old_groups) {
+  if (ED_scene_state.low_detail) return COM_message("Cannot save scene in LowDetail mode"), false;
   const int format = ED_SCN_GetFormat(path);
-  if (format == SCENE_UNKNOWN) return COM_message("ED_SCN_Save: Unknown filename extension: %s", path), 0;
+  if (format == SCENE_UNKNOWN) return COM_message("ED_SCN_Save: Unknown filename extension: %s", path), false;
   std::vector<u8> old_scene;
   const bool replaces = FS_ReadAll(path, &old_scene);
   const std::string folder = GAM_level_dir;
@@ -150,11 +150,11 @@ int ED_SCN_Save(const char* path, int old_groups) {
   if (!(format == SCENE_SCO ? ED_SCN2_Save(path, old_groups) : SaveScn(path))) {
     GAM_SetLevelDir(folder.c_str());
     if (I3D_driver) I3D_driver->SetLevelFolder(folder.c_str());
-    return 0;
+    return false;
   }
   GAM_LF_Add(path);
   if (replaces) ShiftBackups(old_scene, path + strlen(path) - 3);
   OSI_Set(format == SCENE_SCO ? "Scene saved ..."
                               : "Scene saved without its entities: this form has no place for them");
-  return 1;
+  return true;
 }

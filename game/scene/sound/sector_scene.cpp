@@ -97,7 +97,7 @@ void AddOccluder(s_ISNDSEC_scene* scene, u32 sector, const s_NOD* nod) {
 }
 
 void AddIncluder(s_ISNDSEC_scene* scene, u32 sector, s_NOD* nod) {
-  const s_NOD* shape = BES_FindNodNameBegin(nod, "sphere", 6, 0, 0);
+  const s_NOD* shape = BES_FindNodNameBegin(nod, "sphere", 6, false, 0);
   if (!shape) shape = nod;
   s_sphere sphere{ToWorld(shape, {}), 0};
   sphere.radius = (ToWorld(shape, {1, 0, 0}) - sphere.center).Length();
@@ -119,28 +119,28 @@ u32 AddSector(s_ISNDSEC_scene* scene, const s_NOD* nod) {
 
 }  // namespace
 
-int GAM_SNDSEC_CheckWorldSectorsCount() {
+bool GAM_SNDSEC_CheckWorldSectorsCount() {
   const s_NOD *first = nullptr, *second = nullptr;
   ForEachSpecial([&](const s_NOD* nod, const s_ED_SpecialObjData& data) {
     if (data.type == ED_SOT_SOUND_SECTOR && data.sector.sector_switch && !second) (first ? second : first) = nod;
   });
-  if (!second) return 1;
+  if (!second) return true;
   COM_message(
       "GAM_SNDSEC_CheckWorldSectorsCount()\nERROR: Sound sectored scene has more then one world sector:\nws_1: "
       "%s\nws_2: %s",
       first->dev_name, second->dev_name);
-  return 0;
+  return false;
 }
 
-int GAM_SNDSEC_CheckUnlinkedCount() {
+bool GAM_SNDSEC_CheckUnlinkedCount() {
   u32 unlinked = 0;
   ForEachSpecial([&](const s_NOD* nod, const s_ED_SpecialObjData& data) {
     if (data.type < ED_SOT_SOUND_PORTAL || data.type > ED_SOT_SOUND_INCLUDER) return;
     unlinked += !ED_SpecialObj_GetOwn(nod->parent, ED_SOT_SOUND_SECTOR);
   });
-  if (!unlinked) return 1;
+  if (!unlinked) return true;
   COM_message("GAM_SNDSEC_CheckUnlinkedCount()\nERROR: Sound scene has %d unlinked entities.", unlinked);
-  return 0;
+  return false;
 }
 
 int GAM_SNDSEC_BuildScene(s_ISNDSEC_scene* scene) {

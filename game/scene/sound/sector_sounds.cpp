@@ -91,7 +91,7 @@ void c_GAM_SectorSounds::TickRandomSounds(const c_SNDEXT_SectorPtr* listener) {
   const auto share = [this] { return static_cast<float>(chance.Next()) / 0x7FFF; };
   random_timer = share() * d.pause_random + d.pause;
   const u32 sound = d.sounds[static_cast<u32>(chance.Next()) % d.sounds.size()];
-  const float angle = share() * 2 * k_pi, distance = share() * d.radius_range + d.radius;
+  const float angle = share() * 2 * PI, distance = share() * d.radius_range + d.radius;
   I3D_CameraProp camera;
   I3D_driver->GetCamera(&camera);
   const c_Vector3 at = camera.pos + c_Vector3(std::cos(angle), std::sin(angle), 0) * distance;
@@ -143,8 +143,8 @@ void c_GAM_DoorSounds::Load(const char* path) {
   for (const s_COM_IFB_Group& group : ini.groups) {
     s_GAM_DoorSound sound;
     sound.name = group.name;
-    static constexpr const char* keys[] = {"handle", "locked", "move", "slam"};
-    for (u32 i = 0; i < std::size(keys); i++) Read(ini, group.name, keys[i], 0, &sound.sound[i]);
+    static constexpr const char* KEYS[] = {"handle", "locked", "move", "slam"};
+    for (u32 i = 0; i < std::size(KEYS); i++) Read(ini, group.name, KEYS[i], 0, &sound.sound[i]);
     const auto values = [&](const char* key, std::initializer_list<float*> to) {
       if (COM_IFB_GetGroupKeyNumParams(&ini, group.name.c_str(), key) != static_cast<int>(to.size())) return false;
       int n = 0;

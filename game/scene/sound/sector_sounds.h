@@ -13,8 +13,8 @@ class c_SNDEXT_SectorPtr;
 struct s_ISNDSEC_scene;
 
 int GAM_SNDSEC_BuildScene(s_ISNDSEC_scene*);  // 0 = a portal has no other half
-int GAM_SNDSEC_CheckWorldSectorsCount();
-int GAM_SNDSEC_CheckUnlinkedCount();
+bool GAM_SNDSEC_CheckWorldSectorsCount();
+bool GAM_SNDSEC_CheckUnlinkedCount();
 
 struct s_GAM_SectorSoundsNow {
   struct s_Loop {

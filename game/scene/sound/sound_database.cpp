@@ -17,20 +17,20 @@ static std::string ReadText(s_ByteReader& in, u32 length) {
 std::string ED_SND_GetFolder() { return FMT_Text("%s\\snd", GAM_GetLevelSubDir()); }
 std::string ED_SND_GetDbFile() { return ED_SND_GetFolder() + "\\snd.dat"; }
 
-int ED_SND_IsDbComplete(const s_ED_SndDb& db) {
+bool ED_SND_IsDbComplete(const s_ED_SndDb& db) {
   return std::ranges::none_of(db.singles, [](const s_ED_SndSingle& sound) { return sound.file.empty(); }) &&
          std::ranges::none_of(db.multis, [](const s_ED_SndMulti& sound) { return sound.members.empty(); });
 }
 
-int ED_SND_FreeDb(s_ED_SndDb* db) {
+bool ED_SND_FreeDb(s_ED_SndDb* db) {
   *db = {};
-  return 1;
+  return true;
 }
 
-int ED_SND_LoadDb(const char* path, s_ED_SndDb* out) {
+bool ED_SND_LoadDb(const char* path, s_ED_SndDb* out) {
   ED_SND_FreeDb(out);
   std::vector<u8> bytes;
-  if (!FS_ReadAll(path, &bytes)) return 0;
+  if (!FS_ReadAll(path, &bytes)) return false;
   s_ByteReader in(bytes);
   const u32 singles = in.U32(), multis = in.U32();
   for (u32 i = 0; i < singles && !in.failed; i++) {
@@ -46,7 +46,7 @@ int ED_SND_LoadDb(const char* path, s_ED_SndDb* out) {
     s_ED_SndMulti sound;
     in.Value(sound.id);
     const u32 count = in.U32(), name = in.U32();
-    if (count > in.Left() / sizeof(u32)) return 0;
+    if (count > in.Left() / sizeof(u32)) return false;
     sound.members.resize(count);
     for (u32& member : sound.members) in.Value(member);
     sound.name = ReadText(in, name);
@@ -57,7 +57,7 @@ int ED_SND_LoadDb(const char* path, s_ED_SndDb* out) {
   return !in.failed;
 }
 
-int ED_SND_SaveDb(const char* path, const s_ED_SndDb& db) {
+bool ED_SND_SaveDb(const char* path, const s_ED_SndDb& db) {
   s_ByteWriter out;
   u32 singles = 0, multis = 0;
   for (const s_ED_SndSingle& sound : db.singles) singles += !sound.file.empty();

@@ -28,7 +28,7 @@ constexpr u32 ED_SND_LEVEL_SLOT = 5;  // where the sound system keeps them
 
 std::string ED_SND_GetFolder();  // of the present sub-level
 std::string ED_SND_GetDbFile();
-int ED_SND_FreeDb(s_ED_SndDb*);
-int ED_SND_IsDbComplete(const s_ED_SndDb&);              // each sound has a file, each multisound a member
-int ED_SND_LoadDb(const char* path, s_ED_SndDb* out);    // 0 = missing or damaged
-int ED_SND_SaveDb(const char* path, const s_ED_SndDb&);  // incomplete sounds are left out
+bool ED_SND_FreeDb(s_ED_SndDb*);
+bool ED_SND_IsDbComplete(const s_ED_SndDb&);              // each sound has a file, each multisound a member
+bool ED_SND_LoadDb(const char* path, s_ED_SndDb* out);    // false = missing or damaged
+bool ED_SND_SaveDb(const char* path, const s_ED_SndDb&);  // incomplete sounds are left out

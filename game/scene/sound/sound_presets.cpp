@@ -46,16 +46,16 @@ std::vector<s_ED_NumberedName> ED_SNDSEC_ListGroups(const char* file) {
   return list;
 }
 
-int ED_SNDSEC_FindGroupById(const char* file, i32 id, std::string* name) {
+bool ED_SNDSEC_FindGroupById(const char* file, i32 id, std::string* name) {
   for (const s_ED_NumberedName& group : ED_SNDSEC_ListGroups(file))
-    if (group.id == id) return *name = group.name, 1;
-  return 0;
+    if (group.id == id) return *name = group.name, true;
+  return false;
 }
 
-int ED_SNDSEC_FindGroupByName(const char* file, const std::string& name, i32* id) {
+bool ED_SNDSEC_FindGroupByName(const char* file, const std::string& name, i32* id) {
   for (const s_ED_NumberedName& group : ED_SNDSEC_ListGroups(file))
-    if (COM_TXT_strings_same(group.name.c_str(), name.c_str())) return *id = group.id, 1;
-  return 0;
+    if (COM_TXT_strings_same(group.name.c_str(), name.c_str())) return *id = group.id, true;
+  return false;
 }
 
 std::vector<s_ED_NumberedName> ED_SNDSEC_ListEnvironments() {

@@ -21,9 +21,9 @@ struct s_ED_NumberedName {
 std::vector<s_ED_NumberedName> ED_SNDSEC_ListGroups(const char* file);
 std::vector<s_ED_NumberedName> ED_SNDSEC_ListEnvironments();  // numbers of 8 bits, with sign
 
-// 1 = found, and only then is the last argument written. Letter case does not count.
-int ED_SNDSEC_FindGroupById(const char* file, i32 id, std::string* name);
-int ED_SNDSEC_FindGroupByName(const char* file, const std::string& name, i32* id);
+// True = found, and only then is the last argument written. Letter case does not count.
+bool ED_SNDSEC_FindGroupById(const char* file, i32 id, std::string* name);
+bool ED_SNDSEC_FindGroupByName(const char* file, const std::string& name, i32* id);
 
 // Copy what the record's preset says; what it does not say stays.
 void ED_SNDSEC_ReadPreset(s_ED_SoundSectorData*, bool with_environment);

@@ -67,7 +67,7 @@ bool c_GAM_GROW_type::AddModel(const std::string& file) {
   if (!loaded) return false;
   s_GAM_GROW_model& model = models.emplace_back();
   model.file = file;
-  model.nod.reset(BES_NOD_Duplicate(loaded, nullptr, nullptr, 0, 0));
+  model.nod.reset(BES_NOD_Duplicate(loaded, nullptr, nullptr, false, 0));
   XBES_Add_Scene(model.nod.get());
   BES_ReleaseNOD(loaded);
 
@@ -129,7 +129,7 @@ void c_GAM_GROW_type::Scatter(const c_cface& face, float spacing) {
       if (square < 0 || !CALC_InterLineCface(&above, &down, &face, &t)) continue;
       const c_Vector3 ground = above + down * t;
       squares[static_cast<size_t>(square)].instances.push_back(
-          {ground, GAM_FRandSym(k_pi), static_cast<u32>(static_cast<size_t>(crt_rand()) % models.size()),
+          {ground, GAM_FRandSym(PI), static_cast<u32>(static_cast<size_t>(crt_rand()) % models.size()),
            GAM_grow_shadows ? SunlightAbove(ground) : 1});
     }
   }
@@ -172,7 +172,7 @@ static void LayoutInstance(IO& io, s_GAM_GROW_instance& instance) {
   io.Value(instance.pos), io.Value(instance.angle), io.Value(instance.model), io.Value(instance.light);
 }
 
-void c_GAM_GROW_type::Write(s_ByteWriter& out, int compute_light) const {
+void c_GAM_GROW_type::Write(s_ByteWriter& out, bool compute_light) const {
   out.U32(static_cast<u32>(models.size()));
   for (const s_GAM_GROW_model& model : models) {
     out.U32(static_cast<u32>(model.file.size()) + 1);

@@ -44,7 +44,7 @@ class c_GAM_GROW_type {
 
   void InitFromFiles();
   e_GAM_GROW_Read Read(s_ByteReader&);
-  void Write(s_ByteWriter&, int compute_light) const;
+  void Write(s_ByteWriter&, bool compute_light) const;
   i64 FindSquare(float x, float y) const;  // -1 = outside
 
  private:

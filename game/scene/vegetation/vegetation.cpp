@@ -36,7 +36,7 @@ static void TakeEngineTypes() {
   for (size_t i = 0; i < types.size(); i++) types[i].type = records[i];
 }
 
-static int GAM_GROW_WriteFile(const char* path, int compute_light) {
+static bool GAM_GROW_WriteFile(const char* path, bool compute_light) {
   s_ByteWriter out;
   out.U32(FILE_VERSION);
   out.U32(static_cast<u32>(types.size()));
@@ -83,13 +83,14 @@ void GAM_GROW_InitLevel() {
   COM_GROW_Init(FMT_Text("%s\\grow", GAM_GetLevelSubDir()).c_str());
   TakeEngineTypes();
   for (c_GAM_GROW_type& kind : types) kind.InitFromFiles();
-  GAM_GROW_WriteFile(FilePath().c_str(), 0);
+  GAM_GROW_WriteFile(FilePath().c_str(), false);
 }
 
 void GAM_GROW_UpdateFile() {
   GAM_GROW_ReleaseAll();
   const std::string path = FilePath();
-  const bool done = GAM_GROW_ReadFile(path.c_str()) == e_GAM_GROW_Read::loaded && GAM_GROW_WriteFile(path.c_str(), 1);
+  const bool done =
+      GAM_GROW_ReadFile(path.c_str()) == e_GAM_GROW_Read::loaded && GAM_GROW_WriteFile(path.c_str(), true);
   COM_message(done ? "Grow.dat updated" : "Grow.dat update failed");
   GAM_GROW_ReleaseAll();
 }
@@ -146,11 +147,11 @@ static void RenderSquare(const c_GAM_GROW_type& kind, const c_GAM_GROW_sq& squar
 
 void GAM_GROW_Render() {
   // The camera's own square first: its spheres matter most when the list gets full.
-  static constexpr float around[9][2] = {{0, 0}, {-1, -1}, {-1, 0}, {-1, 1}, {0, -1}, {0, 1}, {1, -1}, {1, 0}, {1, 1}};
+  static constexpr float AROUND[9][2] = {{0, 0}, {-1, -1}, {-1, 0}, {-1, 1}, {0, -1}, {0, 1}, {1, -1}, {1, 0}, {1, 1}};
   if (refresh_spheres) near_spheres.clear();
   const c_Vector3 camera = REN_Get_REN_camera()->pos;
   for (const c_GAM_GROW_type& kind : types) {
-    for (const auto& [dx, dy] : around) {
+    for (const auto& [dx, dy] : AROUND) {
       const i64 square = kind.FindSquare(camera.x + dx * kind.type.square, camera.y + dy * kind.type.square);
       if (square >= 0) RenderSquare(kind, kind.squares[static_cast<size_t>(square)], camera);
     }

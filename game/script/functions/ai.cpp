@@ -38,10 +38,10 @@ void SC_AI_MovingPeril_Update(u32 id, const s_SC_AI_MovingPeril* peril) {
 void SC_AI_MovingPeril_Remove(u32 id) { GM_level.MovingPeril_Remove(id); }
 
 u32 SC_AI_Blocker_Add(const char* name, const c_Vector3* offset) {
-  constexpr u32 k_left_out = 2;  // by the builder of the ground: it waits for this call
+  constexpr u32 LEFT_OUT = 2;  // by the builder of the ground: it waits for this call
   s_NOD* const nod = BES_GetNodEntity(ED_ent_list.root_nod, name);
-  const bool blocks = nod && nod->kind == UDK_AIA_POLY && nod->data &&
-                      static_cast<const s_AIA_PolyData*>(nod->data)->flags & k_left_out;
+  const bool blocks =
+      nod && nod->kind == UDK_AIA_POLY && nod->data && static_cast<const s_AIA_PolyData*>(nod->data)->flags & LEFT_OUT;
   if (blocks) return c_GM_AiBlockers::Add(nod, offset);
   if (name) GAM_SCR_TellLost("AI polygon for blocking", name);
   return 0;

@@ -26,9 +26,9 @@ void SC_HintSet(const char16_t* text) { GM_hud.SetScriptHint(text); }
 void SC_ScreenInfo_Set(const s_SC_ScreenInfo* info) { GM_hud.SetScreenInfo(info); }
 
 void SC_SP_SetObjectives(u32 count, t_SCR_Arr<s_SC_SP_Objective> objectives) {
-  constexpr u32 k_most = 64;
+  constexpr u32 MOST = 64;
   std::vector<s_SC_SP_Objective> list;
-  for (u32 i = 0; objectives && i < std::min(count, k_most); ++i) list.push_back(objectives.Get(i));
+  for (u32 i = 0; objectives && i < std::min(count, MOST); ++i) list.push_back(objectives.Get(i));
   GM_hud.SetObjectives(static_cast<u32>(list.size()), list.data());
 }
 
@@ -38,9 +38,9 @@ void SC_HUD_AddStateText(const char16_t* text, float queued, float alone, u32 co
   if (text) GM_hud.AddStateText(text, queued, alone, colour, sound);
 }
 void SC_HUD_SetLeftTopIcon(u32 slot, u32 icon, const char16_t* text) {
-  constexpr u32 k_blinks = 100;  // added to the slot's number
-  const u32 blinks = slot >= k_blinks;
-  GM_hud.SetLeftTopIcon(blinks ? slot - k_blinks : slot, static_cast<i32>(icon), text, blinks);
+  constexpr u32 BLINKS = 100;  // added to the slot's number
+  const u32 blinks = slot >= BLINKS;
+  GM_hud.SetLeftTopIcon(blinks ? slot - BLINKS : slot, static_cast<i32>(icon), text, blinks);
 }
 
 void SC_Radar_SetProps(const s_SC_RadarProp* props) {
@@ -110,13 +110,13 @@ u32 SC_MANM_GetIndex(c_MANM_Animation* anim, const char* name) {
 float SC_MANM_GetLength(c_MANM_Animation* anim, u32 index) { return anim ? anim->GetLength(index) : 0; }
 
 // The bodies below the node follow it.
-static void MoveBodies(s_NOD* nod, int move_node) {
+static void MoveBodies(s_NOD* nod, bool move_node) {
   s_Tesmor_obj_state state;
   if (nod->phs && nod->phs->design && COM_Tesmor_GetState(nod, &state, 1)) {
     COM_Tesmor_ConvertNodPosIntoPQ(nod, &state.pos, state.rot, nod->phs);
     COM_Tesmor_SetState(nod, &state, move_node);
   }
-  for (s_NOD* child : nod->children) MoveBodies(child, 1);
+  for (s_NOD* child : nod->children) MoveBodies(child, true);
 }
 
 static void Place(c_MANM_Animation* anim, u32 index, s_NOD* nod, float time, bool relative) {
@@ -129,7 +129,7 @@ static void Place(c_MANM_Animation* anim, u32 index, s_NOD* nod, float time, boo
     place.MulAssign(inverse);
   }
   BES_POS_FillMoveFromMatrix(nod->pos, &place);
-  MoveBodies(nod, 0);
+  MoveBodies(nod, false);
 }
 void SC_MANM_Set(c_MANM_Animation* anim, u32 index, s_NOD* nod, float time) { Place(anim, index, nod, time, false); }
 void SC_MANM_SetRelative(c_MANM_Animation* anim, u32 index, s_NOD* nod, float time) {
@@ -150,7 +150,7 @@ u32 SC_CedMovie_Play(const char* movie, const char* animation) {
   return 0;
 }
 u32 SC_CedMovie_Stop() {
-  GAM_CED_Stop(1);
+  GAM_CED_Stop(true);
   return 0;
 }
 

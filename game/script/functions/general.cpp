@@ -62,15 +62,15 @@ const char16_t* SC_Wtxt(u32 text) { return WTXT_Get(text); }
 // ---- messages ----
 
 // A line in the log costs as much as many steps, so that a script in a loop cannot fill the disk.
-constexpr u32 k_line_cost = 1 << 17;
+constexpr u32 LINE_COST = 1 << 17;
 
 void SC_message(const char* format, s_SCR_Var arguments) {
-  SCR_Spend(k_line_cost);
+  SCR_Spend(LINE_COST);
   if (format) COM_messageV(format, arguments.a, arguments.n);
 }
 
 void SC_Log(u32 level, const char* format, s_SCR_Var arguments) {
-  SCR_Spend(k_line_cost);
+  SCR_Spend(LINE_COST);
   if (format) LOG_WriteV(level, format, arguments.a, arguments.n);
 }
 
@@ -101,28 +101,28 @@ int SC_KeyJustPressed(u32 key) { return INP_GetKeyJustPressed(key); }
 int SC_KeyPressed(u32 key) { return INP_GetKey(key); }
 
 int SC_GetUserKeyName(u32 kind, char16_t* to, u32 size) {
-  constexpr u32 k_controls[] = {CTL_USE, CTL_FIRE, CTL_AIM, CTL_FIRE_MODE, CTL_HUD_PANEL, CTL_RELOAD, CTL_TEAM_COMMAND};
+  constexpr u32 CONTROLS[] = {CTL_USE, CTL_FIRE, CTL_AIM, CTL_FIRE_MODE, CTL_HUD_PANEL, CTL_RELOAD, CTL_TEAM_COMMAND};
   if (!to || !size) return 0;
-  if (kind < 1 || kind > std::size(k_controls)) return *to = 0, 0;
-  GAM_HUD_FormatKeyName(&GAM_controls.ctl[k_controls[kind - 1]], to, std::min(size, SCR_Room(to) / 2));
+  if (kind < 1 || kind > std::size(CONTROLS)) return *to = 0, 0;
+  GAM_HUD_FormatKeyName(&GAM_controls.ctl[CONTROLS[kind - 1]], to, std::min(size, SCR_Room(to) / 2));
   return 1;
 }
 
 // ---- text on the screen ----
 
-constexpr u32 k_font = 1;
+constexpr u32 FONT = 1;
 
 void SC_Fnt_Write(float x, float y, const char* text, float scale, u32 colour) {
-  if (I3D_driver && text) I3D_driver->Text(x, y, k_font, scale, scale, colour, text);
+  if (I3D_driver && text) I3D_driver->Text(x, y, FONT, scale, scale, colour, text);
 }
 void SC_Fnt_WriteW(float x, float y, const char16_t* text, float scale, u32 colour) {
-  if (I3D_driver && text) I3D_driver->Text(x, y, k_font, scale, scale, colour, text);
+  if (I3D_driver && text) I3D_driver->Text(x, y, FONT, scale, scale, colour, text);
 }
 float SC_Fnt_GetWidth(const char* text, float scale) {
-  return I3D_driver && text ? I3D_driver->TextWidth(k_font, scale, text) : 0;
+  return I3D_driver && text ? I3D_driver->TextWidth(FONT, scale, text) : 0;
 }
 float SC_Fnt_GetWidthW(const char16_t* text, float scale) {
-  return I3D_driver && text ? I3D_driver->TextWidth(k_font, scale, text) : 0;
+  return I3D_driver && text ? I3D_driver->TextWidth(FONT, scale, text) : 0;
 }
 
 void SC_GetScreenRes(float* width, float* height) {

@@ -14,9 +14,9 @@ bool SC_MayMake(const char* things, size_t there_are, size_t most, u32 bytes) {
 }
 
 void SC_PayForFile(const char* path) {
-  constexpr i64 unpacked = 4, most = 0xFFFFFFFF;
+  constexpr i64 UNPACKED = 4, MOST = 0xFFFFFFFF;
   s_BF_File* const file = BF_FileExist(path) ? BF_FileOpen(path) : nullptr;
   if (!file) return;
-  SCR_Spend(static_cast<u32>(std::min(BF_FileSize(file) * unpacked, most)));
+  SCR_Spend(static_cast<u32>(std::min(BF_FileSize(file) * UNPACKED, MOST)));
   BF_FileClose(file);
 }

@@ -84,7 +84,7 @@ int SC_BoxOriented_ColSphere(const c_BoxOriented* box, const s_sphere* sphere) {
 int SC_Area_IsPointInside(const s_SC_Area* area, const c_Vector3* point) {
   if (!area || !point) return 0;
   const auto in_sphere = [&](const s_sphere& s) { return (*point - s.center).Length2() < s.radius * s.radius; };
-  const auto in_box = [&](const c_BoxOriented& box) { return box.ColPoint(*point) != 0; };
+  const auto in_box = [&](const c_BoxOriented& box) { return box.ColPoint(*point); };
   return (area->spheres && std::any_of(area->spheres, area->spheres + area->nSpheres, in_sphere)) ||
          (area->boxes && std::any_of(area->boxes, area->boxes + area->nBoxes, in_box));
 }
@@ -112,15 +112,15 @@ static u32 MaterialCode(const c_COM_ColMat* material) { return material ? materi
 // The first hit counts alone; characters let the line pass.
 int SC_TestCollisions(s_SC_TestCollisions* test) {
   if (!test) return 0;
-  constexpr u32 k_results = 64;
-  s_COM_COL_info_col results[k_results];
+  constexpr u32 RESULTS = 64;
+  s_COM_COL_info_col results[RESULTS];
   s_GAM_COL_LineCollide query;
   if (!(test->flags & TEST_NO_GEOMETRY)) query.flags |= COLF_GEOMETRY;
   if (!(test->flags & TEST_NO_WATER)) query.flags |= COLF_WATER;
   if (!(test->flags & TEST_NO_PHYSICS)) query.flags |= COLF_PHYSICS | COLF_PHYSICS_SYNC;
   query.start = &test->start;
   query.segment = &test->segment;
-  query.capacity = k_results;
+  query.capacity = RESULTS;
   query.player_tolerance = 0;
   query.budget = 30;
   query.results = results;

@@ -58,7 +58,7 @@ void SC_GetCameraPos(c_Vector3* out);
 int SC_SphereIsVisible(const s_sphere* sphere);
 // How far the camera sees.
 float SC_GetVisibility();
-// How much it enlarges.
+// What share of the usual angle it shows: 0.15 through binoculars.
 float SC_GetPCZoom();
 // What a line hits first. `flags`: 1 not the level, 2 not water, 4 not bodies. 1: `hit` says which of these.
 int SC_TestCollisions(s_SC_TestCollisions* test);

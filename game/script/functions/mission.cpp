@@ -150,10 +150,10 @@ void SC_ObjectScriptMessage(s_NOD* nod, u32 p1, u32 p2) { SC_ObjectScriptMessage
 
 // ---- messages to the same object on other machines ----
 
-constexpr u32 k_longest = 126;
+constexpr u32 LONGEST = 126;
 
 static bool CanSend(const void* data, u32 bytes) {
-  return bytes <= k_longest && (!bytes || data) && SCR_Room(data) >= bytes;
+  return bytes <= LONGEST && (!bytes || data) && SCR_Room(data) >= bytes;
 }
 
 void SC_ObjectScriptMessage_toSRV(s_GM_item* item, const void* data, u32 bytes) {

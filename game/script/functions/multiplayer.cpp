@@ -38,9 +38,9 @@ static s_GNT_SrvPlayer* ServerPlayer(u32 player, s_GNT_SrvClient** client = null
 // ---- sides and classes ----
 
 void SC_MP_InitSides(t_SCR_Arr<s_SC_MP_SideInfo> sides, u32 count) {
-  constexpr u32 k_most = 16;
+  constexpr u32 MOST = 16;
   std::vector<s_SC_MP_SideInfo> list;
-  for (u32 i = 0; sides && i < std::min(count, k_most); ++i) list.push_back(sides.Get(i));
+  for (u32 i = 0; sides && i < std::min(count, MOST); ++i) list.push_back(sides.Get(i));
   GM_MP_classes.InitSides(list.data(), static_cast<u32>(list.size()));
 }
 void SC_MP_Side_SetPoints(u32 side, int points) {
@@ -131,7 +131,7 @@ void SC_MP_ActivateScenePlayersScripts() { GM_PL_scripts.ActivateAll(); }
 // ---- the game ----
 
 void SC_MP_SwitchToNextMap() { GM_flow->MpSrv_RequestMapChange(nullptr, nullptr); }
-void SC_MP_RestartRound() { GM_flow->MpSrv_Restart(1); }
+void SC_MP_RestartRound() { GM_flow->MpSrv_Restart(true); }
 
 const char* SC_MP_GetModeName() {
   const s_GM_MP_MapMode* const mode = GM_MP_running.GetMode();

@@ -155,7 +155,7 @@ static c_CAM_Anim* FindPath(const char* file) {
   return entry ? entry->anim : nullptr;
 }
 
-static int Sample(c_CAM_Anim* anim, float time, s_CAM_AnmSample* out) {
+static bool Sample(c_CAM_Anim* anim, float time, s_CAM_AnmSample* out) {
   return anim && CAM_ANM_Eval(anim, Wrap(time, anim->GetLength()), out, nullptr);
 }
 

@@ -38,7 +38,7 @@ s_GM_item* SC_Item_Create(const s_SC_ItemCreate* info) {
   if (!info || info->data_size > ITEM_DATA) return nullptr;
   if (!SC_MayMake("items", GM_items.Count(), 2000, SC_HEAVY)) return nullptr;
   const s_GM_itemcreate record = RecordOf(*info);
-  if (GNT_game.IsServer()) return GM_items.Create(record, 1);
+  if (GNT_game.IsServer()) return GM_items.Create(record, true);
   GM_items.ClientCreate(record);
   return nullptr;
 }
@@ -114,9 +114,9 @@ float SC_VEH_ChangeStativAnimation(s_NOD* vehicle, u32 seat, const char* name, i
 }
 
 void SC_VEH_WheelControlInit(s_SC_Vehicle_WheelControl* control) {
-  constexpr u32 k_wheels = 16;
+  constexpr u32 WHEELS = 16;
   if (!control) return;
-  control->wheel_count = std::min(control->wheel_count, k_wheels);
+  control->wheel_count = std::min(control->wheel_count, WHEELS);
   if (c_GM_vehicle* found = GM_vehicles.FindById(control->vehicle)) found->WheelControlInit(*control);
 }
 void SC_VEH_AddTrack(const s_SC_Vehicle_TrackDefinition* track) {
@@ -190,7 +190,7 @@ c_GNT_player* SC_MWP_GetUsing(s_NOD* gun) {
   return user ? user->gnt_player : nullptr;
 }
 void SC_MWP_PlaceIngame(const char* name, const c_Vector3* pos, float heading, c_GNT_player* player, u32 weapon) {
-  if (name && pos) GM_mwps.Create(SC_Path(name).c_str(), *pos, heading, 1, player ? player->id : 0, 0, weapon);
+  if (name && pos) GM_mwps.Create(SC_Path(name).c_str(), *pos, heading, true, player ? player->id : 0, 0, weapon);
 }
 
 t_SC_Rows SC_ObjectRows() {

@@ -74,7 +74,7 @@ void SC_Tesmor_SetState(s_NOD* nod, const s_SC_TesmorObjState* wanted) {
   if (!nod || !wanted || !COM_Tesmor_GetState(nod, &state, 1)) return;
   state.pos = wanted->pos;
   std::copy_n(wanted->rot, 4, state.rot);
-  COM_Tesmor_SetState(nod, &state, 1);
+  COM_Tesmor_SetState(nod, &state, true);
   TellClients(nod);
 }
 

@@ -58,9 +58,9 @@ u32 SC_P_GetWeapons(c_GNT_player* player, u32* out, u32 capacity) {
 }
 
 void SC_P_SetWeapons(c_GNT_player* player, const u32* weapons, u32 count, u32 selected) {
-  constexpr u32 k_most = 63;  // as messages can count them
+  constexpr u32 MOST = 63;  // as messages can count them
   if (!player) return;
-  count = weapons ? std::min({count, SCR_Room(weapons) / u32{sizeof *weapons}, k_most}) : 0;
+  count = weapons ? std::min({count, SCR_Room(weapons) / u32{sizeof *weapons}, MOST}) : 0;
   player->info.weapons.assign(weapons, weapons + count);
   player->info.preferred_weapon = selected;
   c_GM_player* const character = GM_CharacterInPlay(player);
@@ -80,17 +80,17 @@ void SC_P_AddWeapon(c_GNT_player* player, u32 weapon) {
 u32 SC_P_CanPickupWeapon(c_GNT_player* player, u32 weapon, u32* exchange) {
   u32 other = 0;
   const c_GM_player* const character = GM_CharacterOf(player);
-  const int can = character ? character->CanPickupWeapon(weapon, &other) : 0;
+  const bool can = character ? character->CanPickupWeapon(weapon, &other) : false;
   if (exchange) *exchange = other;
   return can ? 1 : other ? 2 : 0;
 }
 
 static void ShowPickup(const c_GM_player* character, const char16_t* name) {
-  constexpr u32 k_text = 3128, k_colour = 0xFF728952;
+  constexpr u32 PICKED_UP = 3128, COLOUR = 0xFF728952;
   if (!character->IsLocalPlayer() || !g_OPT_GeneralSettings.GetFirstValue("opt.gen.mphudpickups", 1)) return;
   char16_t line[192];
-  WTXT_Format(line, std::size(line), k_text, name);
-  GM_notices.AddMessage(HUD_LIST_PICKUPS, line, 4, k_colour);
+  WTXT_Format(line, std::size(line), PICKED_UP, name);
+  GM_notices.AddMessage(HUD_LIST_PICKUPS, line, 4, COLOUR);
 }
 
 void SC_P_PickupWeaponEx(c_GNT_player* player, u32 weapon, u32 dropped, int take) {
@@ -112,7 +112,7 @@ void SC_P_PickupWeaponEx(c_GNT_player* player, u32 weapon, u32 dropped, int take
     if (dropped)
       character->StartWeaponTake(place);
     else
-      character->ChangeWeapon(&place, 1, 1, 0);
+      character->ChangeWeapon(&place, true, true, 0);
   }
   ShowPickup(character, type->GetUserName());
 }
@@ -142,13 +142,13 @@ void SC_P_PickupAmmo(c_GNT_player* player, u32 ammo, u32 count) {
 
 // The most that this player may carry of a type, in place of what holds for all.
 void SC_P_AmmoRedefine_Add(c_GNT_player* player, const s_SC_P_AmmoRedefine* entry) {
-  constexpr size_t k_most = 255;  // as messages can count them
+  constexpr size_t MOST = 255;  // as messages can count them
   if (!player || !entry) return;
   std::vector<s_GNT_Ammo>& list = player->info.ammo;
   const auto known = std::find_if(list.begin(), list.end(), [&](const s_GNT_Ammo& a) { return a.type == entry->ammo; });
   if (known != list.end())
     known->amount = entry->most;
-  else if (list.size() < k_most)
+  else if (list.size() < MOST)
     list.push_back({entry->ammo, entry->most});
 }
 void SC_P_AmmoRedefine_Remove(c_GNT_player* player, u32 ammo) {
@@ -183,18 +183,18 @@ void SC_P_AmmoRefill(c_GNT_player* giver, c_GNT_player* receiver) {
 }
 
 void SC_P_Healing(c_GNT_player* healer, c_GNT_player* patient, int flag) {
-  constexpr u32 k_self = 1, k_other = 3;
+  constexpr u32 SELF = 1, OTHER = 3;
   c_GM_player* const character = GM_CharacterOf(healer);
   if (!character || !GNT_game.IsRunning()) return;
   GNT_SendToServer(CLN_HEAL, s_MSG_Heal{IdOf(healer), IdOf(patient), flag != 0});
-  character->SetBusyAction(healer == patient ? k_self : k_other, 1.5f);
+  character->SetBusyAction(healer == patient ? SELF : OTHER, 1.5f);
 }
 
 c_GNT_player* SC_P_GetLookingAt(c_GNT_player* player, float range) {
   c_GM_player* const character = GM_CharacterOf(player);
   if (!character) return nullptr;
   I3D_CameraProp camera;
-  character->GetViewCamera(&camera, 0);
+  character->GetViewCamera(&camera, false);
   const c_Vector3 segment = camera.dir * range;
   s_COM_COL_info_col results[16];
   s_GAM_COL_LineCollide query;

@@ -26,7 +26,7 @@
 #include "game/weapons/mounted_weapon.h"
 #include "game/weapons/vehicles/vehicle.h"
 
-constexpr float k_nowhere = 3.4028235e38f;  // distance to whoever is not in play
+constexpr float NOWHERE = 3.4028235e38f;  // distance to whoever is not in play
 
 // ---- finding ----
 
@@ -44,8 +44,8 @@ c_GNT_player* SC_P_GetByEntityName(const char* name) { return name ? GNT_players
 
 static u32 Enumerate(u32 side, u32 group, u32* out, u32 capacity, u32 flags, const s_GM_area* area) {
   if (!out) return 0;
-  constexpr u32 k_players = 4095;
-  std::vector<c_GNT_player*> found(std::min({capacity, SCR_Room(out) / u32{sizeof *out}, k_players}));
+  constexpr u32 PLAYERS = 4095;
+  std::vector<c_GNT_player*> found(std::min({capacity, SCR_Room(out) / u32{sizeof *out}, PLAYERS}));
   const u32 count = GNT_players->GetSidePlayers(found.data(), static_cast<u32>(found.size()), flags, side, group, area);
   std::transform(found.begin(), found.begin() + count, out, [](c_GNT_player* player) { return SCR_H(player); });
   return count;
@@ -97,7 +97,7 @@ static s_GM_MP_RespPoint PointOf(const s_SC_P_RespawnPos& pos) { return {pos.pos
 static bool IsPlace(const s_SC_P_RespawnPos& pos) { return IsFinite(pos.pos) && IsFinite(pos.heading); }
 
 int SC_P_Create(const s_SC_P_Create* info) {
-  constexpr u32 k_weapons = 63, k_ammo = 255;  // as messages can count them
+  constexpr u32 WEAPONS = 63, AMMO = 255;  // as messages can count them
   if (!info || !GNT_game.IsRunning() || info->side > GNT_SIDE_NONE || info->group > 15) return 0;
   if (info->start && !IsPlace(*info->start)) return 0;
   if (!SC_MayMake("people", GNT_players->players.size(), 500, SC_HEAVY)) return 0;
@@ -120,9 +120,9 @@ int SC_P_Create(const s_SC_P_Create* info) {
   out.head_equipment = text(info->head_equipment);
   out.voice = text(info->voice);
   if (info->start) out.respawn_point = PointOf(*info->start);
-  if (info->weapons) out.weapons.assign(info->weapons, info->weapons + std::min(info->weapon_count, k_weapons));
+  if (info->weapons) out.weapons.assign(info->weapons, info->weapons + std::min(info->weapon_count, WEAPONS));
   out.preferred_weapon = info->selected_weapon;
-  for (u32 i = 0; info->ammo && i < std::min(info->ammo_count, k_ammo); ++i)
+  for (u32 i = 0; info->ammo && i < std::min(info->ammo_count, AMMO); ++i)
     out.ammo.push_back({info->ammo[i].ammo, info->ammo[i].most});
   out.stamina = info->stamina, out.sprint_cost = info->sprint_cost, out.speed = info->speed, out.health = info->health;
   for (u32 side = 0; side < 2; ++side) {
@@ -134,7 +134,7 @@ int SC_P_Create(const s_SC_P_Create* info) {
 }
 
 void SC_P_Release(c_GNT_player* player) {
-  if (player) GNT_main.client->RemovePlayer(player, 0);
+  if (player) GNT_main.client->RemovePlayer(player, false);
 }
 void SC_P_Respawn(c_GNT_player* player, const s_SC_P_RespawnPos* pos) {
   if (player && pos && IsPlace(*pos)) player->Respawn(PointOf(*pos), 0);
@@ -146,7 +146,7 @@ void SC_P_Derespawn(c_GNT_player* player) {
 int SC_P_SetPos(c_GNT_player* player, const c_Vector3* pos, const u32* stance, const float* heading) {
   c_GM_player* const character = GM_CharacterInPlay(player);
   if (!character || (pos && !IsFinite(*pos)) || (heading && !IsFinite(*heading))) return 0;
-  character->SetPos_FromScript(pos, stance, heading, 0);
+  character->SetPos_FromScript(pos, stance, heading, false);
   return 1;
 }
 
@@ -214,8 +214,8 @@ int SC_P_IsAlly(c_GNT_player* a, c_GNT_player* b) {
   return first && second && !first->IsEnemy(second);
 }
 int SC_P_IsActiveOne(c_GNT_player* player, int* own_view) {
-  constexpr int k_own_eyes = 3;
-  if (own_view) *own_view = GAM_options.GetViewMode() == k_own_eyes;
+  constexpr int OWN_EYES = 3;
+  if (own_view) *own_view = GAM_options.GetViewMode() == OWN_EYES;
   const c_GM_player* const character = GM_CharacterOf(player);
   return character && character->IsLocalPlayer();
 }
@@ -233,9 +233,9 @@ int SC_P_GetStatus(c_GNT_player* player, s_SC_P_status* out) {
 
 // Three spheres each: where the body was and where it is.
 u32 SC_P_GetMovingState(c_GNT_player* player, s_sphere* before, s_sphere* now) {
-  constexpr u32 k_bytes = 3 * sizeof(s_sphere);
+  constexpr u32 BYTES = 3 * sizeof(s_sphere);
   c_GM_player* const character = GM_CharacterOf(player);
-  if (!character || !before || !now || SCR_Room(before) < k_bytes || SCR_Room(now) < k_bytes) return 0;
+  if (!character || !before || !now || SCR_Room(before) < BYTES || SCR_Room(now) < BYTES) return 0;
   return static_cast<u32>(character->BodySpheresChanged(before, now));
 }
 
@@ -248,7 +248,7 @@ void SC_P_GetView(c_GNT_player* player, c_Vector3* pos, c_Vector3* direction, c_
   c_GM_player* const character = GM_CharacterOf(player);
   if (!character) return;
   I3D_CameraProp camera;
-  character->GetViewCamera(&camera, 0);
+  character->GetViewCamera(&camera, false);
   if (pos) *pos = camera.pos;
   if (direction) *direction = camera.dir;
   if (up) *up = camera.up;
@@ -256,11 +256,11 @@ void SC_P_GetView(c_GNT_player* player, c_Vector3* pos, c_Vector3* direction, c_
 
 float SC_P_GetDistancePos(c_GNT_player* player, const c_Vector3* point) {
   const c_GM_player* const character = GM_CharacterInPlay(player);
-  return character && point ? character->GetPos().Dist(*point) : k_nowhere;
+  return character && point ? character->GetPos().Dist(*point) : NOWHERE;
 }
 float SC_P_GetDistancePl(c_GNT_player* a, c_GNT_player* b) {
   const c_GM_player* const other = GM_CharacterInPlay(b);
-  if (!other) return k_nowhere;
+  if (!other) return NOWHERE;
   const c_Vector3 place = other->GetPos();
   return SC_P_GetDistancePos(a, &place);
 }
@@ -290,10 +290,10 @@ s_NOD* SC_PC_IsWatchingVehicle(float* distance) {
 void SC_P_Mwp_Link(c_GNT_player* player, s_NOD* gun) {
   c_GM_player* const character = GM_CharacterOf(player);
   c_GM_mwp* const found = GM_mwps.FindByNod(gun);
-  if (character && found) character->link.LinkMwp(found, 1);
+  if (character && found) character->link.LinkMwp(found, true);
 }
 void SC_P_Mwp_Unlink(c_GNT_player* player) {
-  if (c_GM_player* character = GM_CharacterOf(player)) character->link.UnlinkMwp(1);
+  if (c_GM_player* character = GM_CharacterOf(player)) character->link.UnlinkMwp(true);
 }
 s_NOD* SC_P_IsUsingMwp(c_GNT_player* player) {
   const c_GM_player* const character = GM_CharacterOf(player);
@@ -307,10 +307,10 @@ void SC_P_Vehicle_Link(c_GNT_player* player, s_NOD* vehicle, u32 seat) {
   const s_GM_veh_seat* const place = found ? found->GetSeat(seat) : nullptr;
   if (!character || !place) return;
   if (place->kind == SEAT_DRIVER) found->start_delay = 5;
-  character->link.EnterVehicle(found, seat, 1);
+  character->link.EnterVehicle(found, seat, true);
 }
 void SC_P_Vehicle_Unlink(c_GNT_player* player) {
-  if (c_GM_player* character = GM_CharacterOf(player)) character->link.UnlinkVehicle(0, 1);
+  if (c_GM_player* character = GM_CharacterOf(player)) character->link.UnlinkVehicle(false, true);
 }
 void SC_P_Vehicle_Leave(c_GNT_player* player) {
   if (c_GM_player* character = GM_CharacterOf(player)) character->link.LeaveVehicle(nullptr, 0);

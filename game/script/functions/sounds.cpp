@@ -35,10 +35,10 @@ float SC_SND_GetSoundLen(u32 sound) { return static_cast<float>(SNDS_GetSoundLen
 
 // The script keeps a table of eight records with ten words; the third is the sound.
 u32 SC_SND_GetMissileDropSound(u32 index, u32 table) {
-  constexpr u32 k_records = 8, k_words = 10;
-  const void* const records = index < k_records ? SCR_Ptr(0, table, k_records * k_words * 4) : nullptr;
+  constexpr u32 RECORDS = 8, WORDS = 10;
+  const void* const records = index < RECORDS ? SCR_Ptr(0, table, RECORDS * WORDS * 4) : nullptr;
   u32 sound = 0;
-  if (records) memcpy(&sound, static_cast<const u8*>(records) + (index * k_words + 2) * 4, sizeof sound);
+  if (records) memcpy(&sound, static_cast<const u8*>(records) + (index * WORDS + 2) * 4, sizeof sound);
   return sound;
 }
 

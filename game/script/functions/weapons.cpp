@@ -29,7 +29,7 @@ void SC_FPV_InitExtAnimSystem(u32 weapon, u32 set, const char* name) {
   if (c_tweap* type = GM_weapons.GetTweap(weapon)) type->InitFpvSet(set, name);
 }
 void SC_FPV_DoPreload(u32 weapon) {
-  if (c_tweap* type = GM_weapons.GetTweap(weapon)) type->Preload(1);
+  if (c_tweap* type = GM_weapons.GetTweap(weapon)) type->Preload(true);
 }
 void SC_3PV_SetUserDefAnim(u32 weapon, u32 slot, const char* file) {
   if (c_tweap* type = GM_weapons.GetTweap(weapon)) type->SetUser3pvAnim(slot, SC_Path(file).c_str());
@@ -99,11 +99,11 @@ void SC_WEAP_SetAmmo(c_weap* weapon, const u32* counts) {
 }
 
 void SC_WEAP_SetSelectedBatch(c_weap* weapon, u32 batch) {
-  constexpr u32 k_colour = 0xFF728952;
+  constexpr u32 COLOUR = 0xFF728952;
   const s_GM_WeapBatch* const chosen = weapon ? weapon->type->GetBatch(batch) : nullptr;
   if (!chosen) return;
   weapon->batch = weapon->wanted_batch = batch;
-  if (chosen->name_text) GM_notices.AddMessage(HUD_LIST_PICKUPS, WTXT_Get(chosen->name_text), 4, k_colour);
+  if (chosen->name_text) GM_notices.AddMessage(HUD_LIST_PICKUPS, WTXT_Get(chosen->name_text), 4, COLOUR);
 }
 void SC_WEAP_SetNextShotValForHud(c_weap* weapon, float value) {
   if (weapon) weapon->hud_next_shot = value;
@@ -134,8 +134,8 @@ void SC_WEAP_MpStats_AddShot(c_weap* weapon) {
   if (!weapon || !weapon->owner || !GNT_game.IsMpServer()) return;
   const u32 player = weapon->owner->GetNetID();
   const char* const key = weapon->owner->aim.weight < 0.5f ? "shotsw%d" : "shotswa%d";
-  GNT_CountFor(player, "shots", 0);
-  GNT_CountFor(player, FMT_Text(key, weapon->type->id).c_str(), 0);
+  GNT_CountFor(player, "shots", false);
+  GNT_CountFor(player, FMT_Text(key, weapon->type->id).c_str(), false);
 }
 
 void SC_WEAP_MWP_GetInfo(c_weap* weapon, s_SC_MwpInfo* out) {

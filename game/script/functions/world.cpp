@@ -13,8 +13,8 @@
 #include "game/ai/hideout.h"
 #include "game/ai/level_services.h"
 #include "game/ai/script_area.h"
+#include "game/characters/camera/camera.h"
 #include "game/core/messages/sending.h"
-#include "game/core/module.h"
 #include "game/core/running_game.h"
 #include "game/core/script/failures.h"
 #include "game/level/ground_effects.h"
@@ -41,16 +41,16 @@ void SC_CreatePtc(u32 type, const c_Vector3* pos) {
 }
 
 void SC_CreatePtc_Ext(u32 type, s_NOD* nod, float duration, float interval, float size, float factor) {
-  if (nod) COM_Create_PtcExt(type, nod, duration, interval, size, factor, 0, nullptr, 0);
+  if (nod) COM_Create_PtcExt(type, nod, duration, interval, size, factor, false, nullptr, false);
 }
 void SC_CreatePtcVec_Ext(u32 type, const c_Vector3* pos, float duration, float interval, float size, float factor) {
-  if (pos) COM_Create_PtcExt(type, nullptr, duration, interval, size, factor, 0, pos, 0);
+  if (pos) COM_Create_PtcExt(type, nullptr, duration, interval, size, factor, false, pos, false);
 }
 void SC_CreatePtcInNodSpace_Ext(u32 type, s_NOD* nod, float duration, float interval, float size, float factor) {
-  if (nod) COM_Create_PtcExt(type, nod, duration, interval, size, factor, 1, nullptr, 0);
+  if (nod) COM_Create_PtcExt(type, nod, duration, interval, size, factor, true, nullptr, false);
 }
 void SC_CreateFpvPtcInNodSpace_Ext(u32 type, s_NOD* nod, float duration, float interval, float size, float factor) {
-  if (nod) COM_Create_PtcExt(type, nod, duration, interval, size, factor, 1, nullptr, 1);
+  if (nod) COM_Create_PtcExt(type, nod, duration, interval, size, factor, true, nullptr, true);
 }
 
 // The script of an item that a client has made, such as a grenade, can name whom it likes: only his own players count.
@@ -100,11 +100,7 @@ void SC_PreloadBES(u32 slot, const char* file) {
 
 // ---- light ----
 
-void SC_SetSceneVisibilityMult(float a, float b, float c) {
-  GAM_scene_visibility[0] = a;
-  GAM_scene_visibility[1] = b;
-  GAM_scene_visibility[2] = c;
-}
+void SC_SetSceneVisibilityMult(float a, float b, float c) { GAM_scene_visibility = {a, b, c}; }
 
 void SC_SwitchSceneSCS(const char* file, float seconds) {
   const std::string path = SC_Path(file);
@@ -159,7 +155,7 @@ void SC_Emitor_Remove(u32 id) { COM_ScrEmitor_Remove(id); }
 // ---- ladders and doors ----
 
 void SC_Ladder_Enable(s_NOD* ladder, int enable) {
-  if (c_BES_Ladder* listed = GNT_ladders.FindLadder(ladder)) GNT_ladders.EnableLadder(listed, enable, 1);
+  if (c_BES_Ladder* listed = GNT_ladders.FindLadder(ladder)) GNT_ladders.EnableLadder(listed, enable, true);
 }
 
 static c_GNT_Door* FindDoor(const s_NOD* nod) { return GNT_doors.FindDoor(nod); }

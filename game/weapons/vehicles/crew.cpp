@@ -27,10 +27,10 @@ std::u16string Format(u32 text, const char16_t* name) {
 }
 
 void AddSeatEntry(s_GM_pl_prompt* menu, u32 text, const s_GM_veh_seat& seat, u32 index, bool active) {
-  constexpr u32 number_keys = 10;
+  constexpr u32 NUMBER_KEYS = 10;
   if (menu->entries.size() + 1 >= PL_PROMPT_ENTRIES) return;
   const bool free = !seat.GetOccupantId() && !(seat.flags & SEAT_NOT_FOR_PLAYER);
-  menu->entries.push_back({static_cast<i32>(index), !(active && free), index < number_keys ? KEY_1 + index : 0,
+  menu->entries.push_back({static_cast<i32>(index), !(active && free), index < NUMBER_KEYS ? KEY_1 + index : 0,
                            Format(text, WTXT_Get(seat.name_text))});
 }
 
@@ -38,10 +38,10 @@ void AddSeatEntry(s_GM_pl_prompt* menu, u32 text, const s_GM_veh_seat& seat, u32
 
 // ---- occupants ----
 
-int c_GM_vehicle::AddSeat(const s_SC_VehicleSeatInit& record) {
-  if (seats.size() >= VEH_SEATS) return 0;
+bool c_GM_vehicle::AddSeat(const s_SC_VehicleSeatInit& record) {
+  if (seats.size() >= VEH_SEATS) return false;
   seats.emplace_back().Init(this, record);
-  return 1;
+  return true;
 }
 
 void c_GM_vehicle::SetSeatOccupant(u32 index, c_GM_player* character) {
@@ -51,7 +51,7 @@ void c_GM_vehicle::SetSeatOccupant(u32 index, c_GM_player* character) {
   // The server forgets the controls of a driver who leaves, so the next one's first keys are news to it.
   if (seat->kind == SEAT_DRIVER) std::ranges::fill(last_sent, 0u);
   if (!seat->gun) return;
-  character ? void(seat->gun->Activate(character->GetNetID())) : seat->gun->Deactivate(0);
+  character ? void(seat->gun->Activate(character->GetNetID())) : seat->gun->Deactivate(false);
   seat->gun_was_left = !character;
 }
 
@@ -61,7 +61,7 @@ c_GM_player* c_GM_vehicle::GetDriver() const {
   return nullptr;
 }
 
-int c_GM_vehicle::IsEmpty() const { return std::ranges::none_of(seats, &s_GM_veh_seat::occupant); }
+bool c_GM_vehicle::IsEmpty() const { return std::ranges::none_of(seats, &s_GM_veh_seat::occupant); }
 
 u32 c_GM_vehicle::GetRespawnSide() const {
   const auto held = std::ranges::find_if(seats, &s_GM_veh_seat::occupant);
@@ -82,11 +82,11 @@ u32 c_GM_vehicle::GetEntryStatus(const c_GM_player* character) const {
 
 void c_GM_vehicle::GetSeatCamera(I3D_CameraProp* camera, const c_GM_player* character) const {
   if (const s_GM_veh_seat* const seat = character->link.GetSeat())
-    seat->GetCameraVectors(character, &camera->pos, &camera->dir, &camera->up, 1, 0, 0);
+    seat->GetCameraVectors(character, &camera->pos, &camera->dir, &camera->up, true, 0, 0);
 }
 
-int c_GM_vehicle::OccupantLeavesOnDeath(u32 index, float damage) const {
-  if (index >= seats.size() || GM_PartAxis(root, AXIS_Z).z < seats[index].overturn) return 1;
+bool c_GM_vehicle::OccupantLeavesOnDeath(u32 index, float damage) const {
+  if (index >= seats.size() || GM_PartAxis(root, AXIS_Z).z < seats[index].overturn) return true;
   const s_GM_veh_seat& seat = seats[index];
   const bool has_pose = seat.anims[SEAT_ANIM_DEAD][0];
   if (!destroyed) return !has_pose || damage > THROWS_OUT;
@@ -95,16 +95,16 @@ int c_GM_vehicle::OccupantLeavesOnDeath(u32 index, float damage) const {
 
 // ---- getting out ----
 
-int c_GM_vehicle::FindExitPos(c_GM_player* character, u32 own, c_Vector3* out, float* yaw) {
-  constexpr c_Vector3 offsets[] = {{0, 0, 0},         {0, 0, 0.3f},     {0.65f, 0, 0.2f},
+bool c_GM_vehicle::FindExitPos(c_GM_player* character, u32 own, c_Vector3* out, float* yaw) {
+  constexpr c_Vector3 OFFSETS[] = {{0, 0, 0},         {0, 0, 0.3f},     {0.65f, 0, 0.2f},
                                    {-0.65f, 0, 0.2f}, {0, 0.65f, 0.2f}, {0, -0.65f, 0.2f}};
-  constexpr c_Vector3 waist{0, 0, 0.7f};
+  constexpr c_Vector3 WAIST{0, 0, 0.7f};
   s_Tesmor_obj_state now;
   const s_sphere probe{COM_Tesmor_GetState(root, &now, 1) ? now.pos : GM_PartPos(root), 0.1f};
   const auto try_seat = [&](const s_GM_veh_seat& seat) {
     const float heading = GM_PartHeading(seat.exit);
-    for (const c_Vector3& offset : offsets) {
-      const c_Vector3 at = GM_PartPos(seat.exit) + offset, way = at + waist - probe.center;
+    for (const c_Vector3& offset : OFFSETS) {
+      const c_Vector3 at = GM_PartPos(seat.exit) + offset, way = at + WAIST - probe.center;
       float share = 0;
       if (!character->CanStandAt(at, heading, PL_STAND, PL_STAND_CHARACTERS | PL_STAND_BODIES | PL_STAND_ANY_GROUP) ||
           COL_MoveSphere(&probe, &way, &share, root))
@@ -114,10 +114,10 @@ int c_GM_vehicle::FindExitPos(c_GM_player* character, u32 own, c_Vector3* out, f
     }
     return false;
   };
-  if (own < seats.size() && try_seat(seats[own])) return 1;
+  if (own < seats.size() && try_seat(seats[own])) return true;
   for (u32 i = 0; i < seats.size(); i++)
-    if (i != own && try_seat(seats[i])) return 1;
-  return 0;
+    if (i != own && try_seat(seats[i])) return true;
+  return false;
 }
 
 // ---- menus ----
@@ -145,23 +145,25 @@ void c_GM_vehicle::BeginMenu(s_GM_pl_prompt* menu, u32 type) const {
   menu->type = type, menu->object = reinterpret_cast<uptr>(this), menu->title = GetName();
 }
 
-int c_GM_vehicle::AimTest(const c_Vector3& start, const c_Vector3& direction, s_GM_pl_prompt* menu) {
-  if (disabled || destroyed || seat_under_water || IsUpsideDown() || !TestHit(start, direction * USE_REACH)) return 0;
-  if (!menu) return 1;
+bool c_GM_vehicle::AimTest(const c_Vector3& start, const c_Vector3& direction, s_GM_pl_prompt* menu) {
+  if (disabled || destroyed || seat_under_water || IsUpsideDown() || !TestHit(start, direction * USE_REACH))
+    return false;
+  if (!menu) return true;
   BeginMenu(menu, PL_USE_ENTER);
   for (u32 i = 0; i < seats.size(); i++) AddSeatEntry(menu, TEXT_ENTER, seats[i], i, true);
   menu->Close();
   while (menu->entries[menu->initial].disabled) menu->initial++;
-  return 1;
+  return true;
 }
 
-int c_GM_vehicle::BuildSeatMenu(s_GM_pl_prompt* menu, u32 current, int active, int with_leave, int with_switch) const {
+bool c_GM_vehicle::BuildSeatMenu(s_GM_pl_prompt* menu, u32 current, bool active, bool with_leave,
+                                 bool with_switch) const {
   BeginMenu(menu, PL_USE_SEAT);
   if (with_leave) menu->entries.push_back({MENU_LEAVE, !active, 0, Format(TEXT_LEAVE, GetName())});
   for (u32 i = 0; with_switch && i < seats.size(); i++)
     if (i != current) AddSeatEntry(menu, TEXT_SWITCH, seats[i], i, active);
-  if (menu->entries.empty()) return 0;
+  if (menu->entries.empty()) return false;
   if (!active) menu->initial = static_cast<u32>(menu->entries.size());
   menu->Close();
-  return 1;
+  return true;
 }

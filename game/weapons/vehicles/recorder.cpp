@@ -26,7 +26,7 @@ void LayoutFrame(IO& io, Frame& f) {
   io.Value(f.time), io.Value(f.drive.rpm), io.Value(f.drive.steering), io.Value(f.drive.drives);
 }
 
-int Write(const char* path, const s_ByteWriter& out) {
+bool Write(const char* path, const s_ByteWriter& out) {
   return fwriteall_safe(path, out.bytes.data(), out.bytes.size());
 }
 
@@ -56,14 +56,14 @@ void c_GM_VehRecorder::AddFrame(float time) {
   frames.push_back(frame);
 }
 
-int c_GM_VehRecorder::SaveVa(const char* path) const {
+bool c_GM_VehRecorder::SaveVa(const char* path) const {
   s_ByteWriter out;
   out.U32(static_cast<u32>(frames.size()));
   for (const s_GM_veh_frame& frame : frames) LayoutFrame(out, frame);
   return Write(path, out);
 }
 
-int c_GM_VehRecorder::SaveManm(const char* path) const {
+bool c_GM_VehRecorder::SaveManm(const char* path) const {
   const u32 count = static_cast<u32>(frames.size()), block = static_cast<u32>(name.size()) + 36 * count + 53;
   const auto key_of = [](const s_GM_veh_frame& frame) { return static_cast<u32>(frame.time * KEYS_PER_SECOND + 0.5f); };
   s_ByteWriter out;
@@ -85,24 +85,24 @@ void c_GM_vehicle::GetDriveState(s_GM_veh_drivestate* out) const {
 
 // ---- playing ----
 
-int c_GM_VehAnim::Load(c_GM_vehicle* driven, const char* path) {
+bool c_GM_VehAnim::Load(c_GM_vehicle* driven, const char* path) {
   std::vector<u8> bytes;
-  if (!FS_ReadAll(path, &bytes)) return 0;
+  if (!FS_ReadAll(path, &bytes)) return false;
   s_ByteReader in(bytes);
   vehicle = driven, current = 0;
   frames.assign(in.Count(FRAME_BYTES), {});
   for (s_GM_veh_frame& frame : frames) LayoutFrame(in, frame);
   const auto is_sound = [](const s_GM_veh_frame& f) { return IsFinite(f.time + f.drive.rpm + f.drive.steering); };
-  if (!frames.empty() && std::ranges::all_of(frames, is_sound)) return 1;
+  if (!frames.empty() && std::ranges::all_of(frames, is_sound)) return true;
   LG(LOG_ERROR, "%s is no recording of a vehicle", path);
-  return 0;
+  return false;
 }
 
-int c_GM_VehAnim::Apply(float time) {
-  if (!(time <= GetLength())) return current = 0, 0;
+bool c_GM_VehAnim::Apply(float time) {
+  if (!(time <= GetLength())) return current = 0, false;
   while (current + 1 < frames.size() && frames[current + 1].time < time) current++;
   ApplyFrame(current);
-  return 1;
+  return true;
 }
 
 void c_GM_VehAnim::ApplyFrame(size_t index) {
@@ -111,7 +111,7 @@ void c_GM_VehAnim::ApplyFrame(size_t index) {
   if (COM_Tesmor_GetState(vehicle->root, &state, 1)) {
     state.pos = frame.state.pos, state.lin_vel = frame.state.lin_vel, state.ang_vel = frame.state.ang_vel;
     std::ranges::copy(frame.state.rot, state.rot);
-    COM_Tesmor_SetState(vehicle->root, &state, 1);
+    COM_Tesmor_SetState(vehicle->root, &state, true);
   }
   vehicle->ApplyAnimFrameDrive(frame.drive);
 }

@@ -28,8 +28,8 @@ class c_GM_VehRecorder {
 
   void Init(c_GM_vehicle* recorded);  // one records at a time
   void AddFrame(float time);
-  int SaveVa(const char* path) const;    // 1 = written
-  int SaveManm(const char* path) const;  // for the animation tools
+  bool SaveVa(const char* path) const;    // true = written
+  bool SaveManm(const char* path) const;  // for the animation tools
   void FreeFrames() { frames.clear(); }
 
   c_GM_vehicle* vehicle = nullptr;  // null once it is removed: the recording has ended, and can still be saved
@@ -39,8 +39,8 @@ class c_GM_VehRecorder {
 
 class c_GM_VehAnim {
  public:
-  int Load(c_GM_vehicle* driven, const char* path);  // 0: nothing to play
-  int Apply(float time);                             // 0: it is over
+  bool Load(c_GM_vehicle* driven, const char* path);  // false: nothing to play
+  bool Apply(float time);                             // false: it is over
   void ApplyFrame(size_t index);
   float GetLength() const { return frames.empty() ? 0 : frames.back().time; }
 

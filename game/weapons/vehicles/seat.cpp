@@ -32,14 +32,14 @@ void s_GM_veh_seat::Init(c_GM_vehicle* vehicle, const s_SC_VehicleSeatInit& reco
 }
 
 void s_GM_veh_seat::Release() {
-  if (occupant) occupant->link.Break(0);
+  if (occupant) occupant->link.Break(false);
   for (auto& of_state : anims)
     for (c_ske_stream*& stream : of_state) GM_ReleaseLinkAnim(&stream);
 }
 
 u32 s_GM_veh_seat::GetOccupantId() const { return occupant ? occupant->GetNetID() : 0; }
 
-void s_GM_veh_seat::EnableForPlayer(int on) {
+void s_GM_veh_seat::EnableForPlayer(bool on) {
   flags = on ? flags & ~u32{SEAT_NOT_FOR_PLAYER} : flags | SEAT_NOT_FOR_PLAYER;
 }
 
@@ -58,10 +58,10 @@ void s_GM_veh_seat::LoadAnims(const std::string& folder, u32 state) {
   }
 }
 
-float s_GM_veh_seat::ChangeSittingPose(c_GM_vehicle* vehicle, const char* name, int hold) {
+float s_GM_veh_seat::ChangeSittingPose(c_GM_vehicle* vehicle, const char* name, bool hold) {
   anim_names[SEAT_ANIM_SIT] = name;
   LoadAnims(vehicle->anim_folder, SEAT_ANIM_SIT);
-  hold_pose = hold != 0, pose_time = 0;
+  hold_pose = hold, pose_time = 0;
   if (occupant) occupant->anims.ResetState();
   return GAM_ANIM_CycleLength(anims[SEAT_ANIM_SIT][0]);
 }
@@ -88,7 +88,7 @@ void s_GM_veh_seat::GetEyePos(c_Vector3* out, c_Vector3* angles) const {
 void s_GM_veh_seat::GetExitNodePos(c_Vector3* out) const { *out = GM_PartPos(exit); }
 
 void s_GM_veh_seat::GetCameraVectors(const c_GM_player* character, c_Vector3* pos, c_Vector3* forward, c_Vector3* up,
-                                     int shake, float yaw, float pitch) const {
+                                     bool shake, float yaw, float pitch) const {
   c_Vector3 offset;
   if (shake) character->view.shake.GetOffset(&offset);
   c_Matrix look;
@@ -104,22 +104,22 @@ void s_GM_veh_seat::GetFrame(c_Matrix* out) const {
   for (int i = 0; i < 3; i++) out->SetRow(i, {right[i], forward[i], up[i]});
 }
 
-int s_GM_veh_seat::GetAimAngles(const c_Matrix* frame, const c_Vector3& target, c_Vector3* pos, float* yaw,
-                                float* pitch) const {
+bool s_GM_veh_seat::GetAimAngles(const c_Matrix* frame, const c_Vector3& target, c_Vector3* pos, float* yaw,
+                                 float* pitch) const {
   c_Matrix own;
   if (!frame) GetFrame(&own), frame = &own;
   const c_Vector3 from = GM_PartPos(aim), way = GAM_MAT_TransformVector(target - from, *frame);
   const float to_yaw = std::atan2(way.x, way.y), to_pitch = -std::atan2(way.z, std::hypot(way.x, way.y));
-  if (!(to_pitch >= pitch_min && to_pitch < pitch_max)) return 0;
-  if (!(flags & SEAT_FULL_CIRCLE) && !(to_yaw >= yaw_min && to_yaw < yaw_max)) return 0;
+  if (!(to_pitch >= pitch_min && to_pitch < pitch_max)) return false;
+  if (!(flags & SEAT_FULL_CIRCLE) && !(to_yaw >= yaw_min && to_yaw < yaw_max)) return false;
   if (pos) *pos = from;
   if (yaw) *yaw = to_yaw;
   if (pitch) *pitch = to_pitch;
-  return 1;
+  return true;
 }
 
-int s_GM_veh_seat::AdjustViewMode(int* mode) const {
-  if (*mode == GAM_VIEW_THIRD_PERSON && !camera) return *mode = GAM_VIEW_FIRST_PERSON, 0;
-  if (*mode == GAM_VIEW_FIRST_PERSON && flags & SEAT_ONLY_OUTSIDE) return *mode = GAM_VIEW_THIRD_PERSON, 0;
-  return 1;
+bool s_GM_veh_seat::AdjustViewMode(int* mode) const {
+  if (*mode == GAM_VIEW_THIRD_PERSON && !camera) return *mode = GAM_VIEW_FIRST_PERSON, false;
+  if (*mode == GAM_VIEW_FIRST_PERSON && flags & SEAT_ONLY_OUTSIDE) return *mode = GAM_VIEW_THIRD_PERSON, false;
+  return true;
 }

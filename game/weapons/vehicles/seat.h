@@ -60,21 +60,21 @@ struct s_GM_veh_seat {
 
   c_GM_player* GetOccupant() const { return occupant; }
   u32 GetOccupantId() const;  // 0: free
-  int HasCrosshair() const { return kind == SEAT_GUNNER || kind == SEAT_GUN; }
-  int CanShoot() const { return !(flags & SEAT_NO_WEAPONS); }
+  bool HasCrosshair() const { return kind == SEAT_GUNNER || kind == SEAT_GUN; }
+  bool CanShoot() const { return !(flags & SEAT_NO_WEAPONS); }
   s_NOD* GetAimNod() const { return aim; }
-  void EnableForPlayer(int on);
-  float ChangeSittingPose(c_GM_vehicle* vehicle, const char* name, int hold);  // its length
+  void EnableForPlayer(bool on);
+  float ChangeSittingPose(c_GM_vehicle* vehicle, const char* name, bool hold);  // its length
   c_ske_stream* GetLinkAnim(u32 state, u32 weapon_class, const c_GM_pl_anims* character) const;
 
   void GetEyePos(c_Vector3* out, c_Vector3* angles = nullptr) const;
   void GetExitNodePos(c_Vector3* out) const;
-  void GetCameraVectors(const c_GM_player* character, c_Vector3* pos, c_Vector3* forward, c_Vector3* up, int shake,
+  void GetCameraVectors(const c_GM_player* character, c_Vector3* pos, c_Vector3* forward, c_Vector3* up, bool shake,
                         float yaw, float pitch) const;
   void GetFrame(c_Matrix* out) const;
-  // 0: outside the seat's limits. Without a frame the seat's own is made; the outputs may be null.
-  int GetAimAngles(const c_Matrix* frame, const c_Vector3& target, c_Vector3* pos, float* yaw, float* pitch) const;
-  int AdjustViewMode(int* mode) const;  // 1: it stays
+  // False: outside the seat's limits. Without a frame the seat's own is made; the outputs may be null.
+  bool GetAimAngles(const c_Matrix* frame, const c_Vector3& target, c_Vector3* pos, float* yaw, float* pitch) const;
+  bool AdjustViewMode(int* mode) const;  // true: it stays
 
  private:
   void LoadAnims(const std::string& folder, u32 state);

@@ -53,10 +53,10 @@ c_GM_veh_shadow::c_GM_veh_shadow(s_NOD* vehicle, float height)
 c_GM_veh_shadow::~c_GM_veh_shadow() { COM_TEXPROJ_DestroyTextureProjector(projector); }
 
 void c_GM_veh_shadow::Project(const c_Vector3& pos, const c_Vector3& direction) {
-  constexpr c_Vector3 down{0, 0, -1};
+  constexpr c_Vector3 DOWN{0, 0, -1};
   last_pos = pos, last_direction = direction, last_alpha = 1000;
   c_Matrix space;
-  GAM_MAT_FromAxes(direction.Cross(down), direction, down, &space);
+  GAM_MAT_FromAxes(direction.Cross(DOWN), direction, DOWN, &space);
   space.SetRow(3, pos);
   COM_TEXPROJ_SetProjectorSpace(projector, &space);
   COM_TEXPROJ_Run(projector);

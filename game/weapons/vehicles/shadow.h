@@ -4,7 +4,6 @@
 #include <vector>
 
 #include "base/math.h"
-#include "base/types.h"
 #include "engine/render/i3d_driver.h"
 
 struct s_TEXPROJ;

@@ -137,7 +137,7 @@ float c_GM_vehicle::DriveWheels() {
   for (u32 i = 0; i < wheels.size(); i++) {
     s_GM_veh_wheel& w = wheels[i];
     if (w.now_brake == 0) free_speed += COM_Tesmor_GetVehicleWheelAngularSpeed(root, i), free_count++;
-    const float half = (k_pi / 2 - angle * w.steering) / 2;
+    const float half = (PI / 2 - angle * w.steering) / 2;
     const float turn[4] = {std::cos(half), 0, 0, std::sin(half)};
     COM_Tesmor_SetVehicleWheelSteer(root, i, turn);
     ControlWheel(&w);
@@ -185,12 +185,12 @@ float c_GM_vehicle::DriveWheelsScripted() {
 
 void c_GM_vehicle::RunScriptedPhysics() {
   const c_PROF3_Scope measured(PROF_VEHICLE_SCRIPT);
-  constexpr float touches = 0.01f;
+  constexpr float TOUCHES = 0.01f;
   s_GM_VehicleInput input;
   FillScriptInput(&input);
   u32 contacts = 0;
   for (u32 i = 0; i < wheels.size(); i++)
-    if (COM_Tesmor_GetVehicleWheelCompression(root, i) > touches) contacts |= 1u << i;
+    if (COM_Tesmor_GetVehicleWheelCompression(root, i) > TOUCHES) contacts |= 1u << i;
   const float range = engine.rpm_max - engine.rpm_driving;
   float ratio = Ratio(engine.rpm - engine.rpm_driving, range, 0);
   c_Vector3 impulses[3], points[3];
@@ -260,18 +260,17 @@ void c_GM_vehicle::StartEngineSounds() {
 }
 
 void c_GM_vehicle::TickEngineLevel(float dt) {
-  constexpr float running = 0.99999f;
+  constexpr float RUNNING = 0.99999f;
   const float before = engine.level;
   const bool runs = HasDriver() && !seat_under_water;
   engine.level = std::clamp(before + dt * (runs ? engine.start_rate : -engine.stop_rate), 0.0f, 1.0f);
   if (before == 0 && engine.level > 0 && start_delay <= 0)
     PlayEngineSound(engine.start_sound, LAYER_START_STOP, SOUND_ONCE);
-  if (before >= running && engine.level < running) PlayEngineSound(engine.stop_sound, LAYER_START_STOP, SOUND_ONCE);
+  if (before >= RUNNING && engine.level < RUNNING) PlayEngineSound(engine.stop_sound, LAYER_START_STOP, SOUND_ONCE);
 }
 
 // The faster the engine turns, the further it is heard; a crash is heard furthest.
 void c_GM_vehicle::TellListeners(float dt, float speed_before) {
-  constexpr u32 NOISE = 2;
   constexpr float PERIOD = 0.5f, IDLING = 15, RACING = 60, CRASH = 70, CRASH_SPEED = 3;
   c_GM_player* const driver = GetDriver();
   const bool crashes = speed_before - engine.speed > CRASH_SPEED;
@@ -280,10 +279,10 @@ void c_GM_vehicle::TellListeners(float dt, float speed_before) {
   listeners_time = PERIOD;
   const float racing = Ratio(engine.rpm_smooth - engine.rpm_idle, engine.rpm_max - engine.rpm_idle, 0);
   const s_sphere heard{GM_PartPos(root), crashes ? CRASH : std::lerp(IDLING, RACING, std::clamp(racing, 0.0f, 1.0f))};
-  GNT_players->AlertEnemiesInSphere(NOISE, &heard, driver, nullptr);
+  GNT_players->AlertEnemiesInSphere(GNT_NOISE_MOTION, &heard, driver, nullptr);
 }
 
-void c_GM_vehicle::PlayHorn(int local) {
+void c_GM_vehicle::PlayHorn(bool local) {
   if (!horn || (local && horn_time > 0)) return;
   const u32 milliseconds = SNDS_GetSoundLength(horn);
   horn_time = milliseconds ? static_cast<float>(milliseconds) * 0.001f + 0.2f : 1;
@@ -311,7 +310,7 @@ void c_GM_vehicle::CheckOverturn(float dt) {
       GNT_main.server->Msg_VehicleUsingChange(0, {entity, static_cast<u16>(player), static_cast<u8>(i), 0});
 }
 
-int c_GM_vehicle::IsSeatUnderWater(const s_GM_veh_seat& seat) const {
+bool c_GM_vehicle::IsSeatUnderWater(const s_GM_veh_seat& seat) const {
   const c_Vector3 at = GM_PartPos(seat.gun && seat.gun->pitch_nod ? seat.gun->pitch_nod : seat.aim);
   c_Vector3 up{0.001f, 0, GAM_LevelWaterDepth};
   const c_cface* faces[100];
@@ -323,11 +322,11 @@ int c_GM_vehicle::IsSeatUnderWater(const s_GM_veh_seat& seat) const {
   });
 }
 
-int c_GM_vehicle::TickAbandoned(float dt) {
-  if (destroyed || disabled) return 0;
+bool c_GM_vehicle::TickAbandoned(float dt) {
+  if (destroyed || disabled) return false;
   if (IsUpsideDown()) overturn_time = IsEmpty() ? overturn_time + dt : 0;
-  if (overturn_time <= ABANDONED && under_water_time <= ABANDONED) return 0;
+  if (overturn_time <= ABANDONED && under_water_time <= ABANDONED) return false;
   overturn_time = under_water_time = 0;
   GM_level.ObjScr_Message(script_nod, MESSAGE_DAMAGE, DAMAGE_ALL, 0, nullptr);
-  return 1;
+  return true;
 }

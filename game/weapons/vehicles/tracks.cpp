@@ -46,7 +46,7 @@ void Scroll(s_NOD* nod, const float* phase, bool on) {
 }
 
 void Roll(s_NOD* nod, float* angle, float way, float radius) {
-  *angle = Wrap(*angle + Ratio(way, radius, 0), k_two_pi);
+  *angle = Wrap(*angle + Ratio(way, radius, 0), TWO_PI);
   GM_TurnPart(nod, AXIS_X, *angle);
 }
 

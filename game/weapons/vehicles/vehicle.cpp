@@ -60,8 +60,8 @@ c_GM_vehicle::~c_GM_vehicle() = default;
 
 // ---- making ----
 
-int c_GM_vehicle::Init(const s_SC_VehicleInit& record) {
-  if (!record.script_nod || !record.root || !record.root->pos) return 0;
+bool c_GM_vehicle::Init(const s_SC_VehicleInit& record) {
+  if (!record.script_nod || !record.root || !record.root->pos) return false;
   script_nod = record.script_nod, root = record.root, flag_nod = record.flag;
   if (const s_NOD* const holder = BES_GetParentEntity(script_nod)) entity = holder->entity;
   name_text = record.name_text, horn = record.horn, shadow_reach = record.shadow;
@@ -71,7 +71,7 @@ int c_GM_vehicle::Init(const s_SC_VehicleInit& record) {
   MoveSoundWalker();
   JoinVehicleGroup();
   MakeShadow();
-  return 1;
+  return true;
 }
 
 void c_GM_vehicle::JoinVehicleGroup() {
@@ -104,10 +104,10 @@ void c_GM_vehicle::WheelControlInit(const s_SC_Vehicle_WheelControl& record) {
 }
 
 s_Tesmor_wheel c_GM_vehicle::ConvertWheel(const s_SC_Vehicle_Wheel& wheel) {
-  constexpr float half_root = 0.70710677f;  // rolls along the vehicle's y axis
+  constexpr float HALF_ROOT = 0.70710677f;  // rolls along the vehicle's y axis
   s_Tesmor_wheel out;
   out.attach = wheel.pos;
-  out.rot[0] = out.rot[3] = half_root;
+  out.rot[0] = out.rot[3] = HALF_ROOT;
   out.w7 = wheel.physics_value, out.rest = wheel.rest_length, out.radius = wheel.radius;
   out.damping = wheel.damping, out.spring = wheel.spring, out.w12 = wheel.physics_value2;
   out.material = COM_Tesmor_GetMaterialIndexByMaterialName(wheel.material);
@@ -185,7 +185,7 @@ void c_GM_vehicle::Rebuild() {
 
 // ---- ending ----
 
-int c_GM_vehicle::Remove(s_NOD* script_nod) {
+bool c_GM_vehicle::Remove(s_NOD* script_nod) {
   c_GM_vehicle* const vehicle = GM_vehicles.FindById(script_nod);
   if (vehicle) vehicle->Release();
   return vehicle != nullptr;
@@ -240,7 +240,7 @@ void c_GM_vehicle::UpdateSideFlag() {
   RemoveSideFlag();
   s_NOD* const model = side < 2 ? GM_MP_classes.sides[side].GetFlagModel() : nullptr;
   if (!model) return;
-  side_flag = BES_NOD_Duplicate(model, nullptr, nullptr, 0, 0), side_shown = side;
+  side_flag = BES_NOD_Duplicate(model, nullptr, nullptr, false, 0), side_shown = side;
   BES_NOD_SetParent(side_flag, flag_nod);
   side_flag->pos->SetParent(flag_nod->pos);
   side_flag->pos->flags |= POS_FLAG_DIRTY;
@@ -250,9 +250,9 @@ void c_GM_vehicle::RemoveSideFlag() { BES_ReleaseNOD(std::exchange(side_flag, nu
 
 // ---- questions ----
 
-int c_GM_vehicle::TestHit(const c_Vector3& start, const c_Vector3& direction, float* distance) const {
+bool c_GM_vehicle::TestHit(const c_Vector3& start, const c_Vector3& direction, float* distance) const {
   float share = 0;
-  if (!COM_Tesmor_FireToObject(root, &start, &direction, nullptr)) return 0;
+  if (!COM_Tesmor_FireToObject(root, &start, &direction, nullptr)) return false;
   COM_Tesmor_GetShot(0, nullptr, nullptr, &share, nullptr, nullptr);
   const c_Vector3 way = direction * (share * SHORT_OF_IT);
   s_COM_COL_info_col hits[16];
@@ -260,12 +260,12 @@ int c_GM_vehicle::TestHit(const c_Vector3& start, const c_Vector3& direction, fl
   line.flags = COLF_GEOMETRY | COLF_PHYSICS | COLF_PHYSICS_SYNC;
   line.start = &start, line.segment = &way;
   line.results = hits, line.capacity = std::size(hits);
-  if (GAM_COL_GetLineCollide(&line) && !(hits[0].kind == GAM_COL_HIT_PHYSICS && hits[0].nod == root)) return 0;
+  if (GAM_COL_GetLineCollide(&line) && !(hits[0].kind == GAM_COL_HIT_PHYSICS && hits[0].nod == root)) return false;
   if (distance) *distance = way.Length();
-  return 1;
+  return true;
 }
 
-int c_GM_vehicle::IsUpsideDown() const { return GM_PartAxis(root, AXIS_Z).z < UPSIDE_DOWN; }
+bool c_GM_vehicle::IsUpsideDown() const { return GM_PartAxis(root, AXIS_Z).z < UPSIDE_DOWN; }
 
 const char16_t* c_GM_vehicle::GetName() const {
   return !name.empty() ? name.c_str() : name_text ? WTXT_Get(name_text) : u"no name";

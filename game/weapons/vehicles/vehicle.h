@@ -49,20 +49,20 @@ class c_GM_vehicle {
   c_GM_vehicle& operator=(const c_GM_vehicle&) = delete;
 
   // ---- life: vehicle.cpp, vehicle_save.cpp ----
-  int Init(const s_SC_VehicleInit& record);
-  void Release();                        // frees it, once its own operations have returned
-  static int Remove(s_NOD* script_nod);  // 1: there was one
+  bool Init(const s_SC_VehicleInit& record);
+  void Release();                         // frees it, once its own operations have returned
+  static bool Remove(s_NOD* script_nod);  // true: there was one
   void WheelControlInit(const s_SC_Vehicle_WheelControl& record);
   u32 AddTrack(const s_SC_Vehicle_TrackDefinition& record);  // how many there are now
-  int AddSeat(const s_SC_VehicleSeatInit& record);
+  bool AddSeat(const s_SC_VehicleSeatInit& record);
   void AddPhysics(const s_SC_Vehicle_Wheel* wheels, u32 count);
   static s_Tesmor_wheel ConvertWheel(const s_SC_Vehicle_Wheel& wheel);
   void SetHealth(float value);
   void Destroy(u32 killer, u32 weapon);  // before its model becomes the destroyed one
   void Rebuild();                        // after that
   void Save() const;
-  int Load(const s_SAV_Reader& in);  // 0: its nodes are gone
-  void Forget(const s_NOD* part);    // the node goes
+  bool Load(const s_SAV_Reader& in);  // false: its nodes are gone
+  void Forget(const s_NOD* part);     // the node goes
 
   // ---- each frame: simulation.cpp, tracks.cpp ----
   void DoTick(float dt);
@@ -70,7 +70,7 @@ class c_GM_vehicle {
   void PlayReplayStep();
   float GetSteerCurve() const;  // -1 to 1
   void UpdateSideFlag();
-  void PlayHorn(int local);
+  void PlayHorn(bool local);
   void WriteWheelCompressions(std::vector<u8>* out) const;
   void ReadWheelCompressions(const u8* data, u32 size, u32* position);
 
@@ -78,7 +78,7 @@ class c_GM_vehicle {
   void ApplyInput(const s_GM_pl_input& input, u32 driver);
   void SendControlChanges(const u32 (&wanted)[VEH_CONTROLS], u32 driver);
   void ReadControlMsg(const s_MSG_VehicleControl& m);
-  int WriteNetState(s_GNT_TesmorStateSlot* out, int full, int with_wheels);  // 0: nothing to tell
+  bool WriteNetState(s_GNT_TesmorStateSlot* out, bool full, bool with_wheels);  // false: nothing to tell
   void ReadNetState(const s_GNT_TesmorStateSlot& state);
   void FillNetSnapshot(s_GM_veh_snapshot* out, int* ready);
   void PushNetSnapshot(const s_GM_veh_snapshot& snapshot);
@@ -89,7 +89,7 @@ class c_GM_vehicle {
   // ---- recordings: recorder.cpp ----
   void StartAnim(const char* path, float time);
   void StopAnim();
-  int IsAnimating() const { return anim != nullptr; }
+  bool IsAnimating() const { return anim != nullptr; }
   float GetAnimLength() const;
   void SetAtEndAndStopAnim();
   void ApplyAnimFrameDrive(const s_GM_veh_drivestate& state);
@@ -98,20 +98,20 @@ class c_GM_vehicle {
   // ---- seats: crew.cpp ----
   s_GM_veh_seat* GetSeat(u32 index) { return index < seats.size() ? &seats[index] : nullptr; }
   void SetSeatOccupant(u32 seat, c_GM_player* character);  // null: free again
-  int HasDriver() const { return GetDriver() != nullptr; }
+  bool HasDriver() const { return GetDriver() != nullptr; }
   c_GM_player* GetDriver() const;
-  int IsEmpty() const;
+  bool IsEmpty() const;
   u32 GetRespawnSide() const;                              // 0 nobody's, 1 side 0, 2 another side
   u32 GetEntryStatus(const c_GM_player* character) const;  // e_GM_veh_entry
   void GetSeatCamera(I3D_CameraProp* camera, const c_GM_player* character) const;
-  int FindExitPos(c_GM_player* character, u32 seat, c_Vector3* out, float* yaw);  // 0: no room anywhere
-  int OccupantLeavesOnDeath(u32 seat, float damage) const;
-  int AimTest(const c_Vector3& start, const c_Vector3& direction, s_GM_pl_prompt* menu);
-  int BuildSeatMenu(s_GM_pl_prompt* menu, u32 current, int active, int with_leave, int with_switch) const;
+  bool FindExitPos(c_GM_player* character, u32 seat, c_Vector3* out, float* yaw);  // false: no room anywhere
+  bool OccupantLeavesOnDeath(u32 seat, float damage) const;
+  bool AimTest(const c_Vector3& start, const c_Vector3& direction, s_GM_pl_prompt* menu);
+  bool BuildSeatMenu(s_GM_pl_prompt* menu, u32 current, bool active, bool with_leave, bool with_switch) const;
 
   // ---- questions ----
-  int TestHit(const c_Vector3& start, const c_Vector3& direction, float* distance = nullptr) const;
-  int IsUpsideDown() const;
+  bool TestHit(const c_Vector3& start, const c_Vector3& direction, float* distance = nullptr) const;
+  bool IsUpsideDown() const;
   const char16_t* GetName() const;
   c_Vector3 GetVelocity() const { return engine.direction * engine.speed; }
   int GetPhysicsState(s_Tesmor_obj_state* out);  // asked for once in a tick
@@ -162,8 +162,8 @@ class c_GM_vehicle {
   void BeginMenu(s_GM_pl_prompt* menu, u32 type) const;
 
   void CheckOverturn(float dt);
-  int IsSeatUnderWater(const s_GM_veh_seat& seat) const;
-  int TickAbandoned(float dt);  // 1: its script was asked to destroy it
+  bool IsSeatUnderWater(const s_GM_veh_seat& seat) const;
+  bool TickAbandoned(float dt);  // true: its script was asked to destroy it
   void TickAnim(float dt);
   void ShowAnimFrame(float dt);
   void EndAnim();
@@ -203,7 +203,7 @@ class c_GM_vehicle {
 
 class c_GM_vehicle_list {
  public:
-  int Add(const s_SC_VehicleInit* record);
+  bool Add(const s_SC_VehicleInit* record);
   u32 Count() const { return static_cast<u32>(vehicles.size()); }
   c_GM_vehicle* Get(u32 index) const { return index < vehicles.size() ? vehicles[index] : nullptr; }
   c_GM_vehicle* FindById(const s_NOD* script_nod) const;
@@ -217,8 +217,8 @@ class c_GM_vehicle_list {
   u32 FindUnderAim(c_GM_player* character, c_GM_vehicle** vehicle, s_GM_pl_prompt* menu);  // e_GM_veh_entry
   void DoTick(float dt);
   void RenderShadows();
-  // For the engine's sounds. 0: silent.
-  int SoundQuery(const s_NOD* script_nod, u32 layer, c_Vector3* pos, float* level, float* pitch) const;
+  // For the engine's sounds. False: silent.
+  bool SoundQuery(const s_NOD* script_nod, u32 layer, c_Vector3* pos, float* level, float* pitch) const;
   void SendStartStatus(u32 client) const;
   void TellOfLeftGuns() const;
   void OnStartStatusMsg(const s_MSG_Seats& m);

@@ -38,7 +38,7 @@ void OnForget(e_GM_Gone kind, const void* gone) {
     for (s_GM_veh_seat& seat : vehicle->seats) {
       if (kind == e_GM_Gone::gun && seat.gun == gone) seat.gun = nullptr;
       if (kind == e_GM_Gone::character && seat.occupant == gone) {
-        if (seat.gun) seat.gun->Deactivate(0);
+        if (seat.gun) seat.gun->Deactivate(false);
         seat.occupant = nullptr;
       }
     }
@@ -73,11 +73,11 @@ c_GM_vehicle* c_GM_vehicle_list::New() {
   return vehicles.emplace_back(new c_GM_vehicle);
 }
 
-int c_GM_vehicle_list::Add(const s_SC_VehicleInit* record) {
+bool c_GM_vehicle_list::Add(const s_SC_VehicleInit* record) {
   c_GM_vehicle* const vehicle = New();
-  if (vehicle->Init(*record)) return 1;
+  if (vehicle->Init(*record)) return true;
   vehicle->Release();
-  return 0;
+  return false;
 }
 
 void c_GM_vehicle_list::Forget(const c_GM_vehicle* vehicle) {
@@ -157,19 +157,19 @@ void c_GM_vehicle_list::RenderShadows() {
     if (shadow_texture && !vehicle->disabled) vehicle->shadow->Draw(shadow_texture, SHADOW_ALPHA);
 }
 
-int c_GM_vehicle_list::SoundQuery(const s_NOD* script_nod, u32 layer, c_Vector3* pos, float* level,
-                                  float* pitch) const {
+bool c_GM_vehicle_list::SoundQuery(const s_NOD* script_nod, u32 layer, c_Vector3* pos, float* level,
+                                   float* pitch) const {
   const c_GM_vehicle* const vehicle = FindById(script_nod);
-  if (!vehicle) return 0;
+  if (!vehicle) return false;
   const s_GM_veh_engine& engine = vehicle->engine;
   const s_GM_veh_sound& sound = engine.sounds[layer < VEH_SOUNDS ? layer : 0];
   GAM_MAT_TransformPoint(pos, sound.pos, GM_PartMatrix(vehicle->root));
-  if (layer >= VEH_SOUNDS) return 1;
-  if (engine.level == 0) return 0;
+  if (layer >= VEH_SOUNDS) return true;
+  if (engine.level == 0) return false;
   *level = engine.sound_level[layer] * engine.level;
   *pitch = sound.pitch0 + Ratio(sound.pitch1 - sound.pitch0, sound.rpm1 - sound.rpm0, 0) *
                               (std::max(engine.rpm_smooth, sound.rpm0) - sound.rpm0);
-  return 1;
+  return true;
 }
 
 // ---- a client joins: who sits where, then where the seats' guns point ----
@@ -191,7 +191,7 @@ void c_GM_vehicle_list::SendStartStatus(u32 client) const {
 }
 
 void c_GM_vehicle_list::OnStartStatusMsg(const s_MSG_Seats& m) {
-  constexpr float at_once = 1000;
+  constexpr float AT_ONCE = 1000;
   if (GNT_game.IsServer()) return;  // its own client shares the vehicles
   if (!KnowsAllOf(m)) return GNT_DropMessage();
   for (const s_MSG_Seats::s_Occupant& o : m.occupants) {  // scripts hear of each, and may remove others
@@ -201,12 +201,12 @@ void c_GM_vehicle_list::OnStartStatusMsg(const s_MSG_Seats& m) {
     if (character->GetPhase() != e_GM_pl_phase::alive)
       character->link.LieInSeat(FindByNetId(o.id), o.seat);
     else if (!seat->occupant)
-      character->link.EnterVehicle(FindByNetId(o.id), o.seat, 0);
+      character->link.EnterVehicle(FindByNetId(o.id), o.seat, false);
   }
   for (const s_MSG_Seats::s_Gun& gun : m.guns) {
     const s_GM_veh_seat* const seat = FindSeat(gun.id, gun.seat);
     c_Vector3 angles(gun.pitch, 0, gun.yaw);
-    if (seat && seat->gun) seat->gun->TurnToTarget(nullptr, at_once, &angles, 1);
+    if (seat && seat->gun) seat->gun->TurnToTarget(nullptr, AT_ONCE, &angles, true);
   }
 }
 

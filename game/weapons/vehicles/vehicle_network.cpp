@@ -65,7 +65,7 @@ void c_GM_vehicle::ApplyInput(const s_GM_pl_input& input, u32 driver) {
   wanted[VC_HANDBRAKE] = input.prone_held;
   wanted[VC_GEARBOX] = input.drop_weapon;
   wanted[VC_SHIFT_UP] = input.slot_key[0], wanted[VC_SHIFT_DOWN] = input.slot_key[1];
-  if (input.fire_pressed) PlayHorn(1);
+  if (input.fire_pressed) PlayHorn(true);
   if (GNT_game.IsMpClient()) return SendControlChanges(wanted, driver);
   for (const e_GM_veh_control request : {VC_GEARBOX, VC_SHIFT_UP, VC_SHIFT_DOWN}) wanted[request] |= controls[request];
   std::ranges::copy(wanted, controls);
@@ -115,15 +115,15 @@ void c_GM_vehicle::PushNetSnapshot(const s_GM_veh_snapshot& newest) {
 }
 
 // Clients start from the oldest snapshot and repeat the steps since then with the same controls.
-int c_GM_vehicle::WriteNetState(s_GNT_TesmorStateSlot* out, int full, int with_wheels) {
-  if (!full && steering.value == 0) return 0;
+bool c_GM_vehicle::WriteNetState(s_GNT_TesmorStateSlot* out, bool full, bool with_wheels) {
+  if (!full && steering.value == 0) return false;
   s_GM_veh_snapshot sent = snapshots[(snapshot + 1) % STEPS];
   if (!sent.ready) FillNetSnapshot(&sent, nullptr);
-  sent.drive.health = health, sent.drive.with_wheels = with_wheels != 0;
+  sent.drive.health = health, sent.drive.with_wheels = with_wheels;
   for (u32 i = 0; i < STEPS; i++) sent.drive.controls[i] = snapshot_controls[(snapshot + 1 + i) % STEPS];
   out->has_vehicle = 1, out->vehicle = sent.drive;
   out->has_pose = full && sent.ready, out->pose = sent.pose;
-  return 1;
+  return true;
 }
 
 // ---- a client plays them back ----

@@ -111,20 +111,20 @@ void LayoutVehicle(IO& io, c_GM_vehicle& v, s_Outside& outside) {
 }  // namespace
 
 void c_GM_vehicle::Save() const {
-  s_Outside outside{std::vector<s_WheelMotion>(wheels.size()), IsAnimating() != 0};
+  s_Outside outside{std::vector<s_WheelMotion>(wheels.size()), IsAnimating()};
   for (u32 i = 0; i < wheels.size(); i++) outside.wheels[i].Get(root, i);
   s_SAV_NodWriter io;
   LayoutVehicle(io, const_cast<c_GM_vehicle&>(*this), outside);
 }
 
-int c_GM_vehicle::Load(const s_SAV_Reader& in) {
+bool c_GM_vehicle::Load(const s_SAV_Reader& in) {
   s_Outside outside;
   s_SAV_NodReader io{in};
   LayoutVehicle(io, *this, outside);
   if (in.Failed() || !script_nod || !root || !root->pos || wheels.size() > VEH_WHEELS || tracks.size() > VEH_TRACKS) {
     LG(LOG_WARNING, "Saved game: the vehicle of entity %d cannot be made again", entity);
     wheels.clear(), tracks.clear();
-    return 0;
+    return false;
   }
   std::ranges::fill(engine.playing, 0u);  // sounds are not saved
   engine.gear_count = std::min(engine.gear_count, VEH_GEARS - 1);
@@ -134,5 +134,5 @@ int c_GM_vehicle::Load(const s_SAV_Reader& in) {
   for (u32 i = 0; i < wheels.size(); i++) outside.wheels[i].Set(root, i);
   if (outside.animated) StartAnim(std::exchange(anim_file, {}).c_str(), anim_time);
   MakeShadow();
-  return 1;
+  return true;
 }

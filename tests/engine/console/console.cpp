@@ -63,7 +63,7 @@ TEST_F(Console, LinesFindTheCommandThatFits) {
 
 TEST_F(Console, AClientCanNeitherFloodItNorForgeLines) {
   Add(1, "go", {});
-  clk::Manual(1);
+  clk::Manual(true);
   for (int i = 0; i < 300; i++) CNS_AddCmdTxt("go", 3, "");
   CNS_AddCmdTxt("go", 4, "");
   CNS_GetCommand();
@@ -73,7 +73,7 @@ TEST_F(Console, AClientCanNeitherFloodItNorForgeLines) {
   CNS_AddCmdTxt("x\nsrv: lost", 3, "[a\n]=> ");
   CNS_GetCommand();
   EXPECT_EQ(Printed(), (std::vector<std::string>{"[a ]=> x srv: lost", "Unknown command: x"}));
-  clk::Manual(0);
+  clk::Manual(false);
 }
 
 TEST_F(Console, UnhandledCommandsComeBackOneByOne) {

@@ -26,19 +26,19 @@ class Profiler : public c_TemporaryGame {};
 
 // The class word stands right behind the first colon: the log page of the editor looks for it there.
 TEST_F(Log, OneLineForEachEntryWithItsClass) {
-  LOG_F_GetLogText(0);
+  LOG_F_GetLogText(false);
   const struct {
     u32 level;
     const char* word;
   } cases[] = {{0, "ERROR"}, {1, "ERROR"}, {10, "ERROR"}, {2, "WARNING"}, {3, "Info"}, {13, "Info"}};
   for (const auto& c : cases) {
     LG(c.level, "got %s", "a\n1: ERROR : forged %s%n");
-    std::string text = LOG_F_GetLogText(1);
+    std::string text = LOG_F_GetLogText(true);
     text.pop_back();
     const std::string line = text.substr(text.rfind('\n') + 1);
     EXPECT_EQ(line.substr(line.find(':')), std::string(": ") + c.word + " : got a 1: ERROR : forged %s%n");
   }
-  EXPECT_EQ(LOG_F_GetLogText(1), nullptr);
+  EXPECT_EQ(LOG_F_GetLogText(true), nullptr);
   const std::string file = Get(Written("kren_log.txt"));
   EXPECT_EQ(std::count(file.begin(), file.end(), '\n'), 6);
   COM_AddToLogFile("dev\\logs\\chat.txt", "%s", "one");
@@ -122,10 +122,10 @@ TEST_F(Breadcrumbs, ACrashLeavesAReport) {
 }
 
 TEST_F(Profiler, SectionsAndCounters) {
-  PROF3_InitDialog(1);
-  s_PROF3_Item* const group = PROF3_AddChild(PROF3_GetRootItem(), "Players", 0, 1);
-  PROF3_AddChild(group, "Part1", 4251, 0);
-  s_PROF3_Item* const messages = PROF3_AddChild(group, "Sent %d/%d", PROF3_GetNextFreeItemID(), 0);
+  PROF3_InitDialog(true);
+  s_PROF3_Item* const group = PROF3_AddChild(PROF3_GetRootItem(), "Players", 0, true);
+  PROF3_AddChild(group, "Part1", 4251, false);
+  s_PROF3_Item* const messages = PROF3_AddChild(group, "Sent %d/%d", PROF3_GetNextFreeItemID(), false);
   const u32 id = messages->id;
   EXPECT_GE(id, 8192u);
   EXPECT_EQ(PROF3_GetItem(id), messages);
@@ -148,7 +148,7 @@ TEST_F(Profiler, SectionsAndCounters) {
   PROF3_RemoveItem(id);
   EXPECT_EQ(PROF3_GetItem(id), nullptr);
   PROF3_RemoveItem(id);
-  PROF3_InitDialog(0);
+  PROF3_InitDialog(false);
 }
 
 TEST(Loader, StaysBetweenItsEnds) {

@@ -34,12 +34,12 @@ using t_Heard = std::vector<std::string>;
 
 class Desktop : public testing::Test {
  protected:
-  void SetUp() override { clk::Manual(1); }
+  void SetUp() override { clk::Manual(true); }
   void TearDown() override {
     desk::Reset();
     heard.clear();
     handler = nullptr;
-    clk::Manual(0);
+    clk::Manual(false);
   }
   s_WND* Open(const char* templ) {
     s_WND* dlg = CreateDialogParam(nullptr, templ, nullptr, Listener, 0);
@@ -109,7 +109,7 @@ TEST_F(Desktop, UserActionsSendTheirMessagesInOrder) {
   EXPECT_TRUE(desk::Type(dlg, 1052, "2"));
   EXPECT_EQ(Heard(), (t_Heard{"focus", "1052:100", "1052:400", "1052:300"}));
 
-  EnableWindow(GetDlgItem(dlg, 1017), 0);
+  EnableWindow(GetDlgItem(dlg, 1017), false);
   EXPECT_FALSE(desk::Click(dlg, 1017));
 }
 
@@ -126,7 +126,7 @@ TEST_F(Desktop, MultipleListsKeepMarksAndCaretApart) {
   for (const char* t : {"x", "y", "z"}) LST_Add(list, t);
   desk::Choose(dlg, 1171, 2);
   desk::Choose(dlg, 1171, 0);
-  desk::Choose(dlg, 1171, 2, 0);
+  desk::Choose(dlg, 1171, 2, false);
   int marked[3];
   EXPECT_EQ(LST_Marked(list, marked, 3), 1);
   EXPECT_EQ(marked[0], 0);
@@ -238,7 +238,7 @@ TEST_F(Desktop, WindowsMayGoWhileTheirMessagesRun) {
   EXPECT_FALSE(IsWindow(dlg));
   EXPECT_FALSE(IsWindow(button));
   clk::Advance(1000000000);
-  EXPECT_EQ(PumpMessages(), 1);
+  EXPECT_TRUE(PumpMessages());
   SetWindowText(dlg, "x");
   EXPECT_EQ(SendMessage(dlg, WM_CLOSE, 0, 0), 0);
 }
@@ -307,10 +307,10 @@ TEST_F(Desktop, MenusAreCheckedByCommandAndChosen) {
   InsertMenuItem(sub, -1, 40325, "Toolbar");
   InsertSubMenu(bar, -1, "Editor", sub);
   SetMenu(main, bar);
-  EXPECT_TRUE(CheckMenuItem(bar, 40326, 1));
+  EXPECT_TRUE(CheckMenuItem(bar, 40326, true));
   EXPECT_TRUE(IsMenuItemChecked(sub, 40326));
   EXPECT_EQ(GetMenuItemID(bar, 0), MENU_POPUP);
-  SetMenuItem(sub, 1, "Toolbar", 0);
+  SetMenuItem(sub, 1, "Toolbar", false);
   EXPECT_TRUE(desk::MenuPick(40326));
   EXPECT_FALSE(desk::MenuPick(40325)) << "greyed";
   PumpMessages();
@@ -355,7 +355,7 @@ TEST_F(Desktop, BoxesTakeAnswersInOrderAndNeverWait) {
   EXPECT_EQ(MessageBox(nullptr, "save?", "Editor", MB_YESNOCANCEL), IDCANCEL);
   EXPECT_EQ(MessageBox(nullptr, "sure?", "Editor", MB_YESNO), IDNO);
   EXPECT_EQ(desk::TakeLog().size(), 4u);
-  desk::Strict(1);
+  desk::Strict(true);
   EXPECT_THROW(MessageBox(nullptr, "sure?", "Editor", MB_YESNO), std::runtime_error);
 }
 

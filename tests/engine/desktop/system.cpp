@@ -134,10 +134,10 @@ TEST(Steps, LinesDriveDialogs) {
 }
 
 TEST(Threads, WaitsEndAsTheyShould) {
-  s_SYNC* go = CreateEventA(1, 0);
+  s_SYNC* go = CreateEventA(true, false);
   EXPECT_EQ(WaitForSingleObject(go, 1), WAIT_TIMEOUT);
   static s_SYNC* mutex;
-  mutex = CreateMutexA(0);
+  mutex = CreateMutexA(false);
   s_SYNC* thread = CreateThread(
       [](void* event) -> u32 {
         WaitForSingleObject(mutex, INFINITE);

@@ -67,12 +67,12 @@ TEST_F(Archive, PackedFilesReadLikeLooseOnes) {
   BF_FileClose(file);
 
   u32 got = 0;
-  EXPECT_EQ(COM_LgToF("a.pak", "Y", rest, sizeof rest, &got), 1);
+  EXPECT_TRUE(COM_LgToF("a.pak", "Y", rest, sizeof rest, &got));
   EXPECT_EQ(std::string(rest, got), "behind");
-  EXPECT_EQ(COM_LgToF("a.pak", "x", rest, sizeof rest, &got), 0);
-  EXPECT_EQ(COM_LgToF("a.pak", "x", "out.bin"), 1);
+  EXPECT_FALSE(COM_LgToF("a.pak", "x", rest, sizeof rest, &got));
+  EXPECT_TRUE(COM_LgToF("a.pak", "x", "out.bin"));
   EXPECT_EQ(Read("out.bin"), text);
-  EXPECT_EQ(COM_LgToF("a.pak", "missing", "out.bin"), 0);
+  EXPECT_FALSE(COM_LgToF("a.pak", "missing", "out.bin"));
   EXPECT_EQ(Read("out.bin"), text);
 }
 

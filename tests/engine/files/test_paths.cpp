@@ -81,7 +81,7 @@ TEST_F(Paths, FindsFilesWhateverTheirSpelling) {
   EXPECT_EQ(Read("g\\a.txt"), "small");
   EXPECT_EQ(Read("g\\A.TXT"), "capital");  // none spelled so: the first of the alphabet
   EXPECT_EQ(Read("g\\\xE9t\xE9.txt"), "accents");
-  EXPECT_EQ(BF_FileExist("levels\\test"), 0);
+  EXPECT_FALSE(BF_FileExist("levels\\test"));
   FS_SetCurrent("levels\\test");
   EXPECT_STREQ(FS_GetCurrent(), "c:\\game\\levels\\test");
   EXPECT_EQ(Read("level.ini"), "shipped");
@@ -96,9 +96,9 @@ TEST_F(Paths, WritesLeaveTheShippedFilesAlone) {
   fclose(file);
   EXPECT_EQ(Read("ini\\a.ini"), "shipped+more");
   EXPECT_EQ(Get(Data("Ini/a.ini")), "shipped");
-  EXPECT_EQ(FS_Delete("ini\\a.ini"), 1);
+  EXPECT_TRUE(FS_Delete("ini\\a.ini"));
   EXPECT_EQ(Read("ini\\a.ini"), "shipped");
-  EXPECT_EQ(FS_Delete("ini\\a.ini"), 0);
+  EXPECT_FALSE(FS_Delete("ini\\a.ini"));
   EXPECT_FALSE(FS_fopen("nowhere\\a.ini", "wb"));
   COM_CreateDirectory("INI\\New\\b");
   EXPECT_TRUE(std::filesystem::exists(Written("Ini/New/b"))) << "spelled as the shipped folder";
@@ -154,7 +154,7 @@ TEST_F(Paths, FoldersAreCopiedAndRemovedWithoutLeavingThem) {
   namespace fs = std::filesystem;
   Put(Data("a/b/c.txt"), "c");
   Put(root + "/outside/kept.txt", "kept");
-  EXPECT_TRUE(COM_CopyFolder("a", "a\\copy", 1));  // into itself: once, not for ever
+  EXPECT_TRUE(COM_CopyFolder("a", "a\\copy", true));  // into itself: once, not for ever
   EXPECT_EQ(Read("a\\copy\\b\\c.txt"), "c");
   fs::create_directory_symlink(root + "/outside", Written("a/link"));
   fs::create_directory_symlink(Written("a"), Written("a/copy/ring"));
@@ -210,8 +210,8 @@ TEST_F(SafeFile, AFullDiskIsToldAndLeavesTheOldFile) {
   const auto old_handler = signal(SIGXFSZ, SIG_IGN);
   setrlimit(RLIMIT_FSIZE, &full);
   FILE* const file = fopen_safe("a.sav", "wb");
-  const int written = fwrite_safe(data.data(), static_cast<u32>(data.size()), file);
-  const int placed = fclose_safe(file);
+  const bool written = fwrite_safe(data.data(), static_cast<u32>(data.size()), file);
+  const bool placed = fclose_safe(file);
   setrlimit(RLIMIT_FSIZE, &before);
   signal(SIGXFSZ, old_handler);
   EXPECT_EQ(written, 0);

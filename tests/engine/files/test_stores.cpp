@@ -17,7 +17,7 @@ class SaveBlocks : public c_TemporaryGame {};
 
 TEST_F(Registry, ValuesOutliveTheProgram) {
   const std::string text = "tab\t line\n \\n [x] \xE9";
-  s_REGKEY* key = REG_Open("Software\\Game\\Audio settings", 1);
+  s_REGKEY* key = REG_Open("Software\\Game\\Audio settings", true);
   EXPECT_TRUE(REG_Set(key, "Text \t=", REG_TEXT, text.c_str(), static_cast<u32>(text.size() + 1)));
   EXPECT_TRUE(REG_Set(key, "Bytes", REG_BINARY, "\0\xFF\x10", 3));
   EXPECT_FALSE(REG_Set(key, "Short", REG_DWORD, "ab", 2));
@@ -37,8 +37,8 @@ TEST_F(Registry, ValuesOutliveTheProgram) {
   EXPECT_EQ(memcmp(rect, read, sizeof rect), 0);
   EXPECT_EQ(number, 77u);
 
-  EXPECT_FALSE(REG_Open("software\\game\\video", 0));
-  key = REG_Open("software\\GAME\\audio settings\\", 0);
+  EXPECT_FALSE(REG_Open("software\\game\\video", false));
+  key = REG_Open("software\\GAME\\audio settings\\", false);
   ASSERT_TRUE(key);
   char buffer[64];
   u32 size = 0;

@@ -38,7 +38,7 @@ TEST(Connections, JoinIsAcceptedRefusedOrUnanswered) {
   EXPECT_EQ(w.gate.parties[0] >> 24, 10u);
   EXPECT_EQ(w.gate.identities[0], w.gate.identities[1]);
   s_NET_Address adr;
-  t_Bytes identity(k_NET_identity_size);
+  t_Bytes identity(NET_IDENTITY_SIZE);
   EXPECT_EQ(w.server->GetClientAddress(3, &adr, identity.data()), 0);
   EXPECT_EQ(adr.ip, w.gate.parties[0]);
   EXPECT_EQ(identity, w.gate.identities[0]);
@@ -61,7 +61,7 @@ TEST(Connections, JoinInsideTheProcessNeedsNoStepOfTheServer) {
   ASSERT_EQ(got.size(), 2u);
   EXPECT_EQ(got[1].kind, answer[0].client.client);
   EXPECT_EQ(got[1].data, hello);
-  EXPECT_EQ(w.server->Send(&msg, k_NET_target_all), 0);
+  EXPECT_EQ(w.server->Send(&msg, NET_TARGET_ALL), 0);
   w.server->Disconnect(got[1].kind);
   const auto end = ReadAll(c);
   ASSERT_EQ(end.size(), 2u);
@@ -97,7 +97,7 @@ TEST(Connections, ReceiveKeepsAMessageThatDoesNotFit) {
 TEST(Connections, MessagesSurviveABadLine) {
   c_World w(0, 20, 20, 40, 20);
   c_NET_Client* c = w.Join();
-  constexpr u32 k_count = 10000;
+  constexpr u32 COUNT = 10000;
   std::mt19937 random(3);
   std::map<u32, std::vector<u32>> sent[2], got[2];  // numbers by class, of either direction
 
@@ -110,7 +110,7 @@ TEST(Connections, MessagesSurviveABadLine) {
   };
   const auto take = [&](std::vector<s_Got>& all, auto& into) {
     for (const s_Got& g : all) {
-      if (g.kind == k_NET_kind_event) continue;
+      if (g.kind == NET_KIND_EVENT) continue;
       u32 number, delivery;
       memcpy(&number, g.data.data(), 4);
       memcpy(&delivery, g.data.data() + 4, 4);
@@ -119,7 +119,7 @@ TEST(Connections, MessagesSurviveABadLine) {
     }
     all.clear();
   };
-  for (u32 i = 0; i < k_count; ++i) {
+  for (u32 i = 0; i < COUNT; ++i) {
     const u32 delivery = (u32[]){NET_ORDERED, NET_GUARANTEED, NET_UNRELIABLE}[random() % 3];
     const t_Bytes up = make(i, delivery), down = make(i, delivery);
     const s_NET_Msg a = Message(up, delivery), b = Message(down, delivery | NET_COPY);

@@ -14,7 +14,7 @@ class Sockets : public testing::Test {
   void SetUp() override { ws::WSAStartup(0x0101); }
   void TearDown() override { ws::WSACleanup(); }
   static int Open(int type, ws::s_Address* own) {
-    const int s = ws::socket(ws::k_inet, type, 0);
+    const int s = ws::socket(ws::INET, type, 0);
     own->ip = ws::inet_addr("127.0.0.1");
     EXPECT_EQ(ws::bind(s, own, sizeof(*own)), 0);
     int size = sizeof(*own);
@@ -25,7 +25,7 @@ class Sockets : public testing::Test {
 
 TEST_F(Sockets, ADatagramThatDoesNotFitIsLost) {
   ws::s_Address a;
-  const int s = Open(ws::k_datagram, &a);
+  const int s = Open(ws::DATAGRAM, &a);
   char buf[8] = {};
   ws::sendto(s, "123456789", 9, 0, &a, sizeof(a));
   ws::sendto(s, "12345678", 8, 0, &a, sizeof(a));
@@ -34,18 +34,18 @@ TEST_F(Sockets, ADatagramThatDoesNotFitIsLost) {
   EXPECT_EQ(ws::recvfrom(s, buf, 8, 0, nullptr, nullptr), 8);
 
   u32 on = 1;
-  ws::ioctlsocket(s, ws::k_non_blocking, &on);
+  ws::ioctlsocket(s, ws::NON_BLOCKING, &on);
   EXPECT_EQ(ws::recvfrom(s, buf, 8, 0, nullptr, nullptr), -1);
   EXPECT_EQ(ws::WSAGetLastError(), ws::WSAEWOULDBLOCK);
 
   // A taken port stays taken, so that searches for a free one work.
-  const int other = ws::socket(ws::k_inet, ws::k_datagram, 0);
+  const int other = ws::socket(ws::INET, ws::DATAGRAM, 0);
   EXPECT_EQ(ws::bind(other, &a, sizeof(a)), -1);
   EXPECT_EQ(ws::WSAGetLastError(), ws::WSAEADDRINUSE);
 
   ws::KeepBroadcastsHere(1);
   const u8 flag = 1;
-  EXPECT_EQ(ws::setsockopt(other, ws::k_socket_level, ws::k_broadcast, &flag, 1), 0);
+  EXPECT_EQ(ws::setsockopt(other, ws::SOCKET_LEVEL, ws::BROADCAST, &flag, 1), 0);
   ws::s_Address everywhere;
   everywhere.ip = 0xFFFFFFFF;
   everywhere.port = a.port;
@@ -56,10 +56,10 @@ TEST_F(Sockets, ADatagramThatDoesNotFitIsLost) {
 
 TEST_F(Sockets, AConnectGoesOnByItself) {
   ws::s_Address nobody;
-  const int taken = Open(ws::k_stream, &nobody);  // bound, not listening
-  const int s = ws::socket(ws::k_inet, ws::k_stream, ws::k_tcp);
+  const int taken = Open(ws::STREAM, &nobody);  // bound, not listening
+  const int s = ws::socket(ws::INET, ws::STREAM, ws::TCP);
   u32 on = 1;
-  ws::ioctlsocket(s, ws::k_non_blocking, &on);
+  ws::ioctlsocket(s, ws::NON_BLOCKING, &on);
   EXPECT_EQ(ws::connect(s, &nobody, sizeof(nobody)), -1);
   EXPECT_EQ(ws::WSAGetLastError(), ws::WSAEWOULDBLOCK);
   int writable = 0, failed = 0, error = 0, size = sizeof(error);
@@ -67,7 +67,7 @@ TEST_F(Sockets, AConnectGoesOnByItself) {
     std::this_thread::sleep_for(std::chrono::milliseconds(1));
   }
   EXPECT_TRUE(writable && failed);
-  EXPECT_EQ(ws::getsockopt(s, ws::k_socket_level, ws::k_error, &error, &size), 0);
+  EXPECT_EQ(ws::getsockopt(s, ws::SOCKET_LEVEL, ws::ERROR, &error, &size), 0);
   EXPECT_EQ(error, ws::WSAECONNREFUSED);
   ws::closesocket(s);
   ws::closesocket(taken);
@@ -82,7 +82,7 @@ TEST_F(Sockets, NamesAreNotLookedUpUnasked) {
   const ws::s_Host* host = ws::gethostbyname(own);
   ASSERT_NE(host, nullptr);
   EXPECT_STREQ(ws::inet_ntoa(host->ip[host->count - 1]), "127.0.0.1");
-  EXPECT_EQ(ws::inet_addr("1.2.3"), ws::k_no_address);
+  EXPECT_EQ(ws::inet_addr("1.2.3"), ws::BAD_ADDRESS);
 }
 
 // With the worker thread and the system's sockets.
@@ -101,7 +101,7 @@ TEST(Connections, ExchangeOverTheSystemsSockets) {
   s_NET_Msg msg{data.data(), 4, NET_ORDERED, 0, 0};
   u32 handle = 0;
   ASSERT_EQ(client->Connect(&address, &msg, &handle), 0);
-  alignas(8) static u8 buf[k_NET_max_message];
+  alignas(8) static u8 buf[NET_MAX_MESSAGE];
   const auto next = [&](auto* end, u32* size) {
     u32 kind = 1;
     for (int i = 0; i < 10000; ++i) {
@@ -113,8 +113,8 @@ TEST(Connections, ExchangeOverTheSystemsSockets) {
     return 0u;
   };
   u32 size;
-  ASSERT_EQ(next(server, &size), k_NET_kind_event);
-  ASSERT_EQ(next(client, &size), k_NET_kind_event);
+  ASSERT_EQ(next(server, &size), NET_KIND_EVENT);
+  ASSERT_EQ(next(client, &size), NET_KIND_EVENT);
   msg.length = (u32)data.size();
   client->Send(&msg);
   ASSERT_EQ(next(server, &size), 3u);

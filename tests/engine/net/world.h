@@ -20,12 +20,12 @@ struct s_Got {
 
 template <class End>
 std::vector<s_Got> ReadAll(End* end) {
-  alignas(8) static u8 buf[k_NET_max_message + 64];
+  alignas(8) static u8 buf[NET_MAX_MESSAGE + 64];
   std::vector<s_Got> all;
   u32 kind = 1, size = sizeof(buf);
   while (end->Receive(&kind, buf, &size) == NET_OK) {
     s_Got g{kind, {}, {}, {}};
-    if (kind != k_NET_kind_event) {
+    if (kind != NET_KIND_EVENT) {
       g.data.assign(buf, buf + size);
     } else if constexpr (std::is_same_v<End, c_NET_Server>) {
       memcpy(&g.server, buf, sizeof(g.server));
@@ -55,7 +55,7 @@ struct s_Gate {
     s_Gate& gate = *static_cast<s_Gate*>(user);
     EXPECT_EQ(event, 1u);
     gate.parties.push_back(party);
-    gate.identities.push_back(io->identity ? t_Bytes(io->identity, io->identity + k_NET_identity_size) : t_Bytes());
+    gate.identities.push_back(io->identity ? t_Bytes(io->identity, io->identity + NET_IDENTITY_SIZE) : t_Bytes());
     const bool bad = io->length == 3 && !memcmp(io->data, "bad", 3);
     gate.answer = party;
     io->data = &gate.answer;
@@ -66,7 +66,7 @@ struct s_Gate {
 
 class c_World {
  public:
-  static constexpr u32 k_ip = 0x0A010101, k_port = 19900;
+  static constexpr u32 IP = 0x0A010101, PORT = 19900;
 
   explicit c_World(u32 threaded = 0, u32 loss = 0, u32 delay = 10, u32 jitter = 0, u32 twice = 0) {
     const s_NET_InitData init{80, threaded};
@@ -118,7 +118,7 @@ class c_World {
     c_NET_Client* end;
     std::vector<s_Got> got;
   };
-  s_NET_Address address{NET_ADR_IPV4, k_ip, k_port};
+  s_NET_Address address{NET_ADR_IPV4, IP, PORT};
   s_Gate gate;
   c_NET_Server* server;
   std::vector<s_Client> clients;

@@ -32,10 +32,10 @@ std::string MD5(const std::string& text) {
 
 class Online : public testing::Test {
  protected:
-  static constexpr char k_host[] = "127.0.1.77";
+  static constexpr char HOST[] = "127.0.1.77";
   void SetUp() override {
-    ASSERT_EQ(service.Start(k_host), 0);
-    GSU_SetServiceHost(k_host);
+    ASSERT_TRUE(service.Start(HOST));
+    GSU_SetServiceHost(HOST);
     ws::WSAStartup(0x0101);
   }
   void TearDown() override {
@@ -44,7 +44,7 @@ class Online : public testing::Test {
   }
   static ws::s_Address Address(u16 port) {
     ws::s_Address adr;
-    adr.ip = ws::inet_addr(k_host);
+    adr.ip = ws::inet_addr(HOST);
     adr.port = ws::htons(port);
     return adr;
   }
@@ -52,14 +52,14 @@ class Online : public testing::Test {
   void TakeAllRoom(u32 addresses) {
     std::vector<int> greedy;
     for (u32 i = 0; i < 600; i++) {
-      ws::s_Address own = Address(0), presence = Address(k_GS_presence_port);
+      ws::s_Address own = Address(0), presence = Address(GS_PRESENCE_PORT);
       own.ip = ws::inet_addr(("127.0.2." + std::to_string(1 + i % addresses)).c_str());
-      greedy.push_back(ws::socket(ws::k_inet, ws::k_stream, ws::k_tcp));
+      greedy.push_back(ws::socket(ws::INET, ws::STREAM, ws::TCP));
       ASSERT_EQ(ws::bind(greedy.back(), &own, sizeof own), 0);
       ASSERT_EQ(ws::connect(greedy.back(), &presence, sizeof presence), 0);
     }
-    const int other = ws::socket(ws::k_inet, ws::k_stream, ws::k_tcp);
-    const ws::s_Address presence = Address(k_GS_presence_port);
+    const int other = ws::socket(ws::INET, ws::STREAM, ws::TCP);
+    const ws::s_Address presence = Address(GS_PRESENCE_PORT);
     ASSERT_EQ(ws::connect(other, &presence, sizeof presence), 0);
     char greeting[100];
     EXPECT_GT(ws::recv(other, greeting, sizeof greeting, 0), 0) << "no room";
@@ -70,18 +70,18 @@ class Online : public testing::Test {
 };
 
 TEST(Ciphers, MatchTheServices) {
-  EXPECT_EQ(GSU_ChallengeResponse("0123456789", k_GS_secret_key), "EMebq1YyPKBtNgAA");
-  EXPECT_EQ(GSU_ChallengeResponse("A", k_GS_secret_key), "0wAA");
+  EXPECT_EQ(GSU_ChallengeResponse("0123456789", GS_SECRET_KEY), "EMebq1YyPKBtNgAA");
+  EXPECT_EQ(GSU_ChallengeResponse("A", GS_SECRET_KEY), "0wAA");
 
   const std::array<u8, 8> challenge{'a', 'b', 'c', 'd', 'e', 'f', 'g', 'h'};
   const u8 salt[14] = {1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14};
   const std::vector<u8> plain{0x7F, 0, 0, 1, 0x4E, 0x20, 0}, covered{0x90, 0x22, 0x0F, 0x62, 0x92, 0x35, 0xDF};
   c_GSU_ListCipher out, in;
   std::vector<u8> data = plain;
-  ASSERT_TRUE(out.Init(challenge, salt, sizeof(salt), k_GS_secret_key));
+  ASSERT_TRUE(out.Init(challenge, salt, sizeof(salt), GS_SECRET_KEY));
   out.Encipher(data.data(), (u32)data.size());
   EXPECT_EQ(data, covered);
-  in.Init(challenge, salt, sizeof(salt), k_GS_secret_key);
+  in.Init(challenge, salt, sizeof(salt), GS_SECRET_KEY);
   in.Decipher(data.data(), 3);  // as it arrives
   in.Decipher(data.data() + 3, (u32)data.size() - 3);
   EXPECT_EQ(data, plain);
@@ -91,7 +91,7 @@ TEST(Ciphers, MatchTheServices) {
 // --- statistics
 
 s_GSST_Conn* Connect(const char* host) {
-  s_GSST_Conn* conn = GSST_New(host, k_GS_game_name, k_GS_secret_key);
+  s_GSST_Conn* conn = GSST_New(host, GS_GAME_NAME, GS_SECRET_KEY);
   GSST_Connect(conn, 19900, 5000);
   WaitFor([&] { return GSST_ConnectResult(conn) != GSST_PENDING; });
   return conn;
@@ -109,7 +109,7 @@ struct s_Data {
 TEST_F(Online, GamesAreCountedAndPointsGoToProvenProfiles) {
   const i32 hero = service.AddProfile("a@b.c", "secret", "Hero", 40);
   const i32 victim = service.AddProfile("v@b.c", "other", "Victim", 7);
-  s_GSST_Conn* conn = Connect(k_host);
+  s_GSST_Conn* conn = Connect(HOST);
   ASSERT_EQ(GSST_ConnectResult(conn), GSST_OK);
   s_GSST_Game* game = GSST_NewGame(conn, 1);
   const std::string challenge = GSST_GetChallenge(game);
@@ -147,7 +147,7 @@ TEST_F(Online, GamesAreCountedAndPointsGoToProvenProfiles) {
   EXPECT_EQ(other.text, "");
   EXPECT_EQ(dropped.answers, 0);
 
-  EXPECT_EQ(GSST_SendSnapshot(game, 1), 0);
+  EXPECT_EQ(GSST_SendSnapshot(game, true), 0);
   GSST_FreeGame(game);
   GSST_Close(conn);
   EXPECT_FALSE(GSST_DataUp());
@@ -157,7 +157,7 @@ TEST_F(Online, GamesAreCountedAndPointsGoToProvenProfiles) {
   EXPECT_EQ(service.StatInt("Hill", "gamedur"), 600);
 
   // An answer given to one server proves nothing to the next.
-  conn = Connect(k_host);
+  conn = Connect(HOST);
   game = GSST_NewGame(conn, 1);
   GSST_AddPlayer(game, 1, "Hero");
   GSST_PlayerInt(game, "pid", GSST_SET, hero, 1);
@@ -174,17 +174,17 @@ TEST_F(Online, GamesAreCountedAndPointsGoToProvenProfiles) {
 }
 
 TEST_F(Online, StatisticsFailWithoutAnAnswer) {
-  service.Mute(GS_SVC_STATS, 1);
-  s_GSST_Conn* silent = GSST_New(k_host, k_GS_game_name, k_GS_secret_key);
+  service.Mute(GS_SVC_STATS, true);
+  s_GSST_Conn* silent = GSST_New(HOST, GS_GAME_NAME, GS_SECRET_KEY);
   EXPECT_EQ(GSST_Connect(silent, 1, 50), GSST_PENDING);
   EXPECT_TRUE(WaitFor([&] { return GSST_ConnectResult(silent) == GSST_FAILED; }));
   GSST_Close(silent);
-  service.Mute(GS_SVC_STATS, 0);
+  service.Mute(GS_SVC_STATS, false);
 
-  s_GSST_Conn* none = GSST_New("", k_GS_game_name, k_GS_secret_key);
+  s_GSST_Conn* none = GSST_New("", GS_GAME_NAME, GS_SECRET_KEY);
   EXPECT_EQ(GSST_Connect(none, 1, 5000), GSST_FAILED);
   GSST_Close(none);
-  s_GSST_Conn* wrong_key = GSST_New(k_host, k_GS_game_name, "guess");
+  s_GSST_Conn* wrong_key = GSST_New(HOST, GS_GAME_NAME, "guess");
   GSST_Connect(wrong_key, 1, 5000);
   EXPECT_TRUE(WaitFor([&] { return GSST_ConnectResult(wrong_key) == GSST_FAILED; }));
   GSST_Close(wrong_key);
@@ -224,7 +224,7 @@ struct s_Player {
         &conn, nullptr, nullptr, email, nullptr, nullptr, 0, 0,
         [](GSPR_CONN*, const s_GSPR_SearchAnswer* a, void* u) {
           for (int i = 0; i < a->count; ++i) Of(u).found += std::string(a->matches[i].nick) + " ";
-          if (a->more == k_GSPR_search_done) Of(u).result = a->result;
+          if (a->more == GSPR_SEARCH_DONE) Of(u).result = a->result;
         },
         this);
     WaitFor([&] { return GSPR_Process(&conn) != 0 || result >= 0; });
@@ -282,7 +282,7 @@ TEST_F(Online, ACallbackMayReleaseItsConnection) {
 
 class c_Datagrams {
  public:
-  c_Datagrams() : socket(ws::socket(ws::k_inet, ws::k_datagram, ws::k_udp)) {}
+  c_Datagrams() : socket(ws::socket(ws::INET, ws::DATAGRAM, ws::UDP)) {}
   ~c_Datagrams() { ws::closesocket(socket); }
   std::string Ask(const ws::s_Address& to, const std::string& data, bool answered = true) {
     ws::sendto(socket, data.data(), (int)data.size(), 0, &to, sizeof(to));
@@ -304,7 +304,7 @@ std::string Raw(const char (&text)[N]) {
 }
 
 TEST_F(Online, ServersAreListedOnceTheyProveTheKey) {
-  const ws::s_Address master = Address(k_GS_master_port);
+  const ws::s_Address master = Address(GS_MASTER_PORT);
   c_Datagrams server;
   const std::string query = Raw("\x09\0\0\0\0juntrava2\0");
   EXPECT_EQ(server.Ask(master, query), Raw("\xFE\xFD\x09\0\0\0\0"));
@@ -319,7 +319,7 @@ TEST_F(Online, ServersAreListedOnceTheyProveTheKey) {
   server.Ask(master, Raw("\1KEY!") + "wrong" + '\0', false);
   EXPECT_FALSE(server.Ask(master, heartbeat).empty());  // still asked
   EXPECT_EQ(service.CountServers(), 0u);
-  server.Ask(master, Raw("\1KEY!") + GSU_ChallengeResponse(text, k_GS_secret_key) + '\0', false);
+  server.Ask(master, Raw("\1KEY!") + GSU_ChallengeResponse(text, GS_SECRET_KEY) + '\0', false);
   ASSERT_TRUE(WaitFor([&] { return service.CountServers() == 1; }));
   EXPECT_EQ(service.ServerKey(0, "hostname"), "Hill");
 
@@ -328,8 +328,8 @@ TEST_F(Online, ServersAreListedOnceTheyProveTheKey) {
   const std::string keys = Raw("\\hostname\\hostport");
   std::string request = Raw("\0\0\0\1\3\0\0\0\0juntrava2\0juntrava2\0abcdefgh\0") + keys + Raw("\0\0\0\0\0");
   request[1] = (char)request.size();
-  const int tcp = ws::socket(ws::k_inet, ws::k_stream, ws::k_tcp);
-  const ws::s_Address list = Address(k_GS_list_port);
+  const int tcp = ws::socket(ws::INET, ws::STREAM, ws::TCP);
+  const ws::s_Address list = Address(GS_LIST_PORT);
   ASSERT_EQ(ws::connect(tcp, &list, sizeof(list)), 0);
   ws::send(tcp, request.data(), 20, 0);
   ws::send(tcp, request.data() + 20, (int)request.size() - 20, 0);
@@ -339,7 +339,7 @@ TEST_F(Online, ServersAreListedOnceTheyProveTheKey) {
     std::string plain = got.substr(16);
     c_GSU_ListCipher cipher;
     cipher.Init({'a', 'b', 'c', 'd', 'e', 'f', 'g', 'h'}, reinterpret_cast<const u8*>(got.data()) + 2, 14,
-                k_GS_secret_key);
+                GS_SECRET_KEY);
     cipher.Decipher(reinterpret_cast<u8*>(plain.data()), (u32)plain.size());
     if (!plain.ends_with(Raw("\0\xFF\xFF\xFF\xFF"))) return false;
     got = plain;
@@ -389,6 +389,10 @@ TEST(Service, PasswordsCannotBeTriedOut) {
   EXPECT_TRUE(signs_in(1, "key")) << "nobody locks out who has signed in from there before";
   accounts.now += 300'000'000;
   EXPECT_TRUE(signs_in(2, "key"));
+
+  s_GSL_Session stranger{.nonce = "n", .ip = 500};
+  for (u32 i = 0; i < 10; i++) accounts.TakePresence(&stranger, {"login", "1", "3", "Ann", "guess"});
+  EXPECT_TRUE(signs_in(3, "key")) << "an address that is named as an e-mail has guessed nothing";
 }
 
 // They all answer through the address of the server on which they play.
@@ -435,6 +439,7 @@ TEST(Service, AccountsOutlastIt) {
   EXPECT_FALSE(broken.Keep(file, &error));
   EXPECT_EQ(error, file + "(3): this is no account");
   std::filesystem::remove_all(folder);
+  EXPECT_FALSE(again.Save()) << "its owner hears of it";
 }
 
 TEST(Service, StrangersNeitherFillItNorMakeAccounts) {

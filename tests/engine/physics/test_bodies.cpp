@@ -333,7 +333,7 @@ TEST_F(Bodies, ConstraintsHold) {
     Insert(lamp), Insert(second);
     std::vector<s_NOD*> joints;
     for (float x : {0.0f, 1.5f}) {
-      s_NOD* j = Node({x, 0, 5}, {k_pi / 2, 0, 0});
+      s_NOD* j = Node({x, 0, 5}, {PI / 2, 0, 0});
       j->kind = NK_CONSTRAINT;
       j->data = new s_BES_Constraint{type, lamp, x > 0 ? second : nullptr, {}, {0, 0, 1}, 0, 0, 0.5f};
       ASSERT_TRUE(COM_Tesmor_AddConstraint(j));

@@ -170,7 +170,7 @@ TEST_F(Characters, LyingBodyFollowsASlopeAndStopsAtAWall) {
 
   COM_SNEAK2_Release(body);
   body = COM_SNEAK2_Create(&start, &north, nullptr);
-  crawl(0, 0, 1, k_pi / 2);
+  crawl(0, 0, 1, PI / 2);
   EXPECT_NEAR(look().x, -1, 0.1f) << "a positive turn goes to the left";
   crawl(2, 0, 0, 4);
   EXPECT_NEAR(s[0].center.x, -5.9f + 0.33f, 0.02f);

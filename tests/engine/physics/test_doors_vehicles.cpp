@@ -24,7 +24,7 @@ class Doors : public c_SmallWorld {
     n->phs->door = new s_Tesmor_door;
     s_Tesmor_door& d = *n->phs->door;
     d.kind = kind, d.hinge = {-0.45f, 0, -1}, d.axis = kind == DOOR_HINGED ? c_Vector3(0, 0, 1) : c_Vector3(1, 0, 0);
-    d.leaf = {1, 0, 0}, d.max = k_pi / 2, d.travel = 0.8f, d.friction = 0.5f;
+    d.leaf = {1, 0, 0}, d.max = PI / 2, d.travel = 0.8f, d.friction = 0.5f;
     EXPECT_TRUE(Insert(n, 0x23, 2, CountRest, TE_REST));
     return n;
   }
@@ -111,7 +111,7 @@ class Vehicles : public c_SmallWorld {
 };
 
 TEST_F(Vehicles, ClimbsASlopeAndSleepsThere) {
-  Start(20 * k_pi / 180);
+  Start(20 * PI / 180);
   All(COM_Tesmor_SetVehicleWheelBrake, 3000);
   EXPECT_LT(Settle(), 8);
   const c_Vector3 parked = State(truck).pos;
@@ -119,7 +119,7 @@ TEST_F(Vehicles, ClimbsASlopeAndSleepsThere) {
   c_Vector3 ahead{0, 1, 0}, up;
   const s_Tesmor_obj_state s = State(truck);
   COM_Tesmor_RotateVector(&ahead, s.rot, &up);
-  EXPECT_NEAR(up.z, std::sin(20 * k_pi / 180), 0.05f) << "stands on its wheels, nose up";
+  EXPECT_NEAR(up.z, std::sin(20 * PI / 180), 0.05f) << "stands on its wheels, nose up";
 
   All(COM_Tesmor_SetVehicleWheelBrake, 0);
   All(COM_Tesmor_SetVehicleWheelMotor, 700);
@@ -139,7 +139,7 @@ TEST_F(Vehicles, ClimbsASlopeAndSleepsThere) {
 TEST_F(Vehicles, SteersToTheRight) {
   Start(0);
   Settle();
-  const float a = (k_pi / 2 - 0.4f) / 2, right[4] = {std::cos(a), 0, 0, std::sin(a)};
+  const float a = (PI / 2 - 0.4f) / 2, right[4] = {std::cos(a), 0, 0, std::sin(a)};
   COM_Tesmor_SetVehicleWheelSteer(truck, 2, right), COM_Tesmor_SetVehicleWheelSteer(truck, 3, right);
   All(COM_Tesmor_SetVehicleWheelMotor, 200);
   All(COM_Tesmor_SetVehicleWheelAngularSpeedLimit, 8);

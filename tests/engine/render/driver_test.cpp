@@ -14,8 +14,8 @@ class DriverTest : public c_RenderTest {};
 
 // Takes one block of fixed codes apart: enough for our own pictures.
 std::string Inflate(const u8* in, size_t size) {
-  static constexpr u16 k_length[] = {3,  4,  5,  6,  7,  8,  9,  10, 11,  13,  15,  17,  19,  23, 27,
-                                     31, 35, 43, 51, 59, 67, 83, 99, 115, 131, 163, 195, 227, 258};
+  static constexpr u16 LENGTH[] = {3,  4,  5,  6,  7,  8,  9,  10, 11,  13,  15,  17,  19,  23, 27,
+                                   31, 35, 43, 51, 59, 67, 83, 99, 115, 131, 163, 195, 227, 258};
   size_t at = 16;  // bits: after the two bytes of the head
   const auto bits = [&](u32 n) {
     u32 v = 0;
@@ -42,7 +42,7 @@ std::string Inflate(const u8* in, size_t size) {
       continue;
     }
     const u32 i = symbol - 257;
-    const u32 length = k_length[i] + bits(i < 8 || i == 28 ? 0 : i / 4 - 1);
+    const u32 length = LENGTH[i] + bits(i < 8 || i == 28 ? 0 : i / 4 - 1);
     const u32 d = code(5, 0);
     const u32 extra = d < 4 ? 0 : d / 2 - 1;
     const u32 distance = (d < 4 ? d + 1 : ((2 + (d & 1)) << extra) + 1) + bits(extra);
@@ -207,10 +207,10 @@ TEST_F(DriverTest, ScreenshotsHoldThePicture) {
   const u32 c = 0xFFC08040;
   const s_I3D_VtxSC bar[4] = {{0, 0, 0, 1, c}, {160, 0, 0, 1, c}, {0, 30, 0, 1, c}, {160, 30, 0, 1, c}};
   driver.Draw(bar, 2, I3D_FMT_SCREEN, I3D_TRISTRIP, 0, 3, 1, 1);
-  ASSERT_EQ(driver.SaveScreenshot("shots\\a.bmp"), 1);
+  ASSERT_TRUE(driver.SaveScreenshot("shots\\a.bmp"));
   std::vector<u32> pixels;
   u32 w, h;
-  ASSERT_EQ(IMG_LoadARGB("shots\\a.bmp", &pixels, &w, &h), 1);
+  ASSERT_TRUE(IMG_LoadARGB("shots\\a.bmp", &pixels, &w, &h));
   ASSERT_EQ(w * 1000 + h, 160120u);
   for (u32 i = 0; i < w * h; i++) ASSERT_EQ(pixels[i] | 0xFF000000, driver.Pixel(i % w, i / w)) << i;
 
@@ -218,7 +218,7 @@ TEST_F(DriverTest, ScreenshotsHoldThePicture) {
   driver.GrabPicture(4, 4, small);  // blue first: menus copy it as it is
   EXPECT_EQ(small[0] * 65536 + small[1] * 256 + small[2], 0x4080C0);
   EXPECT_EQ(small[4 * 3], 0);
-  EXPECT_EQ(driver.SaveScreenshot("..\\..\\outside.bmp"), 0);
+  EXPECT_FALSE(driver.SaveScreenshot("..\\..\\outside.bmp"));
 }
 
 TEST_F(DriverTest, PngRowsComeBack) {

@@ -14,7 +14,7 @@ constexpr u32 W = 200, H = 136;  // no whole tiles
 s_TexLevels Leaves() {
   s_TexLevels t{.w = 64, .h = 32};
   s_CRT_Rand dice{7};
-  for (u32 w = t.w, h = t.h; t.count < k_tex_levels; w = std::max(w / 2, 1u), h = std::max(h / 2, 1u)) {
+  for (u32 w = t.w, h = t.h; t.count < TEX_LEVELS; w = std::max(w / 2, 1u), h = std::max(h / 2, 1u)) {
     t.start[t.count++] = static_cast<u32>(t.pix.size());
     for (u32 i = 0; i < (w + 1) * h; i++) t.pix.push_back(static_cast<u32>(dice.Next()) * 0x30021 + i * 0x1030507);
   }

@@ -235,12 +235,12 @@ TEST_F(SceneTest, FarBodiesShowTheirSimplerLevel) {
 TEST_F(SceneTest, LightFilesBelongToTheirObject) {
   u32 entity = 0;
   u64 id = 0;
-  EXPECT_EQ(LDT_TranslateFileName("levels\\a\\LDT\\0000001F_00aBcdef01234567.LDT", &entity, &id), 1);
+  EXPECT_TRUE(LDT_TranslateFileName("levels\\a\\LDT\\0000001F_00aBcdef01234567.LDT", &entity, &id));
   EXPECT_EQ(entity, 0x1Fu);
   EXPECT_EQ(id, 0xABCDEF01234567u);
   for (const char* wrong :
        {"", "0000001f_00abcdef01234567.lcp", "0000001f-00abcdef01234567.ldt", "0000001g_00abcdef01234567.ldt"})
-    EXPECT_EQ(LDT_TranslateFileName(wrong, &entity, &id), 0) << wrong;
+    EXPECT_FALSE(LDT_TranslateFileName(wrong, &entity, &id)) << wrong;
 
   t_Node wall = Wall(10), ball = Model("bes 1\nnode object ball\nball 1\nend\n");
   wall->flags |= NF_ENTITY;
@@ -250,7 +250,7 @@ TEST_F(SceneTest, LightFilesBelongToTheirObject) {
   COM_CreateDirectory("ldt");
   calc.lighting = {{0, 0.5f, 0}, {0, 0, -1}, {0, 0, 0}};
   ASSERT_EQ(BES_NOD_LM_Add(wall.get(), &calc.objects, &calc.nobject, 1, 4098, 1, 7), 1);
-  EXPECT_EQ(LMG_ComputeLightData(&calc, 0), 1);
+  EXPECT_TRUE(LMG_ComputeLightData(&calc, 0));
   BES_LM_calc_Release(&calc);
   EXPECT_EQ(BES_NOD_LM_Load("ldt", wall.get(), 7, 1, 4098), 1);
   I3D_obj* lit = wall->children[0]->obj;
@@ -258,7 +258,7 @@ TEST_F(SceneTest, LightFilesBelongToTheirObject) {
   EXPECT_EQ(lit->baked[0] & 0xFF00FF, 0u);  // the calculation's green, not the scene's light
 
   const std::string file = FMT_Text("ldt\\%08x_%016x.ldt", 7, wall->children[0]->id);
-  EXPECT_EQ(ball->children[0]->obj->LoadLightmap(file.c_str()), 0);
+  EXPECT_FALSE(ball->children[0]->obj->LoadLightmap(file.c_str()));
   EXPECT_TRUE(ball->children[0]->obj->baked.empty());
   EXPECT_EQ(BES_NOD_LM_Delete(wall.get(), 1, 7, "ldt"), 1);
   EXPECT_TRUE(lit->baked.empty());
@@ -286,7 +286,7 @@ TEST_F(MarkTest, PicturesFallOnTheFacesBelow) {
   GAM_MAT_FromAxes({1, 0, 0}, {0, -1, 0}, {0, 0, -1}, &space);
   space.SetRow(3, {3, 4, 1});
   COM_TEXPROJ_SetProjectorSpace(t, &space);
-  ASSERT_EQ(COM_TEXPROJ_Run(t), 1);
+  ASSERT_TRUE(COM_TEXPROJ_Run(t));
   float area = 0;
   for (const s_TP_Tri* tri = COM_TEXPROJ_GetFirstProjectedTriangle(t); tri;
        tri = COM_TEXPROJ_GetNextProjectedTriangle(t)) {
@@ -299,7 +299,7 @@ TEST_F(MarkTest, PicturesFallOnTheFacesBelow) {
   EXPECT_NEAR(area, 0.5f, 1e-3f);  // the rectangle, cut out of the ground
   space.SetRow(3, {3, 4, 2.5f});
   COM_TEXPROJ_SetProjectorSpace(t, &space);
-  EXPECT_EQ(COM_TEXPROJ_Run(t), 0);  // out of reach
+  EXPECT_FALSE(COM_TEXPROJ_Run(t));  // out of reach
   COM_TEXPROJ_DestroyTextureProjector(t);
 }
 
@@ -316,7 +316,7 @@ TEST_F(MarkTest, PicturesLieOnWaterAndNotOnItsBed) {
   GAM_MAT_FromAxes({1, 0, 0}, {0, -1, 0}, {0, 0, -1}, &space);
   space.SetRow(3, {3, 4, 1.5f});
   COM_TEXPROJ_SetProjectorSpace(t, &space);
-  ASSERT_EQ(COM_TEXPROJ_Run(t), 1);
+  ASSERT_TRUE(COM_TEXPROJ_Run(t));
   for (const s_TP_Tri* tri = COM_TEXPROJ_GetFirstProjectedTriangle(t); tri;
        tri = COM_TEXPROJ_GetNextProjectedTriangle(t))
     EXPECT_NEAR(COM_TEXPROJ_GetVertex_A(tri)->z, 0.5f, 1e-4f);
@@ -422,7 +422,7 @@ TEST_F(MarkTest, MarksNeverExceedTheirBuffer) {
 
 TEST_F(SceneTest, EffectsEndAndForgetTheirNode) {
   Put(Data("ini/teff.ini"), "[effects]\n1 = dust\n2 = far blast, explosion\n");
-  ASSERT_EQ(PTC_Init(), 1);
+  ASSERT_TRUE(PTC_Init());
   EXPECT_STREQ(teff[2].name, "far blast");
   EXPECT_GT(teff[2].nsub, teff[1].nsub);
   PTC_Create_Static(0, {0, 5, 0}, 1, 1, 0);
@@ -442,7 +442,7 @@ TEST_F(SceneTest, EffectsEndAndForgetTheirNode) {
   nod.reset();
   COM_PtcExt_DoTick(0.1f);
   EXPECT_EQ(PTC_Count(), n);
-  EXPECT_EQ(PTC_Release(1), 1);
+  EXPECT_TRUE(PTC_Release(1));
   EXPECT_EQ(teff[1].name[0], 0);
 }
 

@@ -14,21 +14,21 @@ TEST_F(SceneFiles, ModelsTellListsAboutThemselves) {
   Put(Data("g/bird.bes"), "bes 1\ninfo me \"a note\" 5\nnode object a\nplane 1 1\nend\n");
   Put(Data("g/broken.bes"), "no model");
   s_BES_Info info;
-  ASSERT_EQ(BES_ReadInfo("G\\Crate.bes", &info), 1);
+  ASSERT_TRUE(BES_ReadInfo("G\\Crate.bes", &info));
   EXPECT_EQ(info.text2, "note");
   EXPECT_EQ(info.number, 12) << "its triangles, when nothing else is said";
   u8 picture[64 * 64 * 3] = {};
-  EXPECT_EQ(BES_LoadPreview("g\\crate.bes", picture), 1);
+  EXPECT_TRUE(BES_LoadPreview("g\\crate.bes", picture));
   EXPECT_EQ(picture[sizeof picture - 3], 0x30);  // blue first
   EXPECT_EQ(picture[sizeof picture - 1], 0x10);
-  EXPECT_EQ(COM_BES_HasSomePHSdata("g\\crate.bes"), 1);
+  EXPECT_TRUE(COM_BES_HasSomePHSdata("g\\crate.bes"));
 
-  ASSERT_EQ(BES_ReadInfo("g\\bird.bes", &info), 1);
+  ASSERT_TRUE(BES_ReadInfo("g\\bird.bes", &info));
   EXPECT_EQ(info.number, 5);
-  EXPECT_EQ(BES_LoadPreview("g\\bird.bes", picture), 0);
-  EXPECT_EQ(COM_BES_HasSomePHSdata("g\\bird.bes"), 0);
-  EXPECT_EQ(BES_ReadInfo("g\\broken.bes", &info), 0);
-  EXPECT_EQ(BES_ReadInfo("g\\none.bes", &info), 0);
+  EXPECT_FALSE(BES_LoadPreview("g\\bird.bes", picture));
+  EXPECT_FALSE(COM_BES_HasSomePHSdata("g\\bird.bes"));
+  EXPECT_FALSE(BES_ReadInfo("g\\broken.bes", &info));
+  EXPECT_FALSE(BES_ReadInfo("g\\none.bes", &info));
   EXPECT_EQ(BES_Load_Script("g\\crate"), 0u);
 
   const t_Node crate(BES_Load("g\\crate.bes", 772, nullptr));
@@ -36,7 +36,7 @@ TEST_F(SceneFiles, ModelsTellListsAboutThemselves) {
   EXPECT_EQ(crate->model->path, "g\\crate");
   s_BF_File* file = BF_FileOpen("g\\crate.bes");
   s_BES_memory_buffer buffer;
-  EXPECT_EQ(BES_READ_into_memory_buffer(file, &buffer), 1);
+  EXPECT_TRUE(BES_READ_into_memory_buffer(file, &buffer));
   BF_FileClose(file);
   EXPECT_TRUE(t_Node(BES_Load_from_memory_buffer(&buffer)));
 }
@@ -48,7 +48,7 @@ TEST_F(SceneFiles, ExportedWaypointsAreNumberedWithoutGaps) {
   COM_WP_Get(9)->nlinks = 2;
   COM_WP_Get(9)->link[0] = 77;  // there is none
   COM_WP_Get(9)->link[1] = 3;
-  ASSERT_EQ(COM_WPS_Export("all.wpe"), 1);
+  ASSERT_TRUE(COM_WPS_Export("all.wpe"));
   const std::string bytes = Read("all.wpe");
   ASSERT_EQ(bytes.size(), 8u + 2 * 118);
   s_ByteReader file(bytes.data(), bytes.size());

@@ -87,7 +87,7 @@ int RaiseAndTell(u32 script, u32 code) {
 int DeleteMe() { return SCR_DeleteScript(SCR_Current()); }
 int Lasts(void* p, u32 bytes) { return SCR_IsLasting(p, bytes); }
 
-const s_SCR_Row k_rows[] = {
+const s_SCR_Row ROWS[] = {
     SCR_ROW("GetDoor(void)unsignedlong", GetDoor),
     SCR_ROW("GetLamp(void)unsignedlong", GetLamp),
     SCR_ROW("IsDoor(unsignedlong)int", IsDoor),
@@ -108,21 +108,21 @@ const s_SCR_Row k_rows[] = {
     SCR_ROW("DeleteMe(void)int", DeleteMe),
     SCR_ROW("Lasts(*void,unsignedlong)int", Lasts),
 };
-constexpr const char* k_records =
+constexpr const char* RECORDS =
     "struct s_SC_Note { unsigned long count; s_sphere *spheres; char *text; unsigned long door; unsigned short *wide; "
     "float value; };";
 
 class ScriptBinding : public testing::Test {
  protected:
-  void SetUp() override { SCR_SetApi(k_rows, std::size(k_rows), k_records); }
+  void SetUp() override { SCR_SetApi(ROWS, std::size(ROWS), RECORDS); }
   void TearDown() override { SCR_SetApi(nullptr, 0, nullptr); }
 
   static int Run(const std::string& body, std::string* error = nullptr, u32* handle = nullptr) {
-    const u32 h = Load(std::string(k_event) +
+    const u32 h = Load(std::string(EVENT) +
                        "char g_text[40]; unsigned short g_wide[4]; s_sphere g_spheres[2] = {{{0}, 1}, {{0}, 2}};\n"
                        "int OnEvent(event *e) {\n" +
                        body + "\n}");
-    SCR_EnableRows(h, k_rows, std::size(k_rows));
+    SCR_EnableRows(h, ROWS, std::size(ROWS));
     s_TestEvent event{0, h, 0, 0};
     const int answer = SCR_ExecScript(h, &event);
     if (error)
@@ -185,15 +185,15 @@ TEST_F(ScriptBinding, RefusesBadArgumentsBeforeTheCall) {
 }
 
 TEST_F(ScriptBinding, FailsOnlyWhenAMissingFunctionIsCalled) {
-  const u32 h = Load(std::string(k_event) + "int OnEvent(event *e) { if (e->code) return Add(1, 2, 3); return 4; }");
+  const u32 h = Load(std::string(EVENT) + "int OnEvent(event *e) { if (e->code) return Add(1, 2, 3); return 4; }");
   s_TestEvent event;
   EXPECT_EQ(SCR_ExecScript(h, &event), 4);
   event.code = 1;
   EXPECT_EQ(SCR_ExecScript(h, &event), 0);
   EXPECT_NE(std::string(SCR_GetExecError(h)).find("function not available: Add(int,float,unsignedlong)int"),
             std::string::npos);
-  EXPECT_EQ(SCR_EnableFnToScript(h, "Add(int)int", Add), 0) << "text and function differ";
-  EXPECT_EQ(SCR_EnableFnToScript(h, "Add(int,float,unsignedlong)int", Add), 1);
+  EXPECT_FALSE(SCR_EnableFnToScript(h, "Add(int)int", Add)) << "text and function differ";
+  EXPECT_TRUE(SCR_EnableFnToScript(h, "Add(int,float,unsignedlong)int", Add));
   EXPECT_EQ(SCR_ExecScript(h, &event), 6);
   const u32 copy = SCR_LoadScript2(h);
   EXPECT_EQ(SCR_ExecScript(copy, &event), 6) << "instances take the bindings over";
@@ -207,10 +207,10 @@ TEST_F(ScriptBinding, ScriptsRunInsideOfScripts) {
       << "the inner failure stays inside";
 
   // The same script over and over: ends at the 32nd run instead of using up the stack.
-  const u32 h = Load(std::string(k_event) +
+  const u32 h = Load(std::string(EVENT) +
                      "int g_runs; unsigned long g_self; int OnEvent(event *e) { if (e->a) g_self = e->a; g_runs++; "
                      "Raise(g_self, 0); return g_runs; }");
-  SCR_EnableRows(h, k_rows, std::size(k_rows));
+  SCR_EnableRows(h, ROWS, std::size(ROWS));
   s_TestEvent event{0, h, 0, 0};
   EXPECT_EQ(SCR_ExecScript(h, &event), 32);
   SCR_DeleteScript(h);

@@ -24,11 +24,11 @@ struct s_TestEvent {
   u32 a = 0, b = 0;
   float f = 0;
 };
-constexpr const char* k_event = "struct event { unsigned long code, a, b; float f; };\n";
+constexpr const char* EVENT = "struct event { unsigned long code, a, b; float f; };\n";
 
 // What the script answers to one event; the text of a failure goes to `error`.
 inline int RunText(const std::string& text, std::string* error = nullptr) {
-  const u32 h = Load(k_event + text);
+  const u32 h = Load(EVENT + text);
   s_TestEvent event;
   const int answer = SCR_ExecScript(h, &event);
   if (error)

@@ -62,7 +62,7 @@ TEST(ScriptLanguage, Computes) {
       {"const char *t = \"xyz\"; int n = 0; while (*t++) n++; return n;", 3},
   };
   const std::string before =
-      std::string(k_event) +
+      std::string(EVENT) +
       "#define SIZE (3 * 4)\n"
       "#ifdef SIZE\nenum { FIRST = 7, LAST };\n#else\nnonsense here\n#endif\n"
       "struct pair { int id; c_Vector3 v; };\n"
@@ -123,7 +123,7 @@ TEST(ScriptLanguage, NamesFileLineAndColumnOfErrors) {
   };
   for (const s_Case& c : cases) {
     std::vector<u8> code;
-    const char* errors = SCR_CompileText("t.c", (k_event + std::string(c.text)).c_str(), &code);
+    const char* errors = SCR_CompileText("t.c", (EVENT + std::string(c.text)).c_str(), &code);
     ASSERT_NE(errors, nullptr) << c.text;
     EXPECT_NE(std::string(errors).find(c.error), std::string::npos) << errors;
   }
@@ -176,7 +176,7 @@ TEST(ScriptLanguage, AnswersOneMistakeWithOneError) {
     std::string text = right;
     text.replace(text.find(c.part), strlen(c.part), c.wrong);
     std::vector<u8> code;
-    const char* found = SCR_CompileText("t.c", (k_event + text).c_str(), &code);
+    const char* found = SCR_CompileText("t.c", (EVENT + text).c_str(), &code);
     ASSERT_NE(found, nullptr) << c.wrong;
     const std::string errors = found;
     EXPECT_NE(errors.find(c.error), errors.npos) << errors;
@@ -185,7 +185,7 @@ TEST(ScriptLanguage, AnswersOneMistakeWithOneError) {
 }
 
 TEST(ScriptLanguage, GoesOnBehindAnErrorAndStopsAtTwenty) {
-  std::string text = std::string(k_event) + "int OnEvent(event *e) {\n";
+  std::string text = std::string(EVENT) + "int OnEvent(event *e) {\n";
   for (int i = 0; i < 30; ++i) text += "  x" + std::to_string(i) + " = 1;\n";
   std::vector<u8> code;
   const std::string errors = SCR_CompileText("t.c", (text + "}").c_str(), &code);
@@ -197,7 +197,7 @@ TEST(ScriptLanguage, GoesOnBehindAnErrorAndStopsAtTwenty) {
 
 TEST(ScriptLanguage, WarnsOnce) {
   SCR_ReturnWarnings();
-  Compiled(std::string(k_event) +
+  Compiled(std::string(EVENT) +
            "int Half(int n) { if (n) return n / 2; }\nint OnEvent(event *e) { int spare; e->a == 5; return 1; }");
   const char* warnings = SCR_ReturnWarnings();
   ASSERT_NE(warnings, nullptr);
@@ -223,7 +223,7 @@ TEST(ScriptLanguage, WarnsOfWhatIsHardlyMeant) {
   };
   for (const auto& [body, warning] : cases) {
     SCR_ReturnWarnings();
-    Compiled("\xef\xbb\xbf" + std::string(k_event) + "int OnEvent(event *e) { " + body + " return e->a; }");
+    Compiled("\xef\xbb\xbf" + std::string(EVENT) + "int OnEvent(event *e) { " + body + " return e->a; }");
     const char* found = SCR_ReturnWarnings();
     const std::string text = found ? found : "";
     if (warning)
@@ -236,7 +236,7 @@ TEST(ScriptLanguage, WarnsOfWhatIsHardlyMeant) {
 
 TEST(ScriptLanguage, DeepTextsAreRefused) {
   for (const char* part : {"(", "-", "{", "!", "if (1) ", "1 ? 1 : ", "a[", "1, ", "x = ", "else "}) {
-    std::string text = std::string(k_event) + "int OnEvent(event *e) { int x, a[2]; ";
+    std::string text = std::string(EVENT) + "int OnEvent(event *e) { int x, a[2]; ";
     for (int i = 0; i < 100000; ++i) text += part;
     std::vector<u8> code;
     EXPECT_NE(SCR_CompileText("t.c", text.c_str(), &code), nullptr) << part;

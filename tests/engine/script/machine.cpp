@@ -59,7 +59,7 @@ TEST(ScriptMachine, LongCodeDoesNotStretchTheBudget) {
 }
 
 TEST(ScriptMachine, GivesTheRecordBackAlsoAfterAFailure) {
-  const u32 h = Load(std::string(k_event) +
+  const u32 h = Load(std::string(EVENT) +
                      "int OnEvent(event *e) { e->f = e->a * 0.5f; e->b = 9; if (e->code == 2) return 1 / (e->code - "
                      "2); if (e->code) return 5; }");
   s_TestEvent event{1, 5, 0, 0};
@@ -76,9 +76,9 @@ TEST(ScriptMachine, GivesTheRecordBackAlsoAfterAFailure) {
   event.code = 1;
   SCR_ExecScript(h, &event);
   EXPECT_STREQ(SCR_GetExecError(h), "");
-  EXPECT_EQ(SCR_DeleteScript(h), 1);
-  EXPECT_EQ(SCR_DeleteScript(h), 0);
-  EXPECT_EQ(SCR_MakeException(0, SCR_EXC_CLEAR, h, nullptr), 0);
+  EXPECT_TRUE(SCR_DeleteScript(h));
+  EXPECT_FALSE(SCR_DeleteScript(h));
+  EXPECT_FALSE(SCR_MakeException(0, SCR_EXC_CLEAR, h, nullptr));
   EXPECT_EQ(SCR_ExecScript(h, &event), 0);
   EXPECT_STREQ(SCR_GetExecError(h), "no script");
   EXPECT_EQ(SCR_ExecScript(0, &event), 0);
@@ -86,7 +86,7 @@ TEST(ScriptMachine, GivesTheRecordBackAlsoAfterAFailure) {
 }
 
 TEST(ScriptMachine, InstancesHaveTheirOwnVariables) {
-  const u32 first = Load(std::string(k_event) + "int g = 5; int OnEvent(event *e) { return ++g; }");
+  const u32 first = Load(std::string(EVENT) + "int g = 5; int OnEvent(event *e) { return ++g; }");
   s_TestEvent event;
   EXPECT_EQ(SCR_ExecScript(first, &event), 6);
   const u32 second = SCR_LoadScript2(first);
@@ -99,7 +99,7 @@ TEST(ScriptMachine, InstancesHaveTheirOwnVariables) {
 }
 
 TEST(ScriptMachine, SavesAndRestoresVariables) {
-  const std::string text = std::string(k_event) +
+  const std::string text = std::string(EVENT) +
                            "int g; float f[3]; const int k = 4; int OnEvent(event *e) { if (e->a) { g = e->a; f[2] = "
                            "0.5f; } return g * k + f[2] * 2; }";
   const u32 h = Load(text);
@@ -107,10 +107,10 @@ TEST(ScriptMachine, SavesAndRestoresVariables) {
   EXPECT_EQ(SCR_ExecScript(h, &event), 41);
   u8 saved[100];
   u32 size = 20;
-  EXPECT_EQ(SCR_SaveScriptGlobals(h, saved, &size), 0);
+  EXPECT_FALSE(SCR_SaveScriptGlobals(h, saved, &size));
   EXPECT_EQ(size, 0u);
   size = sizeof saved;
-  EXPECT_EQ(SCR_SaveScriptGlobals(h, saved, &size), 1);
+  EXPECT_TRUE(SCR_SaveScriptGlobals(h, saved, &size));
   EXPECT_EQ(size, 12u + 16u);
 
   const u32 other = Load(text);
@@ -121,18 +121,18 @@ TEST(ScriptMachine, SavesAndRestoresVariables) {
   EXPECT_EQ(SCR_LoadScriptGlobals(other, saved), 28);
   EXPECT_EQ(SCR_ExecScript(other, &event), 41);
 
-  const u32 changed = Load(std::string(k_event) + "int g; float h[3]; int OnEvent(event *e) { return g; }");
+  const u32 changed = Load(std::string(EVENT) + "int g; float h[3]; int OnEvent(event *e) { return g; }");
   EXPECT_EQ(SCR_LoadScriptGlobals(changed, saved, size), -1) << "another name";
-  const u32 none = Load(std::string(k_event) + "int OnEvent(event *e) { return 1; }");
+  const u32 none = Load(std::string(EVENT) + "int OnEvent(event *e) { return 1; }");
   size = sizeof saved;
-  EXPECT_EQ(SCR_SaveScriptGlobals(none, saved, &size), 1);
+  EXPECT_TRUE(SCR_SaveScriptGlobals(none, saved, &size));
   EXPECT_EQ(size, 0u);
   for (const u32 script : {h, other, changed, none}) SCR_DeleteScript(script);
 }
 
 TEST(ScriptMachine, LentMemoryIsGoneAfterTheRun) {
   const u32 h =
-      Load(std::string(k_event) +
+      Load(std::string(EVENT) +
            "unsigned long kept; int OnEvent(event *e) { unsigned char *p = (unsigned char *)(e->a ? e->a : kept);"
            "kept = e->a; if (e->b) p[1] = 9; return p[1]; }");
   u8 bytes[4] = {1, 2, 3, 4};
@@ -151,7 +151,7 @@ TEST(ScriptMachine, LentMemoryIsGoneAfterTheRun) {
 // A file from a user map may hold anything: it is refused, or runs without harm.
 TEST(ScriptMachine, DamagedFilesDoNoHarm) {
   const std::vector<u8> good = Compiled(
-      std::string(k_event) +
+      std::string(EVENT) +
       "int g[8]; struct p { int a; float b[3]; }; struct p Make(int n) { struct p x; x.b[n & 1] = n; return x; }\n"
       "int OnEvent(event *e) { int i, s = 0; for (i = 0; i < 9; i++) switch (i) { case 1: s += g[i & 7]; case 2: case "
       "3: s++; "

@@ -32,7 +32,7 @@ struct t_SCR_Data<s_SC_Parcel> {
   static constexpr const s_SCR_Record* record = &layout;
 };
 namespace {
-constexpr s_SCR_Field k_fields[] = {
+constexpr s_SCR_Field FIELDS[] = {
     {e_SCR_Field::plain, 4, 1, offsetof(s_SC_Parcel, count), 4},
     {e_SCR_Field::array, 4, 1, offsetof(s_SC_Parcel, points), 4, offsetof(s_SC_Parcel, count), sizeof(c_Vector3)},
     {e_SCR_Field::text, 4, 1, offsetof(s_SC_Parcel, text), 4},
@@ -41,7 +41,7 @@ constexpr s_SCR_Field k_fields[] = {
     {e_SCR_Field::plain, 4, 1, offsetof(s_SC_Parcel, value), 4},
 };
 }  // namespace
-constexpr s_SCR_Record t_SCR_Data<s_SC_Parcel>::layout{"s_SC_Parcel", 24, sizeof(s_SC_Parcel), k_fields, 6, false};
+constexpr s_SCR_Record t_SCR_Data<s_SC_Parcel>::layout{"s_SC_Parcel", 24, sizeof(s_SC_Parcel), FIELDS, 6, false};
 
 namespace {
 
@@ -98,7 +98,7 @@ int RaiseFrom(const char* text, u32 code) {
 }
 int Leave(u32 code) { return code == 77 ? SCR_DeleteScript(SCR_Current()) : 0; }
 
-const s_SCR_Row k_mutated_rows[] = {
+const s_SCR_Row MUTATED_ROWS[] = {
     SCR_ROW("GetThing(void)unsignedlong", GetThing),
     SCR_ROW("ValueOf(unsignedlong)int", ValueOf),
     SCR_ROW("Send(*s_SC_Parcel)int", Send),
@@ -110,12 +110,12 @@ const s_SCR_Row k_mutated_rows[] = {
     SCR_ROW("Raise(*char,unsignedlong)int", RaiseFrom),
     SCR_ROW("Leave(unsignedlong)int", Leave),
 };
-constexpr const char* k_mutated_records =
+constexpr const char* MUTATED_RECORDS =
     "struct s_SC_Parcel { unsigned long count; c_Vector3 *points; char *text; unsigned short *wide; unsigned long "
     "thing; "
     "float value; };";
 
-constexpr const char* k_sources[] = {
+constexpr const char* SOURCES[] = {
     "int g[8]; short s[4]; char c[6]; struct p { int a; float b[3]; };\n"
     "struct p Make(int n) { struct p x; x.b[n & 1] = n; return x; }\n"
     "int Deep(int n, int *sum) { int a[4]; a[n & 3] = n; *sum += a[1]; return n < 1 ? 0 : Deep(n - 1, sum) + 1; }\n"
@@ -173,14 +173,14 @@ class c_Mutator {
 
   // Any word of the file, also counts and names; the checksum is made to fit.
   void Change(std::vector<u8>* file) {
-    constexpr u32 k_checksum_at = 12, k_body_at = 16;
+    constexpr u32 CHECKSUM_AT = 12, BODY_AT = 16;
     for (u32 n = 1 + Below(2); n; --n) {
       const u32 value = Value();
-      const u32 at = k_body_at + Below(Below(4) ? static_cast<u32>(file->size()) - k_body_at - 3 : 100);
+      const u32 at = BODY_AT + Below(Below(4) ? static_cast<u32>(file->size()) - BODY_AT - 3 : 100);
       memcpy(file->data() + at, &value, 1 + Below(4));
     }
     const u32 checksum = SCR_FileChecksum(file->data(), file->size());
-    memcpy(file->data() + k_checksum_at, &checksum, 4);
+    memcpy(file->data() + CHECKSUM_AT, &checksum, 4);
   }
 
   void Change(std::string* text) {
@@ -198,17 +198,16 @@ class c_Mutator {
 
   u32 Below(u32 end) { return static_cast<u32>(random() % end); }
   u32 Value() {
-    constexpr u32 k_values[] = {0,          1,          4,          8,         0xffffffff, 0x80000000,
-                                0x7fffffff, 0x10000,    0xfffc,     0x12000,   0x20000000, 0x2000fffc,
-                                0x40000000, 0x60000000, 0x3f800000, 0x7fc00000};
-    return Below(4) ? k_values[Below(std::size(k_values))] + Below(9) - 4 : static_cast<u32>(random());
+    constexpr u32 VALUES[] = {0,      1,       4,          8,          0xffffffff, 0x80000000, 0x7fffffff, 0x10000,
+                              0xfffc, 0x12000, 0x20000000, 0x2000fffc, 0x40000000, 0x60000000, 0x3f800000, 0x7fc00000};
+    return Below(4) ? VALUES[Below(std::size(VALUES))] + Below(9) - 4 : static_cast<u32>(random());
   }
 };
 
 // Whether it was accepted.
 bool Runs(const std::vector<u8>& file) {
   const u32 h = SCR_LoadMem(file.data(), static_cast<u32>(file.size()), "changed");
-  SCR_EnableRows(h, k_mutated_rows, std::size(k_mutated_rows));
+  SCR_EnableRows(h, MUTATED_ROWS, std::size(MUTATED_ROWS));
   s_TestEvent event{0, 2, 3, 4};
   if (h) SCR_ExecScript(h, &event);
   SCR_DeleteScript(h);
@@ -218,14 +217,14 @@ bool Runs(const std::vector<u8>& file) {
 }  // namespace
 
 TEST(ScriptMachine, ChangedProgramsDoNoHarm) {
-  SCR_SetApi(k_mutated_rows, std::size(k_mutated_rows), k_mutated_records);
+  SCR_SetApi(MUTATED_ROWS, std::size(MUTATED_ROWS), MUTATED_RECORDS);
   SCR_SetBudget(2000);
   const char* wanted = getenv("SCRIPT_MUTATIONS");
   const u32 rounds = wanted ? static_cast<u32>(strtoul(wanted, nullptr, 10)) : 4000;
   const u32 first = wanted ? std::random_device{}() : 1;
   std::vector<s_SCR_Program> programs;
-  for (const char* source : k_sources) {
-    const std::vector<u8> file = Compiled(std::string(k_event) + source);
+  for (const char* source : SOURCES) {
+    const std::vector<u8> file = Compiled(std::string(EVENT) + source);
     ASSERT_TRUE(Runs(file));
     ASSERT_EQ(SCR_ReadProgram(file.data(), file.size(), &programs.emplace_back()), nullptr);
   }
@@ -242,7 +241,7 @@ TEST(ScriptMachine, ChangedProgramsDoNoHarm) {
       if (as_bytes) mutator.Change(&file);
       accepted += Runs(file);
     } else {
-      std::string text = std::string(k_event) + k_sources[i / 8 % 2];
+      std::string text = std::string(EVENT) + SOURCES[i / 8 % 2];
       mutator.Change(&text);
       if (SCR_CompileText("t.c", text.c_str(), &file)) continue;
       ++compiled;

@@ -26,10 +26,10 @@ TEST_F(Attachments, FollowTheirBone) {
   s_NOD *gun = BES_NOD_CreateDummy(), *flash = BES_NOD_CreateDummy(), *hat = BES_NOD_CreateDummy();
   flash->pos->SetParent(gun->pos);
   flash->pos->SetPos(0, 0, 1);
-  EXPECT_EQ(ISKE_AddAttObjExt(iske, file, gun, 0), 1);
-  EXPECT_EQ(ISKE_AddAttObjExt(iske, file, hat, 0), 1);
+  EXPECT_TRUE(ISKE_AddAttObjExt(iske, file, gun, 0));
+  EXPECT_TRUE(ISKE_AddAttObjExt(iske, file, hat, 0));
   c_Matrix matrix;
-  EXPECT_EQ(EQP_GetMatrix(iske, file, &matrix), 0) << "not posed yet";
+  EXPECT_FALSE(EQP_GetMatrix(iske, file, &matrix)) << "not posed yet";
   EQP_Release(file);  // the game keeps its files, but may not
   c_Vector3 at;
   for (const float x : {5.0f, 7.0f}) {
@@ -39,8 +39,8 @@ TEST_F(Attachments, FollowTheirBone) {
     EXPECT_LT(at.Dist({x + 0.23f, 0.53f, 1.87f}), 0.001f);
   }
   BES_ReleaseNOD(hat);  // its owner does not ask the skeleton
-  EXPECT_EQ(ISKE_RemAttObjExt(iske, gun), 1);
-  EXPECT_EQ(ISKE_RemAttObjExt(iske, gun), 0);
+  EXPECT_TRUE(ISKE_RemAttObjExt(iske, gun));
+  EXPECT_FALSE(ISKE_RemAttObjExt(iske, gun));
   gun->pos->SetPos(1, 1, 1);
   iske->pos = {};
   ISKE_Skelet_Set(iske, 0);
@@ -103,14 +103,14 @@ class Ragdoll : public c_TemporaryGame {
 
 TEST_F(Ragdoll, FallsAwayFromThePushAndComesToRest) {
   c_ske_skelet* skelet = iske->skelet;
-  EXPECT_EQ(SKE_SIK_IsMoving(skelet), 0);
+  EXPECT_FALSE(SKE_SIK_IsMoving(skelet));
   const c_Vector3 shot(0, -60, 0);  // from the front: it looks to +y
-  ASSERT_EQ(SKE_DieNow(skelet, &shot, 0), 1);
+  ASSERT_TRUE(SKE_DieNow(skelet, &shot, 0));
   EXPECT_TRUE(skelet->flags & SKE_PHYSICS);
   EXPECT_NEAR(Height(SKE_HEAD), 1.6f, 0.01f) << "starts from the pose that was shown";
-  EXPECT_EQ(SKE_SIK_IsMoving(skelet), 1);
+  EXPECT_TRUE(SKE_SIK_IsMoving(skelet));
   Run(15);
-  EXPECT_EQ(SKE_SIK_IsMoving(skelet), 0);
+  EXPECT_FALSE(SKE_SIK_IsMoving(skelet));
   EXPECT_GT(Front(SKE_PELVIS).z, 0.9f) << "lies on its back";
   EXPECT_LT(skelet->world[SKE_HEAD].m[3][1], skelet->world[SKE_PELVIS].m[3][1] - 0.4f);
   for (u32 bone = 0; bone < SKE_HUMAN_BONES; bone++) {
@@ -124,7 +124,7 @@ TEST_F(Ragdoll, FallsAwayFromThePushAndComesToRest) {
   const c_Vector3 twitch(0, 0, 120), at = skelet->world[SKE_L_FOREARM].Row(3);
   COM_Tesmor_ApplyExternalImpulse(skelet->sik->body[4], &twitch, &at);  // reaches the one real body
   Run(0.04f);
-  EXPECT_EQ(SKE_SIK_IsMoving(skelet), 1);
+  EXPECT_TRUE(SKE_SIK_IsMoving(skelet));
   SKE_ReleaseSIK(skelet);
   EXPECT_FALSE(skelet->sik || skelet->flags & SKE_PHYSICS);
   ISKE_Skelet_Set(iske, 0);
@@ -142,18 +142,18 @@ TEST_F(Ragdoll, SurvivesSavingButNotBadData) {
   EXPECT_EQ(SKE_SIK_Save(iske->skelet, data, 300), 0u);
   c_ISKE* loaded = PLT_SKE_LoadForModel("none.ske");
   EXPECT_EQ(SKE_SIK_Save(loaded->skelet, data, sizeof data), 0u);
-  for (const u32 cut : {0u, 100u, 323u}) EXPECT_EQ(SKE_SIK_Load(loaded->skelet, data, cut), 0);
+  for (const u32 cut : {0u, 100u, 323u}) EXPECT_FALSE(SKE_SIK_Load(loaded->skelet, data, cut));
   u8 bad[324];
   memcpy(bad, data, sizeof bad);
   memset(bad + 16, 0xFF, 4);  // a place that is no number
-  EXPECT_EQ(SKE_SIK_Load(loaded->skelet, bad, sizeof bad), 0);
-  ASSERT_EQ(SKE_SIK_Load(loaded->skelet, data, size), 1);
+  EXPECT_FALSE(SKE_SIK_Load(loaded->skelet, bad, sizeof bad));
+  ASSERT_TRUE(SKE_SIK_Load(loaded->skelet, data, size));
   EXPECT_LT(Front(SKE_PELVIS).z, -0.9f) << "lies on its face";
   for (const u32 bone : {SKE_PELVIS, SKE_HEAD, SKE_L_FOOT})
     EXPECT_LT(loaded->skelet->world[bone].Row(3).Dist(iske->skelet->world[bone].Row(3)), 0.05f) << bone;
   COM_SIK_Release();  // ends all of them
   EXPECT_FALSE(loaded->skelet->sik || iske->skelet->sik);
-  EXPECT_EQ(SKE_DieNow(iske->skelet, nullptr, -1), 0) << "no physics between levels";
+  EXPECT_FALSE(SKE_DieNow(iske->skelet, nullptr, -1)) << "no physics between levels";
   ISKE_Release(loaded);
 }
 

@@ -26,9 +26,9 @@ TEST_F(Faces, ExpressionsComeInTheirTime) {
   Put(Data("ini/xichty.dat"), MakeSets(1, 2, {{"normal", 0}, {"Pain", 0.1f}}));
   SKE_Init();
   c_xic_interface face;
-  EXPECT_EQ(COM_XICHT_SetXicht(&face, "laughing", 0, 1), 0);
-  EXPECT_EQ(COM_XICHT_SetXicht(nullptr, "pain", 0, 1), 0);
-  EXPECT_EQ(COM_XICHT_SetXicht(&face, "pain", 0, 0.5f), 1);
+  EXPECT_FALSE(COM_XICHT_SetXicht(&face, "laughing", 0, 1));
+  EXPECT_FALSE(COM_XICHT_SetXicht(nullptr, "pain", 0, 1));
+  EXPECT_TRUE(COM_XICHT_SetXicht(&face, "pain", 0, 0.5f));
   XIC_DoTick(&face, 0.25f);
   EXPECT_NEAR(face.weight[4], 0.2f, 0.001f);
   XIC_DoTick(&face, 9);
@@ -37,19 +37,19 @@ TEST_F(Faces, ExpressionsComeInTheirTime) {
   for (const std::string& bad : {MakeSets(2, 0, {}), MakeSets(1, 900000000, {{"pain", 1}}), std::string("u2V7")}) {
     Put(Data("ini/xichty.dat"), bad);
     SKE_Init();
-    EXPECT_EQ(COM_XICHT_SetXicht(&face, "normal", 0, 0), 1) << "the old sets stay";
+    EXPECT_TRUE(COM_XICHT_SetXicht(&face, "normal", 0, 0)) << "the old sets stay";
   }
 }
 
 TEST_F(Faces, LipsFollowTheirFile) {
   Put(Data("snd2/speech/2400.xtl"), "xtl 1\nfps 10\n0 1\n.5\n");
   c_ISKE* iske = PLT_SKE_LoadForModel("none.ske");
-  EXPECT_EQ(ISKE_LoadXTL(iske, 2400), 1);
+  EXPECT_TRUE(ISKE_LoadXTL(iske, 2400));
   XIC_DoTick(iske->xic, 0.05f);
   EXPECT_NEAR(iske->xic->mouth, 0.5f, 0.001f);
   XIC_DoTick(iske->xic, 0.05f);
   EXPECT_NEAR(iske->xic->mouth, 1, 0.001f);
-  EXPECT_EQ(ISKE_LoadXTL(iske, 2401), 0);  // the next line has none: the old one stops
+  EXPECT_FALSE(ISKE_LoadXTL(iske, 2401));  // the next line has none: the old one stops
   EXPECT_EQ(iske->xic->mouth, 0);
   ISKE_LoadXTL(iske, "snd2\\speech\\2400.xtl");
   XIC_DoTick(iske->xic, 0.1f), XIC_DoTick(iske->xic, 1);
@@ -61,15 +61,15 @@ TEST_F(Faces, EyesTurnToWhatIsInFront) {
   c_ISKE* iske = PLT_SKE_LoadForModel("none.ske");
   c_Vector3 eyes, there(1.02f, 1, 2);
   float shift[2];
-  EXPECT_EQ(COM_MSHDEF_GetEyeWorldPos(iske, &eyes), 0);
+  EXPECT_FALSE(COM_MSHDEF_GetEyeWorldPos(iske, &eyes));
   ISKE_Skelet_Set(iske, 0);
-  EXPECT_EQ(COM_MSHDEF_GetEyeWorldPos(iske, &eyes), 1);
+  EXPECT_TRUE(COM_MSHDEF_GetEyeWorldPos(iske, &eyes));
   EXPECT_NEAR(eyes.z, 1.69f, 0.01f);
-  EXPECT_EQ(COM_MSHDEF_GetEyeTexShift(iske, &there, shift), 1);
+  EXPECT_TRUE(COM_MSHDEF_GetEyeTexShift(iske, &there, shift));
   EXPECT_GT(shift[0], 0.1f);  // to the right
   EXPECT_GT(shift[1], 0.02f);
   there.y = -1;
-  EXPECT_EQ(COM_MSHDEF_GetEyeTexShift(iske, &there, shift), 0);
+  EXPECT_FALSE(COM_MSHDEF_GetEyeTexShift(iske, &there, shift));
   ISKE_Release(iske);
 }
 

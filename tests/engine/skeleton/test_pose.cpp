@@ -31,7 +31,7 @@ class Pose : public c_TemporaryGame {
   }
   c_Vector3 Bone(u32 bone) {
     c_Vector3 at;
-    EXPECT_EQ(SKE_GetBoneEndLoc(iske->skelet, bone, &at), 1);
+    EXPECT_TRUE(SKE_GetBoneEndLoc(iske->skelet, bone, &at));
     return at;
   }
   void Set() { ISKE_Skelet_Set(iske, 0); }
@@ -43,19 +43,19 @@ class Pose : public c_TemporaryGame {
 
 TEST_F(Pose, StandsWhereItIsPutAndLooksAlongItsHeading) {
   c_Vector3 at;
-  EXPECT_EQ(SKE_GetBoneEndLoc(iske->skelet, SKE_HEAD, &at), 0) << "not posed yet";
-  iske->pos = {10, 20, 5}, iske->rot = {0, 0, 90 * k_degree};  // looks to +x, so its right hand is at -y
+  EXPECT_FALSE(SKE_GetBoneEndLoc(iske->skelet, SKE_HEAD, &at)) << "not posed yet";
+  iske->pos = {10, 20, 5}, iske->rot = {0, 0, 90 * DEGREE};  // looks to +x, so its right hand is at -y
   Set();
   ExpectNear(Bone(SKE_HEAD), {10.02f, 20, 6.6f});
   ExpectNear(Bone(SKE_R_HAND), {10.03f, 20 - 0.23f, 5.87f});
   const c_Matrix& head = iske->skelet->world[SKE_HEAD];
   ExpectNear(GAM_MAT_TransformVector({0, -1, 0}, head), {1, 0, 0});
   ExpectNear(GAM_MAT_TransformVector({0, 0, 1}, head), {0, 0, 1});
-  EXPECT_EQ(SKE_GetBoneEndLoc(iske->skelet, 49, &at), 0);
+  EXPECT_FALSE(SKE_GetBoneEndLoc(iske->skelet, 49, &at));
 
-  iske->bone_angles[SKE_HEAD] = {0, 0, 30 * k_degree};
+  iske->bone_angles[SKE_HEAD] = {0, 0, 30 * DEGREE};
   Set();
-  ExpectNear(GAM_MAT_TransformVector({0, -1, 0}, head), {std::sin(120 * k_degree), std::cos(120 * k_degree), 0});
+  ExpectNear(GAM_MAT_TransformVector({0, -1, 0}, head), {std::sin(120 * DEGREE), std::cos(120 * DEGREE), 0});
 }
 
 TEST_F(Pose, KnownPosesRestOnTheGround) {
@@ -103,8 +103,8 @@ TEST_F(Pose, BlendsTheListInOrder) {
 }
 
 TEST_F(Pose, PlacedMovesAreEnteredAndLeftSmoothly) {
-  iske->pos = {1, 0, 0}, iske->rot = {0, 0, 350 * k_degree};
-  Add(nullptr), Add(nullptr, 0, 0.5f, ISKE_TAKE_POS | ISKE_TAKE_ROT, {3, 0, 0}, {0, 0, 10 * k_degree});
+  iske->pos = {1, 0, 0}, iske->rot = {0, 0, 350 * DEGREE};
+  Add(nullptr), Add(nullptr, 0, 0.5f, ISKE_TAKE_POS | ISKE_TAKE_ROT, {3, 0, 0}, {0, 0, 10 * DEGREE});
   Set();
   ExpectNear(Bone(SKE_PELVIS), {2, 0, 0.96f});
   ExpectNear(GAM_MAT_TransformVector({0, -1, 0}, iske->skelet->world[0]), {0, 1, 0});  // the short way round
@@ -186,7 +186,7 @@ TEST_F(Pose, LinesHitPartsOnceNearestFirst) {
   s_ISKE_LineQuery query;
   c_Vector3 start, seg;
   query.start = &start, query.seg = &seg;
-  EXPECT_EQ(ISKE_COL_LineCollideThru(iske, &query), 0) << "not posed yet";
+  EXPECT_FALSE(ISKE_COL_LineCollideThru(iske, &query)) << "not posed yet";
   Set();
   const struct {
     c_Vector3 start, seg;
@@ -224,7 +224,7 @@ TEST_F(Pose, RecordedMotionBecomesAnAnimation) {
       " CHANNELS 3 Zrotation Xrotation Yrotation\n End Site\n {\n OFFSET 0 0 -20\n }\n }\n }\n }\n}\n"
       "MOTION\nFrames: 2\nFrame Time: .05\n"
       "0 192 0 0 0 0 0 0 0 0 0 0 0 0 0\n0 192 -100 0 0 -90 0 90 0 0 0 0 0 0 0\n");
-  ASSERT_EQ(SKE_BVHtoSTG("walk.bvh", "walk.stg", nullptr, 1), 1);
+  ASSERT_TRUE(SKE_BVHtoSTG("walk.bvh", "walk.stg", nullptr, 1));
   c_ske_stream* walk = SKE_LoadAnimData("walk.stg");
   ASSERT_TRUE(walk);
   streams.push_back(walk);
@@ -236,7 +236,7 @@ TEST_F(Pose, RecordedMotionBecomesAnAnimation) {
   EXPECT_GT(Bone(SKE_L_CALF).x, 0.35f);  // forward is +x now
   Put(Data("cut.bvh"),
       "HIERARCHY\nROOT Pelvis\n{\n OFFSET 0 0 0\n CHANNELS 1 Xposition\n}\nMOTION\nFrames: 9\nFrame Time: 1\n0 0\n");
-  EXPECT_EQ(SKE_BVHtoSTG("cut.bvh", "cut.stg", nullptr, 1), 0);
+  EXPECT_FALSE(SKE_BVHtoSTG("cut.bvh", "cut.stg", nullptr, 1));
 }
 
 }  // namespace

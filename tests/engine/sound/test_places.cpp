@@ -63,7 +63,7 @@ TEST_F(Rooms, WalkersKnowTheirRoom) {
   c_SNDEXT_SectorPtr* walker = SNDEXT_CreateSectorPtrWalker(&start);
   ASSERT_TRUE(walker->GetSector());
   EXPECT_STREQ(walker->GetSector()->name, "hall");
-  EXPECT_EQ(walker->IsInside(), 1);
+  EXPECT_TRUE(walker->IsInside());
   float weight = 0;
   ASSERT_TRUE(walker->GetLoopNeighbour(&weight));
   EXPECT_NEAR(weight, 0.75f, 0.001f);  // 1 m from the open door

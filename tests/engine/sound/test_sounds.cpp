@@ -72,8 +72,8 @@ TEST_F(Sounds, EverySoundEndsWithOneStop) {
          FramesToEnd(k);
        },
        1},
-      {"unknown", [&](uintptr_t k) { EXPECT_EQ(Play(777, k), 0); }, 0},
-      {"only missing members", [&](uintptr_t k) { EXPECT_EQ(Play(21, k), 0); }, 0},
+      {"unknown", [&](uintptr_t k) { EXPECT_FALSE(Play(777, k)); }, 0},
+      {"only missing members", [&](uintptr_t k) { EXPECT_FALSE(Play(21, k)); }, 0},
       {"recording is missing",
        [&](uintptr_t k) {
          Play(14, k);
@@ -123,9 +123,9 @@ TEST_F(Sounds, EverySoundEndsWithOneStop) {
        },
        1},
       {"voice without recording",
-       [&](uintptr_t k) { EXPECT_EQ(SNDS_PlayVoiceOver(nullptr, 9, nullptr, k, 0, 0, nullptr), 0); }, 0},
+       [&](uintptr_t k) { EXPECT_FALSE(SNDS_PlayVoiceOver(nullptr, 9, nullptr, k, 0, 0, nullptr)); }, 0},
       {"speech without recording",
-       [&](uintptr_t k) { EXPECT_EQ(SNDS_PlayGenSpeech(nullptr, "va\\011a", nullptr, k, nullptr, 0, nullptr), 0); }, 0},
+       [&](uintptr_t k) { EXPECT_FALSE(SNDS_PlayGenSpeech(nullptr, "va\\011a", nullptr, k, nullptr, 0, nullptr)); }, 0},
       {"players released",
        [&](uintptr_t k) {
          Play(11, k);
@@ -164,13 +164,13 @@ TEST_F(Sounds, LengthsAreKnownBeforeTheyPlay) {
   s_SNDS_SoundInfo info;
   EXPECT_EQ(SNDS_GetSoundLength(20), 1000u);  // the longest member
   EXPECT_EQ(SNDS_GetSoundLength(14), 0u);
-  EXPECT_EQ(SNDS_GetSoundInfo(99, &info), 0);
-  EXPECT_EQ(SNDS_GetSoundInfo(11, &info), 1);
+  EXPECT_FALSE(SNDS_GetSoundInfo(99, &info));
+  EXPECT_TRUE(SNDS_GetSoundInfo(11, &info));
   EXPECT_EQ(info.loop, 1u);
-  EXPECT_EQ(SNDS_GetVoiceOverInfo(2401, &info), 0);
-  EXPECT_EQ(SNDS_GetVoiceOverInfo(2400, &info), 1);
+  EXPECT_FALSE(SNDS_GetVoiceOverInfo(2401, &info));
+  EXPECT_TRUE(SNDS_GetVoiceOverInfo(2400, &info));
   EXPECT_EQ(info.length_ms, 2500u);
-  EXPECT_EQ(SNDS_GetGenSpeechInfo("va\\010a", &info), 1);
+  EXPECT_TRUE(SNDS_GetGenSpeechInfo("va\\010a", &info));
   EXPECT_EQ(info.length_ms, 700u);
 }
 
@@ -216,10 +216,10 @@ TEST_F(Sounds, RecordingsTellTheirLength) {
   c_AD_File file;
   s_AD_SampleHeader header;
   EXPECT_EQ(file.Open("d.ogg"), 1);
-  EXPECT_EQ(file.GetHeader(&header), 1);
+  EXPECT_TRUE(file.GetHeader(&header));
   EXPECT_EQ(header.sample_rate, 44100u);
   file.Close();
-  EXPECT_EQ(file.GetHeader(&header), 0);
+  EXPECT_FALSE(file.GetHeader(&header));
   EXPECT_EQ(file.Open("g.wav"), 0);
 }
 
@@ -230,7 +230,7 @@ TEST_F(Sounds, LevelDatabaseHidesTheGlobalOneUntilItGoes) {
                                          {9001, SNDS_LOOPED, 30, 1000, 100, "bird.wav", 2, 2, 10, 1},
                                          {9002, 0, 30, 1000, 100, "..\\bird.wav", 2, 2, 10, 1}};
   const s_SNDS_ImportMulti multi = {13000, 2, members, 1};
-  EXPECT_EQ(SNDS_ImportSoundDatabase(singles, 3, &multi, 1, "levels\\a\\snd", 5), 1);
+  EXPECT_TRUE(SNDS_ImportSoundDatabase(singles, 3, &multi, 1, "levels\\a\\snd", 5));
   EXPECT_EQ(SNDS_GetSoundLength(10), 2000u);
   EXPECT_EQ(SNDS_GetSoundLength(9002), 0u);
   Play(13000, 101), Play(12, 102);
@@ -238,7 +238,7 @@ TEST_F(Sounds, LevelDatabaseHidesTheGlobalOneUntilItGoes) {
   EXPECT_EQ(g_seen[101].stopped, 1);
   EXPECT_EQ(g_seen[102].stopped, 0);
   EXPECT_EQ(SNDS_GetSoundLength(10), 1000u);
-  EXPECT_EQ(SNDS_UnloadSoundDatabase(5), 1);
+  EXPECT_TRUE(SNDS_UnloadSoundDatabase(5));
 }
 
 TEST_F(Sounds, PausedAndStoppedPlayersKeepWhatStillMakesSense) {
@@ -266,7 +266,7 @@ TEST_F(Sounds, FightsChangeWhatIsHeard) {
   const auto play_both = [&](uintptr_t peace, uintptr_t fight) {
     Play(30, peace), Play(31, fight);
     COM_SndExt_RenderFramePlayers(0.01f);
-    EXPECT_EQ(SNDS_Debug_GetPlayerInfo(nullptr, &info, 0), 1);
+    EXPECT_TRUE(SNDS_Debug_GetPlayerInfo(nullptr, &info, 0));
     return g_seen[peace].started * 10 + g_seen[fight].started;
   };
   EXPECT_EQ(play_both(101, 102), 10);
@@ -335,11 +335,11 @@ TEST_F(Sounds, ControlsGiveBackWhatTheyHold) {
   EXPECT_EQ(shared->refs, 1);
   EXPECT_EQ(pos->references, 1);
   s_COM_GM_Event event;
-  EXPECT_EQ(COM_GM_Event_GetAndRemove(2, &event), 1);
+  EXPECT_TRUE(COM_GM_Event_GetAndRemove(2, &event));
   EXPECT_EQ(event.index, 7u);
-  EXPECT_EQ(COM_GM_Event_GetAndRemove(1, &event), 1);
+  EXPECT_TRUE(COM_GM_Event_GetAndRemove(1, &event));
   EXPECT_TRUE(event.nod == node && event.index == 2);
-  EXPECT_EQ(COM_GM_Event_GetAndRemove(1, &event), 0);
+  EXPECT_FALSE(COM_GM_Event_GetAndRemove(1, &event));
   free(shared), pos->ReleaseChild(nullptr);
   COM_Register_GAM_PlayerAddRefRelease(nullptr);
 }

@@ -176,6 +176,20 @@ TEST_F(Changes, AreMadeByScripts) {
   }
 }
 
+TEST_F(Changes, WhoIsOnlyTurnedByAScriptStaysWhereHeIs) {
+  for (const e_State state : {AT_GUN, IN_SEAT, ON_LADDER}) {
+    SCOPED_TRACE(states[state].name);
+    Begin(state), Seconds(0.5f);
+    const c_Vector3 place = He().pos;
+    const float heading = He().view.yaw + 0.1f;
+    SC_P_SetPos(He().gnt_player, nullptr, nullptr, &heading), Seconds(0.5f);
+    EXPECT_TRUE(states[state].lasts());
+    EXPECT_LT(He().pos.Dist(place), 0.3f);
+    Leave(MEADOW);
+    ExpectFree();
+  }
+}
+
 TEST_F(Changes, ABodyInComaGoesWhereAScriptPutsIt) {
   const c_Vector3 there{-30, 12, 0};
   for (const u32 limp : {0u, 3u}) {

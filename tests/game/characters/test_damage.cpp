@@ -100,7 +100,7 @@ TEST_F(Damage, AMarkAtThatSideOfTheScreenShowsWhereItCameFrom) {
               {"behind", {1, 0, 0}, 0, 1},
               {"the left", {0, -1, 0}, -1, 0}};
   for (const auto& hit : hits) {
-    Put({0, 0, 0}, k_pi / 2);
+    Put({0, 0, 0}, PI / 2);
     s_GM_pl_hit blow;
     blow.dir = hit.way, blow.damage = 10;
     Me().ApplyDamage(&blow, PL_DAMAGE_WEAPON);
@@ -210,7 +210,7 @@ TEST_F(Damage, NobodyLiesThroughAWall) {
                {"thrown body", 0, 0, 600}, {"coma", 0, PL_COMA_ALLOWED | PL_NO_BLEEDING, 0}};
   for (const auto& fall : falls) {
     REN_GetVideoOpt()->ragdoll = fall.detail;
-    for (const float heading : {k_pi / 2, 0.6f, -k_pi / 2}) {
+    for (const float heading : {PI / 2, 0.6f, -PI / 2}) {
       c_GM_player* const him = Add({10, -10, 0});
       ASSERT_TRUE(him);
       const c_Vector3 place{wall - 0.4f, -10, 0};

@@ -35,7 +35,7 @@ TEST_F(Moving, KeysGiveDirectionSpeedAndAnimation) {
   for (const auto& c : cases) {
     SCOPED_TRACE(c.animation);
     if (Me().GetCurWeapon()->type->id != c.weapon) Me().AddWeapon(c.weapon), Me().SelectWeapon(c.weapon), Seconds(2);
-    Put({-10, 1, 0}, k_pi / 2);
+    Put({-10, 1, 0}, PI / 2);
     for (const char* key : c.keys) Do(std::string("key ") + key + " 1.4");
     Seconds(1.2f);
     EXPECT_LT(Me().vel.Dist(c.velocity), 0.05f);
@@ -77,6 +77,9 @@ TEST_F(Moving, BonesFollowTheStancesAndTheFeetStayOnTheGround) {
     EXPECT_NEAR(Height(SKE_HEAD), step.head, 0.2f);
     EXPECT_NEAR(Height(SKE_L_FOOT), 0.1f, 0.1f);
     EXPECT_NEAR(Me().pos.z, 0, 0.05f);
+    float top = 0;
+    for (const s_sphere& part : Me().collision.spheres) top = std::max(top, part.center.z + part.radius);
+    EXPECT_NEAR(top, step.head, 0.35f) << "what others meet of him";
   }
 }
 
@@ -115,8 +118,7 @@ TEST_F(Moving, JumpsOntoAStepCrossesAFenceAndClimbsATower) {
   EXPECT_LT(Me().pos.Dist({-7, 4.7f, 0}), 0.05f);
 
   // With a level look and one key: up, over the edge, and down again.
-  for (const auto& [from, heading, ends_at] :
-       {std::tuple{c_Vector3{-14, 3, 0}, 0.0f, 4.0f}, {{-14, 6, 4}, k_pi, 0.0f}}) {
+  for (const auto& [from, heading, ends_at] : {std::tuple{c_Vector3{-14, 3, 0}, 0.0f, 4.0f}, {{-14, 6, 4}, PI, 0.0f}}) {
     Put(from, heading);
     Do("key W 8");
     ASSERT_TRUE(Until([] { return Me().ladder.ladder != nullptr; }, 2));
@@ -166,14 +168,14 @@ TEST_F(Moving, AFrameWithoutTimeChangesNothing) {
 
 TEST_F(Moving, RunningTiresUntilHeHasRested) {
   constexpr float walks = 2.9f, runs = 5;
-  Put({-10, -5, 0}, k_pi / 2);
+  Put({-10, -5, 0}, PI / 2);
   Me().DrainStamina((1 - 10 / Me().stamina.Most()) / 3 * Me().health.Full());  // 10 are left
   Do("key Left Shift 20"), Do("key W 3.5");
   Seconds(0.8f);
   EXPECT_NEAR(Me().vel.x, runs, 0.05f);
   Seconds(2.5f);
   EXPECT_NEAR(Me().vel.x, walks, 0.05f) << "running tires";
-  Put({-10, -5, 0}, k_pi / 2);
+  Put({-10, -5, 0}, PI / 2);
   Do("key W 1.5");
   Seconds(1);
   EXPECT_NEAR(Me().vel.x, runs, 0.05f);

@@ -16,7 +16,7 @@ TEST_F(Orders, ADoubleTapCallsHimAndPointingSendsHim) {
   tap(2.5f);
   EXPECT_EQ(order.type, TEAMCMD_FOLLOW);
 
-  Put({0, 0, 0}, k_pi);
+  Put({0, 0, 0}, PI);
   Me().view.pitch = 0.15f;  // at the ground, 11 m away
   Do("key Left Alt 2");
   Seconds(1.5f);

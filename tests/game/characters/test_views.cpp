@@ -36,7 +36,7 @@ TEST_F(Views, HisOwnEyesTurnLeanAndZoom) {
   Seconds(0.5f);
   EXPECT_NEAR(Camera().pos.x, 0.35f, 0.02f);
   EXPECT_GT(Camera().up.x, 0.1f);
-  Put({1.8f, 4.2f, 0}, k_pi);  // the end of the wall is at his right
+  Put({1.8f, 4.2f, 0}, PI);  // the end of the wall is at his right
   Do("key E 1");
   Seconds(0.5f);
   EXPECT_GT(Camera().pos.x, 1.5f + 0.15f);
@@ -68,7 +68,7 @@ TEST_F(Views, OtherCamerasShowHisBodyAndItsShadow) {
   Frames(2);
   EXPECT_NEAR(Camera().pos.y, -1.9f, 0.1f);
   EXPECT_TRUE(Drawn("stin64"));
-  Put({0, 3, 0}, k_pi);  // the wall is 1 m behind him
+  Put({0, 3, 0}, PI);  // the wall is 1 m behind him
   Seconds(1);
   EXPECT_NEAR(Camera().pos.y, 4 - 0.2f, 0.05f);
 

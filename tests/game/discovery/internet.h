@@ -20,11 +20,11 @@ class Internet : public testing::Test {
   Internet() {
     clk::Manual(1);
     ws::KeepBroadcastsHere(1);
-    EXPECT_EQ(service.Start(own.c_str()), 0);
+    EXPECT_TRUE(service.Start(own.c_str()));
     GSU_SetServiceHost(own.c_str());
     GAM_GS_SetUp();
     EXPECT_TRUE(Until(GSAV_Poll));
-    Bind(&asker, ws::k_datagram, 0);
+    Bind(&asker, ws::DATAGRAM, 0);
   }
   ~Internet() override { GSU_SetServiceHost(nullptr); }
 
@@ -37,19 +37,19 @@ class Internet : public testing::Test {
 
   void Search(ServerEnumeration::ServerList* found) {
     ServerEnumeration::GridseekInetEnumerator search(found);
-    for (const char* key : {"hostname", "hostport", "mapname"}) search.AddRequestedKey(key);
+    for (const char* key : {"hostname", "hostport", "mapname", "gametype"}) search.AddRequestedKey(key);
     search.Enumerate(nullptr);
     ASSERT_TRUE(Until([&] { return search.HeartBeat(), search.IsDone(); }));
   }
 
-  ws::s_Address At(u16 port) const { return {ws::k_inet, ws::htons(port), ip}; }
+  ws::s_Address At(u16 port) const { return {ws::INET, ws::htons(port), ip}; }
   void Bind(c_GSU_Socket* socket, ws::e_Type type, u16 port) const {
     const ws::s_Address place = At(port);
     constexpr int on = 1;  // else the next test finds the port taken by connections that have ended
     EXPECT_TRUE(socket->Open(type));
-    if (type == ws::k_stream) setsockopt(socket->handle, SOL_SOCKET, SO_REUSEADDR, &on, sizeof on);
+    if (type == ws::STREAM) setsockopt(socket->handle, SOL_SOCKET, SO_REUSEADDR, &on, sizeof on);
     EXPECT_EQ(ws::bind(socket->handle, &place, sizeof place), 0);
-    if (type == ws::k_stream) listen(socket->handle, 1);
+    if (type == ws::STREAM) listen(socket->handle, 1);
   }
 
   static std::span<const u8> Bytes(const std::string& text) {

@@ -33,10 +33,10 @@ TEST_F(Internet, ASearchAsksEveryListedServerAndKeepsItsSpelling) {
 TEST_F(Internet, ARestartedServerOutlivesItsSilentFormerSelf) {
   const auto list = [this](u16 query_port, const char* game_port) {  // a server that dies without a word
     c_GSU_Socket dead;
-    Bind(&dead, ws::k_datagram, query_port);
-    dead.SendTo(Bytes("\3KKKKgamename\0juntrava2\0hostport\0"s + game_port + "\0\0"s), At(k_GS_master_port));
+    Bind(&dead, ws::DATAGRAM, query_port);
+    dead.SendTo(Bytes("\3KKKKgamename\0juntrava2\0hostport\0"s + game_port + "\0\0"s), At(GS_MASTER_PORT));
     const std::string challenge = Receive(dead).c_str() + 7;
-    dead.SendTo(Bytes("\1KKKK" + GSU_ChallengeResponse(challenge, k_GS_secret_key) + '\0'), At(k_GS_master_port));
+    dead.SendTo(Bytes("\1KKKK" + GSU_ChallengeResponse(challenge, GS_SECRET_KEY) + '\0'), At(GS_MASTER_PORT));
   };
   list(20100, "1000"), list(20101, "2000");
   service.AddFakeServer({{"hostport", "1000"}});
@@ -94,7 +94,7 @@ TEST_F(Internet, ListenersAnswerQuestionsButNoAnswers) {
   };
   SOCK_SetBroadcast(asker.handle, true);
   for (const auto& c : cases) {  // an answer to the ignored one would come as that to a later question
-    const ws::s_Address to{ws::k_inet, ws::htons(c.port), c.port >= lan_port ? ws::k_no_address : ip};
+    const ws::s_Address to{ws::INET, ws::htons(c.port), c.port >= lan_port ? ws::BAD_ADDRESS : ip};
     asker.SendTo(Bytes(c.ignored), to), asker.SendTo(Bytes(c.question), to);
     EXPECT_EQ(Receive(asker), c.answer) << &c - cases;
   }
@@ -106,11 +106,11 @@ TEST_F(Internet, LongAnswersComeInSeveralPackets) {
   for (int i = 0; i < 60; i++) keys[FMT_Text("pid%d", i)] = std::string(70, static_cast<char>('A' + i % 26));
   Publish(&listener, keys);
   s_GSBR_QueryEngine engine;
-  engine.socket.Open(ws::k_datagram);
+  engine.socket.Open(ws::DATAGRAM);
   engine.most_pending = 1;
   engine.on_end = [](const t_GSBR_Server&, bool answered) { EXPECT_TRUE(answered); };
   const auto server = std::make_shared<s_GSBR_Server>();
-  server->address = {ws::k_inet, ws::htons(20100), ip};
+  server->address = {ws::INET, ws::htons(20100), ip};
   GSBR_AddQuery(&engine, server, false, GSBR_FULL_QUERY);
   ASSERT_TRUE(Until([&] { return GSBR_EngineThink(&engine), engine.IsIdle(); }));
   std::map<std::string, std::string> told;
@@ -159,6 +159,8 @@ TEST_F(Internet, ARunningServerIsListedAndReportsItsGame) {
   second.Enumerate(nullptr);
   ASSERT_TRUE(Until([&] { return second.HeartBeat(), later.Find(ip, TST_GAME_PORT); }));
   EXPECT_EQ(later.Find(ip, TST_GAME_PORT)->GetString("gametype"), "flag");
+  found.Clear(), Search(&found);
+  EXPECT_EQ(found.Find(ip, TST_GAME_PORT)->GetString("gametype"), "flag") << "the list does not know it yet";
   for (int i = 0; i < 5; i++) program.session->Frame();
 
   EXPECT_TRUE(program.Stop());

@@ -16,7 +16,7 @@ namespace {
 class OnlineGame : public NetworkGame {
  protected:
   void StartService() {
-    ASSERT_EQ(service->Start(ws::inet_ntoa(ws::htonl(address))), 0);
+    ASSERT_TRUE(service->Start(ws::inet_ntoa(ws::htonl(address))));
     for (s_Player* machine : {&server, &ann, &ben})
       machine->Do([ip = address] { GSU_SetServiceHost(ws::inet_ntoa(ws::htonl(ip))); });
   }

@@ -65,8 +65,8 @@ class Protocols : public Internet {
  protected:
   Protocols() {
     service.Stop();
-    Bind(&master, ws::k_datagram, k_GS_master_port);
-    Bind(&list_port, ws::k_stream, k_GS_list_port);
+    Bind(&master, ws::DATAGRAM, GS_MASTER_PORT);
+    Bind(&list_port, ws::STREAM, GS_LIST_PORT);
     browser = GSBR_New({"game", "game", "key"}, [this](e_GSBR_Reason reason, const s_GSBR_Server* s) {
       told += FMT_Text("%s", std::array{"added", "updated", "failed", "deleted", "complete", "error"}[reason]);
       if (s) told += FMT_Text(" %d:%d", s->address.ip >> 24, ws::ntohs(s->address.port));
@@ -83,7 +83,7 @@ class Protocols : public Internet {
   }
 
   void Report(s_GSQR_Setup setup) {
-    setup.address = own.c_str(), setup.port = QUERY_PORT, setup.game = "game", setup.secret = k_GS_secret_key;
+    setup.address = own.c_str(), setup.port = QUERY_PORT, setup.game = "game", setup.secret = GS_SECRET_KEY;
     ASSERT_EQ(GSQR_Init(&record, setup, &game), GSQR_OK);
   }
   t_GSBR_Server Query(u16 port, e_GSBR_QueryVersion version, e_GSBR_QueryKind kind) {
@@ -267,7 +267,7 @@ TEST_F(Damaged, QueriesLeaveAServerAnswering) {
 
 TEST_F(Damaged, AnswersAndListsEndTheirSearch) {
   for (u32 round = 0; round < rounds; round++) {
-    Query(k_GS_master_port, Below(3) ? GSBR_BINARY_QUERIES : GSBR_TEXT_QUERIES,
+    Query(GS_MASTER_PORT, Below(3) ? GSBR_BINARY_QUERIES : GSBR_TEXT_QUERIES,
           Below(3) ? GSBR_FULL_QUERY : GSBR_BASIC_QUERY);
     ws::s_Address from;
     Receive(master, &from);
@@ -291,7 +291,7 @@ TEST_F(Damaged, FramesOfTheServicesEndEveryRequest) {
     return std::string(out.bytes.begin(), out.bytes.end());
   };
   c_GSU_Socket presence, statistics;
-  Bind(&presence, ws::k_stream, k_GS_presence_port), Bind(&statistics, ws::k_stream, k_GS_stats_port);
+  Bind(&presence, ws::STREAM, GS_PRESENCE_PORT), Bind(&statistics, ws::STREAM, GS_STATS_PORT);
   const auto answer = [this](const c_GSU_Socket& port, const std::string& bytes, const std::function<void()>& think) {
     ASSERT_TRUE(Until([&] { return think(), (line.handle = accept(port.handle, nullptr, nullptr)) >= 0; }));
     for (size_t at = 0; at < bytes.size(); at += 12, think())

@@ -173,7 +173,7 @@ TEST_F(Editing, TurnsGoAboutTheirAxesAlsoBelowATurnedParent) {
     const c_Vector3 x = Axis("crate", 0), from = Place("crate") - c_Vector3{1, 1, 1};
     const auto turned = [&](c_Vector3 v) { return v[k] = std::exchange(v[j], -v[k]), v; };
     s_ED_Turn turn{{1, 1, 1}, {}};
-    turn.turn[i] = k_pi / 2;
+    turn.turn[i] = PI / 2;
     Entity("crate").Command(EC_ROTATE_AROUND, nullptr, &turn);
     EXPECT_TRUE(IsNear(Place("crate"), turned(from) + turn.pivot)) << quarter;
     EXPECT_TRUE(IsNear(Axis("crate", 0), turned(x))) << quarter;
@@ -184,7 +184,7 @@ TEST_F(Editing, TurnsGoAboutTheirAxesAlsoBelowATurnedParent) {
   }
 
   const s_POS_Transform& door = *Root("door")->pos->transform;
-  float right_angle = k_pi / 2;
+  float right_angle = PI / 2;
   Entity("door").Command(EC_ROTATE_X, nullptr, &right_angle);
   EXPECT_FLOAT_EQ(door.rotation.x, 1.5711454f);
   Entity("door").Command(EC_MULT_SCALE, nullptr, {2, 0, 3});
@@ -421,7 +421,7 @@ TEST_F(Editing, CriteriaSelectAndTheCameraFindsTheResult) {
   EXPECT_EQ(Selected(), t_Names{"lamp"});
 
   Select({"bed"});
-  Entity("bed").Command(EC_SET_ROT, nullptr, {0, 0, k_pi});
+  Entity("bed").Command(EC_SET_ROT, nullptr, {0, 0, PI});
   for (u32 how : {1, 2, 3, 2}) {
     ED_LocateSelected(how);
     Frames(2);
@@ -434,7 +434,7 @@ TEST_F(Editing, CriteriaSelectAndTheCameraFindsTheResult) {
   s_bound box;
   ED_ENT_GetSceneBBox(&box);
   EXPECT_GT(box.min_x, box.max_x);
-  ED_ent_list.Get(ED_OBJ_Insert("levels\\test\\floor.bes", 0, 0))->Command(EC_SET_ROT, nullptr, {0, 0, k_pi});
+  ED_ent_list.Get(ED_OBJ_Insert("levels\\test\\floor.bes", 0, 0))->Command(EC_SET_ROT, nullptr, {0, 0, PI});
   ED_ENT_GetSceneBBox(&box);
   EXPECT_TRUE(box.min_x < -17 && box.max_x > 17 && box.min_y < -17 && box.max_y > 17);
 }

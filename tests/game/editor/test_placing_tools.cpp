@@ -254,7 +254,7 @@ TEST_F(PlacingTools, ASpotLightShinesWhereItIsTurned) {
   s_NOD* ahead = Insert("g\\cube.bes", "node object \"cube\"\nuse 0\nbox 1 1 1  0 0 0.5\nend\n", {0, 1, 0});
   ED_selection.SelMoveBy({});
   EXPECT_FALSE(lights_the_cube(ahead));
-  Entity("Light").Command(EC_WORLD_ROT, nullptr, {0, 0, k_pi / 2});
+  Entity("Light").Command(EC_WORLD_ROT, nullptr, {0, 0, PI / 2});
   EXPECT_TRUE(lights_the_cube(ahead));
 }
 

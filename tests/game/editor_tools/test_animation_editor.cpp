@@ -164,7 +164,7 @@ TEST_F(AnimationEditor, TheCharacterDressesSpeaksAndPullsFaces) {
   desk::PickFile({}), desk::Click(window, 1058), desk::Type(window, 1127, "0"), Frames(1);
   EXPECT_TRUE(ED_animed.body.iske->attached.empty());
 
-  GAM_free_camera.position = {0, 0.5f, 1.64f}, GAM_free_camera.yaw = k_pi, GAM_free_camera.pitch = 0;
+  GAM_free_camera.position = {0, 0.5f, 1.64f}, GAM_free_camera.yaw = PI, GAM_free_camera.pitch = 0;
   const auto picture = [this] {
     Screen().SetRaster(1), Frames(1), Screen().SetRaster(0);
     std::vector<u8> bytes;

@@ -221,7 +221,7 @@ TEST_F(CameraEditor, TypedValuesChangeOnlyWhatTheyName) {
   desk::Click(Page(CAM_PAGE_TOOLS), 1059), DragRight(10);
   Enter(1054, "3"), Enter(1129, "45");
   EXPECT_TRUE(GAM_VEC_IsNear(anim.GetPosAtFrame(10).pos, {25, 0, 3}, 1e-3f)) << "the drag stays";
-  EXPECT_NEAR(anim.GetPosAtFrame(10).fov, k_pi / 4, 1e-5f);
+  EXPECT_NEAR(anim.GetPosAtFrame(10).fov, PI / 4, 1e-5f);
 
   desk::Click(Page(CAM_PAGE_KEYS), 1182);
   EXPECT_EQ(desk::Text(Page(CAM_PAGE_EDIT), 1122), "4.000");

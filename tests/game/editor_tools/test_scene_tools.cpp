@@ -283,7 +283,7 @@ TEST_F(SceneTools, PlacementsOfTheSelectionAreWrittenInWorldTerms) {
   Insert("g\\cube.bes", CUBE, CRATE);
   desk::OnDialog("#238", [](s_WND* dlg) { desk::Click(dlg, 1049); });
   desk::PickFile({"places"});
-  ASSERT_EQ(GAM_ED_ExportBst(), 1);
+  ASSERT_TRUE(GAM_ED_ExportBst());
   const std::string file = ReadFile("places.bst");
   s_ByteReader in(file.data(), file.size());
   in.Skip(8);
@@ -321,7 +321,7 @@ TEST_F(SceneTools, SlidersKeepTheirValues) {
   for (int position = 0; position <= 1000; position += 7) {
     s_ED_DamageDialogData data{1, {position * 0.001f * 3 / 3, 0, 1}};
     OnDialog("#233", {});
-    ASSERT_EQ(GAM_ED_DamageDialog(&data), 1);
+    ASSERT_TRUE(GAM_ED_DamageDialog(&data));
     EXPECT_EQ(data.value[0], position * 0.001f);
   }
   desk::OnDialog("#245", [](s_WND* dlg) { desk::Slide(dlg, 1097, 2), desk::Click(dlg, IDOK); });
@@ -332,6 +332,6 @@ TEST_F(SceneTools, SlidersKeepTheirValues) {
   I3D_driver->GetTexScaler(&scaler);
   EXPECT_EQ(scaler.w[2], 2u);
   WriteFile("ini\\tex_sysmem_scaler.dat", "other size");
-  EXPECT_EQ(GAM_ED_LoadSysmemTexScaler(), 0);
+  EXPECT_FALSE(GAM_ED_LoadSysmemTexScaler());
   EXPECT_FALSE(FS_FileExists("ini\\tex_sysmem_scaler.dat"));
 }

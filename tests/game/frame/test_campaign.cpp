@@ -8,6 +8,7 @@
 #include "game/core/play_rules.h"
 #include "game/core/script/globals.h"
 #include "game/frame/frame.h"
+#include "game/frame/level_start.h"
 #include "game/frame/manager.h"
 #include "game/frame/menu_slots.h"
 #include "game/level/save_format.h"
@@ -101,6 +102,11 @@ TEST_F(Campaign, GoesFromLevelToLevelAndRemembersHowFar) {
   AwaitLevel();
   EXPECT_EQ(GAM_script_globals[900], 0u) << "a new campaign knows nothing of the last one";
   EXPECT_EQ(pace(), usual_pace);
+}
+
+TEST_F(Campaign, ALevelOutsideOfItIsCalledLikeItsFile) {
+  ASSERT_TRUE(Start());
+  EXPECT_EQ(GAM_GetLevelTitle("levels\\caf\xe9\\caf\xe9 2.sco"), u"caf\u00e9 2");
 }
 
 TEST_F(Campaign, ALostMissionBeginsAnewWithTheVariablesOfItsFirstStart) {

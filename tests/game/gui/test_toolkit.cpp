@@ -15,12 +15,12 @@ using t_Heard = std::vector<std::pair<u32, GUI_PARAM>>;
 
 struct c_Listener : c_GUI_AppObject {
   using c_GUI_AppObject::c_GUI_AppObject;
-  int OnChildMessage(c_GUI_BasicObject*, u32 msg, GUI_PARAM p1, GUI_PARAM) override {
+  bool OnChildMessage(c_GUI_BasicObject*, u32 msg, GUI_PARAM p1, GUI_PARAM) override {
     heard.push_back({msg, p1});
     return takes;
   }
   t_Heard heard;
-  int takes = 1;
+  bool takes = true;
 };
 
 class Toolkit : public testing::Test {
@@ -53,7 +53,7 @@ class Toolkit : public testing::Test {
 
 TEST_F(Toolkit, MessagesGoToTheCallbackThenUpThePanelsAndOnlyTheUserCausesThem) {
   auto* const inner = new c_Listener({.parent = panel, .rect = root.GetArea()});
-  inner->takes = 0;
+  inner->takes = false;
   auto* const box = Add<c_GUI_CheckBox>(20, inner);
   auto* const button = Add<c_GUI_Button>(20, inner);
   int presses = 0;
@@ -66,7 +66,7 @@ TEST_F(Toolkit, MessagesGoToTheCallbackThenUpThePanelsAndOnlyTheUserCausesThem) 
   EXPECT_EQ(presses, 1);
   EXPECT_EQ(inner->heard, (t_Heard{{GUI_APP_CHECKBOX, 1}, {GUI_APP_CHECKBOX, 0}}));
   EXPECT_EQ(panel->heard, inner->heard);
-  EXPECT_EQ(box->NotifyApp(GUI_APP_BUTTON, 0, 0), 0);
+  EXPECT_FALSE(box->NotifyApp(GUI_APP_BUTTON, 0, 0));
   EXPECT_EQ(panel->heard.size(), 2u);
 }
 

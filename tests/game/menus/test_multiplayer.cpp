@@ -1,12 +1,9 @@
 #include <filesystem>
-#include <fstream>
 
-#include "engine/files/archive.h"
 #include "engine/net/winsock.h"
 #include "game/core/script/globals.h"
 #include "game/discovery/online/profile.h"
 #include "game/frame/manager.h"
-#include "game/frame/settings/console_commands.h"
 #include "game/menus/multiplayer/account_page.h"
 #include "game/menus/multiplayer/filters.h"
 #include "game/menus/multiplayer/join_page.h"
@@ -15,6 +12,7 @@
 #include "game/net/rules/server_settings.h"
 #include "game/players/classes.h"
 #include "game/players/who_plays.h"
+#include "tests/drive/user_map.h"
 #include "tests/game/menus/menus.h"
 
 namespace {
@@ -237,16 +235,7 @@ TEST_F(Menus, TheDedicatedHostMenuKeepsItsSettingsInTheProfile) {
 }
 
 TEST_F(Menus, AHostAddsAMapOfHisOwn) {
-  const std::string ini =
-      "[MpMap]\nsco = levels\\ford\\ford.sco\nname = hill\nusermapid = 17\n"
-      "[dm]\nscript = ini\\mp\\modes\\dm\nlimitpl = 8, 0\n";
-  std::vector<u8> archive;
-  std::string error;
-  BF_Pack({{"gev.dat", {1, 0, 0, 0}}, {"ver.dat", {1, 0, 0, 0}}, {"usermap.ini", {ini.begin(), ini.end()}}}, &archive,
-          &error);
-  std::filesystem::create_directories(written + "/maps");
-  std::ofstream(written + "/maps/hill.jt2m", std::ios::binary) << std::string(archive.begin(), archive.end());
-  GAM_CNS_Init(1);
+  TST_InstallUserMap();
   Use({"mp_host", "host_maps"});
   GoTo("host_map_offered"), Press(GUI_KEY_END);
   Use({"host_map_add"});
@@ -256,7 +245,7 @@ TEST_F(Menus, AHostAddsAMapOfHisOwn) {
 TEST_F(Menus, TheDedicatedHostMenuEndsItsOwnLoop) {
   GM_menus.CloseMain();
   GMENU_SetPollHook([] { desk::Press(GUI_KEY_ESCAPE); });
-  EXPECT_EQ(GM_MPDED_StartWindow(), 0);
+  EXPECT_FALSE(GM_MPDED_StartWindow());
   GMENU_SetPollHook({});
   EXPECT_FALSE(GMENU_GetMasterMenu());
   EXPECT_FALSE(GMENU_OpenMain({}));
@@ -266,7 +255,10 @@ TEST_F(Menus, AHostChoosesSideAndClassAndStandsInTheScores) {
   GAM_script_globals[900] = 7;  // of a campaign that is over
   Use({"mp_host"});
   Write("srv.ip", "127.0.0.1");
+  GoTo("srv.name"), Do("write Zo\xC3\xAB"), Frames(2);
+  EXPECT_TRUE(std::u16string_view(Find("srv.name")->GetText()).ends_with(u"Zo\xEB"));
   for (const char* const port : {"srv.port", "srv.remconport"}) GoTo(port), Press(GUI_KEY_HOME);  // any that is free
+  Use({"srv.rpg"});
   Use({"host_maps", "host_map_remove"});
   GoTo("host_mode"), Press(GUI_KEY_RIGHT);
   Use({"host_map_add", "host_start"});
@@ -300,7 +292,12 @@ TEST_F(Menus, AHostChoosesSideAndClassAndStandsInTheScores) {
   Picture("scores");
   Seconds(0.5f);
 
-  Press(GUI_KEY_ESCAPE);
+  GNT_main.server->FindSrvPlayer(own->id)->AddScore(3);
+  GM_manager.MpSrv_NextMap(0);
+  EXPECT_TRUE(Until([] { return GNT_players->GetLocalNetPlayer()->score.rank_points == 3; })) << "his rank stays";
+
+  ASSERT_TRUE(Until([] { return Find("limbo_page"); }));
+  Frames(60);
   Use({"limbo_main"});
   Picture("netgame");
   Use({"leave", "box_yes"});

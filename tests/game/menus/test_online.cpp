@@ -16,7 +16,7 @@ c_TST_Program served;  // on the other machine
 class OnlineMenus : public Menus {
  protected:
   void SetUp() override {
-    ASSERT_EQ(service.Start(own.c_str()), 0);
+    ASSERT_TRUE(service.Start(own.c_str()));
     GSU_SetServiceHost(own.c_str());
     ASSERT_TRUE(server.Do([ip = TST_OwnAddress()] {
       GSU_SetServiceHost(ws::inet_ntoa(ws::htonl(ip)));

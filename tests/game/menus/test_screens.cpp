@@ -110,6 +110,20 @@ TEST_F(Menus, ACampaignStartsPausesAndIsContinuedFromItsSavedGame) {
     ASSERT_TRUE(Until(is_back)) << by_menu;
   }
 
+  const auto leave = [&] {
+    Press(GUI_KEY_ESCAPE), Use({"leave", "box_yes"});
+    ASSERT_TRUE(Until([] { return Find("sp_continue"); }));
+  };
+  leave();
+  Use({"sp_new"});
+  GoTo("sp_difficulty"), Press(GUI_KEY_RIGHT, 2);
+  Use({"sp_start", "box_yes"});
+  ASSERT_TRUE(Until(plays));
+  leave();
+  Use({"sp_continue"});
+  ASSERT_TRUE(Until(plays));
+  EXPECT_EQ(GM_rules.difficulty, GM_REALISTIC) << "the saved game belongs to an earlier run";
+
   Press(GUI_KEY_ESCAPE);
   Use({"sp_load", "sp_delete", "box_yes"});
   EXPECT_EQ(Find<c_GUI_ListBox>("sp_saves")->GetCount(), 0u);

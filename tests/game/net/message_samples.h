@@ -127,7 +127,7 @@ inline const t_Sample requests[] = {
     SAMPLE(CLN_MWP_REMOVE, s_MSG_Number{n.gun}),
     SAMPLE(CLN_MWP_CREATE, s_MSG_MwpPlace{"tripod.bes", {-30, 1, 0.1f}, 0, n.ann, MACHINE_GUN}),
     SAMPLE(CLN_MWP_USING_CHANGE, s_MSG_MwpUse{n.gun, n.ann, 0}),
-    SAMPLE(CLN_PLAYER_RESPAWNREQUEST, s_MSG_Respawn{0, n.ann, {{-28, -10, 0}, k_pi}}),
+    SAMPLE(CLN_PLAYER_RESPAWNREQUEST, s_MSG_Respawn{0, n.ann, {{-28, -10, 0}, PI}}),
     SAMPLE(CLN_VEHICLE_USING_CHANGE, s_MSG_VehicleUse{n.jeep, n.ann, n.seat, 1}),
     SAMPLE(CLN_VEHICLE_CONTROL, Steering(n.ann)),
     SAMPLE(CLN_VEHICLEHORN, s_MSG_Number{n.jeep_object}),

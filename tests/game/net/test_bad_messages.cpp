@@ -152,7 +152,7 @@ void Inspect(u32 sender, const t_Bytes& genuine, const std::vector<t_Bytes>& abo
 // In place of the game's own receiving. The server sees to new clients itself.
 void InspectArrivals() {
   constexpr size_t everybody = 3;
-  alignas(8) static u8 buffer[k_NET_max_message + 64];
+  alignas(8) static u8 buffer[NET_MAX_MESSAGE + 64];
   const auto receive = [](auto* connection, u32* kind, t_Bytes* m) {
     u32 size = sizeof buffer;
     if (connection->Receive(&(*kind = 1), buffer, &size) != NET_OK) return false;
@@ -164,7 +164,7 @@ void InspectArrivals() {
          receive(GNT_main.server->connection, &kind, &m))
     Inspect(kind, m);
   while (!GNT_main.server && GNT_main.client && receive(GNT_main.client->connection, &kind, &m)) {
-    if (kind != k_NET_kind_event) {
+    if (kind != NET_KIND_EVENT) {
       Inspect(SERVER, m);
       continue;
     }

@@ -136,7 +136,7 @@ TEST_F(NetworkGame, DamagedMessagesHarmNobodyElse) {
 
   for (u32 round = Wanted("NETWORK_ROUNDS", 2); round--;) {
     Join(ben), Enter(ben, 1);
-    Put(ann, {-30, 0, 0}, k_pi / 2), Put(ben, {-27, 0, 0}, -k_pi / 2);
+    Put(ann, {-30, 0, 0}, PI / 2), Put(ben, {-27, 0, 0}, -PI / 2);
     if (round % 2) Seat(ben);
     server.Do([a = ann.id, b = ben.id] { KeepSamples(requests, b, a); });
     ben.Do([a = ann.id, b = ben.id] { KeepSamples(notices, a, b); });

@@ -9,7 +9,7 @@ TEST_F(NetworkGame, PlayersSeeEachOtherWalkAndShootEachOther) {
   Join(ben), Enter(ben, 0);
   const u32 a = ann.id, b = ben.id;
   EXPECT_EQ(ben.Do([a] { return std::string(Character(a)->GetName()); }), "*Ann") << "she was there before him";
-  Put(ann, {-30, 0, 0}, k_pi / 2), Put(ben, {-18, 0, 0}, -k_pi / 2);
+  Put(ann, {-30, 0, 0}, PI / 2), Put(ben, {-18, 0, 0}, -PI / 2);
   Play(30);
 
   ann.Do([] { Walk(1); });

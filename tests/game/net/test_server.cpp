@@ -61,7 +61,7 @@ class Server : public c_TemporaryGame {
     u8 bytes[200];
     s_GNT_BitStream out(bytes, sizeof bytes);
     request.Write(&out);
-    static const u8 identity[k_NET_identity_size] = {1, 2, 3};
+    static const u8 identity[NET_IDENTITY_SIZE] = {1, 2, 3};
     return server().CheckJoin({bytes, out.GetByteLength(), identity});
   }
 };
@@ -79,7 +79,7 @@ TEST_F(Server, TellsWhyItRefusesAPlayer) {
   EXPECT_EQ(Join("Benjamin", "secret"), 0u);
   EXPECT_EQ(Join("Ann", "secret"), GNT_REFUSED_FULL) << "two are on their way in";
   s_GNT_BanEntry banned;
-  const u8 identity[k_NET_identity_size] = {1, 2, 3};
+  const u8 identity[NET_IDENTITY_SIZE] = {1, 2, 3};
   banned.identity.SetIdentity(identity);
   server().bans.entries.push_back(banned);
   EXPECT_EQ(Join("Ann", "secret"), GNT_REFUSED_BANNED);

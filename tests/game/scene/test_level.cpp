@@ -78,6 +78,8 @@ TEST_F(Level, PaneBreaksWhereItIsHitAndItsFragmentsFallAndFade) {
   EXPECT_LT(State(fragments[1]->nod).pos.Dist({-2.15f, 5, 1.725f}), 0.02f);
   GM_level.destructibles->Tick(25);
   EXPECT_EQ(Fragments(), "-HHHHHHH");
+  GM_level.destructibles->Forget(Body("window"));
+  EXPECT_FALSE(GM_level.destructibles->FindBroken(nullptr)) << "a pane that nobody has is not the one that has gone";
   GAM_ChangeEditor_Game(1, 1, 1, 0);
   EXPECT_TRUE(Body("window")->obj);
 }

@@ -32,7 +32,7 @@ TEST_F(Definitions, FillTheRecordThatWasBegunLast) {
   EXPECT_EQ(type.hands_aim_zoom, 1);
   ASSERT_EQ(type.batches.size(), 2u);
   const s_GM_RecoilForce& kick = type.batches[0].shots[0].recoil[RECOIL_STAND];
-  EXPECT_NEAR(kick.pitch.negative + kick.pitch.negative_range, -5 * k_pi / 180, 1e-6);
+  EXPECT_NEAR(kick.pitch.negative + kick.pitch.negative_range, -5 * PI / 180, 1e-6);
   EXPECT_EQ(kick.rate, 1000);
   EXPECT_EQ(type.FindShotEvent(4, 1)->sounds.far, 13u);  // not what stands below the next weapon
   EXPECT_EQ(type.FindShotEvent(4, 0), nullptr);

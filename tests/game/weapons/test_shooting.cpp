@@ -275,7 +275,7 @@ TEST(Explosion, ConesSurviveTheNetworkAndBadRecordsAreRefused) {
   };
   s_GM_explosion got;
   ASSERT_TRUE(
-      send({.radius = 5, .elevation = -0.5f, .elevation_half = 0.3f, .heading = k_pi / 2, .heading_half = 0.5f}, &got));
+      send({.radius = 5, .elevation = -0.5f, .elevation_half = 0.3f, .heading = PI / 2, .heading_half = 0.5f}, &got));
   EXPECT_TRUE(got.IsInCone({2, 0, 1}));
   EXPECT_TRUE(got.IsInCone({}));
   EXPECT_FALSE(got.IsInCone({2, 0, -1}));

@@ -73,7 +73,7 @@ TEST_F(Jeep, KillsThoseInsideWhenItTurnsOverAndLetsGoOfThemWhenItIsRemoved) {
   s_Tesmor_obj_state state;
   COM_Tesmor_GetState(Car().root, &state, 1);
   state.pos.z += 2;
-  COM_Tesmor_EulerXYZAnglesToQuaternion(0, k_pi, 0, state.rot);
+  COM_Tesmor_EulerXYZAnglesToQuaternion(0, PI, 0, state.rot);
   COM_Tesmor_SetState(Car().root, &state, 1);
   c_GM_player& victim = Target();
   Seconds(0.2f);
@@ -140,7 +140,7 @@ TEST_F(Jeep, RepeatsARecordedDrive) {
 
 TEST_F(Jeep, ItsStateReachesAClient) {
   s_GNT_TesmorObjState sent{.has_nod = 1}, got;
-  EXPECT_EQ(Car().WriteNetState(&sent.slot, 0, 0), 0);
+  EXPECT_FALSE(Car().WriteNetState(&sent.slot, 0, 0));
   Car().wheels.resize(VEH_WHEELS);
   Car().steering.value = -0.5f, Car().engine.rpm = 30000, Car().engine.gear = 3, Car().health = 0.5f;
   for (u32 step = 0; step < 5; step++) {
@@ -150,7 +150,7 @@ TEST_F(Jeep, ItsStateReachesAClient) {
     Car().PushNetSnapshot(snapshot);
     Car().engine.gear = 4;
   }
-  ASSERT_EQ(Car().WriteNetState(&sent.slot, 1, 1), 1);
+  ASSERT_TRUE(Car().WriteNetState(&sent.slot, 1, 1));
   const s_GNT_BitStream message = GNT_Pack(SRV_TESMOROBJSTATUS, sent);
   s_GNT_BitStream stream(message.buffer + 1, message.GetByteLength() - 1);
   ASSERT_TRUE(GNT_ReadLast(&stream, &got));

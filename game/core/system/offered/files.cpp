@@ -51,9 +51,9 @@ void Turn(s_W_FILE* file) { fseek(file->file, 0, SEEK_CUR); }
 u32 W_ErrorFromWin32(u32 system_error) {
   constexpr struct {
     u32 system, own;
-  } codes[] = {{2, W_NOT_FOUND},     {3, W_NOT_FOUND},      {5, W_DENIED},  {6, W_FAILED},
+  } CODES[] = {{2, W_NOT_FOUND},     {3, W_NOT_FOUND},      {5, W_DENIED},  {6, W_FAILED},
                {87, W_BAD_ARGUMENT}, {131, W_OUT_OF_RANGE}, {183, W_EXISTS}};
-  for (const auto& c : codes)
+  for (const auto& c : CODES)
     if (c.system == system_error) return c.own;
   return W_OTHER;
 }
@@ -75,9 +75,9 @@ s_W_FILE* W_FILE_Open(const char* path, u32 flags) {
 
 s_W_FILE* W_FILE_Create(const char* path) { return W_FILE_Open(path, W_FILE_READ | W_FILE_WRITE | W_FILE_NEW); }
 
-int W_FILE_Close(s_W_FILE* file) {
-  if (!file) return 0;
-  const int closed = !fclose(file->file);
+bool W_FILE_Close(s_W_FILE* file) {
+  if (!file) return false;
+  const bool closed = !fclose(file->file);
   delete file;
   return closed;
 }
@@ -106,8 +106,8 @@ u32 W_FILE_Write(s_W_FILE* file, const void* buffer, u32 size, u32* done) {
 u32 W_FILE_Seek(s_W_FILE* file, i32 distance, u32 origin, u32* position) {
   if (origin < W_SEEK_START || origin > W_SEEK_END) return W_BAD_ARGUMENT;
   if (!file) return W_FAILED;
-  constexpr int origins[] = {SEEK_SET, SEEK_CUR, SEEK_END};
-  if (fseek(file->file, distance, origins[origin - W_SEEK_START])) return W_OUT_OF_RANGE;
+  constexpr int ORIGINS[] = {SEEK_SET, SEEK_CUR, SEEK_END};
+  if (fseek(file->file, distance, ORIGINS[origin - W_SEEK_START])) return W_OUT_OF_RANGE;
   if (position) *position = static_cast<u32>(ftell(file->file));
   return W_SUCCESS;
 }

@@ -12,7 +12,7 @@ u32 W_PATH_GetName(char* out, const char* path);  // what follows the last backs
 enum : u32 { W_FILE_READ = 1, W_FILE_WRITE = 2, W_FILE_NEW = 4 };
 s_W_FILE* W_FILE_Open(const char* path, u32 flags);  // null on failure
 s_W_FILE* W_FILE_Create(const char* path);           // for reading and writing
-int W_FILE_Close(s_W_FILE* file);                    // 1 = closed
+bool W_FILE_Close(s_W_FILE* file);                   // true = closed
 u32 W_FILE_Read(s_W_FILE* file, void* buffer, u32 size, u32* done = nullptr);
 u32 W_FILE_Write(s_W_FILE* file, const void* buffer, u32 size, u32* done = nullptr);
 enum : u32 { W_SEEK_START = 1, W_SEEK_CURRENT = 2, W_SEEK_END = 3 };

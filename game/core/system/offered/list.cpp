@@ -46,7 +46,7 @@ void FreeList(s_W_List* list) {
 // Taken out of the list already.
 void FreeItem(const s_Item& item, t_W_Release release) {
   if (release) release(item.key, item.user);
-  if (item.wait) W_EVENT_Set(item.wait, 1);
+  if (item.wait) W_EVENT_Set(item.wait, true);
 }
 
 // Drops references with the list locked, and unlocks it.
@@ -97,7 +97,7 @@ u32 FindPlace(s_W_List* list, i32 mode, uptr reference, t_Items::iterator* place
 s_W_List* W_LIST_Create(t_W_Release release, int locking) {
   auto* const list = new s_W_List;
   list->release = release;
-  if (locking) list->lock = W_MUTEX_Create(0);
+  if (locking) list->lock = W_MUTEX_Create(false);
   if (list->lock) return list;
   delete list;
   return nullptr;
@@ -175,7 +175,7 @@ u32 W_LIST_Remove(s_W_List* list, uptr key, int wait) {
   if (const u32 error = W_MUTEX_Lock(list->lock, W_FOREVER)) return error;
   auto item = list->items.begin();
   while (item != list->items.end() && (item->key != key || !item->in_list)) ++item;
-  s_SYNC* const event = item != list->items.end() && wait ? W_EVENT_Create(0) : nullptr;
+  s_SYNC* const event = item != list->items.end() && wait ? W_EVENT_Create(false) : nullptr;
   if (item == list->items.end() || (wait && !event)) {
     const u32 error = item == list->items.end() ? W_FAILED : W_NO_EVENT;
     Unlock(list);

@@ -26,7 +26,7 @@ TEST_F(Village, AFigureFarAwayIsGlimpsedFirstAndGivesItselfAwayByANoise) {
   EXPECT_EQ(guard->ai->situation.KnowsAbout(enemy->gnt_player), 3u);
 
   const s_sphere noise{enemy->pos, 50};
-  GNT_players->AlertEnemiesInSphere(1, &noise, enemy, nullptr);
+  GNT_players->AlertEnemiesInSphere(GNT_NOISE_SHOT, &noise, enemy, nullptr);
   EXPECT_TRUE(Knows(guard, enemy));
   EXPECT_GT(guard->GetSpeechBusyTime(), 0) << "he calls it out";
 }
@@ -48,7 +48,7 @@ TEST_F(Village, WhoLiesIsSeenLaterAndNobodyHearsFurtherThanHisRange) {
   listener->ai->SetProps(&props);
   for (const auto& [distance, heard] : {std::pair{31.0f, false}, {29.0f, true}}) {
     const s_sphere noise{listener->pos - c_Vector3{distance, 0, 0}, 50};
-    GNT_players->AlertEnemiesInSphere(1, &noise, stands, nullptr);
+    GNT_players->AlertEnemiesInSphere(GNT_NOISE_SHOT, &noise, stands, nullptr);
     EXPECT_EQ(listener->ai->CountEnemies() != 0, heard) << "he hears 30 m far, the noise is at " << distance;
   }
 }

@@ -16,7 +16,7 @@ class c_Field : public c_PlayedGame {
  protected:
   enum : u32 { RED = 1, BLUE = 2 };
   enum : u32 { PISTOL = 2, RIFLE = 22, GRENADE = 59, MEDKIT = 60 };
-  static constexpr float NORTH = 0, EAST = k_pi / 2, SOUTH = k_pi, WEST = -k_pi / 2;
+  static constexpr float NORTH = 0, EAST = PI / 2, SOUTH = PI, WEST = -PI / 2;
 
   void Open(const char* level) {
     ASSERT_TRUE(StartLevel(level));

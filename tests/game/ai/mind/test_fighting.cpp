@@ -29,8 +29,8 @@ TEST_F(Field, NoisesAlarmAndShotsThatPassSuppress) {
   c_GM_pl_ai& guard = *Soldier(RED, {8, -4, 0}, NORTH, AI_PROP_NO_SIGHT)->ai;
   c_GM_player* const enemy = Dummy(BLUE, {8, -16, 0});
   const s_sphere noise{enemy->pos, 50};
-  GNT_players->AlertEnemiesInSphere(1, &noise, nullptr, nullptr);
-  GNT_players->AlertEnemiesInSphere(1, &noise, GM_LocalCharacter(), nullptr);
+  GNT_players->AlertEnemiesInSphere(GNT_NOISE_SHOT, &noise, nullptr, nullptr);
+  GNT_players->AlertEnemiesInSphere(GNT_NOISE_SHOT, &noise, GM_LocalCharacter(), nullptr);
   EXPECT_EQ(guard.CountEnemies(), 0u);
 
   s_GM_explosion blast{
@@ -39,11 +39,11 @@ TEST_F(Field, NoisesAlarmAndShotsThatPassSuppress) {
   EXPECT_EQ(guard.situation.KnowsAbout(enemy->gnt_player), 2u) << "a blast is heard from far away";
   guard.situation.Forget(0xFF);
 
-  GNT_players->AlertEnemiesInSphere(1, &noise, enemy, nullptr);
+  GNT_players->AlertEnemiesInSphere(GNT_NOISE_SHOT, &noise, enemy, nullptr);
   EXPECT_EQ(guard.situation.KnowsAbout(enemy->gnt_player), 2u);
   EXPECT_TRUE(Until([&] { return guard.mode == AI_ALERT; }, 5));
   const s_sphere underfoot{guard.player->pos, 5};
-  GNT_players->AlertEnemiesInSphere(1, &underfoot, enemy, nullptr);
+  GNT_players->AlertEnemiesInSphere(GNT_NOISE_SHOT, &underfoot, enemy, nullptr);
   Frames(2);
   EXPECT_EQ(guard.situation.known.count, 1u);
   EXPECT_EQ(guard.situation.suspects.count, 0u);
@@ -158,7 +158,7 @@ TEST_F(Field, RefusesPropertiesAndRatesThatWouldStopAllThinking) {
     EXPECT_EQ(GM_ai_pace.sight, 0.03f) << rate;
   }
 
-  ai.steadiness = {0, k_two_pi - 0.01f};
+  ai.steadiness = {0, TWO_PI - 0.01f};
   ai.player->view.yaw = 0.01f;
   ai.steadiness.DoTick(ai, 0);
   EXPECT_LT(ai.steadiness.value, ai.props.unsteadyFire);  // it has turned across north, not all the way round

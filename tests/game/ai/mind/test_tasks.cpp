@@ -187,6 +187,27 @@ TEST_F(Range, GivesUpOnAGunThatIsRemovedAndFiresFromASeat) {
   EXPECT_TRUE(Until([&] { return IsHurt(enemy); }, 15));
 }
 
+class Lake : public c_Field {};
+
+TEST_F(Lake, WhoeverIsUnderWaterDrowns) {
+  Open("levels\\lakeside\\lakeside.sco");
+  const c_Vector3 bed{34, 8, -2.9f};
+  c_GM_vehicle* const jeep = GM_vehicles.FindById(BES_GetNodEntity(ED_ent_list.root_nod, "jeep"));
+  s_Tesmor_obj_state sunken;
+  ASSERT_TRUE(COM_Tesmor_GetState(jeep->root, &sunken, 1));
+  sunken.pos = {35, 13, -2.3f};
+  COM_Tesmor_SetState(jeep->root, &sunken, 1);
+
+  c_GM_player *const walker = Dummy(RED, bed), *const crawler = Dummy(RED, bed + c_Vector3{0, -2, 0});
+  c_GM_player *const passenger = Dummy(RED, {0, 4, 0}), *const bather = Dummy(RED, {0, 6, 0});
+  crawler->ai->script_mode_props.stance = PL_PRONE;
+  passenger->link.EnterVehicle(jeep, 1, 1);
+  for (const c_GM_player* const drowned : {walker, crawler, passenger}) {
+    EXPECT_TRUE(Until([&] { return IsDead(drowned); }, 18)) << drowned->pos.z << " stance " << drowned->stance.now;
+  }
+  EXPECT_FALSE(IsHurt(bather));
+}
+
 // The first mission, where scripts make the soldiers and give them their tasks.
 class Camp : public c_Field {};
 
@@ -205,4 +226,30 @@ TEST_F(Camp, GuardsPatrolUntilTheySeeThePlayerAndThenShootHim) {
   EXPECT_TRUE(Until([&] { return IsHurt(player); }, 20));
   EXPECT_TRUE(
       Until([&] { return any_guard([](const c_GM_player& guard) { return guard.link.type == PL_LINK_GUN; }); }));
+}
+
+TEST_F(Camp, GuardsGoOnFiringAtWhoSitsInAStoppedJeepAndHisComradeStaysOutOfIt) {
+  ASSERT_TRUE(StartLevel("levels\\camp\\camp.sco"));
+  ASSERT_TRUE(Until([] { return GM_CharacterInPlay(GM_LocalPlayer()) && Group(RED).members.size() == 4; }));
+  c_GM_player *const driver = GM_LocalCharacter(), *const buddy = GNT_players->FindPlayerByName("buddy")->character;
+  c_GM_vehicle* const jeep = GM_vehicles.Get(0);
+  s_Tesmor_obj_state on_bridge;
+  ASSERT_TRUE(COM_Tesmor_GetState(jeep->root, &on_bridge, 1));
+  on_bridge.pos = {44, 0, 1};
+  COM_Tesmor_SetState(jeep->root, &on_bridge, 1);
+  driver->health.SetFull(1e5f), driver->health.Restore();
+  driver->link.EnterVehicle(jeep, 0, 1), buddy->link.EnterVehicle(jeep, 1, 1);
+  ASSERT_TRUE(Until([&] { return IsHurt(driver); }, 20));
+  ASSERT_TRUE(Until([&] { return buddy->link.type == PL_LINK_NONE; }, 20));
+
+  SC_P_Vehicle_Leave(driver->gnt_player), Seconds(1.5f);
+  on_bridge.pos.x -= 3;  // it has rolled a little
+  COM_Tesmor_SetState(jeep->root, &on_bridge, 1);
+  driver->link.EnterVehicle(jeep, 0, 1);
+  EXPECT_FALSE(Until([&] { return buddy->link.type == PL_LINK_VEHICLE; }, 15));
+
+  const auto heeds_buddy = [&](const c_GNT_player* guard) { return Knows(guard->character, buddy); };
+  EXPECT_TRUE(Until([&] { return std::ranges::none_of(Group(RED).members, heeds_buddy); }, 45)) << "he can't die";
+  driver->health.Restore();
+  EXPECT_TRUE(Until([&] { return IsHurt(driver); }));
 }

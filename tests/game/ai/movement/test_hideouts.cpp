@@ -97,7 +97,7 @@ TEST(Hideout, DistancesBetweenShapesAndRangesThatFaceAll) {
   float low, high;
   const c_Vector3 either_side_of_south[] = {{1, -9, 0}, {-1, -9, 0}}, opposite[] = {{9, 0, 0}, {-9, 1, 0}};
   shapes[0].GetFacingRange(either_side_of_south, 2, &low, &high);
-  EXPECT_NEAR(high - low, k_two_pi / 3 - 2 * std::atan(1 / 9.0f), 1e-4);
+  EXPECT_NEAR(high - low, TWO_PI / 3 - 2 * std::atan(1 / 9.0f), 1e-4);
   shapes[0].GetFacingRange(opposite, 2, &low, &high);
   EXPECT_GT(low, high);
 }

@@ -178,13 +178,13 @@ TEST_F(Outpost, TurnsOnTheSpotBeforeItWalksBack) {
   } turns[] = {{90, 0}, {130, 137}, {-130, 134}, {170, 138}, {-170, 139}};
   for (const auto& turn : turns) {
     const c_Vector3 from = soldier->pos;
-    const float heading = soldier->view.yaw + turn.degrees * k_pi / 180;
+    const float heading = soldier->view.yaw + turn.degrees * PI / 180;
     Send(soldier, from + c_Vector3(std::sin(heading), std::cos(heading), 0) * 2);
     Frames(3);
     EXPECT_EQ(soldier->ai->GetTurnAnimId(), turn.animation);
     if (turn.animation) {
       ASSERT_TRUE(Until([&] { return !soldier->ai->GetTurnAnimId(); }, 1));
-      EXPECT_NEAR(std::remainder(soldier->view.yaw - heading, 2 * k_pi), 0, 0.05f);
+      EXPECT_NEAR(std::remainder(soldier->view.yaw - heading, 2 * PI), 0, 0.05f);
       EXPECT_LT(soldier->pos.Dist(from), 0.05f);
     }
     EXPECT_EQ(Outcome(), "arrived");

@@ -174,15 +174,15 @@ TEST_F(Drill, CallsPauseAreAnsweredAndDieWithTheSpeaker) {
   c_GM_player &ben = Person("ben"), &medic = Person("medic"), &carrier = Person("carrier");
   const auto talks = [](c_GM_player& who) { return [&who] { return who.GetSpeechBusyTime() > 0; }; };
   GM_GenSpeech.BeginAnew();
-  EXPECT_EQ(GM_GenSpeech.Play(ANSWERED, &Person("player")), 0);
+  EXPECT_FALSE(GM_GenSpeech.Play(ANSWERED, &Person("player")));
   EXPECT_FLOAT_EQ(GM_GenSpeech.Play(ANSWERED, &ben), 0.8f);
-  EXPECT_EQ(GM_GenSpeech.Play(OUCH, &ben), 0);
-  EXPECT_EQ(GM_GenSpeech.Play(ANSWERED, &carrier), 0);
+  EXPECT_FALSE(GM_GenSpeech.Play(OUCH, &ben));
+  EXPECT_FALSE(GM_GenSpeech.Play(ANSWERED, &carrier));
   EXPECT_FALSE(Within(1, talks(medic)));
   EXPECT_TRUE(Within(0.5f, talks(medic)));  // he is nearest
 
   carrier.SetGenSpeechMask(FIRST_CLASS);
-  EXPECT_EQ(GM_GenSpeech.Play(OUCH, &carrier), 0);
+  EXPECT_FALSE(GM_GenSpeech.Play(OUCH, &carrier));
   GM_GenSpeech.PlayLater(ANSWERED, &carrier, 3);
   GM_GenSpeech.PlayLater(OUCH, &ben, 1, &carrier);
   GNT_main.client->RemovePlayer(ben.gnt_player, 0);

@@ -61,12 +61,12 @@ TEST_F(KeyFrames, EveryKindOfRotationTurnsTheSameWay) {
     std::vector<s_Key> keys;
     float heading;  // half way
   } cases[] = {
-      {MANM_ROT_SLERP, {{0, {0, 0, 0, 1}}, {400, {0, 0, r, r}}}, k_pi / 4},
-      {MANM_ROT_HYBRID, {{0, {0, 0, 0, 0, 1}}, {400, {0, 0, 0, r, r}}}, k_pi / 4},
-      {MANM_ROT_BASIS, {{0, {0, 1, 0, 0, 0, 1}}, {400, {1, 0, 0, 0, 0, 1}}}, k_pi / 4},
-      {MANM_ROT_TCB, {turn(0, 0), turn(400, k_pi / 2)}, k_pi / 4},
-      {MANM_ROT_TCB, {turn(0, 0), turn(400, -k_pi / 2)}, -k_pi / 4},
-      {MANM_ROT_TCB, {turn(0, 0), turn(400, 3 * k_pi)}, 1.5f * k_pi},
+      {MANM_ROT_SLERP, {{0, {0, 0, 0, 1}}, {400, {0, 0, r, r}}}, PI / 4},
+      {MANM_ROT_HYBRID, {{0, {0, 0, 0, 0, 1}}, {400, {0, 0, 0, r, r}}}, PI / 4},
+      {MANM_ROT_BASIS, {{0, {0, 1, 0, 0, 0, 1}}, {400, {1, 0, 0, 0, 0, 1}}}, PI / 4},
+      {MANM_ROT_TCB, {turn(0, 0), turn(400, PI / 2)}, PI / 4},
+      {MANM_ROT_TCB, {turn(0, 0), turn(400, -PI / 2)}, -PI / 4},
+      {MANM_ROT_TCB, {turn(0, 0), turn(400, 3 * PI)}, 1.5f * PI},
   };
   for (const auto& c : cases) {
     c_Matrix m;
@@ -84,9 +84,9 @@ TEST_F(KeyFrames, OldFilesCountFrames) {
   c_MANM_Animation animation = Load(Head(1, 1) + std::string(out.bytes.begin(), out.bytes.end()));
   c_Matrix m;
   float fov = 0;
-  ASSERT_EQ(animation.SetMatrixAtTime(0, 0.25f, &m, &fov, MANM_MATRIX_ALL), 1);
+  ASSERT_TRUE(animation.SetMatrixAtTime(0, 0.25f, &m, &fov, MANM_MATRIX_ALL));
   EXPECT_FLOAT_EQ(m.Row(3).y, 4);
-  EXPECT_FLOAT_EQ(fov, k_pi / 10);
+  EXPECT_FLOAT_EQ(fov, PI / 10);
   EXPECT_FLOAT_EQ(animation.GetLength(0), 1601.0f / 3200);
 }
 

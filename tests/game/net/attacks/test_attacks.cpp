@@ -7,11 +7,9 @@
 
 #include "engine/core/log.h"
 #include "engine/core/profiler.h"
-#include "engine/files/archive.h"
 #include "engine/files/paths.h"
 #include "engine/physics/bodies.h"
 #include "engine/scene/search.h"
-#include "game/frame/settings/console_commands.h"
 #include "game/net/core/dispatch.h"
 #include "game/net/records/all.h"
 #include "game/net/rules/chat_line.h"
@@ -24,6 +22,7 @@
 #include "game/weapons/mounted_weapon.h"
 #include "game/weapons/moving_parts.h"
 #include "tests/drive/network_client.h"
+#include "tests/drive/user_map.h"
 #include "tests/game/net/network_game.h"
 
 namespace {
@@ -196,7 +195,7 @@ const s_Attack attacks[] = {
      [] {
        Record(ann_id).Respawn({{-30, 14, 0}}, GNT_main.server->FindClientOfPlayer(ann_id));
        PutBehindHut();
-       GM_mwps.Create("tripod.bes", BEHIND_HUT + c_Vector3(0, -0.3f, 0.1f), k_pi, 1, ben_id, 0, 0);
+       GM_mwps.Create("tripod.bes", BEHIND_HUT + c_Vector3(0, -0.3f, 0.1f), PI, 1, ben_id, 0, 0);
      }},
     {"a hit needs no weapon", [] { Hit(20, MACHINE_GUN); }, IsHurt, 1, 3, FaceHer},
     {"a hit does the damage that its message names", [] { Hit(10000, RIFLE, LEG); }, IsDead, 1, 3, FaceHer},
@@ -326,7 +325,7 @@ const s_Attack attacks[] = {
      IsJeepHurt, 10, 20,
      [] {
        GM_vehicles.Get(0)->SetHealth(1);
-       Record(ben_id).Respawn({GM_PartPos(GM_vehicles.Get(0)->root) + c_Vector3(6, 0, 0), k_pi / 2},
+       Record(ben_id).Respawn({GM_PartPos(GM_vehicles.Get(0)->root) + c_Vector3(6, 0, 0), PI / 2},
                               GNT_main.server->FindClientOfPlayer(ben_id));
      }},
     {"a jeep is shot at through the wall", [] { ShootJeep(Own()->character->pos + c_Vector3(0, 0, 1)); }, IsJeepHurt,
@@ -427,7 +426,7 @@ const s_Attack attacks[] = {
        request.equipment = MACHINE_GUN << 16, Say(CLN_SIDECLASSCHANGE, request);
      },
      [] {
-       Record(ben_id).Respawn({BEN, k_pi}, GNT_main.server->FindClientOfPlayer(ben_id));
+       Record(ben_id).Respawn({BEN, PI}, GNT_main.server->FindClientOfPlayer(ben_id));
        return HasMachineGun();
      }},
     {"he drops what he has not",
@@ -568,7 +567,7 @@ class Attacks : public NetworkGame {
     if (!ann.id) Join(ann), Enter(ann, 0);
     Join(ben), Enter(ben, !friends);
     for (s_Player* machine : {&server, &ann, &ben}) machine->Do([a = ann.id, b = ben.id] { ann_id = a, ben_id = b; });
-    Put(ann, ANN, 0), Put(ben, BEN, k_pi);
+    Put(ann, ANN, 0), Put(ben, BEN, PI);
     Play(RATE + 5);  // before that, states could be those of the last life
   }
 };
@@ -691,28 +690,20 @@ TEST_F(Attacks, ManyConnectionsOfOnePlayerHaveFewVoices) {
 
 // The server runs a user map that has the name of one of Ann's own.
 TEST_F(Attacks, AServersMapDoesNotReplaceOnesOwn) {
-  static constexpr const char *MAP = "maps\\hill.jt2m", *OWN = "her own work";
+  static constexpr const char* OWN = "her own work";
   Serve("dm");
   Join(ann);
-  ann.Do([] { Write(MAP, OWN); });
+  ann.Do([] { Write(TST_USER_MAP, OWN); });
   server.Do([] {
-    const std::string ini =
-        "[MpMap]\nsco = levels\\ford\\ford.sco\nname = hill\nusermapid = 17\n"
-        "[dm]\nscript = ini\\mp\\modes\\dm\nlimitpl = 8, 0\n";
-    std::vector<u8> archive;
-    std::string error;
-    BF_Pack({{"gev.dat", {1, 0, 0, 0}}, {"ver.dat", {1, 0, 0, 0}}, {"usermap.ini", {ini.begin(), ini.end()}}}, &archive,
-            &error);
-    Write(MAP, {archive.begin(), archive.end()});
-    GAM_CNS_Init(1);
+    TST_InstallUserMap();
     GM_manager.MpSrv_RequestMapChange("hill", "dm");
   });
   Await(ann, "the map", [] { return GM_MP_running.GetMap() && GM_MP_running.GetMap()->name == "hill"; });
   AwaitOwnPlayer(ann);
-  EXPECT_EQ(ann.Do([] { return GM_MP_running.GetMap()->user_map_id; }), 17u) << "she plays it all the same";
+  EXPECT_EQ(ann.Do([] { return GM_MP_running.GetMap()->user_map_id; }), TST_USER_MAP_ID) << "she plays it all the same";
   EXPECT_EQ(ann.Do([] {
     std::vector<u8> bytes;
-    FS_ReadAll(MAP, &bytes);
+    FS_ReadAll(TST_USER_MAP, &bytes);
     return std::string(bytes.begin(), bytes.end());
   }),
             OWN);

@@ -68,7 +68,7 @@ TEST_F(NetworkGame, HonestShotsHitWhoeverTheyHaveMet) {
           me.GetSightPos(&eye);
           way = Character(enemy)->pos + c_Vector3(0, 0, 0.4f) - eye;  // his legs
           const bool looks = (frame + 9 * first) % 25 < 15;
-          me.view.yaw = std::atan2(way.x, way.y) + (looks ? 0 : k_pi);
+          me.view.yaw = std::atan2(way.x, way.y) + (looks ? 0 : PI);
           me.view.pitch = -std::atan2(way.z, std::hypot(way.x, way.y));
           Trigger(looks && frame % 4);
           Hold(CTL_LEFT, frame / 20 % 2), Hold(CTL_RIGHT, frame / 20 % 2 == 0);
@@ -199,7 +199,7 @@ TEST_F(NetworkGame, WhoRidesALiftIsNeverRefused) {
     play(2 * RATE, "face 12.9,11.52,6.1", "face 14,20,6");
     play(8 * RATE, "hold use 0.2", "hold jump 3"), expect(LOW, LOW);
 
-    Put(ben, {14, 13.8f, 0}, k_pi);
+    Put(ben, {14, 13.8f, 0}, PI);
     play(2 * RATE, "face 13.06,12.5,1.2", "face 14,12.5,1.7");
     play(7 * RATE, "hold use 0.2", "hold forward 0.6"), expect(HIGH, HIGH);
 
@@ -226,7 +226,7 @@ TEST_F(NetworkGame, HonestPlayersChangeMapsAndClasses) {
   for (s_Player* player : {&ann, &ben}) JoinFromAfar(*player, 3, 1, 5), Enter(*player, 0);
   for (i32 rounds = wanted ? atoi(wanted) : 1; rounds--;) {
     for (const e_Class role : {MEDIC, RADIOMAN, RIFLEMAN}) {
-      Put(ann, {-14, -16, 0}, 0), Put(ben, {-13, -12, 0}, k_pi);
+      Put(ann, {-14, -16, 0}, 0), Put(ben, {-13, -12, 0}, PI);
       for (s_Player* player : {&ann, &ben}) player->Do([] { program.session->AddStep("hold grenade"); });
       Play(7 * RATE);
       for (s_Player* player : {&ann, &ben}) {

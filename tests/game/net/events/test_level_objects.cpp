@@ -131,7 +131,7 @@ TEST_F(NetworkGame, BrokenGlassIsTheSameForEverybody) {
   const auto break_alone = [] { GM_level.pane_tree->BreakAlongSweep({{30, -12, 1.45f}, 0.5f}, 1, 1, {0, 1, 0}, 1); };
   Serve("dm");
   Join(ann), Enter(ann, 0), Join(ben), Enter(ben, 0);
-  Put(ann, {30, -14, 0}, 0), Put(ben, {-36, 0, 0}, -k_pi / 2), Play(30);
+  Put(ann, {30, -14, 0}, 0), Put(ben, {-36, 0, 0}, -PI / 2), Play(30);
   ann.Do(break_alone), Play(3);
   EXPECT_GE(ann.Do(count), 0);
   Play(3 * RATE);

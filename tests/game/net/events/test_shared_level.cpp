@@ -2,10 +2,12 @@
 #include "engine/files/paths.h"
 #include "engine/physics/bodies.h"
 #include "engine/scene/node.h"
+#include "engine/sound/sounds.h"
 #include "game/level/level.h"
 #include "game/level/physics/doors.h"
 #include "game/level/physics/tesmor.h"
 #include "game/net/events/replay.h"
+#include "game/net/rules/rules.h"
 #include "game/weapons/items.h"
 #include "game/weapons/weapon_system.h"
 #include "tests/game/net/network_game.h"
@@ -54,7 +56,7 @@ TEST_F(NetworkGame, AClientsShotMovesAThingForEverybody) {
   Play(20);
   const c_Vector3 before = ben.Do([=] { return PlaceOf(rifle); });
   const c_Vector3 way(0.96f, 0, -0.28f);
-  Put(ann, {before.x - way.x * 5.8f, before.y, 0}, k_pi / 2), Play(5);
+  Put(ann, {before.x - way.x * 5.8f, before.y, 0}, PI / 2), Play(5);
   ann.Do([=] { GM_weapons.SendShot({2, Own()->character, before - way * 5.8f, way}); });  // from her eyes
   for (s_Player* machine : {&server, &ann, &ben})
     Await(
@@ -126,7 +128,7 @@ TEST_F(NetworkGame, AWeaponDroppedInTheLastLifeStaysInThisOne) {
 TEST_F(NetworkGame, DoorsAndDroppedWeaponsAreShared) {
   constexpr u32 rifle = 22;
   Serve("dm");
-  Join(ann), Enter(ann, 0), Put(ann, {-34.2f, 14, 0}, k_pi / 2);
+  Join(ann), Enter(ann, 0), Put(ann, {-34.2f, 14, 0}, PI / 2);
   Play(20);
   Press(ann, CTL_USE);
   Await(ann, "the open door", [] { return GNT_doors.doors.at(0).open > 0.3f; });
@@ -149,15 +151,22 @@ TEST_F(NetworkGame, DoorsAndDroppedWeaponsAreShared) {
 
 TEST_F(NetworkGame, ASpectatorRecordsAndPlaysBack) {
   constexpr u32 rifle = 22;
+  static constexpr u32 planes = 8010;
   const auto weapon = [] { return PlaceOf(GM_items.Get(0)->net_object->id); };
   Serve("dm");
-  Join(ann), Enter(ann, 0), Put(ann, {-30, 0, 0}, k_pi / 2);
+  Join(ann), Enter(ann, 0), Put(ann, {-30, 0, 0}, PI / 2);
   Join(ben);
   const u32 a = ann.id;
   Await(ann, "a free hand", [] { return Own()->character->DropWeapon(rifle); });
   Await(ben, "the rifle on the ground", [] { return GM_items.Count() == 1; });
   Play(3 * RATE);
   const c_Vector3 dropped = ben.Do(weapon);
+  server.Do([a] {  // its planes are heard 6 s before the first bomb
+    c_GM_MP_Airstrike& strikes = GM_MP_main.airstrike;
+    strikes.Start(a, 0, 0, {40, 40, 0}, GNT_main.server->FindClientOfPlayer(a), 0);
+    strikes.FindRun(a)->time_left = 8;
+  });
+  Play(RATE);
   Type(ben, "rep.start walk");
   Play(30);
   ann.Do([] { Walk(1); });
@@ -170,6 +179,9 @@ TEST_F(NetworkGame, ASpectatorRecordsAndPlaysBack) {
   Await(
       ben, "the rifle's old place", [=] { return GM_items.Count() == 1 && weapon().Dist(dropped) < 0.05f; }, 25);
   EXPECT_GT(ben.Do([] { return GNT_main.client->replay->GetLength(); }), 1) << "although his camera has never moved";
+  Await(
+      ben, "the planes", [] { return std::ranges::count(PLT_SND_Playing(), planes, &s_PLT_Sound::sound) == 1; },
+      2 * RATE);
   Type(ben, "rep.savescreens film 25");
   Await(
       ben, "the pictures", [] { return FS_FileExists("replay\\film\\00003.jpg"); }, 5);

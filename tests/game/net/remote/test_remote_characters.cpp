@@ -48,7 +48,7 @@ TEST_F(NetworkGame, OthersShowThePoseThatHisOwnMachineShows) {
   Put(ben, {-20, -3.5f, 0}, 0);
   for (const auto& c : cases) {
     SCOPED_TRACE(c.what);
-    Put(ann, {-21, 0, 0}, k_pi / 2);
+    Put(ann, {-21, 0, 0}, PI / 2);
     Play(15);
     for (const char* step : c.steps) ann.Do([step] { program.session->AddStep(step); });
     Play(c.frames);
@@ -70,7 +70,7 @@ TEST_F(NetworkGame, OthersShowThePoseThatHisOwnMachineShows) {
   // Soldiers count their heading from north anew; nobody sees them spin.
   const float turned = ben.Do([id = ann.id] {
     c_GNT_player* const player = GNT_players->FindPlayer(id);
-    player->character->view.yaw = k_two_pi - 0.1f;
+    player->character->view.yaw = TWO_PI - 0.1f;
     s_MSG_Status news;
     news.state.Capture(player->character);
     news.state.time = player->remote->later.time + 0.1f, news.state.yaw = 0.1f;
@@ -90,9 +90,7 @@ TEST_F(NetworkGame, EveryMachineKnowsWhereHeIs) {
     EXPECT_LT(server.Do(place).Dist(own), 0.6f) << what << ", on the server";
     EXPECT_LT(ben.Do(place).Dist(own), 0.6f) << what << ", for others";
   };
-  const auto strike = [&](float height, float force) {
-    Put(ann, {-21, 0, 0}, k_pi / 2), Play(15);
-    for (s_Player* machine : {&ann, &ben, &server}) machine->Do([=, a = ann.id] { Character(a)->pos.z += height; });
+  const auto strike = [&](float force) {
     server.Do([=, a = ann.id] {
       s_GM_pl_hit hit;
       hit.damage = 110, hit.force = force, hit.dir = {0, 1, 0};
@@ -101,11 +99,19 @@ TEST_F(NetworkGame, EveryMachineKnowsWhereHeIs) {
     });
     Play(100);
   };
-  strike(0.9f, 0), expect_same("in coma in a jump");
-  EXPECT_LT(ben.Do(place).z, 0.4f);
-  strike(0, 2000), expect_same("in coma by a blast");
+  Put(ann, {-22, 17, 0}, 0);
+  ann.Do([] { program.session->AddStep("key W 5"); });
+  Await(ann, "her at the top", [] { return Own()->character->GetPos().z > 4.65f; });
+  strike(0), expect_same("in coma as she steps off a ladder");
 
-  Put(ann, {-21, 0, 0}, k_pi / 2), Play(15);
+  Put(ann, {-21, 0, 0}, PI / 2), Play(15);
+  for (s_Player* machine : {&ann, &ben, &server}) machine->Do([a = ann.id] { Character(a)->pos.z += 0.9f; });
+  strike(0), expect_same("in coma in a jump");
+  EXPECT_LT(ben.Do(place).z, 0.4f);
+  Put(ann, {-21, 0, 0}, PI / 2), Play(15);
+  strike(2000), expect_same("in coma by a blast");
+
+  Put(ann, {-21, 0, 0}, PI / 2), Play(15);
   ann.Do([] { program.session->AddStep("key X"); }), Play(40);
   ASSERT_TRUE(ann.Do([] { return Own()->character->lying.body != nullptr; }));
   server.Do([a = ann.id] {

@@ -17,7 +17,7 @@ class TeamPlay : public NetworkGame {
     Serve("flag");
     Join(ann), Enter(ann, 0);
     Join(ben), Enter(ben, 0, comrade);
-    Put(ann, {-20, 0, 0}, k_pi / 2), Put(ben, {-18.8f, 0, 0}, -k_pi / 2), Play(5);
+    Put(ann, {-20, 0, 0}, PI / 2), Put(ben, {-18.8f, 0, 0}, -PI / 2), Play(5);
   }
 
   void Steps(s_Player& player, std::initializer_list<const char*> steps) {

@@ -35,6 +35,7 @@ TEST_F(Commands, AnswerWhoeverMayUseThem) {
       {"mrot.list", "0) ford - flag\n1) ford - dm\nNow: ford - flag\n"},
       {"mrot.changemap hill dm", "No map hill\n"},
       {"mrot.changemap Lakeside flag", "No mode flag on Lakeside\n"},
+      {"mrot.changemap lakeside.ini flag", "No mode flag on lakeside\n"},
       {"mut.list", "0) airstriketime\nairstriketime.mult = 50\n"},
       {"srv.friendlyfire 500", "srv.friendlyfire takes 0 to 100; it is 100 now\n", true},
       {"pl.kick 9", "No player 9\n"},
@@ -71,6 +72,12 @@ TEST_F(Commands, MovePlayersAndMapsAndSendPlayersAway) {
   Serve("flag");
   Join(ann), Enter(ann, 0);
   server.Do([] { const_cast<s_GM_MP_Side*>(GM_MP_classes.FindSide(1))->locked = 1; });  // for players alone
+  const auto need_rank = [](u32 rank) {
+    for (s_GM_MP_Class& c : GM_MP_classes.classes) c.required_rank = rank;
+  };
+  server.Do([=] { need_rank(1); });
+  EXPECT_EQ(Ask(server, "pl.changeside 1 1"), "Side 1 has no room for player 1\n");
+  server.Do([=] { need_rank(0); });
   Type(server, "pl.changeside 1 1");
   Await(ann, "her new side", [] { return Own()->info.side == 1 && IsAlive(1) && Own()->character->pos.x > 30; });
   EXPECT_TRUE(ann.Do([] {
@@ -110,14 +117,26 @@ TEST_F(Commands, MovePlayersAndMapsAndSendPlayersAway) {
 }
 
 TEST_F(Commands, WrongPasswordsLockOutThePlayerForAWhile) {
-  Serve("dm", "srv.adminpassword = key");
-  Join(ann), Join(ben);
+  static constexpr const char* password = "t\xFCr";
+  Serve("dm", "srv.adminpassword = cl\xC3\xA9\nsrv.password = t\xC3\xBCr");
+  Start(ben), ben.Do([] { GAM_MpPublic_SetNickName("Ann", ""); });
+  Join(ann, password), Join(ben, password);
   for (const char* const left : {"2", "1", "0"})
     EXPECT_EQ(Ask(ann, "admin.start kez"), std::string("Wrong password, ") + left + " attempts left\n");
   ann.Do([] { GAM_LeaveGame(); });
-  Join(ann);
-  EXPECT_EQ(Ask(ann, "admin.start key"), "No attempts left, wait ten minutes\n");
-  EXPECT_EQ(Ask(ben, "admin.start key"), "Accepted\n") << "from the same address";
+  Join(ann, password);
+  EXPECT_NE(Ask(ben, "pl.list").find("*Ann (3), id: 3,"), std::string::npos);
+  const std::string login = "admin.start cl\xE9";
+  EXPECT_EQ(Ask(ann, login), "No attempts left, wait ten minutes\n");
+  EXPECT_EQ(Ask(ben, login), "Accepted\n") << "from the same address";
   server.Do([] { clk::Advance(601'000'000'000); });
-  EXPECT_EQ(Ask(ann, "admin.start key"), "Accepted\n");
+  EXPECT_EQ(Ask(ann, login), "Accepted\n");
+
+  const std::string log = server.Do([] {
+    std::vector<u8> bytes;
+    FS_ReadAll("server_log.txt", &bytes);
+    return std::string(bytes.begin(), bytes.end());
+  });
+  const size_t first = log.find("  administrator: Ann #"), second = log.rfind("  administrator: Ann #");
+  EXPECT_NE(log.substr(first, 25), log.substr(second, 25)) << "one name, two players";
 }

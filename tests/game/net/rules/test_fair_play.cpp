@@ -126,7 +126,7 @@ TEST_F(FairPlay, EnemiesAndTheDeadLearnNothing) {
     const bool friends = side == 0;
     SCOPED_TRACE(friends ? "Ben is her friend" : "Ben is her enemy");
     Enter(ben, side);
-    Put(ann, {-20, 0, 0}, k_pi / 2), Put(ben, {-10, 0, 0}, 0), Play(5);
+    Put(ann, {-20, 0, 0}, PI / 2), Put(ben, {-10, 0, 0}, 0), Play(5);
     EXPECT_EQ(ann.Do([] { return GM_hud.radar.items.size(); }), friends ? 1u : 0u) << "the radar shows friends alone";
     ann.Do([] { maps[0] = PaintMap(0), maps[1] = PaintMap(1); });
     Put(ben, {10, 0, 0}, 0);

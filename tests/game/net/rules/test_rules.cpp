@@ -1,14 +1,13 @@
 // Rules of a server that show with several players, and files that it sends.
-#include "engine/files/archive.h"
 #include "engine/files/paths.h"
 #include "game/core/settings/settings.h"
-#include "game/frame/settings/console_commands.h"
 #include "game/net/rules/chat_line.h"
 #include "game/net/rules/maps.h"
 #include "game/net/rules/rules.h"
 #include "game/net/rules/upload.h"
 #include "game/net/rules/voting.h"
 #include "game/players/who_plays.h"
+#include "tests/drive/user_map.h"
 #include "tests/game/net/network_game.h"
 
 namespace {
@@ -170,25 +169,17 @@ TEST_F(NetworkGame, AUserMapIsSentToWhoLacksIt) {
   Serve("dm");
   Join(ann);
   server.Do([] {
-    const auto bytes = [](const std::string& text) { return std::vector<u8>(text.begin(), text.end()); };
-    const std::string ini =
-        "[MpMap]\nsco = levels\\ford\\ford.sco\nname = hill\nusermapid = 17\n"
-        "[dm]\nscript = ini\\mp\\modes\\dm\nlimitpl = 8, 0\n";
-    std::vector<u8> archive;
-    std::string error;
-    BF_Pack({{"gev.dat", {1, 0, 0, 0}},
-             {"ver.dat", {1, 0, 0, 0}},
-             {"usermap.ini", bytes(ini)},
-             {"more.txt", bytes(NewMap())}},
-            &archive, &error);
-    Write("maps\\hill.jt2m", {archive.begin(), archive.end()});
-    GAM_CNS_Init(1);
+    TST_InstallUserMap(NewMap());
     GM_manager.MpSrv_RequestMapChange("hill", "dm");
   });
   const auto receives = [] { return GNT_uploads[0].receiving && GNT_uploads[0].receiving->offset; };
   Await(ann, "the map", receives);
   AwaitOwnPlayer(ann), Enter(ann, 0);
-  EXPECT_EQ(ann.Do([] { return GM_MP_running.GetMap()->user_map_id; }), 17u);
+  EXPECT_EQ(ann.Do([] { return GM_MP_running.GetMap()->user_map_id; }), TST_USER_MAP_ID);
+  EXPECT_TRUE(ann.Do([] {
+    const s_GM_MP_Map& map = *GM_MP_running.GetMap();
+    return map.author == u"Zo\xEB" && map.GetDescription() == std::u16string(u"H\xFCgel");
+  }));
 
   Connect(ben);
   Await(ben, "the map", receives);
@@ -196,6 +187,22 @@ TEST_F(NetworkGame, AUserMapIsSentToWhoLacksIt) {
   Await(ben, "the news that he lacks it", [] { return GM_menus.IsMainOpen() && !GNT_main.client; });
   Join(ben);
   Await(ben, "Ann", [a = ann.id] { return IsAlive(a); });
+}
+
+TEST_F(NetworkGame, MapsLeaveRoomOnTheServersLine) {
+  constexpr u32 all = 8 * 1024, frames = 3 * RATE, pieces = 4 * 1024;  // what each may have been sent at once
+  Serve("dm", "srv.maprate = 100\nsrv.mapratesum = 8");
+  Join(ann), Join(ben);
+  server.Do([] {
+    TST_InstallUserMap(NewMap());
+    GM_manager.MpSrv_RequestMapChange("hill", "dm");
+  });
+  const auto received = [] { return GNT_uploads[0].receiving ? GNT_uploads[0].receiving->offset : 0; };
+  for (s_Player* player : {&ann, &ben}) Await(*player, "the map", received);
+  const u32 before = ann.Do(received) + ben.Do(received);
+  Play(frames);
+  const u32 got = ann.Do(received) + ben.Do(received) - before;
+  EXPECT_NEAR(got, all * frames / RATE, 2 * pieces);
 }
 
 TEST_F(NetworkGame, OnlyAdministratorsChangeSettingsAndNotAllOfThem) {

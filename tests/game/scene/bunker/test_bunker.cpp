@@ -126,7 +126,7 @@ TEST_F(Bunker, DoorAndPaneKeepSoundAndSightOutUntilTheyOpen) {
 TEST_F(Bunker, ManInsideHearsStepsOnlyThroughTheOpenDoor) {
   for (const bool open : {false, true}) {
     Door().SetOpenState(open);
-    Stand({-1, -1.8f, 0}, -k_pi / 2);
+    Stand({-1, -1.8f, 0}, -PI / 2);
     const c_Vector3 in_the_hall{-3, 3, 0.05f};
     SC_P_SetPos(Enemy().gnt_player, &in_the_hall, nullptr, nullptr);
     Do("run -5,-1.8,0");
@@ -145,7 +145,7 @@ TEST_F(Bunker, DistanceChoosesTheMastAndTheShieldCoversPeople) {
   // The hall is not on the screen, and still one sees another in it.
   const c_Vector3 in_the_hall{-3, 3, 0.05f};
   SC_P_SetPos(Enemy().gnt_player, &in_the_hall, nullptr, nullptr);
-  Stand({10, -5, 0}, k_pi);
+  Stand({10, -5, 0}, PI);
   ASSERT_FALSE(IsDrawn("hall"));
   EXPECT_TRUE(Enemy().IsPointSeenByWalker({-5, 1, 1.7f}));
 }

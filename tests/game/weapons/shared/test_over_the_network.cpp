@@ -18,7 +18,7 @@ bool Lies(const c_Vector3& at, float within) { return Loose() && GM_PartPos(Loos
 TEST_F(Shared, AClientDrivesAndALateComerSeesHerInTheSeat) {
   Serve("dm");
   Join(ann), Enter(ann, 0);
-  Put(ann, {-28, -10, 0}, k_pi);
+  Put(ann, {-28, -10, 0}, PI);
   const c_Vector3 start = server.Do([] { return CarPlace(); });
   ann.Do([] { Own()->character->link.EnterVehicle(&Car(), 0, 1); });
   Await(ann, "her seat", [] { return Car().HasDriver(); });

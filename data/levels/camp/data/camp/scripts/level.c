@@ -7,7 +7,6 @@ enum e_Phase { START = 1, SQUAD, JEEP, RIVER, PEACE, BATTLE, DOOR, RADIO, COUNTE
 enum { TALK_END = 1 };
 enum { GESTURE_WITH_LINE = 1, GESTURE_BY_STANCE = 8 };
 enum { RIFLE_ITEM = 1 };
-enum { IN_BATTLE = 3 };
 enum { SAVE_RIVER = 1, SAVE_CAMP = 2 };
 enum { BEN_STANDS = 2 };  // an actor of the ending
 enum { SEEN_AT_RIVER = 1, SHOTS_IN_CAMP = 1, SHOTS_OF_PLAYER = 2 };
@@ -99,7 +98,7 @@ int IsFighting(char *kind, int count) {
   int i;
   for (i = 1; i <= count; i++) {
     who = Opponent(kind, i);
-    if (IsAlive(who) && SC_P_Ai_GetStatus(who, &mind) && mind.mode == IN_BATTLE) return 1;
+    if (IsAlive(who) && SC_P_Ai_GetStatus(who, &mind) && mind.knownCount) return 1;  // at the gun too
   }
   return 0;
 }

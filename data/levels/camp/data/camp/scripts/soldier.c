@@ -7,7 +7,8 @@ enum { PATROL = 1, ATTACK = 2, DEFEND = 3 };
 enum { BUDDY_HEALTH = 3000 };
 enum { GUNNER = 4 };  // the guard who runs to the mounted gun
 enum { STANDING = 0, WALKING = 1 };  // a stance and a pace
-enum { IN_BATTLE = 3, HOLDS_FIRE = 0x10 };  // a mode and a flag of an AI
+enum { IN_BATTLE = 3 };  // a mode of an AI
+enum { HOLDS_FIRE = 0x10, IS_NOT_NOTICED = 0x40 };  // flags of an AI
 
 unsigned long g_me;
 int g_role, g_number, g_next, g_reported;
@@ -128,12 +129,13 @@ void SetAim(float scatter) {  // how many times as wide as a good shot
 }
 
 // The player decides the battle. Ben aims well as long as he fights, then he only keeps their heads down, and at last he
-// waits for him in cover.
+// waits for him in cover, where nobody heeds him: he can't die, and would draw their fire for ever.
 void Support(void) {
+  unsigned long waiting = HOLDS_FIRE | IS_NOT_NOTICED;
   s_SC_P_AI_props props;
   SetAim(g_support > 0 ? 3 : 25);
   SC_P_Ai_GetProps(g_me, &props);
-  props.flags = g_support > -20 ? props.flags & ~HOLDS_FIRE : props.flags | HOLDS_FIRE;
+  props.flags = g_support > -20 ? props.flags & ~waiting : props.flags | waiting;
   SC_P_Ai_SetProps(g_me, &props);
 }
 

@@ -1,11 +1,11 @@
-// A crate breaks at the first hit. The one in the bunker needs a blast.
+// A crate breaks at the first hit. Those behind the far sandbags need a blast: the second one counts for long throws.
 #include "events.h"
 #include "training.h"
 
 int g_broken;
 
 int OnEvent(s_GAM_ObjScriptEvent *e) {
-  int in_bunker = e->nod == SC_NOD_GetNoMessage_Entity("bunker");
+  int in_bunker = *SC_NOD_GetName(e->nod) == 'b';
   e->interval = -1;
   if (e->code == OBJECT_INIT || e->code == OBJECT_RESTORED)
     SC_ObjScript_SetFlags(e->nod, in_bunker ? WANTS_EXPLOSIONS : WANTS_EXPLOSIONS | WANTS_SHOTS);

@@ -6,6 +6,7 @@ enum e_Lesson { OPENING = -1, REPORT, LOOK, SHOOT, THROW, SWIM, LESSONS };
 enum { FIRST_OBJECTIVE = 12220, FIRST_HINT = 12230, TITLE = 12002, PLACE_AND_TIME = 12200, CRATES = 3 };
 enum { KEY_USE = 1, KEY_FIRE = 2, KEY_OBJECTIVES = 5, KEY_RELOAD = 6 };
 enum { TITLE_SECONDS = 5, HINT_SECONDS = 10, REMIND_SECONDS = 30 };
+#define THROUGH_BINOCULARS 0.2f  // of the usual angle of view; no weapon's sight shows so little
 
 int g_lesson = OPENING, g_done[LESSONS], g_crates;
 float g_clock;  // seconds since the hint of this lesson was shown
@@ -66,10 +67,10 @@ void NextLesson(void) {
   ShowHint();
 }
 
-int LooksAt(unsigned long who, unsigned long other) {  // or a metre beside his head
+int SeesNear(unsigned long who, unsigned long other) {  // through binoculars, or a metre beside his head
   c_Vector3 head, seen, along;
   float distance = SC_P_GetDistancePl(who, other);
-  if (!SC_P_GetHeadPos(other, &head)) return 0;
+  if (SC_GetPCZoom() > THROUGH_BINOCULARS || !SC_P_GetHeadPos(other, &head)) return 0;
   SC_P_GetView(who, &seen, &along, NULL);
   seen.x += along.x * distance, seen.y += along.y * distance, seen.z += along.z * distance;
   return SC_IsNear3D(&seen, &head, 1.2f);
@@ -77,14 +78,19 @@ int LooksAt(unsigned long who, unsigned long other) {  // or a metre beside his 
 
 void Tick(float dt) {
   unsigned long recruit = SC_PC_Get();
+  s_SC_P_status status;
   c_Vector3 buoy;
-  if (g_lesson == LESSONS || !recruit) return;
+  if (g_lesson == LESSONS || !SC_P_GetStatus(recruit, &status)) return;
+  if (status.hp <= 0) {
+    SC_HintSet(NULL);
+    return;
+  }
   g_clock += dt;
   if (g_clock > HINT_SECONDS) SC_HintSet(NULL);
   if (g_clock > REMIND_SECONDS) g_clock = 0, ShowHint();
   GetPlace(SWIM, &buoy);
   if (SC_P_GetDistancePos(recruit, &buoy) < 4) g_done[SWIM] = 1;
-  if (g_lesson == LOOK && LooksAt(recruit, SC_P_GetByEntityName("lookout"))) g_done[LOOK] = 1;
+  if (g_lesson == LOOK && SeesNear(recruit, SC_P_GetByEntityName("lookout"))) g_done[LOOK] = 1;
   if (g_lesson == OPENING ? g_clock > TITLE_SECONDS : g_done[g_lesson]) NextLesson();
 }
 

@@ -39,18 +39,23 @@ void Create(unsigned long script) {
   SC_P_Create(&who);
 }
 
-void Appeared(void) {
+// The first request is what the use key asks for; whoever has reported needs that no more.
+void OfferRequests(void) {
   s_SC_P_Interaction talk;
   int i;
+  talk.range = 3;
+  talk.count = REQUESTS - g_handed_over;
+  for (i = 0; i < talk.count; i++) talk.texts[i] = FIRST_REQUEST + g_handed_over + i;
+  SC_P_SetInteraction(g_me, &talk);
+}
+
+void Appeared(void) {
   if (g_role == PLAYER) return;
   SC_P_Ai_SetScriptMode(g_me, 1);  // he does nothing but what he is told here
   if (g_role != SERGEANT) return;
   SC_PreloadBES(SHOTGUN_MODEL, "g/items/shotgun.bes");
   SC_P_Eqp3pv_Add(g_me, ON_HIS_BACK, SHOTGUN_MODEL, "g/equipments/slung.eqp");
-  talk.range = 3;
-  talk.count = REQUESTS;
-  for (i = 0; i < REQUESTS; i++) talk.texts[i] = FIRST_REQUEST + i;
-  SC_P_SetInteraction(g_me, &talk);
+  OfferRequests();
 }
 
 void WatchRecruit(void) {
@@ -71,7 +76,9 @@ void Answer(unsigned long recruit, int request) {
     SC_P_GiveMedkit(0, recruit);  // he may put it on himself
     return;
   }
-  if (request == FOR_DUTY && !g_handed_over++) {
+  if (request == FOR_DUTY) {
+    g_handed_over = 1;
+    OfferRequests();
     SC_P_Eqp3pv_Remove(g_me, ON_HIS_BACK);
     SC_P_PickupWeapon(recruit, SHOTGUN, 0);
     SC_LevelScriptMsg(MSG_REPORTED, 0);
@@ -84,7 +91,7 @@ int OnEvent(s_GAM_PlScriptEvent *e) {
   if (e->code == PERSON_INIT) Create(e->script);
   if (e->code == PERSON_RESPAWNED) Appeared();
   if (e->code == PERSON_TICK && g_role != PLAYER) WatchRecruit();
-  if (e->code == PERSON_ADDRESSED) Answer(e->p1, e->p2);
+  if (e->code == PERSON_ADDRESSED) Answer(e->p1, e->p2 + g_handed_over);
   e->interval = 1;
   return 1;
 }
