@@ -38,7 +38,9 @@ struct s_ByteReader {
   template <class T>
   void Value(T& out) {
     if constexpr (std::is_same_v<T, c_Vector3>) {
-      Value(out.x), Value(out.y), Value(out.z);
+      Value(out.x);
+      Value(out.y);
+      Value(out.z);
     } else if constexpr (std::is_same_v<T, bool>) {
       out = Get<u8>() != 0;
     } else {
@@ -69,7 +71,10 @@ struct s_ByteReader {
     return 0;
   }
   void Skip(size_t count) {
-    if (count > Left()) failed = true, count = Left();
+    if (count > Left()) {
+      failed = true;
+      count = Left();
+    }
     position += count;
   }
   // A field of fixed size, with or without a terminating zero.
@@ -83,7 +88,11 @@ struct s_ByteReader {
   std::string TextZ() {
     const char* start = reinterpret_cast<const char*>(data) + position;
     const size_t length = Left() ? strnlen(start, Left()) : 0;
-    if (length == Left()) return failed = true, position = size, std::string();
+    if (length == Left()) {
+      failed = true;
+      position = size;
+      return std::string();
+    }
     position += length + 1;
     return {start, length};
   }
@@ -99,7 +108,9 @@ struct s_ByteWriter {
   template <class T>
   void Value(const T& v) {
     if constexpr (std::is_same_v<T, c_Vector3>) {
-      Value(v.x), Value(v.y), Value(v.z);
+      Value(v.x);
+      Value(v.y);
+      Value(v.z);
     } else {
       static_assert(std::is_arithmetic_v<T> || std::is_enum_v<T>);
       Block(&v, sizeof v);

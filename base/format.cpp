@@ -19,7 +19,10 @@ struct s_FixedOut {
   C* at;
   u32 left;  // without the terminating zero
   void Put(C c) {
-    if (left) *at++ = c, left--;
+    if (left) {
+      *at++ = c;
+      left--;
+    }
   }
 };
 struct s_StringOut {
@@ -68,7 +71,9 @@ int PrintNumber(char* buffer, size_t size, const s_Conversion& how, const s_FMT_
   if (how.blank) *f++ = ' ';
   if (how.alternate) *f++ = '#';
   if (how.zero) *f++ = '0';
-  *f++ = '*', *f++ = '.', *f++ = '*';
+  *f++ = '*';
+  *f++ = '.';
+  *f++ = '*';
   const int width = std::min(how.width, MAX_WIDTH), precision = std::min(how.precision, MAX_PRECISION);
   if (strchr("fFgGeE", how.letter)) {
     double v = arg.f;
@@ -80,13 +85,17 @@ int PrintNumber(char* buffer, size_t size, const s_Conversion& how, const s_FMT_
     } else if (arg.k != s_FMT_Arg::F) {
       return -1;
     }
-    *f++ = how.letter, *f = 0;
+    *f++ = how.letter;
+    *f = 0;
     return snprintf(buffer, size, format, width, precision, v);
   }
   i64 v = arg.i;
   if (how.letter == 'p') {
     if (arg.k == s_FMT_Arg::F) return -1;
-    *f++ = 'l', *f++ = 'l', *f++ = 'X', *f = 0;
+    *f++ = 'l';
+    *f++ = 'l';
+    *f++ = 'X';
+    *f = 0;
     return snprintf(buffer, size, format, width, arg.k == s_FMT_Arg::RAW32 ? 8 : 16, v);
   }
   if (!IsWhole(arg.k)) return -1;
@@ -95,7 +104,10 @@ int PrintNumber(char* buffer, size_t size, const s_Conversion& how, const s_FMT_
   // A negative number shown without sign has 32 bits unless it needs more.
   if (arg.k == s_FMT_Arg::I && !is_signed && v < 0 && v >= INT32_MIN) v = static_cast<u32>(v);
   const bool as_unsigned = !is_signed || (arg.k == s_FMT_Arg::U && v < 0);
-  *f++ = 'l', *f++ = 'l', *f++ = is_signed ? (as_unsigned ? 'u' : 'd') : how.letter, *f = 0;
+  *f++ = 'l';
+  *f++ = 'l';
+  *f++ = is_signed ? (as_unsigned ? 'u' : 'd') : how.letter;
+  *f = 0;
   return snprintf(buffer, size, format, width, precision, v);
 }
 
@@ -158,9 +170,15 @@ void Format(Out& out, const C* at, const s_FMT_Arg* args, u32 count) {
         break;
     }
     how.width = read_number(0);
-    if (how.width < 0) how.minus = true, how.width = -how.width;
+    if (how.width < 0) {
+      how.minus = true;
+      how.width = -how.width;
+    }
     how.width = std::min(how.width, MAX_WIDTH);
-    if (*at == '.') at++, how.precision = read_number(-1);
+    if (*at == '.') {
+      at++;
+      how.precision = read_number(-1);
+    }
     while (*at && *at < 0x80 && strchr("lhLqjzt", static_cast<char>(*at))) at++;
     if (at[0] == 'I' && at[1] == '6' && at[2] == '4') at += 3;
     if (!*at) return;
@@ -170,7 +188,8 @@ void Format(Out& out, const C* at, const s_FMT_Arg* args, u32 count) {
     }
     how.letter = *at < 0x80 ? static_cast<char>(*at) : 0;
     if (how.letter == 'n') {
-      at++, next++;
+      at++;
+      next++;
       continue;
     }
     if (!how.letter || !strchr("diuxXcfFgGeEsSp", how.letter)) continue;  // prints itself, as plain text

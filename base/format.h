@@ -21,28 +21,39 @@ struct s_FMT_Arg {
   template <class T>
   s_FMT_Arg(const T& v) {
     using D = std::decay_t<T>;
-    if constexpr (std::is_same_v<D, std::string>)
-      k = T8, t8 = v.c_str();
-    else if constexpr (std::is_same_v<D, std::u16string>)
-      k = T16, t16 = v.c_str();
-    else if constexpr (std::is_floating_point_v<D>)
-      k = F, f = v;
-    else if constexpr (std::is_enum_v<D>)
-      k = I, i = static_cast<i64>(v);
-    else if constexpr (std::is_integral_v<D> && std::is_unsigned_v<D>)
-      k = U, u = v;
-    else if constexpr (std::is_integral_v<D>)
-      k = I, i = v;
-    else if constexpr (std::is_convertible_v<T, const char*>)
-      k = T8, t8 = v;
-    else if constexpr (std::is_convertible_v<T, const char16_t*>)
-      k = T16, t16 = v;
-    else
-      k = P, p = v;
+    if constexpr (std::is_same_v<D, std::string>) {
+      k = T8;
+      t8 = v.c_str();
+    } else if constexpr (std::is_same_v<D, std::u16string>) {
+      k = T16;
+      t16 = v.c_str();
+    } else if constexpr (std::is_floating_point_v<D>) {
+      k = F;
+      f = v;
+    } else if constexpr (std::is_enum_v<D>) {
+      k = I;
+      i = static_cast<i64>(v);
+    } else if constexpr (std::is_integral_v<D> && std::is_unsigned_v<D>) {
+      k = U;
+      u = v;
+    } else if constexpr (std::is_integral_v<D>) {
+      k = I;
+      i = v;
+    } else if constexpr (std::is_convertible_v<T, const char*>) {
+      k = T8;
+      t8 = v;
+    } else if constexpr (std::is_convertible_v<T, const char16_t*>) {
+      k = T16;
+      t16 = v;
+    } else {
+      k = P;
+      p = v;
+    }
   }
   static s_FMT_Arg Raw32(u32 word) {
     s_FMT_Arg a;
-    a.k = RAW32, a.u = word;
+    a.k = RAW32;
+    a.u = word;
     return a;
   }
 };

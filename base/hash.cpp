@@ -36,7 +36,14 @@ void c_Sha256::Round(const u8* block) {
     const u32 t1 =
         h + (std::rotr(e, 6) ^ std::rotr(e, 11) ^ std::rotr(e, 25)) + ((e & f) ^ (~e & g)) + SHA256[i] + w[i];
     const u32 t2 = (std::rotr(a, 2) ^ std::rotr(a, 13) ^ std::rotr(a, 22)) + ((a & b) ^ (a & c) ^ (b & c));
-    h = g, g = f, f = e, e = d + t1, d = c, c = b, b = a, a = t1 + t2;
+    h = g;
+    g = f;
+    f = e;
+    e = d + t1;
+    d = c;
+    c = b;
+    b = a;
+    a = t1 + t2;
   }
   const u32 add[8] = {a, b, c, d, e, f, g, h};
   for (int i = 0; i < 8; i++) state[i] += add[i];
@@ -52,7 +59,9 @@ void c_Sha256::Add(const void* data, size_t size) {
       memcpy(pending + filled, at, take);
       if (filled + take == 64) Round(pending);
     }
-    at += take, size -= take, total += take;
+    at += take;
+    size -= take;
+    total += take;
   }
 }
 
@@ -100,9 +109,15 @@ std::array<u8, 16> Md5(const void* data, size_t size) {
                                      : c ^ (b | ~d);
       const int word = round == 0 ? i : round == 1 ? (5 * i + 1) % 16 : round == 2 ? (3 * i + 5) % 16 : 7 * i % 16;
       const u32 turned = std::rotl(a + mixed + SINE[i] + w[word], TURN[round][i % 4]);
-      a = d, d = c, c = b, b += turned;
+      a = d;
+      d = c;
+      c = b;
+      b += turned;
     }
-    state[0] += a, state[1] += b, state[2] += c, state[3] += d;
+    state[0] += a;
+    state[1] += b;
+    state[2] += c;
+    state[3] += d;
   }
   std::array<u8, 16> out;
   memcpy(out.data(), state, 16);
@@ -117,13 +132,23 @@ u64 SipHash(const void* data, size_t size, const std::array<u8, 16>& key) {
       v3 = k1 ^ 0x7465646279746573;
   const auto rounds = [&](int n) {
     while (n--) {
-      v0 += v1, v1 = std::rotl(v1, 13) ^ v0, v0 = std::rotl(v0, 32);
-      v2 += v3, v3 = std::rotl(v3, 16) ^ v2;
-      v0 += v3, v3 = std::rotl(v3, 21) ^ v0;
-      v2 += v1, v1 = std::rotl(v1, 17) ^ v2, v2 = std::rotl(v2, 32);
+      v0 += v1;
+      v1 = std::rotl(v1, 13) ^ v0;
+      v0 = std::rotl(v0, 32);
+      v2 += v3;
+      v3 = std::rotl(v3, 16) ^ v2;
+      v0 += v3;
+      v3 = std::rotl(v3, 21) ^ v0;
+      v2 += v1;
+      v1 = std::rotl(v1, 17) ^ v2;
+      v2 = std::rotl(v2, 32);
     }
   };
-  const auto add = [&](u64 word) { v3 ^= word, rounds(2), v0 ^= word; };
+  const auto add = [&](u64 word) {
+    v3 ^= word;
+    rounds(2);
+    v0 ^= word;
+  };
   const u8* at = static_cast<const u8*>(data);
   for (size_t left = size; left >= 8; left -= 8, at += 8) {
     u64 word;

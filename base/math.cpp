@@ -16,7 +16,11 @@ void c_Matrix::Mul(const c_Matrix& b, c_Matrix* out) const {
 void c_Matrix::MulAssign(const c_Matrix& b) { Mul(b, this); }
 
 void c_Matrix::Translate(float x, float y, float z) {
-  for (auto& row : m) row[0] += row[3] * x, row[1] += row[3] * y, row[2] += row[3] * z;
+  for (auto& row : m) {
+    row[0] += row[3] * x;
+    row[1] += row[3] * y;
+    row[2] += row[3] * z;
+  }
 }
 
 c_Matrix c_Matrix::Product(c_Matrix a, c_Matrix b) {
@@ -73,7 +77,10 @@ c_Vector3* GAM_MAT_TransformPoint(c_Vector3* out, const c_Vector3& p, const c_Ma
 }
 
 c_Vector3* GAM_MAT_TransformPointSafe(c_Vector3* out, const c_Vector3& p, const c_Matrix* m) {
-  if (!m) return *out = p, out;
+  if (!m) {
+    *out = p;
+    return out;
+  }
   if (Projected(p, *m) == 0) return GAM_MAT_GetPos(out, m);
   return GAM_MAT_TransformPoint(out, p, *m);
 }
@@ -95,7 +102,10 @@ void GAM_MAT_LUDecompose(c_Matrix* matrix, int index[4], float* sign) {
     for (int i = j; i < 4; i++) {
       for (int k = 0; k < j; k++) a[i][j] -= a[i][k] * a[k][j];
       const float weight = scale[i] * std::fabs(a[i][j]);
-      if (weight >= best) best = weight, pivot = i;
+      if (weight >= best) {
+        best = weight;
+        pivot = i;
+      }
     }
     if (pivot != j) {
       std::swap(a[pivot], a[j]);
@@ -233,14 +243,17 @@ s_Parts DecomposeGeneral(const float (&m)[4][4]) {
 void FoldNegativeScales(s_Parts& p) {
   auto& [a, s] = p;
   if (s.x < 0 && s.y < 0) {
-    s.x = -s.x, s.y = -s.y;
+    s.x = -s.x;
+    s.y = -s.y;
     a = {-a.x, -a.y, a.z + PI};
   } else if (s.x < 0 && s.z < 0) {
-    s.x = -s.x, s.z = -s.z;
+    s.x = -s.x;
+    s.z = -s.z;
     a = {-a.x, a.y + PI, a.z};
   }
   if (s.y < 0 && s.z < 0) {
-    s.y = -s.y, s.z = -s.z;
+    s.y = -s.y;
+    s.z = -s.z;
     a.x += PI;
   }
 }
@@ -267,7 +280,10 @@ s_Parts DecomposeByRows(const c_Matrix& m) {
     r.scale[i] = row[i].Length();
     row[i].Normalize();
   }
-  if (row[0].Cross(row[1]).Dot(row[2]) < 0) r.scale.z = -r.scale.z, row[2] = -row[2];
+  if (row[0].Cross(row[1]).Dot(row[2]) < 0) {
+    r.scale.z = -r.scale.z;
+    row[2] = -row[2];
+  }
   const float sine = std::clamp(row[0].z, -1.0f, 1.0f);
   r.angle.y = std::asin(sine);
   if (std::fabs(sine) < 1) {
@@ -288,7 +304,13 @@ void GAM_MAT_Decompose(const c_Matrix& m, float* ax, float* ay, float* az, float
                                                        : DecomposeGeneral(m.m);
   FoldNegativeScales(p);
   if (!Rebuilds(p, m)) p = DecomposeByRows(m);
-  *ax = p.angle.x, *ay = p.angle.y, *az = p.angle.z;
-  *sx = p.scale.x, *sy = p.scale.y, *sz = p.scale.z;
-  *px = m.m[3][0], *py = m.m[3][1], *pz = m.m[3][2];
+  *ax = p.angle.x;
+  *ay = p.angle.y;
+  *az = p.angle.z;
+  *sx = p.scale.x;
+  *sy = p.scale.y;
+  *sz = p.scale.z;
+  *px = m.m[3][0];
+  *py = m.m[3][1];
+  *pz = m.m[3][2];
 }

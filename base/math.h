@@ -12,9 +12,24 @@ struct c_Vector3 {
   constexpr c_Vector3() = default;
   constexpr c_Vector3(float px, float py, float pz) : x(px), y(py), z(pz) {}
 
-  constexpr c_Vector3& operator+=(c_Vector3 v) { return x += v.x, y += v.y, z += v.z, *this; }
-  constexpr c_Vector3& operator-=(c_Vector3 v) { return x -= v.x, y -= v.y, z -= v.z, *this; }
-  constexpr c_Vector3& operator*=(float s) { return x *= s, y *= s, z *= s, *this; }
+  constexpr c_Vector3& operator+=(c_Vector3 v) {
+    x += v.x;
+    y += v.y;
+    z += v.z;
+    return *this;
+  }
+  constexpr c_Vector3& operator-=(c_Vector3 v) {
+    x -= v.x;
+    y -= v.y;
+    z -= v.z;
+    return *this;
+  }
+  constexpr c_Vector3& operator*=(float s) {
+    x *= s;
+    y *= s;
+    z *= s;
+    return *this;
+  }
   constexpr float& operator[](int axis) { return axis == 0 ? x : axis == 1 ? y : z; }
   constexpr float operator[](int axis) const { return axis == 0 ? x : axis == 1 ? y : z; }
   constexpr bool operator==(const c_Vector3&) const = default;
@@ -66,7 +81,11 @@ struct c_Matrix {
   static c_Matrix Product(c_Matrix a, c_Matrix b);
 
   c_Vector3 Row(int i) const { return {m[i][0], m[i][1], m[i][2]}; }
-  void SetRow(int i, c_Vector3 v) { m[i][0] = v.x, m[i][1] = v.y, m[i][2] = v.z; }
+  void SetRow(int i, c_Vector3 v) {
+    m[i][0] = v.x;
+    m[i][1] = v.y;
+    m[i][2] = v.z;
+  }
   bool operator==(const c_Matrix&) const = default;
 };
 

@@ -20,6 +20,9 @@ void GetSystemRandom(void* out, size_t size) {
   while (size) {
     const ssize_t got = getrandom(at, size, 0);
     if (got < 0 && errno != EINTR) abort();  // a predictable key would be worse
-    if (got > 0) at += got, size -= static_cast<size_t>(got);
+    if (got > 0) {
+      at += got;
+      size -= static_cast<size_t>(got);
+    }
   }
 }

@@ -26,10 +26,17 @@ static void AddCharacter(u32 side, u32 number, const c_Vector3& at) {
   const s_SC_P_RespawnPos start{at, side == NORTH ? PI : 0};
   s_SC_P_Create who{};
   who.kind = static_cast<u32>(e_GM_pl_control::local_ai);
-  who.flags = GNT_INFO_OBSTACLE, who.side = side, who.group = number % GROUPS, who.member = GNT_MEMBER_ANY;
-  who.definition = "default_AIUS", who.start = &start;
-  who.weapon_count = 1, who.weapons = &RIFLE, who.selected_weapon = RIFLE;
-  who.ammo_count = 1, who.ammo = &rounds;
+  who.flags = GNT_INFO_OBSTACLE;
+  who.side = side;
+  who.group = number % GROUPS;
+  who.member = GNT_MEMBER_ANY;
+  who.definition = "default_AIUS";
+  who.start = &start;
+  who.weapon_count = 1;
+  who.weapons = &RIFLE;
+  who.selected_weapon = RIFLE;
+  who.ammo_count = 1;
+  who.ammo = &rounds;
   who.health = 1e6f;  // all of them fight to the end
   SC_P_Create(&who);
 }

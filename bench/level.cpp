@@ -71,8 +71,11 @@ static void TraceLines(c_Session* session) {
       s_COM_COL_info_col hits[32];
       s_GAM_COL_LineCollide query;
       query.flags = COLF_GEOMETRY | COLF_PLAYERS | COLF_PHYSICS | COLF_PHYSICS_SYNC;
-      query.start = &ends[2 * i], query.segment = &segment;
-      query.results = hits, query.capacity = std::size(hits), query.budget = 10;
+      query.start = &ends[2 * i];
+      query.segment = &segment;
+      query.results = hits;
+      query.capacity = std::size(hits);
+      query.budget = 10;
       hit += GAM_COL_GetLineCollide(&query) != 0;
     }
   });

@@ -54,11 +54,13 @@ static s_Level Town() {
 static void Build(const s_Level& level, c_GM_AiArray* first, c_GM_AiArray* second) {
   c_GM_AiArrayBuilder builder;
   builder.SetShrink(0.34f);
-  builder.SetWalkableCornerAngle(1.885f), builder.SetBlockedCornerAngle(1.885f);
+  builder.SetWalkableCornerAngle(1.885f);
+  builder.SetBlockedCornerAngle(1.885f);
   for (const t_Ring& ring : level.walkable) builder.AddWalkable(ring, 0, "");
   for (const t_Ring& ring : level.blocked) builder.AddBlocked(ring, "");
   builder.Run();
-  builder.ReportFlaws(first, builder.Fill(first)), builder.Fill(second);
+  builder.ReportFlaws(first, builder.Fill(first));
+  builder.Fill(second);
 }
 
 // Detour takes no more than six corners, so both search the same ground in such polygons.
@@ -125,11 +127,18 @@ static void CompareDetour(c_GM_AiArray& array, const std::vector<t_Trip>& trips,
     }
   }
   dtNavMeshCreateParams params{};
-  params.verts = vertices.data(), params.vertCount = static_cast<int>(vertices.size() / 3);
-  params.polys = polygons.data(), params.polyCount = static_cast<int>(flags.size()), params.nvp = CORNERS;
-  params.polyFlags = flags.data(), params.polyAreas = areas.data();
-  params.bmax[0] = params.bmax[2] = size, params.bmax[1] = 1;
-  params.cs = params.ch = CELL, params.walkableClimb = 1, params.buildBvTree = true;
+  params.verts = vertices.data();
+  params.vertCount = static_cast<int>(vertices.size() / 3);
+  params.polys = polygons.data();
+  params.polyCount = static_cast<int>(flags.size());
+  params.nvp = CORNERS;
+  params.polyFlags = flags.data();
+  params.polyAreas = areas.data();
+  params.bmax[0] = params.bmax[2] = size;
+  params.bmax[1] = 1;
+  params.cs = params.ch = CELL;
+  params.walkableClimb = 1;
+  params.buildBvTree = true;
   u8* data = nullptr;
   int bytes = 0;
   dtNavMesh mesh;
@@ -163,7 +172,8 @@ int main() {
     LimitCorners(first, &array);
     const auto trips = Trips(array, level.size);
     Report("ours", trips, [&](c_Vector3 from, c_Vector3 to) {
-      array.SetStart(from), array.SetEnd(to);
+      array.SetStart(from);
+      array.SetEnd(to);
       array.FindWay(AIA_UNBOUNDED);
       return Length(array.GetWayPoints());
     });

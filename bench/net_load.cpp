@@ -26,7 +26,8 @@ void Read(End* end, s_Count* count) {
   u32 kind = 1, size = sizeof(buf);
   while (end->Receive(&kind, buf, &size) == NET_OK) {
     ++(kind == NET_KIND_EVENT ? count->joined : count->messages);
-    kind = 1, size = sizeof(buf);
+    kind = 1;
+    size = sizeof(buf);
   }
 }
 
@@ -83,7 +84,10 @@ int main() {
   c_NET_Server* server = NET_NewServer();
   const s_NET_Address address{NET_ADR_IPV4, 0x7F000001, PORT};
   const s_NET_SrvInit srv{nullptr, nullptr, &address, 1};
-  if (server->Init(&srv) != 0) return std::puts("port is taken"), 1;
+  if (server->Init(&srv) != 0) {
+    std::puts("port is taken");
+    return 1;
+  }
 
   const u8 data[DATA_SIZE] = {};
   const s_NET_Msg msg{data, sizeof(data), NET_UNRELIABLE, 0, 0};

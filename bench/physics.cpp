@@ -61,7 +61,9 @@ s_NOD* Node(c_Vector3 at) {
 
 void Add(s_NOD* n, c_Vector3 a, c_Vector3 b, c_Vector3 c) {
   c_cface f;
-  f.v[0] = a, f.v[1] = b, f.v[2] = c;
+  f.v[0] = a;
+  f.v[1] = b;
+  f.v[2] = c;
   n->cfaces->push_back(f);
 }
 
@@ -70,7 +72,10 @@ void AddBox(s_NOD* n, c_Vector3 c, c_Vector3 half) {
     return c + c_Vector3(i & 1 ? half.x : -half.x, i & 2 ? half.y : -half.y, i & 4 ? half.z : -half.z);
   };
   constexpr int sides[6][4] = {{0, 2, 3, 1}, {4, 5, 7, 6}, {0, 1, 5, 4}, {2, 6, 7, 3}, {0, 4, 6, 2}, {1, 3, 7, 5}};
-  for (auto& s : sides) Add(n, v(s[0]), v(s[1]), v(s[2])), Add(n, v(s[0]), v(s[2]), v(s[3]));
+  for (auto& s : sides) {
+    Add(n, v(s[0]), v(s[1]), v(s[2]));
+    Add(n, v(s[0]), v(s[2]), v(s[3]));
+  }
 }
 
 float Height(float x, float y) {
@@ -86,8 +91,10 @@ void MakeLevel() {
     return c_Vector3(x, y, Height(x, y));
   };
   for (int i = 0; i < cells; i++)
-    for (int j = 0; j < cells; j++)
-      Add(n, p(i, j), p(i + 1, j), p(i + 1, j + 1)), Add(n, p(i, j), p(i + 1, j + 1), p(i, j + 1));
+    for (int j = 0; j < cells; j++) {
+      Add(n, p(i, j), p(i + 1, j), p(i + 1, j + 1));
+      Add(n, p(i, j), p(i + 1, j + 1), p(i, j + 1));
+    }
   while (n->cfaces->size() + 12 <= FACES) {
     const float x = Random(-SIZE, SIZE), y = Random(-SIZE, SIZE), grow = Random(0, 1);
     const c_Vector3 half{0.1f + 4 * grow * grow, 0.1f + 4 * grow * Random(0, 1), Random(0.3f, 3)};
@@ -240,7 +247,8 @@ void Spheres() {
     their_hits = 0;
     for (const auto& q : queries) {
       s_FaceInSphere s;
-      s.c = V(q.start), s.r2 = q.radius * q.radius;
+      s.c = V(q.start);
+      s.r2 = q.radius * q.radius;
       const btVector3 r(q.radius, q.radius, q.radius);
       bullet->level->processAllTriangles(&s, s.c - r, s.c + r);
       their_hits += s.found;

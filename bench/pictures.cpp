@@ -19,10 +19,16 @@ static void AddSoldier(u32 side, const c_Vector3& at, float turn) {
   const s_SC_P_RespawnPos start{at, turn};
   s_SC_P_Create who{};
   who.kind = static_cast<u32>(e_GM_pl_control::local_ai);
-  who.flags = GNT_INFO_OBSTACLE, who.side = side, who.member = GNT_MEMBER_ANY;
-  who.definition = "default_AIUS", who.start = &start;
-  who.weapon_count = 1, who.weapons = &RIFLE, who.selected_weapon = RIFLE;
-  who.ammo_count = 1, who.ammo = &rounds;
+  who.flags = GNT_INFO_OBSTACLE;
+  who.side = side;
+  who.member = GNT_MEMBER_ANY;
+  who.definition = "default_AIUS";
+  who.start = &start;
+  who.weapon_count = 1;
+  who.weapons = &RIFLE;
+  who.selected_weapon = RIFLE;
+  who.ammo_count = 1;
+  who.ammo = &rounds;
   who.health = 1e6f;  // all of them fight to the end
   SC_P_Create(&who);
 }

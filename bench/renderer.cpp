@@ -194,7 +194,10 @@ static std::vector<s_Piece> UploadScene(const c_RecordingDriver& driver) {
         s_Corner c{
             {}, 0, 0, {static_cast<u8>(*light >> 16), static_cast<u8>(*light >> 8), static_cast<u8>(*light), 255}};
         GAM_MAT_TransformPoint(&c.pos, item.pos[i], d.world);
-        if (!item.uv[0].empty()) c.u = item.uv[0][i * 2], c.v = item.uv[0][i * 2 + 1];
+        if (!item.uv[0].empty()) {
+          c.u = item.uv[0][i * 2];
+          c.v = item.uv[0][i * 2 + 1];
+        }
         corners.push_back(c);
       }
     }
@@ -206,8 +209,9 @@ static std::vector<s_Piece> UploadScene(const c_RecordingDriver& driver) {
                GL_STATIC_DRAW);
   glBindBuffer(GL_ELEMENT_ARRAY_BUFFER, buffers[1]);
   glBufferData(GL_ELEMENT_ARRAY_BUFFER, static_cast<GLsizeiptr>(numbers.size() * 4), numbers.data(), GL_STATIC_DRAW);
-  glEnableClientState(GL_VERTEX_ARRAY), glEnableClientState(GL_TEXTURE_COORD_ARRAY),
-      glEnableClientState(GL_COLOR_ARRAY);
+  glEnableClientState(GL_VERTEX_ARRAY);
+  glEnableClientState(GL_TEXTURE_COORD_ARRAY);
+  glEnableClientState(GL_COLOR_ARRAY);
   glVertexPointer(3, GL_FLOAT, sizeof(s_Corner), nullptr);
   glTexCoordPointer(2, GL_FLOAT, sizeof(s_Corner), reinterpret_cast<void*>(offsetof(s_Corner, u)));
   glColorPointer(4, GL_UNSIGNED_BYTE, sizeof(s_Corner), reinterpret_cast<void*>(offsetof(s_Corner, rgba)));
@@ -225,7 +229,8 @@ static std::vector<u32> MeasureMesa(c_RecordingDriver* driver, const s_COM_Scene
   I3D_CameraProp camera;
   driver->GetCamera(&camera);
   c_Vector3 right = camera.dir.Cross(camera.up), ahead = camera.dir;
-  right.Normalize(), ahead.Normalize();
+  right.Normalize();
+  ahead.Normalize();
   const c_Vector3 up = right.Cross(ahead);
   const float view[16] = {right.x,
                           up.x,
@@ -248,15 +253,21 @@ static std::vector<u32> MeasureMesa(c_RecordingDriver* driver, const s_COM_Scene
   glFrustum(-half_w, half_w, -half_h, half_h, camera.near_, camera.far_);
   glMatrixMode(GL_MODELVIEW);
   glLoadMatrixf(view);
-  glEnable(GL_DEPTH_TEST), glEnable(GL_CULL_FACE), glEnable(GL_TEXTURE_2D), glEnable(GL_ALPHA_TEST), glEnable(GL_FOG);
+  glEnable(GL_DEPTH_TEST);
+  glEnable(GL_CULL_FACE);
+  glEnable(GL_TEXTURE_2D);
+  glEnable(GL_ALPHA_TEST);
+  glEnable(GL_FOG);
   glAlphaFunc(GL_GEQUAL, 0.44f);
   glTexEnvi(GL_TEXTURE_ENV, GL_TEXTURE_ENV_MODE, GL_COMBINE);
   glTexEnvf(GL_TEXTURE_ENV, GL_RGB_SCALE, 2);
   const float colour[4] = {static_cast<float>(fog.colour >> 16 & 255) / 255,
                            static_cast<float>(fog.colour >> 8 & 255) / 255, static_cast<float>(fog.colour & 255) / 255,
                            1};
-  glFogi(GL_FOG_MODE, GL_LINEAR), glFogf(GL_FOG_START, fog.start), glFogf(GL_FOG_END, fog.end),
-      glFogfv(GL_FOG_COLOR, colour);
+  glFogi(GL_FOG_MODE, GL_LINEAR);
+  glFogf(GL_FOG_START, fog.start);
+  glFogf(GL_FOG_END, fog.end);
+  glFogfv(GL_FOG_COLOR, colour);
   glClearColor(colour[0], colour[1], colour[2], 1);
   const std::vector<s_Piece> pieces = UploadScene(*driver);
   const double best = Best([&] {
@@ -307,7 +318,8 @@ int main(int argc, char** argv) {
   camera.pos = {0, -12, Height(0, -12) + 1.7f};
   camera.dir = {0, 1, -0.05f};
   camera.fov = 1.2f;
-  camera.near_ = 0.1f, camera.far_ = 100;
+  camera.near_ = 0.1f;
+  camera.far_ = 100;
   driver.SetCamera(&camera);
   PTC_Create_Static(51, {2.5f, 3, Height(2.5f, 3) + 0.3f}, 1, 1, 0);
   for (int i = 0; i < 5; i++) PTC_DoTick(0.05f);

@@ -102,7 +102,10 @@ u32 Errors(const char* text, const std::string& line_wanted, bool* there) {
 }  // namespace
 
 int main(int count, char** words) {
-  if (count < 2) return fputs("bench_script_mistakes SOURCES [MISTAKES [shown]]\n", stderr), 2;
+  if (count < 2) {
+    fputs("bench_script_mistakes SOURCES [MISTAKES [shown]]\n", stderr);
+    return 2;
+  }
   const u32 wanted = count > 2 ? static_cast<u32>(atoi(words[2])) : 800;
   const fs::path place = fs::temp_directory_path() / ("mistakes" + std::to_string(getpid()));
   fs::create_directories(place);
@@ -140,7 +143,8 @@ int main(int count, char** words) {
       good += found == 1;
       in_line += there;
       auto& [all, right] = kinds[KINDS[kind]];
-      ++all, right += found == 1;
+      ++all;
+      right += found == 1;
       if ((found != 1 || !there) && count > 3)
         printf("---- %s: '%s' %s\n%s", name.c_str(), text.substr(piece.at, piece.length).c_str(), KINDS[kind], errors);
     }

@@ -59,7 +59,10 @@ int main() {
   c_TST_Machine others;
   const u32 address = TST_OwnAddress();
   c_TST_Program server;
-  if (!server.Serve(address, "dm", "srv.maxclns = 64", RATE)) return puts("the server does not start"), 2;
+  if (!server.Serve(address, "dm", "srv.maxclns = 64", RATE)) {
+    puts("the server does not start");
+    return 2;
+  }
   const s_MSG_SideClassRequest request = TST_SideRequest(0, 0);
 
   u32 frame = 0, in_play = 0;
@@ -89,7 +92,10 @@ int main() {
   printf("%u players: %.2f ms a frame (at most %.0f), %.1f KB/s to a client (at most %.0f), %u messages dropped\n",
          in_play, ms, MOST_MS, kb, MOST_KB, GNT_main.server->dropped_messages - dropped);
 
-  others.Do([] { players.clear(), NET_Exit(); });
+  others.Do([] {
+    players.clear();
+    NET_Exit();
+  });
   server.Stop();
   return in_play == PLAYERS && ms < MOST_MS && kb < MOST_KB ? 0 : 1;
 }

@@ -35,7 +35,10 @@ void Play(c_TestClient* p, u32 side, u32 frame) {
   bool map_runs = false;
   const u32 had_player = p->player;
   p->Receive([&](const u8* message, u32) {
-    if (*message == SRV_RELEASEFORNEXTMAP) p->player = 0, p->in_play = false;
+    if (*message == SRV_RELEASEFORNEXTMAP) {
+      p->player = 0;
+      p->in_play = false;
+    }
     map_runs |= *message == SRV_LOADFINISHED;
   });
   if (map_runs) p->CreatePlayer(GNT_SIDE_NONE);
@@ -51,8 +54,10 @@ void Play(c_TestClient* p, u32 side, u32 frame) {
 int main() {
   const u32 address = TST_OwnAddress();
   c_TST_Program server;
-  if (!server.Serve(address, "dm", "srv.adminpassword = key\n[Map 0]\nmap = lakeside.ini, dm", RATE))
-    return puts("the server does not start"), 2;
+  if (!server.Serve(address, "dm", "srv.adminpassword = key\n[Map 0]\nmap = lakeside.ini, dm", RATE)) {
+    puts("the server does not start");
+    return 2;
+  }
   NET_SimClock();
 
   std::array<std::unique_ptr<c_TestClient>, SEATS> seats;
@@ -71,7 +76,10 @@ int main() {
     for (u32 i = 0; i < SEATS; i++)
       if (seats[i]) Play(seats[i].get(), i % 2, frame);
     NET_SimStep(500 / RATE);
-    if (!server.session->Frame()) return puts("the server has ended"), 2;
+    if (!server.session->Frame()) {
+      puts("the server has ended");
+      return 2;
+    }
     NET_SimStep(500 / RATE);
     if (frame % HOUR) continue;
     const s_Use& now = used.emplace_back(Measure());

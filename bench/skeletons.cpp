@@ -51,7 +51,8 @@ int main() {
   const c_Vector3 start(-5, 0.02f, 1.2f), seg(80, 0, 0);
   std::printf("a line through 64 characters: %.4f ms\n", Measure(2000, [&](int) {
                 s_ISKE_LineQuery query;
-                query.start = &start, query.seg = &seg;
+                query.start = &start;
+                query.seg = &seg;
                 for (c_ISKE* iske : all) ISKE_COL_LineCollideThru(iske, &query);
               }));
   for (c_ISKE* iske : all) ISKE_Release(iske);

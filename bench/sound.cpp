@@ -20,15 +20,27 @@ constexpr u32 SOUNDS = 200, RATE = 44100, FRAMES_A_SECOND = 60, SECONDS = 20;
 constexpr u64 SECOND = 1000000000;
 
 int Callback(u32 query, void*, uintptr_t number, s_SNDS_CBOut* out) {
-  if (query & SNDS_ASK_POS)
-    out->pos[0] = static_cast<float>(number % 20), out->pos[1] = static_cast<float>(number / 20);
+  if (query & SNDS_ASK_POS) {
+    out->pos[0] = static_cast<float>(number % 20);
+    out->pos[1] = static_cast<float>(number / 20);
+  }
   return 1;
 }
 
 std::string Recording() {
   s_ByteWriter out;
-  out.Block("RIFF", 4), out.U32(36 + RATE * 2), out.Block("WAVEfmt ", 8), out.U32(16), out.U16(1), out.U16(1);
-  out.U32(RATE), out.U32(RATE * 2), out.U16(2), out.U16(16), out.Block("data", 4), out.U32(RATE * 2);
+  out.Block("RIFF", 4);
+  out.U32(36 + RATE * 2);
+  out.Block("WAVEfmt ", 8);
+  out.U32(16);
+  out.U16(1);
+  out.U16(1);
+  out.U32(RATE);
+  out.U32(RATE * 2);
+  out.U16(2);
+  out.U16(16);
+  out.Block("data", 4);
+  out.U32(RATE * 2);
   for (u32 i = 0; i < RATE; i++) out.U16(static_cast<u16>(i * 2654435761u >> 20));
   return {out.bytes.begin(), out.bytes.end()};
 }
@@ -46,7 +58,10 @@ bool Measure(const std::string& folder, u32 channels) {
   c_Loudspeaker loudspeaker;
   std::string why;
   const auto library = std::filesystem::read_symlink("/proc/self/exe").parent_path() / "libsound.so";
-  if (!loudspeaker.Open(library, folder + "/heard.wav", &why)) return fprintf(stderr, "%s\n", why.c_str()), false;
+  if (!loudspeaker.Open(library, folder + "/heard.wav", &why)) {
+    fprintf(stderr, "%s\n", why.c_str());
+    return false;
+  }
   for (u32 i = 0; i < SOUNDS; i++) SNDS_PlaySound(nullptr, 1, nullptr, i, nullptr, SNDS_PLACED, nullptr, 0);
   const double before = Used();
   for (u32 i = 0; i < SECONDS * FRAMES_A_SECOND; i++) {

@@ -20,15 +20,19 @@ static void AddSoldier(u32 number) {
   start.pos = {static_cast<float>(number % 20) * 1.5f - 14, static_cast<float>(number / 20) * 2 - 17, 0};
   s_SC_P_Create who{};
   who.kind = static_cast<u32>(e_GM_pl_control::local_ai);
-  who.flags = OTHERS_WALK_AROUND, who.group = number % 8, who.member = NEXT_FREE_MEMBER;
-  who.definition = "default_AIUS", who.start = &start;
+  who.flags = OTHERS_WALK_AROUND;
+  who.group = number % 8;
+  who.member = NEXT_FREE_MEMBER;
+  who.definition = "default_AIUS";
+  who.start = &start;
   SC_P_Create(&who);
 }
 
 static u32 arrivals = 0, failures = 0;
 
 static int Count(c_GM_pl_ai*, u32 event, const s_GM_pl_ai_movedata&) {
-  arrivals += event == AI_MOVE_FINISHED, failures += event == AI_MOVE_FAILED;
+  arrivals += event == AI_MOVE_FINISHED;
+  failures += event == AI_MOVE_FAILED;
   return 1;
 }
 

@@ -74,14 +74,19 @@ std::vector<desk::s_VERB> c_Session::Verbs() {
       {"key", 1, "key KEY [SECONDS]       holds it, 0.1 s; W, Space, Left Ctrl, F5", mine(&c_Session::Key)},
       {"button", 1, "button 1|2|3 [SECONDS]  of the mouse", mine(&c_Session::Button)},
       {"look", 2, "look RIGHT DOWN         moves the mouse, 5000 for a full turn; \"wheel 1\": one step up",
-       [](const s_STEP& s, std::string*) { return INP_HostMouse(Number(s.Word(1)), Number(s.Word(2))), e_STEP::done; }},
+       [](const s_STEP& s, std::string*) {
+         INP_HostMouse(Number(s.Word(1)), Number(s.Word(2)));
+         return e_STEP::done;
+       }},
       {"wheel", 1, nullptr,
        [](const s_STEP& s, std::string*) {
-         return desk::Wheel(std::clamp(Number(s.Word(1)), -100, 100) * 120), e_STEP::done;
+         desk::Wheel(std::clamp(Number(s.Word(1)), -100, 100) * 120);
+         return e_STEP::done;
        }},
       {"mouse", 2, "mouse X Y [BUTTONS]     on the desktop; held until the next: 1 left, 2 right",
        [](const s_STEP& s, std::string*) {
-         return desk::Mouse(Number(s.Word(1)), Number(s.Word(2)), Number(s.Word(3))), e_STEP::done;
+         desk::Mouse(Number(s.Word(1)), Number(s.Word(2)), Number(s.Word(3)));
+         return e_STEP::done;
        }},
       {"tap", 2, "tap X Y                 a whole click on that place of the picture", mine(&c_Session::Tap)},
       {"write", 1, "write TEXT              letter by letter, into an open chat line or menu", Write},
@@ -92,7 +97,10 @@ std::vector<desk::s_VERB> c_Session::Verbs() {
          return SavePicture(s.Rest(1)) ? e_STEP::done : Say(error, "cannot save the picture");
        }},
       {"quit", 0, "quit                    ends the run",
-       [this](const s_STEP&, std::string*) { return stopping = true, e_STEP::done; }},
+       [this](const s_STEP&, std::string*) {
+         stopping = true;
+         return e_STEP::done;
+       }},
       {"pause", 1, "pause SECONDS           before the next step", mine(&c_Session::Wait)},
       {"until", 2, "until TEXT SECONDS      waits at most so long for a line of the story", mine(&c_Session::Wait)},
       {"picture", 1, c_Album::USAGE, [this](const s_STEP& s, std::string* error) { return album.Order(s, error); }},

@@ -45,7 +45,10 @@ desk::e_STEP c_Album::Order(const desk::s_STEP& step, std::string* error) {
     else
       understood = false;
   }
-  if (!understood) return *error = std::string("the form is: ") + USAGE, desk::e_STEP::failed;
+  if (!understood) {
+    *error = std::string("the form is: ") + USAGE;
+    return desk::e_STEP::failed;
+  }
   orders.push_back(order);
   return desk::e_STEP::done;
 }
@@ -54,7 +57,10 @@ std::optional<std::string> c_Album::Prepare(bool firing) {
   const std::optional<s_Order> now = std::exchange(coming, std::nullopt);
   const auto next =
       std::ranges::find_if(orders, [&](const s_Order& o) { return o.due <= clk::Now() && (firing || !o.firing); });
-  if (!now && next != orders.end()) coming = *next, orders.erase(next);
+  if (!now && next != orders.end()) {
+    coming = *next;
+    orders.erase(next);
+  }
 
   // In the frame before, for the camera, and in the frame itself, for the player's body to show.
   const std::optional<s_Order>& seen = now ? now : coming;

@@ -15,7 +15,10 @@ c_Loudspeaker::~c_Loudspeaker() {
 bool c_Loudspeaker::Open(const std::string& library, const std::string& file, std::string* why) {
   library_handle = dlopen(library.c_str(), RTLD_NOW | RTLD_LOCAL);
   const auto open = library_handle ? reinterpret_cast<t_OpenMixer>(dlsym(library_handle, "OpenMixer")) : nullptr;
-  if (!open) return *why = FMT_Text("its library does not load: %s", dlerror()), false;
+  if (!open) {
+    *why = FMT_Text("its library does not load: %s", dlerror());
+    return false;
+  }
   char reason[512] = "";
   mixer.reset(open(file.c_str(), reason, sizeof reason));
   followed = clk::Now();

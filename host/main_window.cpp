@@ -395,15 +395,34 @@ void ChangeSpeed(int wheel) {
 }
 
 bool EditorKey(u32 vk) {
-  if (edits && vk == VK_F8) return GAM_Manager_F8pressed(), true;
-  if (edits && vk == VK_F10) return SwitchGameMenus(0), true;
-  if (GAM_FPSTEST_IsRunning() && vk == VK_ESCAPE) return INP_ClearKey(KEY_ESCAPE), GAM_FPSTEST_Stop(), true;
-  if (HasToolKeys() && vk == VK_ESCAPE) return LeaveTool(), true;
+  if (edits && vk == VK_F8) {
+    GAM_Manager_F8pressed();
+    return true;
+  }
+  if (edits && vk == VK_F10) {
+    SwitchGameMenus(0);
+    return true;
+  }
+  if (GAM_FPSTEST_IsRunning() && vk == VK_ESCAPE) {
+    INP_ClearKey(KEY_ESCAPE);
+    GAM_FPSTEST_Stop();
+    return true;
+  }
+  if (HasToolKeys() && vk == VK_ESCAPE) {
+    LeaveTool();
+    return true;
+  }
   if (!InEditor()) return false;
-  if (vk == VK_ESCAPE) return StepBack(), true;
+  if (vk == VK_ESCAPE) {
+    StepBack();
+    return true;
+  }
   if (IsHeld(VK_RBUTTON) && !IsHeld(VK_CONTROL)) return true;  // the keys steer the camera
   for (const s_KEY& k : KEYS)
-    if (k.vk == vk && k.ctrl == IsHeld(VK_CONTROL)) return k.run(k.argument), true;
+    if (k.vk == vk && k.ctrl == IsHeld(VK_CONTROL)) {
+      k.run(k.argument);
+      return true;
+    }
   return false;
 }
 
@@ -448,7 +467,10 @@ iptr WindowProc(s_WND*, u32 msg, uptr w, iptr l) {
       MouseEvent(0, l);
       break;
     case WM_LBUTTONDOWN:
-      if (InEditor()) SetFocus(window), SetCapture(window);  // a drag may end outside
+      if (InEditor()) {  // a drag may end outside
+        SetFocus(window);
+        SetCapture(window);
+      }
       MouseEvent(1, l);
       break;
     case WM_LBUTTONUP:

@@ -125,7 +125,11 @@ const std::vector<s_ROW>& Rows() {
       {"data", "DIR", "the game's files", Text(&s_OPTIONS::data)},
       {"addon", "FILE", "an archive among them that adds more", LeaveToGame},
       {"write", "DIR", "profiles, saves, own levels, all it writes; without it ~/.local/share/juntrava2",
-       [](s_OPTIONS* o, const std::string& v) { return o->write_given = true, o->write = v, !v.empty(); }},
+       [](s_OPTIONS* o, const std::string& v) {
+         o->write_given = true;
+         o->write = v;
+         return !v.empty();
+       }},
       {"window", nullptr, "show it in a window and let keyboard and mouse play it, until that is closed",
        [](s_OPTIONS* o, const std::string&) { return o->window = true; }},
       {"silent", nullptr, "no sound with the window",
@@ -134,7 +138,10 @@ const std::vector<s_ROW>& Rows() {
       {"size", "WxH", "of the picture, 800x600; a window's else comes from the options page", TakeSize},
       {"rate", "FPS", "exact frames as fast as they can be made, not in real time", Number(&s_OPTIONS::rate, 10000)},
       {"seed", "N", "for the random numbers",
-       [](s_OPTIONS* o, const std::string& v) { return o->has_seed = true, Whole(v, 0, 0x7FFFFFFF, &o->seed); }},
+       [](s_OPTIONS* o, const std::string& v) {
+         o->has_seed = true;
+         return Whole(v, 0, 0x7FFFFFFF, &o->seed);
+       }},
       {"strict", nullptr, "a question that no step answers is a failure",
        [](s_OPTIONS* o, const std::string&) { return o->strict = true; }},
       {"help", nullptr, nullptr, [](s_OPTIONS* o, const std::string&) { return o->help = true; }},

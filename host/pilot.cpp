@@ -93,7 +93,8 @@ c_GM_mwp* ServedGun(const c_GM_player& me) { return me.link.type == PL_LINK_GUN 
 // Where his shots start and go.
 void GetAim(c_GM_player* me, c_Vector3* from, c_Vector3* along) {
   if (const c_GM_mwp* gun = ServedGun(*me)) {
-    *from = gun->GetMuzzlePos(), *along = gun->GetAimDir();
+    *from = gun->GetMuzzlePos();
+    *along = gun->GetAimDir();
     return;
   }
   c_Vector3 angles;
@@ -113,7 +114,10 @@ bool FindOpenSpot(const c_Vector3& from, const c_GM_player& enemy, c_Vector3* sp
   c_Vector3 hips, neck, head;
   if (!enemy.GetWorldHipsPos(&hips) || !enemy.GetWorldNeckPos(&neck) || !enemy.GetWorldHeadPos(&head)) return false;
   for (const c_Vector3& point : {hips * 0.3f + neck * 0.7f, head + c_Vector3(0, 0, 0.08f)})
-    if (COM_COL_IsAnyVisible(&from, &point, 1)) return *spot = point, true;
+    if (COM_COL_IsAnyVisible(&from, &point, 1)) {
+      *spot = point;
+      return true;
+    }
   return false;
 }
 
@@ -135,7 +139,9 @@ s_Enemies LookForEnemies(c_GM_player* me, float range) {
     if (!found.nearest || distance < found.nearest->pos.Dist(me->pos)) found.nearest = other;
     c_Vector3 spot, muzzle;
     if (distance > range || !FindOpenSpot(eye, *other, &spot) || (gun && !gun->AimAt(spot, &muzzle))) continue;
-    found.in_sight = true, found.spot = spot, range = distance;
+    found.in_sight = true;
+    found.spot = spot;
+    range = distance;
   }
   return found;
 }
@@ -216,7 +222,10 @@ e_STEP c_Pilot::Pursue(t_Goal reached, const s_STEP& step, std::string* error) {
   const e_STEP result = !me || me->GetPhase() != e_GM_pl_phase::alive ? Fail(error, "there is no living player")
                         : goal.time > LONGEST_STEP                    ? Fail(error, "it comes to no end")
                                                                       : (this->*reached)(me, step, error);
-  if (result != e_STEP::later) goal = {}, wanted = 0;
+  if (result != e_STEP::later) {
+    goal = {};
+    wanted = 0;
+  }
   PressWanted();
   return result;
 }
@@ -257,8 +266,12 @@ void c_Pilot::Approach(c_GM_player* me, const c_Vector3& to, bool run) {
 void c_Pilot::GetUnstuck(c_GM_player* me) {
   constexpr float PATIENCE = 1.5f, LEAST_PROGRESS = 0.4f, SIDESTEP = 0.7f;
   if (goal.time > goal.passed_at + PATIENCE) {
-    if (me->pos.DistXY(goal.passed) < LEAST_PROGRESS) goal.sidestep_until = goal.time + SIDESTEP, goal.sidesteps++;
-    goal.passed = me->pos, goal.passed_at = goal.time;
+    if (me->pos.DistXY(goal.passed) < LEAST_PROGRESS) {
+      goal.sidestep_until = goal.time + SIDESTEP;
+      goal.sidesteps++;
+    }
+    goal.passed = me->pos;
+    goal.passed_at = goal.time;
   }
   if (goal.time >= goal.sidestep_until) return;
   Want(goal.sidesteps & 2 ? CTL_LEFT : CTL_RIGHT);
@@ -321,11 +334,17 @@ e_STEP c_Pilot::Use(c_GM_player* me, const s_STEP& step, std::string* error) {
   if (!FindPlace(step.Word(1), &point)) return Fail(error, "no such place");
   if (goal.used) return e_STEP::done;
   const float distance = me->pos.DistXY(point);
-  if (distance > NEAR) return Approach(me, point, true), e_STEP::later;
+  if (distance > NEAR) {
+    Approach(me, point, true);
+    return e_STEP::later;
+  }
   if (TurnTo(me, point) > FACING) return e_STEP::later;
   const u32 use = OfferedUse(me);
   goal.used = use == PL_USE_ENTER || use == PL_USE_TAKE_GUN || use == PL_USE_SCENE_OBJECT;
-  if (goal.used) return Want(CTL_USE), e_STEP::later;
+  if (goal.used) {
+    Want(CTL_USE);
+    return e_STEP::later;
+  }
   if (use == PL_USE_ITEM) TapUse();  // it lies in the way
   if (distance > WITHIN_REACH) Want(CTL_FORWARD);
   GetUnstuck(me);

@@ -79,14 +79,23 @@ c_Screen::~c_Screen() {
 bool c_Screen::Open(const std::string& library, const s_WindowWish& wish, std::string* why) {
   library_handle = dlopen(library.c_str(), RTLD_NOW | RTLD_LOCAL);
   const auto open = library_handle ? reinterpret_cast<t_OpenWindow>(dlsym(library_handle, "OpenWindow")) : nullptr;
-  if (!open) return *why = FMT_Text("its library does not load: %s", dlerror()), false;
+  if (!open) {
+    *why = FMT_Text("its library does not load: %s", dlerror());
+    return false;
+  }
   char reason[512] = "";
   s_WindowWish wanted = wish;
   const s_Size chosen = ChosenResolution();
-  if (!wanted.width) wanted.width = chosen.width, wanted.height = chosen.height;
+  if (!wanted.width) {
+    wanted.width = chosen.width;
+    wanted.height = chosen.height;
+  }
   wanted.full_screen = g_OPT_VideoSettings.GetFirstValue("opt.gfx.fullscreen", 0) != 0;
   window.reset(open(wanted, reason, sizeof reason));
-  if (!window) return *why = reason, false;
+  if (!window) {
+    *why = reason;
+    return false;
+  }
   seen_resolution = g_OPT_VideoSettings.GetFirstValue("opt.gfx.resolution", 0);
   seen_full_screen = wanted.full_screen;
   const c_Texture icon(driver, "g\\textures\\icon.tga");
@@ -179,7 +188,8 @@ void c_Screen::DressWindow(bool as_editor) {
                               : arrow || typing         ? e_WindowCursor::arrow
                                                         : e_WindowCursor::none;
   if (kind == cursor_kind && cursor == driver->Cursor()) return;
-  cursor_kind = kind, cursor = driver->Cursor();
+  cursor_kind = kind;
+  cursor = driver->Cursor();
   const c_Texture texture(driver, cursor.c_str());
   window->SetCursor(kind, texture.picture);
 }

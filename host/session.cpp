@@ -193,7 +193,10 @@ void c_Session::CloseWindow() {
 
 bool c_Session::DrawFrame() {
   if (options.task == e_TASK::server) return GAM_DoTickMP(&server_pause, CpuLoad());
-  if (logos_at) return DrawLogos(), true;
+  if (logos_at) {
+    DrawLogos();
+    return true;
+  }
   const bool waits = WaitsForPlayer();
   if (waits) GM_menus.Pause();  // the sounds too; the next frame that is played sets them going again
   KeepEscapeForEditor();

@@ -97,16 +97,18 @@ bool c_Session::FindFolders() {
 bool c_Session::ChooseWriteFolder(const std::filesystem::path& program) {
   const bool is_own = options.write.empty();
   if (is_own) options.write = FS_UserFolder();
-  if (options.write.empty())
-    return Fail(EXIT_START, "nowhere to keep profiles and saved games: HOME is not set; --write DIR names a folder"),
-           false;
+  if (options.write.empty()) {
+    Fail(EXIT_START, "nowhere to keep profiles and saved games: HOME is not set; --write DIR names a folder");
+    return false;
+  }
   std::error_code error;
   std::filesystem::create_directories(options.write, error);
   if (!error && access(options.write.c_str(), W_OK | X_OK) != 0) error.assign(errno, std::generic_category());
-  if (error)
-    return Fail(EXIT_START, "cannot keep profiles and saved games in " + options.write + " (" + error.message() +
-                                "); --write DIR names another folder"),
-           false;
+  if (error) {
+    Fail(EXIT_START, "cannot keep profiles and saved games in " + options.write + " (" + error.message() +
+                         "); --write DIR names another folder");
+    return false;
+  }
   const std::string told = is_own ? MoveFromOldPlace((program / "../saved").lexically_normal(), options.write) : "";
   if (!told.empty()) printf("game: %s\n", told.c_str());
   return true;
@@ -150,14 +152,18 @@ void c_Session::PrepareAnswers() {
 bool c_Session::AskGameForOptions() {
   constexpr int DEDICATED = 1, ADDON = 2;
   if (GAM_DED_CheckCmdLine(options.line.c_str(), DEDICATED, nullptr, 0)) {
-    if (options.task != e_TASK::none && options.task != e_TASK::server)
-      return Fail(EXIT_START, "--dedicated goes with no other task than --server"), false;
+    if (options.task != e_TASK::none && options.task != e_TASK::server) {
+      Fail(EXIT_START, "--dedicated goes with no other task than --server");
+      return false;
+    }
     options.task = e_TASK::server;
   }
   char addon[4096];
   if (!GAM_DED_CheckCmdLine(options.line.c_str(), ADDON, addon, sizeof addon)) return true;
-  if (BF_LoadBF(GamePath(addon).c_str(), 0))
-    return Fail(EXIT_START, std::string("cannot use the archive ") + addon), false;
+  if (BF_LoadBF(GamePath(addon).c_str(), 0)) {
+    Fail(EXIT_START, std::string("cannot use the archive ") + addon);
+    return false;
+  }
   return true;
 }
 
@@ -208,7 +214,8 @@ bool c_Session::StartModule() {
 
 bool c_Session::OpenScreen() {
   s_WindowWish wish;
-  wish.width = options.width, wish.height = options.height;
+  wish.width = options.width;
+  wish.height = options.height;
   wish.for_server = options.task == e_TASK::server;
   wish.lost = [](void* session) { static_cast<c_Session*>(session)->EndWithoutDisplay(); };
   wish.user = this;
@@ -235,7 +242,8 @@ static std::string ForPeople(std::string text) {
 // A designer reads in his view what others find in the log.
 static int ShowMessage(const char* text, int question) {
   if (question) return MessageBox(nullptr, text, "Editor", MB_YESNO) == IDYES;
-  return OSI_Set("%s", ForPeople(text)), 0;
+  OSI_Set("%s", ForPeople(text));
+  return 0;
 }
 
 // Whoever wants to see the game may do without its sound, a file that was asked for must be written.
@@ -245,7 +253,10 @@ bool c_Session::OpenSound() {
   std::string why;
   if (sound->Open(ProgramFolder() / "libsound.so", options.sound, &why)) return true;
   sound.reset();
-  if (!options.sound.empty()) return Fail(EXIT_START, "no sound: " + why), false;
+  if (!options.sound.empty()) {
+    Fail(EXIT_START, "no sound: " + why);
+    return false;
+  }
   fprintf(stderr, "game: no sound: %s\n", why.c_str());
   return true;
 }

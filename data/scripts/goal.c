@@ -9,8 +9,14 @@ int IsPlayerInside(char *area) {
   s_sphere sphere;
   s_SC_Area where;
   unsigned long count, kind = SC_GetScriptHelper(area, &sphere, &box);
-  if (kind == 1) where.nSpheres = 1, where.spheres = &sphere;
-  if (kind == 2) where.nBoxes = 1, where.boxes = &box;
+  if (kind == 1) {
+    where.nSpheres = 1;
+    where.spheres = &sphere;
+  }
+  if (kind == 2) {
+    where.nBoxes = 1;
+    where.boxes = &box;
+  }
   count = SC_EnumPlayersArea(0, 0xFFFFFFFF, found, 8, 9, &where);  // the living
   while (count)
     if (found[--count] == SC_PC_Get()) return 1;

@@ -1,6 +1,6 @@
 // A soldier of the other side, for every level. A guard named "guard" walks from the place "guard way" to its copies
-// "guard way#1", "guard way#2" and so on, as the editor names them, and begins anew; without them he stands where he is.
-// He fights by himself.
+// "guard way#1", "guard way#2" and so on, as the editor names them, and begins anew; without them he stands where he
+// is. He fights by himself.
 #include "events.h"
 
 enum { PATROL = 1, STANDING = 0, WALKING = 1 };
@@ -31,7 +31,8 @@ void Create(unsigned long script) {
   who.weapon_count = 2;
   who.weapons = weapons;
   who.selected_weapon = 22;
-  ammo[0].ammo = 2, ammo[0].most = 100;
+  ammo[0].ammo = 2;
+  ammo[0].most = 100;
   who.ammo_count = 1;
   who.ammo = ammo;
   SC_P_Create(&who);

@@ -59,7 +59,8 @@ void PutAside(const std::string& host_path) {
 void OpenFile() {
   const bool is_full = g_log.file >= 0 && g_log.file_size > MAX_FILE;
   if (g_log.generation == FS_Generation() && !is_full) return;
-  g_log.generation = FS_Generation(), g_log.file_size = 0;
+  g_log.generation = FS_Generation();
+  g_log.file_size = 0;
   if (g_log.file >= 0) close(g_log.file);
   const std::string path = FS_GetWriteRoot() + "/kren_log.txt";
   PutAside(path);
@@ -67,8 +68,10 @@ void OpenFile() {
 }
 
 bool HasSaidEnough() {
-  if (const u64 second = clk::Real() / 1'000'000'000; second != g_log.brief_second)
-    g_log.brief_second = second, g_log.brief_lines = 0;
+  if (const u64 second = clk::Real() / 1'000'000'000; second != g_log.brief_second) {
+    g_log.brief_second = second;
+    g_log.brief_lines = 0;
+  }
   return g_log.brief_lines >= BRIEF_LINES;
 }
 

@@ -99,7 +99,10 @@ bool ChooseFiles(s_OPENFILE* what, bool open) {
   std::vector<s_Chosen> chosen;
   for (const std::string& path : paths) {
     s_Chosen c;
-    if (!Locate(path, what->def_ext, &c)) return desk::Log(path + " is not among the game's files"), false;
+    if (!Locate(path, what->def_ext, &c)) {
+      desk::Log(path + " is not among the game's files");
+      return false;
+    }
     if (open && (what->flags & OFN_FILEMUSTEXIST) && !BF_FileExist((c.folder + "\\" + c.name).c_str())) {
       desk::Log("no such file: " + c.folder + "\\" + c.name);
       return false;

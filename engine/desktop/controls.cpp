@@ -155,9 +155,11 @@ iptr ControlProc(s_WND* c, u32 msg, uptr w, iptr l) {
   const POINT at = {static_cast<i16>(l & 0xFFFF), static_cast<i16>(l >> 16 & 0xFFFF)};
   switch (msg) {
     case WM_LBUTTONDOWN:
-      return SetFocus(c), 0;
+      SetFocus(c);
+      return 0;
     case WM_LBUTTONUP:
-      return MouseUp(c, at), 0;
+      MouseUp(c, at);
+      return 0;
     case WM_RBUTTONUP:
       return Notify(c, {.code = NM_RCLICK});
   }

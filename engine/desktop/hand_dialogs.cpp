@@ -194,7 +194,10 @@ void StartChooser(s_WND* dlg, s_FileChooser& chooser) {
 }
 
 iptr FileProc(s_WND* dlg, u32 msg, uptr w, iptr l) {
-  if (msg == WM_INITDIALOG) return StartChooser(dlg, *reinterpret_cast<s_FileChooser*>(l)), 0;
+  if (msg == WM_INITDIALOG) {
+    StartChooser(dlg, *reinterpret_cast<s_FileChooser*>(l));
+    return 0;
+  }
   if (!GetUserData(dlg)) return 0;
   auto& chooser = *reinterpret_cast<s_FileChooser*>(GetUserData(dlg));
   if (msg == CDM_GETSPEC) {

@@ -109,7 +109,10 @@ e_STEP GiveAnswer(const s_STEP& step, std::string* error) {
     int id;
   } ANSWERS[] = {{"yes", IDYES}, {"no", IDNO}, {"ok", IDOK}, {"cancel", IDCANCEL}};
   for (const auto& a : ANSWERS)
-    if (!strcasecmp(a.word, step.Word(1).c_str())) return Answer(a.id), e_STEP::done;
+    if (!strcasecmp(a.word, step.Word(1).c_str())) {
+      Answer(a.id);
+      return e_STEP::done;
+    }
   *error = "the answers are yes, no, ok and cancel";
   return e_STEP::failed;
 }
@@ -309,7 +312,10 @@ bool c_Steps::RunNext() {
   const s_Block block = std::move(steps.front());
   steps.pop_front();
   const std::string templ = block.step.Word(1);
-  if (s_WND* open = Find(templ.c_str())) return RunInside(open, block.inside), true;
+  if (s_WND* open = Find(templ.c_str())) {
+    RunInside(open, block.inside);
+    return true;
+  }
   awaited.push_back(templ);
   OnDialog(templ.c_str(), [this, block, templ](s_WND* dlg) {
     awaited.erase(std::find(awaited.begin(), awaited.end(), templ));

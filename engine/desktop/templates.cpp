@@ -78,7 +78,8 @@ s_CTL_DEF ParseControl(std::string_view line) {
   line.remove_prefix(std::min(line.find_first_not_of(' '), line.size()));
   const std::string_view range = line.substr(0, line.find(' '));
   if (const size_t dots = range.find(".."); def.number && dots != std::string_view::npos) {
-    def.lo = ToNumber(range), def.hi = ToNumber(range.substr(dots + 2));
+    def.lo = ToNumber(range);
+    def.hi = ToNumber(range.substr(dots + 2));
     TakeUntil(line, ' ');
   }
   const size_t end = std::min(line.find("| "), line.size());

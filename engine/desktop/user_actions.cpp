@@ -25,7 +25,10 @@ bool Tell(s_WND* c, u32 code) {
 // Marks of the frame bar: a click selects the one at that frame.
 bool SelectMark(s_WND* bar, i32 frame, bool on) {
   for (s_FRAMEMARK& m : bar->marks)
-    if (m.frame == frame) return m.selected = on, true;
+    if (m.frame == frame) {
+      m.selected = on;
+      return true;
+    }
   return false;
 }
 

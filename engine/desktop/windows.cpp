@@ -216,7 +216,10 @@ void MoveWindow(s_WND* wnd, int x, int y, int w, int h) {
   if (!IsWindow(wnd)) return;
   const auto limit = [](int v) { return std::clamp(v, -32768, 32767); };
   const RECT old = wnd->rc;
-  x = limit(x), y = limit(y), w = std::max(limit(w), 0), h = std::max(limit(h), 0);
+  x = limit(x);
+  y = limit(y);
+  w = std::max(limit(w), 0);
+  h = std::max(limit(h), 0);
   wnd->rc = {x, y, x + w, y + h};
   if (old.left != x || old.top != y) SendMessage(wnd, WM_MOVE, 0, (x & 0xFFFF) | iptr(y & 0xFFFF) << 16);
   if (!IsWindow(wnd) || (old.right - old.left == w && old.bottom - old.top == h)) return;

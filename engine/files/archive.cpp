@@ -279,7 +279,10 @@ bool COM_LgToF(const char* archive, const char* inner, const char* out_file) {
     left -= size;
   }
   if (in) fclose(in);
-  if (out && !good) return fcancel_safe(out), false;
+  if (out && !good) {
+    fcancel_safe(out);
+    return false;
+  }
   return out && fclose_safe(out);
 }
 
@@ -298,11 +301,20 @@ bool BF_Pack(const std::vector<s_BF_PackEntry>& entries, std::vector<u8>* out, s
     std::string name = entry.name;
     FS_LowerAscii(&name);
     std::replace(name.begin(), name.end(), '/', '\\');
-    if (!IsGoodName(name)) return *error = "Unsafe name: " + entry.name, false;
+    if (!IsGoodName(name)) {
+      *error = "Unsafe name: " + entry.name;
+      return false;
+    }
     offset += 8 + 8 + 2 + name.size();
-    if (!sorted.emplace(std::move(name), &entry).second) return *error = "Name comes twice: " + entry.name, false;
+    if (!sorted.emplace(std::move(name), &entry).second) {
+      *error = "Name comes twice: " + entry.name;
+      return false;
+    }
   }
-  if (sorted.size() > MAX_ENTRIES) return *error = "More than 65536 files", false;
+  if (sorted.size() > MAX_ENTRIES) {
+    *error = "More than 65536 files";
+    return false;
+  }
   s_ByteWriter writer;
   writer.Block(MAGIC, sizeof MAGIC);
   writer.U32(static_cast<u32>(sorted.size()));

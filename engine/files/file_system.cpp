@@ -27,9 +27,11 @@ bool Matches(const char* name, const char* mask) {
       star = ++mask;
       retry = name;
     } else if (*mask == '?' || (*mask && lower(*mask) == lower(*name))) {
-      mask++, name++;
+      mask++;
+      name++;
     } else if (star) {
-      mask = star, name = ++retry;
+      mask = star;
+      name = ++retry;
     } else {
       return false;
     }

@@ -70,7 +70,10 @@ bool COM_CopyFile(const char* from, const char* to) {
     good = !ferror(in) && fwrite_safe(block.data(), static_cast<u32>(got), out);
   }
   if (in) fclose(in);
-  if (!good) return fcancel_safe(out), false;
+  if (!good) {
+    fcancel_safe(out);
+    return false;
+  }
   return fclose_safe(out);
 }
 

@@ -78,10 +78,18 @@ struct s_TgaHead {
 
 s_TgaHead ReadTgaHead(s_ByteReader& in) {
   s_TgaHead head;
-  in.Value(head.id_length), in.Value(head.has_palette), in.Value(head.type);
-  in.Value(head.palette_first), in.Value(head.palette_count), in.Value(head.palette_bits);
-  in.Value(head.x), in.Value(head.y), in.Value(head.w), in.Value(head.h);
-  in.Value(head.bits), in.Value(head.descriptor);
+  in.Value(head.id_length);
+  in.Value(head.has_palette);
+  in.Value(head.type);
+  in.Value(head.palette_first);
+  in.Value(head.palette_count);
+  in.Value(head.palette_bits);
+  in.Value(head.x);
+  in.Value(head.y);
+  in.Value(head.w);
+  in.Value(head.h);
+  in.Value(head.bits);
+  in.Value(head.descriptor);
   return head;
 }
 

@@ -159,7 +159,8 @@ bool COM_IFB_InitText(s_COM_IFB* ifb, const char* text, size_t size) {
       ifb->error = error;
       ifb->error_line = number;
       ifb->error_column = static_cast<int>(line.column) + 1;
-      ifb->groups.clear(), ifb->places.clear();
+      ifb->groups.clear();
+      ifb->places.clear();
       return false;
     }
     if (kind == s_Line::e_kind::group) AddNamed(&ifb->groups, &ifb->places, {std::string(line.name), {}, number});

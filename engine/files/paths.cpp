@@ -179,9 +179,15 @@ bool FS_Resolve(const char* game_path, u32 how, char* host, u32 cap) {
   } else if (!FindLooseFile(path, &found)) {
     for (const std::string* root : {&g_roots.write, &g_roots.data})
       if (found.empty() && IsFolder(*root, path)) found = HostPath(Walk(*root, path));
-    if (found.empty()) return errno = ENOENT, false;
+    if (found.empty()) {
+      errno = ENOENT;
+      return false;
+    }
   }
-  if (found.size() >= cap) return errno = ENAMETOOLONG, false;
+  if (found.size() >= cap) {
+    errno = ENAMETOOLONG;
+    return false;
+  }
   memcpy(host, found.c_str(), found.size() + 1);
   return true;
 }
@@ -194,17 +200,24 @@ bool FS_FileExists(const char* game_path) {
 
 FILE* FS_fopen(const char* game_path, const char* mode) {
   std::string path, host;
-  if (!mode || !strchr("rwa", *mode) || !*mode) return errno = EINVAL, nullptr;
+  if (!mode || !strchr("rwa", *mode) || !*mode) {
+    errno = EINVAL;
+    return nullptr;
+  }
   if (!Clean(game_path, FS_READ, &path)) return nullptr;
   const bool update = strchr(mode, '+') != nullptr;
   if (*mode == 'r' && !update) {
     if (FindLooseFile(path, &host)) return fopen(host.c_str(), "rbe");
     s_PackedFile packed;
     if (MNT_Find(path, &packed)) return MNT_Open(packed);
-    return errno = ENOENT, nullptr;
+    errno = ENOENT;
+    return nullptr;
   }
   if (!ResolveForWriting(path, *mode == 'w' ? FS_WRITE : FS_WRITE | FS_UPDATE, &host)) return nullptr;
-  if (IsReadOnly(host)) return errno = EACCES, nullptr;
+  if (IsReadOnly(host)) {
+    errno = EACCES;
+    return nullptr;
+  }
   const char host_mode[] = {*mode, 'b', 'e', update ? '+' : '\0', '\0'};
   return fopen(host.c_str(), host_mode);
 }
@@ -215,7 +228,10 @@ bool FS_ReadAll(const char* game_path, std::vector<u8>* out) {
   out->clear();
   if (!Clean(game_path, FS_READ, &path)) return false;
   if (!FindLooseFile(path, &host)) {
-    if (!MNT_Find(path, &packed)) return errno = ENOENT, false;
+    if (!MNT_Find(path, &packed)) {
+      errno = ENOENT;
+      return false;
+    }
     out->resize(packed.size);
     return MNT_Read(packed, out->data());
   }
@@ -234,9 +250,15 @@ bool FS_Delete(const char* game_path) {
   std::string path;
   if (!Clean(game_path, FS_READ, &path)) return false;
   const s_Place place = Walk(g_roots.write, path);
-  if (!place.entry) return errno = ENOENT, false;
+  if (!place.entry) {
+    errno = ENOENT;
+    return false;
+  }
   const std::string host = HostPath(place);
-  if (g_cache.Kind(place.folder, place.entry) == e_kind::folder || IsReadOnly(host)) return errno = EACCES, false;
+  if (g_cache.Kind(place.folder, place.entry) == e_kind::folder || IsReadOnly(host)) {
+    errno = EACCES;
+    return false;
+  }
   return unlink(host.c_str()) == 0;
 }
 
@@ -244,7 +266,10 @@ bool FS_SetWritable(const char* game_path) {
   std::string path;
   if (!Clean(game_path, FS_READ, &path)) return false;
   const s_Place place = Walk(g_roots.write, path);
-  if (!place.entry) return errno = ENOENT, false;
+  if (!place.entry) {
+    errno = ENOENT;
+    return false;
+  }
   const std::string host = HostPath(place);
   struct stat info;
   return stat(host.c_str(), &info) == 0 && chmod(host.c_str(), (info.st_mode | S_IWUSR) & 07777) == 0;
@@ -254,13 +279,19 @@ bool FS_Rename(const char* from, const char* to) {
   std::string source, target;
   if (!Clean(from, FS_READ, &source) || !Clean(to, FS_READ, &target)) return false;
   const s_Place place = Walk(g_roots.write, source);
-  if (!place.entry) return errno = ENOENT, false;
+  if (!place.entry) {
+    errno = ENOENT;
+    return false;
+  }
   const std::string host_from = HostPath(place);
   std::string host_to = PlaceForWriting(target);
   if (host_to == host_from)  // only the spelling changes
+  {
     host_to.replace(host_to.rfind('/') + 1, std::string::npos, FS_ToHostName(target.substr(target.rfind('\\') + 1)));
-  else if (IsReadOnly(host_to))
-    return errno = EACCES, false;
+  } else if (IsReadOnly(host_to)) {
+    errno = EACCES;
+    return false;
+  }
   return rename(host_from.c_str(), host_to.c_str()) == 0;
 }
 

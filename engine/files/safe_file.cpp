@@ -32,7 +32,11 @@ int OpenNeighbour(const std::string& host) {
   for (;;) {
     const int fd = open(host.c_str(), O_WRONLY | O_CREAT | O_CLOEXEC, 0666);
     if (fd < 0) return -1;
-    if (flock(fd, LOCK_EX | LOCK_NB) != 0) return close(fd), errno = EBUSY, -1;
+    if (flock(fd, LOCK_EX | LOCK_NB) != 0) {
+      close(fd);
+      errno = EBUSY;
+      return -1;
+    }
     if (IsSameFile(fd, host.c_str())) return ftruncate(fd, 0) == 0 ? fd : (close(fd), -1);
     close(fd);  // its writer finished and renamed it between the two steps
   }
@@ -54,8 +58,14 @@ FILE* fopen_safe(const char* path, const char* mode) {
   if (!FS_Resolve(path, FS_WRITE, host, sizeof host)) return nullptr;
   struct stat old;
   const bool replaces = stat(host, &old) == 0;
-  if (replaces && !S_ISREG(old.st_mode)) return errno = EISDIR, nullptr;
-  if (replaces && !(old.st_mode & S_IWUSR)) return errno = EACCES, nullptr;
+  if (replaces && !S_ISREG(old.st_mode)) {
+    errno = EISDIR;
+    return nullptr;
+  }
+  if (replaces && !(old.st_mode & S_IWUSR)) {
+    errno = EACCES;
+    return nullptr;
+  }
 
   s_Unfinished unfinished{"", host};
   const size_t name = unfinished.target.rfind('/') + 1;
@@ -65,7 +75,10 @@ FILE* fopen_safe(const char* path, const char* mode) {
   if (fd < 0) return nullptr;
   if (replaces) fchmod(fd, old.st_mode & 0777);
   FILE* const file = fdopen(fd, "wb");
-  if (!file) return close(fd), nullptr;
+  if (!file) {
+    close(fd);
+    return nullptr;
+  }
   g_unfinished[file] = std::move(unfinished);
   return file;
 }

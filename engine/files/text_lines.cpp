@@ -25,7 +25,8 @@ bool c_TextLines::Next() {
       char& c = text_[position_];
       comment |= c == ';';
       if (comment || IsBlank(c)) {
-        c = 0, inside = false;
+        c = 0;
+        inside = false;
         continue;
       }
       if (!inside) words_.push_back(&c);

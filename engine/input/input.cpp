@@ -209,9 +209,15 @@ bool INP_UC_GetNameW(const s_INP_UniControl* control, char16_t* out, u32 chars) 
 bool INP_UC_SetAsync(s_INP_UniControl* out) {
   const auto take = [&](bool s_Switch::*what) {
     for (u32 i = 1; i < 256; i++)
-      if (input.key[i].*what) return *out = {INP_DEV_KEYBOARD, 0, static_cast<u8>(i), 0}, true;
+      if (input.key[i].*what) {
+        *out = {INP_DEV_KEYBOARD, 0, static_cast<u8>(i), 0};
+        return true;
+      }
     for (u32 i = 0; i < std::size(input.mouse); i++)
-      if (input.mouse[i].*what) return *out = {INP_DEV_MOUSE, 0, static_cast<u8>(INP_MOUSE_BUTTON1 + i), 0}, true;
+      if (input.mouse[i].*what) {
+        *out = {INP_DEV_MOUSE, 0, static_cast<u8>(INP_MOUSE_BUTTON1 + i), 0};
+        return true;
+      }
     return false;
   };
   if (!out) return false;

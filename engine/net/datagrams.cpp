@@ -149,7 +149,10 @@ void NET_SimSet(u32 seed, u32 loss_percent, u32 delay_ms, u32 jitter_ms, u32 dou
   sim.double_percent = double_percent;
 }
 
-void NET_SimTime() { sim.now = NET_Time(), sim.time_only = true; }
+void NET_SimTime() {
+  sim.now = NET_Time();
+  sim.time_only = true;
+}
 
 void NET_SimAdvance(u64 us) { sim.now += us; }
 

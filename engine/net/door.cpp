@@ -36,7 +36,10 @@ void c_NET_Door::Open() { GetSystemRandom(key.data(), key.size()); }
 
 u64 c_NET_Door::Cookie(const s_NET_Peer& from, u64 nonce, u16 slot) const {
   s_ByteWriter w;
-  w.U32(from.ip), w.U16(from.port), w.U64(nonce), w.U16(slot);
+  w.U32(from.ip);
+  w.U16(from.port);
+  w.U64(nonce);
+  w.U16(slot);
   return SipHash(w.bytes.data(), w.bytes.size(), key);
 }
 

@@ -136,8 +136,14 @@ int NET_CheckMessage(const s_NET_Msg* msg);
 s_NET_Params NET_SoundParams(const s_NET_Params& params);
 void NET_JoinLocal(s_NET_ClientState* client, std::unique_lock<std::mutex>& hold);
 
-inline void NET_CountSent(s_NET_Stats* s, u32 length) { s->sent_msgs++, s->sent_bytes += length; }
-inline void NET_CountReceived(s_NET_Stats* s, u32 length) { s->recv_msgs++, s->recv_bytes += length; }
+inline void NET_CountSent(s_NET_Stats* s, u32 length) {
+  s->sent_msgs++;
+  s->sent_bytes += length;
+}
+inline void NET_CountReceived(s_NET_Stats* s, u32 length) {
+  s->recv_msgs++;
+  s->recv_bytes += length;
+}
 
 // Writes the item as the game expects it: event record, if it is one, and data behind it.
 template <class Event>

@@ -209,7 +209,8 @@ void c_NET_Link::Acknowledge(s_Packet& p) {
 void c_NET_Link::MarkLost(s_Packet& p) {
   if (p.acked || p.lost || !p.carries) return;
   p.lost = true;
-  ++second_lost, ++lost_packets;
+  ++second_lost;
+  ++lost_packets;
   for (const s_FrameId id : p.frames) {
     s_Out& o = out[id.frame_class];
     if (Ahead(id.number, o.oldest) < 0) continue;

@@ -286,7 +286,10 @@ int c_NET_Server::Send(const s_NET_Msg* msg, u32 target, const u32* skip, u32 sk
     if (!c || c->ended || (skip && std::find(skip, skip + skips, c->id) != skip + skips)) return;
     if (const int fault = state->SendTo(c, *msg)) result = fault;
   };
-  if (target != NET_TARGET_ALL) return send(state->Find(target)), result;
+  if (target != NET_TARGET_ALL) {
+    send(state->Find(target));
+    return result;
+  }
   for (const auto& c : state->clients) send(c.get());
   return result;
 }

@@ -25,14 +25,17 @@ void Bytes(s_ByteReader& io, std::vector<u8>& bytes, u16 length) {
 template <class IO, class T>
 void Layout(IO& io, T& p) requires std::is_same_v<std::remove_const_t<T>, s_NET_Hello> {
   Unused(io, 1);
-  io.Value(p.protocol), io.Value(p.nonce);
+  io.Value(p.protocol);
+  io.Value(p.nonce);
   Unused(io, HELLO_SIZE - 12);
 }
 
 template <class IO, class T>
 void Layout(IO& io, T& p) requires std::is_same_v<std::remove_const_t<T>, s_NET_Cookie> {
   Unused(io, 1);
-  io.Value(p.slot), io.Value(p.nonce), io.Value(p.cookie);
+  io.Value(p.slot);
+  io.Value(p.nonce);
+  io.Value(p.cookie);
 }
 
 template <class IO, class T>
@@ -52,7 +55,9 @@ template <class IO, class T>
 void Layout(IO& io, T& p) requires std::is_same_v<std::remove_const_t<T>, s_NET_Request> {
   u16 length = (u16)p.join.size();
   Unused(io, 1);
-  io.Value(p.slot), io.Value(p.nonce), io.Value(p.cookie);
+  io.Value(p.slot);
+  io.Value(p.nonce);
+  io.Value(p.cookie);
   io.Block(p.identity.data(), p.identity.size());
   io.Value(length);
   if constexpr (std::is_same_v<IO, s_ByteReader>) {
@@ -65,7 +70,11 @@ void Layout(IO& io, T& p) requires std::is_same_v<std::remove_const_t<T>, s_NET_
 template <class IO, class T>
 void Layout(IO& io, T& p) requires std::is_same_v<std::remove_const_t<T>, s_NET_Answer> {
   u16 length = (u16)p.data.size();
-  io.Value(p.accepted), io.Value(length), io.Value(p.nonce), io.Value(p.client), io.Value(p.token);
+  io.Value(p.accepted);
+  io.Value(length);
+  io.Value(p.nonce);
+  io.Value(p.client);
+  io.Value(p.token);
   if constexpr (std::is_same_v<IO, s_ByteReader>) {
     Bytes(io, p.data, length);
   } else {
@@ -95,7 +104,11 @@ void Frame(s_ByteReader& io, s_NET_Frame& f) {
 
 template <class IO, class T>
 void Layout(IO& io, T& p) requires std::is_same_v<std::remove_const_t<T>, s_NET_Data> {
-  io.Value(p.held_ms), io.Value(p.number), io.Value(p.newest), io.Value(p.before), io.Value(p.token);
+  io.Value(p.held_ms);
+  io.Value(p.number);
+  io.Value(p.newest);
+  io.Value(p.before);
+  io.Value(p.token);
   if constexpr (std::is_same_v<IO, s_ByteReader>) {
     p.frames.clear();
     while (io.Left() && !io.failed) Frame(io, p.frames.emplace_back());

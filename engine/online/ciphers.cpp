@@ -48,21 +48,31 @@ bool c_GSU_ListCipher::Init(std::array<u8, 8> key, const u8* salt, u32 salt_size
     while (mask < limit) mask = mask * 2 + 1;
     for (int round = 1;; ++round) {
       sum = (u8)(s[sum] + key[position++]);
-      if (position >= key.size()) position = 0, sum = (u8)(sum + key.size());
+      if (position >= key.size()) {
+        position = 0;
+        sum = (u8)(sum + key.size());
+      }
       u32 value = sum & mask;
       if (round > 11) value %= limit;
       if (value <= limit) return value;
     }
   };
   for (u32 i = 256; i-- > 0;) std::swap(s[i], s[pick(i)]);
-  a = s[1], b = s[3], c = s[5], d = s[7], e = s[sum];
+  a = s[1];
+  b = s[3];
+  c = s[5];
+  d = s[7];
+  e = s[sum];
   return true;
 }
 
 u8 c_GSU_ListCipher::Next() {
   b = (u8)(b + s[a++]);
   const u8 t = s[e];
-  s[e] = s[b], s[b] = s[d], s[d] = s[a], s[a] = t;
+  s[e] = s[b];
+  s[b] = s[d];
+  s[d] = s[a];
+  s[a] = t;
   c = (u8)(c + s[t]);
   return (u8)(s[s[(u8)(s[d] + s[b] + s[e])]] ^ s[(u8)(s[c] + s[a])]);
 }
@@ -71,7 +81,8 @@ void c_GSU_ListCipher::Decipher(u8* data, u32 size) {
   for (u32 i = 0; i < size; ++i) {
     const u8 covered = data[i];
     data[i] ^= Next();
-    d = data[i], e = covered;
+    d = data[i];
+    e = covered;
   }
 }
 
@@ -79,6 +90,7 @@ void c_GSU_ListCipher::Encipher(u8* data, u32 size) {
   for (u32 i = 0; i < size; ++i) {
     const u8 plain = data[i];
     data[i] ^= Next();
-    d = plain, e = data[i];
+    d = plain;
+    e = data[i];
   }
 }

@@ -168,7 +168,10 @@ void c_GSL_Service::s_State::Turn() {
   Accept(presence_socket, &presence, GS_SVC_PRESENCE);
   ServeSessions(&stats, GS_SVC_STATS);
   ServeSessions(&presence, GS_SVC_PRESENCE);
-  if (saved + BETWEEN_SAVES < Time()) accounts.Save(), saved = Time();
+  if (saved + BETWEEN_SAVES < Time()) {
+    accounts.Save();
+    saved = Time();
+  }
 }
 
 // Answers leave from the socket that was asked: askers check the sender.
@@ -199,7 +202,8 @@ void c_GSL_Service::s_State::Accept(int listener, std::vector<std::unique_ptr<s_
     }
     auto& session = sessions->emplace_back(std::make_unique<s_GSL_Session>());
     session->channel.Adopt(s);
-    session->ip = ip, session->heard = Time();
+    session->ip = ip;
+    session->heard = Time();
     // Players answer 32 digits to game servers: no such answer may sign anybody in here.
     session->nonce = GSU_RandomText() + (service == GS_SVC_PRESENCE ? " presence" : "");
     session->of_this_machine = IsOfThisMachine(s, from);

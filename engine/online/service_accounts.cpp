@@ -49,7 +49,8 @@ void Set(std::map<std::string, std::string>* values, const std::string& key, con
   if (known != values->end()) {
     known->second = value;
   } else if (values->size() < KEYS_MOST && *count < VALUES_MOST) {
-    values->emplace(key, value), ++*count;
+    values->emplace(key, value);
+    ++*count;
   }
 }
 
@@ -95,7 +96,8 @@ std::string Unescape(const std::string& text) {
     if (text[i] != '%') {
       out += text[i];
     } else if (i + 2 < text.size()) {
-      out += (char)std::strtoul(text.substr(i + 1, 2).c_str(), nullptr, 16), i += 2;
+      out += (char)std::strtoul(text.substr(i + 1, 2).c_str(), nullptr, 16);
+      i += 2;
     }
   }
   return out;
@@ -108,7 +110,8 @@ bool c_GSL_Accounts::ReadLine(const std::string& line) {
   std::string email, nick, password, rest;
   i64 points = 0;
   if (!(words >> email >> nick >> password >> points) || words >> rest || points < 0) return false;
-  email = Unescape(email), nick = Unescape(nick);
+  email = Unescape(email);
+  nick = Unescape(nick);
   if (!IsEmail(email) || Find(email, nick) || profiles.size() >= PROFILES_MOST) return false;
   AddProfile(email, Unescape(password), nick, 0);
   profiles.back().rank_points = std::min(points, POINTS_MOST);
@@ -120,14 +123,20 @@ bool c_GSL_Accounts::Keep(const std::string& host_path, std::string* error) {
   std::ifstream in(path);
   if (!in) {
     changed = true;  // it is made at once: else its owner would learn too late that it can't be
-    if (access(path.c_str(), F_OK) == 0) return *error = path + " can't be read", false;
+    if (access(path.c_str(), F_OK) == 0) {
+      *error = path + " can't be read";
+      return false;
+    }
     return Save() || (*error = path + " can't be written", false);
   }
   std::string line;
   for (int number = 1; std::getline(in, line); number++)
-    if (!line.empty() && line[0] != '#' && !ReadLine(line))
-      return *error = FMT_Text("%s(%d): this is no account", path, number), false;
-  return changed = false, true;
+    if (!line.empty() && line[0] != '#' && !ReadLine(line)) {
+      *error = FMT_Text("%s(%d): this is no account", path, number);
+      return false;
+    }
+  changed = false;
+  return true;
 }
 
 bool c_GSL_Accounts::Save() {

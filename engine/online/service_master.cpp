@@ -42,7 +42,10 @@ std::string Value(const t_GSL_Keys& keys, const std::string& name) {
 std::string Text(const s_ByteWriter& w) { return {w.bytes.begin(), w.bytes.end()}; }
 
 void BigEndian16(s_ByteWriter* w, u16 v) { w->U16((u16)(v << 8 | v >> 8)); }
-void BigEndian32(s_ByteWriter* w, u32 v) { BigEndian16(w, (u16)(v >> 16)), BigEndian16(w, (u16)v); }
+void BigEndian32(s_ByteWriter* w, u32 v) {
+  BigEndian16(w, (u16)(v >> 16));
+  BigEndian16(w, (u16)v);
+}
 
 std::string Challenge() {
   std::string text(10, '\0');
@@ -115,7 +118,9 @@ std::string c_GSL_Master::TakeHeartbeat(const s_NET_Peer& from, const std::strin
   s->heard = now;
   if (s->listed && change != "3") return "";  // 3: it has not heard from us yet
   s_ByteWriter w;
-  w.Block("\xFE\xFD\x01", 3), w.U32(instance), w.TextZ(s->challenge);
+  w.Block("\xFE\xFD\x01", 3);
+  w.U32(instance);
+  w.TextZ(s->challenge);
   return Text(w);
 }
 
@@ -158,7 +163,9 @@ std::string c_GSL_Master::TakeListRequest(const s_NET_Peer& from, const std::str
   cipher.Init(challenge, salt, sizeof(salt), GSU_ServiceKey());
   cipher.Encipher(reinterpret_cast<u8*>(list.data()), (u32)list.size());
   s_ByteWriter w;
-  w.U8(0xEC), w.U8((u8)(0xEA ^ sizeof(salt))), w.Block(salt, sizeof(salt));
+  w.U8(0xEC);
+  w.U8((u8)(0xEA ^ sizeof(salt)));
+  w.Block(salt, sizeof(salt));
   return Text(w) + list;
 }
 
@@ -180,17 +187,25 @@ std::string c_GSL_Master::List(const s_NET_Peer& asker, const std::string& game,
     at = end;
   }
   w.U8((u8)names.size());
-  for (const std::string& name : names) w.U8(0), w.TextZ(name);
+  for (const std::string& name : names) {
+    w.U8(0);
+    w.TextZ(name);
+  }
   w.U8(0);  // values that many servers share are not listed apart
 
   constexpr u8 ANSWERS_PORT_VALUES = 0x51, TEXT_FOLLOWS = 0xFF;
   for (const s_Server& s : servers) {
     if (!s.listed) continue;
     w.U8(ANSWERS_PORT_VALUES);
-    BigEndian32(&w, s.address.ip), BigEndian16(&w, s.address.port);
-    for (const std::string& name : names) w.U8(TEXT_FOLLOWS), w.TextZ(Value(s.keys, name));
+    BigEndian32(&w, s.address.ip);
+    BigEndian16(&w, s.address.port);
+    for (const std::string& name : names) {
+      w.U8(TEXT_FOLLOWS);
+      w.TextZ(Value(s.keys, name));
+    }
   }
-  w.U8(0), w.U32(0xFFFFFFFF);
+  w.U8(0);
+  w.U32(0xFFFFFFFF);
   return Text(w);
 }
 
@@ -204,11 +219,15 @@ std::string c_GSL_Master::TakeFakeQuery(u16 port, const std::string& data) const
   if (s == servers.end() || data.size() < 8 || data.compare(0, 3, std::string("\xFE\xFD\0", 3))) return "";
   s_ByteReader r(data.data() + 7, data.size() - 7);
   s_ByteWriter w;
-  w.U8(0), w.Block(data.data() + 3, 4);
+  w.U8(0);
+  w.Block(data.data() + 3, 4);
   const u8 count = r.U8();
   if (count == ALL_KEYS) {
     for (const auto& [name, value] : s->keys) {
-      if (w.bytes.size() + name.size() + value.size() + 3 <= ANSWER_MOST) w.TextZ(name), w.TextZ(value);
+      if (w.bytes.size() + name.size() + value.size() + 3 <= ANSWER_MOST) {
+        w.TextZ(name);
+        w.TextZ(value);
+      }
     }
     w.U8(0);
   } else {

@@ -144,7 +144,10 @@ void CarryLoad(TesmorBody& lift, c_Vector3 way) {
         load.push_back(b);
     });
   }
-  for (TesmorBody* b : std::span(load).subspan(1)) SetPose(*b, b->pos + way, b->rot), b->old_pos += way;
+  for (TesmorBody* b : std::span(load).subspan(1)) {
+    SetPose(*b, b->pos + way, b->rot);
+    b->old_pos += way;
+  }
 }
 
 // Reads a door's value from a pose that somebody else gave its leaf.
@@ -190,12 +193,16 @@ bool IsBelow(const s_NOD* nod, const s_NOD* top) {
 }
 
 void SetPose(TesmorBody& b, c_Vector3 pos, const s_Quat& rot) {
-  b.pos = pos, b.rot = rot, b.axes = s_Axes(rot);
+  b.pos = pos;
+  b.rot = rot;
+  b.axes = s_Axes(rot);
   s_TreeBox box = b.Solid(0).Bound();
   for (u32 i = 1; i < b.shape.size(); i++) {
     const s_TreeBox more = b.Solid(i).Bound();
-    for (int a = 0; a < 3; a++)
-      box.lo[a] = std::min(box.lo[a], more.lo[a]), box.hi[a] = std::max(box.hi[a], more.hi[a]);
+    for (int a = 0; a < 3; a++) {
+      box.lo[a] = std::min(box.lo[a], more.lo[a]);
+      box.hi[a] = std::max(box.hi[a], more.hi[a]);
+    }
   }
   b.box = box;
   if (b.leaf != c_BodyTree::NONE && IsFinite(box.lo) && IsFinite(box.hi)) physics.tree.Move(b.leaf, box);
@@ -239,7 +246,8 @@ void ShowPose(TesmorBody& b, c_Vector3 pos, const s_Quat& rot) {
 
 void Wake(TesmorBody& b) {
   b.asleep = b.gnawed = false;
-  b.still = b.stay = 0, b.wedged = 0;
+  b.still = b.stay = 0;
+  b.wedged = 0;
   if (b.IsFixed() || b.in_awake) return;
   b.in_awake = true;
   physics.awake.push_back(&b);
@@ -274,8 +282,10 @@ void GiveImpulse(TesmorBody& b, c_Vector3 impulse, c_Vector3 point) {
   if (b.mass <= 0 || b.is_static) return;
   // Sleepers and held bodies take it as well: it acts once they are free.
   const s_Motion change = FreeResponse(b, impulse, (point - b.pos).Cross(impulse));
-  b.motion.lin += change.lin, b.motion.ang += change.ang;
-  Limit(b.motion.lin, SPEED_LIMIT), Limit(b.motion.ang, SPIN_LIMIT);
+  b.motion.lin += change.lin;
+  b.motion.ang += change.ang;
+  Limit(b.motion.lin, SPEED_LIMIT);
+  Limit(b.motion.ang, SPIN_LIMIT);
 }
 
 s_Motion Response(const TesmorBody& b, c_Vector3 impulse, c_Vector3 torque) {
@@ -287,7 +297,8 @@ void COM_Tesmor_Init(int, void* sound_player, t_TesmorCb round_callback) {
   (void)listening;
   COM_Tesmor_Release();
   physics.exists = true;
-  physics.sound_player = sound_player, physics.round_callback = round_callback;
+  physics.sound_player = sound_player;
+  physics.round_callback = round_callback;
   physics.space = {{-FARTHEST, -FARTHEST, -FARTHEST}, {FARTHEST, FARTHEST, FARTHEST}};
   UsualGroups();
 }
@@ -298,7 +309,8 @@ void COM_Tesmor_Release() {
   ForgetAllVehicles();
   ForgetContacts();
   ForgetShots(nullptr);
-  carriers.clear(), settled.clear();
+  carriers.clear();
+  settled.clear();
   physics = {};
 }
 
@@ -325,7 +337,8 @@ void COM_Tesmor_DoTick(float dt) {
   static bool running = false;
   if (running || !physics.exists || !(dt > 0) || !IsFinite(dt)) return;
   running = true;
-  physics.frames++, physics.time += dt;
+  physics.frames++;
+  physics.time += dt;
   physics.waiting = std::min(physics.waiting + dt, TESMOR_ROUND * MOST_ROUNDS);
   constexpr float NOTHING = 1e-6f;  // ten frames of 0.004 are one round, and nothing of them is left over
   while (physics.exists && physics.waiting > TESMOR_ROUND - NOTHING) {
@@ -377,7 +390,9 @@ bool COM_Tesmor_Add(const s_Tesmor_insert* in) {
   s_BES_PHS_init& phs = *nod->phs;
   auto body = std::make_unique<TesmorBody>();
   TesmorBody& b = *body;
-  b.nod = nod, b.com = phs.com, b.design = phs.design;
+  b.nod = nod;
+  b.com = phs.com;
+  b.design = phs.design;
   b.mass = phs.mass > 0 && IsFinite(phs.mass) ? std::clamp(phs.mass, LIGHTEST, HEAVIEST) : 0;
   c_Vector3 pos;
   s_Quat rot;
@@ -387,13 +402,18 @@ bool COM_Tesmor_Add(const s_Tesmor_insert* in) {
   b.design->refs++;
   b.design->com = phs.com;
   b.serial = physics.next_serial++;
-  b.group = in->col_group & 31, b.events = in->event_flags, b.mode = in->mode;
-  b.callback = in->cb, b.sound_id = in->sound_id;
+  b.group = in->col_group & 31;
+  b.events = in->event_flags;
+  b.mode = in->mode;
+  b.callback = in->cb;
+  b.sound_id = in->sound_id;
   if (!phs.glass.empty()) b.mode |= TM_HELD;
   MakeShape(b);
   SetMass(b);
   SetPose(b, pos, rot);
-  b.old_pos = pos, b.old_rot = rot, b.linked_pos = pos;
+  b.old_pos = pos;
+  b.old_rot = rot;
+  b.linked_pos = pos;
   b.moved = MovedNode(b, in->owner);
   b.leaf = physics.tree.Insert(b.box, &b);
   by_node[nod] = &b;
@@ -431,12 +451,19 @@ bool COM_Tesmor_GetState(s_NOD* nod, s_Tesmor_obj_state* out, int) {
   if (!b) return false;
   *out = {};
   out->pos = b->pos;
-  out->rot[0] = b->rot.w, out->rot[1] = b->rot.x, out->rot[2] = b->rot.y, out->rot[3] = b->rot.z;
-  out->lin_vel = b->motion.lin, out->ang_vel = b->motion.ang;
-  out->flags = b->mode, out->mass = b->mass, out->col_group = b->group;
+  out->rot[0] = b->rot.w;
+  out->rot[1] = b->rot.x;
+  out->rot[2] = b->rot.y;
+  out->rot[3] = b->rot.z;
+  out->lin_vel = b->motion.lin;
+  out->ang_vel = b->motion.ang;
+  out->flags = b->mode;
+  out->mass = b->mass;
+  out->col_group = b->group;
   COM_Tesmor_ComputeLinearMomentum(nod, &out->lin_vel, &out->lin_mom);
   COM_Tesmor_ComputeAngularMomentum(nod, &out->ang_vel, &out->ang_mom);
-  out->lin_mom_read = out->lin_mom, out->ang_mom_read = out->ang_mom;
+  out->lin_mom_read = out->lin_mom;
+  out->ang_mom_read = out->ang_mom;
   for (int i = 0; i < 3; i++)
     for (int k = 0; k < 3; k++)
       for (int a = 0; a < 3; a++) out->inertia[i * 3 + k] += b->axes[a][i] * b->axes[a][k] * b->inertia[a];
@@ -463,7 +490,8 @@ bool COM_Tesmor_SetState(s_NOD* nod, const s_Tesmor_obj_state* s, bool move_node
     DoorFromPose(*b, s->pos, rot);
   else
     SetPose(*b, s->pos, rot);
-  b->old_pos = b->pos, b->old_rot = b->rot;
+  b->old_pos = b->pos;
+  b->old_rot = b->rot;
   const bool by_momentum = s->mode == 2 || s->lin_mom != s->lin_mom_read || s->ang_mom != s->ang_mom_read;
   if (b->mass <= 0 || b->is_static)
     StopMotion(*b);
@@ -471,7 +499,8 @@ bool COM_Tesmor_SetState(s_NOD* nod, const s_Tesmor_obj_state* s, bool move_node
     b->motion = {s->lin_mom * (1 / b->mass), b->Spin(s->ang_mom)};
   else
     b->motion = {s->lin_vel, s->ang_vel};
-  Limit(b->motion.lin, SPEED_LIMIT), Limit(b->motion.ang, SPIN_LIMIT);
+  Limit(b->motion.lin, SPEED_LIMIT);
+  Limit(b->motion.ang, SPIN_LIMIT);
   if (b->door) DoorFromMotion(*b);
   Wake(*b);
   if (move_node) ShowPose(*b, b->pos, b->rot);
@@ -483,7 +512,10 @@ bool COM_Tesmor_ConvertNodPosIntoPQ(s_NOD* nod, c_Vector3* pos, float rot[4], co
   s_Quat q;
   c_Vector3 scale;
   if (!nod || !PoseOf(*nod, phs ? phs->com : c_Vector3(), pos, &q, &scale)) return false;
-  rot[0] = q.w, rot[1] = q.x, rot[2] = q.y, rot[3] = q.z;
+  rot[0] = q.w;
+  rot[1] = q.x;
+  rot[2] = q.y;
+  rot[3] = q.z;
   return true;
 }
 
@@ -569,7 +601,8 @@ void COM_Tesmor_SetExternalForce(s_NOD* nod, const c_Vector3* force, const c_Vec
   if (!(force->Length2() < 1e16f) || !(point->Length2() < FARTHEST * FARTHEST))
     return void(Refuse(nod, "was given a force that is no number or beyond measure"));
   const bool changed = b->force.Dist2(*force) > 1e-6f;
-  b->force = *force, b->torque = (*point - b->pos).Cross(*force);
+  b->force = *force;
+  b->torque = (*point - b->pos).Cross(*force);
   if (!changed) return;
   Wake(*b);
   TellRest(*b);
@@ -637,11 +670,21 @@ struct s_SavedState {
 
 template <class IO, class State>
 void Layout(IO& io, State& s) {
-  io.Value(s.version), io.Value(s.pos);
-  io.Value(s.rot.w), io.Value(s.rot.x), io.Value(s.rot.y), io.Value(s.rot.z);
-  io.Value(s.motion.lin), io.Value(s.motion.ang);
-  io.Value(s.mode), io.Value(s.group), io.Value(s.asleep), io.Value(s.is_static);
-  io.Value(s.door), io.Value(s.force), io.Value(s.torque);
+  io.Value(s.version);
+  io.Value(s.pos);
+  io.Value(s.rot.w);
+  io.Value(s.rot.x);
+  io.Value(s.rot.y);
+  io.Value(s.rot.z);
+  io.Value(s.motion.lin);
+  io.Value(s.motion.ang);
+  io.Value(s.mode);
+  io.Value(s.group);
+  io.Value(s.asleep);
+  io.Value(s.is_static);
+  io.Value(s.door);
+  io.Value(s.force);
+  io.Value(s.torque);
 }
 }  // namespace
 
@@ -679,17 +722,22 @@ bool COM_Tesmor_LoadObjectState(s_NOD* nod, const void* data, u32* used) {
       !IsFinite(s.door))
     return Refuse(nod, "can't read its saved state");
   s.rot.Normalize();
-  b->mode = s.mode, b->group = s.group & 31, b->is_static = s.is_static != 0;
-  b->force = s.force, b->torque = s.torque;
+  b->mode = s.mode;
+  b->group = s.group & 31;
+  b->is_static = s.is_static != 0;
+  b->force = s.force;
+  b->torque = s.torque;
   if (b->door) {
     b->door->value = std::clamp(s.door, 0.0f, b->door->open);
     PoseDoor(*b);
   } else {
     SetPose(*b, s.pos, s.rot);
   }
-  b->old_pos = b->pos, b->old_rot = b->rot;
+  b->old_pos = b->pos;
+  b->old_rot = b->rot;
   b->motion = s.motion;
-  Limit(b->motion.lin, SPEED_LIMIT), Limit(b->motion.ang, SPIN_LIMIT);
+  Limit(b->motion.lin, SPEED_LIMIT);
+  Limit(b->motion.ang, SPIN_LIMIT);
   if (b->door) DoorFromMotion(*b);
   if (s.asleep)
     PutToSleep(*b);

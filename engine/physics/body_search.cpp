@@ -91,7 +91,10 @@ bool LineBody(TesmorBody& b, c_Vector3 start, c_Vector3 seg, bool by_shape, s_Bo
     bool found = false;
     for (u32 i = 0; i < b.shape.size(); i++) {
       if (!b.Solid(i).Line(start, seg, &hit->t, &hit->normal)) continue;
-      hit->body = &b, hit->face = nullptr, hit->mat = &MaterialOf(b), found = true;
+      hit->body = &b;
+      hit->face = nullptr;
+      hit->mat = &MaterialOf(b);
+      found = true;
     }
     return found;
   }
@@ -101,7 +104,9 @@ bool LineBody(TesmorBody& b, c_Vector3 start, c_Vector3 seg, bool by_shape, s_Bo
   const u32 face = tree.faces.FirstOnLine(local, local_seg, 3, &hit->t, [](const c_cface&) { return true; });
   if (face == s_FacePacket::NONE) return false;
   const c_cface& f = tree.faces.faces[face];
-  hit->body = &b, hit->face = &f, hit->mat = f.mat ? f.mat : &MaterialOf(b);
+  hit->body = &b;
+  hit->face = &f;
+  hit->mat = f.mat ? f.mat : &MaterialOf(b);
   hit->normal = b.axes.ToWorld(Over(f.n, b.scale));
   hit->normal.Normalize();
   if (hit->normal.Dot(seg) > 0) hit->normal = -hit->normal;
@@ -119,7 +124,10 @@ const c_cface* WorldFace(const s_BodyHit& hit, c_Vector3 at) {
     const c_Vector3 local = b.design->tree->in_node_space ? hit.face->v[i] - b.com : hit.face->v[i];
     face.v[i] = b.pos + b.axes.ToWorld(Times(local, b.scale));
   }
-  face.n = hit.normal, face.mat = const_cast<c_COM_ColMat*>(hit.mat), face.nod = b.nod, face.set = CFACE_MISSILE;
+  face.n = hit.normal;
+  face.mat = const_cast<c_COM_ColMat*>(hit.mat);
+  face.nod = b.nod;
+  face.set = CFACE_MISSILE;
   return &face;
 }
 
@@ -209,7 +217,8 @@ size_t next_marked;
 }  // namespace
 
 bool COM_Tesmor_EnumObjectFacesFirst(s_NOD* nod, c_Vector3 tri[3]) {
-  triangles.clear(), next_triangle = 0;
+  triangles.clear();
+  next_triangle = 0;
   if (const TesmorBody* b = BodyOf(nod))
     ForEachTriangle(*b->design, [&](const u16* c) {
       for (int i = 0; i < 3; i++)
@@ -226,7 +235,8 @@ bool COM_Tesmor_EnumObjectFacesNext(c_Vector3 tri[3]) {
 }
 
 bool COM_Tesmor_EnumObjectSpheresFirst(s_NOD* nod, s_sphere* out) {
-  spheres.clear(), next_sphere = 0;
+  spheres.clear();
+  next_sphere = 0;
   if (const TesmorBody* b = BodyOf(nod))
     for (const auto& s : b->design->sph)
       spheres.push_back({b->pos + b->axes.ToWorld(Times(s.c, b->scale)), s.r * std::fabs(b->scale.x)});
@@ -240,7 +250,8 @@ bool COM_Tesmor_EnumObjectSpheresNext(s_sphere* out) {
 }
 
 const c_cface* COM_Tesmor_EnumObjectShootFacesLocalSpaceFirst(s_NOD* nod, const s_sphere* local) {
-  marked.clear(), next_marked = 0;
+  marked.clear();
+  next_marked = 0;
   const TesmorBody* b = BodyOf(nod);
   if (!b) return nullptr;
   const s_ShootTree& tree = ShootTree(*b->design);

@@ -62,7 +62,8 @@ void c_BodyTree::Refresh(u32 n) {
 
 void c_BodyTree::Link(u32 leaf) {
   if (root == NONE) {
-    root = leaf, nodes[leaf].parent = NONE;
+    root = leaf;
+    nodes[leaf].parent = NONE;
     return;
   }
   // Down to where the tree grows least.
@@ -80,7 +81,8 @@ void c_BodyTree::Link(u32 leaf) {
   }
   const u32 above = nodes[n].parent, pair = Take();
   nodes[pair].parent = above;
-  nodes[pair].child[0] = n, nodes[pair].child[1] = leaf;
+  nodes[pair].child[0] = n;
+  nodes[pair].child[1] = leaf;
   nodes[n].parent = nodes[leaf].parent = pair;
   if (above == NONE)
     root = pair;

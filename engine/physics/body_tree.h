@@ -25,8 +25,10 @@ struct s_LineTest {
 
   s_LineTest(c_Vector3 start, c_Vector3 seg, float distance) {
     const c_Vector3 h = seg * 0.5f, m = start + h;
-    middle = _mm_setr_ps(m.x, m.y, m.z, 0), half = _mm_setr_ps(h.x, h.y, h.z, 0);
-    reach = Size(half), grow = _mm_setr_ps(distance, distance, distance, 0);
+    middle = _mm_setr_ps(m.x, m.y, m.z, 0);
+    half = _mm_setr_ps(h.x, h.y, h.z, 0);
+    reach = Size(half);
+    grow = _mm_setr_ps(distance, distance, distance, 0);
   }
   static f4 Size(f4 v) { return _mm_andnot_ps(Same(-0.0f), v); }
   static f4 Next(f4 v) { return _mm_shuffle_ps(v, v, _MM_SHUFFLE(3, 0, 2, 1)); }  // y z x
@@ -46,7 +48,10 @@ class c_BodyTree {
   u32 Insert(const s_TreeBox& box, TesmorBody* body);
   void Remove(u32 leaf);
   void Move(u32 leaf, const s_TreeBox& box);
-  void Clear() { nodes.clear(), root = free = NONE; }
+  void Clear() {
+    nodes.clear();
+    root = free = NONE;
+  }
 
   // `found(body)` for each whose large box meets the query.
   template <class Found>
@@ -87,10 +92,12 @@ void c_BodyTree::Walk(Test&& test, Found&& found) const {
   while (size) {
     const s_Node& n = nodes[stack[--size]];
     if (!test(n.box)) continue;
-    if (n.body)
+    if (n.body) {
       found(n.body);
-    else
-      stack[size++] = n.child[1], stack[size++] = n.child[0];
+    } else {
+      stack[size++] = n.child[1];
+      stack[size++] = n.child[0];
+    }
   }
 }
 

@@ -9,7 +9,10 @@ constexpr u32 MEDIAN_DEPTH = 24;  // from here on halves, so that no input makes
 struct s_Bin {
   f4 lo = Same(FLT_MAX), hi = Same(-FLT_MAX);
   u32 count = 0;
-  void Add(f4 l, f4 h) { lo = Min(lo, l), hi = Max(hi, h); }
+  void Add(f4 l, f4 h) {
+    lo = Min(lo, l);
+    hi = Max(hi, h);
+  }
 };
 
 float HalfArea(f4 lo, f4 hi) {
@@ -41,7 +44,8 @@ void c_BoxTree::Build(const s_TreeBox* boxes, u32 count) {
     all.Add(items[i].lo, items[i].hi);
   }
   alignas(16) float lo[4], hi[4];
-  Store(lo, all.lo), Store(hi, all.hi);
+  Store(lo, all.lo);
+  Store(hi, all.hi);
   bound = {{lo[0], lo[1], lo[2]}, {hi[0], hi[1], hi[2]}};
   nodes.reserve(count / 6 + 1);
   entries.reserve(count + count / 2);
@@ -105,7 +109,11 @@ u32 c_BoxTree::BuildNode(s_Item* items, u32 count, u32 depth) {
           sum.count += bins[a][i].count;
           if (!sum.count || sum.count == p.count) continue;
           const float price = HalfArea(sum.lo, sum.hi) * Price(sum.count) + right[i + 1];
-          if (price < best) best = price, best_axis = a, best_bin = i;
+          if (price < best) {
+            best = price;
+            best_axis = a;
+            best_bin = i;
+          }
         }
       }
     }
@@ -128,8 +136,10 @@ u32 c_BoxTree::BuildNode(s_Item* items, u32 count, u32 depth) {
     int widest = -1;
     float area = -1;
     for (u32 i = 0; i < used; i++)
-      if (parts[i].count > 4 && HalfArea(parts[i].lo, parts[i].hi) > area)
-        area = HalfArea(parts[i].lo, parts[i].hi), widest = int(i);
+      if (parts[i].count > 4 && HalfArea(parts[i].lo, parts[i].hi) > area) {
+        area = HalfArea(parts[i].lo, parts[i].hi);
+        widest = int(i);
+      }
     if (widest < 0) break;
     const s_Part whole = parts[widest];
     const u32 left = cut(parts[widest]);
@@ -142,12 +152,16 @@ u32 c_BoxTree::BuildNode(s_Item* items, u32 count, u32 depth) {
   for (u32 i = 0; i < 4; i++) {
     const bool is_used = i < used;
     alignas(16) float lo[4], hi[4];
-    Store(lo, is_used ? parts[i].lo : Same(FLT_MAX)), Store(hi, is_used ? parts[i].hi : Same(-FLT_MAX));
+    Store(lo, is_used ? parts[i].lo : Same(FLT_MAX));
+    Store(hi, is_used ? parts[i].hi : Same(-FLT_MAX));
     const u32 child = !is_used              ? LEAF
                       : parts[i].count <= 4 ? MakeLeaf(parts[i].items, parts[i].count)
                                             : BuildNode(parts[i].items, parts[i].count, depth + 1);
     s_Node& node = nodes[index];
-    for (int a = 0; a < 3; a++) node.bound[a][i] = lo[a], node.bound[a + 3][i] = hi[a];
+    for (int a = 0; a < 3; a++) {
+      node.bound[a][i] = lo[a];
+      node.bound[a + 3][i] = hi[a];
+    }
     node.child[i] = child;
   }
   return index;

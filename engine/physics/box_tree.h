@@ -57,7 +57,9 @@ void c_BoxTree::Line(c_Vector3 start, c_Vector3 seg, float grow, float limit, Le
   for (int a = 0; a < 3; a++) {
     const float d = std::fabs(seg[a]) > 1e-18f ? seg[a] : back[a] ? -1e-18f : 1e-18f;
     const float side = back[a] ? -grow : grow;
-    inverse[a] = Same(1 / d), near_start[a] = Same(start[a] + side), far_start[a] = Same(start[a] - side);
+    inverse[a] = Same(1 / d);
+    near_start[a] = Same(start[a] + side);
+    far_start[a] = Same(start[a] - side);
   }
   struct s_Entry {
     float t;

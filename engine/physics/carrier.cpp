@@ -21,14 +21,22 @@ void COL_FindCarrier(const s_sphere* feet, s_COL_Carrier* on) {
   float best = STEEPEST;
   if (IsPlace(feet->center))
     TouchBodies(*feet, Carries, [&](const TesmorBody& b, c_Vector3 normal, float) {
-      if (normal.z > best) best = normal.z, found = &b;
+      if (normal.z > best) {
+        best = normal.z;
+        found = &b;
+      }
       return false;
     });
   *on = {};
   if (!found) return;
-  on->body = found->serial, on->seen = physics.frames, on->pos = found->pos;
+  on->body = found->serial;
+  on->seen = physics.frames;
+  on->pos = found->pos;
   const s_Quat& q = found->rot;
-  on->rot[0] = q.w, on->rot[1] = q.x, on->rot[2] = q.y, on->rot[3] = q.z;
+  on->rot[0] = q.w;
+  on->rot[1] = q.x;
+  on->rot[2] = q.y;
+  on->rot[3] = q.z;
 }
 
 bool COL_GetCarriedWay(const s_COL_Carrier* on, const c_Vector3* at, c_Vector3* way) {

@@ -39,7 +39,11 @@ struct s_Near {
   std::vector<s_Obstacle> solids;
   u32 lanes = 0;  // used in the last packet
 
-  void Clear() { packets.clear(), solids.clear(), lanes = 4; }
+  void Clear() {
+    packets.clear();
+    solids.clear();
+    lanes = 4;
+  }
   void Add(const s_FacePacket& p, int lane) {
     if (lanes == 4) {
       packets.emplace_back();
@@ -109,11 +113,17 @@ bool FirstStop(const s_sphere* spheres, u32 count, c_Vector3 at, c_Vector3 way, 
     const c_Vector3 c = spheres[i].center + at;
     const float r = spheres[i].radius + GAP;
     for (const auto& p : near.packets)
-      if (PacketSweep(p, 15, c, r, FLT_MAX, way, &hit) >= 0)
-        stop->normal = hit.normal, stop->solid = -1, stop->sphere = i;
+      if (PacketSweep(p, 15, c, r, FLT_MAX, way, &hit) >= 0) {
+        stop->normal = hit.normal;
+        stop->solid = -1;
+        stop->sphere = i;
+      }
     for (size_t k = 0; k < near.solids.size(); k++)
-      if ((!level_only || near.solids[k].kind == LEVEL) && near.solids[k].solid.Sweep(c, r, FLT_MAX, way, &hit))
-        stop->normal = hit.normal, stop->solid = i32(k), stop->sphere = i;
+      if ((!level_only || near.solids[k].kind == LEVEL) && near.solids[k].solid.Sweep(c, r, FLT_MAX, way, &hit)) {
+        stop->normal = hit.normal;
+        stop->solid = i32(k);
+        stop->sphere = i;
+      }
   }
   stop->t = hit.t;
   return stop->normal.Length2() > 0.5f;
@@ -123,7 +133,10 @@ bool FirstStop(const s_sphere* spheres, u32 count, c_Vector3 at, c_Vector3 way, 
 float Deepest(const s_sphere* spheres, u32 count, c_Vector3 at, float gap, s_Stop* stop) {
   float deepest = 0;
   const auto found = [&](float depth, c_Vector3 n, i32 solid, u32 sphere) {
-    if (depth > deepest) deepest = depth, *stop = {0, n, solid, sphere};
+    if (depth > deepest) {
+      deepest = depth;
+      *stop = {0, n, solid, sphere};
+    }
   };
   for (u32 i = 0; i < count; i++) {
     const c_Vector3 c = spheres[i].center + at;
@@ -183,7 +196,9 @@ void Note(const s_Stop& stop, c_Vector3 place, c_Vector3 stopped, s_COL_past_inf
   const float length = impact.Length(), most = COL_GetMostImpact(0), heavy = COL_GetMostImpact(o->body->mass) / most;
   if (length > most) impact *= most / length;
   impact *= heavy;
-  info->c[info->count].nod = o->body->nod, info->c[info->count].pos = place, info->c[info->count].impact = impact;
+  info->c[info->count].nod = o->body->nod;
+  info->c[info->count].pos = place;
+  info->c[info->count].impact = impact;
   info->count++;
 }
 
@@ -224,15 +239,18 @@ c_Vector3 WayOut(const s_sphere* spheres, u32 count, c_Vector3 at, const s_Stop&
 s_Slide SlideSpheres(const s_sphere* spheres, u32 count, c_Vector3 at, c_Vector3 velocity, float dt, u32 mask,
                      const s_COM_COL_sphdo* self, s_COL_past_info* info, u32 without) {
   s_Slide slide;
-  slide.pos = at, slide.velocity = velocity;
+  slide.pos = at;
+  slide.velocity = velocity;
   c_Vector3 way = velocity * dt;
   Gather(Around(spheres, count, at, way, SIDE_MARGIN), mask, self, without);
   const auto note = [&](const s_Stop& stop, c_Vector3 stopped) {
     slide.touched = true;
     const s_sphere& s = spheres[stop.sphere];
     const c_Vector3 place = slide.pos + s.center - stop.normal * s.radius;
-    if (slide.normals < s_Slide::NORMALS)
-      slide.normal[slide.normals] = stop.normal, slide.place[slide.normals++] = place;
+    if (slide.normals < s_Slide::NORMALS) {
+      slide.normal[slide.normals] = stop.normal;
+      slide.place[slide.normals++] = place;
+    }
     Note(stop, place, stopped, info);
   };
 
@@ -275,8 +293,10 @@ s_Slide SlideSpheres(const s_sphere* spheres, u32 count, c_Vector3 at, c_Vector3
   // The last word: never end inside anything that the start was free of.
   s_Stop stop;
   if (Deepest(spheres, count, slide.pos, -0.5f * GAP, &stop) > 0 &&
-      Deepest(spheres, count, at, -0.5f * GAP, &stop) <= 0)
-    slide.pos = at, slide.velocity = {};
+      Deepest(spheres, count, at, -0.5f * GAP, &stop) <= 0) {
+    slide.pos = at;
+    slide.velocity = {};
+  }
   return slide;
 }
 
@@ -288,7 +308,8 @@ bool SpheresFit(const s_sphere* spheres, u32 count, c_Vector3 at, u32 mask, cons
 
 s_COL_obj* COL_OBJ_Create(float radius, float) {
   auto* o = new s_COL_obj;
-  o->count = 1, o->own = 1;
+  o->count = 1;
+  o->own = 1;
   o->sph = new s_sphere[1]{{{}, radius}};
   return o;
 }
@@ -314,7 +335,8 @@ bool COL_OBJ_DoTick(s_COL_obj* o, float dt, const s_COM_COL_sphdo* self, s_COL_p
   const c_Vector3 wanted = o->dir * dt;
   const s_Slide slide = SlideSpheres(o->sph, o->count, o->pos, o->dir, dt, mask, self, info);
   if (info) info->blocked = slide.touched && (slide.pos - o->pos).Length() < 0.1f * wanted.Length();
-  o->pos = slide.pos, o->dir = slide.velocity * dt;
+  o->pos = slide.pos;
+  o->dir = slide.velocity * dt;
   return slide.touched;
 }
 

@@ -35,13 +35,17 @@ s_Frame FrameOf(const TesmorBody* b) { return b ? s_Frame{b->pos, b->axes, b->ro
 void AddEqual(c_Solver& solver, s_Joint& j, int slot, u32 row, float error) {
   j.row[slot] = i32(row);
   s_Row& r = solver[row];
-  r.equal = true, r.gap = error, r.lo = -STRONGEST, r.hi = STRONGEST;
+  r.equal = true;
+  r.gap = error;
+  r.lo = -STRONGEST;
+  r.hi = STRONGEST;
 }
 
 void AddFriction(c_Solver& solver, s_Joint& j, int slot, TesmorBody& a, TesmorBody* b, c_Vector3 axis, float dt) {
   if (!(j.friction > 0)) return;
   const u32 row = solver.AddTurn(a, b, axis, j.impulse[slot]);
-  solver[row].hi = j.friction * dt, solver[row].lo = -j.friction * dt;
+  solver[row].hi = j.friction * dt;
+  solver[row].lo = -j.friction * dt;
   j.row[slot] = i32(row);
 }
 
@@ -132,8 +136,10 @@ bool SetHingeFriction(s_NOD* a, s_NOD* b, float friction) {
   const TesmorBody *ba = BodyOf(a), *bb = BodyOf(b);
   bool changed = false;
   for (auto& j : joints)
-    if (ba && bb && ((j.a == ba->serial && j.b == bb->serial) || (j.a == bb->serial && j.b == ba->serial)))
-      j.friction = std::min(friction, STRONGEST), changed = true;
+    if (ba && bb && ((j.a == ba->serial && j.b == bb->serial) || (j.a == bb->serial && j.b == ba->serial))) {
+      j.friction = std::min(friction, STRONGEST);
+      changed = true;
+    }
   return changed;
 }
 
@@ -154,12 +160,20 @@ bool COM_Tesmor_AddConstraint(s_NOD* nod) {
 
   const s_Frame frame = FrameOf(b);
   s_Joint j{};
-  j.nod = nod, j.a = a->serial, j.b = b ? b->serial : 0, j.type = c.type;
-  j.in_a = a->axes.ToBody(pivot - a->pos), j.in_b = frame.axes.ToBody(pivot - frame.pos);
-  j.axis_a = a->axes.ToBody(axis), j.axis_b = frame.axes.ToBody(axis);
-  j.side_a = a->axes.ToBody(side), j.side_b = frame.axes.ToBody(side);
+  j.nod = nod;
+  j.a = a->serial;
+  j.b = b ? b->serial : 0;
+  j.type = c.type;
+  j.in_a = a->axes.ToBody(pivot - a->pos);
+  j.in_b = frame.axes.ToBody(pivot - frame.pos);
+  j.axis_a = a->axes.ToBody(axis);
+  j.axis_b = frame.axes.ToBody(axis);
+  j.side_a = a->axes.ToBody(side);
+  j.side_b = frame.axes.ToBody(side);
   j.start = frame.rot.Back() * a->rot;
-  j.min = c.min, j.max = c.max, j.friction = c.friction < STRONGEST ? c.friction : 0;
+  j.min = c.min;
+  j.max = c.max;
+  j.friction = c.friction < STRONGEST ? c.friction : 0;
   joints.push_back(j);
   return true;
 }

@@ -84,7 +84,10 @@ class c_TwoBoxes {
   c_TwoBoxes(const s_Solid& one, const s_Solid& other, float distance)
       : a(one), b(other), reach(distance), to(a.center - b.center), to_a(a.axes.ToBody(to)), to_b(b.axes.ToBody(to)) {
     for (int i = 0; i < 3; i++)
-      for (int k = 0; k < 3; k++) turn[i][k] = a.axes[i].Dot(b.axes[k]), size[i][k] = std::fabs(turn[i][k]);
+      for (int k = 0; k < 3; k++) {
+        turn[i][k] = a.axes[i].Dot(b.axes[k]);
+        size[i][k] = std::fabs(turn[i][k]);
+      }
   }
 
   void Touch(s_Touches* out) const {
@@ -102,7 +105,10 @@ class c_TwoBoxes {
                                 : b.half.x * size[k][0] + b.half.y * size[k][1] + b.half.z * size[k][2];
       const float gap = i < 3 ? std::fabs(to_b[k]) - b.half[k] - other : std::fabs(to_a[k]) - a.half[k] - other;
       if (gap > reach) return false;
-      if (gap > best->gap + (i == 3 ? 1e-3f : 0)) best->gap = gap, best->number = i;
+      if (gap > best->gap + (i == 3 ? 1e-3f : 0)) {
+        best->gap = gap;
+        best->number = i;
+      }
     }
     return true;
   }
@@ -118,7 +124,10 @@ class c_TwoBoxes {
                          b.half[b2] * size[of_a][b1];
       const float gap = (std::fabs(dist) - both) / std::sqrt(length2);
       if (gap > reach) return false;
-      if (gap > best->gap) best->gap = gap, best->number = i;
+      if (gap > best->gap) {
+        best->gap = gap;
+        best->number = i;
+      }
     }
     return true;
   }
@@ -255,7 +264,10 @@ void TouchSolids(const s_Solid& a, const s_Solid& b, float reach, s_Touches* out
 
 void c_FaceTouches::AddBall(const c_cface& face) {
   s_FacePacket p;
-  p.Set(0, face, 0), p.Clear(1), p.Clear(2), p.Clear(3);
+  p.Set(0, face, 0);
+  p.Clear(1);
+  p.Clear(2);
+  p.Clear(3);
   const v4 from = PacketAway(p, Same(solid.center) - Load(p.corner));
   const c_Vector3 away{from.x[0], from.y[0], from.z[0]};
   const float dist = away.Length();

@@ -70,7 +70,10 @@ std::vector<s_Solid> ShapeOf(const s_collision_design& d, c_Vector3 scale) {
     const c_Vector3 p = d.vtx[i].p;
     if (!IsPoint(p, 0)) continue;
     s_TreeBox& b = boxes[part[i]];
-    for (int a = 0; a < 3; a++) b.lo[a] = std::min(b.lo[a], p[a]), b.hi[a] = std::max(b.hi[a], p[a]);
+    for (int a = 0; a < 3; a++) {
+      b.lo[a] = std::min(b.lo[a], p[a]);
+      b.hi[a] = std::max(b.hi[a], p[a]);
+    }
   }
   std::vector<s_Solid> shape;
   for (const auto& b : boxes)
@@ -94,7 +97,10 @@ s_Placed Place(const s_collision_design& d, const c_Matrix& node) {
   p.axes = AxesOf(node, &scale);
   p.pos = node.Row(3) + p.axes.ToWorld(Times(d.com, scale));
   p.shape = ShapeOf(d, scale);
-  for (auto& s : p.shape) s.center = p.pos + p.axes.ToWorld(s.center), s.axes = p.axes;
+  for (auto& s : p.shape) {
+    s.center = p.pos + p.axes.ToWorld(s.center);
+    s.axes = p.axes;
+  }
   return p;
 }
 
@@ -133,7 +139,8 @@ s_Solid BoxOf(const s_collision_design& d, c_Vector3 scale) {
 
 void MakeShape(TesmorBody& b) {
   b.shape = ShapeOf(*b.design, b.scale);
-  b.inner_radius = 1e9f, b.middle_reach = 0;
+  b.inner_radius = 1e9f;
+  b.middle_reach = 0;
   for (const auto& s : b.shape) {
     const float least = s.radius > 0 ? s.radius : std::min({s.half.x, s.half.y, s.half.z});
     b.inner_radius = std::min(b.inner_radius, least);
@@ -147,14 +154,20 @@ void COM_Tesmor_RebuildCollisionDesignTree(s_collision_design* d) {
   c_Vector3 lo{1e30f, 1e30f, 1e30f}, hi = -lo;
   const auto add = [&](c_Vector3 p, float r) {
     if (!IsPoint(p, r)) return void(Refuse(nullptr, "has points without a place; they are left out"));
-    for (int a = 0; a < 3; a++) lo[a] = std::min(lo[a], p[a] - r), hi[a] = std::max(hi[a], p[a] + r);
+    for (int a = 0; a < 3; a++) {
+      lo[a] = std::min(lo[a], p[a] - r);
+      hi[a] = std::max(hi[a], p[a] + r);
+    }
   };
   for (const auto& v : d->vtx) add(v.p, 0);
   for (const auto& s : d->sph) add(s.c, std::fabs(s.r));
   if (lo.x > hi.x) lo = hi = {};
   d->box = {lo.x, hi.x, lo.y, hi.y, lo.z, hi.z};
   for (auto& b : physics.bodies)
-    if (b->design == d) MakeShape(*b), SetPose(*b, b->pos, b->rot);
+    if (b->design == d) {
+      MakeShape(*b);
+      SetPose(*b, b->pos, b->rot);
+    }
 }
 
 float COM_Tesmor_ComputeCollisionDesignControlSum(const s_collision_design* d) {
@@ -164,8 +177,17 @@ float COM_Tesmor_ComputeCollisionDesignControlSum(const s_collision_design* d) {
   double sum = 0;
   u32 place = 0;
   const auto add = [&](float v) { sum += double(v) * (1 + place++ % 97 * 0.037); };
-  for (const auto& v : d->vtx) add(v.p.x), add(v.p.y), add(v.p.z);
-  for (const auto& s : d->sph) add(s.c.x), add(s.c.y), add(s.c.z), add(s.r);
+  for (const auto& v : d->vtx) {
+    add(v.p.x);
+    add(v.p.y);
+    add(v.p.z);
+  }
+  for (const auto& s : d->sph) {
+    add(s.c.x);
+    add(s.c.y);
+    add(s.c.z);
+    add(s.r);
+  }
   return float(std::fmod(sum, 1000.0));
 }
 

@@ -18,10 +18,14 @@ void MakeDoor(TesmorBody& b, s_Tesmor_door& door) {
   // It opens towards the farther end of its range.
   float end = d->slides ? door.travel : std::fabs(door.min) > std::fabs(door.max) ? door.min : door.max;
   if (!(std::fabs(end) < 100)) end = 0;
-  if (end < 0) end = -end, d->axis = -d->axis;
+  if (end < 0) {
+    end = -end;
+    d->axis = -d->axis;
+  }
   d->open = std::max(end, 0.01f);
   d->friction = door.friction < 1e4f ? door.friction : 0;
-  d->closed_pos = b.pos, d->closed_rot = b.rot;
+  d->closed_pos = b.pos;
+  d->closed_rot = b.rot;
   if (d->slides) {
     d->inertia = std::max(b.mass, 0.1f);
   } else {
@@ -30,10 +34,14 @@ void MakeDoor(TesmorBody& b, s_Tesmor_door& door) {
     d->inertia = std::max(own + b.mass * (arm - d->axis * arm.Dot(d->axis)).Length2(), 0.01f);
   }
   // Callers read the set-up in world space from here on.
-  door.hinge = d->hinge, door.axis = d->axis;
+  door.hinge = d->hinge;
+  door.axis = d->axis;
   door.leaf = GAM_MAT_TransformVector(door.leaf, world);
   door.leaf.z = 0;
-  if (door.leaf.Length2() < 1e-6f) door.leaf = b.pos - d->hinge, door.leaf.z = 0;
+  if (door.leaf.Length2() < 1e-6f) {
+    door.leaf = b.pos - d->hinge;
+    door.leaf.z = 0;
+  }
   door.leaf.Normalize();
   b.door = std::move(d);
 }
@@ -61,7 +69,10 @@ void MoveDoor(TesmorBody& b, float dt) {
   d.speed = std::fabs(d.speed) <= loss ? 0 : d.speed - std::copysign(loss, d.speed);
   d.speed *= 1 - 0.2f * dt;
   d.value += d.speed * dt;
-  if (d.value <= 0 || d.value >= d.open) d.value = std::clamp(d.value, 0.0f, d.open), d.speed = 0;
+  if (d.value <= 0 || d.value >= d.open) {
+    d.value = std::clamp(d.value, 0.0f, d.open);
+    d.speed = 0;
+  }
   const s_Motion motion{d.slides ? d.axis * d.speed : c_Vector3(), d.slides ? c_Vector3() : d.axis * d.speed};
   PoseDoor(b);
   b.motion = motion;
@@ -75,10 +86,12 @@ TesmorBody* DoorOf(s_NOD* nod) {
 }
 
 void SetValue(TesmorBody& b, float value) {
-  b.door->value = value, b.door->speed = 0;
+  b.door->value = value;
+  b.door->speed = 0;
   b.motion = {};
   PoseDoor(b);
-  b.old_pos = b.pos, b.old_rot = b.rot;
+  b.old_pos = b.pos;
+  b.old_rot = b.rot;
   ShowPose(b, b.pos, b.rot);
 }
 }  // namespace
@@ -120,10 +133,15 @@ bool COM_Tesmor_GetDoorsFloorProjection(s_NOD* nod, c_Vector3* out, u32 n, float
   const int a = (up + 1) % 3, c = (up + 2) % 3;
   c_Vector3 u = leaf.axes[a], v = leaf.axes[c];
   u.z = v.z = 0;
-  u.Normalize(), v.Normalize();
-  u *= leaf.half[a] + margin, v *= leaf.half[c] + margin;
+  u.Normalize();
+  v.Normalize();
+  u *= leaf.half[a] + margin;
+  v *= leaf.half[c] + margin;
   const c_Vector3 middle{leaf.center.x, leaf.center.y, b->box.lo.z};
-  out[0] = middle - u - v, out[1] = middle + u - v, out[2] = middle + u + v, out[3] = middle - u + v;
+  out[0] = middle - u - v;
+  out[1] = middle + u - v;
+  out[2] = middle + u + v;
+  out[3] = middle - u + v;
   return true;
 }
 

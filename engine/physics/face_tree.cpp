@@ -2,13 +2,20 @@
 
 void s_FacePacket::Set(int lane, const c_cface& f, u32 index) {
   const c_Vector3 e1 = f.v[1] - f.v[0], e2 = f.v[2] - f.v[0];
-  for (int a = 0; a < 3; a++) corner[a][lane] = f.v[0][a], edge1[a][lane] = e1[a], edge2[a][lane] = e2[a];
+  for (int a = 0; a < 3; a++) {
+    corner[a][lane] = f.v[0][a];
+    edge1[a][lane] = e1[a];
+    edge2[a][lane] = e2[a];
+  }
   face[lane] = index | (f.set & 3 ? f.set : 3) << SETS;
 }
 
 // Far away, so that no query finds it.
 void s_FacePacket::Clear(int lane) {
-  for (int a = 0; a < 3; a++) corner[a][lane] = 1e15f, edge1[a][lane] = edge2[a][lane] = 0;
+  for (int a = 0; a < 3; a++) {
+    corner[a][lane] = 1e15f;
+    edge1[a][lane] = edge2[a][lane] = 0;
+  }
   face[lane] = NONE;
 }
 

@@ -135,7 +135,8 @@ u32 c_FaceTree::FirstOnLine(c_Vector3 start, c_Vector3 seg, u32 sets, float* t, 
   AllOnLine(start, seg, sets, *t, [&](u32 face, float at, float& limit) {
     // Of two faces at one place the one with the lower index counts, whatever the tree looks like.
     if ((at == limit && found < face) || !accept(faces[face])) return false;
-    found = face, limit = *t = at;
+    found = face;
+    limit = *t = at;
     return false;
   });
   return found;
@@ -192,7 +193,8 @@ void c_FaceTree::Sweep(c_Vector3 center, float radius, float slack, c_Vector3 mo
       const int lane = PacketSweep(p, lanes, center, radius, slack, move, &found);
       if (lane < 0) break;
       if (accept(faces[found.face])) {
-        *hit = found, limit = found.t;
+        *hit = found;
+        limit = found.t;
         break;
       }
       lanes &= ~(1 << lane);

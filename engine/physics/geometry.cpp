@@ -77,7 +77,10 @@ float CALC_LineSegLineSegDist2(const c_Vector3* a0, const c_Vector3* a1, const c
     CALC_NearestPointLineSegment(end, start, seg, &nearest);
     best = std::min(best, nearest.Dist2(*end));
   };
-  try_end(a0, b0, &b), try_end(a1, b0, &b), try_end(b0, a0, &a), try_end(b1, a0, &a);
+  try_end(a0, b0, &b);
+  try_end(a1, b0, &b);
+  try_end(b0, a0, &a);
+  try_end(b1, a0, &a);
   return best;
 }
 
@@ -138,7 +141,8 @@ float COM_COL_RayFace(const c_Vector3* origin, const c_Vector3* dir, const c_Vec
   for (int i = 0; i < 3; i++) {
     const c_Vector3 edge = corners[(i + 1) % 3] - corners[i];
     const float side = edge.Cross(p - corners[i]).Dot(*n), tolerance = 1e-5f * edge.Length2();
-    left |= side > tolerance, right |= side < -tolerance;
+    left |= side > tolerance;
+    right |= side < -tolerance;
   }
   if (left && right) return FLT_MAX;
   if (hit) *hit = p;

@@ -83,7 +83,10 @@ void AddFace(s_NOD& nod, const c_cface& local, const c_Matrix& world, u32 sets) 
   f.n *= 1 / area;
   f.nod = &nod;
   if (f.mat && f.mat->is_water) {
-    if (f.n.z > 0) std::swap(f.v[1], f.v[2]), f.n = -f.n;  // water looks down
+    if (f.n.z > 0) {  // water looks down
+      std::swap(f.v[1], f.v[2]);
+      f.n = -f.n;
+    }
     f.set = CFACE_WATER;
     collected_water.push_back(f);
   } else {
@@ -98,7 +101,9 @@ void AddBall(s_NOD& nod, const c_Matrix& world) {
   b.sphere = {world.Row(3), nod.radius * scale};
   if (!(b.sphere.radius > 0) || !IsPlace(b.sphere.center) || !(b.sphere.radius < 1e6f)) return;
   b.face.v[0] = b.face.v[1] = b.face.v[2] = b.sphere.center;
-  b.face.n = {0, 0, 1}, b.face.nod = &nod, b.face.set = CFACE_WALK | CFACE_MISSILE;
+  b.face.n = {0, 0, 1};
+  b.face.nod = &nod;
+  b.face.set = CFACE_WALK | CFACE_MISSILE;
   balls.push_back(b);
 }
 
@@ -113,7 +118,8 @@ void Collect(s_NOD& nod) {
     } else if (nod.kind == NK_COLLISION) {
       AddBall(nod, world);
     }
-    own.count = u32(collected.size()) - own.first, own.water = u32(collected_water.size()) - own.first_water;
+    own.count = u32(collected.size()) - own.first;
+    own.water = u32(collected_water.size()) - own.first_water;
     if (balls.size() == own.ball) own.ball = ~0u;
     owners[&nod] = own;
   }
@@ -143,7 +149,9 @@ bool UpdateFile(const std::string& path, const std::vector<c_cface>& faces, int 
   const bool same = known && in.U64() == hash && in.U32() == faces.size() && !in.failed;
   if (same && build != 2) return false;
   s_ByteWriter out;
-  out.U32(FILE_MARK), out.U64(hash), out.U32(u32(faces.size()));
+  out.U32(FILE_MARK);
+  out.U64(hash);
+  out.U32(u32(faces.size()));
   COM_CreateDirForFile(path.c_str());  // a new level has none yet
   if (!fwriteall_safe(path.c_str(), out.bytes.data(), out.bytes.size()))
     LG(1, "collisions: %s can't be written", path.c_str());
@@ -157,7 +165,10 @@ bool Bound(s_bound* out) {
   c_Vector3 lo = faces[0].v[0], hi = lo;
   for (const auto& f : faces)
     for (const auto& v : f.v)
-      for (int a = 0; a < 3; a++) lo[a] = std::min(lo[a], v[a]), hi[a] = std::max(hi[a], v[a]);
+      for (int a = 0; a < 3; a++) {
+        lo[a] = std::min(lo[a], v[a]);
+        hi[a] = std::max(hi[a], v[a]);
+      }
   *out = {lo.x, hi.x, lo.y, hi.y, lo.z, hi.z};
   return true;
 }
@@ -201,14 +212,19 @@ u32 AddMissileHit(s_COM_COL_info_col* hits, u32 count, u32 cap, const s_COM_COL_
   for (u32 i = count - 1; i > place; i--) hits[i] = hits[i - 1];
   hits[place] = hit;
   for (u32 i = place; i < count; i++)
-    if (hits[i].cost >= 0) return *limit = hits[i].factor, i + 1;
+    if (hits[i].cost >= 0) {
+      *limit = hits[i].factor;
+      return i + 1;
+    }
   if (count == cap) *limit = hits[count - 1].factor;
   return count;
 }
 
 s_COM_COL_info_col MissileHit(const c_cface& face, float t, c_Vector3 normal, u32 group) {
   s_COM_COL_info_col hit;
-  hit.factor = t, hit.face = &face, hit.normal = normal;
+  hit.factor = t;
+  hit.face = &face;
+  hit.normal = normal;
   const c_COM_ColMat* mat = face.mat ? face.mat : COM_COLMAT_GetFromName(COLMAT_DEFAULT, true);
   hit.cost = mat && group < COLMAT_GROUPS ? mat->group[group].cost : 0;
   return hit;
@@ -254,7 +270,8 @@ void TouchLevelBalls(const s_Solid& solid, float reach, s_Touches* out) {
   static std::vector<u32> near;
   near.clear();
   s_TreeBox box = solid.Bound();
-  box.lo -= {reach, reach, reach}, box.hi += {reach, reach, reach};
+  box.lo -= {reach, reach, reach};
+  box.hi += {reach, reach, reach};
   LevelBallsIn(box, &near);
   for (u32 b : near) TouchSolids(solid, s_Solid::Ball(balls[b].sphere.center, balls[b].sphere.radius), reach, out);
 }
@@ -279,8 +296,11 @@ void COL_Init() {
 }
 
 void COL_Release() {
-  collected.clear(), balls.clear(), owners.clear();
-  level.Clear(), ball_tree.Build(nullptr, 0);
+  collected.clear();
+  balls.clear();
+  owners.clear();
+  level.Clear();
+  ball_tree.Build(nullptr, 0);
 }
 
 void COL_BuildOCT_from_NOD_1(s_NOD* root) {
@@ -296,7 +316,8 @@ void COL_BuildOCT_from_NOD_2(const char* folder, int, int build, int* rebuilt) {
   if (rebuilt) *rebuilt = other_faces || other_water;
   level.Build(std::move(collected));
   WaterFaces().Build(std::move(collected_water));
-  collected.clear(), collected_water.clear();
+  collected.clear();
+  collected_water.clear();
   std::vector<s_TreeBox> boxes;
   for (const auto& b : balls) boxes.push_back(s_Solid::Ball(b.sphere.center, b.sphere.radius).Bound());
   ball_tree.Build(boxes.data(), u32(boxes.size()));
@@ -487,7 +508,9 @@ int COM_COL_GetSphereCollisionsMinZNormal(const s_sphere* s, float min_z, const 
       if (normal.z > best) {
         best = normal.z;
         s_BodyHit hit;
-        hit.body = const_cast<TesmorBody*>(&b), hit.normal = normal, hit.mat = &MaterialOf(b);
+        hit.body = const_cast<TesmorBody*>(&b);
+        hit.normal = normal;
+        hit.mat = &MaterialOf(b);
         if (face) *face = WorldFace(hit, s->center - normal * s->radius);
       }
       return false;

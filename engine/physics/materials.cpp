@@ -60,7 +60,10 @@ void DefineBuiltIn() {
   for (const auto& b : BUILT_IN) {
     c_COM_ColMat* mat = Define(Code(b.name));
     for (auto& g : mat->group) {
-      g.cost = b.cost, g.ric_cos = b.ric_cos, g.ric_spread = b.ric_spread, g.ric_chance = b.ric_chance;
+      g.cost = b.cost;
+      g.ric_cos = b.ric_cos;
+      g.ric_spread = b.ric_spread;
+      g.ric_chance = b.ric_chance;
       g.mark_reach = 30 * 30;
     }
     mat->is_water = !strcmp(b.name, "WA");
@@ -89,8 +92,15 @@ void ReadMissile(c_COM_ColMat& mat, s_Values v) {
   // The first value names the missile group, -1 means all of them.
   const i32 group = v.I();
   s_COM_ColMat_MissileGroup g;
-  g.drop = u32(v.I()), g.particle = u32(v.I()), g.sound = u32(v.I()), g.sound2 = u32(v.I()), g.cost = v.F();
-  g.ric_cos = v.F(), g.ric_spread = v.F(), g.ric_chance = v.I(), g.mark_reach = v.F();
+  g.drop = u32(v.I());
+  g.particle = u32(v.I());
+  g.sound = u32(v.I());
+  g.sound2 = u32(v.I());
+  g.cost = v.F();
+  g.ric_cos = v.F();
+  g.ric_spread = v.F();
+  g.ric_chance = v.I();
+  g.mark_reach = v.F();
   for (i32 i = 0; i < i32(COLMAT_GROUPS); i++)
     if (group < 0 || group == i) mat.group[i] = g;
 }
@@ -111,9 +121,21 @@ constexpr s_Key KEYS[] = {
     {"missile",
      ReadMissile},  // group, mark, particle, sound, second sound, cost, ricochet cosine, spread, chance, mark reach
     {"event", ReadEvent},  // number, sound, particle, noise
-    {"particles1", [](c_COM_ColMat& m, s_Values v) { m.ptc_a[0] = v.F(), m.ptc_b[0] = v.F(); }},
-    {"particles2", [](c_COM_ColMat& m, s_Values v) { m.ptc_a[1] = v.F(), m.ptc_b[1] = v.F(); }},
-    {"water", [](c_COM_ColMat& m, s_Values v) { m.is_water = v.I() != 0, m.water[4] = v.F(); }},  // 1, depth
+    {"particles1",
+     [](c_COM_ColMat& m, s_Values v) {
+       m.ptc_a[0] = v.F();
+       m.ptc_b[0] = v.F();
+     }},
+    {"particles2",
+     [](c_COM_ColMat& m, s_Values v) {
+       m.ptc_a[1] = v.F();
+       m.ptc_b[1] = v.F();
+     }},
+    {"water",
+     [](c_COM_ColMat& m, s_Values v) {
+       m.is_water = v.I() != 0;
+       m.water[4] = v.F();
+     }},  // 1, depth
     {"land", [](c_COM_ColMat& m, s_Values v) { m.land_sound = u32(v.I()); }},
     {"splash", [](c_COM_ColMat& m, s_Values v) { m.splash = u32(v.I()); }},
     {"grow", [](c_COM_ColMat& m, s_Values v) { m.grow_type = v.key.values[0].c_str()[0]; }},

@@ -8,7 +8,12 @@ s_Quat QuatOf(const float r[4]) {
   return q;
 }
 
-void Store(const s_Quat& q, float out[4]) { out[0] = q.w, out[1] = q.x, out[2] = q.y, out[3] = q.z; }
+void Store(const s_Quat& q, float out[4]) {
+  out[0] = q.w;
+  out[1] = q.x;
+  out[2] = q.y;
+  out[3] = q.z;
+}
 
 s_Tesmor_Placement PlacementOf(const TesmorBody& b) {
   s_Tesmor_Placement p{b.pos, {}};

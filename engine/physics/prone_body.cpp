@@ -29,7 +29,10 @@ struct c_SNEAK2 {
 namespace {
 template <class IO, class Body>
 void Layout(IO& io, Body& b) {
-  for (int i = 0; i < 3; i++) io.Value(b.at[i]), io.Value(b.velocity[i]);
+  for (int i = 0; i < 3; i++) {
+    io.Value(b.at[i]);
+    io.Value(b.velocity[i]);
+  }
   io.Value(b.falling);
 }
 
@@ -65,10 +68,12 @@ void Straighten(c_SNEAK2& b, float dt, const s_COM_COL_sphdo* self) {
     if (std::fabs(dir.z) > STEEPEST) {
       dir.z = std::copysign(STEEPEST, dir.z);
       const float flat = std::sqrt(dir.x * dir.x + dir.y * dir.y), want = std::sqrt(1 - STEEPEST * STEEPEST);
-      if (flat > 1e-4f)
-        dir.x *= want / flat, dir.y *= want / flat;
-      else
+      if (flat > 1e-4f) {
+        dir.x *= want / flat;
+        dir.y *= want / flat;
+      } else {
         dir.y = want;
+      }
     }
     const c_Vector3 middle = (b.at[0] + b.at[1] + b.at[2]) * (1.0f / 3);
     float off = 0;

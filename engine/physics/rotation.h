@@ -10,7 +10,10 @@ struct s_Quat {
     const float length2 = w * w + x * x + y * y + z * z;
     if (!(length2 > 1e-20f) || !std::isfinite(length2)) return void(*this = {});
     const float scale = 1 / std::sqrt(length2);
-    w *= scale, x *= scale, y *= scale, z *= scale;
+    w *= scale;
+    x *= scale;
+    y *= scale;
+    z *= scale;
   }
   s_Quat Back() const { return {w, -x, -y, -z}; }
 };

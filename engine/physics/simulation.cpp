@@ -51,7 +51,10 @@ struct s_Pairs {
   std::vector<s_Pair> all;
   std::vector<std::pair<u64, u32>> by_key;
 
-  void Clear() { all.clear(), by_key.clear(); }
+  void Clear() {
+    all.clear();
+    by_key.clear();
+  }
   const s_Pair* Find(u64 key) const {
     const auto at = std::lower_bound(by_key.begin(), by_key.end(), std::pair<u64, u32>(key, 0));
     return at != by_key.end() && at->first == key ? &all[at->second] : nullptr;
@@ -101,7 +104,8 @@ void AddPair(TesmorBody& a, TesmorBody* b) {
   const u64 key = Key(a, b);
   pairs.by_key.push_back({key, u32(pairs.all.size())});
   s_Pair& p = pairs.all.emplace_back();
-  p.a = &a, p.b = b;
+  p.a = &a;
+  p.b = b;
   const s_Pair* old = old_pairs.Find(key);
   if (!old || old->a != p.a) return;
   p.count = old->count;
@@ -179,8 +183,12 @@ void UpdateTouches(s_Pair& p) {
   TesmorBody &a = *p.a, *b = p.b;
   if (!p.fresh && !Moved(p.pos_a, a.pos, p.rot_a, a.rot) && (!b || !Moved(p.pos_b, b->pos, p.rot_b, b->rot))) return;
   p.fresh = false;
-  p.pos_a = a.pos, p.rot_a = a.rot;
-  if (b) p.pos_b = b->pos, p.rot_b = b->rot;
+  p.pos_a = a.pos;
+  p.rot_a = a.rot;
+  if (b) {
+    p.pos_b = b->pos;
+    p.rot_b = b->rot;
+  }
   const float speed =
       (a.motion.lin - (b ? b->motion.lin : c_Vector3())).Length() + a.motion.ang.Length() * Size(a.box).x;
   static s_Touches touches;  // large: kept between calls
@@ -200,10 +208,13 @@ void UpdateTouches(s_Pair& p) {
     q = {};
     q.in_a = a.axes.ToBody(t.at + t.normal * t.gap - a.pos);
     q.in_b = b ? b->axes.ToBody(t.at - b->pos) : t.at;
-    q.normal = t.normal, q.gap = t.gap;
+    q.normal = t.normal;
+    q.gap = t.gap;
     for (u32 k = 0; k < old_count; k++) {
       if (old[k].in_a.Dist2(q.in_a) > same_place * same_place || old[k].normal.Dot(q.normal) < 0.9f) continue;
-      q.impulse = old[k].impulse, q.drag[0] = old[k].drag[0], q.drag[1] = old[k].drag[1];
+      q.impulse = old[k].impulse;
+      q.drag[0] = old[k].drag[0];
+      q.drag[1] = old[k].drag[1];
       old[k].normal = {};  // taken
       break;
     }
@@ -234,7 +245,8 @@ void AddRows(s_Pair& p) {
     Tangents(q.normal, across);
     for (int k = 0; k < 2; k++) {
       s_Row& f = solver[solver.AddPoint(a, b, ra, rb, across[k], q.drag[k])];
-      f.hi = FRICTION, f.normal_row = i32(q.row);
+      f.hi = FRICTION;
+      f.normal_row = i32(q.row);
     }
   }
 }
@@ -250,7 +262,9 @@ bool GivesWay(s_Pair& p) {
     const float speed = std::fabs(q.normal.Dot(by.VelocityAt(p.a->pos + at - by.pos)));
     if (q.gap > speed * STEP || by.mass * speed * speed / 2 < PANE_ENERGY) continue;
     pane.gives_way = p.touched = true;
-    p.speed = speed, p.impulse = q.normal * (PANE_ENERGY / speed), p.place = p.a->pos + at;
+    p.speed = speed;
+    p.impulse = q.normal * (PANE_ENERGY / speed);
+    p.place = p.a->pos + at;
     strikes.push_back({pane.serial, by.serial, !!(pane.nod->phs->flags & PHS_FRAGMENT)});
   }
   if (pane.gives_way) p.count = 0;
@@ -261,7 +275,9 @@ void KeepImpulses(s_Pair& p) {
   for (u32 i = 0; i < p.count; i++) {
     s_Point& q = p.point[i];
     const s_Row &r = solver[q.row], &f = solver[q.row + 1], &g = solver[q.row + 2];
-    q.impulse = r.impulse, q.drag[0] = f.impulse, q.drag[1] = g.impulse;
+    q.impulse = r.impulse;
+    q.drag[0] = f.impulse;
+    q.drag[1] = g.impulse;
     if (r.impulse <= 0) continue;
     p.touched = true;
     c_Vector3 across[2];
@@ -276,7 +292,8 @@ void KeepImpulses(s_Pair& p) {
 
 void Accelerate(TesmorBody& b) {
   s_Motion push = Response(b, b.force * STEP, b.torque * STEP);
-  b.motion.lin += push.lin, b.motion.ang += push.ang;
+  b.motion.lin += push.lin;
+  b.motion.ang += push.ang;
   if (b.mode & TM_GRAVITY && !b.door) b.motion.lin.z -= GRAVITY * STEP;
   b.motion.lin *= 1 - 0.02f * STEP;
   // Balls would roll for ever.
@@ -345,7 +362,8 @@ void WakeJoined(const TesmorBody& body);
 // A sleeper takes part in this round after all, and brings its own neighbours in.
 void BringIn(TesmorBody& sleeper) {
   Wake(sleeper);
-  sleeper.old_pos = sleeper.pos, sleeper.old_rot = sleeper.rot;
+  sleeper.old_pos = sleeper.pos;
+  sleeper.old_rot = sleeper.rot;
   sleeper.island = u32(physics.awake.size());
   FindNeighbours(sleeper);
   WakeJoined(sleeper);
@@ -367,7 +385,10 @@ void WakeStruck() {
 }
 
 void Step() {
-  for (TesmorBody* b : physics.awake) Accelerate(*b), b->deepest = 1;
+  for (TesmorBody* b : physics.awake) {
+    Accelerate(*b);
+    b->deepest = 1;
+  }
   DriveVehicles(STEP);
   solver.Clear();
   pairs.ForEach([](s_Pair& p) {
@@ -394,7 +415,8 @@ void CatchBroken(TesmorBody& b) {
   const float sum = b.pos.Length2() + b.motion.lin.Length2() + b.motion.ang.Length2();
   if (IsFinite(sum) && IsFinite(b.rot.w + b.rot.x + b.rot.y + b.rot.z)) return;
   Refuse(b.nod, "lost its place and was put back to sleep");
-  b.motion = {}, b.force = b.torque = {};
+  b.motion = {};
+  b.force = b.torque = {};
   SetPose(b, b.old_pos, b.old_rot);
   PutToSleep(b);
 }
@@ -427,8 +449,11 @@ void FindSleepers() {
     const bool still = b->motion.lin.Length() < STILL_SPEED && b->motion.ang.Length() < STILL_SPIN;
     b->still = still ? b->still + TESMOR_ROUND : 0;
     b->stay += TESMOR_ROUND;
-    if (b->stay_pos.Dist2(b->pos) > STAY_WAY * STAY_WAY || Likeness(b->stay_rot, b->rot) < STAY_TURN)
-      b->stay = 0, b->stay_pos = b->pos, b->stay_rot = b->rot;
+    if (b->stay_pos.Dist2(b->pos) > STAY_WAY * STAY_WAY || Likeness(b->stay_rot, b->rot) < STAY_TURN) {
+      b->stay = 0;
+      b->stay_pos = b->pos;
+      b->stay_rot = b->rot;
+    }
     b->wedged = b->deepest < -WEDGED_DEPTH ? b->wedged + 1 : 0;
   }
   std::vector<float> least(awake.size(), FLT_MAX);
@@ -467,7 +492,10 @@ void ReportContact(std::vector<s_Report>& reports, const TesmorBody* body, const
   if (r == reports.end()) r = reports.insert(r, {body->serial, {}, 0, {}});
   r->contact.impulse += impulse;
   const float strength = impulse.Length();
-  if (strength > r->greatest) r->greatest = strength, r->contact.point = place;
+  if (strength > r->greatest) {
+    r->greatest = strength;
+    r->contact.point = place;
+  }
   if (other) r->others.push_back(other->serial);
 }
 
@@ -476,7 +504,8 @@ void TellContacts(std::vector<s_Report>& reports) {
   for (auto& r : reports) {
     const TesmorBody* body = BodyOfSerial(r.serial);
     if (!body || !body->callback) continue;
-    r.contact.nod = body->nod, r.contact.strength = r.contact.impulse.Length();
+    r.contact.nod = body->nod;
+    r.contact.strength = r.contact.impulse.Length();
     body->callback(TESMOR_CONTACT, &r.contact);
     if (!r.contact.handler || !BodyOfSerial(r.serial)) continue;
     std::vector<s_NOD*> nodes{r.contact.nod};
@@ -506,7 +535,10 @@ void Tell(const std::vector<u32>& simulated) {
     TesmorBody* b = BodyOfSerial(serial);
     if (!b) continue;
     const s_TreeBox here{b->pos, b->pos};
-    if (!Meets(here, physics.space)) lost.push_back(serial), PutToSleep(*b);
+    if (!Meets(here, physics.space)) {
+      lost.push_back(serial);
+      PutToSleep(*b);
+    }
   }
   for (u32 serial : simulated)
     if (TesmorBody* b = BodyOfSerial(serial)) TellRest(*b);
@@ -515,7 +547,10 @@ void Tell(const std::vector<u32>& simulated) {
 }
 }  // namespace
 
-void ForgetContacts() { pairs.Clear(), old_pairs.Clear(); }
+void ForgetContacts() {
+  pairs.Clear();
+  old_pairs.Clear();
+}
 
 void SimulateRound() {
   TickContactSounds(TESMOR_ROUND);
@@ -523,9 +558,14 @@ void SimulateRound() {
   std::erase_if(awake, [](TesmorBody* b) { return b->Simulated() ? false : (b->in_awake = false, true); });
   if (awake.empty()) return old_pairs.Clear();
   std::sort(awake.begin(), awake.end(), [](const TesmorBody* a, const TesmorBody* b) { return a->serial < b->serial; });
-  pairs.Clear(), faces.clear(), near_faces.clear();
-  for (u32 i = 0; i < awake.size(); i++)
-    awake[i]->island = i, awake[i]->old_pos = awake[i]->pos, awake[i]->old_rot = awake[i]->rot;
+  pairs.Clear();
+  faces.clear();
+  near_faces.clear();
+  for (u32 i = 0; i < awake.size(); i++) {
+    awake[i]->island = i;
+    awake[i]->old_pos = awake[i]->pos;
+    awake[i]->old_rot = awake[i]->rot;
+  }
   const size_t moving = awake.size();
   for (size_t i = 0; i < moving; i++) FindNeighbours(*awake[i]);
   for (size_t i = 0; i < moving; i++) WakeJoined(*awake[i]);
@@ -543,7 +583,8 @@ void SimulateRound() {
     if (!p.touched) return;
     if (p.speed > 1) PlayContactSound(*p.a, p.place, p.speed, p.impulse.Length());
     if (p.impulse.Length() < CONTACT_EVENT) return;
-    ReportContact(reports, p.a, p.b, p.impulse, p.place), ReportContact(reports, p.b, p.a, -p.impulse, p.place);
+    ReportContact(reports, p.a, p.b, p.impulse, p.place);
+    ReportContact(reports, p.b, p.a, -p.impulse, p.place);
   });
   std::swap(old_pairs, pairs);
   TellContacts(reports);

@@ -28,11 +28,13 @@ bool s_Solid::Line(c_Vector3 start, c_Vector3 seg, float* t, c_Vector3* normal) 
   hit.t = *t;
   c_Vector3 n;
   if (Distance(start, &n) <= 0) {
-    *t = 0, *normal = n;
+    *t = 0;
+    *normal = n;
     return true;
   }
   if (!Sweep(start, 0, 0, seg, &hit)) return false;
-  *t = hit.t, *normal = hit.normal;
+  *t = hit.t;
+  *normal = hit.normal;
   return true;
 }
 
@@ -43,13 +45,15 @@ bool s_Solid::Sweep(c_Vector3 point, float ball, float slack, c_Vector3 move, s_
     c_Vector3 n;
     const float gap = Distance(point + move * t, &n) - ball;
     if (step == 0 && gap < -slack) {
-      hit->t = -1, hit->normal = n;
+      hit->t = -1;
+      hit->normal = n;
       return true;
     }
     const float speed = n.Dot(move);
     if (!(speed < along)) return false;
     if (gap <= 1e-4f) {
-      hit->t = t, hit->normal = n;
+      hit->t = t;
+      hit->normal = n;
       return true;
     }
     t -= gap / speed;

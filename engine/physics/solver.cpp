@@ -35,9 +35,15 @@ u32 c_Solver::Add(TesmorBody& a, TesmorBody* b, c_Vector3 n, c_Vector3 turn_a, c
   const s_Motion from_a = Response(a, n, turn_a), from_b = b ? Response(*b, -n, -turn_b) : s_Motion();
   const float give = n.Dot(from_a.lin - from_b.lin) + turn_a.Dot(from_a.ang) - turn_b.Dot(from_b.ang);
   s_Row r;
-  r.n = Wide(n), r.turn_a = Wide(turn_a), r.turn_b = Wide(turn_b);
-  r.lin_a = Wide(from_a.lin), r.ang_a = Wide(from_a.ang), r.lin_b = Wide(from_b.lin), r.ang_b = Wide(from_b.ang);
-  r.a = Slot(&a), r.b = Slot(b);
+  r.n = Wide(n);
+  r.turn_a = Wide(turn_a);
+  r.turn_b = Wide(turn_b);
+  r.lin_a = Wide(from_a.lin);
+  r.ang_a = Wide(from_a.ang);
+  r.lin_b = Wide(from_b.lin);
+  r.ang_b = Wide(from_b.ang);
+  r.a = Slot(&a);
+  r.b = Slot(b);
   r.mass = give > 1e-12f ? 1 / give : 0;
   r.impulse = impulse;
   rows.push_back(r);
@@ -60,8 +66,10 @@ inline float c_Solver::SpeedOf(const s_Row& r) const {
 inline void c_Solver::Give(const s_Row& r, float impulse) {
   const f4 i = Same(impulse);
   s_Speed &a = speeds[r.a], &b = speeds[r.b];
-  a.lin += r.lin_a * i, a.ang += r.ang_a * i;
-  b.lin += r.lin_b * i, b.ang += r.ang_b * i;
+  a.lin += r.lin_a * i;
+  a.ang += r.ang_a * i;
+  b.lin += r.lin_b * i;
+  b.ang += r.ang_b * i;
 }
 
 void c_Solver::Schedule() {
@@ -92,14 +100,18 @@ void c_Solver::Prepare(float dt, bool push_apart) {
   const float omega = 2 * PI * 0.25f / dt, a1 = 20 + dt * omega, a2 = dt * omega * a1, a3 = 1 / (1 + a2);
   const float open_rate = omega / a1;
   for (auto& r : rows) {
-    r.bias = r.keep = 0, r.pull = r.mass;
+    r.bias = r.keep = 0;
+    r.pull = r.mass;
     if (r.equal) {
       r.bias = push_apart ? std::clamp(r.gap * 0.2f / dt, -PUSH_SPEED, PUSH_SPEED) : 0;
     } else if (r.gap > 0) {
       r.bias = r.gap / dt;
     } else if (push_apart && r.gap < -SLOP) {
       r.bias = std::max((r.gap + SLOP) * open_rate, -PUSH_SPEED);
-      if (r.soft) r.pull = r.mass * (a2 * a3), r.keep = a3;
+      if (r.soft) {
+        r.pull = r.mass * (a2 * a3);
+        r.keep = a3;
+      }
     }
   }
 }
@@ -108,7 +120,10 @@ void c_Solver::Pass() {
   for (const u32 i : order) {
     s_Row& r = rows[i];
     float lo = r.lo, hi = r.hi;
-    if (r.normal_row >= 0) hi *= rows[u32(r.normal_row)].impulse, lo = -hi;
+    if (r.normal_row >= 0) {
+      hi *= rows[u32(r.normal_row)].impulse;
+      lo = -hi;
+    }
     const float wanted = r.impulse - r.pull * (SpeedOf(r) + r.bias) - r.keep * r.impulse;
     // In this order, what is no number becomes the lower limit: a broken body does not spoil those that it touches.
     const float impulse = std::min(hi, std::max(lo, wanted)), change = impulse - r.impulse;

@@ -34,7 +34,9 @@ float COM_SphTree_GetRootRadius(const c_OctTree* t) {
 
 void COM_SphTree_Build(c_OctTree* t, void* records, u32 stride, u32 sphere_offset, u32 count) {
   if (!t) return;
-  t->records = static_cast<u8*>(records), t->stride = stride, t->offset = sphere_offset;
+  t->records = static_cast<u8*>(records);
+  t->stride = stride;
+  t->offset = sphere_offset;
   std::vector<s_TreeBox> boxes(count);
   for (u32 i = 0; i < count; i++) {
     const s_sphere& s = t->Sphere(i);

@@ -69,14 +69,16 @@ void RaiseBottom(TesmorBody& b, const std::vector<s_Wheel>& wheels) {
     const float top = s.center.z + s.half.z, bottom = s.center.z - s.half.z;
     if (s.radius > 0 || bottom >= clear) continue;
     const float raised = std::min(clear, s.center.z);
-    s.center.z = (top + raised) * 0.5f, s.half.z = std::max((top - raised) * 0.5f, 0.05f);
+    s.center.z = (top + raised) * 0.5f;
+    s.half.z = std::max((top - raised) * 0.5f, 0.05f);
   }
   SetPose(b, b.pos, b.rot);
 }
 
 void Push(TesmorBody& b, c_Vector3 impulse, c_Vector3 place) {
   const s_Motion m = Response(b, impulse, (place - b.pos).Cross(impulse));
-  b.motion.lin += m.lin, b.motion.ang += m.ang;
+  b.motion.lin += m.lin;
+  b.motion.ang += m.ang;
 }
 
 // Impulse that changes the speed of a place by one.
@@ -93,7 +95,8 @@ void Suspend(TesmorBody& b, s_Wheel& w, float dt) {
                         (w.def.attach.z - b.com.z) * b.scale.z};
   const c_Vector3 top = b.pos + b.axes.ToWorld(local), up = b.axes.z;
   const float length = w.def.rest + w.def.radius;
-  w.load = w.push = 0, w.given[0] = w.given[1] = 0;
+  w.load = w.push = 0;
+  w.given[0] = w.given[1] = 0;
   s_BodyHit hit;
   const u32 face = LevelTree().FirstOnLine(top, up * -length, CFACE_WALK, &hit.t, [](const c_cface&) { return true; });
   if (face != s_FacePacket::NONE) hit.normal = LevelFace(face).n;
@@ -132,7 +135,8 @@ void Grip(TesmorBody& b, s_Wheel& w, float dt) {
   const float left = std::sqrt(std::max(most * most - w.push * w.push, 0.0f));
   const float sum = std::sqrt(along * along + across * across), scale = sum > left ? left / sum : 1;
   const float change[2] = {along * scale - w.given[0], across * scale - w.given[1]};
-  w.given[0] += change[0], w.given[1] += change[1];
+  w.given[0] += change[0];
+  w.given[1] += change[1];
   Push(b, w.forward * change[0] + w.side * change[1], w.place);
 }
 
@@ -188,7 +192,10 @@ bool COM_Tesmor_AddVehicle(const s_Tesmor_vehicle* def) {
     MakeStable(w.def, b->mass, count);
     v.wheels.push_back(w);
   }
-  if (count) MakeShape(*b), RaiseBottom(*b, v.wheels);
+  if (count) {
+    MakeShape(*b);
+    RaiseBottom(*b, v.wheels);
+  }
   vehicles.push_back(std::move(v));
   return true;
 }
@@ -234,5 +241,8 @@ void COM_Tesmor_GetVehicleWheelSteer(s_NOD* root, u32 wheel, float rot[4]) {
 }
 
 void COM_Tesmor_SetVehicleWheelPtcProps(s_NOD* root, u32 wheel, u32 kind, bool emit) {
-  if (s_Wheel* w = Wheel(root, wheel)) w->dust = kind, w->dust_emits = emit;
+  if (s_Wheel* w = Wheel(root, wheel)) {
+    w->dust = kind;
+    w->dust_emits = emit;
+  }
 }

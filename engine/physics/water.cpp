@@ -38,7 +38,8 @@ u32 WAT_OCT_GetFacesLine(const c_Vector3* start, const c_Vector3* seg, const c_c
   s_TreeBox box;
   for (int a = 0; a < 3; a++) {
     const float from = (*start)[a], to = from + (*seg)[a];
-    box.lo[a] = std::min(from, to), box.hi[a] = std::max(from, to);
+    box.lo[a] = std::min(from, to);
+    box.hi[a] = std::max(from, to);
   }
   return FacesInBox(box, out, cap);
 }

@@ -15,7 +15,8 @@ c_Billboards::c_Billboards() {
 
 void c_Billboards::Use(I3D_TEX t, u32 how) {
   if (t != texture || how != mode) Draw();
-  texture = t, mode = how;
+  texture = t;
+  mode = how;
 }
 
 void c_Billboards::Add(const c_Vector3& pos, float size, float turn, u32 argb, I3D_TEX t, u32 how) {

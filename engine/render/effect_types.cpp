@@ -21,15 +21,20 @@ s_TEFFSub Part(const char* name, u32 count, float life, float size, float grow, 
   FMT_8(s.name, sizeof s.name, "%s", name);
   s.count = count;
   s.life = life;
-  s.size = size, s.grow = grow;
-  s.speed = speed, s.gravity = gravity, s.drag = drag;
-  s.colour = from, s.colour2 = to;
+  s.size = size;
+  s.grow = grow;
+  s.speed = speed;
+  s.gravity = gravity;
+  s.drag = drag;
+  s.colour = from;
+  s.colour2 = to;
   s.glow = glow;
   return s;
 }
 
 s_TEFFSub Upwards(s_TEFFSub s) {
-  s.spread = 0.35f, s.dir = {0, 0, 2};
+  s.spread = 0.35f;
+  s.dir = {0, 0, 2};
   return s;
 }
 

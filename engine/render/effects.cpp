@@ -128,7 +128,10 @@ void COM_BLOODMNG_Render() {
     const float young = std::clamp(s.left / 5, 0.0f, 1.0f);
     const u32 argb = static_cast<u32>(near * young * 255) << 24 | 0xFFFFFF;
     if (!(argb >> 24)) continue;
-    for (s_I3D_VtxWT v : s.vertices) v.argb = argb, all.push_back(v);
+    for (s_I3D_VtxWT v : s.vertices) {
+      v.argb = argb;
+      all.push_back(v);
+    }
   }
   if (!all.empty())
     I3D_driver->Draw(all.data(), static_cast<u32>(all.size() / 3), I3D_FMT_WORLD_TEX, I3D_TRIS,

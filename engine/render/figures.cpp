@@ -109,7 +109,8 @@ void BES_DoRenderDummy(c_POS* pos, u32, u32 argb, float size, u32 solid) {
   AddBoxEdges(&lines, m, box, Opaque(argb));
   for (int axis = 0; axis < 3; axis++) {
     c_Vector3 a, b;
-    a[axis] = -size, b[axis] = size;
+    a[axis] = -size;
+    b[axis] = size;
     AddLine(&lines, m, a, b, Opaque(argb));
   }
   if (solid) AddBoxSides(&sides, m, box, argb >> 24 ? argb : argb | 0x66000000);

@@ -426,7 +426,8 @@ s_GlyphSize GLYPH_Cell(u32 font) {
 }
 
 const u8* c_Glyphs::Get(s_GlyphSize size, u32 code) {
-  size.w = std::clamp(size.w, 1u, 256u), size.h = std::clamp(size.h, 1u, 256u);
+  size.w = std::clamp(size.w, 1u, 256u);
+  size.h = std::clamp(size.h, 1u, 256u);
   auto found = sizes.find(size);
   if (found == sizes.end()) {
     if (sizes.size() >= KEPT_SIZES) old.push_back(std::exchange(sizes, {}));

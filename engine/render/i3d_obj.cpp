@@ -58,7 +58,8 @@ void I3D_UpdateBounds(I3D_mesh* mesh) {
       hi = {std::max(hi.x, p.x), std::max(hi.y, p.y), std::max(hi.z, p.z)};
     }
   if (lo.x > hi.x) lo = hi = {};
-  mesh->min = lo, mesh->max = hi;
+  mesh->min = lo;
+  mesh->max = hi;
   mesh->centre = (lo + hi) * 0.5f;
   float far2 = 0;
   for (const s_I3D_Item& item : mesh->items)
@@ -185,7 +186,10 @@ int I3D_obj::Prop(u32 num, void* io) {
     case I3D_PROP_COPY: {
       const auto* from = static_cast<const I3D_obj*>(io);
       flags = (flags & I3D_OBJ_MODEL_FLAGS) | (from->flags & ~I3D_OBJ_MODEL_FLAGS);
-      lgt_a = from->lgt_a, lgt_b = from->lgt_b, lgt_c = from->lgt_c, lgt_d = from->lgt_d;
+      lgt_a = from->lgt_a;
+      lgt_b = from->lgt_b;
+      lgt_c = from->lgt_c;
+      lgt_d = from->lgt_d;
       memcpy(density, from->density, sizeof density);
       return 1;
     }

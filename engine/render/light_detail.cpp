@@ -61,16 +61,34 @@ class c_Refiner {
     const s_Corner p = Middle(a, b), q = Middle(b, c), r = Middle(c, a);
     const int next = splits + 1;
     if (ab && bc && ca) {
-      Triangle(a, p, r, next), Triangle(p, b, q, next), Triangle(r, q, c, next), Triangle(p, q, r, next);
+      Triangle(a, p, r, next);
+      Triangle(p, b, q, next);
+      Triangle(r, q, c, next);
+      Triangle(p, q, r, next);
     } else if (ab) {
-      if (bc) return Triangle(p, b, q, next), Triangle(a, p, q, next), Triangle(a, q, c, next);
-      if (ca) return Triangle(a, p, r, next), Triangle(p, b, c, next), Triangle(p, c, r, next);
-      Triangle(a, p, c, next), Triangle(p, b, c, next);
+      if (bc) {
+        Triangle(p, b, q, next);
+        Triangle(a, p, q, next);
+        return Triangle(a, q, c, next);
+      }
+      if (ca) {
+        Triangle(a, p, r, next);
+        Triangle(p, b, c, next);
+        return Triangle(p, c, r, next);
+      }
+      Triangle(a, p, c, next);
+      Triangle(p, b, c, next);
     } else if (bc) {
-      if (ca) return Triangle(r, q, c, next), Triangle(a, b, q, next), Triangle(a, q, r, next);
-      Triangle(a, b, q, next), Triangle(a, q, c, next);
+      if (ca) {
+        Triangle(r, q, c, next);
+        Triangle(a, b, q, next);
+        return Triangle(a, q, r, next);
+      }
+      Triangle(a, b, q, next);
+      Triangle(a, q, c, next);
     } else {
-      Triangle(a, b, r, next), Triangle(r, b, c, next);
+      Triangle(a, b, r, next);
+      Triangle(r, b, c, next);
     }
   }
 
@@ -95,7 +113,10 @@ s_Corner CornerOf(const s_I3D_Item& item, size_t i, const c_Matrix& world, const
   c.pos = item.pos[i];
   c.normal = i < item.nrm.size() ? item.nrm[i] : c_Vector3{0, 0, 1};
   GAM_MAT_TransformPoint(&c.world, c.pos, world);
-  if (item.uv[0].size() > i * 2 + 1) c.u = item.uv[0][i * 2], c.v = item.uv[0][i * 2 + 1];
+  if (item.uv[0].size() > i * 2 + 1) {
+    c.u = item.uv[0][i * 2];
+    c.v = item.uv[0][i * 2 + 1];
+  }
   if (baked) c.baked = baked[i];
   return c;
 }
@@ -129,7 +150,10 @@ s_ShownMesh LDE_Refine(const I3D_obj& obj, const c_Matrix& world) {
   for (size_t n = 0; n < mesh.items.size(); n++) {
     const s_I3D_Item& from = obj.mesh->items[n];
     s_I3D_Item& to = mesh.items[n];
-    to.pos.clear(), to.nrm.clear(), to.uv[0].clear(), to.idx.clear();
+    to.pos.clear();
+    to.nrm.clear();
+    to.uv[0].clear();
+    to.idx.clear();
     to.mat = from.mat;
     to.nch = 1;
     c_Refiner refiner(lights, &to, &baked);

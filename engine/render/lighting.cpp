@@ -110,7 +110,10 @@ u32 COM_ExLight_Add(const s_lig_light* light, float time, u32) {
 
 void COM_ExLight_Update(u32 id, const s_lig_light* light, float time, u32) {
   for (s_MomentLight& m : moment_lights)
-    if (light && m.id == id) m.light = *light, m.left = time;
+    if (light && m.id == id) {
+      m.light = *light;
+      m.left = time;
+    }
 }
 
 void COM_ExLights_DoTick(float dt) {

@@ -96,10 +96,12 @@ s_BST* COM_VideoBST_Init(const char* file) {
   for (std::string& line : ReadLines(file)) {
     if (line.starts_with("BST")) return nullptr;  // the editor's export of placements has the same extension
     s_BST::s_Line l;
-    if (TakeNumber(&line, &l.start) && TakeNumber(&line, &l.end))
-      l.text = line, subtitles.lines.push_back(l);
-    else
+    if (TakeNumber(&line, &l.start) && TakeNumber(&line, &l.end)) {
+      l.text = line;
+      subtitles.lines.push_back(l);
+    } else {
       LG(LOG_ERROR, "Subtitles '%s': '%s' lacks its start or end", file, line);
+    }
   }
   return subtitles.lines.empty() ? nullptr : new s_BST(std::move(subtitles));
 }

@@ -53,7 +53,10 @@ inline t_Int Look(const u32* table, t_Int index) {
   return out;
 }
 inline void Fetch(const u32* pix, t_Int index, t_Word* left, t_Word* right) {
-  for (int i = 0; i < LANES; i++) (*left)[i] = pix[index[i]], (*right)[i] = pix[index[i] + 1];
+  for (int i = 0; i < LANES; i++) {
+    (*left)[i] = pix[index[i]];
+    (*right)[i] = pix[index[i] + 1];
+  }
 }
 #endif
 
@@ -92,10 +95,13 @@ enum : u32 { INV_W, U_W, V_W, BLUE, GREEN, RED, ALPHA };
     level = level < 0 ? All(0) : level;
     level = level > static_cast<i32>(t.count - 1) ? All(static_cast<i32>(t.count - 1)) : level;
     start = Look(t.start, level);
-    u >>= level, v >>= level;
-    mask_x >>= level, mask_y >>= level;
+    u >>= level;
+    v >>= level;
+    mask_x >>= level;
+    mask_y >>= level;
   }
-  u = (t_Int)((t_Word)u - half), v = (t_Int)((t_Word)v - half);  // also where there is no triangle
+  u = (t_Int)((t_Word)u - half);
+  v = (t_Int)((t_Word)v - half);  // also where there is no triangle
   const t_Int x = u >> 7 & mask_x, y = v >> 7 & mask_y, pitch = mask_x + 2;
   t_Word top_left, top_right, low_left, low_right;
   Fetch(t.pix.data(), start + y * pitch + x, &top_left, &top_right);
@@ -203,11 +209,13 @@ struct s_Edge {  // from the upper end to the lower one: both triangles beside i
 bool FindBox(const s_Area& area, const s_RasterVtx& a, const s_RasterVtx& b, const s_RasterVtx& c, s_Area* out) {
   const auto limits = [](float p, float q, float r, i32 low, i32 high, i32* first, i32* last) {
     float least = p < q ? p : q, most = p < q ? q : p;
-    least = r < least ? r : least, most = r < most ? most : r;
+    least = r < least ? r : least;
+    most = r < most ? most : r;
     const float from = static_cast<float>(low), to = static_cast<float>(high);
     const t_Float ends = {least > from ? least : from, most < to ? most : to};
     const t_Int pixels = FirstPixel(ends);
-    *first = pixels[0], *last = pixels[1];
+    *first = pixels[0];
+    *last = pixels[1];
     return pixels[0] < pixels[1];
   };
   return limits(a.x, b.x, c.x, area.left, area.right, &out->left, &out->right) &&
@@ -218,10 +226,16 @@ bool FindSpans(const s_Area& area, const s_RasterVtx* top, const s_RasterVtx* mi
                s_Spans* out) {
   const auto order = [](const s_RasterVtx*& upper, const s_RasterVtx*& lower) {
     const s_RasterVtx* const was = upper;
-    if (lower->y < was->y) upper = lower, lower = was;
+    if (lower->y < was->y) {
+      upper = lower;
+      lower = was;
+    }
   };
-  order(top, mid), order(mid, low), order(top, mid);
-  out->first = area.top, out->last = area.bottom;
+  order(top, mid);
+  order(mid, low);
+  order(top, mid);
+  out->first = area.top;
+  out->last = area.bottom;
   const s_Edge whole(*top, *low), upper(*top, *mid), lower(*mid, *low);
   const t_Float area_left = All(static_cast<float>(area.left)), area_right = All(static_cast<float>(area.right));
   t_Int any = All(0);
@@ -291,7 +305,8 @@ void PaintTriangle(const s_Canvas& canvas, s_TileDepth* depth, const s_Area& are
   __builtin_memcpy(&vb, &b.iw, sizeof vb);
   __builtin_memcpy(&vc, &c.iw, sizeof vc);
   s_Slopes s;
-  s.dx = ((vb - va) * cy - (vc - va) * by) * inverse, s.dy = ((vc - va) * bx - (vb - va) * cx) * inverse;
+  s.dx = ((vb - va) * cy - (vc - va) * by) * inverse;
+  s.dy = ((vc - va) * bx - (vb - va) * cx) * inverse;
   s.start = va + s.dx * (static_cast<float>(area.left) + 0.5f - a.x);
   s.y = a.y;
   if (state.picture) {

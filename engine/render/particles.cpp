@@ -204,7 +204,10 @@ void COM_PtcExt_DoTick(float dt) {
       const c_Matrix& world = REN_WorldMatrix(l.nod);
       GAM_MAT_TransformPoint(&at.pos, l.offset, world);
       // In the node's space it leaves along the node's own front.
-      if (l.node_space) at.push = GAM_MAT_TransformVector({0, 1, 0}, world), at.push.Normalize();
+      if (l.node_space) {
+        at.push = GAM_MAT_TransformVector({0, 1, 0}, world);
+        at.push.Normalize();
+      }
     }
     Start(l.type, at);
   }

@@ -93,7 +93,10 @@ std::vector<u8> Deflate(const std::vector<u8>& in) {
   PutSymbol(&bits, 256);
   bits.Flush();
   u32 a = 1, b = 0;
-  for (u8 byte : in) a = (a + byte) % 65521, b = (b + a) % 65521;
+  for (u8 byte : in) {
+    a = (a + byte) % 65521;
+    b = (b + a) % 65521;
+  }
   for (u32 part : {b >> 8, b, a >> 8, a}) out.push_back(static_cast<u8>(part));
   return out;
 }
@@ -171,7 +174,11 @@ s_Codes OtherCodes() {
         continue;
       c.value.push_back(v);
     }
-  c.count[1] = 1, c.count[2] = 1, c.count[3] = 2, c.count[4] = 3, c.count[5] = 4;
+  c.count[1] = 1;
+  c.count[2] = 1;
+  c.count[3] = 2;
+  c.count[4] = 3;
+  c.count[5] = 4;
   c.count[8] = static_cast<u8>(c.value.size() - 11);
   c.Number();
   return c;

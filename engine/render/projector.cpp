@@ -95,7 +95,8 @@ void Project(s_TEXPROJ* t, const c_cface& face, bool is_water = false) {
     const s_Corner* corner[3] = {&poly[0], &poly[i - 1], &poly[i]};
     for (int k = 0; k < 3; k++) {
       tri.v[k] = corner[k]->p;
-      tri.texel[k][0] = corner[k]->u, tri.texel[k][1] = corner[k]->v;
+      tri.texel[k][0] = corner[k]->u;
+      tri.texel[k][1] = corner[k]->v;
       tri.texel[k][2] = Strength(*t, corner[k]->distance);
     }
   }
@@ -147,13 +148,17 @@ void COM_TEXPROJ_EnableOthoDistaiceSoftAlphaBlending(s_TEXPROJ* t) { t->soft = t
 void COM_TEXPROJ_SetMappingMethod(s_TEXPROJ*, u32) {}  // there is one
 void COM_TEXPROJ_SetMaxProjectFaces(s_TEXPROJ* t, u32 n) { t->max_faces = n; }
 void COM_TEXPROJ_SetProjectorFov(s_TEXPROJ* t, float w, float h) {
-  t->half_w = std::max(w, 0.001f), t->half_h = std::max(h, 0.001f);
+  t->half_w = std::max(w, 0.001f);
+  t->half_h = std::max(h, 0.001f);
 }
 void COM_TEXPROJ_SetAlphaDistance(s_TEXPROJ* t, float d) { t->alpha_distance = d; }
 void COM_TEXPROJ_SetProjectorMaxProjectionDistance(s_TEXPROJ* t, float d) { t->reach = std::max(d, 0.001f); }
 
 void COM_TEXPROJ_SetProjectorSpace(s_TEXPROJ* t, const c_Matrix* m) {
-  t->side = m->Row(0), t->other_side = m->Row(1), t->dir = m->Row(2), t->origin = m->Row(3);
+  t->side = m->Row(0);
+  t->other_side = m->Row(1);
+  t->dir = m->Row(2);
+  t->origin = m->Row(3);
   for (c_Vector3* axis : {&t->side, &t->other_side, &t->dir}) axis->Normalize();
 }
 

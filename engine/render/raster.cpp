@@ -30,7 +30,8 @@ void PaintLine(const s_Canvas& canvas, const s_Area& area, const s_RasterState& 
   const auto cut = [&](float start, float way, i32 low, i32 high) {
     if (std::fabs(way) < 1) return;
     const float t1 = (static_cast<float>(low) - start) / way, t2 = (static_cast<float>(high) - start) / way;
-    from = std::max(from, std::min(t1, t2) - part), to = std::min(to, std::max(t1, t2) + part);
+    from = std::max(from, std::min(t1, t2) - part);
+    to = std::min(to, std::max(t1, t2) + part);
   };
   cut(a.x, dx, area.left, area.right);
   cut(a.y, dy, area.top, area.bottom);
@@ -80,7 +81,8 @@ c_Raster::c_Raster(u32 w, u32 h, t_PaintTriangle painter) : paint_triangle(paint
 void c_Raster::Resize(u32 w, u32 h) {
   if (w == width && h == height) return;
   Finish();
-  width = w, height = h;
+  width = w;
+  height = h;
   const u32 groups = (w + MAX_LANES - 1) / MAX_LANES;
   canvas.pitch = groups * MAX_LANES;
   colour.assign(size_t{groups} * h, {});
@@ -88,7 +90,8 @@ void c_Raster::Resize(u32 w, u32 h) {
   canvas.colour = colour.data()->pixel;
   canvas.depth = reinterpret_cast<float*>(depth.data()->pixel);
   std::fill_n(canvas.colour, size_t{canvas.pitch} * h, 0xFF000000);
-  tile_columns = (w + TILE - 1) / TILE, tile_rows = (h + TILE - 1) / TILE;
+  tile_columns = (w + TILE - 1) / TILE;
+  tile_rows = (h + TILE - 1) / TILE;
   SetViewport(0, 0, w, h);
   SetView({0, 0, 0}, {0, 1, 0}, {0, 0, 1}, 0.785398f, 1, 100);
 }
@@ -110,7 +113,9 @@ void c_Raster::SetView(const c_Vector3& pos, const c_Vector3& dir, const c_Vecto
   const c_Vector3 above = right.Cross(ahead);
   const c_Vector3 axis[3] = {right, above, ahead};
   for (int i = 0; i < 3; i++) {
-    view.matrix.m[0][i] = axis[i].x, view.matrix.m[1][i] = axis[i].y, view.matrix.m[2][i] = axis[i].z;
+    view.matrix.m[0][i] = axis[i].x;
+    view.matrix.m[1][i] = axis[i].y;
+    view.matrix.m[2][i] = axis[i].z;
     view.matrix.m[3][i] = -axis[i].Dot(pos);
   }
   view.matrix.m[3][3] = 1;
@@ -149,8 +154,10 @@ void c_Raster::Clear(u32 x, u32 y, u32 w, u32 h, bool with_colour, u32 argb, boo
                     static_cast<i32>(std::min<u64>(u64{x} + w, width)),
                     static_cast<i32>(std::min<u64>(u64{y} + h, height))};
   if (with_colour && with_depth && !area.left && !area.top && area.right == static_cast<i32>(width) &&
-      area.bottom == static_cast<i32>(height))
-    ncollected = 0, list_open = false;  // nobody will see it
+      area.bottom == static_cast<i32>(height)) {  // nobody will see it
+    ncollected = 0;
+    list_open = false;
+  }
   triangles = 0;
   if (area.left < area.right && area.top < area.bottom) Shapes().Clear({area, argb, with_colour, with_depth});
 }
@@ -194,7 +201,9 @@ void c_Raster::Start() {
   workers.Finish();
   triangles = Triangles();
   std::swap(collected, painted);
-  npainted = ncollected, ncollected = 0, list_open = false;
+  npainted = ncollected;
+  ncollected = 0;
+  list_open = false;
   for (u32 i = 0; i < npainted; i++) painted[i]->SortIntoTiles();
   workers.Start(tile_columns * tile_rows, [this](u32 tile) { PaintTile(tile); });
 }

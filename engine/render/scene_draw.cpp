@@ -361,13 +361,17 @@ void BES_RenderNOD(s_NOD* nod, u32 hide) {
   const s_REN_Stats before = stats;  // what is drawn in between does not change the frame's lists
   std::vector<s_Visible> seen, sky;
   std::vector<s_NOD*> others;
-  seen.swap(visible), sky.swap(background), others.swap(helpers);
+  seen.swap(visible);
+  sky.swap(background);
+  others.swap(helpers);
   at_once = true;
   Walk(nod, hide, true, true);
   at_once = false;
   for (const auto* list : {&background, &visible})
     for (const s_Visible& v : *list) DrawOne(v);
-  seen.swap(visible), sky.swap(background), others.swap(helpers);
+  seen.swap(visible);
+  sky.swap(background);
+  others.swap(helpers);
   stats = before;
 }
 

@@ -62,9 +62,12 @@ s_bound WorldBox(s_NOD* nod, const I3D_mesh& mesh) {
   for (int i = 0; i < 8; i++) {
     c_Vector3 p{i & 1 ? mesh.max.x : mesh.min.x, i & 2 ? mesh.max.y : mesh.min.y, i & 4 ? mesh.max.z : mesh.min.z};
     GAM_MAT_TransformPointSafe(&p, p, world);
-    b.min_x = std::min(b.min_x, p.x), b.max_x = std::max(b.max_x, p.x);
-    b.min_y = std::min(b.min_y, p.y), b.max_y = std::max(b.max_y, p.y);
-    b.min_z = std::min(b.min_z, p.z), b.max_z = std::max(b.max_z, p.z);
+    b.min_x = std::min(b.min_x, p.x);
+    b.max_x = std::max(b.max_x, p.x);
+    b.min_y = std::min(b.min_y, p.y);
+    b.max_y = std::max(b.max_y, p.y);
+    b.min_z = std::min(b.min_z, p.z);
+    b.max_z = std::max(b.max_z, p.z);
   }
   return b;
 }
@@ -287,7 +290,10 @@ void COM_SPO_Update() {
     const s_sphere sphere{p.centre, p.radius};
     return dist2 < near * near || (dist2 < far * far && REN_sphere_visible(&sphere));
   };
-  Spread(camera_sector, camera.pos, in_view, [](const s_Reached& r) { return r.sector->visible = 1, true; });
+  Spread(camera_sector, camera.pos, in_view, [](const s_Reached& r) {
+    r.sector->visible = 1;
+    return true;
+  });
 }
 
 c_SPO_Sector* COM_SPO_FindSectorFromPoint(const c_Vector3* p) { return p ? Find(*p, nullptr) : nullptr; }

@@ -44,15 +44,21 @@ void SHD_AddLight(const s_lig_light* light, u32 lasting) {
   s.dir.Normalize();
   s.colour = light->colour;
   s.radius = light->radius;
-  s.constant = light->const_f, s.linear = light->linear_f;
-  if (light->flags & LF_SPOT)
-    s.cos_outer = light->cos_phi, s.cos_inner = std::max(light->cos_theta, light->cos_phi + 0.001f);
+  s.constant = light->const_f;
+  s.linear = light->linear_f;
+  if (light->flags & LF_SPOT) {
+    s.cos_outer = light->cos_phi;
+    s.cos_inner = std::max(light->cos_theta, light->cos_phi + 0.001f);
+  }
   frame_lights.push_back(s);
 }
 
 s_sphere SHD_WorldSphere(const I3D_obj& obj, const c_Matrix& world) {
   s_sphere s;
-  if (!obj.mesh) return s.center = world.Row(3), s;
+  if (!obj.mesh) {
+    s.center = world.Row(3);
+    return s;
+  }
   GAM_MAT_TransformPoint(&s.center, obj.mesh->centre, world);
   const float scale2 = std::max({world.Row(0).Length2(), world.Row(1).Length2(), world.Row(2).Length2()});
   s.radius = obj.mesh->radius * std::sqrt(scale2);
@@ -94,7 +100,10 @@ static s_lig_scene_lighting InSector(s_lig_scene_lighting light, const c_SPO_Sec
   // The world around the rooms follows the scene's light, which the level can change at any time.
   if (!sector || !sector->has_box || !sector->user) return light;
   if (sector->user->light_on) light.colour1 = sector->user->colour1;
-  if (sector->user->dir_on) light.dir = sector->user->dir, light.colour2 = sector->user->colour2;
+  if (sector->user->dir_on) {
+    light.dir = sector->user->dir;
+    light.colour2 = sector->user->colour2;
+  }
   return light;
 }
 

@@ -61,8 +61,14 @@ void s_RasterView::Project(s_ViewVtx* v) const {
 void c_Shapes::Begin(const s_RasterView& from, u32 width, u32 height) {
   view = from;
   screen = {0, 0, static_cast<i32>(width), static_cast<i32>(height)};
-  columns = (width + TILE - 1) / TILE, rows = (height + TILE - 1) / TILE;
-  states.clear(), corners.clear(), letters.clear(), clears.clear(), shapes.clear(), places.clear();
+  columns = (width + TILE - 1) / TILE;
+  rows = (height + TILE - 1) / TILE;
+  states.clear();
+  corners.clear();
+  letters.clear();
+  clears.clear();
+  shapes.clear();
+  places.clear();
   triangles = 0;
   sorted = false;
 }

@@ -86,7 +86,10 @@ class c_Shapes {
   void Begin(const s_RasterView&, u32 screen_width, u32 screen_height);
   void Use(const s_RasterState&);  // for all that follows
 
-  u32 Add(const s_RasterVtx& v) { return corners.push_back(v), static_cast<u32>(corners.size() - 1); }
+  u32 Add(const s_RasterVtx& v) {
+    corners.push_back(v);
+    return static_cast<u32>(corners.size() - 1);
+  }
   // Corners `first` + a, b and c were added already, one for each of `v`.
   void Triangle(const s_ViewVtx* v, u32 first, u32 a, u32 b, u32 c);
   void ScreenTriangle(u32 a, u32 b, u32 c);

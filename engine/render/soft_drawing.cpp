@@ -70,12 +70,16 @@ void c_SoftDriver::Draw(const void* v, u32 prims, u32 fmt, u32 type, I3D_TEX t, 
   if (IsLine(type)) t = 0;
   const s_SoftTexture* texture_used = textures.Get(t);
   s_DrawRec& rec = log.emplace_back();
-  rec.fmt = fmt, rec.type = type, rec.prims = prims;
+  rec.fmt = fmt;
+  rec.type = type;
+  rec.prims = prims;
   if (texture_used) rec.texture = texture_used->name;
   float box[4] = {1e9f, 1e9f, -1e9f, -1e9f};
   const auto widen = [&](float x, float y) {
-    box[0] = std::min(box[0], x), box[1] = std::min(box[1], y);
-    box[2] = std::max(box[2], x), box[3] = std::max(box[3], y);
+    box[0] = std::min(box[0], x);
+    box[1] = std::min(box[1], y);
+    box[2] = std::max(box[2], x);
+    box[3] = std::max(box[3], y);
   };
 
   if (fmt == I3D_FMT_SCREEN || fmt == I3D_FMT_SCREEN_TEX) {
@@ -106,8 +110,10 @@ void c_SoftDriver::Draw(const void* v, u32 prims, u32 fmt, u32 type, I3D_TEX t, 
     rec.argb = world_vtx[0].argb;
   }
   if (box[0] <= box[2]) {
-    rec.x = rec.left = box[0], rec.y = rec.top = box[1];
-    rec.right = box[2], rec.bottom = box[3];
+    rec.x = rec.left = box[0];
+    rec.y = rec.top = box[1];
+    rec.right = box[2];
+    rec.bottom = box[3];
   }
   if (!raster_on) return;
   if (fmt == I3D_FMT_SCREEN || fmt == I3D_FMT_SCREEN_TEX)
@@ -154,7 +160,8 @@ void c_SoftDriver::WorldPrims(const s_I3D_VtxWT* v, u32 prims, u32 type, I3D_TEX
   corners.resize(n);
   for (u32 i = 0; i < n; i++) {
     corners[i].p = shapes.view.ToView(v[i].p);
-    corners[i].u = v[i].u, corners[i].v = v[i].v;
+    corners[i].u = v[i].u;
+    corners[i].v = v[i].v;
     SetColour(corners[i].bgra, v[i].argb);
     shapes.view.Project(&corners[i]);
     solid = solid && v[i].argb >> 24 == 255;
@@ -239,7 +246,10 @@ void c_SoftDriver::AddItem(const s_I3D_Item& item, const c_Matrix& to_view, cons
     s.zwrite = !see_through && !draw.background;
     if (draw.background || draw.in_front) s.fog_scale = 0;
     if (draw.in_front) s.pull = BEFORE_ALL;
-    if (draw.background) s.ztest = true, s.pull = BEHIND_ALL;
+    if (draw.background) {
+      s.ztest = true;
+      s.pull = BEHIND_ALL;
+    }
     out->Use(s);
   });
 

@@ -111,20 +111,27 @@ void c_SoftDriver::Viewport(float* x, float* y, float* w, float* h) {
 c_SoftDriver::s_PixelArea c_SoftDriver::ToPixels(u32 x, u32 y, u32 w, u32 h) const {
   const auto across = [this](u64 units) { return static_cast<u32>(static_cast<float>(units) * pixels_across + 0.5f); };
   const auto down = [this](u64 units) { return static_cast<u32>(static_cast<float>(units) * pixels_down + 0.5f); };
-  x = std::min(x, screen_width), y = std::min(y, screen_height);
+  x = std::min(x, screen_width);
+  y = std::min(y, screen_height);
   const u64 right = std::min<u64>(u64{x} + w, screen_width), bottom = std::min<u64>(u64{y} + h, screen_height);
   return {across(x), down(y), across(right) - across(x), down(bottom) - down(y)};
 }
 
 void c_SoftDriver::SetViewport(u32 x, u32 y, u32 w, u32 h) {
   if (!w || !h || x >= ScreenWidth() || y >= ScreenHeight()) return;
-  viewport[0] = x, viewport[1] = y;
-  viewport[2] = std::min(w, ScreenWidth() - x), viewport[3] = std::min(h, ScreenHeight() - y);
+  viewport[0] = x;
+  viewport[1] = y;
+  viewport[2] = std::min(w, ScreenWidth() - x);
+  viewport[3] = std::min(h, ScreenHeight() - y);
   UpdateView();
 }
 
 void c_SoftDriver::UpdateView() {
-  if (!viewport[2]) viewport[0] = viewport[1] = 0, viewport[2] = ScreenWidth(), viewport[3] = ScreenHeight();
+  if (!viewport[2]) {
+    viewport[0] = viewport[1] = 0;
+    viewport[2] = ScreenWidth();
+    viewport[3] = ScreenHeight();
+  }
   const s_PixelArea area = ToPixels(viewport[0], viewport[1], viewport[2], viewport[3]);
   raster.SetViewport(area.x, area.y, area.w, area.h);
   const float width = static_cast<float>(viewport[2]),
@@ -207,7 +214,8 @@ bool c_SoftDriver::ProjectPoint(const c_Vector3& p, float* x, float* y) {
 void c_SoftDriver::SceneExtent(int, float, float* lo, float* hi) {
   s_bound box;
   COL_CFaces_GetAllSceneBoundFromCfaceList(&box);
-  *lo = box.min_x, *hi = box.max_x;
+  *lo = box.min_x;
+  *hi = box.max_x;
 }
 
 void c_SoftDriver::SetWorld(const c_Matrix* m) {
@@ -260,9 +268,14 @@ void c_SoftDriver::DrawLine(float x, float y, u32 font, float sx, float sy, u32 
   rec.text = Narrow(text);
   rec.font = font;
   rec.argb = argb;
-  rec.x = rec.left = x, rec.y = rec.top = y;
-  rec.right = x + step * static_cast<float>(text.size()), rec.bottom = y + height;
-  x *= pixels_across, y *= pixels_down, step *= pixels_across, height *= pixels_down;
+  rec.x = rec.left = x;
+  rec.y = rec.top = y;
+  rec.right = x + step * static_cast<float>(text.size());
+  rec.bottom = y + height;
+  x *= pixels_across;
+  y *= pixels_down;
+  step *= pixels_across;
+  height *= pixels_down;
   if (!raster_on || !(step > 0.5f && step < 256) || !(height > 0.5f && height < 256)) return;
   if (!(std::fabs(x) < 32768 && std::fabs(y) < 32768)) return;
   const s_GlyphSize size{static_cast<u32>(step + 0.5f), static_cast<u32>(height + 0.5f)};

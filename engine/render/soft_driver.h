@@ -32,7 +32,10 @@ class c_SoftDriver : public I3D_Driver {
   bool HasText(const char* text) const;        // true when the log holds a text that contains it
   u32 Pixel(u32 x, u32 y) const;               // 0xFFRRGGBB, 0 outside
   void SetRaster(bool on) { raster_on = on; }  // false keeps the log and skips all pixels
-  void SetWindow(HWND window, HINSTANCE instance) { main_window = window, module = instance; }
+  void SetWindow(HWND window, HINSTANCE instance) {
+    main_window = window;
+    module = instance;
+  }
   const char* Caption() const { return caption.c_str(); }
   u32 Frames() const { return frames; }                 // calls of Present
   u32 Triangles() const { return raster.Triangles(); }  // drawn since the last Clear

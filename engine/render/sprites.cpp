@@ -57,7 +57,10 @@ I3D_TEX SPR_Get(I3D_Driver* driver, e_Sprite sprite) {
   static std::array<I3D_TEX, static_cast<size_t>(e_Sprite::count)> made{};
   static I3D_Driver* maker = nullptr;
   if (!driver) return 0;
-  if (maker != driver) maker = driver, made = {};
+  if (maker != driver) {
+    maker = driver;
+    made = {};
+  }
   I3D_TEX& t = made[static_cast<size_t>(sprite)];
   u32 w, h;
   driver->TextureSize(t, &w, &h);

@@ -120,7 +120,8 @@ void c_TextureTable::ReadPixels(s_SoftTexture* t) {
     broken.insert(t->file);
     return;
   }
-  t->w = w, t->h = h;
+  t->w = w;
+  t->h = h;
   t->pixels = std::move(pixels);
   size_t holes = 0, soft = 0;
   for (u32 p : t->pixels) {
@@ -157,16 +158,21 @@ I3D_TEX c_TextureTable::Load(const char* name, bool seen) {
   t.name = key;
   t.file = FindFile(name);
   if (t.file.empty() && key != I3D_MISSING_PICTURE) return 0;
-  if (s_IMG_Info info; !seen && IMG_GetImageInfo(t.file.c_str(), &info))
-    t.w = info.w, t.h = info.h;
-  else if (!HasPixels(&t))
+  if (s_IMG_Info info; !seen && IMG_GetImageInfo(t.file.c_str(), &info)) {
+    t.w = info.w;
+    t.h = info.h;
+  } else if (!HasPixels(&t)) {
     return 0;
+  }
   t.references = 1;
   I3D_TEX place = static_cast<I3D_TEX>(table.size());
-  if (free_places.empty())
+  if (free_places.empty()) {
     table.push_back(std::move(t));
-  else
-    place = free_places.back(), free_places.pop_back(), table[place] = std::move(t);
+  } else {
+    place = free_places.back();
+    free_places.pop_back();
+    table[place] = std::move(t);
+  }
   if (seen) fresh.push_back(place);
   return by_name[key] = place;
 }
@@ -175,10 +181,14 @@ I3D_TEX c_TextureTable::Create(u32 w, u32 h) {
   if (!w || !h || w > 4096 || h > 4096) return 0;
   s_SoftTexture t;
   t.references = 1;
-  t.w = w, t.h = h;
+  t.w = w;
+  t.h = h;
   t.pixels.resize(size_t{w} * h);
   t.has_alpha = t.has_soft_alpha = 1;
-  if (free_places.empty()) return table.push_back(std::move(t)), static_cast<I3D_TEX>(table.size() - 1);
+  if (free_places.empty()) {
+    table.push_back(std::move(t));
+    return static_cast<I3D_TEX>(table.size() - 1);
+  }
   const I3D_TEX place = free_places.back();
   free_places.pop_back();
   table[place] = std::move(t);
@@ -205,7 +215,8 @@ const s_TexLevels& c_TextureTable::SceneLevels(s_SoftTexture* t) {
   if (t->scene_ready) return *t->scene_ready;
   if (!HasPixels(t)) t->pixels.assign(size_t{t->w} * t->h, 0xFFB0B0B0);
   auto levels = std::make_unique<s_TexLevels>();
-  levels->w = PowerOfTwo(t->w, LARGEST_SIDE), levels->h = PowerOfTwo(t->h, LARGEST_SIDE);
+  levels->w = PowerOfTwo(t->w, LARGEST_SIDE);
+  levels->h = PowerOfTwo(t->h, LARGEST_SIDE);
   s_Size size = Scaled(t->pixels, t->w, t->h, levels->w, levels->h);
   AddLevel(size, levels.get());
   while ((size.w > 1 || size.h > 1) && levels->count < TEX_LEVELS) {
@@ -222,7 +233,8 @@ const s_TexLevels& c_TextureTable::ScreenLevel(s_SoftTexture* t) {
   if (t->screen) return *t->screen;
   if (!HasPixels(t)) t->pixels.assign(size_t{t->w} * t->h, 0xFFB0B0B0);
   auto level = std::make_unique<s_TexLevels>();
-  level->w = std::bit_ceil(t->w), level->h = std::bit_ceil(t->h);
+  level->w = std::bit_ceil(t->w);
+  level->h = std::bit_ceil(t->h);
   level->count = 1;
   level->pix.resize(size_t{level->w + 1} * level->h);
   for (u32 y = 0; y < level->h; y++) {
@@ -256,7 +268,10 @@ std::string c_TextureTable::FindFile(const char* name) {
     AddFolder(&level_index, folder[1]);
     AddFolder(&level_index, folder[0]);
   }
-  if (!game_indexed) game_indexed = 1, AddFolder(&game_index, "g");
+  if (!game_indexed) {
+    game_indexed = 1;
+    AddFolder(&game_index, "g");
+  }
   const std::string bare = BareName(path);
   for (const t_Index* index : {&level_index, &listed, &game_index})
     if (auto found = index->find(bare); found != index->end()) return found->second;
@@ -299,5 +314,8 @@ void c_TextureTable::ForgetPixels() {
   ForgetNames();
   broken.clear();
   for (s_SoftTexture& t : table)
-    if (!t.file.empty()) t.pixels.clear(), ForgetLevels(&t);
+    if (!t.file.empty()) {
+      t.pixels.clear();
+      ForgetLevels(&t);
+    }
 }

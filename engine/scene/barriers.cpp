@@ -35,7 +35,10 @@ static std::unique_ptr<c_BARANIM> Make(s_NOD* nod, const s_BES_BarrierDef& def) 
 
 static void Collect(s_NOD* nod, u32 entity, u32* number) {
   u32 own_number = 0;
-  if (nod->flags & NF_ENTITY) entity = nod->entity, number = &own_number;
+  if (nod->flags & NF_ENTITY) {
+    entity = nod->entity;
+    number = &own_number;
+  }
   if (nod->extra && nod->extra->barrier.width > 0 && nod->pos) {
     if (*number < PER_ENTITY) {
       barriers.push_back(Make(nod, nod->extra->barrier));

@@ -123,7 +123,10 @@ static void CopyLight(s_NOD* copy, const s_NOD* src, bool links) {
   s_I3D_LightExt* own = LIG_MakeExt(light);
   *own = from;
   own->light = light;
-  if (!links || !own->sector_mode) own->sector_mode = 0, own->sectors.clear();
+  if (!links || !own->sector_mode) {
+    own->sector_mode = 0;
+    own->sectors.clear();
+  }
 }
 
 static void CopyEvent(s_NOD* copy, const s_NOD* src) {

@@ -137,7 +137,10 @@ static bool AddHull(s_collision_design* design, const std::vector<c_cface>& face
 static c_Vector3 Centre(s_collision_design* design) {
   c_Vector3 lo(FLT_MAX, FLT_MAX, FLT_MAX), hi(-FLT_MAX, -FLT_MAX, -FLT_MAX);
   const auto add = [&](c_Vector3 p, float r) {
-    for (int i = 0; i < 3; i++) lo[i] = std::min(lo[i], p[i] - r), hi[i] = std::max(hi[i], p[i] + r);
+    for (int i = 0; i < 3; i++) {
+      lo[i] = std::min(lo[i], p[i] - r);
+      hi[i] = std::max(hi[i], p[i] + r);
+    }
   };
   for (const auto& v : design->vtx) add(v.p, 0);
   for (const auto& s : design->sph) add(s.c, s.r);
@@ -149,10 +152,12 @@ static c_Vector3 Centre(s_collision_design* design) {
 
 // Where the closed leaf lies, seen from its hinge.
 static void AimLeaf(s_Tesmor_door* door, c_Vector3 centre) {
-  if (door->kind == DOOR_SLIDING)
-    door->hinge = centre, door->leaf = door->axis;
-  else
+  if (door->kind == DOOR_SLIDING) {
+    door->hinge = centre;
+    door->leaf = door->axis;
+  } else {
     door->leaf = centre - door->hinge;
+  }
   door->leaf.z = 0;
   if (!(door->leaf.Length2() > 0)) door->leaf = {1, 0, 0};
   door->leaf.Normalize();

@@ -9,7 +9,8 @@ constexpr float LARGEST = 1e9f;  // squares of lengths still fit into a float
 static bool IsBlank(char c) { return c == ' ' || c == '\t' || c == '\r'; }
 
 bool c_ModelText::Split(std::string_view line) {
-  words_.clear(), refused_.clear();
+  words_.clear();
+  refused_.clear();
   next_ = 0;
   for (size_t i = 0; i < line.size();) {
     if (IsBlank(line[i])) {
@@ -55,7 +56,10 @@ std::string_view c_ModelText::Word() {
 
 bool c_ModelText::Take(std::string_view word) {
   if (!More()) return false;
-  if (words_[next_] != word) return refused_.push_back(word), false;
+  if (words_[next_] != word) {
+    refused_.push_back(word);
+    return false;
+  }
   next_++;
   refused_.clear();
   return true;

@@ -31,8 +31,11 @@ class c_ModelText {
     if (error_.empty()) error_ = FMT_Text(fmt, args...);  // the first fault is the one to mend
   }
   bool Failed() const { return !error_.empty(); }
-  bool LacksWords() const { return lacks_words_; }          // that is why it has failed
-  void Forgive() { error_.clear(), lacks_words_ = false; }  // the next statements are read all the same
+  bool LacksWords() const { return lacks_words_; }  // that is why it has failed
+  void Forgive() {
+    error_.clear();
+    lacks_words_ = false;
+  }  // the next statements are read all the same
   const std::string& Error() const { return error_; }
   u32 Line() const { return line_; }
 

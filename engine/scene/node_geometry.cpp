@@ -70,7 +70,10 @@ static const c_cface* MeetFaces(const std::vector<c_cface>& faces, c_Vector3 sta
   *t = FLT_MAX;
   for (const c_cface& face : faces) {
     const float at = MeetTriangle(face, start, seg);
-    if (at < *t) *t = at, met = &face;
+    if (at < *t) {
+      *t = at;
+      met = &face;
+    }
   }
   return met;
 }
@@ -155,10 +158,16 @@ struct s_Extent {
 
   bool Empty() const { return lo.x > hi.x; }
   void Add(c_Vector3 p) {
-    for (int i = 0; i < 3; i++) lo[i] = std::min(lo[i], p[i]), hi[i] = std::max(hi[i], p[i]);
+    for (int i = 0; i < 3; i++) {
+      lo[i] = std::min(lo[i], p[i]);
+      hi[i] = std::max(hi[i], p[i]);
+    }
   }
   void Add(const s_Extent& b) {
-    if (!b.Empty()) Add(b.lo), Add(b.hi);
+    if (!b.Empty()) {
+      Add(b.lo);
+      Add(b.hi);
+    }
   }
   void AddBox(const s_NOD* nod) {
     const c_Vector3 ends[2] = {nod->mesh->min, nod->mesh->max};

@@ -75,13 +75,17 @@ bool ArrayIn(u32 adr, const s_SCR_Field& f, u8* native, const void** out) {
   const s_SCR_Piece piece = SCR_Machine().Memory(adr);
   const u32 align = entry % 4 == 0 ? 4 : entry % 2 == 0 ? 2 : 1;
   if (piece.left / entry < count || reinterpret_cast<uptr>(piece.start) % align) return false;
-  if (!f.record || f.record->plain) return *out = piece.start, true;
+  if (!f.record || f.record->plain) {
+    *out = piece.start;
+    return true;
+  }
   auto* entries = static_cast<u8*>(SCR_Machine().Temporary(size_t{count} * f.record->native_size));
   SCR_Machine().Spend(count * 64);
   for (u32 i = 0; i < count; ++i) {
     if (!SCR_RecordIn(adr + i * entry, *f.record, entries + size_t{i} * f.record->native_size)) return false;
   }
-  return *out = entries, true;
+  *out = entries;
+  return true;
 }
 
 bool FieldIn(const u8* from, const s_SCR_Field& f, u8* native) {

@@ -219,14 +219,26 @@ void SCR_WriteProgram(const s_SCR_Program& p, std::vector<u8>* out) {
   h.sources = static_cast<u32>(p.sources.size());
   h.name_bytes = static_cast<u32>(p.names.size());
   w.Block(&h, sizeof h);
-  for (const s_SCR_Function& f : p.functions)
-    w.U32(f.first), w.U16(f.registers), w.U16(f.arguments), w.U32(f.frame), w.U32(f.name);
+  for (const s_SCR_Function& f : p.functions) {
+    w.U32(f.first);
+    w.U16(f.registers);
+    w.U16(f.arguments);
+    w.U32(f.frame);
+    w.U32(f.name);
+  }
   for (const s_SCR_Import& i : p.imports) w.U32(i.sig);
   w.Block(p.code.data(), p.code.size() * sizeof(s_SCR_Op));
-  for (const s_SCR_Line& l : p.lines) w.U32(l.first), w.U16(l.file), w.U16(l.line);
+  for (const s_SCR_Line& l : p.lines) {
+    w.U32(l.first);
+    w.U16(l.file);
+    w.U16(l.line);
+  }
   w.Block(p.literals.data(), p.literals.size());
   w.Block(p.start.data(), p.start.size());
-  for (const s_SCR_Source& s : p.sources) w.U32(s.name), w.U64(s.hash);
+  for (const s_SCR_Source& s : p.sources) {
+    w.U32(s.name);
+    w.U64(s.hash);
+  }
   w.Block(p.names.data(), p.names.size());
   *out = std::move(w.bytes);
   h.file_size = static_cast<u32>(out->size());
@@ -245,18 +257,30 @@ const char* SCR_ReadProgram(const void* data, size_t size, s_SCR_Program* out) {
   if (!GoodHeader(h) || BodySize(h) != in.Left()) return "damaged header";
   s_SCR_Program p;
   p.functions.resize(h.functions);
-  for (s_SCR_Function& f : p.functions)
-    in.Value(f.first), in.Value(f.registers), in.Value(f.arguments), in.Value(f.frame), in.Value(f.name);
+  for (s_SCR_Function& f : p.functions) {
+    in.Value(f.first);
+    in.Value(f.registers);
+    in.Value(f.arguments);
+    in.Value(f.frame);
+    in.Value(f.name);
+  }
   p.imports.resize(h.imports);
   for (s_SCR_Import& i : p.imports) in.Value(i.sig);
   p.code.resize(h.code_words / 2);
   in.Block(p.code.data(), p.code.size() * sizeof(s_SCR_Op));
   p.lines.resize(h.lines);
-  for (s_SCR_Line& l : p.lines) in.Value(l.first), in.Value(l.file), in.Value(l.line);
+  for (s_SCR_Line& l : p.lines) {
+    in.Value(l.first);
+    in.Value(l.file);
+    in.Value(l.line);
+  }
   ReadBlock(in, &p.literals, h.literal_bytes);
   ReadBlock(in, &p.start, h.start_bytes);
   p.sources.resize(h.sources);
-  for (s_SCR_Source& s : p.sources) in.Value(s.name), in.Value(s.hash);
+  for (s_SCR_Source& s : p.sources) {
+    in.Value(s.name);
+    in.Value(s.hash);
+  }
   p.names.resize(h.name_bytes);
   in.Block(p.names.data(), p.names.size());
   p.variables = h.variable_bytes;

@@ -152,7 +152,10 @@ bool SCR_EnableRows(u32 h, const s_SCR_Row* rows, u32 count) {
   if (!s || (!rows && count)) return false;
   s_SCR_Loaded& loaded = *s->loaded;
   if (s->bindings && s->bindings == loaded.bindings && loaded.rows == rows && loaded.row_count == count) return true;
-  if (s->bindings || count < 2) return s->bindings = Bind(*s, rows, count), true;
+  if (s->bindings || count < 2) {
+    s->bindings = Bind(*s, rows, count);
+    return true;
+  }
   if (loaded.rows != rows || loaded.row_count != count) {
     loaded.bindings = Bind(*s, rows, count);
     loaded.rows = rows;
@@ -175,7 +178,10 @@ int SCR_ExecScriptN(u32 h, void* record, u32 bytes) {
   u32 answer = 0;
   const char* failure = SCR_Machine().Run(*s, record, bytes, &answer);
   s->error = failure ? failure + (", " + Label(*s)) : "";
-  if (s->deleted) all.last_run = h, all.last_error = s->error;
+  if (s->deleted) {
+    all.last_run = h;
+    all.last_error = s->error;
+  }
   Finish(s);
   return failure ? 0 : static_cast<int>(answer);
 }
@@ -207,7 +213,9 @@ bool SCR_SaveScriptGlobals(u32 h, void* buf, u32* size) {
   if (!p.variables) return true;
   if (!buf || room < SAVED_HEAD + p.variables) return false;
   s_ByteWriter w;
-  w.U32(SAVED), w.U32(p.fingerprint), w.U32(p.variables);
+  w.U32(SAVED);
+  w.U32(p.fingerprint);
+  w.U32(p.variables);
   w.Block(s->memory.get(), p.variables);
   memcpy(buf, w.bytes.data(), w.bytes.size());
   *size = static_cast<u32>(w.bytes.size());

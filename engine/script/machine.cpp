@@ -11,9 +11,15 @@ c_SCR_Machine& SCR_Machine() {
 }
 
 const char* c_SCR_Machine::Run(s_SCR_Instance& s, void* record, u32 bytes, u32* answer) {
-  if (depth >= NESTED) return NotRun(), Fail("%s: nested too deep", Place());
+  if (depth >= NESTED) {
+    NotRun();
+    return Fail("%s: nested too deep", Place());
+  }
   const u32 place = SCR_AlignUp(s.top, 8);
-  if (place + u64{bytes} > s.bytes) return NotRun(), "stack full";
+  if (place + u64{bytes} > s.bytes) {
+    NotRun();
+    return "stack full";
+  }
 
   s_SCR_Instance* const outer = current;
   const u32 outer_top = s.top;
@@ -49,7 +55,10 @@ bool c_SCR_Machine::Clean(u32* end) {
   u32* const last = registers.get() + REGISTERS;
   if (end > last) return false;
   u32* const until = std::min(end + 256, last);
-  if (until > clean) std::fill(clean, until, 0u), clean = until;
+  if (until > clean) {
+    std::fill(clean, until, 0u);
+    clean = until;
+  }
   return true;
 }
 
@@ -110,11 +119,17 @@ const char* c_SCR_Machine::FurtherArguments(const u32* words, u32 tags, s_FMT_Ar
       out[i] = SCR_F(word);
     } else if (tag == TAG_TEXT) {
       const char* text = word ? Text8(Memory(word)) : nullptr;
-      if (word && !text) return *bad = i + 1, "text";
+      if (word && !text) {
+        *bad = i + 1;
+        return "text";
+      }
       out[i] = text;
     } else {
       const char16_t* text = word ? Text16(Memory(word)) : nullptr;
-      if (word && !text) return *bad = i + 1, "text";
+      if (word && !text) {
+        *bad = i + 1;
+        return "text";
+      }
       out[i] = text;
     }
   }

@@ -24,7 +24,10 @@ s_SCR_Piece c_SCR_Machine::Memory(const s_SCR_Instance& s, u32 adr) {
 
 const char* c_SCR_Machine::Text8(const s_SCR_Piece& piece) {
   const void* end = piece.left ? memchr(piece.start, 0, piece.left) : nullptr;
-  if (!end) return Spend(piece.left), nullptr;
+  if (!end) {
+    Spend(piece.left);
+    return nullptr;
+  }
   Spend(static_cast<u32>(static_cast<const u8*>(end) - piece.start));
   return reinterpret_cast<const char*>(piece.start);
 }

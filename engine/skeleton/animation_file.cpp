@@ -44,7 +44,10 @@ u64 GetBranch(const s_SKE_Bones& bones, int top) {
 bool ReadKey(const c_TextLines& line, size_t first, bool single, std::vector<s_Key>* out) {
   s_Key key{};
   if (!line.Number(first, MAX_FRAMES, &key.frame) || !line.Number(first + 1, &key.value.x)) return false;
-  if (single && line.Count() == first + 2) return out->push_back(key), true;
+  if (single && line.Count() == first + 2) {
+    out->push_back(key);
+    return true;
+  }
   if (!line.Number(first + 2, &key.value.y) || !line.Number(first + 3, &key.value.z)) return false;
   out->push_back(key);
   return true;
@@ -80,7 +83,8 @@ void SortKeys(std::vector<s_Key>* keys) {
 
 std::shared_ptr<const s_SKE_Keys> Bake(s_Draft* draft) {
   auto keys = std::make_shared<s_SKE_Keys>();
-  keys->frames = draft->frames, keys->rate = draft->rate;
+  keys->frames = draft->frames;
+  keys->rate = draft->rate;
   if (draft->moved) keys->bones = draft->moved;
   if (draft->root.empty()) {
     const c_Vector3 rest = SKE_GetHuman()->bone[0].rest;
@@ -89,7 +93,8 @@ std::shared_ptr<const s_SKE_Keys> Bake(s_Draft* draft) {
   SortKeys(&draft->root);
   size_t turns = 0;
   for (const std::vector<s_Key>& bone : draft->bone) turns += bone.size() > 1 ? keys->frames : bone.size();
-  keys->root.reserve(keys->frames), keys->turns.reserve(turns);
+  keys->root.reserve(keys->frames);
+  keys->turns.reserve(turns);
   for (u32 f = 0; f < keys->frames; f++) keys->root.push_back(GetValue(draft->root, f));
   for (u32 bone = 0; bone < SKE_MAX_BONES; bone++) {
     if (draft->bone[bone].empty()) continue;
@@ -103,18 +108,27 @@ std::shared_ptr<const s_SKE_Keys> Bake(s_Draft* draft) {
 
 std::shared_ptr<const s_SKE_Keys> ReadFile(const char* path) {
   std::vector<u8> bytes;
-  if (!FS_ReadAll(path, &bytes)) return LOG_BadFile(path, "no such animation"), nullptr;
+  if (!FS_ReadAll(path, &bytes)) {
+    LOG_BadFile(path, "no such animation");
+    return nullptr;
+  }
   c_TextLines line(std::move(bytes));
   s_Draft draft;
   bool good = line.Next() && line.Is(0, "stg") && line.Is(1, "1");
   while (good && line.Next()) good = ReadStatement(line, &draft);
-  if (!good) return LOG_BadFile(path, FMT_Text("bad animation in line %d", line.Line())), nullptr;
+  if (!good) {
+    LOG_BadFile(path, FMT_Text("bad animation in line %d", line.Line()));
+    return nullptr;
+  }
   return Bake(&draft);
 }
 
 std::shared_ptr<const s_SKE_Keys> GetKeys(const char* path) {
   std::string name;
-  if (!path || !FS_Normalize(path, FS_READ, &name)) return LOG_BadFile(path, "no such animation"), nullptr;
+  if (!path || !FS_Normalize(path, FS_READ, &name)) {
+    LOG_BadFile(path, "no such animation");
+    return nullptr;
+  }
   COM_TXT_ConvertToSmallCaseString(name.data());
   if (auto known = g_loaded[name].lock()) return known;
   auto keys = ReadFile(path);

@@ -43,7 +43,10 @@ bool GetMatrix(const c_ISKE* iske, i32 bone, const c_Matrix& place, c_Matrix* ou
 
 s_EQP_File* EQP_LoadFile(const char* path) {
   std::vector<u8> bytes;
-  if (!path || !FS_ReadAll(path, &bytes)) return LOG_BadFile(path, "no such attachment"), nullptr;
+  if (!path || !FS_ReadAll(path, &bytes)) {
+    LOG_BadFile(path, "no such attachment");
+    return nullptr;
+  }
   c_TextLines line(std::move(bytes));
   s_EQP_File file;
   c_Vector3 pos, rot;

@@ -73,12 +73,16 @@ bool ReadBone(const c_TextLines& line, s_SKE_Bones* out) {
   if (index >= SKE_MAX_BONES || parent >= static_cast<int>(index)) return false;
   if ((parent < 0) != (index == 0)) return false;  // one root, the first bone
   if (known < 0) out->bone.push_back({line.Word(1), parent, rest, {}});
-  out->bone[index].parent = parent, out->bone[index].rest = rest;
+  out->bone[index].parent = parent;
+  out->bone[index].rest = rest;
   return true;
 }
 
 bool ReadStatement(const c_TextLines& line, s_SKE_Bones* out) {
-  if (line.Is(0, "human")) return *out = *SKE_GetHuman(), true;
+  if (line.Is(0, "human")) {
+    *out = *SKE_GetHuman();
+    return true;
+  }
   if (line.Is(0, "scale")) return line.Number(1, &out->scale) && out->scale > 0;
   return line.Is(0, "bone") && ReadBone(line, out);
 }

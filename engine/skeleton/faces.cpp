@@ -60,8 +60,12 @@ bool ReadLips(const char* path, c_xic_interface* face) {
       lips->push_back(std::clamp(open, 0.0f, 1.0f));
     }
   }
-  if (!good) return LOG_BadFile(path, FMT_Text("bad lip file in line %d", line.Line())), false;
-  face->lips = std::move(lips), face->lip_rate = rate;
+  if (!good) {
+    LOG_BadFile(path, FMT_Text("bad lip file in line %d", line.Line()));
+    return false;
+  }
+  face->lips = std::move(lips);
+  face->lip_rate = rate;
   return true;
 }
 
@@ -72,7 +76,9 @@ bool GetHead(const c_ISKE* iske, s_Head* out) {
   if (!iske || !iske->IsValid() || iske->skelet->bone_count <= SKE_HEAD_NUB) return false;
   const c_Matrix& head = iske->skelet->world[SKE_HEAD];
   out->eyes = (head.Row(3) + iske->skelet->world[SKE_HEAD_NUB].Row(3)) * 0.5f;
-  out->right = -head.Row(0), out->front = -head.Row(1), out->up = head.Row(2);
+  out->right = -head.Row(0);
+  out->front = -head.Row(1);
+  out->up = head.Row(2);
   return true;
 }
 
@@ -130,7 +136,10 @@ void ISKE_ReloadXichter(c_ISKE* body, const char* head) {
 }
 
 void COM_MSHDEF_GetEyeTexShiftRanges(c_ISKE*, float lower[2], float upper[2]) {
-  for (int i = 0; i < 2; i++) lower[i] = -EYE_RANGE[i], upper[i] = EYE_RANGE[i];
+  for (int i = 0; i < 2; i++) {
+    lower[i] = -EYE_RANGE[i];
+    upper[i] = EYE_RANGE[i];
+  }
 }
 
 void COM_MSHDEF_SetEyeTexShift(c_ISKE* iske, const float shift[2]) {

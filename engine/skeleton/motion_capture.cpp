@@ -95,7 +95,8 @@ bool ReadFrames(c_Words* in, s_Capture* out) {
   if (!frames || *frames < 1 || *frames > MOST_CAPTURED || !in->Take("Frame") || !in->Take("Time:")) return false;
   const auto seconds = in->Number();
   if (!seconds || *seconds <= 0) return false;
-  out->frames = static_cast<u32>(*frames), out->seconds = *seconds;
+  out->frames = static_cast<u32>(*frames);
+  out->seconds = *seconds;
   size_t channels = 0;
   for (const s_Joint& joint : out->joints) channels += joint.channels.size();
   for (size_t i = 0; i < channels * out->frames; i++) {
@@ -146,10 +147,12 @@ void WriteFrame(const s_Capture& capture, u32 frame, float scale, const float* v
     bool moves = false, turns = false;
     for (size_t i = 0; i < joint.channels.size(); i++) {
       const u8 channel = joint.channels[i];
-      if (channel > MOVE_Z)
+      if (channel > MOVE_Z) {
         turns = true;
-      else
-        moves = true, root[channel] = values[i] * scale;
+      } else {
+        moves = true;
+        root[channel] = values[i] * scale;
+      }
     }
     if (joint.bone == SKE_PELVIS && moves) *out += FMT_Text("root %d %.4f %.4f %.4f\n", frame, root.x, root.y, root.z);
     const c_Vector3 a = GetDegrees(GetTurn(joint, values));
@@ -162,11 +165,16 @@ void WriteFrame(const s_Capture& capture, u32 frame, float scale, const float* v
 
 bool SKE_BVHtoSTG(const char* bvh, const char* stg, c_ISKE* iske, int) {
   std::vector<u8> bytes;
-  if (!bvh || !stg || !FS_ReadAll(bvh, &bytes)) return LOG_BadFile(bvh, "no such recording"), false;
+  if (!bvh || !stg || !FS_ReadAll(bvh, &bytes)) {
+    LOG_BadFile(bvh, "no such recording");
+    return false;
+  }
   c_Words words(std::move(bytes));
   s_Capture capture;
-  if (!ReadHierarchy(&words, &capture) || !ReadFrames(&words, &capture))
-    return LOG_BadFile(bvh, FMT_Text("bad recording in line %d", words.Line())), false;
+  if (!ReadHierarchy(&words, &capture) || !ReadFrames(&words, &capture)) {
+    LOG_BadFile(bvh, FMT_Text("bad recording in line %d", words.Line()));
+    return false;
+  }
   const bool own = iske && iske->skelet && iske->skelet->bones && iske->skelet->bone_count >= SKE_HUMAN_BONES;
   const float scale = GetScale(capture, own ? *iske->skelet->bones : *SKE_GetHuman());
   std::string text = FMT_Text("stg 1\nfps %.4f\nframes %d\n", 1 / capture.seconds, capture.frames);

@@ -177,7 +177,10 @@ void Destroy(c_SIK_Interface* sik) {
 c_SIK_Interface* Create(const c_Vector3* places) {
   auto* sik = new c_SIK_Interface;
   for (u32 i = 0; i < SKE_RAGDOLL_BODIES; i++) sik->body[i] = MakeNode(places[i]);
-  if (!AddBall(sik->body[0])) return Destroy(sik), nullptr;
+  if (!AddBall(sik->body[0])) {
+    Destroy(sik);
+    return nullptr;
+  }
   for (u32 i = 1; i < SKE_RAGDOLL_BODIES; i++) COM_Tesmor_SetCarrier(sik->body[i], sik->body[0], SHARE);
   sik->motion = std::make_unique<s_SKE_Ragdoll>();
   sik->motion->updated = clk::Now();
@@ -324,9 +327,11 @@ void PlaceBodies(c_ske_skelet* skelet, const s_Quat* turn) {
 bool ReadSaved(const u8* data, u32 size, s_SKE_Ragdoll* r, c_Vector3* places, s_Quat* turns) {
   s_ByteReader in(data, data ? size : 0);
   if (in.U32() != VERSION) return false;
-  r->heading = in.F32(), r->blend = in.F32();
+  r->heading = in.F32();
+  r->blend = in.F32();
   const u32 lies = in.U32();
-  r->kind = lies & 1, r->way = lies >> 1;
+  r->kind = lies & 1;
+  r->way = lies >> 1;
   for (u32 i = 0; i < SKE_RAGDOLL_BODIES; i++) {
     places[i] = in.Vec3();
     s_Quat q{in.F32(), in.F32(), in.F32(), in.F32()};
@@ -342,7 +347,10 @@ bool ReadSaved(const u8* data, u32 size, s_SKE_Ragdoll* r, c_Vector3* places, s_
 c_SIK_Interface::c_SIK_Interface() = default;
 c_SIK_Interface::~c_SIK_Interface() = default;
 
-void COM_SIK_Initialize() { g_running = true, g_next_way = 0; }
+void COM_SIK_Initialize() {
+  g_running = true;
+  g_next_way = 0;
+}
 
 void COM_SIK_Release() {
   while (!g_living.empty()) SKE_ReleaseSIK(g_living.back());
@@ -379,7 +387,8 @@ void SKE_LiftLimb(c_ske_skelet* skelet, u32 bone, float height) {
   if (!skelet || !skelet->sik) return;
   s_SKE_Ragdoll& r = *skelet->sik->motion;
   r.posed &= r.lift == height;
-  r.lifted = bone, r.lift = height;
+  r.lifted = bone;
+  r.lift = height;
 }
 
 void SKE_ReleaseSIK(c_ske_skelet* skelet) {
@@ -400,12 +409,19 @@ u32 SKE_SIK_Save(c_ske_skelet* skelet, u8* buf, u32 size) {
   if (!skelet || !skelet->sik || !buf || size < SAVED_SIZE) return 0;
   const s_SKE_Ragdoll& r = *skelet->sik->motion;
   s_ByteWriter out;
-  out.U32(VERSION), out.F32(r.heading), out.F32(r.blend), out.U32(r.kind | r.way << 1);
+  out.U32(VERSION);
+  out.F32(r.heading);
+  out.F32(r.blend);
+  out.U32(r.kind | r.way << 1);
   for (u32 i = 0; i < SKE_RAGDOLL_BODIES; i++) {
     c_Vector3 place = skelet->world[BONES[i]].Row(3);
     if (i == 0) skelet->sik->body[0]->pos->GetWorldPos(&place);
     const s_Quat q = SKE_GetBoneTurn(skelet->world[BONES[i]]);
-    out.Vec3(place), out.F32(q.w), out.F32(q.x), out.F32(q.y), out.F32(q.z);
+    out.Vec3(place);
+    out.F32(q.w);
+    out.F32(q.x);
+    out.F32(q.y);
+    out.F32(q.z);
   }
   memcpy(buf, out.bytes.data(), out.bytes.size());
   return static_cast<u32>(out.bytes.size());

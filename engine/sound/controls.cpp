@@ -37,7 +37,9 @@ void ReleaseEmitter(const s_SndCtrl& ctrl) {
 
 s_SndCtrl* COM_SndCtrl_Create(uintptr_t source, u32 kind, uintptr_t param) {
   auto* ctrl = new s_SndCtrl;
-  ctrl->kind = kind, ctrl->src = source, ctrl->param = param;
+  ctrl->kind = kind;
+  ctrl->src = source;
+  ctrl->param = param;
   if (!source) return ctrl;
   switch (kind) {
     case SND_CTRL_POS:

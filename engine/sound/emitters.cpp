@@ -23,7 +23,10 @@ u64 g_ticked = 0;
 
 c_ScrEmitor* Make(u32 id, const c_Vector3& pos, i32 value, u32 flags) {
   auto emitter = std::make_unique<c_ScrEmitor>();
-  emitter->id = id, emitter->pos = emitter->last_pos = pos, emitter->value = value, emitter->flags = flags;
+  emitter->id = id;
+  emitter->pos = emitter->last_pos = pos;
+  emitter->value = value;
+  emitter->flags = flags;
   emitter->sector = SNDEXT_CreateSectorPtrWalker(&pos);
   return (g_emitters[id] = std::move(emitter)).get();
 }

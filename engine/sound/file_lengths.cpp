@@ -45,7 +45,9 @@ bool ReadWav(s_BF_File* file, i64 size, s_AD_SampleHeader* out) {
     if (length > size - at - 8) return false;  // claims more than the file holds
     if (!memcmp(&name, "fmt ", 4)) {
       in.U16();
-      out->channels = in.U16(), out->sample_rate = in.U32(), bytes_per_second = in.U32();
+      out->channels = in.U16();
+      out->sample_rate = in.U32();
+      bytes_per_second = in.U32();
       in.U16();
       out->bits = 0;
       if (length >= 16) {
@@ -71,7 +73,9 @@ bool ReadOgg(s_BF_File* file, i64 size, s_AD_SampleHeader* out) {
   char mark[7];
   in.Block(mark, sizeof mark);
   in.U32();
-  out->channels = in.U8(), out->sample_rate = in.U32(), out->bits = 16;
+  out->channels = in.U8();
+  out->sample_rate = in.U32();
+  out->bits = 16;
   if (in.failed || memcmp(mark, "\x01vorbis", sizeof mark) || !out->channels || !out->sample_rate) return false;
   const u32 tail_size = static_cast<u32>(std::min<i64>(size, 65536));
   const std::vector<u8> tail = ReadAt(file, size - tail_size, tail_size);

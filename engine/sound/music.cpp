@@ -106,21 +106,30 @@ float GetGain(const s_List& list) {
 s_PLT_Sound Describe(const s_List& list) {
   const s_Track& track = list.tracks[list.track];
   s_PLT_Sound sound;
-  sound.sound = list.id, sound.name = track.file, sound.type = PLT_MUSIC, sound.player = SND_MUSIC;
+  sound.sound = list.id;
+  sound.name = track.file;
+  sound.type = PLT_MUSIC;
+  sound.player = SND_MUSIC;
   sound.gain = GetGain(list);
-  sound.elapsed_ms = static_cast<u32>(list.elapsed * 1000), sound.length_ms = static_cast<u32>(track.seconds * 1000);
-  sound.loop = track.loop, sound.state = g_paused ? PLT_SOUND_WAITING : PLT_SOUND_PLAYING;
+  sound.elapsed_ms = static_cast<u32>(list.elapsed * 1000);
+  sound.length_ms = static_cast<u32>(track.seconds * 1000);
+  sound.loop = track.loop;
+  sound.state = g_paused ? PLT_SOUND_WAITING : PLT_SOUND_PLAYING;
   return sound;
 }
 
 // False when the list is over.
 bool Tick(s_List* list, float dt) {
-  list->volume.Tick(dt), list->all.Tick(dt);
+  list->volume.Tick(dt);
+  list->all.Tick(dt);
   if (list->ends && list->volume.value * list->all.value == 0) return false;
   list->elapsed += dt;
   const s_Track& track = list->tracks[list->track];
   if (list->elapsed < track.seconds) return true;
-  if (track.loop) return list->elapsed = Wrap(list->elapsed, track.seconds), true;
+  if (track.loop) {
+    list->elapsed = Wrap(list->elapsed, track.seconds);
+    return true;
+  }
   list->elapsed = 0;
   if (++list->track >= list->tracks.size()) return false;
   list->number = ACT_NextNumber();
@@ -139,9 +148,13 @@ void MUS_AddHeard(std::vector<s_SND_Heard>* out) {
   for (const s_List& list : g_lists) {
     const s_Track& track = list.tracks[list.track];
     s_SND_Heard heard;
-    heard.number = list.number, heard.file = &track.file;
-    heard.is_loop = track.loop, heard.is_running = !g_paused, heard.priority = WINS;
-    heard.gain = GetGain(list), heard.elapsed = list.elapsed;
+    heard.number = list.number;
+    heard.file = &track.file;
+    heard.is_loop = track.loop;
+    heard.is_running = !g_paused;
+    heard.priority = WINS;
+    heard.gain = GetGain(list);
+    heard.elapsed = list.elapsed;
     out->push_back(heard);
   }
 }
@@ -159,7 +172,8 @@ u32 COM_MusicMng_Play(const char* path, s_NOD*) {
   s_List list;
   list.tracks = ReadTracks(path);
   if (list.tracks.empty()) return 0;
-  list.id = g_next_list++, list.path = path;
+  list.id = g_next_list++;
+  list.path = path;
   ACT_Record(Describe(list));
   g_lists.push_back(std::move(list));
   return g_lists.back().id;

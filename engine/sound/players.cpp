@@ -211,7 +211,10 @@ void COM_SndExt_ResetPlayers() {
 void COM_SndExt_RenderFramePlayers(float dt) {
   if (!(dt >= 0) || !IsFinite(dt)) return;
   const bool plays = g_players[SND_WORLD] && g_players[SND_WORLD]->state == e_PlayerState::playing;
-  if (plays) g_time += dt, TickWhistle(dt);
+  if (plays) {
+    g_time += dt;
+    TickWhistle(dt);
+  }
   for (u32 i = 0; i < SND_PLAYERS; i++) {
     c_SNDS_Player* player = g_players[i].get();
     if (!player || player->state == e_PlayerState::stopped) continue;
@@ -223,7 +226,10 @@ void COM_SndExt_RenderFramePlayers(float dt) {
 void COM_SndExt_SetPlayersListener(const c_Vector3* pos, const c_Vector3* dir, const c_Vector3* up,
                                    c_SNDEXT_SectorPtr* sector) {
   if (pos) g_listener.pos = *pos;
-  if (dir && up) g_listener.dir = *dir, g_listener.up = *up;
+  if (dir && up) {
+    g_listener.dir = *dir;
+    g_listener.up = *up;
+  }
   if (sector) sector->AddRef();
   if (g_listener.sector) g_listener.sector->Release();
   g_listener.sector = sector;

@@ -56,7 +56,8 @@ bool CrossesBox(const s_ISNDSEC_Occluder& box, const c_Vector3& from, const c_Ve
       continue;
     }
     const float a = (-half - start) / move, b = (half - start) / move;
-    enter = std::max(enter, std::min(a, b)), leave = std::min(leave, std::max(a, b));
+    enter = std::max(enter, std::min(a, b));
+    leave = std::min(leave, std::max(a, b));
   }
   return enter <= leave;
 }
@@ -99,7 +100,8 @@ i32 c_SNDEXT_SectorScene::FindSector(const c_Vector3& p) const {
     if (c.type != 0 || !c.count) continue;
     const float distance2 = p.Dist2(c.pt[0]);
     if (distance2 >= nearest || CrossesAny(c.pt[0], p)) continue;
-    nearest = distance2, best = c.owner;
+    nearest = distance2;
+    best = c.owner;
   }
   return best;
 }
@@ -119,7 +121,8 @@ i32 c_SNDEXT_SectorScene::FindNeighbour(i32 sector, const c_Vector3& from, float
     const s_ISNDSEC_Portal& portal = data->portals[i];
     const float distance = DistanceToOpening(portal, from);
     if (openings[i].behind < 0 || distance >= nearest || !(distance < portal.damp_radius)) continue;
-    nearest = distance, best = openings[i].behind;
+    nearest = distance;
+    best = openings[i].behind;
     *weight = (1 - distance / portal.damp_radius) * portals[i].openness;
   }
   return best;
@@ -131,7 +134,8 @@ c_SNDEXT_Portal* c_SNDEXT_SectorScene::FindPortal(const s_sphere& sphere) {
   for (u32 i = 0; i < portals.size(); i++) {
     const float distance = DistanceToOpening(data->portals[i], sphere.center);
     if (distance > nearest) continue;
-    nearest = distance, best = &portals[i];
+    nearest = distance;
+    best = &portals[i];
   }
   return best;
 }
@@ -151,7 +155,8 @@ float c_SNDEXT_SectorScene::GetOcclusion(i32 sector, const c_Vector3& from, cons
 
 bool c_SNDEXT_SectorScene::FindWay(i32 from_sector, const c_Vector3& from, i32 to_sector, const c_Vector3& to,
                                    float* length, float* left, i32* last_opening) const {
-  *length = from.Dist(to), *left = 1;
+  *length = from.Dist(to);
+  *left = 1;
   if (last_opening) *last_opening = -1;
   if (from_sector == to_sector || !GetSector(from_sector) || !GetSector(to_sector)) return true;
   struct s_Reached {
@@ -183,7 +188,9 @@ bool c_SNDEXT_SectorScene::FindWay(i32 from_sector, const c_Vector3& from, i32 t
       const float way = next->length + centre.Dist(to), rest = next->left * GetOcclusion(sector, centre, to);
       const float cost = way / std::max(rest, LEAST_LEFT);
       if (cost < best) {
-        best = cost, *length = way, *left = rest;
+        best = cost;
+        *length = way;
+        *left = rest;
         if (last_opening) *last_opening = static_cast<i32>(portal);
       }
     }

@@ -33,7 +33,10 @@ std::string ToLower(std::string text) {
 
 // "loop", "vol=60", "dist=20", "react=1", "len=180"
 bool ReadOption(const char* word, s_SND_Entry* out) {
-  if (COM_TXT_strings_same(word, "loop")) return out->flags |= SNDS_LOOPED, true;
+  if (COM_TXT_strings_same(word, "loop")) {
+    out->flags |= SNDS_LOOPED;
+    return true;
+  }
   const char* equals = strchr(word, '=');
   float value = 0;
   if (!equals || !FMT_ReadFloat(equals + 1, &value) || value < 0) return false;
@@ -94,7 +97,9 @@ std::unordered_map<std::string, std::string> ListFiles(const char* folder) {
 s_SND_Entry MakeSingle(const s_SNDS_ImportSingle& in, u32 slot,
                        const std::unordered_map<std::string, std::string>& files) {
   s_SND_Entry entry;
-  entry.id = in.id, entry.flags = in.flags, entry.slot = slot;
+  entry.id = in.id;
+  entry.flags = in.flags;
+  entry.slot = slot;
   entry.length = 0;  // until its file is found
   entry.distance = IsFinite(in.setting1) ? std::clamp(in.setting1, 1.0f, 100.0f) : 50;
   entry.volume = IsFinite(in.setting2) ? std::clamp(in.setting2, 0.0f, 150.0f) / 100 : 1;
@@ -108,10 +113,12 @@ s_SND_Entry MakeSingle(const s_SNDS_ImportSingle& in, u32 slot,
     const std::string other = name.substr(0, name.rfind('.')) + ".len";
     found = files.find(other);
   }
-  if (found != files.end())
-    entry.file = found->second, entry.length = -1;
-  else
+  if (found != files.end()) {
+    entry.file = found->second;
+    entry.length = -1;
+  } else {
     LOG_BadFile(in.file, FMT_Text("no such file for sound %d", in.id));
+  }
   return entry;
 }
 
@@ -169,7 +176,8 @@ s_SND_Entry* TAB_ChooseMember(s_SND_Entry* entry) {
 }
 
 void TAB_LoadGlobal() {
-  g_global.clear(), g_speech.clear();
+  g_global.clear();
+  g_speech.clear();
   SND_ForgetLengths();
   s_BF_FindFile find;
   for (const char* path = BF_FindFirstFile("snd2\\*.txt", 0, &find); path; path = BF_FindNextFile(&find))
@@ -177,7 +185,9 @@ void TAB_LoadGlobal() {
 }
 
 void TAB_Clear() {
-  g_global.clear(), g_slots.clear(), g_speech.clear();
+  g_global.clear();
+  g_slots.clear();
+  g_speech.clear();
   SND_ForgetLengths();
 }
 
@@ -223,7 +233,8 @@ bool SNDS_ImportSoundDatabase(const s_SNDS_ImportSingle* singles, u32 n, const s
   for (u32 i = 0; i < n; i++) table.insert_or_assign(singles[i].id, MakeSingle(singles[i], slot, files));
   for (u32 i = 0; i < m; i++) {
     s_SND_Entry entry;
-    entry.id = multis[i].id, entry.slot = slot;
+    entry.id = multis[i].id;
+    entry.slot = slot;
     if (multis[i].members) entry.members.assign(multis[i].members, multis[i].members + multis[i].count);
     if (!entry.members.empty()) table.insert_or_assign(entry.id, std::move(entry));
   }

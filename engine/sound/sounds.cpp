@@ -29,8 +29,12 @@ float Clamp(float v, float low, float high) { return v > low ? std::min(v, high)
 std::unique_ptr<s_SND_Active> MakeSound(u32 type, void* source, uintptr_t kind, const void* owner, u32 flags,
                                         c_SNDEXT_SectorPtr* sector) {
   auto sound = std::make_unique<s_SND_Active>();
-  sound->info.type = type, sound->info.kind = kind, sound->info.owner = owner, sound->info.flags = flags;
-  sound->source = source, sound->sector = sector;
+  sound->info.type = type;
+  sound->info.kind = kind;
+  sound->info.owner = owner;
+  sound->info.flags = flags;
+  sound->source = source;
+  sound->sector = sector;
   if (sector) sector->AddRef();
   return sound;
 }
@@ -83,14 +87,17 @@ float GetDistanceVolume(const s_SND_Active& sound, const c_Vector3& pos) {
 
 s_SND_Heard Hear(const c_SNDS_Player& player, const s_SND_Active& sound) {
   s_SND_Heard out;
-  out.number = sound.number, out.file = &sound.file;
+  out.number = sound.number;
+  out.file = &sound.file;
   out.pos = {sound.answer.pos[0], sound.answer.pos[1], sound.answer.pos[2]};
   out.is_placed = IsPlaced(sound);
   out.has_room = out.is_placed || sound.info.kind == SND_CTRL_CAMERA;  // also what one holds in one's own hands
-  out.is_loop = sound.info.loop, out.repeat = sound.repeat;
+  out.is_loop = sound.info.loop;
+  out.repeat = sound.repeat;
   out.is_running = sound.info.state == PLT_SOUND_PLAYING && player.state == e_PlayerState::playing;
   out.priority = sound.info.flags & SNDS_PRIORITY;
-  out.elapsed = sound.elapsed, out.freq = sound.answer.freq;
+  out.elapsed = sound.elapsed;
+  out.freq = sound.answer.freq;
   out.gain = GetTypeVolume(sound) * GetReactionVolume(sound) * sound.answer.volume * sound.volume;
   if (player.number >= 0) out.gain *= PLT_SND_PlayerGain(player.number);
   if (!out.is_placed) return out;
@@ -104,7 +111,8 @@ s_PLT_Sound Describe(const c_SNDS_Player& player, const s_SND_Active& sound) {
   const s_SND_Heard heard = Hear(player, sound);
   s_PLT_Sound out = sound.info;
   out.player = player.number;
-  out.pos = heard.pos, out.freq = heard.freq;
+  out.pos = heard.pos;
+  out.freq = heard.freq;
   out.elapsed_ms = static_cast<u32>(sound.elapsed * 1000);
   out.gain = heard.gain * heard.passed;
   return out;
@@ -228,8 +236,10 @@ bool SNDS_PlaySound(c_SNDS_Player* player, u32 id, void* source, uintptr_t kind,
   sound->info.name = sound->file = entry->file;
   sound->info.length_ms = TAB_GetLength(entry);
   sound->info.loop = entry->flags & SNDS_LOOPED && sound->info.length_ms;  // a missing recording ends at once
-  sound->slot = entry->slot, sound->reaction = entry->flags;
-  sound->volume = entry->volume, sound->distance = entry->distance;
+  sound->slot = entry->slot;
+  sound->reaction = entry->flags;
+  sound->volume = entry->volume;
+  sound->distance = entry->distance;
   TellControl(player, *sound);
   const u32 priority = flags & SNDS_PRIORITY;
   const bool in_world = !player || player->number == SND_WORLD;

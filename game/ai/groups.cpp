@@ -62,7 +62,10 @@ static c_GM_player* FindNearest(const std::vector<c_GNT_player*>& members, const
     c_GM_player* const character = GM_CharacterInPlay(member);
     if (!IsAlive(character) || !qualifies(character)) continue;
     const float distance2 = character->GetPos().Dist2(sphere.center);
-    if (distance2 < best) nearest = character, best = distance2;
+    if (distance2 < best) {
+      nearest = character;
+      best = distance2;
+    }
   }
   return nearest;
 }
@@ -120,7 +123,10 @@ bool c_GM_AiGroup::CanStartMove(c_GM_player* member) {
   const u32 id = member->GetNetID();
   const auto kept = std::ranges::find(move_orders, ai.main_task.id, &s_GM_AiMoveOrder::task);
   const s_GM_AiMoveOrder* order = kept == move_orders.end() ? nullptr : &*kept;
-  if (order && !std::ranges::count(order->members, id)) order = nullptr, ClearMoveOrders();
+  if (order && !std::ranges::count(order->members, id)) {
+    order = nullptr;
+    ClearMoveOrders();
+  }
   int answer = 0;
   if (!order && !(order = AddMoveOrder(member, &answer))) return answer;
 
@@ -203,7 +209,8 @@ static void Layout(const IO& io, c_GM_AiGroup& group) {
   for (std::unique_ptr<s_GM_AiFakeDanger>& d : group.fake_dangers) {
     if (IO::reading) d = std::make_unique<s_GM_AiFakeDanger>();
     io(d->id, d->deactivated, d->reserved, d->name, d->check_left, d->total_time, d->time_out, d->state, d->pos);
-    io.Area(d->activation), io.Area(d->deactivation);
+    io.Area(d->activation);
+    io.Area(d->deactivation);
   }
   io(group.peril_id);
   io.Size(group.perils, 20);

@@ -92,7 +92,11 @@ struct s_GM_AiStats {
   float acc = 0;
   s_Count current[ENTRIES], last_second[ENTRIES], shown[ENTRIES];
 
-  bool Count(u32 entry, bool hit) { return current[entry].calls++, current[entry].hits += hit, hit; }
+  bool Count(u32 entry, bool hit) {
+    current[entry].calls++;
+    current[entry].hits += hit;
+    return hit;
+  }
   void DoTick(float dt);
 };
 extern GM_OfLevel<s_GM_AiStats> GM_ai_stats;

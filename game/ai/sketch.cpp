@@ -41,5 +41,6 @@ void c_GM_AiSketch::Flush() {
     draw(lines, 2, I3D_LINES);
     I3D_driver->SetRenderState(I3D_RS_ZTEST, tested);
   }
-  triangles.clear(), lines.clear();
+  triangles.clear();
+  lines.clear();
 }

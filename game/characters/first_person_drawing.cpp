@@ -55,7 +55,8 @@ void SetHandsCamera(const c_GM_player& player) {
   I3D_driver->Viewport(&x, &y, &width, &height);
   camera.fov = HANDS_FOV * factor;
   if (height > 0) camera.aspect = width / height;
-  camera.dist_scale = factor, camera.scale2 = factor * factor;
+  camera.dist_scale = factor;
+  camera.scale2 = factor * factor;
   REN_SetCamera(&camera);
 }
 
@@ -191,7 +192,8 @@ void c_GM_fpv::Draw(s_Hands* set, u32 context) const {
     PLT_SKE_PlaceAttObjs(set->skeleton);
     I3D_driver->DrawParticles(context, 1);
     s_REN_Iske drawn;
-    drawn.body = set->nod, drawn.body_iske = set->skeleton;
+    drawn.body = set->nod;
+    drawn.body_iske = set->skeleton;
     REN_Render_Nod_Iske(&drawn, 0, false, true);
   }
   ISKE_SetWalkerAttObjs(set->skeleton, nullptr);

@@ -68,7 +68,8 @@ void c_GM_fpv::GetScriptInfo(s_ScriptInfo* out) const {
   *out = {};
   if (!current.count) return;
   const s_Entry& first = current.entries[0];
-  out->slot = static_cast<i32>(first.slot), out->time = first.time;
+  out->slot = static_cast<i32>(first.slot);
+  out->time = first.time;
   if (first.stream && first.stream->data) out->frame_rate = first.stream->data->frame_rate;
 }
 
@@ -193,7 +194,9 @@ void c_GM_fpv::Show(const s_State& state, float dt) {
     for (u32 i = 0; i < current.count; i++) {
       s_Entry& now = current.entries[i];
       const s_Entry& wanted = state.entries[i];
-      now.slot = wanted.slot, now.weight = wanted.weight, now.flags = wanted.flags;
+      now.slot = wanted.slot;
+      now.weight = wanted.weight;
+      now.flags = wanted.flags;
       const float end = GAM_ANIM_PlayLength(now.stream);
       if (now.flags & GIVEN_TIME)
         now.time = wanted.time;
@@ -204,7 +207,10 @@ void c_GM_fpv::Show(const s_State& state, float dt) {
     }
   }
   current.blend += dt * current.blend_speed;
-  if (current.blend > 1) current.blend = 1, history.clear();
+  if (current.blend > 1) {
+    current.blend = 1;
+    history.clear();
+  }
 }
 
 // False: its type has nothing to show.
@@ -231,7 +237,10 @@ void c_GM_fpv::FillGivenTime(s_State* out, c_weap* weapon) {
   if (!first.stream || !first.stream->data ||
       !weapon->SCR_GetAnimTime(first.slot, &time, first.stream->data->frame_rate))
     time = 0;
-  for (u32 i = 0; i < out->count; i++) out->entries[i].time = time, out->entries[i].flags |= GIVEN_TIME;
+  for (u32 i = 0; i < out->count; i++) {
+    out->entries[i].time = time;
+    out->entries[i].flags |= GIVEN_TIME;
+  }
 }
 
 // Without a weapon only the user stream plays.
@@ -241,12 +250,14 @@ void c_GM_fpv::Animate(float dt, c_weap* weapon) {
   if (!weapon && action != FPV_STREAM) return;
   GAM_Mark(4580654u);
   s_State state;
-  if (action == FPV_STREAM)
-    state.Add(FPV_ANIM_STREAM, 1), state.blend_speed = 10;
-  else if (action != FPV_NONE)
+  if (action == FPV_STREAM) {
+    state.Add(FPV_ANIM_STREAM, 1);
+    state.blend_speed = 10;
+  } else if (action != FPV_NONE) {
     FillActionState(&state, weapon);
-  else
+  } else {
     FillMoveState(&state);
+  }
   FillStreams(&state, weapon);
   if (action != FPV_NONE && action != FPV_STREAM && time_is_given) {
     FillGivenTime(&state, weapon);

@@ -118,7 +118,10 @@ class c_GM_fpv : public s_GM_fpv_shown {
   // Seconds that the action takes. `given_time` becomes 1 when the weapon's script decides the time.
   float SetAction(c_GM_player* player, u32 new_action, u32* given_time, u32 flags);
   u32 GetAction(const c_GM_player* player) const { return player && player == character ? action : 0; }
-  void SetAttachOverride(u32 attach, float seconds) { attach_override = attach, attach_time = seconds; }
+  void SetAttachOverride(u32 attach, float seconds) {
+    attach_override = attach;
+    attach_time = seconds;
+  }
   float PlayUserStream(c_GM_player* player, const char* file);
   void GetScriptInfo(s_ScriptInfo* out) const;
   void ForgetCharacter(const c_GM_player* player);

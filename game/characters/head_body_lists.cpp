@@ -43,7 +43,8 @@ bool ReadIni(s_COM_IFB* ini, const char* path) {
 }  // namespace
 
 void c_GAM_PL_Common::ReadHeads(const char* path) {
-  heads.clear(), head_groups.clear();
+  heads.clear();
+  head_groups.clear();
   s_COM_IFB ini;
   if (!ReadIni(&ini, path)) return;
   for (const s_COM_IFB_Group& section : ini.groups) {
@@ -111,4 +112,8 @@ void c_GAM_PL_Common::ReleaseHeadGroup(u32 group) {
   if (group < head_groups.size()) head_groups[group].heads.clear();
 }
 
-void c_GAM_PL_Common::ReleaseNameTables() { heads.clear(), head_groups.clear(), bodies.clear(); }
+void c_GAM_PL_Common::ReleaseNameTables() {
+  heads.clear();
+  head_groups.clear();
+  bodies.clear();
+}

@@ -52,7 +52,10 @@ c_GM_PL_script::~c_GM_PL_script() {
   SCR_MakeException(0, SCR_EXC_CLEAR, handle, nullptr);
 }
 
-void c_GM_PL_script::GetInfo(s_SC_Plscr_info* out) const { out->name = name.c_str(), out->nod = nod; }
+void c_GM_PL_script::GetInfo(s_SC_Plscr_info* out) const {
+  out->name = name.c_str();
+  out->nod = nod;
+}
 
 // ---- what the script is told ----
 
@@ -77,7 +80,9 @@ bool c_GM_PL_script::Call(s_GAM_PlScriptEvent* event, bool warning, const char* 
 
 static s_GAM_PlScriptEvent MakeEvent(e_GM_PlScriptEvent code, u32 p1 = 0, u32 p2 = 0) {
   s_GAM_PlScriptEvent event;
-  event.code = code, event.p1 = p1, event.p2 = p2;
+  event.code = code;
+  event.p1 = p1;
+  event.p2 = p2;
   return event;
 }
 
@@ -178,7 +183,9 @@ bool c_GM_PL_script::DeliverMessages() {
   for (const s_Message& message : queue) {
     s_GAM_PlScriptEvent event = MakeEvent(PLSCR_MESSAGE, message.word[0], message.word[1]);
     event.p3 = message.word[2];
-    event.x = message.vector.x, event.y = message.vector.y, event.z = message.vector.z;
+    event.x = message.vector.x;
+    event.y = message.vector.y;
+    event.z = message.vector.z;
     Call(&event, true, "_Call_Message");
   }
   return !queue.empty();

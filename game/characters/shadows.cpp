@@ -43,7 +43,10 @@ void TakeTriangles(s_TEXPROJ* projector, float intensity, std::vector<s_I3D_VtxW
 c_Matrix MakeSpace(const c_Vector3& side, const c_Vector3& second, const c_Vector3& dir, const c_Vector3& origin) {
   c_Matrix space;
   space.SetIdentity();
-  space.SetRow(0, side), space.SetRow(1, second), space.SetRow(2, dir), space.SetRow(3, origin);
+  space.SetRow(0, side);
+  space.SetRow(1, second);
+  space.SetRow(2, dir);
+  space.SetRow(3, origin);
   return space;
 }
 
@@ -61,7 +64,8 @@ float GetFade(float distance2, float intensity) {
     nearest = static_cast<const c_COM_ColMat*>(water)->water[0];
     farthest = static_cast<const c_COM_ColMat*>(water)->water[1];
   } else if (I3D_driver->GetFog(&fog)) {
-    nearest = fog.start, farthest = fog.end;
+    nearest = fog.start;
+    farthest = fog.end;
   }
   const float near2 = nearest * nearest, far2 = farthest * farthest;
   if (distance2 >= far2) return 0;
@@ -102,7 +106,8 @@ void s_GM_pl_shadow::Update(const c_Vector3* new_light, const c_Vector3* new_pos
                             float height) {
   if (!new_light || !new_pos) return vertices.clear();
   if (!vertices.empty() && light.Dist2(*new_light) < 1e-6f && pos.Dist2(*new_pos) < threshold) return;
-  light = *new_light, pos = *new_pos;
+  light = *new_light;
+  pos = *new_pos;
   c_Vector3 second{0, 0, 1}, side;
   if (std::fabs(light.z) < 0.001f) {
     side = second.Cross(light);

@@ -13,7 +13,9 @@ u32 GNT_BITS_Write(u8* buffer, u32* position, const void* source, u32 bits) {
   *position = at + bits;
   if (at % 8 == 0 && bits) {
     memcpy(buffer + at / 8, from, bits / 8);
-    at += bits & ~7u, from += bits / 8, bits %= 8;
+    at += bits & ~7u;
+    from += bits / 8;
+    bits %= 8;
   }
   for (; bits; from++) {
     const u32 take = std::min(bits, 8u);
@@ -23,7 +25,8 @@ u32 GNT_BITS_Write(u8* buffer, u32* position, const void* source, u32 bits) {
     u8* const to = buffer + at / 8;
     to[0] = static_cast<u8>((to[0] & ~mask) | (value & mask));
     if (mask > 0xFF) to[1] = static_cast<u8>((to[1] & ~(mask >> 8)) | ((value & mask) >> 8));
-    at += take, bits -= take;
+    at += take;
+    bits -= take;
   }
   return (*position + 7) / 8;
 }
@@ -34,7 +37,9 @@ void GNT_BITS_Read(const u8* buffer, u32* position, void* destination, u32 bits)
   *position = at + bits;
   if (at % 8 == 0 && bits) {
     memcpy(to, buffer + at / 8, bits / 8);
-    at += bits & ~7u, to += bits / 8, bits %= 8;
+    at += bits & ~7u;
+    to += bits / 8;
+    bits %= 8;
   }
   for (; bits; to++) {
     const u32 take = std::min(bits, 8u);
@@ -43,7 +48,8 @@ void GNT_BITS_Read(const u8* buffer, u32* position, void* destination, u32 bits)
     if (shift + take > 8) value |= static_cast<u32>(buffer[at / 8 + 1]) << (8 - shift);
     const u32 mask = (1u << take) - 1;
     *to = static_cast<u8>((*to & ~mask) | (value & mask));
-    at += take, bits -= take;
+    at += take;
+    bits -= take;
   }
 }
 

@@ -26,14 +26,22 @@ struct s_GNT_BitStream {
   s_GNT_BitStream() = default;
   s_GNT_BitStream(void* data, u32 bytes) { Init(data, bytes); }
   s_GNT_BitStream(const void* data, u32 bytes) { Init(const_cast<void*>(data), bytes); }  // for reading only
-  void Init(void* data, u32 bytes) { *this = {}, buffer = static_cast<u8*>(data), size = bytes * 8; }
+  void Init(void* data, u32 bytes) {
+    *this = {};
+    buffer = static_cast<u8*>(data);
+    size = bytes * 8;
+  }
 
   u32 WriteBits(u32 value, u32 bits);  // at most 32; writing answers the bytes now used
   u32 WriteData(const void* data, u32 bits);
   void WriteString(const char* text);  // 7 bits a character; null writes an empty text
   u32 WriteFloat(float value) { return WriteData(&value, 32); }
   u32 WritePackedFloat(float value);
-  void WritePackedVector(const c_Vector3& v) { WritePackedFloat(v.x), WritePackedFloat(v.y), WritePackedFloat(v.z); }
+  void WritePackedVector(const c_Vector3& v) {
+    WritePackedFloat(v.x);
+    WritePackedFloat(v.y);
+    WritePackedFloat(v.z);
+  }
 
   u32 ReadBits(u32 bits);
   u8 ReadByteBits(u32 bits) { return static_cast<u8>(ReadBits(bits)); }

@@ -14,7 +14,10 @@ struct s_GNT_Game {
   bool IsServer() const { return roles & GNT_ROLE_SERVER; }  // in single player too
   bool IsMpServer() const { return IsMultiplayer() && IsServer(); }
   bool IsMpClient() const { return IsMultiplayer() && !IsServer(); }  // without a server of its own
-  void SetWeaponsPickup(u32 limited, u32 value) { weapons_pickup[0] = limited, weapons_pickup[1] = value; }
+  void SetWeaponsPickup(u32 limited, u32 value) {
+    weapons_pickup[0] = limited;
+    weapons_pickup[1] = value;
+  }
 
   e_GNT_Kind kind = GNT_KIND_NONE;
   u32 roles = 0;  // e_GNT_Role

@@ -23,7 +23,8 @@ bool GridseekInetEnumerator::AddRequestedKey(const char* name) {
 }
 
 void GridseekInetEnumerator::Enumerate(const char* filter) {
-  running = false, failed = true;
+  running = false;
+  failed = true;
   if (!browser)
     browser =
         GSBR_New({.for_game = Gridseek::GameName(), .from_game = Gridseek::GameName(), .secret = Gridseek::SecretKey()},

@@ -63,10 +63,15 @@ void KrenListener::HeartBeat() {
 
 void KrenListener::SendEnumerationReply(const ws::s_Address& to) {
   s_ByteWriter reply;
-  reply.U32(REPLY_MARK), reply.U16(game_port), reply.U16(0);
+  reply.U32(REPLY_MARK);
+  reply.U16(game_port);
+  reply.U16(0);
   {
     const Locked locked(this);
-    for (const auto& [key, value] : dictionary) reply.TextZ(key), reply.TextZ(value.text);
+    for (const auto& [key, value] : dictionary) {
+      reply.TextZ(key);
+      reply.TextZ(value.text);
+    }
   }
   const int length = static_cast<int>(reply.bytes.size());
   const int from = reply_socket != ws::NO_SOCKET ? reply_socket : socket;

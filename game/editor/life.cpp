@@ -138,7 +138,8 @@ void ED_BeginFrame() {
   ED_MODE_BeginFrame();
   if (std::exchange(ED_scene_state.camera_waits, 0)) {
     GAM_free_camera.position = ED_scene_state.camera;
-    GAM_free_camera.yaw = ED_scene_state.yaw, GAM_free_camera.pitch = ED_scene_state.pitch;
+    GAM_free_camera.yaw = ED_scene_state.yaw;
+    GAM_free_camera.pitch = ED_scene_state.pitch;
   }
   ED_selection.marked_weight = std::max(ED_selection.marked_weight - GAM_time.real_dt, 0.0f);
   if (ED_win.followed_selection == ED_selection_serial && !(ED_scene.flags & JF_UI_CHANGED)) return;

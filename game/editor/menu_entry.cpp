@@ -28,9 +28,14 @@ static std::string TakePicture() {
   std::vector<u8> pixels(size_t{WIDTH} * HEIGHT * 3);
   I3D_driver->GrabPicture(WIDTH, HEIGHT, pixels.data());
   s_ByteWriter out;
-  out.U8(0), out.U8(0), out.U8(TRUE_COLOUR);
+  out.U8(0);
+  out.U8(0);
+  out.U8(TRUE_COLOUR);
   out.bytes.resize(12);  // no palette, the corner at 0
-  out.U16(WIDTH), out.U16(HEIGHT), out.U8(BITS), out.U8(TOP_DOWN);
+  out.U16(WIDTH);
+  out.U16(HEIGHT);
+  out.U8(BITS);
+  out.U8(TOP_DOWN);
   out.Block(pixels.data(), pixels.size());
   const std::string path = std::string(GAM_GetLevelSubDir()) + "\\menu.tga";
   COM_CreateDirForFile(path.c_str());

@@ -158,7 +158,10 @@ iptr ED_TB_TooltipProc(s_WND* frame, u32 msg, uptr w, iptr l) {
       break;
     }
     case WM_COMMAND:
-      if (LoWord(w) != IDCANCEL) return ED_TB_IconPressed(LoWord(w) - FIRST_COMMAND), 1;
+      if (LoWord(w) != IDCANCEL) {
+        ED_TB_IconPressed(LoWord(w) - FIRST_COMMAND);
+        return 1;
+      }
       ED_TB_CheckMenuItem(false);
       DestroyWindow(frame);
       INP_Clear(1);

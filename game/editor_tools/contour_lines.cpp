@@ -82,7 +82,10 @@ void ED_MAP_ComputeContours() {
 
 iptr ED_MAP_ContourDlgProc(s_WND* dlg, u32 msg, uptr w, iptr) {
   constexpr int STEP = 1052;
-  if (msg == WM_INITDIALOG) return ED_SetItemNumber(dlg, STEP, "%f", step), 1;
+  if (msg == WM_INITDIALOG) {
+    ED_SetItemNumber(dlg, STEP, "%f", step);
+    return 1;
+  }
   if (msg == WM_COMMAND && LoWord(w) == IDCANCEL) EndDialog(dlg, 0);
   if (msg != WM_COMMAND || LoWord(w) != IDOK) return 0;
   const float typed = ED_GetItemFloat(dlg, STEP);

@@ -84,8 +84,10 @@ std::unique_ptr<c_ED_XichtEditor> editor;
 
 c_ED_XichtEditor::c_ED_XichtEditor(s_WND* dlg) : window(dlg) {
   constexpr int END = LARGEST_WEIGHT * STEPS_PER_WEIGHT;
-  for (size_t i = 0; i < weights.size(); i++)
-    RNG_SetRange(GetDlgItem(dlg, WEIGHTS[i].slider), -END, END), SetWeight(i, 0);
+  for (size_t i = 0; i < weights.size(); i++) {
+    RNG_SetRange(GetDlgItem(dlg, WEIGHTS[i].slider), -END, END);
+    SetWeight(i, 0);
+  }
 }
 
 int c_ED_XichtEditor::RowOf(const s_FACE_Set* set) const {
@@ -226,33 +228,46 @@ void c_ED_XichtEditor::LoadFrom() {
 bool c_ED_XichtEditor::Command(int id) {
   switch (id) {
     case ID_LIST:
-      return ShowClicked(), true;
+      ShowClicked();
+      return true;
     case ID_ADD:
-      return Store(nullptr), true;
+      Store(nullptr);
+      return true;
     case ID_SET:
-      return Set(), true;
+      Set();
+      return true;
     case ID_DELETE:
-      return Delete(), true;
+      Delete();
+      return true;
     case ID_SAVE:
-      return Save(), true;
+      Save();
+      return true;
     case ID_SAVE_AS:
-      return SaveAs(), true;
+      SaveAs();
+      return true;
     case ID_LOAD:
       if (OfferToSave()) Load(path);
       return true;
     case ID_LOAD_FROM:
-      return LoadFrom(), true;
+      LoadFrom();
+      return true;
   }
   bool edited = static_cast<u32>(id - ID_FIRST_SWITCH) < SWITCHES;
   for (size_t i = 0; i < weights.size(); i++)
-    if (id == ID_ZERO_ALL || id == WEIGHTS[i].zero) SetWeight(i, 0), edited = true;
+    if (id == ID_ZERO_ALL || id == WEIGHTS[i].zero) {
+      SetWeight(i, 0);
+      edited = true;
+    }
   if (edited) WeightsEdited();
   return edited;
 }
 
 iptr ListProc(s_WND* list, u32 message, uptr w, iptr l) {
   if (!editor) return 0;
-  if (message == WM_KEYDOWN && w == VK_DELETE) return editor->Delete(), 0;
+  if (message == WM_KEYDOWN && w == VK_DELETE) {
+    editor->Delete();
+    return 0;
+  }
   return CallWindowProc(editor->list_proc, list, message, w, l);
 }
 
@@ -260,14 +275,16 @@ iptr ED_XICHT_DlgProc(s_WND* dlg, u32 message, uptr w, iptr l) {
   if (!editor) return 0;
   switch (message) {
     case WM_HSCROLL:
-      return editor->Slide(reinterpret_cast<s_WND*>(l)), 1;
+      editor->Slide(reinterpret_cast<s_WND*>(l));
+      return 1;
     case WM_COMMAND:
       return HiWord(w) != LBN_DBLCLK && editor->Command(LoWord(w));
     case WM_CLOSE:
       if (editor->OfferToSave()) DestroyWindow(dlg);
       return 1;
     case WM_DESTROY:
-      return editor.reset(), 1;
+      editor.reset();
+      return 1;
     default:
       return 0;
   }

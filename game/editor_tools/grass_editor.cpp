@@ -125,10 +125,23 @@ void RemoveModels(s_WND* page) {
 }
 
 iptr ED_GRASS_ModelsPageProc(s_WND* page, u32 message, uptr w, iptr) {
-  if (message == WM_INITDIALOG) return ShowFiles(page), ShowModels(page), 0;
-  if (message == WM_TYPE_CHANGED) return ShowModels(page), 1;
-  if (message == WM_COMMAND && w == ID_ADD_MODELS) return AddModels(page), 1;
-  if (message == WM_COMMAND && w == ID_REMOVE_MODELS) return RemoveModels(page), 1;
+  if (message == WM_INITDIALOG) {
+    ShowFiles(page);
+    ShowModels(page);
+    return 0;
+  }
+  if (message == WM_TYPE_CHANGED) {
+    ShowModels(page);
+    return 1;
+  }
+  if (message == WM_COMMAND && w == ID_ADD_MODELS) {
+    AddModels(page);
+    return 1;
+  }
+  if (message == WM_COMMAND && w == ID_REMOVE_MODELS) {
+    RemoveModels(page);
+    return 1;
+  }
   return 0;
 }
 
@@ -166,17 +179,22 @@ bool Command(s_WND* dlg, int id, u32 code) {
     case ID_TYPE:
       if (code != CBN_SELCHANGE || LST_Sel(GetDlgItem(dlg, id)) < 0) return false;
       grass.current_type = LST_Sel(GetDlgItem(dlg, id));
-      return ShowType(dlg), true;
+      ShowType(dlg);
+      return true;
     case ID_GRASS_NAME:
       if (const std::string name = ED_GetItemText(dlg, id); !name.empty()) grass.Type().name = name;
       return true;
     case ID_GLOBAL_VALUE:
-      return grass.global_value = ED_GetItemFloat(dlg, id), true;
+      grass.global_value = ED_GetItemFloat(dlg, id);
+      return true;
     case ID_REMOVE_TYPE:
-      return grass.Type() = {}, ShowType(dlg), true;
+      grass.Type() = {};
+      ShowType(dlg);
+      return true;
     case IDOK:
     case IDCANCEL:
-      return EndDialog(dlg, id == IDOK), true;
+      EndDialog(dlg, id == IDOK);
+      return true;
     default:
       return false;
   }
@@ -184,9 +202,18 @@ bool Command(s_WND* dlg, int id, u32 code) {
 
 iptr ED_GRASS_DlgProc(s_WND* dlg, u32 message, uptr w, iptr l) {
   const auto* const draw = reinterpret_cast<const s_DRAWITEM*>(l);
-  if (message == WM_INITDIALOG) return Open(dlg), 0;
-  if (message == WM_NOTIFY && reinterpret_cast<const s_NOTIFY*>(l)->code == TCN_SELCHANGE) return OpenPage(dlg), 1;
-  if (message == WM_DRAWITEM && draw->id == ID_PICTURE) return FillRect(draw->dc, &draw->rc, DARK_GREY), 1;
+  if (message == WM_INITDIALOG) {
+    Open(dlg);
+    return 0;
+  }
+  if (message == WM_NOTIFY && reinterpret_cast<const s_NOTIFY*>(l)->code == TCN_SELCHANGE) {
+    OpenPage(dlg);
+    return 1;
+  }
+  if (message == WM_DRAWITEM && draw->id == ID_PICTURE) {
+    FillRect(draw->dc, &draw->rc, DARK_GREY);
+    return 1;
+  }
   return message == WM_COMMAND && Command(dlg, LoWord(w), HiWord(w));
 }
 

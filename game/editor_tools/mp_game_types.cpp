@@ -49,7 +49,10 @@ iptr ED_MP_ScriptListDlgProc(s_WND* dialog, u32 message, uptr w, iptr l) {
     });
   if (GAM_Clicked(message, w) == IDCANCEL) EndDialog(dialog, 0);
   if (GAM_Clicked(message, w) != IDOK) return 0;
-  if (RowAtCaret(dialog) < 0) return ED_ErrorBox(dialog, "ERROR: No script file is marked."), 0;
+  if (RowAtCaret(dialog) < 0) {
+    ED_ErrorBox(dialog, "ERROR: No script file is marked.");
+    return 0;
+  }
   *path += "\\" + ED_ListText(list, RowAtCaret(dialog));
   EndDialog(dialog, IDOK);
   return 0;
@@ -144,7 +147,10 @@ iptr ED_MP_GameTypeDlgProc(s_WND* dialog, u32 message, uptr w, iptr l) {
   if (const auto text = editor.page.TakeChange(id)) OnTypeEdit(editor, id, *text);
   if (GAM_SelectionChanged(message, w, COMBO_SCRIPT)) ChooseScript(editor);
   for (const auto& ending : ENDINGS)
-    if (ending.box == id) editor.type.*ending.on = !(editor.type.*ending.on), ShowEndings(editor);
+    if (ending.box == id) {
+      editor.type.*ending.on = !(editor.type.*ending.on);
+      ShowEndings(editor);
+    }
   if (id == IDOK) FindFlaw(editor.type) ? ED_ErrorBox(dialog, FindFlaw(editor.type)) : EndDialog(dialog, IDOK);
   if (id == IDCANCEL) EndDialog(dialog, 0);
   return 0;

@@ -51,7 +51,10 @@ bool ChangeGroups(s_WND* dialog, int button) {
   if (button == BUTTON_EDIT)
     return Edit(dialog, &group) && groups.Set(group.id, group.name.c_str(), group.colour, group.limit);
   if (button != BUTTON_DELETE) return false;
-  if (ED_RESPGRP_CountPoints(group.id)) return COM_message("%s still has respawn points", group.name), false;
+  if (ED_RESPGRP_CountPoints(group.id)) {
+    COM_message("%s still has respawn points", group.name);
+    return false;
+  }
   return groups.Remove(group.name.c_str());
 }
 
@@ -66,7 +69,10 @@ void ListGroups(s_WND* list) {
 iptr ED_RESPAWN_GroupsDlgProc(s_WND* dialog, u32 message, uptr w, iptr) {
   const int button = GAM_Clicked(message, w);
   if (message == WM_INITDIALOG) ListGroups(GetDlgItem(dialog, LIST));
-  if (button == IDOK || button == IDCANCEL) return EndDialog(dialog, button == IDOK), 0;
+  if (button == IDOK || button == IDCANCEL) {
+    EndDialog(dialog, button == IDOK);
+    return 0;
+  }
   if (button && ChangeGroups(dialog, button)) {
     ED_scene.MarkChanged();
     ListGroups(GetDlgItem(dialog, LIST));

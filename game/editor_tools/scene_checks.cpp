@@ -59,7 +59,10 @@ struct s_EventFilter {
 
 iptr ED_EVSEL_DlgProc(s_WND* dlg, u32 msg, uptr w, iptr l) {
   constexpr int SOUND = 1052, EFFECT = 1053;
-  if (msg == WM_INITDIALOG) return SetUserData(dlg, l), 1;
+  if (msg == WM_INITDIALOG) {
+    SetUserData(dlg, l);
+    return 1;
+  }
   if (msg != WM_COMMAND || (LoWord(w) != IDOK && LoWord(w) != IDCANCEL)) return 0;
   if (LoWord(w) == IDOK)
     *reinterpret_cast<s_EventFilter*>(GetUserData(dlg)) = {GetDlgItemInt(dlg, SOUND, nullptr, false),
@@ -134,12 +137,15 @@ void GAM_ED_CheckDDSfiles() {
     const std::string path = FMT_Text("%s\\%s", folder, file.name);
     ED_STBAR_SetProgressText(path.c_str());
     s_IMG_Info info;
-    if (!IMG_GetImageInfo(path.c_str(), &info))
-      damaged++, report += FMT_Text("ERROR in checking file: %s\n", path);
-    else if (info.mips > 1)
+    if (!IMG_GetImageInfo(path.c_str(), &info)) {
+      damaged++;
+      report += FMT_Text("ERROR in checking file: %s\n", path);
+    } else if (info.mips > 1) {
       good++;
-    else
-      single++, report += path + "\n";
+    } else {
+      single++;
+      report += path + "\n";
+    }
   });
   report += FMT_Text(
       "\n---------------------------------------\n\nNumber of DDS files checked: %d\n"

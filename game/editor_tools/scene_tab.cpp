@@ -74,8 +74,12 @@ void RepaintSwatches() {
 void KeepInWorldSector() {
   s_GAM_SectorUserData* const world = SPO_GetSectorUserData(ED_GetWorldSector());
   if (!world) return;
-  world->colour1 = set.light.colour1, world->dir = set.light.dir, world->colour2 = set.light.colour2;
-  world->fog_on = set.fog.on, world->fog_start = set.fog.start, world->fog_end = set.fog.end;
+  world->colour1 = set.light.colour1;
+  world->dir = set.light.dir;
+  world->colour2 = set.light.colour2;
+  world->fog_on = set.fog.on;
+  world->fog_start = set.fog.start;
+  world->fog_end = set.fog.end;
   const u32 fog = ED_SwapRedBlue(set.fog.colour);
   if (fog != ED_ColourToBGR(world->fog_colour)) world->fog_colour = ED_ColourFromBGR(fog);
 }
@@ -162,7 +166,10 @@ void OnCommand(int id) {
   for (const s_Colour& colour : colours)
     if (colour.swatch == id) ED_IsShiftDown() ? Pick(colour) : Choose(colour);
   for (const auto& box : switches)
-    if (box.id == id) *box.on = IsDlgButtonChecked(page.window, id) == 1, Publish();
+    if (box.id == id) {
+      *box.on = IsDlgButtonChecked(page.window, id) == 1;
+      Publish();
+    }
   if (id == BUTTON_FROM_CAMERA) SetDirection(REN_Get_REN_camera()->dir);
   if (id == BUTTON_REVERSE) SetDirection(-set.light.dir);
   if (id == BUTTON_SAVE) Save();

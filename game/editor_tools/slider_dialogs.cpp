@@ -94,7 +94,10 @@ void GAM_ED_SysmemTexScaler() {
 
 bool GAM_ED_LoadSysmemTexScaler() {
   std::vector<u8> bytes;
-  if (!FS_ReadAll(SCALER_FILE, &bytes)) return GAM_ED_SaveSysmemTexScaler(), false;
+  if (!FS_ReadAll(SCALER_FILE, &bytes)) {
+    GAM_ED_SaveSysmemTexScaler();
+    return false;
+  }
   s_ByteReader in(bytes);
   s_I3D_TexScaler scaler;
   if (in.U32() != sizeof scaler && !in.failed) {

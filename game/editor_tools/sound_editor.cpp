@@ -98,7 +98,10 @@ iptr ED_SND_PickFileDlg(s_WND* dialog, u32 message, uptr w, iptr l) {
       });
   if (GAM_Clicked(message, w) == IDCANCEL) EndDialog(dialog, 0);
   if (GAM_Clicked(message, w) != IDOK) return 0;
-  if (LST_Sel(list) < 0) return ED_ErrorBox(dialog, "ERROR: No sound file selected."), 0;
+  if (LST_Sel(list) < 0) {
+    ED_ErrorBox(dialog, "ERROR: No sound file selected.");
+    return 0;
+  }
   *chosen = {ED_ListChoice(dialog, LIST_FILES), static_cast<float>(LST_Data(list, LST_Sel(list)))};
   EndDialog(dialog, IDOK);
   return 0;

@@ -30,9 +30,15 @@ s_WND* ED_CreateTabPage(s_WND* tabs, int templ, DLGPROC proc) {
   return page;
 }
 
-std::string ED_FolderOf(std::string path) { return COM_TXT_CutFilename(path.data()), path.c_str(); }
+std::string ED_FolderOf(std::string path) {
+  COM_TXT_CutFilename(path.data());
+  return path.c_str();
+}
 
-std::string ED_FileNameOf(std::string path) { return COM_TXT_leave_filename(path.data()), path.c_str(); }
+std::string ED_FileNameOf(std::string path) {
+  COM_TXT_leave_filename(path.data());
+  return path.c_str();
+}
 
 std::string ED_WithExtension(std::string path, const char* extension) {
   COM_TXT_CutFilenameExtension(path.data());

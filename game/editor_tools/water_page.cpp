@@ -145,7 +145,8 @@ template <class F>
 void ForFileFields(s_ED_WaterType* type, F field) {
   for (float& value : type->values) field(value);
   for (u8& part : type->colour) field(part);
-  field(type->value6), field(type->value7);
+  field(type->value6);
+  field(type->value7);
 }
 
 void Export(s_ED_WaterType* type) {
@@ -174,7 +175,10 @@ void Command(int id, u32 code) {
     current = LST_Sel(page.Control(TYPES));
     ShowType();
   }
-  if (id == REFRESH) FollowScene(), ED_WATER_FillPage();
+  if (id == REFRESH) {
+    FollowScene();
+    ED_WATER_FillPage();
+  }
   if (id == LIVE_EDIT) live_edit = IsDlgButtonChecked(page.window, LIVE_EDIT);
   if (id == IDCANCEL) ED_FocusView();
   TakeRendererEdit(id);

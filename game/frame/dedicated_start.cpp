@@ -28,7 +28,10 @@ t_Settings LoadSettings(const char* file) {
 // Through a file, so that the server gets exactly what a start from the saved settings would.
 t_Settings CopySettings(c_GM_MP_ServerSettings* original) {
   const std::string file = FMT_Text("__mpsrv_%d_%d.tmp", crt_rand(), timeGetTime());
-  const auto remove = [&] { FS_SetWritable(file.c_str()), FS_Delete(file.c_str()); };
+  const auto remove = [&] {
+    FS_SetWritable(file.c_str());
+    FS_Delete(file.c_str());
+  };
   remove();
   t_Settings copy = original->Save(file.c_str()) ? LoadSettings(file.c_str()) : nullptr;
   remove();

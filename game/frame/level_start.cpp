@@ -303,7 +303,10 @@ bool ED_SCN_Init(const char* path, bool single, int from_save) {
   if (!single) GM_ai_pace.BeginAnew();  // each map has its own
   GAM_Mark(910003);
   GNT_game.SetWeaponsPickup(GNT_game.IsMultiplayer() ? 1 : 0, GNT_game.IsMultiplayer() ? 0 : 2);
-  if (!ED_SCN_OpenLevel(path)) return COM_LDR_Kill(), false;
+  if (!ED_SCN_OpenLevel(path)) {
+    COM_LDR_Kill();
+    return false;
+  }
   GAM_ResetCamera();
   GAM_Mark(910007);
   const bool runs = GAM_StartGame(true, single, from_save);
@@ -318,7 +321,10 @@ bool GAM_StartGame(bool level_start, bool single, int from_save) {
   LoadLevelData();
   COM_LDR_Update();
   // A network game without a level may be at work on the message that names it. Its manager ends it.
-  if (!BuildAiGround()) return ReturnToScene(!single), false;
+  if (!BuildAiGround()) {
+    ReturnToScene(!single);
+    return false;
+  }
   GM_manager.OnGroundBuilt();
   StartPhysics(BuildCollisions());
   StartGameplay(level_start, single, from_save);

@@ -99,7 +99,10 @@ int GAM_LGS_Init(GAM_LGS_init_info* info) {
   screen = {*info};
   for (size_t i = 0; i < screen.textures.size(); i++) {
     screen.textures[i] = I3D_driver->LoadTexture(PICTURES[i], 0);
-    if (!screen.textures[i]) return ReleaseTextures(), -2;
+    if (!screen.textures[i]) {
+      ReleaseTextures();
+      return -2;
+    }
   }
   return 0;
 }

@@ -46,7 +46,10 @@ c_GM_Manager::~c_GM_Manager() = default;
 
 bool c_GM_Manager::DoTick(float dt) {
   if (GNT_game.dedicated) {
-    if (GNT_main.GetNetError()) return CloseDedicatedServer(), false;
+    if (GNT_main.GetNetError()) {
+      CloseDedicatedServer();
+      return false;
+    }
   } else {
     ShockTick(dt);
     if (!GM_menus.IsAnyOpen()) ApplyTextureOptions();
@@ -96,8 +99,11 @@ bool c_GM_Manager::ReportNetError() {
   ED_TESTGAME_Abandon();
   u32 menu = 0;
   const char16_t* text = GNT_GetNetErrorUserText(error, detail, &menu);
-  if (GNT_IsRefusal(error) && !joined_by_command_line) menu = GNT_MENU_NONE, text = nullptr;  // the join page says it
-  if (error == GNT_ERR_NO_USER_MAP && GNT_uploads[0].cancelled) text = nullptr;               // he did not want it
+  if (GNT_IsRefusal(error) && !joined_by_command_line) {  // the join page says it
+    menu = GNT_MENU_NONE;
+    text = nullptr;
+  }
+  if (error == GNT_ERR_NO_USER_MAP && GNT_uploads[0].cancelled) text = nullptr;  // he did not want it
   const std::u16string shown = text ? text : u"";
   net_failure =
       *GNT_GetNetErrorText(error) ? GNT_GetNetErrorText(error) : FMT_Text("Network error %d %s", error, shown);
@@ -166,8 +172,11 @@ void c_GM_Manager::RestartSound() const {
   if (!SNDS_Restart(&data)) COM_message("%s - sound restart failed", WHERE);
   s_SNDS_OptionsParams params = {};
   SNDS_GetOptionsParams(&params);
-  params.music = audio.music_volume, params.sfx = audio.sfx_volume, params.speech = audio.speech_volume;
-  params.quality = audio.quality, params.speakers = audio.speakers;
+  params.music = audio.music_volume;
+  params.sfx = audio.sfx_volume;
+  params.speech = audio.speech_volume;
+  params.quality = audio.quality;
+  params.speakers = audio.speakers;
   if (!SNDS_SetOptionsParams(&params)) COM_message("%s - sound options failed", WHERE);
 }
 

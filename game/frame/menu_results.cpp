@@ -171,7 +171,10 @@ void HandleMain(c_GM_CommonMenu* menu) {
       PostQuitMessage(0);
       break;
     case GMENU_DISCONNECT:
-      if (ED_TESTGAME_EndsInEditor()) return CloseScreen(GM_SLOT_MAIN, menu), GAM_Manager_F8pressed();
+      if (ED_TESTGAME_EndsInEditor()) {
+        CloseScreen(GM_SLOT_MAIN, menu);
+        return GAM_Manager_F8pressed();
+      }
       GNT_main.SetNetError(GNT_ERR_LEFT, 0);
       break;
     case GMENU_WEB:

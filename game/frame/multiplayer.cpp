@@ -327,7 +327,11 @@ bool c_GM_Manager::PlayReplay(const char* file) {
   GM_menus.CloseMain();
   GM_menus.CloseLimbo();
   LoadServerDefinitions();
-  if (!GNT_main.StartClient(nullptr)) return COM_message("Cln join failed"), EndGame(), false;
+  if (!GNT_main.StartClient(nullptr)) {
+    COM_message("Cln join failed");
+    EndGame();
+    return false;
+  }
   mode = GM_MODE_CLIENT;
   state = GM_CLN_PLAYING;
   GAM_state = GAM_STATE_GAME;

@@ -51,7 +51,8 @@ void HitFragment(s_NOD* pane, s_NOD* other) {
     if (!other->parent) return;
     event.kind = DSTR_RELEASE;
     event.fragment = other;
-    event.point = CentreOfMass(other, other), event.knock_out_radius = 0;
+    event.point = CentreOfMass(other, other);
+    event.knock_out_radius = 0;
   }
   GM_level.destructibles->AddEvent(event);
 }

@@ -72,9 +72,17 @@ static s_GAM_SAV_Header MakeHeader(const u32 words[3]) {
   s_GAM_SAV_Header header;
   s_W_Time now;
   W_GetLocalTime(&now);
-  header.year = now.year, header.month = now.month, header.day = now.day;
-  header.hour = now.hour, header.minute = now.minute, header.second = now.second, header.ms = now.ms;
-  if (words) header.text1 = words[0], header.text2 = words[1];
+  header.year = now.year;
+  header.month = now.month;
+  header.day = now.day;
+  header.hour = now.hour;
+  header.minute = now.minute;
+  header.second = now.second;
+  header.ms = now.ms;
+  if (words) {
+    header.text1 = words[0];
+    header.text2 = words[1];
+  }
   header.difficulty = GM_rules.difficulty;
   FMT_8(header.level, sizeof header.level, "%s", GAM_GetLevelPath());
   return header;
@@ -176,9 +184,15 @@ static bool Load(const char* file_name) {
   LG(LOG_INFO, "Reading GameSave: %s", file_name);
   LG(LOG_INFO, "datasize: %d", bytes.size());
   std::vector<s_BlockPlace> blocks;
-  if (!FindBlocks(bytes, start, &blocks)) return COM_message("GAM_SAV_Load(), %s is damaged", file_name), false;
+  if (!FindBlocks(bytes, start, &blocks)) {
+    COM_message("GAM_SAV_Load(), %s is damaged", file_name);
+    return false;
+  }
   for (const s_BlockPlace& block : blocks)
-    if (!ReadBlock(file_name, bytes, block)) return GM_manager.OnLoadBrokenOff(), false;
+    if (!ReadBlock(file_name, bytes, block)) {
+      GM_manager.OnLoadBrokenOff();
+      return false;
+    }
   LG(LOG_INFO, "GameSave reading done  [ %d / %d]", blocks.back().end, bytes.size());
   GM_ai_dyn_obstacles.UpdateAll();
   loading = true;
@@ -213,7 +227,8 @@ static bool Choose(int (*ask)(s_OPENFILE*), u32 flags, std::string* out) {
   what.dir = "Saves";
   what.def_ext = "k3g";
   what.flags = flags;
-  what.file = file, what.file_size = sizeof file;
+  what.file = file;
+  what.file_size = sizeof file;
   const int chosen = ask(&what);
   INP_Clear(1);
   *out = file;

@@ -143,7 +143,10 @@ void c_GM_Manager::OnLoadBrokenOff() {
   const c_GNT_player* const player = GNT_players->GetLocalNetPlayer();
   const bool lives = player && player->character && player->character->GetPhase() == e_GM_pl_phase::alive;
   if (!GAM_IsGameMode() || lives) return;
-  if (mode != GM_MODE_SINGLE) mode = GM_MODE_SINGLE, save_mode = GM_SAVE_SINGLE_MISSION;
+  if (mode != GM_MODE_SINGLE) {
+    mode = GM_MODE_SINGLE;
+    save_mode = GM_SAVE_SINGLE_MISSION;
+  }
   state = GM_SP_PLAYING;
   end_type = GM_END_NONE;
   s_GM_MissionEnd lost;

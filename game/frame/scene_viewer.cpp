@@ -45,7 +45,10 @@ bool GAM_LoadScene(const char* path) {
   COL_Init();
   WAT_Init();
   ED_ent_list.root_nod = BES_Load(path, FOR_VIEWING, nullptr);
-  if (!ED_ent_list.root_nod) return COM_INFW_Release(), false;
+  if (!ED_ent_list.root_nod) {
+    COM_INFW_Release();
+    return false;
+  }
   XBES_Add_Scene(ED_ent_list.root_nod);
   if (!BES_CAM_GetNumber()) return true;
   ListCameras();

@@ -169,7 +169,10 @@ bool c_GM_Manager::IsEndDone(float before) {
         return end_time > 5;
       }
       if (before == 0) GM_hud.FadeTo(1, 1.66667f);
-      if (Passes(MOVIE_START, before, end_time)) return GM_movie.Play(end.movie.c_str()), false;
+      if (Passes(MOVIE_START, before, end_time)) {
+        GM_movie.Play(end.movie.c_str());
+        return false;
+      }
       return end_time > MOVIE_START && !GM_movie.IsPlaying();
     case GM_END_SHORT:
       if (before == 0) GM_hud.FadeTo(1, 1);

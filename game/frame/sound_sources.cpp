@@ -30,10 +30,22 @@ using t_GetValue = int (*)(const s_SndCtrl&, float*);
 
 // ---- places ----
 
-int CopiedPos(const s_SndCtrl& c, c_Vector3* out) { return *out = c.pos, 1; }
-int LivePos(const s_SndCtrl& c, c_Vector3* out) { return *out = *Source<const c_Vector3>(c), 1; }
-int SharedPos(const s_SndCtrl& c, c_Vector3* out) { return *out = Source<s_SND_SharedSrc>(c)->pos, 1; }
-int CameraPos(const s_SndCtrl&, c_Vector3* out) { return *out = REN_Get_REN_camera()->pos, 1; }
+int CopiedPos(const s_SndCtrl& c, c_Vector3* out) {
+  *out = c.pos;
+  return 1;
+}
+int LivePos(const s_SndCtrl& c, c_Vector3* out) {
+  *out = *Source<const c_Vector3>(c);
+  return 1;
+}
+int SharedPos(const s_SndCtrl& c, c_Vector3* out) {
+  *out = Source<s_SND_SharedSrc>(c)->pos;
+  return 1;
+}
+int CameraPos(const s_SndCtrl&, c_Vector3* out) {
+  *out = REN_Get_REN_camera()->pos;
+  return 1;
+}
 int PhysicsPos(const s_SndCtrl& c, c_Vector3* out) { return COM_Tesmor_Sounds_EventGetPosition(Source<void>(c), out); }
 int SpeechPos(const s_SndCtrl& c, c_Vector3* out) { return GM_Speech.GetVoicePos(static_cast<u32>(c.src), out); }
 
@@ -54,7 +66,10 @@ int PathPos(const s_SndCtrl& c, c_Vector3* out) {
 
 bool CharacterPos(c_GM_player* player, c_Vector3* out) {
   const bool own_eyes = player == GNT_players->local_character && GAM_options.first_person;
-  if (own_eyes) return *out = REN_Get_REN_camera()->pos, true;
+  if (own_eyes) {
+    *out = REN_Get_REN_camera()->pos;
+    return true;
+  }
   if (!player->GetWorldHeadPos(out)) *out = player->pos;
   return true;
 }
@@ -102,14 +117,26 @@ int FromLoop(const s_SndCtrl& c, T* out) {
 
 // ---- volumes and frequencies ----
 
-int Full(const s_SndCtrl&, float* out) { return *out = 1, 1; }
-int ControlVolume(const s_SndCtrl& c, float* out) { return *out = c.volume, c.volume > 0; }
-int WaterVolume(const s_SndCtrl&, float* out) { return *out = GAM_GetUnderwaterFade(), *out > 0; }
+int Full(const s_SndCtrl&, float* out) {
+  *out = 1;
+  return 1;
+}
+int ControlVolume(const s_SndCtrl& c, float* out) {
+  *out = c.volume;
+  return c.volume > 0;
+}
+int WaterVolume(const s_SndCtrl&, float* out) {
+  *out = GAM_GetUnderwaterFade();
+  return *out > 0;
+}
 int LoopWeight(const s_SndCtrl& c, float* out) {
   *out = GAM_sector_sounds.GetLoopWeight(static_cast<u32>(c.src));
   return *out > 0;
 }
-int SpeechVolume(const s_SndCtrl& c, float* out) { return *out = GM_Speech.GetVoiceVolume(static_cast<u32>(c.src)), 1; }
+int SpeechVolume(const s_SndCtrl& c, float* out) {
+  *out = GM_Speech.GetVoiceVolume(static_cast<u32>(c.src));
+  return 1;
+}
 int SharedVolume(const s_SndCtrl& c, float* out) {
   constexpr float SILENT = 0.001f;
   *out = Source<s_SND_SharedSrc>(c)->level;
@@ -187,14 +214,22 @@ bool Answer(u32 query, const s_SndCtrl& c, const s_Kind& kind, s_SNDS_CBOut* out
   if (query & SNDS_ASK_POS && kind.pos) {
     c_Vector3 pos;
     if (!kind.pos(c, &pos)) return false;
-    out->pos[0] = pos.x, out->pos[1] = pos.y, out->pos[2] = pos.z;
+    out->pos[0] = pos.x;
+    out->pos[1] = pos.y;
+    out->pos[2] = pos.z;
   }
   if (query & SNDS_ASK_VOLUME) {
-    if (!kind.volume) return COM_message("GAM_SNDS_Callback, wrong type [ %d ] for Volume", kind.kind), false;
+    if (!kind.volume) {
+      COM_message("GAM_SNDS_Callback, wrong type [ %d ] for Volume", kind.kind);
+      return false;
+    }
     if (!kind.volume(c, &out->volume)) return false;
   }
   if (query & SNDS_ASK_FREQ) {
-    if (!kind.freq) return COM_message("GAM_SNDS_Callback, wrong type [ %d ] for Freq", kind.kind), false;
+    if (!kind.freq) {
+      COM_message("GAM_SNDS_Callback, wrong type [ %d ] for Freq", kind.kind);
+      return false;
+    }
     if (!kind.freq(c, &out->freq)) return false;
   }
   if (query & ASK_WORD) out->word5 = 0;

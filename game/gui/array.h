@@ -25,7 +25,9 @@ struct c_GUI_Array {
     const u32 kept = !keep ? 0 : count < wanted ? count : wanted;
     if (kept) memcpy(fresh, buffer, kept * sizeof(T));
     free(buffer);
-    buffer = fresh, capacity = wanted, count = kept;
+    buffer = fresh;
+    capacity = wanted;
+    count = kept;
     return 1;
   }
   // The new count; 0 for an index above the count.

@@ -97,7 +97,9 @@ void c_GUI_CheckBox::Activate() {
 // ---- sliders ----
 
 void c_GUI_Slider::SetRange(float lowest, float highest, bool whole_numbers) {
-  minimum = lowest, maximum = std::max(lowest, highest), whole = whole_numbers;
+  minimum = lowest;
+  maximum = std::max(lowest, highest);
+  whole = whole_numbers;
   SetValue(value);
 }
 
@@ -139,7 +141,11 @@ bool c_GUI_Slider::OnKey(const s_GUI_Key& key) {
   } moves[] = {{GUI_KEY_LEFT, -step},       {GUI_KEY_RIGHT, step},  {GUI_KEY_PAGE_DOWN, -5 * step},
                {GUI_KEY_PAGE_UP, 5 * step}, {GUI_KEY_HOME, -range}, {GUI_KEY_END, range}};
   for (const auto& move : moves)
-    if (move.key == key.key) return Click(), Slide(value + move.way), true;
+    if (move.key == key.key) {
+      Click();
+      Slide(value + move.way);
+      return true;
+    }
   return false;
 }
 

@@ -7,7 +7,10 @@
 class c_GUI_StaticText : public c_GUI_BasicObject {
  public:
   using c_GUI_BasicObject::c_GUI_BasicObject;
-  void SetAlign(e_GUI_Align new_align) { align = new_align, DropBackBuffer(); }
+  void SetAlign(e_GUI_Align new_align) {
+    align = new_align;
+    DropBackBuffer();
+  }
 
  protected:
   void Paint(const c_GUI_Painter& painter) override;
@@ -44,8 +47,14 @@ class c_GUI_Control : public c_GUI_BasicObject {
 class c_GUI_Button : public c_GUI_Control {
  public:
   using c_GUI_Control::c_GUI_Control;
-  void SetAlign(e_GUI_Align new_align) { align = new_align, DropBackBuffer(); }
-  void SetMarked(bool on) { marked = on, DropBackBuffer(); }  // a tab whose page is shown
+  void SetAlign(e_GUI_Align new_align) {
+    align = new_align;
+    DropBackBuffer();
+  }
+  void SetMarked(bool on) {
+    marked = on;
+    DropBackBuffer();
+  }  // a tab whose page is shown
 
  protected:
   void Paint(const c_GUI_Painter& painter) override;
@@ -62,7 +71,10 @@ class c_GUI_CheckBox : public c_GUI_Button {
  public:
   enum e_State : u32 { OFF, ON, UNDECIDED };
   using c_GUI_Button::c_GUI_Button;
-  void SetState(u32 new_state) { state = std::min<u32>(new_state, UNDECIDED), DropBackBuffer(); }
+  void SetState(u32 new_state) {
+    state = std::min<u32>(new_state, UNDECIDED);
+    DropBackBuffer();
+  }
   u32 GetState() const { return state; }
 
  protected:

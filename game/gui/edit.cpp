@@ -59,7 +59,10 @@ void c_GUI_EditBox::DropMarked() {
 }
 
 void c_GUI_EditBox::Erase(size_t place) {
-  if (is_marked) return DropMarked(), Report(GUI_APP_EDIT);
+  if (is_marked) {
+    DropMarked();
+    return Report(GUI_APP_EDIT);
+  }
   if (place >= text.size()) return;
   text.erase(caret = place, 1);
   Report(GUI_APP_EDIT);
@@ -67,23 +70,35 @@ void c_GUI_EditBox::Erase(size_t place) {
 
 bool c_GUI_EditBox::OnKey(const s_GUI_Key& key) {
   DropBackBuffer();
-  if (key.key == 'A' && key.mods & GUI_MOD_CONTROL) return caret = text.size(), is_marked = !text.empty(), true;
-  if (key.key == GUI_KEY_BACKSPACE && is_marked) return Erase(0), true;
+  if (key.key == 'A' && key.mods & GUI_MOD_CONTROL) {
+    caret = text.size();
+    is_marked = !text.empty();
+    return true;
+  }
+  if (key.key == GUI_KEY_BACKSPACE && is_marked) {
+    Erase(0);
+    return true;
+  }
   if (key.key >= GUI_KEY_END && key.key <= GUI_KEY_RIGHT) is_marked = false;
   switch (key.key) {
     case GUI_KEY_LEFT:
-      return caret -= caret > 0, true;
+      caret -= caret > 0;
+      return true;
     case GUI_KEY_RIGHT:
-      return caret += caret < text.size(), true;
+      caret += caret < text.size();
+      return true;
     case GUI_KEY_HOME:
-      return caret = 0, true;
+      caret = 0;
+      return true;
     case GUI_KEY_END:
-      return caret = text.size(), true;
+      caret = text.size();
+      return true;
     case GUI_KEY_BACKSPACE:
       if (caret) Erase(caret - 1);
       return true;
     case GUI_KEY_DELETE:
-      return Erase(caret), true;
+      Erase(caret);
+      return true;
     default:
       return false;
   }
@@ -110,7 +125,10 @@ void c_GUI_EditBox::OnMouse(const s_GUI_Mouse& mouse) {
 
 int c_GUI_NumberEdit::SetParams(const i32 params[7]) {
   if (params[2] > params[3]) return BAD_RANGE;
-  minimum = params[2], maximum = params[3], small_step = params[5], large_step = params[6];
+  minimum = params[2];
+  maximum = params[3];
+  small_step = params[5];
+  large_step = params[6];
   SetValue(params[4]);
   return 0;
 }
@@ -148,7 +166,8 @@ void c_GUI_NumberEdit::Paint(const c_GUI_Painter& painter) {
 bool c_GUI_NumberEdit::OnKey(const s_GUI_Key& key) {
   if (key.key == GUI_KEY_BACKSPACE) {
     const std::string shown = typed.empty() ? FMT_Text("%d", value) : typed;
-    return Type(shown.substr(0, shown.size() - 1)), true;
+    Type(shown.substr(0, shown.size() - 1));
+    return true;
   }
   const i64 now = value;
   const struct {
@@ -158,7 +177,10 @@ bool c_GUI_NumberEdit::OnKey(const s_GUI_Key& key) {
       {GUI_KEY_LEFT, now - small_step},    {GUI_KEY_RIGHT, now + small_step}, {GUI_KEY_PAGE_DOWN, now - large_step},
       {GUI_KEY_PAGE_UP, now + large_step}, {GUI_KEY_HOME, minimum},           {GUI_KEY_END, maximum}};
   for (const auto& move : moves)
-    if (move.key == key.key) return Change(move.to), true;
+    if (move.key == key.key) {
+      Change(move.to);
+      return true;
+    }
   return false;
 }
 

@@ -7,7 +7,10 @@ class c_GUI_EditBox : public c_GUI_Control {
  public:
   explicit c_GUI_EditBox(const s_GUI_CreateInfo& info) : c_GUI_Control(info), caret(text.size()) {}
   void SetMaxLength(u32 characters);
-  void SetPasswordChar(char16_t character) { password_char = character, DropBackBuffer(); }
+  void SetPasswordChar(char16_t character) {
+    password_char = character;
+    DropBackBuffer();
+  }
   void SetText(const char16_t* new_text) override;
   void SetTextA(const char* new_text);
 

@@ -105,8 +105,10 @@ bool c_GUI_Table::OnKey(const s_GUI_Key& key) {
                {GUI_KEY_HOME, 0},
                {GUI_KEY_END, last}};
   for (const auto& move : moves)
-    if (move.key == key.key)
-      return Choose(static_cast<u32>(std::clamp(move.to, 0, last)), key.mods & GUI_MOD_SHIFT), true;
+    if (move.key == key.key) {
+      Choose(static_cast<u32>(std::clamp(move.to, 0, last)), key.mods & GUI_MOD_SHIFT);
+      return true;
+    }
   return false;
 }
 

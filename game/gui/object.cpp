@@ -85,7 +85,8 @@ c_GUI_BasicObject* c_GUI_BasicObject::Find(std::string_view wanted) {
 bool c_GUI_BasicObject::IsBelowFlag(u32 flag) const { return flags & flag || (parent && parent->IsBelowFlag(flag)); }
 
 void c_GUI_BasicObject::GetSize(u32* width, u32* height) const {
-  *width = static_cast<u32>(rect.w), *height = static_cast<u32>(rect.h);
+  *width = static_cast<u32>(rect.w);
+  *height = static_cast<u32>(rect.h);
 }
 
 s_GUI_Rect c_GUI_BasicObject::GetCanvasRect() const {

@@ -21,7 +21,8 @@ c_GUI_Painter::c_GUI_Painter(c_GUIB_Bitmap* target, const s_GUI_Rect& area)
 c_GUI_Painter c_GUI_Painter::Within(const s_GUI_Rect& area) const {
   c_GUI_Painter inner = *this;
   inner.clip = clip.Common(area.Moved(origin_x, origin_y));
-  inner.origin_x += area.x, inner.origin_y += area.y;
+  inner.origin_x += area.x;
+  inner.origin_y += area.y;
   return inner;
 }
 

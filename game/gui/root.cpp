@@ -133,7 +133,8 @@ c_GUI_BasicObject* c_GUI_Root::HitTest(i32 x, i32 y) {
 void c_GUI_Root::SendMouse(s_GUI_Mouse mouse) {
   if (!pressed || !pressed->IsEnabled()) return;
   const s_GUI_Rect place = pressed->GetCanvasRect();
-  mouse.x -= place.x, mouse.y -= place.y;
+  mouse.x -= place.x;
+  mouse.y -= place.y;
   pressed->OnMouse(mouse);
 }
 
@@ -172,7 +173,8 @@ void c_GUI_Root::TurnWheel(i32 steps_down) {
 
 void c_GUI_Root::Tick(u32 ms) {
   const bool caret_was_shown = IsCaretShown();
-  caret_ms += ms, last_click.age_ms += ms;
+  caret_ms += ms;
+  last_click.age_ms += ms;
   if (focus && IsCaretShown() != caret_was_shown) focus->DropBackBuffer();
   std::vector<c_GUI_BasicObject*> all;
   Collect(this, &all);

@@ -21,7 +21,8 @@ bool s_GUI_ScrollBar::OnMouse(const s_GUI_Mouse& mouse, const s_GUI_Rect& area, 
 // ---- panel ----
 
 void c_GUI_ScrollPanel::SetContentHeight(i32 height) {
-  bar.total = height, bar.shown = rect.h;
+  bar.total = height;
+  bar.shown = rect.h;
   bar.MoveTo(bar.first);
   FollowBar();
 }

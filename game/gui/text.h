@@ -23,9 +23,18 @@ std::vector<std::u16string> GUI_Wrap(std::u16string_view text, i32 cells);  // a
 // A wide text that can also be "not there".
 class c_GUI_String {
  public:
-  void SetW(const char16_t* text) { is_set = text, value = text ? text : u""; }
-  void SetA(const char* text) { is_set = text, value = GUI_Wide(text ? text : ""); }
-  void Clear() { is_set = false, value.clear(); }
+  void SetW(const char16_t* text) {
+    is_set = text;
+    value = text ? text : u"";
+  }
+  void SetA(const char* text) {
+    is_set = text;
+    value = GUI_Wide(text ? text : "");
+  }
+  void Clear() {
+    is_set = false;
+    value.clear();
+  }
   const char16_t* GetW() const { return is_set ? value.c_str() : nullptr; }
   bool IsEmpty() const { return value.empty(); }
 

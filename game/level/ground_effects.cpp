@@ -41,7 +41,8 @@ void c_GAM_Geff::Release() {
   ReleaseAll();
   BES_ReleaseNOD(nod);
   delete anim;
-  nod = nullptr, anim = nullptr;
+  nod = nullptr;
+  anim = nullptr;
 }
 
 static std::string Trimmed(const char* text) {
@@ -60,7 +61,8 @@ void GAM_GEFF_Init() {
   for (u32 i = 0; i < count; i++) {
     const u32 type = in.U32();
     std::string model, animation;
-    in.Text(model, TEXT), in.Text(animation, TEXT);
+    in.Text(model, TEXT);
+    in.Text(animation, TEXT);
     const float fade = in.F32();
     if (type >= GEFF_TYPES)
       COM_message("ini\\geff.txt item index out of range");

@@ -47,7 +47,10 @@ void c_GNT_Ladders::ReceiveLadders(const s_MSG_Ladders& m) {
   Release();
   for (const s_MSG_NodState& told : m.ladders) {
     c_BES_Ladder* const ladder = GNT_Named(COM_LADDER_Get(told.nod.entity, told.nod.id));
-    if (ladder) ladder->enabled = told.state, ladder->list_index = static_cast<i32>(list.size());
+    if (ladder) {
+      ladder->enabled = told.state;
+      ladder->list_index = static_cast<i32>(list.size());
+    }
     list.push_back(ladder);
   }
 }

@@ -300,7 +300,8 @@ void c_GM_Level::InitSide(const s_SC_InitSide* record) {
   std::fill(std::begin(side.ally), std::end(side.ally), 0);
   for (u32 i = 0; i < record->groups; i++) {
     side.groups.push_back(std::make_unique<c_GM_AiGroup>());
-    side.groups.back()->side = record->side, side.groups.back()->index = i;
+    side.groups.back()->side = record->side;
+    side.groups.back()->index = i;
   }
   if (!GNT_game.IsRunning()) return;
   for (c_GNT_player* player : GNT_players->players)

@@ -85,7 +85,9 @@ void c_GM_LevelScript::Raise(s_GAM_LevelScriptEvent& event) {
 void c_GM_LevelScript::Raise(u32 code, u32 p1, u32 p2, u32 p3, const c_Vector3& vector) {
   s_GAM_LevelScriptEvent event;
   event.code = code;
-  event.p1 = p1, event.p2 = p2, event.p3 = p3;
+  event.p1 = p1;
+  event.p2 = p2;
+  event.p3 = p3;
   event.vec = vector;
   Raise(event);
 }

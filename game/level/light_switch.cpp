@@ -39,10 +39,13 @@ static s_ED_SceneLight Blend(const s_ED_SceneLight& a, const s_ED_SceneLight& b,
   out.light.dir.Normalize();
   out.light.colour2 = mix(a.light.colour2, b.light.colour2);
   const s_ED_SceneLight& nearer = t < 0.5f ? a : b;
-  out.fog.on = nearer.fog.on, out.fog.switch2 = nearer.fog.switch2;
+  out.fog.on = nearer.fog.on;
+  out.fog.switch2 = nearer.fog.switch2;
   out.fog.colour = COM_InterpolateARGB(a.fog.colour, b.fog.colour, 1 - t, t);
-  out.fog.start = mix(a.fog.start, b.fog.start), out.fog.end = mix(a.fog.end, b.fog.end);
-  out.aux1 = mix(a.aux1, b.aux1), out.aux2 = mix(a.aux2, b.aux2);
+  out.fog.start = mix(a.fog.start, b.fog.start);
+  out.fog.end = mix(a.fog.end, b.fog.end);
+  out.aux1 = mix(a.aux1, b.aux1);
+  out.aux2 = mix(a.aux2, b.aux2);
   out.aux_colour = COM_InterpolateARGB(a.aux_colour, b.aux_colour, 1 - t, t);
   out.far_clip = mix(a.far_clip, b.far_clip);
   return out;
@@ -52,7 +55,10 @@ void c_GAM_SceneLightSwitch::Tick(float dt) {
   if (duration == 0) return;
   elapsed += dt;
   float t = elapsed / duration;
-  if (elapsed > duration) Stop(), t = 1;
+  if (elapsed > duration) {
+    Stop();
+    t = 1;
+  }
   ED_scene_light = Blend(from, to, t);
   ED_SCS_Apply();
 }

@@ -11,7 +11,8 @@
 
 template <class IO>
 void Layout(IO& io, s_NodRef& nod) {
-  io.Value(nod.entity), io.Value(nod.id);
+  io.Value(nod.entity);
+  io.Value(nod.id);
 }
 
 // ---- items ----
@@ -40,7 +41,10 @@ struct s_MSG_ItemData {
 };
 template <class IO>
 void Layout(IO& io, s_MSG_ItemData& m) {
-  io.Bits(m.item, 32), io.Bits(m.offset, 6), io.Bits(m.length, 6), io.Block(m.bytes, m.length);
+  io.Bits(m.item, 32);
+  io.Bits(m.offset, 6);
+  io.Bits(m.length, 6);
+  io.Block(m.bytes, m.length);
 }
 
 struct s_MSG_ItemScript {
@@ -49,7 +53,9 @@ struct s_MSG_ItemScript {
 };
 template <class IO>
 void Layout(IO& io, s_MSG_ItemScript& m) {
-  io.Bits(m.length, 7), io.Bits(m.item, 32), io.Block(m.bytes, m.length);
+  io.Bits(m.length, 7);
+  io.Bits(m.item, 32);
+  io.Block(m.bytes, m.length);
 }
 
 // ---- physics objects ----
@@ -64,7 +70,8 @@ struct s_GNT_TesmorObjEntry {  // for a client that does not know the object yet
 };
 template <class IO>
 void Layout(IO& io, s_GNT_TesmorObjEntry& m) {
-  io.Bits(m.id, TESMOR_ID_BITS), io.Bits(m.is_item, 1);
+  io.Bits(m.id, TESMOR_ID_BITS);
+  io.Bits(m.is_item, 1);
   m.is_item ? Layout(io, m.item) : Layout(io, m.nod);
   io.Bits(m.stage_differs, 1);
   if (m.stage_differs) io.Value(m.stage);
@@ -81,17 +88,21 @@ void LayoutBehindId(IO& io, s_GNT_TesmorObjState& m) {
   s_GNT_TesmorStateSlot& slot = m.slot;
   io.Bits(m.has_nod, 1);
   if (!m.has_nod) return;
-  io.Value(slot.frame), io.Require(slot.frame >= 0 && slot.frame <= LAST_FRAME);
+  io.Value(slot.frame);
+  io.Require(slot.frame >= 0 && slot.frame <= LAST_FRAME);
   io.Bits(slot.has_vehicle, 1);
-  if (slot.has_vehicle)
-    Layout(io, slot.vehicle), io.Bits(slot.has_pose, 1);
-  else if constexpr (IO::reading)
+  if (slot.has_vehicle) {
+    Layout(io, slot.vehicle);
+    io.Bits(slot.has_pose, 1);
+  } else if constexpr (IO::reading) {
     slot.has_pose = 1;
+  }
   if (slot.has_pose) Layout(io, slot.pose);
 }
 template <class IO>
 void Layout(IO& io, s_GNT_TesmorObjState& m) {
-  io.Bits(m.id, TESMOR_ID_BITS), LayoutBehindId(io, m);
+  io.Bits(m.id, TESMOR_ID_BITS);
+  LayoutBehindId(io, m);
 }
 
 struct s_MSG_Objects {
@@ -129,7 +140,8 @@ template <class IO>
 void Layout(IO& io, s_MSG_ObjectCreated& m) {
   io.Bits(m.temp_id, 32);
   if (m.temp_id) io.Bits(m.client, 32);
-  Layout(io, m.entry), LayoutBehindId(io, m.state);
+  Layout(io, m.entry);
+  LayoutBehindId(io, m.state);
 }
 
 struct s_MSG_Stage {
@@ -138,7 +150,8 @@ struct s_MSG_Stage {
 };
 template <class IO>
 void Layout(IO& io, s_MSG_Stage& m) {
-  io.Bits(m.object, TESMOR_ID_BITS), io.Value(m.stage);
+  io.Bits(m.object, TESMOR_ID_BITS);
+  io.Value(m.stage);
 }
 
 // ---- mounted weapons and vehicles ----
@@ -173,8 +186,15 @@ struct s_MSG_Seats {  // who sits where, then where the seats' guns point; the i
 };
 template <class IO>
 void Layout(IO& io, s_MSG_Seats& m) {
-  LayoutEnded(io, m.occupants, 32, [&](auto& o) { io.Bits(o.seat, 8), io.Bits(o.player, 12); });
-  LayoutEnded(io, m.guns, 32, [&](auto& gun) { io.Bits(gun.seat, 8), io.Packed(gun.yaw), io.Packed(gun.pitch); });
+  LayoutEnded(io, m.occupants, 32, [&](auto& o) {
+    io.Bits(o.seat, 8);
+    io.Bits(o.player, 12);
+  });
+  LayoutEnded(io, m.guns, 32, [&](auto& gun) {
+    io.Bits(gun.seat, 8);
+    io.Packed(gun.yaw);
+    io.Packed(gun.pitch);
+  });
 }
 
 struct s_MSG_VehicleControl {
@@ -188,7 +208,10 @@ struct s_MSG_VehicleControl {
 template <class IO>
 void Layout(IO& io, s_MSG_VehicleControl& m) {
   io.Bits(m.driver, 12);
-  LayoutEnded(io, m.changes, 4, [&](auto& change) { io.Require(change.id <= m.CONTROLS), io.Bits(change.on, 1); });
+  LayoutEnded(io, m.changes, 4, [&](auto& change) {
+    io.Require(change.id <= m.CONTROLS);
+    io.Bits(change.on, 1);
+  });
 }
 
 // ---- ladders, doors, panes ----
@@ -203,7 +226,10 @@ struct s_MSG_Ladders {
 };
 template <class IO>
 void Layout(IO& io, s_MSG_Ladders& m) {
-  LayoutCounted(io, m.ladders, 8, [&](auto& ladder) { Layout(io, ladder.nod), io.Bits(ladder.state, 1); });
+  LayoutCounted(io, m.ladders, 8, [&](auto& ladder) {
+    Layout(io, ladder.nod);
+    io.Bits(ladder.state, 1);
+  });
 }
 
 struct s_MSG_Doors {
@@ -211,7 +237,10 @@ struct s_MSG_Doors {
 };
 template <class IO>
 void Layout(IO& io, s_MSG_Doors& m) {
-  LayoutCounted(io, m.doors, 8, [&](auto& door) { Layout(io, door.nod), io.Bits(door.state, 2); });
+  LayoutCounted(io, m.doors, 8, [&](auto& door) {
+    Layout(io, door.nod);
+    io.Bits(door.state, 2);
+  });
 }
 
 struct s_MSG_DoorAction {
@@ -222,7 +251,8 @@ struct s_MSG_DoorAction {
 };
 template <class IO>
 void Layout(IO& io, s_MSG_DoorAction& m) {
-  io.Bits(m.door, 8), io.Bits(m.action, 2);
+  io.Bits(m.door, 8);
+  io.Bits(m.action, 2);
   if (m.Moves()) io.Packed(m.strength);
 }
 

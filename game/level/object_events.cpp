@@ -27,7 +27,10 @@ void c_GAM_ObjEventQueue::AddContact(s_NOD* scripted, const s_Tesmor_contact& co
   Register();
   for (s_Contact& old : contacts) {
     if (old.touched != contact.nod) continue;
-    if (contact.strength > old.strongest) old.b = contact.point, old.strongest = contact.strength;
+    if (contact.strength > old.strongest) {
+      old.b = contact.point;
+      old.strongest = contact.strength;
+    }
     old.a += contact.impulse;
     old.value += contact.strength;
     return;
@@ -57,7 +60,12 @@ void c_GAM_ObjEventQueue::Forget(const s_NOD* nod) {
   std::erase_if(activations, [nod](const s_Activation& a) { return a.scripted == nod || a.changed == nod; });
 }
 
-void c_GAM_ObjEventQueue::Release() { contacts = {}, shots = {}, explosions = {}, activations = {}; }
+void c_GAM_ObjEventQueue::Release() {
+  contacts = {};
+  shots = {};
+  explosions = {};
+  activations = {};
+}
 
 // ---- telling ----
 
@@ -114,7 +122,9 @@ void c_GAM_ObjEventQueue::Dispatch() {
     const s_NOD* stage = StageOf(c.touched);
     if (!stage || !c.scripted->obj_script || !(c.scripted->obj_script->flags & OSF_CONTACTS)) continue;
     s_GAM_ObjScriptEvent event = HitEvent(OBJ_HIT_CONTACT, stage);
-    event.contact_a = c.b, event.contact_b = c.a, event.contact_value = c.value;
+    event.contact_a = c.b;
+    event.contact_b = c.a;
+    event.contact_value = c.value;
     RaiseOn(c.scripted, event);
   }
 
@@ -124,7 +134,8 @@ void c_GAM_ObjEventQueue::Dispatch() {
     if (!stage) continue;
     s_GAM_ObjScriptEvent event = HitEvent(OBJ_HIT_SHOT, stage);
     event.hit_extra = h.hit.extra;
-    event.hit_pos = h.hit.point, event.hit_dir = h.hit.direction;
+    event.hit_pos = h.hit.point;
+    event.hit_dir = h.hit.direction;
     event.hit_missile = h.hit.missile;
     if (const s_GM_MissileType* missile = GM_weapons.GetMissileType(h.hit.missile))
       event.hit_missile_value = std::bit_cast<u32>(missile->object_value);
@@ -140,7 +151,9 @@ void c_GAM_ObjEventQueue::Dispatch() {
     event.hit_extra = b.hit.weapon;
     event.expl_player = SCR_H(SCR_P<c_GNT_player>(b.owner));
     event.expl_value = b.hit.value;
-    event.expl_a = b.hit.damage, event.expl_b = b.hit.weight, event.expl_c = b.hit.reached_weight;
+    event.expl_a = b.hit.damage;
+    event.expl_b = b.hit.weight;
+    event.expl_c = b.hit.reached_weight;
     RaiseOn(b.hit.scripted, event);
   }
 

@@ -48,7 +48,10 @@ static std::string ScriptPath(const s_NOD* nod) {
 
 static u32 LoadNamed(const s_NOD* nod) {
   const std::string path = ScriptPath(nod);
-  if (path.empty()) return LG(LOG_WARNING, "%s has no model to find '%s' beside", nod->dev_name, nod->text), 0;
+  if (path.empty()) {
+    LG(LOG_WARNING, "%s has no model to find '%s' beside", nod->dev_name, nod->text);
+    return 0;
+  }
   const std::string label = FMT_Text("OBJ : %s  [editor: %s.c]", nod->dev_name, path);
   COM_INFW_SetText("%s", label);
   const u32 script = GAM_SCR_Load(path.c_str(), label.c_str());
@@ -186,7 +189,9 @@ void c_GM_Level::ObjScr_Tick(s_NOD* nod, float dt) {
 
 void c_GM_Level::ObjScr_Message(s_NOD* nod, u32 p1, u32 p2, u32 p3, const c_Vector3* vector) {
   s_GAM_ObjScriptEvent event = Event(OEV_MESSAGE);
-  event.p1 = p1, event.p2 = p2, event.p3 = p3;
+  event.p1 = p1;
+  event.p2 = p2;
+  event.p3 = p3;
   if (vector) event.vec = *vector;
   Raise(nod, event);
 }
@@ -261,7 +266,9 @@ void c_GM_Level::ObjScr_VehicleWheel(s_NOD* nod, u32 wheel, const s_GM_VehicleIn
     SCR_ExecScript(script, &event);
     GAM_SCR_TellFailure(script);
   }
-  *torque_share = event.answer[0], *brake = event.answer[1], *speed_limit = event.answer[2];
+  *torque_share = event.answer[0];
+  *brake = event.answer[1];
+  *speed_limit = event.answer[2];
 }
 
 void c_GM_Level::ObjScr_VehiclePhysics(s_NOD* nod, s_NOD* root, const s_GM_VehicleInput& input, u32 wheel_contacts,

@@ -17,7 +17,10 @@ constexpr float PERIOD = 0.51f;  // seconds between two tests
 
 u32 c_GM_PlayerDetectors::Create(c_GNT_player* player, const s_GM_area* area, u32 value) {
   constexpr size_t MOST = 1000;
-  if (detectors.size() >= MOST) return GAM_SCR_TellFull("detectors", MOST), 0;
+  if (detectors.size() >= MOST) {
+    GAM_SCR_TellFull("detectors", MOST);
+    return 0;
+  }
   s_Detector detector;
   detector.id = next_id++;
   detector.player = SCR_H(player);

@@ -82,12 +82,15 @@ static bool MakeDrop(const s_GAM_rain& area, c_Vector3 landing, u8 ground, const
   drop->length = drop->start.Dist(landing);
   const float angle = RollSym(PI);
   drop->sideways = c_Vector3(std::cos(angle), std::sin(angle), 0) * area.sideways;
-  drop->speed = area.fall_speed, drop->margin = area.margin, drop->colour = area.colour;
+  drop->speed = area.fall_speed;
+  drop->margin = area.margin;
+  drop->colour = area.colour;
   drop->ground = ground;
   drop->splash_start = drop->splash_end = NO_SPLASH;
   if (!splashes) return true;
   drop->splash = static_cast<u8>(1 + dice.Next() % 3);
-  drop->splash_start = SPLASH_START, drop->splash_end = SPLASH_END;
+  drop->splash_start = SPLASH_START;
+  drop->splash_end = SPLASH_END;
   drop->splash_size = 0.9f + RollSym(0.3f);
   drop->variant = static_cast<u8>(dice.Next() % 4);
   return true;

@@ -95,7 +95,10 @@ class c_GroundSearch {
     const c_cface* water = nullptr;
     const bool solid = COL_GetLineFirstCollision(&from, &way, &t, face);
     const bool wet = WAT_GetLineFirstCollision(&from, &way, &water_t, &water);
-    if (wet && (!solid || water_t < t)) t = water_t, *face = water;
+    if (wet && (!solid || water_t < t)) {
+      t = water_t;
+      *face = water;
+    }
     *ground = from + way * t;
     return solid || wet;
   }
@@ -135,7 +138,9 @@ s_GAM_RainPoint PackPoint(const s_GAM_rain& area, const s_GAM_RainCell& cell, co
     return std::lround(Ratio(landing.pos[axis] - cell.origin[axis], cell.step[axis], 0));
   };
   s_GAM_RainPoint point;
-  point.x = static_cast<u8>(steps(0)), point.y = static_cast<u8>(steps(1)), point.height = static_cast<u16>(steps(2));
+  point.x = static_cast<u8>(steps(0));
+  point.y = static_cast<u8>(steps(1));
+  point.height = static_cast<u16>(steps(2));
   point.neighbours = landing.neighbours;
   point.splash = landing.splash;
   point.phase = static_cast<u8>(static_cast<u32>(crt_rand()) % std::clamp(area.pause + area.pause_range / 2, 1u, 256u));
@@ -153,8 +158,10 @@ s_GAM_RainCell PackCell(const s_GAM_rain& area, const std::vector<s_Landing>& la
   if (landings.empty()) return cell;
   c_Vector3 most = cell.origin = landings.front().pos;
   for (const s_Landing& landing : landings)
-    for (int i = 0; i < 3; i++)
-      cell.origin[i] = std::min(cell.origin[i], landing.pos[i]), most[i] = std::max(most[i], landing.pos[i]);
+    for (int i = 0; i < 3; i++) {
+      cell.origin[i] = std::min(cell.origin[i], landing.pos[i]);
+      most[i] = std::max(most[i], landing.pos[i]);
+    }
   c_Vector3 range = most - cell.origin;
   if (range.z < 0.1f) range.z += 1;
   cell.step = {range.x / 255, range.y / 255, range.z / 65535};
@@ -168,25 +175,40 @@ constexpr float FRAME[4][3] = {{0, 0, 0}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1}};  // 
 
 template <class IO, class T>
 void LayoutGrid(IO& io, T& area) {
-  io.Value(area.min_x), io.Value(area.max_x), io.Value(area.min_y), io.Value(area.max_y);
-  io.Value(area.columns), io.Value(area.rows);
+  io.Value(area.min_x);
+  io.Value(area.max_x);
+  io.Value(area.min_y);
+  io.Value(area.max_y);
+  io.Value(area.columns);
+  io.Value(area.rows);
 }
 
 template <class IO, class T>
 void LayoutCell(IO& io, T& cell) {
-  io.Value(cell.origin), io.Value(cell.step);
+  io.Value(cell.origin);
+  io.Value(cell.step);
   for (auto& point : cell.points) {
-    io.Value(point.height), io.Value(point.x), io.Value(point.y), io.Value(point.neighbours), io.Value(point.phase);
-    io.Value(point.splash), io.Value(point.height_low), io.Value(point.height_high);
+    io.Value(point.height);
+    io.Value(point.x);
+    io.Value(point.y);
+    io.Value(point.neighbours);
+    io.Value(point.phase);
+    io.Value(point.splash);
+    io.Value(point.height_low);
+    io.Value(point.height_high);
   }
 }
 
 void TakeSettings(s_GAM_rain* area, const s_ED_RainData& data) {
   const float* v = data.values;
-  area->cell_size = v[CELL_SIZE], area->spacing = v[SPACING];
-  area->start_height = v[START_HEIGHT], area->height_tolerance = v[HEIGHT_TOLERANCE];
-  area->spread = v[SPREAD], area->fall_speed = v[FALL_SPEED];
-  area->margin = v[MARGIN], area->sideways = v[SIDEWAYS];
+  area->cell_size = v[CELL_SIZE];
+  area->spacing = v[SPACING];
+  area->start_height = v[START_HEIGHT];
+  area->height_tolerance = v[HEIGHT_TOLERANCE];
+  area->spread = v[SPREAD];
+  area->fall_speed = v[FALL_SPEED];
+  area->margin = v[MARGIN];
+  area->sideways = v[SIDEWAYS];
   const float interval = std::max(v[INTERVAL], 0.01f);
   area->pause = static_cast<u32>(80 / interval);
   area->pause_range = std::max(static_cast<u32>(40 / interval), 1u);
@@ -217,12 +239,16 @@ bool s_GAM_rain::Init(s_NOD* rain_nod) {
   plane_normal = ToWorld(array, {0, 0, 1}) - middle;
   plane_normal.Normalize();
   plane_distance = plane_normal.Dot(middle);
-  slant_x = Ratio(plane_normal.x, plane_normal.z, 0), slant_y = Ratio(plane_normal.y, plane_normal.z, 0);
+  slant_x = Ratio(plane_normal.x, plane_normal.z, 0);
+  slant_y = Ratio(plane_normal.y, plane_normal.z, 0);
 
   const std::string path = FMT_Text("%s\\rain%d.dat", GAM_GetLevelSubDir(), nod->entity);
   const c_DrawnAside aside;
   if (ReadFile(path.c_str())) return true;
-  if (!_InitData()) return COM_INFW_SetText("Init rain : initdata failed"), false;
+  if (!_InitData()) {
+    COM_INFW_SetText("Init rain : initdata failed");
+    return false;
+  }
   COM_INFW_SetText("Init rain : saving");
   WriteFile(path.c_str());
   return true;
@@ -230,19 +256,24 @@ bool s_GAM_rain::Init(s_NOD* rain_nod) {
 
 bool s_GAM_rain::_InitData() {
   float top = -FLT_MAX, bottom = FLT_MAX;
-  min_x = min_y = FLT_MAX, max_x = max_y = -FLT_MAX;
+  min_x = min_y = FLT_MAX;
+  max_x = max_y = -FLT_MAX;
   for (int i = 0; i < 4; i++) {
     const c_Vector3 corner = ToWorld(array, {i & 1 ? 0.5f : -0.5f, i & 2 ? 0.5f : -0.5f, 0});
     if (!IsFinite(corner)) return false;
-    min_x = std::min(min_x, corner.x), max_x = std::max(max_x, corner.x);
-    min_y = std::min(min_y, corner.y), max_y = std::max(max_y, corner.y);
-    bottom = std::min(bottom, corner.z), top = std::max(top, corner.z);
+    min_x = std::min(min_x, corner.x);
+    max_x = std::max(max_x, corner.x);
+    min_y = std::min(min_y, corner.y);
+    max_y = std::max(max_y, corner.y);
+    bottom = std::min(bottom, corner.z);
+    top = std::max(top, corner.z);
   }
   if (s_bound level; COL_CFaces_GetSceneBound(&level)) bottom = std::min(bottom, level.min_z);
   const float across = 1 + (max_x - min_x) / cell_size, along = 1 + (max_y - min_y) / cell_size;
   const float steps = cell_size / spacing;
   if (!(across * along <= MOST_CELLS && across * along * steps * steps <= MOST_POINTS)) return false;
-  columns = static_cast<u32>(across), rows = static_cast<u32>(along);
+  columns = static_cast<u32>(across);
+  rows = static_cast<u32>(along);
 
   const c_GroundSearch search(*this, top, bottom - 2);
   cells.clear();
@@ -280,7 +311,9 @@ void s_GAM_rain::WriteFile(const char* path) const {
   s_ByteWriter out;
   out.U32(FILE_VERSION);
   for (const auto& [x, y, z] : FRAME) out.Vec3(ToWorld(array, {x, y, z}));
-  out.F32(height_tolerance), out.F32(spacing), out.F32(cell_size);
+  out.F32(height_tolerance);
+  out.F32(spacing);
+  out.F32(cell_size);
   LayoutGrid(out, *this);
   for (const s_GAM_RainCell& cell : cells) {
     out.U32(static_cast<u32>(cell.points.size()));

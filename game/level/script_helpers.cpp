@@ -28,8 +28,11 @@ void c_GAM_ScriptHelper::Raise(u32 code, u32 p1, u32 p2, u32 p3, const c_Vector3
   event.value = std::bit_cast<u32>(static_cast<const s_BES_ScrHelper*>(nod->data)->radius);
   event.nod = SCR_H(nod);
   event.name = SCR_Share(nod->dev_name, sizeof nod->dev_name, false);
-  event.elapsed = elapsed, event.interval = interval;
-  event.p1 = p1, event.p2 = p2, event.p3 = p3;
+  event.elapsed = elapsed;
+  event.interval = interval;
+  event.p1 = p1;
+  event.p2 = p2;
+  event.p3 = p3;
   event.vec = vector;
   SCR_ExecScript(script, &event);
   GAM_SCR_TellFailure(script);

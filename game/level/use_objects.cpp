@@ -16,7 +16,10 @@
 
 u32 c_GM_Level::CreateActiveObject(s_NOD* nod, float range, u32 text) {
   constexpr size_t MOST = 1000;
-  if (active_objects.size() >= MOST) return GAM_SCR_TellFull("usable objects", MOST), 0;
+  if (active_objects.size() >= MOST) {
+    GAM_SCR_TellFull("usable objects", MOST);
+    return 0;
+  }
   s_GM_ActiveObject object{nod, range, text, 0};
   if (nod->phs && nod->phs->design) {
     c_Vector3 size;

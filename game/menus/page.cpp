@@ -155,7 +155,10 @@ void c_GMENU_Screen::Poll() {
   FitDisplay();
   master->Attach(root.get());
   GMENU_RunPollHook();
-  if (deaf_polls) deaf_polls--, master->DropInput();
+  if (deaf_polls) {
+    deaf_polls--;
+    master->DropInput();
+  }
   while (result == GMENU_RUNNING && master->DispatchNext()) Settle();
   master->DropInput();
   Settle();

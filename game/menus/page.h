@@ -111,7 +111,10 @@ class c_GMENU_Screen : public c_GM_CommonMenu {
   }
   void Pop();
 
-  void Finish(int code) { result = code, record.clear(); }
+  void Finish(int code) {
+    result = code;
+    record.clear();
+  }
   template <class T>
   void Finish(int code, const T& data) {
     result = code;

@@ -95,9 +95,18 @@ c_OPT_Profiles::c_OPT_Profiles(c_GMENU_Screen& owner)
 }
 
 bool c_OPT_Profiles::OnEvent(const c_GUI_BasicObject* child, u32 msg) {
-  if (child == new_name && msg == GUI_APP_EDIT) return UpdateCreateButton(), true;
-  if (child == list && msg == GUI_APP_LISTSEL) return ShowProfile(), true;
-  if (child == list && msg == GUI_APP_LISTPICK) return UseProfile(), true;
+  if (child == new_name && msg == GUI_APP_EDIT) {
+    UpdateCreateButton();
+    return true;
+  }
+  if (child == list && msg == GUI_APP_LISTSEL) {
+    ShowProfile();
+    return true;
+  }
+  if (child == list && msg == GUI_APP_LISTPICK) {
+    UseProfile();
+    return true;
+  }
   return false;
 }
 

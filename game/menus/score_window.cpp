@@ -61,8 +61,10 @@ void Shorten(t_Table* table) {
   constexpr size_t KEPT = MOST_ROWS - 1;
   const size_t count = table->rows.size();
   if (count <= MOST_ROWS) return;
-  if (table->own_row >= KEPT && table->own_row < count)
-    table->rows[KEPT - 1] = table->rows[table->own_row], table->own_row = KEPT - 1;
+  if (table->own_row >= KEPT && table->own_row < count) {
+    table->rows[KEPT - 1] = table->rows[table->own_row];
+    table->own_row = KEPT - 1;
+  }
   table->rows.resize(KEPT);
   table->rows.push_back(GMENU_Format(TXT_MORE_PLAYERS, count - KEPT));
 }

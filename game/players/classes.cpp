@@ -47,7 +47,8 @@ void s_GM_MP_Side::Init(const s_SC_MP_SideInfo& source) {
   name_id = source.name_text;
   if (!name_id) name.SetA(source.name ? source.name : "no name");
   description_id = source.description;
-  flag_picture = text(source.flag_bitmap), short_name = text(source.short_name);
+  flag_picture = text(source.flag_bitmap);
+  short_name = text(source.short_name);
   value = source.value;
   colour = source.colour ? source.colour : GetDefaultColour(id);
   flag_model = text(source.flag_model);
@@ -58,8 +59,10 @@ void s_GM_MP_Side::Init(const s_SC_MP_SideInfo& source) {
 
 void s_GM_MP_Side::InitSpectators() {
   id = GNT_SIDE_NONE;
-  name_id = 1886, description_id = 1887;
-  flag_picture = "g\\mp\\icons\\sides\\sp_flag_big.bmp", short_name = "spectator";
+  name_id = 1886;
+  description_id = 1887;
+  flag_picture = "g\\mp\\icons\\sides\\sp_flag_big.bmp";
+  short_name = "spectator";
   colour = GetDefaultColour(id);
 }
 
@@ -151,19 +154,25 @@ bool s_GM_MP_Class::Read(const s_COM_IFB* ini, const char* group) {
   const s_Group g{ini, group};
   group_name = group;
   required_rank = static_cast<u32>(g.Int("levreq", 0));
-  name_id = static_cast<u32>(g.Int("name", 0)), description_id = static_cast<u32>(g.Int("name", 0, 1));
+  name_id = static_cast<u32>(g.Int("name", 0));
+  description_id = static_cast<u32>(g.Int("name", 0, 1));
   if (!name_id) name.SetA(group_name.c_str());
   side = static_cast<u32>(g.Int("side", 0));
   body_side = static_cast<u32>(g.Int("bodyside", static_cast<i32>(side)));
-  definition = g.Text("inifile"), body_equipment = g.Text("eqpbody"), head_equipment = g.Text("eqphead");
-  weapons = g.List("weaps"), forced_weapons = g.List("forceweaps");
+  definition = g.Text("inifile");
+  body_equipment = g.Text("eqpbody");
+  head_equipment = g.Text("eqphead");
+  weapons = g.List("weaps");
+  forced_weapons = g.List("forceweaps");
   std::sort(weapons.begin(), weapons.end(),
             [](u32 a, u32 b) { return GetSlot(a) != GetSlot(b) ? GetSlot(a) < GetSlot(b) : a < b; });
   const std::vector<u32> pairs = g.List("ammo");
   for (size_t i = 0; i + 1 < pairs.size() && ammo.size() < MOST_AMMO; i += 2)
     ammo.push_back({static_cast<u16>(pairs[i]), static_cast<u16>(pairs[i + 1])});
-  stamina = g.Float("stamina", 100), sprint_cost = g.Float("stamina", 1, 1);
-  speed = g.Float("speed", 100) * 0.01f, health = g.Float("hp", 100);
+  stamina = g.Float("stamina", 100);
+  sprint_cost = g.Float("stamina", 1, 1);
+  speed = g.Float("speed", 100) * 0.01f;
+  health = g.Float("hp", 100);
   if (g.Count("icon")) icon = "g\\mp\\icons\\classes\\" + g.Text("icon");
   idle_animation = g.Text("animstativ");
   if (!idle_animation.empty() && FS_FileExists(idle_animation.c_str()))
@@ -238,7 +247,10 @@ s_GM_MP_Class* c_GM_MP_Classes::FindClass(const char* group_name) {
 bool c_GM_MP_Classes::LoadRankLevels(const char* path) {
   rank_levels.clear();
   s_COM_IFB ini;
-  if (!COM_IFB_Init(&ini, path)) return COM_IFB_ShowError(&ini, path), false;
+  if (!COM_IFB_Init(&ini, path)) {
+    COM_IFB_ShowError(&ini, path);
+    return false;
+  }
   rank_levels = s_Group{&ini, "RPG"}.List("levels");
   COM_IFB_Release(&ini);
   return !rank_levels.empty();
@@ -255,8 +267,10 @@ void c_GM_MP_Classes::SendFullState(u32 client) const {
 
 void c_GM_MP_Classes::OnFullState(const s_MSG_Classes& m) {
   for (size_t i = 0; i < std::min(m.limits.size(), classes.size()); i++) classes[i].limit = m.limits[i];
-  for (size_t i = 0; i < std::min<size_t>(m.sides.size(), side_count); i++)
-    sides[i].points = m.sides[i].points, sides[i].locked = m.sides[i].locked;
+  for (size_t i = 0; i < std::min<size_t>(m.sides.size(), side_count); i++) {
+    sides[i].points = m.sides[i].points;
+    sides[i].locked = m.sides[i].locked;
+  }
 }
 
 void c_GM_MP_Classes::OnUpdate(const s_MSG_SidePoints& m) {

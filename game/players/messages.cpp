@@ -8,7 +8,8 @@ static const c_GNT_player* FindPlayer(u32 id) { return GNT_players->FindPlayer(i
 // The info has a length in front.
 template <class IO>
 void Layout(IO& io, s_MSG_Announced& m) {
-  io.Bits(m.player, 12), io.Bits(m.rank, 5);
+  io.Bits(m.player, 12);
+  io.Bits(m.rank, 5);
   std::vector<u8> bytes;
   if constexpr (IO::reading) {
     m.score.Read(&io.stream);

@@ -67,11 +67,15 @@ struct s_MSG_StartStatus {  // of a character that was there before the client
 };
 template <class IO>
 void Layout(IO& io, s_MSG_StartStatus& m) {
-  io.Bits(m.player, 12), io.Value(m.health);
+  io.Bits(m.player, 12);
+  io.Value(m.health);
   LayoutEnded(io, m.weapons, 8, [&](auto& weapon) { io.Bits(weapon.bayonet, 1); });
   io.Bits(m.held, 8);
-  LayoutCounted(io, m.animations, 4,
-                [&](auto& a) { io.Bits(a.anim_class, 4), io.Bits(a.number, 10), LayoutText<256>(io, a.file); });
+  LayoutCounted(io, m.animations, 4, [&](auto& a) {
+    io.Bits(a.anim_class, 4);
+    io.Bits(a.number, 10);
+    LayoutText<256>(io, a.file);
+  });
   io.Bits(m.has_speeds, 1);
   if (!m.has_speeds) return;
   for (auto& stance : m.speeds)
@@ -88,10 +92,17 @@ struct s_MSG_Damage {
 };
 template <class IO>
 void Layout(IO& io, s_MSG_Damage& m) {
-  io.Bits(m.player, 12), io.Value(m.health), io.Bits(m.killed, 1);
+  io.Bits(m.player, 12);
+  io.Value(m.health);
+  io.Bits(m.killed, 1);
   if (!m.killed) return;
-  io.Bits(m.excused, 1), io.Bits(m.killer, 12), io.Bits(m.weapon, 8), io.Bits(m.part, 3), io.Bits(m.zone, 3);
-  io.Packed(m.push), io.Bits(m.score, 32);
+  io.Bits(m.excused, 1);
+  io.Bits(m.killer, 12);
+  io.Bits(m.weapon, 8);
+  io.Bits(m.part, 3);
+  io.Bits(m.zone, 3);
+  io.Packed(m.push);
+  io.Bits(m.score, 32);
 }
 
 struct s_MSG_DamageExt {  // for those who look through the victim's eyes
@@ -102,7 +113,8 @@ struct s_MSG_DamageExt {  // for those who look through the victim's eyes
 };
 template <class IO>
 void Layout(IO& io, s_MSG_DamageExt& m) {
-  Layout(io, m.damage), io.Packed(m.amount);
+  Layout(io, m.damage);
+  io.Packed(m.amount);
   if (!m.damage.killed) io.Value(m.way);
 }
 
@@ -138,7 +150,11 @@ struct s_MSG_Results {
 template <class IO>
 void Layout(IO& io, s_MSG_Results& m) {
   io.Bits(m.best, 12);
-  if (m.best) io.Bits(m.score, 32), io.Bits(m.kills, 16), io.Bits(m.deaths, 16);
+  if (m.best) {
+    io.Bits(m.score, 32);
+    io.Bits(m.kills, 16);
+    io.Bits(m.deaths, 16);
+  }
 }
 
 struct s_MSG_Classes {
@@ -152,7 +168,10 @@ struct s_MSG_Classes {
 template <class IO>
 void Layout(IO& io, s_MSG_Classes& m) {
   LayoutCounted(io, m.limits, 8, [&](u32& limit) { io.Bits(limit, 8); });
-  LayoutCounted(io, m.sides, 4, [&](auto& side) { io.Bits(side.points, 32), io.Bits(side.locked, 1); });
+  LayoutCounted(io, m.sides, 4, [&](auto& side) {
+    io.Bits(side.points, 32);
+    io.Bits(side.locked, 1);
+  });
 }
 
 struct s_MSG_SidePoints {
@@ -163,5 +182,8 @@ struct s_MSG_SidePoints {
 template <class IO>
 void Layout(IO& io, s_MSG_SidePoints& m) {
   io.Bits(m.other_kind, 1);
-  if (!m.other_kind) io.Bits(m.index, 4), io.Bits(m.points, 32);
+  if (!m.other_kind) {
+    io.Bits(m.index, 4);
+    io.Bits(m.points, 32);
+  }
 }

@@ -130,7 +130,8 @@ void c_GNT_player::Respawn(const s_GM_MP_RespPoint& point, int exact) {
   } else {
     remote = std::make_unique<s_GNT_RemoteState>();
     // The first state may overtake the respawn and be lost; those after it tell only what has changed.
-    remote->later.position = character->pos, remote->later.yaw = character->view.yaw;
+    remote->later.position = character->pos;
+    remote->later.yaw = character->view.yaw;
     remote->later.stance = character->stance.now;
     remote->life.Respawn(last_remote_time);
   }
@@ -221,7 +222,8 @@ void c_GNT_player::ChangeSideGroupMember(u32 side, u32 group, u32 member) {
   const bool in_group = character && (character->pl_flags & PL_IN_AI_GROUP);
   if (in_group) GM_level.AIGroup_RemovePlayer(this);
   if (side != info.side && character && character->ai) character->ai->situation.Forget(~0u);
-  info.side = side, info.group = group;
+  info.side = side;
+  info.group = group;
   info.member = member == GNT_MEMBER_ANY ? GM_level.NewUniqueId() : member;
   if (in_group) GM_level.AIGroup_AddPlayer(this);
 }

@@ -23,29 +23,45 @@ static void LayoutAppearance(IO& io, s_GNT_Appearance (&sides)[2]) {
   u32 chosen = sides[0] != s_GNT_Appearance{} || sides[1] != s_GNT_Appearance{};
   io.Bits(chosen, 1);
   if (!chosen) return;
-  for (s_GNT_Appearance& a : sides) io.Bits(a.head, 5), io.Bits(a.hat, 5), io.Bits(a.equipment, 5), io.Bits(a.voice, 4);
+  for (s_GNT_Appearance& a : sides) {
+    io.Bits(a.head, 5);
+    io.Bits(a.hat, 5);
+    io.Bits(a.equipment, 5);
+    io.Bits(a.voice, 4);
+  }
 }
 
 template <class IO>
 static void Layout(IO& io, s_GNT_PlayerInfo& p) {
-  io.Bits(p.control, 3), io.Bits(p.flags, 32), io.Bits(p.side, 4);
-  LayoutText<TEXT_ROOM>(io, p.name), io.Bits(p.name_text, 16);
+  io.Bits(p.control, 3);
+  io.Bits(p.flags, 32);
+  io.Bits(p.side, 4);
+  LayoutText<TEXT_ROOM>(io, p.name);
+  io.Bits(p.name_text, 16);
   LayoutAppearance(io, p.appearance);
   if (p.side == GNT_SIDE_NONE) return;
-  io.Bits(p.class_index, 4), io.Bits(p.group, 4), io.Bits(p.member, 16);
+  io.Bits(p.class_index, 4);
+  io.Bits(p.group, 4);
+  io.Bits(p.member, 16);
   for (std::string* text : {&p.definition, &p.equipment, &p.head, &p.head_equipment, &p.voice})
     LayoutText<TEXT_ROOM>(io, *text);
   Count(io, p.weapons, 6);
   for (size_t i = 0; i < std::min<size_t>(p.weapons.size(), 63); i++) io.Bits(p.weapons[i], 8);
   Count(io, p.ammo, 8);
-  for (size_t i = 0; i < std::min<size_t>(p.ammo.size(), 255); i++)
-    io.Bits(p.ammo[i].type, 6), io.Bits(p.ammo[i].amount, 12);
-  io.Value(p.stamina), io.Value(p.sprint_cost), io.Value(p.speed), io.Value(p.health);
+  for (size_t i = 0; i < std::min<size_t>(p.ammo.size(), 255); i++) {
+    io.Bits(p.ammo[i].type, 6);
+    io.Bits(p.ammo[i].amount, 12);
+  }
+  io.Value(p.stamina);
+  io.Value(p.sprint_cost);
+  io.Value(p.speed);
+  io.Value(p.health);
 }
 
 template <class IO>
 void Layout(IO& io, s_MSG_NewPlayer& m) {
-  io.Bits(m.local_id, 12), Layout(io, m.info);
+  io.Bits(m.local_id, 12);
+  Layout(io, m.info);
 }
 GNT_LAYOUT_OF(s_MSG_NewPlayer);
 
@@ -56,7 +72,8 @@ void s_GNT_PlayerInfo::Write(s_GNT_BitStream* stream, u32 local_id) const {
 bool s_GNT_PlayerInfo::Read(s_GNT_BitStream* stream, u32* local_id) {
   s_MSG_NewPlayer read;
   const bool whole = GNT_Read(stream, &read);
-  *this = read.info, *local_id = read.local_id;
+  *this = read.info;
+  *local_id = read.local_id;
   return whole && MakeRemote();
 }
 

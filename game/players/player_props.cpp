@@ -33,7 +33,10 @@ static void ReadList(const s_COM_IFB* ini, const char* group, const char* name, 
 bool GM_PLPROPS_Create() {
   GM_PLPROPS_Release();
   s_COM_IFB ini;
-  if (!COM_IFB_Init(&ini, FILE_NAME)) return COM_IFB_ShowError(&ini, FILE_NAME), false;
+  if (!COM_IFB_Init(&ini, FILE_NAME)) {
+    COM_IFB_ShowError(&ini, FILE_NAME);
+    return false;
+  }
   for (u32 i = 0; i < 2; i++) {
     const std::string group = FMT_Text("Side_%d", i);
     for (const s_GM_PlPropKind& kind : GM_PLPROP_KINDS)

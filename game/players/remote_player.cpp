@@ -62,12 +62,16 @@ void c_GNT_player::ReceiveExtStatus(const s_MSG_Status& m) {
   const float passed = time_jump > 0 ? now.time - (time_jump - 0.1f) : now.time - r.later.time;
   r.earlier.Capture(character);
   r.earlier.yaw = now.yaw - COM_hlp_GetAnglesDiff(r.earlier.yaw, now.yaw);  // the short way round
-  r.elapsed = 0, r.length = passed * 1.2f;
+  r.elapsed = 0;
+  r.length = passed * 1.2f;
   if (!r.received || !(r.length > 0) || r.length > 2) r.elapsed = r.length = 1;  // too far apart to glide
-  r.speed = 1, r.running = 0;
+  r.speed = 1;
+  r.running = 0;
   r.received = 1;
-  if (now.mode == PL_MODE_BARRIER && !character->bar_move.active)
-    now.barrier.start = character->pos, now.barrier.start_heading = character->view.yaw;
+  if (now.mode == PL_MODE_BARRIER && !character->bar_move.active) {
+    now.barrier.start = character->pos;
+    now.barrier.start_heading = character->view.yaw;
+  }
   r.later = now;
   if (now.mode == PL_MODE_PRONE) character->phys_body.Update(&now.position, PL_PRONE, &now);
   if (now.mode == PL_MODE_FOOT) FollowRemoteWalk(time_jump <= 0);
@@ -91,7 +95,9 @@ void c_GNT_player::FollowRemoteWalk(bool may_run) {
                  1);
   };
   r.speed = factor(0);
-  if (may_run && keys == PL_KEY_FORWARD && r.later.stance == PL_STAND && r.speed > 1.2f && factor(1) > 0.9f)
-    r.speed = factor(1), r.running = 1;
+  if (may_run && keys == PL_KEY_FORWARD && r.later.stance == PL_STAND && r.speed > 1.2f && factor(1) > 0.9f) {
+    r.speed = factor(1);
+    r.running = 1;
+  }
   r.speed = std::clamp(r.speed, 0.55f, 1.3f);
 }

@@ -11,7 +11,10 @@ struct s_GNT_LifeTimes {
   float last_of_old_life = -1;  // below 0: there was none
   float since_respawn = 0;
 
-  void Respawn(float last_time) { last_of_old_life = last_time, since_respawn = 0; }
+  void Respawn(float last_time) {
+    last_of_old_life = last_time;
+    since_respawn = 0;
+  }
   void Tick(float dt) { since_respawn += dt; }
   // The clock begins anew with each life, and on a bad line its owner hears of that many seconds later.
   bool IsOfOldLife(float time) const {

@@ -31,7 +31,10 @@ void s_GNT_Score::Read(s_GNT_BitStream* stream) {
 
 void s_GNT_Score::Reset(u32 groups) {
   if (groups & GNT_RESET_KILLS) kills = deaths = 0;
-  if (groups & GNT_RESET_POINTS) score = 0, fraction = 0;
+  if (groups & GNT_RESET_POINTS) {
+    score = 0;
+    fraction = 0;
+  }
 }
 
 // ---- ranks and order ----

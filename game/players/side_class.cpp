@@ -35,5 +35,8 @@ void c_GNT_player::ApplySideClass(s_GNT_PlayerInfo* info, u32 side, u32 class_in
     AddModel(&info->head_equipment, GetChoice(props.headequip, chosen.equipment));
   }
   info->ammo = c->ammo;
-  info->stamina = c->stamina, info->sprint_cost = c->sprint_cost, info->speed = c->speed, info->health = c->health;
+  info->stamina = c->stamina;
+  info->sprint_cost = c->sprint_cost;
+  info->speed = c->speed;
+  info->health = c->health;
 }

@@ -47,9 +47,11 @@ void s_GNT_PlayerSnapshot::Capture(const c_GM_player* c) {
   position = c->pos;
   stance = c->stance.now;
   diagonal = (c->gait.keys & (PL_KEY_FORWARD | PL_KEY_BACK)) && (c->gait.keys & (PL_KEY_LEFT | PL_KEY_RIGHT));
-  pitch = c->view.pitch, yaw = c->view.yaw;
+  pitch = c->view.pitch;
+  yaw = c->view.yaw;
   prone_yaw = c->lying.yaw;
-  aim2 = c->aim.posture, aim = c->aim.weight;
+  aim2 = c->aim.posture;
+  aim = c->aim.weight;
   lean = c->aim.lean;
   in_air = c->footing.air_time > 0.1f;
 }
@@ -100,7 +102,10 @@ static u32 GetChanges(const s_GNT_PlayerSnapshot& a, const s_GNT_PlayerSnapshot&
 
 void s_GNT_PlayerSnapshot::Diff(const s_GNT_PlayerSnapshot& now, bool complete) {
   mask = complete ? GNT_CHG_ALL : GetChanges(*this, now);
-  if (mask & GNT_CHG_POSITION) position = now.position, in_air = now.in_air;
+  if (mask & GNT_CHG_POSITION) {
+    position = now.position;
+    in_air = now.in_air;
+  }
   if (mask & GNT_CHG_STANCE) stance = now.stance;
   if (mask & GNT_CHG_PITCH) pitch = now.pitch;
   if (mask & GNT_CHG_YAW) yaw = now.yaw;
@@ -111,7 +116,12 @@ void s_GNT_PlayerSnapshot::Diff(const s_GNT_PlayerSnapshot& now, bool complete) 
   if (mask & GNT_CHG_DIAGONAL) diagonal = now.diagonal;
   if (!(mask & GNT_CHG_MODE)) return;
   mode = now.mode;
-  barrier = now.barrier, gun = now.gun, seat = now.seat, ladder = now.ladder, crawl = now.crawl, special = now.special;
+  barrier = now.barrier;
+  gun = now.gun;
+  seat = now.seat;
+  ladder = now.ladder;
+  crawl = now.crawl;
+  special = now.special;
 }
 
 bool s_GNT_PlayerSnapshot::IsNews(const s_GNT_PlayerSnapshot& now) const { return GetChanges(*this, now) != 0; }
@@ -135,22 +145,35 @@ bool s_GNT_ToldState::Update(const s_GNT_PlayerSnapshot& now, bool line_loses) {
 
 template <class IO>
 static void Layout(IO& io, s_GM_pl_barcopy& b) {
-  io.Bits(b.barrier, 32), io.Bits(b.point, 1);
-  io.Packed(b.target), io.Packed(b.end), io.Packed(b.correction);
-  io.Bits(b.variant, 4), io.Packed(b.heading);
+  io.Bits(b.barrier, 32);
+  io.Bits(b.point, 1);
+  io.Packed(b.target);
+  io.Packed(b.end);
+  io.Packed(b.correction);
+  io.Bits(b.variant, 4);
+  io.Packed(b.heading);
 }
 template <class IO>
 static void Layout(IO& io, s_GNT_Angles& a) {
-  io.Packed(a.yaw), io.Packed(a.pitch);
+  io.Packed(a.yaw);
+  io.Packed(a.pitch);
 }
 template <class IO>
 static void Layout(IO& io, s_GNT_LadderState& l) {
-  io.Bits(l.ladder, 8), io.Bits(l.rung, 8), io.Bits(l.phase, 4), io.Packed(l.pitch), io.Packed(l.yaw);
+  io.Bits(l.ladder, 8);
+  io.Bits(l.rung, 8);
+  io.Bits(l.phase, 4);
+  io.Packed(l.pitch);
+  io.Packed(l.yaw);
 }
 template <class IO>
 static void Layout(IO& io, s_GNT_SpecialMove& m) {
-  io.Packed(m.start), io.Packed(m.target), io.Packed(m.travel);
-  io.Bits(m.animation, 7), io.Packed(m.heading), io.Packed(m.time);
+  io.Packed(m.start);
+  io.Packed(m.target);
+  io.Packed(m.travel);
+  io.Bits(m.animation, 7);
+  io.Packed(m.heading);
+  io.Packed(m.time);
 }
 
 template <class IO>
@@ -187,8 +210,12 @@ struct s_Packed {
 template <class IO>
 static void Layout(IO& io, s_Packed& p) {
   s_GNT_PlayerSnapshot& s = p.state;
-  io.Value(s.time), io.Bits(s.mask, 16);
-  if (s.mask & GNT_CHG_POSITION) io.Value(s.position), io.Bits(s.in_air, 1);
+  io.Value(s.time);
+  io.Bits(s.mask, 16);
+  if (s.mask & GNT_CHG_POSITION) {
+    io.Value(s.position);
+    io.Bits(s.in_air, 1);
+  }
   if (s.mask & GNT_CHG_STANCE) io.Bits(s.stance, 2);
   if (s.mask & GNT_CHG_PITCH) io.Value(s.pitch);
   if (s.mask & GNT_CHG_YAW) io.Value(s.yaw);
@@ -218,10 +245,15 @@ bool s_GNT_PlayerSnapshot::Read(s_GNT_BitStream* stream, float* extra) {
   s_Packed packed{*this, extra ? *extra : ignored};
   if (!GNT_Read(stream, &packed)) return false;
   constexpr float MOST_TURN = 1e4f;
-  if (std::max({std::fabs(pitch), std::fabs(yaw), std::fabs(prone_yaw)}) > MOST_TURN)
-    return stream->failed = true, false;
+  if (std::max({std::fabs(pitch), std::fabs(yaw), std::fabs(prone_yaw)}) > MOST_TURN) {
+    stream->failed = true;
+    return false;
+  }
   if (stance > PL_PRONE) stance = present_stance;
-  if ((mask & GNT_CHG_MODE) && mode == PL_MODE_LADDER && !LadderExists(ladder)) return stream->failed = true, false;
+  if ((mask & GNT_CHG_MODE) && mode == PL_MODE_LADDER && !LadderExists(ladder)) {
+    stream->failed = true;
+    return false;
+  }
   return true;
 }
 

@@ -64,7 +64,10 @@ c_GM_player* c_GNT_Players::FindNearestPlayer(const c_Vector3& position, const c
   for (const c_GNT_player* p : players) {
     if (!p->character || p->character == excluded) continue;
     const float d = p->character->GetPos().Dist2(position);
-    if (d < best) best = d, nearest = p->character;
+    if (d < best) {
+      best = d;
+      nearest = p->character;
+    }
   }
   if (distance && nearest) *distance = std::sqrt(best);
   return nearest;
@@ -189,7 +192,8 @@ bool c_GNT_Players::GetBestScore(u32* player, i32* score) {
   for (const c_GNT_player* p : players)
     if (p->score.score > (best ? best->score.score : LEAST)) best = p;
   if (!best) return false;
-  *player = best->id, *score = best->score.score;
+  *player = best->id;
+  *score = best->score.score;
   return true;
 }
 

@@ -86,7 +86,10 @@ void c_ED_ent_list::Release() {
 u32 c_ED_ent_list::AllocEntity(u32 index) {
   if (!index) {
     for (index = 1; Get(index);) index++;
-    if (index < count) ED_sel_groups.ForgetEntity(index), ED_scene_watcher->OnNumberFreed(index);
+    if (index < count) {
+      ED_sel_groups.ForgetEntity(index);
+      ED_scene_watcher->OnNumberFreed(index);
+    }
   }
   if (index > ED_MAX_ENTITY || Get(index)) return 0;
   if (index >= ent.size()) ent.resize(index + 1);
@@ -312,9 +315,12 @@ void ED_NOD_AccumulateBounds(s_NOD* nod, s_bound* box, const c_Matrix* to_box) {
     for (int i = 0; i < 8; i++) {
       c_Vector3 p;
       GAM_MAT_TransformPoint(&p, {ends[i & 1].x, ends[i >> 1 & 1].y, ends[i >> 2].z}, m);
-      box->min_x = std::min(box->min_x, p.x), box->max_x = std::max(box->max_x, p.x);
-      box->min_y = std::min(box->min_y, p.y), box->max_y = std::max(box->max_y, p.y);
-      box->min_z = std::min(box->min_z, p.z), box->max_z = std::max(box->max_z, p.z);
+      box->min_x = std::min(box->min_x, p.x);
+      box->max_x = std::max(box->max_x, p.x);
+      box->min_y = std::min(box->min_y, p.y);
+      box->max_y = std::max(box->max_y, p.y);
+      box->min_z = std::min(box->min_z, p.z);
+      box->max_z = std::max(box->max_z, p.z);
     }
   }
   for (s_NOD* child : nod->children)

@@ -65,7 +65,10 @@ enum e_ED_Show : u32 {
 };
 struct s_ED_ShowSwitches {
   std::array<u32, SHOW_SWITCHES> now, saved;  // `saved`: what the editor goes back to
-  s_ED_ShowSwitches() { now.fill(1), saved.fill(1); }
+  s_ED_ShowSwitches() {
+    now.fill(1);
+    saved.fill(1);
+  }
 };
 extern s_ED_ShowSwitches ED_show_switches;
 void ED_SetShowHideTypes(u32 mask);  // bit i = switch i, in both tables; switch 32 stays

@@ -152,7 +152,10 @@ bool c_ED_ent_list::ChangeBES_File(u32 index, const char* file, int model_settin
 }
 
 bool c_ED_ent_list::ChangeBES_File(u32 index, u32 kind, const char* file, int model_settings, int keep_name) {
-  const auto fail = [] { return COM_message("c_ED_ent_list::ChangeBES_File failed"), false; };
+  const auto fail = [] {
+    COM_message("c_ED_ent_list::ChangeBES_File failed");
+    return false;
+  };
   const s_NOD* old = GetNod(index);
   // These hold the scene or their polygon together.
   if (ED_GetNodeKindMask(old) & (KM_SECTOR | KM_AIA_VERTEX | KM_AIA_POLY)) return fail();

@@ -82,8 +82,11 @@ void c_GAM_LevelInfo::Load(u32 requested) {
   if (requested & LMAP_RAIN && !(LastFloat(file, "RAIN_visibility") >= 0.1f)) requested &= ~LMAP_RAIN;
   if (requested & LMAP_VISIBILITY && !LastInt(file, "VIS_use")) requested &= ~LMAP_VISIBILITY;
   if (requested & LMAP_VISIBILITY)
-    ForEachRecord(file, "VIS_ext", "iff",
-                  [this](s_ByteReader& in) { in.Value(use_everywhere), in.Value(lower), in.Value(upper); });
+    ForEachRecord(file, "VIS_ext", "iff", [this](s_ByteReader& in) {
+      in.Value(use_everywhere);
+      in.Value(lower);
+      in.Value(upper);
+    });
   if (requested & LMAP_AI && !LastInt(file, "AI_use")) requested &= ~LMAP_AI;
   LoadWater(file);
   knife_marks_stay = static_cast<u32>(LastInt(file, "KNIFEMARK_forever"));
@@ -123,13 +126,19 @@ void c_GAM_LevelInfo::LoadWater(const char* path) {
 
 void c_GAM_LevelInfo::Release(u32 which) {
   if (which & LMAP_RAIN) rain_map = {};
-  if (which & LMAP_VISIBILITY) visibility_map = {}, visibility = 1;
+  if (which & LMAP_VISIBILITY) {
+    visibility_map = {};
+    visibility = 1;
+  }
   if (which & LMAP_AI) ai_map = {};
   flags &= ~which;
   for (const s_Overwritten& old : overwritten) {
-    old.material->fog_on = old.fog_on, old.material->fog_colour = old.fog_colour;
+    old.material->fog_on = old.fog_on;
+    old.material->fog_colour = old.fog_colour;
     std::copy_n(old.water.begin(), old.water.size(), old.material->water);
-    old.material->water6 = old.water6, old.material->water7 = old.water7, old.material->water8 = old.water8;
+    old.material->water6 = old.water6;
+    old.material->water7 = old.water7;
+    old.material->water8 = old.water8;
     old.material->water_sound = old.sound;
   }
   overwritten.clear();
@@ -152,14 +161,16 @@ void c_GAM_LevelInfo::LoadMaps(const char* path, u32 wanted) {
   s_IMG image;
   if (!BF_FileExist(path) || !IMG_LoadImage(path, &image)) return;
   LG(LOG_INFO, "Loading level info bitmap: %s", path);
-  width = image.w, height = image.h;
+  width = image.w;
+  height = image.h;
   zero_x = zero_y = -1;
   const size_t count = size_t{width} * height;
   for (size_t i = 0; i < count; i++) {
     if (!IsWhite(image.pix + i * 3)) continue;
     const i32 x = static_cast<i32>(i % width), y = static_cast<i32>(i / width);
     if (zero_x < 0) {
-      zero_x = x, zero_y = y;
+      zero_x = x;
+      zero_y = y;
       LG(LOG_INFO, "Zeromark found at [%d,%d]", x, y);
     } else {
       LG(LOG_ERROR, "Next zeromark found at [%d,%d]", x, y);

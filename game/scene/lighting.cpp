@@ -24,11 +24,22 @@ void ED_SCS_ResetDefaults(s_ED_SceneLight* set) {
 
 template <class IO, class T>
 static void Layout(IO& io, T& set, u32 version) {
-  io.Value(set.light.colour1), io.Value(set.light.colour2), io.Value(set.light.dir);
-  io.Value(set.fog.on), io.Value(set.fog.colour), io.Value(set.fog.start), io.Value(set.fog.end);
+  io.Value(set.light.colour1);
+  io.Value(set.light.colour2);
+  io.Value(set.light.dir);
+  io.Value(set.fog.on);
+  io.Value(set.fog.colour);
+  io.Value(set.fog.start);
+  io.Value(set.fog.end);
   io.Value(set.fog.switch2);
-  io.Value(set.aux_colour), io.Value(set.aux1), io.Value(set.aux2), io.Value(set.far_clip);
-  if (version >= VERSION) io.Value(set.lm1), io.Value(set.lm2);
+  io.Value(set.aux_colour);
+  io.Value(set.aux1);
+  io.Value(set.aux2);
+  io.Value(set.far_clip);
+  if (version >= VERSION) {
+    io.Value(set.lm1);
+    io.Value(set.lm2);
+  }
 }
 
 static bool HasOnlyNumbers(const s_ED_SceneLight& set) {
@@ -47,7 +58,10 @@ u32 ED_SCS_Load(s_BF_File* file, const u8* block, u32 size, s_ED_SceneLight* tar
   if (in_force) target = &ED_scene_light;
   ED_SCS_ResetDefaults(target);
   u8 bytes[ED_SCS_SIZE_2] = {};
-  if (file) block = bytes, size = BF_FileRead(file, bytes, sizeof bytes);
+  if (file) {
+    block = bytes;
+    size = BF_FileRead(file, bytes, sizeof bytes);
+  }
 
   s_ByteReader in(block, size);
   const u32 version = in.U32();

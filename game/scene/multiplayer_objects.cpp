@@ -18,10 +18,15 @@ std::vector<s_NOD*> game_objects;  // only these go again: the designer may hang
 
 // Null and a log line when the file lacks the helper's row or one of its values.
 const s_COM_IFB_Key* FindCompleteRow(const s_COM_IFB& ini, const s_GAM_MpHelperNod& helper) {
-  if (helper.group < 1 || helper.group > COM_IFB_GetNumGroups(&ini))
-    return LG(LOG_INFO, "MP helper TOGAME: FALSE == COM_IFB_GetNthGroup(%d)", i64{helper.group} - 1), nullptr;
+  if (helper.group < 1 || helper.group > COM_IFB_GetNumGroups(&ini)) {
+    LG(LOG_INFO, "MP helper TOGAME: FALSE == COM_IFB_GetNthGroup(%d)", i64{helper.group} - 1);
+    return nullptr;
+  }
   const s_COM_IFB_Key* const row = ED_MPHLP_FindRow(ini, helper);
-  if (!row) return LG(LOG_INFO, "MP helper TOGAME: FALSE == COM_IFB_GetGroupNthKey(%d)", i64{helper.key} - 1), nullptr;
+  if (!row) {
+    LG(LOG_INFO, "MP helper TOGAME: FALSE == COM_IFB_GetGroupNthKey(%d)", i64{helper.key} - 1);
+    return nullptr;
+  }
   if (row->values.size() >= MPHLP_VALUES) return row;
   LG(LOG_INFO, "MP helper TOGAME: FALSE == COM_IFB_GetGroupKeyNthParam(%s,%s,%d)",
      ini.groups[static_cast<size_t>(helper.group - 1)].name, row->name, row->values.size());

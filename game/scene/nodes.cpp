@@ -220,8 +220,10 @@ void ED_NOD_RestoreObjectSettings(s_NOD* root, const std::vector<s_ED_ObjectSett
     s_NOD* nod = BES_GetSubEntity(root, saved.id);
     if (!nod || nod->kind != NK_OBJECT || !nod->obj) continue;
     I3D_obj* obj = nod->obj;
-    obj->lgt_b = std::max(saved.ambient, 0.0f), obj->lgt_a = std::max(saved.directional, 0.0f);
-    obj->lgt_c = saved.light_c, obj->lgt_d = saved.light_d;
+    obj->lgt_b = std::max(saved.ambient, 0.0f);
+    obj->lgt_a = std::max(saved.directional, 0.0f);
+    obj->lgt_c = saved.light_c;
+    obj->lgt_d = saved.light_d;
     std::ranges::copy(saved.density, obj->density);
     obj->flags = (obj->flags & I3D_OBJ_MODEL_FLAGS) | (saved.flags & ~I3D_OBJ_MODEL_FLAGS);
     ED_NOD_UnlinkAllSectors(nod);

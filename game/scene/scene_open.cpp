@@ -217,7 +217,10 @@ static bool ReadScene(s_ByteReader& in, u32 version, bool to_play) {
   // The game types stand before the sound areas or behind them.
   bool has_types = ED_SCN2_Load_MpGameTypes(in);
   const bool goes_on = version < 5 || ED_SAREA_Load(in);
-  if (in.failed) return COM_message("Scene file is damaged: settings"), false;
+  if (in.failed) {
+    COM_message("Scene file is damaged: settings");
+    return false;
+  }
   ED_SCN2_DeleteFailedEntities();
   Mark(9100048);
   ED_ent_list.LoadAllLM(to_play);
@@ -227,7 +230,10 @@ static bool ReadScene(s_ByteReader& in, u32 version, bool to_play) {
   if (!has_types && in.Left()) has_types = ED_SCN2_Load_MpGameTypes(in);
   ED_SCN2_Load_RespawnGroups(in);
   ED_SCN2_Load_Water(in);
-  if (in.failed) return COM_message("Scene file is damaged: game types, respawn groups or water"), false;
+  if (in.failed) {
+    COM_message("Scene file is damaged: game types, respawn groups or water");
+    return false;
+  }
   return true;
 }
 

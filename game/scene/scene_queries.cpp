@@ -10,15 +10,19 @@
 #include "game/scene/nodes.h"
 
 void ED_BOX_Grow(s_bound* box, c_Vector3 p) {
-  box->min_x = std::min(box->min_x, p.x), box->max_x = std::max(box->max_x, p.x);
-  box->min_y = std::min(box->min_y, p.y), box->max_y = std::max(box->max_y, p.y);
-  box->min_z = std::min(box->min_z, p.z), box->max_z = std::max(box->max_z, p.z);
+  box->min_x = std::min(box->min_x, p.x);
+  box->max_x = std::max(box->max_x, p.x);
+  box->min_y = std::min(box->min_y, p.y);
+  box->max_y = std::max(box->max_y, p.y);
+  box->min_z = std::min(box->min_z, p.z);
+  box->max_z = std::max(box->max_z, p.z);
 }
 
 bool ED_NOD_GetOwnBox(const s_NOD* nod, s_bound* out) {
   s_bound box = ED_NO_BOX;
   if (nod->mesh) {
-    ED_BOX_Grow(&box, nod->mesh->min), ED_BOX_Grow(&box, nod->mesh->max);
+    ED_BOX_Grow(&box, nod->mesh->min);
+    ED_BOX_Grow(&box, nod->mesh->max);
   } else if (nod->cfaces) {
     for (const c_cface& face : *nod->cfaces)
       for (const c_Vector3& corner : face.v) ED_BOX_Grow(&box, corner);

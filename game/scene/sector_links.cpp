@@ -130,7 +130,10 @@ void c_ED_SecLinkStore::Apply(const s_Entry& entry, s_NOD* nod) {
   if (!obj) return;
   TakeLinks(obj, &obj->sectors);
   TakeLinks(obj, &obj->pending_sectors);
-  obj->lgt_b = entry.ambient, obj->lgt_a = entry.directional, obj->lgt_c = entry.word_c, obj->lgt_d = entry.word_d;
+  obj->lgt_b = entry.ambient;
+  obj->lgt_a = entry.directional;
+  obj->lgt_c = entry.word_c;
+  obj->lgt_d = entry.word_d;
   for (c_SPO_Sector* sector : entry.sectors) LinkObject(obj, sector);
   for (c_SPO_Sector* sector : entry.pending) AddLink(&obj->pending_sectors, sector);
   // Walkers belong to bodies. A version that does not move stays in the sectors that it touches.
@@ -157,5 +160,8 @@ void c_ED_SecLinkStore::Forget(const s_NOD* nod) {
   std::erase_if(entries, [nod](const s_Entry& entry) { return entry.nod == nod; });
   if (nod->kind != NK_SECTOR || !nod->data) return;
   const c_SPO_Sector* gone = static_cast<const s_BES_Sector*>(nod->data)->spo;
-  for (s_Entry& entry : entries) std::erase(entry.sectors, gone), std::erase(entry.pending, gone);
+  for (s_Entry& entry : entries) {
+    std::erase(entry.sectors, gone);
+    std::erase(entry.pending, gone);
+  }
 }

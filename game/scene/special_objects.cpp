@@ -43,7 +43,11 @@ bool HasFileName(const char* path, const char* name) {
 
 template <class IO, class T>
 void LayoutSector(IO& io, T& s, bool with_switch) {
-  io.Value(s.eax_id), io.Value(s.loop_id), io.Value(s.calm_preset), io.Value(s.normal_preset), io.Value(s.alarm_preset);
+  io.Value(s.eax_id);
+  io.Value(s.loop_id);
+  io.Value(s.calm_preset);
+  io.Value(s.normal_preset);
+  io.Value(s.alarm_preset);
   io.Value(s.inside);
   if (with_switch) io.Value(s.sector_switch);
   io.Value(s.preset_id);
@@ -65,12 +69,17 @@ void Layout(IO& io, T& data) {
       LayoutSector(io, data.sector, false);
       break;
     case ED_SOT_SOUND_PORTAL:
-      io.Value(data.portal.sound_radius), io.Value(data.portal.open_damping), io.Value(data.portal.close_damping);
-      io.Value(data.portal.damping_radius), io.Value(data.portal.portal_switch), io.Value(data.portal.modifies);
+      io.Value(data.portal.sound_radius);
+      io.Value(data.portal.open_damping);
+      io.Value(data.portal.close_damping);
+      io.Value(data.portal.damping_radius);
+      io.Value(data.portal.portal_switch);
+      io.Value(data.portal.modifies);
       io.Value(data.portal.preset_id);
       break;
     case ED_SOT_SOUND_OCCLUDER:
-      io.Value(data.occluder_value), io.Value(data.occluder_factor);
+      io.Value(data.occluder_value);
+      io.Value(data.occluder_factor);
       break;
     case ED_SOT_RAIN:
       LayoutRain(io, data.rain);

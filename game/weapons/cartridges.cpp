@@ -21,8 +21,10 @@ bool IsSlowerThan(float rate) { return GAM_time.fps > 0 && GAM_time.fps < rate; 
 // Leaves the weapon towards the ejection point and turns about its own axes.
 bool Throw(s_NOD* body, const c_Vector3& velocity, const c_Matrix& frame, const s_SC_FlyOffCartridge& request) {
   s_Tesmor_insert insert;
-  insert.nod = body, insert.col_group = GAM_PHS_GroupFlagsToMask(body->phs->flags);
-  insert.sound_id = COM_Tesmor_GetFreeSoundID(), insert.mode = TM_GRAVITY | TM_PUSHABLE;
+  insert.nod = body;
+  insert.col_group = GAM_PHS_GroupFlagsToMask(body->phs->flags);
+  insert.sound_id = COM_Tesmor_GetFreeSoundID();
+  insert.mode = TM_GRAVITY | TM_PUSHABLE;
   s_Tesmor_obj_state state;
   if (!COM_Tesmor_Add(&insert) || !COM_Tesmor_GetState(body, &state, 1)) return false;
   state.lin_vel = velocity;

@@ -29,7 +29,10 @@ bool ReadDefinitions(const char* path, std::string* out) {
     return CRP_ReadFile(path, out->data(), static_cast<u32>(out->size())) == out->size();
   }
   std::vector<u8> bytes;
-  if (!FS_ReadAll(path, &bytes)) return LG(LOG_INFO, "File not found: %s", path), false;
+  if (!FS_ReadAll(path, &bytes)) {
+    LG(LOG_INFO, "File not found: %s", path);
+    return false;
+  }
   out->assign(bytes.begin(), bytes.end());
   return true;
 }
@@ -47,8 +50,12 @@ bool c_GM_WeapCompiler::Compile(const char* path) {
 
 void c_GM_WeapCompiler::CompileText(std::string definitions) {
   text = std::move(definitions);
-  position = 0, line = 1;
-  weapon = nullptr, missile = nullptr, target = e_Target::none, has_shot = false;
+  position = 0;
+  line = 1;
+  weapon = nullptr;
+  missile = nullptr;
+  target = e_Target::none;
+  has_shot = false;
   spare_weapon = std::make_unique<c_tweap>();
   while (position < text.size()) {
     wants_keyword = true;
@@ -63,8 +70,11 @@ void c_GM_WeapCompiler::CompileText(std::string definitions) {
       Error(LOG_WARNING, "Unknown command: %d", command);
     }
   }
-  text.clear(), text.shrink_to_fit();
-  spare_weapon.reset(), spare_batch = {}, spare_shot = {};
+  text.clear();
+  text.shrink_to_fit();
+  spare_weapon.reset();
+  spare_batch = {};
+  spare_shot = {};
 }
 
 template <class... A>
@@ -149,14 +159,18 @@ s_GM_ShotEvent& c_GM_WeapCompiler::Shot() { return has_shot ? Batch().shots.back
 
 void c_GM_WeapCompiler::NewWeapon() {
   const i32 id = Int();
-  target = e_Target::none, has_shot = false;
+  target = e_Target::none;
+  has_shot = false;
   weapon = GM_weapons.NewTweap(static_cast<u32>(id)) ? GM_weapons.GetTweap(static_cast<u32>(id)) : nullptr;
   if (!weapon) ShowError("Invalid weapon id: w_new %d", id);
   c_tweap& w = Weapon();
   w.id = static_cast<u32>(id);
   w.aim_turn = {1, 1, 1};
   w.aim_zoom = w.hands_zoom = w.hands_aim_zoom = 1;
-  w.slot = 0, w.stamina = 0, w.obstacle = 0.7f, w.flash_turn = DEGREE;
+  w.slot = 0;
+  w.stamina = 0;
+  w.obstacle = 0.7f;
+  w.flash_turn = DEGREE;
   w.reload_signal = w.signal_time = 0;
   w.move_speed[0] = w.move_speed[1] = 1;
   for (auto& hud : w.hud) hud = {};
@@ -167,14 +181,19 @@ void c_GM_WeapCompiler::NewWeapon() {
 
 void c_GM_WeapCompiler::ReadAccuracy(s_GM_BatchAccuracy* out, int values) {
   *out = {};
-  out->least = Angle(), out->most = Angle();
-  if (values == 4) out->angle = Angle(), out->value = Real();
+  out->least = Angle();
+  out->most = Angle();
+  if (values == 4) {
+    out->angle = Angle();
+    out->value = Real();
+  }
 }
 
 void c_GM_WeapCompiler::ReadShock(s_GM_CamShock* out) {
   for (c_Vector3* v : {&out->base, &out->random})
     for (int axis = 0; axis < 3; axis++) (*v)[axis] = Real() * 0.01f;
-  out->rise = Real(), out->fall = Real();
+  out->rise = Real();
+  out->fall = Real();
 }
 
 // The given angle is always the way of the kick.
@@ -183,7 +202,8 @@ void c_GM_WeapCompiler::ReadRecoil(e_GM_Recoil kind) {
     s_GM_RecoilForce& recoil = Shot().recoil[kind + aiming];
     for (s_GM_RecoilForce::s_Axis* axis : {&recoil.pitch, &recoil.yaw}) {
       axis->negative = Angle();
-      axis->negative_range = 0, axis->percent = 0;
+      axis->negative_range = 0;
+      axis->percent = 0;
     }
     recoil.rate = Ratio(1, Real(), 1000);
   }
@@ -200,15 +220,19 @@ void c_GM_WeapCompiler::ReadLongRecoil(u32 kind) {
 
 void c_GM_WeapCompiler::ReadHud(u32 magazine) {
   c_tweap::s_Hud& hud = Weapon().hud[magazine];
-  hud.magazine_icon = static_cast<u32>(Int()), hud.reserve_icon = static_cast<u32>(Int());
-  hud.crosshair = static_cast<u32>(Int()), hud.in_magazines = static_cast<u32>(Int());
+  hud.magazine_icon = static_cast<u32>(Int());
+  hud.reserve_icon = static_cast<u32>(Int());
+  hud.crosshair = static_cast<u32>(Int());
+  hud.in_magazines = static_cast<u32>(Int());
 }
 
 void c_GM_WeapCompiler::ReadLight() {
   s_GM_ShotEvent& shot = Shot();
   for (int i = 0; i < 3; i++) shot.light_colour[i] = static_cast<float>(Int()) * (1.0f / 255);
-  for (auto* range : {&shot.light_radius, &shot.light_const, &shot.light_linear, &shot.light_time})
-    range->base = Real(), range->random = Real();
+  for (auto* range : {&shot.light_radius, &shot.light_const, &shot.light_linear, &shot.light_time}) {
+    range->base = Real();
+    range->random = Real();
+  }
 }
 
 namespace {
@@ -234,7 +258,7 @@ const c_GM_WeapCompiler::s_Row c_GM_WeapCompiler::rows[90] = {
       const i32 index = c.Int();
       s_GM_Magazine magazine;
       magazine.ammo = c.Index("w_magazine", WEAP_AMMO_TYPES);
-      magazine.capacity = static_cast<u32>(std::max(c.Int(), 0)), magazine.reload_time = c.Real();
+      magazine.capacity = static_cast<u32>(std::max(c.Int(), 0)); magazine.reload_time = c.Real();
       if (index == 0 || index == 1) c.Weapon().magazines[index] = magazine;
       else c.Error(LOG_ERROR, "w_magazine: no magazine %d, line %d", index, c.line);
     }},
@@ -242,8 +266,8 @@ const c_GM_WeapCompiler::s_Row c_GM_WeapCompiler::rows[90] = {
     {"a_ammotype", [](C& c) {
       const i32 id = c.Int();
       s_GM_AmmoType type;
-      type.name_text = static_cast<u16>(c.Int()), type.most = static_cast<u16>(c.Int());
-      type.refill = c.Int(), type.drop_cap = c.Int();
+      type.name_text = static_cast<u16>(c.Int()); type.most = static_cast<u16>(c.Int());
+      type.refill = c.Int(); type.drop_cap = c.Int();
       if (s_GM_AmmoType* const out = GM_weapons.GetAmmoType(static_cast<u32>(id))) *out = type;
       else c.Error(LOG_ERROR, "a_ammotype: %d is too much, line %d", id, c.line);
     }},
@@ -257,7 +281,7 @@ const c_GM_WeapCompiler::s_Row c_GM_WeapCompiler::rows[90] = {
       else c.ShowError("Invalid slot nr: %d", slot);
     }},
     {"w_aim_zoom", [](C& c) {
-      c.Weapon().aim_zoom = Ratio(1, c.Real(), 1), c.Weapon().hands_aim_zoom = Ratio(1, c.Real(), 1);
+      c.Weapon().aim_zoom = Ratio(1, c.Real(), 1); c.Weapon().hands_aim_zoom = Ratio(1, c.Real(), 1);
     }},
     {"w_animgroup", [](C& c) {
       const std::string token = c.GetToken();
@@ -274,7 +298,7 @@ const c_GM_WeapCompiler::s_Row c_GM_WeapCompiler::rows[90] = {
       c.weapon->batches.emplace_back();
       c.target = e_Target::mode;
       s_GM_WeapBatch& batch = c.Batch();
-      SetFlag(&batch.flags, WBF_AUTOMATIC, automatic), batch.name_text = name, batch.tracers = 50;
+      SetFlag(&batch.flags, WBF_AUTOMATIC, automatic); batch.name_text = name; batch.tracers = 50;
     }},
     {"w_b_repeat", [](C& c) { c.Batch().rate = c.Real(); }},
     {"w_b_magazine", [](C& c) {
@@ -307,7 +331,7 @@ const c_GM_WeapCompiler::s_Row c_GM_WeapCompiler::rows[90] = {
     {"w_genspch", [](C& c) { for (i32& value : c.Weapon().gen_speech) value = c.Int(); }},
     {"w_b_shot", [](C& c) {
       s_GM_ShotEvent shot;
-      shot.time = c.Real(), shot.missile = static_cast<u32>(c.Int()), shot.spread = c.Angle(), shot.flash_time = 0.05f;
+      shot.time = c.Real(); shot.missile = static_cast<u32>(c.Int()); shot.spread = c.Angle(); shot.flash_time = 0.05f;
       c.Batch().shots.push_back(shot);
       c.has_shot = true;
     }},
@@ -319,24 +343,24 @@ const c_GM_WeapCompiler::s_Row c_GM_WeapCompiler::rows[90] = {
         return;
       }
       c.missile = GM_weapons.GetMissileType(static_cast<u32>(id));
-      c.missile->drop_ext = 0, c.missile->piercing = 2, c.missile->piercing_range = 3;
-      c.missile->object_value = 1, c.missile->moment = 2;
+      c.missile->drop_ext = 0; c.missile->piercing = 2; c.missile->piercing_range = 3;
+      c.missile->object_value = 1; c.missile->moment = 2;
     }},
     {"m_damage", [](C& c) {
       s_GM_MissileType& m = c.Missile();
-      m.damage = c.Real(), m.damage_factor = c.Real(), m.object_value = c.Real();
+      m.damage = c.Real(); m.damage_factor = c.Real(); m.object_value = c.Real();
     }},
-    {"m_fly", [](C& c) { c.Missile().range = c.Real(), c.Missile().speed = c.Real(); }},
+    {"m_fly", [](C& c) { c.Missile().range = c.Real(); c.Missile().speed = c.Real(); }},
     {"XXXXX", nullptr},
     {"m_dropext", [](C& c) { c.Missile().drop_ext = static_cast<i32>(c.Index("m_dropext", 3)); }},
     {"m_trace", [](C& c) { c.Missile().trace = c.Index("m_trace", s_GM_TracerSettings::STYLES); }},
-    {"m_moment", [](C& c) { c.Missile().moment = c.Real(), c.Missile().hit_impulse = c.Real(); }},
+    {"m_moment", [](C& c) { c.Missile().moment = c.Real(); c.Missile().hit_impulse = c.Real(); }},
     {"w_b_camshock", [](C& c) { c.ReadShock(&c.Batch().cam_shock[0]); }},
     {"w_b_camshock_aim", [](C& c) { c.ReadShock(&c.Batch().cam_shock[1]); }},
     {"m_group", [](C& c) { c.Missile().group = c.Int(); }},
     {"m_piercing", [](C& c) {
       const float least = c.Real();
-      c.Missile().piercing = least, c.Missile().piercing_range = c.Real() - least;
+      c.Missile().piercing = least; c.Missile().piercing_range = c.Real() - least;
     }},
     {"w_b_new_butthit", [](C& c) {
       c.has_shot = false;
@@ -357,8 +381,8 @@ const c_GM_WeapCompiler::s_Row c_GM_WeapCompiler::rows[90] = {
     {"w_bayonet", [](C& c) {
       if (!c.Weapon().bayonet) c.Weapon().bayonet = std::make_unique<s_GM_Bayonet>();
       s_GM_Bayonet& bayonet = *c.Weapon().bayonet;
-      bayonet.mount_time = c.Real(), bayonet.unmount_time = c.Real();
-      bayonet.mounted_delay = c.Real(), bayonet.removed_delay = c.Real();
+      bayonet.mount_time = c.Real(); bayonet.unmount_time = c.Real();
+      bayonet.mounted_delay = c.Real(); bayonet.removed_delay = c.Real();
     }},
     {"w_mag_reload", [](C& c) {
       const i32 index = c.Int();
@@ -373,7 +397,7 @@ const c_GM_WeapCompiler::s_Row c_GM_WeapCompiler::rows[90] = {
         c.Error(LOG_ERROR, "w_mag_reload: too many steps, line %d", c.line);
         return;
       }
-      magazine.step_time[magazine.step_count] = time, magazine.step_rounds[magazine.step_count++] = rounds;
+      magazine.step_time[magazine.step_count] = time; magazine.step_rounds[magazine.step_count++] = rounds;
     }},
     {"w_mp", [](C& c) { for (const u32 flag : {WTF_MP1, WTF_MP2, WTF_MP3}) SetFlag(&c.Weapon().flags, flag, c.Int() != 0); }},
     {"w_pickinfo", [](C& c) { for (i32& value : c.Weapon().pick_info) value = c.Int(); }},
@@ -382,7 +406,7 @@ const c_GM_WeapCompiler::s_Row c_GM_WeapCompiler::rows[90] = {
     {"w_b_shot_flash", [](C& c) { c.Shot().flash_time = c.Real(); }},
     {"w_b_shot_force_move", [](C& c) { c.ReadRecoil(RECOIL_MOVE); }},
     {"w_aimswing", [](C& c) {
-      for (int i = 0; i < 3; i++) c.Weapon().swing[i] = c.Angle(), c.Weapon().swing_period[i] = c.Real();
+      for (int i = 0; i < 3; i++) { c.Weapon().swing[i] = c.Angle(); c.Weapon().swing_period[i] = c.Real(); }
       c.Weapon().aim_hold_limit = c.Real();
     }},
     {"w_b_shot_light", [](C& c) { c.ReadLight(); }},
@@ -391,7 +415,7 @@ const c_GM_WeapCompiler::s_Row c_GM_WeapCompiler::rows[90] = {
     {"w_b_shot_force_stand", [](C& c) { c.ReadRecoil(RECOIL_STAND); }},
     {"w_b_shot_force_crouch", [](C& c) { c.ReadRecoil(RECOIL_CROUCH); }},
     {"w_b_shot_force_lie", [](C& c) { c.ReadRecoil(RECOIL_PRONE); }},
-    {"w_reload_signal", [](C& c) { c.Weapon().reload_signal = c.Real(), c.Weapon().signal_time = c.Real(); }},
+    {"w_reload_signal", [](C& c) { c.Weapon().reload_signal = c.Real(); c.Weapon().signal_time = c.Real(); }},
     {"w_b_shot_force2_move", [](C& c) { c.ReadLongRecoil(RECOIL_MOVE); }},
     {"w_b_shot_force2_move_aim", [](C& c) { c.ReadLongRecoil(RECOIL_MOVE + 1); }},
     {"w_b_shot_force2_stand", [](C& c) { c.ReadLongRecoil(RECOIL_STAND); }},
@@ -407,7 +431,7 @@ const c_GM_WeapCompiler::s_Row c_GM_WeapCompiler::rows[90] = {
     }},
     {"xxxx", nullptr}, {"xxxx", nullptr}, {"xxxx", nullptr}, {"xxxx", nullptr},
     {"w_ai_props", [](C& c) {
-      c.Weapon().ai_weight = c.Real(), c.Weapon().ai_near = c.Real(), c.Weapon().ai_far = c.Real();
+      c.Weapon().ai_weight = c.Real(); c.Weapon().ai_near = c.Real(); c.Weapon().ai_far = c.Real();
     }},
     {"w_noaim_zoom", [](C& c) { c.Weapon().hands_zoom = Ratio(1, c.Real(), 1); }},
     {"w_b_3pvanimonmove", [](C& c) { SetFlag(&c.Batch().flags, WBF_STANCE_ANIM, c.Int() != 0); }},

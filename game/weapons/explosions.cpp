@@ -49,7 +49,8 @@ constexpr float FOREIGN_SCORCH = 50;  // metres from which others' scorches are 
 // ---- the record ----
 
 void s_GM_explosion::ComputeDirs() {
-  heading_cos = std::cos(heading_half), elevation_cos = std::cos(elevation_half);
+  heading_cos = std::cos(heading_half);
+  elevation_cos = std::cos(elevation_half);
   heading_dir = {std::sin(heading), std::cos(heading), 0};
   elevation_dir = {0, std::cos(elevation), -std::sin(elevation)};
 }
@@ -74,15 +75,26 @@ template <class IO>
 void LayoutCone(IO& io, float& half, float& angle) {
   u32 there = half > 0;
   io.Bits(there, 1);
-  if (there) io.Packed(half), io.Packed(angle);
+  if (there) {
+    io.Packed(half);
+    io.Packed(angle);
+  }
 }
 }  // namespace
 
 template <class IO>
 void Layout(IO& io, s_GM_explosion& e) {
-  io.Bits(e.flags, 5), io.Bits(e.player, 12), io.Value(e.center);
-  io.Packed(e.radius), io.Packed(e.damage), io.Packed(e.impulse), io.Packed(e.budget);
-  io.Bits(e.weapon, 8), io.Bits(e.particles, 13), io.Bits(e.script_value, 6), io.Bits(e.sound, 14);
+  io.Bits(e.flags, 5);
+  io.Bits(e.player, 12);
+  io.Value(e.center);
+  io.Packed(e.radius);
+  io.Packed(e.damage);
+  io.Packed(e.impulse);
+  io.Packed(e.budget);
+  io.Bits(e.weapon, 8);
+  io.Bits(e.particles, 13);
+  io.Bits(e.script_value, 6);
+  io.Bits(e.sound, 14);
   LayoutCone(io, e.elevation_half, e.elevation);
   LayoutCone(io, e.heading_half, e.heading);
   io.Require(e.radius > 0);
@@ -102,10 +114,13 @@ float s_GM_explosion::GetSight(const c_Vector3& offset, const void* ignore, u32 
   s_COM_COL_info_col hits[POINTS];
   s_GAM_COL_LineCollide query;
   query.flags = SIGHT_FLAGS;
-  query.start = &center, query.segment = &offset, query.ignore = ignore;
+  query.start = &center;
+  query.segment = &offset;
+  query.ignore = ignore;
   query.missile_group = blast ? blast->group : -1;
   query.budget = budget;  // without any, the line meets nothing: such a blast goes through walls
-  query.results = hits, query.capacity = std::min(max_hits, POINTS);
+  query.results = hits;
+  query.capacity = std::min(max_hits, POINTS);
   if (!GAM_COL_GetLineCollide(&query)) return 1;
   return hits[query.count - 1].passes ? Ratio(query.budget, budget, 0) : 0;
 }
@@ -176,7 +191,8 @@ void SamplePoints(const s_GM_explosion& explosion, s_Blasted* out) {
     const float sight = explosion.flags & EXPL_THROUGH_WALLS ? 1 : explosion.GetSight(way, out->object, POINTS);
     const float falloff = sight * (1 - way.Length() / explosion.radius);
     if (!(falloff > 0)) continue;
-    out->reached++, out->falloff += falloff;
+    out->reached++;
+    out->falloff += falloff;
     const float size = falloff * explosion.impulse * out->weight / static_cast<float>(out->points);
     if (!moves || !(size > 0)) continue;
     if (way.Length2() == 0) way = {0, 0, 1};
@@ -188,15 +204,19 @@ void SamplePoints(const s_GM_explosion& explosion, s_Blasted* out) {
 void BreakObject(s_NOD* object, const s_Push& push, bool pane) {
   if (!GM_level.destructibles) return;
   s_GAM_DSTR_Event event;
-  event.point = push.point, event.push = push.impulse;
-  event.knock_out_radius = 2, event.drop_radius = 1.75f, event.hit_impulse = pane ? 0.01f : 0.35f;
+  event.point = push.point;
+  event.push = push.impulse;
+  event.knock_out_radius = 2;
+  event.drop_radius = 1.75f;
+  event.hit_impulse = pane ? 0.01f : 0.35f;
   event.other_impulse = 0.05f;
   event.fragment = object;
   COM_Tesmor_GetState(object, &event.state, 1);
   if (pane) {
     event.kind = DSTR_BREAK_PANE;
     GM_level.destructibles->AddEvent(event);
-    event.pane = object, event.fragment = nullptr;
+    event.pane = object;
+    event.fragment = nullptr;
   }
   event.kind = DSTR_HIT_ALL;
   GM_level.destructibles->AddEvent(event);
@@ -225,11 +245,14 @@ void TellScript(const s_GM_explosion& explosion, const s_Blasted& blasted) {
   if (!blasted.reached || !scripted || !(scripted->obj_script->flags & OSF_EXPLOSION_HITS)) return;
   s_GAM_ExplosionHit hit;
   const float reached = static_cast<float>(blasted.reached);
-  hit.scripted = scripted, hit.nod = blasted.object;
+  hit.scripted = scripted;
+  hit.nod = blasted.object;
   hit.damage = blasted.falloff * explosion.damage / reached;
-  hit.weight = blasted.weight, hit.reached_weight = reached * blasted.weight / static_cast<float>(blasted.points);
+  hit.weight = blasted.weight;
+  hit.reached_weight = reached * blasted.weight / static_cast<float>(blasted.points);
   hit.owner = GNT_players->FindPlayer(explosion.player);
-  hit.value = explosion.script_value, hit.weapon = explosion.weapon;
+  hit.value = explosion.script_value;
+  hit.weapon = explosion.weapon;
   GAM_obj_events.AddExplosionHit(hit);
 }
 

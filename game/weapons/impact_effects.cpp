@@ -57,10 +57,12 @@ bool IsMarkWorthwhile(const s_COM_ColMat_MissileGroup& entry, const s_GM_DropSpr
 
 s_TPR_Request MakeRequest(const s_GM_DropSprite& sprite, const c_Vector3& at, const c_Vector3& normal) {
   s_TPR_Request request;
-  request.eye = at + normal, request.target = at;
+  request.eye = at + normal;
+  request.target = at;
   request.size = sprite.size * (1 + GAM_FRandSym(0.1f));
   request.rotation = sprite.turn ? GAM_FRandSym(PI) : 0;
-  request.facing = FACING, request.offset = MARK_OFFSET;
+  request.facing = FACING;
+  request.offset = MARK_OFFSET;
   return request;
 }
 
@@ -87,7 +89,8 @@ void c_GM_WeapSystem::ImpactEffect(const c_Vector3& point, const s_GM_MissileTyp
   const s_GM_DropSprite& sprite = GetDropSprite(entry->drop);
   if (marks.size() >= WEAP_MARKS || mark_buffer.empty() || !IsMarkWorthwhile(*entry, sprite, point)) return;
   s_TPR_Request request = MakeRequest(sprite, point, face->n);
-  request.limit = MARK_TRIANGLES, request.vtx = mark_buffer.data();
+  request.limit = MARK_TRIANGLES;
+  request.vtx = mark_buffer.data();
   COM_TPR_calculate(&request);
   if (request.made) AddMark(request.made, mark_buffer.data(), *entry, nullptr);
 }
@@ -110,7 +113,8 @@ void c_GM_WeapSystem::ObjectImpactEffect(s_NOD* object, const c_Vector3& point, 
   const c_cface* const first = COM_Tesmor_EnumObjectShootFacesLocalSpaceFirst(object, &near);
   if (!first) return;
   s_TPR_Request request = MakeRequest(sprite, local, local_normal);
-  request.limit = WEAP_MARK_TRIANGLES, request.vtx = mark_buffer.data();
+  request.limit = WEAP_MARK_TRIANGLES;
+  request.vtx = mark_buffer.data();
   GAM_WEAP_ProjectMarkOnFaces(&request, first);
   if (request.made) AddMark(request.made, mark_buffer.data(), *entry, object);
 }
@@ -160,7 +164,9 @@ bool c_GM_WeapSystem::ImpactExplosion(const c_Vector3& point) {
   s_GM_explosion explosion;
   explosion.flags = EXPL_NO_SCORCH;
   explosion.center = point + to_camera * (distance > 2 ? 1 / distance : 0.5f);
-  explosion.radius = 3, explosion.damage = 200, explosion.impulse = 500;
+  explosion.radius = 3;
+  explosion.damage = 200;
+  explosion.impulse = 500;
   explosion.particles = 51 + static_cast<u32>(crt_rand()) % 3;
   explosion.ComputeDirs();
   AddEffect(explosion);
@@ -202,11 +208,17 @@ bool c_GM_WeapSystem::IsNearCamera(s_NOD* object, u32 form) {
   const float reach = form == NEAR_SHOT ? 25 * edge + 10 : 30 * edge + 20;
   object->pos->GetWorldPos(&at);
   const c_Vector3& eye = REN_Get_REN_camera()->pos;
-  if (at.Dist2(eye) > reach * reach) return counters[1]++, false;
+  if (at.Dist2(eye) > reach * reach) {
+    counters[1]++;
+    return false;
+  }
   const c_SPO_Walker* const walker = COM_Tesmor_GetObjectSPOWalker(object);
   c_SPO_Sector* const camera_sector = COM_SPO_GetSceneCameraSector();
   if (walker && walker->sector && camera_sector &&
-      !COM_SPO_IsPointTouchableFromPoint(&eye, camera_sector, &at, walker->sector, reach))
-    return counters[2]++, false;
-  return counters[0]++, true;
+      !COM_SPO_IsPointTouchableFromPoint(&eye, camera_sector, &at, walker->sector, reach)) {
+    counters[2]++;
+    return false;
+  }
+  counters[0]++;
+  return true;
 }

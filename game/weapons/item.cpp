@@ -87,7 +87,8 @@ void DeleteBodies(s_NOD* nod) {
 bool s_GM_item::Init(const s_GM_itemcreate& record) {
   if (record.data.size() > ITEM_DATA || !IsFinite(record.pos) || !IsFinite(record.rotation)) return false;
   type = record.type < ITEM_TYPES ? record.type : 0;
-  data = record.data, net = record.net;
+  data = record.data;
+  net = record.net;
   const s_GM_itemtype& kind = *GM_items.GetType(type);
   if (!(record.flags & ITEM_C_NO_LIFETIME) && !GNT_game.IsMpClient()) life = kind.time[GNT_game.IsMultiplayer()];
   if (!MakeNod(record) || !(body = FindLastShape(nod))) return false;
@@ -113,7 +114,8 @@ bool s_GM_item::Init(const s_GM_itemcreate& record) {
 bool s_GM_item::MakeNod(const s_GM_itemcreate& record) {
   if (record.nod) {
     flags |= ITEM_SCENE;
-    nod = record.nod, first_data = data;
+    nod = record.nod;
+    first_data = data;
     return true;
   }
   if (type) {

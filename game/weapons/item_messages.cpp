@@ -32,9 +32,14 @@ template <class IO>
 void Layout(IO& io, s_Request& request) {
   s_GM_itemcreate& item = request.item;
   u32 has_file = !item.model.empty();
-  io.Bits(item.flags, 5), io.Bits(item.type, 8), io.Bits(has_file, 1);
+  io.Bits(item.flags, 5);
+  io.Bits(item.type, 8);
+  io.Bits(has_file, 1);
   if (has_file) LayoutText<512>(io, item.model);
-  io.Value(item.pos), io.Value(item.rotation), io.Value(item.velocity), io.Value(item.spin);
+  io.Value(item.pos);
+  io.Value(item.rotation);
+  io.Value(item.velocity);
+  io.Value(item.spin);
   LayoutBytes(io, item.data, 6);
   ::Layout(io, item.net);
 }
@@ -73,20 +78,27 @@ bool s_GM_item::ReadCreate(s_GNT_BitStream* stream, s_GM_itemcreate* out) {
 
 template <class IO>
 void Layout(IO& io, s_MSG_ItemRequest& m) {
-  if constexpr (IO::reading)
-    io.Bits(m.item.temp_id, 32), io.Require(s_GM_item::ReadCreate(&io.stream, &m.item));
-  else
+  if constexpr (IO::reading) {
+    io.Bits(m.item.temp_id, 32);
+    io.Require(s_GM_item::ReadCreate(&io.stream, &m.item));
+  } else {
     s_GM_item::WriteCreate(&io.stream, m.item, m.item.temp_id);
+  }
 }
 GNT_LAYOUT_OF(s_MSG_ItemRequest);
 
 template <class IO>
 void Layout(IO& io, s_MSG_ItemState& m) {
-  Layout(io, m.net), LayoutBytes(io, m.data, 6);
-  io.Bits(m.origin, 2), io.Require(m.origin <= m.OF_TYPE);
+  Layout(io, m.net);
+  LayoutBytes(io, m.data, 6);
+  io.Bits(m.origin, 2);
+  io.Require(m.origin <= m.OF_TYPE);
   if (m.origin == m.OF_FILE) return LayoutText<256>(io, m.model);
   io.Bits(m.type, 8);
-  if (m.origin == m.OF_SCENE) Layout(io, m.nod), io.Bits(m.hidden, 1);
+  if (m.origin == m.OF_SCENE) {
+    Layout(io, m.nod);
+    io.Bits(m.hidden, 1);
+  }
 }
 GNT_LAYOUT_OF(s_MSG_ItemState);
 
@@ -98,7 +110,9 @@ void s_GM_item::WriteState(s_MSG_ItemState* out) const {
 // What this machine lacks leaves a record that makes no item.
 s_GM_itemcreate c_GM_items::ReadState(const s_MSG_ItemState& state) {
   s_GM_itemcreate record;
-  record.type = state.type, record.data = state.data, record.net = state.net;
+  record.type = state.type;
+  record.data = state.data;
+  record.net = state.net;
   record.client_dynamic = true;
   if (state.origin == state.OF_FILE && IsGameModel(state.model)) record.model = state.model;
   if (state.origin == state.OF_SCENE) {

@@ -41,7 +41,10 @@ s_GM_itemtype ReadType(const s_Group& group) {
   if (!type.name_text) type.name = TXT_FromUtf8(group.Text("name"));
   if (const std::string model = group.Text("bes"); !model.empty()) type.model_file = model + ".bes";
   type.ammo = group.Number("ammo");
-  if (type.ammo) type.ammo_count = group.Number("ammo", 1), type.ammo_weapon = group.Number("ammo", 2);
+  if (type.ammo) {
+    type.ammo_count = group.Number("ammo", 1);
+    type.ammo_weapon = group.Number("ammo", 2);
+  }
   type.weapon_ammo = COM_IFB_GetGroupKeyNumParams(&group.ini, group.name.c_str(), "weapammo") > 0;
   for (int i = 0; i < 2; i++) {
     type.time[i] = group.Real("time", i);

@@ -85,7 +85,10 @@ void c_GM_items::PreloadWeapons() {
 s_GM_item* c_GM_items::Create(const s_GM_itemcreate& record, bool announce) {
   GetType(record.type)->Preload();
   auto item = std::make_unique<s_GM_item>();
-  if (!item->Init(record)) return item->Release(), nullptr;
+  if (!item->Init(record)) {
+    item->Release();
+    return nullptr;
+  }
   item->client = record.client;
   if (announce && item->net_object) Announce(*item, record);
   return items.emplace_back(item.release());
@@ -197,8 +200,11 @@ s_GM_item* c_GM_items::FindPickup(const c_Vector3& eye, const c_Vector3& directi
   s_COM_COL_info_col hits[16];
   s_GAM_COL_LineCollide line;
   line.flags = COLF_GEOMETRY | COLF_PLAYERS | COLF_PHYSICS | COLF_PHYSICS_SYNC;
-  line.start = &eye, line.segment = &direction, line.ignore = character;
-  line.results = hits, line.capacity = std::size(hits);
+  line.start = &eye;
+  line.segment = &direction;
+  line.ignore = character;
+  line.results = hits;
+  line.capacity = std::size(hits);
   if (!GAM_COL_GetLineCollide(&line)) return nullptr;
   for (u32 i = 0; i < line.count; i++) {
     if (hits[i].kind != GAM_COL_HIT_PHYSICS) return nullptr;
@@ -248,13 +254,19 @@ void c_GM_items::DoTick() {
 
 template <class IO>
 static void LayoutSaved(IO& io, s_GM_item& item) {
-  io.Value(item.flags), io.Value(item.type), io.Value(item.life), io.Value(item.model);
+  io.Value(item.flags);
+  io.Value(item.type);
+  io.Value(item.life);
+  io.Value(item.model);
   io.Value(item.net.flags);
   if (item.net.flags & ITEM_NET_GROUP) io.Value(item.net.group);
   if (item.net.flags & ITEM_NET_MASS) io.Value(item.net.mass);
   if (item.net.flags & ITEM_NET_FORCE) io.Value(item.net.force);
   io.Bytes(item.data);
-  if (item.flags & ITEM_SCENE) io.Nod(item.nod), io.Value(item.hidden);
+  if (item.flags & ITEM_SCENE) {
+    io.Nod(item.nod);
+    io.Value(item.hidden);
+  }
 }
 
 static u32 ScriptOf(const s_GM_item* item) { return item && item->nod->obj_script ? item->nod->obj_script->script : 0; }
@@ -262,7 +274,8 @@ static u32 ScriptOf(const s_GM_item* item) { return item && item->nod->obj_scrip
 void c_GM_items::Save() {
   ProcessRemovals();
   s_SAV_NodWriter io;
-  io.Size(items, 0), io.Value(next_temp_id);
+  io.Size(items, 0);
+  io.Value(next_temp_id);
   for (s_GM_item* const item : items) {
     LayoutSaved(io, *item);
     if (!(item->flags & ITEM_SCENE)) {
@@ -294,13 +307,18 @@ void c_GM_items::LoadItem(const s_SAV_Reader& in) {
   }
   s_GM_itemcreate record;
   record.flags = ITEM_C_RESTORED;
-  record.type = saved.type, record.model = saved.model, record.nod = saved.nod;
-  record.data = saved.data, record.net = saved.net;
+  record.type = saved.type;
+  record.model = saved.model;
+  record.nod = saved.nod;
+  record.data = saved.data;
+  record.net = saved.net;
   s_GM_item* const item = (of_scene ? saved.nod != nullptr : state != nullptr) ? Create(record, false) : nullptr;
   u32 size = 0;
   GAM_SAV_GetScript(ScriptOf(item), in, &size);
   if (!item) return LG(LOG_WARNING, "Saved game: an item of type %d cannot be made again", saved.type);
-  item->flags = saved.flags, item->life = saved.life, item->hidden = saved.hidden;
+  item->flags = saved.flags;
+  item->life = saved.life;
+  item->hidden = saved.hidden;
   item->data = saved.data;  // as it was, whatever its script has made of it at its start
   if (state) COM_Tesmor_LoadObjectState(item->body, state, &size);
   GM_level.ObjScr_Restored(item->nod);

@@ -37,21 +37,42 @@ constexpr u32 TURN_SOUND_FLAGS = SNDS_PLACED | SNDS_OWN_VOLUME | 0x7700;
 // ---- life ----
 
 void c_GM_mwp::Init(const s_SC_MWP_Create& record) {
-  on_vehicle = record.on_vehicle, flags = record.flags;
-  placed = GM_mwps.placing, placed_weapon = GM_mwps.placing_weapon;
-  std::copy_n(record.script_values, 2, script_values), std::copy_n(record.more_values, 2, more_values);
-  nod = record.nod, base = record.base, pitch_nod = record.pitch, yaw_nod = record.yaw;
-  direction_nod = record.direction, camera_nod = record.camera, use_nod = record.use, entry_nod = record.entry;
+  on_vehicle = record.on_vehicle;
+  flags = record.flags;
+  placed = GM_mwps.placing;
+  placed_weapon = GM_mwps.placing_weapon;
+  std::copy_n(record.script_values, 2, script_values);
+  std::copy_n(record.more_values, 2, more_values);
+  nod = record.nod;
+  base = record.base;
+  pitch_nod = record.pitch;
+  yaw_nod = record.yaw;
+  direction_nod = record.direction;
+  camera_nod = record.camera;
+  use_nod = record.use;
+  entry_nod = record.entry;
   if (const s_NOD* const entity = BES_GetParentEntity(nod)) id = entity->entity;
-  use_radius = record.use_radius, use_distance = record.use_distance;
+  use_radius = record.use_radius;
+  use_distance = record.use_distance;
   if (record.use_cosine != 0) use_cosine = record.use_cosine;
-  yaw_min = record.yaw_min, yaw_max = record.yaw_max, pitch_min = record.pitch_min, pitch_max = record.pitch_max;
-  sensitivity = record.sensitivity, pitch_speed = record.pitch_speed, yaw_speed = record.yaw_speed;
-  weapon_type = record.weapon, flash_rotation = record.flash_rotation, turn_sound = record.turn_sound;
-  heat_per_shot = record.heat_per_shot, cooling = record.cooling, barrel_length = record.barrel_length;
+  yaw_min = record.yaw_min;
+  yaw_max = record.yaw_max;
+  pitch_min = record.pitch_min;
+  pitch_max = record.pitch_max;
+  sensitivity = record.sensitivity;
+  pitch_speed = record.pitch_speed;
+  yaw_speed = record.yaw_speed;
+  weapon_type = record.weapon;
+  flash_rotation = record.flash_rotation;
+  turn_sound = record.turn_sound;
+  heat_per_shot = record.heat_per_shot;
+  cooling = record.cooling;
+  barrel_length = record.barrel_length;
   if (record.anim_folder) anim_folder = record.anim_folder;
-  sound_pitch = pitch = (pitch_min + pitch_max) / 2, sound_yaw = yaw = (yaw_min + yaw_max) / 2;
-  first_pitch_rot = GM_PartPlace(pitch_nod).rotation.x, first_yaw_rot = GM_PartPlace(yaw_nod).rotation.z;
+  sound_pitch = pitch = (pitch_min + pitch_max) / 2;
+  sound_yaw = yaw = (yaw_min + yaw_max) / 2;
+  first_pitch_rot = GM_PartPlace(pitch_nod).rotation.x;
+  first_yaw_rot = GM_PartPlace(yaw_nod).rotation.z;
 
   const bool several = record.barrel_count > 1 && record.barrels;
   barrels.resize(several ? std::min(record.barrel_count, MWP_BARRELS) : 1);
@@ -82,7 +103,8 @@ void c_GM_mwp::Release() {
   if (!GM_Retire(this)) return;
   GM_Forget(e_GM_Gone::gun, this);
   ReleaseSound();
-  GM_TurnPart(pitch_nod, AXIS_X, first_pitch_rot), GM_TurnPart(yaw_nod, AXIS_Z, first_yaw_rot);
+  GM_TurnPart(pitch_nod, AXIS_X, first_pitch_rot);
+  GM_TurnPart(yaw_nod, AXIS_Z, first_yaw_rot);
   for (c_ske_stream*& stream : anims) GM_ReleaseLinkAnim(&stream);
   if (weapon) weapon->Release();
 }
@@ -135,7 +157,8 @@ bool c_GM_mwp::CanUseFrom(c_GM_player* character) {
 
 bool c_GM_mwp::GetEntryPoint(c_Vector3* pos, float* heading) const {
   if (!entry_nod) return false;
-  *pos = GM_PartPos(entry_nod), *heading = GM_PartHeading(entry_nod);
+  *pos = GM_PartPos(entry_nod);
+  *heading = GM_PartHeading(entry_nod);
   return true;
 }
 
@@ -147,7 +170,10 @@ bool c_GM_mwp::GetEntryTransform(c_Vector3* pos, c_Vector3* angles) const {
   return true;
 }
 
-void c_GM_mwp::GetLinkInfo(u32* entity, u64* nod_id) const { *entity = id, *nod_id = nod ? nod->id : 0; }
+void c_GM_mwp::GetLinkInfo(u32* entity, u64* nod_id) const {
+  *entity = id;
+  *nod_id = nod ? nod->id : 0;
+}
 
 // ---- firing ----
 
@@ -201,7 +227,8 @@ void c_GM_mwp::TickFlashes(float dt) {
     b.flash->flags &= ~u32{NF_NOT_RENDERED};
     const float share = std::clamp(Ratio(b.time, b.length, 1), 0.0f, 1.0f);
     s_POS_Transform place = GM_PartPlace(b.flash);
-    place.scale = {share, share, share}, place.rotation.y = b.rotation;
+    place.scale = {share, share, share};
+    place.rotation.y = b.rotation;
     GM_SetPartPlace(b.flash, place);
     if (b.flash->obj) b.flash->obj->alpha = static_cast<u32>(share * 255);
     b.time -= dt;
@@ -222,7 +249,10 @@ void c_GM_mwp::TickWeapon(float dt) {
 void c_GM_mwp::TickSound(float dt) {
   constexpr float LEAST_TURN = 0.00001f;
   const bool turns = std::fabs(pitch - sound_pitch) > LEAST_TURN || std::fabs(yaw - sound_yaw) > LEAST_TURN;
-  if (turns) sound_pitch = pitch, sound_yaw = yaw;
+  if (turns) {
+    sound_pitch = pitch;
+    sound_yaw = yaw;
+  }
   turn_level = std::clamp(turn_level + (turns ? dt : -dt), 0.0f, TURN_LEVEL_MOST);
   if (sound && sound->refs < 2) return ReleaseSound();  // it has ended
   const bool starts = !sound && turn_level > TURN_LEVEL_HEARD;
@@ -252,23 +282,52 @@ namespace {
 // `with_weapon` gets its turn where the weapon's own part stands.
 template <class IO, class F>
 void LayoutSaved(IO& io, c_GM_mwp& g, F with_weapon) {
-  io.Value(g.on_vehicle), io.Value(g.placed), io.Value(g.placed_weapon), io.Value(g.flags);
-  io.Value(g.script_values), io.Value(g.id);
+  io.Value(g.on_vehicle);
+  io.Value(g.placed);
+  io.Value(g.placed_weapon);
+  io.Value(g.flags);
+  io.Value(g.script_values);
+  io.Value(g.id);
   for (s_NOD** part : {&g.nod, &g.base, &g.pitch_nod, &g.yaw_nod, &g.direction_nod, &g.camera_nod, &g.use_nod})
     io.Nod(*part);
-  io.Size(g.barrels, 20), io.Value(g.barrel), io.Value(g.switches_barrel);
+  io.Size(g.barrels, 20);
+  io.Value(g.barrel);
+  io.Value(g.switches_barrel);
   for (c_GM_mwp::s_Barrel& b : g.barrels) io.Nod(b.nod);
   io.Nod(g.entry_nod);
-  io.Value(g.use_radius), io.Value(g.use_distance);
-  io.Value(g.yaw_min), io.Value(g.yaw_max), io.Value(g.pitch_min), io.Value(g.pitch_max);
-  io.Value(g.sensitivity), io.Value(g.more_values);
-  for (c_GM_mwp::s_Barrel& b : g.barrels) io.Nod(b.flash), io.Value(b.time), io.Value(b.length), io.Value(b.rotation);
-  io.Value(g.weapon_type), io.Value(g.pitch_speed), io.Value(g.yaw_speed), io.Value(g.flash_rotation);
-  io.Value(g.pitch), io.Value(g.yaw), io.Value(g.death_time), io.Value(g.anim_folder);
+  io.Value(g.use_radius);
+  io.Value(g.use_distance);
+  io.Value(g.yaw_min);
+  io.Value(g.yaw_max);
+  io.Value(g.pitch_min);
+  io.Value(g.pitch_max);
+  io.Value(g.sensitivity);
+  io.Value(g.more_values);
+  for (c_GM_mwp::s_Barrel& b : g.barrels) {
+    io.Nod(b.flash);
+    io.Value(b.time);
+    io.Value(b.length);
+    io.Value(b.rotation);
+  }
+  io.Value(g.weapon_type);
+  io.Value(g.pitch_speed);
+  io.Value(g.yaw_speed);
+  io.Value(g.flash_rotation);
+  io.Value(g.pitch);
+  io.Value(g.yaw);
+  io.Value(g.death_time);
+  io.Value(g.anim_folder);
   with_weapon();
-  io.Value(g.first_pitch_rot), io.Value(g.first_yaw_rot), io.Value(g.sound_pitch), io.Value(g.sound_yaw);
-  io.Value(g.turn_sound), io.Value(g.heat), io.Value(g.heat_per_shot), io.Value(g.cooling);
-  io.Value(g.overheated), io.Value(g.barrel_length);
+  io.Value(g.first_pitch_rot);
+  io.Value(g.first_yaw_rot);
+  io.Value(g.sound_pitch);
+  io.Value(g.sound_yaw);
+  io.Value(g.turn_sound);
+  io.Value(g.heat);
+  io.Value(g.heat_per_shot);
+  io.Value(g.cooling);
+  io.Value(g.overheated);
+  io.Value(g.barrel_length);
 }
 
 // A gun without a weapon has a weapon's part in the block all the same.

@@ -61,7 +61,8 @@ void c_GM_mwp::ApplyAngles() {
 bool c_GM_mwp::SolveAngles(const c_Vector3& target, float* wanted_yaw, float* wanted_pitch) {
   if (!yaw_nod || !pitch_nod || !barrels[0].nod) return false;
   const float yaw_before = GM_PartPlace(yaw_nod).rotation.z, pitch_before = GM_PartPlace(pitch_nod).rotation.x;
-  GM_TurnPart(yaw_nod, AXIS_Z, 0), GM_TurnPart(pitch_nod, AXIS_X, 0);
+  GM_TurnPart(yaw_nod, AXIS_Z, 0);
+  GM_TurnPart(pitch_nod, AXIS_X, 0);
 
   const auto from_above = [this](const c_Vector3& point) {
     const c_Vector3 local = ToFrameOf(yaw_nod, point);
@@ -78,14 +79,18 @@ bool c_GM_mwp::SolveAngles(const c_Vector3& target, float* wanted_yaw, float* wa
     GM_TurnPart(yaw_nod, AXIS_Z, *wanted_yaw);
     solved = SolveTurn(from_the_side(target), from_the_side(GM_PartPos(barrels[0].nod)), {0, 1, 0}, wanted_pitch);
   }
-  GM_TurnPart(yaw_nod, AXIS_Z, yaw_before), GM_TurnPart(pitch_nod, AXIS_X, pitch_before);
+  GM_TurnPart(yaw_nod, AXIS_Z, yaw_before);
+  GM_TurnPart(pitch_nod, AXIS_X, pitch_before);
   return solved;
 }
 
 u32 c_GM_mwp::TurnToTarget(const c_Vector3* target, float speed, const c_Vector3* angles, bool ignore_limits) {
   float to_yaw = 0, to_pitch = 0;
   if (target ? !SolveAngles(*target, &to_yaw, &to_pitch) : !angles) return MWP_TURN_REFUSED;
-  if (!target) to_yaw = Signed(angles->z), to_pitch = Signed(angles->x);
+  if (!target) {
+    to_yaw = Signed(angles->z);
+    to_pitch = Signed(angles->x);
+  }
   if (!ignore_limits && (to_yaw < yaw_min || to_yaw > yaw_max || to_pitch < pitch_min || to_pitch > pitch_max))
     return MWP_TURN_REFUSED;
   const float step = std::max(0.0f, speed), way = COM_hlp_GetAnglesDiff(yaw, to_yaw);
@@ -101,7 +106,8 @@ bool c_GM_mwp::AimAt(const c_Vector3& point, c_Vector3* muzzle) {
   const float yaw_before = yaw, pitch_before = pitch;
   const bool reached = TurnToTarget(&point, AT_ONCE, nullptr, false) != MWP_TURN_REFUSED;
   if (reached && muzzle) *muzzle = GetMuzzlePos();
-  yaw = yaw_before, pitch = pitch_before;
+  yaw = yaw_before;
+  pitch = pitch_before;
   ApplyAngles();
   return reached;
 }
@@ -131,8 +137,10 @@ void c_GM_mwp::GetCameraAndAim(const c_GM_player* character, c_Vector3* eye, c_V
   c_Matrix view;
   GAM_MAT_FromEuler(&view, offset.x, offset.y, offset.z);
   view.MulAssign(GM_PartMatrix(direction_nod ? direction_nod : nod));
-  *forward = view.Row(AXIS_Y), *up = view.Row(AXIS_Z);
-  forward->Normalize(), up->Normalize();
+  *forward = view.Row(AXIS_Y);
+  *up = view.Row(AXIS_Z);
+  forward->Normalize();
+  up->Normalize();
 }
 
 void c_GM_mwp::GetCamera(I3D_CameraProp* camera, const c_GM_player* character) {

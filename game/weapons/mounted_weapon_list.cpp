@@ -44,15 +44,20 @@ s_MSG_MwpPlaced Describe(const s_NOD* entity, u32 weapon) {
   const c_ED_entity* const listed = entity ? ED_ent_list.Get(entity->entity) : nullptr;
   if (!listed || listed->bes.size() < sizeof FOLDER) return place;
   CopyName(place.model, listed->bes.c_str() + sizeof FOLDER);
-  place.position = GM_PartPlace(entity).position, place.yaw = GM_PartPlace(entity).rotation.z;
-  place.entity = entity->entity, place.weapon = weapon;
+  place.position = GM_PartPlace(entity).position;
+  place.yaw = GM_PartPlace(entity).rotation.z;
+  place.entity = entity->entity;
+  place.weapon = weapon;
   return place;
 }
 
 bool AskServerToPlace(const char* model, const c_Vector3& pos, float yaw, u32 player, u32 weapon) {
   s_MSG_MwpPlace request;
   if (!CopyName(request.model, model)) return false;
-  request.position = pos, request.yaw = yaw, request.player = player, request.weapon = weapon;
+  request.position = pos;
+  request.yaw = yaw;
+  request.player = player;
+  request.weapon = weapon;
   CNS_AddTxt("Send CLN_MPW_CREATE, pl:%d  weap:%d pos:%2.2f, %2.2f, %2.2f bes:%s", player, weapon, pos.x, pos.y, pos.z,
              model);
   GNT_SendToServer(CLN_MWP_CREATE, request);
@@ -98,16 +103,21 @@ bool c_GM_mwp_list::Create(const char* model, const c_Vector3& pos, float yaw, b
   if (!FS_CheckForeign(path.c_str(), FOLDER) || !IsFinite(pos) || !IsFinite(yaw)) return false;
   s_NOD* const nod = GAM_inserted_objects.Insert(ED_ent_list.root_nod, path.c_str(), 0, nullptr, entity);
   if (!nod) return false;
-  if (!(nod->flags & NF_ENTITY)) return GAM_inserted_objects.Remove(nod), false;  // its number is taken
+  if (!(nod->flags & NF_ENTITY)) {  // its number is taken
+    GAM_inserted_objects.Remove(nod);
+    return false;
+  }
   GM_SetPartPlace(nod, {pos, {0, 0, yaw}, GM_PartPlace(nod).scale});
   const s_MSG_MwpPlaced place = Describe(nod, weapon);
 
   COM_TXT_CutFilenameExtension(path.data());
   if (const u32 script = GAM_SCR_LoadIfThere(path.c_str(), "inserted")) {
     GAM_OBJSCR_AddLink(nod, script, 0);
-    placing = true, placing_weapon = weapon;
+    placing = true;
+    placing_weapon = weapon;
     GM_level.ObjScr_Init(nod);
-    placing = false, placing_weapon = 0;
+    placing = false;
+    placing_weapon = 0;
   }
   if (ED_ent_list.GetNod(place.entity) != nod) return false;  // its script has removed it
   BES_UpdateSecList(nod);

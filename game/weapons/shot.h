@@ -39,8 +39,12 @@ struct s_GM_ShotHead {
 };
 template <class IO>
 void Layout(IO& io, s_GM_ShotHead& h) {
-  io.Bits(h.shooter, 12), io.Bits(h.missile, 6), io.Bits(h.has_sound, 1), io.Bits(h.first_event, 1);
-  io.Bits(h.tracer, 1), io.Packed(h.start);
+  io.Bits(h.shooter, 12);
+  io.Bits(h.missile, 6);
+  io.Bits(h.has_sound, 1);
+  io.Bits(h.first_event, 1);
+  io.Bits(h.tracer, 1);
+  io.Packed(h.start);
 }
 
 enum e_GM_ShotTag : u32 {
@@ -58,7 +62,9 @@ struct s_GM_ShotSurfaces {  // what a segment of the path touched
 };
 template <class IO>
 void Layout(IO& io, s_GM_ShotSurfaces& s) {
-  io.Bits(s.scene, 1), io.Bits(s.water, 1), io.Bits(s.object, 1);
+  io.Bits(s.scene, 1);
+  io.Bits(s.water, 1);
+  io.Bits(s.object, 1);
 }
 
 struct s_GM_ShotPoint {
@@ -67,7 +73,8 @@ struct s_GM_ShotPoint {
 };
 template <class IO>
 void Layout(IO& io, s_GM_ShotPoint& p) {
-  io.Packed(p.point), Layout(io, p.surfaces);
+  io.Packed(p.point);
+  Layout(io, p.surfaces);
 }
 
 struct s_GM_ShotHit {
@@ -78,7 +85,11 @@ struct s_GM_ShotHit {
 };
 template <class IO>
 void Layout(IO& io, s_GM_ShotHit& h) {
-  io.Bits(h.victim, 12), io.Bits(h.part, 3), io.Packed(h.damage), io.Bits(h.missile, 6), io.Bits(h.weapon, 8);
+  io.Bits(h.victim, 12);
+  io.Bits(h.part, 3);
+  io.Packed(h.damage);
+  io.Bits(h.missile, 6);
+  io.Bits(h.weapon, 8);
   io.Packed(h.point);
 }
 

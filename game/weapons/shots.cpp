@@ -144,7 +144,8 @@ bool c_Trace::ReadHead() {
     shooter = GNT_players->FindGMPlayer(head.shooter);
   }
   missile = GM_weapons.GetMissileType(head.missile);
-  point = head.start, ignored = shooter;
+  point = head.start;
+  ignored = shooter;
   AddPoint(point);
   return missile != nullptr;
 }
@@ -188,10 +189,14 @@ bool c_Trace::ReadItems() {
       case SHOT_END:
       case SHOT_OBJECT:
         Segment(item.to, item.IsLast());
-        if (item.tag == SHOT_OBJECT && range > 0) return FlyOn(), true;
+        if (item.tag == SHOT_OBJECT && range > 0) {
+          FlyOn();
+          return true;
+        }
         break;
       case SHOT_ENERGY:
-        energy = start_energy = item.energy, range = item.range;
+        energy = start_energy = item.energy;
+        range = item.range;
         if (Has(SHOT_O_WRITE_ENERGY)) Write(item);
         break;
       case SHOT_CLOSED:
@@ -210,7 +215,8 @@ void c_Trace::ReadHit(const s_GM_ShotItem& item) {
   victim.distance = distance + point.Dist(to.point);  // where the client has met him, however far the shot gets here
   Segment(to, last, last);
   if (!(victim.hit.damage > 0) || victim.hit.part >= PL_PARTS || !Has(SHOT_O_DAMAGE)) return;
-  victim.direction = direction, victim.recorded = true;
+  victim.direction = direction;
+  victim.recorded = true;
   AddVictim(victim);
   GNT_TellBlood(head.shooter, victim.hit.victim, victim.hit.point, direction);
 }
@@ -260,9 +266,13 @@ void c_Trace::Pass() {
   s_COM_COL_info_col hits[QUERY_HITS];
   s_GAM_COL_LineCollide query;
   query.flags = GetQueryFlags();
-  query.start = &from, query.segment = &line, query.ignore = ignored;
-  query.missile_group = missile->group, query.budget = energy;
-  query.results = hits, query.capacity = QUERY_HITS;
+  query.start = &from;
+  query.segment = &line;
+  query.ignore = ignored;
+  query.missile_group = missile->group;
+  query.budget = energy;
+  query.results = hits;
+  query.capacity = QUERY_HITS;
   float travelled = length;
   bool stopped = false, spared = false;
   int met = 0;
@@ -275,7 +285,8 @@ void c_Trace::Pass() {
         continue;
       }
       // The shot never met him: from here on it goes as if he were not there.
-      ignored = hits[i].player, energy = hits[i].budget;
+      ignored = hits[i].player;
+      energy = hits[i].budget;
       travelled = hits[i].factor * length;
     }
     const s_COM_COL_info_col& last = hits[query.count - 1];
@@ -288,12 +299,15 @@ void c_Trace::Pass() {
   const bool turns = stopped && query.ricochet && Has(SHOT_O_TRACE);
   Hear(travelled);
   point = from + direction * travelled;
-  distance += travelled, range -= travelled, length -= travelled;
+  distance += travelled;
+  range -= travelled;
+  length -= travelled;
   if (range <= END) range = 0;
   if (length <= END) length = 0;
   if (turns) {
     AddPoint(point);
-    direction = query.ricochet_direction, length = range;
+    direction = query.ricochet_direction;
+    length = range;
   } else if (stopped) {
     if (!Has(SHOT_O_TRACE)) cut_at = distance;
     range = length = 0;
@@ -379,13 +393,16 @@ void c_Trace::PushObject(s_NOD* object, const c_Vector3& at) const {
   const bool pane = design && !design->glass.empty();
   if (GM_level.destructibles && GAM_DSTR_IsGlass(object)) {
     s_GAM_DSTR_Event event;
-    event.point = at, event.push = impulse;
+    event.point = at;
+    event.push = impulse;
     COM_Tesmor_GetState(object, &event.state, 1);
     event.fragment = object;
     event.kind = pane ? DSTR_BREAK_PANE : DSTR_HIT;
     GM_level.destructibles->AddEvent(event);
     if (pane) {
-      event.kind = DSTR_HIT, event.pane = object, event.fragment = nullptr;
+      event.kind = DSTR_HIT;
+      event.pane = object;
+      event.fragment = nullptr;
       GM_level.destructibles->AddEvent(event);
     }
   } else if (design && missile->moment * 10 > design->mass) {
@@ -394,16 +411,24 @@ void c_Trace::PushObject(s_NOD* object, const c_Vector3& at) const {
   s_NOD* const scripted = BES_NOD_FindParentScript(object);
   if (!scripted || !(scripted->obj_script->flags & OSF_SHOT_HITS)) return;
   s_GAM_ShotHit hit;
-  hit.scripted = scripted, hit.nod = object, hit.point = at, hit.direction = direction, hit.missile = head.missile;
+  hit.scripted = scripted;
+  hit.nod = object;
+  hit.point = at;
+  hit.direction = direction;
+  hit.missile = head.missile;
   hit.shooter = shooter ? shooter->gnt_player : nullptr;
   GAM_obj_events.AddShotHit(hit);
 }
 
 void c_Trace::MeetPlayer(c_GM_player* victim, const s_COM_COL_info_col& hit, const c_Vector3& at, float at_distance) {
   s_Victim met;
-  met.hit.victim = victim->GetNetID(), met.hit.part = static_cast<u32>(hit.part), met.hit.missile = head.missile;
-  met.hit.weapon = shooter ? GetWeaponId(shooter) : 0, met.hit.point = at;
-  met.distance = at_distance, met.direction = direction;
+  met.hit.victim = victim->GetNetID();
+  met.hit.part = static_cast<u32>(hit.part);
+  met.hit.missile = head.missile;
+  met.hit.weapon = shooter ? GetWeaponId(shooter) : 0;
+  met.hit.point = at;
+  met.distance = at_distance;
+  met.direction = direction;
   if (victim->GetPhase() != e_GM_pl_phase::dead)
     met.hit.damage = missile->GetDamage(at_distance, start_energy > 0 ? hit.budget / start_energy : 0);
   if (Has(SHOT_O_WRITE_HITS) && met.hit.damage > 0)
@@ -457,7 +482,8 @@ void c_Trace::MakeTracer() const {
   std::copy_n(corners, corner_count, path.points);
   path.own = shooter && shooter->IsLocalPlayer();
   path.half_width = value(style.half_width, style.half_width_range);
-  path.speed = value(style.speed, style.speed_range), path.length = value(style.length, style.length_range);
+  path.speed = value(style.speed, style.speed_range);
+  path.length = value(style.length, style.length_range);
   const i32 alpha = std::clamp(style.alpha + crt_rand() % (style.alpha_range ? style.alpha_range : 1), 0, 255);
   path.colour = static_cast<u32>(alpha) << 24 | 0xFFFFFF;
   path.style = &style;
@@ -472,9 +498,12 @@ void c_Trace::DealDamage() {
     if (!character) continue;
     c_GM_player* const attacker = GNT_players->GetGMPlayer(head.shooter);
     s_GM_pl_hit hit;
-    hit.attacker = attacker, hit.dir = victim.direction;
+    hit.attacker = attacker;
+    hit.dir = victim.direction;
     hit.part = hit.zone = victim.hit.part;
-    hit.weapon = victim.hit.weapon, hit.damage = victim.hit.damage, hit.force = missile->hit_impulse * 100;
+    hit.weapon = victim.hit.weapon;
+    hit.damage = victim.hit.damage;
+    hit.force = missile->hit_impulse * 100;
     if (attacker && attacker->ai && attacker->ai->situation.reaction_pending)
       hit.damage *= attacker->ai->props.earlyShotDamage;
     if (Has(SHOT_O_STATISTICS)) {
@@ -503,7 +532,10 @@ static void Layout(IO& io, s_GM_ShotItem& item) {
   if (item.tag == SHOT_LAST_HIT) Layout(io, item.to.surfaces);
   if (item.tag == SHOT_HIT || item.tag == SHOT_LAST_HIT) Layout(io, item.hit);
   if (item.tag == SHOT_POINT || item.tag == SHOT_END || item.tag == SHOT_OBJECT) Layout(io, item.to);
-  if (item.tag == SHOT_ENERGY) io.Packed(item.energy), io.Packed(item.range);
+  if (item.tag == SHOT_ENERGY) {
+    io.Packed(item.energy);
+    io.Packed(item.range);
+  }
 }
 
 template <class IO>
@@ -533,9 +565,12 @@ void c_GM_WeapSystem::SendShot(const s_GM_ShotRequest& request) {
   if (!missile || missile->speed != 0 || !GNT_game.IsRunning()) return;
   s_GM_shot fired;
   s_GM_ShotHead& head = fired.head;
-  head.shooter = request.shooter ? request.shooter->GetNetID() : 0, head.missile = request.missile;
-  head.has_sound = request.has_sound, head.first_event = request.first_event;
-  head.tracer = request.tracer, head.start = request.start;
+  head.shooter = request.shooter ? request.shooter->GetNetID() : 0;
+  head.missile = request.missile;
+  head.has_sound = request.has_sound;
+  head.first_event = request.first_event;
+  head.tracer = request.tracer;
+  head.start = request.start;
   const float range = std::min(missile->range, GAM_GetViewLimit() * 1.1f);
   const float energy = missile->piercing + GAM_FRand() * missile->piercing_range;
   fired.items.push_back({.tag = SHOT_ENERGY, .energy = energy, .range = range});

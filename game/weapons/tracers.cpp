@@ -19,7 +19,10 @@ bool FadeIn(s_GM_TracerPath* path) {
   s_GM_TracerPath out = *path;
   out.count = 0;
   const auto add = [&](const c_Vector3& point, float alpha) {
-    if (out.count < s_GM_TracerPath::POINTS) out.points[out.count] = point, out.alpha[out.count++] = alpha;
+    if (out.count < s_GM_TracerPath::POINTS) {
+      out.points[out.count] = point;
+      out.alpha[out.count++] = alpha;
+    }
   };
   float start = 0;  // of the segment, metres along the path
   for (u32 i = 0; i + 1 < path->count; i++) {
@@ -51,7 +54,8 @@ bool c_GM_WeapSystem::AddTracer(const s_GM_TracerPath& path) {
     const float step = way.Length();
     if (!(step > 0)) continue;
     tracer.segments[tracer.count - 1] = {length, step, way * (1 / step)};
-    tracer.points[tracer.count] = faded.points[i], tracer.alpha[tracer.count++] = faded.alpha[i];
+    tracer.points[tracer.count] = faded.points[i];
+    tracer.alpha[tracer.count++] = faded.alpha[i];
     length += step;
   }
   if (tracer.count < 2) return false;

@@ -27,7 +27,9 @@ constexpr u32 WEAPON_OBJECT = 1024;  // renderer flags of copies that are drawn
 
 void c_weap::Init(c_GM_player* new_owner, c_GM_mwp* gun, c_tweap* new_type, const s_GM_item_state* state,
                   u32 script_flag) {
-  type = new_type, owner = new_owner, mwp = gun;
+  type = new_type;
+  owner = new_owner;
+  mwp = gun;
   if (mwp) {
     type->Preload(true, true);
   } else {
@@ -127,7 +129,8 @@ u32 c_weap::GetHudMagazineId() const {
 
 void c_weap::GetDropState(s_GM_item_state* out) const {
   for (u32 i = 0; i < WEAP_MAGAZINES; i++) out->rounds[i] = static_cast<u16>(rounds[i]);
-  out->bayonet = static_cast<u8>(bayonet), out->batch = static_cast<u8>(wanted_batch);
+  out->bayonet = static_cast<u8>(bayonet);
+  out->batch = static_cast<u8>(wanted_batch);
 }
 
 void c_weap::SetExtData(const void* data, u32 size) {
@@ -148,15 +151,39 @@ namespace {
 
 template <class IO>
 void LayoutState(IO& io, c_weap& w) {
-  io.Value(w.readiness), io.Value(w.batch), io.Value(w.wanted_batch), io.Value(w.rounds[0]), io.Value(w.rounds[1]);
-  io.Value(w.reload_left), io.Value(w.reload_time), io.Value(w.reload_signal), io.Value(w.switch_time);
-  io.Value(w.flash.time), io.Value(w.flash.length), io.Value(w.flash.fade), io.Value(w.flash.jitter);
-  io.Value(w.flash.rotation), io.Value(w.flash.views[0].chosen), io.Value(w.flash.views[1].chosen);
-  io.Value(w.sway.x), io.Value(w.sway.y), io.Value(w.sway.vx), io.Value(w.sway.vy);
-  io.Value(w.sway.target_x), io.Value(w.sway.target_y), io.Value(w.sway.timer);
-  io.Value(w.put_away), io.Value(w.bayonet), io.Value(w.thrust_time), io.Value(w.toggle_time);
-  io.Value(w.bayonet_signal), io.Value(w.aim_hold), io.Value(w.flags), io.Value(w.put_away_hold);
-  io.Value(w.script_value), io.Bytes(w.ext_data);
+  io.Value(w.readiness);
+  io.Value(w.batch);
+  io.Value(w.wanted_batch);
+  io.Value(w.rounds[0]);
+  io.Value(w.rounds[1]);
+  io.Value(w.reload_left);
+  io.Value(w.reload_time);
+  io.Value(w.reload_signal);
+  io.Value(w.switch_time);
+  io.Value(w.flash.time);
+  io.Value(w.flash.length);
+  io.Value(w.flash.fade);
+  io.Value(w.flash.jitter);
+  io.Value(w.flash.rotation);
+  io.Value(w.flash.views[0].chosen);
+  io.Value(w.flash.views[1].chosen);
+  io.Value(w.sway.x);
+  io.Value(w.sway.y);
+  io.Value(w.sway.vx);
+  io.Value(w.sway.vy);
+  io.Value(w.sway.target_x);
+  io.Value(w.sway.target_y);
+  io.Value(w.sway.timer);
+  io.Value(w.put_away);
+  io.Value(w.bayonet);
+  io.Value(w.thrust_time);
+  io.Value(w.toggle_time);
+  io.Value(w.bayonet_signal);
+  io.Value(w.aim_hold);
+  io.Value(w.flags);
+  io.Value(w.put_away_hold);
+  io.Value(w.script_value);
+  io.Bytes(w.ext_data);
 }
 
 }  // namespace
@@ -177,7 +204,10 @@ void c_weap::Load(const s_SAV_Reader& in) {
   for (auto& view : flash.views)
     if (view.chosen >= view.count) view.chosen = 0;
   // Timers of what the type no longer has would never run out.
-  if (!type->bayonet) thrust_time = 0, bayonet = 0;
+  if (!type->bayonet) {
+    thrust_time = 0;
+    bayonet = 0;
+  }
   u32 size = 0;
   GAM_SAV_GetScript(weap_script, in, &size);
   const float stroke = io.Get<float>();

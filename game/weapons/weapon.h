@@ -34,7 +34,10 @@ struct s_GM_item_state {
 };
 template <class IO>
 void Layout(IO& io, s_GM_item_state& s) {
-  io.Bits(s.rounds[0], 12), io.Bits(s.rounds[1], 12), io.Bits(s.bayonet, 1), io.Bits(s.batch, 2);
+  io.Bits(s.rounds[0], 12);
+  io.Bits(s.rounds[1], 12);
+  io.Bits(s.bayonet, 1);
+  io.Bits(s.batch, 2);
 }
 
 class c_GM_WeapFlash {
@@ -81,7 +84,10 @@ class c_weap {
   // A shot that a remote player made. False: the type has no such event.
   bool ApplyShotEvent(u32 missile, c_GM_player* shooter, const c_Vector3& start, int has_sound);
   int StartReload3pv();  // the answer of the third-person script
-  void SetReleaseTimer(float seconds) { put_away = seconds, put_away_hold = 0; }
+  void SetReleaseTimer(float seconds) {
+    put_away = seconds;
+    put_away_hold = 0;
+  }
 
   // ---- questions ----
   u32 CanShoot() const;  // e_GM_WeapReady

@@ -70,22 +70,31 @@ void FillInput(const s_GM_pl_input& input, s_SC_Weapscr_info* out) {
 void c_tweap::SCR_Init() {
   if (!fpv_script) return;
   s_SC_Fpvscr_info info;
-  info.code = FPV_INIT, info.nod = SCR_H(fpv_display), info.weapon = id;
+  info.code = FPV_INIT;
+  info.nod = SCR_H(fpv_display);
+  info.weapon = id;
   Run(fpv_script, &info, "c_tweap::SCR_Init");
 }
 
 void c_tweap::SCR_Release() {
   if (!fpv_script) return;
   s_SC_Fpvscr_info info;
-  info.code = FPV_RELEASE, info.nod = SCR_H(fpv_display), info.weapon = id;
+  info.code = FPV_RELEASE;
+  info.nod = SCR_H(fpv_display);
+  info.weapon = id;
   Run(fpv_script, &info, "c_tweap::SCR_Release");
 }
 
 void c_weap::FillFpvInfo(s_SC_Fpvscr_info* out) const {
-  out->nod = SCR_H(type->fpv_display), out->weapon = type->id, out->weap = SCR_H(this);
+  out->nod = SCR_H(type->fpv_display);
+  out->weapon = type->id;
+  out->weap = SCR_H(this);
   out->player = PlayerHandle(owner);
-  out->batch = batch, out->magazine = GetCurBatchMagazineId();
-  out->rounds[0] = rounds[0], out->rounds[1] = rounds[1], out->bayonet = bayonet;
+  out->batch = batch;
+  out->magazine = GetCurBatchMagazineId();
+  out->rounds[0] = rounds[0];
+  out->rounds[1] = rounds[1];
+  out->bayonet = bayonet;
   out->reserve = owner ? owner->GetAmmo(type->magazines[out->magazine].ammo) : 0;
   out->script_value = script_value;
 }
@@ -104,17 +113,24 @@ void c_tweap::SCR_DoTick(float dt, c_weap* weapon, int first_person) {
   GM_fpv.GetScriptInfo(&hands);
   s_SC_Fpvscr_info info;
   weapon->FillFpvInfo(&info);
-  info.code = FPV_TICK, info.dt = dt, info.anim = hands.slot, info.time = hands.time;
-  info.anim_value = std::bit_cast<u32>(hands.frame_rate), info.hands_value = static_cast<u32>(first_person);
+  info.code = FPV_TICK;
+  info.dt = dt;
+  info.anim = hands.slot;
+  info.time = hands.time;
+  info.anim_value = std::bit_cast<u32>(hands.frame_rate);
+  info.hands_value = static_cast<u32>(first_person);
   Run(fpv_script, &info, "c_tweap::SCR_DoTick");
-  weapon->script_value = info.script_value, weapon->anim_set = info.anim_set;
+  weapon->script_value = info.script_value;
+  weapon->anim_set = info.anim_set;
 }
 
 bool c_weap::SCR_ValidateAnim(u32 slot, float* length, float frame_rate) {
   if (!type->fpv_script) return false;
   s_SC_Fpvscr_info info;
   FillFpvInfo(&info);
-  info.code = FPV_VALIDATE_ANIM, info.anim = static_cast<i32>(slot), info.anim_value = std::bit_cast<u32>(frame_rate);
+  info.code = FPV_VALIDATE_ANIM;
+  info.anim = static_cast<i32>(slot);
+  info.anim_value = std::bit_cast<u32>(frame_rate);
   if (!Run(type->fpv_script, &info, "c_weap::SCR_ValidateAnim")) return false;
   *length = ScriptSeconds(info.time);
   return true;
@@ -124,7 +140,9 @@ bool c_weap::SCR_GetAnimTime(u32 slot, float* time, float frame_rate) {
   if (!type->fpv_script) return false;
   s_SC_Fpvscr_info info;
   FillFpvInfo(&info);
-  info.code = FPV_GET_ANIM_TIME, info.anim = static_cast<i32>(slot), info.time = *time;
+  info.code = FPV_GET_ANIM_TIME;
+  info.anim = static_cast<i32>(slot);
+  info.time = *time;
   info.anim_value = std::bit_cast<u32>(frame_rate);
   if (!Run(type->fpv_script, &info, "c_weap::SCR_GetAnimTime")) return false;
   *time = ScriptSeconds(info.time);
@@ -136,10 +154,17 @@ bool c_weap::SCR_GetAnimTime(u32 slot, float* time, float frame_rate) {
 int c_weap::Run3pv(u32 code, const char* name, float dt) {
   if (!script_3pv) return 0;
   s_SC_3pvscr_info info;
-  info.code = code, info.nod = SCR_H(model), info.weapon = type->id, info.weap = SCR_H(this);
+  info.code = code;
+  info.nod = SCR_H(model);
+  info.weapon = type->id;
+  info.weap = SCR_H(this);
   info.player = PlayerHandle(owner);
-  info.batch = batch, info.magazine = GetCurBatchMagazineId();
-  info.rounds[0] = rounds[0], info.rounds[1] = rounds[1], info.bayonet = bayonet, info.dt = dt;
+  info.batch = batch;
+  info.magazine = GetCurBatchMagazineId();
+  info.rounds[0] = rounds[0];
+  info.rounds[1] = rounds[1];
+  info.bayonet = bayonet;
+  info.dt = dt;
   return Run(script_3pv, &info, name);
 }
 
@@ -161,7 +186,10 @@ void c_weap::Scr3pv_Taken() {
 void c_tweap::Script3pv_SetBayonet(s_NOD* shown, u32 mounted) {
   if (!script_3pv) return;
   s_SC_3pvscr_info info;
-  info.code = V3_SET_BAYONET, info.nod = SCR_H(shown), info.weapon = id, info.bayonet = mounted;
+  info.code = V3_SET_BAYONET;
+  info.nod = SCR_H(shown);
+  info.weapon = id;
+  info.bayonet = mounted;
   Run(script_3pv, &info, "c_tweap::Script3pv_SetBayonet");
 }
 
@@ -170,14 +198,16 @@ void c_tweap::Script3pv_SetBayonet(s_NOD* shown, u32 mounted) {
 void c_tweap::ScrWeap_InitWeapType() {
   if (!weap_script) return;
   s_SC_Weapscr_info info;
-  info.code = W_INIT_TYPE, info.weapon = id;
+  info.code = W_INIT_TYPE;
+  info.weapon = id;
   Run(weap_script, &info, "c_tweap::ScrWeap_InitWeapType");
 }
 
 void c_tweap::ScrWeap_Release() {
   if (!weap_script) return;
   s_SC_Weapscr_info info;
-  info.code = W_RELEASE_TYPE, info.weapon = id;
+  info.code = W_RELEASE_TYPE;
+  info.weapon = id;
   Run(weap_script, &info, "c_tweap::ScrWeap_Release");
 }
 
@@ -198,7 +228,10 @@ bool c_weap::RunWeap(u32 code, s_SC_Weapscr_info* info, const char* name) {
   const u32 script = mwp_script ? mwp_script : weap_script;
   if (!script) return false;
   const c_GM_player* const user = GetUser();
-  info->code = code, info->weap = SCR_H(this), info->weapon = type->id, info->player = PlayerHandle(user);
+  info->code = code;
+  info->weap = SCR_H(this);
+  info->weapon = type->id;
+  info->player = PlayerHandle(user);
   info->is_local = user && !user->IsRemote();
   info->flags = flags;
   Run(script, info, name);
@@ -219,7 +252,9 @@ void c_weap::ScrWeap_Release() {
 
 void c_weap::ScrWeap_DoTick(float dt, int in_hand, const s_GM_pl_input* input, int blocked) {
   s_SC_Weapscr_info info;
-  info.dt = dt, info.in_hand = static_cast<u32>(in_hand), info.blocked = static_cast<u32>(blocked);
+  info.dt = dt;
+  info.in_hand = static_cast<u32>(in_hand);
+  info.blocked = static_cast<u32>(blocked);
   if (input) FillInput(*input, &info);
   RunWeap(W_TICK, &info, "c_weap::ScrWeap_DoTick");
 }
@@ -262,7 +297,9 @@ bool c_weap::ScrWeap_GetInfo_UseMenu(s_GM_pl_prompt* menu) {
   const auto* const entries =
       static_cast<const s_Entry*>(SCR_Ptr(script, source->entries, source->count * sizeof(s_Entry)));
   if (!entries) return false;
-  menu->object = source->object, menu->title = SCR_Text16(script, source->title), menu->initial = source->initial;
+  menu->object = source->object;
+  menu->title = SCR_Text16(script, source->title);
+  menu->initial = source->initial;
   menu->entries.clear();
   for (u32 i = 0; i < source->count; i++)
     menu->entries.push_back(
@@ -298,12 +335,14 @@ bool c_weap::ScrWeap_GetItemToDrop(u32* item_type) {
 
 void c_weap::ScrWeap_AmmoPickCallback(u32 pickup, u32 value) {
   s_SC_Weapscr_info info;
-  info.value = pickup, info.data = value;
+  info.value = pickup;
+  info.data = value;
   RunWeap(W_AMMO_PICKED, &info, "c_weap::ScrWeap_AmmoPickCallback");
 }
 
 bool c_weap::ScrWeap_Msg(u32 message, void* data, u32 size) {
   s_SC_Weapscr_info info;
-  info.value = message, info.data = data ? SCR_Share(data, size, true) : 0;
+  info.value = message;
+  info.data = data ? SCR_Share(data, size, true) : 0;
   return RunWeap(W_MESSAGE, &info, "c_weap::ScrWeap_Msg");
 }

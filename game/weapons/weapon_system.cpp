@@ -78,12 +78,14 @@ void c_GM_WeapSystem::Init() {
 }
 
 void c_GM_WeapSystem::LoadDropTexture() {
-  drop_texture = 0, drop_width = drop_height = 0;
+  drop_texture = 0;
+  drop_width = drop_height = 0;
   if (!I3D_driver) return;
   const std::string name = FindTexture("drop");
   s_IMG image;
   if (IMG_LoadImage(name.c_str(), &image)) {
-    drop_width = static_cast<float>(image.w), drop_height = static_cast<float>(image.h);
+    drop_width = static_cast<float>(image.w);
+    drop_height = static_cast<float>(image.h);
     IMG_Free(&image);
   }
   drop_texture = I3D_driver->LoadTexture(name.c_str(), TEXTURE_MARKS);
@@ -97,12 +99,14 @@ void c_GM_WeapSystem::LoadDrops(const char* path) {
     const s_NumberGroup group(&ini, i);
     if (!group.Exists()) continue;
     s_GM_DropSprite& sprite = sprites[i];
-    group.Get("pos", 0, &sprite.left), group.Get("pos", 1, &sprite.top);
+    group.Get("pos", 0, &sprite.left);
+    group.Get("pos", 1, &sprite.top);
     float edge = 0;
     if (group.Get("pos", 2, &edge)) sprite.width = edge - sprite.left;
     if (group.Get("pos", 3, &edge)) sprite.height = edge - sprite.top;
     group.Get("size", 0, &sprite.size);
-    group.Get("rnd_rotate", &sprite.turn), group.Get("no_kolmo", &sprite.no_kolmo);
+    group.Get("rnd_rotate", &sprite.turn);
+    group.Get("no_kolmo", &sprite.no_kolmo);
   }
   COM_IFB_Release(&ini);
 }
@@ -111,8 +115,10 @@ void c_GM_WeapSystem::LoadTraceSettings(const char* path, const char* texture) {
   tracer_settings = {};
   if (I3D_driver) tracer_settings.texture = I3D_driver->LoadTexture(texture, TEXTURE_TRACERS);
   s_IMG_Info info;
-  if (IMG_GetImageInfo(texture, &info) && info.w && info.h)
-    tracer_settings.width = static_cast<float>(info.w), tracer_settings.height = static_cast<float>(info.h);
+  if (IMG_GetImageInfo(texture, &info) && info.w && info.h) {
+    tracer_settings.width = static_cast<float>(info.w);
+    tracer_settings.height = static_cast<float>(info.h);
+  }
   s_COM_IFB ini;
   if (!COM_IFB_Init(&ini, path)) return COM_IFB_ShowError(&ini, path);
   for (u32 i = 1; i < s_GM_TracerSettings::STYLES; i++) {
@@ -132,7 +138,8 @@ void c_GM_WeapSystem::Release() {
   if (tracer_settings.texture) I3D_driver->ReleaseTexture(tracer_settings.texture);
   if (drop_texture) I3D_driver->ReleaseTexture(drop_texture);
   tracer_settings.texture = drop_texture = 0;
-  mark_buffer.clear(), mark_buffer.shrink_to_fit();
+  mark_buffer.clear();
+  mark_buffer.shrink_to_fit();
 }
 
 // Out of the lists first: objects that go are looked for in them.

@@ -69,7 +69,10 @@ void c_weap::DoTick(float dt, bool in_hand, const s_GM_pl_input* input) {
 void c_weap::TickCamShock(float dt) {
   if (shock.state == shock.RISES) {
     shock.time += dt;
-    if (shock.time >= shock.record->rise) shock.state = shock.FALLS, shock.time = shock.record->fall;
+    if (shock.time >= shock.record->rise) {
+      shock.state = shock.FALLS;
+      shock.time = shock.record->fall;
+    }
   } else if (shock.state == shock.FALLS) {
     shock.time -= dt;
     if (shock.time <= 0) shock.state = shock.IDLE;
@@ -114,14 +117,17 @@ void c_weap::TickSway(float dt) {
   sway.timer -= dt;
   if (sway.timer <= 0) {
     sway.timer = period;
-    sway.target_x = amplitude * RandomShare(), sway.target_y = amplitude * RandomShare();
+    sway.target_x = amplitude * RandomShare();
+    sway.target_y = amplitude * RandomShare();
   }
   const float kept = std::pow(0.8f, dt);
   c_Vector3 way(sway.target_x - sway.x, sway.target_y - sway.y, 0);
   way.Normalize();
   way *= amplitude / period * 3;
-  sway.vx = (1 - kept) * way.x + kept * sway.vx, sway.vy = (1 - kept) * way.y + kept * sway.vy;
-  sway.x += dt * sway.vx, sway.y += dt * sway.vy;
+  sway.vx = (1 - kept) * way.x + kept * sway.vx;
+  sway.vy = (1 - kept) * way.y + kept * sway.vy;
+  sway.x += dt * sway.vx;
+  sway.y += dt * sway.vy;
 }
 
 void c_weap::TickAutoReload(bool in_hand) {
@@ -137,7 +143,8 @@ void c_weap::TickAutoReload(bool in_hand) {
 bool c_weap::TickReload(float dt, bool in_hand) {
   if (!(reload_left > 0)) return false;
   if (!in_hand || IsOwnerChanging()) {
-    reload_left = 0, readiness = 1;
+    reload_left = 0;
+    readiness = 1;
     return false;
   }
   const u32 index = GetHudMagazineId();
@@ -226,7 +233,8 @@ void c_weap::FireEvent(const s_GM_ShotEvent& event, const s_GM_WeapBatch& fired,
   if (GM_weapons.GetMissileType(event.missile)) {
     s_GM_ShotRequest request{event.missile, shooter, aim->start, direction};
     request.tracer = !special && crt_rand() % 100 < fired.tracers;
-    request.first_event = first, request.has_sound = event.sounds.normal != 0;
+    request.first_event = first;
+    request.has_sound = event.sounds.normal != 0;
     GM_weapons.SendShot(request);
   }
   if (GetUser() != shooter) return;  // the scripts of those who were hit may do anything
@@ -246,7 +254,8 @@ bool c_weap::Aim(const c_GM_player* shooter, s_Aim* aim) {
   if (owner) {
     if (!AimByLink(aim)) return false;
   } else {
-    aim->start = mwp->GetMuzzlePos(), aim->direction = mwp->GetAimDir();
+    aim->start = mwp->GetMuzzlePos();
+    aim->direction = mwp->GetAimDir();
   }
   aim->known = true;
   return true;
@@ -269,7 +278,8 @@ bool c_weap::AimByLink(s_Aim* aim) const {
   if (const s_GM_veh_seat* const seat = owner->link.type == PL_LINK_VEHICLE ? owner->link.GetSeat() : nullptr) {
     c_Vector3 up;
     if (seat->gun) {
-      aim->start = seat->gun->GetMuzzlePos(), aim->direction = seat->gun->GetAimDir();
+      aim->start = seat->gun->GetMuzzlePos();
+      aim->direction = seat->gun->GetAimDir();
     } else {
       seat->GetCameraVectors(owner, &aim->start, &aim->direction, &up, false, yaw, pitch);
     }
@@ -301,8 +311,10 @@ void c_weap::AddMuzzleLight(const s_GM_ShotEvent& event, const c_Vector3& start,
   if (event.light_radius.base == 0 || !REN_GetVideoOpt()->muzzle_lights) return;
   const auto value = [](const s_GM_ShotEvent::s_Range& range) { return range.base + GAM_FRandSym(range.random); };
   s_lig_light light;
-  light.colour = event.light_colour, light.radius = value(event.light_radius);
-  light.const_f = value(event.light_const), light.linear_f = value(event.light_linear);
+  light.colour = event.light_colour;
+  light.radius = value(event.light_radius);
+  light.const_f = value(event.light_const);
+  light.linear_f = value(event.light_linear);
   light.flags = LF_OWN_POSITION;
   light.position = start;
   if (owner && direction) light.position += *direction;
@@ -341,7 +353,8 @@ void c_weap::Play3pvShotAnim() {
     action.groups[count].stream = stream;
     std::copy_n(BODIES[i], std::size(BODIES[i]), action.groups[count++].numbers);
   }
-  action.fade_in = 0.001f, action.fade_out = 0.1f;
+  action.fade_in = 0.001f;
+  action.fade_out = 0.1f;
   if (count) owner->anims.AddAction(action);
 }
 

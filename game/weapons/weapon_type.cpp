@@ -193,7 +193,11 @@ const s_GM_AiUse* c_tweap::PickFireEntry(u32 kind, float distance) const {
 bool c_tweap::FindBatchEntry(const s_GM_AiUse* entry, u32* batch, u32* index) const {
   for (u32 b = 0; b < batches.size(); b++)
     for (u32 i = 0; i < batches[b].ai_use.size(); i++)
-      if (&batches[b].ai_use[i] == entry) return *batch = b, *index = i, true;
+      if (&batches[b].ai_use[i] == entry) {
+        *batch = b;
+        *index = i;
+        return true;
+      }
   return false;
 }
 
@@ -343,7 +347,8 @@ void c_tweap::Release() {
   ReleaseAnims();
   ReleaseModels();
   if (hud_icon) I3D_driver->ReleaseTexture(hud_icon);
-  hud_icon = 0, level = mounted_level = NOTHING;
+  hud_icon = 0;
+  level = mounted_level = NOTHING;
 }
 
 void c_tweap::ReleaseAnims() {

@@ -73,7 +73,8 @@ void c_weap::Fire(u32 keys) {
 }
 
 void c_weap::CancelReload() {
-  reload_left = 0, readiness = 1;
+  reload_left = 0;
+  readiness = 1;
   if (owner) GM_fpv.SetAction(owner, FPV_NONE, nullptr, 0);
 }
 
@@ -115,7 +116,9 @@ void c_weap::Shoot(bool remote) {
 void c_weap::StartCamShock(const s_GM_WeapBatch& fired) {
   const s_GM_CamShock& record = fired.cam_shock[owner->aim.weight == 1];
   if (!(record.fall > 0)) return;
-  shock.state = shock.RISES, shock.time = 0, shock.record = &record;
+  shock.state = shock.RISES;
+  shock.time = 0;
+  shock.record = &record;
   for (int axis = 0; axis < 3; axis++) shock.random[axis] = GAM_FRandSym(record.random[axis]);
 }
 
@@ -193,7 +196,8 @@ int c_weap::StartReload3pv() {
     action.groups[stance].stream = type->anims_3pv[W3PV_RELOAD + stance];
     std::copy_n(BODIES[stance], std::size(action.groups[stance].numbers), action.groups[stance].numbers);
   }
-  action.fade_in = 0.001f, action.fade_out = 0.1f;
+  action.fade_in = 0.001f;
+  action.fade_out = 0.1f;
   owner->anims.AddAction(action);
   GM_fpv.SetAction(owner, FPV_RELOAD, nullptr, 0);
   return IsInOwnView() ? 3 : Scr3pv_Reload();
@@ -233,7 +237,8 @@ void c_weap::ToggleBayonet(bool local) {
 bool c_weap::StartStrike(bool local, const s_GM_WeapBatch& strike, float* timer, u32 hands_action) {
   if (local) {
     if (readiness < 1 || IsAnimating() || IsOwnerChanging()) return false;
-    readiness = 0, *timer = 1 / strike.GetRate();
+    readiness = 0;
+    *timer = 1 / strike.GetRate();
   }
   reload_left = 0;
   if (!owner) return local;

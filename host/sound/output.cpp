@@ -40,14 +40,20 @@ bool c_Output::Open(const std::string& path, std::string* why) {
     SilenceDrivers();
     device = alcOpenDevice(nullptr);
   }
-  if (!device) return *why = "there is no device", false;
+  if (!device) {
+    *why = "there is no device";
+    return false;
+  }
   std::vector<ALCint> wish = {ALC_OUTPUT_LIMITER_SOFT, ALC_TRUE};
   if (file)  // a device knows its own form
     wish.insert(wish.end(), {ALC_FREQUENCY, RATE, ALC_FORMAT_CHANNELS_SOFT, ALC_STEREO_SOFT, ALC_FORMAT_TYPE_SOFT,
                              ALC_SHORT_SOFT, ALC_HRTF_SOFT, ALC_FALSE});
   wish.push_back(0);
   context = alcCreateContext(device, wish.data());
-  if (!context || !alcMakeContextCurrent(context)) return *why = "the device takes no sound", false;
+  if (!context || !alcMakeContextCurrent(context)) {
+    *why = "the device takes no sound";
+    return false;
+  }
   ALCint head = ALC_FALSE;
   alcGetIntegerv(device, ALC_HRTF_SOFT, 1, &head);
   has_head = head;
@@ -56,9 +62,14 @@ bool c_Output::Open(const std::string& path, std::string* why) {
 
 bool c_Output::OpenFile(const std::string& path, std::string* why) {
   SF_INFO form = {};
-  form.samplerate = RATE, form.channels = CHANNELS, form.format = SF_FORMAT_WAV | SF_FORMAT_PCM_16;
+  form.samplerate = RATE;
+  form.channels = CHANNELS;
+  form.format = SF_FORMAT_WAV | SF_FORMAT_PCM_16;
   file = sf_open(path.c_str(), SFM_WRITE, &form);
-  if (!file) return *why = "cannot write " + path, false;
+  if (!file) {
+    *why = "cannot write " + path;
+    return false;
+  }
   sf_command(file, SFC_SET_UPDATE_HEADER_AUTO, nullptr, SF_TRUE);  // whole also after a crash
   device = alcLoopbackOpenDeviceSOFT(nullptr);
   return true;

@@ -67,7 +67,8 @@ s_Samples DecodeRecording(std::vector<u8> data, bool is_placed, bool is_loop, si
   const size_t stored = static_cast<size_t>(form.channels);
   const bool to_one = is_placed || stored > 2;
   s_Samples samples;
-  samples.channels = to_one ? 1 : static_cast<u32>(stored), samples.rate = static_cast<u32>(form.samplerate);
+  samples.channels = to_one ? 1 : static_cast<u32>(stored);
+  samples.rate = static_cast<u32>(form.samplerate);
   // The header's length may be a lie, and a small file may hold hours of silence.
   std::vector<i16> piece(PIECE * stored);
   for (sf_count_t n; !samples.too_long && (n = sf_readf_short(file, piece.data(), PIECE)) > 0;) {

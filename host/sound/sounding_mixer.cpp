@@ -42,7 +42,10 @@ bool c_SoundingMixer::Open(const std::string& path, std::string* why) {
 
 bool c_SoundingMixer::OpenDevice(std::string* why) {
   output = std::make_unique<c_Output>();
-  if (!output->Open(file, why)) return output.reset(), false;
+  if (!output->Open(file, why)) {
+    output.reset();
+    return false;
+  }
   alDistanceModel(AL_NONE);  // the engine knows how far each sound reaches
   alGenFilters(1, &filter);
   alFilteri(filter, AL_FILTER_TYPE, AL_FILTER_LOWPASS);
@@ -150,7 +153,10 @@ bool c_SoundingMixer::Start(s_Voice* voice) {
   const double length = voice->recording->GetSeconds();
   const bool is_late = voice->has_sounded || h.elapsed > LATE;
   const double from = !is_late ? 0 : h.is_loop ? std::fmod(h.elapsed, length) : h.elapsed;
-  if (from >= length * h.repeat) return voice->is_over = true, false;
+  if (from >= length * h.repeat) {
+    voice->is_over = true;
+    return false;
+  }
   if (free_sources.empty()) {
     ALuint source = 0;
     alGetError();
@@ -177,7 +183,8 @@ bool c_SoundingMixer::Start(s_Voice* voice) {
   alSourcef(source, AL_GAIN, 0);
   alSourcePlay(source);
   voice->gain = is_late || h.is_loop ? 0 : -1;
-  voice->passed = voice->treble = -1, voice->freq = 0;
+  voice->passed = voice->treble = -1;
+  voice->freq = 0;
   voice->has_sounded = true;
   return true;
 }
@@ -185,7 +192,10 @@ bool c_SoundingMixer::Start(s_Voice* voice) {
 void c_SoundingMixer::Adjust(s_Voice* voice, double seconds) {
   ALint state = AL_PLAYING;
   alGetSourcei(voice->source, AL_SOURCE_STATE, &state);
-  if (state == AL_STOPPED) return voice->is_over = true, TakeSource(voice);  // shorter than the engine believes
+  if (state == AL_STOPPED) {  // shorter than the engine believes
+    voice->is_over = true;
+    return TakeSource(voice);
+  }
 
   constexpr double OPENING = 0.12;  // seconds, when something comes between sound and ear
   constexpr float AIR = 80;         // metres that take most of the treble

@@ -138,7 +138,8 @@ void c_ControlsView::DoInView(s_WND* c, std::function<void()> action) {
 
 void c_ControlsView::BeginWindow(const s_WND* owner, float most) {
   window = &windows[owner];
-  window->most = most, window->seen = true;
+  window->most = most;
+  window->seen = true;
   next_list = 0;
 }
 
@@ -147,7 +148,8 @@ float c_ControlsView::ShareHeight(float least, float wanted) {
   const size_t i = next_list++;
   if (i >= window->lists.size()) window->lists.push_back({.given = least});
   s_Height& list = window->lists[i];
-  list.least = least, list.wanted = std::max(wanted, least);
+  list.least = least;
+  list.wanted = std::max(wanted, least);
   return list.given;
 }
 
@@ -278,7 +280,10 @@ void c_ControlsView::DrawRow(const t_Row& row) {
   for (s_WND* c : row) {
     const float width = NaturalWidth(c) > 0 ? NaturalWidth(c) : share;
     if (c != first && x + width <= to) ImGui::SameLine();
-    if (c != first && x + width > to) x = from, ImGui::SetCursorPosX(from);
+    if (c != first && x + width > to) {
+      x = from;
+      ImGui::SetCursorPosX(from);
+    }
     x += width + spacing;
     ImGui::PushID(c);
     ImGui::BeginDisabled(!c->enabled);
@@ -699,7 +704,8 @@ static ImVec2 PaintedPart(const s_WindowPicture& picture) {
       const u32 pixel = picture.pixels[size_t{y} * picture.width + x];
       if (pixel >> 24 == 0) continue;
       varied = varied || pixel != picture.pixels[0];
-      right = std::max(right, x + 1), bottom = std::max(bottom, y + 1);
+      right = std::max(right, x + 1);
+      bottom = std::max(bottom, y + 1);
     }
   if (!varied) return {};
   return {static_cast<float>(right) / static_cast<float>(picture.width),
@@ -794,7 +800,8 @@ void c_ControlsView::DropUnseen() {
     for (auto kept = all.begin(); kept != all.end();)
       kept = std::exchange(kept->second.seen, false) ? std::next(kept) : all.erase(kept);
   };
-  drop_from(pictures), drop_from(windows);
+  drop_from(pictures);
+  drop_from(windows);
   std::erase_if(lists, [](const auto& state) { return !IsWindow(const_cast<s_WND*>(state.first)); });
   if (!IsWindow(typing.edit)) typing = {};
   focus = desktop.focus;

@@ -156,8 +156,10 @@ void c_DesktopView::ReadLayout() {
   const std::string text(bytes.begin(), bytes.end());
   float width = 0;
   int left = 0;
-  if (sscanf(text.c_str(), LAYOUT_HEAD, &width, &left) == 2 && width >= LEAST_PANEL && width < SCREEN_W)
-    panel_width = width, panel_left = left != 0;
+  if (sscanf(text.c_str(), LAYOUT_HEAD, &width, &left) == 2 && width >= LEAST_PANEL && width < SCREEN_W) {
+    panel_width = width;
+    panel_left = left != 0;
+  }
   ImGui::LoadIniSettingsFromMemory(text.data(), text.size());
 }
 
@@ -183,7 +185,8 @@ s_WND* c_DesktopView::Find(POINT at) const {
   if (!has_frame && !ModalDialog()) return desktop.main;  // fills the window, in units of its own
   ScreenToClient(desktop.main, &at);
   const s_ViewPlace view = GetView();
-  at.x += view.x, at.y += view.y;
+  at.x += view.x;
+  at.y += view.y;
   if (IsView(at.x, at.y)) return desktop.main;
   const auto holds = [&](const s_WND* wnd) {
     const RECT& rc = wnd->seen;
@@ -227,7 +230,9 @@ void c_DesktopView::Hand(const SDL_Event& event) {
   if (event.type != SDL_KEYDOWN && event.type != SDL_KEYUP) return;
   ImGuiIO& io = ImGui::GetIO();
   const int held = event.key.keysym.mod;
-  io.KeyCtrl = held & KMOD_CTRL, io.KeyShift = held & KMOD_SHIFT, io.KeyAlt = held & KMOD_ALT;
+  io.KeyCtrl = held & KMOD_CTRL;
+  io.KeyShift = held & KMOD_SHIFT;
+  io.KeyAlt = held & KMOD_ALT;
 }
 
 bool c_DesktopView::Take(const SDL_Event& event) {
@@ -270,7 +275,10 @@ bool c_DesktopView::TakeButton(const SDL_MouseButtonEvent& event) {
     return !from_view;
   }
   constexpr int UNTIL_ACTIVE = 3;  // frames: down, up, and its field has the keys
-  if (HasMouse(event.x, event.y)) return entering_field = UNTIL_ACTIVE, true;
+  if (HasMouse(event.x, event.y)) {
+    entering_field = UNTIL_ACTIVE;
+    return true;
+  }
   buttons_in_view |= bit;
   controls->FinishTyping();  // before the click selects something else
   return false;
@@ -327,7 +335,8 @@ bool c_DesktopView::IsBehindHands() const {
 }
 
 void c_DesktopView::Draw() {
-  leaving_field = std::max(leaving_field - 1, 0), entering_field = std::max(entering_field - 1, 0);
+  leaving_field = std::max(leaving_field - 1, 0);
+  entering_field = std::max(entering_field - 1, 0);
   letter_unseen = key_unseen = false;
   const s_WND* const asked = ModalDialog();
   answering_for = std::exchange(answering, asked) == asked ? answering_for + 1 : 1;

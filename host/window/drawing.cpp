@@ -52,5 +52,6 @@ void c_ShownPicture::Take(const s_WindowPicture& picture) {
     gl.TexImage2D(GL_TEXTURE_2D, 0, GL_RGBA8, w, h, 0, GL_BGRA, GL_UNSIGNED_INT_8_8_8_8_REV, picture.pixels);
   else
     gl.TexSubImage2D(GL_TEXTURE_2D, 0, 0, 0, w, h, GL_BGRA, GL_UNSIGNED_INT_8_8_8_8_REV, picture.pixels);
-  width = picture.width, height = picture.height;
+  width = picture.width;
+  height = picture.height;
 }

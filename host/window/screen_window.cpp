@@ -60,7 +60,10 @@ bool c_ScreenWindow::Open(const s_WindowWish& wanted, std::string* why) {
     *why = std::string(what) + ": " + SDL_GetError();
     return false;
   };
-  if (!HasDisplay()) return *why = "there is no display", false;
+  if (!HasDisplay()) {
+    *why = "there is no display";
+    return false;
+  }
   SDL_SetHint(SDL_HINT_NO_SIGNAL_HANDLERS, "1");
   SDL_SetHint(SDL_HINT_VIDEO_MINIMIZE_ON_FOCUS_LOSS, "0");
   SDL_SetHint(SDL_HINT_MOUSE_FOCUS_CLICKTHROUGH, "1");
@@ -73,7 +76,10 @@ bool c_ScreenWindow::Open(const s_WindowWish& wanted, std::string* why) {
   if (!window) return fail("the display has no OpenGL");
   context = SDL_GL_CreateContext(window);
   if (!context) return fail("the display has no OpenGL");
-  if (!FindDrawing()) return *why = "the display's OpenGL is not complete", false;
+  if (!FindDrawing()) {
+    *why = "the display's OpenGL is not complete";
+    return false;
+  }
   SDL_SetWindowMinimumSize(window, 320, 240);
   // With the display's rhythm, but late pictures at once instead of a whole turn later.
   if (SDL_GL_SetSwapInterval(wanted.for_server ? 0 : -1)) SDL_GL_SetSwapInterval(1);
@@ -143,7 +149,8 @@ s_ViewPlace c_ScreenWindow::GetView() const {
 
 void c_ScreenWindow::GetSize(u32* width, u32* height) const {
   const s_ViewPlace view = IsHidden() ? s_ViewPlace() : GetView();
-  *width = static_cast<u32>(std::max(view.width, 0)), *height = static_cast<u32>(std::max(view.height, 0));
+  *width = static_cast<u32>(std::max(view.width, 0));
+  *height = static_cast<u32>(std::max(view.height, 0));
 }
 
 u32 c_ScreenWindow::GetRefreshRate() const {
@@ -165,7 +172,8 @@ void c_ScreenWindow::SetFullScreen(bool on) {
     int top = 0, left = 0;  // of its frame, which the window manager adds again
     SDL_GetWindowPosition(window, &windowed_x, &windowed_y);
     SDL_GetWindowBordersSize(window, &top, &left, nullptr, nullptr);
-    windowed_x -= left, windowed_y -= top;
+    windowed_x -= left;
+    windowed_y -= top;
     // Where no window manager does it.
     if (!SDL_GetDisplayBounds(SDL_GetWindowDisplayIndex(window), &all)) SDL_SetWindowPosition(window, all.x, all.y);
   }
@@ -191,7 +199,8 @@ void c_ScreenWindow::CatchMouse(bool on) {
   s_WindowEvent back = {.kind = s_WindowEvent::e_Kind::move};
   SDL_GetMouseState(&back.x, &back.y);
   const s_ViewPlace view = GetView();
-  back.x = ToPixels(back.x) - view.x, back.y = ToPixels(back.y) - view.y;
+  back.x = ToPixels(back.x) - view.x;
+  back.y = ToPixels(back.y) - view.y;
   events.push_back(back);
 }
 

@@ -70,7 +70,11 @@ TEST(Format, ReadsOnlyDecimalNumbers) {
 
 TEST(Bytes, WhatIsWrittenReadsBackAndTheEndIsSafe) {
   s_ByteWriter w;
-  w.U16(0x1234), w.Vec3({1, 2, 3}), w.TextZ("zero"), w.Text("field", 8), w.U32(1000);
+  w.U16(0x1234);
+  w.Vec3({1, 2, 3});
+  w.TextZ("zero");
+  w.Text("field", 8);
+  w.U32(1000);
   s_ByteReader r(w.bytes);
   EXPECT_EQ(r.U16(), 0x1234);
   EXPECT_EQ(r.Vec3(), c_Vector3(1, 2, 3));

@@ -13,7 +13,8 @@ class c_TST_BadLine {
   // `delay` frames each way, and up to as many again as `jitter`. Both addresses in host order.
   c_TST_BadLine(const s_NET_Peer& from, const s_NET_Peer& to, u32 delay, u32 jitter, u32 loss_percent)
       : loss_percent(loss_percent), server(to), delay(delay), jitter(jitter), random(from.port) {
-    ends[0] = NET_UdpOpen(from.ip, from.port), ends[1] = NET_UdpOpen(from.ip, 0);
+    ends[0] = NET_UdpOpen(from.ip, from.port);
+    ends[1] = NET_UdpOpen(from.ip, 0);
     if (ends[0] < 0 || ends[1] < 0) throw std::runtime_error("no line");
   }
   ~c_TST_BadLine() {

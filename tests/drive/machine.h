@@ -73,7 +73,8 @@ class c_TST_Machine {
   static std::string Run(F& work) {
     using R = std::invoke_result_t<F>;
     if constexpr (std::is_void_v<R>) {
-      return work(), "";
+      work();
+      return "";
     } else if constexpr (std::is_same_v<R, std::string>) {
       return work().substr(0, LONGEST - 1);
     } else {

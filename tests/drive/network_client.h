@@ -23,7 +23,10 @@ class c_TestClient {
     if (connection) connection->Init(&init);
   }
   ~c_TestClient() {
-    if (connection) connection->Disconnect(0), connection->Release();
+    if (connection) {
+      connection->Disconnect(0);
+      connection->Release();
+    }
   }
   c_TestClient(const c_TestClient&) = delete;
   c_TestClient& operator=(const c_TestClient&) = delete;
@@ -54,7 +57,8 @@ class c_TestClient {
         OnEvent(*reinterpret_cast<const s_NET_ClnEvent*>(buffer));
         continue;
       }
-      messages++, bytes += size;
+      messages++;
+      bytes += size;
       OnMessage(buffer, size);
       if (on_message) on_message(buffer, size);
     }
@@ -81,7 +85,8 @@ class c_TestClient {
   // Walks around `centre`; to be called each frame, sends as often as a game does.
   void Walk(const c_Vector3& centre, float dt) {
     constexpr float interval = 0.1f, radius = 4, speed = 0.7f;
-    time += dt, pause -= dt;
+    time += dt;
+    pause -= dt;
     if (!player || !in_play || pause > 0) return;
     pause = interval;
     const float angle = time * speed;
@@ -136,7 +141,9 @@ class c_TestClient {
     } else if (type == SRV_PLAYER_RESPAWN) {
       s_MSG_Respawn respawn;
       if (!GNT_Read(&m, &respawn) || respawn.player != player) return;
-      in_play = true, time = 0, pause = 0;
+      in_play = true;
+      time = 0;
+      pause = 0;
       place = respawn.point.position;
       sent = {};
       sent.position = place;

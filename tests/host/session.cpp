@@ -57,8 +57,14 @@ void GAM_ED_InitEditorMenuItemStates(s_MENU*) {}
 int GAM_ED_SnapManager(u32, void*) { return 0; }
 bool GAM_ED_MAP_ContourLinesManager(bool) { return false; }
 
-bool GAM_InitI3D(I3D_Driver* d, u32, u32) { return I3D_driver = d, true; }
-bool GAM_ReleaseI3D() { return I3D_driver = nullptr, true; }
+bool GAM_InitI3D(I3D_Driver* d, u32, u32) {
+  I3D_driver = d;
+  return true;
+}
+bool GAM_ReleaseI3D() {
+  I3D_driver = nullptr;
+  return true;
+}
 bool GAM_Init(const s_GAM_Init*) {
   const s_CNS_init_info info;
   CNS_Init(&info);
@@ -85,8 +91,14 @@ bool GAM_DoTickMP(float*, float) {
 }
 bool GAM_IsGameMode() { return Did("play") || Did("join"); }
 u32 GAM_ED_GetNumEntities() { return 5; }
-bool ED_SCN_Open(const char* path) { return Note(std::string("open ") + path), game.opens; }
-bool GM_MPDED_ReleaseStart(const char* path) { return Note(std::string("serve ") + path), game.opens; }
+bool ED_SCN_Open(const char* path) {
+  Note(std::string("open ") + path);
+  return game.opens;
+}
+bool GM_MPDED_ReleaseStart(const char* path) {
+  Note(std::string("serve ") + path);
+  return game.opens;
+}
 void GAM_PlayScene() { Note("play"); }
 bool GAM_PlaysScene() { return true; }
 void GAM_Manager_F8pressed() {}
@@ -113,7 +125,10 @@ void GAM_Get_LoadedFilename(char* out) { strcpy(out, "levels\\a.sco"); }
 bool ED_SCN_SaveAs(const std::string& path) {
   Note("save " + path);
   auto* const file = FS_fopen(path.c_str(), "wb");
-  if (file) fclose(file), game.changed = false;
+  if (file) {
+    fclose(file);
+    game.changed = false;
+  }
   return file != nullptr;
 }
 void ED_UNSAVED_Keep() { Note("keep"); }
@@ -259,8 +274,11 @@ TEST_F(Session, WhatLayBesideTheProgramMovesToTheUser) {
     std::ifstream in(root / file);
     return std::string(std::istreambuf_iterator<char>(in), {});
   };
-  put("old/profiles/tom/saves/1.k3g", "evening"), put("old/Levels/hill/hill.sco", "old hill");
-  put("old/Levels/hill/data/hill/a.c", "old script"), put("old/Levels/dale/dale.sco", "dale"), put("old/x.txt", "x");
+  put("old/profiles/tom/saves/1.k3g", "evening");
+  put("old/Levels/hill/hill.sco", "old hill");
+  put("old/Levels/hill/data/hill/a.c", "old script");
+  put("old/Levels/dale/dale.sco", "dale");
+  put("old/x.txt", "x");
   put("new/levels/Hill/hill.sco", "new hill");
   const auto time = std::filesystem::last_write_time(root / "old/profiles/tom/saves/1.k3g") - std::chrono::hours(9);
   std::filesystem::last_write_time(root / "old/profiles/tom/saves/1.k3g", time);
@@ -279,7 +297,8 @@ TEST_F(Session, WhatLayBesideTheProgramMovesToTheUser) {
   EXPECT_EQ(MoveFromOldPlace(root / "old", root / "new"), "") << "once: what was deleted since does not come back";
   EXPECT_FALSE(std::filesystem::exists(root / "new/levels/Hill"));
 
-  put("third/cfg/a", "a"), put("file", "in the way");
+  put("third/cfg/a", "a");
+  put("file", "in the way");
   EXPECT_NE(MoveFromOldPlace(root / "third", root / "file").find("the rest stays there"), std::string::npos);
   EXPECT_EQ(get("third/cfg/a"), "a");
 }

@@ -24,7 +24,9 @@ std::map<uintptr_t, c_Vector3> g_places;  // by the kind that the test gives; wh
 int Callback(u32 query, void*, uintptr_t kind, s_SNDS_CBOut* out) {
   if (query & SNDS_ASK_STOP || !g_places.contains(kind)) return 0;
   const c_Vector3& p = g_places[kind];
-  out->pos[0] = p.x, out->pos[1] = p.y, out->pos[2] = p.z;
+  out->pos[0] = p.x;
+  out->pos[1] = p.y;
+  out->pos[2] = p.z;
   return 1;
 }
 
@@ -34,8 +36,18 @@ float Noise(u32 i) { return static_cast<float>((i * 2654435761u >> 13) * 2246822
 std::string Wav(u32 samples, const std::function<float(u32)>& value) {
   s_ByteWriter out;
   const auto word = [&](u32 v) { out.U32(v); };
-  out.Block("RIFF", 4), word(36 + samples * 2), out.Block("WAVEfmt ", 8), word(16), out.U16(1), out.U16(1);
-  word(RATE), word(RATE * 2), out.U16(2), out.U16(16), out.Block("data", 4), word(samples * 2);
+  out.Block("RIFF", 4);
+  word(36 + samples * 2);
+  out.Block("WAVEfmt ", 8);
+  word(16);
+  out.U16(1);
+  out.U16(1);
+  word(RATE);
+  word(RATE * 2);
+  out.U16(2);
+  out.U16(16);
+  out.Block("data", 4);
+  word(samples * 2);
   for (u32 i = 0; i < samples; i++) out.U16(static_cast<u16>(static_cast<i16>(value(i))));
   return {out.bytes.begin(), out.bytes.end()};
 }
@@ -107,7 +119,8 @@ class Hearing : public c_TemporaryGame {
     double a = 0, b = 0;
     for (size_t i = part.from; i < part.to; i++) {
       const double turn = 6.283185307 * hertz * static_cast<double>(i) / RATE, value = sides[0][i] + sides[1][i];
-      a += value * std::sin(turn), b += value * std::cos(turn);
+      a += value * std::sin(turn);
+      b += value * std::cos(turn);
     }
     return static_cast<float>(std::hypot(a, b) / static_cast<double>(part.to - part.from));
   }
@@ -245,8 +258,11 @@ TEST_F(Hearing, WallsAndDoors) {
     const s_ISNDSEC_Collider point = {0, number, 1, {pos}};
     COM_ISNDSEC_insert_collider(scene, &point);
     s_ISNDSEC_Portal door;
-    door.sector = number, door.close_pass = 0.3f;
-    door.centre = {0, 0, 1}, door.half[0] = {0, 1, 0}, door.half[1] = {0, 0, 1};
+    door.sector = number;
+    door.close_pass = 0.3f;
+    door.centre = {0, 0, 1};
+    door.half[0] = {0, 1, 0};
+    door.half[1] = {0, 0, 1};
     const s_ISNDSEC_Collider face = {1,
                                      COM_ISNDSEC_insert_portal(scene, &door),
                                      6,
@@ -270,7 +286,8 @@ TEST_F(Hearing, WallsAndDoors) {
   EXPECT_GT(Loudness(open), 2 * Loudness(closed));
   EXPECT_GT(Brightness(open), 1.5f * Brightness(closed));
   EXPECT_GT(Loudness(closing), 1.5f * Loudness(closed)) << "it takes its time";
-  ear->Release(), source->Release();
+  ear->Release();
+  source->Release();
   SNDEXT_SC_UnloadScene();
   COM_ISNDSEC_release(scene);
 }
@@ -320,7 +337,9 @@ TEST(Recordings, TakeNoMoreMemoryThanTheyMay) {
   constexpr u32 CHANNELS = 250, FRAMES = 200;
   std::string wav = Wav(CHANNELS * FRAMES, Noise);
   const auto patch = [&](size_t at, u32 value, size_t bytes) { memcpy(&wav[at], &value, bytes); };
-  patch(22, CHANNELS, 2), patch(28, RATE * CHANNELS * 2, 4), patch(32, CHANNELS * 2, 2);
+  patch(22, CHANNELS, 2);
+  patch(28, RATE * CHANNELS * 2, 4);
+  patch(32, CHANNELS * 2, 2);
   const auto decode = [&](size_t most) { return DecodeRecording({wav.begin(), wav.end()}, false, false, most); };
   EXPECT_EQ(decode(FRAMES).values.size(), FRAMES) << "so many channels are heard as one";
   EXPECT_TRUE(decode(FRAMES - 1).too_long);

@@ -32,7 +32,8 @@ TEST_F(DataBuilder, NamesFileLineAndTheWordThatWasMeant) {
   Write("g/planks.tga", "");
   Write("levels/hill/data/hill/scripts/guard.c", "int OnEvent(s_GAM_PlScriptEvent *e) { return 1; }\n");
   Write("levels/hill/data/hill/scripts/guard.scr", "compiled by hand, long ago");
-  Write(scene, right_scene), Write(model, right_model);
+  Write(scene, right_scene);
+  Write(model, right_model);
   EXPECT_EQ(Make(), "game data: 4 of 4 files made\n");
   EXPECT_FALSE(failed);
 

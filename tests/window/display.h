@@ -37,7 +37,10 @@ class c_Display {
   }
   ~c_Display() {
     if (x) XCloseDisplay(x);
-    if (server > 0) kill(server, SIGTERM), waitpid(server, nullptr, 0);
+    if (server > 0) {
+      kill(server, SIGTERM);
+      waitpid(server, nullptr, 0);
+    }
     unsetenv("DISPLAY");
   }
 
@@ -46,12 +49,18 @@ class c_Display {
     XTestFakeKeyEvent(x, XKeysymToKeycode(x, key), down, 0);
     XSync(x, False);
   }
-  void Press(KeySym key) { Key(key, true), Key(key, false); }
+  void Press(KeySym key) {
+    Key(key, true);
+    Key(key, false);
+  }
   void Button(unsigned number, bool down) {
     XTestFakeButtonEvent(x, number, down, 0);
     XSync(x, False);
   }
-  void Click(unsigned number = 1) { Button(number, true), Button(number, false); }
+  void Click(unsigned number = 1) {
+    Button(number, true);
+    Button(number, false);
+  }
   void MoveTo(int to_x, int to_y) {  // in the window
     XWindowAttributes is = {};
     XGetWindowAttributes(x, Shown(), &is);

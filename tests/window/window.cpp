@@ -85,7 +85,9 @@ TEST_F(Windowed, FromTheMenuIntoTheJungleAndOut) {
   display.Button(3, false);
   EXPECT_TRUE(Until([&] { return me.aim.weight == 0; }));
   const c_weap* const held = me.GetCurWeapon();
-  display.Click(5), Frames(2), display.Click();
+  display.Click(5);
+  Frames(2);
+  display.Click();
   EXPECT_TRUE(Until([&] { return me.GetCurWeapon() != held; })) << "the wheel chooses another weapon";
   Frames(2);
   EXPECT_TRUE(ShowsWhatWasPainted());
@@ -121,7 +123,8 @@ TEST_F(Windowed, WaitsWhileAnotherWindowHasTheKeys) {
   const u32 loaded = me.GetCurWeapon()->rounds[0];
   display.Focus(false);
   Frames(3);
-  display.Focus(true), display.Click();  // the click that brings it back
+  display.Focus(true);
+  display.Click();  // the click that brings it back
   Frames(10);
   EXPECT_EQ(me.GetCurWeapon()->rounds[0], loaded);
 }
@@ -177,7 +180,9 @@ TEST_F(Windowed, AServerIsSetUpAndSteered) {
     c_Display hands;
     hands.x = XOpenDisplay(nullptr);
     for (; !runs; usleep(100000)) {  // until the window is there
-      hands.Key(XK_Shift_L, true), hands.Press(XK_Tab), hands.Key(XK_Shift_L, false);
+      hands.Key(XK_Shift_L, true);
+      hands.Press(XK_Tab);
+      hands.Key(XK_Shift_L, false);
       hands.Press(XK_Return);
     }
   });
@@ -238,7 +243,10 @@ class EditedByHand : public Windowed {
     display.MoveTo((field->seen.left + field->seen.right) / 2, (field->seen.top + field->seen.bottom) / 2);
     display.Click();
     Frames(5);
-    for (const KeySym key : text) display.Press(key), Frames(2);
+    for (const KeySym key : text) {
+      display.Press(key);
+      Frames(2);
+    }
   }
   void Command(KeySym letter) {
     display.Key(XK_Control_L, true);
@@ -280,10 +288,15 @@ TEST_F(EditedByHand, WhatIsDraggedMovesAtOnceAndGoesBackInOneStep) {
   const c_Vector3 place = Find(CRATE)->pos->transform->position;
   const auto moved = [&] { return Find(CRATE)->pos->transform->position.Dist(place); };
   const auto drag = [&](int right) {
-    display.Button(1, true), Frames(2);
-    for (int i = 0; i < 10; i++) display.MoveBy(right, 2), Frames(1);
+    display.Button(1, true);
+    Frames(2);
+    for (int i = 0; i < 10; i++) {
+      display.MoveBy(right, 2);
+      Frames(1);
+    }
     EXPECT_GT(moved(), 0.1f) << "while the button is held";
-    display.Button(1, false), Frames(2);
+    display.Button(1, false);
+    Frames(2);
   };
   ClickOn(Find(CRATE));
   Frames(3);
@@ -294,7 +307,10 @@ TEST_F(EditedByHand, WhatIsDraggedMovesAtOnceAndGoesBackInOneStep) {
   Command(XK_z);
   EXPECT_TRUE(Until([&] { return moved() == 0; }));
 
-  for (const KeySym key : {XK_m, XK_n}) display.Press(key), Frames(2);  // snaps while it moves
+  for (const KeySym key : {XK_m, XK_n}) {  // snaps while it moves
+    display.Press(key);
+    Frames(2);
+  }
   float x = 0, y = 0;
   ASSERT_TRUE(I3D_driver->ProjectPoint(ED_NOD_WorldPos(Find(CRATE)), &x, &y));
   display.MoveTo(static_cast<int>(x), static_cast<int>(y) + ViewTop());
@@ -313,10 +329,12 @@ TEST_F(EditedByHand, TypingEndsWithEscTabAndCommands) {
   const auto type = [&](KeySym last) { Type(GetDlgItem(ED_GetDialogHwnd(), POSITION_X), {XK_minus, XK_6, last}); };
   type(XK_m);
   EXPECT_EQ(ED_mode.mode, MODE_SELECT) << "letters are no commands meanwhile";
-  display.Press(XK_Escape), Frames(4);
+  display.Press(XK_Escape);
+  Frames(4);
   EXPECT_EQ(CrateX(), before);
   EXPECT_FALSE(ED_selection.entries.empty());
-  type(XK_1), display.Press(XK_Tab);
+  type(XK_1);
+  display.Press(XK_Tab);
   EXPECT_TRUE(Until([] { return CrateX() == -61; }));
 
   // All of it between two frames, as on a machine that is slow for once.
@@ -347,9 +365,11 @@ TEST_F(EditedByHand, DialogsTakeWhatTheHandsDo) {
       const auto [x, y] = middle();
       const int row = y + FIRST_ROW;
       const auto colour = display.Pixel(x, row);
-      display.MoveTo(x, y), display.Click();
+      display.MoveTo(x, y);
+      display.Click();
       wait([&] { return display.Pixel(x, row) != colour; });
-      display.MoveTo(x, row), display.Click();
+      display.MoveTo(x, row);
+      display.Click();
       wait([=] { return combo->sel == 0; });
       display.Press(XK_Return);
     });

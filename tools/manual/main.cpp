@@ -184,7 +184,10 @@ bool Write(const fs::path& file, const std::string& text) {
 }  // namespace
 
 int main(int count, char** words) {
-  if (count != 3) return fputs("manual PROJECT TEXT\n", stderr), 2;
+  if (count != 3) {
+    fputs("manual PROJECT TEXT\n", stderr);
+    return 2;
+  }
   const std::string page = Page(words[1]);
   const fs::path shown = fs::path(words[1]) / "docs/scripts.md";
   return (Read(shown) == page || Write(shown, page)) && Write(words[2], "R\"PAGE(" + page + ")PAGE\"\n") ? 0 : 1;

@@ -21,7 +21,9 @@ void s_Canvas::Light(float x0, float y0, float x1, float y1, float factor) {
   for (u32 y = static_cast<u32>(std::max(y0, 0.0f)); y < h && static_cast<float>(y) < y1; y++)
     for (u32 x = static_cast<u32>(std::max(x0, 0.0f)); x < w && static_cast<float>(x) < x1; x++) {
       s_Colour& p = At(x, y);
-      p.r *= factor, p.g *= factor, p.b *= factor;
+      p.r *= factor;
+      p.g *= factor;
+      p.b *= factor;
     }
 }
 
@@ -55,7 +57,9 @@ void s_Canvas::Grain(float strength, float size_x, float size_y) {
   const std::vector<float> noise = Noise(size_x, size_y);
   for (size_t i = 0; i < pixels.size(); i++) {
     const float f = 1 + strength * (noise[i] - 0.5f) * 2;
-    pixels[i].r *= f, pixels[i].g *= f, pixels[i].b *= f;
+    pixels[i].r *= f;
+    pixels[i].g *= f;
+    pixels[i].b *= f;
   }
 }
 
@@ -102,7 +106,10 @@ void s_Canvas::Shrink(const s_Canvas& other) {
       for (u32 i = 0; i < SUBPIXELS * SUBPIXELS; i++) {
         const s_Colour& p = other.pixels[(y * SUBPIXELS + i / SUBPIXELS) * other.h / (h * SUBPIXELS) * other.w +
                                          (x * SUBPIXELS + i % SUBPIXELS) * other.w / (w * SUBPIXELS)];
-        sum.r += p.r * p.a, sum.g += p.g * p.a, sum.b += p.b * p.a, sum.a += p.a;
+        sum.r += p.r * p.a;
+        sum.g += p.g * p.a;
+        sum.b += p.b * p.a;
+        sum.a += p.a;
       }
       if (sum.a > 0) At(x, y) = {sum.r / sum.a, sum.g / sum.a, sum.b / sum.a, sum.a / (SUBPIXELS * SUBPIXELS)};
     }
@@ -122,8 +129,10 @@ void s_Canvas::Shape(u32 rgb, const std::vector<float>& wanted, float alpha) {
   const size_t n = corners.size() / 2;
   float top = 1e9f, low = -1e9f, left = 1e9f, right = -1e9f;
   for (size_t i = 0; i < n; i++) {
-    left = std::min(left, corners[2 * i]), right = std::max(right, corners[2 * i]);
-    top = std::min(top, corners[2 * i + 1]), low = std::max(low, corners[2 * i + 1]);
+    left = std::min(left, corners[2 * i]);
+    right = std::max(right, corners[2 * i]);
+    top = std::min(top, corners[2 * i + 1]);
+    low = std::max(low, corners[2 * i + 1]);
   }
   const auto inside = [&](float x, float y) {
     bool in = false;
@@ -147,7 +156,9 @@ void s_Canvas::Shape(u32 rgb, const std::vector<float>& wanted, float alpha) {
 }
 
 void s_Canvas::Disc(u32 rgb, float cx, float cy, float radius, float softness, float alpha) {
-  cx = cx * size + place_x, cy = cy * size + place_y, radius *= size;
+  cx = cx * size + place_x;
+  cy = cy * size + place_y;
+  radius *= size;
   for (u32 y = 0; y < h; y++)
     for (u32 x = 0; x < w; x++) {
       const float away = std::hypot(static_cast<float>(x) + 0.5f - cx, static_cast<float>(y) + 0.5f - cy);
@@ -182,7 +193,8 @@ void s_Canvas::Leaf(u32 rgb, float x, float y, float angle, float length, float 
     constexpr float OUTLINE[][2] = {{0, 0}, {0.15f, 0.25f}, {0.4f, 0.5f}, {0.7f, 0.35f}, {1, 0}};
     for (const auto& [along, aside] : OUTLINE) {
       const auto [px, py] = at(along, aside * side);
-      corners.push_back(px), corners.push_back(py);
+      corners.push_back(px);
+      corners.push_back(py);
     }
     u32 shade = 0;
     for (const u32 shift : {16, 8, 0})
@@ -210,8 +222,10 @@ std::vector<u8> s_Canvas::ToTga() const {
   s_ByteWriter out;
   out.bytes.reserve(18 + pixels.size() * 4);
   for (const u8 byte : {0, 0, int{COLOUR}, 0, 0, 0, 0, 0, 0, 0, 0, 0}) out.U8(byte);
-  out.U16(static_cast<u16>(w)), out.U16(static_cast<u16>(h));
-  out.U8(BITS), out.U8(TOP_DOWN_ALPHA);
+  out.U16(static_cast<u16>(w));
+  out.U16(static_cast<u16>(h));
+  out.U8(BITS);
+  out.U8(TOP_DOWN_ALPHA);
   for (const s_Colour& p : pixels)
     for (const float v : {p.b, p.g, p.r, p.a}) out.U8(static_cast<u8>(std::clamp(v, 0.0f, 1.0f) * 255 + 0.5f));
   return std::move(out.bytes);

@@ -60,7 +60,9 @@ s_View ReadView(c_ModelText* text) {
 s_Actor ReadActor(c_ModelText* text) {
   s_Actor actor;
   actor.frame = ReadFrame(text);
-  actor.object = text->Word(), actor.node = text->Word(), actor.file = text->Word();
+  actor.object = text->Word();
+  actor.node = text->Word();
+  actor.file = text->Word();
   actor.loop = text->Take("loop");
   if (std::max(actor.object.size(), actor.node.size()) >= NAME_SIZE) text->Fail("a name is too long");
   return actor;
@@ -97,7 +99,10 @@ void WriteSized(const s_ByteWriter& record, u32 head, s_ByteWriter* out) {
 }
 
 void WriteVectors(const std::vector<s_Key>& keys, s_ByteWriter* out) {
-  for (const s_Key& key : keys) out->U32(key.frame * TICKS), out->Vec3(key.value);
+  for (const s_Key& key : keys) {
+    out->U32(key.frame * TICKS);
+    out->Vec3(key.value);
+  }
 }
 
 void WriteTurns(const std::vector<s_Key>& keys, s_ByteWriter* out) {
@@ -111,15 +116,22 @@ void WriteTurns(const std::vector<s_Key>& keys, s_ByteWriter* out) {
 // A smooth way. A camera looks along its -z, and its y is up.
 void WriteViews(const std::vector<s_View>& views, s_ByteWriter* out) {
   for (const s_View& view : views) {
-    out->U32(view.frame * TICKS), out->Vec3(view.eye);
+    out->U32(view.frame * TICKS);
+    out->Vec3(view.eye);
     WriteWords({0, 0, 0, 0, 0}, out);  // no tension, continuity, bias or ease
   }
   for (const s_View& view : views) {
     c_Vector3 back = view.eye - view.target, up = back.Cross({0, 0, 1}).Cross(back);
-    back.Normalize(), up.Normalize();
-    out->U32(view.frame * TICKS), out->Vec3(up), out->Vec3(back);
+    back.Normalize();
+    up.Normalize();
+    out->U32(view.frame * TICKS);
+    out->Vec3(up);
+    out->Vec3(back);
   }
-  for (const s_View& view : views) out->U32(view.frame * TICKS), out->F32(view.fov * DEGREE);
+  for (const s_View& view : views) {
+    out->U32(view.frame * TICKS);
+    out->F32(view.fov * DEGREE);
+  }
 }
 
 void WriteTrack(const s_Track& track, const s_Keys& keys, s_ByteWriter* out) {
@@ -131,10 +143,13 @@ void WriteTrack(const s_Track& track, const s_Keys& keys, s_ByteWriter* out) {
     WriteWords({track.at.size(), track.rot.size(), track.scale.size(), 0, MANM_POS_LINEAR, MANM_ROT_SLERP}, &block);
   WriteWords({MANM_SCALE_LINEAR, 0, keys.frames * TICKS - 1, TICKS, keys.fps}, &block);
   block.TextZ(track.name);
-  if (views)
+  if (views) {
     WriteViews(track.views, &block);
-  else
-    WriteVectors(track.at, &block), WriteTurns(track.rot, &block), WriteVectors(track.scale, &block);
+  } else {
+    WriteVectors(track.at, &block);
+    WriteTurns(track.rot, &block);
+    WriteVectors(track.scale, &block);
+  }
   out->U32(1);
   WriteSized(block, 8, out);
 }
@@ -168,7 +183,9 @@ void WriteActor(const s_Actor& actor, const s_Keys& keys, s_ByteWriter* out) {
   WriteWords({actor.loop, actor.frame}, &record);
   for (const auto& row : place.m)
     for (const float value : row) record.F32(value);
-  record.Text(actor.node, NAME_SIZE), record.Text(actor.object, NAME_SIZE), record.TextZ(actor.file);
+  record.Text(actor.node, NAME_SIZE);
+  record.Text(actor.object, NAME_SIZE);
+  record.TextZ(actor.file);
   WriteSized(record, 4, out);
 }
 

@@ -224,7 +224,10 @@ class c_Builder {
       if (!entry.is_directory() && !kept_.contains(entry.path().lexically_relative(game_).generic_string()))
         strangers.push_back(entry.path());
     std::error_code error;
-    for (const fs::path& file : strangers) fs::remove(file, error), removed_ = true;
+    for (const fs::path& file : strangers) {
+      fs::remove(file, error);
+      removed_ = true;
+    }
   }
 
   // Files of the levels that the game has written. Its names may differ from the sources' in their letters' size.
@@ -272,8 +275,14 @@ class c_Builder {
 
 int main(int count, char** words) {
   for (int i = 1; i < count; i++)
-    if (strcmp(words[i], "--help") == 0) return fputs(HELP, stdout), 0;
-  if (count != 3 && count != 4) return fputs(HELP, stderr), 2;
+    if (strcmp(words[i], "--help") == 0) {
+      fputs(HELP, stdout);
+      return 0;
+    }
+  if (count != 3 && count != 4) {
+    fputs(HELP, stderr);
+    return 2;
+  }
   const std::string written = count < 4 ? "" : strcmp(words[3], "--user") == 0 ? FS_UserFolder() : words[3];
   return c_Builder(words[1], words[2], written).Run() ? 0 : 1;
 }

@@ -61,7 +61,10 @@ class c_ModelSource {
   // Reads the result as the game will, so that nobody finds out only there.
   bool Check(const std::string& written) {
     c_ModelReader reader(making_.path.c_str(), written, false);
-    if (s_NOD* const model = reader.Read()) return BES_ReleaseNOD(model), true;
+    if (s_NOD* const model = reader.Read()) {
+      BES_ReleaseNOD(model);
+      return true;
+    }
     const std::vector<t_Line>& lines = open_.front().lines;
     if (!reader.Line() || reader.Line() > lines.size()) return making_.Fail(reader.Error());
     const t_Line& line = lines[reader.Line() - 1];
@@ -114,7 +117,10 @@ class c_ModelSource {
     if (word == "along" || word == "patch" || word == "bed" || word == "rough") return Ground(line);
     if (word == "use") return Use(line);
 
-    if (word != "f" && word != "v") Top().last = Top().lines.size(), Top().last_written = Top().written;
+    if (word != "f" && word != "v") {
+      Top().last = Top().lines.size();
+      Top().last_written = Top().written;
+    }
     if (word == "skin") return Skin(line);
     if (word == "ground") return Land(line);
     if (word == "v") return Vertex(line);
@@ -217,7 +223,9 @@ class c_ModelSource {
     s_Shape shape;
     for (const bool back : {false, true}) {
       const u32 a = shape.Add(foot - side, 0, 1);
-      shape.Add(foot + side, 1, 1), shape.Add(foot + side + up, 1, 0), shape.Add(foot - side + up, 0, 0);
+      shape.Add(foot + side, 1, 1);
+      shape.Add(foot + side + up, 1, 0);
+      shape.Add(foot - side + up, 0, 0);
       back ? shape.Face(a + 3, a + 2, a + 1, a) : shape.Face(a, a + 1, a + 2, a + 3);
     }
     Write(shape);
@@ -319,7 +327,10 @@ class c_ModelSource {
         if (line[2].starts_with('R')) line[2][0] = 'L';
         for (size_t i = 3; i + 3 < line.size(); i++) {
           if (line[i] == "at") Negate(&line[i + 1]);
-          if (line[i] == "rot") Negate(&line[i + 2]), Negate(&line[i + 3]);
+          if (line[i] == "rot") {
+            Negate(&line[i + 2]);
+            Negate(&line[i + 3]);
+          }
         }
       }
       if (line[0] == "f") std::reverse(line.begin() + 1, line.end());

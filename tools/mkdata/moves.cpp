@@ -237,9 +237,14 @@ std::string Write(const s_Move& move, e_Class weapon) {
 std::vector<u8> WriteSteps(const s_Move& move, const std::string& animation) {
   constexpr u32 VERSION = 1;
   s_ByteWriter out;
-  out.U32(VERSION), out.U32(static_cast<u32>(move.steps.size()));
-  for (const s_Step& step : move.steps)
-    out.U32(step.bone), out.F32(step.time), out.U32(step.event), out.U32(step.sound);
+  out.U32(VERSION);
+  out.U32(static_cast<u32>(move.steps.size()));
+  for (const s_Step& step : move.steps) {
+    out.U32(step.bone);
+    out.F32(step.time);
+    out.U32(step.event);
+    out.U32(step.sound);
+  }
   out.U32(std::accumulate(animation.begin(), animation.end(), 0u));
   return std::move(out.bytes);
 }
@@ -275,7 +280,10 @@ class c_Reader {
     if (word == "hand") return ReadLimb(Arms().hand, "elbow");
     if (word == "foot") return ReadLimb(pose_->foot, "knee");
     if (word == "curl") return ReadCurl();
-    if (word == "hold") return Arms().holding = 1, void(Arms().hold = text_->Vector());
+    if (word == "hold") {
+      Arms().holding = 1;
+      return void(Arms().hold = text_->Vector());
+    }
     if (word == "by") return MoveHand();
     if (word == "free") return void(Arms().holding = 0);
     if (word == "legs") return TakeLegs(Find());
@@ -356,7 +364,10 @@ class c_Reader {
   void MoveHand() {  // whatever it holds
     const e_Side side = Side();
     const c_Vector3 way = text_->Vector(), turn = text_->Take("turn") ? text_->Vector() : c_Vector3();
-    for (s_Arms& arms : pose_->arms) arms.hand[side].end += way, arms.hand[side].turn += turn;
+    for (s_Arms& arms : pose_->arms) {
+      arms.hand[side].end += way;
+      arms.hand[side].turn += turn;
+    }
   }
   void ReadCurl() {
     const e_Side side = Side();
@@ -368,8 +379,10 @@ class c_Reader {
     std::copy_n(from.foot, 2, pose_->foot);
   }
   static void Mirror(s_Limb* limb) {
-    limb->end.x = -limb->end.x, limb->middle.x = -limb->middle.x;
-    limb->turn.y = -limb->turn.y, limb->turn.z = -limb->turn.z;
+    limb->end.x = -limb->end.x;
+    limb->middle.x = -limb->middle.x;
+    limb->turn.y = -limb->turn.y;
+    limb->turn.z = -limb->turn.z;
   }
   // The other half of a step: legs change sides, and free arms with them; hips and trunk turn the other way.
   void SwapSteps() {
@@ -378,7 +391,10 @@ class c_Reader {
     std::swap(pose_->arms[ONE_HAND].hand[RIGHT], pose_->arms[ONE_HAND].hand[LEFT]);
     for (s_Limb& hand : pose_->arms[ONE_HAND].hand) Mirror(&hand);
     pose_->root.x = -pose_->root.x;
-    for (u32 i = 0; i < 6; i++) pose_->bone[i].y = -pose_->bone[i].y, pose_->bone[i].z = -pose_->bone[i].z;
+    for (u32 i = 0; i < 6; i++) {
+      pose_->bone[i].y = -pose_->bone[i].y;
+      pose_->bone[i].z = -pose_->bone[i].z;
+    }
   }
   void Shift(const c_Vector3& by) {
     pose_->root += by;

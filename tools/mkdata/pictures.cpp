@@ -94,7 +94,8 @@ const s_Brush BRUSHES[] = {
      }},
     {"at",  // X Y [SIZE]: there, and so large, stand the shapes that follow
      [](s_Canvas* c, c_ModelText* t) {
-       c->place_x = t->Number(), c->place_y = t->Number();
+       c->place_x = t->Number();
+       c->place_y = t->Number();
        c->size = Optional(t, 1);
      }},
     {"frame",  // RRGGBB WIDTH

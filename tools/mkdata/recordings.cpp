@@ -74,14 +74,27 @@ const s_Option OPTIONS[] = {
        l->wobble = Between(t, 0, 1);
        l->wobbles = Between(t, 0.01f, 1000);
      }},
-    {"decay", [](c_ModelText* t, s_Layer* l, s_Rhythm* r) { l->decay = Between(t, 0.001f, 60), r->is_steady = false; }},
-    {"for", [](c_ModelText* t, s_Layer*, s_Rhythm* r) { r->length = Between(t, 0.001f, 60), r->is_steady = false; }},
-    {"at", [](c_ModelText* t, s_Layer*, s_Rhythm* r) { r->at = Between(t, 0, 60), r->is_steady = false; }},
+    {"decay",
+     [](c_ModelText* t, s_Layer* l, s_Rhythm* r) {
+       l->decay = Between(t, 0.001f, 60);
+       r->is_steady = false;
+     }},
+    {"for",
+     [](c_ModelText* t, s_Layer*, s_Rhythm* r) {
+       r->length = Between(t, 0.001f, 60);
+       r->is_steady = false;
+     }},
+    {"at",
+     [](c_ModelText* t, s_Layer*, s_Rhythm* r) {
+       r->at = Between(t, 0, 60);
+       r->is_steady = false;
+     }},
     {"vary", [](c_ModelText* t, s_Layer*, s_Rhythm* r) { r->vary = Between(t, 0, 1); }},
     {"times",
      [](c_ModelText* t, s_Layer*, s_Rhythm* r) {
        r->times = static_cast<u32>(t->Whole(1000));
-       r->every = Between(t, 0.001f, 60), r->is_steady = false;
+       r->every = Between(t, 0.001f, 60);
+       r->is_steady = false;
      }},
     {"tune",
      [](c_ModelText* t, s_Layer*, s_Rhythm* r) {
@@ -100,7 +113,8 @@ void PlaceHits(const s_Sketch& sketch, const s_Rhythm& rhythm, s_Layer* layer) {
   for (u32 i = 0; i < std::max(rhythm.times, 1u); i++)
     for (s_Hit hit : notes) {
       hit.at += rhythm.at + rhythm.every * (static_cast<float>(i) + (i ? vary() : 0));
-      hit.pitch *= 1 + vary() / 2, hit.gain = 1 + vary();
+      hit.pitch *= 1 + vary() / 2;
+      hit.gain = 1 + vary();
       if (hit.at < sketch.seconds) layer->hits.push_back(hit);
     }
 }

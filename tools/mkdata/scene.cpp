@@ -99,9 +99,11 @@ class c_SceneReader {
 
   void View(const std::string& x) {
     FMT_ReadFloat(x.c_str(), &scene_.camera.x);
-    scene_.camera.y = text_->Number(), scene_.camera.z = text_->Number();
+    scene_.camera.y = text_->Number();
+    scene_.camera.z = text_->Number();
     // The text counts to the right and upwards, the file the other way round.
-    scene_.yaw = -text_->Number() * DEGREE, scene_.pitch = -text_->Number() * DEGREE;
+    scene_.yaw = -text_->Number() * DEGREE;
+    scene_.pitch = -text_->Number() * DEGREE;
   }
 
   void Sun(const std::string& word) {
@@ -116,7 +118,8 @@ class c_SceneReader {
   void Fog(const std::string& colour) {
     scene_.fog = 1;
     scene_.fog_colour = static_cast<u32>(strtoul(colour.c_str(), nullptr, 16));
-    scene_.fog_near = text_->Number(), scene_.fog_far = text_->Number();
+    scene_.fog_near = text_->Number();
+    scene_.fog_far = text_->Number();
     scene_.view = scene_.fog_far;
   }
 
@@ -139,8 +142,14 @@ class c_SceneReader {
     s_SceneEntity& e = Add(name, NK_MODEL);
     e.model = path;
     Rest(&e, [&] {
-      if (text_->Take("indoors")) return e.interiors.push_back({std::string(text_->Word()), text_->Vector()}), true;
-      if (text_->Take("script")) return e.text = "CurLev:" + std::string(text_->Word()), true;
+      if (text_->Take("indoors")) {
+        e.interiors.push_back({std::string(text_->Word()), text_->Vector()});
+        return true;
+      }
+      if (text_->Take("script")) {
+        e.text = "CurLev:" + std::string(text_->Word());
+        return true;
+      }
       if (!text_->Take("item")) return false;
       e.flags |= NF_VARIANT;
       const u32 type = static_cast<u32>(text_->Whole(255));
@@ -172,7 +181,10 @@ class c_SceneReader {
     const float radius = text_->Number();
     Rest(&e);
     AddChunk(&e, 4, [&](s_ByteWriter* out) {
-      out->U32(0), out->Vec3(colour), out->U32(0), out->Vec3({0, 0, -1});
+      out->U32(0);
+      out->Vec3(colour);
+      out->U32(0);
+      out->Vec3({0, 0, -1});
       for (const float v : {radius, 1.0f, 0.0f, 0.0f, 0.0f}) out->F32(v);
     });
     AddChunk(&e, 15, [](s_ByteWriter* out) { out->U32(0); });
@@ -185,7 +197,9 @@ class c_SceneReader {
     Rest(&e, [&] { return text_->Take("every") && (pause = text_->Number(), random = text_->Number(), true); });
     AddChunk(&e, 45, [&](s_ByteWriter* out) {
       for (const u32 word : {2u, sound, 0u, 0u, 0u}) out->U32(word);
-      out->F32(pause), out->F32(random), out->U32(0);
+      out->F32(pause);
+      out->F32(random);
+      out->U32(0);
     });
   }
 
@@ -199,7 +213,9 @@ class c_SceneReader {
       std::replace(script.begin(), script.end(), '/', '\\');
     }
     AddChunk(&e, 30, [&](s_ByteWriter* out) {
-      out->F32(size.Length() / 2), out->Vec3(size * 0.5f), out->U32(1);
+      out->F32(size.Length() / 2);
+      out->Vec3(size * 0.5f);
+      out->U32(1);
       out->U32(script.empty() ? 0 : static_cast<u32>(script.size()) + 1);
       if (!script.empty()) out->TextZ(script);
     });
@@ -230,14 +246,21 @@ class c_SceneReader {
     s_SceneEntity& e = Add(name, CAMERA);
     const std::string letter(text_->Word());
     Rest(&e);
-    AddChunk(&e, 21, [&](s_ByteWriter* out) { out->U32(static_cast<u8>(letter[0])), out->U32(1); });
+    AddChunk(&e, 21, [&](s_ByteWriter* out) {
+      out->U32(static_cast<u8>(letter[0]));
+      out->U32(1);
+    });
   }
 
   void Helper(const std::string& name) {  // group and key of dev\editor\mp_helpers.ini, counted from 1
     s_SceneEntity& e = Add(name, MP_HELPER);
     const u32 group = static_cast<u32>(text_->Whole(1000)), key = static_cast<u32>(text_->Whole(1000));
     Rest(&e);
-    AddChunk(&e, 19, [&](s_ByteWriter* out) { out->U32(group), out->U32(key), out->U32(~0u); });
+    AddChunk(&e, 19, [&](s_ByteWriter* out) {
+      out->U32(group);
+      out->U32(key);
+      out->U32(~0u);
+    });
   }
 
   // ---- how rooms sound; the game fills in what the presets say ----
@@ -283,7 +306,13 @@ class c_SceneReader {
     for (const std::string& room : rooms) {
       place.rotation.z += PI;  // a marker's back faces out of its room
       AddChunk(&AddToRoom(room, name + "_" + room, "sndportal", place), 37, [&](s_ByteWriter* out) {
-        out->F32(2), out->I32(0), out->I32(90), out->F32(2), out->U32(1), out->U32(1), out->U32(preset);
+        out->F32(2);
+        out->I32(0);
+        out->I32(90);
+        out->F32(2);
+        out->U32(1);
+        out->U32(1);
+        out->U32(preset);
       });
     }
   }
@@ -293,7 +322,8 @@ class c_SceneReader {
     s_POS_Transform place;
     place.position.z = text_->Number();
     while (text_->More() && !text_->Failed()) {
-      place.position.x = text_->Number(), place.position.y = text_->Number();
+      place.position.x = text_->Number();
+      place.position.y = text_->Number();
       AddChunk(&AddToRoom(room, room + "_point" + std::to_string(++points_), "snddummy", place), 38,
                [](s_ByteWriter*) {});
     }
@@ -313,8 +343,10 @@ class c_SceneReader {
     const std::string room(text_->Word());
     const c_Vector3 size = text_->Vector();
     const float share = text_->Number();
-    AddChunk(&AddToRoom(room, name, "sndocluder", PlaceOfSize(size * 0.5f)), 48,
-             [&](s_ByteWriter* out) { out->I32(0), out->F32(share); });
+    AddChunk(&AddToRoom(room, name, "sndocluder", PlaceOfSize(size * 0.5f)), 48, [&](s_ByteWriter* out) {
+      out->I32(0);
+      out->F32(share);
+    });
   }
 
   // ---- waypoints ----
@@ -326,8 +358,15 @@ class c_SceneReader {
     way.entity = entity;
     Rest(&e, [&] {
       enum : u32 { CIRCLE = 0x80000000, PRONE = 0x40000000, CROUCH = 0x20000000 };
-      if (text_->Take("circle")) return way.flags |= CIRCLE, way.radius = text_->Number(), true;
-      if (text_->Take("prone")) return way.flags |= PRONE, true;
+      if (text_->Take("circle")) {
+        way.flags |= CIRCLE;
+        way.radius = text_->Number();
+        return true;
+      }
+      if (text_->Take("prone")) {
+        way.flags |= PRONE;
+        return true;
+      }
       return text_->Take("crouch") && (way.flags |= CROUCH, true);
     });
     ways_.push_back(way);
@@ -344,7 +383,8 @@ class c_SceneReader {
     for (int from = FindWay(first); text_->More() && !text_->Failed();) {
       const int to = FindWay(std::string(text_->Word()));
       if (to < 0) return;
-      Link(from, to), Link(to, from);
+      Link(from, to);
+      Link(to, from);
       from = to;
     }
   }
@@ -361,7 +401,8 @@ class c_SceneReader {
     for (size_t i = 0; i < ways_.size(); i++) {
       const s_Way& way = ways_[i];
       AddChunk(&scene_.entities[way.entity], 6, [&](s_ByteWriter* out) {
-        out->U16(static_cast<u16>(i + 1)), out->U32(way.flags);
+        out->U16(static_cast<u16>(i + 1));
+        out->U32(way.flags);
         if (way.flags >> 31) out->F32(way.radius);
         out->U8(static_cast<u8>(way.links.size()));
         for (const u16 link : way.links) out->U16(link);
@@ -384,7 +425,8 @@ class c_SceneReader {
       ways_.emplace_back().entity = static_cast<u32>(scene_.entities.size());
       Add(name + (end == from ? "a" : "b"), NK_WAYPOINT).place.position = end;
     }
-    Link(first, first + 1), Link(first + 1, first);
+    Link(first, first + 1);
+    Link(first + 1, first);
   }
 
   // "cover NAME FILE WIDTH DEPTH [corners] [sides]": a model with its hole in the ground and its places to hide.
@@ -492,7 +534,8 @@ class c_SceneReader {
     for (size_t i = 0; i < n; i++) {
       c_Vector3 before = p[i] - p[(i + n - 1) % n], after = p[(i + 1) % n] - p[i];
       before.z = after.z = 0;
-      before.Normalize(), after.Normalize();
+      before.Normalize();
+      after.Normalize();
       const c_Vector3 a(-before.y, before.x, 0), b(-after.y, after.x, 0);
       const float cosine = 1 + a.Dot(b);
       out.push_back(p[i] + (a + b) * (inwards / std::max(cosine, 0.2f)));
@@ -521,7 +564,8 @@ class c_SceneReader {
     ring.place.position = middle;
     AddChunk(&ring, 32, [&](s_ByteWriter* out) {
       constexpr u32 WAITS_FOR_SCRIPT = 2;
-      out->U32(kind != RING_WALK), out->U32(static_cast<u32>(points.size()));
+      out->U32(kind != RING_WALK);
+      out->U32(static_cast<u32>(points.size()));
       out->U32(kind == RING_GATE ? WAITS_FOR_SCRIPT : 0);
       for (size_t i = 0; i < points.size(); i++) out->U32(first + static_cast<u32>(i));
     });
@@ -540,7 +584,9 @@ class c_SceneReader {
   void Free(const std::string& x0) {
     s_Rectangle r{};
     FMT_ReadFloat(x0.c_str(), &r.x0);
-    r.y0 = text_->Number(), r.x1 = text_->Number(), r.y1 = text_->Number();
+    r.y0 = text_->Number();
+    r.x1 = text_->Number();
+    r.y1 = text_->Number();
     free_.push_back(r);
   }
 
@@ -551,16 +597,18 @@ class c_SceneReader {
     const float x0 = text_->Number(), y0 = text_->Number(), x1 = text_->Number(), y1 = text_->Number();
     float apart = 1, least = 0.8f, most = 1.2f, solid = 0, up = 0;
     while (text_->More() && !text_->Failed()) {
-      if (text_->Take("apart"))
+      if (text_->Take("apart")) {
         apart = text_->Number();
-      else if (text_->Take("scale"))
-        least = text_->Number(), most = text_->Number();
-      else if (text_->Take("solid"))
+      } else if (text_->Take("scale")) {
+        least = text_->Number();
+        most = text_->Number();
+      } else if (text_->Take("solid")) {
         solid = text_->Number();
-      else if (text_->Take("up"))
+      } else if (text_->Take("up")) {
         up = text_->Number();
-      else
+      } else {
         return text_->Unexpected();
+      }
     }
     if (text_->Failed()) return;
     for (u32 i = 0, tries = 0; i < count && tries < count * 30; tries++) {
@@ -655,7 +703,10 @@ void c_SceneReader::Statement(c_ModelText* text) {
   for (const s_Statement& s : statements) {
     if (word != s.word) continue;
     (this->*s.read)(std::string(text->Word()));
-    if (text->LacksWords()) text->Forgive(), text->Fail("something is missing; the form is: %s %s", word, s.form);
+    if (text->LacksWords()) {
+      text->Forgive();
+      text->Fail("something is missing; the form is: %s %s", word, s.form);
+    }
     return;
   }
   c_Nearest nearest(word);

@@ -19,7 +19,9 @@ void Header(const s_Scene& scene, s_ByteWriter* out) {
   constexpr u16 SAVED[] = {2024, 1, 1, 1, 12, 0, 0, 0};  // always the same, so that equal scenes are equal files
   out->U32(VERSION);
   for (const u16 part : SAVED) out->U16(part);
-  out->Vec3(scene.camera), out->F32(scene.yaw), out->F32(scene.pitch);
+  out->Vec3(scene.camera);
+  out->F32(scene.yaw);
+  out->F32(scene.pitch);
   out->U32(PATHS_ROOTED);
   out->bytes.resize(100);
 }
@@ -39,7 +41,10 @@ void Entities(const s_Scene& scene, s_ByteWriter* out) {
     out->Block(path.data(), path.size());
   }
   out->U32(static_cast<u32>(scene.entities.size()) - 1);
-  for (u32 i = 1; i < scene.entities.size(); i++) out->U32(i), out->I32(used[i]);
+  for (u32 i = 1; i < scene.entities.size(); i++) {
+    out->U32(i);
+    out->I32(used[i]);
+  }
 }
 
 void NodeHead(const s_SceneEntity& e, u32 number, u32 below, u64 id, s_ByteWriter* out) {
@@ -72,21 +77,29 @@ void Placement(const s_POS_Transform& place, s_ByteWriter* out) {
 void Sector(const s_Scene& scene, const c_Vector3& ambient, const c_Vector3& sun, s_ByteWriter* out) {
   constexpr u32 SHADOWS_OF_LEGS = 2;
   s_ByteWriter words, data;
-  words.U32(0), words.U32(0);
+  words.U32(0);
+  words.U32(0);
   Chunk(out, 11, words);
   data.U32(0);
-  data.U32(1), data.Vec3(ambient);
-  data.U32(1), data.Vec3(scene.sun_dir), data.Vec3(sun);
+  data.U32(1);
+  data.Vec3(ambient);
+  data.U32(1);
+  data.Vec3(scene.sun_dir);
+  data.Vec3(sun);
   data.U32(scene.fog);
   for (const u32 shift : {16, 8, 0}) data.F32(static_cast<float>(scene.fog_colour >> shift & 255) / 255);
   for (const float v : {scene.fog_near, scene.fog_far, 10000.0f, 1.0f}) data.F32(v);
-  data.U32(SHADOWS_OF_LEGS), data.F32(0.8f), data.F32(1);
+  data.U32(SHADOWS_OF_LEGS);
+  data.F32(0.8f);
+  data.F32(1);
   Chunk(out, 46, data);
 }
 
 void PartHead(const std::string& name, u32 kind, u32 flags, s_ByteWriter* out) {
   s_SceneEntity node;
-  node.name = name, node.kind = kind, node.flags = flags;
+  node.name = name;
+  node.kind = kind;
+  node.flags = flags;
   NodeHead(node, 0, 0, COM_HashString(name.c_str()), out);
 }
 
@@ -120,9 +133,15 @@ void Tree(const s_Scene& scene, s_ByteWriter* out) {
 
 void Lighting(const s_Scene& scene, s_ByteWriter* out) {
   out->U32(2);
-  out->Vec3(scene.ambient), out->Vec3(scene.sun), out->Vec3(scene.sun_dir);
-  out->U32(scene.fog), out->U32(scene.fog_colour), out->F32(scene.fog_near), out->F32(scene.fog_far);
-  out->U32(0), out->U32(0xFF000000);
+  out->Vec3(scene.ambient);
+  out->Vec3(scene.sun);
+  out->Vec3(scene.sun_dir);
+  out->U32(scene.fog);
+  out->U32(scene.fog_colour);
+  out->F32(scene.fog_near);
+  out->F32(scene.fog_far);
+  out->U32(0);
+  out->U32(0xFF000000);
   for (const float v : {0.0f, 0.0f, scene.view, 1.0f, 1.0f}) out->F32(v);
 }
 
@@ -133,16 +152,21 @@ void Level(const s_Scene& scene, s_ByteWriter* out) {
   out->U32(scene.detail);
   out->U32(SWITCHES);
   for (u32 i = 0; i < SWITCHES; i++) out->U32(1);
-  out->I32(-1), out->U32(0);      // selection groups
-  out->U32(2), out->I32(-1);      // sound areas
-  out->U32(0xAAEE), out->U32(0);  // types of multiplayer games
+  out->I32(-1);
+  out->U32(0);  // selection groups
+  out->U32(2);
+  out->I32(-1);  // sound areas
+  out->U32(0xAAEE);
+  out->U32(0);  // types of multiplayer games
 }
 
 void RespawnGroups(const s_Scene& scene, s_ByteWriter* out) {
   out->U32(0x123123);
   out->U32(static_cast<u32>(scene.groups.size()));
   for (const s_SceneGroup& group : scene.groups) {
-    out->U32(group.number), out->U32(group.colour), out->U32(group.number);
+    out->U32(group.number);
+    out->U32(group.colour);
+    out->U32(group.number);
     out->U32(static_cast<u32>(group.name.size()) + 1);
     out->TextZ(group.name);
   }
@@ -156,7 +180,8 @@ void Waters(const s_Scene& scene, s_ByteWriter* out) {
     out->U32(material);
     for (const float v : {0.0f, 10.0f, 3.0f, 10.0f, 5.0f}) out->F32(v);
     for (const u8 part : GREEN_OF_A_LAKE) out->U8(part);
-    out->U32(0), out->U32(0);
+    out->U32(0);
+    out->U32(0);
   }
 }
 
@@ -170,17 +195,25 @@ void Information(const s_Scene& scene, s_ByteWriter* out) {
   }
   const std::string texts[] = {"sample game", "", scene.level, scene.level};
   u32 place[4];
-  for (int i = 0; i < 4; i++) place[i] = static_cast<u32>(out->bytes.size()), out->TextZ(texts[i]);
-  const auto text = [&](int i) { out->U32(static_cast<u32>(texts[i].size()) + 1), out->U32(place[i]); };
+  for (int i = 0; i < 4; i++) {
+    place[i] = static_cast<u32>(out->bytes.size());
+    out->TextZ(texts[i]);
+  }
+  const auto text = [&](int i) {
+    out->U32(static_cast<u32>(texts[i].size()) + 1);
+    out->U32(place[i]);
+  };
   const auto count = [&](u32 kind) {
     return static_cast<u32>(std::count_if(scene.entities.begin() + 1, scene.entities.end(),
                                           [kind](const s_SceneEntity& e) { return e.kind == kind; }));
   };
   for (const u32 word : {u32{0xABCC}, W, H, ROW * H, picture, 0u, 0u, 0u, 0u}) out->U32(word);
-  text(0), text(1);
+  text(0);
+  text(1);
   for (const u32 word : {count(NK_MODEL), 0u, count(NK_WAYPOINT), count(NK_EVENT)}) out->U32(word);
   for (int i = 0; i < 7; i++) out->U32(0);
-  text(2), text(3);
+  text(2);
+  text(3);
 }
 
 }  // namespace

@@ -8,13 +8,18 @@ namespace {
 // The texture lies on the side that the face looks to most.
 void LayTexture(const c_Vector3& normal, float tile, s_ShapeVertex* v) {
   const c_Vector3 n(std::fabs(normal.x), std::fabs(normal.y), std::fabs(normal.z));
-  if (n.z >= n.x && n.z >= n.y)
-    v->u = v->at.x, v->v = -v->at.y;
-  else if (n.x >= n.y)
-    v->u = v->at.y, v->v = -v->at.z;
-  else
-    v->u = v->at.x, v->v = -v->at.z;
-  v->u /= tile, v->v /= tile;
+  if (n.z >= n.x && n.z >= n.y) {
+    v->u = v->at.x;
+    v->v = -v->at.y;
+  } else if (n.x >= n.y) {
+    v->u = v->at.y;
+    v->v = -v->at.z;
+  } else {
+    v->u = v->at.x;
+    v->v = -v->at.z;
+  }
+  v->u /= tile;
+  v->v /= tile;
 }
 
 float HeightAt(const std::map<float, float>& profile, float x) {
@@ -74,7 +79,10 @@ void SHAPE_Skin(s_Shape* out, const std::vector<s_Ring>& rings, u32 sides, float
   const c_Vector3 part(std::fabs(way.x), std::fabs(way.y), std::fabs(way.z));
   c_Vector3 a(1, 0, 0), b(0, 1, 0);
   if (part.y > part.x && part.y > part.z) b = {0, 0, 1};
-  if (part.x >= part.y && part.x > part.z) a = {0, 1, 0}, b = {0, 0, 1};
+  if (part.x >= part.y && part.x > part.z) {
+    a = {0, 1, 0};
+    b = {0, 0, 1};
+  }
   const bool forward = a.Cross(b).Dot(way) >= 0;
   float largest = 0, along = 0;
   for (const s_Ring& ring : rings) largest = std::max({largest, ring.a, ring.b});
@@ -138,7 +146,10 @@ void SHAPE_Hoop(s_Shape* out, float radius, float thickness, const c_Vector3& ce
 
 void SHAPE_Ground(s_Shape* out, const s_Ground& ground, float x0, float y0, float x1, float y1, float step) {
   std::set<float> columns = GridLines(x0, x1, step, ground.along[0]), rows = GridLines(y0, y1, step, ground.along[1]);
-  for (const s_Ground::s_Patch& p : ground.patches) columns.insert({p.x0, p.x1}), rows.insert({p.y0, p.y1});
+  for (const s_Ground::s_Patch& p : ground.patches) {
+    columns.insert({p.x0, p.x1});
+    rows.insert({p.y0, p.y1});
+  }
   const auto height = [&](float x, float y) {
     float z = ground.along[0].empty() ? 0 : HeightAt(ground.along[0], x);
     if (!ground.along[1].empty()) z = std::max(z, HeightAt(ground.along[1], y));

@@ -59,7 +59,8 @@ class c_Filtering {  // a state variable filter: stays calm however fast it is t
 
   float Pass(float in) {
     const float band = (one + g * (in - two)) * all, low = two + g * band;
-    one = 2 * band - one, two = 2 * low - two;
+    one = 2 * band - one;
+    two = 2 * low - two;
     return set.pass == e_Pass::low ? low : set.pass == e_Pass::band ? band * damp : in - damp * band - low;
   }
 
@@ -179,9 +180,18 @@ std::vector<i16> SYN_Render(const s_Sketch& sketch) { return c_Rendering(sketch)
 std::vector<u8> SYN_ToWav(const std::vector<i16>& samples, u32 channels) {
   const u32 bytes = static_cast<u32>(samples.size() * sizeof(i16)), frame = channels * static_cast<u32>(sizeof(i16));
   s_ByteWriter out;
-  out.Block("RIFF", 4), out.U32(36 + bytes), out.Block("WAVEfmt ", 8);
-  out.U32(16), out.U16(1), out.U16(static_cast<u16>(channels)), out.U32(SYN_RATE), out.U32(SYN_RATE * frame);
-  out.U16(static_cast<u16>(frame)), out.U16(16), out.Block("data", 4), out.U32(bytes);
+  out.Block("RIFF", 4);
+  out.U32(36 + bytes);
+  out.Block("WAVEfmt ", 8);
+  out.U32(16);
+  out.U16(1);
+  out.U16(static_cast<u16>(channels));
+  out.U32(SYN_RATE);
+  out.U32(SYN_RATE * frame);
+  out.U16(static_cast<u16>(frame));
+  out.U16(16);
+  out.Block("data", 4);
+  out.U32(bytes);
   out.Block(samples.data(), bytes);
   return std::move(out.bytes);
 }

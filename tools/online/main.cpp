@@ -20,7 +20,10 @@ they find it who have that word as "key" there; set one before you take accounts
 their passwords on the way. UDP port 27900 and the TCP ports 28910, 27951 and 27952 have to be open.
 )";
 
-int Fail(const std::string& text) { return std::fprintf(stderr, "online: %s\n", text.c_str()), 1; }
+int Fail(const std::string& text) {
+  std::fprintf(stderr, "online: %s\n", text.c_str());
+  return 1;
+}
 
 }  // namespace
 
@@ -34,7 +37,10 @@ int main(int count, char** words) {
   c_GSL_Service service;
   for (int i = 1; i < count; i++) {
     const std::string word = words[i];
-    if (word == "--help") return std::fputs(HELP, stdout), 0;
+    if (word == "--help") {
+      std::fputs(HELP, stdout);
+      return 0;
+    }
     if (word == "--open")
       service.TakeAccountsOfAll();
     else if (word == "--accounts" && i + 1 < count)

@@ -40,11 +40,16 @@ static bool ReadFolder(const fs::path& folder, std::vector<s_BF_PackEntry>* entr
     }
     if (!walk->is_regular_file()) continue;
     s_BF_PackEntry entry;
-    if (!FS_FromHostName(walk->path().lexically_relative(folder).string(), &entry.name))
-      return *error = walk->path().string() + ": the game has no such letters", false;
+    if (!FS_FromHostName(walk->path().lexically_relative(folder).string(), &entry.name)) {
+      *error = walk->path().string() + ": the game has no such letters";
+      return false;
+    }
     std::ifstream file(walk->path(), std::ios::binary);
     entry.data.assign(std::istreambuf_iterator<char>(file), {});
-    if (!file.good() && !file.eof()) return *error = walk->path().string() + " cannot be read", false;
+    if (!file.good() && !file.eof()) {
+      *error = walk->path().string() + " cannot be read";
+      return false;
+    }
     entries->push_back(std::move(entry));
   }
   if (code) *error = folder.string() + ": " + code.message();
@@ -63,10 +68,17 @@ static bool Write(const fs::path& archive, const std::vector<u8>& bytes) {
 
 int main(int count, char** words) {
   for (int i = 1; i < count; i++)
-    if (strcmp(words[i], "--help") == 0) return fputs(HELP, stdout), 0;
+    if (strcmp(words[i], "--help") == 0) {
+      fputs(HELP, stdout);
+      return 0;
+    }
   const bool is_map = count > 1 && strcmp(words[1], "--map") == 0;
-  words += is_map, count -= is_map;
-  if (count < 3) return fputs(HELP, stderr), 2;
+  words += is_map;
+  count -= is_map;
+  if (count < 3) {
+    fputs(HELP, stderr);
+    return 2;
+  }
   std::vector<s_BF_PackEntry> entries;
   std::vector<u8> bytes;
   std::string error;

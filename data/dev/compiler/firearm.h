@@ -12,8 +12,11 @@ void ThrowCartridge(unsigned long weapon, unsigned long model) {
   s_SC_FlyOffCartridge cartridge;
   cartridge.weapon = weapon;
   cartridge.nod = SC_NOD_GetNoMessage(model, "port");
-  cartridge.pos.x = Scatter(1.6f), cartridge.pos.y = Scatter(0.6f), cartridge.pos.z = Scatter(1.6f);  // m/s
-  cartridge.spin[0] = Scatter(8), cartridge.spin[2] = Scatter(20);
+  cartridge.pos.x = Scatter(1.6f);
+  cartridge.pos.y = Scatter(0.6f);
+  cartridge.pos.z = Scatter(1.6f);  // m/s
+  cartridge.spin[0] = Scatter(8);
+  cartridge.spin[2] = Scatter(20);
   SC_FPV_FlyOffCartridge(&cartridge);
   SC_SND_PlaySound3Dlink(CARTRIDGE_FALLS, model);
 }

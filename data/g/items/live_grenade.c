@@ -18,8 +18,11 @@ void Explode(s_GAM_ObjScriptEvent *e, unsigned long owner) {
   if (SC_IsMpClient()) return;
   SC_NOD_GetPivotWorld(SC_Item_GetTesmorNod(e->owner), &blast.pos);
   blast.player_id = owner;
-  blast.radius = 8, blast.damage = 160, blast.impulse = 600;
-  blast.weapon = 59, blast.particles = 3;
+  blast.radius = 8;
+  blast.damage = 160;
+  blast.impulse = 600;
+  blast.weapon = 59;
+  blast.particles = 3;
   SC_Explosion_Make(&blast);
   PlayBlast(e);
   SC_Item_Release(e->owner);
@@ -34,7 +37,8 @@ unsigned long Warn(s_GAM_ObjScriptEvent *e, unsigned long id) {
   peril.nod = SC_Item_GetTesmorNod(e->owner);
   SC_NOD_GetPivotWorld(peril.nod, &peril.start);
   peril.radius = 6;
-  peril.reach[0] = 20, peril.reach[1] = 5;
+  peril.reach[0] = 20;
+  peril.reach[1] = 5;
   *life = 0.5f;
   peril.values[1] = SAY_GRENADE;
   if (!id) return SC_AI_MovingPeril_Create(&peril);

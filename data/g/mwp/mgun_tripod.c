@@ -17,13 +17,19 @@ void Make(unsigned long me) {
   barrel.nod = gun.barrel;
   gun.barrel_count = 1;
   gun.barrels = &barrel;
-  gun.use_radius = 1, gun.use_distance = 1.6f, gun.use_cosine = 0;
-  gun.yaw_min = -1.1f, gun.yaw_max = 1.1f;
-  gun.pitch_min = -0.3f, gun.pitch_max = 0.45f;
+  gun.use_radius = 1;
+  gun.use_distance = 1.6f;
+  gun.use_cosine = 0;
+  gun.yaw_min = -1.1f;
+  gun.yaw_max = 1.1f;
+  gun.pitch_min = -0.3f;
+  gun.pitch_max = 0.45f;
   gun.sensitivity = 1;
-  gun.pitch_speed = 2, gun.yaw_speed = 2;
+  gun.pitch_speed = 2;
+  gun.yaw_speed = 2;
   gun.anim_folder = "mgun";
-  gun.heat_per_shot = 0.012f, gun.cooling = 0.12f;
+  gun.heat_per_shot = 0.012f;
+  gun.cooling = 0.12f;
   gun.barrel_length = 0.9f;
   SC_MWP_Create(&gun);
 }

@@ -18,23 +18,30 @@ void AddGun(unsigned long me) {
   gun.camera = SC_NOD_Get(me, "cam");
   gun.entry = SC_NOD_Get(me, "entry");
   gun.barrel_length = 0.9f;
-  gun.yaw_min = -1.1f, gun.yaw_max = 1.1f;
-  gun.pitch_min = -0.3f, gun.pitch_max = 0.3f;
+  gun.yaw_min = -1.1f;
+  gun.yaw_max = 1.1f;
+  gun.pitch_min = -0.3f;
+  gun.pitch_max = 0.3f;
   gun.sensitivity = 1;
   gun.anim_folder = "mgun";
-  gun.heat_per_shot = 0.012f, gun.cooling = 0.12f;
+  gun.heat_per_shot = 0.012f;
+  gun.cooling = 0.12f;
   SC_MWP_Create(&gun);
 }
 
 void AddSeats(unsigned long me) {
   s_SC_VehicleSeatInit seat;
   DescribeSeat(&seat, SEAT_DRIVER, 7);
-  seat.view_nod = "eye1", seat.exit_nod = "exit1", seat.aim_nod = "eye1";
+  seat.view_nod = "eye1";
+  seat.exit_nod = "exit1";
+  seat.aim_nod = "eye1";
   SC_VEH_AddSeat(me, &seat);
   DescribeSeat(&seat, SEAT_GUN, 7);
   seat.flags |= 1;  // his own weapon is put away
   seat.mwp = SC_NOD_Get(me, "post");
-  seat.view_nod = "eye2", seat.exit_nod = "exit2", seat.aim_nod = "eye2";
+  seat.view_nod = "eye2";
+  seat.exit_nod = "exit2";
+  seat.aim_nod = "eye2";
   SC_VEH_AddSeat(me, &seat);
 }
 
@@ -43,22 +50,28 @@ void AddDrive(unsigned long me) {
   s_SC_Vehicle_WheelControl control;
   s_SC_Vehicle_Wheel keel;
   keel.suspension.z = -1;
-  keel.pos.z = -0.1f, keel.rest_length = 0.05f, keel.radius = 0.05f;
+  keel.pos.z = -0.1f;
+  keel.rest_length = 0.05f;
+  keel.radius = 0.05f;
   control.vehicle = me;
   control.scripted_control = control.scripted_physics = 1;
-  control.wheel_count = 1, control.wheels = &keel;
+  control.wheel_count = 1;
+  control.wheels = &keel;
   DescribeSteering(&control, me);
   DescribeEngine(&control, 1.3f);
   SC_VEH_WheelControlInit(&control);
 }
 
 void Add(c_Vector3 *to, c_Vector3 *what, float times) {
-  to->x += what->x * times, to->y += what->y * times, to->z += what->z * times;
+  to->x += what->x * times;
+  to->y += what->y * times;
+  to->z += what->z * times;
 }
 
 void GetAxis(unsigned long body, float x, float y, c_Vector3 *out) {
   c_Vector3 local, middle;
-  local.x = x, local.y = y;
+  local.x = x;
+  local.y = y;
   SC_NOD_TransformToWorldSpace(body, &local, out);
   SC_NOD_GetWorldPos(body, &middle);
   Add(out, &middle, -1);
@@ -72,7 +85,8 @@ void Push(int i, s_GAM_ObjScriptEvent *e, s_SC_TesmorObjState *now) {
   c_Vector3 arm, forward, right;
   float depth, drift;
   GetAxis(e->param, i == 0 ? 0 : i == 1 ? -1.2f : 1.2f, i == 0 ? 2 : -1, &arm);
-  GetAxis(e->param, 0, 1, &forward), GetAxis(e->param, 1, 0, &right);
+  GetAxis(e->param, 0, 1, &forward);
+  GetAxis(e->param, 1, 0, &right);
   g_place[i] = now->pos;
   Add(&g_place[i], &arm, 1);
   SC_ZeroMem(push, sizeof(c_Vector3));
@@ -101,15 +115,20 @@ void Float(s_GAM_ObjScriptEvent *e) {
   SC_Tesmor_GetState(e->param, &now);
   for (i = 0; i < FLOATS; i++) Push(i, e, &now);
   e->vec_count = FLOATS;
-  e->vec_from = (unsigned long)g_push, e->vec_to = (unsigned long)g_place;
+  e->vec_from = (unsigned long)g_push;
+  e->vec_to = (unsigned long)g_place;
 }
 
 int OnEvent(s_GAM_ObjScriptEvent *e) {
   unsigned long me = e->nod;
   c_Vector3 start;
   switch (e->code) {
-    case OBJECT_DRIVE_BODY: Float(e); return 1;
-    case OBJECT_END: SC_MWP_Remove(SC_NOD_Get(me, "post")); break;
+    case OBJECT_DRIVE_BODY:
+      Float(e);
+      return 1;
+    case OBJECT_END:
+      SC_MWP_Remove(SC_NOD_Get(me, "post"));
+      break;
     case OBJECT_INIT:
       SC_NOD_GetWorldPos(me, &start);
       g_level = start.z + 0.1f;

@@ -18,16 +18,21 @@ void AddTurret(unsigned long me) {
   gun.nod = gun.base = gun.yaw = SC_NOD_Get(me, "turret");
   gun.pitch = gun.direction = SC_NOD_Get(me, "cradle");
   gun.camera = SC_NOD_Get(me, "sight");
-  barrels[0].nod = SC_NOD_Get(me, "barrel1"), barrels[1].nod = SC_NOD_Get(me, "barrel2");
+  barrels[0].nod = SC_NOD_Get(me, "barrel1");
+  barrels[1].nod = SC_NOD_Get(me, "barrel2");
   gun.barrel_count = 2;
   gun.barrels = barrels;
   gun.barrel_length = 1.3f;
-  gun.yaw_min = -3.1416f, gun.yaw_max = 3.1416f;
-  gun.pitch_min = -0.25f, gun.pitch_max = 0.25f;
+  gun.yaw_min = -3.1416f;
+  gun.yaw_max = 3.1416f;
+  gun.pitch_min = -0.25f;
+  gun.pitch_max = 0.25f;
   gun.sensitivity = 1;
-  gun.pitch_speed = 1, gun.yaw_speed = 1.5f;
+  gun.pitch_speed = 1;
+  gun.yaw_speed = 1.5f;
   gun.turn_sound = 6007;
-  gun.heat_per_shot = 0.008f, gun.cooling = 0.12f;
+  gun.heat_per_shot = 0.008f;
+  gun.cooling = 0.12f;
   SC_MWP_Create(&gun);
 }
 
@@ -36,12 +41,16 @@ void AddSeats(unsigned long me) {
   DescribeSeat(&seat, SEAT_DRIVER, 8);
   seat.flags |= HIDDEN | ONLY_OUTSIDE;
   seat.dead_rule = 2;  // the dead stay inside
-  seat.view_nod = "eye1", seat.exit_nod = "exit1", seat.aim_nod = "eye1";
+  seat.view_nod = "eye1";
+  seat.exit_nod = "exit1";
+  seat.aim_nod = "eye1";
   SC_VEH_AddSeat(me, &seat);
   DescribeSeat(&seat, SEAT_GUN, 8);
   seat.flags |= HIDDEN | FULL_CIRCLE;
   seat.mwp = SC_NOD_Get(me, "turret");
-  seat.view_nod = "eye2", seat.exit_nod = "exit2", seat.aim_nod = "eye2";
+  seat.view_nod = "eye2";
+  seat.exit_nod = "exit2";
+  seat.aim_nod = "eye2";
   SC_VEH_AddSeat(me, &seat);
 }
 
@@ -80,10 +89,13 @@ void AddTrack(unsigned long me, int first_wheel, char *sprocket) {
     piece[i].wheel1 = Part(me, "wheel%d", first_wheel + i);
     piece[i].wheel2 = Part(me, "wheel%d", first_wheel + i + 1);
   }
-  drive.nod = SC_NOD_Get(me, sprocket), drive.radius = 0.32f;
+  drive.nod = SC_NOD_Get(me, sprocket);
+  drive.radius = 0.32f;
   track.vehicle = me;
-  track.wheel_count = 1, track.wheels = &drive;
-  track.segment_count = PER_SIDE - 1, track.segments = piece;
+  track.wheel_count = 1;
+  track.wheels = &drive;
+  track.segment_count = PER_SIDE - 1;
+  track.segments = piece;
   track.scroll = 1;
   SC_VEH_AddTrack(&track);
 }
@@ -102,8 +114,12 @@ void DriveWheel(s_GAM_ObjScriptEvent *e) {
 int OnEvent(s_GAM_ObjScriptEvent *e) {
   unsigned long me = e->nod;
   switch (e->code) {
-    case OBJECT_DRIVE_WHEEL: DriveWheel(e); return 1;
-    case OBJECT_END: SC_MWP_Remove(SC_NOD_Get(me, "turret")); break;
+    case OBJECT_DRIVE_WHEEL:
+      DriveWheel(e);
+      return 1;
+    case OBJECT_END:
+      SC_MWP_Remove(SC_NOD_Get(me, "turret"));
+      break;
     case OBJECT_INIT:
       CreateVehicle(me, 12089, 4);
       AddTurret(me);

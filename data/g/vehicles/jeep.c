@@ -4,10 +4,14 @@
 void AddSeats(unsigned long me) {
   s_SC_VehicleSeatInit seat;
   DescribeSeat(&seat, SEAT_DRIVER, 6);
-  seat.view_nod = "eye1", seat.exit_nod = "exit1", seat.aim_nod = "eye1";
+  seat.view_nod = "eye1";
+  seat.exit_nod = "exit1";
+  seat.aim_nod = "eye1";
   SC_VEH_AddSeat(me, &seat);
   DescribeSeat(&seat, SEAT_GUNNER, 6);
-  seat.view_nod = "eye2", seat.exit_nod = "exit2", seat.aim_nod = "eye2";
+  seat.view_nod = "eye2";
+  seat.exit_nod = "exit2";
+  seat.aim_nod = "eye2";
   SC_VEH_AddSeat(me, &seat);
 }
 
@@ -38,7 +42,10 @@ void AddGearbox(s_SC_Vehicle_WheelControl *c) {
   float torque[5] = {300, 420, 450, 440, 380};
   float gears[5] = {-0.3f, 0.28f, 0.5f, 0.75f, 1};  // back, then 1 to 4
   int i;
-  for (i = 0; i < 5; i++) c->torque[i] = torque[i], c->gears[i] = gears[i];
+  for (i = 0; i < 5; i++) {
+    c->torque[i] = torque[i];
+    c->gears[i] = gears[i];
+  }
   c->shift_delay = 0.4f;
   c->gear_count = 4;
   c->final_drive = 5;
@@ -46,7 +53,9 @@ void AddGearbox(s_SC_Vehicle_WheelControl *c) {
     c->shift_up[i] = 3800;
     c->shift_down[i] = i > 1 ? 1700 : 0;
   }
-  c->drag[0] = 0.025f, c->drag[1] = 0.008f, c->drag[2] = 0.0005f;  // speed lost in a second
+  c->drag[0] = 0.025f;
+  c->drag[1] = 0.008f;
+  c->drag[2] = 0.0005f;  // speed lost in a second
 }
 
 void Make(unsigned long me) {

@@ -2,7 +2,14 @@
 #include "events.h"
 
 enum { SEAT_GUNNER = 1, SEAT_DRIVER = 2, SEAT_GUN = 3 };
-enum { ARMS_AWAY = 1, NO_WEAPONS = 2, SEES_HIMSELF = 4, HIDDEN = 0x10, FULL_CIRCLE = 0x20, ONLY_OUTSIDE = 0x40 };  // flags of a seat
+enum {
+  ARMS_AWAY = 1,
+  NO_WEAPONS = 2,
+  SEES_HIMSELF = 4,
+  HIDDEN = 0x10,
+  FULL_CIRCLE = 0x20,
+  ONLY_OUTSIDE = 0x40
+};  // flags of a seat
 enum { TEXT_DRIVER = 12085, TEXT_PASSENGER = 12086, TEXT_GUNNER = 12088 };
 enum { MESSAGE_DAMAGE = 334 };  // p2: how much, of 100. The game sends it to what lies on its roof or under water.
 enum { WRECK_STAYS = 20 };      // seconds, in a game of several players
@@ -31,32 +38,49 @@ void DescribeSeat(s_SC_VehicleSeatInit *seat, unsigned long kind, float behind) 
   seat->kind = kind;
   seat->flags = kind == SEAT_GUNNER ? 0 : ARMS_AWAY | NO_WEAPONS | SEES_HIMSELF;
   seat->name_text = kind == SEAT_DRIVER ? TEXT_DRIVER : kind == SEAT_GUN ? TEXT_GUNNER : TEXT_PASSENGER;
-  seat->pitch_min = -0.8f, seat->pitch_max = 0.8f;
-  seat->yaw_min = -1.6f, seat->yaw_max = 1.6f;
-  seat->anim0 = "in", seat->anim1 = "out", seat->anim6 = "dead";
-  seat->anim2 = pose, seat->anim3 = pose, seat->anim4 = pose, seat->anim5 = pose;
+  seat->pitch_min = -0.8f;
+  seat->pitch_max = 0.8f;
+  seat->yaw_min = -1.6f;
+  seat->yaw_max = 1.6f;
+  seat->anim0 = "in";
+  seat->anim1 = "out";
+  seat->anim6 = "dead";
+  seat->anim2 = pose;
+  seat->anim3 = pose;
+  seat->anim4 = pose;
+  seat->anim5 = pose;
   seat->camera_nod = "cam3";
-  seat->camera_eye.y = -behind, seat->camera_eye.z = behind / 4;
+  seat->camera_eye.y = -behind;
+  seat->camera_eye.z = behind / 4;
   seat->overturn = -0.2f;
 }
 
 // `pitch`: of its sound; 1 is a car's.
 void DescribeEngine(s_SC_Vehicle_WheelControl *c, float pitch) {
   int i, k;
-  c->rpm_max = 4500, c->rpm_idle = 800, c->rpm_fall = 2000, c->rpm_driving = 900;
-  c->rpm_cutoff = 4400, c->rpm_overrev = 4600, c->overrev_brake = 100;
+  c->rpm_max = 4500;
+  c->rpm_idle = 800;
+  c->rpm_fall = 2000;
+  c->rpm_driving = 900;
+  c->rpm_cutoff = 4400;
+  c->rpm_overrev = 4600;
+  c->overrev_brake = 100;
   for (k = 0; k < 2; k++) {
     c->sounds[k].sound = 6001 + k;  // idle and fast: one fades into the other
-    c->sounds[k].pitch0 = 0.8f * pitch, c->sounds[k].rpm0 = 800;
-    c->sounds[k].pitch1 = 1.5f * pitch, c->sounds[k].rpm1 = 4500;
+    c->sounds[k].pitch0 = 0.8f * pitch;
+    c->sounds[k].rpm0 = 800;
+    c->sounds[k].pitch1 = 1.5f * pitch;
+    c->sounds[k].rpm1 = 4500;
     for (i = 0; i < 20; i++) {
       float level = k ? i / 20.0f : 1 - i / 20.0f;
       c->sounds[k].level_driving[i] = level;
       c->sounds[k].level_idle[i] = level * 0.7f;
     }
   }
-  c->start_sound = 6003, c->stop_sound = 6004;
-  c->start_rate = 1, c->stop_rate = 1;
+  c->start_sound = 6003;
+  c->stop_sound = 6004;
+  c->start_rate = 1;
+  c->stop_rate = 1;
 }
 
 void DescribeSteering(s_SC_Vehicle_WheelControl *c, unsigned long me) {
@@ -64,7 +88,8 @@ void DescribeSteering(s_SC_Vehicle_WheelControl *c, unsigned long me) {
   c->steering_nod = SC_NOD_Get(me, "steer");
   c->steering_turn = 3;
   c->steering_max = 0.55f;
-  c->steering_speed = 1.6f, c->steering_return = 2.5f;
+  c->steering_speed = 1.6f;
+  c->steering_return = 2.5f;
   for (i = 0; i < 11; i++) c->steering_curve[i] = i / 10.0f;
 }
 
@@ -89,8 +114,11 @@ void Hurt(unsigned long me, float damage, unsigned long by, unsigned long weapon
   if (health > 0) return;
   SC_NOD_GetWorldPos(SC_NOD_Get(me, "body"), &blast.pos);
   blast.player_id = by;
-  blast.radius = 6, blast.damage = 120, blast.impulse = 3000;
-  blast.weapon = 59, blast.particles = 3;
+  blast.radius = 6;
+  blast.damage = 120;
+  blast.impulse = 3000;
+  blast.weapon = 59;
+  blast.particles = 3;
   SC_Explosion_Make(&blast);
   PlayBlast(me);
   SC_NOD_SetDSTR2(me, "body", "wreck", by, weapon);
@@ -110,13 +138,26 @@ void OnVehicleEvent(s_GAM_ObjScriptEvent *e) {
   unsigned long me = e->nod;
   float health = SC_VEH_GetHealthInfo(me);
   switch (e->code) {
-    case OBJECT_INIT: e->interval = SC_IsMpGame() && !SC_IsMpClient() ? 1 : -1; break;
-    case OBJECT_STAGE_CHANGED: if (e->p2 && health <= 0) PlayBlast(me);  // on
-    case OBJECT_RESTORED: ShowPartsUnlessWrecked(me); break;
-    case OBJECT_END: SC_VEH_Remove(me); break;
-    case OBJECT_TICK: BringBack(me); break;
-    case OBJECT_MESSAGE: if (e->p1 == MESSAGE_DAMAGE) Hurt(me, e->p2, 0, 0); break;
-    case OBJECT_REPAIR: if (health > 0 && e->value > 0) SC_VEH_SetHealthInfo(me, health + e->value); break;
+    case OBJECT_INIT:
+      e->interval = SC_IsMpGame() && !SC_IsMpClient() ? 1 : -1;
+      break;
+    case OBJECT_STAGE_CHANGED:
+      if (e->p2 && health <= 0) PlayBlast(me);  // on
+    case OBJECT_RESTORED:
+      ShowPartsUnlessWrecked(me);
+      break;
+    case OBJECT_END:
+      SC_VEH_Remove(me);
+      break;
+    case OBJECT_TICK:
+      BringBack(me);
+      break;
+    case OBJECT_MESSAGE:
+      if (e->p1 == MESSAGE_DAMAGE) Hurt(me, e->p2, 0, 0);
+      break;
+    case OBJECT_REPAIR:
+      if (health > 0 && e->value > 0) SC_VEH_SetHealthInfo(me, health + e->value);
+      break;
     case OBJECT_HIT:
       if (e->hit_kind == HIT_SHOT) Hurt(me, 1.5f / g_armour, SC_P_GetHandle(e->hit_player), 0);
       if (e->hit_kind == HIT_EXPLOSION) Hurt(me, 60 / g_armour, SC_P_GetHandle(e->expl_player), 59);

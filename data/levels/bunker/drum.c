@@ -25,7 +25,10 @@ void Burst(s_GAM_ObjScriptEvent *e) {
   SC_NOD_GetWorldPos(Drum(e), &blast.pos);
   blast.pos.z += 0.8f;  // on a client the drum is still there and would hold it in
   SC_NOD_SetDSTR(e->nod, "drum", "lid");
-  blast.radius = 5, blast.damage = 120, blast.impulse = 60, blast.particles = PARTICLES_BLAST;
+  blast.radius = 5;
+  blast.damage = 120;
+  blast.impulse = 60;
+  blast.particles = PARTICLES_BLAST;
   SC_Explosion_Make(&blast);
   Show(Drum(e));
 }
@@ -48,15 +51,21 @@ int OnEvent(s_GAM_ObjScriptEvent *e) {
       SC_ObjScript_SetFlags(e->nod, WANTS_SHOTS | WANTS_EXPLOSIONS | WANTS_TOUCHES);
       SC_Tesmor_GlassBreaker_Add(SC_NOD_Get(e->nod, "lid"));  // its group would pass through shards
       break;
-    case OBJECT_END: SC_Tesmor_GlassBreaker_Remove(SC_NOD_Get(e->nod, "lid")); break;
+    case OBJECT_END:
+      SC_Tesmor_GlassBreaker_Remove(SC_NOD_Get(e->nod, "lid"));
+      break;
     case OBJECT_HIT:
       if (IsTooMuch(e)) Burst(e);
       break;
     case OBJECT_STAGE_CHANGED:
       if (e->p2 && e->p1 != e->param) Show(e->param);
       break;
-    case OBJECT_MESSAGE: Burst(e); break;
-    case OBJECT_TICK: Renew(e); break;
+    case OBJECT_MESSAGE:
+      Burst(e);
+      break;
+    case OBJECT_TICK:
+      Renew(e);
+      break;
   }
   return 1;
 }

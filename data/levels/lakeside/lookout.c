@@ -18,10 +18,13 @@ int IsBlocked(unsigned long lift) {
   float distance, x, y;
   unsigned long player;
   SC_NOD_GetWorldPos(lift, &place);
-  below.center = place, below.center.z -= 1.3, below.radius = 1.3;
+  below.center = place;
+  below.center.z -= 1.3;
+  below.radius = 1.3;
   player = SC_GetNearestPlayer(&below, LIVING, &distance);
   if (!player || !SC_P_GetStatus(player, &who)) return 0;
-  x = who.pos.x - place.x, y = who.pos.y - place.y;
+  x = who.pos.x - place.x;
+  y = who.pos.y - place.y;
   return x * x + y * y < 1 && who.pos.z < place.z;
 }
 
@@ -85,8 +88,12 @@ int OnEvent(s_GAM_ObjScriptEvent *e) {
       Follow(e->nod);
       break;
     case OBJECT_USED:
-    case OBJECT_FROM_CLIENT: Pull(e->nod); break;
-    case OBJECT_FROM_SERVER: SC_SND_PlaySound3Dlink(CREAK, SC_NOD_Get(e->nod, "lift")); break;
+    case OBJECT_FROM_CLIENT:
+      Pull(e->nod);
+      break;
+    case OBJECT_FROM_SERVER:
+      SC_SND_PlaySound3Dlink(CREAK, SC_NOD_Get(e->nod, "lift"));
+      break;
   }
   return 1;
 }

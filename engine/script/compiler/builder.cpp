@@ -36,14 +36,18 @@ bool Evaluate(u8 code, u32 B, u32 C, u32* out) {
     case OP_DIV:
     case OP_MOD:
       if (!C) return false;
-      if (C == ~0u) return *out = code == OP_DIV ? 0u - B : 0, true;
+      if (C == ~0u) {
+        *out = code == OP_DIV ? 0u - B : 0;
+        return true;
+      }
       *out = static_cast<u32>(code == OP_DIV ? static_cast<i32>(B) / static_cast<i32>(C)
                                              : static_cast<i32>(B) % static_cast<i32>(C));
       return true;
     case OP_DIVU:
     case OP_MODU:
       if (!C) return false;
-      return *out = code == OP_DIVU ? B / C : B % C, true;
+      *out = code == OP_DIVU ? B / C : B % C;
+      return true;
     default:
       return false;
   }

@@ -101,12 +101,16 @@ const char* Compile(const std::string& name, const std::string& text, const char
     CheckLimits(report, program, tokens.list.back());
   } catch (const s_CompileError&) {}
   warnings += report.warnings;
-  if (report.count) return errors = report.errors, errors.c_str();
+  if (report.count) {
+    errors = report.errors;
+    return errors.c_str();
+  }
   AddSources(tokens, &program);
   SCR_WriteProgram(program, out);
   s_SCR_Program check;
   if (const char* wrong = SCR_ReadProgram(out->data(), out->size(), &check)) {
-    return errors = FMT_Text("%s: the compiled script is refused: %s\n", name, wrong), errors.c_str();
+    errors = FMT_Text("%s: the compiled script is refused: %s\n", name, wrong);
+    return errors.c_str();
   }
   return nullptr;
 }
@@ -125,12 +129,18 @@ const char* SCR_CompileText(const char* name, const char* text, std::vector<u8>*
 
 const char* SCR_CompileScript(const char* folder, const char* src, const char* dst, void*, void*) {
   std::string text;
-  if (!src || !ReadSource(src, &text)) return errors = FMT_Text("%s: file not found\n", src), errors.c_str();
+  if (!src || !ReadSource(src, &text)) {
+    errors = FMT_Text("%s: file not found\n", src);
+    return errors.c_str();
+  }
   std::vector<u8> out;
   if (const char* wrong = Compile(src, text, folder, &out)) return wrong;
   FILE* file = fopen_safe(dst, "wb");
   const bool written = file && fwrite_safe(out.data(), static_cast<u32>(out.size()), file);
-  if (!file || !fclose_safe(file) || !written) return errors = FMT_Text("%s: cannot be written\n", dst), errors.c_str();
+  if (!file || !fclose_safe(file) || !written) {
+    errors = FMT_Text("%s: cannot be written\n", dst);
+    return errors.c_str();
+  }
   return nullptr;
 }
 

@@ -169,7 +169,10 @@ void c_Generator::Statement(const s_Stmt* s) {
       break;
     case e_Stmt::block: {
       for (const s_Stmt* part : s->list) Statement(part);
-      if (!s->whole) top = registers, frame = bytes;
+      if (!s->whole) {
+        top = registers;
+        frame = bytes;
+      }
       break;
     }
     case e_Stmt::choice: {
@@ -519,18 +522,20 @@ u32 c_Generator::Value(s_Expr* e, u32 want) {
 
 void c_Generator::Effect(s_Expr* e) {
   const u32 kept = top;
-  if (e->what == e_Expr::assign)
+  if (e->what == e_Expr::assign) {
     Set(e, ANY, false);
-  else if (e->what == e_Expr::update)
+  } else if (e->what == e_Expr::update) {
     Update(e, ANY, false);
-  else if (e->what == e_Expr::call)
+  } else if (e->what == e_Expr::call) {
     Call(e, ANY, false);
-  else if (e->what == e_Expr::convert)
+  } else if (e->what == e_Expr::convert) {
     Effect(e->a);
-  else if (e->what == e_Expr::sequence)
-    Effect(e->a), Effect(e->b);
-  else
+  } else if (e->what == e_Expr::sequence) {
+    Effect(e->a);
+    Effect(e->b);
+  } else {
     Value(e);
+  }
   top = kept;
 }
 
@@ -606,7 +611,10 @@ u32 c_Generator::Set(s_Expr* e, u32 want, bool needed) {
     Store(w, type, value);
   }
   if (!needed) return 0;
-  if (w.what == s_Where::in_register && want == ANY) return top = kept, value;
+  if (w.what == s_Where::in_register && want == ANY) {
+    top = kept;
+    return value;
+  }
   const u32 r = Result(want, kept);
   if (r != value) Emit(OP_MOV, r, value, 0, 0);
   return r;
@@ -627,9 +635,15 @@ u32 c_Generator::Update(s_Expr* e, u32 want, bool needed) {
     value = Value(e->b);
     Store(w, e->type, value);
   }
-  if (!needed) return top = kept, 0;
+  if (!needed) {
+    top = kept;
+    return 0;
+  }
   const u32 from = old_needed ? old_copy : value;
-  if (!old_needed && w.what == s_Where::in_register && want == ANY) return top = kept, value;
+  if (!old_needed && w.what == s_Where::in_register && want == ANY) {
+    top = kept;
+    return value;
+  }
   const u32 r = Result(want, kept);
   if (r != from) Emit(OP_MOV, r, from, 0, 0);
   return r;

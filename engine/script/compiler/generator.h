@@ -41,7 +41,10 @@ class c_Generator {
   std::map<const s_Stmt*, u32> case_labels;
 
   void Emit(u8 code, u32 a, u32 b, u32 c, u32 x);
-  u32 Label() { return labels.push_back(0), static_cast<u32>(labels.size() - 1); }
+  u32 Label() {
+    labels.push_back(0);
+    return static_cast<u32>(labels.size() - 1);
+  }
   void Put(u32 label) { labels[label] = static_cast<u32>(program.code.size()); }
   void Jump(u8 code, u32 a, u32 b, u32 label);
   void ShortJump(u8 code, u32 a, u32 constant, u32 label);

@@ -208,7 +208,9 @@ bool c_Tokens::SkipBlanks(s_Cursor& c, bool same_line) {
       const size_t end = t.find("*/", c.at + 2);
       if (end == t.npos) {
         s_Token at;
-        at.file = c.file, at.line = c.line, at.column = static_cast<u32>(c.at - c.line_start + 1);
+        at.file = c.file;
+        at.line = c.line;
+        at.column = static_cast<u32>(c.at - c.line_start + 1);
         c.at = t.size();
         Stop(at, "comment without end");
       }

@@ -32,7 +32,8 @@ void s_GM_pl_ai_barrier::LookForBarrier(const c_Vector3& to_target) {
   const c_Vector3 far = near + found->point[1 - side].pos - found->point[side].pos, target = owner->pos + to_target;
   if (far.DistXY(target) >= near.DistXY(target)) return;
   climb_dir = across;
-  climb = 1, duck = 0;
+  climb = 1;
+  duck = 0;
   climb_timer = 4;
 }
 

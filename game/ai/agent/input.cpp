@@ -35,7 +35,10 @@ void c_GM_pl_ai::Fill_UserInput(s_GM_pl_input* input, float dt) {
 
 // False: an animation has the body.
 bool c_GM_pl_ai::ChooseWishes(s_GM_pl_input* input, float dt) {
-  if (door.IsPushing()) return wish.yaw = door.value, true;
+  if (door.IsPushing()) {
+    wish.yaw = door.value;
+    return true;
+  }
   if (_Fill_SpecTask(input)) return true;
   if (player->spec_move.active) return false;
 
@@ -115,7 +118,10 @@ bool c_GM_pl_ai::_Fill_SpecTask(s_GM_pl_input* input) {
     input->use_target = errand.target->gnt_player;
   }
   if (errand.target != player) wish.yaw = AI_Heading(errand.target->pos - player->pos);
-  if (errand.target->GetPhase() != e_GM_pl_phase::alive) wish.stance = PL_CROUCH, wish.pitch = 0.9f;  // he lies there
+  if (errand.target->GetPhase() != e_GM_pl_phase::alive) {  // he lies there
+    wish.stance = PL_CROUCH;
+    wish.pitch = 0.9f;
+  }
   return true;
 }
 
@@ -151,11 +157,14 @@ int c_GM_pl_ai::_Fill_WatchShoot() {
     request.flags |= AI_REQ_FOUR_LINES;
   else if (!(order.flags & AI_ORDER_CHECK_LINE))
     request.flags |= AI_REQ_BLIND;
-  request.aim = static_cast<float>(order.aim), request.lean = static_cast<float>(order.lean);
+  request.aim = static_cast<float>(order.aim);
+  request.lean = static_cast<float>(order.lean);
   request.stance = order.stance;
 
   if (order.flags & AI_ORDER_IN_SIGHT && !AI_IsLineFree(GetEye(), request.point)) {
-    wish.stance = order.stance, wish.aim = order.aim, wish.lean = request.lean;
+    wish.stance = order.stance;
+    wish.aim = order.aim;
+    wish.lean = request.lean;
     return AI_ORDER_HIDDEN;
   }
   SetShootReq(request);
@@ -188,7 +197,9 @@ void c_GM_pl_ai::_Fill_Script() {
 }
 
 void c_GM_pl_ai::TakePose(const s_GM_pl_ai_firepose& pose) {
-  wish.stance = pose.stance, wish.aim = pose.aim == 1, wish.lean = pose.lean;
+  wish.stance = pose.stance;
+  wish.aim = pose.aim == 1;
+  wish.lean = pose.lean;
 }
 
 void c_GM_pl_ai::_Fill_Danger() {
@@ -202,7 +213,8 @@ void c_GM_pl_ai::_Fill_Danger() {
     wish.stance = PL_CROUCH;
   else if (danger.HasView() ? danger.sub_kind == AI_DANGER_HIDING : !peril.GetForcedStance())
     wish.stance = danger.hiding_pose.stance;
-  wish.aim = 0, wish.lean = 0;
+  wish.aim = 0;
+  wish.lean = 0;
 }
 
 void c_GM_pl_ai::_Fill_Battle() {

@@ -16,7 +16,10 @@ inline bool AI_OneIn(u32 n) { return AI_Pick(n) == 1; }
 inline float AI_Square(float x) { return x * x; }
 inline float AI_Heading(const c_Vector3& v) { return std::atan2(v.x, v.y); }
 inline float AI_Pitch(const c_Vector3& v) { return -std::atan2(v.z, std::hypot(v.x, v.y)); }
-inline c_Vector3 AI_Unit(c_Vector3 v) { return v.Normalize(), v; }
+inline c_Vector3 AI_Unit(c_Vector3 v) {
+  v.Normalize();
+  return v;
+}
 inline c_Vector3 AI_Flat(const c_Vector3& v) { return {v.x, v.y, 0}; }
 inline c_Vector3 AI_Raised(const c_Vector3& point, float height) { return {point.x, point.y, point.z + height}; }
 

@@ -15,13 +15,17 @@ void c_GM_pl_ai::_DoTick_Peace(float dt) {
   peace.peace_time += dt;
 
   const bool moves = move.way_state != AI_WAY_NONE;
-  if (!moves && peace.was_moving) peace.glance_timer = 0.3f, peace.stand_up_timer = AI_About(2, 1);
+  if (!moves && peace.was_moving) {
+    peace.glance_timer = 0.3f;
+    peace.stand_up_timer = AI_About(2, 1);
+  }
   peace.was_moving = moves;
   if (!moves) LookForBodies(dt, 1);
 
   if (peace.stand_up_timer > 0 && (peace.stand_up_timer -= dt) <= 0) wish.stance = PL_STAND;
   if ((peace.glance_timer -= dt) <= 0) {
-    wish.aim = 0, wish.lean = 0;
+    wish.aim = 0;
+    wish.lean = 0;
     peace.glance_timer = IdleGlance();
   }
 

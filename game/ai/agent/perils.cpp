@@ -63,17 +63,22 @@ void s_GM_pl_ai_peril::DoTick(float dt) {
   check_pos = player->pos;
 
   const c_GM_AiGroup* const group = player->GetAIGroup();
-  if (!group || !group->IsPointInPeril(player, check_pos, PL_STAND))
+  if (!group || !group->IsPointInPeril(player, check_pos, PL_STAND)) {
     state = AI_PERIL_IDLE;
-  else if (group->IsPointInPeril(player, check_pos, PL_CROUCH))
+  } else if (group->IsPointInPeril(player, check_pos, PL_CROUCH)) {
     Flee();
-  else
-    state = AI_PERIL_HOLDING, stance = PL_CROUCH;
+  } else {
+    state = AI_PERIL_HOLDING;
+    stance = PL_CROUCH;
+  }
 }
 
 void s_GM_pl_ai_peril::Flee() {
   s_GM_pl_ai_coverreq request = owner->NewCoverRequest(20, 3);
-  if (RunForShelter(owner, "Peril", &request, PL_STAND, OnMoveEvent)) state = AI_PERIL_FLEEING, stance = request.stance;
+  if (RunForShelter(owner, "Peril", &request, PL_STAND, OnMoveEvent)) {
+    state = AI_PERIL_FLEEING;
+    stance = request.stance;
+  }
 }
 
 int s_GM_pl_ai_peril::OnMoveEvent(c_GM_pl_ai* ai, u32 event, const s_GM_pl_ai_movedata&) {
@@ -96,7 +101,11 @@ bool s_GM_pl_ai_peril::IsRejected(const c_GM_Hideout* hideout) const {
 }
 
 void s_GM_pl_ai_peril::Reject(c_GM_Hideout* hideout) {
-  if (!IsRejectListValid()) rejected.count = 0, reject_version = GroupVersion(), reject_pos = owner->player->pos;
+  if (!IsRejectListValid()) {
+    rejected.count = 0;
+    reject_version = GroupVersion();
+    reject_pos = owner->player->pos;
+  }
   rejected.Add(hideout);
 }
 

@@ -28,11 +28,20 @@ bool Character(const IO& io, c_GM_player*& character) {
   return character || !id;
 }
 
-s_NOD* Node(const s_GM_AiWriter&, s_NOD* nod) { return GAM_SAV_ExtendNod(nod), nod; }
+s_NOD* Node(const s_GM_AiWriter&, s_NOD* nod) {
+  GAM_SAV_ExtendNod(nod);
+  return nod;
+}
 s_NOD* Node(const s_GM_AiReader& io, s_NOD*) { return GAM_SAV_GetNod(io); }
 
-bool Part(const s_GM_AiWriter&, auto& part) { return part.Save(), true; }
-bool Part(const s_GM_AiReader& io, s_GM_pl_ai_door& door) { return door.Load(io), true; }
+bool Part(const s_GM_AiWriter&, auto& part) {
+  part.Save();
+  return true;
+}
+bool Part(const s_GM_AiReader& io, s_GM_pl_ai_door& door) {
+  door.Load(io);
+  return true;
+}
 bool Part(const s_GM_AiReader& io, c_GM_pl_ai_move& move) { return move.Load(io); }
 
 void Layout(const auto& io, s_GM_pl_ai_firepose& pose) { io(pose.valid, pose.stance, pose.aim, pose.lean, pose.yaw); }
@@ -60,9 +69,15 @@ void Layout(const auto& io, c_GM_pl_ai_situation& s) {
   io(s.pass_count, s.flags, s.pass_elapsed, s.pass_need, s.pass_ticket, s.pass_index, s.class_time, s.suppression,
      s.resort_timer);
   io.Size(s.known);
-  for (auto& e : s.known) Character(io, e.player), io(e.pos, e.memory, e.stamp, e.dist2, e.seen, e.dead_confirm);
+  for (auto& e : s.known) {
+    Character(io, e.player);
+    io(e.pos, e.memory, e.stamp, e.dist2, e.seen, e.dead_confirm);
+  }
   io.Size(s.glimpses);
-  for (auto& e : s.glimpses) Character(io, e.player), io(e.pos, e.level, e.stamp);
+  for (auto& e : s.glimpses) {
+    Character(io, e.player);
+    io(e.pos, e.level, e.stamp);
+  }
   io.Size(s.suspects);
   for (auto& e : s.suspects) {
     io(e.kind);
@@ -70,7 +85,10 @@ void Layout(const auto& io, c_GM_pl_ai_situation& s) {
     io(e.pos, e.lifetime, e.promotion, e.age, e.alarm, e.stamp, e.dist2, e.lifetime_full);
   }
   io.Size(s.reports);
-  for (auto& e : s.reports) Character(io, e.player), io(e.pos, e.delay, e.kind);
+  for (auto& e : s.reports) {
+    Character(io, e.player);
+    io(e.pos, e.delay, e.kind);
+  }
 }
 
 template <class IO>
@@ -127,7 +145,8 @@ void Layout(const IO& io, s_GM_pl_ai_danger& d, const c_GM_AiGroup* group) {
     io(name);
     if (IO::reading && group && !name.empty()) *kept = group->FindFakeDanger(name);
   }
-  Layout(io, d.hiding_pose), Layout(io, d.watch_pose);
+  Layout(io, d.hiding_pose);
+  Layout(io, d.watch_pose);
   io(d.point, d.sub_kind, d.reserved, d.sub_timer);
 }
 
@@ -277,7 +296,10 @@ bool c_GM_pl_ai::Load(const s_SAV_Reader& in) {
   move.OccHO_Release();
   Init(player);
   Layout(s_GM_AiReader{in}, *this);
-  if (!in.Failed() && IsSound(*this)) return DropOrphans(this), true;
+  if (!in.Failed() && IsSound(*this)) {
+    DropOrphans(this);
+    return true;
+  }
   LG(LOG_WARNING, "c_GM_pl_ai::Load() damaged record of player %d", player->GetNetID());
   move.OccHO_Release();
   Init(player);

@@ -27,7 +27,8 @@ void c_GM_pl_ai::ResetInput() {
   watch_rate = 1;
   note.clear();
   wish.stance = player->stance.now;
-  wish.yaw = player->view.yaw, wish.pitch = player->view.pitch;
+  wish.yaw = player->view.yaw;
+  wish.pitch = player->view.pitch;
   steadiness = {0, player->view.yaw};
 }
 
@@ -90,7 +91,10 @@ void c_GM_pl_ai::DoTick(float dt) {
   aim_point.DoTick(dt);
   steadiness.DoTick(*this, dt);
   if (player->link.type != PL_LINK_VEHICLE)
-    GAM_Measured(PROF_AI_PERILS, [&] { peril.DoTick(dt), move_peril.DoTick(dt); });
+    GAM_Measured(PROF_AI_PERILS, [&] {
+      peril.DoTick(dt);
+      move_peril.DoTick(dt);
+    });
   if (!IsActive(*player)) return;
   if (!IsScriptMode()) weapon_choice.DoTick(dt);
   if (watch_shoot.time > 0) watch_shoot.time -= dt;
@@ -107,7 +111,10 @@ void c_GM_pl_ai::DoTick(float dt) {
 // Or the next fight would begin with the rest of the bursts at somebody long dead or forgotten.
 static void DropTargets(s_GM_pl_ai_battle* battle) {
   battle->target = nullptr;
-  if (battle->shooting.HasTarget()) battle->shooting.shoot_state = AI_SHOOT_CHOOSING, battle->shooting.shoot_timer = 0;
+  if (battle->shooting.HasTarget()) {
+    battle->shooting.shoot_state = AI_SHOOT_CHOOSING;
+    battle->shooting.shoot_timer = 0;
+  }
 }
 
 void c_GM_pl_ai::UpdateMode(float dt) {
@@ -142,22 +149,38 @@ void c_GM_pl_ai::ForgetPlayer(const c_GM_player* gone) {
   if (!gone) return;
   situation.ForgetPlayer(gone);
   watch_places.RemovePlayer(gone);
-  if (last_target.player == gone) last_target.valid = 0, last_target.player = nullptr;
+  if (last_target.player == gone) {
+    last_target.valid = 0;
+    last_target.player = nullptr;
+  }
   if (shoot_req.player == gone) shoot_req = {};
   if (battle.shooting.shoot_player == gone) {
     battle.shooting = {};
     // Only a change of place would wake the idle block again: with other enemies about it would never fire.
     if (battle.IsInPlace()) battle.shooting.shoot_state = AI_SHOOT_CHOOSING;
   }
-  if (battle.target == gone) battle.target = nullptr, battle.target_pos = {}, battle.target_is_suspect = 0;
+  if (battle.target == gone) {
+    battle.target = nullptr;
+    battle.target_pos = {};
+    battle.target_is_suspect = 0;
+  }
   if (main_task.player == gone) DropMainTask();
   if (vehicle.target == gone) vehicle.target = nullptr;
-  if (move.watch.player == gone) move.watch.status = AI_WATCH_NOTHING, move.watch.player = nullptr;
-  if (errand.target == gone) errand.task = AI_TASK_NONE, errand.target = nullptr;
+  if (move.watch.player == gone) {
+    move.watch.status = AI_WATCH_NOTHING;
+    move.watch.player = nullptr;
+  }
+  if (errand.target == gone) {
+    errand.task = AI_TASK_NONE;
+    errand.target = nullptr;
+  }
   if (team_cmd.target == gone) team_cmd.LoseTarget();
 }
 
 void c_GM_pl_ai::ForgetFakeDanger(const s_GM_AiFakeDanger* gone) {
   for (s_GM_AiFakeDanger** kept : {&danger.elapsed_danger, &danger.danger})
-    if (*kept == gone) *kept = nullptr, danger.kind = AI_DANGER_NONE;
+    if (*kept == gone) {
+      *kept = nullptr;
+      danger.kind = AI_DANGER_NONE;
+    }
 }

@@ -15,12 +15,15 @@ void c_GM_pl_ai::SetShootReq(const s_GM_pl_ai_shootreq& request) {
 }
 
 void c_GM_pl_ai::SetLastTarget(const c_Vector3& point, c_GM_player* target, float validity) {
-  last_target.pos = point, last_target.player = target, last_target.valid = validity;
+  last_target.pos = point;
+  last_target.player = target;
+  last_target.valid = validity;
 }
 
 bool c_GM_pl_ai::GetLastTarget(c_Vector3* point, c_GM_player** target) const {
   if (last_target.valid <= 0) return false;
-  *point = last_target.pos, *target = last_target.player;
+  *point = last_target.pos;
+  *target = last_target.player;
   return true;
 }
 
@@ -77,7 +80,10 @@ void AimAtPlayer(c_GM_pl_ai* ai, s_Aim* aim) {
   aim->confirmed =
       AI_IsLineFree(aim->eye, point) && (only_looks || ai->IsFireLineFree(aim->eye, point - aim->eye, request.player));
   aim->point = aim->confirmed ? point : request.point;
-  if (aim->confirmed) request.visible = 1, request.recheck = RECHECK_TIME;
+  if (aim->confirmed) {
+    request.visible = 1;
+    request.recheck = RECHECK_TIME;
+  }
 }
 
 bool AreFourLinesFree(const s_Aim& aim) {

@@ -64,12 +64,16 @@ void PreferTarget(c_GM_pl_ai* ai, u32 index) {
   const auto& known = ai->situation.known;
   battle.target_is_suspect = index >= known.count;
   if (index < known.count) {
-    battle.target = known[index].player, battle.target_pos = known[index].pos;
+    battle.target = known[index].player;
+    battle.target_pos = known[index].pos;
     return;
   }
   u32 at = known.count;
   for (const s_GM_pl_ai_suspect& suspect : ai->situation.suspects)
-    if (suspect.IsAlarm() && at++ == index) battle.target = suspect.player, battle.target_pos = suspect.pos;
+    if (suspect.IsAlarm() && at++ == index) {
+      battle.target = suspect.player;
+      battle.target_pos = suspect.pos;
+    }
 }
 
 // From the best cover down to, for one who is exposed, any other place. True: it is on its way.
@@ -206,7 +210,10 @@ bool c_GM_pl_ai::Battle_LookAtEnemy() {
   c_Vector3 point;
   const auto offer = [&](const auto& entry, float weight) {
     const float score = player->pos.Dist2(entry.pos) * weight * (entry.player->IsHuman() ? 0.09f : 1);
-    if (score < best) best = score, point = entry.pos;
+    if (score < best) {
+      best = score;
+      point = entry.pos;
+    }
   };
   for (const s_GM_pl_ai_knownenemy& enemy : situation.known) offer(enemy, 1);
   for (const s_GM_pl_ai_suspect& suspect : situation.suspects)

@@ -29,12 +29,16 @@ float s_GM_pl_ai_hidepose::GetPeekAmount(const c_Vector3& target) const {
 
 float s_GM_pl_ai_hidepose::StartPeek(float hold) {
   if (phase != AI_CORNER_REST) return static_cast<float>(phase) - 1;
-  phase = AI_CORNER_LEAN_OUT, progress = tilt = 0;
+  phase = AI_CORNER_LEAN_OUT;
+  progress = tilt = 0;
   return hold_timer = hold;
 }
 
 void s_GM_pl_ai_hidepose::EndPeek() {
-  if (phase == AI_CORNER_PEEK) phase = AI_CORNER_LEAN_BACK, progress = 0;
+  if (phase == AI_CORNER_PEEK) {
+    phase = AI_CORNER_LEAN_BACK;
+    progress = 0;
+  }
 }
 
 void s_GM_pl_ai_hidepose::CountUncovered(float dt) {
@@ -55,11 +59,17 @@ void c_GM_pl_ai::Corner_DoTick(float dt) {
   if (place.hideout && WasTakenAway(*player, *place.hideout)) place.hideout = nullptr;
   if (!place.hideout) return;
   const auto rest_after = [&](float length) {
-    if (place.progress > length) place.phase = AI_CORNER_REST, place.progress = 0;
+    if (place.progress > length) {
+      place.phase = AI_CORNER_REST;
+      place.progress = 0;
+    }
   };
   switch (place.phase) {
     case AI_CORNER_LEAN_OUT:
-      if ((place.progress += 2.5f * dt) > 1) place.phase = AI_CORNER_PEEK, place.progress = 0.5f;
+      if ((place.progress += 2.5f * dt) > 1) {
+        place.phase = AI_CORNER_PEEK;
+        place.progress = 0.5f;
+      }
       return;
     case AI_CORNER_PEEK:
       if ((place.hold_timer -= dt) < 0) place.EndPeek();
@@ -69,7 +79,10 @@ void c_GM_pl_ai::Corner_DoTick(float dt) {
       return rest_after(1);
     case AI_CORNER_LOOK_OUT:
       place.progress += 1.5f * dt;
-      if (place.progress > FULLY_OUT && place.tilt > 0) place.progress = FULLY_OUT, place.tilt -= dt;
+      if (place.progress > FULLY_OUT && place.tilt > 0) {
+        place.progress = FULLY_OUT;
+        place.tilt -= dt;
+      }
       return rest_after(GAM_ANIM_PlayLength(FindAnim(ANIM_LOOK_OUT)));
     case AI_CORNER_STEP_IN:
     case AI_CORNER_STEP_OUT:
@@ -145,9 +158,13 @@ bool c_GM_pl_ai::GetHidePoseAnim(s_GM_pl_animstate* out) {
     s_GM_pl_animitem& item = state.items[state.count++];
     item.flags = PL_ITEM_POS | PL_ITEM_ROT | (place.phase == AI_CORNER_LOOK_OUT ? PL_ITEM_TIME : PL_ITEM_POSED);
     item.stream = player->anims.GetAnim(anim_class, number);
-    item.ref.kind = PL_ANIM_DATABASE, item.ref.a = anim_class, item.ref.b = number;
-    item.phase = phase, item.weight = weight;
-    item.place_pos = player->pos, item.place_rot = {0, 0, CornerOf(place).headings[place.end]};
+    item.ref.kind = PL_ANIM_DATABASE;
+    item.ref.a = anim_class;
+    item.ref.b = number;
+    item.phase = phase;
+    item.weight = weight;
+    item.place_pos = player->pos;
+    item.place_rot = {0, 0, CornerOf(place).headings[place.end]};
   };
   const float phase = place.phase == AI_CORNER_REST ? 0 : place.progress * (place.IsPeeking() ? 0.94f : 1);
   add(BY_PHASE[place.phase], phase, 1);

@@ -85,7 +85,8 @@ struct s_GM_pl_ai_coverreq : s_GM_pl_ai_exposure, s_GM_pl_ai_targets, s_GM_pl_ai
   const c_GM_Hideout* excluded = nullptr;
 
   u32 AddWayCheck(const c_Vector3& from, float limit) {
-    way_from[way_count] = from, way_max[way_count] = limit;
+    way_from[way_count] = from;
+    way_max[way_count] = limit;
     return way_count++;
   }
 };
@@ -138,7 +139,11 @@ struct s_GM_pl_ai_hidepose : s_GM_pl_ai_cornerref {  // the place that it holds 
   const s_GM_pl_ai_cornerref* Place() const { return hideout ? this : nullptr; }
   float StartPeek(float hold);  // only from rest; else it answers the phase less 1
   void EndPeek();
-  void StartLookOut(float stay) { phase = AI_CORNER_LOOK_OUT, progress = 0, tilt = stay; }
+  void StartLookOut(float stay) {
+    phase = AI_CORNER_LOOK_OUT;
+    progress = 0;
+    tilt = stay;
+  }
   void CountUncovered(float dt);
   bool IsAroundCorner(const c_Vector3& target) const;
   float GetPeekAmount(const c_Vector3& target) const;  // the sideways aim that faces it, 0 to 1

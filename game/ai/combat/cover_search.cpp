@@ -81,7 +81,8 @@ class c_Survey {
     const auto get_behind = [&](std::span<const c_Vector3> threats) {
       float low = 0, high = 0;
       hideout->GetFacingRange(threats.data(), static_cast<u32>(threats.size()), &low, &high);
-      behind = -(low + high) / 2 - PI / 2, leeway = (high - low) / 2;
+      behind = -(low + high) / 2 - PI / 2;
+      leeway = (high - low) / 2;
       return at(behind);
     };
     e_Spot found = e_Spot::exposed;
@@ -118,7 +119,9 @@ class c_Survey {
   // The spot last tried, when it is of any use.
   bool Keep(e_Spot found) {
     if (found < e_Spot::hides) return false;
-    request->spot = test.pos, request->can_shoot = test.can_shoot, request->stance = test.hiding_pose.stance;
+    request->spot = test.pos;
+    request->can_shoot = test.can_shoot;
+    request->stance = test.hiding_pose.stance;
     return true;
   }
 
@@ -157,8 +160,10 @@ class c_Survey {
       corner.GetEndPos(end, place.param, &spot);
       const e_Spot found = Try(spot, ~0u, &place);
       const bool nearer = request->corner_param < 0 || place.param < request->corner_param;
-      if ((found == e_Spot::shoots || nearer) && Keep(found))
-        request->stance = PL_STAND, request->corner_param = place.param;
+      if ((found == e_Spot::shoots || nearer) && Keep(found)) {
+        request->stance = PL_STAND;
+        request->corner_param = place.param;
+      }
       return found;
     };
     const float metre = 1 / std::max(corner.lengths[end], 0.01f);
@@ -244,8 +249,11 @@ bool c_GM_pl_ai::FindHideoutBestCover(s_GM_pl_ai_coverreq* request, u32 allow_st
     c_GM_Hideout** const pick = &list[AI_Pick(std::min(list.count, 4u))];
     const c_Vector3 spot = NearestSpot(**pick, request->centre);
     if (IsFreeGround(player, spot) && PassesWayChecks(player, request, spot, allow_static)) {
-      request->hideout = *pick, request->spot = spot;
-      request->can_shoot = 0, request->stance = PL_CROUCH, request->corner_param = -1;
+      request->hideout = *pick;
+      request->spot = spot;
+      request->can_shoot = 0;
+      request->stance = PL_CROUCH;
+      request->corner_param = -1;
       return GM_ai_stats.Count(AI_STAT_FIND_ANY_HIDEOUT, true);
     }
     list.Remove(pick);

@@ -44,14 +44,20 @@ void SearchCoveredView(c_GM_pl_ai* ai) {
   s_GM_pl_ai_danger& danger = ai->danger;
   const bool moves = ai->FakeDanger_MoveToWatchPos(danger.danger, FROM_COVER, ai->props.dangerSearchMax);
   danger.move_timer = moves ? 4 : 8;
-  if (moves) danger.kind = AI_DANGER_MOVING, danger.settle_steps = 2;
+  if (moves) {
+    danger.kind = AI_DANGER_MOVING;
+    danger.settle_steps = 2;
+  }
 }
 
 // Once the place is checked it needs no cover; the longer it finds no view, the farther it goes for one.
 void SearchAnyView(c_GM_pl_ai* ai) {
   s_GM_pl_ai_danger& danger = ai->danger;
   const s_SC_P_AI_props& props = ai->props;
-  if (danger.elapsed_danger != danger.danger) danger.elapsed = 0, danger.elapsed_danger = danger.danger;
+  if (danger.elapsed_danger != danger.danger) {
+    danger.elapsed = 0;
+    danger.elapsed_danger = danger.danger;
+  }
   const float radius =
       std::min(danger.elapsed * props.dangerSearchGrowth + props.dangerSearchBase, props.dangerSearchMax);
   if (!ai->FakeDanger_MoveToWatchPos(danger.danger, FROM_ANYWHERE, radius)) {
@@ -89,7 +95,10 @@ void c_GM_pl_ai::FakeDanger_Step() {
   danger.step_timer = 0.3f;
   if (danger.kind == AI_DANGER_NEW) return JudgeSpot(this);
   if (!danger.HasView() && !danger.IsBlind()) return;
-  if (danger.settle_steps) return danger.settle_steps--, JudgeSpot(this);
+  if (danger.settle_steps) {
+    danger.settle_steps--;
+    return JudgeSpot(this);
+  }
   if (!danger.danger || danger.move_timer >= 0) return;
   if (danger.danger->IsDone()) {
     if (danger.IsBlind() || danger.watch_pose.lean != 0) SearchAnyView(this);

@@ -14,8 +14,11 @@ constexpr float AT_ONCE = 0.1f, GLANCE_DELAY = 0.3f;
 s_GM_pl_ai_targetreq MakeTargetRequest(const c_GM_pl_ai& ai, bool covered) {
   const s_GM_pl_ai_battle& battle = ai.battle;
   s_GM_pl_ai_targetreq request;
-  request.flags = AI_TARGET_FROM_HIP, request.stances = AI_MAY_CROUCH, request.max_targets = 8;
-  request.pref_player = battle.target, request.pref_pos = battle.target_pos,
+  request.flags = AI_TARGET_FROM_HIP;
+  request.stances = AI_MAY_CROUCH;
+  request.max_targets = 8;
+  request.pref_player = battle.target;
+  request.pref_pos = battle.target_pos;
   request.pref_is_suspect = battle.target_is_suspect;
   u32 forced = 0;
   if (ai.peril.GetForcedStance(&forced)) {
@@ -98,7 +101,10 @@ void Fire(c_GM_pl_ai* ai, float dt) {
   if (!weapon || weapon->CanShoot() == WEAP_CANNOT) shot.shoot_timer = 0;
 
   if (shot.fire_phase == AI_FIRE_POSTURE) {
-    if (TakePosture(ai)) shot.fire_phase = AI_FIRE_AIMING, shot.phase_timer = entry ? entry->aim_time : 0;
+    if (TakePosture(ai)) {
+      shot.fire_phase = AI_FIRE_AIMING;
+      shot.phase_timer = entry ? entry->aim_time : 0;
+    }
     return;
   }
   if ((shot.phase_timer -= dt) > 0) return;
@@ -106,7 +112,8 @@ void Fire(c_GM_pl_ai* ai, float dt) {
     shot.fire_phase = AI_FIRE_FIRING;
     shot.phase_timer = entry ? entry->fire_time : AI_About(1, 0.5f);
   } else if (shot.bursts_left <= 1) {
-    shot.bursts_left = 0, shot.shoot_timer = 0;
+    shot.bursts_left = 0;
+    shot.shoot_timer = 0;
   } else {
     shot.bursts_left--;
     shot.fire_phase = AI_FIRE_PAUSE;
@@ -185,7 +192,10 @@ void s_GM_pl_ai_weaponchoice::DoTick(float dt) {
   for (const u32 id : std::span(ids, owner->player->ListSelectableWeaponIds(ids, std::size(ids)))) {
     const c_tweap* const type = GM_weapons.GetTweap(id);
     const float score = type ? RateWeapon(*type, distance, group && group->stealth_mode) : 0;
-    if (score > best_score) best_score = score, best = id;
+    if (score > best_score) {
+      best_score = score;
+      best = id;
+    }
   }
   if (best_score > 0) owner->TakeItemInHand(best);
 }

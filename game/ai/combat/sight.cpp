@@ -68,7 +68,10 @@ float c_GM_pl_ai_situation::GetPassRate() const {
 void c_GM_pl_ai_situation::DoTick_Sight(float dt) {
   pass_elapsed += dt;
   if (owner->props.flags & AI_PROP_NO_SIGHT) {
-    if (pass_elapsed >= 1) pass_count++, Upkeep();  // the blind forget too
+    if (pass_elapsed >= 1) {  // the blind forget too
+      pass_count++;
+      Upkeep();
+    }
   } else if (!pass_ticket) {
     if ((pass_need += GetPassRate() * dt) >= 1) pass_ticket = GM_ai_tickets.sight.Take();
   } else if (GM_ai_tickets.sight.IsServed(pass_ticket)) {

@@ -64,7 +64,8 @@ void c_GM_pl_ai_situation::DoTick(float dt) {
 
 void c_GM_pl_ai_situation::DoTick_Reaction(float dt) {
   if (!fire_started || (fire_start_timer += dt) <= 0.2f) return;
-  fire_started = 0, fire_start_timer = 0;
+  fire_started = 0;
+  fire_start_timer = 0;
   for (s_GM_pl_ai_knownenemy& enemy : known)
     if (enemy.reaction == 0) enemy.reaction = 0.01f;
 }
@@ -110,7 +111,10 @@ void c_GM_pl_ai_situation::DoTick_LookPoints(float dt) {
 
 void c_GM_pl_ai_situation::ForgetPlayer(const c_GM_player* gone) {
   const auto is_gone = [gone](const auto& entry) { return entry.player == gone; };
-  known.RemoveIf(is_gone), suspects.RemoveIf(is_gone), glimpses.RemoveIf(is_gone), reports.RemoveIf(is_gone);
+  known.RemoveIf(is_gone);
+  suspects.RemoveIf(is_gone);
+  glimpses.RemoveIf(is_gone);
+  reports.RemoveIf(is_gone);
 }
 
 // ---- questions ----
@@ -150,7 +154,11 @@ bool c_GM_pl_ai_situation::IsReactionPending(const c_GM_player* target) {
 
 bool c_GM_pl_ai_situation::GetActiveLookPoint(c_Vector3* pos, float* yaw_offset) const {
   for (const s_GM_pl_ai_lookpoint& point : look_points)
-    if (point.delay <= 0) return *pos = point.pos, *yaw_offset = point.yaw_offset, true;
+    if (point.delay <= 0) {
+      *pos = point.pos;
+      *yaw_offset = point.yaw_offset;
+      return true;
+    }
   return false;
 }
 

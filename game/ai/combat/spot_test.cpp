@@ -18,7 +18,10 @@ bool MarkSameDirections(std::span<const c_Vector3> points, const c_Vector3& refe
     if (mask[i]) continue;
     const c_Vector3 direction = AI_Unit(points[i] - reference);
     for (size_t j = i + 1; j < points.size(); j++)
-      if (direction.Dot(AI_Unit(points[j] - reference)) > 0.999f) mask[j] = 1, any = true;
+      if (direction.Dot(AI_Unit(points[j] - reference)) > 0.999f) {
+        mask[j] = 1;
+        any = true;
+      }
   }
   return any;
 }
@@ -28,7 +31,10 @@ bool MarkSameDirections(std::span<const c_Vector3> points, const c_Vector3& refe
 bool c_GM_pl_ai::IsHiddenAt(const c_Vector3& pos, u32 stance, const s_GM_pl_ai_exposure& to,
                             const s_GM_pl_ai_cornerref* corner) {
   c_Vector3 spot = pos;
-  if (corner) corner->hideout->Extended()->GetEndPos(corner->end, corner->param, &spot), stance = PL_STAND;
+  if (corner) {
+    corner->hideout->Extended()->GetEndPos(corner->end, corner->param, &spot);
+    stance = PL_STAND;
+  }
   bool seen = false;
   if (!to.threats.empty()) {
     player->TeleportWalker(spot, stance);
@@ -81,7 +87,10 @@ bool c_GM_pl_ai::CanShootFromCorner(const s_GM_pl_ai_cornerref& corner, const s_
     peek.progress = peek.GetPeekAmount(at.targets[i]);
     c_Vector3 eye;
     Corner_GetWorldViewPos(&eye, nullptr, peek);
-    if (CanHit(eye, at, i)) return *index = i, true;
+    if (CanHit(eye, at, i)) {
+      *index = i;
+      return true;
+    }
   }
   return false;
 }
@@ -92,9 +101,15 @@ static bool Allows(const s_GM_pl_ai_spottest& test, u32 stance) { return test.st
 
 static bool FindHidingStance(c_GM_pl_ai* ai, s_GM_pl_ai_spottest* test, const s_GM_pl_ai_cornerref* corner) {
   u32& stance = test->hiding_pose.stance;
-  if (test->flags & AI_COVER_NO_HIDING) return stance = test->flags & AI_COVER_UPRIGHT ? PL_STAND : PL_CROUCH, true;
+  if (test->flags & AI_COVER_NO_HIDING) {
+    stance = test->flags & AI_COVER_UPRIGHT ? PL_STAND : PL_CROUCH;
+    return true;
+  }
   for (const u32 tried : {PL_STAND, PL_CROUCH})
-    if (Allows(*test, tried) && ai->IsHiddenAt(test->pos, tried, *test, corner)) return stance = tried, true;
+    if (Allows(*test, tried) && ai->IsHiddenAt(test->pos, tried, *test, corner)) {
+      stance = tried;
+      return true;
+    }
   return false;
 }
 
@@ -103,7 +118,10 @@ static bool FindFirePose(c_GM_pl_ai* ai, s_GM_pl_ai_spottest* test, u32 stance) 
   for (const float lean : {0.0f, side, -side}) {
     if (lean != 0 && test->flags & AI_COVER_NO_LEAN) break;
     s_GM_pl_ai_firepose pose{0, stance, test->flags & AI_COVER_FROM_HIP ? 0.0f : 1.0f, lean};
-    if (ai->CanShootFrom(test->pos, &pose, *test, &test->target_index)) return test->fire_pose = pose, true;
+    if (ai->CanShootFrom(test->pos, &pose, *test, &test->target_index)) {
+      test->fire_pose = pose;
+      return true;
+    }
   }
   return false;
 }
@@ -113,12 +131,14 @@ bool c_GM_pl_ai::IsInHideout(s_GM_pl_ai_spottest* test, const s_GM_pl_ai_cornerr
   test->can_shoot = 0;
   if (!GM_ai_stats.Count(AI_STAT_SPOT, FindHidingStance(this, test, corner))) return false;
   const u32 stance = test->hiding_pose.stance, other = stance == PL_STAND ? PL_CROUCH : PL_STAND;
-  if (test->flags & AI_COVER_HIDE_ONLY)
-    test->fire_pose.stance = stance, test->can_shoot = 1;
-  else if (corner)
+  if (test->flags & AI_COVER_HIDE_ONLY) {
+    test->fire_pose.stance = stance;
+    test->can_shoot = 1;
+  } else if (corner) {
     test->fire_pose.valid = test->can_shoot = static_cast<u32>(CanShootFromCorner(*corner, *test, &test->target_index));
-  else
+  } else {
     test->can_shoot = FindFirePose(this, test, stance) || (Allows(*test, other) && FindFirePose(this, test, other));
+  }
   return true;
 }
 
@@ -194,7 +214,9 @@ bool c_GM_pl_ai::FindShootTarget(s_GM_pl_ai_targetreq* request) {
     IsInHideout(&test, hide_pose.Place());
     if (!test.can_shoot) continue;
     request->fire_pose = test.fire_pose;
-    request->player = candidate.player, request->pos = candidate.pos, request->is_suspect = candidate.is_suspect;
+    request->player = candidate.player;
+    request->pos = candidate.pos;
+    request->is_suspect = candidate.is_suspect;
     return true;
   }
   return false;

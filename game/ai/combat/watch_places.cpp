@@ -34,7 +34,10 @@ bool s_GM_pl_ai_watchplaces::Step(s_GM_pl_ai_watchplace* place, float dt) {
     return false;
   }
   if (place->flags & AI_PLACE_STANDING && owner->IsFollowingWay()) return false;
-  if (place->delay > 0) return place->delay -= dt, true;
+  if (place->delay > 0) {
+    place->delay -= dt;
+    return true;
+  }
   if (place->kind == AI_PLACE_LOOK) return Look(place, dt);
   if (FindLooking() >= 0) return true;  // one at a time
   if (place->kind == AI_PLACE_CHECK) return Check(place);

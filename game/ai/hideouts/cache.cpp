@@ -62,9 +62,19 @@ s_GM_HOS_Fingerprint ComputeFingerprint(const std::vector<c_GM_Hideout>& hideout
     const float weight = WEIGHTS[i % WEIGHTS.size()];
     const auto add = [&](const c_Vector3& v) { sums.hideouts += v * weight; };
     if (const auto* point = hideouts[i].Point()) add(point->pos);
-    if (const auto* line = hideouts[i].Line()) add(line->a), add(line->b * 0.99f);
-    if (const auto* circle = hideouts[i].Circle()) add(circle->centre), sums.radii += circle->radius * weight;
-    if (const auto* corner = hideouts[i].Extended()) add(corner->pos), add(corner->ends[0]), add(corner->ends[1]);
+    if (const auto* line = hideouts[i].Line()) {
+      add(line->a);
+      add(line->b * 0.99f);
+    }
+    if (const auto* circle = hideouts[i].Circle()) {
+      add(circle->centre);
+      sums.radii += circle->radius * weight;
+    }
+    if (const auto* corner = hideouts[i].Extended()) {
+      add(corner->pos);
+      add(corner->ends[0]);
+      add(corner->ends[1]);
+    }
   }
   return sums;
 }
@@ -78,17 +88,25 @@ void Numbers(IO& io, auto&... values) {
 }
 
 void Layout(auto& io, s_Head& head) {
-  io.Value(head.version), io.Value(head.count);
+  io.Value(head.version);
+  io.Value(head.count);
   Numbers(io, head.fingerprint.hideouts, head.fingerprint.radii, head.fingerprint.geometry, head.vertex_sum);
 }
 
 void Layout(auto& io, s_GM_HideProfile& profile) {
   Numbers(io, profile.base, profile.scale);
-  io.Block(profile.heights, HIDE_SAMPLES), io.Block(profile.states, HIDE_SAMPLES);
+  io.Block(profile.heights, HIDE_SAMPLES);
+  io.Block(profile.states, HIDE_SAMPLES);
 }
 
-void Layout(auto& io, s_GM_HidePoint& point) { io.Value(point.mask), Numbers(io, point.pos); }
-void Layout(auto& io, s_GM_HideLine& line) { io.Value(line.mask), Layout(io, line.profile); }
+void Layout(auto& io, s_GM_HidePoint& point) {
+  io.Value(point.mask);
+  Numbers(io, point.pos);
+}
+void Layout(auto& io, s_GM_HideLine& line) {
+  io.Value(line.mask);
+  Layout(io, line.profile);
+}
 void Layout(auto& io, s_GM_HideCircle& circle) { Layout(io, circle.profile); }
 
 void Layout(auto& io, s_GM_HideExtended& corner) {

@@ -167,7 +167,10 @@ u32 c_GM_Entities::GetHideoutsInArea(const s_GM_area* area, c_GM_Hideout** out, 
 static c_GM_Hideout* PickNearest(std::span<c_GM_Hideout*> list, float limit2, auto&& distance2) {
   c_GM_Hideout* best = nullptr;
   for (c_GM_Hideout* hideout : list)
-    if (const float own = distance2(*hideout); own < limit2) best = hideout, limit2 = own;
+    if (const float own = distance2(*hideout); own < limit2) {
+      best = hideout;
+      limit2 = own;
+    }
   return best;
 }
 

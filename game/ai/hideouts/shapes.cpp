@@ -175,7 +175,8 @@ void c_GM_Hideout::GetSectorToPoint(const c_Vector3& point, float* low, float* h
   constexpr float HALF_WIDTH = PI / 3;
   const c_Vector3 to = point - GetFirstPos(*this);
   const float heading = std::atan2(to.x, to.y);
-  *low = heading - HALF_WIDTH, *high = heading + HALF_WIDTH;
+  *low = heading - HALF_WIDTH;
+  *high = heading + HALF_WIDTH;
 }
 
 static float ShiftTowards(float angle, float other) {
@@ -185,7 +186,8 @@ static float ShiftTowards(float angle, float other) {
 void c_GM_Hideout::GetFacingRange(const c_Vector3* points, u32 count, float* low, float* high) const {
   if (!count) {
     const float middle = GAM_FRand() * PI;
-    *low = middle - PI, *high = middle + PI;
+    *low = middle - PI;
+    *high = middle + PI;
     return;
   }
   GetSectorToPoint(points[0], low, high);

@@ -32,7 +32,10 @@ void Layout(const IO& io) {
 
 u32 c_GM_AiBlockers::Add(s_NOD* polygon, const c_Vector3* offset) {
   constexpr size_t MOST = 1000;
-  if (ground.blockers.size() >= MOST) return GAM_SCR_TellFull("blockers", MOST), 0;
+  if (ground.blockers.size() >= MOST) {
+    GAM_SCR_TellFull("blockers", MOST);
+    return 0;
+  }
   auto blocker = std::make_unique<s_GM_AiBlocker>();
   if ((offset && !IsFinite(*offset)) || !GM_AIGA_GetPolygonPoints(polygon, &blocker->obstacle.points)) return 0;
   for (c_Vector3& point : blocker->obstacle.points) point += offset ? *offset : c_Vector3{};

@@ -116,7 +116,10 @@ s_GM_AiFakeDanger* c_GM_AiGroup::FindFakeDangerOnWay(const c_Vector3& from, cons
       c_Vector3 passing;
       CALC_NearestPointLineSegment(&danger->pos, &way[i - 1], &stretch, &passing);
       const float score = passing.Dist2(danger->pos) + (danger->IsDone() ? DONE_PENALTY : 0);
-      if (score < best) best = score, nearest = danger;
+      if (score < best) {
+        best = score;
+        nearest = danger;
+      }
     }
   }
   return nearest;

@@ -17,7 +17,10 @@ u32 last_serial = 0;  // only told apart, never counted
 
 void ShotLayout(const auto& io) {
   io.Size(records, 12);
-  for (s_GM_LoudShot& record : records) io(record.value), io.Area(record.area);
+  for (s_GM_LoudShot& record : records) {
+    io(record.value);
+    io.Area(record.area);
+  }
 }
 }  // namespace
 

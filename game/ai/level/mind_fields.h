@@ -16,7 +16,10 @@ struct s_GM_AiWriter : s_SAV_Writer {
   void Size(const t_GM_AiTable<T, N>& table) const {
     Value(table.count);
   }
-  bool Flag(bool set) const { return Value(u32{set}), set; }
+  bool Flag(bool set) const {
+    Value(u32{set});
+    return set;
+  }
 };
 
 struct s_GM_AiReader : s_SAV_Reader {

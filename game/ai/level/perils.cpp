@@ -20,8 +20,10 @@ bool s_GM_AiPeril::Threatens(c_GM_player* character, const c_Vector3& pos, u32 s
 u32 c_GM_AiGroup::Peril_Add(const s_SC_AI_Peril* record) {
   s_GM_AiPeril& peril = perils.emplace_back();
   peril.id = ++peril_id;
-  if (record->point && IsFinite(*record->point))
-    peril.point = *record->point, peril.radius2 = record->radius * record->radius;
+  if (record->point && IsFinite(*record->point)) {
+    peril.point = *record->point;
+    peril.radius2 = record->radius * record->radius;
+  }
   if (record->area) peril.area = SC_CopyArea(record->area);
   peril.time = record->time;
   peril_version++;

@@ -41,8 +41,12 @@ void c_GM_pl_ai_move::Go(const char* move_name, const c_Vector3& target, u32 fla
   }
   OccHO_New(cover, destination);
   name = new_name;
-  way_target = destination, way_flags = flags, way_callback = callback, user_value = value;
-  way_params = wanted, have_way_params = params != nullptr;
+  way_target = destination;
+  way_flags = flags;
+  way_callback = callback;
+  user_value = value;
+  way_params = wanted;
+  have_way_params = params != nullptr;
   careful = with_care && static_cast<u32>(crt_rand()) % ALWAYS_CAREFUL < owner->CountEnemies();
   stuck_count = 0;
   watch.on = 0;
@@ -52,7 +56,8 @@ void c_GM_pl_ai_move::Go(const char* move_name, const c_Vector3& target, u32 fla
 void c_GM_pl_ai_move::Halt() {
   blend_left = 0;
   if (way_state == AI_WAY_NONE) return;
-  way_state = AI_WAY_NONE, direct_state = 0;
+  way_state = AI_WAY_NONE;
+  direct_state = 0;
   OccHO_MoveStopped();
 }
 
@@ -66,7 +71,8 @@ int c_GM_pl_ai_move::Stop(u32 quiet, const char* reason) {
 // A move that has ended was told so; its callback must not hear of a special move that a script ordered later.
 void c_GM_pl_ai_move::Finish() {
   if (way_state == AI_WAY_NONE) return;
-  way_state = AI_WAY_NONE, direct_state = 0;
+  way_state = AI_WAY_NONE;
+  direct_state = 0;
   Tell(way_callback, AI_MOVE_FINISHED);
 }
 
@@ -76,7 +82,8 @@ void c_GM_pl_ai_move::Fail(u32 failure) {
 }
 
 void c_GM_pl_ai_move::PlanAgain() {
-  way_state = AI_WAY_SEARCH, direct_state = 0;
+  way_state = AI_WAY_SEARCH;
+  direct_state = 0;
   start_pos = Player().pos;
   check_timer = 0;
 }
@@ -182,7 +189,8 @@ void c_GM_pl_ai_move::TakeWay(const c_GM_AiArray& array) {
         way_points.push_back({polygon, polygon->change_count, point});
     }
   }
-  way_state = AI_WAY_FOLLOW, way_index = 0;
+  way_state = AI_WAY_FOLLOW;
+  way_index = 0;
 }
 
 // ---- following ----
@@ -225,7 +233,8 @@ void c_GM_pl_ai_move::OnPointReached() {
   if (way_flags & AI_MOVE_EXACT &&
       player.CanStandAt(way_target, 0, player.stance.now, PL_STAND_BODIES | PL_STAND_ANY_GROUP)) {
     blend_left = blend_time = BLEND_TIME;
-    blend_target = way_target, blend_start = player.pos;
+    blend_target = way_target;
+    blend_start = player.pos;
     player.MoveColBody(way_target, player.stance.now);
     player.phys_body.Update(&way_target, player.stance.now);
   }

@@ -65,9 +65,12 @@ c_GM_player* c_GM_pl_ai::FindDoorOpener(const c_GNT_Door* closed) const {
 }
 
 u32 c_GM_pl_ai::StartDoor(c_GNT_Door* closed) {
-  door.active = 1, door.door_rec = closed, door.state = AI_DOOR_FIND_PLACE;
+  door.active = 1;
+  door.door_rec = closed;
+  door.state = AI_DOOR_FIND_PLACE;
   if (!FindDoorOpener(closed)) return 0;
-  door.state = AI_DOOR_WAIT, door.timer = 6 + GAM_FRandSym(2);
+  door.state = AI_DOOR_WAIT;
+  door.timer = 6 + GAM_FRandSym(2);
   move.Halt();
   return 0;
 }
@@ -166,7 +169,8 @@ static void WalkToDoor(c_GM_pl_ai* ai) {
   constexpr s_GM_pl_ai_moveparams PRECISELY{.end_radius2 = 0.0064f};
   c_Vector3 place;
   if (!ai->FindDoorStandPos(&place)) return IgnoreDoor(ai);
-  ai->door.state = AI_DOOR_WALK, ai->door.value = ai->door.door_rec->open;
+  ai->door.state = AI_DOOR_WALK;
+  ai->door.value = ai->door.door_rec->open;
   ai->MoveTo("OpenDoor", place, 1, &PRECISELY, c_GM_pl_ai::DoorMoveCallback, nullptr, 0, -1, AI_MOVE_QUIET);
 }
 
@@ -174,7 +178,9 @@ constexpr float FIRST_PUSH = 2, SECOND_PUSH = 5;
 
 static void BeginPush(c_GM_pl_ai* ai, float strength) {
   const c_Vector3 to_door = ai->door.door_rec->GetHandlePos() - ai->player->pos;
-  ai->door.state = AI_DOOR_PUSH, ai->door.push = strength, ai->door.timer = 0;
+  ai->door.state = AI_DOOR_PUSH;
+  ai->door.push = strength;
+  ai->door.timer = 0;
   ai->door.value = std::atan2(to_door.x, to_door.y);
 }
 

@@ -17,19 +17,25 @@ static void GiveUp(c_GM_Hideout** hideout, const c_GM_player& player) {
 void c_GM_pl_ai_move::OccHO_New(c_GM_Hideout* cover, const c_Vector3& pos) {
   GiveUp(&prev_hideout, Player());
   if (cover == hideout) return;
-  prev_hideout = hideout, prev_hideout_pos = Player().pos;
-  hideout = cover, hideout_pos = pos;
+  prev_hideout = hideout;
+  prev_hideout_pos = Player().pos;
+  hideout = cover;
+  hideout_pos = pos;
   if (cover) cover->SetOccupant(&Player());
 }
 
 void c_GM_pl_ai_move::OccHO_SearchWayFailed() {
   GiveUp(&hideout, Player());
-  hideout = std::exchange(prev_hideout, nullptr), hideout_pos = prev_hideout_pos;
+  hideout = std::exchange(prev_hideout, nullptr);
+  hideout_pos = prev_hideout_pos;
 }
 
 void c_GM_pl_ai_move::OccHO_MoveStopped() {
   if (IsAway(Player(), hideout_pos)) GiveUp(&hideout, Player());
-  if (!hideout && prev_hideout) hideout = std::exchange(prev_hideout, nullptr), hideout_pos = prev_hideout_pos;
+  if (!hideout && prev_hideout) {
+    hideout = std::exchange(prev_hideout, nullptr);
+    hideout_pos = prev_hideout_pos;
+  }
 }
 
 void c_GM_pl_ai_move::OccHO_MoveFinished() { GiveUp(&prev_hideout, Player()); }
@@ -40,7 +46,8 @@ void c_GM_pl_ai_move::OccHO_DoTick() {
 
 void c_GM_pl_ai_move::OccHO_ForSetPos(c_GM_Hideout* cover) {
   OccHO_Release();
-  hideout = cover, hideout_pos = Player().pos;
+  hideout = cover;
+  hideout_pos = Player().pos;
   cover->SetOccupant(&Player());
 }
 

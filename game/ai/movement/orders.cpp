@@ -35,7 +35,8 @@ void c_GM_pl_ai::Corner_StartAfterMove() {
   if (std::fabs(hide_pose.param - move.user_value) * corner->lengths[hide_pose.end] < NEAR_ENOUGH)
     hide_pose.param = move.user_value;
   hide_pose.hideout = move.hideout;
-  hide_pose.phase = AI_CORNER_REST, hide_pose.progress = hide_pose.uncovered_time = 0;
+  hide_pose.phase = AI_CORNER_REST;
+  hide_pose.progress = hide_pose.uncovered_time = 0;
   c_Vector3 place;
   corner->GetEndPos(hide_pose.end, hide_pose.param, &place);
   player->SetPos_FromScript(&place, nullptr, nullptr, false);

@@ -74,8 +74,10 @@ void c_GM_pl_ai_move::Layout(IO& io) {
   Words(io, way_state, way_target, careful, stuck_count, user_value, way_flags, start_pos, have_way_params, way_params);
   Callback(io, way_callback);
   Words(io, marker, check_timer);
-  Hideout(io, hideout), Words(io, hideout_pos);
-  Hideout(io, prev_hideout), Words(io, prev_hideout_pos);
+  Hideout(io, hideout);
+  Words(io, hideout_pos);
+  Hideout(io, prev_hideout);
+  Words(io, prev_hideout_pos);
   Words(io, watch.on, watch.alert, watch.timer, watch.status);
   Character(io, watch.player);
   Words(io, watch.pos, watch.reserved, watch.aim, watch.mode, blend_left, blend_time, blend_target, blend_start);
@@ -93,7 +95,10 @@ bool c_GM_pl_ai_move::Read(s_ByteReader& io) {
   if (owner->player) OccHO_Release();
   Init(owner);
   Layout(io);
-  if (io.failed || !IsSound(*this)) return Init(owner), false;
+  if (io.failed || !IsSound(*this)) {
+    Init(owner);
+    return false;
+  }
 
   TakeAgain(&hideout, owner->player);
   TakeAgain(&prev_hideout, owner->player);

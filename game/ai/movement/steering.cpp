@@ -13,8 +13,12 @@ using outline::Flat;
 
 void c_GM_pl_ai_move::GoDirect(const c_Vector3& target, const s_GM_pl_ai_moveparams* params,
                                t_GM_MoveCallback callback) {
-  direct_state = 1, direct_target = target, direct_callback = callback;
-  have_prev_pos = 0, no_progress_time = 0, best_dist2 = FLT_MAX;
+  direct_state = 1;
+  direct_target = target;
+  direct_callback = callback;
+  have_prev_pos = 0;
+  no_progress_time = 0;
+  best_dist2 = FLT_MAX;
   have_direct_params = params != nullptr;
   if (params) direct_params = *params;
 }
@@ -45,7 +49,8 @@ void c_GM_pl_ai_move::DoTick_Direct(float dt) {
   constexpr float CHECK_AFTER = 0.5f, STUCK_AFTER = 3, PROGRESS = 0.03f;
   const bool has_arrived = HasArrived(AskParams().arrive_radius2);
   if (!direct_state) return;  // the callback that was asked has ended the move
-  prev_pos = Player().pos, have_prev_pos = 1;
+  prev_pos = Player().pos;
+  have_prev_pos = 1;
   if (has_arrived) {
     direct_state = 0;
     Tell(direct_callback, AI_MOVE_FINISHED);
@@ -59,7 +64,8 @@ void c_GM_pl_ai_move::DoTick_Direct(float dt) {
   if (no_progress_time <= CHECK_AFTER) return;
   if (prev_pos.Dist2(direct_target) < best_dist2) {
     const float next_goal = std::max(0.0f, prev_pos.Dist(direct_target) - PROGRESS);
-    best_dist2 = next_goal * next_goal, no_progress_time = 0;
+    best_dist2 = next_goal * next_goal;
+    no_progress_time = 0;
   } else if (no_progress_time > STUCK_AFTER) {
     direct_state = 0;
     Tell(direct_callback, AI_MOVE_FAILED, {.failure = AI_MOVE_STUCK});
@@ -106,8 +112,10 @@ bool c_GM_pl_ai_move::Fill_UserInput(s_GM_pl_input* input, c_GM_pl_ai* ai) {
   if (!direct_state) return false;
   const s_GM_pl_ai_moveparams params = AskParams();
   if (params.stance != -1) ai->wish.stance = static_cast<u32>(params.stance);
-  if (params.pace >= AI_PACE_NORMAL && params.pace <= AI_PACE_AIM)
-    ai->wish.sprint = params.pace == AI_PACE_SPRINT, ai->wish.aim = params.pace == AI_PACE_AIM;
+  if (params.pace >= AI_PACE_NORMAL && params.pace <= AI_PACE_AIM) {
+    ai->wish.sprint = params.pace == AI_PACE_SPRINT;
+    ai->wish.aim = params.pace == AI_PACE_AIM;
+  }
   ai->wish.lean = 0;
   input->move_dir = Flat(direct_target - Player().pos);
 
@@ -117,7 +125,10 @@ bool c_GM_pl_ai_move::Fill_UserInput(s_GM_pl_input* input, c_GM_pl_ai* ai) {
   if (order == AI_ORDER_REQUESTED) return true;
   if (order != AI_ORDER_HIDDEN) {
     if (ai->watch_places.FindLooking() >= 0 && !ai->IsScriptMode()) return true;
-    if (watch.on && watch.status != AI_WATCH_NOTHING) return Fill_Watch(), true;
+    if (watch.on && watch.status != AI_WATCH_NOTHING) {
+      Fill_Watch();
+      return true;
+    }
   }
   ai->wish.yaw = COM_hlp_SetZero2Pi(std::atan2(input->move_dir.x, input->move_dir.y));
   ai->wish.pitch = 0;

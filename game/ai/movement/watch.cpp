@@ -16,17 +16,21 @@ bool c_GM_pl_ai_move::IsNearTarget() const {
 }
 
 void c_GM_pl_ai_move::SetWatch(c_GM_player* who, const c_Vector3& pos, float seconds, bool aim, bool alert) {
-  watch.on = 1, watch.status = who ? AI_WATCH_PLAYER : AI_WATCH_POINT;
-  watch.player = who, watch.pos = pos;
+  watch.on = 1;
+  watch.status = who ? AI_WATCH_PLAYER : AI_WATCH_POINT;
+  watch.player = who;
+  watch.pos = pos;
   watch.timer = seconds + GAM_FRandSym(LOOK_SPREAD);
-  watch.aim = aim, watch.alert = alert;
+  watch.aim = aim;
+  watch.alert = alert;
 }
 
 void c_GM_pl_ai_move::DoTick_Watch(float dt) {
   constexpr float UNARMED_PAUSE = 0.3f;
   const c_weap* const weapon = Player().GetCurWeapon();
   if (watch.alert && (!weapon || weapon->CanShoot() == WEAP_CANNOT) && !IsNearTarget()) {
-    watch.status = AI_WATCH_NOTHING, watch.timer = UNARMED_PAUSE;
+    watch.status = AI_WATCH_NOTHING;
+    watch.timer = UNARMED_PAUSE;
     return;
   }
   watch.timer -= dt;
@@ -44,7 +48,9 @@ void c_GM_pl_ai_move::Watch_Danger(u32 mode, u32 init) {
   if (!owner->danger.danger) return;
   const c_Vector3 danger = owner->danger.danger->pos;
   if (init) {
-    watch.mode = mode, watch.on = 1, watch.status = AI_WATCH_NOTHING;
+    watch.mode = mode;
+    watch.on = 1;
+    watch.status = AI_WATCH_NOTHING;
     if (IsNearTarget()) return SetWatch(nullptr, danger, SHORT_LOOK, true, false);
   }
   if (GAM_FRand() > owner->props.dangerWatchChance || watch.mode > CROUCHED) return;
@@ -71,7 +77,8 @@ void c_GM_pl_ai_move::Watch_Battle(u32 mode, u32 init) {
   request.max_targets = 3;
   request.filter = c_GM_pl_ai::LookAimFilter;
   request.max_dist = 17 + GAM_FRandSym(3);
-  watch.on = 1, watch.status = AI_WATCH_NOTHING;
+  watch.on = 1;
+  watch.status = AI_WATCH_NOTHING;
   if (owner->FindShootTarget(&request)) {
     owner->SetLastTarget(request.pos, request.player, TARGET_VALIDITY);
     return SetWatch(request.player, request.pos, LONG_LOOK, request.fire_pose.aim == 1, !request.is_suspect);
@@ -84,7 +91,8 @@ void c_GM_pl_ai_move::Watch_Battle(u32 mode, u32 init) {
   if (!owner->GetLastTarget(&pos, &who)) {
     const s_GM_pl_ai_knownenemy* const nearest = owner->situation.NearestKnown();
     if (!nearest) return;
-    who = nearest->player, pos = nearest->pos;
+    who = nearest->player;
+    pos = nearest->pos;
   }
   SetWatch(who, pos, SHORT_LOOK, Player().aim.weight == 1, true);
 }

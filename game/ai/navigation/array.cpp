@@ -17,8 +17,10 @@ void c_GM_AiArray_WayGraph::AddNode(const c_Vector3& end_a, const c_Vector3& end
   if (unused.empty()) unused.push_back(&nodes.emplace_back());
   s_GM_AiWayNode* const node = unused.back();
   unused.pop_back();
-  node->end_a = end_a, node->end_b = end_b;
-  node->side[0] = from, node->side[1] = to;
+  node->end_a = end_a;
+  node->end_b = end_b;
+  node->side[0] = from;
+  node->side[1] = to;
   for (s_GM_AiArrayPiece* piece : node->side) piece->nodes.push_back(node);
 }
 
@@ -108,7 +110,10 @@ void c_GM_AiArray::LabelComponents() {
       const s_GM_AiArrayPoly* const polygon = waiting.back();
       waiting.pop_back();
       for (s_GM_AiArrayPoly* neighbour : polygon->neighbours)
-        if (neighbour && !neighbour->component) neighbour->component = label, waiting.push_back(neighbour);
+        if (neighbour && !neighbour->component) {
+          neighbour->component = label;
+          waiting.push_back(neighbour);
+        }
     }
   }
 }
@@ -149,7 +154,8 @@ bool c_GM_AiArray::NextBorderEdge(c_Vector3* a, c_Vector3* b, int* mark) {
     while (border.vertex < count) {
       const size_t edge = (border.vertex++ + count - 1) % count;
       if (polygon.neighbours[edge]) continue;
-      *a = polygon.vertices[edge], *b = After(polygon.vertices, edge);
+      *a = polygon.vertices[edge];
+      *b = After(polygon.vertices, edge);
       *mark = border.mode && polygon.flags & AIA_FLAG_NO_CLIMB;
       if (*mark && a->z < b->z) std::swap(*a, *b);
       return true;

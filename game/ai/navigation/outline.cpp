@@ -110,7 +110,8 @@ static t_Ring SplitOffRight(t_Ring* ring, const c_Vector3& a, const c_Vector3& b
   for (size_t i = 0; i < ring->size(); i++) {
     const c_Vector3 &point = (*ring)[i], &next = After(*ring, i);
     const double here = side(point), there = side(next);
-    has_left |= here > 0, has_right |= here < 0;
+    has_left |= here > 0;
+    has_right |= here < 0;
     if (here >= 0) left.push_back(point);
     if (here <= 0) right.push_back(point);
     if (here * there >= 0) continue;
@@ -159,7 +160,10 @@ static c_Vector3 ClosestPointOnTriangle(t_Points corners, const c_Vector3& point
     if ((point - corners[i]).Dot(edge.Cross(normal)) < 0) continue;
     c_Vector3 on_edge;
     CALC_NearestPointLineSegment(&point, &corners[i], &edge, &on_edge);
-    if (on_edge.Dist2(point) < best_dist2) best = on_edge, best_dist2 = on_edge.Dist2(point);
+    if (on_edge.Dist2(point) < best_dist2) {
+      best = on_edge;
+      best_dist2 = on_edge.Dist2(point);
+    }
   }
   return best;
 }

@@ -116,7 +116,8 @@ class c_Overlay {
     for (const s_Ring& cutter : rings) {
       if (IsGround(cutter) || !Meet(cutter.bounds, place, SAME_POINT)) continue;
       const auto [cut_left, cut_right] = GetWindings(cutter, edge);
-      left &= cut_left <= 0, right &= cut_right <= 0;
+      left &= cut_left <= 0;
+      right &= cut_right <= 0;
     }
     return {left, right};
   }

@@ -73,7 +73,10 @@ bool c_GM_AiArray::GetNearestPoint(const c_Vector3& point, s_GM_AiArrayPoly** po
       if (!may_be_nearer || !IsUsable(candidate, point)) continue;
       for (const s_GM_AiArrayPiece& piece : candidate->pieces) {
         const c_Vector3 on_piece = NearestPoint(piece.vertices, point);
-        if (on_piece.Dist(point) < best_distance) best = {candidate, on_piece}, best_distance = on_piece.Dist(point);
+        if (on_piece.Dist(point) < best_distance) {
+          best = {candidate, on_piece};
+          best_distance = on_piece.Dist(point);
+        }
       }
     }
   if (!best.polygon) return false;
@@ -110,9 +113,13 @@ void c_GM_AiArray::Reach(s_GM_AiArrayPiece* piece, s_GM_AiWayNode* entered, floa
     const c_Vector3 via = ViaPoint(from, end.point, *node);
     const float cost = so_far + via.Dist(from), estimate = via.Dist(end.point);
     if (!(cost + estimate <= (is_known ? node->cost + node->estimate - WORTH_IT : bound))) continue;
-    node->stamp = search_stamp, node->is_done = false;
-    node->predecessor = entered, node->entry_side = node->side[1] == piece;
-    node->via = via, node->cost = cost, node->estimate = estimate;
+    node->stamp = search_stamp;
+    node->is_done = false;
+    node->predecessor = entered;
+    node->entry_side = node->side[1] == piece;
+    node->via = via;
+    node->cost = cost;
+    node->estimate = estimate;
     open.push_back({cost + estimate, node});
     std::ranges::push_heap(open, IS_LONGER);
   }
@@ -134,7 +141,9 @@ s_GM_AiWayNode* c_GM_AiArray::Search(s_GM_AiArrayPiece* first, const s_GM_AiArra
 }
 
 void c_GM_AiArray::FindWay(float bound) {
-  path_nodes.clear(), way_points.clear(), sections.clear();
+  path_nodes.clear();
+  way_points.clear();
+  sections.clear();
   if (!start.polygon || !end.polygon || start.polygon->component != end.polygon->component) return;
   search_stamp++;
   RebuildPolygon(start.polygon);
@@ -201,7 +210,8 @@ void c_GM_AiArray::MakeWayPoints() {
       if (Cross(limit[side], ray) * inwards < 0) continue;
       const u32 other = side ^ 1;
       if (Cross(limit[other], ray) * inwards <= 0) {
-        limit[side] = ray, limit_at[side] = i;
+        limit[side] = ray;
+        limit_at[side] = i;
         continue;
       }
       i = limit_at[other];

@@ -95,7 +95,8 @@ void AimAtBody(c_GM_pl_ai* ai, u32 flags, float seconds, u32 next_stage, float s
                                    .time = seconds,
                                    .aim = 1};
   ai->SetWatchShoot(&order);
-  ai->errand.stage = next_stage, ai->errand.timer = stage_time;
+  ai->errand.stage = next_stage;
+  ai->errand.timer = stage_time;
 }
 }  // namespace
 
@@ -119,6 +120,7 @@ void c_GM_pl_ai::_DoTick_SpecTask_SearchKilled(float dt) {
   if (errand.stage == AI_STAGE_ACTING)
     return AimAtBody(this, AI_ORDER_SHOOT | AI_ORDER_CHECK_LINE, AI_About(0.4f, 0.15f), AI_STAGE_FINISHING, 0.9f);
   errand.task = AI_TASK_NONE;
-  wish.pitch = 0, wish.aim = 0;
+  wish.pitch = 0;
+  wish.aim = 0;
   Say(shoots ? AI_SAY_BODY_SHOT : AI_SAY_BODY_SEARCHED);
 }

@@ -94,9 +94,13 @@ static bool FindPointToHit(const c_GM_pl_ai& ai, const s_GM_pl_ai_knownenemy& en
   constexpr u32 FRESH_PASSES = 4;
   c_Vector3 chest;
   enemy.player->GetSightPos(&chest);
-  if (can_hit(chest)) return *point = chest, true;
+  if (can_hit(chest)) {
+    *point = chest;
+    return true;
+  }
   if (ai.situation.pass_count >= enemy.stamp + FRESH_PASSES || !can_hit(enemy.pos)) return false;
-  return *point = enemy.pos, true;
+  *point = enemy.pos;
+  return true;
 }
 
 bool s_GM_pl_ai_vehicle::CanGunHitPoint(c_GM_mwp* gun, const c_Vector3& point, const c_GM_player* excluded) const {

@@ -38,13 +38,20 @@ void c_GM_pl_ai::SetMainTask(const s_SC_P_Ai_MainTask* r) {
   main_task.player = GM_CharacterOf(r->player);
   main_task.pos = r->pos;
   if (r->area) main_task.area = std::make_unique<s_GM_area>(SC_CopyArea(r->area));
-  main_task.stepDist = r->stepDist, main_task.radius = r->radius, main_task.height = r->height,
+  main_task.stepDist = r->stepDist;
+  main_task.radius = r->radius;
+  main_task.height = r->height;
   main_task.keepNear = r->keepNear;
-  main_task.arriveDist = r->arriveDist, main_task.arriveHeight = r->arriveHeight;
-  main_task.battleMoveDist = r->battleMoveDist, main_task.battleHoldDist = r->battleHoldDist;
-  main_task.alertMoveDist = r->alertMoveDist, main_task.alertHoldDist = r->alertHoldDist;
-  main_task.percent = r->percent, main_task.leash2 = AI_Square(r->leashDist);
-  main_task.waitMin = r->waitMin, main_task.waitRand = r->waitRand;
+  main_task.arriveDist = r->arriveDist;
+  main_task.arriveHeight = r->arriveHeight;
+  main_task.battleMoveDist = r->battleMoveDist;
+  main_task.battleHoldDist = r->battleHoldDist;
+  main_task.alertMoveDist = r->alertMoveDist;
+  main_task.alertHoldDist = r->alertHoldDist;
+  main_task.percent = r->percent;
+  main_task.leash2 = AI_Square(r->leashDist);
+  main_task.waitMin = r->waitMin;
+  main_task.waitRand = r->waitRand;
 }
 
 bool c_GM_pl_ai::IsMainTaskDone() const {
@@ -149,7 +156,10 @@ bool ShortenStep(c_GM_pl_ai* ai, s_Step* step) {
     return false;
   }
   c_Vector3 end;
-  if (!GM_AIGA_PointAlongWay(way.items, way.count, ai->main_task.stepDist, &end)) return way.count = 0, true;
+  if (!GM_AIGA_PointAlongWay(way.items, way.count, ai->main_task.stepDist, &end)) {
+    way.count = 0;
+    return true;
+  }
   step->target = end;
   step->in_area = false;
   for (float left = ai->main_task.stepDist; way.count > 2 && (left -= way[0].Dist(way[1])) > 0;)
@@ -204,7 +214,10 @@ bool FindWatchCover(c_GM_pl_ai* ai, s_GM_pl_ai_coverreq* request) {
   if (!found && !own->IsChecking()) {
     request->threats = request->threats.first(others);
     request->flags = AI_COVER_NO_LEAN;
-    if (own->IsDone()) request->flags |= AI_COVER_ELSE_HIDE, request->targets = {};
+    if (own->IsDone()) {
+      request->flags |= AI_COVER_ELSE_HIDE;
+      request->targets = {};
+    }
     found = ai->FindHideout(request, 0, 1);
   }
   request->threats = request->targets = {};

@@ -12,7 +12,9 @@ void c_GM_pl_ai::StartSpecTask(u32 task) {
   errand.stage = AI_STAGE_START;
   errand.timer = errand.delay = 0;
   errand.tries = 3;
-  errand.vehicle = nullptr, errand.gun = nullptr, errand.target = nullptr;
+  errand.vehicle = nullptr;
+  errand.gun = nullptr;
+  errand.target = nullptr;
 }
 
 void c_GM_pl_ai::SpecTask_Walk(const char* name, const c_Vector3& goal, const s_GM_pl_ai_moveparams* params) {
@@ -52,7 +54,8 @@ static constexpr float ENTRY_MOVED = 0.2f;
 void c_GM_pl_ai::SpecTask_EnterVehicle(c_GM_vehicle* to_enter, u32 seat) {
   if (!to_enter || !to_enter->GetSeat(seat)) return;
   StartSpecTask(AI_TASK_ENTER_VEHICLE);
-  errand.vehicle = to_enter, errand.seat = seat;
+  errand.vehicle = to_enter;
+  errand.seat = seat;
 }
 
 void c_GM_pl_ai::SpecTask_EnterMwp(c_GM_mwp* gun) {
@@ -110,14 +113,18 @@ static void EnterGun(c_GM_pl_ai* ai, float dt) {
 bool c_GM_pl_ai::_DoTick_SpecTask(float dt) {
   switch (errand.task) {
     case AI_TASK_ENTER_VEHICLE:
-      return EnterVehicle(this, dt), true;
+      EnterVehicle(this, dt);
+      return true;
     case AI_TASK_ENTER_GUN:
-      return EnterGun(this, dt), true;
+      EnterGun(this, dt);
+      return true;
     case AI_TASK_HEAL:
     case AI_TASK_GIVE_AMMO:
-      return _DoTick_SpecTask_Supply(dt), true;
+      _DoTick_SpecTask_Supply(dt);
+      return true;
     case AI_TASK_SEARCH_BODY:
-      return _DoTick_SpecTask_SearchKilled(dt), true;
+      _DoTick_SpecTask_SearchKilled(dt);
+      return true;
     default:
       return false;
   }

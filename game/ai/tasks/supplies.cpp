@@ -122,11 +122,13 @@ void c_GM_pl_ai::_DoTick_SpecTask_Supply(float dt) {
       if (!IsFollowingWay() || has_moved) WalkToTarget(this, supply);
       return;
     case AI_STAGE_PREPARING:
-      errand.stage = AI_STAGE_ACTING, errand.timer = 0.3f;
+      errand.stage = AI_STAGE_ACTING;
+      errand.timer = 0.3f;
       if (errand.task != AI_TASK_HEAL || target != player) Say(supply.done);
       return;
     case AI_STAGE_ACTING:
-      errand.stage = AI_STAGE_FINISHING, errand.timer = 2;
+      errand.stage = AI_STAGE_FINISHING;
+      errand.timer = 2;
       return;
     default:
       errand.task = AI_TASK_NONE;
@@ -158,7 +160,8 @@ void c_GM_pl_ai::_DoTick_MedicCheck(float dt) {
     if (other == player || other->link.type != PL_LINK_NONE || other->GetSide() != player->GetSide()) continue;
     if (GetHealthShare(*other) >= worst) continue;
     if (way_limit > 0 && !GM_AIGA_GetWayLength(player->pos, other->pos, way_limit, nullptr, player, 0)) continue;
-    patient = other, worst = GetHealthShare(*other);
+    patient = other;
+    worst = GetHealthShare(*other);
   }
   SpecTask_GotoHeal(patient);
 }

@@ -146,7 +146,10 @@ struct s_GM_pl_ai_vehicle {  // aims a mounted gun, or its own weapon from a sea
   u32 fire = 0;                        // a scripted order has the gun on its target
 
   void DoTick(float dt);
-  void CeaseFire() { target = nullptr, fire = 0; }
+  void CeaseFire() {
+    target = nullptr;
+    fire = 0;
+  }
 
   // The nearest known enemy who can be hit, and where; null: there is none.
   c_GM_player* PickGunTarget(c_GM_mwp* gun, c_Vector3* point) const;

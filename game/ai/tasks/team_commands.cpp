@@ -32,8 +32,12 @@ bool c_GM_pl_ai_teamcmd::Join(c_GNT_player* member) {
 
 void c_GM_pl_ai_teamcmd::SetTask(u32 task, const c_Vector3* to, c_GM_player* at, u32 command, c_GM_Hideout* cover) {
   ClearOrders();
-  type = task, target = at, serial = command, hideout = cover;
-  state = 0, timer = 0;
+  type = task;
+  target = at;
+  serial = command;
+  hideout = cover;
+  state = 0;
+  timer = 0;
   if (to) pos = *to;
   if (!target) LoseTarget();
   if (cover) owner->StopMove("c_GM_pl_ai_teamcmd::SetTask");
@@ -119,8 +123,10 @@ static const c_GM_Hideout* FindNearestHideout(c_GM_player* character, const s_sp
     c_Vector3 spot;
     hideout->GetNearestPos(around.center, &spot);
     const float distance2 = spot.Dist2(around.center);
-    if (distance2 <= best && GM_AIGA_GetWayLength(around.center, spot, around.radius, nullptr, character, 1))
-      nearest = hideout, best = distance2;
+    if (distance2 <= best && GM_AIGA_GetWayLength(around.center, spot, around.radius, nullptr, character, 1)) {
+      nearest = hideout;
+      best = distance2;
+    }
   }
   return nearest;
 }

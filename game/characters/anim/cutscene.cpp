@@ -52,16 +52,21 @@ bool GetPlace(c_MANM_Animation* anim, int track, i32 tick, c_Matrix* out, float*
 
 bool StartCharacter(s_GM_CedActor* actor) {
   const c_GNT_player* const player = FindPlayer(*actor);
-  if (!player) return COM_message("cedMovie: can't find player: \"%s\"", actor->object), false;
+  if (!player) {
+    COM_message("cedMovie: can't find player: \"%s\"", actor->object);
+    return false;
+  }
   c_GM_player* const character = GM_CharacterInPlay(player);
-  if (!character)
-    return COM_message("cedMovie: player is \"%s\" is not respawned, can't set animation for him", actor->object),
-           false;
+  if (!character) {
+    COM_message("cedMovie: player is \"%s\" is not respawned, can't set animation for him", actor->object);
+    return false;
+  }
   character->SetPos_FromScript(&actor->place, nullptr, nullptr, false);
   c_ske_stream* const stream = GAM_ANIM_LoadStream(actor->file.c_str());
   if (!stream || !stream->data) {
     if (stream) GAM_ANM_Release(stream);
-    return COM_message("cedMovie: can't load stg: \"%s\"", actor->file), false;
+    COM_message("cedMovie: can't load stg: \"%s\"", actor->file);
+    return false;
   }
   actor->stream = stream;  // the overlay owns it
   if (actor->flag) character->anims.RemoveOverlay(ACTOR_ANIMATION);
@@ -72,7 +77,10 @@ bool StartCharacter(s_GM_CedActor* actor) {
 
 bool StartVehicle(const s_GM_CedActor& actor, float elapsed) {
   c_GM_vehicle* const vehicle = FindVehicle(actor);
-  if (!vehicle) return COM_message("cedMovie: can't find vehicle: \"%s\"", actor.object), false;
+  if (!vehicle) {
+    COM_message("cedMovie: can't find vehicle: \"%s\"", actor.object);
+    return false;
+  }
   if (FS_FileExists(actor.file.c_str())) vehicle->StartAnim(actor.file.c_str(), elapsed);
   return true;
 }
@@ -179,14 +187,22 @@ bool c_GM_CedMovie::StartActor(i32 tick, s_GM_CedActor* actor) {
 
 bool c_GM_CedMovie::StartObject(i32 tick, s_GM_CedActor* actor) {
   s_NOD* const object = BES_GetNod(ED_ent_list.root_nod, actor->object.c_str());
-  if (!object) return COM_message("cedMovie: can't find object: \"%s\"", actor->object), false;
+  if (!object) {
+    COM_message("cedMovie: can't find object: \"%s\"", actor->object);
+    return false;
+  }
   s_NOD* const part = BES_FindNodNameBegin(object, actor->node.c_str(), static_cast<int>(actor->node.size()), true, 0);
   actor->nod = part ? part : object;
   actor->anim = std::make_unique<c_MANM_Animation>();
-  if (!actor->anim->LoadAny(actor->file.c_str()))
-    return COM_message("cedMovie: can't load manm: \"%s\"", actor->file), false;
+  if (!actor->anim->LoadAny(actor->file.c_str())) {
+    COM_message("cedMovie: can't load manm: \"%s\"", actor->file);
+    return false;
+  }
   const int track = actor->anim->FindTrack(actor->node.c_str());
-  if (track < 0) return COM_message("cedMovie: can't find object \"%s\" in \"%s\"", actor->node, actor->file), false;
+  if (track < 0) {
+    COM_message("cedMovie: can't find object \"%s\" in \"%s\"", actor->node, actor->file);
+    return false;
+  }
   if (c_Matrix place; GetPlace(actor->anim.get(), track, tick, &place))
     BES_POS_FillMoveFromMatrix(actor->nod->pos, &place);
   return true;
@@ -246,7 +262,10 @@ bool c_GM_CedMovie::Stop(i32 frame, bool recompute, bool raise_event) {
 
 void c_GM_CedMovie::ForgetNode(const void* nod) {
   for (s_GM_CedActor& actor : actors)
-    if (actor.nod == nod) actor.nod = nullptr, actor.state = CED_DONE;
+    if (actor.nod == nod) {
+      actor.nod = nullptr;
+      actor.state = CED_DONE;
+    }
 }
 
 void GAM_CED_Play(const char* ced, const char* manm) {

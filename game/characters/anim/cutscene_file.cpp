@@ -22,17 +22,20 @@ e_GM_CedActorKind KindOf(const std::string& file) {
 }
 
 void Read(s_ByteReader* in, s_GM_CedCamera* camera) {
-  camera->start_frame = in->I32(), camera->end_frame = in->I32();
+  camera->start_frame = in->I32();
+  camera->end_frame = in->I32();
   in->Skip(12);
   camera->track = in->TextZ();
 }
 
 void Read(s_ByteReader* in, s_GM_CedActor* actor) {
-  actor->flag = in->U32(), actor->start_frame = in->I32();
+  actor->flag = in->U32();
+  actor->start_frame = in->I32();
   in->Skip(12 * sizeof(float));  // of its matrix only the place counts
   actor->place = in->Vec3();
   in->Skip(sizeof(float));
-  in->Text(actor->node, NAME_SIZE), in->Text(actor->object, NAME_SIZE);
+  in->Text(actor->node, NAME_SIZE);
+  in->Text(actor->object, NAME_SIZE);
   actor->file = in->TextZ();
   actor->kind = KindOf(actor->file);
   in->failed |= !IsFinite(actor->place);
@@ -40,7 +43,10 @@ void Read(s_ByteReader* in, s_GM_CedActor* actor) {
 
 // What follows, `size` bytes with the `head` that has been read of them.
 s_ByteReader Take(s_ByteReader* in, u32 size, u32 head) {
-  if (size < head || size - head > in->Left()) return in->failed = true, s_ByteReader(in->data, 0);
+  if (size < head || size - head > in->Left()) {
+    in->failed = true;
+    return s_ByteReader(in->data, 0);
+  }
   const s_ByteReader part(in->data + in->position, size - head);
   in->Skip(part.size);
   return part;
@@ -59,13 +65,20 @@ void ReadRecords(s_ByteReader* in, std::vector<T>* records) {
 
 bool c_GM_CedMovie::LoadCed(const char* path) {
   std::vector<u8> bytes;
-  if (!FS_ReadAll(path, &bytes)) return COM_message("LoadCed(): Can't load file \"%s\"!", path), false;
+  if (!FS_ReadAll(path, &bytes)) {
+    COM_message("LoadCed(): Can't load file \"%s\"!", path);
+    return false;
+  }
   s_ByteReader in(bytes);
   const u32 magic = in.U32(), first_chunk = in.U32(), version = in.U32(), chunks = in.U32();
-  if (magic != CUTSCENE_MAGIC) return COM_message("LoadCed(): \"%s\" is not a cutscene file!", path), false;
-  if (version < OLDEST_VERSION)
-    return COM_message("LoadCed(): \"%s\" has the old format, save it again with the current cutscene editor!", path),
-           false;
+  if (magic != CUTSCENE_MAGIC) {
+    COM_message("LoadCed(): \"%s\" is not a cutscene file!", path);
+    return false;
+  }
+  if (version < OLDEST_VERSION) {
+    COM_message("LoadCed(): \"%s\" has the old format, save it again with the current cutscene editor!", path);
+    return false;
+  }
   in.Skip(4);
   time = {in.I32(), in.I32(), in.I32(), in.I32()};
 
@@ -83,8 +96,10 @@ bool c_GM_CedMovie::LoadCed(const char* path) {
       in.failed |= chunk.failed;
     }
   }
-  if (in.failed || time.ticks_per_frame <= 0 || time.fps <= 0)
-    return COM_message("Corrupted .ced file!\n%s", path), false;
+  if (in.failed || time.ticks_per_frame <= 0 || time.fps <= 0) {
+    COM_message("Corrupted .ced file!\n%s", path);
+    return false;
+  }
   return true;
 }
 

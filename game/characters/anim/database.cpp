@@ -23,7 +23,8 @@ bool GAM_ANIM_ReadName(const char* name, char first, u32* anim_class, u32* numbe
   i32 value;
   if (letter < 0 || letter >= i32(ANIM_CLASSES) || name[1] < '0' || name[1] > '9') return false;
   if (!FMT_ReadInt(name + 1, &value) || value >= i32(ANIM_NUMBERS)) return false;
-  *anim_class = u32(letter), *number = u32(value);
+  *anim_class = u32(letter);
+  *number = u32(value);
   return true;
 }
 
@@ -74,7 +75,9 @@ void c_GM_pl_anims::LoadAnimDatabase(const char* folder) {
 
 void c_GM_pl_anims::ReloadAnimParams() {
   for (s_GAM_AnimDBEntry& entry : GAM_AnimDB.entries) {
-    entry.speed = 1, entry.foot_phase = 0, entry.up_down = nullptr;
+    entry.speed = 1;
+    entry.foot_phase = 0;
+    entry.up_down = nullptr;
     // Foot phases are given in seconds of the animation as it was made.
     if (entry.stream && entry.stream->data) entry.stream->data->frame_rate = entry.stream->data->base_rate;
   }
@@ -106,16 +109,25 @@ static void ReadSysAnimGroup(const s_COM_IFB& ini, const char* group) {
   if (COM_IFB_GetGroupKeyNthParam(&ini, group, "var", 0, text, sizeof text) && text[0] == group[0] &&
       GAM_ANIM_ReadName(text, 'a', &other_class, &other)) {
     const s_GAM_AnimDBEntry* const source = GAM_AnimDB.Get(anim_class, other);
-    speed = source->speed, foot = source->foot_phase, changed = true;
+    speed = source->speed;
+    foot = source->foot_phase;
+    changed = true;
   }
   i32 percent = 0;
   COM_IFB_GetNumber(&ini, group, "speed", 0, &percent);
-  if (percent > 0) speed = float(percent) * 0.01f, changed = true;
+  if (percent > 0) {
+    speed = float(percent) * 0.01f;
+    changed = true;
+  }
   float seconds;
   const float cycle = GAM_ANIM_CycleLength(entry->stream);
-  if (COM_IFB_GetNumber(&ini, group, "RFground", 0, &seconds) && cycle > 0) foot = seconds / cycle, changed = true;
+  if (COM_IFB_GetNumber(&ini, group, "RFground", 0, &seconds) && cycle > 0) {
+    foot = seconds / cycle;
+    changed = true;
+  }
   if (!changed) return;
-  entry->speed = speed, entry->foot_phase = foot;
+  entry->speed = speed;
+  entry->foot_phase = foot;
   entry->stream->data->frame_rate = entry->stream->data->base_rate * speed;
 }
 
@@ -154,7 +166,10 @@ void GAM_ANIM_BuildMotionLists() {
 }
 
 void GAM_ANIM_ReleaseMotionLists() {
-  for (u32 c = 0; c < ANIM_CLASSES; c++) GAM_AnimDB.motions_a[c] = {}, GAM_AnimDB.motions_b[c] = {};
+  for (u32 c = 0; c < ANIM_CLASSES; c++) {
+    GAM_AnimDB.motions_a[c] = {};
+    GAM_AnimDB.motions_b[c] = {};
+  }
 }
 
 c_ske_stream* GAM_ANIM_LoadStream(const char* path) {

@@ -31,7 +31,10 @@ class c_KeepPose {
     ready = ske->skelet->ready;
   }
   ~c_KeepPose() {
-    ske->pos = pos, ske->rot = rot, ske->phase_count = count, ske->skelet->ready = ready;
+    ske->pos = pos;
+    ske->rot = rot;
+    ske->phase_count = count;
+    ske->skelet->ready = ready;
     std::copy_n(world, SKE_MAX_BONES, ske->skelet->world);
     std::copy_n(phase, count, ske->phase);
   }
@@ -61,7 +64,8 @@ u32 c_GM_pl_anims::TestDeathPose(u32 number, s_sphere out[2], const c_Vector3& p
   c_ske_stream* const stream = GetAnim(0, number);
   ske->phase_count = 1;
   ske->phase[0] = {0, stream, GAM_ANIM_PlayLength(stream), 1, {}, {}};
-  ske->pos = pos, ske->rot = {0, 0, heading};
+  ske->pos = pos;
+  ske->rot = {0, 0, heading};
   std::fill(std::begin(ske->bone_angles), std::end(ske->bone_angles), c_Vector3{});
   ISKE_Skelet_Set(ske, 0.1f);
   u32 count = 0;
@@ -85,7 +89,8 @@ static float ScoreDeathPose(c_GM_player* player, u32 number, float heading) {
   s_sphere sphere[2];
   const u32 count = player->anims.TestDeathPose(number, sphere, player->pos, heading);
   s_COL_obj body;
-  body.count = count, body.sph = sphere;
+  body.count = count;
+  body.sph = sphere;
   if (!count || !COL_OBJ_NoCollideStatic(&body, 0, COL_MASK_STATIC, player->collision.shape)) return 2;
   const s_sphere chest{player->pos + c_Vector3{0, 0, player->stance.now == PL_STAND ? 1.0f : 0.6f}, 0.1f};
   const c_Vector3 way = sphere[0].center - chest.center;
@@ -115,7 +120,10 @@ u32 c_GM_pl_anims::ChooseDeathAnim(float* heading) {
     for (u32 i = 0; i < 3 * count; i++) {
       const float score = ScoreDeathPose(owner, row[i % count], *heading + TURNS[i / count]);
       if (score < GOOD_SCORE) good.push_back(i);
-      if (score < best_score) best = i, best_score = kept_score = score;
+      if (score < best_score) {
+        best = i;
+        best_score = kept_score = score;
+      }
     }
   }
   if (!good.empty())

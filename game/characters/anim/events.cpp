@@ -22,7 +22,10 @@ constexpr size_t EVENT_SIZE = 16;
 // In the order of the file.
 template <class IO, class T>
 void Layout(IO& io, T& event) {
-  io.Value(event.bone), io.Value(event.time), io.Value(event.surface), io.Value(event.sound);
+  io.Value(event.bone);
+  io.Value(event.time);
+  io.Value(event.surface);
+  io.Value(event.sound);
 }
 
 void TouchSurface(c_GM_player& player, u32 event, c_Vector3 at, u32 flags, const void* owner) {
@@ -65,7 +68,8 @@ u32 c_ED_ANM_stg::LoadEvents(const char* file) {
 
 bool c_ED_ANM_stg::SaveEvents(const char* file, u32 trailing) const {
   s_ByteWriter out;
-  out.U32(VERSION), out.U32(static_cast<u32>(events.size()));
+  out.U32(VERSION);
+  out.U32(static_cast<u32>(events.size()));
   for (const s_ED_AnmEvent& event : events) Layout(out, event);
   out.U32(trailing);
   FILE* const f = fopen_safe(file, "wb");

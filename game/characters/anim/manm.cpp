@@ -53,7 +53,9 @@ bool GetVector(const std::vector<s_MANM_VecKey>& keys, u32 kind, TCBInterpolator
 
 c_Matrix GAM_MANM_BasisToMatrix(const c_Vector3& direction, const c_Vector3& up) {
   c_Matrix matrix;
-  matrix.SetRow(0, direction.Cross(up)), matrix.SetRow(1, direction), matrix.SetRow(2, up);
+  matrix.SetRow(0, direction.Cross(up));
+  matrix.SetRow(1, direction);
+  matrix.SetRow(2, up);
   return matrix;
 }
 
@@ -68,7 +70,9 @@ s_MANM_Quat GAM_MANM_MatrixToQuat(const c_Matrix& matrix) {
   const int j = (i + 1) % 3, k = (j + 1) % 3;
   const float root = std::sqrt(m[i][i] - (m[j][j] + m[k][k]) + 1), s = Ratio(0.5f, root, 0);
   c_Vector3 v;
-  v[i] = root / 2, v[j] = (m[i][j] + m[j][i]) * s, v[k] = (m[i][k] + m[k][i]) * s;
+  v[i] = root / 2;
+  v[j] = (m[i][j] + m[j][i]) * s;
+  v[k] = (m[i][k] + m[k][i]) * s;
   return {v.x, v.y, v.z, (m[k][j] - m[j][k]) * s};
 }
 
@@ -84,7 +88,8 @@ s_MANM_Quat EvalRotBasis(const s_MANM_RotKey& a, const s_MANM_RotKey& b, float u
   c_Vector3 direction = Between(a.dir, b.dir, u), up = Between(a.up, b.up, u);
   if (&a != &b) {
     up = direction.Cross(up).Cross(direction);
-    direction.Normalize(), up.Normalize();
+    direction.Normalize();
+    up.Normalize();
   }
   return GAM_MANM_MatrixToQuat(GAM_MANM_BasisToMatrix(direction, up));
 }
@@ -153,7 +158,10 @@ bool c_MANM_Animation::GetRot(u32 track, i32 tick, float out[4]) {
   const auto segment = FindKeys(tracks[track].rot, tracks[track].info, tick);
   if (!segment) return false;
   const s_MANM_Quat q = EvalRot(&tracks[track], segment->a, segment->b, segment->u);
-  out[0] = q.w, out[1] = q.x, out[2] = q.y, out[3] = q.z;
+  out[0] = q.w;
+  out[1] = q.x;
+  out[2] = q.y;
+  out[3] = q.z;
   return true;
 }
 

@@ -96,10 +96,13 @@ class c_TrackReader {
     if (kind != MANM_ROT_SLERP && kind != MANM_ROT_TCB && kind != MANM_ROT_HYBRID && kind != MANM_ROT_BASIS) return;
     Keys(count, keys, [&](s_MANM_RotKey* key) {
       if (kind == MANM_ROT_TCB) {
-        key->angle = Number(), key->axis = Vector(), key->tcb = Tcb();
+        key->angle = Number();
+        key->axis = Vector();
+        key->tcb = Tcb();
         in.failed |= std::fabs(key->angle) > LARGEST_ANGLE;
       } else if (kind == MANM_ROT_BASIS) {
-        key->dir = Vector(), key->up = Vector();
+        key->dir = Vector();
+        key->up = Vector();
       } else {
         if (kind == MANM_ROT_HYBRID) in.Skip(4);
         key->value = Quaternion();

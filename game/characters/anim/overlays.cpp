@@ -27,10 +27,13 @@ float c_GM_pl_anims::PlayUserAnim(c_ske_stream* stream, float fade_in, float fad
   s_GM_pl_overlay& o = overlays[overlay_count++];
   o.stream = stream;
   o.end = end > 0 && end < length ? end : length;
-  o.weight = weight, o.hold = hold;
-  o.fade_in = fade_in, o.fade_out = fade_out;
+  o.weight = weight;
+  o.hold = hold;
+  o.fade_in = fade_in;
+  o.fade_out = fade_out;
   o.name = name ? name : "";
-  o.loop = loop, o.flags = flags;
+  o.loop = loop;
+  o.flags = flags;
   return length;
 }
 
@@ -43,7 +46,8 @@ float c_GM_pl_anims::PlayUserAnimExt(const s_SC_P_Play3pvAnim* record) {
                                     file.c_str(), 0, record->flag ? u32{PL_OVERLAY_BODY} : 0, record->end);
   s_GM_pl_overlay& o = overlays[overlay_count - 1];
   o.time = o.prev_time = record->start;
-  o.event_value = record->id, o.lead_time = record->lead;
+  o.event_value = record->id;
+  o.lead_time = record->lead;
   return length;
 }
 

@@ -63,13 +63,20 @@ void c_GM_pl_anims::ComposeBlend(c_ISKE* skeleton, s_UpDownWeight* pairs, u32* p
   }
   for (u32 i = 0; i < count; i++)
     if (phase[i].factor > 1.0001f) COM_message("wrong phase %d calc: %2.5f", i, phase[i].factor);
-  if (!count) phase[0] = {0, GetAnim(0, 0), 0, 1, {}, {}}, up_down[0] = nullptr, count = 1;
+  if (!count) {
+    phase[0] = {0, GetAnim(0, 0), 0, 1, {}, {}};
+    up_down[0] = nullptr;
+    count = 1;
+  }
 
   if (pairs && pair_count) {
     *pair_count = 0;
     float uncovered = 1;
     float weight[SKE_MAX_PHASES];
-    for (u32 i = count; i-- > 0;) weight[i] = phase[i].factor * uncovered, uncovered *= 1 - phase[i].factor;
+    for (u32 i = count; i-- > 0;) {
+      weight[i] = phase[i].factor * uncovered;
+      uncovered *= 1 - phase[i].factor;
+    }
     for (u32 i = 0; i < count; i++)
       if (up_down[i]) AddUpDown(pairs, pair_count, up_down[i], weight[i]);
   }
@@ -77,7 +84,8 @@ void c_GM_pl_anims::ComposeBlend(c_ISKE* skeleton, s_UpDownWeight* pairs, u32* p
   if (!(cur_state.items[0].flags & PL_ITEM_WHOLE)) {
     for (u32 i = 0; i < overlay_count && count < SKE_MAX_PHASES; i++, count++) {
       phase[count] = phase[count - 1];
-      phase[count].stream = overlays[i].stream, phase[count].time = overlays[i].time;
+      phase[count].stream = overlays[i].stream;
+      phase[count].time = overlays[i].time;
       phase[count].factor = GetOverlayFactor(overlays[i]);
     }
     skeleton->phase_count = count;
@@ -144,10 +152,13 @@ u32 s_GM_pl_animaction::FindGroup(i32 number) const {
 bool s_GM_pl_animaction::Start(i32 number) {
   const u32 found = FindGroup(number);
   if (found == NONE) return false;
-  group = found, prev_group = NONE;
-  time = 0, progress = 0.01f;
+  group = found;
+  prev_group = NONE;
+  time = 0;
+  progress = 0.01f;
   length = GAM_ANIM_PlayLength(groups[0].stream);
-  weight = 1, prev_weight = 0;
+  weight = 1;
+  prev_weight = 0;
   return true;
 }
 
@@ -165,8 +176,10 @@ bool c_GM_pl_anims::TickVariation(s_GM_pl_animaction* action, float dt, i32 numb
   if (found == s_GM_pl_animaction::NONE) return false;
   a.progress = a.fade_in > 0 ? std::min(a.progress + dt / a.fade_in, 1.0f) : 1;
   if (found != a.group) {
-    a.prev_group = a.group, a.prev_weight = a.weight;
-    a.group = found, a.weight = 0;
+    a.prev_group = a.group;
+    a.prev_weight = a.weight;
+    a.group = found;
+    a.weight = 0;
   }
   a.weight = std::min(a.weight + GROUP_SPEED * dt, 1.0f);
   a.prev_weight = std::max(a.prev_weight - GROUP_SPEED * dt, 0.0f);
@@ -187,7 +200,8 @@ void c_GM_pl_anims::AddVariationStreams(const s_GM_pl_animaction& action, c_ISKE
     const u32 count = skeleton->phase_count;
     if (!count || count == SKE_MAX_PHASES) return;
     s_ISKE_Phase& phase = skeleton->phase[count] = skeleton->phase[count - 1];
-    phase.stream = action.groups[group].stream, phase.time = action.time;
+    phase.stream = action.groups[group].stream;
+    phase.time = action.time;
     phase.factor = fade * action.progress * weight;
     skeleton->phase_count++;
   };

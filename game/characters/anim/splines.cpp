@@ -7,7 +7,10 @@
 float GAM_MANM_Ease(float u, float out, float in) {
   const float sum = out + in;
   if (u == 0 || u == 1 || sum == 0) return u;
-  if (sum > 1) out /= sum, in /= sum;
+  if (sum > 1) {
+    out /= sum;
+    in /= sum;
+  }
   const float k = 1 / (2 - out - in);
   if (u < out) return u * u * k / out;
   if (u < 1 - in) return k * (2 * u - out);
@@ -32,13 +35,17 @@ u32 GAM_MANM_SolveCubic(const double c[4], double roots[3]) {
   u32 count = 0;
   const auto add = [&](double root) { roots[count++] = root - a2 / 3; };
   if (std::fabs(discriminant) < TINY) {
-    if (std::fabs(h) < TINY)
+    if (std::fabs(h) < TINY) {
       add(0);
-    else
-      add(2 * std::cbrt(-h)), add(-std::cbrt(-h));
+    } else {
+      add(2 * std::cbrt(-h));
+      add(-std::cbrt(-h));
+    }
   } else if (discriminant < 0) {
     const double angle = std::acos(-h / std::sqrt(-p * p * p)) / 3, r = 2 * std::sqrt(-p);
-    add(r * std::cos(angle)), add(-r * std::cos(angle + THIRD_OF_PI)), add(-r * std::cos(angle - THIRD_OF_PI));
+    add(r * std::cos(angle));
+    add(-r * std::cos(angle + THIRD_OF_PI));
+    add(-r * std::cos(angle - THIRD_OF_PI));
   } else {
     add(std::cbrt(std::sqrt(discriminant) - h) - std::cbrt(h + std::sqrt(discriminant)));
   }

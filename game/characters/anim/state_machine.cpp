@@ -45,7 +45,8 @@ void c_GM_pl_anims::Init(c_GM_player* player) {
   ReleaseAlive();
   *this = {};
   std::move(chosen, chosen + count, sys_anims);
-  sys_anim_count = count, owner = player;
+  sys_anim_count = count;
+  owner = player;
   walk_variant.special_time = 10 + GAM_FRandSym(5);
   idle.Restart();
 }
@@ -87,10 +88,14 @@ static float GetNextPhase(const s_GM_pl_animitem& item, const s_GM_pl_animitem& 
 
 void c_GM_pl_anims::Continue(const s_GM_pl_animstate& wanted, float dt, float speed) {
   cur_state.blend += wanted.blend_speed * dt;
-  if (cur_state.blend > 1) cur_state.blend = 1, stack_count = 0;
+  if (cur_state.blend > 1) {
+    cur_state.blend = 1;
+    stack_count = 0;
+  }
   for (u32 i = 0; i < cur_state.count; i++) {
     s_GM_pl_animitem& item = cur_state.items[i];
-    item.place_pos = wanted.items[i].place_pos, item.place_rot = wanted.items[i].place_rot;
+    item.place_pos = wanted.items[i].place_pos;
+    item.place_rot = wanted.items[i].place_rot;
     item.weight = wanted.items[i].weight;
     item.prev_phase = item.phase;
     item.phase = GetNextPhase(item, wanted.items[i], dt, speed);
@@ -146,13 +151,18 @@ void c_GM_pl_anims::FillTail(s_GM_pl_animstate* out, u32 anim_class, u32 number)
   out->count = 1;
   s_GM_pl_animitem& item = out->items[0];
   item.weight = 1;
-  item.ref.kind = PL_ANIM_DATABASE, item.ref.a = anim_class, item.ref.b = number;
+  item.ref.kind = PL_ANIM_DATABASE;
+  item.ref.a = anim_class;
+  item.ref.b = number;
   item.stream = GetAnim(anim_class, number);
 }
 
 bool c_GM_pl_anims::_FillCurNewState(s_GM_pl_animstate* out, const s_GM_pl_animinput& input) {
   s_GM_pl_animitem& item = out->items[0];
-  const auto whole_body = [&] { return item.flags |= PL_ITEM_WHOLE, true; };
+  const auto whole_body = [&] {
+    item.flags |= PL_ITEM_WHOLE;
+    return true;
+  };
   const auto show = [&](u32 number, u32 flags) {
     item.flags = flags;
     FillTail(out, GetWeaponAnimClass(), number);
@@ -160,12 +170,16 @@ bool c_GM_pl_anims::_FillCurNewState(s_GM_pl_animstate* out, const s_GM_pl_animi
   };
 
   if (owner->ai && owner->ai->GetHidePoseAnim(out)) return true;
-  if (owner->spec_move.active) return FillSpecialMoveState(out), whole_body();
+  if (owner->spec_move.active) {
+    FillSpecialMoveState(out);
+    return whole_body();
+  }
   switch (owner->link.type) {
     case PL_LINK_NONE:
       break;
     case PL_LINK_GUN:
-      return FillMwpLinkState(out, owner->link.gun), whole_body();
+      FillMwpLinkState(out, owner->link.gun);
+      return whole_body();
     case PL_LINK_VEHICLE: {
       const s_GM_veh_seat* const seat = owner->link.GetSeat();
       if (!seat || seat->flags & SEAT_HIDES) return false;
@@ -195,14 +209,20 @@ bool c_GM_pl_anims::_FillCurNewState(s_GM_pl_animstate* out, const s_GM_pl_animi
   }
   if (owner->fallen.stand_up_time > 0) return show(ANIM_STAND_UP, PL_ITEM_WHOLE);
   if (owner->FillBarrierAnimState(out)) return whole_body();
-  if (owner->ladder.ladder) return owner->FillLadderAnimState(out), whole_body();
+  if (owner->ladder.ladder) {
+    owner->FillLadderAnimState(out);
+    return whole_body();
+  }
   if (owner->water.swim_time > 0) return show(GetWaterAnim(*owner), 0);
   if (input.airborne && owner->IsHuman()) {
     out->blend_speed = 20;
     return show(ANIM_AIRBORNE, PL_ITEM_ONCE | PL_ITEM_WHOLE);
   }
   if (!input.move_keys || !FillMoveState(out, input)) FillStandState(out, input);
-  if (!out->count) return *out = {}, show(0, 0);
+  if (!out->count) {
+    *out = {};
+    return show(0, 0);
+  }
   return true;
 }
 
@@ -260,10 +280,21 @@ struct s_Stand {
   float phase = 0;
   float blend_speed = 5;
 
-  void Show(u32 n, u32 f = 0, float p = 0) { count = 1, number[0] = n, weight[0] = 1, flags = f, phase = p; }
+  void Show(u32 n, u32 f = 0, float p = 0) {
+    count = 1;
+    number[0] = n;
+    weight[0] = 1;
+    flags = f;
+    phase = p;
+  }
   void ShowBoth(u32 lowered, u32 aimed, float aim, float p) {
-    count = 2, number[0] = lowered, number[1] = aimed, weight[0] = 1 - aim, weight[1] = aim;
-    flags = PL_ITEM_POSED, phase = p;
+    count = 2;
+    number[0] = lowered;
+    number[1] = aimed;
+    weight[0] = 1 - aim;
+    weight[1] = aim;
+    flags = PL_ITEM_POSED;
+    phase = p;
   }
 };
 
@@ -325,10 +356,13 @@ void c_GM_pl_anims::FillStandState(s_GM_pl_animstate* out, const s_GM_pl_animinp
   u32 stance = input.stance, change = input.stance_change;
   // Whoever leans keeps leaning while he rises or ducks.
   if (std::fabs(input.lean) > 0.01f) {
-    if (change == FromTo(PL_CROUCH, PL_STAND))
-      stance = input.stance_progress < 0.5f ? PL_CROUCH : PL_STAND, change = 0;
-    else if (change == FromTo(PL_STAND, PL_CROUCH))
-      stance = input.stance_progress <= 0.5f ? PL_STAND : PL_CROUCH, change = 0;
+    if (change == FromTo(PL_CROUCH, PL_STAND)) {
+      stance = input.stance_progress < 0.5f ? PL_CROUCH : PL_STAND;
+      change = 0;
+    } else if (change == FromTo(PL_STAND, PL_CROUCH)) {
+      stance = input.stance_progress <= 0.5f ? PL_STAND : PL_CROUCH;
+      change = 0;
+    }
   }
   if (change) {
     FillStanceChange(&s, change, input.stance_progress, input.aim);
@@ -347,10 +381,12 @@ void c_GM_pl_anims::FillStandState(s_GM_pl_animstate* out, const s_GM_pl_animinp
   }
 
   if (owner->ai) {
-    if (s.count == 1 && s.number[0] == 0 && !(anim_flags & NO_IDLE_VARIATIONS))
+    if (s.count == 1 && s.number[0] == 0 && !(anim_flags & NO_IDLE_VARIATIONS)) {
       s.number[0] = idle.GetStandId(owner, 0);
-    else
-      idle.pause = 1, idle.gesture = 0;
+    } else {
+      idle.pause = 1;
+      idle.gesture = 0;
+    }
     if (owner->ai->IsDangerWatchPose())
       for (u32& number : s.number) number = GetCornerLean(number);
   }
@@ -360,8 +396,12 @@ void c_GM_pl_anims::FillStandState(s_GM_pl_animstate* out, const s_GM_pl_animinp
     u32 anim_class = GetWeaponAnimClass();
     if (!HasAnim(&anim_class, s.number[i])) continue;
     s_GM_pl_animitem& item = out->items[out->count++];
-    item.flags = s.flags, item.phase = s.phase, item.weight = s.weight[i];
-    item.ref.kind = PL_ANIM_DATABASE, item.ref.a = anim_class, item.ref.b = s.number[i];
+    item.flags = s.flags;
+    item.phase = s.phase;
+    item.weight = s.weight[i];
+    item.ref.kind = PL_ANIM_DATABASE;
+    item.ref.a = anim_class;
+    item.ref.b = s.number[i];
     item.stream = GetAnim(anim_class, s.number[i]);
   }
 }
@@ -369,11 +409,14 @@ void c_GM_pl_anims::FillStandState(s_GM_pl_animstate* out, const s_GM_pl_animinp
 void c_GM_pl_anims::FillSpecialMoveState(s_GM_pl_animstate* out) const {
   const s_GM_pl_specmove& move = owner->spec_move;
   s_GM_pl_animitem& item = out->items[0];
-  out->count = 1, out->blend_speed = 10;
+  out->count = 1;
+  out->blend_speed = 10;
   item.flags = PL_ITEM_POS | PL_ITEM_ROT | PL_ITEM_TIME;
-  item.ref.kind = PL_ANIM_DATABASE, item.ref.b = move.anim;
+  item.ref.kind = PL_ANIM_DATABASE;
+  item.ref.b = move.anim;
   item.stream = move.stream ? move.stream : GetAnim(0, move.anim);
-  item.phase = move.time, item.weight = 1;
+  item.phase = move.time;
+  item.weight = 1;
   item.place_pos = move.start + move.way * std::min(Ratio(move.time, move.length, 1), 1.0f);
   item.place_rot = {0, 0, move.heading};
 }
@@ -386,7 +429,8 @@ void c_GM_pl_anims::FillSeatState(s_GM_pl_animstate* out) const {
   const u32 weapon_class = GetWeaponAnimClass();
   s_GM_pl_animitem& item = out->items[0];
   const auto show = [&](s_GM_pl_animitem* i, u32 anim) {
-    i->ref.kind = PL_ANIM_SEAT, i->ref.a = anim;
+    i->ref.kind = PL_ANIM_SEAT;
+    i->ref.a = anim;
     i->stream = seat.GetLinkAnim(anim, weapon_class, this);
   };
   out->count = 1;
@@ -411,17 +455,20 @@ void c_GM_pl_anims::FillSeatState(s_GM_pl_animstate* out) const {
   item.flags = PLACED | PL_ITEM_POSED;
   if (seat.kind != SEAT_GUNNER) {
     show(&item, SIT);
-    if (seat.hold_pose)
-      item.flags = PLACED, item.phase = Wrap(seat.pose_time, GAM_ANIM_CycleLength(item.stream));
-    else
+    if (seat.hold_pose) {
+      item.flags = PLACED;
+      item.phase = Wrap(seat.pose_time, GAM_ANIM_CycleLength(item.stream));
+    } else {
       item.phase = seat.kind == SEAT_DRIVER ? 0.5f - 0.5f * link.vehicle->GetSteerCurve() : turned;
+    }
     return;
   }
   show(&item, GUNNER);
   item.phase = turned;
   out->count = 3;
   out->items[1] = out->items[2] = item;
-  show(&out->items[1], PITCH_DOWN), show(&out->items[2], PITCH_UP);
+  show(&out->items[1], PITCH_DOWN);
+  show(&out->items[2], PITCH_UP);
   const auto weight = [&](const s_GM_pl_animitem& i, float limit, bool applies) {
     return applies && i.stream ? std::min(Ratio(link.pitch, limit, 0), 1.0f) : 0;
   };
@@ -431,7 +478,8 @@ void c_GM_pl_anims::FillSeatState(s_GM_pl_animstate* out) const {
 
 void c_GM_pl_anims::FillMwpLinkState(s_GM_pl_animstate* out, c_GM_mwp* gun) {
   enum { UP, CENTRE, DOWN };
-  out->count = 3, out->blend_speed = 5;
+  out->count = 3;
+  out->blend_speed = 5;
   s_GM_pl_animitem& base = out->items[0];
   base.flags = PL_ITEM_POSED;
   if (gun->GetEntryTransform(&base.place_pos, &base.place_rot)) base.flags |= PL_ITEM_POS | PL_ITEM_ROT;

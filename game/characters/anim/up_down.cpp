@@ -32,7 +32,8 @@ bool GAM_ANIM_ReadUpDownRecord(const s_COM_IFB* ini, const char* group, s_GAM_An
     int read = 0;
     while (read < 6 && ReadDegrees(ini, group, key.name.c_str(), read, angles + read)) read++;
     if (read < 6) continue;
-    row.down = {angles[0], angles[1], angles[2]}, row.up = {angles[3], angles[4], angles[5]};
+    row.down = {angles[0], angles[1], angles[2]};
+    row.up = {angles[3], angles[4], angles[5]};
     out->rows.push_back(row);
   }
   char text[64];

@@ -21,7 +21,10 @@ u32 c_GM_pl_anims::GetWalkVariant(u32 number) const {
 void c_GM_pl_anims::DoTick_WalkVariation(float dt) {
   s_GM_pl_walkvariant& walk = walk_variant;
   walk.time -= dt;
-  if (walk.time < 0) walk.variant = u32(crt_rand() % 3), walk.time = 12 + GAM_FRandSym(4);
+  if (walk.time < 0) {
+    walk.variant = u32(crt_rand() % 3);
+    walk.time = 12 + GAM_FRandSym(4);
+  }
   if (walk.special_time > 0) {
     walk.special_time = std::max(walk.special_time - dt, 0.0f);
     return;
@@ -34,7 +37,10 @@ void c_GM_pl_anims::DoTick_WalkVariation(float dt) {
     walk.special_time += dt;
     if (walk.special_time < 0) return;
     walk.special_time = 10 + GAM_FRandSym(5);
-    if (alone && item.ref.b == walk.special) item.ref.b = walk.base, item.stream = GetAnim(anim_class, walk.base);
+    if (alone && item.ref.b == walk.special) {
+      item.ref.b = walk.base;
+      item.stream = GetAnim(anim_class, walk.base);
+    }
     return;
   }
   if (!alone || item.phase >= LONGEST_SPECIAL_START) return;
@@ -43,10 +49,12 @@ void c_GM_pl_anims::DoTick_WalkVariation(float dt) {
     walk.special_time = 10 + GAM_FRandSym(5);
     return;
   }
-  walk.base = number, walk.special = number + 12 + u32(crt_rand() % 3);
+  walk.base = number;
+  walk.special = number + 12 + u32(crt_rand() % 3);
   c_ske_stream* const stream = GetAnim(anim_class, walk.special);
   if (!stream) return;
-  item.ref.b = walk.special, item.stream = stream;
+  item.ref.b = walk.special;
+  item.stream = stream;
   walk.special_time = item.phase - GAM_ANIM_CycleLength(stream);
 }
 

@@ -22,7 +22,10 @@ const s_GM_veh_seat* GetClosedSeat(const c_GM_player& player) {
 // 1 for every character with a posed skeleton, also when the bone itself could not be had.
 template <class... A>
 bool GetBone(const c_GM_player& player, u32 bone, c_Vector3* out, const char* error, const A&... args) {
-  if (const s_GM_veh_seat* const seat = GetClosedSeat(player)) return seat->GetEyePos(out), true;
+  if (const s_GM_veh_seat* const seat = GetClosedSeat(player)) {
+    seat->GetEyePos(out);
+    return true;
+  }
   if (!player.model.skel || !player.model.skel->IsValid()) return false;
   if (!SKE_GetBoneEndLoc(player.model.skel->skelet, bone, out)) COM_message(error, args...);
   return true;

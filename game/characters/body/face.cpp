@@ -32,7 +32,8 @@ void s_GM_pl_face::SetLookRequest(c_GM_player* at, const c_Vector3* point, float
   if (!owner) return;
   eyes.look_at = at;
   if (point) eyes.look_pos = *point;
-  eyes.look_time = seconds, eyes.looking = looking;
+  eyes.look_time = seconds;
+  eyes.looking = looking;
 }
 
 void s_GM_pl_face::Init(c_GM_player* player) {
@@ -138,7 +139,8 @@ void s_GM_pl_eyes::SeekEyeContact() {
       return wanted[i] > lower[i] + margin && wanted[i] < upper[i] - margin;
     };
     if (!is_easy(0) || !is_easy(1)) continue;
-    look_at = other, looking = 1;
+    look_at = other;
+    looking = 1;
     look_time = 3 + GAM_FRandSym(0.4f);
     return;
   }

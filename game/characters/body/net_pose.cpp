@@ -114,8 +114,14 @@ bool c_GM_player::PackReplicatedNormals(s_GNT_CrawlState* out) const {
 
 void c_GM_player::UnpackProneNormals(const s_GNT_PlayerSnapshot& a, const s_GNT_PlayerSnapshot& b, float weight_a,
                                      float weight_b) {
-  if (b.mode != PL_MODE_PRONE) weight_a = 1, weight_b = 0;
-  if (a.mode != PL_MODE_PRONE) weight_a = 0, weight_b = 1;
+  if (b.mode != PL_MODE_PRONE) {
+    weight_a = 1;
+    weight_b = 0;
+  }
+  if (a.mode != PL_MODE_PRONE) {
+    weight_a = 0;
+    weight_b = 1;
+  }
   c_Vector3 blended[3];
   for (u32 i = 0; i < 3; i++) {
     c_Vector3 from, to;

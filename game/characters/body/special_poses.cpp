@@ -14,7 +14,8 @@ constexpr float FOV = 1.309f;
 
 c_Vector3 GetBetween(const c_GM_player& player, u32 a, u32 b) {
   c_Vector3 first = player.pos, second = player.pos;
-  player.GetWorldBonePos(a, &first), player.GetWorldBonePos(b, &second);
+  player.GetWorldBonePos(a, &first);
+  player.GetWorldBonePos(b, &second);
   return (first + second) * 0.5f;
 }
 
@@ -77,15 +78,19 @@ void c_GM_player::GetLadderPose(c_Vector3* out, c_Vector3* angles) const {
 
 void c_GM_player::GetLadderRecord(s_GNT_LadderState* out) const {
   out->ladder = ladder.ladder ? static_cast<u32>(ladder.ladder->list_index) : 0;
-  out->rung = ladder.rung, out->phase = ladder.phase;
-  out->pitch = ladder.pitch, out->yaw = ladder.heading;
+  out->rung = ladder.rung;
+  out->phase = ladder.phase;
+  out->pitch = ladder.pitch;
+  out->yaw = ladder.heading;
 }
 
 static s_GM_pl_animitem& StartState(s_GM_pl_animstate* out, u32 kind) {
-  out->count = 1, out->blend_speed = 5;
+  out->count = 1;
+  out->blend_speed = 5;
   s_GM_pl_animitem& item = out->items[0];
   item.flags = PL_ITEM_POS | PL_ITEM_ROT | PL_ITEM_TIME;
-  item.ref.kind = kind, item.weight = 1;
+  item.ref.kind = kind;
+  item.weight = 1;
   return item;
 }
 
@@ -102,10 +107,12 @@ void c_GM_player::FillLadderAnimState(s_GM_pl_animstate* out) const {
 bool c_GM_player::FillBarrierAnimState(s_GM_pl_animstate* out) const {
   if (!bar_move.active) return false;
   s_GM_pl_animitem& item = StartState(out, PL_ANIM_BARRIER);
-  item.ref.a = bar_move.type, item.ref.b = bar_move.variant;
+  item.ref.a = bar_move.type;
+  item.ref.b = bar_move.variant;
   item.stream = bar_move.stream;
   item.phase = bar_move.time;
-  item.place_pos = pos, item.place_rot = {0, 0, view.yaw};
+  item.place_pos = pos;
+  item.place_rot = {0, 0, view.yaw};
   return true;
 }
 

@@ -292,7 +292,8 @@ void GAM_Camera_TurnAhead() {
   me->Turn(input);
   I3D_CameraProp camera = *REN_Get_REN_camera(), turned = camera;
   me->GetViewCamera(&turned, true);
-  camera.dir = turned.dir, camera.up = turned.up;
+  camera.dir = turned.dir;
+  camera.up = turned.up;
   REN_SetCamera(&camera);
 }
 

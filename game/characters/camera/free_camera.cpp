@@ -131,7 +131,8 @@ void GAM_LevelBitmapCam_Update(I3D_CameraProp* camera, float dt) {
                  (map.bounds.min_y + map.bounds.max_y) * 0.5f + map.pan.y, map.bounds.max_z + 9900};
   camera->dir = {0, 0, -1};
   camera->up = GAM_MAT_TransformVector({0, 1, 0}, turned);
-  camera->near_ = 5000, camera->far_ = 12000;
+  camera->near_ = 5000;
+  camera->far_ = 12000;
   camera->fov = ED_scene_state.bitmap_scale * 0.001f;  // a tenth of the level's width, seen from 10 km
   camera->scale2 = camera->fov * 0.71428573f;
 

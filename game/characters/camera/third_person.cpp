@@ -82,7 +82,10 @@ void GAM_Camera_ThirdPerson(c_GM_player* player, float yaw, float pitch, float d
   GAM_Camera_3pv(player, rotation, 0, &place);
   if (place.by_vehicle) PullBeforeWalls(&place);
   // A place that is no number must not enter the smoothed ones, which would keep it for good.
-  if (!IsFinite(place.camera) || !IsFinite(place.look)) place.camera = g_smooth.camera, place.look = g_smooth.look;
+  if (!IsFinite(place.camera) || !IsFinite(place.look)) {
+    place.camera = g_smooth.camera;
+    place.look = g_smooth.look;
+  }
 
   const float share = GAM_camera_snap ? 1 : std::min(dt * place.rate, 1.0f);
   GAM_camera_snap = false;

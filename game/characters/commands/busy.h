@@ -7,9 +7,15 @@ enum e_GM_pl_busy : u32 { PL_BUSY_MOVE = 1, PL_BUSY_LOOK = 2, PL_BUSY_WEAPONS = 
 
 class c_GM_pl_busy {
  public:
-  void Start(u32 kinds, float seconds) { kind = kinds, time = seconds; }
+  void Start(u32 kinds, float seconds) {
+    kind = kinds;
+    time = seconds;
+  }
   void End() { time = 0; }
-  void Tick(float dt) { time -= dt, move_lock -= dt; }
+  void Tick(float dt) {
+    time -= dt;
+    move_lock -= dt;
+  }
   bool IsBusy() const { return time > 0; }
   bool Blocks(e_GM_pl_busy what) const { return time > 0 && kind & what; }
   bool IsMoveLocked() const { return move_lock > 0; }

@@ -166,7 +166,8 @@ void TickKey(c_GM_player_pc_teamcmd* orders, float dt, const s_GM_pl_input& inpu
   if (orders->gesture_time <= 0 && orders->since_press > 0.01f && orders->since_press < DOUBLE_TAP)
     orders->_Cmd(TEAMCMD_FOLLOW, nullptr, orders->owner);
   if (input.cmd_aim) orders->cmd_aim_guard = 1;
-  orders->since_press = dt, orders->hold_time = 0.001f;
+  orders->since_press = dt;
+  orders->hold_time = 0.001f;
 }
 
 void FreeHand(c_GM_player_pc_teamcmd* orders) {
@@ -209,8 +210,11 @@ void c_GM_player_pc_teamcmd::PickTarget() {
   s_COM_COL_info_col hits[16];
   s_GAM_COL_LineCollide line;
   line.flags = COLF_GEOMETRY | COLF_PLAYERS | COLF_PHYSICS | COLF_PHYSICS_SYNC;
-  line.start = &eye, line.segment = &way, line.ignore = owner;
-  line.capacity = std::size(hits), line.results = hits;
+  line.start = &eye;
+  line.segment = &way;
+  line.ignore = owner;
+  line.capacity = std::size(hits);
+  line.results = hits;
   if (!GAM_COL_GetLineCollide(&line)) return;
   const s_COM_COL_info_col* const hit = std::find_if(hits, hits + line.count, [&](const s_COM_COL_info_col& h) {
     return h.kind != GAM_COL_HIT_PLAYER || owner->IsEnemy(static_cast<c_GM_player*>(h.player));
@@ -218,7 +222,8 @@ void c_GM_player_pc_teamcmd::PickTarget() {
   if (hit == hits + line.count) return;
   hit_point = eye + way * hit->factor;
   if (hit->kind == GAM_COL_HIT_PLAYER) {
-    target_kind = TEAMTARGET_ENEMY, target_char = static_cast<c_GM_player*>(hit->player);
+    target_kind = TEAMTARGET_ENEMY;
+    target_char = static_cast<c_GM_player*>(hit->player);
     return;
   }
   move_point = hit_point;
@@ -245,7 +250,10 @@ void c_GM_player_pc_teamcmd::_Cmd(u32 type, const c_Vector3* pos, c_GM_player* t
     return COM_message("c_GM_player_pc_teamcmd::_Cmd()\nCannot find way");
   Announce(this, type);
   GiveTasks(this, type, place, target, squad);
-  if (type > TEAMCMD_FOLLOW) marker_kind = attacks ? MARK_ATTACK : MARK_MOVE, marker_time = 0;
+  if (type > TEAMCMD_FOLLOW) {
+    marker_kind = attacks ? MARK_ATTACK : MARK_MOVE;
+    marker_time = 0;
+  }
   RestoreWeapon();
 }
 
@@ -274,7 +282,10 @@ void c_GM_player_pc_teamcmd::DoTick(float dt, const s_GM_pl_input& input) {
   }
   since_press += dt;
   target_kind = TEAMTARGET_NONE;
-  if (IsHoldingCommand()) FreeHand(this), PickTarget();
+  if (IsHoldingCommand()) {
+    FreeHand(this);
+    PickTarget();
+  }
   if (!input.cmd_aim) cmd_aim_guard = 0;
   const bool hurries = input.cmd_aim && !cmd_aim_guard;
   if (input.fire_pressed || hurries) {

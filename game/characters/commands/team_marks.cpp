@@ -17,7 +17,10 @@ void c_GM_player_pc_teamcmd::AdvanceGesture(float dt) {
   marker_time += dt;
   if (marker_kind) {
     const c_MANM_Animation* given = GM_level.icon_anims[marker_kind == 1 ? 1 : 3];
-    if (!given || marker_time >= GetLength(*given)) marker_kind = 0, marker_time = 0;
+    if (!given || marker_time >= GetLength(*given)) {
+      marker_kind = 0;
+      marker_time = 0;
+    }
   } else if (target_kind == TEAMTARGET_PLACE || target_kind == TEAMTARGET_ENEMY) {
     const c_MANM_Animation* pointing = GM_level.icon_anims[target_kind == TEAMTARGET_PLACE ? 0 : 2];
     marker_time = pointing ? Wrap(marker_time, GetLength(*pointing)) : 0;

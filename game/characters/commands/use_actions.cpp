@@ -63,7 +63,8 @@ const char16_t* GetGunName(const c_GM_mwp& gun) {
 
 // One action with the entry that does it and the one that does nothing.
 bool Offer(s_GM_pl_prompt* prompt, u32 type, uptr object, std::u16string text, i32 value = 0) {
-  prompt->type = type, prompt->object = object;
+  prompt->type = type;
+  prompt->object = object;
   prompt->Add(value, std::move(text));
   prompt->Close();
   return true;
@@ -84,7 +85,8 @@ bool CanSupply(const c_GM_player& other, u32 ammo, u32 weapon, u32 request) {
 
 bool OfferHelp(c_GM_player* p, const c_GM_player& other, u32* icon, s_GM_pl_prompt* prompt) {
   c_Vector3 mine, his;
-  p->GetBodyPos(&mine), other.GetBodyPos(&his);
+  p->GetBodyPos(&mine);
+  other.GetBodyPos(&his);
   if (!p->IsFreeToMove() || other.GetPhase() != e_GM_pl_phase::alive || !IsFriend(*p, other) ||
       mine.Dist2(his) >= HELP_DISTANCE2)
     return false;
@@ -106,7 +108,8 @@ bool OfferInteraction(const c_GM_player& p, const c_GM_player& other, s_GM_pl_pr
   if (!other.interaction.count || !p.GetWorldHeadPos(&mine) || !other.GetWorldHeadPos(&his) ||
       !(mine.Dist(his) < other.interaction.range))
     return false;
-  prompt->type = PL_USE_INTERACT, prompt->object = other.GetNetID();
+  prompt->type = PL_USE_INTERACT;
+  prompt->object = other.GetNetID();
   for (u32 i = 0; i < other.interaction.count; i++) prompt->Add(i32(i), WTXT_Get(other.interaction.text[i]));
   prompt->Close();
   return true;
@@ -156,7 +159,10 @@ bool OfferItem(c_GM_player* p, const c_Vector3& eye, const c_Vector3& dir, u32* 
 bool OfferVehicle(c_GM_player* p, u32* icon, s_GM_pl_prompt* prompt) {
   c_GM_vehicle* vehicle = nullptr;
   const u32 entry = GM_vehicles.FindUnderAim(p, &vehicle, prompt);
-  if (entry == VEH_ENTRY_NONE) return *prompt = {}, false;
+  if (entry == VEH_ENTRY_NONE) {
+    *prompt = {};
+    return false;
+  }
   if (GNT_game.IsMultiplayer() && g_OPT_MpSettings.Get(0)->GetFirstValue("srv.vehiclesdisabled", 0)) {
     prompt->entries.clear();
     prompt->key_text = WTXT_Get(TEXT_NO_VEHICLES);

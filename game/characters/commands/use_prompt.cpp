@@ -34,7 +34,8 @@ bool IsSamePrompt(const s_GM_pl_prompt& a, const s_GM_pl_prompt& b) {
 s_GM_pl_prompt GetShownPrompt(const c_GM_hud_menu& menu) {
   s_GM_pl_prompt shown;
   if (!menu.IsOpen()) return shown;
-  shown.type = menu.type, shown.object = menu.owner;
+  shown.type = menu.type;
+  shown.object = menu.owner;
   for (const s_GM_hud_menuitem& item : menu.items)
     shown.entries.push_back({i32(item.value), item.disabled, 0, item.text});
   return shown;

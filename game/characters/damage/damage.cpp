@@ -205,7 +205,8 @@ void Strike(c_GM_player* victim, s_Blow* blow) {
 
 void c_GM_player::ApplyDamage(const s_GM_pl_hit* hit, u32 kind) {
   s_Blow blow;
-  blow.hit = *hit, blow.kind = kind;
+  blow.hit = *hit;
+  blow.kind = kind;
   last_attacker = hit->attacker;
   Strike(this, &blow);
 }
@@ -214,7 +215,9 @@ void c_GM_player::Kill(c_GM_player* attacker, u32 weapon, float damage) {
   s_Blow blow;
   blow.forced = true;
   blow.kind = PL_DAMAGE_FORCED;
-  blow.hit.attacker = attacker, blow.hit.weapon = weapon, blow.hit.damage = damage;
+  blow.hit.attacker = attacker;
+  blow.hit.weapon = weapon;
+  blow.hit.damage = damage;
   Strike(this, &blow);
 }
 
@@ -223,7 +226,8 @@ void c_GM_player::FlushPendingHit(u32 indirect) {
   if (pending.damage > 0) {
     if (pending.damage > health.Full() * 0.3f) GM_GenSpeech.Play(SPEECH_BLAST, this);
     PainReaction(pending.damage, pending.hit.dir);
-    pending.hit.part = PL_PART_BODY, pending.hit.indirect = indirect;
+    pending.hit.part = PL_PART_BODY;
+    pending.hit.indirect = indirect;
     GNT_TellHit(*this, pending);
   }
   pending.damage = 0;
@@ -282,7 +286,8 @@ void c_GM_player::ApplyExplosion(const s_GM_explosion* explosion) {
     if (!(sight > 0)) continue;
     s_GM_pl_hit hit;
     hit.attacker = GNT_players->FindGMPlayer(explosion->player);
-    hit.dir = way, hit.dir.Normalize();
+    hit.dir = way;
+    hit.dir.Normalize();
     hit.part = point.part;
     hit.explosion = 1;
     hit.weapon = explosion->weapon;

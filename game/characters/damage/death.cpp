@@ -61,9 +61,18 @@ struct s_Fall {
 
 // The body hangs in the air or in a wall: without a ragdoll it has to lie somewhere else.
 bool GetSafePlace(const c_GM_player& p, c_Vector3* out) {
-  if (p.ladder.ladder) return *out = p.ladder.ladder->bottom, true;
-  if (p.spec_move.active) return *out = p.spec_move.target, true;
-  if (p.bar_move.active) return *out = p.bar_move.end_pos, true;
+  if (p.ladder.ladder) {
+    *out = p.ladder.ladder->bottom;
+    return true;
+  }
+  if (p.spec_move.active) {
+    *out = p.spec_move.target;
+    return true;
+  }
+  if (p.bar_move.active) {
+    *out = p.bar_move.end_pos;
+    return true;
+  }
   return false;
 }
 
@@ -137,7 +146,8 @@ void c_GM_player::LieDown(bool sinks) {
   if (link.type != PL_LINK_NONE || IsLimp()) return;
   if (sinks) {
     const c_Vector3 ground = FindGroundToLieOn(pos);
-    fallen.above += pos.z - ground.z, fallen.sinking = 0;
+    fallen.above += pos.z - ground.z;
+    fallen.sinking = 0;
     pos = ground;
   }
   if (GetPhase() == e_GM_pl_phase::coma) CreateCorpseBody(pos, view.yaw);
@@ -153,7 +163,9 @@ void c_GM_player::DieFromMessage(float new_health, u32 part, u32 zone, const c_V
   if (damage > 0 && before != e_GM_pl_phase::dead) GAM_CryOut(this, damage);
   if (health.Now() > 0) return;
   s_GM_pl_hit hit;
-  hit.part = part, hit.zone = zone, hit.weapon = weapon;
+  hit.part = part;
+  hit.zone = zone;
+  hit.weapon = weapon;
   hit.force = push.Length();
   hit.dir = hit.force > 0.001f ? push * (1 / hit.force) : push;
   hit.attacker = GNT_players->FindGMPlayer(attacker);
@@ -219,8 +231,11 @@ static float GetRandom() { return float(crt_rand()) / 32767; }
 void c_GM_player::TwitchInComa(float dt) {
   c_SIK_Interface* const sik = model.skel && model.skel->skelet ? model.skel->skelet->sik : nullptr;
   if (!sik) return;
-  if (fallen.twitch_time == 0)
-    fallen.twitch_time = GAM_FRandSym(1) - 3, fallen.twitch_kind = 0, fallen.twitch_next = 7 + GAM_FRandSym(2);
+  if (fallen.twitch_time == 0) {
+    fallen.twitch_time = GAM_FRandSym(1) - 3;
+    fallen.twitch_kind = 0;
+    fallen.twitch_next = 7 + GAM_FRandSym(2);
+  }
   const float before = fallen.twitch_time;
   fallen.twitch_time += dt;
   if (fallen.twitch_time < 0) return;
@@ -275,7 +290,8 @@ void c_GM_player::DoTick_FlyAway(float dt) {
       return;
     }
     const float drag = std::pow(0.1f, dt);
-    velocity.x *= drag, velocity.y *= drag;
+    velocity.x *= drag;
+    velocity.y *= drag;
   } else {
     velocity.z -= 20 * dt;
   }

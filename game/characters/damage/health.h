@@ -31,7 +31,11 @@ class c_GM_pl_health {
   }
   void CloseWounds() { std::fill_n(wounds, u32{PL_PARTS}, 0.0f); }
   void Heal() { now = full - kept; }
-  void Restore() { now = full, kept = 0, CloseWounds(); }
+  void Restore() {
+    now = full;
+    kept = 0;
+    CloseWounds();
+  }
 
   // What a script wants counts from the next tick on.
   void Request(float value) { requested = value; }

@@ -184,7 +184,10 @@ void c_GM_player::DropInventory(c_weap* weapon) {
     weapon->GetDropState(&state);
     s_GNT_Drop drop{0, item, id, {}};
     s_ByteWriter data;
-    data.U16(state.rounds[0]), data.U16(state.rounds[1]), data.U8(state.bayonet), data.U8(state.batch);
+    data.U16(state.rounds[0]);
+    data.U16(state.rounds[1]);
+    data.U8(state.bayonet);
+    data.U8(state.batch);
     drop.data = data.bytes;
     if (GNT_main.server->DropIntoWorld(drop, this, &dir, &spin))
       GNT_SendToClients(s_GNT_To::All(), SRV_WEAPRELEASE, s_MSG_WeaponRelease{static_cast<u8>(type->id), id});

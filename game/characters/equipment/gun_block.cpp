@@ -20,7 +20,9 @@ bool IsComradeInLine(c_GM_player* p, const c_Vector3& eye, const c_Vector3& way)
   return std::any_of(near, near + count, [&](c_GM_player* other) {
     if (other == p || other->pos.Dist2(p->pos) > 1.5f * 1.5f) return false;
     s_ISKE_LineQuery query;
-    query.start = &eye, query.seg = &way, query.tolerance = 0.1f;
+    query.start = &eye;
+    query.seg = &way;
+    query.tolerance = 0.1f;
     return other->LineCollide(&query);
   });
 }
@@ -36,7 +38,10 @@ void c_GM_pl_gunblock::Test(c_GM_player* p, const c_weap& weapon) {
   const c_Vector3 way = dir * weapon.type->obstacle;
   blocked = COL_GetLineCollisionForMissile(&eye, &way);
   const bool has_comrades = !GNT_game.IsMultiplayer() || GNT_game.mp_props.team_game;
-  if (!blocked && has_comrades && IsComradeInLine(p, eye, way)) blocked = 1, hold = HOLD;
+  if (!blocked && has_comrades && IsComradeInLine(p, eye, way)) {
+    blocked = 1;
+    hold = HOLD;
+  }
 }
 
 void c_GM_player::DoTick_GunBlock(float dt) {
@@ -46,7 +51,8 @@ void c_GM_player::DoTick_GunBlock(float dt) {
   if (link.type != PL_LINK_NONE || !weapon || (stance.now == PL_PRONE && aim.posture == 0)) {
     gun_block.blocked = 0;
   } else {
-    gun_block.timer -= dt, gun_block.hold -= dt;
+    gun_block.timer -= dt;
+    gun_block.hold -= dt;
     if (gun_block.timer <= 0) {
       gun_block.timer = PAUSE;
       gun_block.Test(this, *weapon);

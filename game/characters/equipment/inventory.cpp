@@ -35,10 +35,12 @@ bool c_GM_player::RemoveWeapon(u32 type) {
   u8 slot, index;
   if (!FindWeaponSlot(type, &slot, &index)) return false;
   if (slot == inventory.held.slot) {
-    if (index == inventory.held.index)
-      inventory.held.slot = PL_NO_SLOT, inventory.held.index = 0;
-    else if (index < inventory.held.index)
+    if (index == inventory.held.index) {
+      inventory.held.slot = PL_NO_SLOT;
+      inventory.held.index = 0;
+    } else if (index < inventory.held.index) {
       inventory.held.index--;
+    }
   }
   c_weap* weapon = inventory.weapons[slot][index];
   std::copy(&inventory.weapons[slot][index + 1], &inventory.weapons[slot][inventory.count[slot]],
@@ -98,8 +100,11 @@ c_weap* c_GM_player::GetCurWeapon() const {
 bool c_GM_player::FindWeaponSlot(u32 type, u8* slot, u8* index) const {
   for (u32 s = 0; s < PL_SLOTS; s++)
     for (u32 i = 0; i < inventory.count[s]; i++)
-      if (inventory.weapons[s][i]->type->id == type)
-        return *slot = static_cast<u8>(s), *index = static_cast<u8>(i), true;
+      if (inventory.weapons[s][i]->type->id == type) {
+        *slot = static_cast<u8>(s);
+        *index = static_cast<u8>(i);
+        return true;
+      }
   return false;
 }
 
@@ -141,7 +146,8 @@ void c_GM_player::GiveStartWeapons() {
 
 void c_GM_player::StartWeaponTake(s_GM_pl_weapsel place) {
   inventory.change = PL_CHANGE_TAKE;
-  inventory.held.slot = place.slot, inventory.held.index = place.index;
+  inventory.held.slot = place.slot;
+  inventory.held.index = place.index;
   inventory.change_time = GM_fpv.SetAction(this, FPV_TAKE, nullptr, 0);
 }
 
@@ -150,7 +156,8 @@ u32 c_GM_player::SelectWeapon(u32 type) {
   if (FindWeaponSlot(type, &inventory.held.slot, &inventory.held.index)) return inventory.held.index;
   for (const u8 slot : FALLBACK) {
     if (!inventory.count[slot]) continue;
-    inventory.held.slot = slot, inventory.held.index = 0;
+    inventory.held.slot = slot;
+    inventory.held.index = 0;
     break;
   }
   return inventory.held.index;

@@ -58,7 +58,10 @@ void TakeWeapon(c_GM_player* p, const s_GM_item& item, const s_GM_itemtype& type
   if (!weapon) return;
   const bool swapped = use == PL_ITEM_SWAP_WEAPON;
   s_MSG_WeaponPickup message{u16(p->GetNetID()), u16(type.weapon | (swapped ? MSG_WEAPON_TAKE : 0)), {}};
-  if (known) message.ammo[0] = u16(state.rounds[0]), message.ammo[1] = u16(state.rounds[1]);
+  if (known) {
+    message.ammo[0] = u16(state.rounds[0]);
+    message.ammo[1] = u16(state.rounds[1]);
+  }
   GNT_SendToServer(CLN_WEAPPICKUP, message);
   s_GM_pl_weapsel place;
   if (p->FindWeaponSlot(type.weapon, &place.slot, &place.index)) {
@@ -135,8 +138,10 @@ void c_GM_player::ApplyItem(s_GM_item* item, u32 use, int request_list) {
     case PL_ITEM_AMMO:
     case PL_ITEM_SWAP_AMMO: {
       s_GM_item_state state;
-      if (c_weap* const carried = type.weapon ? GetWeapon(type.weapon) : nullptr; carried && GetRounds(*item, &state))
-        carried->rounds[0] = state.rounds[0], carried->rounds[1] = state.rounds[1];
+      if (c_weap* const carried = type.weapon ? GetWeapon(type.weapon) : nullptr; carried && GetRounds(*item, &state)) {
+        carried->rounds[0] = state.rounds[0];
+        carried->rounds[1] = state.rounds[1];
+      }
       return TakeAmmoOf(this, item, type.ammo, type.ammo_count, request_list);
     }
     case PL_ITEM_MAGAZINES: {

@@ -40,7 +40,8 @@ void AdvanceChange(c_GM_player* p, float dt) {
     return;
   }
   p->inventory.change = PL_CHANGE_TAKE;
-  p->inventory.held.slot = p->inventory.next.slot, p->inventory.held.index = p->inventory.next.index;
+  p->inventory.held.slot = p->inventory.next.slot;
+  p->inventory.held.index = p->inventory.next.index;
   p->inventory.change_time = p->inventory.held.slot == PL_NO_SLOT ? 0 : GM_fpv.SetAction(p, FPV_TAKE, nullptr, 0);
   if (c_weap* const taken = p->GetCurWeapon()) taken->Scr3pv_Taken();
 }
@@ -65,8 +66,10 @@ bool FindSelectable(const c_GM_player& p, u32 slot, u32 first, s_GM_pl_weapsel* 
 void c_GM_player::DoTick_WeaponKeys(float dt, s_GM_pl_input* input) {
   if (input && IsLocalHuman()) {
     const c_weap* const weapon = GetCurWeapon();
-    if (weapon && weapon->type->id != inventory.held_type)
-      inventory.last_type = inventory.held_type, inventory.held_type = weapon->type->id;
+    if (weapon && weapon->type->id != inventory.held_type) {
+      inventory.last_type = inventory.held_type;
+      inventory.held_type = weapon->type->id;
+    }
     if (input->last_weapon)
       SelectLastWeapon();
     else if (input->weapon_menu_next)
@@ -93,10 +96,13 @@ void c_GM_player::NextWeaponInSlot(u32 slot) {
 bool c_GM_player::SelectWeaponOfType(u32 type, bool at_once) {
   s_GM_pl_weapsel place;
   if (!FindWeaponSlot(type, &place.slot, &place.index)) return false;
-  if (at_once)
-    inventory.held.slot = place.slot, inventory.held.index = place.index, inventory.change = PL_CHANGE_NONE;
-  else
+  if (at_once) {
+    inventory.held.slot = place.slot;
+    inventory.held.index = place.index;
+    inventory.change = PL_CHANGE_NONE;
+  } else {
     ChangeWeapon(&place, true, true, 0);
+  }
   return true;
 }
 

@@ -68,8 +68,11 @@ bool Find(const s_GM_cmdmenu& menu, u32 special, std::set<std::string>* visited,
     } else if (item.special == special) {
       // What other machines would get of it.
       *out = {};
-      out->for_all = item.for_all, out->chat = item.chat, out->special = item.special;
-      out->radio = item.radio, out->speech = item.speech;
+      out->for_all = item.for_all;
+      out->chat = item.chat;
+      out->special = item.special;
+      out->radio = item.radio;
+      out->speech = item.speech;
       return true;
     }
   }
@@ -101,8 +104,10 @@ bool s_GM_cmdmenu::Load(const char* file) {
   }
   const auto main = std::find_if(ini.groups.begin(), ini.groups.end(),
                                  [](const s_COM_IFB_Group& group) { return group.name == MAIN_GROUP; });
-  if (main == ini.groups.end() || ini.groups.size() < 2)
-    return LOG_BadFile(file, "a menu needs [MenuMain] and at least one item"), false;
+  if (main == ini.groups.end() || ini.groups.size() < 2) {
+    LOG_BadFile(file, "a menu needs [MenuMain] and at least one item");
+    return false;
+  }
   path = file;
   title.Set(GetParam(*main, "title").c_str());
   for (const s_COM_IFB_Group& group : ini.groups)
@@ -156,11 +161,14 @@ template <class IO>
 static void Layout(IO& io, s_GM_cmdmenu_item& item) {
   u32 kind = item.chat.number ? CHAT_NUMBER : item.chat.text.empty() ? CHAT_NONE : CHAT_TEXT;
   u32 for_all = item.for_all != 0;
-  io.Bits(for_all, 1), io.Bits(kind, 2);
+  io.Bits(for_all, 1);
+  io.Bits(kind, 2);
   if constexpr (IO::reading) item.for_all = for_all;
   if (kind == CHAT_NUMBER) io.Bits(item.chat.number, 16);
   if (kind == CHAT_TEXT) LayoutText<s_GM_cmdmenu_text::CHARS + 1>(io, item.chat.text);
-  io.Bits(item.special, 2), io.Bits(item.radio, 16), io.Bits(item.speech, 8);
+  io.Bits(item.special, 2);
+  io.Bits(item.radio, 16);
+  io.Bits(item.speech, 8);
 }
 
 void s_GM_cmdmenu_item::Write(s_GNT_BitStream* stream) const { GNT_Write(stream, *this); }

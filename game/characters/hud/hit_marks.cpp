@@ -31,8 +31,12 @@ void c_GM_hud_hitmarks::Render(I3D_TEX texture, float opacity) const {
       const float turned_x = cx * c + cy * s, turned_y = cy * c - cx * s;
       vertices.push_back({turned_x * across + width / 2 + x, turned_y * width + height / 2 + y, 0, 1, argb, u, v});
     };
-    corner(0, 0), corner(1, 0), corner(0, 1);
-    corner(1, 0), corner(1, 1), corner(0, 1);
+    corner(0, 0);
+    corner(1, 0);
+    corner(0, 1);
+    corner(1, 0);
+    corner(1, 1);
+    corner(0, 1);
   }
   I3D_driver->Switch(true);
   I3D_driver->Draw(vertices.data(), static_cast<u32>(vertices.size() / 3), I3D_FMT_SCREEN_TEX, I3D_TRIS, texture,

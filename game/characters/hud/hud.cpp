@@ -35,7 +35,8 @@ void ForgetWatched(e_GM_Gone kind, const void* object) {
 c_GM_hud_msglist MakeList(u32 capacity, int left, int down, u32 placement) {
   c_GM_hud_msglist list;
   list.capacity = capacity;
-  list.left_aligned = left, list.grows_down = down;
+  list.left_aligned = left;
+  list.grows_down = down;
   list.placement = placement;
   return list;
 }
@@ -54,7 +55,8 @@ void c_GM_hud::Init() {
   for (const u32 i : {HUD_TEX_ICONS_2, HUD_TEX_MP_ICONS, HUD_TEX_GUN_HEAT}) {
     u32 width, height;
     I3D_driver->TextureSize(textures[i], &width, &height);
-    texture_width[i] = static_cast<float>(width), texture_height[i] = static_cast<float>(height);
+    texture_width[i] = static_cast<float>(width);
+    texture_height[i] = static_cast<float>(height);
   }
   MakeLists();
   squad_texture = I3D_driver->LoadTexture("g\\hud\\hud_command", 1);
@@ -129,7 +131,10 @@ void c_GM_hud::TickMenus(float dt) {
 void c_GM_hud::TickWatched(float dt) {
   if (!(watched.time > 0)) return;
   watched.time -= dt;
-  if (watched.time <= 0) watched.player = 0, watched.vehicle = nullptr;
+  if (watched.time <= 0) {
+    watched.player = 0;
+    watched.vehicle = nullptr;
+  }
 }
 
 void c_GM_hud::TickValues(float dt, const c_GM_player* player) {
@@ -143,7 +148,10 @@ void c_GM_hud::TickValues(float dt, const c_GM_player* player) {
   };
   for (u32 i = 0; i < HUD_VALUES; i++) {
     s_Value& value = values[i];
-    if (value.last != now[i]) value.last = now[i], value.flash = 1;
+    if (value.last != now[i]) {
+      value.last = now[i];
+      value.flash = 1;
+    }
     value.flash = std::max(value.flash - dt * value.decay, 0.0f);
   }
 }
@@ -231,7 +239,8 @@ void c_GM_hud::PlaceLists() {
   lists[HUD_LIST_KILLS].x = lists[HUD_LIST_PICKUPS].x = right;
   lists[HUD_LIST_KILLS].y = height * 0.25f;
   lists[HUD_LIST_PICKUPS].y = height - 110;
-  lists[HUD_LIST_MESSAGES].x = MARGIN, lists[HUD_LIST_MESSAGES].y = 15;
+  lists[HUD_LIST_MESSAGES].x = MARGIN;
+  lists[HUD_LIST_MESSAGES].y = 15;
 }
 
 void c_GM_hud::Render(c_GM_player* player) {

@@ -25,7 +25,8 @@ void c_GM_hud_menu::Open(const c_GM_hud_menu& source) {
 }
 
 void c_GM_hud_menu::Refresh(const c_GM_hud_menu& source) {
-  type = source.type, owner = source.owner;
+  type = source.type;
+  owner = source.owner;
   title = source.title;
   items = source.items;
   initial = source.initial;
@@ -34,7 +35,8 @@ void c_GM_hud_menu::Refresh(const c_GM_hud_menu& source) {
 }
 
 void c_GM_hud_menu::Release() {
-  type = 0, owner = 0;
+  type = 0;
+  owner = 0;
   title.clear();
   items.clear();
 }
@@ -64,7 +66,8 @@ bool c_GM_hud_menu::GetHighlighted(u32* index, u32* value) {
 }
 
 void c_GM_hud_menu::FillDescription(const s_GM_pl_prompt& prompt) {
-  type = prompt.type, owner = prompt.object;
+  type = prompt.type;
+  owner = prompt.object;
   title = prompt.title;
   initial = prompt.initial;
   items.clear();

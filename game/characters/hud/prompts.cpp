@@ -42,7 +42,8 @@ void SendVerdict(u32 kind, u32 killer) {
 void c_GM_hud::BuildSinglePlayerMenu(c_GM_player* player, c_GM_hud_menu* out) const {
   s_SC_PC_CmdMenu commands;
   GM_level.GetCommandMenu(&commands);
-  out->type = HUD_MENU_SP_COMMANDS, out->owner = 1;
+  out->type = HUD_MENU_SP_COMMANDS;
+  out->owner = 1;
   out->title = WTXT_Get(TEXT_COMMANDS);
   if (player->link.type == PL_LINK_NONE && !player->busy.IsBusy()) {
     const auto add = [&](u32 value, u32 text, u32 control, bool possible) {

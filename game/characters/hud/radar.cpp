@@ -120,12 +120,17 @@ void c_GM_hud_radar::AddNearbyPlayer(c_GM_player* player, bool medic, bool ammo)
   if (phase == e_GM_pl_phase::alive) {
     const bool calls = (medic && HasMark(CMDMENU_MEDIC, id)) || (ammo && HasMark(CMDMENU_AMMO, id));
     const bool can_save = GNT_players->local_character->GetPhase() == e_GM_pl_phase::coma && icon == RADAR_MEDIC;
-    if (calls || can_save) flags = RADAR_ALWAYS, highlighted = true;
+    if (calls || can_save) {
+      flags = RADAR_ALWAYS;
+      highlighted = true;
+    }
   } else {
     highlighted = true;
     flags = RADAR_PULSING | RADAR_ALWAYS;
-    if (!medic || phase != e_GM_pl_phase::coma || place.Dist2(camera) >= WOUNDED_RANGE * WOUNDED_RANGE)
-      flags = RADAR_PULSING, icon = RADAR_OUT_OF_PLAY;
+    if (!medic || phase != e_GM_pl_phase::coma || place.Dist2(camera) >= WOUNDED_RANGE * WOUNDED_RANGE) {
+      flags = RADAR_PULSING;
+      icon = RADAR_OUT_OF_PLAY;
+    }
   }
   if (GetFlatDistance2(place, camera) < range * range * (highlighted ? 9 : 1)) ItemAdd(place, icon, 0, flags);
 }
@@ -188,7 +193,8 @@ bool c_GM_hud_radar::Project(const c_Vector3& pos, int at_edge, s_Place* out) co
   out->distance = std::hypot(x, y);
   if (out->distance > 1) {
     if (!at_edge) return false;
-    x /= out->distance, y /= out->distance;
+    x /= out->distance;
+    y /= out->distance;
     out->distance = 1;
   }
   const float c = std::cos(GetHeading()), s = std::sin(GetHeading());
@@ -248,7 +254,8 @@ bool c_GM_hud_radar::Load(const s_SAV_Reader& in) {
   u32 count = 0;
   in(range, target_set, target, pulse, count, next_id);
   if (!(range > 0)) range = FIRST_RANGE;
-  items.clear(), marks.clear();
+  items.clear();
+  marks.clear();
   for (u32 i = 0; i < count && !in.Failed(); i++) {
     s_Item item;
     in(item.id, item.time, item.pos, item.flags, item.icon);

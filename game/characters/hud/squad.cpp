@@ -22,7 +22,8 @@ float GetHitAlpha(float time) {
 
 void c_GM_hud_squad::SetFade(u32 on, float seconds) {
   if (seconds <= 0) {
-    fade = on ? 1 : 0, fade_rate = 0;
+    fade = on ? 1 : 0;
+    fade_rate = 0;
     return;
   }
   fade_target = on;

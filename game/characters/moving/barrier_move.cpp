@@ -58,7 +58,8 @@ bool c_GM_player::StartBarMove(c_BARANIM* barrier, u32 point, const c_Vector3& t
   const s_GM_BarAnimVariant& variant = variants[move.variant];
   move.stream = variant.stream;
   move.length = GAM_ANIM_PlayLength(variant.stream);
-  move.ref_stance = variant.ref_stance, move.end_stance = variant.end_stance;
+  move.ref_stance = variant.ref_stance;
+  move.end_stance = variant.end_stance;
   move.target = target;
   move.start_heading = copy ? copy->start_heading : view.yaw;
   move.start_pos = copy ? copy->start : pos;
@@ -66,7 +67,8 @@ bool c_GM_player::StartBarMove(c_BARANIM* barrier, u32 point, const c_Vector3& t
 
   MoveColBody(move.end_pos, move.end_stance);
   if (copy) {
-    move.move_heading = copy->heading, move.correction = copy->correction;
+    move.move_heading = copy->heading;
+    move.correction = copy->correction;
     move.copy = *copy;
   } else {
     if (collision.shape && COM_COL_SphDO_CollideStatic(collision.shape, COL_MASK_STATIC | COL_MASK_BODIES)) {

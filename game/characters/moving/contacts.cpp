@@ -97,7 +97,8 @@ void c_GM_player::ReceivePush(c_GM_player* pusher, const c_Vector3& point, const
 
 void c_GM_player::MergeHeavyPush(c_GM_player* responsible) {
   contacts.blows.part = contacts.touch.part;
-  contacts.blows.damage += contacts.touch.damage, contacts.blows.force += contacts.touch.force;
+  contacts.blows.damage += contacts.touch.damage;
+  contacts.blows.force += contacts.touch.force;
   contacts.blows.dir += contacts.touch.dir;
   contacts.blows.dir.Normalize();
   if (responsible) contacts.blows.attacker = responsible;
@@ -126,7 +127,8 @@ void c_GM_pl_contacts::TickTouched(float dt, const s_COL_past_info& contacts) {
     auto& object = touched[i];
     bool gone;
     if (object.touched) {
-      object.touched = 0, object.forget = 3;
+      object.touched = 0;
+      object.forget = 3;
       gone = (object.hold -= dt) < 0;
       if (gone) GAM_phs_objects.AddSleeper(object.nod);
     } else {

@@ -33,11 +33,23 @@ float GetHeading(const c_SNEAK2* body) {
 c_Vector3 ReadCrawl(c_GM_player* player, const s_GM_pl_input& input) {
   c_Vector3 way;
   u32 keys = 0;
-  if (input.forward) way.y = 1, keys |= PL_KEY_FORWARD;
+  if (input.forward) {
+    way.y = 1;
+    keys |= PL_KEY_FORWARD;
+  }
   if (!player->ai) {
-    if (input.backward) way.y = -1, keys |= PL_KEY_BACK;
-    if (input.strafe_left) way.x = -1, keys |= PL_KEY_LEFT;
-    if (input.strafe_right) way.x = 1, keys |= PL_KEY_RIGHT;
+    if (input.backward) {
+      way.y = -1;
+      keys |= PL_KEY_BACK;
+    }
+    if (input.strafe_left) {
+      way.x = -1;
+      keys |= PL_KEY_LEFT;
+    }
+    if (input.strafe_right) {
+      way.x = 1;
+      keys |= PL_KEY_RIGHT;
+    }
   }
   player->gait.keys = keys;
   player->state_flags = keys ? player->state_flags | PL_MOVING : player->state_flags & ~PL_MOVING;

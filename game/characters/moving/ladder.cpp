@@ -17,7 +17,9 @@ constexpr float LOOKS_DOWN = 0.5f;  // only such a look makes the forward key le
 bool HasRoomBesideLadder(const c_GM_player& player, const c_Vector3& at, u32 mask) {
   s_sphere spheres[3] = {{{0, 0, 0.33f}, 0.33f}, {{0, 0, 0.93f}, 0.32f}, {{0, 0, 1.5f}, 0.3f}};
   s_COL_obj body;
-  body.count = std::size(spheres), body.sph = spheres, body.pos = at;
+  body.count = std::size(spheres);
+  body.sph = spheres;
+  body.pos = at;
   return COL_OBJ_NoCollideStatic(&body, 0, mask, player.collision.shape);
 }
 
@@ -111,10 +113,12 @@ bool c_GM_player::DoTick_Ladder(float dt, const s_GM_pl_input* input) {
     }
     switch (ladder.phase) {
       case PL_LADDER_OFF_BOTTOM:
-        return LeaveLadderAt(ladder.ladder->bottom, nullptr), false;
+        LeaveLadderAt(ladder.ladder->bottom, nullptr);
+        return false;
       case PL_LADDER_OFF_TOP:
       case PL_LADDER_OFF_EXIT:
-        return LeaveLadderAt(ladder.ladder->top, nullptr), false;
+        LeaveLadderAt(ladder.ladder->top, nullptr);
+        return false;
       case PL_LADDER_IDLE:
         ladder.time = Wrap(ladder.time, ladder.length);
         break;

@@ -42,8 +42,11 @@ static void CentreAim(s_GM_pl_link* link) {
 }
 
 void s_GM_pl_link::Sit(c_GM_vehicle* in, u32 in_seat) {
-  type = PL_LINK_VEHICLE, vehicle = in, seat = in_seat;
-  state = PL_SEAT_SEATED, seat_lock = SEAT_LOCK;
+  type = PL_LINK_VEHICLE;
+  vehicle = in;
+  seat = in_seat;
+  state = PL_SEAT_SEATED;
+  seat_lock = SEAT_LOCK;
   vehicle->SetSeatOccupant(seat, owner);
   CentreAim(this);
 }
@@ -72,7 +75,8 @@ static void LeaveGun(const c_GM_player* gunner, c_GM_mwp* gun) {
   const s_GNT_PlayerSnapshot& last = told->later;
   if (last.mode != PL_MODE_GUN && last.mode != PL_MODE_SEAT) return;
   const s_GNT_Angles& angles = last.mode == PL_MODE_GUN ? last.gun : last.seat;
-  gun->yaw = angles.yaw, gun->pitch = angles.pitch;
+  gun->yaw = angles.yaw;
+  gun->pitch = angles.pitch;
   gun->ApplyAngles();
 }
 
@@ -187,7 +191,9 @@ void s_GM_pl_link::DieInSeat() {
 }
 
 void s_GM_pl_link::LieInSeat(c_GM_vehicle* in, u32 in_seat) {
-  type = PL_LINK_VEHICLE, vehicle = in, seat = in_seat;
+  type = PL_LINK_VEHICLE;
+  vehicle = in;
+  seat = in_seat;
   state = PL_SEAT_DEAD;
   body_shown = GetSeat()->dead_rule != DEAD_NOT_SHOWN;
 }
@@ -199,7 +205,8 @@ void s_GM_pl_link::LinkMwp(c_GM_mwp* to, bool as_client) {
     return;
   }
   owner->Settle();
-  type = PL_LINK_GUN, gun = to;
+  type = PL_LINK_GUN;
+  gun = to;
   timer = GUN_DELAY;
   gun->Activate(owner->GetNetID());
   c_Vector3 at;
@@ -302,7 +309,9 @@ void s_GM_pl_link::Load(const s_SAV_Reader& in) {
   u32 entity = 0;
   u64 id = 0;
   in(timer);
-  type = PL_LINK_NONE, gun = nullptr, vehicle = nullptr;
+  type = PL_LINK_NONE;
+  gun = nullptr;
+  vehicle = nullptr;
   if (saved == PL_LINK_GUN) {
     in(entity, id);
     s_NOD* const nod = ED_ent_list.GetSubEntity(entity, id);
@@ -315,7 +324,8 @@ void s_GM_pl_link::Load(const s_SAV_Reader& in) {
     LayoutSeat(in, *this);
     c_GM_vehicle* const found = GM_vehicles.FindBySaveRef(entity, id);
     if (!found || !found->GetSeat(seat) || state > PL_SEAT_DEAD) return;
-    type = PL_LINK_VEHICLE, vehicle = found;
+    type = PL_LINK_VEHICLE;
+    vehicle = found;
     if (state != PL_SEAT_DEAD) vehicle->SetSeatOccupant(seat, owner);
   }
 }

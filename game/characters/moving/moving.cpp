@@ -164,11 +164,26 @@ void c_GM_player::TickWading(float dt) {
 void c_GM_player::Swim(float dt, const s_GM_pl_input& input) {
   c_Vector3 dir;
   gait.keys = 0;
-  if (input.forward) dir.y = 1, gait.keys |= PL_KEY_FORWARD;
-  if (input.backward) dir.y = -1, gait.keys |= PL_KEY_BACK;
-  if (input.strafe_left) dir.x = -1, gait.keys |= PL_KEY_LEFT;
-  if (input.strafe_right) dir.x = 1, gait.keys |= PL_KEY_RIGHT;
-  if (input.jump_held) dir.z = 1, gait.keys |= PL_KEY_FORWARD;
+  if (input.forward) {
+    dir.y = 1;
+    gait.keys |= PL_KEY_FORWARD;
+  }
+  if (input.backward) {
+    dir.y = -1;
+    gait.keys |= PL_KEY_BACK;
+  }
+  if (input.strafe_left) {
+    dir.x = -1;
+    gait.keys |= PL_KEY_LEFT;
+  }
+  if (input.strafe_right) {
+    dir.x = 1;
+    gait.keys |= PL_KEY_RIGHT;
+  }
+  if (input.jump_held) {
+    dir.z = 1;
+    gait.keys |= PL_KEY_FORWARD;
+  }
   UpdateLean(dt, gait.keys);
   if (!gait.keys) {
     state_flags &= ~PL_MOVING;

@@ -33,7 +33,8 @@ void Layout(const IO& io, T& blocker) {
 void s_GM_pl_blocker::Init(c_GM_player* player, float half_size) {
   delete polygon;
   *this = {};
-  owner = player, size = half_size;
+  owner = player;
+  size = half_size;
   polygon = new s_GM_AiObstaclePoly;
 }
 
@@ -124,7 +125,8 @@ void s_GM_pl_fireline::Set(const c_Vector3& eye, const c_Vector3& aim) {
   RemoveIfExpired();
   const c_Vector3 base = eye - c_Vector3{0, 0, GetEyeHeight(*owner)};
   c_Vector3 side{aim.y, -aim.x, 0}, ahead = aim;
-  side.Normalize(), ahead.Normalize();
+  side.Normalize();
+  ahead.Normalize();
   c_GM_AiArray* const arrays[2] = {AIGA_StaticArray, AIGA_DynamicArray};
   for (u32 i = 0; i < 2; i++) {
     const c_Vector3 end = base + ahead * AREAS[i].length;
@@ -132,7 +134,8 @@ void s_GM_pl_fireline::Set(const c_Vector3& eye, const c_Vector3& aim) {
     polygon[i]->points = {base + near, base - near, end - far, end + far};
     if (arrays[i]) arrays[i]->AddObstacle(polygon[i]);
   }
-  place_time = PLACE_PAUSE, hold_time = HOLD;
+  place_time = PLACE_PAUSE;
+  hold_time = HOLD;
 }
 
 void s_GM_pl_fireline::RemoveIfExpired() {
@@ -143,6 +146,7 @@ void s_GM_pl_fireline::RemoveIfExpired() {
 
 void s_GM_pl_fireline::DoTick(float dt) {
   if (!(hold_time > 0)) return;
-  place_time -= dt, hold_time -= dt;
+  place_time -= dt;
+  hold_time -= dt;
   RemoveIfExpired();
 }

@@ -149,7 +149,10 @@ void s_GM_pl_physbody::Remove() {
 void s_GM_pl_physbody::Update(const c_Vector3* pos, u32 stance, const s_GNT_PlayerSnapshot* received) {
   if (!body) return;
   PROF3_Begin(PROF_PLAYER_BODY_MOVED);
-  if (!pos) pos = &owner->pos, stance = owner->stance.now;
+  if (!pos) {
+    pos = &owner->pos;
+    stance = owner->stance.now;
+  }
   if (i32(stance) != shape_stance) {
     const bool in_world = body_in || prone_in;
     Remove();
@@ -184,7 +187,10 @@ void s_GM_pl_physbody::SetMassless(u32 on) {
 
 void s_GM_pl_physbody::MarkContact() { contact = 4; }
 
-void s_GM_pl_physbody::SetIgnoredObject(u32 id) { pusher_id = id, pusher_time = 4; }
+void s_GM_pl_physbody::SetIgnoredObject(u32 id) {
+  pusher_id = id;
+  pusher_time = 4;
+}
 
 bool s_GM_pl_physbody::Owns(const s_NOD* node) const {
   if (!node) return false;
@@ -200,7 +206,8 @@ bool s_GM_pl_physbody::GetDisplacement(c_Vector3* out) const {
 }
 
 void s_GM_pl_physbody::AddDisplacement(const c_Vector3& v) {
-  push += v, push_given += v;
+  push += v;
+  push_given += v;
   push_pending = 1;
 }
 

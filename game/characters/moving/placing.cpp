@@ -33,11 +33,17 @@ void c_GM_player::SetPos_FromScript(const c_Vector3* to, const u32* new_stance, 
   const bool is_decided_here = GM_IsLocal(control) || GNT_game.IsServer();
   const bool gets_up = is_decided_here && (stance.now == PL_PRONE || (!IsFreeToMove() && (to || new_stance)));
   const c_Vector3 way = to ? *to - pos : c_Vector3();
-  if (to) pos = *to, footing.carrier = {};
+  if (to) {
+    pos = *to;
+    footing.carrier = {};
+  }
   if (gets_up) Settle();
   if (way.Length2() > 0 && GetPhase() != e_GM_pl_phase::alive) MoveFallenBody(this, way);
   if (to) GNT_OnPut(*this);
-  if (new_stance) stance.now = std::min(*new_stance, u32(PL_CROUCH)), stance.change = 0;
+  if (new_stance) {
+    stance.now = std::min(*new_stance, u32(PL_CROUCH));
+    stance.change = 0;
+  }
   if (heading) {
     view.yaw = gait.body_yaw = gait.leg_yaw = *heading;
     if (ai) ai->LookTo(*heading);
@@ -54,7 +60,8 @@ void c_GM_player::SetPos_FromScript(const c_Vector3* to, const u32* new_stance, 
 }
 
 bool c_GM_player::SetPosKeepBody(const c_Vector3& to, bool place_body) {
-  pos = to, footing.carrier = {};
+  pos = to;
+  footing.carrier = {};
   GNT_OnPut(*this);
   if (lying.body) {  // without room to lie there he gets up
     const float neck = std::exchange(lying.yaw, 0);
@@ -72,8 +79,10 @@ void c_GM_player::FollowBody() {
   constexpr c_Vector3 BELOW_EYES{0, 0, 1.1f}, BELOW_HIPS{0, 0, PL_LIMP_HIPS};
   const s_GM_veh_seat* const seat = link.state == PL_SEAT_LEAVING ? nullptr : link.GetSeat();
   c_Vector3 at;
-  if (IsLimp() && GetWorldHipsPos(&at))
+  if (IsLimp() && GetWorldHipsPos(&at)) {
     pos = at - BELOW_HIPS;
-  else if (seat)
-    seat->GetEyePos(&at), pos = at - BELOW_EYES;
+  } else if (seat) {
+    seat->GetEyePos(&at);
+    pos = at - BELOW_EYES;
+  }
 }

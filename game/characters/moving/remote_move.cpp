@@ -85,7 +85,9 @@ void FollowLadder(c_GM_player* player, const s_GNT_LadderState& a, const s_GNT_L
   ladder.pitch = between(a.pitch, b.pitch);
   ladder.heading = between(a.yaw, b.yaw);
   if (ladder.phase == b.phase && ladder.rung == b.rung) return;
-  ladder.phase = b.phase, ladder.rung = b.rung, ladder.time = 0;
+  ladder.phase = b.phase;
+  ladder.rung = b.rung;
+  ladder.time = 0;
   player->SetLadderPhaseDuration();
 }
 
@@ -108,8 +110,12 @@ void FollowSpecialMove(c_GM_player* player, const s_GNT_SpecialMove& b) {
   if (move.active) return;
   player->Settle();
   move.active = 1;
-  move.anim = b.animation, move.heading = b.heading, move.time = b.time;
-  move.target = b.target, move.way = b.travel, move.start = b.start;
+  move.anim = b.animation;
+  move.heading = b.heading;
+  move.time = b.time;
+  move.target = b.target;
+  move.way = b.travel;
+  move.start = b.start;
   const c_ske_stream* const stream = player->anims.GetAnim(0, b.animation);
   move.length = stream ? stream->GetDuration() : 0;
   player->SetSpecialMovePos();
@@ -130,7 +136,8 @@ void c_GM_player::DoTick_RemoteMove(s_GNT_RemoteState* state, float dt) {
   }
 
   s_Between between;
-  between.b = state->elapsed / state->length, between.a = 1 - between.b;
+  between.b = state->elapsed / state->length;
+  between.a = 1 - between.b;
   pos = a.position * between.a + b.position * between.b;
   view.pitch = between(a.pitch, b.pitch);
   view.yaw = between(a.yaw, b.yaw);

@@ -18,7 +18,8 @@ void KeepLook(c_GM_player* p) {
     angles = {p->bar_move.free_pitch, 0, p->bar_move.free_yaw};
   else if (p->link.type != PL_LINK_NONE)
     p->GetWorldViewPos(&eye, &angles);
-  p->view.pitch = angles.x, p->view.yaw = angles.z;
+  p->view.pitch = angles.x;
+  p->view.yaw = angles.z;
 }
 
 void TakeBackView(c_GM_player* p, bool sat, bool climbed) {

@@ -20,11 +20,14 @@ bool c_GM_player::StartSpecialMove(u32 anim_class, u32 number, float heading, co
 
   Settle();
   spec_move.active = 1;
-  spec_move.anim = number, spec_move.stream = stream;
+  spec_move.anim = number;
+  spec_move.stream = stream;
   spec_move.heading = heading;
   spec_move.length = GAM_ANIM_PlayLength(stream);
-  spec_move.target = target, spec_move.stance = end_stance;
-  spec_move.start = pos, spec_move.way = target - pos - way;
+  spec_move.target = target;
+  spec_move.stance = end_stance;
+  spec_move.start = pos;
+  spec_move.way = target - pos - way;
   SetSpecialMovePos();
   return true;
 }

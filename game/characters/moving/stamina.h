@@ -6,7 +6,10 @@ class c_GM_pl_stamina {
   float Left() const { return left; }  // runs only above 0
   float Most() const { return most; }
   void Refill() { left = most; }
-  void StartJump(float height) { jump_clock = 0.001f, jump_height = height; }
+  void StartJump(float height) {
+    jump_clock = 0.001f;
+    jump_height = height;
+  }
 
   template <class IO, class T>
   static void Layout(const IO& io, T& stamina) {

@@ -67,7 +67,10 @@ void c_GM_player::ChangeStance(float dt, u32 wanted, bool forced) {
       stance.length = length;
     }
     stance.time += dt;
-    if (stance.time >= stance.length) stance.now = stance.change >> 16, stance.change = 0;
+    if (stance.time >= stance.length) {
+      stance.now = stance.change >> 16;
+      stance.change = 0;
+    }
   } else if (wanted != stance.now &&
              (forced || CanStandAt(pos, view.yaw, wanted, PL_STAND_KEEP_BODY | PL_STAND_CHARACTERS))) {
     stance.change = stance.now | wanted << 16;
@@ -87,8 +90,10 @@ void c_GM_player::LimitLean() {
   const float lean = aim.lean, side = lean < 0 ? -1 : 1;
   s_sphere eye{{}, 0.2f};
   c_Vector3 leaned;
-  aim.lean = 0, GetWorldViewPos(&eye.center);
-  aim.lean = side, GetWorldViewPos(&leaned);
+  aim.lean = 0;
+  GetWorldViewPos(&eye.center);
+  aim.lean = side;
+  GetWorldViewPos(&leaned);
   const c_Vector3 way = leaned - eye.center;
   float free;
   const bool hit = COL_MoveSphere(&eye, &way, &free, nullptr);

@@ -31,10 +31,22 @@ u32 GetKeysOf(c_Vector3 dir, float heading) {
 
 c_Vector3 ReadKeys(const s_GM_pl_input& input, u32* keys) {
   c_Vector3 dir;
-  if (input.forward) dir.y = 1, *keys |= PL_KEY_FORWARD;
-  if (input.backward) dir.y = -1, *keys |= PL_KEY_BACK;
-  if (input.strafe_left) dir.x = -1, *keys |= PL_KEY_LEFT;
-  if (input.strafe_right) dir.x = 1, *keys |= PL_KEY_RIGHT;
+  if (input.forward) {
+    dir.y = 1;
+    *keys |= PL_KEY_FORWARD;
+  }
+  if (input.backward) {
+    dir.y = -1;
+    *keys |= PL_KEY_BACK;
+  }
+  if (input.strafe_left) {
+    dir.x = -1;
+    *keys |= PL_KEY_LEFT;
+  }
+  if (input.strafe_right) {
+    dir.x = 1;
+    *keys |= PL_KEY_RIGHT;
+  }
   return dir;
 }
 
@@ -59,7 +71,8 @@ void Accelerate(c_GM_player* player, c_Vector3 dir, float dt, bool jumps) {
     dir = GAM_MAT_TransformVector(dir, turned);
   }
   c_Vector3& vel = player->vel;
-  vel.x += dir.x, vel.y += dir.y;
+  vel.x += dir.x;
+  vel.y += dir.y;
   const float speed = std::hypot(vel.x, vel.y);
 
   const c_weap* const weapon = player->GetCurWeapon();
@@ -69,9 +82,15 @@ void Accelerate(c_GM_player* player, c_Vector3 dir, float dt, bool jumps) {
   if (player->ai) {
     int at_end = 0;
     limit = player->ai->GetMoveSpeedLimit(limit, &at_end);
-    if (at_end) dir.Normalize(), vel = dir * speed;
+    if (at_end) {
+      dir.Normalize();
+      vel = dir * speed;
+    }
   }
-  if (speed > limit) vel.x *= limit / speed, vel.y *= limit / speed;
+  if (speed > limit) {
+    vel.x *= limit / speed;
+    vel.y *= limit / speed;
+  }
 }
 
 // Which way the character wants to cross what is in front of it.
@@ -121,10 +140,12 @@ bool Jump(c_GM_player* player) {
 void c_GM_player::DoTick_Walk(float dt, const s_GM_pl_input& input, int* jumped) {
   c_Vector3 dir;
   gait.keys = 0;
-  if (!ai)
+  if (!ai) {
     dir = ReadKeys(input, &gait.keys);
-  else if (input.forward)
-    dir = input.move_dir, gait.keys = GetKeysOf(dir, view.yaw);
+  } else if (input.forward) {
+    dir = input.move_dir;
+    gait.keys = GetKeysOf(dir, view.yaw);
+  }
   UpdateLean(dt, gait.keys);
 
   if (gait.keys) {

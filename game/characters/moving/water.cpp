@@ -41,10 +41,14 @@ bool c_GM_player::DoTick_Water(float dt, bool remote) {
     water.test_time = PAUSE;
     const float depth = stance.now == PL_PRONE ? -1 : GetDepth(this);
     swims = depth >= 0;
-    if (swims)
-      state_flags |= PL_SWIMMING, water.swim_time = HOLD, water.depth = depth;
-    else
-      state_flags &= ~PL_SWIMMING, water.swim_time -= dt;
+    if (swims) {
+      state_flags |= PL_SWIMMING;
+      water.swim_time = HOLD;
+      water.depth = depth;
+    } else {
+      state_flags &= ~PL_SWIMMING;
+      water.swim_time -= dt;
+    }
   }
   const float target = water.swim_time > 0 ? 1 : 0;
   water.blend += std::clamp(target - water.blend, -3 * dt, 3 * dt);

@@ -127,8 +127,12 @@ int c_GM_player::GetStatus(s_SC_P_status* out) const {
   if (!gnt_player || !gnt_player->IsInPlay()) return 0;
   *out = {};
   GetBodyPos(&out->pos);
-  out->stance = stance.now, out->lean = aim.lean, out->aim = aim.weight;
-  out->heading = view.yaw, out->pitch = view.pitch, out->velocity = vel;
+  out->stance = stance.now;
+  out->lean = aim.lean;
+  out->aim = aim.weight;
+  out->heading = view.yaw;
+  out->pitch = view.pitch;
+  out->velocity = vel;
   const e_GM_pl_phase phase = GetPhase();
   out->hp = phase == e_GM_pl_phase::dead ? -health.Full() - 10 : health.Now();
   out->hp_max = health.Full();
@@ -144,7 +148,10 @@ void c_GM_player::ForgetCharacter(const c_GM_player* other) {
   for (s_GM_pl_hit* hit : {&contacts.blows, &contacts.touch, &pending_hit.hit})
     if (hit->attacker == other) hit->attacker = nullptr;
   if (team_cmd.target_char == other) team_cmd.target_char = nullptr;
-  if (face.eyes.look_at == other) face.eyes.look_at = nullptr, face.eyes.looking = 0;
+  if (face.eyes.look_at == other) {
+    face.eyes.look_at = nullptr;
+    face.eyes.looking = 0;
+  }
   if (ai) ai->ForgetPlayer(other);
 }
 

@@ -57,23 +57,33 @@ void FillLook(s_GM_pl_input* input, bool lying) {
 }
 
 void FillBody(s_GM_pl_input* input) {
-  input->forward = Held(CTL_FORWARD), input->backward = Held(CTL_BACK);
-  input->strafe_left = Held(CTL_LEFT), input->strafe_right = Held(CTL_RIGHT);
+  input->forward = Held(CTL_FORWARD);
+  input->backward = Held(CTL_BACK);
+  input->strafe_left = Held(CTL_LEFT);
+  input->strafe_right = Held(CTL_RIGHT);
   if (input->forward && input->backward) input->forward = input->backward = 0;
   if (input->strafe_left && input->strafe_right) input->strafe_left = input->strafe_right = 0;
-  input->crouch_toggle = Tapped(CTL_CROUCH), input->crouch_held = HeldLong(CTL_CROUCH);
-  input->prone_toggle = Tapped(CTL_PRONE), input->prone_held = HeldLong(CTL_PRONE);
-  input->jump_pressed = Pressed(CTL_JUMP), input->jump_held = Held(CTL_JUMP);
-  if (!input->IsMoving()) input->lean_left = Held(CTL_LEAN_LEFT), input->lean_right = Held(CTL_LEAN_RIGHT);
+  input->crouch_toggle = Tapped(CTL_CROUCH);
+  input->crouch_held = HeldLong(CTL_CROUCH);
+  input->prone_toggle = Tapped(CTL_PRONE);
+  input->prone_held = HeldLong(CTL_PRONE);
+  input->jump_pressed = Pressed(CTL_JUMP);
+  input->jump_held = Held(CTL_JUMP);
+  if (!input->IsMoving()) {
+    input->lean_left = Held(CTL_LEAN_LEFT);
+    input->lean_right = Held(CTL_LEAN_RIGHT);
+  }
   input->sprint = HeldLong(CTL_SPRINT);
 }
 
 // The fire key counts again once it was let go.
 void FillFire(s_GM_pl_input* input, u32* latches) {
-  input->fire_mode_held = Held(CTL_FIRE_MODE), input->fire_mode_pressed = Pressed(CTL_FIRE_MODE);
+  input->fire_mode_held = Held(CTL_FIRE_MODE);
+  input->fire_mode_pressed = Pressed(CTL_FIRE_MODE);
   input->reload = Pressed(CTL_RELOAD);
   if (!(*latches & PL_FIRE_LATCH)) {
-    input->fire_held = Held(CTL_FIRE), input->fire_pressed = Pressed(CTL_FIRE);
+    input->fire_held = Held(CTL_FIRE);
+    input->fire_pressed = Pressed(CTL_FIRE);
   } else if (INP_UC_GetStatus(Ctl(CTL_FIRE), 0) == 0) {
     *latches &= ~PL_FIRE_LATCH;
   }
@@ -83,22 +93,28 @@ void FillAim(s_GM_pl_input* input, u32* latches) {
   if (*latches & PL_AIM_LATCH) {
     if (INP_UC_GetStatus(Ctl(CTL_AIM), 0) == 0) *latches &= ~PL_AIM_LATCH;
   } else if (g_OPT_GeneralSettings.GetFirstValue("opt.gen.aimswitch", 0)) {
-    input->aim_held = HeldLong(CTL_AIM), input->aim_toggle = Tapped(CTL_AIM);
+    input->aim_held = HeldLong(CTL_AIM);
+    input->aim_toggle = Tapped(CTL_AIM);
   } else {
     input->aim_held = Held(CTL_AIM);
   }
 }
 
 void FillKeys(s_GM_pl_input* input) {
-  input->use_pressed = Pressed(CTL_USE), input->use_held = Held(CTL_USE);
+  input->use_pressed = Pressed(CTL_USE);
+  input->use_held = Held(CTL_USE);
   input->drop_weapon = Pressed(CTL_WEAPON_SPECIAL);
-  input->bayonet = Pressed(CTL_BAYONET), input->butt_stroke = Pressed(CTL_BUTT_STROKE);
+  input->bayonet = Pressed(CTL_BAYONET);
+  input->butt_stroke = Pressed(CTL_BUTT_STROKE);
   input->last_weapon = Pressed(CTL_WEAPON_LAST);
-  input->weapon_menu_next = Pressed(CTL_WEAPON_NEXT), input->weapon_menu_prev = Pressed(CTL_WEAPON_PREV);
+  input->weapon_menu_next = Pressed(CTL_WEAPON_NEXT);
+  input->weapon_menu_prev = Pressed(CTL_WEAPON_PREV);
   for (u32 n = 0; n < PL_SLOT_KEYS; n++) input->slot_key[n] = Pressed(CTL_WEAPON_SLOT + n);
   input->command_menu = Pressed(CTL_COMMAND_MENU);
-  input->call_medic = Pressed(CTL_MEDIC), input->call_ammo = Pressed(CTL_AMMO);
-  input->team_cmd_pressed = Pressed(CTL_TEAM_COMMAND), input->team_cmd_held = Held(CTL_TEAM_COMMAND);
+  input->call_medic = Pressed(CTL_MEDIC);
+  input->call_ammo = Pressed(CTL_AMMO);
+  input->team_cmd_pressed = Pressed(CTL_TEAM_COMMAND);
+  input->team_cmd_held = Held(CTL_TEAM_COMMAND);
 }
 
 float GetLookRate(const c_GM_player& player) {
@@ -121,7 +137,8 @@ void c_GM_player::FillInputFromControls(s_GM_pl_input* input) {
   FillKeys(input);
   const s_SC_PC_Control* switches = GM_level.GetPcControl();
   if (switches && switches->allowed[11] && GM_hud.borders < 0.01f && !GAM_TakeControlsChangedFlag()) {
-    input->binoc_toggle = Tapped(CTL_BINOCULARS), input->binoc_hold = HeldLong(CTL_BINOCULARS);
+    input->binoc_toggle = Tapped(CTL_BINOCULARS);
+    input->binoc_hold = HeldLong(CTL_BINOCULARS);
   } else {
     binoculars = {};
   }
@@ -139,9 +156,15 @@ bool c_GM_player::ReadLook(s_GM_pl_input* input) const {
 
 void c_GM_player::ApplyPcControl(s_GM_pl_input* input, const s_SC_PC_Control* switches) {
   const u32* allowed = switches->allowed;
-  if (!allowed[0]) ClearMovement(input), ClearJumps(input);
+  if (!allowed[0]) {
+    ClearMovement(input);
+    ClearJumps(input);
+  }
   if (!allowed[1]) input->crouch_held = input->crouch_toggle = input->prone_held = input->prone_toggle = 0;
-  if (!allowed[2]) ClearLook(input), input->lean_left = input->lean_right = 0;
+  if (!allowed[2]) {
+    ClearLook(input);
+    input->lean_left = input->lean_right = 0;
+  }
   if (!allowed[3] || !allowed[12]) {
     if (input->fire_pressed && gnt_player && gnt_player->info.script) gnt_player->info.script->_Call_Interaction();
     ClearFire(input);
@@ -161,11 +184,22 @@ void c_GM_player::FilterInput(s_GM_pl_input* input) {
   if (input->team_cmd_held) input->cmd_aim = input->aim_held;
   if (pl_flags & PL_LOOK_LOCKED) ClearLook(input);
   if (!input->forward || input->backward || !(stamina.left > 0) || water.swim_time > 0) input->sprint = 0;
-  if (busy.IsMoveLocked()) ClearMovement(input), ClearJumps(input);
-  if (busy.Blocks(PL_BUSY_MOVE)) ClearMovement(input), ClearJumps(input), input->climb_over = 0;
+  if (busy.IsMoveLocked()) {
+    ClearMovement(input);
+    ClearJumps(input);
+  }
+  if (busy.Blocks(PL_BUSY_MOVE)) {
+    ClearMovement(input);
+    ClearJumps(input);
+    input->climb_over = 0;
+  }
   if (busy.Blocks(PL_BUSY_LOOK)) ClearLook(input);
-  if (busy.Blocks(PL_BUSY_WEAPONS)) ClearUse(input), ClearFire(input);
-  input->aim_held_raw = input->aim_held, input->aim_toggle_raw = input->aim_toggle;
+  if (busy.Blocks(PL_BUSY_WEAPONS)) {
+    ClearUse(input);
+    ClearFire(input);
+  }
+  input->aim_held_raw = input->aim_held;
+  input->aim_toggle_raw = input->aim_toggle;
   const c_weap* weapon = GetCurWeapon();
   if (!weapon) return;
   if (weapon->flags & WF_NO_AIM) input->aim_held = input->aim_toggle = aim.toggle = 0;

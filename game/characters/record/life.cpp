@@ -82,8 +82,10 @@ void LoadHead(c_GM_player* player, const std::string& head) {
 
 void LoadModels(c_GM_player* player, const std::string& folder, const std::string& head) {
   s_GM_pl_lods lods;
-  if (!GAM_PL_LoadLods(FMT_Text("g\\characters\\%s\\%s.ini", folder, folder).c_str(), &lods))
-    lods.count = 1, lods.distance[0] = 1000;
+  if (!GAM_PL_LoadLods(FMT_Text("g\\characters\\%s\\%s.ini", folder, folder).c_str(), &lods)) {
+    lods.count = 1;
+    lods.distance[0] = 1000;
+  }
   player->model.body = GAM_PL_common.models.LoadBES(FMT_Text("g\\characters\\%s\\%s.bes", folder, folder).c_str(),
                                                     &player->model.skel, &lods, nullptr, head.c_str());
   LoadHead(player, head);
@@ -310,8 +312,12 @@ void ReleaseLook(c_GM_player* p) {
 void EndRadioCall(c_GM_player* p) {
   s_GM_pl_radiocall& call = p->radio_call;
   if (call.state == RADIO_MENU) GM_hud.menus[HUD_MENU_OTHER].Close();
-  call.state = RADIO_IDLE, call.timer = 0;
-  if (call.voice_playing) GAM_HUD_PlaySound(RADIO_VOICE_END), call.voice_playing = 0;
+  call.state = RADIO_IDLE;
+  call.timer = 0;
+  if (call.voice_playing) {
+    GAM_HUD_PlaySound(RADIO_VOICE_END);
+    call.voice_playing = 0;
+  }
   if (p->IsLocalPlayer() && GM_hud.IsCommandMenuOpen()) GM_hud.CloseCommandMenu();
 }
 
@@ -341,7 +347,10 @@ void LeaveStance(c_GM_player* p, bool keep_body) {
 
 void ReleaseBody(c_GM_player* p, bool keep_body) {
   p->EndCollisions();
-  if (!keep_body) p->ReleaseExtraColObject(), ReleaseFallingBody(p);
+  if (!keep_body) {
+    p->ReleaseExtraColObject();
+    ReleaseFallingBody(p);
+  }
   p->collision.mover = {};
   p->collision.stance = -1;
 }

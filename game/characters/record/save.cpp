@@ -300,7 +300,8 @@ void c_GM_player::Save() const {
 
 bool c_GM_player::Load(const s_SAV_Reader& in) {
   u32 body_in = 0, prone_in = 0;
-  anims.ReleaseAlive(), anims.Init(this);
+  anims.ReleaseAlive();
+  anims.Init(this);
   team_cmd.Reset(this);
   main_task.owner = radio_call.owner = link.owner = this;
 
@@ -335,7 +336,10 @@ bool c_GM_player::Load(const s_SAV_Reader& in) {
   pl_flags &= ~PL_IN_AI_GROUP;
   face.Init(this);
   const bool read = !in.Failed();
-  if (!read || !gnt_player->IsInPlay()) return collision.on = 0, read;
+  if (!read || !gnt_player->IsInPlay()) {
+    collision.on = 0;
+    return read;
+  }
   RestoreBody(this, body_in || prone_in);
   // Its seat or its ladder is not in the level any more.
   if ((was_seated || was_climbing) && IsFreeToMove() && health.Now() > 0) RestorePhysBody(nullptr);

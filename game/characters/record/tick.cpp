@@ -296,7 +296,10 @@ bool c_GM_player::DoTick_Coma(float dt) {
   bool woke = false;
   if (!GNT_game.IsMultiplayer() && ai && HasMedicSupplies(false)) {
     fallen.wake_time += dt;
-    if (fallen.wake_time > SELF_HEAL_TIME) fallen.wake_time = 0, woke = Heal(1);
+    if (fallen.wake_time > SELF_HEAL_TIME) {
+      fallen.wake_time = 0;
+      woke = Heal(1);
+    }
   }
   if (!woke) {
     GM_GenSpeech.Play(SPEECH_COMA, this);

@@ -39,5 +39,6 @@ void s_GM_heartbeat::Save() const { s_SAV_Writer()(pain, phase); }
 
 void s_GM_heartbeat::Load(const s_SAV_Reader& in) {
   in(pain, phase);
-  pain = std::clamp(pain, 0.0f, MOST_PAIN), phase = std::clamp(phase, 0.0f, 1.0f);
+  pain = std::clamp(pain, 0.0f, MOST_PAIN);
+  phase = std::clamp(phase, 0.0f, 1.0f);
 }

@@ -23,7 +23,10 @@ void LoadItem(const s_SAV_Reader& in, s_GM_SpeechItem* item) {
   in(item->id, item->batch, type);
   if (type == AUTHOR_CHARACTER)
     if (c_GM_player* const player = GetCharacter(in)) item->author = s_GM_speech_author::Of(player);
-  if (type == AUTHOR_PLACE) item->author.type = type, in(item->author.pos);
+  if (type == AUTHOR_PLACE) {
+    item->author.type = type;
+    in(item->author.pos);
+  }
   in(item->text, item->subtitle, item->name_text, item->name, item->delay, item->duration, item->notice);
   in(item->voice_mode, item->properties, item->range2, item->animation, item->flags, item->gesture);
   item->addressee = GetCharacter(in);

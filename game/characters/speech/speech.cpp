@@ -63,10 +63,12 @@ void s_GM_speech_author::Set(const s_SC_SpeechAdd& record) {
   *this = {};
   const uptr who = reinterpret_cast<uptr>(record.player);
   if (who == ~uptr{0}) return;
-  if (!who)
-    type = AUTHOR_PLACE, pos = record.pos;
-  else if (record.player->character)
+  if (!who) {
+    type = AUTHOR_PLACE;
+    pos = record.pos;
+  } else if (record.player->character) {
     *this = Of(record.player->character);
+  }
 }
 
 bool s_GM_speech_author::Matches(const s_GM_speech_author& other) const {
@@ -111,7 +113,8 @@ void c_GM_Speech::AddItem(s_SC_SpeechAdd* record) {
   item.flags = record->flags;
   item.notice = record->notice;
   item.delay = record->delay;
-  item.voice_mode = props.voice_mode, item.properties = props.flags;
+  item.voice_mode = props.voice_mode;
+  item.properties = props.flags;
   const bool has_place = item.author.type != AUTHOR_NOBODY;  // a radio's voice would come from the middle of the level
   if (!has_place && item.voice_mode == VOICE_AT_AUTHOR) item.voice_mode = VOICE_EVERYWHERE;
   item.range2 = props.range * props.range;
@@ -122,10 +125,12 @@ void c_GM_Speech::AddItem(s_SC_SpeechAdd* record) {
     if (item.flags & SPEECH_CHOOSE_A || by_chance)
       item.animation = ChooseGesture(*speaker, (item.flags & SPEECH_CHOOSE_A) != 0);
   }
-  if (record->to_player)
+  if (record->to_player) {
     item.addressee = record->to_player->character;
-  else if (record->to_pos)
-    item.has_say_to = true, item.say_to = *record->to_pos;
+  } else if (record->to_pos) {
+    item.has_say_to = true;
+    item.say_to = *record->to_pos;
+  }
   const float length = record->duration != 0 ? record->duration : GetLineLength(item);
   record->delay += record->pause + length;
   item.duration = length + TAIL;
@@ -217,7 +222,10 @@ static void EndConversationsOfGone(c_GM_Speech* speech, std::vector<s_GM_SpeechI
     items->erase(items->begin() + std::ptrdiff_t(i));
     const u32 batch = gone.batch;
     end(&gone);
-    if (batch) speech->RemoveBatch(batch), i = 0;
+    if (batch) {
+      speech->RemoveBatch(batch);
+      i = 0;
+    }
   }
 }
 
@@ -316,7 +324,10 @@ s_GM_SpeechItem* c_GM_Speech::FindLongest(const s_GM_speech_author& author) {
 
 bool c_GM_Speech::GetSayToPos(const s_GM_SpeechItem& item, c_Vector3* out) const {
   if (item.addressee) return item.addressee->GetWorldHeadPos(out);
-  if (item.has_say_to) return *out = item.say_to, true;
+  if (item.has_say_to) {
+    *out = item.say_to;
+    return true;
+  }
   u32 side, group, member;
   if (!UTXT_GetSayTo(item.text, &side, &group, &member) || !GNT_game.IsRunning()) return false;
   const c_GNT_player* const player = GNT_players->FindPlayerBySideGroup(side, group, member);

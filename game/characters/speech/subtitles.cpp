@@ -57,8 +57,10 @@ s_Subtitle Lay(const std::u16string& name, const std::u16string& text, u32 font)
 void Draw(const std::vector<s_Subtitle>& subtitles, float y, u32 font, float step) {
   constexpr float BESIDE = 6, ABOVE = 2;
   float width = 0, height = 0;
-  for (const s_Subtitle& s : subtitles)
-    width = std::max(width, s.width), height += step * static_cast<float>(s.lines.size());
+  for (const s_Subtitle& s : subtitles) {
+    width = std::max(width, s.width);
+    height += step * static_cast<float>(s.lines.size());
+  }
   if (!(height > 0)) return;
   const s_HUD_Rect place =
       GAM_HUD_TakePlace({MARGIN - BESIDE, y - ABOVE, MARGIN + width + BESIDE, y - ABOVE + height}, true);

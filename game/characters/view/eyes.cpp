@@ -40,7 +40,8 @@ void c_GM_player::GetEyePos(c_Vector3* out, const c_Vector3& base, u32 in_stance
   c_Vector3 look{0, -offset.y, 0};
   if (in_stance != PL_PRONE) {
     *out = base + TurnTo(offset, heading);
-    look.x = view.pitch, look.z = heading;
+    look.x = view.pitch;
+    look.z = heading;
     if (angles) *angles = look;
     return;
   }

@@ -23,7 +23,8 @@ void MoveTowards(float* value, float target, float step) { *value += std::clamp(
 bool IsRoomAbove(const c_GM_player& player, float height) {
   s_sphere head{{}, 0.28f};
   s_COL_obj probe;
-  probe.count = 1, probe.sph = &head;
+  probe.count = 1;
+  probe.sph = &head;
   probe.pos = player.pos + c_Vector3(0, 0, height);
   return COL_OBJ_NoCollideStatic(&probe, 0, COL_MASK_STATIC, player.collision.shape);
 }
@@ -161,11 +162,15 @@ void c_GM_player::StartWeaponKick(const s_GM_RecoilForce* kick) {
 void c_GM_player::DoTickUpforce(float dt) {
   if (recoil.climb.rate == 0) return;
   recoil.climb.progress += recoil.climb.rate * dt;
-  if (recoil.climb.progress > 1) recoil.climb.progress = 1, recoil.climb.rate = 0;
+  if (recoil.climb.progress > 1) {
+    recoil.climb.progress = 1;
+    recoil.climb.rate = 0;
+  }
   const float done = std::pow(recoil.climb.progress, 0.25f);
   const float up = done * recoil.climb.pitch - recoil.climb.applied_pitch,
               aside = done * recoil.climb.yaw - recoil.climb.applied_yaw;
-  recoil.climb.applied_pitch += up, recoil.climb.applied_yaw += aside;
+  recoil.climb.applied_pitch += up;
+  recoil.climb.applied_yaw += aside;
   switch (link.type) {
     case PL_LINK_NONE:
       ClampPitch(view.pitch + up);

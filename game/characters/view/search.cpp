@@ -10,7 +10,8 @@
 #include "game/core/script/sc_records.h"
 
 void c_GM_player::SetMainTask(const s_SC_P_PC_MainTask* record) {
-  main_task.rate = record->rate, main_task.radius = record->radius;
+  main_task.rate = record->rate;
+  main_task.radius = record->radius;
   main_task.cosine = std::cos(record->half_angle);
 }
 

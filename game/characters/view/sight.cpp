@@ -97,10 +97,12 @@ void c_GM_player::UpdateWatchedTarget() {
   way *= WATCH_RANGE;
   s_COM_COL_info_col hits[16];
   s_GAM_COL_LineCollide line;
-  line.start = &eye, line.segment = &way;
+  line.start = &eye;
+  line.segment = &way;
   line.ignore = this;
   line.flags = GNT_game.IsMultiplayer() ? COLF_PLAYERS | COLF_REMOTE_HUMANS : u32{COLF_PLAYERS};
-  line.capacity = std::size(hits), line.results = hits;
+  line.capacity = std::size(hits);
+  line.results = hits;
   line.player_tolerance = 0.1f;
   const c_GM_player* seen =
       GAM_COL_GetLineCollide(&line) && line.count ? static_cast<const c_GM_player*>(hits[0].player) : nullptr;
@@ -108,9 +110,11 @@ void c_GM_player::UpdateWatchedTarget() {
     const float part = hits[0].factor;
     const c_Vector3 reach = way * part;
     s_GAM_COL_LineCollide between;
-    between.start = &eye, between.segment = &reach;
+    between.start = &eye;
+    between.segment = &reach;
     between.flags = COLF_GEOMETRY | COLF_PHYSICS | COLF_PHYSICS_SYNC;
-    between.capacity = std::size(hits), between.results = hits;
+    between.capacity = std::size(hits);
+    between.results = hits;
     if (!GAM_COL_GetLineCollide(&between)) {
       const bool is_friend = IsFriend(*this, *seen);
       if (is_friend || part * WATCH_RANGE < STRANGER_RANGE) GM_hud.SetWatchedPlayer(seen, is_friend);

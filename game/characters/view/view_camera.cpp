@@ -27,7 +27,10 @@ void SetDeadCamera(const c_GM_player& p, I3D_CameraProp* camera) {
 }
 
 bool SetLinkCamera(c_GM_player* p, I3D_CameraProp* camera) {
-  if (p->link.type == PL_LINK_GUN) return p->link.gun->GetCamera(camera, p), true;
+  if (p->link.type == PL_LINK_GUN) {
+    p->link.gun->GetCamera(camera, p);
+    return true;
+  }
   const s_GM_veh_seat* const seat = p->link.GetSeat();
   if (!seat) return false;
   if (seat->gun)

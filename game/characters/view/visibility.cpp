@@ -42,7 +42,9 @@ u32 c_GM_player::GetVisibilityPoints2(c_Vector3* out, const c_Vector3& from, con
   c_Vector3 side{place.y - from.y, from.x - place.x, 0};
   side.Normalize();
   const auto add_shoulders = [&](float width, float height, float middle) {
-    out[1] = place + side * width, out[2] = place - side * width, out[3] = place;
+    out[1] = place + side * width;
+    out[2] = place - side * width;
+    out[3] = place;
     out[1].z = out[2].z = height;
     out[3].z += middle;
     return 4;

@@ -42,11 +42,15 @@ void LayoutEnded(IO& io, L& list, u32 bits, F rest) {
     while (const u32 id = io.stream.ReadBits(bits)) {
       auto* const next = GNT_NextEntry(io, list);
       if (!next) return;
-      next->id = id, rest(*next);
+      next->id = id;
+      rest(*next);
     }
   } else {
     for (auto& next : list)
-      if (next.id) io.Bits(next.id, bits), rest(next);
+      if (next.id) {
+        io.Bits(next.id, bits);
+        rest(next);
+      }
     io.Bits(0, bits);
   }
 }

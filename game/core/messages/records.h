@@ -32,7 +32,8 @@ struct s_MSG_IdAnswer {
 };
 template <class IO>
 void Layout(IO& io, s_MSG_IdAnswer& m) {
-  io.Value(m.local_id), io.Value(m.player);
+  io.Value(m.local_id);
+  io.Value(m.player);
 }
 
 struct s_MSG_Respawn {
@@ -42,7 +43,9 @@ struct s_MSG_Respawn {
 };
 template <class IO>
 void Layout(IO& io, s_MSG_Respawn& m) {
-  io.Value(m.exact), io.Value(m.player), Layout(io, m.point);
+  io.Value(m.exact);
+  io.Value(m.player);
+  Layout(io, m.point);
 }
 
 struct s_MSG_RespawnVehicle {
@@ -52,7 +55,9 @@ struct s_MSG_RespawnVehicle {
 };
 template <class IO>
 void Layout(IO& io, s_MSG_RespawnVehicle& m) {
-  io.Value(m.seat), io.Value(m.player), io.Value(m.vehicle);
+  io.Value(m.seat);
+  io.Value(m.player);
+  io.Value(m.vehicle);
 }
 
 struct s_MSG_Position {
@@ -61,7 +66,8 @@ struct s_MSG_Position {
 };
 template <class IO>
 void Layout(IO& io, s_MSG_Position& m) {
-  io.Bits(m.player, 12), io.Value(m.position);
+  io.Bits(m.player, 12);
+  io.Value(m.position);
 }
 
 struct s_MSG_Push {  // by a physics object that hit the server's body of the player
@@ -70,7 +76,9 @@ struct s_MSG_Push {  // by a physics object that hit the server's body of the pl
 };
 template <class IO>
 void Layout(IO& io, s_MSG_Push& m) {
-  io.Value(m.player), io.Value(m.pusher), io.Value(m.push);
+  io.Value(m.player);
+  io.Value(m.pusher);
+  io.Value(m.push);
 }
 
 struct s_MSG_MissileShort {  // the shot header
@@ -78,7 +86,10 @@ struct s_MSG_MissileShort {  // the shot header
 };
 template <class IO>
 void Layout(IO& io, s_MSG_MissileShort& m) {
-  io.Bits(m.shooter, 12), io.Bits(m.missile, 6), io.Bits(m.has_sound, 1), io.Bits(m.first_event, 1);
+  io.Bits(m.shooter, 12);
+  io.Bits(m.missile, 6);
+  io.Bits(m.has_sound, 1);
+  io.Bits(m.first_event, 1);
 }
 
 constexpr u16 MSG_WEAPON_DROP = 0xF000;   // SRV_WEAPCHANGE: the weapon is dropped
@@ -90,7 +101,8 @@ struct s_MSG_PlayerWeapon {
 };
 template <class IO>
 void Layout(IO& io, s_MSG_PlayerWeapon& m) {
-  io.Value(m.player), io.Value(m.weapon);
+  io.Value(m.player);
+  io.Value(m.weapon);
 }
 
 struct s_MSG_WeaponPickup {
@@ -102,7 +114,10 @@ struct s_MSG_WeaponPickup {
 };
 template <class IO>
 void Layout(IO& io, s_MSG_WeaponPickup& m) {
-  io.Value(m.player), io.Value(m.weapon), io.Value(m.ammo[0]), io.Value(m.ammo[1]);
+  io.Value(m.player);
+  io.Value(m.weapon);
+  io.Value(m.ammo[0]);
+  io.Value(m.ammo[1]);
 }
 
 struct s_MSG_WeaponRelease {
@@ -111,7 +126,8 @@ struct s_MSG_WeaponRelease {
 };
 template <class IO>
 void Layout(IO& io, s_MSG_WeaponRelease& m) {
-  io.Value(m.weapon), io.Value(m.player);
+  io.Value(m.weapon);
+  io.Value(m.player);
 }
 
 struct s_MSG_WeaponDrop {
@@ -121,8 +137,13 @@ struct s_MSG_WeaponDrop {
 };
 template <class IO>
 void Layout(IO& io, s_MSG_WeaponDrop& m) {
-  io.Bits(m.player, 12), io.Bits(m.weapon, 8), io.Bits(m.item_type, 8);
-  io.Bits(m.ammo[0], 12), io.Bits(m.ammo[1], 12), io.Bits(m.bayonet, 1), io.Bits(m.mode, 2);
+  io.Bits(m.player, 12);
+  io.Bits(m.weapon, 8);
+  io.Bits(m.item_type, 8);
+  io.Bits(m.ammo[0], 12);
+  io.Bits(m.ammo[1], 12);
+  io.Bits(m.bayonet, 1);
+  io.Bits(m.mode, 2);
 }
 
 struct s_MSG_WeapMpChange {  // for the weapon's script
@@ -135,11 +156,13 @@ struct s_MSG_WeapMpChange {  // for the weapon's script
 };
 template <class IO>
 void Layout(IO& io, s_MSG_WeapMpChange& m) {
-  io.Bits(m.value, 32), io.Bits(m.weapon, 8);
+  io.Bits(m.value, 32);
+  io.Bits(m.weapon, 8);
   if (m.weapon) return io.Bits(m.player, 12);
   io.Bits(m.has_seat, 1);
   if (!m.has_seat) return io.Bits(m.gun, 32);
-  io.Bits(m.vehicle, 32), io.Bits(m.seat, 6);
+  io.Bits(m.vehicle, 32);
+  io.Bits(m.seat, 6);
 }
 
 struct s_MSG_ItemPickup {
@@ -147,7 +170,10 @@ struct s_MSG_ItemPickup {
 };
 template <class IO>
 void Layout(IO& io, s_MSG_ItemPickup& m) {
-  io.Bits(m.player, 12), io.Bits(m.item, 32), io.Bits(m.kind, 3), io.Bits(m.flag, 1);
+  io.Bits(m.player, 12);
+  io.Bits(m.item, 32);
+  io.Bits(m.kind, 3);
+  io.Bits(m.flag, 1);
 }
 
 struct s_MSG_ItemPickupAnswer {
@@ -157,7 +183,10 @@ struct s_MSG_ItemPickupAnswer {
 };
 template <class IO>
 void Layout(IO& io, s_MSG_ItemPickupAnswer& m) {
-  io.Value(m.kind), io.Value(m.flag), io.Value(m.player), io.Value(m.item);
+  io.Value(m.kind);
+  io.Value(m.flag);
+  io.Value(m.player);
+  io.Value(m.item);
 }
 
 struct s_MSG_MwpUse {
@@ -167,7 +196,9 @@ struct s_MSG_MwpUse {
 };
 template <class IO>
 void Layout(IO& io, s_MSG_MwpUse& m) {
-  io.Value(m.gun), io.Value(m.player), io.Value(m.use);
+  io.Value(m.gun);
+  io.Value(m.player);
+  io.Value(m.use);
 }
 
 struct s_MSG_MwpUser {
@@ -176,7 +207,8 @@ struct s_MSG_MwpUser {
 };
 template <class IO>
 void Layout(IO& io, s_MSG_MwpUser& m) {
-  io.Value(m.player), io.Value(m.gun);
+  io.Value(m.player);
+  io.Value(m.gun);
 }
 
 struct s_MSG_MwpPlace {  // a player sets a gun down
@@ -187,7 +219,11 @@ struct s_MSG_MwpPlace {  // a player sets a gun down
 };
 template <class IO>
 void Layout(IO& io, s_MSG_MwpPlace& m) {
-  io.Text(m.model), io.Packed(m.position), io.Packed(m.yaw), io.Bits(m.player, 12), io.Bits(m.weapon, 8);
+  io.Text(m.model);
+  io.Packed(m.position);
+  io.Packed(m.yaw);
+  io.Bits(m.player, 12);
+  io.Bits(m.weapon, 8);
 }
 
 struct s_MSG_MwpPlaced {
@@ -198,7 +234,11 @@ struct s_MSG_MwpPlaced {
 };
 template <class IO>
 void Layout(IO& io, s_MSG_MwpPlaced& m) {
-  io.Text(m.model), io.Packed(m.position), io.Packed(m.yaw), io.Bits(m.entity, 32), io.Bits(m.weapon, 8);
+  io.Text(m.model);
+  io.Packed(m.position);
+  io.Packed(m.yaw);
+  io.Bits(m.entity, 32);
+  io.Bits(m.weapon, 8);
 }
 
 enum e_MSG_VehicleUse : u8 { VEH_USE_LEAVE = 0, VEH_USE_ENTER = 1, VEH_USE_LEFT = 2 };  // left: nobody can refuse it
@@ -209,7 +249,10 @@ struct s_MSG_VehicleUse {
 };
 template <class IO>
 void Layout(IO& io, s_MSG_VehicleUse& m) {
-  io.Value(m.vehicle), io.Value(m.player), io.Value(m.seat), io.Value(m.use);
+  io.Value(m.vehicle);
+  io.Value(m.player);
+  io.Value(m.seat);
+  io.Value(m.use);
 }
 
 struct s_MSG_VehicleOccupant {
@@ -219,7 +262,9 @@ struct s_MSG_VehicleOccupant {
 };
 template <class IO>
 void Layout(IO& io, s_MSG_VehicleOccupant& m) {
-  io.Value(m.vehicle), io.Value(m.player), io.Value(m.seat);
+  io.Value(m.vehicle);
+  io.Value(m.player);
+  io.Value(m.seat);
 }
 
 struct s_MSG_VehicleExit {
@@ -229,7 +274,9 @@ struct s_MSG_VehicleExit {
 };
 template <class IO>
 void Layout(IO& io, s_MSG_VehicleExit& m) {
-  io.Value(m.player), io.Value(m.position), io.Value(m.yaw);
+  io.Value(m.player);
+  io.Value(m.position);
+  io.Value(m.yaw);
 }
 
 struct s_MSG_Seat {
@@ -237,7 +284,8 @@ struct s_MSG_Seat {
 };
 template <class IO>
 void Layout(IO& io, s_MSG_Seat& m) {
-  io.Value(m.player), io.Value(m.seat);
+  io.Value(m.player);
+  io.Value(m.seat);
 }
 
 struct s_MSG_VehicleHealth {
@@ -246,7 +294,8 @@ struct s_MSG_VehicleHealth {
 };
 template <class IO>
 void Layout(IO& io, s_MSG_VehicleHealth& m) {
-  io.Value(m.vehicle), io.Value(m.health);
+  io.Value(m.vehicle);
+  io.Value(m.health);
 }
 
 struct s_MSG_VehicleRepair {
@@ -255,7 +304,8 @@ struct s_MSG_VehicleRepair {
 };
 template <class IO>
 void Layout(IO& io, s_MSG_VehicleRepair& m) {
-  io.Bits(m.vehicle, 32), io.Packed(m.amount);
+  io.Bits(m.vehicle, 32);
+  io.Packed(m.amount);
 }
 
 struct s_MSG_SideClassRequest {
@@ -265,7 +315,11 @@ struct s_MSG_SideClassRequest {
 };
 template <class IO>
 void Layout(IO& io, s_MSG_SideClassRequest& m) {
-  io.Value(m.side), io.Value(m.class_index), io.Value(m.group), io.Value(m.player), io.Value(m.equipment);
+  io.Value(m.side);
+  io.Value(m.class_index);
+  io.Value(m.group);
+  io.Value(m.player);
+  io.Value(m.equipment);
 }
 
 struct s_MSG_SideClass {
@@ -275,7 +329,11 @@ struct s_MSG_SideClass {
 };
 template <class IO>
 void Layout(IO& io, s_MSG_SideClass& m) {
-  io.Value(m.side), io.Value(m.class_index), io.Value(m.ready), io.Value(m.player), io.Value(m.equipment);
+  io.Value(m.side);
+  io.Value(m.class_index);
+  io.Value(m.ready);
+  io.Value(m.player);
+  io.Value(m.equipment);
 }
 
 struct s_MSG_SideKept {  // a refused change: what stays
@@ -285,7 +343,10 @@ struct s_MSG_SideKept {  // a refused change: what stays
 };
 template <class IO>
 void Layout(IO& io, s_MSG_SideKept& m) {
-  io.Value(m.side), io.Value(m.class_index), io.Value(m.player), io.Value(m.equipment);
+  io.Value(m.side);
+  io.Value(m.class_index);
+  io.Value(m.player);
+  io.Value(m.equipment);
 }
 
 struct s_MSG_ClassKept {
@@ -295,7 +356,9 @@ struct s_MSG_ClassKept {
 };
 template <class IO>
 void Layout(IO& io, s_MSG_ClassKept& m) {
-  io.Value(m.class_index), io.Value(m.player), io.Value(m.equipment);
+  io.Value(m.class_index);
+  io.Value(m.player);
+  io.Value(m.equipment);
 }
 
 struct s_MSG_RespGroup {
@@ -304,7 +367,8 @@ struct s_MSG_RespGroup {
 };
 template <class IO>
 void Layout(IO& io, s_MSG_RespGroup& m) {
-  io.Value(m.player), io.Value(m.group);
+  io.Value(m.player);
+  io.Value(m.group);
 }
 
 struct s_MSG_Heal {
@@ -312,7 +376,9 @@ struct s_MSG_Heal {
 };
 template <class IO>
 void Layout(IO& io, s_MSG_Heal& m) {
-  io.Bits(m.healer, 12), io.Bits(m.patient, 12), io.Bits(m.ends_coma, 1);
+  io.Bits(m.healer, 12);
+  io.Bits(m.patient, 12);
+  io.Bits(m.ends_coma, 1);
 }
 
 struct s_MSG_Health {
@@ -321,7 +387,8 @@ struct s_MSG_Health {
 };
 template <class IO>
 void Layout(IO& io, s_MSG_Health& m) {
-  io.Value(m.player), io.Value(m.health);
+  io.Value(m.player);
+  io.Value(m.health);
 }
 
 struct s_MSG_ControlLock {
@@ -330,7 +397,9 @@ struct s_MSG_ControlLock {
 };
 template <class IO>
 void Layout(IO& io, s_MSG_ControlLock& m) {
-  io.Bits(m.player, 12), io.Bits(m.kind, 3), io.Packed(m.seconds);
+  io.Bits(m.player, 12);
+  io.Bits(m.kind, 3);
+  io.Packed(m.seconds);
 }
 
 struct s_MSG_Gift {  // medkit or ammunition
@@ -338,7 +407,8 @@ struct s_MSG_Gift {  // medkit or ammunition
 };
 template <class IO>
 void Layout(IO& io, s_MSG_Gift& m) {
-  io.Value(m.giver), io.Value(m.receiver);
+  io.Value(m.giver);
+  io.Value(m.receiver);
 }
 
 struct s_MSG_Ammo {
@@ -346,7 +416,9 @@ struct s_MSG_Ammo {
 };
 template <class IO>
 void Layout(IO& io, s_MSG_Ammo& m) {
-  io.Bits(m.player, 12), io.Bits(m.type, 6), io.Bits(m.amount, 12);
+  io.Bits(m.player, 12);
+  io.Bits(m.type, 6);
+  io.Bits(m.amount, 12);
 }
 
 struct s_MSG_AmmoRemove {
@@ -355,7 +427,9 @@ struct s_MSG_AmmoRemove {
 };
 template <class IO>
 void Layout(IO& io, s_MSG_AmmoRemove& m) {
-  io.Value(m.type), io.Value(m.player), io.Value(m.amount);
+  io.Value(m.type);
+  io.Value(m.player);
+  io.Value(m.amount);
 }
 
 enum e_GNT_PlAction : u8 { GNT_BUTT_STROKE = 0, GNT_BAYONET_ATTACK = 1 };
@@ -365,7 +439,9 @@ struct s_MSG_PlAction {
 };
 template <class IO>
 void Layout(IO& io, s_MSG_PlAction& m) {
-  io.Value(m.weapon), io.Value(m.action), io.Value(m.player);
+  io.Value(m.weapon);
+  io.Value(m.action);
+  io.Value(m.player);
 }
 
 struct s_MSG_Ladder {
@@ -373,7 +449,8 @@ struct s_MSG_Ladder {
 };
 template <class IO>
 void Layout(IO& io, s_MSG_Ladder& m) {
-  io.Value(m.index), io.Value(m.enabled);
+  io.Value(m.index);
+  io.Value(m.enabled);
 }
 
 struct s_MSG_DoorState {
@@ -381,7 +458,8 @@ struct s_MSG_DoorState {
 };
 template <class IO>
 void Layout(IO& io, s_MSG_DoorState& m) {
-  io.Bits(m.door, 8), io.Bits(m.state, 2);
+  io.Bits(m.door, 8);
+  io.Bits(m.state, 2);
 }
 
 struct s_MSG_Impulse {
@@ -391,7 +469,9 @@ struct s_MSG_Impulse {
 };
 template <class IO>
 void Layout(IO& io, s_MSG_Impulse& m) {
-  io.Bits(m.object, 32), io.Packed(m.impulse), io.Packed(m.point);
+  io.Bits(m.object, 32);
+  io.Packed(m.impulse);
+  io.Packed(m.point);
 }
 
 struct s_MSG_CollisionDamage {
@@ -400,7 +480,9 @@ struct s_MSG_CollisionDamage {
 };
 template <class IO>
 void Layout(IO& io, s_MSG_CollisionDamage& m) {
-  io.Value(m.player), io.Value(m.attacker), io.Value(m.damage);
+  io.Value(m.player);
+  io.Value(m.attacker);
+  io.Value(m.damage);
 }
 
 struct s_MSG_SystemAnim {
@@ -409,7 +491,10 @@ struct s_MSG_SystemAnim {
 };
 template <class IO>
 void Layout(IO& io, s_MSG_SystemAnim& m) {
-  io.Bits(m.player, 12), io.Bits(m.slot, 8), io.Bits(m.number, 10), io.Text(m.name);
+  io.Bits(m.player, 12);
+  io.Bits(m.slot, 8);
+  io.Bits(m.number, 10);
+  io.Text(m.name);
 }
 
 struct s_MSG_MoveSpeed {
@@ -418,7 +503,10 @@ struct s_MSG_MoveSpeed {
 };
 template <class IO>
 void Layout(IO& io, s_MSG_MoveSpeed& m) {
-  io.Bits(m.player, 12), io.Bits(m.stance, 2), io.Bits(m.kind, 3), io.Bits(m.has_speed, 1);
+  io.Bits(m.player, 12);
+  io.Bits(m.stance, 2);
+  io.Bits(m.kind, 3);
+  io.Bits(m.has_speed, 1);
   if (m.has_speed) io.Packed(m.speed);
 }
 
@@ -428,7 +516,9 @@ struct s_MSG_BloodSplash {
 };
 template <class IO>
 void Layout(IO& io, s_MSG_BloodSplash& m) {
-  io.Bits(m.player, 12), io.Packed(m.position), io.Packed(m.direction);
+  io.Bits(m.player, 12);
+  io.Packed(m.position);
+  io.Packed(m.direction);
 }
 
 struct s_MSG_Airstrike {
@@ -437,7 +527,10 @@ struct s_MSG_Airstrike {
 };
 template <class IO>
 void Layout(IO& io, s_MSG_Airstrike& m) {
-  io.Bits(m.player, 12), io.Bits(m.side, 1), io.Bits(m.kind, 3), io.Packed(m.target);
+  io.Bits(m.player, 12);
+  io.Bits(m.side, 1);
+  io.Bits(m.kind, 3);
+  io.Packed(m.target);
 }
 
 struct s_MSG_AirstrikeStart {
@@ -446,7 +539,8 @@ struct s_MSG_AirstrikeStart {
 };
 template <class IO>
 void Layout(IO& io, s_MSG_AirstrikeStart& m) {
-  Layout(io, m.strike), io.Packed(m.time_left);
+  Layout(io, m.strike);
+  io.Packed(m.time_left);
 }
 
 struct s_MSG_AirstrikeBomb {
@@ -456,7 +550,9 @@ struct s_MSG_AirstrikeBomb {
 };
 template <class IO>
 void Layout(IO& io, s_MSG_AirstrikeBomb& m) {
-  io.Bits(m.player, 12), io.Packed(m.position), io.Packed(m.delay);
+  io.Bits(m.player, 12);
+  io.Packed(m.position);
+  io.Packed(m.delay);
 }
 
 struct s_MSG_AirstrikeEnd {
@@ -473,7 +569,8 @@ struct s_MSG_AirstrikeTimer {
 };
 template <class IO>
 void Layout(IO& io, s_MSG_AirstrikeTimer& m) {
-  io.Bits(m.player, 12), io.Packed(m.time_left);
+  io.Bits(m.player, 12);
+  io.Packed(m.time_left);
 }
 
 struct s_MSG_AiSpeech {
@@ -481,7 +578,8 @@ struct s_MSG_AiSpeech {
 };
 template <class IO>
 void Layout(IO& io, s_MSG_AiSpeech& m) {
-  io.Bits(m.player, 12), io.Bits(m.group, 8);
+  io.Bits(m.player, 12);
+  io.Bits(m.group, 8);
 }
 
 constexpr u32 GNT_CHAT_LENGTH = 144;
@@ -492,7 +590,10 @@ struct s_MSG_Chat {
 };
 template <class IO>
 void Layout(IO& io, s_MSG_Chat& m) {
-  io.Bits(m.player, 12), io.Bits(m.team, 1), io.Bits(m.admin, 1), io.Text(m.text);
+  io.Bits(m.player, 12);
+  io.Bits(m.team, 1);
+  io.Bits(m.admin, 1);
+  io.Text(m.text);
 }
 
 struct s_MSG_ConsoleCmd {
@@ -501,7 +602,8 @@ struct s_MSG_ConsoleCmd {
 };
 template <class IO>
 void Layout(IO& io, s_MSG_ConsoleCmd& m) {
-  io.Bits(m.admin, 1), io.Text(m.text);
+  io.Bits(m.admin, 1);
+  io.Text(m.text);
 }
 
 struct s_MSG_ConsoleText {
@@ -535,7 +637,9 @@ struct s_MSG_Script {  // to and from the game mode's script
 };
 template <class IO>
 void Layout(IO& io, s_MSG_Script& m) {
-  io.Value(m.length), io.Value(m.player), io.Block(m.bytes, m.length);
+  io.Value(m.length);
+  io.Value(m.player);
+  io.Block(m.bytes, m.length);
 }
 
 struct s_MSG_NodScript {  // to and from the script of a scene object
@@ -546,5 +650,8 @@ struct s_MSG_NodScript {  // to and from the script of a scene object
 };
 template <class IO>
 void Layout(IO& io, s_MSG_NodScript& m) {
-  io.Value(m.entity), io.Value(m.id), io.Value(m.length), io.Block(m.bytes, m.length);
+  io.Value(m.entity);
+  io.Value(m.id);
+  io.Value(m.length);
+  io.Block(m.bytes, m.length);
 }

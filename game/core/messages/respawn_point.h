@@ -15,5 +15,7 @@ struct s_GM_MP_RespPoint {
 
 template <class IO>
 void Layout(IO& io, s_GM_MP_RespPoint& p) {
-  io.Value(p.position), io.Value(p.yaw), io.Value(p.flags);
+  io.Value(p.position);
+  io.Value(p.yaw);
+  io.Value(p.flags);
 }

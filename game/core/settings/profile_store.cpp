@@ -20,7 +20,10 @@ u32 store_generation = 0;
 std::string FullName(const char* dir, const char* name) { return FMT_Text("save\\%s\\%s", dir, name); }
 
 std::string ReadBytes(s_ByteReader* in, size_t size) {
-  if (size > in->Left()) return in->failed = true, std::string();
+  if (size > in->Left()) {
+    in->failed = true;
+    return std::string();
+  }
   std::string bytes(size, 0);
   in->Block(bytes.data(), size);
   return bytes;
@@ -68,10 +71,13 @@ void c_GMENU_FileSystem::Load() {
 bool c_GMENU_FileSystem::Flush() {
   if (!changed) return true;
   s_ByteWriter out;
-  out.U32(MAGIC), out.U32(static_cast<u32>(files.size()));
+  out.U32(MAGIC);
+  out.U32(static_cast<u32>(files.size()));
   for (const auto& [name, bytes] : files) {
-    out.U16(static_cast<u16>(name.size())), out.Block(name.data(), name.size());
-    out.U32(static_cast<u32>(bytes.size())), out.Block(bytes.data(), bytes.size());
+    out.U16(static_cast<u16>(name.size()));
+    out.Block(name.data(), name.size());
+    out.U32(static_cast<u32>(bytes.size()));
+    out.Block(bytes.data(), bytes.size());
   }
   changed = !WritePrivate(GetPath(), out.bytes);
   if (changed) COM_message("Cannot write '%s'", GetPath());
@@ -92,7 +98,10 @@ std::optional<s_GMENU_SaveFile> c_GMENU_FileSystem::Read(const char* dir, const 
 
 // The first profile becomes current without a word to the store, so the store looks for itself.
 c_GMENU_FileSystem* GMENU_GetFileSystem() {
-  if (store_generation != FS_Generation()) store = {}, store_generation = FS_Generation();
+  if (store_generation != FS_Generation()) {
+    store = {};
+    store_generation = FS_Generation();
+  }
   const c_OPT_CurrentProfile* const profile = GAM_PROFILES_CurrentProfile();
   if (profile && !profile->folder.empty()) store.SetDirectory(profile->folder.c_str());
   if (store.GetDirectory().empty()) store.SetDirectory("profiles\\default");

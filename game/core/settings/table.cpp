@@ -108,7 +108,10 @@ bool s_OPT_Table::SaveValues(const char* path, const char* group) const {
 
 bool s_OPT_Table::LoadValues(const char* path, const char* group) {
   s_COM_IFB ini;
-  if (!COM_IFB_Init(&ini, path)) return COM_IFB_ShowError(&ini, path), false;
+  if (!COM_IFB_Init(&ini, path)) {
+    COM_IFB_ShowError(&ini, path);
+    return false;
+  }
   ReadValues(&ini, group);
   return true;
 }

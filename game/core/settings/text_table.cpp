@@ -11,7 +11,10 @@ const char* GAM_CNS_GetText(u32 number) { return GAM_console_texts.Get(number); 
 u32 GAM_TXT_Table::Load(const char* path, const char* group, u32 limit) {
   Release();
   s_COM_IFB ini;
-  if (!COM_IFB_Init(&ini, path)) return COM_IFB_ShowError(&ini, path), 0;
+  if (!COM_IFB_Init(&ini, path)) {
+    COM_IFB_ShowError(&ini, path);
+    return 0;
+  }
   char key[32];
   u32 count = 0;
   for (int i = 0; COM_IFB_GetGroupNthKey(&ini, group, i, key, sizeof key); i++) {

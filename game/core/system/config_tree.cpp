@@ -79,7 +79,10 @@ u32 W_CFG_Parse(s_W_CfgTree* tree, const char* text, u32 length) {
   std::string_view rest(text, strnlen(text, length));
   for (u32 line = 1; !rest.empty(); line++) {
     const size_t end = rest.find('\n');
-    if (!ReadLine(rest.substr(0, end), &tree->groups)) return W_CFG_Release(tree), line;
+    if (!ReadLine(rest.substr(0, end), &tree->groups)) {
+      W_CFG_Release(tree);
+      return line;
+    }
     if (end == rest.npos) break;
     rest.remove_prefix(end + 1);
   }

@@ -19,11 +19,17 @@ void StopAll() { files_run = random_runs = memory_runs = false; }
 }  // namespace
 
 u32 W_Init(void*) {
-  if (starts) return starts++, W_SUCCESS;
+  if (starts) {
+    starts++;
+    return W_SUCCESS;
+  }
   bool* const parts[] = {&memory_runs, &random_runs, &files_run};
   for (bool* part : parts) {
     const u32 error = Start(part);
-    if (error) return StopAll(), error;
+    if (error) {
+      StopAll();
+      return error;
+    }
   }
   crt_srand(0);  // every run draws the same sequence
   starts = 1;

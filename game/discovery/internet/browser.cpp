@@ -30,7 +30,8 @@ const std::string& GSBR_GetError(const s_GSBR_Browser* browser) { return browser
 
 void GSBR_ClearServers(s_GSBR_Browser* browser) {
   browser->list.Clear();
-  browser->engine.pending.clear(), browser->engine.waiting.clear();
+  browser->engine.pending.clear();
+  browser->engine.waiting.clear();
   browser->searching = false;
 }
 

@@ -24,7 +24,9 @@ u32 ListServerOf(const std::string& game) {
 
 void c_GSBR_List::Clear() {
   socket.Close();
-  received.clear(), servers.clear(), news.clear();
+  received.clear();
+  servers.clear();
+  news.clear();
 }
 
 void c_GSBR_List::Fail(const std::string& why) {
@@ -39,14 +41,18 @@ e_GSBR_Result c_GSBR_List::Request(const s_GSBR_Search& wanted, const std::strin
   const auto host = GSU_Resolve(GSU_ServiceHost(GS_SVC_LIST, ListServerOf(setup.for_game)), GS_LIST_PORT);
   if (!host) return GSBR_NO_HOST;
   if (!socket.Open(ws::STREAM)) return GSBR_NO_SOCKET;
-  if (ws::connect(socket.handle, &*host, sizeof *host) && ws::WSAGetLastError() != ws::WSAEWOULDBLOCK)
-    return socket.Close(), GSBR_NO_CONNECTION;
+  if (ws::connect(socket.handle, &*host, sizeof *host) && ws::WSAGetLastError() != ws::WSAEWOULDBLOCK) {
+    socket.Close();
+    return GSBR_NO_CONNECTION;
+  }
   search = wanted;
   GetSystemRandom(challenge.data(), challenge.size());
   for (u8& c : challenge) c = '!' + c % ('~' - '!' + 1);
   WriteRequest(key_names);
-  received.clear(), announced.reset();
-  step = CONNECTING, last_heard = GetTickCount();
+  received.clear();
+  announced.reset();
+  step = CONNECTING;
+  last_heard = GetTickCount();
   return GSBR_OK;
 }
 
@@ -54,15 +60,21 @@ void c_GSBR_List::WriteRequest(const std::string& key_names) {
   constexpr u8 LIST_REQUEST = 0, PROTOCOL = 1, ENCODING = 3;
   s_ByteWriter out;
   out.U16(0);  // the length
-  out.U8(LIST_REQUEST), out.U8(PROTOCOL), out.U8(ENCODING), out.U32(setup.from_version);
-  out.TextZ(setup.for_game), out.TextZ(setup.from_game);
+  out.U8(LIST_REQUEST);
+  out.U8(PROTOCOL);
+  out.U8(ENCODING);
+  out.U32(setup.from_version);
+  out.TextZ(setup.for_game);
+  out.TextZ(setup.from_game);
   out.Block(challenge.data(), challenge.size());
-  out.TextZ(search.filter), out.TextZ(key_names);
+  out.TextZ(search.filter);
+  out.TextZ(key_names);
   out.U32(ws::htonl(search.options));
   if (search.options & GSBR_OTHER_SOURCE) out.U32(0);
   if (search.options & GSBR_LIMITED) out.U32(search.most_results);
   request = std::move(out.bytes);
-  request[0] = static_cast<u8>(request.size() >> 8), request[1] = static_cast<u8>(request.size());
+  request[0] = static_cast<u8>(request.size() >> 8);
+  request[1] = static_cast<u8>(request.size());
 }
 
 void c_GSBR_List::SendRequest() {
@@ -140,7 +152,8 @@ void c_GSBR_List::ReadAddress(s_ByteReader* in) {
   const std::string why = port == REFUSED ? in->TextZ() : "";
   if (in->failed) return;
   if (port == REFUSED) return Fail(why);
-  public_address = address, default_port = port;
+  public_address = address;
+  default_port = port;
   step = search.options & GSBR_NO_LIST ? PUSHES : KEYS;
 }
 
@@ -155,7 +168,10 @@ void c_GSBR_List::ReadTable(s_ByteReader* in, std::vector<T>* table, F read_row,
   } else if (T row = std::invoke(read_row, in); !in->failed) {
     table->push_back(std::move(row));
   }
-  if (table->size() == *announced) announced.reset(), step = next;
+  if (table->size() == *announced) {
+    announced.reset();
+    step = next;
+  }
 }
 
 std::string c_GSBR_List::ReadValue(s_ByteReader* in, u8 type) const {
@@ -230,7 +246,8 @@ void c_GSBR_List::TakePush(u8 type, s_ByteReader* data) {
       return TakePushedServer(data);
     case PUSH_DELETE: {
       ws::s_Address address;
-      address.ip = data->U32(), address.port = data->U16();
+      address.ip = data->U32();
+      address.port = data->U16();
       const t_GSBR_Server server = data->failed ? nullptr : Find(address);
       if (std::erase(servers, server)) news.push_back({s_GSBR_ListNews::DELETED, server});
       return;
@@ -249,7 +266,9 @@ void c_GSBR_List::TakePushedServer(s_ByteReader* data) {
   if (!Find(pushed.address)) Add(pushed);
   const t_GSBR_Server server = Find(pushed.address);
   if (!server) return;
-  server->entry = pushed.entry, server->private_address = pushed.private_address, server->state |= pushed.state;
+  server->entry = pushed.entry;
+  server->private_address = pushed.private_address;
+  server->state |= pushed.state;
   for (const auto& [key, value] : pushed.keys) GSBR_ServerSetKey(server.get(), key, *value);
   news.push_back({s_GSBR_ListNews::PUSHED, server});
 }

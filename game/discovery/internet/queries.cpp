@@ -24,7 +24,9 @@ void SendQuery(s_GSBR_QueryEngine* engine, const t_GSBR_Server& server) {
     const std::string_view text = basic ? "\\basic\\\\info\\" : "\\status\\";
     query.Block(text.data(), text.size());
   } else {
-    query.U16(0xFDFE), query.U8(0), query.U32(server->time);
+    query.U16(0xFDFE);
+    query.U8(0);
+    query.U32(server->time);
     if (basic) {
       query.U8(static_cast<u8>(engine->basic_keys.size()));
       query.Block(engine->basic_keys.data(), engine->basic_keys.size());
@@ -101,7 +103,10 @@ bool ReadBinaryReply(const s_GSBR_QueryEngine& engine, s_ByteReader in, s_GSBR_S
     return true;
   }
   s_ByteReader split = in;
-  if (split.TextZ() != "splitnum") return ReadWhole(&in, server), true;
+  if (split.TextZ() != "splitnum") {
+    ReadWhole(&in, server);
+    return true;
+  }
   ReadSplit(&split, server);
   return server->packets == ALL_PACKETS;
 }
@@ -139,7 +144,8 @@ void ReadAnswers(s_GSBR_QueryEngine* engine) {
 bool GSBR_OpenEngine(s_GSBR_QueryEngine* engine, e_GSBR_QueryVersion version, u32 most_pending) {
   constexpr u32 LONGEST_ANSWER = 8 * 1400;
   if (!engine->socket.Open(ws::DATAGRAM)) return false;
-  engine->version = version, engine->most_pending = most_pending;
+  engine->version = version;
+  engine->most_pending = most_pending;
   const int room = static_cast<int>(most_pending * LONGEST_ANSWER);
   if (GSU_GetRecvBufferSize(engine->socket.handle) < room) GSU_SetRecvBufferSize(engine->socket.handle, room);
   return true;

@@ -27,11 +27,17 @@ enum e_Change : u32 { PERIODIC = 0, CLOSING = 2, CHALLENGE_RETRY = 3 };
 
 struct s_GSQR_Buffer : s_ByteWriter {
   s_GSQR_Buffer() = default;
-  s_GSQR_Buffer(e_Packet type, u32 key) { U8(type), U32(key); }
+  s_GSQR_Buffer(e_Packet type, u32 key) {
+    U8(type);
+    U32(key);
+  }
 
   size_t Free() const { return PACKET_SIZE - bytes.size(); }
   void Add(std::string_view text) { GSQR_BufferAdd(this, text); }
-  void Pair(std::string_view name, std::string_view value) { Add(name), Add(value); }
+  void Pair(std::string_view name, std::string_view value) {
+    Add(name);
+    Add(value);
+  }
 };
 
 bool GSQR_BufferAdd(s_GSQR_Buffer* out, std::string_view text) {
@@ -170,7 +176,10 @@ bool s_GSQR_Record::WriteSplitKey(s_Split* split, s_GSQR_Buffer* out) const {
 bool s_GSQR_Record::WriteSplitSection(s_Split* split, s_GSQR_Buffer* out) const {
   constexpr size_t LEAST_ROOM = 100;
   const auto kind = static_cast<e_GSQR_KeyKind>(split->kind);
-  if (!split->keys) split->keys = KeysOf(kind), split->items = CountOf(kind);
+  if (!split->keys) {
+    split->keys = KeysOf(kind);
+    split->items = CountOf(kind);
+  }
   if (out->Free() < LEAST_ROOM) return false;
   out->U8(kind);
   for (; split->key < split->keys->size(); split->key++)
@@ -202,7 +211,8 @@ void s_GSQR_Record::SendHeartbeat(e_Change change) {
     const s_Request all{true, {}};
     WriteSection(GSQR_SERVER_KEY, all, &out);
     const size_t server_alone = out.bytes.size();
-    WriteSection(GSQR_PLAYER_KEY, all, &out), WriteSection(GSQR_TEAM_KEY, all, &out);
+    WriteSection(GSQR_PLAYER_KEY, all, &out);
+    WriteSection(GSQR_TEAM_KEY, all, &out);
     if (!out.Free()) out.bytes.resize(server_alone);
   }
   socket.SendTo(out.bytes, *master);
@@ -246,7 +256,8 @@ void s_GSQR_Record::LearnPublicAddress(std::string_view challenge) {
   std::from_chars(port_at, port_at + PORT_DIGITS, port, 16);
   address = ws::htonl(address);
   if (!address || !port || (address == public_address && port == public_port)) return;
-  public_address = address, public_port = port;
+  public_address = address;
+  public_port = port;
   setup.on_public_address(address, port);
 }
 
@@ -356,7 +367,8 @@ void s_GSQR_Record::Handle(std::string_view datagram, const ws::s_Address& from)
 
 e_GSQR_Result GSQR_Init(s_GSQR_Record** out, const s_GSQR_Setup& setup, c_GSQR_Source* source) {
   auto record = std::make_unique<s_GSQR_Record>();
-  record->setup = setup, record->source = source;
+  record->setup = setup;
+  record->source = source;
   if (const e_GSQR_Result result = record->OpenSocket()) return result;
   GetSystemRandom(&record->instance, sizeof record->instance);
   if (setup.is_public) record->master = GSU_Resolve(GSU_ServiceHost(GS_SVC_MASTER, 0), GS_MASTER_PORT);

@@ -8,7 +8,10 @@
 class c_GSU_Socket {
  public:
   c_GSU_Socket() { GSU_SocketStartup(); }
-  ~c_GSU_Socket() { Close(), GSU_SocketCleanup(); }
+  ~c_GSU_Socket() {
+    Close();
+    GSU_SocketCleanup();
+  }
   c_GSU_Socket(const c_GSU_Socket&) = delete;
   c_GSU_Socket& operator=(const c_GSU_Socket&) = delete;
 

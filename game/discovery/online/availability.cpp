@@ -20,9 +20,12 @@ struct s_Check {
 
   void Ask() {
     s_ByteWriter query;
-    query.U8(PACKET_TYPE), query.U32(0), query.TextZ(Gridseek::GameName());
+    query.U8(PACKET_TYPE);
+    query.U32(0);
+    query.TextZ(Gridseek::GameName());
     socket.SendTo(query.bytes, service);
-    sent_at = GetTickCount(), sendings++;
+    sent_at = GetTickCount();
+    sendings++;
   }
 
   e_GSAV_Result ReadAnswer() const {
@@ -57,7 +60,9 @@ const std::string& Gridseek::SecretKey() { return secret_key; }
 i32 GSAV_ProductId() { return product_id; }
 
 void GSAV_Init(const char* game, const char* secret, i32 product) {
-  game_name = game, secret_key = secret, product_id = product;
+  game_name = game;
+  secret_key = secret;
+  product_id = product;
   GSAV_Start();
 }
 

@@ -29,7 +29,9 @@ void c_GNT_GsStats::LoadOnlineProfile() {
 void c_GNT_GsStats::StartLogin(const char* its_email, const char* its_password, const char* its_nick) {
   constexpr size_t LONGEST = 127;
   const auto cut = [](const char* text) { return std::string_view(text).substr(0, LONGEST); };
-  email = cut(its_email), password = cut(its_password), nick = cut(its_nick);
+  email = cut(its_email);
+  password = cut(its_password);
+  nick = cut(its_nick);
   account = std::make_unique<c_OnLineAccount>();
   account->Connect(email.c_str(), password.c_str(), nick.c_str());
 }
@@ -79,7 +81,8 @@ void c_GNT_GsStats::AnswerChallenge() {
   if (profile_id) {
     char answer[33];
     GSU_MD5Hex(proof.data(), static_cast<u32>(proof.size()), answer);
-    message.profile = profile_id, message.answer = answer;
+    message.profile = profile_id;
+    message.answer = answer;
   }
   login_state = profile_id ? GS_LOGIN_SENT : GS_LOGIN_FAILED;
   if (GNT_main.client) GNT_main.client->Send(CLN_SYSTEM, message);

@@ -38,12 +38,16 @@ bool c_GNT_GsStats::Init(bool open_stats) {
 }
 
 void c_GNT_GsStats::Release() {
-  connection.reset(), retry.reset(), account.reset();
+  connection.reset();
+  retry.reset();
+  account.reset();
   for (std::string* text : {&email, &nick, &password, &challenge, &challenge_of_map}) {
     explicit_bzero(text->data(), text->size());
     text->clear();
   }
-  profile_id = 0, game_active = false, retry_timer = 0;
+  profile_id = 0;
+  game_active = false;
+  retry_timer = 0;
   login_state = GS_LOGIN_NONE;
   login_news.clear();
 }
@@ -63,11 +67,17 @@ bool c_GNT_GsStats::Connect(bool blocking, std::string* error) {
   constexpr u32 TIMEOUT_MS = 5000, LONGEST_WAIT_MS = 6000;
   if (connection) return true;
   auto fresh = std::make_unique<c_GNT_GsStatsConnection>(Setting("srv.port"), TIMEOUT_MS);
-  if (!blocking) return retry = std::move(fresh), true;
+  if (!blocking) {
+    retry = std::move(fresh);
+    return true;
+  }
   const u32 start = W_GetTime();
   while (fresh->Think() == c_GNT_GsStatsConnection::CONNECTING && W_GetTime() - start < LONGEST_WAIT_MS) {}
   const auto state = fresh->Think();
-  if (state == c_GNT_GsStatsConnection::CONNECTED) return connection = std::move(fresh), true;
+  if (state == c_GNT_GsStatsConnection::CONNECTED) {
+    connection = std::move(fresh);
+    return true;
+  }
   if (error) *error = state == c_GNT_GsStatsConnection::CONNECTING ? "timeout" : "no connection";
   return false;
 }

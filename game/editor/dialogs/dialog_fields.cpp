@@ -70,7 +70,8 @@ std::vector<std::string> ED_ChooseOpenFiles(s_OPENFILE what) {
   std::vector<char> names(ROOM + 1);
   what.owner = ED_MainWindow();
   what.flags |= OFN_ALLOWMULTISELECT;
-  what.file = names.data(), what.file_size = ROOM;
+  what.file = names.data();
+  what.file_size = ROOM;
   const int chosen = GetOpenFileName(&what);
   INP_Clear(1);
   if (!chosen) return {};

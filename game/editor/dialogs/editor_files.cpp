@@ -24,7 +24,10 @@ i32 c_ED_NamedModelTable::FindOrLoad(const char* name) {
 }
 
 void c_ED_NamedModelTable::Release() {
-  for (const s_ED_NamedModel& model : models) BES_ReleaseNOD(model.copy), BES_ReleaseNOD(model.loaded);
+  for (const s_ED_NamedModel& model : models) {
+    BES_ReleaseNOD(model.copy);
+    BES_ReleaseNOD(model.loaded);
+  }
   models.clear();
 }
 

@@ -32,8 +32,10 @@ void ED_BESPREVIEW_Draw(s_DC* dc, const char* file, u8 grey) {
 static iptr ED_BESPREVIEW_HookProc(s_WND* dlg, u32 msg, uptr, iptr l) {
   constexpr int PREVIEW = 1036;
   constexpr u8 GREY = 200;
-  if (msg == WM_NOTIFY && reinterpret_cast<const s_NOTIFY*>(l)->code == CDN_SELCHANGE)
-    return InvalidateRect(GetDlgItem(dlg, PREVIEW), nullptr, 0), 1;
+  if (msg == WM_NOTIFY && reinterpret_cast<const s_NOTIFY*>(l)->code == CDN_SELCHANGE) {
+    InvalidateRect(GetDlgItem(dlg, PREVIEW), nullptr, 0);
+    return 1;
+  }
   const auto* draw = reinterpret_cast<const s_DRAWITEM*>(l);
   if (msg != WM_DRAWITEM || draw->id != PREVIEW) return 0;
   char name[256] = "";  // in the current folder, which follows the chooser

@@ -16,17 +16,19 @@ namespace {
 
 constexpr u32 SIDE = 128;
 constexpr float MARGIN = 4;
-constexpr u32 OPAQUE = 128, SOLID = 240;  // of a texture
+constexpr u32 OPAQUE = 128, SOLID = 240;    // of a texture
 constexpr u8 BACKGROUND[3] = {58, 54, 52};  // blue first
 
 // Looked at from the front, from the right and a little from above.
 const c_Vector3 AHEAD = [] {
   c_Vector3 v(-0.55f, 0.8f, -0.4f);
-  return v.Normalize(), v;
+  v.Normalize();
+  return v;
 }();
 const c_Vector3 RIGHT = [] {
   c_Vector3 v = AHEAD.Cross({0, 0, 1});
-  return v.Normalize(), v;
+  v.Normalize();
+  return v;
 }();
 const c_Vector3 UP = RIGHT.Cross(AHEAD);
 
@@ -78,8 +80,10 @@ void Gather(s_NOD* nod, std::vector<s_Triangle>* out) {
         GAM_MAT_TransformPoint(&at[i], item.pos[vertex], world);
         s_Corner& corner = triangle.corner[i];
         corner.at = {at[i].Dot(RIGHT), at[i].Dot(UP), at[i].Dot(AHEAD)};
-        if (item.uv[0].size() > vertex * 2 + 1)
-          corner.u = item.uv[0][vertex * 2], corner.v = item.uv[0][vertex * 2 + 1];
+        if (item.uv[0].size() > vertex * 2 + 1) {
+          corner.u = item.uv[0][vertex * 2];
+          corner.v = item.uv[0][vertex * 2 + 1];
+        }
       }
       c_Vector3 normal = (at[1] - at[0]).Cross(at[2] - at[0]);
       if (normal.Length() == 0) continue;
@@ -95,7 +99,10 @@ void Fit(std::vector<s_Triangle>* triangles) {
   float low[2] = {FLT_MAX, FLT_MAX}, high[2] = {-FLT_MAX, -FLT_MAX};
   for (const s_Triangle& triangle : *triangles)
     for (const s_Corner& corner : triangle.corner)
-      for (int i = 0; i < 2; i++) low[i] = std::min(low[i], corner.at[i]), high[i] = std::max(high[i], corner.at[i]);
+      for (int i = 0; i < 2; i++) {
+        low[i] = std::min(low[i], corner.at[i]);
+        high[i] = std::max(high[i], corner.at[i]);
+      }
   const float widest = std::max({high[0] - low[0], high[1] - low[1], 1e-6f}), scale = (SIDE - 2 * MARGIN) / widest;
   for (s_Triangle& triangle : *triangles)
     for (s_Corner& corner : triangle.corner) {

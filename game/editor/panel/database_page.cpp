@@ -47,7 +47,8 @@ struct s_Browser {
   void Close() {
     SaveOpenState();
     ImageList_Destroy(images);
-    images = nullptr, current = nullptr;
+    images = nullptr;
+    current = nullptr;
     info.reset();
   }
   void Fill() {

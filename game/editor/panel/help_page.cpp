@@ -101,7 +101,8 @@ void ShowLightCounts(s_WND* page) {
     ED_NOD_ForTree(entry.Node(), [&](s_NOD* nod) {
       u32 statics = 0, dynamics = 0;
       if (nod->obj) nod->obj->LightCounts(&statics, &dynamics);
-      most_static = std::max(most_static, statics), most_dynamic = std::max(most_dynamic, dynamics);
+      most_static = std::max(most_static, statics);
+      most_dynamic = std::max(most_dynamic, dynamics);
     });
   SetDlgItemText(page, STATIC_LIGHTS, FMT_Text("Static: %d", most_static).c_str());
   SetDlgItemText(page, DYNAMIC_LIGHTS, FMT_Text("Dynamic: %d", most_dynamic).c_str());

@@ -75,8 +75,10 @@ static bool InsertSoundPortal(const char* file) {
 }
 
 bool ED_InsertBuiltIn(const s_ED_Insertable& kind) {
-  if (!MayCreate(kind.node_kind))
-    return COM_message("SORRY: You have NOT valid rights to create %s.", kind.title), false;
+  if (!MayCreate(kind.node_kind)) {
+    COM_message("SORRY: You have NOT valid rights to create %s.", kind.title);
+    return false;
+  }
   if (kind.node_kind == ED_SOT_SOUND_PORTAL) return InsertSoundPortal(kind.model);
   if (kind.model) return Insert(kind.model, kind.entity_kind);
   const u32 selection_before = ED_selection_serial;
@@ -85,6 +87,9 @@ bool ED_InsertBuiltIn(const s_ED_Insertable& kind) {
 }
 
 bool ED_InsertModel(const char* file) {
-  if (!MayCreate(NK_MODEL)) return COM_message("SORRY: You have NOT valid rights to load BES files."), false;
+  if (!MayCreate(NK_MODEL)) {
+    COM_message("SORRY: You have NOT valid rights to load BES files.");
+    return false;
+  }
   return Insert(file, ENT_BES);
 }

@@ -126,7 +126,8 @@ void ED_TRANSFORM_Apply() {
     ED_TRANSFORM_AddOperation(JT_SEL_MULT_SCALE, change.scale);
   if (EDIT_IsDragged()) return adds || multiplies ? void() : ED_TRANSFORM_Refresh();
   ED_TRANSFORM_RecordOperation();
-  tab.moved = tab.turned = {}, tab.scaled = {1, 1, 1};
+  tab.moved = tab.turned = {};
+  tab.scaled = {1, 1, 1};
   tab.mode = STALE;
   ED_TRANSFORM_Refresh();
 }

@@ -64,7 +64,10 @@ c_Vector3 ReferencePoint(const s_ED_SelItem& entry, u32 which) {
   c_Vector3 low = corners[0], high = corners[0], sum;
   for (const c_Vector3& corner : corners) {
     sum += corner;
-    for (int i = 0; i < 3; i++) low[i] = std::min(low[i], corner[i]), high[i] = std::max(high[i], corner[i]);
+    for (int i = 0; i < 3; i++) {
+      low[i] = std::min(low[i], corner[i]);
+      high[i] = std::max(high[i], corner[i]);
+    }
   }
   return which == ALIGN_LOW_CORNER ? low : which == ALIGN_HIGH_CORNER ? high : sum * 0.125f;
 }
@@ -163,7 +166,10 @@ iptr ED_ALIGN_DlgProc(s_WND* dlg, u32 msg, uptr w, iptr l) {
 
 int Start() {
   if (ED_mode.align_lock || ED_mode.mode == MODE_ALIGN) return 0;
-  if (ED_selection.entries.empty()) return ED_TB_CheckButton(TOOL_ALIGN, false), -1;
+  if (ED_selection.entries.empty()) {
+    ED_TB_CheckButton(TOOL_ALIGN, false);
+    return -1;
+  }
   align = {};
   align.return_mode = ED_mode.mode;
   ED_ChangeMode(MODE_ALIGN, true);

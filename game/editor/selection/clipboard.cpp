@@ -97,8 +97,10 @@ void CopyWays() {
 
 bool Copy() {
   const std::vector<u32> entities = Copyable();
-  if (entities.empty())
-    return OSI_Set(ED_selection.entries.empty() ? "Select what shall be copied" : "That can't be copied"), false;
+  if (entities.empty()) {
+    OSI_Set(ED_selection.entries.empty() ? "Select what shall be copied" : "That can't be copied");
+    return false;
+  }
   clipboard.clear();
   for (const u32 number : entities) clipboard.push_back(CopyOf(number));
   CopyWays();
@@ -184,8 +186,10 @@ std::vector<u32> MakeAll() {
 void ED_ForgetHolder(u32 number) {
   if (!number) is_same_scene = false;
   for (s_Copied& copied : clipboard)
-    if (number && copied.state.holder.entity == number && !IsCopied(number))
-      copied.state.holder = {}, copied.state.stand = copied.alone;
+    if (number && copied.state.holder.entity == number && !IsCopied(number)) {
+      copied.state.holder = {};
+      copied.state.stand = copied.alone;
+    }
 }
 
 void ED_Copy() { Copy(); }

@@ -48,7 +48,10 @@ static void GatherSelection(u32 index) {
   c_Vector3 sum;
   float count = 0;
   for (const s_ED_SelItem& entry : ED_selection.entries)
-    if (!entry.nod && entry.Root()->pos) sum += ED_NOD_WorldPos(entry.Root()), count++;
+    if (!entry.nod && entry.Root()->pos) {
+      sum += ED_NOD_WorldPos(entry.Root());
+      count++;
+    }
   if (count == 0) return;
   ED_ent_list.Get(index)->Command(EC_SET_POS, nullptr, sum.DivBy(count));
   ED_selection.SetParentOfSelected(static_cast<i32>(index));

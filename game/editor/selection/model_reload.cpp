@@ -48,7 +48,10 @@ struct s_EntitySnapshot {
 
 void ED_SnapshotNodeProps(const s_NOD* nod, std::vector<s_ED_NodeSnapshot>* out) {
   s_ED_NodeSnapshot& saved = out->emplace_back();
-  saved.id = nod->id, saved.kind = nod->kind, saved.script = nod->text, saved.clip2 = nod->clip2;
+  saved.id = nod->id;
+  saved.kind = nod->kind;
+  saved.script = nod->text;
+  saved.clip2 = nod->clip2;
   if (ED_NOD_HasTransform(nod)) saved.place = *nod->pos->transform;
   if (nod->kind == NK_PORTAL && nod->data) saved.portal = *static_cast<const s_BES_Portal*>(nod->data);
   if (nod->kind == NK_SECTOR && nod->data) {
@@ -83,13 +86,17 @@ void ED_RestoreNodePlacements(u32 index, const s_EntitySnapshot& snapshot, bool 
     nod->clip2 = saved.clip2;
   });
   root->flags = snapshot.root_flags;
-  if (root->special && snapshot.special) *root->special = *snapshot.special, root->special->nod = root;
+  if (root->special && snapshot.special) {
+    *root->special = *snapshot.special;
+    root->special->nod = root;
+  }
   ED_ent_list.Get(index)->UpdateBounds();
   ED_NOD_UpdateSectors(root);
 }
 
 void RestoreSector(s_BES_Sector* sector, s_BES_Sector saved, std::optional<s_GAM_SectorUserData> light) {
-  saved.spo = sector->spo, saved.w3 = sector->w3;
+  saved.spo = sector->spo;
+  saved.w3 = sector->w3;
   *sector = saved;
   if (!light || !sector->spo) return;
   light->sector = sector->spo;
@@ -97,7 +104,9 @@ void RestoreSector(s_BES_Sector* sector, s_BES_Sector saved, std::optional<s_GAM
 }
 
 void RestorePortal(s_BES_Portal* portal, s_BES_Portal saved) {
-  saved.spo = portal->spo, saved.twin = portal->twin, saved.w2 = portal->w2;
+  saved.spo = portal->spo;
+  saved.twin = portal->twin;
+  saved.w2 = portal->w2;
   *portal = saved;
   COM_SPO_UpdatePortalProperties(portal);
 }

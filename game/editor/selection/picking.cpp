@@ -44,7 +44,8 @@ bool Meet(s_NOD* nod, const s_ED_RayPick& ray, float* share, c_Vector3* normal) 
     return BES_NOD_LineIntersectCfaces(nod, &ray.start, &ray.segment, share, nullptr, normal);
   s_AIA_RayTest test{ray.start, ray.segment, static_cast<const s_AIA_PolyData*>(nod->data)};
   GAM_ED_AIARRAY_Manager(AIA_COMMAND_RAY_TEST, &test, nullptr);
-  *share = test.result, *normal = test.normal;
+  *share = test.result;
+  *normal = test.normal;
   return test.result < AIA_NO_HIT;
 }
 
@@ -89,8 +90,10 @@ void ED_SEL_RayPickTree(s_NOD* root, s_ED_RayPick* ray) {
     float share = 0;
     c_Vector3 normal;
     if (!Meet(nod, *ray, &share, &normal) || !(share - AS_NEAR < ray->best)) return;
-    ray->best = share, ray->nod = nod;
-    ray->point = ray->start + ray->segment * share, ray->normal = normal;
+    ray->best = share;
+    ray->nod = nod;
+    ray->point = ray->start + ray->segment * share;
+    ray->normal = normal;
   });
 }
 
@@ -151,7 +154,10 @@ static s_NOD* FindMarkBeside(float x, float y, const s_ED_RayPick& hit) {
     const c_Vector3 place = ED_NOD_WorldPos(root);
     float mark_x = 0, mark_y = 0;
     if (place.Dist(hit.start) > depth || !I3D_driver->ProjectPoint(place, &mark_x, &mark_y)) return;
-    if (const float away = std::hypot(mark_x - x, mark_y - y); away < nearest) nearest = away, found = root;
+    if (const float away = std::hypot(mark_x - x, mark_y - y); away < nearest) {
+      nearest = away;
+      found = root;
+    }
   });
   return found;
 }

@@ -67,6 +67,9 @@ void c_ED_Selection::SetParentOfSelected(i32 index) {
     UpdateBoundsOf(before);
     any = true;
   }
-  if (any) UpdateBoundsOf(parent), ED_scene.MarkChanged();
+  if (any) {
+    UpdateBoundsOf(parent);
+    ED_scene.MarkChanged();
+  }
   marked_weight = 1;
 }

@@ -40,7 +40,8 @@ std::vector<u8> Written(const WRITE& write) {
 
 template <class IO, class T>
 void LayoutScene(IO& io, T& state) {
-  io.Value(state.bitmap_scale), io.Value(state.detail_level);
+  io.Value(state.bitmap_scale);
+  io.Value(state.detail_level);
 }
 
 void WriteScene(FILE* file) {
@@ -50,7 +51,9 @@ void WriteScene(FILE* file) {
   ED_SCN2_Save_RespawnGroups(file);
   ED_SCN2_Save_Water(file);
   s_ByteWriter out;
-  out.TextZ(GAM_sub_level), out.TextZ(ED_scene_state.description), out.TextZ(ED_menu_name);
+  out.TextZ(GAM_sub_level);
+  out.TextZ(ED_scene_state.description);
+  out.TextZ(ED_menu_name);
   LayoutScene(out, ED_scene_state);
   SCO_Write(out, file);
 }

@@ -300,6 +300,9 @@ c_Vector3 ED_SEL_GetPivot() {
   c_Vector3 sum;
   float count = 0;
   for (const s_ED_SelItem& entry : ED_selection.entries)
-    if (entry.Node()->pos) sum += ED_NOD_WorldPos(entry.Node()), count++;
+    if (entry.Node()->pos) {
+      sum += ED_NOD_WorldPos(entry.Node());
+      count++;
+    }
   return count > 0 ? sum.DivBy(count) : sum;
 }

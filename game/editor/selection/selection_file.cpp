@@ -118,8 +118,15 @@ bool ReadEntity(s_ED_SCE_Import* file) {
   if (!index) return false;
   const bool complete = ED_SCE_ReadNode(ED_ent_list.GetNod(index), file);
   const u32 parent = file->in.U32() - 1;
-  if (!complete || file->in.failed) return ED_ent_list.DeleteEntity(index), false;
-  if (refused) return ED_ent_list.DeleteEntity(index), file->entities.push_back(0), true;
+  if (!complete || file->in.failed) {
+    ED_ent_list.DeleteEntity(index);
+    return false;
+  }
+  if (refused) {
+    ED_ent_list.DeleteEntity(index);
+    file->entities.push_back(0);
+    return true;
+  }
   if (parent < file->entities.size() && file->entities[parent])
     ED_ent_list.Get(index)->Command(EC_SET_PARENT, nullptr, ED_ent_list.GetNod(file->entities[parent]));
   ED_ent_list.MakeUniqueName(index);
@@ -184,21 +191,30 @@ void RemapSectors() {
 // ---- files ----
 
 bool GAM_ED_SCN2_Export() {
-  if (ED_selection.entries.empty()) return COM_message("ERROR: GAM_ED_SCN2_Export() - no scene item selected."), false;
+  if (ED_selection.entries.empty()) {
+    COM_message("ERROR: GAM_ED_SCN2_Export() - no scene item selected.");
+    return false;
+  }
   const std::string path = ED_ChooseSaveFile(CHOOSER, SuggestedName());
   if (path.empty()) return true;
   if (FS_FileExists(path.c_str()) &&
       MessageBox(ED_MainWindow(), "File already exists. Overwrite?", "?", MB_OKCANCEL | MB_ICONQUESTION) != IDOK)
     return true;
   FILE* target = fopen_safe(path.c_str(), "wb");
-  if (!target) return COM_message("ERROR: GAM_ED_SCN2_Export() - cannot open file '%s'", path), false;
+  if (!target) {
+    COM_message("ERROR: GAM_ED_SCN2_Export() - cannot open file '%s'", path);
+    return false;
+  }
 
   ED_SCE_PrepareSelection();
   s_ED_SCE_Export file;
   const bool complete = WriteEntities(ED_SCE_OrderSelection(), &file) &&
                         fwrite_safe(file.out.bytes.data(), static_cast<u32>(file.out.bytes.size()), target);
   if (!complete) fcancel_safe(target);
-  if (!complete || !fclose_safe(target)) return COM_message("ERROR: Selection was NOT successfully exported."), true;
+  if (!complete || !fclose_safe(target)) {
+    COM_message("ERROR: Selection was NOT successfully exported.");
+    return true;
+  }
   COM_message("Selection was exported.");
   return false;
 }
@@ -207,17 +223,25 @@ bool GAM_ED_SCN2_Import() {
   const std::string path = ED_ChooseOpenFile(CHOOSER, SuggestedName());
   if (path.empty()) return true;
   std::vector<u8> bytes;
-  if (!FS_ReadAll(path.c_str(), &bytes))
-    return COM_message("ERROR: GAM_ED_SCN2_Import() - cannot open file '%s'", path), false;
+  if (!FS_ReadAll(path.c_str(), &bytes)) {
+    COM_message("ERROR: GAM_ED_SCN2_Import() - cannot open file '%s'", path);
+    return false;
+  }
   if (bytes.size() < sizeof VERSION) return false;
   s_ED_SCE_Import file{s_ByteReader(bytes)};
-  if (file.in.U32() != VERSION) return COM_message("ERROR: file '%s' is corrupt.", path), false;
+  if (file.in.U32() != VERSION) {
+    COM_message("ERROR: file '%s' is corrupt.", path);
+    return false;
+  }
 
   const bool complete = ED_SCE_ReadEntities(&file);
   ED_scene.Add({.type = JT_MADE});
   ED_selection.DeselectAll();
   for (const u32 index : file.entities) SelectOnce(index);
-  if (!complete) return COM_message("ERROR: file '%s' is corrupt.", path), true;
+  if (!complete) {
+    COM_message("ERROR: file '%s' is corrupt.", path);
+    return true;
+  }
   if (ED_AskYesNo(ED_MainWindow(), "Do you want to remap sector affiliations\nof objects in scene?\n",
                   "Serions question!"))
     RemapSectors();

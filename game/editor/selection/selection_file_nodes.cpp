@@ -87,7 +87,8 @@ struct s_Nothing {
 };
 struct s_Sector {
   static void Layout(auto& io, const s_NOD* nod) {
-    io.Value(Data<s_BES_Sector>(nod).w2), io.Value(Data<s_BES_Sector>(nod).w1);
+    io.Value(Data<s_BES_Sector>(nod).w2);
+    io.Value(Data<s_BES_Sector>(nod).w1);
   }
 };
 struct s_Occluder {
@@ -97,16 +98,22 @@ struct s_Item {
   static void Layout(auto& io, const s_NOD* nod) { io.Value(Data<u32>(nod)); }
 };
 struct s_Fauna {
-  static void Layout(auto& io, const s_NOD* nod) { LayoutFauna(io, Data<s_GAM_FaunaNod>(nod)), Gap<13>(io); }
+  static void Layout(auto& io, const s_NOD* nod) {
+    LayoutFauna(io, Data<s_GAM_FaunaNod>(nod));
+    Gap<13>(io);
+  }
 };
 struct s_MpHelper {
   static void Layout(auto& io, const s_NOD* nod) {
-    io.Value(Data<s_GAM_MpHelperNod>(nod).group), io.Value(Data<s_GAM_MpHelperNod>(nod).key), Gap<4>(io);
+    io.Value(Data<s_GAM_MpHelperNod>(nod).group);
+    io.Value(Data<s_GAM_MpHelperNod>(nod).key);
+    Gap<4>(io);
   }
 };
 struct s_Camera {
   static void Layout(auto& io, const s_NOD* nod) {
-    io.Value(Data<s_GAM_CameraNod>(nod).character), io.Value(Data<s_GAM_CameraNod>(nod).value);
+    io.Value(Data<s_GAM_CameraNod>(nod).character);
+    io.Value(Data<s_GAM_CameraNod>(nod).value);
   }
 };
 
@@ -127,19 +134,33 @@ void ReadModel(s_NOD* nod, u32 version, t_In& file) {
 
 // Destruction stages that do not show have only their template.
 void WriteObject(const s_NOD* nod, t_Out& file) {
-  if (const I3D_obj* obj = nod->obj ? nod->obj : nod->obj_tpl) file.out.F32(obj->lgt_b), file.out.F32(obj->lgt_a);
+  if (const I3D_obj* obj = nod->obj ? nod->obj : nod->obj_tpl) {
+    file.out.F32(obj->lgt_b);
+    file.out.F32(obj->lgt_a);
+  }
 }
 
 void ReadObject(s_NOD* nod, u32 version, t_In& file) {
   if (version < 2 || (!nod->obj && !nod->obj_tpl)) return;
   const float ambient = file.in.F32(), directional = file.in.F32();
-  if (nod->obj) nod->obj->lgt_b = std::max(0.0f, ambient), nod->obj->lgt_a = std::max(0.0f, directional);
+  if (nod->obj) {
+    nod->obj->lgt_b = std::max(0.0f, ambient);
+    nod->obj->lgt_a = std::max(0.0f, directional);
+  }
 }
 
 void LayoutWholeLight(auto& io, s_lig_light& light) {
-  io.Value(light.colour), io.Value(light.radius), io.Value(light.cos_phi), io.Value(light.cos_theta);
-  io.Value(light.const_f), io.Value(light.linear_f), io.Value(light.flags), Gap<4>(io);
-  io.Value(light.position), io.Value(light.direction), Gap<4>(io);
+  io.Value(light.colour);
+  io.Value(light.radius);
+  io.Value(light.cos_phi);
+  io.Value(light.cos_theta);
+  io.Value(light.const_f);
+  io.Value(light.linear_f);
+  io.Value(light.flags);
+  Gap<4>(io);
+  io.Value(light.position);
+  io.Value(light.direction);
+  Gap<4>(io);
 }
 
 void WriteLight(const s_NOD* nod, t_Out& file) {
@@ -158,8 +179,16 @@ void ReadLight(s_NOD* nod, u32, t_In& file) {
 }
 
 void LayoutWholeEvent(auto& io, s_BES_Event& event) {
-  io.Value(event.w0), io.Value(event.type), io.Value(event.sound), io.Value(event.teff), io.Value(event.param);
-  io.Value(event.w5), io.Value(event.impulse), io.Value(event.value1), io.Value(event.value2), Gap<24>(io);
+  io.Value(event.w0);
+  io.Value(event.type);
+  io.Value(event.sound);
+  io.Value(event.teff);
+  io.Value(event.param);
+  io.Value(event.w5);
+  io.Value(event.impulse);
+  io.Value(event.value1);
+  io.Value(event.value2);
+  Gap<24>(io);
   io.Value(event.point);
 }
 
@@ -201,7 +230,9 @@ void WritePortal(const s_NOD* nod, t_Out& file) { LayoutPortal(file.out, Data<s_
 void ReadPortal(s_NOD* nod, u32 version, t_In& file) {
   s_BES_Portal& portal = Data<s_BES_Portal>(nod);
   s_ByteReader& in = file.in;
-  in.Value(portal.closing), in.Value(portal.items_closing), in.Value(portal.start_fading);
+  in.Value(portal.closing);
+  in.Value(portal.items_closing);
+  in.Value(portal.start_fading);
   if (version >= 2) in.Value(portal.dist4);
   LayoutColour(in, portal);
   in.Value(portal.flags);
@@ -221,7 +252,8 @@ void ReadHelper(s_NOD* nod, u32 version, t_In& file) {
 
 void LayoutLod(auto& io, s_BES_LodNod& lod) {
   for (float& distance : lod.dist) io.Value(distance);
-  io.Value(lod.sw), io.Value(lod.w5);
+  io.Value(lod.sw);
+  io.Value(lod.w5);
 }
 
 void WriteLod(const s_NOD* nod, t_Out& file) {

@@ -105,7 +105,10 @@ void SetProp(const char* setter, u32 getter, void* value) {
 template <class Member, class T>
 int SharedOfFauna(Member s_GAM_FaunaNod::*member, T* out) {
   const auto all = Fauna();
-  if (all.empty()) return *out = static_cast<T>(std::is_signed_v<T> ? -1 : 0), 1;
+  if (all.empty()) {
+    *out = static_cast<T>(std::is_signed_v<T> ? -1 : 0);
+    return 1;
+  }
   const auto value = Shared(all, member);
   if (value) *out = static_cast<T>(*value);
   return value.has_value();
@@ -199,7 +202,8 @@ void P::ComSel_RemoveFromSector(s_NOD* sector) {
 void P::ComSel_SumStageCounts(u32* a, u32* b) const {
   u32 counts[2] = {};
   for (const s_ED_SelItem& entry : entries) AddStageCounts(entry.Node(), !entry.nod, counts);
-  *a = counts[0], *b = counts[1];
+  *a = counts[0];
+  *b = counts[1];
 }
 
 // ---- whole entities ----
@@ -311,7 +315,10 @@ float P::ComSel_GetEvent_Value2() const {
 }
 
 void P::ComSel_SetEvent_Sound(i32 sound) {
-  ChangeAll(Events(), [sound](s_BES_Event* event) { event->sound = sound, event->playing = 0; });
+  ChangeAll(Events(), [sound](s_BES_Event* event) {
+    event->sound = sound;
+    event->playing = 0;
+  });
 }
 void P::ComSel_SetEvent_Teff(i32 value) { SetAll(Events(), &s_BES_Event::teff, value); }
 void P::ComSel_SetEvent_Param(i32 value) { SetAll(Events(), &s_BES_Event::param, value); }
@@ -337,7 +344,8 @@ using F = s_GAM_FaunaNod;
 bool P::ComSel_GetFaunaTypes(u32* all, u32* some) {
   u32 every = Fauna().empty() ? 0 : ~0u, any = 0;
   for (F* fauna : Fauna()) {
-    every &= fauna->types, any |= fauna->types;
+    every &= fauna->types;
+    any |= fauna->types;
     fauna->runtime = static_cast<i32>(UnusedRanges(fauna->types));
   }
   *all = every;

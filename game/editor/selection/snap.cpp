@@ -46,7 +46,10 @@ struct s_Search {
 
   void Offer(c_Vector3 point, s_ED_ScreenPoint seen) {
     const float distance = seen.Distance(picked);
-    if (distance <= snap.distance && distance < best) found = point, best = distance;
+    if (distance <= snap.distance && distance < best) {
+      found = point;
+      best = distance;
+    }
   }
 };
 

@@ -152,7 +152,8 @@ static void FillHistory(s_WND* page) {
   for (size_t i = 0; i < ED_scene.cursor; i++) add(ED_scene.steps[i]);
   add(ED_scene.under_way);
   if (!ED_scene.under_way.records.empty() || ED_scene.cursor == ED_scene.steps.size()) return;
-  LST_Add(list, ""), LST_Add(list, "===== Redo =====");
+  LST_Add(list, "");
+  LST_Add(list, "===== Redo =====");
   for (size_t i = ED_scene.cursor; i < ED_scene.steps.size(); i++) add(ED_scene.steps[i]);
 }
 

@@ -196,7 +196,8 @@ const std::vector<s_I3D_VtxW>& c_ED_Grid::BuildLines() {
   for (const auto& [bit, first, second] : PLANES) {
     if (!(settings.planes & bit)) continue;
     c_Vector3 start = middle;
-    start[first] -= half, start[second] -= half;
+    start[first] -= half;
+    start[second] -= half;
     AddLines(start, first, second);
     AddLines(start, second, first);
   }

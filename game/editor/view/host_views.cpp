@@ -124,7 +124,8 @@ void GAM_SCN_PROP_Set_LBM_scale() {
   I3D_driver->SceneExtent(FROM_ABOVE, 10, &low, &high);
   if (!(high > low)) {  // the renderer knows the extent only once a game has been built
     const s_bound box = BoundsWithoutSky();
-    low = box.min_x, high = box.max_x;
+    low = box.min_x;
+    high = box.max_x;
   }
   if (!(high > low)) return;
   ED_scene_state.bitmap_scale = 0.1f * (high - low);

@@ -90,7 +90,8 @@ void SelectByMouse(e_Event event, const s_Mouse& mouse) {
   s_ED_RubberBand& band = ED_rubber_band;
   const i32 x = static_cast<i32>(mouse.x), y = static_cast<i32>(mouse.y);
   if (event == PRESSED) band = {true, x, y};
-  band.x1 = x, band.y1 = y;
+  band.x1 = x;
+  band.y1 = y;
   if (event != RELEASED || !band.active) return;
   if (!band.IsRectangle()) return SelectAt(mouse);
   if (!(mouse.keys & CTRL)) ED_selection.DeselectAll();
@@ -147,7 +148,8 @@ c_Vector3 OffsetOf(float right, float up, u32 keys) {
   float x = 0, y = 0;
   if (!keys && I3D_driver->ProjectPoint(place, &x, &y))
     if (const std::optional<c_Vector3> there = PointAtHeight(x + right, y - up, place.z)) return *there - place;
-  right *= drag->metres_per_pixel, up *= drag->metres_per_pixel;
+  right *= drag->metres_per_pixel;
+  up *= drag->metres_per_pixel;
   if (keys == (SHIFT | CTRL)) return {0, 0, up};
   I3D_CameraProp camera;
   I3D_driver->GetCamera(&camera);

@@ -130,7 +130,10 @@ static void DrawRotationAxis(const s_ED_SelItem& entry, c_Vector3 through) {
   const int axis = static_cast<int>(ED_mode.rotate_axis % 3);
   c_Vector3 way;
   way[axis] = 1;
-  if (ED_mode.rotate_axis >= FIRST_OWN_AXIS) way = pos->GetWorldMatrixPtr()->Row(axis), way.Normalize();
+  if (ED_mode.rotate_axis >= FIRST_OWN_AXIS) {
+    way = pos->GetWorldMatrixPtr()->Row(axis);
+    way.Normalize();
+  }
   const c_Vector3 size{box.max_x - box.min_x, box.max_y - box.min_y, box.max_z - box.min_z};
   way *= size[axis] * (pos->transform->scale[axis] + 1) / 2;
   ED_DrawLine(through - way, through + way, COLOURS[axis]);
@@ -195,7 +198,10 @@ static void ScenePass(bool editor) {
 
 static void OverlayPass(bool editor) {
   if (editor) {
-    if (!ED_SCN_HasModels()) ED_grid.CheckCamera(), ED_grid.Draw();  // something to hold on to
+    if (!ED_SCN_HasModels()) {  // something to hold on to
+      ED_grid.CheckCamera();
+      ED_grid.Draw();
+    }
     ED_selection.RenderSelection();
     if (ED_rubber_band.active) ED_RUBBERBAND_Draw(GREEN);
     if (ED_ruler.pin && ED_ruler.measured) ED_DrawLine(*ED_ruler.pin, *ED_ruler.measured, WHITE);
@@ -236,6 +242,7 @@ void ED_LocateSelected(u32 how) {
     if (how == GO_TO) camera.position = centre - direction * size.Length();
   } else if (how == FROM_ABOVE) {
     camera.position = centre + c_Vector3{0.001f, 0.001f, size.Length()};
-    camera.yaw = 0, camera.pitch = 1.5f;
+    camera.yaw = 0;
+    camera.pitch = 1.5f;
   }
 }

@@ -77,15 +77,23 @@ struct s_EventDialog {
 };
 
 iptr ED_ANIMED_EventPropsDlgProc(s_WND* dlg, u32 message, uptr w, iptr l) {
-  if (message == WM_INITDIALOG) return SetUserData(dlg, l), reinterpret_cast<const s_EventDialog*>(l)->Show(dlg), 0;
+  if (message == WM_INITDIALOG) {
+    SetUserData(dlg, l);
+    reinterpret_cast<const s_EventDialog*>(l)->Show(dlg);
+    return 0;
+  }
   if (message != WM_COMMAND) return 0;
   switch (LoWord(w)) {
     case IDOK:
-      return reinterpret_cast<const s_EventDialog*>(GetUserData(dlg))->Take(dlg), EndDialog(dlg, IDOK), 1;
+      reinterpret_cast<const s_EventDialog*>(GetUserData(dlg))->Take(dlg);
+      EndDialog(dlg, IDOK);
+      return 1;
     case IDCANCEL:
-      return EndDialog(dlg, 0), 1;
+      EndDialog(dlg, 0);
+      return 1;
     case ID_TAKE_TIME:
-      return ED_SetItemNumber(dlg, ID_TIME, "%2.4f", ED_animed.time), 1;
+      ED_SetItemNumber(dlg, ID_TIME, "%2.4f", ED_animed.time);
+      return 1;
     default:
       return 0;
   }

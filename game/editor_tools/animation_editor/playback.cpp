@@ -38,7 +38,8 @@ void Fire(const s_ED_AnmEvent& event, c_ske_skelet* skeleton) {
   } else if (event.surface - FIRST_IMPACT_TYPE < IMPACT_TYPES) {
     const s_COM_ColMat_MissileGroup& impact = material->group[event.surface - FIRST_IMPACT_TYPE];
     PTC_Create_Static(impact.particle, at, 1, 1, 0);
-    play(impact.sound, IMPACT_SOUND_FLAGS), play(impact.sound2, IMPACT_SOUND_FLAGS);
+    play(impact.sound, IMPACT_SOUND_FLAGS);
+    play(impact.sound2, IMPACT_SOUND_FLAGS);
   }
 }
 
@@ -62,7 +63,10 @@ void SelectEventUnderTime(s_ED_AnimEdAnim& anim) {
     anim.selected_event = -1;
   for (i32 i = 0; i < std::ssize(anim.table.events); i++) {
     const float distance = std::fabs(anim.table.events[i].time - ED_animed.time);
-    if (distance < nearest) nearest = distance, anim.selected_event = i;
+    if (distance < nearest) {
+      nearest = distance;
+      anim.selected_event = i;
+    }
   }
   LST_SetSel(GetDlgItem(ED_animed.window, ANIMED_ID_EVENTS), anim.selected_event);
 }

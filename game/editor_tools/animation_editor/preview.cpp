@@ -27,8 +27,14 @@ bool LoadModel(const std::string& file, const s_GM_pl_lods& lods, bool is_head, 
   out->nod.reset(
       GAM_PL_common.models.LoadBES(file.c_str(), &iske, &lods, nullptr, is_head ? out->name.c_str() : nullptr));
   out->iske.reset(iske);
-  if (!out->nod) return COM_message("Cannot load file %s", file), false;
-  if (!iske) return COM_message("File %s do not include skeletal information", file), false;
+  if (!out->nod) {
+    COM_message("Cannot load file %s", file);
+    return false;
+  }
+  if (!iske) {
+    COM_message("File %s do not include skeletal information", file);
+    return false;
+  }
   BES_UpdateSecList(out->nod.get());
   COM_MSHDEF_SetEyeTexShift(iske, nullptr);
   return true;
@@ -37,7 +43,8 @@ bool LoadModel(const std::string& file, const s_GM_pl_lods& lods, bool is_head, 
 void RemoveWeapon() {
   if (ED_animed.weapon) ISKE_RemAttObjExt(ED_animed.body.iske.get(), ED_animed.weapon);
   BES_ReleaseNOD(ED_animed.weapon);
-  ED_animed.weapon = nullptr, ED_animed.weapon_type = nullptr;
+  ED_animed.weapon = nullptr;
+  ED_animed.weapon_type = nullptr;
 }
 
 void HideFlashes(s_NOD* weapon) {

@@ -102,8 +102,16 @@ constexpr struct {
     {1037, [] { ED_animed.play_mode = e_ED_PlayMode::stopped; }},
     {1038, [] { ED_animed.play_mode = e_ED_PlayMode::backward; }},
     {1039, [] { ED_ANIMED_Advance(-STEP_SECONDS * ED_animed.speed); }},
-    {1040, [] { ED_ANIMED_RemoveAnim(), ED_ANIMED_LookAtPreview(); }},
-    {1041, [] { ED_ANIMED_AddChosenAnims(), ED_ANIMED_LookAtPreview(); }},
+    {1040,
+     [] {
+       ED_ANIMED_RemoveAnim();
+       ED_ANIMED_LookAtPreview();
+     }},
+    {1041,
+     [] {
+       ED_ANIMED_AddChosenAnims();
+       ED_ANIMED_LookAtPreview();
+     }},
     {1042, [] { ChooseModel(ED_ANIMED_LoadBody); }},
     {1043, [] { ED_ANIMED_SetTime(0); }},
     {1044, [] { ED_ANIMED_Advance(STEP_SECONDS * ED_animed.speed); }},
@@ -112,7 +120,11 @@ constexpr struct {
     {1047, ED_ANIMED_DeleteEvent},
     {1048, ED_ANIMED_EditEvent},
     {ID_LOOP, [] { ED_animed.loop = IsDlgButtonChecked(ED_animed.window, ID_LOOP); }},
-    {1050, [] { ED_ANIMED_AddAllAnims(), ED_ANIMED_LookAtPreview(); }},
+    {1050,
+     [] {
+       ED_ANIMED_AddAllAnims();
+       ED_ANIMED_LookAtPreview();
+     }},
     {ID_EVENT_FOLLOWS, [] { ED_animed.event_follows_time = !ED_animed.event_follows_time; }},
     {ANIMED_ID_TIME, TakeTime},
     {ANIMED_ID_SPEED,
@@ -146,14 +158,26 @@ void InitWindow(s_WND* dlg) {
 }
 
 iptr ED_ANIMED_DlgProc(s_WND* dlg, u32 message, uptr w, iptr) {
-  if (message == WM_INITDIALOG) return InitWindow(dlg), 1;
-  if (message == WM_HSCROLL) return TakeSlider(), 1;
+  if (message == WM_INITDIALOG) {
+    InitWindow(dlg);
+    return 1;
+  }
+  if (message == WM_HSCROLL) {
+    TakeSlider();
+    return 1;
+  }
   if (message != WM_COMMAND || ED_animed.fills_fields || HiWord(w) == EN_SETFOCUS || HiWord(w) == EN_KILLFOCUS)
     return 0;
   const int id = LoWord(w);
-  if (id == ANIMED_ID_EVENTS && HiWord(w) == LBN_DBLCLK) return ED_ANIMED_EditEvent(), 1;
+  if (id == ANIMED_ID_EVENTS && HiWord(w) == LBN_DBLCLK) {
+    ED_ANIMED_EditEvent();
+    return 1;
+  }
   for (const auto& command : COMMANDS)
-    if (command.id == id) return command.run(), 1;
+    if (command.id == id) {
+      command.run();
+      return 1;
+    }
   return 0;
 }
 

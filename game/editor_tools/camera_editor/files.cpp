@@ -95,16 +95,21 @@ iptr CAM_SceneMoveDlgProc(s_WND* dlg, u32 message, uptr w, iptr) {
   if (message != WM_COMMAND) return message == WM_INITDIALOG;
   switch (LoWord(w)) {
     case ID_ADD_FILES:
-      return AddFiles(dlg), 1;
+      AddFiles(dlg);
+      return 1;
     case ID_REMOVE_FILE:
-      return LST_Delete(GetDlgItem(dlg, ID_FILES), LST_Sel(GetDlgItem(dlg, ID_FILES))), 1;
+      LST_Delete(GetDlgItem(dlg, ID_FILES), LST_Sel(GetDlgItem(dlg, ID_FILES)));
+      return 1;
     case ID_READ_OFFSET:
-      return ReadOffset(dlg), 1;
+      ReadOffset(dlg);
+      return 1;
     case ID_MOVE_ANIMATION:
-      return MoveListedFiles(dlg), 1;
+      MoveListedFiles(dlg);
+      return 1;
     case IDCANCEL:
     case ID_CLOSE:
-      return EndDialog(dlg, 0), 1;
+      EndDialog(dlg, 0);
+      return 1;
     default:
       return 0;
   }

@@ -19,7 +19,10 @@ constexpr float TURN_ALL_RADIANS = 0.01f;  // at any speed
 constexpr float CAMERA_PICK_RADIUS = 1, TARGET_PICK_RADIUS = 0.1f;
 constexpr float LOOK_DISTANCE = 2;
 
-c_Vector3 Unit(c_Vector3 v) { return v.Normalize(), v; }
+c_Vector3 Unit(c_Vector3 v) {
+  v.Normalize();
+  return v;
+}
 
 c_Vector3 DragOffset(const s_CAM_TickInput& input) {
   I3D_CameraProp view;
@@ -144,8 +147,11 @@ bool CAM_Pick() {
   e_CAM_KeySet picked_set = CAM_SET_CAMERA;
   const auto test = [&](int line, e_CAM_KeySet set, const s_sphere& sphere) {
     float distance;
-    if (CALC_InterLineSphere(&view.pos, &direction, &sphere, &distance) && distance < nearest)
-      nearest = distance, picked = line, picked_set = set;
+    if (CALC_InterLineSphere(&view.pos, &direction, &sphere, &distance) && distance < nearest) {
+      nearest = distance;
+      picked = line;
+      picked_set = set;
+    }
   };
   for (int line = 0; line < std::ssize(CAM_editor.lines); line++) {
     const c_CAM_Anim& anim = *CAM_editor.lines[line].anim;

@@ -16,7 +16,8 @@ s_CAM_PosKey ViewPlacement() {
 
 i32 AddCameraKey(c_CAM_Anim& anim, i32 frame) {
   s_CAM_PosKey key = anim.Relative(CAM_editor.follow ? ViewPlacement() : anim.current);
-  key.frame = frame, key.ease = 1;
+  key.frame = frame;
+  key.ease = 1;
   const i32 index = anim.AddPosKey(key, nullptr);
   if (index >= 0) anim.ref_frame = frame;
   return index;
@@ -119,7 +120,10 @@ void CAM_SetFrameOfSelected(i32 frame) {
 }
 
 i32 CAM_AddKeyAtFrame() {
-  if (!CAM_editor.animate) return MessageBox(CAM_editor.window, "Only in Animate mode", "Info", MB_OK), CAM_REFUSED;
+  if (!CAM_editor.animate) {
+    MessageBox(CAM_editor.window, "Only in Animate mode", "Info", MB_OK);
+    return CAM_REFUSED;
+  }
   c_CAM_Anim* const anim = CAM_GetCurrentAnim();
   if (!anim) return CAM_NO_ANIMATION;
   const i32 frame = CAM_GetFrame();

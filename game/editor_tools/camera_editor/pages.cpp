@@ -92,7 +92,8 @@ void CAM_SetTangentLength(c_CAM_Anim& anim, i32 frame) {
 void CAM_SetFovFromField(c_CAM_Anim& anim, i32 frame) {
   const auto degrees = CAM_GetFloatField(EditPage(), ID_FOV);
   if (!degrees) return;
-  anim.current.fov = *degrees / DEGREES, anim.current.ease = 1;
+  anim.current.fov = *degrees / DEGREES;
+  anim.current.ease = 1;
   anim.SetFovAtFrame(frame, anim.current.fov);
 }
 
@@ -114,23 +115,31 @@ bool EditorCommand(s_WND* page, int id) {
       if (page == EditPage() && GetParent(GetFocus()) == page) ApplyTypedValue(GetDlgCtrlID(GetFocus()));
       return true;
     case CAM_ID_ADD_KEY:
-      return CAM_AddKeyAtFrame(), true;
+      CAM_AddKeyAtFrame();
+      return true;
     case ID_LOAD_OBJECT:
-      return CAM_LoadPreviewObject(), true;
+      CAM_LoadPreviewObject();
+      return true;
     case ID_MOVE_FILES:
-      return CAM_MoveFiles(), true;
+      CAM_MoveFiles();
+      return true;
     case ID_VIEW_THROUGH:
       CheckDlgButton(page, ID_FOLLOW, 0);
-      editor.follow = false, editor.view_through = !editor.view_through;
+      editor.follow = false;
+      editor.view_through = !editor.view_through;
       return true;
     case ID_FOLLOW:
       CheckDlgButton(page, ID_VIEW_THROUGH, 0);
-      editor.view_through = false, editor.follow = !editor.follow;
-      return CAM_SetPlaying(false), true;
+      editor.view_through = false;
+      editor.follow = !editor.follow;
+      CAM_SetPlaying(false);
+      return true;
     case ID_MOVE:
-      return editor.edit_mode = CAM_EDIT_MOVE, true;
+      editor.edit_mode = CAM_EDIT_MOVE;
+      return true;
     case ID_ROTATE:
-      return editor.edit_mode = IsDlgButtonChecked(page, ID_ROTATE_ALL) ? CAM_EDIT_ROTATE_ALL : CAM_EDIT_ROTATE, true;
+      editor.edit_mode = IsDlgButtonChecked(page, ID_ROTATE_ALL) ? CAM_EDIT_ROTATE_ALL : CAM_EDIT_ROTATE;
+      return true;
     default:
       return false;
   }
@@ -141,15 +150,22 @@ bool LineCommand(s_WND* page, int id, s_CAM_Line& line) {
   const i32 frame = CAM_GetFrame();  // what the pages show; a line that is not selected stands at another
   switch (id) {
     case ID_LOOK_AT:
-      return CAM_LookAtCamera(anim), true;
+      CAM_LookAtCamera(anim);
+      return true;
     case ID_REMOVE_KEY:
-      return CAM_RemoveKey(frame), true;
+      CAM_RemoveKey(frame);
+      return true;
     case ID_AUTO_TANGENT:
-      return anim.AutoTangentAtFrame(frame, anim.edit_set), CAM_RefreshKeyFields(), true;
+      anim.AutoTangentAtFrame(frame, anim.edit_set);
+      CAM_RefreshKeyFields();
+      return true;
     case ID_ZERO_TANGENT:
-      return anim.ZeroTangentAtFrame(frame, anim.edit_set), CAM_RefreshKeyFields(), true;
+      anim.ZeroTangentAtFrame(frame, anim.edit_set);
+      CAM_RefreshKeyFields();
+      return true;
     case CAM_ID_HIDE_OBJECT:
-      return line.hide_object = IsDlgButtonChecked(page, id), true;
+      line.hide_object = IsDlgButtonChecked(page, id);
+      return true;
     default:
       return false;
   }
@@ -177,15 +193,20 @@ void CAM_RefreshKeyFields() {
   s_CAM_PosKey key;
   if (!anim || anim->GetPosKey(CAM_GetFrame(), &key) != CAM_DONE) {
     CAM_ShowKey(nullptr, 0);
-    return ShowEase(ID_EASE_BEFORE), ShowEase(ID_EASE_AFTER);
+    ShowEase(ID_EASE_BEFORE);
+    return ShowEase(ID_EASE_AFTER);
   }
   const i32 index = anim->FindKeyIndex(key.frame, anim->edit_set);
   CAM_ShowKey(&key, anim->GetPathTangent(index, anim->edit_set).Length());
-  ShowEase(ID_EASE_BEFORE, anim, index - 1), ShowEase(ID_EASE_AFTER, anim, index);
+  ShowEase(ID_EASE_BEFORE, anim, index - 1);
+  ShowEase(ID_EASE_AFTER, anim, index);
 }
 
 iptr CAM_PageDlgProc(s_WND* page, u32 message, uptr w, iptr l) {
-  if (message == WM_HSCROLL && LoWord(w) != SB_THUMBPOSITION) return ApplyEase(reinterpret_cast<s_WND*>(l)), 1;
+  if (message == WM_HSCROLL && LoWord(w) != SB_THUMBPOSITION) {
+    ApplyEase(reinterpret_cast<s_WND*>(l));
+    return 1;
+  }
   if (message != WM_COMMAND || HiWord(w) != BN_CLICKED) return 0;  // an edit shares its id with a radio button
   s_CAM_Line* const line = CAM_GetCurrentLine();
   return EditorCommand(page, LoWord(w)) || (line && LineCommand(page, LoWord(w), *line));

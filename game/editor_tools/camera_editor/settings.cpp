@@ -89,7 +89,8 @@ void ShowSettings(s_WND* dlg, const c_CAM_Anim& anim) {
 
 void TakeSettings(s_WND* dlg, c_CAM_Anim& anim) {
   TakeTypedFrames(dlg);
-  anim.start_frame = frames.start, anim.end_frame = frames.end;
+  anim.start_frame = frames.start;
+  anim.end_frame = frames.end;
   anim.SetFps(CAM_GetFloatField(dlg, ID_FPS).value_or(0));
   if (const float distance = CAM_GetFloatField(dlg, ID_DISTANCE).value_or(0)) anim.dist_per_frame = distance;
   anim.loop = IsDlgButtonChecked(dlg, ID_LOOP);
@@ -99,18 +100,28 @@ void TakeSettings(s_WND* dlg, c_CAM_Anim& anim) {
 }
 
 iptr CAM_SettingsDlgProc(s_WND* dlg, u32 message, uptr w, iptr l) {
-  if (message == WM_INITDIALOG) return ShowSettings(dlg, *CAM_GetCurrentAnim()), 1;
+  if (message == WM_INITDIALOG) {
+    ShowSettings(dlg, *CAM_GetCurrentAnim());
+    return 1;
+  }
   const auto* const note = reinterpret_cast<const s_NOTIFY*>(l);
-  if (message == WM_NOTIFY && note->code == UDN_DELTAPOS) return Spin(dlg, *note), 1;
+  if (message == WM_NOTIFY && note->code == UDN_DELTAPOS) {
+    Spin(dlg, *note);
+    return 1;
+  }
   if (message != WM_COMMAND) return 0;
   switch (LoWord(w)) {
     case IDOK:
-      return TakeTypedFrames(dlg), 1;
+      TakeTypedFrames(dlg);
+      return 1;
     case ID_OK:
-      return TakeSettings(dlg, *CAM_GetCurrentAnim()), EndDialog(dlg, CONFIRMED), 1;
+      TakeSettings(dlg, *CAM_GetCurrentAnim());
+      EndDialog(dlg, CONFIRMED);
+      return 1;
     case IDCANCEL:
     case ID_CANCEL:
-      return EndDialog(dlg, CANCELLED), 1;
+      EndDialog(dlg, CANCELLED);
+      return 1;
     default:
       return 0;
   }
@@ -121,11 +132,13 @@ iptr CAM_NameDlgProc(s_WND* dlg, u32 message, uptr w, iptr l) {
     SetUserData(dlg, l);
     SetDlgItemText(dlg, ID_NEW_NAME, reinterpret_cast<const std::string*>(l)->c_str());
     EDIT_Select(GetDlgItem(dlg, ID_NEW_NAME), 0, -1);
-    return SetFocus(GetDlgItem(dlg, ID_NEW_NAME)), 0;
+    SetFocus(GetDlgItem(dlg, ID_NEW_NAME));
+    return 0;
   }
   if (message != WM_COMMAND || (w != IDOK && w != IDCANCEL)) return 0;
   if (w == IDOK) *reinterpret_cast<std::string*>(GetUserData(dlg)) = ED_GetItemText(dlg, ID_NEW_NAME);
-  return EndDialog(dlg, w == IDOK ? CONFIRMED : CANCELLED), 1;
+  EndDialog(dlg, w == IDOK ? CONFIRMED : CANCELLED);
+  return 1;
 }
 
 }  // namespace

@@ -127,29 +127,36 @@ bool Command(s_WND* dlg, int id, u32 code) {
                   IsDlgButtonChecked(dlg, ID_MODE_TARGET) ? CAM_MODE_TARGET : CAM_MODE_KEYS);
       return true;
     case ID_DELETE:
-      return CAM_DeleteAnim(), true;
+      CAM_DeleteAnim();
+      return true;
     case CAM_ID_ADD_KEY:
-      return CAM_AddKeyAtFrame(), true;
+      CAM_AddKeyAtFrame();
+      return true;
     case ID_FIRST:
     case ID_LAST:
     case ID_PREVIOUS:
     case ID_NEXT:
-      return Navigate(id), true;
+      Navigate(id);
+      return true;
     case ID_PLAY:
-      return CAM_SetPlaying(!CAM_editor.playing), true;
+      CAM_SetPlaying(!CAM_editor.playing);
+      return true;
     case ID_SAVE:
       if (CAM_GetCurrentAnim()) CAM_ANM_Save(dlg, LST_Caret(GetDlgItem(dlg, CAM_ID_LIST)));
       return true;
     case ID_LOAD:
-      return CAM_LoadAnim(), true;
+      CAM_LoadAnim();
+      return true;
     case ID_ANIMATE:
-      return CAM_editor.animate = IsDlgButtonChecked(dlg, id), true;
+      CAM_editor.animate = IsDlgButtonChecked(dlg, id);
+      return true;
     case CAM_ID_LIST:
       if (code == LBN_SELCHANGE) CAM_SelectForEditing(CAM_SET_CAMERA);
       if (code == LBN_DBLCLK) CAM_RenameCurrent();
       return true;
     case ID_SETTINGS:
-      return CAM_EditSettings(), true;
+      CAM_EditSettings();
+      return true;
     default:
       return false;
   }
@@ -168,20 +175,26 @@ int MoveDraggedKeys(const s_FRAMEBAR_DRAGS& drags) {
 iptr CAM_DlgProc(s_WND* dlg, u32 message, uptr w, iptr l) {
   switch (message) {
     case WM_INITDIALOG:
-      return Open(dlg), 0;
+      Open(dlg);
+      return 0;
     case WM_CLOSE:
-      return SendMessage(I3D_driver->MainWindow(), WM_COMMAND, HOST_TOGGLE_EDITOR, 0), 1;
+      SendMessage(I3D_driver->MainWindow(), WM_COMMAND, HOST_TOGGLE_EDITOR, 0);
+      return 1;
     case WM_DESTROY:
-      return Close(dlg), 1;
+      Close(dlg);
+      return 1;
     case WM_NOTIFY:
       if (reinterpret_cast<const s_NOTIFY*>(l)->code != TCN_SELCHANGE) return 0;
-      return ShowPage(TAB_Sel(GetDlgItem(dlg, ID_TABS))), 1;
+      ShowPage(TAB_Sel(GetDlgItem(dlg, ID_TABS)));
+      return 1;
     case WM_COMMAND:
       return Command(dlg, LoWord(w), HiWord(w));
     case FBN_MOVED:
-      return CAM_SetFrameOfSelected(static_cast<i32>(w)), 1;
+      CAM_SetFrameOfSelected(static_cast<i32>(w));
+      return 1;
     case FBN_DELETEKEY:
-      return CAM_RemoveKey(static_cast<i32>(w)), 1;
+      CAM_RemoveKey(static_cast<i32>(w));
+      return 1;
     case FBN_HASANIMATION:
       return CAM_GetCurrentAnim() != nullptr;
     case FBN_MARKSDRAGGED:
@@ -217,7 +230,8 @@ s_CAM_TickInput TickInput(bool is_current) {
   if (!is_current || !Edits()) return input;
   const s_INP_MouseState& mouse = *INP_GetMouseState();
   input.button = mouse.hold && CAM_editor.held_in_view;
-  input.dx = mouse.dx, input.dy = mouse.dy;
+  input.dx = mouse.dx;
+  input.dy = mouse.dy;
   if (INP_GetKey(KEY_LSHIFT) || INP_GetKey(KEY_RSHIFT)) input.modifiers |= CAM_SHIFT;
   if (INP_GetKey(KEY_LCTRL) || INP_GetKey(KEY_RCTRL)) input.modifiers |= CAM_CTRL;
   input.edit_mode = editor.edit_mode;
@@ -279,6 +293,9 @@ int CAM_GetViewCamera(I3D_CameraProp* out) {
   const c_CAM_Anim* const anim = CAM_editor.view_through ? CAM_GetCurrentAnim() : nullptr;
   if (!anim) return 0;
   I3D_driver->GetCamera(out);
-  out->pos = anim->current.pos, out->dir = anim->current.dir, out->up = anim->current.up, out->fov = anim->current.fov;
+  out->pos = anim->current.pos;
+  out->dir = anim->current.dir;
+  out->up = anim->current.up;
+  out->fov = anim->current.fov;
   return 1;
 }

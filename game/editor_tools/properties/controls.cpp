@@ -41,7 +41,11 @@ s_Control Edit(int id, t_Text get, std::function<void(const std::string&)> set) 
   return {.id = id,
           .value = std::move(get),
           .show = [id](const std::string& text) { page.Show(id, text); },
-          .apply = [set](const std::string& text) { set(text), ED_scene.MarkChanged(); }};
+          .apply =
+              [set](const std::string& text) {
+                set(text);
+                ED_scene.MarkChanged();
+              }};
 }
 
 s_Control Real(int id, const char* format, t_Common<float> get, std::function<void(float)> set) {
@@ -68,7 +72,11 @@ s_Control Check(int id, std::function<int()> get, std::function<void(bool)> set)
   return {.id = id,
           .value = [get] { return std::to_string(get()); },
           .show = [id, get](const std::string&) { CheckDlgButton(page.window, id, get()); },
-          .command = [id, set](u32) { set(IsDlgButtonChecked(page.window, id) == 1), ED_scene.MarkChanged(); }};
+          .command =
+              [id, set](u32) {
+                set(IsDlgButtonChecked(page.window, id) == 1);
+                ED_scene.MarkChanged();
+              }};
 }
 
 s_Control Choice(int id, t_Text value, std::function<void(s_WND*)> fill, std::function<void(s_WND*)> read) {

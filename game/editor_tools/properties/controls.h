@@ -29,8 +29,14 @@ struct s_Control {
   std::function<bool()> enabled{};
   bool live = false;  // applied while it is typed
 
-  s_Control Live() && { return live = true, std::move(*this); }
-  s_Control EnabledIf(std::function<bool()> test) && { return enabled = std::move(test), std::move(*this); }
+  s_Control Live() && {
+    live = true;
+    return std::move(*this);
+  }
+  s_Control EnabledIf(std::function<bool()> test) && {
+    enabled = std::move(test);
+    return std::move(*this);
+  }
 };
 using t_Controls = std::vector<s_Control>;
 

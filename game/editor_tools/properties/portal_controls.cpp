@@ -57,8 +57,12 @@ void CopyFromDoubler() {
   if (!Doubler()) return;
   s_BES_Portal& portal = FirstPortal();
   const s_BES_Portal& from = *portal.twin;
-  portal.closing = from.closing, portal.items_closing = from.items_closing, portal.start_fading = from.start_fading;
-  portal.r = from.r, portal.g = from.g, portal.b = from.b;
+  portal.closing = from.closing;
+  portal.items_closing = from.items_closing;
+  portal.start_fading = from.start_fading;
+  portal.r = from.r;
+  portal.g = from.g;
+  portal.b = from.b;
   portal.flags = from.flags;
   COM_SPO_UpdatePortalProperties(&portal);
   COM_SPO_UpdatePortalDependances(&portal);

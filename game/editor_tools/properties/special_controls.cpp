@@ -286,6 +286,9 @@ void ED_SNDSEC_PropsHandler() {
 bool ED_SpecialObj_PropsHandler(uptr w) {
   const s_ED_SpecialObjData* const record = ED_SpecialObj_Get(prop::First());
   for (const auto& button : prop::SPECIAL_BUTTONS)
-    if (record && button.id == LoWord(w) && button.type == record->type) return button.click(), true;
+    if (record && button.id == LoWord(w) && button.type == record->type) {
+      button.click();
+      return true;
+    }
   return false;
 }

@@ -100,8 +100,14 @@ t_Controls VolumeControls() {
 
 iptr ED_PROPTAB_ValueDragProc(s_WND* window, u32 message, uptr w, iptr l) {
   using namespace prop;
-  if (message == WM_NOTIFY) return Step(*reinterpret_cast<const s_NOTIFY*>(l)), 1;
-  if (message == WM_MOUSEMOVE && drag.dragging) return Drag(), 0;
+  if (message == WM_NOTIFY) {
+    Step(*reinterpret_cast<const s_NOTIFY*>(l));
+    return 1;
+  }
+  if (message == WM_MOUSEMOVE && drag.dragging) {
+    Drag();
+    return 0;
+  }
   if (message == WM_LBUTTONUP) EndValueDrag();
   if (message == WM_LBUTTONDOWN) {
     SetCapture(window);

@@ -33,7 +33,10 @@ namespace {
 
 using t_Names = std::vector<std::string>;
 
-std::string Lower(std::string text) { return FS_LowerAscii(&text), text; }
+std::string Lower(std::string text) {
+  FS_LowerAscii(&text);
+  return text;
+}
 std::string WithoutExtension(const std::string& path) { return path.substr(0, path.rfind('.')); }
 std::string FileName(const std::string& path) { return path.substr(path.rfind('\\') + 1); }
 

@@ -150,8 +150,14 @@ bool TakeSettings(s_WND* dialog) {
   s_GAM_FpsTest typed;
   for (const auto& [id, field] : FIELDS) FMT_ReadFloat(GAM_DialogText(dialog, id).c_str(), &(typed.*field));
   if (typed.step < SMALLEST_STEP) typed.step = s_GAM_FpsTest().step;
-  if (typed.critical > typed.ok) return COM_message("fps values: critical > ok"), false;
-  if (typed.optimal < typed.ok) return COM_message("fps values: ok > optimal"), false;
+  if (typed.critical > typed.ok) {
+    COM_message("fps values: critical > ok");
+    return false;
+  }
+  if (typed.optimal < typed.ok) {
+    COM_message("fps values: ok > optimal");
+    return false;
+  }
   for (const auto& [id, field] : FIELDS) test.*field = typed.*field;
   test.visible = IsDlgButtonChecked(dialog, BOX_VISIBLE);
   return true;

@@ -191,8 +191,14 @@ bool TestRespawn(const s_NOD* point, c_GAM_Report* log) {
   c_Vector3 at;
   point->pos->GetWorldPos(&at);
   const e_Landing landing = Drop(&at, FOOT_RADIUS, {0.0001f, 0.0001f, -2});
-  if (landing == e_Landing::no_ground) return log->Put("%s - unable to place on ground\n", point->dev_name), false;
-  if (landing == e_Landing::inside) return log->Put("%s - bottom sphere is in collision\n", point->dev_name), false;
+  if (landing == e_Landing::no_ground) {
+    log->Put("%s - unable to place on ground\n", point->dev_name);
+    return false;
+  }
+  if (landing == e_Landing::inside) {
+    log->Put("%s - bottom sphere is in collision\n", point->dev_name);
+    return false;
+  }
   s_sphere body[3];
   c_GM_pl_moveprops::GetColSphs(PL_STAND, body);
   bool is_free = true;

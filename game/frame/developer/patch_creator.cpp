@@ -46,7 +46,10 @@ class c_PatchCreator {
   };
   struct s_Count {
     u64 files = 0, bytes = 0;
-    void Add(u64 size) { files++, bytes += size; }
+    void Add(u64 size) {
+      files++;
+      bytes += size;
+    }
     double Megabytes() const { return static_cast<double>(bytes) / BLOCK; }
   };
 
@@ -116,8 +119,10 @@ class c_PatchCreator {
 bool ResolveRoot(s_WND* dialog, int edit, u32 how, fs::path* out) {
   const std::string root = GAM_DialogText(dialog, edit);
   char host[PATH_MAX];
-  if (!FS_Resolve(root.c_str(), FS_HOST | how, host, sizeof host))
-    return COM_message("The folder '%s' cannot be used", root), false;
+  if (!FS_Resolve(root.c_str(), FS_HOST | how, host, sizeof host)) {
+    COM_message("The folder '%s' cannot be used", root);
+    return false;
+  }
   *out = host;
   return true;
 }

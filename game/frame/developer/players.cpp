@@ -47,8 +47,14 @@ void ShowInfo(s_WND* dialog, const s_GM_DBG_Player* entry) {
 }
 
 bool ListPlayers(s_WND* dialog, t_Players* players) {
-  if (!GM_DBG_PLSINFO_Get(players)) return COM_message("ERROR: GM_DBG_PLSINFO_Get() - FAILED!"), false;
-  if (players->empty()) return COM_message("TERMINATING: No players detected!"), false;
+  if (!GM_DBG_PLSINFO_Get(players)) {
+    COM_message("ERROR: GM_DBG_PLSINFO_Get() - FAILED!");
+    return false;
+  }
+  if (players->empty()) {
+    COM_message("TERMINATING: No players detected!");
+    return false;
+  }
   for (size_t i = 0; i < players->size(); i++)
     LST_Add(GetDlgItem(dialog, LIST_PLAYERS), (*players)[i].title.c_str(), static_cast<iptr>(i));
   LST_SetExtent(GetDlgItem(dialog, LIST_INFO), 1000);
@@ -70,7 +76,10 @@ iptr PlayersProc(s_WND* dialog, u32 message, uptr w, iptr l) {
   if (button != IDOK && button != BUTTON_BOTH && button != BUTTON_VIEW && button != BUTTON_SELECT) return 0;
 
   const s_GM_DBG_Player* const entry = Selected(dialog, *players);
-  if (!entry) return COM_message("ERROR: No player selected!"), 0;
+  if (!entry) {
+    COM_message("ERROR: No player selected!");
+    return 0;
+  }
   if (button != BUTTON_SELECT) View(*entry->player);
   if (button != BUTTON_VIEW) GM_debug_player = entry->player;
   EndDialog(dialog, 1);

@@ -21,8 +21,14 @@ void PutConnection(c_GAM_Report* log, const std::string& name, const s_NET_Stats
 void PutNetwork(c_GAM_Report* log) {
   c_GNT_srvmain* const server = GNT_main.server.get();
   c_GNT_clnmain* const client = GNT_main.client.get();
-  if (server) server->WriteStateLog(log->file), log->Put("\n\n\n");
-  if (client) client->WriteStateLog(log->file), log->Put("\n\n\n");
+  if (server) {
+    server->WriteStateLog(log->file);
+    log->Put("\n\n\n");
+  }
+  if (client) {
+    client->WriteStateLog(log->file);
+    log->Put("\n\n\n");
+  }
   s_NET_Stats stats;
   for (size_t i = 0; server && i < server->clients.size(); i++) {
     const u32 id = server->clients[i]->id;

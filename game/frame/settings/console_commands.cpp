@@ -65,8 +65,10 @@ void PrintServerStats() {
     }
     CNS_AddTxt("Client %d", client->id);
     PrintStats(s, "   ");
-    total.sent_bytes += s.sent_bytes, total.recv_bytes += s.recv_bytes;
-    total.sent_msgs += s.sent_msgs, total.recv_msgs += s.recv_msgs;
+    total.sent_bytes += s.sent_bytes;
+    total.recv_bytes += s.recv_bytes;
+    total.sent_msgs += s.sent_msgs;
+    total.recv_msgs += s.recv_msgs;
   }
   CNS_AddTxt("Total");
   PrintStats(total, "   ");

@@ -52,7 +52,10 @@ s_NOD* FindHandle(const s_NOD* door) {
   return found == door->children.end() ? nullptr : *found;
 }
 
-c_Vector3 OnGround(c_Vector3 v) { return v.z = 0, v; }
+c_Vector3 OnGround(c_Vector3 v) {
+  v.z = 0;
+  return v;
+}
 
 // Those who have nothing to do look at doors near them.
 void TellAI(const c_GNT_Door& door) {
@@ -92,7 +95,8 @@ void c_GNT_Door::FindReach() {
 void c_GNT_Door::Init(s_NOD* new_nod, u32 new_index, int restoring) {
   const s_Tesmor_door& setup = *new_nod->phs->door;
   *this = {};
-  nod = new_nod, index = new_index;
+  nod = new_nod;
+  index = new_index;
   sound = GAM_door_sounds.FindByName(setup.sound);
   friction = setup.friction;
   activity = UPDATE_ONCE;
@@ -259,7 +263,10 @@ u32 c_GNT_Doors::FindUsable(const c_Vector3& position, const c_Vector3& directio
   for (u32 i = 0; tree && i < count; i++) {
     c_GNT_Door* const door = static_cast<c_GNT_Door*>(found[i]);
     const u32 action = door->nod ? door->CanUse(position, segment) : 0;
-    if (action) return *out = door, action;
+    if (action) {
+      *out = door;
+      return action;
+    }
   }
   return 0;
 }

@@ -263,7 +263,8 @@ bool c_GNT_Door::TestSegment(const c_Vector3& start, const c_Vector3& end, float
   const c_Vector3 a(start.x, start.y, 0), b(end.x, end.y, 0);
   float on_door = 0, on_way = 0;
   if (!CALC_NearestLineLine(&line_start, &line_end, &a, &b, &on_door, &on_way) || on_way < 0) return false;
-  on_door = std::clamp(on_door, 0.0f, 1.0f), on_way = std::clamp(on_way, 0.0f, 1.0f);
+  on_door = std::clamp(on_door, 0.0f, 1.0f);
+  on_way = std::clamp(on_way, 0.0f, 1.0f);
   const c_Vector3 gap = line_start + line_direction * on_door - (a + (b - a) * on_way);
   if (!(gap.Length2() < REACH2)) return false;
   *factor = on_way;
@@ -328,7 +329,10 @@ c_GNT_Door* c_GNT_Doors::FindDoorOnSegment(const c_Vector3& start, const c_Vecto
   for (u32 i = 0; i < count; i++) {
     auto* door = static_cast<c_GNT_Door*>(found[i]);
     float factor = 0;
-    if (door->open < 0.8f && door->TestSegment(start, end, &factor) && factor < nearest) nearest = factor, best = door;
+    if (door->open < 0.8f && door->TestSegment(start, end, &factor) && factor < nearest) {
+      nearest = factor;
+      best = door;
+    }
   }
   return best;
 }

@@ -195,7 +195,9 @@ s_GAM_DSTR_Broken* c_GAM_DSTR_Manager::Break(s_NOD* pane) {
     if (c_SNDEXT_Portal* portal = GM_level.sound_sector_scene->FindPortal(sphere)) portal->SetOpenness(1);
   }
   auto pieces = std::make_unique<s_GAM_DSTR_Broken>();
-  pieces->pane = pane, pieces->tpl = tpl, pieces->copy = parent;
+  pieces->pane = pane;
+  pieces->tpl = tpl;
+  pieces->copy = parent;
   pieces->touch = parent->extra->touch;
   pieces->held = parent->extra->held;
   GAM_DSTR_FitTemplate(pane, parent);
@@ -253,7 +255,10 @@ static void Walk(const s_GAM_DSTR_Broken& pieces, u32 start, F visit) {
     const std::vector<u32> next = Neighbours(pieces, queue[i]);  // a released fragment touches nothing any more
     if (!visit(queue[i])) continue;
     for (u32 n : next)
-      if (!seen[n]) seen[n] = 1, queue.push_back(n);
+      if (!seen[n]) {
+        seen[n] = 1;
+        queue.push_back(n);
+      }
   }
 }
 
@@ -300,7 +305,8 @@ void c_GAM_DSTR_Manager::ReleaseFragment(s_GAM_DSTR_Broken& pieces, u32 index, c
   const u32 n = pieces.Count();
   for (u32 i = 0; i < n; i++) pieces.touch[index * n + i] = pieces.touch[i * n + index] = 0;
   s_GAM_DSTR_Fragment* fragment = pieces.fragments[index];
-  pieces.news = true, pieces.quiet = 0;
+  pieces.news = true;
+  pieces.quiet = 0;
   loose.push_back(fragment);
   fragment->loose = 1;
   fragment->delay = 0;
@@ -443,7 +449,8 @@ void c_GAM_DSTR_Manager::Follow(const s_MSG_Glass& state) {
       ReleaseFragment(*pieces, k, nullptr);
       pieces->fragments[k]->delay = -SOON;
     }
-    pieces->told = in_place, pieces->quiet = 0;
+    pieces->told = in_place;
+    pieces->quiet = 0;
   }
 }
 
@@ -516,7 +523,10 @@ void c_GAM_DSTR_SphTree::BreakAlongSweep(const s_sphere& sphere, float knock_out
   if (!tree || entries.empty()) return;
   constexpr u32 PANES = 20;
   float length = sweep.Length(), step = 1;
-  while (length > sphere.radius * 0.5f && step >= 0.2f) length *= 0.5f, step *= 0.5f;
+  while (length > sphere.radius * 0.5f && step >= 0.2f) {
+    length *= 0.5f;
+    step *= 0.5f;
+  }
   c_Vector3 direction = sweep;
   direction.Normalize();
   for (float t = 0; t <= 1; t += step) {

@@ -28,7 +28,10 @@ struct s_Box {
     for (const s_I3D_Item& item : mesh.items)
       for (const c_Vector3& p : item.pos) {
         const c_Vector3 at = Apply(to_box, p);
-        for (int i = 0; i < 3; i++) lo[i] = std::min(lo[i], at[i]), hi[i] = std::max(hi[i], at[i]);
+        for (int i = 0; i < 3; i++) {
+          lo[i] = std::min(lo[i], at[i]);
+          hi[i] = std::max(hi[i], at[i]);
+        }
       }
   }
   c_Vector3 Centre() const { return (lo + hi) * 0.5f; }
@@ -140,7 +143,8 @@ void GAM_DSTR_FitTemplate(s_NOD* pane, s_NOD* fragments) {
     all.Add(*nod->mesh, to_pane.back());
   }
   s_Fit fit;
-  fit.from = all.Centre(), fit.to = pane_box.Centre();
+  fit.from = all.Centre();
+  fit.to = pane_box.Centre();
   for (int i = 0; i < 3; i++) {
     const float wanted = pane_box.hi[i] - pane_box.lo[i], has = all.hi[i] - all.lo[i];
     fit.stretch[i] = has > 0 ? wanted / has : 1;

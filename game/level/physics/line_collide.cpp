@@ -72,7 +72,9 @@ bool s_Query::AddPlayers() {
     c_GM_player* player = near[i];
     if (player == q.ignore) continue;
     s_ISKE_LineQuery line;
-    line.start = q.start, line.seg = &segment, line.tolerance = q.player_tolerance;
+    line.start = q.start;
+    line.seg = &segment;
+    line.tolerance = q.player_tolerance;
     if (!player->LineCollide(&line)) continue;
     // One part of the body takes the damage: the one that weighs most.
     u32 chosen = 0;
@@ -80,7 +82,10 @@ bool s_Query::AddPlayers() {
     for (u32 k = 0; k < line.count && line.count > 1; k++) {
       const u32 part = static_cast<u32>(line.hit[k].part);
       const float weight = part < PL_PARTS ? player->health.GetPartFactor(part) : 0;
-      if (line.hit[k].t < 1 && weight > heaviest) chosen = k, heaviest = weight;
+      if (line.hit[k].t < 1 && weight > heaviest) {
+        chosen = k;
+        heaviest = weight;
+      }
     }
     for (u32 k = 0; k < line.count; k++) {
       if (!(line.hit[k].t < 1)) continue;

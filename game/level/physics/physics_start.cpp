@@ -139,9 +139,12 @@ void GAM_PHS_Start(int mode, t_TesmorCb on_round) {
   COM_Tesmor_Init(mode, COM_SndExt_GetPlayer(SND_PHYSICS), on_round);
   s_bound space;
   COL_CFaces_GetAllSceneBoundFromCfaceList(&space);
-  space.min_x -= MARGIN, space.max_x += MARGIN;
-  space.min_y -= MARGIN, space.max_y += MARGIN;
-  space.min_z -= DEPTH, space.max_z += MARGIN;
+  space.min_x -= MARGIN;
+  space.max_x += MARGIN;
+  space.min_y -= MARGIN;
+  space.max_y += MARGIN;
+  space.min_z -= DEPTH;
+  space.max_z += MARGIN;
   COM_Tesmor_SetSimulationSpaceBound(&space);
   GAM_PHS_InitCollisionGroups();
   Register(ED_ent_list.root_nod);

@@ -46,7 +46,11 @@ struct s_Sign {  // tells whether an object stands as it did when the file was w
 template <class IO, class T>
 void Layout(IO& io, T& sign) {
   u32 unused = 0;
-  io.Value(sign.entity), io.Value(unused), io.Value(sign.id), io.Value(sign.checksum), io.Value(sign.pos);
+  io.Value(sign.entity);
+  io.Value(unused);
+  io.Value(sign.id);
+  io.Value(sign.checksum);
+  io.Value(sign.pos);
   for (auto& part : sign.rot) io.Value(part);
 }
 
@@ -133,7 +137,10 @@ void WriteLog(const std::vector<s_Object>& objects) {
 void SettleOne(const s_Object& object, u32 number, u32 count) {
   s_NOD* group[HINGE_GROUP] = {object.nod};
   u32 members = HINGE_GROUP;
-  if (!COM_Tesmor_EnumAllHingeGroupObjectsByOneOfThem(object.nod, group, &members)) group[0] = object.nod, members = 1;
+  if (!COM_Tesmor_EnumAllHingeGroupObjectsByOneOfThem(object.nod, group, &members)) {
+    group[0] = object.nod;
+    members = 1;
+  }
   for (u32 i = 0; i < members; i++) {
     COM_Tesmor_MakeItDynamic(group[i]);
     COM_Tesmor_WakeUp(group[i]);
@@ -174,7 +181,9 @@ void WriteFile(const std::vector<s_Object>& objects) {
     u8 state[STATE_SIZE];
     const u32 length = COM_Tesmor_SaveObjectState(object.nod, state, sizeof state);
     if (!length) continue;
-    out.U32(object.sign.entity), out.U64(object.sign.id), out.U32(length);
+    out.U32(object.sign.entity);
+    out.U64(object.sign.id);
+    out.U32(length);
     out.Block(state, length);
   }
   out.U32(END);

@@ -29,7 +29,8 @@ c_GNT_TesmorObj::~c_GNT_TesmorObj() {
 
 void c_GNT_TesmorObj::Init(u32 new_id, s_NOD* nod, s_GM_item* new_item) {
   constexpr float LEAST_SIZE = 0.1f;
-  id = new_id, item = new_item;
+  id = new_id;
+  item = new_item;
   base = current = nod;
   if (!nod || !nod->phs || !nod->phs->design) return;
   c_Vector3 extents;
@@ -145,10 +146,14 @@ void c_GNT_Tesmor::ReleaseAll() { *this = {}; }
 
 void c_GNT_Tesmor::ResetAll() {
   void* const untold = reinterpret_cast<void*>(iptr{-1});
-  stages.clear(), gliding.clear();
+  stages.clear();
+  gliding.clear();
   for (const auto& o : objects) {
-    o->stage_countdown = 0, o->stage = TESMOR_NO_STAGE, o->glide.left = 0;
-    o->ClearSlots(), o->ResetFrames();
+    o->stage_countdown = 0;
+    o->stage = TESMOR_NO_STAGE;
+    o->glide.left = 0;
+    o->ClearSlots();
+    o->ResetFrames();
     if (!o->base) continue;
     ED_BES_NOD_ChangeDSTR(o->base, o->base, untold, 0, 0);
     o->current = o->base;

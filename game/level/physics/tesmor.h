@@ -47,7 +47,10 @@ void Layout(IO& io, s_GNT_TesmorPose& p) {
   io.Value(p.position);
   for (float& r : p.rotation) io.Value(r);
   io.Bits(p.moving, 1);
-  if (p.moving) io.Value(p.linear), io.Value(p.angular);
+  if (p.moving) {
+    io.Value(p.linear);
+    io.Value(p.angular);
+  }
 }
 
 // A received state that waits for its step.

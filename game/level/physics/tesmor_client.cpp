@@ -28,7 +28,10 @@ void c_GNT_TesmorObj::AdoptItem(const s_GNT_TesmorObjEntry& entry, u32 local_ite
   s_GM_item* found = local_item ? GM_items.FindByTempId(local_item) : nullptr;
   if (!found) found = GM_items.Create(c_GM_items::ReadState(entry.item), false);
   Init(entry.id, found ? found->body : nullptr, found);
-  if (found) found->net_object = this, found->hidden = entry.item.hidden;
+  if (found) {
+    found->net_object = this;
+    found->hidden = entry.item.hidden;
+  }
 }
 
 void c_GNT_TesmorObj::ReadEntry(const s_GNT_TesmorObjEntry& entry, u32 local_item) {
@@ -55,7 +58,8 @@ void c_GNT_TesmorObj::Buffer(const s_GNT_TesmorStateSlot& slot) {
 void c_GNT_TesmorObj::RestartAt(const s_GNT_TesmorStateSlot& slot, i32 frame) {
   buffered = 0;
   Buffer(slot);
-  play_frame = frame, late = long_past = 0;
+  play_frame = frame;
+  late = long_past = 0;
 }
 
 bool c_GNT_TesmorObj::ReadState(const s_GNT_TesmorObjState& state) {
@@ -66,16 +70,23 @@ bool c_GNT_TesmorObj::ReadState(const s_GNT_TesmorObjState& state) {
   // What has no mass goes there at once: a script may move it in every frame, and each wait would begin anew.
   if (!stage_countdown && current && current->phs && current->phs->mass == 0)
     return slot.frame == 0 || slot.frame > last_frame ? (RestartAt(slot, slot.frame), true) : false;
-  if (slot.frame == 0 || slot.frame == 1) return RestartAt(slot, -TESMOR_DELAY), true;  // a new movement
+  if (slot.frame == 0 || slot.frame == 1) {  // a new movement
+    RestartAt(slot, -TESMOR_DELAY);
+    return true;
+  }
   if (slot.frame < last_frame) {
     // One may have been overtaken. But a straggler from the map before, whose objects have the same numbers, would make
     // all that is told of this one look old.
     if (last_frame - slot.frame <= MOST_AHEAD || ++long_past < 2) return false;
-    return RestartAt(slot, slot.frame - TESMOR_DELAY), true;
+    RestartAt(slot, slot.frame - TESMOR_DELAY);
+    return true;
   }
   long_past = 0;
   if (slot.frame < play_frame) {
-    if (!slot.pose.moving) return RestartAt(slot, slot.frame - REST_DELAY), true;
+    if (!slot.pose.moving) {
+      RestartAt(slot, slot.frame - REST_DELAY);
+      return true;
+    }
     if (++late < MOST_LATE) return false;
     play_frame = slot.frame - TESMOR_DELAY;
   } else if (slot.frame > play_frame + MOST_AHEAD) {
@@ -93,7 +104,10 @@ bool c_GNT_TesmorObj::StartGliding(const s_GNT_TesmorPose& end) {
   s_Tesmor_obj_state now;
   if (!current->phs || current->phs->mass != 0 || !COM_Tesmor_GetState(current, &now, 1)) return false;
   const double pause = GNT_tesmor.clock - std::exchange(glide.told, GNT_tesmor.clock);
-  if (flags & TESMOR_FRESH || now.pos.Dist2(end.position) > FARTHEST * FARTHEST) return glide.left = 0, false;
+  if (flags & TESMOR_FRESH || now.pos.Dist2(end.position) > FARTHEST * FARTHEST) {
+    glide.left = 0;
+    return false;
+  }
   if (!(glide.left > 0)) GNT_tesmor.gliding.push_back(this);
   glide.left = static_cast<float>(std::clamp(pause, SHORTEST, LONGEST));
   glide.end = end;
@@ -104,12 +118,16 @@ void c_GNT_Tesmor::ClientTick(float dt) {
   clock += dt;
   std::erase_if(gliding, [dt](c_GNT_TesmorObj* o) {
     s_Tesmor_obj_state state;
-    if (!(o->glide.left > 0) || !o->current || !COM_Tesmor_GetState(o->current, &state, 1))
-      return o->glide.left = 0, true;
+    if (!(o->glide.left > 0) || !o->current || !COM_Tesmor_GetState(o->current, &state, 1)) {
+      o->glide.left = 0;
+      return true;
+    }
     s_Tesmor_Placement now{state.pos, {}}, end{o->glide.end.position, {}}, next;
-    std::copy_n(state.rot, 4, now.rot), std::copy_n(o->glide.end.rotation, 4, end.rot);
+    std::copy_n(state.rot, 4, now.rot);
+    std::copy_n(o->glide.end.rotation, 4, end.rot);
     COM_Tesmor_InterpolatePlacements(&now, &end, std::min(dt / o->glide.left, 1.0f), &next);
-    state.pos = next.pos, std::copy_n(next.rot, 4, state.rot);
+    state.pos = next.pos;
+    std::copy_n(next.rot, 4, state.rot);
     COM_Tesmor_SetState(o->current, &state, true);
     o->glide.left -= dt;
     return !(o->glide.left > 0);
@@ -124,7 +142,8 @@ bool c_GNT_TesmorObj::ApplySlot(const s_GNT_TesmorStateSlot& slot) {
   if (slot.has_pose && !glides && COM_Tesmor_GetState(current, &now, 1)) {
     now.pos = slot.pose.position;
     std::copy_n(slot.pose.rotation, 4, now.rot);
-    now.lin_vel = slot.pose.linear, now.ang_vel = slot.pose.angular;
+    now.lin_vel = slot.pose.linear;
+    now.ang_vel = slot.pose.angular;
     COM_Tesmor_SetState(current, &now, true);
   }
   if (!slot.pose.moving) SetDynamic(false);
@@ -135,7 +154,10 @@ bool c_GNT_TesmorObj::ApplySlot(const s_GNT_TesmorStateSlot& slot) {
 bool c_GNT_TesmorObj::ApplyState() {
   if (item && item->temp_id) return false;
   if (!current) {
-    if (stage_countdown > 0) stage_countdown = 0, SetStage(1, nullptr);
+    if (stage_countdown > 0) {
+      stage_countdown = 0;
+      SetStage(1, nullptr);
+    }
     if (!current) return true;
   }
   if (vehicle && vehicle->IsAnimating()) {

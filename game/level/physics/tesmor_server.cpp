@@ -49,7 +49,9 @@ void s_GNT_TesmorObserver::Tick(float dt, c_GNT_TesmorObj* object) {
   }
   credit += ObjectRate(dt, object) * dt;
   if (force) {
-    frame = 0, ticks = 0, force = 0;
+    frame = 0;
+    ticks = 0;
+    force = 0;
     SendState(GNT_DELIVERY_ORDERED, object);
   } else if (credit > PRICE && !object->HasRunningVehicle()) {
     credit = 0;
@@ -93,7 +95,10 @@ void s_GNT_TesmorObserver::VehicleStep(c_GNT_TesmorObj* object) {
     interval = VehicleInterval(object);
   }
   if (ticks < interval) return;
-  if (force) force = 0, frame = 0;
+  if (force) {
+    force = 0;
+    frame = 0;
+  }
   ticks = 0;
   if (!sent) SendState(GNT_DELIVERY_UNRELIABLE, object);
 }
@@ -133,7 +138,8 @@ void s_GNT_TesmorObserver::SendGroup(e_GNT_Delivery delivery, s_NOD* const* node
       s_GNT_TesmorObjState state;
       if (!m->object->WriteState(&state, first_frame, false, false)) continue;
       group.states.push_back(state);
-      m->observer->force = 0, m->observer->credit = 0;
+      m->observer->force = 0;
+      m->observer->credit = 0;
       m->observer->rest_sent = m->object->IsAtRest();
     }
     group.number = ++number;
@@ -160,7 +166,8 @@ void c_GNT_TesmorObj::SetVehicleResend(u32 steps) {
 
 void c_GNT_TesmorObj::Tick(float dt) {
   if (!current) {
-    flags &= ~u32{TESMOR_DYNAMIC}, rest_countdown = 0;
+    flags &= ~u32{TESMOR_DYNAMIC};
+    rest_countdown = 0;
     return observers.clear();
   }
   for (s_GNT_TesmorObserver& o : observers) o.Tick(dt, this);
@@ -174,7 +181,8 @@ void c_GNT_TesmorObj::Step() {
 }
 
 void c_GNT_TesmorObj::WriteEntry(s_GNT_TesmorObjEntry* out) const {
-  out->id = id, out->is_item = item != nullptr;
+  out->id = id;
+  out->is_item = item != nullptr;
   if (item) {
     item->WriteState(&out->item);
   } else {
@@ -186,9 +194,13 @@ void c_GNT_TesmorObj::WriteEntry(s_GNT_TesmorObjEntry* out) const {
 }
 
 bool c_GNT_TesmorObj::WriteState(s_GNT_TesmorObjState* out, i32 frame, bool full, bool with_wheels) {
-  out->id = id, out->slot.frame = frame;
+  out->id = id;
+  out->slot.frame = frame;
   if (!current) return true;
-  if (HasRunningVehicle() && vehicle->WriteNetState(&out->slot, full, with_wheels)) return out->has_nod = 1, true;
+  if (HasRunningVehicle() && vehicle->WriteNetState(&out->slot, full, with_wheels)) {
+    out->has_nod = 1;
+    return true;
+  }
   s_Tesmor_obj_state now;
   if (!COM_Tesmor_GetState(current, &now, 1)) return false;
   out->has_nod = out->slot.has_pose = 1;
@@ -196,7 +208,8 @@ bool c_GNT_TesmorObj::WriteState(s_GNT_TesmorObjState* out, i32 frame, bool full
   pose.position = now.pos;
   std::copy_n(now.rot, 4, pose.rotation);
   pose.moving = (flags & TESMOR_DYNAMIC) != 0;
-  pose.linear = now.lin_vel, pose.angular = now.ang_vel;
+  pose.linear = now.lin_vel;
+  pose.angular = now.ang_vel;
   return true;
 }
 
@@ -222,7 +235,10 @@ void c_GNT_Tesmor::OnSleep(s_NOD* nod) {
   c_GNT_TesmorObj* const object = FindActiveByNod(nod);
   if (!object) return;
   if (object->HasRunningVehicle()) {
-    for (s_GNT_TesmorObserver& o : object->observers) o.sleep = VEHICLE_REST_DUE, o.sleep_countdown = STEPS_TO_REST;
+    for (s_GNT_TesmorObserver& o : object->observers) {
+      o.sleep = VEHICLE_REST_DUE;
+      o.sleep_countdown = STEPS_TO_REST;
+    }
     return object->vehicle->ClearPhysicsSync();
   }
   object->flags &= ~u32{TESMOR_DYNAMIC};
@@ -250,7 +266,8 @@ static void TellPlace(c_GNT_TesmorObj* object, e_GNT_Delivery delivery) {
   for (const auto& client : GNT_main.server->clients)
     if (!client->local && client->IsReady())
       GNT_SendToClients(s_GNT_To::Client(client->id), SRV_TESMOROBJSTATUS, state, delivery);
-  object->placed.news = 0, object->placed.unsure = delivery == GNT_DELIVERY_UNRELIABLE;
+  object->placed.news = 0;
+  object->placed.unsure = delivery == GNT_DELIVERY_UNRELIABLE;
 }
 
 // A script may do so in every frame, for a lift. No line should wait for all of its places: only the first and the last
@@ -258,7 +275,8 @@ static void TellPlace(c_GNT_TesmorObj* object, e_GNT_Delivery delivery) {
 void c_GNT_Tesmor::SendPlaced(c_GNT_TesmorObj* object) {
   constexpr float RESTS = 0.2f;
   const bool moves = std::find(placed.begin(), placed.end(), object) != placed.end();
-  object->placed.news = 1, object->placed.rest = RESTS;
+  object->placed.news = 1;
+  object->placed.rest = RESTS;
   if (moves) return;
   placed.push_back(object);
   TellPlace(object, GNT_DELIVERY_ORDERED);
@@ -270,7 +288,10 @@ void c_GNT_Tesmor::TickPlaced(float dt) {
   if (placed_time < PAUSE) return;
   const float since = std::exchange(placed_time, 0.0f);
   std::erase_if(placed, [since](c_GNT_TesmorObj* o) {
-    if (o->placed.news) return TellPlace(o, GNT_DELIVERY_UNRELIABLE), false;
+    if (o->placed.news) {
+      TellPlace(o, GNT_DELIVERY_UNRELIABLE);
+      return false;
+    }
     if ((o->placed.rest -= since) > 0) return false;
     if (o->placed.unsure) TellPlace(o, GNT_DELIVERY_ORDERED);
     return true;
@@ -309,8 +330,10 @@ void c_GNT_Tesmor::SendStatus(u32 client) {
       s_GNT_TesmorObjState state;
       if (!objects[i]->WriteState(&state, 0, true, true)) continue;
       all.states.push_back(state);
-      if (s_GNT_TesmorObserver* const observer = objects[i]->FindObserver(client))
-        observer->force = 0, observer->frame = 0;
+      if (s_GNT_TesmorObserver* const observer = objects[i]->FindObserver(client)) {
+        observer->force = 0;
+        observer->frame = 0;
+      }
     }
     GNT_SendToClients(s_GNT_To::Client(client), SRV_TESMORSTATUS, all);
   }

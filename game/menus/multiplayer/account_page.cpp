@@ -203,11 +203,23 @@ void c_OPT_OnLineAccount::ForgetProfiles() {
 // ---- processes ----
 
 bool c_OPT_OnLineAccount::OnChildMessage(c_GUI_BasicObject* child, u32 msg, GUI_PARAM p1, GUI_PARAM) {
-  if (msg == GUI_APP_EDIT) return OnEdited(child), true;
+  if (msg == GUI_APP_EDIT) {
+    OnEdited(child);
+    return true;
+  }
   if (process) return false;
-  if (msg == GUI_APP_BUTTON && child == sign_in_button) return SignIn(), true;
-  if (msg == GUI_APP_BUTTON && child == new_button) return ConfirmNewAccount(), true;
-  if (msg == GUI_APP_LISTPICK && child == list) return StartChangeProfile(static_cast<u32>(p1)), true;
+  if (msg == GUI_APP_BUTTON && child == sign_in_button) {
+    SignIn();
+    return true;
+  }
+  if (msg == GUI_APP_BUTTON && child == new_button) {
+    ConfirmNewAccount();
+    return true;
+  }
+  if (msg == GUI_APP_LISTPICK && child == list) {
+    StartChangeProfile(static_cast<u32>(p1));
+    return true;
+  }
   return false;
 }
 
@@ -255,10 +267,12 @@ void c_OPT_OnLineAccount::OnGuiMessage(u32 msg, GUI_PARAM, GUI_PARAM) {
 void c_OPT_OnLineAccount::EndProcess() {
   const bool succeeded = process->result;
   process.reset();
-  if (succeeded)
-    SaveProfile(chosen), GNT_main.stats->OnProfileStored();
-  else
+  if (succeeded) {
+    SaveProfile(chosen);
+    GNT_main.stats->OnProfileStored();
+  } else {
     ForgetProfiles();
+  }
   UpdateControls();
   if (succeeded && shows_signed_in) ShowSignedIn();
 }

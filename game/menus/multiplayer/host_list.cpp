@@ -67,7 +67,8 @@ void c_GMENU_HostListEnumerator::EnumStart() {
   enumerator->Stop();
   hosts.clear();
   list->Clear();
-  changed = true, failed = false;
+  changed = true;
+  failed = false;
   try {
     enumerator->Enumerate(nullptr);
   } catch (const EnumerationException& error) {

@@ -18,7 +18,10 @@ class c_GUIM_JoinMain::c_Progress final : public c_GM_JoinProgress {
     if (page) page->OnJoinEnded(refusal);
   }
   void Release() override {
-    if (page) page->progress = nullptr, page->UpdateButtons();
+    if (page) {
+      page->progress = nullptr;
+      page->UpdateButtons();
+    }
     delete this;
   }
 

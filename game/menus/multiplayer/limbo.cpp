@@ -98,7 +98,11 @@ class c_LimboPage : public c_GMENU_Page {
     const s_GNT_LocalState& local = GNT_main.client->local;
     const c_GNT_player* const own = GNT_players->GetLocalNetPlayer();
     side = FindSmallestSide(own);
-    if (page != PAGE_FIRST_CHOICE) side = local.side, class_index = local.class_index, equipment = local.equipment;
+    if (page != PAGE_FIRST_CHOICE) {
+      side = local.side;
+      class_index = local.class_index;
+      equipment = local.equipment;
+    }
     if (page != PAGE_FIRST_CHOICE && own) group = own->wanted_respawn_group;
 
     c_GUI_Button* const class_tab = AddButton("limbo_class", {24, 62, 128, 24}, TXT_SIDE_AND_CLASS, {}, {});
@@ -163,7 +167,10 @@ class c_LimboPage : public c_GMENU_Page {
     constexpr u16 COLUMNS[] = {70, 30};
     auto* const list = panel->Add<c_GUI_ListBox>(list_name, grid, heading);
     list->SetColumns(COLUMNS, std::size(COLUMNS));
-    list->On(GUI_APP_LISTSEL, [=, this] { *choice = list->GetItemData(list->GetSelectedRow()), Refresh(); });
+    list->On(GUI_APP_LISTSEL, [=, this] {
+      *choice = list->GetItemData(list->GetSelectedRow());
+      Refresh();
+    });
     list->On(GUI_APP_LISTPICK, [this] { Confirm(); });
     return list;
   }
@@ -176,7 +183,10 @@ class c_LimboPage : public c_GMENU_Page {
     for (u32 i = 0; i < SLOTS; i++) {
       slots[i] = panel->Add<c_GUI_ComboBox>(FMT_Text("limbo_slot%u", i + 1).c_str(),
                                             {220, 26 * static_cast<i32>(i + 1), 216, GMENU_ROW});
-      slots[i]->On(GUI_APP_COMBOSEL, [this] { ReadEquipment(), ShowTexts(); });
+      slots[i]->On(GUI_APP_COMBOSEL, [this] {
+        ReadEquipment();
+        ShowTexts();
+      });
     }
     about = panel->Add<GMenuGui::c_TextView>("limbo_about", {220, 134, 216, LIMBO_PANEL.h - 134});
     preview = panel->Add<c_GUI_Background>("limbo_preview", {444, 0, 148, LIMBO_PANEL.h});
@@ -188,7 +198,10 @@ class c_LimboPage : public c_GMENU_Page {
     constexpr i32 LEFT = LIMBO_PANEL.h + GMENU_GAP;
     auto* const panel = new c_GMENU_Panel(Place(nullptr, LIMBO_PANEL), window);
     map = panel->Add<c_GMENU_LimboMap>("limbo_picture", {0, 0, LIMBO_PANEL.h, LIMBO_PANEL.h});
-    map->on_group_clicked = [this](u32 id) { group = id, Refresh(); };
+    map->on_group_clicked = [this](u32 id) {
+      group = id;
+      Refresh();
+    };
     groups = AddList(panel, "limbo_groups", {LEFT, 0, LIMBO_PANEL.w - LEFT, 106}, TXT_RESPAWN_PLACE, &group);
     briefing =
         panel->Add<GMenuGui::c_TextView>("limbo_briefing", {LEFT, 114, LIMBO_PANEL.w - LEFT, LIMBO_PANEL.h - 114});
@@ -227,7 +240,10 @@ class c_LimboPage : public c_GMENU_Page {
       if (offered.id >= FIGHTING_SIDES || IsBarred(offered)) continue;
       const u32 players = GNT_players->CountSidePlayers(offered.id);
       const bool smaller = players < fewest || (players == fewest && own && own->id % FIGHTING_SIDES == 0);
-      if (smallest == GUI_NO_ROW || smaller) smallest = offered.id, fewest = players;
+      if (smallest == GUI_NO_ROW || smaller) {
+        smallest = offered.id;
+        fewest = players;
+      }
     }
     return smallest;
   }
@@ -300,7 +316,10 @@ class c_LimboPage : public c_GMENU_Page {
     const std::pair<u32, u32> wanted{shown_class, shown_class == GUI_NO_ROW ? 0 : weapon};
     if (wanted == previewed) return;
     previewed = wanted;
-    if (shown_class == GUI_NO_ROW) return pedestal.Hide(), GAM_PL_ClassPreview_Release();
+    if (shown_class == GUI_NO_ROW) {
+      pedestal.Hide();
+      return GAM_PL_ClassPreview_Release();
+    }
     pedestal.Restart();
     s_GM_pl_previewpose looks;
     if (GNT_main.client) std::ranges::copy(GNT_main.client->profile.appearance, looks.appearance);

@@ -16,7 +16,8 @@
 constexpr u32 SIZE_WITHOUT_PICTURE = 512;
 
 void c_GMENU_LimboMap::ShowSide(u32 shown_side, u32 chosen_group) {
-  side = shown_side, group = chosen_group;
+  side = shown_side;
+  group = chosen_group;
   DropBackBuffer();
 }
 

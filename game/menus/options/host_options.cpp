@@ -81,8 +81,14 @@ s_GeneralValue ForEdition(s_GeneralValue value, u32 row, const s_VER_Info& editi
   constexpr u32 WITH_SUBTITLES[] = {2, 7, 8, 10};
   const u32* const end = std::end(WITH_SUBTITLES);
   if (row == SUBTITLES) value.initial = std::find(std::begin(WITH_SUBTITLES), end, edition.region) != end;
-  if (row == BLOOD && edition.less_blood == 1) value.choices = 2, value.initial = 1;
-  if (row == BLOOD && edition.region == VER_REGION_NO_BLOOD) value.choices = 0, value.initial = 0;
+  if (row == BLOOD && edition.less_blood == 1) {
+    value.choices = 2;
+    value.initial = 1;
+  }
+  if (row == BLOOD && edition.region == VER_REGION_NO_BLOOD) {
+    value.choices = 0;
+    value.initial = 0;
+  }
   return value;
 }
 
@@ -109,11 +115,14 @@ void GAM_REG_ReadAudioSettings() {
 }
 
 void GAM_REG_StoreAudioSettings(const s_GUI_OPT_AUDIO_Settings& audio) {
-  cached.audio = audio, cached.audio_read = true;
+  cached.audio = audio;
+  cached.audio_read = true;
   g_GAM_AudioQuality = static_cast<float>(audio.quality) * 0.2f;
   s_SNDS_OptionsParams params = {};
   SNDS_GetOptionsParams(&params);
-  params.music = audio.music_volume, params.sfx = audio.sfx_volume, params.speech = audio.speech_volume;
+  params.music = audio.music_volume;
+  params.sfx = audio.sfx_volume;
+  params.speech = audio.speech_volume;
   params.quality = audio.quality;
   SNDS_SetOptionsParams(&params);
   s_REGKEY* const key = W_REG_CreateKey(GAM_REG_GetKeyPath(AUDIO).c_str());

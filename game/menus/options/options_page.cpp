@@ -92,7 +92,10 @@ class c_OPT_Audio : public c_OPT_Panel {
       auto* const slider = new c_GUI_Slider(form->AddRow(row.name, row.label));
       slider->SetRange(0, row.highest, true);
       slider->SetValue(static_cast<float>(*row.value));
-      slider->On(GUI_APP_SLIDER, [=, this] { *row.value = static_cast<u32>(slider->GetValue()), changed = true; });
+      slider->On(GUI_APP_SLIDER, [=, this] {
+        *row.value = static_cast<u32>(slider->GetValue());
+        changed = true;
+      });
     }
   }
 

@@ -49,11 +49,15 @@ void c_GMENU_SettingsForm::SetTable(s_OPT_Table* shown) {
       s_GUI_CreateInfo info = AddRow(setting.name.c_str(), p ? u"" : setting.GetMenuName(), setting.GetMenuHint());
       auto* const holder = new c_GUI_BasicObject({.parent = info.parent, .rect = info.rect});
       parts.insert(parts.end(), {{i, last_label}, {i, holder}});
-      info.parent = holder, info.rect = holder->GetArea();
+      info.parent = holder;
+      info.rect = holder->GetArea();
       AddControls({i, p}, info);
     }
   }
-  if (table && parts.empty()) AddRow(nullptr, TXT_NO_SETTINGS), last_label->Enable(0);
+  if (table && parts.empty()) {
+    AddRow(nullptr, TXT_NO_SETTINGS);
+    last_label->Enable(0);
+  }
 }
 
 void c_GMENU_SettingsForm::EnableSetting(u32 index, bool on) {

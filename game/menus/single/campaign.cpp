@@ -64,7 +64,10 @@ bool c_GM_Campaign::Load(const char* path) {
   const char* const file = kept.c_str();
   Release();
   s_COM_IFB ini;
-  if (!COM_IFB_Init(&ini, file)) return COM_IFB_ShowError(&ini, file), false;
+  if (!COM_IFB_Init(&ini, file)) {
+    COM_IFB_ShowError(&ini, file);
+    return false;
+  }
   std::string value;
   GAM_IniText<127>(&ini, GROUP, "name", 0, &value);
   if (!FS_IsSafeName(value.c_str())) {

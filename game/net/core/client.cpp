@@ -88,7 +88,10 @@ void c_GNT_clnmain::Release() {
   releasing = true;
   while (!players.empty()) RemovePlayer(players.front(), false);
   releasing = false;
-  if (connection) connection->Disconnect(0), connection->Release();
+  if (connection) {
+    connection->Disconnect(0);
+    connection->Release();
+  }
   connection = nullptr;
   owner = nullptr;
   GNT_RemoveStatistics(GNT_STAT_CLN_SENT);
@@ -245,13 +248,17 @@ void c_GNT_clnmain::RequestSideClass(u32 side, u32 class_index, u32 equipment, u
     return Send(CLN_RESPGROUP_CHANGE, s_MSG_RespGroup{id, respawn_group});
   Send(CLN_SIDECLASSCHANGE, s_MSG_SideClassRequest{static_cast<u8>(side), static_cast<u8>(class_index),
                                                    static_cast<u8>(respawn_group), id, equipment});
-  local.side = side, local.class_index = class_index, local.equipment = equipment;
+  local.side = side;
+  local.class_index = class_index;
+  local.equipment = equipment;
 }
 
 static s_GNT_Camera GetCamera() {
   s_GNT_Camera camera{GNT_CAM_FREE, 0, GAM_last_camera.pos, GAM_last_camera.dir};
-  if (GNT_players->local_character && GAM_options.GetViewMode() == GAM_VIEW_FIRST_PERSON)
-    camera.mode = GNT_CAM_FOLLOW, camera.player = GNT_players->local_character->GetNetID();
+  if (GNT_players->local_character && GAM_options.GetViewMode() == GAM_VIEW_FIRST_PERSON) {
+    camera.mode = GNT_CAM_FOLLOW;
+    camera.player = GNT_players->local_character->GetNetID();
+  }
   return camera;
 }
 

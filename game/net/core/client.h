@@ -52,7 +52,10 @@ struct s_GNT_LocalState {  // the local human's choices and requests
   float promotion_time = 0;    // seconds that the notice still stays
   u32 last_rank = 1;
 
-  void SetPressFire(u32 request) { press_fire = request, answered = false; }
+  void SetPressFire(u32 request) {
+    press_fire = request;
+    answered = false;
+  }
   void Tick(float dt);
 
  private:

@@ -72,17 +72,24 @@ e_Result Handle(u8 type, s_GNT_BitStream* m) {
 
 bool c_GNT_clnmain::_ProcessMsg(const u8* message, u32 length) {
   const c_PROF3_Scope measured(PROF_CLIENT_MESSAGES);
-  if (!length) return dropped_messages++, false;
+  if (!length) {
+    dropped_messages++;
+    return false;
+  }
   const u8 type = message[0];
   GNT_CountMessage(GNT_STAT_CLN_RECEIVED, type, length);
   COM_EXCP_SetProc(1, type);
   replay->OnMessage(message, length);
   s_GNT_BitStream m(message, length);
   m.ReadBits(8);
-  if (GNT_game.IsMultiplayer() && !WorksWithoutLevel(type) && !GM_MP_running.GetMap()) return dropped_messages++, false;
+  if (GNT_game.IsMultiplayer() && !WorksWithoutLevel(type) && !GM_MP_running.GetMap()) {
+    dropped_messages++;
+    return false;
+  }
   const u32 before = GNT_unknown_names;
   const e_Result result = Handle(type, &m);
   if (result == e_Result::unknown) COM_message("c_GNT_clnmain::_ProcessMsg() unknown msg type: %d", type);
   if (result == e_Result::done && GNT_unknown_names == before) return true;
-  return dropped_messages++, false;
+  dropped_messages++;
+  return false;
 }

@@ -14,7 +14,10 @@ bool GNT_Handle(R (C::*handler)(const T&), C* part, u32, s_GNT_BitStream* m) {
 template <class C, class R, class T>
 bool GNT_Handle(R (C::*handler)(u32, const T&), C* part, u32 client, s_GNT_BitStream* m) {
   T record;
-  if (GNT_ReadLast(m, &record)) return (part->*handler)(client, record), true;
+  if (GNT_ReadLast(m, &record)) {
+    (part->*handler)(client, record);
+    return true;
+  }
   if constexpr (requires { record.Refuse(client); }) record.Refuse(client);
   return false;
 }

@@ -28,17 +28,21 @@ void s_GNT_JoinRequest::Fill(u32 is_local, const char* scrambled_password) {
 
 void s_GNT_JoinRequest::Write(s_GNT_BitStream* stream) const {
   const u32 length = static_cast<u32>(strlen(password)) + 1;
-  stream->WriteBits(local, 8), stream->WriteBits(version, 16);
+  stream->WriteBits(local, 8);
+  stream->WriteBits(version, 16);
   stream->WriteString(name);
-  stream->WriteBits(length, 7), stream->WriteData(password, length * 8);
-  stream->WriteBits(head[0], 32), stream->WriteBits(head[1], 32);
+  stream->WriteBits(length, 7);
+  stream->WriteData(password, length * 8);
+  stream->WriteBits(head[0], 32);
+  stream->WriteBits(head[1], 32);
 }
 
 bool s_GNT_JoinRequest::Read(const void* data, u32 length, u32 expected_version) {
   *this = {};
   if (length < 4) return false;
   s_GNT_BitStream stream(data, length);
-  local = stream.ReadBits(8), version = stream.ReadBits(16);
+  local = stream.ReadBits(8);
+  version = stream.ReadBits(16);
   if (version != expected_version) return false;
   stream.ReadString(name, sizeof name);
   GNT_CleanText(name);
@@ -46,7 +50,8 @@ bool s_GNT_JoinRequest::Read(const void* data, u32 length, u32 expected_version)
   if (password_length > sizeof password) return false;
   stream.ReadData(password, password_length * 8);
   password[sizeof password - 1] = 0;
-  head[0] = stream.ReadBits(32), head[1] = stream.ReadBits(32);
+  head[0] = stream.ReadBits(32);
+  head[1] = stream.ReadBits(32);
   return !stream.failed;
 }
 

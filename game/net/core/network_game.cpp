@@ -32,7 +32,8 @@ void c_GNT_main::Begin(e_GNT_Kind new_kind, u32 new_roles) {
   static_cast<s_GNT_RunningGame&>(*this) = {};
   if (new_kind == GNT_KIND_MULTI) GNT_game = {};  // the script of a single level has set it up already
   GM_MP_main.Init();
-  GNT_game.kind = new_kind, GNT_game.roles = new_roles;
+  GNT_game.kind = new_kind;
+  GNT_game.roles = new_roles;
 }
 
 // A join that fails has set the network error, which ends the game soon.
@@ -53,7 +54,8 @@ bool c_GNT_main::InitSingleGame() {
   server = std::make_unique<c_GNT_srvmain>();
   if (!server->Init(this, true)) return DropServer();
   StartLocalClient();
-  GNT_game.time = 0, GNT_game.frames = 1;
+  GNT_game.time = 0;
+  GNT_game.frames = 1;
   return true;
 }
 
@@ -66,7 +68,8 @@ bool c_GNT_main::InitMpServer(const s_GNT_ServerStart* start) {
   if (!server->Init(this, false)) return DropServer();
   stats->LoadOnlineProfile();
   StartLocalClient();
-  GNT_game.time = 0, GNT_game.frames = 1;
+  GNT_game.time = 0;
+  GNT_game.frames = 1;
   if (GNT_game.dedicated) GAM_dedicated_window.Open();
   return true;
 }
@@ -79,8 +82,12 @@ bool c_GNT_main::StartClient(const s_GNT_JoinRecord* join) {
   client = std::make_unique<c_GNT_clnmain>();
   client->Init(this);
   client->replay->Reset();
-  if (join && !client->Join(join->address, join->password)) return SetNetError(GNT_ERR_JOIN_NOT_SENT, 0), false;
-  GNT_game.time = 0, GNT_game.frames = 1;
+  if (join && !client->Join(join->address, join->password)) {
+    SetNetError(GNT_ERR_JOIN_NOT_SENT, 0);
+    return false;
+  }
+  GNT_game.time = 0;
+  GNT_game.frames = 1;
   return true;
 }
 
@@ -136,7 +143,10 @@ void c_GNT_main::Release() {
   GNT_doors.Release();
   if (client) client->Release();
   client.reset();
-  if (server) GNT_LogEvent("ended"), server->Release();
+  if (server) {
+    GNT_LogEvent("ended");
+    server->Release();
+  }
   static_cast<s_GNT_RunningGame&>(*this) = {};
   GNT_game = {};
   stats->Release();
@@ -155,7 +165,10 @@ void c_GNT_main::ReleaseForNextMap() {
 // ---- errors ----
 
 u32 c_GNT_main::SetNetError(u32 code, u32 detail) {
-  if (!error) error = code, error_detail = detail;
+  if (!error) {
+    error = code;
+    error_detail = detail;
+  }
   return error;
 }
 

@@ -51,7 +51,8 @@ bool s_GNT_Replication::Apply(const s_GNT_PlayerSnapshot& received, s_GNT_SrvCli
   c_Vector3 eye, view;
   if (GetViewPoint(&eye, &view)) player->witness.OnView(view);
   if (!is_news) return true;
-  news_time = now.time, quiet = 0;
+  news_time = now.time;
+  quiet = 0;
   for (s_GNT_Observer& o : observers) {
     o.changed = 1;
     if (jumps) o.time_jump = now.time;
@@ -70,7 +71,8 @@ bool s_GNT_Replication::IsInReach(s_GNT_PlayerSnapshot* now, const c_GM_player& 
   now->lean = std::clamp(now->lean, -1.0f, 1.0f);
   if (now->mode == PL_MODE_SEAT) {
     if (const s_GM_veh_seat* const seat = character.link.GetSeat()) KeepWithinLimits(&now->seat, seat->gun);
-    return now->position = character.pos, true;
+    now->position = character.pos;
+    return true;
   }
   const bool climbs = now->mode == PL_MODE_LADDER || now->mode == PL_MODE_BARRIER;
   if (climbs && !c_GNT_Passage(*now).Exists()) now->mode = PL_MODE_FOOT;
@@ -88,10 +90,14 @@ bool s_GNT_Replication::Move(s_GNT_PlayerSnapshot* now, c_GM_player* character, 
   if (now->mode == PL_MODE_BARRIER) {
     const bool begins = state.mode != PL_MODE_BARRIER || state.barrier.target.Dist2(now->barrier.target) > 0;
     if (begins && !CrossBarrier(*now, character, owner)) return false;
-    return followed = now->barrier.end, true;
+    followed = now->barrier.end;
+    return true;
   }
   if (now->mode == PL_MODE_SEAT) return true;
-  if (character->GetPhase() == e_GM_pl_phase::coma) return followed = now->position, true;  // thrown there, over others
+  if (character->GetPhase() == e_GM_pl_phase::coma) {  // thrown there, over others
+    followed = now->position;
+    return true;
+  }
   if (now->mode == PL_MODE_FOOT && !character->ladder.ladder) {
     character->CanMoveTo(followed, now->position, now->time - state.time, 0.1f, &followed);
     if (followed.Dist2(now->position) > ROOM * ROOM) {
@@ -102,7 +108,8 @@ bool s_GNT_Replication::Move(s_GNT_PlayerSnapshot* now, c_GM_player* character, 
     return true;
   }
   if (now->mode == PL_MODE_PRONE) character->phys_body.Update(&now->position, PL_PRONE, now);
-  return followed = now->position, true;
+  followed = now->position;
+  return true;
 }
 
 bool s_GNT_Replication::CrossBarrier(const s_GNT_PlayerSnapshot& now, c_GM_player* character, s_GNT_SrvClient* owner) {
@@ -110,7 +117,10 @@ bool s_GNT_Replication::CrossBarrier(const s_GNT_PlayerSnapshot& now, c_GM_playe
   const c_BARANIM* const barrier = COM_BARANIM_Get(&reach, now.barrier.barrier);
   if (!GNT_Named(barrier)) return false;
   const s_GM_BarAnimType& type = GM_BarAnimTypes.Get(barrier->point[now.barrier.point].type);
-  if (now.barrier.variant >= type.variants.size()) return GNT_DropMessage(), false;
+  if (now.barrier.variant >= type.variants.size()) {
+    GNT_DropMessage();
+    return false;
+  }
   const u32 stance = type.variants[now.barrier.variant].end_stance;
   character->MoveColBody(now.barrier.end, stance);
   if (character->collision.shape &&
@@ -270,7 +280,8 @@ float s_GNT_SrvClient::GetWeight(const c_Vector3& place) const {
 // Once a frame: many ask where a client looks from.
 void s_GNT_SrvClient::UpdateView() {
   view.known = camera.mode == GNT_CAM_FREE;
-  view.position = camera.position, view.direction = camera.direction;
+  view.position = camera.position;
+  view.direction = camera.direction;
   if (camera.mode != GNT_CAM_FOLLOW) return;
   const s_GNT_SrvPlayer* const followed = GNT_main.server->FindSrvPlayer(camera.player);
   view.known =
@@ -278,7 +289,8 @@ void s_GNT_SrvClient::UpdateView() {
 }
 
 bool c_GNT_srvmain::GetCamera(s_GNT_SrvClient* client, c_Vector3* position, c_Vector3* direction) {
-  *position = client->view.position, *direction = client->view.direction;
+  *position = client->view.position;
+  *direction = client->view.direction;
   return client->view.known;
 }
 

@@ -58,7 +58,10 @@ struct s_GNT_Camera {
 template <class IO>
 void Layout(IO& io, s_GNT_Camera& c) {
   io.Bits(c.mode, 2);
-  if (c.mode == GNT_CAM_FREE) io.Value(c.position), io.Value(c.direction);
+  if (c.mode == GNT_CAM_FREE) {
+    io.Value(c.position);
+    io.Value(c.direction);
+  }
   if (c.mode == GNT_CAM_FOLLOW) io.Bits(c.player, 12);
 }
 
@@ -69,7 +72,10 @@ struct s_GNT_Line {
   void Tick(u32 lost_packets, float dt);  // once a frame, with all that the way there has lost so far
   bool LosesMessages() const { return wary > 0; }
   // Turns that somebody who moves gets out of those that his place alone would give him.
-  float Share(float weight) { return crowd += weight, weight * share; }
+  float Share(float weight) {
+    crowd += weight;
+    return weight * share;
+  }
 
  private:
   u32 lost = 0;

@@ -27,7 +27,8 @@ void c_GNT_srvmain::Load(const s_SAV_Reader& in) {
   for (u32 left = in.Entries(4); left; left--) {
     clients.insert(clients.begin(), std::make_unique<s_GNT_SrvClient>());
     s_GNT_SrvClient* const client = clients.front().get();
-    client->local = 1, client->from_save = true;
+    client->local = 1;
+    client->from_save = true;
     client->name = "default temp client";
     in(client->id);
     for (u32 players = in.Entries(4); players; players--) {
@@ -62,7 +63,8 @@ void c_GNT_clnmain::Load(const s_SAV_Reader& in) {
     c_GNT_player* const p = new c_GNT_player;
     players.push_back(p);
     p->Init(info);
-    p->id = id, p->local_id = local_id;
+    p->id = id;
+    p->local_id = local_id;
     p->state = state == GNT_PL_IN_PLAY ? GNT_PL_IN_PLAY : GNT_PL_CREATED;
     if (!in.Word() || (p->InitGMplayer() && p->character && p->character->Load(in))) continue;
     p->state = GNT_PL_CREATED;

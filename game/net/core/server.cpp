@@ -82,11 +82,15 @@ bool c_GNT_srvmain::Init(c_GNT_main* new_owner, bool local_only) {
   connection = NET_NewServer();
   std::vector<s_NET_Address> addresses;
   FindAddresses(local_only, &addresses);
-  if (addresses.empty()) return owner->SetNetError(GNT_ERR_NO_ADDRESS, 0), false;
+  if (addresses.empty()) {
+    owner->SetNetError(GNT_ERR_NO_ADDRESS, 0);
+    return false;
+  }
   const s_NET_SrvInit init{GNT_SRV_AcceptJoin, this, addresses.data(), static_cast<u32>(addresses.size())};
   if (!connection || connection->Init(&init)) {
     CNS_AddTxt("MP_server cannot listen there: the port is taken, or the address is another machine's");
-    return owner->SetNetError(GNT_ERR_SERVER_INIT, 0), false;
+    owner->SetNetError(GNT_ERR_SERVER_INIT, 0);
+    return false;
   }
   if (!local_only) {
     TellAddresses(addresses, connection->GetPort());
@@ -116,7 +120,10 @@ void c_GNT_srvmain::Release() {
   while (!clients.empty()) RemoveClient(clients.front().get(), false);
   ranks.SaveToSetting();
   ranks.Release();
-  if (connection) connection->Close(0), connection->Release();
+  if (connection) {
+    connection->Close(0);
+    connection->Release();
+  }
   connection = nullptr;
   GNT_RemoveStatistics(GNT_STAT_SRV_SENT);
   GNT_RemoveStatistics(GNT_STAT_SRV_RECEIVED);
@@ -297,7 +304,8 @@ void c_GNT_srvmain::OnNewClient(const s_NET_SrvEvent& event) {
   client->local = request.local;
   client->id = event.client;
   client->name = request.name;
-  client->head[0] = request.head[0], client->head[1] = request.head[1];
+  client->head[0] = request.head[0];
+  client->head[1] = request.head[1];
   if (client->local) return;  // its map is the server's own
   if (known) client->identity.SetIdentity(identity);
   GNT_LogEvent("came: %s from %s", GNT_LogName(*client), GNT_AddressText(from.ip));

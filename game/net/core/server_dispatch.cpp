@@ -106,11 +106,18 @@ bool Handle(u8 type, u32 client, s_GNT_BitStream* m) {
 bool c_GNT_srvmain::_ProcessMsg(u32 client, const u8* message, u32 length) {
   const c_PROF3_Scope measured(PROF_SERVER_MESSAGES);
   s_GNT_SrvClient* const sender = FindClient(client);
-  if (!sender || !length) return dropped_messages++, false;
+  if (!sender || !length) {
+    dropped_messages++;
+    return false;
+  }
   const u8 type = message[0];
   const c_LOG_Brevity brevity(!sender->local);
   GNT_CountMessage(GNT_STAT_SRV_RECEIVED, type, length);
-  const auto refuse = [&] { return sender->allowance.OnRefused(), dropped_messages++, false; };
+  const auto refuse = [&] {
+    sender->allowance.OnRefused();
+    dropped_messages++;
+    return false;
+  };
   if (!sender->local && !sender->allowance.MaySay(type)) return refuse();
   if (GetRule(type) == UNKNOWN) {
     COM_message("c_GNT_srvmain::_ProcessMsg() unknown msg type: %d", type);

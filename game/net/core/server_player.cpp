@@ -39,7 +39,8 @@ bool s_GNT_SrvPlayer::Init(const s_GNT_PlayerInfo& source, s_GNT_SrvClient* owne
   state = GNT_PL_CREATED;
   if (info.IsHuman()) {
     if (const s_GNT_RankRecord* const known = GNT_main.server->ranks.Find(owner->identity)) {
-      score.rank_points = known->points, score.rank = known->rank;
+      score.rank_points = known->points;
+      score.rank = known->rank;
       score.changes |= GNT_SCORE_RANK_POINTS | GNT_SCORE_RANK;
     }
   }
@@ -53,7 +54,8 @@ void s_GNT_SrvPlayer::Release(s_GNT_SrvClient* owner) {
     c_GNT_RankDb& ranks = GNT_main.server->ranks;
     s_GNT_RankRecord* record = ranks.Find(owner->identity);
     if (!record) record = ranks.Add(owner->identity);
-    record->points = score.rank_points, record->rank = score.rank;
+    record->points = score.rank_points;
+    record->rank = score.rank;
   }
   Derespawn();
   GM_MP_main.mode_script._Call_PlReleased(id);
@@ -68,14 +70,16 @@ static float GetInvulnerableTime() {
 void s_GNT_SrvPlayer::EnterPlay(const s_GM_MP_RespPoint& point, s_GNT_SrvClient* owner) {
   if (replication) last_time = replication->state.time;
   state = GNT_PL_IN_PLAY;
-  heal.seconds = 0, has_died = false;
+  heal.seconds = 0;
+  has_died = false;
   invulnerable = GetInvulnerableTime();
   replication = std::make_unique<s_GNT_Replication>(this);
   replication->life.Respawn(last_time);
   replication->SetPosition(point.position);
   witness.Restart(point.position);
   GNT_main.server->ForgetDrops(id);
-  waiting_shots.clear(), handed.clear();
+  waiting_shots.clear();
+  handed.clear();
   replication->state.yaw = point.yaw;
   replication->state.stance = point.flags & RESPAWN_CROUCHED ? PL_CROUCH : PL_STAND;
   for (const auto& client : GNT_main.server->clients)

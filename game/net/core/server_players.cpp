@@ -31,7 +31,10 @@ s_GNT_SrvPlayer* s_GNT_SrvClient::GetMainPlayer() {
 s_GNT_SrvClient* c_GNT_srvmain::FindClient(u32 client) {
   for (size_t away = 0; away <= std::max(last_found, clients.size()); away++)
     for (const size_t i : {last_found + away, last_found - away})
-      if (i < clients.size() && clients[i]->id == client) return last_found = i, clients[i].get();
+      if (i < clients.size() && clients[i]->id == client) {
+        last_found = i;
+        return clients[i].get();
+      }
   return nullptr;
 }
 
@@ -113,7 +116,8 @@ void c_GNT_srvmain::RemoveSrvPlayer(s_GNT_SrvClient* client, s_GNT_SrvPlayer* pl
     Send(s_GNT_To::All(), SRV_RELEASEPLAYER, s_MSG_Player{static_cast<u16>(id)});
     GM_MP_main.mode_script._Call_PlayerRemoved(id);
   }
-  std::shift_right(client->former.begin(), client->former.end(), 1), client->former[0] = id;
+  std::shift_right(client->former.begin(), client->former.end(), 1);
+  client->former[0] = id;
   player->Release(client);
   std::erase_if(client->players, [&](const auto& p) { return p.get() == player; });
 }

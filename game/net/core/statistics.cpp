@@ -66,8 +66,10 @@ void GNT_RemoveStatistics(e_GNT_Statistics group) { PROF3_RemoveItem(group + TOT
 static void Count(u32 id, u32 length) {
   s_PROF3_Item* const item = PROF3_GetItem(id);
   if (!item) return;
-  item->counter[0]++, item->counter[2]++;
-  item->counter[1] += length, item->counter[3] += length;
+  item->counter[0]++;
+  item->counter[2]++;
+  item->counter[1] += length;
+  item->counter[3] += length;
 }
 
 void GNT_CountMessage(e_GNT_Statistics group, u8 type, u32 length) {

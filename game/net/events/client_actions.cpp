@@ -42,14 +42,16 @@ void c_GNT_clnmain::Msg_MissileShort(const s_MSG_MissileShort& m) {
 }
 
 void c_GNT_clnmain::Msg_Explosion(const s_GM_explosion& m) {
-  GNT_CheckPlayer(m.player), GNT_CheckWeapon(m.weapon);  // it has happened, though its maker may have left
+  GNT_CheckPlayer(m.player);
+  GNT_CheckWeapon(m.weapon);  // it has happened, though its maker may have left
   GM_weapons.ShowExplosion(m);
 }
 
 void c_GNT_clnmain::Msg_Damage(const s_MSG_Damage& m) {
   c_GM_player* const victim = owner->server ? nullptr : GNT_Named(FindGMPlayer(m.player));
   if (!victim) return;
-  GNT_CheckPlayer(m.killer), GNT_CheckWeapon(m.weapon);                      // he is dead, whoever did it
+  GNT_CheckPlayer(m.killer);
+  GNT_CheckWeapon(m.weapon);                                                 // he is dead, whoever did it
   if (victim->health.Now() <= 0 && m.health > victim->health.Now()) return;  // a wound that his death has overtaken
   victim->DieFromMessage(m.health, m.part, m.zone, m.push, m.killer, m.weapon);
   if (!m.killed) return;
@@ -244,7 +246,10 @@ void c_GNT_clnmain::Msg_VehicleHorn(const s_MSG_Number& m) {
 
 void c_GNT_clnmain::Msg_VehicleHealth(const s_MSG_VehicleHealth& m) {
   c_GM_vehicle* const vehicle = GNT_Named(GM_vehicles.FindByNetId(m.vehicle));
-  if (!owner->server && vehicle) vehicle->SetHealth(m.health), vehicle->health_told = true;
+  if (!owner->server && vehicle) {
+    vehicle->SetHealth(m.health);
+    vehicle->health_told = true;
+  }
 }
 
 // ---- speech, commands, scripts ----

@@ -43,8 +43,10 @@ void c_GNT_clnmain::OnCharacterMade(c_GNT_player* player) {
 void c_GNT_clnmain::_Msg_LocalPl_IdAnswer(const s_MSG_IdAnswer& m) {
   const auto waits = [&](const c_GNT_player* p) { return !p->id && p->local_id == m.local_id; };
   const auto found = std::find_if(players.begin(), players.end(), waits);
-  if (found == players.end())
-    return GNT_DropMessage(), COM_message("c_GNT_clnmain::_Msg_LocalPl_IdAnswer() - pl not found");
+  if (found == players.end()) {
+    GNT_DropMessage();
+    return COM_message("c_GNT_clnmain::_Msg_LocalPl_IdAnswer() - pl not found");
+  }
   c_GNT_player* const player = *found;
   if (!m.player) return RemovePlayer(player, true);  // refused
   player->id = m.player;
@@ -157,7 +159,9 @@ void c_GNT_clnmain::Msg_SideClassChange(u32 id, u32 side, u32 class_index, u32 e
   if (new_side) AnnounceSide(*player, side);
   if (player == local_player) {
     if (new_side) GM_hud.ReleasePlayerListPanel();
-    local.side = side, local.class_index = class_index, local.equipment = equipment;
+    local.side = side;
+    local.class_index = class_index;
+    local.equipment = equipment;
   }
   c_GNT_player::ApplySideClass(&player->info, side, class_index, equipment);
   if (new_side || new_class) {
@@ -170,14 +174,17 @@ void c_GNT_clnmain::Msg_SideClassChange(u32 id, u32 side, u32 class_index, u32 e
 
 void c_GNT_clnmain::Msg_SideChangeFailed(const s_MSG_SideKept& m) {
   if (!GNT_Named(FindPlayer(m.player)) || !CheckChoice(m.side, m.class_index, m.equipment)) return;
-  local.side = m.side, local.class_index = m.class_index, local.equipment = m.equipment;
+  local.side = m.side;
+  local.class_index = m.class_index;
+  local.equipment = m.equipment;
   GM_flow->OpenLimbo(1);
 }
 
 void c_GNT_clnmain::Msg_ClassChangeFailed(const s_MSG_ClassKept& m) {
   const c_GNT_player* const player = GNT_Named(FindPlayer(m.player));
   if (!player || !CheckChoice(player->info.side, m.class_index, m.equipment)) return;
-  local.class_index = m.class_index, local.equipment = m.equipment;
+  local.class_index = m.class_index;
+  local.equipment = m.equipment;
   OSI_Set("Failed to change to requested class");
 }
 

@@ -99,7 +99,9 @@ void c_GNT_clnmain::SendChat(u32 player, const char* text, int team) {
   COM_TXT_CutSpacesAtEnd(line.text);
   COM_TXT_CutSpacesOnBegining(line.text);
   if (!*line.text) return;
-  line.player = player, line.team = team != 0, line.admin = owner->server || admin;
+  line.player = player;
+  line.team = team != 0;
+  line.admin = owner->server || admin;
   Send(CLN_CHAT, line);
   Msg_Chat(line);
 }
@@ -117,7 +119,8 @@ void c_GNT_clnmain::Msg_Chat(const s_MSG_Chat& m) {
   s_SC_SpeechAdd line;
   line.player = reinterpret_cast<c_GNT_player*>(~uptr{0});  // nobody in the scene
   line.duration = 10;
-  line.text = text, line.name = title;
+  line.text = text;
+  line.name = title;
   GM_Speech.AddItem(&line);
   if (owner->server) return;
   const char* const mark = m.admin ? " admin" : "";
@@ -183,7 +186,10 @@ void c_GNT_clnmain::_Msg_System(const s_MSG_SrvSystem& m) {
       return;
     case M::MUTATORS:
       received_settings = std::make_unique<c_GM_MP_ServerSettings>();
-      if (!received_settings->ReadMutators(m)) GNT_DropMessage(), owner->SetNetError(GNT_ERR_DATA, UNKNOWN_MUTATOR);
+      if (!received_settings->ReadMutators(m)) {
+        GNT_DropMessage();
+        owner->SetNetError(GNT_ERR_DATA, UNKNOWN_MUTATOR);
+      }
       return;
     case M::CLOSE_LIMBO:
       return GM_flow->CloseLimbo();

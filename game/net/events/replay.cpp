@@ -99,7 +99,8 @@ static std::array<u8, CAMERA_BYTES> Pack(const s_GNET_Camera& c) {
     const float words[] = {c.position.x, c.position.y, c.position.z, c.direction.x, c.direction.y, c.direction.z};
     memcpy(&out[4], words, sizeof words);
   } else {
-    memcpy(&out[4], &c.player, 4), memcpy(&out[8], c.view, 8);
+    memcpy(&out[4], &c.player, 4);
+    memcpy(&out[8], c.view, 8);
   }
   return out;
 }
@@ -109,10 +110,13 @@ static s_GNET_Camera Unpack(const u8* data, u32 length) {
   if (length != CAMERA_BYTES || data[0] > REPLAY_CAM_FPV) return c;
   c.kind = data[0];
   memcpy(words, data + 4, sizeof words);
-  if (c.kind == REPLAY_CAM_FREE)
-    c.position = {words[0], words[1], words[2]}, c.direction = {words[3], words[4], words[5]};
-  else
-    memcpy(&c.player, data + 4, 4), memcpy(c.view, data + 8, 8);
+  if (c.kind == REPLAY_CAM_FREE) {
+    c.position = {words[0], words[1], words[2]};
+    c.direction = {words[3], words[4], words[5]};
+  } else {
+    memcpy(&c.player, data + 4, 4);
+    memcpy(c.view, data + 8, 8);
+  }
   const bool sound = std::isfinite(c.position.Length2() + c.direction.Length2() + c.view[0] + c.view[1]);
   return sound ? c : s_GNET_Camera{};
 }
@@ -120,11 +124,18 @@ static s_GNET_Camera Unpack(const u8* data, u32 length) {
 static s_GNET_Camera GetPresentCamera() {
   s_GNET_Camera c;
   const u32 watched = GM_hud_spectator.watched;
-  if (GM_hud_spectator.mode == WATCH_FREE)
-    c.kind = REPLAY_CAM_FREE, c.position = GAM_last_camera.pos, c.direction = GAM_last_camera.dir;
-  else
-    c.kind = GM_hud_spectator.mode == WATCH_FROM_BEHIND ? REPLAY_CAM_3PV : REPLAY_CAM_FPV, c.player = watched;
-  if (c.kind == REPLAY_CAM_3PV) c.view[0] = GAM_options.spectator_yaw, c.view[1] = GAM_options.spectator_pitch;
+  if (GM_hud_spectator.mode == WATCH_FREE) {
+    c.kind = REPLAY_CAM_FREE;
+    c.position = GAM_last_camera.pos;
+    c.direction = GAM_last_camera.dir;
+  } else {
+    c.kind = GM_hud_spectator.mode == WATCH_FROM_BEHIND ? REPLAY_CAM_3PV : REPLAY_CAM_FPV;
+    c.player = watched;
+  }
+  if (c.kind == REPLAY_CAM_3PV) {
+    c.view[0] = GAM_options.spectator_yaw;
+    c.view[1] = GAM_options.spectator_pitch;
+  }
   return c;
 }
 
@@ -226,8 +237,11 @@ void c_GNET_replay::WriteStates() const {
 static void WriteState(s_ByteWriter* out, const s_GNT_RemoteState& s) {
   u8 bytes[STATE_BYTES] = {};
   s_GNT_BitStream stream(bytes, STATE_BYTES);
-  stream.WriteFloat(s.elapsed), stream.WriteFloat(s.length), stream.WriteFloat(s.speed);
-  stream.WriteBits(s.running, 1), stream.WriteBits(s.received, 1);
+  stream.WriteFloat(s.elapsed);
+  stream.WriteFloat(s.length);
+  stream.WriteFloat(s.speed);
+  stream.WriteBits(s.running, 1);
+  stream.WriteBits(s.received, 1);
   for (s_GNT_PlayerSnapshot snapshot : {s.earlier, s.later}) {
     snapshot.mask = GNT_CHG_ALL;
     snapshot.Write(&stream, 0);
@@ -236,8 +250,11 @@ static void WriteState(s_ByteWriter* out, const s_GNT_RemoteState& s) {
 }
 static bool ReadState(const u8* bytes, s_GNT_RemoteState* s) {
   s_GNT_BitStream stream(bytes, STATE_BYTES);
-  s->elapsed = stream.ReadFloat(), s->length = stream.ReadFloat(), s->speed = stream.ReadFloat();
-  s->running = stream.ReadBits(1), s->received = stream.ReadBits(1);
+  s->elapsed = stream.ReadFloat();
+  s->length = stream.ReadFloat();
+  s->speed = stream.ReadFloat();
+  s->running = stream.ReadBits(1);
+  s->received = stream.ReadBits(1);
   float extra = 0;
   return s->earlier.Read(&stream, &extra) && s->later.Read(&stream, &extra);
 }
@@ -289,12 +306,18 @@ bool c_GNET_replay::Load(const char* name) {
   std::vector<u8> bytes;
   if (!FS_IsSafeName(name) || !FS_ReadAll(GetPath(name).c_str(), &bytes)) return false;
   s_ByteReader in(bytes);
-  if (in.U32() != VERSION) return LOG_BadFile(GetPath(name).c_str(), "no replay of this version"), false;
+  if (in.U32() != VERSION) {
+    LOG_BadFile(GetPath(name).c_str(), "no replay of this version");
+    return false;
+  }
   s_GNET_Film loaded;
   for (std::vector<u8>* const block : {&loaded.start.bytes, &loaded.object_states, &loaded.player_table,
                                        &loaded.messages.bytes, &loaded.cameras.bytes})
     *block = ReadBlock(&in);
-  if (in.failed) return LOG_BadFile(GetPath(name).c_str(), "cut off or damaged"), false;
+  if (in.failed) {
+    LOG_BadFile(GetPath(name).c_str(), "cut off or damaged");
+    return false;
+  }
   // One who looks on without moving leaves no cameras.
   loaded.total = std::max(GetEnd(loaded.cameras), GetEnd(loaded.messages));
   Release();
@@ -314,7 +337,10 @@ bool c_GNET_replay::GetMsg(void* buffer, u32* size) {
     return false;
   }
   if (due > time) return false;
-  if (length > *size) return COM_message("c_GNET_replay::GetMsg() - buf small"), false;
+  if (length > *size) {
+    COM_message("c_GNET_replay::GetMsg() - buf small");
+    return false;
+  }
   memcpy(buffer, message, length);
   *size = length;
   from.Skip();
@@ -386,7 +412,8 @@ void c_GNET_replay::ShowCamera(const s_GNET_Camera& camera, bool jumps) const {
     GAM_FreeCam_LookAlong(camera.direction);
   } else if (player && camera.kind == REPLAY_CAM_3PV) {
     GAM_options.spectator_target = camera.player;
-    GAM_options.spectator_yaw = camera.view[0], GAM_options.spectator_pitch = camera.view[1];
+    GAM_options.spectator_yaw = camera.view[0];
+    GAM_options.spectator_pitch = camera.view[1];
     GAM_options.spectator_hold = HOLD;
     GAM_options.SetViewMode(GAM_VIEW_SPECTATOR);
   } else if (player) {

@@ -104,8 +104,10 @@ void c_GNT_srvmain::Msg_MwpCreate(u32 client, const s_MSG_MwpPlace& m) {
   if (!GM_mwps.MakeRoom(m.player) || !GM_mwps.Create(m.model, m.position, m.yaw, true, m.player, 0, m.weapon))
     return GNT_DropMessage();
   const c_GM_mwp* const gun = GM_mwps.Count() ? GM_mwps.Get(GM_mwps.Count() - 1) : nullptr;
-  if (gun && gun->placed_by == m.player && !IsLocalClient(client) && !IsMadeOf(m.weapon, *gun))
-    return GM_mwps.Remove(gun->id, true), GNT_DropMessage();
+  if (gun && gun->placed_by == m.player && !IsLocalClient(client) && !IsMadeOf(m.weapon, *gun)) {
+    GM_mwps.Remove(gun->id, true);
+    return GNT_DropMessage();
+  }
   witness.OnSetDown(m.weapon);
   c_GM_player* const giver = FindCharacter(m.player);  // the gun's script may have taken him out of the game
   if (c_weap* const given = giver ? giver->GetWeapon(m.weapon) : nullptr) given->SetReleaseTimer(0.001f);
@@ -201,7 +203,8 @@ static bool Spend(s_GNT_SrvPlayer* giver, const c_GM_player* character, u32 weap
   if (!character || !witness.CanAct() || !witness.HasCarried(weapon, *character) ||
       !witness.rounds.Has(cost, c_GNT_Rounds::FIRED, *character))
     return false;
-  return witness.rounds.Spend(cost, c_GNT_Rounds::FIRED), true;
+  witness.rounds.Spend(cost, c_GNT_Rounds::FIRED);
+  return true;
 }
 
 bool c_GNT_srvmain::AreNear(u32 a, u32 b) {

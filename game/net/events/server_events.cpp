@@ -25,7 +25,9 @@ static bool MayCreate(const s_GNT_SrvClient& client, s_GNT_PlayerInfo* info) {
   constexpr size_t MOST = 2, LONGEST_NAME = 63;
   if (client.local) return true;
   s_GNT_PlayerInfo user;
-  user.control = info->control, user.side = info->side, user.class_index = info->class_index;
+  user.control = info->control;
+  user.side = info->side;
+  user.class_index = info->class_index;
   user.flags = info->flags & (GNT_INFO_COMA | GNT_INFO_WEIGHT);
   user.name = info->name.substr(0, LONGEST_NAME);
   GNT_CleanText(&user.name);
@@ -85,9 +87,14 @@ void c_GNT_srvmain::SendDamage(u32 player, float health, float damage, const s_G
                                int phase_changed, u32 indirect, i32 score) {
   s_MSG_Damage brief{player, health};
   if (health <= 0 && was_alive) {  // one kill, however often he is hit in coma afterwards
-    brief.killed = 1, brief.excused = indirect, brief.score = score;
+    brief.killed = 1;
+    brief.excused = indirect;
+    brief.score = score;
     brief.killer = hit->attacker ? hit->attacker->GetNetID() : 0;
-    brief.weapon = hit->weapon, brief.part = hit->part, brief.zone = hit->zone, brief.push = hit->dir * hit->force;
+    brief.weapon = hit->weapon;
+    brief.part = hit->part;
+    brief.zone = hit->zone;
+    brief.push = hit->dir * hit->force;
   }
   c_Vector3 way(hit->dir.x, hit->dir.y, 0);
   way.Normalize();

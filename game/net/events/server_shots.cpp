@@ -26,7 +26,8 @@ bool c_GNT_srvmain::IsExplained(s_GNT_SrvPlayer* player, s_GNT_WaitingShot* wait
   if (!shooter || !player->replication || !player->replication->GetViewPoint(&eye, &view)) return false;
   if (!waiting->paced) waiting->paced = player->witness.CanFire(waiting->shot, *shooter);
   if (!waiting->paced || !player->witness.CanHit(waiting->shot, *shooter, eye)) return false;
-  return GNT_EndAtWalls(&waiting->shot), true;
+  GNT_EndAtWalls(&waiting->shot);
+  return true;
 }
 
 void c_GNT_srvmain::Msg_Missile(u32 client, const s_GM_shot& m) {
@@ -54,9 +55,13 @@ void c_GNT_srvmain::TickWaitingShots(float dt) {
   ForEachPlayer([&](const s_GNT_SrvClient* client, s_GNT_SrvPlayer* player) {
     std::erase_if(player->waiting_shots, [&](s_GNT_WaitingShot& waiting) {
       waiting.left -= dt;
-      if (IsExplained(player, &waiting)) return explained.emplace_back(client->id, waiting.shot), true;
+      if (IsExplained(player, &waiting)) {
+        explained.emplace_back(client->id, waiting.shot);
+        return true;
+      }
       if (waiting.left > 0) return false;
-      return dropped_messages += !IsOfOldLife(*player, waiting.shot), true;
+      dropped_messages += !IsOfOldLife(*player, waiting.shot);
+      return true;
     });
   });
   for (const auto& [client, shot] : explained) CarryOut(client, shot);

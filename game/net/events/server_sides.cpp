@@ -138,7 +138,10 @@ static bool FindCounterpart(u32 class_index, u32 side, const s_GNT_SrvPlayer* pl
   for (u32 i = 0; const s_GM_MP_Class* const c = GM_MP_classes.GetClass(i); i++) {
     if (c->side != side || place--) continue;
     const bool has_room = GNT_main.server->CountClassPlayers(side, i, player) < c->limit;
-    if (has_room && player->score.HasRankFor(i)) return *out = i, true;
+    if (has_room && player->score.HasRankFor(i)) {
+      *out = i;
+      return true;
+    }
     break;
   }
   return GNT_main.server->FindClassWithRoom(side, out, player);

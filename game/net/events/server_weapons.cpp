@@ -35,8 +35,10 @@ void c_GNT_srvmain::Msg_WeaponChange(u32 client, const s_MSG_PlayerWeapon& m) {
   c_GM_player* const character = GNT_Named(FindCharacter(m.player));
   if (!character) return;
   s_GM_pl_weapsel place;
-  if (m.weapon && !character->FindWeaponSlot(m.weapon, &place.slot, &place.index))
-    return RefuseWeapon(m.player), COM_message("c_GNT_srvmain::Msg_WeaponChange() warning, has no weapon");
+  if (m.weapon && !character->FindWeaponSlot(m.weapon, &place.slot, &place.index)) {
+    RefuseWeapon(m.player);
+    return COM_message("c_GNT_srvmain::Msg_WeaponChange() warning, has no weapon");
+  }
   Send(OthersThan(client), SRV_WEAPCHANGE, m);
   if (!IsLocalClient(client)) character->ChangeWeapon(m.weapon ? &place : nullptr, false, true, 0);
 }
@@ -62,8 +64,10 @@ void c_GNT_srvmain::Msg_WeaponBayonetChange(u32 client, const s_MSG_PlayerWeapon
   c_GM_player* const character = GNT_Named(FindCharacter(m.player));
   if (!character) return;
   c_weap* const weapon = character->GetWeapon(m.weapon);
-  if (!weapon)
-    return RefuseWeapon(m.player), COM_message("c_GNT_srvmain::Msg_WeaponBayonetChange() warning, has no weapon");
+  if (!weapon) {
+    RefuseWeapon(m.player);
+    return COM_message("c_GNT_srvmain::Msg_WeaponBayonetChange() warning, has no weapon");
+  }
   Send(OthersThan(client), SRV_WEAPBAYONETCHANGE, m);
   if (!IsLocalClient(client)) weapon->ToggleBayonet(false);
 }
@@ -82,7 +86,8 @@ void c_GNT_srvmain::Msg_WeaponPickup(u32 client, const s_MSG_WeaponPickup& m) {
 
 void s_MSG_WeaponPickup::Apply(c_GM_player* character) const {
   s_GM_item_state state;
-  state.rounds[0] = ammo[0], state.rounds[1] = ammo[1];
+  state.rounds[0] = ammo[0];
+  state.rounds[1] = ammo[1];
   if (!character->AddWeapon(GetType(), &state)) return;
   s_GM_pl_weapsel place;
   if (!character->FindWeaponSlot(GetType(), &place.slot, &place.index)) return;
@@ -277,10 +282,15 @@ void c_GNT_srvmain::Msg_ItemCreate(u32 client, const s_MSG_ItemRequest& m) {
   constexpr u32 MOST = 40, MOST_OF_ALL = 500;  // that clients have made and nobody has taken
   s_GM_itemcreate item = m.item;
   item.client = client;
-  if (!IsLocalClient(client)) item.model.clear(), item.net = {};  // it is as its type has it
+  if (!IsLocalClient(client)) {  // it is as its type has it
+    item.model.clear();
+    item.net = {};
+  }
   u32 own = 0, all = 0;
-  for (u32 i = 0; const s_GM_item* const made = GM_items.Get(i); i++)
-    own += made->client == client, all += made->client != 0;
+  for (u32 i = 0; const s_GM_item* const made = GM_items.Get(i); i++) {
+    own += made->client == client;
+    all += made->client != 0;
+  }
   if (!IsLocalClient(client) && (own >= MOST || all >= MOST_OF_ALL || !MayMake(item))) return GNT_DropMessage();
   GNT_Named(GM_items.Create(item, true));
 }

@@ -30,9 +30,14 @@ void Layout(IO& io, s_MSG_Settings& m);
 
 template <class IO>
 void Layout(IO& io, s_GM_MP_RespGroup& g) {
-  io.Bits(g.id, 8), io.Bits(g.has_centre, 1);
-  if (g.has_centre) io.Packed(g.centre.x), io.Packed(g.centre.y);
-  io.Bits(g.side, 8), io.Bits(g.is_default, 1);
+  io.Bits(g.id, 8);
+  io.Bits(g.has_centre, 1);
+  if (g.has_centre) {
+    io.Packed(g.centre.x);
+    io.Packed(g.centre.y);
+  }
+  io.Bits(g.side, 8);
+  io.Bits(g.is_default, 1);
 }
 
 struct s_MSG_RespGroups {
@@ -51,7 +56,8 @@ struct s_MSG_RespGroupChange {
 };
 template <class IO>
 void Layout(IO& io, s_MSG_RespGroupChange& m) {
-  io.Bits(m.change, 4), io.Require(m.change <= m.DEFAULT);
+  io.Bits(m.change, 4);
+  io.Require(m.change <= m.DEFAULT);
   if (m.change == m.ADDED) return Layout(io, m.added);
   io.Bits(m.id, 8);
   if (m.change != m.REMOVED) io.Bits(m.side, 8);
@@ -77,8 +83,13 @@ struct s_MSG_Vote {
 template <class IO>
 void Layout(IO& io, s_MSG_Vote& m) {
   io.Bits(m.counts, 1);
-  if (m.counts) return io.Bits(m.cast, 8), io.Bits(m.yes, 8);
-  io.Bits(m.kind, 3), io.Bits(m.initiator, 12), LayoutBytes(io, m.data, 8);
+  if (m.counts) {
+    io.Bits(m.cast, 8);
+    return io.Bits(m.yes, 8);
+  }
+  io.Bits(m.kind, 3);
+  io.Bits(m.initiator, 12);
+  LayoutBytes(io, m.data, 8);
 }
 
 struct s_MSG_Synchro {  // a stretch of a block that the mode's scripts share
@@ -88,6 +99,9 @@ struct s_MSG_Synchro {  // a stretch of a block that the mode's scripts share
 };
 template <class IO>
 void Layout(IO& io, s_MSG_Synchro& m) {
-  io.Value(m.block), io.Value(m.first), io.Value(m.last), io.Require(m.first <= m.last);
+  io.Value(m.block);
+  io.Value(m.first);
+  io.Value(m.last);
+  io.Require(m.first <= m.last);
   if (m.first <= m.last) io.Block(m.bytes, m.last - m.first + 1u);
 }

@@ -42,15 +42,19 @@ void Layout(IO& io, s_MSG_SrvSystem& m) {
     case M::FORGIVEN:
       return io.Bits(m.player, 12);
     case M::PUNISHED:
-      return io.Bits(m.killer, 12), io.Bits(m.player, 12);
+      io.Bits(m.killer, 12);
+      return io.Bits(m.player, 12);
     case M::SWAPPED:
-      return io.Bits(m.player, 12), io.Bits(m.side, 4);
+      io.Bits(m.player, 12);
+      return io.Bits(m.side, 4);
     case M::MUTATORS:
       return LayoutMutators(io, m);
     case M::RANK:
-      return io.Bits(m.player, 12), io.Bits(m.rank, 5);
+      io.Bits(m.player, 12);
+      return io.Bits(m.rank, 5);
     case M::MOVED_BY_ADMIN:
-      return io.Bits(m.player, 12), io.Bits(m.side, 1);
+      io.Bits(m.player, 12);
+      return io.Bits(m.side, 1);
     case M::SIDE_LOCK:
       return io.Bits(m.side, 2);
   }
@@ -64,12 +68,14 @@ void Layout(IO& io, s_MSG_ClnSystem& m) {
   io.Bits(m.kind, 8);
   switch (m.kind) {
     case M::LOGIN:
-      return io.Value(m.profile), LayoutProof(io, m.answer);
+      io.Value(m.profile);
+      return LayoutProof(io, m.answer);
     case M::IDLE:
       return io.Value(m.minutes);
     case M::FORGIVE:
     case M::PUNISH:
-      return io.Bits(m.killer, 12), io.Bits(m.victim, 12);
+      io.Bits(m.killer, 12);
+      return io.Bits(m.victim, 12);
   }
   io.Require(m.kind == M::NO_PROFILE);
 }
@@ -81,12 +87,17 @@ template <class IO>
 void Layout(IO& io, s_MSG_Transfer& m) {
   using M = s_MSG_Transfer;
   const auto word = [&](u32& value) { io.Value(value); };
-  io.Bits(m.kind, 8), io.Bits(m.slot, 8), io.Require(m.slot < UPLOAD_MANAGERS);
+  io.Bits(m.kind, 8);
+  io.Bits(m.slot, 8);
+  io.Require(m.slot < UPLOAD_MANAGERS);
   switch (m.kind) {
     case M::LIST:
-      io.Value(m.title), LayoutCounted(io, m.arguments, 32, word);
+      io.Value(m.title);
+      LayoutCounted(io, m.arguments, 32, word);
       return LayoutCounted(io, m.files, 32, [&](M::s_File& file) {
-        io.Value(file.size), LayoutBytes(io, file.source, 8), LayoutBytes(io, file.target, 8);
+        io.Value(file.size);
+        LayoutBytes(io, file.source, 8);
+        LayoutBytes(io, file.target, 8);
       });
     case M::DATA:
       return LayoutBytes(io, m.data, 32);
@@ -100,7 +111,9 @@ GNT_LAYOUT_OF(s_MSG_Transfer);
 template <class IO>
 void Layout(IO& io, s_MSG_TransferAnswer& m) {
   using M = s_MSG_TransferAnswer;
-  io.Bits(m.kind, 8), io.Bits(m.slot, 8), io.Require(m.slot < UPLOAD_MANAGERS);
+  io.Bits(m.kind, 8);
+  io.Bits(m.slot, 8);
+  io.Require(m.slot < UPLOAD_MANAGERS);
   if (m.kind != M::PARTS) return io.Require(m.kind == M::ACKNOWLEDGED || m.kind == M::CANCELLED);
   for (size_t i = 0; IO::reading ? io.stream.BitsLeft() && i < UPLOAD_MAX_FILES : i < m.parts.size(); i++) {
     M::s_Part& part = IO::reading ? m.parts.emplace_back() : m.parts[i];

@@ -16,7 +16,8 @@ template <class IO>
 void Layout(IO& io, s_MSG_Command& m) {
   io.Bits(m.kind, 2);
   if (m.kind == m.JOIN || m.kind == m.LEAVE) return LayoutText<256>(io, m.name);
-  io.Bits(m.client, 32), io.Bits(m.player, 12);
+  io.Bits(m.client, 32);
+  io.Bits(m.player, 12);
   if (m.kind == m.BAN) io.Bits(m.hours, 32);
   io.Bits(m.reason, m.kind == m.BAN ? 2 : 5);
 }
@@ -93,7 +94,9 @@ struct s_MSG_SoundStats {
 };
 template <class IO>
 void Layout(IO& io, s_MSG_SoundStats& m) {
-  io.Value(m.a), io.Value(m.b), io.Value(m.microseconds);
+  io.Value(m.a);
+  io.Value(m.b);
+  io.Value(m.microseconds);
 }
 
 struct s_MSG_VehicleTest {
@@ -119,6 +122,7 @@ template <class IO>
 void Layout(IO& io, s_MSG_VehicleTestAnswer& m) {
   io.Value(m.is_log);
   if (!m.is_log) io.Value(m.failure);
-  io.Value(m.test), io.Value(m.object);
+  io.Value(m.test);
+  io.Value(m.object);
   m.is_log ? LayoutBytes(io, m.log, 32) : LayoutText<1024>(io, m.text);
 }

@@ -184,7 +184,10 @@ void c_GM_MP_Airstrike::Start(u32 player, u32 side, u32 kind, const c_Vector3& t
   if (FindRun(player) || runs.size() >= AIRSTRIKE_RUNS) return;
   const s_GM_MP_AirstrikeKind& k = kinds[side][kind];
   s_GM_MP_AirstrikeRun run;
-  run.player = player, run.side = side, run.kind = kind, run.target = target;
+  run.player = player;
+  run.side = side;
+  run.kind = kind;
+  run.target = target;
   run.bombs_left = k.bombs;
   run.map_icon = FMT_Text("g\\mp\\icons\\map\\mapico_airstrike%d.tga", k.hud_icon - 100);
   run.time_left = client ? k.drop_time * GetDropTimeFactor() : time;
@@ -268,7 +271,9 @@ void c_GM_MP_Airstrike::Explode(const s_GM_MP_AirstrikeRun& run, const s_GM_MP_A
   explosion.flags = EXPL_MARKED;
   explosion.player = run.player;
   explosion.center = impact.position;
-  explosion.radius = kind.explosion[0], explosion.damage = kind.explosion[1], explosion.impulse = kind.explosion[2];
+  explosion.radius = kind.explosion[0];
+  explosion.damage = kind.explosion[1];
+  explosion.impulse = kind.explosion[2];
   explosion.budget = 10;
   explosion.weapon = kind.weapon;
   explosion.particles = kind.explosion_value;

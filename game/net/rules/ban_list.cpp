@@ -49,11 +49,14 @@ void c_GNT_BanList::Tick(float dt) {
 
 bool c_GNT_BanList::Save(const char* path) const {
   s_ByteWriter out;
-  out.I32(BANS_VERSION), out.I32(static_cast<i32>(entries.size()));
+  out.I32(BANS_VERSION);
+  out.I32(static_cast<i32>(entries.size()));
   for (const s_GNT_BanEntry& entry : entries) {
     out.Block(&entry.identity, sizeof entry.identity);
-    out.U32(entry.address), out.U32(entry.minutes_left);
-    out.U32(static_cast<u32>(entry.name.size() + 1)), out.TextZ(entry.name);
+    out.U32(entry.address);
+    out.U32(entry.minutes_left);
+    out.U32(static_cast<u32>(entry.name.size() + 1));
+    out.TextZ(entry.name);
   }
   return fwriteall_safe(path, out.bytes.data(), out.bytes.size());
 }
@@ -76,7 +79,8 @@ void c_GNT_BanList::Load(const char* path) {
   for (i32 count = in.I32(); count > 0; count--) {
     s_GNT_BanEntry entry;
     in.Block(&entry.identity, sizeof entry.identity);
-    entry.address = in.U32(), entry.minutes_left = in.U32();
+    entry.address = in.U32();
+    entry.minutes_left = in.U32();
     const u32 length = in.U32();
     in.failed |= length > LONGEST_NAME;
     std::string name(in.failed ? 0 : length, 0);

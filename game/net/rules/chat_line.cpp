@@ -31,7 +31,8 @@ void c_GM_MP_ChatLine::OnChar(int character) {
   if (character == BACKSPACE) {
     if (!text.empty()) text.pop_back();
   } else if (character == ENTER) {
-    INP_ClearKey(KEY_NUM_ENTER), INP_ClearKey(KEY_ENTER);
+    INP_ClearKey(KEY_NUM_ENTER);
+    INP_ClearKey(KEY_ENTER);
     if (client) client->SendChat(client->local_player ? client->local_player->id : 0, text.c_str(), team);
     open = 0;
   } else if (character == ESCAPE) {

@@ -68,7 +68,8 @@ s_WND* GAM_DEDSRV_GetWindowHandle() { return GAM_dedicated_window.GetHandle(); }
 
 void c_GAM_DedicatedWindow::Open() {
   for (std::string& text : shown) text.clear();
-  refresh = 0, started_from_menu = false;
+  refresh = 0;
+  started_from_menu = false;
   s_WND* const dialog = CreateDialogParam(GAM_instance, "IDD_GAM_DEDICATED", I3D_driver->MainWindow(), DialogProc, 0);
   ShowWindow(dialog, SW_SHOW);
   SetFocus(GetItem(COMMAND_LINE));

@@ -28,7 +28,8 @@ static std::u16string WideText(u32 id, const char* text, const char16_t* wide) {
 }
 
 void c_GM_MP_MapInfo::Init(const s_SC_MP_Map_Init* source) {
-  picture = Text(source->picture), calibration_file = Text(source->calibration);
+  picture = Text(source->picture);
+  calibration_file = Text(source->calibration);
   legend.clear();
   for (u32 i = 0; i < source->legend_count; i++) {
     const s_SC_MP_Map_Legend& entry = source->legend[i];
@@ -61,14 +62,17 @@ s_GM_MP_MapObjective* c_GM_MP_MapInfo::FindObjective(u32 id) {
 }
 
 static void SetTexts(s_GM_MP_MapObjective* out, const s_SC_MP_Map_Objective& source) {
-  out->picture[0] = Text(source.picture1), out->picture[1] = Text(source.picture2);
+  out->picture[0] = Text(source.picture1);
+  out->picture[1] = Text(source.picture2);
   out->text_id = source.text_id;
   out->text = WideText(source.text_id, source.text, source.text_wide);
 }
 
 void c_GM_MP_MapInfo::AddObjective(const s_SC_MP_Map_Objective* source) {
   s_GM_MP_MapObjective objective;
-  objective.value = source->a, objective.id = source->id, objective.status = source->status;
+  objective.value = source->a;
+  objective.id = source->id;
+  objective.status = source->status;
   SetTexts(&objective, *source);
   objectives.push_back(std::move(objective));
 }
@@ -106,12 +110,19 @@ void s_GM_MP_MapCalibration::Load(const char* path) {
   if (*path && FS_ReadAll(path, &bytes)) {
     s_ByteReader in(bytes);
     float values[11];
-    for (float& value : values) value = in.F32(), in.failed |= !IsFinite(value);
+    for (float& value : values) {
+      value = in.F32();
+      in.failed |= !IsFinite(value);
+    }
     if (in.failed) {
       LOG_BadFile(path, "no calibration of a map");
     } else {
-      world_a = {values[0], values[1], values[2]}, map_a[0] = values[3], map_a[1] = values[4];
-      world_b = {values[5], values[6], values[7]}, map_b[0] = values[8], map_b[1] = values[9];
+      world_a = {values[0], values[1], values[2]};
+      map_a[0] = values[3];
+      map_a[1] = values[4];
+      world_b = {values[5], values[6], values[7]};
+      map_b[0] = values[8];
+      map_b[1] = values[9];
       angle = values[10];
     }
   }
@@ -123,9 +134,14 @@ void s_GM_MP_MapCalibration::Derive() {
   const float map = std::hypot(map_a[0] - map_b[0], map_a[1] - map_b[1]);
   const float to_map = Ratio(map, world, 0), to_world = Ratio(world, map, 0);
   const float c = std::cos(angle), n = std::sin(angle);
-  const auto turn = [&](float p, float q, float(&out)[2]) { out[0] = p * c + q * n, out[1] = q * c - p * n; };
-  turn(to_map, 0, map_x), turn(0, -to_map, map_y);
-  turn(to_world, 0, world_x), turn(0, -to_world, world_y);
+  const auto turn = [&](float p, float q, float(&out)[2]) {
+    out[0] = p * c + q * n;
+    out[1] = q * c - p * n;
+  };
+  turn(to_map, 0, map_x);
+  turn(0, -to_map, map_y);
+  turn(to_world, 0, world_x);
+  turn(0, -to_world, world_y);
 }
 
 void s_GM_MP_MapCalibration::WorldToMap(const c_Vector3& world, float* x, float* y) const {

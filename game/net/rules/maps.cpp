@@ -71,7 +71,10 @@ bool s_GM_MP_Map::Read(const char* path) {
   constexpr const char* MAIN_GROUP = "MpMap";
   *this = {};
   s_COM_IFB ini;
-  if (!COM_IFB_Init(&ini, path)) return COM_IFB_ShowError(&ini, path), false;
+  if (!COM_IFB_Init(&ini, path)) {
+    COM_IFB_ShowError(&ini, path);
+    return false;
+  }
   for (const s_COM_IFB_Group& group : ini.groups) {
     const char* const name_of_group = group.name.c_str();
     if (group.name != MAIN_GROUP) {
@@ -269,7 +272,8 @@ bool c_GM_MP_MapList::FindMapAndMode(const char* map, const char* mode, i32* map
   *map_index = *mode_index = -1;
   for (size_t i = 0; i < maps.size(); i++) {
     if (!SameText(maps[i]->name.c_str(), map) || !maps[i]->FindMode(mode)) continue;
-    *map_index = static_cast<i32>(i), *mode_index = static_cast<i32>(maps[i]->GetModeIndex(mode));
+    *map_index = static_cast<i32>(i);
+    *mode_index = static_cast<i32>(maps[i]->GetModeIndex(mode));
     return true;
   }
   return false;

@@ -107,7 +107,8 @@ void c_GM_MP_ModeScript::_Call_PlKilled(u32 victim, u32 killer, u32 damage_kind,
   record.w[9] = static_cast<u32>(suicide ? -1 : 0);
   if (killer && !suicide) record.w[10] = static_cast<u32>(!friends ? 1 : excused ? 0 : -5);
   Run(&record, "_Call_PlKilled");
-  *victim_points = static_cast<i32>(record.w[9]), *killer_points = static_cast<i32>(record.w[10]);
+  *victim_points = static_cast<i32>(record.w[9]);
+  *killer_points = static_cast<i32>(record.w[10]);
 }
 
 void c_GM_MP_ModeScript::_Call_PlKilledFromComa(u32 player) {

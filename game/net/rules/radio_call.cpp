@@ -45,7 +45,8 @@ void OpenMenu(c_GM_player* p) {
   for (const auto& [number, title] : kinds) menu.items.push_back({number, 0, {}, title});
   Menu().Open(menu);
   p->radio_call.state = RADIO_MENU;
-  p->radio_call.icon_mode = ICON_CHOSEN, p->radio_call.icon_time = 0;
+  p->radio_call.icon_mode = ICON_CHOSEN;
+  p->radio_call.icon_time = 0;
   p->radio_call.menu_key = 0;
 }
 
@@ -56,7 +57,8 @@ void TickMenu(c_GM_player* p, s_GM_pl_input* input) {
     call.state = RADIO_IDLE;
   } else if (Menu().GetChosen(&index, &value)) {
     call.state = RADIO_SPEAKING;
-    call.voice = 0, call.timer = 0;
+    call.voice = 0;
+    call.timer = 0;
     call.entry = value;
     Menu().Close();
     p->pl_flags |= PL_FIRE_LATCH;
@@ -113,14 +115,16 @@ void TickIcon(s_GM_pl_radiocall* call, float dt) {
 void c_GM_player::DoTick_RadioCall(float dt, s_GM_pl_input* input) {
   s_GM_pl_radiocall& call = radio_call;
   if (!CanCall(*this)) {
-    call.state = RADIO_IDLE, call.icon_mode = ICON_NONE;
+    call.state = RADIO_IDLE;
+    call.icon_mode = ICON_NONE;
     StopVoice(&call);
     if (IsMenuOpen()) Menu().Close();
     return;
   }
   switch (call.state) {
     case RADIO_IDLE:
-      call.voice_playing = 0, call.icon_mode = ICON_AIMS;
+      call.voice_playing = 0;
+      call.icon_mode = ICON_AIMS;
       break;
     case RADIO_MENU:
       TickMenu(this, input);
@@ -149,8 +153,11 @@ void s_GM_pl_radiocall::FindTarget() {
   s_COM_COL_info_col hits[16];
   s_GAM_COL_LineCollide query;
   query.flags = COLF_GEOMETRY | COLF_PHYSICS | COLF_PHYSICS_SYNC | COLF_WATER;
-  query.start = &eye, query.segment = &way, query.ignore = owner;
-  query.capacity = std::size(hits), query.results = hits;
+  query.start = &eye;
+  query.segment = &way;
+  query.ignore = owner;
+  query.capacity = std::size(hits);
+  query.results = hits;
   target_valid = 0;
   if (!GAM_COL_GetLineCollide(&query) || !query.count) return;
   target = eye + way * hits[0].factor;

@@ -28,7 +28,9 @@ static std::string GetFile() {
 template <class IO, class R>
 static void Layout(IO& io, R& record) {
   u8 rank = static_cast<u8>(record.rank);
-  io.Block(record.identity.bytes, sizeof record.identity.bytes), io.Value(rank), io.Value(record.points);
+  io.Block(record.identity.bytes, sizeof record.identity.bytes);
+  io.Value(rank);
+  io.Value(record.points);
   if constexpr (requires { io.failed; }) record.rank = rank;
 }
 
@@ -41,8 +43,10 @@ bool c_GNT_RankDb::Load(const char* path) {
   s_ByteReader in(bytes);
   char magic[sizeof MAGIC];
   in.Block(magic, sizeof magic);
-  if (memcmp(magic, MAGIC, sizeof magic) || in.I32() != RANKS_VERSION)
-    return LOG_BadFile(file.c_str(), "no rank points of this version"), false;
+  if (memcmp(magic, MAGIC, sizeof magic) || in.I32() != RANKS_VERSION) {
+    LOG_BadFile(file.c_str(), "no rank points of this version");
+    return false;
+  }
   const i32 count = in.I32();
   in.Text(classes, PATH_SIZE);
   for (i32 i = 0; i < count; i++) {
@@ -57,7 +61,9 @@ bool c_GNT_RankDb::Load(const char* path) {
 
 bool c_GNT_RankDb::Save(const char* path) const {
   s_ByteWriter out;
-  out.Block(MAGIC, sizeof MAGIC), out.I32(RANKS_VERSION), out.I32(static_cast<i32>(records.size()));
+  out.Block(MAGIC, sizeof MAGIC);
+  out.I32(RANKS_VERSION);
+  out.I32(static_cast<i32>(records.size()));
   out.Text(classes.size() < PATH_SIZE ? classes : "", PATH_SIZE);
   for (const s_GNT_RankRecord& record : records) Layout(out, record);
   COM_CreateDirForFile(path);

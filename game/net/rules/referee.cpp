@@ -65,7 +65,8 @@ bool GNT_CountKill(const c_GM_player& victim, const s_GM_pl_hit& hit) {
     case 1:
       if (s_GNT_SrvClient* const client = GNT_main.server->FindClientOfPlayer(victim.GetNetID())) {
         client->punish_window = PUNISH_WINDOW;
-        client->team_killer = killer->GetNetID(), client->team_killed = victim.GetNetID();
+        client->team_killer = killer->GetNetID();
+        client->team_killed = victim.GetNetID();
       }
       record->StatTeamKill(1);
       return true;
@@ -77,7 +78,8 @@ bool GNT_CountKill(const c_GM_player& victim, const s_GM_pl_hit& hit) {
 
 void GNT_CountDeath(const c_GM_player& victim) {
   if (s_GNT_SrvPlayer* const record = FindRecord(&victim)) {
-    record->autobalance_delay = 1, record->has_died = true;
+    record->autobalance_delay = 1;
+    record->has_died = true;
     record->AddDeaths(1);
   }
 }

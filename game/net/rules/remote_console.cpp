@@ -104,7 +104,8 @@ int c_GNT_RemoteConsole::OnJoinRequest(u32 event, u32 party, s_NET_JoinData* io,
     const std::string password = whole ? std::string(reinterpret_cast<const char*>(request + 2), request[1]) : "";
     self->answer = static_cast<u8>(self->CheckLogin(party, password));
   }
-  io->data = &self->answer, io->length = 1;
+  io->data = &self->answer;
+  io->length = 1;
   self->accepted |= self->answer == REMCON_OK;
   return self->answer == REMCON_OK;
 }
@@ -113,7 +114,8 @@ int c_GNT_RemoteConsole::OnJoinRequest(u32 event, u32 party, s_NET_JoinData* io,
 
 void c_GNT_RemoteConsole::OnEvent(const s_NET_SrvEvent& event) {
   if (event.code == NET_SRV_NEW_CLIENT) {
-    admin = event.client, accepted = 0;
+    admin = event.client;
+    accepted = 0;
     std::string address;
     GetAdminAddress(&address);
     CNS_AddTxt("remcon: new client: %d - %s", admin, address);

@@ -62,10 +62,13 @@ void c_GM_MP_RespGroups::Create(const s_SC_MP_RespawnGroupCreate* source) {
   if (groups.size() >= RESPAWN_MAX_GROUPS || source->id > 255) return;  // both travel in 8 bits
   groups.push_back(std::make_unique<s_GM_MP_RespGroup>());
   s_GM_MP_RespGroup* const group = groups.back().get();
-  group->id = source->id, group->extra = source->value;
+  group->id = source->id;
+  group->extra = source->value;
   i32 level_group = 0;
-  if (source->name && ED_RESPAWN_FindGroup(source->name, &level_group))
-    group->level_group = source->name, group->level_group_id = static_cast<u32>(level_group);
+  if (source->name && ED_RESPAWN_FindGroup(source->name, &level_group)) {
+    group->level_group = source->name;
+    group->level_group_id = static_cast<u32>(level_group);
+  }
   CollectPoints(group);
   if (source->name && group->points.empty() && GNT_game.IsMpServer())
     CNS_AddTxt("Nobody can enter at \"%s\": the map has no respawn points of that group", source->name);

@@ -84,7 +84,10 @@ bool c_GM_MP_main::CleanPlayerName(char* name) const {
   constexpr u8 FIRST_ACCENT = 0xA0;
   bool clean = true;
   for (char* c = name; *c; c++)
-    if (static_cast<u8>(*c) < FIRST_ACCENT && (*c < ' ' || *c > '}')) *c = '_', clean = false;
+    if (static_cast<u8>(*c) < FIRST_ACCENT && (*c < ' ' || *c > '}')) {
+      *c = '_';
+      clean = false;
+    }
   return clean;
 }
 
@@ -95,16 +98,23 @@ void c_GM_MP_main::ReleasePlayerProps() { GM_PLPROPS_Release(); }
 
 void c_GM_MP_main::CountSynchs() {
   const u32 blocks = static_cast<u32>(synchs.size()), answers = static_cast<u32>(pending_synchs.size());
-  most_synchs = std::max(most_synchs, blocks), most_pending = std::max(most_pending, answers);
+  most_synchs = std::max(most_synchs, blocks);
+  most_pending = std::max(most_pending, answers);
   const auto show = [](u32 id, u32 now, u32 most) {
-    if (s_PROF3_Item* const item = PROF3_GetItem(id)) item->counter[0] = now, item->counter[1] = most;
+    if (s_PROF3_Item* const item = PROF3_GetItem(id)) {
+      item->counter[0] = now;
+      item->counter[1] = most;
+    }
   };
-  show(profiler[1], blocks, most_synchs), show(profiler[2], answers, most_pending);
+  show(profiler[1], blocks, most_synchs);
+  show(profiler[2], answers, most_pending);
 }
 
 u32 c_GM_MP_main::AddSynch(u32 id, u32 script, u32 address, u32 length) {
   s_GM_MP_SynchBlock block;
-  block.id = id, block.script = script, block.address = address;
+  block.id = id;
+  block.script = script;
+  block.address = address;
   block.length = std::min(length, MP_SYNCH_LENGTH);
   synchs.push_back(block);
   if (GNT_main.server)

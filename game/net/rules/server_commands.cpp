@@ -156,7 +156,10 @@ void ListPlayers(const s_CNS_exec*) {
 // Null, and the issuer is told, when nobody has that id or the player may not be sent away.
 s_GNT_SrvPlayer* FindRemovable(const s_CNS_exec* c, s_GNT_SrvClient** client) {
   s_GNT_SrvPlayer* const player = GNT_main.server->FindSrvPlayer(c->arg[0].u, client);
-  if (!player) return AnswerNumber(c, TEXT_NO_PLAYER, c->arg[0].i), nullptr;
+  if (!player) {
+    AnswerNumber(c, TEXT_NO_PLAYER, c->arg[0].i);
+    return nullptr;
+  }
   if (!(*client)->admin && !(*client)->local) return player;
   AnswerNumber(c, TEXT_PROTECTED_PLAYER, player->info.name, player->id);
   return nullptr;
@@ -314,7 +317,10 @@ void GAM_CNS_AdminLogin(u32 client_id, const char* password) {
   const std::string wanted = TXT_Plain(std::string(g_OPT_MpSettings.Get(0)->GetFirstValue("srv.adminpassword", "")));
   if (wanted.empty()) return;
   if (wanted != password) {
-    for (const std::string& who : {identity, address}) failed_logins[who].count++, failed_logins[who].last = now;
+    for (const std::string& who : {identity, address}) {
+      failed_logins[who].count++;
+      failed_logins[who].last = now;
+    }
     client->login_attempts--;
     GNT_LogEvent("wrong administrator's password: %s", GNT_LogName(*client));
     return AnswerNumber(&issuer, TEXT_WRONG_PASSWORD, client->login_attempts);

@@ -39,10 +39,16 @@ static std::string FileName(const char* path) {
 bool s_GM_MP_MutatorDef::Read(const char* file) {
   constexpr const char* GROUP = "Mutator";
   s_COM_IFB ini;
-  if (!COM_IFB_Init(&ini, file)) return COM_IFB_ShowError(&ini, file), false;
+  if (!COM_IFB_Init(&ini, file)) {
+    COM_IFB_ShowError(&ini, file);
+    return false;
+  }
   i32 number = 0;
   const bool named = FMT_ReadInt(Param(&ini, GROUP, "menuname").c_str(), &number) && number > 0;
-  if (!named) return COM_IFB_Complain(&ini, GROUP, "menuname", "\"menuname\" must be the number of a text"), false;
+  if (!named) {
+    COM_IFB_Complain(&ini, GROUP, "menuname", "\"menuname\" must be the number of a text");
+    return false;
+  }
   menu_name = static_cast<u32>(number);
   if (FMT_ReadInt(Param(&ini, GROUP, "menuhint").c_str(), &number)) menu_hint = static_cast<u32>(number);
   if (FMT_ReadInt(Param(&ini, GROUP, "multiple").c_str(), &number)) multiple = number != 0;
@@ -145,7 +151,8 @@ bool c_GM_MP_ServerSettings::MakeEntry(s_GM_MP_Map* map, const char* mode, s_GM_
   if (!path) return false;
   out->user_map_id = map->user_map_id;
   out->map_ini = map->user_map_id ? path : FMT_Text("%s\\%s", MP_MAPS_FOLDER, path);
-  out->map_name = map->name, out->mode_name = found->name;
+  out->map_name = map->name;
+  out->mode_name = found->name;
   if (!found->settings_file.empty())
     out->settings.LoadDefinitions(found->settings_file.c_str());
   else
@@ -252,7 +259,10 @@ bool c_GM_MP_ServerSettings::ReadRotation(const s_COM_IFB* ini, const char* grou
 bool c_GM_MP_ServerSettings::ReadMutator(const s_COM_IFB* ini, const char* group) {
   const std::string name = Param(ini, group, "deffile");
   s_GM_MP_MutatorDef* const definition = GM_MP_main.mutators.Find(name.c_str());
-  if (!definition) return CNS_AddTxt("%s, [%s]: no such mutator: %s", ini->path, group, name), false;
+  if (!definition) {
+    CNS_AddTxt("%s, [%s]: no such mutator: %s", ini->path, group, name);
+    return false;
+  }
   AddMutator(definition, nullptr);
   mutators.back().settings.ReadValues(ini, group);
   NameMistakes(ini, group, mutators.back().settings, "deffile");
@@ -262,7 +272,10 @@ bool c_GM_MP_ServerSettings::ReadMutator(const s_COM_IFB* ini, const char* group
 bool c_GM_MP_ServerSettings::Load(const char* path) {
   Clear();
   s_COM_IFB ini;
-  if (!COM_IFB_Init(&ini, path)) return COM_IFB_ShowError(&ini, path), false;
+  if (!COM_IFB_Init(&ini, path)) {
+    COM_IFB_ShowError(&ini, path);
+    return false;
+  }
   settings.LoadDefinitions(MP_SETTINGS_FILE);
   settings.ReadValues(&ini, SETTINGS_GROUP);
   NameMistakes(&ini, SETTINGS_GROUP, settings, "");
@@ -272,7 +285,10 @@ bool c_GM_MP_ServerSettings::Load(const char* path) {
     Clear();
     return false;
   }
-  if (rotation.empty()) return Clear(), Refuse(&ini, "Map 1", "a server needs at least one map");
+  if (rotation.empty()) {
+    Clear();
+    return Refuse(&ini, "Map 1", "a server needs at least one map");
+  }
   for (const std::string& group : groups)
     if (group.starts_with("Mutator")) ReadMutator(&ini, group.c_str());
   COM_IFB_Release(&ini);
@@ -349,10 +365,12 @@ bool c_GM_MP_ServerSettings::EncodeForQuery(const s_OPT_Table* settings, char* t
   if (stream.failed) return false;
   std::string out;
   for (u32 i = 0; i < stream.GetByteLength(); i++) {
-    if (packed[i] < 254)
+    if (packed[i] < 254) {
       out += static_cast<char>(packed[i] + 1);
-    else
-      out += '\xFF', out += packed[i] == 254 ? '\2' : '\1';
+    } else {
+      out += '\xFF';
+      out += packed[i] == 254 ? '\2' : '\1';
+    }
   }
   if (out.size() + 1 > *length) return false;
   memcpy(text, out.c_str(), out.size() + 1);

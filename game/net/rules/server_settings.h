@@ -24,7 +24,10 @@ struct s_GM_MP_MutatorDef {
 
 class s_GM_MP_MutatorCatalogue {
  public:
-  u32 GetCount() { return Load(), static_cast<u32>(definitions.size()); }
+  u32 GetCount() {
+    Load();
+    return static_cast<u32>(definitions.size());
+  }
   s_GM_MP_MutatorDef* Get(u32 index);  // null behind the last one
   s_GM_MP_MutatorDef* Find(const char* name);
   void Load();  // on first use
@@ -93,7 +96,10 @@ class c_GM_MP_ServerSettings {
 
 struct s_GM_MP_NextMap {
   c_GM_MP_ServerSettings* settings = nullptr;
-  void Release() { delete settings, settings = nullptr; }
+  void Release() {
+    delete settings;
+    settings = nullptr;
+  }
 };
 
 void GM_MP_LimitClasses();  // once they are loaded

@@ -11,11 +11,15 @@ s_OPT_TableSet g_OPT_MpSettings;
 
 template <class IO>
 void Layout(IO& io, s_MSG_Settings& m) {
-  io.Bits(m.table, 1), io.Bits(m.whole, 1);
+  io.Bits(m.table, 1);
+  io.Bits(m.whole, 1);
   if (!m.whole) io.Bits(m.index, 8);
   if constexpr (IO::reading) {
     const s_OPT_Table& own = *g_OPT_MpSettings.Get(m.table);
-    if (m.whole) return m.values = own, io.Require(m.values.ReadStream(&io.stream));
+    if (m.whole) {
+      m.values = own;
+      return io.Require(m.values.ReadStream(&io.stream));
+    }
     io.Require(m.index < own.GetCount());
     if (!io.stream.failed) m.values.settings.emplace_back(own.settings[m.index]).ReadStream(&io.stream);
   } else if (m.whole) {
@@ -94,11 +98,15 @@ bool s_OPT_Table::OnCommand(const s_CNS_exec* command) {
   for (s_OPT_Setting& setting : settings) {
     if (command->id != setting.get_command && command->id != setting.set_command) continue;
     if (command->client && !(setting.flags & OPT_ADMIN)) return true;  // all others belong to this machine alone
-    if (command->id == setting.get_command)
-      return command->client ? AnswerClient(command, setting) : setting.PrintToConsole(), true;
+    if (command->id == setting.get_command) {
+      command->client ? AnswerClient(command, setting) : setting.PrintToConsole();
+      return true;
+    }
     const bool is_the_servers = this == g_OPT_MpSettings.Get(0) || this == g_OPT_MpSettings.Get(1);
-    if (is_the_servers && !(setting.flags & OPT_ADMIN) && GNT_game.IsMultiplayer() && !GNT_game.IsServer())
-      return CNS_AddTxt("Only whoever runs the server can change that"), true;
+    if (is_the_servers && !(setting.flags & OPT_ADMIN) && GNT_game.IsMultiplayer() && !GNT_game.IsServer()) {
+      CNS_AddTxt("Only whoever runs the server can change that");
+      return true;
+    }
     if (setting.params.size() > std::size(command->arg)) return true;
     if (setting.flags & OPT_ADMIN) {
       if (!GNT_game.IsServer()) {

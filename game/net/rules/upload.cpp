@@ -153,7 +153,10 @@ std::string c_GNT_Upload::FormatStatus() const {
 
 bool c_GNT_Upload::Start(u32 new_slot, const s_GNT_UploadRequest& request, t_GNT_UploadDone done) {
   constexpr size_t LONGEST_PATH = 255;
-  on_server = true, slot = new_slot, client = request.client, on_done = done;
+  on_server = true;
+  slot = new_slot;
+  client = request.client;
+  on_done = done;
   if (request.sources.size() != request.targets.size() || request.sources.size() > UPLOAD_MAX_FILES) return false;
   if (request.sources.empty() || request.arguments.size() > UPLOAD_MAX_ARGUMENTS) return false;
   s_MSG_Transfer list{
@@ -186,7 +189,10 @@ void c_GNT_Upload::ReadParts(const s_MSG_TransferAnswer& m) {
 }
 
 bool c_GNT_Upload::SendChunk(u32 size) {
-  if (IsComplete()) return Finish(1), false;
+  if (IsComplete()) {
+    Finish(1);
+    return false;
+  }
   const s_GNT_UploadFile& f = files[file];
   const u32 length = std::min(size, f.size - offset);
   std::vector<u8> bytes(length);
@@ -194,7 +200,10 @@ bool c_GNT_Upload::SendChunk(u32 size) {
     handle = FS_fopen(f.source.c_str(), "rb");
     if (handle) fseek(handle, static_cast<long>(offset), SEEK_SET);
   }
-  if (!handle || fread(bytes.data(), 1, length, handle) != length) return Finish(0), false;
+  if (!handle || fread(bytes.data(), 1, length, handle) != length) {
+    Finish(0);
+    return false;
+  }
   Send(client, {.kind = s_MSG_Transfer::DATA, .slot = slot, .data = std::move(bytes)});
   if (!on_way++) ack_timer = PATIENCE;
   offset += length;
@@ -262,7 +271,8 @@ bool c_GNT_Upload::OpenTarget() {
 bool c_GNT_Upload::Receive(const u8* data, u32 length) {
   if (IsComplete() || length > files[file].size - offset || (!handle && !OpenTarget())) return false;
   if (fwrite(data, 1, length, handle) != length) return false;
-  offset += length, received += length;
+  offset += length;
+  received += length;
   if (received) estimate = elapsed * static_cast<float>(total - resumed) / static_cast<float>(received);
   if (offset < files[file].size) return true;
   const bool written = !fclose(handle);
@@ -328,7 +338,8 @@ void c_GNT_UploadManager::OnAck(u32 client) {
   c_GNT_Upload* const transfer = Find(client);
   if (!transfer || transfer->state == UPLOAD_LISTED) return;  // for the last pieces of the transfer before
   if (transfer->on_way) {
-    transfer->on_way--, transfer->ack_timer = PATIENCE;
+    transfer->on_way--;
+    transfer->ack_timer = PATIENCE;
     transfer->state = UPLOAD_READY;
     return;
   }
@@ -343,7 +354,8 @@ void c_GNT_UploadManager::EndTransfersOf(u32 client) {
 }
 
 void c_GNT_UploadManager::Release() {
-  transfers.clear(), received_map.clear();
+  transfers.clear();
+  received_map.clear();
   cancelled = false;
   receiving.reset();
   hashes = {};
@@ -358,12 +370,17 @@ void c_GNT_UploadManager::TickReceiving(float dt) {
 }
 
 void c_GNT_UploadManager::OnFileList(const s_MSG_Transfer& m) {
-  receiving.reset(), received_map.clear();
+  receiving.reset();
+  received_map.clear();
   cancelled = false;
   receiving = std::make_unique<c_GNT_Upload>();
-  receiving->slot = GetSlot(), receiving->client = GNT_game.client_id;
+  receiving->slot = GetSlot();
+  receiving->client = GNT_game.client_id;
   COM_LDR_Download_Init();
-  if (!IsAllowed(m)) return GNT_DropMessage(), receiving->GiveUp();
+  if (!IsAllowed(m)) {
+    GNT_DropMessage();
+    return receiving->GiveUp();
+  }
   if (GM_MP_running.GetMap()) return receiving->GiveUp();  // it has what it plays, and will ask for the next one then
   receiving->ReadList(m);
   MakeRoom(receiving->files);
@@ -381,7 +398,10 @@ void c_GNT_UploadManager::OnOffsets(const s_MSG_Transfer& m) {
     t->GiveUp();
     return void(GNT_main.SetNetError(GNT_ERR_JOIN_UNKNOWN, 0));
   }
-  for (size_t i = 0; i < t->files.size(); i++) t->files[i].resume = m.offsets[i], t->resumed += m.offsets[i];
+  for (size_t i = 0; i < t->files.size(); i++) {
+    t->files[i].resume = m.offsets[i];
+    t->resumed += m.offsets[i];
+  }
   t->BeginFile(0);
   t->state = UPLOAD_READY;
   if (t->IsComplete()) OnWhole();
@@ -416,7 +436,9 @@ const s_COM_LDR_Download* c_GNT_UploadManager::GetProgress() {
   if (t->IsComplete()) return &progress;
   const s_GNT_UploadFile& f = t->files[t->file];
   progress.file = f.source.c_str();
-  progress.resumed = f.resume, progress.done = t->offset - f.resume, progress.size = f.size;
+  progress.resumed = f.resume;
+  progress.done = t->offset - f.resume;
+  progress.size = f.size;
   return &progress;
 }
 

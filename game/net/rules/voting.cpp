@@ -147,9 +147,12 @@ void c_GM_MP_Voting::Start(u32 client, u32 new_initiator, u32 new_kind, const vo
     LogStart(new_initiator, new_kind, copy);
     server->Send(server->Others(), SRV_VOTING, s_MSG_Vote{.kind = new_kind, .initiator = new_initiator, .data = copy});
   }
-  kind = new_kind, initiator = new_initiator, data = copy;
+  kind = new_kind;
+  initiator = new_initiator;
+  data = copy;
   time_left = VOTE_SECONDS;
-  cast = yes = 0, own_choice = VOTE_UNDECIDED;
+  cast = yes = 0;
+  own_choice = VOTE_UNDECIDED;
   voted.clear();
   const c_GNT_player* const own = GNT_players->GetLocalNetPlayer();
   if (own && own->id == initiator) CNS_AddTxt(GAM_CNS_GetText(TEXT_STARTED));
@@ -170,7 +173,8 @@ void c_GM_MP_Voting::OnClientChoice(u32 client, const s_MSG_Byte& m) {
 
 void c_GM_MP_Voting::OnMessage(const s_MSG_Vote& m) {
   if (m.counts) {
-    cast = m.cast, yes = m.yes;
+    cast = m.cast;
+    yes = m.yes;
     return;
   }
   const bool has_target = m.kind == VOTE_KICK || m.kind == VOTE_BAN;

@@ -17,7 +17,10 @@ bool c_GNT_Blasts::IsUsual(const s_GM_explosion& explosion) const {
   constexpr float PACKED = 1.05f;
   constexpr u32 HARMLESS = EXPL_NO_IMPULSES | EXPL_NO_SCORCH;
   s_GM_explosion most;
-  most.radius = 10, most.damage = 250, most.impulse = 1000, most.budget = 10;
+  most.radius = 10;
+  most.damage = 250;
+  most.impulse = 1000;
+  most.budget = 10;
   const auto known = std::ranges::find(strongest, explosion.weapon, &s_GM_explosion::weapon);
   if (known != strongest.end()) most = *known;
   return !(explosion.flags & ~(most.flags | HARMLESS)) &&

@@ -28,7 +28,8 @@ void c_GNT_Passage::AddLadder(const s_GNT_PlayerSnapshot& state) {
   const c_Vector3 beside = ladder->bottom + ladder->step * std::clamp(got_on, 0.0f, float(ladder->top_rung) + 1);
   if (std::min(beside.Dist(state.position), ladder->top.Dist(state.position)) > REACH) return;
   ends = {ladder->bottom, ladder->top, ladder->bottom + ladder->step * (float(state.ladder.rung) + 0.75f)};
-  count = 3, number = state.ladder.ladder;
+  count = 3;
+  number = state.ladder.ladder;
 }
 
 void c_GNT_Passage::AddBarrier(const s_GNT_PlayerSnapshot& state) {
@@ -44,5 +45,6 @@ void c_GNT_Passage::AddBarrier(const s_GNT_PlayerSnapshot& state) {
   if (told.correction.Length() > 2 * way.Length() + PACKED) return;
   if (std::min(target.Dist(state.position), end.Dist(state.position)) > REACH + way.Length()) return;
   ends = {target, end};
-  count = 2, number = told.barrier;
+  count = 2;
+  number = told.barrier;
 }

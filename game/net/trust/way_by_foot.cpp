@@ -23,7 +23,10 @@ float GNT_FindWayByFoot(const c_Vector3& from, const c_Vector3& to, float* heigh
   if (from.Dist2(to) == 0) return 0;
   const c_Vector3 up(0, 0, 1), start = from + up * *height;
   for (const float end : {CHEST, GNT_LOW_HEIGHT})
-    if (IsFree(start, to + up * end)) return *height = end, GNT_GetEffort(from, to);
+    if (IsFree(start, to + up * end)) {
+      *height = end;
+      return GNT_GetEffort(from, to);
+    }
 
   c_Vector3 aside(to.y - from.y, from.x - to.x, 0);
   aside.Normalize();
@@ -33,7 +36,9 @@ float GNT_FindWayByFoot(const c_Vector3& from, const c_Vector3& to, float* heigh
                                middle + aside * 2,    middle - aside * 2};
   for (const c_Vector3& corner : corners)
     for (const float end : {CHEST, GNT_LOW_HEIGHT})
-      if (IsFree(start, corner + up * end) && IsFree(corner + up * end, to + up * end))
-        return *height = end, GNT_GetEffort(from, corner) + GNT_GetEffort(corner, to);
+      if (IsFree(start, corner + up * end) && IsFree(corner + up * end, to + up * end)) {
+        *height = end;
+        return GNT_GetEffort(from, corner) + GNT_GetEffort(corner, to);
+      }
   return -1;
 }

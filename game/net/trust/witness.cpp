@@ -47,19 +47,28 @@ void c_GNT_Witness::Restart(const c_Vector3& place) {
   *this = {};
   rounds_before = left;
   trail.Restart(place);
-  told = place, floor = place.z;
+  told = place;
+  floor = place.z;
 }
 
 void c_GNT_Witness::OnPut(const c_Vector3& place) {
-  put = place, put_time = 0, at_put = true;
-  floor = place.z, air_time = 0;
+  put = place;
+  put_time = 0;
+  at_put = true;
+  floor = place.z;
+  air_time = 0;
 }
 
 void c_GNT_Witness::Tick(float dt, const c_GM_player& character) {
   constexpr float LOOK = 0.1f, SLOWING = 4;  // seconds, m/s2
   trail.Tick(dt, character.pos);
-  age += dt, put_time += dt, blow.age += dt, air_time += dt;
-  silence += dt, settling -= dt, set_back -= dt;
+  age += dt;
+  put_time += dt;
+  blow.age += dt;
+  air_time += dt;
+  silence += dt;
+  settling -= dt;
+  set_back -= dt;
   thrown = std::max(thrown - SLOWING * dt, 0.0f);
   out_of_action = character.GetPhase() == e_GM_pl_phase::alive ? 0 : out_of_action + dt;
   for (s_GNT_Budget* const budget : {&walking, &firing, &loading, &healing}) budget->Tick(HURRY * dt);
@@ -72,8 +81,10 @@ void c_GNT_Witness::SeeArms(float dt, const c_GM_player& character) {
   u32 count = character.ListWeaponIds(now, PL_SLOTS * PL_SLOT_SIZE);
   const s_GM_veh_seat* const seat = character.link.GetSeat();
   gun.gone += dt;
-  if (const c_GM_mwp* const served = seat ? seat->gun : character.link.gun)
-    now[count++] = served->weapon_type, gun = {served->weapon_type};
+  if (const c_GM_mwp* const served = seat ? seat->gun : character.link.gun) {
+    now[count++] = served->weapon_type;
+    gun = {served->weapon_type};
+  }
   for (s_Arm& arm : arms) arm.gone += dt;
   for (const u32 weapon : std::span(now, count)) {
     auto known = std::ranges::find(arms, weapon, &s_Arm::weapon);
@@ -85,7 +96,10 @@ void c_GNT_Witness::SeeArms(float dt, const c_GM_player& character) {
   }
 }
 
-void c_GNT_Witness::OnView(const c_Vector3& direction) { views[0] = views[1], views[1] = direction; }
+void c_GNT_Witness::OnView(const c_Vector3& direction) {
+  views[0] = views[1];
+  views[1] = direction;
+}
 
 void c_GNT_Witness::OnHeard() {
   constexpr float DEAD = 0.35f, UNTIL_HE_KNOWS = 3;  // seconds
@@ -137,7 +151,11 @@ bool c_GNT_Witness::CanMove(const s_GNT_PlayerSnapshot& before, const s_GNT_Play
   constexpr float MOST = 2, LONGEST_RIDE = 1;  // seconds
   const c_GNT_Passage left(before), entered(now);
   const c_Vector3 &from = before.position, &to = now.position;
-  if (entered.IsSame(left)) return told = to, at_put = false, true;
+  if (entered.IsSame(left)) {
+    told = to;
+    at_put = false;
+    return true;
+  }
   const bool from_put = before.mode == PL_MODE_SEAT ||
                         ((at_put || put_time < GNT_LATE) && put.Dist2(to) < std::min(from.Dist2(to), told.Dist2(to)));
   c_Vector3 start = from_put ? put : told.Dist2(to) < from.Dist2(to) ? told : from;
@@ -146,14 +164,19 @@ bool c_GNT_Witness::CanMove(const s_GNT_PlayerSnapshot& before, const s_GNT_Play
   if (left.Exists() && !from_put) {
     const c_Vector3 end = left.GetNearestEnd(to);
     ride = std::min(GNT_GetEffort(start, end) / speed, LONGEST_RIDE);
-    start = end, followed = GNT_LOW_HEIGHT;
+    start = end;
+    followed = GNT_LOW_HEIGHT;
   }
   const float way = GNT_FindWayByFoot(start, entered.Exists() ? entered.GetNearestEnd(start) : to, &followed);
-  if (left.Exists() || entered.Exists() || from_put) floor = to.z, air_time = 0;
+  if (left.Exists() || entered.Exists() || from_put) {
+    floor = to.z;
+    air_time = 0;
+  }
   if (way < 0 || !IsHeld(now, character) || !walking.Take(way / speed + ride, MOST)) return false;
   height = followed;
   if (from_put) put_time = GNT_LATE;
-  told = to, at_put = false;
+  told = to;
+  at_put = false;
   return true;
 }
 
@@ -163,14 +186,21 @@ static bool FindFloor(const c_Vector3& feet, const c_GM_player& character, float
   const c_Vector3 from = feet + c_Vector3(0, 0, KNEE), way(0, 0, -KNEE - BELOW);
   s_SweepHit hit;
   SweepLevel({from, RADIUS}, RADIUS, way, &hit);  // no wall beside him
-  if (hit.t < 1) return *height = std::min(from.z + way.z * hit.t - RADIUS, feet.z), true;
+  if (hit.t < 1) {
+    *height = std::min(from.z + way.z * hit.t - RADIUS, feet.z);
+    return true;
+  }
   s_COM_COL_info_col hits[4];
   s_GAM_COL_LineCollide line;
   line.flags = COLF_PHYSICS | COLF_PHYSICS_SYNC | COLF_PLAYERS | COLF_REMOTE_HUMANS;
-  line.start = &from, line.segment = &way, line.ignore = &character;
-  line.results = hits, line.capacity = std::size(hits);
+  line.start = &from;
+  line.segment = &way;
+  line.ignore = &character;
+  line.results = hits;
+  line.capacity = std::size(hits);
   if (!(character.state_flags & PL_SWIMMING) && !GAM_COL_GetLineCollide(&line)) return false;
-  return *height = feet.z, true;
+  *height = feet.z;
+  return true;
 }
 
 bool c_GNT_Witness::IsHeld(const s_GNT_PlayerSnapshot& now, const c_GM_player& character) {
@@ -179,8 +209,15 @@ bool c_GNT_Witness::IsHeld(const s_GNT_PlayerSnapshot& now, const c_GM_player& c
   if (air_time < OFTEN && now.position.z <= floor + LONGEST_JUMP) return true;
   const c_Vector3 chest = now.position + c_Vector3(0, 0, 1);
   float lift;  // his may be elsewhere
-  if (COL_GetMovingFloor(&chest, 2, &lift)) return floor = now.position.z, air_time = 0, true;
-  if (thrown > 0 || FindFloor(now.position, character, &floor)) return air_time = 0, true;
+  if (COL_GetMovingFloor(&chest, 2, &lift)) {
+    floor = now.position.z;
+    air_time = 0;
+    return true;
+  }
+  if (thrown > 0 || FindFloor(now.position, character, &floor)) {
+    air_time = 0;
+    return true;
+  }
   const float falling = std::max(air_time - LATE, 0.0f);
   return now.position.z <= floor + LONGEST_JUMP - (now.mode == PL_MODE_PRONE ? DROP_LYING : DROP) * falling * falling;
 }
@@ -208,7 +245,10 @@ bool c_GNT_Witness::CanBlast(u32 weapon, const c_GM_player& thrower) {
 bool c_GNT_Witness::Use(const c_tweap& thrown, c_GNT_Rounds::e_Use use, const c_GM_player& character) {
   for (const s_GM_WeapBatch& batch : thrown.batches) {
     const s_GNT_Cost cost = GNT_GetCost(thrown, batch, CountFlying(batch), character);
-    if (CountFlying(batch) && Has(cost, use, character)) return Spend(cost, use, character), true;
+    if (CountFlying(batch) && Has(cost, use, character)) {
+      Spend(cost, use, character);
+      return true;
+    }
   }
   return false;
 }

@@ -59,9 +59,12 @@ float GetFreePart(const c_Vector3& from, const c_Vector3& way, const s_GM_Missil
   s_COM_COL_info_col hits[32];
   s_GAM_COL_LineCollide line;
   line.flags = COLF_GEOMETRY;
-  line.start = &from, line.segment = &way;
-  line.missile_group = missile.group, line.budget = missile.piercing + missile.piercing_range;
-  line.results = hits, line.capacity = std::size(hits);
+  line.start = &from;
+  line.segment = &way;
+  line.missile_group = missile.group;
+  line.budget = missile.piercing + missile.piercing_range;
+  line.results = hits;
+  line.capacity = std::size(hits);
   if (!GAM_COL_GetLineCollide(&line) || hits[line.count - 1].passes) return 1;
   return std::min(hits[line.count - 1].factor, 1.0f);
 }
@@ -81,8 +84,10 @@ bool TurnsThere(const c_Vector3& at, const c_Vector3& before, const c_Vector3& a
   s_COM_COL_info_col hits[8];
   s_GAM_COL_LineCollide line;
   line.flags = COLF_GEOMETRY | COLF_WATER | COLF_PHYSICS | COLF_PHYSICS_SYNC;
-  line.start = &from, line.segment = &way;
-  line.results = hits, line.capacity = std::size(hits);
+  line.start = &from;
+  line.segment = &way;
+  line.results = hits;
+  line.capacity = std::size(hits);
   return turn > SHARPEST && GAM_COL_GetLineCollide(&line);
 }
 
@@ -129,7 +134,8 @@ void GNT_EndAtWalls(s_GM_shot* shot) {
     const bool turns = length > MARGIN && direction.Length2() > 0 && !TurnsThere(at, direction, way);
     const float free = IsHit(item) ? length : turns ? 0 : length * GetFreePart(at, way * length, missile);
     if (free < length - MARGIN || turns) {
-      item.tag = SHOT_END, item.to.point = at + way * free;
+      item.tag = SHOT_END;
+      item.to.point = at + way * free;
       while (&shot->items.back() != &item) shot->items.pop_back();
       return;
     }
@@ -148,9 +154,15 @@ bool c_GNT_Witness::FindRounds(u32 missile, const c_GM_player& shooter, s_GNT_Co
     if (!fires(type)) continue;
     const s_GM_WeapBatch* const batch = FindBatch(*type, missile);
     const s_GNT_Cost wanted = batch ? GNT_GetCost(*type, *batch, batch->shots.size(), shooter) : s_GNT_Cost{};
-    if (!wanted.ammo) return *cost = {}, true;
+    if (!wanted.ammo) {
+      *cost = {};
+      return true;
+    }
     const float left = rounds.GetLeft(wanted.ammo, c_GNT_Rounds::FIRED, shooter);
-    if (left > most) most = left, *cost = wanted;
+    if (left > most) {
+      most = left;
+      *cost = wanted;
+    }
   }
   return Has(*cost, c_GNT_Rounds::FIRED, shooter);
 }
@@ -213,7 +225,8 @@ bool c_GNT_Witness::CanHit(const s_GM_shot& shot, const c_GM_player& shooter, co
       if (!IsFree(at, to, missile)) return false;
       direction = way;
     }
-    at = to, distance += length;
+    at = to;
+    distance += length;
     if (distance > missile.range * SAME + MARGIN) return false;
     if (!IsHit(item)) continue;
 

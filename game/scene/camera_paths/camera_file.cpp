@@ -21,27 +21,41 @@ struct s_Contents {
 
 template <class IO>
 void Layout(IO& io, s_CAM_PosKey& key, const s_Version& version) {
-  io.Value(key.frame), io.Value(key.pos), io.Value(key.dir), io.Value(key.up), io.Value(key.fov);
+  io.Value(key.frame);
+  io.Value(key.pos);
+  io.Value(key.dir);
+  io.Value(key.up);
+  io.Value(key.fov);
   if (version.has_ease) io.Value(key.ease);
 }
 
 template <class IO>
 void Layout(IO& io, s_CAM_TargetKey& key, const s_Version& version) {
-  io.Value(key.frame), io.Value(key.pos);
+  io.Value(key.frame);
+  io.Value(key.pos);
   if (version.has_ease) io.Value(key.ease);
 }
 
 template <class IO>
 void HeaderLayout(IO& io, c_CAM_Anim& anim, s_Contents& contents, s_Version version) {
   u32 unused = 1;
-  io.Value(version.magic), io.Value(version.header_size);
+  io.Value(version.magic);
+  io.Value(version.header_size);
   if (version.has_ease) io.Value(unused);
   io.Text(anim.name, NAME_FIELD);
-  io.Value(contents.pos_keys), io.Value(anim.start_frame), io.Value(anim.end_frame);
-  Layout(io, anim.base, version), Layout(io, anim.current, version);
-  io.Value(anim.loop), io.Value(anim.fps), io.Value(anim.option), io.Value(anim.dist_per_frame);
-  io.Value(contents.flags), io.Value(contents.target_keys);
-  Layout(io, anim.target_base, version), Layout(io, anim.current_target, version);
+  io.Value(contents.pos_keys);
+  io.Value(anim.start_frame);
+  io.Value(anim.end_frame);
+  Layout(io, anim.base, version);
+  Layout(io, anim.current, version);
+  io.Value(anim.loop);
+  io.Value(anim.fps);
+  io.Value(anim.option);
+  io.Value(anim.dist_per_frame);
+  io.Value(contents.flags);
+  io.Value(contents.target_keys);
+  Layout(io, anim.target_base, version);
+  Layout(io, anim.current_target, version);
 }
 
 const s_Version* FindVersion(const std::vector<u8>& file) {
@@ -61,7 +75,10 @@ bool ReadHeader(s_ByteReader& in, const s_Version& version, c_CAM_Anim& anim, s_
   HeaderLayout(in, anim, contents, version);
   anim.mode = static_cast<e_CAM_AnimMode>(contents.flags & ~WITH_TANGENTS);
   anim.ref_frame = anim.start_frame;
-  if (anim.mode != CAM_MODE_TARGET) anim.target_base = anim.current_target = {}, contents.target_keys = 0;
+  if (anim.mode != CAM_MODE_TARGET) {
+    anim.target_base = anim.current_target = {};
+    contents.target_keys = 0;
+  }
   if (!IsFinite(anim.fps) || !IsFinite(anim.dist_per_frame)) return false;
   if (anim.fps <= 0) anim.fps = c_CAM_Anim().fps;
   if (anim.dist_per_frame == 0) anim.dist_per_frame = 1;
@@ -111,10 +128,14 @@ std::vector<u8> CAM_ANM_Write(const c_CAM_Anim& source) {
   s_Contents contents{anim.pos_path.Count(), anim.target_path.Count(), anim.mode | WITH_TANGENTS};
   s_ByteWriter out;
   HeaderLayout(out, anim, contents, V2);
-  for (u32 i = 0; i < contents.pos_keys; i++)
-    Layout(out, anim.pos_keys[i], V2), out.Vec3(anim.GetPathTangent(i, CAM_SET_CAMERA));
-  for (u32 i = 0; i < contents.target_keys; i++)
-    Layout(out, anim.target_keys[i], V2), out.Vec3(anim.GetPathTangent(i, CAM_SET_TARGET));
+  for (u32 i = 0; i < contents.pos_keys; i++) {
+    Layout(out, anim.pos_keys[i], V2);
+    out.Vec3(anim.GetPathTangent(i, CAM_SET_CAMERA));
+  }
+  for (u32 i = 0; i < contents.target_keys; i++) {
+    Layout(out, anim.target_keys[i], V2);
+    out.Vec3(anim.GetPathTangent(i, CAM_SET_TARGET));
+  }
   return std::move(out.bytes);
 }
 

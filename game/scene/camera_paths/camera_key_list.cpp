@@ -51,7 +51,10 @@ u32 c_CAM_KeyList::AddKey(const c_Vector3& point, const c_Vector3& tangent) {
 bool c_CAM_KeyList::InsertKey(u32 index, const c_Vector3& point, const c_Vector3* given) {
   if (index > count) return false;
   const c_Vector3 tangent = given ? *given : c_Vector3();
-  if (index == count) return AddKey(point, tangent), true;
+  if (index == count) {
+    AddKey(point, tangent);
+    return true;
+  }
   if (index > 0) {
     s_CAM_Segment& split = segs[index - 1];
     const s_CAM_Segment first{split.p0, split.t0, point, tangent};
@@ -87,7 +90,10 @@ bool c_CAM_KeyList::RemoveKey(u32 index) {
 
 bool c_CAM_KeyList::Write(u32 index, t_Field outgoing, t_Field incoming, const c_Vector3& value, e_CAM_KeySide side) {
   if (index >= count) return false;
-  const auto write = [&](s_CAM_Segment& segment, t_Field field) { segment.*field = value, segment.arc.clear(); };
+  const auto write = [&](s_CAM_Segment& segment, t_Field field) {
+    segment.*field = value;
+    segment.arc.clear();
+  };
   const bool both = side == CAM_SIDE_BOTH;
   if (index > 0 && (both || side == CAM_SIDE_INCOMING)) write(segs[index - 1], incoming);
   if (index == 0 || (index + 1 < count && (both || side == CAM_SIDE_OUTGOING))) write(segs[index], outgoing);
@@ -96,9 +102,14 @@ bool c_CAM_KeyList::Write(u32 index, t_Field outgoing, t_Field incoming, const c
 
 bool c_CAM_KeyList::Read(u32 index, t_Field outgoing, t_Field incoming, c_Vector3& out, e_CAM_KeySide side) const {
   if (index >= count) return false;
-  if (index > 0 && (side == CAM_SIDE_INCOMING || side == CAM_SIDE_OWN)) return out = segs[index - 1].*incoming, true;
-  if (side == CAM_SIDE_OWN || (side == CAM_SIDE_OUTGOING && index + 1 < count))
-    return out = segs[index].*outgoing, true;
+  if (index > 0 && (side == CAM_SIDE_INCOMING || side == CAM_SIDE_OWN)) {
+    out = segs[index - 1].*incoming;
+    return true;
+  }
+  if (side == CAM_SIDE_OWN || (side == CAM_SIDE_OUTGOING && index + 1 < count)) {
+    out = segs[index].*outgoing;
+    return true;
+  }
   return false;
 }
 
@@ -150,7 +161,10 @@ bool c_CAM_KeyList::NearestPoint(const c_Vector3& point, c_Vector3& out) const {
     c_Vector3 candidate;
     CALC_NearestPointLineSegment(&point, &segment.p0, &chord, &candidate);
     const float distance = candidate.Dist(point);
-    if (distance < best) best = distance, out = candidate;
+    if (distance < best) {
+      best = distance;
+      out = candidate;
+    }
   }
   return true;
 }

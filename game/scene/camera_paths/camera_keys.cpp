@@ -22,15 +22,20 @@ struct s_Track {
     const u32 index = static_cast<u32>(place - keys.begin());
     keys.insert(place, key);
     path.InsertKey(index, key.pos, tangent);
-    if (!tangent) path.AutoTangent(index - 1), path.AutoTangent(index);
-    Ease(index - 1), Ease(index);
+    if (!tangent) {
+      path.AutoTangent(index - 1);
+      path.AutoTangent(index);
+    }
+    Ease(index - 1);
+    Ease(index);
     return static_cast<i32>(index);
   }
 
   i32 Remove(u32 index) {
     if (!path.RemoveKey(index)) return CAM_BAD_INDEX;
     keys.erase(keys.begin() + index);
-    Ease(index - 1), Ease(index);
+    Ease(index - 1);
+    Ease(index);
     return static_cast<i32>(keys.size());
   }
 };
@@ -70,7 +75,8 @@ int Move(s_Track<t_Key> track, std::span<const s_CAM_KeyMove> moves) {
 
 void c_CAM_Anim::Init(const std::string& new_name, const s_CAM_PosKey& placement, e_CAM_AnimMode new_mode) {
   *this = {};
-  name = new_name, mode = new_mode;
+  name = new_name;
+  mode = new_mode;
   base = placement;
   base.frame = start_frame;
   current = base;
@@ -89,12 +95,18 @@ i32 c_CAM_Anim::FindKeyIndex(i32 frame, e_CAM_KeySet set) const {
 }
 
 s_CAM_PosKey c_CAM_Anim::Absolute(s_CAM_PosKey key) const {
-  key.pos += base.pos, key.dir += base.dir, key.up += base.up, key.fov += base.fov;
+  key.pos += base.pos;
+  key.dir += base.dir;
+  key.up += base.up;
+  key.fov += base.fov;
   return key;
 }
 
 s_CAM_PosKey c_CAM_Anim::Relative(s_CAM_PosKey key) const {
-  key.pos -= base.pos, key.dir -= base.dir, key.up -= base.up, key.fov -= base.fov;
+  key.pos -= base.pos;
+  key.dir -= base.dir;
+  key.up -= base.up;
+  key.fov -= base.fov;
   return key;
 }
 

@@ -7,7 +7,10 @@
 
 namespace {
 
-c_Vector3 Unit(c_Vector3 v) { return v.Normalize(), v; }
+c_Vector3 Unit(c_Vector3 v) {
+  v.Normalize();
+  return v;
+}
 c_Vector3 Mix(const c_Vector3& a, const c_Vector3& b, float x) { return a + (b - a) * x; }
 
 s_CAM_AnmSample Mix(const s_CAM_PosKey& a, const s_CAM_PosKey& b, float x) {
@@ -132,7 +135,10 @@ bool CAM_ANM_Eval(c_CAM_Anim* anim, float time, s_CAM_AnmSample* out, c_Vector3*
   if (!anim || !out || !IsFinite(anim->fps * time)) return false;
   const float frames = anim->fps * time, x = frames - std::floor(frames);
   const i32 first = anim->start_frame + WholeFrame(frames), second = first + (x > 0);
-  if (anim->mode == CAM_MODE_KEYS) return *out = Mix(anim->GetPosAtFrame(first), anim->GetPosAtFrame(second), x), true;
+  if (anim->mode == CAM_MODE_KEYS) {
+    *out = Mix(anim->GetPosAtFrame(first), anim->GetPosAtFrame(second), x);
+    return true;
+  }
 
   // The length includes the last frame's own interval, in which nothing moves.
   s_CAM_PosKey a, b;

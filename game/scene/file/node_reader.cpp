@@ -62,14 +62,20 @@ bool ED_SCN2_Load_Entities(s_ByteReader& in, u32 version, u32 header_flags) {
   constexpr u32 MOST_MISSING = 200;  // with more it is no level of this game
   std::vector<std::string> names(in.Count(sizeof(u32)));
   for (std::string& name : names) in.Text(name, in.Count(1));
-  if (in.failed) return COM_message("Scene file is damaged: entity table"), false;
+  if (in.failed) {
+    COM_message("Scene file is damaged: entity table");
+    return false;
+  }
 
   COM_LDR_StartPart(0.13f, static_cast<u32>(names.size()) + 1);
   u32 missing = 0;
   for (std::string& name : names) {
     if (version >= 6 && !(header_flags & SCO_PATHS_ROOTED) && !IsNoFile(name)) name = Reroot(name);
     missing += !LoadModel(&name);
-    if (missing > MOST_MISSING) return COM_message("%s: too many models are not there", GAM_GetLevelPath()), false;
+    if (missing > MOST_MISSING) {
+      COM_message("%s: too many models are not there", GAM_GetLevelPath());
+      return false;
+    }
     COM_LDR_Update();
   }
 
@@ -83,7 +89,10 @@ bool ED_SCN2_Load_Entities(s_ByteReader& in, u32 version, u32 header_flags) {
       ED_ent_list.ent[slot]->bes = names[name];
     }
   }
-  if (in.failed) return COM_message("Scene file is damaged: entity table"), false;
+  if (in.failed) {
+    COM_message("Scene file is damaged: entity table");
+    return false;
+  }
   return true;
 }
 
@@ -100,7 +109,10 @@ static void PlacePortals(s_NOD* nod) {
 }
 
 void ED_SCN2_DeleteFailedEntities() {
-  if (ED_ent_list.root_nod) PlaceRooms(ED_ent_list.root_nod), PlacePortals(ED_ent_list.root_nod);
+  if (ED_ent_list.root_nod) {
+    PlaceRooms(ED_ent_list.root_nod);
+    PlacePortals(ED_ent_list.root_nod);
+  }
   for (u32 i = 1; i < ED_ent_list.ent.size(); i++) {
     c_ED_entity* entity = ED_ent_list.Get(i);
     if (!entity) continue;
@@ -211,7 +223,8 @@ void ReadObject(s_NOD* nod, s_NodeLoad& load) {
   obj->flags = (obj->flags & I3D_OBJ_MODEL_FLAGS) | (in.U32() & ~I3D_OBJ_MODEL_FLAGS);
   obj->lgt_a = std::max(in.F32(), 0.0f);
   if (load.version >= 2) obj->lgt_b = std::max(in.F32(), 0.0f);
-  obj->lgt_c = in.U32(), obj->lgt_d = in.U32();
+  obj->lgt_c = in.U32();
+  obj->lgt_d = in.U32();
 }
 
 void ReadSectorRefs(s_NOD* nod, s_NodeLoad& load) {
@@ -291,7 +304,9 @@ void ReadPlayerScript(s_NOD* nod, s_NodeLoad& load) {
 void ReadPortal1(s_NOD* nod, s_NodeLoad& load) {
   auto* portal = Data<s_BES_Portal>(nod);
   s_ByteReader& in = load.in;
-  in.Value(portal->closing), in.Value(portal->items_closing), in.Value(portal->start_fading);
+  in.Value(portal->closing);
+  in.Value(portal->items_closing);
+  in.Value(portal->start_fading);
   LayoutColour(in, *portal);
   in.Value(portal->flags);
   COM_SPO_UpdatePortalProperties(portal);
@@ -315,7 +330,9 @@ void ReadSectorData(s_NOD* nod, s_NodeLoad& load, bool oldest) {
 void ReadSector(s_NOD* nod, s_NodeLoad& load) {
   ReadSectorData(nod, load, false);
   auto* sector = Data<s_BES_Sector>(nod);
-  load.in.Value(sector->shadow_kind), load.in.Value(sector->shadow_value), load.in.Value(sector->shadow_len);
+  load.in.Value(sector->shadow_kind);
+  load.in.Value(sector->shadow_value);
+  load.in.Value(sector->shadow_len);
 }
 
 void ReadValue(s_NOD* nod, s_NodeLoad& load) {
@@ -364,8 +381,12 @@ const s_ChunkRow chunk_rows[] = {
      [](s_NOD* nod, s_NodeLoad& load) {
        auto* event = Data<s_BES_Event>(nod);
        s_ByteReader& in = load.in;
-       in.Value(event->type), in.Value(event->sound), in.Value(event->teff), in.Value(event->param);
-       in.Value(event->value1), in.Value(event->value2);
+       in.Value(event->type);
+       in.Value(event->sound);
+       in.Value(event->teff);
+       in.Value(event->param);
+       in.Value(event->value1);
+       in.Value(event->value2);
      }},
     {CH_WAYPOINT, NK_WAYPOINT, NEEDS_NODE, ReadWaypoint},
     {CH_PLAYER, UDK_PLAYER, NEEDS_DATA,
@@ -376,12 +397,16 @@ const s_ChunkRow chunk_rows[] = {
      [](s_NOD* nod, s_NodeLoad& load) {
        auto* fauna = Data<s_GAM_FaunaNod>(nod);
        s_ByteReader& in = load.in;
-       in.Value(fauna->types), in.Value(fauna->radius), in.Value(fauna->count);
-       in.Value(fauna->colliding), in.Value(fauna->hemisphere);
+       in.Value(fauna->types);
+       in.Value(fauna->radius);
+       in.Value(fauna->count);
+       in.Value(fauna->colliding);
+       in.Value(fauna->hemisphere);
      }},
     {CH_SECTOR, NK_SECTOR, NEEDS_DATA,
      [](s_NOD* nod, s_NodeLoad& load) {
-       load.in.Value(Data<s_BES_Sector>(nod)->w1), load.in.Value(Data<s_BES_Sector>(nod)->w2);
+       load.in.Value(Data<s_BES_Sector>(nod)->w1);
+       load.in.Value(Data<s_BES_Sector>(nod)->w2);
      }},
     {CH_PORTAL_1, NK_PORTAL, NEEDS_DATA, ReadPortal1},
     {CH_OCCLUDER, NK_OCCLUDER, NEEDS_DATA,
@@ -395,14 +420,16 @@ const s_ChunkRow chunk_rows[] = {
     {CH_MP_HELPER, UDK_MP_HELPER, NEEDS_DATA,
      [](s_NOD* nod, s_NodeLoad& load) {
        auto* helper = Data<s_GAM_MpHelperNod>(nod);
-       load.in.Value(helper->group), load.in.Value(helper->key);
+       load.in.Value(helper->group);
+       load.in.Value(helper->key);
        load.in.Skip(sizeof(u32));
      }},
     {CH_RESPAWN_POINT, UDK_RESPAWN_POINT, NEEDS_NODE, ReadValue},
     {CH_CAMERA, UDK_SPECTATOR_CAMERA, NEEDS_DATA,
      [](s_NOD* nod, s_NodeLoad& load) {
        auto* camera = Data<s_GAM_CameraNod>(nod);
-       load.in.Value(camera->character), load.in.Value(camera->value);
+       load.in.Value(camera->character);
+       load.in.Value(camera->value);
      }},
     {CH_LOD, NK_LOD, NEEDS_DATA, ReadLod},
     {CH_ITEM, NK_ITEM, NEEDS_DATA, [](s_NOD* nod, s_NodeLoad& load) { load.in.Value(*Data<u32>(nod)); }},
@@ -504,8 +531,13 @@ s_Head ReadHead(s_ByteReader& in) {
   in.Skip(sizeof(u32));
   if (tag != CH_NODE && tag != CH_NODE_OLD) COM_message("ED_SCN2_Load_Nod err 1");
   s_Head head;
-  in.Value(head.kind), in.Value(head.plain), in.Value(head.entities), in.Value(head.entity), in.Value(head.flags);
-  in.Value(head.clip2), in.Value(head.id);
+  in.Value(head.kind);
+  in.Value(head.plain);
+  in.Value(head.entities);
+  in.Value(head.entity);
+  in.Value(head.flags);
+  in.Value(head.clip2);
+  in.Value(head.id);
   head.flags &= ~(NF_OCCLUDER_SHAPE | NF_SECTOR_SHAPE | NF_ENTITY);
   in.Text(head.name, in.U8());
   if (tag == CH_NODE) head.text = ReadText(in);
@@ -742,7 +774,10 @@ static s_NodeLoad LoadOfEditor(s_ByteReader& in) {
 static void LeaveSectors(s_NOD* nod) {
   if (nod->kind == NK_OBJECT && nod->obj) ED_NOD_UnlinkAllSectors(nod);
   auto* light = nod->kind == NK_LIGHT ? Data<s_lig_light>(nod) : nullptr;
-  if (light && LIG_GetExt(light).light) LIG_MakeExt(light)->sectors.clear(), LIG_MakeExt(light)->sector_mode = 0;
+  if (light && LIG_GetExt(light).light) {
+    LIG_MakeExt(light)->sectors.clear();
+    LIG_MakeExt(light)->sector_mode = 0;
+  }
 }
 
 static void ReadInPlace(s_NOD* nod, const s_Head& head, s_NodeLoad& load) {
@@ -792,7 +827,8 @@ s_NOD* ED_SCN2_Make_Entity(const std::vector<u8>& record, u32 number, const std:
   if (needs_file && !ED_ent_list.LoadBES(model.c_str())) ED_ent_list.LoadPlaceholder(model.c_str());
   s_ByteReader in(record);
   s_NodeLoad load = LoadOfEditor(in);
-  load.number = number, load.is_copy = is_copy;
+  load.number = number;
+  load.is_copy = is_copy;
   if (s_NOD* const nod = ReadNode({ED_ent_list.root_nod}, load)) return nod;
   ED_ent_list.DeleteEntity(number);
   return nullptr;

@@ -44,10 +44,13 @@ namespace {
 struct s_ChunkIO {  // for layouts
   template <class T>
   void Value(const T& v) {
-    if constexpr (std::is_same_v<T, c_Vector3>)
-      Value(v.x), Value(v.y), Value(v.z);
-    else
+    if constexpr (std::is_same_v<T, c_Vector3>) {
+      Value(v.x);
+      Value(v.y);
+      Value(v.z);
+    } else {
       ED_SCN2_Save_AddB(v);
+    }
   }
 } io;
 
@@ -124,8 +127,9 @@ void AddSectorData(s_NOD* nod) {
   const s_GAM_SectorUserData* user = SPO_GetSectorUserData(sector->spo);
   ED_SCN2_Save_AddB(u32{0});
   LayoutSectorUserData(io, user ? *user : s_GAM_SectorUserData());
-  ED_SCN2_Save_AddB(sector->shadow_kind), ED_SCN2_Save_AddB(sector->shadow_value),
-      ED_SCN2_Save_AddB(sector->shadow_len);
+  ED_SCN2_Save_AddB(sector->shadow_kind);
+  ED_SCN2_Save_AddB(sector->shadow_value);
+  ED_SCN2_Save_AddB(sector->shadow_len);
 }
 
 void AddLod(s_NOD* nod) {
@@ -283,7 +287,8 @@ void AddMissingPart(const s_NOD* nod, const s_Children& children, FILE* file) {
   const std::vector<u8>& record = Data<s_GAM_MissingPart>(nod)->record;
   constexpr size_t BEFORE = 3 * sizeof(u32), COUNTS = 2 * sizeof(u32);  // tag, length and kind stand before them
   out.Block(record.data(), BEFORE);
-  out.U32(static_cast<u32>(children.plain.size())), out.U32(static_cast<u32>(children.entities.size()));
+  out.U32(static_cast<u32>(children.plain.size()));
+  out.U32(static_cast<u32>(children.entities.size()));
   out.Block(record.data() + BEFORE + COUNTS, record.size() - BEFORE - COUNTS);
   SCO_Write(out, file);
 }
@@ -378,7 +383,8 @@ void ED_SCN2_Save_Entities(FILE* file) {
       if (is_new) names.push_back(entity->bes);
       name = static_cast<i32>(at->second);
     }
-    table.U32(i), table.I32(name);
+    table.U32(i);
+    table.I32(name);
     entities++;
   }
   s_ByteWriter out;

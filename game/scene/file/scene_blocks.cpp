@@ -86,7 +86,10 @@ void ED_SCN2_Save_SelGroups(FILE* file, bool old_form) {
   for (const s_ED_SelGroup& group : ED_sel_groups.groups) {
     out.Text(group.name, GROUP_NAME_SIZE);
     out.U32(static_cast<u32>(group.members.size()));
-    for (const s_NodRef& member : group.members) out.U32(member.entity), out.U64(member.id);
+    for (const s_NodRef& member : group.members) {
+      out.U32(member.entity);
+      out.U64(member.id);
+    }
     if (!old_form) out.U32(group.detail);
   }
   SCO_Write(out, file);
@@ -117,7 +120,8 @@ void ED_SCN2_Load_SelGroups(s_ByteReader& in, bool from_editor) {
 
 void ED_SCN2_Save_SoundAreas(FILE* file) {
   s_ByteWriter out;
-  out.U32(2), out.I32(-1);
+  out.U32(2);
+  out.I32(-1);
   SCO_Write(out, file);
 }
 
@@ -221,7 +225,9 @@ void ED_SCN2_Save_RespawnGroups(FILE* file) {
   out.U32(SCO_RESPAWN_GROUPS);
   out.U32(static_cast<u32>(ED_respawn_groups.size()));
   for (const s_ED_RespawnGroup& group : ED_respawn_groups) {
-    out.I32(group.id), out.U32(group.colour), out.I32(group.limit);
+    out.I32(group.id);
+    out.U32(group.colour);
+    out.I32(group.limit);
     out.U32(static_cast<u32>(group.name.size()) + 1);
     out.TextZ(group.name);
   }
@@ -235,7 +241,9 @@ bool ED_SCN2_Load_RespawnGroups(s_ByteReader& in) {
   const u32 n = in.Count(4 * sizeof(u32));
   for (u32 i = 0; i < n && !in.failed; i++) {
     s_ED_RespawnGroup group;
-    in.Value(group.id), in.Value(group.colour), in.Value(group.limit);
+    in.Value(group.id);
+    in.Value(group.colour);
+    in.Value(group.limit);
     in.Text(group.name, in.Count(1));
     if (!in.failed) ED_respawn_groups.push_back(std::move(group));
   }
@@ -257,7 +265,8 @@ void ED_SCN2_Save_Water(FILE* file) {
   out.U32(static_cast<u32>(ED_water_types.size()));
   for (const s_ED_WaterType& water : ED_water_types) {
     LayoutWater(out, water);
-    out.F32(water.value6), out.F32(water.value7);
+    out.F32(water.value6);
+    out.F32(water.value7);
   }
   SCO_Write(out, file);
 }
@@ -271,7 +280,10 @@ bool ED_SCN2_Load_Water(s_ByteReader& in) {
   for (u32 i = 0; i < n; i++) {
     s_ED_WaterType water;
     LayoutWater(in, water);
-    if (tag == SCO_WATER) in.Value(water.value6), in.Value(water.value7);
+    if (tag == SCO_WATER) {
+      in.Value(water.value6);
+      in.Value(water.value7);
+    }
     if (ED_water_types.size() < ED_MAX_WATER_TYPES) ED_water_types.push_back(water);
   }
   return true;

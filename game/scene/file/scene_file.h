@@ -33,7 +33,10 @@ void Layout(IO& io, T& header) requires std::is_same_v<std::remove_const_t<T>, s
   for (auto* part : {&header.saved.year, &header.saved.month, &header.saved.day_of_week, &header.saved.day,
                      &header.saved.hour, &header.saved.minute, &header.saved.second, &header.saved.ms})
     io.Value(*part);
-  io.Value(header.camera), io.Value(header.yaw), io.Value(header.pitch), io.Value(header.flags);
+  io.Value(header.camera);
+  io.Value(header.yaw);
+  io.Value(header.pitch);
+  io.Value(header.flags);
 }
 
 enum e_SCO_Chunk : u32 {

@@ -35,12 +35,22 @@ struct s_InfoRecord {
 
 template <class IO, class T>
 void Layout(IO& io, T& info) {
-  io.Value(info.magic), io.Value(info.width), io.Value(info.height), io.Value(info.picture_size);
-  io.Value(info.picture), io.Value(info.created), io.Value(info.written);
-  io.Value(info.author.length), io.Value(info.author.offset), io.Value(info.note.length), io.Value(info.note.offset);
+  io.Value(info.magic);
+  io.Value(info.width);
+  io.Value(info.height);
+  io.Value(info.picture_size);
+  io.Value(info.picture);
+  io.Value(info.created);
+  io.Value(info.written);
+  io.Value(info.author.length);
+  io.Value(info.author.offset);
+  io.Value(info.note.length);
+  io.Value(info.note.offset);
   for (auto& count : info.counts) io.Value(count);
-  io.Value(info.description.length), io.Value(info.description.offset);
-  io.Value(info.sub_level.length), io.Value(info.sub_level.offset);
+  io.Value(info.description.length);
+  io.Value(info.description.offset);
+  io.Value(info.sub_level.length);
+  io.Value(info.sub_level.offset);
 }
 
 // False for files without such a record.

@@ -140,9 +140,15 @@ static void ShiftBackups(const std::vector<u8>& old_scene, const char* extension
 }
 
 bool ED_SCN_Save(const char* path, bool old_groups) {
-  if (ED_scene_state.low_detail) return COM_message("Cannot save scene in LowDetail mode"), false;
+  if (ED_scene_state.low_detail) {
+    COM_message("Cannot save scene in LowDetail mode");
+    return false;
+  }
   const int format = ED_SCN_GetFormat(path);
-  if (format == SCENE_UNKNOWN) return COM_message("ED_SCN_Save: Unknown filename extension: %s", path), false;
+  if (format == SCENE_UNKNOWN) {
+    COM_message("ED_SCN_Save: Unknown filename extension: %s", path);
+    return false;
+  }
   std::vector<u8> old_scene;
   const bool replaces = FS_ReadAll(path, &old_scene);
   const std::string folder = GAM_level_dir;

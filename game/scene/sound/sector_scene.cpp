@@ -65,7 +65,8 @@ void AddPortal(s_ISNDSEC_scene* scene, u32 sector, const s_NOD* nod) {
   portal.open_pass = static_cast<float>(100 - data.open_damping) * 0.01f;
   portal.close_pass = static_cast<float>(100 - data.close_damping) * 0.01f;
   portal.damp_radius = data.damping_radius;
-  portal.value1 = data.portal_switch, portal.value2 = data.modifies;
+  portal.value1 = data.portal_switch;
+  portal.value2 = data.modifies;
   portal.centre = ToWorld(nod, {});
   portal.half[0] = (ToWorld(nod, {1, 0, 0}) - portal.centre) * 0.5f;
   portal.half[1] = (ToWorld(nod, {0, 0, 1}) - portal.centre) * 0.5f;
@@ -107,9 +108,12 @@ void AddIncluder(s_ISNDSEC_scene* scene, u32 sector, s_NOD* nod) {
 u32 AddSector(s_ISNDSEC_scene* scene, const s_NOD* nod) {
   const s_ED_SoundSectorData& data = nod->special->sector;
   s_ISNDSEC_Sector sector;
-  sector.env = static_cast<u32>(data.eax_id), sector.loop = static_cast<u32>(data.loop_id);
-  sector.calm = static_cast<u32>(data.calm_preset), sector.normal = static_cast<u32>(data.normal_preset);
-  sector.alarm = static_cast<u32>(data.alarm_preset), sector.inside = data.inside;
+  sector.env = static_cast<u32>(data.eax_id);
+  sector.loop = static_cast<u32>(data.loop_id);
+  sector.calm = static_cast<u32>(data.calm_preset);
+  sector.normal = static_cast<u32>(data.normal_preset);
+  sector.alarm = static_cast<u32>(data.alarm_preset);
+  sector.inside = data.inside;
   sector.pos = ToWorld(nod, {});
   SetName(sector.name, nod);
   const u32 number = COM_ISNDSEC_insert_sector(scene, &sector, data.sector_switch != 0);

@@ -35,8 +35,12 @@ bool ED_SND_LoadDb(const char* path, s_ED_SndDb* out) {
   const u32 singles = in.U32(), multis = in.U32();
   for (u32 i = 0; i < singles && !in.failed; i++) {
     s_ED_SndSingle sound;
-    in.Value(sound.id), in.Value(sound.setting1), in.Value(sound.frequency), in.Value(sound.setting2);
-    in.Value(sound.reaction), in.Value(sound.loop);
+    in.Value(sound.id);
+    in.Value(sound.setting1);
+    in.Value(sound.frequency);
+    in.Value(sound.setting2);
+    in.Value(sound.reaction);
+    in.Value(sound.loop);
     const u32 file = in.U32(), name = in.U32();
     sound.file = ReadText(in, file);
     sound.name = ReadText(in, name);
@@ -62,17 +66,25 @@ bool ED_SND_SaveDb(const char* path, const s_ED_SndDb& db) {
   u32 singles = 0, multis = 0;
   for (const s_ED_SndSingle& sound : db.singles) singles += !sound.file.empty();
   for (const s_ED_SndMulti& sound : db.multis) multis += !sound.members.empty();
-  out.U32(singles), out.U32(multis);
+  out.U32(singles);
+  out.U32(multis);
   for (const s_ED_SndSingle& sound : db.singles) {
     if (sound.file.empty()) continue;
-    out.Value(sound.id), out.Value(sound.setting1), out.Value(sound.frequency), out.Value(sound.setting2);
-    out.Value(sound.reaction), out.Value(sound.loop);
-    out.U32(static_cast<u32>(sound.file.size()) + 1), out.U32(static_cast<u32>(sound.name.size()) + 1);
-    out.TextZ(sound.file), out.TextZ(sound.name);
+    out.Value(sound.id);
+    out.Value(sound.setting1);
+    out.Value(sound.frequency);
+    out.Value(sound.setting2);
+    out.Value(sound.reaction);
+    out.Value(sound.loop);
+    out.U32(static_cast<u32>(sound.file.size()) + 1);
+    out.U32(static_cast<u32>(sound.name.size()) + 1);
+    out.TextZ(sound.file);
+    out.TextZ(sound.name);
   }
   for (const s_ED_SndMulti& sound : db.multis) {
     if (sound.members.empty()) continue;
-    out.U32(sound.id), out.U32(static_cast<u32>(sound.members.size()));
+    out.U32(sound.id);
+    out.U32(static_cast<u32>(sound.members.size()));
     out.U32(static_cast<u32>(sound.name.size()) + 1);
     for (u32 member : sound.members) out.U32(member);
     out.TextZ(sound.name);

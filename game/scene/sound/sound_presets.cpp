@@ -48,13 +48,19 @@ std::vector<s_ED_NumberedName> ED_SNDSEC_ListGroups(const char* file) {
 
 bool ED_SNDSEC_FindGroupById(const char* file, i32 id, std::string* name) {
   for (const s_ED_NumberedName& group : ED_SNDSEC_ListGroups(file))
-    if (group.id == id) return *name = group.name, true;
+    if (group.id == id) {
+      *name = group.name;
+      return true;
+    }
   return false;
 }
 
 bool ED_SNDSEC_FindGroupByName(const char* file, const std::string& name, i32* id) {
   for (const s_ED_NumberedName& group : ED_SNDSEC_ListGroups(file))
-    if (COM_TXT_strings_same(group.name.c_str(), name.c_str())) return *id = group.id, true;
+    if (COM_TXT_strings_same(group.name.c_str(), name.c_str())) {
+      *id = group.id;
+      return true;
+    }
   return false;
 }
 

@@ -51,7 +51,10 @@ static void SumLight(const s_NOD* nod, float* sum, u32* objects) {
 }
 
 static float ComputeLight(const s_GAM_GROW_instance& instance, const std::vector<s_GAM_GROW_model>& models) {
-  if (instance.model >= models.size()) return COM_message("c_GAM_GROW_sq::Save() error 1"), NOT_LIT_YET;
+  if (instance.model >= models.size()) {
+    COM_message("c_GAM_GROW_sq::Save() error 1");
+    return NOT_LIT_YET;
+  }
   s_NOD* nod = models[instance.model].nod.get();
   instance.Place(nod);
   float sum = 0;
@@ -105,9 +108,12 @@ i64 c_GAM_GROW_type::FindSquare(float x, float y) const {
 
 static void Widen(s_bound* box, const c_cface& face) {
   for (const c_Vector3& p : face.v) {
-    box->min_x = std::min(box->min_x, p.x), box->max_x = std::max(box->max_x, p.x);
-    box->min_y = std::min(box->min_y, p.y), box->max_y = std::max(box->max_y, p.y);
-    box->min_z = std::min(box->min_z, p.z), box->max_z = std::max(box->max_z, p.z);
+    box->min_x = std::min(box->min_x, p.x);
+    box->max_x = std::max(box->max_x, p.x);
+    box->min_y = std::min(box->min_y, p.y);
+    box->max_y = std::max(box->max_y, p.y);
+    box->min_z = std::min(box->min_z, p.z);
+    box->max_z = std::max(box->max_z, p.z);
   }
 }
 
@@ -148,7 +154,8 @@ void c_GAM_GROW_type::_InitSqs() {
   const float across = (bounds.max_x - bounds.min_x) / type.square + 1;
   const float along = (bounds.max_y - bounds.min_y) / type.square + 1;
   if (!(across * along <= MOST_SQUARES)) return LG(LOG_ERROR, "type: %c  its ground is too large", type.letter);
-  columns = static_cast<u32>(across), rows = static_cast<u32>(along);
+  columns = static_cast<u32>(across);
+  rows = static_cast<u32>(along);
   squares.resize(size_t{columns} * rows);
   for (const c_cface* face : faces) Scatter(*face, std::sqrt(type.density));
 
@@ -163,13 +170,22 @@ void c_GAM_GROW_type::_InitSqs() {
 template <class IO, class T>
 static void LayoutGrid(IO& io, T& kind) {
   auto& box = kind.bounds;
-  io.Value(box.min_x), io.Value(box.max_x), io.Value(box.min_y), io.Value(box.max_y);
-  io.Value(box.min_z), io.Value(box.max_z), io.Value(kind.columns), io.Value(kind.rows);
+  io.Value(box.min_x);
+  io.Value(box.max_x);
+  io.Value(box.min_y);
+  io.Value(box.max_y);
+  io.Value(box.min_z);
+  io.Value(box.max_z);
+  io.Value(kind.columns);
+  io.Value(kind.rows);
 }
 
 template <class IO>
 static void LayoutInstance(IO& io, s_GAM_GROW_instance& instance) {
-  io.Value(instance.pos), io.Value(instance.angle), io.Value(instance.model), io.Value(instance.light);
+  io.Value(instance.pos);
+  io.Value(instance.angle);
+  io.Value(instance.model);
+  io.Value(instance.light);
 }
 
 void c_GAM_GROW_type::Write(s_ByteWriter& out, bool compute_light) const {

@@ -62,7 +62,10 @@ static e_GAM_GROW_Read GAM_GROW_ReadFile(const char* path) {
   TakeEngineTypes();
   for (c_GAM_GROW_type& kind : types) {
     const e_GAM_GROW_Read result = kind.Read(in);
-    if (result != loaded) return GAM_GROW_ReleaseAll(), result;
+    if (result != loaded) {
+      GAM_GROW_ReleaseAll();
+      return result;
+    }
   }
   if (in.Left()) COM_message("Grow Load error");
   return loaded;

@@ -103,7 +103,10 @@ int SC_KeyPressed(u32 key) { return INP_GetKey(key); }
 int SC_GetUserKeyName(u32 kind, char16_t* to, u32 size) {
   constexpr u32 CONTROLS[] = {CTL_USE, CTL_FIRE, CTL_AIM, CTL_FIRE_MODE, CTL_HUD_PANEL, CTL_RELOAD, CTL_TEAM_COMMAND};
   if (!to || !size) return 0;
-  if (kind < 1 || kind > std::size(CONTROLS)) return *to = 0, 0;
+  if (kind < 1 || kind > std::size(CONTROLS)) {
+    *to = 0;
+    return 0;
+  }
   GAM_HUD_FormatKeyName(&GAM_controls.ctl[CONTROLS[kind - 1]], to, std::min(size, SCR_Room(to) / 2));
   return 1;
 }

@@ -125,9 +125,12 @@ u32 SC_GetScriptHelper(const char* name, s_sphere* sphere, c_BoxOriented* box) {
   }
   const auto direction = [](const c_Vector3& v) { return v.Length() > 0 ? v * (1 / v.Length()) : v; };
   box->SetCenter(center);
-  box->SetAxisX(direction(half[0])), box->SetSizeX(half[0].Length() * 2);
-  box->SetAxisY(direction(half[1])), box->SetSizeY(half[1].Length() * 2);
-  box->SetAxisZ(direction(half[2])), box->SetSizeZ(half[2].Length() * 2);
+  box->SetAxisX(direction(half[0]));
+  box->SetSizeX(half[0].Length() * 2);
+  box->SetAxisY(direction(half[1]));
+  box->SetSizeY(half[1].Length() * 2);
+  box->SetAxisZ(direction(half[2]));
+  box->SetSizeZ(half[2].Length() * 2);
   return 2;
 }
 

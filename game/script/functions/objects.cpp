@@ -27,8 +27,10 @@ static s_GM_itemcreate RecordOf(const s_SC_ItemCreate& info) {
   record.flags = info.flags;
   record.type = info.type;
   record.model = SC_Path(info.model);
-  record.pos = info.pos, record.rotation = info.rot;
-  record.velocity = info.velocity, record.spin = info.spin;
+  record.pos = info.pos;
+  record.rotation = info.rot;
+  record.velocity = info.velocity;
+  record.spin = info.spin;
   if (info.data) record.data.assign(info.data, info.data + info.data_size);
   record.net = {info.net_flags, info.col_group, info.mass, info.force};
   return record;

@@ -80,7 +80,10 @@ c_GNT_player* SC_GetNearestPlayerEx(const s_sphere* sphere, u32 flags, float* di
   float least = sphere->radius * sphere->radius;
   for (u32 i = 0; i < count; ++i) {
     const float d = found[i]->GetPos().Dist2(sphere->center);
-    if (found[i] != skipped && d < least) nearest = found[i], least = d;
+    if (found[i] != skipped && d < least) {
+      nearest = found[i];
+      least = d;
+    }
   }
   if (!nearest) return nullptr;
   if (distance) *distance = std::sqrt(least);
@@ -108,7 +111,9 @@ int SC_P_Create(const s_SC_P_Create* info) {
   out.flags = info->flags;
   if (out.control == e_GM_pl_control::local_human) out.flags |= GNT_INFO_WATCHED;
   if (out.flags & GNT_INFO_NO_BLEEDING) out.flags |= GNT_INFO_COMA;
-  out.side = info->side, out.group = info->group, out.member = info->member;
+  out.side = info->side;
+  out.group = info->group;
+  out.member = info->member;
   const auto text = [](const char* t) { return t ? t : ""; };
   out.name_text = info->name_text;
   out.name = text(info->name);
@@ -124,7 +129,10 @@ int SC_P_Create(const s_SC_P_Create* info) {
   out.preferred_weapon = info->selected_weapon;
   for (u32 i = 0; info->ammo && i < std::min(info->ammo_count, AMMO); ++i)
     out.ammo.push_back({info->ammo[i].ammo, info->ammo[i].most});
-  out.stamina = info->stamina, out.sprint_cost = info->sprint_cost, out.speed = info->speed, out.health = info->health;
+  out.stamina = info->stamina;
+  out.sprint_cost = info->sprint_cost;
+  out.speed = info->speed;
+  out.health = info->health;
   for (u32 side = 0; side < 2; ++side) {
     const u32* const choice = info->appearance + side * 4;
     out.appearance[side] = {choice[0], choice[1], choice[2], choice[3]};

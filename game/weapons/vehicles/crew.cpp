@@ -109,7 +109,8 @@ bool c_GM_vehicle::FindExitPos(c_GM_player* character, u32 own, c_Vector3* out, 
       if (!character->CanStandAt(at, heading, PL_STAND, PL_STAND_CHARACTERS | PL_STAND_BODIES | PL_STAND_ANY_GROUP) ||
           COL_MoveSphere(&probe, &way, &share, root))
         continue;
-      *out = at, *yaw = heading;
+      *out = at;
+      *yaw = heading;
       return true;
     }
     return false;
@@ -142,7 +143,9 @@ u32 c_GM_vehicle_list::FindUnderAim(c_GM_player* character, c_GM_vehicle** found
 
 void c_GM_vehicle::BeginMenu(s_GM_pl_prompt* menu, u32 type) const {
   *menu = {};
-  menu->type = type, menu->object = reinterpret_cast<uptr>(this), menu->title = GetName();
+  menu->type = type;
+  menu->object = reinterpret_cast<uptr>(this);
+  menu->title = GetName();
 }
 
 bool c_GM_vehicle::AimTest(const c_Vector3& start, const c_Vector3& direction, s_GM_pl_prompt* menu) {

@@ -19,12 +19,21 @@ void s_GM_veh_seat::Init(c_GM_vehicle* vehicle, const s_SC_VehicleSeatInit& reco
     s_NOD* const found = name ? BES_GetNodNoEntity(vehicle->script_nod, name) : nullptr;
     return found ? found : otherwise;
   };
-  kind = record.kind, flags = record.flags, dead_rule = record.dead_rule, name_text = record.name_text;
+  kind = record.kind;
+  flags = record.flags;
+  dead_rule = record.dead_rule;
+  name_text = record.name_text;
   gun = GM_mwps.FindByNod(record.mwp);
-  view = find(record.view_nod, vehicle->root), exit = find(record.exit_nod, vehicle->root);
-  aim = find(record.aim_nod, view), camera = find(record.camera_nod, nullptr);
-  pitch_min = record.pitch_min, pitch_max = record.pitch_max, yaw_min = record.yaw_min, yaw_max = record.yaw_max;
-  camera_eye = record.camera_eye, overturn = record.overturn;
+  view = find(record.view_nod, vehicle->root);
+  exit = find(record.exit_nod, vehicle->root);
+  aim = find(record.aim_nod, view);
+  camera = find(record.camera_nod, nullptr);
+  pitch_min = record.pitch_min;
+  pitch_max = record.pitch_max;
+  yaw_min = record.yaw_min;
+  yaw_max = record.yaw_max;
+  camera_eye = record.camera_eye;
+  overturn = record.overturn;
   const char* const names[SEAT_ANIMS] = {record.anim0, record.anim1, record.anim2, record.anim3,
                                          record.anim4, record.anim5, record.anim6};
   for (u32 state = 0; state < SEAT_ANIMS; state++) anim_names[state] = names[state] ? names[state] : "";
@@ -61,7 +70,8 @@ void s_GM_veh_seat::LoadAnims(const std::string& folder, u32 state) {
 float s_GM_veh_seat::ChangeSittingPose(c_GM_vehicle* vehicle, const char* name, bool hold) {
   anim_names[SEAT_ANIM_SIT] = name;
   LoadAnims(vehicle->anim_folder, SEAT_ANIM_SIT);
-  hold_pose = hold, pose_time = 0;
+  hold_pose = hold;
+  pose_time = 0;
   if (occupant) occupant->anims.ResetState();
   return GAM_ANIM_CycleLength(anims[SEAT_ANIM_SIT][0]);
 }
@@ -94,8 +104,11 @@ void s_GM_veh_seat::GetCameraVectors(const c_GM_player* character, c_Vector3* po
   c_Matrix look;
   GAM_MAT_FromEuler(&look, offset.z + character->link.pitch + pitch, 0, offset.x + character->link.yaw + yaw);
   look.MulAssign(GM_PartMatrix(aim));
-  *pos = look.Row(3), *forward = look.Row(AXIS_Y), *up = look.Row(AXIS_Z);
-  forward->Normalize(), up->Normalize();
+  *pos = look.Row(3);
+  *forward = look.Row(AXIS_Y);
+  *up = look.Row(AXIS_Z);
+  forward->Normalize();
+  up->Normalize();
 }
 
 void s_GM_veh_seat::GetFrame(c_Matrix* out) const {
@@ -107,7 +120,10 @@ void s_GM_veh_seat::GetFrame(c_Matrix* out) const {
 bool s_GM_veh_seat::GetAimAngles(const c_Matrix* frame, const c_Vector3& target, c_Vector3* pos, float* yaw,
                                  float* pitch) const {
   c_Matrix own;
-  if (!frame) GetFrame(&own), frame = &own;
+  if (!frame) {
+    GetFrame(&own);
+    frame = &own;
+  }
   const c_Vector3 from = GM_PartPos(aim), way = GAM_MAT_TransformVector(target - from, *frame);
   const float to_yaw = std::atan2(way.x, way.y), to_pitch = -std::atan2(way.z, std::hypot(way.x, way.y));
   if (!(to_pitch >= pitch_min && to_pitch < pitch_max)) return false;
@@ -119,7 +135,13 @@ bool s_GM_veh_seat::GetAimAngles(const c_Matrix* frame, const c_Vector3& target,
 }
 
 bool s_GM_veh_seat::AdjustViewMode(int* mode) const {
-  if (*mode == GAM_VIEW_THIRD_PERSON && !camera) return *mode = GAM_VIEW_FIRST_PERSON, false;
-  if (*mode == GAM_VIEW_FIRST_PERSON && flags & SEAT_ONLY_OUTSIDE) return *mode = GAM_VIEW_THIRD_PERSON, false;
+  if (*mode == GAM_VIEW_THIRD_PERSON && !camera) {
+    *mode = GAM_VIEW_FIRST_PERSON;
+    return false;
+  }
+  if (*mode == GAM_VIEW_FIRST_PERSON && flags & SEAT_ONLY_OUTSIDE) {
+    *mode = GAM_VIEW_THIRD_PERSON;
+    return false;
+  }
   return true;
 }

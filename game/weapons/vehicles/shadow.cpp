@@ -54,13 +54,16 @@ c_GM_veh_shadow::~c_GM_veh_shadow() { COM_TEXPROJ_DestroyTextureProjector(projec
 
 void c_GM_veh_shadow::Project(const c_Vector3& pos, const c_Vector3& direction) {
   constexpr c_Vector3 DOWN{0, 0, -1};
-  last_pos = pos, last_direction = direction, last_alpha = 1000;
+  last_pos = pos;
+  last_direction = direction;
+  last_alpha = 1000;
   c_Matrix space;
   GAM_MAT_FromAxes(direction.Cross(DOWN), direction, DOWN, &space);
   space.SetRow(3, pos);
   COM_TEXPROJ_SetProjectorSpace(projector, &space);
   COM_TEXPROJ_Run(projector);
-  vertices.clear(), texel_alpha.clear();
+  vertices.clear();
+  texel_alpha.clear();
   const auto add = [this](const c_Vector3* vertex, const float* texel) {
     vertices.push_back({*vertex, 0, texel[0], texel[1]});
     texel_alpha.push_back(texel[2]);

@@ -48,7 +48,8 @@ void KeepAwake(s_NOD* root, bool driven) {
 
 void c_GM_vehicle::DoTick(float dt) {
   state_known = 0;
-  start_delay -= dt, horn_time -= dt;
+  start_delay -= dt;
+  horn_time -= dt;
   MoveSoundWalker();
   CheckOverturn(dt);
   if (GM_IsRetired(this)) return;
@@ -136,7 +137,10 @@ float c_GM_vehicle::DriveWheels() {
   float shares = 0, free_speed = 0, free_count = 0;
   for (u32 i = 0; i < wheels.size(); i++) {
     s_GM_veh_wheel& w = wheels[i];
-    if (w.now_brake == 0) free_speed += COM_Tesmor_GetVehicleWheelAngularSpeed(root, i), free_count++;
+    if (w.now_brake == 0) {
+      free_speed += COM_Tesmor_GetVehicleWheelAngularSpeed(root, i);
+      free_count++;
+    }
     const float half = (PI / 2 - angle * w.steering) / 2;
     const float turn[4] = {std::cos(half), 0, 0, std::sin(half)};
     COM_Tesmor_SetVehicleWheelSteer(root, i, turn);
@@ -147,12 +151,16 @@ float c_GM_vehicle::DriveWheels() {
 
   const float overrev = std::max(0.0f, engine.rpm - engine.rpm_overrev) * 0.001f * engine.overrev_brake;
   const float fastest = std::fabs(Ratio(engine.rpm_max, engine.final_drive, 0) * engine.GetRatio()) / RPM_PER_RADIAN;
-  engine.all_brake = 1, engine.drives = 0;
+  engine.all_brake = 1;
+  engine.drives = 0;
   for (u32 i = 0; i < wheels.size(); i++) {
     s_GM_veh_wheel& w = wheels[i];
     const float torque = overrev > 0 ? 0 : engine.GetTorque() * Ratio(w.now_torque, shares, 0);
     w.now_brake = std::max(w.now_brake, overrev);
-    if (w.now_brake == 0) engine.all_brake = 0, engine.drives |= torque != 0;
+    if (w.now_brake == 0) {
+      engine.all_brake = 0;
+      engine.drives |= torque != 0;
+    }
     SetWheel(root, i, torque, w.now_brake, fastest);
   }
   return Ratio(free_speed, free_count, 0) * RPM_PER_RADIAN;
@@ -163,7 +171,8 @@ void c_GM_vehicle::FillScriptInput(s_GM_VehicleInput* out) {
   *out = {held(VC_FORWARD), held(VC_BACK), held(VC_LEFT), held(VC_RIGHT), held(VC_HANDBRAKE)};
   s_Tesmor_obj_state now;
   if (!GetPhysicsState(&now)) return;
-  out->speed = now.lin_vel.Length(), out->angular_speed = now.ang_vel.Length();
+  out->speed = now.lin_vel.Length();
+  out->angular_speed = now.ang_vel.Length();
   if (out->speed > 0.001f && now.lin_vel.Dot(GM_PartAxis(root, AXIS_Y)) < 0) out->speed = -out->speed;
 }
 
@@ -177,7 +186,8 @@ float c_GM_vehicle::DriveWheelsScripted() {
     float share = 0, brake = 0, speed_limit = 0;
     GM_level.ObjScr_VehicleWheel(script_nod, i, input, &share, &brake, &speed_limit);
     SetWheel(root, i, engine.GetTorque() * share, brake, speed_limit);
-    shares += std::fabs(share), speeds += COM_Tesmor_GetVehicleWheelAngularSpeed(root, i);
+    shares += std::fabs(share);
+    speeds += COM_Tesmor_GetVehicleWheelAngularSpeed(root, i);
   }
   KeepAwake(root, shares != 0);
   return Ratio(speeds, static_cast<float>(wheels.size()), 0) * RPM_PER_RADIAN;

@@ -20,7 +20,9 @@ enum e_Dust : u32 { DUST_STANDING = 1, DUST_MOVING = 2 };
 // Its two ends, seen from the side.
 void Measure(s_Segment* segment) {
   const s_POS_Transform place = GM_PartPlace(segment->nod);
-  segment->height = place.position.z, segment->rotation = place.rotation.x, segment->scale = place.scale.y;
+  segment->height = place.position.z;
+  segment->rotation = place.rotation.x;
+  segment->scale = place.scale.y;
   if (!segment->nod || !segment->nod->cfaces || segment->nod->cfaces->empty()) return;
   c_Vector3 rear = segment->nod->cfaces->front().v[0], front = rear;
   for (const c_cface& face : *segment->nod->cfaces)
@@ -28,8 +30,10 @@ void Measure(s_Segment* segment) {
       if (corner.y < rear.y) rear = corner;
       if (corner.y > front.y) front = corner;
     }
-  segment->dy = front.y - rear.y, segment->dz = front.z - rear.z;
-  segment->angle = std::atan2(segment->dz, segment->dy), segment->length = std::hypot(segment->dy, segment->dz);
+  segment->dy = front.y - rear.y;
+  segment->dz = front.z - rear.z;
+  segment->angle = std::atan2(segment->dz, segment->dy);
+  segment->length = std::hypot(segment->dy, segment->dz);
 }
 
 // Materials are shared by all vehicles of a model: `phase` is only taken away from those that still follow it.
@@ -95,8 +99,10 @@ void c_GM_vehicle::MoveTrack(s_GM_veh_track* track, float dt) {
   const auto radius_of = [this](const auto& w) { return w.wheel < wheels.size() ? wheels[w.wheel].radius : 0; };
   float speeds = 0, touching = 0;
   for (const auto& w : track->wheels)
-    if (COM_Tesmor_GetVehicleWheelCompression(root, w.wheel) > TOUCHES)
-      speeds += COM_Tesmor_GetVehicleWheelAngularSpeed(root, w.wheel) * radius_of(w), touching++;
+    if (COM_Tesmor_GetVehicleWheelCompression(root, w.wheel) > TOUCHES) {
+      speeds += COM_Tesmor_GetVehicleWheelAngularSpeed(root, w.wheel) * radius_of(w);
+      touching++;
+    }
   track->speed = Ratio(speeds, touching, track->speed * std::pow(0.5f, dt));
   if (std::fabs(track->speed) > 0.0001f) {
     const float way = track->speed * dt;
@@ -112,7 +118,8 @@ void c_GM_vehicle::UpdateTracks(float dt) {
   float slowest = INFINITY, fastest = -INFINITY;
   for (const auto& track : tracks) {
     MoveTrack(track.get(), dt);
-    slowest = std::min(slowest, track->speed), fastest = std::max(fastest, track->speed);
+    slowest = std::min(slowest, track->speed);
+    fastest = std::max(fastest, track->speed);
   }
   const bool skids = fastest - slowest > SKIDS;
   for (const auto& track : tracks) {
@@ -127,7 +134,9 @@ void c_GM_vehicle::ReleaseTracks() {
     for (const auto& w : track->drive_wheels) GM_TurnPart(w.nod, AXIS_X, 0);
     for (const s_Segment& segment : track->segments) {
       s_POS_Transform place = GM_PartPlace(segment.nod);
-      place.position.z = segment.height, place.rotation.x = segment.rotation, place.scale = {1, 1, 1};
+      place.position.z = segment.height;
+      place.rotation.x = segment.rotation;
+      place.scale = {1, 1, 1};
       GM_SetPartPlace(segment.nod, place);
       Scroll(segment.nod, track->phase, false);
     }

@@ -32,24 +32,48 @@ constexpr float SHORT_OF_IT = 0.999f;
 
 s_GM_veh_engine EngineOf(const s_SC_Vehicle_WheelControl& r) {
   s_GM_veh_engine e;
-  e.rpm_max = r.rpm_max, e.rpm_idle = r.rpm_idle, e.rpm_fall = r.rpm_fall, e.rpm_driving = r.rpm_driving;
-  e.rpm_cutoff = r.rpm_cutoff, e.rpm_overrev = r.rpm_overrev, e.overrev_brake = r.overrev_brake;
+  e.rpm_max = r.rpm_max;
+  e.rpm_idle = r.rpm_idle;
+  e.rpm_fall = r.rpm_fall;
+  e.rpm_driving = r.rpm_driving;
+  e.rpm_cutoff = r.rpm_cutoff;
+  e.rpm_overrev = r.rpm_overrev;
+  e.overrev_brake = r.overrev_brake;
   for (u32 i = 0; i < VEH_SOUNDS; i++) e.sounds[i] = std::bit_cast<s_GM_veh_sound>(r.sounds[i]);
-  std::ranges::copy(r.torque, e.torque), std::ranges::copy(r.gears, e.gears), std::ranges::copy(r.drag, e.drag);
-  std::ranges::copy(r.shift_up, e.shift_up), std::ranges::copy(r.shift_down, e.shift_down);
-  e.shift_delay = r.shift_delay, e.gear_count = std::min(r.gear_count, VEH_GEARS - 1), e.final_drive = r.final_drive;
-  e.start_sound = r.start_sound, e.stop_sound = r.stop_sound, e.start_rate = r.start_rate, e.stop_rate = r.stop_rate;
+  std::ranges::copy(r.torque, e.torque);
+  std::ranges::copy(r.gears, e.gears);
+  std::ranges::copy(r.drag, e.drag);
+  std::ranges::copy(r.shift_up, e.shift_up);
+  std::ranges::copy(r.shift_down, e.shift_down);
+  e.shift_delay = r.shift_delay;
+  e.gear_count = std::min(r.gear_count, VEH_GEARS - 1);
+  e.final_drive = r.final_drive;
+  e.start_sound = r.start_sound;
+  e.stop_sound = r.stop_sound;
+  e.start_rate = r.start_rate;
+  e.stop_rate = r.stop_rate;
   return e;
 }
 
 s_GM_veh_wheel WheelOf(const s_SC_Vehicle_Wheel& r) {
   s_GM_veh_wheel w;
-  w.nod = r.nod, w.pos = r.pos, w.suspension = r.suspension;
-  w.physics_value = r.physics_value, w.rest_length = r.rest_length, w.radius = r.radius;
-  w.torque = r.torque, w.torque_back = r.torque_back, w.torque_left = r.torque_left, w.torque_right = r.torque_right;
-  w.brake_foot = r.brake_foot, w.brake_hand = r.brake_hand, w.brake_empty = r.brake_empty;
-  w.brake_rolling = r.brake_rolling, w.steering = r.steering;
-  w.first_pos = GM_PartPlace(r.nod).position, w.first_rot = GM_PartPlace(r.nod).rotation;
+  w.nod = r.nod;
+  w.pos = r.pos;
+  w.suspension = r.suspension;
+  w.physics_value = r.physics_value;
+  w.rest_length = r.rest_length;
+  w.radius = r.radius;
+  w.torque = r.torque;
+  w.torque_back = r.torque_back;
+  w.torque_left = r.torque_left;
+  w.torque_right = r.torque_right;
+  w.brake_foot = r.brake_foot;
+  w.brake_hand = r.brake_hand;
+  w.brake_empty = r.brake_empty;
+  w.brake_rolling = r.brake_rolling;
+  w.steering = r.steering;
+  w.first_pos = GM_PartPlace(r.nod).position;
+  w.first_rot = GM_PartPlace(r.nod).rotation;
   return w;
 }
 
@@ -62,9 +86,13 @@ c_GM_vehicle::~c_GM_vehicle() = default;
 
 bool c_GM_vehicle::Init(const s_SC_VehicleInit& record) {
   if (!record.script_nod || !record.root || !record.root->pos) return false;
-  script_nod = record.script_nod, root = record.root, flag_nod = record.flag;
+  script_nod = record.script_nod;
+  root = record.root;
+  flag_nod = record.flag;
   if (const s_NOD* const holder = BES_GetParentEntity(script_nod)) entity = holder->entity;
-  name_text = record.name_text, horn = record.horn, shadow_reach = record.shadow;
+  name_text = record.name_text;
+  horn = record.horn;
+  shadow_reach = record.shadow;
   if (record.name) name = record.name;
   if (record.anim_folder) anim_folder = record.anim_folder;
   if (record.icon) icon = record.icon;
@@ -94,7 +122,8 @@ void c_GM_vehicle::WheelControlInit(const s_SC_Vehicle_WheelControl& record) {
   const u32 count = record.wheels ? std::min(record.wheel_count, VEH_WHEELS) : 0;
   ReleaseWheels();
   AddPhysics(record.wheels, count);
-  scripted_control = record.scripted_control, scripted_physics = record.scripted_physics;
+  scripted_control = record.scripted_control;
+  scripted_physics = record.scripted_physics;
   engine = EngineOf(record);
   steering = {record.steering_nod, record.steering_turn, record.steering_max, record.steering_speed,
               record.steering_return};
@@ -108,10 +137,16 @@ s_Tesmor_wheel c_GM_vehicle::ConvertWheel(const s_SC_Vehicle_Wheel& wheel) {
   s_Tesmor_wheel out;
   out.attach = wheel.pos;
   out.rot[0] = out.rot[3] = HALF_ROOT;
-  out.w7 = wheel.physics_value, out.rest = wheel.rest_length, out.radius = wheel.radius;
-  out.damping = wheel.damping, out.spring = wheel.spring, out.w12 = wheel.physics_value2;
+  out.w7 = wheel.physics_value;
+  out.rest = wheel.rest_length;
+  out.radius = wheel.radius;
+  out.damping = wheel.damping;
+  out.spring = wheel.spring;
+  out.w12 = wheel.physics_value2;
   out.material = COM_Tesmor_GetMaterialIndexByMaterialName(wheel.material);
-  out.w16 = wheel.tyre_values[2], out.w17 = wheel.tyre_values[0], out.w18 = wheel.tyre_values[1];
+  out.w16 = wheel.tyre_values[2];
+  out.w17 = wheel.tyre_values[0];
+  out.w18 = wheel.tyre_values[1];
   return out;
 }
 
@@ -206,18 +241,32 @@ void c_GM_vehicle::Release() {
 void c_GM_vehicle::ReleaseWheels() {
   ReleaseTracks();
   for (const s_GM_veh_wheel& w : wheels) GM_SetPartPlace(w.nod, {w.first_pos, w.first_rot, GM_PartPlace(w.nod).scale});
-  wheels.clear(), physics_wheels.clear();
+  wheels.clear();
+  physics_wheels.clear();
 }
 
 template <class F>
 void c_GM_vehicle::ForEachPart(F visit) {
-  visit(script_nod), visit(root), visit(flag_nod), visit(side_flag), visit(steering.nod);
+  visit(script_nod);
+  visit(root);
+  visit(flag_nod);
+  visit(side_flag);
+  visit(steering.nod);
   for (s_GM_veh_wheel& wheel : wheels) visit(wheel.nod);
-  for (s_GM_veh_seat& seat : seats) visit(seat.view), visit(seat.exit), visit(seat.aim), visit(seat.camera);
+  for (s_GM_veh_seat& seat : seats) {
+    visit(seat.view);
+    visit(seat.exit);
+    visit(seat.aim);
+    visit(seat.camera);
+  }
   for (const auto& track : tracks) {
     for (auto& wheel : track->drive_wheels) visit(wheel.nod);
     for (auto& wheel : track->wheels) visit(wheel.nod);
-    for (auto& segment : track->segments) visit(segment.nod), visit(segment.wheel1), visit(segment.wheel2);
+    for (auto& segment : track->segments) {
+      visit(segment.nod);
+      visit(segment.wheel1);
+      visit(segment.wheel2);
+    }
   }
 }
 
@@ -240,7 +289,8 @@ void c_GM_vehicle::UpdateSideFlag() {
   RemoveSideFlag();
   s_NOD* const model = side < 2 ? GM_MP_classes.sides[side].GetFlagModel() : nullptr;
   if (!model) return;
-  side_flag = BES_NOD_Duplicate(model, nullptr, nullptr, false, 0), side_shown = side;
+  side_flag = BES_NOD_Duplicate(model, nullptr, nullptr, false, 0);
+  side_shown = side;
   BES_NOD_SetParent(side_flag, flag_nod);
   side_flag->pos->SetParent(flag_nod->pos);
   side_flag->pos->flags |= POS_FLAG_DIRTY;
@@ -258,8 +308,10 @@ bool c_GM_vehicle::TestHit(const c_Vector3& start, const c_Vector3& direction, f
   s_COM_COL_info_col hits[16];
   s_GAM_COL_LineCollide line;
   line.flags = COLF_GEOMETRY | COLF_PHYSICS | COLF_PHYSICS_SYNC;
-  line.start = &start, line.segment = &way;
-  line.results = hits, line.capacity = std::size(hits);
+  line.start = &start;
+  line.segment = &way;
+  line.results = hits;
+  line.capacity = std::size(hits);
   if (GAM_COL_GetLineCollide(&line) && !(hits[0].kind == GAM_COL_HIT_PHYSICS && hits[0].nod == root)) return false;
   if (distance) *distance = way.Length();
   return true;

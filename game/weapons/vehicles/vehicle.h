@@ -84,7 +84,10 @@ class c_GM_vehicle {
   void PushNetSnapshot(const s_GM_veh_snapshot& snapshot);
   void SetNetObj(c_GNT_TesmorObj* object);
   void SetPhysicsSync() { physics_sync = 1; }
-  void ClearPhysicsSync() { physics_sync = 0, sync_countdown = VEH_SYNC_STEPS; }
+  void ClearPhysicsSync() {
+    physics_sync = 0;
+    sync_countdown = VEH_SYNC_STEPS;
+  }
 
   // ---- recordings: recorder.cpp ----
   void StartAnim(const char* path, float time);

@@ -54,7 +54,10 @@ const s_GM_veh_seat* FindSeat(u32 vehicle, u32 index) {
 
 // A client that cannot seat everybody as the server has them ends its game.
 bool KnowsAllOf(const s_MSG_Seats& m) {
-  const auto lacks = [](u32 what) { return GNT_main.SetNetError(GNT_ERR_DATA, what), false; };
+  const auto lacks = [](u32 what) {
+    GNT_main.SetNetError(GNT_ERR_DATA, what);
+    return false;
+  };
   for (const s_MSG_Seats::s_Occupant& o : m.occupants) {
     if (!FindSeat(o.id, o.seat)) return lacks(UNKNOWN_VEHICLE);
     if (!GM_CharacterById(o.player)) return lacks(UNKNOWN_PLAYER);

@@ -39,7 +39,8 @@ void Layout(IO& io, s_GM_veh_netstate& s) {
   for (u32 i = 0; i < STEPS; i++) steady&& i ? void(s.controls[i] = s.controls[0]) : io.Bits(s.controls[i], 5);
   u32 left = s.steering < 0;
   float steering = std::fabs(s.steering);
-  io.Bits(left, 1), Scaled(io, steering, STEERING_STEPS, 7);
+  io.Bits(left, 1);
+  Scaled(io, steering, STEERING_STEPS, 7);
   s.steering = left ? -steering : steering;
   Scaled(io, s.rpm, STEPS_PER_RPM, 8);
   io.Bits(s.with_wheels, 1);
@@ -60,11 +61,14 @@ u32 c_GM_vehicle::GetControlBits() const {
 
 void c_GM_vehicle::ApplyInput(const s_GM_pl_input& input, u32 driver) {
   u32 wanted[VEH_CONTROLS] = {};
-  wanted[VC_FORWARD] = input.forward, wanted[VC_BACK] = input.backward;
-  wanted[VC_LEFT] = input.strafe_left, wanted[VC_RIGHT] = input.strafe_right;
+  wanted[VC_FORWARD] = input.forward;
+  wanted[VC_BACK] = input.backward;
+  wanted[VC_LEFT] = input.strafe_left;
+  wanted[VC_RIGHT] = input.strafe_right;
   wanted[VC_HANDBRAKE] = input.prone_held;
   wanted[VC_GEARBOX] = input.drop_weapon;
-  wanted[VC_SHIFT_UP] = input.slot_key[0], wanted[VC_SHIFT_DOWN] = input.slot_key[1];
+  wanted[VC_SHIFT_UP] = input.slot_key[0];
+  wanted[VC_SHIFT_DOWN] = input.slot_key[1];
   if (input.fire_pressed) PlayHorn(true);
   if (GNT_game.IsMpClient()) return SendControlChanges(wanted, driver);
   for (const e_GM_veh_control request : {VC_GEARBOX, VC_SHIFT_UP, VC_SHIFT_DOWN}) wanted[request] |= controls[request];
@@ -91,9 +95,14 @@ void c_GM_vehicle::ReadControlMsg(const s_MSG_VehicleControl& m) {
 void c_GM_vehicle::FillNetSnapshot(s_GM_veh_snapshot* out, int* ready) {
   *out = {};
   s_GM_veh_netstate& d = out->drive;
-  d.steering = steering.value, d.rpm = engine.rpm, d.gear = engine.gear;
-  d.manual = engine.manual != 0, d.all_brake = engine.all_brake != 0, d.drives = engine.drives != 0;
-  d.reverse = engine.reverse != 0, d.was_back = engine.was_back != 0;
+  d.steering = steering.value;
+  d.rpm = engine.rpm;
+  d.gear = engine.gear;
+  d.manual = engine.manual != 0;
+  d.all_brake = engine.all_brake != 0;
+  d.drives = engine.drives != 0;
+  d.reverse = engine.reverse != 0;
+  d.was_back = engine.was_back != 0;
   d.wheel_count = std::min(static_cast<u32>(wheels.size()), MOST_WHEELS);
   for (u32 i = 0; i < d.wheel_count; i++) d.wheel_speed[i] = COM_Tesmor_GetVehicleWheelAngularSpeed(root, i);
   s_Tesmor_obj_state now;
@@ -101,7 +110,9 @@ void c_GM_vehicle::FillNetSnapshot(s_GM_veh_snapshot* out, int* ready) {
     out->ready = 1;
     out->pose.position = now.pos;
     std::ranges::copy(now.rot, out->pose.rotation);
-    out->pose.moving = physics_sync != 0, out->pose.linear = now.lin_vel, out->pose.angular = now.ang_vel;
+    out->pose.moving = physics_sync != 0;
+    out->pose.linear = now.lin_vel;
+    out->pose.angular = now.ang_vel;
   }
   if (ready) *ready = out->ready;
 }
@@ -119,10 +130,13 @@ bool c_GM_vehicle::WriteNetState(s_GNT_TesmorStateSlot* out, bool full, bool wit
   if (!full && steering.value == 0) return false;
   s_GM_veh_snapshot sent = snapshots[(snapshot + 1) % STEPS];
   if (!sent.ready) FillNetSnapshot(&sent, nullptr);
-  sent.drive.health = health, sent.drive.with_wheels = with_wheels;
+  sent.drive.health = health;
+  sent.drive.with_wheels = with_wheels;
   for (u32 i = 0; i < STEPS; i++) sent.drive.controls[i] = snapshot_controls[(snapshot + 1 + i) % STEPS];
-  out->has_vehicle = 1, out->vehicle = sent.drive;
-  out->has_pose = full && sent.ready, out->pose = sent.pose;
+  out->has_vehicle = 1;
+  out->vehicle = sent.drive;
+  out->has_pose = full && sent.ready;
+  out->pose = sent.pose;
   return true;
 }
 
@@ -142,9 +156,13 @@ void c_GM_vehicle::PlayReplayStep() {
   if (!health_told) health = replay.health;
   if (replay_step == 0) {
     steering.value = replay.steering;
-    engine.rpm = replay.rpm, engine.gear = std::min(replay.gear, engine.gear_count);
-    engine.manual = replay.manual, engine.all_brake = replay.all_brake, engine.drives = replay.drives;
-    engine.reverse = replay.reverse, engine.was_back = replay.was_back;
+    engine.rpm = replay.rpm;
+    engine.gear = std::min(replay.gear, engine.gear_count);
+    engine.manual = replay.manual;
+    engine.all_brake = replay.all_brake;
+    engine.drives = replay.drives;
+    engine.reverse = replay.reverse;
+    engine.was_back = replay.was_back;
     for (u32 i = 0; replay.with_wheels && i < replay.wheel_count; i++)
       COM_Tesmor_SetVehicleWheelAngularSpeed(root, i, replay.wheel_speed[i]);
   }

@@ -129,8 +129,10 @@ TEST_F(Profiler, SectionsAndCounters) {
   const u32 id = messages->id;
   EXPECT_GE(id, 8192u);
   EXPECT_EQ(PROF3_GetItem(id), messages);
-  PROF3_Begin(4251), PROF3_Begin(4251);
-  PROF3_End(4251), PROF3_End(4251);
+  PROF3_Begin(4251);
+  PROF3_Begin(4251);
+  PROF3_End(4251);
+  PROF3_End(4251);
   PROF3_End(4251);       // one too many
   PROF3_Begin(1 << 20);  // no such id
   messages->frame_counters = 1;

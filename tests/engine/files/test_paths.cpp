@@ -188,7 +188,8 @@ TEST_F(SafeFile, AKilledWriterLeavesTheOldFile) {
   EXPECT_FALSE(fopen_safe("saves\\a.sav", "wb"));  // somebody else is writing it
   kill(writer, SIGKILL);
   waitpid(writer, nullptr, 0);
-  close(ready[0]), close(ready[1]);
+  close(ready[0]);
+  close(ready[1]);
 
   EXPECT_EQ(Read("saves\\a.sav"), "old save");
   s_BF_FindFile find;

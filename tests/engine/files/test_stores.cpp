@@ -119,7 +119,11 @@ std::string Bytes(const s_ByteWriter& writer) { return {writer.bytes.begin(), wr
 std::string TgaHead(u8 type, u16 w, u16 h, u8 bits, u8 descriptor) {
   s_ByteWriter out;
   for (const u8 byte : {u8{0}, u8{0}, type, u8{0}, u8{0}, u8{0}, u8{0}, u8{0}}) out.U8(byte);
-  out.U32(0), out.U16(w), out.U16(h), out.U8(bits), out.U8(descriptor);
+  out.U32(0);
+  out.U16(w);
+  out.U16(h);
+  out.U8(bits);
+  out.U8(descriptor);
   return Bytes(out);
 }
 
@@ -128,13 +132,33 @@ std::vector<std::pair<const char*, std::string>> Pictures() {
   const std::string red("\x00\x00\xFF", 3), green("\x00\xFF\x00", 3), blue("\xFF\x00\x00", 3), white("\xFF\xFF\xFF", 3);
   const std::string pad(2, '\0');
   s_ByteWriter bmp;
-  bmp.Block("BM", 2), bmp.U32(70), bmp.U32(0), bmp.U32(54), bmp.U32(40), bmp.I32(2), bmp.I32(2), bmp.U16(1),
-      bmp.U16(24);
+  bmp.Block("BM", 2);
+  bmp.U32(70);
+  bmp.U32(0);
+  bmp.U32(54);
+  bmp.U32(40);
+  bmp.I32(2);
+  bmp.I32(2);
+  bmp.U16(1);
+  bmp.U16(24);
   for (int i = 0; i < 6; i++) bmp.U32(0);
   s_ByteWriter dds;
-  dds.Block("DDS ", 4), dds.U32(124), dds.U32(0), dds.U32(2), dds.U32(2), dds.U32(0), dds.U32(0), dds.U32(3);
+  dds.Block("DDS ", 4);
+  dds.U32(124);
+  dds.U32(0);
+  dds.U32(2);
+  dds.U32(2);
+  dds.U32(0);
+  dds.U32(0);
+  dds.U32(3);
   for (int i = 0; i < 12; i++) dds.U32(0);
-  dds.U32(0x40), dds.U32(0), dds.U32(24), dds.U32(0xFF0000), dds.U32(0xFF00), dds.U32(0xFF), dds.U32(0);
+  dds.U32(0x40);
+  dds.U32(0);
+  dds.U32(24);
+  dds.U32(0xFF0000);
+  dds.U32(0xFF00);
+  dds.U32(0xFF);
+  dds.U32(0);
   for (int i = 0; i < 5; i++) dds.U32(0);
   return {{"top.tga", TgaHead(2, 2, 2, 24, 0x20) + red + green + blue + white},
           {"low.tga", TgaHead(2, 2, 2, 24, 0) + blue + white + red + green},
@@ -166,12 +190,28 @@ TEST_F(Images, EveryFormatGivesTheSamePicture) {
 
 TEST_F(Images, CompressedBlocks) {
   s_ByteWriter dds;
-  dds.Block("DDS ", 4), dds.U32(124), dds.U32(0), dds.U32(1), dds.U32(4), dds.U32(0), dds.U32(0), dds.U32(3);
+  dds.Block("DDS ", 4);
+  dds.U32(124);
+  dds.U32(0);
+  dds.U32(1);
+  dds.U32(4);
+  dds.U32(0);
+  dds.U32(0);
+  dds.U32(3);
   for (int i = 0; i < 12; i++) dds.U32(0);
-  dds.U32(4), dds.Block("DXT5", 4);
+  dds.U32(4);
+  dds.Block("DXT5", 4);
   for (int i = 0; i < 10; i++) dds.U32(0);
-  dds.U8(255), dds.U8(0), dds.U8(0x88), dds.U8(0x0E), dds.U32(0);  // alpha 255, 0, 6/7, 1/7... of the first four pixels
-  dds.U16(0xF800), dds.U16(0x001F), dds.U8(0b11100100), dds.U8(0), dds.U16(0);  // red, blue and the two between
+  dds.U8(255);
+  dds.U8(0);
+  dds.U8(0x88);
+  dds.U8(0x0E);
+  dds.U32(0);  // alpha 255, 0, 6/7, 1/7... of the first four pixels
+  dds.U16(0xF800);
+  dds.U16(0x001F);
+  dds.U8(0b11100100);
+  dds.U8(0);
+  dds.U16(0);  // red, blue and the two between
   Put(Data("a.dds"), Bytes(dds));
   std::vector<u32> pixels;
   u32 w = 0, h = 0;

@@ -105,7 +105,8 @@ TEST(Connections, ExchangeOverTheSystemsSockets) {
   const auto next = [&](auto* end, u32* size) {
     u32 kind = 1;
     for (int i = 0; i < 10000; ++i) {
-      server->DoTick(), client->DoTick();
+      server->DoTick();
+      client->DoTick();
       *size = sizeof(buf);
       if (end->Receive(&kind, buf, size) == NET_OK) return kind;
       std::this_thread::sleep_for(std::chrono::milliseconds(1));

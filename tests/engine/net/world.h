@@ -37,7 +37,8 @@ std::vector<s_Got> ReadAll(End* end) {
       g.data.assign(answer, answer + g.client.length);
     }
     all.push_back(g);
-    kind = 1, size = sizeof(buf);
+    kind = 1;
+    size = sizeof(buf);
   }
   return all;
 }

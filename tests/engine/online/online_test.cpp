@@ -453,14 +453,19 @@ TEST(Service, StrangersNeitherFillItNorMakeAccounts) {
     master.TakeDatagram({ip, port}, Raw("\1KEY!") + GSU_ChallengeResponse(text, GSU_ServiceKey()) + '\0', now);
   };
   prove(1, 1, announce(1, 1));
-  for (u32 i = 0; i < 5000; i++) announce(2, (u16)i), announce(100 + i, 1);
-  prove(2, 1, announce(2, 1)), prove(3, 1, announce(3, 1));
+  for (u32 i = 0; i < 5000; i++) {
+    announce(2, (u16)i);
+    announce(100 + i, 1);
+  }
+  prove(2, 1, announce(2, 1));
+  prove(3, 1, announce(3, 1));
   EXPECT_EQ(master.Listed(now).size(), 3u);
 
   std::string keys;
   for (u32 i = 0; i < 200; i++) keys += "\\hostname";
   std::string request = Raw("\0\0\0\1\3\0\0\0\0juntrava2\0juntrava2\0abcdefgh\0") + keys + Raw("\0\0\0\0\0");
-  request[0] = (char)(request.size() >> 8), request[1] = (char)request.size();
+  request[0] = (char)(request.size() >> 8);
+  request[1] = (char)request.size();
   size_t used = 0;
   EXPECT_LT(master.TakeListRequest({1, 1}, request, &used, now).size(), 200u);
 

@@ -20,11 +20,13 @@ class c_SmallWorld : public c_TemporaryGame {
 
   void SetUp() override {
     COM_ColMat_InitFromIni();
-    COL_Init(), WAT_Init();
+    COL_Init();
+    WAT_Init();
   }
   void TearDown() override {
     COM_Tesmor_Release();
-    COL_Release(), WAT_Release();
+    COL_Release();
+    WAT_Release();
     for (auto& n : nodes) {
       if (n->phs) {
         COM_Tesmor_DeleteColDesign(n->phs->design);
@@ -42,7 +44,8 @@ class c_SmallWorld : public c_TemporaryGame {
     n->kind = NK_COLLISION;
     n->pos = new c_POS;
     n->pos->Init(nullptr, 0);
-    n->pos->SetPos(at), n->pos->SetRot(angles);
+    n->pos->SetPos(at);
+    n->pos->SetRot(angles);
     n->cfaces = std::make_shared<std::vector<c_cface>>();
     n->parent = &root;
     root.children.push_back(n);
@@ -51,7 +54,9 @@ class c_SmallWorld : public c_TemporaryGame {
 
   static void Triangle(s_NOD* n, c_Vector3 a, c_Vector3 b, c_Vector3 c, const char* mat = "ST") {
     c_cface f;
-    f.v[0] = a, f.v[1] = b, f.v[2] = c;
+    f.v[0] = a;
+    f.v[1] = b;
+    f.v[2] = c;
     f.mat = COM_COLMAT_GetFromName(u8(mat[0]) | u32(u8(mat[1])) << 8, 1);
     n->cfaces->push_back(f);
   }
@@ -74,7 +79,8 @@ class c_SmallWorld : public c_TemporaryGame {
       for (int j = 0; j < cells; j++) {
         const c_Vector3 a{-size + step * float(i), -size + step * float(j), 0},
             b = a + c_Vector3(step, 0, 0), c = a + c_Vector3(step, step, 0), d = a + c_Vector3(0, step, 0);
-        Triangle(n, a, b, c), Triangle(n, a, c, d);
+        Triangle(n, a, b, c);
+        Triangle(n, a, c, d);
       }
     return n;
   }
@@ -118,7 +124,10 @@ class c_SmallWorld : public c_TemporaryGame {
   // Frames until nothing moves; the seconds that took.
   static float Settle(float most = 20) {
     float time = 0;
-    while (time < most && COM_Tesmor_GetNumSimulated()) COM_Tesmor_DoTick(0.02f), time += 0.02f;
+    while (time < most && COM_Tesmor_GetNumSimulated()) {
+      COM_Tesmor_DoTick(0.02f);
+      time += 0.02f;
+    }
     return time;
   }
 };

@@ -100,10 +100,12 @@ TEST_F(Bodies, SameStartSameResult) {
     for (int i = 0; i < 100; i++) COM_Tesmor_DoTick(0.03f);
     for (size_t i = 0; i < crates.size(); i++) {
       const s_Tesmor_obj_state s = State(crates[i]);
-      if (run == 0)
-        first.push_back(s.pos), first.push_back(s.lin_vel);
-      else
+      if (run == 0) {
+        first.push_back(s.pos);
+        first.push_back(s.lin_vel);
+      } else {
         EXPECT_TRUE(first[i * 2] == s.pos && first[i * 2 + 1] == s.lin_vel) << i;
+      }
     }
     COM_Tesmor_Init(2, nullptr, nullptr);
   }
@@ -111,7 +113,8 @@ TEST_F(Bodies, SameStartSameResult) {
 
 TEST_F(Bodies, NonsenseHurtsNobodyElse) {
   s_NOD *victim = Crate({0, 0, 0.5f}), *other = Crate({3, 0, 0.5f});
-  Insert(victim), Insert(other);
+  Insert(victim);
+  Insert(other);
   Settle();
   const c_Vector3 before = State(other).pos, huge{1e30f, -1e30f, 1e30f}, nan{NAN, 0, 0}, zero;
   EXPECT_TRUE(COM_Tesmor_ApplyExternalImpulse(victim, &huge, &zero));
@@ -171,12 +174,16 @@ TEST_F(Bodies, NumbersFromOutsideNeverSpread) {
         break;
       case 2:
         if (!COM_Tesmor_GetState(n, &s, 1)) break;
-        s.lin_vel = a, s.ang_vel = b, s.rot[round % 4] = any();
+        s.lin_vel = a;
+        s.ang_vel = b;
+        s.rot[round % 4] = any();
         COM_Tesmor_SetState(n, &s, 1);
         break;
       case 3:
         if (!COM_Tesmor_GetState(n, &s, 1)) break;
-        s.pos = a, s.lin_mom = b, s.ang_mom = vector();
+        s.pos = a;
+        s.lin_mom = b;
+        s.ang_mom = vector();
         COM_Tesmor_SetState(n, &s, 1);
         break;
       case 4: {
@@ -285,7 +292,10 @@ TEST_F(Bodies, SavedStateComesBackQuietly) {
 TEST_F(Bodies, ShotsComeInOrderAndStopWhereTheFilterSays) {
   std::vector<s_NOD*> row;
   for (int i = 0; i < 4; i++) row.push_back(Crate({float(4 - i) * 3, 0, 0.5f}, {0.5f, 0.5f, 0.5f}, 0));
-  Insert(row[0], 1, 2), Insert(row[1], 1, 2), Insert(row[2], 1, 16), Insert(row[3], 1, 2);
+  Insert(row[0], 1, 2);
+  Insert(row[1], 1, 2);
+  Insert(row[2], 1, 16);
+  Insert(row[3], 1, 2);
   row[1]->phs->flags |= PHS_SYNC;
   const c_Vector3 start{0, 0, 0.4f}, seg{20, 0, 0};
   struct {
@@ -321,7 +331,8 @@ TEST_F(Bodies, CallbacksMayDeleteWhatTheyAreToldOf) {
     if (kind == TESMOR_CONTACT) COM_Tesmor_Del(static_cast<s_Tesmor_contact*>(data)->nod);
     return 0;
   };
-  Insert(a, 3, 2, remove, TE_CONTACT), Insert(b, 3, 2, remove, TE_CONTACT);
+  Insert(a, 3, 2, remove, TE_CONTACT);
+  Insert(b, 3, 2, remove, TE_CONTACT);
   Settle();
   EXPECT_FALSE(a->phs->body);
   EXPECT_FALSE(b->phs->body);
@@ -330,7 +341,8 @@ TEST_F(Bodies, CallbacksMayDeleteWhatTheyAreToldOf) {
 TEST_F(Bodies, ConstraintsHold) {
   for (u32 type : {CONSTRAINT_BALL, CONSTRAINT_HINGE, CONSTRAINT_FIXED}) {
     s_NOD *lamp = Crate({1, 0, 5}, {0.2f, 0.2f, 0.2f}, 5), *second = Crate({2, 0, 5}, {0.2f, 0.2f, 0.2f}, 5);
-    Insert(lamp), Insert(second);
+    Insert(lamp);
+    Insert(second);
     std::vector<s_NOD*> joints;
     for (float x : {0.0f, 1.5f}) {
       s_NOD* j = Node({x, 0, 5}, {PI / 2, 0, 0});
@@ -356,14 +368,16 @@ TEST_F(Bodies, ConstraintsHold) {
     if (type == CONSTRAINT_HINGE) {
       EXPECT_NEAR(State(second).pos.y, 0, 0.02f);
     }
-    COM_Tesmor_Del(lamp), COM_Tesmor_Del(second);
+    COM_Tesmor_Del(lamp);
+    COM_Tesmor_Del(second);
     EXPECT_FALSE(COM_Tesmor_IsConstraintInserted(joints[0]));
   }
 }
 
 TEST_F(Bodies, SleepingChainSwingsAsOneAndFallsWhenCut) {
   s_NOD *upper = Crate({0, 0, 5}, {0.2f, 0.2f, 0.2f}, 5), *lower = Crate({0, 0, 4}, {0.2f, 0.2f, 0.2f}, 5);
-  Insert(upper), Insert(lower);
+  Insert(upper);
+  Insert(lower);
   s_NOD *hook = Node({0, 0, 6}), *link = Node({0, 0, 4.5f});
   for (s_NOD* joint : {hook, link}) {
     joint->kind = NK_CONSTRAINT;
@@ -376,7 +390,8 @@ TEST_F(Bodies, SleepingChainSwingsAsOneAndFallsWhenCut) {
   COM_Tesmor_DoTick(0.4f);
   EXPECT_GT(State(upper).pos.x, 0.1f);
 
-  COM_Tesmor_GoSleep(upper), COM_Tesmor_GoSleep(lower);
+  COM_Tesmor_GoSleep(upper);
+  COM_Tesmor_GoSleep(lower);
   ASSERT_TRUE(COM_Tesmor_DelConstraint(hook));
   Settle();
   EXPECT_LT(State(upper).pos.z, 1.5f);

@@ -13,7 +13,8 @@ class Characters : public c_SmallWorld {
     c_SmallWorld::SetUp();
     Ground();
     COM_Tesmor_Init(2, nullptr, nullptr);
-    body.count = 3, body.sph = standing;
+    body.count = 3;
+    body.sph = standing;
   }
   // Walks with gravity, as the game does: the velocity of each frame is what the last move left.
   void Walk(c_Vector3 pace, float seconds, s_COL_past_info* info = nullptr, int pass = 0,
@@ -54,10 +55,12 @@ TEST_F(Characters, ClimbsStairsStopsAtWallsAndInCorners) {
   EXPECT_NEAR(body.pos.Dist(corner), 0, 0.01f) << "does not shiver";
 
   // A step of 15 m in one frame ends at the wall as well; a start inside a wall is pushed out.
-  body.pos = {0, -3, 0.01f}, body.dir = {750, 0, 0};
+  body.pos = {0, -3, 0.01f};
+  body.dir = {750, 0, 0};
   COL_OBJ_DoTick(&body, 0.02f, nullptr, nullptr, "test", 0);
   EXPECT_NEAR(body.pos.x, 9.57f, 0.01f);
-  body.pos.x = 9.7f, body.dir = {};
+  body.pos.x = 9.7f;
+  body.dir = {};
   COL_OBJ_DoTick(&body, 0.02f, nullptr, nullptr, "test", 0);
   EXPECT_LT(body.pos.x, 9.58f);
   body.dir = {NAN, 0, 0};
@@ -91,7 +94,8 @@ TEST_F(Characters, PushesCratesStandsOnThemAndMeetsOthers) {
 
   s_sphere other[1] = {{{3, 0, 1}, 0.5f}};
   s_COM_COL_sphdo them;
-  them.count = 1, them.sph = other;
+  them.count = 1;
+  them.sph = other;
   COM_COL_SphDO_Add(&them);
   body.pos = {1, 0, 0.01f};
   Walk({2, 0, 0}, 2, &info);
@@ -109,7 +113,8 @@ TEST_F(Characters, TwoInOnePlacePartSidewaysAndNotThroughAWall) {
   BuildLevel();
   s_sphere other[3];
   s_COM_COL_sphdo them;
-  them.count = 3, them.sph = other;
+  them.count = 3;
+  them.sph = other;
   COM_COL_SphDO_Add(&them);
   for (const float apart : {0.0f, 0.03f, 0.06f}) {
     const c_Vector3 place{0, 0, 0.01f};

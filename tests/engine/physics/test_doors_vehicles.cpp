@@ -5,7 +5,8 @@
 namespace {
 u32 slept, woke;
 int CountRest(u32 kind, void*) {
-  slept += kind == TESMOR_SLEPT, woke += kind == TESMOR_WOKE;
+  slept += kind == TESMOR_SLEPT;
+  woke += kind == TESMOR_WOKE;
   return 0;
 }
 
@@ -23,8 +24,13 @@ class Doors : public c_SmallWorld {
     s_NOD* n = Crate({0.45f, 5, 1}, {0.45f, 0.025f, 1}, 30);
     n->phs->door = new s_Tesmor_door;
     s_Tesmor_door& d = *n->phs->door;
-    d.kind = kind, d.hinge = {-0.45f, 0, -1}, d.axis = kind == DOOR_HINGED ? c_Vector3(0, 0, 1) : c_Vector3(1, 0, 0);
-    d.leaf = {1, 0, 0}, d.max = PI / 2, d.travel = 0.8f, d.friction = 0.5f;
+    d.kind = kind;
+    d.hinge = {-0.45f, 0, -1};
+    d.axis = kind == DOOR_HINGED ? c_Vector3(0, 0, 1) : c_Vector3(1, 0, 0);
+    d.leaf = {1, 0, 0};
+    d.max = PI / 2;
+    d.travel = 0.8f;
+    d.friction = 0.5f;
     EXPECT_TRUE(Insert(n, 0x23, 2, CountRest, TE_REST));
     return n;
   }
@@ -99,9 +105,11 @@ class Vehicles : public c_SmallWorld {
     truck = Crate({0, 0, 1.5f}, {0.9f, 2, 0.6f}, 1300, {-slope, 0, 0});
     ASSERT_TRUE(Insert(truck, TM_GRAVITY | TM_PUSHABLE, 10));
     s_Tesmor_wheel wheels[4];
-    for (int i = 0; i < 4; i++)
-      wheels[i].attach = {i & 1 ? 0.8f : -0.8f, i & 2 ? 1.4f : -1.4f, -0.3f}, wheels[i].rest = 0.4f,
+    for (int i = 0; i < 4; i++) {
+      wheels[i].attach = {i & 1 ? 0.8f : -0.8f, i & 2 ? 1.4f : -1.4f, -0.3f};
+      wheels[i].rest = 0.4f;
       wheels[i].radius = 0.4f;
+    }
     const s_Tesmor_vehicle v{truck, 4, wheels};
     ASSERT_TRUE(COM_Tesmor_AddVehicle(&v));
   }
@@ -124,7 +132,8 @@ TEST_F(Vehicles, ClimbsASlopeAndSleepsThere) {
   All(COM_Tesmor_SetVehicleWheelBrake, 0);
   All(COM_Tesmor_SetVehicleWheelMotor, 700);
   All(COM_Tesmor_SetVehicleWheelAngularSpeedLimit, 20);
-  COM_Tesmor_EnableSleeping(truck, 0), COM_Tesmor_WakeUp(truck);
+  COM_Tesmor_EnableSleeping(truck, 0);
+  COM_Tesmor_WakeUp(truck);
   for (int i = 0; i < 250; i++) COM_Tesmor_DoTick(0.04f);
   EXPECT_GT(State(truck).pos.y, parked.y + 10);
   EXPECT_NEAR(State(truck).pos.x, parked.x, 0.5f) << "straight ahead";
@@ -140,10 +149,12 @@ TEST_F(Vehicles, SteersToTheRight) {
   Start(0);
   Settle();
   const float a = (PI / 2 - 0.4f) / 2, right[4] = {std::cos(a), 0, 0, std::sin(a)};
-  COM_Tesmor_SetVehicleWheelSteer(truck, 2, right), COM_Tesmor_SetVehicleWheelSteer(truck, 3, right);
+  COM_Tesmor_SetVehicleWheelSteer(truck, 2, right);
+  COM_Tesmor_SetVehicleWheelSteer(truck, 3, right);
   All(COM_Tesmor_SetVehicleWheelMotor, 200);
   All(COM_Tesmor_SetVehicleWheelAngularSpeedLimit, 8);
-  COM_Tesmor_EnableSleeping(truck, 0), COM_Tesmor_WakeUp(truck);
+  COM_Tesmor_EnableSleeping(truck, 0);
+  COM_Tesmor_WakeUp(truck);
   for (int i = 0; i < 75; i++) COM_Tesmor_DoTick(0.04f);
   const s_Tesmor_obj_state s = State(truck);
   EXPECT_GT(s.pos.x, 0.5f);

@@ -53,7 +53,10 @@ TEST(FaceTree, FindsWhatASearchOfAllFacesFinds) {
     tree.FirstOnLine(start, seg, sets, &t, any);
     EXPECT_NEAR(t, nearest, 1e-4f);
     EXPECT_EQ(tree.AnyOnLine(start, seg, sets, any), nearest < 1);
-    tree.InSphere(start, radius, sets, [&](u32, c_Vector3) { return found++, false; });
+    tree.InSphere(start, radius, sets, [&](u32, c_Vector3) {
+      found++;
+      return false;
+    });
     EXPECT_EQ(found, touched);
     tree.Sweep(start, radius, 0.001f, seg, sets, &hit, any);
     EXPECT_EQ(hit.t < 0, swept.t < 0);
@@ -66,7 +69,8 @@ TEST(FaceTree, FindsWhatASearchOfAllFacesFinds) {
 TEST_F(Level, SetsAndIgnoredNodes) {
   s_NOD *solid = Node({5, 0, 0}), *unseen = Node({10, 0, 0}), *fence = Node({15, 0, 0}), *pond = Node({20, 0, 0});
   for (s_NOD* n : {solid, unseen, fence}) Box(n, {0.5f, 2, 2});
-  unseen->kind = NK_WALK_COLLISION, fence->kind = NK_MISSILE_COLLISION;
+  unseen->kind = NK_WALK_COLLISION;
+  fence->kind = NK_MISSILE_COLLISION;
   Triangle(pond, {-2, -5, 0}, {2, -5, 0}, {0, 5, 0}, "WA");
   Triangle(fence, {0, 0, 0}, {0, 0, 0}, {1, 1, 1});
   Triangle(fence, {0, 0, 0}, {0, NAN, 0}, {1, 1, 1});

@@ -35,7 +35,9 @@ void DrawEverything(c_Raster* raster, const s_TexLevels& leaves) {
     s.cutout = i % 3 == 0 && s.blend == e_Blend::none;
     s.filtered = i % 11 != 0;
     s.once = i % 13 == 0;
-    s.fog_argb = 0x8090A0, s.fog_start = 5, s.fog_scale = i % 2 ? 0.02f : 0;
+    s.fog_argb = 0x8090A0;
+    s.fog_start = 5;
+    s.fog_scale = i % 2 ? 0.02f : 0;
     c_Shapes& shapes = raster->Shapes();
     shapes.Use(s);
     const float size = i % 50 ? 20 : 400, x = roll(W), y = roll(H);

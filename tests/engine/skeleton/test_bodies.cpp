@@ -47,7 +47,8 @@ TEST_F(Attachments, FollowTheirBone) {
   flash->pos->GetWorldPos(&at);
   EXPECT_LT(at.Dist({1, 1, 2}), 0.001f) << "has its own placement again";
   ISKE_Release(iske);
-  BES_ReleaseNOD(flash), BES_ReleaseNOD(gun);
+  BES_ReleaseNOD(flash);
+  BES_ReleaseNOD(gun);
 }
 
 class Ragdoll : public c_TemporaryGame {
@@ -62,8 +63,11 @@ class Ragdoll : public c_TemporaryGame {
     floor->cfaces = std::make_shared<std::vector<c_cface>>();
     for (const float side : {-1.0f, 1.0f}) {
       c_cface face{};
-      face.v[0] = {-50, -50, 0}, face.v[1] = {50, 50, 0}, face.v[2] = {50 * side, -50 * side, 0};
-      face.n = {0, 0, 1}, face.nod = floor;
+      face.v[0] = {-50, -50, 0};
+      face.v[1] = {50, 50, 0};
+      face.v[2] = {50 * side, -50 * side, 0};
+      face.n = {0, 0, 1};
+      face.nod = floor;
       if (side < 0) std::swap(face.v[1], face.v[2]);
       floor->cfaces->push_back(face);
     }
@@ -132,8 +136,9 @@ TEST_F(Ragdoll, FallsAwayFromThePushAndComesToRest) {
 }
 
 TEST_F(Ragdoll, SurvivesSavingButNotBadData) {
-  const c_Vector3 shot(0, 60, 0);                                    // from behind
-  SKE_DieNow(iske->skelet, &shot, 0), SKE_ReleaseSIK(iske->skelet);  // the next one lies in another way
+  const c_Vector3 shot(0, 60, 0);  // from behind
+  SKE_DieNow(iske->skelet, &shot, 0);
+  SKE_ReleaseSIK(iske->skelet);  // the next one lies in another way
   SKE_DieNow(iske->skelet, &shot, 0);
   Run(15);
   u8 data[1024];

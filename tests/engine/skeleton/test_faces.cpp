@@ -52,7 +52,8 @@ TEST_F(Faces, LipsFollowTheirFile) {
   EXPECT_FALSE(ISKE_LoadXTL(iske, 2401));  // the next line has none: the old one stops
   EXPECT_EQ(iske->xic->mouth, 0);
   ISKE_LoadXTL(iske, "snd2\\speech\\2400.xtl");
-  XIC_DoTick(iske->xic, 0.1f), XIC_DoTick(iske->xic, 1);
+  XIC_DoTick(iske->xic, 0.1f);
+  XIC_DoTick(iske->xic, 1);
   EXPECT_EQ(iske->xic->mouth, 0);
   ISKE_Release(iske);
 }

@@ -14,10 +14,15 @@ void ExpectNear(const c_Vector3& a, const c_Vector3& b, float tolerance = 0.002f
 
 class Pose : public c_TemporaryGame {
  protected:
-  Pose() { iske = ISKE_Create(), iske->skelet = SKE_DuplicateSkeleton(model->skelet), ISKE_Init(iske, 16, 50, "head"); }
+  Pose() {
+    iske = ISKE_Create();
+    iske->skelet = SKE_DuplicateSkeleton(model->skelet);
+    ISKE_Init(iske, 16, 50, "head");
+  }
   ~Pose() override {
     for (c_ske_stream* stream : streams) ISKE_ReleaseAnimData(stream);
-    ISKE_Release(iske), ISKE_Release(model);
+    ISKE_Release(iske);
+    ISKE_Release(model);
     SKE_Release();
   }
   c_ske_stream* Load(const char* name, const std::string& text) {
@@ -44,7 +49,8 @@ class Pose : public c_TemporaryGame {
 TEST_F(Pose, StandsWhereItIsPutAndLooksAlongItsHeading) {
   c_Vector3 at;
   EXPECT_FALSE(SKE_GetBoneEndLoc(iske->skelet, SKE_HEAD, &at)) << "not posed yet";
-  iske->pos = {10, 20, 5}, iske->rot = {0, 0, 90 * DEGREE};  // looks to +x, so its right hand is at -y
+  iske->pos = {10, 20, 5};
+  iske->rot = {0, 0, 90 * DEGREE};  // looks to +x, so its right hand is at -y
   Set();
   ExpectNear(Bone(SKE_HEAD), {10.02f, 20, 6.6f});
   ExpectNear(Bone(SKE_R_HAND), {10.03f, 20 - 0.23f, 5.87f});
@@ -87,7 +93,8 @@ TEST_F(Pose, KnownPosesRestOnTheGround) {
 TEST_F(Pose, BlendsTheListInOrder) {
   c_ske_stream* bent = Load("bent.stg", "bone LThigh 0 -90\nbone LUpperArm 0 -90");
   c_ske_stream* arms = Load("arms.stg", "only LUpperArm\nbone LUpperArm 0 -90\nbone LThigh 0 -90");
-  Add(bent), Add(nullptr, 0, 0.5f);  // half way back to rest
+  Add(bent);
+  Add(nullptr, 0, 0.5f);  // half way back to rest
   Set();
   const float half = 0.42f * std::sqrt(0.5f);  // length of the thigh, at 45 degrees
   EXPECT_NEAR(Bone(SKE_L_CALF).z, 0.92f - half, 0.01f);
@@ -103,13 +110,16 @@ TEST_F(Pose, BlendsTheListInOrder) {
 }
 
 TEST_F(Pose, PlacedMovesAreEnteredAndLeftSmoothly) {
-  iske->pos = {1, 0, 0}, iske->rot = {0, 0, 350 * DEGREE};
-  Add(nullptr), Add(nullptr, 0, 0.5f, ISKE_TAKE_POS | ISKE_TAKE_ROT, {3, 0, 0}, {0, 0, 10 * DEGREE});
+  iske->pos = {1, 0, 0};
+  iske->rot = {0, 0, 350 * DEGREE};
+  Add(nullptr);
+  Add(nullptr, 0, 0.5f, ISKE_TAKE_POS | ISKE_TAKE_ROT, {3, 0, 0}, {0, 0, 10 * DEGREE});
   Set();
   ExpectNear(Bone(SKE_PELVIS), {2, 0, 0.96f});
   ExpectNear(GAM_MAT_TransformVector({0, -1, 0}, iske->skelet->world[0]), {0, 1, 0});  // the short way round
   iske->phase_count = 0;
-  Add(nullptr, 0, 1, ISKE_TAKE_POS, {3, 0, 0}), Add(nullptr, 0, 0.75f);
+  Add(nullptr, 0, 1, ISKE_TAKE_POS, {3, 0, 0});
+  Add(nullptr, 0, 0.75f);
   Set();
   ExpectNear(Bone(SKE_PELVIS), {1.5f, 0, 0.96f});
 }
@@ -117,8 +127,10 @@ TEST_F(Pose, PlacedMovesAreEnteredAndLeftSmoothly) {
 TEST_F(Pose, CrawlingBodyFollowsItsSpheres) {
   iske->body_spheres = 3;  // crawls to +x, up a slope of 45 degrees
   const c_Vector3 along(std::sqrt(0.5f), 0, std::sqrt(0.5f)), normal(-along.z, 0, along.x);
-  iske->body[0] = {{5, 5, 5}, 0.33f}, iske->body[1] = {c_Vector3(5, 5, 5) + along * 0.66f, 0.33f};
-  iske->body[2] = {c_Vector3(5, 5, 5) - along * 0.66f, 0.33f}, iske->ground = normal;
+  iske->body[0] = {{5, 5, 5}, 0.33f};
+  iske->body[1] = {c_Vector3(5, 5, 5) + along * 0.66f, 0.33f};
+  iske->body[2] = {c_Vector3(5, 5, 5) - along * 0.66f, 0.33f};
+  iske->ground = normal;
   Set();
   ExpectNear(Bone(SKE_PELVIS), c_Vector3(5, 5, 5) + normal * (0.96f - 0.33f));
   ExpectNear(GAM_MAT_TransformVector({0, -1, 0}, iske->skelet->world[0]), along);
@@ -150,7 +162,8 @@ TEST_F(Pose, LoadsShareKeysButNotTheirSpeed) {
   EXPECT_FLOAT_EQ(a->GetDuration(), 0.1f);
   EXPECT_FLOAT_EQ(PLT_SKE_Duration(nullptr), 0.1f);
   EXPECT_EQ(PLT_SKE_RootKey(nullptr, 1).z, 0);
-  ISKE_ReleaseAnimData(b), ISKE_ReleaseAnimData(nullptr);
+  ISKE_ReleaseAnimData(b);
+  ISKE_ReleaseAnimData(nullptr);
   EXPECT_EQ(SKE_LoadAnimData("missing.stg"), nullptr);
 }
 
@@ -185,7 +198,8 @@ TEST_F(Pose, LinesHitPartsOnceNearestFirst) {
   iske->pos = {0, 10, 0};
   s_ISKE_LineQuery query;
   c_Vector3 start, seg;
-  query.start = &start, query.seg = &seg;
+  query.start = &start;
+  query.seg = &seg;
   EXPECT_FALSE(ISKE_COL_LineCollideThru(iske, &query)) << "not posed yet";
   Set();
   const struct {
@@ -205,7 +219,9 @@ TEST_F(Pose, LinesHitPartsOnceNearestFirst) {
       {{0, 10, 9}, {0, 0, -9.5f}, 0, {ISKE_HEAD, ISKE_BODY}, -1},  // from above, along the spine
   };
   for (const auto& c : cases) {
-    start = c.start, seg = c.seg, query.tolerance = c.tolerance;
+    start = c.start;
+    seg = c.seg;
+    query.tolerance = c.tolerance;
     EXPECT_EQ(ISKE_COL_LineCollideThru(iske, &query), !c.parts.empty());
     ASSERT_EQ(query.count, c.parts.size()) << c.start.x << " " << c.start.z;
     for (u32 i = 0; i < query.count; i++) EXPECT_EQ(query.hit[i].part, c.parts[i]);

@@ -19,8 +19,11 @@ class Rooms : public testing::Test {
  protected:
   Rooms() {
     clk::Manual(1);
-    AddSector("hall", 0, {-10, 0, 1}), AddSector("yard", 1, {10, 0, 1}), AddSector("cellar", 0, {-10, 0, -5});
-    AddPortal(0), AddPortal(1);
+    AddSector("hall", 0, {-10, 0, 1});
+    AddSector("yard", 1, {10, 0, 1});
+    AddSector("cellar", 0, {-10, 0, -5});
+    AddPortal(0);
+    AddPortal(1);
     scene->sectors[0].inside = 1;
     tester = SNDEXT_SC_LoadScene(scene);
   }
@@ -38,8 +41,13 @@ class Rooms : public testing::Test {
   }
   void AddPortal(u32 sector) {
     s_ISNDSEC_Portal portal;
-    portal.sector = sector, portal.open_pass = 0.5f, portal.close_pass = 0.1f, portal.damp_radius = 4;
-    portal.centre = {0, 0, 1}, portal.half[0] = {0, 1, 0}, portal.half[1] = {0, 0, 1};
+    portal.sector = sector;
+    portal.open_pass = 0.5f;
+    portal.close_pass = 0.1f;
+    portal.damp_radius = 4;
+    portal.centre = {0, 0, 1};
+    portal.half[0] = {0, 1, 0};
+    portal.half[1] = {0, 0, 1};
     const u32 number = COM_ISNDSEC_insert_portal(scene, &portal);
     const s_ISNDSEC_Collider face = {
         1, number, 6, {{0, -1, 0}, {0, 1, 0}, {0, 1, 2}, {0, -1, 0}, {0, 1, 2}, {0, -1, 2}}};
@@ -50,7 +58,8 @@ class Rooms : public testing::Test {
     c_SNDEXT_SectorPtr* b = SNDEXT_CreateSectorPtrStatic(&to);
     tester->SetSource(from, a);
     const int heard = tester->TraceTo(to, b, limit);
-    a->Release(), b->Release();
+    a->Release();
+    b->Release();
     return heard;
   }
 
@@ -69,7 +78,8 @@ TEST_F(Rooms, WalkersKnowTheirRoom) {
   EXPECT_NEAR(weight, 0.75f, 0.001f);  // 1 m from the open door
   walker->Move(outside);
   EXPECT_STREQ(walker->GetSector()->name, "yard");
-  walker->Move(back), walker->Move({-0.3f, 5, 1});  // beside the door
+  walker->Move(back);
+  walker->Move({-0.3f, 5, 1});  // beside the door
   EXPECT_STREQ(walker->GetSector()->name, "yard");
   SNDEXT_SC_UnloadScene();
   EXPECT_TRUE(!walker->GetSector() && !walker->GetEnvNeighbour(&weight) && !walker->IsInside());
@@ -118,7 +128,9 @@ class Saved : public c_TemporaryGame {
     COM_SndExt_CreatePlayers(CountingCallback);
   }
   ~Saved() override {
-    COM_ScrEmitor_ReleaseCheck(), COM_MusicMng_Release(), PLT_SND_Release();
+    COM_ScrEmitor_ReleaseCheck();
+    COM_MusicMng_Release();
+    PLT_SND_Release();
     clk::Manual(0);
   }
   void SaveAndLoad(void (*save)(), void (*load)(const s_SAV_Reader&), u32 cut = 0) {
@@ -126,7 +138,8 @@ class Saved : public c_TemporaryGame {
     save();
     u32 size = 0;
     u8* data = GAM_SAV_GetBlockCopy(&size);
-    COM_SndExt_ResetPlayers(), COM_SndExt_PlayPlayers();
+    COM_SndExt_ResetPlayers();
+    COM_SndExt_PlayPlayers();
     s_ByteReader in(data, size - cut);
     in.Skip(8);
     load(s_SAV_Reader{in});
@@ -179,7 +192,8 @@ TEST_F(Saved, PlayerFadesComeBack) {
   SNDS_SetEnvironment(3, 4, 0.5f);
   const u32 size = COM_SndExt_Save(buf, sizeof buf);
   ASSERT_GT(size, 0u);
-  COM_SndExt_ResetPlayers(), SNDS_SetEnvironment(0, 0, 0);
+  COM_SndExt_ResetPlayers();
+  SNDS_SetEnvironment(0, 0, 0);
   s_ByteReader in(buf, size);
   COM_SndExt_Load(s_SAV_Reader{in});
   EXPECT_EQ(in.Left(), 0u);
@@ -195,7 +209,9 @@ TEST_F(Saved, MusicPlaysItsListAndFades) {
   const u32 id = COM_MusicMng_Play("ini\\list.ini", nullptr);
   COM_MusicMng_DoTick(3.9f);
   EXPECT_EQ(COM_MusicMng_GetUserParam(id, 1), 2);
-  SNDS_Music_PauseAll(0), COM_MusicMng_DoTick(5), SNDS_Music_UnPauseAll(0);
+  SNDS_Music_PauseAll(0);
+  COM_MusicMng_DoTick(5);
+  SNDS_Music_UnPauseAll(0);
   EXPECT_EQ(COM_MusicMng_GetUserParam(id, 0), 1);
   COM_MusicMng_DoTick(0.2f);
   EXPECT_EQ(COM_MusicMng_GetUserParam(id, 0), 3);

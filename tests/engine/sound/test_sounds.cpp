@@ -23,12 +23,14 @@ std::function<int(u32, uintptr_t, s_SNDS_CBOut*)> g_answer;
 
 int Callback(u32 query, void*, uintptr_t kind, s_SNDS_CBOut* out) {
   s_Seen& seen = g_seen[kind];
-  if (query & SNDS_ASK_STOP)
+  if (query & SNDS_ASK_STOP) {
     seen.stopped++;
-  else if (query & SNDS_ASK_START)
+  } else if (query & SNDS_ASK_START) {
     seen.started++;
-  else
-    seen.asked++, seen.last_query = query;
+  } else {
+    seen.asked++;
+    seen.last_query = query;
+  }
   return g_answer ? g_answer(query, kind, out) : 1;
 }
 
@@ -43,7 +45,8 @@ class Sounds : public c_TemporaryGame {
     Put(Data("snd2/speech/2400.len"), "2500");
     Put(Data("snd2/genspeech/va/010ax.ogg"), "");
     Put(Data("snd2/genspeech/va/010ax.len"), "700");
-    g_seen.clear(), g_answer = nullptr;
+    g_seen.clear();
+    g_answer = nullptr;
     PLT_SND_Release();
     COM_SndExt_CreatePlayers(Callback);
   }
@@ -55,7 +58,10 @@ class Sounds : public c_TemporaryGame {
   // Frames of a tenth of a second until the sound has ended, at most `most`.
   int FramesToEnd(uintptr_t kind, int most = 100) {
     int frames = 0;
-    while (!g_seen[kind].stopped && frames < most) COM_SndExt_RenderFramePlayers(0.1001f), frames++;
+    while (!g_seen[kind].stopped && frames < most) {
+      COM_SndExt_RenderFramePlayers(0.1001f);
+      frames++;
+    }
     return frames;
   }
 };
@@ -89,7 +95,8 @@ TEST_F(Sounds, EverySoundEndsWithOneStop) {
       {"not wanted at its start",
        [&](uintptr_t k) {
          g_answer = [](u32 q, uintptr_t, s_SNDS_CBOut*) { return q != SNDS_ASK_START; };
-         Play(11, k), FramesToEnd(k);
+         Play(11, k);
+         FramesToEnd(k);
        },
        0},
       {"its source goes",
@@ -105,7 +112,8 @@ TEST_F(Sounds, EverySoundEndsWithOneStop) {
            if (q == 0) SNDS_StopAllSounds();
            return 1;
          };
-         Play(11, k), FramesToEnd(k);
+         Play(11, k);
+         FramesToEnd(k);
        },
        1},
       {"all stopped while it waits",
@@ -146,7 +154,9 @@ TEST_F(Sounds, EverySoundEndsWithOneStop) {
 }
 
 TEST_F(Sounds, LastAsLongAsTheyShould) {
-  Play(10, 101), Play(10, 102, 0, 3), Play(10, 103, SNDS_OWN_FREQ | SNDS_PLACED);
+  Play(10, 101);
+  Play(10, 102, 0, 3);
+  Play(10, 103, SNDS_OWN_FREQ | SNDS_PLACED);
   EXPECT_EQ(g_seen[101].started, 0) << "never asked inside the call";
   g_answer = [](u32, uintptr_t kind, s_SNDS_CBOut* out) { return kind == 103 ? out->freq = 2, 1 : 1; };
   EXPECT_EQ(FramesToEnd(103), 5);
@@ -156,7 +166,10 @@ TEST_F(Sounds, LastAsLongAsTheyShould) {
   Play(11, 104);
   EXPECT_EQ(FramesToEnd(104, 50), 50) << "a loop goes on";
   Play(10, 105, SNDS_OWN_FREQ);
-  g_answer = [](u32, uintptr_t, s_SNDS_CBOut* out) { return out->freq = 0, 1; };  // would stand still for ever
+  g_answer = [](u32, uintptr_t, s_SNDS_CBOut* out) {
+    out->freq = 0;
+    return 1;
+  };  // would stand still for ever
   EXPECT_LT(FramesToEnd(105, 1000), 1000);
 }
 
@@ -177,7 +190,13 @@ TEST_F(Sounds, LengthsAreKnownBeforeTheyPlay) {
 std::string MakeWav(u32 rate, u32 claimed_data, u32 data) {
   s_ByteWriter w;
   w.Block("RIFF\0\0\0\0WAVEfmt ", 16);
-  w.U32(16), w.U16(1), w.U16(1), w.U32(rate), w.U32(rate * 2), w.U16(2), w.U16(16);
+  w.U32(16);
+  w.U16(1);
+  w.U16(1);
+  w.U32(rate);
+  w.U32(rate * 2);
+  w.U16(2);
+  w.U16(16);
   w.Block("LIST\3\0\0\0abc\0data", 16);
   w.U32(claimed_data);
   w.bytes.resize(w.bytes.size() + data);
@@ -186,11 +205,18 @@ std::string MakeWav(u32 rate, u32 claimed_data, u32 data) {
 std::string MakeOgg(u8 channels, u32 rate, u64 samples) {
   s_ByteWriter w;
   const auto page = [&](u64 granule, const std::string& packet) {
-    w.Block("OggS\0\0", 6), w.U64(granule), w.bytes.resize(w.bytes.size() + 12), w.U8(1);
-    w.U8(static_cast<u8>(packet.size())), w.Block(packet.data(), packet.size());
+    w.Block("OggS\0\0", 6);
+    w.U64(granule);
+    w.bytes.resize(w.bytes.size() + 12);
+    w.U8(1);
+    w.U8(static_cast<u8>(packet.size()));
+    w.Block(packet.data(), packet.size());
   };
   s_ByteWriter head;
-  head.Block("\1vorbis\0\0\0\0", 11), head.U8(channels), head.U32(rate), head.bytes.resize(30);
+  head.Block("\1vorbis\0\0\0\0", 11);
+  head.U8(channels);
+  head.U32(rate);
+  head.bytes.resize(30);
   page(0, {head.bytes.begin(), head.bytes.end()});
   page(samples, std::string(200, 'x'));
   return {w.bytes.begin(), w.bytes.end()};
@@ -233,7 +259,8 @@ TEST_F(Sounds, LevelDatabaseHidesTheGlobalOneUntilItGoes) {
   EXPECT_TRUE(SNDS_ImportSoundDatabase(singles, 3, &multi, 1, "levels\\a\\snd", 5));
   EXPECT_EQ(SNDS_GetSoundLength(10), 2000u);
   EXPECT_EQ(SNDS_GetSoundLength(9002), 0u);
-  Play(13000, 101), Play(12, 102);
+  Play(13000, 101);
+  Play(12, 102);
   SNDS_UnloadSoundDatabase(5);
   EXPECT_EQ(g_seen[101].stopped, 1);
   EXPECT_EQ(g_seen[102].stopped, 0);
@@ -251,7 +278,8 @@ TEST_F(Sounds, PausedAndStoppedPlayersKeepWhatStillMakesSense) {
   EXPECT_EQ(FramesToEnd(101), 5);
   EXPECT_EQ(FramesToEnd(102), 5);
   COM_SndExt_StopPlayers();
-  Play(10, 103), Play(11, 104);
+  Play(10, 103);
+  Play(11, 104);
   SNDS_PlayVoiceOver(COM_SndExt_GetPlayer(1), 2400, nullptr, 105, 0, SNDS_SPEECH, nullptr);
   COM_SndExt_RenderFramePlayers(9);
   EXPECT_EQ(g_seen[103].stopped, 0);
@@ -264,7 +292,8 @@ TEST_F(Sounds, PausedAndStoppedPlayersKeepWhatStillMakesSense) {
 TEST_F(Sounds, FightsChangeWhatIsHeard) {
   s_SNDS_DbgPlayer info;
   const auto play_both = [&](uintptr_t peace, uintptr_t fight) {
-    Play(30, peace), Play(31, fight);
+    Play(30, peace);
+    Play(31, fight);
     COM_SndExt_RenderFramePlayers(0.01f);
     EXPECT_TRUE(SNDS_Debug_GetPlayerInfo(nullptr, &info, 0));
     return g_seen[peace].started * 10 + g_seen[fight].started;
@@ -283,7 +312,11 @@ TEST_F(Sounds, GainFollowsDistanceFadesAndOptions) {
   const c_Vector3 ear(0, 0, 0);
   COM_SndExt_SetPlayersListener(&ear, nullptr, nullptr, nullptr);
   Play(13, 101, SNDS_PLACED | SNDS_OWN_VOLUME);  // heard up to 100 m, at half volume
-  g_answer = [](u32, uintptr_t, s_SNDS_CBOut* out) { return out->pos[1] = 55, out->volume = 100, 1; };
+  g_answer = [](u32, uintptr_t, s_SNDS_CBOut* out) {
+    out->pos[1] = 55;
+    out->volume = 100;
+    return 1;
+  };
   COM_SndExt_RenderFramePlayers(0.01f);
   EXPECT_NEAR(PLT_SND_Playing()[0].gain, 0.25f, 0.001f);
   SNDS_SetHearableRatio(0.5f);
@@ -340,7 +373,8 @@ TEST_F(Sounds, ControlsGiveBackWhatTheyHold) {
   EXPECT_TRUE(COM_GM_Event_GetAndRemove(1, &event));
   EXPECT_TRUE(event.nod == node && event.index == 2);
   EXPECT_FALSE(COM_GM_Event_GetAndRemove(1, &event));
-  free(shared), pos->ReleaseChild(nullptr);
+  free(shared);
+  pos->ReleaseChild(nullptr);
   COM_Register_GAM_PlayerAddRefRelease(nullptr);
 }
 
@@ -348,7 +382,8 @@ TEST_F(Sounds, EarWhistleFadesByItself) {
   COM_SndExt_CreatePlayers(ReleasingCallback);
   COM_SndExt_MakeEarWheeze(6, 1, 0);
   EXPECT_TRUE(PLT_SND_Playing().empty());
-  COM_SndExt_MakeEarWheeze(6, 1, 1), COM_SndExt_MakeEarWheeze(6, 1, 1);
+  COM_SndExt_MakeEarWheeze(6, 1, 1);
+  COM_SndExt_MakeEarWheeze(6, 1, 1);
   ASSERT_EQ(PLT_SND_Playing().size(), 1u);
   COM_SndExt_RenderFramePlayers(5);
   EXPECT_NEAR(PLT_SND_Playing()[0].gain, 0.5f, 0.01f);

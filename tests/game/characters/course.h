@@ -23,7 +23,9 @@ class c_Course : public c_PlayedGame {
   // Standing there, rested and at ease; heading 0 looks north.
   void Put(const c_Vector3& at, float heading = 0) {
     const u32 stance = PL_STAND;
-    Me().stance.wanted = PL_STAND, Me().view.pitch = 0, Me().stamina.Refill();
+    Me().stance.wanted = PL_STAND;
+    Me().view.pitch = 0;
+    Me().stamina.Refill();
     Me().SetPos_FromScript(&at, &stance, &heading, 0);
     Seconds(0.6f);
   }
@@ -41,10 +43,14 @@ class c_Course : public c_PlayedGame {
     s_SC_P_Create who{};
     who.kind = static_cast<u32>(control);
     who.flags = GNT_INFO_OBSTACLE;
-    who.side = side, who.member = ++members;
-    who.name = "other", who.definition = definition, who.head = head;
+    who.side = side;
+    who.member = ++members;
+    who.name = "other";
+    who.definition = definition;
+    who.head = head;
     who.start = &start;
-    who.weapon_count = 1, who.weapons = &weapon;
+    who.weapon_count = 1;
+    who.weapons = &weapon;
     SC_P_Create(&who);
     Frames(5);
     c_GM_player* made = nullptr;

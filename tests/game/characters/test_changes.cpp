@@ -30,7 +30,8 @@ void CrossFence() {
 
 void FallIntoComa() {
   s_GM_pl_hit hit;
-  hit.part = PL_PART_LEG, hit.damage = 1.2f * He().health.Full() / He().health.GetPartFactor(hit.part);
+  hit.part = PL_PART_LEG;
+  hit.damage = 1.2f * He().health.Full() / He().health.GetPartFactor(hit.part);
   He().ApplyDamage(&hit, PL_DAMAGE_WEAPON);
 }
 
@@ -59,7 +60,8 @@ class Changes : public c_Range {
   // Somebody who came running, and aimed.
   void Begin(e_State state) {
     He().pl_flags |= PL_COMA_ALLOWED | PL_NO_BLEEDING;
-    He().gait.sprinting = He().aim.weight = 1, He().vel = {0, 5, 0};
+    He().gait.sprinting = He().aim.weight = 1;
+    He().vel = {0, 5, 0};
     He().SetBusyAction(PL_BUSY_ALL, 0.05f);
     GM_hud.WeaponListNext(&He());
     states[state].begin();
@@ -85,9 +87,11 @@ class Changes : public c_Range {
     const c_Vector3 start = He().pos;
     He().GetCurWeapon()->rounds[0] = 10;
     LookAt(start + c_Vector3(0, 10, 1.6f));
-    Key(CTL_FORWARD, 1), Seconds(0.8f);
+    Key(CTL_FORWARD, 1);
+    Seconds(0.8f);
     EXPECT_GT(He().pos.y, start.y + 1.2f);
-    Key(CTL_FORWARD, 0), Seconds(0.3f);
+    Key(CTL_FORWARD, 0);
+    Seconds(0.3f);
     Hold(CTL_FIRE);
     EXPECT_LT(He().GetCurWeapon()->rounds[0], 10u);
 
@@ -142,8 +146,10 @@ TEST_F(Changes, EndWithTheLevel) {
 
 TEST_F(Changes, ShowTheHandsThatMayShootInASeat) {
   for (const auto& [flags, shown] : {std::pair{0u, 1}, {u32{SEAT_NO_WEAPONS}, 0}}) {
-    Car().seats[1].kind = SEAT_PLAIN, Car().seats[1].flags = flags;
-    Begin(IN_SEAT), Seconds(0.2f);
+    Car().seats[1].kind = SEAT_PLAIN;
+    Car().seats[1].flags = flags;
+    Begin(IN_SEAT);
+    Seconds(0.2f);
     EXPECT_EQ(GM_fpv.IsVisible(), shown);
     Leave(MEADOW);
   }
@@ -165,7 +171,8 @@ TEST_F(Changes, AreMadeByScripts) {
   for (const auto& c : cases) {
     SCOPED_TRACE(c.what);
     Leave(MEADOW);
-    Begin(c.from), Seconds(0.5f);
+    Begin(c.from);
+    Seconds(0.5f);
     if (c.from == IN_SEAT) Hold(CTL_JUMP);
     EXPECT_EQ(GAM_options.GetViewMode() == GAM_VIEW_THIRD_PERSON, c.from == IN_SEAT);
     c.end();
@@ -179,10 +186,12 @@ TEST_F(Changes, AreMadeByScripts) {
 TEST_F(Changes, WhoIsOnlyTurnedByAScriptStaysWhereHeIs) {
   for (const e_State state : {AT_GUN, IN_SEAT, ON_LADDER}) {
     SCOPED_TRACE(states[state].name);
-    Begin(state), Seconds(0.5f);
+    Begin(state);
+    Seconds(0.5f);
     const c_Vector3 place = He().pos;
     const float heading = He().view.yaw + 0.1f;
-    SC_P_SetPos(He().gnt_player, nullptr, nullptr, &heading), Seconds(0.5f);
+    SC_P_SetPos(He().gnt_player, nullptr, nullptr, &heading);
+    Seconds(0.5f);
     EXPECT_TRUE(states[state].lasts());
     EXPECT_LT(He().pos.Dist(place), 0.3f);
     Leave(MEADOW);
@@ -197,9 +206,11 @@ TEST_F(Changes, ABodyInComaGoesWhereAScriptPutsIt) {
     Leave(MEADOW);
     REN_GetVideoOpt()->ragdoll = limp;
     He().pl_flags |= PL_COMA_ALLOWED | PL_NO_BLEEDING;
-    FallIntoComa(), Seconds(1);
+    FallIntoComa();
+    Seconds(1);
     ASSERT_EQ(He().GetPhase(), e_GM_pl_phase::coma);
-    SC_P_SetPos(He().gnt_player, &there, nullptr, nullptr), Seconds(1);
+    SC_P_SetPos(He().gnt_player, &there, nullptr, nullptr);
+    Seconds(1);
     c_Vector3 hips;
     ASSERT_TRUE(He().GetWorldHipsPos(&hips));
     EXPECT_LT(hips.Dist(there), 0.8f);

@@ -64,7 +64,8 @@ TEST_F(Cutscene, BringsBackTheWeaponThatWasPutAwayForPointing) {
 
 TEST_F(Cutscene, NeverLeavesThePlayerLocked) {
   ASSERT_TRUE(Enter());
-  Play(Movie()), Play(Movie());
+  Play(Movie());
+  Play(Movie());
   GAM_CED_Stop(1);
   EXPECT_TRUE(IsPlayerFree());
   const auto changed = [](size_t at, u32 word) {

@@ -20,7 +20,9 @@ class Damage : public c_Course {
   // `share` of his whole health arrives, whatever the part's factor.
   static void Hit(c_GM_player* victim, float share, u32 part = PL_PART_BODY, float force = 0) {
     s_GM_pl_hit hit;
-    hit.dir = {1, 0, 0}, hit.part = part, hit.force = force;
+    hit.dir = {1, 0, 0};
+    hit.part = part;
+    hit.force = force;
     hit.damage = share * victim->health.Full() / victim->health.GetPartFactor(part);
     victim->ApplyDamage(&hit, PL_DAMAGE_WEAPON);
   }
@@ -60,7 +62,8 @@ TEST_F(Damage, OnlyALightHitLeavesAComaThatCanBeHealed) {
 TEST_F(Damage, WhoIsHitHardFlinches) {
   c_GM_player* const him = Add({0, -8, 0});
   ASSERT_TRUE(him);
-  Hit(him, 0.05f), Hit(him, 0.05f);
+  Hit(him, 0.05f);
+  Hit(him, 0.05f);
   EXPECT_EQ(him->anims.overlay_count, 1u) << "the first scratch";
   Seconds(1);
   EXPECT_EQ(him->anims.overlay_count, 0u);
@@ -102,7 +105,8 @@ TEST_F(Damage, AMarkAtThatSideOfTheScreenShowsWhereItCameFrom) {
   for (const auto& hit : hits) {
     Put({0, 0, 0}, PI / 2);
     s_GM_pl_hit blow;
-    blow.dir = hit.way, blow.damage = 10;
+    blow.dir = hit.way;
+    blow.damage = 10;
     Me().ApplyDamage(&blow, PL_DAMAGE_WEAPON);
     Frames(2);
     const auto mark = std::ranges::find_if(
@@ -120,8 +124,12 @@ TEST_F(Damage, AWallShieldsFromABlastAndTheFallenComeToRest) {
   Put({6, -6, 0});
   exposed->gnt_player->info.flags |= GNT_INFO_FULL_DEATH;
   s_GM_explosion blast;
-  blast.center = {0, 3.2f, 0.5f}, blast.radius = 5, blast.damage = 200, blast.budget = 1;
-  exposed->ApplyExplosion(&blast), shielded->ApplyExplosion(&blast);
+  blast.center = {0, 3.2f, 0.5f};
+  blast.radius = 5;
+  blast.damage = 200;
+  blast.budget = 1;
+  exposed->ApplyExplosion(&blast);
+  shielded->ApplyExplosion(&blast);
   EXPECT_EQ(shielded->health.Now(), shielded->health.Full());
   ASSERT_EQ(exposed->GetPhase(), e_GM_pl_phase::dead);
 
@@ -250,7 +258,8 @@ TEST_F(ServerDamage, SparesWhoHasJustEnteredAndFriendsAsTheSettingSays) {
   ASSERT_TRUE(victim && comrade && enemy);
   const auto harm = [&](c_GM_player* attacker) {
     s_GM_pl_hit hit;
-    hit.attacker = attacker, hit.damage = 10;
+    hit.attacker = attacker;
+    hit.damage = 10;
     victim->health.Restore();
     victim->ApplyDamage(&hit, PL_DAMAGE_WEAPON);
     return victim->health.Full() - victim->health.Now();

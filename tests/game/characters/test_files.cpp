@@ -13,7 +13,10 @@ class BadFiles : public c_Course {
     std::ofstream(written + "/" + path) << text;
   }
   BadFiles() {
-    COM_SetMessageBox([](const char* text, int) { return told.append(text), 0; });
+    COM_SetMessageBox([](const char* text, int) {
+      told.append(text);
+      return 0;
+    });
   }
   ~BadFiles() override { COM_SetMessageBox(nullptr); }
   static std::string Messages() { return std::exchange(told, {}); }
@@ -51,7 +54,9 @@ TEST_F(BadFiles, AreToldAndTheLevelGoesOn) {
     EXPECT_EQ(other->health.Now(), 100);
     Put({x, -3, 0});
     s_GM_pl_hit hit;
-    hit.damage = 500, hit.force = 600, hit.dir = {0, 1, 0};
+    hit.damage = 500;
+    hit.force = 600;
+    hit.dir = {0, 1, 0};
     other->ApplyDamage(&hit, PL_DAMAGE_WEAPON);
     Seconds(0.5f);
   }

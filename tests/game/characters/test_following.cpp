@@ -48,7 +48,10 @@ TEST_F(Following, CrossesAFenceOnceHoweverLateItsEndIsTold) {
     const std::vector<c_Vector3> hips = Replay(states, step);
     ASSERT_FALSE(hips.empty());
     float farthest = 0, back = 0;
-    for (const c_Vector3& at : hips) farthest = std::max(farthest, at.y), back = std::max(back, farthest - at.y);
+    for (const c_Vector3& at : hips) {
+      farthest = std::max(farthest, at.y);
+      back = std::max(back, farthest - at.y);
+    }
     EXPECT_LT(back, 0.15f) << step;
     EXPECT_NEAR(hips.back().y, 4.7f, 0.2f) << step;
   }

@@ -42,7 +42,9 @@ TEST_F(Lifts, WhoPullsTheLeverRidesUpAndDownHoweverHeStands) {
     for (const float end : {LOOKOUT, FLOOR}) {
       SCOPED_TRACE(meanwhile + std::to_string(end));
       Put({LIFT.x, LIFT.y, Height()});
-      Do(end > 1 ? "face 13.06,12.5,1.2" : "face 12.9,11.52,6.1"), Seconds(1), Do("hold use 0.1");
+      Do(end > 1 ? "face 13.06,12.5,1.2" : "face 12.9,11.52,6.1");
+      Seconds(1);
+      Do("hold use 0.1");
       for (u32 frame = 0; frame < 250; frame++) {
         Frames(1);
         if (frame == 20) Do(meanwhile);
@@ -55,11 +57,17 @@ TEST_F(Lifts, WhoPullsTheLeverRidesUpAndDownHoweverHeStands) {
   }
   EXPECT_EQ(Me().health.Now(), Me().health.Full());
 
-  Do("face 13.06,12.5,1.2"), Seconds(1), Do("hold use 0.1"), Seconds(2);
+  Do("face 13.06,12.5,1.2");
+  Seconds(1);
+  Do("hold use 0.1");
+  Seconds(2);
   const float height = Height();
   ASSERT_GT(height, 1.5f);
-  ASSERT_TRUE(GAM_SAV_Save("Saves\\save0.k3g", nullptr)), Seconds(1);
-  ASSERT_TRUE(GAM_SAV_Load("Saves\\save0.k3g")), Frames(1), FindLift();
+  ASSERT_TRUE(GAM_SAV_Save("Saves\\save0.k3g", nullptr));
+  Seconds(1);
+  ASSERT_TRUE(GAM_SAV_Load("Saves\\save0.k3g"));
+  Frames(1);
+  FindLift();
   EXPECT_NEAR(Height(), height, 0.2f);
   Seconds(4);
   EXPECT_NEAR(Height(), LOOKOUT, 0.01f);
@@ -67,15 +75,20 @@ TEST_F(Lifts, WhoPullsTheLeverRidesUpAndDownHoweverHeStands) {
 }
 
 TEST_F(Lifts, NobodyFallsThroughWhatLeapsOrComesDownOnHim) {
-  Put(LIFT), Seconds(1);
+  Put(LIFT);
+  Seconds(1);
   for (const float height : {0.6f, 1.5f, 4.5f, 3.0f, 1.0f}) {
-    SetHeight(height), Frames(2);
+    SetHeight(height);
+    Frames(2);
     EXPECT_NEAR(Me().pos.z, height, 0.05f);
   }
-  SetHeight(3), Put({LIFT.x, LIFT.y, 0}), Seconds(1);
+  SetHeight(3);
+  Put({LIFT.x, LIFT.y, 0});
+  Seconds(1);
   ASSERT_NEAR(Me().pos.z, 0, 0.05f);
   for (float height = 3; height > FLOOR; height -= 0.02f) {
-    SetHeight(height), Frames(1);
+    SetHeight(height);
+    Frames(1);
     ASSERT_GT(Me().pos.z, -0.05f) << height;
   }
   Seconds(1);
@@ -86,9 +99,14 @@ TEST_F(Lifts, NobodyFallsThroughWhatLeapsOrComesDownOnHim) {
 TEST_F(Lifts, WhatLiesOnItGoesAlong) {
   s_NOD* const crate = BES_GetNod(BES_GetNodEntity(ED_ent_list.root_nod, "crate01"), "crate");
   s_SC_TesmorObjState state;
-  const auto height = [&] { return SC_Tesmor_GetState(crate, &state), state.pos.z - 0.4f; };
-  height(), state.pos = LIFT + c_Vector3(0.2f, 0.3f, 0.45f);
-  SC_Tesmor_SetState(crate, &state), Seconds(1);
+  const auto height = [&] {
+    SC_Tesmor_GetState(crate, &state);
+    return state.pos.z - 0.4f;
+  };
+  height();
+  state.pos = LIFT + c_Vector3(0.2f, 0.3f, 0.45f);
+  SC_Tesmor_SetState(crate, &state);
+  Seconds(1);
   for (u32 frame = 0; frame < 200; frame++) {
     if (frame < 80) SetHeight(Height() + 0.06f);  // then its script brings it down again
     Frames(1);

@@ -34,7 +34,11 @@ TEST_F(Moving, KeysGiveDirectionSpeedAndAnimation) {
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.animation);
-    if (Me().GetCurWeapon()->type->id != c.weapon) Me().AddWeapon(c.weapon), Me().SelectWeapon(c.weapon), Seconds(2);
+    if (Me().GetCurWeapon()->type->id != c.weapon) {
+      Me().AddWeapon(c.weapon);
+      Me().SelectWeapon(c.weapon);
+      Seconds(2);
+    }
     Put({-10, 1, 0}, PI / 2);
     for (const char* key : c.keys) Do(std::string("key ") + key + " 1.4");
     Seconds(1.2f);
@@ -170,7 +174,8 @@ TEST_F(Moving, RunningTiresUntilHeHasRested) {
   constexpr float walks = 2.9f, runs = 5;
   Put({-10, -5, 0}, PI / 2);
   Me().DrainStamina((1 - 10 / Me().stamina.Most()) / 3 * Me().health.Full());  // 10 are left
-  Do("key Left Shift 20"), Do("key W 3.5");
+  Do("key Left Shift 20");
+  Do("key W 3.5");
   Seconds(0.8f);
   EXPECT_NEAR(Me().vel.x, runs, 0.05f);
   Seconds(2.5f);

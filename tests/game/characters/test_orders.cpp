@@ -10,8 +10,12 @@ TEST_F(Orders, ADoubleTapCallsHimAndPointingSendsHim) {
   ASSERT_TRUE(mate);
   c_GM_pl_ai_teamcmd& order = mate->ai->team_cmd;
   order.SetMode(AI_TEAM_JOINED);
-  const auto tap = [&](float pause) { Hold("Left Alt", 0.06f), Seconds(pause); };
-  tap(0.8f), tap(0.2f);
+  const auto tap = [&](float pause) {
+    Hold("Left Alt", 0.06f);
+    Seconds(pause);
+  };
+  tap(0.8f);
+  tap(0.2f);
   EXPECT_EQ(order.serial, 0u);
   tap(2.5f);
   EXPECT_EQ(order.type, TEAMCMD_FOLLOW);

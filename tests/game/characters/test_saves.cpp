@@ -34,11 +34,21 @@ class Saves : public c_Course {
 
 TEST_F(Saves, EveryStateComesBackAsItWas) {
   const std::pair<const char*, std::function<void()>> states[] = {
-      {"running", [&] { Do("key W 1"), Do("key Left Shift 1"), Seconds(0.8f); }},
-      {"lying", [&] { Hold("X", 0.1f), Hold("W", 1.5f); }},
+      {"running",
+       [&] {
+         Do("key W 1");
+         Do("key Left Shift 1");
+         Seconds(0.8f);
+       }},
+      {"lying",
+       [&] {
+         Hold("X", 0.1f);
+         Hold("W", 1.5f);
+       }},
       {"on the fence",
        [&] {
-         Put({-7, 3.4f, 0}), Hold("Space", 0.5f);
+         Put({-7, 3.4f, 0});
+         Hold("Space", 0.5f);
        }},
       {"with animations of his own",
        [&] {
@@ -50,9 +60,15 @@ TEST_F(Saves, EveryStateComesBackAsItWas) {
        }},
       {"on the ladder",
        [&] {
-         Put({-14, 3, 0}), Me().view.pitch = -0.3f, Hold("W", 2.2f);
+         Put({-14, 3, 0});
+         Me().view.pitch = -0.3f;
+         Hold("W", 2.2f);
        }},
-      {"dead", [&] { Me().Kill(nullptr, 0, 1000), Frames(16); }},
+      {"dead",
+       [&] {
+         Me().Kill(nullptr, 0, 1000);
+         Frames(16);
+       }},
   };
   c_GNT_player* const own = GNT_players->GetLocalNetPlayer();
   for (const auto& [name, reach] : states) {
@@ -112,7 +128,9 @@ TEST_F(Saves, AJoiningMachineLearnsHealthWeaponsAndSpeeds) {
   c_GM_player* const to = Add({6, -3, 0});
   ASSERT_TRUE(from && to);
   from->health.Set(42);
-  from->RemoveWeapon(PISTOL), from->AddWeapon(RIFLE), from->SelectWeapon(RIFLE);
+  from->RemoveWeapon(PISTOL);
+  from->AddWeapon(RIFLE);
+  from->SelectWeapon(RIFLE);
   from->move_props.SetSpeed(PL_CROUCH, PL_SPEED_WALK, 0.5f);
   s_MSG_StartStatus status{.player = to->GetNetID()};
   from->WriteWeaponState(&status);

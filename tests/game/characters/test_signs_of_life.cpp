@@ -46,7 +46,8 @@ TEST_F(SignsOfLife, EyesBlinkMeetOthersAndFollowWhatIsAskedOfThem) {
 TEST_F(SignsOfLife, TheHeartBeatsAfterAHitUntilThePainFades) {
   constexpr u32 beat = 3000;
   s_GM_pl_hit hit;
-  hit.dir = {1, 0, 0}, hit.damage = 40;
+  hit.dir = {1, 0, 0};
+  hit.damage = 40;
   Me().ApplyDamage(&hit, PL_DAMAGE_WEAPON);
   EXPECT_EQ(Heard(beat, 3), 7u);  // 150 in a minute
   GM_Heartbeat.pain = 5;

@@ -15,7 +15,8 @@ TEST_F(Speech, LinesFollowEachOtherAndAConversationEndsWithWhoeverLeaves) {
     s_SC_SpeechAdd line;
     GM_Speech.OpenBatch(0);
     for (const auto& [who, text] : {std::pair{&Me(), u"Any news?!"}, {other, u"None here."}, {&Me(), u"Carry on."}}) {
-      line.player = who->gnt_player, line.text = text;
+      line.player = who->gnt_player;
+      line.text = text;
       GM_Speech.AddItem(&line);
     }
     GM_Speech.CloseBatch();
@@ -35,7 +36,10 @@ TEST_F(Speech, LinesFollowEachOtherAndAConversationEndsWithWhoeverLeaves) {
 TEST_F(Speech, ASoundWithoutWordsShowsNoSpeaker) {
   for (const char16_t* const words : {u"Over here.", u""}) {
     s_SC_SpeechAdd line;
-    line.player = Me().gnt_player, line.name = u"Otis", line.text = words, line.duration = 0.5f;
+    line.player = Me().gnt_player;
+    line.name = u"Otis";
+    line.text = words;
+    line.duration = 0.5f;
     GM_Speech.AddItem(&line);
     Seconds(0.3f);
     EXPECT_EQ(Screen().HasText("Otis: "), *words != 0);
@@ -56,10 +60,12 @@ TEST_F(Speech, AGestureForAllHisLinesEndsWithThem) {
   ASSERT_TRUE(other);
   s_SC_SpeechAdd line;
   line.player = other->gnt_player;
-  line.text_id = 12153, line.duration = 0.5f;
+  line.text_id = 12153;
+  line.duration = 0.5f;
   line.anim = "g\\anims\\system\\a008_aim.stg";
   line.flags = SPEECH_GESTURE_OWNED | SPEECH_GESTURE_ALL;
-  GM_Speech.AddItem(&line), GM_Speech.AddItem(&line);
+  GM_Speech.AddItem(&line);
+  GM_Speech.AddItem(&line);
   Seconds(0.8f);
   EXPECT_GT(other->anims.overlay_count, 0u);
   Seconds(1);
@@ -69,7 +75,8 @@ TEST_F(Speech, AGestureForAllHisLinesEndsWithThem) {
 TEST_F(Speech, AStandingSpeakerGesturesAndHisLinesComeBackWithASavedGame) {
   s_SC_SpeechAdd line;
   line.player = Me().gnt_player;
-  line.text_id = 12020, line.flags = SPEECH_CHOOSE_A | SPEECH_GESTURE_ITEM;
+  line.text_id = 12020;
+  line.flags = SPEECH_CHOOSE_A | SPEECH_GESTURE_ITEM;
   GM_Speech.AddItem(&line);
   line.text = u"And then?";
   GM_Speech.AddItem(&line);

@@ -101,7 +101,8 @@ TEST_F(Views, TheHudShowsRoundsAndHitsAndGoesWithHisLife) {
   }
   EXPECT_EQ(GM_hud.values[HUD_VALUE_HEALTH].Steady(1), 170);
   s_GM_pl_hit hit;
-  hit.dir = {1, 0, 0}, hit.damage = 40;
+  hit.dir = {1, 0, 0};
+  hit.damage = 40;
   Me().ApplyDamage(&hit, PL_DAMAGE_WEAPON);
   Frames(2);
   EXPECT_TRUE(Drawn("vysec"));

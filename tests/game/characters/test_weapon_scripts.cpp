@@ -107,7 +107,8 @@ TEST_F(WeaponScripts, AScriptForbidsShotsAndHearsOfAmmunition) {
 
   Me().SetAmmo(Held().type->magazines[0].ammo, 0, 0);
   s_GM_itemcreate rounds;
-  rounds.type = 5, rounds.pos = {0, 1, 0.1f};
+  rounds.type = 5;
+  rounds.pos = {0, 1, 0.1f};
   GM_items.Create(rounds, 1);
   Seconds(0.8f);
   Hold("W", 0.7f);
@@ -127,7 +128,8 @@ TEST_F(WeaponScripts, NoAnswerOfAScriptHoldsTheHandsOrLeavesThemAFreedWeapon) {
   for (const char* const body : bodies) {
     SCOPED_TRACE(body);
     if (!Me().HasWeapon(RIFLE)) Me().AddWeapon(RIFLE);
-    Me().SelectWeaponOfType(RIFLE, 1), Me().AddAllAmmo(1);
+    Me().SelectWeaponOfType(RIFLE, 1);
+    Me().AddAllAmmo(1);
     Replace(&Held().type->fpv_script, Compile("s_SC_Fpvscr_info", body));
     Held().rounds[0] = 1;
     Held().Reload(1, 1);

@@ -39,7 +39,10 @@ class Internet : public testing::Test {
     ServerEnumeration::GridseekInetEnumerator search(found);
     for (const char* key : {"hostname", "hostport", "mapname", "gametype"}) search.AddRequestedKey(key);
     search.Enumerate(nullptr);
-    ASSERT_TRUE(Until([&] { return search.HeartBeat(), search.IsDone(); }));
+    ASSERT_TRUE(Until([&] {
+      search.HeartBeat();
+      return search.IsDone();
+    }));
   }
 
   ws::s_Address At(u16 port) const { return {ws::INET, ws::htons(port), ip}; }
@@ -63,7 +66,10 @@ class Internet : public testing::Test {
     return {answer.begin(), answer.end()};
   }
   void Send(u16 port, const std::string& bytes) { asker.SendTo(Bytes(bytes), At(port)); }
-  std::string Ask(u16 port, const std::string& bytes) { return Send(port, bytes), Receive(asker); }
+  std::string Ask(u16 port, const std::string& bytes) {
+    Send(port, bytes);
+    return Receive(asker);
+  }
 
   const u32 ip = ws::htonl(TST_OwnAddress());
   const std::string own = ws::inet_ntoa(ip);

@@ -38,18 +38,24 @@ TEST_F(Internet, ARestartedServerOutlivesItsSilentFormerSelf) {
     const std::string challenge = Receive(dead).c_str() + 7;
     dead.SendTo(Bytes("\1KKKK" + GSU_ChallengeResponse(challenge, GS_SECRET_KEY) + '\0'), At(GS_MASTER_PORT));
   };
-  list(20100, "1000"), list(20101, "2000");
+  list(20100, "1000");
+  list(20101, "2000");
   service.AddFakeServer({{"hostport", "1000"}});
   ASSERT_TRUE(Until([this] { return service.CountServers() == 3; }));
   ServerList found;
   GridseekInetEnumerator search(&found);
   search.AddRequestedKey("hostport");
   search.Enumerate(nullptr);
-  ASSERT_TRUE(
-      Until([&] { return search.HeartBeat(), found.Find(ip, 1000) && found.Find(ip, 1000)->keys.HasKey("ping"); }));
+  ASSERT_TRUE(Until([&] {
+    search.HeartBeat();
+    return found.Find(ip, 1000) && found.Find(ip, 1000)->keys.HasKey("ping");
+  }));
   EXPECT_TRUE(found.Find(ip, 2000));
   clk::Advance(3000000000);
-  ASSERT_TRUE(Until([&] { return search.HeartBeat(), search.IsDone(); }));
+  ASSERT_TRUE(Until([&] {
+    search.HeartBeat();
+    return search.IsDone();
+  }));
   EXPECT_TRUE(found.Find(ip, 1000));
   EXPECT_FALSE(found.Find(ip, 2000));
 }
@@ -60,7 +66,10 @@ TEST_F(Internet, ASearchEndsWhenTheListNeverComes) {
   s_GSBR_Browser* const browser =
       GSBR_New({"game", "game", "key"}, [&](e_GSBR_Reason reason, const s_GSBR_Server*) { told.push_back(reason); });
   ASSERT_EQ(GSBR_Update(browser, {.keys = {1}}), GSBR_OK);
-  for (int second = 0; second < 8; second++) GSBR_Think(browser), clk::Advance(1000000000);
+  for (int second = 0; second < 8; second++) {
+    GSBR_Think(browser);
+    clk::Advance(1000000000);
+  }
   GSBR_Free(browser);
   EXPECT_EQ(told, (std::vector{GSBR_ERROR, GSBR_UPDATE_COMPLETE}));
 }
@@ -95,7 +104,8 @@ TEST_F(Internet, ListenersAnswerQuestionsButNoAnswers) {
   SOCK_SetBroadcast(asker.handle, true);
   for (const auto& c : cases) {  // an answer to the ignored one would come as that to a later question
     const ws::s_Address to{ws::INET, ws::htons(c.port), c.port >= lan_port ? ws::BAD_ADDRESS : ip};
-    asker.SendTo(Bytes(c.ignored), to), asker.SendTo(Bytes(c.question), to);
+    asker.SendTo(Bytes(c.ignored), to);
+    asker.SendTo(Bytes(c.question), to);
     EXPECT_EQ(Receive(asker), c.answer) << &c - cases;
   }
 }
@@ -112,7 +122,10 @@ TEST_F(Internet, LongAnswersComeInSeveralPackets) {
   const auto server = std::make_shared<s_GSBR_Server>();
   server->address = {ws::INET, ws::htons(20100), ip};
   GSBR_AddQuery(&engine, server, false, GSBR_FULL_QUERY);
-  ASSERT_TRUE(Until([&] { return GSBR_EngineThink(&engine), engine.IsIdle(); }));
+  ASSERT_TRUE(Until([&] {
+    GSBR_EngineThink(&engine);
+    return engine.IsIdle();
+  }));
   std::map<std::string, std::string> told;
   GSBR_ServerEnumKeys(*server, [&](const std::string& key, const std::string& value) { told[key] = value; });
   EXPECT_EQ(told, keys);
@@ -130,7 +143,10 @@ TEST_F(Internet, SigningInTellsWhatIsWrong) {
   c_OnLineAccount account;
   for (const auto& c : cases) {
     account.Connect(c.email, c.password, c.nick);
-    ASSERT_TRUE(Until([&] { return account.HeartBeat(), account.GetState() != c_OnLineAccount::CONNECTING; }));
+    ASSERT_TRUE(Until([&] {
+      account.HeartBeat();
+      return account.GetState() != c_OnLineAccount::CONNECTING;
+    }));
     EXPECT_EQ(account.GetCause(), c.cause);
     EXPECT_EQ(account.GetProfileId(), c.cause == GS_CAUSE_DONE ? id : 0);
   }
@@ -139,7 +155,10 @@ TEST_F(Internet, SigningInTellsWhatIsWrong) {
 TEST_F(Internet, ARunningServerIsListedAndReportsItsGame) {
   c_TST_Program program;
   ASSERT_TRUE(program.Serve(TST_OwnAddress(), "dm", "srv.name = Delta\nsrv.password = key", 1000));
-  ASSERT_TRUE(Until([&] { return program.session->Frame(), service.CountServers() == 1; }));
+  ASSERT_TRUE(Until([&] {
+    program.session->Frame();
+    return service.CountServers() == 1;
+  }));
   ServerList found;
   Search(&found);
   const ServerEntry* const entry = found.Find(ip, TST_GAME_PORT);
@@ -150,16 +169,23 @@ TEST_F(Internet, ARunningServerIsListedAndReportsItsGame) {
   ServerList near;
   KrenLanEnumerator search(&near);
   search.Enumerate(nullptr);
-  ASSERT_TRUE(Until([&] { return search.HeartBeat(), near.Find(ip, TST_GAME_PORT); })) << "at the game's own address";
+  ASSERT_TRUE(Until([&] {
+    search.HeartBeat();
+    return near.Find(ip, TST_GAME_PORT);
+  })) << "at the game's own address";
   EXPECT_EQ(near.Find(ip, TST_GAME_PORT)->GetString("gametype"), "dm");
   EXPECT_TRUE(near.Find(ip, TST_GAME_PORT)->keys.HasKey("password"));
   GM_manager.MpSrv_NextMap(0);
   ServerList later;  // by a search: another program's server may have the usual port
   KrenLanEnumerator second(&later);
   second.Enumerate(nullptr);
-  ASSERT_TRUE(Until([&] { return second.HeartBeat(), later.Find(ip, TST_GAME_PORT); }));
+  ASSERT_TRUE(Until([&] {
+    second.HeartBeat();
+    return later.Find(ip, TST_GAME_PORT);
+  }));
   EXPECT_EQ(later.Find(ip, TST_GAME_PORT)->GetString("gametype"), "flag");
-  found.Clear(), Search(&found);
+  found.Clear();
+  Search(&found);
   EXPECT_EQ(found.Find(ip, TST_GAME_PORT)->GetString("gametype"), "flag") << "the list does not know it yet";
   for (int i = 0; i < 5; i++) program.session->Frame();
 

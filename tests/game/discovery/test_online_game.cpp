@@ -29,7 +29,11 @@ class OnlineGame : public NetworkGame {
       GMENU_SaveDir_WriteInt(GAM_ONLINE_GetProfilePath(), GAM_ONLINE_ProfileIdKey(), 1);
     });
   }
-  void JoinAs(s_Player& player, const char* password) { Start(player), StoreProfile(player, password), Join(player); }
+  void JoinAs(s_Player& player, const char* password) {
+    Start(player);
+    StoreProfile(player, password);
+    Join(player);
+  }
   void AwaitLogin(s_Player& player, e_GNT_GsLoginState state) {
     constexpr u32 with_another_try = 4000;  // frames: the service may have been too slow for the server's first one
     Await(
@@ -57,8 +61,12 @@ TEST_F(OnlineGame, PointsEarnedOnOneMapRaiseTheRankOnTheNext) {
   StartService();
   service->AddProfile("a@b.cd", "secret", "ann", 23);  // one short of the second rank
   Serve("dm");
-  JoinAs(ann, "secret"), AwaitLogin(ann, GS_LOGIN_SENT), AwaitAnnsRank(ann, 1);
-  JoinAs(ben, "guess"), AwaitLogin(ben, GS_LOGIN_FAILED), AwaitAnnsRank(ben, 1);
+  JoinAs(ann, "secret");
+  AwaitLogin(ann, GS_LOGIN_SENT);
+  AwaitAnnsRank(ann, 1);
+  JoinAs(ben, "guess");
+  AwaitLogin(ben, GS_LOGIN_FAILED);
+  AwaitAnnsRank(ben, 1);
   Await(
       ben, "the reason", [] { return program.session->Driver()->HasText(GUI_Narrow(WTXT_Get(3285)).c_str()); }, 100);
   Enter(ann, 0);
@@ -72,20 +80,24 @@ TEST_F(OnlineGame, PointsEarnedOnOneMapRaiseTheRankOnTheNext) {
 
   Type(server, "mrot.next");
   Await(ann, "the next map", [] { return GM_MP_running.GetMode() && GM_MP_running.GetMode()->name == "flag"; });
-  AwaitOwnPlayer(ann), AwaitAnnsRank(ann, 2);
+  AwaitOwnPlayer(ann);
+  AwaitAnnsRank(ann, 2);
 }
 
 TEST_F(OnlineGame, AServiceThatComesLateIsFoundAndAsksThePlayersWhoAreThere) {
   Serve("dm");
-  Join(ann), AwaitLogin(ann, GS_LOGIN_NO_STATISTICS);
+  Join(ann);
+  AwaitLogin(ann, GS_LOGIN_NO_STATISTICS);
   StartService();
   server.Do([] { GNT_main.stats->DoTick(31); });
   AwaitLogin(ann, GS_LOGIN_FAILED);
   EXPECT_TRUE(server.Do([] { return HasPrinted("Srv GsStats - Initialized (v2)"); }));
 
   service->AddProfile("a@b.cd", "secret", "ann", 23);
-  StoreProfile(ann, "secret"), ann.Do([] { GNT_main.stats->OnProfileStored(); });
-  AwaitLogin(ann, GS_LOGIN_SENT), AwaitAnnsRank(ann, 1);
+  StoreProfile(ann, "secret");
+  ann.Do([] { GNT_main.stats->OnProfileStored(); });
+  AwaitLogin(ann, GS_LOGIN_SENT);
+  AwaitAnnsRank(ann, 1);
 }
 
 TEST_F(OnlineGame, PointsOutlastTheServiceAndTheServer) {
@@ -94,17 +106,24 @@ TEST_F(OnlineGame, PointsOutlastTheServiceAndTheServer) {
   std::string error;
   ASSERT_TRUE(service->KeepAccounts(file, &error)) << error;
   service->AddProfile("a@b.cd", "secret", "ann", 23);
-  StartService(), Serve("dm");
-  JoinAs(ann, "secret"), AwaitAnnsRank(ann, 1), Enter(ann, 0);
+  StartService();
+  Serve("dm");
+  JoinAs(ann, "secret");
+  AwaitAnnsRank(ann, 1);
+  Enter(ann, 0);
   EarnPoints();
-  Type(server, "mrot.restartmap"), AwaitAnnsRank(ann, 2);
+  Type(server, "mrot.restartmap");
+  AwaitAnnsRank(ann, 2);
   ann.Do([] { GAM_LeaveGame(); });
   server.Do([] { program.session->Stop(); });
 
-  service.reset(), service = std::make_unique<c_GSL_Service>();
+  service.reset();
+  service = std::make_unique<c_GSL_Service>();
   ASSERT_TRUE(service->KeepAccounts(file, &error)) << error;
-  StartService(), Serve("dm");
-  Join(ann), AwaitAnnsRank(ann, 2);
+  StartService();
+  Serve("dm");
+  Join(ann);
+  AwaitAnnsRank(ann, 2);
   std::filesystem::remove_all(folder);
 }
 

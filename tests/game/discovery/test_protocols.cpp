@@ -83,7 +83,10 @@ class Protocols : public Internet {
   }
 
   void Report(s_GSQR_Setup setup) {
-    setup.address = own.c_str(), setup.port = QUERY_PORT, setup.game = "game", setup.secret = GS_SECRET_KEY;
+    setup.address = own.c_str();
+    setup.port = QUERY_PORT;
+    setup.game = "game";
+    setup.secret = GS_SECRET_KEY;
     ASSERT_EQ(GSQR_Init(&record, setup, &game), GSQR_OK);
   }
   t_GSBR_Server Query(u16 port, e_GSBR_QueryVersion version, e_GSBR_QueryKind kind) {
@@ -101,7 +104,10 @@ class Protocols : public Internet {
     ASSERT_EQ(GSBR_Update(browser, {.keys = {5, 8}, .ends_with_list = false}), GSBR_OK);
     line.Close();
     ASSERT_TRUE(Until([this] { return (line.handle = accept(list_port.handle, nullptr, nullptr)) >= 0; }));
-    ASSERT_TRUE(Until([this] { return GSBR_Think(browser), line.CanRead(); }));
+    ASSERT_TRUE(Until([this] {
+      GSBR_Think(browser);
+      return line.CanRead();
+    }));
     std::string request = Heard();
     std::array<u8, 8> challenge;
     request.copy(reinterpret_cast<char*>(challenge.data()), challenge.size(), 19);
@@ -118,7 +124,10 @@ class Protocols : public Internet {
     return {room, static_cast<size_t>(std::max(ws::recv(line.handle, room, sizeof room, 0), 0))};
   }
   bool Tells(const char* what) {
-    return Until([&] { return GSBR_Think(browser), told.find(what) != told.npos; });
+    return Until([&] {
+      GSBR_Think(browser);
+      return told.find(what) != told.npos;
+    });
   }
 
   static constexpr u16 QUERY_PORT = 20100;
@@ -133,7 +142,10 @@ class Protocols : public Internet {
 TEST_F(Protocols, AListAndWhatIsPushedAfterItAreReadInPiecesOfAnySize) {
   for (const size_t piece : {1, 100000}) {
     ServeList(List(255) + PUSHES, piece);  // more popular values than the buffer holds
-    ASSERT_TRUE(Until([this] { return GSBR_Think(browser), line.CanRead(); })) << told;
+    ASSERT_TRUE(Until([this] {
+      GSBR_Think(browser);
+      return line.CanRead();
+    })) << told;
     EXPECT_EQ(Heard(), Push(3, "alive"));
     ASSERT_TRUE(Tells("complete;"));
     told.erase(told.find("complete;"), 9);  // whenever the list's end came
@@ -165,7 +177,11 @@ TEST_F(Protocols, PlayersAndTeamsArriveInEveryFormOfAnswer) {
   for (const auto& c : cases) {
     game.players = c.players;
     const t_GSBR_Server server = Query(QUERY_PORT, c.version, GSBR_FULL_QUERY);
-    ASSERT_TRUE(Until([this] { return GSQR_Think(record), GSBR_EngineThink(&engine), engine.IsIdle(); }));
+    ASSERT_TRUE(Until([this] {
+      GSQR_Think(record);
+      GSBR_EngineThink(&engine);
+      return engine.IsIdle();
+    }));
     EXPECT_EQ(server->keys.size(), 3u + 2 * c.players);
     EXPECT_EQ(Value(*server, "hostname") + Value(*server, "team_t1"), "Deltared");
     for (u32 i = 0; i < c.players; i++) {
@@ -174,7 +190,10 @@ TEST_F(Protocols, PlayersAndTeamsArriveInEveryFormOfAnswer) {
     }
   }
   Send(QUERY_PORT, MARK + "\0KKKK\0\1\x16\xFF"s);
-  ASSERT_TRUE(Until([this] { return GSQR_Think(record), asker.CanRead(); }));
+  ASSERT_TRUE(Until([this] {
+    GSQR_Think(record);
+    return asker.CanRead();
+  }));
   EXPECT_EQ(Receive(asker),
             "\0KKKK\0\2"
             "0\0"
@@ -261,7 +280,11 @@ TEST_F(Damaged, QueriesLeaveAServerAnswering) {
     for (GSQR_Think(record); asker.CanRead();) ASSERT_LE(Receive(asker).size(), 1400u);
   }
   const t_GSBR_Server server = Query(QUERY_PORT, GSBR_BINARY_QUERIES, GSBR_BASIC_QUERY);
-  ASSERT_TRUE(Until([this] { return GSQR_Think(record), GSBR_EngineThink(&engine), engine.IsIdle(); }));
+  ASSERT_TRUE(Until([this] {
+    GSQR_Think(record);
+    GSBR_EngineThink(&engine);
+    return engine.IsIdle();
+  }));
   EXPECT_EQ(Value(*server, "hostname"), "Delta");
 }
 
@@ -275,25 +298,36 @@ TEST_F(Damaged, AnswersAndListsEndTheirSearch) {
                                "\0KKKKsplitnum\0\x80\0hostname\0a\0\0\1player_\0\3a\0b\0\0\0"s,
                                "\\a\\b\\final\\\\queryid\\1.1"})),
                   from);
-    clk::Advance(3 * SECOND), GSBR_EngineThink(&engine);
+    clk::Advance(3 * SECOND);
+    GSBR_EngineThink(&engine);
     ASSERT_TRUE(engine.IsIdle());
 
     ServeList(Damage(List(2) + PUSHES), 1 + Below(200));
-    ASSERT_TRUE(
-        Until([this] { return clk::Advance(6 * SECOND), GSBR_Think(browser), told.find("complete;") != told.npos; }));
+    ASSERT_TRUE(Until([this] {
+      clk::Advance(6 * SECOND);
+      GSBR_Think(browser);
+      return told.find("complete;") != told.npos;
+    }));
   }
 }
 
 TEST_F(Damaged, FramesOfTheServicesEndEveryRequest) {
   const auto frames = [](std::initializer_list<std::string> all) {
     s_ByteWriter out;
-    for (const std::string& frame : all) out.U32(static_cast<u32>(frame.size()) + 1), out.TextZ(frame);
+    for (const std::string& frame : all) {
+      out.U32(static_cast<u32>(frame.size()) + 1);
+      out.TextZ(frame);
+    }
     return std::string(out.bytes.begin(), out.bytes.end());
   };
   c_GSU_Socket presence, statistics;
-  Bind(&presence, ws::STREAM, GS_PRESENCE_PORT), Bind(&statistics, ws::STREAM, GS_STATS_PORT);
+  Bind(&presence, ws::STREAM, GS_PRESENCE_PORT);
+  Bind(&statistics, ws::STREAM, GS_STATS_PORT);
   const auto answer = [this](const c_GSU_Socket& port, const std::string& bytes, const std::function<void()>& think) {
-    ASSERT_TRUE(Until([&] { return think(), (line.handle = accept(port.handle, nullptr, nullptr)) >= 0; }));
+    ASSERT_TRUE(Until([&] {
+      think();
+      return (line.handle = accept(port.handle, nullptr, nullptr)) >= 0;
+    }));
     for (size_t at = 0; at < bytes.size(); at += 12, think())
       ws::send(line.handle, &bytes[at], static_cast<int>(std::min<size_t>(12, bytes.size() - at)), 0);
     line.Close();
@@ -308,7 +342,8 @@ TEST_F(Damaged, FramesOfTheServicesEndEveryRequest) {
                           "ok\0001\0007"s})),
            [&] { account.HeartBeat(); });
     ASSERT_TRUE(Until([&] {
-      return account.HeartBeat(), !search->state && !made->state && account.GetState() != c_OnLineAccount::CONNECTING;
+      account.HeartBeat();
+      return !search->state && !made->state && account.GetState() != c_OnLineAccount::CONNECTING;
     }));
 
     c_GNT_GsStatsConnection connection(1, 5000);
@@ -350,7 +385,8 @@ TEST_F(Damaged, RequestsHarmNoService) {
                                                  {"find", "1", "a@b.c"}}[Below(6)];
     if (!Below(4)) frame.resize(1 + Below(frame.size()));
     if (std::string& word = frame[Below(frame.size())]; Below(2)) word = Damage(word);
-    accounts.TakeStatistics(&session, frame), accounts.TakePresence(&session, frame);
+    accounts.TakeStatistics(&session, frame);
+    accounts.TakePresence(&session, frame);
   }
   EXPECT_EQ(servers.Listed(rounds).size(), 1u) << "nobody has proven the key";
 }

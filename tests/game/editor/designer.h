@@ -57,7 +57,10 @@ class c_Designer : public c_PlayedGame {
     return std::ranges::any_of(desk::TakeLog(), [&](const std::string& line) { return line.find(text) != line.npos; });
   }
 
-  static s_WND* Page(e_ED_TabKind kind) { return ED_WIN_ShowPage(kind), ED_win.page; }
+  static s_WND* Page(e_ED_TabKind kind) {
+    ED_WIN_ShowPage(kind);
+    return ED_win.page;
+  }
   static void WriteFile(const char* path, const std::string& bytes) {
     ASSERT_TRUE(COM_CreateDirForFile(path) && fwriteall_safe(path, bytes.data(), bytes.size()));
   }
@@ -70,7 +73,10 @@ class c_Designer : public c_PlayedGame {
   static std::string SceneBytes() {
     std::vector<s_NOD*> inactive;
     ED_NOD_ForTree(ED_ent_list.root_nod, [&](s_NOD* nod) {
-      if (nod->flags & NF_INACTIVE_SHAPE) inactive.push_back(nod), nod->flags &= ~NF_INACTIVE_SHAPE;
+      if (nod->flags & NF_INACTIVE_SHAPE) {
+        inactive.push_back(nod);
+        nod->flags &= ~NF_INACTIVE_SHAPE;
+      }
     });
     FILE* file = fopen_safe("now.bin", "wb");
     ED_SCN2_Save_Entities(file);

@@ -50,7 +50,10 @@ TEST_F(Editing, ClicksAndRectanglesSelect) {
 }
 
 TEST_F(Editing, AClickOnTheSameSpotTakesWhatLiesBehind) {
-  const auto click = [&] { return Click(CRATE + c_Vector3(0, 0, 0.3f)), Selected(); };
+  const auto click = [&] {
+    Click(CRATE + c_Vector3(0, 0, 0.3f));
+    return Selected();
+  };
   for (const e_ED_Mode mode : {MODE_SELECT, MODE_MOVE}) {
     Select({});
     ED_ChangeMode(mode, 1);
@@ -171,7 +174,10 @@ TEST_F(Editing, TurnsGoAboutTheirAxesAlsoBelowATurnedParent) {
   for (int quarter = 0; quarter < 12; quarter++) {  // through the angles at which a matrix is hard to read
     const int i = quarter / 4, j = (i + 1) % 3, k = (i + 2) % 3;
     const c_Vector3 x = Axis("crate", 0), from = Place("crate") - c_Vector3{1, 1, 1};
-    const auto turned = [&](c_Vector3 v) { return v[k] = std::exchange(v[j], -v[k]), v; };
+    const auto turned = [&](c_Vector3 v) {
+      v[k] = std::exchange(v[j], -v[k]);
+      return v;
+    };
     s_ED_Turn turn{{1, 1, 1}, {}};
     turn.turn[i] = PI / 2;
     Entity("crate").Command(EC_ROTATE_AROUND, nullptr, &turn);
@@ -225,7 +231,10 @@ TEST_F(Editing, LinkedEntitiesKeepTheirPlacesThroughCopiesNewModelsAndDeletion) 
 }
 
 TEST_F(Editing, NewEntitiesStandAheadAreSelectedAndHaveNamesOfTheirOwn) {
-  desk::OnDialog("IDD_ED_CREATELIGHT", [](s_WND* dlg) { desk::Click(dlg, 1054), desk::Click(dlg, IDOK); });
+  desk::OnDialog("IDD_ED_CREATELIGHT", [](s_WND* dlg) {
+    desk::Click(dlg, 1054);
+    desk::Click(dlg, IDOK);
+  });
   for (u32 kind = ENT_DUMMY; kind <= ENT_NORTHSTAR; kind++) {
     if (kind == ENT_WORLD_SECTOR || kind == ENT_HIERARCHY_DUMMY || kind == ENT_VARIANT) continue;
     ED_selection.DeselectAll();
@@ -249,7 +258,10 @@ TEST_F(Editing, NewEntitiesStandAheadAreSelectedAndHaveNamesOfTheirOwn) {
   ED_ENT_Create(ENT_HIERARCHY_DUMMY);
   EXPECT_EQ(Root("window")->parent, ED_selection.GetFirstNode());
   EXPECT_TRUE(IsNear(ED_NOD_WorldPos(ED_selection.GetFirstNode()), {0, 5, 0.75f}));
-  desk::OnDialog("#228", [](s_WND* dlg) { desk::Type(dlg, 1363, "7.5"), desk::Click(dlg, IDOK); });
+  desk::OnDialog("#228", [](s_WND* dlg) {
+    desk::Type(dlg, 1363, "7.5");
+    desk::Click(dlg, IDOK);
+  });
   ED_ENT_Create(ENT_HIERARCHY_DUMMY);
   EXPECT_EQ(Root("door")->parent, ED_selection.GetFirstNode());
   EXPECT_EQ(Root("bed")->parent, ED_ent_list.root_nod);
@@ -303,21 +315,21 @@ TEST_F(Editing, EveryChangeCountsAsUnsavedAndSavingKeepsIt) {
   EXPECT_FALSE(ED_SCN_ChangedFromSave());
 
   Select({"crate"});
-  const std::function<void()> changes[] = {
-      [] { ED_selection.ComSel_SetClipDist(30); },
-      [] {
-        ED_selection.DuplicateSelected(2, {0, 2, 0});
-      },
-      [] { ED_selection.SetParentOfSelected(static_cast<i32>(Index("bed"))); },
-      [] { ED_sel_groups.Add("copies", ED_SEL_Names()); },
-      [] { ED_HideSelected(); },
-      [] { ED_UnhideSelected(); },
-      [] {
-        ED_selection.entries = {{Index("window"), nullptr}}, ED_selection.SelectionChanged();
-        ED_selection.DeleteSelected();
-      },
-      ED_Undo,
-      ED_Redo};
+  const std::function<void()> changes[] = {[] { ED_selection.ComSel_SetClipDist(30); },
+                                           [] {
+                                             ED_selection.DuplicateSelected(2, {0, 2, 0});
+                                           },
+                                           [] { ED_selection.SetParentOfSelected(static_cast<i32>(Index("bed"))); },
+                                           [] { ED_sel_groups.Add("copies", ED_SEL_Names()); },
+                                           [] { ED_HideSelected(); },
+                                           [] { ED_UnhideSelected(); },
+                                           [] {
+                                             ED_selection.entries = {{Index("window"), nullptr}};
+                                             ED_selection.SelectionChanged();
+                                             ED_selection.DeleteSelected();
+                                           },
+                                           ED_Undo,
+                                           ED_Redo};
   for (const auto& change : changes) {
     ED_scene.MarkSaved();
     change();
@@ -356,20 +368,28 @@ TEST_F(Editing, AccessorsShowWhatAllShareAndWriteToAll) {
     ED_CreateEntity(kind, 0, 0);
     ED_selection.Select({first, nullptr});
   };
-  two(ENT_EVENT, [&] { ED_selection.ComSel_SetEvent_Value1(0.005f), ED_selection.ComSel_SetEvent_Value2(0.02f); });
+  two(ENT_EVENT, [&] {
+    ED_selection.ComSel_SetEvent_Value1(0.005f);
+    ED_selection.ComSel_SetEvent_Value2(0.02f);
+  });
   EXPECT_FLOAT_EQ(ED_selection.ComSel_GetEvent_Value1(), 0);
   EXPECT_FLOAT_EQ(ED_selection.ComSel_GetEvent_Value2(), -0.1f);
   EXPECT_EQ(ED_SEL_GetKindMask(), KM_EFFECT_EVENT | KM_COMMON);
 
-  two(ENT_LIGHT,
-      [&] { ED_selection.ComSel_SetLight_ColorG(0.5f), ED_selection.ComSel_SetLightLM(LLM_SET_10 | LLM_SET_40); });
+  two(ENT_LIGHT, [&] {
+    ED_selection.ComSel_SetLight_ColorG(0.5f);
+    ED_selection.ComSel_SetLightLM(LLM_SET_10 | LLM_SET_40);
+  });
   EXPECT_FLOAT_EQ(ED_selection.ComSel_GetLight_ColorG(), -1);
   ED_selection.ComSel_SetLightLM(LLM_CLEAR_10 | LLM_SET_20);
   EXPECT_EQ(std::tuple(ED_selection.ComSel_GetLight_Flag10(), ED_selection.ComSel_GetLight_Flag20(),
                        ED_selection.ComSel_GetLight_Flag40()),
             std::tuple(0, 0x20, -1));
 
-  two(ENT_FAUNA, [&] { ED_selection.ComSel_AddFaunaTypes(FAUNA_HEN), ED_selection.ComSel_SetFauna_Count(4); });
+  two(ENT_FAUNA, [&] {
+    ED_selection.ComSel_AddFaunaTypes(FAUNA_HEN);
+    ED_selection.ComSel_SetFauna_Count(4);
+  });
   ED_selection.ComSel_AddFaunaTypes(FAUNA_FLY);
   ED_selection.ComSel_SetFauna_Count(0);
   u32 all = 0, some = 0;
@@ -392,7 +412,8 @@ TEST_F(Editing, AccessorsShowWhatAllShareAndWriteToAll) {
 
 TEST_F(Editing, ALightingBoxChangesNothingElse) {
   const auto flags = [](const char* name) -> u32& { return Root(name)->children[0]->obj->flags; };
-  flags("crate") |= I3D_OBJ_NO_SMOOTHING, flags("door") &= ~I3D_OBJ_NO_SMOOTHING;
+  flags("crate") |= I3D_OBJ_NO_SMOOTHING;
+  flags("door") &= ~I3D_OBJ_NO_SMOOTHING;
   ED_selection.DeselectAll();
   for (const char* name : {"crate", "door"}) ED_selection.Select(ED_SEL_EntryOf(Root(name)->children[0]));
   constexpr int CASTS_SHADOW = 1061;
@@ -411,7 +432,8 @@ TEST_F(Editing, CriteriaSelectAndTheCameraFindsTheResult) {
   EXPECT_EQ(Selected(), t_Names{"snddummy"});
   Root("floor")->children.at(0)->obj->flags |= I3D_OBJ_LIGHTMAPS;
   const auto selects_floor = [](void (*command)()) {
-    return command(), ED_SEL_IsNodeSelected(Root("floor")->children.at(0));
+    command();
+    return ED_SEL_IsNodeSelected(Root("floor")->children.at(0));
   };
   EXPECT_TRUE(selects_floor(ED_SelectObjForLM) && !selects_floor(ED_SelectObjWithLM));
   desk::Click(Page(TAB_LIGHTMAPS), 1037);

@@ -51,13 +51,16 @@ TEST_F(Houses, TakeInWhatTheyAreMovedOver) {
 TEST_F(Houses, WhatIsMadeInsideStandsOnTheirFloor) {
   Insert("shed.bes", "node object floor\nbox 8 8 0.2 0 0 0.1\nend\nnode object roof\nbox 8 8 0.2 0 0 4\nend\n",
          {0, 20, 0});
-  GAM_free_camera.position = {0, 16.5f, 2}, GAM_free_camera.yaw = 0, GAM_free_camera.pitch = 0.5f;
+  GAM_free_camera.position = {0, 16.5f, 2};
+  GAM_free_camera.yaw = 0;
+  GAM_free_camera.pitch = 0.5f;
   Frames(1);
   const c_Vector3 place = ED_NOD_WorldPos(ED_ent_list.GetNod(ED_OBJ_Insert("g\\objects\\crate.bes", 0, 1)));
   EXPECT_TRUE(std::fabs(place.x) < 4 && std::fabs(place.y - 20) < 4) << place.x << " " << place.y;
   EXPECT_NEAR(place.z, 0.2f, 0.1f);
 
-  GAM_free_camera.position = {0, 10, 12}, GAM_free_camera.pitch = 0.7f;
+  GAM_free_camera.position = {0, 10, 12};
+  GAM_free_camera.pitch = 0.7f;
   Frames(1);
   ED_ENT_Create(ENT_PLAYER);
   EXPECT_NEAR(ED_NOD_WorldPos(ED_selection.GetFirstNode()).z, 0, 0.2f) << "not on the roof";
@@ -84,7 +87,8 @@ TEST_F(Houses, PortalsAreSetButNeitherMovedNorDeleted) {
 
   // Only one of the world that leads nowhere can go.
   auto* loose = new s_NOD;
-  loose->kind = NK_PORTAL, loose->id = 77;
+  loose->kind = NK_PORTAL;
+  loose->id = 77;
   BES_NOD_SetParent(loose, Root("World"));
   NOD_CreateData(loose, 0);
   BES_NOD_CreateWorldSectorPortalNodData(loose);
@@ -116,7 +120,10 @@ TEST_F(Houses, AimlessWorkLeavesASceneThatOpensAgain) {
       [&] {
         ED_selection.DuplicateSelected(1, {1, 1, 0});
       },
-      [&] { ED_ChangeMode(below(MODE_PIPETA), 1), Drag(any_pixel(), any_pixel(), below(4)); },
+      [&] {
+        ED_ChangeMode(below(MODE_PIPETA), 1);
+        Drag(any_pixel(), any_pixel(), below(4));
+      },
       [&] { ED_CreateEntity(ENT_DUMMY + below(ENT_FAUNA), 0, 0); },
       [&] {
         InsertHouse({static_cast<float>(below(20)), 5, 0});

@@ -34,8 +34,15 @@ class ModelTools : public c_Designer {
     ED_selection.DeselectAll();
     for (const s_NOD* root : roots) ED_selection.Select({root->entity, nullptr});
   }
-  static int Export() { return desk::PickFile({"part"}), FS_Delete("part.sce"), GAM_ED_SCN2_Export(); }
-  static int Import() { return desk::PickFile({"part"}), GAM_ED_SCN2_Import(); }
+  static int Export() {
+    desk::PickFile({"part"});
+    FS_Delete("part.sce");
+    return GAM_ED_SCN2_Export();
+  }
+  static int Import() {
+    desk::PickFile({"part"});
+    return GAM_ED_SCN2_Import();
+  }
 };
 
 TEST_F(ModelTools, DatabaseFindsLooseAndPackedModels) {
@@ -83,7 +90,10 @@ TEST_F(ModelTools, OpenStateThatPointsInCirclesIsIgnored) {
 
 TEST_F(ModelTools, EveryBuiltInKindIsInsertedAndSurvivesASelectionFile) {
   s_WND* page = Page(TAB_DATABASE);
-  desk::OnDialog("IDD_ED_CREATELIGHT", [](s_WND* dlg) { desk::Click(dlg, 1054), desk::Click(dlg, IDOK); });
+  desk::OnDialog("IDD_ED_CREATELIGHT", [](s_WND* dlg) {
+    desk::Click(dlg, 1054);
+    desk::Click(dlg, IDOK);
+  });
   for (const s_ED_Insertable& kind : ED_GetInsertables()) {
     SCOPED_TRACE(kind.name);
     ED_selection.DeselectAll();
@@ -109,7 +119,10 @@ TEST_F(ModelTools, LibrariesAreMadeFilledPlacedAndEmptied) {
   s_WND* page = ED_win.page;
   ASSERT_EQ(desk::Rows(page, ITEMS).size(), 16u);
   for (const char* name : {"..\\..\\ini\\evil", "Props"}) {
-    desk::OnDialog("IDD_ED_NEWLIB", [=](s_WND* dlg) { desk::Type(dlg, 1052, name), desk::Click(dlg, IDOK); });
+    desk::OnDialog("IDD_ED_NEWLIB", [=](s_WND* dlg) {
+      desk::Type(dlg, 1052, name);
+      desk::Click(dlg, IDOK);
+    });
     desk::Click(page, NEW);
   }
   EXPECT_TRUE(WasTold("c_ED_lib::Save : "));
@@ -134,7 +147,10 @@ TEST_F(ModelTools, LibrariesAreMadeFilledPlacedAndEmptied) {
   EXPECT_EQ(ReadFile("dev\\libs\\props.ksl"), "");
   WriteFile("dev\\libs\\trees.ksl", "palm.bes");
   page = (Page(TAB_HELP), Page(TAB_PLACE));
-  for (const int row : {0, 2}) desk::Choose(page, LIBRARIES, row), desk::Click(page, DELETE);
+  for (const int row : {0, 2}) {
+    desk::Choose(page, LIBRARIES, row);
+    desk::Click(page, DELETE);
+  }
   EXPECT_EQ(desk::Rows(page, LIBRARIES), (t_Names{"!basics", "props"}));
   EXPECT_EQ(desk::Text(page, LIBRARIES), "props");
   Stop();
@@ -149,7 +165,8 @@ TEST_F(ModelTools, ReloadKeepsLinksSettingsAndSelectionAndSparesBrokenFiles) {
   part("stays")->text = "script";
   part("stays")->obj->lgt_b = 0.25f;
   for (const char* name : {"stays", "goes"}) ED_selection.Select({child, part(name)});
-  Link(Root("crate"), part("stays")), Link(Root("bed"), part("goes"));
+  Link(Root("crate"), part("stays"));
+  Link(Root("bed"), part("goes"));
 
   WriteFile("g\\kit.bes", "no model");
   GAM_ED_ReloadSelectedTypesGeometry(0);
@@ -207,7 +224,8 @@ TEST_F(ModelTools, SelectionFileKeepsHierarchyWaysPolygonsAndGroups) {
         *left = Create(ENT_WAYPOINT);
   const auto way = [](const s_NOD* nod) { return COM_WP_Get(static_cast<u32>(nod->value)); };
   const auto join = [&](s_NOD* from, s_NOD* to) { way(from)->link[way(from)->nlinks++] = way(to)->id; };
-  join(first, left), join(first, second);
+  join(first, left);
+  join(first, second);
   Link(first, third);  // so the file's order is not the selection's
   Link(Root("door"), Root("crate"));
   s_NOD* point = Create(ENT_RESPAWN_POINT);
@@ -215,7 +233,8 @@ TEST_F(ModelTools, SelectionFileKeepsHierarchyWaysPolygonsAndGroups) {
   point->value = ED_respawn_groups[0].id;
   const s_NOD* polygon = ED_ENT_FindNextOfKind(1, UDK_AIA_POLY);
   SelectOnly({first, second, third, Root("door"), point, polygon->children[1]});
-  Root("door")->text = "*disable automatic script", point->text = "*this:own";
+  Root("door")->text = "*disable automatic script";
+  point->text = "*this:own";
   ASSERT_EQ(Export(), 0);
 
   ED_SCN_New(0);
@@ -236,7 +255,8 @@ TEST_F(ModelTools, SelectionFileKeepsHierarchyWaysPolygonsAndGroups) {
 
 TEST_F(ModelTools, ASelectionFileBringsNoSecondNorthstar) {
   s_NOD* north = Create(ENT_NORTHSTAR);
-  Link(Root("crate"), north), Link(Root("door"), Root("crate"));
+  Link(Root("crate"), north);
+  Link(Root("door"), Root("crate"));
   SelectOnly({north, Root("crate"), Root("door")});
   ASSERT_EQ(Export(), 0);
   ASSERT_EQ(Import(), 0);
@@ -252,18 +272,23 @@ TEST_F(ModelTools, ASelectionFileBringsNoSecondNorthstar) {
 TEST_F(ModelTools, SelectionFilesOfOlderFormsAreRead) {
   s_ByteWriter out;
   const auto entity = [&](u32 kind, u16 version, const std::string& name, std::vector<u32> body) {
-    out.U32(0), out.U32(kind), out.U16(version);
-    out.U32(static_cast<u32>(name.size() + 1)), out.TextZ(name);  // the head without mark and script
+    out.U32(0);
+    out.U32(kind);
+    out.U16(version);
+    out.U32(static_cast<u32>(name.size() + 1));
+    out.TextZ(name);  // the head without mark and script
     for (const float value : {7, 8, 9, 0, 0, 0, 1, 1, 1, 0}) out.F32(value);
     for (const u32 word : body) out.U32(word);
     out.U32(5);  // no parent
   };
-  out.U32(1), out.U32(4);
+  out.U32(1);
+  out.U32(4);
   entity(ENT_BES, 1, "frame", {});
   entity(ENT_SCRIPT_HELPER, 1, "ball", {std::bit_cast<u32>(2.5f)});
   entity(ENT_RESPAWN_POINT, 1, "start", {3});
   std::vector<u32> event(18);
-  event[1] = EV_SOUND, event[2] = 42;
+  event[1] = EV_SOUND;
+  event[2] = 42;
   entity(ENT_EVENT, 1, "bird", event);
   WriteFile("part.sce", {out.bytes.begin(), out.bytes.end()});
   ASSERT_EQ(Import(), 0);
@@ -353,12 +378,16 @@ TEST_F(ModelTools, LogPageFiltersAndFollows) {
 TEST_F(ModelTools, WizardBuildsASceneFromALevelsTerrainAndSky) {
   desk::OnDialog("#215", [](s_WND* dlg) {
     desk::Choose(dlg, 1244, LST_Find(GetDlgItem(dlg, 1244), "blank"));
-    desk::Type(dlg, 1344, "..\\x"), desk::Click(dlg, IDOK);
+    desk::Type(dlg, 1344, "..\\x");
+    desk::Click(dlg, IDOK);
     EXPECT_TRUE(WasTold("Sub-level name expected."));
-    desk::Type(dlg, 1344, "dawn"), desk::Click(dlg, IDOK), desk::Click(dlg, IDOK);
+    desk::Type(dlg, 1344, "dawn");
+    desk::Click(dlg, IDOK);
+    desk::Click(dlg, IDOK);
   });
   desk::OnDialog("#216", [](s_WND* dlg) {
-    LST_Clear(GetDlgItem(dlg, 1203)), desk::Click(dlg, IDOK);  // as for a level without any
+    LST_Clear(GetDlgItem(dlg, 1203));
+    desk::Click(dlg, IDOK);  // as for a level without any
     EXPECT_TRUE(WasTold("No sky BES file selected."));
     desk::Click(dlg, IDCANCEL);
   });

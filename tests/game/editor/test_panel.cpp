@@ -72,7 +72,8 @@ TEST_F(Panel, GroupsAreMadeRecalledAndDeleted) {
     Select(members);
     desk::OnDialog("IDD_ED_NEWLIB", [name](s_WND* dlg) {
       desk::Click(dlg, IDOK);  // without a name it stays open
-      desk::Type(dlg, 1052, name.c_str()), desk::Click(dlg, IDOK);
+      desk::Type(dlg, 1052, name.c_str());
+      desk::Click(dlg, IDOK);
     });
     desk::Click(page, NEW);
   };
@@ -194,11 +195,17 @@ TEST_F(Panel, SettingsOfEveryVersionAreRead) {
 }
 
 TEST_F(Panel, PromptsAndChoosersGiveWhatWasChosen) {
-  desk::OnDialog("#172",
-                 [](s_WND* dlg) { desk::Choose(dlg, 1201, 6), desk::Choose(dlg, 1201, 9), desk::Click(dlg, IDOK); });
+  desk::OnDialog("#172", [](s_WND* dlg) {
+    desk::Choose(dlg, 1201, 6);
+    desk::Choose(dlg, 1201, 9);
+    desk::Click(dlg, IDOK);
+  });
   EXPECT_EQ(ED_AskFaunaTypes(nullptr), 0x240u);
   std::vector<s_ED_SectorMark> sectors;
-  desk::OnDialog("#175", [](s_WND* dlg) { desk::Choose(dlg, 1219, 0), desk::Click(dlg, 3); });
+  desk::OnDialog("#175", [](s_WND* dlg) {
+    desk::Choose(dlg, 1219, 0);
+    desk::Click(dlg, 3);
+  });
   EXPECT_EQ(ED_AskSectors(&sectors, nullptr), SECTORS_ALSO_THESE);
   EXPECT_TRUE(sectors.at(0).marked);
 

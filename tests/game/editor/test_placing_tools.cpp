@@ -103,7 +103,8 @@ TEST_F(PlacingTools, ToolbarFollowsModeAndAxis) {
   EXPECT_EQ(ED_mode.mode, MODE_MOVE);
 
   MoveWindow(frame, 300, 700, 646, 54);
-  ED_TB_OpenClose(), ED_TB_OpenClose();
+  ED_TB_OpenClose();
+  ED_TB_OpenClose();
   GetWindowRect(desk::Find("IDD_ED_TOOLBAR"), &client);
   EXPECT_EQ(client.left + client.top, 1000);
 
@@ -139,7 +140,9 @@ TEST_F(PlacingTools, DropLandsOnTheSceneOrOnOneGroup) {
   Select({"door", "window"});
   const auto drop = [&](int row, const char* offset) {
     desk::OnDialog("#196", [=](s_WND* dlg) {
-      desk::Choose(dlg, 1313, row), desk::Type(dlg, 1052, offset), desk::Click(dlg, IDOK);
+      desk::Choose(dlg, 1313, row);
+      desk::Type(dlg, 1052, offset);
+      desk::Click(dlg, IDOK);
     });
     ED_TB_IconPressed(DROP);
     Frames(1);
@@ -264,8 +267,10 @@ TEST_F(PlacingTools, PropertiesChangeNothingUntilConfirmed) {
     desk::OnDialog("IDD_ED_PROPS", [=](s_WND* dlg) {
       EXPECT_FALSE(desk::Click(dlg, 1054));  // characters need their scripts
       for (const int box : {1052, 1054, 1049}) desk::Click(dlg, box);
-      desk::Type(dlg, 1003, "2"), desk::Type(dlg, 1013, "0");
-      desk::PickColour(0x0000FF), desk::Click(dlg, 1036);
+      desk::Type(dlg, 1003, "2");
+      desk::Type(dlg, 1013, "0");
+      desk::PickColour(0x0000FF);
+      desk::Click(dlg, 1036);
       desk::Click(dlg, last_button);
     });
     ED_EditorProperties();
@@ -280,7 +285,10 @@ TEST_F(PlacingTools, PropertiesChangeNothingUntilConfirmed) {
 
   // The master switch lets one choose everything, but make and change only what the classes allow.
   Select({"crate"});
-  desk::OnDialog("IDD_ED_PROPS", [](s_WND* dlg) { desk::Click(dlg, 1059), desk::Click(dlg, IDOK); });
+  desk::OnDialog("IDD_ED_PROPS", [](s_WND* dlg) {
+    desk::Click(dlg, 1059);
+    desk::Click(dlg, IDOK);
+  });
   ED_EditorProperties();
   EXPECT_EQ(Selected(), t_Names{"crate"});
   EXPECT_FALSE(ED_InsertModel("g\\objects\\crate.bes"));

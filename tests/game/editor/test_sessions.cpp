@@ -15,13 +15,19 @@
 
 class Sessions : public c_Designer {
  protected:
-  void Step(const std::string& step) { Do(step), Frames(1); }
+  void Step(const std::string& step) {
+    Do(step);
+    Frames(1);
+  }
   std::string Said(const std::string& step) {
     testing::internal::CaptureStdout();
     Step(step);
     return testing::internal::GetCapturedStdout();
   }
-  void Press(const char* keys) { ED_FocusView(), Step(std::string("press ") + keys); }
+  void Press(const char* keys) {
+    ED_FocusView();
+    Step(std::string("press ") + keys);
+  }
   void TypeIntoTransformPage(int field, const char* text) {
     desk::Type(Page(TAB_TRANSFORM), field, text);
     SendMessage(ED_win.page, WM_COMMAND, IDOK, 0);
@@ -47,14 +53,25 @@ TEST_F(Sessions, UndoAndRedoGiveTheVerySameSceneBack) {
       [&] { DragIn(MODE_MOVE, 3, -37, SHIFT | CTRL); },
       [&] { DragIn(MODE_SCALE, 33, 0); },
       [&] {
-        Press("R"), Press("Y"), Drag({400, 300}, {557, 300});
+        Press("R");
+        Press("Y");
+        Drag({400, 300}, {557, 300});
       },
       [&] {
-        Press("R"), Press("Left Shift+X"), Drag({400, 300}, {329, 300});
+        Press("R");
+        Press("Left Shift+X");
+        Drag({400, 300}, {329, 300});
       },
-      [&] { desk::Type(Page(TAB_TRANSFORM), 1045, "73"), TypeIntoTransformPage(1040, "33.3"); },
       [&] {
-        desk::OnDialog("#196", [](s_WND* dlg) { desk::Type(dlg, 1052, "-0.3"), desk::Click(dlg, IDOK); }), Press("T");
+        desk::Type(Page(TAB_TRANSFORM), 1045, "73");
+        TypeIntoTransformPage(1040, "33.3");
+      },
+      [&] {
+        desk::OnDialog("#196", [](s_WND* dlg) {
+          desk::Type(dlg, 1052, "-0.3");
+          desk::Click(dlg, IDOK);
+        });
+        Press("T");
       },
   };
   for (const auto& selection : selections) {
@@ -166,7 +183,10 @@ TEST_F(Sessions, ATestGameHasItsPlayerAndWhoeverACommonScriptMakes) {
 
 TEST_F(Sessions, ListsSelectAndHideByName) {
   desk::OnDialog("IDD_SELECT", [](s_WND* dlg) {
-    for (const char* part : {"DOO", "bed"}) desk::Type(dlg, 1052, part), desk::Click(dlg, 1039);
+    for (const char* part : {"DOO", "bed"}) {
+      desk::Type(dlg, 1052, part);
+      desk::Click(dlg, 1039);
+    }
     desk::Click(dlg, IDOK);
   });
   Press("Home");
@@ -205,7 +225,8 @@ TEST_F(Sessions, NoWorkIsDroppedWithoutAQuestion) {
 
   desk::PickFile({"g\\objects\\crate.bes"});
   Step("menu Model");
-  desk::Answer(IDYES), desk::PickFile({});
+  desk::Answer(IDYES);
+  desk::PickFile({});
   Step("menu New scene");  // to be saved, but under no name
   desk::PickFile({"levels\\test\\mine"});
   Press("Ctrl+S");
@@ -292,7 +313,9 @@ TEST_F(Sessions, TheViewHasTheMouseAndTakesTheKeysWithAClick) {
 
   constexpr int SHIFT_KEY = 0x10, COLOUR = 1036;
   Screen().SetRaster(1);
-  desk::Key(SHIFT_KEY, 1), desk::Click(Page(TAB_PROPERTIES), COLOUR), desk::Key(SHIFT_KEY, 0);
+  desk::Key(SHIFT_KEY, 1);
+  desk::Click(Page(TAB_PROPERTIES), COLOUR);
+  desk::Key(SHIFT_KEY, 0);
   for (const int buttons : {0, 1, 0}) point({400, 50}, buttons);  // the sky
   EXPECT_GT(ED_selection.ComSel_GetLight_ColorB(), ED_selection.ComSel_GetLight_ColorR());
 }

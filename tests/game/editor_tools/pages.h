@@ -28,7 +28,10 @@ class c_PageUser : public c_Designer {
   void ClickAt(c_Vector3 at) {  // as the tools see it that ask for the mouse each frame
     POINT pixel = Pixel(at);
     ClientToScreen(ED_MainWindow(), &pixel);
-    for (int buttons : {1, 0}) desk::Mouse(pixel.x, pixel.y, buttons), Frames(2);
+    for (int buttons : {1, 0}) {
+      desk::Mouse(pixel.x, pixel.y, buttons);
+      Frames(2);
+    }
   }
 
   static u32 Named(u32 index, const char* name) {
@@ -48,9 +51,19 @@ class c_PageUser : public c_Designer {
   }
   static void WriteWave(const char* name, u16 channels) {
     s_ByteWriter out;
-    out.Text("RIFF", 4), out.U32(36 + 8000), out.Text("WAVEfmt ", 8), out.U32(16);
-    out.U16(1), out.U16(channels), out.U32(8000), out.U32(8000u * channels), out.U16(channels), out.U16(8);
-    out.Text("data", 4), out.U32(8000), out.Text("", 8000);
+    out.Text("RIFF", 4);
+    out.U32(36 + 8000);
+    out.Text("WAVEfmt ", 8);
+    out.U32(16);
+    out.U16(1);
+    out.U16(channels);
+    out.U32(8000);
+    out.U32(8000u * channels);
+    out.U16(channels);
+    out.U16(8);
+    out.Text("data", 4);
+    out.U32(8000);
+    out.Text("", 8000);
     Write((ED_SND_GetFolder() + "\\" + name).c_str(), {out.bytes.begin(), out.bytes.end()});
   }
   void SaveAndOpen() {

@@ -153,7 +153,8 @@ TEST_F(AiArray, AnAreaComesBackFromUnderAnotherOnesDrawing) {
   ED_Cut();
   EXPECT_EQ(All(UDK_AIA_VERTEX).size(), 4u) << "a corner alone can't be copied";
 
-  Press(1049), ClickAt({2, 1, 0});
+  Press(1049);
+  ClickAt({2, 1, 0});
   EXPECT_EQ(All(UDK_AIA_VERTEX).size(), 5u);
   ED_SCN_Save(YARD, 0);
   EXPECT_EQ(All(UDK_AIA_VERTEX).size(), 4u) << "no lonely corners in the file";

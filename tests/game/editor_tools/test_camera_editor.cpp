@@ -21,21 +21,36 @@ class CameraEditor : public c_PlayedGame {
  protected:
   void SetUp() override {
     ASSERT_TRUE(Start({"--editor", TEST_LEVEL}));
-    GAM_free_camera.position = {0, 0, 10}, GAM_free_camera.yaw = GAM_free_camera.pitch = 0;
+    GAM_free_camera.position = {0, 0, 10};
+    GAM_free_camera.yaw = GAM_free_camera.pitch = 0;
     Frames(2);
     Open();
     New("first");
   }
-  void Open() { desk::MenuPick(40389), Frames(1), window = desk::Find("#166"); }
-  void New(const char* name) { desk::Type(window, 1052, name), desk::Click(window, 1036); }
-  s_WND* Page(int page) { return desk::Tab(window, 1327, page), CAM_editor.pages[page]; }
+  void Open() {
+    desk::MenuPick(40389);
+    Frames(1);
+    window = desk::Find("#166");
+  }
+  void New(const char* name) {
+    desk::Type(window, 1052, name);
+    desk::Click(window, 1036);
+  }
+  s_WND* Page(int page) {
+    desk::Tab(window, 1327, page);
+    return CAM_editor.pages[page];
+  }
   void AddKey(i32 frame, const char* x) {
     desk::Slide(window, 1173, frame);
     desk::Click(Page(CAM_PAGE_KEYS), 1038);
     desk::Type(Page(CAM_PAGE_EDIT), 1052, x);
-    desk::Press(ENTER), PumpMessages();
+    desk::Press(ENTER);
+    PumpMessages();
   }
-  void Save(const char* path) { desk::PickFile({path}), desk::Click(window, 1044); }
+  void Save(const char* path) {
+    desk::PickFile({path});
+    desk::Click(window, 1044);
+  }
   void Mouse(int x, int y, int buttons) {
     POINT at{x, y};
     ClientToScreen(Screen().MainWindow(), &at);
@@ -44,28 +59,36 @@ class CameraEditor : public c_PlayedGame {
   }
   void DragRight(int pixels, int held_key = 0) {
     if (held_key) desk::Key(held_key, 1);
-    Mouse(10, 10, 0), Mouse(10, 10, 1), Mouse(10 + pixels, 10, 1), Mouse(10 + pixels, 10, 0);
+    Mouse(10, 10, 0);
+    Mouse(10, 10, 1);
+    Mouse(10 + pixels, 10, 1);
+    Mouse(10 + pixels, 10, 0);
     if (held_key) desk::Key(held_key, 0);
   }
   void Enter(int id, const char* text) {
-    desk::Type(Page(CAM_PAGE_EDIT), id, text), desk::Press(ENTER), PumpMessages();
+    desk::Type(Page(CAM_PAGE_EDIT), id, text);
+    desk::Press(ENTER);
+    PumpMessages();
   }
 
   s_WND* window = nullptr;
 };
 
 TEST_F(CameraEditor, AFlightIsMadePlayedSavedAndLoaded) {
-  AddKey(0, "0"), AddKey(30, "6");
+  AddKey(0, "0");
+  AddKey(30, "6");
   desk::Type(Page(CAM_PAGE_EDIT), 1129, "wide");  // no number: the key keeps its own
   desk::Type(Page(CAM_PAGE_EDIT), 1053, "3");
-  desk::Press(ENTER), PumpMessages();
+  desk::Press(ENTER);
+  PumpMessages();
   EXPECT_EQ(CAM_editor.edit_mode, CAM_EDIT_NONE);
   EXPECT_FALSE(desk::Slide(Page(CAM_PAGE_KEYS), 1241, 50)) << "nothing follows the last key";
   desk::Slide(Page(CAM_PAGE_KEYS), 1092, 100);
   desk::Click(window, 1039);
   EXPECT_EQ(desk::State(Page(CAM_PAGE_KEYS), 1241), 100);
 
-  desk::Click(Page(CAM_PAGE_TOOLS), 1050), desk::Click(window, 1043);
+  desk::Click(Page(CAM_PAGE_TOOLS), 1050);
+  desk::Click(window, 1043);
   Seconds(1.2f);
   I3D_CameraProp view;
   Screen().GetCamera(&view);
@@ -74,18 +97,21 @@ TEST_F(CameraEditor, AFlightIsMadePlayedSavedAndLoaded) {
   EXPECT_NEAR(view.dir.y, 1, 1e-4f);
 
   Save("levels\\flight");
-  desk::PickFile({"g\\characters\\_heads\\hvm_001\\hvm_001.bes"}), desk::Click(Page(CAM_PAGE_TOOLS), 1188);
+  desk::PickFile({"g\\characters\\_heads\\hvm_001\\hvm_001.bes"});
+  desk::Click(Page(CAM_PAGE_TOOLS), 1188);
   ASSERT_TRUE(CAM_GetCurrentLine()->object);
   Frames(1);
   SendMessage(window, WM_CLOSE, 0, 0);
   EXPECT_FALSE(desk::Find("#166"));
   Open();
-  desk::PickFile({"levels\\flight.anm"}), desk::Click(window, 1045);
+  desk::PickFile({"levels\\flight.anm"});
+  desk::Click(window, 1045);
   Frames(1);
   EXPECT_EQ(desk::Rows(window, 1171), t_Rows{"first"});
   EXPECT_FALSE(CAM_GetCurrentLine()->object);
   EXPECT_EQ(CAM_editor.object_folder, "c:\\game\\g\\characters\\_heads\\hvm_001");
-  desk::Choose(window, 1173, 30), desk::Step(window, 1173, 10);
+  desk::Choose(window, 1173, 30);
+  desk::Step(window, 1173, 10);
   EXPECT_EQ(CAM_GetCurrentAnim()->GetKeyFrame(1, CAM_SET_CAMERA), 40);
 
   ASSERT_EQ(Stop(), EXIT_GOOD);
@@ -103,15 +129,21 @@ TEST_F(CameraEditor, SettingsKeepTheFramesConsistentAndRenamingKeepsTheLine) {
   New("second");
   desk::OnDialog("#168", [](s_WND* dlg) {
     desk::Step(dlg, 1003, 10);
-    desk::Type(dlg, 1124, "20"), desk::Press(ENTER), PumpMessages();
+    desk::Type(dlg, 1124, "20");
+    desk::Press(ENTER);
+    PumpMessages();
     EXPECT_EQ(desk::Text(dlg, 1122), "29");
-    desk::Type(dlg, 1123, "-5"), desk::Click(dlg, 1179);
+    desk::Type(dlg, 1123, "-5");
+    desk::Click(dlg, 1179);
   });
   desk::Click(window, 1175);
   const c_CAM_Anim& anim = *CAM_GetCurrentAnim();
   EXPECT_EQ(std::tuple(anim.start_frame, anim.end_frame, anim.current.frame, anim.fps), std::tuple(10, 29, 10, 30.0f));
 
-  desk::OnDialog("#198", [](s_WND* dlg) { desk::Type(dlg, 1004, "renamed"), desk::Click(dlg, IDOK); });
+  desk::OnDialog("#198", [](s_WND* dlg) {
+    desk::Type(dlg, 1004, "renamed");
+    desk::Click(dlg, IDOK);
+  });
   desk::DblClick(window, 1171, 0);
   EXPECT_EQ(desk::Rows(window, 1171), (t_Rows{"renamed", "second"}));
   desk::Click(window, 1037);
@@ -126,16 +158,21 @@ TEST_F(CameraEditor, TheMousePicksACameraAndDragsItsKey) {
   GAM_free_camera.position = {0, -20, 10};
   Frames(2);
   desk::Click(Page(CAM_PAGE_TOOLS), 1059);
-  Mouse(400, 300, 0), Mouse(400, 300, 1);
+  Mouse(400, 300, 0);
+  Mouse(400, 300, 1);
   EXPECT_STREQ(OSI_Get(), "Camera: first");
-  Mouse(420, 290, 1), Mouse(420, 290, 0), Mouse(500, 290, 0);
+  Mouse(420, 290, 1);
+  Mouse(420, 290, 0);
+  Mouse(500, 290, 0);
   EXPECT_TRUE(GAM_VEC_IsNear(CAM_GetCurrentAnim()->GetPosAtFrame(50).pos, {2, 0, 10}, 1e-4f));
 }
 
 TEST_F(CameraEditor, InATestGameMouseAndKeysAreThePlayers) {
   AddKey(0, "0");
   desk::Click(Page(CAM_PAGE_TOOLS), 1059);
-  Mouse(400, 300, 0), Mouse(400, 300, 1), Mouse(400, 300, 0);
+  Mouse(400, 300, 0);
+  Mouse(400, 300, 1);
+  Mouse(400, 300, 0);
   const auto keys = [] {
     std::vector<c_Vector3> places;
     for (const s_CAM_PosKey& key : CAM_GetCurrentAnim()->pos_keys) places.push_back(key.pos);
@@ -153,19 +190,28 @@ TEST_F(CameraEditor, InATestGameMouseAndKeysAreThePlayers) {
 }
 
 TEST_F(CameraEditor, ADraggedTargetTurnsTheCameraAndTurningAllKeepsTheCentre) {
-  desk::Click(window, 1037), desk::Click(window, 1070), New("aimed");
-  AddKey(0, "-4"), AddKey(10, "4");
+  desk::Click(window, 1037);
+  desk::Click(window, 1070);
+  New("aimed");
+  AddKey(0, "-4");
+  AddKey(10, "4");
   c_CAM_Anim& anim = *CAM_GetCurrentAnim();
-  desk::Click(Page(CAM_PAGE_TOOLS), 1062), desk::Click(Page(CAM_PAGE_TOOLS), 1054);
-  Mouse(10, 10, 0), Mouse(10, 10, 1), Mouse(167, 10, 1), Mouse(167, 10, 0);  // a quarter turn
+  desk::Click(Page(CAM_PAGE_TOOLS), 1062);
+  desk::Click(Page(CAM_PAGE_TOOLS), 1054);
+  Mouse(10, 10, 0);
+  Mouse(10, 10, 1);
+  Mouse(167, 10, 1);
+  Mouse(167, 10, 0);  // a quarter turn
   EXPECT_NEAR(std::fabs(anim.GetPosAtFrame(0).pos.y), 4, 0.01f);
   EXPECT_TRUE(GAM_VEC_IsNear(anim.GetKeysCenter(), {0, 0, 10}, 1e-3f));
 
   desk::Click(Page(CAM_PAGE_TOOLS), 1059);
-  Mouse(400, 300, 0), Mouse(400, 300, 1);
+  Mouse(400, 300, 0);
+  Mouse(400, 300, 1);
   EXPECT_STREQ(OSI_Get(), "Target: aimed");
   CAM_AddKeyAtFrame();
-  Mouse(450, 300, 1), Mouse(450, 300, 0);
+  Mouse(450, 300, 1);
+  Mouse(450, 300, 0);
   desk::Slide(window, 1173, 0);
   EXPECT_TRUE(GAM_VEC_IsNear(anim.current_target.pos, {5, 1, 10}, 1e-3f));
   EXPECT_GT(anim.current.dir.x, 0.6f);
@@ -175,7 +221,9 @@ TEST_F(CameraEditor, FollowingCountsFramesByTheDistanceFlown) {
   desk::Click(Page(CAM_PAGE_TOOLS), 1051);
   for (const float y : {0.0f, 7.5f, 11.0f}) {
     GAM_free_camera.position.y = y;
-    Frames(3), Do("key Space"), Seconds(0.2f);
+    Frames(3);
+    Do("key Space");
+    Seconds(0.2f);
   }
   ASSERT_EQ(CAM_GetCurrentAnim()->pos_keys.size(), 3u);
   EXPECT_EQ(CAM_GetCurrentAnim()->GetPosAtFrame(7).pos.y, 7.5f);
@@ -184,13 +232,17 @@ TEST_F(CameraEditor, FollowingCountsFramesByTheDistanceFlown) {
 
 TEST_F(CameraEditor, MovingFilesTakesThemAsTheyAreByThen) {
   AddKey(0, "1");
-  Save("a.anm"), Save("b.anm");
+  Save("a.anm");
+  Save("b.anm");
   ASSERT_TRUE(fwriteall_safe("scenemove.txt", "moved by\r\n10\r\n0\r\n-2\r\n", 21));
   desk::OnDialog("#178", [&](s_WND* dlg) {
-    desk::PickFile({"a.anm", "b.anm"}), desk::Click(dlg, 1001);
-    desk::PickFile({"scenemove.txt"}), desk::Click(dlg, 1037);
+    desk::PickFile({"a.anm", "b.anm"});
+    desk::Click(dlg, 1001);
+    desk::PickFile({"scenemove.txt"});
+    desk::Click(dlg, 1037);
     CAM_GetCurrentAnim()->AddPosKey({.frame = 9}, nullptr);
-    desk::PickFile({"b.anm"}), CAM_ANM_Save(dlg, 0);
+    desk::PickFile({"b.anm"});
+    CAM_ANM_Save(dlg, 0);
     desk::Click(dlg, 1006);
   });
   desk::Click(Page(CAM_PAGE_TOOLS), 1242);
@@ -208,7 +260,9 @@ TEST_F(CameraEditor, TheMouseTurnsAKeyAboutTheAxisThatTheHeldKeyNames) {
   } cases[] = {{0, {0, 1, 0}, {-1, 0, 0}}, {LEFT_SHIFT, {-1, 0, 0}, {0, 0, 1}}, {LEFT_CTRL, {0, 0, 1}, {0, -1, 0}}};
   desk::Click(Page(CAM_PAGE_TOOLS), 1054);
   for (const auto& c : cases) {
-    desk::Click(window, 1037), New("turned"), AddKey(0, "20");
+    desk::Click(window, 1037);
+    New("turned");
+    AddKey(0, "20");
     DragRight(157, c.held);  // a quarter turn
     const s_CAM_PosKey key = CAM_GetCurrentAnim()->GetPosAtFrame(0);
     EXPECT_TRUE(GAM_VEC_IsNear(key.dir, c.dir, 0.01f) && GAM_VEC_IsNear(key.up, c.up, 0.01f)) << c.held;
@@ -216,10 +270,14 @@ TEST_F(CameraEditor, TheMouseTurnsAKeyAboutTheAxisThatTheHeldKeyNames) {
 }
 
 TEST_F(CameraEditor, TypedValuesChangeOnlyWhatTheyName) {
-  AddKey(0, "20"), AddKey(20, "28"), AddKey(10, "24");
+  AddKey(0, "20");
+  AddKey(20, "28");
+  AddKey(10, "24");
   c_CAM_Anim& anim = *CAM_GetCurrentAnim();
-  desk::Click(Page(CAM_PAGE_TOOLS), 1059), DragRight(10);
-  Enter(1054, "3"), Enter(1129, "45");
+  desk::Click(Page(CAM_PAGE_TOOLS), 1059);
+  DragRight(10);
+  Enter(1054, "3");
+  Enter(1129, "45");
   EXPECT_TRUE(GAM_VEC_IsNear(anim.GetPosAtFrame(10).pos, {25, 0, 3}, 1e-3f)) << "the drag stays";
   EXPECT_NEAR(anim.GetPosAtFrame(10).fov, PI / 4, 1e-5f);
 
@@ -232,21 +290,32 @@ TEST_F(CameraEditor, TypedValuesChangeOnlyWhatTheyName) {
 }
 
 TEST_F(CameraEditor, TheBarAndThePagesWorkOnTheKeysThatTheyShow) {
-  desk::Click(window, 1070), New("aimed");
+  desk::Click(window, 1070);
+  New("aimed");
   c_CAM_Anim& anim = *CAM_GetCurrentAnim();
-  AddKey(0, "1"), AddKey(10, "2"), AddKey(20, "3");
-  New("deleted"), desk::Click(window, 1037);
+  AddKey(0, "1");
+  AddKey(10, "2");
+  AddKey(20, "3");
+  New("deleted");
+  desk::Click(window, 1037);
   ASSERT_EQ(CAM_GetCurrentAnim(), &anim);
   EXPECT_TRUE(desk::Choose(window, 1173, 10, 0)) << "its marks are back";
-  desk::Slide(window, 1173, 10), desk::Click(Page(CAM_PAGE_KEYS), 1046);  // not selected, the camera stays at 20
+  desk::Slide(window, 1173, 10);
+  desk::Click(Page(CAM_PAGE_KEYS), 1046);  // not selected, the camera stays at 20
   EXPECT_EQ(anim.GetKeyFrame(1, CAM_SET_CAMERA), 20);
 
   CAM_SelectLine(1, CAM_SET_TARGET);
-  for (const i32 frame : {30, 50, 0}) desk::Slide(window, 1173, frame), CAM_AddKeyAtFrame();
+  for (const i32 frame : {30, 50, 0}) {
+    desk::Slide(window, 1173, frame);
+    CAM_AddKeyAtFrame();
+  }
   desk::Slide(Page(CAM_PAGE_KEYS), 1241, -40);
-  desk::Choose(window, 1173, 30), desk::Step(window, 1173, 5);
+  desk::Choose(window, 1173, 30);
+  desk::Step(window, 1173, 5);
   EXPECT_EQ(desk::State(Page(CAM_PAGE_KEYS), 1241), -40);
-  desk::Slide(window, 1173, 50), desk::Press(DELETE), PumpMessages();
+  desk::Slide(window, 1173, 50);
+  desk::Press(DELETE);
+  PumpMessages();
   ASSERT_EQ(anim.target_keys.size(), 2u);
   EXPECT_EQ(anim.target_keys[1].frame, 35);
   EXPECT_EQ(anim.pos_keys.size(), 2u);
@@ -254,13 +323,17 @@ TEST_F(CameraEditor, TheBarAndThePagesWorkOnTheKeysThatTheyShow) {
 
 TEST_F(CameraEditor, ASoundRunsAlongASavedPathInTheGame) {
   constexpr u32 CALL = 8003;
-  AddKey(0, "-30"), AddKey(30, "10");
+  AddKey(0, "-30");
+  AddKey(30, "10");
   COM_CreateDirectory(GAM_GetLevelSubDir());
   Save(FMT_Text("%s\\river", GAM_GetLevelSubDir()).c_str());
-  desk::MenuPick(40389), Frames(1);
+  desk::MenuPick(40389);
+  Frames(1);
   auto* event = static_cast<s_BES_Event*>(ED_ent_list.GetNod(ED_CreateEntity(ENT_SOUND_EVENT, 0, 0))->data);
-  event->sound = CALL, event->path = "river.anm";
-  GAM_free_camera.position = {0, -20, 10}, event->nod->pos->SetPos({0, 0, 10});
+  event->sound = CALL;
+  event->path = "river.anm";
+  GAM_free_camera.position = {0, -20, 10};
+  event->nod->pos->SetPos({0, 0, 10});
   Frames(2);
   EXPECT_TRUE(std::ranges::count(Screen().Log(), 30u, &std::decay_t<decltype(Screen().Log()[0])>::prims))
       << "a line for each frame";

@@ -91,7 +91,8 @@ TEST(CameraPaths, WhatIsSavedPlaysAsItWasEdited) {
                                              {.frame = 60, .pos = {5, 1, 0}, .ease = 0.7f},
                                              {.frame = 30, .pos = {2, 4, 1}, .ease = 1.5f}});
   anim.RemoveKeyAtFrame(60, CAM_SET_CAMERA);
-  anim.AddTargetKey({0, {0, 20, 0}}, nullptr), anim.AddTargetKey({50, {30, 20, 0}}, nullptr);
+  anim.AddTargetKey({0, {0, 20, 0}}, nullptr);
+  anim.AddTargetKey({50, {30, 20, 0}}, nullptr);
   const std::vector<u8> file = CAM_ANM_Write(anim);
   EXPECT_EQ(file.size(), 200 + 3 * 60 + 2 * 32u);
   const auto read = CAM_ANM_Read(file, false);
@@ -119,11 +120,24 @@ TEST(CameraPaths, DamagedFilesAreRefused) {
 
 TEST(CameraPaths, TheOldVersionIsReadAndShifted) {
   s_ByteWriter out;
-  const auto key = [&](i32 frame, c_Vector3 pos) { out.I32(frame), out.Vec3(pos), out.Text("", 28); };
-  out.Text("BAnm", 4), out.U32(180), out.Text("old", 16), out.U32(2), out.I32(10), out.I32(40);
-  key(10, {1, 2, 3}), key(10, {1, 2, 3});
-  out.Text("", 16), out.U32(CAM_MODE_KEYS), out.Text("", 36);  // no frame rate, no tangents
-  key(10, {}), key(40, {6, 0, 0});
+  const auto key = [&](i32 frame, c_Vector3 pos) {
+    out.I32(frame);
+    out.Vec3(pos);
+    out.Text("", 28);
+  };
+  out.Text("BAnm", 4);
+  out.U32(180);
+  out.Text("old", 16);
+  out.U32(2);
+  out.I32(10);
+  out.I32(40);
+  key(10, {1, 2, 3});
+  key(10, {1, 2, 3});
+  out.Text("", 16);
+  out.U32(CAM_MODE_KEYS);
+  out.Text("", 36);  // no frame rate, no tangents
+  key(10, {});
+  key(40, {6, 0, 0});
   ASSERT_TRUE(CAM_ANM_Shift(&out.bytes, {10, 0, 0}));
   const auto anim = CAM_ANM_Read(out.bytes, false);
   ASSERT_TRUE(anim);

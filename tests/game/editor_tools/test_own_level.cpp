@@ -91,7 +91,8 @@ class OwnLevel : public c_PageUser {
     Write("levels\\blank\\data\\glade\\scripts\\man.c", SCRIPT);
     GAM_RecompileAllScripts();
     GAM_free_camera.position = {0, -1, 25};
-    GAM_free_camera.yaw = 0, GAM_free_camera.pitch = 1.5f;
+    GAM_free_camera.yaw = 0;
+    GAM_free_camera.pitch = 1.5f;
     Frames(2);
   }
 
@@ -207,11 +208,26 @@ TEST_F(OwnLevel, AServerLetsEachSideEnterAtItsPoint) {
   for (u32 side : {0, 1}) {
     c_TestClient client(side ? "Ben" : "Ann");
     client.Join(TST_OwnAddress(), TST_GAME_PORT);
-    ASSERT_TRUE(Until([&] { return client.Receive(), client.id; }, PATIENCE));
+    ASSERT_TRUE(Until(
+        [&] {
+          client.Receive();
+          return client.id;
+        },
+        PATIENCE));
     client.CreatePlayer(GNT_SIDE_NONE);
-    ASSERT_TRUE(Until([&] { return client.Receive(), client.player; }, PATIENCE));
+    ASSERT_TRUE(Until(
+        [&] {
+          client.Receive();
+          return client.player;
+        },
+        PATIENCE));
     client.Send(CLN_SIDECLASSCHANGE, TST_SideRequest(client.player, side));
-    ASSERT_TRUE(Until([&] { return client.Receive(), client.in_play; }, PATIENCE));
+    ASSERT_TRUE(Until(
+        [&] {
+          client.Receive();
+          return client.in_play;
+        },
+        PATIENCE));
     EXPECT_TRUE(IsNear(client.place, side ? EAST : WEST, 0.5f));
   }
 }

@@ -64,8 +64,10 @@ class Properties : public c_PageUser {
     for (const s_CTL_DEF& control : ParseTemplate(FindDialog("IDD_ED_TAB_PROPS")->controls)) {
       const int id = control.id;
       int done = 0;
-      if (control.kind == e_CTL::edit)
-        done = desk::Type(Page(), id, std::to_string(number).c_str()), number -= 3 * done;
+      if (control.kind == e_CTL::edit) {
+        done = desk::Type(Page(), id, std::to_string(number).c_str());
+        number -= 3 * done;
+      }
       if (control.kind == e_CTL::check && id != FORCED_LOD) done = desk::Click(Page(), id);
       if (control.kind == e_CTL::combo) done = desk::Choose(Page(), id, static_cast<int>(Rows(id).size()) - 1);
       if (done) after_each();
@@ -90,10 +92,16 @@ TEST_F(Properties, LookingAtAnyKindOfNodeChangesNothing) {
 TEST_F(Properties, WhateverIsSetOnAnyPageComesBackFromTheFile) {
   ED_respawn_groups.Add("west", 0, 9);
   const std::vector<s_NodRef> all = OneOfEachKind();
-  for (const s_NodRef& node : all) ShowPageOf(node), SetEverything([] {});
+  for (const s_NodRef& node : all) {
+    ShowPageOf(node);
+    SetEverything([] {});
+  }
   const auto pages = [&] {
     t_Names texts;
-    for (const s_NodRef& node : all) ShowPageOf(node), texts.push_back(desk::Describe(Page()));
+    for (const s_NodRef& node : all) {
+      ShowPageOf(node);
+      texts.push_back(desk::Describe(Page()));
+    }
     return texts;
   };
   const t_Names before = pages();
@@ -112,7 +120,9 @@ TEST_F(Properties, WhateverIsSetOnAnyPageIsTakenBackStepByStep) {
       ED_scene.RecordSettings();
       if (const std::string now = SceneBytes(); scenes.empty() || now != scenes.back()) scenes.push_back(now);
     };
-    ShowPageOf(node), ED_scene.Clear(), end_step();
+    ShowPageOf(node);
+    ED_scene.Clear();
+    end_step();
     SCOPED_TRACE(Selected().front());
     SetEverything(end_step);
     for (size_t i = scenes.size() - 1; i-- > 0;) {
@@ -129,7 +139,10 @@ TEST_F(Properties, WhateverIsSetOnAnyPageIsTakenBackStepByStep) {
 TEST_F(Properties, WhateverIsSetOnAnyPageComesBackWhenItWasDeletedOrCut) {
   ED_respawn_groups.Add("west", 0, 9);
   const std::vector<s_NodRef> all = OneOfEachKind();
-  for (const s_NodRef& node : all) ShowPageOf(node), SetEverything([] {});
+  for (const s_NodRef& node : all) {
+    ShowPageOf(node);
+    SetEverything([] {});
+  }
   u32 number = 0;
   for (const s_NodRef& node : all)
     ED_SEL_Find(node).Node()->text = ++number % 2 ? "*disable automatic script" : "*this:own\\script";
@@ -147,7 +160,8 @@ TEST_F(Properties, WhateverIsSetOnAnyPageComesBackWhenItWasDeletedOrCut) {
     return texts;
   };
   const auto texts = pages();
-  ED_scene.Reset(), ED_scene.RecordSettings();
+  ED_scene.Reset();
+  ED_scene.RecordSettings();
   const std::string before = SceneBytes();
   const auto select_all = [] {
     ED_selection.DeselectAll();
@@ -219,7 +233,9 @@ TEST_F(Properties, AClickIntoTheViewAppliesWhatWasTypedAndAnswersThePipette) {
   Make(ENT_LIGHT, "other");
   Select({"lamp", "other"});
   Screen().SetRaster(1);
-  desk::Key(SHIFT_KEY, 1), Press(1036), desk::Key(SHIFT_KEY, 0);
+  desk::Key(SHIFT_KEY, 1);
+  Press(1036);
+  desk::Key(SHIFT_KEY, 0);
   Frames(1);
   ClickAt(CRATE + c_Vector3(0, 0, 0.3f));
   const c_Vector3 wood = Data<s_lig_light>("other").colour;
@@ -294,7 +310,10 @@ TEST_F(Properties, ObjectsKeepTheirLightingAndLevelsOfDetail) {
   EXPECT_EQ(Text(1073), "4.000");
   Choose(1118, 3);
   EXPECT_EQ(Rows(1090), (t_Names{"0: 30.00", "1: infinity"}));
-  desk::OnDialog("IDD_ED_LODEDIT", [](s_WND* dialog) { desk::Type(dialog, 1091, "12"), desk::Click(dialog, IDOK); });
+  desk::OnDialog("IDD_ED_LODEDIT", [](s_WND* dialog) {
+    desk::Type(dialog, 1091, "12");
+    desk::Click(dialog, IDOK);
+  });
   desk::DblClick(Page(), 1090, 0);
   desk::DblClick(Page(), 1090, 1);  // cancelled
   Press(1049);
@@ -402,7 +421,10 @@ TEST_F(Properties, EventsTakeEffectsAndSoundsFromTheirChoosers) {
 
   Make(ENT_EVENT, "smoke");
   Select({"smoke"});
-  desk::OnDialog("IDD_CHOOSETEFF", [](s_WND* dialog) { desk::Choose(dialog, 1014, 1), desk::Click(dialog, IDOK); });
+  desk::OnDialog("IDD_CHOOSETEFF", [](s_WND* dialog) {
+    desk::Choose(dialog, 1014, 1);
+    desk::Click(dialog, IDOK);
+  });
   Press(1253);
   EXPECT_GT(Data<s_BES_Event>("smoke").teff, 0);
   EXPECT_EQ(State(1068), 1);
@@ -414,7 +436,10 @@ TEST_F(Properties, FaunaOffersTheValuesThatItsCommonTypesUse) {
   Data<s_GAM_FaunaNod>("b").types = FAUNA_DRAGONFLY | FAUNA_FLY;
   Select({"a", "b"});
   EXPECT_FALSE(IsEnabled(1196));
-  desk::OnDialog("#172", [](s_WND* dialog) { desk::Choose(dialog, 1201, 6), desk::Click(dialog, IDOK); });
+  desk::OnDialog("#172", [](s_WND* dialog) {
+    desk::Choose(dialog, 1201, 6);
+    desk::Click(dialog, IDOK);
+  });
   Press(1040);
   EXPECT_EQ(Rows(1195), (t_Names{"Dove", "*Dragonfly*", "*Fly*", "*Frog*"}));
   EXPECT_FALSE(IsEnabled(1232));
@@ -472,15 +497,22 @@ TEST_F(Properties, TheRadiusOfAVolumeIsDraggedAndStepped) {
   Enter(1164, "2");
   s_WND* const arrows = GetDlgItem(Page(), 1274);
   SendMessage(arrows, WM_LBUTTONDOWN, 0, 0);
-  for (int y : {300, 200}) SetCursorPos(50, y), SendMessage(arrows, WM_MOUSEMOVE, 0, 0);
+  for (int y : {300, 200}) {
+    SetCursorPos(50, y);
+    SendMessage(arrows, WM_MOUSEMOVE, 0, 0);
+  }
   SendMessage(arrows, WM_LBUTTONUP, 0, 0);
   const auto& volume = Data<s_BES_ScrHelper>("watch");
   EXPECT_NEAR(volume.radius, 2.101f, 0.0001f);
   desk::Step(Page(), 1274, 5);
   EXPECT_EQ(volume.radius, 0);
-  ED_FocusView(), Frames(1);
+  ED_FocusView();
+  Frames(1);
 
-  for (const char* radius : {"3", "4", "5"}) UserEnter(GetDlgItem(Page(), 1164), radius, true), Frames(1);
+  for (const char* radius : {"3", "4", "5"}) {
+    UserEnter(GetDlgItem(Page(), 1164), radius, true);
+    Frames(1);
+  }
   EXPECT_EQ(volume.radius, 5);
   ED_Undo();
   EXPECT_EQ(volume.radius, 0) << "a value that is dragged is one step";
@@ -593,7 +625,8 @@ TEST_F(Properties, AFullClassTakesNobodyElse) {
   for (const auto& [key, count] : keys) {
     Make(ENT_MP_HELPER, "c");
     Frames(1);
-    Choose(1315, 0), Choose(1314, key);
+    Choose(1315, 0);
+    Choose(1314, key);
     EXPECT_EQ(Text(1322), count);
   }
   Make(ENT_SPECTATOR_CAMERA, "camera");

@@ -30,7 +30,10 @@ TEST_F(ScenePages, TheLightChangesWhereItIsTypedAndNowhereElse) {
   Press(1041);
   Enter(1059, "90");
   Write("sector.scs", std::string(80, 0));
-  for (const char* file : {"evening.scs", "sector.scs"}) desk::PickFile({file}), Press(1043);
+  for (const char* file : {"evening.scs", "sector.scs"}) {
+    desk::PickFile({file});
+    Press(1043);
+  }
   EXPECT_EQ(Text(1059), "250");
   SaveAndOpen();
   EXPECT_EQ((t_Names{Text(1135), Text(1143)}), (t_Names{"51", "77"}));
@@ -52,7 +55,10 @@ TEST_F(ScenePages, TheSceneTakesOnlyNamesAndDistancesThatItCanHave) {
     EXPECT_EQ(Text(id), shown) << typed;
   }
   desk::OnDialog("IDD_ED_SCENEPROPS", [](s_WND* dialog) {
-    for (const char* name : {"a\\b", "yard"}) desk::Type(dialog, 1052, name), desk::Click(dialog, IDOK);
+    for (const char* name : {"a\\b", "yard"}) {
+      desk::Type(dialog, 1052, name);
+      desk::Click(dialog, IDOK);
+    }
   });
   ED_SceneProperties();
   Enter(1054, "By the river");
@@ -69,7 +75,8 @@ TEST(SpecialObjects, AChunkIsReadByItsOwnLength) {
   constexpr u32 OLD_SECTOR = 36, ITS_SIZE = 8 + 28;
   for (const u32 length : {ITS_SIZE - 4, ITS_SIZE, ITS_SIZE + 4, 1000u}) {
     s_ByteWriter out;
-    out.U32(OLD_SECTOR), out.U32(length);
+    out.U32(OLD_SECTOR);
+    out.U32(length);
     for (u32 word = 1; word <= 9; word++) out.U32(word);
     s_NOD nod;
     nod.flags = NF_SPECIAL_OBJECT;

@@ -75,7 +75,10 @@ TEST_F(SceneTools, LightAndWaterMadeHereAreThereInTheGame) {
   Insert("g\\flood.bes", "material 1 \"g\\textures\\water\" WA\nnode object \"flood\"\nuse 1\nplane 8 8\nend\n",
          {0, 0, 3});
   desk::Type(Page(TAB_WATER), RED, "7");
-  GAM_Manager_F8pressed(), Seconds(1.5f), GAM_Manager_F8pressed(), Frames(2);  // sows the plants
+  GAM_Manager_F8pressed();
+  Seconds(1.5f);
+  GAM_Manager_F8pressed();
+  Frames(2);  // sows the plants
   const size_t sown = plant_lights(-1), other_ones = plant_lights(1);
   desk::Click(Page(TAB_LIGHTMAPS), LIGHT_PLANTS);
   EXPECT_TRUE(WasTold("Grow.dat updated"));
@@ -104,14 +107,19 @@ TEST_F(SceneTools, WaterTypesFollowTheSceneAndTakeOnlyWhatIsTyped) {
   ED_water_types[0].values[0] = 0.004f;
   desk::Click(page, REFRESH);
   ED_scene.MarkSaved();
-  SetFocus(GetDlgItem(page, FIRST)), ED_FocusView();
+  SetFocus(GetDlgItem(page, FIRST));
+  ED_FocusView();
   EXPECT_FALSE(ED_SCN_ChangedFromSave());
-  desk::PickColour(0x0000C8), desk::Click(page, SWATCH);
-  desk::PickFile({"sea"}), desk::Click(page, EXPORT);
+  desk::PickColour(0x0000C8);
+  desk::Click(page, SWATCH);
+  desk::PickFile({"sea"});
+  desk::Click(page, EXPORT);
   EXPECT_EQ(ReadFile("sea.wat").size(), 31u);
-  desk::Type(page, RED, "1"), desk::Type(page, FIRST, "7");
+  desk::Type(page, RED, "1");
+  desk::Type(page, FIRST, "7");
   EXPECT_EQ(ED_water_types[0].values[0], 7);
-  desk::PickFile({"sea"}), desk::Click(page, IMPORT);
+  desk::PickFile({"sea"});
+  desk::Click(page, IMPORT);
   EXPECT_EQ(ED_water_types[0].values[0], 0.004f);
   EXPECT_EQ(desk::Text(page, RED), "200");
 
@@ -159,10 +167,12 @@ TEST_F(SceneTools, DuplicateGetsADataFolderOfItsOwn) {
     desk::Choose(dlg, 1203, LST_Find(GetDlgItem(dlg, 1203), "yard"));
     for (const auto& [name, refusal] :
          {std::pair("TEST", "Name conflict detected."), {"..\\x", "No destination name"}}) {
-      desk::Type(dlg, 1052, name), desk::Click(dlg, IDOK);
+      desk::Type(dlg, 1052, name);
+      desk::Click(dlg, IDOK);
       EXPECT_TRUE(WasTold(refusal));
     }
-    desk::Type(dlg, 1052, "night"), desk::Click(dlg, IDOK);
+    desk::Type(dlg, 1052, "night");
+    desk::Click(dlg, IDOK);
   });
   GAM_DuplicateScene();
   EXPECT_EQ(GAM_sub_level, "night1");
@@ -181,14 +191,20 @@ TEST_F(SceneTools, ReportsTellWhatTheSceneHolds) {
   EXPECT_TRUE(Holds(ReadFile("oldcol.txt"), "BES: g\\old.bes\n"));
 
   std::string report;
-  desk::OnDialog("#195", [&](s_WND* dlg) { report = desk::Text(dlg, 1052), desk::Click(dlg, IDOK); });
+  desk::OnDialog("#195", [&](s_WND* dlg) {
+    report = desk::Text(dlg, 1052);
+    desk::Click(dlg, IDOK);
+  });
   GAM_ED_ShowBESinfo();
   EXPECT_TRUE(report.starts_with("  Col. Mats: WO\r\n+Entity name: old\r\n")) << report;
   EXPECT_TRUE(
       Holds(report, "\r\n  +Subentity name: *box\r\n    Clip dist.: 0.00 (no clipping)\r\n    Node Type: Object\r\n"));
 
   Insert("g\\tree.bes", TREE);
-  desk::OnDialog("#195", [&](s_WND* dlg) { report = desk::Text(dlg, 1052), desk::Click(dlg, IDOK); });
+  desk::OnDialog("#195", [&](s_WND* dlg) {
+    report = desk::Text(dlg, 1052);
+    desk::Click(dlg, IDOK);
+  });
   GAM_ED_ShowBESinfo();
   for (const char* line : {"LOD[0] Dist.: 30.00\r", "LOD[1] Dist.: Infinity\r", "NumFaces: 2\r"})
     EXPECT_TRUE(Holds(report, line)) << line;
@@ -212,7 +228,8 @@ TEST_F(SceneTools, MendingToolsChangeWhatTheyName) {
 
   Entity("window").Command(EC_SET_PARENT, nullptr, Root("crate"));
   Select({"window"});
-  desk::Answer(IDYES), desk::Answer(IDNO);
+  desk::Answer(IDYES);
+  desk::Answer(IDNO);
   ED_SceneCentrator();
   EXPECT_TRUE(IsNear(Place("window"), {0, 0, 1.5f}));
   EXPECT_TRUE(IsNear(Place("bed"), {-8, 5, 0}));
@@ -221,7 +238,8 @@ TEST_F(SceneTools, MendingToolsChangeWhatTheyName) {
   I3D_obj *moving = Root("crate")->children[0]->obj, *fixed = Root("floor")->children[0]->obj;
   moving->flags = fixed->flags = I3D_OBJ_LIGHTMAPS | I3D_OBJ_DYNAMIC;
   const s_NOD* near = Insert("g\\tree.bes", TREE)->children[0];
-  near->obj->flags = I3D_OBJ_VERTEX_COLOURS, near->children[0]->obj->flags = I3D_OBJ_LIGHTMAPS | I3D_OBJ_SHADOW;
+  near->obj->flags = I3D_OBJ_VERTEX_COLOURS;
+  near->children[0]->obj->flags = I3D_OBJ_LIGHTMAPS | I3D_OBJ_SHADOW;
   GAM_ED_ResetPropsForSceneObjects();
   EXPECT_EQ(near->children[0]->obj->flags, I3D_OBJ_VERTEX_COLOURS | I3D_OBJ_DYNAMIC);
   EXPECT_EQ(moving->flags, I3D_OBJ_DYNAMIC | I3D_OBJ_NO_LIGHTING);
@@ -232,7 +250,8 @@ TEST_F(SceneTools, WaypointsTravelAndDamagedFilesMakeNone) {
   for (int i = 0; i < 3; i++) ED_CreateEntity(ENT_WAYPOINT, 0, 10 + i);
   COM_WP_Get(10)->link[COM_WP_Get(10)->nlinks++] = 12;
   COM_WP_Get(12)->nod->pos->SetPos(CRATE);
-  desk::PickFile({"ways"}), ED_WPS_Export();
+  desk::PickFile({"ways"});
+  ED_WPS_Export();
   ED_WPS_Import();
   EXPECT_TRUE(WasTold("Delete all Waypoints before import"));
 
@@ -242,27 +261,43 @@ TEST_F(SceneTools, WaypointsTravelAndDamagedFilesMakeNone) {
   for (const std::string& bad : {whole.substr(0, whole.size() - 1), std::string(whole).replace(LINK_COUNT, 1, "\7"),
                                  std::string(whole).replace(LINK_COUNT + 2, 1, "\4")}) {
     WriteFile("bad.wpe", bad);
-    desk::PickFile({"bad"}), ED_WPS_Import();
+    desk::PickFile({"bad"});
+    ED_WPS_Import();
     EXPECT_EQ(COM_WP_CountNr(), 0);
   }
-  desk::PickFile({"ways"}), ED_WPS_Import();
+  desk::PickFile({"ways"});
+  ED_WPS_Import();
   ASSERT_EQ(COM_WP_CountNr(), 3);
   EXPECT_TRUE(IsNear(ED_NOD_WorldPos(COM_WP_Get(COM_WP_Get(1)->link[0])->nod), CRATE));
 }
 
 TEST_F(SceneTools, WhatChangesMuchOfTheSceneIsOneStep) {
   ED_CreateEntity(ENT_WAYPOINT, 0, 10);
-  desk::PickFile({"ways"}), ED_WPS_Export();
+  desk::PickFile({"ways"});
+  ED_WPS_Export();
   ED_selection.DeleteSelected();
   Select({"crate", "window"});
   const std::pair<const char*, std::function<void()>> tools[] = {
-      {"centre", [] { desk::Answer(IDYES), desk::Answer(IDYES), ED_SceneCentrator(); }},
-      {"waypoints", [] { desk::PickFile({"ways"}), ED_WPS_Import(); }},
+      {"centre",
+       [] {
+         desk::Answer(IDYES);
+         desk::Answer(IDYES);
+         ED_SceneCentrator();
+       }},
+      {"waypoints",
+       [] {
+         desk::PickFile({"ways"});
+         ED_WPS_Import();
+       }},
       {"reset", GAM_ED_ResetPropsForSceneObjects},
       {"reload", [] { ED_SelectBESTypesReload(1); }},
       {"replace", [] { ED_SelectBESesReplace(1, "levels\\test\\bed.bes"); }},
-      {"export and import",
-       [] { desk::PickFile({"part"}), GAM_ED_SCN2_Export(), desk::PickFile({"part"}), GAM_ED_SCN2_Import(); }}};
+      {"export and import", [] {
+         desk::PickFile({"part"});
+         GAM_ED_SCN2_Export();
+         desk::PickFile({"part"});
+         GAM_ED_SCN2_Import();
+       }}};
   for (const auto& [name, run] : tools) {
     SCOPED_TRACE(name);
     const std::string before = SceneBytes();
@@ -324,7 +359,10 @@ TEST_F(SceneTools, SlidersKeepTheirValues) {
     ASSERT_TRUE(GAM_ED_DamageDialog(&data));
     EXPECT_EQ(data.value[0], position * 0.001f);
   }
-  desk::OnDialog("#245", [](s_WND* dlg) { desk::Slide(dlg, 1097, 2), desk::Click(dlg, IDOK); });
+  desk::OnDialog("#245", [](s_WND* dlg) {
+    desk::Slide(dlg, 1097, 2);
+    desk::Click(dlg, IDOK);
+  });
   GAM_ED_SysmemTexScaler();
   Stop();
   Open();

@@ -13,12 +13,14 @@ class SetUpDialogs : public c_PageUser {
     desk::Type(dialog, 1052, name);
     desk::OnDialog("#208", [](s_WND* picker) {
       EXPECT_EQ(desk::Rows(picker, 1244), t_Names{"mono.wav"});
-      desk::Choose(picker, 1244, 0), desk::Click(picker, IDOK);
+      desk::Choose(picker, 1244, 0);
+      desk::Click(picker, IDOK);
     });
     desk::Click(dialog, 3);
   }
   static void EditSounds(const std::function<void(s_WND*)>& steps) {
-    WriteWave("mono.wav", 1), WriteWave("stereo.wav", 2);
+    WriteWave("mono.wav", 1);
+    WriteWave("stereo.wav", 2);
     desk::OnDialog("#205", steps);
     GAM_ED_StartSoundEditor();
   }
@@ -41,7 +43,8 @@ TEST_F(SetUpDialogs, SoundsAreMadeHeardAndSaved) {
       EXPECT_EQ(desk::Text(dialog, 1036), offered);
     }
     desk::Click(dialog, 1040);  // without a file
-    desk::Answer(IDNO), desk::Answer(IDYES);
+    desk::Answer(IDNO);
+    desk::Answer(IDYES);
     for (int i = 0; i < 2; i++) EXPECT_TRUE(desk::Click(dialog, IDOK));
   });
   s_ED_SndDb db;
@@ -56,7 +59,11 @@ TEST_F(SetUpDialogs, SoundsAreMadeHeardAndSaved) {
 }
 
 TEST_F(SetUpDialogs, DiscardedSoundsAreGoneAndADamagedFileIsLeftAlone) {
-  EditSounds([](s_WND* dialog) { AddSound(dialog, "wind"), desk::Click(dialog, 1036), desk::Click(dialog, IDCANCEL); });
+  EditSounds([](s_WND* dialog) {
+    AddSound(dialog, "wind");
+    desk::Click(dialog, 1036);
+    desk::Click(dialog, IDCANCEL);
+  });
   EXPECT_EQ(SNDS_GetSoundLength(9000), 0u);
 
   ED_SND_SaveDb(ED_SND_GetDbFile().c_str(), {{{.id = 9999, .file = "mono.wav"}}, {}});
@@ -95,16 +102,26 @@ TEST_F(SetUpDialogs, AMissionNeedsANameAndACompleteGameType) {
     desk::Click(dialog, IDOK);
   });
   GAM_ED_StartMpEditor();
-  desk::OnDialog("#211", [](s_WND* dialog) { desk::Click(dialog, 1038), desk::Click(dialog, IDCANCEL); });
+  desk::OnDialog("#211", [](s_WND* dialog) {
+    desk::Click(dialog, 1038);
+    desk::Click(dialog, IDCANCEL);
+  });
   GAM_ED_StartMpEditor();
   SaveAndOpen();
 
-  desk::OnDialog("#213", [](s_WND* dialog) { desk::Choose(dialog, 1244, 0), desk::Click(dialog, IDOK); });
+  desk::OnDialog("#213", [](s_WND* dialog) {
+    desk::Choose(dialog, 1244, 0);
+    desk::Click(dialog, IDOK);
+  });
   desk::OnDialog("#212", [](s_WND* dialog) {
     EXPECT_EQ((t_Names{desk::Text(dialog, 1342), desk::Text(dialog, 1131)}), (t_Names{"tdm_u.c", "55"}));
-    desk::Choose(dialog, 1342, 0), desk::Click(dialog, IDOK);
+    desk::Choose(dialog, 1342, 0);
+    desk::Click(dialog, IDOK);
   });
-  desk::OnDialog("#211", [](s_WND* dialog) { desk::Click(dialog, 1039), desk::Click(dialog, IDOK); });
+  desk::OnDialog("#211", [](s_WND* dialog) {
+    desk::Click(dialog, 1039);
+    desk::Click(dialog, IDOK);
+  });
   GAM_ED_StartMpEditor();
   ASSERT_TRUE(ED_mp_game_types);
   EXPECT_EQ(ED_mp_game_types->types.at(0).script, "levels\\test\\data\\yard\\scripts\\a\\tdm_u.c");
@@ -113,8 +130,11 @@ TEST_F(SetUpDialogs, AMissionNeedsANameAndACompleteGameType) {
 TEST_F(SetUpDialogs, RespawnGroupsKeepTheirNamesApartAndStayWhileInUse) {
   const auto edit = [](s_WND* list, int button, const char* name, const char* limit, int end) {
     desk::OnDialog("#237", [=](s_WND* dialog) {
-      desk::Type(dialog, 1385, name), desk::Type(dialog, 1386, limit);
-      desk::PickColour(0x0000FF), desk::Click(dialog, 1387), desk::Click(dialog, end);
+      desk::Type(dialog, 1385, name);
+      desk::Type(dialog, 1386, limit);
+      desk::PickColour(0x0000FF);
+      desk::Click(dialog, 1387);
+      desk::Click(dialog, end);
     });
     desk::Click(list, button);
   };
@@ -126,7 +146,9 @@ TEST_F(SetUpDialogs, RespawnGroupsKeepTheirNamesApartAndStayWhileInUse) {
     edit(dialog, 1019, "East", "9", IDOK);
     desk::Click(dialog, 1384);
     EXPECT_EQ(desk::Rows(dialog, 1244), (t_Names{"west", "east"}));
-    desk::Choose(dialog, 1244, 1), desk::Click(dialog, 1384), desk::Click(dialog, IDOK);
+    desk::Choose(dialog, 1244, 1);
+    desk::Click(dialog, 1384);
+    desk::Click(dialog, IDOK);
   });
   GAM_ED_StartRespawnPointGroupsEditor();
   SaveAndOpen();

@@ -45,14 +45,19 @@ class Campaign : public c_GameWithFiles {
     GAM_controls.ctl[control] = {INP_DEV_KEYBOARD, 0, static_cast<u8>(INP_ScanFromName(key)), 0};
     TST_Press(INP_ScanFromName(key));
   }
-  void QuickSave() { Press(CTL_QUICK_SAVE, "F5"), Seconds(0.4f); }
+  void QuickSave() {
+    Press(CTL_QUICK_SAVE, "F5");
+    Seconds(0.4f);
+  }
 
   c_GM_player* AddSoldier(u32 side) {
     const s_SC_P_RespawnPos start{{5, 5, 0}};
     s_SC_P_Create who{};
     who.kind = static_cast<u32>(e_GM_pl_control::local_ai);
-    who.side = side, who.member = GNT_MEMBER_ANY;
-    who.definition = "default_AIUS", who.start = &start;
+    who.side = side;
+    who.member = GNT_MEMBER_ANY;
+    who.definition = "default_AIUS";
+    who.start = &start;
     SC_P_Create(&who);
     Frames(5);
     const c_GNT_player* const made = GNT_main.client->players.front();
@@ -87,7 +92,8 @@ TEST_F(Campaign, GoesFromLevelToLevelAndRemembersHowFar) {
 
   const auto is_over = [this] {
     if (GM_manager.mode == GM_MODE_SINGLE) End(GM_END_SHORT);  // as a script that says it in every tick
-    return GM_movie.Stop(), GM_manager.mode == GM_MODE_IDLE;
+    GM_movie.Stop();
+    return GM_manager.mode == GM_MODE_IDLE;
   };
   EXPECT_TRUE(Until(is_over));
   EXPECT_FALSE(GAM_IsGameMode());
@@ -135,7 +141,10 @@ TEST_F(Campaign, TheNewestQuickSaveIsLoadedAndTheOldestGivesWay) {
   Begin(1);
   constexpr u32 MARK = 900, FIRST_YEAR = 2002;
   const std::string slots[] = {saves + "qs0.k3g", saves + "qs1.k3g", saves + "qs2.k3g"};
-  const auto save = [&](u32 mark) { GAM_script_globals[MARK] = mark, QuickSave(); };
+  const auto save = [&](u32 mark) {
+    GAM_script_globals[MARK] = mark;
+    QuickSave();
+  };
   for (u32 slot = 0; slot < 3; slot++) {
     save(slot);
     std::string bytes = Get(slots[slot]);
@@ -170,12 +179,15 @@ TEST_F(Campaign, IsLostWhenThePlayerShootsHisOwnMen) {
                {"one is killed", 0, {2}, GM_END_FAILED},
                {"enemies are killed", 1, {2, 2}, GM_END_NONE}};
   for (const auto& c : cases) {
-    GM_manager.end_type = GM_END_NONE, GM_manager.friendly_fire = 0, GM_manager.end = {};
+    GM_manager.end_type = GM_END_NONE;
+    GM_manager.friendly_fire = 0;
+    GM_manager.end = {};
     for (const float wound : c.wounds) {
       c_GM_player* const man = AddSoldier(c.side);
       ASSERT_TRUE(man);
       s_GM_pl_hit hit;
-      hit.attacker = GM_LocalCharacter(), hit.part = PL_PART_LEG;
+      hit.attacker = GM_LocalCharacter();
+      hit.part = PL_PART_LEG;
       hit.damage = wound * man->health.Full();
       man->ApplyDamage(&hit, PL_DAMAGE_WEAPON);
     }

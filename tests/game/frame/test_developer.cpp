@@ -47,7 +47,10 @@ TEST_F(Tools, ParticleEditorKeepsItsChoices) {
 
 TEST_F(Tools, TheEditorShowsProfilerMapSoundsAndModels) {
   ASSERT_TRUE(Start({"--editor", TEST_LEVEL}));
-  const auto run = [this](const char* step) { Do(step), Frames(2); };
+  const auto run = [this](const char* step) {
+    Do(step);
+    Frames(2);
+  };
   run("press Ctrl+I");
   EXPECT_TRUE(Screen().HasText("NoSorted items"));
   run("press Ctrl+I");
@@ -55,25 +58,35 @@ TEST_F(Tools, TheEditorShowsProfilerMapSoundsAndModels) {
 
   run("menu Fit the map to the level");
   EXPECT_GT(ED_scene_state.bitmap_scale, 1);
-  run("menu Map of the level"), run("menu Screenshot"), run("menu Map of the level");
+  run("menu Map of the level");
+  run("menu Screenshot");
+  run("menu Map of the level");
   EXPECT_TRUE(Has("levels/test/data/test/level.bmp"));
 
-  desk::OnDialog("#228", [](s_WND* box) { desk::Type(box, 1363, "3000"), desk::Click(box, IDOK); });
-  run("menu Sound test"), run("key B");
+  desk::OnDialog("#228", [](s_WND* box) {
+    desk::Type(box, 1363, "3000");
+    desk::Click(box, IDOK);
+  });
+  run("menu Sound test");
+  run("key B");
   EXPECT_STREQ(OSI_Get(), "Play sound: 3001");
   EXPECT_PRED2(Holds, (TST_Command("dbg.logsnds"), Get("dev/logs/snds_state.txt")), " 3001\tplaying=1");
   run("menu Sound test");
 
-  run("answer no"), run("file levels\\camp\\hut.bes"), run("menu View a model");
+  run("answer no");
+  run("file levels\\camp\\hut.bes");
+  run("menu View a model");
   EXPECT_EQ(GAM_loaded_file, "") << "the model must not be saved over the scene";
-  run("menus"), run("menu levels\\test\\test.sco");
+  run("menus");
+  run("menu levels\\test\\test.sco");
   EXPECT_EQ(GAM_loaded_file, TEST_LEVEL);
 }
 
 TEST_F(Tools, ScreenshotsOfAGameLeaveEarlierOnesAlone) {
   Put("screens/screen_1.jpg", "old");
   ASSERT_TRUE(StartLevel());
-  Do("menu Screenshot"), Frames(2);
+  Do("menu Screenshot");
+  Frames(2);
   EXPECT_EQ(Get("screens/screen_1.jpg"), "old");
   EXPECT_TRUE(Get("screens/screen_2.jpg").starts_with("\xFF\xD8"));
 }
@@ -153,9 +166,12 @@ TEST_F(Tools, TextureOptimiserDeletesOnlyWhatIsRedundantOrMisplaced) {
 
 TEST_F(Tools, PatchHoldsWhatDiffersAndTellsWhatItLacks) {
   const std::string large(1500000, 'a');
-  Put("same.bin", large), Put("new/same.bin", large);
-  Put("sub/last.bin", large + "1"), Put("new/sub/last.bin", large + "2");
-  Put("new/blocked", "x"), Put("out/blocked/by a folder", "");
+  Put("same.bin", large);
+  Put("new/same.bin", large);
+  Put("sub/last.bin", large + "1");
+  Put("new/sub/last.bin", large + "2");
+  Put("new/blocked", "x");
+  Put("out/blocked/by a folder", "");
   ASSERT_TRUE(Start());
   desk::OnDialog("IDD_PATCHER", [&](s_WND* dialog) {
     desk::Type(dialog, 1193, ("..\\" + written.substr(written.rfind('/') + 1) + "\\new").c_str());
@@ -248,7 +264,8 @@ TEST_F(Tools, FrameRatesAreStoredWithTheLevel) {
   ClickIn("IDD_GAM_FPSTEST", {1465});
   GAM_FPS_Tester();
   Frames(2);
-  Do("key Esc 0.1"), Frames(2);
+  Do("key Esc 0.1");
+  Frames(2);
   EXPECT_FALSE(GAM_FPSTEST_IsRunning() || GM_menus.IsAnyOpen());
   EXPECT_EQ(GAM_fps_test.points.size(), points);
 

@@ -78,7 +78,10 @@ class Spans : public c_GameWithFiles {
     GM_Speech.SetProps({0, 90, 1});
     for (const float delay : {0.0f, 60.0f}) {
       s_SC_SpeechAdd line;
-      line.player = GM_LocalPlayer(), line.text = u"a line of the last game", line.duration = 60, line.delay = delay;
+      line.player = GM_LocalPlayer();
+      line.text = u"a line of the last game";
+      line.duration = 60;
+      line.delay = delay;
       SC_Speech_Add(&line);
     }
     EXPECT_GT(GM_GenSpeech.Play(1, GM_LocalCharacter(), nullptr, 1), 0);
@@ -154,7 +157,8 @@ TEST_F(Spans, AMissionIsTheSameTheFirstTimeLaterAndAfterAnotherGame) {
 TEST_F(Spans, ALevelFromTheCommandLineEndsInTheMainMenu) {
   constexpr int F8 = 0x77;
   ASSERT_TRUE(StartLevel());
-  desk::Press(F8), Frames(3);
+  desk::Press(F8);
+  Frames(3);
   ASSERT_TRUE(GAM_IsGameMode()) << "that key is the editor's";
   ASSERT_TRUE(GAM_SAV_Save("kept.k3g", nullptr));
   for (const bool loaded : {false, true}) {

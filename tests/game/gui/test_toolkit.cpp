@@ -32,7 +32,10 @@ class Toolkit : public testing::Test {
     return new T({.parent = parent ? parent : panel, .rect = place});
   }
   void Press(std::initializer_list<u32> keys, u32 mods = 0) {
-    for (const u32 key : keys) root.PressKey({key, mods}), root.Settle();
+    for (const u32 key : keys) {
+      root.PressKey({key, mods});
+      root.Settle();
+    }
   }
   void Type(std::u16string_view text) {
     root.Settle();
@@ -60,7 +63,9 @@ TEST_F(Toolkit, MessagesGoToTheCallbackThenUpThePanelsAndOnlyTheUserCausesThem) 
   button->On(GUI_APP_BUTTON, [&] { presses++; });
 
   box->SetState(c_GUI_CheckBox::UNDECIDED);
-  Click(box), Click(box), Click(button);
+  Click(box);
+  Click(box);
+  Click(button);
   button->Enable(0);
   Click(button);
   EXPECT_EQ(presses, 1);
@@ -73,7 +78,8 @@ TEST_F(Toolkit, MessagesGoToTheCallbackThenUpThePanelsAndOnlyTheUserCausesThem) 
 TEST_F(Toolkit, TheFocusGoesRoundWhatIsUsableAndIsNeverLost) {
   c_GUI_Button* b[5];
   for (auto& button : b) button = Add<c_GUI_Button>();
-  b[1]->Enable(0), b[3]->Show(0);
+  b[1]->Enable(0);
+  b[3]->Show(0);
   root.Settle();
   for (const int expected : {2, 4, 0}) {
     Press({GUI_KEY_TAB});
@@ -218,13 +224,16 @@ TEST_F(Toolkit, TheWheelAndTheBarScrollWhatIsUnderTheMouse) {
   scroll->SetContentHeight(400);
   const auto scrolled = [&] { return 4 - short_list->GetCanvasRect().y; };
 
-  root.MoveMouse(20, 80), root.TurnWheel(1);
+  root.MoveMouse(20, 80);
+  root.TurnWheel(1);
   EXPECT_EQ(scrolled(), 0);
-  root.MoveMouse(20, 10), root.TurnWheel(1);  // a list with nothing to scroll leaves it to the panel
+  root.MoveMouse(20, 10);
+  root.TurnWheel(1);  // a list with nothing to scroll leaves it to the panel
   EXPECT_GT(scrolled(), 0);
   Click(long_list);
   EXPECT_EQ(long_list->GetSelectedRow(), 3u);
-  root.PressMouse(298, 50, 0), root.MoveMouse(0, 299);
+  root.PressMouse(298, 50, 0);
+  root.MoveMouse(0, 299);
   EXPECT_EQ(scrolled(), 300);
 }
 
@@ -232,16 +241,22 @@ TEST_F(Toolkit, ALongTextKeepsTheArrowKeysUntilItsEnd) {
   auto* const view = Add<GMenuGui::c_TextView>(60);
   auto* const below = Add<c_GUI_Button>();
   view->SetText(u"1\n2\n3\n4\n5\n6\n7\n8\n9");
-  Click(view), Press({GUI_KEY_DOWN});
+  Click(view);
+  Press({GUI_KEY_DOWN});
   EXPECT_EQ(root.GetFocus(), view);
-  root.TurnWheel(9), Press({GUI_KEY_DOWN});
+  root.TurnWheel(9);
+  Press({GUI_KEY_DOWN});
   EXPECT_EQ(root.GetFocus(), below);
 }
 
 TEST_F(Toolkit, DrawingOnlyWhatChangedGivesTheSamePictureAsDrawingAll) {
   auto* const combo = Add<c_GUI_ComboBox>();
-  combo->AddItemA("one"), combo->AddItemA("two");
-  Add<c_GUI_EditBox>(), Add<c_GUI_Slider>(), Add<c_GUI_NumberEdit>(), Add<c_GUI_CheckBox>();
+  combo->AddItemA("one");
+  combo->AddItemA("two");
+  Add<c_GUI_EditBox>();
+  Add<c_GUI_Slider>();
+  Add<c_GUI_NumberEdit>();
+  Add<c_GUI_CheckBox>();
   Add<c_GUI_Button>()->On(GUI_APP_BUTTON, [&] { GUI_MessageBoxW(panel, u"title", u"text", GUI_MB_OK, nullptr); });
   const t_GUIB_BitmapRef kept(new c_GUIB_Bitmap(400, 300)), fresh(new c_GUIB_Bitmap(400, 300));
   for (const u32 key : {GUI_KEY_ENTER, GUI_KEY_END, GUI_KEY_ENTER, GUI_KEY_TAB, GUI_KEY_TAB, GUI_KEY_RIGHT, GUI_KEY_TAB,

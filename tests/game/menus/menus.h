@@ -36,10 +36,16 @@ class Menus : public c_PlayedGame {
   }
 
   void Press(u32 key, u32 times = 1) {
-    while (times--) desk::Press(static_cast<int>(key)), Frames(2);
+    while (times--) {
+      desk::Press(static_cast<int>(key));
+      Frames(2);
+    }
   }
   void GoTo(const std::string& name) {
-    for (int i = 0; i < 80 && Focus() != name; i++) desk::Press(GUI_KEY_TAB), Frames(1);
+    for (int i = 0; i < 80 && Focus() != name; i++) {
+      desk::Press(GUI_KEY_TAB);
+      Frames(1);
+    }
     ASSERT_EQ(Focus(), name);
   }
   void Use(std::initializer_list<const char*> names) {

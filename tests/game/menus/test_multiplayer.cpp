@@ -81,7 +81,8 @@ TEST_F(Menus, FiltersAreKeptForEachListAndReset) {
   GMENU_SaveDir_WriteText("join\\lan\\filters", "ping", "123");  // not four bytes
   Use({"mp_join"});
   EXPECT_EQ(Find<c_GUI_ComboBox>("game_type")->GetSelected(), 0u);
-  GoTo("ping"), Press(GUI_KEY_LEFT);
+  GoTo("ping");
+  Press(GUI_KEY_LEFT);
   Use({"join_internet"});
   EXPECT_EQ(Find<c_GUI_NumberEdit>("ping")->GetValue(), 1000);
   Press(GUI_KEY_ESCAPE);
@@ -121,7 +122,8 @@ TEST_F(Menus, TheServerListFollowsSearchAndFilterAndJoinsWithAPassword) {
   Picture("servers");
   auto* const rows = Find<c_GUI_ListBox>("join_list");
   EXPECT_EQ(rows->GetCount(), 20u);
-  GoTo("game_type"), Press(GUI_KEY_RIGHT);
+  GoTo("game_type");
+  Press(GUI_KEY_RIGHT);
   list->Remove(ws::htonl(0x7F000001), 1);
   Frames(1);
   EXPECT_EQ(rows->GetCount(), 9u);
@@ -174,7 +176,8 @@ TEST_F(Menus, TheAccountPageKnowsGoodTexts) {
 
   Write("account_nick", "fresh");
   Use({"account_new"});
-  Write("password", "other"), Press(GUI_KEY_ENTER);
+  Write("password", "other");
+  Press(GUI_KEY_ENTER);
   EXPECT_EQ(Find("box_text")->GetText(), std::u16string(WTXT_Get(1362)));
 }
 
@@ -221,7 +224,8 @@ TEST_F(Menus, TheDedicatedHostMenuKeepsItsSettingsInTheProfile) {
     const std::unique_ptr<c_GM_CommonMenu> menu(GMENU_OpenDedicatedHost());
     for (const char* const name : clicks) {
       EXPECT_TRUE(Master().Click(name)) << name;
-      menu->DoTick(0.5f), menu->DoPoll();
+      menu->DoTick(0.5f);
+      menu->DoPoll();
     }
     s_GMENU_ResHost host;
     if (!menu->GetData(2, &host, sizeof host)) return FMT_Text("result %d", menu->GetResult());
@@ -237,7 +241,8 @@ TEST_F(Menus, TheDedicatedHostMenuKeepsItsSettingsInTheProfile) {
 TEST_F(Menus, AHostAddsAMapOfHisOwn) {
   TST_InstallUserMap();
   Use({"mp_host", "host_maps"});
-  GoTo("host_map_offered"), Press(GUI_KEY_END);
+  GoTo("host_map_offered");
+  Press(GUI_KEY_END);
   Use({"host_map_add"});
   EXPECT_EQ(Find<c_GUI_ListBox>("host_map_taken")->GetCount(), 2u);
 }
@@ -255,18 +260,26 @@ TEST_F(Menus, AHostChoosesSideAndClassAndStandsInTheScores) {
   GAM_script_globals[900] = 7;  // of a campaign that is over
   Use({"mp_host"});
   Write("srv.ip", "127.0.0.1");
-  GoTo("srv.name"), Do("write Zo\xC3\xAB"), Frames(2);
+  GoTo("srv.name");
+  Do("write Zo\xC3\xAB");
+  Frames(2);
   EXPECT_TRUE(std::u16string_view(Find("srv.name")->GetText()).ends_with(u"Zo\xEB"));
-  for (const char* const port : {"srv.port", "srv.remconport"}) GoTo(port), Press(GUI_KEY_HOME);  // any that is free
+  for (const char* const port : {"srv.port", "srv.remconport"}) {  // any that is free
+    GoTo(port);
+    Press(GUI_KEY_HOME);
+  }
   Use({"srv.rpg"});
   Use({"host_maps", "host_map_remove"});
-  GoTo("host_mode"), Press(GUI_KEY_RIGHT);
+  GoTo("host_mode");
+  Press(GUI_KEY_RIGHT);
   Use({"host_map_add", "host_start"});
   ASSERT_TRUE(Until([] { return Find("limbo_page"); }));
   EXPECT_EQ(GAM_script_globals[900], 0u);
   Frames(60);
-  GoTo("limbo_sides"), Press(GUI_KEY_DOWN);
-  GoTo("limbo_classes"), Press(GUI_KEY_DOWN);
+  GoTo("limbo_sides");
+  Press(GUI_KEY_DOWN);
+  GoTo("limbo_classes");
+  Press(GUI_KEY_DOWN);
   for (u32* const word : {&GM_MP_classes.sides[1].locked, &GM_MP_classes.classes[4].limit}) {
     const u32 open = std::exchange(*word, !*word);
     GMENU_UpdateLimboLocks(GM_menus.Get(GM_SLOT_LIMBO));
@@ -288,7 +301,8 @@ TEST_F(Menus, AHostChoosesSideAndClassAndStandsInTheScores) {
   EXPECT_FALSE(scores.Render());
   ASSERT_EQ(scores.GetContent().tables.size(), 2u);
   EXPECT_EQ(scores.GetContent().tables[1].own_row, 0u);
-  Do("key Tab 0.5"), Frames(2);
+  Do("key Tab 0.5");
+  Frames(2);
   Picture("scores");
   Seconds(0.5f);
 

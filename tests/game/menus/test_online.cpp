@@ -36,7 +36,12 @@ class OnlineMenus : public Menus {
     return done();
   }
   bool PlayedUntil(const std::function<bool()>& done) {
-    return Until([&] { return server.Do([] { served.session->Frame(); }), done(); }, 30);
+    return Until(
+        [&] {
+          server.Do([] { served.session->Frame(); });
+          return done();
+        },
+        30);
   }
   void Tap(const char* name) {
     const s_GUI_Rect middle = Find(name)->GetCanvasRect().Centred(0, 0);
@@ -59,14 +64,18 @@ TEST_F(OnlineMenus, APlayerSignsInFindsAServerAndEntersItsGameByMouse) {
     return Answered([] { return Find("account_sign_in")->IsEnabled(); });
   };
   Use({"options", "opt_account"});
-  Write("account_email", "a@b.cd"), Write("account_password", "guess"), Write("account_nick", "first");
+  Write("account_email", "a@b.cd");
+  Write("account_password", "guess");
+  Write("account_nick", "first");
   ASSERT_TRUE(work("account_sign_in"));
   EXPECT_EQ(Find("account_status")->GetText(), std::u16string(WTXT_Get(1311)));
   EXPECT_EQ(GAM_ONLINE_ReadNick(), "");
 
-  Write("account_nick", ""), Write("account_password", "secret");
+  Write("account_nick", "");
+  Write("account_password", "secret");
   ASSERT_TRUE(work("account_sign_in"));
-  GoTo("account_profiles"), Press(GUI_KEY_DOWN, 2);
+  GoTo("account_profiles");
+  Press(GUI_KEY_DOWN, 2);
   ASSERT_TRUE(work("account_profiles"));
   Picture("signed_in");
   EXPECT_EQ(GAM_ONLINE_ReadNick(), "second");

@@ -70,14 +70,17 @@ TEST_F(Menus, ACampaignStartsPausesAndIsContinuedFromItsSavedGame) {
   };
   EXPECT_FALSE(Find("sp_continue")->IsEnabled());
   Use({"sp_new"});
-  GoTo("sp_campaign"), Press(GUI_KEY_RIGHT);
-  GoTo("sp_difficulty"), Press(GUI_KEY_RIGHT);
+  GoTo("sp_campaign");
+  Press(GUI_KEY_RIGHT);
+  GoTo("sp_difficulty");
+  Press(GUI_KEY_RIGHT);
   Use({"sp_start"});
   ASSERT_TRUE(Until(plays));
   EXPECT_EQ(GAM_GetLevelPath(), "levels\\training\\training.sco");
   EXPECT_EQ(GM_rules.difficulty, 2u);
   Picture("game");
-  Do("key F5"), Seconds(1);
+  Do("key F5");
+  Seconds(1);
 
   Press(GUI_KEY_ESCAPE);
   ASSERT_TRUE(Find("resume")) << "the key that opens the menu must not close it";
@@ -104,19 +107,22 @@ TEST_F(Menus, ACampaignStartsPausesAndIsContinuedFromItsSavedGame) {
   const c_Vector3 saved_at = GNT_players->local_character->pos;
   const auto is_back = [&] { return plays() && GNT_players->local_character->pos.Dist(saved_at) < 0.1f; };
   for (const bool by_menu : {true, false}) {
-    Do("key W 0.5"), Seconds(0.6f);
+    Do("key W 0.5");
+    Seconds(0.6f);
     ASSERT_FALSE(is_back());
     by_menu ? (Press(GUI_KEY_ESCAPE), Use({"sp_load", "sp_start"})) : Do("key F9");
     ASSERT_TRUE(Until(is_back)) << by_menu;
   }
 
   const auto leave = [&] {
-    Press(GUI_KEY_ESCAPE), Use({"leave", "box_yes"});
+    Press(GUI_KEY_ESCAPE);
+    Use({"leave", "box_yes"});
     ASSERT_TRUE(Until([] { return Find("sp_continue"); }));
   };
   leave();
   Use({"sp_new"});
-  GoTo("sp_difficulty"), Press(GUI_KEY_RIGHT, 2);
+  GoTo("sp_difficulty");
+  Press(GUI_KEY_RIGHT, 2);
   Use({"sp_start", "box_yes"});
   ASSERT_TRUE(Until(plays));
   leave();
@@ -138,7 +144,8 @@ TEST_F(Menus, OnlyUnlockedMissionsCanBePlayedAlone) {
   campaign.UnlockAll();
   Press(GUI_KEY_ESCAPE);
   Use({"sp_single"});
-  GoTo("sp_weapon1"), Press(GUI_KEY_RIGHT);
+  GoTo("sp_weapon1");
+  Press(GUI_KEY_RIGHT);
   Picture("single");
   GoTo("sp_start");
   Master().Press(GUI_KEY_ENTER);
@@ -159,7 +166,8 @@ TEST_F(Menus, OptionsHoldAfterOkAloneAndOutliveTheProgram) {
     Use({"opt_player"});
     Write("player_name", "Ann Lee");
     Use({"opt_inventory", "inventory_down", "opt_audio"});
-    GoTo("audio_music"), Press(GUI_KEY_HOME);
+    GoTo("audio_music");
+    Press(GUI_KEY_HOME);
   };
   const auto state = [] {
     u32 order[16], count = 16;
@@ -194,7 +202,10 @@ TEST_F(Menus, EachVolumeHoldsForItsOwnSounds) {
       {"audio_music", PLT_MUSIC}, {"audio_effects", PLT_SOUND}, {"audio_speech", PLT_VOICE_OVER}};
   for (const auto& [off, silent] : sliders) {
     Use({"options", "opt_audio"});
-    for (const auto& [slider, type] : sliders) GoTo(slider), Press(type == silent ? GUI_KEY_HOME : GUI_KEY_END);
+    for (const auto& [slider, type] : sliders) {
+      GoTo(slider);
+      Press(type == silent ? GUI_KEY_HOME : GUI_KEY_END);
+    }
     Use({"opt_ok"});
     SNDS_StopAllSounds();
     SNDS_PlaySound(nullptr, SHOT, nullptr, SND_CTRL_GLOBAL, nullptr, 0, nullptr, 0);
@@ -217,12 +228,14 @@ TEST_F(Menus, MouseAndSubtitlesFollowTheOptionsOfARunningGame) {
   const auto look = [&] {
     me.view.yaw = me.view.pitch = 0;
     Frames(2);
-    TST_Look(20, 20), Frames(3);
+    TST_Look(20, 20);
+    Frames(3);
     return c_Vector3(me.view.yaw, me.view.pitch, 0);
   };
   const auto shows_speech = [&] {
     s_SC_SpeechAdd line;
-    line.player = me.gnt_player, line.text = u"Any news?!";
+    line.player = me.gnt_player;
+    line.text = u"Any news?!";
     GM_Speech.AddItem(&line);
     Seconds(0.5f);
     return Screen().HasText("Any news?!") != 0;
@@ -237,7 +250,8 @@ TEST_F(Menus, MouseAndSubtitlesFollowTheOptionsOfARunningGame) {
   std::erase_if(heard, [](const s_SND_Heard& sound) { return !sound.is_running; });
   EXPECT_FALSE(heard.empty()) << "the game stands still, the menu's buttons click";
   for (const s_SND_Heard& sound : heard) EXPECT_EQ(*sound.file, "snd2\\menu_press.wav");
-  GoTo("controls_mouse_speed"), Press(GUI_KEY_END);
+  GoTo("controls_mouse_speed");
+  Press(GUI_KEY_END);
   Use({"opt_ok"});
   Press(GUI_KEY_ESCAPE);
   ASSERT_FALSE(GM_menus.IsAnyOpen());
@@ -252,10 +266,13 @@ TEST_F(Menus, AKeyIsBoundWithoutWorkingTheMenuAndLeavesItsOldAction) {
   Use({"options", "opt_controls", "controls_list"});
   Frames(3);
   Picture("binding");
-  Do("key Esc"), Seconds(0.3f);
+  Do("key Esc");
+  Seconds(0.3f);
   ASSERT_TRUE(Find("controls_list")) << "Esc only ends the waiting";
-  Press(GUI_KEY_ENTER), Frames(3);
-  Do("key Down"), Seconds(0.3f);
+  Press(GUI_KEY_ENTER);
+  Frames(3);
+  Do("key Down");
+  Seconds(0.3f);
   EXPECT_EQ(Find<c_GUI_ListBox>("controls_list")->GetSelectedRow(), 0u);
   EXPECT_EQ(GAM_controls.ctl[CTL_FORWARD].code, INP_ScanFromName("W"));
   Use({"box_ok", "opt_ok"});  // the first tells which action has lost its key
@@ -283,9 +300,11 @@ TEST_F(Menus, ProfilesKeepTheirStoresApart) {
     Write("profile_name", name);
     EXPECT_FALSE(Find("profile_create")->IsEnabled()) << name;
   }
-  Write("profile_name", ".."), Press(GUI_KEY_ENTER);
+  Write("profile_name", "..");
+  Press(GUI_KEY_ENTER);
   Use({"box_ok"});
-  Write("profile_name", " Ann "), Press(GUI_KEY_ENTER);
+  Write("profile_name", " Ann ");
+  Press(GUI_KEY_ENTER);
   EXPECT_EQ(GM_manager.GetProfileFolder(), "profiles\\ann\\") << "a new profile is in use at once";
   EXPECT_EQ(GAM_PROFILE_ReadPlayer(), "Ann") << "others see her under the name that she gave";
   EXPECT_EQ(GMENU_SaveDir_ReadText("player\\online_profile", "nick"), "");
@@ -300,7 +319,8 @@ TEST_F(Menus, ProfilesKeepTheirStoresApart) {
   EXPECT_EQ(GAM_PROFILES_CurrentProfile()->name, PROFILE_HIDDEN);
   EXPECT_EQ(GMENU_SaveDir_ReadText("player\\online_profile", "nick"), "of-hidden");
   EXPECT_FALSE(std::filesystem::exists(written + "/profiles/ann"));
-  Write("profile_name", "Bob"), Press(GUI_KEY_ENTER);
+  Write("profile_name", "Bob");
+  Press(GUI_KEY_ENTER);
   EXPECT_TRUE(GM_menus.IsMainOpen());
 }
 
@@ -340,8 +360,10 @@ TEST_F(Menus, AnOpenPageIsLaidOutAnewForAnotherWindow) {
     return std::array{place.x, place.y, place.Right(), place.Bottom(), control->GetStyle().Get(GUI_ST_FONTH)};
   };
   const char* const names[] = {"opt_ok", "opt_general", "opt.gen.subtitles", "header"};
-  for (const auto& [w, h] : {std::pair{1920u, 1080u}, {800u, 600u}, {2560u, 1080u}})
-    Screen().Resize(w, h, 1), Frames(2);
+  for (const auto& [w, h] : {std::pair{1920u, 1080u}, {800u, 600u}, {2560u, 1080u}}) {
+    Screen().Resize(w, h, 1);
+    Frames(2);
+  }
   EXPECT_EQ(Focus(), "opt.gen.subtitles");
   std::vector<std::array<i32, 5>> now;
   for (const char* const name : names) now.push_back(measure(name));
@@ -354,10 +376,12 @@ TEST_F(Menus, AnOpenPageIsLaidOutAnewForAnotherWindow) {
 }
 
 TEST_F(Menus, TheConsoleKeepsItsKeys) {
-  Do("key `"), Seconds(0.5f);
+  Do("key `");
+  Seconds(0.5f);
   ASSERT_TRUE(CNS_IsOpen());
   const std::string before = Focus();
-  Press(GUI_KEY_DOWN), Press(GUI_KEY_ENTER);
+  Press(GUI_KEY_DOWN);
+  Press(GUI_KEY_ENTER);
   EXPECT_EQ(Focus(), before);
 }
 

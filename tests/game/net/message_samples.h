@@ -75,18 +75,21 @@ inline s_MSG_Vote KickVote(u32 initiator, u32 target) {
 
 inline s_MSG_VehicleControl Steering(u32 driver) {
   s_MSG_VehicleControl m{.driver = driver};
-  m.changes.push_back({3, 1}), m.changes.push_back({5, 1});
+  m.changes.push_back({3, 1});
+  m.changes.push_back({5, 1});
   return m;
 }
 
 inline s_GNT_TesmorObjState StateOf(u32 object) {
   s_GNT_TesmorObjState state;
   Objects().FindById(known.crate)->WriteState(&state, 0, 1, 1);
-  return state.id = object, state;
+  state.id = object;
+  return state;
 }
 inline s_MSG_GroupStates GroupWith(u32 object) {
   s_MSG_GroupStates group;
-  group.states.push_back(StateOf(object)), group.states.push_back(StateOf(known.crate));
+  group.states.push_back(StateOf(object));
+  group.states.push_back(StateOf(known.crate));
   return group;
 }
 
@@ -96,7 +99,8 @@ inline s_GM_explosion Blast(u32 player, u32 weapon) {
 
 inline s_MSG_Pings PingOf(u32 player) {
   s_MSG_Pings pings;
-  return pings.players.push_back({player, 77}), pings;
+  pings.players.push_back({player, 77});
+  return pings;
 }
 
 using t_Srv = s_MSG_SrvSystem;

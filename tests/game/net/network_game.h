@@ -130,7 +130,10 @@ class NetworkGame : public testing::Test {
   }
   void AwaitOwnPlayer(s_Player& player) {
     Await(player, "its own player", [] { return Own() && Own()->id && !GAM_IsLevelLoading(); });
-    player.id = player.Do([] { return GM_menus.CloseLimbo(), Own()->id; });
+    player.id = player.Do([] {
+      GM_menus.CloseLimbo();
+      return Own()->id;
+    });
   }
 
   void Enter(s_Player& player, u32 side, e_Class role = RIFLEMAN) {
@@ -168,8 +171,10 @@ class NetworkGame : public testing::Test {
   }
 
   void Press(s_Player& player, u32 control) {
-    player.Do([control] { Hold(control, 1); }), Play(2);
-    player.Do([control] { Hold(control, 0); }), Play(1);
+    player.Do([control] { Hold(control, 1); });
+    Play(2);
+    player.Do([control] { Hold(control, 0); });
+    Play(1);
   }
 
   void Play(u32 frames) {

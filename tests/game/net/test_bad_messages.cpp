@@ -60,8 +60,10 @@ void NotePlayers(s_ByteWriter& out) {
 
 void NoteLevel(s_ByteWriter& out) {
   for (const auto& o : Objects().objects) Note(out, o.get(), o->flags, o->buffered, o->last_frame, o->stage_countdown);
-  for (u32 i = 0; i < GM_items.Count(); i++)
-    Note(out, GM_items.Get(i)), out.Block(GM_items.Get(i)->data.data(), GM_items.Get(i)->data.size());
+  for (u32 i = 0; i < GM_items.Count(); i++) {
+    Note(out, GM_items.Get(i));
+    out.Block(GM_items.Get(i)->data.data(), GM_items.Get(i)->data.size());
+  }
   for (u32 i = 0; i < GM_mwps.Count(); i++) Note(out, GM_mwps.Get(i)->user);
   for (u32 i = 0; i < GM_vehicles.Count(); i++) Note(out, GM_vehicles.Get(i)->health, GM_vehicles.Get(i)->controls);
   for (const c_BES_Ladder* ladder : GNT_ladders.list) Note(out, ladder, ladder && ladder->enabled);
@@ -79,8 +81,10 @@ void NoteRules(s_ByteWriter& out) {
   for (const s_GM_MP_MapObjective& objective : GM_MP_map_info.objectives) Note(out, objective.status);
   for (const s_GM_MP_SynchBlock& block : GM_MP_main.synchs) out.Block(block.GetMemory(), block.length);
   for (const s_OPT_Table& table : g_OPT_MpSettings.tables)
-    for (const s_OPT_Setting& setting : table.settings)
-      Note(out, setting.changed), out.TextZ(setting.params[0].Format(0));
+    for (const s_OPT_Setting& setting : table.settings) {
+      Note(out, setting.changed);
+      out.TextZ(setting.params[0].Format(0));
+    }
   for (const auto& transfer : GNT_uploads[0].transfers) Note(out, transfer->state);
   if (const c_GNT_Upload* transfer = GNT_uploads[0].receiving.get())
     Note(out, transfer, transfer->state, transfer->offset);
@@ -97,7 +101,9 @@ u32 CountSent() {
 // What messages change.
 t_Bytes GetState(u8 type) {
   s_ByteWriter out;
-  NotePlayers(out), NoteLevel(out), NoteRules(out);
+  NotePlayers(out);
+  NoteLevel(out);
+  NoteRules(out);
   const bool refusal_is_told = GNT_main.server && (type == CLN_CREATEPLAYER || type == CLN_ITEM_PICKUP_REQUEST);
   if (!refusal_is_told) Note(out, CountSent());
   return out.bytes;
@@ -156,7 +162,8 @@ void InspectArrivals() {
   const auto receive = [](auto* connection, u32* kind, t_Bytes* m) {
     u32 size = sizeof buffer;
     if (connection->Receive(&(*kind = 1), buffer, &size) != NET_OK) return false;
-    return m->assign(buffer, buffer + size), true;
+    m->assign(buffer, buffer + size);
+    return true;
   };
   u32 kind = 0;
   t_Bytes m;
@@ -207,7 +214,8 @@ struct s_Stranger {
 
 s_GNT_PlayerInfo ArmedWith(u32 weapon) {
   s_GNT_PlayerInfo info = GNT_players->FindPlayer(known.ann)->info;
-  info.control = e_GM_pl_control::local_ai, info.weapons = {weapon};
+  info.control = e_GM_pl_control::local_ai;
+  info.weapons = {weapon};
   return info;
 }
 s_GNT_SrvPlayer& Ann() { return *GNT_main.server->FindSrvPlayer(known.ann); }
@@ -313,7 +321,8 @@ void InspectStrangers(u32 sender, std::span<const s_Stranger> strangers) {
   for (const s_Stranger& stranger : strangers) {
     const t_Bytes m = Make(stranger.sample, known), before = GetState(m[0]);
     const s_Row* const row = FindRow(sender, m[0]);
-    sent_before = CountSent(), health_before = Character(known.ann)->health.Now();
+    sent_before = CountSent();
+    health_before = Character(known.ann)->health.Now();
     const bool counted = IsDropped(sender, m), sound = stranger.holds ? stranger.holds() : GetState(m[0]) == before;
     if (!counted || !sound)
       faults += FMT_Text("%s, stranger %d: %s\n", row->name, &stranger - strangers.data(),
@@ -331,7 +340,8 @@ void UseTheLevel() {
   GM_level.destructibles->AddEvent(event);
   GM_items.Create({.type = 1, .pos = {-25, 3, 1}, .data = t_Bytes(6)}, 1);
   s_GM_MP_AirstrikeKind& kind = GM_MP_main.airstrike.kinds[0].at(0);
-  kind.drop_time = 6, kind.bombs = 1;
+  kind.drop_time = 6;
+  kind.bombs = 1;
 }
 
 // Hers, to go off later.
@@ -350,7 +360,8 @@ void LayGrenade(u32 player) {
 }
 
 void SendFiles(u32 player) {
-  Write("maps\\a.jt2m", std::string(1500, 'a')), Write("maps\\b.jt2m", "b");
+  Write("maps\\a.jt2m", std::string(1500, 'a'));
+  Write("maps\\b.jt2m", "b");
   const std::vector<std::string> files = {"maps\\a.jt2m", "maps\\b.jt2m"};
   GNT_uploads[0].Add({GNT_main.server->FindClientOfPlayer(player)->id, 0, {1}, files, files}, nullptr);
 }
@@ -361,7 +372,9 @@ TEST_F(NetworkGame, BadCopiesOfEveryMessageAreCountedAndChangeNothing) {
   Serve("flag",
         "srv.respinvulner = 0\nsrv.autobalance = 0\nsrv.devmessages = 1\nsrv.adminpassword = key\n"
         "[Mutator 1]\ndeffile = airstriketime");
-  Join(ann), Enter(ann, 0), Put(ann, {-30, 0, 0}, 0);
+  Join(ann);
+  Enter(ann, 0);
+  Put(ann, {-30, 0, 0}, 0);
   server.Do(+UseTheLevel);
   server.Do([a = ann.id] { Character(a)->AddWeapon(MACHINE_GUN); });
   ann.Do([] { GM_mwps.Create("tripod.bes", {-30, 1, 0.1f}, 0, 1, Own()->id, 0, MACHINE_GUN); });
@@ -369,11 +382,20 @@ TEST_F(NetworkGame, BadCopiesOfEveryMessageAreCountedAndChangeNothing) {
 
   Start(ben);
   for (s_Player* machine : {&server, &ann, &ben}) machine->Do([] { before_frame = InspectArrivals; });
-  Join(ben), Enter(ben, 0), Put(ben, {-28, 0, 0}, 0);
+  Join(ben);
+  Enter(ben, 0);
+  Put(ben, {-28, 0, 0}, 0);
   EXPECT_EQ(ben.Do([] { return GM_level.destructibles->GetState().panes.size(); }), 1u);
   const u32 a = ann.id, b = ben.id;
-  for (const t_Sample sample : notices) ben.Do([=] { FindNames(a, b), InspectSample(SERVER, sample); });
-  server.Do([=] { FindNames(a, b), InspectStrangers(GNT_main.server->FindClientOfPlayer(a)->id, strange_requests); });
+  for (const t_Sample sample : notices)
+    ben.Do([=] {
+      FindNames(a, b);
+      InspectSample(SERVER, sample);
+    });
+  server.Do([=] {
+    FindNames(a, b);
+    InspectStrangers(GNT_main.server->FindClientOfPlayer(a)->id, strange_requests);
+  });
   server.Do([a] { LayGrenade(a); });
   for (const t_Sample sample : requests) {
     server.Do([=] {
@@ -381,7 +403,8 @@ TEST_F(NetworkGame, BadCopiesOfEveryMessageAreCountedAndChangeNothing) {
       for (const u32 weapon : {MEDKIT, SUPPLIES, RADIO}) Character(a)->GiveWeapon(weapon, 0);
       for (const u32 ammo : {DRESSINGS, AMMO_FOR_OTHERS})
         GNT_main.server->FindSrvPlayer(a)->witness.rounds.Give(ammo, 1);
-      FindNames(a, b), InspectSample(GNT_main.server->FindClientOfPlayer(a)->id, sample);
+      FindNames(a, b);
+      InspectSample(GNT_main.server->FindClientOfPlayer(a)->id, sample);
     });
     Play(2);
   }
@@ -390,12 +413,18 @@ TEST_F(NetworkGame, BadCopiesOfEveryMessageAreCountedAndChangeNothing) {
   server.Do([b] { SendFiles(b); });
   Await(server, "the end of transfer and air strike",
         [] { return GNT_uploads[0].transfers.empty() && GM_MP_main.airstrike.runs.empty(); });
-  Type(server, "srv.chatdead 0"), Type(server, "mrot.restartmap"), Play(10);
-  ann.Do([] { GNT_main.client->RemovePlayer(Own(), 0); }), Play(3);
+  Type(server, "srv.chatdead 0");
+  Type(server, "mrot.restartmap");
+  Play(10);
+  ann.Do([] { GNT_main.client->RemovePlayer(Own(), 0); });
+  Play(3);
   Seat(ben);
   for (s_Player* machine : {&server, &ben}) machine->Do([] { before_frame = nullptr; });
   ben.Do([] { GAM_SceneClock += 60; });  // who has just joined does not look at vehicles
-  ben.Do([b] { FindNames(b, b), InspectStrangers(SERVER, strange_notices); });
+  ben.Do([b] {
+    FindNames(b, b);
+    InspectStrangers(SERVER, strange_notices);
+  });
   Type(server, "mrot.next");
   Await(ann, "the next map", [] { return GM_MP_running.GetMode() && GM_MP_running.GetMode()->name == "dm"; });
 

@@ -52,7 +52,10 @@ TEST_F(NetworkGame, AServerGoesPastMapsWithImpossibleGroundAndEndsWhenNoneIsLeft
   EXPECT_TRUE(server.Do(runs_ford));
   AwaitOwnPlayer(ann);
 
-  server.Do([] { BreakGround("ford"), GM_manager.MpSrv_RequestMapChange(nullptr, nullptr); });
+  server.Do([] {
+    BreakGround("ford");
+    GM_manager.MpSrv_RequestMapChange(nullptr, nullptr);
+  });
   EXPECT_FALSE(server.Do([] { return program.session->Frame() && program.session->Frame(); }));
   EXPECT_TRUE(server.Do([] { return HasPrinted("The map ford is left out"); }));
 }
@@ -65,7 +68,10 @@ TEST_F(NetworkGame, RefusalsNameTheirReason) {
       caller = std::make_unique<c_TestClient>("Ben");
       caller->Join(ip, TST_GAME_PORT, password, version);
     });
-    Await(ben, "an answer", [] { return caller->Receive(), caller->id || caller->refusal >= 0; });
+    Await(ben, "an answer", [] {
+      caller->Receive();
+      return caller->id || caller->refusal >= 0;
+    });
     return ben.Do([] { return std::exchange(caller, nullptr)->refusal; });
   };
   EXPECT_EQ(refusal("secret", GNT_GAME_VERSION - 1), GNT_REFUSED_VERSION);
@@ -88,17 +94,24 @@ TEST_F(NetworkGame, TheRemoteConsoleServesWhoKnowsThePassword) {
       caller = std::make_unique<c_TestClient>("");
       caller->Connect(ip, TST_CONSOLE_PORT, request.data(), static_cast<u32>(request.size()));
     });
-    Await(ben, "an answer", [] { return ListenToConsole(), caller->id || caller->refusal >= 0; });
+    Await(ben, "an answer", [] {
+      ListenToConsole();
+      return caller->id || caller->refusal >= 0;
+    });
     return ben.Do([] { return caller->id ? int{REMCON_OK} : caller->refusal; });
   };
   ASSERT_EQ(log_in("key"), REMCON_OK);
   ben.Do([] {
     constexpr std::string_view command = "mrot.list";
     s_GNT_Message<32> message(e_GNT_MsgType{1});
-    message.WriteBits(command.size(), 32), message.WriteData(command.data(), command.size() * 8);
+    message.WriteBits(command.size(), 32);
+    message.WriteData(command.data(), command.size() * 8);
     caller->Send(message);
   });
-  Await(ben, "the answer", [] { return ListenToConsole(), heard.find("1) ford - flag") != std::string::npos; });
+  Await(ben, "the answer", [] {
+    ListenToConsole();
+    return heard.find("1) ford - flag") != std::string::npos;
+  });
 
   for (u32 i = 0; i < GNT_REMCON_FAILURES; i++) EXPECT_EQ(log_in("kez"), REMCON_PASSWORD);
   EXPECT_EQ(log_in("key"), REMCON_LOCKED);
@@ -110,6 +123,9 @@ TEST_F(NetworkGame, WhoHasNoSideFindsTheWayOutAgain) {
   Serve("flag");
   Join(ann);
   EXPECT_FALSE(ann.Do([] { return GM_menus.IsLimboOpen(); }));
-  for (const int down : {1, 0}) ann.Do([down] { INP_HostKey(KEY_ESCAPE, down); }), Play(1);
+  for (const int down : {1, 0}) {
+    ann.Do([down] { INP_HostKey(KEY_ESCAPE, down); });
+    Play(1);
+  }
   EXPECT_TRUE(ann.Do([] { return GM_menus.IsLimboOpen(); }));
 }

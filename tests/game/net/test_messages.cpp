@@ -132,7 +132,8 @@ TEST(Messages, RecordsAreReadAsTheyAreWritten) {
 TEST(Messages, JoinRequestsAreReadWholeOrNotAtAll) {
   s_GNT_JoinRequest request;
   FMT_8(request.name, sizeof request.name, "Some Player");
-  request.head[0] = 3, request.head[1] = 7;
+  request.head[0] = 3;
+  request.head[1] = 7;
   GNT_ScrambleText("secret", request.password);
   EXPECT_STRNE(request.password, "secret");
   u8 bytes[200];

@@ -125,7 +125,8 @@ u32 Wanted(const char* name, u32 otherwise) { return getenv(name) ? static_cast<
 
 TEST_F(NetworkGame, DamagedMessagesHarmNobodyElse) {
   Serve("flag", "srv.respinvulner = 0\nsrv.autobalance = 0\nsrv.kickteamkill = 20\nsrv.devmessages = 1");
-  Join(ann), Enter(ann, 0);
+  Join(ann);
+  Enter(ann, 0);
   Start(ben);
   for (s_Player* machine : {&server, &ben})
     machine->Do([ip = address] {
@@ -135,14 +136,17 @@ TEST_F(NetworkGame, DamagedMessagesHarmNobodyElse) {
     });
 
   for (u32 round = Wanted("NETWORK_ROUNDS", 2); round--;) {
-    Join(ben), Enter(ben, 1);
-    Put(ann, {-30, 0, 0}, PI / 2), Put(ben, {-27, 0, 0}, -PI / 2);
+    Join(ben);
+    Enter(ben, 1);
+    Put(ann, {-30, 0, 0}, PI / 2);
+    Put(ben, {-27, 0, 0}, -PI / 2);
     if (round % 2) Seat(ben);
     server.Do([a = ann.id, b = ben.id] { KeepSamples(requests, b, a); });
     ben.Do([a = ann.id, b = ben.id] { KeepSamples(notices, a, b); });
     for (u32 frame = 0; frame < 100; frame++) {
       ann.Do([frame] { Trigger(frame % 20 == 10); });
-      server.Do(+Listen), ben.Do(+Listen);
+      server.Do(+Listen);
+      ben.Do(+Listen);
       if (frame > 20) server.Do([b = ben.id] { AttackServer(b); });
       if (frame > 50) ben.Do(+AttackClient);
       Play(1);
@@ -152,7 +156,8 @@ TEST_F(NetworkGame, DamagedMessagesHarmNobodyElse) {
   }
 
   EXPECT_GT(server.Do([] { return GNT_main.server->dropped_messages; }), 1000u);
-  Join(ben), Enter(ben, 1);
+  Join(ben);
+  Enter(ben, 1);
   Await(ann, "the next player", [b = ben.id] { return IsAlive(b); });
   for (s_Player* machine : {&server, &ben}) machine->Do([] { listener.reset(); });
 }

@@ -47,7 +47,8 @@ class Server : public c_TemporaryGame {
     client->id = id;
     client->name = "client";
     s_GNT_SrvPlayer* const p = server().AddSrvPlayer(client, nullptr);
-    p->id = player, p->state = GNT_PL_IN_PLAY;
+    p->id = player;
+    p->state = GNT_PL_IN_PLAY;
     p->info.control = e_GM_pl_control::remote_human;
     p->replication = std::make_unique<s_GNT_Replication>(p);
     return client;

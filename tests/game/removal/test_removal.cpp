@@ -44,7 +44,10 @@ c_Vector3 AnyPlace() {
 }
 void Explode(const c_Vector3& at, float damage) {
   s_SC_Expl_CreateInfo blast{};
-  blast.pos = at, blast.radius = 4, blast.damage = damage, blast.impulse = 200;
+  blast.pos = at;
+  blast.radius = 4;
+  blast.damage = damage;
+  blast.impulse = 200;
   if (const c_GNT_player* const causer = Anybody()) blast.player_id = causer->id;
   SC_Explosion_Make(&blast);
 }
@@ -87,15 +90,24 @@ const s_Deed removals[] = {
      [] {
        const s_sphere everywhere{{}, 1000};
        s_SC_Area area{};
-       area.nSpheres = 1, area.spheres = &everywhere;
+       area.nSpheres = 1;
+       area.spheres = &everywhere;
        SC_Items_RemoveAll(0, &area);
      }},
     {"a script", [] { SC_SetObjectScript(AnyObject(), nullptr); }},
     {"a body", [] { SC_Tesmor_Delete(AnyObject()); }},
     {"a cutscene", [] { SC_CedMovie_Stop(); }},
     {"speech", [] { SC_Speech_RemoveAll(1); }},
-    {"detectors", [] { SP_PlDet_ReleaseAll(), SC_LoudShot_ReleaseAll(); }},
-    {"a seat", [] { SC_P_Vehicle_Unlink(Anybody()), SC_P_Mwp_Unlink(Anybody()); }},
+    {"detectors",
+     [] {
+       SP_PlDet_ReleaseAll();
+       SC_LoudShot_ReleaseAll();
+     }},
+    {"a seat",
+     [] {
+       SC_P_Vehicle_Unlink(Anybody());
+       SC_P_Mwp_Unlink(Anybody());
+     }},
     {"another seat",
      [] {
        if (c_GM_vehicle* const v = AnyVehicle()) SC_P_Vehicle_Link(Anybody(), v->script_nod, crt_rand() % 3);
@@ -124,11 +136,17 @@ class Removal : public c_Havoc {
       case 0:
         return me([](c_GM_player& own) { own.NextWeaponInSlot(crt_rand() % 4); });
       case 1:
-        return weapon([](c_weap& w) { w.rounds[0] = 1, w.Reload(1, 1); });
+        return weapon([](c_weap& w) {
+          w.rounds[0] = 1;
+          w.Reload(1, 1);
+        });
       case 2:
         return weapon([](c_weap& w) { w.ToggleBayonet(1); });
       case 3:
-        return weapon([](c_weap& w) { w.BayonetAttack(1), w.ButtStroke(1); });
+        return weapon([](c_weap& w) {
+          w.BayonetAttack(1);
+          w.ButtStroke(1);
+        });
       case 4:
         return weapon([](c_weap& w) { w.SwitchBatch(WKEY_PRESSED); });
       case 5:
@@ -150,7 +168,8 @@ class Removal : public c_Havoc {
         if (c_GM_mwp* const gun = AnyGun()) SC_P_Mwp_Link(GM_LocalPlayer(), gun->nod);
         return;
       case 13:
-        return SC_P_SetWeapons(GM_LocalPlayer(), WEAPONS, 3, 22), SC_P_AddAllAmmo(GM_LocalPlayer(), 1);
+        SC_P_SetWeapons(GM_LocalPlayer(), WEAPONS, 3, 22);
+        return SC_P_AddAllAmmo(GM_LocalPlayer(), 1);
       case 14:
         return Do("button 1 0.3");
       default:
@@ -174,7 +193,8 @@ class Removal : public c_Havoc {
     const auto key = [](const char* name) {
       return s_INP_UniControl{INP_DEV_KEYBOARD, 0, u8(INP_ScanFromName(name)), 0};
     };
-    GAM_controls.ctl[CTL_QUICK_SAVE] = key(SAVES), GAM_controls.ctl[CTL_QUICK_LOAD] = key(LOADS);
+    GAM_controls.ctl[CTL_QUICK_SAVE] = key(SAVES);
+    GAM_controls.ctl[CTL_QUICK_LOAD] = key(LOADS);
     for (u32 i = 0; i < frames; i++, frame++) {
       if (i % 5 == 0) Stir();
       if (frame % 50 == 0) pressed = SAVES;
@@ -200,18 +220,21 @@ void Disarm() { SC_P_SetWeapons(GM_LocalPlayer(), WEAPONS, 1, 2); }
 void ReleaseMe() { SC_P_Release(GM_LocalPlayer()); }
 void ReleaseTarget() { SC_P_Release(TargetPlayer()); }
 void Take(u32 weapon) {
-  Me().AddWeapon(weapon), Me().AddAllAmmo(1);
+  Me().AddWeapon(weapon);
+  Me().AddAllAmmo(1);
   Me().SelectWeaponOfType(weapon, 1);
 }
 void HurtTarget(float damage) {
   s_GM_pl_hit hit;
-  hit.attacker = &Me(), hit.damage = damage;
+  hit.attacker = &Me();
+  hit.damage = damage;
   Target()->ApplyDamage(&hit, PL_DAMAGE_WEAPON);
 }
 void ListenEverywhere() {
   const s_sphere everywhere{{}, 100};
   s_SC_Area area{};
-  area.nSpheres = 1, area.spheres = &everywhere;
+  area.nSpheres = 1;
+  area.spheres = &everywhere;
   for (u32 value = 1; value < 3; value++) SC_LoudShot_Add(&area, value);
 }
 
@@ -223,7 +246,13 @@ struct s_Case {
   void (*answer)();
 };
 const s_Case cases[] = {
-    {"may the next weapon be taken?", {WEAPON, 6}, [] { Take(RIFLE), Me().NextWeaponInSlot(3); }, Disarm},
+    {"may the next weapon be taken?",
+     {WEAPON, 6},
+     [] {
+       Take(RIFLE);
+       Me().NextWeaponInSlot(3);
+     },
+     Disarm},
     {"which weapons may be taken?",
      {WEAPON, 6},
      [] {
@@ -231,29 +260,92 @@ const s_Case cases[] = {
        Me().ListSelectableWeaponIds(types, std::size(types));
      },
      Disarm},
-    {"it fires", {WEAPON, 13}, [] { Take(MACHINE_GUN), Me().GetCurWeapon()->Fire(WKEY_PRESSED); }, Disarm},
-    {"what is dropped?", {WEAPON, 14}, [] { Take(MACHINE_GUN), Me().DropWeapon(0); }, Disarm},
-    {"a new weapon", {WEAPON, 3}, [] { Me().RemoveWeapon(MACHINE_GUN), Take(MACHINE_GUN); }, Disarm},
+    {"it fires",
+     {WEAPON, 13},
+     [] {
+       Take(MACHINE_GUN);
+       Me().GetCurWeapon()->Fire(WKEY_PRESSED);
+     },
+     Disarm},
+    {"what is dropped?",
+     {WEAPON, 14},
+     [] {
+       Take(MACHINE_GUN);
+       Me().DropWeapon(0);
+     },
+     Disarm},
+    {"a new weapon",
+     {WEAPON, 3},
+     [] {
+       Me().RemoveWeapon(MACHINE_GUN);
+       Take(MACHINE_GUN);
+     },
+     Disarm},
     {"the end of a weapon", {WEAPON, 4}, [] { Me().RemoveWeapon(MACHINE_GUN); }, Disarm},
     {"the hands reload",
      {OWN_VIEW, 4},
-     [] { Take(RIFLE), Me().GetCurWeapon()->rounds[0] = 1, Me().GetCurWeapon()->Reload(1, 1); },
+     [] {
+       Take(RIFLE);
+       Me().GetCurWeapon()->rounds[0] = 1;
+       Me().GetCurWeapon()->Reload(1, 1);
+     },
      Disarm},
-    {"the hands take the bayonet", {OWN_VIEW, 4}, [] { Take(RIFLE), Me().GetCurWeapon()->ToggleBayonet(1); }, Disarm},
+    {"the hands take the bayonet",
+     {OWN_VIEW, 4},
+     [] {
+       Take(RIFLE);
+       Me().GetCurWeapon()->ToggleBayonet(1);
+     },
+     Disarm},
     {"the hands stab",
      {OWN_VIEW, 4},
-     [] { Take(RIFLE), Me().GetCurWeapon()->bayonet = 1, Me().GetCurWeapon()->BayonetAttack(1); },
+     [] {
+       Take(RIFLE);
+       Me().GetCurWeapon()->bayonet = 1;
+       Me().GetCurWeapon()->BayonetAttack(1);
+     },
      Disarm},
-    {"the hands switch", {OWN_VIEW, 4}, [] { Take(RIFLE), Me().GetCurWeapon()->SwitchBatch(WKEY_PRESSED); }, Disarm},
-    {"the hands drop", {OWN_VIEW, 4}, [] { Take(RIFLE), Me().ChangeWeapon(nullptr, 0, 1, 0); }, Disarm},
-    {"the hands change", {OWN_VIEW, 4}, [] { Take(RIFLE), Me().HolsterWeapon(0, 1); }, Disarm},
-    {"the rifle shoots", {OWN_VIEW, 6}, [] { Take(RIFLE), Me().GetCurWeapon()->Fire(WKEY_PRESSED); }, ReleaseMe},
+    {"the hands switch",
+     {OWN_VIEW, 4},
+     [] {
+       Take(RIFLE);
+       Me().GetCurWeapon()->SwitchBatch(WKEY_PRESSED);
+     },
+     Disarm},
+    {"the hands drop",
+     {OWN_VIEW, 4},
+     [] {
+       Take(RIFLE);
+       Me().ChangeWeapon(nullptr, 0, 1, 0);
+     },
+     Disarm},
+    {"the hands change",
+     {OWN_VIEW, 4},
+     [] {
+       Take(RIFLE);
+       Me().HolsterWeapon(0, 1);
+     },
+     Disarm},
+    {"the rifle shoots",
+     {OWN_VIEW, 6},
+     [] {
+       Take(RIFLE);
+       Me().GetCurWeapon()->Fire(WKEY_PRESSED);
+     },
+     ReleaseMe},
     {"others see his weapon", {OTHER_VIEW, 0}, [] { Target()->AddWeapon(RIFLE); }, ReleaseTarget},
-    {"a shot is heard", {LEVEL, 4}, [] { ListenEverywhere(), GM_AI_OnLoudShot(Me().pos, &Me(), 0); }, ReleaseMe},
+    {"a shot is heard",
+     {LEVEL, 4},
+     [] {
+       ListenEverywhere();
+       GM_AI_OnLoudShot(Me().pos, &Me(), 0);
+     },
+     ReleaseMe},
     {"a blast is heard",
      {LEVEL, 4},
      [] {
-       ListenEverywhere(), Explode(Me().pos + c_Vector3{0, 9, 0}, 5);
+       ListenEverywhere();
+       Explode(Me().pos + c_Vector3{0, 9, 0}, 5);
      },
      ReleaseMe},
     {"a hit: the attacker", {PERSON, 7}, [] { HurtTarget(10); }, ReleaseMe},
@@ -265,7 +357,11 @@ const s_Case cases[] = {
     {"out of play", {PERSON, 6}, [] { SC_P_Derespawn(TargetPlayer()); }, ReleaseTarget},
     {"revived",
      {PERSON, 9},
-     [] { Target()->pl_flags |= PL_COMA_ALLOWED, HurtTarget(Target()->health.Now() + 1), Target()->Heal(1); },
+     [] {
+       Target()->pl_flags |= PL_COMA_ALLOWED;
+       HurtTarget(Target()->health.Now() + 1);
+       Target()->Heal(1);
+     },
      ReleaseTarget},
     {"his tick", {PERSON, 10}, [] {}, ReleaseTarget},
     {"a message", {PERSON, 11}, [] { SC_P_ScriptMessage(TargetPlayer(), 1, 1); }, ReleaseTarget},
@@ -295,7 +391,8 @@ TEST_F(Removal, OfWhoeverIsAtWorkLeavesHimWholeUntilTheFrameEnds) {
     Enter("range");
     ASSERT_TRUE(GM_LocalCharacter() && Target());
     Me().AddWeapon(MACHINE_GUN);
-    answered = false, current = &c;
+    answered = false;
+    current = &c;
     c.cause();
     EXPECT_TRUE(Until([&] { return answered; }, 2));
     current = nullptr;
@@ -313,12 +410,14 @@ TEST_F(Removal, OfARoundAndAnswersToMessagesWaitUntilNoScriptRuns) {
     if (event == s_Event{PERSON, 10} && ++ticks == 3) SC_MP_RestartRound();
   });
   Serve("ford", "rounds");
-  SC_MP_MsgToSrv(GNT_EVERYBODY, nullptr, 0), SC_MP_MsgToCln(GNT_EVERYBODY, nullptr, 0);
+  SC_MP_MsgToSrv(GNT_EVERYBODY, nullptr, 0);
+  SC_MP_MsgToCln(GNT_EVERYBODY, nullptr, 0);
   Frames(20);
   EXPECT_TRUE(to_server > 5 && to_server < 100) << to_server;
   EXPECT_TRUE(to_clients > 5 && to_clients < 100) << to_clients;
 
-  GM_PL_scripts.Add("visitor", nullptr), GM_PL_scripts.ActivateAll();
+  GM_PL_scripts.Add("visitor", nullptr);
+  GM_PL_scripts.ActivateAll();
   Seconds(1);
   EXPECT_EQ(rounds, 2) << "told once, before and after the script's own answer";
 }

@@ -21,7 +21,10 @@ TEST_F(Level, TellsItsScriptsInOrderAndTicksThemAsTheyAsk) {
   EXPECT_NEAR(GAM_script_globals[CRATE_TICKS] - before[CRATE_TICKS], 16, 1);
   EXPECT_NEAR(GAM_script_globals[WATCH_TICKS] - before[WATCH_TICKS], 4, 1);
   GM_level.skip_enabled = 1;
-  Do("key SPACE 0.1"), Seconds(0.3f), Do("key SPACE 0.1"), Seconds(0.3f);
+  Do("key SPACE 0.1");
+  Seconds(0.3f);
+  Do("key SPACE 0.1");
+  Seconds(0.3f);
   EXPECT_EQ(Events(), "level 17, ");
   GAM_ChangeEditor_Game(1, 1, 1, 0);
   EXPECT_EQ(Events(), "crate 2, watch 2, level 6, ");
@@ -31,7 +34,8 @@ TEST_F(Level, CrateFallsRestsAndIsBackAtItsPlaceAfterwards) {
   s_NOD* crate = Body("crate");
   c_Vector3 start, end;
   crate->pos->GetWorldPos(&start);
-  Seconds(1), Events();
+  Seconds(1);
+  Events();
   Throw(crate, {8, 8, 3});
   ASSERT_TRUE(Until([&] { return COM_Tesmor_IsSleeping(crate); }));
   Frames(2);
@@ -135,8 +139,12 @@ TEST_F(Level, LineGoesAsFarAsItsBudget) {
   for (const auto& [flags, budget, expected] : cases) {
     s_COM_COL_info_col hits[16];
     s_GAM_COL_LineCollide query;
-    query.flags = flags, query.budget = budget, query.start = &start, query.segment = &down;
-    query.results = hits, query.capacity = std::size(hits);
+    query.flags = flags;
+    query.budget = budget;
+    query.start = &start;
+    query.segment = &down;
+    query.results = hits;
+    query.capacity = std::size(hits);
     EXPECT_EQ(GAM_COL_GetLineCollide(&query), *expected != 0);
     std::string found;
     for (u32 i = 0; i < query.count; i++) found += std::to_string(hits[i].kind) + (hits[i].passes ? ">" : "");

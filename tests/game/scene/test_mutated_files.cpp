@@ -43,7 +43,9 @@ TEST_F(MutatedFiles, Scenes) {
 TEST_F(MutatedFiles, SavedGames) {
   const char* const path = "Saves\\mutated.k3g";
   Seconds(1);
-  AskToOpenDoor(), HitPane(), Throw(Body("crate"), {8, 8, 5});
+  AskToOpenDoor();
+  HitPane();
+  Throw(Body("crate"), {8, 8, 5});
   Frames(5);
   ASSERT_TRUE(GAM_SAV_Save(path, nullptr));
   const t_Bytes good = Read(path);

@@ -18,7 +18,9 @@ class SaveGames : public c_Yard {
     Seconds(1);
     Do("key W 0.5");
     Seconds(1);
-    AskToOpenDoor(), HitPane(), Throw(Body("crate"), {8, 8, 5}, {2, 0, 0});
+    AskToOpenDoor();
+    HitPane();
+    Throw(Body("crate"), {8, 8, 5}, {2, 0, 0});
     Seconds(0.2f);
     ASSERT_TRUE(GAM_SAV_Save(nullptr, nullptr));
   }

@@ -40,7 +40,8 @@ class c_Yard : public c_PlayedGame {
   }
   static void Throw(s_NOD* nod, const c_Vector3& from, const c_Vector3& velocity = {}) {
     s_Tesmor_obj_state state = State(nod);
-    state.pos = from, state.lin_vel = velocity;
+    state.pos = from;
+    state.lin_vel = velocity;
     COM_Tesmor_SetState(nod, &state, 1);
     COM_Tesmor_WakeUp(nod);
   }
@@ -54,7 +55,8 @@ class c_Yard : public c_PlayedGame {
     GM_level.destructibles->AddEvent(event);
     event.kind = DSTR_HIT;
     event.pane = std::exchange(event.fragment, nullptr);
-    event.point = {-2.45f, 5, 1.7f}, event.push = {0, 1, 0};
+    event.point = {-2.45f, 5, 1.7f};
+    event.push = {0, 1, 0};
     event.knock_out_radius = 0;
     GM_level.destructibles->AddEvent(event);
   }

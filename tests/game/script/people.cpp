@@ -45,7 +45,8 @@ std::string WriteCall(const std::string& sig) {
       if (type == "unsignedlong") type = "unsigned long";
       if (type == "unsignedshort") type = "unsigned short";
       if (type == "void") type = "int";
-      declared += type + " " + name + "[64]; ", call += name;
+      declared += type + " " + name + "[64]; ";
+      call += name;
     }
   }
   return "{ " + declared + sig.substr(0, sig.find('(')) + "(" + call + "); }";
@@ -104,7 +105,9 @@ TEST_F(People, MayBeNamedAtEachOfTheirEvents) {
   for (u32 i = 0; i < functions.size(); i++)
     for (const int argument : {0, 1, 2}) {
       SCOPED_TRACE(functions[i]);
-      SC_sgi(FUNCTION, static_cast<int>(i)), SC_sgi(ARGUMENT, argument), SC_sgi(EVENTS, 0);
+      SC_sgi(FUNCTION, static_cast<int>(i));
+      SC_sgi(ARGUMENT, argument);
+      SC_sgi(EVENTS, 0);
       ASSERT_TRUE(GM_PL_scripts.Add(SCRIPT, nullptr));
       Frames(8);
       if (c_GNT_player* const he = FindSubject(); he && he->character) {

@@ -43,15 +43,18 @@ class c_Range : public c_PlayedGame {
     desk::Key(static_cast<int>(INP_VkFromScan(GAM_controls.ctl[control].code)), down);
   }
   void Hold(e_GAM_CTL control, float seconds = 0.04f) {
-    Key(control, 1), Seconds(seconds);
-    Key(control, 0), Frames(2);
+    Key(control, 1);
+    Seconds(seconds);
+    Key(control, 0);
+    Frames(2);
   }
   void LookAt(const c_Vector3& point) {
     for (int i = 0; i < 3; i++) {  // the eye moves with the head
       c_Vector3 eye;
       Me().GetWorldViewPos(&eye);
       const c_Vector3 way = point - eye;
-      Me().view.yaw = std::atan2(way.x, way.y), Me().view.pitch = -std::atan2(way.z, std::hypot(way.x, way.y));
+      Me().view.yaw = std::atan2(way.x, way.y);
+      Me().view.pitch = -std::atan2(way.z, std::hypot(way.x, way.y));
       Frames(3);
     }
   }

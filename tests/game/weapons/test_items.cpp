@@ -29,7 +29,8 @@ TEST_F(Items, AreTakenByWalkingOverThemOrByHandAndStayTaken) {
   s_Tesmor_obj_state lies;
   COM_Tesmor_GetState(Lying(MACHINE_GUN_ITEM)->body, &lies, 1);
   StandAt({2.6f, -6, 0}, lies.pos);
-  Hold(CTL_USE), Seconds(3);
+  Hold(CTL_USE);
+  Seconds(3);
   ASSERT_TRUE(Me().HasWeapon(MACHINE_GUN));
   EXPECT_EQ(Me().GetWeapon(MACHINE_GUN)->rounds[0], 100u);
   SaveAndLoad();

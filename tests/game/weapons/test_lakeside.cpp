@@ -47,19 +47,25 @@ TEST_P(EachVehicle, IsEnteredDrivenSavedTurnedShotFromAndLeft) {
   const char* const name = GetParam();
   const c_Vector3 start = PlaceOf(name);
   StandAt({start.x - 2.8f, 0, 0}, start);
-  Hold(CTL_USE), Seconds(1.1f);
+  Hold(CTL_USE);
+  Seconds(1.1f);
   ASSERT_EQ(Vehicle(name).GetDriver(), &Me());
   Hold(CTL_FORWARD, 2);
   EXPECT_GT(PlaceOf(name).y, 3);
   EXPECT_GT(Vehicle(name).engine.rpm_smooth, 1500);
   SaveAndLoad();
-  Key(CTL_FORWARD, 1), Hold(CTL_RIGHT, 1), Key(CTL_FORWARD, 0);
+  Key(CTL_FORWARD, 1);
+  Hold(CTL_RIGHT, 1);
+  Key(CTL_FORWARD, 0);
   EXPECT_GT(GM_PartHeading(Vehicle(name).root), 0.15f);
   EXPECT_NEAR(PlaceOf(name).z, start.z, 0.15f);
   EXPECT_EQ(Playing(SOUND_IDLE), 1);
 
-  Key(CTL_USE, 1), Seconds(0.5f);
-  Do("key 2"), Frames(8), Key(CTL_USE, 0);
+  Key(CTL_USE, 1);
+  Seconds(0.5f);
+  Do("key 2");
+  Frames(8);
+  Key(CTL_USE, 0);
   ASSERT_EQ(Me().link.seat, 1u);
   SaveAndLoad();
   c_GM_mwp& gun = *Vehicle(name).seats[1].gun;
@@ -70,7 +76,8 @@ TEST_P(EachVehicle, IsEnteredDrivenSavedTurnedShotFromAndLeft) {
   EXPECT_EQ(Me().GetCurWeapon()->rounds[0], own_rounds);
   EXPECT_EQ(Vehicle(name).health, 1);
 
-  Seconds(1), Hold(CTL_USE);
+  Seconds(1);
+  Hold(CTL_USE);
   EXPECT_EQ(Me().link.type, PL_LINK_NONE);
   EXPECT_EQ(gun.user, 0u);
   EXPECT_LT(Me().pos.DistXY(PlaceOf(name)), 3);
@@ -82,16 +89,19 @@ TEST_F(Lakeside, UnderWaterEnginesStopAndWhoSitsThereDrowns) {
     Sit(sunken, 0);
     s_Tesmor_obj_state bed;
     ASSERT_TRUE(COM_Tesmor_GetState(Vehicle(sunken).root, &bed, 1));
-    bed.pos = {35, 10, -2.3f}, bed.lin_vel = {};
+    bed.pos = {35, 10, -2.3f};
+    bed.lin_vel = {};
     COM_Tesmor_SetState(Vehicle(sunken).root, &bed, 1);
-    Key(CTL_FORWARD, 1), Seconds(3);
+    Key(CTL_FORWARD, 1);
+    Seconds(3);
     EXPECT_TRUE(Me().breath.under);
     EXPECT_LT(Vehicle(sunken).engine.speed, 0.3f);
     EXPECT_EQ(Vehicle(sunken).engine.level, 0);
     Key(CTL_FORWARD, 0);
     Me().health.Restore();
     EXPECT_TRUE(Until([] { return Me().health.Now() < Me().health.Full(); }, 12));
-    Me().health.Restore(), Me().breath = {};
+    Me().health.Restore();
+    Me().breath = {};
   }
 }
 
@@ -118,7 +128,8 @@ TEST_F(Lakeside, WhoRidesIsWhereHisVehicleIsAlsoUnseenAndAfterLoading) {
   } rides[] = {{"jeep", 0}, {"jeep", 1}, {"carrier", 0}, {"carrier", 1}};
   const auto expect_aboard = [](const char* vehicle) {
     c_Vector3 head, chest;
-    Me().GetWorldHeadPos(&head), Me().GetSightPos(&chest);
+    Me().GetWorldHeadPos(&head);
+    Me().GetSightPos(&chest);
     for (const c_Vector3& at : {Me().pos, Me().GetPos(), head, chest, Me().walkers.heard_pos})
       EXPECT_LT(at.Dist(PlaceOf(vehicle)), 2.5f) << vehicle;
   };
@@ -129,15 +140,18 @@ TEST_F(Lakeside, WhoRidesIsWhereHisVehicleIsAlsoUnseenAndAfterLoading) {
     ASSERT_TRUE(COM_Tesmor_GetState(Vehicle(ride.vehicle).root, &moved, 1));
     moved.pos.y += 15;
     COM_Tesmor_SetState(Vehicle(ride.vehicle).root, &moved, 1);
-    Frames(3), expect_aboard(ride.vehicle);
-    SaveAndLoad(), expect_aboard(ride.vehicle);
+    Frames(3);
+    expect_aboard(ride.vehicle);
+    SaveAndLoad();
+    expect_aboard(ride.vehicle);
   }
 }
 
 TEST_F(Lakeside, ATurretTurnsAudiblyAndItsBarrelsWreckAJeepThatThenFallsSilent) {
   Sit("jeep", 0);
   EXPECT_EQ(Playing(SOUND_START), 1);
-  Hold(CTL_FIRE), Hold(CTL_FIRE);
+  Hold(CTL_FIRE);
+  Hold(CTL_FIRE);
   EXPECT_EQ(Playing(SOUND_HORN), 1);
   Sit("carrier", 1);
   EXPECT_TRUE(Vehicle("jeep").IsEmpty());
@@ -152,7 +166,8 @@ TEST_F(Lakeside, ATurretTurnsAudiblyAndItsBarrelsWreckAJeepThatThenFallsSilent) 
   Vehicle("jeep").SetHealth(0.02f);
   Vehicle("jeep").engine.level = 1;
   EXPECT_TRUE(Until([] { return Vehicle("jeep").destroyed; }, 0.5f));
-  Key(CTL_FIRE, 0), Seconds(1);
+  Key(CTL_FIRE, 0);
+  Seconds(1);
   EXPECT_EQ(Playing(SOUND_IDLE), 0);
   EXPECT_EQ(Playing(SOUND_TURRET), 0);
 }
@@ -160,13 +175,17 @@ TEST_F(Lakeside, ATurretTurnsAudiblyAndItsBarrelsWreckAJeepThatThenFallsSilent) 
 TEST_F(Lakeside, TheDriverShiftsByHandAndPullsTheHandbrake) {
   Sit("jeep", 0);
   const s_GM_veh_engine& engine = Vehicle("jeep").engine;
-  Hold(CTL_WEAPON_SPECIAL), Hold(CTL_WEAPON_SLOT);
+  Hold(CTL_WEAPON_SPECIAL);
+  Hold(CTL_WEAPON_SLOT);
   Hold(CTL_FORWARD, 2);
   EXPECT_EQ(engine.gear, 2u);
   EXPECT_GT(engine.speed, 2);
-  Key(CTL_FORWARD, 1), Key(CTL_PRONE, 1), Seconds(1.5f);
+  Key(CTL_FORWARD, 1);
+  Key(CTL_PRONE, 1);
+  Seconds(1.5f);
   EXPECT_LT(engine.speed, 1) << "the handbrake is stronger than the engine";
-  Key(CTL_PRONE, 0), Key(CTL_FORWARD, 0);
+  Key(CTL_PRONE, 0);
+  Key(CTL_FORWARD, 0);
 
   const c_Vector3 here = PlaceOf("jeep");
   c_GM_vehicle::Remove(Vehicle("jeep").script_nod);
@@ -175,7 +194,9 @@ TEST_F(Lakeside, TheDriverShiftsByHandAndPullsTheHandbrake) {
 
 TEST_F(Lakeside, EveryKindOfItemIsTaken) {
   enum : u32 { RIFLE_ITEM = 1, MACHINE_GUN_ITEM = 3, GRENADES = 4, ROUNDS = 5, BOX = 8, SUPPLY_WEAPON = 61 };
-  Me().RemoveWeapon(GRENADE), Me().SetAmmo(4, 0, 0), Me().SetAmmo(RIFLE_ROUNDS, 0, 0);
+  Me().RemoveWeapon(GRENADE);
+  Me().SetAmmo(4, 0, 0);
+  Me().SetAmmo(RIFLE_ROUNDS, 0, 0);
   Me().RemoveWeapon(MACHINE_GUN);
   ItemOfType(RIFLE_ITEM)->data[2] = 9;  // a second magazine
   Take(RIFLE_ITEM);                     // he has one: only its rounds
@@ -191,15 +212,18 @@ TEST_F(Lakeside, EveryKindOfItemIsTaken) {
   Me().SetAmmo(23, 1, 0);
   Vehicle("jeep").SetHealth(0.5f);
   StandAt({-2, 0, 0}, PlaceOf("jeep"));
-  Hold(CTL_FIRE), Hold(CTL_FIRE);
+  Hold(CTL_FIRE);
+  Hold(CTL_FIRE);
   EXPECT_NEAR(Vehicle("jeep").health, 0.75f, 0.01f);
 
   Take(MACHINE_GUN_ITEM);
   const u32 guns = GM_mwps.Count();
-  Hold(CTL_FIRE_MODE), Seconds(0.5f);
+  Hold(CTL_FIRE_MODE);
+  Seconds(0.5f);
   ASSERT_EQ(Me().link.type, PL_LINK_GUN);
   EXPECT_FALSE(Me().HasWeapon(MACHINE_GUN));
-  Hold(CTL_FIRE_MODE), Seconds(1);
+  Hold(CTL_FIRE_MODE);
+  Seconds(1);
   EXPECT_EQ(GM_mwps.Count(), guns);
   EXPECT_EQ(Me().GetCurWeapon()->type->id, MACHINE_GUN);
 }
@@ -240,7 +264,8 @@ TEST_F(Lakeside, ScriptsHandleItems) {
   )"),
             0);
   Frames(2);
-  SaveAndLoad(), Seconds(0.5f);
+  SaveAndLoad();
+  Seconds(0.5f);
   ASSERT_EQ(GM_items.Count(), before + 1);
   EXPECT_NEAR(GM_PartPos(ItemOfType(0)->body).z, 9, 0.1f);  // a force of its own in place of its weight
   EXPECT_EQ(ItemOfType(0)->flags, ITEM_NO_PICKUP);
@@ -251,8 +276,12 @@ TEST_F(Lakeside, ScriptsHandleVehiclesAndGuns) {
   c_GM_VehRecorder recorder;
   recorder.Init(&Vehicle("jeep"));
   Key(CTL_FORWARD, 1);
-  for (int i = 0; i <= 100; i++) recorder.AddFrame(static_cast<float>(i) / 50), Frames(1);
-  Key(CTL_FORWARD, 0), Hold(CTL_BACK, 1.5f);
+  for (int i = 0; i <= 100; i++) {
+    recorder.AddFrame(static_cast<float>(i) / 50);
+    Frames(1);
+  }
+  Key(CTL_FORWARD, 0);
+  Hold(CTL_BACK, 1.5f);
   ASSERT_TRUE(recorder.SaveVa("drive.va"));
   Sit("boat", 1);
   EXPECT_EQ(FirstFailure(R"(
@@ -275,9 +304,11 @@ TEST_F(Lakeside, ScriptsHandleVehiclesAndGuns) {
   EXPECT_TRUE(Until([] { return !Vehicle("jeep").IsAnimating(); }, 0.6f));
 
   Hold(CTL_FIRE);  // at a gun that is gone
-  Me().link.UnlinkVehicle(0), Seconds(1);
+  Me().link.UnlinkVehicle(0);
+  Seconds(1);
   StandAt(PlaceOf("jeep") - c_Vector3(2, 0, 0.6f), PlaceOf("jeep"));
-  Hold(CTL_USE), Seconds(0.2f);
+  Hold(CTL_USE);
+  Seconds(0.2f);
   EXPECT_EQ(Vehicle("jeep").seats[1].occupant, &Me());
   Sit("jeep", 0);
   const float phase = Me().anims.cur_state.items[0].phase;

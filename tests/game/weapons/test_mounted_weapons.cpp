@@ -8,7 +8,8 @@ class MountedGun : public c_Range {
   static c_GM_mwp& Gun() { return *GM_mwps.Get(0); }
   void TakeGun() {
     StandAt({-8, -1.5f, 0}, GM_PartPos(Gun().use_nod));
-    Hold(CTL_USE), Seconds(0.5f);
+    Hold(CTL_USE);
+    Seconds(0.5f);
     ASSERT_EQ(Gun().GetUser(), &Me());
   }
 };
@@ -58,7 +59,8 @@ TEST_F(MountedGun, TurnsWithinItsLimits) {
 }
 
 TEST_F(MountedGun, OfAWeaponThatIsGoneLeavesTheSavedGameReadable) {
-  Gun().weapon_type = 200, Gun().barrel_length = 3;
+  Gun().weapon_type = 200;
+  Gun().barrel_length = 3;
   SaveAndLoad();
   EXPECT_EQ(Gun().weapon, nullptr);
   EXPECT_EQ(Gun().barrel_length, 3);
@@ -75,7 +77,8 @@ TEST_F(MountedGun, IsSetDownAndTakenUpAgain) {
   SaveAndLoad();
   ASSERT_EQ(Me().link.type, PL_LINK_GUN);
   const u32 entity = Me().link.gun->id;
-  Hold(CTL_FIRE_MODE), Seconds(2);
+  Hold(CTL_FIRE_MODE);
+  Seconds(2);
   EXPECT_EQ(GM_mwps.Count(), 1u);
   EXPECT_EQ(ED_ent_list.Get(entity), nullptr);
   EXPECT_EQ(Me().link.type, PL_LINK_NONE);

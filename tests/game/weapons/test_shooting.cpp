@@ -42,12 +42,15 @@ TEST_F(Shooting, TriggerFireModeAndReload) {
   Hold(CTL_FIRE, 0.5f);
   EXPECT_NEAR(Loaded(), 15, 1);
   EXPECT_LT(Me().view.pitch, -0.05f) << "the muzzle climbs";
-  Hold(CTL_FIRE_MODE), Seconds(1.5f);
+  Hold(CTL_FIRE_MODE);
+  Seconds(1.5f);
   const u32 before = Loaded();
   Hold(CTL_FIRE, 1);
   EXPECT_EQ(Loaded(), before - 1) << "single shots";
   const u32 spent = 20 - Loaded();
-  Seconds(0.2f), Hold(CTL_RELOAD), Hold(CTL_FIRE, 0.2f);
+  Seconds(0.2f);
+  Hold(CTL_RELOAD);
+  Hold(CTL_FIRE, 0.2f);
   EXPECT_EQ(Loaded(), 20 - spent);  // nothing leaves during a reload
   SaveAndLoad();
   EXPECT_TRUE(Until([] { return !Me().GetCurWeapon()->IsBusy(); }));
@@ -59,11 +62,13 @@ TEST_F(Shooting, TriggerFireModeAndReload) {
 TEST_F(Shooting, ShotsHurtWhomTheyReachAndPushLightThings) {
   const float whole = Target().health.Now();
   StandAt({-4, 16, 0}, Chest());  // behind the wall
-  Hold(CTL_FIRE), Seconds(0.5f);
+  Hold(CTL_FIRE);
+  Seconds(0.5f);
   EXPECT_EQ(Loaded(), 19u);
   EXPECT_EQ(Target().health.Now(), whole);
   StandAt({-4, 6, 0}, Chest());
-  Hold(CTL_FIRE), Seconds(0.5f);
+  Hold(CTL_FIRE);
+  Seconds(0.5f);
   EXPECT_LT(Target().health.Now(), whole);
 
   s_NOD* const gun = Nod("mgun", "item");
@@ -81,7 +86,9 @@ TEST_F(Shooting, FromTheHipTheyScatter) {
     u32 count = 0;
     for (u32 shot = 0; shot < shots; shot++) {
       Target().health.Restore();
-      Seconds(0.5f), LookAt(Chest()), Hold(CTL_FIRE);
+      Seconds(0.5f);
+      LookAt(Chest());
+      Hold(CTL_FIRE);
       count += Target().health.Now() < Target().health.Full();
     }
     return count;
@@ -91,10 +98,12 @@ TEST_F(Shooting, FromTheHipTheyScatter) {
 
   constexpr u32 SHOTGUN = 11, PELLETS = 5;
   ASSERT_TRUE(Me().AddWeapon(SHOTGUN));
-  Me().SelectWeapon(SHOTGUN), Seconds(2.5f);
+  Me().SelectWeapon(SHOTGUN);
+  Seconds(2.5f);
   StandAt({2, 2, 0}, {2, 12, 1.5f});
   GM_weapons.marks.clear();
-  Hold(CTL_FIRE), Seconds(0.3f);
+  Hold(CTL_FIRE);
+  Seconds(0.3f);
   const auto middle = [](u32 mark) {
     c_Vector3 sum;
     const auto& corners = GM_weapons.marks[mark]->vertices;
@@ -109,13 +118,20 @@ TEST_F(Shooting, FromTheHipTheyScatter) {
 
 TEST_F(Shooting, EachShotOfABurstScattersTheNextOne) {
   const c_weap& rifle = *Me().GetCurWeapon();
-  while (!(rifle.type->batches[rifle.wanted_batch].flags & WBF_AUTOMATIC)) Hold(CTL_FIRE_MODE), Seconds(1.5f);
+  while (!(rifle.type->batches[rifle.wanted_batch].flags & WBF_AUTOMATIC)) {
+    Hold(CTL_FIRE_MODE);
+    Seconds(1.5f);
+  }
   const auto shaken = [] { return Me().GetSpread() - Me().recoil.spread; };
   const auto most = [&](float seconds) {
     float found = 0;
     Key(CTL_FIRE, 1);
-    for (float t = 0; t < seconds; t += 0.02f) Seconds(0.02f), found = std::max(found, shaken());
-    Key(CTL_FIRE, 0), Seconds(1);
+    for (float t = 0; t < seconds; t += 0.02f) {
+      Seconds(0.02f);
+      found = std::max(found, shaken());
+    }
+    Key(CTL_FIRE, 0);
+    Seconds(1);
     return found;
   };
   EXPECT_EQ(shaken(), 0);
@@ -128,16 +144,22 @@ TEST_F(Shooting, EachShotOfABurstScattersTheNextOne) {
 TEST_F(Shooting, TheBayonetAndTheButtHaveKeys) {
   StandAt(Target().pos - c_Vector3(0, 1.2f, 0), Chest());
   const u32 loaded = Loaded();
-  Target().health.SetFull(1000), Target().health.Restore();
-  Hold(CTL_BUTT_STROKE), Seconds(1);
+  Target().health.SetFull(1000);
+  Target().health.Restore();
+  Hold(CTL_BUTT_STROKE);
+  Seconds(1);
   const float bruised = Target().health.Now();
   EXPECT_LT(bruised, 1000);
-  Hold(CTL_BAYONET), Seconds(2);
+  Hold(CTL_BAYONET);
+  Seconds(2);
   ASSERT_TRUE(Me().GetCurWeapon()->bayonet);
-  LookAt(Chest()), Hold(CTL_FIRE), Seconds(1);
+  LookAt(Chest());
+  Hold(CTL_FIRE);
+  Seconds(1);
   EXPECT_LT(Target().health.Now(), bruised);
   EXPECT_EQ(Loaded(), loaded);
-  Hold(CTL_BAYONET), Seconds(2);
+  Hold(CTL_BAYONET);
+  Seconds(2);
   EXPECT_FALSE(Me().GetCurWeapon()->bayonet);
 }
 
@@ -155,7 +177,8 @@ TEST_F(Shooting, TheServerBelievesOnlyReportedHitsThatCanBe) {
 
 TEST_F(Shooting, AThrownGrenadeGoesOffAlsoAfterLoading) {
   const u32 items = GM_items.Count();
-  Me().SelectWeapon(GRENADE), Seconds(2.5f);
+  Me().SelectWeapon(GRENADE);
+  Seconds(2.5f);
   Hold(CTL_FIRE);
   EXPECT_EQ(GM_items.Count(), items) << "the arm has not let go of it yet";
   ASSERT_TRUE(Until([&] { return GM_items.Count() == items + 1; }, 0.6f));
@@ -171,9 +194,12 @@ TEST_F(Shooting, AThrownGrenadeGoesOffAlsoAfterLoading) {
 }
 
 TEST_F(Shooting, AGrenadeIsNoShieldAgainstTheOneBesideIt) {
-  Me().SelectWeapon(GRENADE), Seconds(2.5f);
+  Me().SelectWeapon(GRENADE);
+  Seconds(2.5f);
   Me().view.pitch = 1.1f;
-  Hold(CTL_FIRE, 0.3f), Seconds(1.1f), Hold(CTL_FIRE, 0.3f);
+  Hold(CTL_FIRE, 0.3f);
+  Seconds(1.1f);
+  Hold(CTL_FIRE, 0.3f);
   const float whole = Me().health.Now();
   EXPECT_TRUE(Until([&] { return Me().health.Now() < whole; }, 2.5f));
 }
@@ -181,7 +207,8 @@ TEST_F(Shooting, AGrenadeIsNoShieldAgainstTheOneBesideIt) {
 TEST_F(Shooting, AGrenadeInTheSwingOutlastsASavedGameAndItsThrower) {
   const u32 items = GM_items.Count();
   const auto swing = [&] {
-    Me().SelectWeapon(GRENADE), Seconds(2.5f);
+    Me().SelectWeapon(GRENADE);
+    Seconds(2.5f);
     Hold(CTL_FIRE);
     EXPECT_EQ(GM_items.Count(), items);
   };

@@ -18,7 +18,8 @@ class Jeep : public c_Range {
   static c_Vector3 Place() { return GM_PartPos(Car().root); }
   void GetIn() {
     StandAt({12.3f, 0, 0}, Place() + c_Vector3(0, 0, 0.2f));
-    Hold(CTL_USE), Seconds(1.2f);  // until the engine runs
+    Hold(CTL_USE);
+    Seconds(1.2f);  // until the engine runs
     ASSERT_EQ(Car().GetDriver(), &Me());
   }
 };
@@ -39,13 +40,15 @@ TEST_F(Jeep, IsDrivenSteeredSavedReversedAndLeft) {
 
   Key(CTL_BACK, 1);
   ASSERT_TRUE(Until([] { return Car().engine.speed < 0.05f; }));
-  Key(CTL_BACK, 0), Seconds(0.2f);
+  Key(CTL_BACK, 0);
+  Seconds(0.2f);
   Hold(CTL_BACK, 2);
   EXPECT_LT(Car().GetVelocity().Dot(GM_PartAxis(Car().root, AXIS_Y)), -1);
   Hold(CTL_FORWARD, 4);
   EXPECT_GT(Car().GetVelocity().Dot(GM_PartAxis(Car().root, AXIS_Y)), 1);
 
-  Hold(CTL_BACK, 3), Hold(CTL_USE);
+  Hold(CTL_BACK, 3);
+  Hold(CTL_USE);
   EXPECT_EQ(Me().link.type, PL_LINK_NONE);
   EXPECT_LT(Me().pos.DistXY(Place()), 2.5f);
   EXPECT_TRUE(Until([] { return Car().engine.level == 0 && COM_Tesmor_IsSleeping(Car().root); }));
@@ -55,8 +58,10 @@ TEST_F(Jeep, IsDrivenSteeredSavedReversedAndLeft) {
   s_Tesmor_obj_state parked;
   COM_Tesmor_GetState(Car().root, &parked, 1);
   const c_Vector3 door = GM_PartPos(Car().seats[0].exit) - parked.pos;
-  parked.pos.x = WALL_END - 0.4f - door.x, parked.pos.y = WALL_Y - door.y;
-  COM_Tesmor_SetState(Car().root, &parked, 1), Frames(2);
+  parked.pos.x = WALL_END - 0.4f - door.x;
+  parked.pos.y = WALL_Y - door.y;
+  COM_Tesmor_SetState(Car().root, &parked, 1);
+  Frames(2);
   c_Vector3 out;
   float heading;
   ASSERT_TRUE(Car().FindExitPos(&Me(), 0, &out, &heading));
@@ -106,7 +111,10 @@ TEST_F(Jeep, RepeatsARecordedDrive) {
   c_GM_VehRecorder recorder;
   recorder.Init(&Car());
   Key(CTL_FORWARD, 1);
-  for (int i = 0; i < 10; i++) recorder.AddFrame(static_cast<float>(i) * 0.2f), Seconds(0.2f);
+  for (int i = 0; i < 10; i++) {
+    recorder.AddFrame(static_cast<float>(i) * 0.2f);
+    Seconds(0.2f);
+  }
   Key(CTL_FORWARD, 0);
   std::vector<u8> bytes;
   ASSERT_TRUE(recorder.SaveManm("drive.manm") && FS_ReadAll("drive.manm", &bytes));
@@ -118,7 +126,8 @@ TEST_F(Jeep, RepeatsARecordedDrive) {
   EXPECT_FALSE(Car().IsAnimating());
 
   const std::string movie = Movie("jeep", "drive.va"), tracks = Head(2, 0);
-  fwriteall_safe("a.ced", movie.data(), movie.size()), fwriteall_safe("a.manm", tracks.data(), tracks.size());
+  fwriteall_safe("a.ced", movie.data(), movie.size());
+  fwriteall_safe("a.manm", tracks.data(), tracks.size());
   GAM_CED_Play("a.ced", "a.manm");
   EXPECT_TRUE(Car().IsAnimating());
   Seconds(0.3f);
@@ -142,7 +151,10 @@ TEST_F(Jeep, ItsStateReachesAClient) {
   s_GNT_TesmorObjState sent{.has_nod = 1}, got;
   EXPECT_FALSE(Car().WriteNetState(&sent.slot, 0, 0));
   Car().wheels.resize(VEH_WHEELS);
-  Car().steering.value = -0.5f, Car().engine.rpm = 30000, Car().engine.gear = 3, Car().health = 0.5f;
+  Car().steering.value = -0.5f;
+  Car().engine.rpm = 30000;
+  Car().engine.gear = 3;
+  Car().health = 0.5f;
   for (u32 step = 0; step < 5; step++) {
     s_GM_veh_snapshot snapshot;
     Car().controls[VC_LEFT] = step >= 3;
@@ -170,7 +182,8 @@ TEST_F(Jeep, AStateOfTheMapBeforeStopsItOnlyForAMoment) {
   c_GNT_TesmorObj object;
   const auto hears = [&](i32 frame) {
     s_GNT_TesmorObjState state{.has_nod = 1};
-    state.slot.frame = frame, state.slot.pose.moving = 1;
+    state.slot.frame = frame;
+    state.slot.pose.moving = 1;
     return object.ReadState(state);
   };
   for (const i32 frame : {0, 5, 10, 15}) EXPECT_TRUE(hears(frame));
@@ -203,9 +216,15 @@ TEST_F(Jeep, ATrackFollowsItsWheelsAndIsPutBack) {
 
 TEST(Gearbox, ShiftsByEngineSpeedAndWaitsBeforeItGoesBack) {
   s_GM_veh_engine engine;
-  engine.gear_count = 3, engine.final_drive = 1, engine.shift_delay = 1, engine.drives = 1;
-  for (u32 gear = 1; gear <= 3; gear++)
-    engine.gears[gear] = static_cast<float>(gear), engine.shift_up[gear] = 3000, engine.shift_down[gear] = 2000;
+  engine.gear_count = 3;
+  engine.final_drive = 1;
+  engine.shift_delay = 1;
+  engine.drives = 1;
+  for (u32 gear = 1; gear <= 3; gear++) {
+    engine.gears[gear] = static_cast<float>(gear);
+    engine.shift_up[gear] = 3000;
+    engine.shift_down[gear] = 2000;
+  }
   u32 controls[VEH_CONTROLS] = {};
   const struct {
     float dt, wheel_rpm;
@@ -216,7 +235,10 @@ TEST(Gearbox, ShiftsByEngineSpeedAndWaitsBeforeItGoesBack) {
     EXPECT_EQ(engine.gear, step.gear) << step.wheel_rpm;
   }
   controls[VC_GEARBOX] = 1;
-  for (int i = 0; i < 5; i++) controls[VC_SHIFT_DOWN] = 1, engine.Gearbox(0.1f, controls, 100);
+  for (int i = 0; i < 5; i++) {
+    controls[VC_SHIFT_DOWN] = 1;
+    engine.Gearbox(0.1f, controls, 100);
+  }
   EXPECT_EQ(engine.gear, 0u);
   EXPECT_EQ(engine.GetTorque(), 0);  // a ratio of 0
   EXPECT_EQ(engine.rpm, engine.rpm_driving);

@@ -2,7 +2,7 @@
 #include "events.h"
 #include "thrown.h"
 
-enum { GRENADES = 4 };  // ammunition
+enum { GRENADES = 4 };             // ammunition
 enum { SPEED = 14, DROPPED = 1 };  // m/s
 
 int HasFallen(unsigned long who) {
@@ -18,8 +18,12 @@ void Throw(unsigned long who) {
   SC_P_GetView(who, &pos, &dir, &up);
   item.type = 10;
   item.pos = pos;
-  item.pos.x += dir.x * 0.4f, item.pos.y += dir.y * 0.4f, item.pos.z += dir.z * 0.4f;
-  item.velocity.x = dir.x * speed, item.velocity.y = dir.y * speed, item.velocity.z = dir.z * speed + 1.5f;
+  item.pos.x += dir.x * 0.4f;
+  item.pos.y += dir.y * 0.4f;
+  item.pos.z += dir.z * 0.4f;
+  item.velocity.x = dir.x * speed;
+  item.velocity.y = dir.y * speed;
+  item.velocity.z = dir.z * speed + 1.5f;
   item.spin.x = 6;
   thrown.owner = SC_P_GetHandle(who);
   thrown.fuse = 3.5f;

@@ -63,7 +63,8 @@ void OfferMenu(s_SC_Weapscr_info *e) {
   int revives = FindFallen(e) != 0;
   if (!revives && !FindTaker(e)) return;
   g_entry.text = SC_Wtxt(revives ? TEXT_REVIVE : TEXT_HAND_OVER);
-  g_menu.count = 1, g_menu.entries = &g_entry;
+  g_menu.count = 1;
+  g_menu.entries = &g_entry;
   e->menu = (unsigned long)&g_menu;
 }
 
@@ -74,16 +75,29 @@ void Use(s_SC_Weapscr_info *e) {
     return;
   }
   who = FindTaker(e);
-  if (who) SC_P_GiveMedkit(e->player, who), Spend(e, MEDICAL);
+  if (who) {
+    SC_P_GiveMedkit(e->player, who);
+    Spend(e, MEDICAL);
+  }
 }
 
 int OnEvent(s_SC_Weapscr_info *e) {
   switch (e->code) {
-  case WEAPON_TICK: Tick(e); break;
-  case WEAPON_CHANGED: SC_AMMO_Set(e->player, MEDICAL, e->change); break;
-  case WEAPON_USE_MENU: OfferMenu(e); break;
-  case WEAPON_HINT: e->text = (unsigned long)SC_Wtxt(TEXT_HINT); break;
-  case WEAPON_USE: Use(e); break;
+    case WEAPON_TICK:
+      Tick(e);
+      break;
+    case WEAPON_CHANGED:
+      SC_AMMO_Set(e->player, MEDICAL, e->change);
+      break;
+    case WEAPON_USE_MENU:
+      OfferMenu(e);
+      break;
+    case WEAPON_HINT:
+      e->text = (unsigned long)SC_Wtxt(TEXT_HINT);
+      break;
+    case WEAPON_USE:
+      Use(e);
+      break;
   }
   return 1;
 }

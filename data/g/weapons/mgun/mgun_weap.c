@@ -6,7 +6,8 @@ enum { CARRIED = 37, FIRE_MODE_PRESSED = 3, PRONE = 2 };
 void SetDown(unsigned long who) {
   s_SC_P_status he;
   if (!SC_P_GetStatus(who, &he) || he.stance == PRONE || he.velocity.z || SC_P_IsUsingVehicle(who, NULL)) return;
-  he.pos.x += 0.8f * sin(he.heading), he.pos.y += 0.8f * cos(he.heading);
+  he.pos.x += 0.8f * sin(he.heading);
+  he.pos.y += 0.8f * cos(he.heading);
   SC_P_CurWeapon_Release(who);
   SC_MWP_PlaceIngame("tripod.bes", &he.pos, he.heading, who, CARRIED);
 }

@@ -5,7 +5,9 @@ enum { TEXT_GOAL = 12115 };
 
 void Init(void) {
   s_SC_MP_SideInfo side;
-  side.name_text = 12140, side.short_name = "players", side.colour = 0x4060C0;
+  side.name_text = 12140;
+  side.short_name = "players";
+  side.colour = 0x4060C0;
   side.flag_bitmap = "g\\mp\\icons\\sides\\blue.tga";
   SC_MP_InitSides(&side, 1);
   InitMode(0);
@@ -40,12 +42,22 @@ void EnterApart(unsigned long player) {
 
 int OnEvent(s_GM_MP_ModeEvent *e) {
   switch (e->code) {
-  case MODE_SETTINGS: SC_MP_ModeSettings_Add(e->w1, "ini\\mp\\modes\\dm.ini"); break;
-  case MODE_INIT: Init(); break;
-  case MODE_SERVER_TICK: TickClock(e->dt, HasWinner()); break;
-  case MODE_WANTS_TO_PLAY: if (!e->w2) TellGoal(e->w1, TEXT_GOAL);  // on
-  case MODE_FIRE_PRESSED: EnterApart(e->w1); break;
-  default: OnCommonEvent(e);
+    case MODE_SETTINGS:
+      SC_MP_ModeSettings_Add(e->w1, "ini\\mp\\modes\\dm.ini");
+      break;
+    case MODE_INIT:
+      Init();
+      break;
+    case MODE_SERVER_TICK:
+      TickClock(e->dt, HasWinner());
+      break;
+    case MODE_WANTS_TO_PLAY:
+      if (!e->w2) TellGoal(e->w1, TEXT_GOAL);  // on
+    case MODE_FIRE_PRESSED:
+      EnterApart(e->w1);
+      break;
+    default:
+      OnCommonEvent(e);
   }
   return 1;
 }

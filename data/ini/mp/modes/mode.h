@@ -8,8 +8,8 @@ enum { TEXT_PRESS_FIRE = 12105, TEXT_TIME_LEFT = 12106, TEXT_OVER = 12148 };
 enum { TEXT_BLUE = 12141 };  // Red follows
 enum { TEXT_KILLED_YOU = 12116, TEXT_STRUCK_YOU_DOWN = 12117 };
 enum { EVERYBODY = 0xFFFF, NOBODY = 0 };
-enum { NOTICE = 678 };  // a sound
-enum { COMA = 0, TEAMS = 1 };  // in the values of s_SC_MP_Props
+enum { NOTICE = 678 };            // a sound
+enum { COMA = 0, TEAMS = 1 };     // in the values of s_SC_MP_Props
 enum { IN_PLAY = 1, ALIVE = 8 };  // whom SC_EnumPlayers lists
 
 // The server decides it; clients get every change.
@@ -37,7 +37,9 @@ int Setting(char *name) {
 
 void AddCamp(unsigned long id, char *name, unsigned long side) {
   s_SC_MP_RespawnGroupCreate group;
-  group.id = id, group.name = name, group.has_center = 1;
+  group.id = id;
+  group.name = name;
+  group.has_center = 1;
   SC_MP_RespawnGroup_Create(&group);
   SC_MP_RespawnGroup_SetAsDefaultForSide(id, side);
 }
@@ -46,10 +48,13 @@ void AddCamp(unsigned long id, char *name, unsigned long side) {
 void InitMap(void) {
   s_SC_MP_Map_Init map;
   SC_ZeroMem(&map, sizeof(map));
-  if (SC_NOD_GetNoMessage_Entity("lake"))
-    map.picture = "g\\mp\\icons\\map\\lakeside.tga", map.calibration = "levels\\lakeside\\lakeside.cal";
-  else if (SC_NOD_GetNoMessage_Entity("flag_place"))
-    map.picture = "g\\mp\\icons\\map\\ford.tga", map.calibration = "levels\\ford\\ford.cal";
+  if (SC_NOD_GetNoMessage_Entity("lake")) {
+    map.picture = "g\\mp\\icons\\map\\lakeside.tga";
+    map.calibration = "levels\\lakeside\\lakeside.cal";
+  } else if (SC_NOD_GetNoMessage_Entity("flag_place")) {
+    map.picture = "g\\mp\\icons\\map\\ford.tga";
+    map.calibration = "levels\\ford\\ford.cal";
+  }
   SC_MP_Map_Init(&map);
 }
 
@@ -67,7 +72,8 @@ void InitMode(int teams) {
 }
 
 void Reset(void) {
-  g_clock = 0, g_ended_for = 0;
+  g_clock = 0;
+  g_ended_for = 0;
   SC_ZeroMem(&g_state, sizeof(g_state));
 }
 
@@ -107,7 +113,9 @@ void ShowLarge(unsigned short *text) { SC_HUD_AddStateText(text, 2, 8, 0xFFFFFF,
 // On the server. Each client words it in its own language.
 void Tell(unsigned long whom, int text, int side, unsigned long player) {
   struct s_News news;
-  news.text = text, news.side = side, news.player = player;
+  news.text = text;
+  news.side = side;
+  news.player = player;
   SC_MP_MsgToCln(whom, &news, sizeof(news));
 }
 
@@ -131,18 +139,35 @@ void TellVictim(unsigned long victim, unsigned long killer, int in_coma) {
 
 void OnCommonEvent(s_GM_MP_ModeEvent *e) {
   switch (e->code) {
-  case MODE_WANTS_TO_PLAY:
-  case MODE_FIRE_PRESSED: Enter(e->w1); break;
-  case MODE_KILLED:
-    TellVictim(e->w1, e->w2, e->w4);
-    SC_MP_P_PressFireRequest(e->w1, !e->w4);
-    break;
-  case MODE_DIED_IN_COMA: SC_MP_P_PressFireRequest(e->w1, 1); break;
-  case MODE_MESSAGE: if (e->w2 == sizeof(struct s_News)) ShowNews((struct s_News *)e->w3); break;
-  case MODE_STATE_CHANGED: if (g_state.ended) ShowLarge(SC_Wtxt(TEXT_OVER)); break;
-  case MODE_PRESS_FIRE_TEXT: swprintf((unsigned short *)e->w2, SC_Wtxt(TEXT_PRESS_FIRE)); break;
-  case MODE_SHORT_INFO: if (e->w1 == 0) TellTime(e); break;
-  case MODE_RESTART_MAP: Reset(); break;
-  case MODE_RESTART_ROUND: Reset(), e->w1 = 1; break;
+    case MODE_WANTS_TO_PLAY:
+    case MODE_FIRE_PRESSED:
+      Enter(e->w1);
+      break;
+    case MODE_KILLED:
+      TellVictim(e->w1, e->w2, e->w4);
+      SC_MP_P_PressFireRequest(e->w1, !e->w4);
+      break;
+    case MODE_DIED_IN_COMA:
+      SC_MP_P_PressFireRequest(e->w1, 1);
+      break;
+    case MODE_MESSAGE:
+      if (e->w2 == sizeof(struct s_News)) ShowNews((struct s_News *)e->w3);
+      break;
+    case MODE_STATE_CHANGED:
+      if (g_state.ended) ShowLarge(SC_Wtxt(TEXT_OVER));
+      break;
+    case MODE_PRESS_FIRE_TEXT:
+      swprintf((unsigned short *)e->w2, SC_Wtxt(TEXT_PRESS_FIRE));
+      break;
+    case MODE_SHORT_INFO:
+      if (e->w1 == 0) TellTime(e);
+      break;
+    case MODE_RESTART_MAP:
+      Reset();
+      break;
+    case MODE_RESTART_ROUND:
+      Reset();
+      e->w1 = 1;
+      break;
   }
 }

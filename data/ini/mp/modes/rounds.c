@@ -13,7 +13,9 @@ int IsStanding(unsigned long side) {
 }
 
 // Nobody enters a round that is being fought.
-void TellNextRound(unsigned long player) { if (!g_state.ended) Tell(player, TEXT_NEXT_ROUND, 0, NOBODY); }
+void TellNextRound(unsigned long player) {
+  if (!g_state.ended) Tell(player, TEXT_NEXT_ROUND, 0, NOBODY);
+}
 
 int HasWinner(void) {
   int limit = Setting("mode.roundlimit");
@@ -36,27 +38,37 @@ void TickRound(float dt) {
 
 int OnEvent(s_GM_MP_ModeEvent *e) {
   switch (e->code) {
-  case MODE_SETTINGS: SC_MP_ModeSettings_Add(e->w1, "ini\\mp\\modes\\rounds.ini"); break;
-  case MODE_INIT: InitTeams(); break;
-  case MODE_SERVER_TICK:
-    if (!g_state.ended) TickRound(e->dt);
-    TickClock(e->dt, HasWinner());
-    break;
-  case MODE_KILLED:
-    if (!g_fought) break;
-    TellVictim(e->w1, e->w2, e->w4);
-    if (!e->w4) TellNextRound(e->w1);
-    return 1;
-  case MODE_WANTS_TO_PLAY: if (!e->w2) TellGoal(e->w1, TEXT_GOAL);  // on
-  case MODE_FIRE_PRESSED:
-  case MODE_DIED_IN_COMA:
-    if (!g_fought) break;
-    TellNextRound(e->w1);
-    return 1;
-  case MODE_RESTART_ROUND:  // the clock runs on
-    g_fought = 0, g_pause = 0, e->w1 = 1;
-    return 1;
-  case MODE_RESTART_MAP: g_fought = 0, g_pause = 0; break;
+    case MODE_SETTINGS:
+      SC_MP_ModeSettings_Add(e->w1, "ini\\mp\\modes\\rounds.ini");
+      break;
+    case MODE_INIT:
+      InitTeams();
+      break;
+    case MODE_SERVER_TICK:
+      if (!g_state.ended) TickRound(e->dt);
+      TickClock(e->dt, HasWinner());
+      break;
+    case MODE_KILLED:
+      if (!g_fought) break;
+      TellVictim(e->w1, e->w2, e->w4);
+      if (!e->w4) TellNextRound(e->w1);
+      return 1;
+    case MODE_WANTS_TO_PLAY:
+      if (!e->w2) TellGoal(e->w1, TEXT_GOAL);  // on
+    case MODE_FIRE_PRESSED:
+    case MODE_DIED_IN_COMA:
+      if (!g_fought) break;
+      TellNextRound(e->w1);
+      return 1;
+    case MODE_RESTART_ROUND:  // the clock runs on
+      g_fought = 0;
+      g_pause = 0;
+      e->w1 = 1;
+      return 1;
+    case MODE_RESTART_MAP:
+      g_fought = 0;
+      g_pause = 0;
+      break;
   }
   OnTeamEvent(e);
   return 1;

@@ -5,9 +5,14 @@ enum { TEXT_HAS_WON = 12119, TEXT_NOBODY_HAS_WON = 12149 };
 
 void InitTeams(void) {
   s_SC_MP_SideInfo sides[2];
-  sides[0].name_text = TEXT_BLUE, sides[0].short_name = "blue", sides[0].colour = 0x4060C0;
+  sides[0].name_text = TEXT_BLUE;
+  sides[0].short_name = "blue";
+  sides[0].colour = 0x4060C0;
   sides[0].flag_bitmap = "g\\mp\\icons\\sides\\blue.tga";
-  sides[1].side = 1, sides[1].name_text = TEXT_BLUE + 1, sides[1].short_name = "red", sides[1].colour = 0xC04040;
+  sides[1].side = 1;
+  sides[1].name_text = TEXT_BLUE + 1;
+  sides[1].short_name = "red";
+  sides[1].colour = 0xC04040;
   sides[1].flag_bitmap = "g\\mp\\icons\\sides\\red.tga";
   SC_MP_InitSides(sides, 2);
   InitMode(1);
@@ -16,17 +21,28 @@ void InitTeams(void) {
 void ShowWinner(void) {
   int blue = SC_MP_Side_GetPoints(0), red = SC_MP_Side_GetPoints(1);
   struct s_News news;
-  news.text = blue == red ? TEXT_NOBODY_HAS_WON : TEXT_HAS_WON, news.side = red > blue, news.player = NOBODY;
+  news.text = blue == red ? TEXT_NOBODY_HAS_WON : TEXT_HAS_WON;
+  news.side = red > blue;
+  news.player = NOBODY;
   ShowNews(&news);
 }
 
 void OnTeamEvent(s_GM_MP_ModeEvent *e) {
   switch (e->code) {
-  case MODE_HEALED:
-  case MODE_SUPPLIED: SC_MP_P_AddPointFloat(e->w1, e->w3 / 100.0f); break;
-  case MODE_REVIVED: SC_MP_P_ChangePoint(e->w1, 1); break;
-  case MODE_STATE_CHANGED: if (g_state.ended) ShowWinner(); return;
-  case MODE_RESTART_MAP: SC_MP_Side_SetPoints(0, 0), SC_MP_Side_SetPoints(1, 0); break;
+    case MODE_HEALED:
+    case MODE_SUPPLIED:
+      SC_MP_P_AddPointFloat(e->w1, e->w3 / 100.0f);
+      break;
+    case MODE_REVIVED:
+      SC_MP_P_ChangePoint(e->w1, 1);
+      break;
+    case MODE_STATE_CHANGED:
+      if (g_state.ended) ShowWinner();
+      return;
+    case MODE_RESTART_MAP:
+      SC_MP_Side_SetPoints(0, 0);
+      SC_MP_Side_SetPoints(1, 0);
+      break;
   }
   OnCommonEvent(e);
 }

@@ -156,7 +156,10 @@ u32 W_LIST_GetAt(s_W_List* list, i32 index, uptr* key, uptr* user) {
   if (!error) {
     s_Item& item = *std::next(list->items.begin(), place);
     if (key) *key = item.key;
-    if (user) *user = item.user, item.references++;
+    if (user) {
+      *user = item.user;
+      item.references++;
+    }
   }
   Unlock(list);
   return error;

@@ -83,7 +83,8 @@ TEST_F(Village, CoverFireIsLongBurstsMostlyAtTheMarkedEnemy) {
   c_GM_pl_ai& ai = *Soldier(RED, BEHIND_WALL, SOUTH)->ai;
   c_GM_player* const marked = Target(BLUE, {-6, -46, 0});
   const c_GM_player* const other = Target(BLUE, {6, -46, 0});
-  ai.situation.UpdateEnemy(marked->gnt_player), ai.situation.UpdateEnemy(other->gnt_player);
+  ai.situation.UpdateEnemy(marked->gnt_player);
+  ai.situation.UpdateEnemy(other->gnt_player);
   ai.team_cmd.SetMode(AI_TEAM_JOINED);
   ai.team_cmd.SetTask(TEAMCMD_COVER_FIRE, nullptr, marked, 1, nullptr);
 
@@ -116,7 +117,8 @@ TEST_F(Village, TheHumanIsWarnedByWeakFirstShots) {
   GM_level.SetSideAlly(0, RED, 1);
   c_GM_player* const human = GM_LocalCharacter();
   human->gnt_player->info.flags |= GNT_INFO_WATCHED;
-  human->health.SetFull(1e5f), human->health.Restore();
+  human->health.SetFull(1e5f);
+  human->health.Restore();
   human->SetPos_FromScript(&OPEN_GROUND, nullptr, nullptr, 0);
   c_GM_pl_ai& ai = *Soldier(RED, {11, -46, 0}, WEST)->ai;
   ai.props.coverSearchMax = 0;
@@ -129,7 +131,8 @@ TEST_F(Village, TheWeaponInHandFitsTheDistanceAndStealth) {
   c_GM_player* const soldier = Soldier(RED, OPEN_GROUND, NORTH, AI_PROP_NO_SIGHT | AI_PROP_NO_FIRE);
   c_GM_player* const enemy = Dummy(BLUE, {10, -46, 0});
   c_tweap& pistol = *GM_weapons.GetTweap(PISTOL);
-  pistol.flags &= ~WTF_LOUD, pistol.batches[0].flags &= ~WBF_LOUD;
+  pistol.flags &= ~WTF_LOUD;
+  pistol.batches[0].flags &= ~WBF_LOUD;
   GM_weapons.GetTweap(RIFLE)->ai_near = 15;
   const struct {
     float distance;

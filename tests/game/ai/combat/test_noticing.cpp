@@ -56,7 +56,10 @@ TEST_F(Village, WhoLiesIsSeenLaterAndNobodyHearsFurtherThanHisRange) {
 TEST_F(Village, ANoiseBeyondTheWallIsLookedIntoOnceAllIsQuiet) {
   c_GM_player* const guard = Soldier(RED, BEHIND_WALL, SOUTH, AI_PROP_NO_SIGHT);
   c_GM_pl_ai& ai = *guard->ai;
-  ai.wish.stance = PL_CROUCH, ai.peace.peace_time = 10, ai.peace.stand_up_timer = 0, ai.peace.glance_timer = AI_NEVER;
+  ai.wish.stance = PL_CROUCH;
+  ai.peace.peace_time = 10;
+  ai.peace.stand_up_timer = 0;
+  ai.peace.glance_timer = AI_NEVER;
   c_GM_player* const enemy = Dummy(BLUE, OPEN_GROUND);
   Seconds(1);
   ai.situation.Suspect(AI_SUSPECT_HEARD, enemy, AI_Raised(enemy->pos, 1.5f));
@@ -130,5 +133,8 @@ TEST_F(Village, AnIdleSoldierGlancesAtThePointOfInterestNearHim) {
   };
   EXPECT_GT(glances_at_flag(near->ai), 30u);
   EXPECT_EQ(glances_at_flag(far->ai), 0u);
-  EXPECT_TRUE(Until([&] { return near->ai->peace.glance_timer = 0, Faces(near, flag) && near->view.pitch < -0.2f; }));
+  EXPECT_TRUE(Until([&] {
+    near->ai->peace.glance_timer = 0;
+    return Faces(near, flag) && near->view.pitch < -0.2f;
+  }));
 }

@@ -17,7 +17,8 @@ class Village : public c_Field {
   }
   c_GM_player* Target(u32 side, c_Vector3 at) {  // a dummy that outlasts the test
     c_GM_player* const target = Dummy(side, at);
-    target->health.SetFull(1e5f), target->health.Restore();
+    target->health.SetFull(1e5f);
+    target->health.Restore();
     return target;
   }
   static void Walk(c_GM_player* who, c_Vector3 to, i32 stance, i32 pace) {

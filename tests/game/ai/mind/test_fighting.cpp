@@ -35,7 +35,9 @@ TEST_F(Field, NoisesAlarmAndShotsThatPassSuppress) {
 
   s_GM_explosion blast{
       .player = enemy->GetNetID(), .center = guard.player->pos + c_Vector3{0, 150, 0}, .radius = 8, .budget = 10};
-  blast.ComputeDirs(), GM_weapons.AddEffect(blast), Frames(1);
+  blast.ComputeDirs();
+  GM_weapons.AddEffect(blast);
+  Frames(1);
   EXPECT_EQ(guard.situation.KnowsAbout(enemy->gnt_player), 2u) << "a blast is heard from far away";
   guard.situation.Forget(0xFF);
 
@@ -100,7 +102,9 @@ TEST_F(Field, FindsSpotsThatHideOnAllShapesButNoneThatIsTakenOrExposed) {
   c_GM_pl_ai& ai = *Dummy(RED, {8, 0, 0})->ai;
   const auto search = [&](c_Vector3 around, c_Vector3 threat) {
     s_GM_pl_ai_coverreq request;
-    request.flags = AI_COVER_ELSE_HIDE, request.centre = around, request.radius = 1;
+    request.flags = AI_COVER_ELSE_HIDE;
+    request.centre = around;
+    request.radius = 1;
     request.threats = request.targets = {&threat, 1};
     ai.FindHideout(&request, 0, 0);
     return request.hideout;
@@ -134,7 +138,8 @@ TEST_F(Field, RunsFromAGrenadeAndOutOfAPerilAndGoesOnWhenThatIsGone) {
   EXPECT_GT(soldier->pos.Dist(around.center), 2);
 
   Seconds(1);
-  soldier->ai->peril.state = AI_PERIL_HOLDING, soldier->ai->peril.stance = PL_CROUCH;  // kept down
+  soldier->ai->peril.state = AI_PERIL_HOLDING;
+  soldier->ai->peril.stance = PL_CROUCH;  // kept down
   Group(RED).Peril_ReleaseAll();
   Send(soldier, {8, 0, 0});
   EXPECT_TRUE(Until([&] { return !soldier->ai->HasMainTask(); }, 30));

@@ -10,7 +10,8 @@
 TEST_F(Field, WalksToItsGoalInStepsAndTheHindmostGoFirst) {
   c_GM_player *const front = Soldier(RED, {12, -6, 0}, SOUTH), *const rear = Soldier(RED, {12, 0, 0}, SOUTH);
   const s_SC_P_Ai_MainTask task{.id = 7, .pos = {12, -16, 0}, .stepDist = 8, .radius = 2, .waitMin = 0.1f};
-  front->ai->SetMainTask(&task), rear->ai->SetMainTask(&task);
+  front->ai->SetMainTask(&task);
+  rear->ai->SetMainTask(&task);
   EXPECT_FALSE(GM_level.AIGroup_CanStartMove(front));
   ASSERT_TRUE(Until([&] { return rear->ai->IsFollowingWay(); }));
   EXPECT_NEAR(rear->ai->move.way_target.y, -8, 0.3);
@@ -237,12 +238,15 @@ TEST_F(Camp, GuardsGoOnFiringAtWhoSitsInAStoppedJeepAndHisComradeStaysOutOfIt) {
   ASSERT_TRUE(COM_Tesmor_GetState(jeep->root, &on_bridge, 1));
   on_bridge.pos = {44, 0, 1};
   COM_Tesmor_SetState(jeep->root, &on_bridge, 1);
-  driver->health.SetFull(1e5f), driver->health.Restore();
-  driver->link.EnterVehicle(jeep, 0, 1), buddy->link.EnterVehicle(jeep, 1, 1);
+  driver->health.SetFull(1e5f);
+  driver->health.Restore();
+  driver->link.EnterVehicle(jeep, 0, 1);
+  buddy->link.EnterVehicle(jeep, 1, 1);
   ASSERT_TRUE(Until([&] { return IsHurt(driver); }, 20));
   ASSERT_TRUE(Until([&] { return buddy->link.type == PL_LINK_NONE; }, 20));
 
-  SC_P_Vehicle_Leave(driver->gnt_player), Seconds(1.5f);
+  SC_P_Vehicle_Leave(driver->gnt_player);
+  Seconds(1.5f);
   on_bridge.pos.x -= 3;  // it has rolled a little
   COM_Tesmor_SetState(jeep->root, &on_bridge, 1);
   driver->link.EnterVehicle(jeep, 0, 1);

@@ -34,8 +34,10 @@ class Outpost : public c_PlayedGame {
     start.pos = at;
     s_SC_P_Create who{};
     who.kind = static_cast<u32>(e_GM_pl_control::local_ai);
-    who.flags = OTHERS_WALK_AROUND, who.member = NEXT_FREE_MEMBER;
-    who.definition = "default_AIUS", who.start = &start;
+    who.flags = OTHERS_WALK_AROUND;
+    who.member = NEXT_FREE_MEMBER;
+    who.definition = "default_AIUS";
+    who.start = &start;
     EXPECT_TRUE(SC_P_Create(&who));
     const c_GNT_player* const made = GNT_players->players.front();
     EXPECT_TRUE(Until([&] { return made->IsInPlay(); }));

@@ -85,9 +85,12 @@ TEST(Hideout, CircleGivesTheHeightOfTheSpotThatItNames) {
 
 TEST(Hideout, DistancesBetweenShapesAndRangesThatFaceAll) {
   s_GM_HideLine line;
-  line.a = {3, -1, 0}, line.b = {3, 1, 0};
+  line.a = {3, -1, 0};
+  line.b = {3, 1, 0};
   s_GM_HideExtended corner;
-  corner.pos = {8, 5, 0}, corner.ends[0] = {0, -5, 0}, corner.ends[1] = {5, 0, 0};
+  corner.pos = {8, 5, 0};
+  corner.ends[0] = {0, -5, 0};
+  corner.ends[1] = {5, 0, 0};
   const c_GM_Hideout shapes[] = {
       {.shape = s_GM_HidePoint{}}, {.shape = line}, {.shape = s_GM_HideCircle{{-1, 0, 0}, 2, {}}}, {.shape = corner}};
   const float distances[4][4] = {{0, 3, 1, 8}, {3, 0, 2, 5}, {1, 2, 0, 7}, {8, 5, 7, 0}};

@@ -14,7 +14,8 @@ static c_GNT_Door& Door() { return GNT_doors.doors.at(0); }
 static t_GM_MoveCallback Reload(c_GM_player* soldier, size_t cut = 0) {
   c_GM_pl_ai& ai = *soldier->ai;
   GAM_SAV_Begin(0);
-  ai.door.Save(), ai.move.Save();
+  ai.door.Save();
+  ai.move.Save();
   u32 size = 0;
   u8* const block = GAM_SAV_GetBlockCopy(&size);
   ai.door = {};
@@ -55,7 +56,7 @@ TEST_F(Outpost, GoesRoundCratesAndThoseWhoStandAndWhatIsPutInItsWay) {
   float to_crate = 99, to_idler = 99, to_barricade = 99;
   Until(
       [&] {
-        to_crate = std::min(to_crate, soldier->pos.DistXY(crate)),
+        to_crate = std::min(to_crate, soldier->pos.DistXY(crate));
         to_idler = std::min(to_idler, soldier->pos.DistXY(idles_at));
         to_barricade = std::min(to_barricade, soldier->pos.DistXY(later));
         return !heard.empty();
@@ -158,7 +159,11 @@ TEST_F(Outpost, JumpsWhatLiesAcrossTheLastMetresAndInBattleDives) {
     Send(soldier, beyond);
     soldier->ai->move.careful = motion == DIVE;
     const auto leaps = [&] {
-      if (motion == DIVE) soldier->ai->mode = AI_ALERT, soldier->ai->move.DoTick(0), soldier->ai->SetScriptMode(1);
+      if (motion == DIVE) {
+        soldier->ai->mode = AI_ALERT;
+        soldier->ai->move.DoTick(0);
+        soldier->ai->SetScriptMode(1);
+      }
       return soldier->spec_move.active != 0;
     };
     ASSERT_TRUE(Until(leaps, 3)) << motion;
@@ -235,7 +240,8 @@ TEST_F(Outpost, SecondOneWaitsAtTheDoorAndSavedMovesGoOn) {
   ASSERT_TRUE(Until([&] { return second->ai->door.active; }));
   EXPECT_EQ(second->ai->door.state, AI_DOOR_WAIT);
   ASSERT_TRUE(first->ai->door.active);
-  Reload(first), Reload(second);
+  Reload(first);
+  Reload(second);
   EXPECT_EQ(Outcome(2), "arrived, arrived");
 
   Send(first, IN_THE_HUT);

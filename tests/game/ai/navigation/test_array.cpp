@@ -78,7 +78,8 @@ class AiObstacles : public testing::Test {
   AiObstacles() {
     for (c_GM_AiArray* array : {&fixed, &live})
       Build(array, {Rect(0, 0, 10, 10), Rect(10, 0, 20, 10), Rect(20, 0, 30, 10)});
-    AIGA_StaticArray = &fixed, AIGA_DynamicArray = &live;
+    AIGA_StaticArray = &fixed;
+    AIGA_DynamicArray = &live;
   }
   ~AiObstacles() override { AIGA_StaticArray = AIGA_DynamicArray = nullptr; }
 

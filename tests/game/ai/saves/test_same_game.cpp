@@ -8,7 +8,8 @@ namespace {
 class SameGame : public Drill {
  protected:
   std::vector<float> Fight() {
-    Put("enemy2", {0, -14, 0}), Put("enemy3", {-5, -14, 0});
+    Put("enemy2", {0, -14, 0});
+    Put("enemy3", {-5, -14, 0});
     for (const auto& side : {SQUAD, ENEMIES})
       for (const char* who : std::span(side, 3)) Mind(who).props.flags = 0;
     Wait(6);

@@ -25,7 +25,8 @@ bool HoldsInCover() {
 }
 
 void SendToTheGun(Drill& d) {
-  d.Put("ben", {12, -16, 0}), d.Put("enemy1", {14, 8, 0});
+  d.Put("ben", {12, -16, 0});
+  d.Put("enemy1", {14, 8, 0});
   Mind("ben").SpecTask_EnterMwp(GM_mwps.FindByNod(Thing("gun")));
   Mind("ben").props.flags = 0;
 }
@@ -34,7 +35,8 @@ bool HasFiredTheGun() { return Suffers("enemy1") && Person("ben").link.gun; }
 void SendToTheSeat(Drill& d) {
   d.Put("enemy3", {26, -22, 0});
   Mind("carrier").SpecTask_EnterVehicle(GM_vehicles.FindById(Thing("jeep")), 1);
-  Mind("carrier").situation.UpdateEnemy(Person("enemy3").gnt_player), Mind("carrier").props.flags = 0;
+  Mind("carrier").situation.UpdateEnemy(Person("enemy3").gnt_player);
+  Mind("carrier").props.flags = 0;
 }
 bool HasFiredFromTheSeat() { return Suffers("enemy3") && Person("carrier").link.GetSeat(); }
 
@@ -47,7 +49,8 @@ bool IsHealed() {
 }
 
 void LeaveABody(Drill& d) {
-  d.Put("enemy1", {-6, -18, 0}), d.Wait(0.2f);
+  d.Put("enemy1", {-6, -18, 0});
+  d.Wait(0.2f);
   Person("enemy1").Kill(nullptr, 0, 1000);
   Mind("medic").props.bodySearchRange = Mind("carrier").props.bodySearchRange = 0;
   d.Within(30, [] { return Mind("ben").HasSpecialTask(); });
@@ -60,20 +63,28 @@ const struct s_Case {
   bool (*halfway)();
   bool (*done)();
 } CASES[] = {
-    {"Follow", [](Drill& d) { d.Put("player", IN_THE_OPEN), d.CallToFollow(); }, [] { return Walks("ben"); },
+    {"Follow",
+     [](Drill& d) {
+       d.Put("player", IN_THE_OPEN);
+       d.CallToFollow();
+     },
+     [] { return Walks("ben"); },
      [] { return WholeSquad([](const c_GM_pl_ai& ai) { return ai.player->pos.Dist(IN_THE_OPEN) < 15; }); }},
     {"Move", [](Drill& d) { d.Order(CTL_FIRE, BETWEEN_THE_BAGS); }, [] { return Walks("ben"); }, HoldsInCover},
     {"Sprint", [](Drill& d) { d.Order(CTL_AIM, BETWEEN_THE_BAGS); }, [] { return Walks("ben"); }, HoldsInCover},
     {"CoverFire",
      [](Drill& d) {
-       d.Put("enemy2", {-1, -14, 0}), d.Order(CTL_FIRE, Chest("enemy2"));
-       Mind("ben").situation.UpdateEnemy(Person("enemy2").gnt_player), Mind("ben").props.flags = 0;
+       d.Put("enemy2", {-1, -14, 0});
+       d.Order(CTL_FIRE, Chest("enemy2"));
+       Mind("ben").situation.UpdateEnemy(Person("enemy2").gnt_player);
+       Mind("ben").props.flags = 0;
      },
      [] { return HasOrder(TEAMCMD_COVER_FIRE) && Mind("ben").cover_fire_mark.active; },
      [] { return Suffers("enemy2"); }},
     {"Charge",
      [](Drill& d) {
-       d.Put("enemy2", {0, -6, 0}), d.Order(CTL_AIM, Chest("enemy2"));
+       d.Put("enemy2", {0, -6, 0});
+       d.Order(CTL_AIM, Chest("enemy2"));
      },
      [] { return HasOrder(TEAMCMD_CHARGE) && Walks("ben"); },
      [] { return HasOrder(TEAMCMD_HOLD) && Person("ben").pos.y > -14; }},
@@ -84,22 +95,34 @@ const struct s_Case {
      },
      [] { return Mind("ben").door.IsPushing(); },
      [] { return !Mind("ben").main_task.id && Person("ben").pos.Dist(IN_THE_HUT) < 1; }},
-    {"OnTheWayToGunSeatAndPatient", [](Drill& d) { SendToTheGun(d), SendToTheSeat(d), CallTheMedic(d); },
+    {"OnTheWayToGunSeatAndPatient",
+     [](Drill& d) {
+       SendToTheGun(d);
+       SendToTheSeat(d);
+       CallTheMedic(d);
+     },
      [] { return Walks("ben") && Walks("carrier") && Walks("medic"); },
      [] { return HasFiredTheGun() && HasFiredFromTheSeat() && IsHealed(); }},
     {"AtTheGun", SendToTheGun, [] { return Mind("ben").vehicle.target != nullptr; }, HasFiredTheGun},
     {"IntoTheSeat", SendToTheSeat, [] { return Person("carrier").link.GetSeat() != nullptr; }, HasFiredFromTheSeat},
     {"InTheTurret",
      [](Drill& d) {
-       d.Put("ben", {20, -24, 0}), d.Put("enemy1", {30, 4, 0});
+       d.Put("ben", {20, -24, 0});
+       d.Put("enemy1", {30, 4, 0});
        Mind("ben").SpecTask_EnterVehicle(GM_vehicles.FindById(Thing("tank")), 1);
-       d.Within(20, [] { return Person("ben").link.GetSeat() != nullptr; }), d.Wait(2);
-       Mind("ben").situation.UpdateEnemy(Person("enemy1").gnt_player), Mind("ben").props.flags = 0;
+       d.Within(20, [] { return Person("ben").link.GetSeat() != nullptr; });
+       d.Wait(2);
+       Mind("ben").situation.UpdateEnemy(Person("enemy1").gnt_player);
+       Mind("ben").props.flags = 0;
      },
      [] { return Mind("ben").vehicle.target != nullptr; },
      [] { return Suffers("enemy1") && Person("ben").link.GetSeat(); }},
     {"KitAndAmmunition",
-     [](Drill& d) { Person("player").inventory.ammo[RIFLE_ROUNDS] = 0, CallTheMedic(d), d.Press(CTL_AMMO); },
+     [](Drill& d) {
+       Person("player").inventory.ammo[RIFLE_ROUNDS] = 0;
+       CallTheMedic(d);
+       d.Press(CTL_AMMO);
+     },
      [] { return HasErrand("medic", AI_TASK_HEAL, AI_STAGE_PREPARING) && Mind("carrier").errand.task; },
      [] { return IsHealed() && Person("player").GetAmmo(RIFLE_ROUNDS) && !Mind("carrier").errand.task; }},
     {"BodySearch", LeaveABody, [] { return Mind("ben").errand.task == AI_TASK_SEARCH_BODY && Walks("ben"); },

@@ -41,20 +41,34 @@ class Drill : public c_Field {
     c_GM_player& me = Person("player");
     c_Vector3 eye;
     me.GetWorldViewPos(&eye);
-    me.view.yaw = me.gait.body_yaw = me.gait.leg_yaw = AI_Heading(point - eye), me.view.pitch = AI_Pitch(point - eye);
+    me.view.yaw = me.gait.body_yaw = me.gait.leg_yaw = AI_Heading(point - eye);
+    me.view.pitch = AI_Pitch(point - eye);
   }
 
   static void Hold(u32 control, int down) {
     const s_INP_UniControl& key = GAM_controls.ctl[control];
     key.device == INP_DEV_KEYBOARD ? INP_HostKey(key.code, down) : INP_HostButton(control == CTL_AIM, down);
   }
-  void Press(u32 control, float seconds = 0.08f) { Hold(control, 1), Wait(seconds), Hold(control, 0), Frames(1); }
+  void Press(u32 control, float seconds = 0.08f) {
+    Hold(control, 1);
+    Wait(seconds);
+    Hold(control, 0);
+    Frames(1);
+  }
   // Points there, and gives the order that goes with fire or aim.
   void Order(u32 control, const c_Vector3& point) {
-    Hold(CTL_TEAM_COMMAND, 1), Wait(0.8f);
-    LookAt(point), Frames(3);
-    LookAt(point), Press(control);
-    Hold(CTL_TEAM_COMMAND, 0), Frames(1);
+    Hold(CTL_TEAM_COMMAND, 1);
+    Wait(0.8f);
+    LookAt(point);
+    Frames(3);
+    LookAt(point);
+    Press(control);
+    Hold(CTL_TEAM_COMMAND, 0);
+    Frames(1);
   }
-  void CallToFollow() { Press(CTL_TEAM_COMMAND), Wait(0.1f), Press(CTL_TEAM_COMMAND); }
+  void CallToFollow() {
+    Press(CTL_TEAM_COMMAND);
+    Wait(0.1f);
+    Press(CTL_TEAM_COMMAND);
+  }
 };

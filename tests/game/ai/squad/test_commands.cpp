@@ -30,26 +30,37 @@ long CountHeads(const c_SoftDriver& screen, float size) {
 TEST_F(Drill, PointingFindsPlacesAndEnemiesAndTheWeaponComesBack) {
   EXPECT_TRUE(Within(3, [this] { return Screen().HasText("point at the ground"); })) << "the first lesson";
   for (const float held : {0.2f, 0.36f, 1.5f}) {
-    Press(CTL_TEAM_COMMAND, held), Wait(2);
+    Press(CTL_TEAM_COMMAND, held);
+    Wait(2);
     EXPECT_EQ(InHand(), RIFLE) << held;
   }
-  Put("enemy1", {0, -20, 0}), Put("ben", {0, -25, 0});
-  Hold(CTL_AIM, 1), Frames(2), Hold(CTL_TEAM_COMMAND, 1), Wait(1);
+  Put("enemy1", {0, -20, 0});
+  Put("ben", {0, -25, 0});
+  Hold(CTL_AIM, 1);
+  Frames(2);
+  Hold(CTL_TEAM_COMMAND, 1);
+  Wait(1);
   const std::pair<c_Vector3, u32> views[] = {{{0, -20, 1.2f}, TEAMTARGET_ENEMY},  // through Ben
                                              {{1, -28.5f, 0}, TEAMTARGET_PLACE},
                                              {{0, -29.5f, 0}, TEAMTARGET_UNREACHABLE},
                                              {{-41, -45, 0}, TEAMTARGET_UNREACHABLE},  // beyond the ground
                                              {{0, 0, 30}, TEAMTARGET_NONE}};
   for (const auto& [point, kind] : views) {
-    LookAt(point), Frames(3), LookAt(point), Frames(1);
+    LookAt(point);
+    Frames(3);
+    LookAt(point);
+    Frames(1);
     EXPECT_EQ(Orders().target_kind, kind) << point.x << " " << point.y;
   }
   // He was aiming before he began to point: that is no order.
   EXPECT_TRUE(WholeSquad([](const c_GM_pl_ai& ai) { return ai.team_cmd.mode == AI_TEAM_ASKS; }));
-  Hold(CTL_AIM, 0), Hold(CTL_TEAM_COMMAND, 0), Wait(1);
+  Hold(CTL_AIM, 0);
+  Hold(CTL_TEAM_COMMAND, 0);
+  Wait(1);
 
   const u32 rounds = Person("player").GetWeapon(RIFLE)->rounds[0];
-  Put("enemy1", {0, 30, 0}), Order(CTL_FIRE, {0, -9.5f, 0});
+  Put("enemy1", {0, 30, 0});
+  Order(CTL_FIRE, {0, -9.5f, 0});
   EXPECT_GT(Person("player").GetSpeechBusyTime(), 0);
   EXPECT_TRUE(HasOrder(TEAMCMD_MOVE));
   std::set<const c_GM_Hideout*> places{nullptr};
@@ -60,7 +71,9 @@ TEST_F(Drill, PointingFindsPlacesAndEnemiesAndTheWeaponComesBack) {
 }
 
 TEST_F(Drill, AFewStepsToCoverEndInHoldingIt) {
-  Put("ben", {-3, -15, 0}), Put("medic", {0, -16, 0}), Put("carrier", {4, -15.3f, 0});
+  Put("ben", {-3, -15, 0});
+  Put("medic", {0, -16, 0});
+  Put("carrier", {4, -15.3f, 0});
   Order(CTL_FIRE, {0, -9.5f, 0});
   ASSERT_TRUE(HasOrder(TEAMCMD_MOVE));
   EXPECT_TRUE(Within(10, [] { return HasOrder(TEAMCMD_HOLD); }));
@@ -70,7 +83,8 @@ TEST_F(Drill, AFewStepsToCoverEndInHoldingIt) {
 TEST_F(Drill, AManInASeatDoesNotKeepTheOthersFromTakingOrders) {
   std::vector<c_GM_player*> squad;
   Orders().GetSquad(1, &squad);
-  squad[0]->link.EnterVehicle(GM_vehicles.FindById(Thing("jeep")), 1, 1), Wait(2);
+  squad[0]->link.EnterVehicle(GM_vehicles.FindById(Thing("jeep")), 1, 1);
+  Wait(2);
   Order(CTL_AIM, {0, -9.5f, 0});
   EXPECT_TRUE(HasOrder(TEAMCMD_SPRINT) && squad[0]->link.GetSeat());
 }
@@ -89,12 +103,15 @@ TEST_F(Drill, InfoIconsPileUpwardsAndRunOut) {
 }
 
 TEST_F(Drill, CardsShowWhileHePointsAndWhenSomebodyFalls) {
-  Mind("carrier").team_cmd.SetMode(AI_TEAM_NONE), Frames(1);
+  Mind("carrier").team_cmd.SetMode(AI_TEAM_NONE);
+  Frames(1);
   EXPECT_EQ(CountHeads(Screen(), 20), 2);
   EXPECT_EQ(CountHeads(Screen(), 64), 0);
-  Hold(CTL_TEAM_COMMAND, 1), Wait(1);
+  Hold(CTL_TEAM_COMMAND, 1);
+  Wait(1);
   EXPECT_EQ(CountHeads(Screen(), 64), 2);
-  Hold(CTL_TEAM_COMMAND, 0), Wait(1);
+  Hold(CTL_TEAM_COMMAND, 0);
+  Wait(1);
   EXPECT_EQ(CountHeads(Screen(), 64), 0);
 
   Mind("medic").medic_timer = 100;
@@ -113,7 +130,8 @@ TEST_F(Drill, AGunnerObeysScriptsSparesFriendsAndMakesRoomForThePlayer) {
     gun->heat = 0;
     return Within(2, [&] { return gun->heat > 0; });
   };
-  Put("ben", {14, -11, 0}), ben.SpecTask_EnterMwp(gun);
+  Put("ben", {14, -11, 0});
+  ben.SpecTask_EnterMwp(gun);
   EXPECT_TRUE(Mind("medic").IsMwpClaimed(gun));
   ASSERT_TRUE(Within(10, [&] { return gun->GetUser() == ben.player; }));
 
@@ -121,22 +139,33 @@ TEST_F(Drill, AGunnerObeysScriptsSparesFriendsAndMakesRoomForThePlayer) {
   ben.SetWatchShoot(&order);
   EXPECT_FALSE(fires());
   EXPECT_GT(gun->GetAimDir().Dot(AI_Unit(order.point - gun->GetMuzzlePos())), 0.999f);
-  order.flags = AI_ORDER_SHOOT, ben.SetWatchShoot(&order);
+  order.flags = AI_ORDER_SHOOT;
+  ben.SetWatchShoot(&order);
   EXPECT_TRUE(fires());
   ben.SetWatchShoot(nullptr);
 
-  Put("enemy1", {14, 10, 0}), Put("medic", {14, -2, 0}), Mind("medic").SetScriptMode(1);
-  Person("enemy1").health.SetFull(100000), Person("enemy1").health.Restore();
-  ben.props.flags = 0, ben.situation.UpdateEnemy(Person("enemy1").gnt_player), Wait(0.5f);
+  Put("enemy1", {14, 10, 0});
+  Put("medic", {14, -2, 0});
+  Mind("medic").SetScriptMode(1);
+  Person("enemy1").health.SetFull(100000);
+  Person("enemy1").health.Restore();
+  ben.props.flags = 0;
+  ben.situation.UpdateEnemy(Person("enemy1").gnt_player);
+  Wait(0.5f);
   EXPECT_FALSE(fires());
   Put("medic", {8, -2, 0});
   EXPECT_TRUE(fires());
-  ben.SetScriptMode(1), Wait(0.5f);
+  ben.SetScriptMode(1);
+  Wait(0.5f);
   EXPECT_FALSE(fires());
-  ben.SetScriptMode(0), ben.props.mwpRange = 25;
+  ben.SetScriptMode(0);
+  ben.props.mwpRange = 25;
 
-  Put("player", {14.3f, -10, 0}), Wait(0.3f);
-  LookAt(ben.player->pos + c_Vector3{0, 0, 1}), Wait(0.3f), Press(CTL_USE);
+  Put("player", {14.3f, -10, 0});
+  Wait(0.3f);
+  LookAt(ben.player->pos + c_Vector3{0, 0, 1});
+  Wait(0.3f);
+  Press(CTL_USE);
   EXPECT_TRUE(Within(1, [&] { return !gun->GetUser(); }));
   EXPECT_EQ(ben.move.name, "_DoTick_CheckMwpLeave_MoveAway");
   Put("player", {0, -30, 0});

@@ -11,7 +11,10 @@ namespace {
 
 TEST_F(Drill, EnemiesAndTheLeashDecideWhetherAStepIsTaken) {
   constexpr c_Vector3 NORTHWARDS{-20, 10, 0}, SOUTHWARDS{-20, -30, 0};
-  Put("ben", {-20, -10, 0}), Put("enemy1", {-20, 20, 0}), Put("player", {-21, 8, 0}), Frames(2);
+  Put("ben", {-20, -10, 0});
+  Put("enemy1", {-20, 20, 0});
+  Put("player", {-21, 8, 0});
+  Frames(2);
   c_GM_pl_ai& ben = Mind("ben");
   ben.situation.UpdateEnemy(Person("enemy1").gnt_player);
   ben.mode = AI_BATTLE;
@@ -35,8 +38,12 @@ TEST_F(Drill, EnemiesAndTheLeashDecideWhetherAStepIsTaken) {
   };
   for (const auto& row : cases) {
     s_SC_P_Ai_MainTask task = row.task;
-    task.id = 7, task.radius = 1, task.percent = 100;
-    ben.StopMove("next"), ben.SetMainTask(&task), ben._DoTick_MainTask(2);
+    task.id = 7;
+    task.radius = 1;
+    task.percent = 100;
+    ben.StopMove("next");
+    ben.SetMainTask(&task);
+    ben._DoTick_MainTask(2);
     EXPECT_EQ(ben.main_task.state == AI_MAIN_STEPPING, row.steps) << &row - cases;
   }
 }
@@ -54,9 +61,11 @@ TEST_F(Drill, TheLevelsScriptRefusesOrdersAndHearsWhenTheLastOneIsDone) {
   ASSERT_STREQ(SCR_CompileText("level.c", script, &code), nullptr);
   COM_CreateDirForFile(file);
   fwriteall_safe(file, code.data(), code.size());
-  Stop(), SetUp();
+  Stop();
+  SetUp();
 
-  Send(&Person("ben"), {-3, -25, 0}), Send(&Person("medic"), {2, -12, 0});
+  Send(&Person("ben"), {-3, -25, 0});
+  Send(&Person("medic"), {2, -12, 0});
   ASSERT_TRUE(Within(5, [] { return !Mind("ben").main_task.id; }));
   EXPECT_EQ(SC_ggi(0), 0);
   ASSERT_TRUE(Within(10, [] { return !Mind("medic").main_task.id; }));

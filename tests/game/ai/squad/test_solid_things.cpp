@@ -24,8 +24,10 @@ bool IsUnhurt(const char* who) { return Person(who).health.Now() == Person(who).
 
 TEST_F(Drill, AnEngineThatRacesIsHeardFromFar) {
   const c_GM_pl_ai& guard = Mind("enemy1");
-  Put("enemy1", {12, 5, 0}), Mind("enemy1").props.flags = AI_PROP_NO_SIGHT;
-  Person("player").link.EnterVehicle(GM_vehicles.FindById(Thing("jeep")), 0, 1), Wait(3);
+  Put("enemy1", {12, 5, 0});
+  Mind("enemy1").props.flags = AI_PROP_NO_SIGHT;
+  Person("player").link.EnterVehicle(GM_vehicles.FindById(Thing("jeep")), 0, 1);
+  Wait(3);
   EXPECT_EQ(guard.CountEnemies(), 0u);
   Press(CTL_FORWARD, 3);
   EXPECT_GT(guard.CountEnemies(), 0u);
@@ -39,7 +41,8 @@ TEST_F(Drill, AWalkerShovesACrateButNoVehicle) {
   } cases[] = {{"crate", 0.73f, true}, {"jeep", 1.06f, false}, {"tank", 1.58f, false}};
   for (const auto& [thing, reach, gives_way] : cases) {
     const c_Vector3 start = GroundUnder(thing);
-    Put("player", start - c_Vector3{reach + 0.2f, 0, 0}), LookAt(start + c_Vector3{0, 0, 1.5f});
+    Put("player", start - c_Vector3{reach + 0.2f, 0, 0});
+    LookAt(start + c_Vector3{0, 0, 1.5f});
     Press(CTL_FORWARD, 2);
     EXPECT_EQ(GroundUnder(thing).Dist(start) > 0.01f, gives_way) << thing;
     EXPECT_GT(Person("player").pos.DistXY(GroundUnder(thing)), reach - 0.1f) << thing;
@@ -55,15 +58,20 @@ TEST_F(Drill, WhoIsPutIntoAJeepComesOutOnTopLiesThereUnhurtAndFallsWhenItGoes) {
     state.pos += way;
     COM_Tesmor_SetState(Body("jeep"), &state, 1);
   };
-  Put("player", GroundUnder("jeep") + c_Vector3{0, -1, 0.7f}), take_jeep({});
+  Put("player", GroundUnder("jeep") + c_Vector3{0, -1, 0.7f});
+  take_jeep({});
   ASSERT_TRUE(Within(2, [&] { return me.pos.z > 1; }));
-  Wait(0.5f), take_jeep({0, -5, 0});
+  Wait(0.5f);
+  take_jeep({0, -5, 0});
   EXPECT_TRUE(Within(1, [&] { return me.pos.z < 0.1f; }));
 
-  Put("player", GroundUnder("jeep") + c_Vector3{0, -1, 1.2f}), Wait(0.3f);
-  Press(CTL_PRONE), Wait(1.5f);
+  Put("player", GroundUnder("jeep") + c_Vector3{0, -1, 1.2f});
+  Wait(0.3f);
+  Press(CTL_PRONE);
+  Wait(1.5f);
   ASSERT_EQ(me.stance.now, PL_PRONE);
-  take_jeep({}), Wait(1);
+  take_jeep({});
+  Wait(1);
   EXPECT_TRUE(IsUnhurt("player"));
 }
 
@@ -71,7 +79,8 @@ TEST_F(Drill, WhoAppearsWhereAVehicleIsParkedStandsOnIt) {
   s_GM_pl_spawn spawn;
   spawn.place.pos = GroundUnder("tank") + c_Vector3{1, 0, 0};
   Person("player").Respawn(&spawn);
-  COM_Tesmor_WakeUp(Body("tank")), Wait(1);
+  COM_Tesmor_WakeUp(Body("tank"));
+  Wait(1);
   EXPECT_NEAR(Person("player").pos.z, 1.57f, 0.05f);
   EXPECT_TRUE(IsUnhurt("player"));
 }

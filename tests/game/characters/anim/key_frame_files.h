@@ -35,6 +35,9 @@ inline std::string Movie(const char* actor = "other", const char* file = "") {
   for (const u32 word : {1, 0, 1, 24 + 4, 0, 5, 0, 0, 0}) out.U32(word);
   out.TextZ("cam");
   for (const u32 word : {2, 0, 1, 140 + 1 + static_cast<int>(strlen(file)), 0, 0}) out.U32(word);
-  out.Text("", 64), out.Text("walk", 32), out.Text(actor, 32), out.TextZ(file);
+  out.Text("", 64);
+  out.Text("walk", 32);
+  out.Text(actor, 32);
+  out.TextZ(file);
   return {out.bytes.begin(), out.bytes.end()};
 }

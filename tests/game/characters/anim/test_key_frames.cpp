@@ -79,8 +79,12 @@ TEST_F(KeyFrames, OldFilesCountFrames) {
   s_ByteWriter out;
   for (const u32 word : {1, 32 + 2 + 40, 2, 0, 0, 0, 10, 20}) out.U32(word);
   out.TextZ("a");
-  out.U32(0), out.I32(0), out.Vec3({0, 0, 0});
-  out.U32(0), out.I32(10), out.Vec3({0, 8, 0});
+  out.U32(0);
+  out.I32(0);
+  out.Vec3({0, 0, 0});
+  out.U32(0);
+  out.I32(10);
+  out.Vec3({0, 8, 0});
   c_MANM_Animation animation = Load(Head(1, 1) + std::string(out.bytes.begin(), out.bytes.end()));
   c_Matrix m;
   float fov = 0;

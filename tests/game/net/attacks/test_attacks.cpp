@@ -75,8 +75,12 @@ void FireThroughWall() {
 
 void Explode(const c_Vector3& center, float radius, float damage, u32 weapon = RIFLE) {
   s_GM_explosion blast;
-  blast.player = ben_id, blast.center = center + c_Vector3(0, 0, 1), blast.radius = radius;
-  blast.damage = damage, blast.budget = 10, blast.weapon = weapon;
+  blast.player = ben_id;
+  blast.center = center + c_Vector3(0, 0, 1);
+  blast.radius = radius;
+  blast.damage = damage;
+  blast.budget = 10;
+  blast.weapon = weapon;
   Say(CLN_EXPLOSION, blast);
 }
 
@@ -85,7 +89,8 @@ void Move(const c_Vector3& to, float seconds) {
   s_MSG_OwnStatus status{ben_id, {}};
   status.state.Capture(Own()->character);
   status.state.mask = GNT_CHG_POSITION;
-  status.state.time = Own()->sender->time + seconds, status.state.position = to;
+  status.state.time = Own()->sender->time + seconds;
+  status.state.position = to;
   Say(CLN_PLSTATUS, status);
 }
 
@@ -94,22 +99,28 @@ void PassWall(u32 mode) {
   static float way;
   s_MSG_OwnStatus status{ben_id, {}};
   status.state.Capture(Own()->character);
-  way += 0.2f, status.state.position = BEHIND_HUT - c_Vector3(0, way, 0);
-  status.state.time = Own()->sender->time + way / 5, status.state.mask = GNT_CHG_POSITION | GNT_CHG_MODE;
-  status.state.mode = mode, status.state.ladder = {0, 0, PL_LADDER_IDLE};
+  way += 0.2f;
+  status.state.position = BEHIND_HUT - c_Vector3(0, way, 0);
+  status.state.time = Own()->sender->time + way / 5;
+  status.state.mask = GNT_CHG_POSITION | GNT_CHG_MODE;
+  status.state.mode = mode;
+  status.state.ladder = {0, 0, PL_LADDER_IDLE};
   Say(CLN_PLSTATUS, status);
 }
 
 void AddPlayer(u32 side, float health) {
   s_GNT_PlayerInfo info = Own()->info;
-  info.side = side, info.health = health, info.name = "Another";
+  info.side = side;
+  info.health = health;
+  info.name = "Another";
   Say(CLN_CREATEPLAYER, s_MSG_NewPlayer{9, info});
 }
 
 // Of the kind that thrown ones are.
 s_GM_itemcreate MakeGrenade(const c_Vector3& place, u32 thrower, float fuse) {
   std::vector<u8> data(12);  // as its script has them: who has thrown it, seconds left, what soldiers know of it
-  memcpy(data.data(), &thrower, sizeof thrower), memcpy(&data[4], &fuse, sizeof fuse);
+  memcpy(data.data(), &thrower, sizeof thrower);
+  memcpy(&data[4], &fuse, sizeof fuse);
   return {.type = LIVE_GRENADE, .pos = place, .data = data};
 }
 void LayGrenade(const c_Vector3& place, u32 thrower, float fuse = 0) {
@@ -125,8 +136,11 @@ void MoveAnother(u32 side) {
 void TellPlace(s_GNT_PlayerSnapshot told) {  // as part of what he does
   s_MSG_OwnStatus status{ben_id, {}};
   status.state.Capture(Own()->character);
-  status.state.time = Own()->sender->time + 0.1f, status.state.mask = GNT_CHG_MODE;
-  status.state.mode = told.mode, status.state.ladder = told.ladder, status.state.special = told.special;
+  status.state.time = Own()->sender->time + 0.1f;
+  status.state.mask = GNT_CHG_MODE;
+  status.state.mode = told.mode;
+  status.state.ladder = told.ladder;
+  status.state.special = told.special;
   Say(CLN_PLSTATUS, status);
 }
 
@@ -213,13 +227,15 @@ const s_Attack attacks[] = {
     {"60 m in a third of a second, by a clock that runs fast",
      [] {
        static float way;
-       way += 7, Move(BEN + c_Vector3(way, 0, 0), way / 7);
+       way += 7;
+       Move(BEN + c_Vector3(way, 0, 0), way / 7);
      },
      [] { return WayOfBen() > 30; }, 9},
     {"through the wall of a hut, no faster than others run",
      [] {
        static float way;
-       way += 0.2f, Move(BEHIND_HUT - c_Vector3(0, way, 0), way / 5);
+       way += 0.2f;
+       Move(BEHIND_HUT - c_Vector3(0, way, 0), way / 5);
      },
      [] { return Record(ben_id).replication->state.position.y < BEHIND_HUT.y - 2; }, 25, 3,
      [] { Record(ben_id).Respawn({BEHIND_HUT}, GNT_main.server->FindClientOfPlayer(ben_id)); }},
@@ -244,7 +260,8 @@ const s_Attack attacks[] = {
     {"over the roofs, no faster than others run",
      [] {
        static float way;
-       way += 0.2f, Move(BEN + c_Vector3(0, std::max(way - 6, 0.0f), std::min(way, 6.0f)), way / 5);
+       way += 0.2f;
+       Move(BEN + c_Vector3(0, std::max(way - 6, 0.0f), std::min(way, 6.0f)), way / 5);
      },
      [] { return Character(ben_id)->pos.z > 4; }, 50},
     {"a body with a billion health", [] { AddPlayer(1, 1e9f); },
@@ -266,7 +283,8 @@ const s_Attack attacks[] = {
     {"he runs home in coma",
      [] {
        static float way;
-       way += 0.2f, Move(BEN + c_Vector3(-way, 0, 0), 0.04f);
+       way += 0.2f;
+       Move(BEN + c_Vector3(-way, 0, 0), 0.04f);
      },
      [] { return WayOfBen() > 22; }, 170, 3, PutInComa},
     {"points for 200 cures in a frame",
@@ -333,8 +351,10 @@ const s_Attack attacks[] = {
      [] {
        s_Tesmor_obj_state state;
        s_NOD* const jeep = GM_vehicles.Get(0)->root;
-       COM_Tesmor_GetState(jeep, &state, 1), state.pos = {-30, 21, 0.7f};
-       COM_Tesmor_SetState(jeep, &state, 1), GM_vehicles.Get(0)->SetHealth(1);
+       COM_Tesmor_GetState(jeep, &state, 1);
+       state.pos = {-30, 21, 0.7f};
+       COM_Tesmor_SetState(jeep, &state, 1);
+       GM_vehicles.Get(0)->SetHealth(1);
        Record(ben_id).Respawn({{-30, 14, 0}}, GNT_main.server->FindClientOfPlayer(ben_id));
      }},
     {"an air attack by one who has left the game",
@@ -344,7 +364,8 @@ const s_Attack attacks[] = {
      [] { return GM_MP_main.airstrike.FindRun(ben_id) != nullptr; }, 1, 3,
      [] {
        Character(ben_id)->AddWeapon(GM_MP_main.airstrike.kinds[1][0].radio_weapon);
-       Record(ben_id).witness.Tick(0.2f, *Character(ben_id)), Record(ben_id).Derespawn();
+       Record(ben_id).witness.Tick(0.2f, *Character(ben_id));
+       Record(ben_id).Derespawn();
      }},
     {"he hands out medkits that he has not",
      [] {
@@ -371,7 +392,8 @@ const s_Attack attacks[] = {
      },
      IsHurt, 1, 20,
      [] {
-       PutBehindHut(), Record(ann_id).Respawn({{-30, 14, 0}}, GNT_main.server->FindClientOfPlayer(ann_id));
+       PutBehindHut();
+       Record(ann_id).Respawn({{-30, 14, 0}}, GNT_main.server->FindClientOfPlayer(ann_id));
      }},
     {"a crate flies at her like a cannon ball",
      [] {
@@ -407,7 +429,8 @@ const s_Attack attacks[] = {
      [] {
        c_GM_player& me = *Own()->character;
        me.SetAmmo(RIFLE_ROUNDS, 80, 0);
-       me.view.yaw = 0.2f, Trigger(1);  // past her
+       me.view.yaw = 0.2f;
+       Trigger(1);  // past her
      },
      [] { return CountShots() > shots_before + HIS_ROUNDS + 20; }, 900, 3, [] { shots_before = CountShots(); }},
     {"an air attack without a radio",
@@ -423,7 +446,8 @@ const s_Attack attacks[] = {
     {"a weapon that his class has not",
      [] {
        s_MSG_SideClassRequest request = TST_SideRequest(ben_id, 1);
-       request.equipment = MACHINE_GUN << 16, Say(CLN_SIDECLASSCHANGE, request);
+       request.equipment = MACHINE_GUN << 16;
+       Say(CLN_SIDECLASSCHANGE, request);
      },
      [] {
        Record(ben_id).Respawn({BEN, PI}, GNT_main.server->FindClientOfPlayer(ben_id));
@@ -443,7 +467,8 @@ const s_Attack attacks[] = {
     {"a soldier of his own, to shoot from anywhere or to shoot at",
      [] {
        s_GNT_PlayerInfo info = Own()->info;
-       info.control = e_GM_pl_control::local_ai, Say(CLN_CREATEPLAYER, s_MSG_NewPlayer{9, info});
+       info.control = e_GM_pl_control::local_ai;
+       Say(CLN_CREATEPLAYER, s_MSG_NewPlayer{9, info});
      },
      [] { return GNT_main.server->FindClientOfPlayer(ben_id)->players.size() > 1; }},
     {"health, place and protection anew, by another side",
@@ -474,7 +499,10 @@ const s_Attack attacks[] = {
      },
      [] { return Character(ben_id)->pos.DistXY(BEN) > 10; }, 1, 20},
     {"he throws her out by himself, and is gone",
-     [] { GNT_main.client->SendConsoleCommand(FMT_Text("pl.kick %d", ann_id).c_str(), 0), GAM_LeaveGame(); },
+     [] {
+       GNT_main.client->SendConsoleCommand(FMT_Text("pl.kick %d", ann_id).c_str(), 0);
+       GAM_LeaveGame();
+     },
      IsThrownOut},
 
     {"a crate like a cannon ball",
@@ -497,7 +525,10 @@ const s_Attack attacks[] = {
        Say(CLN_CMDMENUITEM, s_MSG_CmdMenuItem{ben_id, {}});
      },
      [] { return CountSent(SRV_CMDMENUITEM) > sent_before; }, 1, 3,
-     [] { Record(ben_id).Derespawn(), sent_before = CountSent(SRV_CMDMENUITEM); }},
+     [] {
+       Record(ben_id).Derespawn();
+       sent_before = CountSent(SRV_CMDMENUITEM);
+     }},
     {"what he says clears the owner's terminal",
      [] {
        Say(CLN_CHAT, s_MSG_Chat{ben_id, 0, 0, "\x1b[2J"});
@@ -557,17 +588,27 @@ const s_Attack attacks[] = {
      [] { GNT_main.client->SendConsoleCommand("srv.password", 0); }, [] { return HasPrinted("hush"); }, 1, 5,
      [] {
        t_OPT_Value word;
-       word.s = "hush", g_OPT_MpSettings.Get(0)->Find("srv.password")->SetValues(&word);
+       word.s = "hush";
+       g_OPT_MpSettings.Get(0)->Find("srv.password")->SetValues(&word);
      }},
 };
 
 class Attacks : public NetworkGame {
  protected:
   void Meet(bool friends) {
-    if (!ann.id) Join(ann), Enter(ann, 0);
-    Join(ben), Enter(ben, !friends);
-    for (s_Player* machine : {&server, &ann, &ben}) machine->Do([a = ann.id, b = ben.id] { ann_id = a, ben_id = b; });
-    Put(ann, ANN, 0), Put(ben, BEN, PI);
+    if (!ann.id) {
+      Join(ann);
+      Enter(ann, 0);
+    }
+    Join(ben);
+    Enter(ben, !friends);
+    for (s_Player* machine : {&server, &ann, &ben})
+      machine->Do([a = ann.id, b = ben.id] {
+        ann_id = a;
+        ben_id = b;
+      });
+    Put(ann, ANN, 0);
+    Put(ben, BEN, PI);
     Play(RATE + 5);  // before that, states could be those of the last life
   }
 };
@@ -587,12 +628,17 @@ TEST_P(ShareOfAttacks, HarmsNobody) {
   for (const s_Attack& attack : all.subspan(begin, end - begin)) {
     if (only && !strstr(attack.name, only)) continue;
     Meet(attack.friends);
-    server.Do([prepare = attack.prepare] { prepare(); }), Play(5);
+    server.Do([prepare = attack.prepare] { prepare(); });
+    Play(5);
     EXPECT_FALSE(server.Do([harms = attack.harms] { return harms(); })) << "before the attack: " << attack.name;
-    for (u32 frame = 0; frame < attack.frames; frame++) ben.Do([act = attack.act] { act(); }), Play(1);
+    for (u32 frame = 0; frame < attack.frames; frame++) {
+      ben.Do([act = attack.act] { act(); });
+      Play(1);
+    }
     Play(attack.until_seen);
     EXPECT_FALSE(server.Do([harms = attack.harms] { return harms(); })) << attack.name;
-    ben.Do([] { GAM_LeaveGame(); }), Play(5);  // with all that is his
+    ben.Do([] { GAM_LeaveGame(); });
+    Play(5);  // with all that is his
   }
 }
 
@@ -600,7 +646,10 @@ TEST_F(Attacks, AFloodOfChatReachesNobody) {
   constexpr u32 SECONDS = 2, MOST = 20;  // lines
   Serve("flag");
   Meet(false);
-  const u32 before = ann.Do([] { return GAM_chat_to_console = 1, CNS_GetHistoryEnd(); });
+  const u32 before = ann.Do([] {
+    GAM_chat_to_console = 1;
+    return CNS_GetHistoryEnd();
+  });
   for (u32 frame = 0; frame < SECONDS * RATE; frame++) {
     ben.Do([frame] {
       for (u32 i = 0; i < 100; i++)
@@ -632,7 +681,10 @@ TEST_F(Attacks, ConnectionsWithoutPlayersKeepNobodyOut) {
   Connect(ann);
   Await(
       ann, "a place beside connections that do nothing", [] { return Own() && Own()->id; }, 200);
-  ben.Do([] { before_frame = nullptr, idle.clear(); });
+  ben.Do([] {
+    before_frame = nullptr;
+    idle.clear();
+  });
 }
 
 // It would fall on whoever stands below the hoist.
@@ -645,7 +697,8 @@ TEST_F(Attacks, NobodyUsesALeverFromAfar) {
     return server.Do([] { return CountSent(SRV_NOD_SCRIPTMSG); }) > before;
   };
   Serve("dm", "srv.respinvulner = 0", "lakeside");
-  Join(ben), Enter(ben, 0);
+  Join(ben);
+  Enter(ben, 0);
   EXPECT_FALSE(use({0, 0, 0}));
   EXPECT_TRUE(use({-39, 42, 0}));
 }
@@ -682,10 +735,16 @@ TEST_F(Attacks, ManyConnectionsOfOnePlayerHaveFewVoices) {
   join(5);
   server.Do([] { GM_MP_voting.Start(0, 0, VOTE_RESTART, nullptr, 0); });
   EXPECT_EQ(vote(), MOST_OF_ONE_ADDRESS);
-  server.Do([] { GM_MP_voting.End(), GM_MP_voting.Start(0, 0, VOTE_RESTART, nullptr, 0); });
+  server.Do([] {
+    GM_MP_voting.End();
+    GM_MP_voting.Start(0, 0, VOTE_RESTART, nullptr, 0);
+  });
   join(2);
   EXPECT_EQ(vote(), 0u) << "who comes later has a voice";
-  ben.Do([] { before_frame = nullptr, others.clear(); });
+  ben.Do([] {
+    before_frame = nullptr;
+    others.clear();
+  });
 }
 
 // The server runs a user map that has the name of one of Ann's own.

@@ -31,7 +31,10 @@ TEST_P(BadLines, HonestPlayersAreNeverRefused) {
   const char* const wanted = getenv("BAD_LINE_ROUNDS");
   const bool teams = strcmp(GetParam().mode, "dm") != 0;
   Serve(GetParam().mode, "srv.respinvulner = 0\nsrv.autobalance = 0", GetParam().map);
-  for (s_Player* player : {&ann, &ben}) JoinFromAfar(*player, 3, 1, 5), Enter(*player, teams && player == &ben);
+  for (s_Player* player : {&ann, &ben}) {
+    JoinFromAfar(*player, 3, 1, 5);
+    Enter(*player, teams && player == &ben);
+  }
   const char* const loss = getenv("BAD_LINE_LOSS");
   if (loss)
     for (s_Player* player : {&ann, &ben}) player->Do([percent = u32(atoi(loss))] { bad_line->loss_percent = percent; });
@@ -46,7 +49,8 @@ TEST_P(BadLines, HonestPlayersAreNeverRefused) {
         EXPECT_TRUE(loss || !player->Do([] { return strstr(OSI_Get(), "teleported") != nullptr; }))
             << scene.ann << " / " << scene.ben;
     }
-    Type(server, "mrot.restartmap"), Play(RATE);
+    Type(server, "mrot.restartmap");
+    Play(RATE);
     for (s_Player* player : {&ann, &ben}) Await(*player, "its next life", [id = player->id] { return IsAlive(id); });
   }
 }
@@ -55,11 +59,15 @@ TEST_P(BadLines, HonestPlayersAreNeverRefused) {
 TEST_F(NetworkGame, HonestShotsHitWhoeverTheyHaveMet) {
   const char* const wanted = getenv("BAD_LINE_ROUNDS");
   Serve("flag", "srv.respinvulner = 0\nsrv.autobalance = 0");
-  JoinFromAfar(ann, 3, 1, 5), Enter(ann, 0), JoinFromAfar(ben, 3, 1, 5), Enter(ben, 1);
+  JoinFromAfar(ann, 3, 1, 5);
+  Enter(ann, 0);
+  JoinFromAfar(ben, 3, 1, 5);
+  Enter(ben, 1);
   u32 hits = 0;
   for (i32 rounds = wanted ? atoi(wanted) : 1; rounds--;) {
     const float distance = 10.f + 10 * float(rounds % 4);
-    Put(ann, {-20, 0, 0}, 0), Put(ben, {-20 + distance, 0, 0}, 0);
+    Put(ann, {-20, 0, 0}, 0);
+    Put(ben, {-20 + distance, 0, 0}, 0);
     for (u32 frame = 0; frame < 15 * RATE; frame++) {
       for (const auto& [player, enemy] : {std::pair{&ann, ben.id}, std::pair{&ben, ann.id}})
         player->Do([=, first = player == &ann] {
@@ -71,16 +79,22 @@ TEST_F(NetworkGame, HonestShotsHitWhoeverTheyHaveMet) {
           me.view.yaw = std::atan2(way.x, way.y) + (looks ? 0 : PI);
           me.view.pitch = -std::atan2(way.z, std::hypot(way.x, way.y));
           Trigger(looks && frame % 4);
-          Hold(CTL_LEFT, frame / 20 % 2), Hold(CTL_RIGHT, frame / 20 % 2 == 0);
+          Hold(CTL_LEFT, frame / 20 % 2);
+          Hold(CTL_RIGHT, frame / 20 % 2 == 0);
           if (frame % 100 == 50) Hold(CTL_WEAPON_SLOT + 1 + frame / 100 % 2, 1);
-          if (frame % 100 == 52) Hold(CTL_WEAPON_SLOT + 1, 0), Hold(CTL_WEAPON_SLOT + 2, 0);
+          if (frame % 100 == 52) {
+            Hold(CTL_WEAPON_SLOT + 1, 0);
+            Hold(CTL_WEAPON_SLOT + 2, 0);
+          }
         });
       Play(1);
       hits += server.Do([a = ann.id, b = ben.id] {
         u32 hurt = 0;
         for (const u32 id : {a, b})
-          if (IsAlive(id))
-            hurt += Character(id)->health.Now() < Character(id)->health.Full(), Character(id)->health.Heal();
+          if (IsAlive(id)) {
+            hurt += Character(id)->health.Now() < Character(id)->health.Full();
+            Character(id)->health.Heal();
+          }
         return hurt;
       });
     }
@@ -93,8 +107,12 @@ TEST_F(NetworkGame, HonestShotsHitWhoeverTheyHaveMet) {
 TEST_F(NetworkGame, HonestGunnersHitWhomTheySee) {
   static constexpr u32 GUN_SEAT = 1;
   Serve("dm", "srv.respinvulner = 0", "lakeside");
-  JoinFromAfar(ann, 3, 1, 5), Enter(ann, 0), Join(ben), Enter(ben, 0);
-  server.Do([a = ann.id] { SC_MP_RespawnPlayer_Vehicle(a, Vehicle("carrier").script_nod, GUN_SEAT); }), Play(RATE);
+  JoinFromAfar(ann, 3, 1, 5);
+  Enter(ann, 0);
+  Join(ben);
+  Enter(ben, 0);
+  server.Do([a = ann.id] { SC_MP_RespawnPlayer_Vehicle(a, Vehicle("carrier").script_nod, GUN_SEAT); });
+  Play(RATE);
   u32 hits = 0;
   for (u32 frame = 0; frame < 10 * RATE; frame++) {
     if (frame % RATE == 0)
@@ -124,7 +142,8 @@ TEST_F(NetworkGame, HonestGunnersHitWhomTheySee) {
 TEST_F(NetworkGame, AllRoundsThatSheWasGivenAreHers) {
   constexpr u32 RIFLE_ROUNDS = 2, GRENADES = 4;
   Serve("flag", "srv.respinvulner = 0");
-  JoinFromAfar(ann, 3, 1, 5), Enter(ann, 0);
+  JoinFromAfar(ann, 3, 1, 5);
+  Enter(ann, 0);
   for (u32 frame = 0; frame < 60 * RATE; frame++) {
     if (frame == 10 * RATE || frame == 25 * RATE)
       server.Do([a = ann.id] { SC_P_AmmoRefill(nullptr, GNT_players->FindPlayer(a)); });
@@ -146,12 +165,18 @@ TEST_F(NetworkGame, AllRoundsThatSheWasGivenAreHers) {
 TEST_F(NetworkGame, ARadiomanRepairsTheJeep) {
   constexpr u32 SUPPLIES = 23;
   Serve("dm");
-  JoinFromAfar(ann, 3, 1, 5), Enter(ann, 0, RADIOMAN);
+  JoinFromAfar(ann, 3, 1, 5);
+  Enter(ann, 0, RADIOMAN);
   Put(ann, {-25.5f, -12, 0}, 0);
-  for (const char* step : {"key 5", "face -28,-12,0.6"}) ann.Do([step] { program.session->AddStep(step); }), Play(RATE);
+  for (const char* step : {"key 5", "face -28,-12,0.6"}) {
+    ann.Do([step] { program.session->AddStep(step); });
+    Play(RATE);
+  }
   for (u32 left = ann.Do([] { return Own()->character->GetAmmo(SUPPLIES); }); left--;) {
-    server.Do([] { GM_vehicles.Get(0)->SetHealth(0.2f); }), Play(RATE);
-    ann.Do([] { program.session->AddStep("button 1"); }), Play(RATE);
+    server.Do([] { GM_vehicles.Get(0)->SetHealth(0.2f); });
+    Play(RATE);
+    ann.Do([] { program.session->AddStep("button 1"); });
+    Play(RATE);
     EXPECT_FLOAT_EQ(server.Do([] { return GM_vehicles.Get(0)->health; }), 0.45f) << left << " left";
   }
   EXPECT_EQ(server.Do([] { return GNT_main.server->dropped_messages; }), 0u);
@@ -159,7 +184,10 @@ TEST_F(NetworkGame, ARadiomanRepairsTheJeep) {
 
 TEST_F(NetworkGame, WhatADriverSteersWhileHisDeathIsOnItsWayIsNoOffence) {
   Serve("dm");
-  JoinFromAfar(ann, 3), Enter(ann, 0), Seat(ann), Play(RATE);
+  JoinFromAfar(ann, 3);
+  Enter(ann, 0);
+  Seat(ann);
+  Play(RATE);
   for (u32 frame = 0; frame < RATE; frame++) {
     if (frame == 10) server.Do([a = ann.id] { Character(a)->Kill(nullptr, 0, 1000); });
     ann.Do([frame] { Hold(CTL_FORWARD, frame % 2); });
@@ -176,9 +204,13 @@ TEST_F(NetworkGame, WhoRidesALiftIsNeverRefused) {
   constexpr float LOW = 0.14f, HIGH = 5;
   const char* const wanted = getenv("BAD_LINE_ROUNDS");
   Serve("dm", "srv.respinvulner = 0", "lakeside");
-  for (s_Player* player : {&ann, &ben}) JoinFromAfar(*player, 3, 1, 5), Enter(*player, 0);
+  for (s_Player* player : {&ann, &ben}) {
+    JoinFromAfar(*player, 3, 1, 5);
+    Enter(*player, 0);
+  }
   const auto play = [&](u32 frames, const char* anns, const char* bens) {
-    ann.Do([anns] { program.session->AddStep(anns); }), ben.Do([bens] { program.session->AddStep(bens); });
+    ann.Do([anns] { program.session->AddStep(anns); });
+    ben.Do([bens] { program.session->AddStep(bens); });
     for (u32 frame = 0; frame < frames; frame++) {
       Play(1);
       for (s_Player* player : {&ann, &ben})
@@ -193,15 +225,19 @@ TEST_F(NetworkGame, WhoRidesALiftIsNeverRefused) {
     EXPECT_NEAR(ben.Do([] { return Own()->character->pos.z; }), bens, 0.1f);
   };
   for (i32 rounds = wanted ? atoi(wanted) : 1; rounds--;) {
-    Put(ann, {13.9f, 12.1f, LOW}, 0), Put(ben, {14.3f, 12.9f, LOW}, 0);
+    Put(ann, {13.9f, 12.1f, LOW}, 0);
+    Put(ben, {14.3f, 12.9f, LOW}, 0);
     play(2 * RATE, "face 13.06,12.5,1.2", "pause 1");
-    play(7 * RATE, "hold use 0.2", "hold jump 1"), expect(HIGH, HIGH);
+    play(7 * RATE, "hold use 0.2", "hold jump 1");
+    expect(HIGH, HIGH);
     play(2 * RATE, "face 12.9,11.52,6.1", "face 14,20,6");
-    play(8 * RATE, "hold use 0.2", "hold jump 3"), expect(LOW, LOW);
+    play(8 * RATE, "hold use 0.2", "hold jump 3");
+    expect(LOW, LOW);
 
     Put(ben, {14, 13.8f, 0}, PI);
     play(2 * RATE, "face 13.06,12.5,1.2", "face 14,12.5,1.7");
-    play(7 * RATE, "hold use 0.2", "hold forward 0.6"), expect(HIGH, HIGH);
+    play(7 * RATE, "hold use 0.2", "hold forward 0.6");
+    expect(HIGH, HIGH);
 
     Put(ben, {14.2f, 12.5f, 0}, 0);
     for (float height = HIGH; height > LOW; height -= 0.04f) {
@@ -213,7 +249,8 @@ TEST_F(NetworkGame, WhoRidesALiftIsNeverRefused) {
       });
       play(1, "pause 0", "pause 0");
     }
-    Type(server, "mrot.restartmap"), Play(RATE);
+    Type(server, "mrot.restartmap");
+    Play(RATE);
     for (s_Player* player : {&ann, &ben}) Await(*player, "its next life", [id = player->id] { return IsAlive(id); });
     EXPECT_NEAR(ann.Do(LiftHeight), LOW, 0.01f);
   }
@@ -223,10 +260,14 @@ TEST_F(NetworkGame, WhoRidesALiftIsNeverRefused) {
 TEST_F(NetworkGame, HonestPlayersChangeMapsAndClasses) {
   const char* const wanted = getenv("BAD_LINE_ROUNDS");
   Serve("dm", "srv.respinvulner = 0", "lakeside");
-  for (s_Player* player : {&ann, &ben}) JoinFromAfar(*player, 3, 1, 5), Enter(*player, 0);
+  for (s_Player* player : {&ann, &ben}) {
+    JoinFromAfar(*player, 3, 1, 5);
+    Enter(*player, 0);
+  }
   for (i32 rounds = wanted ? atoi(wanted) : 1; rounds--;) {
     for (const e_Class role : {MEDIC, RADIOMAN, RIFLEMAN}) {
-      Put(ann, {-14, -16, 0}, 0), Put(ben, {-13, -12, 0}, PI);
+      Put(ann, {-14, -16, 0}, 0);
+      Put(ben, {-13, -12, 0}, PI);
       for (s_Player* player : {&ann, &ben}) player->Do([] { program.session->AddStep("hold grenade"); });
       Play(7 * RATE);
       for (s_Player* player : {&ann, &ben}) {
@@ -235,8 +276,12 @@ TEST_F(NetworkGame, HonestPlayersChangeMapsAndClasses) {
       }
       EXPECT_EQ(server.Do([] { return std::exchange(GNT_main.server->dropped_messages, 0); }), 0u) << role;
     }
-    Type(server, rounds % 2 ? "mrot.changemap lakeside dm" : "mrot.changemap ford dm"), Play(3 * RATE);
-    for (s_Player* player : {&ann, &ben}) AwaitOwnPlayer(*player), Enter(*player, 0);
+    Type(server, rounds % 2 ? "mrot.changemap lakeside dm" : "mrot.changemap ford dm");
+    Play(3 * RATE);
+    for (s_Player* player : {&ann, &ben}) {
+      AwaitOwnPlayer(*player);
+      Enter(*player, 0);
+    }
     EXPECT_EQ(server.Do([] { return std::exchange(GNT_main.server->dropped_messages, 0); }), 0u) << "the next map";
   }
 }
@@ -245,14 +290,17 @@ TEST_F(NetworkGame, HonestPlayersChangeMapsAndClasses) {
 TEST_F(NetworkGame, WhoseLineIsDeadForSecondsIsSetBackAtMost) {
   const char* const wanted = getenv("BAD_LINE_ROUNDS");
   Serve("dm");
-  JoinFromAfar(ann, 3, 1, 5), Enter(ann, 0), Put(ann, {-35, 8, 0}, 0);
+  JoinFromAfar(ann, 3, 1, 5);
+  Enter(ann, 0);
+  Put(ann, {-35, 8, 0}, 0);
   for (i32 rounds = 4 * (wanted ? atoi(wanted) : 1); rounds--;) {
     ann.Do([rounds] {
       bad_line->loss_percent = 100;
       program.session->AddStep(rounds % 2 ? "run -27,18" : "run -35,8");
     });
     Play((2 + rounds % 3) * RATE);
-    ann.Do([] { bad_line->loss_percent = 5; }), Play(4 * RATE);
+    ann.Do([] { bad_line->loss_percent = 5; });
+    Play(4 * RATE);
   }
   Play(4 * RATE);  // until she has arrived
   EXPECT_EQ(server.Do([] { return GNT_main.server->dropped_messages; }), 0u);
@@ -263,10 +311,18 @@ TEST_F(NetworkGame, WhoseLineIsDeadForSecondsIsSetBackAtMost) {
 // A body that went down while the line was dead, and moves no more.
 TEST_F(NetworkGame, WhatGotLostOnTheWayIsToldAgain) {
   Serve("dm");
-  Join(ben), Enter(ben, 0);
-  JoinFromAfar(ann, 1), Enter(ann, 0), Play(2 * RATE);
-  ann.Do([] { bad_line->loss_percent = 100, program.session->AddStep("key X"); }), Play(2 * RATE);
-  ann.Do([] { bad_line->loss_percent = 0; }), Play(3 * RATE);
+  Join(ben);
+  Enter(ben, 0);
+  JoinFromAfar(ann, 1);
+  Enter(ann, 0);
+  Play(2 * RATE);
+  ann.Do([] {
+    bad_line->loss_percent = 100;
+    program.session->AddStep("key X");
+  });
+  Play(2 * RATE);
+  ann.Do([] { bad_line->loss_percent = 0; });
+  Play(3 * RATE);
   for (s_Player* machine : {&ann, &server, &ben})
     EXPECT_EQ(machine->Do([a = ann.id] { return Character(a)->stance.now; }), u32{PL_PRONE});
 }

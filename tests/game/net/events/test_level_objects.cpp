@@ -51,7 +51,9 @@ TEST_F(NetworkGame, AStageFliesAndItsObjectComesBackForEverybody) {
 
 TEST_F(NetworkGame, AnObjectsScriptTalksToItselfOnTheOtherMachines) {
   Serve("dm", "", "lakeside");
-  Join(ann), Enter(ann, 0), Put(ann, {-39, 42, 0}, 0);
+  Join(ann);
+  Enter(ann, 0);
+  Put(ann, {-39, 42, 0}, 0);
   for (const float height : {0.3f, 4.0f}) {
     ann.Do([] { GM_level.UseSceneObject(OfHoist("lever"), Own()); });
     for (s_Player* machine : {&server, &ann}) {
@@ -70,9 +72,13 @@ TEST_F(NetworkGame, WhatAScriptMovesInEveryFrameMovesOnClientsMeanwhile) {
   constexpr float STEP = 0.1f;
   const auto height = [] { return OfHoist("block")->pos->GetWorldMatrixPtr()->Row(3).z; };
   Serve("dm", "", "lakeside");
-  Join(ann), Play(10);
+  Join(ann);
+  Play(10);
   for (s_Player* machine : {&server, &ann})
-    machine->Do([] { OfHoist("block")->phs->mass = 0, COM_Tesmor_MakeItStatic(OfHoist("block")); });
+    machine->Do([] {
+      OfHoist("block")->phs->mass = 0;
+      COM_Tesmor_MakeItStatic(OfHoist("block"));
+    });
   const float hung = server.Do(height);
   for (u32 frame = 0; frame < 10; frame++) {
     server.Do([] {
@@ -89,17 +95,25 @@ TEST_F(NetworkGame, WhatAScriptMovesInEveryFrameMovesOnClientsMeanwhile) {
 TEST_F(NetworkGame, CallsOfTheCommandMenuReachTheOwnSideOrAll) {
   constexpr u32 KEY_2 = 3, KEY_3 = 4;
   const auto choose = [this](u32 key) {
-    ann.Do([key] { INP_HostKey(key, 1); }), Play(2);
-    ann.Do([key] { INP_HostKey(key, 0); }), Play(5);
+    ann.Do([key] { INP_HostKey(key, 1); });
+    Play(2);
+    ann.Do([key] { INP_HostKey(key, 0); });
+    Play(5);
   };
   Serve("flag");
-  Join(ann), Enter(ann, 0), Join(ben), Enter(ben, 1);
+  Join(ann);
+  Enter(ann, 0);
+  Join(ben);
+  Enter(ben, 1);
   Put(ben, {-33, 0, 0}, 0);
-  Press(ann, CTL_COMMAND_MENU), choose(KEY_3);
+  Press(ann, CTL_COMMAND_MENU);
+  choose(KEY_3);
   EXPECT_TRUE(ann.Do([] { return program.session->Driver()->HasText("Follow me"); }));
   EXPECT_FALSE(ben.Do([] { return program.session->Driver()->HasText("Follow me"); }));
   Play(60);
-  Press(ann, CTL_COMMAND_MENU), Press(ann, CTL_QUICK_KEY), choose(KEY_2);  // "More", "No"
+  Press(ann, CTL_COMMAND_MENU);
+  Press(ann, CTL_QUICK_KEY);
+  choose(KEY_2);  // "More", "No"
   EXPECT_TRUE(ben.Do([] { return program.session->Driver()->HasText("No"); }));
 }
 
@@ -107,21 +121,31 @@ TEST_F(NetworkGame, WhoJoinsLateSeesThePaneThatABlastBroke) {
   Serve("dm");
   server.Do([] {
     s_GM_explosion blast;
-    blast.center = {30, -13, 1.5f}, blast.radius = 4, blast.impulse = 100, blast.budget = 10;
+    blast.center = {30, -13, 1.5f};
+    blast.radius = 4;
+    blast.impulse = 100;
+    blast.budget = 10;
     GM_weapons.AddEffect(blast);
   });
-  Play(3), Join(ben), Play(3);
+  Play(3);
+  Join(ben);
+  Play(3);
   EXPECT_EQ(ben.Do([] { return CountHeldFragments(); }), 0);
 }
 
 TEST_F(NetworkGame, WhoJoinsLateSeesThePaneThatAShotBroke) {
   Serve("dm");
-  Join(ann), Enter(ann, 0);
-  Put(ann, {30, -14, 0}, 0), Play(30);
-  ann.Do([] { Trigger(1); }), Play(1);
-  ann.Do([] { Trigger(0); }), Play(5);
+  Join(ann);
+  Enter(ann, 0);
+  Put(ann, {30, -14, 0}, 0);
+  Play(30);
+  ann.Do([] { Trigger(1); });
+  Play(1);
+  ann.Do([] { Trigger(0); });
+  Play(5);
   ASSERT_GT(ann.Do([] { return CountHeldFragments(); }), 0);
-  Join(ben), Play(3);
+  Join(ben);
+  Play(3);
   EXPECT_EQ(ben.Do([] { return CountHeldFragments(); }), ann.Do([] { return CountHeldFragments(); }));
 }
 
@@ -130,14 +154,22 @@ TEST_F(NetworkGame, BrokenGlassIsTheSameForEverybody) {
   const auto count = [] { return CountHeldFragments(); };
   const auto break_alone = [] { GM_level.pane_tree->BreakAlongSweep({{30, -12, 1.45f}, 0.5f}, 1, 1, {0, 1, 0}, 1); };
   Serve("dm");
-  Join(ann), Enter(ann, 0), Join(ben), Enter(ben, 0);
-  Put(ann, {30, -14, 0}, 0), Put(ben, {-36, 0, 0}, -PI / 2), Play(30);
-  ann.Do(break_alone), Play(3);
+  Join(ann);
+  Enter(ann, 0);
+  Join(ben);
+  Enter(ben, 0);
+  Put(ann, {30, -14, 0}, 0);
+  Put(ben, {-36, 0, 0}, -PI / 2);
+  Play(30);
+  ann.Do(break_alone);
+  Play(3);
   EXPECT_GE(ann.Do(count), 0);
   Play(3 * RATE);
   EXPECT_EQ(ann.Do(count), -1);
-  ann.Do([] { Trigger(1); }), Play(1);
-  ann.Do([] { Trigger(0); }), Play(5);
+  ann.Do([] { Trigger(1); });
+  Play(1);
+  ann.Do([] { Trigger(0); });
+  Play(5);
   const int held = server.Do(count);
   ASSERT_GT(held, 0);
   EXPECT_EQ(ann.Do(count), held);
@@ -145,7 +177,8 @@ TEST_F(NetworkGame, BrokenGlassIsTheSameForEverybody) {
   ben.Do([] {
     s_GAM_DSTR_Event blow;
     const auto& all = GM_level.destructibles->FindBroken(Pane())->fragments;
-    blow.kind = DSTR_HIT, blow.fragment = (*std::ranges::find_if(all, [](auto* f) { return f && !f->loose; }))->nod;
+    blow.kind = DSTR_HIT;
+    blow.fragment = (*std::ranges::find_if(all, [](auto* f) { return f && !f->loose; }))->nod;
     GM_level.destructibles->AddEvent(blow);
   });
   Play(3);

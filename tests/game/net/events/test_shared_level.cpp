@@ -49,14 +49,17 @@ TEST_F(NetworkGame, ObjectsComeToRestWhereTheServerHasThem) {
 
 TEST_F(NetworkGame, AClientsShotMovesAThingForEverybody) {
   Serve("dm");
-  Join(ann), Enter(ann, 0), Join(ben);
+  Join(ann);
+  Enter(ann, 0);
+  Join(ben);
   const u32 rifle = server.Do([] { return GM_items.Create({.type = 1, .pos = {-25, 3, 0.3f}}, 1)->net_object->id; });
   Play(10);
   Await(server, "rest", [=] { return !(GNT_tesmor.FindById(rifle)->flags & TESMOR_ACTIVE); });
   Play(20);
   const c_Vector3 before = ben.Do([=] { return PlaceOf(rifle); });
   const c_Vector3 way(0.96f, 0, -0.28f);
-  Put(ann, {before.x - way.x * 5.8f, before.y, 0}, PI / 2), Play(5);
+  Put(ann, {before.x - way.x * 5.8f, before.y, 0}, PI / 2);
+  Play(5);
   ann.Do([=] { GM_weapons.SendShot({2, Own()->character, before - way * 5.8f, way}); });  // from her eyes
   for (s_Player* machine : {&server, &ann, &ben})
     Await(
@@ -66,7 +69,9 @@ TEST_F(NetworkGame, AClientsShotMovesAThingForEverybody) {
 TEST_F(NetworkGame, AJeepDrivesForEverybody) {
   const auto jeep = [] { return PlaceOf(GM_vehicles.Get(0)->net_object); };
   Serve("dm");
-  Join(ann), Enter(ann, 0), Seat(ann);
+  Join(ann);
+  Enter(ann, 0);
+  Seat(ann);
   Join(ben);
   EXPECT_TRUE(ben.Do([a = ann.id] { return GM_vehicles.Get(0)->GetDriver() == Character(a); }));
   const c_Vector3 before = server.Do(jeep);
@@ -89,10 +94,14 @@ TEST_F(NetworkGame, AJeepThatWasHitWhileItDroveBlowsUpForEverybody) {
     GM_level.ObjScr_Message(GM_vehicles.Get(0)->script_nod, DAMAGE, damage, 0, nullptr);
   };
   Serve("dm");
-  Join(ann), Enter(ann, 0), Seat(ann), Join(ben);
+  Join(ann);
+  Enter(ann, 0);
+  Seat(ann);
+  Join(ben);
   ann.Do([] { Walk(1); });
   Play(2 * RATE);
-  server.Do([=] { hit(40); }), Play(3);
+  server.Do([=] { hit(40); });
+  Play(3);
   server.Do([=] { hit(80); });
   Await(
       ben, "the wreck", [] { return GM_vehicles.Get(0)->destroyed != 0; }, 25);
@@ -101,9 +110,13 @@ TEST_F(NetworkGame, AJeepThatWasHitWhileItDroveBlowsUpForEverybody) {
 
 TEST_F(NetworkGame, WhoJoinsLateSeesADeadDriverInHisSeat) {
   Serve("dm");
-  Join(ann), Enter(ann, 0), Seat(ann);
+  Join(ann);
+  Enter(ann, 0);
+  Seat(ann);
   server.Do([a = ann.id] { Character(a)->Kill(nullptr, 0, 1000); });
-  Play(RATE), Join(ben), Play(5);
+  Play(RATE);
+  Join(ben);
+  Play(5);
   for (s_Player* machine : {&server, &ann, &ben})
     EXPECT_TRUE(machine->Do([a = ann.id] {
       const s_GM_pl_link& link = Character(a)->link;
@@ -115,11 +128,15 @@ TEST_F(NetworkGame, WhoJoinsLateSeesADeadDriverInHisSeat) {
 TEST_F(NetworkGame, AWeaponDroppedInTheLastLifeStaysInThisOne) {
   constexpr u32 rifle = 22;
   Serve("dm");
-  JoinFromAfar(ann, 3), Enter(ann, 0);
+  JoinFromAfar(ann, 3);
+  Enter(ann, 0);
   for (const u32 frames : {0, 5}) {
-    Put(ann, {-20, 0, 0}, 0), Play(2 * RATE);
+    Put(ann, {-20, 0, 0}, 0);
+    Play(2 * RATE);
     ASSERT_TRUE(ann.Do([] { return Own()->character->DropWeapon(rifle); }));
-    Play(frames), Put(ann, {-20, 4, 0}, 0), Play(3 * RATE);
+    Play(frames);
+    Put(ann, {-20, 4, 0}, 0);
+    Play(3 * RATE);
     for (s_Player* machine : {&server, &ann})
       EXPECT_TRUE(machine->Do([a = ann.id] { return !GM_items.Count() && Character(a)->HasWeapon(rifle); })) << frames;
   }
@@ -128,7 +145,9 @@ TEST_F(NetworkGame, AWeaponDroppedInTheLastLifeStaysInThisOne) {
 TEST_F(NetworkGame, DoorsAndDroppedWeaponsAreShared) {
   constexpr u32 rifle = 22;
   Serve("dm");
-  Join(ann), Enter(ann, 0), Put(ann, {-34.2f, 14, 0}, PI / 2);
+  Join(ann);
+  Enter(ann, 0);
+  Put(ann, {-34.2f, 14, 0}, PI / 2);
   Play(20);
   Press(ann, CTL_USE);
   Await(ann, "the open door", [] { return GNT_doors.doors.at(0).open > 0.3f; });
@@ -154,7 +173,9 @@ TEST_F(NetworkGame, ASpectatorRecordsAndPlaysBack) {
   static constexpr u32 planes = 8010;
   const auto weapon = [] { return PlaceOf(GM_items.Get(0)->net_object->id); };
   Serve("dm");
-  Join(ann), Enter(ann, 0), Put(ann, {-30, 0, 0}, PI / 2);
+  Join(ann);
+  Enter(ann, 0);
+  Put(ann, {-30, 0, 0}, PI / 2);
   Join(ben);
   const u32 a = ann.id;
   Await(ann, "a free hand", [] { return Own()->character->DropWeapon(rifle); });

@@ -19,7 +19,9 @@ struct s_Look {
 s_Look LookAt(u32 id) {
   c_GM_player& p = *Character(id);
   s_Look look{p.pos, {}, {}, {}, p.collision.shape->bound.center, p.anims.GetCurrentAnimId()};
-  p.GetWorldHeadPos(&look.head), p.GetWorldBonePos(SKE_R_HAND, &look.hand), p.GetWorldViewPos(&look.eye);
+  p.GetWorldHeadPos(&look.head);
+  p.GetWorldBonePos(SKE_R_HAND, &look.hand);
+  p.GetWorldViewPos(&look.eye);
   for (c_Vector3* place : {&look.head, &look.hand, &look.eye, &look.obstacle}) *place -= p.pos;
   return look;
 }
@@ -27,8 +29,10 @@ s_Look LookAt(u32 id) {
 
 TEST_F(NetworkGame, OthersShowThePoseThatHisOwnMachineShows) {
   Serve("dm");
-  Join(ann), Enter(ann, 0);
-  Join(ben), Enter(ben, 0);
+  Join(ann);
+  Enter(ann, 0);
+  Join(ben);
+  Enter(ben, 0);
   const struct {
     const char* what;
     std::vector<const char*> steps;
@@ -73,7 +77,8 @@ TEST_F(NetworkGame, OthersShowThePoseThatHisOwnMachineShows) {
     player->character->view.yaw = TWO_PI - 0.1f;
     s_MSG_Status news;
     news.state.Capture(player->character);
-    news.state.time = player->remote->later.time + 0.1f, news.state.yaw = 0.1f;
+    news.state.time = player->remote->later.time + 0.1f;
+    news.state.yaw = 0.1f;
     player->ReceiveExtStatus(news);
     return player->remote->later.yaw - player->remote->earlier.yaw;
   });
@@ -82,8 +87,10 @@ TEST_F(NetworkGame, OthersShowThePoseThatHisOwnMachineShows) {
 
 TEST_F(NetworkGame, EveryMachineKnowsWhereHeIs) {
   Serve("flag");
-  Join(ann), Enter(ann, 0);
-  Join(ben), Enter(ben, 0);
+  Join(ann);
+  Enter(ann, 0);
+  Join(ben);
+  Enter(ben, 0);
   const auto place = [a = ann.id] { return Character(a)->GetPos(); };
   const auto expect_same = [&](const char* what) {
     const c_Vector3 own = ann.Do(place);
@@ -93,7 +100,9 @@ TEST_F(NetworkGame, EveryMachineKnowsWhereHeIs) {
   const auto strike = [&](float force) {
     server.Do([=, a = ann.id] {
       s_GM_pl_hit hit;
-      hit.damage = 110, hit.force = force, hit.dir = {0, 1, 0};
+      hit.damage = 110;
+      hit.force = force;
+      hit.dir = {0, 1, 0};
       Character(a)->pl_flags |= PL_NO_BLEEDING;
       Character(a)->ApplyDamage(&hit, PL_DAMAGE_FORCED);
     });
@@ -102,28 +111,39 @@ TEST_F(NetworkGame, EveryMachineKnowsWhereHeIs) {
   Put(ann, {-22, 17, 0}, 0);
   ann.Do([] { program.session->AddStep("key W 5"); });
   Await(ann, "her at the top", [] { return Own()->character->GetPos().z > 4.65f; });
-  strike(0), expect_same("in coma as she steps off a ladder");
+  strike(0);
+  expect_same("in coma as she steps off a ladder");
 
-  Put(ann, {-21, 0, 0}, PI / 2), Play(15);
+  Put(ann, {-21, 0, 0}, PI / 2);
+  Play(15);
   for (s_Player* machine : {&ann, &ben, &server}) machine->Do([a = ann.id] { Character(a)->pos.z += 0.9f; });
-  strike(0), expect_same("in coma in a jump");
+  strike(0);
+  expect_same("in coma in a jump");
   EXPECT_LT(ben.Do(place).z, 0.4f);
-  Put(ann, {-21, 0, 0}, PI / 2), Play(15);
-  strike(2000), expect_same("in coma by a blast");
+  Put(ann, {-21, 0, 0}, PI / 2);
+  Play(15);
+  strike(2000);
+  expect_same("in coma by a blast");
 
-  Put(ann, {-21, 0, 0}, PI / 2), Play(15);
-  ann.Do([] { program.session->AddStep("key X"); }), Play(40);
+  Put(ann, {-21, 0, 0}, PI / 2);
+  Play(15);
+  ann.Do([] { program.session->AddStep("key X"); });
+  Play(40);
   ASSERT_TRUE(ann.Do([] { return Own()->character->lying.body != nullptr; }));
   server.Do([a = ann.id] {
     s_GNT_SrvClient* client = nullptr;
     GNT_main.server->FindSrvPlayer(a, &client);
     GNT_main.server->Send(s_GNT_To::Client(client->id), SRV_PLIMPROVEPOS, s_MSG_Position{a, {-21, 1.5f, 0}});
   });
-  Play(20), expect_same("lying, set back");
+  Play(20);
+  expect_same("lying, set back");
   EXPECT_LT(ann.Do(place).DistXY({-21, 1.5f, 0}), 0.3f);
 
   Seat(ann);
-  ann.Do([] { Walk(1); }), Play(60), ann.Do([] { Walk(0); }), Play(80);
+  ann.Do([] { Walk(1); });
+  Play(60);
+  ann.Do([] { Walk(0); });
+  Play(80);
   expect_same("in the jeep");
   const c_Vector3 jeep = server.Do([] { return GM_PartPos(GM_vehicles.Get(0)->root); });
   EXPECT_LT(server.Do(place).Dist(jeep), 2);
@@ -131,10 +151,13 @@ TEST_F(NetworkGame, EveryMachineKnowsWhereHeIs) {
 
 TEST_F(NetworkGame, AMedicSeesWhoCallsHimAndAWatcherGetsHisOwnEyesBack) {
   Serve("flag");
-  Join(ann), Enter(ann, 0);
+  Join(ann);
+  Enter(ann, 0);
   Join(ben);
-  ben.Do([] { GM_hud_spectator.mode = WATCH_FROM_BEHIND; }), Play(2);
-  ben.Do([] { GM_hud_spectator.mode = WATCH_THROUGH_EYES; }), Play(2);
+  ben.Do([] { GM_hud_spectator.mode = WATCH_FROM_BEHIND; });
+  Play(2);
+  ben.Do([] { GM_hud_spectator.mode = WATCH_THROUGH_EYES; });
+  Play(2);
   ASSERT_EQ(ben.Do([] { return GNT_players->local_character->GetNetID(); }), ann.id);
   Enter(ben, 0, MEDIC);
   Play(2);
@@ -156,7 +179,8 @@ TEST_F(NetworkGame, AMedicSeesWhoCallsHimAndAWatcherGetsHisOwnEyesBack) {
 TEST_F(NetworkGame, WhoIsPutElsewhereLeavesSeatGunAndLadderOnEveryMachine) {
   Serve("dm");
   server.Do([] { GM_mwps.Create("tripod.bes", {-34, 6, 0.1f}, 0, 1, 0, 0, 0); });
-  Join(ann), Enter(ann, 0);
+  Join(ann);
+  Enter(ann, 0);
   Join(ben);
   const struct {
     const char* what;
@@ -173,7 +197,8 @@ TEST_F(NetworkGame, WhoIsPutElsewhereLeavesSeatGunAndLadderOnEveryMachine) {
   const c_Vector3 beside[] = {{-28, -10, 0}, {-34, 4, 0}, {-22, 18, 0}}, meadow{-30, 8, 0};
   for (u32 i = 0; i < std::size(cases); i++) {
     SCOPED_TRACE(cases[i].what);
-    Put(ann, beside[i], 0), Play(5);
+    Put(ann, beside[i], 0);
+    Play(5);
     ann.Do(cases[i].begin);
     for (s_Player* machine : {&server, &ann, &ben})
       Await(
@@ -194,7 +219,9 @@ TEST_F(NetworkGame, WhoIsPutElsewhereLeavesSeatGunAndLadderOnEveryMachine) {
 // Her own script takes her out, and on the server there is no room beside the jeep.
 TEST_F(NetworkGame, WhoLeavesASeatByHerOwnScriptLeavesItOnEveryMachine) {
   Serve("dm");
-  Join(ann), Enter(ann, 0), Seat(ann);
+  Join(ann);
+  Enter(ann, 0);
+  Seat(ann);
   Join(ben);
   const auto sits = [a = ann.id] { return Character(a)->link.type == PL_LINK_VEHICLE; };
   for (s_Player* machine : {&server, &ann, &ben}) Await(*machine, "her seat", sits, 100);
@@ -205,7 +232,8 @@ TEST_F(NetworkGame, WhoLeavesASeatByHerOwnScriptLeavesItOnEveryMachine) {
       GM_SetPartPlace(seat.exit, underground);
     }
   });
-  ann.Do([] { Own()->character->link.LeaveVehicle(nullptr, 0); }), Play(20);
+  ann.Do([] { Own()->character->link.LeaveVehicle(nullptr, 0); });
+  Play(20);
   EXPECT_TRUE(ben.Do(sits)) << "she may not leave by herself";
   ann.Do([] { SC_P_Vehicle_Unlink(Own()); });
   for (s_Player* machine : {&server, &ann, &ben})

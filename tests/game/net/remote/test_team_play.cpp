@@ -15,19 +15,27 @@ class TeamPlay : public NetworkGame {
   // Ann is a rifleman, and her comrade stands right in front of her.
   void Meet(e_Class comrade) {
     Serve("flag");
-    Join(ann), Enter(ann, 0);
-    Join(ben), Enter(ben, 0, comrade);
-    Put(ann, {-20, 0, 0}, PI / 2), Put(ben, {-18.8f, 0, 0}, -PI / 2), Play(5);
+    Join(ann);
+    Enter(ann, 0);
+    Join(ben);
+    Enter(ben, 0, comrade);
+    Put(ann, {-20, 0, 0}, PI / 2);
+    Put(ben, {-18.8f, 0, 0}, -PI / 2);
+    Play(5);
   }
 
   void Steps(s_Player& player, std::initializer_list<const char*> steps) {
-    for (const char* step : steps) player.Do([step] { program.session->AddStep(step); }), Play(4);
+    for (const char* step : steps) {
+      player.Do([step] { program.session->AddStep(step); });
+      Play(4);
+    }
   }
 
   void Hurt(s_Player& victim, float damage, const s_Player* attacker = nullptr) {
     server.Do([damage, id = victim.id, by = attacker ? attacker->id : 0] {
       s_GM_pl_hit hit;
-      hit.damage = damage, hit.attacker = Character(by);
+      hit.damage = damage;
+      hit.attacker = Character(by);
       Character(id)->ApplyDamage(&hit, PL_DAMAGE_WEAPON);
     });
     Play(4);
@@ -52,9 +60,11 @@ TEST_F(TeamPlay, ComradesTalkSupplyEachOtherAndSettleAQuarrel) {
   AwaitText(ben, "Yes");
 
   ann.Do([] { Own()->character->TakeAmmo(RIFLE_ROUNDS, 40, 1); });
-  Steps(ben, {"key 5"}), Steps(ann, {"key J"});
+  Steps(ben, {"key 5"});
+  Steps(ann, {"key J"});
   AwaitText(ben, "Ammunition!");
-  Play(20), Steps(ben, {"button 1"});
+  Play(20);
+  Steps(ben, {"button 1"});
   EXPECT_EQ(ann.Do([] { return Own()->character->GetAmmo(RIFLE_ROUNDS); }), 80u);
 
   Hurt(ann, TO_DEATH, &ben);
@@ -72,15 +82,18 @@ TEST_F(TeamPlay, WhoLiesInComaIsBroughtBackOrGivesUp) {
   Meet(MEDIC);
   const u32 a = ann.id, b = ben.id;
   Steps(ben, {"key 5"});
-  Hurt(ann, TO_COMA), Hurt(ann, 1);
+  Hurt(ann, TO_COMA);
+  Hurt(ann, 1);
   EXPECT_EQ(ben.Do([] { return GM_hud.lists[HUD_LIST_KILLS].lines.size(); }), 1u) << "she fell once";
-  ben.Do([] { Own()->character->view.pitch = 0.9f; }), Play(35);
+  ben.Do([] { Own()->character->view.pitch = 0.9f; });
+  Play(35);
   Steps(ben, {"button 1"});
   Await(ann, "her waking", [a] { return IsAlive(a) && Own()->character->fallen.stand_up_time <= 0; });
   EXPECT_EQ(ann.Do([b] { return Character(b)->GetAmmo(DRESSINGS); }), 5u);
   EXPECT_EQ(ben.Do([] { return Own()->score.score; }), 1);
 
-  Steps(ann, {"key S 1.5"}), Play(50);
+  Steps(ann, {"key S 1.5"});
+  Play(50);
   for (s_Player* machine : {&ben, &server})
     EXPECT_LT(machine->Do([a] {
       c_Vector3 hips;
@@ -99,10 +112,13 @@ TEST_F(TeamPlay, WhoLiesInComaIsBroughtBackOrGivesUp) {
 TEST_F(TeamPlay, RoundsAreWonUntilTheResultsShowAndTheNextMapComes) {
   Serve("rounds");
   Type(server, "mode.roundlimit 2");
-  Join(ann), Play(1);
+  Join(ann);
+  Play(1);
   EXPECT_LT(ann.Do([] { return GAM_last_camera.pos; }).Dist({-20, -20, 6}), 0.1f) << "the level's camera";
   Enter(ann, 0);
-  Join(ben), Enter(ben, 1), Play(2);
+  Join(ben);
+  Enter(ben, 1);
+  Play(2);
   const u32 a = ann.id, b = ben.id;
 
   Hurt(ann, TO_COMA, &ben);
@@ -115,18 +131,24 @@ TEST_F(TeamPlay, RoundsAreWonUntilTheResultsShowAndTheNextMapComes) {
       ann.Do([b] { return GAM_options.GetViewMode() == GAM_VIEW_SPECTATOR && GAM_options.spectator_target == b; }));
 
   Await(ann, "the next map", [] { return GM_MP_running.GetMode() && GM_MP_running.GetMode()->name == "dm"; });
-  AwaitOwnPlayer(ann), Enter(ann, 0);
+  AwaitOwnPlayer(ann);
+  Enter(ann, 0);
   EXPECT_FALSE(ann.Do([] { return GM_hud.IsRoundEndShown(); }));
   for (s_Player* machine : {&server, &ann, &ben}) EXPECT_FALSE(machine->Do([] { return HasPrinted("not respawned"); }));
 }
 
 TEST_F(TeamPlay, ASlowJeepShovesAndAFastOneKills) {
   Serve("flag");
-  Join(ann), Enter(ann, 0);
-  Join(ben), Enter(ben, 1);
+  Join(ann);
+  Enter(ann, 0);
+  Join(ben);
+  Enter(ben, 1);
   const u32 b = ben.id;
-  Seat(ann), Put(ben, {-25, -12, 0}, 0), Play(25);
-  Steps(ann, {"key W 0.9"}), Play(80);
+  Seat(ann);
+  Put(ben, {-25, -12, 0}, 0);
+  Play(25);
+  Steps(ann, {"key W 0.9"});
+  Play(80);
   const float shoved = ben.Do([] { return Own()->character->pos.x; }) + 25;
   EXPECT_TRUE(shoved > 0.5f && shoved < 5) << shoved;
   EXPECT_TRUE(server.Do([b] { return IsAlive(b); }));

@@ -11,7 +11,10 @@ TEST(ToldStates, ChangesAreRepeatedToLinesThatLoseMessagesAndBeforeARest) {
     u32 walking = 0, resting = 0;
     const auto tell = [&] { return told.Update(now, line_loses) && (told.sent.mask & GNT_CHG_STANCE); };
     now.stance = PL_CROUCH;
-    for (u32 turn = 0; turn < 10; turn++) now.position.x += 0.3f, walking += tell();
+    for (u32 turn = 0; turn < 10; turn++) {
+      now.position.x += 0.3f;
+      walking += tell();
+    }
     EXPECT_EQ(walking > 1, line_loses);
     while (!told.IsSettled()) resting += tell();
     EXPECT_GT(resting, 0u);

@@ -70,7 +70,8 @@ TEST_F(Commands, AnswerWhoeverMayUseThem) {
 
 TEST_F(Commands, MovePlayersAndMapsAndSendPlayersAway) {
   Serve("flag");
-  Join(ann), Enter(ann, 0);
+  Join(ann);
+  Enter(ann, 0);
   server.Do([] { const_cast<s_GM_MP_Side*>(GM_MP_classes.FindSide(1))->locked = 1; });  // for players alone
   const auto need_rank = [](u32 rank) {
     for (s_GM_MP_Class& c : GM_MP_classes.classes) c.required_rank = rank;
@@ -119,8 +120,10 @@ TEST_F(Commands, MovePlayersAndMapsAndSendPlayersAway) {
 TEST_F(Commands, WrongPasswordsLockOutThePlayerForAWhile) {
   static constexpr const char* password = "t\xFCr";
   Serve("dm", "srv.adminpassword = cl\xC3\xA9\nsrv.password = t\xC3\xBCr");
-  Start(ben), ben.Do([] { GAM_MpPublic_SetNickName("Ann", ""); });
-  Join(ann, password), Join(ben, password);
+  Start(ben);
+  ben.Do([] { GAM_MpPublic_SetNickName("Ann", ""); });
+  Join(ann, password);
+  Join(ben, password);
   for (const char* const left : {"2", "1", "0"})
     EXPECT_EQ(Ask(ann, "admin.start kez"), std::string("Wrong password, ") + left + " attempts left\n");
   ann.Do([] { GAM_LeaveGame(); });

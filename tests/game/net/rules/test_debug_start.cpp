@@ -44,7 +44,8 @@ TEST_F(NetworkGame, TheStartDialogJoinsAFixedTargetAndRemembersTheLastMap) {
   AwaitOwnPlayer(ann);
 
   EXPECT_EQ(ann.Do([=] { return choose({"choose 1379 \"ford - flag\"", "click 1"}); }), 1);
-  AwaitOwnPlayer(ann), Enter(ann, 1);
+  AwaitOwnPlayer(ann);
+  Enter(ann, 1);
   EXPECT_EQ(ann.Do([=] { return choose({"click 1"}); }), 1);
   EXPECT_TRUE(ann.Do([] { return GNT_game.IsMpServer() && GM_MP_running.GetMode()->name == "flag"; }));
 }

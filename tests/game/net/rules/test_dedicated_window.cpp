@@ -26,7 +26,8 @@ TEST_F(NetworkGame, AServerIsStartedAndRunFromItsWindows) {
     return program.Start({"--dedicated", "--do", "press Shift+Tab", "--do", "press Enter"}, RATE);
   });
   ASSERT_TRUE(server.started);
-  Join(ann), Play(10);
+  Join(ann);
+  Play(10);
   EXPECT_TRUE(server.Do([] { return Text(COUNTS); }).starts_with("Clients: 1\nPlayers: 1  Resp: 0"));
   EXPECT_TRUE(server.Do([] { return Text(MAP); }).starts_with("ford dm\n"));
 
@@ -34,14 +35,18 @@ TEST_F(NetworkGame, AServerIsStartedAndRunFromItsWindows) {
     Keys("write ban.cl");
     std::string offered;
     for (const std::string& row : Rows(SUGGESTIONS)) offered += row + " ";
-    Keys("write earall"), Keys("press Enter");
+    Keys("write earall");
+    Keys("press Enter");
     offered += "[" + Text(COMMAND_LINE) + "]";
     Keys("press Up");
     return offered + Text(COMMAND_LINE);
   }),
             "ban.clear ban.clearall []ban.clearall");
   EXPECT_EQ(server.Do([] {
-    Keys("press Down"), Keys("write mrot.li"), Keys("choose 1004 1"), Keys("press Enter");
+    Keys("press Down");
+    Keys("write mrot.li");
+    Keys("choose 1004 1");
+    Keys("press Enter");
     const std::string taken = Text(COMMAND_LINE);
     Keys("press Enter");
     return HasPrinted("Maps on the server") ? taken : "it did not run";
@@ -49,9 +54,13 @@ TEST_F(NetworkGame, AServerIsStartedAndRunFromItsWindows) {
             "mrot.listavailable");
   EXPECT_EQ(server.Do([] {
     for (int i = 0; i < 150; i++) CNS_AddTxt("line %d", i);
-    Keys("press Down"), Keys("press Page Up");
+    Keys("press Down");
+    Keys("press Page Up");
     return Rows(OUTPUT).front() + ", " + Rows(OUTPUT).at(desk::State(GAM_DEDSRV_GetWindowHandle(), OUTPUT));
   }),
             "line 51, line 139");
-  EXPECT_FALSE(server.Do([] { return desk::Click(GAM_DEDSRV_GetWindowHandle(), IDCANCEL), program.session->Frame(); }));
+  EXPECT_FALSE(server.Do([] {
+    desk::Click(GAM_DEDSRV_GetWindowHandle(), IDCANCEL);
+    return program.session->Frame();
+  }));
 }

@@ -27,7 +27,8 @@ class FairPlay : public NetworkGame {
   void Kill(const s_Player& victim, const s_Player& killer) {
     server.Do([id = victim.id, by = killer.id] {
       s_GM_pl_hit hit;
-      hit.damage = 300, hit.attacker = Character(by);
+      hit.damage = 300;
+      hit.attacker = Character(by);
       Character(id)->ApplyDamage(&hit, PL_DAMAGE_WEAPON);
     });
     Play(4);
@@ -35,7 +36,8 @@ class FairPlay : public NetworkGame {
 
   bool StartsVote(s_Player& player) {
     server.Do([] { GM_MP_voting.End(); });
-    Type(player, "mrot.next"), Play(4);
+    Type(player, "mrot.next");
+    Play(4);
     return server.Do([] { return GM_MP_voting.kind == VOTE_NEXT_MAP; });
   }
 };
@@ -45,21 +47,31 @@ class FairPlay : public NetworkGame {
 TEST_F(FairPlay, WhoSpoilsTheGameIsThrownOut) {
   constexpr u32 FAR = 4;  // frames to the server
   Serve("flag", "srv.respinvulner = 0\nsrv.autobalance = 0");
-  Join(ann), Enter(ann, 0);
+  Join(ann);
+  Enter(ann, 0);
   const struct {
     const char *setting, *news;
     std::function<void()> spoil;
   } cases[] = {
       {"srv.kickteamkill 2", "*Ben (%d) kicked for team kills",
        [&] {
-         const auto kill = [&] { Put(ann, {-20, 0, 0}, 0), Kill(ann, ben); };
-         Type(server, "srv.kickteamkill 0"), Play(3);  // off
+         const auto kill = [&] {
+           Put(ann, {-20, 0, 0}, 0);
+           Kill(ann, ben);
+         };
+         Type(server, "srv.kickteamkill 0");
+         Play(3);  // off
          for (u32 kills = 0; kills < 3; kills++) kill();
          EXPECT_TRUE(ben.Do([] { return GNT_main.client != nullptr; }));
-         Type(server, "srv.kickteamkill 2"), Play(3), kill();
+         Type(server, "srv.kickteamkill 2");
+         Play(3);
+         kill();
        }},
       {"srv.kickidle 1", "*Ben (%d) kicked for being idle",
-       [&] { ben.Do([] { GNT_main.client->local.idle_time = 59; }), Play(2 * RATE); }},
+       [&] {
+         ben.Do([] { GNT_main.client->local.idle_time = 59; });
+         Play(2 * RATE);
+       }},
       {"srv.kickhighping 200", "*Ben (%d) kicked for high ping",
        [&] {
          server.Do([b = ben.id] { GNT_main.server->FindClientOfPlayer(b)->high_ping_time = 55; });
@@ -67,28 +79,35 @@ TEST_F(FairPlay, WhoSpoilsTheGameIsThrownOut) {
        }},
   };
   for (const auto& c : cases) {
-    JoinFromAfar(ben, FAR), Enter(ben, 0);
-    Type(server, c.setting), Play(3);
+    JoinFromAfar(ben, FAR);
+    Enter(ben, 0);
+    Type(server, c.setting);
+    Play(3);
     EXPECT_TRUE(ben.Do([] { return GNT_main.client != nullptr; })) << "before he does anything";
-    c.spoil(), Play(5 * FAR);
+    c.spoil();
+    Play(5 * FAR);
     EXPECT_TRUE(ann.Do([news = c.news, b = ben.id] { return HasPrinted(FMT_Text(news, b).c_str()); }))
         << c.setting << " does nothing";
     EXPECT_FALSE(ben.Do([] { return GNT_main.client != nullptr; })) << c.setting << " does not throw him out";
-    Type(server, "srv.kickidle 0"), ben.Do([] { GAM_LeaveGame(); });
+    Type(server, "srv.kickidle 0");
+    ben.Do([] { GAM_LeaveGame(); });
   }
 }
 
 TEST_F(FairPlay, HalfOfTheVoicesDecideAndVotesHaveTheirPause) {
   Serve("flag", "srv.respinvulner = 0\nsrv.autobalance = 0\nsrv.voting.clninterval = 2");
-  Join(ann), Join(ben);
+  Join(ann);
+  Join(ben);
   EXPECT_TRUE(StartsVote(ann));
   EXPECT_FALSE(StartsVote(ann)) << "no pause between two votes of one player";
   EXPECT_TRUE(StartsVote(ben)) << "the pause is each player's own";
   Play(2 * RATE);
   EXPECT_TRUE(StartsVote(ann)) << "the pause does not end";
-  Type(server, "srv.voting.clninterval 60"), Play(3);
+  Type(server, "srv.voting.clninterval 60");
+  Play(3);
   EXPECT_TRUE(StartsVote(ben));
-  ben.Do([] { GAM_LeaveGame(); }), Play(2 * RATE);
+  ben.Do([] { GAM_LeaveGame(); });
+  Play(2 * RATE);
   EXPECT_TRUE(StartsVote(ann)) << "she waits for somebody else behind her address";
   Join(ben);
   EXPECT_FALSE(StartsVote(ben)) << "joining anew ends the pause";
@@ -113,7 +132,9 @@ TEST_F(FairPlay, HalfOfTheVoicesDecideAndVotesHaveTheirPause) {
 
 TEST_F(FairPlay, EnemiesAndTheDeadLearnNothing) {
   Serve("flag", "srv.respinvulner = 0\nsrv.autobalance = 0\nsrv.chatdead = 0");
-  Join(ann), Enter(ann, 0), Join(ben);
+  Join(ann);
+  Enter(ann, 0);
+  Join(ben);
   ben.Do([] { GAM_chat_to_console = 1; });
   const struct {
     const char* rule;
@@ -126,9 +147,14 @@ TEST_F(FairPlay, EnemiesAndTheDeadLearnNothing) {
     const bool friends = side == 0;
     SCOPED_TRACE(friends ? "Ben is her friend" : "Ben is her enemy");
     Enter(ben, side);
-    Put(ann, {-20, 0, 0}, PI / 2), Put(ben, {-10, 0, 0}, 0), Play(5);
+    Put(ann, {-20, 0, 0}, PI / 2);
+    Put(ben, {-10, 0, 0}, 0);
+    Play(5);
     EXPECT_EQ(ann.Do([] { return GM_hud.radar.items.size(); }), friends ? 1u : 0u) << "the radar shows friends alone";
-    ann.Do([] { maps[0] = PaintMap(0), maps[1] = PaintMap(1); });
+    ann.Do([] {
+      maps[0] = PaintMap(0);
+      maps[1] = PaintMap(1);
+    });
     Put(ben, {10, 0, 0}, 0);
     EXPECT_EQ(ann.Do([] { return PaintMap(0) != maps[0]; }), friends) << "the map shows friends alone";
     EXPECT_FALSE(ann.Do([] { return PaintMap(1) != maps[1]; })) << "the enemy's map shows nobody";
@@ -144,10 +170,13 @@ TEST_F(FairPlay, EnemiesAndTheDeadLearnNothing) {
           << c.rule;
     }
 
-    Play(5 * RATE), ann.Do([] { Hold(CTL_LEFT, 1); });
+    Play(5 * RATE);
+    ann.Do([] { Hold(CTL_LEFT, 1); });
     bool watches_ben = false;
-    for (u32 frame = 0; frame < 3; frame++)
-      Play(1), watches_ben |= ann.Do([b = ben.id] { return GAM_options.spectator_target == b; });
+    for (u32 frame = 0; frame < 3; frame++) {
+      Play(1);
+      watches_ben |= ann.Do([b = ben.id] { return GAM_options.spectator_target == b; });
+    }
     ann.Do([] { Hold(CTL_LEFT, 0); });
     EXPECT_EQ(watches_ben, friends) << "the dead watch friends alone";
   }
@@ -156,18 +185,24 @@ TEST_F(FairPlay, EnemiesAndTheDeadLearnNothing) {
 TEST_F(FairPlay, ClassesVehiclesAndPlacesAreForWhoMayHaveThem) {
   constexpr u32 RANK = 3;
   Serve("flag", "srv.respinvulner = 0\nsrv.autobalance = 0\nsrv.rpg = 1\nsrv.vehiclesdisabled = 1");
-  Join(ann), Enter(ann, 0), Join(ben), Enter(ben, 0);
+  Join(ann);
+  Enter(ann, 0);
+  Join(ben);
+  Enter(ben, 0);
   server.Do([] { GM_MP_classes.classes[MEDIC].required_rank = RANK; });
   for (const u32 rank : {RANK - 1, RANK}) {
     server.Do([rank, a = ann.id] { GNT_main.server->FindSrvPlayer(a)->score.rank = rank; });
-    Enter(ann, 0, MEDIC), Play(3);
+    Enter(ann, 0, MEDIC);
+    Play(3);
     EXPECT_EQ(server.Do([a = ann.id] { return GNT_main.server->FindSrvPlayer(a)->change.wanted != 0; }), rank >= RANK)
         << "a class needs its rank, " << rank << " of " << RANK;
   }
 
   for (const int forbidden : {1, 0}) {
-    Type(server, FMT_Text("srv.vehiclesdisabled %d", forbidden)), Play(3);
-    ann.Do([] { Own()->character->link.EnterVehicle(GM_vehicles.Get(0), 0, 1); }), Play(5);
+    Type(server, FMT_Text("srv.vehiclesdisabled %d", forbidden));
+    Play(3);
+    ann.Do([] { Own()->character->link.EnterVehicle(GM_vehicles.Get(0), 0, 1); });
+    Play(5);
     EXPECT_EQ(server.Do([a = ann.id] { return Character(a)->link.type == PL_LINK_VEHICLE; }), !forbidden)
         << "vehicles, forbidden: " << forbidden;
   }
@@ -175,7 +210,8 @@ TEST_F(FairPlay, ClassesVehiclesAndPlacesAreForWhoMayHaveThem) {
   for (const u32 beside : {0, 5}) {  // of the places in a row of six
     const auto place = [](u32 nth) { return GM_MP_resp_groups.groups.at(0)->points.at(nth); };
     Put(ann, server.Do([=] { return place(beside).position; }), 0);
-    Put(ben, server.Do([=] { return place(beside).position + c_Vector3(2, 0, 0); }), 0), Play(5);
+    Put(ben, server.Do([=] { return place(beside).position + c_Vector3(2, 0, 0); }), 0);
+    Play(5);
     EXPECT_GT(server.Do([] {
       float nearest = 100;
       for (u32 i = 0; i < 50; i++) {
@@ -197,7 +233,8 @@ TEST_F(FairPlay, ClassesVehiclesAndPlacesAreForWhoMayHaveThem) {
   for (const auto& c : cases)
     for (const bool ann_leads : {true, false})
       EXPECT_EQ(ann.Do([first = ann_leads ? c.ann : c.ben, second = ann_leads ? c.ben : c.ann, a = ann.id, b = ben.id] {
-        GNT_main.client->FindPlayer(a)->score = first, GNT_main.client->FindPlayer(b)->score = second;
+        GNT_main.client->FindPlayer(a)->score = first;
+        GNT_main.client->FindPlayer(b)->score = second;
         c_GMENU_ScoreWindow window(600, 400);
         window.Render();
         return window.GetContent().tables.at(0).own_row;
@@ -215,21 +252,30 @@ TEST_F(FairPlay, ClassesVehiclesAndPlacesAreForWhoMayHaveThem) {
           << "a restart clears the scores";
   };
   for (u32 round = 0; round < 2; round++) {
-    Type(server, "mrot.restartmap"), Play(10), shows("0 points, 0 kills, 0 deaths");
+    Type(server, "mrot.restartmap");
+    Play(10);
+    shows("0 points, 0 kills, 0 deaths");
     server.Do([b = ben.id] {
       s_GNT_SrvPlayer* const player = GNT_main.server->FindSrvPlayer(b);
-      player->AddScore(5), player->AddKills(4), player->AddDeaths(3);
+      player->AddScore(5);
+      player->AddKills(4);
+      player->AddDeaths(3);
     });
-    Play(3), shows("5 points, 4 kills, 3 deaths");
+    Play(3);
+    shows("5 points, 4 kills, 3 deaths");
   }
 }
 
 TEST_F(FairPlay, WhoLiesInComaAtTheEndOfARoundHasDied) {
   Serve("rounds", "srv.respinvulner = 0\nsrv.autobalance = 0");
-  Join(ann), Enter(ann, 0), Join(ben), Enter(ben, 1);
+  Join(ann);
+  Enter(ann, 0);
+  Join(ben);
+  Enter(ben, 1);
   server.Do([a = ann.id, b = ben.id] {
     s_GM_pl_hit hit;
-    hit.damage = 110, hit.attacker = Character(b);
+    hit.damage = 110;
+    hit.attacker = Character(b);
     Character(a)->ApplyDamage(&hit, PL_DAMAGE_WEAPON);
   });
   const auto lists = [](u32 id) {
@@ -237,6 +283,7 @@ TEST_F(FairPlay, WhoLiesInComaAtTheEndOfARoundHasDied) {
     return FMT_Text("%d %d", score.kills, score.deaths);
   };
   EXPECT_EQ(server.Do([=, a = ann.id] { return lists(a); }), "0 0") << "a medic could help";
-  Type(server, "mrot.restartround"), Play(3);
+  Type(server, "mrot.restartround");
+  Play(3);
   EXPECT_EQ(server.Do([=, a = ann.id, b = ben.id] { return lists(a) + ", " + lists(b); }), "0 1, 1 0");
 }

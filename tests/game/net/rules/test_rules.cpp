@@ -31,7 +31,8 @@ std::string NewMap() {
 
 TEST_F(NetworkGame, TheFlagEarnsPointsAndTheNextMapTakesEverybodyAlong) {
   Serve("flag");
-  Join(ann), Enter(ann, 1);
+  Join(ann);
+  Enter(ann, 1);
   EXPECT_GT(ann.Do([] { return Own()->character->pos.x; }), 30) << "red enters in the east";
   Type(server, "mode.capturetime 1");
   Put(ann, {5, 0, 0}, 0);
@@ -62,7 +63,8 @@ TEST_F(NetworkGame, TheFlagEarnsPointsAndTheNextMapTakesEverybodyAlong) {
   Type(server, "mrot.next");
   for (s_Player* player : {&ann, &ben}) {
     Await(*player, "the next map", [] { return GM_MP_running.GetMode()->name == "dm"; });
-    AwaitOwnPlayer(*player), Enter(*player, 0);
+    AwaitOwnPlayer(*player);
+    Enter(*player, 0);
   }
   Await(ann, "Ben on the next map", [b = ben.id] { return IsAlive(b); });
   expect_no_vote();
@@ -70,7 +72,9 @@ TEST_F(NetworkGame, TheFlagEarnsPointsAndTheNextMapTakesEverybodyAlong) {
 
 TEST_F(NetworkGame, PlayersChatVoteAndAreBanned) {
   Serve("flag", "srv.chatspectator = 0\nsrv.adminpassword = key\nsrv.voting.banplayer = 1");
-  Join(ann), Join(ben), Enter(ann, 0);
+  Join(ann);
+  Join(ben);
+  Enter(ann, 0);
   for (s_Player* player : {&ann, &ben}) player->Do([] { GAM_chat_to_console = 1; });
   ben.Do([] { GNT_main.client->SendChat(Own()->id, "behind the hut", 0); });
   Play(5);
@@ -114,7 +118,9 @@ TEST_F(NetworkGame, PlayersChatVoteAndAreBanned) {
 TEST_F(NetworkGame, SidesAreKeptEvenAndClassesWithinTheirLimits) {
   constexpr u32 blue_rifleman = 0, blue_medic = 1, red_rifleman = 3, red_medic = 4;
   Serve("flag", "srv.autobalance = 1");
-  Join(ann), Enter(ann, 0), Join(ben);
+  Join(ann);
+  Enter(ann, 0);
+  Join(ben);
   const u32 b = ben.id;
   const auto class_of_ben = [b] { return GNT_players->FindPlayer(b)->info.class_index; };
 
@@ -136,12 +142,16 @@ TEST_F(NetworkGame, SidesAreKeptEvenAndClassesWithinTheirLimits) {
 TEST_F(NetworkGame, AnAirStrikeKillsAndRankPointsOutlastTheVisit) {
   constexpr u32 red_radioman = 5;
   Serve("flag", "srv.respinvulner = 0\nsrv.rpg = 1");
-  Join(ann), Enter(ann, 0), Join(ben);
+  Join(ann);
+  Enter(ann, 0);
+  Join(ben);
   ben.Do([] { Ask(1, red_radioman); });
   Await(ann, "Ben", [b = ben.id] { return IsAlive(b); });
   server.Do([] {
     s_GM_MP_AirstrikeKind& kind = GM_MP_main.airstrike.kinds[1][0];
-    kind.drop_time = 1, kind.spread = 1, kind.bombs = 2;
+    kind.drop_time = 1;
+    kind.spread = 1;
+    kind.bombs = 2;
   });
   const c_Vector3 target = ann.Do([] { return Own()->character->pos; });
   ben.Do([target] { GM_MP_main.airstrike.Request(Own()->id, 1, 0, target); });
@@ -174,7 +184,8 @@ TEST_F(NetworkGame, AUserMapIsSentToWhoLacksIt) {
   });
   const auto receives = [] { return GNT_uploads[0].receiving && GNT_uploads[0].receiving->offset; };
   Await(ann, "the map", receives);
-  AwaitOwnPlayer(ann), Enter(ann, 0);
+  AwaitOwnPlayer(ann);
+  Enter(ann, 0);
   EXPECT_EQ(ann.Do([] { return GM_MP_running.GetMap()->user_map_id; }), TST_USER_MAP_ID);
   EXPECT_TRUE(ann.Do([] {
     const s_GM_MP_Map& map = *GM_MP_running.GetMap();
@@ -183,7 +194,10 @@ TEST_F(NetworkGame, AUserMapIsSentToWhoLacksIt) {
 
   Connect(ben);
   Await(ben, "the map", receives);
-  ben.Do([] { GNT_uploads[0].OnCancelKey(1), GNT_uploads[0].OnCancelKey(2); });
+  ben.Do([] {
+    GNT_uploads[0].OnCancelKey(1);
+    GNT_uploads[0].OnCancelKey(2);
+  });
   Await(ben, "the news that he lacks it", [] { return GM_menus.IsMainOpen() && !GNT_main.client; });
   Join(ben);
   Await(ben, "Ann", [a = ann.id] { return IsAlive(a); });
@@ -192,7 +206,8 @@ TEST_F(NetworkGame, AUserMapIsSentToWhoLacksIt) {
 TEST_F(NetworkGame, MapsLeaveRoomOnTheServersLine) {
   constexpr u32 all = 8 * 1024, frames = 3 * RATE, pieces = 4 * 1024;  // what each may have been sent at once
   Serve("dm", "srv.maprate = 100\nsrv.mapratesum = 8");
-  Join(ann), Join(ben);
+  Join(ann);
+  Join(ben);
   server.Do([] {
     TST_InstallUserMap(NewMap());
     GM_manager.MpSrv_RequestMapChange("hill", "dm");
@@ -220,7 +235,8 @@ TEST_F(NetworkGame, OnlyAdministratorsChangeSettingsAndNotAllOfThem) {
   Type(ann, "admin.start boss");
   Await(ann, "her rights", [] { return GNT_main.client->admin != 0; });
   ann.Do([] { GNT_main.client->SendConsoleCommand("srv.remconport 5", 1); });
-  Type(ann, "srv.friendlyfire 20"), Type(ann, "mode.pointlimit 7");
+  Type(ann, "srv.friendlyfire 20");
+  Type(ann, "mode.pointlimit 7");
   Await(ann, "the new values", [settings] { return settings() == "20 19901 7"; });
   EXPECT_EQ(server.Do(settings), "20 19901 7");
 }
@@ -232,9 +248,15 @@ TEST_F(NetworkGame, TheRadioCallsAnAirStrikeOnThePlaceThatIsPointedAt) {
   ben.Do([] { Ask(1, red_radioman); });
   Await(ben, "his character", [b = ben.id] { return IsAlive(b); });
   ben.Do([] { Own()->character->SelectWeaponOfType(radio, 0); });
-  const auto look = [&](float pitch) { ben.Do([pitch] { Own()->character->view.pitch = pitch; }), Play(30); };
+  const auto look = [&](float pitch) {
+    ben.Do([pitch] { Own()->character->view.pitch = pitch; });
+    Play(30);
+  };
   const auto press = [&](int button) {
-    for (const int down : {1, 0}) ben.Do([=] { INP_HostButton(button, down); }), Play(3);
+    for (const int down : {1, 0}) {
+      ben.Do([=] { INP_HostButton(button, down); });
+      Play(3);
+    }
     return ben.Do([] { return Own()->character->radio_call.state; });
   };
   look(-1.2f);
@@ -258,7 +280,10 @@ TEST_F(NetworkGame, AFileThatIsSentReplacesTheOldOneOnlyWhenItIsWhole) {
   Serve("dm");
   Join(ann);
   server.Do([] { Write(map, NewMap()); });
-  ann.Do([] { Write(map, "her own"), Write(download, "old"); });
+  ann.Do([] {
+    Write(map, "her own");
+    Write(download, "old");
+  });
   server.Do([] { GNT_main.server->Send(GNT_main.server->Others(), SRV_RELEASEFORNEXTMAP); });
   Await(ann, "the next map", [] { return !GM_MP_running.GetMap(); });
   const auto send = [&](const char* target) {
@@ -266,7 +291,8 @@ TEST_F(NetworkGame, AFileThatIsSentReplacesTheOldOneOnlyWhenItIsWhole) {
     server.Do([target, a = ann.id] {
       s_GNT_UploadRequest request;
       request.client = GNT_main.server->FindClientOfPlayer(a)->id;
-      request.sources = {map}, request.targets = {target};
+      request.sources = {map};
+      request.targets = {target};
       GNT_uploads[0].Add(request, nullptr);
     });
   };
@@ -274,7 +300,10 @@ TEST_F(NetworkGame, AFileThatIsSentReplacesTheOldOneOnlyWhenItIsWhole) {
   send("ini\\weapons.jt2m");
   send(map);
   Await(ann, "a part", [] { return GNT_uploads[0].receiving && GNT_uploads[0].receiving->offset; });
-  ann.Do([] { GNT_uploads[0].OnCancelKey(1), GNT_uploads[0].OnCancelKey(2); });
+  ann.Do([] {
+    GNT_uploads[0].OnCancelKey(1);
+    GNT_uploads[0].OnCancelKey(2);
+  });
   Play(2);
   EXPECT_EQ(ann.Do([] { return Read(download) + Read("ini\\weapons.jt2m"); }), "old(none)");
 

@@ -48,13 +48,16 @@ class Bunker : public c_Yard {
     Seconds(0.3f);
   }
   void Press(u32 key) {
-    INP_HostKey(key, 1), Frames(2);
-    INP_HostKey(key, 0), Frames(2);
+    INP_HostKey(key, 1);
+    Frames(2);
+    INP_HostKey(key, 0);
+    Frames(2);
   }
   void Command(const char* key) {
     Press(GAM_controls.ctl[CTL_COMMAND_MENU].code);
     ASSERT_TRUE(GM_hud.IsCommandMenuOpen());
-    Do(std::string("key ") + key), Seconds(0.2f);
+    Do(std::string("key ") + key);
+    Seconds(0.2f);
   }
 
   static std::optional<s_PLT_Sound> Playing(u32 sound) {
@@ -181,7 +184,8 @@ TEST_F(Bunker, DrumsBurstInTurnAndComeBackWhereTheyStood) {
 TEST_F(Bunker, LidKnocksShardsOutOfTheFrameAndIsLostBeyondTheLevel) {
   s_NOD* lid = Part("drum1", "lid");
   s_GAM_DSTR_Event crack;
-  crack.fragment = Body("window"), crack.state = State(crack.fragment);
+  crack.fragment = Body("window");
+  crack.state = State(crack.fragment);
   GM_level.destructibles->AddEvent(crack);
   SC_NOD_SetDSTR(Entity("drum1"), "drum", "lid");
   Throw(lid, {2.85f, -1, 1.4f}, {0, 12, 0});
@@ -195,7 +199,8 @@ TEST_F(Bunker, BlockHangsUntilTheLeverIsPulledAndCrushesWhoIsBelow) {
   s_NOD *block = Part("hoist", "block"), *rope = Part("hoist", "rope");
   const auto pull = [this] {
     Stand({-8.5f, -7.2f, 0});
-    Do("face -8.5,-6.2,1.3"), Seconds(0.6f);
+    Do("face -8.5,-6.2,1.3");
+    Seconds(0.6f);
     Press(GAM_controls.ctl[CTL_USE].code);
   };
   pull();
@@ -261,7 +266,8 @@ TEST_F(Bunker, ScriptsAreHeardFromWhereTheyPutTheirSounds) {
   };
   for (const auto& c : cases) {
     SNDS_StopAllSounds();
-    c.play(), Frames(2);
+    c.play();
+    Frames(2);
     EXPECT_NEAR(Gain(BELL), c.gain, 0.02f) << c.name;
   }
 }
@@ -271,7 +277,8 @@ TEST_F(Bunker, ScriptMovesAnObjectAlongARecordedPath) {
   s_CAM_PosKey key{0, {}, {0, 1, 0}, {0, 0, 1}, 1};
   path.Init("path", key, CAM_MODE_KEYS);
   path.AddPosKey(path.Relative(key), nullptr);
-  key.frame = path.end_frame, key.pos = {0, -10, 0};
+  key.frame = path.end_frame;
+  key.pos = {0, -10, 0};
   path.AddPosKey(path.Relative(key), nullptr);
   Write("levels\\bunker\\path.anm", CAM_ANM_Write(path));
   s_NOD* mast = Entity("mast");
@@ -286,9 +293,11 @@ TEST_F(Bunker, ScriptMovesAnObjectAlongARecordedPath) {
 TEST_F(Bunker, KeypadGivesAWeaponWhileScrollLockIsHeld) {
   constexpr u32 PAD_1 = 79, PAD_5 = 76, PAD_9 = 73;
   const auto type = [this](std::initializer_list<u32> keys) {
-    INP_HostKey(KEY_SCROLL_LOCK, 1), Frames(1);
+    INP_HostKey(KEY_SCROLL_LOCK, 1);
+    Frames(1);
     for (const u32 key : keys) Press(key);
-    INP_HostKey(KEY_SCROLL_LOCK, 0), Frames(3);
+    INP_HostKey(KEY_SCROLL_LOCK, 0);
+    Frames(3);
   };
   type({PAD_5, PAD_9});
   EXPECT_TRUE(Screen().HasText("[nr: 59] added"));

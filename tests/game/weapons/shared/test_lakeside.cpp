@@ -11,7 +11,8 @@ class SharedLakeside : public NetworkGame {
  protected:
   void SetUp() override {
     Serve("dm", "srv.respinvulner = 0", "lakeside");
-    Join(ann), Enter(ann, 0);
+    Join(ann);
+    Enter(ann, 0);
   }
   template <class F>
   void AwaitEverywhere(const char* what, F holds) {
@@ -29,22 +30,36 @@ class SharedLakeside : public NetworkGame {
 
 TEST_F(SharedLakeside, OthersSeeAndHearWhatACrewDoes) {
   Sit(ann, "carrier", 1);
-  ann.Do([] { Turret().yaw = -2, Turret().ApplyAngles(); }), Play(10);
-  Join(ben), Enter(ben, 0);
+  ann.Do([] {
+    Turret().yaw = -2;
+    Turret().ApplyAngles();
+  });
+  Play(10);
+  Join(ben);
+  Enter(ben, 0);
   AwaitEverywhere("her turret", [a = ann.id] { return Turret().user == a && std::fabs(Turret().yaw + 2) < 0.02f; });
   ann.Do([] { Trigger(1); });
   for (const u32 barrel : {0, 1})
     Await(
         ben, "its flashes", [barrel] { return !(Turret().barrels[barrel].flash->flags & NF_NOT_RENDERED); }, 50);
-  ann.Do([] { Trigger(0), Own()->character->link.SwitchSeat(0, 1); });
+  ann.Do([] {
+    Trigger(0);
+    Own()->character->link.SwitchSeat(0, 1);
+  });
   AwaitEverywhere("the change", [] { return Vehicle("carrier").HasDriver() && !Turret().user; });
   EXPECT_TRUE(ben.Do([] { return !Vehicle("carrier").flag_nod->children.empty(); }));
 
   // A seat's gun can't be taken without the seat.
-  ben.Do([] { Own()->character->link.LinkMwp(&Turret(), 1); }), Play(5);
+  ben.Do([] { Own()->character->link.LinkMwp(&Turret(), 1); });
+  Play(5);
   EXPECT_EQ(server.Do([] { return Turret().user; }), 0u);
   Sit(ben, "boat", 0);
-  ann.Do([] { Trigger(1), Walk(1), Hold(CTL_LEFT, 1); }), ben.Do([] { Walk(1); });
+  ann.Do([] {
+    Trigger(1);
+    Walk(1);
+    Hold(CTL_LEFT, 1);
+  });
+  ben.Do([] { Walk(1); });
   Await(
       ben, "her horn", [] { return Playing(SOUND_HORN) == 1; }, 20);
   Await(
@@ -57,7 +72,11 @@ TEST_F(SharedLakeside, OthersSeeAndHearWhatACrewDoes) {
         << "unseen, she goes along";
 
   Sit(ann, "carrier", 1);
-  ann.Do([] { Turret().yaw = 1.5f, Turret().ApplyAngles(); }), Play(12);
+  ann.Do([] {
+    Turret().yaw = 1.5f;
+    Turret().ApplyAngles();
+  });
+  Play(12);
   Sit(ann, "jeep", 1);
   AwaitEverywhere("her old seat, empty", [] { return Vehicle("carrier").IsEmpty(); });
   AwaitEverywhere("the turret as she left it", [] { return std::fabs(Turret().yaw - 1.5f) < 0.01f; });
@@ -70,7 +89,8 @@ TEST_F(SharedLakeside, AJeepThatSinksLetsItsDriverGoAndComesBack) {
     const c_Vector3 before = PlaceOf("jeep");
     COM_Tesmor_GetState(Vehicle("jeep").root, &state, 1);
     state.pos = {35, 10, -2};
-    COM_Tesmor_SetState(Vehicle("jeep").root, &state, 1), COM_Tesmor_WakeUp(Vehicle("jeep").root);
+    COM_Tesmor_SetState(Vehicle("jeep").root, &state, 1);
+    COM_Tesmor_WakeUp(Vehicle("jeep").root);
     return before;
   });
   AwaitEverywhere("her escape", [a = ann.id] { return Vehicle("jeep").IsEmpty() && Character(a)->pos.x > 30; });
@@ -78,7 +98,8 @@ TEST_F(SharedLakeside, AJeepThatSinksLetsItsDriverGoAndComesBack) {
   Await(server, "the wreck", [] { return Vehicle("jeep").destroyed; });
   Join(ben);
   AwaitEverywhere("the wreck", [] { return Vehicle("jeep").destroyed; });
-  ann.Do([] { Own()->character->link.EnterVehicle(&Vehicle("jeep"), 0, 1); }), Play(5);
+  ann.Do([] { Own()->character->link.EnterVehicle(&Vehicle("jeep"), 0, 1); });
+  Play(5);
   EXPECT_TRUE(server.Do([] { return Vehicle("jeep").IsEmpty(); }));
 
   server.Do([] {
@@ -98,7 +119,8 @@ TEST_F(SharedLakeside, AJeepThatSinksLetsItsDriverGoAndComesBack) {
 
 TEST_F(SharedLakeside, TheMapsGunIsTakenSetDownTakenUpAndBackAfterARestart) {
   constexpr u32 gun_item = 3, gun = 37;
-  Put(ann, {-14, -6, 0}, 0), Play(40);
+  Put(ann, {-14, -6, 0}, 0);
+  Play(40);
   ann.Do([] { Own()->character->RequestItem(ItemOfType(gun_item), PL_ITEM_WEAPON, 0); });
   Await(ann, "the gun", [] { return Own()->character->HasWeapon(gun) && !Own()->character->inventory.change; });
   Join(ben);
@@ -121,7 +143,8 @@ TEST_F(SharedLakeside, AnItemsScriptTalksAcrossTheNetwork) {
   constexpr u32 talker = 9;
   for (s_Player* machine : {&server, &ann})
     ASSERT_EQ(machine->Do([] {
-      GM_items.GetType(talker)->model_file = "g\\items\\rounds.bes", GM_items.GetType(talker)->script_file = "talker";
+      GM_items.GetType(talker)->model_file = "g\\items\\rounds.bes";
+      GM_items.GetType(talker)->script_file = "talker";
       return Compile("talker", R"(
         int OnEvent(s_GAM_ObjScriptEvent *e) {
           unsigned char data[2], *told = (unsigned char *)e->data;

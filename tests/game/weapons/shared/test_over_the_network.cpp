@@ -17,16 +17,23 @@ bool Lies(const c_Vector3& at, float within) { return Loose() && GM_PartPos(Loos
 
 TEST_F(Shared, AClientDrivesAndALateComerSeesHerInTheSeat) {
   Serve("dm");
-  Join(ann), Enter(ann, 0);
+  Join(ann);
+  Enter(ann, 0);
   Put(ann, {-28, -10, 0}, PI);
   const c_Vector3 start = server.Do([] { return CarPlace(); });
   ann.Do([] { Own()->character->link.EnterVehicle(&Car(), 0, 1); });
   Await(ann, "her seat", [] { return Car().HasDriver(); });
   ann.Do([] { Hold(CTL_FORWARD, 1); });
   Await(ann, "the drive", [start] { return CarPlace().Dist(start) > 4; });
-  ann.Do([] { Hold(CTL_FORWARD, 0), Hold(CTL_BACK, 1); });
+  ann.Do([] {
+    Hold(CTL_FORWARD, 0);
+    Hold(CTL_BACK, 1);
+  });
   Await(server, "the halt", [] { return COM_Tesmor_IsSleeping(Car().root); });
-  const c_Vector3 end = server.Do([] { return Car().SetHealth(0.5f), CarPlace(); });
+  const c_Vector3 end = server.Do([] {
+    Car().SetHealth(0.5f);
+    return CarPlace();
+  });
   Join(ben);
   for (s_Player* player : {&ann, &ben})
     Await(*player, "the jeep as it is", [end, a = ann.id] {
@@ -41,9 +48,14 @@ TEST_F(Shared, AClientDrivesAndALateComerSeesHerInTheSeat) {
 
 TEST_F(Shared, ItemsAreDroppedTakenThrownAndClearedByARestart) {
   Serve("dm");
-  Join(ann), Enter(ann, 0);
-  Put(ann, {-30, 0, 0}, 0), Play(40);
-  const u32 weapon = ann.Do([] { return Own()->character->DropWeapon(0), Own()->character->GetCurWeapon()->type->id; });
+  Join(ann);
+  Enter(ann, 0);
+  Put(ann, {-30, 0, 0}, 0);
+  Play(40);
+  const u32 weapon = ann.Do([] {
+    Own()->character->DropWeapon(0);
+    return Own()->character->GetCurWeapon()->type->id;
+  });
   Await(server, "its rest", [] { return Loose() && COM_Tesmor_IsSleeping(Loose()->body); });
   const c_Vector3 place = server.Do([] { return GM_PartPos(Loose()->body); });
   Join(ben);
@@ -71,8 +83,11 @@ TEST_F(Shared, ItemsAreDroppedTakenThrownAndClearedByARestart) {
 
 TEST_F(Shared, OthersSeeTheArmThatThrows) {
   Serve("dm");
-  Join(ann), Enter(ann, 0), Join(ben);
-  Press(ann, CTL_WEAPON_SLOT + 3), Play(60);
+  Join(ann);
+  Enter(ann, 0);
+  Join(ben);
+  Press(ann, CTL_WEAPON_SLOT + 3);
+  Play(60);
   const auto moves = [a = ann.id] { return Character(a)->anims.action_count + Character(a)->anims.overlay_count != 0; };
   EXPECT_FALSE(ben.Do(moves));
   ann.Do([] { Trigger(1); });
@@ -83,7 +98,8 @@ TEST_F(Shared, OthersSeeTheArmThatThrows) {
 
 TEST_F(Shared, GunsThatNobodyServesGiveWayToTheLimit) {
   Serve("dm", "srv.mwplimit = 1");
-  Join(ann), Enter(ann, 0);
+  Join(ann);
+  Enter(ann, 0);
   Put(ann, {-30, 0, 0}, 0);
   server.Do([a = ann.id] {
     GM_mwps.Create("tripod.bes", {-34, 0, 0}, 0, 1, 0, 0, 0);

@@ -11,14 +11,18 @@ float g_angle;
 void OfferCommands(void) {
   s_SC_PC_CmdMenu menu;
   menu.count = 2;
-  menu.items[0].text = TEXT_AIRCRAFT, menu.items[0].value = CALL_AIRCRAFT;
-  menu.items[1].text = TEXT_DRUMS, menu.items[1].value = BLOW_DRUMS;
+  menu.items[0].text = TEXT_AIRCRAFT;
+  menu.items[0].value = CALL_AIRCRAFT;
+  menu.items[1].text = TEXT_DRUMS;
+  menu.items[1].value = BLOW_DRUMS;
   SC_PC_SetCommandMenu(&menu);
 }
 
 void Fly(float seconds, c_Vector3 *place) {
   g_angle += seconds * 0.8f;
-  place->x = 50 * sin(g_angle), place->y = 40 + 50 * cos(g_angle), place->z = 30;
+  place->x = 50 * sin(g_angle);
+  place->y = 40 + 50 * cos(g_angle);
+  place->z = 30;
 }
 
 void CallAircraft(void) {
@@ -47,14 +51,22 @@ void Obey(unsigned long command) {
 int OnEvent(s_GAM_LevelScriptEvent *e) {
   c_Vector3 place;
   switch (e->code) {
-    case LEVEL_START: OfferCommands(); break;
-    case LEVEL_SHOWS: SC_FadeTo(0, 0.5f); break;
-    case LEVEL_COMMAND: Obey(e->p1); break;
+    case LEVEL_START:
+      OfferCommands();
+      break;
+    case LEVEL_SHOWS:
+      SC_FadeTo(0, 0.5f);
+      break;
+    case LEVEL_COMMAND:
+      Obey(e->p1);
+      break;
     case LEVEL_TICK:
       Fly(e->elapsed, &place);
       SC_Emitor_Update(g_aircraft, &place);
       break;
-    case LEVEL_END: SendAircraftAway(); break;
+    case LEVEL_END:
+      SendAircraftAway();
+      break;
   }
   e->interval = 0;  // every frame
   return 1;

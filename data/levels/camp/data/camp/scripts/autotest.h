@@ -2,7 +2,8 @@
 
 void PutPlayer(float x, float y) {
   c_Vector3 pos;
-  pos.x = x, pos.y = y;
+  pos.x = x;
+  pos.y = y;
   SC_P_SetPos(SC_PC_Get(), &pos, 0, 0);
 }
 
@@ -26,9 +27,17 @@ void AutoTest(void) {
       else
         PutPlayer(4, -60);
       break;
-    case PEACE: PutPlayer(53, 0); break;
-    case BATTLE: RemoveOpponents("guard", GUARD_COUNT); break;
-    case DOOR: SC_LevelScriptMsg(MSG_RADIO_USED, 0); break;
-    case COUNTER_ATTACK: RemoveOpponents("wave", WAVE_SIZE); break;
+    case PEACE:
+      PutPlayer(53, 0);
+      break;
+    case BATTLE:
+      RemoveOpponents("guard", GUARD_COUNT);
+      break;
+    case DOOR:
+      SC_LevelScriptMsg(MSG_RADIO_USED, 0);
+      break;
+    case COUNTER_ATTACK:
+      RemoveOpponents("wave", WAVE_SIZE);
+      break;
   }
 }

@@ -1,6 +1,6 @@
 // The ford: cross the river, take the camp, hold it until nobody comes any more.
-#include "events.h"
 #include "camp.h"
+#include "events.h"
 
 // A player may leave some out: he need not take the jeep, and may shoot before he is at the river.
 enum e_Phase { START = 1, SQUAD, JEEP, RIVER, PEACE, BATTLE, DOOR, RADIO, COUNTER_ATTACK, END };
@@ -163,7 +163,9 @@ void LayDownRifleWithBayonet(void) {
   unsigned char state[6] = {20, 0, 0, 0, 1, 0};  // rounds in two magazines, bayonet, fire mode
   s_SC_ItemCreate item;
   item.type = RIFLE_ITEM;
-  item.pos.x = -65, item.pos.y = -10, item.pos.z = 0.2f;
+  item.pos.x = -65;
+  item.pos.y = -10;
+  item.pos.z = 0.2f;
   item.data = state;
   item.data_size = sizeof(state);
   SC_Item_Create(&item);
@@ -301,31 +303,58 @@ void Tick(float dt) {
 
 void Message(int message) {
   switch (message) {
-    case MSG_BUDDY_READY: Enter(SQUAD, "Ben takes orders"); break;
+    case MSG_BUDDY_READY:
+      Enter(SQUAD, "Ben takes orders");
+      break;
     case MSG_BUDDY_SEATED:
       if (Enter(JEEP, "both are in the jeep")) ShowHint(HINT_DRIVE);
       break;
-    case MSG_ROUND_WALKED: g_rounds++; break;
-    case MSG_GUARD_FIGHTS: WakeCamp(); break;
-    case MSG_GUARD_DEAD: GuardDied(); break;
-    case MSG_RADIO_USED: RadioUsed(); break;
-    case MSG_WAVE_DEAD: WaveDied(); break;
+    case MSG_ROUND_WALKED:
+      g_rounds++;
+      break;
+    case MSG_GUARD_FIGHTS:
+      WakeCamp();
+      break;
+    case MSG_GUARD_DEAD:
+      GuardDied();
+      break;
+    case MSG_RADIO_USED:
+      RadioUsed();
+      break;
+    case MSG_WAVE_DEAD:
+      WaveDied();
+      break;
   }
 }
 
 int OnEvent(s_GAM_LevelScriptEvent *e) {
   switch (e->code) {
-    case LEVEL_START: Start(); break;
-    case LEVEL_RESTORED: FindObjects(), HearPlayerShoot(); break;
-    case LEVEL_SHOWS: Shows(); break;
-    case LEVEL_TICK: Tick(e->elapsed); break;
-    case LEVEL_MESSAGE: Message(e->p1); break;
+    case LEVEL_START:
+      Start();
+      break;
+    case LEVEL_RESTORED:
+      FindObjects();
+      HearPlayerShoot();
+      break;
+    case LEVEL_SHOWS:
+      Shows();
+      break;
+    case LEVEL_TICK:
+      Tick(e->elapsed);
+      break;
+    case LEVEL_MESSAGE:
+      Message(e->p1);
+      break;
     case LEVEL_SHOT_HEARD:
       if (e->p1 == SHOTS_IN_CAMP) WakeCamp();
       if (e->p1 == SHOTS_OF_PLAYER) SC_P_ScriptMessage(SC_P_GetByEntityName("buddy"), ORDER_SUPPORT, 0);
       break;
-    case LEVEL_DETECTOR: AtTheRiver(); break;
-    case LEVEL_CUTSCENE: DuringEnding(e->p1, e->p2); break;
+    case LEVEL_DETECTOR:
+      AtTheRiver();
+      break;
+    case LEVEL_CUTSCENE:
+      DuringEnding(e->p1, e->p2);
+      break;
     case LEVEL_SPEECH_ENDED:
       if (e->p1 == TALK_END) SC_MissionEnd(MISSION_WON);
       break;

@@ -1,13 +1,13 @@
 // Everybody in the mission. Who he is follows from the name of his place in the scene.
-#include "events.h"
 #include "camp.h"
+#include "events.h"
 
 enum { PLAYER, BUDDY, GUARD, ATTACKER };
 enum { PATROL = 1, ATTACK = 2, DEFEND = 3 };
 enum { BUDDY_HEALTH = 3000 };
-enum { GUNNER = 4 };  // the guard who runs to the mounted gun
-enum { STANDING = 0, WALKING = 1 };  // a stance and a pace
-enum { IN_BATTLE = 3 };  // a mode of an AI
+enum { GUNNER = 4 };                                // the guard who runs to the mounted gun
+enum { STANDING = 0, WALKING = 1 };                 // a stance and a pace
+enum { IN_BATTLE = 3 };                             // a mode of an AI
 enum { HOLDS_FIRE = 0x10, IS_NOT_NOTICED = 0x40 };  // flags of an AI
 
 unsigned long g_me;
@@ -64,9 +64,12 @@ void Create(unsigned long script) {
   who.weapon_count = 4;
   who.weapons = weapons;
   who.selected_weapon = 22;
-  ammo[0].ammo = 1, ammo[0].most = 24;
-  ammo[1].ammo = 2, ammo[1].most = 100;
-  ammo[2].ammo = 4, ammo[2].most = 2;
+  ammo[0].ammo = 1;
+  ammo[0].most = 24;
+  ammo[1].ammo = 2;
+  ammo[1].most = 100;
+  ammo[2].ammo = 4;
+  ammo[2].most = 2;
   who.ammo_count = 3;
   who.ammo = ammo;
   SC_P_Create(&who);
@@ -95,7 +98,7 @@ void GoTo(int id, char *place, float wait) {
   task.flags = TASK_QUIET | (id == ATTACK ? TASK_ANY_COVER | TASK_EVER_NEARER : TASK_ONLY_CALM);
   task.radius = id == PATROL ? 1.5f : id == DEFEND ? 6.0f : 9.0f;
   if (id == ATTACK) task.stepDist = 14;  // from cover to cover
-  task.percent = 100;  // nobody waits for the others
+  task.percent = 100;                    // nobody waits for the others
   task.waitMin = wait;
   task.waitRand = wait;
   SC_P_Ai_SetMainTask(g_me, &task);
@@ -124,12 +127,13 @@ void SetWatchful(int on) {
 void SetAim(float scatter) {  // how many times as wide as a good shot
   s_SC_P_AI_props props;
   SC_P_Ai_GetProps(g_me, &props);
-  props.aimErrorXY = 0.3f * scatter, props.aimErrorZ = 0.1f * scatter;
+  props.aimErrorXY = 0.3f * scatter;
+  props.aimErrorZ = 0.1f * scatter;
   SC_P_Ai_SetProps(g_me, &props);
 }
 
-// The player decides the battle. Ben aims well as long as he fights, then he only keeps their heads down, and at last he
-// waits for him in cover, where nobody heeds him: he can't die, and would draw their fire for ever.
+// The player decides the battle. Ben aims well as long as he fights, then he only keeps their heads down, and at last
+// he waits for him in cover, where nobody heeds him: he can't die, and would draw their fire for ever.
 void Support(void) {
   unsigned long waiting = HOLDS_FIRE | IS_NOT_NOTICED;
   s_SC_P_AI_props props;
@@ -162,9 +166,13 @@ int IsTrapped(unsigned long car, float dt) {
   s_SC_P_AI_status mind;
   c_Vector3 place;
   SC_NOD_GetWorldPos(SC_NOD_Get(car, "body"), &place);
-  if (car != g_car) g_car_was = place, g_trapped = 0;  // just got in: it may have rolled since
+  if (car != g_car) {  // just got in: it may have rolled since
+    g_car_was = place;
+    g_trapped = 0;
+  }
   if (!SC_IsNear3D(&place, &g_car_was, 3 * dt)) g_trapped = 0;
-  if (SC_IsNear3D(&place, &g_car_was, 0.3f * dt) && SC_P_Ai_GetStatus(g_me, &mind) && (mind.knownCount || mind.suppression > 1))
+  if (SC_IsNear3D(&place, &g_car_was, 0.3f * dt) && SC_P_Ai_GetStatus(g_me, &mind) &&
+      (mind.knownCount || mind.suppression > 1))
     g_trapped = 1;
   g_car_was = place;
   return g_trapped;
@@ -212,9 +220,15 @@ void Killed(void) {
 int OnEvent(s_GAM_PlScriptEvent *e) {
   if (e->player) g_me = e->player;
   switch (e->code) {
-    case PERSON_INIT: Create(e->script); break;
-    case PERSON_RESPAWNED: Appeared(); break;
-    case PERSON_KILLED: Killed(); break;
+    case PERSON_INIT:
+      Create(e->script);
+      break;
+    case PERSON_RESPAWNED:
+      Appeared();
+      break;
+    case PERSON_KILLED:
+      Killed();
+      break;
     case PERSON_TASK_DONE:
       if (e->p1 != PATROL) break;
       SC_LevelScriptMsg(MSG_ROUND_WALKED, g_number);
@@ -222,11 +236,20 @@ int OnEvent(s_GAM_PlScriptEvent *e) {
       break;
     case PERSON_MESSAGE:
       if (e->p1 == ORDER_ALARM) WakeUp();
-      if (e->p1 == ORDER_SUPPORT) g_support = 8, Support();
+      if (e->p1 == ORDER_SUPPORT) {
+        g_support = 8;
+        Support();
+      }
       break;
-    case PERSON_MAY_FOLLOW: e->p1 = g_role == BUDDY; break;
+    case PERSON_MAY_FOLLOW:
+      e->p1 = g_role == BUDDY;
+      break;
     case PERSON_TICK:
-      if (g_role == BUDDY) KeepWithPlayer(e->elapsed), g_support -= e->elapsed, Support();
+      if (g_role == BUDDY) {
+        KeepWithPlayer(e->elapsed);
+        g_support -= e->elapsed;
+        Support();
+      }
       if (g_role == GUARD) WatchForFight();
       break;
   }

@@ -87,11 +87,24 @@ void Message(int message) {
 
 int OnEvent(s_GAM_LevelScriptEvent *e) {
   switch (e->code) {
-    case LEVEL_START: AllowCalls(), ShowSquadOnRadar(), ShowObjective(0); break;
-    case LEVEL_SHOWS: SC_FadeTo(0, 0.5f), Begin(MOVE); break;
-    case LEVEL_TICK: Tick(e->elapsed); break;
-    case LEVEL_ORDER: Ordered(e->p1); break;
-    case LEVEL_MESSAGE: Message(e->p1); break;
+    case LEVEL_START:
+      AllowCalls();
+      ShowSquadOnRadar();
+      ShowObjective(0);
+      break;
+    case LEVEL_SHOWS:
+      SC_FadeTo(0, 0.5f);
+      Begin(MOVE);
+      break;
+    case LEVEL_TICK:
+      Tick(e->elapsed);
+      break;
+    case LEVEL_ORDER:
+      Ordered(e->p1);
+      break;
+    case LEVEL_MESSAGE:
+      Message(e->p1);
+      break;
     case LEVEL_SPEECH_ENDED:
       if (e->p1 == TALK_END) SC_MissionEnd(MISSION_WON);
       break;

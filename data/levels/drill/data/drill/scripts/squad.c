@@ -6,7 +6,7 @@ enum { PISTOL = 2, RIFLE = 22, MEDICAL_KIT = 60, AMMUNITION_BOX = 61 };
 enum { PISTOL_ROUNDS = 1, RIFLE_ROUNDS = 2, DRESSINGS = 22, SUPPLIES = 23 };
 enum { WALKED_AROUND = 2, FAINTS = 4, NEVER_BLEEDS_OUT = 0x20 };
 enum { JOINS_WHEN_ASKED = 1 };
-enum { ENEMY_DEAD = 1, ENEMY_HURT = 2, FIGHT = 1 };  // messages to and from the level's script
+enum { ENEMY_DEAD = 1, ENEMY_HURT = 2, FIGHT = 1 };   // messages to and from the level's script
 enum { SEES_AT_FIRST = 25, SEES_IN_THE_FIGHT = 45 };  // metres: both sides, so the squad has to be led there
 
 unsigned long g_me;
@@ -26,7 +26,7 @@ void Create(unsigned long script) {
   who.side = g_role == ENEMY;
   who.flags = WALKED_AROUND;
   if (g_role != ENEMY && g_role != PLAYER) who.flags |= FAINTS | NEVER_BLEEDS_OUT;  // he lies there until he is healed
-  who.member = 256;  // the next that is free
+  who.member = 256;                                                                 // the next that is free
   who.name_text = g_role == BEN ? 12030 : g_role == MEDIC ? 12032 : g_role == CARRIER ? 12033 : 12060 + who.side;
   who.definition = who.side ? "arv" : "sol";
   who.head = who.side ? "hvm_001" : "hwm_012";
@@ -36,9 +36,12 @@ void Create(unsigned long script) {
   who.start = &place;
 
   weapons[2] = g_role == CARRIER ? AMMUNITION_BOX : MEDICAL_KIT;
-  ammo[0].ammo = PISTOL_ROUNDS, ammo[0].most = 24;
-  ammo[1].ammo = RIFLE_ROUNDS, ammo[1].most = 200;
-  ammo[2].ammo = g_role == CARRIER ? SUPPLIES : DRESSINGS, ammo[2].most = 5;
+  ammo[0].ammo = PISTOL_ROUNDS;
+  ammo[0].most = 24;
+  ammo[1].ammo = RIFLE_ROUNDS;
+  ammo[1].most = 200;
+  ammo[2].ammo = g_role == CARRIER ? SUPPLIES : DRESSINGS;
+  ammo[2].most = 5;
   who.weapon_count = who.ammo_count = g_role == BEN || g_role == ENEMY ? 2 : 3;
   who.weapons = weapons;
   who.selected_weapon = RIFLE;
@@ -66,12 +69,24 @@ void Appeared(void) {
 int OnEvent(s_GAM_PlScriptEvent *e) {
   if (e->player) g_me = e->player;
   switch (e->code) {
-    case PERSON_INIT: Create(e->script); break;
-    case PERSON_RESPAWNED: Appeared(); break;
-    case PERSON_ALARMED: if (!e->p2) SC_P_Ai_SetScriptMode(g_me, 0); break;  // nobody poses beside a grenade
-    case PERSON_MAY_FOLLOW: e->p1 = 1; break;
-    case PERSON_MESSAGE: if (e->p1 == FIGHT) SetSight(SEES_IN_THE_FIGHT); break;
-    case PERSON_HIT: if (g_role == ENEMY) SC_LevelScriptMsg(ENEMY_HURT, 0); break;
+    case PERSON_INIT:
+      Create(e->script);
+      break;
+    case PERSON_RESPAWNED:
+      Appeared();
+      break;
+    case PERSON_ALARMED:
+      if (!e->p2) SC_P_Ai_SetScriptMode(g_me, 0);
+      break;  // nobody poses beside a grenade
+    case PERSON_MAY_FOLLOW:
+      e->p1 = 1;
+      break;
+    case PERSON_MESSAGE:
+      if (e->p1 == FIGHT) SetSight(SEES_IN_THE_FIGHT);
+      break;
+    case PERSON_HIT:
+      if (g_role == ENEMY) SC_LevelScriptMsg(ENEMY_HURT, 0);
+      break;
     case PERSON_KILLED:
       if (g_role == ENEMY) SC_LevelScriptMsg(ENEMY_DEAD, 0);
       if (g_role == PLAYER) SC_MissionEnd(MISSION_FAILED);

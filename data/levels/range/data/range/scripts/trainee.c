@@ -24,9 +24,12 @@ void Create(unsigned long script) {
     who.weapon_count = 3;
     who.weapons = weapons;
     who.selected_weapon = 22;
-    ammo[0].ammo = 1, ammo[0].most = 24;
-    ammo[1].ammo = 2, ammo[1].most = 100;
-    ammo[2].ammo = 4, ammo[2].most = 2;
+    ammo[0].ammo = 1;
+    ammo[0].most = 24;
+    ammo[1].ammo = 2;
+    ammo[1].most = 100;
+    ammo[2].ammo = 4;
+    ammo[2].most = 2;
     who.ammo_count = 3;
     who.ammo = ammo;
   }

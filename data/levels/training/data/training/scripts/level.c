@@ -19,7 +19,8 @@ void GetPlace(int lesson, c_Vector3 *out) {
 void ShowTitle(void) {
   s_SC_TextLine lines[2];
   s_SC_ScreenInfo info;
-  lines[0].text = SC_Wtxt(TITLE), lines[1].text = SC_Wtxt(PLACE_AND_TIME);
+  lines[0].text = SC_Wtxt(TITLE);
+  lines[1].text = SC_Wtxt(PLACE_AND_TIME);
   info.line_count = 2;
   info.lines = lines;
   info.hold_time = 1.5f;
@@ -38,7 +39,10 @@ void ShowHint(void) {
 void ShowObjectives(void) {
   s_SC_SP_Objective list[LESSONS];
   int i;
-  for (i = 0; i <= g_lesson && i < LESSONS; i++) list[i].kind = g_done[i], list[i].text_id = FIRST_OBJECTIVE + i;
+  for (i = 0; i <= g_lesson && i < LESSONS; i++) {
+    list[i].kind = g_done[i];
+    list[i].text_id = FIRST_OBJECTIVE + i;
+  }
   SC_SP_SetObjectives(i, list);
 }
 
@@ -72,7 +76,9 @@ int SeesNear(unsigned long who, unsigned long other) {  // through binoculars, o
   float distance = SC_P_GetDistancePl(who, other);
   if (SC_GetPCZoom() > THROUGH_BINOCULARS || !SC_P_GetHeadPos(other, &head)) return 0;
   SC_P_GetView(who, &seen, &along, NULL);
-  seen.x += along.x * distance, seen.y += along.y * distance, seen.z += along.z * distance;
+  seen.x += along.x * distance;
+  seen.y += along.y * distance;
+  seen.z += along.z * distance;
   return SC_IsNear3D(&seen, &head, 1.2f);
 }
 
@@ -87,7 +93,10 @@ void Tick(float dt) {
   }
   g_clock += dt;
   if (g_clock > HINT_SECONDS) SC_HintSet(NULL);
-  if (g_clock > REMIND_SECONDS) g_clock = 0, ShowHint();
+  if (g_clock > REMIND_SECONDS) {
+    g_clock = 0;
+    ShowHint();
+  }
   GetPlace(SWIM, &buoy);
   if (SC_P_GetDistancePos(recruit, &buoy) < 4) g_done[SWIM] = 1;
   if (g_lesson == LOOK && SeesNear(recruit, SC_P_GetByEntityName("lookout"))) g_done[LOOK] = 1;
@@ -102,9 +111,15 @@ void Message(int message) {
 
 int OnEvent(s_GAM_LevelScriptEvent *e) {
   switch (e->code) {
-    case LEVEL_SHOWS: Shows(); break;
-    case LEVEL_TICK: Tick(e->elapsed); break;
-    case LEVEL_MESSAGE: Message(e->p1); break;
+    case LEVEL_SHOWS:
+      Shows();
+      break;
+    case LEVEL_TICK:
+      Tick(e->elapsed);
+      break;
+    case LEVEL_MESSAGE:
+      Message(e->p1);
+      break;
   }
   e->interval = 0.1f;
   return 1;

@@ -26,7 +26,9 @@ void Create(unsigned long script) {
   who.group = g_role != PLAYER;
   who.member = 256;  // the next that is free
   who.name_text = g_role == SERGEANT ? 12034 : 12060;
-  who.definition = "sol", who.head = "hwm_012", who.voice = "va";
+  who.definition = "sol";
+  who.head = "hwm_012";
+  who.voice = "va";
   if (g_role == SERGEANT)
     who.head_equipment = "goggles.bes";
   else
@@ -83,7 +85,9 @@ void Answer(unsigned long recruit, int request) {
     SC_P_PickupWeapon(recruit, SHOTGUN, 0);
     SC_LevelScriptMsg(MSG_REPORTED, 0);
   }
-  FillUp(recruit, PISTOL_ROUNDS), FillUp(recruit, SHELLS), FillUp(recruit, GRENADES);
+  FillUp(recruit, PISTOL_ROUNDS);
+  FillUp(recruit, SHELLS);
+  FillUp(recruit, GRENADES);
 }
 
 int OnEvent(s_GAM_PlScriptEvent *e) {
