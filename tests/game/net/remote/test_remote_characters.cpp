@@ -151,7 +151,7 @@ TEST_F(NetworkGame, EveryMachineKnowsWhereHeIs) {
   const c_Vector3 jeep = server.Do([] { return GM_PartPos(GM_vehicles.Get(0)->root); });
   EXPECT_LT(server.Do(place).Dist(jeep), 2);
 
-  Put(ben, {36, 3, 0}, k_pi / 2);
+  Put(ben, {36, 3, 0}, PI / 2);
   Put(ann, {-30, 8, 0}, 0);
   ann.Do([] { program.session->AddStep("key W 1"); });
   Play(20);
