@@ -3,6 +3,8 @@
 #include <map>
 
 #include "base/random.h"
+#include "engine/core/messages.h"
+#include "engine/physics/bodies.h"
 #include "engine/sound/active_sounds.h"
 #include "engine/sound/players.h"
 #include "game/characters/hud/hud.h"
@@ -27,8 +29,12 @@
 #include "game/script/functions/ai.h"
 #include "game/script/functions/display.h"
 #include "game/script/functions/general.h"
+#include "game/script/functions/nodes.h"
+#include "game/script/functions/physics.h"
 #include "game/script/functions/sounds.h"
 #include "game/script/functions/world.h"
+#include "game/weapons/moving_parts.h"
+#include "game/weapons/vehicles/vehicle.h"
 #include "tests/drive/multiplayer.h"
 #include "tests/game/characters/anim/key_frame_files.h"
 #include "tests/game/frame/game_files.h"
@@ -90,8 +96,7 @@ class Spans : public c_GameWithFiles {
     EXPECT_FALSE(GM_rules.quick_saves_enabled) << "the cutscene plays";
   }
 
-  // Sets whatever scripts, players and the server may change.
-  void PlayWildly() {
+  void Host() {
     const std::string ip = "127.0.0.1";
     Put("wild.srv", "[ServerSettings]\nsrv.ip = " + ip +
                         "\nsrv.port = 0\nsrv.rpg = 1\n[Mutator 1]\ndeffile = blackdead\n" +
@@ -102,6 +107,11 @@ class Spans : public c_GameWithFiles {
     ASSERT_TRUE(GM_manager.StartDedicatedFromMenu(&settings, nullptr, 0));
     ASSERT_TRUE(Until([] { return !GAM_IsLevelLoading() && GM_LocalPlayer() && GM_LocalPlayer()->id; }));
     GM_menus.CloseLimbo();
+  }
+
+  // Sets whatever scripts, players and the server may change.
+  void PlayWildly() {
+    Host();
     const s_MSG_SideClassRequest r = TST_SideRequest(GM_LocalPlayer()->id, 0);
     GNT_main.client->RequestSideClass(r.side, r.class_index, r.equipment, r.group);
     ASSERT_TRUE(Until([] { return GM_LocalCharacter() != nullptr; }));
@@ -109,6 +119,7 @@ class Spans : public c_GameWithFiles {
     SC_sgi(900, 7);
     SC_SetMovieBorders(1, 1);
     SC_HintSet(u"a hint of the last game");
+    OSI_Set("a line of the last game");
     SC_SetSceneVisibilityMult(0.3f, 0.3f, 0.3f);
     SC_SND_SetHearableRatio(0.2f);
     const s_SC_AI_props slow = {2, 2};
@@ -138,6 +149,7 @@ TEST_F(Spans, AMissionIsTheSameTheFirstTimeLaterAndAfterAnotherGame) {
       float left = 0;
       EXPECT_EQ(GM_MP_voting.kind, VOTE_NONE) << "it would restart the mission";
       EXPECT_TRUE(GM_MP_voting.CheckInterval(1, &left));
+      EXPECT_STREQ(OSI_Get(), "");
     }
     seen[when] = PlayMission();
     EXPECT_EQ(Stop(), EXIT_GOOD);
@@ -163,4 +175,20 @@ TEST_F(Spans, ALevelFromTheCommandLineEndsInTheMainMenu) {
     GM_manager.EndMission(won);
     EXPECT_TRUE(Until([] { return GM_menus.IsMainOpen() && !GAM_IsGameMode(); })) << loaded;
   }
+}
+
+// What the level's bodies start with is computed once, which takes its time.
+TEST_F(Spans, ANewRoundStartsWithWhatTheFirstOneDid) {
+  const std::string kept = "levels/ford/data/ford/tesmor.mss";
+  ASSERT_TRUE(Start());
+  Host();
+  const std::string first = Get(kept);
+  ASSERT_FALSE(first.empty());
+  const c_Vector3 push(0, 5000, 0), at = GM_PartPos(GM_vehicles.Get(0)->root);
+  COM_Tesmor_ApplyExternalImpulse(GM_vehicles.Get(0)->root, &push, &at);
+  ASSERT_TRUE(Until([&] { return GM_PartPos(GM_vehicles.Get(0)->root).Dist(at) > 0.1f; }));
+  SC_Tesmor_Delete(SC_NOD_GetNoMessage_Entity("crate01"));
+  TST_Command("mrot.restartround");
+  EXPECT_LT(GM_PartPos(GM_vehicles.Get(0)->root).Dist(at), 0.1f);
+  EXPECT_TRUE(Get(kept) == first);
 }
