@@ -73,8 +73,11 @@ class Spans : public c_GameWithFiles {
       GAM_Manager_F8pressed();
       return GM_menus.OpenMain(GMENU_MAIN_FRONT);
     }
+    desk::Press(VK_ESCAPE);
+    Frames(3);
     GNT_main.SetNetError(GNT_ERR_LEFT, 0);
     ASSERT_TRUE(Until([] { return GM_menus.IsMainOpen() && !GAM_IsGameMode(); }));
+    EXPECT_FALSE(GM_menus.IsPaused()) << "its music would stand still, too";
   }
 
   t_Seen See() {
