@@ -72,7 +72,7 @@ int NumberAt(const s_STEP& step, size_t i, int otherwise) {
   return ReadNumber(step.Word(i), &n) ? n : otherwise;
 }
 
-int ActTree(const s_Target& t, const s_STEP& step) {
+bool ActTree(const s_Target& t, const s_STEP& step) {
   const std::string& last = step.words.back();
   const int how = last == "dbl" ? TREE_DOUBLE : last == "right" ? TREE_RIGHT : TREE_SELECT;
   std::string path = step.Rest(2);
@@ -80,11 +80,11 @@ int ActTree(const s_Target& t, const s_STEP& step) {
   return Tree(t.dlg, t.id, path.c_str(), how);
 }
 
-int ActPrint(const s_Target& t, const s_STEP&) {
+bool ActPrint(const s_Target& t, const s_STEP&) {
   const std::vector<std::string> rows = Rows(t.dlg, t.id);
   if (rows.empty()) printf("%s\n", Text(t.dlg, t.id).c_str());
   for (const std::string& row : rows) printf("%s\n", row.c_str());
-  return 1;
+  return true;
 }
 
 e_STEP Print(const s_STEP& step, std::string* error) {

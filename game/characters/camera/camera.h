@@ -18,8 +18,8 @@ extern bool GAM_cursor_free;         // the free camera leaves the cursor alone
 
 // How the editor looks at its scene. Each answers 1 when it has set the camera of this frame.
 struct s_GAM_EditorView {
-  int (*orbit)(I3D_CameraProp*) = nullptr;
-  int (*follow_path)(I3D_CameraProp*) = nullptr;
+  bool (*orbit)(I3D_CameraProp*) = nullptr;
+  bool (*follow_path)(I3D_CameraProp*) = nullptr;
 };
 extern s_GAM_EditorView GAM_editor_view;
 
