@@ -47,7 +47,7 @@ struct s_NET_JoinData {
 };
 
 // Event 1 is a join: 1 accepts, 0 refuses. `party` is the asker's IPv4 address, 1 for a client in this process.
-typedef int (*t_NET_JoinCheck)(u32 event, u32 party, s_NET_JoinData* io, void* user);
+typedef bool (*t_NET_JoinCheck)(u32 event, u32 party, s_NET_JoinData* io, void* user);
 
 struct s_NET_SrvInit {
   t_NET_JoinCheck check = nullptr;
