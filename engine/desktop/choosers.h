@@ -28,7 +28,7 @@ struct s_OPENFILE {
   DLGPROC hook = nullptr;  // runs the controls of `templ` inside the chooser
   const char* templ = nullptr;
 };
-bool GetOpenFileName(s_OPENFILE* what);  // 1 chosen, 0 cancelled
+bool GetOpenFileName(s_OPENFILE* what);  // true = chosen, false = cancelled
 bool GetSaveFileName(s_OPENFILE* what);
 
 bool ChooseColor(s_WND* owner, u32* colour, u32 custom[16]);  // 0x00BBGGRR; true = chosen

@@ -127,7 +127,7 @@ u32 COM_Tesmor_ComputeNodExplosionPoints(s_NOD*, const s_sphere*, float spacing,
 void COM_Tesmor_CountTrajectory(const c_Vector3* start, const c_Vector3* vel, float p1, float p2, float step,
                                 u32* count, c_Vector3* out, float p3);
 
-// Shots. The filter gets the hit material's table last; 1 = too thick: keep this hit and report nothing behind it.
+// Shots. The filter gets the hit material's table last; true = too thick: keep this hit and report nothing behind it.
 typedef bool (*t_TesmorFilter)(s_NOD*, float factor, const s_COM_ColMat_MissileGroup* groups);
 enum : u32 {
   FIRE_OTHERS = 1,

@@ -24,7 +24,7 @@ T* Source(const s_SndCtrl& c) {
   return reinterpret_cast<T*>(c.src);
 }
 
-// What a kind of control can answer. Each fills its value and gives 0 when the sound is not heard now.
+// What a kind of control can answer. Each fills its value and gives false when the sound is not heard now.
 using t_GetPos = bool (*)(const s_SndCtrl&, c_Vector3*);
 using t_GetValue = bool (*)(const s_SndCtrl&, float*);
 
@@ -109,7 +109,9 @@ bool LoopWeight(const s_SndCtrl& c, float* out) {
   *out = GAM_sector_sounds.GetLoopWeight(static_cast<u32>(c.src));
   return *out > 0;
 }
-bool SpeechVolume(const s_SndCtrl& c, float* out) { return *out = GM_Speech.GetVoiceVolume(static_cast<u32>(c.src)), true; }
+bool SpeechVolume(const s_SndCtrl& c, float* out) {
+  return *out = GM_Speech.GetVoiceVolume(static_cast<u32>(c.src)), true;
+}
 bool SharedVolume(const s_SndCtrl& c, float* out) {
   constexpr float SILENT = 0.001f;
   *out = Source<s_SND_SharedSrc>(c)->level;

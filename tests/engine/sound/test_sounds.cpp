@@ -19,9 +19,9 @@ struct s_Seen {
   u32 last_query = 0;
 };
 std::map<uintptr_t, s_Seen> g_seen;  // by the kind that the test gives
-std::function<int(u32, uintptr_t, s_SNDS_CBOut*)> g_answer;
+std::function<bool(u32, uintptr_t, s_SNDS_CBOut*)> g_answer;
 
-int Callback(u32 query, void*, uintptr_t kind, s_SNDS_CBOut* out) {
+bool Callback(u32 query, void*, uintptr_t kind, s_SNDS_CBOut* out) {
   s_Seen& seen = g_seen[kind];
   if (query & SNDS_ASK_STOP)
     seen.stopped++;
@@ -103,7 +103,7 @@ TEST_F(Sounds, EverySoundEndsWithOneStop) {
        [&](uintptr_t k) {
          g_answer = [](u32 q, uintptr_t, s_SNDS_CBOut*) {
            if (q == 0) SNDS_StopAllSounds();
-           return 1;
+           return true;
          };
          Play(11, k), FramesToEnd(k);
        },
@@ -156,7 +156,7 @@ TEST_F(Sounds, LastAsLongAsTheyShould) {
   Play(11, 104);
   EXPECT_EQ(FramesToEnd(104, 50), 50) << "a loop goes on";
   Play(10, 105, SNDS_OWN_FREQ);
-  g_answer = [](u32, uintptr_t, s_SNDS_CBOut* out) { return out->freq = 0, 1; };  // would stand still for ever
+  g_answer = [](u32, uintptr_t, s_SNDS_CBOut* out) { return out->freq = 0, true; };  // would stand still for ever
   EXPECT_LT(FramesToEnd(105, 1000), 1000);
 }
 
@@ -283,7 +283,7 @@ TEST_F(Sounds, GainFollowsDistanceFadesAndOptions) {
   const c_Vector3 ear(0, 0, 0);
   COM_SndExt_SetPlayersListener(&ear, nullptr, nullptr, nullptr);
   Play(13, 101, SNDS_PLACED | SNDS_OWN_VOLUME);  // heard up to 100 m, at half volume
-  g_answer = [](u32, uintptr_t, s_SNDS_CBOut* out) { return out->pos[1] = 55, out->volume = 100, 1; };
+  g_answer = [](u32, uintptr_t, s_SNDS_CBOut* out) { return out->pos[1] = 55, out->volume = 100, true; };
   COM_SndExt_RenderFramePlayers(0.01f);
   EXPECT_NEAR(PLT_SND_Playing()[0].gain, 0.25f, 0.001f);
   SNDS_SetHearableRatio(0.5f);
@@ -300,7 +300,7 @@ TEST_F(Sounds, GainFollowsDistanceFadesAndOptions) {
 }
 
 // What the engine's own callback does with controls.
-int ReleasingCallback(u32 query, void* source, uintptr_t kind, s_SNDS_CBOut* out) {
+bool ReleasingCallback(u32 query, void* source, uintptr_t kind, s_SNDS_CBOut* out) {
   if (query & SNDS_ASK_STOP) COM_SndCtrl_Release(source, kind);
   auto* ctrl = static_cast<s_SndCtrl*>(source);
   if (query & SNDS_ASK_VOLUME && ctrl) out->volume = ctrl->volume;

@@ -13,7 +13,7 @@ class BadFiles : public c_Course {
     std::ofstream(written + "/" + path) << text;
   }
   BadFiles() {
-    COM_SetMessageBox([](const char* text, int) { return told.append(text), 0; });
+    COM_SetMessageBox([](const char* text, int) { return told.append(text), false; });
   }
   ~BadFiles() override { COM_SetMessageBox(nullptr); }
   static std::string Messages() { return std::exchange(told, {}); }
