@@ -151,8 +151,6 @@ const char16_t* WTXT_Get(u32 number) {
   return Keep(std::u16string(prefix.begin(), prefix.end()) + found->text);
 }
 
-bool WTXT_Exists(u32 number) { return Find(number) != nullptr; }
-
 bool UTXT_GetSayTo(u32 number, u32* side, u32* group, u32* member) {
   const s_Text* const found = Find(number);
   if (!found || !found->has_recipient) return false;

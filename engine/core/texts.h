@@ -5,7 +5,6 @@
 #include "base/types.h"
 
 const char16_t* WTXT_Get(u32 number);  // never null, empty when unknown, stays valid for the whole run
-bool WTXT_Exists(u32 number);
 u32 WTXT_Add(const char* text);  // one that a player has written, in UTF-8: its number for this run, above all others
 // That text as format; length written.
 template <class... A>

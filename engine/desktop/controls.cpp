@@ -226,10 +226,6 @@ int LST_Text(s_WND* c, int i, char* out, int size) {
 
 iptr LST_Data(s_WND* c, int i) { return AsList(c) && HasRow(c, i) ? c->rows[i].data : 0; }
 
-void LST_SetData(s_WND* c, int i, iptr data) {
-  if (AsList(c) && HasRow(c, i)) c->rows[i].data = data;
-}
-
 int LST_Sel(s_WND* c) {
   if (!AsList(c)) return -1;
   return c->def.multiple ? LST_Caret(c) : c->sel;
@@ -245,16 +241,6 @@ bool LST_IsMarked(s_WND* c, int i) { return AsList(c) && HasRow(c, i) && c->rows
 
 void LST_Mark(s_WND* c, int i, bool on) {
   if (AsList(c) && HasRow(c, i)) c->rows[i].marked = on;
-}
-
-int LST_Marked(s_WND* c, int* out, int max) {
-  int n = 0;
-  for (int i = 0; i < LST_Count(c); i++) {
-    if (!c->rows[i].marked || (out && n >= max)) continue;
-    if (out) out[n] = i;
-    n++;
-  }
-  return n;
 }
 
 int LST_Caret(s_WND* c) { return AsList(c) && !c->rows.empty() ? c->caret : -1; }
@@ -315,9 +301,9 @@ void InitTrackBarControl(HINSTANCE) {}  // the frame bar is one of the built-in 
 
 // Tabs. The first one that comes is selected.
 
-int TAB_Insert(s_WND* c, int at, const char* text, iptr data) {
+int TAB_Insert(s_WND* c, int at, const char* text) {
   if (!AsTab(c)) return -1;
-  const int i = InsertRow(c, at, text, data);
+  const int i = InsertRow(c, at, text, 0);
   if (c->sel < 0) c->sel = 0;
   return i;
 }
@@ -331,8 +317,6 @@ int TAB_Sel(s_WND* c) { return AsTab(c) ? c->sel : -1; }
 void TAB_SetSel(s_WND* c, int i) {
   if (AsTab(c) && HasRow(c, i)) c->sel = i;
 }
-
-iptr TAB_Data(s_WND* c, int i) { return AsTab(c) && HasRow(c, i) ? c->rows[i].data : 0; }
 
 int TAB_Hit(s_WND* c, POINT at) {
   const int i = at.x / TAB_W;

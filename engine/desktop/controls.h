@@ -12,12 +12,10 @@ void LST_Clear(s_WND* c);
 int LST_Count(s_WND* c);
 int LST_Text(s_WND* c, int i, char* out, int size);
 iptr LST_Data(s_WND* c, int i);
-void LST_SetData(s_WND* c, int i, iptr data);
 int LST_Sel(s_WND* c);  // single selection; -1 none
 void LST_SetSel(s_WND* c, int i);
 bool LST_IsMarked(s_WND* c, int i);  // multiple selection
 void LST_Mark(s_WND* c, int i, bool on);
-int LST_Marked(s_WND* c, int* out, int max);
 int LST_Caret(s_WND* c);
 void LST_SetCaret(s_WND* c, int i);
 int LST_Find(s_WND* c, const char* text);  // whole text without regard to case; -1 none
@@ -41,11 +39,10 @@ struct s_FRAMEBAR_DRAGS {
 };
 void InitTrackBarControl(HINSTANCE instance);
 
-int TAB_Insert(s_WND* c, int at, const char* text, iptr data);
+int TAB_Insert(s_WND* c, int at, const char* text);
 void TAB_Delete(s_WND* c, int i);
 int TAB_Sel(s_WND* c);  // -1 none
 void TAB_SetSel(s_WND* c, int i);
-iptr TAB_Data(s_WND* c, int i);
 int TAB_Hit(s_WND* c, POINT client);      // the tab under the point, -1 none
 void TAB_AdjustRect(s_WND* c, RECT* rc);  // from the control's rectangle to its page's
 

@@ -275,26 +275,6 @@ bool FS_SetWritable(const char* game_path) {
   return stat(host.c_str(), &info) == 0 && chmod(host.c_str(), (info.st_mode | S_IWUSR) & 07777) == 0;
 }
 
-bool FS_Rename(const char* from, const char* to) {
-  std::string source, target;
-  if (!Clean(from, FS_READ, &source) || !Clean(to, FS_READ, &target)) return false;
-  const s_Place place = Walk(g_roots.write, source);
-  if (!place.entry) {
-    errno = ENOENT;
-    return false;
-  }
-  const std::string host_from = HostPath(place);
-  std::string host_to = PlaceForWriting(target);
-  if (host_to == host_from)  // only the spelling changes
-  {
-    host_to.replace(host_to.rfind('/') + 1, std::string::npos, FS_ToHostName(target.substr(target.rfind('\\') + 1)));
-  } else if (IsReadOnly(host_to)) {
-    errno = EACCES;
-    return false;
-  }
-  return rename(host_from.c_str(), host_to.c_str()) == 0;
-}
-
 bool FS_List(const char* folder, std::vector<s_FS_Entry>* out) {
   g_cache.Update();
   out->clear();

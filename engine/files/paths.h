@@ -35,7 +35,6 @@ const char* FS_GetCurrent();
 // True = done. A read-only file is neither deleted nor replaced; FS_SetWritable takes that mark away.
 bool FS_Delete(const char* path);
 bool FS_SetWritable(const char* path);
-bool FS_Rename(const char* from, const char* to);
 
 // The path from the root as the resolver sees it: cleaned, backslashes, spelling kept; empty for the root itself.
 // False when it is refused.

@@ -322,7 +322,6 @@ void COL_OBJ_Release(s_COL_obj* o) {
 void COL_OBJ_SetPos(s_COL_obj* o, const c_Vector3* v) { o->pos = *v; }
 void COL_OBJ_SetDir(s_COL_obj* o, const c_Vector3* v) { o->dir = *v; }
 void COL_OBJ_GetPos(const s_COL_obj* o, c_Vector3* v) { *v = o->pos; }
-void COL_OBJ_GetDir(const s_COL_obj* o, c_Vector3* v) { *v = o->dir; }
 
 bool COL_OBJ_DoTick(s_COL_obj* o, float dt, const s_COM_COL_sphdo* self, s_COL_past_info* info, const char*,
                     bool pass_bodies) {

@@ -39,7 +39,6 @@ void COL_OBJ_Release(s_COL_obj*);
 void COL_OBJ_SetPos(s_COL_obj*, const c_Vector3*);
 void COL_OBJ_SetDir(s_COL_obj*, const c_Vector3*);
 void COL_OBJ_GetPos(const s_COL_obj*, c_Vector3*);
-void COL_OBJ_GetDir(const s_COL_obj*, c_Vector3*);
 // `dir` goes in as a velocity and comes out as the way that the velocity left after sliding would make in dt.
 // True = touched something. `self` is never tested; pass_bodies true goes through movable bodies and characters.
 bool COL_OBJ_DoTick(s_COL_obj*, float dt, const s_COM_COL_sphdo* self, s_COL_past_info*, const char* label,

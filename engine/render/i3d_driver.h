@@ -5,6 +5,7 @@
 #include <string>
 #include <vector>
 
+#include "base/box.h"
 #include "base/math.h"
 #include "base/types.h"
 
@@ -257,10 +258,7 @@ class I3D_Driver {
   virtual u32 ScreenHeight() = 0;
   virtual void Viewport(float* x, float* y, float* w, float* h) = 0;
   virtual void SetViewport(u32 x, u32 y, u32 w, u32 h) = 0;
-  virtual int ViewMode() = 0;  // 1 = special wide view
-  virtual int WidthFactor() = 0;
   virtual float RenderWidth() = 0;
-  virtual float LimitRatio() = 0;
   virtual int ViewOffsetY() = 0;
 
   // Frame, in the order of its calls.
@@ -299,6 +297,8 @@ class I3D_Driver {
   virtual void DrawMappedFaces(const s_I3D_VtxMap* v, u32 faces) = 0;
   // `get` is called from several threads; what it answers is used until the same thread calls it again.
   virtual void DrawMeshes(u32 count, const std::function<s_I3D_MeshDraw(u32)>& get) = 0;
+  virtual void NoteFront() = 0;             // paints what was drawn so far: it counts for Hides
+  virtual bool Hides(const s_sphere&) = 0;  // true = what was drawn by then covers all of the ball; from any thread
   virtual void SetTexture(I3D_TEX) = 0;
   virtual void SetWorld(const c_Matrix*) = 0;  // null = identity
   virtual void Switch(bool on) = 0;            // true: textured quads, false: pictures shown unfiltered
@@ -381,8 +381,6 @@ class I3D_Driver {
   virtual void LightSectorsChanged(s_lig_light*) = 0;
   virtual void AddLightSector(s_lig_light*, c_SPO_Sector*) = 0;
   virtual void RemoveLightSector(s_lig_light*, c_SPO_Sector*) = 0;
-  virtual void AddNodeRef(s_NOD*) = 0;
-  virtual void DropNodeRef(s_NOD*) = 0;
 };
 
 extern I3D_Driver* I3D_driver;  // the host's renderer, null before it is handed over

@@ -3,6 +3,7 @@
 #include <emmintrin.h>
 
 #include <algorithm>
+#include <cfloat>
 #include <cmath>
 
 namespace {
@@ -211,6 +212,45 @@ void c_Raster::Start() {
 void c_Raster::Finish() {
   Start();
   workers.Finish();
+}
+
+void c_Raster::NoteFront() {
+  Finish();
+  const u32 blocks = canvas.pitch / BLOCK, rows = (height + BLOCK - 1) / BLOCK;
+  front.resize(size_t{blocks} * rows);
+  workers.ForEach(rows, [&](u32 row) {
+    const u32 top = row * BLOCK, bottom = std::min(top + BLOCK, height);
+    for (u32 block = 0; block < blocks; block++) {
+      __m128 least = _mm_set1_ps(FLT_MAX);
+      for (u32 y = top; y < bottom; y++) {
+        const float* const at = canvas.depth + size_t{y} * canvas.pitch + block * BLOCK;
+        least = _mm_min_ps(least, _mm_min_ps(_mm_load_ps(at), _mm_load_ps(at + 4)));
+      }
+      front[size_t{row} * blocks + block] = std::min({least[0], least[1], least[2], least[3]});
+    }
+  });
+}
+
+bool c_Raster::Hides(const c_Vector3& centre, float radius) const {
+  const c_Vector3 at = view.ToView(centre);
+  const float nearest = at.z - radius, farthest = at.z + radius;
+  if (!(nearest > view.near_z)) return false;
+  // The ends of the box around the ball, each where it reaches farthest out.
+  const auto low = [&](float v) { return (v - radius) * view.focal / (v < radius ? nearest : farthest); };
+  const auto block = [](float pixel, i32 from, i32 to) {
+    return static_cast<u32>(std::clamp(pixel, static_cast<float>(from), static_cast<float>(to))) / BLOCK;
+  };
+  const s_Area& clip = view.clip;
+  if (clip.left >= clip.right || clip.top >= clip.bottom) return true;
+  const u32 left = block(view.centre_x + low(at.x), clip.left, clip.right - 1),
+            right = block(view.centre_x - low(-at.x), clip.left, clip.right - 1),
+            top = block(view.centre_y + low(-at.y), clip.top, clip.bottom - 1),
+            bottom = block(view.centre_y - low(at.y), clip.top, clip.bottom - 1);
+  const float depth_of_ball = 1.0001f / nearest;  // a little more, for rounding
+  for (u32 y = top; y <= bottom; y++)
+    for (u32 x = left; x <= right; x++)
+      if (!(depth_of_ball < front[size_t{y} * (canvas.pitch / BLOCK) + x])) return false;
+  return true;
 }
 
 void c_Raster::ForRows(const std::function<void(u32, u32)>& f) {

@@ -26,6 +26,9 @@ class c_Raster {
 
   void Start();   // paints what was collected, while the caller goes on
   void Finish();  // waits until everything is painted
+  // Paints what was collected and remembers what stands in front, for Hides.
+  void NoteFront();
+  bool Hides(const c_Vector3& centre, float radius) const;  // the whole ball lies behind it, or beside the picture
   u32 Cores() { return workers.Count(); }
   void ForRows(const std::function<void(u32 first, u32 last)>&);  // by all cores
   void ForEach(u32 count, const std::function<void(u32)>& f) { workers.ForEach(count, f); }
@@ -45,6 +48,7 @@ class c_Raster {
   void PaintTile(u32 tile);
 
   std::vector<s_Group> colour, depth;
+  std::vector<float> front;  // depth of the farthest pixel in each block, as NoteFront saw it
   s_Canvas canvas;
   u32 tile_columns = 0, tile_rows = 0;
   t_PaintTriangle paint_triangle;

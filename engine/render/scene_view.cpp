@@ -164,6 +164,11 @@ s_I3D_MeshDraw Lit(const s_Collected& c) {
   return draw;
 }
 
+bool IsHidden(const s_Collected& c) {
+  if (c.background || c.in_front) return false;
+  return I3D_driver->Hides(SHD_WorldSphere(*c.obj, c.world));
+}
+
 void Draw(const s_Collected& c) {
   collected.push_back(c);
   if (!collecting_objects) REN_DrawCollected();
@@ -173,11 +178,23 @@ void Draw(const s_Collected& c) {
 
 void REN_CollectObjects() { collecting_objects = true; }
 
+// In a forest most trees stand behind others. They cost next to nothing once the nearest ones, which come first in the
+// list, are painted; with fewer objects it takes longer to wait for those.
 void REN_DrawCollected() {
+  constexpr u32 CROWD = 2000, NEAREST = 250;
   collecting_objects = false;
   if (collected.empty()) return;
   Follow();  // from now on the threads only read the camera
-  I3D_driver->DrawMeshes(static_cast<u32>(collected.size()), [](u32 i) { return Lit(collected[i]); });
+  const u32 count = static_cast<u32>(collected.size());
+  const u32 before = count < CROWD ? 0 : NEAREST;
+  if (before) {
+    I3D_driver->DrawMeshes(before, [](u32 i) { return Lit(collected[i]); });
+    I3D_driver->NoteFront();
+  }
+  I3D_driver->DrawMeshes(count - before, [before](u32 i) {
+    const s_Collected& c = collected[before + i];
+    return before && IsHidden(c) ? s_I3D_MeshDraw() : Lit(c);
+  });
   collected.clear();
   collected_skins.clear();
 }

@@ -62,10 +62,7 @@ class c_SoftDriver : public I3D_Driver {
   u32 ScreenHeight() override { return screen_height; }
   void Viewport(float* x, float* y, float* w, float* h) override;
   void SetViewport(u32 x, u32 y, u32 w, u32 h) override;
-  int ViewMode() override { return 0; }
-  int WidthFactor() override { return 1; }
   float RenderWidth() override { return static_cast<float>(raster.width); }
-  float LimitRatio() override { return 0; }
   int ViewOffsetY() override { return 0; }
 
   void SetFrameTime(float dt) override { frame_time = dt; }
@@ -100,6 +97,10 @@ class c_SoftDriver : public I3D_Driver {
   void Draw(const void* v, u32 prims, u32 fmt, u32 type, I3D_TEX t, u32 mode, u32 a, u32 b) override;
   void DrawMappedFaces(const s_I3D_VtxMap* v, u32 faces) override;
   void DrawMeshes(u32 count, const std::function<s_I3D_MeshDraw(u32)>& get) override;
+  void NoteFront() override { raster.NoteFront(); }
+  bool Hides(const s_sphere& ball) override {
+    return render_state[I3D_RS_ZTEST] && !view.w[0] && raster.Hides(ball.center, ball.radius);
+  }
   void SetTexture(I3D_TEX t) override { texture = t; }
   void SetWorld(const c_Matrix*) override;
   void Switch(bool on) override { filtered = on; }
@@ -176,8 +177,6 @@ class c_SoftDriver : public I3D_Driver {
   void LightSectorsChanged(s_lig_light*) override;
   void AddLightSector(s_lig_light*, c_SPO_Sector*) override;
   void RemoveLightSector(s_lig_light*, c_SPO_Sector*) override;
-  void AddNodeRef(s_NOD*) override {}
-  void DropNodeRef(s_NOD*) override {}
 
  private:
   struct s_PixelArea {

@@ -54,7 +54,7 @@ void ACT_ForgetAll();
 
 const std::vector<c_SNDS_Player*>& PLR_GetAll();  // game players and those of editors
 bool PLR_HasFight();
-void PLR_NoteShot(float amount);
+void PLR_NoteShot();
 struct s_SND_Listener {
   c_Vector3 pos, dir = {0, 1, 0}, up = {0, 0, 1};
   c_SNDEXT_SectorPtr* sector = nullptr;

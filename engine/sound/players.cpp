@@ -104,10 +104,7 @@ struct s_Saved {
 const std::vector<c_SNDS_Player*>& PLR_GetAll() { return g_all; }
 const s_SND_Listener& PLR_GetListener() { return g_listener; }
 bool PLR_HasFight() { return g_time - g_last_shot < ALARM_SECONDS; }
-void PLR_NoteShot(float amount) {
-  if (amount > 0) g_last_shot = g_time;
-}
-void PLT_SND_FightImpulse(float amount) { PLR_NoteShot(amount); }
+void PLR_NoteShot() { g_last_shot = g_time; }
 
 void WHI_Forget(const void* ctrl) {
   if (g_whistle.ctrl == ctrl) g_whistle = {};

@@ -146,5 +146,4 @@ struct s_PLT_Sound {
 std::vector<s_PLT_Sound> PLT_SND_Playing();
 std::vector<s_PLT_Sound> PLT_SND_TakeHistory();  // every accepted sound since the last call, at most 4096
 bool PLT_SND_IsOwnerPlaying(const void* owner);
-void PLT_SND_FightImpulse(float amount);  // as if shots had been heard
 float PLT_SND_PlayerGain(u32 player);

@@ -168,7 +168,7 @@ void Open(s_WND* dlg) {
   for (int type = 0; type < TYPES; type++) LST_Add(GetDlgItem(dlg, ID_TYPE), FMT_Text("%d", type).c_str());
   LST_SetSel(GetDlgItem(dlg, ID_TYPE), grass.current_type);
   ED_SetItemNumber(dlg, ID_GLOBAL_VALUE, "%.2f", grass.global_value);
-  for (int i = 0; i < std::ssize(PAGES); i++) TAB_Insert(GetDlgItem(dlg, ID_TABS), i, PAGES[i].title, i);
+  for (int i = 0; i < std::ssize(PAGES); i++) TAB_Insert(GetDlgItem(dlg, ID_TABS), i, PAGES[i].title);
   TAB_SetSel(GetDlgItem(dlg, ID_TABS), 0);
   OpenPage(dlg);
   SetFocus(GetDlgItem(dlg, ID_TYPE));

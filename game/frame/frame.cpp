@@ -102,15 +102,6 @@ void CompleteLoader() {
   COM_LDR_Complete(static_cast<float>(done) / static_cast<float>(GAM_START_COUNTDOWN + GAM_FRAME_SCENE_SHOWN));
 }
 
-bool SimulateUnseen() {
-  GAM_Mark(13);
-  GAM_FrameTime_FpsMeter();
-  GAM_Simulation_DoTick();
-  COM_LDR_TimeStep(GAM_time.dt);
-  if (GAM_IsLevelLoading()) CompleteLoader();
-  return false;
-}
-
 // In the player's own eyes the whole screen is drawn over anyway.
 void ClearScreen() {
   const c_GNT_player* const player = GNT_players->GetLocalNetPlayer();
@@ -171,6 +162,16 @@ void UpdateCamera() {
   GAM_Camera_Update(GAM_state == GAM_STATE_GAME ? GAM_time.dt : 0);
   GAM_Mark(35);
   COM_SPO_Update();
+}
+
+bool SimulateUnseen() {
+  GAM_Mark(13);
+  GAM_FrameTime_FpsMeter();
+  if (GAM_IsLevelLoading()) UpdateCamera();  // minds, weather and radar would go by the last game's
+  GAM_Simulation_DoTick();
+  COM_LDR_TimeStep(GAM_time.dt);
+  if (GAM_IsLevelLoading()) CompleteLoader();
+  return false;
 }
 
 void TickMenus() {

@@ -16,7 +16,6 @@
 #include "game/frame/quick_save.h"
 #include "game/menus/screens.h"
 #include "game/net/core/network_game.h"
-#include "game/net/events/replay.h"
 #include "game/net/rules/chat_line.h"
 #include "game/net/rules/upload.h"
 #include "game/players/who_plays.h"
@@ -45,10 +44,7 @@ void OnEscape() {
     GM_menus.OpenMain(GMENU_MAIN_PAUSE);
     return GM_menus.Pause();
   }
-  if (GNT_main.client && GNT_main.client->replay->IsPlaying()) {
-    GNT_main.client->replay->Reset();
-    return GM_menus.OpenMain(GMENU_MAIN_FRONT);
-  }
+  if (GNT_IsReplaying()) return void(GNT_main.SetNetError(GNT_ERR_LEFT, 0));
   // Who has no side yet has no character either, and no other way out of the game.
   if (GNT_players->GetLocalNetPlayer()) ToggleLimbo(LIMBO_SIDES, 0);
 }

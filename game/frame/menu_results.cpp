@@ -139,7 +139,6 @@ void ReopenWithoutGame() {
 }
 
 void HandleMain(c_GM_CommonMenu* menu) {
-  constexpr u32 DISCONNECTED = 3;
   switch (menu->GetResult()) {
     case GMENU_BINDCONTROL:
       return BindControl(menu);
@@ -176,7 +175,7 @@ void HandleMain(c_GM_CommonMenu* menu) {
         CloseScreen(GM_SLOT_MAIN, menu);
         return GAM_Manager_F8pressed();
       }
-      GNT_main.SetNetError(DISCONNECTED, 0);
+      GNT_main.SetNetError(GNT_ERR_LEFT, 0);
       break;
     case GMENU_WEB:
       OpenWebPage(menu);

@@ -50,6 +50,9 @@ namespace {
 // Bodies stand still until the first tick of a level, and while the end of a round is shown.
 bool RunsPhysics() { return !GAM_time.countdown && GNT_main.client && !GNT_main.client->results.on; }
 
+// In this very frame, whose time and camera are those of what ran before.
+bool HasLevelJustBegun() { return GAM_time.countdown == GAM_START_COUNTDOWN; }
+
 void SimulateScene(float dt) {
   GAM_Mark("gmdtdt1");
   GAM_Measured(PROF_TEXTURES, [&] { I3D_driver->TickTextures(dt); });
@@ -198,9 +201,10 @@ void GAM_Simulation_DoTick() {
 }
 
 void GAM_GameLogic_DoTick(float dt) {
-  if (dt <= 0) return GNT_main.DoTick(0, GNT_TICK_NO_CONTROLS);  // messages still arrive
+  if (dt <= 0 || HasLevelJustBegun()) return GNT_main.DoTick(0, GNT_TICK_NO_CONTROLS);  // messages still arrive
   if (GAM_state == GAM_STATE_GAME) {
     TickPlay(dt);
+    if (HasLevelJustBegun()) return;
     TickSurroundings(dt);
   }
   TickEffects(dt);

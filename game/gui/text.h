@@ -23,10 +23,6 @@ std::vector<std::u16string> GUI_Wrap(std::u16string_view text, i32 cells);  // a
 // A wide text that can also be "not there".
 class c_GUI_String {
  public:
-  void SetW(const char16_t* text) {
-    is_set = text;
-    value = text ? text : u"";
-  }
   void SetA(const char* text) {
     is_set = text;
     value = GUI_Wide(text ? text : "");

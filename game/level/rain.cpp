@@ -9,6 +9,7 @@
 #include "base/random.h"
 #include "engine/render/scene_draw.h"
 #include "engine/scene/node.h"
+#include "game/core/spans.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/special_objects.h"
 
@@ -39,18 +40,23 @@ void c_GAM_RainManager::Release() {
 
 // ---- new drops ----
 
+// Of its own: what falls around the camera must not change what the game rolls.
+static GM_OfLevel<s_CRT_Rand> dice;
+
+static float RollSym(float x) { return (static_cast<float>(dice.Next()) * (2.0f / 32767) - 1) * x; }
+
 static u8 NextPause(const s_GAM_rain& area) {
   const float density = REN_GetVideoOpt()->effects;
-  const float pause = static_cast<float>(area.pause + static_cast<u32>(crt_rand()) % area.pause_range);
+  const float pause = static_cast<float>(area.pause + static_cast<u32>(dice.Next()) % area.pause_range);
   return static_cast<u8>(std::min(density > 0 ? pause / density : pause, float{LONGEST_PAUSE}));
 }
 
 static c_Vector3 PickLanding(const s_GAM_rain& area, const s_GAM_RainCell& cell, const s_GAM_RainPoint& point) {
   constexpr float JITTER = 0.02f;
   c_Vector3 at = cell.GetPlace(point);
-  const u32 choice = static_cast<u32>(crt_rand()) % 9;  // the ninth is the point itself
+  const u32 choice = static_cast<u32>(dice.Next()) % 9;  // the ninth is the point itself
   if (point.neighbours >> choice & 1) at += area.GetNeighbourOffset(point, choice);
-  return at + c_Vector3{GAM_FRandSym(JITTER), GAM_FRandSym(JITTER), 0};
+  return at + c_Vector3{RollSym(JITTER), RollSym(JITTER), 0};
 }
 
 // From a little above the camera, but never from above the area.
@@ -69,12 +75,12 @@ static bool MakeDrop(const s_GAM_rain& area, c_Vector3 landing, u8 ground, const
   const float height = FallHeight(area, landing, camera);
   if (!(height > SHORTEST_FALL)) return false;
 
-  const c_Vector3 up{GAM_FRandSym(area.spread) + area.slant_x, GAM_FRandSym(area.spread) + area.slant_y, 1};
+  const c_Vector3 up{RollSym(area.spread) + area.slant_x, RollSym(area.spread) + area.slant_y, 1};
   drop->start = landing + up * height;
   drop->direction = -up;
   drop->direction.Normalize();
   drop->length = drop->start.Dist(landing);
-  const float angle = GAM_FRandSym(PI);
+  const float angle = RollSym(PI);
   drop->sideways = c_Vector3(std::cos(angle), std::sin(angle), 0) * area.sideways;
   drop->speed = area.fall_speed;
   drop->margin = area.margin;
@@ -82,11 +88,11 @@ static bool MakeDrop(const s_GAM_rain& area, c_Vector3 landing, u8 ground, const
   drop->ground = ground;
   drop->splash_start = drop->splash_end = NO_SPLASH;
   if (!splashes) return true;
-  drop->splash = static_cast<u8>(1 + crt_rand() % 3);
+  drop->splash = static_cast<u8>(1 + dice.Next() % 3);
   drop->splash_start = SPLASH_START;
   drop->splash_end = SPLASH_END;
-  drop->splash_size = 0.9f + GAM_FRandSym(0.3f);
-  drop->variant = static_cast<u8>(crt_rand() % 4);
+  drop->splash_size = 0.9f + RollSym(0.3f);
+  drop->variant = static_cast<u8>(dice.Next() % 4);
   return true;
 }
 

@@ -38,7 +38,6 @@ class c_GMENU_MasterMenu {
   void Type(const char* text);
   void Press(u32 virtual_key, u32 mods = 0) { Queue({WM_KEYDOWN, virtual_key, 0, mods}); }
   c_GUI_Root* GetRoot() const { return active; }
-  const c_GUIB_Bitmap* GetCanvas() const { return canvas.get(); }
 
  private:
   struct s_Input {

@@ -21,7 +21,7 @@
 #include "game/players/messages.h"
 #include "game/weapons/weapon_system.h"
 
-c_GM_MP_Classes GM_MP_classes;
+GM_OfLevel<c_GM_MP_Classes> GM_MP_classes;
 
 static const char16_t* GetShownName(u32 number, const c_GUI_String& own) {
   return number ? WTXT_Get(number) : own.IsEmpty() ? u"" : own.GetW();
@@ -43,7 +43,6 @@ static u32 GetDefaultColour(u32 side) {
 
 void s_GM_MP_Side::Init(const s_SC_MP_SideInfo& source) {
   const auto text = [](const char* t) { return std::string(t ? t : ""); };
-  Release();
   id = source.side;
   name_id = source.name_text;
   if (!name_id) name.SetA(source.name ? source.name : "no name");
@@ -59,7 +58,6 @@ void s_GM_MP_Side::Init(const s_SC_MP_SideInfo& source) {
 }
 
 void s_GM_MP_Side::InitSpectators() {
-  Release();
   id = GNT_SIDE_NONE;
   name_id = 1886;
   description_id = 1887;
@@ -68,24 +66,19 @@ void s_GM_MP_Side::InitSpectators() {
   colour = GetDefaultColour(id);
 }
 
-void s_GM_MP_Side::Release() {
-  if (flag_node) BES_ReleaseNOD(flag_node);
-  *this = {};
-}
-
 const char16_t* s_GM_MP_Side::GetName() const { return GetShownName(name_id, name); }
 const char16_t* s_GM_MP_Side::GetDescription() const { return description_id ? WTXT_Get(description_id) : nullptr; }
 
 s_NOD* s_GM_MP_Side::GetFlagModel() {
   if (!flag_node && !flag_model.empty()) {
-    flag_node = BES_Load(flag_model.c_str(), 0, nullptr);
+    flag_node.reset(BES_Load(flag_model.c_str(), 0, nullptr));
     if (!flag_node) flag_model.clear();  // not asked for again
   }
-  return flag_node;
+  return flag_node.get();
 }
 
 u32 c_GM_MP_Classes::InitSides(const s_SC_MP_SideInfo* source, u32 count) {
-  ReleaseSides();
+  sides = {};
   count = std::min(count, static_cast<u32>(sides.size()) - 1);
   for (u32 i = 0; i < count; i++) sides[i].Init(source[i]);
   sides[count].InitSpectators();
@@ -183,14 +176,9 @@ bool s_GM_MP_Class::Read(const s_COM_IFB* ini, const char* group) {
   if (g.Count("icon")) icon = "g\\mp\\icons\\classes\\" + g.Text("icon");
   idle_animation = g.Text("animstativ");
   if (!idle_animation.empty() && FS_FileExists(idle_animation.c_str()))
-    idle_stream = GAM_ANIM_LoadStream(idle_animation.c_str());
+    idle_stream.reset(GAM_ANIM_LoadStream(idle_animation.c_str()));
   selected_animation = static_cast<u32>(g.Int("animselected", 0));
   return true;
-}
-
-void s_GM_MP_Class::Release() {
-  if (idle_stream) GAM_ANM_Release(idle_stream);
-  *this = {};
 }
 
 const char16_t* s_GM_MP_Class::GetName() const { return GetShownName(name_id, name); }
@@ -233,7 +221,7 @@ void s_GM_MP_Class::Preload() const {
 }
 
 void c_GM_MP_Classes::LoadClasses(const char* path) {
-  ReleaseClasses();
+  classes.clear();
   s_COM_IFB ini;
   if (!COM_IFB_Init(&ini, path)) return COM_IFB_ShowError(&ini, path);
   for (int i = 0; i < COM_IFB_GetNumGroups(&ini) && classes.size() < MP_MAX_CLASSES; i++) {
@@ -289,22 +277,4 @@ void c_GM_MP_Classes::OnUpdate(const s_MSG_SidePoints& m) {
   if (m.other_kind) return;
   if (m.index >= side_count) return GNT_DropMessage();
   sides[m.index].points = m.points;
-}
-
-// ---- the end ----
-
-void c_GM_MP_Classes::ReleaseSides() {
-  for (s_GM_MP_Side& side : sides) side.Release();
-  side_count = 0;
-}
-
-void c_GM_MP_Classes::ReleaseClasses() {
-  for (s_GM_MP_Class& c : classes) c.Release();
-  classes.clear();
-}
-
-void c_GM_MP_Classes::Release() {
-  ReleaseSides();
-  ReleaseClasses();
-  rank_levels.clear();
 }

@@ -2,17 +2,19 @@
 #pragma once
 
 #include <array>
+#include <memory>
 #include <string>
 #include <vector>
 
+#include "engine/scene/node.h"
+#include "game/characters/anim/animation_events.h"
+#include "game/core/spans.h"
 #include "game/gui/text.h"
 #include "game/players/player_info.h"
 
-struct c_ske_stream;
 struct s_COM_IFB;
 struct s_MSG_Classes;
 struct s_MSG_SidePoints;
-struct s_NOD;
 struct s_SC_MP_SideInfo;
 
 constexpr u32 MP_MAX_CLASSES = 16;      // their places travel in 4 bits
@@ -29,12 +31,12 @@ struct s_GM_MP_Side {
   i32 points = 0;
   u32 colour = 0;
   std::string flag_model;
-  s_NOD* flag_node = nullptr;  // made on first use
-  u32 locked = 0;              // nobody may join it
+  u32 locked = 0;  // nobody may join it
+  // Made on first use.
+  std::unique_ptr<s_NOD, void (*)(s_NOD*)> flag_node{nullptr, BES_ReleaseNOD};
 
   void Init(const s_SC_MP_SideInfo& source);
   void InitSpectators();
-  void Release();
   const char16_t* GetName() const;
   const char16_t* GetDescription() const;  // null: none
   s_NOD* GetFlagModel();                   // null: none
@@ -55,11 +57,10 @@ struct s_GM_MP_Class {
   float stamina = 100, sprint_cost = 1, speed = 1, health = 100;
   std::string icon;
   std::string idle_animation;
-  c_ske_stream* idle_stream = nullptr;
+  std::unique_ptr<c_ske_stream, void (*)(c_ske_stream*)> idle_stream{nullptr, GAM_ANM_Release};
   u32 selected_animation = 0;
 
   bool Read(const s_COM_IFB* ini, const char* group);
-  void Release();
   const char16_t* GetName() const;
   const char16_t* GetDescription() const;  // null: none
   u32 GetSlotWeapons() const;              // the first weapon of each of the slots 1 to 4, a byte each
@@ -85,15 +86,10 @@ class c_GM_MP_Classes {
   void SendFullState(u32 client) const;
   void OnFullState(const s_MSG_Classes& m);
   void OnUpdate(const s_MSG_SidePoints& m);
-  void Release();
 
   u32 side_count = 0;
   std::array<s_GM_MP_Side, 3> sides;
   std::vector<s_GM_MP_Class> classes;
   std::vector<u32> rank_levels;
-
- private:
-  void ReleaseSides();
-  void ReleaseClasses();
 };
-extern c_GM_MP_Classes GM_MP_classes;
+extern GM_OfLevel<c_GM_MP_Classes> GM_MP_classes;

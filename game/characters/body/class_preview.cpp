@@ -36,7 +36,7 @@ c_GNT_player* MakePlayer(u32 mp_class, u32 side, const s_GM_pl_previewpose* pose
 void Pose(c_GM_pl_anims* anims, const s_GM_MP_Class& shown, bool moves) {
   const s_GM_pl_animinput standing;
   anims->DoTick(0.1f, &standing, 1);
-  c_ske_stream* stream = shown.idle_stream;
+  c_ske_stream* stream = shown.idle_stream.get();
   if (moves && shown.selected_animation < ANIM_NUMBERS) {
     u32 anim_class = anims->GetWeaponAnimClass();
     const u32 number = shown.selected_animation;

@@ -61,6 +61,9 @@ void s_GM_pl_link::EnterVehicle(c_GM_vehicle* to, u32 to_seat, bool as_client) {
   owner->Settle();
   owner->EndCollisions();
   Sit(to, to_seat);
+  // An order that was repeated while the server answered would take him back in as soon as he gets out.
+  if (owner->ai && owner->ai->errand.task == AI_TASK_ENTER_VEHICLE && owner->ai->errand.vehicle == to)
+    owner->ai->SpecTask_Abort("EnterVehicle done");
   timer = GetSeatAnimLength(*owner, *GetSeat(), SEAT_ANIM_IN);
   if (timer > 0)
     state = PL_SEAT_ENTERING;

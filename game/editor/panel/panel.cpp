@@ -188,7 +188,7 @@ void ED_WIN_AddTab(u32 kind, bool open) {
   const s_Page* page = PageOf(kind);
   if (!ED_win.panel || !page) return;
   if (ED_win.slots.size() == MOST_TABS) return COM_message("ED_WIN_AddTab: failed 001");
-  TAB_Insert(ED_win.tabs, static_cast<int>(ED_win.slots.size()), page->caption, kind);
+  TAB_Insert(ED_win.tabs, static_cast<int>(ED_win.slots.size()), page->caption);
   ED_win.slots.push_back(kind);
   if (open) ED_WIN_OnSelChanged(kind);
 }

@@ -85,7 +85,7 @@ void Open(s_WND* dlg) {
   CheckDlgButton(dlg, ID_ANIMATE, 1);
   s_WND* const tabs = GetDlgItem(dlg, ID_TABS);
   for (int i = 0; i < CAM_PAGES; i++) {
-    TAB_Insert(tabs, i, PAGES[i].title, i);
+    TAB_Insert(tabs, i, PAGES[i].title);
     CAM_editor.pages[i] = ED_CreateTabPage(tabs, PAGES[i].templ, CAM_PageDlgProc);
   }
   ShowPage(CAM_PAGE_KEYS);

@@ -87,6 +87,9 @@ static bool Contains(const s_NOD* nod, const c_Vector3& point) {
   return false;
 }
 
+// Those that are about to drop are still in the pane.
+static bool HasFallen(const s_GAM_DSTR_Fragment& fragment) { return fragment.loose && fragment.delay >= 0; }
+
 void c_GAM_DSTR_Manager::Carry(const s_GAM_DSTR_Event& event) {
   if (event.kind == DSTR_BREAK_PANE) {
     s_NOD* pane = event.fragment;
@@ -105,7 +108,7 @@ void c_GAM_DSTR_Manager::Carry(const s_GAM_DSTR_Event& event) {
   if (!pieces) return;
   const std::vector<s_GAM_DSTR_Fragment*> all = pieces->fragments;
   for (s_GAM_DSTR_Fragment* fragment : all)
-    if (fragment && Contains(fragment->nod, event.point)) return Hit(*fragment, event);
+    if (fragment && !HasFallen(*fragment) && Contains(fragment->nod, event.point)) return Hit(*fragment, event);
   if (event.kind != DSTR_HIT_ALL) return;
   for (s_GAM_DSTR_Fragment* fragment : all)
     if (fragment && !fragment->loose) Hit(*fragment, event);

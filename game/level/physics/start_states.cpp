@@ -203,10 +203,10 @@ bool TesmorStartState::IsSettling() { return settling; }
 
 void TesmorStartState::Init() {
   COM_INFW_SetText("TesmorStartState init");
+  GAM_phs_objects.RestoreAll();  // at the restart of a map they lie wherever the game has left them
   std::vector<s_Object> objects;
   Collect(ED_ent_list.root_nod, &objects);
   if (ReadFile(objects)) return;
-  GAM_phs_objects.RestoreAll();  // at the restart of a map they lie wherever the game has left them
   Settle(objects);
   WriteFile(objects);
   ReadFile(objects);  // rounded as all later starts will have them, else the first game would go another way

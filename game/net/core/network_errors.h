@@ -7,6 +7,7 @@ enum e_GNT_Error : u32 {
   GNT_ERR_NONE = 0,
   GNT_ERR_NO_ADDRESS = 1,
   GNT_ERR_SERVER_INIT = 2,
+  GNT_ERR_LEFT = 3,  // by the player's own wish
   GNT_ERR_DATA = 4,  // detail: 0 unknown vehicle, 1 unknown player, 3 unknown mutator
   GNT_ERR_SERVER_LOST = 10,
   GNT_ERR_SERVER_SHUT_DOWN = 11,

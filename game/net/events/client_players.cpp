@@ -212,10 +212,7 @@ void c_GNT_clnmain::Msg_LoadMap(const s_MSG_LoadMap& m) {
 
 void c_GNT_clnmain::Msg_LoadFinished(const s_MSG_Empty&) { GM_flow->OnLoadFinished(); }
 
-void c_GNT_clnmain::Msg_NewMapComes(const s_MSG_Empty&) {
-  replay->Release();
-  replay->Reset();
-}
+void c_GNT_clnmain::Msg_NewMapComes(const s_MSG_Empty&) { replay->Reset(); }
 
 void c_GNT_clnmain::Msg_RestartNotice(const s_MSG_Empty&) { GM_flow->OnRestartNotice(); }
 void c_GNT_clnmain::Msg_Restart(const s_MSG_Byte& m) {

@@ -172,26 +172,22 @@ void c_GNET_Messages::Skip() {
 
 // ---- recording ----
 
-void c_GNET_replay::Reset() {
-  state = REPLAY_IDLE;
-  start.Clear();
-  recorded.Clear();
-  cameras.Clear();
-  has_start = true;
-}
-
 void c_GNET_replay::Release() {
   StopRecording();
-  start.Clear();
-  recorded.Clear();
-  cameras.Clear();
-  has_start = false;
+  state = REPLAY_IDLE;
+  film = {};
+  map_start = {};
+}
+
+void c_GNET_replay::Reset() {
+  Release();
+  map_start.is_kept = true;
 }
 
 void c_GNET_replay::OnMessage(const u8* message, u32 length) {
   if (IsPlaying()) return;
-  if (has_start && START_TYPES[message[0]]) start.Add(time, message, length);
-  if (state == REPLAY_RECORDING && RECORDED_TYPES[message[0]]) recorded.Add(time, message, length);
+  if (map_start.is_kept && START_TYPES[message[0]]) map_start.messages.Add(time, message, length);
+  if (state == REPLAY_RECORDING && RECORDED_TYPES[message[0]]) recording.messages.Add(time, message, length);
 }
 
 // What was made in play stands in no scene, whose objects have their block in the file: where it lies is told first.
@@ -213,18 +209,14 @@ bool c_GNET_replay::StartRecording(const char* name) {
   const std::string path = GetPath(name);
   FS_SetWritable(path.c_str());
   COM_CreateDirForFile(path.c_str());
-  file = FS_fopen(path.c_str(), "wb");
-  if (!file) return false;
-  fwrite(&VERSION, 4, 1, file);
-  WriteBlock(file, start.bytes.data(), start.bytes.size());
+  recording.file = FS_fopen(path.c_str(), "wb");
+  if (!recording.file) return false;
+  fwrite(&VERSION, 4, 1, recording.file);
+  WriteBlock(recording.file, map_start.messages.bytes.data(), map_start.messages.bytes.size());
   WriteStates();
   WritePlayers();
-  recorded.Clear();
-  cameras.Clear();
+  RecordItems(&recording.messages);
   time = 0;
-  camera_timer = 0;
-  last_camera = {};
-  RecordItems(&recorded);
   state = REPLAY_RECORDING;
   return true;
 }
@@ -236,7 +228,7 @@ void c_GNET_replay::WriteStates() const {
   GAM_SaveTesmorObjectStates();
   u32 size = 0;
   u8* const block = GAM_SAV_GetBlockCopy(&size);
-  WriteBlock(file, block + HEAD, size - HEAD);
+  WriteBlock(recording.file, block + HEAD, size - HEAD);
   free(block);
   GAM_SAV_Release();
 }
@@ -276,30 +268,29 @@ void c_GNET_replay::WritePlayers() const {
     if (!dead && p->remote) WriteState(&table, *p->remote);
   }
   table.U32(END_OF_PLAYERS);
-  WriteBlock(file, table.bytes.data(), table.bytes.size());
+  WriteBlock(recording.file, table.bytes.data(), table.bytes.size());
 }
 
 bool c_GNET_replay::StopRecording() {
   if (state != REPLAY_RECORDING) return false;
-  WriteBlock(file, recorded.bytes.data(), recorded.bytes.size());
-  WriteBlock(file, cameras.bytes.data(), cameras.bytes.size());
-  const bool whole = !ferror(file);
   state = REPLAY_IDLE;
-  recorded.Clear();
-  cameras.Clear();
-  return !fclose(std::exchange(file, nullptr)) && whole;
+  const s_GNET_Recording done = std::exchange(recording, {});
+  WriteBlock(done.file, done.messages.bytes.data(), done.messages.bytes.size());
+  WriteBlock(done.file, done.cameras.bytes.data(), done.cameras.bytes.size());
+  const bool whole = !ferror(done.file);
+  return !fclose(done.file) && whole;
 }
 
 void c_GNET_replay::TickRecording(float dt) {
   const c_GNT_player* const own = GNT_players->GetLocalNetPlayer();
   if (own && own->info.side != GNT_SIDE_NONE) return void(StopRecording());
-  camera_timer -= dt;
-  if (camera_timer > 0) return;
-  camera_timer = CAMERA_STEP;
+  recording.camera_timer -= dt;
+  if (recording.camera_timer > 0) return;
+  recording.camera_timer = CAMERA_STEP;
   const s_GNET_Camera now = GetPresentCamera();
-  if (now.IsNear(last_camera)) return;
-  last_camera = now;
-  cameras.Add(time, Pack(now).data(), CAMERA_BYTES);
+  if (now.IsNear(recording.last_camera)) return;
+  recording.last_camera = now;
+  recording.cameras.Add(time, Pack(now).data(), CAMERA_BYTES);
 }
 
 // ---- playing ----
@@ -319,39 +310,30 @@ bool c_GNET_replay::Load(const char* name) {
     LOG_BadFile(GetPath(name).c_str(), "no replay of this version");
     return false;
   }
-  Release();
-  start.bytes = ReadBlock(&in);
-  object_states = ReadBlock(&in);
-  player_table = ReadBlock(&in);
-  recorded.bytes = ReadBlock(&in);
-  cameras.bytes = ReadBlock(&in);
+  s_GNET_Film loaded;
+  for (std::vector<u8>* const block : {&loaded.start.bytes, &loaded.object_states, &loaded.player_table,
+                                       &loaded.messages.bytes, &loaded.cameras.bytes})
+    *block = ReadBlock(&in);
   if (in.failed) {
     LOG_BadFile(GetPath(name).c_str(), "cut off or damaged");
-    Reset();
     return false;
   }
-  total = std::max(GetEnd(cameras), GetEnd(recorded));  // one who looks on without moving leaves no cameras
-  overlay = true;
-  speed = 1;
-  paused = false;
-  screenshot = 0;
-  last_path.clear();
-  last_camera = previous_camera = next_camera = {};
-  blend = 0;
-  cut = false;
+  // One who looks on without moving leaves no cameras.
+  loaded.total = std::max(GetEnd(loaded.cameras), GetEnd(loaded.messages));
+  Release();
+  film = std::move(loaded);
   time = ALL_IS_DUE;
-  building = true;
   state = REPLAY_PLAYING;
   return true;
 }
 
 bool c_GNET_replay::GetMsg(void* buffer, u32* size) {
-  c_GNET_Messages& from = building ? start : recorded;
+  c_GNET_Messages& from = film.building ? film.start : film.messages;
   float due = 0;
   const u8* message = nullptr;
   u32 length = 0;
   if (!from.Peek(&due, &message, &length)) {
-    if (building) ApplyStart();
+    if (film.building) ApplyStart();
     return false;
   }
   if (due > time) return false;
@@ -367,17 +349,15 @@ bool c_GNET_replay::GetMsg(void* buffer, u32* size) {
 
 // The game stands as it did when the recording began.
 void c_GNET_replay::ApplyStart() {
-  building = false;
-  start.Clear();
+  film.building = false;
   time = 0;
-  s_ByteReader states(object_states);
+  s_ByteReader states(film.object_states);
   GAM_LoadTesmorObjectStates(s_SAV_Reader{states});
-  object_states.clear();
   ReadPlayers();
 }
 
-void c_GNET_replay::ReadPlayers() {
-  s_ByteReader table(player_table);
+void c_GNET_replay::ReadPlayers() const {
+  s_ByteReader table(film.player_table);
   for (u32 id = table.U32(); id != END_OF_PLAYERS && !table.failed; id = table.U32()) {
     const u32 kind = table.U32();
     c_GNT_player* const player = GNT_players->FindPlayer(id);
@@ -385,21 +365,21 @@ void c_GNET_replay::ReadPlayers() {
     if (kind != PLAYER_HAS_STATE) continue;
     if (table.Left() < STATE_BYTES) break;
     s_GNT_RemoteState s;
-    const bool good = ReadState(&player_table[table.position], &s);
+    const bool good = ReadState(&film.player_table[table.position], &s);
     table.Skip(STATE_BYTES);
     if (good && player && player->remote && s.earlier.IsPossible(player->character) &&
         s.later.IsPossible(player->character))
       *player->remote = s;
   }
-  player_table.clear();
 }
 
 s_GNET_Camera c_GNET_replay::GetBlend(float share) const {
-  s_GNET_Camera c = next_camera;
+  s_GNET_Camera c = film.next_camera;
+  const s_GNET_Camera& before = film.previous_camera;
   const auto mix = [share](auto a, auto b) { return a * share + b * (1 - share); };
-  c.position = mix(previous_camera.position, c.position);
-  c.direction = mix(previous_camera.direction, c.direction);
-  for (u32 i = 0; i < 2; i++) c.view[i] = mix(previous_camera.view[i], c.view[i]);
+  c.position = mix(before.position, c.position);
+  c.direction = mix(before.direction, c.direction);
+  for (u32 i = 0; i < 2; i++) c.view[i] = mix(before.view[i], c.view[i]);
   return c;
 }
 
@@ -407,18 +387,19 @@ void c_GNET_replay::TickCamera(float dt) {
   float due = 0;
   const u8* data = nullptr;
   u32 length = 0;
-  while (dt > 0 && cameras.Peek(&due, &data, &length) && due - CAMERA_STEP <= time) {
-    previous_camera = next_camera;
-    next_camera = Unpack(data, length);
-    cameras.Skip();
-    blend = CAMERA_STEP;
-    if (previous_camera.kind == next_camera.kind && previous_camera.player == next_camera.player) continue;
-    previous_camera = next_camera;
-    cut = true;
+  while (dt > 0 && film.cameras.Peek(&due, &data, &length) && due - CAMERA_STEP <= time) {
+    film.previous_camera = film.next_camera;
+    film.next_camera = Unpack(data, length);
+    film.cameras.Skip();
+    film.blend = CAMERA_STEP;
+    const s_GNET_Camera &before = film.previous_camera, &next = film.next_camera;
+    if (before.kind == next.kind && before.player == next.player) continue;
+    film.previous_camera = next;
+    film.cut = true;
   }
-  blend -= dt;
-  ShowCamera(GetBlend(std::max(blend, 0.f) / CAMERA_STEP), cut);
-  cut = false;
+  film.blend -= dt;
+  ShowCamera(GetBlend(std::max(film.blend, 0.f) / CAMERA_STEP), film.cut);
+  film.cut = false;
 }
 
 void c_GNET_replay::ShowCamera(const s_GNET_Camera& camera, bool jumps) const {
@@ -444,10 +425,10 @@ void c_GNET_replay::ShowCamera(const s_GNET_Camera& camera, bool jumps) const {
 }
 
 void c_GNET_replay::TickKeys() {
-  if (INP_GetKeyJustPressed(KEY_SPACE)) overlay = !overlay;
-  if (INP_GetKeyJustPressed(KEY_PAUSE)) paused = !paused;
-  if (INP_GetKeyJustPressed(KEY_PAGE_UP) && speed + 1 < std::size(SPEEDS)) speed++;
-  if (INP_GetKeyJustPressed(KEY_PAGE_DOWN) && speed) speed--;
+  if (INP_GetKeyJustPressed(KEY_SPACE)) film.overlay = !film.overlay;
+  if (INP_GetKeyJustPressed(KEY_PAUSE)) film.paused = !film.paused;
+  if (INP_GetKeyJustPressed(KEY_PAGE_UP) && film.speed + 1 < std::size(SPEEDS)) film.speed++;
+  if (INP_GetKeyJustPressed(KEY_PAGE_DOWN) && film.speed) film.speed--;
 }
 
 void c_GNET_replay::StartScreenshots(u32 frames_per_second, const char* name) {
@@ -455,25 +436,25 @@ void c_GNET_replay::StartScreenshots(u32 frames_per_second, const char* name) {
   char clean[64];
   FMT_8(clean, sizeof clean, "%s", name);
   COM_TXT_RemoveWrongCharsFromFilename(clean);
-  series = clean;
-  screenshot = 1;
-  screenshot_step = 1 / static_cast<float>(std::clamp(frames_per_second, LEAST, MOST));
+  film.series = clean;
+  film.screenshot = 1;
+  film.screenshot_step = 1 / static_cast<float>(std::clamp(frames_per_second, LEAST, MOST));
 }
 
 void c_GNET_replay::TickScreenshots() {
-  if (!screenshot) return last_path.clear();
+  if (!film.screenshot) return film.last_path.clear();
   const bool bitmap = g_OPT_GeneralSettings.GetFirstValue("opt.gen.screenshotformat", 1) != 0;
-  last_path = FMT_Text("replay\\%s\\%05d%s", series, screenshot, bitmap ? ".bmp" : ".jpg");
-  COM_CreateDirForFile(last_path.c_str());
-  I3D_driver->SaveScreenshot(last_path.c_str());
-  screenshot++;
-  if (INP_GetKeyJustPressed(KEY_ENTER) && screenshot > 2) screenshot = 0;
+  film.last_path = FMT_Text("replay\\%s\\%05d%s", film.series, film.screenshot, bitmap ? ".bmp" : ".jpg");
+  COM_CreateDirForFile(film.last_path.c_str());
+  I3D_driver->SaveScreenshot(film.last_path.c_str());
+  film.screenshot++;
+  if (INP_GetKeyJustPressed(KEY_ENTER) && film.screenshot > 2) film.screenshot = 0;
 }
 
 void c_GNET_replay::Tick(float dt) {
   if (state == REPLAY_RECORDING) TickRecording(dt);
   time += dt;
-  if (!IsPlaying() || building) return;
+  if (!IsPlaying() || film.building) return;
   TickCamera(dt);
   TickKeys();
   TickScreenshots();
@@ -481,7 +462,7 @@ void c_GNET_replay::Tick(float dt) {
 
 float c_GNET_replay::GetSpeed() const {
   if (!IsPlaying()) return 1;
-  return screenshot || paused ? 0 : SPEEDS[speed];
+  return film.screenshot || film.paused ? 0 : SPEEDS[film.speed];
 }
 
 // ---- overlay ----
@@ -494,16 +475,17 @@ static std::u16string Format(const char16_t* format, const A&... args) {
 }
 
 std::u16string c_GNET_replay::GetState() const {
-  if (!recorded.bytes.empty() && recorded.IsAtEnd()) return u"Replay end";
-  if (screenshot) return u"Press ENTER to stop screenshots saving";
-  return paused ? u"Paused" : Format(u"Speed: %d%%", static_cast<i32>(SPEEDS[speed] * 100));
+  if (!film.messages.bytes.empty() && film.messages.IsAtEnd()) return u"Replay end";
+  if (film.screenshot) return u"Press ENTER to stop screenshots saving";
+  return film.paused ? u"Paused" : Format(u"Speed: %d%%", static_cast<i32>(SPEEDS[film.speed] * 100));
 }
 
 std::u16string c_GNET_replay::GetCameraText() const {
-  const c_GNT_player* const player = GNT_players->FindPlayer(next_camera.player);
+  const s_GNET_Camera& camera = film.next_camera;
+  const c_GNT_player* const player = GNT_players->FindPlayer(camera.player);
   const char16_t* const name = player ? player->GetNameW() : u"";
-  if (next_camera.kind == REPLAY_CAM_3PV) return Format(u"3pv - %s", name);
-  return next_camera.kind == REPLAY_CAM_FPV ? Format(u"Fpv - %s", name) : u"Free camera";
+  if (camera.kind == REPLAY_CAM_3PV) return Format(u"3pv - %s", name);
+  return camera.kind == REPLAY_CAM_FPV ? Format(u"Fpv - %s", name) : u"Free camera";
 }
 
 void c_GNET_replay::Draw() {
@@ -520,11 +502,11 @@ void c_GNET_replay::Draw() {
     return Format(u"%d:%02d", whole / 60, whole % 60);
   };
   if (state == REPLAY_RECORDING) draw(u"Recording replay " + clock(time));
-  if (!IsPlaying() || !overlay) return;
+  if (!IsPlaying() || !film.overlay) return;
   draw(GetState());
-  draw(clock(std::min(time, total)) + u" / " + clock(total));
+  draw(clock(std::min(time, film.total)) + u" / " + clock(film.total));
   draw(GetCameraText());
-  if (!last_path.empty()) draw(Format(u"Saving: %S", last_path));
+  if (!film.last_path.empty()) draw(Format(u"Saving: %S", film.last_path));
 }
 
 bool GNT_IsReplaying() { return GNT_main.client && GNT_main.client->replay->IsPlaying(); }

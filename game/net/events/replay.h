@@ -24,10 +24,6 @@ struct s_GNET_Camera {  // 28 bytes in files
 class c_GNET_Messages {
  public:
   void Add(float time, const void* message, u32 length);
-  void Clear() {
-    bytes.clear();
-    next = 0;
-  }
   bool IsAtEnd() const { return next >= bytes.size(); }
   // The next one without taking it. False: there is none; entries that are cut off end the list.
   bool Peek(float* time, const u8** message, u32* length);
@@ -39,31 +35,60 @@ class c_GNET_Messages {
   size_t next = 0;
 };
 
+// What came since the last map did: a recording begins with it.
+struct s_GNET_MapStart {
+  bool is_kept = false;
+  c_GNET_Messages messages;
+};
+
+struct s_GNET_Recording {
+  FILE* file = nullptr;
+  c_GNET_Messages messages, cameras;
+  float camera_timer = 0;
+  s_GNET_Camera last_camera;
+};
+
+// A recording that plays.
+struct s_GNET_Film {
+  c_GNET_Messages start, messages, cameras;
+  std::vector<u8> object_states, player_table;
+  float total = 0;       // seconds
+  bool building = true;  // the start is being played
+  s_GNET_Camera previous_camera, next_camera;
+  float blend = 0;   // seconds until the view is at the next camera
+  bool cut = false;  // it jumps there
+  u32 speed = 1;     // 0 half, 1, 2 double, 3 three times
+  bool paused = false, overlay = true;
+  u32 screenshot = 0;  // the next one, 0 = none are taken
+  float screenshot_step = 0;
+  std::string series, last_path;
+};
+
 class c_GNET_replay {
  public:
   ~c_GNET_replay() { Release(); }
   bool StartRecording(const char* name);
   bool StopRecording();
   bool Load(const char* name);
-  void Reset();
+  void Reset();  // a map comes
   void Release();
   void OnMessage(const u8* message, u32 length);
   bool GetMsg(void* buffer, u32* size);  // true: a message; size: room in, length out
   void Tick(float dt);
   void Draw();
   float GetSpeed() const;  // factor of the frame's time
-  float GetScreenshotStep() const { return state == REPLAY_PLAYING && screenshot ? screenshot_step : 0; }
+  float GetScreenshotStep() const { return state == REPLAY_PLAYING && film.screenshot ? film.screenshot_step : 0; }
   void StartScreenshots(u32 frames_per_second, const char* name);
   bool IsPlaying() const { return state == REPLAY_PLAYING; }
+  float GetLength() const { return film.total; }  // seconds
 
   e_GNET_ReplayState state = REPLAY_IDLE;
-  float time = 0, total = 0;  // seconds; of the whole film
 
  private:
   void WriteStates() const;
   void WritePlayers() const;
   void ApplyStart();
-  void ReadPlayers();
+  void ReadPlayers() const;
   void TickRecording(float dt);
   void TickCamera(float dt);
   void TickKeys();
@@ -73,20 +98,8 @@ class c_GNET_replay {
   std::u16string GetState() const;
   std::u16string GetCameraText() const;
 
-  bool has_start = false;    // messages since the last map came are kept
-  c_GNET_Messages start;     // those; while playing the file's, until they are through
-  c_GNET_Messages recorded;  // while recording; while playing the rest of the file
-  c_GNET_Messages cameras;
-  float camera_timer = 0;
-  s_GNET_Camera last_camera, previous_camera, next_camera;
-  float blend = 0;                              // seconds until the view is at the next camera
-  bool cut = false;                             // it jumps there
-  bool building = false;                        // the start is being played
-  std::vector<u8> object_states, player_table;  // from the file
-  u32 speed = 1;                                // 0 half, 1, 2 double, 3 three times
-  bool paused = false, overlay = false;
-  u32 screenshot = 0;  // the next one, 0 = none are taken
-  float screenshot_step = 0;
-  std::string series, last_path;
-  FILE* file = nullptr;
+  float time = 0;  // seconds: since the map came, of the recording, of the film
+  s_GNET_MapStart map_start;
+  s_GNET_Recording recording;
+  s_GNET_Film film;
 };

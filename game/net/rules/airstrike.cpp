@@ -217,9 +217,8 @@ void c_GM_MP_Airstrike::RemoveRun(u32 player) {
 
 void c_GM_MP_Airstrike::ClearActive() {
   for (s_GM_MP_AirstrikeRun& run : runs) RemoveMark(&run);
-  runs.clear();
-  if (hud_icon) GM_hud.InfoIcon_Remove(std::exchange(hud_icon, 0));
-  timer_update = 0;
+  if (hud_icon) GM_hud.InfoIcon_Remove(hud_icon);
+  BeginAnew();
 }
 
 void c_GM_MP_Airstrike::SendAll(u32 client) const {

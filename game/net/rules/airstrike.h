@@ -7,6 +7,7 @@
 
 #include "base/math.h"
 #include "game/core/messages/records.h"
+#include "game/core/spans.h"
 
 class c_GM_player;
 class c_MANM_Animation;
@@ -58,7 +59,13 @@ struct s_GM_MP_AirstrikeCall {  // what the command menu shows of it
   u32 seconds = 0;  // until the caller's running one has dropped
 };
 
-class c_GM_MP_Airstrike {
+struct s_GM_MP_Airstrikes {  // that run
+  std::vector<s_GM_MP_AirstrikeRun> runs;
+  u32 hud_icon = 0;  // countdown shown, 0 = none
+  float timer_update = 0;
+};
+
+class c_GM_MP_Airstrike : public GM_OfLevel<s_GM_MP_Airstrikes> {
  public:
   void LoadKinds(const char* path);
   void ReleaseKinds();
@@ -81,7 +88,7 @@ class c_GM_MP_Airstrike {
   void ServerTick(float dt);
   void ClientTick(float dt);
   void UpdateHud();
-  void ClearActive();
+  void ClearActive();  // while the level goes on
 
   void OnStart(const s_MSG_AirstrikeStart& m);
   void OnBomb(const s_MSG_AirstrikeBomb& m);
@@ -89,7 +96,6 @@ class c_GM_MP_Airstrike {
   void OnTimer(const s_MSG_AirstrikeTimer& m);
 
   std::vector<s_GM_MP_AirstrikeKind> kinds[2];
-  std::vector<s_GM_MP_AirstrikeRun> runs;
   s_NOD* hud_model = nullptr;
   std::array<c_MANM_Animation*, 2> hud_animation{};  // shown, selected
 
@@ -100,7 +106,4 @@ class c_GM_MP_Airstrike {
   void DropBomb(s_GM_MP_AirstrikeRun* run);
   void Explode(const s_GM_MP_AirstrikeRun& run, const s_GM_MP_AirstrikeImpact& impact);
   void TickImpacts(s_GM_MP_AirstrikeRun* run, float dt);
-
-  u32 hud_icon = 0;  // countdown shown, 0 = none
-  float timer_update = 0;
 };

@@ -15,8 +15,8 @@
 #include "game/net/core/network_game.h"
 #include "game/net/records/rules.h"
 
-c_GM_MP_MapInfo GM_MP_map_info;
-s_GM_MP_MapCalibration GM_MP_map_calibration;
+GM_OfLevel<c_GM_MP_MapInfo> GM_MP_map_info;
+GM_OfLevel<s_GM_MP_MapCalibration> GM_MP_map_calibration;
 
 static std::string Text(const char* text) { return text ? text : ""; }
 
@@ -102,8 +102,6 @@ void c_GM_MP_MapInfo::OnObjectives(const s_MSG_Objectives& m) {
   for (const auto& told : m.objectives)
     if (s_GM_MP_MapObjective* const objective = GNT_Named(FindObjective(told.id))) objective->status = told.reached;
 }
-
-void c_GM_MP_MapInfo::Release() { *this = {}; }
 
 // ---- from the level to the picture ----
 

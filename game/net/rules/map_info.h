@@ -6,6 +6,7 @@
 
 #include "base/math.h"
 #include "base/types.h"
+#include "game/core/spans.h"
 
 struct s_MSG_Objectives;
 struct s_SC_MP_Map_Init;
@@ -44,7 +45,6 @@ class c_GM_MP_MapInfo {
   void SetObjectiveTexts(const s_SC_MP_Map_Objective* source);
   void SendObjectives(u32 client) const;
   void OnObjectives(const s_MSG_Objectives& m);
-  void Release();
 
   std::string picture, calibration_file;
   std::vector<s_GM_MP_Legend> legend;
@@ -55,7 +55,7 @@ class c_GM_MP_MapInfo {
   s_GM_MP_MapObjective* FindObjective(u32 id);
   u32 next_item = 1;  // only odd ones
 };
-extern c_GM_MP_MapInfo GM_MP_map_info;
+extern GM_OfLevel<c_GM_MP_MapInfo> GM_MP_map_info;
 
 // From places of the level to places on the map's picture.
 struct s_GM_MP_MapCalibration {
@@ -73,4 +73,4 @@ struct s_GM_MP_MapCalibration {
  private:
   void Derive();
 };
-extern s_GM_MP_MapCalibration GM_MP_map_calibration;
+extern GM_OfLevel<s_GM_MP_MapCalibration> GM_MP_map_calibration;

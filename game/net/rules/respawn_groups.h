@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "game/core/messages/respawn_point.h"
+#include "game/core/spans.h"
 
 struct s_MSG_RespGroupChange;
 struct s_MSG_RespGroups;
@@ -41,7 +42,6 @@ class c_GM_MP_RespGroups {
   void SendState(u32 client) const;
   void OnState(const s_MSG_RespGroups& m);
   void OnChange(const s_MSG_RespGroupChange& m);
-  void Release() { groups.clear(); }
 
   std::vector<std::unique_ptr<s_GM_MP_RespGroup>> groups;
 
@@ -49,4 +49,4 @@ class c_GM_MP_RespGroups {
   void CollectPoints(s_GM_MP_RespGroup* group) const;
   void KeepOwnChoice(u32 id) const;  // the local player's group may have gone
 };
-extern c_GM_MP_RespGroups GM_MP_resp_groups;
+extern GM_OfLevel<c_GM_MP_RespGroups> GM_MP_resp_groups;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <utility>
 
 #include "engine/core/messages.h"
 #include "engine/core/profiler.h"
@@ -20,39 +21,31 @@ c_GM_MP_main GM_MP_main;
 
 // ---- life ----
 
-void c_GM_MP_main::Init() {
-  GNT_main.UpdateNorth();
-  static_cast<s_GM_MP_Synchs&>(*this) = {};
+void c_GM_MP_main::ShowCounters() {
   const char* const names[] = {"MP game stats", "Synch %d ( max %d)", "SynchsAnswer %d ( max %d)"};
   s_PROF3_Item* parent = PROF3_GetRootItem();
   for (u32 i = 0; i < std::size(profiler); i++) {
-    if (profiler[i]) PROF3_RemoveItem(profiler[i]);
     profiler[i] = PROF3_GetNextFreeItemID();
     s_PROF3_Item* const item = PROF3_AddChild(parent, names[i], profiler[i], false);
     if (!i) parent = item;
   }
-  airstrike.ClearActive();
+}
+
+void c_GM_MP_main::Init() {
+  GNT_main.UpdateNorth();
+  if (!profiler[0]) ShowCounters();
   airstrike.LoadKinds("ini\\mp\\general\\airstrike.ini");
   airstrike.LoadModels();
   mutators.Load();
 }
 
 void c_GM_MP_main::Release(bool full) {
-  airstrike.ClearActive();
-  if (full) {
-    airstrike.ReleaseModels();
-    airstrike.ReleaseKinds();
-    mutators.Release();
-  }
-  for (u32& item : profiler) {
-    if (item) PROF3_RemoveItem(item);
-    item = 0;
-  }
   mode_script.Release(true);
-  GM_MP_resp_groups.Release();
-  GM_MP_map_info.Release();
-  GM_MP_classes.Release();
-  static_cast<s_GM_MP_Synchs&>(*this) = {};
+  if (!full) return;
+  airstrike.ReleaseModels();
+  airstrike.ReleaseKinds();
+  mutators.Release();
+  for (u32& item : profiler) PROF3_RemoveItem(std::exchange(item, 0));
 }
 
 void c_GM_MP_main::Tick(float dt) {

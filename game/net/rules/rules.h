@@ -1,24 +1,26 @@
 // Multiplayer rules that belong neither to the server nor to a client.
 #pragma once
 
-#include <memory>
 #include <string>
 #include <vector>
 
+#include "game/core/spans.h"
 #include "game/net/rules/airstrike.h"
 #include "game/net/rules/mode_script.h"
 #include "game/net/rules/server_settings.h"
 
-struct s_GM_MP_Synchs {
+// What the mode's script has made.
+struct s_GM_MP_RulesOfLevel {
   std::vector<s_GM_MP_SynchBlock> synchs;
   std::vector<s_GM_MP_PendingSynch> pending_synchs;
   u32 most_synchs = 0, most_pending = 0;
+  std::string mode_settings_file;  // that it named last
 };
 
-class c_GM_MP_main : public s_GM_MP_Synchs {
+class c_GM_MP_main : public GM_OfLevel<s_GM_MP_RulesOfLevel> {
  public:
   void Init();              // each network start
-  void Release(bool full);  // after a level; full: at the end of the program
+  void Release(bool full);  // the script, while its level still stands; full: all, at the end of the program
   void Tick(float dt);
   void GetUserPlayerName(char* out, u32 size);
   bool CleanPlayerName(char* name) const;  // true: nothing was replaced
@@ -36,9 +38,9 @@ class c_GM_MP_main : public s_GM_MP_Synchs {
   char nick[256] = {};  // handed in by the host
   char second_nick[24] = {};
   c_GM_MP_ModeScript mode_script;
-  std::string mode_settings_file;  // that the mode's script named last
 
  private:
+  void ShowCounters();
   void CountSynchs();
   u32 profiler[3] = {};  // root, blocks, answers
 };

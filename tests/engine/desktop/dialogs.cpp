@@ -127,9 +127,7 @@ TEST_F(Desktop, MultipleListsKeepMarksAndCaretApart) {
   desk::Choose(dlg, 1171, 2);
   desk::Choose(dlg, 1171, 0);
   desk::Choose(dlg, 1171, 2, false);
-  int marked[3];
-  EXPECT_EQ(LST_Marked(list, marked, 3), 1);
-  EXPECT_EQ(marked[0], 0);
+  for (int i = 0; i < 3; i++) EXPECT_EQ(LST_IsMarked(list, i), i == 0);
   EXPECT_EQ(LST_Caret(list), 2);
   EXPECT_EQ(LST_Delete(list, 2), 2);
   EXPECT_EQ(LST_Caret(list), 1);

@@ -106,16 +106,13 @@ TEST_F(Paths, WritesLeaveTheShippedFilesAlone) {
 
 TEST_F(Paths, ReadOnlyFilesAreNotTouched) {
   Put(Written("a"), "old");
-  Put(Written("b"), "new");
   chmod(Written("a").c_str(), 0444);
   EXPECT_FALSE(FS_fopen("a", "wb"));
   EXPECT_FALSE(fopen_safe("a", "wb"));
   EXPECT_FALSE(FS_Delete("a"));
-  EXPECT_FALSE(FS_Rename("b", "a"));
   EXPECT_EQ(Read("a"), "old");
   EXPECT_TRUE(FS_SetWritable("a"));
-  EXPECT_TRUE(FS_Rename("b", "a"));
-  EXPECT_EQ(Read("A"), "new");
+  EXPECT_TRUE(FS_Delete("a"));
 }
 
 // Whoever changes the folders: other programs, and ourselves by host paths.

@@ -133,6 +133,23 @@ TEST_F(DriverTest, NearerTrianglesCoverFartherOnesWhateverTheOrder) {
   EXPECT_EQ(Middle(), 0xFFFFFFFFu);
 }
 
+TEST_F(DriverTest, AWallHidesWhatLiesWhollyBehindIt) {
+  const u32 c = 0xFF808080;
+  const s_I3D_VtxW wall[4] = {{{-4, 8, -4}, c}, {{4, 8, -4}, c}, {{-4, 8, 4}, c}, {{4, 8, 4}, c}};
+  driver.Draw(wall, 2, I3D_FMT_WORLD, I3D_TRISTRIP, 0, 3, 1, 1);
+  driver.NoteFront();
+  for (const s_sphere& ball : {s_sphere{{0, 12, 0}, 2}, {{4, 12, 0}, 1}, {{0, 12, -2}, 1}, {{0, 60, 0}, 15}})
+    EXPECT_TRUE(driver.Hides(ball)) << ball.center.x << " " << ball.center.y;
+  for (const s_sphere& ball : {s_sphere{{5, 12, 0}, 2},
+                               {{0, 12, 6}, 2},
+                               {{0, 9, 0}, 2},
+                               {{0, 5, 0}, 1},
+                               {{0, 0, 0}, 1},
+                               {{-50, 60, 0}, 5},
+                               {{0, NAN, 0}, 1}})
+    EXPECT_FALSE(driver.Hides(ball)) << ball.center.x << " " << ball.center.y;
+}
+
 // A floor that begins behind the camera is cut, not turned inside out.
 TEST_F(DriverTest, FloorsRunThroughTheCamera) {
   const u32 c = 0xFF808080;

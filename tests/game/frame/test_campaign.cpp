@@ -110,6 +110,26 @@ TEST_F(Campaign, GoesFromLevelToLevelAndRemembersHowFar) {
   EXPECT_EQ(pace(), usual_pace);
 }
 
+TEST_F(Campaign, OnlyAStoryEndsWithItsFilms) {
+  ASSERT_TRUE(Start());
+  for (const int training : {0, 1}) {
+    SCOPED_TRACE(training);
+    Put("one.txt", FMT_Text("[Campaign]\nname = one\ntraining = %d\n0 = 1, 2, %s, 1, p\n", training, TEST_LEVEL));
+    GM_menus.CloseMain();
+    ASSERT_TRUE(GM_manager.StartCampaign("one.txt", 0, 0));
+    AwaitLevel();
+    End(GM_END_AT_ONCE);
+    bool showed_film = false;
+    const auto is_over = [&] {
+      showed_film |= GM_movie.IsPlaying();
+      GM_movie.Stop();
+      return GM_manager.mode == GM_MODE_IDLE;
+    };
+    ASSERT_TRUE(Until(is_over));
+    EXPECT_EQ(showed_film, !training);
+  }
+}
+
 TEST_F(Campaign, ALevelOutsideOfItIsCalledLikeItsFile) {
   ASSERT_TRUE(Start());
   EXPECT_EQ(GAM_GetLevelTitle("levels\\caf\xe9\\caf\xe9 2.sco"), u"caf\u00e9 2");

@@ -3,6 +3,7 @@
 #include <map>
 
 #include "base/random.h"
+#include "engine/physics/bodies.h"
 #include "engine/sound/active_sounds.h"
 #include "engine/sound/players.h"
 #include "game/characters/hud/hud.h"
@@ -29,6 +30,8 @@
 #include "game/script/functions/general.h"
 #include "game/script/functions/sounds.h"
 #include "game/script/functions/world.h"
+#include "game/weapons/moving_parts.h"
+#include "game/weapons/vehicles/vehicle.h"
 #include "tests/drive/multiplayer.h"
 #include "tests/game/characters/anim/key_frame_files.h"
 #include "tests/game/frame/game_files.h"
@@ -90,8 +93,7 @@ class Spans : public c_GameWithFiles {
     EXPECT_FALSE(GM_rules.quick_saves_enabled) << "the cutscene plays";
   }
 
-  // Sets whatever scripts, players and the server may change.
-  void PlayWildly() {
+  void Host() {
     const std::string ip = "127.0.0.1";
     Put("wild.srv", "[ServerSettings]\nsrv.ip = " + ip +
                         "\nsrv.port = 0\nsrv.rpg = 1\n[Mutator 1]\ndeffile = blackdead\n" +
@@ -102,6 +104,11 @@ class Spans : public c_GameWithFiles {
     ASSERT_TRUE(GM_manager.StartDedicatedFromMenu(&settings, nullptr, 0));
     ASSERT_TRUE(Until([] { return !GAM_IsLevelLoading() && GM_LocalPlayer() && GM_LocalPlayer()->id; }));
     GM_menus.CloseLimbo();
+  }
+
+  // Sets whatever scripts, players and the server may change.
+  void PlayWildly() {
+    Host();
     const s_MSG_SideClassRequest r = TST_SideRequest(GM_LocalPlayer()->id, 0);
     GNT_main.client->RequestSideClass(r.side, r.class_index, r.equipment, r.group);
     ASSERT_TRUE(Until([] { return GM_LocalCharacter() != nullptr; }));
@@ -163,4 +170,19 @@ TEST_F(Spans, ALevelFromTheCommandLineEndsInTheMainMenu) {
     GM_manager.EndMission(won);
     EXPECT_TRUE(Until([] { return GM_menus.IsMainOpen() && !GAM_IsGameMode(); })) << loaded;
   }
+}
+
+// What the level's bodies start with is computed once, which takes its time.
+TEST_F(Spans, ANewRoundStartsWithWhatTheFirstOneDid) {
+  const std::string kept = "levels/ford/data/ford/tesmor.mss";
+  ASSERT_TRUE(Start());
+  Host();
+  const std::string first = Get(kept);
+  ASSERT_FALSE(first.empty());
+  const c_Vector3 push(0, 5000, 0), at = GM_PartPos(GM_vehicles.Get(0)->root);
+  COM_Tesmor_ApplyExternalImpulse(GM_vehicles.Get(0)->root, &push, &at);
+  ASSERT_TRUE(Until([&] { return GM_PartPos(GM_vehicles.Get(0)->root).Dist(at) > 0.1f; }));
+  TST_Command("mrot.restartround");
+  EXPECT_LT(GM_PartPos(GM_vehicles.Get(0)->root).Dist(at), 0.1f);
+  EXPECT_TRUE(Get(kept) == first);
 }

@@ -79,9 +79,24 @@ TEST_F(Level, PaneBreaksWhereItIsHitAndItsFragmentsFallAndFade) {
   EXPECT_EQ(Body("window")->dstr, nullptr);
   const auto& fragments = GM_level.destructibles->FindBroken(Body("window"))->fragments;
   EXPECT_LT(State(fragments[0]->nod).pos.z, 0.5f);
-  EXPECT_LT(State(fragments[1]->nod).pos.Dist({-2.15f, 5, 1.725f}), 0.02f);
+  const c_Vector3 second(-2.15f, 5, 1.725f);
+  EXPECT_LT(State(fragments[1]->nod).pos.Dist(second), 0.02f);
+
+  s_Tesmor_obj_state flat = State(fragments[0]->nod);  // on the ground below the second one
+  flat.pos = {second.x, second.y, 0.05f};
+  flat.rot[0] = flat.rot[1] = std::sqrt(0.5f);
+  flat.rot[2] = flat.rot[3] = 0;
+  COM_Tesmor_SetState(fragments[0]->nod, &flat, 1);
+  s_GAM_DSTR_Event blow;
+  blow.kind = DSTR_HIT;
+  blow.pane = Body("window");
+  blow.point = second;
+  blow.knock_out_radius = 0;
+  GM_level.destructibles->AddEvent(blow);
+  Seconds(1);
+  EXPECT_EQ(Fragments(), "llHHHHHH");
   GM_level.destructibles->Tick(25);
-  EXPECT_EQ(Fragments(), "-HHHHHHH");
+  EXPECT_EQ(Fragments(), "--HHHHHH");
   GM_level.destructibles->Forget(Body("window"));
   EXPECT_FALSE(GM_level.destructibles->FindBroken(nullptr)) << "a pane that nobody has is not the one that has gone";
   GAM_ChangeEditor_Game(1, 1, 1, 0);

@@ -181,8 +181,12 @@ TEST_F(Range, GivesUpOnAGunThatIsRemovedAndFiresFromASeat) {
   Frames(2);
   EXPECT_FALSE(soldier->ai->HasSpecialTask());
 
-  soldier->ai->SpecTask_EnterVehicle(GM_vehicles.FindById(Nod("jeep")), 1);
-  EXPECT_TRUE(Until([&] { return soldier->link.type == PL_LINK_VEHICLE && soldier->link.seat == 1; }, 20));
+  const auto get_in = [&] { soldier->ai->SpecTask_EnterVehicle(GM_vehicles.FindById(Nod("jeep")), 1); };
+  get_in();
+  ASSERT_TRUE(Until([&] { return !soldier->ai->HasSpecialTask(); }, 20));
+  get_in();  // a script that has not seen him sit yet
+  EXPECT_TRUE(Until([&] { return soldier->link.type == PL_LINK_VEHICLE && soldier->link.seat == 1; }, 1));
+  EXPECT_FALSE(soldier->ai->HasSpecialTask()) << "he would get in again after leaving";
   const c_GM_player* const enemy = Dummy(BLUE, {17, 9, 0});
   soldier->ai->situation.UpdateEnemy(enemy->gnt_player);
   EXPECT_TRUE(Until([&] { return IsHurt(enemy); }, 15));

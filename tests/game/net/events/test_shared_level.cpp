@@ -199,7 +199,7 @@ TEST_F(NetworkGame, ASpectatorRecordsAndPlaysBack) {
         [a] { return GNT_main.client->replay->IsPlaying() && IsAlive(a) && Character(a)->pos.x < -29; });
   Await(
       ben, "the rifle's old place", [=] { return GM_items.Count() == 1 && weapon().Dist(dropped) < 0.05f; }, 25);
-  EXPECT_GT(ben.Do([] { return GNT_main.client->replay->total; }), 1) << "although his camera has never moved";
+  EXPECT_GT(ben.Do([] { return GNT_main.client->replay->GetLength(); }), 1) << "although his camera has never moved";
   Await(
       ben, "the planes", [] { return std::ranges::count(PLT_SND_Playing(), planes, &s_PLT_Sound::sound) == 1; },
       2 * RATE);
@@ -210,4 +210,7 @@ TEST_F(NetworkGame, ASpectatorRecordsAndPlaysBack) {
   Await(
       ben, "their end", [] { return GNT_main.client->replay->GetScreenshotStep() == 0; }, 5);
   Await(ben, "Ann walking again", [a] { return Character(a)->pos.x > -26; });
+  ben.Do([] { program.session->AddStep("key Escape"); });
+  Await(
+      ben, "the main menu", [] { return GM_menus.IsMainOpen() && !GAM_IsGameMode(); }, 5);
 }

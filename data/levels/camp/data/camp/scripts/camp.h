@@ -5,6 +5,7 @@ enum e_Message {        // to the level's script
   MSG_BUDDY_SEATED = 2,
   MSG_ROUND_WALKED = 3,  // a guard has come to the next place of his round
   MSG_GUARD_FIGHTS = 4,
+  MSG_BUDDY_HIT = 5,  // by the player
   MSG_GUARD_DEAD = 10,  // p2: his number
   MSG_RADIO_USED = 20,
   MSG_WAVE_DEAD = 30

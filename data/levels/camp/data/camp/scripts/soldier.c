@@ -15,6 +15,7 @@ int g_role, g_number, g_next, g_reported;
 unsigned long g_car;  // in which the player sat at the tick before
 c_Vector3 g_car_was;
 int g_trapped;
+float g_patience;       // seconds until the buddy complains again about the player's shots
 float g_support = -60;  // seconds that the buddy still aims well; below 0: since then
 
 int Begins(char *text, char *with) {
@@ -209,6 +210,12 @@ void WakeUp(void) {
     SC_P_Ai_EnterMwp(g_me, SC_NOD_Get(0, "gun01"));
   else
     GoTo(DEFEND, "front", 4);
+}
+
+void Hit(unsigned long by) {
+  if (g_role != BUDDY || by != SC_PC_Get() || g_patience > 0) return;
+  g_patience = 6;
+  SC_LevelScriptMsg(MSG_BUDDY_HIT, 0);
 }
 
 void Killed(void) {
