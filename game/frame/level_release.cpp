@@ -1,6 +1,7 @@
 // Ends a running level. Whoever holds objects of it lets go before they are freed.
 #include "engine/console/console.h"
 #include "engine/core/game_link.h"
+#include "engine/core/messages.h"
 #include "engine/physics/bodies.h"
 #include "engine/physics/level_faces.h"
 #include "engine/physics/water.h"
@@ -67,6 +68,7 @@ void StopSounds() {
 }
 
 void CloseScreens() {
+  OSI_Release();  // what scripts have written there
   GM_menus.CloseLimbo();
   GM_movie.Stop();
   COM_SndExt_ClearEarWheeze();

@@ -4,7 +4,6 @@
 #include "engine/physics/water.h"
 #include "game/characters/player.h"
 #include "game/scene/level_info.h"
-#include "game/weapons/vehicles/vehicle.h"
 
 namespace {
 
@@ -55,12 +54,13 @@ bool c_GM_player::DoTick_Water(float dt, bool remote) {
   return swims;
 }
 
-// The computer's soldiers don't swim: they walk on the bed, or lie there.
+// The player's swimming tells it. The computer's soldiers walk on the bed or lie there, and others sit in what has
+// sunk.
 bool c_GM_player::IsHeadInWater(float dt) {
   constexpr float DEEP = 0.4f;
-  if (link.type == PL_LINK_VEHICLE && link.vehicle) return link.vehicle->seat_under_water;
-  if (!ai) return state_flags & PL_SWIMMING && water.depth > DEEP;
-  if ((water.test_time -= dt) <= 0) {
+  if (!ai && link.type == PL_LINK_NONE) return state_flags & PL_SWIMMING && water.depth > DEEP;
+  water.test_time -= dt;
+  if (water.test_time <= 0) {
     water.test_time = PAUSE;
     water.depth = GetDepth(this);
   }

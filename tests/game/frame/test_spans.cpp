@@ -3,6 +3,7 @@
 #include <map>
 
 #include "base/random.h"
+#include "engine/core/messages.h"
 #include "engine/physics/bodies.h"
 #include "engine/sound/active_sounds.h"
 #include "engine/sound/players.h"
@@ -116,6 +117,7 @@ class Spans : public c_GameWithFiles {
     SC_sgi(900, 7);
     SC_SetMovieBorders(1, 1);
     SC_HintSet(u"a hint of the last game");
+    OSI_Set("a line of the last game");
     SC_SetSceneVisibilityMult(0.3f, 0.3f, 0.3f);
     SC_SND_SetHearableRatio(0.2f);
     const s_SC_AI_props slow = {2, 2};
@@ -145,6 +147,7 @@ TEST_F(Spans, AMissionIsTheSameTheFirstTimeLaterAndAfterAnotherGame) {
       float left = 0;
       EXPECT_EQ(GM_MP_voting.kind, VOTE_NONE) << "it would restart the mission";
       EXPECT_TRUE(GM_MP_voting.CheckInterval(1, &left));
+      EXPECT_STREQ(OSI_Get(), "");
     }
     seen[when] = PlayMission();
     EXPECT_EQ(Stop(), EXIT_GOOD);

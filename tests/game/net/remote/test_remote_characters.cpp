@@ -1,7 +1,10 @@
 // What a player and the server see of another player's body.
+#include <span>
+
 #include "engine/scene/ladders.h"
 #include "game/characters/hud/hud.h"
 #include "game/characters/hud/spectator.h"
+#include "game/net/rules/maps.h"
 #include "game/players/messages.h"
 #include "game/players/who_plays.h"
 #include "game/script/functions/players.h"
@@ -97,13 +100,13 @@ TEST_F(NetworkGame, EveryMachineKnowsWhereHeIs) {
     EXPECT_LT(server.Do(place).Dist(own), 0.6f) << what << ", on the server";
     EXPECT_LT(ben.Do(place).Dist(own), 0.6f) << what << ", for others";
   };
-  const auto strike = [&](float force) {
+  const auto strike = [&](float force, int kills = 0) {
     server.Do([=, a = ann.id] {
       s_GM_pl_hit hit;
-      hit.damage = 110;
+      hit.damage = kills ? 300 : 110;
       hit.force = force;
       hit.dir = {0, 1, 0};
-      Character(a)->pl_flags |= PL_NO_BLEEDING;
+      if (!kills) Character(a)->pl_flags |= PL_NO_BLEEDING;
       Character(a)->ApplyDamage(&hit, PL_DAMAGE_FORCED);
     });
     Play(100);
@@ -147,6 +150,18 @@ TEST_F(NetworkGame, EveryMachineKnowsWhereHeIs) {
   expect_same("in the jeep");
   const c_Vector3 jeep = server.Do([] { return GM_PartPos(GM_vehicles.Get(0)->root); });
   EXPECT_LT(server.Do(place).Dist(jeep), 2);
+
+  Put(ben, {36, 3, 0}, PI / 2);
+  Put(ann, {-30, 8, 0}, 0);
+  ann.Do([] { program.session->AddStep("key W 1"); });
+  Play(20);
+  server.Do([a = ann.id] {
+    const c_Vector3 meadow{-21, 0, 0};
+    SC_P_SetPos(GNT_players->FindPlayer(a), &meadow, nullptr, nullptr);
+  });
+  Play(8);
+  strike(0, 1);
+  expect_same("dead far behind his back");
 }
 
 TEST_F(NetworkGame, AMedicSeesWhoCallsHimAndAWatcherGetsHisOwnEyesBack) {
@@ -175,44 +190,111 @@ TEST_F(NetworkGame, AMedicSeesWhoCallsHimAndAWatcherGetsHisOwnEyesBack) {
       ben, "her mark on his map", [] { return GM_hud.radar.marks.size() == 1; }, 25);
 }
 
-// The server's script takes her off whatever carries her, for everybody.
-TEST_F(NetworkGame, WhoIsPutElsewhereLeavesSeatGunAndLadderOnEveryMachine) {
-  Serve("dm");
-  server.Do([] { GM_mwps.Create("tripod.bes", {-34, 6, 0.1f}, 0, 1, 0, 0, 0); });
-  Join(ann);
-  Enter(ann, 0);
-  Join(ben);
-  const struct {
-    const char* what;
-    void (*begin)();
-    bool (*lasts)(u32 player);
-  } cases[] = {
-      {"seat", [] { Own()->character->link.EnterVehicle(GM_vehicles.Get(0), 1, 1); },
-       [](u32 id) { return GM_vehicles.Get(0)->seats[1].GetOccupantId() == id; }},
-      {"gun", [] { Own()->character->link.LinkMwp(GM_mwps.Get(0), 1); },
-       [](u32 id) { return GM_mwps.Get(0)->user == id; }},
-      {"ladder", [] { Own()->character->AttachLadder(COM_LADDER_Get(0), 0); },
-       [](u32 id) { return Character(id)->ladder.ladder != nullptr; }},
-  };
-  const c_Vector3 beside[] = {{-28, -10, 0}, {-34, 4, 0}, {-22, 18, 0}}, meadow{-30, 8, 0};
-  for (u32 i = 0; i < std::size(cases); i++) {
-    SCOPED_TRACE(cases[i].what);
-    Put(ann, beside[i], 0);
+// What a character can be in, and where one gets into it.
+struct s_State {
+  const char* what;
+  c_Vector3 beside;
+  void (*begin)(u32 player);  // on her machine, or on the server
+  bool (*lasts)(u32 player);  // on any
+  bool by_server = false;
+};
+const s_State STATES[] = {{"seat",
+                           {-28, -10, 0},
+                           [](u32 id) { Character(id)->link.EnterVehicle(GM_vehicles.Get(0), 1, 1); },
+                           [](u32 id) { return GM_vehicles.Get(0)->seats[1].GetOccupantId() == id; }},
+                          {"gun",
+                           {-34, 4, 0},
+                           [](u32 id) { Character(id)->link.LinkMwp(GM_mwps.Get(0), 1); },
+                           [](u32 id) { return GM_mwps.Count() && GM_mwps.Get(0)->user == id; }},
+                          {"ladder",
+                           {-22, 18, 0},
+                           [](u32 id) { Character(id)->AttachLadder(COM_LADDER_Get(0), 0); },
+                           [](u32 id) { return Character(id)->ladder.ladder != nullptr; }},
+                          {"ground",
+                           {-30, 0, 0},
+                           [](u32) { program.session->AddStep("key X"); },
+                           [](u32 id) { return Character(id)->stance.now == PL_PRONE; }},
+                          {"coma",
+                           {-30, 0, 0},
+                           [](u32 id) {
+                             s_GM_pl_hit hit;
+                             hit.damage = 110;
+                             Character(id)->pl_flags |= PL_COMA_ALLOWED | PL_NO_BLEEDING;
+                             Character(id)->ApplyDamage(&hit, PL_DAMAGE_FORCED);
+                           },
+                           [](u32 id) { return Character(id)->GetPhase() == e_GM_pl_phase::coma; },
+                           true}};
+
+class StatesOfAll : public NetworkGame {
+ protected:
+  void Begin(const s_State& state) {
+    Put(ann, state.beside, 0);
     Play(5);
-    ann.Do(cases[i].begin);
+    (state.by_server ? server : ann).Do([begin = state.begin, a = ann.id] { begin(a); });
     for (s_Player* machine : {&server, &ann, &ben})
       Await(
-          *machine, cases[i].what, [=, lasts = cases[i].lasts, a = ann.id] { return lasts(a); }, 100);
-    server.Do([=, a = ann.id] { SC_P_SetPos(GNT_players->FindPlayer(a), &meadow, nullptr, nullptr); });
+          *machine, state.what, [lasts = state.lasts, a = ann.id] { return lasts(a); }, 100);
+  }
+
+  void AwaitFree(const s_State& state, const c_Vector3& place) {
     for (s_Player* machine : {&server, &ann, &ben})
       Await(
           *machine, "her on the meadow",
-          [=, lasts = cases[i].lasts, a = ann.id] {
+          [=, lasts = state.lasts, a = ann.id] {
             const c_GM_player& she = *Character(a);
-            return !lasts(a) && she.IsFreeToMove() && she.pos.DistXY(meadow) < 0.5f && she.collision.shape &&
-                   she.collision.spheres[0].center.DistXY(meadow) < 0.5f;
+            return !lasts(a) && she.IsFreeToMove() && she.pos.DistXY(place) < 0.5f && she.collision.shape &&
+                   she.collision.spheres[0].center.DistXY(place) < 0.5f;
           },
           100);
+  }
+  void PlaceGun() {
+    server.Do([] { GM_mwps.Create("tripod.bes", {-34, 6, 0.1f}, 0, 1, 0, 0, 0); });
+  }
+
+  const c_Vector3 meadow{-30, 8, 0};
+};
+
+// The server's script takes her off whatever carries her, for everybody.
+TEST_F(StatesOfAll, WhoIsPutElsewhereLeavesSeatGunAndLadderOnEveryMachine) {
+  Serve("dm");
+  PlaceGun();
+  Join(ann);
+  Enter(ann, 0);
+  Join(ben);
+  for (const s_State& state : std::span(STATES).first(3)) {
+    SCOPED_TRACE(state.what);
+    Begin(state);
+    server.Do([at = meadow, a = ann.id] { SC_P_SetPos(GNT_players->FindPlayer(a), &at, nullptr, nullptr); });
+    AwaitFree(state, meadow);
+  }
+}
+
+// Those who have joined come along to the next map, and nothing of the last one comes with them.
+TEST_F(StatesOfAll, EndWithTheMapOnEveryMachine) {
+  Serve("flag");
+  Join(ann);
+  Enter(ann, 0);
+  Join(ben);
+  const char* next = "dm";
+  for (const s_State& state : STATES) {
+    SCOPED_TRACE(state.what);
+    PlaceGun();
+    Begin(state);
+    Type(server, "mrot.next");
+    for (s_Player* player : {&ann, &ben}) {
+      Await(*player, "the next map",
+            [next] { return GM_MP_running.GetMode() && GM_MP_running.GetMode()->name == next; });
+      AwaitOwnPlayer(*player);
+    }
+    Enter(ann, 0);
+    Put(ann, meadow, 0);
+    AwaitFree(state, meadow);
+    ann.Do([] { Walk(1); });
+    for (s_Player* machine : {&server, &ann, &ben})
+      Await(
+          *machine, "her walk", [a = ann.id] { return Character(a)->pos.y > 9.5f; }, 3 * RATE);
+    ann.Do([] { Walk(0); });
+    next = next == std::string("dm") ? "flag" : "dm";
   }
 }
 
