@@ -104,7 +104,6 @@ struct s_NET_ClientState;
 class c_NET_Server {
  public:
   int Init(const s_NET_SrvInit* init);  // 0 good; otherwise an address could not be bound and nothing stays open
-  void GetParams(s_NET_Params* out);
   void SetParams(const s_NET_Params* params);
 
   // NET_EMPTY: nothing left. NET_TOO_SMALL: `size` tells the need, the message stays first. NET_OK: arrived.
