@@ -192,12 +192,14 @@ void AddSplash(const s_GAM_RainDrop& drop, const c_Vector3& landing, c_Quads* qu
   quads->Add(middle + ahead, middle - ahead, side, alpha << 24 | (drop.colour & 0xFFFFFF), 0.5f);
 }
 
-void AddDrop(const s_GAM_RainDrop& drop, const c_Vector3& camera, c_Quads* quads) {
+void AddDrop(const s_GAM_RainDrop& drop, const I3D_CameraProp& view, c_Quads* quads) {
   constexpr float IN_THE_EYE = 0.5f, CLEAR = 4;  // metres: nearer ones fade, or they would be sticks
+  const c_Vector3& camera = view.pos;
   const c_Vector3 head = drop.start + drop.direction * std::min(drop.travelled, drop.length);
   if (std::fabs(head.x - camera.x) < IN_THE_EYE && std::fabs(head.y - camera.y) < IN_THE_EYE) return;
   const float tail = drop.travelled - drop.margin;
-  const float share = std::clamp((head.DistXY(camera) - IN_THE_EYE) / (CLEAR - IN_THE_EYE), 0.0f, 1.0f);
+  const float seen_from = head.DistXY(camera) * view.dist_scale;  // binoculars bring it nearer
+  const float share = std::clamp((seen_from - IN_THE_EYE) / (CLEAR - IN_THE_EYE), 0.0f, 1.0f);
   const u32 alpha = static_cast<u32>(static_cast<float>(drop.colour >> 24) * share);
   if (tail < drop.length)
     quads->Add(drop.start + drop.direction * tail, head, drop.sideways, alpha << 24 | (drop.colour & 0xFFFFFF), 0);
@@ -213,9 +215,8 @@ void c_GAM_RainManager::Render() {
     I3D_driver->SetRenderState(state, 0);
   I3D_driver->SetRenderState(I3D_RS_ZTEST, 1);
   I3D_driver->SetWorld(nullptr);
-  const c_Vector3 camera = REN_Get_REN_camera()->pos;
   c_Quads quads(texture);
-  for (const s_GAM_RainDrop& drop : drops) AddDrop(drop, camera, &quads);
+  for (const s_GAM_RainDrop& drop : drops) AddDrop(drop, *REN_Get_REN_camera(), &quads);
   quads.Draw();
   I3D_driver->SetRenderState(I3D_RS_ZWRITE, writes_depth);
 }
