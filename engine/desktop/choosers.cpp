@@ -55,7 +55,7 @@ iptr ChooserProc(s_WND*, u32 msg, uptr w, iptr l) {
   return static_cast<iptr>(chosen_name.size()) + 1;
 }
 
-// While a chooser with own controls is open, the current folder is the one that it shows.
+// The hook finds the folder that the chooser shows as its current folder.
 void RunHook(const s_OPENFILE& what, const s_Chosen& chosen) {
   const c_Running running;
   const std::string current = FS_GetCurrent();

@@ -48,7 +48,7 @@ const s_BMP* Picture(s_WND* dlg, int id);
 void Answer(int id);
 void PickFile(std::vector<std::string> paths);  // below the root; empty: cancel
 void PickColour(u32 bgr);
-// For every question of the program, wherever it is asked; the last of the answers changes least.
+// Every question of the program asks here. The last answer offered changes least; it holds when nobody answers.
 int TakeAnswer(const std::string& caption, const std::string& text, const std::vector<int>& offered);
 
 std::vector<std::string> TakeLog();  // boxes, opened web pages, status texts

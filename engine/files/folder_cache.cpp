@@ -51,7 +51,7 @@ bool IsAscii(std::string_view text) {
 
 i64 Nanoseconds(const timespec& t) { return t.tv_sec * 1000000000ll + t.tv_nsec; }
 
-// Without a watch the folder's time stamp tells of changes; one that is as young as the listing may hide some.
+// A folder that nobody watches shows changes by its time stamp. A stamp as young as the listing may hide some.
 bool IsOutdated(const s_HostFolder& folder) {
   struct stat info;
   if (stat(folder.host.c_str(), &info) != 0) return true;

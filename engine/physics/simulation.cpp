@@ -46,7 +46,7 @@ struct s_Pair {
   float speed = 0;           // greatest approach of the round
 };
 
-// In the order in which they were found, and their order by key.
+// Pairs of bodies in the order in which they were found, with an index by key.
 struct s_Pairs {
   std::vector<s_Pair> all;
   std::vector<std::pair<u64, u32>> by_key;

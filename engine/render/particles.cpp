@@ -203,7 +203,7 @@ void COM_PtcExt_DoTick(float dt) {
     if (l.nod) {
       const c_Matrix& world = REN_WorldMatrix(l.nod);
       GAM_MAT_TransformPoint(&at.pos, l.offset, world);
-      // In the node's space it leaves along the node's own front.
+      // A particle in the node's space leaves along the node's own front.
       if (l.node_space) {
         at.push = GAM_MAT_TransformVector({0, 1, 0}, world);
         at.push.Normalize();

@@ -259,7 +259,7 @@ void DrawSpecials() {
   }
 }
 
-// From far to near, and after all that is solid: it leaves no depth, so what came later would cover it.
+// Transparent things come last, from far to near: they leave no depth, so what came later would cover them.
 void DrawSeeThrough() {
   const bool painting = I3D_driver->IsPainting();
   for (size_t i = visible.size(); i-- > 0;) {

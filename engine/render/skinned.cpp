@@ -23,7 +23,7 @@ struct s_Character {
 };
 std::vector<s_Character> bodies;
 
-// From the place of a bone at rest to where it is now. Both have their axes turned half around: local -y is the front.
+// Takes a point from the bone at rest to where the bone is now. Both are turned half around: local -y is the front.
 c_Matrix BoneMove(const c_ske_skelet& skelet, u32 bone) {
   const c_Vector3 rest = skelet.bones->bone[bone].rest;
   c_Matrix from_rest;
