@@ -370,6 +370,7 @@ class c_GM_player : public s_GM_pl_of_stance, public s_GM_pl_of_life {
   // --- moving: walking.cpp, stance.cpp, water.cpp, crawling.cpp and remote_move.cpp in moving/ ---
   void DoTick_Walk(float dt, const s_GM_pl_input& input, int* jumped);
   void DoTick_RemoteMove(s_GNT_RemoteState* state, float dt);
+  void CatchUpWithOwner();
   void DoTick_StanceInput(float dt, s_GM_pl_input* input);
   void ChangeStance(float dt, u32 wanted, bool forced);
   static float _PhaseChangeGetTime(u32 change);

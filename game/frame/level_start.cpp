@@ -181,7 +181,7 @@ void DressLevel() {
 void StartObjects(int from_save) {
   GNT_main.OnLevelStart(from_save);
   GM_entities.BuildInterestTree();
-  if (!from_save) GAM_StartPhysicsObjects();
+  if (!from_save) GAM_StartPhysicsObjects(true);
   GM_level.sound_sector_scene = SNDEXT_SC_LoadScene(GM_level.sound_sectors);
   GM_level.OpenSoundPortals(ED_ent_list.root_nod);
   GNT_doors.CreateSounds();
@@ -356,11 +356,11 @@ bool GAM_RestartForSave() {
   return GAM_StartGame(true, true, 1);
 }
 
-void GAM_StartPhysicsObjects() {
+void GAM_StartPhysicsObjects(bool of_new_level) {
   s_NOD* const root = ED_ent_list.root_nod;
   if (!root) return;
   ForEachBody(root, COM_Tesmor_MakeItStatic);
-  TesmorStartState::Init();
+  TesmorStartState::Init(of_new_level);
   ForEachBody(root, [](s_NOD* nod) {
     COM_Tesmor_MakeItDynamic(nod);
     COM_Tesmor_GoSleep(nod);

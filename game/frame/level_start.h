@@ -21,7 +21,7 @@ void GAM_ChangeEditor_Game(bool level_start, bool single, int unused,
 // Releases the running level; with keep_network the network game stays for the next map.
 void GAM_ReleaseAfterLevel(bool keep_network);
 
-void GAM_StartPhysicsObjects();  // places all bodies as the level starts with them, asleep
+void GAM_StartPhysicsObjects(bool of_new_level);  // places all bodies as the level starts with them, asleep
 
 void GAM_CmdLineJoin(u32 ip, u32 port, const char* password);  // the address in host order
 

@@ -104,7 +104,7 @@ void BuildAfterRestart() {
   GAM_script_helpers.Init(ED_ent_list.root_nod);
   GNT_tesmor.UpdateVehiclePointersAfterMapRestart();
   GNT_doors.ResetForRestart();
-  GAM_StartPhysicsObjects();
+  GAM_StartPhysicsObjects(false);
   GM_level.SyncSoundPortals(ED_ent_list.root_nod);  // the panes are whole again
 }
 

@@ -169,6 +169,7 @@ void c_GM_player::DieFromMessage(float new_health, u32 part, u32 zone, const c_V
   hit.force = push.Length();
   hit.dir = hit.force > 0.001f ? push * (1 / hit.force) : push;
   hit.attacker = GNT_players->FindGMPlayer(attacker);
+  if (before == e_GM_pl_phase::alive) CatchUpWithOwner();
   Die(&hit, before == e_GM_pl_phase::coma);
 }
 

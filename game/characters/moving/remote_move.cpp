@@ -5,6 +5,7 @@
 #include "game/characters/player.h"
 #include "game/core/running_game.h"
 #include "game/level/ladders.h"
+#include "game/players/player.h"
 #include "game/players/remote_state.h"
 #include "game/weapons/mounted_weapon.h"
 #include "game/weapons/vehicles/vehicle.h"
@@ -166,4 +167,14 @@ void c_GM_player::DoTick_RemoteMove(s_GNT_RemoteState* state, float dt) {
     case PL_MODE_SPECIAL:
       return FollowSpecialMove(this, b.special);
   }
+}
+
+// Of one who is far away or behind the player's back little is told: he falls where he is, not where he was.
+void c_GM_player::CatchUpWithOwner() {
+  constexpr float hidden_by_fall = 1.5f;  // metres
+  s_GNT_RemoteState* const told = gnt_player ? gnt_player->remote.get() : nullptr;
+  if (!told || !told->received || told->later.position.Dist2(GetPos()) < hidden_by_fall * hidden_by_fall) return;
+  told->elapsed = told->length;
+  DoTick_RemoteMove(told, 0);
+  UpdateSkeleton();
 }

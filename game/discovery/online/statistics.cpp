@@ -38,18 +38,9 @@ bool c_GNT_GsStats::Init(bool open_stats) {
 }
 
 void c_GNT_GsStats::Release() {
-  connection.reset();
-  retry.reset();
-  account.reset();
-  for (std::string* text : {&email, &nick, &password, &challenge, &challenge_of_map}) {
-    explicit_bzero(text->data(), text->size());
-    text->clear();
-  }
-  profile_id = 0;
-  game_active = false;
-  retry_timer = 0;
-  login_state = GS_LOGIN_NONE;
-  login_news.clear();
+  for (std::string* secret : {&email, &nick, &password, &challenge, &challenge_of_map})
+    explicit_bzero(secret->data(), secret->size());
+  static_cast<s_GNT_GsGame&>(*this) = {};
 }
 
 void c_GNT_GsStats::DoTick(float dt) {

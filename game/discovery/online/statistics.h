@@ -18,7 +18,23 @@ enum e_GNT_GsLoginState : i32 {
   GS_LOGIN_SENT = 4,
 };
 
-class c_GNT_GsStats {
+// What belongs to the game that runs.
+struct s_GNT_GsGame {
+  i32 profile_id = 0;  // 0 = not logged in
+  e_GNT_GsLoginState login_state = GS_LOGIN_NONE;
+  std::unique_ptr<c_OnLineAccount> account;  // during the login
+  std::string email, nick, password;
+  std::string challenge;         // of the server; not empty: it waits for an answer
+  std::string challenge_of_map;  // the only one that is answered on this map
+  std::u16string login_news;     // its outcome, until the player can see it
+  bool game_active = false;
+  i64 game_start = 0;  // seconds since 1970
+  std::unique_ptr<c_GNT_GsStatsConnection> connection;
+  std::unique_ptr<c_GNT_GsStatsConnection> retry;  // one that is being made
+  float retry_timer = 0;                           // 0 = none is planned
+};
+
+class c_GNT_GsStats : public s_GNT_GsGame {
  public:
   c_GNT_GsStats();
   ~c_GNT_GsStats();
@@ -49,25 +65,12 @@ class c_GNT_GsStats {
   void OnNewMap() { challenge_of_map.clear(); }
 
   bool available = false;
-  i32 profile_id = 0;  // 0 = not logged in
-  e_GNT_GsLoginState login_state = GS_LOGIN_NONE;
 
  private:
   void AnswerChallenge();
   void TickLogin();
   void ShowLoginNews();
   void TickRetry(float dt);
-
-  std::unique_ptr<c_OnLineAccount> account;  // during the login
-  std::string email, nick, password;
-  std::string challenge;         // of the server; not empty: it waits for an answer
-  std::string challenge_of_map;  // the only one that is answered on this map
-  std::u16string login_news;     // its outcome, until the player can see it
-  bool game_active = false;
-  i64 game_start = 0;  // seconds since 1970
-  std::unique_ptr<c_GNT_GsStatsConnection> connection;
-  std::unique_ptr<c_GNT_GsStatsConnection> retry;  // one that is being made
-  float retry_timer = 0;                           // 0 = none is planned
 };
 
 // Rank points of a player that the service is asked for.

@@ -201,13 +201,14 @@ void WriteFile(const std::vector<s_Object>& objects) {
 
 bool TesmorStartState::IsSettling() { return settling; }
 
-void TesmorStartState::Init() {
+void TesmorStartState::Init(bool of_new_level) {
   COM_INFW_SetText("TesmorStartState init");
   GAM_phs_objects.RestoreAll();  // at the restart of a map they lie wherever the game has left them
   std::vector<s_Object> objects;
   Collect(ED_ent_list.root_nod, &objects);
   if (ReadFile(objects)) return;
   Settle(objects);
+  if (!of_new_level) return;
   WriteFile(objects);
   ReadFile(objects);  // rounded as all later starts will have them, else the first game would go another way
 }

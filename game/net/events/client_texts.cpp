@@ -58,7 +58,7 @@ void TellRemoval(const s_Reason (&reasons)[N], u32 client, u32 player, u32 reaso
   for (const s_Reason& r : reasons) {
     if (r.reason != reason) continue;
     const c_GNT_player* const p = GNT_players->FindPlayer(player);
-    if (const char* const format = GAM_CNS_GetText(r.console_text)) CNS_AddTxt(format, p ? p->GetName() : "", player);
+    if (const char* const format = GAM_CNS_GetText(r.console_text)) CNS_AddTxt(format, p ? p->info.name : "", player);
     if (IsOn("opt.gen.mphudcheating")) ShowMessage(8, r.text, NameOf(player));
     if (client == GNT_game.client_id) GNT_main.SetNetError(r.error, 0);
     return;

@@ -101,8 +101,10 @@ void c_GNT_srvmain::SendDamage(u32 player, float health, float damage, const s_G
   const auto steps = [](float share) { return static_cast<u8>((share + 1) * s_MSG_DamageExt::WAY_STEPS); };
   const s_MSG_DamageExt full{brief, damage, {steps(way.x), steps(way.y)}};
   const bool may_be_lost = hit->silent && !phase_changed;  // nothing would tell of a death again
+  const s_GNT_SrvPlayer* const victim = FindSrvPlayer(player);
   for (const auto& client : clients) {
     const s_GNT_To to = s_GNT_To::Client(client->id);
+    if (brief.killed && victim && victim->replication) victim->replication->SendComplete(client->id);  // where he falls
     if (IsWatchedBy(client.get(), player))
       Send(to, SRV_DAMAGEEXT, full);
     else

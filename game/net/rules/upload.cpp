@@ -353,13 +353,7 @@ void c_GNT_UploadManager::EndTransfersOf(u32 client) {
   if (c_GNT_Upload* const transfer = Find(client)) transfer->Finish(0);
 }
 
-void c_GNT_UploadManager::Release() {
-  transfers.clear();
-  received_map.clear();
-  cancelled = false;
-  receiving.reset();
-  hashes = {};
-}
+void c_GNT_UploadManager::Release() { *this = {}; }
 
 // ---- the manager on a client ----
 

@@ -241,9 +241,9 @@ std::u16string c_GM_MP_Voting::GetQuestion() const {
   const char *map = "", *mode = "";
   if (kind == VOTE_CHANGE_MAP) ReadMapChoice(data, &map, &mode);
   const u32 hours = GetWord(data, 1);
-  if (kind == VOTE_KICK) return GetText(3111, target->GetName(), target->id);
-  if (kind == VOTE_BAN && hours) return GetText(3116, target->GetName(), target->id, hours);
-  if (kind == VOTE_BAN) return GetText(3117, target->GetName(), target->id);
+  if (kind == VOTE_KICK) return GetText(3111, target->info.name, target->id);
+  if (kind == VOTE_BAN && hours) return GetText(3116, target->info.name, target->id, hours);
+  if (kind == VOTE_BAN) return GetText(3117, target->info.name, target->id);
   if (kind == VOTE_CHANGE_MAP) return GetText(3121, GM_MP_maps.GetMapTitle(map), GM_MP_maps.GetModeTitle(mode));
   return GetText(kind == VOTE_RESTART ? 3120 : 3119);
 }

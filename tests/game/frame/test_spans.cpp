@@ -29,6 +29,8 @@
 #include "game/script/functions/ai.h"
 #include "game/script/functions/display.h"
 #include "game/script/functions/general.h"
+#include "game/script/functions/nodes.h"
+#include "game/script/functions/physics.h"
 #include "game/script/functions/sounds.h"
 #include "game/script/functions/world.h"
 #include "game/weapons/moving_parts.h"
@@ -185,6 +187,7 @@ TEST_F(Spans, ANewRoundStartsWithWhatTheFirstOneDid) {
   const c_Vector3 push(0, 5000, 0), at = GM_PartPos(GM_vehicles.Get(0)->root);
   COM_Tesmor_ApplyExternalImpulse(GM_vehicles.Get(0)->root, &push, &at);
   ASSERT_TRUE(Until([&] { return GM_PartPos(GM_vehicles.Get(0)->root).Dist(at) > 0.1f; }));
+  SC_Tesmor_Delete(SC_NOD_GetNoMessage_Entity("crate01"));
   TST_Command("mrot.restartround");
   EXPECT_LT(GM_PartPos(GM_vehicles.Get(0)->root).Dist(at), 0.1f);
   EXPECT_TRUE(Get(kept) == first);

@@ -100,13 +100,13 @@ TEST_F(NetworkGame, EveryMachineKnowsWhereHeIs) {
     EXPECT_LT(server.Do(place).Dist(own), 0.6f) << what << ", on the server";
     EXPECT_LT(ben.Do(place).Dist(own), 0.6f) << what << ", for others";
   };
-  const auto strike = [&](float force) {
+  const auto strike = [&](float force, int kills = 0) {
     server.Do([=, a = ann.id] {
       s_GM_pl_hit hit;
-      hit.damage = 110;
+      hit.damage = kills ? 300 : 110;
       hit.force = force;
       hit.dir = {0, 1, 0};
-      Character(a)->pl_flags |= PL_NO_BLEEDING;
+      if (!kills) Character(a)->pl_flags |= PL_NO_BLEEDING;
       Character(a)->ApplyDamage(&hit, PL_DAMAGE_FORCED);
     });
     Play(100);
@@ -150,6 +150,18 @@ TEST_F(NetworkGame, EveryMachineKnowsWhereHeIs) {
   expect_same("in the jeep");
   const c_Vector3 jeep = server.Do([] { return GM_PartPos(GM_vehicles.Get(0)->root); });
   EXPECT_LT(server.Do(place).Dist(jeep), 2);
+
+  Put(ben, {36, 3, 0}, PI / 2);
+  Put(ann, {-30, 8, 0}, 0);
+  ann.Do([] { program.session->AddStep("key W 1"); });
+  Play(20);
+  server.Do([a = ann.id] {
+    const c_Vector3 meadow{-21, 0, 0};
+    SC_P_SetPos(GNT_players->FindPlayer(a), &meadow, nullptr, nullptr);
+  });
+  Play(8);
+  strike(0, 1);
+  expect_same("dead far behind his back");
 }
 
 TEST_F(NetworkGame, AMedicSeesWhoCallsHimAndAWatcherGetsHisOwnEyesBack) {

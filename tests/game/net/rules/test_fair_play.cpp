@@ -53,7 +53,7 @@ TEST_F(FairPlay, WhoSpoilsTheGameIsThrownOut) {
     const char *setting, *news;
     std::function<void()> spoil;
   } cases[] = {
-      {"srv.kickteamkill 2", "*Ben (%d) kicked for team kills",
+      {"srv.kickteamkill 2", "Ben (%d) kicked for team kills",
        [&] {
          const auto kill = [&] {
            Put(ann, {-20, 0, 0}, 0);
@@ -67,12 +67,12 @@ TEST_F(FairPlay, WhoSpoilsTheGameIsThrownOut) {
          Play(3);
          kill();
        }},
-      {"srv.kickidle 1", "*Ben (%d) kicked for being idle",
+      {"srv.kickidle 1", "Ben (%d) kicked for being idle",
        [&] {
          ben.Do([] { GNT_main.client->local.idle_time = 59; });
          Play(2 * RATE);
        }},
-      {"srv.kickhighping 200", "*Ben (%d) kicked for high ping",
+      {"srv.kickhighping 200", "Ben (%d) kicked for high ping",
        [&] {
          server.Do([b = ben.id] { GNT_main.server->FindClientOfPlayer(b)->high_ping_time = 55; });
          Play(12 * RATE);
