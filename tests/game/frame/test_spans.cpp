@@ -44,7 +44,7 @@ class Spans : public c_GameWithFiles {
   static constexpr u32 DISCONNECTED = 3;      // by the player's own wish
   using t_Seen = std::map<u32, std::string>;  // blocks of a saved game, and as block 0 what was drawn and heard
 
-  // From the main menu.
+  // Starts the mission from the main menu.
   t_Seen PlayMission() {
     GM_menus.CloseMain();
     GM_rules.difficulty = 1;
