@@ -106,7 +106,7 @@ void Run(const s_Waiting& what) {
   const auto callback = entry->command.callback;
   const uptr context = entry->command.context;
   if (callback && callback(call.get(), context)) return;
-  // They leave one a frame, and other machines can send more than that.
+  // Unhandled commands leave one a frame, and other machines can send more than that.
   if (console.unhandled.size() < MAX_WAITING) console.unhandled.push_back(std::move(call));
 }
 

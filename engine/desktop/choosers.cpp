@@ -34,7 +34,7 @@ struct s_Chosen {
   std::string name;
 };
 
-// Whole paths below the virtual root, as a person would pick them.
+// Finds the whole path below the virtual root, as a person would pick it.
 bool Locate(const std::string& path, const char* def_ext, s_Chosen* out) {
   const bool whole = path.size() > 1 && path[1] == ':';
   std::string clean;

@@ -197,7 +197,7 @@ void c_FolderCache::Remove(s_HostFolder* folder, const char* host_name) {
   if (spellings.empty()) folder->entries.erase(found);
 }
 
-// The listing and everything below it; the record itself stays.
+// Forgets the listing and everything below it; the record itself stays.
 void c_FolderCache::Forget(s_HostFolder* folder) {
   for (auto& [lower, spellings] : folder->entries)
     for (s_HostEntry& entry : spellings)

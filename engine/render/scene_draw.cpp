@@ -283,7 +283,7 @@ void DrawHelpers() {
 
 }  // namespace
 
-// Towards that point, and a little way to all sides, where a leaf would fill the picture.
+// Leaves out the plants towards that point, and a little way to all sides, where a leaf would fill the picture.
 void REN_LookThroughLeaves(const I3D_CameraProp& camera, const c_Vector3& at) {
   constexpr float BEFORE_IT = 0.75f, NEAR_BY = 1.2f, ASIDE = 0.7f;
   const c_Vector3 right = camera.dir.Cross(camera.up) * ASIDE, up = camera.up * (ASIDE * 0.6f);

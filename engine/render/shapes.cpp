@@ -110,7 +110,7 @@ void c_Shapes::Clipped(const s_ViewVtx& a, const s_ViewVtx& b, const s_ViewVtx& 
       const s_ViewVtx &p = from[i], &q = from[(i + 1) % n];
       const float side_p = PlaneSide(p.p, plane, view), side_q = PlaneSide(q.p, plane, view);
       if (side_p >= 0) to[made++] = p;
-      // Always from the inner end: both triangles at an edge get the same new corner.
+      // The cut is measured from the inner end, so both triangles at an edge get the same new corner.
       if (side_p >= 0 && side_q < 0) to[made++] = Between(p, q, side_p / (side_p - side_q));
       if (side_p < 0 && side_q >= 0) to[made++] = Between(q, p, side_q / (side_q - side_p));
       if (made >= 3 + PLANES) break;

@@ -45,7 +45,7 @@ u32 ChooseLevel(const c_ISKE& iske) {
   return level;
 }
 
-// What has fewer levels stays as its last one.
+// A model with fewer levels shows its last one.
 const I3D_obj& AtLevel(const I3D_obj& obj, u32 level) {
   if (!obj.lod) return obj;
   level = std::min(level, obj.lod->nmember - 1);

@@ -122,7 +122,7 @@ s_Quat GetLyingPlace(const s_SKE_Ragdoll& r) {
   return QUAT_FromMatrix(axes);
 }
 
-// Turns against the parents, from the turns in the world.
+// Works out each bone's turn against its parent from the turns in the world.
 void TakePose(const s_SKE_Bones& bones, const s_Quat* turn, s_SKE_Ragdoll* r) {
   r->from_place = turn[0];
   for (size_t i = 1; i < bones.bone.size(); i++) r->from.turn[i] = turn[i] * QUAT_Inverse(turn[bones.bone[i].parent]);
