@@ -19,12 +19,12 @@ namespace {
 constexpr u32 SOUNDS = 200, RATE = 44100, FRAMES_A_SECOND = 60, SECONDS = 20;
 constexpr u64 SECOND = 1000000000;
 
-int Callback(u32 query, void*, uintptr_t number, s_SNDS_CBOut* out) {
+bool Callback(u32 query, void*, uintptr_t number, s_SNDS_CBOut* out) {
   if (query & SNDS_ASK_POS) {
     out->pos[0] = static_cast<float>(number % 20);
     out->pos[1] = static_cast<float>(number / 20);
   }
-  return 1;
+  return true;
 }
 
 std::string Recording() {

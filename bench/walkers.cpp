@@ -30,10 +30,10 @@ static void AddSoldier(u32 number) {
 
 static u32 arrivals = 0, failures = 0;
 
-static int Count(c_GM_pl_ai*, u32 event, const s_GM_pl_ai_movedata&) {
+static bool Count(c_GM_pl_ai*, u32 event, const s_GM_pl_ai_movedata&) {
   arrivals += event == AI_MOVE_FINISHED;
   failures += event == AI_MOVE_FAILED;
-  return 1;
+  return true;
 }
 
 // Nothing is drawn. Whoever stands is sent somewhere on the other side of the hut.

@@ -148,7 +148,7 @@ void GAM_ED_SwitchSaveLoadOptions(u32 id);
 u32 GAM_ED_GetSaveLoadOptions();
 void ED_HIDEWIN_CreateNextTime();
 void ED_LISTWIN_CreateNextTime(int on);
-int ED_SCN_ChangedFromSave();
+bool ED_SCN_ChangedFromSave();
 void ED_ENT_Create(u32 kind);
 u32 ED_OBJ_Insert(const char* file, u32 slot, bool ahead);
 void ED_HideSelected();

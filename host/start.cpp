@@ -240,10 +240,10 @@ static std::string ForPeople(std::string text) {
 }
 
 // A designer reads in his view what others find in the log.
-static int ShowMessage(const char* text, int question) {
+static bool ShowMessage(const char* text, int question) {
   if (question) return MessageBox(nullptr, text, "Editor", MB_YESNO) == IDYES;
   OSI_Set("%s", ForPeople(text));
-  return 0;
+  return false;
 }
 
 // Whoever wants to see the game may do without its sound, a file that was asked for must be written.

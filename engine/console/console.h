@@ -40,7 +40,7 @@ enum e_CNS_FLAG : u32 {
 };
 struct s_CNS_command {
   u32 id = 0;
-  int (*callback)(const s_CNS_exec* command, uptr context) = nullptr;
+  bool (*callback)(const s_CNS_exec* command, uptr context) = nullptr;
   uptr context = 0;
   const char* name = nullptr;
   u32 count = 0;

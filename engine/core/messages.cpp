@@ -24,7 +24,7 @@ struct s_Shown {
 };
 std::vector<s_Shown> g_shown;  // of the last second
 
-int (*g_message_box)(const char* text, int question) = nullptr;
+bool (*g_message_box)(const char* text, int question) = nullptr;
 
 // A text that comes every frame must not fill log and memory.
 bool IsTooOften(const std::string& text) {
@@ -68,7 +68,7 @@ float g_info_left = 0;
 
 }  // namespace
 
-void COM_SetMessageBox(int (*show)(const char* text, int question)) { g_message_box = show; }
+void COM_SetMessageBox(bool (*show)(const char* text, int question)) { g_message_box = show; }
 
 void COM_messageV(const char* fmt, const s_FMT_Arg* args, u32 count) {
   const std::string text = FMT_TextV(fmt, args, count);

@@ -18,8 +18,8 @@ int COM_question(const char* fmt, const A&... args) {  // non-zero = yes
 }
 bool COM_WIN_ChangeDword(u32* value);  // asks for a number; true = confirmed, false = cancelled and unchanged
 
-// A host with a real window shows boxes itself: answers 1 for yes. Never installed on a dedicated server.
-void COM_SetMessageBox(int (*show)(const char* text, int question));
+// A host with a real window shows boxes itself: answers true for yes. Never installed on a dedicated server.
+void COM_SetMessageBox(bool (*show)(const char* text, int question));
 
 // The info line on the screen: some seconds of text.
 void OSI_Init();

@@ -124,8 +124,8 @@ int MessageBox(s_WND*, const char* text, const char* caption, u32 type) {
   return desktop.find ? AskByHand(title, words, offered) : offered[0];
 }
 
-int GetOpenFileName(s_OPENFILE* what) { return ChooseFiles(what, true); }
-int GetSaveFileName(s_OPENFILE* what) { return ChooseFiles(what, false); }
+bool GetOpenFileName(s_OPENFILE* what) { return ChooseFiles(what, true); }
+bool GetSaveFileName(s_OPENFILE* what) { return ChooseFiles(what, false); }
 
 bool ChooseColor(s_WND*, u32* colour, u32*) {
   desk::Log("choose a colour");

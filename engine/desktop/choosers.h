@@ -28,8 +28,8 @@ struct s_OPENFILE {
   DLGPROC hook = nullptr;  // runs the controls of `templ` inside the chooser
   const char* templ = nullptr;
 };
-int GetOpenFileName(s_OPENFILE* what);  // 1 chosen, 0 cancelled
-int GetSaveFileName(s_OPENFILE* what);
+bool GetOpenFileName(s_OPENFILE* what);  // true = chosen, false = cancelled
+bool GetSaveFileName(s_OPENFILE* what);
 
 bool ChooseColor(s_WND* owner, u32* colour, u32 custom[16]);  // 0x00BBGGRR; true = chosen
 inline bool ChooseColorA(s_WND* owner, u32* colour, u32 custom[16]) { return ChooseColor(owner, colour, custom); }

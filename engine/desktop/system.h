@@ -43,7 +43,7 @@ s_SYNC* CreateThread(u32 (*run)(void*), void* user);
 s_SYNC* CreateMutexA(bool owned);                   // its owner may lock it again
 s_SYNC* CreateEventA(bool manual_reset, bool set);  // without manual reset a wait that ends resets it
 u32 WaitForSingleObject(s_SYNC* object, u32 ms);
-int ReleaseMutex(s_SYNC* mutex);  // 0: the caller does not own it
-int SetEvent(s_SYNC* event);
-int ResetEvent(s_SYNC* event);
-int CloseHandle(s_SYNC* object);  // a running thread goes on without its handle
+bool ReleaseMutex(s_SYNC* mutex);  // false: the caller does not own it
+bool SetEvent(s_SYNC* event);
+bool ResetEvent(s_SYNC* event);
+bool CloseHandle(s_SYNC* object);  // a running thread goes on without its handle

@@ -132,7 +132,7 @@ s_SYNC* CreateEventA(bool manual_reset, bool set) {
 
 u32 WaitForSingleObject(s_SYNC* object, u32 ms) { return object ? object->Wait(ms) : WAIT_FAILED; }
 
-int ReleaseMutex(s_SYNC* object) {
+bool ReleaseMutex(s_SYNC* object) {
   auto* mutex = dynamic_cast<s_MUTEX*>(object);
   return mutex && pthread_mutex_unlock(&mutex->mutex) == 0;
 }
@@ -142,10 +142,10 @@ static bool SwitchEvent(s_SYNC* object, bool on) {
   if (event) event->flag.Set(on);
   return event != nullptr;
 }
-int SetEvent(s_SYNC* event) { return SwitchEvent(event, true); }
-int ResetEvent(s_SYNC* event) { return SwitchEvent(event, false); }
+bool SetEvent(s_SYNC* event) { return SwitchEvent(event, true); }
+bool ResetEvent(s_SYNC* event) { return SwitchEvent(event, false); }
 
-int CloseHandle(s_SYNC* object) {
+bool CloseHandle(s_SYNC* object) {
   delete object;
   return object != nullptr;
 }

@@ -64,12 +64,8 @@ class c_FS_BF {
   i64 GetSize(s_BF_File* file);
   u32 Read(s_BF_File* file, void* buf, u32 size);
   u32 Write(s_BF_File* file, const void* buf, u32 size);
-  const char* FindFirst(const char* mask, u32 option);
-  const char* FindNext();
-  void FindEnd();
 
  private:
   int references_ = 1;
-  s_BF_FindFile find_;
 };
 c_FS_BF* BF_GetFileSystemPtr();

@@ -165,9 +165,6 @@ void c_FS_BF::Close(s_BF_File* file) { BF_FileClose(file); }
 i64 c_FS_BF::GetSize(s_BF_File* file) { return BF_FileSize(file); }
 u32 c_FS_BF::Read(s_BF_File* file, void* buf, u32 size) { return BF_FileRead(file, buf, size); }
 u32 c_FS_BF::Write(s_BF_File* file, const void* buf, u32 size) { return BF_FileWrite(file, buf, size); }
-const char* c_FS_BF::FindFirst(const char* mask, u32 option) { return BF_FindFirstFile(mask, option, &find_); }
-const char* c_FS_BF::FindNext() { return BF_FindNextFile(&find_); }
-void c_FS_BF::FindEnd() { BF_FindFileStop(&find_); }
 
 c_FS_BF* BF_GetFileSystemPtr() {
   static c_FS_BF file_system;

@@ -46,8 +46,8 @@ struct s_NET_JoinData {
   const u8* identity = nullptr;  // the asker's 20 bytes, null for a client in this process
 };
 
-// Event 1 is a join: 1 accepts, 0 refuses. `party` is the asker's IPv4 address, 1 for a client in this process.
-typedef int (*t_NET_JoinCheck)(u32 event, u32 party, s_NET_JoinData* io, void* user);
+// Event 1 is a join: true accepts, false refuses. `party` is the asker's IPv4 address, 1 for a client in this process.
+typedef bool (*t_NET_JoinCheck)(u32 event, u32 party, s_NET_JoinData* io, void* user);
 
 struct s_NET_SrvInit {
   t_NET_JoinCheck check = nullptr;
@@ -104,7 +104,6 @@ struct s_NET_ClientState;
 class c_NET_Server {
  public:
   int Init(const s_NET_SrvInit* init);  // 0 good; otherwise an address could not be bound and nothing stays open
-  void GetParams(s_NET_Params* out);
   void SetParams(const s_NET_Params* params);
 
   // NET_EMPTY: nothing left. NET_TOO_SMALL: `size` tells the need, the message stays first. NET_OK: arrived.

@@ -235,11 +235,6 @@ int c_NET_Server::Init(const s_NET_SrvInit* init) {
   return NET_OK;
 }
 
-void c_NET_Server::GetParams(s_NET_Params* out) {
-  const std::lock_guard hold(NET_layer.lock);
-  if (out) *out = state->params;
-}
-
 void c_NET_Server::SetParams(const s_NET_Params* params) {
   const std::lock_guard hold(NET_layer.lock);
   if (params) state->params = NET_SoundParams(*params);

@@ -554,15 +554,15 @@ void COM_Tesmor_SetCarrier(s_NOD* nod, s_NOD* carrier, float share) {
     carriers.erase(nod);
 }
 
-int COM_Tesmor_MakeItStatic(s_NOD* nod) {
+bool COM_Tesmor_MakeItStatic(s_NOD* nod) {
   TesmorBody* b = BodyOf(nod);
-  if (!b) return 0;
+  if (!b) return false;
   const bool moved = b->Simulated();
   StopMotion(*b);
   b->is_static = true;
   if (moved) ShowPose(*b, b->pos, b->rot);
   TellRest(*b);
-  return 1;
+  return true;
 }
 
 bool COM_Tesmor_MakeItDynamic(s_NOD* nod) {

@@ -87,7 +87,7 @@ bool COM_Tesmor_IsSleeping(s_NOD*);
 void COM_Tesmor_EnableSleeping(s_NOD*, bool on);
 // Impulses on a node without body go on to the carrier's body, times share; null ends it.
 void COM_Tesmor_SetCarrier(s_NOD*, s_NOD* carrier, float share);
-int COM_Tesmor_MakeItStatic(s_NOD*);
+bool COM_Tesmor_MakeItStatic(s_NOD*);
 bool COM_Tesmor_MakeItDynamic(s_NOD*);
 bool COM_Tesmor_ApplyExternalImpulse(s_NOD*, const c_Vector3* impulse, const c_Vector3* world_point);  // kg m/s
 void COM_Tesmor_SetExternalForce(s_NOD*, const c_Vector3* force, const c_Vector3* world_point);  // stays until changed
@@ -127,8 +127,8 @@ u32 COM_Tesmor_ComputeNodExplosionPoints(s_NOD*, const s_sphere*, float spacing,
 void COM_Tesmor_CountTrajectory(const c_Vector3* start, const c_Vector3* vel, float p1, float p2, float step,
                                 u32* count, c_Vector3* out, float p3);
 
-// Shots. The filter gets the hit material's table last; 1 = too thick: keep this hit and report nothing behind it.
-typedef int (*t_TesmorFilter)(s_NOD*, float factor, const s_COM_ColMat_MissileGroup* groups);
+// Shots. The filter gets the hit material's table last; true = too thick: keep this hit and report nothing behind it.
+typedef bool (*t_TesmorFilter)(s_NOD*, float factor, const s_COM_ColMat_MissileGroup* groups);
 enum : u32 {
   FIRE_OTHERS = 1,
   FIRE_SYNC = 2,

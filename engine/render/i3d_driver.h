@@ -333,8 +333,8 @@ class I3D_Driver {
   virtual void TexDB_Load(const char* file) = 0;
   virtual u32 TextureCount() = 0;  // highest index + 1
   virtual void CollectTextures(const u8* mask, bool first_valid, int build_tree, bool sources) = 0;  // null = all
-  virtual int TexManagerOn() = 0;
-  virtual void SwitchTexManager(int on) = 0;
+  virtual bool TexManagerOn() = 0;
+  virtual void SwitchTexManager(bool on) = 0;
   virtual void TexManagerRate(int slot, float v) = 0;
   virtual void TexManagerStart(float v) = 0;
   virtual void GetTexQuality(s_I3D_TexQuality*) = 0;

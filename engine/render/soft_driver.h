@@ -133,8 +133,8 @@ class c_SoftDriver : public I3D_Driver {
   void TexDB_Load(const char* file) override { textures.LoadNames(file); }
   u32 TextureCount() override { return textures.Count(); }
   void CollectTextures(const u8* mask, bool first_valid, int build_tree, bool sources) override;
-  int TexManagerOn() override { return tex_manager; }
-  void SwitchTexManager(int on) override { tex_manager = on; }
+  bool TexManagerOn() override { return tex_manager; }
+  void SwitchTexManager(bool on) override { tex_manager = on; }
   void TexManagerRate(int, float) override {}
   void TexManagerStart(float) override {}
   void GetTexQuality(s_I3D_TexQuality* out) override { *out = quality; }
@@ -221,7 +221,8 @@ class c_SoftDriver : public I3D_Driver {
   u32 render_state[5] = {1, 1, 0, 0, 0};
   s_I3D_Fog fog;
   I3D_TEX texture = 0;
-  int filtered = 1, particle_switch = 0, under_water = 0, show_scene = 1, lightmaps = 1, tex_manager = 0;
+  int filtered = 1, particle_switch = 0, under_water = 0, show_scene = 1, lightmaps = 1;
+  bool tex_manager = false;
   float frame_time = 0, texture_time = 0;
   s_I3D_TexQuality quality;
   s_I3D_TexScaler scaler;

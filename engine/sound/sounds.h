@@ -35,7 +35,7 @@ struct s_SNDS_CBOut {   // what the callback fills; the game writes it by byte o
   u32 word5 = 0;        // 20
 };
 static_assert(sizeof(s_SNDS_CBOut) == 24);
-typedef int (*t_SNDS_Callback)(u32 query, void* source, uintptr_t kind, s_SNDS_CBOut* out);
+typedef bool (*t_SNDS_Callback)(u32 query, void* source, uintptr_t kind, s_SNDS_CBOut* out);
 
 struct s_SNDS_SoundInfo {
   u32 length_ms;

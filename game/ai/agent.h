@@ -167,7 +167,7 @@ class c_GM_pl_ai {
   void SetWatchShoot(const s_SC_P_AI_WatchShoot* order);
   void FromScript_MoveAt(const c_Vector3* target, c_GM_Hideout* hideout, u32 callback);
   int FromScript_StopMoving();
-  static int ScriptMoveCallback(c_GM_pl_ai* ai, u32 event, const s_GM_pl_ai_movedata& data);
+  static bool ScriptMoveCallback(c_GM_pl_ai* ai, u32 event, const s_GM_pl_ai_movedata& data);
   // The script hears it after the character's tick, when it can order the next move.
   void PostAnswer(u32 number, u32 result) { answers.push_back({number, result}); }
   static bool DeliverAnswers(c_GNT_player* to);  // there were some
@@ -200,7 +200,7 @@ class c_GM_pl_ai {
   void BattleMove(u32 full);
   void SetBattlePose(const s_GM_pl_ai_firepose& pose) { battle.pose = pose; }
   bool BattleMoveToCover(const s_sphere& sphere, u32 flags, u32 with_alarms, u32 any_cover);
-  static int OnBattleMoveEvent(c_GM_pl_ai* ai, u32 event, const s_GM_pl_ai_movedata& data);
+  static bool OnBattleMoveEvent(c_GM_pl_ai* ai, u32 event, const s_GM_pl_ai_movedata& data);
   bool Battle_LookAtEnemy();
   c_Vector3 Battle_LookPointOnWay(const c_Vector3& point);
   s_GM_pl_ai_moveparams GetCoverMoveParams(const s_GM_pl_ai_cover& cover, i32 near_stance);
@@ -211,7 +211,7 @@ class c_GM_pl_ai {
   void _DoTick_Danger(float dt);
   void FakeDanger_Step();
   bool FakeDanger_MoveToWatchPos(const s_GM_AiFakeDanger* watched, u32 variant, float radius);
-  static int OnDangerMoveEvent(c_GM_pl_ai* ai, u32 event, const s_GM_pl_ai_movedata& data);
+  static bool OnDangerMoveEvent(c_GM_pl_ai* ai, u32 event, const s_GM_pl_ai_movedata& data);
   void FakeDanger_WatchStep(float dt, u32 has_cover);
 
   // --- combat/shooting.cpp ---
@@ -226,7 +226,7 @@ class c_GM_pl_ai {
   bool CanShootFrom(const c_Vector3& pos, s_GM_pl_ai_firepose* pose, const s_GM_pl_ai_targets& at, u32* index);
   bool CanShootFromCorner(const s_GM_pl_ai_cornerref& corner, const s_GM_pl_ai_targets& at, u32* index);
   bool FindShootTarget(s_GM_pl_ai_targetreq* request);
-  static int LookAimFilter(c_GM_pl_ai* ai, const c_Vector3& point, u32* aim);
+  static bool LookAimFilter(c_GM_pl_ai* ai, const c_Vector3& point, u32* aim);
 
   // --- combat/cover_search.cpp ---
   bool CanUseHideout(s_GM_pl_ai_coverreq* request, c_GM_Hideout* hideout, u32 masks);
@@ -269,7 +269,7 @@ class c_GM_pl_ai {
 
   u32 StartDoor(c_GNT_Door* closed);
   void DoTick_Door(float dt);
-  static int DoorMoveCallback(c_GM_pl_ai* ai, u32 event, const s_GM_pl_ai_movedata& data);
+  static bool DoorMoveCallback(c_GM_pl_ai* ai, u32 event, const s_GM_pl_ai_movedata& data);
   bool FindDoorStandPos(c_Vector3* out);
   c_GM_player* FindDoorOpener(const c_GNT_Door* closed) const;
 
@@ -284,7 +284,7 @@ class c_GM_pl_ai {
   bool HasMainTask() const { return main_task.id != 0; }
   void _DoTick_MainTask(float dt);
   bool _MainTask_Move();
-  static int MainTaskMoveCallback(c_GM_pl_ai* ai, u32 event, const s_GM_pl_ai_movedata& data);
+  static bool MainTaskMoveCallback(c_GM_pl_ai* ai, u32 event, const s_GM_pl_ai_movedata& data);
   bool IsMainTaskDone() const;
   bool CheckMainTaskDone(u32 silent);
   void EndMainTask(u32 silent);  // silent: only the level script hears of it
@@ -298,7 +298,7 @@ class c_GM_pl_ai {
   void StartSpecTask(u32 task);
   void SpecTask_Walk(const char* name, const c_Vector3& goal, const s_GM_pl_ai_moveparams* params);
   void SpecTask_Abort(const char* reason);
-  static int SpecTaskMoveCallback(c_GM_pl_ai* ai, u32 event, const s_GM_pl_ai_movedata& data);
+  static bool SpecTaskMoveCallback(c_GM_pl_ai* ai, u32 event, const s_GM_pl_ai_movedata& data);
   void SpecTask_EnterVehicle(c_GM_vehicle* to_enter, u32 seat);
   void SpecTask_EnterMwp(c_GM_mwp* gun);
   bool IsMwpClaimed(const c_GM_mwp* gun) const;  // somebody is on the way to it, or nobody can be
@@ -313,7 +313,7 @@ class c_GM_pl_ai {
   void SpecTask_SearchKilled(float factor);
   void _DoTick_SpecTask_SearchKilled(float dt);
   // Without `from` the spot is on the given side; otherwise on the nearer side that can be reached.
-  int FindSpotBeside(const c_GM_player* other, c_Vector3* out, u32* side, const c_Vector3* from);
+  bool FindSpotBeside(const c_GM_player* other, c_Vector3* out, u32* side, const c_Vector3* from);
 
   // --- tasks/gunner.cpp ---
   void _DoTick_MwpSearch(float dt);

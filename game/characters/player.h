@@ -515,7 +515,7 @@ class c_GM_player : public s_GM_pl_of_stance, public s_GM_pl_of_life {
   void RefillAmmo();
   bool CouldAmmoBeRefilled() const;
   float GetMissingAmmo() const;
-  int CarriesAmmoUser(u32 type) const;
+  bool CarriesAmmoUser(u32 type) const;
   void SendAmmoCount(u32 type);
   bool CanPickupWeapon(u32 type, u32* swap) const;
   bool CanPickupAmmo(u32 type, u32 count, u32* swap) const;

@@ -63,7 +63,7 @@ void Import(const s_ED_SndDb& db) {
 
 // The sound stands at the listener, at its full volume.
 constexpr u32 EDITOR_PLAY_FLAGS = SNDS_PLACED | SNDS_AT_LISTENER | 0x40;  // with that priority
-int ED_SND_PlayerCallback(u32 query, void* preview, uintptr_t turn, s_SNDS_CBOut* out) {
+bool ED_SND_PlayerCallback(u32 query, void* preview, uintptr_t turn, s_SNDS_CBOut* out) {
   if (out) *out = {};
   return c_ED_SoundPreview::MayGoOn(query, preview, turn);
 }

@@ -124,7 +124,7 @@ void c_GM_Manager::ApplyTextureOptions() {
   const auto is_on = [](const char* name) { return g_OPT_VideoSettings.GetFirstValue(name, 1) != 0; };
   if (g_OPT_VideoSettings.Find("opt.gfx.texmanager")) {
     const bool wanted = is_on("opt.gfx.texmanager");
-    if (wanted != !!I3D_driver->TexManagerOn()) I3D_driver->SwitchTexManager(wanted);
+    if (wanted != I3D_driver->TexManagerOn()) I3D_driver->SwitchTexManager(wanted);
   }
   constexpr const char* HIGH[] = {"opt.gfx.texcharactershigh", "opt.gfx.texequipmenthigh", "opt.gfx.texweaponshigh",
                                   "opt.gfx.texmachineshigh",   "opt.gfx.texlightmapshigh", "opt.gfx.texscenehigh"};

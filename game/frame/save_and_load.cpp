@@ -219,7 +219,7 @@ bool GAM_SAV_LoadFresh(const char* file_name) {
 
 // ---- with choosers ----
 
-static bool Choose(int (*ask)(s_OPENFILE*), u32 flags, std::string* out) {
+static bool Choose(bool (*ask)(s_OPENFILE*), u32 flags, std::string* out) {
   char file[260] = {};
   s_OPENFILE what;
   what.owner = I3D_driver ? I3D_driver->MainWindow() : nullptr;

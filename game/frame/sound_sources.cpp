@@ -24,41 +24,41 @@ T* Source(const s_SndCtrl& c) {
   return reinterpret_cast<T*>(c.src);
 }
 
-// What a kind of control can answer. Each fills its value and gives 0 when the sound is not heard now.
-using t_GetPos = int (*)(const s_SndCtrl&, c_Vector3*);
-using t_GetValue = int (*)(const s_SndCtrl&, float*);
+// What a kind of control can answer. Each fills its value and gives false when the sound is not heard now.
+using t_GetPos = bool (*)(const s_SndCtrl&, c_Vector3*);
+using t_GetValue = bool (*)(const s_SndCtrl&, float*);
 
 // ---- places ----
 
-int CopiedPos(const s_SndCtrl& c, c_Vector3* out) {
+bool CopiedPos(const s_SndCtrl& c, c_Vector3* out) {
   *out = c.pos;
-  return 1;
+  return true;
 }
-int LivePos(const s_SndCtrl& c, c_Vector3* out) {
+bool LivePos(const s_SndCtrl& c, c_Vector3* out) {
   *out = *Source<const c_Vector3>(c);
-  return 1;
+  return true;
 }
-int SharedPos(const s_SndCtrl& c, c_Vector3* out) {
+bool SharedPos(const s_SndCtrl& c, c_Vector3* out) {
   *out = Source<s_SND_SharedSrc>(c)->pos;
-  return 1;
+  return true;
 }
-int CameraPos(const s_SndCtrl&, c_Vector3* out) {
+bool CameraPos(const s_SndCtrl&, c_Vector3* out) {
   *out = REN_Get_REN_camera()->pos;
-  return 1;
+  return true;
 }
-int PhysicsPos(const s_SndCtrl& c, c_Vector3* out) { return COM_Tesmor_Sounds_EventGetPosition(Source<void>(c), out); }
-int SpeechPos(const s_SndCtrl& c, c_Vector3* out) { return GM_Speech.GetVoicePos(static_cast<u32>(c.src), out); }
+bool PhysicsPos(const s_SndCtrl& c, c_Vector3* out) { return COM_Tesmor_Sounds_EventGetPosition(Source<void>(c), out); }
+bool SpeechPos(const s_SndCtrl& c, c_Vector3* out) { return GM_Speech.GetVoicePos(static_cast<u32>(c.src), out); }
 
 // A placement that only the sound still refers to has lost its node.
-int PlacementPos(const s_SndCtrl& c, c_Vector3* out) {
+bool PlacementPos(const s_SndCtrl& c, c_Vector3* out) {
   c_POS* const place = Source<c_POS>(c);
-  if (place->references <= 1) return 0;
+  if (place->references <= 1) return false;
   place->GetWorldPos(out);
-  return 1;
+  return true;
 }
 
 // Heard from the nearest point of the camera path, up to the sound's own distance.
-int PathPos(const s_SndCtrl& c, c_Vector3* out) {
+bool PathPos(const s_SndCtrl& c, c_Vector3* out) {
   const s_BES_Event* const event = Source<s_BES_Event>(c);
   const c_Vector3& listener = REN_Get_REN_camera()->pos;
   return event->anim && event->anim->NearestPathPoint(listener, out) && listener.Dist(*out) <= c.max_dist;
@@ -73,22 +73,22 @@ bool CharacterPos(c_GM_player* player, c_Vector3* out) {
   if (!player->GetWorldHeadPos(out)) *out = player->pos;
   return true;
 }
-int PlainCharacterPos(const s_SndCtrl& c, c_Vector3* out) { return CharacterPos(Source<c_GM_player>(c), out); }
+bool PlainCharacterPos(const s_SndCtrl& c, c_Vector3* out) { return CharacterPos(Source<c_GM_player>(c), out); }
 
 // The dead are silent, except for what is meant to be their last word.
 bool LivingCharacterPos(c_GM_player* player, bool also_dead, c_Vector3* out) {
   if (!player || (!also_dead && player->GetPhase() == e_GM_pl_phase::dead)) return false;
   return CharacterPos(player, out);
 }
-int HeldCharacterPos(const s_SndCtrl& c, c_Vector3* out) {
+bool HeldCharacterPos(const s_SndCtrl& c, c_Vector3* out) {
   return LivingCharacterPos(Source<c_GM_player>(c), c.param != 0, out);
 }
-int SpeakerPos(const s_SndCtrl& c, c_Vector3* out) {
+bool SpeakerPos(const s_SndCtrl& c, c_Vector3* out) {
   const s_SND_SpeechSrc* const speech = Source<s_SND_SpeechSrc>(c);
   return LivingCharacterPos(speech->speaker, speech->death_cry != 0, out);
 }
 
-int EmitterPos(const s_SndCtrl& c, c_Vector3* out) {
+bool EmitterPos(const s_SndCtrl& c, c_Vector3* out) {
   const c_ScrEmitor* const emitter = COM_ScrEmitor_Get(static_cast<u32>(c.src));
   if (emitter) *out = emitter->pos;
   return emitter != nullptr;
@@ -100,55 +100,55 @@ struct s_Loop {
   c_Vector3 pos;
   float volume = 1, pitch = 1;
 };
-int GetVehicleLoop(const s_SndCtrl& c, s_Loop* out) {
+bool GetVehicleLoop(const s_SndCtrl& c, s_Loop* out) {
   return GM_vehicles.SoundQuery(Source<s_NOD>(c), static_cast<u32>(c.param), &out->pos, &out->volume, &out->pitch);
 }
-int GetDoorLoop(const s_SndCtrl& c, s_Loop* out) {
+bool GetDoorLoop(const s_SndCtrl& c, s_Loop* out) {
   const auto& doors = GNT_doors.doors;
   return c.src < doors.size() && doors[c.src].GetLoopSoundParams(&out->volume, &out->pitch, &out->pos);
 }
-template <int (*GET)(const s_SndCtrl&, s_Loop*), auto MEMBER, class T>
-int FromLoop(const s_SndCtrl& c, T* out) {
+template <bool (*GET)(const s_SndCtrl&, s_Loop*), auto MEMBER, class T>
+bool FromLoop(const s_SndCtrl& c, T* out) {
   s_Loop loop;
-  if (!GET(c, &loop)) return 0;
+  if (!GET(c, &loop)) return false;
   *out = loop.*MEMBER;
-  return 1;
+  return true;
 }
 
 // ---- volumes and frequencies ----
 
-int Full(const s_SndCtrl&, float* out) {
+bool Full(const s_SndCtrl&, float* out) {
   *out = 1;
-  return 1;
+  return true;
 }
-int ControlVolume(const s_SndCtrl& c, float* out) {
+bool ControlVolume(const s_SndCtrl& c, float* out) {
   *out = c.volume;
   return c.volume > 0;
 }
-int WaterVolume(const s_SndCtrl&, float* out) {
+bool WaterVolume(const s_SndCtrl&, float* out) {
   *out = GAM_GetUnderwaterFade();
   return *out > 0;
 }
-int LoopWeight(const s_SndCtrl& c, float* out) {
+bool LoopWeight(const s_SndCtrl& c, float* out) {
   *out = GAM_sector_sounds.GetLoopWeight(static_cast<u32>(c.src));
   return *out > 0;
 }
-int SpeechVolume(const s_SndCtrl& c, float* out) {
+bool SpeechVolume(const s_SndCtrl& c, float* out) {
   *out = GM_Speech.GetVoiceVolume(static_cast<u32>(c.src));
-  return 1;
+  return true;
 }
-int SharedVolume(const s_SndCtrl& c, float* out) {
+bool SharedVolume(const s_SndCtrl& c, float* out) {
   constexpr float SILENT = 0.001f;
   *out = Source<s_SND_SharedSrc>(c)->level;
   return *out >= SILENT;
 }
-int PhysicsVolume(const s_SndCtrl& c, float* out) {
+bool PhysicsVolume(const s_SndCtrl& c, float* out) {
   return COM_Tesmor_Sounds_EventGetVolume(Source<void>(c), out) && *out > 0;
 }
-int PhysicsFreq(const s_SndCtrl& c, float* out) {
+bool PhysicsFreq(const s_SndCtrl& c, float* out) {
   return COM_Tesmor_Sounds_EventGetFrequency(Source<void>(c), out) && *out > 0;
 }
-int EmitterFreq(const s_SndCtrl& c, float* out) {
+bool EmitterFreq(const s_SndCtrl& c, float* out) {
   c_ScrEmitor* const emitter = COM_ScrEmitor_Get(static_cast<u32>(c.src));
   if (emitter) *out = COM_ScrEmitor_GetFreqMult(emitter, &REN_Get_REN_camera()->pos);
   return emitter != nullptr;
@@ -238,19 +238,19 @@ bool Answer(u32 query, const s_SndCtrl& c, const s_Kind& kind, s_SNDS_CBOut* out
 
 }  // namespace
 
-int GAM_SNDS_Callback(u32 query, void* source, uintptr_t kind, s_SNDS_CBOut* out) {
+bool GAM_SNDS_Callback(u32 query, void* source, uintptr_t kind, s_SNDS_CBOut* out) {
   static const s_SndCtrl from_nowhere;
   const bool needs_none = kind == SND_CTRL_GLOBAL || kind == SND_CTRL_CAMERA;
   const auto* const control = !source && needs_none ? &from_nowhere : static_cast<const s_SndCtrl*>(source);
   if (query & SNDS_ASK_STOP) {
     if (control) MoveLips(*control, false);
     COM_SndCtrl_Release(source, kind);
-    return 1;
+    return true;
   }
   const s_Kind* const known = FindKind(kind);
-  if (!control || !known) return 0;
-  if (kind == SND_CTRL_SPEECH && !GM_Speech.IsVoiceValid(static_cast<u32>(control->src))) return 0;
+  if (!control || !known) return false;
+  if (kind == SND_CTRL_SPEECH && !GM_Speech.IsVoiceValid(static_cast<u32>(control->src))) return false;
   if (!(query & SNDS_ASK_START)) return Answer(query, *control, *known, out);
   MoveLips(*control, true);
-  return 1;
+  return true;
 }

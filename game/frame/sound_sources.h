@@ -3,4 +3,4 @@
 
 #include "engine/sound/sounds.h"
 
-int GAM_SNDS_Callback(u32 query, void* source, uintptr_t kind, s_SNDS_CBOut* out);
+bool GAM_SNDS_Callback(u32 query, void* source, uintptr_t kind, s_SNDS_CBOut* out);

@@ -152,10 +152,10 @@ class c_MainPage : public c_GMENU_Page {
 class c_GMENU_Main : public c_GMENU_Screen {
  public:
   explicit c_GMENU_Main(c_GMENU_MasterMenu* master) : c_GMENU_Screen(master, GMENU_MAIN_INI, GMENU_CLOSE) {}
-  int Load(const s_GMENU_MainStart& start) {
-    if (start.kind > GMENU_MAIN_NETGAME) return 0;
+  bool Load(const s_GMENU_MainStart& start) {
+    if (start.kind > GMENU_MAIN_NETGAME) return false;
     Push<c_MainPage>(start)->ShowMessage(start);
-    return 1;
+    return true;
   }
 };
 

@@ -151,7 +151,7 @@ constexpr const char* GMENU_MAIN_INI = "menu\\ini\\main.ini";
 
 // Null without a master menu, or when the screen's own start says no.
 template <class T, class... A>
-c_GM_CommonMenu* GMENU_Start(int (T::*start)(A...), std::type_identity_t<A>... args) {
+c_GM_CommonMenu* GMENU_Start(bool (T::*start)(A...), std::type_identity_t<A>... args) {
   if (!GMENU_GetMasterMenu()) return nullptr;
   auto screen = std::make_unique<T>(GMENU_GetMasterMenu());
   return (*screen.*start)(args...) ? screen.release() : nullptr;

@@ -54,12 +54,12 @@ class c_GMENU_Profiles : public c_GMENU_Screen {
  public:
   explicit c_GMENU_Profiles(c_GMENU_MasterMenu* master)
       : c_GMENU_Screen(master, "menu\\ini\\profiles.ini", RESULT_LEFT) {}
-  int Open() {
-    if (!GAM_PROFILES_CurrentProfile()) return 0;
+  bool Open() {
+    if (!GAM_PROFILES_CurrentProfile()) return false;
     c_OPT_Profiles* const page = Push<c_OPT_Profiles>();
     page->On(GMENU_APP_DONE, [this] { Finish(RESULT_CHOSEN); });
     page->On(GMENU_APP_BACK, [this] { Finish(RESULT_LEFT); });
-    return 1;
+    return true;
   }
 };
 

@@ -116,7 +116,7 @@ bool ED_IsNodeKindHidden(const s_NOD* nod) {
   return show != ALWAYS_SHOWN && !ED_show_switches.now[show];
 }
 
-int ED_NOD_HasVisibleKind(const s_NOD* nod) {
+bool ED_NOD_HasVisibleKind(const s_NOD* nod) {
   return !ED_IsNodeKindHidden(nod) || std::ranges::any_of(nod->children, ED_NOD_HasVisibleKind);
 }
 
@@ -279,8 +279,8 @@ void ED_NOD_CollectLights(const s_NOD* nod, std::vector<s_lig_light*>* lights) {
   });
 }
 
-int ED_NOD_HasPhysics(const s_NOD* nod) { return nod->phs || std::ranges::any_of(nod->children, ED_NOD_HasPhysics); }
+bool ED_NOD_HasPhysics(const s_NOD* nod) { return nod->phs || std::ranges::any_of(nod->children, ED_NOD_HasPhysics); }
 
-int ED_NOD_HasMovingPhysics(const s_NOD* nod) {
+bool ED_NOD_HasMovingPhysics(const s_NOD* nod) {
   return (nod->phs && nod->phs->mass > 0) || std::ranges::any_of(nod->children, ED_NOD_HasMovingPhysics);
 }

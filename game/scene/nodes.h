@@ -55,7 +55,7 @@ u32 ED_GetNodeKindMask(const s_NOD*);
 u32 ED_GetNodeTypeRights(u32 kind, const s_NOD*);  // classes of rights; the node may be null
 
 bool ED_IsNodeKindHidden(const s_NOD*);  // by the show switches
-int ED_NOD_HasVisibleKind(const s_NOD*);
+bool ED_NOD_HasVisibleKind(const s_NOD*);
 u32 ED_GetShowHideMask();
 void ED_NOD_Hide(s_NOD*, bool only_this);  // does not enter other entities
 void ED_NOD_Unhide(s_NOD*);
@@ -84,6 +84,6 @@ void ED_NOD_FreeSectorLinks(s_NOD*);                         // with it
 void ED_NOD_UpdateSectors(s_NOD*);
 
 void ED_NOD_CollectLights(const s_NOD*, std::vector<s_lig_light*>* lights);  // appended, each once, up to 500 in all
-int ED_NOD_HasPhysics(const s_NOD*);
-int ED_NOD_HasMovingPhysics(const s_NOD*);
+bool ED_NOD_HasPhysics(const s_NOD*);
+bool ED_NOD_HasMovingPhysics(const s_NOD*);
 bool ED_NOD_SamePortalProps(const s_NOD* a, const s_NOD* b);

@@ -32,9 +32,9 @@ std::counting_semaphore<> dialog_waits(0);
 void Note(const std::string& call) { game.calls.push_back(call); }
 bool Did(const std::string& call) { return std::count(game.calls.begin(), game.calls.end(), call) == 1; }
 
-int RunConsole(const s_CNS_exec* c, uptr) {
+bool RunConsole(const s_CNS_exec* c, uptr) {
   Note(std::string("console ") + c->text);
-  return 1;
+  return true;
 }
 
 }  // namespace
@@ -120,7 +120,7 @@ void ED_EditorProperties() {
   };
   DialogBoxParam(nullptr, 228, nullptr, proc, 0);
 }
-int ED_SCN_ChangedFromSave() { return game.changed; }
+bool ED_SCN_ChangedFromSave() { return game.changed; }
 void GAM_Get_LoadedFilename(char* out) { strcpy(out, "levels\\a.sco"); }
 bool ED_SCN_SaveAs(const std::string& path) {
   Note("save " + path);

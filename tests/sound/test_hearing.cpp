@@ -21,13 +21,13 @@ constexpr float HALF = 0.5f * 32767;
 
 std::map<uintptr_t, c_Vector3> g_places;  // by the kind that the test gives; what has none any more ends
 
-int Callback(u32 query, void*, uintptr_t kind, s_SNDS_CBOut* out) {
-  if (query & SNDS_ASK_STOP || !g_places.contains(kind)) return 0;
+bool Callback(u32 query, void*, uintptr_t kind, s_SNDS_CBOut* out) {
+  if (query & SNDS_ASK_STOP || !g_places.contains(kind)) return false;
   const c_Vector3& p = g_places[kind];
   out->pos[0] = p.x;
   out->pos[1] = p.y;
   out->pos[2] = p.z;
-  return 1;
+  return true;
 }
 
 float Sine(float hertz, u32 i) { return HALF * std::sin(6.2831853f * hertz * static_cast<float>(i) / RATE); }

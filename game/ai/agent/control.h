@@ -118,7 +118,7 @@ struct s_GM_pl_ai_peril {  // keeps out of the perils of its group
   bool IsRejectListValid() const;
   bool IsRejected(const c_GM_Hideout* hideout) const;
   void Reject(c_GM_Hideout* hideout);
-  static int OnMoveEvent(c_GM_pl_ai* ai, u32 event, const s_GM_pl_ai_movedata& data);
+  static bool OnMoveEvent(c_GM_pl_ai* ai, u32 event, const s_GM_pl_ai_movedata& data);
 
  private:
   u32 GroupVersion() const;

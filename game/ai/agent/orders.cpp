@@ -120,7 +120,7 @@ void c_GM_pl_ai::FromScript_MoveAt(const c_Vector3* target, c_GM_Hideout* hideou
 
 int c_GM_pl_ai::FromScript_StopMoving() { return move.Stop(0, "FromScript_StopMoving"); }
 
-int c_GM_pl_ai::ScriptMoveCallback(c_GM_pl_ai* ai, u32 event, const s_GM_pl_ai_movedata& data) {
+bool c_GM_pl_ai::ScriptMoveCallback(c_GM_pl_ai* ai, u32 event, const s_GM_pl_ai_movedata& data) {
   constexpr u32 RESULT_STOPPED = 3;
   if (event == AI_MOVE_PARAMS) {
     data.params->stance = ai->script_mode_props.moveStance;
@@ -128,7 +128,7 @@ int c_GM_pl_ai::ScriptMoveCallback(c_GM_pl_ai* ai, u32 event, const s_GM_pl_ai_m
   } else if (ai->move_at_callback) {
     ai->PostAnswer(std::exchange(ai->move_at_callback, 0), event == AI_MOVE_STOPPED ? RESULT_STOPPED : event);
   }
-  return 1;
+  return true;
 }
 
 bool c_GM_pl_ai::DeliverAnswers(c_GNT_player* to) {

@@ -81,9 +81,9 @@ void s_GM_pl_ai_peril::Flee() {
   }
 }
 
-int s_GM_pl_ai_peril::OnMoveEvent(c_GM_pl_ai* ai, u32 event, const s_GM_pl_ai_movedata&) {
+bool s_GM_pl_ai_peril::OnMoveEvent(c_GM_pl_ai* ai, u32 event, const s_GM_pl_ai_movedata&) {
   if (event != AI_MOVE_PARAMS) ai->peril.state = event == AI_MOVE_FINISHED ? AI_PERIL_HOLDING : AI_PERIL_IDLE;
-  return 1;
+  return true;
 }
 
 bool s_GM_pl_ai_peril::GetForcedStance(u32* out) const {

@@ -182,15 +182,15 @@ bool c_GM_pl_ai::BattleMoveToCover(const s_sphere& sphere, u32 flags, u32 with_a
   return true;
 }
 
-int c_GM_pl_ai::OnBattleMoveEvent(c_GM_pl_ai* ai, u32 event, const s_GM_pl_ai_movedata&) {
-  if (event == AI_MOVE_PARAMS) return 1;
+bool c_GM_pl_ai::OnBattleMoveEvent(c_GM_pl_ai* ai, u32 event, const s_GM_pl_ai_movedata&) {
+  if (event == AI_MOVE_PARAMS) return true;
   s_GM_pl_ai_battle& battle = ai->battle;
   const bool arrived = event == AI_MOVE_FINISHED;
   battle.state = arrived ? AI_BATTLE_ARRIVED : AI_BATTLE_UNDECIDED;
   battle.move_timer = arrived ? 0.1f : 1;
   battle.ticket_timer = arrived ? AI_About(3.9f, 0.5f) : 0.1f;
   battle.target = nullptr;
-  return 1;
+  return true;
 }
 
 // A step of the main task leads elsewhere: the spot is judged anew when it is over.

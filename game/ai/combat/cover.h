@@ -106,7 +106,7 @@ struct s_GM_pl_ai_targetreq {
   c_Vector3 pref_pos;
   u32 pref_is_suspect = 0;
   float max_dist = 0;                                                         // 0: as far as it sees
-  int (*filter)(c_GM_pl_ai* ai, const c_Vector3& point, u32* aim) = nullptr;  // whether to aim at a candidate
+  bool (*filter)(c_GM_pl_ai* ai, const c_Vector3& point, u32* aim) = nullptr;  // whether to aim at a candidate
 
   // The answer.
   s_GM_pl_ai_firepose fire_pose;

@@ -126,9 +126,9 @@ bool c_GM_pl_ai::FakeDanger_MoveToWatchPos(const s_GM_AiFakeDanger* watched, u32
   return true;
 }
 
-int c_GM_pl_ai::OnDangerMoveEvent(c_GM_pl_ai* ai, u32 event, const s_GM_pl_ai_movedata&) {
+bool c_GM_pl_ai::OnDangerMoveEvent(c_GM_pl_ai* ai, u32 event, const s_GM_pl_ai_movedata&) {
   if (event != AI_MOVE_PARAMS) ai->danger.kind = AI_DANGER_NEW;
-  return 1;
+  return true;
 }
 
 // The character hides and watches in turns when it has cover, and watches longer the less is left to fear.

@@ -142,7 +142,7 @@ bool c_GM_pl_ai_move::CanReach(const s_sphere& body, const c_Vector3& target) {
 }
 
 // An end that lies off the array moves onto it, when that is near and nothing stands between.
-static bool PlaceEnd(c_GM_AiArray* array, int (c_GM_AiArray::*set)(const c_Vector3&), c_Vector3* point) {
+static bool PlaceEnd(c_GM_AiArray* array, bool (c_GM_AiArray::*set)(const c_Vector3&), c_Vector3* point) {
   constexpr float NEAR2 = 25, PROBE_RADIUS = 0.3f;
   if ((array->*set)(*point)) return true;
   c_Vector3 nearest;
@@ -246,7 +246,7 @@ void c_GM_pl_ai_move::OnPointReached() {
     owner->Corner_StartAfterMove();
 }
 
-int c_GM_pl_ai_move::DirectEventCallback(c_GM_pl_ai* ai, u32 event, const s_GM_pl_ai_movedata& data) {
+bool c_GM_pl_ai_move::DirectEventCallback(c_GM_pl_ai* ai, u32 event, const s_GM_pl_ai_movedata& data) {
   constexpr u32 MAX_STUCK = 3;
   c_GM_pl_ai_move& move = ai->move;
   if (event == AI_MOVE_FINISHED) {
@@ -262,5 +262,5 @@ int c_GM_pl_ai_move::DirectEventCallback(c_GM_pl_ai* ai, u32 event, const s_GM_p
     move.OccHO_MoveStopped();
     move.Fail(AI_MOVE_GAVE_UP);
   }
-  return 1;
+  return true;
 }

@@ -45,7 +45,7 @@ struct s_GM_pl_ai_movedata {                // what comes with an event
   const char* reason = "";                  // AI_MOVE_STOPPED
 };
 // Saved games know a callback by its slot in c_GM_CallbackDB.
-using t_GM_MoveCallback = int (*)(c_GM_pl_ai* ai, u32 event, const s_GM_pl_ai_movedata& data);
+using t_GM_MoveCallback = bool (*)(c_GM_pl_ai* ai, u32 event, const s_GM_pl_ai_movedata& data);
 
 constexpr u32 AI_MOVE_EXACT = 2;  // flag of a move: the character ends right on its destination
 constexpr u32 AI_MOVE_QUIET = 1;  // the callback of the move that ends hears nothing
@@ -129,7 +129,7 @@ class c_GM_pl_ai_move {
   bool GetDirToTarget(c_Vector3* out) const;
   float GetSpeedLimit(float max_speed, int* at_end) const;
   static bool CanReach(const s_sphere& body, const c_Vector3& target);
-  static int DirectEventCallback(c_GM_pl_ai* ai, u32 event, const s_GM_pl_ai_movedata& data);
+  static bool DirectEventCallback(c_GM_pl_ai* ai, u32 event, const s_GM_pl_ai_movedata& data);
 
   // --- watch.cpp ---
   void Watch_Danger(u32 mode, u32 init);

@@ -148,11 +148,11 @@ bool c_GM_pl_ai::FindDoorStandPos(c_Vector3* out) {
   return place.has_value();
 }
 
-int c_GM_pl_ai::DoorMoveCallback(c_GM_pl_ai* ai, u32 event, const s_GM_pl_ai_movedata&) {
+bool c_GM_pl_ai::DoorMoveCallback(c_GM_pl_ai* ai, u32 event, const s_GM_pl_ai_movedata&) {
   s_GM_pl_ai_door& door = ai->door;
   if (door.active && door.state == AI_DOOR_WALK && event != AI_MOVE_PARAMS)
     door.state = event == AI_MOVE_FINISHED ? AI_DOOR_ARRIVED : AI_DOOR_FIND_PLACE;
-  return 1;
+  return true;
 }
 
 // ---- opening it ----

@@ -102,8 +102,8 @@ class c_GM_AiArray {
   bool NextBorderEdge(c_Vector3* a, c_Vector3* b, int* mark);
 
   // --- ways: way_search.cpp. A result stays until the next search; all is counted from the start. ---
-  int SetStart(const c_Vector3& point);  // 0: the point is not on free ground
-  int SetEnd(const c_Vector3& point);
+  bool SetStart(const c_Vector3& point);  // false: the point is not on free ground
+  bool SetEnd(const c_Vector3& point);
   void FindWay(float bound);
   u32 GetWayCount() const { return static_cast<u32>(sections.size()); }  // sections; 0 = no way
   u32 GetWayPointCount(u32 section) const { return sections[section].last - sections[section].first + 1; }

@@ -51,12 +51,12 @@ c_GM_AiArray::s_Place c_GM_AiArray::Place(const c_Vector3& point) {
   return {best, point};
 }
 
-int c_GM_AiArray::SetStart(const c_Vector3& point) {
+bool c_GM_AiArray::SetStart(const c_Vector3& point) {
   start = Place(point);
   return start.polygon != nullptr;
 }
 
-int c_GM_AiArray::SetEnd(const c_Vector3& point) {
+bool c_GM_AiArray::SetEnd(const c_Vector3& point) {
   end = Place(point);
   return end.polygon != nullptr;
 }

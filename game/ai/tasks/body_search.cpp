@@ -10,9 +10,9 @@
 #include "game/core/running_game.h"
 #include "game/players/who_plays.h"
 
-int c_GM_pl_ai::FindSpotBeside(const c_GM_player* other, c_Vector3* out, u32* side, const c_Vector3* from) {
+bool c_GM_pl_ai::FindSpotBeside(const c_GM_player* other, c_Vector3* out, u32* side, const c_Vector3* from) {
   c_Vector3 hips, chest;
-  if (!AIGA_DynamicArray || !other->GetWorldBonePos(1, &hips) || !other->GetWorldBonePos(3, &chest)) return 0;
+  if (!AIGA_DynamicArray || !other->GetWorldBonePos(1, &hips) || !other->GetWorldBonePos(3, &chest)) return false;
   const c_Vector3 left = AI_Unit({hips.y - chest.y, chest.x - hips.x, 0});
   const auto beside = [&](u32 which, float distance) { return hips + left * (which ? -distance : distance); };
   const auto take = [&](const c_Vector3& spot) {
@@ -28,7 +28,7 @@ int c_GM_pl_ai::FindSpotBeside(const c_GM_player* other, c_Vector3* out, u32* si
     *side = which;
     return take(spots[which]);
   }
-  return 0;
+  return false;
 }
 
 void c_GM_pl_ai::SpecTask_SearchKilled(float factor) {

@@ -94,16 +94,16 @@ void c_GM_pl_ai::EndMainTask(u32 silent) {
   if (!group || !group->HasMainTask(id)) GM_level_script.OnMainTaskFinished(side, number, id);
 }
 
-int c_GM_pl_ai::MainTaskMoveCallback(c_GM_pl_ai* ai, u32 event, const s_GM_pl_ai_movedata&) {
-  if (event == AI_MOVE_PARAMS) return 1;
+bool c_GM_pl_ai::MainTaskMoveCallback(c_GM_pl_ai* ai, u32 event, const s_GM_pl_ai_movedata&) {
+  if (event == AI_MOVE_PARAMS) return true;
   ai->main_task.state = AI_MAIN_WAITING;
-  if (!ai->main_task.id) return 1;
+  if (!ai->main_task.id) return true;
   if (event != AI_MOVE_FINISHED)
     ai->main_task.step_timer = AI_About(1.5f, 0.5f);
   else if (!ai->CheckMainTaskDone(0))
     ai->main_task.step_timer =
         ai->main_task.waitMin > 0 ? ai->main_task.waitMin + GAM_FRand() * ai->main_task.waitRand : AI_About(5, 2);
-  return 1;
+  return true;
 }
 
 // ---- whether to step ----

@@ -30,13 +30,13 @@ void c_GM_pl_ai::SpecTask_Abort(const char* reason) {
   errand.task = AI_TASK_NONE;
 }
 
-int c_GM_pl_ai::SpecTaskMoveCallback(c_GM_pl_ai* ai, u32 event, const s_GM_pl_ai_movedata&) {
-  if (event == AI_MOVE_PARAMS || !ai->HasSpecialTask() || ai->errand.stage != AI_STAGE_WALKING) return 1;
+bool c_GM_pl_ai::SpecTaskMoveCallback(c_GM_pl_ai* ai, u32 event, const s_GM_pl_ai_movedata&) {
+  if (event == AI_MOVE_PARAMS || !ai->HasSpecialTask() || ai->errand.stage != AI_STAGE_WALKING) return true;
   ai->errand.stage = event == AI_MOVE_FINISHED ? AI_STAGE_ARRIVED : AI_STAGE_START;
-  if (event == AI_MOVE_FINISHED) return 1;
+  if (event == AI_MOVE_FINISHED) return true;
   ai->errand.timer = 3;
   if (ai->errand.task == AI_TASK_SEARCH_BODY && event == AI_MOVE_STOPPED) ai->errand.tries = 1;
-  return 1;
+  return true;
 }
 
 u32 c_GM_pl_ai::TakeItemInHand(u32 type) {

@@ -24,8 +24,8 @@ extern GM_OfLevel<s_GAM_SceneVisibility> GAM_scene_visibility;
 
 // How the editor looks at its scene. Each answers 1 when it has set the camera of this frame.
 struct s_GAM_EditorView {
-  int (*orbit)(I3D_CameraProp*) = nullptr;
-  int (*follow_path)(I3D_CameraProp*) = nullptr;
+  bool (*orbit)(I3D_CameraProp*) = nullptr;
+  bool (*follow_path)(I3D_CameraProp*) = nullptr;
 };
 extern s_GAM_EditorView GAM_editor_view;
 

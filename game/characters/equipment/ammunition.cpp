@@ -75,8 +75,8 @@ u32 DropRounds(const c_GM_player& player, u32 ammo, u32 weapon) {
 }
 }  // namespace
 
-int c_GM_player::CarriesAmmoUser(u32 type) const {
-  int found = 0;
+bool c_GM_player::CarriesAmmoUser(u32 type) const {
+  bool found = false;
   ForEachKind(*this, [&](u32 ammo_kind) { found |= ammo_kind == type; });
   return found;
 }

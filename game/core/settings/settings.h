@@ -158,4 +158,4 @@ extern s_OPT_Table g_OPT_VideoSettings;    // opt.gfx.*
 extern s_OPT_Table g_OPT_GeneralSettings;  // opt.gen.*
 extern s_OPT_TableSet g_OPT_MpSettings;    // srv.* and the running game mode's
 
-int GAM_OPT_CommandCallback(const s_CNS_exec* command, uptr table);
+bool GAM_OPT_CommandCallback(const s_CNS_exec* command, uptr table);

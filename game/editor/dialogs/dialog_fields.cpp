@@ -47,7 +47,7 @@ bool ED_AskYesNo(s_WND* owner, const char* text, const char* caption) {
   return MessageBox(owner, text, caption, MB_YESNO | MB_ICONQUESTION) == IDYES;
 }
 
-static std::string ChooseFile(int (*chooser)(s_OPENFILE*), s_OPENFILE what, const std::string& preset) {
+static std::string ChooseFile(bool (*chooser)(s_OPENFILE*), s_OPENFILE what, const std::string& preset) {
   char path[260];
   FMT_8(path, sizeof path, "%s", preset);
   what.owner = ED_MainWindow();
@@ -72,7 +72,7 @@ std::vector<std::string> ED_ChooseOpenFiles(s_OPENFILE what) {
   what.flags |= OFN_ALLOWMULTISELECT;
   what.file = names.data();
   what.file_size = ROOM;
-  const int chosen = GetOpenFileName(&what);
+  const bool chosen = GetOpenFileName(&what);
   INP_Clear(1);
   if (!chosen) return {};
   const std::string folder = std::string(names.data(), what.file_offset - 1u) + '\\';

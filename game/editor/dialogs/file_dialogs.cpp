@@ -89,10 +89,10 @@ std::string ED_ChooseScene() {
                             .templ = "IDD_ED_OPENSCENE"});
 }
 
-static int Choose(s_OPENFILE* what) {
+static bool Choose(s_OPENFILE* what) {
   what->owner = ED_MainWindow();
   what->flags |= OFN_FILEMUSTEXIST;
-  const int chosen = GetOpenFileName(what);
+  const bool chosen = GetOpenFileName(what);
   INP_Clear(1);
   return chosen;
 }

@@ -111,11 +111,9 @@ void c_ED_scene::RecordSettings() {
   cursor = steps.size();
 }
 
-int c_ED_scene::ChangedFromSave() const {
-  return ED_SCN_GetCleanStateHash() != clean_hash ? 1 : static_cast<int>(flags & JF_MODIFIED);
-}
+bool c_ED_scene::ChangedFromSave() const { return ED_SCN_GetCleanStateHash() != clean_hash || (flags & JF_MODIFIED); }
 
-int ED_SCN_ChangedFromSave() { return ED_scene.ChangedFromSave(); }
+bool ED_SCN_ChangedFromSave() { return ED_scene.ChangedFromSave(); }
 
 // ---- the lighting's share ----
 

@@ -79,7 +79,7 @@ class c_ED_scene {
   void MarkSaved();
   void MarkChanged();     // after whatever a scene file stores
   void ForgetSettings();  // it became another one by itself: nothing of that is a step
-  int ChangedFromSave() const;
+  bool ChangedFromSave() const;
 
   void Undo();
   void Redo();
@@ -111,4 +111,4 @@ struct s_ED_Unrecorded {
 u64 ED_SCN_GetCleanStateHash();  // of the scene's lighting
 std::string ED_HISTORY_Text(const s_ED_JournalRecord&);
 
-int ED_SCN_ChangedFromSave();
+bool ED_SCN_ChangedFromSave();

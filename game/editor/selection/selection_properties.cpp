@@ -103,11 +103,11 @@ void SetProp(const char* setter, u32 getter, void* value) {
 }
 
 template <class Member, class T>
-int SharedOfFauna(Member s_GAM_FaunaNod::*member, T* out) {
+bool SharedOfFauna(Member s_GAM_FaunaNod::*member, T* out) {
   const auto all = Fauna();
   if (all.empty()) {
     *out = static_cast<T>(std::is_signed_v<T> ? -1 : 0);
-    return 1;
+    return true;
   }
   const auto value = Shared(all, member);
   if (value) *out = static_cast<T>(*value);
@@ -144,7 +144,7 @@ T OfLastLight(T (I3D_Driver::*get)(const s_lig_light*)) {
 }
 
 template <class Get>
-int SharedOfPortals(const Get& get, u8* out) {
+bool SharedOfPortals(const Get& get, u8* out) {
   const auto value = Shared(Portals(), get);
   *out = static_cast<u8>(value.value_or(0));
   return value.has_value();
@@ -353,16 +353,16 @@ bool P::ComSel_GetFaunaTypes(u32* all, u32* some) {
   return true;
 }
 
-int P::ComSel_GetFauna_Radius(float* out) const { return SharedOfFauna(&F::radius, out); }
-int P::ComSel_GetFauna_Count(i32* out) const { return SharedOfFauna(&F::count, out); }
-int P::ComSel_GetFauna_Hemisphere(u8* out) const { return SharedOfFauna(&F::hemisphere, out); }
-int P::ComSel_GetFauna_Colliding(u8* out) const { return SharedOfFauna(&F::colliding, out); }
-int P::ComSel_GetFauna_MaxHeight(float* out) const { return SharedOfFauna(&F::max_height, out); }
-int P::ComSel_GetFauna_PredatorRadius(float* out) const { return SharedOfFauna(&F::predator_radius, out); }
-int P::ComSel_GetFauna_ShootRadius(float* out) const { return SharedOfFauna(&F::shoot_radius, out); }
-int P::ComSel_GetFauna_AlertRadiusKoef(float* out) const { return SharedOfFauna(&F::alert_radius_factor, out); }
-int P::ComSel_GetFauna_RespawnTime(float* out) const { return SharedOfFauna(&F::respawn_time, out); }
-int P::ComSel_GetFauna_AiMakesAlert(u8* out) const { return SharedOfFauna(&F::ai_makes_alert, out); }
+bool P::ComSel_GetFauna_Radius(float* out) const { return SharedOfFauna(&F::radius, out); }
+bool P::ComSel_GetFauna_Count(i32* out) const { return SharedOfFauna(&F::count, out); }
+bool P::ComSel_GetFauna_Hemisphere(u8* out) const { return SharedOfFauna(&F::hemisphere, out); }
+bool P::ComSel_GetFauna_Colliding(u8* out) const { return SharedOfFauna(&F::colliding, out); }
+bool P::ComSel_GetFauna_MaxHeight(float* out) const { return SharedOfFauna(&F::max_height, out); }
+bool P::ComSel_GetFauna_PredatorRadius(float* out) const { return SharedOfFauna(&F::predator_radius, out); }
+bool P::ComSel_GetFauna_ShootRadius(float* out) const { return SharedOfFauna(&F::shoot_radius, out); }
+bool P::ComSel_GetFauna_AlertRadiusKoef(float* out) const { return SharedOfFauna(&F::alert_radius_factor, out); }
+bool P::ComSel_GetFauna_RespawnTime(float* out) const { return SharedOfFauna(&F::respawn_time, out); }
+bool P::ComSel_GetFauna_AiMakesAlert(u8* out) const { return SharedOfFauna(&F::ai_makes_alert, out); }
 
 void P::ComSel_AddFaunaTypes(u32 types) {
   ChangeAll(Fauna(), [types](F* fauna) { fauna->types |= types; });
@@ -447,13 +447,13 @@ float P::ComSel_GetPortal_StartFadingDist() const {
   return Shared(Portals(), &s_BES_Portal::start_fading).value_or(-1);
 }
 float P::ComSel_GetPortal_Dist4() const { return Shared(Portals(), &s_BES_Portal::dist4).value_or(-1); }
-int P::ComSel_GetPortal_ColorR(u8* out) const { return SharedOfPortals(&s_BES_Portal::r, out); }
-int P::ComSel_GetPortal_ColorG(u8* out) const { return SharedOfPortals(&s_BES_Portal::g, out); }
-int P::ComSel_GetPortal_ColorB(u8* out) const { return SharedOfPortals(&s_BES_Portal::b, out); }
-int P::ComSel_GetPortal_CloseState(u8* out) const {
+bool P::ComSel_GetPortal_ColorR(u8* out) const { return SharedOfPortals(&s_BES_Portal::r, out); }
+bool P::ComSel_GetPortal_ColorG(u8* out) const { return SharedOfPortals(&s_BES_Portal::g, out); }
+bool P::ComSel_GetPortal_ColorB(u8* out) const { return SharedOfPortals(&s_BES_Portal::b, out); }
+bool P::ComSel_GetPortal_CloseState(u8* out) const {
   return SharedOfPortals([](const s_BES_Portal* p) { return !(p->flags & PF_OPEN); }, out);
 }
-int P::ComSel_GetPortal_DrawState(u8* out) const {
+bool P::ComSel_GetPortal_DrawState(u8* out) const {
   return SharedOfPortals([](const s_BES_Portal* p) { return !(p->flags & PF_NOT_DRAWN); }, out);
 }
 

@@ -83,16 +83,16 @@ class c_ED_SelectionProperties : public c_ED_Selection {
 
   // Fauna. Getters: false when the entries differ; `out` is then left alone.
   bool ComSel_GetFaunaTypes(u32* all, u32* some);  // `some` may be null
-  int ComSel_GetFauna_Radius(float* out) const;
-  int ComSel_GetFauna_Count(i32* out) const;
-  int ComSel_GetFauna_Hemisphere(u8* out) const;
-  int ComSel_GetFauna_Colliding(u8* out) const;
-  int ComSel_GetFauna_MaxHeight(float* out) const;
-  int ComSel_GetFauna_PredatorRadius(float* out) const;
-  int ComSel_GetFauna_ShootRadius(float* out) const;
-  int ComSel_GetFauna_AlertRadiusKoef(float* out) const;
-  int ComSel_GetFauna_RespawnTime(float* out) const;
-  int ComSel_GetFauna_AiMakesAlert(u8* out) const;
+  bool ComSel_GetFauna_Radius(float* out) const;
+  bool ComSel_GetFauna_Count(i32* out) const;
+  bool ComSel_GetFauna_Hemisphere(u8* out) const;
+  bool ComSel_GetFauna_Colliding(u8* out) const;
+  bool ComSel_GetFauna_MaxHeight(float* out) const;
+  bool ComSel_GetFauna_PredatorRadius(float* out) const;
+  bool ComSel_GetFauna_ShootRadius(float* out) const;
+  bool ComSel_GetFauna_AlertRadiusKoef(float* out) const;
+  bool ComSel_GetFauna_RespawnTime(float* out) const;
+  bool ComSel_GetFauna_AiMakesAlert(u8* out) const;
   void ComSel_AddFaunaTypes(u32 types);
   void ComSel_RemoveFaunaTypes(u32 types);
   void ComSel_SetFauna_Radius(float);
@@ -141,11 +141,11 @@ class c_ED_SelectionProperties : public c_ED_Selection {
   float ComSel_GetPortal_ItemsClosingDist() const;
   float ComSel_GetPortal_StartFadingDist() const;
   float ComSel_GetPortal_Dist4() const;
-  int ComSel_GetPortal_ColorR(u8* out) const;
-  int ComSel_GetPortal_ColorG(u8* out) const;
-  int ComSel_GetPortal_ColorB(u8* out) const;
-  int ComSel_GetPortal_CloseState(u8* out) const;
-  int ComSel_GetPortal_DrawState(u8* out) const;
+  bool ComSel_GetPortal_ColorR(u8* out) const;
+  bool ComSel_GetPortal_ColorG(u8* out) const;
+  bool ComSel_GetPortal_ColorB(u8* out) const;
+  bool ComSel_GetPortal_CloseState(u8* out) const;
+  bool ComSel_GetPortal_DrawState(u8* out) const;
   void ComSel_SetPortal_ClosingDist(float);
   void ComSel_SetPortal_ItemsClosingDist(float);
   void ComSel_SetPortal_StartFadingDist(float);

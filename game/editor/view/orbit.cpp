@@ -9,13 +9,13 @@
 #include "game/core/module.h"
 #include "game/editor/selection/selection_properties.h"
 
-int ED_OrbitView(I3D_CameraProp* out) {
+bool ED_OrbitView(I3D_CameraProp* out) {
   constexpr float TURN = 0.01f;  // radians for a pixel
   static c_Vector3 centre;
   const s_INP_MouseState* mouse = INP_GetMouseState();
   if (!mouse->hold2 || !INP_GetKey(KEY_LALT)) {
     if (!mouse->hold) GAM_CUR_Release();
-    return 0;
+    return false;
   }
   I3D_CameraProp& camera = *out;
   I3D_driver->GetCamera(&camera);
@@ -42,5 +42,5 @@ int ED_OrbitView(I3D_CameraProp* out) {
   camera.up.Normalize();
   GAM_free_camera.position = camera.pos;
   GAM_FreeCam_LookAlong(camera.dir);
-  return 1;
+  return true;
 }

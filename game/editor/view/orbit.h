@@ -3,4 +3,4 @@
 
 struct I3D_CameraProp;
 
-int ED_OrbitView(I3D_CameraProp* out);  // 0 = it does not
+bool ED_OrbitView(I3D_CameraProp* out);  // false = it does not

@@ -94,6 +94,6 @@ void CAM_MoveFiles();
 void CAM_ANM_EditorTick(c_CAM_Anim&, const s_CAM_TickInput&, int line);  // line -1: not of the list
 void CAM_ANM_Render(c_CAM_Anim&);                                        // only the paths
 void CAM_EditByMouse(c_CAM_Anim&, const s_CAM_TickInput&);
-int CAM_GetViewCamera(I3D_CameraProp* out);  // 1: the view follows the path that is being edited
+bool CAM_GetViewCamera(I3D_CameraProp* out);  // true: the view follows the path that is being edited
 bool CAM_Pick();
 void CAM_LookAtCamera(const c_CAM_Anim&);

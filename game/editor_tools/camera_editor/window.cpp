@@ -289,13 +289,13 @@ void GAM_CAM_DoTick(float dt) {
   if (CAM_editor.follow && Edits()) CountFramesByDistance();
 }
 
-int CAM_GetViewCamera(I3D_CameraProp* out) {
+bool CAM_GetViewCamera(I3D_CameraProp* out) {
   const c_CAM_Anim* const anim = CAM_editor.view_through ? CAM_GetCurrentAnim() : nullptr;
-  if (!anim) return 0;
+  if (!anim) return false;
   I3D_driver->GetCamera(out);
   out->pos = anim->current.pos;
   out->dir = anim->current.dir;
   out->up = anim->current.up;
   out->fov = anim->current.fov;
-  return 1;
+  return true;
 }

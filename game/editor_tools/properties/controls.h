@@ -92,7 +92,7 @@ t_Common<T> NotNegative(T (c_ED_SelectionProperties::*get)() const) {
 }
 // Wraps getters that answer whether the entries agree.
 template <class T, class V>
-t_Common<T> Agreed(int (c_ED_SelectionProperties::*get)(V*) const) {
+t_Common<T> Agreed(bool (c_ED_SelectionProperties::*get)(V*) const) {
   return [get] {
     V value{};
     const bool same = (ED_selection.*get)(&value);

@@ -151,11 +151,11 @@ std::function<bool()> UsedBy(u32 types) {
   };
 }
 
-s_Control FaunaValue(int id, u32 types, int (S::*get)(float*) const, void (S::*set)(float)) {
+s_Control FaunaValue(int id, u32 types, bool (S::*get)(float*) const, void (S::*set)(float)) {
   return Real(id, "%f", Agreed<float>(get), Setter(set)).EnabledIf(UsedBy(types));
 }
 
-s_Control FaunaSwitch(int id, u32 types, int (S::*get)(u8*) const, void (S::*set)(u8)) {
+s_Control FaunaSwitch(int id, u32 types, bool (S::*get)(u8*) const, void (S::*set)(u8)) {
   return Check(
              id, [get] { return Agreed<bool>(get)().value_or(false); }, Setter(set))
       .EnabledIf(UsedBy(types));

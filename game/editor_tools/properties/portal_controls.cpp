@@ -26,7 +26,7 @@ std::string Caption(const s_NOD* portal) {
   return FMT_Text("Portal - %s", !IsSingle() ? "multiselection" : portal ? portal->dev_name : "no doubler found");
 }
 
-s_Control State(int id, int (S::*get)(u8*) const, void (S::*set)(u32)) {
+s_Control State(int id, bool (S::*get)(u8*) const, void (S::*set)(u32)) {
   return Check(
       id, [get] { return Agreed<bool>(get)().value_or(false); }, Setter(set));
 }

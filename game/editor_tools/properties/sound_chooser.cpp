@@ -25,7 +25,7 @@ struct s_Chooser {
 
 // The sound has no place and yields to no other.
 constexpr u32 PLAY_FLAGS = SNDS_OWN_VOLUME | SNDS_PRIORITY;
-int ED_SNDGRP_PlayerCallback(u32 query, void* preview, uintptr_t turn, s_SNDS_CBOut* out) {
+bool ED_SNDGRP_PlayerCallback(u32 query, void* preview, uintptr_t turn, s_SNDS_CBOut* out) {
   constexpr float LOUDEST = 100;
   if (out && query & SNDS_ASK_VOLUME) out->volume = LOUDEST;
   return c_ED_SoundPreview::MayGoOn(query, preview, turn);

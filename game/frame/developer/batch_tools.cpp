@@ -224,7 +224,7 @@ void CalculateCollisions(const std::string& scene, size_t number, size_t count) 
 void CalculateAllCollisions(const t_Names& scenes) {
   constexpr u32 SMALLEST_LIGHTMAPS = 13;
   GAM_LeaveGame();
-  if (I3D_driver->TexManagerOn()) I3D_driver->SwitchTexManager(0);
+  if (I3D_driver->TexManagerOn()) I3D_driver->SwitchTexManager(false);
   s_I3D_TexQuality quality;
   quality.w[5] = SMALLEST_LIGHTMAPS;
   I3D_driver->SetTexQuality(&quality);

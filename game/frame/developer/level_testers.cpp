@@ -67,13 +67,13 @@ e_Landing Drop(c_Vector3* point, float height, const c_Vector3& fall) {
 enum e_Walk : int { WALK_UNDER_WAY = 0, WALK_ARRIVED = 1, WALK_FAILED = 2 };
 e_Walk walk = WALK_UNDER_WAY;
 
-int OnWalkEvent(c_GM_pl_ai*, u32 event, const s_GM_pl_ai_movedata& data) {
+bool OnWalkEvent(c_GM_pl_ai*, u32 event, const s_GM_pl_ai_movedata& data) {
   constexpr float ARRIVED2 = 0.0025f;
   if (event == AI_MOVE_PARAMS)
     *data.params = {PL_STAND, AI_PACE_NORMAL, ARRIVED2, ARRIVED2};
   else
     walk = event == AI_MOVE_FINISHED ? WALK_ARRIVED : WALK_FAILED;
-  return 1;
+  return true;
 }
 
 struct s_Edge {

@@ -27,7 +27,7 @@ c_GM_vehicle* OwnVehicle() {
 }
 
 // Empty: cancelled.
-std::string ChooseFile(int (*chooser)(s_OPENFILE*), u32 flags) {
+std::string ChooseFile(bool (*chooser)(s_OPENFILE*), u32 flags) {
   char file[260] = "";
   s_OPENFILE what = {.owner = I3D_driver->MainWindow(),
                      .filter = "Vehicle animation (*.va)\0*.va\0",

@@ -268,9 +268,9 @@ void Register(std::span<const s_GAM_Command> commands) {
   }
 }
 
-int ListKeywords(const s_CNS_exec* command, uptr) {
+bool ListKeywords(const s_CNS_exec* command, uptr) {
   if (!command->client) CNS_ListCommands();  // who plays elsewhere reads the list of his own machine
-  return 1;
+  return true;
 }
 
 // False: it runs elsewhere, or the one who typed it may not use it.
@@ -308,7 +308,7 @@ void GAM_CNS_RegisterDebugCommands() { Register(DEBUG_COMMANDS); }
 void GAM_CNS_RegisterServerCommands() { Register(PLAYER_COMMANDS); }
 void GAM_CNS_RegisterAdminCommands() { Register(GAM_server_commands); }
 
-int GAM_CNS_Callback(const s_CNS_exec* command, uptr level) {
+bool GAM_CNS_Callback(const s_CNS_exec* command, uptr level) {
   return GAM_CNS_Execute(command, static_cast<u32>(level));
 }
 

@@ -10,5 +10,5 @@ void GAM_CNS_RegisterKeywordList();
 void GAM_CNS_RegisterDebugCommands();
 void GAM_CNS_RegisterServerCommands();
 void GAM_CNS_RegisterAdminCommands();
-int GAM_CNS_Callback(const s_CNS_exec* command, uptr level);
+bool GAM_CNS_Callback(const s_CNS_exec* command, uptr level);
 bool GAM_CNS_Execute(const s_CNS_exec* command, u32 level);

@@ -22,7 +22,7 @@ constexpr float PLAYER_REACH2 = 25;
 float filter_budget;
 u32 filter_group;
 
-int IsTooThick(s_NOD*, float, const s_COM_ColMat_MissileGroup* groups) {
+bool IsTooThick(s_NOD*, float, const s_COM_ColMat_MissileGroup* groups) {
   return !groups || std::fabs(groups[filter_group].cost) > filter_budget;
 }
 

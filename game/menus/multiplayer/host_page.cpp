@@ -19,7 +19,7 @@ std::string SettingsPath() { return GM_flow->GetProfileFolder() + "cfg\\host.srv
 class c_GMENU_DED_Host : public c_GMENU_Screen {
  public:
   explicit c_GMENU_DED_Host(c_GMENU_MasterMenu* master) : c_GMENU_Screen(master, GMENU_MAIN_INI, DEDICATED_CANCEL) {}
-  int Open() { return Push<c_GUIM_HostMain>(DEDICATED_START) != nullptr; }
+  bool Open() { return Push<c_GUIM_HostMain>(DEDICATED_START) != nullptr; }
 };
 
 }  // namespace

@@ -65,7 +65,7 @@ class c_RulesPage : public c_GMENU_Page {
 class c_GMENU_Join : public c_GMENU_Screen {
  public:
   explicit c_GMENU_Join(c_GMENU_MasterMenu* master) : c_GMENU_Screen(master, GMENU_MAIN_INI, GMENU_CLOSE) {}
-  int Open(u32 first_list) { return Push<c_GUIM_JoinMain>(first_list) != nullptr; }
+  bool Open(u32 first_list) { return Push<c_GUIM_JoinMain>(first_list) != nullptr; }
 };
 
 }  // namespace

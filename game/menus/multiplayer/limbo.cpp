@@ -424,7 +424,7 @@ class c_LimboPage : public c_GMENU_Page {
 class c_GMENU_Limbo : public c_GMENU_Screen {
  public:
   explicit c_GMENU_Limbo(c_GMENU_MasterMenu* master) : c_GMENU_Screen(master, GMENU_MAIN_INI, RESULT_DONE) {}
-  int Open(const c_GMENU_SideProvider* sides, u32 first_page) {
+  bool Open(const c_GMENU_SideProvider* sides, u32 first_page) {
     if (GNT_main.client) page = Push<c_LimboPage>(sides, first_page);
     return page != nullptr;
   }

@@ -74,7 +74,7 @@ int c_GNT_clnmain::Init(c_GNT_main* new_owner) {
   GNT_RegisterStatistics(GNT_STAT_CLN_RECEIVED);
   connection = NET_NewClient();
   if (!connection) return NET_BAD_ARG;
-  const s_NET_ClnInit init{[](u32, u32, s_NET_JoinData*, void*) { return 1; }, nullptr};
+  const s_NET_ClnInit init{[](u32, u32, s_NET_JoinData*, void*) { return true; }, nullptr};
   const int result = connection->Init(&init);
   connection->SetParams(&PARAMS);
   return result;

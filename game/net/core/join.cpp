@@ -140,9 +140,9 @@ u32 c_GNT_srvmain::CheckJoin(const s_NET_JoinData& data, u32 party) {
   return 0;
 }
 
-int GNT_SRV_AcceptJoin(u32 event, u32 party, s_NET_JoinData* io, void* user) {
+bool GNT_SRV_AcceptJoin(u32 event, u32 party, s_NET_JoinData* io, void* user) {
   constexpr u32 JOIN = 1;
-  if (event != JOIN) return 1;
+  if (event != JOIN) return true;
   static u8 refusal;
   static const u32 acceptance = 0;
   refusal = static_cast<u8>(static_cast<c_GNT_srvmain*>(user)->CheckJoin(*io, party));

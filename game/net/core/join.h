@@ -34,4 +34,4 @@ struct s_GNT_JoinRequest {
 void GNT_ScrambleText(const char* text, char* out);
 
 // The connection layer's question about everybody who wants in.
-int GNT_SRV_AcceptJoin(u32 event, u32 party, s_NET_JoinData* io, void* user);
+bool GNT_SRV_AcceptJoin(u32 event, u32 party, s_NET_JoinData* io, void* user);

@@ -90,9 +90,9 @@ u32 c_GNT_RemoteConsole::CheckLogin(u32 party, const std::string& password) {
   return result;
 }
 
-int c_GNT_RemoteConsole::OnJoinRequest(u32 event, u32 party, s_NET_JoinData* io, void* user) {
+bool c_GNT_RemoteConsole::OnJoinRequest(u32 event, u32 party, s_NET_JoinData* io, void* user) {
   constexpr u32 JOIN = 1;
-  if (event != JOIN) return 1;
+  if (event != JOIN) return true;
   c_GNT_RemoteConsole* const self = static_cast<c_GNT_RemoteConsole*>(user);
   const u8* const request = static_cast<const u8*>(io->data);
   const u32 length = io->length;

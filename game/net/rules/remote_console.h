@@ -29,7 +29,7 @@ class c_GNT_RemoteConsole {
   bool Start();                                            // true: listens
   bool DoTick() { return ForwardConsole() && Receive(); }  // false: it cannot go on
   bool GetAdminAddress(std::string* out);                  // false: nobody is connected
-  static int OnJoinRequest(u32 event, u32 party, s_NET_JoinData* io, void* user);
+  static bool OnJoinRequest(u32 event, u32 party, s_NET_JoinData* io, void* user);
 
   std::vector<s_GNT_RemconLogin> logins;
   c_NET_Server* connection = nullptr;

@@ -75,7 +75,7 @@ void s_OPT_TableSet::OnMessage(const s_MSG_Settings& m) {
   std::ranges::copy(m.values.settings, table.settings.begin() + m.index);
 }
 
-int GAM_OPT_CommandCallback(const s_CNS_exec* command, uptr table) {
+bool GAM_OPT_CommandCallback(const s_CNS_exec* command, uptr table) {
   return reinterpret_cast<s_OPT_Table*>(table)->OnCommand(command);
 }
 

@@ -47,7 +47,7 @@ void KeepAwake(s_NOD* root, bool driven) {
 }  // namespace
 
 void c_GM_vehicle::DoTick(float dt) {
-  state_known = 0;
+  state_known = false;
   start_delay -= dt;
   horn_time -= dt;
   MoveSoundWalker();

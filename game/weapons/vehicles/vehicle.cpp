@@ -323,7 +323,7 @@ const char16_t* c_GM_vehicle::GetName() const {
   return !name.empty() ? name.c_str() : name_text ? WTXT_Get(name_text) : u"no name";
 }
 
-int c_GM_vehicle::GetPhysicsState(s_Tesmor_obj_state* out) {
+bool c_GM_vehicle::GetPhysicsState(s_Tesmor_obj_state* out) {
   if (!state_known) state_known = COM_Tesmor_GetState(root, &state, 1);
   if (state_known) *out = state;
   return state_known;

@@ -117,7 +117,7 @@ class c_GM_vehicle {
   bool IsUpsideDown() const;
   const char16_t* GetName() const;
   c_Vector3 GetVelocity() const { return engine.direction * engine.speed; }
-  int GetPhysicsState(s_Tesmor_obj_state* out);  // asked for once in a tick
+  bool GetPhysicsState(s_Tesmor_obj_state* out);  // asked for once in a tick
 
   u32 disabled = 0, destroyed = 0;
   s_NOD* script_nod = nullptr;  // scripts name it by this
@@ -196,7 +196,7 @@ class c_GM_vehicle {
   s_GM_veh_netstate replay;
   u32 replay_step = s_GM_veh_netstate::STEPS;
   u32 physics_sync = 0, sync_countdown = 0;
-  int state_known = 0;
+  bool state_known = false;
   s_Tesmor_obj_state state;
   s_NOD* side_flag = nullptr;
   u32 side_shown = 0;

@@ -25,7 +25,7 @@ class Console : public testing::Test {
     const s_CNS_command c = {id, Note, 0, name, static_cast<u32>(params.size()), params.data(), help, flags};
     ASSERT_TRUE(CNS_AddCommand(&c));
   }
-  static int Note(const s_CNS_exec* c, uptr) {
+  static bool Note(const s_CNS_exec* c, uptr) {
     std::string text = std::to_string(c->id);
     for (u32 i = 0; i < c->count; i++)
       text += c->id >= 100 ? std::string("|") + c->arg[i].s : "|" + std::to_string(c->arg[i].i);

@@ -83,7 +83,7 @@ TEST_F(Messages, NeverBlockNeverFormatReceivedTextAndNeverFloodTheLog) {
   g_boxes.clear();
   COM_SetMessageBox([](const char* text, int question) {
     g_boxes.push_back(text);
-    return question;
+    return question != 0;
   });
   COM_message("%s", "%s%s%n%d");
   ASSERT_EQ(g_boxes.size(), 1u);

@@ -52,7 +52,7 @@ struct s_Gate {
   std::vector<t_Bytes> identities;
   u32 answer = 0;
 
-  static int Check(u32 event, u32 party, s_NET_JoinData* io, void* user) {
+  static bool Check(u32 event, u32 party, s_NET_JoinData* io, void* user) {
     s_Gate& gate = *static_cast<s_Gate*>(user);
     EXPECT_EQ(event, 1u);
     gate.parties.push_back(party);

@@ -321,7 +321,7 @@ TEST_F(Bodies, ShotsComeInOrderAndStopWhereTheFilterSays) {
       EXPECT_TRUE(groups);
     }
   }
-  const t_TesmorFilter too_thick = [](s_NOD*, float t, const s_COM_ColMat_MissileGroup*) { return int(t > 0.2f); };
+  const t_TesmorFilter too_thick = [](s_NOD*, float t, const s_COM_ColMat_MissileGroup*) { return t > 0.2f; };
   EXPECT_EQ(COM_Tesmor_Fire(&start, &seg, 0, nullptr, too_thick, 3), 2u);
 }
 

@@ -111,9 +111,9 @@ TEST_F(Rooms, SoundGoesThroughDoors) {
   EXPECT_NEAR(tester->GetAttenuation(), 0.25f, 0.001f);
 }
 
-int CountingCallback(u32 query, void* source, uintptr_t kind, s_SNDS_CBOut*) {
+bool CountingCallback(u32 query, void* source, uintptr_t kind, s_SNDS_CBOut*) {
   if (query & SNDS_ASK_STOP) COM_SndCtrl_Release(source, kind);
-  return 1;
+  return true;
 }
 
 class Saved : public c_TemporaryGame {

@@ -19,9 +19,9 @@ struct s_Seen {
   u32 last_query = 0;
 };
 std::map<uintptr_t, s_Seen> g_seen;  // by the kind that the test gives
-std::function<int(u32, uintptr_t, s_SNDS_CBOut*)> g_answer;
+std::function<bool(u32, uintptr_t, s_SNDS_CBOut*)> g_answer;
 
-int Callback(u32 query, void*, uintptr_t kind, s_SNDS_CBOut* out) {
+bool Callback(u32 query, void*, uintptr_t kind, s_SNDS_CBOut* out) {
   s_Seen& seen = g_seen[kind];
   if (query & SNDS_ASK_STOP) {
     seen.stopped++;
@@ -110,7 +110,7 @@ TEST_F(Sounds, EverySoundEndsWithOneStop) {
        [&](uintptr_t k) {
          g_answer = [](u32 q, uintptr_t, s_SNDS_CBOut*) {
            if (q == 0) SNDS_StopAllSounds();
-           return 1;
+           return true;
          };
          Play(11, k);
          FramesToEnd(k);
@@ -168,7 +168,7 @@ TEST_F(Sounds, LastAsLongAsTheyShould) {
   Play(10, 105, SNDS_OWN_FREQ);
   g_answer = [](u32, uintptr_t, s_SNDS_CBOut* out) {
     out->freq = 0;
-    return 1;
+    return true;
   };  // would stand still for ever
   EXPECT_LT(FramesToEnd(105, 1000), 1000);
 }
@@ -315,7 +315,7 @@ TEST_F(Sounds, GainFollowsDistanceFadesAndOptions) {
   g_answer = [](u32, uintptr_t, s_SNDS_CBOut* out) {
     out->pos[1] = 55;
     out->volume = 100;
-    return 1;
+    return true;
   };
   COM_SndExt_RenderFramePlayers(0.01f);
   EXPECT_NEAR(PLT_SND_Playing()[0].gain, 0.25f, 0.001f);
@@ -333,7 +333,7 @@ TEST_F(Sounds, GainFollowsDistanceFadesAndOptions) {
 }
 
 // What the engine's own callback does with controls.
-int ReleasingCallback(u32 query, void* source, uintptr_t kind, s_SNDS_CBOut* out) {
+bool ReleasingCallback(u32 query, void* source, uintptr_t kind, s_SNDS_CBOut* out) {
   if (query & SNDS_ASK_STOP) COM_SndCtrl_Release(source, kind);
   auto* ctrl = static_cast<s_SndCtrl*>(source);
   if (query & SNDS_ASK_VOLUME && ctrl) out->volume = ctrl->volume;

@@ -15,7 +15,7 @@ class BadFiles : public c_Course {
   BadFiles() {
     COM_SetMessageBox([](const char* text, int) {
       told.append(text);
-      return 0;
+      return false;
     });
   }
   ~BadFiles() override { COM_SetMessageBox(nullptr); }

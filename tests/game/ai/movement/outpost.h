@@ -21,11 +21,11 @@ class Outpost : public c_PlayedGame {
     c_GM_CallbackDB::Set(c_GM_CallbackDB::TESTER_SLOT, Listen);
   }
 
-  static int Listen(c_GM_pl_ai*, u32 event, const s_GM_pl_ai_movedata& data) {
+  static bool Listen(c_GM_pl_ai*, u32 event, const s_GM_pl_ai_movedata& data) {
     if (event == AI_MOVE_FINISHED) heard.push_back("arrived");
     if (event == AI_MOVE_FAILED) heard.push_back("failed " + std::to_string(data.failure));
     if (event == AI_MOVE_STOPPED) heard.push_back(data.reason);
-    return 1;
+    return true;
   }
 
   c_GM_player* Soldier(c_Vector3 at) {

@@ -304,10 +304,10 @@ TEST_F(Outpost, StaysWhereItIsPutWhenItsArrivalIsHeardOf) {
   static bool arrived;
   arrived = false;
   const t_GM_MoveCallback put_away = [](c_GM_pl_ai* ai, u32 event, const s_GM_pl_ai_movedata&) {
-    if (event != AI_MOVE_FINISHED) return 1;
+    if (event != AI_MOVE_FINISHED) return true;
     ai->player->SetPos_FromScript(&ELSEWHERE, nullptr, nullptr, 0);
     arrived = true;
-    return 1;
+    return true;
   };
   soldier->ai->MoveTo("test", place, 0, nullptr, put_away, corner, 0, 0.5f, 0);
   ASSERT_TRUE(Until([] { return arrived; }, 20));

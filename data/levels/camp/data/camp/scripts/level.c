@@ -309,6 +309,9 @@ void Message(int message) {
     case MSG_BUDDY_SEATED:
       if (Enter(JEEP, "both are in the jeep")) ShowHint(HINT_DRIVE);
       break;
+    case MSG_BUDDY_HIT:
+      BuddySays(12026, 0, 0);
+      break;
     case MSG_ROUND_WALKED:
       g_rounds++;
       break;

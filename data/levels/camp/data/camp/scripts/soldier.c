@@ -233,6 +233,9 @@ int OnEvent(s_GAM_PlScriptEvent *e) {
     case PERSON_RESPAWNED:
       Appeared();
       break;
+    case PERSON_HIT:
+      Hit(e->p1);
+      break;
     case PERSON_KILLED:
       Killed();
       break;
@@ -255,6 +258,7 @@ int OnEvent(s_GAM_PlScriptEvent *e) {
       if (g_role == BUDDY) {
         KeepWithPlayer(e->elapsed);
         g_support -= e->elapsed;
+        g_patience -= e->elapsed;
         Support();
       }
       if (g_role == GUARD) WatchForFight();
