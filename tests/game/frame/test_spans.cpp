@@ -47,15 +47,10 @@ class Spans : public c_GameWithFiles {
  protected:
   using t_Seen = std::map<u32, std::string>;  // blocks of a saved game, and as block 0 what was drawn and heard
 
-<<<<<<< HEAD
-  // Starts the mission from the main menu.
-  t_Seen PlayMission() {
-=======
   enum e_Game { MISSION, SAVED_GAME, TEST_GAME, SERVER };
 
-  // From the main menu.
+  // Starts a game from the main menu.
   void Begin(e_Game game) {
->>>>>>> main
     GM_menus.CloseMain();
     GM_rules.difficulty = 1;
     if (game == TEST_GAME) {
