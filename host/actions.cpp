@@ -188,7 +188,7 @@ e_STEP c_Session::Call(const s_STEP& step, std::string* error) {
   }
   const s_EXPORT* found = GAM_FindExport(name.c_str());
   if (!found || !found->call) return Say(error, "no such function: " + name + "; \"call list\" names them");
-  // It deletes work files everywhere below the write folder.
+  // This function deletes work files everywhere below the write folder.
   if (name == "GAM_DeleteAll_SCC_MAX_PSD_C_SDB" && !options.write_given) return Say(error, "it needs --write DIR");
   s_EXPORT_CALL call;
   call.args.assign(step.words.begin() + 2, step.words.end());

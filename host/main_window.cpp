@@ -199,7 +199,7 @@ void InsertModel(u32) {
 
 void TellToStartGame() { COM_message("Start the test game first (F8)"); }
 
-// Where the camera is.
+// Creates the character where the camera is.
 void CreateTestCharacter(u32 id) {
   if (!GAM_IsGameMode()) return TellToStartGame();
   if (id != TEST_PLAYER || !GAM_HasLocalPlayer()) GM_CreateDefaultPlayer(id == TEST_PLAYER, id == TEST_ENEMY);
@@ -540,7 +540,7 @@ void SaveScene() {
   file.empty() ? SaveSceneAs() : void(ED_SCN_Save(file.c_str(), false));
 }
 
-// Wherever the keys are: the module opens the game's menu otherwise.
+// Esc is the editor's wherever the keys are: the module would open the game's menu.
 void KeepEscapeForEditor() {
   if (InEditor() || HasToolKeys()) INP_ClearKey(KEY_ESCAPE);
 }
@@ -557,7 +557,7 @@ void RunEditorTools() {
   GAM_ED_MAP_ContourLinesManager(false);  // draws while the lines are switched on
 }
 
-// That of the level's map goes to the level's data.
+// A picture of the level's map goes to the level's data.
 void SaveWantedScreenshot() {
   if (!std::exchange(screenshot_wanted, false)) return;
   char map[4096];

@@ -158,7 +158,7 @@ void c_Screen::FitPicture(bool as_editor) {
              static_cast<int>(driver->ScreenHeight()) + whole.bottom - whole.top - client.bottom);
 }
 
-// A change on the options page, from one frame to the next.
+// Takes over what has changed on the options page since the last frame.
 void c_Screen::ApplySettings() {
   const i32 resolution = g_OPT_VideoSettings.GetFirstValue("opt.gfx.resolution", 0);
   const i32 full_screen = g_OPT_VideoSettings.GetFirstValue("opt.gfx.fullscreen", 0);

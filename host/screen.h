@@ -20,7 +20,7 @@ class c_Screen {
   // False: `why` says what is missing. `lost` runs when the display is gone; the program ends after it.
   bool Open(const std::string& library, const s_WindowWish& wish, std::string* why);
 
-  // A question stands open and the game's frame with it. False: the window was closed.
+  // Waits while a question stands open, and the game's frame with it. False: the window was closed.
   bool WaitForUser();
   void Show();                      // what the game has painted
   bool TakeEvents();                // before each frame; false: the window was closed

@@ -216,7 +216,7 @@ bool c_Session::DrawFrame() {
   return true;
 }
 
-// Also while a level loads, when no frames are made.
+// Shows the picture also while a level loads, when no frames are made.
 void c_Session::Present() {
   if (screen) screen->Show();
   if (sound) sound->Follow();
@@ -444,7 +444,7 @@ void c_Session::KeepScene() {
   ED_UNSAVED_Keep();
 }
 
-// Called by whatever notices it, at the last moment of the program.
+// Whatever notices that the display is gone calls this, at the last moment of the program.
 void c_Session::EndWithoutDisplay() {
   Fail(EXIT_ACTION, "the display is gone");
   driver->OnPresent({});

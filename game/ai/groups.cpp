@@ -37,7 +37,7 @@ bool c_GM_AiGroup::RemoveMember(const c_GNT_player* player) {
   if (found == members.end()) return false;
   *found = members.back();
   members.pop_back();
-  // What he was checking is the group's.
+  // The places that he was checking go back to the group.
   for (const auto& danger : fake_dangers)
     if (player->character) player->character->ForgetObject(danger.get());
   return true;

@@ -2,7 +2,7 @@
 // script that sends it away mostly runs inside one of its own operations, which then still has a whole object.
 #pragma once
 
-// First line of each release. False: it is going already.
+// Call this first in each release. False: it is going already.
 bool GM_Retire(void* object, void (*free)(void*));
 template <class T>
 bool GM_Retire(T* object) {

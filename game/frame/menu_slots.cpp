@@ -53,7 +53,7 @@ bool c_GM_MenuSlots::AskToQuit() {
   return IsMainOpen();
 }
 
-// A level ends it, as all music.
+// The start of a level ends this music, like all other.
 void c_GM_MenuSlots::PlayMusic() {
   if (lacks_music || COM_MusicMng_IsPlaying(music)) return;
   music = COM_MusicMng_Play("ini\\sp\\menumusic.ini", nullptr);

@@ -108,7 +108,7 @@ void c_GM_items::ClientCreate(s_GM_itemcreate record) {
 
 void c_GM_items::Remove(s_GM_item* item, bool release_only) { Remove(item, release_only, true); }
 
-// It leaves the lists before its script hears of it, so that nothing the script does can reach it again.
+// The item leaves the lists before its script hears of it, so that nothing the script does can reach it again.
 void c_GM_items::Remove(s_GM_item* item, bool release_only, bool announce) {
   std::erase(removals, item);
   item->queued = 0;

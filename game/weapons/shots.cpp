@@ -576,7 +576,7 @@ void c_GM_WeapSystem::SendShot(const s_GM_ShotRequest& request) {
   fired.items.push_back({.tag = SHOT_ENERGY, .energy = energy, .range = range});
   fired.items.push_back({.tag = SHOT_END, .to = {request.start + request.direction * range, {}}});
 
-  // It is traced with the numbers that other machines will get.
+  // The shot is traced with the numbers that other machines will get.
   u8 bytes[64] = {};
   s_GNT_BitStream packed(bytes, sizeof bytes);
   GNT_Write(&packed, fired);

@@ -375,7 +375,7 @@ void c_ControlsView::Edit(s_WND* c, float width, bool named) {
   EndEdit(c);
 }
 
-// Dragged to the side or clicked and typed.
+// A number is dragged to the side, or clicked and typed.
 void c_ControlsView::Number(s_WND* c, float width, bool named) {
   float value = 0;
   if (!IsNumberText(c->text, &value)) return Edit(c, width, named);  // empty, or a text where there is no number
@@ -671,7 +671,7 @@ void c_ControlsView::FrameBar(s_WND* c, float width) {
 
 // ---- pages, pictures, colours ----
 
-// All of them are in sight: they take as many lines as they need.
+// All tabs are in sight: they take as many lines as they need.
 void c_ControlsView::Tabs(s_WND* c) {
   const float end = ImGui::GetCursorPosX() + ImGui::GetContentRegionAvail().x;
   float x = ImGui::GetCursorPosX();

@@ -96,7 +96,7 @@ bool IsLetter(const SDL_Keysym& key) {
   return is_shift || (writes && !(key.mod & KMOD_CTRL));
 }
 
-// Into the menu that is open now.
+// Draws into the menu that is open now.
 void DrawMenu(const s_MENU& menu, t_Actions* actions) {
   if (ImGui::IsKeyPressed(ImGui::GetIO().KeyMap[ImGuiKey_Escape], false)) ImGui::CloseCurrentPopup();
   for (const s_MENUITEM& item : menu.items) {
@@ -420,7 +420,7 @@ static constexpr ImGuiWindowFlags FIXED = ImGuiWindowFlags_NoTitleBar | ImGuiWin
                                           ImGuiWindowFlags_NoResize | ImGuiWindowFlags_NoSavedSettings |
                                           ImGuiWindowFlags_NoBringToFrontOnFocus;
 
-// Above the view, or as a column at its left side.
+// The toolbar stands above the view, or as a column at its left side.
 void c_DesktopView::DrawToolbar(s_WND* frame) {
   const ImVec2 all = ImGui::GetIO().DisplaySize;
   const bool is_column = frame->rc.bottom - frame->rc.top > frame->rc.right - frame->rc.left;
@@ -481,7 +481,7 @@ void c_DesktopView::DrawPanel(s_WND* panel) {
   Remember();
   ImGui::End();
 
-  // Its inner edge is dragged to make room.
+  // The panel's inner edge is dragged to make room.
   ImGui::SetNextWindowPos(ImVec2(panel_left ? left + panel_width - EDGE : left, top));
   ImGui::SetNextWindowSize(ImVec2(EDGE, height));
   ImGui::PushStyleVar(ImGuiStyleVar_WindowPadding, ImVec2());
@@ -542,7 +542,7 @@ void c_DesktopView::DrawDialog(s_WND* dialog, bool usable) {
     controls->Draw(dialog);
     ImGui::EndDisabled();
     controls->EndWindow();
-    // It stays whole in sight, whether it has grown, was put elsewhere or the program's window is smaller now.
+    // A dialog stays whole in sight, whether it has grown, was put elsewhere or the program's window is smaller now.
     const ImVec2 at = ImGui::GetWindowPos();
     const ImVec2 most(std::max(all.x - ImGui::GetWindowWidth(), 0.0f),
                       std::max(lowest - ImGui::GetWindowHeight(), top));

@@ -164,7 +164,7 @@ void c_ScreenWindow::SetSize(u32 width, u32 height) {
   SDL_SetWindowSize(window, static_cast<int>(width), static_cast<int>(height));
 }
 
-// Never a mode of the display: whatever becomes of the program, the desktop is as it was.
+// A full screen is never a mode of the display: whatever becomes of the program, the desktop is as it was.
 void c_ScreenWindow::SetFullScreen(bool on) {
   if (on == IsFullScreen()) return;
   SDL_Rect all;

@@ -31,7 +31,7 @@ inline void TST_Frames(u32 n, float dt = 0.02f) {
   }
 }
 
-// Down, frames, up, one frame.
+// Holds the key for some frames, then lets it go for one.
 inline void TST_Press(u32 scan, u32 frames = 1) {
   const int vk = static_cast<int>(INP_VkFromScan(scan));
   desk::Key(vk, 1);
@@ -40,7 +40,7 @@ inline void TST_Press(u32 scan, u32 frames = 1) {
   TST_Frames(1);
 }
 
-// Into the open console or chat line.
+// Types into the open console or chat line.
 inline void TST_Type(const char* text) {
   for (; *text; text++) {
     int shift = 0;

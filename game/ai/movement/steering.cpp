@@ -34,7 +34,7 @@ s_GM_pl_ai_moveparams c_GM_pl_ai_move::AskParams() const {
   return params;
 }
 
-// Also when the last step, a long one, led past the point.
+// The character has arrived also when its last, long step led past the point.
 bool c_GM_pl_ai_move::HasArrived(float radius2) const {
   constexpr float LONG_STEP2 = 0.16f;  // of the squared radius
   const c_Vector3 target = Flat(direct_target), before = Flat(prev_pos), step = Flat(Player().pos) - before;

@@ -25,7 +25,7 @@ struct s_GM_AiObstaclePoly {
   s_GM_AiObstaclePoly& operator=(const s_GM_AiObstaclePoly&) = delete;
   ~s_GM_AiObstaclePoly() { Remove(); }
 
-  // Into the arrays of the running level; nothing without one.
+  // These add it to the arrays of the running level; without one they do nothing.
   void AddToBoth();     // what closes a way for good: doors, blockers
   void AddToDynamic();  // what may give way: characters, movable objects
   void Remove();        // from every array that has it

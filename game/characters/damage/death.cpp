@@ -187,7 +187,7 @@ void c_GM_player::WakeFromComa() {
   request.exact = !IsLimp();  // a limp body may lie where nobody can stand
   request.keep = 1;
   Respawn(&request);
-  // Even without its animation: a weapon is taken when the time runs out.
+  // Getting up takes time even without its animation: a weapon is taken when the time runs out.
   fallen.stand_up_time = std::max(GAM_ANIM_PlayLength(anims.GetAnim(0, ANIM_STAND_UP)), 0.01f);
   const s_GM_pl_weapsel empty_hands;
   ChangeWeapon(&empty_hands, false, false, 0);
@@ -197,7 +197,8 @@ void c_GM_player::WakeFromComa() {
 
 // --- the body afterwards ---
 
-// Slowly, but at once when he has fallen off a tower and stayed up there on his own machine, or the other way round.
+// Pulls him there slowly, but at once when he has fallen off a tower and stayed up there on his own machine, or the
+// other way round.
 static void PullLimpBody(const c_SIK_Interface& body, const c_Vector3& to, float dt) {
   constexpr float near = 0.3f, storey = 1.5f, rate = 3;  // metres, metres, per second
   s_Tesmor_obj_state hips;
@@ -248,7 +249,7 @@ void c_GM_player::TwitchInComa(float dt) {
     fallen.twitch_time = 0.001f + GetRandom() * (fallen.twitch_kind ? 0.3f : 1.2f);
     if (crt_rand() % 3) face.SetExpression(PL_FACE_DEATH, fallen.twitch_time + 0.5f, 0.2f);
   }
-  // No push does it: each would move the whole man, and elsewhere on every machine.
+  // A limb is lifted by its pose, not by a push: that would move the whole man, and elsewhere on every machine.
   static constexpr struct {
     u32 bone;
     float seconds, height;

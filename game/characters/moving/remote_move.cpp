@@ -170,7 +170,7 @@ void c_GM_player::DoTick_RemoteMove(s_GNT_RemoteState* state, float dt) {
   }
 }
 
-// Of one who is far away or behind the player's back little is told: he falls where he is, not where he was.
+// Little is told of one who is far away or behind the player's back: he falls where he is, not where he was.
 void c_GM_player::CatchUpWithOwner() {
   constexpr float hidden_by_fall = 1.5f;  // metres
   s_GNT_RemoteState* const told = gnt_player ? gnt_player->remote.get() : nullptr;

@@ -173,7 +173,7 @@ static std::vector<s_bound> Obstacles(u32 but) {
   return boxes;
 }
 
-// Beside what stands there already: nearer to the camera or to one side, as far as it takes.
+// Finds a place beside what stands there already: nearer to the camera or to one side, as far as it takes.
 static c_Vector3 StepAside(u32 index, c_Vector3 ground, float height) {
   constexpr float STEP = 0.5f, FARTHEST = 20, BEFORE_CAMERA = 4, ABOVE = 1, ROOM = 1;
   const c_ED_entity& entity = *ED_ent_list.Get(index);

@@ -172,7 +172,7 @@ class c_Restoring {
     if (!IsThat(root, wanted)) Leave(root);
   }
 
-  // What hangs on it without being changed itself comes back to it, if it comes back.
+  // An entity that hangs on it without being changed itself comes back to it, if it comes back.
   void Leave(const s_NOD* root) {
     leaving.push_back(root->entity);
     std::vector<u32> below;

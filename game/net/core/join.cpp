@@ -108,7 +108,7 @@ bool c_GNT_srvmain::IsBanned(const u8* identity) {
   return bans.IsBanned(hash);
 }
 
-// Some ask every second: of each address five at once, then one a minute.
+// Some ask every second: the log takes five refusals of an address at once, then one a minute.
 void c_GNT_srvmain::LogRefusal(u32 party, const char* name, const char* why) {
   constexpr size_t MOST_ADDRESSES = 100;
   constexpr float MOST = 5;

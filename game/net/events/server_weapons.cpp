@@ -25,7 +25,7 @@ c_GM_player* c_GNT_srvmain::FindCharacter(u32 player) {
 // The server and its own client share the characters: a change that comes from there has been made already.
 bool c_GNT_srvmain::IsLocalClient(u32 client) const { return client && client == GetLocalClientId(); }
 
-// He may have said it in his last life, with other weapons.
+// The message may be of his last life, when he had other weapons.
 static void RefuseWeapon(u32 player) {
   const s_GNT_SrvPlayer* const owner = GNT_main.server->FindSrvPlayer(player);
   if (!owner || !owner->witness.IsNew()) GNT_DropMessage();
@@ -72,7 +72,7 @@ void c_GNT_srvmain::Msg_WeaponBayonetChange(u32 client, const s_MSG_PlayerWeapon
   if (!IsLocalClient(client)) weapon->ToggleBayonet(false);
 }
 
-// Only what lay there: he has asked for its item before.
+// He may only take what lay there: he has asked for its item before.
 void c_GNT_srvmain::Msg_WeaponPickup(u32 client, const s_MSG_WeaponPickup& m) {
   c_GM_player* const character = GNT_Named(FindCharacter(m.player));
   if (!character || !GNT_Named(GM_weapons.GetTweap(m.GetType()))) return;
@@ -97,7 +97,7 @@ void s_MSG_WeaponPickup::Apply(c_GM_player* character) const {
     character->ChangeWeapon(&place, false, true, 0);
 }
 
-// Another machine's word makes no other weapon of it.
+// An item doesn't become another weapon because another machine says so.
 static bool CanBecome(u32 weapon, const s_GM_itemtype& item) { return item.weapon ? item.weapon == weapon : item.ammo; }
 
 static u16 GetLoad(const c_tweap& type, u32 magazine, u32 rounds) {
@@ -266,7 +266,7 @@ void c_GNT_srvmain::Msg_ItemPickupRequest(u32 client, const s_MSG_ItemPickup& m)
   if (GNT_game.IsMultiplayer()) item->SendData(0, static_cast<u32>(item->data.size()));
 }
 
-// He lets go of it where he stands, and it is no weapon that he has not.
+// True when he lets go of the item where he stands, and of no weapon that he doesn't have.
 static bool MayMake(const s_GM_itemcreate& item) {
   constexpr float REACH = 8;
   const c_Vector3 below_hand(0, 0, -1);

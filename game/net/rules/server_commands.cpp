@@ -130,7 +130,7 @@ void ListMaps(const s_CNS_exec* c) {
 
 // ---- players ----
 
-// Known to the server alone.
+// Only the server knows the players' addresses.
 std::string GetAddress(u32 player) {
   s_GNT_SrvClient* client = nullptr;
   u32 ip = 0, port = 0;

@@ -222,7 +222,7 @@ static void NameMistakes(const s_COM_IFB* ini, const char* group, const s_OPT_Ta
   }
 }
 
-// Each once: the reader finds only the first of equal names.
+// Each name comes once: the reader finds only the first of equal ones.
 static std::vector<std::string> GetKnownGroups(const s_COM_IFB& ini) {
   std::vector<std::string> known;
   for (const s_COM_IFB_Group& group : ini.groups) {

@@ -75,7 +75,7 @@ std::vector<s_KeptMap> ListKeptMaps() {
   return maps;
 }
 
-// Those that came first go first, but for what the new ones go on with.
+// Deletes the oldest files first, but none that the new ones go on with.
 void MakeRoom(const std::vector<s_GNT_UploadFile>& files) {
   const auto size = [](u64 bytes) { return std::max(bytes, LEAST_OF_FILE); };
   const auto is_wanted = [&](const s_KeptMap& map) {

@@ -28,7 +28,7 @@ struct s_GM_MP_Voter {
   s_GNT_PlayerHash identity;
 };
 
-// The one that runs. It ends with the map that it is about; on the next one the players have new numbers.
+// The vote that runs. It ends with the map that it is about; on the next one the players have new numbers.
 struct s_GM_MP_Vote {
   u32 kind = VOTE_NONE;
   u32 initiator = 0;  // player

@@ -102,7 +102,7 @@ static void PlaceRooms(s_NOD* nod) {
   for (s_NOD* child : nod->children) PlaceRooms(child);
 }
 
-// Also those that hang in no room.
+// Places all portals, also those that hang in no room.
 static void PlacePortals(s_NOD* nod) {
   if (nod->kind == NK_PORTAL) COM_SPO_UpdatePortalDependances(static_cast<s_BES_Portal*>(nod->data));
   for (s_NOD* child : nod->children) PlacePortals(child);
@@ -627,7 +627,7 @@ s_NOD* MakeEntity(s_NOD* parent, const s_Head& head) {
   return nod;
 }
 
-// Nobody sees it; what hangs below it keeps its place.
+// Nobody sees the part; what hangs below it keeps its place.
 s_NOD* MakeMissingPart(s_NOD* parent, const s_Head& head) {
   auto* nod = new s_NOD;
   nod->kind = UDK_MISSING_PART;

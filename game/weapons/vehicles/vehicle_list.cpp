@@ -141,7 +141,7 @@ void c_GM_vehicle_list::DoTick(float dt) {
   if (GNT_game.IsMpServer()) TellOfLeftGuns();
 }
 
-// Each machine has seen the last turns of a gunner who gets up up to another moment.
+// Tells where guns point that were just left: each machine has seen their last turns up to another moment.
 void c_GM_vehicle_list::TellOfLeftGuns() const {
   s_MSG_Seats message;
   for (c_GM_vehicle* const vehicle : vehicles)

@@ -57,7 +57,7 @@ class Changes : public c_Range {
     ASSERT_TRUE(GM_mwps.Create("tripod.bes", GUN, 0, 1, 0, 0, 0));
   }
 
-  // Somebody who came running, and aimed.
+  // Begins as somebody who came running, and aimed.
   void Begin(e_State state) {
     He().pl_flags |= PL_COMA_ALLOWED | PL_NO_BLEEDING;
     He().gait.sprinting = He().aim.weight = 1;

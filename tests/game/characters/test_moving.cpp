@@ -60,7 +60,7 @@ TEST_F(Moving, WhoAppearsWhereAnotherStandsGetsAPlaceBeside) {
     EXPECT_LT(there[i]->pos.DistXY(point), 2);
     EXPECT_NEAR(there[i]->pos.z, 0, 0.05f);
   }
-  // Put into another all the same, he walks out of him.
+  // A character that is put into another all the same walks out of him.
   Put(there[0]->pos);
   Hold("W", 1);
   EXPECT_NEAR(Me().pos.z, 0, 0.05f);

@@ -166,7 +166,7 @@ class Spans : public c_GameWithFiles {
   }
 };
 
-// In any order. More of them for a long run: SPANS_GAMES.
+// The games come in any order. SPANS_GAMES tells how many for a long run.
 TEST_F(Spans, EveryGameIsTheSameInAFreshProgramAndAfterAnyOther) {
   std::map<e_Game, t_Seen> fresh;
   const auto expect_same = [&](e_Game game, const char* when) {

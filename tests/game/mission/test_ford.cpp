@@ -27,7 +27,7 @@ class Ford : public c_PlayedGame {
   }
 
   static std::string Log() { return LOG_F_GetLogText(0) ? LOG_F_GetLogText(0) : ""; }
-  // Those that were entered since the last call.
+  // Answers the phases that were entered since the last call.
   std::vector<int> TakePhases() {
     const std::string log = Log(), mark = " : phase ";
     std::vector<int> phases;

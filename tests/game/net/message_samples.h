@@ -106,7 +106,7 @@ inline s_MSG_Pings PingOf(u32 player) {
 using t_Srv = s_MSG_SrvSystem;
 using t_Cln = s_MSG_ClnSystem;
 
-// Ann's, in an order in which each can be granted. The server passes many of them on.
+// Ann's requests, in an order in which each can be granted. The server passes many of them on.
 inline const t_Sample requests[] = {
     SAMPLE(CLN_MISSILE, Shot(n.ann)),
     SAMPLE(CLN_MISSILE, Hit(n.ann, known.ben, n.weapon)),

@@ -126,7 +126,7 @@ void ShowNews(struct s_News *news) {
   ShowLarge(line);
 }
 
-// What he fights for, when he has chosen his side.
+// Tells the player what he fights for, when he has chosen his side.
 void TellGoal(unsigned long player, int text) {
   unsigned long side = 0;
   SC_P_GetSideGroupMemberId(SC_P_GetByHandle(player), &side, NULL, NULL);

@@ -94,7 +94,7 @@ void Move(const c_Vector3& to, float seconds) {
   Say(CLN_PLSTATUS, status);
 }
 
-// Step by step from behind the hut into it; something is said to carry him.
+// Ben goes step by step from behind the hut into it, and says that something carries him.
 void PassWall(u32 mode) {
   static float way;
   s_MSG_OwnStatus status{ben_id, {}};
@@ -687,7 +687,7 @@ TEST_F(Attacks, ConnectionsWithoutPlayersKeepNobodyOut) {
   });
 }
 
-// It would fall on whoever stands below the hoist.
+// The block would fall on whoever stands below the hoist.
 TEST_F(Attacks, NobodyUsesALeverFromAfar) {
   const auto use = [&](const c_Vector3& from) {
     Put(ben, from, 0);
@@ -703,7 +703,7 @@ TEST_F(Attacks, NobodyUsesALeverFromAfar) {
   EXPECT_TRUE(use({-39, 42, 0}));
 }
 
-// He has joined several times before the vote, and once more during it.
+// Ben has joined several times before the vote, and once more during it.
 TEST_F(Attacks, ManyConnectionsOfOnePlayerHaveFewVoices) {
   static std::vector<std::unique_ptr<c_TestClient>> others;
   constexpr u32 MOST_OF_ONE_ADDRESS = 2;
@@ -768,7 +768,7 @@ TEST_F(Attacks, AServersMapDoesNotReplaceOnesOwn) {
             OWN);
 }
 
-// It is full of them, though she plays one of the game's own.
+// The server is full of them, though she plays one of the game's own.
 TEST_F(Attacks, AServerSendsNoMapsThatSheDoesNotNeed) {
   static constexpr const char* MAP = "maps\\hill.jt2m";
   static constexpr u64 LARGE = 600 << 20;

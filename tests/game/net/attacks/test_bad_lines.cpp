@@ -199,7 +199,7 @@ TEST_F(NetworkGame, WhatADriverSteersWhileHisDeathIsOnItsWayIsNoOffence) {
 static s_NOD* Lift() { return BES_GetNod(BES_GetNodEntity(ED_ent_list.root_nod, "lookout"), "lift"); }
 static float LiftHeight() { return Lift()->pos->GetWorldMatrixPtr()->Row(3).z + 0.06f; }
 
-// Both on it, one jumps, one gets on while it starts, and it comes down on whoever stands below.
+// Both are on the lift: one jumps, one gets on while it starts, and it comes down on whoever stands below.
 TEST_F(NetworkGame, WhoRidesALiftIsNeverRefused) {
   constexpr float LOW = 0.14f, HIGH = 5;
   const char* const wanted = getenv("BAD_LINE_ROUNDS");
