@@ -85,7 +85,7 @@ s_WND* Create(const s_TEMPLATE* templ, s_WND* parent, DLGPROC proc, iptr param, 
   return dlg;
 }
 
-// Nobody operates the dialog any more: closes it as a user would, harder each time.
+// Closes a dialog that nobody operates any more, as a user would, harder each time.
 void GiveUp(s_WND* dlg, int attempt) {
   if (attempt == 0) {
     desk::Log("closed without an answer: " + dlg->templ);

@@ -224,7 +224,7 @@ iptr FileProc(s_WND* dlg, u32 msg, uptr w, iptr l) {
   return 0;
 }
 
-// Where the caller wants to begin, as far as it exists.
+// The folder where the caller wants to begin, as far as it exists.
 std::string FirstFolder(const char* wanted) {
   std::string clean;
   if (wanted && !FS_Normalize(wanted[0] && wanted[1] == ':' ? wanted : ("c:\\game\\" + std::string(wanted)).c_str(),

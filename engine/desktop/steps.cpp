@@ -300,7 +300,7 @@ void c_Steps::RunInside(s_WND* dlg, const std::vector<s_STEP>& inside) const {
 bool c_Steps::RunNext() {
   if (steps.empty() || (in_block && steps.size() == 1)) return false;
   if (steps.front().step.words[0] != "on") {
-    // Taken out first: the step may open a dialog, which then takes the next ones.
+    // The block is taken out first: its step may open a dialog, which then takes the next ones.
     const s_Block now = std::move(steps.front());
     steps.pop_front();
     std::string error;

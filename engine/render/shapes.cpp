@@ -52,7 +52,7 @@ void PlaceOnScreen(const s_RasterView& view, s_ViewVtx* v) {
 void s_RasterView::Project(s_ViewVtx* v) const {
   const float side = v->p.z * centre_x * GUARD, up = v->p.z * centre_y * GUARD;
   const float x = v->p.x * focal, y = v->p.y * focal;
-  // Written so that what is no number lies outside.
+  // Written so that NaN lies outside.
   v->outside = BEYOND_NEAR * !(v->p.z >= near_z) | BEYOND_FAR * !(v->p.z <= far_z) | BEYOND_LEFT * !(side + x >= 0) |
                BEYOND_RIGHT * !(side - x >= 0) | BEYOND_TOP * !(up - y >= 0) | BEYOND_BOTTOM * !(up + y >= 0);
   if (!(v->outside & ~BEYOND_FAR)) PlaceOnScreen(*this, v);

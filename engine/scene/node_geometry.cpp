@@ -243,7 +243,7 @@ void BES_NOD_CreateStaticBounds(s_NOD* root) {
   if (root) BindTree(root, false, &extent);
 }
 
-// Below a bound, those of single meshes only repeat what the mesh's own sphere says.
+// The bounds of single meshes below another bound only repeat what the mesh's own sphere says.
 void BES_NOD_ClearNoSenceStaticBounds(s_NOD* root) {
   if (!root) return;
   if (root->children.empty()) DropBound(root);

@@ -71,7 +71,7 @@ void c_GM_Manager::EndGame() {
   COM_SndExt_PlayerFade_All(0, 1);  // the menu is heard, also after a mission that was lost or did not start
 }
 
-// Nobody sits in front of it: what went wrong is told, then the program ends.
+// Nobody sits in front of a dedicated server: what went wrong is told, then the program ends.
 void c_GM_Manager::CloseDedicatedServer() {
   const u32 error = GNT_main.GetNetError();
   EndGame();

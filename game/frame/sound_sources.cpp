@@ -57,7 +57,7 @@ bool PlacementPos(const s_SndCtrl& c, c_Vector3* out) {
   return true;
 }
 
-// Heard from the nearest point of the camera path, up to the sound's own distance.
+// The sound comes from the nearest point of the camera path, up to its own distance.
 bool PathPos(const s_SndCtrl& c, c_Vector3* out) {
   const s_BES_Event* const event = Source<s_BES_Event>(c);
   const c_Vector3& listener = REN_Get_REN_camera()->pos;

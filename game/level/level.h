@@ -95,7 +95,7 @@ class c_GM_Level {
   // ---- objects with scripts ----
   void AddScriptedObject(s_NOD*);
   u32 RemoveScriptedObject(s_NOD*);  // the place it had; the number of entries when it was not listed
-  // One for each event that a script can get; without a script nothing happens.
+  // There is one for each event that a script can get; without a script nothing happens.
   int ObjScr_Raise(s_NOD*, s_GAM_ObjScriptEvent&);  // any; the script's answer
   void ObjScr_Init(s_NOD*);
   void ObjScr_Release(s_NOD*);

@@ -734,7 +734,7 @@ void c_ControlsView::Picture(s_WND* c, float width) {
   s_Picture& kept = Shown(c, painted);
   const auto texture = reinterpret_cast<ImTextureID>(uptr{kept.shown.Texture()});
   if (!c->def.is_button) {
-    // Some paint only a corner. What has shown something keeps its room.
+    // Some controls paint only a corner. What has shown something keeps its room.
     const ImVec2 corner = PaintedPart(painted);
     if (corner.x == 0) return ImGui::Dummy(ImVec2(0, kept.height));
     const ImVec2 part(corner.x * size.x, corner.y * size.y);

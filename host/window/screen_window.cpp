@@ -174,7 +174,7 @@ void c_ScreenWindow::SetFullScreen(bool on) {
     SDL_GetWindowBordersSize(window, &top, &left, nullptr, nullptr);
     windowed_x -= left;
     windowed_y -= top;
-    // Where no window manager does it.
+    // Puts the window over the whole display where no window manager does.
     if (!SDL_GetDisplayBounds(SDL_GetWindowDisplayIndex(window), &all)) SDL_SetWindowPosition(window, all.x, all.y);
   }
   SDL_SetWindowFullscreen(window, on ? SDL_WINDOW_FULLSCREEN_DESKTOP : 0);

@@ -146,7 +146,7 @@ void c_GM_pl_ai::BattleMove(u32 full) {
   if (spot.can_shoot) PreferTarget(this, spot.target_index);
 }
 
-// It runs to what is far, and reaches what is near in the stance that hides there.
+// The character runs to cover that is far, and reaches what is near in the stance that hides there.
 s_GM_pl_ai_moveparams c_GM_pl_ai::GetCoverMoveParams(const s_GM_pl_ai_cover& cover, i32 near_stance) {
   const float distance2 = player->pos.Dist2(cover.spot);
   s_GM_pl_ai_moveparams params{PL_STAND, AI_PACE_SPRINT, 0.16f, 0.04f};

@@ -190,7 +190,7 @@ class c_Survey {
 
 using t_Hideouts = t_GM_AiTable<c_GM_Hideout*, 64>;
 
-// Those that it may take, the nearest first.
+// Lists the hideouts that the character may take, the nearest first.
 t_Hideouts ListHideouts(const c_GM_pl_ai& ai, const s_GM_pl_ai_coverreq& request) {
   t_Hideouts list{t_Hideouts::capacity};
   GM_entities.GetHideouts({request.centre, request.radius}, list.items, &list.count, ai.player, request.area,

@@ -50,7 +50,7 @@ void SearchCoveredView(c_GM_pl_ai* ai) {
   }
 }
 
-// Once the place is checked it needs no cover; the longer it finds no view, the farther it goes for one.
+// The character needs no cover once the place is checked; the longer it finds no view, the farther it goes for one.
 void SearchAnyView(c_GM_pl_ai* ai) {
   s_GM_pl_ai_danger& danger = ai->danger;
   const s_SC_P_AI_props& props = ai->props;

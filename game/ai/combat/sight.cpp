@@ -56,7 +56,7 @@ bool c_GM_pl_ai::CanSeePlayer(c_GNT_player* other, float range, u32 view_cone) c
 
 // ---- when it looks ----
 
-// Those whom the player can see well are quicker.
+// Characters near the player's camera look around more often: there it shows.
 float c_GM_pl_ai_situation::GetPassRate() const {
   if (GAM_GetViewLimit() == FLT_MAX) return 3;
   c_Vector3 head = owner->player->pos;

@@ -14,7 +14,7 @@ struct s_GM_AiArrayPoly;
 struct s_GM_AiObstaclePoly {
   std::vector<c_Vector3> points;  // in either orientation
 
-  // Kept by the arrays.
+  // The arrays keep these up to date.
   std::vector<c_GM_AiArray*> arrays;
   std::vector<s_GM_AiArrayPoly*> touched;
   std::vector<std::vector<c_Vector3>> pieces;  // convex, counter-clockwise, a little larger than the points

@@ -172,7 +172,7 @@ static bool Touches(const c_Vector3& point, const s_GM_AiWayNode& portal) {
   return Dist2(ViaPoint(point, point, portal), point) < TOUCHES2;
 }
 
-// Seen from there the portal has no width: whoever comes along its line passes its nearer end first.
+// True when the portal has no width as seen from the point: whoever comes along its line passes its nearer end first.
 static bool IsInLine(const c_Vector3& point, const s_GM_AiWayNode& portal) {
   const c_Vector3 along = portal.end_b - portal.end_a;
   const float off = Cross(along, point - portal.end_a);

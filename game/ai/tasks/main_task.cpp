@@ -175,7 +175,7 @@ bool IsWithTargetPlayer(const c_GM_pl_ai& ai) {
          (ai.main_task.arriveHeight == 0 || std::fabs(apart.z) < ai.main_task.arriveHeight);
 }
 
-// It doesn't run ahead of the human; it may catch up with one who is further along its way.
+// A soldier doesn't run ahead of the human; he may catch up with one who is further along his way.
 bool IsWithinLeash(const c_GM_pl_ai& ai, const s_Step& step) {
   const c_GM_player* const human = GM_CharacterOf(GM_LocalPlayer());
   if (ai.main_task.leash2 <= 0.1f || !human || human->pos.Dist2(step.target) < ai.main_task.leash2) return true;

@@ -75,7 +75,7 @@ void c_GM_pl_ai_teamcmd::Start(const s_SC_P_Ai_MainTask& task) {
   state = 1;
 }
 
-// It stays around here, in whatever cover there is.
+// The soldier stays around here, in whatever cover there is.
 void c_GM_pl_ai_teamcmd::StartHold() {
   const s_sphere around{owner->player->pos, 6};
   const s_SC_Area area{.nSpheres = 1, .spheres = &around};

@@ -104,7 +104,7 @@ u32 c_GM_pl_anims::ChooseDeathAnim(float* heading) {
   if (owner->stance.now == PL_PRONE) return DEATH_PRONE;
   std::vector<u32> row;
   const auto take = [&](const auto& numbers) {
-    // Only what can be shown: a death without its animation would leave the dead standing.
+    // Only animations that exist count: a death without one would leave the dead standing.
     std::copy_if(std::begin(numbers), std::end(numbers), std::back_inserter(row), [&](u32 n) { return GetAnim(0, n); });
     if (row.empty()) row.assign(std::begin(numbers), std::end(numbers));
   };

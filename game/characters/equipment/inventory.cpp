@@ -190,7 +190,7 @@ void c_GM_player::ReadNetInventory(const s_MSG_StartStatus& m) {
   move_props.Read(m);
 }
 
-// He takes up again what he dropped when he fell: one item for each of his weapons goes.
+// The player takes up again what he dropped when he fell: one item for each of his weapons goes.
 void c_GM_player::GiveRespawnKit() {
   GiveStartWeapons();
   AddAllAmmo(1);

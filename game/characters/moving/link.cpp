@@ -157,7 +157,7 @@ void s_GM_pl_link::LeaveVehicle(const c_Vector3* to, float heading) {
   if (owner->IsLocalHuman()) GAM_options.SetViewMode(GAM_VIEW_FIRST_PERSON);
 }
 
-// He is where `pos` says, as fast as the vehicle was.
+// The character is where `pos` says afterwards, and as fast as the vehicle was.
 void s_GM_pl_link::End(bool no_tick) {
   const c_Vector3 speed = vehicle->GetVelocity();
   owner->Settle();

@@ -45,7 +45,7 @@ bool IsAheadOf(c_GM_player* player, const s_GNT_PlayerSnapshot& later) {
   return later.mode == PL_MODE_SPECIAL && !move.active && move.time > 0 && move.target.Dist2(later.special.target) == 0;
 }
 
-// His places come later than those of the lift he rides on: he would stand in its floor, or above it.
+// His places come later than those of the lift that he rides on: without this he would stand in its floor, or above it.
 void StayOnLift(c_GM_player* player, const s_GNT_RemoteState& state) {
   constexpr float FARTHEST = 0.9f, JUMPS = 2.5f;  // metres, m/s
   float height;

@@ -209,7 +209,7 @@ void Arm(c_GM_player* p, int keep) {
 
 void JoinLevel(c_GM_player* p) {
   if (GM_level.AIGroup_AddPlayer(p->gnt_player)) p->pl_flags |= PL_IN_AI_GROUP;
-  // One who is woken without having fallen has his still.
+  // Somebody who is woken without having fallen has his obstacle still.
   if (!(p->gnt_player->info.flags & GNT_INFO_OBSTACLE) || p->blocker) return;
   p->blocker = new s_GM_pl_blocker;
   p->blocker->Init(p, p->IsLocalHuman() ? 0.55f : 0.4f);

@@ -9,7 +9,7 @@
 constexpr u32 SC_GLOBALS = 4096;
 extern GM_OfGame<std::array<u32, SC_GLOBALS>> GAM_script_globals;  // whole numbers and floats, as they were written
 
-// Told of every store into a variable that a script has marked for synchronisation. Null: nobody asks.
+// Hears of every store into a variable that a script has marked for synchronisation. Null: nobody asks.
 extern void (*GAM_SCRGLOB_on_change)(u32 id);
 
 // Sets one of 4096 whole numbers that all scripts of a game share, also from one mission to the next.

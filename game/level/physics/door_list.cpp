@@ -57,7 +57,7 @@ c_Vector3 OnGround(c_Vector3 v) {
   return v;
 }
 
-// Those who have nothing to do look at doors near them.
+// Soldiers who have nothing to do look at doors near them.
 void TellAI(const c_GNT_Door& door) {
   constexpr float NEARBY = 6, ABOVE_HANDLE = 0.2f;
   if (GNT_game.IsServer()) GM_entities.AddInterestPoint({door.GetHandlePos() + c_Vector3(0, 0, ABOVE_HANDLE), NEARBY});

@@ -277,7 +277,7 @@ float s_GNT_SrvClient::GetWeight(const c_Vector3& place) const {
   return GNT_ObserverWeight(distance, (1 + Ratio(way.Dot(view.direction), distance, 1)) / 2);
 }
 
-// Once a frame: many ask where a client looks from.
+// Called once a frame, since many ask where a client looks from.
 void s_GNT_SrvClient::UpdateView() {
   view.known = camera.mode == GNT_CAM_FREE;
   view.position = camera.position;

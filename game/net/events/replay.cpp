@@ -318,7 +318,7 @@ bool c_GNET_replay::Load(const char* name) {
     LOG_BadFile(GetPath(name).c_str(), "cut off or damaged");
     return false;
   }
-  // One who looks on without moving leaves no cameras.
+  // A spectator who doesn't move leaves no cameras.
   loaded.total = std::max(GetEnd(loaded.cameras), GetEnd(loaded.messages));
   Release();
   film = std::move(loaded);

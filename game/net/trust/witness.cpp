@@ -236,7 +236,7 @@ static bool Flies(const s_GM_ShotEvent& shot) {
 }
 static size_t CountFlying(const s_GM_WeapBatch& batch) { return size_t(std::ranges::count_if(batch.shots, Flies)); }
 
-// Only what is thrown goes off by a client's word: its script knows where it has landed.
+// Only thrown weapons go off by a client's word: their script knows where they have landed.
 bool c_GNT_Witness::CanBlast(u32 weapon, const c_GM_player& thrower) {
   const c_tweap* const type = HasCarried(weapon, thrower) ? GM_weapons.GetTweap(weapon) : nullptr;
   return type && Use(*type, c_GNT_Rounds::BLOWN_UP, thrower);

@@ -41,7 +41,7 @@ class c_GNT_Witness {
   void OnPut(const c_Vector3& place);            // by the server
   void OnSetDown(u32 weapon);                    // it comes back with a full magazine
   void OnHeard();                                // a state of his has arrived
-  // His line has been dead a moment ago: what does not fit to the last that was heard is no offence.
+  // True when his line was dead a moment ago: what does not fit to the last that was heard is no offence.
   bool WasCutOff() const { return settling > 0; }
   bool MayBeSetBack();                                               // now; or he is on his way there
   const c_Vector3& GetPlace() const { return at_put ? put : told; }  // where he was last, as far as anybody knows

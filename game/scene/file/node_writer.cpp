@@ -319,7 +319,7 @@ void AddNode(s_NOD* nod, const s_Children& children, FILE* file) {
   for (const s_Row& row : rows) WriteRow(row, nod, file);
 }
 
-// Where it stands below its parent, however far that is.
+// Writes where the node stands below its parent, however far that is.
 void WritePlace(const s_NOD* nod, FILE* file) {
   if (!nod->pos || !nod->pos->transform) return;
   ED_SCN2_Save_BeginB(CH_PLACEMENT);

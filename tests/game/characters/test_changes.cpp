@@ -81,7 +81,7 @@ class Changes : public c_Range {
     He().SetPos_FromScript(&to, nullptr, nullptr, 0);
   }
 
-  // He walks, looks and shoots, and all that belongs to him is where he is.
+  // The player walks, looks and shoots, and all that belongs to him is where he is.
   void ExpectFree() {
     for (const s_State& state : states) EXPECT_FALSE(state.lasts()) << state.name;
     const c_Vector3 start = He().pos;

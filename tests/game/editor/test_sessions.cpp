@@ -261,7 +261,7 @@ TEST_F(Sessions, ASceneIsSavedAsAnotherLevelWithAllThatBelongsToItOrNotAtAll) {
   const std::string script = "levels\\hill\\data\\hill\\scripts\\level.", program = ReadFile((script + "scr").c_str());
   EXPECT_EQ(program, ReadFile("levels\\test\\data\\yard\\scripts\\level.scr"));
 
-  // Its scripts are its own now, and the running editor takes over what changes in them.
+  // The level's scripts are its own now, and the running editor takes over what changes in them.
   WriteFile((script + "c").c_str(), "int OnEvent(int *e) { return 1; }\n");
   Step("call GAM_RecompileAllScripts");
   EXPECT_NE(ReadFile((script + "scr").c_str()), program);

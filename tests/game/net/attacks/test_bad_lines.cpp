@@ -55,7 +55,7 @@ TEST_P(BadLines, HonestPlayersAreNeverRefused) {
   }
 }
 
-// They turn to each other in no time, shoot where they see each other, look away, run and change their weapons.
+// Both players turn to each other in no time, shoot where they see each other, look away, run and change their weapons.
 TEST_F(NetworkGame, HonestShotsHitWhoeverTheyHaveMet) {
   const char* const wanted = getenv("BAD_LINE_ROUNDS");
   Serve("flag", "srv.respinvulner = 0\nsrv.autobalance = 0");
@@ -138,7 +138,7 @@ TEST_F(NetworkGame, HonestGunnersHitWhomTheySee) {
   EXPECT_GT(hits, 10u);
 }
 
-// She empties her rifle while others supply her, and throws whatever she has.
+// Ann empties her rifle while others supply her, and throws whatever she has.
 TEST_F(NetworkGame, AllRoundsThatSheWasGivenAreHers) {
   constexpr u32 RIFLE_ROUNDS = 2, GRENADES = 4;
   Serve("flag", "srv.respinvulner = 0");
@@ -161,7 +161,7 @@ TEST_F(NetworkGame, AllRoundsThatSheWasGivenAreHers) {
   EXPECT_EQ(server.Do([] { return GNT_main.server->dropped_messages; }), 0u);
 }
 
-// She can repair as long as her supplies last.
+// Ann can repair as long as her supplies last.
 TEST_F(NetworkGame, ARadiomanRepairsTheJeep) {
   constexpr u32 SUPPLIES = 23;
   Serve("dm");
