@@ -7,7 +7,7 @@ namespace clk {
 u64 Now();
 // Never stops or jumps: for the profiler and the network.
 u64 Real();
-// By hand: Now moves by Advance alone, and by 10 microseconds for each reading, so that loops that wait for it end.
+// Stops the clock: Now moves by Advance, and by 10 microseconds for each reading, so that loops that wait for it end.
 void Manual(bool on);
 bool IsManual();
 void Advance(u64 nanoseconds);

@@ -35,7 +35,7 @@ u32 TickPlayers(u32 frame, s_MSG_SideClassRequest request) {
   return in_play;
 }
 
-// Of all threads.
+// Processor time of all threads.
 double UsedMs() {
   timespec now;
   clock_gettime(CLOCK_PROCESS_CPUTIME_ID, &now);

@@ -169,7 +169,7 @@ void LoadGame(u32) {
   if (GAM_IsGameMode() || MayCloseScene()) GAM_SAV_DoLoad();
 }
 
-// In place of the scene, whose file it must never be saved over.
+// The model replaces the scene, whose file it must never be saved over.
 void ViewModel(u32) {
   std::string file;
   if (!MayCloseScene() || !ED_SelectBESFileDialog(window, nullptr, &file)) return;
@@ -386,7 +386,7 @@ void StepBack() {
     ED_selection.DeselectAll();
 }
 
-// Of the camera that the right button turns.
+// The speed is that of the camera that the right button turns.
 void ChangeSpeed(int wheel) {
   constexpr float STEP = 1.25f, SLOWEST = 0.5f, FASTEST = 500;
   const float faster = std::pow(STEP, static_cast<float>(wheel) / 120);

@@ -1,4 +1,4 @@
-// Between the user's window and the game: brings the game keys, mouse and sizes, and the window its pictures.
+// Links the user's window and the game: brings the game keys, mouse and sizes, and the window its pictures.
 #pragma once
 
 #include <memory>

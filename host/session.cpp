@@ -291,7 +291,7 @@ bool c_Session::HasSteps() const {
   return std::any_of(tracks.begin(), tracks.end(), [](const auto& t) { return !t->steps->IsEmpty(); });
 }
 
-// Without a given end, steps are waited for, and a window until it is closed.
+// Without a given end the session goes on until all steps are done, with a window until it is closed.
 bool c_Session::IsOver() const {
   if (options.frames) return frame >= options.frames;
   if (options.seconds > 0) return shown_at ? Seconds() >= options.seconds : frame >= MAX_LOADING_FRAMES;

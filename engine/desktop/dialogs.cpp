@@ -57,7 +57,7 @@ bool TakesFocus(const s_WND* wnd) {
          !(kind == e_CTL::picture && !wnd->def.is_button);
 }
 
-// Beside the main window: over it, a dialog would take the clicks that are meant for the view.
+// Dialogs open beside the main window: over it, they would take the clicks that are meant for the view.
 RECT FirstPlace() {
   constexpr i32 MARGIN = 100;
   const i32 left = IsWindow(desktop.main) ? std::clamp(desktop.main->rc.right, MARGIN, SCREEN_W - MARGIN) : MARGIN;

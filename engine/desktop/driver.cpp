@@ -252,7 +252,7 @@ void Wheel(int delta) {
 
 bool MenuPick(u32 command) { return PickFromMenus(command); }
 
-// Of a toolbar button: its tooltip.
+// Returns what a control shows; for a toolbar button that is its tooltip.
 std::string Text(s_WND* dlg, int id) {
   s_WND* control = GetDlgItem(dlg, id);
   if (control) return control->def.kind == e_CTL::combo ? ListText(control, control->sel) : control->text;

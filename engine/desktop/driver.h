@@ -48,14 +48,14 @@ const s_BMP* Picture(s_WND* dlg, int id);
 void Answer(int id);
 void PickFile(std::vector<std::string> paths);  // below the root; empty: cancel
 void PickColour(u32 bgr);
-// For every question of the program, wherever it is asked; the last of the answers changes least.
+// Every question of the program asks here. The last answer offered changes least; it holds when nobody answers.
 int TakeAnswer(const std::string& caption, const std::string& text, const std::vector<int>& offered);
 
 std::vector<std::string> TakeLog();  // boxes, opened web pages, status texts
 void Log(const std::string& line);
 
-// A person looks on: `find` says what he sees at a place of the screen, and what asks without finding an answer ready
-// waits for his. Null: he is gone.
+// Says that a person looks on. `find` tells what he sees at a place of the screen, and questions without a prepared
+// answer wait for his. Null: he is gone.
 void Watch(std::function<s_WND*(POINT)> find);
 
 // Strict: a question or chooser that nobody answers is a failure. The handler gets its text; without one the program

@@ -132,7 +132,7 @@ e_STEP GiveColour(const s_STEP& step, std::string* error) {
   return e_STEP::done;
 }
 
-// By its text without the key and the dots; 0: no item has it.
+// Finds a menu item by its text, without the shortcut key and the dots; 0: no item has it.
 u32 CommandOf(const s_MENU* menu, const std::string& text) {
   if (!menu) return 0;
   for (const s_MENUITEM& item : menu->items) {

@@ -12,13 +12,13 @@ constexpr float LONG_PRESS = 0.25f;  // seconds
 
 // One key, mouse button or wheel direction.
 struct s_Switch {
-  // As fed.
+  // The state that the host told last.
   bool fed = false;
   bool pressed = false;                   // since the last INP_Check
   bool pressed_async = false;             // since the last INP_UC_SetAsync
   bool swallowed = false;                 // cleared while down: up until the next press
   bool disabled = false, hidden = false;  // for bindings only; hidden lasts until the next press
-  // As the game sees it in this frame.
+  // What the game sees in this frame.
   bool down = false, just = false, short_press = false;
   float held = 0;
 

@@ -198,7 +198,7 @@ static void DropBound(s_NOD* nod) {
 
 void BES_UpdateSecList(s_NOD* nod) {
   if (!nod) return;
-  // It moved, so it is not static, and neither is what holds it.
+  // The node has moved, so it is not static, and neither is what holds it.
   BES_NOD_ClearAllStaticBounds(nod);
   for (s_NOD* above = nod; above; above = above->parent) {
     DropBound(above);

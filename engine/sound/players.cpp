@@ -78,7 +78,7 @@ void TickWhistle(float dt) {
   g_whistle.ctrl->volume = g_whistle.volume * std::min(g_whistle.left / 2, 1.0f);
 }
 
-// What waited for a start that took long: loops and speech still make sense.
+// Sounds that waited for a long start come too late; only loops and speech still make sense.
 void DropLateSounds(c_SNDS_Player* player) {
   player->walking++;
   for (size_t i = 0, n = player->sounds.size(); i < n; i++)

@@ -42,7 +42,7 @@ enum e_GM_pl_ai_propflag : u32 {  // s_SC_P_AI_props::flags
 };
 
 enum e_GM_pl_ai_ladderdir : u32 { AI_LADDER_UP = 1, AI_LADDER_DOWN = 2 };
-// Of the stage that carries out a script's order to watch or shoot.
+// How far the step is that carries out a script's order to watch or shoot.
 enum e_GM_pl_ai_orderresult : int { AI_ORDER_IDLE = 0, AI_ORDER_REQUESTED = 1, AI_ORDER_HIDDEN = 2 };
 
 struct s_GM_pl_ai_peace {
@@ -312,7 +312,7 @@ class c_GM_pl_ai {
   void SetMedikProps(const s_SC_P_Ai_Medik* record) { medic = *record; }
   void SpecTask_SearchKilled(float factor);
   void _DoTick_SpecTask_SearchKilled(float dt);
-  // Without `from` on the given side; with it on the nearer one that can be reached.
+  // Without `from` the spot is on the given side; otherwise on the nearer side that can be reached.
   bool FindSpotBeside(const c_GM_player* other, c_Vector3* out, u32* side, const c_Vector3* from);
 
   // --- tasks/gunner.cpp ---

@@ -8,7 +8,7 @@ template <class T>
 bool GM_Retire(T* object) {
   return GM_Retire(object, [](void* gone) { delete static_cast<T*>(gone); });
 }
-// For operations that run scripts on the way: with what is gone nothing new begins.
+// Operations that run scripts on the way ask this: nothing new begins with what is gone.
 bool GM_IsRetired(const void* object);
-// Between two frames, and when a level has ended. Does nothing while a script runs.
+// The frame calls this between two frames, and when a level has ended. Does nothing while a script runs.
 void GM_FreeRetired();

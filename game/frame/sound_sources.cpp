@@ -49,7 +49,7 @@ bool CameraPos(const s_SndCtrl&, c_Vector3* out) {
 bool PhysicsPos(const s_SndCtrl& c, c_Vector3* out) { return COM_Tesmor_Sounds_EventGetPosition(Source<void>(c), out); }
 bool SpeechPos(const s_SndCtrl& c, c_Vector3* out) { return GM_Speech.GetVoicePos(static_cast<u32>(c.src), out); }
 
-// With one reference left only the sound still holds the placement: its node is gone.
+// A placement that only the sound still refers to has lost its node.
 bool PlacementPos(const s_SndCtrl& c, c_Vector3* out) {
   c_POS* const place = Source<c_POS>(c);
   if (place->references <= 1) return false;

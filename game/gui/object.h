@@ -13,7 +13,7 @@ class c_GUI_Root;
 
 using GUI_PARAM = std::int64_t;  // wide enough for a pointer
 
-// From a control to its owner.
+// What a control tells its owner.
 enum e_GUI_AppMsg : u32 {
   GUI_APP_BUTTON = 257,
   GUI_APP_CHECKBOX = 513,   // new state: 0, 1, 2

@@ -32,7 +32,7 @@ class c_GMENU_MasterMenu {
   bool DispatchNext();  // false: nothing was waiting
   void Present();
 
-  // For whoever drives the menus: these queue ordinary messages, for the next poll.
+  // These drive the menus by program. They queue ordinary messages, for the next poll.
   c_GUI_BasicObject* Find(const char* name) const { return active ? active->Find(name) : nullptr; }
   bool Click(const char* name);  // false: not shown
   void Type(const char* text);

@@ -92,7 +92,7 @@ class c_ED_entity {
   void UpdateBounds();  // and of the entity roots above
   void UpdateOwnBounds(bool link_sectors);
 
-  // On `sub` or else the root. A command is one of e_ED_EntCommand.
+  // Applies a command (e_ED_EntCommand) to `sub`, or to the root when that is null.
   void Command(u32 command, s_NOD* sub, void* argument);
   void Command(u32 command, s_NOD* sub, c_Vector3 argument) { Command(command, sub, &argument); }
   void PlaceBy(u32 command, s_NOD* sub, const s_ED_Turn& values);  // a placing one; its vector is `values.turn`

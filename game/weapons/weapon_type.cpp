@@ -103,7 +103,7 @@ void ReleaseModel(s_NOD** model) {
   *model = nullptr;
 }
 
-// With what happens during the animation.
+// Loads an animation together with the events that happen during it.
 c_ske_stream* LoadBodyAnim(const std::string& file) {
   return SKE_LoadAnimData(file.c_str(), GAM_ANM_LoadEvents(file.c_str()));
 }

@@ -32,7 +32,7 @@ int Decimals(const std::string& text) {
   return dot == std::string::npos ? 0 : static_cast<int>(std::min<size_t>(text.size() - dot - 1, 6));
 }
 
-// As many as say something.
+// Leaves out decimals that say nothing.
 int ShownDecimals(std::string text) {
   while (Decimals(text) > 2 && text.back() == '0') text.pop_back();
   return std::min(Decimals(text), 3);
@@ -74,7 +74,7 @@ bool WasEntered() {
          ImGui::IsKeyPressed(io.KeyMap[ImGuiKey_KeyPadEnter], false);
 }
 
-// In the place of what is missing.
+// Stands where something is missing, and says so.
 void SayNothing(std::string_view words) {
   ImGui::PushStyleColor(ImGuiCol_Text, ImGui::GetStyleColorVec4(ImGuiCol_TextDisabled));
   ImGui::PushTextWrapPos(0);
@@ -419,7 +419,7 @@ void c_ControlsView::EndEdit(s_WND* c) {
   Do([=] {
     s_WND* const dialog = DialogOf(c);
     if (!IsWindow(c) || !dialog) return;
-    // On a page Enter sets the value; whoever goes on elsewhere means the same. A dialog is answered by Enter alone.
+    // Enter sets the value on a page, and so does going on elsewhere. A dialog is answered by Enter alone.
     if (entered || dialog->is_child)
       UserEnter(c, text.c_str(), false);
     else if (c->text != text)

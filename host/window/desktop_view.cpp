@@ -196,7 +196,7 @@ s_WND* c_DesktopView::Find(POINT at) const {
   return found == desktop.order.rend() ? nullptr : *found;
 }
 
-// By what was drawn: a quick hand has moved since.
+// The place that was drawn counts: a quick hand has moved since.
 bool c_DesktopView::IsView(int x, int y) const {
   const auto holds = [&](const s_ViewPlace& place) {
     return x >= place.x && y >= place.y && x < place.x + place.width && y < place.y + place.height;
@@ -313,8 +313,8 @@ bool c_DesktopView::TakeKey(const SDL_KeyboardEvent& event) {
 
 // ---- drawing ----
 
-// Of what is done between two frames the toolkit takes the letters first, then each key once, and a command or a click
-// ends the typing before it has seen any of them.
+// The toolkit takes what is done between two frames in its own order: the letters first, then each key once; a command
+// or a click ends the typing before it has seen any of them. What would come too early waits.
 bool c_DesktopView::IsNextTooEarly() const {
   if (!letter_unseen && !key_unseen && !entering_field) return false;
   SDL_Event next;
@@ -460,7 +460,7 @@ void c_DesktopView::DrawStatus() {
   ImGui::PopStyleVar(3);
 }
 
-// At the side of the view, which gets what is left.
+// The panel stands at the side of the view, which gets what is left.
 void c_DesktopView::DrawPanel(s_WND* panel) {
   const ImVec2 all = ImGui::GetIO().DisplaySize;
   panel_width = std::clamp(panel_width, LEAST_PANEL, std::max(all.x - LEAST_VIEW, LEAST_PANEL));

@@ -81,7 +81,7 @@ bool c_ScreenWindow::Open(const s_WindowWish& wanted, std::string* why) {
     return false;
   }
   SDL_SetWindowMinimumSize(window, 320, 240);
-  // With the display's rhythm, but late pictures at once instead of a whole turn later.
+  // Pictures keep the display's rhythm, but a late one is shown at once instead of a whole turn later.
   if (SDL_GL_SetSwapInterval(wanted.for_server ? 0 : -1)) SDL_GL_SetSwapInterval(1);
   if (wanted.for_server) desktop_view = std::make_unique<c_DesktopView>(window, context);
   wish = wanted;

@@ -21,7 +21,7 @@ inline s_WND* TST_MainWindow(int width = 800, int height = 600) {
   });
 }
 
-// On the manual clock.
+// Runs the program for `n` frames on the manual clock.
 inline void TST_Frames(u32 n, float dt = 0.02f) {
   clk::Manual(1);
   for (u32 i = 0; i < n; i++) {

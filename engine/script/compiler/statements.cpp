@@ -119,7 +119,7 @@ std::unique_ptr<c_Parser::s_Body> c_Parser::ReadBody(s_Callable& function) {
   return report.count == errors ? std::move(body) : nullptr;
 }
 
-// Up to and with the closing bracket.
+// Reads a block with its closing bracket.
 s_Stmt* c_Parser::Block() {
   s_Stmt* block = NewStmt(e_Stmt::block);
   const size_t open = scopes.size();

@@ -1,4 +1,4 @@
-// From wishes to keys: each frame one behaviour has its way with the body.
+// Turns a character's wishes into keys: each frame one behaviour has its way with the body.
 #include "game/characters/record/input.h"
 
 #include "base/numbers.h"

@@ -76,7 +76,7 @@ void PreferTarget(c_GM_pl_ai* ai, u32 index) {
     }
 }
 
-// From the best cover down to, for one who is exposed, any other place. True: it is on its way.
+// Tries the best cover first; one who is exposed takes any other place in the end. True: it is on its way.
 bool MoveToBetterSpot(c_GM_pl_ai* ai, bool exposed) {
   const c_GM_pl_ai_situation& situation = ai->situation;
   const s_SC_P_AI_props& props = ai->props;

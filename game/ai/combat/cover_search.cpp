@@ -1,4 +1,4 @@
-// From hideouts to spots: where on a point, a line, a circle or a corner to stand, and which hideout to take.
+// Turns hideouts into spots: where on a point, a line, a circle or a corner to stand, and which hideout to take.
 #include "engine/physics/geometry.h"
 #include "engine/scene/waypoints.h"
 #include "game/ai/agent.h"
@@ -96,7 +96,7 @@ class c_Survey {
     return true;
   }
 
-  // As near to the corner as still hides, unless a place on the way there has a shot.
+  // Finds the place nearest to the corner that still hides, unless a place on the way there has a shot.
   bool operator()(const s_GM_HideExtended& corner) {
     for (const u32 end : {0, 1})
       if (FacesThreats(corner, end) && TryArm(corner, end)) return true;

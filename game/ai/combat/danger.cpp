@@ -131,7 +131,7 @@ bool c_GM_pl_ai::OnDangerMoveEvent(c_GM_pl_ai* ai, u32 event, const s_GM_pl_ai_m
   return true;
 }
 
-// With cover it watches and hides in turns, and watches longer the less is left to fear.
+// The character hides and watches in turns when it has cover, and watches longer the less is left to fear.
 void c_GM_pl_ai::FakeDanger_WatchStep(float dt, u32 has_cover) {
   s_GM_AiFakeDanger* const watched = danger.danger;
   if ((danger.sub_timer -= dt) < 0) {

@@ -40,7 +40,7 @@ static float PlaneDistance(const s_GM_AiArrayPoly& polygon, const c_Vector3& poi
   return height ? std::fabs(*height - point.z) : NearestPoint(polygon.vertices, point).Dist(point);
 }
 
-// Of floors above each other the one that is nearest in height.
+// Where floors lie above each other, the one nearest in height counts.
 c_GM_AiArray::s_Place c_GM_AiArray::Place(const c_Vector3& point) {
   constexpr float PROBE = 0.001f;
   s_GM_AiArrayPoly* best = nullptr;

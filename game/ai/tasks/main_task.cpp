@@ -201,7 +201,7 @@ t_GM_AiPoints ListOtherDangers(const c_GM_pl_ai& ai, const s_sphere& near) {
   return points;
 }
 
-// With a view of its own danger, and hidden from it until it is checked.
+// Looks for cover that has a view of the character's own danger and, until that is checked, hides from it.
 bool FindWatchCover(c_GM_pl_ai* ai, s_GM_pl_ai_coverreq* request) {
   s_GM_AiFakeDanger* const own = ai->player->fake_danger;
   t_GM_AiPoints threats = ListOtherDangers(*ai, {request->centre, request->radius / 2});

@@ -107,7 +107,7 @@ class c_GM_pl_ai_teamcmd {  // what the local human has ordered
 
   void SetMode(u32 to);
   static bool Join(c_GNT_player* member);  // one who has not decided yet asks his script, which may take him away
-  // Without a position the old one stays; without a hideout it looks for none.
+  // A null position keeps the old one; without a hideout it looks for none.
   void SetTask(u32 task, const c_Vector3* to, c_GM_player* at, u32 command, c_GM_Hideout* cover);
   void DoTick(float dt);
   bool GivesCoverFire() const;

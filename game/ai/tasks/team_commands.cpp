@@ -113,7 +113,7 @@ void c_GM_pl_ai_teamcmd::_DoTick_Follow() {
          .waitRand = 1});
 }
 
-// Of those that the character may take and that are no farther from the spot on foot. Null: there is none.
+// Finds the nearest hideout that the character may take and that is within the radius on foot. Null: there is none.
 static const c_GM_Hideout* FindNearestHideout(c_GM_player* character, const s_sphere& around) {
   t_GM_AiTable<c_GM_Hideout*, 64> near{64};
   GM_entities.GetHideouts(around, near.items, &near.count, character, nullptr, 0);

@@ -76,7 +76,7 @@ u32 c_GM_pl_anims::TestDeathPose(u32 number, s_sphere out[2], const c_Vector3& p
   return count;
 }
 
-// Of the pose that the skeleton is in.
+// True when the body, as the skeleton lies now, reaches through a wall.
 static bool ReachesThroughWall(const c_GM_player& player, const c_Vector3& from) {
   return std::ranges::any_of(SKE_BODY_ENDS, [&](u32 bone) {
     c_Vector3 end;

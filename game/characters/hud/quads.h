@@ -5,7 +5,7 @@
 #include "base/types.h"
 #include "engine/render/i3d_driver.h"
 
-// Of the screen.
+// The size of the screen.
 inline float GetWidth() { return static_cast<float>(I3D_driver->ScreenWidth()); }
 inline float GetHeight() { return static_cast<float>(I3D_driver->ScreenHeight()); }
 

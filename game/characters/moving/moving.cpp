@@ -84,7 +84,7 @@ void c_GM_player::MoveColObject(float dt, float* contact, bool swimming) {
   BreakPanes(collision.mover, pos - before);
 }
 
-// On a lift.
+// A lift takes along whoever stands on it.
 void c_GM_player::FollowGround() {
   if (i32(stance.now) != collision.stance) LoadColSpheres(stance.now);
   COL_OBJ_SetPos(&collision.mover, &pos);

@@ -95,7 +95,7 @@ void FollowLadder(c_GM_player* player, const s_GNT_LadderState& a, const s_GNT_L
 void FollowCrawl(c_GM_player* player, const s_GNT_RemoteState& state, const s_Between& between, float dt) {
   const s_GNT_PlayerSnapshot &a = state.earlier, &b = state.later;
   player->UnpackProneNormals(a, b, between.a, between.b);
-  // At the end of what the neck can turn the whole body follows.
+  // The whole body follows when the neck can turn no further.
   float turn = 0;
   if (a.position.Dist2(b.position) <= 0.02f * 0.02f && std::fabs(b.prone_yaw) >= 0.7846128f) {
     turn = player->gait.leg_yaw - player->view.yaw;

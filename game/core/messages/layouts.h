@@ -6,7 +6,7 @@
 
 #include "game/core/messages/messages.h"
 
-// Behind a layout that stands in a source file, of which the header has only the declaration.
+// Stands behind a layout that is written in a source file, when the header only declares it.
 #define GNT_LAYOUT_OF(record)                   \
   template void Layout(s_GNT_Reader&, record&); \
   template void Layout(s_GNT_Writer&, record&)

@@ -212,7 +212,7 @@ t_Entities ED_ReplaceBESOfTypes(const char* file, bool keep_names) {
 
 }  // namespace
 
-// With the settings of their files, or with what the scene has set for them.
+// Reloads the models with the settings of their files, or with what the scene has set for them.
 void ED_SelectBESTypesReload(bool model_settings) {
   for (const u32 index : UnloadSelectedTypes()) {
     const s_EntitySnapshot before = SnapshotOf(ED_ent_list.GetNod(index));

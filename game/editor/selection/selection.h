@@ -43,14 +43,14 @@ class c_ED_Selection {
   void RemoveEntityFromSelection(u32 index);  // not recorded
   void SelectionChanged();                    // after `entries` was written directly
 
-  // Of the first entry; null or nothing for an empty selection. Placements are local.
+  // These tell of the first entry; null or nothing for an empty selection. Placements are local.
   s_NOD* GetFirstNode() const;
   const char* GetFirstName() const;
   void GetFirstPosition(c_Vector3* out) const;
   void GetFirstRotation(c_Vector3* out) const;
   void GetFirstScale(c_Vector3* out) const;
 
-  // Through ED_TRANSFORM_AddOperation these become one record for all entries.
+  // These become one record for all entries, through ED_TRANSFORM_AddOperation.
   void SelRotateBy(c_Vector3 angles);
   void SelChangeWorldRot(c_Vector3 angles);
   void SelChangeLocalRot(c_Vector3 angles);

@@ -486,7 +486,7 @@ void c_GAM_DSTR_Manager::Mend(s_GAM_DSTR_Broken& pieces) {
 
 void c_GAM_DSTR_Manager::Save(s_GNT_BitStream* out) const { GNT_Write(out, GetState()); }
 
-// Behind a pane that the level lacks nobody knows which bits belong to what: a saved game keeps those before it.
+// Nobody knows which bits belong to what behind a pane that the level lacks: only those before it are restored.
 void c_GAM_DSTR_Manager::Load(s_GNT_BitStream* in) {
   s_MSG_Glass state;
   s_GNT_Reader io{*in};

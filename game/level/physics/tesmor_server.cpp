@@ -311,7 +311,7 @@ void c_GNT_Tesmor::ServerPhysicsStep() {
   for (size_t i = 0; i < active.size(); i++) active[i]->Step();
 }
 
-// In pieces that always fit into a message, also when there are no objects.
+// The list goes in pieces that always fit into a message. One is sent also when there are no objects.
 void c_GNT_Tesmor::SendList(u32 client) {
   constexpr size_t MOST = 500;
   size_t i = 0;

@@ -145,7 +145,7 @@ bool c_GNT_srvmain::_ProcessMsg(u32 client, const u8* message, u32 length) {
   return false;
 }
 
-// For whoever looks for the fault. Few and small files: a client decides how often this happens.
+// Keeps a bad message for whoever looks for the fault. Few and small files: a client decides how often this happens.
 void c_GNT_srvmain::DumpMessage(u32 client, const u8* message, u32 length) {
   constexpr u32 MOST_FILES = 100, MOST_BYTES = 65536;
   static u32 written = 0;

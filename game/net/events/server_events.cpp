@@ -20,7 +20,7 @@
 
 // ---- players come and go ----
 
-// Of another machine comes only its user, twice while his old player goes. The server's classes say what he can do.
+// Another machine may only create its user, twice while his old player goes. The server's classes say what he can do.
 static bool MayCreate(const s_GNT_SrvClient& client, s_GNT_PlayerInfo* info) {
   constexpr size_t MOST = 2, LONGEST_NAME = 63;
   if (client.local) return true;

@@ -300,7 +300,7 @@ bool c_GNT_UploadManager::Add(const s_GNT_UploadRequest& request, t_GNT_UploadDo
   return true;
 }
 
-// To each player, bytes a second: the line also has to carry the game.
+// Bytes a second to each player. They are limited, since the line also has to carry the game.
 static float GetRate() {
   const s_OPT_Table& settings = *g_OPT_MpSettings.Get(0);
   size_t transfers = 0;

@@ -51,7 +51,7 @@ struct s_GM_MP_VotePauses {
 
 class c_GM_MP_Voting : public GM_OfLevel<s_GM_MP_Vote>, public GM_OfGame<s_GM_MP_VotePauses> {
  public:
-  // On a client only records what the server announced. Refusals go to the client as console texts.
+  // A client only records what the server announced. Refusals go to the client as console texts.
   void Start(u32 client, u32 initiator, u32 new_kind, const void* new_data, u32 length);
   void Tick(float dt);
   void End();           // carries it out when enough agreed

@@ -130,7 +130,7 @@ bool c_GNT_Witness::HasCarried(u32 weapon, const c_GM_player& character) const {
 
 // ---- where he goes ----
 
-// By his own feet, or by what he stands on. `down`: seconds that he has lain there, since when he only slides.
+// His own speed plus that of what he stands on. `down`: seconds that he has lain there; after a fall he only slides.
 static float GetFastest(const c_GM_player& character, float down) {
   constexpr float ABOARD = 10, BELOW_REACH = 3;         // metres
   constexpr float SLIDING = 0.5f, LONGEST_FALL = 1.5f;  // m/s, seconds

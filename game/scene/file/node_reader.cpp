@@ -270,7 +270,7 @@ void ReadWaypoint(s_NOD* nod, s_NodeLoad& load) {
   const u32 links = in.U8();
   std::vector<u16> link(links);
   for (u16& to : link) to = in.U16();
-  // Without number the entity is given up.
+  // A waypoint that can't have its number is given up.
   if (nod->value ? nod->value != id || !load.in_place : !WAY_WP_Create(id, nod, 0)) return;
   nod->value = id;
   c_COM_WP* wp = COM_WP_Get(id);

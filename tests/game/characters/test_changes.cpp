@@ -1,4 +1,4 @@
-// From everything that can carry a character into everything else, by whatever brings him there.
+// Changes from everything that can carry a character into everything else, by whatever brings him there.
 #include "engine/render/scene_draw.h"
 #include "engine/scene/barriers.h"
 #include "engine/scene/ladders.h"

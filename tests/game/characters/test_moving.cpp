@@ -121,7 +121,7 @@ TEST_F(Moving, JumpsOntoAStepCrossesAFenceAndClimbsATower) {
   Seconds(2);
   EXPECT_LT(Me().pos.Dist({-7, 4.7f, 0}), 0.05f);
 
-  // With a level look and one key: up, over the edge, and down again.
+  // A level look and one key take him up, over the edge, and down again.
   for (const auto& [from, heading, ends_at] : {std::tuple{c_Vector3{-14, 3, 0}, 0.0f, 4.0f}, {{-14, 6, 4}, PI, 0.0f}}) {
     Put(from, heading);
     Do("key W 8");

@@ -49,7 +49,7 @@ class Spans : public c_GameWithFiles {
 
   enum e_Game { MISSION, SAVED_GAME, TEST_GAME, SERVER };
 
-  // From the main menu.
+  // Starts a game from the main menu.
   void Begin(e_Game game) {
     GM_menus.CloseMain();
     GM_rules.difficulty = 1;

@@ -13,7 +13,7 @@ namespace {
 
 class Ford : public c_PlayedGame {
  protected:
-  // With the script that plays by itself in the place of the level's own.
+  // Replaces the level's script by the one that plays by itself.
   bool StartAutomatic() {
     const std::string scripts = "/levels/camp/data/camp/scripts/";
     const std::string game = std::filesystem::read_symlink("/proc/self/exe").parent_path() / "../run";

@@ -165,7 +165,7 @@ inline const t_Sample requests[] = {
     SAMPLE(CLN_PLAYER_DERESPAWNREQUEST, s_MSG_Player{n.ann}),
 };
 
-// To Ben, while Ann serves her gun.
+// What Ben gets while Ann serves her gun.
 inline const t_Sample notices[] = {
     SAMPLE(SRV_PLSTATUS, s_MSG_Status{n.ann, {.mask = GNT_CHG_YAW}}),
     SAMPLE(SRV_PLSTATS_CHANGE, s_MSG_Score{n.ann, {.changes = GNT_SCORE_ALL, .kills = 3}}),

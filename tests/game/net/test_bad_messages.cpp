@@ -155,7 +155,7 @@ void Inspect(u32 sender, const t_Bytes& genuine, const std::vector<t_Bytes>& abo
   if (!dropped) taken.set(static_cast<size_t>(row - rows));
 }
 
-// In place of the game's own receiving. The server sees to new clients itself.
+// Receives in place of the game. The server sees to new clients itself.
 void InspectArrivals() {
   constexpr size_t everybody = 3;
   alignas(8) static u8 buffer[NET_MAX_MESSAGE + 64];
@@ -331,7 +331,7 @@ void InspectStrangers(u32 sender, std::span<const s_Stranger> strangers) {
   }
 }
 
-// For who joins to hear of.
+// Changes what somebody who joins then hears of.
 void UseTheLevel() {
   s_NOD* const pane = *std::ranges::find_if(ED_ent_list.root_nod->children,
                                             [](const s_NOD* nod) { return !strcmp(nod->dev_name, "window01"); });

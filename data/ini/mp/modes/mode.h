@@ -58,7 +58,7 @@ void InitMap(void) {
   SC_MP_Map_Init(&map);
 }
 
-// After the sides. The camps are made only on the server.
+// Call it after setting the sides. The camps are made only on the server.
 void InitMode(int teams) {
   s_SC_MP_Props props;
   props.value[COMA] = props.value[TEAMS] = teams;
@@ -85,7 +85,7 @@ void EnterAt(unsigned long player, unsigned long camp) {
 
 void Enter(unsigned long player) { EnterAt(player, SC_MP_RespawnGroup_GetFromPlayer(player)); }
 
-// On the server. When the time is over or somebody has `won`, the results show for a while; then the next map comes.
+// The server calls this. When the time is over or somebody has `won`, the results show; then the next map comes.
 void TickClock(float dt, int won) {
   int minutes = Setting("mode.timelimit");
   if (g_state.ended) {
@@ -110,7 +110,7 @@ void TellTime(s_GM_MP_ModeEvent *e) {
 
 void ShowLarge(unsigned short *text) { SC_HUD_AddStateText(text, 2, 8, 0xFFFFFF, NOTICE); }
 
-// On the server. Each client words it in its own language.
+// The server calls this; each client words it in its own language.
 void Tell(unsigned long whom, int text, int side, unsigned long player) {
   struct s_News news;
   news.text = text;

@@ -103,7 +103,7 @@ TEST_F(NetworkGame, HonestShotsHitWhoeverTheyHaveMet) {
   EXPECT_GT(hits, 10u);
 }
 
-// By the turret of a vehicle.
+// Ann shoots with the turret of a vehicle.
 TEST_F(NetworkGame, HonestGunnersHitWhomTheySee) {
   static constexpr u32 GUN_SEAT = 1;
   Serve("dm", "srv.respinvulner = 0", "lakeside");
@@ -161,7 +161,7 @@ TEST_F(NetworkGame, AllRoundsThatSheWasGivenAreHers) {
   EXPECT_EQ(server.Do([] { return GNT_main.server->dropped_messages; }), 0u);
 }
 
-// As long as her supplies last.
+// She can repair as long as her supplies last.
 TEST_F(NetworkGame, ARadiomanRepairsTheJeep) {
   constexpr u32 SUPPLIES = 23;
   Serve("dm");
@@ -286,7 +286,7 @@ TEST_F(NetworkGame, HonestPlayersChangeMapsAndClasses) {
   }
 }
 
-// Through the hut and around it, while nothing arrives for seconds.
+// Ann runs through the hut and around it, while nothing arrives for seconds.
 TEST_F(NetworkGame, WhoseLineIsDeadForSecondsIsSetBackAtMost) {
   const char* const wanted = getenv("BAD_LINE_ROUNDS");
   Serve("dm");
