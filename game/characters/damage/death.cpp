@@ -209,7 +209,7 @@ static void PullLimpBody(const c_SIK_Interface& body, const c_Vector3& to, float
     way *= std::min(rate * dt, 1.0f);
   }
   hips.pos += way;
-  COM_Tesmor_SetState(body.body[0], &hips, 1);
+  COM_Tesmor_SetState(body.body[0], &hips, true);
 }
 
 // Each machine lets him fall by itself. He lies, is treated and wakes where his own one shows him.
@@ -220,7 +220,7 @@ void c_GM_player::FollowOwnerInComa(const s_GNT_RemoteState& state, float dt) {
   if (!has_told || fallen.flying) return;
   if (IsLimp()) return PullLimpBody(*model.skel->skelet->sik, told, dt);
   if (told.Dist2(pos) < near * near) return;
-  const int sinks = !(state_flags & PL_SWIMMING);
+  const bool sinks = !(state_flags & PL_SWIMMING);
   if (sinks && FindGroundToLieOn(told).Dist2(pos) < near * near) return;  // there he still falls
   pos = told;
   ReleaseExtraColObject();
