@@ -199,14 +199,14 @@ void c_GM_player::WakeFromComa() {
 
 // Slowly, but at once when he has fallen off a tower and stayed up there on his own machine, or the other way round.
 static void PullLimpBody(const c_SIK_Interface& body, const c_Vector3& to, float dt) {
-  constexpr float near = 0.3f, storey = 1.5f, rate = 3;  // metres, metres, per second
+  constexpr float near = 0.3f, STOREY = 1.5f, RATE = 3;  // metres, metres, per second
   s_Tesmor_obj_state hips;
   if (!COM_Tesmor_GetState(body.body[0], &hips, 1)) return;
   c_Vector3 way = to + c_Vector3(0, 0, PL_LIMP_HIPS) - hips.pos;
-  if (std::fabs(way.z) < storey) {
+  if (std::fabs(way.z) < STOREY) {
     way.z = 0;
     if (way.Length2() < near * near) return;
-    way *= std::min(rate * dt, 1.0f);
+    way *= std::min(RATE * dt, 1.0f);
   }
   hips.pos += way;
   COM_Tesmor_SetState(body.body[0], &hips, true);
