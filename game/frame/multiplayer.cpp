@@ -287,7 +287,6 @@ void c_GM_Manager::StartJoin(const s_GNT_JoinRecord* record, c_GM_JoinProgress* 
   const s_GNT_JoinRecord wanted = *record;
   EndGame();  // also an earlier join
   GAM_state = GAM_STATE_GAME;
-  GM_menus.Unpause();
   mode = GM_MODE_CLIENT;
   state = GM_CLN_START;
   join = std::make_unique<s_GNT_JoinRecord>(wanted);

@@ -156,6 +156,7 @@ void c_GM_player::DoTick_RemoteMove(s_GNT_RemoteState* state, float dt) {
     case PL_MODE_BARRIER:
       return FollowBarrier(this, b);
     case PL_MODE_GUN:
+      phys_body.Update(nullptr);  // the last thing told of him on foot may have come after he took it
       if (link.type == PL_LINK_GUN) FollowGun(link.gun, a.gun, b.gun, in_mode);
       return;
     case PL_MODE_SEAT:

@@ -90,7 +90,7 @@ TEST_F(NetworkGame, OthersShowThePoseThatHisOwnMachineShows) {
 
 TEST_F(NetworkGame, EveryMachineKnowsWhereHeIs) {
   Serve("flag");
-  Join(ann);
+  JoinFromAfar(ann, 3);
   Enter(ann, 0);
   Join(ben);
   Enter(ben, 0);
@@ -142,6 +142,22 @@ TEST_F(NetworkGame, EveryMachineKnowsWhereHeIs) {
   expect_same("lying, set back");
   EXPECT_LT(ann.Do(place).DistXY({-21, 1.5f, 0}), 0.3f);
 
+  server.Do([] { GM_mwps.Create("tripod.bes", {-34, 6, 0.1f}, 0, 1, 0, 0, 0); });
+  Put(ann, {-34, 3.6f, 0}, 0);
+  Play(15);
+  ann.Do([] { program.session->AddStep("key W 0.7"); });
+  Play(8);
+  ann.Do([] { Own()->character->link.LinkMwp(GM_mwps.Get(0), 1); });
+  Play(40);
+  expect_same("at a gun");
+  for (s_Player* machine : {&ann, &server, &ben})
+    EXPECT_LT(machine->Do([a = ann.id] {
+      c_Vector3 body;
+      return Character(a)->phys_body.GetDisplacement(&body) ? body.Dist(Character(a)->pos) : 100;
+    }),
+              0.1f)
+        << "what things bump into";
+
   Seat(ann);
   ann.Do([] { Walk(1); });
   Play(60);
@@ -159,7 +175,7 @@ TEST_F(NetworkGame, EveryMachineKnowsWhereHeIs) {
     const c_Vector3 meadow{-21, 0, 0};
     SC_P_SetPos(GNT_players->FindPlayer(a), &meadow, nullptr, nullptr);
   });
-  Play(8);
+  Play(25);
   strike(0, 1);
   expect_same("dead far behind his back");
 }
