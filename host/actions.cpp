@@ -55,9 +55,9 @@ e_STEP Write(const s_STEP& step, std::string*) {
     int shift = 0;
     const int vk = letter < 0x80 ? static_cast<int>(INP_VkFromChar(letter, &shift)) : 0;
     if (!vk) desk::Char(letter);
-    if (shift) desk::Key(VK_LSHIFT, 1);
+    if (shift) desk::Key(VK_LSHIFT, true);
     if (vk) desk::Press(vk);
-    if (shift) desk::Key(VK_LSHIFT, 0);
+    if (shift) desk::Key(VK_LSHIFT, false);
   }
   return e_STEP::done;
 }

@@ -194,7 +194,7 @@ bool Tree(s_WND* dlg, int id, const char* path, int how) {
   return UserTree(tree, item, how);
 }
 
-void Key(int vk, int down) {
+void Key(int vk, bool down) {
   INP_HostKey(INP_ScanFromVk(vk), down);
   if (!down) return;
   PostInput(WM_KEYDOWN, vk, 0);
@@ -220,8 +220,8 @@ void Char(char16_t letter) {
 }
 
 void Press(int vk) {
-  Key(vk, 1);
-  Key(vk, 0);
+  Key(vk, true);
+  Key(vk, false);
 }
 
 void Mouse(int x, int y, int buttons) {

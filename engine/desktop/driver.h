@@ -29,7 +29,7 @@ bool Tab(s_WND* dlg, int id, int index, bool right = false);
 enum e_TREE : int { TREE_SELECT = 0, TREE_DOUBLE = 1, TREE_RIGHT = 2 };
 bool Tree(s_WND* dlg, int id, const char* path, int how);  // "Package\\g\\a.bes"
 
-void Key(int vk, int down);  // with the letter that a plain keyboard has there
+void Key(int vk, bool down);  // with the letter that a plain keyboard has there
 void Press(int vk);
 bool SeesCursor();                        // false: the program hides it, or has none
 bool IsCursorHeld();                      // hidden to be moved by hand, as when a view is turned

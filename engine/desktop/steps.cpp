@@ -341,9 +341,9 @@ bool PressKeys(const std::string& names) {
   const u32 held = plus == std::string::npos ? 0 : INP_ScanFromName(names.substr(0, plus).c_str());
   if (!held) return false;
   const int vk = static_cast<int>(INP_VkFromScan(held));
-  Key(vk, 1);
+  Key(vk, true);
   const bool done = PressKeys(names.substr(plus + 1));
-  Key(vk, 0);
+  Key(vk, false);
   return done;
 }
 

@@ -166,7 +166,7 @@ class c_GM_pl_ai {
   void SetScriptModeProps(const s_SC_P_AI_ScriptModeProps* record) { script_mode_props = *record; }
   void SetWatchShoot(const s_SC_P_AI_WatchShoot* order);
   void FromScript_MoveAt(const c_Vector3* target, c_GM_Hideout* hideout, u32 callback);
-  int FromScript_StopMoving();
+  bool FromScript_StopMoving();
   static bool ScriptMoveCallback(c_GM_pl_ai* ai, u32 event, const s_GM_pl_ai_movedata& data);
   // The script hears it after the character's tick, when it can order the next move.
   void PostAnswer(u32 number, u32 result) { answers.push_back({number, result}); }
@@ -256,7 +256,7 @@ class c_GM_pl_ai {
               t_GM_MoveCallback callback, c_GM_Hideout* hideout, u32 careful, float value, u32 quiet);
   void Corner_StartAfterMove();
   void FindLadder();  // gets on one that leads nearer to where it goes
-  void OnReleaseAlive(int keep_body);
+  void OnReleaseAlive(bool keep_body);
   bool GetMoveTarget(c_Vector3* out) const { return move.GetTarget(out); }
   float GetMoveSpeedLimit(float limit, int* at_end) { return move.GetSpeedLimit(limit, at_end); }
   bool GetDirToTarget(c_Vector3* out) const { return move.GetDirToTarget(out); }

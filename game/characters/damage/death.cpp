@@ -200,29 +200,29 @@ void c_GM_player::WakeFromComa() {
 // Pulls him there slowly, but at once when he has fallen off a tower and stayed up there on his own machine, or the
 // other way round.
 static void PullLimpBody(const c_SIK_Interface& body, const c_Vector3& to, float dt) {
-  constexpr float near = 0.3f, storey = 1.5f, rate = 3;  // metres, metres, per second
+  constexpr float NEARBY = 0.3f, STOREY = 1.5f, RATE = 3;  // metres, metres, per second
   s_Tesmor_obj_state hips;
   if (!COM_Tesmor_GetState(body.body[0], &hips, 1)) return;
   c_Vector3 way = to + c_Vector3(0, 0, PL_LIMP_HIPS) - hips.pos;
-  if (std::fabs(way.z) < storey) {
+  if (std::fabs(way.z) < STOREY) {
     way.z = 0;
-    if (way.Length2() < near * near) return;
-    way *= std::min(rate * dt, 1.0f);
+    if (way.Length2() < NEARBY * NEARBY) return;
+    way *= std::min(RATE * dt, 1.0f);
   }
   hips.pos += way;
-  COM_Tesmor_SetState(body.body[0], &hips, 1);
+  COM_Tesmor_SetState(body.body[0], &hips, true);
 }
 
 // Each machine lets him fall by itself. He lies, is treated and wakes where his own one shows him.
 void c_GM_player::FollowOwnerInComa(const s_GNT_RemoteState& state, float dt) {
-  constexpr float near = 0.3f;
+  constexpr float NEARBY = 0.3f;
   const c_Vector3& told = state.later.position;
   const bool has_told = state.received && state.later.mode == PL_MODE_FOOT;  // else it is of before: on a ladder
   if (!has_told || fallen.flying) return;
   if (IsLimp()) return PullLimpBody(*model.skel->skelet->sik, told, dt);
-  if (told.Dist2(pos) < near * near) return;
-  const int sinks = !(state_flags & PL_SWIMMING);
-  if (sinks && FindGroundToLieOn(told).Dist2(pos) < near * near) return;  // there he still falls
+  if (told.Dist2(pos) < NEARBY * NEARBY) return;
+  const bool sinks = !(state_flags & PL_SWIMMING);
+  if (sinks && FindGroundToLieOn(told).Dist2(pos) < NEARBY * NEARBY) return;  // there he still falls
   pos = told;
   ReleaseExtraColObject();
   LieDown(sinks);

@@ -172,9 +172,9 @@ void c_GM_player::DoTick_RemoteMove(s_GNT_RemoteState* state, float dt) {
 
 // Little is told of one who is far away or behind the player's back: he falls where he is, not where he was.
 void c_GM_player::CatchUpWithOwner() {
-  constexpr float hidden_by_fall = 1.5f;  // metres
+  constexpr float HIDDEN_BY_FALL = 1.5f;  // metres
   s_GNT_RemoteState* const told = gnt_player ? gnt_player->remote.get() : nullptr;
-  if (!told || !told->received || told->later.position.Dist2(GetPos()) < hidden_by_fall * hidden_by_fall) return;
+  if (!told || !told->received || told->later.position.Dist2(GetPos()) < HIDDEN_BY_FALL * HIDDEN_BY_FALL) return;
   told->elapsed = told->length;
   DoTick_RemoteMove(told, 0);
   UpdateSkeleton();

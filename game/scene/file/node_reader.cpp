@@ -373,7 +373,7 @@ struct s_ChunkRow {
 };
 constexpr u32 ANY_KIND = ~0u;
 
-const s_ChunkRow chunk_rows[] = {
+const s_ChunkRow CHUNK_ROWS[] = {
     {CH_PLACEMENT, ANY_KIND, NEEDS_NODE, ReadPlacement},
     {CH_OBJECT, NK_OBJECT, NEEDS_OBJECT, ReadObject},
     {CH_LIGHT, NK_LIGHT, NEEDS_NODE, ReadLight},
@@ -464,7 +464,7 @@ const s_ChunkRow chunk_rows[] = {
 };
 
 const s_ChunkRow* FindRow(u32 tag) {
-  for (const s_ChunkRow& row : chunk_rows)
+  for (const s_ChunkRow& row : CHUNK_ROWS)
     if (row.tag == tag) return &row;
   return nullptr;
 }

@@ -214,7 +214,7 @@ struct s_Row {
   void (*add)(s_NOD*);
   bool in_place = false;  // the data is a value and may be 0
 };
-const s_Row rows[] = {
+const s_Row ROWS[] = {
     // in the order of the file
     {NK_OBJECT, CH_OBJECT, EVERY_NODE, AddObject},
     {NK_OBJECT, CH_OBJECT_SECTORS, EVERY_NODE, AddObjectSectors},
@@ -316,7 +316,7 @@ void AddNode(s_NOD* nod, const s_Children& children, FILE* file) {
     ED_SCN2_Save_EndB(file);
   }
   if (nod->kind == NK_MODEL && nod->flags & NF_ENTITY) ED_SpecialObj_SaveData(nod, file);
-  for (const s_Row& row : rows) WriteRow(row, nod, file);
+  for (const s_Row& row : ROWS) WriteRow(row, nod, file);
 }
 
 // Writes where the node stands below its parent, however far that is.
@@ -340,7 +340,7 @@ void WriteSettings(s_NOD* nod, bool sectors, FILE* file) {
     if (!sectors && nod->kind == NK_MODEL && nod->flags & NF_ENTITY) ED_SpecialObj_SaveData(nod, file);
     const u32 flags = nod->obj ? nod->obj->flags : 0;
     if (nod->obj) nod->obj->flags &= ~I3D_OBJ_MODEL_FLAGS;  // nobody sets these, and some change while it is drawn
-    for (const s_Row& row : rows)
+    for (const s_Row& row : ROWS)
       if (sectors == (row.tag == CH_OBJECT_SECTORS || row.tag == CH_LIGHT_SECTORS)) WriteRow(row, nod, file);
     if (nod->obj) nod->obj->flags = flags;
   }

@@ -313,9 +313,9 @@ TEST_F(Sessions, TheViewHasTheMouseAndTakesTheKeysWithAClick) {
 
   constexpr int SHIFT_KEY = 0x10, COLOUR = 1036;
   Screen().SetRaster(1);
-  desk::Key(SHIFT_KEY, 1);
+  desk::Key(SHIFT_KEY, true);
   desk::Click(Page(TAB_PROPERTIES), COLOUR);
-  desk::Key(SHIFT_KEY, 0);
+  desk::Key(SHIFT_KEY, false);
   for (const int buttons : {0, 1, 0}) point({400, 50}, buttons);  // the sky
   EXPECT_GT(ED_selection.ComSel_GetLight_ColorB(), ED_selection.ComSel_GetLight_ColorR());
 }
