@@ -345,7 +345,7 @@ e_STEP c_Pilot::Use(c_GM_player* me, const s_STEP& step, std::string* error) {
     Want(CTL_USE);
     return e_STEP::later;
   }
-  if (use == PL_USE_ITEM) TapUse();  // it lies in the way
+  if (use == PL_USE_ITEM) TapUse();  // the item lies in the way
   if (distance > WITHIN_REACH) Want(CTL_FORWARD);
   GetUnstuck(me);
   return e_STEP::later;

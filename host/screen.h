@@ -41,7 +41,7 @@ class c_Screen {
   std::unique_ptr<c_Window> window;
   c_SoftDriver* driver;
   bool focused = true, caught = false;  // the keys, the mouse
-  bool wants_mouse = false;             // it is played
+  bool wants_mouse = false;             // the game is played
   u64 focused_at = 0;
   bool edits = false;           // the editor has been seen
   bool shows_desktop = false;   // now

@@ -449,7 +449,7 @@ void c_Session::EndWithoutDisplay() {
   Fail(EXIT_ACTION, "the display is gone");
   driver->OnPresent({});
   if (options.task == e_TASK::editor && !GivesUpScene()) ED_UNSAVED_Keep();
-  static_cast<void>(screen.release());  // its window can't be closed any more
+  static_cast<void>(screen.release());  // the window can't be closed any more
   if (!in_module) Stop();
   fflush(nullptr);
   _exit(code);

@@ -245,7 +245,7 @@ void CNS_KeyDown(u32 virtual_key) {
 void CNS_KeyPressed(u32 character) {
   switch (character) {
     case CONSOLE_KEY:
-      return;  // it opens and closes the console; its character arrives all the same
+      return;  // this key opens and closes the console; its character arrives all the same
     case BACKSPACE:
       if (console.caret) console.typed.erase(--console.caret, 1);
       return;

@@ -122,7 +122,7 @@ bool c_GSL_Accounts::Keep(const std::string& host_path, std::string* error) {
   path = host_path;
   std::ifstream in(path);
   if (!in) {
-    changed = true;  // it is made at once: else its owner would learn too late that it can't be
+    changed = true;  // the file is made at once: else its owner would learn too late that it can't be
     if (access(path.c_str(), F_OK) == 0) {
       *error = path + " can't be read";
       return false;

@@ -200,7 +200,7 @@ void COM_SndExt_ResetPlayers() {
   COM_SndExt_ClearEarWheeze();
   for (s_Factors& f : g_factors) f.script = {};
   g_last_shot = g_time - CALM_SECONDS;
-  s_COM_GM_Event event;  // they name vehicles and doors of a level that goes
+  s_COM_GM_Event event;  // the events name vehicles and doors of a level that goes
   for (const u32 kind : {1u, 2u})
     while (COM_GM_Event_GetAndRemove(kind, &event)) {}
 }

@@ -170,7 +170,7 @@ class c_GM_pl_ai {
   static bool ScriptMoveCallback(c_GM_pl_ai* ai, u32 event, const s_GM_pl_ai_movedata& data);
   // The script hears it after the character's tick, when it can order the next move.
   void PostAnswer(u32 number, u32 result) { answers.push_back({number, result}); }
-  static bool DeliverAnswers(c_GNT_player* to);  // there were some
+  static bool DeliverAnswers(c_GNT_player* to);  // true: there were some
   int GetStatus(s_SC_P_AI_status* out) const;
 
   // --- agent/save.cpp ---

@@ -152,5 +152,5 @@ void c_GM_Manager::OnLoadBrokenOff() {
   s_GM_MissionEnd lost;
   lost.type = GM_END_FAILED;
   EndMission(lost);
-  quick_load_offer = 0;  // it would be the same save
+  quick_load_offer = 0;  // the offer would be the same save
 }

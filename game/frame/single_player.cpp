@@ -225,7 +225,7 @@ void c_GM_Manager::RequestMissionSave(const s_GM_MissionSave& save) {
 
 void c_GM_Manager::EndMission(const s_GM_MissionEnd& next) {
   if (end_type != GM_END_NONE && end_type != next.type) return;
-  if (mode == GM_MODE_SINGLE && state != GM_SP_PLAYING) return;  // it would end the next level
+  if (mode == GM_MODE_SINGLE && state != GM_SP_PLAYING) return;  // a late call would end the next level
   end = next;
   if (end_type == next.type) return;  // scripts may say it in every tick, and it comes to its end all the same
   if (next.type == GM_END_FAILED)

@@ -70,7 +70,7 @@ class c_GM_Level {
   void Load(const s_SAV_Reader& in);
   void Forget(const s_NOD*);    // the node goes
   void SnapshotGlobals();       // the scripts' variables as the level finds them
-  void RestoreGlobals() const;  // it begins anew
+  void RestoreGlobals() const;  // the mission begins anew
   void SaveGlobalsSnapshot();   // save block 31
   void LoadGlobalsSnapshot(const s_SAV_Reader& in);
   u32 NewUniqueId();  // from 257

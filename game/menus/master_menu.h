@@ -55,7 +55,7 @@ class c_GMENU_MasterMenu {
   t_GUIB_BitmapRef canvas;
   c_GUI_Root* active = nullptr;
   std::deque<s_Input> input;
-  bool space_was_used = false;  // it pressed a button; its character must not land in what that opened
+  bool space_was_used = false;  // the key pressed a button; its character must not land in what that opened
 };
 
 void GMENU_SetPollHook(std::function<void()> hook);  // runs before every poll of a screen

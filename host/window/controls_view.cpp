@@ -255,7 +255,7 @@ void c_ControlsView::DrawRow(const t_Row& row) {
   std::string name = Caption(shares_name ? first->def.RowName() : first->def.Name());
   if (!shares_name && (HasOwnCaption(kind) || kind == e_CTL::tab || (kind == e_CTL::text && !first->def.number)))
     name.clear();
-  if (name == group || (kind == e_CTL::picture && !first->def.is_button)) name.clear();  // it is seen
+  if (name == group || (kind == e_CTL::picture && !first->def.is_button)) name.clear();  // the picture can be seen
   if (const std::string unit = UnitOf(first); !name.empty() && !unit.empty()) name += " (" + unit + ")";
   const float begin = ImGui::GetCursorPosX();
   float left = all;

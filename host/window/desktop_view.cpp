@@ -393,7 +393,7 @@ void c_DesktopView::Draw() {
 void c_DesktopView::DrawMenuBar() {
   s_MENU* const menu = GetMenu(desktop.main);
   if (!menu || !ImGui::BeginMainMenuBar()) return;
-  static int was_open = -1;  // its items say what is on now
+  static int was_open = -1;  // the menu's items say what is on now
   int open = -1;
   for (size_t i = 0; i < menu->items.size(); i++) {
     const s_MENUITEM& item = menu->items[i];
@@ -525,7 +525,7 @@ void c_DesktopView::DrawDialog(s_WND* dialog, bool usable) {
   const ImVec2 all = ImGui::GetIO().DisplaySize;
   const float lowest = all.y - bottom - BELOW / 4, most_height = std::max(lowest - top, BELOW);
   PlaceDialog(dialog, most_height);
-  if (dialog->modal && usable && !has_popup) ImGui::SetNextWindowFocus();  // that would close its open lists
+  if (dialog->modal && usable && !has_popup) ImGui::SetNextWindowFocus();  // the focus would close its open lists
   // Two of a kind can be open, as a question about another one.
   const auto same = std::ranges::count(desktop.order, dialog->templ, &s_WND::templ);
   const auto newer = std::count_if(std::ranges::find(desktop.order, dialog), desktop.order.end(),

@@ -342,7 +342,7 @@ void c_Parser::TopLevel() {
       type_names[d.name->text] = d.type;
     } else if (IsSign("(")) {
       ReadFunction(d);
-      if (!IsSign(",") && !IsSign(";")) return;  // it had a body
+      if (!IsSign(",") && !IsSign(";")) return;  // the function had a body
     } else {
       ReadGlobal(d);
     }

@@ -64,7 +64,7 @@ void c_Parser::CloseScope() {
 s_Callable* c_Parser::Entry() {
   const auto found = callables.find("OnEvent");
   s_Callable* entry = found == callables.end() ? nullptr : found->second[0];
-  if (report.count) return nullptr;  // it may be among what could not be read
+  if (report.count) return nullptr;  // the entry may be among what could not be read
   if (!entry || entry->native || !entry->has_body) {
     c_Nearest nearest("OnEvent");
     for (const s_Callable* f : functions) nearest.Look(f->name);

@@ -133,7 +133,7 @@ class c_Survey {
       if (found == e_Spot::shoots) Keep(found);
       if (found == e_Spot::shoots || found == e_Spot::off_ground) return found;
       if (found != e_Spot::hides) continue;
-      if (!probe) break;  // it hides all the way
+      if (!probe) break;  // the cover hides all the way
       base += step;
     }
     return e_Spot::hides;

@@ -122,7 +122,7 @@ void c_GM_pl_ai_situation::SeeKnownEnemy(const float times[4]) {
     any_ahead = true;
     LookAt(enemy, view.center, std::pow(1 - off / half, sharpness) * factor * time);
   }
-  if (!any_ahead) GM_ai_tickets.sight.served++;  // that was cheap: the next one may
+  if (!any_ahead) GM_ai_tickets.sight.served++;  // this look was cheap: the next character may look, too
 }
 
 // How well it would be noticed in a second, in full view and straight ahead.

@@ -86,7 +86,7 @@ class c_GM_pl_ai_situation {
   float resort_timer = 0;
   u32 fire_started = 0;  // set by its weapon
   float fire_start_timer = 0;
-  u32 reaction_pending = 0;  // it fired before it had really reacted to its target
+  u32 reaction_pending = 0;  // the character fired before it had really reacted
 
   // --- situation.cpp ---
   void Init(c_GM_pl_ai* ai);

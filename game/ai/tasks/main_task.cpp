@@ -246,7 +246,7 @@ bool FindCover(c_GM_pl_ai* ai, s_GM_pl_ai_coverreq* request, s_Step* step) {
   } else {
     if (!(ai->main_task.flags & AI_MAIN_ANY_COVER) || !ai->FindHideoutBestCover(request, 1)) return false;
     s_GM_AiFakeDanger* const own = ai->player->fake_danger;
-    if (ai->mode == AI_DANGER && own->state == FAKE_DANGER_PENDING) own->state = FAKE_DANGER_DONE;  // not to be seen
+    if (ai->mode == AI_DANGER && own->state == FAKE_DANGER_PENDING) own->state = FAKE_DANGER_DONE;  // it can't be seen
   }
   step->cover = *request;
   step->may_run = request->stance == PL_STAND;

@@ -137,7 +137,7 @@ void c_GM_pl_ai_teamcmd::_DoTick_Move() {
   const float distance = owner->player->pos.Dist(pos);
   float radius = 7;
   const c_GM_Hideout* const nearest = distance < 10 ? FindNearestHideout(owner->player, {pos, radius}) : nullptr;
-  if (nearest && nearest->occupant) return Finish();  // it has the best place already
+  if (nearest && nearest->occupant) return Finish();  // he has the best place already
   if (nearest)
     radius = 0.2f;
   else if (distance < radius)

@@ -118,7 +118,7 @@ void c_GM_player::Die(const s_GM_pl_hit* hit, bool from_coma) {
   // What his hand has begun, such as a throw, ends now.
   constexpr float ANY_MOVEMENT = 1;
   if (c_weap* const held = IsRemote() ? nullptr : GetCurWeapon()) held->ScrWeap_DoTick(ANY_MOVEMENT, 1, nullptr, 0);
-  if (model.skel) SKE_LiftLimb(model.skel->skelet, 0, 0);  // he may have twitched
+  if (model.skel) SKE_LiftLimb(model.skel->skelet, 0, 0);  // a limb may still be raised by a twitch
   const int swims = state_flags & PL_SWIMMING;
   s_Fall fall;
   if (GNT_game.dedicated) {
@@ -222,7 +222,7 @@ void c_GM_player::FollowOwnerInComa(const s_GNT_RemoteState& state, float dt) {
   if (IsLimp()) return PullLimpBody(*model.skel->skelet->sik, told, dt);
   if (told.Dist2(pos) < NEARBY * NEARBY) return;
   const bool sinks = !(state_flags & PL_SWIMMING);
-  if (sinks && FindGroundToLieOn(told).Dist2(pos) < NEARBY * NEARBY) return;  // there he still falls
+  if (sinks && FindGroundToLieOn(told).Dist2(pos) < NEARBY * NEARBY) return;  // he still falls there
   pos = told;
   ReleaseExtraColObject();
   LieDown(sinks);

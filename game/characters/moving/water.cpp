@@ -8,7 +8,7 @@
 namespace {
 
 constexpr float PAUSE = 0.15f;  // seconds between two tests of somebody else than the player
-constexpr float HOLD = 0.4f;    // it still swims that long after leaving the water
+constexpr float HOLD = 0.4f;    // seconds that one still swims after leaving the water
 
 // How deep the eyes are, as the water's own depth counts; below 0: not in water.
 float GetDepth(c_GM_player* player) {

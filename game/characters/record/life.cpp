@@ -268,7 +268,7 @@ void c_GM_player::Respawn(const s_GM_pl_spawn* request) {
   if (!walkers.seen) walkers.seen = SPO_WALKER_Create();
   UpdateSpoWalker(1);
 
-  busy.End();  // his weapon is in his hands
+  busy.End();  // his hands are free for his weapon
   if (request->keep) {
     stamina.left = 0;
   } else {

@@ -231,7 +231,8 @@ void ED_ENT_PlaceAheadOfCamera(u32 index) {
     LG(LOG_INFO, "ED_ENT_PlaceAheadOfCamera ???");
   }
   constexpr float LAMP_HEIGHT = 2.5f, FLAT = 0.01f, ABOVE_GROUND = 0.05f;
-  const bool is_flat = entity->nod->kind == NK_MODEL && box.max_z - box.min_z < FLAT;  // it would flicker in the ground
+  // A flat model would flicker in the ground.
+  const bool is_flat = entity->nod->kind == NK_MODEL && box.max_z - box.min_z < FLAT;
   const float height = entity->nod->kind == NK_LIGHT ? LAMP_HEIGHT : origin.z - low.z + (is_flat ? ABOVE_GROUND : 0);
   if (const std::optional<c_Vector3> ground = GroundInView(entity->nod))
     return entity->Command(EC_SET_POS, nullptr, StepAside(index, *ground, height));

@@ -78,7 +78,7 @@ class c_ED_scene {
   void ClearUiChanged();
   void MarkSaved();
   void MarkChanged();     // after whatever a scene file stores
-  void ForgetSettings();  // it became another one by itself: nothing of that is a step
+  void ForgetSettings();  // the scene became another one by itself: nothing of that is a step
   bool ChangedFromSave() const;
 
   void Undo();

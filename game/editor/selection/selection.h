@@ -117,7 +117,7 @@ void ED_SEL_DropUnplaceable();  // the first two
 u32 ED_SEL_GetKindMask();                  // e_ED_KindMask that all entries share
 bool ED_SEL_IsNodeSelected(const s_NOD*);  // itself or a node above it
 void ED_SEL_SelectLightsOfSelection();
-void ED_SEL_ForgetNode(s_NOD*);                         // it is being released
+void ED_SEL_ForgetNode(s_NOD*);                         // the node is being released
 void ED_SEL_ForgetScene();                              // all of it is
 bool ED_SEL_GetBox(const s_ED_SelItem&, s_bound* out);  // in the frame of its node; false = it has none
 c_Vector3 ED_SEL_GetPivot();                            // the middle of the selected nodes' places

@@ -134,7 +134,7 @@ bool c_GNT_srvmain::_ProcessMsg(u32 client, const u8* message, u32 length) {
   try {
     const u32 before = GNT_unknown_names;
     const bool taken = Handle(type, client, &m) && GNT_unknown_names == before;
-    s_GNT_SrvClient* const talker = FindClient(client);  // it may just have left
+    s_GNT_SrvClient* const talker = FindClient(client);  // the client may just have left
     if (talker) taken ? talker->allowance.OnTaken(type) : talker->allowance.OnRefused();
     if (taken) return true;
     dropped_messages++;

@@ -27,7 +27,7 @@ void c_GNT_srvmain::Msg_Chat(u32 client, const s_MSG_Chat& m) {
   line.admin = sender->admin || sender->local;
   if (!line.player && !line.admin) return;
   if (!line.player) line.team = 0;
-  GNT_CheckPlayer(line.player);  // it is logged all the same; no client will show it
+  GNT_CheckPlayer(line.player);  // the line is logged all the same; no client will show it
   const s_GNT_SrvPlayer* const speaker = FindSrvPlayer(line.player);
   u32 state = line.admin && !line.team ? GNT_CHAT_ALIVE : GetChatState(line.player);
   if (state == GNT_CHAT_SPECTATOR && GetSetting("srv.chatspectator")) state = GNT_CHAT_ALIVE;

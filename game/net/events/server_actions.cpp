@@ -64,7 +64,7 @@ static bool IsBeside(const c_GM_player& character, const c_GM_mwp& gun) {
 void c_GNT_srvmain::Msg_MwpUsingChange(u32 client, const s_MSG_MwpUse& m) {
   c_GM_player* const character = GNT_Named(FindCharacter(m.player));
   c_GM_mwp* const gun = GNT_Named(GM_mwps.FindById(m.gun));
-  if (!character || !gun || gun->on_vehicle) return;  // those come with their seats
+  if (!character || !gun || gun->on_vehicle) return;  // guns of vehicles come with their seats
   if (!character->gnt_player->IsInPlay()) return GNT_DropMessage();
   if (m.use) {
     if (!gun->user && gun->CanUseFrom(character) && (!client || IsLocalClient(client) || IsBeside(*character, *gun)))
@@ -115,7 +115,7 @@ void c_GNT_srvmain::Msg_MwpCreate(u32 client, const s_MSG_MwpPlace& m) {
 
 void c_GNT_srvmain::Msg_MwpRemove(u32, const s_MSG_Number& m) {
   const auto* const gun = GNT_Named(GM_mwps.FindById(m.number));
-  if (gun && gun->placed) GM_mwps.Remove(m.number, true);  // those of the level stay
+  if (gun && gun->placed) GM_mwps.Remove(m.number, true);  // guns of the level stay
 }
 
 // ---- vehicles ----
@@ -170,7 +170,7 @@ void c_GNT_srvmain::Msg_VehicleControl(u32, const s_MSG_VehicleControl& m) {
   c_GM_player* const character = FindCharacter(m.driver);
   c_GM_vehicle* const vehicle =
       character && character->link.type == PL_LINK_VEHICLE ? character->link.vehicle : nullptr;
-  if (vehicle && vehicle->GetDriver() == character) vehicle->ReadControlMsg(m);  // else it was on its way when he left
+  if (vehicle && vehicle->GetDriver() == character) vehicle->ReadControlMsg(m);  // else he has just left
 }
 
 void c_GNT_srvmain::Msg_VehicleHorn(u32 client, const s_MSG_Number& m) {

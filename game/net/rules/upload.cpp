@@ -375,7 +375,8 @@ void c_GNT_UploadManager::OnFileList(const s_MSG_Transfer& m) {
     GNT_DropMessage();
     return receiving->GiveUp();
   }
-  if (GM_MP_running.GetMap()) return receiving->GiveUp();  // it has what it plays, and will ask for the next one then
+  // Whoever plays has the map of the game, and will ask for the next one in time.
+  if (GM_MP_running.GetMap()) return receiving->GiveUp();
   receiving->ReadList(m);
   MakeRoom(receiving->files);
   receiving->SendParts();

@@ -208,7 +208,7 @@ bool c_GNT_Witness::IsHeld(const s_GNT_PlayerSnapshot& now, const c_GM_player& c
   constexpr float OFTEN = 0.5f;                                             // seconds; to look below him takes time
   if (air_time < OFTEN && now.position.z <= floor + LONGEST_JUMP) return true;
   const c_Vector3 chest = now.position + c_Vector3(0, 0, 1);
-  float lift;  // his may be elsewhere
+  float lift;  // the lift on his machine may be elsewhere
   if (COL_GetMovingFloor(&chest, 2, &lift)) {
     floor = now.position.z;
     air_time = 0;

@@ -237,7 +237,7 @@ bool c_GNT_Witness::CanHit(const s_GM_shot& shot, const c_GM_player& shooter, co
     energy -= GAM_COL_PLAYER_COST;
     const s_GNT_SrvPlayer* const victim = GNT_main.server->FindSrvPlayer(hit.victim);
     const c_GM_player* const body = GNT_players->FindGMPlayer(hit.victim);
-    if (!victim || !body) continue;  // he has just left
+    if (!victim || !body) continue;  // the victim has just left
     if (!victim->witness.IsNear(hit.point, body->link.type == PL_LINK_NONE ? BESIDE : BESIDE_ABOARD)) return false;
   }
   return true;

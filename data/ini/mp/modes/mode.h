@@ -15,7 +15,7 @@ enum { IN_PLAY = 1, ALIVE = 8 };  // whom SC_EnumPlayers lists
 // The server decides it; clients get every change.
 struct s_State {
   int seconds;  // since the map began
-  int ended;    // it is decided
+  int ended;    // the game is decided
   int value[6];
 };
 
