@@ -40,7 +40,7 @@ void c_GAM_RainManager::Release() {
 
 // ---- new drops ----
 
-// Of its own: what falls around the camera must not change what the game rolls.
+// Rain has its own random numbers: what falls around the camera must not change what the game rolls.
 static GM_OfLevel<s_CRT_Rand> dice;
 
 static float RollSym(float x) { return (static_cast<float>(dice.Next()) * (2.0f / 32767) - 1) * x; }
@@ -59,7 +59,7 @@ static c_Vector3 PickLanding(const s_GAM_rain& area, const s_GAM_RainCell& cell,
   return at + c_Vector3{RollSym(JITTER), RollSym(JITTER), 0};
 }
 
-// From a little above the camera, but never from above the area.
+// A drop starts a little above the camera, but never above the area.
 static float FallHeight(const s_GAM_rain& area, const c_Vector3& landing, const c_Vector3& camera) {
   const float height = camera.z + area.start_height - landing.z;
   const float to_plane = Ratio(area.plane_distance - area.plane_normal.Dot(landing), area.plane_normal.z, height);
