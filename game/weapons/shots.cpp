@@ -237,7 +237,7 @@ void c_Trace::Segment(const s_GM_ShotPoint& to, bool last, bool is_point) {
   AddPoint(point);
 }
 
-// From a movable object on the shot is traced here: the object may stand elsewhere than on the client's machine.
+// The shot is traced here from a movable object on: that may stand elsewhere than on the client's machine.
 void c_Trace::FlyOn() {
   if (Has(SHOT_O_DAMAGE)) options |= SHOT_O_PLAYERS;
   options |= SHOT_O_TRACE;
