@@ -10,7 +10,7 @@ constexpr u64 HELLO_EVERY = 250 * NET_MS, REQUEST_EVERY = 500 * NET_MS;
 constexpr u32 REQUESTS_OF_COOKIE = 8;           // then the cookie may be too old
 constexpr u64 CONNECT_MOST = 120'000 * NET_MS;  // with a server that keeps asking for patience
 
-// This player as the server at `ip` may know him: lasting there, of no use at any other.
+// The identity by which the server at `ip` knows this player, for good; it is of no use at any other.
 t_NET_Identity IdentityFor(u32 ip) {
   c_Sha256 sum;
   const u8 address[] = {(u8)(ip >> 24), (u8)(ip >> 16), (u8)(ip >> 8), (u8)ip};

@@ -22,7 +22,7 @@ int NET_UdpReceive(int socket, s_NET_Peer* from, void* buf, u32 capacity);
 
 u64 NET_Time();  // microseconds, never 0
 
-// From the first NET_SimSet to NET_SimEnd the wire is simulated; sockets must not live across either.
+// The wire is simulated from the first NET_SimSet to NET_SimEnd; sockets must not live across either.
 void NET_SimSet(u32 seed, u32 loss_percent, u32 delay_ms, u32 jitter_ms, u32 double_percent);
 void NET_SimTime();  // only the time, from where it stands now
 void NET_SimAdvance(u64 us);

@@ -23,7 +23,7 @@ int NET_CheckMessage(const s_NET_Msg* msg) {
 
 // --- state
 
-// They stand in the order of their coming, and ids only grow.
+// Clients stand in the order of their coming, and ids only grow.
 s_NET_RemoteClient* s_NET_ServerState::Find(u32 id) {
   const auto found = std::ranges::lower_bound(clients, id, {}, &s_NET_RemoteClient::id);
   return found != clients.end() && (*found)->id == id ? found->get() : nullptr;

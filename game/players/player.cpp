@@ -37,7 +37,7 @@ static void CompleteNames(s_GNT_PlayerInfo* info) {
   info->wide_name = UNI_AnsiToUni(info->name.c_str(), wide.data(), static_cast<u32>(wide.size()));
 }
 
-// Of several players with one name all but the first are shown with their id, by which commands name them.
+// When several players have one name, all but the first are shown with their id, by which commands name them.
 static std::u16string TellApart(const c_GNT_player& player) {
   const auto is_earlier = [&](const c_GNT_player* other) {
     return other->id && other->id < player.id && other->IsHuman() && other->info.wide_name == player.info.wide_name;

@@ -17,7 +17,7 @@ struct s_GNT_Observer {
   s_GNT_ToldState told;
 };
 
-// On the server, while the player is in play.
+// What the server keeps of a player while he is in play.
 struct s_GNT_Replication {
   s_GNT_SrvPlayer* player = nullptr;
   s_GNT_PlayerSnapshot state;

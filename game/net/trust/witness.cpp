@@ -143,7 +143,7 @@ bool c_GNT_Witness::HasCarried(u32 weapon, const c_GM_player& character) const {
 
 // ---- where he goes ----
 
-// By his own feet, or by what he stands on. `down`: seconds that he has lain there, since when he only slides.
+// His own speed plus that of what he stands on. `down`: seconds that he has lain there; after a fall he only slides.
 static float GetFastest(const c_GM_player& character, float down) {
   constexpr float ABOARD = 10, BELOW_REACH = 3;         // metres
   constexpr float SLIDING = 0.5f, LONGEST_FALL = 1.5f;  // m/s, seconds
@@ -221,7 +221,7 @@ bool c_GNT_Witness::IsHeld(const s_GNT_PlayerSnapshot& now, const c_GM_player& c
   constexpr float OFTEN = 0.5f;                                             // seconds; to look below him takes time
   if (air_time < OFTEN && now.position.z <= floor + LONGEST_JUMP) return true;
   const c_Vector3 chest = now.position + c_Vector3(0, 0, 1);
-  float lift;  // his may be elsewhere
+  float lift;  // the lift on his machine may be elsewhere
   if (COL_GetMovingFloor(&chest, 2, &lift)) {
     floor = now.position.z;
     air_time = 0;
@@ -249,7 +249,7 @@ static bool Flies(const s_GM_ShotEvent& shot) {
 }
 static size_t CountFlying(const s_GM_WeapBatch& batch) { return size_t(std::ranges::count_if(batch.shots, Flies)); }
 
-// Only what is thrown goes off by a client's word: its script knows where it has landed.
+// Only thrown weapons go off by a client's word: their script knows where they have landed.
 bool c_GNT_Witness::CanBlast(u32 weapon, const c_GM_player& thrower) {
   const c_tweap* const type = HasCarried(weapon, thrower) ? GM_weapons.GetTweap(weapon) : nullptr;
   return type && Use(*type, c_GNT_Rounds::BLOWN_UP, thrower);

@@ -37,12 +37,12 @@ class c_GNT_Witness {
   void Restart(const c_Vector3& place);  // a new life
   void Tick(float dt, const c_GM_player& character);
   void OnView(const c_Vector3& direction);       // as he has told it
-  void OnPushed(const c_Vector3& push, u32 by);  // he flies for a while
+  void OnPushed(const c_Vector3& push, u32 by);  // the player flies for a while
   void OnPut(const c_Vector3& place);            // by the server
   void OnSentThere();                            // and his own machine has to do it too
-  void OnSetDown(u32 weapon);                    // it comes back with a full magazine
+  void OnSetDown(u32 weapon);                    // the weapon comes back with a full magazine
   void OnHeard();                                // a state of his has arrived
-  // His line has been dead a moment ago: what does not fit to the last that was heard is no offence.
+  // True when his line was dead a moment ago: what does not fit to the last that was heard is no offence.
   bool WasCutOff() const { return settling > 0; }
   bool MayBeSetBack();                                               // now; or he is on his way there
   const c_Vector3& GetPlace() const { return at_put ? put : told; }  // where he was last, as far as anybody knows

@@ -282,7 +282,7 @@ TEST(Connections, StrangersGetNoMoreThanTheirShare) {
   }
   EXPECT_EQ(answers, 20u);
 
-  // With a true cookie: the same request again and again is one join.
+  // The same request with a true cookie is one join, however often it comes.
   const t_Bytes request = NET_WritePacket(
       s_NET_Request{.slot = cookie.slot, .nonce = 9, .cookie = cookie.cookie, .identity = {}, .join = Text("me")});
   for (int i = 0; i < 20; ++i) {
@@ -290,12 +290,12 @@ TEST(Connections, StrangersGetNoMoreThanTheirShare) {
     w.Run(20);
   }
   EXPECT_EQ(w.at_server.size(), 1u);
-  // From another address it is worth nothing.
+  // The cookie is worth nothing from another address.
   c_Stranger thief(0x0A030304);
   thief.Send(w.address, request);
   w.Run(50);
   EXPECT_EQ(w.at_server.size(), 1u);
-  // Nor at any later time.
+  // It is worth nothing at any later time either.
   for (int second = 0; second < 40; ++second) {
     stranger.Send(w.address, request);
     w.Run(1000);

@@ -49,7 +49,7 @@ class Spans : public c_GameWithFiles {
 
   enum e_Game { MISSION, SAVED_GAME, TEST_GAME, SERVER };
 
-  // From the main menu.
+  // Starts a game from the main menu.
   void Begin(e_Game game) {
     GM_menus.CloseMain();
     GM_rules.difficulty = 1;
@@ -166,7 +166,7 @@ class Spans : public c_GameWithFiles {
   }
 };
 
-// In any order. More of them for a long run: SPANS_GAMES.
+// The games come in any order. SPANS_GAMES tells how many for a long run.
 TEST_F(Spans, EveryGameIsTheSameInAFreshProgramAndAfterAnyOther) {
   std::map<e_Game, t_Seen> fresh;
   const auto expect_same = [&](e_Game game, const char* when) {

@@ -317,7 +317,7 @@ TEST_F(StatesOfAll, EndWithTheMapOnEveryMachine) {
   }
 }
 
-// Her own script takes her out, and on the server there is no room beside the jeep.
+// Ann's own script takes her out, and on the server there is no room beside the jeep.
 TEST_F(NetworkGame, WhoLeavesASeatByHerOwnScriptLeavesItOnEveryMachine) {
   Serve("dm");
   Join(ann);
