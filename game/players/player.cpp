@@ -236,5 +236,7 @@ u32 c_GNT_player::GetSelectedWeapon() const {
 
 bool c_GNT_player::SelectWeapon(u32 type, bool at_once) {
   info.preferred_weapon = type;
-  return IsInPlay() && character && character->SelectWeaponOfType(type, at_once);
+  if (!IsInPlay() || !character || !character->SelectWeaponOfType(type, at_once)) return false;
+  if (at_once && (IsLocal() || GNT_game.IsServer())) character->TellWeapon(type);
+  return true;
 }
