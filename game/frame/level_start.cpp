@@ -5,7 +5,6 @@
 #include "base/codepage.h"
 #include "engine/core/game_link.h"
 #include "engine/core/loader.h"
-#include "engine/core/text_helpers.h"
 #include "engine/core/texts.h"
 #include "engine/files/folders.h"
 #include "engine/physics/bodies.h"

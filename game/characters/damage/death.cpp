@@ -4,10 +4,8 @@
 #include <utility>
 
 #include "base/random.h"
-#include "engine/files/block_fields.h"
 #include "engine/physics/bodies.h"
 #include "engine/physics/character_move.h"
-#include "engine/physics/level_faces.h"
 #include "engine/render/scene_draw.h"
 #include "engine/scene/ladders.h"
 #include "engine/scene/node.h"

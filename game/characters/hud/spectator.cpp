@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <vector>
 
-#include "base/format.h"
 #include "engine/core/texts.h"
 #include "engine/input/input.h"
 #include "engine/render/sectors.h"
