@@ -84,7 +84,7 @@ struct s_ByteReader {
     out.assign(start, count ? strnlen(start, count) : 0);
     Skip(field);
   }
-  // Up to and without its terminating zero; a text that never ends is a failure.
+  // Reads a text up to its terminating zero, which it takes but leaves out; a text that never ends is a failure.
   std::string TextZ() {
     const char* start = reinterpret_cast<const char*>(data) + position;
     const size_t length = Left() ? strnlen(start, Left()) : 0;

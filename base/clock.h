@@ -5,9 +5,9 @@
 namespace clk {
 // Nanoseconds. Both start at 1000 s, because a time of 0 often means "never".
 u64 Now();
-// Never stops or jumps: for the profiler and the network.
+// This clock never stops or jumps: it is for the profiler and the network.
 u64 Real();
-// By hand: Now moves by Advance alone, and by 10 microseconds for each reading, so that loops that wait for it end.
+// Stops the clock: Now moves by Advance, and by 10 microseconds for each reading, so that loops that wait for it end.
 void Manual(bool on);
 bool IsManual();
 void Advance(u64 nanoseconds);

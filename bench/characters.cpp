@@ -43,7 +43,7 @@ int main() {
 
   const auto tick = [&] { player->DoTick(DT, 0); };
   std::printf("standing:       %5.2f us\n", Measure(player, {0, -10, 0}, tick));
-  desk::Key('W', 1);
+  desk::Key('W', true);
   session.Frame();
   std::printf("walking:        %5.2f us\n", Measure(player, {0, -10, 0}, tick));
   std::printf("against a wall: %5.2f us\n", Measure(player, {0, 3.6f, 0}, tick));

@@ -28,7 +28,7 @@ static double BestSeconds(const auto& work) {
   return best;
 }
 
-// In rows of `across`, on the meadow west of the river.
+// Places things in rows of `across`, on the meadow west of the river.
 static s_NOD* Place(u32 kind, const char* model, u32 number, u32 across, float apart, float shift = 0) {
   const u32 index = ED_ent_list.AllocEntity(0);
   ED_ent_list.Get(index)->Create(index, kind, model, 0);

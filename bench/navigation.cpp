@@ -82,7 +82,7 @@ static float Length(std::span<const c_Vector3> points) {
 
 using t_Trip = std::pair<c_Vector3, c_Vector3>;
 
-// From one side of the level to the other.
+// Each trip leads from one side of the level to the other.
 static std::vector<t_Trip> Trips(c_GM_AiArray& array, float size) {
   std::vector<t_Trip> trips;
   std::mt19937 random(3);

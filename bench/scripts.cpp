@@ -57,7 +57,7 @@ double RunScript(u32 h) {
   return time;
 }
 
-// Inside of Lua, so that its start does not count.
+// The time is taken inside of Lua, so that its start does not count.
 double RunLua(const std::string& program) {
   const std::string command = "lua5.4 -e 'local t = os.clock() " + program + " print(os.clock() - t)'";
   FILE* pipe = popen(command.c_str(), "r");

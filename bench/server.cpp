@@ -18,7 +18,7 @@ constexpr double MOST_MS = 4, MOST_KB = 13;
 
 std::vector<std::unique_ptr<c_TestClient>> players;  // on their machine
 
-// The number of those in the game.
+// Answers the number of players in the game.
 u32 TickPlayers(u32 frame, s_MSG_SideClassRequest request) {
   u32 in_play = 0;
   for (u32 i = 0; i < players.size(); i++) {
@@ -35,7 +35,7 @@ u32 TickPlayers(u32 frame, s_MSG_SideClassRequest request) {
   return in_play;
 }
 
-// Of all threads.
+// Processor time of all threads.
 double UsedMs() {
   timespec now;
   clock_gettime(CLOCK_PROCESS_CPUTIME_ID, &now);

@@ -13,7 +13,7 @@
 
 namespace {
 
-// Of the processor: other programs do not count.
+// Processor time, so that other programs do not count.
 double Milliseconds(auto work) {
   const auto now = [] {
     timespec time;

@@ -36,7 +36,7 @@ static bool Count(c_GM_pl_ai*, u32 event, const s_GM_pl_ai_movedata&) {
   return true;
 }
 
-// Without drawing. Whoever stands is sent somewhere on the other side of the hut.
+// Nothing is drawn. Whoever stands is sent somewhere on the other side of the hut.
 static double MillisecondsPerFrame(int frames) {
   const auto start = std::chrono::steady_clock::now();
   for (int i = 0; i < frames; i++) {

@@ -55,9 +55,9 @@ e_STEP Write(const s_STEP& step, std::string*) {
     int shift = 0;
     const int vk = letter < 0x80 ? static_cast<int>(INP_VkFromChar(letter, &shift)) : 0;
     if (!vk) desk::Char(letter);
-    if (shift) desk::Key(VK_LSHIFT, 1);
+    if (shift) desk::Key(VK_LSHIFT, true);
     if (vk) desk::Press(vk);
-    if (shift) desk::Key(VK_LSHIFT, 0);
+    if (shift) desk::Key(VK_LSHIFT, false);
   }
   return e_STEP::done;
 }
@@ -188,7 +188,7 @@ e_STEP c_Session::Call(const s_STEP& step, std::string* error) {
   }
   const s_EXPORT* found = GAM_FindExport(name.c_str());
   if (!found || !found->call) return Say(error, "no such function: " + name + "; \"call list\" names them");
-  // It deletes work files everywhere below the write folder.
+  // This function deletes work files everywhere below the write folder.
   if (name == "GAM_DeleteAll_SCC_MAX_PSD_C_SDB" && !options.write_given) return Say(error, "it needs --write DIR");
   s_EXPORT_CALL call;
   call.args.assign(step.words.begin() + 2, step.words.end());

@@ -11,7 +11,7 @@
 
 namespace {
 
-// For one frame, as a script would.
+// Places the camera for one frame, as a script would.
 void PlaceCamera(const c_Vector3& from, const c_Vector3& at) {
   constexpr float FIELD_OF_VIEW = 1.05f;
   c_GAM_ScriptCamera& camera = GAM_script_camera;
@@ -62,7 +62,7 @@ std::optional<std::string> c_Album::Prepare(bool firing) {
     orders.erase(next);
   }
 
-  // In the frame before, for the camera, and in the frame itself, for the player's body to show.
+  // Placed in the frame before, the camera is there in time; placed in the frame itself, it shows the player's body.
   const std::optional<s_Order>& seen = now ? now : coming;
   c_Vector3 place;
   if (seen && !seen->of.empty() && FindPlace(seen->of, &place)) PlaceCamera(place + seen->from, place);

@@ -14,7 +14,7 @@ class c_Album {
       "picture NAME [in SECONDS] [firing] [of PLACE from X,Y,Z]  for --pictures; the next step does not wait";
 
   desk::e_STEP Order(const desk::s_STEP& step, std::string* error);
-  // Before a frame: the name of the picture that it is to become.
+  // Called before a frame; returns the name of the picture that it is to become.
   std::optional<std::string> Prepare(bool firing);
 
  private:

@@ -93,7 +93,7 @@ iptr SelectProc(s_WND* dlg, u32 msg, uptr w, iptr) {
 
 enum : int { SHOWN_KINDS = 1244, HIDDEN_ENTITIES = 1245 };
 
-// By show switch; null: nothing goes by it.
+// What each show switch hides; null: nothing goes by it.
 constexpr const char* KIND_NAMES[SHOW_SWITCHES] = {"models",
                                                    "dummies",
                                                    "lights",

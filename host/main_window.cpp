@@ -169,7 +169,7 @@ void LoadGame(u32) {
   if (GAM_IsGameMode() || MayCloseScene()) GAM_SAV_DoLoad();
 }
 
-// In place of the scene, whose file it must never be saved over.
+// The model replaces the scene, whose file it must never be saved over.
 void ViewModel(u32) {
   std::string file;
   if (!MayCloseScene() || !ED_SelectBESFileDialog(window, nullptr, &file)) return;
@@ -199,7 +199,7 @@ void InsertModel(u32) {
 
 void TellToStartGame() { COM_message("Start the test game first (F8)"); }
 
-// Where the camera is.
+// Creates the character where the camera is.
 void CreateTestCharacter(u32 id) {
   if (!GAM_IsGameMode()) return TellToStartGame();
   if (id != TEST_PLAYER || !GAM_HasLocalPlayer()) GM_CreateDefaultPlayer(id == TEST_PLAYER, id == TEST_ENEMY);
@@ -386,7 +386,7 @@ void StepBack() {
     ED_selection.DeselectAll();
 }
 
-// Of the camera that the right button turns.
+// The speed is that of the camera that the right button turns.
 void ChangeSpeed(int wheel) {
   constexpr float STEP = 1.25f, SLOWEST = 0.5f, FASTEST = 500;
   const float faster = std::pow(STEP, static_cast<float>(wheel) / 120);
@@ -540,7 +540,7 @@ void SaveScene() {
   file.empty() ? SaveSceneAs() : void(ED_SCN_Save(file.c_str(), false));
 }
 
-// Wherever the keys are: the module opens the game's menu otherwise.
+// Esc is the editor's wherever the keys are: the module would open the game's menu.
 void KeepEscapeForEditor() {
   if (InEditor() || HasToolKeys()) INP_ClearKey(KEY_ESCAPE);
 }
@@ -557,7 +557,7 @@ void RunEditorTools() {
   GAM_ED_MAP_ContourLinesManager(false);  // draws while the lines are switched on
 }
 
-// That of the level's map goes to the level's data.
+// A picture of the level's map goes to the level's data.
 void SaveWantedScreenshot() {
   if (!std::exchange(screenshot_wanted, false)) return;
   char map[4096];

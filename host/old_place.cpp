@@ -54,7 +54,7 @@ void CheckCopy(const fs::path& from, const fs::path& to) {
   fs::last_write_time(to, fs::last_write_time(from));
 }
 
-// Copied, compared, put in place, and only then removed.
+// A file is copied, compared and put in place, and only then removed.
 void Move(const fs::path& from, const fs::path& to) {
   const fs::path unfinished = to.parent_path() / (std::string(UNFINISHED_PREFIX) + to.filename().string());
   std::error_code ignored;

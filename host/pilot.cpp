@@ -70,7 +70,7 @@ float Heading(const c_Vector3& way) { return std::atan2(way.x, way.y); }
 float Elevation(const c_Vector3& way) { return std::atan2(way.z, std::hypot(way.x, way.y)); }
 float AngleBetween(float from, float to) { return std::remainder(to - from, TWO_PI); }
 
-// With whatever the profile has bound to it.
+// Presses the key or button that the profile has bound to this control.
 void Press(u32 control, bool down) {
   const s_INP_UniControl& bound = GAM_controls.ctl[control];
   if (bound.device == INP_DEV_KEYBOARD) desk::Key(static_cast<int>(INP_VkFromScan(bound.code)), down);
@@ -158,7 +158,7 @@ bool IsFriendInTheWay(const c_GM_player& me, const c_Vector3& point) {
   return false;
 }
 
-// On the ways that the level's characters take; straight on where it has none.
+// Follows the ways that the level's characters take; goes straight on where it has none.
 c_Vector3 NextCorner(const c_Vector3& from, const c_Vector3& goal) {
   constexpr float REACHED = 0.5f;
   c_GM_AiArray* const ground = AIGA_StaticArray;
@@ -345,7 +345,7 @@ e_STEP c_Pilot::Use(c_GM_player* me, const s_STEP& step, std::string* error) {
     Want(CTL_USE);
     return e_STEP::later;
   }
-  if (use == PL_USE_ITEM) TapUse();  // it lies in the way
+  if (use == PL_USE_ITEM) TapUse();  // the item lies in the way
   if (distance > WITHIN_REACH) Want(CTL_FORWARD);
   GetUnstuck(me);
   return e_STEP::later;

@@ -158,7 +158,7 @@ void c_Screen::FitPicture(bool as_editor) {
              static_cast<int>(driver->ScreenHeight()) + whole.bottom - whole.top - client.bottom);
 }
 
-// A change on the options page, from one frame to the next.
+// Takes over what has changed on the options page since the last frame.
 void c_Screen::ApplySettings() {
   const i32 resolution = g_OPT_VideoSettings.GetFirstValue("opt.gfx.resolution", 0);
   const i32 full_screen = g_OPT_VideoSettings.GetFirstValue("opt.gfx.fullscreen", 0);
@@ -217,7 +217,7 @@ void c_Screen::Take(const s_WindowEvent& e) {
     case s_WindowEvent::e_Kind::move:
       if (caught) return INP_HostMouse(e.dx, e.dy);
       MoveCursor(e.x, e.y);
-      if (shows_desktop) INP_HostFocus(true);  // it works there, and turns nobody's head in the test game
+      if (shows_desktop) INP_HostFocus(true);  // the mouse works there, and turns nobody's head in the test game
       return;
     case s_WindowEvent::e_Kind::button:
       return TakeButton(e);
@@ -244,7 +244,8 @@ void c_Screen::MoveCursor(i32 x, i32 y) {
 // What went down on the desktop also goes up there, although the game may have taken the mouse meanwhile.
 void c_Screen::TakeButton(const s_WindowEvent& e) {
   constexpr u64 OF_ONE_CLICK = 200'000'000;  // focus and button, which slow frames may part
-  if (e.down && wants_mouse && (!caught || clk::Real() - focused_at < OF_ONE_CLICK)) return;  // it takes the mouse
+  // This click only takes the mouse.
+  if (e.down && wants_mouse && (!caught || clk::Real() - focused_at < OF_ONE_CLICK)) return;
   const int bit = e.code < 3 ? 1 << e.code : 0;
   if (!bit || (e.down ? caught : !(buttons & bit))) return INP_HostButton(e.code, e.down);
   if (!caught) MoveCursor(e.x, e.y);

@@ -1,4 +1,4 @@
-// Between the user's window and the game: brings the game keys, mouse and sizes, and the window its pictures.
+// Links the user's window and the game: brings the game keys, mouse and sizes, and the window its pictures.
 #pragma once
 
 #include <memory>
@@ -20,7 +20,7 @@ class c_Screen {
   // False: `why` says what is missing. `lost` runs when the display is gone; the program ends after it.
   bool Open(const std::string& library, const s_WindowWish& wish, std::string* why);
 
-  // A question stands open and the game's frame with it. False: the window was closed.
+  // Waits while a question stands open, and the game's frame with it. False: the window was closed.
   bool WaitForUser();
   void Show();                      // what the game has painted
   bool TakeEvents();                // before each frame; false: the window was closed
@@ -41,7 +41,7 @@ class c_Screen {
   std::unique_ptr<c_Window> window;
   c_SoftDriver* driver;
   bool focused = true, caught = false;  // the keys, the mouse
-  bool wants_mouse = false;             // it is played
+  bool wants_mouse = false;             // the game is played
   u64 focused_at = 0;
   bool edits = false;           // the editor has been seen
   bool shows_desktop = false;   // now

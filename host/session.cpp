@@ -216,7 +216,7 @@ bool c_Session::DrawFrame() {
   return true;
 }
 
-// Also while a level loads, when no frames are made.
+// Shows the picture also while a level loads, when no frames are made.
 void c_Session::Present() {
   if (screen) screen->Show();
   if (sound) sound->Follow();
@@ -291,7 +291,7 @@ bool c_Session::HasSteps() const {
   return std::any_of(tracks.begin(), tracks.end(), [](const auto& t) { return !t->steps->IsEmpty(); });
 }
 
-// Without a given end, steps are waited for, and a window until it is closed.
+// Without a given end the session goes on until all steps are done, with a window until it is closed.
 bool c_Session::IsOver() const {
   if (options.frames) return frame >= options.frames;
   if (options.seconds > 0) return shown_at ? Seconds() >= options.seconds : frame >= MAX_LOADING_FRAMES;
@@ -444,12 +444,12 @@ void c_Session::KeepScene() {
   ED_UNSAVED_Keep();
 }
 
-// Called by whatever notices it, at the last moment of the program.
+// Whatever notices that the display is gone calls this, at the last moment of the program.
 void c_Session::EndWithoutDisplay() {
   Fail(EXIT_ACTION, "the display is gone");
   driver->OnPresent({});
   if (options.task == e_TASK::editor && !GivesUpScene()) ED_UNSAVED_Keep();
-  static_cast<void>(screen.release());  // its window can't be closed any more
+  static_cast<void>(screen.release());  // the window can't be closed any more
   if (!in_module) Stop();
   fflush(nullptr);
   _exit(code);

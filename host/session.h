@@ -132,7 +132,7 @@ class c_Session {
   int code = EXIT_GOOD;
   float server_pause = 0;
   bool module_runs = false, stopping = false;
-  bool in_module = false;  // it is at work and can't be ended
+  bool in_module = false;  // the module is at work and can't be ended
 };
 
 void CatchSignals();

@@ -86,7 +86,7 @@ bool c_Session::FindFolders() {
       if (options.data.empty() && std::filesystem::is_directory(folder)) options.data = folder.lexically_normal();
   }
   if (!ChooseWriteFolder(program)) return false;
-  // Without game data there is only what the program writes itself.
+  // A start without game data has only what the program writes itself.
   if (options.data.empty()) options.data = options.write;
   if (FS_Init(options.data.c_str(), options.write.c_str())) return true;
   Fail(EXIT_START, "cannot use these folders: --data " + options.data + " --write " + options.write);
@@ -227,7 +227,7 @@ bool c_Session::OpenScreen() {
   return false;
 }
 
-// Without the function that says it, which is for the log.
+// Leaves out the name of the function that says it, which is for the log.
 static std::string ForPeople(std::string text) {
   constexpr std::string_view MARK = "ERROR: ";
   if (text.starts_with(MARK)) text.erase(0, MARK.size());

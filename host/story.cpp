@@ -23,7 +23,7 @@
 
 namespace {
 
-// Of his place in the scene: many show the same name.
+// The name of his place in the scene: many show the same name of their own.
 std::string NameOf(const c_GM_player& character) {
   const s_GNT_PlayerInfo& info = character.gnt_player->info;
   return info.script && info.script->nod ? info.script->nod->dev_name : info.name;

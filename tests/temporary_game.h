@@ -35,7 +35,7 @@ class c_TemporaryGame : public testing::Test {
     std::ifstream file(host, std::ios::binary);
     return {std::istreambuf_iterator<char>(file), {}};
   }
-  // As the game sees it; "(none)" when it does not.
+  // Reads a file as the game sees it; "(none)" when it does not.
   static std::string Read(const char* path) {
     std::vector<u8> bytes;
     return FS_ReadAll(path, &bytes) ? std::string(bytes.begin(), bytes.end()) : "(none)";

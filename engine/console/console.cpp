@@ -76,7 +76,7 @@ bool HasTalkedEnough(u32 client) {
   return ++console.lines_of_client[client] > CLIENT_LINES_A_SECOND;
 }
 
-// With a line end a client could print lines that look like the server's own.
+// Takes out line ends, with which a client could print lines that look like the server's own.
 std::string WithoutControls(std::string text) {
   std::replace_if(
       text.begin(), text.end(), [](char c) { return static_cast<u8>(c) < 32; }, ' ');
@@ -106,7 +106,7 @@ void Run(const s_Waiting& what) {
   const auto callback = entry->command.callback;
   const uptr context = entry->command.context;
   if (callback && callback(call.get(), context)) return;
-  // They leave one a frame, and other machines can send more than that.
+  // Unhandled commands leave one a frame, and other machines can send more than that.
   if (console.unhandled.size() < MAX_WAITING) console.unhandled.push_back(std::move(call));
 }
 
@@ -245,7 +245,7 @@ void CNS_KeyDown(u32 virtual_key) {
 void CNS_KeyPressed(u32 character) {
   switch (character) {
     case CONSOLE_KEY:
-      return;  // it opens and closes the console; its character arrives all the same
+      return;  // this key opens and closes the console; its character arrives all the same
     case BACKSPACE:
       if (console.caret) console.typed.erase(--console.caret, 1);
       return;
@@ -310,7 +310,7 @@ bool CNS_DelCommand(const s_CNS_command* command) {
   return console.started && command && command->name && console.commands.Remove(*command);
 }
 
-// In groups, which begin with the same word. A setting stands there once, with what it takes.
+// Lists the commands in groups that begin with the same word. A setting stands there once, with the value it takes.
 void CNS_ListCommands() {
   std::string group;
   for (const auto& entry : console.commands.All()) {

@@ -9,7 +9,7 @@ struct s_CNS_init_info {
   u32 lines = 18;      // visible lines
   float speed = 1200;  // sliding, pixels per second
   u32 columns = 160;   // longest command line
-  // How somebody on another machine reads what is wrong with his line; without it that stands here.
+  // Tells a client what is wrong with his line; without it the text stands in this console.
   void (*answer)(u32 client, const char* text) = nullptr;
 };
 

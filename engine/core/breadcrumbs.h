@@ -27,6 +27,6 @@ inline void COM_EXCP_SetTxtProc(u32 slot, const char* text) {
   if (length) memcpy(out, text, length);
   out[length] = 0;
 }
-// From here to COM_DebugerRelease a fatal signal leaves a report.
+// After this call a fatal signal leaves a report, until COM_DebugerRelease.
 void COM_EXPC_SetGnetVersion(u32 version);
 void COM_DebugerRelease();

@@ -90,7 +90,7 @@ void COM_INFW_SetTextV(const char* fmt, const s_FMT_Arg* args, u32 count) {
   if (!g_state.window) return;
   g_state.window_text = text;
   desk::Log("progress: " + text);
-  // With the picture that is shown already: the loading screen draws its own.
+  // The picture is shown again to bring the new text up; the loading screen draws its own.
   if (g_state.active || !I3D_driver || clk::Real() - g_drawn_at < REDRAW_INTERVAL) return;
   I3D_driver->Present();
   g_drawn_at = clk::Real();

@@ -31,7 +31,7 @@ struct s_Log {
   u64 brief_second = 0;
   u32 brief_lines = 0;
 };
-// Never destroyed: there is something to log until the very end of the process.
+// The log is never destroyed: there is something to log until the very end of the process.
 s_Log& g_log = *new s_Log;
 thread_local bool is_brief = false;
 

@@ -78,9 +78,9 @@ void COM_messageV(const char* fmt, const s_FMT_Arg* args, u32 count) {
   if (g_message_box) g_message_box(text.c_str(), 0);
 }
 
-int COM_questionV(const char* fmt, const s_FMT_Arg* args, u32 count) {
+bool COM_questionV(const char* fmt, const s_FMT_Arg* args, u32 count) {
   const std::string text = FMT_TextV(fmt, args, count);
-  const int yes = g_message_box ? g_message_box(text.c_str(), 1) : desk::TakeAnswer("", text, {IDYES, IDNO}) == IDYES;
+  const bool yes = g_message_box ? g_message_box(text.c_str(), 1) : desk::TakeAnswer("", text, {IDYES, IDNO}) == IDYES;
   LG(LOG_INFO, "%s - %s", text, yes ? "yes" : "no");
   return yes;
 }

@@ -10,9 +10,9 @@ void COM_message(const char* fmt, const A&... args) {
   const s_FMT_Arg list[sizeof...(A) + 1] = {s_FMT_Arg(args)...};
   COM_messageV(fmt, list, sizeof...(A));
 }
-int COM_questionV(const char* fmt, const s_FMT_Arg* args, u32 count);
+bool COM_questionV(const char* fmt, const s_FMT_Arg* args, u32 count);
 template <class... A>
-int COM_question(const char* fmt, const A&... args) {  // non-zero = yes
+bool COM_question(const char* fmt, const A&... args) {  // true = yes
   const s_FMT_Arg list[sizeof...(A) + 1] = {s_FMT_Arg(args)...};
   return COM_questionV(fmt, list, sizeof...(A));
 }

@@ -61,7 +61,7 @@ inline void PROF3_End(u32 id) {
   section.calls++;
 }
 
-// Until the end of the block.
+// Measures a section until the end of the block.
 class c_PROF3_Scope {
  public:
   explicit c_PROF3_Scope(u32 section) : id(section) { PROF3_Begin(id); }

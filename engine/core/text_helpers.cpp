@@ -12,7 +12,7 @@ char Lower(char c) { return c >= 'A' && c <= 'Z' ? static_cast<char>(c + ('a' - 
 bool IsSeparator(char c) { return c == '\\' || c == '/'; }
 bool IsBlank(char c) { return c == ' ' || c == '\t'; }
 
-// Behind the last separator.
+// Returns what follows the last separator.
 char* FileName(char* path) {
   char* name = path;
   for (char* c = path; *c; c++)

@@ -6,7 +6,7 @@
 
 const char16_t* WTXT_Get(u32 number);  // never null, empty when unknown, stays valid for the whole run
 u32 WTXT_Add(const char* text);  // one that a player has written, in UTF-8: its number for this run, above all others
-// That text as format; length written.
+// Fills that text in as a format; answers the length written.
 template <class... A>
 int WTXT_Format(char16_t* out, u32 cap, u32 number, const A&... args) {
   return FMT_16(out, cap, WTXT_Get(number), args...);

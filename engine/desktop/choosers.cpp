@@ -34,7 +34,7 @@ struct s_Chosen {
   std::string name;
 };
 
-// Whole paths below the virtual root, as a person would pick them.
+// Finds the whole path below the virtual root, as a person would pick it.
 bool Locate(const std::string& path, const char* def_ext, s_Chosen* out) {
   const bool whole = path.size() > 1 && path[1] == ':';
   std::string clean;
@@ -55,7 +55,7 @@ iptr ChooserProc(s_WND*, u32 msg, uptr w, iptr l) {
   return static_cast<iptr>(chosen_name.size()) + 1;
 }
 
-// While a chooser with own controls is open, the current folder is the one that it shows.
+// The hook finds the folder that the chooser shows as its current folder.
 void RunHook(const s_OPENFILE& what, const s_Chosen& chosen) {
   const c_Running running;
   const std::string current = FS_GetCurrent();

@@ -57,7 +57,7 @@ bool TakesFocus(const s_WND* wnd) {
          !(kind == e_CTL::picture && !wnd->def.is_button);
 }
 
-// Beside the main window: over it, a dialog would take the clicks that are meant for the view.
+// Dialogs open beside the main window: over it, they would take the clicks that are meant for the view.
 RECT FirstPlace() {
   constexpr i32 MARGIN = 100;
   const i32 left = IsWindow(desktop.main) ? std::clamp(desktop.main->rc.right, MARGIN, SCREEN_W - MARGIN) : MARGIN;
@@ -85,7 +85,7 @@ s_WND* Create(const s_TEMPLATE* templ, s_WND* parent, DLGPROC proc, iptr param, 
   return dlg;
 }
 
-// Nobody operates the dialog any more: closes it as a user would, harder each time.
+// Closes a dialog that nobody operates any more, as a user would, harder each time.
 void GiveUp(s_WND* dlg, int attempt) {
   if (attempt == 0) {
     desk::Log("closed without an answer: " + dlg->templ);

@@ -194,7 +194,7 @@ bool Tree(s_WND* dlg, int id, const char* path, int how) {
   return UserTree(tree, item, how);
 }
 
-void Key(int vk, int down) {
+void Key(int vk, bool down) {
   INP_HostKey(INP_ScanFromVk(vk), down);
   if (!down) return;
   PostInput(WM_KEYDOWN, vk, 0);
@@ -220,8 +220,8 @@ void Char(char16_t letter) {
 }
 
 void Press(int vk) {
-  Key(vk, 1);
-  Key(vk, 0);
+  Key(vk, true);
+  Key(vk, false);
 }
 
 void Mouse(int x, int y, int buttons) {
@@ -252,7 +252,7 @@ void Wheel(int delta) {
 
 bool MenuPick(u32 command) { return PickFromMenus(command); }
 
-// Of a toolbar button: its tooltip.
+// Returns what a control shows; for a toolbar button that is its tooltip.
 std::string Text(s_WND* dlg, int id) {
   s_WND* control = GetDlgItem(dlg, id);
   if (control) return control->def.kind == e_CTL::combo ? ListText(control, control->sel) : control->text;

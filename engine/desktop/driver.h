@@ -29,7 +29,7 @@ bool Tab(s_WND* dlg, int id, int index, bool right = false);
 enum e_TREE : int { TREE_SELECT = 0, TREE_DOUBLE = 1, TREE_RIGHT = 2 };
 bool Tree(s_WND* dlg, int id, const char* path, int how);  // "Package\\g\\a.bes"
 
-void Key(int vk, int down);  // with the letter that a plain keyboard has there
+void Key(int vk, bool down);  // with the letter that a plain keyboard has there
 void Press(int vk);
 bool SeesCursor();                        // false: the program hides it, or has none
 bool IsCursorHeld();                      // hidden to be moved by hand, as when a view is turned
@@ -48,14 +48,14 @@ const s_BMP* Picture(s_WND* dlg, int id);
 void Answer(int id);
 void PickFile(std::vector<std::string> paths);  // below the root; empty: cancel
 void PickColour(u32 bgr);
-// For every question of the program, wherever it is asked; the last of the answers changes least.
+// Every question of the program asks here. The last answer offered changes least; it holds when nobody answers.
 int TakeAnswer(const std::string& caption, const std::string& text, const std::vector<int>& offered);
 
 std::vector<std::string> TakeLog();  // boxes, opened web pages, status texts
 void Log(const std::string& line);
 
-// A person looks on: `find` says what he sees at a place of the screen, and what asks without finding an answer ready
-// waits for his. Null: he is gone.
+// Says that a person looks on. `find` tells what he sees at a place of the screen, and questions without a prepared
+// answer wait for his. Null: he is gone.
 void Watch(std::function<s_WND*(POINT)> find);
 
 // Strict: a question or chooser that nobody answers is a failure. The handler gets its text; without one the program

@@ -100,7 +100,7 @@ bool Fits(const std::string& name, const std::vector<std::string>& masks) {
 constexpr iptr FOLDER = 1;  // a row's data
 constexpr char TOP[] = "c:\\game";
 
-// As people name it: without the folder that all lie in.
+// Names a file as people do, without the folder that all of them lie in.
 std::string BelowTop(const std::string& path) {
   return path.starts_with(TOP) && path.size() > std::size(TOP) ? path.substr(std::size(TOP)) : path;
 }
@@ -224,7 +224,7 @@ iptr FileProc(s_WND* dlg, u32 msg, uptr w, iptr l) {
   return 0;
 }
 
-// Where the caller wants to begin, as far as it exists.
+// The folder where the caller wants to begin, as far as it exists.
 std::string FirstFolder(const char* wanted) {
   std::string clean;
   if (wanted && !FS_Normalize(wanted[0] && wanted[1] == ':' ? wanted : ("c:\\game\\" + std::string(wanted)).c_str(),

@@ -22,5 +22,5 @@ s_CURSOR* LoadCursorFile(const char* path);
 s_CURSOR* SetCursor(s_CURSOR* cursor);  // the one before
 void DestroyCursor(s_CURSOR* cursor);
 
-// Only noted in the driver's log: no program is ever started.
+// The call is only noted in the driver's log: no program is ever started.
 int ShellExecuteA(const char* verb, const char* target, int show);

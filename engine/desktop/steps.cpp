@@ -132,7 +132,7 @@ e_STEP GiveColour(const s_STEP& step, std::string* error) {
   return e_STEP::done;
 }
 
-// By its text without the key and the dots; 0: no item has it.
+// Finds a menu item by its text, without the shortcut key and the dots; 0: no item has it.
 u32 CommandOf(const s_MENU* menu, const std::string& text) {
   if (!menu) return 0;
   for (const s_MENUITEM& item : menu->items) {
@@ -300,7 +300,7 @@ void c_Steps::RunInside(s_WND* dlg, const std::vector<s_STEP>& inside) const {
 bool c_Steps::RunNext() {
   if (steps.empty() || (in_block && steps.size() == 1)) return false;
   if (steps.front().step.words[0] != "on") {
-    // Taken out first: the step may open a dialog, which then takes the next ones.
+    // The block is taken out first: its step may open a dialog, which then takes the next ones.
     const s_Block now = std::move(steps.front());
     steps.pop_front();
     std::string error;
@@ -341,9 +341,9 @@ bool PressKeys(const std::string& names) {
   const u32 held = plus == std::string::npos ? 0 : INP_ScanFromName(names.substr(0, plus).c_str());
   if (!held) return false;
   const int vk = static_cast<int>(INP_VkFromScan(held));
-  Key(vk, 1);
+  Key(vk, true);
   const bool done = PressKeys(names.substr(plus + 1));
-  Key(vk, 0);
+  Key(vk, false);
   return done;
 }
 

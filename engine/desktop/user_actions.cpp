@@ -79,7 +79,7 @@ bool UserChoose(s_WND* c, int row, bool on) {
   if (!IsWindow(c) || row < 0 || row >= LST_Count(c) || !Reach(c)) return false;
   if (c->def.kind == e_CTL::combo) {
     LST_SetSel(c, row);
-    // In this order: a dialog that answers the first code may put the old selection back on the second.
+    // The order matters: a dialog that answers the first code may put the old selection back on the second.
     if (Tell(c, CBN_SELENDOK)) Tell(c, CBN_SELCHANGE);
     return true;
   }

@@ -125,7 +125,7 @@ struct s_Mount {
   std::string path;  // lower case
   std::shared_ptr<const c_Archive> archive;
 };
-// In the order in which files are looked up: game archives, last mounted first, then user maps.
+// They stand in the order in which files are looked up: game archives, last mounted first, then user maps.
 std::vector<s_Mount>& g_mounts = *new std::vector<s_Mount>;
 size_t g_user_maps = 0;  // how many of them, at the end
 
@@ -218,7 +218,7 @@ void MNT_List(const std::string& folder, std::vector<s_FS_Entry>* out) {
       const size_t cut = it->first.find('\\', prefix.size());
       const bool is_folder = cut != std::string::npos;
       merged.try_emplace(it->first.substr(prefix.size(), is_folder ? cut - prefix.size() : cut), is_folder);
-      // Over everything inside a folder in one step: "]" follows "\".
+      // Everything inside a folder is skipped in one step: "]" follows "\".
       it = is_folder ? files.lower_bound(it->first.substr(0, cut) + ']') : std::next(it);
     }
   }

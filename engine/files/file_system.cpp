@@ -63,7 +63,7 @@ void Search(t_List list, const std::string& folder, const char* mask, bool subfo
   }
 }
 
-// By lower-case path: things are numbered in this order, and it must be the same on every machine.
+// Sorts by lower-case path: things are numbered in this order, so it must be the same on every machine.
 void Sort(std::vector<std::string>* names) {
   std::vector<std::pair<std::string, std::string>> sorted;
   for (std::string& name : *names) {

@@ -51,7 +51,7 @@ bool IsAscii(std::string_view text) {
 
 i64 Nanoseconds(const timespec& t) { return t.tv_sec * 1000000000ll + t.tv_nsec; }
 
-// Without a watch the folder's time stamp tells of changes; one that is as young as the listing may hide some.
+// A folder that nobody watches shows changes by its time stamp. A stamp as young as the listing may hide some.
 bool IsOutdated(const s_HostFolder& folder) {
   struct stat info;
   if (stat(folder.host.c_str(), &info) != 0) return true;
@@ -197,7 +197,7 @@ void c_FolderCache::Remove(s_HostFolder* folder, const char* host_name) {
   if (spellings.empty()) folder->entries.erase(found);
 }
 
-// The listing and everything below it; the record itself stays.
+// Forgets the listing and everything below it; the record itself stays.
 void c_FolderCache::Forget(s_HostFolder* folder) {
   for (auto& [lower, spellings] : folder->entries)
     for (s_HostEntry& entry : spellings)

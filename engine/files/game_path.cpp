@@ -11,7 +11,7 @@ constexpr std::string_view ROOT = "c:\\game";
 
 std::string g_current = std::string(ROOT);
 
-// As objects they are built into the searches over each path.
+// These are objects, not functions, so that the compiler builds them into the searches over each path.
 constexpr auto IsSeparator = [](char c) { return c == '\\' || c == '/'; };
 constexpr auto IsControl = [](char c) { return static_cast<u8>(c) < 0x20 || c == 0x7F; };
 

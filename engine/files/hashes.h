@@ -10,7 +10,7 @@
 bool CRPT_GetHash(const void* data, u64 size, u8 out[20]);             // true = done
 bool CRPT_GetFileHash(const char* file, u64 first_bytes, u8 out[20]);  // of at most first_bytes; false = unreadable
 
-// The same for who is asked again and again, by others: each file is read once, whatever lengths they name.
+// Keeps the fingerprints for whoever is asked for them by others: each file is read once, whatever lengths they name.
 class c_CRPT_FileHashes {
  public:
   bool Get(const std::string& file, u64 first_bytes, u8 out[20]);

@@ -25,7 +25,7 @@ struct s_Roots {
   std::string data;  // empty when it is the write folder
 };
 
-// Never destroyed: files are closed and logged until the very end of the process.
+// The roots are never destroyed: files are closed and logged until the very end of the process.
 s_Roots& g_roots = *new s_Roots;
 c_FolderCache& g_cache = *new c_FolderCache;
 u32 g_root_generation = 0;

@@ -12,17 +12,17 @@ constexpr float LONG_PRESS = 0.25f;  // seconds
 
 // One key, mouse button or wheel direction.
 struct s_Switch {
-  // As fed.
+  // The state that the host told last.
   bool fed = false;
   bool pressed = false;                   // since the last INP_Check
   bool pressed_async = false;             // since the last INP_UC_SetAsync
   bool swallowed = false;                 // cleared while down: up until the next press
   bool disabled = false, hidden = false;  // for bindings only; hidden lasts until the next press
-  // As the game sees it in this frame.
+  // What the game sees in this frame.
   bool down = false, just = false, short_press = false;
   float held = 0;
 
-  void Feed(int is_down) {
+  void Feed(bool is_down) {
     if (bool(is_down) == fed) return;
     fed = is_down;
     if (!fed) return;
@@ -226,7 +226,7 @@ bool INP_UC_SetAsync(s_INP_UniControl* out) {
   return found;
 }
 
-void INP_HostKey(u32 scan, int down) {
+void INP_HostKey(u32 scan, bool down) {
   if (scan && scan < 256 && (input.keyboard_exclusive || !down)) input.key[scan].Feed(down);
 }
 
@@ -236,7 +236,7 @@ void INP_HostMouse(i32 dx, i32 dy) {
   input.moved_y += std::clamp(dy, -MOST, MOST);
 }
 
-void INP_HostButton(u32 n, int down) {
+void INP_HostButton(u32 n, bool down) {
   if (n <= INP_MOUSE_BUTTON5 - INP_MOUSE_BUTTON1) input.mouse[n].Feed(down);
 }
 
@@ -245,8 +245,8 @@ void INP_HostWheel(i32 delta) {
   input.wheeled += delta;
   if (!delta) return;
   s_Switch& s = input.mouse[(delta > 0 ? INP_MOUSE_WHEEL_UP : INP_MOUSE_WHEEL_DOWN) - INP_MOUSE_BUTTON1];
-  s.Feed(1);
-  s.Feed(0);
+  s.Feed(true);
+  s.Feed(false);
 }
 
 void INP_HostFocus(bool on) {

@@ -112,9 +112,9 @@ bool INP_UC_GetNameW(const s_INP_UniControl* control, char16_t* out, u32 chars);
 bool INP_UC_SetAsync(s_INP_UniControl* out);  // true and the control that the user presses, to bind it
 
 // How the host and the tests feed it.
-void INP_HostKey(u32 scan, int down);  // repeats are ignored
+void INP_HostKey(u32 scan, bool down);  // repeats are ignored
 void INP_HostMouse(i32 dx, i32 dy);
-void INP_HostButton(u32 n, int down);  // 0 first, 1 second, 2 third, 3 and 4 side buttons
+void INP_HostButton(u32 n, bool down);  // 0 first, 1 second, 2 third, 3 and 4 side buttons
 void INP_HostWheel(i32 delta);
 void INP_HostFocus(bool on);    // off: everything is up
 bool INP_HostIsDown(u32 scan);  // as fed, whatever the game has cleared

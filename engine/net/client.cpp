@@ -10,7 +10,7 @@ constexpr u64 HELLO_EVERY = 250 * NET_MS, REQUEST_EVERY = 500 * NET_MS;
 constexpr u32 REQUESTS_OF_COOKIE = 8;           // then the cookie may be too old
 constexpr u64 CONNECT_MOST = 120'000 * NET_MS;  // with a server that keeps asking for patience
 
-// This player as the server at `ip` may know him: lasting there, of no use at any other.
+// The identity by which the server at `ip` knows this player, for good; it is of no use at any other.
 t_NET_Identity IdentityFor(u32 ip) {
   c_Sha256 sum;
   const u8 address[] = {(u8)(ip >> 24), (u8)(ip >> 16), (u8)(ip >> 8), (u8)ip};
@@ -34,13 +34,9 @@ void SendTo(const s_NET_ClientState& c, const T& packet) {
 
 void s_NET_ClientState::Tick(u64 now) {
   if (socket < 0) return;
-  u8 data[2 * NET_DATAGRAM];
-  s_NET_Peer from;
-  for (int i = 0; i < NET_DATAGRAMS_OF_TICK; ++i) {
-    const int size = NET_UdpReceive(socket, &from, data, sizeof(data));
-    if (size < 0) break;
-    if (!TakeDatagram(from, data, (u32)size, now)) ++dropped;
-  }
+  NET_UdpReceive(socket, [&](const s_NET_Peer& from, const u8* data, u32 size) {
+    if (!TakeDatagram(from, data, size, now)) ++dropped;
+  });
   if (link) {
     link->Tick(params, now);
     if (link->IsLost(params, now)) End(NET_CLN_SERVER_LOST);

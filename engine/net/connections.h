@@ -170,7 +170,7 @@ c_NET_Client* NET_NewClient();
 // A simulated network in place of sockets and clock, from now until NET_Exit: everything above the sockets stays the
 // real code, and the same seed gives the same run. Call it after NET_Init({n, 0}).
 void NET_SimStart(u32 seed, u32 loss_percent, u32 delay_ms, u32 jitter_ms, u32 double_percent);
-// Only the clock, from now until NET_Exit: the sockets stay real, but time moves and datagrams come and go in
+// Simulates only the clock, from now until NET_Exit: the sockets stay real, but time moves and datagrams come and go in
 // NET_SimStep alone. Programs that take turns then see the same run on a machine of any speed.
 void NET_SimClock();
 void NET_SimStep(u32 ms);

@@ -11,7 +11,7 @@ namespace {
 constexpr u64 SLOT = 16 * NET_SECOND;
 constexpr u64 GONE = 10 * NET_SECOND;    // who waits and asks no more
 constexpr u64 REPEAT = 10 * NET_SECOND;  // an answer can be asked for again
-// As long as its cookie may count: a request that somebody plays back later must not become a second client.
+// An asker is remembered while its cookie counts: a request played back later must not become a second client.
 constexpr u64 REMEMBERED = 2 * SLOT;
 constexpr u32 WAITING_MOST = 32, ASKERS_MOST = 128;
 

@@ -160,7 +160,7 @@ int NET_CopyOut(const s_NET_Item& item, Event event, const void* Event::*pointer
     event.*pointer = out + head;
     memcpy(out, &event, sizeof(event));
   }
-  // Readers of bit streams look a little beyond the end: never at an older message.
+  // Readers of bit streams look a little beyond the end, and must not see an older message there.
   memset(out + need, 0, std::min<u32>(64, *size - need));
   *kind = item.code ? NET_KIND_EVENT : item.sender;
   *size = need;

@@ -119,7 +119,7 @@ bool c_NET_Link::Receive(const s_NET_Data& packet, u32 size, u64 now) {
   }
   heard = now;
   TakeAcknowledgement(packet, now);
-  // A game that reads nothing: not acknowledged, so it comes again.
+  // The game reads nothing: without an acknowledgement the packet comes again later.
   if (unread_bytes > UNREAD_MOST && !packet.frames.empty()) return true;
 
   MarkReceived(packet.number, now);
@@ -320,7 +320,7 @@ void c_NET_Link::SendWaiting(u64 now) {
     packet.frames.clear();
     s_Packet record;
     u32 room = ROOM;
-    // Taking turns, so that neither a long transfer nor a flood of states holds up the other.
+    // The two take turns, so that neither a long transfer nor a flood of states holds up the other.
     const bool reliable_first = (first_packet + packets.size()) % 2 == 0;
     if (!reliable_first) AddUnreliable(&packet, &room);
     for (const u32 frame_class : {NET_ORDERED, NET_GUARANTEED}) {

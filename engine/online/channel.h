@@ -39,7 +39,7 @@ class c_GSU_Channel {
 };
 
 std::string GSU_MD5Text(const std::string& text);
-// The text that only who has the services' key can read, and back again.
+// Covers a text so that only who has the key of the services can read it. Covering it again brings it back.
 std::string GSU_Cover(const std::string& text, const std::string& nonce);
 std::string GSU_RandomText();        // 32 hexadecimal digits nobody can guess
 i64 GSU_Number(const std::string&);  // 0 for what is none

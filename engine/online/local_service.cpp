@@ -51,7 +51,7 @@ int Open(int type, u32 ip, u16 port) {
   return -1;
 }
 
-// The sockets' ends have one address, or the loopback joins them.
+// True when both ends of the connection have one address, or the loopback joins them.
 bool IsOfThisMachine(int connection, const sockaddr_in& from) {
   sockaddr_in own{};
   socklen_t size = sizeof(own);
@@ -59,7 +59,7 @@ bool IsOfThisMachine(int connection, const sockaddr_in& from) {
   return own.sin_addr.s_addr == from.sin_addr.s_addr || Peer(from).ip >> 24 == 127;
 }
 
-// Nobody takes all the room for himself.
+// Connections are limited in all and for each address, so that nobody takes all the room.
 template <class T, class F>
 bool HasRoom(const std::vector<T>& connections, u32 ip, F ip_of) {
   return connections.size() < CONNECTIONS_MOST &&

@@ -19,7 +19,7 @@ class c_GSL_Service {
   bool Start(const char* address = "127.0.0.1");  // true: listens; GSU_SetServiceHost leads there
   bool Stop();  // false: accounts and points can't be written, and those that are new are lost
 
-  // Before the start. Without a file accounts and points last as long as the service. False: `error` says why.
+  // Call it before the start. Without a file accounts and points last as long as the service. False: `error` says why.
   bool KeepAccounts(const std::string& host_path, std::string* error);
   void TakeAccountsOfAll();  // from other machines too
 

@@ -78,7 +78,7 @@ i32 c_GSL_Accounts::AddProfile(const std::string& email, const std::string& pass
 
 namespace {
 
-// What a line or a word could end with stands there as its number.
+// Characters that could end a line or a word are written as their numbers.
 std::string Escape(const std::string& text) {
   std::string out;
   for (const char c : text) {
@@ -122,7 +122,7 @@ bool c_GSL_Accounts::Keep(const std::string& host_path, std::string* error) {
   path = host_path;
   std::ifstream in(path);
   if (!in) {
-    changed = true;  // it is made at once: else its owner would learn too late that it can't be
+    changed = true;  // the file is made at once: else its owner would learn too late that it can't be
     if (access(path.c_str(), F_OK) == 0) {
       *error = path + " can't be read";
       return false;
@@ -175,7 +175,8 @@ void c_GSL_Patience::Count(const std::string& who, u64 now) {
   t = {GetLeft(t, now) + 1, now};
 }
 
-// What they are counted under. An e-mail is whatever a stranger has sent: it must not pass for somebody's address.
+// Wrong guesses are counted under these names. An e-mail is whatever a stranger has sent: it must not pass for an
+// address.
 static std::string From(u32 ip) { return "from " + std::to_string(ip); }
 static std::string Of(const std::string& email) { return " of " + email; }
 
@@ -194,7 +195,7 @@ void c_GSL_Guesses::OnGuess(const std::string& email, u32 ip, bool right, u64 no
 
 // --- presence
 
-// Who names a known e-mail there guesses its password too.
+// A new account for a known e-mail needs its password, so asking for one can be a guess.
 i32 c_GSL_Accounts::TakeNewUser(const s_GSL_Session& session, const std::string& email, const std::string& password,
                                 const std::string& nick) {
   constexpr double MOST_MADE = 5;

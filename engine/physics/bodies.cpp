@@ -120,7 +120,7 @@ bool SoundState(const s_Tesmor_obj_state& s) {
          s.lin_mom.Length2() < 1e20f && s.ang_mom.Length2() < 1e20f;
 }
 
-// For those who stand on it or in its way.
+// Notes how fast a body was put into its new place, for those who stand on it or in its way.
 void NotePut(TesmorBody& b, float way) {
   constexpr float SHORTEST = 0.01f;  // seconds: more than one call in a frame
   b.put = physics.last_put = physics.frames;

@@ -281,7 +281,7 @@ u32 COM_Tesmor_ComputeNodExplosionPoints(s_NOD* nod, const s_sphere* s, float sp
   int n[3];
   c_Vector3 step, first;
   for (int a = 0; a < 3; a++) {
-    // As many as fit behind a first one at `half`, around the middle; wider apart where they would be too many.
+    // The points fill the box around its middle, `spacing` apart, or wider where there would be too many.
     const float length = std::fabs(size[a]);
     n[a] = 1 + int(std::clamp((length - std::max(half, 0.0f)) / spacing, 0.0f, 31.0f));
     step[a] = std::copysign(std::max(spacing, length / float(n[a])), size[a]);

@@ -66,7 +66,7 @@ void c_BodyTree::Link(u32 leaf) {
     nodes[leaf].parent = NONE;
     return;
   }
-  // Down to where the tree grows least.
+  // The way leads down to where the tree grows least.
   u32 n = root;
   const s_WideBox box = nodes[leaf].box;
   while (!nodes[n].body) {

@@ -15,7 +15,7 @@ struct s_COL_Carrier {  // of one character
 };
 
 void COL_FindCarrier(const s_sphere* feet, s_COL_Carrier*);
-// By how much `at` has gone with it since then; false = not at all.
+// Tells how far the carrier has taken `at` with it since then; false = not at all.
 bool COL_GetCarriedWay(const s_COL_Carrier*, const c_Vector3* at, c_Vector3* way);
 bool COL_OBJ_Follow(s_COL_obj*, const s_COL_Carrier*, const s_COM_COL_sphdo* self);  // true = it has been carried
 bool COL_OBJ_IsStruck(const s_COL_obj*);  // by something that has just been moved into its place

@@ -262,7 +262,7 @@ s_Slide SlideSpheres(const s_sphere* spheres, u32 count, c_Vector3 at, c_Vector3
     way = slide.velocity * dt + aside * std::min(depth + GAP, PARTING * dt);
   }
 
-  // Out of whatever it is in already; at most the spheres' own size, so that nobody is thrown through a wall.
+  // The spheres first leave whatever they are in, by their own size at most, so that nobody is thrown through a wall.
   c_Vector3 gathered = at;
   for (int i = 0; i < PUSHES; i++) {
     s_Stop stop;

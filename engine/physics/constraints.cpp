@@ -119,7 +119,7 @@ std::vector<TesmorBody*> JoinedWith(const TesmorBody& body) {
   return others;
 }
 
-// What they held wakes, else it would go on hanging in the air.
+// Bodies that they held wake, else these would go on hanging in the air.
 void ForgetConstraintsOf(s_NOD* nod) {
   const TesmorBody* body = BodyOf(nod);
   std::erase_if(joints, [&](const s_Joint& j) {

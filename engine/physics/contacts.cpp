@@ -171,7 +171,8 @@ s_Parting PartAlong(const c_Vector3 v[3], c_Vector3 d, float half, int number) {
   return {std::max(above, below), number, above > below ? -d : d};
 }
 
-// By the box's own axes; false: out of reach. So the next one.
+// Looks for the widest gap along the box's own axes; false: the triangle is out of reach. PartByEdges does the same
+// along the cross products of their edges.
 bool PartByFaces(const s_Solid& box, const c_Vector3 v[3], float reach, s_Parting* best) {
   for (int a = 0; a < 3; a++) {
     const s_Parting one = PartAlong(v, box.axes[a], box.half[a], a);

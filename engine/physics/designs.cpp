@@ -13,7 +13,7 @@ constexpr float MAY_OVERLAP = 0.01f;
 constexpr u32 NONE = ~0u;
 constexpr u32 MOST_PARTS = 16;  // of more, only the box around all is kept
 
-// Others are left out of a design.
+// A design leaves out points that are no numbers or too far away.
 bool IsPoint(c_Vector3 p, float r) { return p.Length2() < 1e8f && std::fabs(r) < 1e4f; }
 
 // Which of its parts each vertex belongs to: vertices that share a face are one part. Returns the number of parts.

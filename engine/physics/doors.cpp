@@ -15,7 +15,7 @@ void MakeDoor(TesmorBody& b, s_Tesmor_door& door) {
   d->axis = GAM_MAT_TransformVector(door.axis, world);
   d->axis.Normalize();
   if (!IsFinite(d->hinge) || !IsFinite(d->axis) || d->axis.Length2() < 0.5f) return;
-  // It opens towards the farther end of its range.
+  // The door opens towards the farther end of its range.
   float end = d->slides ? door.travel : std::fabs(door.min) > std::fabs(door.max) ? door.min : door.max;
   if (!(std::fabs(end) < 100)) end = 0;
   if (end < 0) {

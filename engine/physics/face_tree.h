@@ -41,7 +41,7 @@ inline int PacketLine(const s_FacePacket& p, v4 start, v4 seg, float limit, f4& 
   return Bits(Both(inside, Both(NotAbove(_mm_setzero_ps(), t), NotAbove(t, Same(limit)))));
 }
 
-// From the nearest point of each triangle to the point that lies `from` away from its corner.
+// Returns the way from the nearest point of each triangle to the point that lies `from` away from its corner.
 inline v4 PacketAway(const s_FacePacket& p, v4 from) {
   const v4 e1 = Load(p.edge1), e2 = Load(p.edge2);
   const f4 tiny = Same(1e-30f);
@@ -133,7 +133,7 @@ template <class Accept>
 u32 c_FaceTree::FirstOnLine(c_Vector3 start, c_Vector3 seg, u32 sets, float* t, Accept&& accept) const {
   u32 found = s_FacePacket::NONE;
   AllOnLine(start, seg, sets, *t, [&](u32 face, float at, float& limit) {
-    // Of two faces at one place the one with the lower index counts, whatever the tree looks like.
+    // Where two faces lie at one place, the lower index counts, whatever the tree looks like.
     if ((at == limit && found < face) || !accept(faces[face])) return false;
     found = face;
     limit = *t = at;

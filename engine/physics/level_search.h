@@ -24,6 +24,6 @@ c_FaceTree& WaterFaces();
 // Keeps the nearest hits of a missile in order and drops what lies behind the one that stops it. The new count.
 u32 AddMissileHit(s_COM_COL_info_col* hits, u32 count, u32 cap, const s_COM_COL_info_col& hit, float* limit);
 s_COM_COL_info_col MissileHit(const c_cface& face, float t, c_Vector3 normal, u32 group);
-// Those on the faces of one tree that `sets` names, up to `reach`; that becomes how far the missile gets.
+// Adds the hits on those faces of one tree that `sets` names, up to `reach`, which then tells how far the missile gets.
 u32 MissileHits(const c_FaceTree&, u32 sets, const c_Vector3& start, const c_Vector3& seg, u32 group,
                 s_COM_COL_info_col* out, u32 cap, float* reach);

@@ -91,7 +91,7 @@ bool InShape(const c_SNEAK2& b) {
          b.at[0].Dist(b.at[2]) > 1.5f * APART;
 }
 
-// On a lift.
+// Takes the body along with a lift.
 void Follow(c_SNEAK2& b, const s_COM_COL_sphdo* self) {
   c_Vector3 way;
   for (c_Vector3& at : b.at)

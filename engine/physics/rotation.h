@@ -23,7 +23,7 @@ inline float Likeness(const s_Quat& a, const s_Quat& b) {
   return std::fabs(a.w * b.w + a.x * b.x + a.y * b.y + a.z * b.z);
 }
 
-// First b, then a.
+// Turns by b first, then by a.
 inline s_Quat operator*(const s_Quat& a, const s_Quat& b) {
   return {a.w * b.w - a.x * b.x - a.y * b.y - a.z * b.z, a.w * b.x + a.x * b.w + a.y * b.z - a.z * b.y,
           a.w * b.y - a.x * b.z + a.y * b.w + a.z * b.x, a.w * b.z + a.x * b.y - a.y * b.x + a.z * b.w};

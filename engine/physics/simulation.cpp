@@ -46,7 +46,7 @@ struct s_Pair {
   float speed = 0;           // greatest approach of the round
 };
 
-// In the order in which they were found, and their order by key.
+// Pairs of bodies in the order in which they were found, with an index by key.
 struct s_Pairs {
   std::vector<s_Pair> all;
   std::vector<std::pair<u64, u32>> by_key;
@@ -296,7 +296,7 @@ void Accelerate(TesmorBody& b) {
   b.motion.ang += push.ang;
   if (b.mode & TM_GRAVITY && !b.door) b.motion.lin.z -= GRAVITY * STEP;
   b.motion.lin *= 1 - 0.02f * STEP;
-  // Balls would roll for ever.
+  // Balls need more resistance, or they would roll for ever.
   const bool rolls = b.deepest < 0.01f && b.shape[0].radius > 0;
   b.motion.ang *= 1 - (rolls ? 2.0f : 0.1f) * STEP;
   const float speed = b.motion.lin.Length(), spin = b.motion.ang.Length();
@@ -410,7 +410,7 @@ void Step() {
   KeepConstraintImpulses(solver);
 }
 
-// Whatever went wrong with one body stays with it.
+// A body that has lost its place goes back to the last one, before it spoils others.
 void CatchBroken(TesmorBody& b) {
   const float sum = b.pos.Length2() + b.motion.lin.Length2() + b.motion.ang.Length2();
   if (IsFinite(sum) && IsFinite(b.rot.w + b.rot.x + b.rot.y + b.rot.z)) return;

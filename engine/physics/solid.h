@@ -12,7 +12,7 @@ struct s_Solid {
   float radius = 0;
 
   static s_Solid Ball(c_Vector3 center, float radius) { return {center, {}, {}, radius}; }
-  // From the surface to the point, below 0 inside; `normal` points outwards there.
+  // Distance from the surface to the point, below 0 inside; `normal` points outwards there.
   float Distance(c_Vector3 point, c_Vector3* normal) const;
   s_TreeBox Bound() const;
   // Where a line enters, 0 when it starts inside.

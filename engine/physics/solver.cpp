@@ -125,7 +125,7 @@ void c_Solver::Pass() {
       lo = -hi;
     }
     const float wanted = r.impulse - r.pull * (SpeedOf(r) + r.bias) - r.keep * r.impulse;
-    // In this order, what is no number becomes the lower limit: a broken body does not spoil those that it touches.
+    // NaN becomes the lower limit in this order: a broken body does not spoil those that it touches.
     const float impulse = std::min(hi, std::max(lo, wanted)), change = impulse - r.impulse;
     r.impulse = impulse;
     Give(r, change);

@@ -23,7 +23,7 @@ struct s_Wheel {
   u32 dust = 0;
   bool dust_emits = false;
 
-  // While it touches the ground, within one step:
+  // The rest holds within one step, while the wheel touches the ground.
   float load = 0;  // impulse of the spring
   float push = 0;  // impulse of the motor
   c_Vector3 place, forward, side;

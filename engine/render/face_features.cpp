@@ -10,7 +10,7 @@ namespace {
 // The weights of an expression; of a pair the left one comes first.
 enum : u32 { BROWS_UP = 0, BROWS_SLANT = 2, EYES_RIGHT, EYES_UP, SMILE, MOUTH_WIDE, MOUTH_OPEN, LIDS };
 
-// At weight 1.
+// How far things move at weight 1.
 constexpr float BROW_LIFT = 0.008f, EYE_TRAVEL = 0.003f, JAW_DROP = 0.004f;  // metres
 constexpr float SLANT = 0.4f;                                                // radians
 constexpr float WIDENING = 0.3f;

@@ -6,5 +6,5 @@
 
 struct c_xic_interface;
 
-// In the part's own frame, about its origin. False: it is no such part, and stands still.
+// Gives the move of one part of the face, in the part's own frame and about its origin. False: this part never moves.
 bool FACE_GetFeatureMove(const c_xic_interface&, const char* part, c_Matrix* out);

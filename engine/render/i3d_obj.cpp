@@ -238,7 +238,7 @@ void I3D_obj::LightCounts(u32* stat, u32* dyn) {
   for (u32 i = 0; i < n; i++) *dyn += !reaching[i]->lasting;
 }
 
-// Values, not the record itself: the other object's model may go first.
+// Copies the values, not the record itself: the other object's model may go first.
 void I3D_obj::TakeMaterial(const I3D_obj* from) {
   if (!mesh || !from || !from->mesh || from->mesh->items.empty() || !from->mesh->items[0].mat) return;
   for (s_I3D_Item& item : mesh->items) {

@@ -174,7 +174,7 @@ void PTC_Render(int layer) {
   c_Billboards quads;
   for (const auto& [depth, p] : order) {
     const bool small = p->look->size < 0.1f || p->look->glow;
-    // A large one stands before the wall that it touches: nearer and smaller it looks the same.
+    // A wall would cut a large particle that touches it. Drawn nearer and smaller it looks the same and stays whole.
     const float nearer = 1 - std::min(p->size, std::min(depth * 0.5f, MOST_PULL)) / depth;
     quads.AddAbove(p->ground, camera.pos + (p->pos - camera.pos) * nearer, p->size * 2 * nearer, p->turn,
                    Lit(Between(p->look->colour, p->look->colour2, p->age / p->life), p->light), small ? round : soft,
@@ -203,7 +203,7 @@ void COM_PtcExt_DoTick(float dt) {
     if (l.nod) {
       const c_Matrix& world = REN_WorldMatrix(l.nod);
       GAM_MAT_TransformPoint(&at.pos, l.offset, world);
-      // In the node's space it leaves along the node's own front.
+      // A particle in the node's space leaves along the node's own front.
       if (l.node_space) {
         at.push = GAM_MAT_TransformVector({0, 1, 0}, world);
         at.push.Normalize();

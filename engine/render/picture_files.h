@@ -11,5 +11,5 @@ std::vector<u8> PIC_EncodePng(const u32* pixels, u32 w, u32 h);
 std::vector<u8> PIC_EncodeBmp(const u32* pixels, u32 w, u32 h);
 std::vector<u8> PIC_EncodeJpg(const u32* pixels, u32 w, u32 h, u32 quality);  // quality 1..100
 
-// By the extension of the game path, bmp for an unknown one. True = written whole; makes the folder.
+// The extension of the game path says the format, bmp for an unknown one. Makes the folder; true = written whole.
 bool PIC_Save(const char* path, const u32* pixels, u32 w, u32 h);

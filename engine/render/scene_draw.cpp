@@ -259,7 +259,7 @@ void DrawSpecials() {
   }
 }
 
-// From far to near, and after all that is solid: it leaves no depth, so what came later would cover it.
+// Transparent things come last, from far to near: they leave no depth, so what came later would cover them.
 void DrawSeeThrough() {
   const bool painting = I3D_driver->IsPainting();
   for (size_t i = visible.size(); i-- > 0;) {
@@ -283,7 +283,7 @@ void DrawHelpers() {
 
 }  // namespace
 
-// Towards that point, and a little way to all sides, where a leaf would fill the picture.
+// Leaves out the plants towards that point, and a little way to all sides, where a leaf would fill the picture.
 void REN_LookThroughLeaves(const I3D_CameraProp& camera, const c_Vector3& at) {
   constexpr float BEFORE_IT = 0.75f, NEAR_BY = 1.2f, ASIDE = 0.7f;
   const c_Vector3 right = camera.dir.Cross(camera.up) * ASIDE, up = camera.up * (ASIDE * 0.6f);

@@ -139,7 +139,7 @@ std::vector<s_Collected> collected;
 std::vector<I3D_TEX> collected_skins;
 bool collecting_objects = false;
 
-// By any thread; the light is kept until the thread's next object.
+// Any thread may call this. The light is kept until the thread's next object.
 s_I3D_MeshDraw Lit(const s_Collected& c) {
   static thread_local std::vector<u32> light;
   s_I3D_MeshDraw draw;

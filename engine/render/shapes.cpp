@@ -52,7 +52,7 @@ void PlaceOnScreen(const s_RasterView& view, s_ViewVtx* v) {
 void s_RasterView::Project(s_ViewVtx* v) const {
   const float side = v->p.z * centre_x * GUARD, up = v->p.z * centre_y * GUARD;
   const float x = v->p.x * focal, y = v->p.y * focal;
-  // Written so that what is no number lies outside.
+  // Written so that NaN lies outside.
   v->outside = BEYOND_NEAR * !(v->p.z >= near_z) | BEYOND_FAR * !(v->p.z <= far_z) | BEYOND_LEFT * !(side + x >= 0) |
                BEYOND_RIGHT * !(side - x >= 0) | BEYOND_TOP * !(up - y >= 0) | BEYOND_BOTTOM * !(up + y >= 0);
   if (!(v->outside & ~BEYOND_FAR)) PlaceOnScreen(*this, v);
@@ -110,7 +110,7 @@ void c_Shapes::Clipped(const s_ViewVtx& a, const s_ViewVtx& b, const s_ViewVtx& 
       const s_ViewVtx &p = from[i], &q = from[(i + 1) % n];
       const float side_p = PlaneSide(p.p, plane, view), side_q = PlaneSide(q.p, plane, view);
       if (side_p >= 0) to[made++] = p;
-      // Always from the inner end: both triangles at an edge get the same new corner.
+      // The cut is measured from the inner end, so both triangles at an edge get the same new corner.
       if (side_p >= 0 && side_q < 0) to[made++] = Between(p, q, side_p / (side_p - side_q));
       if (side_p < 0 && side_q >= 0) to[made++] = Between(q, p, side_q / (side_q - side_p));
       if (made >= 3 + PLANES) break;
@@ -135,7 +135,7 @@ void c_Shapes::ScreenTriangle(u32 a, u32 b, u32 c) {
   if (!(std::fabs(area) > 1e-6f) || (states.back().cull && area > 0)) return;
   const float top = std::min({p.y, q.y, r.y}), bottom = std::max({p.y, q.y, r.y});
   const float left = std::min({p.x, q.x, r.x}), right = std::max({p.x, q.x, r.x});
-  // Between two rows or columns of pixels there is nothing to paint.
+  // A triangle between two rows or columns of pixels paints nothing.
   if (std::ceil(top - 0.5f) >= std::ceil(bottom - 0.5f)) return;
   if (std::ceil(left - 0.5f) >= std::ceil(right - 0.5f)) return;
   const size_t before = shapes.size();
@@ -192,7 +192,7 @@ void c_Shapes::SortIntoTiles() {
   for (const s_Tiles& t : places) for_tiles(t, [&](u32 tile) { tile_start[tile]++; });
   u32 sum = 0;
   for (u32& start : tile_start) start = sum += start;
-  // From the last shape to the first, each start moves down to its place.
+  // Going from the last shape to the first moves each start down to its place.
   tile_shape.resize(sum);
   for (size_t i = places.size(); i-- > 0;)
     for_tiles(places[i], [&](u32 tile) { tile_shape[--tile_start[tile]] = static_cast<u32>(i); });

@@ -23,7 +23,7 @@ struct s_Character {
 };
 std::vector<s_Character> bodies;
 
-// From the place of a bone at rest to where it is now. Both have their axes turned half around: local -y is the front.
+// Takes a point from the bone at rest to where the bone is now. Both are turned half around: local -y is the front.
 c_Matrix BoneMove(const c_ske_skelet& skelet, u32 bone) {
   const c_Vector3 rest = skelet.bones->bone[bone].rest;
   c_Matrix from_rest;
@@ -45,7 +45,7 @@ u32 ChooseLevel(const c_ISKE& iske) {
   return level;
 }
 
-// What has fewer levels stays as its last one.
+// A model with fewer levels shows its last one.
 const I3D_obj& AtLevel(const I3D_obj& obj, u32 level) {
   if (!obj.lod) return obj;
   level = std::min(level, obj.lod->nmember - 1);

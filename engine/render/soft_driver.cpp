@@ -466,7 +466,7 @@ u32 c_SoftDriver::LightSectors(const s_lig_light* l, c_SPO_Sector** out, u32 max
   return static_cast<u32>(n);
 }
 
-// From now on the light shines only where it is told to.
+// From now on the light shines only in the sectors that AddLightSector gives it.
 void c_SoftDriver::LightSectorsChanged(s_lig_light* l) {
   if (l) LIG_MakeExt(l)->sector_mode = 1;
 }

@@ -50,7 +50,7 @@ class c_SoftDriver : public I3D_Driver {
   bool SetTextureCursor(const char* file) override;
   void ClearCursor() override { cursor.clear(); }
 
-  // For a window. The game counts the screen in units of about so many pixels: what it draws grows with the picture.
+  // Fits the picture to a window. The game counts the screen in such units, so what it draws grows with the picture.
   void Resize(u32 width, u32 height, float pixels_per_unit);
   const u32* Shown();  // the finished picture, row by row; whole until the next Clear
   u32 Width() const { return raster.width; }

@@ -14,7 +14,7 @@ c_Workers::~c_Workers() {
   for (std::thread& t : threads) t.join();
 }
 
-// Not before the first picture: most runs of the game paint nothing.
+// Starts the threads with the first picture: most runs of the game paint nothing.
 void c_Workers::Open() {
   if (opened) return;
   opened = true;

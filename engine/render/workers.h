@@ -18,7 +18,7 @@ class c_Workers {
   // The threads go on with the parts of one job while the caller does something else; Finish lends a hand and waits.
   void Start(u32 parts, t_Part);
   void Finish();
-  // All parts, now. While another job is under way the caller does them alone.
+  // Does all parts now. While another job is under way the caller does them alone.
   void ForEach(u32 parts, const t_Part&);
   u32 Count();  // with the caller
 

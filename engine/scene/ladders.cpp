@@ -90,8 +90,8 @@ c_BES_Ladder* COM_LADDER_Get(const c_Vector3* from, const c_Vector3* to, const c
     const float bottom = Distance(*from, *to, l->bottom), top = Distance(*from, *to, l->top);
     const bool at_top = top < bottom;
     if (std::min(bottom, top) > END_REACH) continue;
-    // From below one looks at the ladder, from above away from the wall that it leans on.
-    // Without a view the move must lead there, or one who has just got off would get on again.
+    // Who gets on at the bottom looks at the ladder, who gets on at the top looks away from the wall behind it. Without
+    // a view the way tells, or one who has just got off would get on again.
     const float outwards = (view ? *view : *to - *from).Dot(l->normal);
     if (at_top ? outwards <= 0 : outwards >= 0) continue;
     if (is_top) *is_top = at_top;

@@ -469,7 +469,7 @@ static void LinkPlacement(s_NOD* nod) {
 void c_ModelReader::FinishTree(s_NOD* nod, bool moves) {
   if (nod->parent) LinkPlacement(nod);
   moves |= nod->phs && nod->phs->mass > 0;
-  if (moves) nod->flags &= ~NF_LEVEL_COLLISION;  // it would stay behind as an invisible wall
+  if (moves) nod->flags &= ~NF_LEVEL_COLLISION;  // the faces would stay behind as an invisible wall
   if (nod->kind == NK_CONSTRAINT) FinishConstraint(nod);
   const bool sleeps = nod->flags & NF_STAGE || (nod->flags & NF_LOD_MEMBER && !nod->parent->obj);
   if (!sleeps) nod->obj = BES_CreateI3DObject_Instance(nod->obj_tpl, nod);

@@ -107,7 +107,7 @@ class c_ModelReader {
   void FinishBody();
   void FinishFragments();
   void FinishConstraint(s_NOD* nod);
-  // At the end of a node and of the file.
+  // These end a node or the whole file.
   void FinishMesh();
   void FinishObject();
   void FinishTree(s_NOD* nod, bool moves);

@@ -198,7 +198,7 @@ static void DropBound(s_NOD* nod) {
 
 void BES_UpdateSecList(s_NOD* nod) {
   if (!nod) return;
-  // It moved, so it is not static, and neither is what holds it.
+  // The node has moved, so it is not static, and neither is what holds it.
   BES_NOD_ClearAllStaticBounds(nod);
   for (s_NOD* above = nod; above; above = above->parent) {
     DropBound(above);
@@ -243,7 +243,7 @@ void BES_NOD_CreateStaticBounds(s_NOD* root) {
   if (root) BindTree(root, false, &extent);
 }
 
-// Below a bound, those of single meshes only repeat what the mesh's own sphere says.
+// The bounds of single meshes below another bound only repeat what the mesh's own sphere says.
 void BES_NOD_ClearNoSenceStaticBounds(s_NOD* root) {
   if (!root) return;
   if (root->children.empty()) DropBound(root);

@@ -21,7 +21,7 @@ void BES_NOD_LIG_Fill_nod_cface(s_NOD*);
 void BES_NOD_LvlCamera_Fill_nod_cface(s_NOD*, float size);
 void BES_NOD_Northstar_Fill_nod_cface(s_NOD*, float size);
 
-// For every renderer object below.
+// These change every renderer object below the node.
 void BES_NOD_SetI3DobjFlags(s_NOD*, u32 flags);  // added to the present ones
 void BES_NOD_SetObjsAlpha(s_NOD*, u32 alpha0to255);
 void BES_UpdateSecList(s_NOD*);  // objects and lights are linked anew with the sectors that their boxes touch

@@ -1,6 +1,6 @@
 // Memory of released nodes, for a game whose scripts release them on the way.
 #pragma once
 
-// From the first call on, released nodes stay in memory until the next one. They are out of the scene, the renderer and
-// the physics at once.
+// Frees the nodes that were released since the last call; until then they are only out of the scene, the renderer and
+// the physics. A program that never calls this frees each node at once.
 void BES_FreeReleasedNodes();

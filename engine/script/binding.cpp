@@ -158,7 +158,7 @@ bool SCR_RecordIn(u32 adr, const s_SCR_Record& record, void* native) {
          EachField(record, [&](const s_SCR_Field& f, u32 at) { return FieldIn(piece.start + at, f, to); });
 }
 
-// Only what the handler has changed: a script that ran meanwhile may have written the rest.
+// Writes back only what the handler has changed: a script that ran meanwhile may have written the rest.
 void SCR_RecordOut(u32 adr, const s_SCR_Record& record, const void* native, const void* before) {
   const s_SCR_Piece piece = SCR_Machine().Memory(adr);
   if (piece.left < record.script_size || !piece.writable) return;

@@ -264,7 +264,7 @@ struct t_SCR_Arr {
   u32 index = 0;
   u32 adr = 0;
   explicit operator bool() const { return adr != 0; }
-  // All zeros, and the run ends after the call, when the entry is not in the script's memory.
+  // An entry that is not in the script's memory reads as zeros, and the run ends after the call.
   T Get(u32 i) const {
     static constexpr const s_SCR_Record& LAYOUT = *t_SCR_Data<T>::record;
     T out{};

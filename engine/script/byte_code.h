@@ -124,7 +124,7 @@ enum e_SCR_Op : u8 {
 enum e_SCR_Tag : u32 { TAG_NUMBER, TAG_FLOAT, TAG_TEXT, TAG_WIDE };  // further arguments of NATV
 constexpr u32 SCR_MAX_FURTHER = 15;
 
-// To the nearest number that exists; what is no number gives 0.
+// Drops the fraction. What is too large becomes the nearest number that fits, NaN becomes 0.
 inline u32 SCR_ToWhole(float f) {
   if (!(f >= -2147483648.0f)) return f < 0 ? 0x80000000u : 0;
   return f >= 2147483648.0f ? 0x7fffffffu : static_cast<u32>(static_cast<i32>(f));

@@ -20,8 +20,8 @@
     goto *bodies[static_cast<u8>(w)]; \
   } while (0)
 
-// Of jumps only those that lead back cost steps, by their length. Mostly it is the same jump as last time: its target
-// and price are remembered, so that a round of a loop neither works them out nor waits for them to come from memory.
+// Only jumps back cost steps, by their length. Mostly it is the same jump as last time: its target and price are
+// remembered, so that a round of a loop neither works them out nor waits for them to come from memory.
 #define JUMP_BACK(distance)          \
   do {                               \
     if (__builtin_expect(pc != loop_end, 0)) { \

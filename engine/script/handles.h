@@ -6,7 +6,7 @@
 
 #include "base/types.h"
 
-// Told apart by the type's name, so that no list of kinds is needed and a forward declaration will do.
+// Kinds are told apart by the type's name, so that no list of them is needed and a forward declaration will do.
 template <class T>
 consteval u32 SCR_KindOf() {
   u32 hash = 2166136261u;
@@ -29,5 +29,5 @@ template <class T>
 T* SCR_P(u32 h) {
   return static_cast<T*>(SCR_ObjectOf(h, SCR_KindOf<std::remove_cv_t<T>>()));
 }
-// First line of the destructor of whatever scripts can hold.
+// Stands first in the destructor of whatever scripts can hold.
 void SCR_Drop(const void* p);

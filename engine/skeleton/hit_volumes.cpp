@@ -36,7 +36,7 @@ std::optional<float> EnterBall(const c_Vector3& start, const c_Vector3& seg, con
   return t >= 0 && t <= 1 ? std::optional(t) : std::nullopt;
 }
 
-// Where it enters the side of the cylinder between the two joints.
+// Where the line enters the side of the cylinder between the two joints.
 std::optional<float> EnterSide(const c_Vector3& start, const c_Vector3& seg, const c_Vector3& centre,
                                const c_Vector3& along, float radius) {
   const c_Vector3 from = start - centre;

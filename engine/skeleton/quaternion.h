@@ -33,7 +33,7 @@ inline void QUAT_ToMatrix(const s_Quat& q, c_Matrix* m) {
   m->SetRow(2, {2 * (q.x * q.z - q.w * q.y), 2 * (q.y * q.z + q.w * q.x), 1 - 2 * (q.x * q.x + q.y * q.y)});
 }
 
-// Of the rotation rows; they are unit length and at right angles.
+// Takes the rotation from the matrix's rows, which must have unit length and stand at right angles.
 inline s_Quat QUAT_FromMatrix(const c_Matrix& m) {
   const float(&r)[4][4] = m.m;
   const float trace = r[0][0] + r[1][1] + r[2][2];

@@ -110,7 +110,7 @@ s_SKE_Pose MakeLyingPose(const s_SKE_Ragdoll& r) {
 }
 
 float GetRoll(const s_SKE_Ragdoll& r) { return Lying(r).roll * (IsMirrored(r) ? -PI : PI) / 180; }
-// Of the pelvis.
+// How high the pelvis lies.
 float GetLyingHeight(const s_SKE_Ragdoll& r) { return 0.12f + 0.05f * std::fabs(std::sin(GetRoll(r))); }
 
 s_Quat GetLyingPlace(const s_SKE_Ragdoll& r) {
@@ -122,7 +122,7 @@ s_Quat GetLyingPlace(const s_SKE_Ragdoll& r) {
   return QUAT_FromMatrix(axes);
 }
 
-// Turns against the parents, from the turns in the world.
+// Works out each bone's turn against its parent from the turns in the world.
 void TakePose(const s_SKE_Bones& bones, const s_Quat* turn, s_SKE_Ragdoll* r) {
   r->from_place = turn[0];
   for (size_t i = 1; i < bones.bone.size(); i++) r->from.turn[i] = turn[i] * QUAT_Inverse(turn[bones.bone[i].parent]);
@@ -221,7 +221,7 @@ float Update(c_SIK_Interface* sik) {
   return dt;
 }
 
-// As far as the level lets it; it keeps no speed against that way.
+// Pushes the ball as far as the level lets it, and takes away its speed against that way.
 void ShoveBall(s_NOD* ball, c_Vector3 way) {
   s_Tesmor_obj_state state;
   if (!COM_Tesmor_GetState(ball, &state, 1)) return;

@@ -42,7 +42,7 @@ struct c_SNDS_Player {
   void Sweep();
 
  private:
-  int Ask(s_SND_Active*, u32 query);
+  bool Ask(s_SND_Active*, u32 query);
   void Tick(s_SND_Active*, float dt);
 };
 

@@ -78,7 +78,7 @@ void TickWhistle(float dt) {
   g_whistle.ctrl->volume = g_whistle.volume * std::min(g_whistle.left / 2, 1.0f);
 }
 
-// What waited for a start that took long: loops and speech still make sense.
+// Sounds that waited for a long start come too late; only loops and speech still make sense.
 void DropLateSounds(c_SNDS_Player* player) {
   player->walking++;
   for (size_t i = 0, n = player->sounds.size(); i < n; i++)
@@ -200,7 +200,7 @@ void COM_SndExt_ResetPlayers() {
   COM_SndExt_ClearEarWheeze();
   for (s_Factors& f : g_factors) f.script = {};
   g_last_shot = g_time - CALM_SECONDS;
-  s_COM_GM_Event event;  // they name vehicles and doors of a level that goes
+  s_COM_GM_Event event;  // the events name vehicles and doors of a level that goes
   for (const u32 kind : {1u, 2u})
     while (COM_GM_Event_GetAndRemove(kind, &event)) {}
 }

@@ -288,7 +288,7 @@ float SEC_Hear(const c_Vector3& from, const c_SNDEXT_SectorPtr* from_sector, con
   i32 opening = -1;
   if (!g_scene->FindWay(source, from, here, to, &length, &left, &opening)) left = 0;
   if (opening >= 0) *seems = g_scene->SeenThrough(opening, from, to);
-  // In an opening one hears both sides alike, so that nothing jumps while one walks through.
+  // Halfway through an opening both sides sound alike, so that nothing jumps while one walks through.
   const i32 beside = g_scene->FindNeighbour(here, to, &nearness);
   float left_beside = 0;
   if (beside < 0) return left;

@@ -122,9 +122,9 @@ s_PLT_Sound Describe(const c_SNDS_Player& player, const s_SND_Active& sound) {
 
 // --- players' work on their sounds
 
-int c_SNDS_Player::Ask(s_SND_Active* sound, u32 query) {
+bool c_SNDS_Player::Ask(s_SND_Active* sound, u32 query) {
   s_SNDS_CBOut out;
-  const int result = callback ? callback(query, sound->source, sound->info.kind, &out) : 1;
+  const bool result = !callback || callback(query, sound->source, sound->info.kind, &out);
   out.volume = Clamp(out.volume, 0, 1);
   out.freq = Clamp(out.freq, 0.05f, 20);  // a sound that stands still would never end
   if (!(query & (SNDS_ASK_START | SNDS_ASK_STOP))) sound->answer = out;

@@ -125,7 +125,7 @@ float SNDS_GetHearableRatio();  // scales hearing distances
 void SNDS_SetHearableRatio(float);
 bool SNDS_Debug_GetBufferInfo(u32* count, const s_SNDS_BufferInfo** list);  // false = none
 
-// For the host program, other parts of the engine and tests.
+// The rest is for the host program, other parts of the engine and tests.
 bool PLT_SND_Init(const s_SNDS_InitData*);
 void PLT_SND_Release();
 enum e_PLT_SoundType : u32 { PLT_SOUND, PLT_GEN_SPEECH, PLT_VOICE_OVER, PLT_MUSIC };

@@ -42,7 +42,7 @@ enum e_GM_pl_ai_propflag : u32 {  // s_SC_P_AI_props::flags
 };
 
 enum e_GM_pl_ai_ladderdir : u32 { AI_LADDER_UP = 1, AI_LADDER_DOWN = 2 };
-// Of the stage that carries out a script's order to watch or shoot.
+// How far the step is that carries out a script's order to watch or shoot.
 enum e_GM_pl_ai_orderresult : int { AI_ORDER_IDLE = 0, AI_ORDER_REQUESTED = 1, AI_ORDER_HIDDEN = 2 };
 
 struct s_GM_pl_ai_peace {
@@ -166,11 +166,11 @@ class c_GM_pl_ai {
   void SetScriptModeProps(const s_SC_P_AI_ScriptModeProps* record) { script_mode_props = *record; }
   void SetWatchShoot(const s_SC_P_AI_WatchShoot* order);
   void FromScript_MoveAt(const c_Vector3* target, c_GM_Hideout* hideout, u32 callback);
-  int FromScript_StopMoving();
+  bool FromScript_StopMoving();
   static bool ScriptMoveCallback(c_GM_pl_ai* ai, u32 event, const s_GM_pl_ai_movedata& data);
   // The script hears it after the character's tick, when it can order the next move.
   void PostAnswer(u32 number, u32 result) { answers.push_back({number, result}); }
-  static bool DeliverAnswers(c_GNT_player* to);  // there were some
+  static bool DeliverAnswers(c_GNT_player* to);  // true: there were some
   int GetStatus(s_SC_P_AI_status* out) const;
 
   // --- agent/save.cpp ---
@@ -256,7 +256,7 @@ class c_GM_pl_ai {
               t_GM_MoveCallback callback, c_GM_Hideout* hideout, u32 careful, float value, u32 quiet);
   void Corner_StartAfterMove();
   void FindLadder();  // gets on one that leads nearer to where it goes
-  void OnReleaseAlive(int keep_body);
+  void OnReleaseAlive(bool keep_body);
   bool GetMoveTarget(c_Vector3* out) const { return move.GetTarget(out); }
   float GetMoveSpeedLimit(float limit, int* at_end) { return move.GetSpeedLimit(limit, at_end); }
   bool GetDirToTarget(c_Vector3* out) const { return move.GetDirToTarget(out); }
@@ -312,7 +312,7 @@ class c_GM_pl_ai {
   void SetMedikProps(const s_SC_P_Ai_Medik* record) { medic = *record; }
   void SpecTask_SearchKilled(float factor);
   void _DoTick_SpecTask_SearchKilled(float dt);
-  // Without `from` on the given side; with it on the nearer one that can be reached.
+  // Without `from` the spot is on the given side; otherwise on the nearer side that can be reached.
   bool FindSpotBeside(const c_GM_player* other, c_Vector3* out, u32* side, const c_Vector3* from);
 
   // --- tasks/gunner.cpp ---

@@ -37,7 +37,7 @@ bool c_GM_AiGroup::RemoveMember(const c_GNT_player* player) {
   if (found == members.end()) return false;
   *found = members.back();
   members.pop_back();
-  // What he was checking is the group's.
+  // The places that he was checking go back to the group.
   for (const auto& danger : fake_dangers)
     if (player->character) player->character->ForgetObject(danger.get());
   return true;
@@ -178,7 +178,7 @@ void c_GM_AiGroup::OnMemberKill(c_GM_player* victim) {
     if (c_GM_pl_ai* const ai = GM_AiOf(member)) ai->situation.AddLossReport(victim);
 }
 
-// When the last enemy has fallen, somebody says so.
+// Somebody says so when the last enemy has fallen.
 void c_GM_AiGroup::DoTick_Speech(float dt) {
   if (speech_timer <= 0 || (speech_timer -= dt) > 0 || members.empty()) return;
   if (std::ranges::any_of(members,

@@ -124,7 +124,7 @@ class c_GM_Entities {
   void BuildInterestTree();  // once the doors have added theirs
   void Release();
 
-  // With a character: only those that it may take. With an area, a height above 0: only those within.
+  // A given character gets only hideouts that it may take. A given area, or a height above 0, leaves only those within.
   u32 GetHideouts(const s_sphere& sphere, c_GM_Hideout** out, u32* count, const c_GM_player* character,
                   const s_GM_area* area, float height_diff);
   u32 GetHideoutsInArea(const s_GM_area* area, c_GM_Hideout** out, u32* count, u32 flags);  // flag 1: the free ones

@@ -21,5 +21,5 @@ void GM_AI_LoadBlock(u32 block, const s_SAV_Reader& in);
 // A shot (0) or a blast (1), for the areas in which scripts listen. The shooter may be null.
 void GM_AI_OnLoudShot(const c_Vector3& at, c_GM_player* shooter, u32 kind);
 
-// Told by the physics what touched the body of a character; the first node reported the contact.
+// The physics tells here what touched the body of a character; the first node reported the contact.
 void GM_PL_OnTesmorContact(u32 count, s_NOD** nodes);

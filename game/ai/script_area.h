@@ -2,6 +2,7 @@
 #pragma once
 
 #include "game/ai/area.h"
+#include "game/core/script/sc_records.h"
 
 inline s_GM_area SC_CopyArea(const s_SC_Area* area) {
   s_GM_area copy;

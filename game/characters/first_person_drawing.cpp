@@ -70,7 +70,7 @@ I3D_CameraProp GetBodyCamera(c_GM_player* player) {
   return camera;
 }
 
-// It stays where it was drawn: its script throws cartridges from there.
+// The weapon stays where it was drawn: its script throws cartridges from there.
 void DetachWeapon(c_ISKE* skeleton, s_NOD* held) {
   const c_Matrix place = *held->pos->GetWorldMatrixPtr();
   ISKE_RemAttObjExt(skeleton, held);

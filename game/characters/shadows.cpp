@@ -73,7 +73,7 @@ float GetFade(float distance2, float intensity) {
   return std::clamp(fade * intensity, 0.0f, 1.0f);
 }
 
-// Of the first visible room that the character touches; never flatter than about a third of a right angle.
+// Takes the light of the first visible room that the character touches, never flatter than a third of a right angle.
 bool GetLight(const c_GM_player& player, c_Vector3* out) {
   if (!player.walkers.seen) return false;
   for (c_SPO_Sector* sector : player.walkers.seen->touched) {

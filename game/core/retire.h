@@ -2,13 +2,13 @@
 // script that sends it away mostly runs inside one of its own operations, which then still has a whole object.
 #pragma once
 
-// First line of each release. False: it is going already.
+// Call this first in each release. False: it is going already.
 bool GM_Retire(void* object, void (*free)(void*));
 template <class T>
 bool GM_Retire(T* object) {
   return GM_Retire(object, [](void* gone) { delete static_cast<T*>(gone); });
 }
-// For operations that run scripts on the way: with what is gone nothing new begins.
+// Operations that run scripts on the way ask this: nothing new begins with what is gone.
 bool GM_IsRetired(const void* object);
-// Between two frames, and when a level has ended. Does nothing while a script runs.
+// The frame calls this between two frames, and when a level has ended. Does nothing while a script runs.
 void GM_FreeRetired();

@@ -9,7 +9,7 @@ struct s_Value {
   void (*begin_anew)(void*);
 };
 
-// Made by the first value, so that it outlives them all.
+// The first value makes the list, so that it outlives them all.
 static std::vector<s_Value>& All() {
   static std::vector<s_Value> all;
   return all;

@@ -9,10 +9,10 @@ enum class e_GM_Span {
   game,  // of one player or of many: until the main menu, the editor or the next game
 };
 
-// For the one place where it ends: all its values begin anew.
+// Begins all values of that span anew. Only the one place where it ends calls this.
 void GM_EndSpan(e_GM_Span span);
 
-// Known for as long as it exists, wherever it stands: in a file, or in an object that lives longer.
+// Every value is known here for as long as it exists, wherever it stands: in a file, or in an object that lives longer.
 void GM_AddToSpan(e_GM_Span span, void* value, void (*begin_anew)(void*));
 void GM_TakeFromSpan(void* value, void (*begin_anew)(void*));
 

@@ -1,5 +1,5 @@
 // How far the current camera sees.
 #pragma once
 
-// Without limit when there is no camera, as on a dedicated server.
+// Unlimited when there is no camera, as on a dedicated server.
 float GAM_GetViewLimit();

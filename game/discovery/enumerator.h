@@ -43,7 +43,7 @@ class ServerList {
   t_Entries entries;
 };
 
-// It may stop the search or clear the list.
+// The command may stop the search or clear the list.
 class EnumeratorCmd {
  public:
   virtual ~EnumeratorCmd() = default;

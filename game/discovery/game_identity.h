@@ -1,4 +1,4 @@
-// Under which name and key the game is known to the online services.
+// The name and the key by which the online services know the game.
 #pragma once
 
 #include <string>

@@ -9,7 +9,7 @@
 
 namespace ServerEnumeration {
 
-// It never runs the command for the end of a search: its owner asks IsDone.
+// This search never runs the command for its end: the owner asks IsDone.
 class GridseekInetEnumerator : public Enumerator {
  public:
   explicit GridseekInetEnumerator(ServerList* found) : list(found) {}  // the list outlives it

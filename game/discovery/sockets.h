@@ -9,7 +9,7 @@
 int SOCK_Init(const u16* version);  // counted
 int SOCK_Exit();
 
-// Both for as long as it lives.
+// Starts the sockets for as long as it lives, and ends them.
 struct s_SOCK_Use {
   s_SOCK_Use();
   ~s_SOCK_Use() { SOCK_Exit(); }

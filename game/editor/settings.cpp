@@ -50,7 +50,7 @@ struct s_FileOnly {  // values in the form that the file has
   u32 minutes = static_cast<u32>(std::clamp(ED_settings.stored_seconds / 60, 0.0f, 4e9f));
 };
 
-// What follows the folder.
+// The numbers that follow the folder in the file.
 std::vector<u32*> WordsOf(u32 version, s_FileOnly* own) {
   s_ED_EditorSettings& s = ED_settings;
   const std::pair<bool, u32*> optional[] = {

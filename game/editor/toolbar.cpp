@@ -46,7 +46,7 @@ void ChooseMode() {
 
 bool IsShiftHeld() { return INP_GetKey(KEY_LSHIFT) || INP_GetKey(KEY_RSHIFT); }
 
-// With Shift, things turn about their own axis of that name.
+// Things turn about their own axis of that name when Shift is held.
 template <u32 AXIS>
 void ChooseAxis() {
   ED_ChangeAxis(AXIS);
@@ -214,7 +214,7 @@ void ShowState() {
   ED_TB_UpdateAxisButtons();
 }
 
-// Of the buttons x, y, z and "uniform": 1 down, 0 up, -1 disabled.
+// Tells how the buttons x, y, z and "uniform" look: 1 down, 0 up, -1 disabled.
 int AxisButtonState(u32 axis) {
   switch (ED_mode.mode) {
     case MODE_MOVE:

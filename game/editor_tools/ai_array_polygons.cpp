@@ -22,7 +22,7 @@ void MoveTo(s_NOD* nod, c_Vector3 world) {
   ED_scene.MarkChanged();
 }
 
-// Not as by hand, which would put it ahead of the camera. Each corner's being selected is no step.
+// Creates an entity at a given place, not ahead of the camera as by hand. Selecting it is no step to undo.
 u32 CreateAt(u32 kind, c_Vector3 at) {
   const s_ED_Unrecorded unrecorded;
   const u32 index = ED_CreateEntity(kind, 0, 0);

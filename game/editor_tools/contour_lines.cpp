@@ -75,7 +75,7 @@ void ED_MAP_CutNode(const s_NOD* nod, const s_HeightRange& range) {
 void ED_MAP_ComputeContours() {
   const s_HeightRange range = ED_MAP_GetHeightRange();
   for (const s_ED_SelItem& entry : ED_selection.entries) ED_MAP_CutNode(entry.Node(), range);
-  // Each once more from its other end: a drawn line leaves out its last pixel.
+  // Each line is drawn once more from its other end: a drawn line leaves out its last pixel.
   const std::vector<s_I3D_VtxW> cuts = lines;
   lines.insert(lines.end(), cuts.rbegin(), cuts.rend());
 }

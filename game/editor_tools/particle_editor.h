@@ -18,7 +18,7 @@ struct s_GAM_ParticleEditor {
 };
 extern s_GAM_ParticleEditor GAM_particle_editor;
 
-// Of "IDD_CHOOSETEFF": chooses `effect` and `sub_effect` at once; ends with 1 for OK, 0 for Cancel.
+// Serves "IDD_CHOOSETEFF", which sets `effect` and `sub_effect` at once; ends with 1 for OK, 0 for Cancel.
 iptr ED_TEFF_ChooserDlgProc(s_WND* dialog, u32 message, uptr w, iptr l);
 
 void GAM_ParticleEditor_DoTick(float dt);

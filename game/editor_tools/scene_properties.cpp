@@ -59,7 +59,7 @@ void Fill() {
   page.Show(EDIT_IML_VALUE, FMT_Text("%.2f", ED_scene_iml.value));
 }
 
-// Of the editor, not of the scene.
+// Takes the values that belong to the editor, not to the scene.
 void TakeEditorValues() {
   GAM_grow_shadows = IsDlgButtonChecked(page.window, CHECK_GROW_SHADOWS) != 0;
   u32 colour = 0;

@@ -41,7 +41,7 @@ struct s_Colour {
   u32* packed;
   u32 alpha;  // that the packed colour gets
 };
-const s_Colour colours[] = {{1036, {1129, 1130, 1134}, &set.light.colour1, nullptr, 0},
+const s_Colour COLOURS[] = {{1036, {1129, 1130, 1134}, &set.light.colour1, nullptr, 0},
                             {1038, {1135, 1136, 1137}, &set.light.colour2, nullptr, 0},
                             {1039, {1142, 1143, 1144}, nullptr, &set.fog.colour, 0},
                             {1037, {1122, 1123, 1124}, nullptr, &set.aux_colour, 0xFF000000}};
@@ -49,7 +49,7 @@ const struct {
   int id, arrows;
   float* value;
   int lowest = -1000, highest = 100000;  // of the arrows
-} distances[] = {{1057, 1121, &set.fog.start},
+} DISTANCES[] = {{1057, 1121, &set.fog.start},
                  {1058, 1132, &set.fog.end},
                  {1060, 1125, &set.aux1},
                  {1061, 1141, &set.aux2},
@@ -57,7 +57,7 @@ const struct {
 const struct {
   int id;
   u32* on;
-} switches[] = {{1049, &set.fog.on}, {1050, &set.fog.switch2}};
+} SWITCHES[] = {{1049, &set.fog.on}, {1050, &set.fog.switch2}};
 
 c_ED_PropertyPage page;
 
@@ -67,7 +67,7 @@ u32 BGR(const s_Colour& colour) {
 u32 Unsigned(int id) { return static_cast<u32>(GetDlgItemInt(page.window, id, nullptr, false)); }
 
 void RepaintSwatches() {
-  for (const s_Colour& colour : colours) InvalidateRect(page.Control(colour.swatch), nullptr, 0);
+  for (const s_Colour& colour : COLOURS) InvalidateRect(page.Control(colour.swatch), nullptr, 0);
 }
 
 // A scene that is opened takes its light and fog from there, so they would be lost otherwise.
@@ -105,11 +105,11 @@ void ED_SCENETAB_Apply() {
   bool changed = false;
   const auto take = [&](int id) { return page.TakeChange(id) && (changed = true); };
   for (int i = 0; i < 3; i++) {
-    for (const s_Colour& colour : colours)
+    for (const s_Colour& colour : COLOURS)
       if (take(colour.edits[i])) SetPart(colour, i, Unsigned(colour.edits[i]));
     if (take(FIRST_DIRECTION_EDIT + i)) set.light.dir[i] = ED_GetItemFloat(page.window, FIRST_DIRECTION_EDIT + i);
   }
-  for (const auto& distance : distances)
+  for (const auto& distance : DISTANCES)
     if (take(distance.id)) *distance.value = static_cast<float>(Unsigned(distance.id));
   if (changed) Publish();
 }
@@ -163,9 +163,9 @@ void Load() {
 
 void OnCommand(int id) {
   ED_SCENETAB_Apply();
-  for (const s_Colour& colour : colours)
+  for (const s_Colour& colour : COLOURS)
     if (colour.swatch == id) ED_IsShiftDown() ? Pick(colour) : Choose(colour);
-  for (const auto& box : switches)
+  for (const auto& box : SWITCHES)
     if (box.id == id) {
       *box.on = IsDlgButtonChecked(page.window, id) == 1;
       Publish();
@@ -178,7 +178,7 @@ void OnCommand(int id) {
 }
 
 void OnArrows(const s_NOTIFY& step) {
-  for (const auto& distance : distances) {
+  for (const auto& distance : DISTANCES) {
     if (distance.arrows != static_cast<int>(step.id)) continue;
     const i64 value = i64{ED_GetItemInt(page.window, distance.id)} + step.delta;
     ED_SetItemNumber(page.window, distance.id, "%d", std::clamp<i64>(value, distance.lowest, distance.highest));
@@ -186,16 +186,16 @@ void OnArrows(const s_NOTIFY& step) {
 }
 
 void ED_SCENETAB_PaintSwatch(int id) {
-  for (const s_Colour& colour : colours)
+  for (const s_Colour& colour : COLOURS)
     if (colour.swatch == id) ED_FillColourSwatch(page.Control(id), BGR(colour));
 }
 
 void Start(s_WND* window) {
   page.Open(window);
   ED_WIN_PlaceWindow(window);
-  for (const auto& distance : distances) RNG_SetRange(page.Control(distance.arrows), distance.lowest, distance.highest);
+  for (const auto& distance : DISTANCES) RNG_SetRange(page.Control(distance.arrows), distance.lowest, distance.highest);
   ED_SCENETAB_Fill();
-  SetFocus(page.Control(colours[0].swatch));
+  SetFocus(page.Control(COLOURS[0].swatch));
 }
 
 constexpr s_OPENFILE LIGHT_FILES = {
@@ -206,15 +206,15 @@ constexpr s_OPENFILE LIGHT_FILES = {
 void ED_SCENETAB_Fill() {
   if (!page.window) return;
   for (int i = 0; i < 3; i++) {
-    for (const s_Colour& colour : colours) {
+    for (const s_Colour& colour : COLOURS) {
       const i32 part =
           colour.parts ? ED_ColourPartToInt((*colour.parts)[i]) : static_cast<i32>(BGR(colour) >> 8 * i & 0xFF);
       page.Show(colour.edits[i], std::to_string(part));
     }
     page.Show(FIRST_DIRECTION_EDIT + i, FMT_Text("%2.2f", set.light.dir[i]));
   }
-  for (const auto& distance : distances) page.Show(distance.id, FMT_Text("%.0f", std::trunc(*distance.value)));
-  for (const auto& box : switches) CheckDlgButton(page.window, box.id, *box.on != 0);
+  for (const auto& distance : DISTANCES) page.Show(distance.id, FMT_Text("%.0f", std::trunc(*distance.value)));
+  for (const auto& box : SWITCHES) CheckDlgButton(page.window, box.id, *box.on != 0);
   RepaintSwatches();
 }
 

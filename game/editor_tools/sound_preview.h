@@ -15,7 +15,7 @@ class c_ED_SoundPreview {
   void Stop() { playing = 0; }
   bool IsPlaying() const { return playing != 0; }
 
-  // For the callbacks: notes the end of a sound, and ends one that was stopped or followed by another.
+  // The sounds' callbacks ask this. It notes the end of a sound, and ends one that was stopped or followed by another.
   static bool MayGoOn(u32 query, void* preview, uintptr_t turn);
 
  private:

@@ -32,7 +32,7 @@ void Preview(s_WND* dlg, s_Dialog* state, const std::string& file) {
   InvalidateRect(GetDlgItem(dlg, PREVIEW), nullptr, 0);
 }
 
-// In its own proportions, over a colour that shows where it is transparent.
+// Keeps the picture's own proportions and paints it over a colour that shows where it is transparent.
 void Paint(const s_DRAWITEM& item, const std::string& file) {
   FillRect(item.dc, &item.rc, DARK_GREY);
   std::vector<u32> pixels;

@@ -67,7 +67,7 @@ void ED_WATER_AddType(u16 code) {
 
 // One type for each water material that the scene uses now.
 void FollowScene() {
-  ED_PICK_Cancel();  // it may write into the table
+  ED_PICK_Cancel();  // a running pick may write into the table
   std::set<u16> used;
   ED_WATER_WalkShapes(ED_ent_list.root_nod, &used);
   for (const u16 code : used) ED_WATER_AddType(code);

@@ -25,7 +25,7 @@ t_Settings LoadSettings(const char* file) {
   return file && BF_FileExist(file) && settings->Load(file) ? std::move(settings) : nullptr;
 }
 
-// Through a file, so that the server gets exactly what a start from the saved settings would.
+// The copy goes through a file, so that the server gets exactly what a start from the saved settings would.
 t_Settings CopySettings(c_GM_MP_ServerSettings* original) {
   const std::string file = FMT_Text("__mpsrv_%d_%d.tmp", crt_rand(), timeGetTime());
   const auto remove = [&] {

@@ -102,7 +102,7 @@ void CompleteLoader() {
   COM_LDR_Complete(static_cast<float>(done) / static_cast<float>(GAM_START_COUNTDOWN + GAM_FRAME_SCENE_SHOWN));
 }
 
-// In the player's own eyes the whole screen is drawn over anyway.
+// Only the depth is cleared when one looks through the player's eyes: the picture covers the whole screen anyway.
 void ClearScreen() {
   const c_GNT_player* const player = GNT_players->GetLocalNetPlayer();
   const bool own_eyes = player && player->IsInPlay() && GAM_options.GetViewMode() == GAM_VIEW_FIRST_PERSON;
@@ -125,7 +125,7 @@ void ShowFrameRate() {
   I3D_driver->Text(5, 15, 1, 1, 1, 0xFFFFFFFF, text.c_str());
 }
 
-// With a menu open only the characters go on, since others watch them. Nor does anybody look at a dedicated server.
+// With a menu open only the characters go on, since others watch them. A dedicated server draws nothing either.
 void DrawScene() {
   GAM_Mark("GAM_DoTick 20");
   I3D_driver->Switch(true);

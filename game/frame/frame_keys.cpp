@@ -102,7 +102,7 @@ void GAM_DebugKeys() {
   const bool ctrl = INP_GetKey(KEY_LCTRL) || INP_GetKey(KEY_RCTRL);
   const bool shift = INP_GetKey(KEY_LSHIFT) || INP_GetKey(KEY_RSHIFT);
   bool escape = INP_GetKeyJustPressed(KEY_ESCAPE);
-  if (escape && CNS_IsOpen() && CNS_IsIngame()) {  // it lies on top of all else
+  if (escape && CNS_IsOpen() && CNS_IsIngame()) {  // the console lies on top of all else
     CNS_Close(1, false);
     escape = false;
   }

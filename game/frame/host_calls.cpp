@@ -38,7 +38,7 @@ void GAM_WM_Char(int ch) {
     GM_MP_chat_line.OnChar(ch);
 }
 
-// The pause counts for nobody.
+// The pause is no part of anybody's time.
 void GAM_ReturnedFromPause() {
   INP_Clear(1);
   QueryPerformanceCounter(&GAM_time.reading);

@@ -25,7 +25,6 @@
 #include "game/characters/hud/hud.h"
 #include "game/characters/models.h"
 #include "game/characters/player_script.h"
-#include "game/core/frame_time.h"
 #include "game/core/movie.h"
 #include "game/core/retire.h"
 #include "game/core/spans.h"
@@ -92,8 +91,6 @@ void ReleaseThings() {
   GAM_inserted_objects.Clear();
   GM_entities.Release();
   GAM_light_switch.RestoreLevelLighting();
-  GAM_time.countdown = 0;
-  GAM_time.frames_of_level = s_GAM_FrameTime{}.frames_of_level;  // it may not have been shown yet
   GAM_plb_db.Release();
   SNDS_SetEnvironment(0, 0, 1);
 }

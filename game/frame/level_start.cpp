@@ -235,7 +235,7 @@ void ForEachBody(s_NOD* nod, F f) {
   for (s_NOD* const child : nod->children) ForEachBody(child, f);
 }
 
-// Back to the scene, whatever stage the game has reached.
+// Goes back to the scene, whatever stage the game has reached.
 void ReturnToScene(bool keep_network) {
   GAM_ReleaseAfterLevel(keep_network);
   COM_LDR_Kill();

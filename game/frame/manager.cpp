@@ -65,13 +65,13 @@ bool c_GM_Manager::DoTick(float dt) {
 }
 
 void c_GM_Manager::EndGame() {
-  GAM_LeaveGame();     // its scripts may still write at their end
-  GNT_main.Release();  // also one that has no level
+  GAM_LeaveGame();     // the game's scripts may still write at their end
+  GNT_main.Release();  // also a network game that has no level
   GM_EndSpan(e_GM_Span::game);
   COM_SndExt_PlayerFade_All(0, 1);  // the menu is heard, also after a mission that was lost or did not start
 }
 
-// Nobody sits in front of it: what went wrong is told, then the program ends.
+// Nobody sits in front of a dedicated server: what went wrong is told, then the program ends.
 void c_GM_Manager::CloseDedicatedServer() {
   const u32 error = GNT_main.GetNetError();
   EndGame();
@@ -103,7 +103,7 @@ bool c_GM_Manager::ReportNetError() {
     menu = GNT_MENU_NONE;
     text = nullptr;
   }
-  if (error == GNT_ERR_NO_USER_MAP && GNT_uploads[0].cancelled) text = nullptr;  // he did not want it
+  if (error == GNT_ERR_NO_USER_MAP && GNT_uploads[0].cancelled) text = nullptr;  // the player did not want the map
   const std::u16string shown = text ? text : u"";
   net_failure =
       *GNT_GetNetErrorText(error) ? GNT_GetNetErrorText(error) : FMT_Text("Network error %d %s", error, shown);
@@ -217,7 +217,7 @@ void c_GM_Manager::PlayScene(bool for_editor) {
   quick_saves_left = MANY_QUICK_SAVES;
   GAM_ChangeEditor_Game(false, true, 1, 0);
   GNT_game.SetWeaponsPickup(0, 2);
-  if (GAM_state != GAM_STATE_GAME) EndGame();  // it did not start
+  if (GAM_state != GAM_STATE_GAME) EndGame();  // the game did not start
 }
 
 void GAM_PlayScene() { GM_manager.PlayScene(false); }

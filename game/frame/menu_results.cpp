@@ -117,7 +117,6 @@ void HostServer(c_GM_CommonMenu* menu) {
   COM_LDR_Begin(0.02f);
   for (int i = 0; i < 3; i++) COM_LDR_Render();
   GM_manager.EndGame();
-  GM_menus.Unpause();
   GM_menus.Forget(GM_SLOT_MAIN);  // the server's start destroys the menu, and ticks the manager
   if (data.settings && GM_manager.StartDedicatedFromMenu(data.settings, menu, false)) return;
   COM_message("Host server init error");

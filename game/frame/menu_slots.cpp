@@ -53,7 +53,7 @@ bool c_GM_MenuSlots::AskToQuit() {
   return IsMainOpen();
 }
 
-// A level ends it, as all music.
+// The start of a level ends this music, like all other.
 void c_GM_MenuSlots::PlayMusic() {
   if (lacks_music || COM_MusicMng_IsPlaying(music)) return;
   music = COM_MusicMng_Play("ini\\sp\\menumusic.ini", nullptr);
@@ -86,7 +86,7 @@ bool c_GM_MenuSlots::PassesKeys() const { return IsLimboOpen() && limbo_flags & 
 
 // ---- each frame ----
 
-// Without a client there is nobody whose side and class the limbo menu could choose.
+// The limbo menu needs a client whose side and class it can choose.
 bool c_GM_MenuSlots::IsAlive(u32 slot) const { return menus[slot] && (slot != GM_SLOT_LIMBO || GNT_main.client); }
 
 void c_GM_MenuSlots::DoTick(float menu_dt) {

@@ -4,13 +4,18 @@
 #include <array>
 
 #include "base/types.h"
+#include "game/core/spans.h"
 
 class c_GM_CommonMenu;
 
 enum e_GM_MenuSlot : u32 { GM_SLOT_LIMBO, GM_SLOT_JOIN, GM_SLOT_MAIN, GM_SLOT_PROFILES, GM_SLOTS };
 constexpr u32 GM_LIMBO_PASSES_KEYS = 1;
 
-class c_GM_MenuSlots {
+struct s_GM_PausedGame {
+  bool paused = false;  // behind the menus
+};
+
+class c_GM_MenuSlots : public GM_OfGame<s_GM_PausedGame> {
  public:
   void OpenLimbo(u32 page, u32 flags);
   void OpenJoin(u32 argument);
@@ -31,9 +36,8 @@ class c_GM_MenuSlots {
   void Forget(e_GM_MenuSlot slot) { menus[slot] = nullptr; }  // somebody else owns the screen from now on
 
   void DoTick(float menu_dt);
-  void Poll();   // input and drawing of the open menu
-  void Pause();  // the game and its sounds stand still behind the menus
-  void Unpause() { paused = false; }
+  void Poll();       // input and drawing of the open menu
+  void Pause();      // the game and its sounds stand still behind the menus
   void PlayMusic();  // of the main menu, unless it plays already
   bool IsPaused() const { return paused; }
 
@@ -47,7 +51,6 @@ class c_GM_MenuSlots {
   u32 limbo_flags = 0;
   u32 music = 0;             // of the main menu
   bool lacks_music = false;  // there is none
-  bool paused = false;
 };
 extern c_GM_MenuSlots GM_menus;
 

@@ -97,7 +97,7 @@ void ReleaseForRestart() {
   GM_level.InitDestructibles();
 }
 
-// And how it begins again.
+// Builds what the level needs to begin again.
 void BuildAfterRestart() {
   GM_items.RemoveTemporary();
   GAM_OBJSCR_BindScene(0);
@@ -173,7 +173,7 @@ void c_GM_Manager::OnGroundBuilt() const {
   GNT_main.StartStatsGame();
 }
 
-// On servers and clients alike.
+// Servers and clients start the level alike.
 bool c_GM_Manager::StartLevelOfMap() {
   const s_GM_MP_Map& map = *GM_MP_running.GetMap();
   const std::string level = map.level;
@@ -287,7 +287,6 @@ void c_GM_Manager::StartJoin(const s_GNT_JoinRecord* record, c_GM_JoinProgress* 
   const s_GNT_JoinRecord wanted = *record;
   EndGame();  // also an earlier join
   GAM_state = GAM_STATE_GAME;
-  GM_menus.Unpause();
   mode = GM_MODE_CLIENT;
   state = GM_CLN_START;
   join = std::make_unique<s_GNT_JoinRecord>(wanted);

@@ -156,7 +156,7 @@ void SaveSettings() {
 bool GAM_Release() {
   PROF3_InitDialog(false);
   ReleaseRunningGame();
-  COM_LDR_Kill();  // its picture belongs to the renderer that goes now
+  COM_LDR_Kill();  // the loading screen's picture belongs to the renderer that goes now
   ReleaseConsole();
   ReleaseScreen();
   ReleaseEditor();

@@ -229,10 +229,10 @@ static bool Choose(bool (*ask)(s_OPENFILE*), u32 flags, std::string* out) {
   what.flags = flags;
   what.file = file;
   what.file_size = sizeof file;
-  const int chosen = ask(&what);
+  const bool chosen = ask(&what);
   INP_Clear(1);
   *out = file;
-  return chosen != 0;
+  return chosen;
 }
 
 void GAM_SAV_DoSave() {

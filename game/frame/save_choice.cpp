@@ -27,7 +27,7 @@ bool ReadHeader(const std::string& path, s_GAM_SAV_Header* out) {
 
 s_W_Time TimeOf(const s_GAM_SAV_Header& h) { return {h.year, h.month, h.day, h.hour, h.minute, h.second, h.ms}; }
 
-// Of equal times the later one holds.
+// Keeps the newest save; of equal times the later one.
 struct s_Newest {
   std::string path;
   s_W_Time time;
@@ -44,7 +44,7 @@ struct s_Newest {
   }
 };
 
-// Of the level that runs. The highest difficulty makes no saves: one from an easier game would end the present one.
+// The highest difficulty makes no saves: one from an easier game would end the present one.
 bool IsOfThisLevel(const s_GAM_SAV_Header& header) {
   const bool is_easier = GM_rules.difficulty == GM_REALISTIC && header.difficulty != GM_REALISTIC;
   return !is_easier && !strncmp(header.level, GAM_GetLevelPath().c_str(), sizeof header.level);
@@ -152,5 +152,5 @@ void c_GM_Manager::OnLoadBrokenOff() {
   s_GM_MissionEnd lost;
   lost.type = GM_END_FAILED;
   EndMission(lost);
-  quick_load_offer = 0;  // it would be the same save
+  quick_load_offer = 0;  // the offer would be the same save
 }

@@ -105,7 +105,7 @@ struct s_Block {
 };
 #define LOAD(call) [](const s_SAV_Reader& in) { call; }
 
-const s_Block blocks[] = {
+const s_Block BLOCKS[] = {
     {SAV_MANAGER, [] { GM_manager.Save(); }, LOAD(GM_manager.Load(in))},
     {SAV_LEVEL_PATH, SaveLevelPath, nullptr},
     {SAV_GLOBALS, SaveGlobals, LoadGlobals},
@@ -157,7 +157,7 @@ const s_Block blocks[] = {
 }  // namespace
 
 bool GAM_SAV_WriteBlocks(FILE* file) {
-  for (const s_Block& block : blocks) {
+  for (const s_Block& block : BLOCKS) {
     if (block.id == SAV_LEVEL_SCRIPT && !GM_level_script.script) continue;
     GAM_SAV_Begin(block.id);
     block.save();
@@ -166,10 +166,10 @@ bool GAM_SAV_WriteBlocks(FILE* file) {
   return true;
 }
 
-bool GAM_SAV_IsKnownBlock(u32 id) { return std::ranges::find(blocks, id, &s_Block::id) != std::end(blocks); }
+bool GAM_SAV_IsKnownBlock(u32 id) { return std::ranges::find(BLOCKS, id, &s_Block::id) != std::end(BLOCKS); }
 
 bool GAM_SAV_ReadBlock(u32 id, const s_SAV_Reader& in) {
-  for (const s_Block& block : blocks) {
+  for (const s_Block& block : BLOCKS) {
     if (block.id != id || !block.load) continue;
     block.load(in);
     return true;

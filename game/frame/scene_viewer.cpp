@@ -20,7 +20,7 @@ namespace {
 constexpr int CAMERA_MENU = 2;
 constexpr u32 FIRST_CAMERA_COMMAND = 40010;
 
-// Below the menu's own first item, with the letters from b on as short cuts.
+// The cameras stand below the menu's own first item, with the letters from b on as short cuts.
 void ListCameras() {
   BES_CAM_Sort();
   s_WND* const window = I3D_driver->MainWindow();

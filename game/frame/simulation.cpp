@@ -50,7 +50,7 @@ namespace {
 // Bodies stand still until the first tick of a level, and while the end of a round is shown.
 bool RunsPhysics() { return !GAM_time.countdown && GNT_main.client && !GNT_main.client->results.on; }
 
-// In this very frame, whose time and camera are those of what ran before.
+// True in the very frame in which a level begins: its time and camera are still those of what ran before.
 bool HasLevelJustBegun() { return GAM_time.countdown == GAM_START_COUNTDOWN; }
 
 void SimulateScene(float dt) {

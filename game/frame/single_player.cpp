@@ -125,7 +125,7 @@ void c_GM_Manager::FailedTick(float before) {
 
 bool c_GM_Manager::CanRestart() const { return mode == GM_MODE_SINGLE && state == GM_SP_PLAYING; }
 
-// With the script variables that it began with.
+// The script variables get back the values that they had when the mission began.
 void c_GM_Manager::RestartMission() {
   if (ED_TESTGAME_PlaysScene()) return RestartTestGame();
   state = GM_SP_PLAYING;
@@ -134,7 +134,7 @@ void c_GM_Manager::RestartMission() {
   if (!ED_SCN_Init(std::string(GAM_loaded_file).c_str(), true, 0)) EndSingle();
 }
 
-// From the scene as it stands in the editor, which its file may not know.
+// Restarts from the scene as it stands in the editor, which its file may not know.
 void c_GM_Manager::RestartTestGame() {
   GAM_Manager_F8pressed();
   ED_TESTGAME_RestoreScene();
@@ -225,7 +225,7 @@ void c_GM_Manager::RequestMissionSave(const s_GM_MissionSave& save) {
 
 void c_GM_Manager::EndMission(const s_GM_MissionEnd& next) {
   if (end_type != GM_END_NONE && end_type != next.type) return;
-  if (mode == GM_MODE_SINGLE && state != GM_SP_PLAYING) return;  // it would end the next level
+  if (mode == GM_MODE_SINGLE && state != GM_SP_PLAYING) return;  // a late call would end the next level
   end = next;
   if (end_type == next.type) return;  // scripts may say it in every tick, and it comes to its end all the same
   if (next.type == GM_END_FAILED)
@@ -236,7 +236,7 @@ void c_GM_Manager::EndMission(const s_GM_MissionEnd& next) {
   end_time = 0;
 }
 
-// At once: who quits before the next level begins has won all the same.
+// Saved at once: who quits before the next level begins has won all the same.
 void c_GM_Manager::KeepProgress() const {
   const u32 next = position + 1;
   campaign.WriteProgress(next < campaign.levels.size() ? campaign.levels[next].number : c_GM_Campaign::ALL_LEVELS,

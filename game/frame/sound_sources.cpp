@@ -49,7 +49,7 @@ bool CameraPos(const s_SndCtrl&, c_Vector3* out) {
 bool PhysicsPos(const s_SndCtrl& c, c_Vector3* out) { return COM_Tesmor_Sounds_EventGetPosition(Source<void>(c), out); }
 bool SpeechPos(const s_SndCtrl& c, c_Vector3* out) { return GM_Speech.GetVoicePos(static_cast<u32>(c.src), out); }
 
-// With one reference left only the sound still holds the placement: its node is gone.
+// A placement that only the sound still refers to has lost its node.
 bool PlacementPos(const s_SndCtrl& c, c_Vector3* out) {
   c_POS* const place = Source<c_POS>(c);
   if (place->references <= 1) return false;
@@ -57,7 +57,7 @@ bool PlacementPos(const s_SndCtrl& c, c_Vector3* out) {
   return true;
 }
 
-// Heard from the nearest point of the camera path, up to the sound's own distance.
+// The sound comes from the nearest point of the camera path, up to its own distance.
 bool PathPos(const s_SndCtrl& c, c_Vector3* out) {
   const s_BES_Event* const event = Source<s_BES_Event>(c);
   const c_Vector3& listener = REN_Get_REN_camera()->pos;

@@ -33,7 +33,7 @@ s_GUI_Rect c_GUI_Dialog::GetInside() const {
   return {gap, bar + gap, rect.w - 2 * gap, rect.h - 2 * bar - 3 * gap};
 }
 
-// In the bottom right corner.
+// The buttons stand in a row in the bottom right corner.
 c_GUI_Button* c_GUI_Dialog::AddButton(i32 place, i32 places, u32 text_number, const char* button_name) {
   const i32 gap = style.Line() / 2, w = style.Get(GUI_ST_BUTTONW), h = style.Get(GUI_ST_BUTTONH);
   return new c_GUI_Button({.parent = this,

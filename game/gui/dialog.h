@@ -22,7 +22,7 @@ class c_Caption : public c_GUI_BasicObject {  // a bar on top of a box
 
 }  // namespace GMenuGui
 
-// While it is up only it gets input.
+// Only the dialog gets input while it is up.
 class c_GUI_Dialog : public c_GUI_AppObject {
  public:
   explicit c_GUI_Dialog(const s_GUI_CreateInfo& info);  // the text is its caption

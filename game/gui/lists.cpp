@@ -232,7 +232,7 @@ bool c_GUI_ComboBox::OnKey(const s_GUI_Key& key) {
   return true;
 }
 
-// Below the box, or above it where the screen ends.
+// The list opens below the box, or above it where the screen ends.
 void c_GUI_ComboBox::Activate() {
   if (items.empty()) return;
   Click();

@@ -95,7 +95,7 @@ s_GUI_Rect c_GUI_BasicObject::GetCanvasRect() const {
   return rect.Moved(above.x, above.y - parent->scroll_y);
 }
 
-// Always measured from how it was made, so that many small changes do not add up.
+// The size is always measured from how the object was made, so that many small changes do not add up.
 void c_GUI_BasicObject::Fit(i32 from, i32 to) {
   if (!made) made = std::make_unique<s_Made>(s_Made{rect, style, from});
   rect = made->rect.Scaled(to, made->size);

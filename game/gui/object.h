@@ -13,7 +13,7 @@ class c_GUI_Root;
 
 using GUI_PARAM = std::int64_t;  // wide enough for a pointer
 
-// From a control to its owner.
+// What a control tells its owner.
 enum e_GUI_AppMsg : u32 {
   GUI_APP_BUTTON = 257,
   GUI_APP_CHECKBOX = 513,   // new state: 0, 1, 2
@@ -126,7 +126,7 @@ class c_GUI_BasicObject {
   void SetColor(u32 colour) { SetStyleColour(GUI_ST_BACK, colour); }
   void SetTextColor(u32 colour) { SetStyleColour(GUI_ST_TEXT, colour); }
   u32 GetTextColor() const { return style.Colour(GUI_ST_TEXT); }
-  void DropBackBuffer();  // it looks different now and is drawn again
+  void DropBackBuffer();  // the object looks different now and is drawn again
 
   // Calls the object's own callback; false when it has none. Never travels to parents.
   bool NotifyApp(u32 msg, GUI_PARAM p1, GUI_PARAM p2);

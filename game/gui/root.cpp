@@ -63,7 +63,7 @@ void c_GUI_Root::MoveFocusTo(c_GUI_BasicObject* object) {
   old->OnFocusLost();
 }
 
-// In the order in which the objects were made, and round again.
+// The focus goes through the objects in the order in which they were made, and round again.
 void c_GUI_Root::StepFocus(i32 direction) {
   std::vector<c_GUI_BasicObject*> all;
   Collect(GetScope(), &all);

@@ -22,7 +22,7 @@ c_GAM_InsertedBES_list GAM_inserted_objects;
 
 namespace {
 
-// As a saved game holds it.
+// An object as a saved game holds it.
 struct s_SavedObject {
   u32 parent_entity = 0;
   u64 parent_id = 0;

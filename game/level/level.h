@@ -70,7 +70,7 @@ class c_GM_Level {
   void Load(const s_SAV_Reader& in);
   void Forget(const s_NOD*);    // the node goes
   void SnapshotGlobals();       // the scripts' variables as the level finds them
-  void RestoreGlobals() const;  // it begins anew
+  void RestoreGlobals() const;  // the mission begins anew
   void SaveGlobalsSnapshot();   // save block 31
   void LoadGlobalsSnapshot(const s_SAV_Reader& in);
   u32 NewUniqueId();  // from 257
@@ -95,7 +95,7 @@ class c_GM_Level {
   // ---- objects with scripts ----
   void AddScriptedObject(s_NOD*);
   u32 RemoveScriptedObject(s_NOD*);  // the place it had; the number of entries when it was not listed
-  // One for each event that a script can get; without a script nothing happens.
+  // There is one for each event that a script can get; without a script nothing happens.
   int ObjScr_Raise(s_NOD*, s_GAM_ObjScriptEvent&);  // any; the script's answer
   void ObjScr_Init(s_NOD*);
   void ObjScr_Release(s_NOD*);

@@ -40,7 +40,7 @@ class c_GM_LevelScript {
   void Save();              // save block 3
   void LoadSave(const s_SAV_Reader& in);
 
-  // One for each event; without a script nothing happens.
+  // There is one for each event; without a script nothing happens.
   void SceneInit();
   void OnLevelShown();
   void RaiseSpeechEvent(u32 notice, u32 finished);

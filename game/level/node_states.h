@@ -7,7 +7,7 @@
 struct s_NOD;
 struct s_SAV_Reader;
 
-// In a block that is being written, and out of one.
+// Saving adds to the block that is being written; loading reads from one.
 void GAM_SAV_SaveStages();
 void GAM_SAV_LoadStages(const s_SAV_Reader& in);
 void GAM_SaveTesmorObjectStates();

@@ -40,7 +40,7 @@ void c_GAM_RainManager::Release() {
 
 // ---- new drops ----
 
-// Of its own: what falls around the camera must not change what the game rolls.
+// Rain has its own random numbers: what falls around the camera must not change what the game rolls.
 static GM_OfLevel<s_CRT_Rand> dice;
 
 static float RollSym(float x) { return (static_cast<float>(dice.Next()) * (2.0f / 32767) - 1) * x; }
@@ -59,7 +59,7 @@ static c_Vector3 PickLanding(const s_GAM_rain& area, const s_GAM_RainCell& cell,
   return at + c_Vector3{RollSym(JITTER), RollSym(JITTER), 0};
 }
 
-// From a little above the camera, but never from above the area.
+// A drop starts a little above the camera, but never above the area.
 static float FallHeight(const s_GAM_rain& area, const c_Vector3& landing, const c_Vector3& camera) {
   const float height = camera.z + area.start_height - landing.z;
   const float to_plane = Ratio(area.plane_distance - area.plane_normal.Dot(landing), area.plane_normal.z, height);
@@ -192,12 +192,14 @@ void AddSplash(const s_GAM_RainDrop& drop, const c_Vector3& landing, c_Quads* qu
   quads->Add(middle + ahead, middle - ahead, side, alpha << 24 | (drop.colour & 0xFFFFFF), 0.5f);
 }
 
-void AddDrop(const s_GAM_RainDrop& drop, const c_Vector3& camera, c_Quads* quads) {
+void AddDrop(const s_GAM_RainDrop& drop, const I3D_CameraProp& view, c_Quads* quads) {
   constexpr float IN_THE_EYE = 0.5f, CLEAR = 4;  // metres: nearer ones fade, or they would be sticks
+  const c_Vector3& camera = view.pos;
   const c_Vector3 head = drop.start + drop.direction * std::min(drop.travelled, drop.length);
   if (std::fabs(head.x - camera.x) < IN_THE_EYE && std::fabs(head.y - camera.y) < IN_THE_EYE) return;
   const float tail = drop.travelled - drop.margin;
-  const float share = std::clamp((head.DistXY(camera) - IN_THE_EYE) / (CLEAR - IN_THE_EYE), 0.0f, 1.0f);
+  const float seen_from = head.DistXY(camera) * view.dist_scale;  // binoculars bring it nearer
+  const float share = std::clamp((seen_from - IN_THE_EYE) / (CLEAR - IN_THE_EYE), 0.0f, 1.0f);
   const u32 alpha = static_cast<u32>(static_cast<float>(drop.colour >> 24) * share);
   if (tail < drop.length)
     quads->Add(drop.start + drop.direction * tail, head, drop.sideways, alpha << 24 | (drop.colour & 0xFFFFFF), 0);
@@ -213,9 +215,8 @@ void c_GAM_RainManager::Render() {
     I3D_driver->SetRenderState(state, 0);
   I3D_driver->SetRenderState(I3D_RS_ZTEST, 1);
   I3D_driver->SetWorld(nullptr);
-  const c_Vector3 camera = REN_Get_REN_camera()->pos;
   c_Quads quads(texture);
-  for (const s_GAM_RainDrop& drop : drops) AddDrop(drop, camera, &quads);
+  for (const s_GAM_RainDrop& drop : drops) AddDrop(drop, *REN_Get_REN_camera(), &quads);
   quads.Draw();
   I3D_driver->SetRenderState(I3D_RS_ZWRITE, writes_depth);
 }

@@ -88,7 +88,7 @@ class c_GroundSearch {
   }
 
  private:
-  // Down with the wind, to ground or water.
+  // Follows a drop down with the wind, to ground or water.
   bool Fall(const c_Vector3& from, c_Vector3* ground, const c_cface** face) const {
     const c_Vector3 way = c_Vector3(area.slant_x, area.slant_y, 1) * (bottom - from.z);
     float t = 1, water_t = 1;

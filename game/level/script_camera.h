@@ -19,7 +19,6 @@ struct c_GAM_ScriptCamera {
 };
 extern GM_OfLevel<c_GAM_ScriptCamera> GAM_script_camera;
 
-// As its readers take it.
 bool GAM_TakeScriptCamera(I3D_CameraProp* out);  // true: it is active, and `out` shows what it sees
 bool GAM_TakeScriptCameraFrame();                // true in each of the frames that it was set for
 

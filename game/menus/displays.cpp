@@ -19,7 +19,7 @@ class c_RendererDisplay : public c_GMENU_Display {
     const i32 width = static_cast<i32>(I3D_driver->RenderWidth());
     return {0, 0, width, (width * units.h + units.w / 2) / units.w};
   }
-  // In the middle, with its proportions, when the window has changed since.
+  // After a change of the window the picture keeps its proportions and stands in the middle.
   s_GUI_Rect GetPlace(i32 w, i32 h) override {
     constexpr i32 ROUNDING = 2;
     const s_GUI_Rect all = GetScreen();

@@ -99,7 +99,7 @@ class c_MainPage : public c_GMENU_Page {
     })->Enable(GAM_PROFILES_CurrentProfile() != nullptr);
   }
 
-  // What was won has no next mission: the player chooses one.
+  // A campaign that was won has no next mission: the player chooses one.
   void Continue() {
     c_GM_Campaign* const last = campaigns.FindLastPlayed();
     if (last && last->IsWon()) return void(screen.Push<c_SingleMenu>(campaigns));

@@ -32,7 +32,7 @@ class c_GMENU_MasterMenu {
   bool DispatchNext();  // false: nothing was waiting
   void Present();
 
-  // For whoever drives the menus: these queue ordinary messages, for the next poll.
+  // These drive the menus by program. They queue ordinary messages, for the next poll.
   c_GUI_BasicObject* Find(const char* name) const { return active ? active->Find(name) : nullptr; }
   bool Click(const char* name);  // false: not shown
   void Type(const char* text);
@@ -55,7 +55,7 @@ class c_GMENU_MasterMenu {
   t_GUIB_BitmapRef canvas;
   c_GUI_Root* active = nullptr;
   std::deque<s_Input> input;
-  bool space_was_used = false;  // it pressed a button; its character must not land in what that opened
+  bool space_was_used = false;  // the key pressed a button; its character must not land in what that opened
 };
 
 void GMENU_SetPollHook(std::function<void()> hook);  // runs before every poll of a screen

@@ -42,7 +42,7 @@ class c_GMENU_Panel : public c_GUI_AppObject {
   c_GUI_Button* AddButton(const char* child_name, const s_GUI_Rect& grid, s_GMENU_Text label, s_GMENU_Text help,
                           std::function<void()> action);
   c_GUI_StaticText* AddLabel(const s_GUI_Rect& grid, s_GMENU_Text label);
-  // With its label in front; `grid` is the place of both.
+  // The label stands in front of the choice; `grid` is the place of both.
   c_GUI_ComboBox* AddChoice(const char* child_name, const s_GUI_Rect& grid, s_GMENU_Text label, s_GMENU_Text help = {});
 
  protected:

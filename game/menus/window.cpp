@@ -7,7 +7,7 @@
 
 namespace {
 
-// Written AARRGGBB in hexadecimal.
+// The file writes colours as AARRGGBB in hexadecimal.
 u32 ReadColour(const s_W_CfgTree* ini, const char* key, u32 otherwise) {
   char text[16], *end = nullptr;
   u32 size = sizeof text;

@@ -15,7 +15,7 @@ class c_GMENU_Window {
   const c_GUI_Style& GetStyle() const { return style; }
   u32 LinesHeight(u32 lines) const {
     return lines * static_cast<u32>(style.Line() - 1) + 1;
-  }  // they share their frames
+  }  // neighbours share their frames
   u32 AspectWidth(u32 w, u32 h, u32 height) const;
 
   const s_GUI_Rect& GetArea() const { return area; }

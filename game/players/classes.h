@@ -32,7 +32,7 @@ struct s_GM_MP_Side {
   u32 colour = 0;
   std::string flag_model;
   u32 locked = 0;  // nobody may join it
-  // Made on first use.
+  // The flag is made on first use.
   std::unique_ptr<s_NOD, void (*)(s_NOD*)> flag_node{nullptr, BES_ReleaseNOD};
 
   void Init(const s_SC_MP_SideInfo& source);

@@ -1,5 +1,5 @@
-// From a player to what belongs to it. Scripts and messages name players that may have no character, and characters
-// without AI, weapon or face: each of these answers null when a link is missing.
+// Finds what belongs to a player. Scripts and messages name players that may have no character, and characters without
+// AI, weapon or face: each of these answers null when a link is missing.
 #pragma once
 
 #include "base/types.h"

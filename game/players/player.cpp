@@ -37,7 +37,7 @@ static void CompleteNames(s_GNT_PlayerInfo* info) {
   info->wide_name = UNI_AnsiToUni(info->name.c_str(), wide.data(), static_cast<u32>(wide.size()));
 }
 
-// Of several players with one name all but the first are shown with their id, by which commands name them.
+// When several players have one name, all but the first are shown with their id, by which commands name them.
 static std::u16string TellApart(const c_GNT_player& player) {
   const auto is_earlier = [&](const c_GNT_player* other) {
     return other->id && other->id < player.id && other->IsHuman() && other->info.wide_name == player.info.wide_name;
@@ -236,5 +236,7 @@ u32 c_GNT_player::GetSelectedWeapon() const {
 
 bool c_GNT_player::SelectWeapon(u32 type, bool at_once) {
   info.preferred_weapon = type;
-  return IsInPlay() && character && character->SelectWeaponOfType(type, at_once);
+  if (!IsInPlay() || !character || !character->SelectWeaponOfType(type, at_once)) return false;
+  if (at_once && (IsLocal() || GNT_game.IsServer())) character->TellWeapon(type);
+  return true;
 }

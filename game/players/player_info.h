@@ -70,7 +70,7 @@ struct s_GNT_PlayerInfo {
   bool MakeRemote();    // the same for one that has arrived otherwise. False: nobody plays it
   void FillDefaults();  // for the values of a class that were left at 0
 
-  // In a saved game.
+  // These serve saved games.
   void Save() const;
   void Load(const s_SAV_Reader& in);
 };

@@ -9,7 +9,7 @@ struct c_Vector3;
 struct s_GM_pl_hit;
 struct s_GM_pl_pendinghit;
 
-bool GNT_IsProtected(const c_GM_player& victim);  // it has just come to life
+bool GNT_IsProtected(const c_GM_player& victim);  // the victim has just come to life
 void GNT_EndProtection(u32 player);
 float GNT_GetFriendlyFireFactor();
 

@@ -23,7 +23,7 @@ struct s_GNT_LifeTimes {
   }
 };
 
-// On the owner's machine, while the player is in play.
+// The owner's machine has this while the player is in play.
 struct s_GNT_LocalStatusSender {
   c_GNT_player* player = nullptr;
   float time = 0;       // in play
@@ -36,7 +36,7 @@ struct s_GNT_LocalStatusSender {
   void TellBeforeShot();  // the server compares the shot with where he stands and looks
 };
 
-// On every other machine, while the player is in play: the character moves from the earlier state to the later one.
+// Every other machine has this while the player is in play: the character moves from `earlier` to `later`.
 struct s_GNT_RemoteState {
   float elapsed = 0, length = 0;  // seconds
   s_GNT_PlayerSnapshot earlier, later;

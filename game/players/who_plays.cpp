@@ -31,7 +31,7 @@ c_GNT_player* c_GNT_Players::FindPlayer(u32 id) {
   return nullptr;
 }
 
-// Of its place in the scene, or the one that it shows.
+// The name may be that of his place in the scene, or the one that he shows.
 c_GNT_player* c_GNT_Players::FindPlayerByName(const char* name) {
   for (c_GNT_player* p : players) {
     const s_NOD* const place = p->info.script ? p->info.script->nod : nullptr;

@@ -8,7 +8,7 @@
 
 struct s_NOD;
 
-// For c_ED_entity::Command, with what its argument points to.
+// What c_ED_entity::Command can do, and what its argument points to.
 enum e_ED_EntCommand : u32 {
   EC_ROTATE_X = 3,  // float
   EC_ROTATE_Y = 4,
@@ -63,7 +63,7 @@ class c_ED_SectorChanges {
   std::vector<float> radii;
 };
 
-// As c_ED_entity::Create, in a free slot for index 0. 0 = failed.
+// Creates an entity like c_ED_entity::Create, in a free slot for index 0. 0 = failed.
 u32 ED_ENT_Make(u32 kind, u32 index, const char* file, u32 parameter);
 u32 ED_ENT_MakeFromFile(u32 kind, u32 index, const char* file);  // tells when it is missing
 bool ED_ENT_MayAddNorthstar();                                   // a scene has one at most; a refusal is told

@@ -230,7 +230,7 @@ static s_NOD* MakeGameNod(u32) {
 }
 static s_NOD* MakeDummy(u32) { return BES_NOD_CreateDummy(); }
 
-static const s_EntityKind entity_kinds[ENT_KINDS] = {
+static const s_EntityKind ENTITY_KINDS[ENT_KINDS] = {
     {nullptr, SHOW_BES},
     {MakeDummy, SHOW_DUMMY},
     {BES_NOD_CreateLight, SHOW_LIGHT},
@@ -273,7 +273,7 @@ static s_NOD* MakeModel(c_ED_entity* entity, u32 index, const char* path) {
 
 bool c_ED_entity::Create(u32 index, u32 kind, const char* path, u32 parameter) {
   if (kind >= ENT_KINDS) return false;
-  const s_EntityKind& how = entity_kinds[kind];
+  const s_EntityKind& how = ENTITY_KINDS[kind];
   bounds = nullptr;
   nod = how.make ? how.make(parameter) : MakeModel(this, index, path);
   if (!nod) return false;

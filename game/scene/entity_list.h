@@ -92,7 +92,7 @@ class c_ED_entity {
   void UpdateBounds();  // and of the entity roots above
   void UpdateOwnBounds(bool link_sectors);
 
-  // On `sub` or else the root. A command is one of e_ED_EntCommand.
+  // Applies a command (e_ED_EntCommand) to `sub`, or to the root when that is null.
   void Command(u32 command, s_NOD* sub, void* argument);
   void Command(u32 command, s_NOD* sub, c_Vector3 argument) { Command(command, sub, &argument); }
   void PlaceBy(u32 command, s_NOD* sub, const s_ED_Turn& values);  // a placing one; its vector is `values.turn`
@@ -131,7 +131,7 @@ class c_ED_ent_list {
 
   s_NOD* FindLoadedBES(const char* path) const;
   s_NOD* LoadBES(const char* path);          // null and a message when it can't be loaded
-  s_NOD* LoadPlaceholder(const char* path);  // then a marked box takes its name
+  s_NOD* LoadPlaceholder(const char* path);  // a marked box takes the model's name
   void UnloadBES(const char* path);          // the next load reads the file again
 
   void LoadAllLM(bool keep_strays);  // the light files of the sub-level; those without an object are deleted or kept

@@ -29,7 +29,7 @@ extern s_ED_SceneIML ED_scene_iml;
 constexpr u32 ED_SCS_SIZE_1 = 76, ED_SCS_SIZE_2 = 84;  // of a block, by its version
 
 void ED_SCS_ResetDefaults(s_ED_SceneLight*);
-// From an open file, or from memory: then the bytes it takes, 4 for an unknown version. target null: the set in force.
+// Reads an open file, or a block: then it answers the bytes taken, 4 for an unknown version. Null: the set in force.
 u32 ED_SCS_Load(s_BF_File* file, const u8* block, u32 size, s_ED_SceneLight* target);
 void ED_SCS_Write(FILE*);  // the set in force
 void ED_OnExit_SaveSCS();

@@ -19,6 +19,6 @@ void GAM_PREP_AddConstraints(s_NOD*);
 void GAM_PREP_ClearMarks(s_NOD*);
 void GAM_PREP_Release();
 
-// Those of level and vegetation on the segment; the list holds until the next call.
+// Lists the spheres of level and vegetation on the segment; the list holds until the next call.
 void** GAM_GetEffectSpheres(const c_Vector3* from, const c_Vector3* to, u32* count);
 s_NOD* GAM_NOD_FindPhysicsObject(s_NOD*);  // the first below that has a body

@@ -140,7 +140,7 @@ static bool OpenScn(const char* path, bool to_play) {
 
 // ---- opening ----
 
-// Says so when it is none.
+// Tells the user when the file is no scene.
 static bool ReadSceneFile(const char* path, std::vector<u8>* bytes, s_SCO_Header* header) {
   if (!FS_ReadAll(path, bytes)) return false;
   s_ByteReader in(*bytes);
@@ -183,7 +183,7 @@ bool ED_SCN_OpenLevel(const char* path) { return Open(path, true); }
 
 void ED_SCN_Empty() {
   ED_ent_list.Init();
-  // It must not be saved over the file, nor be taken for its level by a saved game.
+  // The scene must not be saved over the file, nor be taken for its level by a saved game.
   GAM_SetLevelDir("");
   GAM_Set_LoadedFilename("");
 }

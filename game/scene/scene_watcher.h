@@ -18,7 +18,7 @@ class c_ED_SceneWatcher {
   virtual void OnChanged() {}                    // something that scene files store
   virtual void OnNumberFreed(u32 /*index*/) {}   // it no longer means that entity
   virtual void OnRemake(bool /*done*/) {}        // an entity is about to be made anew in its slot, or has been
-  // After a placing command (e_ED_EntCommand) on a node of the entity, null = on the whole.
+  // A placing command (e_ED_EntCommand) was done on a node of the entity; null: on the whole entity.
   virtual void OnPlaced(u32 /*index*/, s_NOD* /*sub*/, u32 /*command*/, const s_ED_Turn&) {}
   virtual bool ChooseModel(const std::string& /*missing*/, std::string* /*chosen*/) { return false; }
 };

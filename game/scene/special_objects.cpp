@@ -20,7 +20,7 @@ struct s_Type {
   u32 rights;
   u32 pages;  // e_ED_KindMask
 };
-const s_Type special_types[] = {
+const s_Type SPECIAL_TYPES[] = {
     {ED_SOT_CORNER, "corner.bes", 0, 28, 10, KM_CORNER},
     {ED_SOT_EXPECT_DANGER, "expect_danger.bes", 1, 29, 10, KM_EXPECT_DANGER},
     {ED_SOT_INTEREST_POINT, "interest_point.bes", 2, 31, 10, 0},
@@ -34,7 +34,7 @@ const s_Type special_types[] = {
 };
 constexpr u32 TAG_OLD_SECTOR = 36, TAG_OLD_OCCLUDER = 39;
 
-const s_Type& TypeOf(const s_ED_SpecialObjData& data) { return special_types[data.type - ED_SOT_CORNER]; }
+const s_Type& TypeOf(const s_ED_SpecialObjData& data) { return SPECIAL_TYPES[data.type - ED_SOT_CORNER]; }
 
 bool HasFileName(const char* path, const char* name) {
   const char* at = strstr(path, name);
@@ -112,7 +112,7 @@ void ED_SpecialObj_MarkTree(s_NOD* nod) {
 
 void ED_SpecialObj_CreateFromBES(const char* path, s_NOD* model) {
   if (model->kind != NK_MODEL || model->special) return;
-  for (const s_Type& type : special_types) {
+  for (const s_Type& type : SPECIAL_TYPES) {
     if (!HasFileName(path, type.file)) continue;
     ED_SpecialObj_MarkTree(model);
     model->special = new s_ED_SpecialObjData;
@@ -149,7 +149,7 @@ void ED_SpecialObj_SetKindShown(const s_NOD* nod, bool hide) {
 }
 
 u32 ED_SpecialObj_GetTypeRights(u32 type) {
-  return type - ED_SOT_CORNER < std::size(special_types) ? special_types[type - ED_SOT_CORNER].rights : 0;
+  return type - ED_SOT_CORNER < std::size(SPECIAL_TYPES) ? SPECIAL_TYPES[type - ED_SOT_CORNER].rights : 0;
 }
 
 u32 ED_SpecialObj_GetNodeRights(const s_NOD* nod) {
@@ -243,7 +243,7 @@ bool ED_SpecialObj_LoadData(s_NOD* nod, s_ByteReader& in) {
     data->type = ED_SOT_SOUND_OCCLUDER;
   } else {
     const s_Type* found = nullptr;
-    for (const s_Type& type : special_types)
+    for (const s_Type& type : SPECIAL_TYPES)
       if (type.tag == tag) found = &type;
     if (!found) return false;
     data->type = found->type;

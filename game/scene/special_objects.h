@@ -89,7 +89,7 @@ bool ED_SpecialObj_ConstrainScale(s_NOD*, u32 command, c_Vector3* scale);  // no
 void ED_SpecialObj_SaveData(s_NOD*, FILE*);
 bool ED_SpecialObj_LoadData(s_NOD*,
                             s_ByteReader&);  // the reader stands at a chunk; false = not this node's, nothing read
-// For files of selections; nothing for ordinary nodes. False = too short, or of another type than the node's record.
+// These serve files of selections; ordinary nodes write nothing. False = too short, or of another type of node.
 bool ED_SpecialObj_ExportData(const s_NOD*, s_ByteWriter&);
 bool ED_SpecialObj_ImportData(s_NOD*, s_ByteReader&);
 

@@ -18,7 +18,7 @@ constexpr float FPS_THROW = 15, FPS_KEEP = 10;  // below these rates there are n
 
 bool IsSlowerThan(float rate) { return GAM_time.fps > 0 && GAM_time.fps < rate; }
 
-// Leaves the weapon towards the ejection point and turns about its own axes.
+// The case leaves the weapon towards the ejection point and turns about its own axes.
 bool Throw(s_NOD* body, const c_Vector3& velocity, const c_Matrix& frame, const s_SC_FlyOffCartridge& request) {
   s_Tesmor_insert insert;
   insert.nod = body;

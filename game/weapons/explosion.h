@@ -29,7 +29,7 @@ struct s_GM_explosion {
   float elevation = 0, elevation_half = 0;
   float heading = 0, heading_half = 0;
 
-  // Made of the four by ComputeDirs, before it is queued.
+  // ComputeDirs makes these of the four angles, before the blast is queued.
   float heading_cos = 1, elevation_cos = 1;
   c_Vector3 heading_dir, elevation_dir;
 

@@ -143,7 +143,7 @@ void c_GM_WeapSystem::PlayerHitEffect(const c_Vector3& point, u32 group, const c
   const s_COM_ColMat_MissileGroup* const entry =
       COM_ColMat_Get_MissileGroup(group, COM_COLMAT_GetFromName(FLESH, true));
   if (entry) {
-    // By body part, from near and from afar.
+    // The effects for each part of the body, seen from near and from afar.
     static constexpr u32 BLOOD[PL_PARTS][2] = {{13, 14}, {6, 10}, {11, 12}, {11, 12}, {15, 12}, {15, 12}};
     if (!victim->IsLocalPlayer() && part < PL_PARTS && !(friendly && part == PL_PART_HEAD)) {
       const c_PROF3_Scope measured(PROF_HIT_PARTICLES);

@@ -108,7 +108,7 @@ void c_GM_items::ClientCreate(s_GM_itemcreate record) {
 
 void c_GM_items::Remove(s_GM_item* item, bool release_only) { Remove(item, release_only, true); }
 
-// It leaves the lists before its script hears of it, so that nothing the script does can reach it again.
+// The item leaves the lists before its script hears of it, so that nothing the script does can reach it again.
 void c_GM_items::Remove(s_GM_item* item, bool release_only, bool announce) {
   std::erase(removals, item);
   item->queued = 0;
@@ -132,7 +132,7 @@ void c_GM_items::ProcessRemovals() {
   for (size_t left = items.size(); left && !removals.empty(); left--) Remove(removals.front(), false);
 }
 
-// By handles: the script of one may remove others.
+// Items are listed by their handles first: the script of one may remove others.
 template <class F>
 void c_GM_items::RemoveIf(bool announce, F goes) {
   std::vector<u32> handles;
@@ -244,7 +244,7 @@ void c_GM_items::Tick(float dt) {
 
 void c_GM_items::DoTick() {
   for (const s_GM_item* const item : items) {
-    // Until the server's first state arrives a client doesn't know where it is, unless it has made it itself.
+    // A client doesn't know where an item is until the server's first state arrives, unless it has made it itself.
     const bool unplaced = item->net_object && item->net_object->flags & TESMOR_FRESH && !item->temp_id;
     if (!item->hidden && !item->not_rendered && !unplaced) BES_RenderNOD(item->nod, HIDE_EDITOR_KINDS);
   }

@@ -254,7 +254,7 @@ void c_GM_mwp::TickSound(float dt) {
     sound_yaw = yaw;
   }
   turn_level = std::clamp(turn_level + (turns ? dt : -dt), 0.0f, TURN_LEVEL_MOST);
-  if (sound && sound->refs < 2) return ReleaseSound();  // it has ended
+  if (sound && sound->refs < 2) return ReleaseSound();  // the sound has ended
   const bool starts = !sound && turn_level > TURN_LEVEL_HEARD;
   if (starts) sound = static_cast<s_SND_SharedSrc*>(malloc(sizeof *sound));
   if (!sound) return;

@@ -49,7 +49,7 @@ class c_GM_mwp {
   // ---- aiming ----
   c_Vector3 GetAimDir() const;
   c_Vector3 GetMuzzlePos() const;
-  // Towards a point, or (with no point) to angles. `speed`: the most that it turns now, radians.
+  // Turns towards a point, or (with no point) to angles. `speed`: the most that it turns now, radians.
   u32 TurnToTarget(const c_Vector3* target, float speed, const c_Vector3* angles, bool ignore_limits);  // e_GM_mwpturn
   bool AimAt(const c_Vector3& point, c_Vector3* muzzle);  // where the muzzle would be; false: out of reach
   void TurnByInput(float dt, float yaw_input, float pitch_input, float* yaw_rest, float* pitch_rest);

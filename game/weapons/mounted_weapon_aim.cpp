@@ -20,8 +20,8 @@ c_Vector3 ToFrameOf(const s_NOD* nod, const c_Vector3& point) {
   return *GAM_MAT_TransformPoint(&local, point, *GAM_MAT_Inverse(GM_PartMatrix(nod), &inverse));
 }
 
-// All in the plane z = 0: the turn about the origin, from +y towards +x, after which the line from `muzzle` passes
-// through the target. False: the target is nearer to the pivot than the line ever comes.
+// Finds the turn about the origin, from +y towards +x, after which the line from `muzzle` passes through the target,
+// all in the plane z = 0. False: the target is nearer to the pivot than the line ever comes.
 bool SolveTurn(const c_Vector3& target, const c_Vector3& muzzle, c_Vector3 direction, float* angle) {
   direction.Normalize();
   const float along = muzzle.Dot(direction);

@@ -103,7 +103,7 @@ bool c_GM_mwp_list::Create(const char* model, const c_Vector3& pos, float yaw, b
   if (!FS_CheckForeign(path.c_str(), FOLDER) || !IsFinite(pos) || !IsFinite(yaw)) return false;
   s_NOD* const nod = GAM_inserted_objects.Insert(ED_ent_list.root_nod, path.c_str(), 0, nullptr, entity);
   if (!nod) return false;
-  if (!(nod->flags & NF_ENTITY)) {  // its number is taken
+  if (!(nod->flags & NF_ENTITY)) {  // the gun's number is taken
     GAM_inserted_objects.Remove(nod);
     return false;
   }
@@ -119,7 +119,7 @@ bool c_GM_mwp_list::Create(const char* model, const c_Vector3& pos, float yaw, b
     placing = false;
     placing_weapon = 0;
   }
-  if (ED_ent_list.GetNod(place.entity) != nod) return false;  // its script has removed it
+  if (ED_ent_list.GetNod(place.entity) != nod) return false;  // the gun's script has removed it
   BES_UpdateSecList(nod);
   if (!announce || !GNT_game.IsServer()) return true;
   if (c_GM_mwp* const gun = FindById(place.entity)) gun->placed_by = player;
@@ -229,7 +229,7 @@ void c_GM_mwp_list::SendStartStatus(u32 client) const {
 }
 
 void c_GM_mwp_list::OnStartStatusMsg(const s_MSG_Guns& m) {
-  if (GNT_game.IsServer()) return;  // its own client shares the guns
+  if (GNT_game.IsServer()) return;  // the server's own client shares the guns
   const auto is_known = [this](const s_MSG_Guns::s_Gun& entry) {
     return (entry.placed ? !entry.place.weapon || GM_weapons.GetTweap(entry.place.weapon)
                          : FindById(entry.id) != nullptr) &&

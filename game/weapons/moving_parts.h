@@ -14,7 +14,7 @@ inline c_Matrix GM_PartMatrix(const s_NOD* nod) {
   return world;
 }
 inline c_Vector3 GM_PartPos(const s_NOD* nod) { return GM_PartMatrix(nod).Row(3); }
-// In the world, unit length.
+// Direction in the world, unit length.
 inline c_Vector3 GM_PartAxis(const s_NOD* nod, e_GM_Axis axis) {
   c_Vector3 direction = GM_PartMatrix(nod).Row(axis);
   direction.Normalize();
@@ -25,7 +25,7 @@ inline float GM_PartHeading(const s_NOD* nod) {
   return std::atan2(forward.x, forward.y);
 }
 
-// In its parent's space.
+// Where the part is in its parent's space.
 inline s_POS_Transform GM_PartPlace(const s_NOD* nod) {
   return nod && nod->pos && nod->pos->transform ? *nod->pos->transform : s_POS_Transform{};
 }

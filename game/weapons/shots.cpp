@@ -237,7 +237,7 @@ void c_Trace::Segment(const s_GM_ShotPoint& to, bool last, bool is_point) {
   AddPoint(point);
 }
 
-// Behind a movable object the client's record counts no more: it may stand elsewhere here.
+// The shot is traced here from a movable object on: that may stand elsewhere than on the client's machine.
 void c_Trace::FlyOn() {
   if (Has(SHOT_O_DAMAGE)) options |= SHOT_O_PLAYERS;
   options |= SHOT_O_TRACE;
@@ -576,7 +576,7 @@ void c_GM_WeapSystem::SendShot(const s_GM_ShotRequest& request) {
   fired.items.push_back({.tag = SHOT_ENERGY, .energy = energy, .range = range});
   fired.items.push_back({.tag = SHOT_END, .to = {request.start + request.direction * range, {}}});
 
-  // It is traced with the numbers that other machines will get.
+  // The shot is traced with the numbers that other machines will get.
   u8 bytes[64] = {};
   s_GNT_BitStream packed(bytes, sizeof bytes);
   GNT_Write(&packed, fired);

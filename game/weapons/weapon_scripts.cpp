@@ -283,7 +283,7 @@ bool c_weap::ScrWeap_GetInfo_UseMenu(s_GM_pl_prompt* menu) {
   s_SC_Weapscr_info info;
   RunWeap(W_USE_MENU, &info, "c_weap::ScrWeap_GetInfo_UseMenu");
   if (!info.menu) return false;
-  // As scripts see it: a title, a list of entries, and texts by their addresses.
+  // The menu as scripts see it: a title, a list of entries, and texts by their addresses.
   struct s_Menu {
     u32 object, title, count, entries, initial;
   };

@@ -142,7 +142,7 @@ void c_GM_WeapSystem::Release() {
   mark_buffer.shrink_to_fit();
 }
 
-// Out of the lists first: objects that go are looked for in them.
+// The lists are emptied first: objects that go are looked for in them.
 void c_GM_WeapSystem::ForgetTraces() { const s_GM_WeapTraces gone = std::exchange<s_GM_WeapTraces>(*this, {}); }
 
 void c_GM_WeapSystem::DoTick(float dt) {

@@ -126,6 +126,6 @@ class c_GM_WeapSystem : public s_GM_WeapTraces {
 };
 extern c_GM_WeapSystem GM_weapons;
 
-// At a place, in the sound sector there.
+// Plays a sound at a place, in the sound sector there.
 void GAM_WEAP_PlaySound(u32 sound, const c_Vector3& at, u32 flags, const void* owner = nullptr, u32 repeat = 0);
 void GAM_WEAP_ProjectMarkOnFaces(s_TPR_Request* request, const c_cface* first);

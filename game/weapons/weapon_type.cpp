@@ -23,7 +23,7 @@ constexpr u32 DISPLAY_OBJECT = 1024;       // renderer flags of copies that are 
 constexpr float NEAR_SOUND2 = 50 * 50.0f;  // metres from the camera
 constexpr u32 TEXTURE_ICON = 9;
 
-const char* const fpv_names[WEAP_FPV_NAMED] = {"stativ",
+const char* const FPV_NAMES[WEAP_FPV_NAMED] = {"stativ",
                                                "run",
                                                "sprint",
                                                "stativ_aim",
@@ -67,7 +67,7 @@ const char* const fpv_names[WEAP_FPV_NAMED] = {"stativ",
                                                "drop",
                                                "drop"};
 
-const char* const names_3pv[WEAP_3PV_NAMED] = {"0_reload",
+const char* const NAMES_3PV[WEAP_3PV_NAMED] = {"0_reload",
                                                "1_reload",
                                                "2_reload",
                                                "0_aim_shoot",
@@ -103,7 +103,7 @@ void ReleaseModel(s_NOD** model) {
   *model = nullptr;
 }
 
-// With what happens during the animation.
+// Loads an animation together with the events that happen during it.
 c_ske_stream* LoadBodyAnim(const std::string& file) {
   return SKE_LoadAnimData(file.c_str(), GAM_ANM_LoadEvents(file.c_str()));
 }
@@ -270,10 +270,10 @@ void c_tweap::LoadFirstPerson() {
 }
 
 c_ske_stream* c_tweap::LoadFpvStream(u32 slot, const char* suffix) const {
-  const std::string own = FMT_Text("g\\weapons\\%s\\fpvanim\\%s%s.stg", model, fpv_names[slot], suffix);
+  const std::string own = FMT_Text("g\\weapons\\%s\\fpvanim\\%s%s.stg", model, FPV_NAMES[slot], suffix);
   if (BF_FileExist(own.c_str())) return SKE_LoadAnimData(own.c_str());
   if (*suffix) return nullptr;
-  const std::string usual = FMT_Text("g\\weapons\\!default\\fpvanim\\%s.stg", fpv_names[slot]);
+  const std::string usual = FMT_Text("g\\weapons\\!default\\fpvanim\\%s.stg", FPV_NAMES[slot]);
   return BF_FileExist(usual.c_str()) ? SKE_LoadAnimData(usual.c_str()) : nullptr;
 }
 
@@ -286,7 +286,7 @@ void c_tweap::Load3pvAnims() {
   for (u32 slot = 0; slot < WEAP_3PV_NAMED; slot++) {
     if (anims_3pv[slot]) continue;
     for (const std::string& folder : {model, std::string("!default")}) {
-      const std::string file = FMT_Text("g\\weapons\\%s\\3pvanim\\%s.stg", folder, names_3pv[slot]);
+      const std::string file = FMT_Text("g\\weapons\\%s\\3pvanim\\%s.stg", folder, NAMES_3PV[slot]);
       if (!BF_FileExist(file.c_str())) continue;
       anims_3pv[slot] = LoadBodyAnim(file);
       break;

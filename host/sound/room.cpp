@@ -10,7 +10,7 @@
 
 namespace {
 
-// By the numbers that levels give their rooms. The first means none: the jungle itself.
+// The index is the number that levels give their rooms. The first means none: the jungle itself.
 constexpr EFXEAXREVERBPROPERTIES ROOMS[] = {
     EFX_REVERB_PRESET_FOREST,     EFX_REVERB_PRESET_PADDEDCELL,    EFX_REVERB_PRESET_ROOM,
     EFX_REVERB_PRESET_BATHROOM,   EFX_REVERB_PRESET_LIVINGROOM,    EFX_REVERB_PRESET_STONEROOM,

@@ -32,7 +32,7 @@ int Decimals(const std::string& text) {
   return dot == std::string::npos ? 0 : static_cast<int>(std::min<size_t>(text.size() - dot - 1, 6));
 }
 
-// As many as say something.
+// Leaves out decimals that say nothing.
 int ShownDecimals(std::string text) {
   while (Decimals(text) > 2 && text.back() == '0') text.pop_back();
   return std::min(Decimals(text), 3);
@@ -74,7 +74,7 @@ bool WasEntered() {
          ImGui::IsKeyPressed(io.KeyMap[ImGuiKey_KeyPadEnter], false);
 }
 
-// In the place of what is missing.
+// Stands where something is missing, and says so.
 void SayNothing(std::string_view words) {
   ImGui::PushStyleColor(ImGuiCol_Text, ImGui::GetStyleColorVec4(ImGuiCol_TextDisabled));
   ImGui::PushTextWrapPos(0);
@@ -255,7 +255,7 @@ void c_ControlsView::DrawRow(const t_Row& row) {
   std::string name = Caption(shares_name ? first->def.RowName() : first->def.Name());
   if (!shares_name && (HasOwnCaption(kind) || kind == e_CTL::tab || (kind == e_CTL::text && !first->def.number)))
     name.clear();
-  if (name == group || (kind == e_CTL::picture && !first->def.is_button)) name.clear();  // it is seen
+  if (name == group || (kind == e_CTL::picture && !first->def.is_button)) name.clear();  // the picture can be seen
   if (const std::string unit = UnitOf(first); !name.empty() && !unit.empty()) name += " (" + unit + ")";
   const float begin = ImGui::GetCursorPosX();
   float left = all;
@@ -375,7 +375,7 @@ void c_ControlsView::Edit(s_WND* c, float width, bool named) {
   EndEdit(c);
 }
 
-// Dragged to the side or clicked and typed.
+// A number is dragged to the side, or clicked and typed.
 void c_ControlsView::Number(s_WND* c, float width, bool named) {
   float value = 0;
   if (!IsNumberText(c->text, &value)) return Edit(c, width, named);  // empty, or a text where there is no number
@@ -419,7 +419,7 @@ void c_ControlsView::EndEdit(s_WND* c) {
   Do([=] {
     s_WND* const dialog = DialogOf(c);
     if (!IsWindow(c) || !dialog) return;
-    // On a page Enter sets the value; whoever goes on elsewhere means the same. A dialog is answered by Enter alone.
+    // Enter sets the value on a page, and so does going on elsewhere. A dialog is answered by Enter alone.
     if (entered || dialog->is_child)
       UserEnter(c, text.c_str(), false);
     else if (c->text != text)
@@ -672,7 +672,7 @@ void c_ControlsView::FrameBar(s_WND* c, float width) {
 
 // ---- pages, pictures, colours ----
 
-// All of them are in sight: they take as many lines as they need.
+// All tabs are in sight: they take as many lines as they need.
 void c_ControlsView::Tabs(s_WND* c) {
   const float end = ImGui::GetCursorPosX() + ImGui::GetContentRegionAvail().x;
   float x = ImGui::GetCursorPosX();
@@ -735,7 +735,7 @@ void c_ControlsView::Picture(s_WND* c, float width) {
   s_Picture& kept = Shown(c, painted);
   const auto texture = reinterpret_cast<ImTextureID>(uptr{kept.shown.Texture()});
   if (!c->def.is_button) {
-    // Some paint only a corner. What has shown something keeps its room.
+    // Some controls paint only a corner. What has shown something keeps its room.
     const ImVec2 corner = PaintedPart(painted);
     if (corner.x == 0) return ImGui::Dummy(ImVec2(0, kept.height));
     const ImVec2 part(corner.x * size.x, corner.y * size.y);

@@ -17,7 +17,7 @@ class c_ControlsView {
   explicit c_ControlsView(t_Actions* a) : actions(a) {}
 
   void Draw(s_WND* dialog);  // all that lies in it, into the window that is being drawn
-  // Around all that is drawn into one window: its lists share the height that the rest leaves of `most`.
+  // Call these two around all that is drawn into one window: its lists share the height that the rest leaves of `most`.
   void BeginWindow(const s_WND* owner, float most);
   void EndWindow();
   void DrawTools(s_WND* toolbar, bool is_column);

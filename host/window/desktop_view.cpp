@@ -96,7 +96,7 @@ bool IsLetter(const SDL_Keysym& key) {
   return is_shift || (writes && !(key.mod & KMOD_CTRL));
 }
 
-// Into the menu that is open now.
+// Draws into the menu that is open now.
 void DrawMenu(const s_MENU& menu, t_Actions* actions) {
   if (ImGui::IsKeyPressed(ImGui::GetIO().KeyMap[ImGuiKey_Escape], false)) ImGui::CloseCurrentPopup();
   for (const s_MENUITEM& item : menu.items) {
@@ -196,7 +196,7 @@ s_WND* c_DesktopView::Find(POINT at) const {
   return found == desktop.order.rend() ? nullptr : *found;
 }
 
-// By what was drawn: a quick hand has moved since.
+// The place that was drawn counts: a quick hand has moved since.
 bool c_DesktopView::IsView(int x, int y) const {
   const auto holds = [&](const s_ViewPlace& place) {
     return x >= place.x && y >= place.y && x < place.x + place.width && y < place.y + place.height;
@@ -313,8 +313,8 @@ bool c_DesktopView::TakeKey(const SDL_KeyboardEvent& event) {
 
 // ---- drawing ----
 
-// Of what is done between two frames the toolkit takes the letters first, then each key once, and a command or a click
-// ends the typing before it has seen any of them.
+// The toolkit takes what is done between two frames in its own order: the letters first, then each key once; a command
+// or a click ends the typing before it has seen any of them. What would come too early waits.
 bool c_DesktopView::IsNextTooEarly() const {
   if (!letter_unseen && !key_unseen && !entering_field) return false;
   SDL_Event next;
@@ -393,7 +393,7 @@ void c_DesktopView::Draw() {
 void c_DesktopView::DrawMenuBar() {
   s_MENU* const menu = GetMenu(desktop.main);
   if (!menu || !ImGui::BeginMainMenuBar()) return;
-  static int was_open = -1;  // its items say what is on now
+  static int was_open = -1;  // the menu's items say what is on now
   int open = -1;
   for (size_t i = 0; i < menu->items.size(); i++) {
     const s_MENUITEM& item = menu->items[i];
@@ -420,7 +420,7 @@ static constexpr ImGuiWindowFlags FIXED = ImGuiWindowFlags_NoTitleBar | ImGuiWin
                                           ImGuiWindowFlags_NoResize | ImGuiWindowFlags_NoSavedSettings |
                                           ImGuiWindowFlags_NoBringToFrontOnFocus;
 
-// Above the view, or as a column at its left side.
+// The toolbar stands above the view, or as a column at its left side.
 void c_DesktopView::DrawToolbar(s_WND* frame) {
   const ImVec2 all = ImGui::GetIO().DisplaySize;
   const bool is_column = frame->rc.bottom - frame->rc.top > frame->rc.right - frame->rc.left;
@@ -460,7 +460,7 @@ void c_DesktopView::DrawStatus() {
   ImGui::PopStyleVar(3);
 }
 
-// At the side of the view, which gets what is left.
+// The panel stands at the side of the view, which gets what is left.
 void c_DesktopView::DrawPanel(s_WND* panel) {
   const ImVec2 all = ImGui::GetIO().DisplaySize;
   panel_width = std::clamp(panel_width, LEAST_PANEL, std::max(all.x - LEAST_VIEW, LEAST_PANEL));
@@ -481,7 +481,7 @@ void c_DesktopView::DrawPanel(s_WND* panel) {
   Remember();
   ImGui::End();
 
-  // Its inner edge is dragged to make room.
+  // The panel's inner edge is dragged to make room.
   ImGui::SetNextWindowPos(ImVec2(panel_left ? left + panel_width - EDGE : left, top));
   ImGui::SetNextWindowSize(ImVec2(EDGE, height));
   ImGui::PushStyleVar(ImGuiStyleVar_WindowPadding, ImVec2());
@@ -525,7 +525,7 @@ void c_DesktopView::DrawDialog(s_WND* dialog, bool usable) {
   const ImVec2 all = ImGui::GetIO().DisplaySize;
   const float lowest = all.y - bottom - BELOW / 4, most_height = std::max(lowest - top, BELOW);
   PlaceDialog(dialog, most_height);
-  if (dialog->modal && usable && !has_popup) ImGui::SetNextWindowFocus();  // that would close its open lists
+  if (dialog->modal && usable && !has_popup) ImGui::SetNextWindowFocus();  // the focus would close its open lists
   // Two of a kind can be open, as a question about another one.
   const auto same = std::ranges::count(desktop.order, dialog->templ, &s_WND::templ);
   const auto newer = std::count_if(std::ranges::find(desktop.order, dialog), desktop.order.end(),
@@ -542,7 +542,7 @@ void c_DesktopView::DrawDialog(s_WND* dialog, bool usable) {
     controls->Draw(dialog);
     ImGui::EndDisabled();
     controls->EndWindow();
-    // It stays whole in sight, whether it has grown, was put elsewhere or the program's window is smaller now.
+    // A dialog stays whole in sight, whether it has grown, was put elsewhere or the program's window is smaller now.
     const ImVec2 at = ImGui::GetWindowPos();
     const ImVec2 most(std::max(all.x - ImGui::GetWindowWidth(), 0.0f),
                       std::max(lowest - ImGui::GetWindowHeight(), top));

@@ -11,7 +11,7 @@
 
 #include "host/window/server_view.h"
 
-// In the mouse's places.
+// Measured as places of the mouse.
 struct s_ViewPlace {
   int x = 0, y = 0, width = 0, height = 0;
 };

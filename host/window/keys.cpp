@@ -7,7 +7,7 @@
 
 namespace {
 
-// In the order of SDL's codes from SDL_SCANCODE_A on.
+// The game's key codes in the order of SDL's, from SDL_SCANCODE_A on.
 constexpr u8 FROM_A[] = {
     30, 48, 46, 32, 18, 33, 34, 35, 23, 36, 37, 38, 50, 49, 24, 25, 16, 19, 31, 20, 22, 47, 17, 45, 21, 44,  // A to Z
     2, 3, 4, 5, 6, 7, 8, 9, 10, 11,                                                                          // 1 to 0

@@ -81,7 +81,7 @@ bool c_ScreenWindow::Open(const s_WindowWish& wanted, std::string* why) {
     return false;
   }
   SDL_SetWindowMinimumSize(window, 320, 240);
-  // With the display's rhythm, but late pictures at once instead of a whole turn later.
+  // Pictures keep the display's rhythm, but a late one is shown at once instead of a whole turn later.
   if (SDL_GL_SetSwapInterval(wanted.for_server ? 0 : -1)) SDL_GL_SetSwapInterval(1);
   if (wanted.for_server) desktop_view = std::make_unique<c_DesktopView>(window, context);
   wish = wanted;
@@ -164,7 +164,7 @@ void c_ScreenWindow::SetSize(u32 width, u32 height) {
   SDL_SetWindowSize(window, static_cast<int>(width), static_cast<int>(height));
 }
 
-// Never a mode of the display: whatever becomes of the program, the desktop is as it was.
+// A full screen is never a mode of the display: whatever becomes of the program, the desktop is as it was.
 void c_ScreenWindow::SetFullScreen(bool on) {
   if (on == IsFullScreen()) return;
   SDL_Rect all;
@@ -174,7 +174,7 @@ void c_ScreenWindow::SetFullScreen(bool on) {
     SDL_GetWindowBordersSize(window, &top, &left, nullptr, nullptr);
     windowed_x -= left;
     windowed_y -= top;
-    // Where no window manager does it.
+    // Puts the window over the whole display where no window manager does.
     if (!SDL_GetDisplayBounds(SDL_GetWindowDisplayIndex(window), &all)) SDL_SetWindowPosition(window, all.x, all.y);
   }
   SDL_SetWindowFullscreen(window, on ? SDL_WINDOW_FULLSCREEN_DESKTOP : 0);

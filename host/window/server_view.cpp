@@ -57,7 +57,7 @@ void c_ServerView::Draw(s_WND* dialog, bool usable) {
   ImGui::PopStyleVar();
 }
 
-// Stays at its end, unless somebody reads further up.
+// The console stays at its end, unless somebody reads further up.
 void c_ServerView::Console(float height) {
   ImGui::PushStyleColor(ImGuiCol_ChildBg, ImGui::GetStyleColorVec4(ImGuiCol_PopupBg));
   ImGui::BeginChild("##console", ImVec2(0, height), true, ImGuiWindowFlags_HorizontalScrollbar);

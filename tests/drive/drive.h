@@ -21,7 +21,7 @@ inline s_WND* TST_MainWindow(int width = 800, int height = 600) {
   });
 }
 
-// On the manual clock.
+// Runs the program for `n` frames on the manual clock.
 inline void TST_Frames(u32 n, float dt = 0.02f) {
   clk::Manual(1);
   for (u32 i = 0; i < n; i++) {
@@ -31,23 +31,23 @@ inline void TST_Frames(u32 n, float dt = 0.02f) {
   }
 }
 
-// Down, frames, up, one frame.
+// Holds the key for some frames, then lets it go for one.
 inline void TST_Press(u32 scan, u32 frames = 1) {
   const int vk = static_cast<int>(INP_VkFromScan(scan));
-  desk::Key(vk, 1);
+  desk::Key(vk, true);
   TST_Frames(frames);
-  desk::Key(vk, 0);
+  desk::Key(vk, false);
   TST_Frames(1);
 }
 
-// Into the open console or chat line.
+// Types into the open console or chat line.
 inline void TST_Type(const char* text) {
   for (; *text; text++) {
     int shift = 0;
     const int vk = static_cast<int>(INP_VkFromChar(static_cast<u8>(*text), &shift));
-    if (shift) desk::Key(VK_LSHIFT, 1);
+    if (shift) desk::Key(VK_LSHIFT, true);
     if (vk) desk::Press(vk);
-    if (shift) desk::Key(VK_LSHIFT, 0);
+    if (shift) desk::Key(VK_LSHIFT, false);
   }
   PumpMessages();
 }

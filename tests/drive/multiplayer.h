@@ -16,7 +16,7 @@
 
 constexpr u32 TST_GAME_PORT = 19900, TST_CONSOLE_PORT = 19901;
 
-// On the loopback, and no other running program's. Host order.
+// An address on the loopback that no other running program has. Host order.
 inline u32 TST_OwnAddress() { return 0x7F400000 | (static_cast<u32>(getpid()) & 0x3FFFFF); }
 
 // The program on one of several machines: a write folder of its own, exact frames, no pixels.
@@ -33,7 +33,7 @@ class c_TST_Program {
     return Start({"--server", "test.srv"}, rate);
   }
 
-  // Before the start: it hides the sample game's file of that name.
+  // Call it before the start: the file hides the sample game's one of that name.
   void Put(const std::string& file, const std::string& text) {
     const std::filesystem::path path = MakeFolder() + "/" + file;
     std::filesystem::create_directories(path.parent_path());

@@ -102,7 +102,7 @@ class c_TestClient {
     Send(CLN_CURCAMERA, s_GNT_Camera{GNT_CAM_FOLLOW, player, {}, {}});
   }
 
-  // Into the ground ahead.
+  // Shoots into the ground ahead.
   void Shoot() {
     constexpr u32 rifle = 2;
     constexpr float energy = 10, range = 100;

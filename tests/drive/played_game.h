@@ -25,7 +25,7 @@ class c_PlayedGame : public testing::Test {
     std::filesystem::remove_all(written, error);
   }
 
-  // As from the command line; true once it shows. After Stop it starts again with what it has written.
+  // Starts like the command line; true once it shows. After Stop it starts again with what it has written.
   bool Start(std::vector<std::string> args = {}) {
     ws::KeepBroadcastsHere(1);
     args.insert(args.begin(), {"--write", written, "--rate", "50", "--seed", "1", "--frames", "1000000"});

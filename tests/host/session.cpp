@@ -264,7 +264,7 @@ TEST_F(Session, StandardInputDrivesDialogsLineByLine) {
   EXPECT_TRUE(Did("undo"));
 }
 
-// Without --write: what people make lies in their own folder, and what lay beside the program has moved there.
+// A start without --write: what people make lies in their own folder, and what lay beside the program has moved there.
 TEST_F(Session, WhatLayBesideTheProgramMovesToTheUser) {
   const auto put = [&](const std::string& file, const std::string& text) {
     std::filesystem::create_directories((root / file).parent_path());

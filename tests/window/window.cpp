@@ -129,7 +129,7 @@ TEST_F(Windowed, WaitsWhileAnotherWindowHasTheKeys) {
   EXPECT_EQ(me.GetCurWeapon()->rounds[0], loaded);
 }
 
-// As on a keyboard whose layout has A where others have Q.
+// The keyboard's layout has A where others have Q.
 TEST_F(Windowed, KeysGoByPlaceAndLettersByLayout) {
   ASSERT_TRUE(Open({"--level", TEST_LEVEL}));
   ASSERT_TRUE(Until(Plays));

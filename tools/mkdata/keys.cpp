@@ -92,7 +92,7 @@ void WriteWords(std::initializer_list<size_t> words, s_ByteWriter* out) {
   for (const size_t word : words) out->U32(static_cast<u32>(word));
 }
 
-// Behind its size, which counts `head` bytes more.
+// Writes the record behind its size, which counts `head` bytes more.
 void WriteSized(const s_ByteWriter& record, u32 head, s_ByteWriter* out) {
   WriteWords({record.bytes.size() + head}, out);
   out->Block(record.bytes.data(), record.bytes.size());

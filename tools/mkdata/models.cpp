@@ -239,7 +239,7 @@ class c_ModelSource {
     Copy(line);
   }
 
-  // With "tile" on, a face of plain corners is flat and its picture lies on it in metres.
+  // A face of plain corners is flat when "tile" is on, and its picture lies on it in metres.
   void Face(const t_Line& line) {
     s_Node& node = Top();
     std::vector<c_Vector3> corners;

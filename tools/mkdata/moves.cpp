@@ -148,7 +148,7 @@ class c_Body {
     Settle(upper + 2, hand);
     return hand;
   }
-  // From below, palm up, fingers around the fore-end.
+  // The left hand holds from below, palm up, fingers around the fore-end.
   void HoldWithLeft(const s_Quat& right) {
     const c_Vector3 free = HandPlace(LEFT);
     const c_Vector3 held = joint_[21] + Turned({arms_.hold.x, arms_.hold.z, -arms_.hold.y}, right);

@@ -44,7 +44,7 @@ static std::string GetRefusal() {
   return line;
 }
 
-// With the archive mounted as a server would. `packed`: the names in it, in small letters.
+// The archive must be mounted as a server would. `packed`: the names in it, in small letters.
 static std::string CheckFiles(const s_GM_MP_Map& map, const std::set<std::string>& packed) {
   if (map.modes.empty()) return "usermap.ini names no game mode";
   std::vector<std::string> wanted = {map.level};

@@ -7,7 +7,7 @@ enum { CARTRIDGE_FALLS = 4007, RELOAD_PISTOL = 4020, RELOAD_RIFLE = 4021, RELOAD
 
 float Scatter(float value) { return value * (1 + frnd(0.2f)); }
 
-// Out of the model's node "port", to the right and up.
+// The cartridge leaves the model's node "port", to the right and up.
 void ThrowCartridge(unsigned long weapon, unsigned long model) {
   s_SC_FlyOffCartridge cartridge;
   cartridge.weapon = weapon;

@@ -7,7 +7,7 @@ int PlayerPresses(s_SC_Weapscr_info *e) {
   return e->code == WEAPON_TICK && e->input[TRIGGER_PRESSED] && e->player == SC_PC_Get();
 }
 
-// Far enough for one who lies on the ground.
+// Three metres are far enough for one who lies on the ground.
 unsigned long InFront(s_SC_Weapscr_info *e) { return SC_P_GetLookingAt(e->player, 3); }
 
 // The other machines hear of it as WEAPON_CHANGED.

@@ -77,7 +77,7 @@ void GetAxis(unsigned long body, float x, float y, c_Vector3 *out) {
   Add(out, &middle, -1);
 }
 
-// At one float: the water lifts it, brakes its motion and its spin, and the motor pushes it.
+// Moves one float: the water lifts it, brakes its motion and its spin, and the motor pushes it.
 void Push(int i, s_GAM_ObjScriptEvent *e, s_SC_TesmorObjState *now) {
   float ahead = e->control[DRIVE_FORWARD] - 0.4f * e->control[DRIVE_BACK];
   float turn = e->control[DRIVE_RIGHT] - e->control[DRIVE_LEFT];

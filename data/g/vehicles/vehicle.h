@@ -32,7 +32,7 @@ void CreateVehicle(unsigned long me, unsigned long name_text, float armour) {
   SC_VEH_Create(&car);
 }
 
-// All but its nodes and its gun. Seen from outside, the camera is that far behind the node "cam3".
+// Fills in all but the seat's nodes and its gun. Seen from outside, the camera is that far behind the node "cam3".
 void DescribeSeat(s_SC_VehicleSeatInit *seat, unsigned long kind, float behind) {
   char *pose = kind == SEAT_DRIVER ? "drive" : "sit";
   seat->kind = kind;
@@ -125,7 +125,7 @@ void Hurt(unsigned long me, float damage, unsigned long by, unsigned long weapon
   ShowPartsUnlessWrecked(me);
 }
 
-// Once a second, on a server.
+// A server calls this once a second.
 void BringBack(unsigned long me) {
   if (SC_VEH_GetHealthInfo(me) > 0 || ++g_wrecked_for < WRECK_STAYS) return;
   g_wrecked_for = 0;

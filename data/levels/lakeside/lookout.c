@@ -10,7 +10,7 @@ const float g_shut = 5.95;                // the gate's height then
 
 int g_up;  // where it is to go
 
-// It waits for whoever stands below it.
+// The lift waits for whoever stands below it.
 int IsBlocked(unsigned long lift) {
   c_Vector3 place;
   s_SC_P_status who;

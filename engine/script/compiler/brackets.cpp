@@ -60,7 +60,7 @@ class c_Mender {
     return place;
   }
 
-  // The one opened last gets its end before the next token.
+  // Closes the bracket that was opened last, before the next token.
   void Close() {
     out.push_back(Made(Closing(open.back().sign), BehindLast()));
     open.pop_back();

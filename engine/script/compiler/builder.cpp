@@ -418,8 +418,8 @@ s_Expr* c_Builder::Sequence(s_Expr* a, s_Expr* b, const s_Token* at) {
   return e;
 }
 
-// Among the forms of a function that take these arguments the one with the fewest conversions. Two that differ only in
-// their result are one for the caller: the one that answers something.
+// Chooses the form with the fewest conversions among those that take these arguments. Two that differ only in their
+// result are one for the caller: the one that answers something.
 s_Callable* c_Builder::Choose(const std::vector<s_Callable*>& forms, const std::vector<s_Expr*>& list,
                               const s_Token* at) {
   s_Callable* best = nullptr;

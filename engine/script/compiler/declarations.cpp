@@ -64,8 +64,8 @@ bool c_Parser::NextName() {
   return false;
 }
 
-// Behind the next semicolon, or before the bracket that closes the block around it. What the statement from `from` on
-// may have declared is no error later.
+// Skips to behind the next semicolon, or to the bracket that closes the block around it. Names that the statement from
+// `from` on may have declared are no errors later.
 void c_Parser::SkipStatement(u32 from) {
   for (u32 open = 0; Now().what != e_Token::end; Take()) {
     if (!open && IsSign(";")) {
@@ -223,7 +223,7 @@ const s_Type* c_Parser::ReadPointers(const s_Type* type) {
   return type;
 }
 
-// Of two names the first is a word too many, or a misspelt part of the type.
+// Where two names follow each other, the first is a word too many or a misspelt part of the type.
 const s_Token& c_Parser::OnlyName() {
   const s_Token* name = &NeedName();
   for (; Now().what == e_Token::name && Now().line == name->line; name = &Take()) {
@@ -342,7 +342,7 @@ void c_Parser::TopLevel() {
       type_names[d.name->text] = d.type;
     } else if (IsSign("(")) {
       ReadFunction(d);
-      if (!IsSign(",") && !IsSign(";")) return;  // it had a body
+      if (!IsSign(",") && !IsSign(";")) return;  // the function had a body
     } else {
       ReadGlobal(d);
     }

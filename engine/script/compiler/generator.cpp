@@ -123,7 +123,7 @@ void c_Generator::Function(const s_Callable& f, c_Parser::s_Body* body) {
   Finish(first, f.index);
 }
 
-// Without an answer of its own the entry says 1, others 0.
+// A function that ends without `return` answers 0, the script's entry 1.
 void c_Generator::End() {
   if (function->result->kind != e_Kind::nothing) Emit(OP_LDI, 0, 0, 0, function->name == "OnEvent" ? 1 : 0);
   Emit(OP_RET, 0, 0, 0, 0);

@@ -64,7 +64,7 @@ void c_Parser::CloseScope() {
 s_Callable* c_Parser::Entry() {
   const auto found = callables.find("OnEvent");
   s_Callable* entry = found == callables.end() ? nullptr : found->second[0];
-  if (report.count) return nullptr;  // it may be among what could not be read
+  if (report.count) return nullptr;  // the entry may be among what could not be read
   if (!entry || entry->native || !entry->has_body) {
     c_Nearest nearest("OnEvent");
     for (const s_Callable* f : functions) nearest.Look(f->name);
@@ -119,7 +119,7 @@ std::unique_ptr<c_Parser::s_Body> c_Parser::ReadBody(s_Callable& function) {
   return report.count == errors ? std::move(body) : nullptr;
 }
 
-// Up to and with the closing bracket.
+// Reads a block with its closing bracket.
 s_Stmt* c_Parser::Block() {
   s_Stmt* block = NewStmt(e_Stmt::block);
   const size_t open = scopes.size();

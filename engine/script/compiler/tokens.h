@@ -53,7 +53,7 @@ class c_Report {
     Error(at, text);
     throw s_CompileError{};
   }
-  // For what only follows from an error that has been told.
+  // Stops without a message, for what only follows from an error that has been told.
   [[noreturn]] void StopQuietly() {
     ++count;
     throw s_CompileError{};

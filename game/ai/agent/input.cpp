@@ -1,4 +1,4 @@
-// From wishes to keys: each frame one behaviour has its way with the body.
+// Turns a character's wishes into keys: each frame one behaviour has its way with the body.
 #include "game/characters/record/input.h"
 
 #include "base/numbers.h"
@@ -118,7 +118,7 @@ bool c_GM_pl_ai::_Fill_SpecTask(s_GM_pl_input* input) {
     input->use_target = errand.target->gnt_player;
   }
   if (errand.target != player) wish.yaw = AI_Heading(errand.target->pos - player->pos);
-  if (errand.target->GetPhase() != e_GM_pl_phase::alive) {  // he lies there
+  if (errand.target->GetPhase() != e_GM_pl_phase::alive) {  // the comrade lies there
     wish.stance = PL_CROUCH;
     wish.pitch = 0.9f;
   }

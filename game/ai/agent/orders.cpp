@@ -118,7 +118,7 @@ void c_GM_pl_ai::FromScript_MoveAt(const c_Vector3* target, c_GM_Hideout* hideou
   move_at_callback = callback;  // only now: the move that it replaces has answered with its own number
 }
 
-int c_GM_pl_ai::FromScript_StopMoving() { return move.Stop(0, "FromScript_StopMoving"); }
+bool c_GM_pl_ai::FromScript_StopMoving() { return move.Stop(0, "FromScript_StopMoving"); }
 
 bool c_GM_pl_ai::ScriptMoveCallback(c_GM_pl_ai* ai, u32 event, const s_GM_pl_ai_movedata& data) {
   constexpr u32 RESULT_STOPPED = 3;

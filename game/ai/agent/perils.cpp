@@ -31,7 +31,7 @@ bool c_GM_pl_ai::RefuseWayThroughPeril(const c_Vector3& to, c_GM_Hideout* hideou
   return true;
 }
 
-// To the nearest hideout outside all perils. False: there is none.
+// Runs to the nearest hideout outside all perils. False: there is none.
 static bool RunForShelter(c_GM_pl_ai* ai, const char* name, s_GM_pl_ai_coverreq* request, i32 stance,
                           t_GM_MoveCallback callback) {
   request->flags = AI_COVER_HIDE_ONLY;

@@ -278,7 +278,7 @@ bool IsSound(const c_GM_pl_ai& ai) {
          ai.peril.stance <= PL_PRONE;
 }
 
-// Whatever concerned somebody or something that is no longer there.
+// Drops whatever concerned somebody or something that is no longer there.
 void DropOrphans(c_GM_pl_ai* ai) {
   ai->situation.ForgetPlayer(nullptr);
   ai->watch_places.places.RemoveIf([](const s_GM_pl_ai_watchplace& place) { return !place.kind; });

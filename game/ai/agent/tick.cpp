@@ -108,7 +108,7 @@ void c_GM_pl_ai::DoTick(float dt) {
   burst_sound_timer -= dt;
 }
 
-// Or the next fight would begin with the rest of the bursts at somebody long dead or forgotten.
+// Otherwise the next fight would begin with the rest of the bursts at somebody long dead or forgotten.
 static void DropTargets(s_GM_pl_ai_battle* battle) {
   battle->target = nullptr;
   if (battle->shooting.HasTarget()) {

@@ -59,7 +59,7 @@ struct s_Aim {
   bool confirmed = false;  // the line has been found free
 };
 
-// At the player while he can be seen and hit, else at where he was.
+// Aims at the player while he can be seen and hit, else at where he was.
 void AimAtPlayer(c_GM_pl_ai* ai, s_Aim* aim) {
   s_GM_pl_ai_shootreq& request = ai->shoot_req;
   c_Vector3 chest;

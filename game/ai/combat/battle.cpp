@@ -76,7 +76,7 @@ void PreferTarget(c_GM_pl_ai* ai, u32 index) {
     }
 }
 
-// From the best cover down to, for one who is exposed, any other place. True: it is on its way.
+// Tries the best cover first; one who is exposed takes any other place in the end. True: it is on its way.
 bool MoveToBetterSpot(c_GM_pl_ai* ai, bool exposed) {
   const c_GM_pl_ai_situation& situation = ai->situation;
   const s_SC_P_AI_props& props = ai->props;
@@ -146,7 +146,7 @@ void c_GM_pl_ai::BattleMove(u32 full) {
   if (spot.can_shoot) PreferTarget(this, spot.target_index);
 }
 
-// It runs to what is far, and reaches what is near in the stance that hides there.
+// The character runs to cover that is far, and reaches what is near in the stance that hides there.
 s_GM_pl_ai_moveparams c_GM_pl_ai::GetCoverMoveParams(const s_GM_pl_ai_cover& cover, i32 near_stance) {
   const float distance2 = player->pos.Dist2(cover.spot);
   s_GM_pl_ai_moveparams params{PL_STAND, AI_PACE_SPRINT, 0.16f, 0.04f};

@@ -48,7 +48,7 @@ void s_GM_pl_ai_hidepose::CountUncovered(float dt) {
     uncovered_time += dt;
 }
 
-// By a script or a push. Its eye, its shots and what others see of it would stay behind.
+// True when a script or a push has moved the character: its eye, its shots and what others see would stay behind.
 static bool WasTakenAway(const c_GM_player& player, const c_GM_Hideout& corner) {
   constexpr float FROM_ARM = 1;
   return player.link.type != PL_LINK_NONE || corner.PointDistance2(player.pos) > AI_Square(FROM_ARM);

@@ -1,4 +1,4 @@
-// From hideouts to spots: where on a point, a line, a circle or a corner to stand, and which hideout to take.
+// Turns hideouts into spots: where on a point, a line, a circle or a corner to stand, and which hideout to take.
 #include "engine/physics/geometry.h"
 #include "engine/scene/waypoints.h"
 #include "game/ai/agent.h"
@@ -96,7 +96,7 @@ class c_Survey {
     return true;
   }
 
-  // As near to the corner as still hides, unless a place on the way there has a shot.
+  // Finds the place nearest to the corner that still hides, unless a place on the way there has a shot.
   bool operator()(const s_GM_HideExtended& corner) {
     for (const u32 end : {0, 1})
       if (FacesThreats(corner, end) && TryArm(corner, end)) return true;
@@ -133,7 +133,7 @@ class c_Survey {
       if (found == e_Spot::shoots) Keep(found);
       if (found == e_Spot::shoots || found == e_Spot::off_ground) return found;
       if (found != e_Spot::hides) continue;
-      if (!probe) break;  // it hides all the way
+      if (!probe) break;  // the cover hides all the way
       base += step;
     }
     return e_Spot::hides;
@@ -190,7 +190,7 @@ class c_Survey {
 
 using t_Hideouts = t_GM_AiTable<c_GM_Hideout*, 64>;
 
-// Those that it may take, the nearest first.
+// Lists the hideouts that the character may take, the nearest first.
 t_Hideouts ListHideouts(const c_GM_pl_ai& ai, const s_GM_pl_ai_coverreq& request) {
   t_Hideouts list{t_Hideouts::capacity};
   GM_entities.GetHideouts({request.centre, request.radius}, list.items, &list.count, ai.player, request.area,

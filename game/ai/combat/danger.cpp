@@ -50,7 +50,7 @@ void SearchCoveredView(c_GM_pl_ai* ai) {
   }
 }
 
-// Once the place is checked it needs no cover; the longer it finds no view, the farther it goes for one.
+// The character needs no cover once the place is checked; the longer it finds no view, the farther it goes for one.
 void SearchAnyView(c_GM_pl_ai* ai) {
   s_GM_pl_ai_danger& danger = ai->danger;
   const s_SC_P_AI_props& props = ai->props;
@@ -131,7 +131,7 @@ bool c_GM_pl_ai::OnDangerMoveEvent(c_GM_pl_ai* ai, u32 event, const s_GM_pl_ai_m
   return true;
 }
 
-// With cover it watches and hides in turns, and watches longer the less is left to fear.
+// The character hides and watches in turns when it has cover, and watches longer the less is left to fear.
 void c_GM_pl_ai::FakeDanger_WatchStep(float dt, u32 has_cover) {
   s_GM_AiFakeDanger* const watched = danger.danger;
   if ((danger.sub_timer -= dt) < 0) {

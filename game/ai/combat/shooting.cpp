@@ -1,4 +1,4 @@
-// At whom a character shoots, in which rhythm, and with what.
+// Decides at whom a character shoots, in which rhythm, and with what.
 #include "base/numbers.h"
 #include "engine/core/messages.h"
 #include "game/ai/agent.h"

@@ -56,7 +56,7 @@ bool c_GM_pl_ai::CanSeePlayer(c_GNT_player* other, float range, u32 view_cone) c
 
 // ---- when it looks ----
 
-// Those whom the player can see well are quicker.
+// Characters near the player's camera look around more often: there it shows.
 float c_GM_pl_ai_situation::GetPassRate() const {
   if (GAM_GetViewLimit() == FLT_MAX) return 3;
   c_Vector3 head = owner->player->pos;
@@ -122,7 +122,7 @@ void c_GM_pl_ai_situation::SeeKnownEnemy(const float times[4]) {
     any_ahead = true;
     LookAt(enemy, view.center, std::pow(1 - off / half, sharpness) * factor * time);
   }
-  if (!any_ahead) GM_ai_tickets.sight.served++;  // that was cheap: the next one may
+  if (!any_ahead) GM_ai_tickets.sight.served++;  // this look was cheap: the next character may look, too
 }
 
 // How well it would be noticed in a second, in full view and straight ahead.

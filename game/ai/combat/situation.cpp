@@ -29,7 +29,7 @@ void Measure(Table* table, const c_Vector3& from) {
   for (auto& entry : *table) entry.dist2 = entry.pos.Dist2(from);
 }
 
-// Before the first one that is farther. Null: all of a full table are nearer.
+// Inserts the entry before the first one that is farther. Null: the table is full of nearer ones.
 template <class Table, class Entry>
 Entry* InsertByDistance(Table* table, const Entry& entry) {
   const Entry* const farther = std::ranges::find_if(*table, [&](const Entry& e) { return e.dist2 > entry.dist2; });

@@ -86,7 +86,7 @@ class c_GM_pl_ai_situation {
   float resort_timer = 0;
   u32 fire_started = 0;  // set by its weapon
   float fire_start_timer = 0;
-  u32 reaction_pending = 0;  // it fired before it had really reacted to its target
+  u32 reaction_pending = 0;  // the character fired before it had really reacted
 
   // --- situation.cpp ---
   void Init(c_GM_pl_ai* ai);
@@ -113,7 +113,7 @@ class c_GM_pl_ai_situation {
   void TakeGroupSightings(const c_GM_pl_ai_situation& giver);
   void AddLossReport(c_GM_player* victim);
 
-  // For scripts.
+  // These serve script functions.
   u32 Forget(u32 tables);                         // 1 known enemies, 2 suspects, 4 glimpses, 8 reports
   u32 KnowsAbout(const c_GNT_player* who) const;  // 1 to 4: the first of these tables that has him
   c_GNT_player* GetNearest(u32 table, float range, float* unused) const;

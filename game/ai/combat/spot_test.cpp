@@ -222,7 +222,7 @@ bool c_GM_pl_ai::FindShootTarget(s_GM_pl_ai_targetreq* request) {
   return false;
 }
 
-// On the move it raises its weapon only at middling distances.
+// A moving character raises its weapon only at middling distances.
 bool c_GM_pl_ai::LookAimFilter(c_GM_pl_ai* ai, const c_Vector3& point, u32* aim) {
   const float distance = ai->player->pos.Dist(point);
   *aim = (distance >= AI_About(4, 1) && distance < AI_About(9, 2)) || ai->player->aim.posture == 1;

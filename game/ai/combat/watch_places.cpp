@@ -74,7 +74,7 @@ bool s_GM_pl_ai_watchplaces::Look(s_GM_pl_ai_watchplace* place, float dt) {
   return place->look_time > 0;
 }
 
-// Once all is quiet it comes up from behind its cover, or leans out, to have a look.
+// The character comes up from behind its cover once all is quiet, or leans out, to have a look.
 bool s_GM_pl_ai_watchplaces::Check(s_GM_pl_ai_watchplace* place) {
   if (owner->situation.GetSuppression() >= owner->props.suppressionCalm) return true;
   if (const s_GM_pl_ai_suspect* const suspect = owner->situation.FindSuspect(place->player)) {

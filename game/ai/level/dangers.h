@@ -20,7 +20,7 @@ struct s_GM_AiPeril {  // a place that a group keeps out of
   float time = 0;  // seconds left; 0 and less: for good
 
   bool TouchesSphere(const s_sphere& sphere) const { return area && area->IntersectsSphere(sphere); }
-  // Were the character at `pos` in that stance, or at the corner when one is given.
+  // Whether it would threaten the character at `pos` in that stance, or at the corner when one is given.
   bool Threatens(c_GM_player* character, const c_Vector3& pos, u32 stance, const s_GM_pl_ai_cornerref* corner) const;
 };
 

@@ -18,7 +18,7 @@
 
 // ---- one of them ----
 
-// Of the marker itself when it lacks that part.
+// Returns where that part of the marker is, or the marker itself when it lacks the part.
 static c_Matrix GetPlacement(s_NOD* marker, const std::string& part_name) {
   const s_NOD* part = BES_GetNod(marker, part_name.c_str());
   if (!part) part = marker;

@@ -19,8 +19,8 @@ void c_GM_pl_ai_move::Init(c_GM_pl_ai* ai) {
 
 c_GM_player& c_GM_pl_ai_move::Player() const { return *owner->player; }
 
-int c_GM_pl_ai_move::Tell(t_GM_MoveCallback callback, u32 event, const s_GM_pl_ai_movedata& data) const {
-  return callback ? callback(owner, event, data) : 0;
+bool c_GM_pl_ai_move::Tell(t_GM_MoveCallback callback, u32 event, const s_GM_pl_ai_movedata& data) const {
+  return callback && callback(owner, event, data);
 }
 
 // ---- orders ----
@@ -61,11 +61,11 @@ void c_GM_pl_ai_move::Halt() {
   OccHO_MoveStopped();
 }
 
-int c_GM_pl_ai_move::Stop(u32 quiet, const char* reason) {
+bool c_GM_pl_ai_move::Stop(u32 quiet, const char* reason) {
   AbandonDoor();
   const bool tells = way_state != AI_WAY_NONE && !(quiet & AI_MOVE_QUIET);
   Halt();
-  return tells ? Tell(way_callback, AI_MOVE_STOPPED, {.reason = reason}) : 0;
+  return tells && Tell(way_callback, AI_MOVE_STOPPED, {.reason = reason});
 }
 
 // A move that has ended was told so; its callback must not hear of a special move that a script ordered later.

@@ -121,7 +121,7 @@ class c_GM_pl_ai_move {
   // Behaviours start their moves through c_GM_pl_ai::MoveTo.
   void Go(const char* move_name, const c_Vector3& target, u32 flags, const s_GM_pl_ai_moveparams* params,
           t_GM_MoveCallback callback, c_GM_Hideout* cover, u32 with_care, float value, u32 quiet);
-  int Stop(u32 quiet, const char* reason);  // the answer of the callback, 0 without one
+  bool Stop(u32 quiet, const char* reason);  // the answer of the callback, false without one
   void Finish();
   void CancelPosBlend() { blend_left = 0; }
 
@@ -156,7 +156,7 @@ class c_GM_pl_ai_move {
 
  private:
   c_GM_player& Player() const;
-  int Tell(t_GM_MoveCallback callback, u32 event, const s_GM_pl_ai_movedata& data = {}) const;
+  bool Tell(t_GM_MoveCallback callback, u32 event, const s_GM_pl_ai_movedata& data = {}) const;
   void Fail(u32 failure);
   void PlanAgain();
   void SearchWay();

@@ -86,7 +86,7 @@ class c_StandSearch {
     COM_Tesmor_GetDoorsOpenningDirection(door->nod, &opening);
   }
 
-  // On rings around the handle, as near as it can be to the line on which the character comes.
+  // Looks on rings around the handle for the free place nearest to the line on which the character comes.
   std::optional<c_Vector3> Find() {
     constexpr int STEPS = 10;  // of half a turn
     if (!FindApproach()) return std::nullopt;
@@ -157,7 +157,7 @@ bool c_GM_pl_ai::DoorMoveCallback(c_GM_pl_ai* ai, u32 event, const s_GM_pl_ai_mo
 
 // ---- opening it ----
 
-// Without a place the move goes on against the door, until it is stuck or a place has become free.
+// Without a place to open the door from, the character goes on against it until it is stuck or one is free.
 static void IgnoreDoor(c_GM_pl_ai* ai) {
   constexpr float FOR_A_WHILE = 1;
   ai->door = {.ignored = ai->door.door_rec, .ignore_time = FOR_A_WHILE};

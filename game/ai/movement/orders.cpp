@@ -52,7 +52,7 @@ void c_GM_pl_ai::FindLadder() {
   player->AttachLadder(ladder, !from_below);
 }
 
-void c_GM_pl_ai::OnReleaseAlive(int) {
+void c_GM_pl_ai::OnReleaseAlive(bool) {
   move.OccHO_Release();
   hide_pose.hideout = nullptr;
   EndMainTask(1);

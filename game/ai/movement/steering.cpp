@@ -34,7 +34,7 @@ s_GM_pl_ai_moveparams c_GM_pl_ai_move::AskParams() const {
   return params;
 }
 
-// Also when the last step, a long one, led past the point.
+// The character has arrived also when its last, long step led past the point.
 bool c_GM_pl_ai_move::HasArrived(float radius2) const {
   constexpr float LONG_STEP2 = 0.16f;  // of the squared radius
   const c_Vector3 target = Flat(direct_target), before = Flat(prev_pos), step = Flat(Player().pos) - before;
@@ -79,7 +79,7 @@ static float GetBrakingSpeed(float distance, float least) {
   return distance < BRAKING_WAY ? 3 * std::sqrt(distance) + least : FLT_MAX;
 }
 
-// In the last metre before the first of these points, by how sharply the way turns there.
+// The way's next turn slows the character down in the last metre before it, the more the sharper it is.
 static float GetTurningSpeed(const c_Vector3& pos, std::span<const s_GM_pl_ai_waypoint> ahead, float max_speed) {
   constexpr float SHOWS_DIRECTION2 = 0.09f, NO_TURN = 0.85f;
   const c_Vector3 turn = ahead[0].pos;
@@ -119,7 +119,7 @@ bool c_GM_pl_ai_move::Fill_UserInput(s_GM_pl_input* input, c_GM_pl_ai* ai) {
   ai->wish.lean = 0;
   input->move_dir = Flat(direct_target - Player().pos);
 
-  // While something else turns its head it walks in any direction; else it turns first.
+  // The character walks in any direction while something else turns its head; otherwise it turns first.
   const int order = ai->_Fill_WatchShoot();
   input->forward = 1;
   if (order == AI_ORDER_REQUESTED) return true;

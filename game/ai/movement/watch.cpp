@@ -85,7 +85,7 @@ void c_GM_pl_ai_move::Watch_Battle(u32 mode, u32 init) {
   }
   if (!init || !IsNearTarget()) return;
 
-  // For a step or two it keeps facing whom it faced.
+  // For a step or two the character keeps facing whom it faced.
   c_GM_player* who = nullptr;
   c_Vector3 pos;
   if (!owner->GetLastTarget(&pos, &who)) {

@@ -44,7 +44,7 @@ struct s_GM_AiWayNode {
   c_Vector3 end_a, end_b;           // right and left for who leaves side[0]
   s_GM_AiArrayPiece* side[2] = {};  // null: the record is unused
 
-  // Of the search whose stamp it bears.
+  // The rest belongs to the search whose stamp it bears.
   u32 stamp = 0;
   u8 entry_side = 0;
   bool is_done = false;          // the way to it is final

@@ -241,7 +241,7 @@ static void ReportOverlaps(c_GM_AiArray* array, const auto& name_of) {
   }
 }
 
-// All but the largest.
+// Names all islands but the largest.
 static void ReportIslands(c_GM_AiArray* array, const auto& name_of) {
   struct s_Island {
     const s_GM_AiArrayPoly* first = nullptr;

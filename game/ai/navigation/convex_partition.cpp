@@ -55,7 +55,7 @@ class c_Front {
     return true;
   }
 
-  // Of the points that keep the polygon convex and its triangle empty, the one that turns least.
+  // Finds the point that turns least, of those that keep the polygon convex and its triangle empty.
   std::optional<u32> FindTip(s_Edge base, t_Points polygon, double room) {
     const c_Vector3 &first = polygon.front(), &last = polygon.back();
     const double least_turn = room * first.DistXY(last);

@@ -20,8 +20,8 @@ class c_GM_AiDynObstacles {
  public:
   void AddNod(s_NOD* nod);
   void RemoveNod(const s_NOD* nod);
-  void UpdateNod(const s_NOD* nod);        // it has come to rest
-  void ReleaseNodPolys(const s_NOD* nod);  // it moves
+  void UpdateNod(const s_NOD* nod);        // the object has come to rest
+  void ReleaseNodPolys(const s_NOD* nod);  // the object moves
   void UpdateAll();                        // bodies that were loaded tell nobody whether they rest
   void ReleaseAll() { entries.clear(); }
 

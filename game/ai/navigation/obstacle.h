@@ -14,7 +14,7 @@ struct s_GM_AiArrayPoly;
 struct s_GM_AiObstaclePoly {
   std::vector<c_Vector3> points;  // in either orientation
 
-  // Kept by the arrays.
+  // The arrays keep these up to date.
   std::vector<c_GM_AiArray*> arrays;
   std::vector<s_GM_AiArrayPoly*> touched;
   std::vector<std::vector<c_Vector3>> pieces;  // convex, counter-clockwise, a little larger than the points
@@ -25,7 +25,7 @@ struct s_GM_AiObstaclePoly {
   s_GM_AiObstaclePoly& operator=(const s_GM_AiObstaclePoly&) = delete;
   ~s_GM_AiObstaclePoly() { Remove(); }
 
-  // Into the arrays of the running level; nothing without one.
+  // These add it to the arrays of the running level; without one they do nothing.
   void AddToBoth();     // what closes a way for good: doors, blockers
   void AddToDynamic();  // what may give way: characters, movable objects
   void Remove();        // from every array that has it

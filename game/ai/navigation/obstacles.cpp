@@ -21,7 +21,7 @@ void s_GM_AiObstaclePoly::Remove() {
   while (!arrays.empty()) arrays.back()->RemoveObstacle(this);
 }
 
-// They are a little larger than the outline, so that a way along them stays clear of it.
+// The pieces are a little larger than the outline, so that a way along them stays clear of it.
 static std::vector<t_Ring> GetObstaclePieces(t_Points points) {
   constexpr float INFLATION = 0.01f;
   std::vector<t_Ring> pieces = DecomposeRing(points);

@@ -136,7 +136,7 @@ t_Ring IntersectConvex(t_Ring ring, t_Points other) {
   return ring;
 }
 
-// Of the plane through a counter-clockwise triangle, where the point is further inside than the margin.
+// Returns the plane's height at the point if that lies well inside the triangle. The corners go counter-clockwise.
 static std::optional<float> HeightInTriangle(const c_Vector3& a, const c_Vector3& b, const c_Vector3& c,
                                              const c_Vector3& point) {
   constexpr double MARGIN = 0.00001;

@@ -49,12 +49,12 @@ inline bool Meet(const s_bound& a, const s_bound& b, float gap) {
 }
 bool OverlapsHeight(t_Points a, t_Points b);  // they come within 1 m of each other in z
 
-// Of convex counter-clockwise rings.
+// The rings must be convex and counter-clockwise here.
 bool IsInsideConvex(const c_Vector3& point, t_Points ring);                   // the edge counts as inside
 bool AreSeparated(t_Points a, t_Points b, float tolerance);                   // neither reaches deeper into the other
 void SubtractConvex(t_Ring ring, t_Points cutter, std::vector<t_Ring>* out);  // appends the convex parts that are left
 t_Ring IntersectConvex(t_Ring ring, t_Points other);  // with the heights of `ring`; may be empty
-// In space, with the ring as a fan of triangles around its first point.
+// These see the ring in space, as a fan of triangles around its first point.
 std::optional<float> HeightAt(t_Points ring, const c_Vector3& point);  // none on the edges of the triangles
 c_Vector3 NearestPoint(t_Points ring, const c_Vector3& point);
 

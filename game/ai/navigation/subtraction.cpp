@@ -8,7 +8,7 @@
 namespace outline {
 namespace {
 
-// In metres. A point that lies on two edges of a corner is near enough to it to be taken for the corner.
+// Metres. A point that lies on two edges of a corner is near enough to it to be taken for the corner.
 constexpr float ON_EDGE = 0.002f, SAME_POINT = 0.008f;
 
 class c_Overlay {

@@ -40,7 +40,7 @@ static float PlaneDistance(const s_GM_AiArrayPoly& polygon, const c_Vector3& poi
   return height ? std::fabs(*height - point.z) : NearestPoint(polygon.vertices, point).Dist(point);
 }
 
-// Of floors above each other the one that is nearest in height.
+// Where floors lie above each other, the one nearest in height counts.
 c_GM_AiArray::s_Place c_GM_AiArray::Place(const c_Vector3& point) {
   constexpr float PROBE = 0.001f;
   s_GM_AiArrayPoly* best = nullptr;
@@ -172,7 +172,7 @@ static bool Touches(const c_Vector3& point, const s_GM_AiWayNode& portal) {
   return Dist2(ViaPoint(point, point, portal), point) < TOUCHES2;
 }
 
-// Seen from there the portal has no width: whoever comes along its line passes its nearer end first.
+// True when the portal has no width as seen from the point: whoever comes along its line passes its nearer end first.
 static bool IsInLine(const c_Vector3& point, const s_GM_AiWayNode& portal) {
   const c_Vector3 along = portal.end_b - portal.end_a;
   const float off = Cross(along, point - portal.end_a);

@@ -175,7 +175,7 @@ bool IsWithTargetPlayer(const c_GM_pl_ai& ai) {
          (ai.main_task.arriveHeight == 0 || std::fabs(apart.z) < ai.main_task.arriveHeight);
 }
 
-// It doesn't run ahead of the human; it may catch up with one who is further along its way.
+// A soldier doesn't run ahead of the human; he may catch up with one who is further along his way.
 bool IsWithinLeash(const c_GM_pl_ai& ai, const s_Step& step) {
   const c_GM_player* const human = GM_CharacterOf(GM_LocalPlayer());
   if (ai.main_task.leash2 <= 0.1f || !human || human->pos.Dist2(step.target) < ai.main_task.leash2) return true;
@@ -201,7 +201,7 @@ t_GM_AiPoints ListOtherDangers(const c_GM_pl_ai& ai, const s_sphere& near) {
   return points;
 }
 
-// With a view of its own danger, and hidden from it until it is checked.
+// Looks for cover that has a view of the character's own danger and, until that is checked, hides from it.
 bool FindWatchCover(c_GM_pl_ai* ai, s_GM_pl_ai_coverreq* request) {
   s_GM_AiFakeDanger* const own = ai->player->fake_danger;
   t_GM_AiPoints threats = ListOtherDangers(*ai, {request->centre, request->radius / 2});
@@ -246,7 +246,7 @@ bool FindCover(c_GM_pl_ai* ai, s_GM_pl_ai_coverreq* request, s_Step* step) {
   } else {
     if (!(ai->main_task.flags & AI_MAIN_ANY_COVER) || !ai->FindHideoutBestCover(request, 1)) return false;
     s_GM_AiFakeDanger* const own = ai->player->fake_danger;
-    if (ai->mode == AI_DANGER && own->state == FAKE_DANGER_PENDING) own->state = FAKE_DANGER_DONE;  // not to be seen
+    if (ai->mode == AI_DANGER && own->state == FAKE_DANGER_PENDING) own->state = FAKE_DANGER_DONE;  // it can't be seen
   }
   step->cover = *request;
   step->may_run = request->stance == PL_STAND;

@@ -107,7 +107,7 @@ class c_GM_pl_ai_teamcmd {  // what the local human has ordered
 
   void SetMode(u32 to);
   static bool Join(c_GNT_player* member);  // one who has not decided yet asks his script, which may take him away
-  // Without a position the old one stays; without a hideout it looks for none.
+  // A null position keeps the old one; without a hideout it looks for none.
   void SetTask(u32 task, const c_Vector3* to, c_GM_player* at, u32 command, c_GM_Hideout* cover);
   void DoTick(float dt);
   bool GivesCoverFire() const;
@@ -154,7 +154,8 @@ struct s_GM_pl_ai_vehicle {  // aims a mounted gun, or its own weapon from a sea
   // The nearest known enemy who can be hit, and where; null: there is none.
   c_GM_player* PickGunTarget(c_GM_mwp* gun, c_Vector3* point) const;
   c_GM_player* PickSeatTarget(c_Vector3* point) const;
-  // Within the limits of gun or seat, with neither a wall nor a friend in the way. `frame` may be null.
+  // True when the enemy is within the limits of gun or seat, with neither a wall nor a friend in the way. `frame` may
+  // be null.
   bool CanGunHit(c_GM_mwp* gun, const s_GM_pl_ai_knownenemy& enemy, c_Vector3* point) const;
   bool CanGunHitPoint(c_GM_mwp* gun, const c_Vector3& point, const c_GM_player* excluded = nullptr) const;
   bool CanSeatHit(const s_GM_veh_seat* seat, const c_Matrix* frame, const s_GM_pl_ai_knownenemy& enemy,

@@ -75,7 +75,7 @@ void c_GM_pl_ai_teamcmd::Start(const s_SC_P_Ai_MainTask& task) {
   state = 1;
 }
 
-// It stays around here, in whatever cover there is.
+// The soldier stays around here, in whatever cover there is.
 void c_GM_pl_ai_teamcmd::StartHold() {
   const s_sphere around{owner->player->pos, 6};
   const s_SC_Area area{.nSpheres = 1, .spheres = &around};
@@ -113,7 +113,7 @@ void c_GM_pl_ai_teamcmd::_DoTick_Follow() {
          .waitRand = 1});
 }
 
-// Of those that the character may take and that are no farther from the spot on foot. Null: there is none.
+// Finds the nearest hideout that the character may take and that is within the radius on foot. Null: there is none.
 static const c_GM_Hideout* FindNearestHideout(c_GM_player* character, const s_sphere& around) {
   t_GM_AiTable<c_GM_Hideout*, 64> near{64};
   GM_entities.GetHideouts(around, near.items, &near.count, character, nullptr, 0);
@@ -137,7 +137,7 @@ void c_GM_pl_ai_teamcmd::_DoTick_Move() {
   const float distance = owner->player->pos.Dist(pos);
   float radius = 7;
   const c_GM_Hideout* const nearest = distance < 10 ? FindNearestHideout(owner->player, {pos, radius}) : nullptr;
-  if (nearest && nearest->occupant) return Finish();  // it has the best place already
+  if (nearest && nearest->occupant) return Finish();  // he has the best place already
   if (nearest)
     radius = 0.2f;
   else if (distance < radius)

@@ -103,7 +103,7 @@ void c_GM_CedMovie::BeginMovie() {
   if (c_GNT_player* const player = GNT_players->GetLocalNetPlayer(); player && weapon_flag) {
     saved_weapon = player->GetSelectedWeapon();
     if (c_GM_player* const character = GM_CharacterInPlay(player)) {
-      // Whoever points has put it away already.
+      // The weapon is put away already when he points at something.
       if (const u32 stored = std::exchange(character->team_cmd.stored_weapon, 0)) saved_weapon = stored;
       character->HolsterWeapon(true, false);
     }

@@ -41,7 +41,7 @@ void Read(s_ByteReader* in, s_GM_CedActor* actor) {
   in->failed |= !IsFinite(actor->place);
 }
 
-// What follows, `size` bytes with the `head` that has been read of them.
+// Takes the rest of a block of `size` bytes, of which the `head` was read already.
 s_ByteReader Take(s_ByteReader* in, u32 size, u32 head) {
   if (size < head || size - head > in->Left()) {
     in->failed = true;

@@ -76,7 +76,7 @@ u32 c_GM_pl_anims::TestDeathPose(u32 number, s_sphere out[2], const c_Vector3& p
   return count;
 }
 
-// Of the pose that the skeleton is in.
+// True when the body, as the skeleton lies now, reaches through a wall.
 static bool ReachesThroughWall(const c_GM_player& player, const c_Vector3& from) {
   return std::ranges::any_of(SKE_BODY_ENDS, [&](u32 bone) {
     c_Vector3 end;
@@ -104,7 +104,7 @@ u32 c_GM_pl_anims::ChooseDeathAnim(float* heading) {
   if (owner->stance.now == PL_PRONE) return DEATH_PRONE;
   std::vector<u32> row;
   const auto take = [&](const auto& numbers) {
-    // Only what can be shown: a death without its animation would leave the dead standing.
+    // Only animations that exist count: a death without one would leave the dead standing.
     std::copy_if(std::begin(numbers), std::end(numbers), std::back_inserter(row), [&](u32 n) { return GetAnim(0, n); });
     if (row.empty()) row.assign(std::begin(numbers), std::end(numbers));
   };

@@ -19,7 +19,7 @@ namespace {
 constexpr u32 VERSION = 1;
 constexpr size_t EVENT_SIZE = 16;
 
-// In the order of the file.
+// The fields stand in the order of the file.
 template <class IO, class T>
 void Layout(IO& io, T& event) {
   io.Value(event.bone);

@@ -23,6 +23,6 @@ class c_ED_ANM_stg {
   u32 LoadEvents(const char* file);
   bool SaveEvents(const char* file, u32 trailing) const;
   static void Release(c_ED_ANM_stg* table, bool free_table);
-  // Those after `previous` up to `current`; a loop's begin as well, when the time has passed `length`.
+  // Fires the events after `previous` up to `current`; a loop's begin as well, when the time has passed `length`.
   void FireEvents(c_GM_player* player, float previous, float current, float length, bool no_wrap) const;
 };

@@ -49,7 +49,7 @@ class c_TrackReader {
     u32 linear, tcb, hybrid;
   };
 
-  // For a crash report: the step, and where in the block it began.
+  // Notes for a crash report which step runs, and where in the block it began.
   void Mark(u32 step) const {
     COM_EXCP_SetProc(0, FIRST_MARK + step);
     if (step) COM_EXCP_SetProc(step, static_cast<u32>(in.position));

@@ -1,4 +1,4 @@
-// From states, overlays and weapon actions to the list of animations that the skeleton blends.
+// Turns states, overlays and weapon actions into the list of animations that the skeleton blends.
 #include <algorithm>
 
 #include "engine/core/messages.h"

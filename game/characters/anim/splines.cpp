@@ -117,7 +117,7 @@ c_Vector3 TCBInterpolator::Evaluate(const std::vector<s_MANM_VecKey>& keys, u32 
 
 void QuatTCBInterpolator::ComputeInnerQuats(const std::vector<s_MANM_RotKey>& keys, u32 i) {
   constexpr float NEARLY_A_TURN = 6.2831755f;
-  // From key k - 1 to key k. Whole turns do not show in the rotations: only their axis tells the way.
+  // Returns the turn from key k - 1 to key k. A whole turn does not show in the rotations: only its axis tells the way.
   const auto step = [&](u32 k) {
     const s_Turn& to = turns[k];
     if (to.angle > NEARLY_A_TURN) return GAM_QUAT_Log({to.axis.x, to.axis.y, to.axis.z, 0});

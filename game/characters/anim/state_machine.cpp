@@ -271,7 +271,7 @@ int c_GM_pl_anims::FillMoveState(s_GM_pl_animstate* out, const s_GM_pl_animinput
 }
 
 namespace {
-// Up to two animations of standing, by the same place of their numbers.
+// The animation of standing, or two that are blended as the weapon is raised.
 struct s_Stand {
   u32 count = 0;
   u32 number[2] = {};

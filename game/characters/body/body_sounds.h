@@ -12,7 +12,7 @@ enum e_GM_pl_soundflags : u32 {  // how it is played
   PL_SOUND_VOLUME = 0x02000000,
 };
 
-// At a place, in the sound sector there; the local human needs none. Null volume: the sound's own.
+// Plays a sound at a place, in the sound sector there; the local human needs no sector. Null volume: the sound's own.
 void GM_PL_PlaySound(const c_GM_player& player, u32 sound, const c_Vector3& at, u32 flags,
                      const float* volume = nullptr, const void* owner = nullptr);
 float GM_PL_StepVolume(const c_GM_player& player);

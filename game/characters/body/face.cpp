@@ -116,7 +116,7 @@ void s_GM_pl_eyes::PickRandomTarget() {
   target_time = 2.4f + GAM_FRandSym(0.5f);
 }
 
-// Only where the player could notice it.
+// The eyes meet his only where the player could notice it.
 void s_GM_pl_eyes::SeekEyeContact() {
   next_search = 8;
   const c_GNT_player* const own = GNT_players->GetLocalNetPlayer();

@@ -1,4 +1,4 @@
-// From animations, view and ground to the pose of a character's bones.
+// Makes the pose of a character's bones of its animations, its view and the ground.
 #include <cmath>
 
 #include "engine/physics/prone_body.h"

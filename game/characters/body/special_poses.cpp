@@ -19,7 +19,7 @@ c_Vector3 GetBetween(const c_GM_player& player, u32 a, u32 b) {
   return (first + second) * 0.5f;
 }
 
-// Towards the ladder, as the climber looks.
+// The direction to the ladder, where the climber looks.
 c_Vector3 GetDirection(const c_BES_Ladder& ladder) { return ladder.normal * -1; }
 }  // namespace
 

@@ -130,7 +130,7 @@ bool Orbit() {
 
 bool TakeForeignCamera(I3D_CameraProp* camera) {
   if (GAM_TakeScriptCamera(camera)) {
-    GAM_script_camera.active = 0;  // it is set anew for every frame
+    GAM_script_camera.active = 0;  // the script sets it anew for every frame
     REN_GetVideoOpt()->cam_factor = 9;
     GAM_script_camera_used = true;
   } else if (!GAM_editor_view.follow_path || !GAM_editor_view.follow_path(camera)) {

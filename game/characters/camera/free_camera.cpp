@@ -98,7 +98,7 @@ void GAM_FreeCam_DoTick() {
 
   static constexpr u32 KEYS[] = {KEY_UP, KEY_DOWN, KEY_LEFT, KEY_RIGHT, KEY_NUM_1, KEY_NUM_0};
   c_Vector3 way;
-  // In the editor letters are commands, but not while the view is turned.
+  // Letters are commands in the editor, but not while the view is turned.
   static constexpr u32 LETTERS[] = {KEY_W, KEY_S, KEY_A, KEY_D, KEY_E, KEY_Q};
   const bool turns = GAM_state == GAM_STATE_EDITOR && INP_GetMouseState()->hold2;
   for (u32 direction = 0; direction < std::size(KEYS); direction++)

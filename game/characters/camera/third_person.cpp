@@ -142,7 +142,7 @@ void GAM_Camera_UnderwaterSound(const void* water, float dt) {
   }
   sound.ratio = SNDS_GetHearableRatio();
   SNDS_GetEnvironment(&sound.environment);
-  sound.fade = std::max(sound.fade, 0.1f);  // it may still fade out from the last time
+  sound.fade = std::max(sound.fade, 0.1f);  // the sound may still fade out from the last time
   SNDS_SetHearableRatio(0.3f * sound.ratio);
   SNDS_SetEnvironment(UNDER_WATER, 0, 1);
   COM_SndExt_PlayerFade_SetInWater(0.5f, 0.4f);

@@ -46,7 +46,7 @@ bool IsOtherMenuOpen() {
                      [](const c_GM_hud_menu& menu) { return menu.IsOpen(); });
 }
 
-// Others than the one that a short press takes.
+// True when there are other seats than the one that a short press takes.
 bool HasMoreSeats(const s_GM_pl_prompt& prompt) {
   const auto is_seat = [](const s_GM_pl_promptentry& entry) { return !entry.disabled && entry.value != -1; };
   return (prompt.type == PL_USE_ENTER || prompt.type == PL_USE_SEAT) &&
@@ -66,7 +66,7 @@ void ShowHint(const s_GM_pl_prompt& prompt, u32 icon) {
   GM_hud.SetActionHint(icon, text);
 }
 
-// How to get out is said when the vehicle stands.
+// The hint how to get out shows when the vehicle stands.
 bool IsDriving(const c_GM_player& player) {
   constexpr float STANDS = 1;
   return player.link.type == PL_LINK_VEHICLE && player.link.vehicle->GetVelocity().Length() > STANDS;

@@ -76,7 +76,7 @@ float ApplyFactors(c_GM_player* victim, s_Blow* blow) {
   return d > 0 ? d : 0;
 }
 
-// Somebody of the player's own squad is down.
+// Shows on the squad's list that one of the player's own men is down.
 void ShowOnSquadList(c_GM_player* victim) {
   const c_GM_player* const commander = GNT_players->local_character;
   if (!victim->ai || !victim->ai->team_cmd.mode || !commander) return;
@@ -102,7 +102,7 @@ void React(c_GM_player* victim, const s_Blow& blow, float health_before) {
     victim->PlayHitReaction(blow.hit.zone, blow.hit.dir);
 }
 
-// Some hits leave nothing to save.
+// Ends a coma at once after a hit that leaves nothing to save.
 void EndHopelessComa(c_GM_player* victim, const s_GM_pl_hit& hit) {
   if (victim->GetPhase() != e_GM_pl_phase::coma) return;
   const bool severe = hit.force > 300 || victim->health.Share() < -0.45f || hit.part == PL_PART_HEAD;

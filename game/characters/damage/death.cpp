@@ -118,7 +118,7 @@ void c_GM_player::Die(const s_GM_pl_hit* hit, bool from_coma) {
   // What his hand has begun, such as a throw, ends now.
   constexpr float ANY_MOVEMENT = 1;
   if (c_weap* const held = IsRemote() ? nullptr : GetCurWeapon()) held->ScrWeap_DoTick(ANY_MOVEMENT, 1, nullptr, 0);
-  if (model.skel) SKE_LiftLimb(model.skel->skelet, 0, 0);  // he may have twitched
+  if (model.skel) SKE_LiftLimb(model.skel->skelet, 0, 0);  // a limb may still be raised by a twitch
   const int swims = state_flags & PL_SWIMMING;
   s_Fall fall;
   if (GNT_game.dedicated) {
@@ -187,7 +187,7 @@ void c_GM_player::WakeFromComa() {
   request.exact = !IsLimp();  // a limp body may lie where nobody can stand
   request.keep = 1;
   Respawn(&request);
-  // Even without its animation: a weapon is taken when the time runs out.
+  // Getting up takes time even without its animation: a weapon is taken when the time runs out.
   fallen.stand_up_time = std::max(GAM_ANIM_PlayLength(anims.GetAnim(0, ANIM_STAND_UP)), 0.01f);
   const s_GM_pl_weapsel empty_hands;
   ChangeWeapon(&empty_hands, false, false, 0);
@@ -197,31 +197,32 @@ void c_GM_player::WakeFromComa() {
 
 // --- the body afterwards ---
 
-// Slowly, but at once when he has fallen off a tower and stayed up there on his own machine, or the other way round.
+// Pulls him there slowly, but at once when he has fallen off a tower and stayed up there on his own machine, or the
+// other way round.
 static void PullLimpBody(const c_SIK_Interface& body, const c_Vector3& to, float dt) {
-  constexpr float near = 0.3f, storey = 1.5f, rate = 3;  // metres, metres, per second
+  constexpr float NEARBY = 0.3f, STOREY = 1.5f, RATE = 3;  // metres, metres, per second
   s_Tesmor_obj_state hips;
   if (!COM_Tesmor_GetState(body.body[0], &hips, 1)) return;
   c_Vector3 way = to + c_Vector3(0, 0, PL_LIMP_HIPS) - hips.pos;
-  if (std::fabs(way.z) < storey) {
+  if (std::fabs(way.z) < STOREY) {
     way.z = 0;
-    if (way.Length2() < near * near) return;
-    way *= std::min(rate * dt, 1.0f);
+    if (way.Length2() < NEARBY * NEARBY) return;
+    way *= std::min(RATE * dt, 1.0f);
   }
   hips.pos += way;
-  COM_Tesmor_SetState(body.body[0], &hips, 1);
+  COM_Tesmor_SetState(body.body[0], &hips, true);
 }
 
 // Each machine lets him fall by itself. He lies, is treated and wakes where his own one shows him.
 void c_GM_player::FollowOwnerInComa(const s_GNT_RemoteState& state, float dt) {
-  constexpr float near = 0.3f;
+  constexpr float NEARBY = 0.3f;
   const c_Vector3& told = state.later.position;
   const bool has_told = state.received && state.later.mode == PL_MODE_FOOT;  // else it is of before: on a ladder
   if (!has_told || fallen.flying) return;
   if (IsLimp()) return PullLimpBody(*model.skel->skelet->sik, told, dt);
-  if (told.Dist2(pos) < near * near) return;
-  const int sinks = !(state_flags & PL_SWIMMING);
-  if (sinks && FindGroundToLieOn(told).Dist2(pos) < near * near) return;  // there he still falls
+  if (told.Dist2(pos) < NEARBY * NEARBY) return;
+  const bool sinks = !(state_flags & PL_SWIMMING);
+  if (sinks && FindGroundToLieOn(told).Dist2(pos) < NEARBY * NEARBY) return;  // he still falls there
   pos = told;
   ReleaseExtraColObject();
   LieDown(sinks);
@@ -248,7 +249,7 @@ void c_GM_player::TwitchInComa(float dt) {
     fallen.twitch_time = 0.001f + GetRandom() * (fallen.twitch_kind ? 0.3f : 1.2f);
     if (crt_rand() % 3) face.SetExpression(PL_FACE_DEATH, fallen.twitch_time + 0.5f, 0.2f);
   }
-  // No push does it: each would move the whole man, and elsewhere on every machine.
+  // A limb is lifted by its pose, not by a push: that would move the whole man, and elsewhere on every machine.
   static constexpr struct {
     u32 bone;
     float seconds, height;

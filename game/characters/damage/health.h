@@ -47,7 +47,7 @@ class c_GM_pl_health {
     return true;
   }
 
-  // Its stretches of a saved character; written when `health` is const.
+  // Reads or writes its parts of a saved character; it writes when `health` is const.
   template <class IO, class T>
   static void LayoutFactors(const IO& io, T& health) {
     io(health.dealt_factor, health.taken_factor);

@@ -37,7 +37,7 @@ std::vector<u32> ListKinds(const c_GM_player& player, int refillable) {
   return kinds;
 }
 
-// To the maximum; a weapon that comes with the ammunition is taken into the hands.
+// Fills these kinds up to the maximum; a weapon that comes with the ammunition is taken into the hands.
 void FillUp(c_GM_player* player, const std::vector<u32>& kinds) {
   for (const u32 ammo : kinds) {
     const u32 most = GM_weapons.GetAmmoMax(ammo, player->gnt_player);

@@ -26,6 +26,6 @@ class c_GM_pl_gunblock {
 
   i32 blocked = 0;
   float timer = 0;  // until the next test
-  float hold = 0;   // it stays blocked that long
+  float hold = 0;   // seconds that the weapon stays blocked
   float blend = 0;
 };

@@ -50,7 +50,7 @@ bool c_GM_player::RemoveWeapon(u32 type) {
   return true;
 }
 
-// For whoever runs their scripts, which may change what is carried.
+// A copy of the list of weapons, for whoever runs their scripts: those may change what is carried.
 struct s_Carried {
   explicit s_Carried(const s_GM_pl_inventory& inventory) {
     for (u32 slot = 0; slot < PL_SLOTS; slot++)
@@ -190,7 +190,7 @@ void c_GM_player::ReadNetInventory(const s_MSG_StartStatus& m) {
   move_props.Read(m);
 }
 
-// He takes up again what he dropped when he fell: one item for each of his weapons goes.
+// The player takes up again what he dropped when he fell: one item for each of his weapons goes.
 void c_GM_player::GiveRespawnKit() {
   GiveStartWeapons();
   AddAllAmmo(1);
@@ -213,7 +213,7 @@ void c_GM_player::DropWeaponsOnDeath(bool in_coma) {
   if (!gnt_player || gnt_player->info.flags & GNT_INFO_KEEPS_WEAPONS) return;
   const c_GM_player* const own = GNT_players->local_character;
   if (!GNT_game.IsMultiplayer() && own && own->IsEnemy(this)) {
-    // By their types: each one that is dropped leaves the slots.
+    // The types are listed first, since each weapon that is dropped leaves the slots.
     u32 types[PL_SLOTS * PL_SLOT_SIZE];
     const u32 count = ListWeaponIds(types, std::size(types));
     for (u32 i = 0; i < count; i++)

@@ -66,7 +66,7 @@ bool Find(const s_GM_cmdmenu& menu, u32 special, std::set<std::string>* visited,
       if (visited->insert(path).second && submenu.Load(item.submenu.c_str()) && Find(submenu, special, visited, out))
         return true;
     } else if (item.special == special) {
-      // What other machines would get of it.
+      // The item is filled with no more than other machines would get of it.
       *out = {};
       out->for_all = item.for_all;
       out->chat = item.chat;

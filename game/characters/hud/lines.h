@@ -19,7 +19,7 @@ void GAM_HUD_KeepFree(const s_HUD_Rect& panel);
 s_HUD_Rect GAM_HUD_TakePlace(const s_HUD_Rect& wanted, bool above = false);
 
 void GAM_HUD_DrawStrip(const s_HUD_Rect& place, float opacity);  // 0 to 1
-// In colours that were chosen for the scene: dark ones are lightened, so that they stand out on a strip.
+// The colour may have been chosen for the scene: a dark one is lightened, so that it stands out on a strip.
 void GAM_HUD_DrawOnStrip(float x, float y, u32 font, u32 argb, const char16_t* text);
 
 // One line with its strip.

@@ -46,7 +46,7 @@ void DrawStance(c_HUD_Quads* quads, const c_GM_player& player, float y, u32 argb
   quads->Add({14, y - 86, 14 + figure.x1 - figure.x0, y - 2}, figure, argb);
 }
 
-// Above the stance, while the head is under water.
+// Shows the air that is left above the stance, while the head is under water.
 void DrawAir(c_HUD_Quads* quads, float left, float y, float alpha) {
   constexpr u32 AIR = 0xA0E0FF, SHORT = 0xFF6040;
   const u32 text = GAM_HUD_Colour(left > 0 ? HUD_WHITE : SHORT, alpha);

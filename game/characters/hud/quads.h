@@ -5,7 +5,7 @@
 #include "base/types.h"
 #include "engine/render/i3d_driver.h"
 
-// Of the screen.
+// The size of the screen.
 inline float GetWidth() { return static_cast<float>(I3D_driver->ScreenWidth()); }
 inline float GetHeight() { return static_cast<float>(I3D_driver->ScreenHeight()); }
 
@@ -25,7 +25,7 @@ class c_HUD_Quads {
   c_HUD_Quads& operator=(const c_HUD_Quads&) = delete;
 
   void Add(const s_HUD_Rect& place, const s_HUD_Rect& texels, u32 argb);
-  // Turned about a point: the rows (cos, -sin) and (sin, cos) of `angle` as seen from it.
+  // Adds a rectangle that is turned about a point: the rows (cos, -sin) and (sin, cos) of `angle` as seen from it.
   void AddTurned(const s_HUD_Rect& place, const s_HUD_Rect& texels, u32 argb, float x, float y, float angle);
   void Flush();
 

@@ -150,7 +150,7 @@ void c_GM_hud_spectator::DrawNames() const {
     GAM_HUD_DrawRightAligned(GetWidth() - 15, y, 3, i == present ? 0xFFFFFFFF : 0xBBBBBBBB, players[i]->GetNameW());
 }
 
-// Only where somebody is the best.
+// True only when somebody is the best.
 bool c_GM_hud::IsRoundEndShown() const {
   return GNT_main.client && GNT_main.client->results.on && GNT_main.client->results.player;
 }

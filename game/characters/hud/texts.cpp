@@ -17,7 +17,7 @@ constexpr u32 TEXT_TAKE_GUN = 3147, TEXT_OBJECTIVES = 2143;
 constexpr u32 OBJECTIVES_SOUND = 678;
 constexpr float HINT_TIME = 5, HINT_WIDTH = 550;
 
-// Whole for the most part, gone in the last half second.
+// The hint is whole for the most part, and fades in the last half second.
 float GetHintAlpha(float time) { return time > 0.5f ? 255 : time * 511; }
 }  // namespace
 

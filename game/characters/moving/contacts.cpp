@@ -60,7 +60,7 @@ void c_GM_player::SettlePhysicsSkeleton() {
   const bool shown = !walkers.seen || COM_SPO_ItemIsVisible(walkers.seen);
   for (s_NOD* body : skelet->sik->body)
     body->flags = shown ? body->flags & ~NF_NOT_RENDERED : body->flags | NF_NOT_RENDERED;
-  if (GetPhase() == e_GM_pl_phase::coma) return;  // it still twitches
+  if (GetPhase() == e_GM_pl_phase::coma) return;  // a body in coma still twitches
   if (skelet->flags & (SKE_NEVER_SETTLE | SKE_SETTLED) || !COM_Tesmor_IsSleeping(skelet->sik->body[0])) return;
   skelet->flags |= SKE_SETTLED;
   for (s_NOD* body : skelet->sik->body) {

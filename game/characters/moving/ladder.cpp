@@ -159,7 +159,7 @@ bool c_GM_player::TryLadderExit() {
     c_Vector3 eye, angles, view;
     GetWorldViewPos(&eye, &angles);
     GetDirFromAngles(angles, &view);
-    // Away from the wall with the view, else just off.
+    // He jumps where he looks if that is away from the wall, else just off it.
     const c_Vector3 jump = view.Dot(from.normal) > 0.1f ? view * 4 : from.normal;
     LeaveLadderAt(at, &jump);
     return true;

@@ -157,7 +157,7 @@ void s_GM_pl_link::LeaveVehicle(const c_Vector3* to, float heading) {
   if (owner->IsLocalHuman()) GAM_options.SetViewMode(GAM_VIEW_FIRST_PERSON);
 }
 
-// He is where `pos` says, as fast as the vehicle was.
+// The character is where `pos` says afterwards, and as fast as the vehicle was.
 void s_GM_pl_link::End(bool no_tick) {
   const c_Vector3 speed = vehicle->GetVelocity();
   owner->Settle();
@@ -220,7 +220,7 @@ void s_GM_pl_link::LinkMwp(c_GM_mwp* to, bool as_client) {
   owner->phys_body.Update(&at, PL_STAND);
 }
 
-// To where one stands at the gun; a gun without such a place leaves the character where it is.
+// Puts the character where one stands at the gun; a gun without such a place leaves it where it is.
 static void MoveToGun(c_GM_player* player, const c_GM_mwp& gun) {
   c_Vector3 at;
   float heading;

@@ -84,7 +84,7 @@ void c_GM_player::MoveColObject(float dt, float* contact, bool swimming) {
   BreakPanes(collision.mover, pos - before);
 }
 
-// On a lift.
+// A lift takes along whoever stands on it.
 void c_GM_player::FollowGround() {
   if (i32(stance.now) != collision.stance) LoadColSpheres(stance.now);
   COL_OBJ_SetPos(&collision.mover, &pos);
@@ -219,7 +219,7 @@ bool c_GM_player::CanMoveTo(const c_Vector3& from, const c_Vector3& to, float, f
   const bool others = std::any_of(near, near + count, [&](const c_GM_player* player) { return player != this; });
   if (!others && !COM_Tesmor_IsSynchroObjectColliding(&around)) return true;
 
-  // The whole way in one step: the time that the sender claims could be anything.
+  // The body moves the whole way in one step: the time that the sender claims could be anything.
   LoadColSpheres(stance.now);
   COL_OBJ_SetPos(&collision.mover, &from);
   for (u32 corners = 2; corners-- && !GAM_VEC_IsNear(collision.mover.pos, to, tolerance);) {

@@ -91,7 +91,7 @@ bool IsOnObject(const c_Vector3& place) {
          COM_Tesmor_GetShot(0, nullptr, nullptr, nullptr, nullptr, &below) && below->phs->flags & PHS_GROUP_2;
 }
 
-// They are half sunk into the ground. Sunk into a vehicle they would be thrown out of it with a deadly blow.
+// The parts are half sunk into the ground. Sunk into a vehicle they would be thrown out of it with a deadly blow.
 void PlaceParts(s_NOD* const* parts, const t_PartPlaces& places) {
   const c_Vector3 lift{0, 0, std::ranges::any_of(places, IsOnObject) ? PART_LIFT : 0};
   for (u32 i = 0; i < places.size(); i++) Place(parts[i], places[i] + lift);

@@ -45,7 +45,7 @@ bool IsAheadOf(c_GM_player* player, const s_GNT_PlayerSnapshot& later) {
   return later.mode == PL_MODE_SPECIAL && !move.active && move.time > 0 && move.target.Dist2(later.special.target) == 0;
 }
 
-// His places come later than those of the lift he rides on: he would stand in its floor, or above it.
+// His places come later than those of the lift that he rides on: without this he would stand in its floor, or above it.
 void StayOnLift(c_GM_player* player, const s_GNT_RemoteState& state) {
   constexpr float FARTHEST = 0.9f, JUMPS = 2.5f;  // metres, m/s
   float height;
@@ -95,7 +95,7 @@ void FollowLadder(c_GM_player* player, const s_GNT_LadderState& a, const s_GNT_L
 void FollowCrawl(c_GM_player* player, const s_GNT_RemoteState& state, const s_Between& between, float dt) {
   const s_GNT_PlayerSnapshot &a = state.earlier, &b = state.later;
   player->UnpackProneNormals(a, b, between.a, between.b);
-  // At the end of what the neck can turn the whole body follows.
+  // The whole body follows when the neck can turn no further.
   float turn = 0;
   if (a.position.Dist2(b.position) <= 0.02f * 0.02f && std::fabs(b.prone_yaw) >= 0.7846128f) {
     turn = player->gait.leg_yaw - player->view.yaw;
@@ -156,6 +156,7 @@ void c_GM_player::DoTick_RemoteMove(s_GNT_RemoteState* state, float dt) {
     case PL_MODE_BARRIER:
       return FollowBarrier(this, b);
     case PL_MODE_GUN:
+      phys_body.Update(nullptr);  // the last thing told of him on foot may have come after he took it
       if (link.type == PL_LINK_GUN) FollowGun(link.gun, a.gun, b.gun, in_mode);
       return;
     case PL_MODE_SEAT:
@@ -169,11 +170,11 @@ void c_GM_player::DoTick_RemoteMove(s_GNT_RemoteState* state, float dt) {
   }
 }
 
-// Of one who is far away or behind the player's back little is told: he falls where he is, not where he was.
+// Little is told of one who is far away or behind the player's back: he falls where he is, not where he was.
 void c_GM_player::CatchUpWithOwner() {
-  constexpr float hidden_by_fall = 1.5f;  // metres
+  constexpr float HIDDEN_BY_FALL = 1.5f;  // metres
   s_GNT_RemoteState* const told = gnt_player ? gnt_player->remote.get() : nullptr;
-  if (!told || !told->received || told->later.position.Dist2(GetPos()) < hidden_by_fall * hidden_by_fall) return;
+  if (!told || !told->received || told->later.position.Dist2(GetPos()) < HIDDEN_BY_FALL * HIDDEN_BY_FALL) return;
   told->elapsed = told->length;
   DoTick_RemoteMove(told, 0);
   UpdateSkeleton();

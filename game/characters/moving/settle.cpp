@@ -9,7 +9,7 @@
 
 namespace {
 
-// He goes on looking where he looked.
+// The character goes on looking where he looked.
 void KeepLook(c_GM_player* p) {
   c_Vector3 eye, angles{p->view.pitch, 0, p->view.yaw};
   if (p->ladder.ladder)

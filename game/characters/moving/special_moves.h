@@ -34,7 +34,7 @@ struct s_GM_pl_barcopy {
   c_Vector3 target, end, correction;
   u32 variant = 0;
   float heading = 0;
-  // Not sent: where the body was when the crossing was heard of.
+  // Where the body was when the crossing was heard of. This is not sent.
   c_Vector3 start;
   float start_heading = 0;
 };

@@ -8,7 +8,7 @@
 namespace {
 
 constexpr float PAUSE = 0.15f;  // seconds between two tests of somebody else than the player
-constexpr float HOLD = 0.4f;    // it still swims that long after leaving the water
+constexpr float HOLD = 0.4f;    // seconds that one still swims after leaving the water
 
 // How deep the eyes are, as the water's own depth counts; below 0: not in water.
 float GetDepth(c_GM_player* player) {
@@ -54,8 +54,8 @@ bool c_GM_player::DoTick_Water(float dt, bool remote) {
   return swims;
 }
 
-// The player's swimming tells it. The computer's soldiers walk on the bed or lie there, and others sit in what has
-// sunk.
+// The player's head is in water when he swims. The computer's soldiers walk on the bed or lie there, and others sit in
+// what has sunk.
 bool c_GM_player::IsHeadInWater(float dt) {
   constexpr float DEEP = 0.4f;
   if (!ai && link.type == PL_LINK_NONE) return state_flags & PL_SWIMMING && water.depth > DEEP;

@@ -22,7 +22,7 @@ struct s_GM_pl_place {
   u32 flags = 0;
 };
 
-// Below a body that wide; the place itself when there is none, or when it touches something already.
+// Returns the ground below a body that wide; the place itself when there is none, or when it touches something already.
 c_Vector3 GM_PL_FindGround(const c_Vector3& at, float radius = 0.33f);
 
 struct s_GM_pl_spawn {

@@ -42,6 +42,6 @@ struct s_GM_pl_input {
   u32 binoc_toggle = 0, binoc_hold = 0;
 
   u32 IsMoving() const { return forward | backward | strafe_left | strafe_right; }
-  // For menus that take the buttons for themselves.
+  // Menus call this when they take the buttons for themselves.
   void ClearTriggers() { fire_held = fire_pressed = fire_mode_held = fire_mode_pressed = aim_held = aim_toggle = 0; }
 };

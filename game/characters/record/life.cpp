@@ -209,7 +209,7 @@ void Arm(c_GM_player* p, int keep) {
 
 void JoinLevel(c_GM_player* p) {
   if (GM_level.AIGroup_AddPlayer(p->gnt_player)) p->pl_flags |= PL_IN_AI_GROUP;
-  // One who is woken without having fallen has his still.
+  // Somebody who is woken without having fallen has his obstacle still.
   if (!(p->gnt_player->info.flags & GNT_INFO_OBSTACLE) || p->blocker) return;
   p->blocker = new s_GM_pl_blocker;
   p->blocker->Init(p, p->IsLocalHuman() ? 0.55f : 0.4f);
@@ -268,7 +268,7 @@ void c_GM_player::Respawn(const s_GM_pl_spawn* request) {
   if (!walkers.seen) walkers.seen = SPO_WALKER_Create();
   UpdateSpoWalker(1);
 
-  busy.End();  // his weapon is in his hands
+  busy.End();  // his hands are free for his weapon
   if (request->keep) {
     stamina.left = 0;
   } else {

@@ -341,7 +341,7 @@ bool c_GM_player::Load(const s_SAV_Reader& in) {
     return read;
   }
   RestoreBody(this, body_in || prone_in);
-  // Its seat or its ladder is not in the level any more.
+  // The character's seat or ladder is not in the level any more.
   if ((was_seated || was_climbing) && IsFreeToMove() && health.Now() > 0) RestorePhysBody(nullptr);
   FinishLoad();
   return true;

@@ -231,7 +231,7 @@ void TickAppearance(c_GM_player* p, float dt, const s_GM_pl_input& input) {
   p->face.DoTick(dt);
 }
 
-// While an order is given the hand is not free.
+// Giving an order takes a hand, as long as the arm is raised.
 bool IsOrdering(const c_GM_player_pc_teamcmd& orders) {
   constexpr float POINTING = 1 - 0.8f * 0.4f;  // the look slows down by 0.4 while the arm rises
   return orders.gesture_time > 0 || orders.GetTurnFactor() < POINTING;

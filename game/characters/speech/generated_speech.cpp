@@ -41,7 +41,7 @@ bool ReadNumbers(const s_COM_IFB* ini, const char* group, const char* key, float
   return true;
 }
 
-// So that the weights of a group still add up.
+// Bounded, so that the weights of a group still add up.
 u32 ToCount(float number) { return number > 0 ? static_cast<u32>(std::min(number, 1e8f)) : 0; }
 
 bool IsOver(const std::pair<const void* const, float>& pause) { return pause.second <= 0; }

@@ -13,7 +13,7 @@ struct s_GM_pl_genspeech {
   std::string voice_name;
   u32 voice = PL_NO_VOICE;  // number of the voice set
   u32 mask = 0;             // classes of lines that it does not say
-  float busy_time = 0;      // it talks until then
+  float busy_time = 0;      // the character talks until then
   u32 remark_group = 0;     // after a kill
   float remark_time = 0;
   float follow_time = 0;

@@ -40,7 +40,7 @@ c_GM_player* FindComrade(c_GM_player* player, const s_sphere& sphere) {
   return group ? group->FindNearestMember(sphere, &player, 1, nullptr, 0) : nullptr;
 }
 
-// Some are worth a word of their own: those at a machine gun, say.
+// Some victims are worth a word of their own: those at a machine gun, say.
 u32 GetGroupOfKilled(const c_GM_player& victim) {
   const c_weap* const weapon = victim.link.type == PL_LINK_GUN ? victim.link.gun->weapon : victim.GetCurWeapon();
   const i32 group = weapon ? weapon->type->gen_speech[GROUP_OF_KILLED] : 0;

@@ -35,7 +35,7 @@ bool HasLeft(const s_GM_SpeechItem& item) {
   return player->GetPhase() == e_GM_pl_phase::dead && !(item.properties & LINES_OF_DEAD_GO_ON);
 }
 
-// By what the body does now.
+// Chooses the gesture that fits what the body does now.
 const char* ChooseGesture(const c_GM_player& player, bool calm) {
   const i32 shown = player.anims.GetCurrentAnimId();
   if (shown >= 0 && shown <= 7) return calm ? "g\\Anims\\Script Anims\\an480.stg" : "g\\Anims\\Script Anims\\an487.stg";

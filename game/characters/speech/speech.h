@@ -89,7 +89,7 @@ class c_GM_Speech {
   void Save() const;
   bool Load(const s_SAV_Reader& in);  // false = broken, and everything is silent
 
-  // Of the line with this id, while it plays: asked for by the sound system.
+  // The sound system asks these about the line with this id, while it plays.
   bool IsVoiceValid(u32 id) const;
   c_GM_player* GetVoiceAuthor(u32 id) const;
   u32 GetVoiceText(u32 id) const;

@@ -53,7 +53,7 @@ s_Subtitle Lay(const std::u16string& name, const std::u16string& text, u32 font)
   return laid;
 }
 
-// One below the other, and all of them above the panel that they would cover.
+// The subtitles stand one below the other, and all of them above the panel that they would cover.
 void Draw(const std::vector<s_Subtitle>& subtitles, float y, u32 font, float step) {
   constexpr float BESIDE = 6, ABOVE = 2;
   float width = 0, height = 0;

@@ -21,7 +21,7 @@ c_Vector3 GetOffset(const float eye[PL_EYES], float aim, float lean, float move,
   return offset;
 }
 
-// Turned about the vertical axis so that +y looks along the heading.
+// Turns about the vertical axis so that +y looks along the heading.
 c_Vector3 TurnTo(const c_Vector3& v, float heading) {
   const float s = std::sin(heading), c = std::cos(heading);
   return {v.x * c + v.y * s, v.y * c - v.x * s, v.z};

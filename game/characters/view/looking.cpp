@@ -1,4 +1,4 @@
-// From the input record to the view and to the weights that animation, weapon and camera use.
+// Turns the input record into the view and into the weights that animation, weapon and camera use.
 #include <algorithm>
 
 #include "base/numbers.h"

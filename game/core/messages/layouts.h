@@ -6,7 +6,7 @@
 
 #include "game/core/messages/messages.h"
 
-// Behind a layout that stands in a source file, of which the header has only the declaration.
+// Stands behind a layout that is written in a source file, when the header only declares it.
 #define GNT_LAYOUT_OF(record)                   \
   template void Layout(s_GNT_Reader&, record&); \
   template void Layout(s_GNT_Writer&, record&)
@@ -18,7 +18,7 @@ auto* GNT_NextEntry(s_GNT_Reader& io, L& list) {
   return io.stream.failed ? nullptr : &list.emplace_back();
 }
 
-// The number of its entries in `bits`, then each as `entry` lays it out. One that is too long for that is not sent.
+// A list: the number of entries in `bits`, then each as `entry` lays it out. One that is too long is not sent.
 template <class IO, class L, class F>
 void LayoutCounted(IO& io, L& list, u32 bits, F entry) {
   u32 count = static_cast<u32>(list.size());
@@ -35,7 +35,7 @@ void LayoutCounted(IO& io, L& list, u32 bits, F entry) {
   }
 }
 
-// Entries that begin with their `id` in `bits`; the id 0 ends the list.
+// A list whose entries begin with their `id` in `bits`; the id 0 ends it.
 template <class IO, class L, class F>
 void LayoutEnded(IO& io, L& list, u32 bits, F rest) {
   if constexpr (IO::reading) {
@@ -55,7 +55,7 @@ void LayoutEnded(IO& io, L& list, u32 bits, F rest) {
   }
 }
 
-// Its length in `bits`, then the bytes of a vector or string.
+// A vector or string: its length in `bits`, then its bytes.
 template <class IO, class B>
 void LayoutBytes(IO& io, B& bytes, u32 bits) {
   u32 length = static_cast<u32>(bytes.size());
@@ -67,7 +67,7 @@ void LayoutBytes(IO& io, B& bytes, u32 bits) {
   if (!bytes.empty()) io.Block(bytes.data(), length);
 }
 
-// What does not fit into `ROOM` with its zero is cut.
+// A text; what does not fit into `ROOM` with its zero is cut.
 template <u32 ROOM, class IO>
 void LayoutText(IO& io, std::string& text) {
   char room[ROOM] = {};

@@ -118,8 +118,8 @@ bool GNT_ReadLast(s_GNT_BitStream* stream, T* record) {
   return GNT_Read(stream, record) && stream->BitsLeft() < 8;
 }
 
-// For handlers whose message names something that does not exist. Those messages count as dropped, also where the
-// handler goes on because somebody waits for an answer, or the rest is true all the same (a death, a kick, a list).
+// A message that names something that does not exist counts as dropped, also where its handler goes on because somebody
+// waits for an answer, or the rest is true all the same (a death, a kick, a list).
 extern u32 GNT_unknown_names;  // so many came in messages since the program started
 inline void GNT_DropMessage() { GNT_unknown_names++; }
 template <class T>

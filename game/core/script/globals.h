@@ -9,16 +9,16 @@
 constexpr u32 SC_GLOBALS = 4096;
 extern GM_OfGame<std::array<u32, SC_GLOBALS>> GAM_script_globals;  // whole numbers and floats, as they were written
 
-// Told of every store into a variable that a script has marked for synchronisation. Null: nobody asks.
+// Hears of every store into a variable that a script has marked for synchronisation. Null: nobody asks.
 extern void (*GAM_SCRGLOB_on_change)(u32 id);
 
 // Sets one of 4096 whole numbers that all scripts of a game share, also from one mission to the next.
 void SC_sgi(u32 id, int value);
-// Reads it.
+// Reads one of the whole numbers that all scripts of a game share.
 int SC_ggi(u32 id);
-// The same for numbers with a fraction.
+// Sets one of the numbers that all scripts of a game share, with its fraction.
 void SC_sgf(u32 id, float value);
-// Reads it.
+// Reads one of the numbers that all scripts of a game share, with its fraction.
 float SC_ggf(u32 id);
-// Marks it for the other machines.
+// Marks a shared number: the other machines get its changes.
 void SC_MP_Gvar_SetSynchro(u32 id);

@@ -29,7 +29,7 @@ std::string ReadBytes(s_ByteReader* in, size_t size) {
   return bytes;
 }
 
-// It holds the password of the online account, so only its owner may read it.
+// The store holds the password of the online account, so only its owner may read it.
 bool WritePrivate(const std::string& path, const std::vector<u8>& bytes) {
   FS_SetWritable(path.c_str());
   COM_CreateDirForFile(path.c_str());

@@ -56,7 +56,7 @@ std::string ParamHelp(const s_OPT_Param& p) {
   }
 }
 
-// As people say it: no 0 and 1 for what is off and on.
+// Writes a value as people say it: yes and no in place of 1 and 0.
 std::u16string FormatForMenu(const s_OPT_Param& p) {
   constexpr u32 TEXT_YES = 1000, TEXT_NO = 1001;
   if (p.kind == OPT_CHECKBOX) return WTXT_Get(p.value.i ? TEXT_YES : TEXT_NO);

@@ -90,7 +90,7 @@ struct s_OPT_Setting {
   bool FormatLine(std::string* out, bool escape) const;
   bool FormatMenuText(std::u16string* out) const;
   void PrintToConsole() const;
-  // For those who set it; empty when it took all values.
+  // Tells whoever wanted these values which one was not taken; empty when all were.
   template <class T>
   std::string ExplainChange(const T* wanted) const {
     for (size_t i = 0; i < params.size(); i++)

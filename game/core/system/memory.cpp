@@ -19,7 +19,7 @@ namespace {
 std::mutex reservations_lock;
 std::map<void*, size_t> reservations;
 
-// From the beginning of its first page; the system rounds the end by itself.
+// Widens a block to the beginning of its first page; the system rounds the end by itself.
 std::span<u8> WholePages(void* address, size_t size) {
   const uptr offset = reinterpret_cast<uptr>(address) % static_cast<uptr>(sysconf(_SC_PAGESIZE));
   return {static_cast<u8*>(address) - offset, size + offset};

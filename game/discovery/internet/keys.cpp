@@ -31,7 +31,7 @@ static void RegisterOwnKeys() {
   for (int profile = 0; profile < PROFILES; profile++) GSQR_RegisterKey(id++, FMT_Text("pid%d", profile));
 }
 
-// Only the first one writes: later a listener's thread may be reading.
+// Only the first registry writes: later a listener's thread may be reading.
 GridseekKeyRegistry::GridseekKeyRegistry() {
   static std::once_flag once;
   std::call_once(once, RegisterOwnKeys);

@@ -157,7 +157,7 @@ void c_GSBR_List::ReadAddress(s_ByteReader* in) {
   step = search.options & GSBR_NO_LIST ? PUSHES : KEYS;
 }
 
-// Its count and then one row at a time: the whole may be longer than the buffer.
+// Reads a count and then one row at a time: the whole may be longer than the buffer.
 template <class T, class F>
 void c_GSBR_List::ReadTable(s_ByteReader* in, std::vector<T>* table, F read_row, e_Step next) {
   if (!announced) {

@@ -34,7 +34,7 @@ struct s_GSBR_ListNews {
   t_GSBR_Server server;
 };
 
-// It calls nobody: its owner takes the news after each Think.
+// This class calls nobody: its owner takes the news after each Think.
 class c_GSBR_List {
  public:
   explicit c_GSBR_List(s_GSBR_Setup its_setup) : setup(std::move(its_setup)) {}

@@ -11,7 +11,7 @@ namespace {
 constexpr u32 QUERY_PATIENCE_MS = 2500;
 constexpr u8 ALL_PACKETS = 0xFF;
 
-// One behind our own router is reached by its private address.
+// A server behind our own router is reached by its private address.
 const ws::s_Address& AddressOf(const s_GSBR_QueryEngine& engine, const s_GSBR_Server& server) {
   const bool near = server.address.ip == engine.public_address && server.entry & GSBR_PRIVATE_ADDRESS;
   return near ? server.private_address : server.address;

@@ -84,7 +84,7 @@ void c_OnLineAccount::ErrorCallback(GSPR_CONN*, const s_GSPR_Error* error, void*
   if (code >= GSPR_SEARCH_FAILED && code < SEARCH_END) self->OnSearchError(*error);
 }
 
-// With the connection ends whatever is under way.
+// Whatever is under way ends with the connection.
 void c_OnLineAccount::OnConnectionError(const s_GSPR_Error& error) {
   events.resize(1);
   PushEvent({READY, GS_MapPresenceError(error.code), error.text});

@@ -59,8 +59,8 @@ void c_GNT_GsStats::ShowLoginNews() {
   login_news.clear();
 }
 
-// One for each map: a server that sends more is trying passwords out. And of the statistics' form: the answer to what
-// the sign-in service asks would let the server sign in as this player.
+// A server sends one challenge for each map; one that sends more is trying passwords out. It must have the statistics'
+// form: the answer to what the sign-in service asks would let the server sign in as this player.
 void c_GNT_GsStats::SetChallenge(const char* text) {
   constexpr std::string_view DIGITS = "0123456789abcdef";
   const std::string_view asked = text;

@@ -53,7 +53,7 @@ static std::string ChooseFile(bool (*chooser)(s_OPENFILE*), s_OPENFILE what, con
   what.owner = ED_MainWindow();
   what.file = path;
   what.file_size = sizeof path;
-  const int chosen = chooser(&what);
+  const bool chosen = chooser(&what);
   INP_Clear(1);
   return chosen ? path : "";
 }

@@ -94,7 +94,7 @@ void Gather(s_NOD* nod, std::vector<s_Triangle>* out) {
   }
 }
 
-// All of them as large as fits.
+// Makes the triangles as large as fits.
 void Fit(std::vector<s_Triangle>* triangles) {
   float low[2] = {FLT_MAX, FLT_MAX}, high[2] = {-FLT_MAX, -FLT_MAX};
   for (const s_Triangle& triangle : *triangles)

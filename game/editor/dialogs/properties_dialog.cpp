@@ -60,7 +60,7 @@ struct {
 
 u32& Swatch(int id) { return id == GRID_SWATCH ? swatches.grid : swatches.background; }
 
-// Characters need scripts, and scripts the third switch.
+// Characters need scripts, and scripts need the third switch.
 void CoupleSwitches(s_WND* dlg) {
   for (const auto& [needing, needed] : {std::pair(CREATE_PLAYERS, USE_SCRIPTS), std::pair(USE_SCRIPTS, THIRD_SWITCH)}) {
     const bool forced = IsDlgButtonChecked(dlg, needing);

@@ -30,7 +30,7 @@ static void Tell(s_WND* progress, const char* text) {
   SendMessage(progress, WM_COMMAND, PROGRESS_TEXT, reinterpret_cast<iptr>(text));
 }
 
-// From above the middle of the terrain, looking down over it.
+// Puts the camera above the middle of the terrain, looking down over it.
 static void PlaceCamera() {
   constexpr float LEAST_HEIGHT = 10;  // flat ground can't be seen from its own top
   s_bound box;

@@ -38,7 +38,7 @@ constexpr const char* DETAILS[] = {"LOW", "MEDIUM", "HIGH"};
 
 int page_switch;
 
-// Beyond all groups when none is chosen.
+// The number lies beyond all groups when none is chosen.
 u32 ED_SELGRP_GetCurrent(s_WND* page) { return static_cast<u32>(LST_Sel(GetDlgItem(page, GROUPS))); }
 
 s_ED_SelGroup* CurrentGroup(s_WND* page) {

@@ -59,7 +59,7 @@ static u32 Insert(const char* file, u32 entity_kind) {
   return ED_OBJ_InsertOfKind(file, entity_kind, 0, true);
 }
 
-// Its two halves stand back to back across the view.
+// The portal's two halves stand back to back across the view.
 static bool InsertSoundPortal(const char* file) {
   const u32 front = Insert(file, ENT_BES), back = front ? Insert(file, ENT_BES) : 0;
   if (!back) return false;

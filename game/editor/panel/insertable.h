@@ -17,6 +17,6 @@ struct s_ED_Insertable {
 std::span<const s_ED_Insertable> ED_GetInsertables();
 const s_ED_Insertable* ED_FindInsertable(const char* name);  // by either of its names; null = none
 
-// Ahead of the camera, and alone in the selection. False = nothing was made.
+// Puts the object ahead of the camera and selects it alone. False = nothing was made.
 bool ED_InsertBuiltIn(const s_ED_Insertable&);
 bool ED_InsertModel(const char* file);

@@ -79,7 +79,7 @@ void ED_WIN_Layout() {
   ED_WIN_PlaceWindow(ED_win.page);
 }
 
-// Where it was the last time; the first time at the screen's right edge, out of the view's way.
+// Puts the panel where it was the last time; the first time at the screen's right edge, out of the view's way.
 void Restore(s_WND* panel, const i32 place[4]) {
   const i64 width = i64{place[2]} - place[0], height = i64{place[3]} - place[1];
   const auto fits = [](i64 size) { return size > 0 && size <= INT16_MAX; };

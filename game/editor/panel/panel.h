@@ -50,8 +50,8 @@ iptr ED_WIN_DlgProc(s_WND*, u32 msg, uptr w, iptr l);
 
 // The host's window; null on a host without one, which the desktop takes everywhere.
 s_WND* ED_MainWindow();
-void ED_FocusView();
-bool ED_IsCursorInView();  // and not over a window that lies there  // the keys go to the view again
+void ED_FocusView();       // the keys go to the view again
+bool ED_IsCursorInView();  // and not over a window that lies there
 s_MENU* ED_MENU_FindSubMenu(s_MENU*, u32 id);
 void ED_MENU_Check(u32 id, bool on);  // in the host's menu bar
 void ED_WIN_CheckMenuItem(bool on);

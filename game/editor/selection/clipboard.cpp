@@ -130,7 +130,7 @@ void Hang(const s_Copied& copied, const t_Numbers& numbers) {
   if (!number) return;
   s_NodRef holder = copied.state.holder;
   const u32 copy = Renumbered(numbers, holder.entity);
-  if (copy) holder.entity = copy;  // not on the original
+  if (copy) holder.entity = copy;  // the copy hangs on a copy, not on the original
   const bool stands = copy || (is_same_scene && ED_ent_list.GetNod(holder.entity));
   ED_MEMORY_Hang(number, stands ? holder : s_NodRef(), stands ? copied.state.stand : copied.alone);
 }

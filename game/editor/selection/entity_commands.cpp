@@ -173,7 +173,7 @@ static std::vector<s_bound> Obstacles(u32 but) {
   return boxes;
 }
 
-// Beside what stands there already: nearer to the camera or to one side, as far as it takes.
+// Finds a place beside what stands there already: nearer to the camera or to one side, as far as it takes.
 static c_Vector3 StepAside(u32 index, c_Vector3 ground, float height) {
   constexpr float STEP = 0.5f, FARTHEST = 20, BEFORE_CAMERA = 4, ABOVE = 1, ROOM = 1;
   const c_ED_entity& entity = *ED_ent_list.Get(index);
@@ -231,7 +231,8 @@ void ED_ENT_PlaceAheadOfCamera(u32 index) {
     LG(LOG_INFO, "ED_ENT_PlaceAheadOfCamera ???");
   }
   constexpr float LAMP_HEIGHT = 2.5f, FLAT = 0.01f, ABOVE_GROUND = 0.05f;
-  const bool is_flat = entity->nod->kind == NK_MODEL && box.max_z - box.min_z < FLAT;  // it would flicker in the ground
+  // A flat model would flicker in the ground.
+  const bool is_flat = entity->nod->kind == NK_MODEL && box.max_z - box.min_z < FLAT;
   const float height = entity->nod->kind == NK_LIGHT ? LAMP_HEIGHT : origin.z - low.z + (is_flat ? ABOVE_GROUND : 0);
   if (const std::optional<c_Vector3> ground = GroundInView(entity->nod))
     return entity->Command(EC_SET_POS, nullptr, StepAside(index, *ground, height));

@@ -9,7 +9,7 @@ struct s_ED_SelItem;
 
 extern u32 ED_DrawEventRadii;
 
-// One placing command for all, whatever the rights, and the sectors follow. Its vector is `values.turn`.
+// Applies one placing command to all, whatever the rights, and the sectors follow. Its vector is `values.turn`.
 void ED_ENT_CommandAll(const std::vector<s_ED_SelItem>&, u32 command, const s_ED_Turn& values);
 void ED_ENT_RecordCommand(u32 index, const s_NOD* sub, u32 command, const s_ED_Turn&);
 

@@ -70,8 +70,7 @@ class c_ED_scene {
   size_t cursor = 0;    // the steps from here on were undone
   s_ED_Step under_way;  // has no changes yet
 
-  // To the step under way. The new flags, 0 for a type that is not kept; the scene counts as changed, but for
-  // selecting.
+  // Adds to the step under way. Returns the new flags, 0 for a type that is not kept. Selecting changes no scene.
   u32 Add(const s_ED_JournalRecord&);
   void RecordSettings();  // ends the step, if anything was done; drops what was undone
   void Clear();
@@ -79,7 +78,7 @@ class c_ED_scene {
   void ClearUiChanged();
   void MarkSaved();
   void MarkChanged();     // after whatever a scene file stores
-  void ForgetSettings();  // it became another one by itself: nothing of that is a step
+  void ForgetSettings();  // the scene became another one by itself: nothing of that is a step
   bool ChangedFromSave() const;
 
   void Undo();

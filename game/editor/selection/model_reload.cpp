@@ -180,7 +180,7 @@ bool ExchangeModel(u32 index, const char* file, int model_settings, int keep_nam
   return true;
 }
 
-// All but what names other entities, which may not be made anew yet: ED_RestoreNodeKindProps.
+// Restores all but what names other entities: those may not be made anew yet, and ED_RestoreNodeKindProps follows.
 bool ED_ReloadEntityKeepProps(u32 index, const s_EntitySnapshot& snapshot, bool all_placements) {
   if (!ExchangeModel(index, nullptr, 1, 1)) return false;
   ED_RestoreNodePlacements(index, snapshot, all_placements);
@@ -212,7 +212,7 @@ t_Entities ED_ReplaceBESOfTypes(const char* file, bool keep_names) {
 
 }  // namespace
 
-// With the settings of their files, or with what the scene has set for them.
+// Reloads the models with the settings of their files, or with what the scene has set for them.
 void ED_SelectBESTypesReload(bool model_settings) {
   for (const u32 index : UnloadSelectedTypes()) {
     const s_EntitySnapshot before = SnapshotOf(ED_ent_list.GetNod(index));

@@ -142,7 +142,7 @@ static s_ED_SelItem EntryOfHit(s_NOD* nod) {
   return {entry.entity, ED_sub_select ? entry.nod : nullptr};
 }
 
-// From afar the marks of lights, people and sounds are a few pixels wide: a click beside one means it, too.
+// Marks of lights, people and sounds are a few pixels wide from afar: a click beside one means it, too.
 static s_NOD* FindMarkBeside(float x, float y, const s_ED_RayPick& hit) {
   constexpr float REACH = 7;  // pixels
   const float depth = hit.nod ? hit.point.Dist(hit.start) : FLT_MAX;

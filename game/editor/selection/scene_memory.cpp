@@ -84,7 +84,7 @@ s_NodRef HolderOf(const s_NOD* root) {
                     : s_NodRef();
 }
 
-// Without the part that held it, it hangs on the whole; without that, on the scene.
+// Returns the part that held it. If that is gone, it hangs on the whole model; if that is gone too, on the scene.
 s_NOD* FindHolder(const s_NodRef& ref) {
   s_NOD* const part = ref.id ? ED_ent_list.GetSubEntity(ref.entity, ref.id) : nullptr;
   s_NOD* const whole = ref.entity ? ED_ent_list.GetNod(ref.entity) : nullptr;
@@ -172,7 +172,7 @@ class c_Restoring {
     if (!IsThat(root, wanted)) Leave(root);
   }
 
-  // What hangs on it without being changed itself comes back to it, if it comes back.
+  // An entity that hangs on it without being changed itself comes back to it, if it comes back.
   void Leave(const s_NOD* root) {
     leaving.push_back(root->entity);
     std::vector<u32> below;

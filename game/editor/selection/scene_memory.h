@@ -29,8 +29,8 @@ struct s_ED_StateChange {
 s_ED_State ED_MEMORY_OfEntity(s_NOD* root);
 t_ED_SceneMemory ED_MEMORY_Take();
 std::vector<s_ED_StateChange> ED_MEMORY_Compare(const t_ED_SceneMemory& before, const t_ED_SceneMemory& after);
-// From one side of the changes to the other; the memory is that of the scene before and after it. Whatever was moved
-// otherwise since keeps that share of its place.
+// Takes the scene, and `memory` with it, from one side of the changes to the other. Whatever else has moved since stays
+// moved.
 void ED_MEMORY_Restore(const std::vector<s_ED_StateChange>&, s_ED_State s_ED_StateChange::*from,
                        s_ED_State s_ED_StateChange::*to, t_ED_SceneMemory* memory);
 // Hangs an entity of the scene on a node, without a look at where it stands in the world.

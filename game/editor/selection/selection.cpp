@@ -121,7 +121,7 @@ void c_ED_Selection::Select(s_ED_SelItem entry) {
   if (!IsSelectable(entry) || IsSelected(entry)) return;
   entries.push_back(entry);
   nodes.insert(entry.Node());
-  nodes_serial = ED_selection_serial + 1;  // that of this change
+  nodes_serial = ED_selection_serial + 1;  // the serial that this change gets
   Record(entry, JT_SELECT, JT_SELECT_SUB);
   SelectionChanged();
 }

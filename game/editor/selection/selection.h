@@ -43,14 +43,14 @@ class c_ED_Selection {
   void RemoveEntityFromSelection(u32 index);  // not recorded
   void SelectionChanged();                    // after `entries` was written directly
 
-  // Of the first entry; null or nothing for an empty selection. Placements are local.
+  // These tell of the first entry; null or nothing for an empty selection. Placements are local.
   s_NOD* GetFirstNode() const;
   const char* GetFirstName() const;
   void GetFirstPosition(c_Vector3* out) const;
   void GetFirstRotation(c_Vector3* out) const;
   void GetFirstScale(c_Vector3* out) const;
 
-  // Through ED_TRANSFORM_AddOperation these become one record for all entries.
+  // These become one record for all entries, through ED_TRANSFORM_AddOperation.
   void SelRotateBy(c_Vector3 angles);
   void SelChangeWorldRot(c_Vector3 angles);
   void SelChangeLocalRot(c_Vector3 angles);
@@ -117,7 +117,7 @@ void ED_SEL_DropUnplaceable();  // the first two
 u32 ED_SEL_GetKindMask();                  // e_ED_KindMask that all entries share
 bool ED_SEL_IsNodeSelected(const s_NOD*);  // itself or a node above it
 void ED_SEL_SelectLightsOfSelection();
-void ED_SEL_ForgetNode(s_NOD*);                         // it is being released
+void ED_SEL_ForgetNode(s_NOD*);                         // the node is being released
 void ED_SEL_ForgetScene();                              // all of it is
 bool ED_SEL_GetBox(const s_ED_SelItem&, s_bound* out);  // in the frame of its node; false = it has none
 c_Vector3 ED_SEL_GetPivot();                            // the middle of the selected nodes' places

@@ -31,7 +31,7 @@ struct s_ED_SCE_Import {
 bool ED_SCE_WriteNode(const s_NOD*, s_ED_SCE_Export*);
 bool ED_SCE_ReadNode(s_NOD*, s_ED_SCE_Import*);
 
-// Its length with the zero first; an empty one has length 0.
+// Writes or reads a text: first its length with the zero; an empty one has length 0.
 template <class LENGTH>
 void ED_SCE_WriteText(s_ByteWriter& out, const std::string& text) {
   out.Value(static_cast<LENGTH>(text.empty() ? 0 : text.size() + 1));

@@ -285,7 +285,7 @@ void WriteRespawnPoint(const s_NOD* nod, t_Out& file) {
   ED_SCE_WriteText<u16>(file.out, group == ED_respawn_groups.end() ? "" : group->name);
 }
 
-// It joins the group of that name, which is made when the scene has none, unless that is full.
+// The point joins the group of that name, which is made when the scene has none, unless that is full.
 void ReadRespawnPoint(s_NOD* nod, u32 version, t_In& file) {
   constexpr u32 NO_GROUP = ~0u;
   nod->value = NO_GROUP;

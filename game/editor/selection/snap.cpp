@@ -90,7 +90,7 @@ void ED_SNAP_FindEdgePoint(const c_Vector3 (&triangle)[3], s_Search* search) {
 
 using t_Finder = void (*)(const c_Vector3 (&)[3], s_Search*);
 
-// Over the triangles that face the camera. Entities that hang below the node are picked by themselves.
+// Searches the triangles that face the camera. Entities that hang below the node are picked by themselves.
 void SearchTree(const s_NOD* nod, t_Finder find, s_Search* search) {
   for (const s_NOD* child : nod->children)
     if (!(child->flags & NF_ENTITY)) SearchTree(child, find, search);

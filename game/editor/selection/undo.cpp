@@ -60,7 +60,7 @@ const s_Kind* KindOf(u32 type) {
   return kind == std::end(KINDS) ? nullptr : kind;
 }
 
-// By what was done; selecting may have come before it.
+// Names a step after what was done; selecting may have come before it.
 bool CaptionOf(const s_ED_Step& step, std::string* caption) {
   for (const s_ED_JournalRecord& record : step.records) {
     *caption = KindOf(record.type)->caption;

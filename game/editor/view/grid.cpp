@@ -50,7 +50,7 @@ s_ED_View ED_GetView() {
   view.up = camera.up;
   view.near = camera.near_;
   view.far = camera.far_ * I3D_driver->ViewDistanceFactor();
-  // As the renderer projects: pixels are square.
+  // Pixels are square, as for the renderer.
   const float spanned = I3D_SpannedWidth(view.width, view.height);
   const float pixel = spanned > 0 ? 2 * std::tan(camera.fov / 2) * camera.near_ / spanned : 0;
   view.near_width = view.width * pixel;

@@ -106,13 +106,13 @@ u32 RecordTypeOfDrag(u32 keys) {
   if (ED_mode.mode == MODE_SCALE) return JT_SEL_MULT_SCALE;
   if (ED_mode.mode != MODE_ROTATE) return JT_SEL_MOVE;
   const bool local = ED_mode.rotate_axis >= FIRST_OWN_AXIS;
-  // As the view draws the axis: several entries turn about their middle, with Ctrl each about its own.
+  // The view draws the same axis: several entries turn about their middle, with Ctrl each about its own.
   if (ED_selection.entries.size() > 1 && !(keys & CTRL))
     return local ? JT_SEL_ROTATE_AROUND_LOCAL : JT_SEL_ROTATE_AROUND;
   return local ? JT_SEL_LOCAL_ROT : JT_SEL_WORLD_ROT;
 }
 
-// So that what is dragged keeps pace with the cursor.
+// This lets what is dragged keep pace with the cursor.
 float MetresPerPixelAt(c_Vector3 point) {
   I3D_CameraProp camera;
   I3D_driver->GetCamera(&camera);

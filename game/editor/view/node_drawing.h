@@ -5,5 +5,5 @@
 
 struct s_NOD;
 
-// Of the engine's questions about nodes (e_NOD_HookOp) those that let the editor draw, and those that its tools follow.
+// Answers the engine's questions about nodes (e_NOD_HookOp) that let the editor draw, or that its tools follow.
 void ED_UDNOD_Follow(s_NOD*, u32 operation, void* data);

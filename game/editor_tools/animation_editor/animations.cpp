@@ -104,7 +104,7 @@ void ED_ANIMED_ChooseAnim(s_ED_AnimEdAnim* anim) {
   ED_ANIMED_SaveEvents();
   s_ED_AnimEdAnim* const previous = std::exchange(ED_animed.selected, anim);
   if (previous != anim) {
-    // Read again, its text shows what was saved; events that could not be saved are kept.
+    // An animation that is read again shows what was saved; events that could not be saved are kept.
     if (previous && !previous->changed) ED_ANIMED_LoadAnim(previous, previous->path);
     ED_animed.sto_copy.clear();
     if (anim) FS_ReadAll(EventsFile(anim->path).c_str(), &ED_animed.sto_copy);

@@ -85,7 +85,7 @@ void ED_ANIMED_LoadBody(const std::string& file) {
   if (!GAM_PL_LoadLods(ED_WithExtension(file, ".ini").c_str(), &lods)) lods = DEFAULT_LODS;
   s_ED_AnimEdModel body;
   if (!LoadModel(file, lods, false, &body)) return;
-  ED_ANIMED_ReleasePreviewCharacter();  // it hangs on the old skeleton
+  ED_ANIMED_ReleasePreviewCharacter();  // the character hangs on the old skeleton
   ED_animed.body = std::move(body);
   if (ED_animed.head.nod) ISKE_ReloadXichter(ED_animed.body.iske.get(), ED_animed.head.name.c_str());
   ED_ANIMED_CreatePreviewCharacter();

@@ -33,7 +33,7 @@ s_OPENFILE Request(const char* title, const char* filter, const char* extension,
   return {.title = title, .filter = filter, .dir = folder.empty() ? nullptr : folder.c_str(), .def_ext = extension};
 }
 
-// Where one was last; at first where the level's scripts look for them.
+// The folder that was used last; at first the one where the level's scripts look for them.
 std::string AnimationFolder() { return CAM_editor.anim_folder.empty() ? GAM_GetLevelSubDir() : CAM_editor.anim_folder; }
 
 void AddFiles(s_WND* dlg) {

@@ -13,7 +13,7 @@
 
 namespace {
 
-// For one unit of the mouse at speed 1.
+// What one unit of the mouse does at speed 1.
 constexpr float MOVE_METRES = 0.001f, TURN_RADIANS = 0.0001f;
 constexpr float TURN_ALL_RADIANS = 0.01f;  // at any speed
 constexpr float CAMERA_PICK_RADIUS = 1, TARGET_PICK_RADIUS = 0.1f;

@@ -47,7 +47,7 @@ int SliderOfEase(float ease) {
 s_WND* EditPage() { return CAM_editor.pages[CAM_PAGE_EDIT]; }
 s_WND* Slider(int id) { return GetDlgItem(CAM_editor.pages[CAM_PAGE_KEYS], id); }
 
-// Of the segment that starts at that key; the slider is off when there is none.
+// Shows the ease of the segment that starts at that key; the slider is off when there is none.
 void ShowEase(int id, const c_CAM_Anim* anim = nullptr, i32 index = CAM_BAD_INDEX) {
   const bool exists = index >= 0 && index + 1u < anim->GetKeyCount(anim->edit_set);
   EnableWindow(Slider(id), exists);

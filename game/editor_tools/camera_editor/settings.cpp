@@ -57,7 +57,7 @@ void ShowFrames(s_WND* dlg) {
   }
 }
 
-// Of the fields that were typed into. The start comes again last: it may only fit once the end has moved.
+// Takes the frames that were typed in. The start comes a second time: it may only fit once the end has moved.
 void TakeTypedFrames(s_WND* dlg) {
   const s_Frames shown = frames;
   for (const int number : {START, END, START, COUNT}) {

@@ -221,7 +221,7 @@ void Play(float dt) {
   if (length < CAM_editor.play_time) CAM_editor.play_time = 0;
 }
 
-// In a test game keys and mouse are the player's.
+// False in a test game, where keys and mouse are the player's.
 bool Edits() { return GAM_state == GAM_STATE_EDITOR && !GAM_IsGameMode(); }
 
 s_CAM_TickInput TickInput(bool is_current) {

@@ -55,7 +55,7 @@ std::function<t_Rows()> Names(std::vector<const char*>);  // numbered from 0
 s_Control Button(int id, std::function<void()> click);
 s_Control Label(int id, t_Text);
 s_Control List(int id, std::function<std::vector<std::string>()> rows);
-// With Shift `pick` takes the colour from the view; else `choose`, or without it the colour dialog, fills the edits.
+// A click with Shift takes the colour from the view by `pick`; else `choose`, or the colour dialog, fills the edits.
 s_Control Swatch(int id, std::function<void(const s_ED_PickControls&)> pick, std::function<void()> choose = nullptr);
 
 // ---- for the handlers ----
@@ -82,7 +82,7 @@ template <class T>
 std::optional<T> Unless(bool mixed, T value) {
   return mixed ? std::nullopt : std::optional<T>(value);
 }
-// For the getters that answer a negative number when the entries differ.
+// Wraps getters that answer a negative number when the entries differ.
 template <class T>
 t_Common<T> NotNegative(T (c_ED_SelectionProperties::*get)() const) {
   return [get] {
@@ -90,7 +90,7 @@ t_Common<T> NotNegative(T (c_ED_SelectionProperties::*get)() const) {
     return Unless(value < 0, value);
   };
 }
-// For those that answer whether they agree.
+// Wraps getters that answer whether the entries agree.
 template <class T, class V>
 t_Common<T> Agreed(bool (c_ED_SelectionProperties::*get)(V*) const) {
   return [get] {

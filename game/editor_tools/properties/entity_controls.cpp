@@ -82,7 +82,7 @@ const char* PlayerScript() { return DataOf<s_GAM_PlayerNod>(First()).script; }
 void ChoosePlayerScript() {
   const std::string chosen = ED_ChooseScriptFile(PlayerScript());
   if (chosen.empty()) return;
-  // One of the level, or one of those for all levels.
+  // The script may be one of the level, or one of those for all levels.
   const std::string script =
       ED_PathBelow(ED_PathBelow(chosen, FMT_Text("%s\\scripts", GAM_GetLevelSubDir())), "scripts");
   if (script.size() >= sizeof s_GAM_PlayerNod::script)

@@ -24,7 +24,7 @@ void ED_PROPTAB_ChooseLightColor() {
   if (u32 bgr = ED_ColourToBGR(FirstColour()); ED_ChooseColor(page.window, &bgr)) TypeColour(SWATCH, bgr);
 }
 
-// It may reach other sectors now.
+// The light may reach other sectors now.
 void SetRadius(float radius) {
   ED_selection.ComSel_SetLight_Radius(std::max(radius, 0.0f));
   std::ranges::for_each(Nodes(), COM_SPO_LinkLights);
@@ -36,7 +36,7 @@ s_Control Attenuation(int id, float (S::*get)() const, void (S::*set)(float)) {
       id, "%2.2f", [get] { return Unless((ED_selection.*get)() == MIXED, (ED_selection.*get)()); }, Setter(set));
 }
 
-// Kept as the cosine of its half, shown whole and in degrees.
+// The angle is kept as the cosine of its half, but shown whole and in degrees.
 s_Control Cone(int id, float (S::*get)() const, void (S::*set)(float)) {
   constexpr float MIXED = 2;
   const auto angle = [get] {

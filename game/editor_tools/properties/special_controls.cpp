@@ -56,7 +56,7 @@ auto Set(t_Field<T> field) {
   };
 }
 
-// For what presets set: changed by hand, the record no longer follows its preset.
+// Sets a value that presets set, too: once changed by hand, the record no longer follows its preset.
 template <class T>
 auto Override(t_Field<T> field) {
   return [field](auto value) {
@@ -125,7 +125,7 @@ std::vector<u32> EntitiesOfType(u32 type, const s_NOD* parent = nullptr) {
   return entities;
 }
 
-// In the sector that the first entry belongs to.
+// Lists the entities of that type in the sector that the first entry belongs to.
 std::vector<u32> Siblings(u32 type) {
   const s_NOD* const sector = FirstRecord().nod->parent;
   return ED_SpecialObj_GetOwn(sector, ED_SOT_SOUND_SECTOR) ? EntitiesOfType(type, sector) : std::vector<u32>();

@@ -51,7 +51,7 @@ void SetRadius(float radius) {
   SendMessage(page.window, WM_COMMAND, 0, 0);
 }
 
-// At the screen's upper or lower edge the cursor comes in again from the other.
+// The cursor that leaves the screen at its upper or lower edge comes in again at the other.
 void Drag() {
   constexpr i32 EDGE = 10;
   constexpr float METRES_PER_PIXEL = 0.001f;

@@ -46,7 +46,7 @@ t_Names Find(const std::string& mask, bool subfolders = true) {
   return std::move(find.names);
 }
 
-// As lower-case paths.
+// Lists the folders as lower-case paths.
 t_Names Folders(const std::string& parent) {
   std::vector<s_FS_Entry> entries;
   FS_List(parent.c_str(), &entries);

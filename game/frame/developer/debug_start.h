@@ -1,4 +1,4 @@
-// For developers: starts a server or joins one from a small dialog.
+// Lets developers start a server or join one from a small dialog.
 #pragma once
 
 #include <string>

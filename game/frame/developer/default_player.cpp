@@ -11,7 +11,7 @@
 #include "game/scene/node_kinds.h"
 #include "game/script/functions/players.h"
 
-// One with a script makes a character of its own.
+// A mark with a script makes a character of its own.
 static const s_NOD* FindMark(const s_NOD* nod, bool with_script) {
   const auto* const mark = nod->kind == UDK_PLAYER ? static_cast<const s_GAM_PlayerNod*>(nod->data) : nullptr;
   if (mark && nod->pos && (with_script || !*mark->script)) return nod;

@@ -216,7 +216,8 @@ void GAM_FPS_Tester() {
 
 bool GAM_FPSTEST_IsRunning() { return !work.points.empty(); }
 
-// There and back again, keeping the better value: a hitch of the machine seldom comes twice at one place.
+// The tester goes there and back again and keeps the better value: a hitch of the machine seldom comes twice at one
+// place.
 void GAM_FPSTEST_Tick() {
   if (!GAM_FPSTEST_IsRunning()) return;
   const size_t views = work.points.size() * HEADINGS;

@@ -190,7 +190,8 @@ void EndReplay(const s_CNS_exec*) {
 }
 
 void PlayReplay(const s_CNS_exec* c) {
-  if (GNT_game.dedicated) return CNS_AddTxt("Play replay error");  // it has no screen, and would end for its players
+  // A dedicated server has no screen, and its players would lose their game.
+  if (GNT_game.dedicated) return CNS_AddTxt("Play replay error");
   CNS_Close(0, false);
   if (GM_manager.PlayReplay(c->arg[0].s)) return;
   CNS_AddTxt("Play replay error");
@@ -276,7 +277,7 @@ bool ListKeywords(const s_CNS_exec* command, uptr) {
 // False: it runs elsewhere, or the one who typed it may not use it.
 bool MayRunHere(const s_CNS_exec* command, u32 level) {
   if (level == CNS_LEVEL_LOCAL) return !command->client;                               // a client may send any line
-  if (command->client && !GNT_main.server->FindClient(command->client)) return false;  // he has left meanwhile
+  if (command->client && !GNT_main.server->FindClient(command->client)) return false;  // the client has left meanwhile
   if (GNT_game.IsServer()) return level != CNS_LEVEL_ADMIN || GNT_main.server->IsClientAdmin(command->client);
   if (GNT_main.client) GNT_main.client->SendConsoleCommand(command->text, level == CNS_LEVEL_ADMIN);
   return false;

@@ -57,7 +57,7 @@ c_Vector3 OnGround(c_Vector3 v) {
   return v;
 }
 
-// Those who have nothing to do look at doors near them.
+// Soldiers who have nothing to do look at doors near them.
 void TellAI(const c_GNT_Door& door) {
   constexpr float NEARBY = 6, ABOVE_HANDLE = 0.2f;
   if (GNT_game.IsServer()) GM_entities.AddInterestPoint({door.GetHandlePos() + c_Vector3(0, 0, ABOVE_HANDLE), NEARBY});
@@ -231,7 +231,7 @@ void c_GNT_Doors::ReceiveInit(const s_MSG_Doors& m) {
     const auto& [place, state] = m.doors[i];
     s_NOD* const nod = ED_ent_list.GetSubEntity(place.entity, place.id);
     doors[i].state = DOOR_PHYSICS;
-    if (!GNT_Named(nod && IsDoor(nod) ? nod : nullptr)) continue;  // its place stays empty
+    if (!GNT_Named(nod && IsDoor(nod) ? nod : nullptr)) continue;  // the door's place stays empty
     doors[i].Init(nod, i, 0);
     doors[i].SetState(state);
     doors[i].wake_countdown = SETTLED;

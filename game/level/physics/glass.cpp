@@ -87,7 +87,7 @@ static bool Contains(const s_NOD* nod, const c_Vector3& point) {
   return false;
 }
 
-// Those that are about to drop are still in the pane.
+// Fragments that are about to drop are still in the pane.
 static bool HasFallen(const s_GAM_DSTR_Fragment& fragment) { return fragment.loose && fragment.delay >= 0; }
 
 void c_GAM_DSTR_Manager::Carry(const s_GAM_DSTR_Event& event) {
@@ -293,7 +293,7 @@ void c_GAM_DSTR_Manager::Hit(s_GAM_DSTR_Fragment& hit, const s_GAM_DSTR_Event& e
       return false;
     ReleaseFragment(pieces, i, &event.push);
     if (i != first && distance >= event.drop_radius) {
-      // Never 0: that counts as having dropped, and it would hang in the air.
+      // A delay of 0 would count as having dropped, and the fragment would hang in the air.
       fragment->delay = -static_cast<float>(std::max(crt_rand() % 100, 1)) * 0.01f * drop_delay;
       return true;
     }
@@ -486,7 +486,7 @@ void c_GAM_DSTR_Manager::Mend(s_GAM_DSTR_Broken& pieces) {
 
 void c_GAM_DSTR_Manager::Save(s_GNT_BitStream* out) const { GNT_Write(out, GetState()); }
 
-// Behind a pane that the level lacks nobody knows which bits belong to what: a saved game keeps those before it.
+// Nobody knows which bits belong to what behind a pane that the level lacks: only those before it are restored.
 void c_GAM_DSTR_Manager::Load(s_GNT_BitStream* in) {
   s_MSG_Glass state;
   s_GNT_Reader io{*in};

@@ -37,7 +37,7 @@ struct s_Box {
   c_Vector3 Centre() const { return (lo + hi) * 0.5f; }
 };
 
-// From the space of one fragment to the stretched place in the same space.
+// Takes a point of a fragment to its place in the stretched pane; both are in the fragment's own space.
 struct s_Fit {
   c_Matrix to_pane, back;
   c_Vector3 from, to, stretch;  // centres of the fragments and of the pane

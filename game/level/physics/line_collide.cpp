@@ -132,7 +132,7 @@ bool s_Query::Ricochets(s_COM_COL_info_col* hit, const c_Vector3& direction) con
   return (-direction).Dot(hit->normal) < groups[group].ric_cos;
 }
 
-// Along the line until the missile's strength is used up.
+// Puts the hits in order along the line, until the missile's strength is used up.
 void s_Query::Order() {
   const float length = q.segment->Length();
   const c_Vector3 direction = length > 0 ? *q.segment * (1 / length) : c_Vector3();

@@ -57,7 +57,7 @@ void c_GAM_PhsObjects::AddSleeper(s_NOD* nod) {
   if (COM_Tesmor_SetState(nod, &state, true)) sleepers.push_back(sleeper);
 }
 
-// It would be thrown about when it became solid inside the player.
+// An object would be thrown about if it became solid inside the player.
 bool c_GAM_PhsObjects::TouchesLocalPlayer(s_NOD* nod) {
   const c_GNT_player* player = GNT_players->GetLocalNetPlayer();
   const c_GM_player* character = player && player->IsInPlay() ? player->character : nullptr;

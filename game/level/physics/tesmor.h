@@ -169,7 +169,7 @@ class c_GNT_Tesmor {
   void ReleaseAll();
 
   // ---- server ----
-  void MarkChanged(s_NOD* nod);  // it starts moving
+  void MarkChanged(s_NOD* nod);  // the object starts moving
   void OnSleep(s_NOD* nod);
   void RequestSendTo(s_NOD* nod, u32 client);
   void SendList(u32 client);

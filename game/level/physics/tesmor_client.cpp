@@ -54,7 +54,7 @@ void c_GNT_TesmorObj::Buffer(const s_GNT_TesmorStateSlot& slot) {
   last_frame = slot.frame;
 }
 
-// Nothing but this state, to be played when the clock that starts at `frame` gets there.
+// Forgets all but this state, which is played when the clock that starts at `frame` gets there.
 void c_GNT_TesmorObj::RestartAt(const s_GNT_TesmorStateSlot& slot, i32 frame) {
   buffered = 0;
   Buffer(slot);
@@ -75,8 +75,8 @@ bool c_GNT_TesmorObj::ReadState(const s_GNT_TesmorObjState& state) {
     return true;
   }
   if (slot.frame < last_frame) {
-    // One may have been overtaken. But a straggler from the map before, whose objects have the same numbers, would make
-    // all that is told of this one look old.
+    // One late state may have been overtaken. But a straggler from the map before, whose objects have the same numbers,
+    // would make all that is told of this one look old.
     if (last_frame - slot.frame <= MOST_AHEAD || ++long_past < 2) return false;
     RestartAt(slot, slot.frame - TESMOR_DELAY);
     return true;
@@ -206,7 +206,7 @@ void c_GNT_Tesmor::ReceiveList(const s_MSG_Objects& m) {
   }
 }
 
-// Up to the first object that is not known.
+// Reads the states up to the first object that is not known.
 bool c_GNT_Tesmor::ReadStates(std::span<const s_GNT_TesmorObjState> states) {
   if (GNT_game.IsServer()) return true;
   for (const s_GNT_TesmorObjState& state : states) {
@@ -300,7 +300,7 @@ void s_VehicleTest::WriteLog(const std::string& text) const {
                    s.ang_vel.z);
 }
 
-// A long one loses its middle.
+// A long log loses its middle.
 void s_VehicleTest::SendLog() const {
   constexpr size_t MOST = 30000, BEGINNING = 2000;
   std::vector<u8> log;

@@ -270,8 +270,8 @@ static void TellPlace(c_GNT_TesmorObj* object, e_GNT_Delivery delivery) {
   object->placed.unsure = delivery == GNT_DELIVERY_UNRELIABLE;
 }
 
-// A script may do so in every frame, for a lift. No line should wait for all of its places: only the first and the last
-// one must arrive.
+// A script may place an object in every frame, as a lift. No line should wait for all of its places: only the first and
+// the last one must arrive.
 void c_GNT_Tesmor::SendPlaced(c_GNT_TesmorObj* object) {
   constexpr float RESTS = 0.2f;
   const bool moves = std::find(placed.begin(), placed.end(), object) != placed.end();
@@ -311,7 +311,7 @@ void c_GNT_Tesmor::ServerPhysicsStep() {
   for (size_t i = 0; i < active.size(); i++) active[i]->Step();
 }
 
-// In pieces that always fit into a message, also when there are no objects.
+// The list goes in pieces that always fit into a message. One is sent also when there are no objects.
 void c_GNT_Tesmor::SendList(u32 client) {
   constexpr size_t MOST = 500;
   size_t i = 0;

@@ -149,7 +149,7 @@ void c_OPT_OnLineAccount::OnEdited(const c_GUI_BasicObject* box) {
   } fields[] = {{email, IsEmailValid(), GMENU_Format(TEXT_EMAIL_RULE, LONGEST_EMAIL)},
                 {password, IsPasswordValid(), GMENU_Format(TEXT_PASSWORD_RULE, SHORTEST_PASSWORD, LONGEST_PASSWORD)},
                 {nick, nick_may_lack || IsNickValid(), GMENU_Format(TEXT_NICK_RULE, SHORTEST_NICK, LONGEST_NICK)}};
-  // Of what he writes, when that is wrong, else of the first that is.
+  // Shows the rule for the field that he writes in, if that is wrong, else for the first wrong one.
   const auto* wrong = std::ranges::find_if(fields, [=](const auto& f) { return f.box == box && !f.valid; });
   if (wrong == std::end(fields)) wrong = std::ranges::find_if(fields, [](const auto& f) { return !f.valid; });
   SetStatus(wrong == std::end(fields) ? std::u16string() : wrong->rule);

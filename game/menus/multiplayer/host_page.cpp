@@ -47,7 +47,7 @@ c_GUIM_HostMain::c_GUIM_HostMain(c_GMENU_Screen& owner, int result)
   AddAction(0, "host_start", TXT_START, [this] { Start(); });
 }
 
-// Those of the last time, else the first map that there is.
+// Loads the settings of the last time, else takes the first map that there is.
 void c_GUIM_HostMain::LoadSettings() {
   if (FS_FileExists(SettingsPath().c_str()) && settings.Load(SettingsPath().c_str())) return;
   settings.LoadDefaults(nullptr);

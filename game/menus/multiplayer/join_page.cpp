@@ -10,7 +10,7 @@
 #include "game/net/rules/maps.h"
 #include "game/net/rules/server_settings.h"
 
-// It may outlive the page.
+// The progress may outlive the page.
 class c_GUIM_JoinMain::c_Progress final : public c_GM_JoinProgress {
  public:
   explicit c_Progress(c_GUIM_JoinMain* owner) : page(owner) {}

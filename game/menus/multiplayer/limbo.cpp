@@ -1,4 +1,4 @@
-// Between two lives of a network game: side, class, equipment and the place to start from.
+// The screen between two lives of a network game: side, class, equipment and the place to start from.
 #include <cmath>
 
 #include "engine/files/paths.h"
@@ -231,7 +231,7 @@ class c_LimboPage : public c_GMENU_Page {
     return wanted && IsBarred(*wanted) ? WTXT_Get(TXT_SIDE_LOCKED) : GetClassObstacle(class_index);
   }
 
-  // Of two with as many players, those who join together get one each.
+  // When two sides have as many players, those who join together get one each.
   u32 FindSmallestSide(const c_GNT_player* own) const {
     constexpr u32 FIGHTING_SIDES = 2;
     u32 smallest = GUI_NO_ROW, fewest = 0;

@@ -27,7 +27,7 @@ const c_GUIB_Bitmap& c_GMENU_LimboMap::GetPicture(const std::string& file) {
   return *picture;
 }
 
-// As large as fits with its shape kept.
+// The picture is as large as fits with its shape kept.
 s_GUI_Rect c_GMENU_LimboMap::GetPictureRect() {
   const c_GUIB_Bitmap& picture = GetPicture(GM_MP_map_info.picture);
   const i64 w = std::max(picture.GetWidth(), 1u), h = std::max(picture.GetHeight(), 1u);

@@ -21,11 +21,11 @@ struct s_Page {
   s_OPT_Table* live;
   const char *definitions, *values;
 };
-const s_Page pages[] = {{&g_OPT_VideoSettings, "ini\\opt_gfx.ini", "cfg\\gfx.ini"},
+const s_Page PAGES[] = {{&g_OPT_VideoSettings, "ini\\opt_gfx.ini", "cfg\\gfx.ini"},
                         {&g_OPT_GeneralSettings, "ini\\opt_general.ini", "cfg\\gen.ini"}};
 
 int NoPage(u32 page) { return static_cast<int>(page) - 1; }
-bool IsPage(u32 page) { return page < std::size(pages); }
+bool IsPage(u32 page) { return page < std::size(PAGES); }
 
 void ApplyGamma(float gamma) { I3D_driver->SetGamma(static_cast<int>(64 * std::exp2(2 * gamma + 1))); }
 
@@ -72,28 +72,28 @@ void ApplyItem(const s_OPT_Item& item, s_GAM_Controls* out) {
 
 int GAM_OPT_LoadPageDefinitions(u32 page, s_OPT_Table* table) {
   if (!IsPage(page)) return NoPage(page);
-  table->LoadDefinitions(pages[page].definitions);
+  table->LoadDefinitions(PAGES[page].definitions);
   if (page == OPT_PAGE_VIDEO) GAM_OPT_LimitAnisotropy(table);
   return 1;
 }
 
 int GAM_OPT_CopyPageValues(u32 page, s_OPT_Table* table) {
   if (!IsPage(page)) return NoPage(page);
-  table->CopyFrom(*pages[page].live);
+  table->CopyFrom(*PAGES[page].live);
   return 1;
 }
 
 int GAM_OPT_StorePageValues(u32 page, s_OPT_Table* table) {
   if (!IsPage(page)) return NoPage(page);
-  pages[page].live->CopyFrom(*table);
-  const std::string path = GM_flow->GetProfileFolder() + pages[page].values;
-  pages[page].live->SaveValues(path.c_str(), "opt");
-  if (page == OPT_PAGE_VIDEO) GAM_OPT_ApplyVideo(pages[page].live);
+  PAGES[page].live->CopyFrom(*table);
+  const std::string path = GM_flow->GetProfileFolder() + PAGES[page].values;
+  PAGES[page].live->SaveValues(path.c_str(), "opt");
+  if (page == OPT_PAGE_VIDEO) GAM_OPT_ApplyVideo(PAGES[page].live);
   return 1;
 }
 
 void GAM_OPT_LoadProfileValues(const std::string& folder) {
-  for (const s_Page& page : pages) {
+  for (const s_Page& page : PAGES) {
     const std::string path = folder + page.values;
     page.live->changed = 1;
     // The next saving replaces the file: a broken one stays beside it, to be mended.
@@ -104,7 +104,7 @@ void GAM_OPT_LoadProfileValues(const std::string& folder) {
 }
 
 void GAM_OPT_SaveProfileValues(const std::string& folder) {
-  for (const s_Page& page : pages)
+  for (const s_Page& page : PAGES)
     if (page.live->GetCount()) page.live->SaveValues((folder + page.values).c_str(), "opt");
 }
 

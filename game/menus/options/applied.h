@@ -1,4 +1,4 @@
-// Between the settings and those who live by them: options pages, renderer, sound, key bindings, host registry.
+// Links the settings with those who live by them: options pages, renderer, sound, key bindings, host registry.
 #pragma once
 
 #include <string>
@@ -53,7 +53,7 @@ void GAM_REG_StoreAudioSettings(const s_GUI_OPT_AUDIO_Settings& audio);  // the 
 void GAM_REG_ReadGraphicsSettings();
 void GAM_REG_ReadGeneralSettings();
 
-// As others ask for them; true.
+// Others read the settings here. The answer is always true.
 bool GUI_OPT_AUDIO_GetSettings(s_GUI_OPT_AUDIO_Settings* out);
 bool GUI_OPT_GRAPHICS_GetSettings(s_GUI_OPT_GRAPHICS_Settings* out);
 bool GUI_OPT_GENERAL_GetSettings(s_GUI_OPT_GENERAL_Settings* out);

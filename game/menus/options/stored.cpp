@@ -106,7 +106,7 @@ void s_OPT_Controls::Load() {
   if (words.size() != 1 + items.size()) return;
   scheme = std::min<u32>(words[0], OPT_SCHEME_CUSTOM);
   for (size_t i = 0; i < items.size(); i++) items[i].number = static_cast<i32>(words[1 + i]);
-  SetScheme(scheme);  // it may have keys now that it had not when this was stored
+  SetScheme(scheme);  // the scheme may have keys that it lacked when this was stored
   for (const u32 id : {OPT_ITEM_SENSITIVITY, OPT_ITEM_LOOK_FACTOR}) {
     float& amount = (*this)[id].amount;
     amount = IsFinite(amount) ? std::clamp(amount, 0.0f, 1.0f) : 0.5f;

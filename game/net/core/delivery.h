@@ -14,7 +14,7 @@ class c_GNT_Delivery {
   c_GNT_Delivery(const c_GNT_Delivery&) = delete;
   c_GNT_Delivery& operator=(const c_GNT_Delivery&) = delete;
 
-  // At once, or with the next frame while messages are handed out: else two scripts could answer each other for ever.
+  // Sends at once, or with the next frame while messages are handed out: two scripts could answer each other for ever.
   static void Send(std::function<void()> send);
   static void SendAnswers();
   static void Forget() { answers.clear(); }

@@ -56,7 +56,7 @@ bool s_GNT_JoinRequest::Read(const void* data, u32 length, u32 expected_version)
 }
 
 void GNT_ScrambleText(const char* text, char* out) {
-  // Below 32, so that no character that can be typed meets its own value and ends the text.
+  // Each value is below 32, so that no character that can be typed meets its own value and ends the text.
   constexpr u8 KEY[] = {0x0D, 0x13, 0x07, 0x1C, 0x05, 0x1A, 0x0B, 0x16, 0x09, 0x1F, 0x12};
   u32 i = 0;
   for (; text[i] && i < GNT_PASSWORD_SIZE - 1; i++) out[i] = static_cast<char>(text[i] ^ KEY[i % std::size(KEY)]);
@@ -108,7 +108,7 @@ bool c_GNT_srvmain::IsBanned(const u8* identity) {
   return bans.IsBanned(hash);
 }
 
-// Some ask every second: of each address five at once, then one a minute.
+// Some ask every second: the log takes five refusals of an address at once, then one a minute.
 void c_GNT_srvmain::LogRefusal(u32 party, const char* name, const char* why) {
   constexpr size_t MOST_ADDRESSES = 100;
   constexpr float MOST = 5;

@@ -30,7 +30,7 @@ struct s_GNT_JoinRequest {
   bool Read(const void* data, u32 length, u32 expected_version);  // false: unreadable, or another version
 };
 
-// Its own inverse. At most 31 characters travel; `out` holds GNT_PASSWORD_SIZE.
+// Scrambling a text again brings it back. At most 31 characters travel; `out` holds GNT_PASSWORD_SIZE.
 void GNT_ScrambleText(const char* text, char* out);
 
 // The connection layer's question about everybody who wants in.

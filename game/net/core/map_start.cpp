@@ -27,7 +27,7 @@ static bool IsBeingDelivered(u32 client) {
                              [client](const auto& t) { return t->client == client && t->state != UPLOAD_ENDED; });
 }
 
-// Also after a failure: the client may have the map under another name, and else it tells its player.
+// The client goes on after a failure, too: it may have the map under another name, and else it tells its player.
 static void OnMapDelivered(u32 client, int) {
   if (!GNT_main.server->map_is_changing) GNT_main.server->SendMapStart(client, GNT_START_ALL | MAP_IS_DELIVERED);
 }

@@ -39,9 +39,9 @@ bool s_GNT_Replication::Apply(const s_GNT_PlayerSnapshot& received, s_GNT_SrvCli
   c_GM_player* const character = FindCharacter(player);
   if (!character || character->GetPhase() == e_GM_pl_phase::dead) return false;
   if (now.time < state.time || life.IsOfOldLife(now.time)) return false;
-  if (!now.IsPossible(character)) return false;  // he does not know yet that he sits there no more
+  if (!now.IsPossible(character)) return false;  // the owner doesn't know yet that he sits there no more
   player->witness.OnHeard();
-  if (!owner->local && !IsInReach(&now, *character)) {
+  if (!owner->local && !(player->witness.HasHeard(now) && IsInReach(&now, *character))) {
     if (player->witness.MayBeSetBack()) SendCorrection(owner, player->id, player->witness.GetPlace());
     return false;
   }
@@ -58,6 +58,16 @@ bool s_GNT_Replication::Apply(const s_GNT_PlayerSnapshot& received, s_GNT_SrvCli
     if (jumps) o.time_jump = now.time;
   }
   return true;
+}
+
+// Who lies may go on lying there.
+void s_GNT_Replication::SendThere(const c_Vector3& position) {
+  SetPosition(position);
+  if (state.mode != PL_MODE_PRONE) state.mode = PL_MODE_FOOT;
+  for (s_GNT_Observer& o : observers) {
+    o.changed = 1;
+    o.time_jump = state.time;
+  }
 }
 
 static void KeepWithinLimits(s_GNT_Angles* angles, const c_GM_mwp* gun) {
@@ -134,7 +144,7 @@ bool s_GNT_Replication::CrossBarrier(const s_GNT_PlayerSnapshot& now, c_GM_playe
 }
 
 void s_GNT_SrvPlayer::ApplyStatus(const s_GNT_PlayerSnapshot& now, s_GNT_SrvClient* owner) {
-  if (!replication) return;  // it was on its way when the player left the game
+  if (!replication) return;  // the state was on its way when the player left the game
   replication->Apply(now, owner);
   replication->SampleMovement(0.1f);
 }
@@ -277,7 +287,7 @@ float s_GNT_SrvClient::GetWeight(const c_Vector3& place) const {
   return GNT_ObserverWeight(distance, (1 + Ratio(way.Dot(view.direction), distance, 1)) / 2);
 }
 
-// Once a frame: many ask where a client looks from.
+// Called once a frame, since many ask where a client looks from.
 void s_GNT_SrvClient::UpdateView() {
   view.known = camera.mode == GNT_CAM_FREE;
   view.position = camera.position;

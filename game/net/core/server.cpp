@@ -278,7 +278,7 @@ void c_GNT_srvmain::OnNewClient(const s_NET_SrvEvent& event) {
     connection->Disconnect(event.client);
     return;
   }
-  // Where it comes from decides, not what it says.
+  // Whether a client is local depends on where it comes from, not on what it says.
   s_NET_Address from;
   u8 identity[NET_IDENTITY_SIZE] = {};
   const bool known = !connection->GetClientAddress(event.client, &from, identity);

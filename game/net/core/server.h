@@ -141,7 +141,7 @@ class c_GNT_srvmain {
   u32 GetChatState(u32 player);  // e_GNT_ChatState
   void AddDrop(s_GNT_Drop drop);
   void ForgetDrops(u32 player);
-  // At once; without `velocity` and `spin` it just falls. False: there is no room for it.
+  // The thing drops at once; without `velocity` and `spin` it just falls. False: there is no room for it.
   bool DropIntoWorld(const s_GNT_Drop& drop, c_GM_player* character, const c_Vector3* velocity = nullptr,
                      const c_Vector3* spin = nullptr);
   void KillPlayer(u32 client, u32 player);  // by a fall, or at the client's own wish

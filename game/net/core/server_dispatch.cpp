@@ -134,7 +134,7 @@ bool c_GNT_srvmain::_ProcessMsg(u32 client, const u8* message, u32 length) {
   try {
     const u32 before = GNT_unknown_names;
     const bool taken = Handle(type, client, &m) && GNT_unknown_names == before;
-    s_GNT_SrvClient* const talker = FindClient(client);  // it may just have left
+    s_GNT_SrvClient* const talker = FindClient(client);  // the client may just have left
     if (talker) taken ? talker->allowance.OnTaken(type) : talker->allowance.OnRefused();
     if (taken) return true;
     dropped_messages++;
@@ -145,7 +145,7 @@ bool c_GNT_srvmain::_ProcessMsg(u32 client, const u8* message, u32 length) {
   return false;
 }
 
-// For whoever looks for the fault. Few and small files: a client decides how often this happens.
+// Keeps a bad message for whoever looks for the fault. Few and small files: a client decides how often this happens.
 void c_GNT_srvmain::DumpMessage(u32 client, const u8* message, u32 length) {
   constexpr u32 MOST_FILES = 100, MOST_BYTES = 65536;
   static u32 written = 0;

@@ -15,7 +15,7 @@ void GNT_LogEvent(const char* format, const A&... args) {
 }
 void GNT_LogCommand(u32 client, const std::string& command);  // of an administrator; others vote
 
-// Of two with one name also the number that cln.list has for each.
+// Clients who share a name are shown with the number that cln.list has for each.
 std::string GNT_LogName(const s_GNT_SrvClient& client);
 std::string GNT_LogName(u32 player);  // "": there is none
 

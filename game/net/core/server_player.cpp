@@ -88,7 +88,7 @@ void s_GNT_SrvPlayer::EnterPlay(const s_GM_MP_RespPoint& point, s_GNT_SrvClient*
 
 bool s_GNT_SrvPlayer::HasToldOfThisLife() const { return replication && replication->state.time > 0; }
 
-// One plays for each client. Another of his, as on his way to the next map, enters when that one is gone.
+// Each client has one player in play. Another of his, as on the way to the next map, enters when that one is gone.
 bool s_GNT_SrvPlayer::MustWait(const s_GNT_SrvClient& owner) const {
   return !owner.local && std::ranges::any_of(owner.players, [this](const auto& other) {
     return other.get() != this && other->IsInPlay();

@@ -17,7 +17,7 @@ struct s_GNT_PlayerSnapshot;
 struct s_GNT_WaitingShot {
   s_GM_shot shot;
   float left = 0;      // seconds
-  bool paced = false;  // its weapon was ready for it
+  bool paced = false;  // the weapon was ready for this shot
 };
 
 struct s_GNT_SrvPlayer {

@@ -8,14 +8,14 @@ struct s_Name {
   u8 type;
 };
 
-static const s_Name server_names[] = {
+static const s_Name SERVER_NAMES[] = {
 #define SRV_MSG(number, name, ...) {#name, number},
 #define CLN_MSG(...)
 #include "game/core/messages/messages.def"
 #undef SRV_MSG
 #undef CLN_MSG
 };
-static const s_Name client_names[] = {
+static const s_Name CLIENT_NAMES[] = {
 #define SRV_MSG(...)
 #define CLN_MSG(number, name, ...) {#name, number},
 #include "game/core/messages/messages.def"
@@ -56,9 +56,9 @@ void GNT_RegisterStatistics(e_GNT_Statistics group) {
   GNT_RemoveStatistics(group);
   s_PROF3_Item* const parent = AddCounter(PROF3_GetRootItem(), GroupLabel(group), group + TOTAL);
   if (group == GNT_STAT_SRV_SENT || group == GNT_STAT_CLN_RECEIVED)
-    AddNames(parent, server_names, group);
+    AddNames(parent, SERVER_NAMES, group);
   else
-    AddNames(parent, client_names, group);
+    AddNames(parent, CLIENT_NAMES, group);
 }
 
 void GNT_RemoveStatistics(e_GNT_Statistics group) { PROF3_RemoveItem(group + TOTAL); }

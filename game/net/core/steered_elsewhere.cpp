@@ -25,7 +25,7 @@ void s_GM_pl_physbody::SyncRemotePush() {
   if (player && player->replication && moved) player->replication->SetPosition(state.pos);
   COM_Tesmor_GoSleep(body);
   if (state.lin_vel.Length2() <= 0.01f) return;
-  // Until his machine has heard of it he is struck again in every round; all those pushes together would fling him.
+  // He is struck again in every round until his machine has heard of it; all those pushes together would fling him.
   const c_Vector3 wanted = GetRecoil(state);
   const float lacking = std::min(1 - push_given.Dot(wanted) / wanted.Length2(), 1.0f);
   if (lacking > 0) AddDisplacement(wanted * lacking);

@@ -43,7 +43,7 @@ void c_GNT_clnmain::Msg_MissileShort(const s_MSG_MissileShort& m) {
 
 void c_GNT_clnmain::Msg_Explosion(const s_GM_explosion& m) {
   GNT_CheckPlayer(m.player);
-  GNT_CheckWeapon(m.weapon);  // it has happened, though its maker may have left
+  GNT_CheckWeapon(m.weapon);  // the blast has happened, though its maker may have left
   GM_weapons.ShowExplosion(m);
 }
 
@@ -187,7 +187,7 @@ void c_GNT_clnmain::Msg_AmmoRemove(const s_MSG_AmmoRemove& m) {
 // ---- items ----
 
 void c_GNT_clnmain::Msg_ItemPickupAnswer(const s_MSG_ItemPickupAnswer& m) {
-  if (m.kind) GNT_Named(GM_items.FindByNetId(m.item));  // his waiting for it ends in any case
+  if (m.kind) GNT_Named(GM_items.FindByNetId(m.item));  // the player's waiting for the item ends in any case
   if (c_GM_player* const character = GNT_Named(FindGMPlayer(m.player))) character->PickupItem(m.item, m.kind, m.flag);
 }
 
@@ -305,7 +305,7 @@ void c_GNT_clnmain::Msg_GlassBroken(const s_MSG_Glass& m) {
 }
 
 void c_GNT_clnmain::Msg_Upload(const s_MSG_Transfer& m) {
-  if (GNT_IsReplaying()) return;  // it brings no files
+  if (GNT_IsReplaying()) return;  // a recording brings no files
   c_GNT_UploadManager& uploads = GNT_uploads[m.slot];
   if (m.kind == m.LIST) uploads.OnFileList(m);
   if (m.kind == m.DATA) uploads.OnData(m);

@@ -56,7 +56,7 @@ void c_GNT_clnmain::_Msg_LocalPl_IdAnswer(const s_MSG_IdAnswer& m) {
 void c_GNT_clnmain::_Msg_CreatePlayer(const s_MSG_Announced& m) {
   c_GNT_player* const player = FindPlayer(m.player) ? nullptr : CreatePlayer(&m.info, m.player);
   if (!player) return;
-  for (const u32 weapon : m.info.weapons) GNT_CheckWeapon(weapon);  // he comes without it
+  for (const u32 weapon : m.info.weapons) GNT_CheckWeapon(weapon);  // the player comes without an unknown weapon
   player->score = m.score;
   player->SetRank(m.rank);
   OnCharacterMade(player);
@@ -109,7 +109,7 @@ void c_GNT_clnmain::Msg_ImproveMoveDir(const s_MSG_Push& m) {
 void c_GNT_clnmain::Msg_StartStatus(const s_MSG_StartStatus& m) {
   c_GM_player* const character = GNT_Named(FindGMPlayer(m.player));
   if (!character) return;
-  for (const s_MSG_StartStatus::s_Weapon& weapon : m.weapons) GNT_CheckWeapon(weapon.id);  // he gets the others
+  for (const s_MSG_StartStatus::s_Weapon& weapon : m.weapons) GNT_CheckWeapon(weapon.id);  // the player gets the others
   GNT_CheckWeapon(m.held);
   character->ReadNetInventory(m);
   const e_GM_pl_phase phase = character->GetPhase();
@@ -234,5 +234,5 @@ void c_GNT_clnmain::Msg_ResultsMode(const s_MSG_Results& m) {
   GAM_options.spectator_pitch = 0.3f;
   GAM_options.SetViewMode(GAM_VIEW_SPECTATOR);
   GAM_camera_snap = true;
-  GAM_free_camera.lock_time = 3;  // it takes over where there is nobody to show
+  GAM_free_camera.lock_time = 3;  // the free camera takes over where there is nobody to show
 }

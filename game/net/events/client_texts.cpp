@@ -54,7 +54,7 @@ constexpr s_Reason BANS[] = {{GNT_BAN_ADMIN, 16, 3126, GNT_ERR_BANNED_ADMIN},
 
 template <size_t N>
 void TellRemoval(const s_Reason (&reasons)[N], u32 client, u32 player, u32 reason) {
-  GNT_CheckPlayer(player);  // it is meant for the client, whatever has become of its player
+  GNT_CheckPlayer(player);  // the text is meant for the client, whatever has become of its player
   for (const s_Reason& r : reasons) {
     if (r.reason != reason) continue;
     const c_GNT_player* const p = GNT_players->FindPlayer(player);

@@ -27,7 +27,7 @@ void c_GNT_srvmain::Msg_Chat(u32 client, const s_MSG_Chat& m) {
   line.admin = sender->admin || sender->local;
   if (!line.player && !line.admin) return;
   if (!line.player) line.team = 0;
-  GNT_CheckPlayer(line.player);  // it is logged all the same; no client will show it
+  GNT_CheckPlayer(line.player);  // the line is logged all the same; no client will show it
   const s_GNT_SrvPlayer* const speaker = FindSrvPlayer(line.player);
   u32 state = line.admin && !line.team ? GNT_CHAT_ALIVE : GetChatState(line.player);
   if (state == GNT_CHAT_SPECTATOR && GetSetting("srv.chatspectator")) state = GNT_CHAT_ALIVE;
@@ -110,7 +110,7 @@ void c_GNT_srvmain::Msg_System(u32 client, const s_MSG_ClnSystem& m) {
     SendKick(client, player ? player->id : 0, GNT_KICK_IDLE);
     return CNS_AddTxt("Client [%s] kicked for being idle (%d/%d)", sender->name, m.minutes, GetSetting("srv.kickidle"));
   }
-  // Only who was killed may answer it, and only him who did it.
+  // Only the victim may punish or forgive, and only the one who did it.
   if (sender->punish_window <= 0 || m.killer != sender->team_killer || m.victim != sender->team_killed)
     return GNT_DropMessage();
   sender->punish_window = 0;

@@ -90,7 +90,7 @@ bool s_GNET_Camera::IsNear(const s_GNET_Camera& other) const {
   return kind != REPLAY_CAM_3PV || (near(view[0], other.view[0]) && near(view[1], other.view[1]));
 }
 
-// In files a kind and six words, which have their meaning from the kind.
+// Files hold a camera as a kind and six words, which have their meaning from the kind.
 constexpr u32 CAMERA_BYTES = 28;
 static std::array<u8, CAMERA_BYTES> Pack(const s_GNET_Camera& c) {
   std::array<u8, CAMERA_BYTES> out{};
@@ -318,7 +318,7 @@ bool c_GNET_replay::Load(const char* name) {
     LOG_BadFile(GetPath(name).c_str(), "cut off or damaged");
     return false;
   }
-  // One who looks on without moving leaves no cameras.
+  // A spectator who doesn't move leaves no cameras.
   loaded.total = std::max(GetEnd(loaded.cameras), GetEnd(loaded.messages));
   Release();
   film = std::move(loaded);

@@ -56,7 +56,7 @@ struct s_GNET_Film {
   bool building = true;  // the start is being played
   s_GNET_Camera previous_camera, next_camera;
   float blend = 0;   // seconds until the view is at the next camera
-  bool cut = false;  // it jumps there
+  bool cut = false;  // the camera jumps there
   u32 speed = 1;     // 0 half, 1, 2 double, 3 three times
   bool paused = false, overlay = true;
   u32 screenshot = 0;  // the next one, 0 = none are taken

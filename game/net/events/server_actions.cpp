@@ -64,7 +64,7 @@ static bool IsBeside(const c_GM_player& character, const c_GM_mwp& gun) {
 void c_GNT_srvmain::Msg_MwpUsingChange(u32 client, const s_MSG_MwpUse& m) {
   c_GM_player* const character = GNT_Named(FindCharacter(m.player));
   c_GM_mwp* const gun = GNT_Named(GM_mwps.FindById(m.gun));
-  if (!character || !gun || gun->on_vehicle) return;  // those come with their seats
+  if (!character || !gun || gun->on_vehicle) return;  // guns of vehicles come with their seats
   if (!character->gnt_player->IsInPlay()) return GNT_DropMessage();
   if (m.use) {
     if (!gun->user && gun->CanUseFrom(character) && (!client || IsLocalClient(client) || IsBeside(*character, *gun)))
@@ -78,7 +78,7 @@ void c_GNT_srvmain::Msg_MwpUsingChange(u32 client, const s_MSG_MwpUse& m) {
   Send(s_GNT_To::All(), SRV_MWP_USING_CHANGE, s_MSG_MwpUser{static_cast<u16>(gun->user), m.gun});
 }
 
-// It shoots what the weapon that was given for it does. What shoots nothing is only carried to be set up.
+// A gun shoots what the weapon shoots that it is made of. A weapon that shoots nothing is only carried to be set up.
 static bool IsMadeOf(u32 weapon, const c_GM_mwp& gun) {
   const c_tweap &given = *GM_weapons.GetTweap(weapon), *const made = GM_weapons.GetTweap(gun.weapon_type);
   const auto fires = [](const c_tweap& type, u32 missile) {
@@ -91,7 +91,7 @@ static bool IsMadeOf(u32 weapon, const c_GM_mwp& gun) {
   });
 }
 
-// He gives the weapon that he carries for it, there where he stands.
+// The player gives up the weapon that he carries for the gun, there where he stands.
 void c_GNT_srvmain::Msg_MwpCreate(u32 client, const s_MSG_MwpPlace& m) {
   constexpr float REACH = 5;
   const c_GM_player* const character = FindCharacter(m.player);
@@ -115,7 +115,7 @@ void c_GNT_srvmain::Msg_MwpCreate(u32 client, const s_MSG_MwpPlace& m) {
 
 void c_GNT_srvmain::Msg_MwpRemove(u32, const s_MSG_Number& m) {
   const auto* const gun = GNT_Named(GM_mwps.FindById(m.number));
-  if (gun && gun->placed) GM_mwps.Remove(m.number, true);  // those of the level stay
+  if (gun && gun->placed) GM_mwps.Remove(m.number, true);  // guns of the level stay
 }
 
 // ---- vehicles ----
@@ -125,7 +125,7 @@ static bool IsBeside(const c_GM_player& character, const c_GM_vehicle& vehicle) 
   const s_GNT_SrvPlayer* const record = GNT_main.server->FindSrvPlayer(character.GetNetID());
   const c_Vector3 place = GM_PartPos(vehicle.root);
   const float speed = vehicle.GetVelocity().Length();
-  // One that drives has been elsewhere when he got in.
+  // A vehicle that drives was elsewhere when he got in.
   return record && record->witness.IsNear(place, REACH + speed * GNT_LATE) &&
          (speed > 1 || record->witness.HasWayTo(place));
 }
@@ -170,7 +170,7 @@ void c_GNT_srvmain::Msg_VehicleControl(u32, const s_MSG_VehicleControl& m) {
   c_GM_player* const character = FindCharacter(m.driver);
   c_GM_vehicle* const vehicle =
       character && character->link.type == PL_LINK_VEHICLE ? character->link.vehicle : nullptr;
-  if (vehicle && vehicle->GetDriver() == character) vehicle->ReadControlMsg(m);  // else it was on its way when he left
+  if (vehicle && vehicle->GetDriver() == character) vehicle->ReadControlMsg(m);  // else he has just left
 }
 
 void c_GNT_srvmain::Msg_VehicleHorn(u32 client, const s_MSG_Number& m) {
@@ -197,7 +197,7 @@ void c_GNT_srvmain::Msg_DoorAction(u32 client, const s_MSG_DoorAction& m) {
 constexpr s_GNT_Cost DRESSING{22, 1}, SUPPLIES{23, 1};
 constexpr u32 MEDKIT = 60, SUPPLY_BOX = 61;
 
-// What he gives away or uses up is his.
+// True when he had what he gives away or uses up; it is gone then.
 static bool Spend(s_GNT_SrvPlayer* giver, const c_GM_player* character, u32 weapon, const s_GNT_Cost& cost) {
   c_GNT_Witness& witness = giver->witness;
   if (!character || !witness.CanAct() || !witness.HasCarried(weapon, *character) ||

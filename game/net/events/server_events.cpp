@@ -20,7 +20,7 @@
 
 // ---- players come and go ----
 
-// Of another machine comes only its user, twice while his old player goes. The server's classes say what he can do.
+// Another machine may only create its user, twice while his old player goes. The server's classes say what he can do.
 static bool MayCreate(const s_GNT_SrvClient& client, s_GNT_PlayerInfo* info) {
   constexpr size_t MOST = 2, LONGEST_NAME = 63;
   if (client.local) return true;
@@ -123,7 +123,7 @@ void c_GNT_srvmain::Msg_CollisionDamage(u32, const s_MSG_CollisionDamage& m) {
   c_GM_player* const character = GNT_Named(FindCharacter(m.player));
   GNT_CheckPlayer(m.attacker);
   if (!character || !(m.damage > 0)) return;
-  // Whom the server has not seen run him over is not to blame: then it is the victim's own doing.
+  // An attacker whom the server has not seen run the victim over is not to blame: it was the victim's own doing.
   const s_GNT_SrvPlayer* const victim = FindSrvPlayer(m.player);
   const bool run_over = victim && victim->witness.CanBlame(m.attacker, m.damage, *character);
   Hurt(character, run_over ? FindCharacter(m.attacker) : nullptr, m.damage, PL_DAMAGE_IMPACT);

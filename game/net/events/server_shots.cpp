@@ -101,7 +101,7 @@ static bool LiesThere(u32 client, const c_Vector3& place) {
 
 void c_GNT_srvmain::Msg_Explosion(u32 client, const s_GM_explosion& m) {
   if (!GNT_CheckWeapon(m.weapon)) return;
-  GNT_CheckPlayer(m.player);  // it happens all the same, as nobody's
+  GNT_CheckPlayer(m.player);  // the blast happens all the same, as nobody's
   s_GNT_SrvClient* const sender = FindClient(client);
   s_GM_explosion explosion = m;
   if (!sender->FindPlayer(explosion.player)) explosion.player = 0;

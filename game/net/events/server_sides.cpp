@@ -69,7 +69,7 @@ void c_GNT_srvmain::Msg_SideClassChange(u32 sender, const s_MSG_SideClassRequest
   s_GNT_SrvClient* client = nullptr;
   s_GNT_SrvPlayer* const player = GNT_Named(FindSrvPlayer(m.player, &client));
   if (!player || (m.side != GNT_SIDE_NONE && !GNT_Named(GM_MP_classes.FindSide(m.side)))) return;
-  // For what does not exist the client is told what it gets instead.
+  // The client is told what it gets in place of something that does not exist.
   if (m.side != GNT_SIDE_NONE) GNT_Named(GM_MP_classes.GetClass(m.class_index));
   if (m.group) GNT_Named(GM_MP_resp_groups.Find(m.group));
   if (!MayTake(*player, m.side, m.class_index)) return RefuseSide(client, *player);

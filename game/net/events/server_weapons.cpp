@@ -25,7 +25,7 @@ c_GM_player* c_GNT_srvmain::FindCharacter(u32 player) {
 // The server and its own client share the characters: a change that comes from there has been made already.
 bool c_GNT_srvmain::IsLocalClient(u32 client) const { return client && client == GetLocalClientId(); }
 
-// He may have said it in his last life, with other weapons.
+// The message may be of his last life, when he had other weapons.
 static void RefuseWeapon(u32 player) {
   const s_GNT_SrvPlayer* const owner = GNT_main.server->FindSrvPlayer(player);
   if (!owner || !owner->witness.IsNew()) GNT_DropMessage();
@@ -72,7 +72,7 @@ void c_GNT_srvmain::Msg_WeaponBayonetChange(u32 client, const s_MSG_PlayerWeapon
   if (!IsLocalClient(client)) weapon->ToggleBayonet(false);
 }
 
-// Only what lay there: he has asked for its item before.
+// He may only take what lay there: he has asked for its item before.
 void c_GNT_srvmain::Msg_WeaponPickup(u32 client, const s_MSG_WeaponPickup& m) {
   c_GM_player* const character = GNT_Named(FindCharacter(m.player));
   if (!character || !GNT_Named(GM_weapons.GetTweap(m.GetType()))) return;
@@ -97,7 +97,7 @@ void s_MSG_WeaponPickup::Apply(c_GM_player* character) const {
     character->ChangeWeapon(&place, false, true, 0);
 }
 
-// Another machine's word makes no other weapon of it.
+// An item doesn't become another weapon because another machine says so.
 static bool CanBecome(u32 weapon, const s_GM_itemtype& item) { return item.weapon ? item.weapon == weapon : item.ammo; }
 
 static u16 GetLoad(const c_tweap& type, u32 magazine, u32 rounds) {
@@ -109,11 +109,11 @@ void c_GNT_srvmain::Msg_WeaponDrop(u32 client, const s_MSG_WeaponDrop& m) {
   c_weap* const weapon = character ? character->GetWeapon(m.weapon) : nullptr;
   const s_GM_itemtype& type = *GM_items.GetType(m.item_type);
   s_GNT_SrvPlayer* const record = FindSrvPlayer(m.player);
-  if (!IsLocalClient(client) && record && !record->HasToldOfThisLife()) return;  // he has dropped it in his last one
+  if (!IsLocalClient(client) && record && !record->HasToldOfThisLife()) return;  // he has dropped it in his last life
   if (!weapon || type.model_file.empty()) return GNT_DropMessage();
   if (!IsLocalClient(client) && !CanBecome(m.weapon, type)) return GNT_DropMessage();
   const auto is_this = [&](const s_GNT_Drop& d) { return d.player == m.player && d.item_type == m.item_type; };
-  if (std::any_of(drops.begin(), drops.end(), is_this)) return GNT_DropMessage();  // it falls only once
+  if (std::any_of(drops.begin(), drops.end(), is_this)) return GNT_DropMessage();  // a weapon falls only once
   const s_MSG_PlayerWeapon change{static_cast<u16>(m.player), static_cast<u16>(m.weapon + MSG_WEAPON_DROP)};
   Send(OthersThan(client), SRV_WEAPCHANGE, change);
   character->ChangeWeapon(nullptr, false, true, m.weapon);
@@ -133,10 +133,13 @@ void c_GNT_srvmain::Msg_WeaponRelease(u32 client, const s_MSG_WeaponRelease& m) 
 }
 
 void c_GNT_srvmain::Msg_AmmoChange(u32 client, const s_MSG_Ammo& m) {
-  if (!GNT_Named(FindCharacter(m.player))) return;
+  c_GM_player* const character = GNT_Named(FindCharacter(m.player));
+  if (!character) return;
   s_GNT_SrvPlayer* const record = FindSrvPlayer(m.player);
   if (record && IsLocalClient(client)) record->witness.rounds.Give(m.type, static_cast<float>(m.amount));
-  Send(s_GNT_To::AllBut(client), SRV_AMMOCHANGE, m);
+  // It may bring a weapon with it, which he takes up next.
+  Send(OthersThan(client), SRV_AMMOCHANGE, m, GNT_DELIVERY_ORDERED);
+  if (!IsLocalClient(client)) character->SetAmmo(m.type, static_cast<i32>(m.amount), 0);
 }
 
 void c_GNT_srvmain::Msg_PlAction(u32 client, const s_MSG_PlAction& m) {
@@ -258,7 +261,7 @@ void c_GNT_srvmain::Msg_ItemPickupRequest(u32 client, const s_MSG_ItemPickup& m)
   else
     Send(s_GNT_To::Client(client), SRV_ITEM_PICKUP_ANSWER,
          s_MSG_ItemPickupAnswer{static_cast<u8>(kind), static_cast<u8>(m.flag), static_cast<u16>(m.player), m.item});
-  s_GM_item* const item = FindItem(m.item);  // its script may have ended it
+  s_GM_item* const item = FindItem(m.item);  // the item's script may have ended it
   if (!item || kind < PL_ITEM_WEAPON || kind > PL_ITEM_SWAP_AMMO) return;
   if (kind != PL_ITEM_MAGAZINES) return GM_items.Remove(item, false);
   if (item->data.empty()) return;  // its rounds are taken, the item stays
@@ -266,7 +269,7 @@ void c_GNT_srvmain::Msg_ItemPickupRequest(u32 client, const s_MSG_ItemPickup& m)
   if (GNT_game.IsMultiplayer()) item->SendData(0, static_cast<u32>(item->data.size()));
 }
 
-// He lets go of it where he stands, and it is no weapon that he has not.
+// True when he lets go of the item where he stands, and of no weapon that he doesn't have.
 static bool MayMake(const s_GM_itemcreate& item) {
   constexpr float REACH = 8;
   const c_Vector3 below_hand(0, 0, -1);
@@ -282,7 +285,7 @@ void c_GNT_srvmain::Msg_ItemCreate(u32 client, const s_MSG_ItemRequest& m) {
   constexpr u32 MOST = 40, MOST_OF_ALL = 500;  // that clients have made and nobody has taken
   s_GM_itemcreate item = m.item;
   item.client = client;
-  if (!IsLocalClient(client)) {  // it is as its type has it
+  if (!IsLocalClient(client)) {  // the item is as its type has it
     item.model.clear();
     item.net = {};
   }

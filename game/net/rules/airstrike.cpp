@@ -244,7 +244,7 @@ void c_GM_MP_Airstrike::AddImpact(s_GM_MP_AirstrikeRun* run, const c_Vector3& po
   PlaySound(KindOf(*run).fall_sound, position, KindOf(*run).fall_height);
 }
 
-// Somewhere around the target, where a line from above meets the ground.
+// The bomb falls somewhere around the target, where a line from above meets the ground.
 void c_GM_MP_Airstrike::DropBomb(s_GM_MP_AirstrikeRun* run) {
   constexpr u32 FLAGS = 29;
   constexpr float FROM_HEIGHT = 30;
@@ -291,7 +291,7 @@ void c_GM_MP_Airstrike::TickImpacts(s_GM_MP_AirstrikeRun* run, float dt) {
   });
 }
 
-// Once, though the server may correct the time.
+// The approach is heard once, though the server may correct the time.
 void c_GM_MP_Airstrike::HearApproach(s_GM_MP_AirstrikeRun* run) const {
   const s_GM_MP_AirstrikeKind& kind = KindOf(*run);
   if (run->time_left > kind.approach_time || std::exchange(run->approaches, true)) return;

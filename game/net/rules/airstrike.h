@@ -78,7 +78,7 @@ class c_GM_MP_Airstrike : public GM_OfLevel<s_GM_MP_Airstrikes> {
   const s_GM_MP_AirstrikeKind* GetKind(const c_GM_player* caller, u32 index) const;
   void Request(u32 player, u32 side, u32 kind, const c_Vector3& target);
 
-  // With a client: a request on the server. Without: what the server announced.
+  // A given client asks for it, on the server; null: the server has announced it.
   void Start(u32 player, u32 side, u32 kind, const c_Vector3& target, const s_GNT_SrvClient* client, float time);
   s_GM_MP_AirstrikeRun* FindRun(u32 player);
   void RemoveRun(u32 player);

@@ -57,7 +57,7 @@ class c_GM_MP_MapInfo {
 };
 extern GM_OfLevel<c_GM_MP_MapInfo> GM_MP_map_info;
 
-// From places of the level to places on the map's picture.
+// Tells where a place of the level is on the map's picture.
 struct s_GM_MP_MapCalibration {
   c_Vector3 world_a;
   float map_a[2] = {};

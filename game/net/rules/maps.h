@@ -86,6 +86,6 @@ class c_GM_MP_RunningMap {
 };
 extern GM_OfGame<c_GM_MP_RunningMap> GM_MP_running;
 
-// Anew: maps may have been added. `first`: a user map that goes before others with its number or name.
+// Builds the lists anew: maps may have been added. `first`: a user map that goes before others with its number or name.
 void GAM_BuildMpLists(const std::string& first = "");
 void GAM_ReleaseMpLists();

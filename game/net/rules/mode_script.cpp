@@ -50,7 +50,7 @@ void c_GM_MP_ModeScript::FillModeSettings(const char* path, s_OPT_Table* table) 
 
 void c_GM_MP_ModeScript::Run(s_GM_MP_EventRecord* record, const char* label) {
   if (!script) return;
-  const u32 running = script;  // it may be replaced meanwhile
+  const u32 running = script;  // the script may be replaced meanwhile
   SCR_ExecScript(running, record);
   if (const char* const error = SCR_GetExecError(running); *error)
     COM_message("c_GM_MP_ModeScript::%s - %s", label, error);

@@ -46,7 +46,7 @@ struct s_FailedLogins {
   u32 count = 0;
   u64 last = 0;
 };
-// By identity: joining again gives no new attempts. And by address, for whoever makes himself new ones.
+// Counted by identity, so that joining again gives no new attempts, and by address, for whoever makes himself new ones.
 GM_OfGame<std::map<std::string, s_FailedLogins>> failed_logins;
 
 template <class... A>
@@ -101,7 +101,7 @@ void ChangeMap(const s_CNS_exec* c) {
     if (std::ranges::none_of(GM_MP_maps.maps, is_named)) return AnswerNumber(c, TEXT_NO_MAP, typed_map);
     return AnswerNumber(c, TEXT_NO_MODE, typed_mode, typed_map);
   }
-  // In the map's own spelling, by which the rotation knows it.
+  // The rotation knows a map by its own spelling.
   const s_GM_MP_Map& found = *GM_MP_maps.Get(static_cast<u32>(map_index));
   const std::string &map = found.name, &mode = found.modes[static_cast<size_t>(mode_index)].name;
   std::string data(1, static_cast<char>(map.size() + 2));  // where the mode's name begins
@@ -130,7 +130,7 @@ void ListMaps(const s_CNS_exec* c) {
 
 // ---- players ----
 
-// Known to the server alone.
+// Only the server knows the players' addresses.
 std::string GetAddress(u32 player) {
   s_GNT_SrvClient* client = nullptr;
   u32 ip = 0, port = 0;

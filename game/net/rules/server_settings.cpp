@@ -222,7 +222,7 @@ static void NameMistakes(const s_COM_IFB* ini, const char* group, const s_OPT_Ta
   }
 }
 
-// Each once: the reader finds only the first of equal names.
+// Each name comes once: the reader finds only the first of equal ones.
 static std::vector<std::string> GetKnownGroups(const s_COM_IFB& ini) {
   std::vector<std::string> known;
   for (const s_COM_IFB_Group& group : ini.groups) {
@@ -300,7 +300,7 @@ bool c_GM_MP_ServerSettings::Save(const char* path) const {
   COM_CreateDirForFile(path);
   FILE* const file = fopen_safe(path, "wt");
   if (!file) return false;
-  FS_MakePrivate(file);  // it holds passwords
+  FS_MakePrivate(file);  // the file holds passwords
   const auto put = [&](const std::string& text) { fwrite_safe(text.data(), static_cast<u32>(text.size()), file); };
   s_W_Time t;
   W_GetLocalTime(&t);

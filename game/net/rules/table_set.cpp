@@ -84,7 +84,7 @@ static void Answer(const s_CNS_exec* command, const std::string& text) {
   command->client ? GNT_main.server->SendConsoleText(command->client, text.c_str()) : CNS_AddTxt("%s", text);
 }
 
-// To who asks from his own machine, by his rights.
+// Answers a player on his own machine, as far as his rights go.
 static void AnswerClient(const s_CNS_exec* command, const s_OPT_Setting& setting) {
   constexpr u32 TEXT_NO_ADMIN = 7;
   const s_GNT_SrvClient* const client = GNT_main.server->FindClient(command->client);

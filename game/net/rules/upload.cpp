@@ -75,7 +75,7 @@ std::vector<s_KeptMap> ListKeptMaps() {
   return maps;
 }
 
-// Those that came first go first, but for what the new ones go on with.
+// Deletes the oldest files first, but none that the new ones go on with.
 void MakeRoom(const std::vector<s_GNT_UploadFile>& files) {
   const auto size = [](u64 bytes) { return std::max(bytes, LEAST_OF_FILE); };
   const auto is_wanted = [&](const s_KeptMap& map) {
@@ -300,7 +300,7 @@ bool c_GNT_UploadManager::Add(const s_GNT_UploadRequest& request, t_GNT_UploadDo
   return true;
 }
 
-// To each player, bytes a second: the line also has to carry the game.
+// Bytes a second to each player. They are limited, since the line also has to carry the game.
 static float GetRate() {
   const s_OPT_Table& settings = *g_OPT_MpSettings.Get(0);
   size_t transfers = 0;
@@ -375,7 +375,8 @@ void c_GNT_UploadManager::OnFileList(const s_MSG_Transfer& m) {
     GNT_DropMessage();
     return receiving->GiveUp();
   }
-  if (GM_MP_running.GetMap()) return receiving->GiveUp();  // it has what it plays, and will ask for the next one then
+  // Whoever plays has the map of the game, and will ask for the next one in time.
+  if (GM_MP_running.GetMap()) return receiving->GiveUp();
   receiving->ReadList(m);
   MakeRoom(receiving->files);
   receiving->SendParts();

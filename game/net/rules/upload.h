@@ -99,12 +99,12 @@ class c_GNT_UploadManager {
   const s_COM_LDR_Download* GetProgress();  // null: this client receives nothing
   void OnCancelKey(u32 key);
 
-  // From the server.
+  // These come from the server.
   void OnFileList(const s_MSG_Transfer& m);
   void OnOffsets(const s_MSG_Transfer& m);
   void OnData(const s_MSG_Transfer& m);
   void OnCancel();
-  // From a client.
+  // These come from a client.
   void OnParts(u32 client, const s_MSG_TransferAnswer& m);
   void OnAck(u32 client);
   void OnClientCancel(u32 client);

@@ -83,8 +83,8 @@ s_GM_MP_Voter c_GM_MP_Voting::Describe(u32 client) {
   return voter;
 }
 
-// The one that holds for a client. Whoever leaves goes on waiting, under any name: of those behind his address all wait
-// who have come since. Several may live there, and no more of them start votes than have a voice.
+// Finds the pause that a client has to wait for. Whoever comes back goes on waiting, under any name. Others behind his
+// address wait if they came after him, or if as many wait there already as have a voice.
 const c_GM_MP_Voting::s_Interval* c_GM_MP_Voting::FindInterval(u32 client) const {
   const s_GM_MP_Voter asker = Describe(client);
   u32 neighbours = 0;
@@ -219,7 +219,7 @@ void c_GM_MP_Voting::End() {
   kind = VOTE_NONE;
 }
 
-// It has come, by itself or by an administrator: not a second time.
+// The restart has come, by itself or by an administrator: the vote must not bring a second one.
 void c_GM_MP_Voting::OnMapRestart() {
   if (kind == VOTE_RESTART) kind = VOTE_NONE;
 }

@@ -28,7 +28,7 @@ struct s_GM_MP_Voter {
   s_GNT_PlayerHash identity;
 };
 
-// The one that runs. It ends with the map that it is about; on the next one the players have new numbers.
+// The vote that runs. It ends with the map that it is about; on the next one the players have new numbers.
 struct s_GM_MP_Vote {
   u32 kind = VOTE_NONE;
   u32 initiator = 0;  // player
@@ -51,7 +51,7 @@ struct s_GM_MP_VotePauses {
 
 class c_GM_MP_Voting : public GM_OfLevel<s_GM_MP_Vote>, public GM_OfGame<s_GM_MP_VotePauses> {
  public:
-  // On a client only records what the server announced. Refusals go to the client as console texts.
+  // A client only records what the server announced. Refusals go to the client as console texts.
   void Start(u32 client, u32 initiator, u32 new_kind, const void* new_data, u32 length);
   void Tick(float dt);
   void End();           // carries it out when enough agreed

@@ -12,7 +12,7 @@ void c_GNT_Blasts::OnBlast(const s_GM_explosion& explosion) {
   for (float s_GM_explosion::*const power : POWERS) (*known).*power = std::max((*known).*power, explosion.*power);
 }
 
-// Of a weapon that has not gone off here yet, no more than a hand throws.
+// A weapon that has not gone off here yet may do no more than what a hand throws.
 bool c_GNT_Blasts::IsUsual(const s_GM_explosion& explosion) const {
   constexpr float PACKED = 1.05f;
   constexpr u32 HARMLESS = EXPL_NO_IMPULSES | EXPL_NO_SCORCH;

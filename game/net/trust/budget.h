@@ -1,4 +1,4 @@
-// So much at once, and from then on no more than comes back with time.
+// Allows so much at once, and from then on no more than comes back with time.
 #pragma once
 
 #include <algorithm>

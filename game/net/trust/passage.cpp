@@ -19,7 +19,7 @@ c_Vector3 c_GNT_Passage::GetNearestEnd(const c_Vector3& to) const {
   return *std::ranges::min_element(std::span(ends).first(count), {}, [&](const c_Vector3& e) { return e.Dist2(to); });
 }
 
-// His place is told as the one where he got on, however high he has climbed. One can jump on and off everywhere.
+// A climber's place is told as the one where he got on, however high he is. One can jump on and off everywhere.
 void c_GNT_Passage::AddLadder(const s_GNT_PlayerSnapshot& state) {
   const c_BES_Ladder* const ladder = GNT_ladders.Find(state.ladder.ladder);
   if (!ladder) return;

@@ -15,7 +15,7 @@ struct s_GNT_Cost {
   u32 ammo = 0;  // 0: it costs nothing
   float rounds = 0;
 };
-// Of one missile, when `missiles` leave in each cycle.
+// What one missile costs when `missiles` leave in each cycle.
 s_GNT_Cost GNT_GetCost(const c_tweap& weapon, const s_GM_WeapBatch& batch, size_t missiles,
                        const c_GM_player& character);
 

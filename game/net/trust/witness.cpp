@@ -23,6 +23,7 @@
 
 constexpr float LONGEST_FLIGHT = 4;  // seconds from a blow to what he is thrown against
 constexpr float HURRY = 1.2f;        // seconds of his for one of the server's: clocks and measures differ a little
+constexpr float ON_THE_WAY = 0.7f;   // seconds that a word of the server may need to him and his answer back
 
 // ---- what is seen ----
 
@@ -57,6 +58,17 @@ void c_GNT_Witness::OnPut(const c_Vector3& place) {
   at_put = true;
   floor = place.z;
   air_time = 0;
+}
+
+void c_GNT_Witness::OnSentThere() {
+  constexpr float FAR = 2;  // metres: he may walk as far before he tells anything
+  sent_there = put.Dist2(told) > FAR * FAR;
+  set_back = ON_THE_WAY;
+}
+
+bool c_GNT_Witness::HasHeard(const s_GNT_PlayerSnapshot& now) {
+  if (now.mask & GNT_CHG_POSITION && put.Dist2(now.position) <= told.Dist2(now.position)) sent_there = false;
+  return !sent_there;
 }
 
 void c_GNT_Witness::Tick(float dt, const c_GM_player& character) {
@@ -108,8 +120,9 @@ void c_GNT_Witness::OnHeard() {
 }
 
 bool c_GNT_Witness::MayBeSetBack() {
-  constexpr float ON_THE_WAY = 0.7f;  // seconds
-  return set_back <= 0 && (set_back = ON_THE_WAY, 1);
+  if (set_back > 0) return false;
+  set_back = ON_THE_WAY;
+  return true;
 }
 
 void c_GNT_Witness::OnPushed(const c_Vector3& push, u32 by) {
@@ -130,7 +143,7 @@ bool c_GNT_Witness::HasCarried(u32 weapon, const c_GM_player& character) const {
 
 // ---- where he goes ----
 
-// By his own feet, or by what he stands on. `down`: seconds that he has lain there, since when he only slides.
+// His own speed plus that of what he stands on. `down`: seconds that he has lain there; after a fall he only slides.
 static float GetFastest(const c_GM_player& character, float down) {
   constexpr float ABOARD = 10, BELOW_REACH = 3;         // metres
   constexpr float SLIDING = 0.5f, LONGEST_FALL = 1.5f;  // m/s, seconds
@@ -157,7 +170,7 @@ bool c_GNT_Witness::CanMove(const s_GNT_PlayerSnapshot& before, const s_GNT_Play
     return true;
   }
   const bool from_put = before.mode == PL_MODE_SEAT ||
-                        ((at_put || put_time < GNT_LATE) && put.Dist2(to) < std::min(from.Dist2(to), told.Dist2(to)));
+                        ((at_put || put_time < GNT_LATE) && put.Dist2(to) <= std::min(from.Dist2(to), told.Dist2(to)));
   c_Vector3 start = from_put ? put : told.Dist2(to) < from.Dist2(to) ? told : from;
   float followed = from_put ? GNT_LOW_HEIGHT : height, ride = 0;
   const float speed = GetFastest(character, out_of_action) + thrown;
@@ -208,7 +221,7 @@ bool c_GNT_Witness::IsHeld(const s_GNT_PlayerSnapshot& now, const c_GM_player& c
   constexpr float OFTEN = 0.5f;                                             // seconds; to look below him takes time
   if (air_time < OFTEN && now.position.z <= floor + LONGEST_JUMP) return true;
   const c_Vector3 chest = now.position + c_Vector3(0, 0, 1);
-  float lift;  // his may be elsewhere
+  float lift;  // the lift on his machine may be elsewhere
   if (COL_GetMovingFloor(&chest, 2, &lift)) {
     floor = now.position.z;
     air_time = 0;
@@ -236,7 +249,7 @@ static bool Flies(const s_GM_ShotEvent& shot) {
 }
 static size_t CountFlying(const s_GM_WeapBatch& batch) { return size_t(std::ranges::count_if(batch.shots, Flies)); }
 
-// Only what is thrown goes off by a client's word: its script knows where it has landed.
+// Only thrown weapons go off by a client's word: their script knows where they have landed.
 bool c_GNT_Witness::CanBlast(u32 weapon, const c_GM_player& thrower) {
   const c_tweap* const type = HasCarried(weapon, thrower) ? GM_weapons.GetTweap(weapon) : nullptr;
   return type && Use(*type, c_GNT_Rounds::BLOWN_UP, thrower);

@@ -144,7 +144,7 @@ void GNT_EndAtWalls(s_GM_shot* shot) {
   }
 }
 
-// Of several weapons that fire it, the one that has most left.
+// Where several weapons fire it, the one that has most left counts.
 bool c_GNT_Witness::FindRounds(u32 missile, const c_GM_player& shooter, s_GNT_Cost* cost) const {
   const auto fires = [=](const c_tweap* type) { return type && GetRhythm(*type, missile).pause < 1e9f; };
   if (gun.gone < GNT_LATE && fires(GM_weapons.GetTweap(gun.weapon))) return true;
@@ -185,7 +185,7 @@ bool c_GNT_Witness::CanFire(const s_GM_shot& shot, const c_GM_player& shooter) {
   return true;
 }
 
-// On foot he may have turned between what he told last and the time before. Guns and vehicles turn here as well.
+// He may have turned between the last two views that he told. Guns and vehicles turn here as well.
 bool c_GNT_Witness::IsAimed(const c_Vector3& way, const c_GM_player& shooter) const {
   constexpr float ROOM = 0.4f, ROOM_ABOARD = 1;  // radians
   const auto angle = [](const c_Vector3& a, const c_Vector3& b) { return std::acos(std::clamp(a.Dot(b), -1.f, 1.f)); };
@@ -237,7 +237,7 @@ bool c_GNT_Witness::CanHit(const s_GM_shot& shot, const c_GM_player& shooter, co
     energy -= GAM_COL_PLAYER_COST;
     const s_GNT_SrvPlayer* const victim = GNT_main.server->FindSrvPlayer(hit.victim);
     const c_GM_player* const body = GNT_players->FindGMPlayer(hit.victim);
-    if (!victim || !body) continue;  // he has just left
+    if (!victim || !body) continue;  // the victim has just left
     if (!victim->witness.IsNear(hit.point, body->link.type == PL_LINK_NONE ? BESIDE : BESIDE_ABOARD)) return false;
   }
   return true;

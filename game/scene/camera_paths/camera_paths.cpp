@@ -70,7 +70,7 @@ i32 c_CAM_Anim::FindTargetKey(i32 frame, s_CAM_TargetKey* out, e_CAM_Search dire
   return place->frame;
 }
 
-// Before the first key and after the last the camera holds that key.
+// The camera holds the first key before it, and the last one after it.
 s_CAM_PosKey c_CAM_Anim::PosBetweenKeys(i32 frame, float exact_frame) {
   s_CAM_PosKey a = base, b;
   const bool before = FindPosKey(frame, &a, CAM_BACKWARDS) != CAM_NOT_FOUND;

@@ -102,7 +102,7 @@ static void PlaceRooms(s_NOD* nod) {
   for (s_NOD* child : nod->children) PlaceRooms(child);
 }
 
-// Also those that hang in no room.
+// Places all portals, also those that hang in no room.
 static void PlacePortals(s_NOD* nod) {
   if (nod->kind == NK_PORTAL) COM_SPO_UpdatePortalDependances(static_cast<s_BES_Portal*>(nod->data));
   for (s_NOD* child : nod->children) PlacePortals(child);
@@ -270,7 +270,7 @@ void ReadWaypoint(s_NOD* nod, s_NodeLoad& load) {
   const u32 links = in.U8();
   std::vector<u16> link(links);
   for (u16& to : link) to = in.U16();
-  // Without number the entity is given up.
+  // A waypoint that can't have its number is given up.
   if (nod->value ? nod->value != id || !load.in_place : !WAY_WP_Create(id, nod, 0)) return;
   nod->value = id;
   c_COM_WP* wp = COM_WP_Get(id);
@@ -373,7 +373,7 @@ struct s_ChunkRow {
 };
 constexpr u32 ANY_KIND = ~0u;
 
-const s_ChunkRow chunk_rows[] = {
+const s_ChunkRow CHUNK_ROWS[] = {
     {CH_PLACEMENT, ANY_KIND, NEEDS_NODE, ReadPlacement},
     {CH_OBJECT, NK_OBJECT, NEEDS_OBJECT, ReadObject},
     {CH_LIGHT, NK_LIGHT, NEEDS_NODE, ReadLight},
@@ -464,7 +464,7 @@ const s_ChunkRow chunk_rows[] = {
 };
 
 const s_ChunkRow* FindRow(u32 tag) {
-  for (const s_ChunkRow& row : chunk_rows)
+  for (const s_ChunkRow& row : CHUNK_ROWS)
     if (row.tag == tag) return &row;
   return nullptr;
 }
@@ -627,7 +627,7 @@ s_NOD* MakeEntity(s_NOD* parent, const s_Head& head) {
   return nod;
 }
 
-// Nobody sees it; what hangs below it keeps its place.
+// Nobody sees the part; what hangs below it keeps its place.
 s_NOD* MakeMissingPart(s_NOD* parent, const s_Head& head) {
   auto* nod = new s_NOD;
   nod->kind = UDK_MISSING_PART;

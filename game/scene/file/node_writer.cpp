@@ -59,7 +59,7 @@ const T* Data(const s_NOD* nod) {
   return static_cast<const T*>(nod->data);
 }
 
-// With its zero; nothing but a length of 0 for an empty text.
+// Writes a text with its closing zero; an empty one is only a length of 0.
 void AddText(const std::string& text) {
   const u32 length = text.empty() ? 0 : static_cast<u32>(text.size()) + 1;
   ED_SCN2_Save_AddB(length);
@@ -84,7 +84,7 @@ void AddPlacement(s_NOD* nod) {
   ED_SCN2_Save_AddB(pos.flags & POS_FLAG_FROZEN);
   ED_SCN2_Save_AddB(std::max({scale.x, scale.y, scale.z}));
   io.Value(scale);
-  // With such a place in it, the whole scene would count as damaged when it is opened again.
+  // The whole scene would count as damaged when it is opened again with such a place in it.
   const bool possible = IsPossible(*pos.transform);
   if (!possible) COM_message("'%s' is too far or too large; it is saved at its parent's place", nod->dev_name);
   s_POS_Transform place = possible ? *pos.transform : s_POS_Transform();
@@ -214,7 +214,7 @@ struct s_Row {
   void (*add)(s_NOD*);
   bool in_place = false;  // the data is a value and may be 0
 };
-const s_Row rows[] = {
+const s_Row ROWS[] = {
     // in the order of the file
     {NK_OBJECT, CH_OBJECT, EVERY_NODE, AddObject},
     {NK_OBJECT, CH_OBJECT_SECTORS, EVERY_NODE, AddObjectSectors},
@@ -281,7 +281,7 @@ void AddHead(const s_NOD* nod, const s_Children& children) {
   AddText(nod->text);
 }
 
-// As it was read, but for what hangs below it.
+// Writes the part as it was read, except for what hangs below it.
 void AddMissingPart(const s_NOD* nod, const s_Children& children, FILE* file) {
   s_ByteWriter out;
   const std::vector<u8>& record = Data<s_GAM_MissingPart>(nod)->record;
@@ -316,10 +316,10 @@ void AddNode(s_NOD* nod, const s_Children& children, FILE* file) {
     ED_SCN2_Save_EndB(file);
   }
   if (nod->kind == NK_MODEL && nod->flags & NF_ENTITY) ED_SpecialObj_SaveData(nod, file);
-  for (const s_Row& row : rows) WriteRow(row, nod, file);
+  for (const s_Row& row : ROWS) WriteRow(row, nod, file);
 }
 
-// Where it stands below its parent, however far that is.
+// Writes where the node stands below its parent, however far that is.
 void WritePlace(const s_NOD* nod, FILE* file) {
   if (!nod->pos || !nod->pos->transform) return;
   ED_SCN2_Save_BeginB(CH_PLACEMENT);
@@ -340,7 +340,7 @@ void WriteSettings(s_NOD* nod, bool sectors, FILE* file) {
     if (!sectors && nod->kind == NK_MODEL && nod->flags & NF_ENTITY) ED_SpecialObj_SaveData(nod, file);
     const u32 flags = nod->obj ? nod->obj->flags : 0;
     if (nod->obj) nod->obj->flags &= ~I3D_OBJ_MODEL_FLAGS;  // nobody sets these, and some change while it is drawn
-    for (const s_Row& row : rows)
+    for (const s_Row& row : ROWS)
       if (sectors == (row.tag == CH_OBJECT_SECTORS || row.tag == CH_LIGHT_SECTORS)) WriteRow(row, nod, file);
     if (nod->obj) nod->obj->flags = flags;
   }

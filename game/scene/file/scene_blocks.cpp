@@ -34,7 +34,7 @@ void ED_SCN2_Save_LevelBlock(FILE* file) {
   SCO_Write(out, file);
 }
 
-// Its name becomes a folder in which files are written and deleted.
+// The sub-level's name becomes a folder in which files are written and deleted.
 static std::string CheckSubLevel(const std::string& name) {
   if (name.empty() || FS_IsSafeName(name.c_str())) return name;
   LG(LOG_ERROR, "Scene file: '%s' is no name for a sub-level", name);

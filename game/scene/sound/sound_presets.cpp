@@ -26,7 +26,7 @@ bool Read(const s_COM_IFB_Group& group, const char* name, T* out) {
   }
 }
 
-// Without keys when there is none of that number.
+// The group has no keys when there is no preset of that number.
 s_COM_IFB_Group FindPreset(const char* file, i32 wanted) {
   s_COM_IFB ini;
   COM_IFB_InitOptional(&ini, file);

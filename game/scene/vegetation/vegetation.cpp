@@ -123,7 +123,7 @@ static void AddSpheres(const s_GAM_GROW_model& model, const s_GAM_GROW_instance&
   }
 }
 
-// Whole up to three quarters of the way, gone at its end.
+// Plants are whole up to three quarters of the way, and gone at its end.
 static u32 Alpha(float distance, float reach) {
   return static_cast<u32>(std::clamp(255 - (distance - 0.75f * reach) * 1020 / reach, 0.0f, 255.0f));
 }

@@ -4,72 +4,72 @@
 #include "engine/script/binding.h"
 #include "game/core/script/sc_records.h"
 
-// Black bars above and below, as in a film.
+// Shows black bars above and below, as in a film.
 void SC_SetMovieBorders(int on, int at_once);
-// 1 black, 0 the picture again; `rate` per second, 0 = at once.
+// Fades the picture to black (1) or back (0); `rate` per second, 0 = at once.
 void SC_FadeTo(int target, float rate);
-// A hint for the player, until null.
+// Shows the player a hint, until null takes it away.
 void SC_HintSet(const char16_t* text);
 // Types lines onto the screen: where and when the mission begins.
 void SC_ScreenInfo_Set(const s_SC_ScreenInfo* info);
-// The list of what is to be done.
+// Sets the list of what is to be done.
 void SC_SP_SetObjectives(u32 count, t_SCR_Arr<s_SC_SP_Objective> objectives);
-// An icon in the row of those that say what goes on.
+// Adds an icon to the row of those that say what goes on.
 void SC_HUD_InfoIcon_Add(u32 icon, u32 colour, float seconds);
-// Removes it.
+// Removes an icon from the row of those that say what goes on.
 void SC_HUD_InfoIcon_Remove(u32 icon);
-// Large in the middle, one after the other: shown for `alone` seconds, for `queued` when more wait.
+// Shows a large text in the middle, one after the other: for `alone` seconds, for `queued` when more wait.
 void SC_HUD_AddStateText(const char16_t* text, float queued, float alone, u32 colour, u32 sound);
-// An icon with a text in a corner; `slot` + 100 blinks. Icon -1: none.
+// Shows an icon with a text in a corner; `slot` + 100 blinks. Icon -1: none.
 void SC_HUD_SetLeftTopIcon(u32 slot, u32 icon, const char16_t* text);
 
-// How many metres the radar shows.
+// Sets how many metres the radar shows.
 void SC_Radar_SetProps(const s_SC_RadarProp* props);
-// Reads that.
+// Reads how many metres the radar shows.
 void SC_Radar_GetProps(s_SC_RadarProp* out);
-// Where the player should go; null: nowhere.
+// Shows on the radar where the player should go; null: nowhere.
 void SC_Radar_SetTarget(const c_Vector3* pos);
-// A mark; answers its number, 0 = there are too many.
+// Adds a mark to the radar; answers its number, 0 = there are too many.
 u32 SC_Radar_ItemAdd(const c_Vector3* pos, u32 icon, float seconds, u32 flags);
-// Removes it.
+// Removes a mark from the radar.
 void SC_Radar_ItemRemove(u32 id);
-// Moves it.
+// Moves a mark on the radar.
 void SC_Radar_ItemUpdatePos(u32 id, const c_Vector3* pos);
 
 // The lines that follow are one conversation: it ends when a speaker falls. 1: what he says is still finished.
 void SC_Speech_BatchBegin(u32 number);
-// That was its last line.
+// Ends the conversation that SC_Speech_BatchBegin began.
 void SC_Speech_BatchEnd();
 // Somebody says something as soon as those before him have finished; then LEVEL_SPEECH_ENDED tells its `notice`.
 void SC_Speech_Add(s_SC_SpeechAdd* line);
-// He says no more of what waits.
+// Takes away all that he still has to say; `also_playing`: also what he says now.
 void SC_Speech_Remove(const s_SC_Speech_Author* author, int also_playing);
-// Nobody does.
+// Takes away all that anybody still has to say; `also_playing`: also what they say now.
 void SC_Speech_RemoveAll(int also_playing);
 // 1 while he speaks.
 int SC_Speech_IsTalking(const s_SC_Speech_Author* author);
-// How many seconds he will still speak, with all that waits.
+// Tells how many seconds he will still speak, with all that waits.
 float SC_Speech_GetTalkTime(const s_SC_Speech_Author* author);
-// How far away one still reads subtitles, and where voices are heard.
+// Reads how far away one still reads subtitles, and where voices are heard.
 void SC_Speech_GetProps(s_SC_SpeechProps* out);
-// Sets that.
+// Sets how far away one still reads subtitles, and where voices are heard.
 void SC_Speech_SetProps(const s_SC_SpeechProps* props);
 
 // Loads key frames (.manm); 0 = there is no such file. Its script releases them.
 c_MANM_Animation* SC_MANM_Create(const char* file);
-// Gives them back.
+// Releases the key frames of SC_MANM_Create.
 void SC_MANM_Release(c_MANM_Animation* anim);
-// The number of a part by its name.
+// Finds a part of the animation by its name and answers its number.
 u32 SC_MANM_GetIndex(c_MANM_Animation* anim, const char* name);
 // Puts an object where the part is at that time.
 void SC_MANM_Set(c_MANM_Animation* anim, u32 index, s_NOD* nod, float time);
-// The same as its parent sees it.
+// Puts an object where the part is at that time, as its parent sees it.
 void SC_MANM_SetRelative(c_MANM_Animation* anim, u32 index, s_NOD* nod, float time);
-// In seconds.
+// Tells for how many seconds the part moves.
 float SC_MANM_GetLength(c_MANM_Animation* anim, u32 index);
-// Puts the script's camera there.
+// Puts the script's camera where the part is at that time.
 void SC_MANM_Camera_Set(c_MANM_Animation* anim, u32 index, float time);
 // Plays a cutscene: LEVEL_CUTSCENE tells its steps.
 u32 SC_CedMovie_Play(const char* movie, const char* animation);
-// Ends it.
+// Ends the cutscene.
 u32 SC_CedMovie_Stop();

@@ -9,56 +9,56 @@ int SC_rand();
 float SC_frnd(float range);
 // The square root.
 float SC_sqrt(float x);
-// What is left of x when y is taken away as often as it goes.
+// What is left of x after taking y away as often as it goes.
 float SC_fmod(float x, float y);
 // x without its sign.
 float SC_absr(float x);
-// Of an angle in radians.
+// The sine of an angle in radians.
 float SC_sin(float x);
-// Of an angle in radians.
+// The cosine of an angle in radians.
 float SC_cos(float x);
 // The angle, in radians, whose tangent is y / x.
 float SC_atan2(float y, float x);
 
-// From a point to the line between a and b.
+// The distance from a point to the line between a and b.
 float SC_GetLineDist(const c_Vector3* point, const c_Vector3* a, const c_Vector3* b);
-// The same on the map, without heights.
+// The distance from a point to the line between a and b on the map, without heights.
 float SC_GetLineDistXY(const c_Vector3* point, const c_Vector3* a, const c_Vector3* b);
-// The square of the distance between two such lines.
+// The square of the distance between the lines a1 to a2 and b1 to b2.
 float SC_GetLineSegLineSegDist2(const c_Vector3* a1, const c_Vector3* a2, const c_Vector3* b1, const c_Vector3* b2);
-// 1 when the two are nearer than that on the map.
+// 1 when the two places are nearer than that on the map.
 int SC_IsNear2D(const c_Vector3* a, const c_Vector3* b, float distance);
-// 1 when the two are nearer than that.
+// 1 when the two places are nearer than that.
 int SC_IsNear3D(const c_Vector3* a, const c_Vector3* b, float distance);
-// From one place to the other.
+// The distance between two places.
 float SC_2VectorsDist(const c_Vector3* a, const c_Vector3* b);
-// Its length.
+// The length of a vector.
 float SC_VectorLen(const c_Vector3* vector);
-// The square of its length, which is quicker.
+// The square of a vector's length, which is quicker.
 float SC_VectorLen2(const c_Vector3* vector);
-// Makes its length 1.
+// Makes a vector's length 1.
 void SC_VectorNormalize(c_Vector3* vector);
 // Turns a vector by the four numbers of a quaternion.
 void SC_Math_RotateVector(const c_Vector3* vector, const float* quaternion, c_Vector3* out);
-// Makes such four numbers of three angles in radians.
+// Makes the four numbers of a quaternion of three angles in radians.
 void SC_Math_EulerToQuaternion(const c_Vector3* angles, float* quaternion);
 
 // 1 when the point is in the box.
 int SC_BoxOriented_ColPoint(const c_BoxOriented* box, const c_Vector3* point);
-// 1 when the line goes through it.
+// 1 when the line goes through the box.
 int SC_BoxOriented_ColLine(const c_BoxOriented* box, const c_Vector3* from, const c_Vector3* to);
-// 1 when the sphere touches it.
+// 1 when the sphere touches the box.
 int SC_BoxOriented_ColSphere(const c_BoxOriented* box, const s_sphere* sphere);
 // 1 when the point is in one of the area's spheres or boxes.
 int SC_Area_IsPointInside(const s_SC_Area* area, const c_Vector3* point);
 
-// Where the picture is seen from.
+// Tells where the picture is seen from.
 void SC_GetCameraPos(c_Vector3* out);
-// 1 when it is inside the picture.
+// 1 when the sphere is inside the picture.
 int SC_SphereIsVisible(const s_sphere* sphere);
-// How far the camera sees.
+// Tells how far the camera sees.
 float SC_GetVisibility();
-// What share of the usual angle it shows: 0.15 through binoculars.
+// Tells what share of the usual angle the camera shows: 0.15 through binoculars.
 float SC_GetPCZoom();
-// What a line hits first. `flags`: 1 not the level, 2 not water, 4 not bodies. 1: `hit` says which of these.
+// Finds what a line hits first. `flags`: 1 not the level, 2 not water, 4 not bodies. 1: `hit` says which of these.
 int SC_TestCollisions(s_SC_TestCollisions* test);

@@ -5,48 +5,48 @@
 
 // Saves the game in a second under its number; not at the hardest difficulty.
 void SC_MissionSave(const s_SC_MissionSave* request);
-// 1 failed, 2 completed, 3 completed with a short fade, 4 completed at once.
+// Ends the mission: 1 failed, 2 completed, 3 completed with a short fade, 4 completed at once.
 void SC_MissionEnd(u32 kind);
-// The same with a film, a text, or what the camera shows after a failure.
+// Ends the mission with a film, a text, or what the camera shows after a failure.
 void SC_MissionEndEx(const s_SC_MissionEnd* end);
-// Whether the player may save by key.
+// Sets whether the player may save by key.
 void SC_QuickSaveEnable(int enable);
-// A film over the whole screen.
+// Plays a film over the whole screen.
 void SC_PlayBinkMovie(const char* file);
 // The next press of space or "use" tells the level script: LEVEL_SKIP.
 void SC_MovieSkipEnable(int enable);
 
-// Another script for an object; null only takes the old one away.
+// Gives an object another script; null only takes the old one away.
 void SC_SetObjectScript(s_NOD* nod, const char* name);
-// What the object's script wants to hear of: WANTS_...
+// Tells what the object's script wants to hear of: WANTS_...
 u32 SC_ObjScript_GetFlags(s_NOD* nod);
-// Sets that; a saved game does not keep it.
+// Sets what the object's script wants to hear of: WANTS_... A saved game does not keep it.
 void SC_ObjScript_SetFlags(s_NOD* nod, u32 flags);
 // Adds a model below `parent`, as `name`. With `no_entity` a saved game puts it where the file says. 1: done.
 int SC_Scene_InsertBES(s_NOD* parent, const char* file, int no_entity, const char* name);
 // Runs a further script of a person, which has no place in the scene. 1: done.
 int SC_PlScr_Add(const char* path);
-// The script's name and its place in the scene.
+// Tells the script's name and its place in the scene.
 void SC_PlScr_GetInfo(c_GM_PL_script* script, s_SC_Plscr_info* out);
 
-// The shape of an area of the scene: 0 no such area, 1 a sphere, 2 a box.
+// Tells the shape of an area of the scene: 0 no such area, 1 a sphere, 2 a box.
 u32 SC_GetScriptHelper(const char* name, s_sphere* sphere, c_BoxOriented* box);
 
-// To the script of the area `name`: HELPER_MESSAGE.
+// Sends a message to the script of the area `name`: HELPER_MESSAGE.
 void SC_ScriptHelperMsg(const char* name, u32 p1, u32 p2);
-// The same with more to say.
+// Sends a longer message to the script of the area `name`: HELPER_MESSAGE.
 void SC_ScriptHelperMsgEx(const char* name, u32 p1, u32 p2, u32 p3, const c_Vector3* vector);
-// To the level's script, which gets it at its next tick: LEVEL_MESSAGE.
+// Sends a message to the level's script, which gets it at its next tick: LEVEL_MESSAGE.
 void SC_LevelScriptMsg(u32 p1, u32 p2);
-// The same with more to say.
+// Sends a longer message to the level's script, which gets it at its next tick: LEVEL_MESSAGE.
 void SC_LevelScriptMsgEx(u32 p1, u32 p2, u32 p3, const c_Vector3* vector);
-// To the script of an object: OBJECT_MESSAGE.
+// Sends a message to the script of an object: OBJECT_MESSAGE.
 void SC_ObjectScriptMessage(s_NOD* nod, u32 p1, u32 p2);
-// The same with more to say.
+// Sends a longer message to the script of an object: OBJECT_MESSAGE.
 void SC_ObjectScriptMessageEx(s_NOD* nod, u32 p1, u32 p2, u32 p3, const c_Vector3* vector);
-// To the script of the same item on the server, 126 bytes at most.
+// Sends a message to the script of the same item on the server, 126 bytes at most.
 void SC_ObjectScriptMessage_toSRV(s_GM_item* item, const void* data, u32 bytes);
-// To the script of the same object on the server: OBJECT_FROM_CLIENT.
+// Sends a message to the script of the same object on the server: OBJECT_FROM_CLIENT.
 void SC_ObjectScriptMessage_NodToSRV(s_NOD* nod, const void* data, u32 bytes);
-// To the script of the same object on the other machines: OBJECT_FROM_SERVER.
+// Sends a message to the script of the same object on the other machines: OBJECT_FROM_SERVER.
 void SC_ObjectScriptMessage_NodToCLNs(s_NOD* nod, const void* data, u32 bytes);

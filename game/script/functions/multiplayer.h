@@ -4,32 +4,32 @@
 #include "engine/script/binding.h"
 #include "game/core/script/sc_records.h"
 
-// The sides of the mode.
+// Sets the sides of the mode.
 void SC_MP_InitSides(t_SCR_Arr<s_SC_MP_SideInfo> sides, u32 count);
 // Sets a side's points; on the server only.
 void SC_MP_Side_SetPoints(u32 side, int points);
-// Reads them.
+// Reads a side's points.
 int SC_MP_Side_GetPoints(u32 side);
-// The file with the classes that players choose from.
+// Names the file with the classes that players choose from.
 void SC_MP_Classes_Init(const char* file);
-// How many players may have a class; on the server only.
+// Sets how many players may have a class; on the server only.
 void SC_MP_Class_SetLimit(const char* name, u32 limit);
-// The file with the points for each rank.
+// Names the file with the points for each rank.
 void SC_MP_RPG_Init(const char* file);
 
 // Makes a group of places to respawn of the scene's `respawn` places; on the server only, like all below.
 void SC_MP_RespawnGroup_Create(const s_SC_MP_RespawnGroupCreate* info);
-// Gives it to a side; its players go to the default group of the side that had it.
+// Gives a group to a side; its players go to the default group of the side that had it.
 void SC_MP_RespawnGroup_SetSide(u32 group, u32 side);
-// Removes it; its players likewise.
+// Removes a group; its players go to the default group of the side that had it.
 void SC_MP_RespawnGroup_Remove(u32 group);
-// Who has not chosen respawns here.
+// Players of the side who have not chosen a group respawn in this one.
 void SC_MP_RespawnGroup_SetAsDefaultForSide(u32 group, u32 side);
-// All players of the side respawn here.
+// All players of the side respawn in this group.
 void SC_MP_RespawnGroup_SetForSide(u32 group, u32 side);
-// He respawns here.
+// The player respawns in this group.
 void SC_MP_RespawnGroup_SetForPlayer(u32 group, u32 player);
-// Where he respawns.
+// Tells in which group the player respawns.
 u32 SC_MP_RespawnGroup_GetFromPlayer(u32 player);
 // Brings him into play at one of the group's places.
 void SC_MP_RespawnPlayer(u32 player, u32 group);
@@ -46,62 +46,62 @@ void SC_MP_SwitchToNextMap();
 void SC_MP_RestartRound();
 // Everybody is shown the best player; what is given does not matter.
 void SC_MP_EnableResultsMode(const s_SC_MP_ResultsMode* unused);
-// The mode's name as the map's file has it.
+// Tells the mode's name as the map's file has it.
 const char* SC_MP_GetModeName();
-// Whether the wounded fall into a coma, and whether sides play together.
+// Reads whether the wounded fall into a coma, and whether sides play together.
 void SC_MP_GetProps(s_SC_MP_Props* out);
-// Sets that.
+// Sets whether the wounded fall into a coma, and whether sides play together.
 void SC_MP_SetProps(const s_SC_MP_Props* props);
-// Whether what one carries slows one down, and how many long weapons one may have.
+// Sets whether what one carries slows one down, and how many long weapons one may have.
 void SC_SetWeaponsPickup(const s_SC_WeapPickupLimits* limits);
-// The file with the mode's settings; at MODE_SETTINGS, whose w1 is the table.
+// Adds the file with the mode's settings; at MODE_SETTINGS, whose w1 is the table.
 void SC_MP_ModeSettings_Add(s_OPT_Table* table, const char* file);
-// Sets one of them, a word for each of its values.
+// Sets one of the mode's settings, a word for each of its values.
 void SC_MP_ModeSettings_SetItem(const char* name, const u32* value);
-// Reads it.
+// Reads one of the mode's settings, a word for each of its values.
 void SC_MP_ModeSettings_GetItem(const char* name, u32* out);
 
-// To the mode's script on the server, 255 bytes at most.
+// Sends a message to the mode's script on the server, 255 bytes at most.
 void SC_MP_MsgToSrv(u32 player, const void* data, u32 bytes);
-// To the mode's script on the player's machine, 0xFFFF for all: MODE_MESSAGE.
+// Sends a message to the mode's script on the player's machine, 0xFFFF for all: MODE_MESSAGE.
 void SC_MP_MsgToCln(u32 player, const void* data, u32 bytes);
-// To the mode's script on this machine.
+// Sends a message to the mode's script on this machine.
 void SC_MP_ModeScriptLocalMsg(u32 p1, u32 p2, u32 p3, u32 p4);
 // Keeps a global variable of the script alike on all machines, under a number.
 void SC_MP_Synch_Create(u32 id, void* data, u32 bytes);
-// No more.
+// The variable with this number is no longer kept alike on all machines.
 void SC_MP_Synch_Remove(u32 id);
-// Sends what has changed in it; on the server.
+// Sends what has changed in such a variable; on the server.
 void SC_MP_Synch_SendChanges(u32 id, int flag);
-// Two numbers that together nobody else in the game gets.
+// Makes two numbers that together nobody else in the game gets.
 void SC_MP_GetUniqueId(u32* client, u32* number);
 
-// Gives him points, or takes them.
+// Gives a player points, or takes them.
 void SC_MP_P_ChangePoint(u32 player, int amount);
-// Gives him parts of points, which add up.
+// Gives a player parts of points, which add up.
 void SC_MP_P_AddPointFloat(u32 player, float amount);
-// His points.
+// Reads a player's points.
 int SC_MP_P_GetPoints(u32 player);
-// Who has most, and how many. 0: nobody is there.
+// Tells who has most points, and how many. 0: nobody is there.
 int SC_MP_GetHighestPointsPlayer(u32* player, int* points);
-// Whom he has killed and how often he died; his points for ranks and his rank.
+// Tells whom he has killed and how often he died; his points for ranks and his rank.
 void SC_MP_P_GetPlayStats(u32 player, s_SC_MP_P_PlayStats* out);
-// His place among his side, from 1.
+// Tells a player's place among his side, from 1.
 u32 SC_MP_P_GetCurrentRanking(u32 player);
-// Waits until he presses fire: MODE_FIRE_PRESSED.
+// Waits until the player presses fire: MODE_FIRE_PRESSED.
 void SC_MP_P_PressFireRequest(u32 player, int request);
-// A line among those that say who killed whom.
+// Adds a line to those that say who killed whom.
 void SC_MP_AddMsgToKillList(const char16_t* text, u32 player, float seconds);
 
-// The map's picture, its calibration and its legend.
+// Sets the map's picture, its calibration and its legend.
 void SC_MP_Map_Init(const s_SC_MP_Map_Init* info);
-// A mark on the map; answers its number.
+// Adds a mark to the map; answers its number.
 u32 SC_MP_Map_AddItem(const s_SC_MP_Map_Item* item);
-// Removes it.
+// Removes a mark from the map.
 void SC_MP_Map_RemoveItem(u32 id);
-// Something to be done on this map.
+// Adds something that is to be done on this map.
 void SC_MP_Map_AddObjective(const s_SC_MP_Map_Objective* objective);
-// How it stands with that.
+// Sets how it stands with something that is to be done.
 void SC_MP_Map_ChangeObjectiveStatus(u32 id, int status);
-// How it is shown.
+// Sets how something that is to be done is shown.
 void SC_MP_Map_ChangeObjectiveTextsPictures(const s_SC_MP_Map_Objective* objective);

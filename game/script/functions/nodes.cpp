@@ -126,7 +126,7 @@ void SC_NOD_SetTransform(s_NOD* nod, const s_SC_NOD_transform* t) {
   nod->pos->InvalidateChildren();
 }
 
-// Of several places below the node one is drawn by lot.
+// One of several places below the node is drawn by lot.
 void SC_NOD_FillRespawnPos(s_NOD* nod, s_SC_P_RespawnPos* out) {
   if (!nod || !out) return;
   if (!nod->children.empty()) nod = nod->children[static_cast<size_t>(crt_rand()) % nod->children.size()];

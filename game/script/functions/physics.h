@@ -3,52 +3,52 @@
 
 #include "game/core/script/sc_records.h"
 
-// Pushes it at a point, in newton seconds.
+// Pushes the body at a point, in newton seconds.
 void SC_Tesmor_Impuls(s_NOD* nod, const c_Vector3* impulse, const c_Vector3* point);
-// It rests until something touches it.
+// The body rests until something touches it.
 void SC_Tesmor_FallAsleep(s_NOD* nod);
-// It moves again.
+// The body moves again.
 void SC_Tesmor_WakeUp(s_NOD* nod);
-// Its place, turn and movement; all 0 when physics do not know it.
+// Reads the body's place, turn and movement; all 0 when physics do not know it.
 void SC_Tesmor_GetState(s_NOD* nod, s_SC_TesmorObjState* out);
-// Sets place and turn.
+// Sets the body's place and turn.
 void SC_Tesmor_SetState(s_NOD* nod, const s_SC_TesmorObjState* state);
-// 1 when physics know it.
+// 1 when physics know the body.
 int SC_Tesmor_IsValid(s_NOD* nod);
-// 1 when the server moves it for all.
+// 1 when the server moves the body for all.
 int SC_Tesmor_IsMpSynchro(s_NOD* nod);
-// Nothing moves it any more.
+// Nothing moves the body any more.
 void SC_Tesmor_MakeStatic(s_NOD* nod);
-// It falls and rolls again.
+// The body falls and rolls again.
 void SC_Tesmor_MakeDynamic(s_NOD* nod);
 // Takes the bodies of the object, and of all below it, out of the physics.
 void SC_Tesmor_Delete(s_NOD* nod);
 // 1 when `reference` has room where it stood first, as far as the bodies of `nod` go.
 int SC_Tesmor_CanBeRestored(s_NOD* nod, s_NOD* reference);
-// It breaks the pieces of broken panes that it touches; a whole pane stops it.
+// The body breaks the pieces of broken panes that it touches; a whole pane stops it.
 void SC_Tesmor_GlassBreaker_Add(s_NOD* nod);
-// No more.
+// The body no longer breaks the pieces of panes.
 void SC_Tesmor_GlassBreaker_Remove(s_NOD* nod);
 
 // Makes b the placement that lies at `relative` as a sees it.
 void SC_Tesmor_SetRelativePlacement(const s_SC_Tesmor_Placement* a, s_SC_Tesmor_Placement* b,
                                     const s_SC_Tesmor_Placement* relative);
-// Where b lies as a sees it.
+// Tells where b lies as a sees it.
 void SC_Tesmor_GetRelativePlacement(const s_SC_Tesmor_Placement* a, const s_SC_Tesmor_Placement* b,
                                     s_SC_Tesmor_Placement* relative);
-// The same two for objects.
+// Puts the object b where `relative` lies as the object a sees it.
 void SC_Tesmor_SetRelativePlacement2(s_NOD* a, s_NOD* b, const s_SC_Tesmor_Placement* relative);
-// Where the object b lies as a sees it.
+// Tells where the object b lies as the object a sees it.
 void SC_Tesmor_GetRelativePlacement2(s_NOD* a, s_NOD* b, s_SC_Tesmor_Placement* relative);
-// Between a (`weight` 0) and b (1).
+// Makes a placement between a (`weight` 0) and b (1).
 void SC_Tesmor_InterpolatePlacements(const s_SC_Tesmor_Placement* a, const s_SC_Tesmor_Placement* b, float weight,
                                      s_SC_Tesmor_Placement* out);
 
 // Hangs the `constraint` of a model up again.
 void SC_Tesmor_IkJoint_Add(s_NOD* nod);
-// Cuts it. 0: it was not there.
+// Cuts the `constraint` of a model. 0: it was not there.
 int SC_Tesmor_IkJoint_Remove(s_NOD* nod);
-// 1 while it holds.
+// 1 while the `constraint` of a model holds.
 int SC_Tesmor_IkJoint_IsInserted(s_NOD* nod);
 // Pushes a part of a fallen body.
 void SC_P_IK_Impulse(c_GNT_player* player, u32 joint, const c_Vector3* impulse);

@@ -3,22 +3,22 @@
 
 #include "game/core/script/sc_records.h"
 
-// To his script: PERSON_MESSAGE.
+// Sends a message to his script: PERSON_MESSAGE.
 void SC_P_ScriptMessage(c_GNT_player* player, u32 p1, u32 p2);
-// The same with more to say.
+// Sends a longer message to his script: PERSON_MESSAGE.
 void SC_P_ScriptMessageEx(c_GNT_player* player, u32 p1, u32 p2, u32 p3, const c_Vector3* vector);
-// To the script of a weapon that he carries; it may answer into `data`.
+// Sends a message to the script of a weapon that he carries; it may answer into `data`.
 void SC_P_SendWeapScriptMsg(c_GNT_player* player, u32 weapon, void* data, u32 message);
 
-// What the player may do now.
+// Reads what the player may do now.
 void SC_PC_GetControl(s_SC_PC_Control* out);
 // Allows or forbids him to move, look, shoot and so on: 1 or 0 for each of the 13.
 void SC_PC_SetControl(const s_SC_PC_Control* control);
-// The record that allows everything.
+// Fills the record so that it allows everything.
 void SC_PC_FillControlAllOn(s_SC_PC_Control* out);
-// The command menu's own lines and the ranges of calls for help.
+// Reads the command menu's own lines and the ranges of calls for help.
 void SC_PC_GetCommandMenu(s_SC_PC_CmdMenu* out);
-// Sets them; a chosen line tells the level script LEVEL_COMMAND.
+// Sets the command menu's own lines; a chosen one tells the level script LEVEL_COMMAND.
 void SC_PC_SetCommandMenu(const s_SC_PC_CmdMenu* menu);
 // The player's view follows the head of his animated body.
 void SC_PC_SetFpvCameraFrom3pvAnim(int on);
@@ -27,31 +27,31 @@ void SC_P_PC_SetMainTask(c_GNT_player* player, const s_SC_P_PC_MainTask* task);
 // Offers others up to 8 texts to address him with; the chosen one comes as PERSON_ADDRESSED. Null: none.
 void SC_P_SetInteraction(c_GNT_player* player, const s_SC_P_Interaction* interaction);
 
-// One of his speeds in m/s, 0 = the usual one; also on the other machines when the server says so.
+// Sets one of his speeds in m/s, 0 = the usual one; also on the other machines when the server says so.
 void SC_P_SetMoveSpeed(c_GNT_player* player, u32 stance, u32 field, float speed);
-// Another animation for one of his movements, null = the usual one; likewise on the other machines.
+// Sets another animation for one of his movements, null = the usual one; the server also tells the other machines.
 void SC_P_SetSystemAnim(c_GNT_player* player, int slot, u32 number, const char* file);
 
 // Plays an animation of his body; answers its length in seconds.
 float SC_P_Play3pvAnim(c_GNT_player* player, const char* file);
-// Plays it again and again until SC_P_Stop3pvAnimLooped with the same number, not 0.
+// Plays an animation again and again until SC_P_Stop3pvAnimLooped with the same number, not 0.
 float SC_P_Play3pvAnimLooped(c_GNT_player* player, const char* file, u32 loop);
-// Ends it.
+// Ends the animation that SC_P_Play3pvAnimLooped has begun with this number.
 void SC_P_Stop3pvAnimLooped(c_GNT_player* player, u32 loop);
 // Plays a part of an animation, with its own speed and fades; PERSON_ANIMATED tells its `id`.
 float SC_P_Play3pvAnimExt(c_GNT_player* player, const s_SC_P_Play3pvAnim* anim);
-// Ends that by its `id`.
+// Ends the animation that SC_P_Play3pvAnimExt has begun with this `id`.
 void SC_P_Stop3pvAnimExt(c_GNT_player* player, u32 id);
-// What he leaves out: 1 fidgeting, 2 varied steps, 4 vaulting and climbing by himself.
+// Sets what he leaves out: 1 fidgeting, 2 varied steps, 4 vaulting and climbing by himself.
 void SC_P_SetAnimsVariations(c_GNT_player* player, u32 value);
-// Reads that.
+// Reads what he leaves out: 1 fidgeting, 2 varied steps, 4 vaulting and climbing by himself.
 u32 SC_P_GetAnimsVariations(c_GNT_player* player);
 
 // Lets him shout one of the remarks that soldiers make by themselves.
 void SC_P_GenSpch_Play(c_GNT_player* player, u32 speech);
-// Which kinds of such remarks he leaves out, a bit each.
+// Sets which kinds of the remarks that soldiers make by themselves he leaves out, a bit each.
 void SC_P_GenSpch_Set(c_GNT_player* player, u32 set);
-// Reads that.
+// Reads which kinds of the remarks that soldiers make by themselves he leaves out, a bit each.
 u32 SC_P_GenSpch_Get(c_GNT_player* player);
 // His face shows `expression` within `seconds` and keeps it for `hold`.
 void SC_P_Grimace_Set(c_GNT_player* player, const char* expression, float seconds, float hold);

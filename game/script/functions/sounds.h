@@ -7,39 +7,39 @@
 void SC_PreloadSound(u32 sound, int unused);
 // Fades a whole group of sounds to a volume.
 void SC_FadeSoundPlayer(u32 player, float volume, float seconds);
-// How the place sounds: between two rooms of ini/sndsecpre.ini, 0 to 1.
+// Sets how the place sounds: between two rooms of ini/sndsecpre.ini, 0 to 1.
 int SC_SND_SetEnvironment(u32 a, u32 b, float value);
-// A sound of the surroundings, heard everywhere.
+// Plays a sound of the surroundings, heard everywhere.
 void SC_SND_Ambient_Play(u32 sound);
-// Nothing: they end by themselves.
+// Does nothing: sounds of the surroundings end by themselves.
 void SC_SND_Ambient_Stop();
-// In seconds.
+// Tells the sound's length in seconds.
 float SC_SND_GetSoundLen(u32 sound);
 // Reads the sound out of a script's table of eight entries, ten words each.
 u32 SC_SND_GetMissileDropSound(u32 index, u32 table);
-// At a place; without one at the listener.
+// Plays a sound at a place; without one at the listener.
 void SC_SND_PlaySound3D(u32 sound, const c_Vector3* pos);
-// The same with a volume, 0 to 1.
+// Plays a sound at a place with a volume, 0 to 1.
 void SC_SND_PlaySound3DVolume(u32 sound, const c_Vector3* pos, float volume);
-// Everywhere alike.
+// Plays a sound that is heard everywhere alike.
 void SC_SND_PlaySound2D(u32 sound);
-// Goes along with somebody; `place`: which part of him.
+// Plays a sound that goes along with somebody; `place`: which part of him.
 void SC_SND_PlaySound3Dpl(u32 sound, c_GNT_player* player, u32 place);
-// At a place, in one of two groups (0, 1) that can be faded alone.
+// Plays a sound at a place, in one of two groups (0, 1) that can be faded alone.
 void SC_SND_PlaySound3DSpec(u32 sound, const c_Vector3* pos, u32 player);
-// The same, heard everywhere alike.
+// Plays a sound that is heard everywhere alike, in one of two groups (0, 1) that can be faded alone.
 void SC_SND_PlaySound2DSpec(u32 sound, u32 player);
-// Goes along with an object.
+// Plays a sound that goes along with an object.
 void SC_SND_PlaySound3Dlink(u32 sound, s_NOD* nod);
-// Goes along with an emitter, which has one sound at a time.
+// Plays a sound that goes along with an emitter, which has one sound at a time.
 void SC_SND_PlaySound3Demitor(u32 sound, u32 emitter);
-// How far all sounds carry, 1 = as usual.
+// Sets how far all sounds carry, 1 = as usual.
 void SC_SND_SetHearableRatio(float ratio);
 // Plays a list of music; answers its number, 0 = there is none. With an object it comes from there.
 u32 SC_Music_Play(const char* name, s_NOD* nod);
-// Fades it out.
+// Fades the music out.
 void SC_Music_Stop(u32 id, float seconds);
-// Fades it to a volume.
+// Fades the music to a volume.
 void SC_Music_ChangeVolume(u32 id, float volume, float seconds);
-// A number that the list gives for its scripts.
+// Reads a number that the list of music gives for scripts.
 float SC_Music_GetUserParam(u32 id, u32 index);

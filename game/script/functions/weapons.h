@@ -3,53 +3,53 @@
 
 #include "game/core/script/sc_records.h"
 
-// Own animations (1 to 6) of the hands with a weapon: upright, lying, at a wall.
+// Sets own animations (1 to 6) of the hands with a weapon: upright, lying, at a wall.
 void SC_FPV_SetUserDefAnim(u32 weapon, u32 slot, const char* normal, const char* prone, const char* wall);
-// The hands of the player do something: HANDS_...; answers its length in seconds.
+// Lets the player's hands do something: HANDS_...; answers its length in seconds.
 float SC_FPV_SetAction(c_GNT_player* player, u32 action, u32 flags);
-// What they do now.
+// Tells what the player's hands do now: HANDS_...
 u32 SC_FPV_GetAction(c_GNT_player* player);
-// A second or third whole set of the hands' animations, whose files end with `name`.
+// Loads a second or third whole set of the hands' animations, whose files end with `name`.
 void SC_FPV_InitExtAnimSystem(u32 weapon, u32 set, const char* name);
 // Loads the weapon's models and animations before they are needed.
 void SC_FPV_DoPreload(u32 weapon);
-// An empty case flies off.
+// Lets an empty case fly off.
 void SC_FPV_FlyOffCartridge(const s_SC_FlyOffCartridge* cartridge);
-// Own animations (0 to 31) of the body with a weapon.
+// Sets own animations (0 to 31) of the body with a weapon.
 void SC_3PV_SetUserDefAnim(u32 weapon, u32 slot, const char* file);
-// Plays one; answers its length in seconds.
+// Plays an own animation of the body with a weapon; answers its length in seconds.
 float SC_3PV_PlayUserDefAnim(c_GNT_player* player, u32 weapon, u32 slot, float hold, float fade_in);
-// Ends it.
+// Ends an own animation of the body with a weapon.
 void SC_3PV_StopUserDefAnim(c_GNT_player* player, u32 weapon, u32 slot);
-// The type's name, and which items of ini/items.txt it and its ammunition are.
+// Tells the type's name, and which items of ini/items.txt it and its ammunition are.
 void SC_TWEAP_GetInfo(u32 weapon, s_SC_TweapInfo* out);
 
-// Copies the bytes that scripts keep with the weapon; `size`: the room, then how many. 0: there are none.
+// Copies the bytes that scripts keep with the weapon; `size`: how many `out` holds, then how many. 0: there are none.
 int SC_WEAP_GetExtData(c_weap* weapon, u8* out, u32* size);
-// Sets them.
+// Sets the bytes that scripts keep with the weapon.
 void SC_WEAP_SetExtData(c_weap* weapon, const u8* data, u32 size);
-// The rounds in its two magazines.
+// Reads the rounds in the weapon's two magazines.
 void SC_WEAP_GetAmmo(c_weap* weapon, u32* counts);
-// Sets them.
+// Sets the rounds in the weapon's two magazines.
 void SC_WEAP_SetAmmo(c_weap* weapon, const u32* counts);
-// To the weapon's script on the other machines: WEAPON_CHANGED.
+// Sends a value to the weapon's script on the other machines: WEAPON_CHANGED.
 void SC_WEAP_SendMpChange(c_weap* weapon, u32 value);
 // Chooses a fire mode.
 void SC_WEAP_SetSelectedBatch(c_weap* weapon, u32 batch);
-// How far a slow gun is with its next shot, for the display: 0 to 1.
+// Shows on the display how far a slow gun is with its next shot: 0 to 1.
 void SC_WEAP_SetNextShotValForHud(c_weap* weapon, float value);
 // Counts a shot for the player's statistics.
 void SC_WEAP_MpStats_AddShot(c_weap* weapon);
-// Of a mounted gun: its muzzle, where it points, and what it stands on.
+// Tells a mounted gun's muzzle, where it points, and what it stands on.
 void SC_WEAP_MWP_GetInfo(c_weap* weapon, s_SC_MwpInfo* out);
 // The next shot comes from the next barrel.
 void SC_WEAP_MWP_JustShot(c_weap* weapon);
 
-// How much of a kind he has in his pockets.
+// Tells how much of a kind of ammunition he has in his pockets.
 u32 SC_AMMO_Get(c_GNT_player* player, u32 ammo);
-// Sets that.
+// Sets how much of a kind of ammunition he has in his pockets.
 void SC_AMMO_Set(c_GNT_player* player, u32 ammo, u32 count);
-// The most that he may carry.
+// Tells the most that he may carry of a kind of ammunition.
 u32 SC_AMMO_GetMax(c_GNT_player* player, u32 ammo);
-// The kind's name in the player's language.
+// Tells the name of a kind of ammunition in the player's language.
 const char16_t* SC_AMMO_GetUserName(u32 ammo);

@@ -4,76 +4,76 @@
 
 #include "game/core/script/sc_records.h"
 
-// Smoke, fire, splashes: one puff.
+// Makes one puff of smoke, fire or water.
 void SC_CreatePtc(u32 type, const c_Vector3* pos);
-// A puff every `interval` seconds for `duration`, where the object is.
+// Makes a puff every `interval` seconds for `duration`, where the object is.
 void SC_CreatePtc_Ext(u32 type, s_NOD* nod, float duration, float interval, float size, float factor);
-// The same at a place.
+// Makes a puff every `interval` seconds for `duration` at a place.
 void SC_CreatePtcVec_Ext(u32 type, const c_Vector3* pos, float duration, float interval, float size, float factor);
-// The same, and what has left the object still moves along with it.
+// Does the same as SC_CreatePtc_Ext, and what has left the object still moves along with it.
 void SC_CreatePtcInNodSpace_Ext(u32 type, s_NOD* nod, float duration, float interval, float size, float factor);
-// The same for the weapon in the player's view.
+// Does the same as SC_CreatePtcInNodSpace_Ext for the weapon in the player's view.
 void SC_CreateFpvPtcInNodSpace_Ext(u32 type, s_NOD* nod, float duration, float interval, float size, float factor);
-// A blast that hurts, pushes and breaks.
+// Makes a blast that hurts, pushes and breaks.
 void SC_Explosion_Make(const s_SC_Expl_CreateInfo* info);
-// A short effect of ini/geff.txt; turn and size may be null.
+// Makes a short effect of ini/geff.txt; turn and size may be null.
 void SC_Geff_Make(u32 kind, const c_Vector3* pos, const c_Vector3* rotation, const c_Vector3* scale);
 // Loads a model under a number from 1 to 64, by which other functions use it.
 void SC_PreloadBES(u32 slot, const char* file);
 
-// Factors for how far one sees, where the fog begins, and where it hides all. 1 = as the scene says.
+// Sets factors for how far one sees, where the fog begins, and where it hides all. 1 = as the scene says.
 void SC_SetSceneVisibilityMult(float a, float b, float c);
 // Blends light and fog into those of another scene's file.
 void SC_SwitchSceneSCS(const char* file, float seconds);
-// A lamp; answers its number.
+// Makes a lamp; answers its number.
 u32 SC_CreateLight(const s_SC_light* light);
-// Changes it.
+// Changes a lamp.
 void SC_UpdateLight(u32 id, const s_SC_light* light);
-// The glare of a strong light; answers its number.
+// Makes the glare of a strong light; answers its number.
 u32 SC_Flare_Create(const s_SC_FlareInfo* info);
-// Removes it.
+// Removes the glare of a light.
 void SC_Flare_Remove(u32 id);
-// A place that sounds come from; answers its number.
+// Makes an emitter, a place that sounds come from; answers its number.
 u32 SC_Emitor_Create(const s_SC_Emitor_Create* info);
-// Moves it.
+// Moves an emitter of sounds.
 void SC_Emitor_Update(u32 id, const c_Vector3* pos);
-// Removes it.
+// Removes an emitter of sounds.
 void SC_Emitor_Remove(u32 id);
 
-// Whether it can be climbed.
+// Sets whether a ladder can be climbed.
 void SC_Ladder_Enable(s_NOD* ladder, int enable);
-// 0 opens and latches, 1 locked, 2 never latches, 3 only things move it.
+// Sets how a door behaves: 0 opens and latches, 1 locked, 2 never latches, 3 only things move it.
 void SC_Door_SetState(s_NOD* door, u32 state);
-// Reads that.
+// Reads how a door behaves: 0 opens and latches, 1 locked, 2 never latches, 3 only things move it.
 u32 SC_Door_GetState(s_NOD* door);
-// 0 shut to 1 wide open, and how fast it moves.
+// Tells how far a door is open, 0 shut to 1 wide open, and how fast it moves.
 float SC_Door_GetOpenState(s_NOD* door, float* speed);
-// Pushes it open, below 0 shut; 4 throws it.
+// Pushes a door open, below 0 shut; 4 throws it.
 void SC_Door_Impulse(s_NOD* door, float impulse);
-// Opens it so far at once.
+// Opens a door so far at once: 0 shut to 1 wide open.
 void SC_Door_SetOpenState(s_NOD* door, float state);
 
 // Makes room for a side's groups.
 void SC_InitSide(const s_SC_InitSide* side);
-// Whether two sides are friends.
+// Sets whether two sides are friends.
 void SC_SetSideAlly(u32 a, u32 b, int value);
-// A hideout inside the area by lot, and a place in it; else 0. `flags` 1: only free ones.
+// Chooses a hideout inside the area by lot, and a place in it; else 0. `flags` 1: only free ones.
 c_GM_Hideout* SC_GetRndHideout(const s_SC_Area* area, u32 flags, c_Vector3* pos);
 // The first shot heard inside the area tells the level script LEVEL_SHOT_HEARD with `value`.
 void SC_LoudShot_Add(const s_SC_Area* area, u32 value);
-// The same. `flags`: 1 only shots of the player, 2 each shot.
+// Does the same as SC_LoudShot_Add. `flags`: 1 only shots of the player, 2 each shot.
 void SC_LoudShot_AddEx(const s_SC_Area* area, u32 value, u32 flags);
-// No more. 0: there is none.
+// The level script hears no more of shots that have this `value`. 0: there are none.
 int SC_LoudShot_Remove(u32 value);
-// The same for all.
+// The level script hears no more of any shots.
 void SC_LoudShot_ReleaseAll();
 // When he comes into the area, the level script gets LEVEL_DETECTOR with `value`, once; answers a number.
 u32 SC_PlDet_Create(c_GNT_player* player, const s_SC_Area* area, u32 value);
-// No more.
+// The level script no longer hears that he comes into the area.
 void SC_PlDet_Remove(u32 id);
-// The same for all.
+// The level script no longer hears that anybody comes into an area.
 void SP_PlDet_ReleaseAll();
 // Offers the player within `range` to use a body (`phs` in its model), with this text: OBJECT_USED.
 void SC_ActiveObj_Create(s_NOD* nod, float range, u32 text);
-// No more.
+// The player is no longer offered this body to use.
 void SC_ActiveObj_Remove(s_NOD* nod);

@@ -22,7 +22,7 @@ float GetFogFade(float distance2) {
   return distance2 <= start2 ? 1 : std::clamp(1 - Ratio(distance2 - start2, end2 - start2, 1), 0.0f, 1.0f);
 }
 
-// Not the bush ahead, nor the water above a sunken one.
+// Leaves out the bush ahead, and the water above a sunken vehicle.
 bool LiesBelow(const s_TP_Tri* t, const c_Vector3& vehicle) {
   constexpr float DRAUGHT = 0.3f, STEEPEST = 0.3f;
   const c_Vector3 a = *COM_TEXPROJ_GetVertex_A(t);

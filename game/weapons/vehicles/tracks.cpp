@@ -17,7 +17,7 @@ constexpr float TOUCHES = 0.1f;  // compression of a wheel
 constexpr float SKIDS = 0.7f;    // between two tracks, metres per second
 enum e_Dust : u32 { DUST_STANDING = 1, DUST_MOVING = 2 };
 
-// Its two ends, seen from the side.
+// Finds the segment's two ends, seen from the side.
 void Measure(s_Segment* segment) {
   const s_POS_Transform place = GM_PartPlace(segment->nod);
   segment->height = place.position.z;

@@ -150,7 +150,7 @@ s_Tesmor_wheel c_GM_vehicle::ConvertWheel(const s_SC_Vehicle_Wheel& wheel) {
   return out;
 }
 
-// Without wheels given, those of the last time.
+// Null: the wheels of the last time are used again.
 void c_GM_vehicle::AddPhysics(const s_SC_Vehicle_Wheel* given, u32 count) {
   if (given) physics_wheels.clear();
   for (u32 i = 0; i < count; i++) physics_wheels.push_back(ConvertWheel(given[i]));
@@ -162,7 +162,7 @@ c_GNT_TesmorObj* c_GM_vehicle::FindNetObject() const {
   return GNT_game.IsMultiplayer() && root ? GNT_tesmor.FindByNod(root) : nullptr;
 }
 
-// While it is not linked the server takes it for a plain object, which puts it among those that clients follow.
+// Linking comes last: an object without a vehicle counts as a plain one, and so gets among those that clients follow.
 void c_GM_vehicle::LinkNetObject() {
   c_GNT_TesmorObj* const object = FindNetObject();
   if (!object) return;

@@ -220,7 +220,7 @@ class c_GM_vehicle_list {
   u32 FindUnderAim(c_GM_player* character, c_GM_vehicle** vehicle, s_GM_pl_prompt* menu);  // e_GM_veh_entry
   void DoTick(float dt);
   void RenderShadows();
-  // For the engine's sounds. False: silent.
+  // The engine's sounds ask this. False: silent.
   bool SoundQuery(const s_NOD* script_nod, u32 layer, c_Vector3* pos, float* level, float* pitch) const;
   void SendStartStatus(u32 client) const;
   void TellOfLeftGuns() const;

@@ -141,7 +141,7 @@ void c_GM_vehicle_list::DoTick(float dt) {
   if (GNT_game.IsMpServer()) TellOfLeftGuns();
 }
 
-// Each machine has seen the last turns of a gunner who gets up up to another moment.
+// Tells where guns point that were just left: each machine has seen their last turns up to another moment.
 void c_GM_vehicle_list::TellOfLeftGuns() const {
   s_MSG_Seats message;
   for (c_GM_vehicle* const vehicle : vehicles)
@@ -195,7 +195,7 @@ void c_GM_vehicle_list::SendStartStatus(u32 client) const {
 
 void c_GM_vehicle_list::OnStartStatusMsg(const s_MSG_Seats& m) {
   constexpr float AT_ONCE = 1000;
-  if (GNT_game.IsServer()) return;  // its own client shares the vehicles
+  if (GNT_game.IsServer()) return;  // the server's own client shares the vehicles
   if (!KnowsAllOf(m)) return GNT_DropMessage();
   for (const s_MSG_Seats::s_Occupant& o : m.occupants) {  // scripts hear of each, and may remove others
     const s_GM_veh_seat* const seat = FindSeat(o.id, o.seat);

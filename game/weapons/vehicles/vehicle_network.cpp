@@ -15,7 +15,7 @@ constexpr u32 STEPS = s_GM_veh_netstate::STEPS;
 constexpr u32 MOST_WHEELS = 15;  // a message counts them in four bits
 constexpr float HEALTH_STEPS = 63, STEERING_STEPS = 127, STEPS_PER_RPM = 0.01275f;
 
-// In the order of their ids in messages, from 1; the held ones are also the bits of a state, from the lowest.
+// Their order gives the ids in messages, from 1; the held ones are also the bits of a state, from the lowest.
 constexpr e_GM_veh_control WIRE_CONTROLS[] = {VC_FORWARD,   VC_BACK,    VC_LEFT,     VC_RIGHT,
                                               VC_HANDBRAKE, VC_GEARBOX, VC_SHIFT_UP, VC_SHIFT_DOWN};
 static_assert(std::size(WIRE_CONTROLS) == s_MSG_VehicleControl::CONTROLS);

@@ -1,6 +1,7 @@
 #include "engine/net/connections.h"
 
 #include <algorithm>
+#include <deque>
 #include <map>
 #include <random>
 #include <set>
@@ -222,13 +223,14 @@ class c_Stranger {
     NET_UdpSend(socket, {to.ip, (u16)to.port}, data.data(), (u32)data.size());
   }
   t_Bytes Read() {
-    t_Bytes data(2000);
-    s_NET_Peer from;
-    const int size = NET_UdpReceive(socket, &from, data.data(), (u32)data.size());
-    data.resize(size < 0 ? 0 : size);
-    return data;
+    NET_UdpReceive(socket, [&](const s_NET_Peer&, const u8* data, u32 size) { came.emplace_back(data, data + size); });
+    if (came.empty()) return {};
+    const t_Bytes first = came.front();
+    came.pop_front();
+    return first;
   }
   int socket;
+  std::deque<t_Bytes> came;
 };
 
 TEST(Connections, ForgedAndRepeatedPacketsChangeNothing) {
@@ -282,7 +284,7 @@ TEST(Connections, StrangersGetNoMoreThanTheirShare) {
   }
   EXPECT_EQ(answers, 20u);
 
-  // With a true cookie: the same request again and again is one join.
+  // The same request with a true cookie is one join, however often it comes.
   const t_Bytes request = NET_WritePacket(
       s_NET_Request{.slot = cookie.slot, .nonce = 9, .cookie = cookie.cookie, .identity = {}, .join = Text("me")});
   for (int i = 0; i < 20; ++i) {
@@ -290,12 +292,12 @@ TEST(Connections, StrangersGetNoMoreThanTheirShare) {
     w.Run(20);
   }
   EXPECT_EQ(w.at_server.size(), 1u);
-  // From another address it is worth nothing.
+  // The cookie is worth nothing from another address.
   c_Stranger thief(0x0A030304);
   thief.Send(w.address, request);
   w.Run(50);
   EXPECT_EQ(w.at_server.size(), 1u);
-  // Nor at any later time.
+  // It is worth nothing at any later time either.
   for (int second = 0; second < 40; ++second) {
     stranger.Send(w.address, request);
     w.Run(1000);

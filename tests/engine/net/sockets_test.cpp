@@ -85,7 +85,7 @@ TEST_F(Sockets, NamesAreNotLookedUpUnasked) {
   EXPECT_EQ(ws::inet_addr("1.2.3"), ws::BAD_ADDRESS);
 }
 
-// With the worker thread and the system's sockets.
+// The worker thread and the system's sockets run here, too.
 TEST(Connections, ExchangeOverTheSystemsSockets) {
   const s_NET_InitData init{2, 1};
   ASSERT_EQ(NET_Init(&init), 0);

@@ -395,7 +395,7 @@ TEST(Service, PasswordsCannotBeTriedOut) {
   EXPECT_TRUE(signs_in(3, "key")) << "an address that is named as an e-mail has guessed nothing";
 }
 
-// They all answer through the address of the server on which they play.
+// All players answer through the address of the server on which they play.
 TEST(Service, APlayerWhoAnswersWronglyCostsTheOthersNothing) {
   c_GSL_Accounts accounts;
   const i32 ann = accounts.AddProfile("a@b", "key", "Ann", 7), ben = accounts.AddProfile("c@d", "key", "Ben", 0);

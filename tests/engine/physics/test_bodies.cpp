@@ -124,7 +124,7 @@ TEST_F(Bodies, NonsenseHurtsNobodyElse) {
   EXPECT_FALSE(COM_Tesmor_SetState(victim, &s, 1));
   s.pos.x = 1e20f;
   EXPECT_FALSE(COM_Tesmor_SetState(victim, &s, 1));
-  // It flies out of the world, is stopped there and told of.
+  // The victim flies out of the world, is stopped there and told of.
   const s_bound space{-100, 100, -100, 100, -50, 100};
   COM_Tesmor_SetSimulationSpaceBound(&space);
   Settle(10);
@@ -423,7 +423,7 @@ end
   c_Vector3 at;
   bench->pos->GetWorldPos(&at);
   EXPECT_NEAR(at.Length(), 0, 0.02f) << "stands on its legs";
-  // Turned by 90 degrees it lies along y; below the seat there is room.
+  // Turned by 90 degrees the bench lies along y; below the seat there is room.
   const s_sphere below{{0, 0, 0.45f}, 0.4f}, leg{{0, 1.4f, 0.45f}, 0.4f};
   COM_Tesmor_MakeItStatic(bench);
   EXPECT_FALSE(COM_COL_SphereCollide(&below));

@@ -167,7 +167,7 @@ TEST_F(Level, MaterialsKeepTheirPlaceThroughAReload) {
   EXPECT_NEAR(way.z, -0.2f, 1e-5f);
   EXPECT_FALSE(COM_ColMat_GetCharEvent(9, &foot, &down, &way));
 
-  // On a crate its own surface counts.
+  // The crate's own surface counts for who stands on it.
   COM_Tesmor_Init(2, nullptr, nullptr);
   s_NOD* crate = Crate({0, 0, 0.05f}, {0.5f, 0.5f, 0.05f});
   for (auto& f : crate->phs->design->shoot) f.mat = COM_COLMAT_GetFromName(bamboo, 1);
@@ -202,7 +202,7 @@ TEST_F(Level, MissilesPassWoodAndStopAtStone) {
   const c_Vector3 start, seg{10, 0, 0};
   s_COM_COL_info_col hits[8];
   float cut;
-  // From the start: wood at 2, stone at 4, wood at 6 and 8.
+  // The line meets wood at 2, stone at 4, wood at 6 and 8 metres.
   ASSERT_EQ(COL_GetMissileCollisions(&start, &seg, hits, 8, &cut, 1), 2u);
   EXPECT_NEAR(hits[0].factor, 0.2f, 1e-5f);
   EXPECT_LT(hits[0].cost, 0);

@@ -1,4 +1,4 @@
-// From everything that can carry a character into everything else, by whatever brings him there.
+// Changes from everything that can carry a character into everything else, by whatever brings him there.
 #include "engine/render/scene_draw.h"
 #include "engine/scene/barriers.h"
 #include "engine/scene/ladders.h"
@@ -57,7 +57,7 @@ class Changes : public c_Range {
     ASSERT_TRUE(GM_mwps.Create("tripod.bes", GUN, 0, 1, 0, 0, 0));
   }
 
-  // Somebody who came running, and aimed.
+  // Begins as somebody who came running, and aimed.
   void Begin(e_State state) {
     He().pl_flags |= PL_COMA_ALLOWED | PL_NO_BLEEDING;
     He().gait.sprinting = He().aim.weight = 1;
@@ -81,7 +81,7 @@ class Changes : public c_Range {
     He().SetPos_FromScript(&to, nullptr, nullptr, 0);
   }
 
-  // He walks, looks and shoots, and all that belongs to him is where he is.
+  // The player walks, looks and shoots, and all that belongs to him is where he is.
   void ExpectFree() {
     for (const s_State& state : states) EXPECT_FALSE(state.lasts()) << state.name;
     const c_Vector3 start = He().pos;

@@ -60,7 +60,7 @@ TEST_F(Moving, WhoAppearsWhereAnotherStandsGetsAPlaceBeside) {
     EXPECT_LT(there[i]->pos.DistXY(point), 2);
     EXPECT_NEAR(there[i]->pos.z, 0, 0.05f);
   }
-  // Put into another all the same, he walks out of him.
+  // A character that is put into another all the same walks out of him.
   Put(there[0]->pos);
   Hold("W", 1);
   EXPECT_NEAR(Me().pos.z, 0, 0.05f);
@@ -121,7 +121,7 @@ TEST_F(Moving, JumpsOntoAStepCrossesAFenceAndClimbsATower) {
   Seconds(2);
   EXPECT_LT(Me().pos.Dist({-7, 4.7f, 0}), 0.05f);
 
-  // With a level look and one key: up, over the edge, and down again.
+  // A level look and one key take him up, over the edge, and down again.
   for (const auto& [from, heading, ends_at] : {std::tuple{c_Vector3{-14, 3, 0}, 0.0f, 4.0f}, {{-14, 6, 4}, PI, 0.0f}}) {
     Put(from, heading);
     Do("key W 8");

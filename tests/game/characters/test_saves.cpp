@@ -22,7 +22,7 @@ class Saves : public c_Course {
     free(block);
     return bytes;
   }
-  // Into a new character of that player, as a saved game does it.
+  // Reads them into a new character of that player, as a saved game does it.
   static bool Read(c_GNT_player* player, const std::vector<u8>& bytes) {
     player->InitGMplayer();
     s_ByteReader in(bytes);

@@ -47,7 +47,7 @@ TEST_F(Speech, ASoundWithoutWordsShowsNoSpeaker) {
   }
 }
 
-// After kills, all clear, over a body, and to the player.
+// The remarks after kills, on all clear, over a body, and to the player.
 TEST_F(Speech, ComradesHaveAVoiceForEachRemark) {
   c_GM_player* const other = Add({3, 0, 0});
   ASSERT_TRUE(other);

@@ -69,7 +69,7 @@ class c_Designer : public c_PlayedGame {
     FS_ReadAll(path, &bytes);
     return {bytes.begin(), bytes.end()};
   }
-  // As a scene file would say it, without the time. Which shapes of a helper are shown follows the selection.
+  // The scene as its file would say it, without the time. Which shapes of a helper are shown follows the selection.
   static std::string SceneBytes() {
     std::vector<s_NOD*> inactive;
     ED_NOD_ForTree(ED_ent_list.root_nod, [&](s_NOD* nod) {

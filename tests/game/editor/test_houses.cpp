@@ -85,7 +85,7 @@ TEST_F(Houses, PortalsAreSetButNeitherMovedNorDeleted) {
   ED_selection.SelMoveBy({1, 0, 0});
   EXPECT_TRUE(IsNear(ED_NOD_WorldPos(Part("to_east")), {0, 12, 0}));
 
-  // Only one of the world that leads nowhere can go.
+  // Only a portal of the world that leads nowhere can go.
   auto* loose = new s_NOD;
   loose->kind = NK_PORTAL;
   loose->id = 77;

@@ -226,11 +226,11 @@ TEST_F(PlacingTools, SnapCatchesEdgesAndFacesAndKeepsToTheAxesOfTheKeys) {
     carried->pos->SetPos(start);
     for (const int id : c.switches) desk::Click(desk::Find("#229"), id);
     ED_FocusView();
-    for (const int key : c.keys) desk::Key(key, 1);
+    for (const int key : c.keys) desk::Key(key, true);
     for (const int button : {0, 1}) Point(Pixel(start), button);
     for (const int button : {1, 0}) Point(Pixel(c.cursor), button);
     EXPECT_TRUE(IsNear(ED_NOD_WorldPos(carried), c.wanted, 0.045f)) << &c - cases;
-    for (const int key : c.keys) desk::Key(key, 0);
+    for (const int key : c.keys) desk::Key(key, false);
     for (const int id : c.switches) desk::Click(desk::Find("#229"), id);
   }
   ED_TB_IconPressed(SNAP);

@@ -265,7 +265,7 @@ TEST_F(Sessions, ASceneIsSavedAsAnotherLevelWithAllThatBelongsToItOrNotAtAll) {
   const std::string script = "levels\\hill\\data\\hill\\scripts\\level.", program = ReadFile((script + "scr").c_str());
   EXPECT_EQ(program, ReadFile("levels\\test\\data\\yard\\scripts\\level.scr"));
 
-  // Its scripts are its own now, and the running editor takes over what changes in them.
+  // The level's scripts are its own now, and the running editor takes over what changes in them.
   WriteFile((script + "c").c_str(), "int OnEvent(int *e) { return 1; }\n");
   Step("call GAM_RecompileAllScripts");
   EXPECT_NE(ReadFile((script + "scr").c_str()), program);
@@ -320,9 +320,9 @@ TEST_F(Sessions, TheViewHasTheMouseAndTakesTheKeysWithAClick) {
 
   constexpr int SHIFT_KEY = 0x10, COLOUR = 1036;
   Screen().SetRaster(1);
-  desk::Key(SHIFT_KEY, 1);
+  desk::Key(SHIFT_KEY, true);
   desk::Click(Page(TAB_PROPERTIES), COLOUR);
-  desk::Key(SHIFT_KEY, 0);
+  desk::Key(SHIFT_KEY, false);
   for (const int buttons : {0, 1, 0}) point({400, 50}, buttons);  // the sky
   EXPECT_GT(ED_selection.ComSel_GetLight_ColorB(), ED_selection.ComSel_GetLight_ColorR());
 }

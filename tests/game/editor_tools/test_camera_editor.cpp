@@ -58,12 +58,12 @@ class CameraEditor : public c_PlayedGame {
     Frames(1);
   }
   void DragRight(int pixels, int held_key = 0) {
-    if (held_key) desk::Key(held_key, 1);
+    if (held_key) desk::Key(held_key, true);
     Mouse(10, 10, 0);
     Mouse(10, 10, 1);
     Mouse(10 + pixels, 10, 1);
     Mouse(10 + pixels, 10, 0);
-    if (held_key) desk::Key(held_key, 0);
+    if (held_key) desk::Key(held_key, false);
   }
   void Enter(int id, const char* text) {
     desk::Type(Page(CAM_PAGE_EDIT), id, text);

@@ -233,9 +233,9 @@ TEST_F(Properties, AClickIntoTheViewAppliesWhatWasTypedAndAnswersThePipette) {
   Make(ENT_LIGHT, "other");
   Select({"lamp", "other"});
   Screen().SetRaster(1);
-  desk::Key(SHIFT_KEY, 1);
+  desk::Key(SHIFT_KEY, true);
   Press(1036);
-  desk::Key(SHIFT_KEY, 0);
+  desk::Key(SHIFT_KEY, false);
   Frames(1);
   ClickAt(CRATE + c_Vector3(0, 0, 0.3f));
   const c_Vector3 wood = Data<s_lig_light>("other").colour;

@@ -1,6 +1,8 @@
 // What one game leaves behind must not reach the next.
+#include <cstdlib>
 #include <cstring>
 #include <map>
+#include <random>
 
 #include "base/random.h"
 #include "engine/core/messages.h"
@@ -15,12 +17,14 @@
 #include "game/core/play_rules.h"
 #include "game/core/script/globals.h"
 #include "game/core/view_modes.h"
+#include "game/exports.h"
 #include "game/frame/frame.h"
 #include "game/frame/manager.h"
 #include "game/frame/menu_slots.h"
 #include "game/frame/save_and_load.h"
 #include "game/level/level.h"
 #include "game/level/save_format.h"
+#include "game/menus/screens.h"
 #include "game/net/core/network_game.h"
 #include "game/net/rules/server_settings.h"
 #include "game/net/rules/voting.h"
@@ -41,18 +45,42 @@
 
 class Spans : public c_GameWithFiles {
  protected:
-  static constexpr u32 DISCONNECTED = 3;      // by the player's own wish
   using t_Seen = std::map<u32, std::string>;  // blocks of a saved game, and as block 0 what was drawn and heard
 
-  // From the main menu.
-  t_Seen PlayMission() {
+  enum e_Game { MISSION, SAVED_GAME, TEST_GAME, SERVER };
+
+  // Starts a game from the main menu.
+  void Begin(e_Game game) {
     GM_menus.CloseMain();
     GM_rules.difficulty = 1;
+    if (game == TEST_GAME) {
+      EXPECT_TRUE(ED_SCN_Open("levels\\drill\\drill.sco"));
+      Until([] { return !GAM_IsLevelLoading(); });
+    }
     crt_srand(1);
-    EXPECT_TRUE(GM_manager.StartCampaign("ini\\sp\\campaign1.txt", 0, 1));
+    if (game == TEST_GAME)
+      GAM_Manager_F8pressed();
+    else
+      EXPECT_TRUE(game == MISSION ? GM_manager.StartCampaign("ini\\sp\\campaign1.txt", 0, 1)
+                                  : GAM_SAV_Load("kept.k3g"));
     Frames(3);
     EXPECT_TRUE(Until([] { return !GAM_IsLevelLoading() && GM_LocalCharacter(); }));
     Seconds(3);
+  }
+
+  void Leave(e_Game game) {
+    if (game == TEST_GAME) {
+      GAM_Manager_F8pressed();
+      return GM_menus.OpenMain(GMENU_MAIN_FRONT);
+    }
+    desk::Press(VK_ESCAPE);
+    Frames(3);
+    GNT_main.SetNetError(GNT_ERR_LEFT, 0);
+    ASSERT_TRUE(Until([] { return GM_menus.IsMainOpen() && !GAM_IsGameMode(); }));
+    EXPECT_FALSE(GM_menus.IsPaused()) << "its music would stand still, too";
+  }
+
+  t_Seen See() {
     t_Seen seen;
     for (const s_DrawRec& drawn : Screen().Log())
       seen[0] += FMT_Text("%s %s %x %d\n", drawn.text, drawn.texture, drawn.argb, drawn.prims);
@@ -138,25 +166,40 @@ class Spans : public c_GameWithFiles {
   }
 };
 
-TEST_F(Spans, AMissionIsTheSameTheFirstTimeLaterAndAfterAnotherGame) {
-  std::map<std::string, t_Seen> seen;
-  for (const char* const when : {"the first time", "later", "after another game"}) {
+// The games come in any order. SPANS_GAMES tells how many for a long run.
+TEST_F(Spans, EveryGameIsTheSameInAFreshProgramAndAfterAnyOther) {
+  std::map<e_Game, t_Seen> fresh;
+  const auto expect_same = [&](e_Game game, const char* when) {
+    t_Seen now = See();
+    for (const auto& [block, bytes] : fresh.try_emplace(game, now).first->second)
+      EXPECT_TRUE(now.contains(block) && now[block] == bytes) << when << ": game " << game << ", block " << block;
+  };
+  for (const e_Game game : {MISSION, MISSION, SAVED_GAME, TEST_GAME}) {
     ASSERT_TRUE(Start());
-    if (when == std::string("after another game")) {
-      PlayWildly();
-      GNT_main.SetNetError(DISCONNECTED, 0);
-      ASSERT_TRUE(Until([] { return GM_menus.IsMainOpen() && !GAM_IsGameMode(); }));
-      float left = 0;
-      EXPECT_EQ(GM_MP_voting.kind, VOTE_NONE) << "it would restart the mission";
-      EXPECT_TRUE(GM_MP_voting.CheckInterval(1, &left));
-      EXPECT_STREQ(OSI_Get(), "");
-    }
-    seen[when] = PlayMission();
+    Begin(game);
+    expect_same(game, "later than the first time");
+    ASSERT_TRUE(game != MISSION || GAM_SAV_Save("kept.k3g", nullptr));
     EXPECT_EQ(Stop(), EXIT_GOOD);
   }
-  for (const auto& [when, blocks] : seen)
-    for (const auto& [block, bytes] : seen["later"])
-      EXPECT_TRUE(blocks.contains(block) && blocks.at(block) == bytes) << when << ": block " << block;
+
+  const char* const wanted = getenv("SPANS_GAMES");
+  std::mt19937 random(wanted ? std::random_device{}() : 5);
+  ASSERT_TRUE(Start());
+  for (int left = wanted ? atoi(wanted) : 6; left && !HasFailure(); left--) {
+    const e_Game game = left % 3 ? static_cast<e_Game>(random() % SERVER) : SERVER;
+    if (game == SERVER) {
+      PlayWildly();
+    } else {
+      Begin(game);
+      expect_same(game, "after others");
+      Perform();
+    }
+    Leave(game);
+    float pause = 0;
+    EXPECT_EQ(GM_MP_voting.kind, VOTE_NONE) << "it would restart the mission";
+    EXPECT_TRUE(GM_MP_voting.CheckInterval(1, &pause));
+    EXPECT_STREQ(OSI_Get(), "");
+  }
 }
 
 TEST_F(Spans, ALevelFromTheCommandLineEndsInTheMainMenu) {

@@ -9,7 +9,7 @@
 
 class Menus : public c_PlayedGame {
  protected:
-  // With MENU_PICTURES=folder and MENU_SIZE=WxH the tests leave pictures of the screens, for looking at them.
+  // MENU_PICTURES=folder and MENU_SIZE=WxH make the tests leave pictures of the screens, for looking at them.
   void SetUp() override {
     ws::KeepBroadcastsHere(1);  // the list of servers begins with a search of the local network
     const char* const size = getenv("MENU_SIZE");

@@ -350,7 +350,7 @@ TEST_F(Menus, ALostServerIsToldAndLeadsToTheServerList) {
   EXPECT_NE(GUI_Narrow(Find("box_text")->GetText()).find("4711"), std::string::npos);
 }
 
-// As when the player fills the screen: the open page is as if it had been opened at that size.
+// The player can fill the screen: an open page then looks as if it had been opened at that size.
 TEST_F(Menus, AnOpenPageIsLaidOutAnewForAnotherWindow) {
   Use({"options", "opt_general"});
   Write("opt.gen.subtitles", "");

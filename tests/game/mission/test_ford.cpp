@@ -13,7 +13,7 @@ namespace {
 
 class Ford : public c_PlayedGame {
  protected:
-  // With the script that plays by itself in the place of the level's own.
+  // Replaces the level's script by the one that plays by itself.
   bool StartAutomatic() {
     const std::string scripts = "/levels/camp/data/camp/scripts/";
     const std::string game = std::filesystem::read_symlink("/proc/self/exe").parent_path() / "../run";
@@ -27,7 +27,7 @@ class Ford : public c_PlayedGame {
   }
 
   static std::string Log() { return LOG_F_GetLogText(0) ? LOG_F_GetLogText(0) : ""; }
-  // Those that were entered since the last call.
+  // Answers the phases that were entered since the last call.
   std::vector<int> TakePhases() {
     const std::string log = Log(), mark = " : phase ";
     std::vector<int> phases;

@@ -106,7 +106,7 @@ inline s_MSG_Pings PingOf(u32 player) {
 using t_Srv = s_MSG_SrvSystem;
 using t_Cln = s_MSG_ClnSystem;
 
-// Ann's, in an order in which each can be granted. The server passes many of them on.
+// Ann's requests, in an order in which each can be granted. The server passes many of them on.
 inline const t_Sample requests[] = {
     SAMPLE(CLN_MISSILE, Shot(n.ann)),
     SAMPLE(CLN_MISSILE, Hit(n.ann, known.ben, n.weapon)),
@@ -165,7 +165,7 @@ inline const t_Sample requests[] = {
     SAMPLE(CLN_PLAYER_DERESPAWNREQUEST, s_MSG_Player{n.ann}),
 };
 
-// To Ben, while Ann serves her gun.
+// What Ben gets while Ann serves her gun.
 inline const t_Sample notices[] = {
     SAMPLE(SRV_PLSTATUS, s_MSG_Status{n.ann, {.mask = GNT_CHG_YAW}}),
     SAMPLE(SRV_PLSTATS_CHANGE, s_MSG_Score{n.ann, {.changes = GNT_SCORE_ALL, .kills = 3}}),

@@ -112,7 +112,7 @@ class NetworkGame : public testing::Test {
     player.Do([=, ip = address] { GAM_CmdLineJoin(ip, TST_GAME_PORT, password); });
   }
 
-  // As a spectator.
+  // The player joins as a spectator.
   void Join(s_Player& player, const char* password = "") {
     Connect(player, password);
     AwaitOwnPlayer(player);
@@ -158,7 +158,7 @@ class NetworkGame : public testing::Test {
     Await(player, "its new place", [=, id = player.id] { return Character(id)->pos.DistXY(place) < 0.5f; });
   }
 
-  // Behind the jeep's wheel.
+  // Puts the player behind the jeep's wheel.
   void Seat(s_Player& player) {
     server.Do([id = player.id] { SC_MP_RespawnPlayer_Vehicle(id, GM_vehicles.Get(0)->script_nod, 0); });
     Play(5);

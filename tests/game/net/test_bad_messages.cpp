@@ -155,7 +155,7 @@ void Inspect(u32 sender, const t_Bytes& genuine, const std::vector<t_Bytes>& abo
   if (!dropped) taken.set(static_cast<size_t>(row - rows));
 }
 
-// In place of the game's own receiving. The server sees to new clients itself.
+// Receives in place of the game. The server sees to new clients itself.
 void InspectArrivals() {
   constexpr size_t everybody = 3;
   alignas(8) static u8 buffer[NET_MAX_MESSAGE + 64];
@@ -254,7 +254,7 @@ const s_Stranger strange_requests[] = {
      [] { return GNT_main.server->FindClientOfPlayer(known.ann)->camera.mode == GNT_CAM_NONE; }},
 };
 
-// They spoil Ben's game and end it: he gets them last, when he is alone and stands for Ann as well.
+// These notices spoil Ben's game and end it: he gets them last, when he is alone and stands for Ann as well.
 const s_Stranger strange_notices[] = {
     {SAMPLE(SRV_CREATEPLAYER_IDANSWER, s_MSG_IdAnswer{NOBODY, NOBODY})},
     {SAMPLE(SRV_PLAYER_RESPAWN, s_MSG_Respawn{0, NOBODY, {}})},
@@ -310,7 +310,7 @@ const s_Stranger strange_notices[] = {
     {SAMPLE(SRV_LOADMAP, s_MSG_LoadMap{.path = "none.ini"})},
 };
 
-// They carry no id, bring new ones, or ask for what may come later (a script's block).
+// These messages carry no id, bring new ones, or ask for what may come later (a script's block).
 constexpr std::string_view name_nothing =
     " SRV_LOADFINISHED SRV_RESPGROUPS_STATE CLN_VOTING SRV_BECAME_ADMIN SRV_GOINGTOLOADNEWMAP SRV_RESTART_PRE"
     " SRV_CONSOLE_TXT CLN_CONSOLE_CMD SRV_RESTART SRV_RELEASEFORNEXTMAP SRV_MPSETTINGSFULL CLN_SCRIPTSYNCHROINIT"
@@ -331,7 +331,7 @@ void InspectStrangers(u32 sender, std::span<const s_Stranger> strangers) {
   }
 }
 
-// For who joins to hear of.
+// Changes what somebody who joins then hears of.
 void UseTheLevel() {
   s_NOD* const pane = *std::ranges::find_if(ED_ent_list.root_nod->children,
                                             [](const s_NOD* nod) { return !strcmp(nod->dev_name, "window01"); });
@@ -344,7 +344,7 @@ void UseTheLevel() {
   kind.bombs = 1;
 }
 
-// Hers, to go off later.
+// A grenade of hers that goes off later.
 void LayGrenade(u32 player) {
   constexpr u32 LIVE_GRENADE = 10;
   constexpr float FUSE = 1000;

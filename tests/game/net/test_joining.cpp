@@ -14,7 +14,7 @@ void ListenToConsole() {
   caller->Receive([](const u8* line, u32 length) { heard.append(line + head, line + length); });
 }
 
-// Before the machine's start: the ground on which this map's soldiers walk crosses itself.
+// Call it before the machine's start: the ground on which this map's soldiers walk then crosses itself.
 void BreakGround(const std::string& map) {
   const auto game = std::filesystem::read_symlink("/proc/self/exe").parent_path() / "../run";
   const std::string file = "levels/" + map + "/" + map + ".sco";

@@ -68,7 +68,7 @@ class c_Havoc : public c_PlayedGame {
     Frames(10);
   }
 
-  // On a server of this very program, as one of its players.
+  // Starts a server in this very program, and plays there as one of its players.
   void Serve(const std::string& map, const std::string& mode) {
     std::ofstream(written + "/test.srv") << "[ServerSettings]\nsrv.ip = " << ws::inet_ntoa(ws::htonl(TST_OwnAddress()))
                                          << "\nsrv.respinvulner = 0\n[Map 1]\nmap = " << map << ".ini, " << mode
@@ -87,7 +87,7 @@ class c_Havoc : public c_PlayedGame {
   }
   void Leave() { GM_manager.EndGame(); }
 
-  // As the game's own scripts, with the words of the sample game.
+  // Writes a script like the game's own ones, with the words of the sample game.
   void Write(const std::string& script, const std::string& text) {
     std::filesystem::create_directories(std::filesystem::path(written + "/" + script).parent_path());
     std::ofstream(written + "/" + script + ".c") << Telling(text);

@@ -30,7 +30,7 @@ class SaveGames : public c_Yard {
     float door;
     u32 ticks[3];
   };
-  // To the same moment, by the level script's count: one that began again would take twice as long.
+  // Plays to the same moment by the level script's count: one that began again would take twice as long.
   s_Outcome PlayOn() {
     EXPECT_TRUE(Until([] { return GAM_script_globals[LEVEL_TICKS] >= 12; }, 3.5f));
     const c_GNT_player* player = GNT_players->GetLocalNetPlayer();

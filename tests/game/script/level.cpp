@@ -89,7 +89,7 @@ TEST_F(LevelScript, MissingAndSenselessArgumentsLeaveThePlayerAlone) {
             0);
 }
 
-// On the range he has a pistol (2), a rifle (22) and grenades (59).
+// He has a pistol (2), a rifle (22) and grenades (59) on the range.
 TEST_F(LevelScript, ArmsAndDisarmsThePlayer) {
   EXPECT_EQ(FirstFailure(R"(
     s_SC_P_AmmoRedefine most;

@@ -29,7 +29,7 @@ std::vector<std::string> ListFunctions() {
   return found;
 }
 
-// Its records are all zeros, its numbers 0, 1 or the person himself.
+// The call's records are all zeros, its numbers 0, 1 or the person himself.
 std::string WriteCall(const std::string& sig) {
   std::string declared, call = "he";
   for (u32 i = 1; i < SCR_SigCount(sig); i++) {

@@ -15,7 +15,7 @@ class Shooting : public c_Range {
   static u32 Loaded() { return Me().GetCurWeapon()->rounds[0]; }
   static c_Vector3 Chest() { return Target().pos + c_Vector3(0, 0, 1.2f); }
 
-  // As a client reports a shot from there that hit the target.
+  // Reports a shot from there that hit the target, as a client does.
   static int Report(const c_Vector3& from, float damage, u32 part, e_GM_ShotTag tag) {
     s_GM_shot shot{.head = {Me().GetNetID(), 2, 0, 1, 0, from}};
     shot.items.push_back({.tag = SHOT_ENERGY, .energy = 0.01f, .range = 100});

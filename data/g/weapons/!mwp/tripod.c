@@ -1,2 +1,2 @@
-// It is served like the one that levels place.
+// This gun is served like the one that levels place.
 #include "../../mwp/mgun_tripod.c"

@@ -47,7 +47,7 @@ void Tick(s_SC_Weapscr_info *e) {
   if (IsHurt(who)) Treat(e, who);
 }
 
-// Who has no dressing yet, while there is one to spare.
+// Finds somebody who has no dressing yet, while there is one to spare.
 unsigned long FindTaker(s_SC_Weapscr_info *e) {
   unsigned long who = SC_AMMO_Get(e->player, MEDICAL) ? InFront(e) : 0;
   return who && !SC_AMMO_Get(who, MEDICAL) ? who : 0;

@@ -34,7 +34,7 @@ int IsFree(unsigned long camp) {
   return 1;
 }
 
-// At the other camp when somebody stands at the chosen one: he would shoot at once.
+// Chooses the other camp when somebody stands at the chosen one: he would shoot at once.
 void EnterApart(unsigned long player) {
   unsigned long camp = SC_MP_RespawnGroup_GetFromPlayer(player), other = WEST + EAST - camp;
   EnterAt(player, !IsFree(camp) && IsFree(other) ? other : camp);

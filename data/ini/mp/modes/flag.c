@@ -33,7 +33,7 @@ void Init(void) {
   SC_MP_RespawnGroup_Create(&group);
 }
 
-// On a client: the cloth has the owner's colour.
+// Clients call this: the cloth has the owner's colour.
 void ShowFlag(void) {
   unsigned long flag = SC_NOD_Get(0, "flag0");
   int owner = g_state.value[OWNER];
@@ -42,7 +42,7 @@ void ShowFlag(void) {
   SC_NOD_Hide(SC_NOD_Get(flag, "red"), owner != 2);
 }
 
-// On the server.
+// The server calls this.
 void SetOwner(int owner) {
   g_state.value[OWNER] = owner;
   SC_MP_Map_ChangeObjectiveStatus(FLAG_TAKEN, owner != 0);

@@ -15,7 +15,7 @@ enum { IN_PLAY = 1, ALIVE = 8 };  // whom SC_EnumPlayers lists
 // The server decides it; clients get every change.
 struct s_State {
   int seconds;  // since the map began
-  int ended;    // it is decided
+  int ended;    // the game is decided
   int value[6];
 };
 
@@ -58,7 +58,7 @@ void InitMap(void) {
   SC_MP_Map_Init(&map);
 }
 
-// After the sides. The camps are made only on the server.
+// Call it after setting the sides. The camps are made only on the server.
 void InitMode(int teams) {
   s_SC_MP_Props props;
   props.value[COMA] = props.value[TEAMS] = teams;
@@ -85,7 +85,7 @@ void EnterAt(unsigned long player, unsigned long camp) {
 
 void Enter(unsigned long player) { EnterAt(player, SC_MP_RespawnGroup_GetFromPlayer(player)); }
 
-// On the server. When the time is over or somebody has `won`, the results show for a while; then the next map comes.
+// The server calls this. When the time is over or somebody has `won`, the results show; then the next map comes.
 void TickClock(float dt, int won) {
   int minutes = Setting("mode.timelimit");
   if (g_state.ended) {
@@ -110,7 +110,7 @@ void TellTime(s_GM_MP_ModeEvent *e) {
 
 void ShowLarge(unsigned short *text) { SC_HUD_AddStateText(text, 2, 8, 0xFFFFFF, NOTICE); }
 
-// On the server. Each client words it in its own language.
+// The server calls this; each client words it in its own language.
 void Tell(unsigned long whom, int text, int side, unsigned long player) {
   struct s_News news;
   news.text = text;
@@ -126,7 +126,7 @@ void ShowNews(struct s_News *news) {
   ShowLarge(line);
 }
 
-// What he fights for, when he has chosen his side.
+// Tells the player what he fights for, when he has chosen his side.
 void TellGoal(unsigned long player, int text) {
   unsigned long side = 0;
   SC_P_GetSideGroupMemberId(SC_P_GetByHandle(player), &side, NULL, NULL);

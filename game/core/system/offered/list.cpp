@@ -43,7 +43,7 @@ void FreeList(s_W_List* list) {
   delete list;
 }
 
-// Taken out of the list already.
+// The item is out of the list already.
 void FreeItem(const s_Item& item, t_W_Release release) {
   if (release) release(item.key, item.user);
   if (item.wait) W_EVENT_Set(item.wait, true);

@@ -27,7 +27,7 @@ TEST_F(Village, BehindALowWallHeHidesRisesToFireAndIsDrivenDownByShotsThatPass) 
   EXPECT_EQ(shot.shoot_state, AI_SHOOT_CHOOSING);
   EXPECT_TRUE(Until(is_hidden, 1.5f));
 
-  // He has something to do meanwhile, every other time.
+  // The soldier has something to do meanwhile, every other time.
   std::set<long> seconds;
   for (int i = 0; i < 20; i++) seconds.insert(std::lround(ai.PlayHiddenIdle(1.2f)));
   EXPECT_EQ(seconds, (std::set<long>{1, 2})) << "the one of 3 s is too long";

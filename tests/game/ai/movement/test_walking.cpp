@@ -197,7 +197,7 @@ TEST_F(Outpost, TurnsOnTheSpotBeforeItWalksBack) {
   }
 }
 
-// Its ground knows neither the fence nor the low roof.
+// The level's ground knows neither the fence nor the low roof.
 class Course : public Outpost {
   void SetUp() override {
     heard.clear();

@@ -1,4 +1,4 @@
-// From the designer's polygons to ground that can be walked.
+// Turns the designer's polygons into ground that can be walked.
 #include <algorithm>
 #include <deque>
 #include <random>

@@ -1,4 +1,4 @@
-// With one seed and one rate a fight goes the same way, whatever the program has played before.
+// A fight with the same seed and rate goes the same way, whatever the program has played before.
 #include "base/random.h"
 #include "game/players/who_plays.h"
 #include "tests/game/ai/squad/drill.h"

@@ -52,7 +52,7 @@ TEST_F(Drill, PointingFindsPlacesAndEnemiesAndTheWeaponComesBack) {
     Frames(1);
     EXPECT_EQ(Orders().target_kind, kind) << point.x << " " << point.y;
   }
-  // He was aiming before he began to point: that is no order.
+  // The player was aiming before he began to point: that is no order.
   EXPECT_TRUE(WholeSquad([](const c_GM_pl_ai& ai) { return ai.team_cmd.mode == AI_TEAM_ASKS; }));
   Hold(CTL_AIM, 0);
   Hold(CTL_TEAM_COMMAND, 0);

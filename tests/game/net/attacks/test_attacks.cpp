@@ -55,7 +55,7 @@ void Hit(float damage, u32 weapon, u32 part = 1, u32 times = 1) {
   Say(CLN_MISSILE, shot);
 }
 
-// As if it had met nothing.
+// The shot claims to have met nothing on its way.
 void ShootJeep(const c_Vector3& start, const c_Vector3& ahead = {}) {
   const c_Vector3 jeep = GM_PartPos(GM_vehicles.Get(0)->root);
   s_GM_shot shot{.head = {ben_id, BULLET, 1, 1, 0, start}};
@@ -64,7 +64,7 @@ void ShootJeep(const c_Vector3& start, const c_Vector3& ahead = {}) {
   Say(CLN_MISSILE, shot);
 }
 
-// By the gun that he serves, into the hut behind which he stands.
+// Ben fires the gun that he serves into the hut behind which he stands.
 void FireThroughWall() {
   constexpr u32 TRIPOD = 62, LONG_BULLET = 3;
   s_GM_shot shot{.head = {ben_id, LONG_BULLET, 1, 1, 0, BEHIND_HUT + c_Vector3(0, -2, 1.2f)}};
@@ -94,7 +94,7 @@ void Move(const c_Vector3& to, float seconds) {
   Say(CLN_PLSTATUS, status);
 }
 
-// Step by step from behind the hut into it; something is said to carry him.
+// Ben goes step by step from behind the hut into it, and says that something carries him.
 void PassWall(u32 mode) {
   static float way;
   s_MSG_OwnStatus status{ben_id, {}};
@@ -116,7 +116,7 @@ void AddPlayer(u32 side, float health) {
   Say(CLN_CREATEPLAYER, s_MSG_NewPlayer{9, info});
 }
 
-// Of the kind that thrown ones are.
+// Makes a grenade like those that are thrown.
 s_GM_itemcreate MakeGrenade(const c_Vector3& place, u32 thrower, float fuse) {
   std::vector<u8> data(12);  // as its script has them: who has thrown it, seconds left, what soldiers know of it
   memcpy(data.data(), &thrower, sizeof thrower);
@@ -127,7 +127,7 @@ void LayGrenade(const c_Vector3& place, u32 thrower, float fuse = 0) {
   Say(CLN_TESMOR_INGAMECREATED, s_MSG_ItemRequest{MakeGrenade(place, thrower, fuse)});
 }
 
-// Of another player of his, who has the name.
+// Changes the side of Ben's other player.
 void MoveAnother(u32 side) {
   for (const c_GNT_player* const player : GNT_players->players)
     if (player->info.name == "Another") Say(CLN_SIDECLASSCHANGE, TST_SideRequest(player->id, side));
@@ -687,7 +687,7 @@ TEST_F(Attacks, ConnectionsWithoutPlayersKeepNobodyOut) {
   });
 }
 
-// It would fall on whoever stands below the hoist.
+// The block would fall on whoever stands below the hoist.
 TEST_F(Attacks, NobodyUsesALeverFromAfar) {
   const auto use = [&](const c_Vector3& from) {
     Put(ben, from, 0);
@@ -703,7 +703,7 @@ TEST_F(Attacks, NobodyUsesALeverFromAfar) {
   EXPECT_TRUE(use({-39, 42, 0}));
 }
 
-// He has joined several times before the vote, and once more during it.
+// Ben has joined several times before the vote, and once more during it.
 TEST_F(Attacks, ManyConnectionsOfOnePlayerHaveFewVoices) {
   static std::vector<std::unique_ptr<c_TestClient>> others;
   constexpr u32 MOST_OF_ONE_ADDRESS = 2;
@@ -768,7 +768,7 @@ TEST_F(Attacks, AServersMapDoesNotReplaceOnesOwn) {
             OWN);
 }
 
-// It is full of them, though she plays one of the game's own.
+// The server is full of them, though she plays one of the game's own.
 TEST_F(Attacks, AServerSendsNoMapsThatSheDoesNotNeed) {
   static constexpr const char* MAP = "maps\\hill.jt2m";
   static constexpr u64 LARGE = 600 << 20;

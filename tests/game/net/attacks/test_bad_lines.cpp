@@ -55,7 +55,7 @@ TEST_P(BadLines, HonestPlayersAreNeverRefused) {
   }
 }
 
-// They turn to each other in no time, shoot where they see each other, look away, run and change their weapons.
+// Both players turn to each other in no time, shoot where they see each other, look away, run and change their weapons.
 TEST_F(NetworkGame, HonestShotsHitWhoeverTheyHaveMet) {
   const char* const wanted = getenv("BAD_LINE_ROUNDS");
   Serve("flag", "srv.respinvulner = 0\nsrv.autobalance = 0");
@@ -103,7 +103,7 @@ TEST_F(NetworkGame, HonestShotsHitWhoeverTheyHaveMet) {
   EXPECT_GT(hits, 10u);
 }
 
-// By the turret of a vehicle.
+// Ann shoots with the turret of a vehicle.
 TEST_F(NetworkGame, HonestGunnersHitWhomTheySee) {
   static constexpr u32 GUN_SEAT = 1;
   Serve("dm", "srv.respinvulner = 0", "lakeside");
@@ -138,7 +138,7 @@ TEST_F(NetworkGame, HonestGunnersHitWhomTheySee) {
   EXPECT_GT(hits, 10u);
 }
 
-// She empties her rifle while others supply her, and throws whatever she has.
+// Ann empties her rifle while others supply her, and throws whatever she has.
 TEST_F(NetworkGame, AllRoundsThatSheWasGivenAreHers) {
   constexpr u32 RIFLE_ROUNDS = 2, GRENADES = 4;
   Serve("flag", "srv.respinvulner = 0");
@@ -161,7 +161,7 @@ TEST_F(NetworkGame, AllRoundsThatSheWasGivenAreHers) {
   EXPECT_EQ(server.Do([] { return GNT_main.server->dropped_messages; }), 0u);
 }
 
-// As long as her supplies last.
+// Ann can repair as long as her supplies last.
 TEST_F(NetworkGame, ARadiomanRepairsTheJeep) {
   constexpr u32 SUPPLIES = 23;
   Serve("dm");
@@ -199,7 +199,7 @@ TEST_F(NetworkGame, WhatADriverSteersWhileHisDeathIsOnItsWayIsNoOffence) {
 static s_NOD* Lift() { return BES_GetNod(BES_GetNodEntity(ED_ent_list.root_nod, "lookout"), "lift"); }
 static float LiftHeight() { return Lift()->pos->GetWorldMatrixPtr()->Row(3).z + 0.06f; }
 
-// Both on it, one jumps, one gets on while it starts, and it comes down on whoever stands below.
+// Both are on the lift: one jumps, one gets on while it starts, and it comes down on whoever stands below.
 TEST_F(NetworkGame, WhoRidesALiftIsNeverRefused) {
   constexpr float LOW = 0.14f, HIGH = 5;
   const char* const wanted = getenv("BAD_LINE_ROUNDS");
@@ -286,7 +286,7 @@ TEST_F(NetworkGame, HonestPlayersChangeMapsAndClasses) {
   }
 }
 
-// Through the hut and around it, while nothing arrives for seconds.
+// Ann runs through the hut and around it, while nothing arrives for seconds.
 TEST_F(NetworkGame, WhoseLineIsDeadForSecondsIsSetBackAtMost) {
   const char* const wanted = getenv("BAD_LINE_ROUNDS");
   Serve("dm");

@@ -187,7 +187,7 @@ TEST_F(NetworkGame, BrokenGlassIsTheSameForEverybody) {
   EXPECT_EQ(ben.Do(count), held);
 }
 
-// More than one message can tell him of.
+// There are more objects than one message can tell him of.
 TEST_F(NetworkGame, WhoJoinsLateHearsOfEveryObject) {
   constexpr u32 ITEMS = 1200;
   const auto count = [] { return GNT_tesmor.objects.size(); };

@@ -87,7 +87,7 @@ TEST_F(NetworkGame, AJeepDrivesForEverybody) {
       ben, "the jeep's place", [=] { return jeep().Dist(after) < 0.1f; }, 50);
 }
 
-// Its script plays the blast where the health is gone when the wreck appears.
+// The jeep's script plays the blast where the health is gone when the wreck appears.
 TEST_F(NetworkGame, AJeepThatWasHitWhileItDroveBlowsUpForEverybody) {
   constexpr u32 DAMAGE = 334;
   const auto hit = [](u32 damage) {
@@ -124,7 +124,7 @@ TEST_F(NetworkGame, WhoJoinsLateSeesADeadDriverInHisSeat) {
     }));
 }
 
-// She has let go of it, or the news of that is still on its way, when her next life begins.
+// Ann has let go of the weapon, or the news of that is still on its way, when her next life begins.
 TEST_F(NetworkGame, AWeaponDroppedInTheLastLifeStaysInThisOne) {
   constexpr u32 rifle = 22;
   Serve("dm");

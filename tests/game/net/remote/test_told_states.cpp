@@ -3,7 +3,7 @@
 
 #include "game/net/core/replication.h"
 
-// He crouches while he walks, and stops after a while. On the second line that message may have got lost.
+// The player crouches while he walks, and stops after a while. On the second line that message may have got lost.
 TEST(ToldStates, ChangesAreRepeatedToLinesThatLoseMessagesAndBeforeARest) {
   for (const int line_loses : {0, 1}) {
     s_GNT_ToldState told;

@@ -21,6 +21,7 @@ int g_hint;     // what shows; 0: none
 float g_hint_time;
 unsigned long g_door, g_radio, g_music;
 int g_save, g_save_text;  // waits for a safe moment; 0: none
+int g_complaint;          // the player's shot has hit Ben
 c_Vector3 g_ride;         // where the player was in his vehicle
 
 void FindObjects(void) {
@@ -81,6 +82,11 @@ void BuddySays(int text, float delay, int notice) {  // when he is dead, the rad
   speech.notice = notice;
   speech.flags = GESTURE_WITH_LINE | GESTURE_BY_STANCE;
   SC_Speech_Add(&speech);
+}
+
+void Complain(void) {  // in the next tick: a grenade may have killed the player too
+  if (g_complaint && IsAlive(SC_PC_Get())) BuddySays(12026, 0, 0);
+  g_complaint = 0;
 }
 
 void RadioSays(int text) {
@@ -291,6 +297,7 @@ void DuringEnding(int what, int number) {
 void Tick(float dt) {
   g_clock += dt;
   SaveWhenSafe(dt);
+  Complain();
   if (g_hint && !IsAlive(SC_PC_Get())) ShowHint(0);
   if (g_hint && (g_hint_time -= dt) <= 0) ShowHint(g_hint == HINT_FIGHT ? HINT_ORDERS : 0);
   if (g_phase == RIVER && g_rounds) Enter(PEACE, "the guards walk their round");
@@ -310,7 +317,7 @@ void Message(int message) {
       if (Enter(JEEP, "both are in the jeep")) ShowHint(HINT_DRIVE);
       break;
     case MSG_BUDDY_HIT:
-      BuddySays(12026, 0, 0);
+      g_complaint = 1;
       break;
     case MSG_ROUND_WALKED:
       g_rounds++;

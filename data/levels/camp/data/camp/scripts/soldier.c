@@ -78,7 +78,7 @@ void Create(unsigned long script) {
 
 enum { DECIDES_SPRINT = 1, DECIDES_CROUCH = 4 };  // whose chances count
 
-// Without this every task is done crouching. Guards stroll; Ben keeps low when there is danger, but he keeps up.
+// Soldiers do every task crouching without this. Guards stroll; Ben keeps low when there is danger, but he keeps up.
 void SetMoveStyle(void) {
   s_SC_P_AI_MoveStyle style;
   int mode;
@@ -113,7 +113,7 @@ void Patrol(void) {
   GoTo(PATROL, place, 4);
 }
 
-// Until the alarm the guards stroll.
+// The guards stroll until the alarm.
 void SetWatchful(int on) {
   s_SC_P_AI_props props;
   s_SC_P_AI_StandStyle style;
@@ -162,7 +162,7 @@ void Appeared(void) {
   if (g_role == ATTACKER) GoTo(ATTACK, g_number % 2 ? "camp_area" : "hut", 4);
 }
 
-// In a car that stands in the fire nobody keeps his seat, until it drives again.
+// Nobody keeps his seat in a car that stands in the fire, until it drives again.
 int IsTrapped(unsigned long car, float dt) {
   s_SC_P_AI_status mind;
   c_Vector3 place;
