@@ -130,6 +130,6 @@ void GAM_QuickSaveKeys(float dt) {
   if (GM_save_timer.left > 0) TickTimer(dt);
   if (GM_manager.mission_save.number && GM_save_timer.left <= 0) ArmMissionSave();
   if (INP_GetKey(KEY_SCROLL_LOCK)) return;
-  if (IsKeyFor(CTL_QUICK_SAVE) && MayQuickSave()) GAM_QuickSave();
+  if (IsKeyFor(CTL_QUICK_SAVE)) GAM_QuickSave();
   if (IsKeyFor(CTL_QUICK_LOAD)) QuickLoad();
 }

@@ -337,7 +337,7 @@ void c_GNT_srvmain::RemoveClient(s_GNT_SrvClient* client, bool announce) {
   while (!client->players.empty()) RemoveSrvPlayer(client, client->players.front().get(), announce);
   if (announce)
     Send(s_GNT_To::AllBut(client->id), SRV_CLN_COMMAND,
-         s_MSG_Command{.kind = s_MSG_Command::LEAVE, .name = client->name});
+         s_MSG_Command{.kind = s_MSG_Command::LEAVE, .name = client->name + client->mark});
   std::erase_if(clients, [&](const auto& c) { return c.get() == client; });
 }
 

@@ -67,6 +67,7 @@ TEST_F(ModelTools, DatabaseFindsLooseAndPackedModels) {
   }
   desk::Type(page, 1122, "ALPHA");
   desk::Click(page, 1039);
+  ED_Undo();  // which fills the page anew
   page = (Page(TAB_HELP), Page(TAB_DATABASE));
   s_WND* tree = GetDlgItem(page, TREE);
   EXPECT_EQ(ED_DB_ItemPath(tree, TV_Sel(tree)), "Package\\alpha.bes");

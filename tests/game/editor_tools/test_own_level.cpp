@@ -116,7 +116,7 @@ class OwnLevel : public c_PageUser {
   }
 
   void SetUpMultiplayer() {
-    for (const char* name : {"type 1385 west", "type 1385 east"}) Answer("#237", {name, "type 1386 4", "click 1"});
+    for (const char* name : {"type 1385 west", "type 1385 east"}) Answer("#237", {name, "click 1"});
     Answer("#236", {"click 1017", "click 1017", "click 1"});
     GAM_ED_StartRespawnPointGroupsEditor();
     for (int group : {0, 1}) {
@@ -189,10 +189,13 @@ TEST_F(OwnLevel, StandsInTheMenusUnderItsNameUntilThatIsTakenAway) {
   Enter(1056, "Glade");
   ED_SCN_Save(GLADE, 0);
   ED_SCN_SaveAs("levels\\glade2\\glade2.sco");
-  const std::vector<c_GM_Campaign> both = offered();
-  ASSERT_EQ(both.at(0).CountUnlocked(), 2u);
-  both[0].GetVisibleLevel(1, &name, &about, &picture);
-  EXPECT_EQ(std::u16string(name), u"Glade (glade2)") << "two levels must not look the same";
+  ED_SCN_SaveAs("levels\\glade3\\glade3.sco");
+  const std::vector<c_GM_Campaign> copies = offered();
+  ASSERT_EQ(copies.at(0).CountUnlocked(), 3u);
+  for (const auto& [level, shown] : {std::pair(1, u"Glade (glade2)"), {2, u"Glade (glade3)"}}) {
+    copies[0].GetVisibleLevel(level, &name, &about, &picture);
+    EXPECT_EQ(std::u16string(name), shown) << "no two levels may look the same";
+  }
 }
 
 TEST_F(OwnLevel, AServerLetsEachSideEnterAtItsPoint) {

@@ -1,6 +1,7 @@
 // The game manager in single player: campaigns, mission ends, quick saves.
 #include "engine/render/scene_draw.h"
 #include "engine/sound/active_sounds.h"
+#include "game/characters/hud/notices.h"
 #include "game/characters/player.h"
 #include "game/core/frame_time.h"
 #include "game/core/module.h"
@@ -171,6 +172,12 @@ TEST_F(Campaign, OnlyWrittenQuickSavesCount) {
   for (int i = 0; i < 4; i++) QuickSave();
   EXPECT_EQ(GM_manager.quick_saves_left, 0);
   EXPECT_TRUE(Has(saves + "qs2.k3g"));
+
+  GM_manager.quick_saves_left = 1;
+  GM_rules.quick_saves_enabled = 0;
+  QuickSave();
+  EXPECT_EQ(GM_manager.quick_saves_left, 1);
+  EXPECT_EQ(GM_notices.lists[HUD_LIST_MESSAGES].lines.back().text, u"The game can't be saved now");
 }
 
 TEST_F(Campaign, TheNewestQuickSaveIsLoadedAndTheOldestGivesWay) {
