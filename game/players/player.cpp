@@ -108,8 +108,7 @@ void c_GNT_player::ReleaseCharacter() {
   if (!character) return;
   ForgetCharacter(character);
   if (GNT_players->local_character == character) GNT_players->local_character = nullptr;
-  c_GM_player* const gone = character;
-  character = nullptr;
+  c_GM_player* const gone = std::exchange(character, nullptr);
   gone->ReleaseAlive(false, false);
   GM_Retire(gone, [](void* object) {
     auto* const released = static_cast<c_GM_player*>(object);

@@ -334,27 +334,29 @@ bool c_GM_MP_ServerSettings::Save(const char* path) const {
 // ---- for those who look for servers ----
 
 const std::vector<s_GM_MP_WireSetting>& c_GM_MP_ServerSettings::GetSettingList() {
-  static const std::vector<s_GM_MP_WireSetting> list = {{1, "srv.maxclns"},
-                                                        {5, "srv.rpg"},
-                                                        {6, "srv.vietnammode"},
-                                                        {7, "srv.respinvulner"},
-                                                        {8, "srv.autobalance"},
-                                                        {9, "srv.mwplimit"},
-                                                        {10, "srv.kickidle"},
-                                                        {11, "srv.kickteamkill"},
-                                                        {12, "srv.banteamkill"},
-                                                        {13, "srv.kickhighping"},
-                                                        {14, "srv.voting.nextmap"},
-                                                        {15, "srv.voting.changemap"},
-                                                        {16, "srv.voting.restartmap"},
-                                                        {17, "srv.voting.kickplayer"},
-                                                        {18, "srv.voting.banplayer"},
-                                                        {19, "srv.voting.clninterval"},
-                                                        {20, "srv.chatdead"},
-                                                        {21, "srv.chatspectator"},
-                                                        {22, "srv.blindspectator"},
-                                                        {23, "srv.friendlyfire"},
-                                                        {24, "srv.vehiclesdisabled"}};
+  static const std::vector<s_GM_MP_WireSetting> list = {
+      {1, "srv.maxclns"},
+      {5, "srv.rpg"},
+      {6, "srv.vietnammode"},
+      {7, "srv.respinvulner"},
+      {8, "srv.autobalance"},
+      {9, "srv.mwplimit"},
+      {10, "srv.kickidle"},
+      {11, "srv.kickteamkill"},
+      {12, "srv.banteamkill"},
+      {13, "srv.kickhighping"},
+      {14, "srv.voting.nextmap"},
+      {15, "srv.voting.changemap"},
+      {16, "srv.voting.restartmap"},
+      {17, "srv.voting.kickplayer"},
+      {18, "srv.voting.banplayer"},
+      {19, "srv.voting.clninterval"},
+      {20, "srv.chatdead"},
+      {21, "srv.chatspectator"},
+      {22, "srv.blindspectator"},
+      {23, "srv.friendlyfire"},
+      {24, "srv.vehiclesdisabled"},
+  };
   return list;
 }
 

@@ -450,8 +450,8 @@ const s_Attack attacks[] = {
      [] {
        c_GM_player& me = *Own()->character;
        me.SetAmmo(RIFLE_ROUNDS, 80, 0);
-       me.view.yaw = 0.2f;
-       Trigger(1);  // past her
+       me.view.yaw = 0.2f;  // past her
+       Trigger(1);
      },
      [] { return CountShots() > shots_before + HIS_ROUNDS + 20; }, 900, 3, [] { shots_before = CountShots(); }},
     {"an air attack without a radio",
@@ -658,8 +658,8 @@ TEST_P(ShareOfAttacks, HarmsNobody) {
     }
     Play(attack.until_seen);
     EXPECT_FALSE(server.Do([harms = attack.harms] { return harms(); })) << attack.name;
-    ben.Do([] { GAM_LeaveGame(); });
-    Play(5);  // with all that is his
+    ben.Do([] { GAM_LeaveGame(); });  // with all that is his
+    Play(5);
   }
 }
 
