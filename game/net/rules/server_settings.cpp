@@ -3,9 +3,11 @@
 #include <algorithm>
 #include <cstring>
 
+#include "base/codepage.h"
 #include "engine/console/console.h"
 #include "engine/core/messages.h"
 #include "engine/core/text_helpers.h"
+#include "engine/core/utf8.h"
 #include "engine/files/archive.h"
 #include "engine/files/folders.h"
 #include "engine/files/ini.h"
@@ -200,6 +202,11 @@ bool c_GM_MP_ServerSettings::SetSingleMap(s_GM_MP_Map* map, u32 mode) {
 
 // ---- files ----
 
+// Accents don't count between machines, and of other scripts nothing is left.
+static bool LosesLetters(const std::string& password) {
+  return std::ranges::count(TXT_Plain(TXT_NarrowUtf8(password)), '?') > std::ranges::count(password, '?');
+}
+
 // The file is written by hand: a misspelt password must not leave the server open without a word.
 static void NameMistakes(const s_COM_IFB* ini, const char* group, const s_OPT_Table& table, const char* own_key) {
   const auto lines =
@@ -219,6 +226,8 @@ static void NameMistakes(const s_COM_IFB* ini, const char* group, const s_OPT_Ta
       say(key->name + " is ignored; write a comma as \\,");
     else if (const std::string change = setting->ExplainChange(key->values.data()); !change.empty())
       say(change);
+    else if (setting->flags & OPT_SECRET && std::ranges::any_of(key->values, LosesLetters))
+      say(key->name + ": some letters count as ?, take others");
   }
 }
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <chrono>
 #include <filesystem>
+#include <set>
 #include <span>
 
 #include "engine/core/log.h"
@@ -11,6 +12,7 @@
 #include "engine/physics/bodies.h"
 #include "engine/scene/search.h"
 #include "game/net/core/dispatch.h"
+#include "game/net/core/server_log.h"
 #include "game/net/records/all.h"
 #include "game/net/rules/chat_line.h"
 #include "game/net/rules/maps.h"
@@ -835,10 +837,11 @@ TEST_F(Attacks, NobodyIsTakenForAnother) {
   Serve("flag", "srv.maxclns = 16");
   Join(ann);
   Start(ben);
-  ben.Do([ip = address, a = ann.id] {
+  const u32 her_client = server.Do([a = ann.id] { return GNT_main.server->FindClientOfPlayer(a)->id; });
+  ben.Do([ip = address, a = ann.id, her_client] {
     const std::string longest(63, 'w');
-    for (const std::string& name : {std::string("Ann"), std::string("Ann "), std::string(" Ann"), std::string("A\tnn"),
-                                    std::string("A  nn"), FMT_Text("Ann (%d)", a), longest, longest})
+    for (const std::string& name : {std::string("Ann"), std::string("Ann "), std::string("A\tnn"), std::string("A  nn"),
+                                    FMT_Text("Ann (%d)", a), FMT_Text("Ann #%d", her_client), longest, longest})
       others.emplace_back(new c_TestClient(name))->Join(ip, TST_GAME_PORT);
     before_frame = [] {
       for (const auto& client : others) client->Receive();
@@ -863,6 +866,11 @@ TEST_F(Attacks, NobodyIsTakenForAnother) {
     return mistaken;
   }),
             0u);
+  EXPECT_TRUE(server.Do([] {
+    std::set<std::string> in_log;
+    for (const auto& client : GNT_main.server->clients) in_log.insert(GNT_LogName(*client));
+    return in_log.size() == GNT_main.server->clients.size();
+  }));
   ben.Do([] {
     before_frame = nullptr;
     others.clear();
