@@ -34,13 +34,9 @@ void SendTo(const s_NET_ClientState& c, const T& packet) {
 
 void s_NET_ClientState::Tick(u64 now) {
   if (socket < 0) return;
-  u8 data[2 * NET_DATAGRAM];
-  s_NET_Peer from;
-  for (int i = 0; i < NET_DATAGRAMS_OF_TICK; ++i) {
-    const int size = NET_UdpReceive(socket, &from, data, sizeof(data));
-    if (size < 0) break;
-    if (!TakeDatagram(from, data, (u32)size, now)) ++dropped;
-  }
+  NET_UdpReceive(socket, [&](const s_NET_Peer& from, const u8* data, u32 size) {
+    if (!TakeDatagram(from, data, size, now)) ++dropped;
+  });
   if (link) {
     link->Tick(params, now);
     if (link->IsLost(params, now)) End(NET_CLN_SERVER_LOST);

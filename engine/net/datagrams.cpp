@@ -6,6 +6,7 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <array>
 #include <cstring>
 #include <map>
 #include <vector>
@@ -65,16 +66,15 @@ void SimSend(int socket, const s_NET_Peer& to, const void* data, u32 size) {
   }
 }
 
-int SimReceive(int socket, s_NET_Peer* from, void* buf, u32 capacity) {
+void SimReceive(int socket, const t_NET_Take& take) {
   const auto s = sim.sockets.find(socket);
-  if (s == sim.sockets.end()) return -1;
-  const auto first = s->second.packets.begin();
-  if (first == s->second.packets.end() || first->first > sim.now) return -1;
-  const s_SimPacket packet = std::move(first->second);
-  s->second.packets.erase(first);
-  *from = packet.from;
-  if (!packet.data.empty()) std::memcpy(buf, packet.data.data(), std::min<size_t>(capacity, packet.data.size()));
-  return (int)packet.data.size();
+  if (s == sim.sockets.end()) return;
+  std::multimap<u64, s_SimPacket>& packets = s->second.packets;
+  for (u32 i = 0; i < NET_DATAGRAMS_OF_TICK && !packets.empty() && packets.begin()->first <= sim.now; i++) {
+    const s_SimPacket packet = std::move(packets.begin()->second);
+    packets.erase(packets.begin());
+    take(packet.from, packet.data.data(), (u32)packet.data.size());
+  }
 }
 
 sockaddr_in ToSystem(u32 ip, u16 port) {
@@ -85,7 +85,71 @@ sockaddr_in ToSystem(u32 ip, u16 port) {
   return adr;
 }
 
+// Datagrams for one call to the system.
+struct s_Mail {
+  sockaddr_in address;
+  std::array<u8, NET_DATAGRAM + 1> data;  // one more shows that it is too long
+};
+
+class c_Mailbag {
+ public:
+  static constexpr u32 ROOM = 32;
+
+  c_Mailbag() {
+    for (u32 i = 0; i < ROOM; i++) {
+      parts[i].iov_base = mail[i].data.data();
+      headers[i].msg_hdr.msg_name = &mail[i].address;
+      headers[i].msg_hdr.msg_iov = &parts[i];
+      headers[i].msg_hdr.msg_iovlen = 1;
+    }
+  }
+  void Send() {
+    // A datagram that the system can't take now is lost like one on the wire.
+    for (u32 i = 0; i < count;) i += (u32)std::max(sendmmsg(socket, &headers[i], count - i, MSG_NOSIGNAL), 1);
+    count = 0;
+  }
+  void Add(int from, const sockaddr_in& to, const void* data, u32 size) {
+    if (count == ROOM || from != socket) Send();
+    socket = from;
+    mail[count].address = to;
+    std::memcpy(mail[count].data.data(), data, size);
+    Prepare(count++, size);
+  }
+  // The number of datagrams that came.
+  u32 Receive(int from) {
+    for (u32 i = 0; i < ROOM; i++) Prepare(i, (u32)mail[i].data.size());
+    return (u32)std::max(recvmmsg(from, headers.data(), ROOM, 0, nullptr), 0);
+  }
+  void HandOver(u32 i, const t_NET_Take& take) const {
+    const sockaddr_in& from = mail[i].address;
+    take({ntohl(from.sin_addr.s_addr), ntohs(from.sin_port)}, mail[i].data.data(), headers[i].msg_len);
+  }
+
+ private:
+  void Prepare(u32 i, u32 size) {
+    parts[i].iov_len = size;
+    headers[i].msg_hdr.msg_namelen = sizeof(sockaddr_in);
+  }
+
+  std::array<s_Mail, ROOM> mail;
+  std::array<iovec, ROOM> parts{};
+  std::array<mmsghdr, ROOM> headers{};
+  int socket = -1;
+  u32 count = 0;  // to be sent
+};
+
+struct s_Outgoing {
+  u32 holders = 0;
+  c_Mailbag mail;
+};
+thread_local s_Outgoing outgoing;
+
 }  // namespace
+
+c_NET_SendTogether::c_NET_SendTogether() { outgoing.holders++; }
+c_NET_SendTogether::~c_NET_SendTogether() {
+  if (!--outgoing.holders) outgoing.mail.Send();
+}
 
 int NET_UdpOpen(u32 ip, u16 port) {
   if (sim.on) return SimOpen(ip, port);
@@ -123,19 +187,20 @@ void NET_UdpSend(int socket, const s_NET_Peer& to, const void* data, u32 size) {
     SimSend(socket, to, data, size);
     return;
   }
-  const sockaddr_in adr = ToSystem(to.ip, to.port);
-  // A datagram that the system can't take now is lost like one on the wire.
-  (void)sendto(socket, data, size, MSG_NOSIGNAL, reinterpret_cast<const sockaddr*>(&adr), sizeof(adr));
+  if (size > NET_DATAGRAM) return;  // nobody would take it
+  outgoing.mail.Add(socket, ToSystem(to.ip, to.port), data, size);
+  if (!outgoing.holders) outgoing.mail.Send();
 }
 
-int NET_UdpReceive(int socket, s_NET_Peer* from, void* buf, u32 capacity) {
-  if (sim.on) return SimReceive(socket, from, buf, capacity);
-  sockaddr_in adr{};
-  socklen_t size = sizeof(adr);
-  const ssize_t got = recvfrom(socket, buf, capacity, MSG_TRUNC, reinterpret_cast<sockaddr*>(&adr), &size);
-  if (got < 0) return -1;
-  *from = {ntohl(adr.sin_addr.s_addr), ntohs(adr.sin_port)};
-  return (int)got;
+void NET_UdpReceive(int socket, const t_NET_Take& take) {
+  if (sim.on) return SimReceive(socket, take);
+  static thread_local c_Mailbag mail;
+  u32 taken = 0, came;
+  do {
+    came = mail.Receive(socket);
+    for (u32 i = 0; i < came; i++) mail.HandOver(i, take);
+    taken += came;
+  } while (came == c_Mailbag::ROOM && taken < NET_DATAGRAMS_OF_TICK);
 }
 
 u64 NET_Time() { return sim.on || sim.time_only ? sim.now : clk::Real() / 1000; }

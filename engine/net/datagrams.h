@@ -1,10 +1,12 @@
 // Datagrams and the time that goes with them: the system's UDP sockets, or a simulated wire in memory.
 #pragma once
 
+#include <functional>
+
 #include "base/types.h"
 
 constexpr u32 NET_DATAGRAM = 1200;
-constexpr int NET_DATAGRAMS_OF_TICK = 2000;  // more wait for the next one
+constexpr u32 NET_DATAGRAMS_OF_TICK = 2000;  // more wait for the next one
 
 struct s_NET_Peer {
   u32 ip = 0;  // host byte order, like the port
@@ -17,8 +19,19 @@ int NET_UdpOpen(u32 ip, u16 port);
 void NET_UdpClose(int socket);
 u16 NET_UdpPort(int socket);
 void NET_UdpSend(int socket, const s_NET_Peer& to, const void* data, u32 size);
-// Size of the next datagram, -1 when none waits. One that was longer than the buffer reports its full size.
-int NET_UdpReceive(int socket, s_NET_Peer* from, void* buf, u32 capacity);
+// Hands over what waits, the oldest first. What is longer than NET_DATAGRAM may be cut, but still is.
+using t_NET_Take = std::function<void(const s_NET_Peer& from, const u8* data, u32 size)>;
+void NET_UdpReceive(int socket, const t_NET_Take& take);
+
+// What a thread sends while it holds one of these leaves together at the end: a server with many players would spend
+// more time on calling the system than on its links.
+class c_NET_SendTogether {
+ public:
+  c_NET_SendTogether();
+  ~c_NET_SendTogether();
+  c_NET_SendTogether(const c_NET_SendTogether&) = delete;
+  c_NET_SendTogether& operator=(const c_NET_SendTogether&) = delete;
+};
 
 u64 NET_Time();  // microseconds, never 0
 

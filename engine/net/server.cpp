@@ -50,14 +50,11 @@ void s_NET_ServerState::End(s_NET_RemoteClient* c, u32 code) {
 }
 
 void s_NET_ServerState::Tick(u64 now) {
-  u8 data[2 * NET_DATAGRAM];
-  s_NET_Peer from;
+  const c_NET_SendTogether together;
   for (const int socket : sockets) {
-    for (int i = 0; i < NET_DATAGRAMS_OF_TICK; ++i) {
-      const int size = NET_UdpReceive(socket, &from, data, sizeof(data));
-      if (size < 0) break;
-      if (!TakeDatagram(socket, from, data, (u32)size, now)) ++dropped;
-    }
+    NET_UdpReceive(socket, [&](const s_NET_Peer& from, const u8* data, u32 size) {
+      if (!TakeDatagram(socket, from, data, size, now)) ++dropped;
+    });
   }
   door.Tick(now);
   for (const auto& c : clients) {

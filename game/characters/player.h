@@ -488,6 +488,7 @@ class c_GM_player : public s_GM_pl_of_stance, public s_GM_pl_of_life {
   void SelectBestWeapon(bool no_animation, bool only_idle);
   void SelectLastWeapon(bool no_animation = false, bool only_idle = true);
   void NextWeaponInSlot(u32 slot);
+  void TellWeapon(u32 type) const;  // in his hand, or soon: others see only what they are told
   void HolsterWeapon(bool no_animation, bool only_idle);
   // Null place: puts the weapon away; `release` is the type that goes, 0 = the one in hand.
   void ChangeWeapon(const s_GM_pl_weapsel* place, bool only_idle, bool animate, u32 release);

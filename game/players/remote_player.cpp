@@ -53,6 +53,7 @@ void c_GNT_player::ResetRemoteState() {
 void c_GNT_player::ReceiveExtStatus(const s_MSG_Status& m) {
   // Nothing to show a player: states keep no order with respawns, and are still on their way when somebody leaves.
   if (!remote || !character) return LG(LOG_INFO, "c_GNT_player::ReceiveExtStatus() - not respawned");
+  constexpr float FASTEST = 30;  // m/s: he has fallen, or been thrown
   s_GNT_RemoteState& r = *remote;
   s_GNT_PlayerSnapshot now = m.state;
   const float time_jump = m.time_jump;
@@ -64,7 +65,8 @@ void c_GNT_player::ReceiveExtStatus(const s_MSG_Status& m) {
   r.earlier.yaw = now.yaw - COM_hlp_GetAnglesDiff(r.earlier.yaw, now.yaw);  // the short way round
   r.elapsed = 0;
   r.length = passed * 1.2f;
-  if (!r.received || !(r.length > 0) || r.length > 2) r.elapsed = r.length = 1;  // too far apart to glide
+  const bool is_far = r.earlier.position.Dist(now.position) > FASTEST * r.length;
+  if (!r.received || !(r.length > 0) || r.length > 2 || is_far) r.elapsed = r.length = 1;  // too far apart to glide
   r.speed = 1;
   r.running = 0;
   r.received = 1;

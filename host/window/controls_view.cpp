@@ -576,6 +576,7 @@ void c_ControlsView::TreeItems(s_WND* c, const s_TVITEM& parent, const std::stri
     const bool is_leaf = item->children.empty();
     if (!wanted.empty() && is_leaf && !strcasestr(item->text.c_str(), wanted.c_str())) continue;
     const auto act = [&](int how) {
+      lists[c].first = item;  // it is in view: a list that moves now takes the second click elsewhere
       Do([c, here, how] { desk::Tree(GetParent(c), GetDlgCtrlID(c), here.c_str(), how); });
     };
     ImGui::PushID(item);

@@ -43,13 +43,11 @@ class c_TST_BadLine {
   };
 
   void Take(int end) {
-    u8 bytes[2048];
-    s_NET_Peer from;
-    for (int size; (size = NET_UdpReceive(ends[end], &from, bytes, sizeof bytes)) >= 0;) {
+    NET_UdpReceive(ends[end], [&](const s_NET_Peer& from, const u8* bytes, u32 size) {
       if (end == 0) player = from;
-      if (random() % 100 < loss_percent) continue;
+      if (random() % 100 < loss_percent) return;
       packets.push_back({frame + delay + static_cast<u32>(random() % (jitter + 1)), 1 - end, {bytes, bytes + size}});
-    }
+    });
   }
 
   s_NET_Peer server, player;

@@ -91,8 +91,12 @@ bool c_GM_player::TakeAmmo(u32 type, i32 amount, bool report) {
 
 bool c_GM_player::AddAmmo(u32 type, i32 amount, int flag) {
   const i32 before = i32(GetAmmo(type)), most = i32(GM_weapons.GetAmmoMax(type, gnt_player));
+  const c_weap* const held = GetCurWeapon();
   const bool result = SetAmmo(type, i32(std::min(i64{before} + amount, i64{most})), flag);
-  return !(i32(GetAmmo(type)) != before && ReportAmmo(this, type)) && result;
+  const bool is_reported = i32(GetAmmo(type)) != before && ReportAmmo(this, type);
+  const c_weap* const taken = GetCurWeapon();
+  if (taken && taken != held) TellWeapon(taken->type->id);  // it has come with them
+  return !is_reported && result;
 }
 
 // --- things that lie about ---

@@ -21,12 +21,10 @@ void c_GM_player::ChangeWeapon(const s_GM_pl_weapsel* place, bool only_idle, boo
     inventory.next = *place;
     inventory.change = PL_CHANGE_PUT_AWAY;
     inventory.change_time = animate ? GM_fpv.SetAction(this, FPV_HIDE, nullptr, 0) : 0;
-    if (!only_idle || !gnt_player || !GNT_game.IsRunning()) return;
+    if (!only_idle) return;
     const c_weap* wanted =
         place->index < inventory.count[place->slot] ? inventory.weapons[place->slot][place->index] : nullptr;
-    GNT_SendToServer(CLN_WEAPCHANGE,
-                     s_MSG_PlayerWeapon{static_cast<u16>(GetNetID()), static_cast<u16>(wanted ? wanted->type->id : 0)});
-    return;
+    return TellWeapon(wanted ? wanted->type->id : 0);
   }
 
   if (release && (!held || held->type->id != release)) {
@@ -42,6 +40,11 @@ void c_GM_player::ChangeWeapon(const s_GM_pl_weapsel* place, bool only_idle, boo
     anims.PlayUserAnim(stream, 0.1f, 0.4f, 1, 0, nullptr, 0, 0, 0);
   inventory.change_time = held->type->GetAnimTime(held->anim_set);
   held->SetReleaseTimer(inventory.change_time);
+}
+
+void c_GM_player::TellWeapon(u32 type) const {
+  if (gnt_player && GNT_game.IsRunning())
+    GNT_SendToServer(CLN_WEAPCHANGE, s_MSG_PlayerWeapon{static_cast<u16>(GetNetID()), static_cast<u16>(type)});
 }
 
 void c_GM_player::HolsterWeapon(bool no_animation, bool only_idle) {

@@ -41,7 +41,7 @@ bool s_GNT_Replication::Apply(const s_GNT_PlayerSnapshot& received, s_GNT_SrvCli
   if (now.time < state.time || life.IsOfOldLife(now.time)) return false;
   if (!now.IsPossible(character)) return false;  // the owner doesn't know yet that he sits there no more
   player->witness.OnHeard();
-  if (!owner->local && !IsInReach(&now, *character)) {
+  if (!owner->local && !(player->witness.HasHeard(now) && IsInReach(&now, *character))) {
     if (player->witness.MayBeSetBack()) SendCorrection(owner, player->id, player->witness.GetPlace());
     return false;
   }
@@ -58,6 +58,16 @@ bool s_GNT_Replication::Apply(const s_GNT_PlayerSnapshot& received, s_GNT_SrvCli
     if (jumps) o.time_jump = now.time;
   }
   return true;
+}
+
+// Who lies may go on lying there.
+void s_GNT_Replication::SendThere(const c_Vector3& position) {
+  SetPosition(position);
+  if (state.mode != PL_MODE_PRONE) state.mode = PL_MODE_FOOT;
+  for (s_GNT_Observer& o : observers) {
+    o.changed = 1;
+    o.time_jump = state.time;
+  }
 }
 
 static void KeepWithinLimits(s_GNT_Angles* angles, const c_GM_mwp* gun) {

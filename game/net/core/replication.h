@@ -33,6 +33,7 @@ struct s_GNT_Replication {
   void RemoveObserver(u32 client);
   void SetPosition(const c_Vector3& position) { state.position = followed = position; }
   void PutAt(const c_Vector3& position) { followed = position; }  // his owner does it too, and tells it
+  void SendThere(const c_Vector3& position);                      // his owner hears it from here, like all others
   void SendToObservers(float dt);
   void SendComplete(u32 client);                                        // everything, for one who joins
   bool Apply(const s_GNT_PlayerSnapshot& now, s_GNT_SrvClient* owner);  // false: refused

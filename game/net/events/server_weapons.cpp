@@ -133,10 +133,13 @@ void c_GNT_srvmain::Msg_WeaponRelease(u32 client, const s_MSG_WeaponRelease& m) 
 }
 
 void c_GNT_srvmain::Msg_AmmoChange(u32 client, const s_MSG_Ammo& m) {
-  if (!GNT_Named(FindCharacter(m.player))) return;
+  c_GM_player* const character = GNT_Named(FindCharacter(m.player));
+  if (!character) return;
   s_GNT_SrvPlayer* const record = FindSrvPlayer(m.player);
   if (record && IsLocalClient(client)) record->witness.rounds.Give(m.type, static_cast<float>(m.amount));
-  Send(s_GNT_To::AllBut(client), SRV_AMMOCHANGE, m);
+  // It may bring a weapon with it, which he takes up next.
+  Send(OthersThan(client), SRV_AMMOCHANGE, m, GNT_DELIVERY_ORDERED);
+  if (!IsLocalClient(client)) character->SetAmmo(m.type, static_cast<i32>(m.amount), 0);
 }
 
 void c_GNT_srvmain::Msg_PlAction(u32 client, const s_MSG_PlAction& m) {

@@ -101,8 +101,13 @@ void GNT_SendThere(const c_GM_player& character) {
   const u32 player = character.GetNetID();
   const s_GNT_SrvClient* const owner =
       GNT_game.IsMpServer() && character.IsRemote() ? GNT_main.server->FindClientOfPlayer(player) : nullptr;
-  if (owner)
-    GNT_main.server->Send(s_GNT_To::Client(owner->id), SRV_PLIMPROVEPOS, s_MSG_Position{player, character.pos});
+  if (!owner) return;
+  GNT_main.server->Send(s_GNT_To::Client(owner->id), SRV_PLIMPROVEPOS, s_MSG_Position{player, character.pos});
+  character.gnt_player->ResetRemoteState();
+  s_GNT_SrvPlayer* const record = FindRecord(&character);
+  if (!record || !record->replication) return;
+  record->replication->SendThere(character.pos);
+  record->witness.OnSentThere();
 }
 
 void GNT_OnRespawn(const c_GM_player& character) {

@@ -23,6 +23,7 @@
 
 constexpr float LONGEST_FLIGHT = 4;  // seconds from a blow to what he is thrown against
 constexpr float HURRY = 1.2f;        // seconds of his for one of the server's: clocks and measures differ a little
+constexpr float ON_THE_WAY = 0.7f;   // seconds that a word of the server may need to him and his answer back
 
 // ---- what is seen ----
 
@@ -57,6 +58,17 @@ void c_GNT_Witness::OnPut(const c_Vector3& place) {
   at_put = true;
   floor = place.z;
   air_time = 0;
+}
+
+void c_GNT_Witness::OnSentThere() {
+  constexpr float FAR = 2;  // metres: he may walk as far before he tells anything
+  sent_there = put.Dist2(told) > FAR * FAR;
+  set_back = ON_THE_WAY;
+}
+
+bool c_GNT_Witness::HasHeard(const s_GNT_PlayerSnapshot& now) {
+  if (now.mask & GNT_CHG_POSITION && put.Dist2(now.position) <= told.Dist2(now.position)) sent_there = false;
+  return !sent_there;
 }
 
 void c_GNT_Witness::Tick(float dt, const c_GM_player& character) {
@@ -108,8 +120,9 @@ void c_GNT_Witness::OnHeard() {
 }
 
 bool c_GNT_Witness::MayBeSetBack() {
-  constexpr float ON_THE_WAY = 0.7f;  // seconds
-  return set_back <= 0 && (set_back = ON_THE_WAY, 1);
+  if (set_back > 0) return false;
+  set_back = ON_THE_WAY;
+  return true;
 }
 
 void c_GNT_Witness::OnPushed(const c_Vector3& push, u32 by) {
@@ -157,7 +170,7 @@ bool c_GNT_Witness::CanMove(const s_GNT_PlayerSnapshot& before, const s_GNT_Play
     return true;
   }
   const bool from_put = before.mode == PL_MODE_SEAT ||
-                        ((at_put || put_time < GNT_LATE) && put.Dist2(to) < std::min(from.Dist2(to), told.Dist2(to)));
+                        ((at_put || put_time < GNT_LATE) && put.Dist2(to) <= std::min(from.Dist2(to), told.Dist2(to)));
   c_Vector3 start = from_put ? put : told.Dist2(to) < from.Dist2(to) ? told : from;
   float followed = from_put ? GNT_LOW_HEIGHT : height, ride = 0;
   const float speed = GetFastest(character, out_of_action) + thrown;

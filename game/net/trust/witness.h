@@ -39,6 +39,7 @@ class c_GNT_Witness {
   void OnView(const c_Vector3& direction);       // as he has told it
   void OnPushed(const c_Vector3& push, u32 by);  // the player flies for a while
   void OnPut(const c_Vector3& place);            // by the server
+  void OnSentThere();                            // and his own machine has to do it too
   void OnSetDown(u32 weapon);                    // the weapon comes back with a full magazine
   void OnHeard();                                // a state of his has arrived
   // True when his line was dead a moment ago: what does not fit to the last that was heard is no offence.
@@ -46,6 +47,7 @@ class c_GNT_Witness {
   bool MayBeSetBack();                                               // now; or he is on his way there
   const c_Vector3& GetPlace() const { return at_put ? put : told; }  // where he was last, as far as anybody knows
 
+  bool HasHeard(const s_GNT_PlayerSnapshot& now);  // that he has been sent elsewhere. False: he has said it before
   bool CanMove(const s_GNT_PlayerSnapshot& before, const s_GNT_PlayerSnapshot& now, const c_GM_player& character);
   bool CanFire(const s_GM_shot& shot, const c_GM_player& shooter);  // does his weapon shoot that fast?
   bool CanHit(const s_GM_shot& shot, const c_GM_player& shooter, const c_Vector3& eye) const;
@@ -81,6 +83,7 @@ class c_GNT_Witness {
   c_Vector3 told, put;               // where he was by his own word and by the server's
   float put_time = GNT_LATE;         // seconds since then
   bool at_put = false;               // nothing that fits has been heard since then
+  bool sent_there = false;           // and he has not yet told that he is there
   float silence = 0;                 // seconds since any state of his
   float settling = 0, set_back = 0;  // seconds
   float height = GNT_LOW_HEIGHT;     // above his feet, what is followed past the walls

@@ -1,6 +1,7 @@
 #include "engine/net/connections.h"
 
 #include <algorithm>
+#include <deque>
 #include <map>
 #include <random>
 #include <set>
@@ -222,13 +223,14 @@ class c_Stranger {
     NET_UdpSend(socket, {to.ip, (u16)to.port}, data.data(), (u32)data.size());
   }
   t_Bytes Read() {
-    t_Bytes data(2000);
-    s_NET_Peer from;
-    const int size = NET_UdpReceive(socket, &from, data.data(), (u32)data.size());
-    data.resize(size < 0 ? 0 : size);
-    return data;
+    NET_UdpReceive(socket, [&](const s_NET_Peer&, const u8* data, u32 size) { came.emplace_back(data, data + size); });
+    if (came.empty()) return {};
+    const t_Bytes first = came.front();
+    came.pop_front();
+    return first;
   }
   int socket;
+  std::deque<t_Bytes> came;
 };
 
 TEST(Connections, ForgedAndRepeatedPacketsChangeNothing) {

@@ -7,9 +7,12 @@
 #include "game/net/rules/maps.h"
 #include "game/players/messages.h"
 #include "game/players/who_plays.h"
+#include "game/script/functions/player_weapons.h"
 #include "game/script/functions/players.h"
+#include "game/weapons/items.h"
 #include "game/weapons/mounted_weapon.h"
 #include "game/weapons/moving_parts.h"
+#include "game/weapons/weapon.h"
 #include "tests/game/net/network_game.h"
 
 namespace {
@@ -214,38 +217,40 @@ struct s_State {
   bool (*lasts)(u32 player);  // on any
   bool by_server = false;
 };
-const s_State STATES[] = {{"seat",
-                           {-28, -10, 0},
-                           [](u32 id) { Character(id)->link.EnterVehicle(GM_vehicles.Get(0), 1, 1); },
-                           [](u32 id) { return GM_vehicles.Get(0)->seats[1].GetOccupantId() == id; }},
-                          {"gun",
-                           {-34, 4, 0},
-                           [](u32 id) { Character(id)->link.LinkMwp(GM_mwps.Get(0), 1); },
-                           [](u32 id) { return GM_mwps.Count() && GM_mwps.Get(0)->user == id; }},
-                          {"ladder",
-                           {-22, 18, 0},
-                           [](u32 id) { Character(id)->AttachLadder(COM_LADDER_Get(0), 0); },
-                           [](u32 id) { return Character(id)->ladder.ladder != nullptr; }},
-                          {"ground",
-                           {-30, 0, 0},
-                           [](u32) { program.session->AddStep("key X"); },
-                           [](u32 id) { return Character(id)->stance.now == PL_PRONE; }},
-                          {"coma",
-                           {-30, 0, 0},
-                           [](u32 id) {
-                             s_GM_pl_hit hit;
-                             hit.damage = 110;
-                             Character(id)->pl_flags |= PL_COMA_ALLOWED | PL_NO_BLEEDING;
-                             Character(id)->ApplyDamage(&hit, PL_DAMAGE_FORCED);
-                           },
-                           [](u32 id) { return Character(id)->GetPhase() == e_GM_pl_phase::coma; },
-                           true}};
+const s_State STATES[] = {
+    {"seat",
+     {-28, -10, 0},
+     [](u32 id) { Character(id)->link.EnterVehicle(GM_vehicles.Get(0), 1, 1); },
+     [](u32 id) { return GM_vehicles.Get(0)->seats[1].GetOccupantId() == id; }},
+    {"gun",
+     {-34, 4, 0},
+     [](u32 id) { Character(id)->link.LinkMwp(GM_mwps.Get(0), 1); },
+     [](u32 id) { return GM_mwps.Count() && GM_mwps.Get(0)->user == id; }},
+    {"ladder",
+     {-22, 18, 0},
+     [](u32 id) { Character(id)->AttachLadder(COM_LADDER_Get(0), 0); },
+     [](u32 id) { return Character(id)->ladder.ladder != nullptr; }},
+    {"ground",
+     {-30, 0, 0},
+     [](u32) { program.session->AddStep("key X"); },
+     [](u32 id) { return Character(id)->stance.now == PL_PRONE; }},
+    {"coma",
+     {-30, 0, 0},
+     [](u32 id) {
+       s_GM_pl_hit hit;
+       hit.damage = 110;
+       Character(id)->pl_flags |= PL_COMA_ALLOWED | PL_NO_BLEEDING;
+       Character(id)->ApplyDamage(&hit, PL_DAMAGE_FORCED);
+     },
+     [](u32 id) { return Character(id)->GetPhase() == e_GM_pl_phase::coma; },
+     true},
+};
 
 class StatesOfAll : public NetworkGame {
  protected:
   void Begin(const s_State& state) {
     Put(ann, state.beside, 0);
-    Play(5);
+    Play(RATE + 5);  // before that, states could be those of the last life
     (state.by_server ? server : ann).Do([begin = state.begin, a = ann.id] { begin(a); });
     for (s_Player* machine : {&server, &ann, &ben})
       Await(
@@ -362,4 +367,63 @@ TEST_F(NetworkGame, WhoLeavesASeatByHerOwnScriptLeavesItOnEveryMachine) {
   for (s_Player* machine : {&server, &ann, &ben})
     Await(
         *machine, "her feet", [=] { return !sits(); }, 100);
+}
+
+TEST_F(NetworkGame, OthersSeeWhatSheHasTakenIntoHerHand) {
+  static constexpr u32 KNIFE = 41, GRENADE = 59, PISTOL = 2, GRENADES = 4;  // the last: ammunition and item
+  Serve("dm");
+  Join(ann);
+  Enter(ann, 0);
+  Join(ben);
+  Put(ann, {-30, 0, 0}, 0);
+  const auto expect_in_hand = [&](u32 weapon) {
+    for (s_Player* machine : {&ann, &server, &ben}) {
+      const auto held = [a = ann.id] {
+        const c_weap* const in_hand = Character(a)->GetCurWeapon();
+        return in_hand ? in_hand->type->id : 0;
+      };
+      for (u32 frame = 0; frame < 60 && machine->Do(held) != weapon; frame++) Play(1);
+      EXPECT_EQ(machine->Do(held), weapon) << (machine == &ann ? "hers" : machine == &ben ? "Ben's" : "the server's");
+    }
+  };
+  for (s_Player* machine : {&ann, &server, &ben})
+    machine->Do([a = ann.id] {
+      Character(a)->RemoveWeapon(GRENADE);
+      Character(a)->SetAmmo(GRENADES, 0, 0);
+    });
+  ann.Do([] { Own()->character->SelectWeaponOfType(KNIFE, false); });
+  expect_in_hand(KNIFE);
+  server.Do([] { GM_items.Create({.type = GRENADES, .pos = {-30, 1, 0.2f}}, true); });
+  Play(2 * RATE);  // until they lie still
+  ann.Do([] { program.session->AddStep("key W 1"); });
+  expect_in_hand(GRENADE);
+  ann.Do([] { SC_P_SetSelectedWeapon(Own(), PISTOL, 1); });
+  expect_in_hand(PISTOL);
+}
+
+// What she has told before she heard of it brings her back on no machine.
+TEST_F(NetworkGame, WhoIsPutElsewhereStaysThere) {
+  constexpr u32 DELAY = 4;        // frames
+  constexpr float HER_WAY = 2.5;  // metres, since then
+  Serve("dm");
+  JoinFromAfar(ann, DELAY);
+  Enter(ann, 0);
+  Join(ben);
+  Enter(ben, 0);
+  Put(ben, {-30, -15, 0}, 0);
+  Put(ann, {-30, -4, 0}, 0);
+  ann.Do([] { Walk(1); });
+  Play(20);
+  for (const c_Vector3 there : {c_Vector3(-30, 12, 0), c_Vector3(-21, 0, 0), c_Vector3(-27, 0, 0)}) {
+    server.Do([=, a = ann.id] { SC_P_SetPos(GNT_players->FindPlayer(a), &there, nullptr, nullptr); });
+    for (u32 frame = 0; frame < 6 * DELAY; frame++) {
+      Play(1);
+      for (s_Player* machine : {&server, &ben}) {
+        if (machine == &ben && frame <= 2 * DELAY) continue;  // he may hear of it a little later
+        EXPECT_LT(machine->Do([a = ann.id] { return Character(a)->pos; }).DistXY(there), HER_WAY)
+            << (machine == &ben ? "for Ben" : "on the server") << ", frame " << frame;
+      }
+    }
+    EXPECT_GT(server.Do([a = ann.id] { return Character(a)->pos; }).DistXY(there), 0.3f) << "she walks on";
+  }
 }
