@@ -387,8 +387,8 @@ TEST_F(ModelTools, WizardBuildsASceneFromALevelsTerrainAndSky) {
     desk::Click(dlg, IDOK);
   });
   desk::OnDialog("#216", [](s_WND* dlg) {
-    LST_Clear(GetDlgItem(dlg, 1203));
-    desk::Click(dlg, IDOK);  // as for a level without any
+    LST_Clear(GetDlgItem(dlg, 1203));  // as for a level without any
+    desk::Click(dlg, IDOK);
     EXPECT_TRUE(WasTold("No sky BES file selected."));
     desk::Click(dlg, IDCANCEL);
   });

@@ -210,27 +210,19 @@ TEST_F(OwnLevel, AServerLetsEachSideEnterAtItsPoint) {
   EXPECT_TRUE(Root("flag0") && IsNear(Place("flag0"), {0, 8, 0}));
   for (u32 side : {0, 1}) {
     c_TestClient client(side ? "Ben" : "Ann");
+    const auto await = [&](const auto& news) {
+      const auto has_come = [&] {
+        client.Receive();
+        return news != 0;
+      };
+      return Until(has_come, PATIENCE);
+    };
     client.Join(TST_OwnAddress(), TST_GAME_PORT);
-    ASSERT_TRUE(Until(
-        [&] {
-          client.Receive();
-          return client.id;
-        },
-        PATIENCE));
+    ASSERT_TRUE(await(client.id));
     client.CreatePlayer(GNT_SIDE_NONE);
-    ASSERT_TRUE(Until(
-        [&] {
-          client.Receive();
-          return client.player;
-        },
-        PATIENCE));
+    ASSERT_TRUE(await(client.player));
     client.Send(CLN_SIDECLASSCHANGE, TST_SideRequest(client.player, side));
-    ASSERT_TRUE(Until(
-        [&] {
-          client.Receive();
-          return client.in_play;
-        },
-        PATIENCE));
+    ASSERT_TRUE(await(client.in_play));
     EXPECT_TRUE(IsNear(client.place, side ? EAST : WEST, 0.5f));
   }
 }

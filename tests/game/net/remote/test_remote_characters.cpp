@@ -217,32 +217,34 @@ struct s_State {
   bool (*lasts)(u32 player);  // on any
   bool by_server = false;
 };
-const s_State STATES[] = {{"seat",
-                           {-28, -10, 0},
-                           [](u32 id) { Character(id)->link.EnterVehicle(GM_vehicles.Get(0), 1, 1); },
-                           [](u32 id) { return GM_vehicles.Get(0)->seats[1].GetOccupantId() == id; }},
-                          {"gun",
-                           {-34, 4, 0},
-                           [](u32 id) { Character(id)->link.LinkMwp(GM_mwps.Get(0), 1); },
-                           [](u32 id) { return GM_mwps.Count() && GM_mwps.Get(0)->user == id; }},
-                          {"ladder",
-                           {-22, 18, 0},
-                           [](u32 id) { Character(id)->AttachLadder(COM_LADDER_Get(0), 0); },
-                           [](u32 id) { return Character(id)->ladder.ladder != nullptr; }},
-                          {"ground",
-                           {-30, 0, 0},
-                           [](u32) { program.session->AddStep("key X"); },
-                           [](u32 id) { return Character(id)->stance.now == PL_PRONE; }},
-                          {"coma",
-                           {-30, 0, 0},
-                           [](u32 id) {
-                             s_GM_pl_hit hit;
-                             hit.damage = 110;
-                             Character(id)->pl_flags |= PL_COMA_ALLOWED | PL_NO_BLEEDING;
-                             Character(id)->ApplyDamage(&hit, PL_DAMAGE_FORCED);
-                           },
-                           [](u32 id) { return Character(id)->GetPhase() == e_GM_pl_phase::coma; },
-                           true}};
+const s_State STATES[] = {
+    {"seat",
+     {-28, -10, 0},
+     [](u32 id) { Character(id)->link.EnterVehicle(GM_vehicles.Get(0), 1, 1); },
+     [](u32 id) { return GM_vehicles.Get(0)->seats[1].GetOccupantId() == id; }},
+    {"gun",
+     {-34, 4, 0},
+     [](u32 id) { Character(id)->link.LinkMwp(GM_mwps.Get(0), 1); },
+     [](u32 id) { return GM_mwps.Count() && GM_mwps.Get(0)->user == id; }},
+    {"ladder",
+     {-22, 18, 0},
+     [](u32 id) { Character(id)->AttachLadder(COM_LADDER_Get(0), 0); },
+     [](u32 id) { return Character(id)->ladder.ladder != nullptr; }},
+    {"ground",
+     {-30, 0, 0},
+     [](u32) { program.session->AddStep("key X"); },
+     [](u32 id) { return Character(id)->stance.now == PL_PRONE; }},
+    {"coma",
+     {-30, 0, 0},
+     [](u32 id) {
+       s_GM_pl_hit hit;
+       hit.damage = 110;
+       Character(id)->pl_flags |= PL_COMA_ALLOWED | PL_NO_BLEEDING;
+       Character(id)->ApplyDamage(&hit, PL_DAMAGE_FORCED);
+     },
+     [](u32 id) { return Character(id)->GetPhase() == e_GM_pl_phase::coma; },
+     true},
+};
 
 class StatesOfAll : public NetworkGame {
  protected:
