@@ -13,6 +13,7 @@
 #include "game/frame/manager.h"
 #include "game/frame/menu_slots.h"
 #include "game/level/save_format.h"
+#include "game/menus/single/campaigns.h"
 #include "game/net/core/network_game.h"
 #include "game/players/objects.h"
 #include "game/script/functions/ai.h"
@@ -129,6 +130,34 @@ TEST_F(Campaign, OnlyAStoryEndsWithItsFilms) {
     ASSERT_TRUE(Until(is_over));
     EXPECT_EQ(showed_film, !training);
   }
+}
+
+TEST_F(Campaign, ATrainingThatIsOverLeavesTheWayToTheStory) {
+  ASSERT_TRUE(Start());
+  Put("ini/sp/campaign1.txt",
+      FMT_Text("[Campaign]\nname = one\n0 = 1, 2, %s, 1, p\n5 = 1, 2, %s, 1, p\n", TEST_LEVEL, TEST_LEVEL));
+  s_GMENU_Campaigns campaigns;
+  campaigns.Load();
+  const c_GM_Campaign &story = campaigns.all[0], &training = *campaigns.FindTraining();
+  training.WriteProgress(c_GM_Campaign::ALL_LEVELS, 1);
+  training.WriteRun({1, {.year = 2021}});
+  EXPECT_EQ(campaigns.FindLastPlayed(), &training);
+  story.WriteProgress(5, 1);
+  story.WriteRun({1, {.year = 2020}});
+  EXPECT_EQ(campaigns.FindLastPlayed(), &story);
+}
+
+TEST_F(Campaign, GoesOnWithTheSavedGameThatWasLoadedLast) {
+  Begin(1);
+  QuickSave();
+  GM_CreateDefaultPlayer(1, 0);
+  ASSERT_TRUE(GM_manager.StartCampaign("two.txt", 0, 0));
+  AwaitLevel();
+  Press(CTL_QUICK_LOAD, "F9");
+  AwaitLevel();
+  c_GM_Campaign campaign;
+  ASSERT_TRUE(campaign.Init("two.txt") && campaign.GetSave(0));
+  EXPECT_GE(W_TIME_Compare(campaign.GetSave(0)->time, campaign.ReadRun().begun), 0) << "although of an earlier run";
 }
 
 TEST_F(Campaign, ALevelOutsideOfItIsCalledLikeItsFile) {
