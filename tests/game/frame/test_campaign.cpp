@@ -147,6 +147,19 @@ TEST_F(Campaign, ATrainingThatIsOverLeavesTheWayToTheStory) {
   EXPECT_EQ(campaigns.FindLastPlayed(), &story);
 }
 
+TEST_F(Campaign, GoesOnWithTheSavedGameThatWasLoadedLast) {
+  Begin(1);
+  QuickSave();
+  GM_CreateDefaultPlayer(1, 0);
+  ASSERT_TRUE(GM_manager.StartCampaign("two.txt", 0, 0));
+  AwaitLevel();
+  Press(CTL_QUICK_LOAD, "F9");
+  AwaitLevel();
+  c_GM_Campaign campaign;
+  ASSERT_TRUE(campaign.Init("two.txt") && campaign.GetSave(0));
+  EXPECT_GE(W_TIME_Compare(campaign.GetSave(0)->time, campaign.ReadRun().begun), 0) << "although of an earlier run";
+}
+
 TEST_F(Campaign, ALevelOutsideOfItIsCalledLikeItsFile) {
   ASSERT_TRUE(Start());
   EXPECT_EQ(GAM_GetLevelTitle("levels\\caf\xe9\\caf\xe9 2.sco"), u"caf\u00e9 2");
