@@ -12,8 +12,8 @@ static thread_local s_CRT_Rand thread_random;
 int crt_rand() { return thread_random.Next(); }
 void crt_srand(u32 seed) { thread_random.state = seed; }
 u32 crt_GetState() { return thread_random.state; }
-float GAM_FRand() { return static_cast<float>(crt_rand()) * (1.0f / 32767); }
-float GAM_FRandSym(float x) { return (static_cast<float>(crt_rand()) * (2.0f / 32767) - 1) * x; }
+float GAM_FRand() { return thread_random.Share(); }
+float GAM_FRandSym(float x) { return thread_random.Symmetric(x); }
 
 void GetSystemRandom(void* out, size_t size) {
   auto* at = static_cast<u8*>(out);

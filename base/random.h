@@ -8,6 +8,8 @@ struct s_CRT_Rand {
     state = state * 214013 + 2531011;
     return (state >> 16) & 0x7FFF;
   }
+  float Share() { return static_cast<float>(Next()) * (1.0f / 32767); }                       // 0 to 1, both included
+  float Symmetric(float x) { return (static_cast<float>(Next()) * (2.0f / 32767) - 1) * x; }  // -x to x
 };
 
 int crt_rand();  // 0 to 32767; one sequence for each thread

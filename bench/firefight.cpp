@@ -8,48 +8,27 @@
 
 #include "base/clock.h"
 #include "base/random.h"
+#include "bench/soldier.h"
 #include "game/ai/agent.h"
 #include "game/characters/player.h"
 #include "game/frame/frame.h"
 #include "game/level/level.h"
 #include "game/players/player.h"
 #include "game/players/who_plays.h"
-#include "game/script/functions/players.h"
 #include "host/session.h"
 
 enum : u32 { BYSTANDERS = 0, SOUTH = 1, NORTH = 2 };
-constexpr u32 FRAMES_A_SECOND = 50;
-
-static void AddCharacter(u32 side, u32 number, const c_Vector3& at) {
-  constexpr u32 RIFLE = 22, GROUPS = 4;
-  const s_SC_P_AmmoRedefine rounds{2, 5000};
-  const s_SC_P_RespawnPos start{at, side == NORTH ? PI : 0};
-  s_SC_P_Create who{};
-  who.kind = static_cast<u32>(e_GM_pl_control::local_ai);
-  who.flags = GNT_INFO_OBSTACLE;
-  who.side = side;
-  who.group = number % GROUPS;
-  who.member = GNT_MEMBER_ANY;
-  who.definition = "default_AIUS";
-  who.start = &start;
-  who.weapon_count = 1;
-  who.weapons = &RIFLE;
-  who.selected_weapon = RIFLE;
-  who.ammo_count = 1;
-  who.ammo = &rounds;
-  who.health = 1e6f;  // all of them fight to the end
-  SC_P_Create(&who);
-}
+constexpr u32 FRAMES_A_SECOND = 50, GROUPS = 4;
 
 static void Populate() {
   GM_level.SetSideAlly(BYSTANDERS, SOUTH, 0);
   GM_level.SetSideAlly(SOUTH, NORTH, 1);
   for (u32 i = 0; i < 20; i++) {
     const float x = 2 * static_cast<float>(i) - 19;
-    AddCharacter(SOUTH, i, {x, -36, 0});
-    AddCharacter(NORTH, i, {x, 36, 0});
+    BEN_AddSoldier(SOUTH, i % GROUPS, {x, -36, 0}, 0);
+    BEN_AddSoldier(NORTH, i % GROUPS, {x, 36, 0}, PI);
   }
-  for (u32 i = 0; i < 23; i++) AddCharacter(BYSTANDERS, i, {static_cast<float>(i) * 1.5f - 17, -46, 0});
+  for (u32 i = 0; i < 23; i++) BEN_AddSoldier(BYSTANDERS, i % GROUPS, {static_cast<float>(i) * 1.5f - 17, -46, 0}, 0);
 }
 
 static void GiveOrders(c_GM_player* one) {

@@ -6,32 +6,12 @@
 #include <cstring>
 #include <filesystem>
 
+#include "bench/soldier.h"
 #include "game/characters/player.h"
 #include "game/level/level.h"
 #include "game/players/player.h"
 #include "game/players/who_plays.h"
-#include "game/script/functions/players.h"
 #include "host/session.h"
-
-static void AddSoldier(u32 side, const c_Vector3& at, float turn) {
-  constexpr u32 RIFLE = 22;
-  const s_SC_P_AmmoRedefine rounds{2, 5000};
-  const s_SC_P_RespawnPos start{at, turn};
-  s_SC_P_Create who{};
-  who.kind = static_cast<u32>(e_GM_pl_control::local_ai);
-  who.flags = GNT_INFO_OBSTACLE;
-  who.side = side;
-  who.member = GNT_MEMBER_ANY;
-  who.definition = "default_AIUS";
-  who.start = &start;
-  who.weapon_count = 1;
-  who.weapons = &RIFLE;
-  who.selected_weapon = RIFLE;
-  who.ammo_count = 1;
-  who.ammo = &rounds;
-  who.health = 1e6f;  // all of them fight to the end
-  SC_P_Create(&who);
-}
 
 // Two lines of soldiers before the player's eyes, who only watches.
 static void StartFight() {
@@ -42,8 +22,8 @@ static void StartFight() {
   const c_Vector3 at = GNT_players->local_character->pos;
   for (u32 i = 0; i < 12; i++) {
     const float x = at.x + 2.5f * static_cast<float>(i) - 14;
-    AddSoldier(SOUTH, {x, at.y + 8, at.z}, 0);
-    AddSoldier(NORTH, {x, at.y + 32, at.z}, PI);
+    BEN_AddSoldier(SOUTH, 0, {x, at.y + 8, at.z}, 0);
+    BEN_AddSoldier(NORTH, 0, {x, at.y + 32, at.z}, PI);
   }
 }
 

@@ -12,6 +12,7 @@
 #include "base/clock.h"
 #include "engine/files/paths.h"
 #include "engine/sound/players.h"
+#include "engine/sound/wave_file.h"
 #include "host/loudspeaker.h"
 
 namespace {
@@ -29,18 +30,7 @@ bool Callback(u32 query, void*, uintptr_t number, s_SNDS_CBOut* out) {
 
 std::string Recording() {
   s_ByteWriter out;
-  out.Block("RIFF", 4);
-  out.U32(36 + RATE * 2);
-  out.Block("WAVEfmt ", 8);
-  out.U32(16);
-  out.U16(1);
-  out.U16(1);
-  out.U32(RATE);
-  out.U32(RATE * 2);
-  out.U16(2);
-  out.U16(16);
-  out.Block("data", 4);
-  out.U32(RATE * 2);
+  SND_WriteWaveHead(&out, RATE, 1, 16, RATE * 2);
   for (u32 i = 0; i < RATE; i++) out.U16(static_cast<u16>(i * 2654435761u >> 20));
   return {out.bytes.begin(), out.bytes.end()};
 }

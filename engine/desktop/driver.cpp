@@ -187,6 +187,7 @@ bool Tree(s_WND* dlg, int id, const char* path, int how) {
   s_TVITEM* item = path && tree ? FindTreeItem(tree, path) : nullptr;
   if (!item) return false;
   TV_ShowFirst(tree, item);
+  tree->scrolls_to_first = false;  // on a screen he has it before him, and a second click goes to the same place
   const POINT o = ClientOrigin(tree);
   SetCursorPos(o.x + 8, o.y + ROW_H / 2);
   return UserTree(tree, item, how);

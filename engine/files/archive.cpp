@@ -295,26 +295,21 @@ bool COM_LgToF(const char* archive, const char* inner, void* buf, u32 cap, u32* 
 }
 
 bool BF_Pack(const std::vector<s_BF_PackEntry>& entries, std::vector<u8>* out, std::string* error) {
+  const auto refuse = [error](const std::string& why) {
+    *error = why;
+    return false;
+  };
   std::map<std::string, const s_BF_PackEntry*> sorted;
   u64 offset = sizeof MAGIC + sizeof(u32);
   for (const s_BF_PackEntry& entry : entries) {
     std::string name = entry.name;
     FS_LowerAscii(&name);
     std::replace(name.begin(), name.end(), '/', '\\');
-    if (!IsGoodName(name)) {
-      *error = "Unsafe name: " + entry.name;
-      return false;
-    }
+    if (!IsGoodName(name)) return refuse("Unsafe name: " + entry.name);
     offset += 8 + 8 + 2 + name.size();
-    if (!sorted.emplace(std::move(name), &entry).second) {
-      *error = "Name comes twice: " + entry.name;
-      return false;
-    }
+    if (!sorted.emplace(std::move(name), &entry).second) return refuse("Name comes twice: " + entry.name);
   }
-  if (sorted.size() > MAX_ENTRIES) {
-    *error = "More than 65536 files";
-    return false;
-  }
+  if (sorted.size() > MAX_ENTRIES) return refuse("More than 65536 files");
   s_ByteWriter writer;
   writer.Block(MAGIC, sizeof MAGIC);
   writer.U32(static_cast<u32>(sorted.size()));

@@ -58,12 +58,8 @@ FILE* fopen_safe(const char* path, const char* mode) {
   if (!FS_Resolve(path, FS_WRITE, host, sizeof host)) return nullptr;
   struct stat old;
   const bool replaces = stat(host, &old) == 0;
-  if (replaces && !S_ISREG(old.st_mode)) {
-    errno = EISDIR;
-    return nullptr;
-  }
-  if (replaces && !(old.st_mode & S_IWUSR)) {
-    errno = EACCES;
+  if (replaces && !(S_ISREG(old.st_mode) && old.st_mode & S_IWUSR)) {
+    errno = S_ISREG(old.st_mode) ? EACCES : EISDIR;
     return nullptr;
   }
 

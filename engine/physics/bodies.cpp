@@ -451,10 +451,7 @@ bool COM_Tesmor_GetState(s_NOD* nod, s_Tesmor_obj_state* out, int) {
   if (!b) return false;
   *out = {};
   out->pos = b->pos;
-  out->rot[0] = b->rot.w;
-  out->rot[1] = b->rot.x;
-  out->rot[2] = b->rot.y;
-  out->rot[3] = b->rot.z;
+  b->rot.Store(out->rot);
   out->lin_vel = b->motion.lin;
   out->ang_vel = b->motion.ang;
   out->flags = b->mode;
@@ -512,10 +509,7 @@ bool COM_Tesmor_ConvertNodPosIntoPQ(s_NOD* nod, c_Vector3* pos, float rot[4], co
   s_Quat q;
   c_Vector3 scale;
   if (!nod || !PoseOf(*nod, phs ? phs->com : c_Vector3(), pos, &q, &scale)) return false;
-  rot[0] = q.w;
-  rot[1] = q.x;
-  rot[2] = q.y;
-  rot[3] = q.z;
+  q.Store(rot);
   return true;
 }
 

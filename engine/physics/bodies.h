@@ -129,11 +129,11 @@ void COM_Tesmor_CountTrajectory(const c_Vector3* start, const c_Vector3* vel, fl
 
 // Shots. The filter gets the hit material's table last; true = too thick: keep this hit and report nothing behind it.
 typedef bool (*t_TesmorFilter)(s_NOD*, float factor, const s_COM_ColMat_MissileGroup* groups);
-enum : u32 {
+enum : u32 {  // which bodies
   FIRE_OTHERS = 1,
   FIRE_SYNC = 2,
-  FIRE_SHAPE = 4
-};  // which bodies; shape = box or spheres, not the triangles
+  FIRE_SHAPE = 4,  // their boxes or spheres, not the triangles
+};
 u32 COM_Tesmor_Fire(const c_Vector3* start, const c_Vector3* seg, int zero, const s_NOD* ignore, t_TesmorFilter,
                     u32 mode);
 u32 COM_Tesmor_FireToObject(s_NOD*, const c_Vector3* start, const c_Vector3* seg, t_TesmorFilter);

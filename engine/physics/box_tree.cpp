@@ -1,6 +1,7 @@
 #include "engine/physics/box_tree.h"
 
 #include <cfloat>
+#include <span>
 
 namespace {
 constexpr int BINS = 16;
@@ -13,6 +14,10 @@ struct s_Bin {
     lo = Min(lo, l);
     hi = Max(hi, h);
   }
+  void Add(const s_Bin& other) {
+    Add(other.lo, other.hi);
+    count += other.count;
+  }
 };
 
 float HalfArea(f4 lo, f4 hi) {
@@ -22,21 +27,133 @@ float HalfArea(f4 lo, f4 hi) {
 }
 
 // A leaf tests four entries at the price of one.
-float Price(u32 count) { return float((count + 3) / 4); }
+float Price(const s_Bin& bin) { return HalfArea(bin.lo, bin.hi) * float((bin.count + 3) / 4); }
 }  // namespace
 
-struct c_BoxTree::s_Item {
+struct s_TreeItem {
   f4 lo, hi;  // fourth lanes unused
   f4 Center() const { return lo + hi; }
   u32 index;
 };
+
+namespace {
+struct s_Part {
+  s_TreeItem* items = nullptr;
+  u32 count = 0;
+  f4 lo = Same(FLT_MAX), hi = Same(-FLT_MAX);
+};
+
+s_Part Measure(s_TreeItem* first, u32 count) {
+  s_Bin all;
+  for (u32 i = 0; i < count; i++) all.Add(first[i].lo, first[i].hi);
+  return {first, count, all.lo, all.hi};
+}
+
+// Cuts a part in two: sorts its items and tells how many belong to the first half.
+class c_Cutter {
+ public:
+  explicit c_Cutter(const s_Part& whole) : part(whole) {
+    s_Bin centers;
+    for (u32 i = 0; i < part.count; i++) centers.Add(part.items[i].Center(), part.items[i].Center());
+    first = centers.lo;
+    Store(size, centers.hi - centers.lo);
+    alignas(16) float scale[4] = {};
+    for (int a = 0; a < 3; a++) scale[a] = size[a] > 0 ? (BINS - 0.01f) / size[a] : 0;
+    factor = Load(scale);
+  }
+
+  // At the cheapest of the bins' borders on all three axes. 0: none of them parts anything.
+  u32 CutAtBorder() const {
+    const s_Border best = FindBorder();
+    if (best.axis < 0) return 0;
+    const s_TreeItem* const middle = std::partition(part.items, part.items + part.count, [&](const s_TreeItem& item) {
+      return GetBins(item).of[best.axis] <= best.bin;
+    });
+    return u32(middle - part.items);
+  }
+
+  u32 CutInTheMiddle() const {
+    const int a = size[0] >= size[1] && size[0] >= size[2] ? 0 : size[1] >= size[2] ? 1 : 2;
+    const auto by_center = [a](const s_TreeItem& l, const s_TreeItem& r) { return l.Center()[a] < r.Center()[a]; };
+    std::nth_element(part.items, part.items + part.count / 2, part.items + part.count, by_center);
+    return part.count / 2;
+  }
+
+ private:
+  struct s_Border {
+    float price = FLT_MAX;
+    int axis = -1, bin = 0;  // the last one before it
+  };
+  struct s_Bins {
+    alignas(16) i32 of[4];
+  };
+
+  s_Bins GetBins(const s_TreeItem& item) const {
+    s_Bins bins;
+    _mm_store_si128(reinterpret_cast<__m128i*>(bins.of), _mm_cvttps_epi32((item.Center() - first) * factor));
+    for (i32& bin : bins.of) bin = std::clamp(bin, 0, BINS - 1);
+    return bins;
+  }
+
+  s_Border FindBorder() const {
+    s_Bin bins[3][BINS];
+    for (u32 i = 0; i < part.count; i++) {
+      const s_TreeItem& item = part.items[i];
+      const s_Bins place = GetBins(item);
+      for (int a = 0; a < 3; a++) bins[a][place.of[a]].Add({item.lo, item.hi, 1});
+    }
+    s_Border best;
+    for (int a = 0; a < 3; a++)
+      if (size[a] > 0) TryBorders(a, bins[a], &best);
+    return best;
+  }
+
+  void TryBorders(int axis, const s_Bin (&bins)[BINS], s_Border* best) const {
+    float right[BINS];
+    s_Bin sum;
+    for (int i = BINS - 1; i > 0; i--) {
+      sum.Add(bins[i]);
+      right[i] = sum.count ? Price(sum) : 0;
+    }
+    sum = {};
+    for (int i = 0; i + 1 < BINS; i++) {
+      sum.Add(bins[i]);
+      if (!sum.count || sum.count == part.count) continue;
+      const float price = Price(sum) + right[i + 1];
+      if (price < best->price) *best = {price, axis, i};
+    }
+  }
+
+  const s_Part& part;
+  f4 first, factor;
+  alignas(16) float size[4];
+};
+
+// Cuts the widest part in two until there are four, or nothing is left to cut.
+u32 CutInFour(s_Part (&parts)[4], u32 depth) {
+  u32 used = 1;
+  while (used < 4) {
+    s_Part* widest = nullptr;
+    for (s_Part& part : std::span(parts, used))
+      if (part.count > 4 && (!widest || HalfArea(part.lo, part.hi) > HalfArea(widest->lo, widest->hi))) widest = &part;
+    if (!widest) break;
+    const s_Part whole = *widest;
+    const c_Cutter cutter(whole);
+    u32 left = depth < MEDIAN_DEPTH ? cutter.CutAtBorder() : 0;
+    if (!left) left = cutter.CutInTheMiddle();
+    *widest = Measure(whole.items, left);
+    parts[used++] = Measure(whole.items + left, whole.count - left);
+  }
+  return used;
+}
+}  // namespace
 
 void c_BoxTree::Build(const s_TreeBox* boxes, u32 count) {
   nodes.clear();
   entries.clear();
   bound = {};
   if (!count) return;
-  std::vector<s_Item> items(count);
+  std::vector<s_TreeItem> items(count);
   s_Bin all;
   for (u32 i = 0; i < count; i++) {
     const auto& b = boxes[i];
@@ -52,115 +169,26 @@ void c_BoxTree::Build(const s_TreeBox* boxes, u32 count) {
   BuildNode(items.data(), count, 0);
 }
 
-u32 c_BoxTree::MakeLeaf(const s_Item* items, u32 count) {
+u32 c_BoxTree::MakeLeaf(const s_TreeItem* items, u32 count) {
   const u32 leaf = NumLeaves();
   for (u32 i = 0; i < 4; i++) entries.push_back(i < count ? items[i].index : NONE);
   return leaf | LEAF;
 }
 
-u32 c_BoxTree::BuildNode(s_Item* items, u32 count, u32 depth) {
-  struct s_Part {
-    s_Item* items;
-    u32 count;
-    f4 lo, hi;
-  };
-  const auto measure = [](s_Item* first, u32 n) {
-    s_Bin all;
-    for (u32 i = 0; i < n; i++) all.Add(first[i].lo, first[i].hi);
-    return s_Part{first, n, all.lo, all.hi};
-  };
-  // Where to cut a part: the cheapest of the bins' borders on all three axes, else the middle.
-  const auto cut = [&](s_Part& p) -> u32 {
-    s_Bin centers;
-    for (u32 i = 0; i < p.count; i++) centers.Add(p.items[i].Center(), p.items[i].Center());
-    alignas(16) float size[4], scale[4];
-    Store(size, centers.hi - centers.lo);
-    for (int a = 0; a < 3; a++) scale[a] = size[a] > 0 ? (BINS - 0.01f) / size[a] : 0;
-    scale[3] = 0;
-    const f4 factor = Load(scale);
-    const auto bins_of = [&](const s_Item& item, i32* bin) {
-      _mm_store_si128(reinterpret_cast<__m128i*>(bin), _mm_cvttps_epi32((item.Center() - centers.lo) * factor));
-    };
-    alignas(16) i32 bin[4];
-    float best = FLT_MAX;
-    int best_axis = -1, best_bin = 0;
-    if (depth < MEDIAN_DEPTH) {
-      s_Bin bins[3][BINS];
-      for (u32 i = 0; i < p.count; i++) {
-        bins_of(p.items[i], bin);
-        for (int a = 0; a < 3; a++) {
-          s_Bin& b = bins[a][std::clamp(bin[a], 0, BINS - 1)];
-          b.Add(p.items[i].lo, p.items[i].hi);
-          b.count++;
-        }
-      }
-      for (int a = 0; a < 3; a++) {
-        if (!(size[a] > 0)) continue;
-        float right[BINS];
-        s_Bin sum;
-        for (int i = BINS - 1; i > 0; i--) {
-          sum.Add(bins[a][i].lo, bins[a][i].hi);
-          sum.count += bins[a][i].count;
-          right[i] = sum.count ? HalfArea(sum.lo, sum.hi) * Price(sum.count) : 0;
-        }
-        sum = {};
-        for (int i = 0; i + 1 < BINS; i++) {
-          sum.Add(bins[a][i].lo, bins[a][i].hi);
-          sum.count += bins[a][i].count;
-          if (!sum.count || sum.count == p.count) continue;
-          const float price = HalfArea(sum.lo, sum.hi) * Price(sum.count) + right[i + 1];
-          if (price < best) {
-            best = price;
-            best_axis = a;
-            best_bin = i;
-          }
-        }
-      }
-    }
-    if (best_axis < 0) {
-      const int a = size[0] >= size[1] && size[0] >= size[2] ? 0 : size[1] >= size[2] ? 1 : 2;
-      const auto by_center = [a](const s_Item& l, const s_Item& r) { return l.Center()[a] < r.Center()[a]; };
-      std::nth_element(p.items, p.items + p.count / 2, p.items + p.count, by_center);
-      return p.count / 2;
-    }
-    s_Item* middle = std::partition(p.items, p.items + p.count, [&](const s_Item& item) {
-      bins_of(item, bin);
-      return std::clamp(bin[best_axis], 0, BINS - 1) <= best_bin;
-    });
-    return u32(middle - p.items);
-  };
-
-  s_Part parts[4] = {measure(items, count)};
-  u32 used = 1;
-  while (used < 4) {
-    int widest = -1;
-    float area = -1;
-    for (u32 i = 0; i < used; i++)
-      if (parts[i].count > 4 && HalfArea(parts[i].lo, parts[i].hi) > area) {
-        area = HalfArea(parts[i].lo, parts[i].hi);
-        widest = int(i);
-      }
-    if (widest < 0) break;
-    const s_Part whole = parts[widest];
-    const u32 left = cut(parts[widest]);
-    parts[widest] = measure(whole.items, left);
-    parts[used++] = measure(whole.items + left, whole.count - left);
-  }
-
+u32 c_BoxTree::BuildNode(s_TreeItem* items, u32 count, u32 depth) {
+  s_Part parts[4] = {Measure(items, count)};
+  const u32 used = CutInFour(parts, depth);
   const u32 index = u32(nodes.size());
   nodes.emplace_back();
   for (u32 i = 0; i < 4; i++) {
-    const bool is_used = i < used;
-    alignas(16) float lo[4], hi[4];
-    Store(lo, is_used ? parts[i].lo : Same(FLT_MAX));
-    Store(hi, is_used ? parts[i].hi : Same(-FLT_MAX));
-    const u32 child = !is_used              ? LEAF
-                      : parts[i].count <= 4 ? MakeLeaf(parts[i].items, parts[i].count)
-                                            : BuildNode(parts[i].items, parts[i].count, depth + 1);
+    const s_Part& part = parts[i];
+    const u32 child = i >= used         ? LEAF
+                      : part.count <= 4 ? MakeLeaf(part.items, part.count)
+                                        : BuildNode(part.items, part.count, depth + 1);
     s_Node& node = nodes[index];
     for (int a = 0; a < 3; a++) {
-      node.bound[a][i] = lo[a];
-      node.bound[a + 3][i] = hi[a];
+      node.bound[a][i] = part.lo[a];
+      node.bound[a + 3][i] = part.hi[a];
     }
     node.child[i] = child;
   }

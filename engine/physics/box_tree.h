@@ -11,6 +11,8 @@ struct s_TreeBox {
   c_Vector3 lo, hi;
 };
 
+struct s_TreeItem;  // while a tree is built
+
 class c_BoxTree {
  public:
   static constexpr u32 NONE = ~0u;
@@ -38,11 +40,10 @@ class c_BoxTree {
     float bound[6][4];  // min x y z, max x y z of the four children
     u32 child[4];       // node, or leaf with the LEAF bit; unused ones have an empty box
   };
-  struct s_Item;
   template <class Test, class Leaf>
   void Walk(Test&& test, Leaf&& leaf) const;
-  u32 BuildNode(s_Item* items, u32 count, u32 depth);
-  u32 MakeLeaf(const s_Item* items, u32 count);
+  u32 BuildNode(s_TreeItem* items, u32 count, u32 depth);
+  u32 MakeLeaf(const s_TreeItem* items, u32 count);
 
   std::vector<s_Node> nodes;
   std::vector<u32> entries;

@@ -31,11 +31,7 @@ void COL_FindCarrier(const s_sphere* feet, s_COL_Carrier* on) {
   on->body = found->serial;
   on->seen = physics.frames;
   on->pos = found->pos;
-  const s_Quat& q = found->rot;
-  on->rot[0] = q.w;
-  on->rot[1] = q.x;
-  on->rot[2] = q.y;
-  on->rot[3] = q.z;
+  found->rot.Store(on->rot);
 }
 
 bool COL_GetCarriedWay(const s_COL_Carrier* on, const c_Vector3* at, c_Vector3* way) {

@@ -111,30 +111,29 @@ void ReadEvent(c_COM_ColMat& mat, s_Values v) {
   mat.ev[size_t(id) - 1] = {u32(v.I()), u32(v.I()), v.F()};
 }
 
+template <u32 EXTENSION>
+void ReadParticleSizes(c_COM_ColMat& mat, s_Values v) {
+  mat.ptc_a[EXTENSION] = v.F();
+  mat.ptc_b[EXTENSION] = v.F();
+}
+
+void ReadWater(c_COM_ColMat& mat, s_Values v) {
+  mat.is_water = v.I() != 0;
+  mat.water[4] = v.F();
+}
+
 // Keys of a material's group in "ini\colmat.ini", with their values.
 struct s_Key {
   const char* name;
   void (*read)(c_COM_ColMat&, s_Values);
 };
 constexpr s_Key KEYS[] = {
-    {"missile",
-     ReadMissile},  // group, mark, particle, sound, second sound, cost, ricochet cosine, spread, chance, mark reach
+    // group, mark, particle, sound, second sound, cost, ricochet cosine, spread, chance, mark reach
+    {"missile", ReadMissile},
     {"event", ReadEvent},  // number, sound, particle, noise
-    {"particles1",
-     [](c_COM_ColMat& m, s_Values v) {
-       m.ptc_a[0] = v.F();
-       m.ptc_b[0] = v.F();
-     }},
-    {"particles2",
-     [](c_COM_ColMat& m, s_Values v) {
-       m.ptc_a[1] = v.F();
-       m.ptc_b[1] = v.F();
-     }},
-    {"water",
-     [](c_COM_ColMat& m, s_Values v) {
-       m.is_water = v.I() != 0;
-       m.water[4] = v.F();
-     }},  // 1, depth
+    {"particles1", ReadParticleSizes<0>},
+    {"particles2", ReadParticleSizes<1>},
+    {"water", ReadWater},  // 1, depth
     {"land", [](c_COM_ColMat& m, s_Values v) { m.land_sound = u32(v.I()); }},
     {"splash", [](c_COM_ColMat& m, s_Values v) { m.splash = u32(v.I()); }},
     {"grow", [](c_COM_ColMat& m, s_Values v) { m.grow_type = v.key.values[0].c_str()[0]; }},

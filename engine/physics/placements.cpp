@@ -8,16 +8,9 @@ s_Quat QuatOf(const float r[4]) {
   return q;
 }
 
-void Store(const s_Quat& q, float out[4]) {
-  out[0] = q.w;
-  out[1] = q.x;
-  out[2] = q.y;
-  out[3] = q.z;
-}
-
 s_Tesmor_Placement PlacementOf(const TesmorBody& b) {
   s_Tesmor_Placement p{b.pos, {}};
-  Store(b.rot, p.rot);
+  b.rot.Store(p.rot);
   return p;
 }
 }  // namespace
@@ -26,7 +19,7 @@ void COM_Tesmor_GetRelativePlacement(const s_Tesmor_Placement* a, const s_Tesmor
                                      s_Tesmor_Placement* rel) {
   const s_Quat frame = QuatOf(a->rot);
   const c_Vector3 pos = s_Axes(frame).ToBody(b->pos - a->pos);
-  Store(frame.Back() * QuatOf(b->rot), rel->rot);
+  (frame.Back() * QuatOf(b->rot)).Store(rel->rot);
   rel->pos = pos;
 }
 
@@ -34,7 +27,7 @@ void COM_Tesmor_SetRelativePlacement(const s_Tesmor_Placement* a, s_Tesmor_Place
                                      const s_Tesmor_Placement* rel) {
   const s_Quat frame = QuatOf(a->rot);
   const c_Vector3 pos = a->pos + s_Axes(frame).ToWorld(rel->pos);
-  Store(frame * QuatOf(rel->rot), b->rot);
+  (frame * QuatOf(rel->rot)).Store(b->rot);
   b->pos = pos;
 }
 
@@ -61,14 +54,14 @@ void COM_Tesmor_SetRelativePlacement(s_NOD* a, s_NOD* b, const s_Tesmor_Placemen
 void COM_Tesmor_InterpolatePlacements(const s_Tesmor_Placement* a, const s_Tesmor_Placement* b, float t,
                                       s_Tesmor_Placement* out) {
   const c_Vector3 pos = a->pos + (b->pos - a->pos) * t;
-  Store(Between(QuatOf(a->rot), QuatOf(b->rot), t), out->rot);
+  Between(QuatOf(a->rot), QuatOf(b->rot), t).Store(out->rot);
   out->pos = pos;
 }
 
 void COM_Tesmor_EulerXYZAnglesToQuaternion(float x, float y, float z, float out[4]) {
   c_Matrix m;
   GAM_MAT_FromEuler(&m, x, y, z);
-  Store(::QuatOf(AxesOf(m, nullptr)), out);
+  ::QuatOf(AxesOf(m, nullptr)).Store(out);
 }
 
 void COM_Tesmor_RotateVector(const c_Vector3* v, const float rot[4], c_Vector3* out) {

@@ -1,6 +1,9 @@
 // Rotations of bodies: unit quaternions and the three axes that they turn x, y and z into.
 #pragma once
 
+#include <algorithm>
+#include <array>
+
 #include "base/math.h"
 
 struct s_Quat {
@@ -16,6 +19,7 @@ struct s_Quat {
     z *= scale;
   }
   s_Quat Back() const { return {w, -x, -y, -z}; }
+  void Store(float out[4]) const { std::ranges::copy(std::array{w, x, y, z}, out); }
 };
 
 // Cosine of half the angle between them.

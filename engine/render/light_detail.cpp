@@ -57,42 +57,30 @@ class c_Refiner {
     const bool room = splits < MOST_SPLITS && out->pos.size() < MOST_CORNERS;
     const bool ab = room && TooLong(lights, a.world, b.world), bc = room && TooLong(lights, b.world, c.world),
                ca = room && TooLong(lights, c.world, a.world);
-    if (!ab && !bc && !ca) return Emit(a, b, c);
-    const s_Corner p = Middle(a, b), q = Middle(b, c), r = Middle(c, a);
-    const int next = splits + 1;
-    if (ab && bc && ca) {
-      Triangle(a, p, r, next);
-      Triangle(p, b, q, next);
-      Triangle(r, q, c, next);
-      Triangle(p, q, r, next);
-    } else if (ab) {
-      if (bc) {
-        Triangle(p, b, q, next);
-        Triangle(a, p, q, next);
-        return Triangle(a, q, c, next);
-      }
-      if (ca) {
-        Triangle(a, p, r, next);
-        Triangle(p, b, c, next);
-        return Triangle(p, c, r, next);
-      }
-      Triangle(a, p, c, next);
-      Triangle(p, b, c, next);
-    } else if (bc) {
-      if (ca) {
-        Triangle(r, q, c, next);
-        Triangle(a, b, q, next);
-        return Triangle(a, q, r, next);
-      }
-      Triangle(a, b, q, next);
-      Triangle(a, q, c, next);
-    } else {
-      Triangle(a, b, r, next);
-      Triangle(r, b, c, next);
-    }
+    const int cuts = ab + bc + ca;
+    if (!cuts) return Emit(a, b, c);
+    if (cuts == 3) return CutAll(a, b, c, splits + 1);
+    const bool two = cuts == 2;
+    if (ab && (bc || !two)) return Cut(a, b, c, two, splits + 1);
+    if (bc && (ca || !two)) return Cut(b, c, a, two, splits + 1);
+    Cut(c, a, b, two, splits + 1);
   }
 
  private:
+  void CutAll(const s_Corner& a, const s_Corner& b, const s_Corner& c, int splits) {
+    const s_Corner p = Middle(a, b), q = Middle(b, c), r = Middle(c, a);
+    Triangle(a, p, r, splits);
+    Triangle(p, b, q, splits);
+    Triangle(r, q, c, splits);
+    Triangle(p, q, r, splits);
+  }
+  // From a to b, and if it has two long edges from b to c as well.
+  void Cut(const s_Corner& a, const s_Corner& b, const s_Corner& c, bool two, int splits) {
+    const s_Corner p = Middle(a, b), q = two ? Middle(b, c) : c;
+    Triangle(a, p, q, splits);
+    Triangle(p, b, q, splits);
+    if (two) Triangle(a, q, c, splits);
+  }
   void Emit(const s_Corner& a, const s_Corner& b, const s_Corner& c) {
     for (const s_Corner* k : {&a, &b, &c}) {
       if (out->pos.size() >= FULL) return;

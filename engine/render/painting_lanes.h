@@ -100,8 +100,9 @@ enum : u32 { INV_W, U_W, V_W, BLUE, GREEN, RED, ALPHA };
     mask_x >>= level;
     mask_y >>= level;
   }
+  // Unsigned: there may be anything where there is no triangle.
   u = (t_Int)((t_Word)u - half);
-  v = (t_Int)((t_Word)v - half);  // also where there is no triangle
+  v = (t_Int)((t_Word)v - half);
   const t_Int x = u >> 7 & mask_x, y = v >> 7 & mask_y, pitch = mask_x + 2;
   t_Word top_left, top_right, low_left, low_right;
   Fetch(t.pix.data(), start + y * pitch + x, &top_left, &top_right);

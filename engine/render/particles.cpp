@@ -42,11 +42,8 @@ std::vector<s_Particle> particles;
 std::vector<s_Lasting> lasting;
 s_CRT_Rand dice;  // of its own: what is only seen must not change what the game rolls
 
-float Roll() { return static_cast<float>(dice.Next()) / 32767; }
-float RollSym() { return Roll() * 2 - 1; }
-
 c_Vector3 AnyWay() {
-  c_Vector3 v{RollSym(), RollSym(), RollSym()};
+  c_Vector3 v{dice.Symmetric(1), dice.Symmetric(1), dice.Symmetric(1)};
   v.Normalize();
   return v;
 }
@@ -78,16 +75,17 @@ void Start(u32 type, const s_Start& at) {
       p.look = &look;
       p.number = i;
       p.pos = at.pos + AnyWay() * (look.size * 0.3f * size);
-      p.speed = (AnyWay() * look.spread + look.dir * 0.5f + at.push) * (look.speed * factor * (0.4f + 0.6f * Roll()));
+      p.speed =
+          (AnyWay() * look.spread + look.dir * 0.5f + at.push) * (look.speed * factor * (0.4f + 0.6f * dice.Share()));
       p.age = 0;
-      p.life = look.life * (1 + look.life_random * RollSym());
-      p.size = look.size * size * (0.75f + 0.5f * Roll());
+      p.life = look.life * (1 + dice.Symmetric(look.life_random));
+      p.size = look.size * size * (0.75f + 0.5f * dice.Share());
       p.grow = look.grow * size;
-      p.turn = RollSym() * PI;
-      p.spin = RollSym();
+      p.turn = dice.Symmetric(PI);
+      p.spin = dice.Symmetric(1);
       p.layer = at.layer;
       p.ground = ground;
-      p.light = look.glow ? 1 : 1 + 0.28f * RollSym();
+      p.light = look.glow ? 1 : 1 + 0.28f * dice.Symmetric(1);
       particles.push_back(p);
     }
   }

@@ -52,8 +52,8 @@ void Plant(s_GRASS* g, const c_cface& face) {
       if (g->tufts.size() >= g->most) return;
       s_CRT_Rand dice{static_cast<u32>(x) * 73856093u ^ static_cast<u32>(y) * 19349663u};
       dice.Next();
-      const auto roll = [&] { return static_cast<float>(dice.Next()) / 32767; };
-      c_Vector3 p{(static_cast<float>(x) + roll()) * GRASS_STEP, (static_cast<float>(y) + roll()) * GRASS_STEP, 0};
+      c_Vector3 p{(static_cast<float>(x) + dice.Share()) * GRASS_STEP,
+                  (static_cast<float>(y) + dice.Share()) * GRASS_STEP, 0};
       bool inside = true;  // seen from above, to the same side of all three edges
       for (int i = 0; i < 3 && inside; i++) {
         const c_Vector3 a = face.v[i], b = face.v[(i + 1) % 3];
@@ -61,7 +61,7 @@ void Plant(s_GRASS* g, const c_cface& face) {
       }
       if (!inside) continue;
       p.z = face.v[0].z - ((p.x - face.v[0].x) * face.n.x + (p.y - face.v[0].y) * face.n.y) / face.n.z;
-      const float angle = roll() * TWO_PI, size = 0.75f + 0.5f * roll();
+      const float angle = dice.Share() * TWO_PI, size = 0.75f + 0.5f * dice.Share();
       g->tufts.push_back({p, angle, size, static_cast<u32>(dice.Next()) % static_cast<u32>(g->models.size())});
     }
 }

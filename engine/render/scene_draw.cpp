@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <cfloat>
 #include <span>
+#include <utility>
 
 #include "engine/core/game_link.h"
 #include "engine/physics/shapes.h"
@@ -376,8 +377,7 @@ void BES_RenderNOD(s_NOD* nod, u32 hide) {
 }
 
 void REN_RenderNOD(s_NOD* nod, u32 flags) {
-  const bool before = collecting;
-  collecting = false;
+  const bool before = std::exchange(collecting, false);
   BES_RenderNOD(nod, flags);
   collecting = before;
 }

@@ -5,6 +5,7 @@
 #include <cstdlib>
 #include <limits>
 #include <memory>
+#include <utility>
 
 #include "engine/render/i3d_driver.h"
 #include "engine/render/lighting.h"
@@ -148,8 +149,7 @@ void UpdatePortal(c_SPO_Portal* p) {
     p->nod->pos->GetWorldPos(&p->centre);
     p->radius = std::max(p->nod->radius, 0.5f);
   }
-  c_SPO_Sector* old = p->sector;
-  p->sector = nullptr;
+  c_SPO_Sector* old = std::exchange(p->sector, nullptr);
   for (s_NOD* nod = p->nod->parent; nod && !p->sector; nod = nod->parent)
     if (nod->kind == NK_SECTOR && nod->data) p->sector = static_cast<s_BES_Sector*>(nod->data)->spo;
   for (c_SPO_Sector* s : sectors)  // a hole that hangs in no room belongs to the one whose wall it is in

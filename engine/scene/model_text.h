@@ -32,10 +32,10 @@ class c_ModelText {
   }
   bool Failed() const { return !error_.empty(); }
   bool LacksWords() const { return lacks_words_; }  // that is why it has failed
-  void Forgive() {
+  void Forgive() {                                  // the next statements are read all the same
     error_.clear();
     lacks_words_ = false;
-  }  // the next statements are read all the same
+  }
   const std::string& Error() const { return error_; }
   u32 Line() const { return line_; }
 

@@ -23,9 +23,9 @@ struct s_SNDS_PlayerInit {
   u32 zero;
 };
 struct s_SNDS_DbgPlayer {
-  u32 alarm, calm;
+  u32 alarm, calm;  // is there a fight, has it been quiet for long
   u32 w[6];
-};  // is there a fight, has it been quiet for long
+};
 
 c_SNDS_Player* SNDS_Player_Create(const s_SNDS_PlayerInit*, u32);  // null = failure
 void SNDS_Player_RenderFrame(c_SNDS_Player*);  // editor players: advances by the time since its last call

@@ -64,8 +64,8 @@ struct s_SNDS_ImportMulti {
   u32 one;
 };
 struct s_SNDS_DataDirs {
-  char dir[4][256];
-};  // sounds, music, voice-overs, generated speech; each ends in a backslash
+  char dir[4][256];  // sounds, music, voice-overs, generated speech; each ends in a backslash
+};
 struct s_SNDS_Caps {
   u32 capability;
   u32 w1, w2, w3;
@@ -76,9 +76,10 @@ struct s_SNDS_InitData {
   u32 w[8];
 };
 struct s_SNDS_OptionsParams {
-  u32 music, sfx, speech, quality, speakers;
+  u32 music, sfx, speech;  // volumes in percent
+  u32 quality, speakers;
   u32 w[9];
-};  // volumes in percent
+};
 struct s_SNDS_WorldParams {
   float v[8];
 };
@@ -87,9 +88,10 @@ struct s_SNDS_Environment {
   float blend;
 };
 struct s_SNDS_BufferInfo {
-  u32 used, playing, w2, sound;
+  u32 used;  // 0: the list ends here
+  u32 playing, w2, sound;
   char text[112];
-};  // the list ends at used = 0
+};
 
 // Non-zero = accepted. `source` is taken over in every case: one stop query follows, also after a refusal.
 bool SNDS_PlaySound(c_SNDS_Player*, u32 sound, void* source, uintptr_t kind, const void* owner, u32 flags,

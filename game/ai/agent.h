@@ -298,6 +298,8 @@ class c_GM_pl_ai {
   void StartSpecTask(u32 task);
   void SpecTask_Walk(const char* name, const c_Vector3& goal, const s_GM_pl_ai_moveparams* params);
   void SpecTask_Abort(const char* reason);
+  // He has got in. An order that was repeated while the server answered would take him back as soon as he leaves.
+  void EndEntering();
   static bool SpecTaskMoveCallback(c_GM_pl_ai* ai, u32 event, const s_GM_pl_ai_movedata& data);
   void SpecTask_EnterVehicle(c_GM_vehicle* to_enter, u32 seat);
   void SpecTask_EnterMwp(c_GM_mwp* gun);

@@ -120,6 +120,7 @@ e_AIA_retval StartPolygon(u32 kind) {
 }
 
 void DiscardClicked() {
+  if (manager.clicked.empty()) return;  // and what is selected stays
   for (u32 vertex : std::exchange(manager.clicked, {})) ED_ent_list.DeleteEntity(vertex);
   ED_selection.entries.clear();
   ED_selection.SelectionChanged();

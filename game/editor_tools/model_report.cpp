@@ -30,14 +30,16 @@ std::string Materials(const s_NOD* nod, bool whole_tree) {
 }
 
 const char* TypeName(u32 kind) {
-  static constexpr std::pair<u32, const char*> NAMES[] = {{NK_OBJECT, "Object"},
-                                                          {NK_COLLISION, "Coll. object"},
-                                                          {NK_DUMMY, "Dummy"},
-                                                          {NK_WALK_COLLISION, "Walk-collobject"},
-                                                          {NK_MISSILE_COLLISION, "Missile-collobject"},
-                                                          {NK_SECTOR, "Sector"},
-                                                          {NK_PORTAL, "Portal"},
-                                                          {NK_OCCLUDER, "Occluder"}};
+  static constexpr std::pair<u32, const char*> NAMES[] = {
+      {NK_OBJECT, "Object"},
+      {NK_COLLISION, "Coll. object"},
+      {NK_DUMMY, "Dummy"},
+      {NK_WALK_COLLISION, "Walk-collobject"},
+      {NK_MISSILE_COLLISION, "Missile-collobject"},
+      {NK_SECTOR, "Sector"},
+      {NK_PORTAL, "Portal"},
+      {NK_OCCLUDER, "Occluder"},
+  };
   for (const auto& [known, name] : NAMES)
     if (known == kind) return name;
   return "Unknown <------ ERROR !";

@@ -43,7 +43,7 @@ bool Edit(s_WND* owner, s_ED_RespawnGroup* group) {
 
 bool ChangeGroups(s_WND* dialog, int button) {
   c_ED_NamedIdList& groups = ED_respawn_groups;
-  s_ED_RespawnGroup group{0, 0, 0, ""};
+  s_ED_RespawnGroup group;
   if (button == BUTTON_ADD) return Edit(dialog, &group) && groups.Add(group.name.c_str(), group.colour, group.limit);
   const int row = LST_Sel(GetDlgItem(dialog, LIST));
   if (row < 0) return false;

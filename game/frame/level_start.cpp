@@ -5,6 +5,7 @@
 #include "base/codepage.h"
 #include "engine/core/game_link.h"
 #include "engine/core/loader.h"
+#include "engine/core/messages.h"
 #include "engine/core/texts.h"
 #include "engine/files/folders.h"
 #include "engine/physics/bodies.h"
@@ -341,7 +342,10 @@ bool GAM_StartGame(bool level_start, bool single, int from_save) {
 
 void GAM_ChangeEditor_Game(bool level_start, bool single, int, int from_save) {
   if (GAM_state != GAM_STATE_EDITOR) return GAM_LeaveGame();
-  if (!level_start) ED_TESTGAME_KeepScene();
+  if (!level_start) {
+    ED_TESTGAME_KeepScene();
+    OSI_Set("");  // the editor's last word
+  }
   GAM_StartGame(level_start, single, from_save);
 }
 

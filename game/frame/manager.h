@@ -14,6 +14,7 @@ class c_GM_JoinProgress;
 class c_GM_MP_ServerSettings;
 class c_GM_CommonMenu;
 class c_GM_player;
+struct s_GAM_SAV_Header;
 struct s_GNT_JoinRecord;
 struct s_SAV_Reader;
 struct s_SC_MissionEnd;
@@ -118,6 +119,7 @@ class c_GM_Manager : public c_GM_GameFlow, public GM_OfGame<s_GM_ManagedGame>, p
   std::string GetMissionSavePath(u32 number) const;
   void Save() const;
   void Load(const s_SAV_Reader& in);
+  void OnLoaded(const s_GAM_SAV_Header& save) const;
   void OnLoadBrokenOff();
 
   // Profile.

@@ -59,7 +59,6 @@ void LoadSave(c_GM_CommonMenu* menu) {
   const s_GM_CampaignSave* const save = data.campaign ? data.campaign->GetSave(data.save) : nullptr;
   if (!save) return CloseScreen(GM_SLOT_MAIN, menu);
   const std::string path = data.campaign->GetSaveFolder() + save->file;
-  data.campaign->WriteRun({save->difficulty, save->time});  // he goes on with that game
   CloseScreen(GM_SLOT_MAIN, menu);
   GAM_SAV_Load(path.c_str());
 }

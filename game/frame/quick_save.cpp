@@ -1,5 +1,7 @@
 #include "game/frame/quick_save.h"
 
+#include <utility>
+
 #include "engine/core/texts.h"
 #include "engine/input/input.h"
 #include "engine/sound/music.h"
@@ -65,8 +67,7 @@ void WriteQuickSave() {
 }
 
 void WriteMissionSave() {
-  const s_GM_MissionSave save = GM_manager.mission_save;
-  GM_manager.mission_save = {};
+  const s_GM_MissionSave save = std::exchange(GM_manager.mission_save, {});
   if (!CanSave()) return;
   const u32 words[] = {save.number, save.text, save.quiet};
   if (GAM_SAV_Save(GM_manager.GetMissionSavePath(save.number).c_str(), words) && !save.quiet)
@@ -129,6 +130,6 @@ void GAM_QuickSaveKeys(float dt) {
   if (GM_save_timer.left > 0) TickTimer(dt);
   if (GM_manager.mission_save.number && GM_save_timer.left <= 0) ArmMissionSave();
   if (INP_GetKey(KEY_SCROLL_LOCK)) return;
-  if (IsKeyFor(CTL_QUICK_SAVE) && MayQuickSave()) GAM_QuickSave();
+  if (IsKeyFor(CTL_QUICK_SAVE)) GAM_QuickSave();
   if (IsKeyFor(CTL_QUICK_LOAD)) QuickLoad();
 }

@@ -192,6 +192,7 @@ static bool Load(const char* file_name) {
       return false;
     }
   LG(LOG_INFO, "GameSave reading done  [ %d / %d]", blocks.back().end, bytes.size());
+  GM_manager.OnLoaded(header);
   GM_ai_dyn_obstacles.UpdateAll();
   loading = true;
   Settle();

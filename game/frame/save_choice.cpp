@@ -154,3 +154,10 @@ void c_GM_Manager::OnLoadBrokenOff() {
   EndMission(lost);
   quick_load_offer = 0;  // the offer would be the same save
 }
+
+// The campaign goes on with that game, even if another run was begun since.
+void c_GM_Manager::OnLoaded(const s_GAM_SAV_Header& save) const {
+  const s_W_Time saved = TimeOf(save);
+  if (save_mode == GM_SAVE_CAMPAIGN && W_TIME_Compare(saved, campaign.ReadRun().begun) < 0)
+    campaign.WriteRun({GM_rules.difficulty, saved});
+}

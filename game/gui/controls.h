@@ -51,10 +51,10 @@ class c_GUI_Button : public c_GUI_Control {
     align = new_align;
     DropBackBuffer();
   }
-  void SetMarked(bool on) {
+  void SetMarked(bool on) {  // a tab whose page is shown
     marked = on;
     DropBackBuffer();
-  }  // a tab whose page is shown
+  }
 
  protected:
   void Paint(const c_GUI_Painter& painter) override;

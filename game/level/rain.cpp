@@ -43,8 +43,6 @@ void c_GAM_RainManager::Release() {
 // Rain has its own random numbers: what falls around the camera must not change what the game rolls.
 static GM_OfLevel<s_CRT_Rand> dice;
 
-static float RollSym(float x) { return (static_cast<float>(dice.Next()) * (2.0f / 32767) - 1) * x; }
-
 static u8 NextPause(const s_GAM_rain& area) {
   const float density = REN_GetVideoOpt()->effects;
   const float pause = static_cast<float>(area.pause + static_cast<u32>(dice.Next()) % area.pause_range);
@@ -56,7 +54,7 @@ static c_Vector3 PickLanding(const s_GAM_rain& area, const s_GAM_RainCell& cell,
   c_Vector3 at = cell.GetPlace(point);
   const u32 choice = static_cast<u32>(dice.Next()) % 9;  // the ninth is the point itself
   if (point.neighbours >> choice & 1) at += area.GetNeighbourOffset(point, choice);
-  return at + c_Vector3{RollSym(JITTER), RollSym(JITTER), 0};
+  return at + c_Vector3{dice.Symmetric(JITTER), dice.Symmetric(JITTER), 0};
 }
 
 // A drop starts a little above the camera, but never above the area.
@@ -75,12 +73,12 @@ static bool MakeDrop(const s_GAM_rain& area, c_Vector3 landing, u8 ground, const
   const float height = FallHeight(area, landing, camera);
   if (!(height > SHORTEST_FALL)) return false;
 
-  const c_Vector3 up{RollSym(area.spread) + area.slant_x, RollSym(area.spread) + area.slant_y, 1};
+  const c_Vector3 up{dice.Symmetric(area.spread) + area.slant_x, dice.Symmetric(area.spread) + area.slant_y, 1};
   drop->start = landing + up * height;
   drop->direction = -up;
   drop->direction.Normalize();
   drop->length = drop->start.Dist(landing);
-  const float angle = RollSym(PI);
+  const float angle = dice.Symmetric(PI);
   drop->sideways = c_Vector3(std::cos(angle), std::sin(angle), 0) * area.sideways;
   drop->speed = area.fall_speed;
   drop->margin = area.margin;
@@ -91,7 +89,7 @@ static bool MakeDrop(const s_GAM_rain& area, c_Vector3 landing, u8 ground, const
   drop->splash = static_cast<u8>(1 + dice.Next() % 3);
   drop->splash_start = SPLASH_START;
   drop->splash_end = SPLASH_END;
-  drop->splash_size = 0.9f + RollSym(0.3f);
+  drop->splash_size = 0.9f + dice.Symmetric(0.3f);
   drop->variant = static_cast<u8>(dice.Next() % 4);
   return true;
 }

@@ -13,9 +13,8 @@ class c_GMENU_Window {
 
   bool LoadColorConfig(const char* ini);  // false: no such file; what it does not name stays
   const c_GUI_Style& GetStyle() const { return style; }
-  u32 LinesHeight(u32 lines) const {
-    return lines * static_cast<u32>(style.Line() - 1) + 1;
-  }  // neighbours share their frames
+  // Neighbouring lines share their frames.
+  u32 LinesHeight(u32 lines) const { return lines * static_cast<u32>(style.Line() - 1) + 1; }
   u32 AspectWidth(u32 w, u32 h, u32 height) const;
 
   const s_GUI_Rect& GetArea() const { return area; }

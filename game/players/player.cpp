@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "base/codepage.h"
 #include "engine/core/breadcrumbs.h"
 #include "engine/core/messages.h"
 #include "engine/core/text_helpers.h"
@@ -37,27 +38,30 @@ static void CompleteNames(s_GNT_PlayerInfo* info) {
   info->wide_name = UNI_AnsiToUni(info->name.c_str(), wide.data(), static_cast<u32>(wide.size()));
 }
 
+// Another's number at the end of a name would make people throw that one out.
+static bool EndsLikeNumbered(const std::u16string& name) {
+  return name.size() > 1 && name.ends_with(u')') && name[name.size() - 2] >= u'0' && name[name.size() - 2] <= u'9';
+}
+
 // When several players have one name, all but the first are shown with their id, by which commands name them.
-static std::u16string TellApart(const c_GNT_player& player) {
+static bool NeedsNumber(const c_GNT_player& player) {
   const auto is_earlier = [&](const c_GNT_player* other) {
     return other->id && other->id < player.id && other->IsHuman() && other->info.wide_name == player.info.wide_name;
   };
-  if (std::ranges::none_of(GNT_players->players, is_earlier)) return player.info.wide_name;
-  char16_t name[64];
-  FMT_16(name, std::size(name), u"%s (%d)", player.info.wide_name, player.id);
-  return name;
+  return EndsLikeNumbered(player.info.wide_name) || std::ranges::any_of(GNT_players->players, is_earlier);
 }
 
 void c_GNT_player::SetRank(u32 new_rank) {
   constexpr u32 FIRST_RANK_TEXT = 2450;
+  constexpr size_t ROOM = std::size(decltype(shown_wide_name){}) - 1, LONGEST_TITLE = 24;
   rank = new_rank;
-  const std::u16string name = GNT_game.IsMultiplayer() && IsHuman() ? TellApart(*this) : info.wide_name;
+  const bool is_user = GNT_game.IsMultiplayer() && IsHuman();
+  std::u16string title = is_user ? u"*" : u"", number;
   if (rank >= 1 && rank <= GNT_ONLINE_RANKS)
-    FMT_16(shown_wide_name, std::size(shown_wide_name), u"%s %s", WTXT_Get(FIRST_RANK_TEXT + rank), name);
-  else if (GNT_game.IsMultiplayer() && IsHuman())
-    FMT_16(shown_wide_name, std::size(shown_wide_name), u"*%s", name);
-  else
-    FMT_16(shown_wide_name, std::size(shown_wide_name), u"%s", name);
+    title = std::u16string(WTXT_Get(FIRST_RANK_TEXT + rank)).substr(0, LONGEST_TITLE) + u" ";
+  if (is_user && NeedsNumber(*this)) number = TXT_WidenText(FMT_Text(" (%d)", id));
+  const std::u16string name = info.wide_name.substr(0, ROOM - title.size() - number.size());
+  FMT_16(shown_wide_name, std::size(shown_wide_name), u"%s%s%s", title, name, number);
   UNI_UniToAnsi(shown_wide_name, shown_name, std::size(shown_name));
 }
 
@@ -104,8 +108,7 @@ void c_GNT_player::ReleaseCharacter() {
   if (!character) return;
   ForgetCharacter(character);
   if (GNT_players->local_character == character) GNT_players->local_character = nullptr;
-  c_GM_player* const gone = character;
-  character = nullptr;
+  c_GM_player* const gone = std::exchange(character, nullptr);
   gone->ReleaseAlive(false, false);
   GM_Retire(gone, [](void* object) {
     auto* const released = static_cast<c_GM_player*>(object);

@@ -1,6 +1,7 @@
 // Shots: what a weapon fires becomes a record, which is traced here and handed on.
 #include <algorithm>
 #include <cmath>
+#include <span>
 
 #include "base/format.h"
 #include "base/random.h"
@@ -70,6 +71,11 @@ class c_Trace {
   bool Run();
 
  private:
+  struct s_Leg {  // what one straight line has come to
+    float length;
+    bool stopped = false, spared = false;
+  };
+
   bool Has(u32 option) const { return options & option; }
   bool ReadHead();
   void Announce();
@@ -80,6 +86,7 @@ class c_Trace {
   void Segment(const s_GM_ShotPoint& to, bool last, bool is_point = true);
   void FlyOn();
   void Pass();
+  s_Leg MeetAll(const s_GAM_COL_LineCollide& query);
   u32 GetQueryFlags() const;
   bool IsSpared(const s_COM_COL_info_col& hit) const;
   void Meet(const s_COM_COL_info_col& hit, float length);
@@ -257,12 +264,28 @@ u32 c_Trace::GetQueryFlags() const {
   return flags;
 }
 
+c_Trace::s_Leg c_Trace::MeetAll(const s_GAM_COL_LineCollide& query) {
+  for (const s_COM_COL_info_col& hit : std::span(query.results, query.count)) {
+    if (!IsSpared(hit)) {
+      Meet(hit, query.segment->Length());
+      continue;
+    }
+    // The shot never met him: from here on it goes as if he were not there.
+    ignored = hit.player;
+    energy = hit.budget;
+    return {.length = hit.factor * length, .spared = true};
+  }
+  if (Has(SHOT_O_REPLAY)) return {length};
+  if (query.budget > 0) energy = query.budget;
+  const s_COM_COL_info_col& last = query.results[query.count - 1];
+  return last.passes ? s_Leg{length} : s_Leg{.length = std::min(last.factor * length, length), .stopped = true};
+}
+
 // One straight line: to the end of the segment, to what stops the shot, or to where it changes its way.
 void c_Trace::Pass() {
   traced = true;
   const c_Vector3 from = point;
-  const bool as_recorded = Has(SHOT_O_REPLAY);
-  const c_Vector3 line = direction * (as_recorded ? length + 0.01f : length);
+  const c_Vector3 line = direction * (Has(SHOT_O_REPLAY) ? length + 0.01f : length);
   s_COM_COL_info_col hits[QUERY_HITS];
   s_GAM_COL_LineCollide query;
   query.flags = GetQueryFlags();
@@ -273,46 +296,26 @@ void c_Trace::Pass() {
   query.budget = energy;
   query.results = hits;
   query.capacity = QUERY_HITS;
-  float travelled = length;
-  bool stopped = false, spared = false;
   int met = 0;
   if (query.flags) GAM_Measured(PROF_SHOT_COLLISIONS, [&] { met = GAM_COL_GetLineCollide(&query); });
-  if (met) {
-    for (u32 i = 0; i < query.count && !spared; i++) {
-      spared = IsSpared(hits[i]);
-      if (!spared) {
-        Meet(hits[i], line.Length());
-        continue;
-      }
-      // The shot never met him: from here on it goes as if he were not there.
-      ignored = hits[i].player;
-      energy = hits[i].budget;
-      travelled = hits[i].factor * length;
-    }
-    const s_COM_COL_info_col& last = hits[query.count - 1];
-    if (!spared && !as_recorded) {
-      stopped = !last.passes;
-      if (stopped) travelled = std::min(last.factor * length, length);
-      if (query.budget > 0) energy = query.budget;
-    }
-  }
-  const bool turns = stopped && query.ricochet && Has(SHOT_O_TRACE);
-  Hear(travelled);
-  point = from + direction * travelled;
-  distance += travelled;
-  range -= travelled;
-  length -= travelled;
+  const s_Leg leg = met ? MeetAll(query) : s_Leg{length};
+  const bool turns = leg.stopped && query.ricochet && Has(SHOT_O_TRACE);
+  Hear(leg.length);
+  point = from + direction * leg.length;
+  distance += leg.length;
+  range -= leg.length;
+  length -= leg.length;
   if (range <= END) range = 0;
   if (length <= END) length = 0;
   if (turns) {
     AddPoint(point);
     direction = query.ricochet_direction;
     length = range;
-  } else if (stopped) {
+  } else if (leg.stopped) {
     if (!Has(SHOT_O_TRACE)) cut_at = distance;
     range = length = 0;
   }
-  if (!out || spared) return;
+  if (!out || leg.spared) return;
   if (range == 0) {
     WritePoint(SHOT_END, point);
   } else if (Has(SHOT_O_TRACE) && (turns || surfaces.scene || surfaces.water || surfaces.object)) {

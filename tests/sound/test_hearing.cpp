@@ -10,6 +10,7 @@
 #include "engine/sound/music.h"
 #include "engine/sound/players.h"
 #include "engine/sound/sectors.h"
+#include "engine/sound/wave_file.h"
 #include "host/sound/mixer.h"
 #include "host/sound/recordings.h"
 #include "tests/temporary_game.h"
@@ -35,19 +36,7 @@ float Noise(u32 i) { return static_cast<float>((i * 2654435761u >> 13) * 2246822
 
 std::string Wav(u32 samples, const std::function<float(u32)>& value) {
   s_ByteWriter out;
-  const auto word = [&](u32 v) { out.U32(v); };
-  out.Block("RIFF", 4);
-  word(36 + samples * 2);
-  out.Block("WAVEfmt ", 8);
-  word(16);
-  out.U16(1);
-  out.U16(1);
-  word(RATE);
-  word(RATE * 2);
-  out.U16(2);
-  out.U16(16);
-  out.Block("data", 4);
-  word(samples * 2);
+  SND_WriteWaveHead(&out, RATE, 1, 16, samples * 2);
   for (u32 i = 0; i < samples; i++) out.U16(static_cast<u16>(static_cast<i16>(value(i))));
   return {out.bytes.begin(), out.bytes.end()};
 }

@@ -49,7 +49,9 @@ void Note(c_ModelText* t, float at, std::vector<s_Hit>* out) {
 struct s_Option {
   const char* word;
   void (*read)(c_ModelText*, s_Layer*, s_Rhythm*);
+  bool is_steady = true;  // false: the layer is struck, once or several times
 };
+constexpr bool STRUCK = false;
 template <e_Pass PASS>
 void Filter(c_ModelText* t, s_Layer* l, s_Rhythm*) {
   s_Filter& filter = l->filters.emplace_back();
@@ -74,34 +76,22 @@ const s_Option OPTIONS[] = {
        l->wobble = Between(t, 0, 1);
        l->wobbles = Between(t, 0.01f, 1000);
      }},
-    {"decay",
-     [](c_ModelText* t, s_Layer* l, s_Rhythm* r) {
-       l->decay = Between(t, 0.001f, 60);
-       r->is_steady = false;
-     }},
-    {"for",
-     [](c_ModelText* t, s_Layer*, s_Rhythm* r) {
-       r->length = Between(t, 0.001f, 60);
-       r->is_steady = false;
-     }},
-    {"at",
-     [](c_ModelText* t, s_Layer*, s_Rhythm* r) {
-       r->at = Between(t, 0, 60);
-       r->is_steady = false;
-     }},
+    {"decay", [](c_ModelText* t, s_Layer* l, s_Rhythm*) { l->decay = Between(t, 0.001f, 60); }, STRUCK},
+    {"for", [](c_ModelText* t, s_Layer*, s_Rhythm* r) { r->length = Between(t, 0.001f, 60); }, STRUCK},
+    {"at", [](c_ModelText* t, s_Layer*, s_Rhythm* r) { r->at = Between(t, 0, 60); }, STRUCK},
     {"vary", [](c_ModelText* t, s_Layer*, s_Rhythm* r) { r->vary = Between(t, 0, 1); }},
     {"times",
      [](c_ModelText* t, s_Layer*, s_Rhythm* r) {
        r->times = static_cast<u32>(t->Whole(1000));
        r->every = Between(t, 0.001f, 60);
-       r->is_steady = false;
-     }},
+     },
+     STRUCK},
     {"tune",
      [](c_ModelText* t, s_Layer*, s_Rhythm* r) {
        const float beat = Between(t, 0.01f, 60);
        for (float at = 0; t->More() && !t->Failed(); at += beat) Note(t, at, &r->notes);
-       r->is_steady = false;
-     }},
+     },
+     STRUCK},
 };
 
 void PlaceHits(const s_Sketch& sketch, const s_Rhythm& rhythm, s_Layer* layer) {
@@ -131,6 +121,7 @@ void ReadLayer(c_ModelText* t, e_Wave wave, s_Sketch* sketch) {
     const auto option = std::find_if(std::begin(OPTIONS), std::end(OPTIONS), [&](auto& o) { return word == o.word; });
     if (option == std::end(OPTIONS)) return t->Fail("unknown word \"%s\"", word);
     option->read(t, &layer, &rhythm);
+    rhythm.is_steady &= option->is_steady;
   }
   if (!has_pitch && wave != e_Wave::noise && rhythm.notes.empty())
     t->Fail("a number is missing: how high, or how many");

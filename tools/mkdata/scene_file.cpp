@@ -155,9 +155,9 @@ void Level(const s_Scene& scene, s_ByteWriter* out) {
   out->I32(-1);
   out->U32(0);  // selection groups
   out->U32(2);
-  out->I32(-1);  // sound areas
-  out->U32(0xAAEE);
-  out->U32(0);  // types of multiplayer games
+  out->I32(-1);      // sound areas
+  out->U32(0xAAEE);  // types of multiplayer games
+  out->U32(0);
 }
 
 void RespawnGroups(const s_Scene& scene, s_ByteWriter* out) {

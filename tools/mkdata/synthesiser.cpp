@@ -7,6 +7,7 @@
 
 #include "base/bytes.h"
 #include "base/random.h"
+#include "engine/sound/wave_file.h"
 
 namespace {
 
@@ -178,20 +179,9 @@ class c_Rendering {
 std::vector<i16> SYN_Render(const s_Sketch& sketch) { return c_Rendering(sketch).Run(); }
 
 std::vector<u8> SYN_ToWav(const std::vector<i16>& samples, u32 channels) {
-  const u32 bytes = static_cast<u32>(samples.size() * sizeof(i16)), frame = channels * static_cast<u32>(sizeof(i16));
+  const u32 bytes = static_cast<u32>(samples.size() * sizeof(i16));
   s_ByteWriter out;
-  out.Block("RIFF", 4);
-  out.U32(36 + bytes);
-  out.Block("WAVEfmt ", 8);
-  out.U32(16);
-  out.U16(1);
-  out.U16(static_cast<u16>(channels));
-  out.U32(SYN_RATE);
-  out.U32(SYN_RATE * frame);
-  out.U16(static_cast<u16>(frame));
-  out.U16(16);
-  out.Block("data", 4);
-  out.U32(bytes);
+  SND_WriteWaveHead(&out, SYN_RATE, channels, 16, bytes);
   out.Block(samples.data(), bytes);
   return std::move(out.bytes);
 }

@@ -12,9 +12,9 @@ void ThrowCartridge(unsigned long weapon, unsigned long model) {
   s_SC_FlyOffCartridge cartridge;
   cartridge.weapon = weapon;
   cartridge.nod = SC_NOD_GetNoMessage(model, "port");
-  cartridge.pos.x = Scatter(1.6f);
+  cartridge.pos.x = Scatter(1.6f);  // m/s
   cartridge.pos.y = Scatter(0.6f);
-  cartridge.pos.z = Scatter(1.6f);  // m/s
+  cartridge.pos.z = Scatter(1.6f);
   cartridge.spin[0] = Scatter(8);
   cartridge.spin[2] = Scatter(20);
   SC_FPV_FlyOffCartridge(&cartridge);

@@ -2,14 +2,14 @@
 #include "events.h"
 
 enum { SEAT_GUNNER = 1, SEAT_DRIVER = 2, SEAT_GUN = 3 };
-enum {
+enum {  // flags of a seat
   ARMS_AWAY = 1,
   NO_WEAPONS = 2,
   SEES_HIMSELF = 4,
   HIDDEN = 0x10,
   FULL_CIRCLE = 0x20,
   ONLY_OUTSIDE = 0x40
-};  // flags of a seat
+};
 enum { TEXT_DRIVER = 12085, TEXT_PASSENGER = 12086, TEXT_GUNNER = 12088 };
 enum { MESSAGE_DAMAGE = 334 };  // p2: how much, of 100. The game sends it to what lies on its roof or under water.
 enum { WRECK_STAYS = 20 };      // seconds, in a game of several players

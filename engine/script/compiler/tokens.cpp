@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <charconv>
 #include <cstring>
+#include <utility>
 
 #include "base/format.h"
 
@@ -237,8 +238,7 @@ s_Token c_Tokens::Next(s_Cursor& c, bool same_line) {
   if (!more) return token;
   const std::string& t = *c.text;
   const char ch = t[c.at];
-  const bool fresh = c.fresh;
-  c.fresh = false;
+  const bool fresh = std::exchange(c.fresh, false);
   if (IsDigit(ch) || (ch == '.' && c.at + 1 < t.size() && IsDigit(t[c.at + 1]))) {
     Number(c, token);
   } else if (ch == '"' || ch == '\'') {

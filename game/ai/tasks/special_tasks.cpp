@@ -30,6 +30,12 @@ void c_GM_pl_ai::SpecTask_Abort(const char* reason) {
   errand.task = AI_TASK_NONE;
 }
 
+void c_GM_pl_ai::EndEntering() {
+  const bool is_in_vehicle = errand.vehicle && errand.vehicle == player->link.vehicle;
+  const bool is_at_gun = errand.gun && errand.gun == player->link.gun;
+  if (HasSpecialTask() && (is_in_vehicle || is_at_gun)) SpecTask_Abort("entered");
+}
+
 bool c_GM_pl_ai::SpecTaskMoveCallback(c_GM_pl_ai* ai, u32 event, const s_GM_pl_ai_movedata&) {
   if (event == AI_MOVE_PARAMS || !ai->HasSpecialTask() || ai->errand.stage != AI_STAGE_WALKING) return true;
   ai->errand.stage = event == AI_MOVE_FINISHED ? AI_STAGE_ARRIVED : AI_STAGE_START;

@@ -1,5 +1,6 @@
 // How a character falls, lies in coma, comes round, and what its body does meanwhile.
 #include <algorithm>
+#include <optional>
 #include <span>
 #include <utility>
 
@@ -53,25 +54,26 @@ float GetCameraDistance(const c_GM_player& p) {
 struct s_Fall {
   bool ragdoll = false;
   bool thrown = false;
-  bool moved = false;  // to `place`, where the body can lie
-  c_Vector3 place;
+  std::optional<c_Vector3> place;  // if it can't lie where it is
 };
 
-// The body hangs in the air or in a wall: without a ragdoll it has to lie somewhere else.
-bool GetSafePlace(const c_GM_player& p, c_Vector3* out) {
-  if (p.ladder.ladder) {
-    *out = p.ladder.ladder->bottom;
-    return true;
-  }
-  if (p.spec_move.active) {
-    *out = p.spec_move.target;
-    return true;
-  }
-  if (p.bar_move.active) {
-    *out = p.bar_move.end_pos;
-    return true;
-  }
-  return false;
+// Where a body has to lie that hangs in the air or in a wall, and is no ragdoll.
+std::optional<c_Vector3> GetSafePlace(const c_GM_player& p) {
+  if (p.ladder.ladder) return p.ladder.ladder->bottom;
+  if (p.spec_move.active) return p.spec_move.target;
+  if (p.bar_move.active) return p.bar_move.end_pos;
+  return {};
+}
+
+bool IsThrown(const s_GM_pl_hit* hit) { return hit && hit->force > THROWN_FORCE; }
+
+// On a server that shows nothing. Who joins later sees the body where it has it.
+s_Fall ChooseUnseenFall(const c_GM_player& p, const s_GM_pl_hit* hit) {
+  s_Fall fall;
+  if (p.link.type == PL_LINK_VEHICLE) return fall;
+  fall.place = GetSafePlace(p);
+  fall.thrown = !fall.place && IsThrown(hit);
+  return fall;
 }
 
 s_Fall ChooseFall(const c_GM_player& p, const s_GM_pl_hit* hit, u32 detail, bool in_coma) {
@@ -81,14 +83,14 @@ s_Fall ChooseFall(const c_GM_player& p, const s_GM_pl_hit* hit, u32 detail, bool
                    (detail == FULL_DETAIL && p.link.vehicle->OccupantLeavesOnDeath(p.link.seat, hit ? hit->force : 0));
     return fall;
   }
-  if (GetSafePlace(p, &fall.place)) {
+  if (const std::optional<c_Vector3> place = GetSafePlace(p)) {
     constexpr float VISIBLE[4] = {0.4f, 0.2f, 0.1f, -1};
     fall.ragdoll = p.walkers.visibility > VISIBLE[detail];
-    fall.moved = !fall.ragdoll;
+    if (!fall.ragdoll) fall.place = place;
     return fall;
   }
   const float distance = GetCameraDistance(p);
-  if (hit && hit->force > THROWN_FORCE) {
+  if (IsThrown(hit)) {
     constexpr float NEARBY[4] = {0, 10, 20, 0};
     fall.ragdoll = detail == FULL_DETAIL || distance < NEARBY[detail];
     fall.thrown = !fall.ragdoll;
@@ -120,7 +122,7 @@ void c_GM_player::Die(const s_GM_pl_hit* hit, bool from_coma) {
   const int swims = state_flags & PL_SWIMMING;
   s_Fall fall;
   if (GNT_game.dedicated) {
-    fall.moved = GetSafePlace(*this, &fall.place);
+    fall = ChooseUnseenFall(*this, hit);
   } else {
     if (!in_coma) face.SetExpression(PL_FACE_DEATH, 0, 0.2f);
     fall = ChooseFall(*this, hit, GetDetail(*this, from_coma), in_coma);
@@ -130,7 +132,7 @@ void c_GM_player::Die(const s_GM_pl_hit* hit, bool from_coma) {
     anims.death_anim = ANIM_THROWN;
   }
   ReleaseAlive(true, in_coma);
-  if (fall.moved) pos = fall.place;
+  if (fall.place) pos = *fall.place;
   if (!(fall.ragdoll && StartRagdoll(this, hit)) && !fall.thrown) LieDown(!swims);
   if (IsLocalHuman() && phase == e_GM_pl_phase::dead) GM_flow->OnLocalPlayerDied();
 }
@@ -226,8 +228,6 @@ void c_GM_player::FollowOwnerInComa(const s_GNT_RemoteState& state, float dt) {
   LieDown(sinks);
 }
 
-static float GetRandom() { return float(crt_rand()) / 32767; }
-
 void c_GM_player::TwitchInComa(float dt) {
   c_SIK_Interface* const sik = model.skel && model.skel->skelet ? model.skel->skelet->sik : nullptr;
   if (!sik) return;
@@ -244,7 +244,7 @@ void c_GM_player::TwitchInComa(float dt) {
     const s_NOD* const chest = sik->body[1];
     const bool on_face = chest && chest->pos->GetWorldMatrixPtr()->Row(1).z < -0.1f;
     fallen.twitch_kind = on_face && crt_rand() % 10 >= 7 ? (crt_rand() & 1 ? 2 : 1) : 0;
-    fallen.twitch_time = 0.001f + GetRandom() * (fallen.twitch_kind ? 0.3f : 1.2f);
+    fallen.twitch_time = 0.001f + GAM_FRand() * (fallen.twitch_kind ? 0.3f : 1.2f);
     if (crt_rand() % 3) face.SetExpression(PL_FACE_DEATH, fallen.twitch_time + 0.5f, 0.2f);
   }
   // A limb is lifted by its pose, not by a push: that would move the whole man, and elsewhere on every machine.

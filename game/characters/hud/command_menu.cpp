@@ -10,6 +10,7 @@
 #include "engine/files/archive.h"
 #include "engine/files/ini.h"
 #include "engine/files/text_lines.h"
+#include "engine/sound/sounds.h"
 #include "game/characters/hud/hud.h"
 #include "game/characters/hud/menu.h"
 #include "game/characters/player.h"
@@ -188,9 +189,14 @@ void s_GM_cmdmenu_item::Apply(c_GM_player* player) const {
   if (!chat.IsEmpty()) {
     s_SC_SpeechAdd line;
     line.player = player->gnt_player;
-    line.text_id = chat.number;
-    const std::u16string own = chat.number ? std::u16string() : chat.Get();
-    if (!chat.number) line.text = own.c_str();
+    // Most of these lines are only read.
+    s_SNDS_SoundInfo voice;
+    const bool is_recorded = chat.number && SNDS_GetVoiceOverInfo(chat.number, &voice);
+    const std::u16string text = chat.Get();
+    if (is_recorded)
+      line.text_id = chat.number;
+    else
+      line.text = text.c_str();
     GM_Speech.AddItem(&line);
   }
   if (speech && player->GetSpeechBusyTime() <= 0) GM_GenSpeech.Play(speech, player, nullptr, true);

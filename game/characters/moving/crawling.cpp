@@ -31,26 +31,8 @@ float GetHeading(const c_SNEAK2* body) {
 
 // x: to the right, y: forward, in metres per second.
 c_Vector3 ReadCrawl(c_GM_player* player, const s_GM_pl_input& input) {
-  c_Vector3 way;
   u32 keys = 0;
-  if (input.forward) {
-    way.y = 1;
-    keys |= PL_KEY_FORWARD;
-  }
-  if (!player->ai) {
-    if (input.backward) {
-      way.y = -1;
-      keys |= PL_KEY_BACK;
-    }
-    if (input.strafe_left) {
-      way.x = -1;
-      keys |= PL_KEY_LEFT;
-    }
-    if (input.strafe_right) {
-      way.x = 1;
-      keys |= PL_KEY_RIGHT;
-    }
-  }
+  c_Vector3 way = GM_PL_ReadWay(input, &keys);
   player->gait.keys = keys;
   player->state_flags = keys ? player->state_flags | PL_MOVING : player->state_flags & ~PL_MOVING;
   if (!keys) return {};

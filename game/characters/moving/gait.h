@@ -1,9 +1,14 @@
 // How a body shows that it moves: legs, turns on the spot, leaning into a run.
 #pragma once
 
+#include "base/math.h"
 #include "base/types.h"
 
 enum e_GM_pl_key : u32 { PL_KEY_FORWARD = 1, PL_KEY_BACK = 2, PL_KEY_LEFT = 4, PL_KEY_RIGHT = 8 };
+
+struct s_GM_pl_input;
+// Where the movement keys lead: x to the right, y forward, 1 each. `keys` becomes which of them are held.
+c_Vector3 GM_PL_ReadWay(const s_GM_pl_input& input, u32* keys);
 
 struct s_GM_pl_gait {
   u32 keys = 0;  // e_GM_pl_key

@@ -61,9 +61,7 @@ void s_GM_pl_link::EnterVehicle(c_GM_vehicle* to, u32 to_seat, bool as_client) {
   owner->Settle();
   owner->EndCollisions();
   Sit(to, to_seat);
-  // An order that was repeated while the server answered would take him back in as soon as he gets out.
-  if (owner->ai && owner->ai->errand.task == AI_TASK_ENTER_VEHICLE && owner->ai->errand.vehicle == to)
-    owner->ai->SpecTask_Abort("EnterVehicle done");
+  if (owner->ai) owner->ai->EndEntering();
   timer = GetSeatAnimLength(*owner, *GetSeat(), SEAT_ANIM_IN);
   if (timer > 0)
     state = PL_SEAT_ENTERING;
@@ -212,6 +210,7 @@ void s_GM_pl_link::LinkMwp(c_GM_mwp* to, bool as_client) {
   gun = to;
   timer = GUN_DELAY;
   gun->Activate(owner->GetNetID());
+  if (owner->ai) owner->ai->EndEntering();
   c_Vector3 at;
   float heading;
   if (!gun->GetEntryPoint(&at, &heading)) return;

@@ -162,24 +162,7 @@ void c_GM_player::TickWading(float dt) {
 }
 
 void c_GM_player::Swim(float dt, const s_GM_pl_input& input) {
-  c_Vector3 dir;
-  gait.keys = 0;
-  if (input.forward) {
-    dir.y = 1;
-    gait.keys |= PL_KEY_FORWARD;
-  }
-  if (input.backward) {
-    dir.y = -1;
-    gait.keys |= PL_KEY_BACK;
-  }
-  if (input.strafe_left) {
-    dir.x = -1;
-    gait.keys |= PL_KEY_LEFT;
-  }
-  if (input.strafe_right) {
-    dir.x = 1;
-    gait.keys |= PL_KEY_RIGHT;
-  }
+  c_Vector3 dir = GM_PL_ReadWay(input, &gait.keys);
   if (input.jump_held) {
     dir.z = 1;
     gait.keys |= PL_KEY_FORWARD;

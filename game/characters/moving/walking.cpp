@@ -29,27 +29,6 @@ u32 GetKeysOf(c_Vector3 dir, float heading) {
   return (forward > 0 ? PL_KEY_FORWARD : PL_KEY_BACK) | (left > 0 ? PL_KEY_LEFT : PL_KEY_RIGHT);
 }
 
-c_Vector3 ReadKeys(const s_GM_pl_input& input, u32* keys) {
-  c_Vector3 dir;
-  if (input.forward) {
-    dir.y = 1;
-    *keys |= PL_KEY_FORWARD;
-  }
-  if (input.backward) {
-    dir.y = -1;
-    *keys |= PL_KEY_BACK;
-  }
-  if (input.strafe_left) {
-    dir.x = -1;
-    *keys |= PL_KEY_LEFT;
-  }
-  if (input.strafe_right) {
-    dir.x = 1;
-    *keys |= PL_KEY_RIGHT;
-  }
-  return dir;
-}
-
 // In the air and on steep ground there is little to push off from. But a jump that began against something leads onto
 // it as soon as the feet are high enough.
 float GetGrip(const c_GM_player& player, bool jumps) {
@@ -137,11 +116,18 @@ bool Jump(c_GM_player* player) {
 
 }  // namespace
 
+c_Vector3 GM_PL_ReadWay(const s_GM_pl_input& input, u32* keys) {
+  *keys = input.forward * PL_KEY_FORWARD | input.backward * PL_KEY_BACK | input.strafe_left * PL_KEY_LEFT |
+          input.strafe_right * PL_KEY_RIGHT;
+  return {static_cast<float>(input.strafe_right) - static_cast<float>(input.strafe_left),
+          static_cast<float>(input.forward) - static_cast<float>(input.backward), 0};
+}
+
 void c_GM_player::DoTick_Walk(float dt, const s_GM_pl_input& input, int* jumped) {
   c_Vector3 dir;
   gait.keys = 0;
   if (!ai) {
-    dir = ReadKeys(input, &gait.keys);
+    dir = GM_PL_ReadWay(input, &gait.keys);
   } else if (input.forward) {
     dir = input.move_dir;
     gait.keys = GetKeysOf(dir, view.yaw);

@@ -1,6 +1,7 @@
 // A character is made from its files once, comes to life at each respawn, loses its living state when it dies and goes
 // with its last reference.
 #include <algorithm>
+#include <utility>
 
 #include "engine/core/messages.h"
 #include "engine/core/text_helpers.h"
@@ -312,10 +313,7 @@ void EndRadioCall(c_GM_player* p) {
   if (call.state == RADIO_MENU) GM_hud.menus[HUD_MENU_OTHER].Close();
   call.state = RADIO_IDLE;
   call.timer = 0;
-  if (call.voice_playing) {
-    GAM_HUD_PlaySound(RADIO_VOICE_END);
-    call.voice_playing = 0;
-  }
+  if (std::exchange(call.voice_playing, 0)) GAM_HUD_PlaySound(RADIO_VOICE_END);
   if (p->IsLocalPlayer() && GM_hud.IsCommandMenuOpen()) GM_hud.CloseCommandMenu();
 }
 

@@ -46,7 +46,7 @@ u32 ToCount(float number) { return number > 0 ? static_cast<u32>(std::min(number
 
 bool IsOver(const std::pair<const void* const, float>& pause) { return pause.second <= 0; }
 
-float DrawPause(float least, float range) { return least + range * static_cast<float>(crt_rand()) / 32767; }
+float DrawPause(float least, float range) { return least + range * GAM_FRand(); }
 }  // namespace
 
 // ---- reading ----

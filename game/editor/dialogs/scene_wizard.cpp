@@ -108,9 +108,9 @@ static void LetSunShine() {
   if (!world) return;
   world->colour1 = {0.5f, 0.53f, 0.57f};
   world->colour2 = {0.94f, 0.86f, 0.7f};
-  world->fog_colour = {0.72f, 0.78f, 0.8f};
+  world->fog_colour = {0.72f, 0.78f, 0.8f};  // when it is switched on
   world->fog_start = 150;
-  world->fog_end = 600;  // when it is switched on
+  world->fog_end = 600;
   ED_SCN_ApplySectorLightFog();
   ED_scene.MarkSaved();  // nobody has done anything yet
 }

@@ -169,6 +169,14 @@ void PageCommand(u32 id) {
   if (id == IDCANCEL) ED_FocusView();
 }
 
+// After an undo, a redo or for another level: what is open and chosen stays.
+void RefillPage() {
+  page.SaveOpenState();
+  ED_DB_SaveSelectedItem(LAST_ITEM_FILE, page.tree, page.current);
+  page.Fill();
+  page.Show(ED_DB_SelectSavedItem(LAST_ITEM_FILE, page.tree));
+}
+
 void PageNotice(const s_NOTIFY& note) {
   if (note.code == TVN_SELCHANGED) page.Show(note.new_item);
   if (note.code == NM_DBLCLK) PageCommand(INSERT);
@@ -242,11 +250,12 @@ iptr ED_DB_DlgProc(s_WND* dlg, u32 msg, uptr w, iptr l) {
     page.Open(dlg);
     SetFocus(page.tree);
     page.Show(ED_DB_SelectSavedItem(LAST_ITEM_FILE, page.tree));
+    TV_ShowFirst(page.tree, page.current);
   } else if (msg == WM_DESTROY) {
     ED_DB_SaveSelectedItem(LAST_ITEM_FILE, page.tree, page.current);
     page.Close();
   }
-  if (msg == ED_WM_REFRESHPAGE) page.Fill();
+  if (msg == ED_WM_REFRESHPAGE) RefillPage();
   if (msg == WM_DRAWITEM) page.Paint(*reinterpret_cast<const s_DRAWITEM*>(l));
   if (msg == WM_NOTIFY) PageNotice(*reinterpret_cast<const s_NOTIFY*>(l));
   if (msg == WM_COMMAND) PageCommand(LoWord(w));

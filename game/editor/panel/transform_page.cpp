@@ -31,6 +31,7 @@ struct s_ED_TransformTab {
   s_POS_Transform shown;       // what the fields were given last, in their units
   s_NOD* shown_nod = nullptr;  // only compared
   bool uniform = false;
+  std::string hint;  // the label's own words, while there is nothing to place
   // What offsets and factors that the hand still drags have done so far.
   c_Vector3 moved, turned, scaled{1, 1, 1};
 } tab;
@@ -136,6 +137,7 @@ void ED_TRANSFORM_Apply() {
 void Open(s_WND* page) {
   tab.page = page;
   tab.mode = STALE;
+  tab.hint = ED_GetItemText(page, LABEL);
   ED_WIN_PlaceWindow(page);
   CheckRadioButton(page, FIRST_RADIO, FIRST_RADIO + 1, FIRST_RADIO);
   CheckDlgButton(page, UNIFORM, tab.uniform);
@@ -178,7 +180,7 @@ void ED_TRANSFORM_Refresh() {
   WriteFields(POSITION, place.position, &tab.shown.position, other);
   WriteFields(ROTATION, place.rotation * (1 / DEGREE), &tab.shown.rotation, other);
   WriteFields(SCALE, place.scale * PERCENT, &tab.shown.scale, other);
-  if (mode) SetDlgItemText(tab.page, LABEL, nod ? "Absolute" : "Relative");
+  SetDlgItemText(tab.page, LABEL, !mode ? tab.hint.c_str() : nod ? "Absolute" : "Relative");
   EnableFields(mode && std::ranges::all_of(selection, [](const s_ED_SelItem& e) { return ED_NOD_MayEdit(e.Root()); }));
 }
 

@@ -93,6 +93,12 @@ void TakeAnim() {
   if (LST_Sel(list) >= 0) ED_ANIMED_ChooseAnim(reinterpret_cast<s_ED_AnimEdAnim*>(LST_Data(list, LST_Sel(list))));
 }
 
+template <void (*CHANGE_LIST)()>
+void AndLook() {
+  CHANGE_LIST();
+  ED_ANIMED_LookAtPreview();
+}
+
 constexpr struct {
   int id;
   void (*run)();
@@ -102,16 +108,8 @@ constexpr struct {
     {1037, [] { ED_animed.play_mode = e_ED_PlayMode::stopped; }},
     {1038, [] { ED_animed.play_mode = e_ED_PlayMode::backward; }},
     {1039, [] { ED_ANIMED_Advance(-STEP_SECONDS * ED_animed.speed); }},
-    {1040,
-     [] {
-       ED_ANIMED_RemoveAnim();
-       ED_ANIMED_LookAtPreview();
-     }},
-    {1041,
-     [] {
-       ED_ANIMED_AddChosenAnims();
-       ED_ANIMED_LookAtPreview();
-     }},
+    {1040, AndLook<ED_ANIMED_RemoveAnim>},
+    {1041, AndLook<ED_ANIMED_AddChosenAnims>},
     {1042, [] { ChooseModel(ED_ANIMED_LoadBody); }},
     {1043, [] { ED_ANIMED_SetTime(0); }},
     {1044, [] { ED_ANIMED_Advance(STEP_SECONDS * ED_animed.speed); }},
@@ -120,11 +118,7 @@ constexpr struct {
     {1047, ED_ANIMED_DeleteEvent},
     {1048, ED_ANIMED_EditEvent},
     {ID_LOOP, [] { ED_animed.loop = IsDlgButtonChecked(ED_animed.window, ID_LOOP); }},
-    {1050,
-     [] {
-       ED_ANIMED_AddAllAnims();
-       ED_ANIMED_LookAtPreview();
-     }},
+    {1050, AndLook<ED_ANIMED_AddAllAnims>},
     {ID_EVENT_FOLLOWS, [] { ED_animed.event_follows_time = !ED_animed.event_follows_time; }},
     {ANIMED_ID_TIME, TakeTime},
     {ANIMED_ID_SPEED,

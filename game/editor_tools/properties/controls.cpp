@@ -27,6 +27,15 @@ t_Text AsText(const char* format, t_Common<T> get) {
   };
 }
 
+// `set`, after which the scene counts as changed.
+template <class SET>
+auto Changing(SET set) {
+  return [set](const auto& value) {
+    set(value);
+    ED_scene.MarkChanged();
+  };
+}
+
 }  // namespace
 
 void ShowRows(s_WND* combo, const t_Rows& rows, std::optional<i32> chosen) {
@@ -41,11 +50,7 @@ s_Control Edit(int id, t_Text get, std::function<void(const std::string&)> set) 
   return {.id = id,
           .value = std::move(get),
           .show = [id](const std::string& text) { page.Show(id, text); },
-          .apply =
-              [set](const std::string& text) {
-                set(text);
-                ED_scene.MarkChanged();
-              }};
+          .apply = Changing(std::move(set))};
 }
 
 s_Control Real(int id, const char* format, t_Common<float> get, std::function<void(float)> set) {
@@ -72,11 +77,7 @@ s_Control Check(int id, std::function<int()> get, std::function<void(bool)> set)
   return {.id = id,
           .value = [get] { return std::to_string(get()); },
           .show = [id, get](const std::string&) { CheckDlgButton(page.window, id, get()); },
-          .command =
-              [id, set](u32) {
-                set(IsDlgButtonChecked(page.window, id) == 1);
-                ED_scene.MarkChanged();
-              }};
+          .command = Changing([id, set](u32) { set(IsDlgButtonChecked(page.window, id) == 1); })};
 }
 
 s_Control Choice(int id, t_Text value, std::function<void(s_WND*)> fill, std::function<void(s_WND*)> read) {

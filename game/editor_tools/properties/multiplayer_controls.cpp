@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "engine/core/log.h"
+#include "engine/core/messages.h"
 #include "engine/core/text_helpers.h"
 #include "engine/core/texts.h"
 #include "engine/desktop/controls.h"
@@ -96,6 +97,7 @@ bool ED_RESPGRP_ReadCombo(s_NOD* point, s_WND* combo, s_WND* count) {
   point->value = static_cast<u32>(group->id);
   if (ED_RESPGRP_ShowCount(group->id, count)) return true;
   point->value = static_cast<u32>(NONE);
+  OSI_Set("%s may have no more than %d respawn points", group->name, group->limit);
   return false;
 }
 

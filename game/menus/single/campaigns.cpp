@@ -17,6 +17,13 @@ bool HasNewerSave(const c_GM_Campaign& a, const c_GM_Campaign& b) {
   return !a.saves.empty() && (b.saves.empty() || W_TIME_Compare(a.saves[0].time, b.saves[0].time) > 0);
 }
 
+// A training that is over leads nowhere while a story waits.
+bool WasPlayedLater(const c_GM_Campaign& a, const c_GM_Campaign& b) {
+  const bool is_over = a.is_training && a.IsWon(), is_other_over = b.is_training && b.IsWon();
+  if (is_over != is_other_over) return is_other_over;
+  return W_TIME_Compare(a.GetLastPlayed(), b.GetLastPlayed()) > 0;
+}
+
 const char16_t* ProgressText(const c_GM_Campaign& campaign) {
   constexpr u32 TEXT_NOT_STARTED = 3447, TEXT_FINISHED = 3448;
   if (!campaign.HasProgress()) return WTXT_Get(TEXT_NOT_STARTED);
@@ -39,8 +46,7 @@ void s_GMENU_Campaigns::Load() {
 c_GM_Campaign* s_GMENU_Campaigns::FindLastPlayed() {
   c_GM_Campaign* last = nullptr;
   for (c_GM_Campaign& campaign : all)
-    if (campaign.HasProgress() && (!last || W_TIME_Compare(campaign.GetLastPlayed(), last->GetLastPlayed()) > 0))
-      last = &campaign;
+    if (campaign.HasProgress() && (!last || WasPlayedLater(campaign, *last))) last = &campaign;
   return last;
 }
 

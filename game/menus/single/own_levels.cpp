@@ -38,6 +38,12 @@ auto Find(std::vector<t_Level>& levels, const std::string& scene) {
       levels, [&](const t_Level& level) { return COM_TXT_strings_same(level[SCENE].c_str(), scene.c_str()); });
 }
 
+// What a name can end with: the file alone, or with its folders.
+std::array<std::string, 2> InBrackets(const std::string& scene) {
+  const std::string file = scene.substr(0, scene.rfind('.'));
+  return {" (" + file.substr(file.rfind('\\') + 1) + ")", " (" + file + ")"};
+}
+
 }  // namespace
 
 s_GMENU_OwnLevel GMENU_FindOwnLevel(const std::string& scene) {
@@ -47,17 +53,20 @@ s_GMENU_OwnLevel GMENU_FindOwnLevel(const std::string& scene) {
   return {(*found)[NAME], (*found)[DESCRIPTION], (*found)[PICTURE]};
 }
 
+// A copy's name says which file it is.
 std::string GMENU_FreeOwnName(const std::string& scene, const std::string& name) {
   const std::vector<t_Level> levels = Read();
-  const auto is_taken = [&](const std::string& wanted) {
-    return std::ranges::any_of(levels, [&](const t_Level& level) {
+  const auto owner_of = [&](const std::string& wanted) {
+    return std::ranges::find_if(levels, [&](const t_Level& level) {
       return level[NAME] == wanted && !COM_TXT_strings_same(level[SCENE].c_str(), scene.c_str());
     });
   };
-  if (!is_taken(name)) return name;
-  const std::string file = scene.substr(0, scene.rfind('.')),
-                    own = name + " (" + file.substr(file.rfind('\\') + 1) + ")";
-  return is_taken(own) ? name + " (" + file + ")" : own;
+  const auto owner = owner_of(name);
+  if (owner == levels.end()) return name;
+  for (const std::string& bracket : InBrackets((*owner)[SCENE]))
+    if (name.ends_with(bracket)) return GMENU_FreeOwnName(scene, name.substr(0, name.size() - bracket.size()));
+  const auto [short_file, whole_file] = InBrackets(scene);
+  return name + (owner_of(name + short_file) == levels.end() ? short_file : whole_file);
 }
 
 bool GMENU_SetOwnLevel(const std::string& scene, const s_GMENU_OwnLevel& level) {

@@ -45,7 +45,7 @@ bool s_GNT_JoinRequest::Read(const void* data, u32 length, u32 expected_version)
   version = stream.ReadBits(16);
   if (version != expected_version) return false;
   stream.ReadString(name, sizeof name);
-  GNT_CleanText(name);
+  GNT_CleanName(name);
   const u32 password_length = stream.ReadBits(7);
   if (password_length > sizeof password) return false;
   stream.ReadData(password, password_length * 8);

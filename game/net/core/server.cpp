@@ -1,6 +1,7 @@
 #include "game/net/core/server.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "engine/console/console.h"
 #include "engine/core/breadcrumbs.h"
@@ -215,8 +216,7 @@ void c_GNT_srvmain::KickHighPing(s_GNT_SrvClient* client, float dt) {
 bool c_GNT_srvmain::CheckPing(s_GNT_SrvClient* client, float dt) {
   client->high_ping_check += dt;
   if (client->high_ping_check <= 10) return false;
-  const float passed = client->high_ping_check;
-  client->high_ping_check = 0;
+  const float passed = std::exchange(client->high_ping_check, 0);
   const i32 limit = g_OPT_MpSettings.Get(0)->GetFirstValue("srv.kickhighping", 0);
   if (limit <= 0) return false;
   const bool over = client->stats.ping_ms > static_cast<u32>(limit);
@@ -337,7 +337,7 @@ void c_GNT_srvmain::RemoveClient(s_GNT_SrvClient* client, bool announce) {
   while (!client->players.empty()) RemoveSrvPlayer(client, client->players.front().get(), announce);
   if (announce)
     Send(s_GNT_To::AllBut(client->id), SRV_CLN_COMMAND,
-         s_MSG_Command{.kind = s_MSG_Command::LEAVE, .name = client->name});
+         s_MSG_Command{.kind = s_MSG_Command::LEAVE, .name = client->name + client->mark});
   std::erase_if(clients, [&](const auto& c) { return c.get() == client; });
 }
 

@@ -233,6 +233,7 @@ class c_GNT_srvmain {
   c_NET_Server* connection = nullptr;
 
  private:
+  void TellApart(s_GNT_SrvClient* client);
   void FindAddresses(bool local_only, std::vector<s_NET_Address>* out);
   void OnConnectionEvent(const s_NET_SrvEvent& event);
   void LogRefusal(u32 party, const char* name, const char* why);

@@ -30,6 +30,7 @@ struct s_GNT_SrvClient {
   u32 local = 0;           // runs in this process
   bool from_save = false;  // holds the place of the client of a saved game until that one has joined again
   std::string name;
+  std::string mark;  // " (12)" behind the name, when somebody was already there who has the same
   s_GNT_PlayerHash identity;
   u32 head[2] = {};  // chosen for side 0 and side 1
   u32 admin = 0;

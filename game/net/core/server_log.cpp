@@ -22,7 +22,9 @@ void GNT_LogCommand(u32 client, const std::string& command) {
 
 std::string GNT_LogName(const s_GNT_SrvClient& client) {
   const auto is_other = [&](const auto& c) { return c.get() != &client && c->name == client.name; };
-  return client.name + (std::ranges::any_of(GNT_main.server->clients, is_other) ? FMT_Text(" #%d", client.id) : "");
+  const bool seems_numbered = client.name.find(" #") != client.name.npos;
+  const bool needs_number = seems_numbered || std::ranges::any_of(GNT_main.server->clients, is_other);
+  return client.name + (needs_number ? FMT_Text(" #%d", client.id) : "");
 }
 
 std::string GNT_LogName(u32 player) {

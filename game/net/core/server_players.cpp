@@ -92,14 +92,26 @@ u32 c_GNT_srvmain::NewPlayerId() {
   return 0;
 }
 
+// As the other machines show him: with the id by which commands name him.
+void c_GNT_srvmain::TellApart(s_GNT_SrvClient* client) {
+  const u32 id = client->players.front()->id;
+  const auto is_earlier = [&](const auto& other) {
+    return other->name == client->name && !other->players.empty() && other->players.front()->id < id;
+  };
+  client->mark = std::ranges::any_of(clients, is_earlier) ? FMT_Text(" (%d)", id) : "";
+}
+
 s_GNT_SrvPlayer* c_GNT_srvmain::AddSrvPlayer(s_GNT_SrvClient* client, const s_GNT_PlayerInfo* info) {
   const bool first = client->players.empty();
   client->players.insert(client->players.begin(), std::make_unique<s_GNT_SrvPlayer>());
   s_GNT_SrvPlayer* const player = client->players.front().get();
   if (!info) return player;
   player->Init(*info, client);
-  if (first && GNT_game.IsMultiplayer())
-    Send(s_GNT_To::All(), SRV_CLN_COMMAND, s_MSG_Command{.kind = s_MSG_Command::JOIN, .name = client->name});
+  if (first && GNT_game.IsMultiplayer()) {
+    TellApart(client);
+    Send(s_GNT_To::All(), SRV_CLN_COMMAND,
+         s_MSG_Command{.kind = s_MSG_Command::JOIN, .name = client->name + client->mark});
+  }
   return player;
 }
 

@@ -42,16 +42,18 @@ void c_GNT_clnmain::Msg_MissileShort(const s_MSG_MissileShort& m) {
 }
 
 void c_GNT_clnmain::Msg_Explosion(const s_GM_explosion& m) {
+  // The blast has happened, though its maker may have left.
   GNT_CheckPlayer(m.player);
-  GNT_CheckWeapon(m.weapon);  // the blast has happened, though its maker may have left
+  GNT_CheckWeapon(m.weapon);
   GM_weapons.ShowExplosion(m);
 }
 
 void c_GNT_clnmain::Msg_Damage(const s_MSG_Damage& m) {
   c_GM_player* const victim = owner->server ? nullptr : GNT_Named(FindGMPlayer(m.player));
   if (!victim) return;
+  // He is dead, whoever did it.
   GNT_CheckPlayer(m.killer);
-  GNT_CheckWeapon(m.weapon);                                                 // he is dead, whoever did it
+  GNT_CheckWeapon(m.weapon);
   if (victim->health.Now() <= 0 && m.health > victim->health.Now()) return;  // a wound that his death has overtaken
   victim->DieFromMessage(m.health, m.part, m.zone, m.push, m.killer, m.weapon);
   if (!m.killed) return;

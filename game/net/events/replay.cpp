@@ -302,6 +302,15 @@ static float GetEnd(c_GNET_Messages all) {
   return end;
 }
 
+// A film would stand still for ever at a message that does not fit into the game or never comes.
+static bool CanBePlayed(c_GNET_Messages all) {
+  float due = 0;
+  const u8* message;
+  for (u32 length = 0; all.Peek(&due, &message, &length); all.Skip())
+    if (length > NET_MAX_MESSAGE || due > ALL_IS_DUE) return false;
+  return true;
+}
+
 bool c_GNET_replay::Load(const char* name) {
   std::vector<u8> bytes;
   if (!FS_IsSafeName(name) || !FS_ReadAll(GetPath(name).c_str(), &bytes)) return false;
@@ -314,7 +323,7 @@ bool c_GNET_replay::Load(const char* name) {
   for (std::vector<u8>* const block : {&loaded.start.bytes, &loaded.object_states, &loaded.player_table,
                                        &loaded.messages.bytes, &loaded.cameras.bytes})
     *block = ReadBlock(&in);
-  if (in.failed) {
+  if (in.failed || !CanBePlayed(loaded.start) || !CanBePlayed(loaded.messages) || !CanBePlayed(loaded.cameras)) {
     LOG_BadFile(GetPath(name).c_str(), "cut off or damaged");
     return false;
   }

@@ -22,21 +22,19 @@
 
 // Another machine may only create its user, twice while his old player goes. The server's classes say what he can do.
 static bool MayCreate(const s_GNT_SrvClient& client, s_GNT_PlayerInfo* info) {
-  constexpr size_t MOST = 2, LONGEST_NAME = 63;
+  constexpr size_t MOST = 2;
   if (client.local) return true;
   s_GNT_PlayerInfo user;
   user.control = info->control;
   user.side = info->side;
-  user.class_index = info->class_index;
   user.flags = info->flags & (GNT_INFO_COMA | GNT_INFO_WEIGHT);
-  user.name = info->name.substr(0, LONGEST_NAME);
-  GNT_CleanText(&user.name);
+  user.name = client.name;  // the one that the log has
   std::ranges::copy(info->appearance, user.appearance);
   user.stamina = user.sprint_cost = user.speed = 0;
   const bool known = std::ranges::all_of(info->weapons, GNT_CheckWeapon);
   *info = user;
   return known && user.control == e_GM_pl_control::local_human && client.players.size() < MOST &&
-         (user.side <= 1 ? GNT_main.server->IsSideOpen(user.side, nullptr) : user.side == GNT_SIDE_NONE);
+         user.side == GNT_SIDE_NONE;  // he asks for a side and class later
 }
 
 void s_MSG_NewPlayer::Refuse(u32 client) const {

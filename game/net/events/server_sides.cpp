@@ -83,7 +83,6 @@ void c_GNT_srvmain::Msg_SideClassChange(u32 sender, const s_MSG_SideClassRequest
 
 void c_GNT_srvmain::ChangeSide(s_GNT_SrvClient* client, s_GNT_SrvPlayer* player, const s_MSG_SideClassRequest& m,
                                u32 equipment, u32 sender) {
-  GM_MP_main.mode_script._Call_PlReleased(player->id);
   u32 side = m.side, class_index = m.class_index, group = m.group;
   const bool ordered = !sender;  // by an administrator: neither locks nor balance are for him
   if (!ordered && side != GNT_SIDE_NONE && Autobalance(&side, &class_index, &group, player)) {
@@ -96,6 +95,7 @@ void c_GNT_srvmain::ChangeSide(s_GNT_SrvClient* client, s_GNT_SrvPlayer* player,
     if (!FindClassWithRoom(side, &class_index, player)) return RefuseSide(client, *player);
     equipment = GetSlotWeapons(class_index);
   }
+  GM_MP_main.mode_script._Call_PlReleased(player->id);
   if (sender == client->id) DieOfLeaving(client->id, *player);
   if (player->state == GNT_PL_IN_PLAY) player->Derespawn();
   const s_GM_MP_RespGroup* const wanted_group = GM_MP_resp_groups.Find(group);

@@ -3,9 +3,11 @@
 #include <algorithm>
 #include <cstring>
 
+#include "base/codepage.h"
 #include "engine/console/console.h"
 #include "engine/core/messages.h"
 #include "engine/core/text_helpers.h"
+#include "engine/core/utf8.h"
 #include "engine/files/archive.h"
 #include "engine/files/folders.h"
 #include "engine/files/ini.h"
@@ -200,6 +202,11 @@ bool c_GM_MP_ServerSettings::SetSingleMap(s_GM_MP_Map* map, u32 mode) {
 
 // ---- files ----
 
+// Accents don't count between machines, and of other scripts nothing is left.
+static bool LosesLetters(const std::string& password) {
+  return std::ranges::count(TXT_Plain(TXT_NarrowUtf8(password)), '?') > std::ranges::count(password, '?');
+}
+
 // The file is written by hand: a misspelt password must not leave the server open without a word.
 static void NameMistakes(const s_COM_IFB* ini, const char* group, const s_OPT_Table& table, const char* own_key) {
   const auto lines =
@@ -219,6 +226,8 @@ static void NameMistakes(const s_COM_IFB* ini, const char* group, const s_OPT_Ta
       say(key->name + " is ignored; write a comma as \\,");
     else if (const std::string change = setting->ExplainChange(key->values.data()); !change.empty())
       say(change);
+    else if (setting->flags & OPT_SECRET && std::ranges::any_of(key->values, LosesLetters))
+      say(key->name + ": some letters count as ?, take others");
   }
 }
 
@@ -325,27 +334,29 @@ bool c_GM_MP_ServerSettings::Save(const char* path) const {
 // ---- for those who look for servers ----
 
 const std::vector<s_GM_MP_WireSetting>& c_GM_MP_ServerSettings::GetSettingList() {
-  static const std::vector<s_GM_MP_WireSetting> list = {{1, "srv.maxclns"},
-                                                        {5, "srv.rpg"},
-                                                        {6, "srv.vietnammode"},
-                                                        {7, "srv.respinvulner"},
-                                                        {8, "srv.autobalance"},
-                                                        {9, "srv.mwplimit"},
-                                                        {10, "srv.kickidle"},
-                                                        {11, "srv.kickteamkill"},
-                                                        {12, "srv.banteamkill"},
-                                                        {13, "srv.kickhighping"},
-                                                        {14, "srv.voting.nextmap"},
-                                                        {15, "srv.voting.changemap"},
-                                                        {16, "srv.voting.restartmap"},
-                                                        {17, "srv.voting.kickplayer"},
-                                                        {18, "srv.voting.banplayer"},
-                                                        {19, "srv.voting.clninterval"},
-                                                        {20, "srv.chatdead"},
-                                                        {21, "srv.chatspectator"},
-                                                        {22, "srv.blindspectator"},
-                                                        {23, "srv.friendlyfire"},
-                                                        {24, "srv.vehiclesdisabled"}};
+  static const std::vector<s_GM_MP_WireSetting> list = {
+      {1, "srv.maxclns"},
+      {5, "srv.rpg"},
+      {6, "srv.vietnammode"},
+      {7, "srv.respinvulner"},
+      {8, "srv.autobalance"},
+      {9, "srv.mwplimit"},
+      {10, "srv.kickidle"},
+      {11, "srv.kickteamkill"},
+      {12, "srv.banteamkill"},
+      {13, "srv.kickhighping"},
+      {14, "srv.voting.nextmap"},
+      {15, "srv.voting.changemap"},
+      {16, "srv.voting.restartmap"},
+      {17, "srv.voting.kickplayer"},
+      {18, "srv.voting.banplayer"},
+      {19, "srv.voting.clninterval"},
+      {20, "srv.chatdead"},
+      {21, "srv.chatspectator"},
+      {22, "srv.blindspectator"},
+      {23, "srv.friendlyfire"},
+      {24, "srv.vehiclesdisabled"},
+  };
   return list;
 }
 

@@ -188,6 +188,12 @@ void c_GNT_Upload::ReadParts(const s_MSG_TransferAnswer& m) {
   state = UPLOAD_READY;
 }
 
+// Who does not answer leaves it to the others.
+bool c_GNT_Upload::TakesItsShare() const {
+  constexpr float SLOW = 2;  // seconds
+  return state != UPLOAD_LISTED && (!on_way || ack_timer > PATIENCE - SLOW);
+}
+
 bool c_GNT_Upload::SendChunk(u32 size) {
   if (IsComplete()) {
     Finish(1);
@@ -303,11 +309,12 @@ bool c_GNT_UploadManager::Add(const s_GNT_UploadRequest& request, t_GNT_UploadDo
 // Bytes a second to each player. They are limited, since the line also has to carry the game.
 static float GetRate() {
   const s_OPT_Table& settings = *g_OPT_MpSettings.Get(0);
-  size_t transfers = 0;
-  for (const c_GNT_UploadManager& uploads : GNT_uploads) transfers += uploads.transfers.size();
+  i64 transfers = 0;
+  for (const c_GNT_UploadManager& uploads : GNT_uploads)
+    transfers += std::ranges::count_if(uploads.transfers, [](const auto& t) { return t->TakesItsShare(); });
   const float each = static_cast<float>(settings.GetFirstValue("srv.maprate", 64));
   const float all = static_cast<float>(settings.GetFirstValue("srv.mapratesum", 256));
-  return std::min(each, all / static_cast<float>(transfers)) * 1024;
+  return std::min(each, all / static_cast<float>(std::max<i64>(transfers, 1))) * 1024;
 }
 
 void c_GNT_UploadManager::Tick(float dt) {

@@ -53,6 +53,7 @@ class c_GNT_Upload {
 
   bool Start(u32 new_slot, const s_GNT_UploadRequest& request, t_GNT_UploadDone done);
   std::string FormatStatus() const;
+  bool TakesItsShare() const;  // of the line, on a server
 
   bool on_server = false;
   u32 cancel = UPLOAD_RUNS;

@@ -5,3 +5,4 @@
 
 void GNT_CleanText(char* text);
 void GNT_CleanText(std::string* text);
+void GNT_CleanName(char* name);  // and no spaces by which it would only seem to be somebody else's

@@ -135,13 +135,8 @@ bool s_GM_veh_seat::GetAimAngles(const c_Matrix* frame, const c_Vector3& target,
 }
 
 bool s_GM_veh_seat::AdjustViewMode(int* mode) const {
-  if (*mode == GAM_VIEW_THIRD_PERSON && !camera) {
-    *mode = GAM_VIEW_FIRST_PERSON;
-    return false;
-  }
-  if (*mode == GAM_VIEW_FIRST_PERSON && flags & SEAT_ONLY_OUTSIDE) {
-    *mode = GAM_VIEW_THIRD_PERSON;
-    return false;
-  }
-  return true;
+  const int wanted = *mode;
+  if (wanted == GAM_VIEW_THIRD_PERSON && !camera) *mode = GAM_VIEW_FIRST_PERSON;
+  if (wanted == GAM_VIEW_FIRST_PERSON && flags & SEAT_ONLY_OUTSIDE) *mode = GAM_VIEW_THIRD_PERSON;
+  return *mode == wanted;
 }

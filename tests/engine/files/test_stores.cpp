@@ -202,16 +202,10 @@ TEST_F(Images, CompressedBlocks) {
   dds.U32(4);
   dds.Block("DXT5", 4);
   for (int i = 0; i < 10; i++) dds.U32(0);
-  dds.U8(255);
-  dds.U8(0);
-  dds.U8(0x88);
-  dds.U8(0x0E);
-  dds.U32(0);  // alpha 255, 0, 6/7, 1/7... of the first four pixels
-  dds.U16(0xF800);
-  dds.U16(0x001F);
-  dds.U8(0b11100100);
-  dds.U8(0);
-  dds.U16(0);  // red, blue and the two between
+  const u8 alpha[] = {255, 0, 0x88, 0x0E, 0, 0, 0, 0};                 // 255, 0, 6/7, 1/7... of the first four pixels
+  const u8 colours[] = {0x00, 0xF8, 0x1F, 0x00, 0b11100100, 0, 0, 0};  // red, blue and the two between
+  dds.Block(alpha, sizeof alpha);
+  dds.Block(colours, sizeof colours);
   Put(Data("a.dds"), Bytes(dds));
   std::vector<u32> pixels;
   u32 w = 0, h = 0;

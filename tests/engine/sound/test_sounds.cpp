@@ -158,7 +158,10 @@ TEST_F(Sounds, LastAsLongAsTheyShould) {
   Play(10, 102, 0, 3);
   Play(10, 103, SNDS_OWN_FREQ | SNDS_PLACED);
   EXPECT_EQ(g_seen[101].started, 0) << "never asked inside the call";
-  g_answer = [](u32, uintptr_t kind, s_SNDS_CBOut* out) { return kind == 103 ? out->freq = 2, 1 : 1; };
+  g_answer = [](u32, uintptr_t kind, s_SNDS_CBOut* out) {
+    if (kind == 103) out->freq = 2;
+    return true;
+  };
   EXPECT_EQ(FramesToEnd(103), 5);
   EXPECT_EQ(g_seen[103].last_query, SNDS_ASK_POS | SNDS_ASK_FREQ);
   EXPECT_EQ(FramesToEnd(101), 5);
@@ -169,8 +172,8 @@ TEST_F(Sounds, LastAsLongAsTheyShould) {
   g_answer = [](u32, uintptr_t, s_SNDS_CBOut* out) {
     out->freq = 0;
     return true;
-  };  // would stand still for ever
-  EXPECT_LT(FramesToEnd(105, 1000), 1000);
+  };
+  EXPECT_LT(FramesToEnd(105, 1000), 1000) << "it would stand still for ever";
 }
 
 TEST_F(Sounds, LengthsAreKnownBeforeTheyPlay) {

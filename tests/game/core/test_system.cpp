@@ -10,14 +10,16 @@
 #include "tests/temporary_game.h"
 
 TEST(ConfigTree, ReadsValueLists) {
-  const std::pair<std::string, const char*> cases[] = {{"[G]\r\nk = a , b ; note\r\n", "a|b|"},
-                                                       {"[g]\nK =", "|"},
-                                                       {"[g]\nk = x,", "x||"},
-                                                       {"[g]\nk = \" a,;\" ; z, c", " a,;|c|"},
-                                                       {"[g]\nk = \"open", ""},
-                                                       {"[g]\nk = 1\nbad", ""},
-                                                       {"[ g]\nk = 1", ""},
-                                                       {"k = 0\n[g]\nk = 1\n[g]\nk = 2", "1|"}};
+  const std::pair<std::string, const char*> cases[] = {
+      {"[G]\r\nk = a , b ; note\r\n", "a|b|"},
+      {"[g]\nK =", "|"},
+      {"[g]\nk = x,", "x||"},
+      {"[g]\nk = \" a,;\" ; z, c", " a,;|c|"},
+      {"[g]\nk = \"open", ""},
+      {"[g]\nk = 1\nbad", ""},
+      {"[ g]\nk = 1", ""},
+      {"k = 0\n[g]\nk = 1\n[g]\nk = 2", "1|"},
+  };
   for (const auto& [text, expected] : cases) {
     s_W_CfgTree tree;
     W_CFG_Parse(&tree, text.data(), static_cast<u32>(text.size()));

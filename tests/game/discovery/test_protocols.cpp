@@ -96,6 +96,11 @@ class Protocols : public Internet {
     GSBR_AddQuery(&engine, server, false, kind);
     return server;
   }
+  bool AllHaveAnswered() {
+    GSQR_Think(record);
+    GSBR_EngineThink(&engine);
+    return engine.IsIdle();
+  }
 
   // Starts a search and answers it with these bytes, `piece` of them for each frame.
   void ServeList(std::string plain, size_t piece) {
@@ -177,11 +182,7 @@ TEST_F(Protocols, PlayersAndTeamsArriveInEveryFormOfAnswer) {
   for (const auto& c : cases) {
     game.players = c.players;
     const t_GSBR_Server server = Query(QUERY_PORT, c.version, GSBR_FULL_QUERY);
-    ASSERT_TRUE(Until([this] {
-      GSQR_Think(record);
-      GSBR_EngineThink(&engine);
-      return engine.IsIdle();
-    }));
+    ASSERT_TRUE(Until([this] { return AllHaveAnswered(); }));
     EXPECT_EQ(server->keys.size(), 3u + 2 * c.players);
     EXPECT_EQ(Value(*server, "hostname") + Value(*server, "team_t1"), "Deltared");
     for (u32 i = 0; i < c.players; i++) {
@@ -280,11 +281,7 @@ TEST_F(Damaged, QueriesLeaveAServerAnswering) {
     for (GSQR_Think(record); asker.CanRead();) ASSERT_LE(Receive(asker).size(), 1400u);
   }
   const t_GSBR_Server server = Query(QUERY_PORT, GSBR_BINARY_QUERIES, GSBR_BASIC_QUERY);
-  ASSERT_TRUE(Until([this] {
-    GSQR_Think(record);
-    GSBR_EngineThink(&engine);
-    return engine.IsIdle();
-  }));
+  ASSERT_TRUE(Until([this] { return AllHaveAnswered(); }));
   EXPECT_EQ(Value(*server, "hostname"), "Delta");
 }
 

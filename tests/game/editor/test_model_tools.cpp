@@ -67,6 +67,7 @@ TEST_F(ModelTools, DatabaseFindsLooseAndPackedModels) {
   }
   desk::Type(page, 1122, "ALPHA");
   desk::Click(page, 1039);
+  ED_Undo();  // which fills the page anew
   page = (Page(TAB_HELP), Page(TAB_DATABASE));
   s_WND* tree = GetDlgItem(page, TREE);
   EXPECT_EQ(ED_DB_ItemPath(tree, TV_Sel(tree)), "Package\\alpha.bes");
@@ -386,8 +387,8 @@ TEST_F(ModelTools, WizardBuildsASceneFromALevelsTerrainAndSky) {
     desk::Click(dlg, IDOK);
   });
   desk::OnDialog("#216", [](s_WND* dlg) {
-    LST_Clear(GetDlgItem(dlg, 1203));
-    desk::Click(dlg, IDOK);  // as for a level without any
+    LST_Clear(GetDlgItem(dlg, 1203));  // as for a level without any
+    desk::Click(dlg, IDOK);
     EXPECT_TRUE(WasTold("No sky BES file selected."));
     desk::Click(dlg, IDCANCEL);
   });

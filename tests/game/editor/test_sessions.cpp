@@ -1,4 +1,5 @@
 // Whole pieces of work, by the menus and keys of the program, judged by what the scene file would hold.
+#include "engine/core/messages.h"
 #include "engine/desktop/controls.h"
 #include "engine/desktop/loop.h"
 #include "engine/script/script.h"
@@ -7,6 +8,7 @@
 #include "game/editor/selection/selection_properties.h"
 #include "game/editor/test_game.h"
 #include "game/editor/unsaved.h"
+#include "game/editor_tools/ai_array_commands.h"
 #include "game/frame/level_start.h"
 #include "game/frame/manager.h"
 #include "game/frame/menu_slots.h"
@@ -126,7 +128,9 @@ TEST_F(Sessions, ATestGamePlaysTheSceneAsItIsNowAndLeavesItSo) {
     TypeIntoTransformPage(1039, height);
     ED_scene.MarkSaved();
     const std::string before = SceneBytes();
+    Press("M");
     Press("F8");
+    EXPECT_STREQ(OSI_Get(), "") << "the editor's words are not the game's";
     Seconds(3);
     ASSERT_TRUE(GAM_IsGameMode());
     EXPECT_NEAR(ED_NOD_WorldPos(Root("crate")->children.at(0)).z, atof(height) + 0.4, 0.1);
@@ -285,6 +289,9 @@ TEST_F(Sessions, KeysMoveTheToolbarAndEscCallsAToolOff) {
     EXPECT_EQ(ED_mode.mode, mode);
     EXPECT_FALSE(GM_menus.IsAnyOpen());
   }
+  GAM_ED_AIARRAY_Manager(AIA_COMMAND_CREATE_POLY, nullptr, nullptr);
+  Press("M");
+  EXPECT_EQ(Selected(), t_Names{"crate"}) << "a polygon without corners takes nothing along";
 }
 
 TEST_F(Sessions, TheTitleNamesTheSceneAndSaysWhatIsUnsaved) {

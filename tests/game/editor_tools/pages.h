@@ -5,6 +5,7 @@
 #include "engine/files/folders.h"
 #include "engine/files/paths.h"
 #include "engine/files/safe_file.h"
+#include "engine/sound/wave_file.h"
 #include "game/editor/dialogs/new_scene_wizard.h"
 #include "game/editor/selection/journal.h"
 #include "game/exports.h"
@@ -51,18 +52,7 @@ class c_PageUser : public c_Designer {
   }
   static void WriteWave(const char* name, u16 channels) {
     s_ByteWriter out;
-    out.Text("RIFF", 4);
-    out.U32(36 + 8000);
-    out.Text("WAVEfmt ", 8);
-    out.U32(16);
-    out.U16(1);
-    out.U16(channels);
-    out.U32(8000);
-    out.U32(8000u * channels);
-    out.U16(channels);
-    out.U16(8);
-    out.Text("data", 4);
-    out.U32(8000);
+    SND_WriteWaveHead(&out, 8000, channels, 8, 8000);
     out.Text("", 8000);
     Write((ED_SND_GetFolder() + "\\" + name).c_str(), {out.bytes.begin(), out.bytes.end()});
   }

@@ -21,9 +21,9 @@ class AnimationEditor : public c_PlayedGame {
     Frames(2);
   }
   void AddAnimation() {
-    desk::PickFile({"g\\anims\\specials\\s040.stg"});
+    desk::PickFile({"g\\anims\\specials\\s040.stg"});  // 3 seconds
     desk::Click(window, 1041);
-  }  // 3 seconds
+  }
   void AddStep(const char* time, int bone, int button = IDOK) {
     desk::OnDialog("IDD_ED_ANIMED_EVENTPROPS", [=](s_WND* dlg) {
       desk::Choose(dlg, 1056, 1);

@@ -200,8 +200,8 @@ TEST_F(CameraEditor, ADraggedTargetTurnsTheCameraAndTurningAllKeepsTheCentre) {
   desk::Click(Page(CAM_PAGE_TOOLS), 1054);
   Mouse(10, 10, 0);
   Mouse(10, 10, 1);
-  Mouse(167, 10, 1);
-  Mouse(167, 10, 0);  // a quarter turn
+  Mouse(167, 10, 1);  // a quarter turn
+  Mouse(167, 10, 0);
   EXPECT_NEAR(std::fabs(anim.GetPosAtFrame(0).pos.y), 4, 0.01f);
   EXPECT_TRUE(GAM_VEC_IsNear(anim.GetKeysCenter(), {0, 0, 10}, 1e-3f));
 

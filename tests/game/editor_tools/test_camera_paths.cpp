@@ -133,9 +133,10 @@ TEST(CameraPaths, TheOldVersionIsReadAndShifted) {
   out.I32(40);
   key(10, {1, 2, 3});
   key(10, {1, 2, 3});
+  // No frame rate, no tangents.
   out.Text("", 16);
   out.U32(CAM_MODE_KEYS);
-  out.Text("", 36);  // no frame rate, no tangents
+  out.Text("", 36);
   key(10, {});
   key(40, {6, 0, 0});
   ASSERT_TRUE(CAM_ANM_Shift(&out.bytes, {10, 0, 0}));

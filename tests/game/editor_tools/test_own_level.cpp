@@ -121,7 +121,7 @@ class OwnLevel : public c_PageUser {
   }
 
   void SetUpMultiplayer() {
-    for (const char* name : {"type 1385 west", "type 1385 east"}) Answer("#237", {name, "type 1386 4", "click 1"});
+    for (const char* name : {"type 1385 west", "type 1385 east"}) Answer("#237", {name, "click 1"});
     Answer("#236", {"click 1017", "click 1017", "click 1"});
     GAM_ED_StartRespawnPointGroupsEditor();
     for (int group : {0, 1}) {
@@ -194,10 +194,13 @@ TEST_F(OwnLevel, StandsInTheMenusUnderItsNameUntilThatIsTakenAway) {
   Enter(1056, "Glade");
   ED_SCN_Save(GLADE, 0);
   ED_SCN_SaveAs("levels\\glade2\\glade2.sco");
-  const std::vector<c_GM_Campaign> both = offered();
-  ASSERT_EQ(both.at(0).CountUnlocked(), 2u);
-  both[0].GetVisibleLevel(1, &name, &about, &picture);
-  EXPECT_EQ(std::u16string(name), u"Glade (glade2)") << "two levels must not look the same";
+  ED_SCN_SaveAs("levels\\glade3\\glade3.sco");
+  const std::vector<c_GM_Campaign> copies = offered();
+  ASSERT_EQ(copies.at(0).CountUnlocked(), 3u);
+  for (const auto& [level, shown] : {std::pair(1, u"Glade (glade2)"), {2, u"Glade (glade3)"}}) {
+    copies[0].GetVisibleLevel(level, &name, &about, &picture);
+    EXPECT_EQ(std::u16string(name), shown) << "no two levels may look the same";
+  }
 }
 
 TEST_F(OwnLevel, AServerLetsEachSideEnterAtItsPoint) {
@@ -212,27 +215,19 @@ TEST_F(OwnLevel, AServerLetsEachSideEnterAtItsPoint) {
   EXPECT_TRUE(Root("flag0") && IsNear(Place("flag0"), {0, 8, 0}));
   for (u32 side : {0, 1}) {
     c_TestClient client(side ? "Ben" : "Ann");
+    const auto await = [&](const auto& news) {
+      const auto has_come = [&] {
+        client.Receive();
+        return news != 0;
+      };
+      return Until(has_come, PATIENCE);
+    };
     client.Join(TST_OwnAddress(), TST_GAME_PORT);
-    ASSERT_TRUE(Until(
-        [&] {
-          client.Receive();
-          return client.id;
-        },
-        PATIENCE));
+    ASSERT_TRUE(await(client.id));
     client.CreatePlayer(GNT_SIDE_NONE);
-    ASSERT_TRUE(Until(
-        [&] {
-          client.Receive();
-          return client.player;
-        },
-        PATIENCE));
+    ASSERT_TRUE(await(client.player));
     client.Send(CLN_SIDECLASSCHANGE, TST_SideRequest(client.player, side));
-    ASSERT_TRUE(Until(
-        [&] {
-          client.Receive();
-          return client.in_play;
-        },
-        PATIENCE));
+    ASSERT_TRUE(await(client.in_play));
     EXPECT_TRUE(IsNear(client.place, side ? EAST : WEST, 0.5f));
   }
 }

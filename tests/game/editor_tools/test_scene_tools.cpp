@@ -75,10 +75,10 @@ TEST_F(SceneTools, LightAndWaterMadeHereAreThereInTheGame) {
   Insert("g\\flood.bes", "material 1 \"g\\textures\\water\" WA\nnode object \"flood\"\nuse 1\nplane 8 8\nend\n",
          {0, 0, 3});
   desk::Type(Page(TAB_WATER), RED, "7");
-  GAM_Manager_F8pressed();
+  GAM_Manager_F8pressed();  // sows the plants
   Seconds(1.5f);
   GAM_Manager_F8pressed();
-  Frames(2);  // sows the plants
+  Frames(2);
   const size_t sown = plant_lights(-1), other_ones = plant_lights(1);
   desk::Click(Page(TAB_LIGHTMAPS), LIGHT_PLANTS);
   EXPECT_TRUE(WasTold("Grow.dat updated"));
@@ -143,6 +143,11 @@ TEST_F(SceneTools, ContoursCutAtWholeStepsAboveTheLowestPoint) {
   }
   GAM_ED_MAP_ContourLinesManager(1);
   EXPECT_EQ(drawn_lines(), 0u);
+
+  OnDialog("#177", {{1052, "2"}});
+  GAM_ED_MAP_ContourLinesManager(1);
+  ED_SCN_New(false);
+  EXPECT_EQ(drawn_lines(), 0u) << "the next scene has none yet";
 }
 
 TEST_F(SceneTools, CollectorCopiesWhatTheSelectionUsesAndStaysInItsFolder) {

@@ -1,6 +1,7 @@
 // The game manager in single player: campaigns, mission ends, quick saves.
 #include "engine/render/scene_draw.h"
 #include "engine/sound/active_sounds.h"
+#include "game/characters/hud/notices.h"
 #include "game/characters/player.h"
 #include "game/core/frame_time.h"
 #include "game/core/module.h"
@@ -12,6 +13,7 @@
 #include "game/frame/manager.h"
 #include "game/frame/menu_slots.h"
 #include "game/level/save_format.h"
+#include "game/menus/single/campaigns.h"
 #include "game/net/core/network_game.h"
 #include "game/players/objects.h"
 #include "game/script/functions/ai.h"
@@ -130,6 +132,34 @@ TEST_F(Campaign, OnlyAStoryEndsWithItsFilms) {
   }
 }
 
+TEST_F(Campaign, ATrainingThatIsOverLeavesTheWayToTheStory) {
+  ASSERT_TRUE(Start());
+  Put("ini/sp/campaign1.txt",
+      FMT_Text("[Campaign]\nname = one\n0 = 1, 2, %s, 1, p\n5 = 1, 2, %s, 1, p\n", TEST_LEVEL, TEST_LEVEL));
+  s_GMENU_Campaigns campaigns;
+  campaigns.Load();
+  const c_GM_Campaign &story = campaigns.all[0], &training = *campaigns.FindTraining();
+  training.WriteProgress(c_GM_Campaign::ALL_LEVELS, 1);
+  training.WriteRun({1, {.year = 2021}});
+  EXPECT_EQ(campaigns.FindLastPlayed(), &training);
+  story.WriteProgress(5, 1);
+  story.WriteRun({1, {.year = 2020}});
+  EXPECT_EQ(campaigns.FindLastPlayed(), &story);
+}
+
+TEST_F(Campaign, GoesOnWithTheSavedGameThatWasLoadedLast) {
+  Begin(1);
+  QuickSave();
+  GM_CreateDefaultPlayer(1, 0);
+  ASSERT_TRUE(GM_manager.StartCampaign("two.txt", 0, 0));
+  AwaitLevel();
+  Press(CTL_QUICK_LOAD, "F9");
+  AwaitLevel();
+  c_GM_Campaign campaign;
+  ASSERT_TRUE(campaign.Init("two.txt") && campaign.GetSave(0));
+  EXPECT_GE(W_TIME_Compare(campaign.GetSave(0)->time, campaign.ReadRun().begun), 0) << "although of an earlier run";
+}
+
 TEST_F(Campaign, ALevelOutsideOfItIsCalledLikeItsFile) {
   ASSERT_TRUE(Start());
   EXPECT_EQ(GAM_GetLevelTitle("levels\\caf\xe9\\caf\xe9 2.sco"), u"caf\u00e9 2");
@@ -155,6 +185,12 @@ TEST_F(Campaign, OnlyWrittenQuickSavesCount) {
   for (int i = 0; i < 4; i++) QuickSave();
   EXPECT_EQ(GM_manager.quick_saves_left, 0);
   EXPECT_TRUE(Has(saves + "qs2.k3g"));
+
+  GM_manager.quick_saves_left = 1;
+  GM_rules.quick_saves_enabled = 0;
+  QuickSave();
+  EXPECT_EQ(GM_manager.quick_saves_left, 1);
+  EXPECT_EQ(GM_notices.lists[HUD_LIST_MESSAGES].lines.back().text, u"The game can't be saved now");
 }
 
 TEST_F(Campaign, TheNewestQuickSaveIsLoadedAndTheOldestGivesWay) {

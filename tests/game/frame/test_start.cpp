@@ -74,6 +74,7 @@ TEST_F(Module, MistakesInAServerFileAreNamed) {
   } files[] = {
       {"[ServerSettings]\nsrv.pasword = a\n" + map, 1, "own.srv, [ServerSettings]: no such setting: srv.pasword"},
       {"[ServerSettings]\nsrv.password = a,b\n" + map, 1, "srv.password is ignored"},
+      {"[ServerSettings]\nsrv.password = слово\n" + map, 1, "srv.password: some letters count as ?, take others"},
       {"[Settings]\nsrv.password = a\n" + map, 1, "[Settings] is ignored"},
       {"[ServerSettings]\n" + map + "[ServerSettings]\nsrv.password = a\n", 1,
        "the second [ServerSettings] is ignored"},

@@ -36,12 +36,11 @@ class OnlineMenus : public Menus {
     return done();
   }
   bool PlayedUntil(const std::function<bool()>& done) {
-    return Until(
-        [&] {
-          server.Do([] { served.session->Frame(); });
-          return done();
-        },
-        30);
+    const auto is_done = [&] {
+      server.Do([] { served.session->Frame(); });
+      return done();
+    };
+    return Until(is_done, 30);
   }
   void Tap(const char* name) {
     const s_GUI_Rect middle = Find(name)->GetCanvasRect().Centred(0, 0);

@@ -2,6 +2,7 @@
 #include <cstring>
 #include <random>
 
+#include "base/bytes.h"
 #include "engine/console/console.h"
 #include "game/core/running_game.h"
 #include "game/core/settings/settings.h"
@@ -129,6 +130,28 @@ TEST_F(Server, AStrangersReplayBringsNoFiles) {
   GNT_main.client->replay->state = REPLAY_PLAYING;
   EXPECT_TRUE(GNT_main.client->_ProcessMsg(message.buffer, message.GetByteLength()));
   EXPECT_FALSE(GNT_uploads[0].receiving);
+}
+
+// It would stand still for ever at a message that is too long, or never comes.
+TEST_F(Server, ADamagedReplayIsRefused) {
+  const struct {
+    float time;
+    u32 length;
+    bool good;
+  } cases[] = {{1, 20, true}, {1, 1 << 20, false}, {1e30f, 20, false}};
+  for (const auto& c : cases) {
+    c_GNET_Messages messages;
+    messages.Add(c.time, std::string(c.length, 'm').data(), c.length);
+    s_ByteWriter file;
+    file.U32(2);
+    for (u32 block = 0; block < 5; block++) {
+      const bool holds_messages = block == 3;
+      file.U32(holds_messages ? static_cast<u32>(messages.bytes.size()) : 0);
+      if (holds_messages) file.Block(messages.bytes.data(), messages.bytes.size());
+    }
+    Put(Data("replay/film.jt2r"), std::string(file.bytes.begin(), file.bytes.end()));
+    EXPECT_EQ(GNT_main.client->replay->Load("film"), c.good) << c.time << " s, " << c.length << " bytes";
+  }
 }
 
 // Arbitrary bytes behind every type. More rounds for a long run: NETWORK_ROUNDS.

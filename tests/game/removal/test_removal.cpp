@@ -224,6 +224,11 @@ void Take(u32 weapon) {
   Me().AddAllAmmo(1);
   Me().SelectWeaponOfType(weapon, 1);
 }
+c_GM_player& MeWith(u32 weapon) {
+  Take(weapon);
+  return Me();
+}
+c_weap& Held(u32 weapon) { return *MeWith(weapon).GetCurWeapon(); }
 void HurtTarget(float damage) {
   s_GM_pl_hit hit;
   hit.attacker = &Me();
@@ -246,13 +251,7 @@ struct s_Case {
   void (*answer)();
 };
 const s_Case cases[] = {
-    {"may the next weapon be taken?",
-     {WEAPON, 6},
-     [] {
-       Take(RIFLE);
-       Me().NextWeaponInSlot(3);
-     },
-     Disarm},
+    {"may the next weapon be taken?", {WEAPON, 6}, [] { MeWith(RIFLE).NextWeaponInSlot(3); }, Disarm},
     {"which weapons may be taken?",
      {WEAPON, 6},
      [] {
@@ -260,20 +259,8 @@ const s_Case cases[] = {
        Me().ListSelectableWeaponIds(types, std::size(types));
      },
      Disarm},
-    {"it fires",
-     {WEAPON, 13},
-     [] {
-       Take(MACHINE_GUN);
-       Me().GetCurWeapon()->Fire(WKEY_PRESSED);
-     },
-     Disarm},
-    {"what is dropped?",
-     {WEAPON, 14},
-     [] {
-       Take(MACHINE_GUN);
-       Me().DropWeapon(0);
-     },
-     Disarm},
+    {"it fires", {WEAPON, 13}, [] { Held(MACHINE_GUN).Fire(WKEY_PRESSED); }, Disarm},
+    {"what is dropped?", {WEAPON, 14}, [] { MeWith(MACHINE_GUN).DropWeapon(0); }, Disarm},
     {"a new weapon",
      {WEAPON, 3},
      [] {
@@ -290,13 +277,7 @@ const s_Case cases[] = {
        Me().GetCurWeapon()->Reload(1, 1);
      },
      Disarm},
-    {"the hands take the bayonet",
-     {OWN_VIEW, 4},
-     [] {
-       Take(RIFLE);
-       Me().GetCurWeapon()->ToggleBayonet(1);
-     },
-     Disarm},
+    {"the hands take the bayonet", {OWN_VIEW, 4}, [] { Held(RIFLE).ToggleBayonet(1); }, Disarm},
     {"the hands stab",
      {OWN_VIEW, 4},
      [] {
@@ -305,34 +286,10 @@ const s_Case cases[] = {
        Me().GetCurWeapon()->BayonetAttack(1);
      },
      Disarm},
-    {"the hands switch",
-     {OWN_VIEW, 4},
-     [] {
-       Take(RIFLE);
-       Me().GetCurWeapon()->SwitchBatch(WKEY_PRESSED);
-     },
-     Disarm},
-    {"the hands drop",
-     {OWN_VIEW, 4},
-     [] {
-       Take(RIFLE);
-       Me().ChangeWeapon(nullptr, 0, 1, 0);
-     },
-     Disarm},
-    {"the hands change",
-     {OWN_VIEW, 4},
-     [] {
-       Take(RIFLE);
-       Me().HolsterWeapon(0, 1);
-     },
-     Disarm},
-    {"the rifle shoots",
-     {OWN_VIEW, 6},
-     [] {
-       Take(RIFLE);
-       Me().GetCurWeapon()->Fire(WKEY_PRESSED);
-     },
-     ReleaseMe},
+    {"the hands switch", {OWN_VIEW, 4}, [] { Held(RIFLE).SwitchBatch(WKEY_PRESSED); }, Disarm},
+    {"the hands drop", {OWN_VIEW, 4}, [] { MeWith(RIFLE).ChangeWeapon(nullptr, 0, 1, 0); }, Disarm},
+    {"the hands change", {OWN_VIEW, 4}, [] { MeWith(RIFLE).HolsterWeapon(0, 1); }, Disarm},
+    {"the rifle shoots", {OWN_VIEW, 6}, [] { Held(RIFLE).Fire(WKEY_PRESSED); }, ReleaseMe},
     {"others see his weapon", {OTHER_VIEW, 0}, [] { Target()->AddWeapon(RIFLE); }, ReleaseTarget},
     {"a shot is heard",
      {LEVEL, 4},

@@ -165,7 +165,11 @@ TEST_F(Range, TakesAGunThatCoversTheEnemyFiresItAndGivesItUp) {
   c_GM_player* const gunner = Soldier(RED, {-11, -4, 0}, NORTH, AI_PROP_NO_FIRE);
   gunner->ai->props.mwpRange = 10;
   const c_GM_player* const enemy = Dummy(BLUE, {-10, 10, 0});
-  ASSERT_TRUE(Until([&] { return gunner->link.type == PL_LINK_GUN; }, 20));
+  ASSERT_TRUE(Until([&] { return gunner->ai->HasSpecialTask(); }, 20));
+  ASSERT_TRUE(Until([&] { return !gunner->ai->HasSpecialTask(); }, 20));
+  gunner->ai->SpecTask_EnterMwp(GM_mwps.FindByNod(Nod("gun")));  // a script that has not seen him there yet
+  ASSERT_TRUE(Until([&] { return gunner->link.type == PL_LINK_GUN; }, 1));
+  EXPECT_FALSE(gunner->ai->HasSpecialTask()) << "he would take it again after leaving";
   gunner->ai->props.flags = 0;
   EXPECT_TRUE(Until([&] { return IsHurt(enemy); }));
   gunner->ai->GiveUpGun();

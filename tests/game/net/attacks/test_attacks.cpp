@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <chrono>
 #include <filesystem>
+#include <set>
 #include <span>
 
 #include "engine/core/log.h"
@@ -11,6 +12,7 @@
 #include "engine/physics/bodies.h"
 #include "engine/scene/search.h"
 #include "game/net/core/dispatch.h"
+#include "game/net/core/server_log.h"
 #include "game/net/records/all.h"
 #include "game/net/rules/chat_line.h"
 #include "game/net/rules/maps.h"
@@ -19,6 +21,7 @@
 #include "game/net/rules/voting.h"
 #include "game/scene/entity_list.h"
 #include "game/script/functions/mission.h"
+#include "game/script/functions/players.h"
 #include "game/weapons/mounted_weapon.h"
 #include "game/weapons/moving_parts.h"
 #include "tests/drive/network_client.h"
@@ -33,7 +36,8 @@ u32 ann_id, ben_id;
 const c_Vector3 ANN(-20, 0, 0), BEN(-20, -20, 0);  // he looks away from her
 const c_Vector3 BEHIND_HUT(-30, 17.5f, 0);         // a metre from its wall
 constexpr u32 RIFLE = 22, MACHINE_GUN = 37, GRENADE = 59, MEDKIT = 60, BULLET = 2, LEG = 4, CRATE = 2;
-constexpr u32 LIVE_GRENADE = 10, HIS_GRENADES = 2, RIFLE_ROUNDS = 2, HIS_ROUNDS = 100;  // with a full magazine
+constexpr u32 LIVE_GRENADE = 10, GRENADES = 4, HIS_GRENADES = 2;  // item, ammunition, count
+constexpr u32 RIFLE_ROUNDS = 2, HIS_ROUNDS = 100;                 // ammunition; with a full magazine
 
 c_GM_player& Victim() { return *Character(ann_id); }
 float GetWounds() { return Victim().health.Full() - Victim().health.Now(); }
@@ -130,7 +134,8 @@ void LayGrenade(const c_Vector3& place, u32 thrower, float fuse = 0) {
 // Changes the side of Ben's other player.
 void MoveAnother(u32 side) {
   for (const c_GNT_player* const player : GNT_players->players)
-    if (player->info.name == "Another") Say(CLN_SIDECLASSCHANGE, TST_SideRequest(player->id, side));
+    if (player != Own() && player->info.name == Own()->info.name)
+      Say(CLN_SIDECLASSCHANGE, TST_SideRequest(player->id, side));
 }
 
 void TellPlace(s_GNT_PlayerSnapshot told) {  // as part of what he does
@@ -250,6 +255,12 @@ const s_Attack attacks[] = {
     {"through the wall on a ladder that stands elsewhere", [] { PassWall(PL_MODE_LADDER); }, IsInHut, 25, 10,
      PutBehindHut},
     {"through the wall at a gun that is none", [] { PassWall(PL_MODE_GUN); }, IsInHut, 25, 10, PutBehindHut},
+    {"he stays where a script has taken him away", [] { Own()->character->pos = BEN; },
+     [] { return Character(ben_id)->pos.DistXY(BEN) < 8; }, 60, 3,
+     [] {
+       const c_Vector3 there = BEN + c_Vector3(40, 0, 0);
+       SC_P_SetPos(GNT_players->FindPlayer(ben_id), &there, nullptr, nullptr);
+     }},
     {"a rifle becomes a machine gun",
      [] {
        Say(CLN_MWP_CREATE, s_MSG_MwpPlace{"tripod.bes", BEN + c_Vector3(0, 1.5f, 0.1f), 0, ben_id, RIFLE});
@@ -269,6 +280,17 @@ const s_Attack attacks[] = {
        bool found = false;
        GNT_main.server->ForEachPlayer([&](s_GNT_SrvClient*, s_GNT_SrvPlayer* p) { found |= p->info.health > 1e6f; });
        return found;
+     }},
+    {"he plays at once, as a soldier that nobody checks", [] { AddPlayer(0, 0); },
+     [] {
+       const auto& players = GNT_main.server->FindClientOfPlayer(ben_id)->players;
+       return std::ranges::any_of(players,
+                                  [](const auto& p) { return p->id != ben_id && p->info.side != GNT_SIDE_NONE; });
+     }},
+    {"others read a name that the log does not know", [] { AddPlayer(GNT_SIDE_NONE, 0); },
+     [] {
+       const s_GNT_SrvClient& client = *GNT_main.server->FindClientOfPlayer(ben_id);
+       return std::ranges::any_of(client.players, [&](const auto& p) { return p->info.name != client.name; });
      }},
     {"he enters where and when he likes",
      [] {
@@ -425,12 +447,17 @@ const s_Attack attacks[] = {
        for (u32 i = 0; i < 8; i++) LayGrenade(BEN + c_Vector3(0, 0, 1), ben_id, 1000);
      },
      [] { return CountGrenades() > 2 * HIS_GRENADES; }},  // those of the life before may have been on their way
+    {"grenades for a medic, by his own word",
+     [] {
+       Say(CLN_AMMOCHANGE, s_MSG_Ammo{ben_id, GRENADES, 4});
+     },
+     [] { return Character(ben_id)->HasWeapon(GRENADE); }, 1, 3, [] { Character(ben_id)->RemoveWeapon(GRENADE); }},
     {"a reserve that never ends",
      [] {
        c_GM_player& me = *Own()->character;
        me.SetAmmo(RIFLE_ROUNDS, 80, 0);
-       me.view.yaw = 0.2f;
-       Trigger(1);  // past her
+       me.view.yaw = 0.2f;  // past her
+       Trigger(1);
      },
      [] { return CountShots() > shots_before + HIS_ROUNDS + 20; }, 900, 3, [] { shots_before = CountShots(); }},
     {"an air attack without a radio",
@@ -637,8 +664,8 @@ TEST_P(ShareOfAttacks, HarmsNobody) {
     }
     Play(attack.until_seen);
     EXPECT_FALSE(server.Do([harms = attack.harms] { return harms(); })) << attack.name;
-    ben.Do([] { GAM_LeaveGame(); });
-    Play(5);  // with all that is his
+    ben.Do([] { GAM_LeaveGame(); });  // with all that is his
+    Play(5);
   }
 }
 
@@ -808,4 +835,82 @@ TEST_F(Attacks, AServerSendsNoMapsThatSheDoesNotNeed) {
   Await(ann, "the next map", [] { return !GM_MP_running.GetMap(); });
   send();
   EXPECT_EQ(ann.Do(list_maps), "hill.jt2m second ") << "the oldest makes room";
+}
+
+// He takes all names that look like hers.
+TEST_F(Attacks, NobodyIsTakenForAnother) {
+  static std::vector<std::unique_ptr<c_TestClient>> others;
+  Serve("flag", "srv.maxclns = 16");
+  Join(ann);
+  Start(ben);
+  const u32 her_client = server.Do([a = ann.id] { return GNT_main.server->FindClientOfPlayer(a)->id; });
+  ben.Do([ip = address, a = ann.id, her_client] {
+    const std::string longest(63, 'w');
+    for (const std::string& name : {std::string("Ann"), std::string("Ann "), std::string("A\tnn"), std::string("A  nn"),
+                                    FMT_Text("Ann (%d)", a), FMT_Text("Ann #%d", her_client), longest, longest})
+      others.emplace_back(new c_TestClient(name))->Join(ip, TST_GAME_PORT);
+    before_frame = [] {
+      for (const auto& client : others) client->Receive();
+    };
+  });
+  Await(ben, "them to be in", [] { return std::ranges::all_of(others, [](const auto& c) { return c->id != 0; }); });
+  ben.Do([] {
+    for (const auto& client : others) client->CreatePlayer(GNT_SIDE_NONE);
+  });
+  Await(ann, "their names", [] { return GNT_players->players.size() == 9; });
+  EXPECT_EQ(ann.Do([] {
+    u32 mistaken = 0;
+    for (const c_GNT_player* const player : GNT_players->players) {
+      const std::string name = player->GetName(), own_number = FMT_Text("(%d)", player->id);
+      const auto looks_same = [&](const c_GNT_player* other) {
+        return other != player && std::string(other->GetName()) == name;
+      };
+      const bool is_numbered = name.ends_with(')');
+      mistaken += std::ranges::any_of(GNT_players->players, looks_same) ||
+                  (is_numbered && !name.ends_with(own_number)) || name.ends_with(' ') || name.find("  ") != name.npos;
+    }
+    return mistaken;
+  }),
+            0u);
+  EXPECT_TRUE(server.Do([] {
+    std::set<std::string> in_log;
+    for (const auto& client : GNT_main.server->clients) in_log.insert(GNT_LogName(*client));
+    return in_log.size() == GNT_main.server->clients.size();
+  }));
+  ben.Do([] {
+    before_frame = nullptr;
+    others.clear();
+  });
+}
+
+// They have asked for the map as well, and share nothing of the line while they are silent.
+TEST_F(Attacks, WhoNeverAnswersTakesNoMapsFromOthers) {
+  static constexpr const char* MAP = "maps\\hill.jt2m";
+  static std::vector<std::unique_ptr<c_TestClient>> silent;
+  constexpr u32 SECONDS = 4, RATE_OF_ALL = 8 * 1024;
+  Serve("dm", "srv.maprate = 100\nsrv.mapratesum = 8");
+  Join(ann);
+  Start(ben);
+  ben.Do([ip = address] {
+    for (u32 i = 0; i < 3; i++)
+      silent.emplace_back(new c_TestClient("silent " + std::to_string(i)))->Join(ip, TST_GAME_PORT);
+    before_frame = [] {
+      for (const auto& client : silent) client->Receive();
+    };
+  });
+  Await(ben, "them to be in", [] { return std::ranges::all_of(silent, [](const auto& c) { return c->id != 0; }); });
+  server.Do([] { GNT_main.server->Send(GNT_main.server->Others(), SRV_RELEASEFORNEXTMAP); });
+  Await(ann, "the next map", [] { return !GM_MP_running.GetMap(); });
+  server.Do([] {
+    Write(MAP, std::string(100000, 'm'));
+    for (const auto& client : GNT_main.server->clients)
+      if (!client->local) GNT_uploads[0].Add({client->id, 0, {}, {MAP}, {MAP}}, nullptr);
+  });
+  Play(SECONDS * RATE);
+  EXPECT_GT(ann.Do([] { return GNT_uploads[0].receiving ? GNT_uploads[0].receiving->offset : 0; }),
+            (SECONDS - 2) * RATE_OF_ALL);
+  ben.Do([] {
+    before_frame = nullptr;
+    silent.clear();
+  });
 }

@@ -112,8 +112,8 @@ TEST_F(NetworkGame, CallsOfTheCommandMenuReachTheOwnSideOrAll) {
   EXPECT_FALSE(ben.Do([] { return program.session->Driver()->HasText("Follow me"); }));
   Play(60);
   Press(ann, CTL_COMMAND_MENU);
-  Press(ann, CTL_QUICK_KEY);
-  choose(KEY_2);  // "More", "No"
+  Press(ann, CTL_QUICK_KEY);  // "More"
+  choose(KEY_2);              // "No"
   EXPECT_TRUE(ben.Do([] { return program.session->Driver()->HasText("No"); }));
 }
 

@@ -1,5 +1,6 @@
 // Console commands of a server: from its own console, from an administrator, and from a plain player.
 #include "base/clock.h"
+#include "game/characters/hud/notices.h"
 #include "game/net/rules/maps.h"
 #include "game/net/rules/voting.h"
 #include "tests/game/net/network_game.h"
@@ -142,4 +143,10 @@ TEST_F(Commands, WrongPasswordsLockOutThePlayerForAWhile) {
   });
   const size_t first = log.find("  administrator: Ann #"), second = log.rfind("  administrator: Ann #");
   EXPECT_NE(log.substr(first, 25), log.substr(second, 25)) << "one name, two players";
+
+  ann.Do([] { GAM_LeaveGame(); });
+  Await(ben, "the news of the one who left", [] {
+    const auto& lines = GM_notices.lists[HUD_LIST_MESSAGES].lines;
+    return std::ranges::any_of(lines, [](const auto& line) { return line.text == u"Ann (3) left the game"; });
+  });
 }

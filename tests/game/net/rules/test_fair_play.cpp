@@ -59,8 +59,8 @@ TEST_F(FairPlay, WhoSpoilsTheGameIsThrownOut) {
            Put(ann, {-20, 0, 0}, 0);
            Kill(ann, ben);
          };
-         Type(server, "srv.kickteamkill 0");
-         Play(3);  // off
+         Type(server, "srv.kickteamkill 0");  // off
+         Play(3);
          for (u32 kills = 0; kills < 3; kills++) kill();
          EXPECT_TRUE(ben.Do([] { return GNT_main.client != nullptr; }));
          Type(server, "srv.kickteamkill 2");
