@@ -8,13 +8,11 @@
 #include <utility>
 
 #include "base/codepage.h"
-#include "base/format.h"
 #include "engine/core/text_helpers.h"
 #include "engine/desktop/answers.h"
 #include "engine/desktop/input_state.h"
 #include "engine/desktop/keys.h"
 #include "engine/desktop/loop.h"
-#include "engine/desktop/pictures.h"
 #include "engine/desktop/window_data.h"
 #include "engine/input/input.h"
 
@@ -189,6 +187,7 @@ bool Tree(s_WND* dlg, int id, const char* path, int how) {
   s_TVITEM* item = path && tree ? FindTreeItem(tree, path) : nullptr;
   if (!item) return false;
   TV_ShowFirst(tree, item);
+  tree->scrolls_to_first = false;  // on a screen he has it before him, and a second click goes to the same place
   const POINT o = ClientOrigin(tree);
   SetCursorPos(o.x + 8, o.y + ROW_H / 2);
   return UserTree(tree, item, how);

@@ -88,6 +88,7 @@ void TV_ShowFirst(s_WND* c, s_TVITEM* item) {
   if (!IsTree(c)) return;
   for (s_TVITEM* p = TV_Parent(c, item); p; p = TV_Parent(c, p)) p->expanded = 1;
   c->first_item = item;
+  c->scrolls_to_first = true;
 }
 
 s_TVITEM* TV_Hit(s_WND* c, POINT at) {

@@ -85,6 +85,7 @@ struct s_WND {
   std::vector<s_FRAMEMARK> marks;
   s_TVITEM root;
   s_TVITEM *item = nullptr, *first_item = nullptr;
+  bool scrolls_to_first = false;  // until a screen has shown it
   std::vector<s_TOOLBUTTON> buttons;
   s_IMGLIST* images = nullptr;
   s_BMP* picture = nullptr;

@@ -67,6 +67,8 @@ class c_FollowScene final : public c_ED_SceneWatcher {
     ED_scene.Reset();
     ED_menu_name.clear();
     ED_SEL_ForgetScene();
+    ED_MAP_ForgetContourLines();
+    ED_ruler = {};
     ED_ForgetHolder(0);
   }
   void OnOpened() override {

@@ -8,6 +8,7 @@
 #include "game/editor/dialogs/small_dialogs.h"
 #include "game/editor/selection/selection_properties.h"
 #include "game/editor/view/grid.h"
+#include "game/editor_tools/tool_windows.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/placements.h"
 
@@ -99,6 +100,8 @@ iptr ED_MAP_ContourDlgProc(s_WND* dlg, u32 msg, uptr w, iptr) {
 }
 
 }  // namespace
+
+void ED_MAP_ForgetContourLines() { lines = {}; }
 
 bool GAM_ED_MAP_ContourLinesManager(bool command) {
   if (command != SWITCH_COMMAND)

@@ -15,6 +15,8 @@ std::string ED_FileNameOf(std::string path);
 std::string ED_WithExtension(std::string path, const char* extension);  // in place of its own; with the dot
 bool ED_WriteFile(const std::string& path, const std::vector<u8>&);     // false leaves the old file, read-only ones too
 
+void ED_MAP_ForgetContourLines();  // the ground that they lie on goes
+
 void ED_SceneProperties();
 void ED_SceneProps_SetIML(u32 colour, float value);
 void ED_SceneProps_SetShmOnGrow(bool on);

@@ -576,7 +576,6 @@ void c_ControlsView::TreeItems(s_WND* c, const s_TVITEM& parent, const std::stri
     const bool is_leaf = item->children.empty();
     if (!wanted.empty() && is_leaf && !strcasestr(item->text.c_str(), wanted.c_str())) continue;
     const auto act = [&](int how) {
-      lists[c].first = item;  // it is in view: a list that moves now takes the second click elsewhere
       Do([c, here, how] { desk::Tree(GetParent(c), GetDlgCtrlID(c), here.c_str(), how); });
     };
     ImGui::PushID(item);
@@ -587,7 +586,7 @@ void c_ControlsView::TreeItems(s_WND* c, const s_TVITEM& parent, const std::stri
             (is_leaf ? ImGuiTreeNodeFlags_Leaf : 0) | (item == c->item ? ImGuiTreeNodeFlags_Selected : 0),
         "%s", ToShow(item->text).c_str());
     if (wanted.empty()) item->expanded = open;
-    if (item == c->first_item && std::exchange(lists[c].first, item) != item) ImGui::SetScrollHereY(0.2f);
+    if (item == c->first_item && std::exchange(c->scrolls_to_first, false)) ImGui::SetScrollHereY(0.2f);
     if (ImGui::IsItemClicked(ImGuiMouseButton_Right)) act(desk::TREE_RIGHT);
     if (ImGui::IsItemClicked(ImGuiMouseButton_Left) && !ImGui::IsItemToggledOpen())
       act(is_leaf && ImGui::IsMouseDoubleClicked(ImGuiMouseButton_Left) ? desk::TREE_DOUBLE : desk::TREE_SELECT);

@@ -34,9 +34,8 @@ class c_ControlsView {
     bool changed = false;
   };
   struct s_ListState {
-    std::string wanted;               // only rows that hold this are shown
-    int seen = -1;                    // the chosen row when it was drawn last
-    const s_TVITEM* first = nullptr;  // the item of a tree that was brought into sight last
+    std::string wanted;  // only rows that hold this are shown
+    int seen = -1;       // the chosen row when it was drawn last
   };
   struct s_Height {
     float least = 0, wanted = 0, given = 0;

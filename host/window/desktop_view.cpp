@@ -224,9 +224,14 @@ void c_DesktopView::Act() {
   action();
 }
 
-// The toolkit asks which modifiers are held now, and a quick hand has gone on since the event.
+// The toolkit asks what is held now, and a quick hand has gone on since the event.
 void c_DesktopView::Hand(const SDL_Event& event) {
   ImGui_ImplSDL2_ProcessEvent(&event);
+  const bool is_button = event.type == SDL_MOUSEBUTTONDOWN || event.type == SDL_MOUSEBUTTONUP;
+  if (is_button && event.button.button == SDL_BUTTON_LEFT) {
+    left_held = event.type == SDL_MOUSEBUTTONDOWN;
+    left_clicked |= left_held;
+  }
   if (event.type != SDL_KEYDOWN && event.type != SDL_KEYUP) return;
   ImGuiIO& io = ImGui::GetIO();
   const int held = event.key.keysym.mod;
@@ -323,7 +328,8 @@ bool c_DesktopView::IsNextTooEarly() const {
   const bool is_key = next.type == SDL_KEYDOWN && !next.key.repeat, is_click = next.type == SDL_MOUSEBUTTONDOWN;
   const bool is_letter = next.type == SDL_TEXTINPUT || (is_key && IsLetter(next.key.keysym));
   if (is_letter) return key_unseen || entering_field;
-  return is_key || (is_click && (letter_unseen || key_unseen));
+  constexpr int UNTIL_RELEASED = 1;  // a second click that comes before is none
+  return is_key || (is_click && (letter_unseen || key_unseen || entering_field > UNTIL_RELEASED));
 }
 
 // Who types fast goes on in the next field, or in a dialog that only comes up.
@@ -346,9 +352,12 @@ void c_DesktopView::Draw() {
   ImGui_ImplOpenGL3_NewFrame();
   ImGui_ImplSDL2_NewFrame();
   ImGuiIO& io = ImGui::GetIO();
-  // What the first click has brought about, such as a model's first picture, must not part it from the second.
+  const bool was_clicked = std::exchange(left_clicked, false);
+  io.MouseDown[ImGuiMouseButton_Left] &= left_held || was_clicked;
+  // What the first click has brought about, such as a model's first picture, must not part it from the second, which
+  // is seen one frame after the first one's end.
   constexpr float DOUBLE_CLICK = 0.5f;
-  io.MouseDoubleClickTime = DOUBLE_CLICK + io.DeltaTime;
+  io.MouseDoubleClickTime = DOUBLE_CLICK + io.DeltaTime + std::exchange(last_frame, io.DeltaTime);
   // The toolkit asks for the place on the whole display, which some remote displays don't follow while a button is
   // held.
   int x = 0, y = 0;

@@ -56,6 +56,8 @@ class c_DesktopView {
   int leaving_field = 0;                           // frames until the keys are where Tab, Enter or Esc has sent them
   int entering_field = 0;                          // frames until they are where a click has sent them
   bool letter_unseen = false, key_unseen = false;  // typed into a field since the last frame
+  bool left_held = false, left_clicked = false;    // the mouse, as told to the toolkit; clicked: since the last frame
+  float last_frame = 0;                            // seconds
   const s_WND* answering = nullptr;                // the dialog that asked in the last frame
   int answering_for = 0;                           // frames
   bool has_frame = false, has_popup = false;

@@ -9,6 +9,7 @@
 #include "game/characters/player.h"
 #include "game/core/frame_time.h"
 #include "game/core/module.h"
+#include "game/editor/panel/panel.h"
 #include "game/editor/selection/selection.h"
 #include "game/editor/selection/selection_properties.h"
 #include "game/editor/settings.h"
@@ -350,9 +351,10 @@ TEST_F(EditedByHand, DialogsTakeWhatTheHandsDo) {
   ASSERT_TRUE(Open({"--editor", "levels/camp/camp.sco"}, "1280x720"));
   Frames(5);
   ASSERT_NE(ED_settings.difficulty, 0u);
+  constexpr int ROW_HEIGHT = 20;
   std::thread hand;  // that sees what it does, while the dialog waits for it
   desk::OnDialog("IDD_ED_PROPS", [&](s_WND* dialog) {
-    constexpr int DIFFICULTY = 1189, FIRST_ROW = 20;
+    constexpr int DIFFICULTY = 1189;
     hand = std::thread([this, combo = GetDlgItem(dialog, DIFFICULTY)] {
       const auto wait = [](auto done) {
         for (int tries = 0; tries < 300 && !done(); tries++) usleep(20000);
@@ -363,7 +365,7 @@ TEST_F(EditedByHand, DialogsTakeWhatTheHandsDo) {
         return at.x && display.Pixel(at.x, at.y) == display.Pixel(at.x + 30, at.y - 8);
       });
       const auto [x, y] = middle();
-      const int row = y + FIRST_ROW;
+      const int row = y + ROW_HEIGHT;
       const auto colour = display.Pixel(x, row);
       display.MoveTo(x, y);
       display.Click();
@@ -390,6 +392,21 @@ TEST_F(EditedByHand, DialogsTakeWhatTheHandsDo) {
   ASSERT_EQ(std::ranges::distance(ED_respawn_groups), 1);
   EXPECT_EQ(ED_respawn_groups[0].name, "west");
   EXPECT_EQ(ED_respawn_groups[0].limit, 8);
+
+  // Both clicks between two frames, on the row below the one that was found.
+  constexpr int MODELS = 1270, SEARCH = 1122, FIND = 1039, ABOVE = 5;  // the found row has a fifth of the list above it
+  ED_WIN_ShowPage(TAB_DATABASE);
+  desk::Type(ED_GetDialogHwnd(), SEARCH, "hut_door");
+  desk::Click(ED_GetDialogHwnd(), FIND);
+  ED_selection.DeselectAll();
+  Frames(5);
+  const RECT list = GetDlgItem(ED_GetDialogHwnd(), MODELS)->seen;
+  display.MoveTo((list.left + list.right) / 2, list.top + (list.bottom - list.top) / ABOVE + ROW_HEIGHT * 3 / 2);
+  Frames(2);
+  display.Click();
+  display.Click();
+  ASSERT_TRUE(Until([] { return !ED_selection.entries.empty(); }));
+  EXPECT_EQ(std::string(ED_selection.entries[0].Root()->dev_name).substr(0, 4), "mast");
 }
 
 TEST(WithoutDisplay, TheGameSaysSo) {

@@ -11,7 +11,6 @@
 #include "engine/files/paths.h"
 #include "engine/scene/model_file.h"
 #include "game/core/level_folder.h"
-#include "game/editor/dialogs/dialog_fields.h"
 #include "game/editor/dialogs/model_picture.h"
 #include "game/editor/dialogs/small_dialogs.h"
 #include "game/editor/panel/database.h"
@@ -170,17 +169,12 @@ void PageCommand(u32 id) {
   if (id == IDCANCEL) ED_FocusView();
 }
 
-void ShowSavedItem() {
-  page.Show(ED_DB_SelectSavedItem(LAST_ITEM_FILE, page.tree));
-  TV_ShowFirst(page.tree, page.current);
-}
-
 // After an undo, a redo or for another level: what is open and chosen stays.
 void RefillPage() {
   page.SaveOpenState();
   ED_DB_SaveSelectedItem(LAST_ITEM_FILE, page.tree, page.current);
   page.Fill();
-  ShowSavedItem();
+  page.Show(ED_DB_SelectSavedItem(LAST_ITEM_FILE, page.tree));
 }
 
 void PageNotice(const s_NOTIFY& note) {
@@ -255,7 +249,8 @@ iptr ED_DB_DlgProc(s_WND* dlg, u32 msg, uptr w, iptr l) {
     ED_WIN_PlaceWindow(dlg);
     page.Open(dlg);
     SetFocus(page.tree);
-    ShowSavedItem();
+    page.Show(ED_DB_SelectSavedItem(LAST_ITEM_FILE, page.tree));
+    TV_ShowFirst(page.tree, page.current);
   } else if (msg == WM_DESTROY) {
     ED_DB_SaveSelectedItem(LAST_ITEM_FILE, page.tree, page.current);
     page.Close();

@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "base/math.h"
 #include "engine/desktop/controls.h"
 #include "game/editor/dialogs/dialog_fields.h"
 #include "game/editor/dialogs/small_dialogs.h"
@@ -20,7 +21,7 @@ namespace {
 
 constexpr int POSITION[3] = {1037, 1038, 1039}, ROTATION[3] = {1040, 1041, 1042}, SCALE[3] = {1043, 1045, 1046};
 constexpr int LABEL = 1044, FIRST_RADIO = 1047, UNIFORM = 1049, FACTOR = 1050;
-constexpr float DEGREES = 180 / PI, PERCENT = 100;
+constexpr float PERCENT = 100;
 constexpr float SHOWN_ALREADY = 0.000001f, NOT_RETYPED = 0.0001f;
 constexpr i32 STALE = -1;
 
@@ -30,6 +31,7 @@ struct s_ED_TransformTab {
   s_POS_Transform shown;       // what the fields were given last, in their units
   s_NOD* shown_nod = nullptr;  // only compared
   bool uniform = false;
+  std::string hint;  // the label's own words, while there is nothing to place
   // What offsets and factors that the hand still drags have done so far.
   c_Vector3 moved, turned, scaled{1, 1, 1};
 } tab;
@@ -135,6 +137,7 @@ void ED_TRANSFORM_Apply() {
 void Open(s_WND* page) {
   tab.page = page;
   tab.mode = STALE;
+  tab.hint = ED_GetItemText(page, LABEL);
   ED_WIN_PlaceWindow(page);
   CheckRadioButton(page, FIRST_RADIO, FIRST_RADIO + 1, FIRST_RADIO);
   CheckDlgButton(page, UNIFORM, tab.uniform);
@@ -175,9 +178,9 @@ void ED_TRANSFORM_Refresh() {
   tab.mode = mode;
   tab.shown_nod = nod;
   WriteFields(POSITION, place.position, &tab.shown.position, other);
-  WriteFields(ROTATION, place.rotation * DEGREES, &tab.shown.rotation, other);
+  WriteFields(ROTATION, place.rotation * (1 / DEGREE), &tab.shown.rotation, other);
   WriteFields(SCALE, place.scale * PERCENT, &tab.shown.scale, other);
-  if (mode) SetDlgItemText(tab.page, LABEL, nod ? "Absolute" : "Relative");
+  SetDlgItemText(tab.page, LABEL, !mode ? tab.hint.c_str() : nod ? "Absolute" : "Relative");
   EnableFields(mode && std::ranges::all_of(selection, [](const s_ED_SelItem& e) { return ED_NOD_MayEdit(e.Root()); }));
 }
 

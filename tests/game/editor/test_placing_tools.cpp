@@ -41,6 +41,7 @@ class PlacingTools : public c_Designer {
 
 TEST_F(PlacingTools, TypedPlacementIsAppliedOnceAndUndoneInOneStep) {
   s_WND* page = Page(TAB_TRANSFORM);
+  const std::string hint = desk::Text(page, LABEL);  // nothing is selected
   Select({"crate"});
   EXPECT_EQ(desk::Text(page, ROTATION_Z) + desk::Text(page, LABEL), "25.0000Absolute");
   const size_t steps = ED_scene.steps.size();
@@ -57,6 +58,8 @@ TEST_F(PlacingTools, TypedPlacementIsAppliedOnceAndUndoneInOneStep) {
   ED_Undo();
   EXPECT_TRUE(IsNear(Root("crate")->pos->transform->scale, {1, 1, 1}));
   EXPECT_EQ(desk::Text(page, POSITION_X), "2.0000");
+  Select({});
+  EXPECT_EQ(desk::Text(page, LABEL), hint);
 
   Entity("crate").Command(EC_SET_SCALE, nullptr, {2, 2, 2});
   Link("door", "crate");  // which is turned, too

@@ -143,6 +143,11 @@ TEST_F(SceneTools, ContoursCutAtWholeStepsAboveTheLowestPoint) {
   }
   GAM_ED_MAP_ContourLinesManager(1);
   EXPECT_EQ(drawn_lines(), 0u);
+
+  OnDialog("#177", {{1052, "2"}});
+  GAM_ED_MAP_ContourLinesManager(1);
+  ED_SCN_New(false);
+  EXPECT_EQ(drawn_lines(), 0u) << "the next scene has none yet";
 }
 
 TEST_F(SceneTools, CollectorCopiesWhatTheSelectionUsesAndStaysInItsFolder) {
