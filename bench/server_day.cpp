@@ -8,7 +8,6 @@
 #include "engine/console/console.h"
 #include "game/core/running_game.h"
 #include "game/frame/manager.h"
-#include "game/net/rules/rules.h"
 #include "tests/drive/multiplayer.h"
 #include "tests/drive/network_client.h"
 

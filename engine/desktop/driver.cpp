@@ -8,13 +8,11 @@
 #include <utility>
 
 #include "base/codepage.h"
-#include "base/format.h"
 #include "engine/core/text_helpers.h"
 #include "engine/desktop/answers.h"
 #include "engine/desktop/input_state.h"
 #include "engine/desktop/keys.h"
 #include "engine/desktop/loop.h"
-#include "engine/desktop/pictures.h"
 #include "engine/desktop/window_data.h"
 #include "engine/input/input.h"
 

@@ -4,7 +4,6 @@
 #include <algorithm>
 #include <cstring>
 
-#include "base/format.h"
 #include "engine/desktop/answers.h"
 #include "engine/desktop/window_data.h"
 #include "engine/files/archive.h"

@@ -1,6 +1,5 @@
 #include <algorithm>
 
-#include "base/bytes.h"
 #include "base/hash.h"
 #include "engine/net/layer.h"
 

@@ -3,7 +3,6 @@
 #include <cfloat>
 
 #include "base/numbers.h"
-#include "engine/physics/geometry.h"
 #include "engine/physics/materials.h"
 #include "engine/scene/node.h"
 

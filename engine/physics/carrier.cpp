@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "base/numbers.h"
 #include "engine/physics/body_search.h"
 #include "engine/physics/sliding.h"
 

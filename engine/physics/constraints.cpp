@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cfloat>
 
-#include "base/numbers.h"
 #include "engine/scene/node.h"
 
 namespace {

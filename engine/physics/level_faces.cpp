@@ -5,7 +5,6 @@
 
 #include "base/bytes.h"
 #include "base/hash.h"
-#include "base/numbers.h"
 #include "engine/core/log.h"
 #include "engine/files/folders.h"
 #include "engine/files/paths.h"

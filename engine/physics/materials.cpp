@@ -5,7 +5,6 @@
 #include <memory>
 
 #include "base/format.h"
-#include "base/numbers.h"
 #include "engine/core/log.h"
 #include "engine/files/ini.h"
 #include "engine/physics/body_search.h"

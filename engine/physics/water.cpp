@@ -1,8 +1,6 @@
 #include "engine/physics/water.h"
 
-#include "base/numbers.h"
 #include "engine/physics/level_search.h"
-#include "engine/physics/materials.h"
 
 namespace {
 c_FaceTree water;

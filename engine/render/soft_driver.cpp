@@ -11,7 +11,6 @@
 #include "engine/files/archive.h"
 #include "engine/files/folders.h"
 #include "engine/physics/level_faces.h"
-#include "engine/render/effects.h"
 #include "engine/render/lighting.h"
 #include "engine/render/particles.h"
 #include "engine/render/picture_files.h"

@@ -8,7 +8,6 @@
 #include <vector>
 
 #include "base/bytes.h"
-#include "base/format.h"
 #include "engine/core/text_helpers.h"
 #include "engine/files/archive.h"
 #include "engine/files/paths.h"

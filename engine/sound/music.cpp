@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <vector>
 
-#include "base/format.h"
 #include "base/numbers.h"
 #include "engine/files/archive.h"
 #include "engine/files/block_fields.h"

@@ -7,7 +7,6 @@
 #include "base/numbers.h"
 #include "game/editor/dialogs/small_dialogs.h"
 #include "game/editor/selection/selection.h"
-#include "game/editor/selection/selection_properties.h"
 
 void c_ED_PropertyPage::Open(s_WND* page) {
   Close();

@@ -3,7 +3,6 @@
 #include <utility>
 
 #include "engine/core/messages.h"
-#include "engine/core/text_helpers.h"
 #include "engine/desktop/controls.h"
 #include "engine/desktop/system.h"
 #include "engine/files/folders.h"

@@ -48,7 +48,6 @@
 #include "game/scene/multiplayer_setup.h"
 #include "game/scene/preparation.h"
 #include "game/scene/selection_groups.h"
-#include "game/scene/sound/sector_sounds.h"
 #include "game/scene/vegetation/vegetation.h"
 #include "game/weapons/items.h"
 #include "game/weapons/weapon_system.h"

@@ -6,7 +6,6 @@
 #include "engine/core/game_link.h"
 #include "engine/core/loader.h"
 #include "engine/core/messages.h"
-#include "engine/core/text_helpers.h"
 #include "engine/core/texts.h"
 #include "engine/files/folders.h"
 #include "engine/physics/bodies.h"

@@ -12,7 +12,6 @@
 #include "game/core/play_rules.h"
 #include "game/core/settings/profiles.h"
 #include "game/editor/test_game.h"
-#include "game/frame/level_start.h"
 #include "game/frame/manager.h"
 #include "game/frame/menu_slots.h"
 #include "game/frame/quick_save.h"

@@ -4,7 +4,6 @@
 
 #include "engine/core/texts.h"
 #include "engine/files/archive.h"
-#include "engine/files/block_fields.h"
 #include "engine/render/i3d_driver.h"
 #include "game/characters/hud/hud.h"
 #include "game/characters/hud/lines.h"

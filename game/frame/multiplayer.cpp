@@ -2,7 +2,6 @@
 #include <utility>
 
 #include "engine/console/console.h"
-#include "engine/core/loader.h"
 #include "engine/core/log.h"
 #include "engine/core/messages.h"
 #include "engine/core/texts.h"

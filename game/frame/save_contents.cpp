@@ -9,7 +9,6 @@
 #include "engine/files/block_fields.h"
 #include "engine/physics/bodies.h"
 #include "engine/scene/node.h"
-#include "engine/script/script.h"
 #include "engine/sound/emitters.h"
 #include "engine/sound/music.h"
 #include "engine/sound/players.h"

@@ -4,7 +4,6 @@
 
 #include "base/bytes.h"
 #include "engine/core/messages.h"
-#include "engine/core/text_helpers.h"
 #include "engine/files/archive.h"
 #include "engine/files/ini.h"
 #include "engine/render/scene_draw.h"

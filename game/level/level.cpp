@@ -14,7 +14,6 @@
 #include "engine/scene/model_file.h"
 #include "engine/scene/node.h"
 #include "engine/scene/node_geometry.h"
-#include "engine/script/script.h"
 #include "engine/sound/emitters.h"
 #include "engine/sound/sectors.h"
 #include "game/ai/groups.h"

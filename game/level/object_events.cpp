@@ -2,10 +2,8 @@
 #include <bit>
 #include <cstring>
 
-#include "engine/core/breadcrumbs.h"
 #include "engine/physics/bodies.h"
 #include "engine/scene/node.h"
-#include "engine/script/script.h"
 #include "game/core/forget.h"
 #include "game/core/script/sc_records.h"
 #include "game/level/level.h"

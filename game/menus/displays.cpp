@@ -106,7 +106,9 @@ class c_WindowDisplay : public c_GMENU_Display {
  private:
   static constexpr i32 WIDTH = 640, HEIGHT = 480;
   static iptr Proc(s_WND* wnd, u32 msg, uptr, iptr) {
-    return msg == WM_CLOSE ? SendMessage(wnd, WM_KEYDOWN, GUI_KEY_ESCAPE, 0), 1 : 0;
+    if (msg != WM_CLOSE) return 0;
+    SendMessage(wnd, WM_KEYDOWN, GUI_KEY_ESCAPE, 0);
+    return 1;
   }
   s_WND* const window = CreateFrame(GUI_Narrow(WTXT_Get(TXT_HOST_GAME)).c_str(), WIDTH, HEIGHT, Proc);
 };

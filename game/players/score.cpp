@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "game/core/messages/messages.h"
-#include "game/core/play_rules.h"
 #include "game/players/classes.h"
 
 // ---- packed: only what has changed ----

@@ -5,7 +5,6 @@
 #include "engine/core/messages.h"
 #include "engine/physics/rotation.h"
 #include "engine/render/lighting.h"
-#include "engine/render/scene_draw.h"
 #include "engine/render/sectors.h"
 #include "engine/scene/node.h"
 #include "engine/scene/node_geometry.h"

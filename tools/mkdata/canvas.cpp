@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "base/bytes.h"
+#include "base/math.h"
 #include "engine/render/glyphs.h"
 
 void s_Canvas::Blend(u32 x, u32 y, const s_Colour& c, float cover) {
@@ -184,7 +185,7 @@ void s_Canvas::Line(u32 rgb, float x0, float y0, float x1, float y1, float width
 
 // A blade with a bright and a dark half. Angle in degrees, 0 is up.
 void s_Canvas::Leaf(u32 rgb, float x, float y, float angle, float length, float width) {
-  const float a = angle * 0.017453f, dx = std::sin(a), dy = -std::cos(a);
+  const float a = angle * DEGREE, dx = std::sin(a), dy = -std::cos(a);
   const auto at = [&](float along, float aside) {
     return std::pair(x + dx * along * length - dy * aside * width, y + dy * along * length + dx * aside * width);
   };

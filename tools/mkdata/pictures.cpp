@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <map>
 
+#include "base/math.h"
 #include "tools/mkdata/canvas.h"
 #include "tools/mkdata/lines.h"
 
@@ -153,8 +154,8 @@ const s_Brush BRUSHES[] = {
        const float cx = Optional(t, w / 2), cy = Optional(t, h / 2), radius = Optional(t, 0);
        for (u32 i = 0; i < count; i++) {
          const float turn = c->Chance() * 360, away = std::sqrt(c->Chance()) * radius;
-         const float x = round ? cx + away * std::sin(turn * 0.01745f) : c->Chance() * w;
-         const float y = round ? cy - away * std::cos(turn * 0.01745f) : c->Chance() * h;
+         const float x = round ? cx + away * std::sin(turn * DEGREE) : c->Chance() * w;
+         const float y = round ? cy - away * std::cos(turn * DEGREE) : c->Chance() * h;
          const float size = 0.7f + 0.6f * c->Chance();
          c->Leaf(Varied(c, rgb, 0.3f), x, y, round ? turn + (c->Chance() - 0.5f) * 120 : turn, length * size,
                  width * size);

@@ -14,23 +14,27 @@ bool Evaluate(u8 code, u32 B, u32 C, u32* out) {
 #define X(name, result) \
   case OP_##name:       \
   case OP_##name##_I:   \
-    return *out = result, true;
+    *out = result;      \
+    return true;
     SCR_WHOLE(X)
 #undef X
-#define X(name, sign) \
-  case OP_##name:     \
-  case OP_##name##_I: \
-    return *out = SCR_Bits(SCR_F(B) sign SCR_F(C)), true;
+#define X(name, sign)                        \
+  case OP_##name:                            \
+  case OP_##name##_I:                        \
+    *out = SCR_Bits(SCR_F(B) sign SCR_F(C)); \
+    return true;
     SCR_REAL(X)
 #undef X
 #define X(name, holds) \
   case OP_##name:      \
-    return *out = holds, true;
+    *out = holds;      \
+    return true;
     SCR_CONDITIONS(X)
 #undef X
 #define X(name, result) \
   case OP_##name:       \
-    return *out = result, true;
+    *out = result;      \
+    return true;
     SCR_UNARY(X)
 #undef X
     case OP_DIV:

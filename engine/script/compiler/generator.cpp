@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "base/format.h"
 #include "engine/script/compiler/builder.h"
 
 namespace {

@@ -1,7 +1,6 @@
 // How the upper body bends while its owner looks up or down.
 #include <algorithm>
 
-#include "base/format.h"
 #include "engine/files/ini.h"
 #include "engine/skeleton/bones.h"
 #include "game/characters/anim/database.h"

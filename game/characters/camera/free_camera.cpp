@@ -7,7 +7,6 @@
 #include "engine/desktop/windows.h"
 #include "engine/input/input.h"
 #include "engine/physics/character_move.h"
-#include "engine/render/scene_draw.h"
 #include "game/characters/camera/camera.h"
 #include "game/characters/hud/hud.h"
 #include "game/characters/hud/spectator.h"

@@ -4,10 +4,7 @@
 #include <utility>
 
 #include "base/random.h"
-#include "engine/files/block_fields.h"
-#include "engine/physics/level_faces.h"
 #include "engine/scene/node.h"
-#include "engine/skeleton/hit_volumes.h"
 #include "engine/skeleton/pose.h"
 #include "game/ai/agent.h"
 #include "game/ai/groups.h"

@@ -5,10 +5,8 @@
 #include <utility>
 
 #include "base/random.h"
-#include "engine/files/block_fields.h"
 #include "engine/physics/bodies.h"
 #include "engine/physics/character_move.h"
-#include "engine/physics/level_faces.h"
 #include "engine/render/scene_draw.h"
 #include "engine/scene/ladders.h"
 #include "engine/scene/node.h"
@@ -67,6 +65,17 @@ std::optional<c_Vector3> GetSafePlace(const c_GM_player& p) {
   return {};
 }
 
+bool IsThrown(const s_GM_pl_hit* hit) { return hit && hit->force > THROWN_FORCE; }
+
+// On a server that shows nothing. Who joins later sees the body where it has it.
+s_Fall ChooseUnseenFall(const c_GM_player& p, const s_GM_pl_hit* hit) {
+  s_Fall fall;
+  if (p.link.type == PL_LINK_VEHICLE) return fall;
+  fall.place = GetSafePlace(p);
+  fall.thrown = !fall.place && IsThrown(hit);
+  return fall;
+}
+
 s_Fall ChooseFall(const c_GM_player& p, const s_GM_pl_hit* hit, u32 detail, bool in_coma) {
   s_Fall fall;
   if (p.link.type == PL_LINK_VEHICLE) {
@@ -81,7 +90,7 @@ s_Fall ChooseFall(const c_GM_player& p, const s_GM_pl_hit* hit, u32 detail, bool
     return fall;
   }
   const float distance = GetCameraDistance(p);
-  if (hit && hit->force > THROWN_FORCE) {
+  if (IsThrown(hit)) {
     constexpr float NEARBY[4] = {0, 10, 20, 0};
     fall.ragdoll = detail == FULL_DETAIL || distance < NEARBY[detail];
     fall.thrown = !fall.ragdoll;
@@ -113,7 +122,7 @@ void c_GM_player::Die(const s_GM_pl_hit* hit, bool from_coma) {
   const int swims = state_flags & PL_SWIMMING;
   s_Fall fall;
   if (GNT_game.dedicated) {
-    fall.place = GetSafePlace(*this);
+    fall = ChooseUnseenFall(*this, hit);
   } else {
     if (!in_coma) face.SetExpression(PL_FACE_DEATH, 0, 0.2f);
     fall = ChooseFall(*this, hit, GetDetail(*this, from_coma), in_coma);

@@ -2,7 +2,6 @@
 #include <algorithm>
 
 #include "engine/console/console.h"
-#include "engine/core/text_table.h"
 #include "engine/core/texts.h"
 #include "game/characters/hud/hud.h"
 #include "game/characters/player.h"

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <vector>
 
-#include "base/format.h"
 #include "engine/core/texts.h"
 #include "engine/input/input.h"
 #include "engine/render/sectors.h"
@@ -192,7 +191,10 @@ void c_GM_hud::DrawRespawnPrompt() const {
   GAM_HUD_DrawCentred(GetHeight() - 100, 3, colour, GAM_HUD_NameKeys(shown).c_str());
 }
 
+// Only where the keys lead to somebody else.
 void c_GM_hud::DrawSpectatorKeys() const {
+  const u32 watched = GAM_options.spectator_target, side = GNT_players->GetLocalNetPlayer()->info.side;
+  if (GNT_HasMutator("blackdead") || GAM_Spectator_NextTarget(watched, 1, true, side) == watched) return;
   char16_t right[255], left[255], text[512];
   GAM_HUD_FormatKeyName(&GAM_controls.ctl[CTL_RIGHT], right, std::size(right));
   GAM_HUD_FormatKeyName(&GAM_controls.ctl[CTL_LEFT], left, std::size(left));

@@ -1,7 +1,6 @@
 // Lines, hints and objectives.
 #include <algorithm>
 
-#include "engine/core/text_table.h"
 #include "engine/core/texts.h"
 #include "game/characters/camera/camera.h"
 #include "game/characters/hud/hud.h"

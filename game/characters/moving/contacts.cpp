@@ -1,7 +1,6 @@
 // What a body does to others and what they do to it: pushes, movable objects, hard ground, corpses.
 #include <algorithm>
 
-#include "base/numbers.h"
 #include "engine/physics/bodies.h"
 #include "engine/physics/character_move.h"
 #include "engine/physics/prone_body.h"

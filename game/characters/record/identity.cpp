@@ -5,9 +5,6 @@
 
 #include "base/format.h"
 #include "base/numbers.h"
-#include "base/random.h"
-#include "engine/files/block_fields.h"
-#include "engine/physics/level_faces.h"
 #include "engine/render/i3d_driver.h"
 #include "engine/scene/node.h"
 #include "game/ai/agent.h"

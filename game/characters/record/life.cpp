@@ -3,14 +3,12 @@
 #include <algorithm>
 #include <utility>
 
-#include "base/random.h"
 #include "engine/core/messages.h"
 #include "engine/core/text_helpers.h"
 #include "engine/files/archive.h"
 #include "engine/files/ini.h"
 #include "engine/files/paths.h"
 #include "engine/physics/level_faces.h"
-#include "engine/physics/prone_body.h"
 #include "engine/render/i3d_driver.h"
 #include "engine/render/sectors.h"
 #include "engine/scene/node.h"

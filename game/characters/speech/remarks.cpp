@@ -3,8 +3,6 @@
 #include <span>
 #include <utility>
 #include "base/random.h"
-#include "engine/files/block_fields.h"
-#include "engine/physics/level_faces.h"
 #include "engine/scene/node.h"
 #include "game/ai/agent.h"
 #include "game/ai/groups.h"

@@ -1,7 +1,6 @@
 // New scenes: empty ones, and those that the wizard builds.
 #include <algorithm>
 
-#include "engine/core/log.h"
 #include "engine/core/messages.h"
 #include "engine/desktop/windows.h"
 #include "engine/files/folders.h"

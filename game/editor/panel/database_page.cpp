@@ -11,7 +11,6 @@
 #include "engine/files/paths.h"
 #include "engine/scene/model_file.h"
 #include "game/core/level_folder.h"
-#include "game/editor/dialogs/dialog_fields.h"
 #include "game/editor/dialogs/model_picture.h"
 #include "game/editor/dialogs/small_dialogs.h"
 #include "game/editor/panel/database.h"

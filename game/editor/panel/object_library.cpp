@@ -14,7 +14,6 @@
 #include "game/editor/panel/insertable.h"
 #include "game/editor/selection/entity_commands.h"
 #include "game/editor/selection/selection_properties.h"
-#include "game/scene/entity_list.h"
 
 c_ED_lib ED_lib;
 

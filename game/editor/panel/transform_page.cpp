@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "base/math.h"
 #include "engine/desktop/controls.h"
 #include "game/editor/dialogs/dialog_fields.h"
 #include "game/editor/dialogs/small_dialogs.h"
@@ -20,7 +21,7 @@ namespace {
 
 constexpr int POSITION[3] = {1037, 1038, 1039}, ROTATION[3] = {1040, 1041, 1042}, SCALE[3] = {1043, 1045, 1046};
 constexpr int LABEL = 1044, FIRST_RADIO = 1047, UNIFORM = 1049, FACTOR = 1050;
-constexpr float DEGREES = 180 / PI, PERCENT = 100;
+constexpr float PERCENT = 100;
 constexpr float SHOWN_ALREADY = 0.000001f, NOT_RETYPED = 0.0001f;
 constexpr i32 STALE = -1;
 
@@ -177,7 +178,7 @@ void ED_TRANSFORM_Refresh() {
   tab.mode = mode;
   tab.shown_nod = nod;
   WriteFields(POSITION, place.position, &tab.shown.position, other);
-  WriteFields(ROTATION, place.rotation * DEGREES, &tab.shown.rotation, other);
+  WriteFields(ROTATION, place.rotation * (1 / DEGREE), &tab.shown.rotation, other);
   WriteFields(SCALE, place.scale * PERCENT, &tab.shown.scale, other);
   SetDlgItemText(tab.page, LABEL, !mode ? tab.hint.c_str() : nod ? "Absolute" : "Relative");
   EnableFields(mode && std::ranges::all_of(selection, [](const s_ED_SelItem& e) { return ED_NOD_MayEdit(e.Root()); }));

@@ -6,9 +6,7 @@
 #include <optional>
 #include <utility>
 
-#include "base/format.h"
 #include "engine/core/log.h"
-#include "engine/core/text_helpers.h"
 #include "engine/files/archive.h"
 #include "engine/files/paths.h"
 #include "engine/render/i3d_driver.h"

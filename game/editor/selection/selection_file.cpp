@@ -17,7 +17,6 @@
 #include "game/scene/ai_array_nodes.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/node_kinds.h"
-#include "game/scene/scenes.h"
 #include "game/scene/selection_groups.h"
 
 namespace {

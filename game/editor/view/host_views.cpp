@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "base/math.h"
 #include "base/placement.h"
 #include "engine/core/messages.h"
 #include "engine/files/registry.h"
@@ -37,13 +38,12 @@ void GAM_ResetCamera() {
 }
 
 void GAM_SetUserCamera(int index) {
-  constexpr float DEGREES = 57.29578f;
   I3D_CameraProp camera;
   if (index < 0 || !BES_CAM_SetI3D_cam(index, &camera))
     return COM_message("GAM_SetUserCamera() failed %d / %d", index, BES_CAM_GetNumber());
   GAM_free_camera.position = camera.pos;
   GAM_FreeCam_LookAlong(camera.dir);
-  GAM_properties.fov = camera.fov * DEGREES;
+  GAM_properties.fov = camera.fov / DEGREE;
   OSI_Set("Camera set : %s", BES_CAM_GetName(index));
 }
 

@@ -8,7 +8,6 @@
 #include "engine/desktop/controls.h"
 #include "engine/files/archive.h"
 #include "engine/files/paths.h"
-#include "engine/files/safe_file.h"
 #include "engine/skeleton/animation_file.h"
 #include "game/editor/dialogs/file_dialogs.h"
 #include "game/editor_tools/animation_editor/editor.h"

@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "base/format.h"
+#include "base/math.h"
 #include "engine/desktop/controls.h"
 #include "game/editor/dialogs/small_dialogs.h"
 #include "game/editor_tools/camera_editor/editor.h"
@@ -27,7 +28,6 @@ enum : int {
   ID_MOVE_FILES = 1242,
 };
 constexpr u32 SB_THUMBPOSITION = 4;
-constexpr float DEGREES = 180 / PI;
 constexpr float SHORTEST_TANGENT = 0.1f;
 
 // The sliders are cubic, for fine steps around "no ease".
@@ -60,7 +60,7 @@ void CAM_ShowKey(const s_CAM_PosKey* key, float tangent_length) {
   const std::pair<int, float> fields[] = {{ID_X, shown.pos.x},
                                           {ID_X + 1, shown.pos.y},
                                           {ID_X + 2, shown.pos.z},
-                                          {ID_FOV, shown.fov * DEGREES},
+                                          {ID_FOV, shown.fov / DEGREE},
                                           {ID_TANGENT, tangent_length}};
   for (const auto& [id, value] : fields)
     key ? CAM_SetFloatField(EditPage(), id, value) : SetDlgItemText(EditPage(), id, "");
@@ -77,7 +77,7 @@ void ApplyEase(s_WND* slider) {
 void CAM_ReadKeyFields(s_CAM_PosKey* key) {
   for (int axis = 0; axis < 3; axis++)
     key->pos[axis] = CAM_GetFloatField(EditPage(), ID_X + axis).value_or(key->pos[axis]);
-  if (const auto degrees = CAM_GetFloatField(EditPage(), ID_FOV)) key->fov = *degrees / DEGREES;
+  if (const auto degrees = CAM_GetFloatField(EditPage(), ID_FOV)) key->fov = *degrees * DEGREE;
 }
 
 void CAM_SetTangentLength(c_CAM_Anim& anim, i32 frame) {
@@ -92,7 +92,7 @@ void CAM_SetTangentLength(c_CAM_Anim& anim, i32 frame) {
 void CAM_SetFovFromField(c_CAM_Anim& anim, i32 frame) {
   const auto degrees = CAM_GetFloatField(EditPage(), ID_FOV);
   if (!degrees) return;
-  anim.current.fov = *degrees / DEGREES;
+  anim.current.fov = *degrees * DEGREE;
   anim.current.ease = 1;
   anim.SetFovAtFrame(frame, anim.current.fov);
 }

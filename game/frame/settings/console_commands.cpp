@@ -23,7 +23,6 @@
 #include "game/net/core/server_log.h"
 #include "game/net/events/replay.h"
 #include "game/net/rules/chat_line.h"
-#include "game/net/rules/map_modes.h"
 #include "game/net/rules/maps.h"
 #include "game/net/rules/server_commands.h"
 #include "game/players/who_plays.h"

@@ -1,5 +1,4 @@
 // The list of a level's doors: made by the server, told to its clients, used by players.
-#include "game/core/running_game.h"
 #include "game/level/physics/doors.h"
 
 #include <algorithm>

@@ -6,7 +6,6 @@
 #include "base/random.h"
 #include "engine/core/messages.h"
 #include "engine/physics/bodies.h"
-#include "engine/physics/materials.h"
 #include "engine/physics/water.h"
 #include "engine/skeleton/hit_volumes.h"
 #include "game/characters/player.h"

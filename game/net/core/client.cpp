@@ -5,7 +5,6 @@
 #include "base/clock.h"
 #include "engine/console/console.h"
 #include "engine/core/messages.h"
-#include "engine/core/texts.h"
 #include "engine/desktop/system.h"
 #include "game/characters/camera/camera.h"
 #include "game/characters/player.h"

@@ -91,11 +91,13 @@ void c_GNT_srvmain::SendExistingPlayers(u32 client) {
     if (its_client->id == client) return;
     SendPlayer(to, *player);
     if (!player->replication) return;
+    const c_GM_player* const character = FindCharacter(player->id);
     const s_GNT_PlayerSnapshot& state = player->replication->state;
     s_MSG_Respawn respawn{1, static_cast<u16>(player->id), {state.position, state.yaw, 0}};
+    // The dead tell nothing more: what has killed him may have thrown him elsewhere.
+    if (character && character->GetPhase() == e_GM_pl_phase::dead) respawn.point.position = character->pos;
     if (state.stance != PL_STAND) respawn.point.flags = RESPAWN_CROUCHED;
     Send(to, SRV_PLAYER_RESPAWN, respawn);
-    const c_GM_player* const character = FindCharacter(player->id);
     if (!character) return;
     s_MSG_StartStatus status{.player = player->id};
     character->WriteWeaponState(&status);

@@ -18,7 +18,6 @@
 #include "game/players/messages.h"
 #include "game/players/who_plays.h"
 #include "game/weapons/mounted_weapon.h"
-#include "game/weapons/moving_parts.h"
 #include "game/weapons/vehicles/seat.h"
 #include "game/weapons/vehicles/vehicle.h"
 

@@ -2,7 +2,6 @@
 #include <algorithm>
 
 #include "engine/console/console.h"
-#include "engine/core/messages.h"
 #include "game/characters/player.h"
 #include "game/core/running_game.h"
 #include "game/core/settings/text_table.h"

@@ -7,7 +7,6 @@
 #include "game/net/core/dispatch.h"
 #include "game/net/core/network_game.h"
 #include "game/net/trust/way_of_shot.h"
-#include "game/players/messages.h"
 #include "game/weapons/items.h"
 #include "game/weapons/moving_parts.h"
 #include "game/weapons/weapon_system.h"

@@ -132,12 +132,20 @@ void c_GNT_srvmain::Msg_WeaponRelease(u32 client, const s_MSG_WeaponRelease& m) 
   Send(s_GNT_To::AllBut(client), SRV_WEAPRELEASE, m);
 }
 
+// A weapon may come with them, but only where he has taken them up.
+static bool MayHave(const s_MSG_Ammo& ammo, const c_GM_player& character, s_GNT_SrvPlayer* record) {
+  const s_GM_AmmoType* const type = GM_weapons.GetAmmoType(ammo.type);
+  const u32 weapon = type && ammo.amount ? static_cast<u32>(type->weapon) : 0;
+  return !weapon || character.HasWeapon(weapon) || (record && std::erase(record->handed, weapon));
+}
+
 void c_GNT_srvmain::Msg_AmmoChange(u32 client, const s_MSG_Ammo& m) {
   c_GM_player* const character = GNT_Named(FindCharacter(m.player));
   if (!character) return;
   s_GNT_SrvPlayer* const record = FindSrvPlayer(m.player);
+  if (!IsLocalClient(client) && !MayHave(m, *character, record)) return RefuseWeapon(m.player);
   if (record && IsLocalClient(client)) record->witness.rounds.Give(m.type, static_cast<float>(m.amount));
-  // It may bring a weapon with it, which he takes up next.
+  // In order, since he takes up next what has come with them.
   Send(OthersThan(client), SRV_AMMOCHANGE, m, GNT_DELIVERY_ORDERED);
   if (!IsLocalClient(client)) character->SetAmmo(m.type, static_cast<i32>(m.amount), 0);
 }
@@ -246,14 +254,22 @@ static bool CanBeTakenAs(u32 kind, const s_GM_item& item) {
   return kind == PL_ITEM_AMMO || kind == PL_ITEM_SWAP_AMMO ? type.ammo != 0 : type.weapon != 0;
 }
 
+// 0: none comes with it.
+static u32 GetWeaponFrom(const s_GM_item& item, u32 kind) {
+  const s_GM_itemtype& type = *GM_items.GetType(item.type);
+  if (kind == PL_ITEM_WEAPON || kind == PL_ITEM_SWAP_WEAPON) return type.weapon;
+  const bool is_ammo = kind == PL_ITEM_AMMO || kind == PL_ITEM_SWAP_AMMO;
+  const s_GM_AmmoType* const ammo = is_ammo ? GM_weapons.GetAmmoType(type.ammo) : nullptr;
+  return ammo ? static_cast<u32>(ammo->weapon) : 0;
+}
+
 void c_GNT_srvmain::Msg_ItemPickupRequest(u32 client, const s_MSG_ItemPickup& m) {
   c_GM_player* const character = GNT_Named(FindCharacter(m.player));
   if (!character) return;
   const s_GM_item* const wanted = GNT_Named(FindItem(m.item));
   const bool taken = wanted && CanBeTakenAs(m.kind, *wanted) && (IsLocalClient(client) || IsInReach(m.player, *wanted));
   const u32 kind = taken ? m.kind : 0;
-  if (kind == PL_ITEM_WEAPON || kind == PL_ITEM_SWAP_WEAPON)
-    FindSrvPlayer(m.player)->handed.push_back(GM_items.GetType(wanted->type)->weapon);
+  if (const u32 weapon = taken ? GetWeaponFrom(*wanted, kind) : 0) FindSrvPlayer(m.player)->handed.push_back(weapon);
   if (kind >= PL_ITEM_WEAPON && kind <= PL_ITEM_SWAP_AMMO)
     CountRounds(*wanted, kind, &FindSrvPlayer(m.player)->witness.rounds);
   if (IsLocalClient(client))

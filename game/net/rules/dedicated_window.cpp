@@ -8,7 +8,6 @@
 #include "engine/desktop/controls.h"
 #include "engine/desktop/keys.h"
 #include "engine/desktop/loop.h"
-#include "engine/desktop/menus.h"
 #include "engine/render/i3d_driver.h"
 #include "game/core/frame_time.h"
 #include "game/core/module.h"

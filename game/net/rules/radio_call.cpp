@@ -1,7 +1,6 @@
 #include "game/characters/commands/radio_call.h"
 
 #include "base/numbers.h"
-#include "engine/core/texts.h"
 #include "engine/sound/controls.h"
 #include "engine/sound/players.h"
 #include "engine/sound/sounds.h"

@@ -11,9 +11,6 @@
 #include "engine/script/script.h"
 #include "game/net/core/network_game.h"
 #include "game/net/records/rules.h"
-#include "game/net/rules/map_info.h"
-#include "game/net/rules/respawn_groups.h"
-#include "game/players/classes.h"
 #include "game/players/player_props.h"
 #include "game/players/who_plays.h"
 

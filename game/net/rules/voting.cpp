@@ -22,6 +22,19 @@ c_GM_MP_Voting GM_MP_voting;
 
 namespace {
 
+enum : u32 {
+  TEXT_VOTE_KICK = 3111,
+  TEXT_VOTE_VOICES = 3112,
+  TEXT_VOTE_NOW = 3113,
+  TEXT_VOTED_NO = 3114,
+  TEXT_VOTED_YES = 3115,
+  TEXT_VOTE_BAN_FOR_HOURS = 3116,
+  TEXT_VOTE_BAN = 3117,
+  TEXT_VOTE_STARTED_BY = 3118,
+  TEXT_VOTE_NEXT_MAP = 3119,
+  TEXT_VOTE_RESTART = 3120,
+  TEXT_VOTE_CHANGE_MAP = 3121,
+};
 constexpr u32 MOST_DATA = 255, MOST_INTERVALS = 64;
 constexpr i32 LONGEST_INTERVAL = 900;  // seconds
 constexpr i64 VOICES_OF_ADDRESS = 2;
@@ -241,11 +254,12 @@ std::u16string c_GM_MP_Voting::GetQuestion() const {
   const char *map = "", *mode = "";
   if (kind == VOTE_CHANGE_MAP) ReadMapChoice(data, &map, &mode);
   const u32 hours = GetWord(data, 1);
-  if (kind == VOTE_KICK) return GetText(3111, target->info.name, target->id);
-  if (kind == VOTE_BAN && hours) return GetText(3116, target->info.name, target->id, hours);
-  if (kind == VOTE_BAN) return GetText(3117, target->info.name, target->id);
-  if (kind == VOTE_CHANGE_MAP) return GetText(3121, GM_MP_maps.GetMapTitle(map), GM_MP_maps.GetModeTitle(mode));
-  return GetText(kind == VOTE_RESTART ? 3120 : 3119);
+  if (kind == VOTE_KICK) return GetText(TEXT_VOTE_KICK, target->info.name, target->id);
+  if (kind == VOTE_BAN && hours) return GetText(TEXT_VOTE_BAN_FOR_HOURS, target->info.name, target->id, hours);
+  if (kind == VOTE_BAN) return GetText(TEXT_VOTE_BAN, target->info.name, target->id);
+  if (kind == VOTE_CHANGE_MAP)
+    return GetText(TEXT_VOTE_CHANGE_MAP, GM_MP_maps.GetMapTitle(map), GM_MP_maps.GetModeTitle(mode));
+  return GetText(kind == VOTE_RESTART ? TEXT_VOTE_RESTART : TEXT_VOTE_NEXT_MAP);
 }
 
 void c_GM_MP_Voting::Draw() {
@@ -255,10 +269,12 @@ void c_GM_MP_Voting::Draw() {
   if (kind <= VOTE_BAN && !GetTarget()) return End();
   std::vector<std::u16string> lines;
   if (const c_GNT_player* const starter = GNT_players->FindPlayer(initiator))
-    lines.push_back(GetText(3118, starter->GetName()));
+    lines.push_back(GetText(TEXT_VOTE_STARTED_BY, starter->GetName()));
   lines.push_back(GetQuestion());
-  lines.push_back(GetText(3112, cast, yes, std::max(time_left, 0.f)));
-  lines.push_back(GetText(own_choice == VOTE_UNDECIDED ? 3113 : own_choice == VOTE_NO ? 3114 : 3115));
+  lines.push_back(GetText(TEXT_VOTE_VOICES, cast, yes, std::max(time_left, 0.f)));
+  lines.push_back(GetText(own_choice == VOTE_UNDECIDED ? TEXT_VOTE_NOW
+                          : own_choice == VOTE_NO      ? TEXT_VOTED_NO
+                                                       : TEXT_VOTED_YES));
 
   float widest = 0;
   for (const std::u16string& text : lines) widest = std::max(widest, I3D_driver->TextWidth(FONT, 1, text.c_str()));

@@ -7,7 +7,6 @@
 #include "engine/desktop/system.h"
 #include "engine/files/archive.h"
 #include "engine/files/paths.h"
-#include "engine/files/safe_file.h"
 #include "engine/render/i3d_driver.h"
 #include "engine/scene/node.h"
 #include "game/core/host_settings.h"

@@ -5,7 +5,6 @@
 
 #include "engine/core/log.h"
 #include "engine/core/messages.h"
-#include "engine/core/text_helpers.h"
 #include "engine/desktop/choosers.h"
 #include "engine/desktop/system.h"
 #include "engine/files/folders.h"

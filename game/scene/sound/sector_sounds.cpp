@@ -3,9 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "base/format.h"
 #include "base/random.h"
-#include "engine/core/text_helpers.h"
 #include "engine/files/ini.h"
 #include "engine/render/i3d_driver.h"
 #include "engine/sound/controls.h"

@@ -29,15 +29,20 @@ int OnEvent(s_GAM_PlScriptEvent *e) {
   SC_PlScr_GetInfo(e->script, &info);
   who.kind = *SC_NOD_GetName(info.nod) == 's' ? 2 : 1;
   if (e->code == PERSON_INIT) {
-    who.script = e->script, who.member = 256, who.name_text = 12030;
-    who.definition = "sol", who.head = "hwm_012";
+    who.script = e->script;
+    who.member = 256;
+    who.name_text = 12030;
+    who.definition = "sol";
+    who.head = "hwm_012";
     SC_NOD_FillRespawnPos(info.nod, &place);
     who.start = &place;
     SC_P_Create(&who);
   }
   if (e->code == PERSON_RESPAWNED && who.kind == 2) {
     SC_NOD_GetWorldPos(SC_NOD_Get(0, "goal"), &task.pos);
-    task.id = 1, task.radius = 1, task.percent = 100;
+    task.id = 1;
+    task.radius = 1;
+    task.percent = 100;
     SC_P_Ai_SetMainTask(e->player, &task);
   }
   return 1;

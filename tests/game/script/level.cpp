@@ -50,8 +50,10 @@ class LevelScript : public c_PlayedGame {
 TEST_F(LevelScript, CallsTheGeneralFunctions) {
   EXPECT_EQ(FirstFailure(R"(
     SC_VectorNormalize(&a);                    CHECK(a.x == 0 && a.y == 0 && a.z == 0);
-    a.y = 3, a.z = 4;                          CHECK(!SC_IsNear3D(&a, &b, 5) && SC_IsNear2D(&a, &b, 3.1f));
-    b.x = -1, c.x = 1;                         CHECK(Near(SC_GetLineDist(&a, &b, &c), 5));
+    a.y = 3;
+    a.z = 4;                                   CHECK(!SC_IsNear3D(&a, &b, 5) && SC_IsNear2D(&a, &b, 3.1f));
+    b.x = -1;
+    c.x = 1;                                   CHECK(Near(SC_GetLineDist(&a, &b, &c), 5));
                                                CHECK(Near(SC_GetLineDistXY(&a, &b, &c), 3));
     SC_VectorNormalize(&a);                    CHECK(Near(a.y, 0.6f) && Near(a.z, 0.8f));
     sprintf(text, "%d %s", 12, "and")     ;    CHECK(!strcmp(text, "12 and"));
@@ -59,7 +61,10 @@ TEST_F(LevelScript, CallsTheGeneralFunctions) {
                                                CHECK(SC_GetUserKeyName(1, wide, 32) && wide[0]);
                                                CHECK(!SC_IsMpGame() && !SC_IsMpClient());
 
-    line.start.x = 2, line.start.y = 5, line.start.z = 4, line.segment.z = -8;
+    line.start.x = 2;
+    line.start.y = 5;
+    line.start.z = 4;
+    line.segment.z = -8;
     CHECK(SC_TestCollisions(&line) && line.hit == 3 && line.mass == 40 && line.nod && line.material);
     line.flags = 4;
     CHECK(SC_TestCollisions(&line) && line.hit == 1 && Near(line.distance, 0.5f) && line.material);
@@ -108,11 +113,13 @@ TEST_F(LevelScript, ArmsAndDisarmsThePlayer) {
                                                CHECK(SC_P_GetWeapons(pc, list, 8) == 5);
     SC_P_CurWeapon_Release(pc);          THEN  CHECK(SC_P_GetWeapons(pc, list, 8) == 4);
 
-    list[0] = 41, list[1] = 2;
+    list[0] = 41;
+    list[1] = 2;
     SC_P_SetWeapons(pc, list, 2, 41);    THEN  CHECK(SC_P_GetSelectedWeapon(pc) == 41);
     SC_P_AddWeapon(pc, 22);                    CHECK(SC_P_GetWeapons(pc, list, 8) == 4 && list[3] == 22);
     SC_AMMO_Set(pc, 2, 5);                     CHECK(SC_P_CanPickupAmmo(pc, 2) && !SC_P_CanPickupAmmo(pc, 3));
-    most.ammo = 2, most.most = 30;
+    most.ammo = 2;
+    most.most = 30;
     SC_P_AmmoRedefine_Add(pc, &most);          CHECK(SC_P_CouldAmmoBeRefilled(pc));
     SC_P_AmmoRefill(0, pc);              THEN  CHECK(SC_AMMO_Get(pc, 2) == 30 && !SC_P_CanPickupAmmo(pc, 2));
     SC_P_AmmoRedefine_Remove(pc, 2);
@@ -131,9 +138,11 @@ TEST_F(LevelScript, HurtsHealsAndDressesThePlayer) {
     SC_P_Healing(pc, pc, 1);                   CHECK(SC_P_GetStatus(pc, &he) && he.busy > 1);
                                     THEN THEN  CHECK(SC_P_GetStatus(pc, &he) && he.hp > he.hp_max - 30 && he.busy <= 0);
 
-    a.x = -4, a.y = 6;
+    a.x = -4;
+    a.y = 6;
     SC_P_SetPos(pc, &a, NULL, &b.x);     THEN  CHECK(SC_P_GetLookingAt(pc, 5) && !SC_P_GetLookingAt(pc, 3));
-    a.y = 30, a.z = 1;                         CHECK(!SC_P_CanSeePos(pc, &a, 50, 0) && SC_P_CanSeePos(pc, &a, 50, 2));
+    a.y = 30;
+    a.z = 1;                                   CHECK(!SC_P_CanSeePos(pc, &a, 50, 0) && SC_P_CanSeePos(pc, &a, 50, 2));
     around.radius = 20;
     other = SC_GetNearestPlayerEx(&around, 8, &c.x, pc);
                                                CHECK(other == SC_P_GetLookingAt(pc, 5) && !SC_P_IsAlly(pc, other));

@@ -58,11 +58,19 @@ std::string WriteScript(const std::vector<std::string>& functions) {
       unsigned long weapons[2] = {22, 41};
       s_SC_P_RespawnPos place;
       s_SC_P_Create who;
-      who.script = script, who.kind = A_SOLDIER, who.side = 1, who.member = 256;
-      who.definition = "arv", who.head = "hvm_001", who.voice = "vb";
-      place.pos.x = 3, place.pos.y = 3;
+      who.script = script;
+      who.kind = A_SOLDIER;
+      who.side = 1;
+      who.member = 256;
+      who.definition = "arv";
+      who.head = "hvm_001";
+      who.voice = "vb";
+      place.pos.x = 3;
+      place.pos.y = 3;
       who.start = &place;
-      who.weapon_count = 2, who.weapons = weapons, who.selected_weapon = 22;
+      who.weapon_count = 2;
+      who.weapons = weapons;
+      who.selected_weapon = 22;
       SC_P_Create(&who);
     }
   )";

@@ -245,21 +245,32 @@ TEST_F(Lakeside, ScriptsHandleItems) {
     s_SC_ItemCreate info; s_SC_Area area; s_sphere ball;
     unsigned char data[4] = {1, 2, 3, 4}, got[4];
     unsigned long size = 2, item, plain;
-    info.type = 2, info.pos.z = 9, info.data = data, info.data_size = 3;
+    info.type = 2;
+    info.pos.z = 9;
+    info.data = data;
+    info.data_size = 3;
     item = SC_Item_Create(&info);          CHECK(SC_Item_IsValid(item) && SC_Item_IsAlreadyInitialized(item));
                                            CHECK(SC_Tesmor_IsValid(SC_Item_GetTesmorNod(item)));
     SC_Item_GetData(item, got, &size);     CHECK(size == 0 && !got[0]);
     SC_Item_SetData(item, data + 1);       CHECK(SC_Item_Find(2, data + 1, 3) == item && !SC_Item_Find(2, data + 1, 2));
-    SC_Item_InitData(item, data, 4), size = 4;
+    SC_Item_InitData(item, data, 4);
+    size = 4;
     SC_Item_GetData(item, got, &size);     CHECK(size == 4 && got[3] == 4);
     SC_Item_PickupEnable(item, 0);         CHECK(!SC_Item_PickupIsEnabled(item));
 
-    info.type = 0, info.model = "g/items/rifle.bes";
+    info.type = 0;
+    info.model = "g/items/rifle.bes";
     plain = SC_Item_Create(&info);         CHECK(SC_Item_GetScriptNod(plain));
-    ball.center.z = 9, ball.radius = 1, area.nSpheres = 1, area.spheres = &ball;
+    ball.center.z = 9;
+    ball.radius = 1;
+    area.nSpheres = 1;
+    area.spheres = &ball;
     SC_Items_RemoveAll(2, &area);          CHECK(!SC_Item_IsValid(item) && SC_Item_IsValid(plain));
     SC_Item_Release(plain);
-    info.pos.x = -5, info.net_flags = 6, info.mass = 3, info.force = 0;
+    info.pos.x = -5;
+    info.net_flags = 6;
+    info.mass = 3;
+    info.force = 0;
     SC_Item_PickupEnable(SC_Item_Create(&info), 0);
   )"),
             0);

@@ -52,7 +52,10 @@ TEST_F(Drill, TheLevelsScriptRefusesOrdersAndHearsWhenTheLastOneIsDone) {
   constexpr const char* file = "levels\\drill\\data\\drill\\scripts\\level.scr";
   constexpr const char* script = R"(
     int OnEvent(s_GAM_LevelScriptEvent *e) {
-      if (e->code == 13) SC_sgi(0, SC_ggi(0) + 1), SC_sgi(1, e->p3);
+      if (e->code == 13) {
+        SC_sgi(0, SC_ggi(0) + 1);
+        SC_sgi(1, e->p3);
+      }
       if (e->code == 18) e->p2 = e->vec.x > 0;
       return 1;
     })";

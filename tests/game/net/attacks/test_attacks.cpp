@@ -36,7 +36,8 @@ u32 ann_id, ben_id;
 const c_Vector3 ANN(-20, 0, 0), BEN(-20, -20, 0);  // he looks away from her
 const c_Vector3 BEHIND_HUT(-30, 17.5f, 0);         // a metre from its wall
 constexpr u32 RIFLE = 22, MACHINE_GUN = 37, GRENADE = 59, MEDKIT = 60, BULLET = 2, LEG = 4, CRATE = 2;
-constexpr u32 LIVE_GRENADE = 10, HIS_GRENADES = 2, RIFLE_ROUNDS = 2, HIS_ROUNDS = 100;  // with a full magazine
+constexpr u32 LIVE_GRENADE = 10, GRENADES = 4, HIS_GRENADES = 2;  // item, ammunition, count
+constexpr u32 RIFLE_ROUNDS = 2, HIS_ROUNDS = 100;                 // ammunition; with a full magazine
 
 c_GM_player& Victim() { return *Character(ann_id); }
 float GetWounds() { return Victim().health.Full() - Victim().health.Now(); }
@@ -446,6 +447,11 @@ const s_Attack attacks[] = {
        for (u32 i = 0; i < 8; i++) LayGrenade(BEN + c_Vector3(0, 0, 1), ben_id, 1000);
      },
      [] { return CountGrenades() > 2 * HIS_GRENADES; }},  // those of the life before may have been on their way
+    {"grenades for a medic, by his own word",
+     [] {
+       Say(CLN_AMMOCHANGE, s_MSG_Ammo{ben_id, GRENADES, 4});
+     },
+     [] { return Character(ben_id)->HasWeapon(GRENADE); }, 1, 3, [] { Character(ben_id)->RemoveWeapon(GRENADE); }},
     {"a reserve that never ends",
      [] {
        c_GM_player& me = *Own()->character;

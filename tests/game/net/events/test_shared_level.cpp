@@ -124,6 +124,27 @@ TEST_F(NetworkGame, WhoJoinsLateSeesADeadDriverInHisSeat) {
     }));
 }
 
+TEST_F(NetworkGame, WhoJoinsLateSeesTheDeadWhereABlastHasThrownThem) {
+  Serve("dm");
+  Join(ann);
+  Enter(ann, 0);
+  Put(ann, {-34, 4, 0}, 0);
+  server.Do([a = ann.id] {
+    s_GM_pl_hit hit;
+    hit.damage = 300;
+    hit.force = 1500;
+    hit.dir = {0, 0.8f, 0.4f};
+    Character(a)->ApplyDamage(&hit, PL_DAMAGE_FORCED);
+  });
+  Play(3 * RATE);
+  Join(ben);
+  Play(5);
+  const auto body = [a = ann.id] { return Character(a)->GetPos(); };
+  const c_Vector3 own = ann.Do(body);
+  EXPECT_GT(own.y, 8);
+  for (s_Player* machine : {&server, &ben}) EXPECT_LT(machine->Do(body).Dist(own), 2);  // each body falls by itself
+}
+
 // Ann has let go of the weapon, or the news of that is still on its way, when her next life begins.
 TEST_F(NetworkGame, AWeaponDroppedInTheLastLifeStaysInThisOne) {
   constexpr u32 rifle = 22;

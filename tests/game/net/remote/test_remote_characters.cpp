@@ -268,6 +268,14 @@ class StatesOfAll : public NetworkGame {
           },
           100);
   }
+  void AwaitWalk() {
+    const c_Vector3 start = ann.Do([a = ann.id] { return Character(a)->pos; });
+    ann.Do([] { Walk(1); });
+    for (s_Player* machine : {&server, &ann, &ben})
+      Await(
+          *machine, "her walk", [=, a = ann.id] { return Character(a)->pos.DistXY(start) > 1.5f; }, 3 * RATE);
+    ann.Do([] { Walk(0); });
+  }
   void PlaceGun() {
     server.Do([] { GM_mwps.Create("tripod.bes", {-34, 6, 0.1f}, 0, 1, 0, 0, 0); });
   }
@@ -287,6 +295,27 @@ TEST_F(StatesOfAll, WhoIsPutElsewhereLeavesSeatGunAndLadderOnEveryMachine) {
     Begin(state);
     server.Do([at = meadow, a = ann.id] { SC_P_SetPos(GNT_players->FindPlayer(a), &at, nullptr, nullptr); });
     AwaitFree(state, meadow);
+  }
+}
+
+// Whatever she dies in, she begins her next life on her feet.
+TEST_F(StatesOfAll, EndWithTheLifeOnEveryMachine) {
+  Serve("flag");
+  PlaceGun();
+  Join(ann);
+  Enter(ann, 0);
+  Join(ben);
+  for (const s_State& state : STATES) {
+    SCOPED_TRACE(state.what);
+    Begin(state);
+    server.Do([a = ann.id] { Character(a)->Kill(nullptr, 0, 1000); });
+    for (s_Player* machine : {&server, &ann, &ben})
+      Await(
+          *machine, "her death", [a = ann.id] { return !IsAlive(a); }, 100);
+    Enter(ann, 0);
+    Play(5);
+    AwaitFree(state, ann.Do([a = ann.id] { return Character(a)->pos; }));
+    AwaitWalk();
   }
 }
 
@@ -310,11 +339,7 @@ TEST_F(StatesOfAll, EndWithTheMapOnEveryMachine) {
     Enter(ann, 0);
     Put(ann, meadow, 0);
     AwaitFree(state, meadow);
-    ann.Do([] { Walk(1); });
-    for (s_Player* machine : {&server, &ann, &ben})
-      Await(
-          *machine, "her walk", [a = ann.id] { return Character(a)->pos.y > 9.5f; }, 3 * RATE);
-    ann.Do([] { Walk(0); });
+    AwaitWalk();
     next = next == std::string("dm") ? "flag" : "dm";
   }
 }

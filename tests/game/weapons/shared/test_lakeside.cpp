@@ -148,7 +148,11 @@ TEST_F(SharedLakeside, AnItemsScriptTalksAcrossTheNetwork) {
       return Compile("talker", R"(
         int OnEvent(s_GAM_ObjScriptEvent *e) {
           unsigned char data[2], *told = (unsigned char *)e->data;
-          if (e->code == 13) data[1] = *told + 1, SC_Item_SetData(e->owner, data), SC_Item_SynchroData(e->owner, 1, 1);
+          if (e->code == 13) {
+            data[1] = *told + 1;
+            SC_Item_SetData(e->owner, data);
+            SC_Item_SynchroData(e->owner, 1, 1);
+          }
           if (e->code == 14) SC_sgi(0, *told);
           return 1;
         })");
