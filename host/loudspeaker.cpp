@@ -22,7 +22,8 @@ bool c_Loudspeaker::Open(const std::string& library, const std::string& file, st
   char reason[512] = "";
   mixer.reset(open(file.c_str(), reason, sizeof reason));
   followed = clk::Now();
-  return mixer || (*why = reason, false);
+  if (!mixer) *why = reason;
+  return mixer != nullptr;
 }
 
 void c_Loudspeaker::Follow() {

@@ -350,7 +350,9 @@ bool c_Session::StartTask() {
     case e_TASK::editor:
       ShowEditorWindows();
       if (screen) screen->FitPicture(true);  // which tells what is being loaded
-      return StartScene(false) && (TellUnsavedScenes(), true);
+      if (!StartScene(false)) return false;
+      TellUnsavedScenes();
+      return true;
     case e_TASK::load:
       if (!HasFile(path)) return false;
       started = GAM_SAV_Load(path.c_str());

@@ -37,8 +37,10 @@ int OpenNeighbour(const std::string& host) {
       errno = EBUSY;
       return -1;
     }
-    if (IsSameFile(fd, host.c_str())) return ftruncate(fd, 0) == 0 ? fd : (close(fd), -1);
-    close(fd);  // its writer finished and renamed it between the two steps
+    const bool is_same = IsSameFile(fd, host.c_str());
+    if (is_same && ftruncate(fd, 0) == 0) return fd;
+    close(fd);
+    if (is_same) return -1;  // else its writer finished and renamed it between the two steps
   }
 }
 

@@ -127,7 +127,9 @@ bool c_GSL_Accounts::Keep(const std::string& host_path, std::string* error) {
       *error = path + " can't be read";
       return false;
     }
-    return Save() || (*error = path + " can't be written", false);
+    if (Save()) return true;
+    *error = path + " can't be written";
+    return false;
   }
   std::string line;
   for (int number = 1; std::getline(in, line); number++)

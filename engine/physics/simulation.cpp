@@ -555,7 +555,10 @@ void ForgetContacts() {
 void SimulateRound() {
   TickContactSounds(TESMOR_ROUND);
   auto& awake = physics.awake;
-  std::erase_if(awake, [](TesmorBody* b) { return b->Simulated() ? false : (b->in_awake = false, true); });
+  std::erase_if(awake, [](TesmorBody* b) {
+    b->in_awake = b->Simulated();
+    return !b->in_awake;
+  });
   if (awake.empty()) return old_pairs.Clear();
   std::sort(awake.begin(), awake.end(), [](const TesmorBody* a, const TesmorBody* b) { return a->serial < b->serial; });
   pairs.Clear();

@@ -307,7 +307,9 @@ void c_SoftDriver::TextureSize(I3D_TEX t, u32* w, u32* h) {
 
 bool c_SoftDriver::IsSeeThrough(I3D_TEX t) {
   s_SoftTexture* texture = textures.Get(t);
-  return texture && (textures.SceneLevels(texture), texture->has_soft_alpha);
+  if (!texture) return false;
+  textures.SceneLevels(texture);  // from then on it knows its alpha
+  return texture->has_soft_alpha;
 }
 
 void* c_SoftDriver::LockTexture(s_I3D_Lock* lock) {

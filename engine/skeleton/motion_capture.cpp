@@ -79,7 +79,8 @@ bool ReadHierarchy(c_Words* in, s_Capture* out) {
     if (word == "MOTION") return !out->joints.empty();
     if (word == "{" || word == "}") continue;
     if (word == "ROOT" || word == "JOINT" || word == "End") {
-      out->joints.push_back({word == "End" ? (in->Get(), -1) : SKE_FindBone(*SKE_GetHuman(), in->Get()), {}, {}});
+      const char* const name = in->Get();
+      out->joints.push_back({word == "End" ? -1 : SKE_FindBone(*SKE_GetHuman(), name), {}, {}});
       continue;
     }
     if (out->joints.empty()) return false;

@@ -258,7 +258,7 @@ class c_GM_pl_ai {
   void FindLadder();  // gets on one that leads nearer to where it goes
   void OnReleaseAlive(bool keep_body);
   bool GetMoveTarget(c_Vector3* out) const { return move.GetTarget(out); }
-  float GetMoveSpeedLimit(float limit, int* at_end) { return move.GetSpeedLimit(limit, at_end); }
+  float GetMoveSpeedLimit(float limit, bool* at_end) { return move.GetSpeedLimit(limit, at_end); }
   bool GetDirToTarget(c_Vector3* out) const { return move.GetDirToTarget(out); }
   bool IsFollowingWay() const { return move.way_state == AI_WAY_FOLLOW; }
   bool IsMoveIdle() const { return move.way_state == AI_WAY_NONE && !move.direct_state; }

@@ -250,13 +250,13 @@ int c_GM_PL_script_list::DeliverMessages() {
 }
 
 void c_GM_PL_script_list::ActivateAll() {
-  activated = 1;
+  activated = true;
   for (const auto& script : scripts)
     if (script->state == PLSCR_WAITING) script->state = PLSCR_NEW;
 }
 
 void c_GM_PL_script_list::Release() {
-  activated = 0;  // those that are added meanwhile don't begin
+  activated = false;  // those that are added meanwhile don't begin
   while (!scripts.empty()) {
     c_GM_PL_script* const leaving = scripts.front().get();
     leaving->_Call_ScriptRelease();  // may add others before itself

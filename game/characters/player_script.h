@@ -100,7 +100,7 @@ class c_GM_PL_script_list {
   bool Load(const s_SAV_Reader& in);  // false = broken
 
   std::vector<std::unique_ptr<c_GM_PL_script>> scripts;  // the newest first
-  u32 activated = 0;
+  bool activated = false;
   u32 created = 0;  // players that scripts have made; SendTimeTick counts those of its tick
 };
 extern c_GM_PL_script_list GM_PL_scripts;

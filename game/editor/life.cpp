@@ -117,7 +117,7 @@ void ED_Init() {
   BES_AddReleaseListener(ED_TESTGAME_Forget);
   ED_MODE_Reset();
   ED_sub_select = false;
-  ED_scene_state.camera_waits = 0;
+  ED_scene_state.camera_waits = false;
   ED_scene_state.links_sectors = true;
   ED_SCN_New(false);
   ED_SCN_ResetSceneState();

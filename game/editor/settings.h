@@ -16,7 +16,7 @@ struct s_ED_EditorSettings {
   u32 third_switch = 1;
   u32 level_option = 1;
   // Shown by the properties dialog and kept in the file; nothing acts on them.
-  u32 stored_switch = 0;
+  bool stored_switch = false;
   float stored_seconds = 300;
   u32 stored_count = 9;
 

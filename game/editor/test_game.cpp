@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "engine/render/i3d_driver.h"
+#include "game/characters/camera/camera.h"
 #include "game/editor/selection/journal.h"
 #include "game/editor/unsaved.h"
 #include "game/scene/entity_list.h"
@@ -19,6 +20,7 @@ struct s_KeptNode {
 struct s_KeptScene {
   std::unordered_map<s_NOD*, s_KeptNode> nodes;
   I3D_CameraProp camera;
+  s_GAM_FreeCamera eye;  // which flies in a game, too
 };
 s_KeptScene kept;  // no nodes: nobody plays with the editor's scene
 
@@ -33,6 +35,7 @@ void ED_TESTGAME_KeepScene() {
     kept.nodes[nod] = {nod->parent, ED_NOD_GetStand(nod), nod->flags & NF_NOT_RENDERED};
   });
   if (I3D_driver) I3D_driver->GetCamera(&kept.camera);
+  kept.eye = GAM_free_camera;
 }
 
 void ED_TESTGAME_RestoreScene() {
@@ -43,6 +46,7 @@ void ED_TESTGAME_RestoreScene() {
     if (nod->parent == was.parent) ED_NOD_SetStand(nod, was.stand);
   }
   if (I3D_driver) I3D_driver->SetCamera(&scene.camera);
+  GAM_free_camera = scene.eye;
   ED_scene.ForgetSettings();
 }
 

@@ -52,7 +52,7 @@ void ReadScreenSize() {
 
 void ShowLevel() {
   GM_fpv.Render(I3D_driver->PassValue());
-  GM_manager.scripts_load = 0;
+  GM_manager.scripts_load = false;
   const bool managed = I3D_driver->TexManagerOn();
   I3D_driver->TexManagerRate(0, managed ? 0.2f : 1);
   if (managed) I3D_driver->TexManagerStart(1);

@@ -205,12 +205,12 @@ void ApplyWaterTypes() {
 // The scripts of the level's characters say how much they still have to load.
 void StartPlayerScripts() {
   constexpr float FIRST_TICK = 0.001f;
-  GM_manager.scripts_load = 1;
+  GM_manager.scripts_load = true;
   GM_manager.scripts_to_load = GM_PL_scripts.SendTimeTick(FIRST_TICK);
   if (GM_manager.scripts_to_load)
     COM_LDR_StartPart(0.15f, GM_manager.scripts_to_load);
   else
-    GM_manager.scripts_load = 0;
+    GM_manager.scripts_load = false;
 }
 
 void ShowGame() {

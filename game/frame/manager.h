@@ -74,12 +74,12 @@ struct s_GM_ManagedGame : s_GM_Mission, s_GM_ChosenCampaign {
 
   std::unique_ptr<s_GNT_JoinRecord> join;
   std::shared_ptr<c_GM_JoinProgress> join_progress;
-  int joined_by_command_line = 0;
+  bool joined_by_command_line = false;
 };
 
 struct s_GM_ManagedLevel {
-  float shock_time = 0;  // seconds of the full-screen effect left
-  int scripts_load = 0;  // player scripts are loading behind the loading screen
+  float shock_time = 0;       // seconds of the full-screen effect left
+  bool scripts_load = false;  // player scripts are loading behind the loading screen
   u32 scripts_to_load = 0;
   bool new_round_wanted = false;  // by its scripts
 };

@@ -211,7 +211,7 @@ void c_GM_Manager::MpSrv_NextMap(bool keep_index) {
   GAM_Mark("c_GM_Manager::MpSrv_NextMap 1");
   EndResults();
   GNT_main.stats->EndGame();
-  GNT_main.server->map_is_changing = 1;
+  GNT_main.server->map_is_changing = true;
   GAM_ReleaseAfterLevel(true);
   GNT_SendToClients(GNT_Others(), SRV_RELEASEFORNEXTMAP);
   GAM_Mark("c_GM_Manager::MpSrv_NextMap 3");
@@ -223,7 +223,7 @@ void c_GM_Manager::MpSrv_NextMap(bool keep_index) {
     if (!dedicated) GNT_main.client->CreateLocalPlayer();
     SendToRemoteClients(GNT_START_STATE);
   }
-  GNT_main.server->map_is_changing = 0;
+  GNT_main.server->map_is_changing = false;
   GM_hud.ReleasePlayerListPanel();
   if (started) GNT_main.PreloadClasses();
   GAM_Mark("c_GM_Manager::MpSrv_NextMap 11");
@@ -355,7 +355,7 @@ void c_GM_Manager::OnReleaseForNextMap() {
 }
 
 void c_GM_Manager::OnRestartNotice() {
-  GNT_main.restart_pending = 1;
+  GNT_main.restart_pending = true;
   ReleaseForRestart();
   GM_hud.LevelReset();
 }
@@ -373,7 +373,7 @@ void c_GM_Manager::OnRestart(int round) {
     GM_MP_voting.OnMapRestart();
   }
   if (GNT_main.client) GNT_main.client->local.SetPressFire(0);
-  GNT_main.restart_pending = 0;
+  GNT_main.restart_pending = false;
 }
 
 bool c_GM_Manager::OnLoadMap() {

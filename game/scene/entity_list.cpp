@@ -1,6 +1,5 @@
 #include "game/scene/entity_list.h"
 
-#include <cfloat>
 #include <cstring>
 
 #include "base/hash.h"
@@ -20,6 +19,7 @@
 #include "engine/sound/sounds.h"
 #include "game/core/level_folder.h"
 #include "game/scene/entity_commands.h"
+#include "game/scene/scene_queries.h"
 #include "game/scene/scene_watcher.h"
 #include "game/scene/scenes.h"
 #include "game/scene/selection_groups.h"
@@ -305,8 +305,6 @@ void ED_SCN_CreateBackground() {
 
 // ---- bounds ----
 
-static s_bound EmptyBox() { return {FLT_MAX, -FLT_MAX, FLT_MAX, -FLT_MAX, FLT_MAX, -FLT_MAX}; }
-
 void ED_NOD_AccumulateBounds(s_NOD* nod, s_bound* box, const c_Matrix* to_box) {
   if (nod->mesh) {
     c_Matrix m = *to_box;
@@ -315,12 +313,7 @@ void ED_NOD_AccumulateBounds(s_NOD* nod, s_bound* box, const c_Matrix* to_box) {
     for (int i = 0; i < 8; i++) {
       c_Vector3 p;
       GAM_MAT_TransformPoint(&p, {ends[i & 1].x, ends[i >> 1 & 1].y, ends[i >> 2].z}, m);
-      box->min_x = std::min(box->min_x, p.x);
-      box->max_x = std::max(box->max_x, p.x);
-      box->min_y = std::min(box->min_y, p.y);
-      box->max_y = std::max(box->max_y, p.y);
-      box->min_z = std::min(box->min_z, p.z);
-      box->max_z = std::max(box->max_z, p.z);
+      ED_BOX_Grow(box, p);
     }
   }
   for (s_NOD* child : nod->children)
@@ -332,7 +325,7 @@ static void Measure(c_ED_entity& entity) {
   to_node.SetIdentity();
   if (entity.nod->pos) GAM_MAT_Inverse(*entity.nod->pos->GetWorldMatrixPtr(), &to_node);
   if (!entity.bounds) entity.bounds = std::make_unique<s_bound>();
-  *entity.bounds = EmptyBox();
+  *entity.bounds = ED_NO_BOX;
   ED_NOD_AccumulateBounds(entity.nod, entity.bounds.get(), &to_node);
 }
 

@@ -81,7 +81,7 @@ static void KeepCamera(const s_SCO_Header& header) {
   ED_scene_state.camera = header.camera;
   ED_scene_state.yaw = header.yaw;
   ED_scene_state.pitch = header.pitch;
-  ED_scene_state.camera_waits = 1;
+  ED_scene_state.camera_waits = true;
 }
 
 // ---- the older form ----

@@ -21,7 +21,7 @@ struct s_ED_SceneState {
   bool links_sectors = true;        // false: the editor's user says himself which sectors hold a changed entity
   c_Vector3 camera;                 // where the editor's camera starts
   float yaw = 0, pitch = 0;
-  int camera_waits = 0;  // until the editor's next frame has taken these
+  bool camera_waits = false;  // until the editor's next frame has taken these
 };
 extern s_ED_SceneState ED_scene_state;
 extern float GAM_SceneClock;  // seconds since the level started

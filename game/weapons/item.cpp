@@ -195,7 +195,7 @@ bool s_GM_item::Remove(bool announce) {
 }
 
 void s_GM_item::Release() {
-  queued = 1;  // the item's last event can't ask for that again
+  queued = true;  // the item's last event can't ask for that again
   if (body && body->gflags & NG_HIT_MARKS) GM_weapons.ReleaseNodMarks(body);
   if (nod) GM_level.ObjScr_Release(nod);
   if (nod) GAM_OBJSCR_DeleteLink(nod);

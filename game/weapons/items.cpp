@@ -111,7 +111,7 @@ void c_GM_items::Remove(s_GM_item* item, bool release_only) { Remove(item, relea
 // The item leaves the lists before its script hears of it, so that nothing the script does can reach it again.
 void c_GM_items::Remove(s_GM_item* item, bool release_only, bool announce) {
   std::erase(removals, item);
-  item->queued = 0;
+  item->queued = false;
   if (!release_only && !item->Remove(announce)) return;
   const auto place = std::find(items.begin(), items.end(), item);
   if (place == items.end()) return;
@@ -123,7 +123,7 @@ void c_GM_items::Remove(s_GM_item* item, bool release_only, bool announce) {
 
 void c_GM_items::QueueRemoval(s_GM_item* item) {
   if (item->queued || item->hidden) return;
-  item->queued = 1;
+  item->queued = true;
   removals.push_back(item);
 }
 

@@ -82,9 +82,9 @@ struct s_GM_item {
   std::vector<u8> data, first_data;
   float life = 0;
   u32 hidden = 0;  // a scene item that was taken
-  u32 not_rendered = 0;
-  int queued = 0;  // for removal
-  u32 client = 0;  // who asked the server for it
+  bool not_rendered = false;
+  bool queued = false;  // for removal
+  u32 client = 0;       // who asked the server for it
 
   bool Init(const s_GM_itemcreate& record);  // false: no model, or no room for it
   void Release();

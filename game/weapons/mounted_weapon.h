@@ -66,7 +66,7 @@ class c_GM_mwp {
   u32 placed = 0;         // set down by a player
   u32 placed_weapon = 0;  // the type that he gave for it
   u32 placed_by = 0;      // server: his id
-  int taken_up = 0;       // its user wants that back: it goes with the next tick
+  bool taken_up = false;  // its user wants that back: it goes with the next tick
   u32 flags = 0;          // e_GM_mwpflag
   u32 barrel = 0, switches_barrel = 0;
   u32 script_values[2] = {};

@@ -250,7 +250,7 @@ void c_weap::FireEvent(const s_GM_ShotEvent& event, const s_GM_WeapBatch& fired,
 
 bool c_weap::Aim(const c_GM_player* shooter, s_Aim* aim) {
   if (type->aim_zoom < SCOPE_ZOOM && IsInOwnView() && shooter->aim.weight > 0.1f) GM_flow->SetShockTime(0.2f);
-  if (shooter->ai) shooter->ai->situation.fire_started = 1;
+  if (shooter->ai) shooter->ai->situation.fire_started = true;
   if (owner) {
     if (!AimByLink(aim)) return false;
   } else {

@@ -92,6 +92,11 @@ class c_SceneReader {
   void Rest(s_SceneEntity* e) {
     Rest(e, [] { return false; });
   }
+  bool TakeScript(std::string* script) {
+    if (!text_->Take("script")) return false;
+    *script = text_->Word();
+    return true;
+  }
 
   // ---- the scene itself ----
 
@@ -167,7 +172,7 @@ class c_SceneReader {
   void Player(const std::string& name) {
     s_SceneEntity& e = Add(name, PLAYER);
     std::string script;
-    Rest(&e, [&] { return text_->Take("script") && (script = text_->Word(), true); });
+    Rest(&e, [&] { return TakeScript(&script); });
     AddChunk(&e, 7, [](s_ByteWriter* out) { out->U32(1); });
     AddChunk(&e, 8, [&](s_ByteWriter* out) {
       out->U32(static_cast<u32>(script.size()));
@@ -194,7 +199,12 @@ class c_SceneReader {
     s_SceneEntity& e = Add(name, NK_EVENT);
     const u32 sound = static_cast<u32>(text_->Whole(0x7FFFFFFF));
     float pause = 0, random = 0;
-    Rest(&e, [&] { return text_->Take("every") && (pause = text_->Number(), random = text_->Number(), true); });
+    Rest(&e, [&] {
+      if (!text_->Take("every")) return false;
+      pause = text_->Number();
+      random = text_->Number();
+      return true;
+    });
     AddChunk(&e, 45, [&](s_ByteWriter* out) {
       for (const u32 word : {2u, sound, 0u, 0u, 0u}) out->U32(word);
       out->F32(pause);
@@ -207,7 +217,7 @@ class c_SceneReader {
     s_SceneEntity& e = Add(name, NK_SCRIPT_HELPER);
     const c_Vector3 size = text_->Vector();
     std::string script;
-    Rest(&e, [&] { return text_->Take("script") && (script = text_->Word(), true); });
+    Rest(&e, [&] { return TakeScript(&script); });
     if (!script.empty() && script.find('\\') == script.npos) {  // one of the level's own, as people name them
       script = making_.Folder() + "data/" + scene_.level + "/scripts/" + script + ".c";
       std::replace(script.begin(), script.end(), '/', '\\');
@@ -367,7 +377,9 @@ class c_SceneReader {
         way.flags |= PRONE;
         return true;
       }
-      return text_->Take("crouch") && (way.flags |= CROUCH, true);
+      if (!text_->Take("crouch")) return false;
+      way.flags |= CROUCH;
+      return true;
     });
     ways_.push_back(way);
   }

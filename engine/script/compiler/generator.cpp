@@ -387,8 +387,12 @@ u32 c_Generator::Address(const s_Where& w, u32 want, u32 kept) {
     Emit(OP_ADD_I, r, r, 0, w.offset);
   } else if (w.scale) {
     // The result may be one of the two registers that make it up.
-    const u32 index = w.scale == 1 ? w.index : (top = std::max({top, w.base + 1, w.index + 1}), Register());
-    if (w.scale != 1) Emit(OP_MUL_I, index, w.index, 0, w.scale);
+    u32 index = w.index;
+    if (w.scale != 1) {
+      top = std::max({top, w.base + 1, w.index + 1});
+      index = Register();
+      Emit(OP_MUL_I, index, w.index, 0, w.scale);
+    }
     Emit(OP_ADD, r, w.base, index, 0);
     if (w.offset) Emit(OP_ADD_I, r, r, 0, w.offset);
     top = std::max(kept, want == ANY ? r + 1 : kept);

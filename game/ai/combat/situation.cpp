@@ -64,7 +64,7 @@ void c_GM_pl_ai_situation::DoTick(float dt) {
 
 void c_GM_pl_ai_situation::DoTick_Reaction(float dt) {
   if (!fire_started || (fire_start_timer += dt) <= 0.2f) return;
-  fire_started = 0;
+  fire_started = false;
   fire_start_timer = 0;
   for (s_GM_pl_ai_knownenemy& enemy : known)
     if (enemy.reaction == 0) enemy.reaction = 0.01f;

@@ -84,7 +84,7 @@ class c_GM_pl_ai_situation {
   t_GM_AiTable<s_GM_pl_ai_report, AI_TABLE_SIZE> reports;
   float suppression = 0;  // from shots passing close by
   float resort_timer = 0;
-  u32 fire_started = 0;  // set by its weapon
+  bool fire_started = false;  // set by its weapon
   float fire_start_timer = 0;
   u32 reaction_pending = 0;  // the character fired before it had really reacted
 

@@ -80,7 +80,7 @@ class c_GM_pl_ai_move {
   // The direct layer goes straight to one point.
   u32 direct_state = 0;
   c_Vector3 direct_target;
-  u32 have_prev_pos = 0;
+  bool have_prev_pos = false;
   c_Vector3 prev_pos;
   float no_progress_time = 0;
   float best_dist2 = 0;
@@ -127,7 +127,7 @@ class c_GM_pl_ai_move {
 
   bool GetTarget(c_Vector3* out) const;
   bool GetDirToTarget(c_Vector3* out) const;
-  float GetSpeedLimit(float max_speed, int* at_end) const;
+  float GetSpeedLimit(float max_speed, bool* at_end) const;
   static bool CanReach(const s_sphere& body, const c_Vector3& target);
   static bool DirectEventCallback(c_GM_pl_ai* ai, u32 event, const s_GM_pl_ai_movedata& data);
 

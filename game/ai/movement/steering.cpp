@@ -16,7 +16,7 @@ void c_GM_pl_ai_move::GoDirect(const c_Vector3& target, const s_GM_pl_ai_movepar
   direct_state = 1;
   direct_target = target;
   direct_callback = callback;
-  have_prev_pos = 0;
+  have_prev_pos = false;
   no_progress_time = 0;
   best_dist2 = FLT_MAX;
   have_direct_params = params != nullptr;
@@ -50,7 +50,7 @@ void c_GM_pl_ai_move::DoTick_Direct(float dt) {
   const bool has_arrived = HasArrived(AskParams().arrive_radius2);
   if (!direct_state) return;  // the callback that was asked has ended the move
   prev_pos = Player().pos;
-  have_prev_pos = 1;
+  have_prev_pos = true;
   if (has_arrived) {
     direct_state = 0;
     Tell(direct_callback, AI_MOVE_FINISHED);
@@ -93,10 +93,10 @@ static float GetTurningSpeed(const c_Vector3& pos, std::span<const s_GM_pl_ai_wa
   return (5 * std::pow(straightness, 4.0f) + 1) * (1 - distance) + distance * max_speed;
 }
 
-float c_GM_pl_ai_move::GetSpeedLimit(float max_speed, int* at_end) const {
+float c_GM_pl_ai_move::GetSpeedLimit(float max_speed, bool* at_end) const {
   constexpr float AT_END = 0.4f, CREEP = 0.2f, WALK = 0.7f;
   const c_Vector3& pos = Player().pos;
-  *at_end = 0;
+  *at_end = false;
   if (way_state != AI_WAY_FOLLOW)
     return direct_state ? std::min(max_speed, GetBrakingSpeed(pos.Dist(direct_target), WALK)) : max_speed;
   const float distance = pos.Dist(way_target);

@@ -5,6 +5,7 @@
 
 #include "base/numbers.h"
 #include "engine/physics/geometry.h"
+#include "game/scene/scene_queries.h"
 
 namespace outline {
 
@@ -61,11 +62,9 @@ s_sphere BoundingSphere(t_Points points) {
 }
 
 s_bound Bounds(t_Points points) {
-  s_bound b{FLT_MAX, -FLT_MAX, FLT_MAX, -FLT_MAX, FLT_MAX, -FLT_MAX};
-  for (const c_Vector3& p : points)
-    b = {std::min(b.min_x, p.x), std::max(b.max_x, p.x), std::min(b.min_y, p.y),
-         std::max(b.max_y, p.y), std::min(b.min_z, p.z), std::max(b.max_z, p.z)};
-  return b;
+  s_bound box = ED_NO_BOX;
+  for (const c_Vector3& point : points) ED_BOX_Grow(&box, point);
+  return box;
 }
 
 bool OverlapsHeight(t_Points a, t_Points b) {

@@ -18,7 +18,11 @@ float GAM_MANM_Ease(float u, float out, float in) {
 }
 
 static u32 SolveQuadratic(const double c[3], double roots[2]) {
-  if (c[2] == 0) return c[1] == 0 ? 0 : (roots[0] = -c[0] / c[1], 1);
+  if (c[2] == 0) {
+    if (c[1] == 0) return 0;
+    roots[0] = -c[0] / c[1];
+    return 1;
+  }
   const double discriminant = c[1] * c[1] - 4 * c[2] * c[0];
   if (discriminant < 0) return 0;
   roots[0] = (-c[1] + std::sqrt(discriminant)) / (2 * c[2]);

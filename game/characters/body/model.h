@@ -18,7 +18,7 @@ struct s_GM_pl_model {
   u32 hand_tex[2] = {};
   i32 hands = 0;  // number of the first-person hands
   u32 icon = 0;
-  u32 icon_asked = 0;  // the icon was looked for already
+  bool icon_asked = false;  // the icon was looked for already
   s_GM_pl_shadows* shadow = nullptr;
   s_NOD* weapon = nullptr;  // carried by the skeleton, belongs to its weapon
 };

@@ -29,7 +29,7 @@ struct s_Smooth {
 GM_OfLevel<s_Smooth> g_smooth;
 
 struct s_WaterSound {
-  int in_water = 0;
+  bool in_water = false;
   float ratio = 1, fade = 0;
   s_SNDS_Environment environment{};
 };

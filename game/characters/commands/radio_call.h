@@ -18,9 +18,9 @@ struct s_GM_pl_radiocall {
   u32 entry = 0;
   u32 icon_mode = 0;  // 1 aiming, 2 chosen
   c_Vector3 target;
-  u32 target_valid = 0;
+  bool target_valid = false;
   float icon_time = 0;
-  u32 voice_playing = 0;
+  bool voice_playing = false;
   u32 menu_key = 0;  // the aim key was let go since the menu opened
 
   void FindTarget();

@@ -165,7 +165,7 @@ void TickKey(c_GM_player_pc_teamcmd* orders, float dt, const s_GM_pl_input& inpu
   orders->overlay_time = 0;
   if (orders->gesture_time <= 0 && orders->since_press > 0.01f && orders->since_press < DOUBLE_TAP)
     orders->_Cmd(TEAMCMD_FOLLOW, nullptr, orders->owner);
-  if (input.cmd_aim) orders->cmd_aim_guard = 1;
+  if (input.cmd_aim) orders->cmd_aim_guard = true;
   orders->since_press = dt;
   orders->hold_time = 0.001f;
 }
@@ -286,7 +286,7 @@ void c_GM_player_pc_teamcmd::DoTick(float dt, const s_GM_pl_input& input) {
     FreeHand(this);
     PickTarget();
   }
-  if (!input.cmd_aim) cmd_aim_guard = 0;
+  if (!input.cmd_aim) cmd_aim_guard = false;
   const bool hurries = input.cmd_aim && !cmd_aim_guard;
   if (input.fire_pressed || hurries) {
     if (target_kind == TEAMTARGET_PLACE)

@@ -32,7 +32,7 @@ class c_GM_player_pc_teamcmd {
   float gesture_time = 0;
   u32 marker_kind = 0;  // 0 pointing, 1 move command given, 2 attack command given
   float marker_time = 0;
-  u32 cmd_aim_guard = 0;  // the aim key was down before the command key: it has to be released first
+  bool cmd_aim_guard = false;  // the aim key was down before the command key: it has to be released first
   float overlay_time = 0;
 
   void Reset(c_GM_player* player);

@@ -181,7 +181,9 @@ void c_GM_player::ReadNetInventory(const s_MSG_StartStatus& m) {
   health.Set(std::min(m.health, health.Full()));
   for (const auto& [type, bayonet] : m.weapons) {
     const auto known = std::find(unnamed.begin(), unnamed.end(), type);
-    c_weap* const weapon = known != unnamed.end() ? (unnamed.erase(known), GetWeapon(type)) : AddWeapon(type);
+    const bool has_it = known != unnamed.end();
+    if (has_it) unnamed.erase(known);
+    c_weap* const weapon = has_it ? GetWeapon(type) : AddWeapon(type);
     if (weapon) weapon->bayonet = bayonet && weapon->type->bayonet;
   }
   for (const u32 type : unnamed) RemoveWeapon(type);

@@ -27,7 +27,7 @@ struct s_GM_cmdmenu_item {
   s_GM_cmdmenu_text chat;  // said when the item is chosen
   u32 speech = 0;          // generated-speech group, 0 = none
   std::string submenu;     // file that opens instead
-  u32 submenu_exists = 0;
+  bool submenu_exists = false;
   u32 special = 0;         // e_GM_cmdmenu_special
   u32 for_all = 0;         // opponents hear it too
   u32 radio = 0;           // carried along for others

@@ -59,7 +59,7 @@ void c_GM_hud_spectator::Switch(int step) {
   c_GM_player** const present = std::find_if(players, end, [&](c_GM_player* p) { return p->GetNetID() == watched; });
   if (present == end || present + step < players || present + step >= end) return;
   watched = present[step]->GetNetID();
-  switched = 1;
+  switched = true;
 }
 
 void c_GM_hud_spectator::TickKeys() {
@@ -88,7 +88,7 @@ void c_GM_hud_spectator::ApplyCamera() {
     GAM_options.SetViewMode(GAM_VIEW_SPECTATOR);
     GAM_options.spectator_hold = HOLD_TIME;
     if (switched || (player->pos - last_pos).Length2() > JUMP_DISTANCE * JUMP_DISTANCE) {
-      switched = 0;
+      switched = false;
       GAM_camera_snap = true;
     }
     last_pos = player->pos;
@@ -119,7 +119,7 @@ void c_GM_hud_spectator::Reset() {
     GAM_options.own_player = 0;
   }
   mode = WATCH_FREE;
-  hide_hud = 0;
+  hide_hud = false;
 }
 
 // ---- texts ----

@@ -13,8 +13,8 @@ class c_GM_hud_spectator {
  public:
   u32 mode = WATCH_FREE;
   u32 watched = 0;  // player id
-  u32 hide_hud = 0;
-  u32 switched = 0;  // to another player: the camera jumps to him
+  bool hide_hud = false;
+  bool switched = false;  // to another player: the camera jumps to him
   c_Vector3 last_pos;
   u32 jump_frames = 0;
 

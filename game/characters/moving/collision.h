@@ -13,5 +13,5 @@ struct s_GM_pl_collision {
   s_sphere spheres[3];               // of `shape`
   i32 on = 0;
   s_sphere hit_spheres[3];  // as they were before this tick
-  u32 hit_spheres_valid = 0;
+  bool hit_spheres_valid = false;
 };

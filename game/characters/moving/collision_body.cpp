@@ -90,9 +90,9 @@ bool c_GM_player::GetBodySphere(u32 index, s_sphere* out) const {
 }
 
 void c_GM_player::CacheBodySpheres() {
-  collision.hit_spheres_valid = 1;
+  collision.hit_spheres_valid = true;
   for (u32 i = 0; i < std::size(collision.hit_spheres); i++)
-    if (!GetBodySphere(i, &collision.hit_spheres[i])) collision.hit_spheres_valid = 0;
+    if (!GetBodySphere(i, &collision.hit_spheres[i])) collision.hit_spheres_valid = false;
 }
 
 int c_GM_player::BodySpheresChanged(s_sphere before[3], s_sphere now[3]) const {

@@ -208,7 +208,7 @@ bool s_GM_pl_physbody::GetDisplacement(c_Vector3* out) const {
 void s_GM_pl_physbody::AddDisplacement(const c_Vector3& v) {
   push += v;
   push_given += v;
-  push_pending = 1;
+  push_pending = true;
 }
 
 void s_GM_pl_physbody::PushByPhysics() {

@@ -18,7 +18,7 @@ struct s_GM_pl_physbody {
   u32 body_in = 0, prone_in = 0;  // in the physics world
   i32 shape_stance = 0;           // the stance that the shapes are made for; -1 = make them anew
   u32 massless = 0;               // adds `body` without mass: at a mounted gun it only has to be there
-  u32 push_pending = 0;           // server: a push waits to be sent
+  bool push_pending = false;      // server: a push waits to be sent
   float push_timer = 0;           // until the next one may go
   c_Vector3 push;
   c_Vector3 push_given;   // what the pushes so far leave of his speed

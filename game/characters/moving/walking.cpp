@@ -59,7 +59,7 @@ void Accelerate(c_GM_player* player, c_Vector3 dir, float dt, bool jumps) {
                                             weapon ? weapon->type : nullptr) *
                 player->stun.speed_factor * (player->gnt_player ? player->gnt_player->info.speed : 1);
   if (player->ai) {
-    int at_end = 0;
+    bool at_end = false;
     limit = player->ai->GetMoveSpeedLimit(limit, &at_end);
     if (at_end) {
       dir.Normalize();

@@ -73,7 +73,7 @@ void c_GM_player::AccumulateHit(float new_health, float damage, const s_GM_pl_hi
 
 u32 c_GM_player::GetHeadIcon() {
   if (model.icon_asked) return model.icon;
-  model.icon_asked = 1;
+  model.icon_asked = true;
   if (gnt_player && !gnt_player->info.head.empty()) {
     const std::string& head = gnt_player->info.head;
     model.icon = I3D_driver->LoadTexture(FMT_Text("g\\characters\\_heads\\%s\\%s_icon", head, head).c_str(), 32);

@@ -121,7 +121,7 @@ static void LookAtMiddle() {
   const s_ED_RayPick below = ED_SEL_RayPickScene({.start = {offset.x, offset.y, 1000}, .segment = {0, 0, -2000}});
   GAM_free_camera.position = offset + c_Vector3(0, 0, below.nod ? below.point.z : 0);
   GAM_FreeCam_LookAlong(-offset);
-  ED_scene_state.camera_waits = 0;
+  ED_scene_state.camera_waits = false;
 }
 
 void ED_SCN_New(bool wizard) {

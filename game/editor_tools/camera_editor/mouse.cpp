@@ -34,12 +34,18 @@ c_Vector3 DragOffset(const s_CAM_TickInput& input) {
 }
 
 bool MoveKeyBy(c_CAM_Anim& anim, i32 frame, const c_Vector3& offset) {
-  s_CAM_PosKey key;
+  if (anim.edit_set == CAM_SET_CAMERA) {
+    s_CAM_PosKey key;
+    if (anim.GetPosKey(frame, &key) != CAM_DONE) return false;
+    key.pos += offset;
+    anim.SetPosKey(frame, key);
+    return true;
+  }
   s_CAM_TargetKey target;
-  if (anim.edit_set == CAM_SET_CAMERA)
-    return anim.GetPosKey(frame, &key) == CAM_DONE && (key.pos += offset, anim.SetPosKey(frame, key), true);
-  return anim.GetTargetKey(frame, &target) == CAM_DONE &&
-         (target.pos += offset, anim.SetTargetKey(frame, target), true);
+  if (anim.GetTargetKey(frame, &target) != CAM_DONE) return false;
+  target.pos += offset;
+  anim.SetTargetKey(frame, target);
+  return true;
 }
 
 // The key of the current frame and those of the selected marks.

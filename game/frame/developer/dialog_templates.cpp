@@ -55,6 +55,7 @@ static const s_DialogRows rows{
 
     {"IDD_GAM_FPSTEST", R"(
       title       Frame rates
+      note        Measured where soldiers walk, in the test game: F8, then F10 for its menus
       number 1122 measured every; metres
       number 1123 critical below; pictures a second
       number 1124 good from; pictures a second

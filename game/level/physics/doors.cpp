@@ -60,7 +60,7 @@ void c_GNT_Door::DoTick(float dt) {
     SNDS_PlaySound(COM_SndExt_GetPlayer(SND_WORLD), sounds.sound[DOOR_SND_MOVE],
                    COM_SndCtrl_Create(uptr{index}, SND_CTRL_DOOR, 0), SND_CTRL_DOOR, this,
                    SNDS_PLACED | SNDS_OWN_FREQ | SNDS_OWN_VOLUME | SOUND_PRIORITY, nullptr, 0);
-    loop_started = 1;
+    loop_started = true;
   }
   TickHandle(dt);
 }

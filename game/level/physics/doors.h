@@ -51,7 +51,7 @@ class c_GNT_Door {
   c_Vector3 floor[4];
   c_SNDEXT_Portal* sound_portal = nullptr;
   u32 sound = 0;  // definition, see c_GAM_DoorSounds
-  u32 loop_started = 0;
+  bool loop_started = false;
   u32 moving_group = 0;  // collides as a moving door
   s_sphere sphere;       // reach of the leaf
 

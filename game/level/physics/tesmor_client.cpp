@@ -68,8 +68,11 @@ bool c_GNT_TesmorObj::ReadState(const s_GNT_TesmorObjState& state) {
   if (!state.has_nod) return false;
   if (item && item->temp_id) return false;  // this client simulates it
   // What has no mass goes there at once: a script may move it in every frame, and each wait would begin anew.
-  if (!stage_countdown && current && current->phs && current->phs->mass == 0)
-    return slot.frame == 0 || slot.frame > last_frame ? (RestartAt(slot, slot.frame), true) : false;
+  if (!stage_countdown && current && current->phs && current->phs->mass == 0) {
+    if (slot.frame != 0 && slot.frame <= last_frame) return false;
+    RestartAt(slot, slot.frame);
+    return true;
+  }
   if (slot.frame == 0 || slot.frame == 1) {  // a new movement
     RestartAt(slot, -TESMOR_DELAY);
     return true;

@@ -34,7 +34,7 @@ struct s_GNT_JoinRecord {  // as the game manager keeps it
 struct s_GNT_RunningGame {
   std::unique_ptr<c_GNT_clnmain> client;
   std::unique_ptr<c_GNT_srvmain> server;  // null when this process is none
-  u32 restart_pending = 0;                // from the notice of a restart to the restart
+  bool restart_pending = false;           // from the notice of a restart to the restart
   u32 error = GNT_ERR_NONE, error_detail = 0;
 };
 

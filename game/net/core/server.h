@@ -221,7 +221,7 @@ class c_GNT_srvmain {
 
   c_GNT_main* owner = nullptr;
   c_GM_MP_ServerSettings* settings = nullptr;             // null in single player
-  int map_is_changing = 0;                                // its clients are told of the next one by the manager
+  bool map_is_changing = false;                           // its clients are told of the next one by the manager
   std::vector<std::unique_ptr<s_GNT_SrvClient>> clients;  // the newest first
   std::unique_ptr<c_GNT_SrvListeners> listeners;          // answer those who look for servers
   std::unique_ptr<c_GNT_RemoteConsole> remote_console;

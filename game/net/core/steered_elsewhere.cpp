@@ -46,7 +46,7 @@ void s_GM_pl_physbody::DoTick_SendPush(float dt) {
     owner->ReportTouchedNodes();
     push_timer = PUSH_PAUSE;
   } else {
-    push_pending = 0;
+    push_pending = false;
   }
   push = {};
 }

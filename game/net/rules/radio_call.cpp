@@ -27,7 +27,7 @@ bool IsMenuOpen() { return Menu().IsOpen() && Menu().IsOfType(MENU_TYPE, 0); }
 void StopVoice(s_GM_pl_radiocall* call) {
   if (!call->voice_playing) return;
   GAM_HUD_PlaySound(RADIO_VOICE_END);
-  call->voice_playing = 0;
+  call->voice_playing = false;
 }
 
 bool CanCall(const c_GM_player& p) {
@@ -81,7 +81,7 @@ float PlayVoice(u32 text) {
 // The caller's lines one after the other, then the request.
 void TickSpeaking(c_GM_player* p, float dt) {
   s_GM_pl_radiocall& call = p->radio_call;
-  call.voice_playing = 1;
+  call.voice_playing = true;
   call.timer -= dt;
   if (call.timer > 0) return;
   const s_GM_MP_AirstrikeKind* const kind = GM_MP_main.airstrike.GetKind(p, call.entry);
@@ -122,7 +122,7 @@ void c_GM_player::DoTick_RadioCall(float dt, s_GM_pl_input* input) {
   }
   switch (call.state) {
     case RADIO_IDLE:
-      call.voice_playing = 0;
+      call.voice_playing = false;
       call.icon_mode = ICON_AIMS;
       break;
     case RADIO_MENU:
@@ -132,7 +132,7 @@ void c_GM_player::DoTick_RadioCall(float dt, s_GM_pl_input* input) {
       TickSpeaking(this, dt);
       break;
     case RADIO_WAITING:
-      call.voice_playing = 0;
+      call.voice_playing = false;
       call.timer -= dt;
       if (call.timer <= 0) call.state = RADIO_IDLE;
       break;
@@ -157,7 +157,7 @@ void s_GM_pl_radiocall::FindTarget() {
   query.ignore = owner;
   query.capacity = std::size(hits);
   query.results = hits;
-  target_valid = 0;
+  target_valid = false;
   if (!GAM_COL_GetLineCollide(&query) || !query.count) return;
   target = eye + way * hits[0].factor;
   target_valid = target.Dist2(owner->pos) > 1;

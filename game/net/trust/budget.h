@@ -7,5 +7,9 @@ struct s_GNT_Budget {
   float spent = 0;
 
   void Tick(float gain) { spent = std::max(spent - gain, 0.0f); }
-  bool Take(float cost, float most) { return spent + cost <= most && (spent += cost, true); }
+  bool Take(float cost, float most) {
+    const bool is_allowed = spent + cost <= most;
+    if (is_allowed) spent += cost;
+    return is_allowed;
+  }
 };

@@ -19,10 +19,14 @@ bool Read(const s_COM_IFB_Group& group, const char* name, T* out) {
   if (key == group.keys.end() || key->values.empty()) return false;
   if constexpr (std::is_same_v<T, float>) {
     float value = 0;
-    return FMT_ReadFloat(key->values[0].c_str(), &value) && (*out = value, true);
+    if (!FMT_ReadFloat(key->values[0].c_str(), &value)) return false;
+    *out = value;
+    return true;
   } else {
     i32 value = 0;
-    return FMT_ReadInt(key->values[0].c_str(), &value) && (*out = static_cast<T>(value), true);
+    if (!FMT_ReadInt(key->values[0].c_str(), &value)) return false;
+    *out = static_cast<T>(value);
+    return true;
   }
 }
 

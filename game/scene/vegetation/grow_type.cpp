@@ -1,7 +1,6 @@
 #include "game/scene/vegetation/grow_type.h"
 
 #include <algorithm>
-#include <cfloat>
 #include <cmath>
 
 #include "base/numbers.h"
@@ -17,13 +16,13 @@
 #include "game/core/level_folder.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/preparation.h"
+#include "game/scene/scene_queries.h"
 #include "game/scene/vegetation/vegetation.h"
 
 constexpr u32 BES_LOAD_PLANT = 4;
 constexpr float NOT_LIT_YET = -1;
 constexpr u32 SQUARE_SIZE = 12, INSTANCE_SIZE = 24;  // bytes
 constexpr float MOST_SQUARES = 1 << 22;
-constexpr s_bound NO_BOUNDS{FLT_MAX, -FLT_MAX, FLT_MAX, -FLT_MAX, FLT_MAX, -FLT_MAX};
 
 void s_GAM_GROW_instance::Place(s_NOD* model_nod) const {
   model_nod->pos->SetPos(pos);
@@ -107,21 +106,14 @@ i64 c_GAM_GROW_type::FindSquare(float x, float y) const {
 }
 
 static void Widen(s_bound* box, const c_cface& face) {
-  for (const c_Vector3& p : face.v) {
-    box->min_x = std::min(box->min_x, p.x);
-    box->max_x = std::max(box->max_x, p.x);
-    box->min_y = std::min(box->min_y, p.y);
-    box->max_y = std::max(box->max_y, p.y);
-    box->min_z = std::min(box->min_z, p.z);
-    box->max_z = std::max(box->max_z, p.z);
-  }
+  for (const c_Vector3& corner : face.v) ED_BOX_Grow(box, corner);
 }
 
 // All faces share one grid, so that plants stand as evenly across their edges as inside them.
 void c_GAM_GROW_type::Scatter(const c_cface& face, float spacing) {
   constexpr float JITTER = 0.2f;
   const c_Vector3 down(0, 0, -1000);
-  s_bound box = NO_BOUNDS;
+  s_bound box = ED_NO_BOX;
   Widen(&box, face);
   const auto cell = [spacing](float from_edge) { return static_cast<i32>(from_edge / spacing); };
   const auto middle = [spacing](i32 number) {
@@ -147,7 +139,7 @@ void c_GAM_GROW_type::_InitSqs() {
   std::vector<const c_cface*> faces(static_cast<size_t>(count));
   if (COM_COL_GR_GetTypeFaces(&type, faces.data()) != count)
     return COM_message("c_GAM_GROW_type::_InitSqs() failed 002");
-  bounds = NO_BOUNDS;
+  bounds = ED_NO_BOX;
   for (const c_cface* face : faces) Widen(&bounds, *face);
   if (models.empty() || !(type.density > 0) || !(type.square > 0)) return;
 

@@ -42,7 +42,7 @@ struct s_GM_veh_seat {
   u32 dead_rule = 0;  // a destroyed vehicle: 0 the body falls out, 1 it stays when it has an animation, 2 it stays
   u32 name_text = 0;
   c_GM_mwp* gun = nullptr;
-  u32 gun_was_left = 0;  // the server still has to tell where it points now
+  bool gun_was_left = false;  // the server still has to tell where it points now
   s_NOD *view = nullptr, *exit = nullptr, *aim = nullptr;
   float pitch_min = 0, pitch_max = 0, yaw_min = 0, yaw_max = 0;
   std::string anim_names[SEAT_ANIMS];

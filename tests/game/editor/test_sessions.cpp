@@ -3,6 +3,7 @@
 #include "engine/desktop/controls.h"
 #include "engine/desktop/loop.h"
 #include "engine/script/script.h"
+#include "game/characters/camera/camera.h"
 #include "game/core/level_folder.h"
 #include "game/editor/panel/insertable.h"
 #include "game/editor/selection/selection_properties.h"
@@ -135,12 +136,14 @@ TEST_F(Sessions, ATestGamePlaysTheSceneAsItIsNowAndLeavesItSo) {
     ASSERT_TRUE(GAM_IsGameMode());
     EXPECT_NEAR(ED_NOD_WorldPos(Root("crate")->children.at(0)).z, atof(height) + 0.4, 0.1);
     Root("bed")->pos->SetPos(1, 2, 3);  // as a script may
+    const c_Vector3 eye = std::exchange(GAM_free_camera.position, {1, 2, 3});
     Root("window")->flags |= NF_NOT_RENDERED;
     Step("menu New scene");  // refused now
     ASSERT_TRUE(Root("crate"));
     Press("F8");
     EXPECT_TRUE(SceneIs(before));
     EXPECT_FALSE(ED_SCN_ChangedFromSave());
+    EXPECT_TRUE(IsNear(GAM_free_camera.position, eye)) << "the editor shows the same view again";
   }
 }
 

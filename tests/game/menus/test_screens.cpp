@@ -110,7 +110,12 @@ TEST_F(Menus, ACampaignStartsPausesAndIsContinuedFromItsSavedGame) {
     Do("key W 0.5");
     Seconds(0.6f);
     ASSERT_FALSE(is_back());
-    by_menu ? (Press(GUI_KEY_ESCAPE), Use({"sp_load", "sp_start"})) : Do("key F9");
+    if (by_menu) {
+      Press(GUI_KEY_ESCAPE);
+      Use({"sp_load", "sp_start"});
+    } else {
+      Do("key F9");
+    }
     ASSERT_TRUE(Until(is_back)) << by_menu;
   }
 

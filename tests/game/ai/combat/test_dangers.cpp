@@ -71,8 +71,11 @@ TEST_F(Village, AThrownGrenadeDrivesHimOutOfHisCoverUnhurt) {
   ASSERT_TRUE(Until([&] { return soldier->ai->move_peril.known.count; }));
   EXPECT_GT(soldier->GetSpeechBusyTime(), 0) << "he warns the others";
   c_Vector3 grenade;
-  ASSERT_TRUE(
-      Until([&] { return GM_level.moving_perils.empty() || (grenade = GM_level.moving_perils[0].start, false); }));
+  ASSERT_TRUE(Until([&] {
+    if (GM_level.moving_perils.empty()) return true;
+    grenade = GM_level.moving_perils[0].start;
+    return false;
+  }));
   EXPECT_LT(grenade.Dist({1, -30.9f, 0}), 5);
   Seconds(0.2f);
   EXPECT_FALSE(IsHurt(soldier));
