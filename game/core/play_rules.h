@@ -7,7 +7,7 @@
 constexpr u32 GM_REALISTIC = 3;  // the highest difficulty
 
 struct s_GM_GameRules {
-  int force_subtitles = 0;  // the campaign shows them whatever the options say
+  bool force_subtitles = false;  // the campaign shows them whatever the options say
   u32 quick_saves_enabled = 1;
   int rank_points = 0;  // srv.rpg: players earn their classes
 };

@@ -82,7 +82,7 @@ class c_weap {
   void BayonetAttack(bool local);
   void ButtStroke(bool local);
   // A shot that a remote player made. False: the type has no such event.
-  bool ApplyShotEvent(u32 missile, c_GM_player* shooter, const c_Vector3& start, int has_sound);
+  bool ApplyShotEvent(u32 missile, c_GM_player* shooter, const c_Vector3& start, bool has_sound);
   int StartReload3pv();  // the answer of the third-person script
   void SetReleaseTimer(float seconds) {
     put_away = seconds;

@@ -123,8 +123,8 @@ void c_GM_CedMovie::Raise(e_GM_CedEvent event, u32 index, i32 frame) {
   GM_level_script.RaiseCedEvent(event, index, static_cast<u32>(frame));
 }
 
-int c_GM_CedMovie::DoTick(float dt) {
-  if (stopped) return 1;
+bool c_GM_CedMovie::DoTick(float dt) {
+  if (stopped) return true;
   elapsed += dt;
   const i32 tick = time.GetTick(elapsed), frame = tick / time.ticks_per_frame;
   if (frame > time.last_tick / time.ticks_per_frame) return Stop(frame, false, true);
@@ -246,7 +246,7 @@ void c_GM_CedMovie::ReleaseActors() {
 }
 
 bool c_GM_CedMovie::Stop(i32 frame, bool recompute, bool raise_event) {
-  if (std::exchange(stopped, 1)) return true;
+  if (std::exchange(stopped, true)) return true;
   if (recompute) frame = time.GetTick(elapsed) / time.ticks_per_frame;
   for (const s_GM_CedActor& actor : actors) {
     c_GM_player* const character = FindCharacter(actor);

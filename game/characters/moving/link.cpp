@@ -264,7 +264,7 @@ void s_GM_pl_link::DoTick(float dt) {
     timer -= dt;
     if (timer > 0) return;
     MoveToGun(owner, *gun);
-    owner->UpdateSpoWalker(0);
+    owner->UpdateSpoWalker(false);
     return;
   }
   if (type != PL_LINK_VEHICLE) return;

@@ -56,7 +56,7 @@ class c_GNT_Door {
   s_sphere sphere;       // reach of the leaf
 
   // ---- set-up and state ----
-  void Init(s_NOD*, u32 index, int restoring);
+  void Init(s_NOD*, u32 index, bool restoring);
   void SetState(u32 state);
   void Load(const s_SAV_Reader& in);
 
@@ -66,7 +66,7 @@ class c_GNT_Door {
   bool Impulse(float strength);
   void PlayHandleSound();
   void PlaySound(u32 event, float volume);
-  u32 CanUse(const c_Vector3& start, const c_Vector3& segment) const;  // 0 no, 1 open it, 2 close it, 3 locked
+  u32 CanUse(const c_Vector3& start, const c_Vector3& segment) const;  // e_GNT_DoorAction, 0 = no
   void SendAction(u32 action, float strength);
   void ApplyAction(const s_MSG_DoorAction& m);
   bool IsNearSphere(const s_sphere&) const;
@@ -92,7 +92,7 @@ class c_GNT_Door {
 class c_GNT_Doors {
  public:
   // ---- the list ----
-  void Build(int restoring);
+  void Build(bool restoring);
   void CloseAll();
   void CreateSounds();
   void Tick(float dt);

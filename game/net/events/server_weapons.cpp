@@ -147,7 +147,7 @@ void c_GNT_srvmain::Msg_AmmoChange(u32 client, const s_MSG_Ammo& m) {
   if (record && IsLocalClient(client)) record->witness.rounds.Give(m.type, static_cast<float>(m.amount));
   // In order, since he takes up next what has come with them.
   Send(OthersThan(client), SRV_AMMOCHANGE, m, GNT_DELIVERY_ORDERED);
-  if (!IsLocalClient(client)) character->SetAmmo(m.type, static_cast<i32>(m.amount), 0);
+  if (!IsLocalClient(client)) character->SetAmmo(m.type, static_cast<i32>(m.amount), false);
 }
 
 void c_GNT_srvmain::Msg_PlAction(u32 client, const s_MSG_PlAction& m) {
@@ -273,7 +273,7 @@ void c_GNT_srvmain::Msg_ItemPickupRequest(u32 client, const s_MSG_ItemPickup& m)
   if (kind >= PL_ITEM_WEAPON && kind <= PL_ITEM_SWAP_AMMO)
     CountRounds(*wanted, kind, &FindSrvPlayer(m.player)->witness.rounds);
   if (IsLocalClient(client))
-    character->PickupItem(m.item, kind, static_cast<int>(m.flag));
+    character->PickupItem(m.item, kind, m.flag);
   else
     Send(s_GNT_To::Client(client), SRV_ITEM_PICKUP_ANSWER,
          s_MSG_ItemPickupAnswer{static_cast<u8>(kind), static_cast<u8>(m.flag), static_cast<u16>(m.player), m.item});
