@@ -169,6 +169,7 @@ static constexpr s_TXT_Row ROWS[] = {
     {1162, "", u"Restart the mission"},
     {1163, "", u"Begins the mission anew."},
     {1164, "", u"Begin the mission anew? What is not saved will be lost."},
+    {1165, "", u"Returns to the editor."},
     {1170, "", u"Rules"},
     {1171, "", u"This server does not tell its rules."},
     {1172, "", u"No list service is named: it belongs into cfg/online.ini."},

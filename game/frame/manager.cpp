@@ -204,7 +204,6 @@ bool c_GM_Manager::StartCampaign(const char* definition, u32 start, bool single_
 }
 
 void c_GM_Manager::PlayScene(bool for_editor) {
-  constexpr i32 MANY_QUICK_SAVES = 666;
   COM_LDR_Begin(0.02f);
   GAM_ShowLoadedLevel(GAM_loaded_file);
   COM_LDR_ShowLevelWallpaper(GAM_GetLevelSubDir());
@@ -212,7 +211,7 @@ void c_GM_Manager::PlayScene(bool for_editor) {
   mode = GM_MODE_SINGLE;
   state = GM_SP_PLAYING;
   from_editor = for_editor;
-  quick_saves_left = MANY_QUICK_SAVES;
+  quick_saves_left = -1;  // any number
   GAM_ChangeEditor_Game(false, true, 1, 0);
   GNT_game.SetWeaponsPickup(0, 2);
   if (GAM_state != GAM_STATE_GAME) EndGame();  // the game did not start

@@ -8,6 +8,7 @@
 #include "engine/sound/players.h"
 #include "game/core/frame_time.h"
 #include "game/core/running_game.h"
+#include "game/editor/test_game.h"
 #include "game/frame/cursor.h"
 #include "game/frame/frame.h"
 #include "game/frame/manager.h"
@@ -39,7 +40,8 @@ void c_GM_MenuSlots::OpenJoin(u32 argument) {
 
 void c_GM_MenuSlots::OpenMain(u32 kind, u32 message, const char16_t* title, const char16_t* text, u32 extra) {
   CloseMain();
-  Put(GM_SLOT_MAIN, GMENU_OpenMain({kind, message, title, text, extra, GAM_WhyNoQuickSave(), GM_manager.CanRestart()}));
+  Put(GM_SLOT_MAIN, GMENU_OpenMain({kind, message, title, text, extra, GAM_WhyNoQuickSave(), GM_manager.CanRestart(),
+                                    ED_TESTGAME_EndsInEditor()}));
 }
 
 bool c_GM_MenuSlots::AskToQuit() {
@@ -48,6 +50,7 @@ bool c_GM_MenuSlots::AskToQuit() {
   Put(GM_SLOT_MAIN, GMENU_OpenMain({.kind = GMENU_MAIN_PAUSE,
                                     .no_save = GAM_WhyNoQuickSave(),
                                     .can_restart = GM_manager.CanRestart(),
+                                    .ends_in_editor = ED_TESTGAME_EndsInEditor(),
                                     .asks_to_quit = true}));
   Pause();
   return IsMainOpen();

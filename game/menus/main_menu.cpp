@@ -123,7 +123,7 @@ class c_MainPage : public c_GMENU_Page {
       AddEntry("restart", TXT_RESTART, TXT_RESTART_HINT, [this] {
         Ask(TXT_RESTART, TXT_RESTART_MISSION_QUESTION, [this] { screen.Finish(GMENU_RESTART); });
       })->Enable(start.can_restart);
-    AddEntry("leave", leave, TXT_LEAVE_HINT,
+    AddEntry("leave", leave, start.ends_in_editor ? TXT_LEAVE_TO_EDITOR_HINT : TXT_LEAVE_HINT,
              [=, this] { Ask(leave, question, [this] { screen.Finish(GMENU_DISCONNECT); }); });
   }
 

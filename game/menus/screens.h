@@ -84,6 +84,7 @@ struct s_GMENU_MainStart {  // the texts are copied
   u32 extra = 0;
   u32 no_save = 0;  // the text that says why; 0: the game can be saved
   bool can_restart = false;
+  bool ends_in_editor = false;
   bool asks_to_quit = false;
 };
 

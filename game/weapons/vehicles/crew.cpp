@@ -17,7 +17,8 @@ namespace {
 enum e_Text : u32 { TEXT_LEAVE = 3131, TEXT_ENTER = 3132, TEXT_SWITCH = 3134, TEXT_FULL = 3252, TEXT_HOSTILE = 3253 };
 enum e_DeadRule : u32 { DEAD_FALLS_OUT = 0, DEAD_STAYS_POSED = 1, DEAD_STAYS = 2 };
 constexpr i32 MENU_LEAVE = -2;
-constexpr float USE_REACH = 3;
+constexpr float USE_REACH = 3;     // metres from the eye to the body
+constexpr float USE_SIGHT = 10;    // to the point of it that is looked at, as far as the vehicle's name shows
 constexpr float THROWS_OUT = 800;  // damage
 
 std::u16string Format(u32 text, const char16_t* name) {
@@ -32,6 +33,15 @@ void AddSeatEntry(s_GM_pl_prompt* menu, u32 text, const s_GM_veh_seat& seat, u32
   const bool free = !seat.GetOccupantId() && !(seat.flags & SEAT_NOT_FOR_PLAYER);
   menu->entries.push_back({static_cast<i32>(index), !(active && free), index < NUMBER_KEYS ? KEY_1 + index : 0,
                            Format(text, WTXT_Get(seat.name_text))});
+}
+
+// The point that is looked at may be farther away: over the near side one sees the seats beyond.
+bool IsWithinReach(s_NOD* body, const c_Vector3& eye) {
+  c_Matrix to_body;
+  GAM_MAT_Inverse(GM_PartMatrix(body), &to_body);
+  s_sphere reach{{}, USE_REACH};
+  GAM_MAT_TransformPoint(&reach.center, eye, to_body);
+  return COM_Tesmor_EnumObjectShootFacesLocalSpaceFirst(body, &reach) != nullptr;
 }
 
 }  // namespace
@@ -149,8 +159,8 @@ void c_GM_vehicle::BeginMenu(s_GM_pl_prompt* menu, u32 type) const {
 }
 
 bool c_GM_vehicle::AimTest(const c_Vector3& start, const c_Vector3& direction, s_GM_pl_prompt* menu) {
-  if (disabled || destroyed || seat_under_water || IsUpsideDown() || !TestHit(start, direction * USE_REACH))
-    return false;
+  if (disabled || destroyed || seat_under_water || IsUpsideDown()) return false;
+  if (!TestHit(start, direction * USE_SIGHT) || !IsWithinReach(root, start)) return false;
   if (!menu) return true;
   BeginMenu(menu, PL_USE_ENTER);
   for (u32 i = 0; i < seats.size(); i++) AddSeatEntry(menu, TEXT_ENTER, seats[i], i, true);

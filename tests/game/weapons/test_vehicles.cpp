@@ -68,6 +68,25 @@ TEST_F(Jeep, IsDrivenSteeredSavedReversedAndLeft) {
   EXPECT_TRUE(out.x > WALL_END || std::fabs(out.y - WALL_Y) > 0.5f) << "nobody gets out into a wall";
 }
 
+TEST_F(Jeep, IsOfferedByItsDistanceAndNotByThatOfThePointLookedAt) {
+  constexpr float NEAR_SIDE = 0.75f;
+  constexpr struct {
+    float beside;         // metres from the near side
+    c_Vector3 looked_at;  // from the middle of the car
+    u32 entry;
+  } LOOKS[] = {
+      {1.5f, {-0.7f, 0, 0.3f}, VEH_ENTRY_FREE},
+      {2, {0.6f, 0, 0.3f}, VEH_ENTRY_FREE},  // over the near side into the cabin
+      {2, {0, 0, 3}, VEH_ENTRY_NONE},
+      {3.5f, {-0.7f, 0, 0.3f}, VEH_ENTRY_NONE},
+  };
+  for (const auto& look : LOOKS) {
+    StandAt({Place().x - NEAR_SIDE - look.beside, 0, 0}, Place() + look.looked_at);
+    c_GM_vehicle* found = nullptr;
+    EXPECT_EQ(GM_vehicles.FindUnderAim(&Me(), &found, nullptr), look.entry) << look.beside << " m beside it";
+  }
+}
+
 TEST_F(Jeep, KillsThoseInsideWhenItTurnsOverAndLetsGoOfThemWhenItIsRemoved) {
   Target().link.EnterVehicle(&Car(), 1, 0);
   EXPECT_EQ(Car().GetEntryStatus(&Me()), VEH_ENTRY_HOSTILE);
