@@ -237,7 +237,7 @@ void c_GM_Level::TickSkipKey() {
   if (!skip_enabled || !(INP_GetKeyJustPressed(KEY_SPACE) || INP_UC_GetStatusJustPressed(&use))) return;
   INP_UC_Clear(&use);
   INP_ClearAllDevices();
-  skip_enabled = 0;
+  skip_enabled = false;
   GM_level_script.OnSkip();
 }
 

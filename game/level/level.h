@@ -168,7 +168,7 @@ class c_GM_Level {
   std::vector<s_GM_AiMovingPeril> moving_perils;
   std::unique_ptr<c_GAM_DSTR_Manager> destructibles;
   std::unique_ptr<c_GAM_DSTR_SphTree> pane_tree;
-  u32 skip_enabled = 0;  // the skip key raises one event for the level script
+  bool skip_enabled = false;  // the skip key raises one event for the level script
   s_ISNDSEC_scene* sound_sectors = nullptr;
   c_SNDEXT_SectorScene* sound_sector_scene = nullptr;  // the engine's; made by the game's start
   float blood_pause = 0;                               // seconds until the next blood mark may be made

@@ -96,7 +96,7 @@ c_GM_CedMovie::c_GM_CedMovie(const char* ced, const char* manm) {
 void c_GM_CedMovie::Release() { GM_Retire(this); }
 
 void c_GM_CedMovie::BeginMovie() {
-  GM_rules.quick_saves_enabled = 0;
+  GM_rules.quick_saves_enabled = false;
   saved_switches = *GM_level.GetPcControl();
   const s_SC_PC_Control nothing{};
   GM_level.SetPcControl(&nothing);
@@ -113,7 +113,7 @@ void c_GM_CedMovie::BeginMovie() {
 }
 
 void c_GM_CedMovie::EndMovie() {
-  GM_rules.quick_saves_enabled = 1;
+  GM_rules.quick_saves_enabled = true;
   GM_level.SetPcControl(&saved_switches);
   c_GNT_player* const player = GNT_players->GetLocalNetPlayer();
   if (weapon_flag && player) player->SelectWeapon(saved_weapon, true);

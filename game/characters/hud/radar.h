@@ -41,7 +41,7 @@ class c_GM_hud_radar {
   };
 
   float range = 35;  // metres from the centre to the edge
-  u32 target_set = 0;
+  bool target_set = false;
   c_Vector3 target;
   float pulse = 0;  // 0 to 1
   u32 next_id = 1;

@@ -135,7 +135,7 @@ void c_GNT_Door::Load(const s_SAV_Reader& in) {
   in(portal_closed);
   if (!nod) return;
   TellAI(*this);
-  portal_closed = 0;  // as the level starts: it is shut anew when the door is
+  portal_closed = false;  // as the level starts: it is shut anew when the door is
   UpdatePortal();
   UpdateSound();
   sound = GAM_door_sounds.FindByName(nod->phs->door->sound);

@@ -43,7 +43,7 @@ class c_GNT_Door {
   float handle_amount = 0;
   float handle_base = 0;  // its rotation about y when idle
   s_NOD* portal = nullptr;
-  u32 portal_closed = 0;
+  bool portal_closed = false;
   c_Vector3 line_start, line_end, line_direction;  // hinge to handle, on the ground plane
   float line_height = 0;
   u32 wake_countdown = 0;  // updates until a still door is updated once more

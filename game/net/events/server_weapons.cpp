@@ -124,7 +124,7 @@ void c_GNT_srvmain::Msg_WeaponDrop(u32 client, const s_MSG_WeaponDrop& m) {
   const s_GM_item_state state{{load[0], load[1]}, static_cast<u8>(m.bayonet), static_cast<u8>(m.mode)};
   const u8* const bytes = reinterpret_cast<const u8*>(&state);
   AddDrop({weapon->type->GetAnimTime(weapon->anim_set), m.item_type, m.player, {bytes, bytes + sizeof state}});
-  weapon->put_away_hold = 1;
+  weapon->put_away_hold = true;
 }
 
 void c_GNT_srvmain::Msg_WeaponRelease(u32 client, const s_MSG_WeaponRelease& m) {
@@ -187,7 +187,7 @@ void c_GNT_srvmain::TickDrops(float dt) {
     if (!character) continue;
     if (character->GetPhase() == e_GM_pl_phase::alive) DropIntoWorld(drop, character);  // its script may remove him
     c_weap* const weapon = character->GetWeapon(GM_items.GetType(drop.item_type)->weapon);
-    if (weapon) weapon->put_away_hold = 0;
+    if (weapon) weapon->put_away_hold = false;
   }
 }
 
