@@ -182,7 +182,7 @@ void c_GM_Manager::RestartSound() const {
 
 void c_GM_Manager::BeginMission() {
   static_cast<s_GM_Mission&>(*this) = {};
-  GM_rules.quick_saves_enabled = 1;
+  GM_rules.quick_saves_enabled = true;
 }
 
 bool c_GM_Manager::StartCampaign(const char* definition, u32 start, bool single_mission) {
@@ -212,7 +212,7 @@ void c_GM_Manager::PlayScene(bool for_editor) {
   state = GM_SP_PLAYING;
   from_editor = for_editor;
   quick_saves_left = -1;  // any number
-  GAM_ChangeEditor_Game(false, true, 1, 0);
+  GAM_ChangeEditor_Game(false, true, 1, false);
   GNT_game.SetWeaponsPickup(0, 2);
   if (GAM_state != GAM_STATE_GAME) EndGame();  // the game did not start
 }

@@ -77,7 +77,10 @@ void WriteMissionSave() {
 void Write(bool quick) {
   SNDS_Music_PauseAll(0);
   COM_SndExt_PausePlayers();
-  quick ? WriteQuickSave() : WriteMissionSave();
+  if (quick)
+    WriteQuickSave();
+  else
+    WriteMissionSave();
   COM_SndExt_PlayPlayers();
   SNDS_Music_UnPauseAll(0);
 }
@@ -95,7 +98,7 @@ void ArmMissionSave() {
     GM_manager.mission_save = {};
     return;
   }
-  GM_save_timer = {MISSION_DELAY, 0};
+  GM_save_timer = {MISSION_DELAY, false};
   if (!GM_manager.mission_save.quiet) Show(TEXT_SAVING, 4);
 }
 
@@ -122,7 +125,7 @@ u32 GAM_WhyNoQuickSave() {
 void GAM_QuickSave() {
   INP_UC_Clear(&GAM_controls.ctl[CTL_QUICK_SAVE]);
   if (const u32 why_not = GAM_WhyNoQuickSave()) return Show(why_not, 4);
-  GM_save_timer = {QUICK_DELAY, 1};
+  GM_save_timer = {QUICK_DELAY, true};
   Show(TEXT_SAVING, 4);
 }
 

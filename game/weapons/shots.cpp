@@ -161,9 +161,7 @@ void c_Trace::Announce() {
   if (!shooter) return;
   if (Has(SHOT_O_STATISTICS) && shooter->IsHuman()) CountShot();
   GNT_EndProtection(head.shooter);
-  if (Has(SHOT_O_SHOW_WEAPON))
-    shooter->ApplyWeaponEvent(head.missile, head.start, static_cast<int>(head.has_sound),
-                              static_cast<int>(head.first_event));
+  if (Has(SHOT_O_SHOW_WEAPON)) shooter->ApplyWeaponEvent(head.missile, head.start, head.has_sound, head.first_event);
   const c_weap* const weapon = shooter->GetCurWeapon();
   if (!Has(SHOT_O_HEARING) || !weapon) return;
   if (const s_GM_WeapBatch* const batch = FindBatch(*weapon->type, head)) {

@@ -69,7 +69,7 @@ void Idle(c_GM_player* player, u32 rung) {
 
 }  // namespace
 
-void c_GM_player::AttachLadder(c_BES_Ladder* to, int at_top) {
+void c_GM_player::AttachLadder(c_BES_Ladder* to, bool at_top) {
   if (at_top)
     GetOn(this, to, to->top_exit ? PL_LADDER_ON_EXIT : PL_LADDER_ON_TOP, to->top_rung);
   else
