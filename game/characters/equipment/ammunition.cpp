@@ -161,8 +161,11 @@ bool c_GM_player::AddPendingItem(s_GM_item* item, u32 type) {
 }
 
 void c_GM_player::RemovePendingItem(const s_GM_item* item) {
-  for (u32 i = 0; i < pickups.count; i++)
-    if (pickups.pending[i].item == item) return void(pickups.pending[i] = pickups.pending[--pickups.count]);
+  for (u32 i = 0; i < pickups.count; i++) {
+    if (pickups.pending[i].item != item) continue;
+    pickups.pending[i] = pickups.pending[--pickups.count];
+    return;
+  }
 }
 
 u32 c_GM_player::GetPendingAmmo(u32 type) const {

@@ -60,8 +60,7 @@ void c_GM_hud::Init() {
   }
   MakeLists();
   squad_texture = I3D_driver->LoadTexture("g\\hud\\hud_command", 1);
-  static const int registered = (GM_OnForget(ForgetWatched), 1);
-  static_cast<void>(registered);
+  GM_OnForget(ForgetWatched);
 }
 
 void c_GM_hud::ReleasePlayerListPanel() {
