@@ -179,6 +179,7 @@ static constexpr s_TXT_Row ROWS[] = {
     {1177, "", u"Shows how to look, shoot, throw and swim, and how to lead a squad."},
     {1178, "", u"Realistic: no saving"},
     {1179, "ss", u"%s was the key of \"%s\", which has none now."},
+    {1180, "", u"Leave this game? Your server ends for everybody."},
 
     {1189, "d", u"The server sends its map (number %u)"},
     {1190, "", u"OK"},

@@ -1,4 +1,5 @@
 // The first screen, and its short forms over a running game.
+#include "game/core/running_game.h"
 #include "game/core/settings/profiles.h"
 #include "game/menus/multiplayer/host_page.h"
 #include "game/menus/multiplayer/join_page.h"
@@ -108,8 +109,9 @@ class c_MainPage : public c_GMENU_Page {
 
   void AddGameEntries(const s_GMENU_MainStart& start) {
     const bool alone = kind == GMENU_MAIN_PAUSE;
-    const u32 leave = alone ? TXT_LEAVE : TXT_DISCONNECT,
-              question = alone ? TXT_LEAVE_QUESTION : TXT_DISCONNECT_QUESTION;
+    const u32 leave = alone ? TXT_LEAVE : TXT_DISCONNECT;
+    const u32 disconnect_question = GNT_game.IsMpServer() ? TXT_END_SERVER_QUESTION : TXT_DISCONNECT_QUESTION;
+    const u32 question = alone ? TXT_LEAVE_QUESTION : disconnect_question;
     AddEntry("resume", TXT_RESUME, TXT_RESUME_HINT, [this] { OnBack(); });
     if (alone) {
       AddEntry("save", TXT_SAVE, start.no_save ? start.no_save : TXT_SAVE_HINT, [this] {
