@@ -409,7 +409,7 @@ class c_GM_player : public s_GM_pl_of_stance, public s_GM_pl_of_life {
   bool CanCarry(const c_tweap* type) const;
 
   // --- ladders, barriers, ordered moves: ladder.cpp, barrier_move.cpp and special_move.cpp in moving/ ---
-  void AttachLadder(c_BES_Ladder* to, int at_top);
+  void AttachLadder(c_BES_Ladder* to, bool at_top);
   void AttachLadderAt(c_BES_Ladder* to, float rung);
   void DoTick_LadderEnter(float dt, const s_GM_pl_input& input, const c_Vector3& before);
   bool DoTick_Ladder(float dt, const s_GM_pl_input* input);
@@ -496,7 +496,7 @@ class c_GM_player : public s_GM_pl_of_stance, public s_GM_pl_of_life {
   void ApplyWeaponKeys(const s_GM_pl_input& input);
   void TickWeapons(float dt, const s_GM_pl_input* input);
   void DoTick_GunBlock(float dt);
-  void ApplyWeaponEvent(u32 missile, const c_Vector3& start, int has_sound, int first);
+  void ApplyWeaponEvent(u32 missile, const c_Vector3& start, bool has_sound, bool first);
   void AttachWeaponModel(bool none);
   s_NOD* GetWeaponModelPos(u32 type) const;
   bool HideWeaponModel() const;

@@ -130,9 +130,9 @@ bool BuildAiGround() {
   return GM_AIGA_Init();
 }
 
-// 1: the level's faces are others than last time, so whatever was computed from them is out of date.
-int BuildCollisions() {
-  int rebuilt = 0;
+// True: the level's faces are others than last time, so whatever was computed from them is out of date.
+bool BuildCollisions() {
+  bool rebuilt = false;
   GAM_PREP_BuildCollisionTree1();
   COM_LDR_Update();
   Step("Create collisions");
@@ -142,7 +142,7 @@ int BuildCollisions() {
   return rebuilt;
 }
 
-void StartPhysics(int rebuilt) {
+void StartPhysics(bool rebuilt) {
   constexpr int GAME = 2;
   GAM_PHS_Start(GAME, GAM_PhysicsTickCallback);
   GM_entities.InitForGame(ED_ent_list.root_nod, rebuilt);

@@ -86,7 +86,7 @@ void c_GM_player::ApplyWeaponKeys(const s_GM_pl_input& input) {
   if (input.butt_stroke && can_strike && !gun_block.IsBlocked()) weapon->ButtStroke(true);
 }
 
-void c_GM_player::ApplyWeaponEvent(u32 missile, const c_Vector3& start, int has_sound, int first) {
+void c_GM_player::ApplyWeaponEvent(u32 missile, const c_Vector3& start, bool has_sound, bool first) {
   anims.ResetIdleTimers();
   const s_GM_veh_seat* seat = link.GetSeat();
   const c_GM_mwp* gun = link.type == PL_LINK_GUN ? link.gun : seat ? seat->gun : nullptr;

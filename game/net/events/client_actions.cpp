@@ -38,7 +38,7 @@ void c_GNT_clnmain::Msg_MissileShort(const s_MSG_MissileShort& m) {
   c_Vector3 eye, direction;
   shooter->GetSightPos(&eye);
   shooter->GetViewDir(&direction);
-  shooter->ApplyWeaponEvent(m.missile, eye + direction, static_cast<int>(m.has_sound), static_cast<int>(m.first_event));
+  shooter->ApplyWeaponEvent(m.missile, eye + direction, m.has_sound, m.first_event);
 }
 
 void c_GNT_clnmain::Msg_Explosion(const s_GM_explosion& m) {
