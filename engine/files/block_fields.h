@@ -20,6 +20,7 @@ struct s_SAV_Writer {
   }
   void Value(const std::string& text) const { GAM_SAV_ExtendStr(text.empty() ? nullptr : text.c_str()); }
   void Value(const std::u16string& text) const { GAM_SAV_ExtendStrU(text.empty() ? nullptr : text.c_str()); }
+  void Value(bool value) const { Value(u32{value}); }
   template <class T>
   void Value(const T& value) const {
     static_assert(std::is_trivially_copyable_v<T> && !std::is_pointer_v<T>);
@@ -61,6 +62,7 @@ struct s_SAV_Reader {
     text.resize(std::char_traits<C>::length(text.c_str()));
   }
   void Value(c_BoxOriented& b) const { (*this)(b.center, b.axis_x, b.axis_y, b.axis_z, b.half_x, b.half_y, b.half_z); }
+  void Value(bool& value) const { value = Word() != 0; }
   template <class T>
   void Value(T& value) const {
     static_assert(std::is_trivially_copyable_v<T> && !std::is_pointer_v<T>);

@@ -235,6 +235,7 @@ struct s_I3D_MeshDraw {
   u32 items = I3D_ITEMS_ALL;
   u32 background = 0;            // only where nothing stands yet, without depth and fog
   u32 in_front = 0;              // first-person hands: before everything else
+  bool patch = false;            // lies on what is painted already, and its ragged edges fade into that
   const I3D_TEX* tex = nullptr;  // one per item in place of the materials' own, or null
 };
 
@@ -322,6 +323,7 @@ class I3D_Driver {
   virtual void ReleaseTexture(I3D_TEX) = 0;
   virtual void TextureSize(I3D_TEX, u32* w, u32* h) = 0;  // 1 and 1 for texture 0
   virtual bool IsSeeThrough(I3D_TEX) = 0;                 // glass and water: to be drawn after all that may lie behind
+  virtual bool HasHoles(I3D_TEX) = 0;                     // so have leaves, and patches of bare earth
   virtual I3D_TEX CreateRenderTexture(u32 w, u32 h) = 0;
   virtual void* LockTexture(s_I3D_Lock*) = 0;  // 32-bit ARGB
   virtual void UnlockTexture(I3D_TEX) = 0;

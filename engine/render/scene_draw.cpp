@@ -44,6 +44,7 @@ struct s_Visible {
   const s_NOD* nod;
   float dist2;
   u32 alpha;
+  bool patch = false;  // flat, with a ragged edge, on other ground
 };
 
 std::vector<s_Queued> queue;
@@ -174,11 +175,20 @@ void Walk(s_NOD* nod, u32 hide, bool top, bool seen) {
 
 // --- the steps of a frame ---
 
-bool HasSeeThroughItems(const s_Visible& v) {
+bool HasPicture(const s_Visible& v, bool (I3D_Driver::*is_wanted)(I3D_TEX)) {
   if (!v.obj->mesh) return false;
-  const std::vector<s_I3D_Item>& items = v.obj->mesh->items;
-  return std::any_of(items.begin(), items.end(),
-                     [](const s_I3D_Item& item) { return item.mat && I3D_driver->IsSeeThrough(item.mat->tex[0]); });
+  return std::ranges::any_of(v.obj->mesh->items, [is_wanted](const s_I3D_Item& item) {
+    return item.mat && (I3D_driver->*is_wanted)(item.mat->tex[0]);
+  });
+}
+
+bool IsPatch(const s_Visible& v) {
+  constexpr float FLAT = 0.01f, LEVEL = 0.99f;  // metres; cosine
+  const I3D_mesh* const mesh = v.obj->mesh;
+  if (!mesh || !(mesh->max.z - mesh->min.z < FLAT)) return false;
+  c_Vector3 up = REN_WorldMatrix(v.nod).Row(2);
+  up.Normalize();
+  return up.z > LEVEL && HasPicture(v, &I3D_Driver::HasHoles);
 }
 
 // Patches that lie on each other flicker if the nearer one is always painted last: there it is the higher one.
@@ -187,13 +197,13 @@ void OrderPatches() {
     size_t place;
     float height;
   };
-  constexpr float FLAT = 0.01f, SAME_GROUND = 0.05f;  // metres
+  constexpr float SAME_GROUND = 0.05f;  // metres
   static std::vector<s_Patch> patches;
   patches.clear();
   for (size_t i = 0; i < visible.size(); i++) {
-    const s_Visible& v = visible[i];
-    if (v.obj->mesh && v.obj->mesh->max.z - v.obj->mesh->min.z < FLAT && HasSeeThroughItems(v))
-      patches.push_back({i, REN_WorldMatrix(v.nod).Row(3).z});
+    s_Visible& v = visible[i];
+    v.patch = IsPatch(v);
+    if (v.patch) patches.push_back({i, REN_WorldMatrix(v.nod).Row(3).z});
   }
   for (s_Patch& far : patches)
     for (s_Patch& near : std::span(patches.data(), &far)) {
@@ -226,6 +236,7 @@ void DrawOne(const s_Visible& v, u32 items = I3D_ITEMS_ALL) {
   s_REN_ObjectDraw how;
   how.items = items;
   how.alpha = v.alpha;
+  how.patch = v.patch;
   const c_Matrix billboard = v.nod->flags & (NF_BILLBOARD | NF_BILLBOARD_Z) ? REN_Billboard(v.nod) : c_Matrix();
   if (v.nod->flags & (NF_BILLBOARD | NF_BILLBOARD_Z)) how.world = &billboard;
   REN_DrawObjectAs(*v.obj, v.nod, how);
@@ -238,11 +249,18 @@ void Measured(e_PROF_Section section, void (*step)()) {
   PROF3_End(section);
 }
 
+// Their edges let the ground shine through, so it comes first.
+void DrawPatches() {
+  for (size_t i = visible.size(); i-- > 0;)
+    if (!Fades(visible[i]) && visible[i].patch) DrawOne(visible[i], I3D_ITEMS_SOLID);
+}
+
 void DrawObjects() {
   for (const s_Visible& v : visible) {
     const c_PROF3_Scope measured(v.nod->flags & NF_NO_DISTANCE_LIMIT ? PROF_SCENE_FAR_SEEN : PROF_SCENE_SOLID);
-    if (!Fades(v)) DrawOne(v, I3D_ITEMS_SOLID);
+    if (!Fades(v) && !v.patch) DrawOne(v, I3D_ITEMS_SOLID);
   }
+  Measured(PROF_SCENE_SOLID, DrawPatches);
   Measured(PROF_CHARACTERS_DRAWN, SKN_DrawQueued);
   Measured(PROF_SCENE_BACKGROUND, [] {  // last, so that no hidden part of it is painted
     for (const s_Visible& v : background) DrawOne(v);
@@ -266,7 +284,7 @@ void DrawSeeThrough() {
   for (size_t i = visible.size(); i-- > 0;) {
     if (Fades(visible[i]))
       DrawOne(visible[i]);
-    else if (painting && HasSeeThroughItems(visible[i]))
+    else if (painting && HasPicture(visible[i], &I3D_Driver::IsSeeThrough))
       DrawOne(visible[i], I3D_ITEMS_SEE_THROUGH);
   }
 }

@@ -131,7 +131,7 @@ struct s_Collected {  // an object, with all that may be changed before it is
   const I3D_obj* obj;
   c_Matrix world;
   u32 alpha, items, in_front;
-  bool background;
+  bool background, patch;
   u32 even_light;       // of a plant; 0 = lit as it stands
   size_t skins, nskin;  // in place of the materials' own textures
 };
@@ -160,6 +160,7 @@ s_I3D_MeshDraw Lit(const s_Collected& c) {
   draw.items = c.items;
   draw.background = c.background;
   draw.in_front = c.in_front;
+  draw.patch = c.patch;
   draw.tex = c.nskin ? &collected_skins[c.skins] : nullptr;
   return draw;
 }
@@ -204,7 +205,7 @@ void REN_DrawObjectAs(const I3D_obj& obj, const s_NOD* nod, const s_REN_ObjectDr
   const size_t skins = collected_skins.size(), nskin = how.tex ? obj.mesh->items.size() : 0;
   collected_skins.insert(collected_skins.end(), how.tex, how.tex + nskin);
   Draw({&obj, how.world ? *how.world : REN_WorldMatrix(nod), obj.alpha * how.alpha / 255, how.items, how.in_front,
-        REN_IsBackground(nod), 0, skins, nskin});
+        REN_IsBackground(nod), how.patch, 0, skins, nskin});
 }
 
 void REN_DrawObject(const I3D_obj& obj, const s_NOD* nod) { REN_DrawObjectAs(obj, nod, {}); }
@@ -213,7 +214,7 @@ void REN_DrawPlant(const I3D_obj& obj, const s_NOD* nod, u32 alpha, float light)
   if (!I3D_driver || !I3D_driver->IsPainting() || !obj.mesh) return;
   const s_lig_scene_lighting scene = SHD_SceneLight(nullptr);
   const u32 even = SHD_Pack(scene.colour1 + scene.colour2 * (0.75f * light));
-  Draw({&obj, REN_WorldMatrix(nod), alpha, I3D_ITEMS_ALL, 0, false, even, 0, 0});
+  Draw({&obj, REN_WorldMatrix(nod), alpha, I3D_ITEMS_ALL, 0, false, false, even, 0, 0});
 }
 
 c_Matrix REN_Billboard(const s_NOD* nod) {

@@ -13,6 +13,7 @@ struct s_REN_ObjectDraw {
   u32 alpha = 255;
   u32 items = I3D_ITEMS_ALL;
   u32 in_front = 0;
+  bool patch = false;
   const c_Matrix* world = nullptr;  // in place of the node's own
   const I3D_TEX* tex = nullptr;     // one per item
 };

@@ -240,8 +240,8 @@ void c_SoftDriver::AddItem(const s_I3D_Item& item, const c_Matrix& to_view, cons
   });
   measured(PROF_DRAW_FLAGS, [&] {
     const bool see_through = draw.alpha < 255 || (picture && picture->has_soft_alpha);
-    s.blend = see_through ? e_Blend::alpha : e_Blend::none;
-    s.cutout = picture && picture->has_alpha && !see_through;
+    s.blend = see_through || draw.patch ? e_Blend::alpha : e_Blend::none;
+    s.cutout = picture && picture->has_alpha && s.blend == e_Blend::none;
     s.cull = !see_through;  // water is also seen from below; leaves bring their own back sides
     s.zwrite = !see_through && !draw.background;
     if (draw.background || draw.in_front) s.fog_scale = 0;

@@ -312,6 +312,13 @@ bool c_SoftDriver::IsSeeThrough(I3D_TEX t) {
   return texture->has_soft_alpha;
 }
 
+bool c_SoftDriver::HasHoles(I3D_TEX t) {
+  s_SoftTexture* texture = textures.Get(t);
+  if (!texture) return false;
+  textures.SceneLevels(texture);
+  return texture->has_alpha;
+}
+
 void* c_SoftDriver::LockTexture(s_I3D_Lock* lock) {
   s_SoftTexture* texture = lock ? textures.Get(lock->tex) : nullptr;
   if (!texture || !textures.HasPixels(texture) || lock->left < 0 || lock->top < 0) return nullptr;

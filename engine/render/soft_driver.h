@@ -122,6 +122,7 @@ class c_SoftDriver : public I3D_Driver {
   void ReleaseTexture(I3D_TEX t) override { textures.Release(t); }
   void TextureSize(I3D_TEX, u32* w, u32* h) override;
   bool IsSeeThrough(I3D_TEX) override;
+  bool HasHoles(I3D_TEX) override;
   I3D_TEX CreateRenderTexture(u32 w, u32 h) override { return textures.Create(w, h); }
   void* LockTexture(s_I3D_Lock*) override;
   void UnlockTexture(I3D_TEX t) override { textures.Changed(t); }

@@ -146,7 +146,7 @@ struct s_GM_pl_of_life {
   c_GM_player_pc_teamcmd team_cmd;
   s_GM_pl_radiocall radio_call;
   s_GM_pl_pcmaintask main_task;
-  u32 use_held = 0;
+  bool use_held = false;
 };
 
 class c_GM_player : public s_GM_pl_of_stance, public s_GM_pl_of_life {
@@ -248,12 +248,12 @@ class c_GM_player : public s_GM_pl_of_stance, public s_GM_pl_of_life {
   void RequestHealth(float value);
   float GetHealableHealth() const { return health.Healable(); }
   void RestoreHealth();
-  bool Heal(int from_coma);  // false = not possible
+  bool Heal(bool from_coma);  // false = not possible
   void WakeFromComa();
   void AddKeptDamage(float value);
   void Die(const s_GM_pl_hit* hit, bool from_coma);
   void DieFromMessage(float new_health, u32 part, u32 zone, const c_Vector3& push, u32 attacker, u32 weapon);
-  void AccumulateHit(float new_health, float damage, const s_GM_pl_hit& hit, int was_alive, int phase_changed);
+  void AccumulateHit(float new_health, float damage, const s_GM_pl_hit& hit, bool was_alive, bool phase_changed);
   void FlushPendingHit(u32 indirect);
   void PlayHitReaction(u32 zone, const c_Vector3& dir);
   void PainReaction(float damage, const c_Vector3& push);
@@ -263,7 +263,7 @@ class c_GM_player : public s_GM_pl_of_stance, public s_GM_pl_of_life {
   void DoTick_FlyAway(float dt);
   void StartFallingBody(const c_Vector3& dir, float strength);
   void LieDown(bool sinks);  // without a ragdoll; to the ground below, when it was struck in the air
-  void ReportKill(u32 killer, u32 weapon, int no_teamkill, bool headshot, i32 score);
+  void ReportKill(u32 killer, u32 weapon, bool no_teamkill, bool headshot, i32 score);
   void KillRemark(c_GM_player* victim, u32 weapon);
   bool CheckFatalFall();
   bool CanBeHealed() const;
@@ -310,8 +310,8 @@ class c_GM_player : public s_GM_pl_of_stance, public s_GM_pl_of_life {
 
   // --- controls of the local player ---
   void FillInputFromControls(s_GM_pl_input* input);
-  bool ReadLook(
-      s_GM_pl_input* input) const;  // alone what turns the view; false: it can't turn, or not without the body
+  // Alone what turns the view. False: it can't turn, or not without the body.
+  bool ReadLook(s_GM_pl_input* input) const;
   void ApplyPcControl(s_GM_pl_input* input, const s_SC_PC_Control* switches);
   void FilterInput(s_GM_pl_input* input);
   void ResetIdleKick(const s_GM_pl_input* input);
@@ -328,7 +328,7 @@ class c_GM_player : public s_GM_pl_of_stance, public s_GM_pl_of_life {
 
   // --- use actions: commands/use_actions.cpp ---
   bool FindUseActions(u32* icon, s_GM_pl_prompt* prompt);  // false = nothing to offer
-  void DoTick_UsePrompt(int pressed, int held);
+  void DoTick_UsePrompt(bool pressed, bool held);
   void DoUse(const s_GM_pl_prompt& prompt, i32 choice);
   void SetInteraction(const s_SC_P_Interaction* record);
 
@@ -336,7 +336,7 @@ class c_GM_player : public s_GM_pl_of_stance, public s_GM_pl_of_life {
   void TickLook(float dt, const s_GM_pl_input& input);
   float Turn(const s_GM_pl_input& input);  // answers by how much to the right
   void TickAimAndLean(float dt, const s_GM_pl_input& input);
-  void TickSprintWeights(float dt, bool moving, int sprinting);
+  void TickSprintWeights(float dt, bool moving, bool sprinting);
   void FollowViewYaw(float dt, bool moving);
   void TurnOnTheSpot(float dt, float angle);
   void UpdateLean(float dt, u32 keys);
@@ -345,7 +345,7 @@ class c_GM_player : public s_GM_pl_of_stance, public s_GM_pl_of_life {
   void SetAnimRequest(const s_GM_pl_input& input);
   void FillNetAnimState(s_GM_pl_animinput* out) const;
   void FillAnimInput(s_GM_pl_animinput* out, const s_GNT_RemoteState& state, float dt);
-  static u32 GetDirectionCode(const c_Vector3& dir, float heading, int strict);  // e_GM_pl_key bits
+  static u32 GetDirectionCode(const c_Vector3& dir, float heading, bool strict);  // e_GM_pl_key bits
   const s_GM_pl_netstate& GetMoveInfo() const { return net_state; }
   void UpdateMoveInfo(const s_GNT_RemoteState& state, u32 direction);
   u32 GetBodyStateCode() const;  // e_GM_pl_movemode
@@ -368,7 +368,7 @@ class c_GM_player : public s_GM_pl_of_stance, public s_GM_pl_of_life {
   static void AddBoneAngles(c_Vector3* bone, const c_Vector3& angles, float amount);
 
   // --- moving: walking.cpp, stance.cpp, water.cpp, crawling.cpp and remote_move.cpp in moving/ ---
-  void DoTick_Walk(float dt, const s_GM_pl_input& input, int* jumped);
+  void DoTick_Walk(float dt, const s_GM_pl_input& input);
   void DoTick_RemoteMove(s_GNT_RemoteState* state, float dt);
   void CatchUpWithOwner();
   void DoTick_StanceInput(float dt, s_GM_pl_input* input);
@@ -455,8 +455,8 @@ class c_GM_player : public s_GM_pl_of_stance, public s_GM_pl_of_life {
   bool IsHitTestOff();
 
   // --- sectors ---
-  void UpdateSpoWalker(int teleport);
-  void UpdateSoundWalker(int teleport);
+  void UpdateSpoWalker(bool teleport);
+  void UpdateSoundWalker(bool teleport);
   c_SPO_Walker* ReleaseWalker();  // taken out of all nodes; the caller frees it
   void TeleportWalker(const c_Vector3& to, u32 in_stance);
   void RestoreWalker();
@@ -469,7 +469,8 @@ class c_GM_player : public s_GM_pl_of_stance, public s_GM_pl_of_life {
   void StoreVehicleCamera(s_NOD* node);
 
   // --- weapons ---
-  c_weap* AddWeapon(u32 type, const s_GM_item_state* state = nullptr, int flag = 1);  // null = no room, unknown type
+  // Null = no room, unknown type.
+  c_weap* AddWeapon(u32 type, const s_GM_item_state* state = nullptr, u32 script_flag = 1);
   bool RemoveWeapon(u32 type);
   void RemoveAllWeapons();
   bool HasWeapon(u32 type) const;
@@ -478,7 +479,7 @@ class c_GM_player : public s_GM_pl_of_stance, public s_GM_pl_of_life {
   bool FindWeaponSlot(u32 type, u8* slot, u8* index) const;
   u32 ListWeaponIds(u32* out, u32 max) const;
   u32 ListSelectableWeaponIds(u32* out, u32 max) const;
-  c_weap* GiveWeapon(u32 type, int take);
+  c_weap* GiveWeapon(u32 type, bool take);
   void GiveStartWeapons();
   void GiveRespawnKit();
   void PreloadWeapons();
@@ -509,10 +510,11 @@ class c_GM_player : public s_GM_pl_of_stance, public s_GM_pl_of_life {
 
   // --- ammunition and items ---
   u32 GetAmmo(u32 type) const;  // 0 for unknown types
-  bool SetAmmo(u32 type, i32 count, int flag);
-  bool AddAmmo(u32 type, i32 amount, int flag);
+  // `take`: a weapon that comes with the ammunition goes into the hands.
+  bool SetAmmo(u32 type, i32 count, bool take);
+  bool AddAmmo(u32 type, i32 amount, bool take);
   bool TakeAmmo(u32 type, i32 amount, bool report);
-  void AddAllAmmo(int mode);
+  void AddAllAmmo(bool only_for_carried);  // weapons; else of every kind
   void RefillAmmo();
   bool CouldAmmoBeRefilled() const;
   float GetMissingAmmo() const;
@@ -522,8 +524,8 @@ class c_GM_player : public s_GM_pl_of_stance, public s_GM_pl_of_life {
   bool CanPickupAmmo(u32 type, u32 count, u32* swap) const;
   void CheckPickups(float dt);
   u32 CanUseItem(s_GM_item* item, u32* swap);  // e_GM_pl_itemuse
-  void ApplyItem(s_GM_item* item, u32 use, int request_list);
-  void PickupItem(u32 item, u32 use, int request_list);  // its network id
+  void ApplyItem(s_GM_item* item, u32 use, bool request_list);
+  void PickupItem(u32 item, u32 use, bool request_list);  // its network id
   void RequestItem(s_GM_item* item, u32 use, bool request_list);
   bool AddPendingItem(s_GM_item* item, u32 type);
   void RemovePendingItem(const s_GM_item* item);

@@ -222,7 +222,7 @@ bool c_GM_PL_script_list::Add(const char* name, s_NOD* node) {
   if (!script->Init(path.c_str(), node)) {
     if (!node) return false;
     COM_message("%s: nobody comes to %s, its script %s is not there", GAM_GetLevelPath(), node->dev_name, name);
-    GAM_inserted_objects.Insert(node, GAM_MARKER, 1, nullptr, 0);
+    GAM_inserted_objects.Insert(node, GAM_MARKER, true, nullptr, 0);
     return false;
   }
   scripts.insert(scripts.begin(), std::move(script));
@@ -243,8 +243,8 @@ u32 c_GM_PL_script_list::SendTimeTick(float dt) {
   return created;
 }
 
-int c_GM_PL_script_list::DeliverMessages() {
-  int any = 0;
+bool c_GM_PL_script_list::DeliverMessages() {
+  bool any = false;
   ForEach(*this, [&](c_GM_PL_script& script) { any |= script.DeliverMessages(); });
   return any;
 }
@@ -277,7 +277,7 @@ void GAM_InitScenePlayers(bool force) {
 }
 
 void c_GM_PL_script_list::Restart() {
-  const u32 were_active = activated;
+  const bool were_active = activated;
   Release();
   GAM_InitScenePlayers(true);
   if (were_active) ActivateAll();

@@ -91,7 +91,7 @@ class c_GM_PL_script_list {
  public:
   bool Add(const char* name, s_NOD* node);
   u32 SendTimeTick(float dt);  // how many loads the scripts announced
-  int DeliverMessages();       // 1 = there were some
+  bool DeliverMessages();      // true = there were some
   void ActivateAll();          // those of a multiplayer game that wait
   void Restart();              // after a multiplayer map restart
   void ForgetPlayer(const c_GNT_player* player);

@@ -21,7 +21,7 @@ constexpr u32 GAM_FRAME_SOUND_STARTS = 50;
 
 struct s_GAM_LevelTime {
   u32 countdown = 0;                                 // frames until a new level's first tick, 0 = none starts
-  int from_save = 0;                                 // the last level was built from a saved game
+  bool from_save = false;                            // the last level was built from a saved game
   u32 frames_of_level = GAM_FRAME_SOUND_STARTS + 1;  // since the countdown ended
 };
 

@@ -7,8 +7,8 @@
 constexpr u32 GM_REALISTIC = 3;  // the highest difficulty
 
 struct s_GM_GameRules {
-  int force_subtitles = 0;  // the campaign shows them whatever the options say
-  u32 quick_saves_enabled = 1;
+  bool force_subtitles = false;  // the campaign shows them whatever the options say
+  bool quick_saves_enabled = true;
   int rank_points = 0;  // srv.rpg: players earn their classes
 };
 struct s_GM_PlayRules : GM_OfGame<s_GM_GameRules> {

@@ -248,7 +248,7 @@ void BeginLoading() {
   COM_LDR_Begin(0.001f);
   GAM_SetCursor();
   GAM_time.countdown = 0;
-  GAM_time.from_save = 0;
+  GAM_time.from_save = false;
 }
 
 std::string GetLevelPicture(const char* path) {

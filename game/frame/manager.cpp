@@ -182,7 +182,7 @@ void c_GM_Manager::RestartSound() const {
 
 void c_GM_Manager::BeginMission() {
   static_cast<s_GM_Mission&>(*this) = {};
-  GM_rules.quick_saves_enabled = 1;
+  GM_rules.quick_saves_enabled = true;
 }
 
 bool c_GM_Manager::StartCampaign(const char* definition, u32 start, bool single_mission) {

@@ -99,7 +99,7 @@ void ReleaseForRestart() {
 // Builds what the level needs to begin again.
 void BuildAfterRestart() {
   GM_items.RemoveTemporary();
-  GAM_OBJSCR_BindScene(0);
+  GAM_OBJSCR_BindScene(false);
   GAM_script_helpers.Init(ED_ent_list.root_nod);
   GNT_tesmor.UpdateVehiclePointersAfterMapRestart();
   GNT_doors.ResetForRestart();

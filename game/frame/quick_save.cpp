@@ -95,7 +95,7 @@ void ArmMissionSave() {
     GM_manager.mission_save = {};
     return;
   }
-  GM_save_timer = {MISSION_DELAY, 0};
+  GM_save_timer = {MISSION_DELAY, false};
   if (!GM_manager.mission_save.quiet) Show(TEXT_SAVING, 4);
 }
 
@@ -122,7 +122,7 @@ u32 GAM_WhyNoQuickSave() {
 void GAM_QuickSave() {
   INP_UC_Clear(&GAM_controls.ctl[CTL_QUICK_SAVE]);
   if (const u32 why_not = GAM_WhyNoQuickSave()) return Show(why_not, 4);
-  GM_save_timer = {QUICK_DELAY, 1};
+  GM_save_timer = {QUICK_DELAY, true};
   Show(TEXT_SAVING, 4);
 }
 

@@ -116,7 +116,7 @@ class c_GUI_BasicObject {
   s_GUI_Rect GetArea() const { return {0, 0, rect.w, rect.h}; }
   s_GUI_Rect GetCanvasRect() const;
 
-  void Enable(int on) { SetFlag(GUI_FLAG_DISABLED, !on); }
+  void Enable(bool on) { SetFlag(GUI_FLAG_DISABLED, !on); }
   void Show(bool on) { SetFlag(GUI_FLAG_HIDDEN, !on); }
   void SetFocus();
   virtual void SetText(const char16_t* new_text);

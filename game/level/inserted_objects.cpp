@@ -53,7 +53,7 @@ void RestoreScript(s_NOD* nod, std::string file) {
 
 }  // namespace
 
-s_NOD* c_GAM_InsertedBES_list::Insert(s_NOD* parent, const char* file, int no_entity, const char* name, u32 entity) {
+s_NOD* c_GAM_InsertedBES_list::Insert(s_NOD* parent, const char* file, bool no_entity, const char* name, u32 entity) {
   const bool marks = !strcmp(file, GAM_MARKER);
   if (!parent || (!marks && !BF_FileExist(file))) return nullptr;
   s_NOD* const model = marks ? BES_LoadPlaceholder(file) : BES_Load(file, 0, nullptr);
@@ -126,8 +126,8 @@ void c_GAM_InsertedBES_list::Load(const s_SAV_Reader& in) {
     s_SavedObject saved;
     saved.Read(in);
     if (in.Failed()) return;
-    s_NOD* const nod = Insert(saved.FindParent(), saved.file.c_str(), static_cast<int>(saved.no_entity),
-                              saved.name.c_str(), saved.entity);
+    s_NOD* const nod =
+        Insert(saved.FindParent(), saved.file.c_str(), saved.no_entity, saved.name.c_str(), saved.entity);
     if (!nod) {
       LG(LOG_WARNING, "Saved game: %s cannot be inserted again", saved.file);
       continue;

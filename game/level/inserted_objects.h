@@ -16,14 +16,14 @@ struct s_GAM_InsertedBES {
   s_NOD* model = nullptr;  // as loaded
   s_NOD* nod = nullptr;    // its duplicate in the scene
   std::string file;
-  int no_entity = 0;  // 1: no scene entity; its placement is not saved
-  std::string name;   // empty: the model's own
+  bool no_entity = false;  // and so its placement is not saved
+  std::string name;        // empty: the model's own
 };
 
 class c_GAM_InsertedBES_list {
  public:
   // The new node, or null when the file does not load. entity: the wanted scene entity, 0 = any.
-  s_NOD* Insert(s_NOD* parent, const char* file, int no_entity, const char* name, u32 entity);
+  s_NOD* Insert(s_NOD* parent, const char* file, bool no_entity, const char* name, u32 entity);
   void Remove(s_NOD* nod);  // with the objects inserted below it; an unknown node changes nothing
   void Clear();
   void Save() const;

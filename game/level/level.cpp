@@ -67,7 +67,7 @@ c_GM_Level& c_GM_Level::operator=(c_GM_Level&&) = default;
 
 // ---- start ----
 
-void c_GM_Level::Init(int from_save, bool force_level_script) {
+void c_GM_Level::Init(bool from_save, bool force_level_script) {
   GM_OnForget([](e_GM_Gone kind, const void* gone) {
     if (kind == e_GM_Gone::node) GM_level.Forget(static_cast<const s_NOD*>(gone));
   });
@@ -237,7 +237,7 @@ void c_GM_Level::TickSkipKey() {
   if (!skip_enabled || !(INP_GetKeyJustPressed(KEY_SPACE) || INP_UC_GetStatusJustPressed(&use))) return;
   INP_UC_Clear(&use);
   INP_ClearAllDevices();
-  skip_enabled = 0;
+  skip_enabled = false;
   GM_level_script.OnSkip();
 }
 

@@ -38,6 +38,21 @@ constexpr u32 GM_SIDES = 16;
 constexpr u32 GM_SIDE_GROUPS = 8;      // AI groups of each side at a level's start
 constexpr u32 GM_MOVING_PERILS = 128;  // the table refuses more
 
+enum e_GM_PcSwitch : u32 {  // places in s_SC_PC_Control::allowed: what the level lets the local player do
+  PC_MOVE = 0,
+  PC_STANCE = 1,
+  PC_LOOK = 2,
+  PC_WEAPONS = 3,
+  PC_USE = 4,
+  PC_ENTER_VEHICLE = 5,
+  PC_LEAVE_SEAT = 7,
+  PC_CHANGE_SEAT = 8,
+  PC_TAKE_GUN = 9,
+  PC_LEAVE_GUN = 10,
+  PC_BINOCULARS = 11,
+  PC_WEAPON_SCRIPTS = 12,
+};
+
 struct s_GM_ActiveObject {
   s_NOD* nod = nullptr;
   float range = 0;  // metres
@@ -63,7 +78,7 @@ class c_GM_Level {
   c_GM_Level& operator=(c_GM_Level&&);
 
   // ---- life ----
-  void Init(int from_save, bool force_level_script);
+  void Init(bool from_save, bool force_level_script);
   void Tick(float dt);
   void Release();
   void Save();  // save block 2
@@ -153,7 +168,7 @@ class c_GM_Level {
   std::vector<s_GM_AiMovingPeril> moving_perils;
   std::unique_ptr<c_GAM_DSTR_Manager> destructibles;
   std::unique_ptr<c_GAM_DSTR_SphTree> pane_tree;
-  u32 skip_enabled = 0;  // the skip key raises one event for the level script
+  bool skip_enabled = false;  // the skip key raises one event for the level script
   s_ISNDSEC_scene* sound_sectors = nullptr;
   c_SNDEXT_SectorScene* sound_sector_scene = nullptr;  // the engine's; made by the game's start
   float blood_pause = 0;                               // seconds until the next blood mark may be made

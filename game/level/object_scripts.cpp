@@ -98,7 +98,7 @@ void GAM_OBJSCR_DeleteLink(s_NOD* nod) {
   SCR_MakeException(0, SCR_EXC_CLEAR, script, nullptr);
 }
 
-void GAM_OBJSCR_Bind(s_NOD* nod, int from_save) {
+void GAM_OBJSCR_Bind(s_NOD* nod, bool from_save) {
   if (!nod->obj_script) {
     if (const u32 script = LoadScriptOf(nod)) {
       GAM_OBJSCR_AddLink(nod, script, 0);
@@ -109,7 +109,7 @@ void GAM_OBJSCR_Bind(s_NOD* nod, int from_save) {
     GAM_OBJSCR_Bind(nod->children[i], from_save);  // scripts insert more
 }
 
-void GAM_OBJSCR_BindScene(int from_save) { GAM_OBJSCR_Bind(ED_ent_list.root_nod, from_save); }
+void GAM_OBJSCR_BindScene(bool from_save) { GAM_OBJSCR_Bind(ED_ent_list.root_nod, from_save); }
 
 void GAM_OBJSCR_Release(s_NOD* nod) {
   GM_level.ObjScr_Release(nod);

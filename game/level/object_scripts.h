@@ -48,8 +48,8 @@ enum e_GAM_ObjEvent : u32 {
 };
 enum e_GAM_ObjHit : u32 { OBJ_HIT_SHOT = 1, OBJ_HIT_CONTACT = 2, OBJ_HIT_EXPLOSION = 3 };
 
-void GAM_OBJSCR_Bind(s_NOD*, int from_save);  // the node and everything below
-void GAM_OBJSCR_BindScene(int from_save);
+void GAM_OBJSCR_Bind(s_NOD*, bool from_save);  // the node and everything below
+void GAM_OBJSCR_BindScene(bool from_save);
 void GAM_OBJSCR_Release(s_NOD*);
 void GAM_OBJSCR_ReleaseModelScripts(s_NOD*);
 void GAM_OBJSCR_ReleaseScene();

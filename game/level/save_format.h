@@ -76,6 +76,6 @@ int GAM_SAV_GetScript(u32 script, const s_SAV_Reader& in, u32* size);
 
 struct s_GM_SaveTimer {  // runs from the request to the writing of a save
   float left = 0;        // seconds, 0 = idle
-  int quick = 0;         // a quick save, not a mission's
+  bool quick = false;    // a quick save, not a mission's
 };
 extern GM_OfLevel<s_GM_SaveTimer> GM_save_timer;

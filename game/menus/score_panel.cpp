@@ -43,7 +43,7 @@ float Draw() {
 }
 
 // The window is made anew when it is shown again; its texture stays until the end.
-void Release(int at_end) {
+void Release(bool at_end) {
   if (window) GMENU_icons.Attach(nullptr);
   window.reset();
   if (at_end && texture) I3D_driver->ReleaseRenderTexture(std::exchange(texture, 0));

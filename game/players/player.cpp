@@ -118,7 +118,7 @@ void c_GNT_player::ReleaseCharacter() {
   });
 }
 
-void c_GNT_player::Respawn(const s_GM_MP_RespPoint& point, int exact) {
+void c_GNT_player::Respawn(const s_GM_MP_RespPoint& point, bool exact) {
   if (IsInPlay()) Derespawn();
   if (!character) return;  // spectators stay outside
   state = GNT_PL_IN_PLAY;
@@ -177,7 +177,7 @@ void c_GNT_player::DoTick(float dt, u32 flags) {
   COM_EXCP_SetTxtPtrProc(3, "gntpldt_links");
   character->UpdateSkeleton();
   COM_EXCP_SetTxtPtrProc(3, "gntpldt_walker");
-  character->UpdateSpoWalker(0);
+  character->UpdateSpoWalker(false);
   COM_EXCP_SetTxtPtrProc(3, "gntpldt_effects");
   character->TickVisibilityWeight(dt);
   COM_EXCP_SetTxtPtrProc(3, "gntpldte_end");

@@ -27,7 +27,7 @@ class c_GNT_player {
   void Delete();        // ends and frees it, once its own operations have returned
   void Release() { Delete(); }
 
-  void Respawn(const s_GM_MP_RespPoint& point, int exact);
+  void Respawn(const s_GM_MP_RespPoint& point, bool exact);
   void Derespawn();
   void DoTick(float dt, u32 flags);
 

@@ -75,7 +75,7 @@ class c_GNT_Players {
   u32 GetSidePlayers(c_GNT_player** out, u32 max, u32 filter, u32 side, u32 group, const s_GM_area* area);
   bool IsLineBlockedByPlayers(const c_Vector3* from, const c_Vector3* to, u32 count, float distance,
                               const c_GM_player* excluded);
-  u32 CheckTeammates(const c_GM_player* a, const c_GM_player* b, int strict);
+  u32 CheckTeammates(const c_GM_player* a, const c_GM_player* b, bool strict);
   u32 CountSidePlayers(u32 side);
   u32 CountClassPlayers(u32 side, u32 class_index);
   s_GNT_PlayerCount CountPlayers();

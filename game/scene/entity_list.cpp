@@ -19,6 +19,7 @@
 #include "engine/sound/sounds.h"
 #include "game/core/level_folder.h"
 #include "game/scene/entity_commands.h"
+#include "game/scene/node_kinds.h"
 #include "game/scene/scene_queries.h"
 #include "game/scene/scene_watcher.h"
 #include "game/scene/scenes.h"
@@ -236,19 +237,19 @@ static const s_EntityKind ENTITY_KINDS[ENT_KINDS] = {
     {BES_NOD_CreateLight, SHOW_LIGHT},
     {[](u32) { return BES_NOD_CreateEvent(EV_EFFECT); }, SHOW_EVENT},
     {BES_NOD_CreateWaypoint, SHOW_WAYPOINT},
-    {MakeGameNod<257>, SHOW_PLAYER},
+    {MakeGameNod<UDK_PLAYER>, SHOW_PLAYER},
     {[](u32) { return BES_NOD_CreateEvent(EV_SOUND); }, SHOW_SOUND_EVENT},
     {MakeDummy, SHOW_DUMMY},
-    {MakeGameNod<258>, SHOW_FAUNA},
+    {MakeGameNod<UDK_FAUNA>, SHOW_FAUNA},
     {[](u32) { return BES_NOD_CreateWorldSector(); }, SHOW_SWITCHES},
     {[](u32) { return BES_NOD_CreateScrHelper(); }, SHOW_SCRIPT_HELPER},
-    {MakeGameNod<259>, SHOW_MP_HELPER},
-    {MakeGameNod<260>, SHOW_RESPAWN_POINT},
-    {MakeGameNod<261>, SHOW_SPECTATOR_CAMERA},
+    {MakeGameNod<UDK_MP_HELPER>, SHOW_MP_HELPER},
+    {MakeGameNod<UDK_RESPAWN_POINT>, SHOW_RESPAWN_POINT},
+    {MakeGameNod<UDK_SPECTATOR_CAMERA>, SHOW_SPECTATOR_CAMERA},
     {nullptr, SHOW_VARIANT},
-    {MakeGameNod<262>, SHOW_NORTHSTAR},
-    {MakeGameNod<263>, SHOW_AI_ARRAY},
-    {MakeGameNod<264>, SHOW_AI_ARRAY},
+    {MakeGameNod<UDK_NORTHSTAR>, SHOW_NORTHSTAR},
+    {MakeGameNod<UDK_AIA_VERTEX>, SHOW_AI_ARRAY},
+    {MakeGameNod<UDK_AIA_POLY>, SHOW_AI_ARRAY},
 };
 
 static s_NOD* MakeModel(c_ED_entity* entity, u32 index, const char* path) {

@@ -140,8 +140,8 @@ class c_ED_ent_list {
   void MakeUniqueName(u32 index);
   // Another model in the same slot and place. Unless `model_settings`, objects keep what the scene set for them.
   // False = the file can't be loaded, and nothing has changed.
-  bool ChangeBES_File(u32 index, const char* file, int model_settings, int keep_name);
-  bool ChangeBES_File(u32 index, u32 kind, const char* file, int model_settings, int keep_name);
+  bool ChangeBES_File(u32 index, const char* file, bool model_settings, bool keep_name);
+  bool ChangeBES_File(u32 index, u32 kind, const char* file, bool model_settings, bool keep_name);
 };
 extern c_ED_ent_list ED_ent_list;
 

@@ -147,11 +147,11 @@ static void CollectLinkedEntities(const s_NOD* nod, std::vector<s_Linked>* found
   }
 }
 
-bool c_ED_ent_list::ChangeBES_File(u32 index, const char* file, int model_settings, int keep_name) {
+bool c_ED_ent_list::ChangeBES_File(u32 index, const char* file, bool model_settings, bool keep_name) {
   return ChangeBES_File(index, ENT_BES, file, model_settings, keep_name);
 }
 
-bool c_ED_ent_list::ChangeBES_File(u32 index, u32 kind, const char* file, int model_settings, int keep_name) {
+bool c_ED_ent_list::ChangeBES_File(u32 index, u32 kind, const char* file, bool model_settings, bool keep_name) {
   const auto fail = [] {
     COM_message("c_ED_ent_list::ChangeBES_File failed");
     return false;

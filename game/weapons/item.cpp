@@ -186,7 +186,7 @@ bool s_GM_item::Remove(bool announce) {
     GNT_SendToClients(GNT_Others(), SRV_TESMOR_RELEASED, s_MSG_Number{net_object->id});
   if (!(flags & ITEM_SCENE)) return true;
   if (net_object && !GNT_game.IsServer())
-    net_object->SetStage(1, &TESMOR_NO_STAGE);
+    net_object->SetStage(true, &TESMOR_NO_STAGE);
   else
     ED_BES_NOD_ChangeDSTR(body, nullptr, net_object, 0, 0);
   nod->flags |= NF_HIERARCHY_OFF;

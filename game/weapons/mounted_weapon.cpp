@@ -182,7 +182,7 @@ void c_GM_mwp::RequestFire() {
   fires = 1;
   if (!weapon) return;
   weapon->Fire(WKEY_HELD | WKEY_PRESSED);
-  if (weapon->readiness == 0) switches_barrel = 1;
+  if (weapon->readiness == 0) switches_barrel = true;
 }
 
 void c_GM_mwp::OnShot(c_GM_player* shooter, float flash_time) {
@@ -214,9 +214,9 @@ void c_GM_mwp::DoTick(float dt) {
 
 void c_GM_mwp::TickHeat(float dt) {
   if (heat <= 0) return;
-  if (heat > HEAT_STOPS) overheated = 1;
+  if (heat > HEAT_STOPS) overheated = true;
   heat = std::max(heat - dt * cooling, 0.0f);
-  if (heat < HEAT_FREES) overheated = 0;
+  if (heat < HEAT_FREES) overheated = false;
 }
 
 void c_GM_mwp::TickFlashes(float dt) {
@@ -243,7 +243,7 @@ void c_GM_mwp::TickWeapon(float dt) {
                [&] { weapon->DoTick(dt * static_cast<float>(barrels.size()), true, &input); });
   if (barrels.size() < 2 || !switches_barrel || weapon->CanShoot() != WEAP_READY) return;
   NextBarrel();
-  switches_barrel = 0;
+  switches_barrel = false;
 }
 
 void c_GM_mwp::TickSound(float dt) {

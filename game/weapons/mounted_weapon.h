@@ -68,7 +68,8 @@ class c_GM_mwp {
   u32 placed_by = 0;      // server: his id
   bool taken_up = false;  // its user wants that back: it goes with the next tick
   u32 flags = 0;          // e_GM_mwpflag
-  u32 barrel = 0, switches_barrel = 0;
+  u32 barrel = 0;
+  bool switches_barrel = false;
   u32 script_values[2] = {};
   u32 id = 0;  // scene entity
   s_NOD *nod = nullptr, *base = nullptr, *pitch_nod = nullptr, *yaw_nod = nullptr;
@@ -96,7 +97,7 @@ class c_GM_mwp {
   float sound_pitch = 0, sound_yaw = 0;
   u32 turn_sound = 0;
   float heat = 0, heat_per_shot = 0, cooling = 0;
-  u32 overheated = 0;
+  bool overheated = false;
   float barrel_length = 0;
   c_Vector3 use_direction;
   u32 fires = 0;

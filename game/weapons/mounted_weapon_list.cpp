@@ -101,7 +101,7 @@ bool c_GM_mwp_list::Create(const char* model, const c_Vector3& pos, float yaw, b
   if (announce && GNT_game.IsMpClient()) return AskServerToPlace(model, pos, yaw, player, weapon);
   std::string path = FMT_Text("%s\\%s", FOLDER, model);
   if (!FS_CheckForeign(path.c_str(), FOLDER) || !IsFinite(pos) || !IsFinite(yaw)) return false;
-  s_NOD* const nod = GAM_inserted_objects.Insert(ED_ent_list.root_nod, path.c_str(), 0, nullptr, entity);
+  s_NOD* const nod = GAM_inserted_objects.Insert(ED_ent_list.root_nod, path.c_str(), false, nullptr, entity);
   if (!nod) return false;
   if (!(nod->flags & NF_ENTITY)) {  // the gun's number is taken
     GAM_inserted_objects.Remove(nod);

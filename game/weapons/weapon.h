@@ -86,7 +86,7 @@ class c_weap {
   int StartReload3pv();  // the answer of the third-person script
   void SetReleaseTimer(float seconds) {
     put_away = seconds;
-    put_away_hold = 0;
+    put_away_hold = false;
   }
 
   // ---- questions ----
@@ -148,7 +148,7 @@ class c_weap {
     float x = 0, y = 0, vx = 0, vy = 0, target_x = 0, target_y = 0, timer = 0;
   } sway;
   float put_away = 0;
-  u32 put_away_hold = 0;  // it stays put away and is not removed
+  bool put_away_hold = false;  // it stays put away and is not removed
   u32 bayonet = 0;
   float thrust_time = 0, toggle_time = 0, bayonet_signal = 0;
   float aim_hold = 0;

@@ -48,5 +48,5 @@ void GM_ChoosePlayerWeapon() {
   if (!id) return;
   local->RemoveAllWeapons();
   local->AddWeapon(static_cast<u32>(id), nullptr, 0);
-  local->AddAllAmmo(1);
+  local->AddAllAmmo(true);
 }

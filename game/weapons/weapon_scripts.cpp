@@ -303,7 +303,7 @@ bool c_weap::ScrWeap_GetInfo_UseMenu(s_GM_pl_prompt* menu) {
   menu->entries.clear();
   for (u32 i = 0; i < source->count; i++)
     menu->entries.push_back(
-        {entries[i].value, entries[i].disabled, entries[i].hotkey, SCR_Text16(script, entries[i].text)});
+        {entries[i].value, entries[i].disabled != 0, entries[i].hotkey, SCR_Text16(script, entries[i].text)});
   return true;
 }
 

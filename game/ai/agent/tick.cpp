@@ -162,7 +162,7 @@ void c_GM_pl_ai::ForgetPlayer(const c_GM_player* gone) {
   if (battle.target == gone) {
     battle.target = nullptr;
     battle.target_pos = {};
-    battle.target_is_suspect = 0;
+    battle.target_is_suspect = false;
   }
   if (main_task.player == gone) DropMainTask();
   if (vehicle.target == gone) vehicle.target = nullptr;

@@ -29,7 +29,7 @@ enum e_GM_pl_ai_firephase : u32 { AI_FIRE_POSTURE = 1, AI_FIRE_AIMING = 2, AI_FI
 
 struct s_GM_pl_ai_shooting {
   u32 shoot_state = AI_SHOOT_IDLE;
-  u32 quick_shot = 0;  // from the hip: suppression doesn't stop it
+  bool quick_shot = false;  // from the hip: suppression doesn't stop it
   float shoot_timer = 0;
   s_GM_pl_ai_firepose fire_pose;
   c_GM_player* shoot_player = nullptr;
@@ -51,7 +51,7 @@ struct s_GM_pl_ai_battle {
   s_GM_pl_ai_shooting shooting;
   c_GM_player* target = nullptr;  // whom the test of the spot could hit
   c_Vector3 target_pos;
-  u32 target_is_suspect = 0;
+  bool target_is_suspect = false;
   float speech_timer = AI_NOT_STARTED;
   float cover_hold = 0;  // above 0 it looks for no better spot
   float glance_delay = 0, glance_cooldown = 0;

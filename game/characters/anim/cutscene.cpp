@@ -96,7 +96,7 @@ c_GM_CedMovie::c_GM_CedMovie(const char* ced, const char* manm) {
 void c_GM_CedMovie::Release() { GM_Retire(this); }
 
 void c_GM_CedMovie::BeginMovie() {
-  GM_rules.quick_saves_enabled = 0;
+  GM_rules.quick_saves_enabled = false;
   saved_switches = *GM_level.GetPcControl();
   const s_SC_PC_Control nothing{};
   GM_level.SetPcControl(&nothing);
@@ -113,7 +113,7 @@ void c_GM_CedMovie::BeginMovie() {
 }
 
 void c_GM_CedMovie::EndMovie() {
-  GM_rules.quick_saves_enabled = 1;
+  GM_rules.quick_saves_enabled = true;
   GM_level.SetPcControl(&saved_switches);
   c_GNT_player* const player = GNT_players->GetLocalNetPlayer();
   if (weapon_flag && player) player->SelectWeapon(saved_weapon, true);
@@ -123,8 +123,8 @@ void c_GM_CedMovie::Raise(e_GM_CedEvent event, u32 index, i32 frame) {
   GM_level_script.RaiseCedEvent(event, index, static_cast<u32>(frame));
 }
 
-int c_GM_CedMovie::DoTick(float dt) {
-  if (stopped) return 1;
+bool c_GM_CedMovie::DoTick(float dt) {
+  if (stopped) return true;
   elapsed += dt;
   const i32 tick = time.GetTick(elapsed), frame = tick / time.ticks_per_frame;
   if (frame > time.last_tick / time.ticks_per_frame) return Stop(frame, false, true);
@@ -246,7 +246,7 @@ void c_GM_CedMovie::ReleaseActors() {
 }
 
 bool c_GM_CedMovie::Stop(i32 frame, bool recompute, bool raise_event) {
-  if (std::exchange(stopped, 1)) return true;
+  if (std::exchange(stopped, true)) return true;
   if (recompute) frame = time.GetTick(elapsed) / time.ticks_per_frame;
   for (const s_GM_CedActor& actor : actors) {
     c_GM_player* const character = FindCharacter(actor);

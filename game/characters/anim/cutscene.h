@@ -40,7 +40,7 @@ class c_GM_CedMovie {
   c_GM_CedMovie(const char* ced, const char* manm);
   void Release();  // frees it, once its own operations have returned: the level script may end it in any event
 
-  int DoTick(float dt);  // 1 = it has ended
+  bool DoTick(float dt);  // true = it has ended
   bool Stop(i32 frame, bool recompute, bool raise_event);
   void ForgetNode(const void* nod);
 
@@ -62,7 +62,7 @@ class c_GM_CedMovie {
   c_MANM_Animation anim;
   s_MANM_TrackInfo time;
   float elapsed = 0;
-  int stopped = 1;
+  bool stopped = true;
   u32 weapon_flag = 0;  // the player's hands are empty meanwhile
   u32 saved_weapon = 0;
   s_SC_PC_Control saved_switches;

@@ -226,10 +226,10 @@ bool c_GM_pl_anims::_FillCurNewState(s_GM_pl_animstate* out, const s_GM_pl_animi
   return true;
 }
 
-int c_GM_pl_anims::FillMoveState(s_GM_pl_animstate* out, const s_GM_pl_animinput& input) {
+bool c_GM_pl_anims::FillMoveState(s_GM_pl_animstate* out, const s_GM_pl_animinput& input) {
   *out = {};
   const u32 stance = std::min(input.stance, u32(PL_PRONE));
-  if (input.aiming && stance == PL_PRONE) return 0;
+  if (input.aiming && stance == PL_PRONE) return false;
   u32 number = stance * 200 + (input.aiming ? 60 : input.sprint ? 70 : 30);
   if (!input.sprint) {
     const u32 keys = input.move_keys;
@@ -267,7 +267,7 @@ int c_GM_pl_anims::FillMoveState(s_GM_pl_animstate* out, const s_GM_pl_animinput
   }
   out->items[0].flags = PL_ITEM_WALK;
   FillTail(out, GetWeaponAnimClass(), number);
-  return i32(out->count);
+  return out->count > 0;
 }
 
 namespace {

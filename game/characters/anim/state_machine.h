@@ -66,11 +66,11 @@ struct s_GM_pl_animinput {
   u32 stance_change = 0;  // from | to << 16; 0 = none
   float stance_progress = 0;
   float aim = 0;
-  u32 aiming = 0;     // the weapon is being raised
-  float lean = 0;     // -1 left .. 1 right
-  u32 move_keys = 0;  // 1 forward, 2 back, 4 left, 8 right
-  u32 sprint = 0;
-  u32 airborne = 0;
+  bool aiming = false;  // the weapon is being raised
+  float lean = 0;       // -1 left .. 1 right
+  u32 move_keys = 0;    // e_GM_pl_key
+  bool sprint = false;
+  bool airborne = false;
 };
 
 // Played on top of the states: gestures, animations of scripts and cutscenes.
@@ -84,7 +84,7 @@ struct s_GM_pl_overlay {
   std::string name;
   u32 loop = 0;         // not 0: an id; plays on until it is removed by it
   u32 flags = 0;        // e_GM_pl_overlayflag
-  u32 event_value = 0;  // told to the character's script `leadTime` before the end
+  u32 event_value = 0;  // told to the character's script `lead_time` before the end
   float lead_time = 0;
 };
 enum e_GM_pl_overlayflag : u32 { PL_OVERLAY_BODY = 1, PL_OVERLAY_MOVE_ENDS = 2 };
@@ -238,7 +238,7 @@ class c_GM_pl_anims {
 
  private:
   void FillTail(s_GM_pl_animstate* out, u32 anim_class, u32 number);
-  int FillMoveState(s_GM_pl_animstate* out, const s_GM_pl_animinput& input);
+  bool FillMoveState(s_GM_pl_animstate* out, const s_GM_pl_animinput& input);
   void FillStandState(s_GM_pl_animstate* out, const s_GM_pl_animinput& input);
   void FillSpecialMoveState(s_GM_pl_animstate* out) const;
   void FillSeatState(s_GM_pl_animstate* out) const;

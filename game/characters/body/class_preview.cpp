@@ -55,7 +55,7 @@ void GAM_PL_ClassPreview_Create(u32 mp_class, u32 flags, const s_GM_pl_previewpo
   preview = {MakePlayer(mp_class, shown->side, pose, weapon), flags, W_GetTime()};
   if (!preview.player) return;
   s_GM_pl_spawn request;
-  request.exact = request.no_body = 1;
+  request.exact = request.no_body = true;
   preview.player->character->Respawn(&request);
   Pose(&preview.player->character->anims, *shown, !(flags & PREVIEW_STATIC));
   I3D_driver->UpdateResources(false, false);

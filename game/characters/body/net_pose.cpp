@@ -9,7 +9,7 @@
 #include "game/characters/player.h"
 #include "game/players/remote_state.h"
 
-u32 c_GM_player::GetDirectionCode(const c_Vector3& dir, float heading, int strict) {
+u32 c_GM_player::GetDirectionCode(const c_Vector3& dir, float heading, bool strict) {
   const float sine = std::sin(heading), cosine = std::cos(heading);
   const float ahead = dir.x * sine + dir.y * cosine;
   const float left = dir.y * sine - dir.x * cosine;
@@ -26,16 +26,16 @@ void c_GM_player::UpdateMoveInfo(const s_GNT_RemoteState& state, u32 direction) 
   net_state.aiming = state.later.aim > 0.5f;
   net_state.prone = state.later.stance == PL_PRONE;
   if (state.running) {
-    net_state.moving = net_state.sprinting = 1;
+    net_state.moving = net_state.sprinting = true;
   } else if (direction) {
-    net_state.moving = 1;
+    net_state.moving = true;
     net_state.direction = direction & PL_KEY_FORWARD ? 0
                           : direction & PL_KEY_BACK  ? 1
                           : direction & PL_KEY_LEFT  ? 2
                                                      : 3;
   }
   if (link.type != PL_LINK_NONE) net_state = {.aiming = net_state.aiming};
-  if (net_state.aiming) net_state.sprinting = 0;
+  if (net_state.aiming) net_state.sprinting = false;
 }
 
 void c_GM_player::FillAnimInput(s_GM_pl_animinput* out, const s_GNT_RemoteState& state, float dt) {
@@ -56,7 +56,7 @@ void c_GM_player::FillAnimInput(s_GM_pl_animinput* out, const s_GNT_RemoteState&
   way.z = 0;
   if (way.Length2() > 0.02f * 0.02f) {
     way.Normalize();
-    gait.remote_keys = GetDirectionCode(way, view.yaw, static_cast<int>(state.later.diagonal));
+    gait.remote_keys = GetDirectionCode(way, view.yaw, state.later.diagonal);
     gait.remote_keys_time = std::min(gait.remote_keys_time + dt, 0.1f);
   } else if (gait.remote_keys_time > 0) {
     gait.remote_keys_time -= dt;
@@ -71,10 +71,10 @@ void c_GM_player::FillNetAnimState(s_GM_pl_animinput* out) const {
   out->stance_change = stance.change;
   out->stance_progress = stance.length > 0 ? stance.time / stance.length : 0;
   out->aim = aim.weight;
-  out->aiming = state_flags & PL_AIM_RISING ? 1 : 0;
+  out->aiming = state_flags & PL_AIM_RISING;
   out->lean = aim.lean;
   out->move_keys = gait.keys;
-  out->sprint = state_flags & PL_SPRINTING ? 1 : 0;
+  out->sprint = state_flags & PL_SPRINTING;
   out->airborne = footing.air_time > 0.1f;
 }
 
@@ -135,7 +135,7 @@ void c_GM_player::UnpackProneNormals(const s_GNT_PlayerSnapshot& a, const s_GNT_
   lying.remote_pos[2] = middle + blended[1];
   lying.normal = blended[2];
   lying.normal.Normalize();
-  lying.remote = 1;
+  lying.remote = true;
 }
 
 c_SPO_Walker* c_GM_player::ReleaseWalker() {

@@ -100,7 +100,7 @@ void KeepSpectatorMode(float dt) {
   if (GM_flow->CanSwitchSpectatorTarget()) ChooseSpectatorTarget();
   watched = GNT_players->FindPlayer(GAM_options.spectator_target);
   if (watched && watched->character && !watched->character->IsLocalHuman())
-    GM_hud.SetWatchedPlayer(watched->character, 0);
+    GM_hud.SetWatchedPlayer(watched->character, false);
 }
 
 void KeepMode(float dt) {

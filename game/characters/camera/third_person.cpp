@@ -123,7 +123,7 @@ u32 GAM_Spectator_NextTarget(u32 current, i32 step, bool same_side, u32 side) {
 void GAM_Camera_UnderwaterSound(const void* water, float dt) {
   constexpr u32 UNDER_WATER = 22;
   auto& sound = g_water_sound;
-  if ((water != nullptr) == (sound.in_water != 0)) {
+  if ((water != nullptr) == sound.in_water) {
     sound.fade = std::clamp(sound.fade + (water ? 3 : -3) * dt, 0.0f, 1.0f);
     s_SNDS_Environment now;
     SNDS_GetEnvironment(&now);

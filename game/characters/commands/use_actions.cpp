@@ -35,17 +35,10 @@ enum e_Text : u32 {
   TEXT_GUNNER = 3187,
   TEXT_NO_VEHICLES = 3520,
 };
-enum e_Switch : u32 {  // of s_SC_PC_Control
-  SWITCH_ENTER = 5,
-  SWITCH_LEAVE_SEAT = 7,
-  SWITCH_CHANGE_SEAT = 8,
-  SWITCH_TAKE_GUN = 9,
-  SWITCH_LEAVE_GUN = 10,
-};
-constexpr u32 AMMO_MEDICAL = 22, AMMO_SUPPLY = 23, WEAPON_MEDICAL = 60, WEAPON_SUPPLY = 61;
+constexpr u32 MEDICAL_REQUEST = 1, AMMO_REQUEST = 2;  // s_SC_PC_CmdMenu::flags
 constexpr float HELP_DISTANCE2 = 3 * 3, ITEM_DISTANCE = 2.5f, ITEM_SPEED2 = 3 * 3;
 
-bool IsAllowed(e_Switch what) {
+bool IsAllowed(e_GM_PcSwitch what) {
   const s_SC_PC_Control* const switches = GM_level.GetPcControl();
   return !switches || switches->allowed[what];
 }
@@ -74,13 +67,10 @@ bool IsFriend(const c_GM_player& p, const c_GM_player& other) {
   return GNT_game.IsMultiplayer() ? p.GetSide() == other.GetSide() : !p.IsEnemy(&other);
 }
 
-// Somebody who carries supplies, may use them and is asked for them.
-bool CanSupply(const c_GM_player& other, u32 ammo, u32 weapon, u32 request) {
+bool CanBeAsked(const c_GM_player& other, u32 request) {
   s_SC_PC_CmdMenu requests;
   GM_level.GetCommandMenu(&requests);
-  return other.IsFreeToMove() && (GNT_game.IsMultiplayer() || requests.flags & request) &&
-         !(other.ai && other.ai->HasSpecialTask()) && GM_weapons.GetAmmoMax(ammo, other.gnt_player) > 1 &&
-         other.GetAmmo(ammo) && other.HasWeapon(weapon);
+  return other.IsFreeToMove() && (GNT_game.IsMultiplayer() || requests.flags & request);
 }
 
 bool OfferHelp(c_GM_player* p, const c_GM_player& other, u32* icon, s_GM_pl_prompt* prompt) {
@@ -90,11 +80,11 @@ bool OfferHelp(c_GM_player* p, const c_GM_player& other, u32* icon, s_GM_pl_prom
   if (!p->IsFreeToMove() || other.GetPhase() != e_GM_pl_phase::alive || !IsFriend(*p, other) ||
       mine.Dist2(his) >= HELP_DISTANCE2)
     return false;
-  if (CanSupply(other, AMMO_MEDICAL, WEAPON_MEDICAL, 1) && p->CanBeHealed()) {
+  if (CanBeAsked(other, MEDICAL_REQUEST) && other.HasMedicSupplies(true) && p->CanBeHealed()) {
     *icon = PL_ICON_MEDIC;
     return Offer(prompt, PL_USE_MEDIC, 0, WTXT_Get(TEXT_MEDIC));
   }
-  if (CanSupply(other, AMMO_SUPPLY, WEAPON_SUPPLY, 2) && p->CouldAmmoBeRefilled()) {
+  if (CanBeAsked(other, AMMO_REQUEST) && other.HasAmmoSupplies(true) && p->CouldAmmoBeRefilled()) {
     *icon = PL_ICON_AMMO;
     return Offer(prompt, PL_USE_AMMO, 0, WTXT_Get(TEXT_AMMO));
   }
@@ -117,15 +107,16 @@ bool OfferInteraction(const c_GM_player& p, const c_GM_player& other, s_GM_pl_pr
 
 bool OfferDoor(const c_Vector3& eye, const c_Vector3& dir, u32* icon, s_GM_pl_prompt* prompt) {
   c_GNT_Door* door = nullptr;
-  const u32 way = GNT_doors.FindUsable(eye, dir, &door);
-  if (!way) return false;
-  if (way == 3) {
+  const u32 action = GNT_doors.FindUsable(eye, dir, &door);
+  if (!action) return false;
+  if (action == DOOR_RATTLE) {
     *icon = PL_ICON_DOOR;
     return Offer(prompt, PL_USE_DOOR, 0, WTXT_Get(TEXT_DOOR));
   }
-  prompt->type = way == 1 ? PL_USE_DOOR_PUSH : PL_USE_DOOR_PULL;
-  prompt->Add(0, WTXT_Get(way == 1 ? TEXT_PUSH : TEXT_PULL));
-  prompt->Add(1, WTXT_Get(way == 1 ? TEXT_PULL : TEXT_PUSH));
+  const bool pushes = action == DOOR_PUSH;
+  prompt->type = pushes ? PL_USE_DOOR_PUSH : PL_USE_DOOR_PULL;
+  prompt->Add(0, WTXT_Get(pushes ? TEXT_PUSH : TEXT_PULL));
+  prompt->Add(1, WTXT_Get(pushes ? TEXT_PULL : TEXT_PUSH));
   prompt->Close();
   return true;
 }
@@ -185,9 +176,9 @@ bool OfferOnFoot(c_GM_player* p, u32* icon, s_GM_pl_prompt* prompt) {
   if (const c_GM_player* const other = GM_hud.GetWatchedPlayer())
     if (OfferHelp(p, *other, icon, prompt) || OfferInteraction(*p, *other, prompt)) return true;
   if (OfferDoor(eye, dir, icon, prompt) || OfferItem(p, eye, dir, icon, prompt)) return true;
-  if (c_GM_mwp* const gun = IsAllowed(SWITCH_TAKE_GUN) ? GM_mwps.FindUsable(p) : nullptr)
+  if (c_GM_mwp* const gun = IsAllowed(PC_TAKE_GUN) ? GM_mwps.FindUsable(p) : nullptr)
     return Offer(prompt, PL_USE_TAKE_GUN, reinterpret_cast<uptr>(gun), Format(TEXT_TAKE_GUN, GetGunName(*gun)));
-  if (IsAllowed(SWITCH_ENTER) && OfferVehicle(p, icon, prompt)) return true;
+  if (IsAllowed(PC_ENTER_VEHICLE) && OfferVehicle(p, icon, prompt)) return true;
   *icon = PL_ICON_NONE;
   c_weap* const weapon = p->GetCurWeapon();
   if (!weapon || !weapon->ScrWeap_GetInfo_UseMenu(prompt)) return false;
@@ -198,9 +189,9 @@ bool OfferOnFoot(c_GM_player* p, u32* icon, s_GM_pl_prompt* prompt) {
 }  // namespace
 
 void s_GM_pl_prompt::Add(i32 value, std::u16string text) {
-  if (entries.size() < PL_PROMPT_ENTRIES - 1) entries.push_back({value, 0, 0, std::move(text)});
+  if (entries.size() < PL_PROMPT_ENTRIES - 1) entries.push_back({value, false, 0, std::move(text)});
 }
-void s_GM_pl_prompt::Close() { entries.push_back({-1, 0, 0, WTXT_Get(TEXT_CLOSE_MENU)}); }
+void s_GM_pl_prompt::Close() { entries.push_back({-1, false, 0, WTXT_Get(TEXT_CLOSE_MENU)}); }
 
 bool c_GM_player::FindUseActions(u32* icon, s_GM_pl_prompt* prompt) {
   *prompt = {};
@@ -212,12 +203,12 @@ bool c_GM_player::FindUseActions(u32* icon, s_GM_pl_prompt* prompt) {
   if (phase == e_GM_pl_phase::dead || ladder.ladder) return false;
   switch (link.type) {
     case PL_LINK_GUN:
-      if (!IsAllowed(SWITCH_LEAVE_GUN)) return false;
+      if (!IsAllowed(PC_LEAVE_GUN)) return false;
       return Offer(prompt, PL_USE_LEAVE_GUN, reinterpret_cast<uptr>(link.gun),
                    Format(TEXT_LEAVE_GUN, GetGunName(*link.gun)));
     case PL_LINK_VEHICLE:
-      return link.vehicle->BuildSeatMenu(prompt, link.seat, !(link.seat_lock > 0), IsAllowed(SWITCH_LEAVE_SEAT),
-                                         IsAllowed(SWITCH_CHANGE_SEAT));
+      return link.vehicle->BuildSeatMenu(prompt, link.seat, !(link.seat_lock > 0), IsAllowed(PC_LEAVE_SEAT),
+                                         IsAllowed(PC_CHANGE_SEAT));
   }
   return OfferOnFoot(this, icon, prompt);
 }

@@ -82,7 +82,7 @@ void OpenMenu(c_GM_hud_menu* menu, const s_GM_pl_prompt& prompt) {
 
 }  // namespace
 
-void c_GM_player::DoTick_UsePrompt(int pressed, int held) {
+void c_GM_player::DoTick_UsePrompt(bool pressed, bool held) {
   c_GM_hud_menu& menu = GM_hud.menus[HUD_MENU_USE];
   bool keep = pressed || (held && use_held);
   s_GM_pl_prompt prompt;

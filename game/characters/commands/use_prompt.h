@@ -37,7 +37,7 @@ constexpr u32 PL_PROMPT_ENTRIES = 34;  // with the closing one
 
 struct s_GM_pl_promptentry {
   i32 value = 0;  // -1 = none of them
-  u32 disabled = 0;
+  bool disabled = false;
   u32 hotkey = 0;  // 0 = none
   std::u16string text;
   bool operator==(const s_GM_pl_promptentry&) const = default;

@@ -132,7 +132,7 @@ bool CreditKill(c_GM_player* victim, s_Blow* blow, bool in_coma) {
   const u32 killer_id = killer ? killer->GetNetID() : 0;
   blow->score = victim->pending_hit.score = GNT_ScoreKill(*victim, hit, blow->kind, in_coma);
   if (!hit.indirect) GM_hud.ShowTeamKillPrompt(victim->GetNetID(), killer_id);
-  victim->ReportKill(killer_id, hit.weapon, i32(hit.indirect), hit.part == PL_PART_HEAD && !hit.silent, blow->score);
+  victim->ReportKill(killer_id, hit.weapon, hit.indirect, hit.part == PL_PART_HEAD && !hit.silent, blow->score);
 
   return GNT_CountKill(*victim, hit);
 }
@@ -182,8 +182,8 @@ void Strike(c_GM_player* victim, s_Blow* blow) {
   EndHopelessComa(victim, hit);
   CryOut(victim, *blow);
 
-  const int was_alive = blow->before == e_GM_pl_phase::alive;
-  const int changed = victim->GetPhase() != blow->before;
+  const bool was_alive = blow->before == e_GM_pl_phase::alive;
+  const bool changed = victim->GetPhase() != blow->before;
   if (hit.silent)
     victim->AccumulateHit(victim->health.Now(), blow->damage, hit, was_alive, changed);
   else
@@ -342,7 +342,7 @@ void c_GM_player::AddKeptDamage(float value) {
   health.Keep((GM_rules.difficulty == 1 ? 0.1f : 0.25f) * std::max(GetHealableHealth() - value, 0.0f));
 }
 
-bool c_GM_player::Heal(int from_coma) {
+bool c_GM_player::Heal(bool from_coma) {
   const e_GM_pl_phase phase = GetPhase();
   if (phase == e_GM_pl_phase::dead || (!from_coma && phase != e_GM_pl_phase::alive)) return false;
   if (phase == e_GM_pl_phase::coma) {

@@ -119,7 +119,7 @@ void c_GM_player::Die(const s_GM_pl_hit* hit, bool from_coma) {
   constexpr float ANY_MOVEMENT = 1;
   if (c_weap* const held = IsRemote() ? nullptr : GetCurWeapon()) held->ScrWeap_DoTick(ANY_MOVEMENT, 1, nullptr, 0);
   if (model.skel) SKE_LiftLimb(model.skel->skelet, 0, 0);  // a limb may still be raised by a twitch
-  const int swims = state_flags & PL_SWIMMING;
+  const bool swims = state_flags & PL_SWIMMING;
   s_Fall fall;
   if (GNT_game.dedicated) {
     fall = ChooseUnseenFall(*this, hit);
@@ -185,7 +185,7 @@ void c_GM_player::WakeFromComa() {
   s_GM_pl_spawn request;
   request.place = {pos, view.yaw, PL_PLACE_CROUCHED};
   request.exact = !IsLimp();  // a limp body may lie where nobody can stand
-  request.keep = 1;
+  request.keep = true;
   Respawn(&request);
   // Getting up takes time even without its animation: a weapon is taken when the time runs out.
   fallen.stand_up_time = std::max(GAM_ANIM_PlayLength(anims.GetAnim(0, ANIM_STAND_UP)), 0.01f);

@@ -8,7 +8,7 @@ struct s_GM_pl_aim {
   float weight = 0;   // 1 = through the sights
   float posture = 0;  // the same, but a blocked weapon doesn't lower it
   float lean = 0;     // of the lean keys, moves the eye
-  u32 toggle = 0;
+  bool toggle = false;
 };
 
 struct s_GM_pl_recoil {

@@ -28,7 +28,7 @@ void ForEachKind(const c_GM_player& player, F f) {
         if (magazine.ammo && magazine.ammo < PL_AMMO_TYPES) f(magazine.ammo);
 }
 
-std::vector<u32> ListKinds(const c_GM_player& player, int refillable) {
+std::vector<u32> ListKinds(const c_GM_player& player, bool refillable) {
   std::vector<u32> kinds;
   ForEachKind(player, [&](u32 ammo) {
     if (refillable && !GetType(ammo)->refill) return;
@@ -85,31 +85,31 @@ u32 c_GM_player::GetAmmo(u32 type) const {
   return type < PL_AMMO_TYPES ? static_cast<u32>(std::max(inventory.ammo[type], 0)) : 0;
 }
 
-bool c_GM_player::SetAmmo(u32 type, i32 count, int flag) {
+bool c_GM_player::SetAmmo(u32 type, i32 count, bool take) {
   const s_GM_AmmoType* known = GetType(type);
   if (!known) return false;
   inventory.ammo[type] = std::max(count, 0);
-  if (count > 0 && known->weapon) GiveWeapon(static_cast<u32>(known->weapon), flag);
+  if (count > 0 && known->weapon) GiveWeapon(static_cast<u32>(known->weapon), take);
   return true;
 }
 
-void c_GM_player::AddAllAmmo(int mode) {
-  if (mode) return FillUp(this, ListKinds(*this, 0));
+void c_GM_player::AddAllAmmo(bool only_for_carried) {
+  if (only_for_carried) return FillUp(this, ListKinds(*this, false));
   for (u32 type = 0; type < PL_AMMO_TYPES; type++)
-    SetAmmo(type, static_cast<i32>(GM_weapons.GetAmmoMax(type, gnt_player)), 0);
+    SetAmmo(type, static_cast<i32>(GM_weapons.GetAmmoMax(type, gnt_player)), false);
 }
 
-void c_GM_player::RefillAmmo() { FillUp(this, ListKinds(*this, 1)); }
+void c_GM_player::RefillAmmo() { FillUp(this, ListKinds(*this, true)); }
 
 bool c_GM_player::CouldAmmoBeRefilled() const {
-  for (const u32 type : ListKinds(*this, 1))
+  for (const u32 type : ListKinds(*this, true))
     if (GetAmmo(type) < GM_weapons.GetAmmoMax(type, gnt_player)) return true;
   return false;
 }
 
 float c_GM_player::GetMissingAmmo() const {
   float missing = 0;
-  for (const u32 type : ListKinds(*this, 1))
+  for (const u32 type : ListKinds(*this, true))
     if (const u32 most = GM_weapons.GetAmmoMax(type, gnt_player))
       missing += 1 - static_cast<float>(GetAmmo(type)) / static_cast<float>(most);
   return missing;

@@ -19,9 +19,9 @@ constexpr u8 FALLBACK[] = {2, 1, 0, 3};
 constexpr int PRIORITY[PL_SLOTS] = {0, 9, 10, 8, 7};  // of what is taken into the hands at once
 }  // namespace
 
-c_weap* c_GM_player::AddWeapon(u32 type, const s_GM_item_state* state, int flag) {
+c_weap* c_GM_player::AddWeapon(u32 type, const s_GM_item_state* state, u32 script_flag) {
   if (!GM_weapons.GetTweap(type)) return nullptr;
-  c_weap* weapon = GM_weapons.NewWeap(type, this, nullptr, state, flag);
+  c_weap* weapon = GM_weapons.NewWeap(type, this, nullptr, state, script_flag);
   if (!weapon) return nullptr;
   const u32 slot = weapon->type->slot;
   if (slot >= PL_SLOTS || inventory.count[slot] >= std::min(inventory.room[slot], PL_SLOT_SIZE)) {
@@ -122,7 +122,7 @@ u32 c_GM_player::ListSelectableWeaponIds(u32* out, u32 max) const {
   return count;
 }
 
-c_weap* c_GM_player::GiveWeapon(u32 type, int take) {
+c_weap* c_GM_player::GiveWeapon(u32 type, bool take) {
   if (c_weap* carried = GetWeapon(type)) return carried;
   const c_weap* held = GetCurWeapon();
   const c_weap* added = AddWeapon(type);
@@ -195,7 +195,7 @@ void c_GM_player::ReadNetInventory(const s_MSG_StartStatus& m) {
 // The player takes up again what he dropped when he fell: one item for each of his weapons goes.
 void c_GM_player::GiveRespawnKit() {
   GiveStartWeapons();
-  AddAllAmmo(1);
+  AddAllAmmo(true);
   SelectWeapon(gnt_player->info.preferred_weapon);
   std::vector<u32> dropped;
   for (const u32 weapon : gnt_player->info.weapons)

@@ -32,7 +32,7 @@ void ShowAmmoTaken(const c_GM_player& p, u32 type) {
 }
 
 // The weapons that use this ammunition, and the one that its item names, hear of it; they may change what he carries.
-void TakeAmmoOf(c_GM_player* p, const s_GM_item* item, u32 ammo, u32 count, int report) {
+void TakeAmmoOf(c_GM_player* p, const s_GM_item* item, u32 ammo, u32 count, bool report) {
   p->AddAmmo(ammo, i32(count), report);
   ShowAmmoTaken(*p, ammo);
   const u32 named = GM_items.GetType(item->type)->weapon_callback;
@@ -85,14 +85,14 @@ static bool ReportAmmo(c_GM_player* p, u32 type) {
 
 bool c_GM_player::TakeAmmo(u32 type, i32 amount, bool report) {
   const i32 before = i32(GetAmmo(type));
-  SetAmmo(type, std::max(before - amount, 0), 0);
+  SetAmmo(type, std::max(before - amount, 0), false);
   return report && !(amount && ReportAmmo(this, type));
 }
 
-bool c_GM_player::AddAmmo(u32 type, i32 amount, int flag) {
+bool c_GM_player::AddAmmo(u32 type, i32 amount, bool take) {
   const i32 before = i32(GetAmmo(type)), most = i32(GM_weapons.GetAmmoMax(type, gnt_player));
   const c_weap* const held = GetCurWeapon();
-  const bool result = SetAmmo(type, i32(std::min(i64{before} + amount, i64{most})), flag);
+  const bool result = SetAmmo(type, i32(std::min(i64{before} + amount, i64{most})), take);
   const bool is_reported = i32(GetAmmo(type)) != before && ReportAmmo(this, type);
   const c_weap* const taken = GetCurWeapon();
   if (taken && taken != held) TellWeapon(taken->type->id);  // it has come with them
@@ -136,7 +136,7 @@ u32 c_GM_player::CanUseItem(s_GM_item* item, u32* swap) {
   return type.weapon || type.ammo ? PL_ITEM_NOTHING : PL_ITEM_UNUSABLE;
 }
 
-void c_GM_player::ApplyItem(s_GM_item* item, u32 use, int request_list) {
+void c_GM_player::ApplyItem(s_GM_item* item, u32 use, bool request_list) {
   const s_GM_itemtype& type = *GM_items.GetType(item->type);
   switch (use) {
     case PL_ITEM_AMMO:
@@ -162,7 +162,7 @@ void c_GM_player::ApplyItem(s_GM_item* item, u32 use, int request_list) {
   }
 }
 
-void c_GM_player::PickupItem(u32 id, u32 use, int request_list) {
+void c_GM_player::PickupItem(u32 id, u32 use, bool request_list) {
   s_GM_item* const item = GNT_game.IsMultiplayer() ? GM_items.FindByNetId(id) : SCR_P<s_GM_item>(id);
   if (!request_list) pickups.asked = 0;
   if (request_list && GNT_game.IsMultiplayer()) RemovePendingItem(item);

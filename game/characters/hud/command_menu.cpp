@@ -122,10 +122,10 @@ void s_GM_cmdmenu::BuildMenu(c_GM_player* player, c_GM_hud_menu* out) const {
   for (u32 i = 0; i < items.size(); i++) {
     const s_GM_cmdmenu_item& item = items[i];
     const bool alive = player->GetPhase() == e_GM_pl_phase::alive;
-    const int disabled = (!item.submenu.empty() && !item.submenu_exists) ||
-                         (item.special == CMDMENU_MEDIC && !player->CanBeHealed()) ||
-                         (item.special == CMDMENU_AMMO && !(alive && player->CouldAmmoBeRefilled()));
-    out->items.push_back({i, static_cast<u32>(disabled), GetHotkey(item), item.text.Get()});
+    const bool disabled = (!item.submenu.empty() && !item.submenu_exists) ||
+                          (item.special == CMDMENU_MEDIC && !player->CanBeHealed()) ||
+                          (item.special == CMDMENU_AMMO && !(alive && player->CouldAmmoBeRefilled()));
+    out->items.push_back({i, disabled, GetHotkey(item), item.text.Get()});
   }
 }
 

@@ -32,7 +32,7 @@ void ForgetWatched(e_GM_Gone kind, const void* object) {
   if (kind == e_GM_Gone::vehicle && GM_hud.watched.vehicle == object) GM_hud.watched = {};
 }
 
-c_GM_hud_msglist MakeList(u32 capacity, int left, int down, u32 placement) {
+c_GM_hud_msglist MakeList(u32 capacity, bool left, bool down, u32 placement) {
   c_GM_hud_msglist list;
   list.capacity = capacity;
   list.left_aligned = left;
@@ -65,11 +65,11 @@ void c_GM_hud::Init() {
 }
 
 void c_GM_hud::ReleasePlayerListPanel() {
-  if (score_panel.release) score_panel.release(0);
+  if (score_panel.release) score_panel.release(false);
 }
 
 void c_GM_hud::Release() {
-  if (score_panel.release) score_panel.release(1);
+  if (score_panel.release) score_panel.release(true);
   if (squad_texture) I3D_driver->ReleaseTexture(squad_texture);
   for (const I3D_TEX texture : textures)
     if (texture) I3D_driver->ReleaseTexture(texture);
@@ -84,9 +84,9 @@ void c_GM_hud::LevelReset() {
 }
 
 void c_GM_hud::MakeLists() {
-  lists[HUD_LIST_KILLS] = MakeList(10, 0, 1, 0);
-  lists[HUD_LIST_PICKUPS] = MakeList(6, 0, 0, 0);
-  lists[HUD_LIST_MESSAGES] = MakeList(6, 1, 1, c_GM_hud_msglist::BELOW_ICONS | c_GM_hud_msglist::BELOW_SQUAD);
+  lists[HUD_LIST_KILLS] = MakeList(10, false, true, 0);
+  lists[HUD_LIST_PICKUPS] = MakeList(6, false, false, 0);
+  lists[HUD_LIST_MESSAGES] = MakeList(6, true, true, c_GM_hud_msglist::BELOW_ICONS | c_GM_hud_msglist::BELOW_SQUAD);
 }
 
 void c_GM_hud::FadeTo(u32 target, float rate) {
@@ -199,7 +199,7 @@ bool c_GM_hud::DrawLists(c_GM_player* player, const s_Switches& switches) {
   for (const c_GM_hud_menu& menu : menus)
     if (menu.IsOpen() && menu.delay <= 0) menu.Draw(opacity);
   InfoIcons_Render();
-  squad_drawn = static_cast<u32>(squad.Render(player, opacity, switches.reduced));
+  squad_drawn = squad.Render(player, opacity, switches.reduced);
   return !squad_drawn && !GNT_game.IsMultiplayer() && INP_UC_GetStatus(&GAM_controls.ctl[CTL_HUD_PANEL], 0) != 0 &&
          DrawObjectives();
 }
@@ -246,7 +246,7 @@ void c_GM_hud::PlaceLists() {
 void c_GM_hud::Render(c_GM_player* player) {
   GAM_HUD_FreePlaces();
   CheckWeaponList(player);
-  squad_drawn = 0;
+  squad_drawn = false;
   const bool camera_changed = GAM_TakeHudChangedFlag();
   if (GNT_game.IsMultiplayer() && GM_hud_spectator.hide_hud && IsSpectating() && !IsRoundEndShown()) return;
 

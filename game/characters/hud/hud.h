@@ -51,7 +51,7 @@ struct s_GM_hud_of_program {
   I3D_TEX squad_texture = 0;
   struct {                      // the table of players; the menus bring it along
     float (*draw)() = nullptr;  // answers where it ends
-    void (*release)(int at_end) = nullptr;
+    void (*release)(bool at_end) = nullptr;
     float bottom = 0;  // when it was drawn last
   } score_panel;
 };
@@ -80,8 +80,8 @@ class c_GM_hud : public c_GM_hud_notices, public s_GM_hud_of_program {
   };
 
   struct {
-    u32 shown = 0;
-    u32 shot = 0;  // the player has fired since it was set
+    bool shown = false;
+    bool shot = false;  // the player has fired since it was set
     u32 icon = NO_ICON;
     std::u16string text;
     float time = 0;
@@ -107,7 +107,7 @@ class c_GM_hud : public c_GM_hud_notices, public s_GM_hud_of_program {
   struct {
     float time = 0;
     std::u16string name;
-    u32 show_health = 0;
+    bool show_health = false;
     float health = 0;  // 0 to 1
     u32 player = 0;    // id
     c_GM_vehicle* vehicle = nullptr;
@@ -118,7 +118,7 @@ class c_GM_hud : public c_GM_hud_notices, public s_GM_hud_of_program {
     std::u16string text;
   } use_hint;
   c_GM_hud_squad squad;
-  u32 squad_drawn = 0;
+  bool squad_drawn = false;
   c_GM_hud_screeninfo screen_info;
   s_LeftTopIcon left_top_icons[LEFT_TOP_ICONS];
   std::u16string script_hint;
@@ -166,7 +166,7 @@ class c_GM_hud : public c_GM_hud_notices, public s_GM_hud_of_program {
   bool IsWeaponListOpen() const { return weapon_list.state != 0; }
   void WeaponListChoose(c_GM_player* player);
   void WeaponListClose();
-  void SetWatchedPlayer(const c_GM_player* player, int show_health);
+  void SetWatchedPlayer(const c_GM_player* player, bool show_health);
   void SetWatchedVehicle(c_GM_vehicle* vehicle, float value);
   c_GM_player* GetWatchedPlayer() const;                // null = none
   c_GM_vehicle* GetWatchedVehicle(float* value) const;  // null = none

@@ -31,7 +31,7 @@ struct s_Report {
   u32 colour = GREEN;
 };
 
-s_Report Describe(const c_GM_player& victim, u32 killer_id, int no_teamkill, bool headshot, i32* score) {
+s_Report Describe(const c_GM_player& victim, u32 killer_id, bool no_teamkill, bool headshot, i32* score) {
   s_Report r;
   const char* const name = victim.GetName();
   const char16_t* const wide = victim.GetNameW();
@@ -64,7 +64,7 @@ s_Report Describe(const c_GM_player& victim, u32 killer_id, int no_teamkill, boo
 }
 }  // namespace
 
-void c_GM_player::ReportKill(u32 killer, u32 weapon, int no_teamkill, bool headshot, i32 score) {
+void c_GM_player::ReportKill(u32 killer, u32 weapon, bool no_teamkill, bool headshot, i32 score) {
   s_Report r = Describe(*this, killer, no_teamkill, headshot, &score);
   if (IsLocalHuman()) r.colour = WHITE;
   std::u16string text = r.text;

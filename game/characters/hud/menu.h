@@ -11,7 +11,7 @@ struct s_GM_pl_prompt;
 
 struct s_GM_hud_menuitem {
   u32 value = 0;
-  u32 disabled = 0;
+  bool disabled = false;
   s_INP_UniControl hotkey;  // device 0 = none
   std::u16string text;
 };
@@ -33,8 +33,8 @@ class c_GM_hud_menu {
   std::vector<s_GM_hud_menuitem> items;  // none = closed
   u32 initial = 0;
   float x = 0, y = 0;
-  float delay = 0;      // seconds until it is drawn
-  u32 clear_input = 0;  // a click on an item is seen by nobody else
+  float delay = 0;           // seconds until it is drawn
+  bool clear_input = false;  // a click on an item is seen by nobody else
   u32 highlighted = 0;
   float scroll = 0;  // 5 for each item
   i32 chosen = -1;

@@ -20,8 +20,8 @@ struct c_GM_hud_msglist {
 
   float x = 0, y = 0;
   u32 placement = 0;
-  u32 left_aligned = 0;  // else lines end at x
-  u32 grows_down = 0;    // else the last line ends at y
+  bool left_aligned = false;  // else lines end at x
+  bool grows_down = false;    // else the last line ends at y
   u32 capacity = 0;
   std::vector<s_Line> lines;
 

@@ -54,9 +54,10 @@ void c_GM_hud::BuildSinglePlayerMenu(c_GM_player* player, c_GM_hud_menu* out) co
       add(1, TEXT_AMMO, CTL_AMMO, player->CouldAmmoBeRefilled() && player->GetPhase() == e_GM_pl_phase::alive);
   }
   for (u32 i = 0; i < std::min<u32>(commands.count, std::size(commands.items)); i++)
-    out->items.push_back({commands.items[i].value, 0, GetDigit(out->items.size()), WTXT_Get(commands.items[i].text)});
+    out->items.push_back(
+        {commands.items[i].value, false, GetDigit(out->items.size()), WTXT_Get(commands.items[i].text)});
   if (out->items.empty()) out->title = WTXT_Get(TEXT_NOBODY);
-  out->items.push_back({LAST_COMMAND, 0, {}, WTXT_Get(TEXT_LAST_COMMAND)});
+  out->items.push_back({LAST_COMMAND, false, {}, WTXT_Get(TEXT_LAST_COMMAND)});
 }
 
 void c_GM_hud::OpenCommandMenu(c_GM_player* player, bool refresh) {
@@ -82,7 +83,7 @@ void c_GM_hud::ShowTeamKillPrompt(u32 victim, u32 killer) {
   const c_GNT_player* own = GNT_players->GetLocalNetPlayer();
   if (!own || own->id != victim || !own->character) return;
   const c_GM_player* character = GNT_players->GetGMPlayer(killer);
-  if (GNT_players->CheckTeammates(own->character, character, 0) != 1) return;
+  if (GNT_players->CheckTeammates(own->character, character, false) != 1) return;
   menus[HUD_MENU_TEAMKILL].Close();
   if (!character) return;
   c_GM_hud_menu source;
@@ -90,9 +91,10 @@ void c_GM_hud::ShowTeamKillPrompt(u32 victim, u32 killer) {
   WTXT_Format(title, std::size(title), TEXT_KILLED_BY, character->GetNameW());
   source.title = title;
   source.x = source.y = PLACE;
-  source.clear_input = 1;
+  source.clear_input = true;
   const auto is_off = [](const char* vote) { return !g_OPT_MpSettings.Get(0)->GetFirstValue(vote, 1); };
-  const u32 off[TEAMKILL_CHOICES] = {0, 0, 0, is_off("srv.voting.kickplayer"), is_off("srv.voting.banplayer")};
+  const bool off[TEAMKILL_CHOICES] = {false, false, false, is_off("srv.voting.kickplayer"),
+                                      is_off("srv.voting.banplayer")};
   for (u32 i = 0; i < TEAMKILL_CHOICES; i++)
     source.items.push_back({i + 1, off[i], {}, WTXT_Get(TEXT_KILLED_CHOICES + i)});
   menus[HUD_MENU_TEAMKILL].Open(source);

@@ -187,7 +187,7 @@ void c_GM_hud_radar::Tick(float dt) {
 
 // ---- drawing ----
 
-bool c_GM_hud_radar::Project(const c_Vector3& pos, int at_edge, s_Place* out) const {
+bool c_GM_hud_radar::Project(const c_Vector3& pos, bool at_edge, s_Place* out) const {
   const c_Vector3 camera = REN_Get_REN_camera()->pos;
   float x = (pos.x - camera.x) / range, y = (pos.y - camera.y) / range;
   out->distance = std::hypot(x, y);
@@ -234,7 +234,7 @@ void c_GM_hud_radar::Draw(float opacity, bool reduced) const {
   quads.AddTurned({x - 68, y - 68, x + 68, y + 68}, {369, 324, 505, 460}, white, x, y, GetHeading() - GNT_game.north);
   quads.Add({x - 8.5f, 35, x + 8.5f, 87}, {348, 404, 365, 456}, white);
   s_Place place;
-  if (target_set && Project(target, 1, &place)) {
+  if (target_set && Project(target, true, &place)) {
     quads.Add({place.x - 7.5f, place.y - 7.5f, place.x + 7.5f, place.y + 7.5f}, {331, 443, 346, 458}, white);
     DrawRing(&quads, place.x - 1, place.y - 1, opacity * 255);
   }

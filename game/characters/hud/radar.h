@@ -41,7 +41,7 @@ class c_GM_hud_radar {
   };
 
   float range = 35;  // metres from the centre to the edge
-  u32 target_set = 0;
+  bool target_set = false;
   c_Vector3 target;
   float pulse = 0;  // 0 to 1
   u32 next_id = 1;
@@ -64,7 +64,7 @@ class c_GM_hud_radar {
   struct s_Place {
     float x, y, distance;  // pixels; share of the range
   };
-  bool Project(const c_Vector3& pos, int at_edge, s_Place* out) const;
+  bool Project(const c_Vector3& pos, bool at_edge, s_Place* out) const;
   void DrawRing(c_HUD_Quads* quads, float x, float y, float alpha) const;
   void DrawItems(c_HUD_Quads* quads, float opacity, bool reduced) const;
   bool MarkApplies(const s_Mark& mark) const;

@@ -46,7 +46,7 @@ void c_GM_hud_screeninfo::Tick(float dt) {
     GAM_HUD_PlaySound(LINE_SOUND);
     timer += 4 / speed;
     shown = 0;
-    if (++line >= lines.size()) typing = 0;
+    if (++line >= lines.size()) typing = false;
   }
 }
 

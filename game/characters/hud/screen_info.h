@@ -10,7 +10,7 @@ struct s_SC_ScreenInfo;
 
 struct c_GM_hud_screeninfo {
   std::vector<std::u16string> lines;
-  u32 typing = 0;
+  bool typing = false;
   float speed = 0;          // letters per second
   float hold_time = 0;      // seconds that the finished text stays
   float timer = 0;          // until the next letter

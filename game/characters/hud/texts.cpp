@@ -82,13 +82,13 @@ void c_GM_hud::DrawStateText() const {
 
 void c_GM_hud::SetActionHint(u32 icon, const char16_t* text) {
   if (!text) {
-    action_hint.shown = 0;
+    action_hint.shown = false;
     return;
   }
   action_hint.icon = icon;
   if (action_hint.shown && action_hint.text == text) return;
-  action_hint.shown = 1;
-  action_hint.shot = 0;
+  action_hint.shown = true;
+  action_hint.shot = false;
   action_hint.text = text;
   action_hint.time = HINT_TIME;
 }

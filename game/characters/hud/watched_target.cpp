@@ -32,12 +32,12 @@ std::u16string GetLabel(const c_GM_player& player) {
 }
 }  // namespace
 
-void c_GM_hud::SetWatchedPlayer(const c_GM_player* player, int show_health) {
+void c_GM_hud::SetWatchedPlayer(const c_GM_player* player, bool show_health) {
   if (!player) return;
   watched = {};
   watched.time = TIME;
   watched.name = GetLabel(*player);
-  watched.show_health = static_cast<u32>(show_health);
+  watched.show_health = show_health;
   watched.health = std::max(player->health.Share(), 0.0f);
   watched.player = player->GetNetID();
 }
@@ -46,7 +46,7 @@ void c_GM_hud::SetWatchedVehicle(c_GM_vehicle* vehicle, float value) {
   watched = {};
   watched.time = TIME;
   watched.name = vehicle->GetName();
-  watched.show_health = 1;
+  watched.show_health = true;
   watched.health = std::max(vehicle->health, 0.0f);
   watched.vehicle = vehicle;
   watched.value = value;

@@ -118,15 +118,15 @@ void c_GM_pl_contacts::TickTouched(float dt, const s_COL_past_info& contacts) {
     auto* const end = touched + touched_count;
     auto* const known = std::find_if(touched, end, [&](const auto& o) { return o.nod == nod; });
     if (known != end)
-      known->touched = 1;
+      known->touched = true;
     else if (touched_count < std::size(touched))
-      touched[touched_count++] = {nod, 2, 3, 1};
+      touched[touched_count++] = {nod, 2, 3, true};
   }
   for (u32 i = 0; i < touched_count;) {
     auto& object = touched[i];
     bool gone;
     if (object.touched) {
-      object.touched = 0;
+      object.touched = false;
       object.forget = 3;
       gone = (object.hold -= dt) < 0;
       if (gone) GAM_phs_objects.AddSleeper(object.nod);

@@ -38,7 +38,7 @@ class c_GM_pl_contacts {
   struct s_Touched {
     s_NOD* nod = nullptr;
     float hold = 0, forget = 0;
-    u32 touched = 0;
+    bool touched = false;
   };
   u32 touched_count = 0;
   s_Touched touched[8];  // AI: what stands in its way

@@ -38,7 +38,7 @@ c_Vector3 ReadCrawl(c_GM_player* player, const s_GM_pl_input& input) {
   if (!keys) return {};
   const c_weap* const weapon = player->GetCurWeapon();
   way.Normalize();
-  return way * player->move_props.GetSpeed(player->stance.now, i32(input.sprint), player->aim.posture, keys,
+  return way * player->move_props.GetSpeed(player->stance.now, input.sprint, player->aim.posture, keys,
                                            weapon ? weapon->type : nullptr);
 }
 

@@ -23,7 +23,7 @@ struct s_GM_pl_water {
 struct s_GM_pl_breath {
   float held = 0;  // above 1 it chokes
   float choke_time = 0;
-  u32 under = 0;  // water
+  bool under = false;  // water
 
   float AirLeft() const { return held < 2 ? 1 - held / 2 : 0; }  // 0: it drowns
 };

@@ -26,6 +26,6 @@ struct s_GM_pl_gait {
 };
 
 struct s_GM_pl_netstate {  // what the hands of others and of this machine show
-  u32 aiming = 0, moving = 0, sprinting = 0, prone = 0;
+  bool aiming = false, moving = false, sprinting = false, prone = false;
   u32 direction = 0;  // 0 forward, 1 back, 2 left, 3 right
 };

@@ -246,7 +246,7 @@ bool s_GM_pl_link::IsBodyShown() {
   const s_GM_veh_seat* const here = GetSeat();
   if (!here) return true;
   if (vehicle->destroyed) {
-    body_shown = 0;
+    body_shown = false;
     return false;
   }
   if (state != PL_SEAT_DEAD) return !(here->flags & SEAT_HIDES);
@@ -254,7 +254,7 @@ bool s_GM_pl_link::IsBodyShown() {
   const c_ISKE* const skeleton = owner->model.skel;
   if (body_shown && !here->anims[SEAT_ANIM_DEAD][0] && skeleton && skeleton->skelet &&
       !(skeleton->skelet->flags & SKE_PHYSICS))
-    body_shown = 0;
+    body_shown = false;
   return body_shown;
 }
 
@@ -264,7 +264,7 @@ void s_GM_pl_link::DoTick(float dt) {
     timer -= dt;
     if (timer > 0) return;
     MoveToGun(owner, *gun);
-    owner->UpdateSpoWalker(0);
+    owner->UpdateSpoWalker(false);
     return;
   }
   if (type != PL_LINK_VEHICLE) return;

@@ -23,7 +23,7 @@ struct s_GM_pl_link {
   u32 state = PL_SEAT_ENTERING;
   float pitch = 0, yaw = 0;  // aim inside the seat
   float seat_lock = 0;       // seconds until the seat can be changed
-  u32 body_shown = 0;        // PL_SEAT_DEAD: the body is still there to be seen and hit
+  bool body_shown = false;   // PL_SEAT_DEAD: the body is still there to be seen and hit
   float gun_turn[2] = {};    // how fast the gun turns: yaw, pitch
 
   // With `as_client` these only ask the server, which then does the same for everybody.

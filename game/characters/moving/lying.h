@@ -8,7 +8,7 @@ struct c_SNEAK2;
 
 struct s_GM_pl_lying {
   c_SNEAK2* body = nullptr;  // of one that this machine moves
-  u32 remote = 0;            // crawls by received places, without a body of its own
+  bool remote = false;       // crawls by received places, without a body of its own
   c_Vector3 remote_pos[3];
   c_Vector3 normal{0, 0, 1};
   float yaw = 0;              // of the view against the body

@@ -130,13 +130,15 @@ void s_GM_pl_physbody::AddSingle() {
   if (!body || body_in) return;
   body->phs->mass = massless ? 0 : MASS;
   AddToWorld(body);
-  body_in = force_update = 1;
+  body_in = 1;
+  force_update = true;
 }
 
 void s_GM_pl_physbody::AddParts() {
   if (!body || prone_in) return;
   for (s_NOD* part : prone_bodies) AddToWorld(part);
-  prone_in = force_update = 1;
+  prone_in = 1;
+  force_update = true;
 }
 
 void s_GM_pl_physbody::Remove() {
@@ -163,18 +165,18 @@ void s_GM_pl_physbody::Update(const c_Vector3* pos, u32 stance, const s_GNT_Play
   if (body_in && (force_update || last_pos.Dist2(*pos) > BODY_STEP2)) {
     last_pos = *pos;
     Place(body, last_pos);
-    force_update = 0;
+    force_update = false;
   }
   if (prone_in && received) {
     PlaceParts(prone_bodies, GetPartPlaces(*received));
-    force_update = 0;
+    force_update = false;
   } else if (prone_in && owner->lying.body) {
     PlaceParts(prone_bodies, GetPartPlaces(owner->lying.body));
   }
   PROF3_End(PROF_PLAYER_BODY_MOVED);
 }
 
-void s_GM_pl_physbody::SetMassless(u32 on) {
+void s_GM_pl_physbody::SetMassless(bool on) {
   if (massless == on) return;
   massless = on;
   if (!body_in) return;

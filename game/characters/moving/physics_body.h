@@ -17,21 +17,21 @@ struct s_GM_pl_physbody {
   s_NOD* prone_bodies[3] = {};    // middle, feet, head
   u32 body_in = 0, prone_in = 0;  // in the physics world
   i32 shape_stance = 0;           // the stance that the shapes are made for; -1 = make them anew
-  u32 massless = 0;               // adds `body` without mass: at a mounted gun it only has to be there
+  bool massless = false;          // adds `body` without mass: at a mounted gun it only has to be there
   bool push_pending = false;      // server: a push waits to be sent
   float push_timer = 0;           // until the next one may go
   c_Vector3 push;
-  c_Vector3 push_given;   // what the pushes so far leave of his speed
-  c_Vector3 last_pos;     // where `body` was put last
-  u32 force_update = 0;   // place the bodies at the next update, however near they are
-  u32 pusher_id = 0;      // network id of whoever pushed this character last
-  float pusher_time = 0;  // seconds for which it is held responsible
-  u32 contact = 0;        // rounds in which physics may still push the character
+  c_Vector3 push_given;       // what the pushes so far leave of his speed
+  c_Vector3 last_pos;         // where `body` was put last
+  bool force_update = false;  // place the bodies at the next update, however near they are
+  u32 pusher_id = 0;          // network id of whoever pushed this character last
+  float pusher_time = 0;      // seconds for which it is held responsible
+  u32 contact = 0;            // rounds in which physics may still push the character
 
   void Init(c_GM_player* player);
   // Keeps the bodies at the character. Null position: at its own and in its own stance.
   void Update(const c_Vector3* pos, u32 stance = 0, const s_GNT_PlayerSnapshot* received = nullptr);
-  void SetMassless(u32 on);
+  void SetMassless(bool on);
   void PushByPhysics();
   void SyncRemotePush();  // server, like the next
   void DoTick_SendPush(float dt);

@@ -52,7 +52,7 @@ void c_GM_player::SetPos_FromScript(const c_Vector3* to, const u32* new_stance, 
   if (blocker) blocker->DoTick(0, true);
   phys_body.Update(nullptr);
   UpdateColObject();
-  UpdateSpoWalker(1);
+  UpdateSpoWalker(true);
   if (IsLocalPlayer()) GAM_options.teleport_frames = 4;
   if (gets_up) ended.TellOfEnd();
   if (to) GNT_SendThere(*this);

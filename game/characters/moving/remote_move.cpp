@@ -29,7 +29,7 @@ void EndMode(c_GM_player* player, u32 mode, const s_GNT_PlayerSnapshot& later) {
       player->pos = later.position;
       return player->Settle();
     case PL_MODE_PRONE:
-      player->lying.remote = 0;
+      player->lying.remote = false;
       return;
   }
 }

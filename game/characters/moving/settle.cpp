@@ -49,7 +49,7 @@ void c_GM_player::Settle() {
   if (GetPhase() != e_GM_pl_phase::alive) return EndCollisions();
   if (sat) anims.ResetState();
   if (had_no_body) RestorePhysBody(nullptr);
-  phys_body.SetMassless(0);
+  phys_body.SetMassless(false);
   phys_body.Update(nullptr);
   UpdateColObject();
   if (IsLocalHuman()) TakeBackView(this, sat, climbed);

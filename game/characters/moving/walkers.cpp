@@ -37,7 +37,7 @@ void UpdateNodes(c_GM_player* p) {
 }
 
 // False when it stands where it was.
-bool MoveWalker(c_GM_player* p, const c_Vector3& to, int teleport) {
+bool MoveWalker(c_GM_player* p, const c_Vector3& to, bool teleport) {
   c_SPO_Walker* const walker = p->walkers.seen;
   const c_Vector3 way = to - walker->pos;
   if (!teleport && way.Length2() <= 0.05f * 0.05f) return false;
@@ -56,7 +56,7 @@ bool MoveWalker(c_GM_player* p, const c_Vector3& to, int teleport) {
   return true;
 }
 
-void FollowHips(c_GM_player* p, int teleport) {
+void FollowHips(c_GM_player* p, bool teleport) {
   if (!p->walkers.seen || !p->model.skel || !p->model.skel->IsValid()) return;
   c_Vector3 hips;
   if (!p->GetWorldHipsPos(&hips)) return COM_message("c_GAM_player::BONE_HIPS failed");
@@ -66,7 +66,7 @@ void FollowHips(c_GM_player* p, int teleport) {
 }
 }  // namespace
 
-void c_GM_player::UpdateSpoWalker(int teleport) {
+void c_GM_player::UpdateSpoWalker(bool teleport) {
   GAM_Measured(PROF_SOUND_WALKER, [&] { UpdateSoundWalker(teleport); });
   GAM_Measured(PROF_SIGHT_WALKER, [&] { FollowHips(this, teleport); });
 }
@@ -75,7 +75,7 @@ void c_GM_player::GetSoundPos(c_Vector3* out) const {
   if (!GetWorldHipsPos(out)) *out = pos + c_Vector3{0, 0, 0.5f};
 }
 
-void c_GM_player::UpdateSoundWalker(int teleport) {
+void c_GM_player::UpdateSoundWalker(bool teleport) {
   c_Vector3 at;
   GetSoundPos(&at);
   if (!IsSane(at)) return;

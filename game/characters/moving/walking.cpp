@@ -103,15 +103,14 @@ bool CrossBarrier(c_GM_player* player) {
   return player->StartBarMove(barrier, u32(point), target, nullptr);
 }
 
-bool Jump(c_GM_player* player) {
+void Jump(c_GM_player* player) {
   const bool rises_from_prone = player->stance.change & PL_PRONE;
   if (!(player->state_flags & (PL_ON_GROUND | PL_GROUND_NEAR)) || player->aim.posture >= 0.5f || rises_from_prone ||
       !player->UseJumpStamina())
-    return false;
+    return;
   player->vel.z = JUMP_SPEED;
   player->footing.landing_time = 0.2f;
   player->stamina.StartJump(player->pos.z);
-  return true;
 }
 
 }  // namespace
@@ -123,7 +122,7 @@ c_Vector3 GM_PL_ReadWay(const s_GM_pl_input& input, u32* keys) {
           static_cast<float>(input.forward) - static_cast<float>(input.backward), 0};
 }
 
-void c_GM_player::DoTick_Walk(float dt, const s_GM_pl_input& input, int* jumped) {
+void c_GM_player::DoTick_Walk(float dt, const s_GM_pl_input& input) {
   c_Vector3 dir;
   gait.keys = 0;
   if (!ai) {
@@ -142,7 +141,7 @@ void c_GM_player::DoTick_Walk(float dt, const s_GM_pl_input& input, int* jumped)
   }
 
   const bool may_cross = input.climb_over || (input.jump_pressed && !ai);
-  if (!(may_cross && CrossBarrier(this)) && input.jump_pressed && !input.climb_over && Jump(this)) *jumped = 1;
+  if (!(may_cross && CrossBarrier(this)) && input.jump_pressed && !input.climb_over) Jump(this);
 
   if (!(state_flags & PL_ON_GROUND)) vel.z -= dt * (stance.now >= PL_PRONE ? GRAVITY_PRONE : GRAVITY);
   move_dir = vel;

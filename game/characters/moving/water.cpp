@@ -32,7 +32,7 @@ float GetDepth(c_GM_player* player) {
 }  // namespace
 
 bool c_GM_player::DoTick_Water(float dt, bool remote) {
-  bool swims = (state_flags & PL_SWIMMING) != 0;
+  bool swims = state_flags & PL_SWIMMING;
   water.test_time -= dt;
   if (remote && water.test_time > 0) {
     water.swim_time -= dt;

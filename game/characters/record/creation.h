@@ -27,7 +27,7 @@ c_Vector3 GM_PL_FindGround(const c_Vector3& at, float radius = 0.33f);
 
 struct s_GM_pl_spawn {
   s_GM_pl_place place;
-  u32 exact = 0;    // keep the height: no drop to the ground
-  u32 keep = 0;     // keep weapons, ammunition and what the AI knows
-  u32 no_body = 0;  // only to look at: no physics body, obstacle or AI group
+  bool exact = false;    // keep the height: no drop to the ground
+  bool keep = false;     // keep weapons, ammunition and what the AI knows
+  bool no_body = false;  // only to look at: no physics body, obstacle or AI group
 };

@@ -57,8 +57,8 @@ float c_GM_player::GetHitDamage(const s_GM_pl_hit* hit) const {
   return hit->use_alt ? hit->alt_damage : hit->damage;
 }
 
-void c_GM_player::AccumulateHit(float new_health, float damage, const s_GM_pl_hit& hit, int was_alive,
-                                int phase_changed) {
+void c_GM_player::AccumulateHit(float new_health, float damage, const s_GM_pl_hit& hit, bool was_alive,
+                                bool phase_changed) {
   if (pending_hit.damage == 0) {
     pending_hit.was_alive = was_alive;
     pending_hit.phase_changed = phase_changed;

@@ -136,7 +136,7 @@ void c_GM_player::FillInputFromControls(s_GM_pl_input* input) {
   FillAim(input, &pl_flags);
   FillKeys(input);
   const s_SC_PC_Control* switches = GM_level.GetPcControl();
-  if (switches && switches->allowed[11] && GM_hud.borders < 0.01f && !GAM_TakeControlsChangedFlag()) {
+  if (switches && switches->allowed[PC_BINOCULARS] && GM_hud.borders < 0.01f && !GAM_TakeControlsChangedFlag()) {
     input->binoc_toggle = Tapped(CTL_BINOCULARS);
     input->binoc_hold = HeldLong(CTL_BINOCULARS);
   } else {
@@ -147,7 +147,7 @@ void c_GM_player::FillInputFromControls(s_GM_pl_input* input) {
 
 bool c_GM_player::ReadLook(s_GM_pl_input* input) const {
   const s_SC_PC_Control* const switches = GM_level.GetPcControl();
-  const bool held = (switches && !switches->allowed[2]) || pl_flags & PL_LOOK_LOCKED || busy.Blocks(PL_BUSY_LOOK);
+  const bool held = (switches && !switches->allowed[PC_LOOK]) || pl_flags & PL_LOOK_LOCKED || busy.Blocks(PL_BUSY_LOOK);
   if (held || lying.body || fallen.stand_up_time > 0 || !IsFreeToMove()) return false;
   FillLook(input, false);
   input->look_rate = GetLookRate(*this);
@@ -156,23 +156,23 @@ bool c_GM_player::ReadLook(s_GM_pl_input* input) const {
 
 void c_GM_player::ApplyPcControl(s_GM_pl_input* input, const s_SC_PC_Control* switches) {
   const u32* allowed = switches->allowed;
-  if (!allowed[0]) {
+  if (!allowed[PC_MOVE]) {
     ClearMovement(input);
     ClearJumps(input);
   }
-  if (!allowed[1]) input->crouch_held = input->crouch_toggle = input->prone_held = input->prone_toggle = 0;
-  if (!allowed[2]) {
+  if (!allowed[PC_STANCE]) input->crouch_held = input->crouch_toggle = input->prone_held = input->prone_toggle = 0;
+  if (!allowed[PC_LOOK]) {
     ClearLook(input);
     input->lean_left = input->lean_right = 0;
   }
-  if (!allowed[3] || !allowed[12]) {
+  if (!allowed[PC_WEAPONS] || !allowed[PC_WEAPON_SCRIPTS]) {
     if (input->fire_pressed && gnt_player && gnt_player->info.script) gnt_player->info.script->_Call_Interaction();
     ClearFire(input);
     ClearWeaponChoice(input);
     input->team_cmd_pressed = input->team_cmd_held = 0;
-    if (!allowed[3]) input->aim_held = input->aim_toggle = aim.toggle = 0;
+    if (!allowed[PC_WEAPONS]) input->aim_held = input->aim_toggle = aim.toggle = 0;
   }
-  if (!allowed[4]) ClearUse(input);
+  if (!allowed[PC_USE]) ClearUse(input);
   if (team_cmd.IsHoldingCommand()) {
     ClearWeaponChoice(input);
     input->command_menu = 0;
@@ -214,7 +214,7 @@ void c_GM_player::UpdateBinoculars(float dt, s_GM_pl_input* input) {
   if (input->binoc_toggle) binoculars.toggle = !binoculars.toggle;
   if (binoculars.time > 0) {
     binoculars.time -= dt;
-  } else if (const u32 wanted = (input->binoc_hold != 0) ^ (binoculars.toggle != 0); wanted != binoculars.up) {
+  } else if (const bool wanted = (input->binoc_hold != 0) != binoculars.toggle; wanted != binoculars.up) {
     binoculars.up = wanted;
     binoculars.time = 0.3f;
   }

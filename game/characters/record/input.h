@@ -36,7 +36,7 @@ struct s_GM_pl_input {
   u32 command_menu = 0, call_medic = 0, call_ammo = 0;
   c_Vector3 move_dir;                        // AI: world direction to walk in while `forward` is set; any length
   u32 ladder_absolute = 0;                   // AI: `forward` climbs up wherever it looks
-  c_GNT_player* use_target = nullptr;        // AI: whom `firePressed` heals or gives ammunition
+  c_GNT_player* use_target = nullptr;        // AI: whom `fire_pressed` heals or gives ammunition
   u32 aim_held_raw = 0, aim_toggle_raw = 0;  // as they were before the weapon in hand cleared them
   u32 team_cmd_pressed = 0, team_cmd_held = 0;
   u32 binoc_toggle = 0, binoc_hold = 0;

@@ -192,13 +192,13 @@ void MakeBody(c_GM_player* p) {
   p->RestorePhysBody(nullptr);
 }
 
-void Arm(c_GM_player* p, int keep) {
+void Arm(c_GM_player* p, bool keep) {
   if (keep) {
     if (p->ai && !GNT_game.IsMultiplayer()) p->GiveRespawnKit();
     return;
   }
   p->GiveStartWeapons();
-  p->AddAllAmmo(1);
+  p->AddAllAmmo(true);
   p->SelectWeapon(p->gnt_player->info.preferred_weapon);
   if (!p->ai) return;
   p->ai->ReleaseMove();
@@ -260,12 +260,12 @@ void c_GM_player::Respawn(const s_GM_pl_spawn* request) {
   BeginLife(this, *request);
   if (!request->no_body) MakeBody(this);
   anims.Init(this);
-  Arm(this, i32(request->keep));
+  Arm(this, request->keep);
   if (!request->no_body) JoinLevel(this);
   ResetHealth(this);
 
   if (!walkers.seen) walkers.seen = SPO_WALKER_Create();
-  UpdateSpoWalker(1);
+  UpdateSpoWalker(true);
 
   busy.End();  // his hands are free for his weapon
   if (request->keep) {

@@ -8,7 +8,7 @@
 #include "game/players/messages.h"
 #include "game/weapons/weapon_type.h"
 
-float c_GM_pl_moveprops::GetSpeed(u32 stance, int running, float aim, u32 keys, const c_tweap* type) const {
+float c_GM_pl_moveprops::GetSpeed(u32 stance, bool running, float aim, u32 keys, const c_tweap* type) const {
   if (stance > PL_PRONE) return 0;
   const float* now = speed[stance];
   const u32 way = keys & PL_KEY_FORWARD ? 0 : keys & PL_KEY_BACK ? 1 : 2;

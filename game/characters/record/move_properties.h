@@ -36,8 +36,8 @@ class c_GM_pl_moveprops {
   float default_speed[3][PL_SPEEDS] = {};
   float eye[3][PL_EYES] = {};
 
-  // Speed limit in m/s; `keys` as in c_GM_player::move_keys, `type` the weapon in hand or null.
-  float GetSpeed(u32 stance, int running, float aim, u32 keys, const c_tweap* type) const;
+  // Speed limit in m/s; `keys`: e_GM_pl_key, `type`: the weapon in hand or null.
+  float GetSpeed(u32 stance, bool running, float aim, u32 keys, const c_tweap* type) const;
   void SetStanceRecord(u32 stance, const float values[PL_SPEEDS]);
   void SetSpeed(u32 stance, u32 field, float value);  // not above 0: back to the default
   void Write(s_MSG_StartStatus* out, bool full) const;

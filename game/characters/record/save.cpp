@@ -353,7 +353,7 @@ void c_GM_player::FinishLoad() {
   if (GetPhase() == e_GM_pl_phase::alive && GM_level.AIGroup_AddPlayer(gnt_player)) pl_flags |= PL_IN_AI_GROUP;
   if (!walkers.seen) walkers.seen = SPO_WALKER_Create();
   UpdateSkeleton();
-  UpdateSpoWalker(1);
+  UpdateSpoWalker(true);
   ReleaseEquipment();
   WearEquipment(false);
   speech.voice = GM_GenSpeech.FindVoiceSet(speech.voice_name.c_str());

@@ -63,7 +63,7 @@ void TickLocalPlayer(c_GM_player* p, float dt, s_GM_pl_input* input) {
   p->DoTick_CommandMenu(input);
   p->DoTick_MedicRequest(*input);
   p->fire_line.DoTick(dt);
-  GAM_Measured(PROF_USE_PROMPT, [&] { p->DoTick_UsePrompt(i32(input->use_pressed), i32(input->use_held)); });
+  GAM_Measured(PROF_USE_PROMPT, [&] { p->DoTick_UsePrompt(input->use_pressed, input->use_held); });
   GAM_Measured(PROF_WATCHED_TARGET, [&] { p->UpdateWatchedTarget(); });
 }
 
@@ -108,13 +108,12 @@ void TickSurroundings(c_GM_player* p, float dt) {
 
 void MoveUpright(c_GM_player* p, float dt, const s_GM_pl_input& input) {
   const c_Vector3 before = p->pos;
-  const bool swims = (p->state_flags & PL_SWIMMING) != 0;
-  int jumped = 0;
+  const bool swims = p->state_flags & PL_SWIMMING;
   p->TickLook(dt, input);
   if (swims)
     p->Swim(dt, input);
   else
-    p->DoTick_Walk(dt, input, &jumped);
+    p->DoTick_Walk(dt, input);
   const c_Vector3 wanted = p->vel;
   float contact = 0;
   p->MoveColObject(dt, &contact, swims);
@@ -276,14 +275,8 @@ void c_GM_player::DoTick_Timers(float dt) {
   if (!(fallen.stand_up_time > 0)) return;
   fallen.stand_up_time -= dt;
   if (fallen.stand_up_time > 0) return;
-  s_GM_pl_weapsel weapon;
-  if (inventory.count[2])
-    weapon = {2, 0};
-  else if (inventory.count[1])
-    weapon = {1, 0};
-  else
-    weapon = {0, u8(inventory.count[0] >= 2)};
-  ChangeWeapon(&weapon, false, false, 0);
+  constexpr bool NO_ANIMATION = true, ONLY_IDLE = false;
+  SelectBestWeapon(NO_ANIMATION, ONLY_IDLE);
 }
 
 bool c_GM_player::DoTick_Coma(float dt) {
@@ -291,14 +284,14 @@ bool c_GM_player::DoTick_Coma(float dt) {
   if (IsLocalPlayer()) {
     s_GM_pl_input input;
     FillInputFromControls(&input);
-    DoTick_UsePrompt(i32(input.use_pressed), i32(input.use_held));
+    DoTick_UsePrompt(input.use_pressed, input.use_held);
   }
   bool woke = false;
   if (!GNT_game.IsMultiplayer() && ai && HasMedicSupplies(false)) {
     fallen.wake_time += dt;
     if (fallen.wake_time > SELF_HEAL_TIME) {
       fallen.wake_time = 0;
-      woke = Heal(1);
+      woke = Heal(true);
     }
   }
   if (!woke) {
@@ -339,7 +332,7 @@ void c_GM_player::DoTick_Remote(s_GNT_RemoteState* state, float dt) {
   CacheBodySpheres();
   ChangeStance(dt, state->later.stance, true);
   const bool moving = state->received && state->later.position.Dist2(pos) > 0.01f * 0.01f;
-  TickSprintWeights(dt, moving, i32(state->running));
+  TickSprintWeights(dt, moving, state->running);
   DoTick_RemoteMove(state, dt);
   DoTick_Water(dt, true);
   if (ladder.ladder) ladder.time = std::min(ladder.time + dt, ladder.length);

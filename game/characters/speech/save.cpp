@@ -58,7 +58,7 @@ void c_GM_Speech::Save() const {
 }
 
 bool c_GM_Speech::Load(const s_SAV_Reader& in) {
-  RemoveAll(true, 1);
+  RemoveAll(true, true);
   in(next_id, next_batch, open_batch);
   u32 count = 0;
   bool whole = LoadItems(in, &queued, QUEUED) && LoadItems(in, &playing, PLAYING);

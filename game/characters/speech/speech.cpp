@@ -93,7 +93,7 @@ c_SNDEXT_SectorPtr* s_GM_speech_author::GetSoundSector() const {
 // --- the queue ---
 
 void c_GM_Speech::Reset() {
-  RemoveAll(true, 1);
+  RemoveAll(true, true);
   *this = {};
   GM_OnForget([](e_GM_Gone kind, const void* gone) {
     if (kind == e_GM_Gone::character) GM_Speech.Forget(static_cast<const c_GM_player*>(gone));
@@ -143,7 +143,7 @@ void c_GM_Speech::OpenBatch(u32 number) {
   next_batch = next_batch >= 0xFFFE ? 1 : next_batch + 1;
 }
 
-void c_GM_Speech::EndItem(s_GM_SpeechItem* item, int finished, int quiet) {
+void c_GM_Speech::EndItem(s_GM_SpeechItem* item, bool finished, bool quiet) {
   if (item->notice && !quiet && notices.size() < NOTICES) notices.push_back({item->notice, u32(finished)});
   item->notice = 0;
   c_GM_player* const speaker = item->author.player;
@@ -168,9 +168,9 @@ static void EndIf(std::vector<s_GM_SpeechItem>* items, F goes, auto end) {
   }
 }
 
-void c_GM_Speech::RemoveAll(bool also_playing, int quiet) {
+void c_GM_Speech::RemoveAll(bool also_playing, bool quiet) {
   const auto all = [](const s_GM_SpeechItem&) { return true; };
-  const auto end = [&](s_GM_SpeechItem* item) { EndItem(item, 0, quiet); };
+  const auto end = [&](s_GM_SpeechItem* item) { EndItem(item, false, quiet); };
   EndIf(&queued, all, end);
   if (also_playing) EndIf(&playing, all, end);
 }
@@ -178,14 +178,14 @@ void c_GM_Speech::RemoveAll(bool also_playing, int quiet) {
 void c_GM_Speech::RemoveAuthor(const s_GM_speech_author& author, bool also_playing) {
   const s_GM_speech_author wanted = author;  // may belong to an item that goes
   const auto his = [&](const s_GM_SpeechItem& item) { return wanted.Matches(item.author); };
-  const auto end = [&](s_GM_SpeechItem* item) { EndItem(item, 0); };
+  const auto end = [&](s_GM_SpeechItem* item) { EndItem(item, false); };
   EndIf(&queued, his, end);
   if (also_playing) EndIf(&playing, his, end);
 }
 
 void c_GM_Speech::RemoveBatch(u32 batch) {
   const auto of_batch = [&](const s_GM_SpeechItem& item) { return item.batch == batch; };
-  const auto end = [&](s_GM_SpeechItem* item) { EndItem(item, 0); };
+  const auto end = [&](s_GM_SpeechItem* item) { EndItem(item, false); };
   if (!(batch & 1)) EndIf(&playing, of_batch, end);
   EndIf(&queued, of_batch, end);
 }
@@ -233,8 +233,8 @@ void c_GM_Speech::TickPlaying(float dt) {
   for (s_GM_SpeechItem& item : playing) item.duration -= dt;
   EndIf(
       &playing, [](const s_GM_SpeechItem& item) { return item.duration < 0; },
-      [&](s_GM_SpeechItem* item) { EndItem(item, 1); });
-  EndConversationsOfGone(this, &playing, [&](s_GM_SpeechItem* item) { EndItem(item, 0); });
+      [&](s_GM_SpeechItem* item) { EndItem(item, true); });
+  EndConversationsOfGone(this, &playing, [&](s_GM_SpeechItem* item) { EndItem(item, false); });
 }
 
 void c_GM_Speech::TickQueued(float dt) {
@@ -242,11 +242,11 @@ void c_GM_Speech::TickQueued(float dt) {
   EndIf(
       &queued, [](const s_GM_SpeechItem& item) { return item.delay < 0; },
       [&](s_GM_SpeechItem* item) {
-        if (playing.size() >= PLAYING) return EndItem(item, 0);
+        if (playing.size() >= PLAYING) return EndItem(item, false);
         playing.push_back(std::move(*item));
         StartPlaying(&playing.back());
       });
-  EndConversationsOfGone(this, &queued, [&](s_GM_SpeechItem* item) { EndItem(item, 0); });
+  EndConversationsOfGone(this, &queued, [&](s_GM_SpeechItem* item) { EndItem(item, false); });
 }
 
 // Handlers may add and remove lines; what they cause waits for the next frame.

@@ -73,7 +73,7 @@ class c_GM_Speech {
   void AddItem(s_SC_SpeechAdd* record);  // moves the record's delay on, behind this line
   void OpenBatch(u32 number);
   void CloseBatch() { open_batch = 0; }
-  void RemoveAll(bool also_playing, int quiet);
+  void RemoveAll(bool also_playing, bool quiet);
   void RemoveAuthor(const s_GM_speech_author& author, bool also_playing);
   void RemoveBatch(u32 batch);
   const s_GM_SpeechItem* FindPlaying(const s_GM_speech_author& author) const;
@@ -101,7 +101,7 @@ class c_GM_Speech {
   void TickQueued(float dt);
   void StartPlaying(s_GM_SpeechItem* item);
   void StartGesture(s_GM_SpeechItem* item);
-  void EndItem(s_GM_SpeechItem* item, int finished, int quiet = 0);
+  void EndItem(s_GM_SpeechItem* item, bool finished, bool quiet = false);
   void DispatchNotices();
   s_GM_SpeechItem* FindLongest(const s_GM_speech_author& author);
   const s_GM_SpeechItem* FindVoice(u32 id) const;

@@ -71,7 +71,7 @@ void c_GM_player::TickAimAndLean(float dt, const s_GM_pl_input& input) {
   const bool aims = IsAimWished(input, aim.toggle) && weapon && !weapon->IsBusy();
   MoveTowards(&aim.weight, aims && !gun_block.IsBlocked(), 4 * dt);
 
-  const int rises = aims && (stance.now != PL_CROUCH || IsRoomAbove(*this, 1.04f));
+  const bool rises = aims && (stance.now != PL_CROUCH || IsRoomAbove(*this, 1.04f));
   MoveTowards(&aim.posture, static_cast<float>(rises), 4 * dt);
   state_flags = rises ? state_flags | PL_AIM_RISING : state_flags & ~PL_AIM_RISING;
 
@@ -79,9 +79,9 @@ void c_GM_player::TickAimAndLean(float dt, const s_GM_pl_input& input) {
   MoveTowards(&aim.lean, input.lean_right ? 1.0f : input.lean_left ? -1.0f : 0.0f, 4 * dt);
 }
 
-void c_GM_player::TickSprintWeights(float dt, bool moving, int sprinting) {
-  if (sprinting && stance.now == PL_CROUCH && !IsRoomAbove(*this, 1.14f)) sprinting = 0;
-  MoveTowards(&gait.sprinting, static_cast<float>(sprinting != 0), 4 * dt);
+void c_GM_player::TickSprintWeights(float dt, bool moving, bool sprinting) {
+  if (sprinting && stance.now == PL_CROUCH && !IsRoomAbove(*this, 1.14f)) sprinting = false;
+  MoveTowards(&gait.sprinting, static_cast<float>(sprinting), 4 * dt);
   state_flags = sprinting ? state_flags | PL_SPRINTING : state_flags & ~PL_SPRINTING;
   MoveTowards(&gait.moving, static_cast<float>(moving), (moving ? 3 : 4) * dt);
 }
@@ -92,13 +92,13 @@ void c_GM_player::SetAnimRequest(const s_GM_pl_input& input) {
   const c_weap* weapon = GetCurWeapon();
   net_state.aiming = IsAimWished(input, aim.toggle) && !binoculars.up && !(weapon && weapon->IsBusy());
   if (gait.sprinting > 0.5f) {
-    net_state.moving = net_state.sprinting = 1;
+    net_state.moving = net_state.sprinting = true;
   } else if (input.IsMoving()) {
-    net_state.moving = 1;
+    net_state.moving = true;
     net_state.direction = input.forward ? 0 : input.backward ? 1 : input.strafe_left ? 2 : 3;
   }
   net_state.prone = stance.now == PL_PRONE;
-  if (net_state.aiming) net_state.sprinting = 0;
+  if (net_state.aiming) net_state.sprinting = false;
 }
 
 void c_GM_player::TickSpread(float dt) {
@@ -189,7 +189,7 @@ void c_GM_player::DoTickUpforce(float dt) {
 
 void c_GM_player::AddShotKick() {
   recoil.shot_kick = std::min(recoil.shot_kick + 0.15f, 0.4f);
-  if (IsLocalHuman()) GM_hud.action_hint.shot = 1;
+  if (IsLocalHuman()) GM_hud.action_hint.shot = true;
 }
 
 void c_GM_player::StartLookShock(float strength) {

@@ -49,7 +49,7 @@ struct s_GM_pl_screenflash {
 };
 
 struct s_GM_pl_binoculars {
-  u32 toggle = 0;
-  u32 up = 0;
+  bool toggle = false;
+  bool up = false;
   float time = 0;  // until they may change again
 };

@@ -107,7 +107,7 @@ std::string s_OPT_Setting::SetCommandHelp() const {
   return meaning == name ? help : help + " :: " + meaning;
 }
 
-void s_OPT_Setting::RegisterCommands(s_OPT_Table* table, int remove) {
+void s_OPT_Setting::RegisterCommands(s_OPT_Table* table, bool remove) {
   if (!remove == !!has_commands) return;
   const auto apply = [&](const s_CNS_command& command) {
     remove ? CNS_DelCommand(&command) : CNS_AddCommand(&command);

@@ -75,7 +75,7 @@ struct s_OPT_Setting {
   bool changed = false;
 
   bool Define(const s_COM_IFB* ini, const char* group);  // false: the group defines no setting
-  void RegisterCommands(s_OPT_Table* table, int remove);
+  void RegisterCommands(s_OPT_Table* table, bool remove);
 
   const char16_t* GetMenuName() const;
   const char16_t* GetMenuHint() const;
@@ -110,7 +110,7 @@ struct s_OPT_Setting {
 struct s_OPT_Table {
   std::vector<s_OPT_Setting> settings;
   u32 last_command = 0;  // ids are never used again
-  int changed = 0;
+  bool changed = false;
 
   void Clear() { *this = {}; }
   void Release();  // with the console commands

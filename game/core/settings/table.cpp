@@ -16,7 +16,7 @@ constexpr u32 COUNT_BITS = 8, MOST_SETTINGS = 255;
 }  // namespace
 
 void s_OPT_Table::Release() {
-  for (s_OPT_Setting& setting : settings) setting.RegisterCommands(this, 1);
+  for (s_OPT_Setting& setting : settings) setting.RegisterCommands(this, true);
   settings.clear();
 }
 
@@ -34,7 +34,7 @@ bool s_OPT_Table::AddFromGroup(const s_COM_IFB* ini, const char* group) {
 }
 
 void s_OPT_Table::RegisterCommands() {
-  for (s_OPT_Setting& setting : settings) setting.RegisterCommands(this, 0);
+  for (s_OPT_Setting& setting : settings) setting.RegisterCommands(this, false);
 }
 
 const s_OPT_Setting* s_OPT_Table::Find(const char* name) const {
@@ -75,7 +75,7 @@ const char* s_OPT_Table::GetFirstValue(const char* name, const char* otherwise) 
 }
 
 void s_OPT_Table::CopyFrom(const s_OPT_Table& other) {
-  changed = 1;
+  changed = true;
   for (s_OPT_Setting& setting : settings) {
     const s_OPT_Setting* const from = other.Find(setting.name.c_str());
     for (size_t i = 0; from && i < std::min(setting.params.size(), from->params.size()); i++)
@@ -85,7 +85,7 @@ void s_OPT_Table::CopyFrom(const s_OPT_Table& other) {
 }
 
 void s_OPT_Table::ClearChanged() {
-  changed = 0;
+  changed = false;
   for (s_OPT_Setting& setting : settings) setting.changed = false;
 }
 
@@ -117,7 +117,7 @@ bool s_OPT_Table::LoadValues(const char* path, const char* group) {
 }
 
 void s_OPT_Table::ReadValues(const s_COM_IFB* ini, const char* group) {
-  changed = 1;
+  changed = true;
   for (s_OPT_Setting& setting : settings) setting.ReadValues(ini, group);
 }
 
@@ -133,7 +133,7 @@ void s_OPT_Table::WriteStream(s_GNT_BitStream* out, bool with_secrets) const {
 }
 
 bool s_OPT_Table::ReadStream(s_GNT_BitStream* in) {
-  changed = 1;
+  changed = true;
   if (in->ReadBits(COUNT_BITS) != GetCount()) return false;
   for (s_OPT_Setting& setting : settings) setting.ReadStream(in);
   return true;

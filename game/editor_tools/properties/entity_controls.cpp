@@ -193,7 +193,7 @@ void SetItem(i32 number) {
   for (const s_NodRef& name : ED_SEL_Names()) {
     const s_NOD* const root = ED_ent_list.GetNod(name.entity);
     if (root && IsLevelItem(root) && root->item_type != item &&
-        ED_ent_list.ChangeBES_File(name.entity, ENT_VARIANT, file.c_str(), 0, 0))
+        ED_ent_list.ChangeBES_File(name.entity, ENT_VARIANT, file.c_str(), false, false))
       ED_ent_list.GetNod(name.entity)->item_type = item;
   }
 }

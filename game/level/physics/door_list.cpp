@@ -91,7 +91,7 @@ void c_GNT_Door::FindReach() {
   }
 }
 
-void c_GNT_Door::Init(s_NOD* new_nod, u32 new_index, int restoring) {
+void c_GNT_Door::Init(s_NOD* new_nod, u32 new_index, bool restoring) {
   const s_Tesmor_door& setup = *new_nod->phs->door;
   *this = {};
   nod = new_nod;
@@ -135,7 +135,7 @@ void c_GNT_Door::Load(const s_SAV_Reader& in) {
   in(portal_closed);
   if (!nod) return;
   TellAI(*this);
-  portal_closed = 0;  // as the level starts: it is shut anew when the door is
+  portal_closed = false;  // as the level starts: it is shut anew when the door is
   UpdatePortal();
   UpdateSound();
   sound = GAM_door_sounds.FindByName(nod->phs->door->sound);
@@ -147,7 +147,7 @@ void c_GNT_Door::Load(const s_SAV_Reader& in) {
 
 // ---- the list ----
 
-void c_GNT_Doors::Build(int restoring) {
+void c_GNT_Doors::Build(bool restoring) {
   Release();
   doors.reserve(GNT_MAX_DOORS);  // the tree and the sounds point at the records
   ForEachDoor(ED_ent_list.root_nod, [&](s_NOD* nod) {
@@ -231,7 +231,7 @@ void c_GNT_Doors::ReceiveInit(const s_MSG_Doors& m) {
     s_NOD* const nod = ED_ent_list.GetSubEntity(place.entity, place.id);
     doors[i].state = DOOR_PHYSICS;
     if (!GNT_Named(nod && IsDoor(nod) ? nod : nullptr)) continue;  // the door's place stays empty
-    doors[i].Init(nod, i, 0);
+    doors[i].Init(nod, i, false);
     doors[i].SetState(state);
     doors[i].wake_countdown = SETTLED;
   }

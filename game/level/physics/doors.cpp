@@ -220,7 +220,7 @@ u32 c_GNT_Door::CanUse(const c_Vector3& start, const c_Vector3& segment) const {
   query.capacity = std::size(hits);
   query.results = hits;
   if (GAM_COL_GetLineCollide(&query) && !(hits[0].kind == GAM_COL_HIT_PHYSICS && hits[0].nod == nod)) return 0;
-  return state == DOOR_LOCKED ? 3 : open < 0.65f ? 1 : 2;
+  return state == DOOR_LOCKED ? DOOR_RATTLE : open < 0.65f ? DOOR_PUSH : DOOR_PULL;
 }
 
 // ---- actions of players ----

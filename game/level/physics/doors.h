@@ -43,7 +43,7 @@ class c_GNT_Door {
   float handle_amount = 0;
   float handle_base = 0;  // its rotation about y when idle
   s_NOD* portal = nullptr;
-  u32 portal_closed = 0;
+  bool portal_closed = false;
   c_Vector3 line_start, line_end, line_direction;  // hinge to handle, on the ground plane
   float line_height = 0;
   u32 wake_countdown = 0;  // updates until a still door is updated once more
@@ -56,7 +56,7 @@ class c_GNT_Door {
   s_sphere sphere;       // reach of the leaf
 
   // ---- set-up and state ----
-  void Init(s_NOD*, u32 index, int restoring);
+  void Init(s_NOD*, u32 index, bool restoring);
   void SetState(u32 state);
   void Load(const s_SAV_Reader& in);
 
@@ -66,7 +66,7 @@ class c_GNT_Door {
   bool Impulse(float strength);
   void PlayHandleSound();
   void PlaySound(u32 event, float volume);
-  u32 CanUse(const c_Vector3& start, const c_Vector3& segment) const;  // 0 no, 1 open it, 2 close it, 3 locked
+  u32 CanUse(const c_Vector3& start, const c_Vector3& segment) const;  // e_GNT_DoorAction, 0 = no
   void SendAction(u32 action, float strength);
   void ApplyAction(const s_MSG_DoorAction& m);
   bool IsNearSphere(const s_sphere&) const;
@@ -92,7 +92,7 @@ class c_GNT_Door {
 class c_GNT_Doors {
  public:
   // ---- the list ----
-  void Build(int restoring);
+  void Build(bool restoring);
   void CloseAll();
   void CreateSounds();
   void Tick(float dt);

@@ -76,7 +76,7 @@ void c_GNT_TesmorObj::ResetFrames() {
 }
 
 // A client switches the object's node to the stage; null: to the one that waited.
-void c_GNT_TesmorObj::SetStage(int notify, const u64* new_stage) {
+void c_GNT_TesmorObj::SetStage(bool notify, const u64* new_stage) {
   if (new_stage) stage = *new_stage;
   if (!base) return;
   s_NOD* const next = stage ? BES_GetSubEntity(base, stage) : nullptr;

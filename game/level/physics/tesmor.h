@@ -115,7 +115,7 @@ class c_GNT_TesmorObj {
   bool WriteState(s_GNT_TesmorObjState* out, i32 frame, bool full, bool with_wheels);  // false: there is none to take
   bool ReadState(const s_GNT_TesmorObjState& state);  // true: belongs into the active list
   bool ApplyState();                                  // false: it came to rest
-  void SetStage(int notify, const u64* new_stage);
+  void SetStage(bool notify, const u64* new_stage);
   void SetDynamic(bool on);
   void OnStageChanged(s_NOD* nod);  // the level has switched it
   void ResetFrames();
@@ -128,11 +128,11 @@ class c_GNT_TesmorObj {
   c_GM_vehicle* vehicle = nullptr;
   i32 rest_countdown = 0;  // server: steps until the rest may be told
   std::vector<s_GNT_TesmorObserver> observers;
-  float size = 0.1f;           // metres
-  struct {                     // server: what a script moves without any physics
-    i32 number = 0;            // of its last place that was told
-    int news = 0, unsure = 0;  // a place is still to be told, or may have got lost
-    float rest = 0;            // seconds until it counts as resting there
+  float size = 0.1f;                    // metres
+  struct {                              // server: what a script moves without any physics
+    i32 number = 0;                     // of its last place that was told
+    bool news = false, unsure = false;  // a place is still to be told, or may have got lost
+    float rest = 0;                     // seconds until it counts as resting there
   } placed;
   // Client.
   i32 play_frame = 0, last_frame = 0;

@@ -41,7 +41,7 @@ void c_GNT_TesmorObj::ReadEntry(const s_GNT_TesmorObjEntry& entry, u32 local_ite
     Init(entry.id, ED_ent_list.GetSubEntity(entry.nod.entity, entry.nod.id), nullptr);
   GNT_Named(base);  // what this level lacks keeps its id, without a node
   const u64 now = entry.stage_differs ? entry.stage : current ? current->id : TESMOR_NO_STAGE;
-  SetStage(0, &now);
+  SetStage(false, &now);
   if (!item) SetDynamic(false);
   if (c_GM_vehicle* const found = base ? GM_vehicles.FindByNod(base) : nullptr) SetVehicle(found);
 }
@@ -159,7 +159,7 @@ bool c_GNT_TesmorObj::ApplyState() {
   if (!current) {
     if (stage_countdown > 0) {
       stage_countdown = 0;
-      SetStage(1, nullptr);
+      SetStage(true, nullptr);
     }
     if (!current) return true;
   }
@@ -185,7 +185,7 @@ bool c_GNT_TesmorObj::ApplyState() {
 
 void c_GNT_Tesmor::ClientPhysicsStep() {
   for (size_t i = 0; i < stages.size(); i++)
-    if (stages[i]->stage_countdown > 0 && !--stages[i]->stage_countdown) stages[i]->SetStage(1, nullptr);
+    if (stages[i]->stage_countdown > 0 && !--stages[i]->stage_countdown) stages[i]->SetStage(true, nullptr);
   std::erase_if(stages, [](const c_GNT_TesmorObj* o) { return o->stage_countdown <= 0; });
   for (size_t i = 0; i < active.size();) {  // scripts that hear of a stage may remove others
     c_GNT_TesmorObj* const o = active[i];
@@ -249,7 +249,7 @@ void c_GNT_Tesmor::ReceiveChangeNod(const s_MSG_Stage& m) {
     return GNT_DropMessage();
   if (object->vehicle) object->ResetFrames();
   if (object->stage_countdown > 0)
-    object->SetStage(1, nullptr);
+    object->SetStage(true, nullptr);
   else
     stages.push_back(object);
   object->stage_countdown = TESMOR_DELAY;

@@ -266,7 +266,7 @@ static void TellPlace(c_GNT_TesmorObj* object, e_GNT_Delivery delivery) {
   for (const auto& client : GNT_main.server->clients)
     if (!client->local && client->IsReady())
       GNT_SendToClients(s_GNT_To::Client(client->id), SRV_TESMOROBJSTATUS, state, delivery);
-  object->placed.news = 0;
+  object->placed.news = false;
   object->placed.unsure = delivery == GNT_DELIVERY_UNRELIABLE;
 }
 
@@ -275,7 +275,7 @@ static void TellPlace(c_GNT_TesmorObj* object, e_GNT_Delivery delivery) {
 void c_GNT_Tesmor::SendPlaced(c_GNT_TesmorObj* object) {
   constexpr float RESTS = 0.2f;
   const bool moves = std::find(placed.begin(), placed.end(), object) != placed.end();
-  object->placed.news = 1;
+  object->placed.news = true;
   object->placed.rest = RESTS;
   if (moves) return;
   placed.push_back(object);

@@ -95,7 +95,7 @@ int GAM_OPT_StorePageValues(u32 page, s_OPT_Table* table) {
 void GAM_OPT_LoadProfileValues(const std::string& folder) {
   for (const s_Page& page : PAGES) {
     const std::string path = folder + page.values;
-    page.live->changed = 1;
+    page.live->changed = true;
     // The next saving replaces the file: a broken one stays beside it, to be mended.
     if (BF_FileExist(path.c_str()) && !page.live->LoadValues(path.c_str(), "opt"))
       COM_CopyFile(path.c_str(), (path + ".broken").c_str());

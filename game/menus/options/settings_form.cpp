@@ -56,7 +56,7 @@ void c_GMENU_SettingsForm::SetTable(s_OPT_Table* shown) {
   }
   if (table && parts.empty()) {
     AddRow(nullptr, TXT_NO_SETTINGS);
-    last_label->Enable(0);
+    last_label->Enable(false);
   }
 }
 
@@ -152,9 +152,9 @@ void c_GMENU_SettingsForm::AddOptionalNumber(s_Place at, s_GUI_CreateInfo info) 
   info.rect = {side, 0, info.rect.w - side, info.rect.h};
   c_GUI_NumberEdit* const number = AddNumber(at, info);
   box->SetState(Param(at).value.i != Param(at).disabled.i);
-  number->Enable(static_cast<int>(box->GetState()));
+  number->Enable(box->GetState() != c_GUI_CheckBox::OFF);
   box->On(GUI_APP_CHECKBOX, [=, this] {
-    number->Enable(static_cast<int>(box->GetState()));
+    number->Enable(box->GetState() != c_GUI_CheckBox::OFF);
     SetNumber(at, box->GetState() ? number->GetValue() : Param(at).disabled.i);
   });
 }

@@ -61,7 +61,7 @@ void c_GNT_clnmain::Msg_Damage(const s_MSG_Damage& m) {
   if (killer && ((GNT_game.IsMultiplayer() && m.excused) || killer->IsEnemy(victim)))
     killer->KillRemark(victim, m.weapon);
   if (!m.excused) GM_hud.ShowTeamKillPrompt(m.player, m.killer);
-  victim->ReportKill(m.killer, m.weapon, static_cast<int>(m.excused), m.part == PL_PART_HEAD, m.score);
+  victim->ReportKill(m.killer, m.weapon, m.excused, m.part == PL_PART_HEAD, m.score);
 }
 
 void c_GNT_clnmain::Msg_DamageExt(const s_MSG_DamageExt& m) {
@@ -165,12 +165,12 @@ void c_GNT_clnmain::Msg_GiveMedkit(const s_MSG_Gift& m) {
   c_GM_player* const character = GNT_Named(FindGMPlayer(m.receiver));
   if (!character || !GNT_CheckPlayer(m.giver)) return;
   if (!character->HasWeapon(MEDKIT)) character->AddWeapon(MEDKIT);
-  character->SetAmmo(AMMO, 1, 0);
+  character->SetAmmo(AMMO, 1, false);
 }
 
 void c_GNT_clnmain::Msg_AmmoChange(const s_MSG_Ammo& m) {
   if (c_GM_player* const character = GNT_Named(FindGMPlayer(m.player)))
-    character->SetAmmo(m.type, static_cast<i32>(m.amount), 0);
+    character->SetAmmo(m.type, static_cast<i32>(m.amount), false);
 }
 
 void c_GNT_clnmain::Msg_AmmoRefill(const s_MSG_Gift& m) {

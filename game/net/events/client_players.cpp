@@ -76,7 +76,7 @@ void c_GNT_clnmain::Msg_RespawnVehicle(const s_MSG_RespawnVehicle& m) {
   c_GNT_player* const player = GNT_Named(FindPlayer(m.player));
   c_GM_vehicle* const vehicle = GNT_Named(GM_vehicles.FindByNetId(m.vehicle));
   if (!player || !vehicle || !GNT_Named(vehicle->GetSeat(m.seat))) return;
-  player->Respawn({GNT_FAR_AWAY}, 1);
+  player->Respawn({GNT_FAR_AWAY}, true);
   if (player->character) player->character->link.EnterVehicle(vehicle, m.seat, false);
 }
 

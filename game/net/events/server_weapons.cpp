@@ -124,7 +124,7 @@ void c_GNT_srvmain::Msg_WeaponDrop(u32 client, const s_MSG_WeaponDrop& m) {
   const s_GM_item_state state{{load[0], load[1]}, static_cast<u8>(m.bayonet), static_cast<u8>(m.mode)};
   const u8* const bytes = reinterpret_cast<const u8*>(&state);
   AddDrop({weapon->type->GetAnimTime(weapon->anim_set), m.item_type, m.player, {bytes, bytes + sizeof state}});
-  weapon->put_away_hold = 1;
+  weapon->put_away_hold = true;
 }
 
 void c_GNT_srvmain::Msg_WeaponRelease(u32 client, const s_MSG_WeaponRelease& m) {
@@ -147,7 +147,7 @@ void c_GNT_srvmain::Msg_AmmoChange(u32 client, const s_MSG_Ammo& m) {
   if (record && IsLocalClient(client)) record->witness.rounds.Give(m.type, static_cast<float>(m.amount));
   // In order, since he takes up next what has come with them.
   Send(OthersThan(client), SRV_AMMOCHANGE, m, GNT_DELIVERY_ORDERED);
-  if (!IsLocalClient(client)) character->SetAmmo(m.type, static_cast<i32>(m.amount), 0);
+  if (!IsLocalClient(client)) character->SetAmmo(m.type, static_cast<i32>(m.amount), false);
 }
 
 void c_GNT_srvmain::Msg_PlAction(u32 client, const s_MSG_PlAction& m) {
@@ -187,7 +187,7 @@ void c_GNT_srvmain::TickDrops(float dt) {
     if (!character) continue;
     if (character->GetPhase() == e_GM_pl_phase::alive) DropIntoWorld(drop, character);  // its script may remove him
     c_weap* const weapon = character->GetWeapon(GM_items.GetType(drop.item_type)->weapon);
-    if (weapon) weapon->put_away_hold = 0;
+    if (weapon) weapon->put_away_hold = false;
   }
 }
 
@@ -273,7 +273,7 @@ void c_GNT_srvmain::Msg_ItemPickupRequest(u32 client, const s_MSG_ItemPickup& m)
   if (kind >= PL_ITEM_WEAPON && kind <= PL_ITEM_SWAP_AMMO)
     CountRounds(*wanted, kind, &FindSrvPlayer(m.player)->witness.rounds);
   if (IsLocalClient(client))
-    character->PickupItem(m.item, kind, static_cast<int>(m.flag));
+    character->PickupItem(m.item, kind, m.flag);
   else
     Send(s_GNT_To::Client(client), SRV_ITEM_PICKUP_ANSWER,
          s_MSG_ItemPickupAnswer{static_cast<u8>(kind), static_cast<u8>(m.flag), static_cast<u16>(m.player), m.item});

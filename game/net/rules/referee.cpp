@@ -37,7 +37,7 @@ float GNT_GetFriendlyFireFactor() {
 void GNT_CountHit(const c_GM_player& victim, const s_GM_pl_hit& hit, float damage) {
   const c_GM_player* const attacker = hit.attacker;
   if (!GNT_game.IsMpServer() || !attacker || attacker->control != e_GM_pl_control::remote_human) return;
-  const u32 relation = GNT_players->CheckTeammates(&victim, attacker, i32(hit.indirect));
+  const u32 relation = GNT_players->CheckTeammates(&victim, attacker, hit.indirect);
   s_GNT_SrvPlayer* const record = relation < 2 ? FindRecord(attacker) : nullptr;
   const float full = victim.health.Full(), share = damage / full;
   if (record) record->AddTeamDamage(relation ? share : -share, victim.health.Now() / full);
@@ -58,7 +58,7 @@ bool GNT_CountKill(const c_GM_player& victim, const s_GM_pl_hit& hit) {
   const c_GM_player* const killer = hit.attacker;
   s_GNT_SrvPlayer* const record = killer != &victim ? FindRecord(killer) : nullptr;
   if (!record) return false;
-  switch (GNT_players->CheckTeammates(&victim, killer, i32(hit.indirect))) {
+  switch (GNT_players->CheckTeammates(&victim, killer, hit.indirect)) {
     case 0:
       record->AddKills(1);
       return false;

@@ -37,7 +37,7 @@ bool s_OPT_TableSet::GetValues(u32 table, const char* name, t_OPT_Value* out) co
 bool s_OPT_TableSet::SetValues(u32 table, const char* name, const t_OPT_Value* values) {
   s_OPT_Setting* const setting = Get(table)->Find(name);
   if (!setting) return false;
-  Get(table)->changed = 1;
+  Get(table)->changed = true;
   setting->SetValuesFrom(values);
   SendChange(Get(table), name, 0);
   return true;
@@ -71,7 +71,7 @@ void s_OPT_TableSet::SendSecretsToClient(u32 client) {
 
 void s_OPT_TableSet::OnMessage(const s_MSG_Settings& m) {
   s_OPT_Table& table = *Get(m.table);
-  table.changed = 1;
+  table.changed = true;
   std::ranges::copy(m.values.settings, table.settings.begin() + m.index);
 }
 
@@ -116,7 +116,7 @@ bool s_OPT_Table::OnCommand(const s_CNS_exec* command) {
       if (!GNT_main.server->IsClientAdmin(command->client)) return true;
       GNT_LogCommand(command->client, setting.flags & OPT_SECRET ? setting.name : command->text);
     }
-    changed = 1;
+    changed = true;
     setting.SetValues(command->arg);
     Answer(command, setting.ExplainChange(command->arg));
     g_OPT_MpSettings.SendChange(this, setting.name.c_str(), 0);

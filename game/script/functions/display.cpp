@@ -77,7 +77,7 @@ void SC_Speech_Add(s_SC_SpeechAdd* line) {
 void SC_Speech_Remove(const s_SC_Speech_Author* author, int also_playing) {
   if (author) GM_Speech.RemoveAuthor(AuthorOf(*author), also_playing);
 }
-void SC_Speech_RemoveAll(int also_playing) { GM_Speech.RemoveAll(also_playing, 0); }
+void SC_Speech_RemoveAll(int also_playing) { GM_Speech.RemoveAll(also_playing, false); }
 int SC_Speech_IsTalking(const s_SC_Speech_Author* author) { return author && GM_Speech.FindPlaying(AuthorOf(*author)); }
 float SC_Speech_GetTalkTime(const s_SC_Speech_Author* author) {
   return author ? GM_Speech.GetTalkTime(AuthorOf(*author)) : 0;

@@ -131,7 +131,7 @@ int SC_P_CanPickupAmmo(c_GNT_player* player, u32 ammo) {
   return character && character->CarriesAmmoUser(ammo) && character->CanPickupAmmo(ammo, 1, &exchange);
 }
 void SC_P_AddAmmo(c_GNT_player* player, u32 ammo, u32 count) {
-  if (c_GM_player* character = GM_CharacterOf(player)) character->AddAmmo(ammo, static_cast<i32>(count), 0);
+  if (c_GM_player* character = GM_CharacterOf(player)) character->AddAmmo(ammo, static_cast<i32>(count), false);
 }
 void SC_P_PickupAmmo(c_GNT_player* player, u32 ammo, u32 count) {
   SC_P_AddAmmo(player, ammo, count);

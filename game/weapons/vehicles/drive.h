@@ -90,7 +90,7 @@ struct s_GM_veh_wheel {
   float steering = 0;              // 0: not steered, negative: the other way
   c_Vector3 first_pos, first_rot;  // of the node, put back at the end
   float now_torque = 0, now_brake = 0;
-  u32 by_track = 0;  // a track turns it
+  bool by_track = false;  // a track turns it
 };
 
 struct s_GM_veh_track {

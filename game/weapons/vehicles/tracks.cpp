@@ -83,7 +83,7 @@ u32 c_GM_vehicle::AddTrack(const s_SC_Vehicle_TrackDefinition& record) {
     if (listed != track.wheels.end()) return static_cast<u32>(listed - track.wheels.begin());
     const auto wheel = std::ranges::find(wheels, nod, &s_GM_veh_wheel::nod);
     if (!nod || wheel == wheels.end()) return 0;
-    wheel->by_track = 1;
+    wheel->by_track = true;
     track.wheels.push_back({nod, static_cast<u32>(wheel - wheels.begin()), 0, GM_PartPlace(nod).position.z});
     return static_cast<u32>(track.wheels.size() - 1);
   };

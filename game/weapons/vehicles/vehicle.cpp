@@ -194,7 +194,7 @@ void c_GM_vehicle::KillOccupant(u32 seat, c_GM_player* killer, u32 weapon) {
 }
 
 void c_GM_vehicle::Destroy(u32 killer, u32 weapon) {
-  destroyed = 1;
+  destroyed = true;
   engine.level = 0;  // a wreck has no ticks in which its engine could run down
   RemoveSideFlag();
   COM_Tesmor_DelVehicle(root);
@@ -213,7 +213,8 @@ void c_GM_vehicle::Rebuild() {
     if (c_GNT_TesmorObj* const object = FindNetObject()) object->SetVehicleResend(VEH_SYNC_STEPS);
   } else if (GNT_game.IsRunning()) {
     GNT_players->ForEachGMPlayer([this](c_GM_player* character) {
-      if (character->link.type == PL_LINK_VEHICLE && character->link.vehicle == this) character->link.body_shown = 0;
+      if (character->link.type == PL_LINK_VEHICLE && character->link.vehicle == this)
+        character->link.body_shown = false;
     });
   }
 }

@@ -119,7 +119,7 @@ class c_GM_vehicle {
   c_Vector3 GetVelocity() const { return engine.direction * engine.speed; }
   bool GetPhysicsState(s_Tesmor_obj_state* out);  // asked for once in a tick
 
-  u32 disabled = 0, destroyed = 0;
+  bool disabled = false, destroyed = false;
   s_NOD* script_nod = nullptr;  // scripts name it by this
   u32 entity = 0;               // messages by this
   s_NOD* root = nullptr;        // the body

@@ -88,6 +88,20 @@ TEST_F(SceneTest, WaterAndGlassTintWhatLiesBehindThem) {
   EXPECT_GT(Middle() >> 16 & 255, 0u);
 }
 
+TEST_F(SceneTest, APatchOfEarthFadesIntoTheGroundAtItsEdge) {
+  std::string earth = Tga(8, 1, 0xFFFF0000);
+  for (const int edge : {3, 4}) earth[earth.size() - 1 - edge * 4] = '\xA0';  // the rest of it is solid
+  Put(Data("g/earth.tga"), earth);
+  const t_Node patch = Model("bes 1\nmaterial 0 earth\nnode object patch at 0 0 0.002\nuse 0\nplane 4 4\nend\n");
+  const t_Node ground = Model("bes 1\nnode object ground\nbox 20 20 0.2  0 0 -0.1\nend\n");
+  Look({0, -1, 2}, {0, 1, -2});
+  Frame({ground.get()});
+  const u32 plain = Middle();
+  EXPECT_EQ(Frame({patch.get(), ground.get()}), 2u);
+  EXPECT_LT(Middle() & 255, plain & 255);
+  EXPECT_GT(Middle() & 255, 0u);
+}
+
 TEST_F(SceneTest, TexturesGoWithTheLastCopyOfTheirModel) {
   const auto load = [&](const char* level) {
     driver.SetLevelFolder(level);

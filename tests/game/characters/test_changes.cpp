@@ -45,7 +45,8 @@ const s_State states[STATES] = {
     {"lies", [] { He().stance.wanted = PL_PRONE; }, [] { return He().lying.body != nullptr; }},
     {"at the gun", [] { He().link.LinkMwp(&Gun(), 1); }, [] { return Gun().GetUser() == &He(); }},
     {"in the seat", [] { He().link.EnterVehicle(&Car(), 1, 1); }, [] { return Car().seats[1].occupant == &He(); }},
-    {"on the ladder", [] { He().AttachLadder(COM_LADDER_Get(0), 0); }, [] { return He().ladder.ladder != nullptr; }},
+    {"on the ladder", [] { He().AttachLadder(COM_LADDER_Get(0), false); },
+     [] { return He().ladder.ladder != nullptr; }},
     {"over the fence", CrossFence, [] { return He().bar_move.active != 0; }},
     {"in coma", FallIntoComa, [] { return He().GetPhase() == e_GM_pl_phase::coma; }},
 };
@@ -77,7 +78,7 @@ class Changes : public c_Range {
   }
 
   void Leave(const c_Vector3& to) {
-    if (He().Heal(1)) Until([] { return !(He().fallen.stand_up_time > 0) && He().GetCurWeapon(); });
+    if (He().Heal(true)) Until([] { return !(He().fallen.stand_up_time > 0) && He().GetCurWeapon(); });
     He().SetPos_FromScript(&to, nullptr, nullptr, 0);
   }
 

@@ -25,7 +25,7 @@ class Cutscene : public c_Course {
                       Track("walk", 0, MANM_POS_LINEAR, {{0, {2, 0, 0}}, {959, {2, 2, 0}}}));
     GAM_CED_Play("a.ced", "a.manm");
   }
-  static bool IsPlayerFree() { return GM_level.GetPcControl()->allowed[0] && GM_rules.quick_saves_enabled; }
+  static bool IsPlayerFree() { return GM_level.GetPcControl()->allowed[PC_MOVE] && GM_rules.quick_saves_enabled; }
 };
 
 TEST_F(Cutscene, MovesCameraAndActorsAndFreesThePlayerAtItsEnd) {

@@ -53,7 +53,7 @@ TEST_F(Damage, OnlyALightHitLeavesAComaThatCanBeHealed) {
     Hit(him, c.share, c.part, c.force);
     Frames(10);
     EXPECT_EQ(him->GetPhase(), c.after);
-    EXPECT_EQ(him->Heal(1), c.after != dead);
+    EXPECT_EQ(him->Heal(true), c.after != dead);
     Frames(2);
     EXPECT_EQ(him->health.Now() == him->health.Full(), c.after != dead);
   }
@@ -78,7 +78,7 @@ TEST_F(Damage, OnHarderLevelsMoreOfItStaysAfterHealing) {
     GM_rules.difficulty = difficulty;
     Me().health.Restore();
     Hit(&Me(), 0.5f);
-    ASSERT_TRUE(Me().Heal(0));
+    ASSERT_TRUE(Me().Heal(false));
     EXPECT_NEAR(1 - Me().health.Share(), stays, 0.01f) << "difficulty " << difficulty;
   }
 }
@@ -183,7 +183,7 @@ TEST_F(Damage, WhoeverIsStruckInTheAirOrByABlastLiesOnTheGroundAndWakesThere) {
       EXPECT_LT(him->pos.DistXY(hips), 0.7f);
     }
     const c_Vector3 lies = him->pos;
-    him->Heal(1);
+    him->Heal(true);
     EXPECT_LT(him->pos.Dist(lies), 0.3f);
   }
 }
@@ -275,7 +275,7 @@ TEST_F(ServerDamage, SparesWhoHasJustEnteredAndFriendsAsTheSettingSays) {
   }
   for (const auto& [before, after] : {std::pair{0.3f, 0.8f}, {0.8f, 1.0f}}) {
     victim->health.Set(before * victim->health.Full());
-    EXPECT_TRUE(victim->Heal(0));
+    EXPECT_TRUE(victim->Heal(false));
     EXPECT_NEAR(victim->health.Share(), after, 0.01f) << "a medic helps, up to full health";
   }
   TST_Command("srv.friendlyfire 0");

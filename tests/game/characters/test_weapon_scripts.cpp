@@ -105,7 +105,7 @@ TEST_F(WeaponScripts, AScriptForbidsShotsAndHearsOfAmmunition) {
   ASSERT_EQ(Held().type->id, RIFLE);
   EXPECT_EQ(Held().rounds[0], 20u);
 
-  Me().SetAmmo(Held().type->magazines[0].ammo, 0, 0);
+  Me().SetAmmo(Held().type->magazines[0].ammo, 0, false);
   s_GM_itemcreate rounds;
   rounds.type = 5;
   rounds.pos = {0, 1, 0.1f};
@@ -129,7 +129,7 @@ TEST_F(WeaponScripts, NoAnswerOfAScriptHoldsTheHandsOrLeavesThemAFreedWeapon) {
     SCOPED_TRACE(body);
     if (!Me().HasWeapon(RIFLE)) Me().AddWeapon(RIFLE);
     Me().SelectWeaponOfType(RIFLE, 1);
-    Me().AddAllAmmo(1);
+    Me().AddAllAmmo(true);
     Replace(&Held().type->fpv_script, Compile("s_SC_Fpvscr_info", body));
     Held().rounds[0] = 1;
     Held().Reload(1, 1);

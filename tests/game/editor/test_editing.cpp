@@ -215,9 +215,9 @@ TEST_F(Editing, LinkedEntitiesKeepTheirPlacesThroughCopiesNewModelsAndDeletion) 
 
   Select({"door"});
   const s_NOD* before = Root("door");
-  EXPECT_FALSE(ED_ent_list.ChangeBES_File(Index("door"), "missing.bes", 0, 1));
+  EXPECT_FALSE(ED_ent_list.ChangeBES_File(Index("door"), "missing.bes", false, true));
   EXPECT_EQ(Root("door"), before);
-  EXPECT_TRUE(ED_ent_list.ChangeBES_File(Index("door"), "g\\objects\\crate.bes", 0, 1));
+  EXPECT_TRUE(ED_ent_list.ChangeBES_File(Index("door"), "g\\objects\\crate.bes", false, true));
   EXPECT_EQ(Selected(), t_Names{"door"});
   EXPECT_EQ(Root("door")->parent, Root("crate"));
   EXPECT_EQ(Root("lamp")->parent, Root("door"));

@@ -128,7 +128,9 @@ TEST_F(Houses, AimlessWorkLeavesASceneThatOpensAgain) {
       [&] {
         InsertHouse({static_cast<float>(below(20)), 5, 0});
       },
-      [&] { ED_ent_list.ChangeBES_File(any_entity(), below(2) ? "house.bes" : "levels\\camp\\hut_door.bes", 0, 0); },
+      [&] {
+        ED_ent_list.ChangeBES_File(any_entity(), below(2) ? "house.bes" : "levels\\camp\\hut_door.bes", false, false);
+      },
       [&] { below(2) ? ED_HideSelected() : ED_UnhideSelected(); },
       [&] { below(2) ? void(ED_sel_groups.Add("group", ED_SEL_Names())) : ED_selection.SelectOnly(below(8)); },
       [&] { ED_WIN_ShowPage(below(2) ? TAB_PROPERTIES : 1 + below(TAB_HELP)); },

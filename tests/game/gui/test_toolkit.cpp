@@ -66,7 +66,7 @@ TEST_F(Toolkit, MessagesGoToTheCallbackThenUpThePanelsAndOnlyTheUserCausesThem) 
   Click(box);
   Click(box);
   Click(button);
-  button->Enable(0);
+  button->Enable(false);
   Click(button);
   EXPECT_EQ(presses, 1);
   EXPECT_EQ(inner->heard, (t_Heard{{GUI_APP_CHECKBOX, 1}, {GUI_APP_CHECKBOX, 0}}));
@@ -78,7 +78,7 @@ TEST_F(Toolkit, MessagesGoToTheCallbackThenUpThePanelsAndOnlyTheUserCausesThem) 
 TEST_F(Toolkit, TheFocusGoesRoundWhatIsUsableAndIsNeverLost) {
   c_GUI_Button* b[5];
   for (auto& button : b) button = Add<c_GUI_Button>();
-  b[1]->Enable(0);
+  b[1]->Enable(false);
   b[3]->Show(0);
   root.Settle();
   for (const int expected : {2, 4, 0}) {
@@ -90,7 +90,7 @@ TEST_F(Toolkit, TheFocusGoesRoundWhatIsUsableAndIsNeverLost) {
   b[4]->On(GUI_APP_BUTTON, [&] { b[4]->Release(); });  // in its own handler
   Press({GUI_KEY_ENTER});
   EXPECT_EQ(root.GetFocus(), b[0]);
-  b[0]->Enable(0);
+  b[0]->Enable(false);
   root.Settle();
   EXPECT_EQ(root.GetFocus(), b[2]);
 }

@@ -400,7 +400,7 @@ TEST_F(NetworkGame, BadCopiesOfEveryMessageAreCountedAndChangeNothing) {
   for (const t_Sample sample : requests) {
     server.Do([=] {
       constexpr u32 DRESSINGS = 22, AMMO_FOR_OTHERS = 23;
-      for (const u32 weapon : {MEDKIT, SUPPLIES, RADIO}) Character(a)->GiveWeapon(weapon, 0);
+      for (const u32 weapon : {MEDKIT, SUPPLIES, RADIO}) Character(a)->GiveWeapon(weapon, false);
       for (const u32 ammo : {DRESSINGS, AMMO_FOR_OTHERS})
         GNT_main.server->FindSrvPlayer(a)->witness.rounds.Give(ammo, 1);
       FindNames(a, b);

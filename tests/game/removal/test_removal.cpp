@@ -221,7 +221,7 @@ void ReleaseMe() { SC_P_Release(GM_LocalPlayer()); }
 void ReleaseTarget() { SC_P_Release(TargetPlayer()); }
 void Take(u32 weapon) {
   Me().AddWeapon(weapon);
-  Me().AddAllAmmo(1);
+  Me().AddAllAmmo(true);
   Me().SelectWeaponOfType(weapon, 1);
 }
 c_GM_player& MeWith(u32 weapon) {
@@ -310,14 +310,14 @@ const s_Case cases[] = {
     {"a death: the attacker", {PERSON, 8}, [] { HurtTarget(1000); }, ReleaseMe},
     {"a death: the victim", {PERSON, 8}, [] { HurtTarget(1000); }, ReleaseTarget},
     {"made", {PERSON, 3}, [] { GM_PL_scripts.Restart(); }, ReleaseTarget},
-    {"in play", {PERSON, 5}, [] { Target()->gnt_player->Respawn({Target()->pos}, 0); }, ReleaseTarget},
+    {"in play", {PERSON, 5}, [] { Target()->gnt_player->Respawn({Target()->pos}, false); }, ReleaseTarget},
     {"out of play", {PERSON, 6}, [] { SC_P_Derespawn(TargetPlayer()); }, ReleaseTarget},
     {"revived",
      {PERSON, 9},
      [] {
        Target()->pl_flags |= PL_COMA_ALLOWED;
        HurtTarget(Target()->health.Now() + 1);
-       Target()->Heal(1);
+       Target()->Heal(true);
      },
      ReleaseTarget},
     {"his tick", {PERSON, 10}, [] {}, ReleaseTarget},

@@ -21,7 +21,7 @@ class Items : public c_Range {
 };
 
 TEST_F(Items, AreTakenByWalkingOverThemOrByHandAndStayTaken) {
-  Me().SetAmmo(RIFLE_ROUNDS, 10, 0);
+  Me().SetAmmo(RIFLE_ROUNDS, 10, false);
   StandAt({-2, -6.3f, 0}, {0, 0, 1});
   EXPECT_TRUE(Until([] { return !Lying(ROUNDS_ITEM); }, 2));
   EXPECT_EQ(Me().GetAmmo(RIFLE_ROUNDS), 50u);

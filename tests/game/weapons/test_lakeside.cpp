@@ -195,8 +195,8 @@ TEST_F(Lakeside, TheDriverShiftsByHandAndPullsTheHandbrake) {
 TEST_F(Lakeside, EveryKindOfItemIsTaken) {
   enum : u32 { RIFLE_ITEM = 1, MACHINE_GUN_ITEM = 3, GRENADES = 4, ROUNDS = 5, BOX = 8, SUPPLY_WEAPON = 61 };
   Me().RemoveWeapon(GRENADE);
-  Me().SetAmmo(4, 0, 0);
-  Me().SetAmmo(RIFLE_ROUNDS, 0, 0);
+  Me().SetAmmo(4, 0, false);
+  Me().SetAmmo(RIFLE_ROUNDS, 0, false);
   Me().RemoveWeapon(MACHINE_GUN);
   ItemOfType(RIFLE_ITEM)->data[2] = 9;  // a second magazine
   Take(RIFLE_ITEM);                     // he has one: only its rounds
@@ -209,7 +209,7 @@ TEST_F(Lakeside, EveryKindOfItemIsTaken) {
 
   Take(BOX);
   ASSERT_EQ(Me().GetCurWeapon()->type->id, SUPPLY_WEAPON);
-  Me().SetAmmo(23, 1, 0);
+  Me().SetAmmo(23, 1, false);
   Vehicle("jeep").SetHealth(0.5f);
   StandAt({-2, 0, 0}, PlaceOf("jeep"));
   Hold(CTL_FIRE);
@@ -234,7 +234,7 @@ TEST_F(Lakeside, AWeaponsScriptHearsOfTheAmmunitionThatNamesIt) {
             "");
   Me().GetWeapon(PISTOL)->weap_script = GAM_SCR_Load("told", "test");
   GM_items.GetType(rounds_item)->weapon_callback = PISTOL;
-  Me().SetAmmo(RIFLE_ROUNDS, 0, 0);
+  Me().SetAmmo(RIFLE_ROUNDS, 0, false);
   Take(rounds_item);
   EXPECT_EQ(SC_ggi(0), 40);
 }

@@ -193,7 +193,7 @@ TEST_F(Drill, AMedicInComaTakesAsLongToHelpHimselfTheSecondTime) {
     Shoot("medic");
     ASSERT_EQ(medic.GetPhase(), e_GM_pl_phase::coma);
     EXPECT_FALSE(Within(12, is_up));
-    medic.Heal(1);
+    medic.Heal(true);
     ASSERT_TRUE(Within(5, is_up));
   }
 }

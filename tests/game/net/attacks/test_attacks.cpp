@@ -455,7 +455,7 @@ const s_Attack attacks[] = {
     {"a reserve that never ends",
      [] {
        c_GM_player& me = *Own()->character;
-       me.SetAmmo(RIFLE_ROUNDS, 80, 0);
+       me.SetAmmo(RIFLE_ROUNDS, 80, false);
        me.view.yaw = 0.2f;  // past her
        Trigger(1);
      },

@@ -228,7 +228,7 @@ const s_State STATES[] = {
      [](u32 id) { return GM_mwps.Count() && GM_mwps.Get(0)->user == id; }},
     {"ladder",
      {-22, 18, 0},
-     [](u32 id) { Character(id)->AttachLadder(COM_LADDER_Get(0), 0); },
+     [](u32 id) { Character(id)->AttachLadder(COM_LADDER_Get(0), false); },
      [](u32 id) { return Character(id)->ladder.ladder != nullptr; }},
     {"ground",
      {-30, 0, 0},
@@ -389,7 +389,7 @@ TEST_F(NetworkGame, OthersSeeWhatSheHasTakenIntoHerHand) {
   for (s_Player* machine : {&ann, &server, &ben})
     machine->Do([a = ann.id] {
       Character(a)->RemoveWeapon(GRENADE);
-      Character(a)->SetAmmo(GRENADES, 0, 0);
+      Character(a)->SetAmmo(GRENADES, 0, false);
     });
   ann.Do([] { Own()->character->SelectWeaponOfType(KNIFE, false); });
   expect_in_hand(KNIFE);
