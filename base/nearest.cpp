@@ -8,7 +8,8 @@ namespace {
 
 char Small(char c) { return static_cast<char>(tolower(static_cast<unsigned char>(c))); }
 
-// Letters left out, added, replaced or exchanged with their neighbour, doubled; another case counts one.
+// Two for each letter that is left out, added, replaced or exchanged with its neighbour, and one unless the words are
+// the very same: "Walk" is nearer to "walk" than "talk" is.
 size_t Distance(std::string_view a, std::string_view b) {
   std::vector<size_t> before, above(b.size() + 1), row(b.size() + 1);
   for (size_t j = 0; j <= b.size(); ++j) row[j] = j;

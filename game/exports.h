@@ -49,7 +49,7 @@ void GAM_Manager_InitProfileFolder();
 void GAM_MainMenu_Init(int kind);
 void GAM_MENUS_Profiles();
 void GAM_MENUS_DbgTest();
-void GAM_ChangeEditor_Game(bool level_start, bool single, int unused, int from_save);
+void GAM_ChangeEditor_Game(bool level_start, bool single, int unused, bool from_save);
 void GAM_PlayScene();   // the one that is open, and then the main menu
 bool GAM_PlaysScene();  // neither a campaign nor others are played
 void GAM_Manager_F8pressed();
@@ -98,7 +98,7 @@ bool GAM_LGS_WholeDone();
 bool GAM_LGS_Release();
 
 // Scenes.
-bool ED_SCN_Init(const char* path, bool single, int from_save);
+bool ED_SCN_Init(const char* path, bool single, bool from_save);
 bool ED_SCN_Open(const char* path);
 bool ED_SCN2_Open(const char* path);
 void ED_SCN_New(bool wizard);

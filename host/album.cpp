@@ -36,9 +36,10 @@ desk::e_STEP c_Album::Order(const desk::s_STEP& step, std::string* error) {
     float seconds = 0;
     if (word == "firing")
       order.firing = true;
-    else if (word == "of")
-      understood = FindPlace(order.of = step.Word(++i), &place);
-    else if (word == "from")
+    else if (word == "of") {
+      order.of = step.Word(++i);
+      understood = FindPlace(order.of, &place);
+    } else if (word == "from")
       understood = FindPlace(step.Word(++i), &order.from) && std::hypot(order.from.x, order.from.y) > 0;
     else if (word == "in" && FMT_ReadFloat(step.Word(++i).c_str(), &seconds) && seconds >= 0 && seconds < 1e6f)
       order.due += static_cast<u64>(seconds * 1e9f);

@@ -153,7 +153,10 @@ void HideAndShow(s_WND* dlg) {
     s_NOD* root = ED_ent_list.GetNod(static_cast<u32>(LST_Data(entities, row)));
     const bool hidden = LST_IsMarked(entities, row);
     if (hidden == ((root->flags & NF_LOCKED) != 0)) continue;
-    hidden ? ED_NOD_Hide(root, false) : ShowEntity(root);
+    if (hidden)
+      ED_NOD_Hide(root, false);
+    else
+      ShowEntity(root);
     ED_scene.MarkChanged();
   }
 }

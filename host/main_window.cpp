@@ -530,14 +530,20 @@ s_WND* OpenMainWindow(u32 width, u32 height, bool with_editor) {
 
 s_WND* StatusWindow() { return status; }
 bool GivesUpScene() { return gives_up_scene; }
-bool MayGiveUpScene() { return gives_up_scene = AskToSave(); }
+bool MayGiveUpScene() {
+  gives_up_scene = AskToSave();
+  return gives_up_scene;
+}
 
 bool WantsMenus() { return !GAM_IsGameMode() || has_game_menus; }
 
 void SaveScene() {
   if (!MayEdit()) return;  // the test game moves the scene's things
   const std::string file = SceneFile();
-  file.empty() ? SaveSceneAs() : void(ED_SCN_Save(file.c_str(), false));
+  if (file.empty())
+    SaveSceneAs();
+  else
+    ED_SCN_Save(file.c_str(), false);
 }
 
 // Esc is the editor's wherever the keys are: the module would open the game's menu.

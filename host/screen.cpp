@@ -122,9 +122,15 @@ void c_Screen::ShowServer(s_WND* dialog) {
   server_shown_at = now;
   char text[256] = "";
   GetWindowText(dialog, text, sizeof text);
-  if (title != text) window->SetTitle((title = text).c_str());
+  ShowTitle(text);
   if (std::exchange(cursor_kind, e_WindowCursor::arrow) != e_WindowCursor::arrow) window->SetCursor(cursor_kind, {});
   window->Show({});
+}
+
+void c_Screen::ShowTitle(const std::string& text) {
+  if (title == text) return;
+  title = text;
+  window->SetTitle(title.c_str());
 }
 
 void c_Screen::Show() { window->Show({driver->Shown(), driver->Width(), driver->Height()}); }
@@ -161,11 +167,11 @@ void c_Screen::FitPicture(bool as_editor) {
 // Takes over what has changed on the options page since the last frame.
 void c_Screen::ApplySettings() {
   const i32 resolution = g_OPT_VideoSettings.GetFirstValue("opt.gfx.resolution", 0);
-  const i32 full_screen = g_OPT_VideoSettings.GetFirstValue("opt.gfx.fullscreen", 0);
+  const bool full_screen = g_OPT_VideoSettings.GetFirstValue("opt.gfx.fullscreen", 0) != 0;
   if (std::exchange(seen_full_screen, full_screen) != full_screen) window->SetFullScreen(full_screen);
-  if (const i32 now = window->IsFullScreen(); now != seen_full_screen) {  // Alt+Enter has changed it
-    t_OPT_Value value{};
-    value.i = seen_full_screen = now;
+  if (window->IsFullScreen() != seen_full_screen) {  // Alt+Enter has changed it
+    seen_full_screen = !seen_full_screen;
+    const t_OPT_Value value{.i = seen_full_screen};
     if (s_OPT_Setting* const setting = g_OPT_VideoSettings.Find("opt.gfx.fullscreen")) setting->SetValues(&value);
   }
   if (std::exchange(seen_resolution, resolution) == resolution) return;
@@ -173,7 +179,7 @@ void c_Screen::ApplySettings() {
 }
 
 void c_Screen::DressWindow(bool as_editor) {
-  if (title != driver->Caption()) window->SetTitle((title = driver->Caption()).c_str());
+  ShowTitle(driver->Caption());
   // The game has the mouse while it is played, and the editor's camera while it turns.
   const bool arrow = desk::SeesCursor() || (as_editor && !desk::IsCursorHeld()), typing = CNS_IsOpen();
   const bool plays = INP_GetMouseExclusive() && !arrow && !typing && driver->Cursor().empty();
@@ -198,8 +204,12 @@ void c_Screen::DressWindow(bool as_editor) {
 
 bool c_Screen::TakeEvents() {
   bool open = true;
-  for (s_WindowEvent event; window->TakeEvent(&event);)
-    event.kind == s_WindowEvent::e_Kind::close ? void(open = false) : Take(event);
+  for (s_WindowEvent event; window->TakeEvent(&event);) {
+    if (event.kind == s_WindowEvent::e_Kind::close)
+      open = false;
+    else
+      Take(event);
+  }
   return open;
 }
 
@@ -225,7 +235,10 @@ void c_Screen::Take(const s_WindowEvent& e) {
       return desk::Wheel(e.dy);
     case s_WindowEvent::e_Kind::focus:
       focused = e.down;
-      focused ? void(focused_at = clk::Real()) : LoseFocus();
+      if (focused)
+        focused_at = clk::Real();
+      else
+        LoseFocus();
       return;
     case s_WindowEvent::e_Kind::close:
       return;

@@ -34,6 +34,7 @@ class c_Screen {
   void TakeButton(const s_WindowEvent&);
   void MoveCursor(i32 x, i32 y);
   void LoseFocus();
+  void ShowTitle(const std::string& text);
   void ApplySettings();
   void DressWindow(bool as_editor);
 
@@ -51,7 +52,8 @@ class c_Screen {
   u32 server_lines = 0;                           // of its console
   u32 width = 0, height = 0;                      // of the window
   int buttons = 0;                                // held on the desktop: 1 left, 2 right, 4 middle
-  i32 seen_resolution = 0, seen_full_screen = 0;  // in the settings
+  i32 seen_resolution = 0;                        // in the settings
+  bool seen_full_screen = false;                  // there too
   std::string title, cursor;
   e_WindowCursor cursor_kind = e_WindowCursor::arrow;
 };

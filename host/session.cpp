@@ -187,8 +187,10 @@ bool c_Session::Frame() {
 
 // What the player would lose is asked about, as in the game's menu.
 void c_Session::CloseWindow() {
-  if (options.task == e_TASK::editor) return void(SendMessage(driver->MainWindow(), WM_CLOSE, 0, 0));
-  if (HasSteps() || !GM_menus.AskToQuit()) stopping = true;
+  if (options.task == e_TASK::editor)
+    SendMessage(driver->MainWindow(), WM_CLOSE, 0, 0);
+  else if (HasSteps() || !GM_menus.AskToQuit())
+    stopping = true;
 }
 
 bool c_Session::DrawFrame() {
@@ -263,7 +265,8 @@ bool c_Session::HasLostServer() {
   if (why.empty() || options.task != e_TASK::join || screen) return false;
   PrintNews();
   Fail(EXIT_LEVEL, options.target + ": " + why);
-  return stopping = true;
+  stopping = true;
+  return true;
 }
 
 // Notes when that which was asked for shows.

@@ -73,7 +73,7 @@ class c_GM_GameFlow {
   virtual void OnLocalPlayerCreated() = 0;
   virtual void OnLoadFinished() = 0;
   virtual void OnRestartNotice() = 0;
-  virtual void OnRestart(int round) = 0;
+  virtual void OnRestart(bool round) = 0;
   virtual void OnReleaseForNextMap() = 0;
 
  protected:

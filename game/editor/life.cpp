@@ -91,7 +91,12 @@ class c_FollowScene final : public c_ED_SceneWatcher {
     ED_selection.RemoveEntityFromSelection(index);
     ED_ForgetHolder(index);
   }
-  void OnRemake(bool done) override { done ? kept.reset() : void(kept.emplace()); }
+  void OnRemake(bool done) override {
+    if (done)
+      kept.reset();
+    else
+      kept.emplace();
+  }
   void OnPlaced(u32 index, s_NOD* sub, u32 command, const s_ED_Turn& values) override {
     ED_TESTGAME_Forget(sub ? sub : ED_ent_list.GetNod(index));
     ED_ENT_RecordCommand(index, sub, command, values);

@@ -93,7 +93,8 @@ bool ED_SCN_SaveAs(const std::string& path) {
   const auto scripts = MoveScripts(old_data, data);
   if (ED_SCN_Save(path.c_str(), false)) {
     GAM_Set_LoadedFilename(path.c_str());
-    return belongings.arrived = true;
+    belongings.arrived = true;
+    return true;
   }
   for (const auto& [script, before] : scripts) *script = before;
   SetLevel(old_level);

@@ -133,6 +133,14 @@ void OnTypeEdit(s_TypeEditor& editor, int id, const std::string& text) {
       (editor.type.*ending.values)[id - ending.first_edit] = static_cast<float>(number);
 }
 
+// Ends the dialog, or says what is still wrong with what was entered.
+void EndUnlessFlawed(s_WND* dialog, const char* flaw) {
+  if (flaw)
+    ED_ErrorBox(dialog, flaw);
+  else
+    EndDialog(dialog, IDOK);
+}
+
 const char* FindFlaw(const t_Type& type) {
   if (!type.name) return "ERROR: Expected game type name.";
   if (!type.script) return "ERROR: Expected game type script.";
@@ -151,7 +159,7 @@ iptr ED_MP_GameTypeDlgProc(s_WND* dialog, u32 message, uptr w, iptr l) {
       editor.type.*ending.on = !(editor.type.*ending.on);
       ShowEndings(editor);
     }
-  if (id == IDOK) FindFlaw(editor.type) ? ED_ErrorBox(dialog, FindFlaw(editor.type)) : EndDialog(dialog, IDOK);
+  if (id == IDOK) EndUnlessFlawed(dialog, FindFlaw(editor.type));
   if (id == IDCANCEL) EndDialog(dialog, 0);
   return 0;
 }
@@ -233,7 +241,7 @@ iptr ED_MP_GameNameDlgProc(s_WND* dialog, u32 message, uptr w, iptr l) {
   if (button == IDCANCEL) EndDialog(dialog, 0);
   if (button != IDOK) return 0;
   mission.game_name = TextOrNone(ED_GetItemText(dialog, EDIT_NAME));
-  FindFlaw(mission) ? ED_ErrorBox(dialog, FindFlaw(mission)) : EndDialog(dialog, IDOK);
+  EndUnlessFlawed(dialog, FindFlaw(mission));
   return 0;
 }
 

@@ -196,8 +196,12 @@ void ED_FillDirMultFromSHM() {
     nod->obj->flags &= ~I3D_OBJ_APPLY_SHADOW_MAP;
     ED_scene.MarkChanged();
   };
-  for (const s_ED_SelItem& entry : ED_selection.entries)
-    entry.nod ? fill(entry.nod) : ForNodes(entry.Root(), OWN_ENTITY, fill);
+  for (const s_ED_SelItem& entry : ED_selection.entries) {
+    if (entry.nod)
+      fill(entry.nod);
+    else
+      ForNodes(entry.Root(), OWN_ENTITY, fill);
+  }
 }
 
 void GAM_ED_ResetPropsForSceneObjects() {

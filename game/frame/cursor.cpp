@@ -47,7 +47,10 @@ void ShowArrow() {
 
 }  // namespace
 
-bool GAM_FindTextureCursor() { return has_picture = I3D_driver->HasTextureCursor(); }
+bool GAM_FindTextureCursor() {
+  has_picture = I3D_driver->HasTextureCursor();
+  return has_picture;
+}
 
 void GAM_SetCursor() {
   const e_Cursor wanted = Choose();
@@ -62,6 +65,11 @@ void GAM_SetCursor() {
   if (shown == CURSOR_ARROW) ShowArrow();
 }
 
-void GAM_ShowEditorCursor(bool show) { show ? ShowArrow() : void(SetCursor(nullptr)); }
+void GAM_ShowEditorCursor(bool show) {
+  if (show)
+    ShowArrow();
+  else
+    SetCursor(nullptr);
+}
 
 void GAM_ResetMouseCursorState() { shown = CURSOR_UNKNOWN; }

@@ -77,7 +77,10 @@ void ChangeCameraSpeed() {
 void ToggleConsole(bool ctrl, bool shift) {
   const bool other_key = INP_GetKeyJustPressed(KEY_F12) && !ctrl && !shift;
   if (GAM_state == GAM_STATE_EDITOR || (!INP_GetKeyJustPressed(KEY_GRAVE) && !other_key)) return;
-  CNS_IsOpen() ? CNS_Close(1, false) : CNS_Open(true);
+  if (CNS_IsOpen())
+    CNS_Close(1, false);
+  else
+    CNS_Open(true);
 }
 
 void CallHost() {

@@ -95,7 +95,7 @@ void SilenceScene(bool single) {
   SNDS_SetHearableRatio(1);  // a script may have changed it for the level before
 }
 
-void ResetForLevel(int from_save) {
+void ResetForLevel(bool from_save) {
   if (!from_save) GM_level.SnapshotGlobals();
   GAM_light_switch.SaveLevelLighting();
   GAM_time.countdown = GAM_START_COUNTDOWN;
@@ -150,7 +150,7 @@ void StartPhysics(bool rebuilt) {
   GAM_PREP_InitEffectSpheres();
 }
 
-void StartGameplay(bool level_start, bool single, int from_save) {
+void StartGameplay(bool level_start, bool single, bool from_save) {
   Step("Init gameplay");
   GAM_FPSTEST_Load();
   GM_level.Init(from_save, level_start);
@@ -178,7 +178,7 @@ void DressLevel() {
   COM_LADDER_Tree_Create(ED_ent_list.root_nod);
 }
 
-void StartObjects(int from_save) {
+void StartObjects(bool from_save) {
   GNT_main.OnLevelStart(from_save);
   GM_entities.BuildInterestTree();
   if (!from_save) GAM_StartPhysicsObjects(true);
@@ -296,7 +296,7 @@ void GAM_LeaveGame() {
 
 // ---- the road into a level ----
 
-bool ED_SCN_Init(const char* path, bool single, int from_save) {
+bool ED_SCN_Init(const char* path, bool single, bool from_save) {
   ED_TESTGAME_Abandon();
   EndWhatRuns(single);
   GAM_ShowLoadedLevel(path);
@@ -314,7 +314,7 @@ bool ED_SCN_Init(const char* path, bool single, int from_save) {
   return runs;
 }
 
-bool GAM_StartGame(bool level_start, bool single, int from_save) {
+bool GAM_StartGame(bool level_start, bool single, bool from_save) {
   if (!ED_ent_list.root_nod) return false;
   SilenceScene(single);
   ResetForLevel(from_save);
@@ -340,7 +340,7 @@ bool GAM_StartGame(bool level_start, bool single, int from_save) {
   return true;
 }
 
-void GAM_ChangeEditor_Game(bool level_start, bool single, int, int from_save) {
+void GAM_ChangeEditor_Game(bool level_start, bool single, int, bool from_save) {
   if (GAM_state != GAM_STATE_EDITOR) return GAM_LeaveGame();
   if (!level_start) {
     ED_TESTGAME_KeepScene();
@@ -356,7 +356,7 @@ bool GAM_RestartForSave() {
   COM_LDR_Begin(0.02f);
   GAM_ShowLoadedLevel(GAM_loaded_file);
   COM_LDR_ShowLevelWallpaper(GAM_GetLevelSubDir());
-  return GAM_StartGame(true, true, 1);
+  return GAM_StartGame(true, true, true);
 }
 
 void GAM_StartPhysicsObjects(bool of_new_level) {

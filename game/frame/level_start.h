@@ -7,16 +7,16 @@
 
 // Ends what runs, opens the level's file and starts it; true when it runs. single: with the local single-player network
 // game, else in the one that runs; from_save: a saved game fills it next.
-bool ED_SCN_Init(const char* path, bool single, int from_save);
+bool ED_SCN_Init(const char* path, bool single, bool from_save);
 
 // The last stretch: makes the running game of the loaded scene. A start that fails leaves everything as outside the
 // game. level_start: false for the editor's test game.
-bool GAM_StartGame(bool level_start, bool single, int from_save);
+bool GAM_StartGame(bool level_start, bool single, bool from_save);
 bool GAM_RestartForSave();  // of the level that is loaded already
 
 void GAM_LeaveGame();  // does nothing outside the game
 void GAM_ChangeEditor_Game(bool level_start, bool single, int unused,
-                           int from_save);  // from the editor's scene and back
+                           bool from_save);  // from the editor's scene and back
 
 // Releases the running level; with keep_network the network game stays for the next map.
 void GAM_ReleaseAfterLevel(bool keep_network);

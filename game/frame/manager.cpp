@@ -212,7 +212,7 @@ void c_GM_Manager::PlayScene(bool for_editor) {
   state = GM_SP_PLAYING;
   from_editor = for_editor;
   quick_saves_left = -1;  // any number
-  GAM_ChangeEditor_Game(false, true, 1, 0);
+  GAM_ChangeEditor_Game(false, true, 1, false);
   GNT_game.SetWeaponsPickup(0, 2);
   if (GAM_state != GAM_STATE_GAME) EndGame();  // the game did not start
 }

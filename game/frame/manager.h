@@ -65,10 +65,10 @@ struct s_GM_ManagedGame : s_GM_Mission, s_GM_ChosenCampaign {
   i32 quick_saves_left = -1;  // -1 any number
 
   std::unique_ptr<c_GM_MP_ServerSettings> server_settings;
-  int dedicated = 0;
+  bool dedicated = false;
   u32 rotation = 0;  // running entry
   struct {
-    int wanted = 0;
+    bool wanted = false;
     std::string map, mode;
   } map_request;
 
@@ -151,7 +151,7 @@ class c_GM_Manager : public c_GM_GameFlow, public GM_OfGame<s_GM_ManagedGame>, p
   bool CanSwitchSpectatorTarget() const override;
   void OnReleaseForNextMap() override;
   void OnRestartNotice() override;
-  void OnRestart(int round) override;
+  void OnRestart(bool round) override;
   bool OnLoadMap() override;
   void OnLoadFinished() override;
   void OnLocalPlayerCreated() override;

@@ -177,7 +177,7 @@ bool c_GM_Manager::StartLevelOfMap() {
   const s_GM_MP_Map& map = *GM_MP_running.GetMap();
   const std::string level = map.level;
   GAM_SwitchLevelBF(map.archive.empty() ? nullptr : map.archive.c_str());
-  if (!ED_SCN_Init(level.c_str(), false, 0)) return false;
+  if (!ED_SCN_Init(level.c_str(), false, false)) return false;
   I3D_driver->SetCaption(GAM_GetAppWindowName());
   MpSrv_InitModeSettings();
   return true;
@@ -204,7 +204,7 @@ void c_GM_Manager::ChangeMap() {
 }
 
 void c_GM_Manager::MpSrv_RequestMapChange(const char* map, const char* new_mode) {
-  map_request = {1, map ? map : "", new_mode ? new_mode : ""};
+  map_request = {true, map ? map : "", new_mode ? new_mode : ""};
 }
 
 void c_GM_Manager::MpSrv_NextMap(bool keep_index) {
@@ -247,7 +247,10 @@ bool c_GM_Manager::MpSrv_Restart(bool round) {
   GAM_Mark("c_GM_Manager::MpSrv_Restart 1");
   c_GNT_srvmain* const server = GNT_main.server.get();
   if (!server) return false;
-  if (round && SCR_Current()) return new_round_wanted = true;  // once the scripts of this one don't run any more
+  if (round && SCR_Current()) {  // begins once the scripts of this one don't run any more
+    new_round_wanted = true;
+    return true;
+  }
   EndResults();
   if (round) {
     if (!GM_MP_main.mode_script._Call_RestartRound()) return false;
@@ -360,7 +363,7 @@ void c_GM_Manager::OnRestartNotice() {
   GM_hud.LevelReset();
 }
 
-void c_GM_Manager::OnRestart(int round) {
+void c_GM_Manager::OnRestart(bool round) {
   EndResults();
   GM_hud.LevelReset();
   if (round)

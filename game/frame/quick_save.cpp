@@ -77,7 +77,10 @@ void WriteMissionSave() {
 void Write(bool quick) {
   SNDS_Music_PauseAll(0);
   COM_SndExt_PausePlayers();
-  quick ? WriteQuickSave() : WriteMissionSave();
+  if (quick)
+    WriteQuickSave();
+  else
+    WriteMissionSave();
   COM_SndExt_PlayPlayers();
   SNDS_Music_UnPauseAll(0);
 }

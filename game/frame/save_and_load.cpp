@@ -51,7 +51,7 @@ bool GAM_SAV_IsLoading() { return loading; }
 // What is on its way arrives first: nothing in a saved game waits for a message.
 static void Flush() {
   for (u32 pass = 0, quiet = 0; pass < MOST_FLUSHES && quiet < 3; pass++) {
-    int sent = GNT_main.Flush();
+    bool sent = GNT_main.Flush();
     sent |= GM_level_script.DispatchMessages();
     sent |= GM_PL_scripts.DeliverMessages();
     for (size_t i = 0; GNT_main.client && i < GNT_players->players.size(); i++)

@@ -96,9 +96,9 @@ void ReadChatKeys() {
   const c_GNT_player* const player = GNT_players->GetLocalNetPlayer();
   const bool has_side = GM_MP_classes.HasTwoTeams() && player && player->info.side < 2;
   if (INP_UC_GetStatusJustPressed(&GAM_controls.ctl[CTL_CHAT]))
-    GM_MP_chat_line.Open(0);
+    GM_MP_chat_line.Open(false);
   else if (has_side && INP_UC_GetStatusJustPressed(&GAM_controls.ctl[CTL_SIDE_CHAT]))
-    GM_MP_chat_line.Open(1);
+    GM_MP_chat_line.Open(true);
 }
 
 // Whoever types or flies the free camera does not steer his character.

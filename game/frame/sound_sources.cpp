@@ -199,12 +199,18 @@ void MoveLips(const s_SndCtrl& c, bool start) {
   if (c.kind == SND_CTRL_GEN_SPEECH) {
     const s_SND_SpeechSrc* const speech = Source<s_SND_SpeechSrc>(c);
     if (!speech->speaker) return;
-    start ? speech->speaker->LoadFaceXtl(speech->xtl) : speech->speaker->ResetFaceXtl();
+    if (start)
+      speech->speaker->LoadFaceXtl(speech->xtl);
+    else
+      speech->speaker->ResetFaceXtl();
   } else if (c.kind == SND_CTRL_SPEECH) {
     const u32 id = static_cast<u32>(c.src);
     c_GM_player* const speaker = GM_Speech.GetVoiceAuthor(id);
     if (!speaker) return;
-    start ? speaker->LoadFaceXtl(static_cast<int>(GM_Speech.GetVoiceText(id))) : speaker->ResetFaceXtl();
+    if (start)
+      speaker->LoadFaceXtl(static_cast<int>(GM_Speech.GetVoiceText(id)));
+    else
+      speaker->ResetFaceXtl();
   }
 }
 

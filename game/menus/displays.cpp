@@ -34,7 +34,9 @@ class c_RendererDisplay : public c_GMENU_Display {
     const u32 w = std::bit_ceil(canvas.GetWidth()), h = std::bit_ceil(canvas.GetHeight());
     if (w != width || h != height) {
       ReleaseTexture();
-      texture = I3D_driver->CreateRenderTexture(width = w, height = h);
+      width = w;
+      height = h;
+      texture = I3D_driver->CreateRenderTexture(width, height);
     }
     if (!texture) return false;
     if (!dirty.IsEmpty()) CopyRows(canvas, dirty.y, dirty.Bottom());

@@ -95,8 +95,8 @@ class c_GMENU_Screen : public c_GM_CommonMenu {
 
   bool Tick(float dt) override;
   bool IsOpen() override { return shown; }
-  void Show() override { shown = 1; }
-  void Hide() override { shown = 0; }
+  void Show() override { shown = true; }
+  void Hide() override { shown = false; }
   int Result() override { return result; }
   bool GetData(u32 code, void* out, u32 size) override;
   bool SetData(u32 code, const void* data, u32 size) override;
@@ -140,7 +140,8 @@ class c_GMENU_Screen : public c_GM_CommonMenu {
   std::unique_ptr<c_GUI_Root> root;
   GMenuGui::c_MenuBackground* background;
   std::vector<s_Stacked> pages;
-  int shown = 1, result = GMENU_RUNNING, result_of_leaving;
+  bool shown = true;
+  int result = GMENU_RUNNING, result_of_leaving;
   std::string record;  // of the result
   std::function<void(const s_GMENU_BoundControl&)> capture;
   u32 deaf_polls = 0;

@@ -433,7 +433,10 @@ void c_ControlsView::FinishTyping() {
   if (!last.changed || !IsWindow(last.edit)) return;
   const s_WND* const dialog = DialogOf(last.edit);
   const std::string text = TXT_NarrowUtf8(last.text);
-  dialog && dialog->is_child ? UserEnter(last.edit, text.c_str(), false) : void(UserType(last.edit, text.c_str()));
+  if (dialog && dialog->is_child)
+    UserEnter(last.edit, text.c_str(), false);
+  else
+    UserType(last.edit, text.c_str());
 }
 
 bool c_ControlsView::HasTyped() const { return typing.changed || searched_in == ImGui::GetFrameCount(); }

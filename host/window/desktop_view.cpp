@@ -253,7 +253,10 @@ bool c_DesktopView::Take(const SDL_Event& event) {
     key_unseen |= event.type == SDL_KEYDOWN && !IsLetter(event.key.keysym) && !IsModifier(event.key.keysym.sym);
   }
   const bool is_quick = event.type == SDL_KEYUP && std::ranges::count(pressed, event.key.keysym.scancode);
-  is_quick ? released.push_back(event) : Hand(event);
+  if (is_quick)
+    released.push_back(event);
+  else
+    Hand(event);
   switch (event.type) {
     case SDL_KEYDOWN:
     case SDL_KEYUP:

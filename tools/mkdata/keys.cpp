@@ -68,12 +68,7 @@ s_Actor ReadActor(c_ModelText* text) {
   return actor;
 }
 
-void ReadStatement(c_ModelText* text, s_Keys* keys) {
-  if (text->Take("fps")) return void(keys->fps = static_cast<u32>(text->Whole(1000)));
-  if (text->Take("frames")) return void(keys->frames = ReadFrame(text));
-  if (text->Take("unarmed")) return void(keys->unarmed = true);
-  if (text->Take("actor")) return keys->actors.push_back(ReadActor(text));
-  if (text->Take("node")) return void(keys->tracks.emplace_back().name = text->Word());
+void ReadKey(c_ModelText* text, s_Keys* keys) {  // of the node that was named last
   s_Track* const track = keys->tracks.empty() ? nullptr : &keys->tracks.back();
   const std::string word(text->Word());
   if (track && word == "view") return Append(text, &track->views, ReadView(text));
@@ -84,6 +79,21 @@ void ReadStatement(c_ModelText* text, s_Keys* keys) {
                                         : nullptr;
   if (!group) return text->Fail("\"%s\" has no place here", word);
   Append(text, group, {ReadFrame(text), text->Vector()});
+}
+
+void ReadStatement(c_ModelText* text, s_Keys* keys) {
+  if (text->Take("fps"))
+    keys->fps = static_cast<u32>(text->Whole(1000));
+  else if (text->Take("frames"))
+    keys->frames = ReadFrame(text);
+  else if (text->Take("unarmed"))
+    keys->unarmed = true;
+  else if (text->Take("actor"))
+    keys->actors.push_back(ReadActor(text));
+  else if (text->Take("node"))
+    keys->tracks.emplace_back().name = text->Word();
+  else
+    ReadKey(text, keys);
 }
 
 // ---- tracks ----

@@ -133,7 +133,8 @@ class c_Builder {
  private:
   bool Tell(const std::string& why) {
     fprintf(stderr, "mkdata: %s\n", why.c_str());
-    return good_ = false;
+    good_ = false;
+    return false;
   }
 
   void FindSources() {

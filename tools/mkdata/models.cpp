@@ -226,7 +226,10 @@ class c_ModelSource {
       shape.Add(foot + side, 1, 1);
       shape.Add(foot + side + up, 1, 0);
       shape.Add(foot - side + up, 0, 0);
-      back ? shape.Face(a + 3, a + 2, a + 1, a) : shape.Face(a, a + 1, a + 2, a + 3);
+      if (back)
+        shape.Face(a + 3, a + 2, a + 1, a);
+      else
+        shape.Face(a, a + 1, a + 2, a + 3);
     }
     Write(shape);
   }

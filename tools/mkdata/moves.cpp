@@ -302,7 +302,12 @@ class c_Reader {
     s_Variant variant{letter == "b" ? ONE_HAND : PISTOLS, {}, {}};
     if (letter != "b" && letter != "c") text_->Fail("the other classes are b and c");
     std::vector<std::string>* words = &variant.folders;
-    while (text_->More()) text_->Take("but") ? void(words = &variant.but) : void(words->emplace_back(text_->Word()));
+    while (text_->More()) {
+      if (text_->Take("but"))
+        words = &variant.but;
+      else
+        words->emplace_back(text_->Word());
+    }
     variants.push_back(std::move(variant));
   }
   void BeginPose() {

@@ -34,7 +34,10 @@ class c_Search {
       line_ = lines.Line();
       std::vector<std::string> words;
       while (lines.More()) words.emplace_back(lines.Word());
-      source.ends_with(".scene") ? Scene(words) : Model(words);
+      if (source.ends_with(".scene"))
+        Scene(words);
+      else
+        Model(words);
     }
   }
 

@@ -449,8 +449,10 @@ class c_SceneReader {
     const float x = text_->Number() / 2, y = text_->Number() / 2;
     bool corners = false, sides = false;
     Rest(&e, [&] {
-      if (text_->Take("corners")) return corners = true;
-      return text_->Take("sides") && (sides = true);
+      const bool has_corners = text_->Take("corners"), has_sides = !has_corners && text_->Take("sides");
+      corners |= has_corners;
+      sides |= has_sides;
+      return has_corners || has_sides;
     });
     const s_POS_Transform place = e.place;
     c_Matrix turn;

@@ -122,7 +122,10 @@ void SHAPE_Skin(s_Shape* out, const std::vector<s_Ring>& rings, u32 sides, float
     }
     for (u32 side = 0; side < sides; side++) {
       const u32 p = middle + 1 + side, q = middle + 1 + (side + 1) % sides;
-      last == forward ? out->Face(middle, p, q) : out->Face(middle, q, p);
+      if (last == forward)
+        out->Face(middle, p, q);
+      else
+        out->Face(middle, q, p);
     }
   }
 }

@@ -88,7 +88,10 @@ class c_Rendering {
 
  private:
   void Add(const s_Layer& layer, u32 at, float value) {
-    if (sides.size() == 1) return void(sides[0][at] += value);
+    if (sides.size() == 1) {
+      sides[0][at] += value;
+      return;
+    }
     sides[0][at] += value * std::min(1 - layer.side, 1.0f);
     sides[1][at] += value * std::min(1 + layer.side, 1.0f);
   }

@@ -198,7 +198,10 @@ void ED_TAB_RemoveTab(u32 kind) {
   if (slot < 0) return COM_message("ED_TAB_RemoveTab: failed 001");
   ED_win.slots.erase(ED_win.slots.begin() + slot);
   TAB_Delete(ED_win.tabs, slot);
-  ED_win.slots.empty() ? ClosePage() : ED_WIN_OnSelChanged(ED_win.slots[0]);
+  if (ED_win.slots.empty())
+    ClosePage();
+  else
+    ED_WIN_OnSelChanged(ED_win.slots[0]);
 }
 
 void ED_WIN_TAB_ShowHide(u32 id) {

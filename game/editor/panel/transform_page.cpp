@@ -126,7 +126,10 @@ void ED_TRANSFORM_Apply() {
   if (change.rotation != c_Vector3()) ED_TRANSFORM_AddOperation(JT_SEL_ROTATE, change.rotation);
   if (change.scale != c_Vector3() && change.scale != c_Vector3(1, 1, 1))
     ED_TRANSFORM_AddOperation(JT_SEL_MULT_SCALE, change.scale);
-  if (EDIT_IsDragged()) return adds || multiplies ? void() : ED_TRANSFORM_Refresh();
+  if (EDIT_IsDragged()) {
+    if (!adds && !multiplies) ED_TRANSFORM_Refresh();
+    return;
+  }
   ED_TRANSFORM_RecordOperation();
   tab.moved = tab.turned = {};
   tab.scaled = {1, 1, 1};

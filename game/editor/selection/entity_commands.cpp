@@ -60,7 +60,10 @@ u32 ED_CreateEntity(u32 kind, u32 index, u32 extra) {
   index = ED_ENT_Make(kind, index, nullptr, extra);
   if (!index || ED_ReplayDepth || kind == ENT_WORLD_SECTOR) return index;
   ED_scene.Add({.type = JT_MADE});
-  kind == ENT_HIERARCHY_DUMMY ? GatherSelection(index) : ED_ENT_PlaceAheadOfCamera(index);
+  if (kind == ENT_HIERARCHY_DUMMY)
+    GatherSelection(index);
+  else
+    ED_ENT_PlaceAheadOfCamera(index);
   Introduce(index);
   return index;
 }

@@ -31,7 +31,10 @@ static bool OnlySelects(const s_ED_JournalRecord& record) {
 
 u32 c_ED_scene::Add(const s_ED_JournalRecord& record) {
   if (ED_ReplayDepth) return 0;
-  OnlySelects(record) ? void(flags |= JF_UI_CHANGED) : MarkChanged();  // no scene file holds what is selected
+  if (OnlySelects(record))
+    flags |= JF_UI_CHANGED;  // no scene file holds what is selected
+  else
+    MarkChanged();
   if (!ED_IsJournalledType(record.type)) return 0;
   under_way.records.push_back(record);
   return flags;

@@ -171,7 +171,7 @@ t_Entities UnloadSelectedTypes() {
 // ---- making them anew ----
 
 // A level item stays one. `file` null = its own.
-bool ExchangeModel(u32 index, const char* file, int model_settings, int keep_name) {
+bool ExchangeModel(u32 index, const char* file, bool model_settings, bool keep_name) {
   const s_ED_Unrecorded unrecorded;
   const s_NOD* old = ED_ent_list.GetNod(index);
   const u32 kind = old->flags & NF_VARIANT ? ENT_VARIANT : ENT_BES, item_type = old->item_type;
@@ -182,14 +182,14 @@ bool ExchangeModel(u32 index, const char* file, int model_settings, int keep_nam
 
 // Restores all but what names other entities: those may not be made anew yet, and ED_RestoreNodeKindProps follows.
 bool ED_ReloadEntityKeepProps(u32 index, const s_EntitySnapshot& snapshot, bool all_placements) {
-  if (!ExchangeModel(index, nullptr, 1, 1)) return false;
+  if (!ExchangeModel(index, nullptr, true, true)) return false;
   ED_RestoreNodePlacements(index, snapshot, all_placements);
   return true;
 }
 
 // Returns those that were exchanged. An entity that hangs below another one is hung back by the exchange of either, so
 // their order does not matter.
-t_Entities Exchange(t_Entities entities, const char* file, int model_settings, int keep_names) {
+t_Entities Exchange(t_Entities entities, const char* file, bool model_settings, bool keep_names) {
   std::erase_if(entities, [&](u32 index) { return !ExchangeModel(index, file, model_settings, keep_names); });
   return entities;
 }
@@ -207,7 +207,7 @@ void BindToNewSectors(const t_Entities& entities) {
 
 t_Entities ED_ReplaceBESOfTypes(const char* file, bool keep_names) {
   PTC_Release(false);
-  return Exchange(EntitiesOfTypes(SelectedTypes()), file, 1, keep_names);
+  return Exchange(EntitiesOfTypes(SelectedTypes()), file, true, keep_names);
 }
 
 }  // namespace
@@ -216,7 +216,7 @@ t_Entities ED_ReplaceBESOfTypes(const char* file, bool keep_names) {
 void ED_SelectBESTypesReload(bool model_settings) {
   for (const u32 index : UnloadSelectedTypes()) {
     const s_EntitySnapshot before = SnapshotOf(ED_ent_list.GetNod(index));
-    if (ExchangeModel(index, nullptr, model_settings, 1) && !model_settings)
+    if (ExchangeModel(index, nullptr, model_settings, true) && !model_settings)
       ED_RestoreNodePlacements(index, before, false);
   }
 }
@@ -238,5 +238,5 @@ void ED_SelectBESesReplace(bool all, const char* file) {
   if (!file && !ED_SelectBESFileDialog(ED_MainWindow(), nullptr, &model)) return;
   const bool keep_names = !ED_AskYesNo(ED_MainWindow(), "To change the entity names?", "That is a serious question!");
   BindToNewSectors(all ? ED_ReplaceBESOfTypes(model.c_str(), keep_names)
-                       : Exchange(SelectedModels(), model.c_str(), 1, keep_names));
+                       : Exchange(SelectedModels(), model.c_str(), true, keep_names));
 }

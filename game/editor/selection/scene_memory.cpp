@@ -291,8 +291,12 @@ void ED_MEMORY_Restore(const std::vector<s_ED_StateChange>& changes, s_ED_State 
                        s_ED_State s_ED_StateChange::*to, t_ED_SceneMemory* memory) {
   const s_ED_Unlocked unlocked;
   c_Restoring(changes, from, to).Run();
-  for (const s_ED_StateChange& change : changes)
-    (change.*to).Exists() ? void((*memory)[change.entity] = change.*to) : void(memory->erase(change.entity));
+  for (const s_ED_StateChange& change : changes) {
+    if ((change.*to).Exists())
+      (*memory)[change.entity] = change.*to;
+    else
+      memory->erase(change.entity);
+  }
   RestoreSectors(*memory);
 }
 

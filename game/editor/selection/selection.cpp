@@ -244,7 +244,10 @@ static bool IsLoosePortalOfWorld(const s_NOD* nod) {
 static void Delete(const s_ED_SelItem& entry, c_ED_SectorChanges* sectors) {
   sectors->Collect(entry.Root());
   const s_ED_SelItem above = ED_SEL_EntryOf(entry.Node()->parent);
-  entry.nod ? BES_ReleaseNOD(entry.nod) : ED_ent_list.DeleteEntity(entry.entity);
+  if (entry.nod)
+    BES_ReleaseNOD(entry.nod);
+  else
+    ED_ent_list.DeleteEntity(entry.entity);
   if (above.Root()) ED_ent_list.Get(above.entity)->UpdateBounds();
   ED_scene.MarkChanged();
 }

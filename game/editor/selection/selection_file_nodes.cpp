@@ -246,7 +246,10 @@ void WriteHelper(const s_NOD* nod, t_Out& file) {
 
 void ReadHelper(s_NOD* nod, u32 version, t_In& file) {
   s_BES_ScrHelper& helper = Data<s_BES_ScrHelper>(nod);
-  version >= 3 ? LayoutHelper(file.in, helper) : file.in.Value(helper.radius);
+  if (version >= 3)
+    LayoutHelper(file.in, helper);
+  else
+    file.in.Value(helper.radius);
   if (version >= 2) helper.script = ED_SCE_ReadPath(file.in, file.in.U16());
 }
 

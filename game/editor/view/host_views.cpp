@@ -49,7 +49,10 @@ void GAM_SetUserCamera(int index) {
 
 void GAM_CameraAnimation() {
   GAM_camera_editor_open = !GAM_camera_editor_open;
-  GAM_camera_editor_open ? GAM_CAM_Init() : GAM_CAM_Release();
+  if (GAM_camera_editor_open)
+    GAM_CAM_Init();
+  else
+    GAM_CAM_Release();
 }
 
 void GAM_SwitchToAnimEditor() {

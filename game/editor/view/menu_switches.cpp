@@ -149,7 +149,10 @@ void ED_EnterMenu() {
 bool ED_PROFILER_Keys(bool open_close, bool change_focus) {
   constexpr u32 KEY_PROFILER = 23;  // I
   if (!(open_close || change_focus) || !INP_GetKeyJustPressed(KEY_PROFILER)) return false;
-  open_close ? PROF3_OpenClose() : PROF3_ChangeFocus();
+  if (open_close)
+    PROF3_OpenClose();
+  else
+    PROF3_ChangeFocus();
   ED_MVQ_PushToRenderer();
   PushDrawMode();
   return true;

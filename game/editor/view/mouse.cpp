@@ -80,7 +80,10 @@ void SelectAt(const s_Mouse& mouse) {
   const s_ED_SelItem hit = FindClicked(mouse);
   if (!(mouse.keys & CTRL)) ED_selection.DeselectAll();
   if (!hit.entity) return;
-  ED_selection.IsSelected(hit) ? ED_selection.Deselect(hit) : ED_selection.Select(hit);
+  if (ED_selection.IsSelected(hit))
+    ED_selection.Deselect(hit);
+  else
+    ED_selection.Select(hit);
   // Polygons that meet have a vertex each at that place; they move together.
   if (c_Vector3 at = ED_NOD_WorldPos(hit.Root()); hit.Root()->kind == UDK_AIA_VERTEX && ED_selection.IsSelected(hit))
     GAM_ED_AIARRAY_Manager(AIA_COMMAND_SELECT_NEAR, &at, nullptr);

@@ -209,12 +209,18 @@ static void OverlayPass(bool editor) {
   if (ED_view_debug[ED_MVD_WPPATHS].state && AIGA_DynamicArray) AIGA_DynamicArray->DebugDraw();
   if (!ED_view_debug[ED_MVD_HIDEOUTS].state) return;
   const I3D_CameraProp* camera = REN_Get_REN_camera();
-  editor ? COM_WPs_RenderWays() : GM_entities.DrawHideouts({camera->pos, camera->far_});
+  if (editor)
+    COM_WPs_RenderWays();
+  else
+    GM_entities.DrawHideouts({camera->pos, camera->far_});
 }
 
 void ED_SCN_RenderEditorView(bool scene_pass) {
   const bool editor = GAM_state == GAM_STATE_EDITOR;
-  scene_pass ? ScenePass(editor) : OverlayPass(editor);
+  if (scene_pass)
+    ScenePass(editor);
+  else
+    OverlayPass(editor);
 }
 
 // ---- finding the selection ----

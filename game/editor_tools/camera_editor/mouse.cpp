@@ -95,18 +95,27 @@ c_Vector3 CursorDirection(const I3D_CameraProp& view) {
 void MouseMoveCamera(c_CAM_Anim& anim, const s_CAM_TickInput& input) {
   const c_Vector3 offset = DragOffset(input);
   anim.current.pos += offset;
-  input.animate ? DragKeys(anim, offset) : anim.base.pos.Add(offset);
+  if (input.animate)
+    DragKeys(anim, offset);
+  else
+    anim.base.pos.Add(offset);
 }
 
 void MouseMoveTarget(c_CAM_Anim& anim, const s_CAM_TickInput& input) {
   const c_Vector3 offset = DragOffset(input);
   anim.current_target.pos += offset;
-  input.animate ? DragKeys(anim, offset) : anim.target_base.pos.Add(offset);
+  if (input.animate)
+    DragKeys(anim, offset);
+  else
+    anim.target_base.pos.Add(offset);
 }
 
 void MouseMove(c_CAM_Anim& anim, const s_CAM_TickInput& input) {
   if (!input.button) return;
-  anim.edit_set == CAM_SET_CAMERA ? MouseMoveCamera(anim, input) : MouseMoveTarget(anim, input);
+  if (anim.edit_set == CAM_SET_CAMERA)
+    MouseMoveCamera(anim, input);
+  else
+    MouseMoveTarget(anim, input);
   if (anim.mode == CAM_MODE_TARGET) anim.current.LookAt(anim.current_target.pos);
 }
 

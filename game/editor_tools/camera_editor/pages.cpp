@@ -62,8 +62,12 @@ void CAM_ShowKey(const s_CAM_PosKey* key, float tangent_length) {
                                           {ID_X + 2, shown.pos.z},
                                           {ID_FOV, shown.fov / DEGREE},
                                           {ID_TANGENT, tangent_length}};
-  for (const auto& [id, value] : fields)
-    key ? CAM_SetFloatField(EditPage(), id, value) : SetDlgItemText(EditPage(), id, "");
+  for (const auto& [id, value] : fields) {
+    if (key)
+      CAM_SetFloatField(EditPage(), id, value);
+    else
+      SetDlgItemText(EditPage(), id, "");
+  }
 }
 
 void ApplyEase(s_WND* slider) {

@@ -252,7 +252,7 @@ bool GAM_FPSTEST_Load() {
   for (s_GAM_FpsPoint& point : stored.points) PointLayout(in, point);
   if (in.failed || !std::ranges::all_of(stored.points, IsSound)) return false;
   test = std::move(stored);
-  test.visible = 0;  // until somebody wants to see them in this game
+  test.visible = false;  // until somebody wants to see them in this game
   return true;
 }
 

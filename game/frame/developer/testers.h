@@ -14,7 +14,7 @@ struct s_GAM_FpsPoint {  // 36 bytes in files
 };
 
 struct s_GAM_FpsTest {
-  int visible = 1;  // the wedges are drawn
+  bool visible = true;  // the wedges are drawn
   std::vector<s_GAM_FpsPoint> points;
   s_W_Time date;
   u32 duration = 0;  // ms

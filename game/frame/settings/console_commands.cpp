@@ -214,7 +214,7 @@ void ChatToConsole(const s_CNS_exec* c) {
 void SendChat(const s_CNS_exec* c) {
   if (!GNT_game.IsMultiplayer() || !GNT_game.IsRunning()) return;
   const c_GNT_player* const player = GNT_players->GetLocalNetPlayer();
-  GNT_main.client->SendChat(player ? player->id : 0, c->arg[0].s, 0);
+  GNT_main.client->SendChat(player ? player->id : 0, c->arg[0].s, false);
 }
 
 void Suicide(const s_CNS_exec*) {

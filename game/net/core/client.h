@@ -117,7 +117,7 @@ class c_GNT_clnmain : public c_GNT_Players {
 
   // ---- the local human ----
   void RequestSideClass(u32 side, u32 class_index, u32 equipment, u32 respawn_group);
-  void SendChat(u32 player, const char* text, int team);
+  void SendChat(u32 player, const char* text, bool team);
   void SendConsoleCommand(const char* text, bool admin);
   void WriteStateLog(FILE* file);
 
@@ -160,7 +160,7 @@ class c_GNT_clnmain : public c_GNT_Players {
   void Msg_Explosion(const s_GM_explosion& m);
   void Msg_WeapMpChange(const s_MSG_WeapMpChange& m);
   void Msg_SideClassMessage(const s_MSG_SideClass& m);
-  void Msg_SideClassChange(u32 player, u32 side, u32 class_index, u32 equipment, int ready);
+  void Msg_SideClassChange(u32 player, u32 side, u32 class_index, u32 equipment, bool ready);
   void Msg_SideChangeFailed(const s_MSG_SideKept& m);
   void Msg_ClassChangeFailed(const s_MSG_ClassKept& m);
   void Msg_Stats(const s_MSG_Score& m);
@@ -210,7 +210,7 @@ class c_GNT_clnmain : public c_GNT_Players {
   void Msg_VehicleTest(const s_MSG_VehicleTest& m);
 
   c_GNT_main* owner = nullptr;
-  u32 admin = 0;  // the server has accepted this client as administrator
+  bool admin = false;  // the server has accepted this client as administrator
   s_GNT_LocalState local;
   s_GNT_LocalProfile profile;
   s_GNT_Results results;

@@ -62,7 +62,7 @@ bool c_GNT_main::InitSingleGame() {
 bool c_GNT_main::InitMpServer(const s_GNT_ServerStart* start) {
   stats->Init(true);
   Begin(GNT_KIND_MULTI, GNT_ROLE_SERVER | GNT_ROLE_CLIENT);
-  GNT_game.dedicated = start->dedicated != 0;
+  GNT_game.dedicated = start->dedicated;
   server = std::make_unique<c_GNT_srvmain>();
   server->settings = start->settings;
   if (!server->Init(this, false)) return DropServer();

@@ -22,7 +22,7 @@ enum e_GNT_TickFlag : u32 {
 };
 
 struct s_GNT_ServerStart {
-  int dedicated = 0;
+  bool dedicated = false;
   c_GM_MP_ServerSettings* settings = nullptr;  // stay with the caller, as long as the server runs
 };
 struct s_GNT_JoinRecord {  // as the game manager keeps it
@@ -62,7 +62,7 @@ class c_GNT_main : public s_GNT_RunningGame {
   u32 GetNetErrorDetail() const { return error_detail; }
 
   // ---- the level ----
-  void OnLevelStart(int from_save);  // after the level is built
+  void OnLevelStart(bool from_save);  // after the level is built
   void PreloadClasses();
   void UpdateNorth();  // once the map's scene is loaded
 

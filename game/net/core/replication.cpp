@@ -53,7 +53,7 @@ bool s_GNT_Replication::Apply(const s_GNT_PlayerSnapshot& received, s_GNT_SrvCli
   news_time = now.time;
   quiet = 0;
   for (s_GNT_Observer& o : observers) {
-    o.changed = 1;
+    o.changed = true;
     if (jumps) o.time_jump = now.time;
   }
   return true;
@@ -64,7 +64,7 @@ void s_GNT_Replication::SendThere(const c_Vector3& position) {
   SetPosition(position);
   if (state.mode != PL_MODE_PRONE) state.mode = PL_MODE_FOOT;
   for (s_GNT_Observer& o : observers) {
-    o.changed = 1;
+    o.changed = true;
     o.time_jump = state.time;
   }
 }
@@ -154,7 +154,7 @@ void s_GNT_Replication::AddObserver(u32 client) {
   RemoveObserver(client);
   observers.push_back({});
   observers.back().client = client;
-  observers.back().changed = 1;
+  observers.back().changed = true;
 }
 
 void s_GNT_Replication::RemoveObserver(u32 client) {
@@ -189,7 +189,7 @@ void s_GNT_Replication::SendToObservers(float dt) {
     const float weight = placed ? client->GetWeight(place) : 1;
     o.timer -= dt * (quiet < REST ? client->line.Share(weight) : weight);
     if (o.changed ? o.timer >= 0 : o.timer >= -SEND_INTERVAL || o.told.IsSettled()) continue;  // news go first
-    o.changed = 0;
+    o.changed = false;
     o.timer = SEND_INTERVAL;
     if (!o.told.Update(state, client->line.LosesMessages()) && !(o.time_jump > 0)) continue;
     const std::pair lacks{o.told.sent.mask, std::exchange(o.time_jump, 0)};
@@ -201,7 +201,7 @@ void s_GNT_Replication::SendToObservers(float dt) {
 void s_GNT_Replication::SendComplete(u32 client) {
   for (s_GNT_Observer& o : observers) {
     if (o.client != client) continue;
-    o.changed = 0;
+    o.changed = false;
     o.timer = SEND_INTERVAL;
     o.told.UpdateAll(state);
     GNT_main.server->Send(s_GNT_To::Client(client), Pack(o.told.sent.mask, std::exchange(o.time_jump, 0)),

@@ -12,7 +12,7 @@ struct s_GNT_SrvPlayer;
 struct s_GNT_Observer {
   u32 client = 0;
   float timer = 0;
-  u32 changed = 0;
+  bool changed = false;
   float time_jump = 0;  // since the last state sent there the owner's time has jumped to this
   s_GNT_ToldState told;
 };

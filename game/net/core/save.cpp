@@ -27,7 +27,7 @@ void c_GNT_srvmain::Load(const s_SAV_Reader& in) {
   for (u32 left = in.Entries(4); left; left--) {
     clients.insert(clients.begin(), std::make_unique<s_GNT_SrvClient>());
     s_GNT_SrvClient* const client = clients.front().get();
-    client->local = 1;
+    client->local = true;
     client->from_save = true;
     client->name = "default temp client";
     in(client->id);

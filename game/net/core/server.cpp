@@ -213,19 +213,18 @@ void c_GNT_srvmain::KickHighPing(s_GNT_SrvClient* client, float dt) {
   if (!client->local) CheckPing(client, dt);
 }
 
-bool c_GNT_srvmain::CheckPing(s_GNT_SrvClient* client, float dt) {
+void c_GNT_srvmain::CheckPing(s_GNT_SrvClient* client, float dt) {
   client->high_ping_check += dt;
-  if (client->high_ping_check <= 10) return false;
+  if (client->high_ping_check <= 10) return;
   const float passed = std::exchange(client->high_ping_check, 0);
   const i32 limit = g_OPT_MpSettings.Get(0)->GetFirstValue("srv.kickhighping", 0);
-  if (limit <= 0) return false;
+  if (limit <= 0) return;
   const bool over = client->stats.ping_ms > static_cast<u32>(limit);
   client->high_ping_time = std::max(client->high_ping_time + (over ? passed : -passed), over ? -1e9f : 0.f);
-  if (!over || client->high_ping_time <= 60) return false;
+  if (!over || client->high_ping_time <= 60) return;
   client->high_ping_time = -60;
   const s_GNT_SrvPlayer* const player = client->GetMainPlayer();
   SendKick(client->id, player ? player->id : 0, GNT_KICK_PING);
-  return true;
 }
 
 static bool IsReceivingFiles(u32 client) {

@@ -133,7 +133,7 @@ class c_GNT_srvmain {
   bool IsWatchedBy(const s_GNT_SrvClient* client, u32 player) const;  // the client's camera follows that player
 
   // ---- events ----
-  void SendDamage(u32 player, float health, float damage, const s_GM_pl_hit* hit, int was_alive, int phase_changed,
+  void SendDamage(u32 player, float health, float damage, const s_GM_pl_hit* hit, bool was_alive, bool phase_changed,
                   u32 indirect, i32 score);
   void SendControlLock(u32 player, u32 kind, float seconds);
   void SetPressFire(s_GNT_SrvClient* client, u32 request);
@@ -241,7 +241,7 @@ class c_GNT_srvmain {
   void OnClientGone(const s_NET_SrvEvent& event);
   void KickHighPing(s_GNT_SrvClient* client, float dt);
   void CountRates(s_GNT_SrvClient* client, float dt);
-  bool CheckPing(s_GNT_SrvClient* client, float dt);  // true: kicked
+  void CheckPing(s_GNT_SrvClient* client, float dt);
   void SendPings();
   void SendMap(u32 client);
   void SendGameState(u32 client);

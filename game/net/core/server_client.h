@@ -27,13 +27,13 @@ struct s_GNT_RateWindow {
 
 struct s_GNT_SrvClient {
   u32 id = 0;
-  u32 local = 0;           // runs in this process
+  bool local = false;      // runs in this process
   bool from_save = false;  // holds the place of the client of a saved game until that one has joined again
   std::string name;
   std::string mark;  // " (12)" behind the name, when somebody was already there who has the same
   s_GNT_PlayerHash identity;
   u32 head[2] = {};  // chosen for side 0 and side 1
-  u32 admin = 0;
+  bool admin = false;
   u32 login_attempts = 3;
   c_GNT_Allowance allowance;
   float without_players = 0;  // seconds

@@ -132,7 +132,7 @@ void s_GNT_SrvPlayer::Derespawn() {
 
 // ---- side and class ----
 
-void s_GNT_SrvPlayer::SetSideClass(u32 side, u32 class_index, u32 new_equipment, int ready) {
+void s_GNT_SrvPlayer::SetSideClass(u32 side, u32 class_index, u32 new_equipment, bool ready) {
   c_GNT_player::ApplySideClass(&info, side, class_index, new_equipment);
   equipment = new_equipment;
   change = {};
@@ -156,7 +156,7 @@ void s_GNT_SrvPlayer::ApplyPendingChange(s_GNT_SrvClient* owner) {
     return;
   }
   if (state == GNT_PL_IN_PLAY) Derespawn();
-  SetSideClass(info.side, change.class_index, change.equipment, 0);
+  SetSideClass(info.side, change.class_index, change.equipment, false);
 }
 
 // ---- each frame ----

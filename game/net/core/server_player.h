@@ -74,7 +74,7 @@ struct s_GNT_SrvPlayer {
   void Derespawn();
   void ApplyPendingChange(s_GNT_SrvClient* owner);
   void AutobalanceAfterKill();
-  void SetSideClass(u32 side, u32 class_index, u32 new_equipment, int ready);  // and tells everybody
+  void SetSideClass(u32 side, u32 class_index, u32 new_equipment, bool ready);  // and tells everybody
   void ApplyStatus(const s_GNT_PlayerSnapshot& now, s_GNT_SrvClient* owner);
 
   void AddScore(i32 points);

@@ -80,7 +80,7 @@ bool c_GNT_srvmain::IsClientAdmin(u32 client) {
   const s_GNT_SrvClient* const c = FindClient(client);
   if (!c) return false;
   if (!c->admin) SendConsoleTextId(client, TEXT_NO_ADMIN);
-  return c->admin != 0;
+  return c->admin;
 }
 
 u32 c_GNT_srvmain::NewPlayerId() {

@@ -150,7 +150,7 @@ static void AnnounceSide(const c_GNT_player& player, u32 side) {
   GM_hud.AddMessage(HUD_LIST_MESSAGES, text, 5, GM_MP_classes.GetSideColour(side) - 0x01000000);
 }
 
-void c_GNT_clnmain::Msg_SideClassChange(u32 id, u32 side, u32 class_index, u32 equipment, int ready) {
+void c_GNT_clnmain::Msg_SideClassChange(u32 id, u32 side, u32 class_index, u32 equipment, bool ready) {
   c_GNT_player* const player = FindPlayer(id);
   if (!player) return;
   const s_GM_MP_Class* const c = GM_MP_classes.GetClass(class_index);

@@ -93,7 +93,7 @@ void c_GNT_clnmain::Msg_BecameAdmin(const s_MSG_Empty&) { admin = 1; }
 
 // ---- chat ----
 
-void c_GNT_clnmain::SendChat(u32 player, const char* text, int team) {
+void c_GNT_clnmain::SendChat(u32 player, const char* text, bool team) {
   s_MSG_Chat line;
   FMT_8(line.text, sizeof line.text, "%s", text);
   COM_TXT_CutSpacesAtEnd(line.text);

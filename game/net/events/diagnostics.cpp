@@ -61,7 +61,10 @@ void c_GNT_clnmain::WriteStateLog(FILE* file) {
 
 template <class T>
 static void Confirm(T* test, u32 number) {
-  if (number == test->confirmed + 1) return void(test->confirmed = number);
+  if (number == test->confirmed + 1) {
+    test->confirmed = number;
+    return;
+  }
   GNT_DropMessage();
   COM_message("c_GNT_NetTest_Sender::ConfirmCame(%d) error, sent: %d received: %d", number, test->sent,
               test->confirmed);

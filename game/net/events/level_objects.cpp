@@ -16,7 +16,7 @@
 #include "game/scene/node_kinds.h"
 #include "game/weapons/items.h"
 
-void c_GNT_main::OnLevelStart(int from_save) {
+void c_GNT_main::OnLevelStart(bool from_save) {
   if (server) {
     GNT_ladders.Build();
     GNT_doors.Build(from_save);

@@ -38,7 +38,10 @@ void c_GNT_srvmain::Msg_Missile(u32 client, const s_GM_shot& m) {
   if (!shooter->witness.CanAct()) return;  // nobody has told him yet that he is dead
   s_GNT_WaitingShot shot{m, PATIENCE};
   if (IsExplained(shooter, &shot)) return CarryOut(client, shot.shot);
-  shooter->waiting_shots.size() < MOST ? shooter->waiting_shots.push_back(shot) : GNT_DropMessage();
+  if (shooter->waiting_shots.size() < MOST)
+    shooter->waiting_shots.push_back(shot);
+  else
+    GNT_DropMessage();
 }
 
 // The one who fired or the one who was hit has just begun anew elsewhere.

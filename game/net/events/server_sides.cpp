@@ -167,7 +167,7 @@ void s_GNT_SrvPlayer::AutobalanceAfterKill() {
   CNS_AddTxt("Autobalance: %s is swapped to %d->%d, after kill", info.name, 1 - side, side);
   change = {};
   if (state == GNT_PL_IN_PLAY) Derespawn();
-  SetSideClass(side, class_index, GetSlotWeapons(class_index), 0);
+  SetSideClass(side, class_index, GetSlotWeapons(class_index), false);
 }
 
 // ---- the press-fire request ----

@@ -14,7 +14,10 @@ struct s_MSG_LoadMap {
 template <class IO>
 void Layout(IO& io, s_MSG_LoadMap& m) {
   io.Bits(m.is_user_map, 1);
-  m.is_user_map ? io.Bits(m.user_map, 32) : LayoutText<256>(io, m.path);
+  if (m.is_user_map)
+    io.Bits(m.user_map, 32);
+  else
+    LayoutText<256>(io, m.path);
   io.Bits(m.mode, 8);
 }
 

@@ -124,5 +124,8 @@ void Layout(IO& io, s_MSG_VehicleTestAnswer& m) {
   if (!m.is_log) io.Value(m.failure);
   io.Value(m.test);
   io.Value(m.object);
-  m.is_log ? LayoutBytes(io, m.log, 32) : LayoutText<1024>(io, m.text);
+  if (m.is_log)
+    LayoutBytes(io, m.log, 32);
+  else
+    LayoutText<1024>(io, m.text);
 }

@@ -16,8 +16,8 @@ bool GAM_chat_to_console = false;
 
 static constexpr u32 FONT = 3;
 
-void c_GM_MP_ChatLine::Open(int to_own_side) {
-  open = 1;
+void c_GM_MP_ChatLine::Open(bool to_own_side) {
+  open = true;
   team = to_own_side;
   text.clear();
 }
@@ -34,9 +34,9 @@ void c_GM_MP_ChatLine::OnChar(int character) {
     INP_ClearKey(KEY_NUM_ENTER);
     INP_ClearKey(KEY_ENTER);
     if (client) client->SendChat(client->local_player ? client->local_player->id : 0, text.c_str(), team);
-    open = 0;
+    open = false;
   } else if (character == ESCAPE) {
-    open = 0;
+    open = false;
     INP_Check(0.001f, INP_MODE_GAME);
     INP_ClearKey(KEY_ESCAPE);
   } else if (character >= ' ' && character != ERASE && character <= LAST && text.size() < CHAT_LINE_LENGTH) {
@@ -48,12 +48,12 @@ u32 c_GM_MP_ChatLine::GetPromptId() const {
   constexpr u32 PROMPT = 3100, UNHEARD_SPECTATOR = 3260, UNHEARD_DEAD = 3261;
   if (!GNT_main.client) return PROMPT;
   const s_OPT_Table& settings = *g_OPT_MpSettings.Get(0);
-  const u32 addressed = team ? 1 : 0;
+  const u32 to_own_side = team ? 1 : 0;  // each prompt is followed by the one for the own side
   const c_GNT_player* const player = GNT_players->local_player;
   if (!player || player->info.side == GNT_SIDE_NONE)
     return settings.GetFirstValue("srv.chatspectator", 0) ? PROMPT : UNHEARD_SPECTATOR;
   const bool alive = player->IsInPlay() && player->character && player->character->GetPhase() != e_GM_pl_phase::dead;
-  return (alive || settings.GetFirstValue("srv.chatdead", 0) ? PROMPT : UNHEARD_DEAD) + addressed;
+  return (alive || settings.GetFirstValue("srv.chatdead", 0) ? PROMPT : UNHEARD_DEAD) + to_own_side;
 }
 
 std::u16string c_GM_MP_ChatLine::GetShownText() const {
@@ -72,7 +72,7 @@ void c_GM_MP_ChatLine::Draw() {
   constexpr u32 WHITE = 0xFFFFFFFF;
   if (!open) return;
   if (!GNT_main.client) {
-    open = 0;
+    open = false;
     return;
   }
   std::u16string shown = GetShownText();

@@ -10,15 +10,15 @@ constexpr u32 CHAT_LINE_LENGTH = 127;
 
 class c_GM_MP_ChatLine {
  public:
-  void Open(int to_own_side);
+  void Open(bool to_own_side);
   void OnChar(int character);
   void Tick(float dt);
   void Draw();
   bool IsOpen() const { return open; }
   u32 GetPromptId() const;  // text number: to whom the player speaks, or that nobody will hear it
 
-  int open = 0;
-  int team = 0;  // to the own side only
+  bool open = false;
+  bool team = false;  // to the own side only
   std::string text;
 
  private:

@@ -120,8 +120,8 @@ void GNT_CountFor(u32 player, const char* statistic, bool humans_only) {
 
 void GNT_TellHit(const c_GM_player& victim, const s_GM_pl_pendinghit& blow) {
   if (GNT_game.IsMpServer())
-    GNT_main.server->SendDamage(victim.GetNetID(), blow.health, blow.damage, &blow.hit, i32(blow.was_alive),
-                                i32(blow.phase_changed), blow.hit.indirect, blow.score);
+    GNT_main.server->SendDamage(victim.GetNetID(), blow.health, blow.damage, &blow.hit, blow.was_alive,
+                                blow.phase_changed, blow.hit.indirect, blow.score);
 }
 
 void GNT_TellBlood(u32 shooter, u32 victim, const c_Vector3& position, const c_Vector3& direction) {

@@ -106,8 +106,9 @@ bool c_GNT_RemoteConsole::OnJoinRequest(u32 event, u32 party, s_NET_JoinData* io
   }
   io->data = &self->answer;
   io->length = 1;
-  self->accepted |= self->answer == REMCON_OK;
-  return self->answer == REMCON_OK;
+  if (self->answer != REMCON_OK) return false;
+  self->accepted = true;
+  return true;
 }
 
 // ---- traffic ----
@@ -115,7 +116,7 @@ bool c_GNT_RemoteConsole::OnJoinRequest(u32 event, u32 party, s_NET_JoinData* io
 void c_GNT_RemoteConsole::OnEvent(const s_NET_SrvEvent& event) {
   if (event.code == NET_SRV_NEW_CLIENT) {
     admin = event.client;
-    accepted = 0;
+    accepted = false;
     std::string address;
     GetAdminAddress(&address);
     CNS_AddTxt("remcon: new client: %d - %s", admin, address);

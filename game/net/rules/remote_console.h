@@ -43,7 +43,7 @@ class c_GNT_RemoteConsole {
   u32 FindLoginRecord(u32 party);
 
   u32 admin = 0;     // connection, 0 = none
-  int accepted = 0;  // a login passed whose connection is still on its way
+  bool accepted = false;  // a login passed whose connection is still on its way
   u32 line = 0;      // next one of the console's history to forward
   u32 oldest = 0;    // login record that goes next when all are in use
   u8 answer = 0;

@@ -109,9 +109,9 @@ void c_GM_MP_RespGroups::SetDefaultForSide(u32 id, u32 side) {
   for (const auto& group : groups) {
     if (group->id == id) {
       SetSide(group.get(), side);
-      group->is_default = 1;
+      group->is_default = true;
     } else if (group->side == side) {
-      group->is_default = 0;
+      group->is_default = false;
     }
   }
   Announce({.change = t_Change::DEFAULT, .id = id, .side = side});

@@ -23,10 +23,10 @@ struct s_GM_MP_RespGroup {
   std::vector<s_GM_MP_RespPoint> points;
   std::array<std::vector<u16>, 10> orders;  // shuffled places of the points
   u32 extra = 0;
-  u32 has_centre = 0;
+  bool has_centre = false;
   c_Vector3 centre;
   u32 side = RESPAWN_NO_SIDE;
-  u32 is_default = 0;  // of its side
+  bool is_default = false;  // of its side
 };
 
 class c_GM_MP_RespGroups {

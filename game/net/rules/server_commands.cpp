@@ -326,7 +326,7 @@ void GAM_CNS_AdminLogin(u32 client_id, const char* password) {
     return AnswerNumber(&issuer, TEXT_WRONG_PASSWORD, client->login_attempts);
   }
   failed_logins.erase(identity);
-  client->admin = 1;
+  client->admin = true;
   GNT_LogEvent("administrator: %s", GNT_LogName(*client));
   g_OPT_MpSettings.SendSecretsToClient(client_id);
   AnswerNumber(&issuer, TEXT_ACCEPTED);

@@ -59,7 +59,7 @@ void s_OPT_TableSet::SendChange(const s_OPT_Table* table, const char* name, u32 
 void s_OPT_TableSet::SendAllToClient(u32 table, u32 client_id) {
   const s_GNT_SrvClient* const client = GNT_main.server ? GNT_main.server->FindClient(client_id) : nullptr;
   if (!client) return;
-  const s_MSG_Settings all{.table = table & 1, .whole = 1, .values = *Get(table), .with_secrets = client->admin != 0};
+  const s_MSG_Settings all{.table = table & 1, .whole = 1, .values = *Get(table), .with_secrets = client->admin};
   GNT_SendToClients(s_GNT_To::Client(client_id), SRV_SETTINGSLISTCHANGE, all);
 }
 
@@ -81,7 +81,10 @@ bool GAM_OPT_CommandCallback(const s_CNS_exec* command, uptr table) {
 
 static void Answer(const s_CNS_exec* command, const std::string& text) {
   if (text.empty()) return;
-  command->client ? GNT_main.server->SendConsoleText(command->client, text.c_str()) : CNS_AddTxt("%s", text);
+  if (command->client)
+    GNT_main.server->SendConsoleText(command->client, text.c_str());
+  else
+    CNS_AddTxt("%s", text);
 }
 
 // Answers a player on his own machine, as far as his rights go.
@@ -99,7 +102,10 @@ bool s_OPT_Table::OnCommand(const s_CNS_exec* command) {
     if (command->id != setting.get_command && command->id != setting.set_command) continue;
     if (command->client && !(setting.flags & OPT_ADMIN)) return true;  // all others belong to this machine alone
     if (command->id == setting.get_command) {
-      command->client ? AnswerClient(command, setting) : setting.PrintToConsole();
+      if (command->client)
+        AnswerClient(command, setting);
+      else
+        setting.PrintToConsole();
       return true;
     }
     const bool is_the_servers = this == g_OPT_MpSettings.Get(0) || this == g_OPT_MpSettings.Get(1);

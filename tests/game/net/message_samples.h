@@ -222,7 +222,7 @@ inline const t_Sample notices[] = {
     SAMPLE(SRV_NOD_SCRIPTMSG, s_MSG_NodScript{n.nod.entity, n.nod.id, 2}),
     SAMPLE(SRV_SCRIPTMSG, s_MSG_Script{2, n.ann}),
     SAMPLE(SRV_SCRIPTSYNCHRO, s_MSG_Synchro{n.block, 0, 1}),
-    SAMPLE(SRV_RESPGROUPS_CHANGE, s_MSG_RespGroupChange{.added = {.id = 40, .has_centre = 1}}),
+    SAMPLE(SRV_RESPGROUPS_CHANGE, s_MSG_RespGroupChange{.added = {.id = 40, .has_centre = true}}),
     SAMPLE(SRV_RESPGROUPS_CHANGE, s_MSG_RespGroupChange{s_MSG_RespGroupChange::SIDE, n.group, 1}),
     SAMPLE(SRV_MPSETTINGSUPDATE, s_MSG_SidePoints{n.side + 1u, 5}),
     SAMPLE(SRV_RESULTSMODE, s_MSG_Results{known.ann, 1, 2, 3}),

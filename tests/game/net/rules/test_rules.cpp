@@ -76,9 +76,9 @@ TEST_F(NetworkGame, PlayersChatVoteAndAreBanned) {
   Join(ben);
   Enter(ann, 0);
   for (s_Player* player : {&ann, &ben}) player->Do([] { GAM_chat_to_console = 1; });
-  ben.Do([] { GNT_main.client->SendChat(Own()->id, "behind the hut", 0); });
+  ben.Do([] { GNT_main.client->SendChat(Own()->id, "behind the hut", false); });
   Play(5);
-  ann.Do([] { GNT_main.client->SendChat(Own()->id, " 100%s fair ", 0); });
+  ann.Do([] { GNT_main.client->SendChat(Own()->id, " 100%s fair ", false); });
   Await(ben, "Ann's line", [] { return HasPrinted("*Ann : 100%s fair"); });
   EXPECT_FALSE(ann.Do([] { return HasPrinted("behind the hut"); })) << "spectators tell no tales";
 
@@ -97,7 +97,7 @@ TEST_F(NetworkGame, PlayersChatVoteAndAreBanned) {
   Await(ben, "the refusal", [] { return GM_manager.mode == GM_MODE_IDLE; });
 
   Type(ann, "admin.start key");
-  Await(ann, "her rights", [] { return GNT_main.client->admin != 0; });
+  Await(ann, "her rights", [] { return GNT_main.client->admin; });
   Type(ann, "ban.clear 0");
   Await(server, "the empty list", [] { return GNT_main.server->bans.entries.empty(); });
   Join(ben);
@@ -233,7 +233,7 @@ TEST_F(NetworkGame, OnlyAdministratorsChangeSettingsAndNotAllOfThem) {
   EXPECT_EQ(server.Do(settings), "100 19901 30");
 
   Type(ann, "admin.start boss");
-  Await(ann, "her rights", [] { return GNT_main.client->admin != 0; });
+  Await(ann, "her rights", [] { return GNT_main.client->admin; });
   ann.Do([] { GNT_main.client->SendConsoleCommand("srv.remconport 5", 1); });
   Type(ann, "srv.friendlyfire 20");
   Type(ann, "mode.pointlimit 7");
