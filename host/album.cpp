@@ -34,17 +34,18 @@ desk::e_STEP c_Album::Order(const desk::s_STEP& step, std::string* error) {
     const std::string& word = step.words[i];
     c_Vector3 place;
     float seconds = 0;
-    if (word == "firing")
+    if (word == "firing") {
       order.firing = true;
-    else if (word == "of") {
+    } else if (word == "of") {
       order.of = step.Word(++i);
       understood = FindPlace(order.of, &place);
-    } else if (word == "from")
+    } else if (word == "from") {
       understood = FindPlace(step.Word(++i), &order.from) && std::hypot(order.from.x, order.from.y) > 0;
-    else if (word == "in" && FMT_ReadFloat(step.Word(++i).c_str(), &seconds) && seconds >= 0 && seconds < 1e6f)
+    } else if (word == "in" && FMT_ReadFloat(step.Word(++i).c_str(), &seconds) && seconds >= 0 && seconds < 1e6f) {
       order.due += static_cast<u64>(seconds * 1e9f);
-    else
+    } else {
       understood = false;
+    }
   }
   if (!understood) {
     *error = std::string("the form is: ") + USAGE;

@@ -143,7 +143,7 @@ void ED_BeginFrame() {
   ED_TESTGAME_RestoreScene();
   if (!ED_MOUSE_IsHeldInView()) ED_scene.RecordSettings();
   ED_MODE_BeginFrame();
-  if (std::exchange(ED_scene_state.camera_waits, 0)) {
+  if (std::exchange(ED_scene_state.camera_waits, false)) {
     GAM_free_camera.position = ED_scene_state.camera;
     GAM_free_camera.yaw = ED_scene_state.yaw;
     GAM_free_camera.pitch = ED_scene_state.pitch;

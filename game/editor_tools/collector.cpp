@@ -43,7 +43,10 @@ iptr ED_COLLECTOR_DlgProc(s_WND* dlg, u32 msg, uptr w, iptr) {
       COM_REG_GetDword(option.name, option.value, option.usual);
       CheckDlgButton(dlg, option.id, *option.value != 0);
     }
-    if (command == IDOK) COM_REG_SetDword(option.name, *option.value = IsDlgButtonChecked(dlg, option.id));
+    if (command == IDOK) {
+      *option.value = IsDlgButtonChecked(dlg, option.id);
+      COM_REG_SetDword(option.name, *option.value);
+    }
   }
   if (msg == WM_INITDIALOG || command == TEXTURES) ED_EnableItem(dlg, FIRST_VALID, IsDlgButtonChecked(dlg, TEXTURES));
   if (command == IDOK || command == IDCANCEL) EndDialog(dlg, command == IDOK);

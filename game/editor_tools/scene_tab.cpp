@@ -103,7 +103,11 @@ void SetPart(const s_Colour& colour, int part, u32 value) {
 void ED_SCENETAB_Apply() {
   if (page.IsChanged(EDIT_FAR_CLIP) && !Unsigned(EDIT_FAR_CLIP)) return;
   bool changed = false;
-  const auto take = [&](int id) { return page.TakeChange(id) && (changed = true); };
+  const auto take = [&](int id) {
+    const bool taken = page.TakeChange(id).has_value();
+    changed |= taken;
+    return taken;
+  };
   for (int i = 0; i < 3; i++) {
     for (const s_Colour& colour : COLOURS)
       if (take(colour.edits[i])) SetPart(colour, i, Unsigned(colour.edits[i]));
@@ -163,8 +167,13 @@ void Load() {
 
 void OnCommand(int id) {
   ED_SCENETAB_Apply();
-  for (const s_Colour& colour : COLOURS)
-    if (colour.swatch == id) ED_IsShiftDown() ? Pick(colour) : Choose(colour);
+  for (const s_Colour& colour : COLOURS) {
+    if (colour.swatch != id) continue;
+    if (ED_IsShiftDown())
+      Pick(colour);
+    else
+      Choose(colour);
+  }
   for (const auto& box : SWITCHES)
     if (box.id == id) {
       *box.on = IsDlgButtonChecked(page.window, id) == 1;

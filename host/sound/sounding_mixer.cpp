@@ -205,12 +205,20 @@ void c_SoundingMixer::Adjust(s_Voice* voice, double seconds) {
   voice->passed = Approach(voice->passed, h.passed, seconds, OPENING);
   const float gain = h.gain * voice->passed;
   // What doesn't begin softly by itself rises from silence: it is turned up a frame after its start.
-  if (voice->gain == 0 && voice->treble < 0)
+  if (voice->gain == 0 && voice->treble < 0) {
     alSourcef(source, AL_GAIN, 0);
-  else if (gain != voice->gain)
-    alSourcef(source, AL_GAIN, voice->gain = gain);
-  if (h.freq != voice->freq) alSourcef(source, AL_PITCH, voice->freq = h.freq);
-  if (!h.is_placed) return void(voice->treble = 1);
+  } else if (gain != voice->gain) {
+    voice->gain = gain;
+    alSourcef(source, AL_GAIN, gain);
+  }
+  if (h.freq != voice->freq) {
+    voice->freq = h.freq;
+    alSourcef(source, AL_PITCH, h.freq);
+  }
+  if (!h.is_placed) {
+    voice->treble = 1;
+    return;
+  }
 
   alSource3f(source, AL_POSITION, h.seems.x, h.seems.y, h.seems.z);
   const float way = h.pos.Dist(PLT_SND_GetEar().pos);

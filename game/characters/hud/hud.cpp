@@ -6,6 +6,7 @@
 #include "engine/sound/controls.h"
 #include "engine/sound/sounds.h"
 #include "game/characters/hud/lines.h"
+#include "game/characters/hud/quads.h"
 #include "game/characters/hud/spectator.h"
 #include "game/characters/player.h"
 #include "game/core/forget.h"
@@ -60,8 +61,7 @@ void c_GM_hud::Init() {
   }
   MakeLists();
   squad_texture = I3D_driver->LoadTexture("g\\hud\\hud_command", 1);
-  static const int registered = (GM_OnForget(ForgetWatched), 1);
-  static_cast<void>(registered);
+  GM_OnForget(ForgetWatched);
 }
 
 void c_GM_hud::ReleasePlayerListPanel() {
@@ -89,13 +89,7 @@ void c_GM_hud::MakeLists() {
   lists[HUD_LIST_MESSAGES] = MakeList(6, true, true, c_GM_hud_msglist::BELOW_ICONS | c_GM_hud_msglist::BELOW_SQUAD);
 }
 
-void c_GM_hud::FadeTo(u32 target, float rate) {
-  fade_target = target;
-  fade_rate = rate;
-  if (rate == 0) fade = static_cast<float>(target);
-}
-
-void c_GM_hud::SetMovieBorders(u32 on, u32 at_once) {
+void c_GM_hud::SetMovieBorders(bool on, bool at_once) {
   borders_on = on;
   if (at_once) borders = on ? 1.0f : 0.0f;
 }
@@ -109,10 +103,7 @@ void c_GM_hud::TickFades(float dt) {
     dead_fade = dead && GNT_HasMutator("blackdead") ? std::min(dead_fade + DEAD_FADE_PER_SECOND * dt, 1.0f) : 0;
   }
   borders = std::clamp(borders + (borders_on ? FADE_PER_SECOND : -FADE_PER_SECOND) * dt, 0.0f, 1.0f);
-  if (fade_rate > 0) {
-    fade = std::clamp(fade + (fade_target ? fade_rate : -fade_rate) * dt, 0.0f, 1.0f);
-    if (fade == (fade_target ? 1.0f : 0.0f)) fade_rate = 0;
-  }
+  fade.Tick(dt);
 }
 
 // Only the uppermost menu takes input; those below it close.
@@ -234,8 +225,7 @@ void c_GM_hud::DrawPlayerElements(c_GM_player* player, const s_Switches& switche
 // The window changes its size while they are shown.
 void c_GM_hud::PlaceLists() {
   constexpr float MARGIN = 10;
-  const float right = static_cast<float>(I3D_driver->ScreenWidth()) - MARGIN,
-              height = static_cast<float>(I3D_driver->ScreenHeight());
+  const float right = GetWidth() - MARGIN, height = GetHeight();
   lists[HUD_LIST_KILLS].x = lists[HUD_LIST_PICKUPS].x = right;
   lists[HUD_LIST_KILLS].y = height * 0.25f;
   lists[HUD_LIST_PICKUPS].y = height - 110;
@@ -251,7 +241,7 @@ void c_GM_hud::Render(c_GM_player* player) {
   if (GNT_game.IsMultiplayer() && GM_hud_spectator.hide_hud && IsSpectating() && !IsRoundEndShown()) return;
 
   const s_Switches switches = GetSwitches(player);
-  GAM_HUD_KeepFree({0, 0, static_cast<float>(I3D_driver->ScreenWidth()), score_panel.bottom});
+  GAM_HUD_KeepFree({0, 0, GetWidth(), score_panel.bottom});
   if (borders > 0 || IsRoundEndShown()) player = nullptr;
   if (!camera_changed) {
     if (player && player->binoculars.up && player->GetPhase() == e_GM_pl_phase::alive) DrawBinoculars();
@@ -270,7 +260,7 @@ void c_GM_hud::Render(c_GM_player* player) {
     DrawRespawnPrompt();
   }
   GM_MP_chat_line.Draw();
-  if (fade > 0) GAM_HUD_DrawBlack(fade);
+  if (fade.now > 0) GAM_HUD_DrawBlack(fade.now);
   opacity = 1;
   GM_flow->RenderMissionEnd();
   DrawBlindSpectator();
@@ -284,7 +274,7 @@ void c_GM_hud::Render(c_GM_player* player) {
 
 void c_GM_hud::Save() const {
   const s_SAV_Writer out;
-  out(borders_on, borders, fade_target, fade, fade_rate, static_cast<u32>(objectives.size()));
+  out(borders_on, borders, fade.shows, fade.now, fade.rate, static_cast<u32>(objectives.size()));
   for (const s_Objective& row : objectives) {
     out(row.kind, row.number);
     GAM_SAV_ExtendStrU(row.number ? nullptr : row.text.c_str());
@@ -293,7 +283,7 @@ void c_GM_hud::Save() const {
 }
 
 bool c_GM_hud::Load(const s_SAV_Reader& in) {
-  in(borders_on, borders, fade_target, fade, fade_rate);
+  in(borders_on, borders, fade.shows, fade.now, fade.rate);
   objectives.clear();
   for (u32 left = in.Entries(3 * sizeof(u32)); left; left--) {
     s_Objective row;

@@ -4,6 +4,7 @@
 #include "base/format.h"
 #include "game/characters/hud/hud.h"
 #include "game/characters/hud/lines.h"
+#include "game/characters/hud/quads.h"
 
 namespace {
 constexpr float ICON = 60, STEP = 65;
@@ -17,8 +18,11 @@ s_HUD_Rect GetCell(u32 number, float top) {
 
 void c_GM_hud_notices::InfoIcon_Add(u32 id, u32 colour, float seconds, const i32* value) {
   const s_InfoIcon icon{id, colour, seconds, value != nullptr, value ? *value : 0};
-  for (s_InfoIcon& present : info_icons)
-    if (present.id == id) return void(present = icon);
+  for (s_InfoIcon& present : info_icons) {
+    if (present.id != id) continue;
+    present = icon;
+    return;
+  }
   if (info_icons.size() < INFO_ICONS) info_icons.push_back(icon);
 }
 
@@ -35,7 +39,7 @@ void c_GM_hud::InfoIcons_Tick(float dt) {
 }
 
 void c_GM_hud::InfoIcons_Render() const {
-  float y = static_cast<float>(I3D_driver->ScreenHeight()) - 180;
+  float y = GetHeight() - 180;
   for (const s_InfoIcon& icon : info_icons) {
     const bool second = icon.id >= SECOND_ATLAS;
     GAM_HUD_KeepFree({10, y, 10 + ICON, y + ICON});

@@ -11,6 +11,7 @@
 #include "game/characters/hud/command_menu.h"
 #include "game/characters/hud/hud.h"
 #include "game/characters/hud/lines.h"
+#include "game/characters/hud/quads.h"
 #include "game/characters/player.h"
 #include "game/core/running_game.h"
 #include "game/core/script/sc_records.h"
@@ -24,7 +25,7 @@ constexpr float RADIUS = 46;  // pixels
 constexpr float CALL_TIME = 30, FIRST_RANGE = 35;
 constexpr float WOUNDED_RANGE = 50;  // metres in which a medic sees who can be saved
 
-float GetCentreX() { return static_cast<float>(I3D_driver->ScreenWidth()) - 78; }
+float GetCentreX() { return GetWidth() - 78; }
 constexpr float CENTRE_Y = 78;
 
 float GetHeading() {
@@ -90,8 +91,11 @@ bool c_GM_hud_radar::HasMark(u32 kind, u32 player) const {
 void c_GM_hud_radar::AddMark(u32 kind, u32 player) {
   const s_Mark added{kind, CALL_TIME, player};
   if (!MarkApplies(added)) return;
-  for (s_Mark& mark : marks)
-    if (mark.kind == kind && mark.player == player) return void(mark.time = CALL_TIME);
+  for (s_Mark& mark : marks) {
+    if (mark.kind != kind || mark.player != player) continue;
+    mark.time = CALL_TIME;
+    return;
+  }
   if (marks.size() < MARKS) marks.push_back(added);
 }
 

@@ -51,7 +51,9 @@ void c_GNT_GsStats::DoTick(float dt) {
     AnswerChallenge();
   ShowLoginNews();
   if (available && GNT_game.IsMpServer()) TickRetry(dt);
-  if (!available && (available = GAM_GS_WaitAvailable(0))) CNS_AddTxt("GridSeek Reinited: available");
+  if (available) return;
+  available = GAM_GS_WaitAvailable(0);
+  if (available) CNS_AddTxt("GridSeek Reinited: available");
 }
 
 bool c_GNT_GsStats::Connect(bool blocking, std::string* error) {

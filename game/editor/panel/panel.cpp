@@ -205,8 +205,13 @@ void ED_TAB_RemoveTab(u32 kind) {
 }
 
 void ED_WIN_TAB_ShowHide(u32 id) {
-  for (const s_Page& page : PAGES)
-    if (page.menu == id) ED_WIN_HasTab(page.kind) ? ED_TAB_RemoveTab(page.kind) : ED_WIN_ShowPage(page.kind);
+  for (const s_Page& page : PAGES) {
+    if (page.menu != id) continue;
+    if (ED_WIN_HasTab(page.kind))
+      ED_TAB_RemoveTab(page.kind);
+    else
+      ED_WIN_ShowPage(page.kind);
+  }
 }
 
 void ED_EnterMenu_TabItems() {

@@ -186,8 +186,15 @@ void GAM_ED_SwitchSectorAutomatUsage(s_MENU* menu) {
   GAM_ED_InitEditorMenuItemStates(menu);
 }
 
-void ED_SwitchUsedLods() { ED_MENU_Check(MENU_USED_LODS, ED_used_lods = !ED_used_lods); }
-void ED_SwitchStbarInfo() { ED_MENU_Check(MENU_STATUS_INFO, status_info = !status_info); }
+void ED_SwitchUsedLods() {
+  ED_used_lods = !ED_used_lods;
+  ED_MENU_Check(MENU_USED_LODS, ED_used_lods);
+}
+
+void ED_SwitchStbarInfo() {
+  status_info = !status_info;
+  ED_MENU_Check(MENU_STATUS_INFO, status_info);
+}
 
 // A game always starts with its physics.
 bool GAM_ED_ToogleDisablePhsStartup() {

@@ -74,10 +74,14 @@ void SelectEventUnderTime(s_ED_AnimEdAnim& anim) {
 void ED_ANIMED_UpdateControls() {
   s_ED_AnimEdState& ed = ED_animed;
   ed.fills_fields = true;
-  if (std::fabs(ed.time - ed.shown_time) > TIME_SHOWN_TO)
-    ED_SetItemNumber(ed.window, ANIMED_ID_TIME, "%2.4f", ed.shown_time = ed.time);
-  if (std::fabs(ed.speed - ed.shown_speed) > SPEED_SHOWN_TO)
-    ED_SetItemNumber(ed.window, ANIMED_ID_SPEED, "%3.1f%%", (ed.shown_speed = ed.speed) * 100);
+  if (std::fabs(ed.time - ed.shown_time) > TIME_SHOWN_TO) {
+    ed.shown_time = ed.time;
+    ED_SetItemNumber(ed.window, ANIMED_ID_TIME, "%2.4f", ed.time);
+  }
+  if (std::fabs(ed.speed - ed.shown_speed) > SPEED_SHOWN_TO) {
+    ed.shown_speed = ed.speed;
+    ED_SetItemNumber(ed.window, ANIMED_ID_SPEED, "%3.1f%%", ed.speed * 100);
+  }
   ed.fills_fields = false;
   if (std::fabs(ed.time - ed.slider_time) > TIME_SHOWN_TO) {
     const float part = std::clamp(Ratio(ed.slider_time = ed.time, ED_ANIMED_LastFrameTime(), 0), 0.0f, 1.0f);

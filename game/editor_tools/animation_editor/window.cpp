@@ -82,7 +82,10 @@ void TakeSlider() {
   ED_animed.slider_time = ED_animed.time;
 }
 
-void TakeWeapon() { OSI_Set("weapon: %d", ED_animed.weapon_id = ED_GetItemInt(ED_animed.window, ID_WEAPON)); }
+void TakeWeapon() {
+  ED_animed.weapon_id = ED_GetItemInt(ED_animed.window, ID_WEAPON);
+  OSI_Set("weapon: %d", ED_animed.weapon_id);
+}
 
 void TakeLod() {
   if (LST_Sel(Item(ID_LOD)) >= 0) ED_animed.forced_lod = LST_Sel(Item(ID_LOD)) - 1;

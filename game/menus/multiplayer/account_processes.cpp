@@ -114,8 +114,8 @@ bool c_Job::End(i32 cause) {
 }
 
 u32 c_Job::GetErrorText() const {
-  constexpr u32 OF_RESULT[] = {TEXT_DONE, TEXT_FAILED, TEXT_BAD_EMAIL, TEXT_BAD_NICK, TEXT_BAD_PASSWORD};
-  return error_text ? error_text : OF_RESULT[result];
+  constexpr u32 RESULT_TEXTS[] = {TEXT_DONE, TEXT_FAILED, TEXT_BAD_EMAIL, TEXT_BAD_NICK, TEXT_BAD_PASSWORD};
+  return error_text ? error_text : RESULT_TEXTS[result];
 }
 
 c_DisconnectJob::c_DisconnectJob(c_OPT_OnLineAccount* owner) : c_Job(owner) {

@@ -64,11 +64,11 @@ constexpr s_OPT_Action ACTIONS[] = {
 };
 
 s_INP_UniControl ControlOf(const char* key) {
-  static constexpr std::pair<const char*, u8> OF_MOUSE[] = {{"Mouse1", INP_MOUSE_BUTTON1},
-                                                            {"Mouse2", INP_MOUSE_BUTTON2},
-                                                            {"Wheel up", INP_MOUSE_WHEEL_UP},
-                                                            {"Wheel down", INP_MOUSE_WHEEL_DOWN}};
-  for (const auto& [name, code] : OF_MOUSE)
+  static constexpr std::pair<const char*, u8> MOUSE_KEYS[] = {{"Mouse1", INP_MOUSE_BUTTON1},
+                                                              {"Mouse2", INP_MOUSE_BUTTON2},
+                                                              {"Wheel up", INP_MOUSE_WHEEL_UP},
+                                                              {"Wheel down", INP_MOUSE_WHEEL_DOWN}};
+  for (const auto& [name, code] : MOUSE_KEYS)
     if (!strcmp(key, name)) return {INP_DEV_MOUSE, 0, code, 0};
   return {INP_DEV_KEYBOARD, 0, static_cast<u8>(INP_ScanFromName(key)), 0};
 }

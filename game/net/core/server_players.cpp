@@ -198,27 +198,27 @@ static const char* GetCause(u32 reason) {
   return reason < std::size(CAUSES) ? CAUSES[reason] : "";
 }
 
+constexpr float TIME_TO_LEAVE = 15;  // seconds until the server ends the connection of one who was told to go
+
 void c_GNT_srvmain::SendKick(u32 client, u32 player, u32 reason) {
-  constexpr float SECONDS = 15;  // for the client to leave by itself
   Send(player ? s_GNT_To::All() : s_GNT_To::Client(client), SRV_CLN_COMMAND,
        s_MSG_Command{.kind = s_MSG_Command::KICK, .client = client, .player = player, .reason = reason});
   s_GNT_SrvClient* const c = FindClient(client);
   if (!c || c->kick_timer > 0) return;
-  c->kick_timer = SECONDS;
+  c->kick_timer = TIME_TO_LEAVE;
   GNT_LogEvent("thrown out: %s, %s", GNT_LogName(*c), GetCause(reason));
 }
 
 void c_GNT_srvmain::BanClient(u32 client, u32 player, u32 hours, u32 reason) {
-  constexpr float SECONDS = 15;
   Send(player ? s_GNT_To::All() : s_GNT_To::Client(client), SRV_CLN_COMMAND,
        s_MSG_Command{.kind = s_MSG_Command::BAN, .client = client, .player = player, .hours = hours, .reason = reason});
   s_GNT_SrvClient* const c = FindClient(client);
   if (!c) return;
   if (bans.Add(c, hours)) bans.Keep();
-  constexpr u32 OF_BAN[] = {GNT_KICK_ADMIN, GNT_KICK_VOTING, GNT_KICK_VOTING, GNT_KICK_TEAMKILL};
+  constexpr u32 KICK_REASONS[] = {GNT_KICK_ADMIN, GNT_KICK_VOTING, GNT_KICK_VOTING, GNT_KICK_TEAMKILL};
   const std::string length = hours ? FMT_Text("%d hours", hours) : "ever";
-  GNT_LogEvent("banned: %s for %s, %s", GNT_LogName(*c), length, GetCause(OF_BAN[reason & 3]));
-  if (c->kick_timer <= 0) c->kick_timer = SECONDS;
+  GNT_LogEvent("banned: %s for %s, %s", GNT_LogName(*c), length, GetCause(KICK_REASONS[reason & 3]));
+  if (c->kick_timer <= 0) c->kick_timer = TIME_TO_LEAVE;
 }
 
 void c_GNT_srvmain::SendConsoleText(u32 client, const char* text) {

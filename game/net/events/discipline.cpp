@@ -49,9 +49,8 @@ void c_GNT_srvmain::Msg_Chat(u32 client, const s_MSG_Chat& m) {
 }
 
 void c_GNT_srvmain::Msg_ConsoleCmd(u32 client, const s_MSG_ConsoleCmd& m) {
-  constexpr u32 TEXT_NO_ADMIN = 7;
   const s_GNT_SrvClient* const sender = FindClient(client);
-  if (m.admin && !sender->admin) return SendConsoleTextId(client, TEXT_NO_ADMIN);
+  if (m.admin && !IsClientAdmin(client)) return;
   std::string line = m.text;
   GNT_CleanText(&line);
   CNS_AddCmdTxt(line.c_str(), client, FMT_Text("[%s]=> ", sender->name).c_str());

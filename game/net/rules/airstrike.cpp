@@ -42,11 +42,11 @@ class c_Group {
   float GetFloat(const char* key, int n) { return Get<float>(key, n); }
   u32 GetNumber(const char* key, int n) { return Get<u32>(key, n); }
   int Count(const char* key) const { return COM_IFB_GetGroupKeyNumParams(file, group.c_str(), key); }
-  int complete = 1;  // nothing that was asked for is missing
+  bool complete = true;  // nothing that was asked for is missing
 
  private:
   void Require(const char* key, int n) {
-    if (n < Count(key) || !std::exchange(complete, 0)) return;
+    if (n < Count(key) || !std::exchange(complete, false)) return;
     COM_IFB_Complain(file, group.c_str(), key, FMT_Text("%s lacks a value, [%s] is left out", key, group));
   }
   template <class T>

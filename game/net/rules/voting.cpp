@@ -113,7 +113,9 @@ const c_GM_MP_Voting::s_Interval* c_GM_MP_Voting::FindInterval(u32 client) const
 bool c_GM_MP_Voting::CheckInterval(u32 client, float* seconds_left) const {
   if (g_OPT_MpSettings.Get(0)->GetFirstValue("srv.voting.clninterval", 0) <= 0) return true;
   const s_Interval* const found = FindInterval(client);
-  return found ? *seconds_left = found->seconds, false : true;
+  if (!found) return true;
+  *seconds_left = found->seconds;
+  return false;
 }
 
 void c_GM_MP_Voting::RecordInterval(u32 client) {
