@@ -241,6 +241,6 @@ void s_GM_AiSide::Release() {
 void s_GM_AiSide::Load(const s_SAV_Reader& in) {
   Release();
   u32 count = 0;
-  in(id, count, ally);
+  in(id, count, hostile_to);
   for (u32 i = 0; i < count && !in.Failed(); i++) groups.emplace_back(std::make_unique<c_GM_AiGroup>())->Load(in);
 }

@@ -90,7 +90,7 @@ class c_GM_AiGroup {
 struct s_GM_AiSide {
   u32 id = 0;
   std::vector<std::unique_ptr<c_GM_AiGroup>> groups;
-  u32 ally[16] = {};  // non-zero: hostile to that side
+  u32 hostile_to[16] = {};  // by side; not 0: an enemy
 
   void Release();
   void Load(const s_SAV_Reader& in);
