@@ -85,7 +85,7 @@ float c_GM_fpv::SetAction(c_GM_player* player, u32 new_action, u32* given_time, 
     COM_message("c_GM_fpv::SetAction(%d) failed", new_action);
     return 0.1f;
   }
-  if (shown && new_action == FPV_SHOOT) shot = 1;
+  if (shown && new_action == FPV_SHOOT) shot = true;
   const c_ske_stream* const stream = weapon->GetFpvAnimSlot(slot);
   if (!stream || !stream->data) {
     OSI_Set("missing fpv animation #%d for weap #%d", slot, weapon->type->id);
@@ -185,7 +185,7 @@ void c_GM_fpv::FillStreams(s_State* out, const c_weap* weapon) const {
 
 void c_GM_fpv::Show(const s_State& state, float dt) {
   if (shot || !state.Shows(current)) {
-    shot = 0;
+    shot = false;
     if (current.count) history.insert(history.begin(), current);
     if (history.size() > HISTORY) history.pop_back();
     current = state;

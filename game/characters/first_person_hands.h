@@ -95,7 +95,7 @@ struct s_GM_fpv_shown {
   u32 time_is_given = 0, action_flags = 0;
   float attach_time = 0;
   u32 attach_override = 0;
-  u32 shot = 0;  // the next state is shown anew even if it is the same
+  bool shot = false;  // the next state is shown anew even if it is the same
 };
 
 class c_GM_fpv : public s_GM_fpv_shown {

@@ -47,9 +47,7 @@ bool c_GM_PL_script::Init(const char* script, s_NOD* node) {
 c_GM_PL_script::~c_GM_PL_script() {
   SCR_Drop(this);
   if (player) player->info.script = nullptr;
-  if (!handle) return;
   SCR_DeleteScript(handle);
-  SCR_MakeException(0, SCR_EXC_CLEAR, handle, nullptr);
 }
 
 void c_GM_PL_script::GetInfo(s_SC_Plscr_info* out) const {

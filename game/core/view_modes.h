@@ -37,8 +37,8 @@ class c_GAM_options {
   u32 spectator_target = 0;      // player id
   u32 own_player = 0;            // player id of the local player while he has a character
   u32 teleport_frames = 0;       // frames in which the sectors are told that the camera jumped
-  u32 pause = 0;                 // game time stands still
-  u32 first_person = 0;          // this frame shows a character's own eyes
+  bool pause = false;            // game time stands still
+  bool first_person = false;     // this frame shows a character's own eyes
   float hands_offset = 0;        // height of the first-person hands near a water surface
   u32 listener_teleport_frames = 0;
   c_SNDEXT_SectorPtr* listener = nullptr;

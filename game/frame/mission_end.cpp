@@ -32,7 +32,7 @@ void c_GM_Manager::RenderMissionEnd() {
     WTXT_Format(line, std::size(line), text, key);
     GAM_HUD_DrawCentred(y, FONT, WHITE, line);
   };
-  if (end_time > BACKGROUND_FADES) GM_hud.fade = std::min(end_time - BACKGROUND_FADES, 0.3f);
+  if (end_time > BACKGROUND_FADES) GM_hud.fade.now = std::min(end_time - BACKGROUND_FADES, 0.3f);
   if (end_time > TEXT_SHOWN && !end.text.empty())
     GAM_HUD_DrawCentred(GAM_screen_height / 2, FONT, WHITE, end.text.c_str());
   if (end_time <= KEYS_SHOWN) return;

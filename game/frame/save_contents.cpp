@@ -77,7 +77,7 @@ void LoadCamera(const s_SAV_Reader& in) {
   in(GAM_options.free_camera_collides);
   in(GAM_free_camera.position, GAM_free_camera.yaw, GAM_free_camera.pitch);
   GAM_options.SetViewMode(mode);
-  GAM_options.pause = 0;
+  GAM_options.pause = false;
 }
 
 void SaveSounds() {

@@ -165,17 +165,17 @@ bool c_GM_Manager::IsEndDone(float before) {
   switch (end_type) {
     case GM_END_COMPLETED:
       if (end.movie.empty()) {
-        if (Passes(4, before, end_time)) GM_hud.FadeTo(1, 1);
+        if (Passes(4, before, end_time)) GM_hud.FadeTo(true, 1);
         return end_time > 5;
       }
-      if (before == 0) GM_hud.FadeTo(1, 1.66667f);
+      if (before == 0) GM_hud.FadeTo(true, 1.66667f);
       if (Passes(MOVIE_START, before, end_time)) {
         GM_movie.Play(end.movie.c_str());
         return false;
       }
       return end_time > MOVIE_START && !GM_movie.IsPlaying();
     case GM_END_SHORT:
-      if (before == 0) GM_hud.FadeTo(1, 1);
+      if (before == 0) GM_hud.FadeTo(true, 1);
       return end_time > 1;
     default:
       return true;

@@ -24,10 +24,7 @@ constexpr u32 MESSAGES_AT_ONCE = 4096;  // a script may answer each message with
 // ---- life ----
 
 bool c_GM_LevelScript::Load(bool force) {
-  if (script) {
-    SCR_DeleteScript(script);
-    SCR_MakeException(0, SCR_EXC_CLEAR, script, nullptr);
-  }
+  SCR_DeleteScript(script);
   *this = {};
   if (!GNT_game.IsMultiplayer() && !GAM_start_options.use_scripts && !force) return true;
   script = GAM_SCR_LoadIfThere((std::string(GAM_GetLevelSubDir()) + "\\scripts\\level").c_str(), "level.c");
@@ -36,10 +33,7 @@ bool c_GM_LevelScript::Load(bool force) {
 
 void c_GM_LevelScript::Release() {
   Raise(LEV_RELEASE);
-  if (script) {
-    SCR_DeleteScript(script);
-    SCR_MakeException(0, SCR_EXC_CLEAR, script, nullptr);
-  }
+  SCR_DeleteScript(script);
   *this = {};
 }
 

@@ -95,7 +95,6 @@ void GAM_OBJSCR_DeleteLink(s_NOD* nod) {
   GM_Retire(link);
   GM_level.RemoveScriptedObject(nod);
   SCR_DeleteScript(script);
-  SCR_MakeException(0, SCR_EXC_CLEAR, script, nullptr);
 }
 
 void GAM_OBJSCR_Bind(s_NOD* nod, bool from_save) {

@@ -89,9 +89,7 @@ void c_GAM_ScriptHelpers::Tick(float dt) {
 void c_GAM_ScriptHelpers::Release() {
   for (size_t i = 0; i < helpers.size(); i++) {
     helpers[i].Raise(HEV_RELEASE);
-    const u32 script = std::exchange(helpers[i].script, 0);
-    SCR_DeleteScript(script);
-    SCR_MakeException(0, SCR_EXC_CLEAR, script, nullptr);
+    SCR_DeleteScript(std::exchange(helpers[i].script, 0));
   }
   helpers.clear();
 }

@@ -59,7 +59,10 @@ void c_GNT_player::ReceiveExtStatus(const s_MSG_Status& m) {
   const float time_jump = m.time_jump;
   if (!now.IsPossible(character)) return;  // told again after he has left his seat
   if (r.life.IsOfOldLife(now.time) || (r.received && now.time < r.later.time)) return;
-  if (r.received && !r.later.IsNews(now)) return void(r.later.time = now.time);
+  if (r.received && !r.later.IsNews(now)) {
+    r.later.time = now.time;
+    return;
+  }
   const float passed = time_jump > 0 ? now.time - (time_jump - 0.1f) : now.time - r.later.time;
   r.earlier.Capture(character);
   r.earlier.yaw = now.yaw - COM_hlp_GetAnglesDiff(r.earlier.yaw, now.yaw);  // the short way round

@@ -184,9 +184,7 @@ s_NOD* c_ED_ent_list::LoadBES(const char* path) {
   return model ? KeepLoaded(this, name, model) : nullptr;
 }
 
-s_NOD* c_ED_ent_list::LoadPlaceholder(const char* path) {
-  return KeepLoaded(this, LowerCase(path), BES_LoadPlaceholder(path));
-}
+void c_ED_ent_list::LoadPlaceholder(const char* path) { KeepLoaded(this, LowerCase(path), BES_LoadPlaceholder(path)); }
 
 void c_ED_ent_list::UnloadBES(const char* path) {
   for (s_LoadedBES& model : loaded) {

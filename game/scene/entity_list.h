@@ -130,9 +130,9 @@ class c_ED_ent_list {
   i32 FindEntityOfNod(const s_NOD*) const;  // -1 = none
 
   s_NOD* FindLoadedBES(const char* path) const;
-  s_NOD* LoadBES(const char* path);          // null and a message when it can't be loaded
-  s_NOD* LoadPlaceholder(const char* path);  // a marked box takes the model's name
-  void UnloadBES(const char* path);          // the next load reads the file again
+  s_NOD* LoadBES(const char* path);        // null and a message when it can't be loaded
+  void LoadPlaceholder(const char* path);  // a marked box takes the model's name
+  void UnloadBES(const char* path);        // the next load reads the file again
 
   void LoadAllLM(bool keep_strays);  // the light files of the sub-level; those without an object are deleted or kept
 

@@ -35,18 +35,17 @@ c_GAM_LevelInfo::~c_GAM_LevelInfo() = default;
 // ---- records ----
 
 template <class F>
-static u32 ForEachRecord(const char* path, const char* key, const char* format, F read) {
+static void ForEachRecord(const char* path, const char* key, const char* format, F read) {
   u32 size = 0;
   for (const char* c = format; *c; c++) size += *c == 's' ? 64 : 4;
   void* records = nullptr;
   u32 count = 0;
-  if (!INI_read_file(path, key, format, &records, &count)) return 0;
+  if (!INI_read_file(path, key, format, &records, &count)) return;
   for (u32 i = 0; i < count; i++) {
     s_ByteReader in(static_cast<const u8*>(records) + i * size, size);
     read(in);
   }
   INI_release(records);
-  return count;
 }
 
 // The last of equal records holds.

@@ -84,7 +84,7 @@ void ED_SpecialObj_ShowDangerShapes(s_NOD* root, bool on);  // the chosen two; t
 u32 ED_SpecialObj_GetTypeRights(u32 type);
 u32 ED_SpecialObj_GetNodeRights(const s_NOD*);
 u32 ED_SpecialObj_GetKindMaskBit(const s_NOD*);
-bool ED_SpecialObj_ConstrainScale(s_NOD*, u32 command, c_Vector3* scale);  // non-zero refuses the command
+bool ED_SpecialObj_ConstrainScale(s_NOD*, u32 command, c_Vector3* scale);  // true refuses the command
 
 void ED_SpecialObj_SaveData(s_NOD*, FILE*);
 bool ED_SpecialObj_LoadData(s_NOD*,

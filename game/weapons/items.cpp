@@ -57,6 +57,17 @@ void Announce(const s_GM_item& item, const s_GM_itemcreate& record) {
   GNT_SendToClients(GNT_Others(), SRV_TESMOR_INGAMECREATED, message);
 }
 
+// A rifle on the ground is thinner than a hand aims: what lies beside the place that one looks at counts too.
+s_GM_item* FindBeside(const c_Vector3& place) {
+  constexpr float REACH = 0.15f, BELOW = 0.05f;  // m; nothing comes up through a floor
+  s_GM_item* found[16];
+  const u32 count = CollectInSphere({place, REACH}, NG_ITEM_BODY, found, std::size(found), [&](const s_GM_item& item) {
+    return CanBeTaken(item) && GM_PartPos(item.body).z > place.z - BELOW;
+  });
+  const auto distance = [&](const s_GM_item* item) { return GM_PartPos(item->body).Dist2(place); };
+  return count ? *std::ranges::min_element(found, found + count, {}, distance) : nullptr;
+}
+
 }  // namespace
 
 void c_GM_items::Init() {
@@ -207,6 +218,8 @@ s_GM_item* c_GM_items::FindPickup(const c_Vector3& eye, const c_Vector3& directi
   line.capacity = std::size(hits);
   if (!GAM_COL_GetLineCollide(&line)) return nullptr;
   for (u32 i = 0; i < line.count; i++) {
+    const bool is_floor = hits[i].kind == GAM_COL_HIT_GEOMETRY && hits[i].normal.z > 0.7f;
+    if (is_floor) return FindBeside(eye + direction * hits[i].factor);
     if (hits[i].kind != GAM_COL_HIT_PHYSICS) return nullptr;
     if (hits[i].nod->gflags & NG_PICKUP_RAY_PASSES) continue;
     s_GM_item* const item = hits[i].nod->gflags & NG_ITEM_BODY ? FindByPhysNod(hits[i].nod) : nullptr;

@@ -200,7 +200,7 @@ bool SetViewOfMode(I3D_CameraProp* camera, float dt) {
         return false;
       }
       camera->fov = FOV;
-      GAM_options.first_person = 1;
+      GAM_options.first_person = true;
       character->GetViewCamera(camera, true);
       return false;
     case GAM_VIEW_SPECTATOR:
@@ -258,7 +258,7 @@ void Show(const I3D_CameraProp& camera) {
 
 void GAM_Camera_Update(float dt) {
   if (GAM_state == GAM_STATE_EDITOR && Orbit()) return;
-  GAM_options.first_person = 0;
+  GAM_options.first_person = false;
   COM_EXCP_SetProc(1, static_cast<u32>(GAM_options.GetViewMode()));
   KeepMode(dt);
   GAM_free_camera.lock_time -= dt;

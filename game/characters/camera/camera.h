@@ -22,7 +22,7 @@ struct s_GAM_SceneVisibility {  // factors that scripts set
 };
 extern GM_OfLevel<s_GAM_SceneVisibility> GAM_scene_visibility;
 
-// How the editor looks at its scene. Each answers 1 when it has set the camera of this frame.
+// How the editor looks at its scene. Each answers whether it has set the camera of this frame.
 struct s_GAM_EditorView {
   bool (*orbit)(I3D_CameraProp*) = nullptr;
   bool (*follow_path)(I3D_CameraProp*) = nullptr;

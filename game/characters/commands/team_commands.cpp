@@ -158,10 +158,10 @@ void TickKey(c_GM_player_pc_teamcmd* orders, float dt, const s_GM_pl_input& inpu
   if (!input.team_cmd_pressed) {
     if (!(orders->overlay_time > 0)) return;
     orders->overlay_time = std::max(orders->overlay_time - dt, 0.0f);
-    if (orders->overlay_time == 0) GM_hud.squad.SetFade(0, 0.2f);
+    if (orders->overlay_time == 0) GM_hud.squad.SetFade(false, 0.2f);
     return;
   }
-  if (orders->overlay_time > 0) GM_hud.squad.SetFade(0, 1);
+  if (orders->overlay_time > 0) GM_hud.squad.SetFade(false, 1);
   orders->overlay_time = 0;
   if (orders->gesture_time <= 0 && orders->since_press > 0.01f && orders->since_press < DOUBLE_TAP)
     orders->_Cmd(TEAMCMD_FOLLOW, nullptr, orders->owner);
@@ -176,7 +176,7 @@ void FreeHand(c_GM_player_pc_teamcmd* orders) {
     orders->stored_weapon = weapon->type->id;
     orders->owner->HolsterWeapon(false, false);
   }
-  GM_hud.squad.SetFade(1, 0.2f);
+  GM_hud.squad.SetFade(true, 0.2f);
 }
 
 }  // namespace
@@ -239,7 +239,7 @@ void c_GM_player_pc_teamcmd::_Cmd(u32 type, const c_Vector3* pos, c_GM_player* t
   if (attacks) target_char = target;  // forgotten there when a script takes it away
   if (!GetSquad(true, nullptr)) return;
   overlay_time = 1;
-  GM_hud.squad.SetFade(1, 0.1f);
+  GM_hud.squad.SetFade(true, 0.1f);
   owner->pl_flags |= PL_FIRE_LATCH | PL_AIM_LATCH;
   if (!GM_level_script.AskTeamCommand(type, place)) return;
   std::vector<c_GM_player*> squad;
@@ -264,7 +264,7 @@ void c_GM_player_pc_teamcmd::RestoreWeapon() {
   if (stored_weapon && owner->FindWeaponSlot(stored_weapon, &place.slot, &place.index))
     owner->ChangeWeapon(&place, false, false, 0);
   stored_weapon = 0;
-  if (overlay_time == 0) GM_hud.squad.SetFade(0, 0.2f);
+  if (overlay_time == 0) GM_hud.squad.SetFade(false, 0.2f);
 }
 
 void c_GM_player_pc_teamcmd::DoTick(float dt, const s_GM_pl_input& input) {

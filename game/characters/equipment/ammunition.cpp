@@ -145,7 +145,7 @@ bool c_GM_player::CanPickupAmmo(u32 type, u32 count, u32* swap) const {
 
 void c_GM_player::RequestItem(s_GM_item* item, u32 use, bool request_list) {
   if (!GNT_game.IsRunning()) return;
-  if (!request_list) pickups.asked = 1;
+  if (!request_list) pickups.asked = true;
   if (GNT_game.IsMultiplayer() && request_list && !AddPendingItem(item, item->type)) return;
   // Only multiplayer games number their items.
   const u32 id = GNT_game.IsMultiplayer() ? (item->net_object ? item->net_object->id : 0) : SCR_H(item);
@@ -161,8 +161,11 @@ bool c_GM_player::AddPendingItem(s_GM_item* item, u32 type) {
 }
 
 void c_GM_player::RemovePendingItem(const s_GM_item* item) {
-  for (u32 i = 0; i < pickups.count; i++)
-    if (pickups.pending[i].item == item) return void(pickups.pending[i] = pickups.pending[--pickups.count]);
+  for (u32 i = 0; i < pickups.count; i++) {
+    if (pickups.pending[i].item != item) continue;
+    pickups.pending[i] = pickups.pending[--pickups.count];
+    return;
+  }
 }
 
 u32 c_GM_player::GetPendingAmmo(u32 type) const {

@@ -39,7 +39,7 @@ void c_GM_pl_gunblock::Test(c_GM_player* p, const c_weap& weapon) {
   blocked = COL_GetLineCollisionForMissile(&eye, &way);
   const bool has_comrades = !GNT_game.IsMultiplayer() || GNT_game.mp_props.team_game;
   if (!blocked && has_comrades && IsComradeInLine(p, eye, way)) {
-    blocked = 1;
+    blocked = true;
     hold = HOLD;
   }
 }
@@ -49,7 +49,7 @@ void c_GM_player::DoTick_GunBlock(float dt) {
   const c_weap* const weapon = GetCurWeapon();
   // The posture counts, not the aim: a blocked weapon is never aimed, and would never be tested again.
   if (link.type != PL_LINK_NONE || !weapon || (stance.now == PL_PRONE && aim.posture == 0)) {
-    gun_block.blocked = 0;
+    gun_block.blocked = false;
   } else {
     gun_block.timer -= dt;
     gun_block.hold -= dt;

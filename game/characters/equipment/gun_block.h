@@ -8,7 +8,7 @@ class c_weap;
 
 class c_GM_pl_gunblock {
  public:
-  bool IsBlocked() const { return blocked != 0; }
+  bool IsBlocked() const { return blocked; }
   float Blend() const { return blend; }  // 1 = lowered
 
   template <class IO, class T>
@@ -24,7 +24,7 @@ class c_GM_pl_gunblock {
   friend class c_GM_player;
   void Test(c_GM_player* owner, const c_weap& weapon);
 
-  i32 blocked = 0;
+  bool blocked = false;
   float timer = 0;  // until the next test
   float hold = 0;   // seconds that the weapon stays blocked
   float blend = 0;

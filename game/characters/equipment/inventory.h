@@ -44,7 +44,7 @@ struct s_GM_pl_inventory {
 
 class c_GM_pl_pickups {  // what it is about to take up
  public:
-  bool IsWaiting() const { return asked != 0; }  // the server has not answered yet
+  bool IsWaiting() const { return asked; }  // the server has not answered yet
 
  private:
   friend class c_GM_player;
@@ -54,6 +54,6 @@ class c_GM_pl_pickups {  // what it is about to take up
   };
   u32 count = 0;
   s_Pending pending[16];
-  u32 asked = 0;
+  bool asked = false;
   c_Vector3 checked_pos{-12345, -23456, -17364};  // nowhere yet
 };

@@ -164,7 +164,7 @@ void c_GM_player::ApplyItem(s_GM_item* item, u32 use, bool request_list) {
 
 void c_GM_player::PickupItem(u32 id, u32 use, bool request_list) {
   s_GM_item* const item = GNT_game.IsMultiplayer() ? GM_items.FindByNetId(id) : SCR_P<s_GM_item>(id);
-  if (!request_list) pickups.asked = 0;
+  if (!request_list) pickups.asked = false;
   if (request_list && GNT_game.IsMultiplayer()) RemovePendingItem(item);
   if (item && use > PL_ITEM_NOTHING) ApplyItem(item, use, request_list);
 }

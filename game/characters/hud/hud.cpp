@@ -60,8 +60,7 @@ void c_GM_hud::Init() {
   }
   MakeLists();
   squad_texture = I3D_driver->LoadTexture("g\\hud\\hud_command", 1);
-  static const int registered = (GM_OnForget(ForgetWatched), 1);
-  static_cast<void>(registered);
+  GM_OnForget(ForgetWatched);
 }
 
 void c_GM_hud::ReleasePlayerListPanel() {
@@ -89,13 +88,7 @@ void c_GM_hud::MakeLists() {
   lists[HUD_LIST_MESSAGES] = MakeList(6, true, true, c_GM_hud_msglist::BELOW_ICONS | c_GM_hud_msglist::BELOW_SQUAD);
 }
 
-void c_GM_hud::FadeTo(u32 target, float rate) {
-  fade_target = target;
-  fade_rate = rate;
-  if (rate == 0) fade = static_cast<float>(target);
-}
-
-void c_GM_hud::SetMovieBorders(u32 on, u32 at_once) {
+void c_GM_hud::SetMovieBorders(bool on, bool at_once) {
   borders_on = on;
   if (at_once) borders = on ? 1.0f : 0.0f;
 }
@@ -109,10 +102,7 @@ void c_GM_hud::TickFades(float dt) {
     dead_fade = dead && GNT_HasMutator("blackdead") ? std::min(dead_fade + DEAD_FADE_PER_SECOND * dt, 1.0f) : 0;
   }
   borders = std::clamp(borders + (borders_on ? FADE_PER_SECOND : -FADE_PER_SECOND) * dt, 0.0f, 1.0f);
-  if (fade_rate > 0) {
-    fade = std::clamp(fade + (fade_target ? fade_rate : -fade_rate) * dt, 0.0f, 1.0f);
-    if (fade == (fade_target ? 1.0f : 0.0f)) fade_rate = 0;
-  }
+  fade.Tick(dt);
 }
 
 // Only the uppermost menu takes input; those below it close.
@@ -270,7 +260,7 @@ void c_GM_hud::Render(c_GM_player* player) {
     DrawRespawnPrompt();
   }
   GM_MP_chat_line.Draw();
-  if (fade > 0) GAM_HUD_DrawBlack(fade);
+  if (fade.now > 0) GAM_HUD_DrawBlack(fade.now);
   opacity = 1;
   GM_flow->RenderMissionEnd();
   DrawBlindSpectator();
@@ -284,7 +274,7 @@ void c_GM_hud::Render(c_GM_player* player) {
 
 void c_GM_hud::Save() const {
   const s_SAV_Writer out;
-  out(borders_on, borders, fade_target, fade, fade_rate, static_cast<u32>(objectives.size()));
+  out(borders_on, borders, fade.shows, fade.now, fade.rate, static_cast<u32>(objectives.size()));
   for (const s_Objective& row : objectives) {
     out(row.kind, row.number);
     GAM_SAV_ExtendStrU(row.number ? nullptr : row.text.c_str());
@@ -293,7 +283,7 @@ void c_GM_hud::Save() const {
 }
 
 bool c_GM_hud::Load(const s_SAV_Reader& in) {
-  in(borders_on, borders, fade_target, fade, fade_rate);
+  in(borders_on, borders, fade.shows, fade.now, fade.rate);
   objectives.clear();
   for (u32 left = in.Entries(3 * sizeof(u32)); left; left--) {
     s_Objective row;

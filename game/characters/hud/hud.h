@@ -7,6 +7,7 @@
 #include "base/math.h"
 #include "base/types.h"
 #include "engine/render/i3d_driver.h"
+#include "game/characters/hud/fade.h"
 #include "game/characters/hud/hit_marks.h"
 #include "game/characters/hud/menu.h"
 #include "game/characters/hud/notices.h"
@@ -87,10 +88,9 @@ class c_GM_hud : public c_GM_hud_notices, public s_GM_hud_of_program {
     float time = 0;
   } action_hint;
   float opacity = 0;
-  u32 borders_on = 0;
+  bool borders_on = false;
   float borders = 0;  // 0 to 1
-  u32 fade_target = 1;
-  float fade = 0, fade_rate = 0;
+  s_HUD_Fade fade;    // to black
   s_Value values[HUD_VALUES] = {{0, 0, 170, 250, 1}, {0, 0, 170, 250, 1},    {0, 0, 170, 250, 1},
                                 {0, 0, 170, 250, 1}, {0, 0, 170, 100, 2.5f}, {0, 0, 170, 250, 0.7f}};
   struct {
@@ -140,8 +140,8 @@ class c_GM_hud : public c_GM_hud_notices, public s_GM_hud_of_program {
   bool Load(const s_SAV_Reader& in);  // false = broken
 
   // --- whole screen: hud.cpp, overlays.cpp ---
-  void FadeTo(u32 target, float rate);  // per second; 0 = at once
-  void SetMovieBorders(u32 on, u32 at_once);
+  void FadeTo(bool black, float rate) { fade.Start(black, rate); }  // per second; 0 = at once
+  void SetMovieBorders(bool on, bool at_once);
   void DrawMissionEndBanner(u32 banner) const;
   void DrawScreenFlash(float x, float y, float scale_x, float scale_y, u32 argb) const;
 
@@ -210,7 +210,7 @@ class c_GM_hud : public c_GM_hud_notices, public s_GM_hud_of_program {
 
   void DrawActionHint() const;
   void DrawUseHint() const;
-  bool DrawScriptHint() const;
+  void DrawScriptHint() const;
   void DrawStateText() const;
   bool DrawObjectives() const;
   void DrawCrosshair(c_GM_player* player, bool reduced) const;

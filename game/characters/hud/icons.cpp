@@ -17,8 +17,11 @@ s_HUD_Rect GetCell(u32 number, float top) {
 
 void c_GM_hud_notices::InfoIcon_Add(u32 id, u32 colour, float seconds, const i32* value) {
   const s_InfoIcon icon{id, colour, seconds, value != nullptr, value ? *value : 0};
-  for (s_InfoIcon& present : info_icons)
-    if (present.id == id) return void(present = icon);
+  for (s_InfoIcon& present : info_icons) {
+    if (present.id != id) continue;
+    present = icon;
+    return;
+  }
   if (info_icons.size() < INFO_ICONS) info_icons.push_back(icon);
 }
 

@@ -90,8 +90,11 @@ bool c_GM_hud_radar::HasMark(u32 kind, u32 player) const {
 void c_GM_hud_radar::AddMark(u32 kind, u32 player) {
   const s_Mark added{kind, CALL_TIME, player};
   if (!MarkApplies(added)) return;
-  for (s_Mark& mark : marks)
-    if (mark.kind == kind && mark.player == player) return void(mark.time = CALL_TIME);
+  for (s_Mark& mark : marks) {
+    if (mark.kind != kind || mark.player != player) continue;
+    mark.time = CALL_TIME;
+    return;
+  }
   if (marks.size() < MARKS) marks.push_back(added);
 }
 

@@ -20,15 +20,7 @@ float GetHitAlpha(float time) {
 }
 }  // namespace
 
-void c_GM_hud_squad::SetFade(u32 on, float seconds) {
-  if (seconds <= 0) {
-    fade = on ? 1 : 0;
-    fade_rate = 0;
-    return;
-  }
-  fade_target = on;
-  fade_rate = 1 / seconds;
-}
+void c_GM_hud_squad::SetFade(bool on, float seconds) { fade.Start(on, seconds > 0 ? 1 / seconds : 0); }
 
 void c_GM_hud_squad::AddHit(c_GM_player* player) {
   const c_GM_AiGroup* const group = player->GetAIGroup();
@@ -38,10 +30,7 @@ void c_GM_hud_squad::AddHit(c_GM_player* player) {
 }
 
 void c_GM_hud_squad::Tick(float dt) {
-  if (fade_rate > 0) {
-    fade = std::clamp(fade + (fade_target ? fade_rate : -fade_rate) * dt, 0.0f, 1.0f);
-    if (fade == (fade_target ? 1.0f : 0.0f)) fade_rate = 0;
-  }
+  fade.Tick(dt);
   std::erase_if(hits, [&](s_Hit& hit) { return (hit.time += dt) > HIT_TIME; });
 }
 
@@ -93,7 +82,7 @@ bool c_GM_hud_squad::Render(const c_GM_player* viewed, float opacity, bool reduc
   c_GM_player* members[CARDS];
   u32 count = GetMembers(viewed, members);
   if (!reduced) DrawPortraits(members, count, opacity);
-  const float alpha = opacity * fade;
+  const float alpha = opacity * fade.now;
   if (alpha <= 0.001f) count = 0;
   if (!count && hits.empty()) return false;
 

@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "base/types.h"
+#include "game/characters/hud/fade.h"
 
 class c_GM_player;
 
@@ -15,13 +16,11 @@ class c_GM_hud_squad {
     float time = 0;  // since he was hit
   };
 
-  u32 fade_target = 0;
-  float fade = 0;  // 0 to 1
-  float fade_rate = 0;
+  s_HUD_Fade fade;
   std::vector<s_Hit> hits;
 
-  void SetFade(u32 on, float seconds);  // 0 seconds: at once
-  void AddHit(c_GM_player* player);     // a member was hit: his card shows up
+  void SetFade(bool on, float seconds);  // 0 seconds: at once
+  void AddHit(c_GM_player* player);      // a member was hit: his card shows up
   void Tick(float dt);
   bool Render(const c_GM_player* viewed, float opacity, bool reduced);  // true = cards were drawn
 

@@ -133,8 +133,8 @@ void c_GM_hud::DrawUseHint() const {
 
 void c_GM_hud::SetScriptHint(const char16_t* text) { script_hint = GAM_HUD_NameKeys(text ? text : u""); }
 
-bool c_GM_hud::DrawScriptHint() const {
-  if (script_hint.empty()) return false;
+void c_GM_hud::DrawScriptHint() const {
+  if (script_hint.empty()) return;
   constexpr float PUNCTUATION = 10;  // may follow the last word that fits
   std::vector<std::u16string> lines;
   for (size_t start = 0; start < script_hint.size() && lines.size() < 10;) {
@@ -153,7 +153,6 @@ bool c_GM_hud::DrawScriptHint() const {
     I3D_driver->Text(place.x0 + MARGIN, y, 4, 1, 1, 0xFFFFFFFF, line.c_str());
     y += LINE_HEIGHT;
   }
-  return true;
 }
 
 void c_GM_hud::SetScreenInfo(const s_SC_ScreenInfo* record) { screen_info.Set(record); }

@@ -130,22 +130,20 @@ void s_GM_pl_physbody::AddSingle() {
   if (!body || body_in) return;
   body->phs->mass = massless ? 0 : MASS;
   AddToWorld(body);
-  body_in = 1;
-  force_update = true;
+  body_in = force_update = true;
 }
 
 void s_GM_pl_physbody::AddParts() {
   if (!body || prone_in) return;
   for (s_NOD* part : prone_bodies) AddToWorld(part);
-  prone_in = 1;
-  force_update = true;
+  prone_in = force_update = true;
 }
 
 void s_GM_pl_physbody::Remove() {
   if (body_in) COM_Tesmor_Del(body);
   if (prone_in)
     for (s_NOD* part : prone_bodies) COM_Tesmor_Del(part);
-  body_in = prone_in = 0;
+  body_in = prone_in = false;
 }
 
 void s_GM_pl_physbody::Update(const c_Vector3* pos, u32 stance, const s_GNT_PlayerSnapshot* received) {

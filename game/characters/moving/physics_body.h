@@ -13,13 +13,13 @@ constexpr float PL_FRICTION = 16;  // m/s2, of one who slides
 
 struct s_GM_pl_physbody {
   c_GM_player* owner = nullptr;
-  s_NOD* body = nullptr;          // owned, like the next three
-  s_NOD* prone_bodies[3] = {};    // middle, feet, head
-  u32 body_in = 0, prone_in = 0;  // in the physics world
-  i32 shape_stance = 0;           // the stance that the shapes are made for; -1 = make them anew
-  bool massless = false;          // adds `body` without mass: at a mounted gun it only has to be there
-  bool push_pending = false;      // server: a push waits to be sent
-  float push_timer = 0;           // until the next one may go
+  s_NOD* body = nullptr;                   // owned, like the next three
+  s_NOD* prone_bodies[3] = {};             // middle, feet, head
+  bool body_in = false, prone_in = false;  // in the physics world
+  i32 shape_stance = 0;                    // the stance that the shapes are made for; -1 = make them anew
+  bool massless = false;                   // adds `body` without mass: at a mounted gun it only has to be there
+  bool push_pending = false;               // server: a push waits to be sent
+  float push_timer = 0;                    // until the next one may go
   c_Vector3 push;
   c_Vector3 push_given;       // what the pushes so far leave of his speed
   c_Vector3 last_pos;         // where `body` was put last

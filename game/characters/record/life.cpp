@@ -157,7 +157,9 @@ void RiseAboveObjects(c_GM_player* p) {
   constexpr float STEP = 0.1f, HIGHEST = 4;
   for (c_Vector3 at = p->pos; at.z < p->pos.z + HIGHEST; at.z += STEP) {
     if (!p->CanStandAt(at, 0, p->stance.now, PL_STAND_ANY_GROUP)) return;
-    if (p->CanStandAt(at, 0, p->stance.now, PL_STAND_ANY_GROUP | PL_STAND_BODIES)) return void(p->pos = at);
+    if (!p->CanStandAt(at, 0, p->stance.now, PL_STAND_ANY_GROUP | PL_STAND_BODIES)) continue;
+    p->pos = at;
+    return;
   }
 }
 

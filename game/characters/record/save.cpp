@@ -228,7 +228,10 @@ void LoadLadder(const s_SAV_Reader& in, s_GM_pl_ladder* ladder) {
   if (!named) return;
   LayoutLadder(in, *ladder);
   ladder->ladder = nod ? COM_LADDER_Get(nod) : nullptr;
-  if (!ladder->ladder) return void(*ladder = {});
+  if (!ladder->ladder) {
+    *ladder = {};
+    return;
+  }
   ladder->phase = std::clamp<u32>(ladder->phase, PL_LADDER_ON_BOTTOM, PL_LADDER_DOWN);
   ladder->rung = std::min(ladder->rung, ladder->ladder->top_rung);
 }

@@ -29,8 +29,6 @@ c_GNT_Doors GNT_doors;
 
 namespace {
 
-constexpr u32 UPDATE_ONCE = 1;
-
 bool IsDoor(const s_NOD* nod) { return nod->phs && nod->phs->door; }
 
 template <class F>
@@ -67,7 +65,7 @@ void TellAI(const c_GNT_Door& door) {
 // ---- a door ----
 
 void c_GNT_Door::Latch() {
-  latched = 1;
+  latched = true;
   Close(nod);
 }
 
@@ -98,7 +96,7 @@ void c_GNT_Door::Init(s_NOD* new_nod, u32 new_index, bool restoring) {
   index = new_index;
   sound = GAM_door_sounds.FindByName(setup.sound);
   friction = setup.friction;
-  activity = UPDATE_ONCE;
+  activity = DOOR_RESTED;
   handle = FindHandle(nod);
   if (restoring) return;
   Latch();
@@ -187,7 +185,7 @@ void c_GNT_Doors::ResetForRestart() {
     if (!door.nod) continue;
     door.state = DOOR_FREE;
     door.RemoveAIObstacle();
-    door.activity = UPDATE_ONCE;
+    door.activity = DOOR_RESTED;
     door.open = door.rate = door.speed = door.window_time = door.window_change = 0;
     door.friction = door.nod->phs->door->friction;
     door.Latch();

@@ -43,20 +43,19 @@ c_Vector3 c_GNT_Door::GetHandlePos() const { return GAM_PHS_WorldPos(handle ? ha
 
 void c_GNT_Door::DoTick(float dt) {
   if (dt == 0) return;
-  if (wake_countdown && --wake_countdown == 0 && activity == 0) activity = 1;
-  if (activity == 0) {
+  if (wake_countdown && --wake_countdown == 0 && activity == DOOR_STILL) activity = DOOR_RESTED;
+  if (activity == DOOR_STILL) {
     rate = speed = 0;
     if (moving_group) {
       COM_Tesmor_ChangeColGroup(nod, STILL_GROUP);
-      moving_group = 0;
+      moving_group = false;
     }
   } else {
-    const bool last = activity == 1;
-    if (last) activity = 0;
+    if (activity == DOOR_RESTED) activity = DOOR_STILL;
     ReadMotion(dt);
   }
   const s_GAM_DoorSound& sounds = SoundsOf(sound);
-  if (activity == 2 && !loop_started && speed >= sounds.start_speed && sounds.sound[DOOR_SND_MOVE]) {
+  if (activity == DOOR_MOVING && !loop_started && speed >= sounds.start_speed && sounds.sound[DOOR_SND_MOVE]) {
     SNDS_PlaySound(COM_SndExt_GetPlayer(SND_WORLD), sounds.sound[DOOR_SND_MOVE],
                    COM_SndCtrl_Create(uptr{index}, SND_CTRL_DOOR, 0), SND_CTRL_DOOR, this,
                    SNDS_PLACED | SNDS_OWN_FREQ | SNDS_OWN_VOLUME | SOUND_PRIORITY, nullptr, 0);
@@ -81,7 +80,7 @@ void c_GNT_Door::ReadMotion(float dt) {
   if (state == DOOR_FREE && !latched && rate < 0 && open < 0.01f && open < -3 * dt * rate) {
     COM_Tesmor_MakeDoorsClosed(nod);
     COM_Tesmor_MakeItStatic(nod);
-    latched = 1;
+    latched = true;
     const s_GAM_DoorSound& sounds = SoundsOf(sound);
     const float volume = VolumeOf(std::fabs(rate), sounds.slam_lowest_speed, sounds.slam_full_speed);
     if (volume > 0) PlaySound(DOOR_SND_SLAM, volume);
@@ -95,19 +94,19 @@ void c_GNT_Door::ReadMotion(float dt) {
   UpdateSound();
   if (moving_group) return;
   COM_Tesmor_ChangeColGroup(nod, MOVING_GROUP);
-  moving_group = 1;
+  moving_group = true;
 }
 
 // The handle goes down with the hand and comes back; which way that is depends on how it was built in.
 void c_GNT_Door::TickHandle(float dt) {
   constexpr float PRESS = 12, RELEASE = 8, TURNED = 2.8274333f;
-  if (!handle_state || !handle) return;
-  if (handle_state == 1) {
+  if (handle_state == HANDLE_IDLE || !handle) return;
+  if (handle_state == HANDLE_PRESSED) {
     handle_amount = std::min(handle_amount + PRESS * dt, 1.0f);
-    if (handle_amount >= 1) handle_state = 2;
+    if (handle_amount >= 1) handle_state = HANDLE_RELEASED;
   } else {
     handle_amount = std::max(handle_amount - RELEASE * dt, 0.0f);
-    if (handle_amount <= 0) handle_state = 0;
+    if (handle_amount <= 0) handle_state = HANDLE_IDLE;
   }
   if (!handle->pos || !handle->pos->transform || !nod->pos) return;
   const c_Vector3 h = GAM_MAT_TransformVector({0, 0, 1}, *handle->pos->GetWorldMatrixPtr());
@@ -161,17 +160,17 @@ bool c_GNT_Door::GetLoopSoundParams(float* volume, float* pitch, c_Vector3* posi
 
 void c_GNT_Door::Unlatch() {
   if (!latched) return;
-  latched = 0;
+  latched = false;
   COM_Tesmor_MakeItDynamic(nod);
 }
 
 void c_GNT_Door::PressHandle() {
-  handle_state = 1;
+  handle_state = HANDLE_PRESSED;
   handle_amount = 0;
 }
 
 void c_GNT_Door::SetOpenState(float amount) {
-  activity = 1;
+  activity = DOOR_RESTED;
   COM_Tesmor_SetDoorsOpenState(nod, amount);
   if (amount > 0) Unlatch();
 }
@@ -182,7 +181,7 @@ bool c_GNT_Door::Impulse(float strength) {
   if (strength > 0) {
     Unlatch();
     if (open < 0.02f) {
-      if (handle_state == 0) PressHandle();
+      if (handle_state == HANDLE_IDLE) PressHandle();
       PlaySound(DOOR_SND_HANDLE, 1);
     }
   }
@@ -196,7 +195,7 @@ bool c_GNT_Door::Impulse(float strength) {
 }
 
 void c_GNT_Door::PlayHandleSound() {
-  if (handle_state == 0) PressHandle();
+  if (handle_state == HANDLE_IDLE) PressHandle();
   PlaySound(DOOR_SND_LOCKED, 1);
 }
 
@@ -338,9 +337,9 @@ c_GNT_Door* c_GNT_Doors::FindDoorOnSegment(const c_Vector3& start, const c_Vecto
 }
 
 void c_GNT_Doors::OnMoving(const s_NOD* nod) {
-  if (c_GNT_Door* door = FindDoor(nod)) door->activity = 2;
+  if (c_GNT_Door* door = FindDoor(nod)) door->activity = DOOR_MOVING;
 }
 
 void c_GNT_Doors::OnResting(const s_NOD* nod) {
-  if (c_GNT_Door* door = FindDoor(nod)) door->activity = 1;
+  if (c_GNT_Door* door = FindDoor(nod)) door->activity = DOOR_RESTED;
 }

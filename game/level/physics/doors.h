@@ -23,6 +23,12 @@ enum e_GNT_DoorState : u32 {
   DOOR_NO_LATCH = 2,
   DOOR_PHYSICS = 3,  // moved by physics alone, nobody can use it
 };
+enum e_GNT_DoorActivity : u32 {
+  DOOR_STILL = 0,
+  DOOR_RESTED = 1,  // came to rest: one more update follows
+  DOOR_MOVING = 2,
+};
+enum e_GNT_DoorHandle : u32 { HANDLE_IDLE = 0, HANDLE_PRESSED = 1, HANDLE_RELEASED = 2 };
 enum e_GNT_DoorAction : u32 { DOOR_PUSH = 1, DOOR_PULL = 2, DOOR_RATTLE = 3 };
 constexpr u32 GNT_MAX_DOORS = 255;
 
@@ -32,14 +38,14 @@ class c_GNT_Door {
   s_NOD* handle = nullptr;  // child whose name begins with '?', or null
   u32 index = 0;
   u32 state = DOOR_FREE;
-  u32 activity = 0;    // 0 still, 1 came to rest: one more update follows, 2 moving
-  float friction = 0;  // last given to the hinge
-  u32 latched = 0;     // held shut as a static object
-  float open = 0;      // 0 closed .. 1 open
-  float rate = 0;      // change of `open` per second
+  u32 activity = DOOR_STILL;
+  float friction = 0;    // last given to the hinge
+  bool latched = false;  // held shut as a static object
+  float open = 0;        // 0 closed .. 1 open
+  float rate = 0;        // change of `open` per second
   float speed = 0;
   float window_time = 0, window_change = 0;  // for the rate
-  u32 handle_state = 0;                      // 0 idle, 1 pressing, 2 releasing
+  u32 handle_state = HANDLE_IDLE;
   float handle_amount = 0;
   float handle_base = 0;  // its rotation about y when idle
   s_NOD* portal = nullptr;
@@ -52,8 +58,8 @@ class c_GNT_Door {
   c_SNDEXT_Portal* sound_portal = nullptr;
   u32 sound = 0;  // definition, see c_GAM_DoorSounds
   bool loop_started = false;
-  u32 moving_group = 0;  // collides as a moving door
-  s_sphere sphere;       // reach of the leaf
+  bool moving_group = false;  // collides as a moving door
+  s_sphere sphere;            // reach of the leaf
 
   // ---- set-up and state ----
   void Init(s_NOD*, u32 index, bool restoring);

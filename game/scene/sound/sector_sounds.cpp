@@ -26,16 +26,15 @@ static bool Read(const s_COM_IFB& ini, const std::string& group, const char* key
 
 // Groups are numbered from 1; a number that the file has no place for is left out.
 template <class F>
-static u32 ReadNumbered(const char* path, F read) {
+static void ReadNumbered(const char* path, F read) {
   s_COM_IFB ini;
-  if (!COM_IFB_InitOptional(&ini, path)) return 0;
+  if (!COM_IFB_InitOptional(&ini, path)) return;
   const u32 n = static_cast<u32>(ini.groups.size());
   for (const s_COM_IFB_Group& group : ini.groups) {
     u32 id = 0;
     if (Read(ini, group.name, "ID", 0, &id) && id && id < n) read(ini, group.name, id, n);
   }
   COM_IFB_Release(&ini);
-  return n;
 }
 
 // ---- rooms ----

@@ -19,7 +19,7 @@ TEST_F(Training, IsWonLessonByLessonAndFadesOut) {
 
   ASSERT_TRUE(Until([] { return GM_manager.end_time > 1.5f; }));
   EXPECT_NEAR(GM_hud.opacity, 0.5f, 0.1f);
-  EXPECT_EQ(GM_hud.fade, 0) << "the panels go first";
+  EXPECT_EQ(GM_hud.fade.now, 0) << "the panels go first";
   ASSERT_TRUE(Until([] { return GM_manager.end_time > 4.8f; }));
-  EXPECT_GT(GM_hud.fade, 0.6f);
+  EXPECT_GT(GM_hud.fade.now, 0.6f);
 }

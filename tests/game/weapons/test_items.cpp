@@ -28,7 +28,8 @@ TEST_F(Items, AreTakenByWalkingOverThemOrByHandAndStayTaken) {
 
   s_Tesmor_obj_state lies;
   COM_Tesmor_GetState(Lying(MACHINE_GUN_ITEM)->body, &lies, 1);
-  StandAt({2.6f, -6, 0}, lies.pos);
+  const c_Vector3 beside = lies.pos + c_Vector3(0.05f, 0.2f, -0.1f);
+  StandAt({2.6f, -6, 0}, beside);
   Hold(CTL_USE);
   Seconds(3);
   ASSERT_TRUE(Me().HasWeapon(MACHINE_GUN));
