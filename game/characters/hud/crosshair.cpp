@@ -59,8 +59,8 @@ void c_GM_hud::DrawCrosshair(c_GM_player* player, bool reduced) const {
   if (action_hint.shown && GM_save_timer.left <= 0 && action_hint.icon != NO_ICON && !action_hint.shot &&
       player->aim.weight == 0) {
     const float x = GAM_screen_width / 2 - 30, y = GAM_screen_height / 2 - 30;
-    const float u = static_cast<float>(action_hint.icon % 8) * 60,
-                v = static_cast<float>(action_hint.icon / 8) * 60 + 84;
+    const float u = static_cast<float>(action_hint.icon % 8) * 60;
+    const float v = static_cast<float>(action_hint.icon / 8) * 60 + 84;
     quads.Add({x, y, x + 60, y + 60}, {u, v, u + 60, v + 60}, GAM_HUD_Colour(colour, opacity * 255));
     return;
   }

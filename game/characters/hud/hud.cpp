@@ -6,6 +6,7 @@
 #include "engine/sound/controls.h"
 #include "engine/sound/sounds.h"
 #include "game/characters/hud/lines.h"
+#include "game/characters/hud/quads.h"
 #include "game/characters/hud/spectator.h"
 #include "game/characters/player.h"
 #include "game/core/forget.h"
@@ -224,8 +225,7 @@ void c_GM_hud::DrawPlayerElements(c_GM_player* player, const s_Switches& switche
 // The window changes its size while they are shown.
 void c_GM_hud::PlaceLists() {
   constexpr float MARGIN = 10;
-  const float right = static_cast<float>(I3D_driver->ScreenWidth()) - MARGIN,
-              height = static_cast<float>(I3D_driver->ScreenHeight());
+  const float right = GetWidth() - MARGIN, height = GetHeight();
   lists[HUD_LIST_KILLS].x = lists[HUD_LIST_PICKUPS].x = right;
   lists[HUD_LIST_KILLS].y = height * 0.25f;
   lists[HUD_LIST_PICKUPS].y = height - 110;
@@ -241,7 +241,7 @@ void c_GM_hud::Render(c_GM_player* player) {
   if (GNT_game.IsMultiplayer() && GM_hud_spectator.hide_hud && IsSpectating() && !IsRoundEndShown()) return;
 
   const s_Switches switches = GetSwitches(player);
-  GAM_HUD_KeepFree({0, 0, static_cast<float>(I3D_driver->ScreenWidth()), score_panel.bottom});
+  GAM_HUD_KeepFree({0, 0, GetWidth(), score_panel.bottom});
   if (borders > 0 || IsRoundEndShown()) player = nullptr;
   if (!camera_changed) {
     if (player && player->binoculars.up && player->GetPhase() == e_GM_pl_phase::alive) DrawBinoculars();

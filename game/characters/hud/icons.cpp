@@ -4,6 +4,7 @@
 #include "base/format.h"
 #include "game/characters/hud/hud.h"
 #include "game/characters/hud/lines.h"
+#include "game/characters/hud/quads.h"
 
 namespace {
 constexpr float ICON = 60, STEP = 65;
@@ -38,7 +39,7 @@ void c_GM_hud::InfoIcons_Tick(float dt) {
 }
 
 void c_GM_hud::InfoIcons_Render() const {
-  float y = static_cast<float>(I3D_driver->ScreenHeight()) - 180;
+  float y = GetHeight() - 180;
   for (const s_InfoIcon& icon : info_icons) {
     const bool second = icon.id >= SECOND_ATLAS;
     GAM_HUD_KeepFree({10, y, 10 + ICON, y + ICON});

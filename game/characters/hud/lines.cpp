@@ -2,14 +2,16 @@
 
 #include <algorithm>
 #include <vector>
+#include "game/characters/hud/quads.h"
 
 namespace {
 std::vector<s_HUD_Rect> taken;
 
 u32 GetLegible(u32 argb) {
   constexpr float LEAST = 170;
-  const float red = static_cast<float>(argb >> 16 & 255), green = static_cast<float>(argb >> 8 & 255),
-              blue = static_cast<float>(argb & 255);
+  const float red = static_cast<float>(argb >> 16 & 255);
+  const float green = static_cast<float>(argb >> 8 & 255);
+  const float blue = static_cast<float>(argb & 255);
   const float light = 0.3f * red + 0.6f * green + 0.1f * blue;
   if (light >= LEAST) return argb;
   const float white = (LEAST - light) / (255 - light);
@@ -51,7 +53,7 @@ s_HUD_Rect GAM_HUD_TakePlace(const s_HUD_Rect& wanted, bool above) {
       break;
     }
     const s_HUD_Rect beside{other->x1, wanted.y0, other->x1 + width, wanted.y1};
-    if (beside.x1 <= static_cast<float>(I3D_driver->ScreenWidth()) && !FindObstacle(beside)) {
+    if (beside.x1 <= GetWidth() && !FindObstacle(beside)) {
       place = beside;
       break;
     }
@@ -83,7 +85,7 @@ void GAM_HUD_DrawLine(float x, float y, u32 font, u32 argb, const char16_t* text
 
 void GAM_HUD_DrawCentred(float y, u32 font, u32 argb, const char16_t* text) {
   const float width = I3D_driver->TextWidth(font, 1, text);
-  GAM_HUD_DrawLine((static_cast<float>(I3D_driver->ScreenWidth()) - width) / 2, y, font, argb, text);
+  GAM_HUD_DrawLine((GetWidth() - width) / 2, y, font, argb, text);
 }
 
 void GAM_HUD_DrawRightAligned(float x, float y, u32 font, u32 argb, const char16_t* text) {

@@ -10,7 +10,7 @@
 namespace {
 constexpr u32 MOVE_SOUND = 472;
 constexpr float ITEM_SCROLL = 5;  // of the scroll position; the wheel moves it by 1/24 for each of its units
-constexpr float ROW_HEIGHT = 21, CAP = 3, WIDTH = 256, TITLE = 18;
+constexpr float ROW_HEIGHT = 21, CAP = 3, WIDTH = 256, TITLE = 18, MENU_MARGIN = 10;
 constexpr float TEXTURE_HEIGHT = 128;
 
 float GetScroll(u32 index) { return static_cast<float>(index) * ITEM_SCROLL + 0.5f; }
@@ -130,17 +130,26 @@ void c_GM_hud_menu::Tick(float dt) {
   TickChoice();
 }
 
+// Names of players and maps have any length.
+float c_GM_hud_menu::GetWidth() const {
+  float longest = I3D_driver->TextWidth(3, 1, title.c_str());
+  for (const s_GM_hud_menuitem& item : items)
+    longest = std::max(longest, I3D_driver->TextWidth(3, 1, item.text.c_str()));
+  return std::max(WIDTH, longest + 2 * MENU_MARGIN);
+}
+
 void c_GM_hud_menu::Draw(float opacity) const {
+  const float width = GetWidth();
   const u32 argb = GAM_HUD_Colour(HUD_WHITE, opacity * 255);
   const float top = title.empty() ? y : y - TITLE;
-  const s_HUD_Rect place{x, top, x + WIDTH, y + 2 * CAP + ROW_HEIGHT * static_cast<float>(items.size())};
+  const s_HUD_Rect place{x, top, x + width, y + 2 * CAP + ROW_HEIGHT * static_cast<float>(items.size())};
   GAM_HUD_KeepFree(place);
   GAM_HUD_DrawStrip(place, opacity);
   {
     c_HUD_Quads quads(GM_hud.textures[HUD_TEX_MENU], WIDTH, TEXTURE_HEIGHT, c_HUD_Quads::PLAIN);
     float row_y = y;
     const auto strip = [&](float height, float v) {
-      quads.Add({x, row_y, x + WIDTH, row_y + height}, {0, v, WIDTH, v + height}, argb);
+      quads.Add({x, row_y, x + width, row_y + height}, {0, v, WIDTH, v + height}, argb);
       row_y += height;
     };
     strip(CAP, 0);
@@ -149,16 +158,16 @@ void c_GM_hud_menu::Draw(float opacity) const {
     strip(CAP, CAP + 3 * ROW_HEIGHT);
   }
 
-  if (!title.empty()) I3D_driver->Text(x + 10, y - 15, 3, 1, 1, 0xFFFFFFFF, title.c_str());
+  if (!title.empty()) I3D_driver->Text(x + MENU_MARGIN, y - 15, 3, 1, 1, 0xFFFFFFFF, title.c_str());
   float row_y = y + 7;
   for (u32 i = 0; i < items.size(); i++, row_y += ROW_HEIGHT) {
     const s_GM_hud_menuitem& item = items[i];
     const u32 text_argb = item.disabled      ? GAM_HUD_Colour(0xAAAAAA, 130 * opacity)
                           : i == highlighted ? GAM_HUD_Colour(HUD_WHITE, 254 * opacity)
                                              : GAM_HUD_Colour(HUD_WHITE, 160 * opacity);
-    I3D_driver->Text(x + 10, row_y, 3, 1, 1, text_argb, item.text.c_str());
+    I3D_driver->Text(x + MENU_MARGIN, row_y, 3, 1, 1, text_argb, item.text.c_str());
     char16_t key[32];
     if (!item.disabled && item.hotkey.device && INP_UC_GetNameW(&item.hotkey, key, std::size(key)))
-      I3D_driver->Text(x + 246 - I3D_driver->TextWidth(3, 1, key), row_y, 3, 1, 1, text_argb, key);
+      I3D_driver->Text(x + width - MENU_MARGIN - I3D_driver->TextWidth(3, 1, key), row_y, 3, 1, 1, text_argb, key);
   }
 }

@@ -52,6 +52,7 @@ class c_GM_hud_menu {
   void Draw(float opacity) const;
 
  private:
+  float GetWidth() const;
   void SetHighlight(u32 index);
   void LeaveDisabledItem();
   void MoveTo(u32 index);

@@ -4,6 +4,7 @@
 
 #include "engine/render/i3d_driver.h"
 #include "game/characters/hud/lines.h"
+#include "game/characters/hud/quads.h"
 
 namespace {
 constexpr u32 FONT = 3;
@@ -14,7 +15,7 @@ bool c_GM_hud_msglist::Add(const char16_t* text, float seconds, u32 argb) {
   constexpr float WIDEST = 0.7f;  // of the screen; what is longer takes several lines
   if (!capacity) return false;
   const std::u16string whole = std::u16string(text).substr(0, LINE_CHARS);
-  const float room = static_cast<float>(I3D_driver->ScreenWidth()) * WIDEST;
+  const float room = GetWidth() * WIDEST;
   for (size_t start = 0, end = 0; start == 0 || start < whole.size(); start = end) {
     end = whole.empty() ? 1 : GAM_HUD_FindLineEnd(whole, start, FONT, room);
     if (lines.size() >= capacity) lines.erase(lines.begin());
@@ -45,8 +46,8 @@ void c_GM_hud_msglist::Draw(float opacity, float below_icons, float below_squad)
   const float moved = place.x0 + MARGIN - left;
   line_y = place.y0;
   for (const s_Line& line : lines) {
-    const float alpha = opacity * static_cast<float>(line.argb >> 24),
-                start = moved + (left_aligned ? x : x - line.width);
+    const float alpha = opacity * static_cast<float>(line.argb >> 24);
+    const float start = moved + (left_aligned ? x : x - line.width);
     GAM_HUD_DrawStrip({start - MARGIN, line_y, start + line.width + MARGIN, line_y + LINE_HEIGHT}, alpha / 255);
     GAM_HUD_DrawOnStrip(start, line_y, FONT, GAM_HUD_Colour(line.argb, alpha), line.text.c_str());
     line_y += LINE_HEIGHT;

@@ -44,7 +44,6 @@ u32 GAM_HUD_Colour(u32 rgb, float alpha) {
 }
 
 void GAM_HUD_DrawBlack(float alpha) {
-  const float width = static_cast<float>(I3D_driver->ScreenWidth()),
-              height = static_cast<float>(I3D_driver->ScreenHeight());
+  const float width = GetWidth(), height = GetHeight();
   c_HUD_Quads(0, 1, 1).Add({-1, -1, width + 1, height + 1}, {}, GAM_HUD_Colour(0, alpha * 255));
 }

@@ -11,6 +11,7 @@
 #include "game/characters/hud/command_menu.h"
 #include "game/characters/hud/hud.h"
 #include "game/characters/hud/lines.h"
+#include "game/characters/hud/quads.h"
 #include "game/characters/player.h"
 #include "game/core/running_game.h"
 #include "game/core/script/sc_records.h"
@@ -24,7 +25,7 @@ constexpr float RADIUS = 46;  // pixels
 constexpr float CALL_TIME = 30, FIRST_RANGE = 35;
 constexpr float WOUNDED_RANGE = 50;  // metres in which a medic sees who can be saved
 
-float GetCentreX() { return static_cast<float>(I3D_driver->ScreenWidth()) - 78; }
+float GetCentreX() { return GetWidth() - 78; }
 constexpr float CENTRE_Y = 78;
 
 float GetHeading() {

@@ -5,6 +5,7 @@
 #include "engine/render/i3d_driver.h"
 #include "game/characters/hud/hud.h"
 #include "game/characters/hud/lines.h"
+#include "game/characters/hud/quads.h"
 #include "game/core/script/sc_records.h"
 
 namespace {
@@ -56,7 +57,7 @@ void c_GM_hud_screeninfo::Draw(float border) const {
   const float height = static_cast<float>(lines.size()) * ROW_HEIGHT;
   float width = 0;
   for (const std::u16string& text : lines) width = std::max(width, I3D_driver->TextWidth(FONT, 1, text.c_str()));
-  const float top = static_cast<float>(I3D_driver->ScreenHeight()) - border - height - 10;
+  const float top = GetHeight() - border - height - 10;
   const s_HUD_Rect place = GAM_HUD_TakePlace({0, top - 4, width + 20, top + height}, true);
   GAM_HUD_DrawStrip(place, static_cast<float>(argb >> 24) / 255);
   float y = place.y0 + 4;

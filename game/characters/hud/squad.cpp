@@ -6,6 +6,7 @@
 #include "game/ai/groups.h"
 #include "game/characters/hud/hud.h"
 #include "game/characters/hud/lines.h"
+#include "game/characters/hud/quads.h"
 #include "game/characters/player.h"
 #include "game/players/player.h"
 #include "game/players/who_plays.h"
@@ -54,7 +55,7 @@ u32 c_GM_hud_squad::GetMembers(const c_GM_player* viewed, c_GM_player* out[CARDS
 
 void c_GM_hud_squad::DrawPortraits(c_GM_player* const* members, u32 count, float opacity) {
   if (opacity < 0.001f) return;
-  const float y = static_cast<float>(I3D_driver->ScreenHeight()) - 29;
+  const float y = GetHeight() - 29;
   for (u32 i = 0; i < count; i++) {
     const float x = 220 + 25 * static_cast<float>(i);
     DrawHeadIcon(members[i], {x, y, x + 20, y + 20}, GAM_HUD_Colour(HUD_WHITE, opacity * 0.6f * 255),

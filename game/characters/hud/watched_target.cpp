@@ -5,6 +5,7 @@
 #include "engine/core/texts.h"
 #include "game/characters/hud/hud.h"
 #include "game/characters/hud/lines.h"
+#include "game/characters/hud/quads.h"
 #include "game/characters/player.h"
 #include "game/core/running_game.h"
 #include "game/players/classes.h"
@@ -61,12 +62,12 @@ c_GM_vehicle* c_GM_hud::GetWatchedVehicle(float* value) const {
 
 void c_GM_hud::DrawWatchedTarget() const {
   if (!(watched.time > 0) || IsRoundEndShown()) return;
-  const float y = static_cast<float>(I3D_driver->ScreenHeight()) / 2 + 40;
+  const float y = GetHeight() / 2 + 40;
   const u32 colour = GAM_HUD_Colour(HUD_WHITE, std::min(watched.time / FADE, 1.0f) * opacity * 255);
   GAM_HUD_DrawCentred(y, 3, colour, watched.name.c_str());
   if (!watched.show_health) return;
-  const float x = (static_cast<float>(I3D_driver->ScreenWidth()) - 40) / 2,
-              fill = std::min(watched.health, 1.0f) * HEALTH_BAR;
+  const float x = (GetWidth() - 40) / 2;
+  const float fill = std::min(watched.health, 1.0f) * HEALTH_BAR;
   c_HUD_Quads quads(textures[HUD_TEX_MAIN], 512, 512);
   quads.Add({x, y + 14, x + HEALTH_BAR, y + 17}, {8, 369, 47, 372}, colour);
   if (fill > 0) quads.Add({x, y + 14, x + fill, y + 17}, {8, 364, 8 + fill, 367}, colour);

@@ -3,6 +3,7 @@
 
 #include "game/characters/hud/hud.h"
 #include "game/characters/hud/lines.h"
+#include "game/characters/hud/quads.h"
 #include "game/characters/player.h"
 #include "game/core/settings/profile_store.h"
 #include "game/players/who_plays.h"
@@ -87,7 +88,7 @@ void c_GM_hud::TickWeaponList(float dt) {
 
 void c_GM_hud::DrawWeaponList() const {
   const bool closing = weapon_list.state == weapon_list.CLOSING;
-  const float right = static_cast<float>(I3D_driver->ScreenWidth()) - 10;
+  const float right = GetWidth() - 10;
   float y = 10;
   for (const u32 id : weapon_list.types) {
     c_tweap* const type = GM_weapons.GetTweap(id);

@@ -213,8 +213,8 @@ void TickFace(c_GM_player* p, float dt) { XIC_DoTick(p->model.skel ? p->model.sk
 
 // The legs keep step when a script has changed the pace.
 float GetStepRate(const c_GM_player& p) {
-  const u32 stance = std::min(p.stance.now, u32{PL_PRONE}),
-            pace = p.gait.sprinting > 0.5f ? PL_SPEED_RUN : PL_SPEED_WALK;
+  const u32 stance = std::min(p.stance.now, u32{PL_PRONE});
+  const u32 pace = p.gait.sprinting > 0.5f ? PL_SPEED_RUN : PL_SPEED_WALK;
   return Ratio(p.move_props.speed[stance][pace], p.move_props.default_speed[stance][pace], 1);
 }
 

@@ -167,8 +167,8 @@ void c_GM_player::DoTickUpforce(float dt) {
     recoil.climb.rate = 0;
   }
   const float done = std::pow(recoil.climb.progress, 0.25f);
-  const float up = done * recoil.climb.pitch - recoil.climb.applied_pitch,
-              aside = done * recoil.climb.yaw - recoil.climb.applied_yaw;
+  const float up = done * recoil.climb.pitch - recoil.climb.applied_pitch;
+  const float aside = done * recoil.climb.yaw - recoil.climb.applied_yaw;
   recoil.climb.applied_pitch += up;
   recoil.climb.applied_yaw += aside;
   switch (link.type) {

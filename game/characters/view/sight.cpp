@@ -56,8 +56,8 @@ void c_GM_player::GetWorldViewPos(c_Vector3* eye, c_Vector3* angles, bool blend)
   };
   if (stance.change) {
     c_Vector3 from_view, to_view;
-    const c_Vector3 from = get(stance.change & 0xffff, aim.posture, &from_view),
-                    to = get(stance.change >> 16, aim.posture, &to_view);
+    const c_Vector3 from = get(stance.change & 0xffff, aim.posture, &from_view);
+    const c_Vector3 to = get(stance.change >> 16, aim.posture, &to_view);
     const float done = Ratio(stance.time, stance.length, 1);
     *eye = from + (to - from) * done;
     if (angles) *angles = from_view + (to_view - from_view) * done;
