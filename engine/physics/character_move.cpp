@@ -186,9 +186,9 @@ float OverlapWithCharacters(const s_sphere* spheres, u32 count, c_Vector3 at, c_
 void Note(const s_Stop& stop, c_Vector3 place, c_Vector3 stopped, s_COL_past_info* info) {
   if (!info) return;
   const s_Obstacle* o = stop.solid < 0 ? nullptr : &near.solids[size_t(stop.solid)];
-  if (!o || o->kind == LEVEL || o->kind == FIXED) info->touch_static = 1;
-  if (o && o->kind == BODY) info->touch_body = 1;
-  if (o && o->kind == CHARACTER) info->touch_char = 1;
+  if (!o || o->kind == LEVEL || o->kind == FIXED) info->touch_static = true;
+  if (o && o->kind == BODY) info->touch_body = true;
+  if (o && o->kind == CHARACTER) info->touch_char = true;
   if (!o || !o->body || info->count >= COL_PAST_CONTACTS) return;
   for (u32 i = 0; i < info->count; i++)
     if (info->c[i].nod == o->body->nod) return;
@@ -257,7 +257,7 @@ s_Slide SlideSpheres(const s_sphere* spheres, u32 count, c_Vector3 at, c_Vector3
   c_Vector3 aside;
   if (const float depth = OverlapWithCharacters(spheres, count, at, way, &aside); depth > 0) {
     slide.touched = true;
-    if (info) info->touch_char = 1;
+    if (info) info->touch_char = true;
     slide.velocity -= aside * std::min(slide.velocity.Dot(aside), 0.0f);
     way = slide.velocity * dt + aside * std::min(depth + GAP, PARTING * dt);
   }
@@ -309,7 +309,7 @@ bool SpheresFit(const s_sphere* spheres, u32 count, c_Vector3 at, u32 mask, cons
 s_COL_obj* COL_OBJ_Create(float radius, float) {
   auto* o = new s_COL_obj;
   o->count = 1;
-  o->own = 1;
+  o->own = true;
   o->sph = new s_sphere[1]{{{}, radius}};
   return o;
 }

@@ -7,7 +7,7 @@ struct s_COL_obj {
   u32 count = 0;
   s_sphere* sph = nullptr;  // relative to pos
   c_Vector3 pos, dir;
-  u32 own = 0;  // 1: the spheres belong to this object
+  bool own = false;  // the spheres belong to this object
 };
 
 // Spheres of a character as others meet them; owned and kept up to date by the character.
@@ -24,8 +24,8 @@ struct s_COM_COL_sphdo {
 constexpr u32 COL_PAST_CONTACTS = 8;
 
 struct s_COL_past_info {
-  u32 touch_static = 0, touch_body = 0, touch_char = 0;
-  u32 blocked = 0;  // less than a tenth of the wanted way was made
+  bool touch_static = false, touch_body = false, touch_char = false;
+  bool blocked = false;  // less than a tenth of the wanted way was made
   u32 count = 0;
   struct {
     s_NOD* nod = nullptr;

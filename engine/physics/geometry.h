@@ -14,18 +14,18 @@ void COM_SphTree_Build(c_OctTree*, void* records, u32 stride, u32 sphere_offset,
 void COM_SphTree_Collide(c_OctTree*, const s_sphere*, void** out, u32* count);
 void COM_SphTree_Collide(c_OctTree*, const c_Vector3* from, const c_Vector3* to, void** out, u32* count);
 
-bool CALC_InterLineCface(const c_Vector3* start, const c_Vector3* seg, const c_cface*,
-                         float* t);                                                 // both sides, 0 <= t <= 1
+// From both sides; 0 <= t <= 1.
+bool CALC_InterLineCface(const c_Vector3* start, const c_Vector3* seg, const c_cface*, float* t);
 bool CALC_InterLineGlobe(const c_Vector3* a, const c_Vector3* b, const s_sphere*);  // segment a..b; inside counts
 bool CALC_InterLineGlobeOpt(const c_Vector3* start, const c_Vector3* unit_dir, float len, const s_sphere*, float* t);
 bool CALC_InterLineSphere(const c_Vector3* start, const c_Vector3* unit_dir, const s_sphere*, float* dist);
 float CALC_DistPointPlane(const c_Vector3*, const c_cface*);
-float CALC_NearestPointLineSegment(const c_Vector3* p, const c_Vector3* a, const c_Vector3* seg,
-                                   c_Vector3* out);  // 0..1
-float CALC_NearestPointLine(const c_Vector3* p, const c_Vector3* a, const c_Vector3* dir,
-                            c_Vector3* out);  // endless line
+// Where on the line the nearest point lies: 0..1 on a segment, any value on an endless line.
+float CALC_NearestPointLineSegment(const c_Vector3* p, const c_Vector3* a, const c_Vector3* seg, c_Vector3* out);
+float CALC_NearestPointLine(const c_Vector3* p, const c_Vector3* a, const c_Vector3* dir, c_Vector3* out);
+// False: the lines are parallel.
 bool CALC_NearestLineLine(const c_Vector3* a0, const c_Vector3* a1, const c_Vector3* b0, const c_Vector3* b1, float* ta,
-                          float* tb);  // 0 = parallel
+                          float* tb);
 float CALC_LineSegLineSegDist2(const c_Vector3* a0, const c_Vector3* a1, const c_Vector3* b0, const c_Vector3* b1);
 
 struct s_VtxUV {

@@ -308,7 +308,7 @@ void COL_BuildOCT_from_NOD_1(s_NOD* root) {
   if (root) Collect(*root);
 }
 
-void COL_BuildOCT_from_NOD_2(const char* folder, int, int build, int* rebuilt) {
+void COL_BuildOCT_from_NOD_2(const char* folder, int, int build, bool* rebuilt) {
   const std::string dir = std::string(folder ? folder : "") + "\\";
   const bool other_faces = folder && UpdateFile(dir + "col.oct", collected, build);
   const bool other_water = folder && UpdateFile(dir + "wat.oct", collected_water, build);

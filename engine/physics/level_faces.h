@@ -20,7 +20,7 @@ struct s_COM_COL_info_col {
     const s_COM_ColMat_MissileGroup* groups;
   };
   c_Vector3 normal;
-  u32 passes = 0;
+  bool passes = false;  // the missile flies on behind it
   float cost = 0;
   float budget = 0;
 
@@ -31,9 +31,9 @@ void COL_Init();
 void COL_Release();
 void COL_BuildOCT_from_NOD_1(s_NOD* root);  // collects faces and collision spheres
 // Builds the search trees and keeps "col.oct" and "wat.oct" in `folder` up to date. build: 0 trusts the files, 1 checks
-// them, 2 always writes them anew. `rebuilt` = 1 when the faces differ from those that the files know. Without a
+// them, 2 always writes them anew. `rebuilt` is set when the faces differ from those that the files know. Without a
 // folder no file is touched.
-void COL_BuildOCT_from_NOD_2(const char* folder, int zero, int build, int* rebuilt);
+void COL_BuildOCT_from_NOD_2(const char* folder, int zero, int build, bool* rebuilt);
 void COL_OCT_Fill_ColMats();  // faces without a material get the default one; after a reload too
 bool COL_CFaces_GetAllSceneBoundFromCfaceList(s_bound*);  // false and a zero box without faces
 bool COL_CFaces_GetSceneBound(s_bound*);
@@ -58,13 +58,13 @@ u32 COL_GetMissileCollisions(const c_Vector3* start, const c_Vector3* seg, s_COM
 u32 COL_GetMissileSphCollisions(const c_Vector3* start, const c_Vector3* seg, s_COM_COL_info_col*, u32 cap, float* cut,
                                 u32 group);
 bool COM_COL_IsAnyVisible(const c_Vector3* from, const c_Vector3* pts, u32 n);
-void COM_COL_AreVisible(const c_Vector3* from, const c_Vector3* pts, u32 n,
-                        float* rate);  // 0 hidden .. 1 clear, per point
+// `rate` gets a value for each point: 0 hidden .. 1 clear.
+void COM_COL_AreVisible(const c_Vector3* from, const c_Vector3* pts, u32 n, float* rate);
 
 // True = hit after the part `t` of the move; negative when the sphere overlaps something from the start. False sets t
 // to 1.
 bool COL_MoveSphere(const s_sphere*, const c_Vector3* move, float* t, const s_NOD* ignore);
 bool COL_MoveSphereCollide(const s_sphere*, const c_Vector3* move, int zero, int one);
 bool COM_COL_SphereCollide(const s_sphere*);  // true = overlaps
-int COM_COL_GetSphereCollisionsMinZNormal(const s_sphere*, float min_z,
-                                          const c_cface** face);  // 0 none, 1 ground, 2 too steep
+// 0 touches nothing, 1 ground, 2 what is too steep.
+int COM_COL_GetSphereCollisionsMinZNormal(const s_sphere*, float min_z, const c_cface** face);

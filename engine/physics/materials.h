@@ -15,9 +15,9 @@ c_COM_ColMat* COM_COLMAT_Get(u32 first, u32 second);  // 0..25, 0..26 (0 = one-l
 // `code`: two characters, low byte first, any case, '-' = no second letter. exact false falls back to the first letter
 // alone.
 c_COM_ColMat* COM_COLMAT_GetFromName(u32 code, bool exact);
-const s_COM_ColMat_MissileGroup* COM_ColMat_Get_MissileGroup(u32 group,
-                                                             const c_COM_ColMat*);  // null when it has no entry
-// The surface event `id` of the face that the line from `pos` along `dir` meets first; `toSurface` leads there.
+// Null when the material has no entry for the group.
+const s_COM_ColMat_MissileGroup* COM_ColMat_Get_MissileGroup(u32 group, const c_COM_ColMat*);
+// The surface event `id` of the face that the line from `pos` along `dir` meets first; `to_surface` leads there.
 const s_COM_ColMat_CharEvent* COM_ColMat_GetCharEvent(u32 id, const c_Vector3* pos, const c_Vector3* dir,
                                                       c_Vector3* to_surface);
 

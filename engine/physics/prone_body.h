@@ -6,7 +6,7 @@
 struct c_SNEAK2;
 
 struct s_SNEAK2_ColInfo {
-  u32 touch_static = 0, touch_body = 0;
+  bool touch_static = false, touch_body = false;
   u32 count = 0;
   c_Vector3 normal[8], pos[8];
 };

@@ -56,7 +56,7 @@ struct c_COM_ColMat {
   float ptc_a[2] = {1, 1};  // particle sizes for missiles with drop extension 1 and 2
   float ptc_b[2] = {1, 1};
   u16 code = COLMAT_DEFAULT;  // first letter, second letter or '-' in the high byte
-  u32 is_water = 0;
+  bool is_water = false;
   u32 fog_on = 0;
   u32 fog_colour = 0;
   float water[5] = {};  // [0], [1] near and far end of the fog below the surface, [4] depth of the water
@@ -88,7 +88,7 @@ struct s_collision_design {
   std::vector<u16> face;  // counted index lists: n, i0 .. i(n-1); vertices that share one are a part
   u32 num_faces = 0;
   std::vector<c_Vector3> world;  // scratch for whoever moves the vertices to world space
-  u32 convex_hull = 0;
+  bool convex_hull = false;
   s_bound box{};                            // kept by COM_Tesmor_RebuildCollisionDesignTree
   std::vector<c_cface> shoot;               // triangles for shots, in node space; empty = the faces above
   std::shared_ptr<const s_ShootTree> tree;  // finds them, made on demand
@@ -127,7 +127,7 @@ struct s_BES_PHS_init {
   s_collision_design* design = nullptr;  // null = takes no part; holds one reference
   c_Vector3 com;                         // centre of mass in node space
   c_COM_ColMat* mat = nullptr;
-  u32 ai_obstacle = 0;
+  bool ai_obstacle = false;
   s_Tesmor_door* door = nullptr;
   std::string glass;           // template of the fragments, "" for everything but panes
   TesmorBody* body = nullptr;  // null while not in the world

@@ -125,7 +125,7 @@ void SetPose(TesmorBody&, c_Vector3 pos, const s_Quat& rot);
 void ShowPose(TesmorBody&, c_Vector3 pos, const s_Quat& rot);  // moves the node
 void Wake(TesmorBody&);
 void PutToSleep(TesmorBody&);
-void TellRest(TesmorBody&);  // event 1 or 2 when moving and resting changed since the last one
+void TellRest(TesmorBody&);  // TESMOR_WOKE or TESMOR_SLEPT, when that has changed since the last one
 void GiveImpulse(TesmorBody&, c_Vector3 impulse, c_Vector3 world_point);
 void WakeTouching(const TesmorBody&);  // those that may have rested on a body that goes away
 void SimulateRound();

@@ -84,7 +84,7 @@ static float Distance(c_Vector3 from, c_Vector3 to, c_Vector3 point) {
   return point.Dist(from + way * t);
 }
 
-c_BES_Ladder* COM_LADDER_Get(const c_Vector3* from, const c_Vector3* to, const c_Vector3* view, int* is_top) {
+c_BES_Ladder* COM_LADDER_Get(const c_Vector3* from, const c_Vector3* to, const c_Vector3* view, bool* is_top) {
   for (const auto& l : ladders) {
     if (!l->enabled) continue;
     const float bottom = Distance(*from, *to, l->bottom), top = Distance(*from, *to, l->top);
@@ -117,7 +117,7 @@ c_BES_Ladder* COM_LADDER_GetJumpOn(const c_Vector3* from, const c_Vector3* to, c
   return nullptr;
 }
 
-c_BES_Ladder* COM_LADDER_GetForAI(const c_Vector3* pos, const c_Vector3* target, int* from_below) {
+c_BES_Ladder* COM_LADDER_GetForAI(const c_Vector3* pos, const c_Vector3* target, bool* from_below) {
   for (const auto& l : ladders) {
     if (!l->enabled) continue;
     const float bottom = pos->Dist(l->bottom), top = pos->Dist(l->top);

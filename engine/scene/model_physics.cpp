@@ -27,7 +27,7 @@ void c_ModelReader::Body() {
     else if (Has("sync"))
       phs->flags |= PHS_SYNC;
     else if (Has("obstacle"))
-      phs->ai_obstacle = 1;
+      phs->ai_obstacle = true;
     else
       text_.Unexpected();
   }
@@ -129,7 +129,7 @@ static bool AddHull(s_collision_design* design, const std::vector<c_cface>& face
     }
     AddFace(design, {corner[0], corner[1], corner[2]});
   }
-  design->convex_hull = 1;
+  design->convex_hull = true;
   return !faces.empty();
 }
 

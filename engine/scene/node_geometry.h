@@ -7,10 +7,10 @@
 
 struct s_NOD;
 
-void BES_POS_FillMoveFromMatrix(c_POS*,
-                                const c_Matrix*);  // the placement takes position, angles and scale of the matrix
-void BES_compute_nod_center_point(s_NOD*,
-                                  c_Vector3* out);  // world position of the middle of the mesh box, else the origin
+// The placement takes position, angles and scale of the matrix.
+void BES_POS_FillMoveFromMatrix(c_POS*, const c_Matrix*);
+// The middle of the mesh's box in the world; without a mesh the node's origin.
+void BES_compute_nod_center_point(s_NOD*, c_Vector3* out);
 
 // True and the smallest t in 0..1 along `seg` when the line meets the node's hit faces, from either side.
 bool BES_NOD_LineIntersectCfaces(s_NOD*, const c_Vector3* start, const c_Vector3* seg, float* t, c_Vector3* hit,

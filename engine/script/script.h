@@ -16,8 +16,8 @@ u32 SCR_LoadScript2(u32 h);            // another instance of the same program: 
 u32 SCR_LoadMem(const void* data, u32 size, const char* name);
 
 // Runs the script's entry with a copy of the record, which is copied back also after a failure.
-// Answers the word that the script returns, 1 when it returns none, 0 after a failure: then SCR_GetExecError has a
-// text.
+// Answers the word that the script returns, 1 when it returns none, 0 after a failure: then
+// SCR_GetExecError has a text.
 int SCR_ExecScriptN(u32 h, void* record, u32 bytes);
 template <class T>
 int SCR_ExecScript(u32 h, T* record) {
@@ -37,10 +37,10 @@ void SCR_SetBudget(u32 steps);  // backward jumps and calls allowed in one outer
 
 // ---- variables of a script in a saved game ----
 
-bool SCR_SaveScriptGlobals(u32 h, void* buf,
-                           u32* size);  // size: room in, bytes out; false with size 0 when they don't fit
-int SCR_LoadScriptGlobals(u32 h, const void* data,
-                          u32 size = ~0u);  // bytes taken; -1 = not this script's, nothing changed
+// `size`: room in, bytes out. False with size 0 when they don't fit.
+bool SCR_SaveScriptGlobals(u32 h, void* buf, u32* size);
+// Answers the bytes taken; -1 = the data are not this script's, and nothing has changed.
+int SCR_LoadScriptGlobals(u32 h, const void* data, u32 size = ~0u);
 
 // ---- functions that scripts may call ----
 
@@ -55,8 +55,8 @@ void SCR_SetApi(const s_SCR_Row* rows, u32 count, const char* records);
 
 // ---- compiling ----
 
-bool SCR_IsScriptCompiled(
-    const char* target);  // 1 = there, of this version and of the source beside it, and no source has changed since
+// True = there, of this version and of the source beside it, and no source has changed since.
+bool SCR_IsScriptCompiled(const char* target);
 // Null = good, else the error lines "file(line,column): text", each with the source line below it.
 const char* SCR_CompileScript(const char* folder, const char* src, const char* dst, void* = nullptr, void* = nullptr);
 const char* SCR_CompileText(const char* name, const char* text, std::vector<u8>* out);

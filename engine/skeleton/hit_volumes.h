@@ -27,5 +27,5 @@ struct s_ISKE_LineQuery {
 
 c_ISKE_COL* ISKE_COL_Duplicate(c_ISKE_COL*);                // null in, null out
 bool ISKE_COL_LineCollideThru(c_ISKE*, s_ISKE_LineQuery*);  // true = hit
-bool COM_MSHDEF_LoadHitSpheres(c_ISKE*,
-                               const char* hsp);  // fills `col`, with the human's volumes when the file is missing
+// Fills `col`, with the human's volumes when the file is missing.
+bool COM_MSHDEF_LoadHitSpheres(c_ISKE*, const char* hsp);

@@ -5,10 +5,10 @@
 
 void COM_SIK_Initialize();  // level start, after the physics world
 void COM_SIK_Release();     // level end, before it
-bool SKE_DieNow(c_ske_skelet*, const c_Vector3* push,
-                i32 part);             // push null = none, part -1 = none; a running ragdoll is only pushed
-void SKE_ReleaseSIK(c_ske_skelet*);    // back to animation; none is fine
-bool SKE_SIK_IsMoving(c_ske_skelet*);  // false without ragdoll
+// `push` may be null, `part` -1 = none. A running ragdoll is only pushed.
+bool SKE_DieNow(c_ske_skelet*, const c_Vector3* push, i32 part);
+void SKE_ReleaseSIK(c_ske_skelet*);                              // back to animation; none is fine
+bool SKE_SIK_IsMoving(c_ske_skelet*);                            // false without ragdoll
 u32 SKE_SIK_Save(c_ske_skelet*, u8* buf, u32 size);              // bytes, 0 = no ragdoll
 bool SKE_SIK_Load(c_ske_skelet*, const u8* data, u32 size);      // makes the ragdoll
 s_NOD* COM_SIK_GetIKObjectByIndex(c_SIK_Interface*, u32 index);  // null for an unknown body or no interface

@@ -69,8 +69,8 @@ enum e_SKE_SkeletonFlags : u32 {
 };
 
 struct c_SIK_Interface {  // ragdoll
-  s_NOD* body[SKE_RAGDOLL_BODIES] =
-      {};  // pelvis, chest, head, left upper arm and forearm, right, left thigh and calf, right
+  // Pelvis, chest, head, left upper arm and forearm, the right ones, left thigh and calf, the right ones.
+  s_NOD* body[SKE_RAGDOLL_BODIES] = {};
   std::unique_ptr<s_SKE_Ragdoll> motion;
   c_SIK_Interface();
   ~c_SIK_Interface();

@@ -161,7 +161,7 @@ class c_GM_pl_ai {
   void SetDefaultProps();
   void GetProps(s_SC_P_AI_props* out) const { *out = props; }
   void SetProps(const s_SC_P_AI_props* record);
-  void SetScriptMode(u32 on);
+  void SetScriptMode(bool on);
   void GetScriptModeProps(s_SC_P_AI_ScriptModeProps* out) const { *out = script_mode_props; }
   void SetScriptModeProps(const s_SC_P_AI_ScriptModeProps* record) { script_mode_props = *record; }
   void SetWatchShoot(const s_SC_P_AI_WatchShoot* order);
@@ -185,10 +185,10 @@ class c_GM_pl_ai {
   bool RefuseWayThroughPeril(const c_Vector3& to, c_GM_Hideout* hideout);
 
   // --- combat/sight.cpp, combat/hearing.cpp ---
-  float GetSightRange(u32 use_fog) const;
+  float GetSightRange(bool use_fog) const;
   float GetViewCone(float distance, float* sharpness = nullptr, float* factor = nullptr) const;  // its full angle
   float GetViewAngle(float distance) const { return GetViewCone(distance); }
-  bool CanSeePlayer(c_GNT_player* other, float range, u32 view_cone) const;
+  bool CanSeePlayer(c_GNT_player* other, float range, bool view_cone) const;
   void OnNoise(const s_sphere& noise, c_GM_player* maker, c_SNDEXT_SectorPtr* sector);
   void OnShotLine(const c_Vector3& start, const c_Vector3& delta, c_GM_player* shooter);
   void OnPlayerHit(c_GM_player* victim, const c_Vector3& at, c_GM_player* attacker, const c_Vector3& from);
@@ -197,9 +197,9 @@ class c_GM_pl_ai {
   // --- combat/battle.cpp ---
   void _DoTick_Battle(float dt);
   void DecayCoverHold(float dt);
-  void BattleMove(u32 full);
+  void BattleMove(bool full);
   void SetBattlePose(const s_GM_pl_ai_firepose& pose) { battle.pose = pose; }
-  bool BattleMoveToCover(const s_sphere& sphere, u32 flags, u32 with_alarms, u32 any_cover);
+  bool BattleMoveToCover(const s_sphere& sphere, u32 flags, bool with_alarms, bool any_cover);
   static bool OnBattleMoveEvent(c_GM_pl_ai* ai, u32 event, const s_GM_pl_ai_movedata& data);
   bool Battle_LookAtEnemy();
   c_Vector3 Battle_LookPointOnWay(const c_Vector3& point);
@@ -212,16 +212,16 @@ class c_GM_pl_ai {
   void FakeDanger_Step();
   bool FakeDanger_MoveToWatchPos(const s_GM_AiFakeDanger* watched, u32 variant, float radius);
   static bool OnDangerMoveEvent(c_GM_pl_ai* ai, u32 event, const s_GM_pl_ai_movedata& data);
-  void FakeDanger_WatchStep(float dt, u32 has_cover);
+  void FakeDanger_WatchStep(float dt, bool has_cover);
 
   // --- combat/shooting.cpp ---
-  void Battle_Shoot(float dt, u32 covered);
+  void Battle_Shoot(float dt, bool covered);
   bool Battle_Glance(float time);
   float GetFireTime(const c_weap* weapon) const;  // seconds of a burst; null: the weapon in hand
 
   // --- combat/spot_test.cpp ---
   bool IsInHideout(s_GM_pl_ai_spottest* test, const s_GM_pl_ai_cornerref* corner);
-  bool IsInHideout_FillActual(s_GM_pl_ai_spottest* test, u32 with_alarms);
+  bool IsInHideout_FillActual(s_GM_pl_ai_spottest* test, bool with_alarms);
   bool IsHiddenAt(const c_Vector3& pos, u32 stance, const s_GM_pl_ai_exposure& to, const s_GM_pl_ai_cornerref* corner);
   bool CanShootFrom(const c_Vector3& pos, s_GM_pl_ai_firepose* pose, const s_GM_pl_ai_targets& at, u32* index);
   bool CanShootFromCorner(const s_GM_pl_ai_cornerref& corner, const s_GM_pl_ai_targets& at, u32* index);
@@ -230,8 +230,8 @@ class c_GM_pl_ai {
 
   // --- combat/cover_search.cpp ---
   bool CanUseHideout(s_GM_pl_ai_coverreq* request, c_GM_Hideout* hideout, u32 masks);
-  bool FindHideout(s_GM_pl_ai_coverreq* request, u32 masks, u32 allow_static);
-  bool FindHideoutBestCover(s_GM_pl_ai_coverreq* request, u32 allow_static);
+  bool FindHideout(s_GM_pl_ai_coverreq* request, u32 masks, bool allow_static);
+  bool FindHideoutBestCover(s_GM_pl_ai_coverreq* request, bool allow_static);
   // The free hideout nearest to the centre of the request, whatever it hides from.
   c_GM_Hideout* FindHideoutNear(const s_GM_pl_ai_coverreq& request, float way_limit, c_Vector3* spot);
 
@@ -253,7 +253,7 @@ class c_GM_pl_ai {
   // --- movement/ ---
   // `params`, `callback` and `hideout` may be null; `value` is the place on the arm of a corner, below 0 none.
   void MoveTo(const char* name, const c_Vector3& target, u32 flags, const s_GM_pl_ai_moveparams* params,
-              t_GM_MoveCallback callback, c_GM_Hideout* hideout, u32 careful, float value, u32 quiet);
+              t_GM_MoveCallback callback, c_GM_Hideout* hideout, bool careful, float value, u32 quiet);
   void Corner_StartAfterMove();
   void FindLadder();  // gets on one that leads nearer to where it goes
   void OnReleaseAlive(bool keep_body);
@@ -286,9 +286,9 @@ class c_GM_pl_ai {
   bool _MainTask_Move();
   static bool MainTaskMoveCallback(c_GM_pl_ai* ai, u32 event, const s_GM_pl_ai_movedata& data);
   bool IsMainTaskDone() const;
-  bool CheckMainTaskDone(u32 silent);
-  void EndMainTask(u32 silent);  // silent: only the level script hears of it
-  void DropMainTask();           // nobody does
+  bool CheckMainTaskDone(bool silent);
+  void EndMainTask(bool silent);  // silent: only the level script hears of it
+  void DropMainTask();            // nobody does
   void DelayMainTask(float seconds) { main_task.wait = std::max(main_task.wait, seconds); }
   bool IsNewSpot(const c_GM_Hideout* hideout, const c_Vector3& pos) const;
 

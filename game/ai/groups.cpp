@@ -95,8 +95,8 @@ bool c_GM_Level::AIGroup_CanStartMove(c_GM_player* character) {
   return !group || group->CanStartMove(character);
 }
 
-// Null: no order is needed, or none can be made; `answer` says which.
-s_GM_AiMoveOrder* c_GM_AiGroup::AddMoveOrder(c_GM_player* member, int* answer) {
+// Null: there is no order; `may_start` says whether none is needed, or none could be made.
+s_GM_AiMoveOrder* c_GM_AiGroup::AddMoveOrder(c_GM_player* member, bool* may_start) {
   const c_GM_pl_ai& ai = *member->ai;
   std::vector<std::pair<float, const c_GM_player*>> walkers;
   for (const c_GNT_player* const other : members) {
@@ -104,11 +104,11 @@ s_GM_AiMoveOrder* c_GM_AiGroup::AddMoveOrder(c_GM_player* member, int* answer) {
     if (mind && mind->main_task.id == ai.main_task.id && !(mind->main_task.flags & AI_MAIN_DONE))
       walkers.push_back({0, other->character});
   }
-  *answer = walkers.size() < 2;
-  if (*answer) return nullptr;
+  *may_start = walkers.size() < 2;
+  if (*may_start) return nullptr;
   c_Vector3 way[1024];
   u32 count = 0;
-  if (!GM_AIGA_FindWayPoints(member->pos, ai.main_task.pos, way, &count, std::size(way), member, 1, 0) || count < 2)
+  if (!GM_AIGA_FindWayPoints(member->pos, ai.main_task.pos, way, &count, std::size(way), member, true, 0) || count < 2)
     return nullptr;
 
   for (auto& [left, walker] : walkers) left = GM_AIGA_RemainingWayLength(walker->pos, way, count);
@@ -127,8 +127,8 @@ bool c_GM_AiGroup::CanStartMove(c_GM_player* member) {
     order = nullptr;
     ClearMoveOrders();
   }
-  int answer = 0;
-  if (!order && !(order = AddMoveOrder(member, &answer))) return answer;
+  bool may_start = false;
+  if (!order && !(order = AddMoveOrder(member, &may_start))) return may_start;
 
   const auto is_checking = [](u32 other) {
     const c_GM_pl_ai* const mind = GM_AiOf(GM_PlayerById(other));
@@ -241,6 +241,6 @@ void s_GM_AiSide::Release() {
 void s_GM_AiSide::Load(const s_SAV_Reader& in) {
   Release();
   u32 count = 0;
-  in(id, count, ally);
+  in(id, count, hostile_to);
   for (u32 i = 0; i < count && !in.Failed(); i++) groups.emplace_back(std::make_unique<c_GM_AiGroup>())->Load(in);
 }

@@ -65,21 +65,21 @@ class c_GM_AiGroup {
   void Peril_ReleaseAll();
   u32 GetPerilVersion() const { return peril_version; }
   bool IsPointInPeril(c_GM_player* character, c_Vector3 point, u32 stance) const;
-  bool IsWayInPeril(const c_Vector3& from, const c_Vector3& to, c_GM_player* character, u32 allow_static) const;
+  bool IsWayInPeril(const c_Vector3& from, const c_Vector3& to, c_GM_player* character, bool allow_static) const;
 
   // --- level/fake_dangers.cpp ---
   u32 FakeDanger_Add(s_NOD* nod, float check_time);
   bool FakeDanger_Remove(u32 id);
   void FakeDanger_ReleaseAll();
   s_GM_AiFakeDanger* FindFakeDanger(std::string_view name) const;
-  u32 GetFakeDangersInSphere(std::span<s_GM_AiFakeDanger*> out, const s_sphere& sphere, u32 only_open) const;
+  u32 GetFakeDangersInSphere(std::span<s_GM_AiFakeDanger*> out, const s_sphere& sphere, bool only_open) const;
   s_GM_AiFakeDanger* FindFakeDangerOnWay(const c_Vector3& from, const c_Vector3& to, c_GM_player* character,
-                                         u32 allow_static) const;
+                                         bool allow_static) const;
   // Shares them out as if `character` stood at `point`. False: it has to wait until a check is over.
   bool AssignFakeDangers(c_GM_player* character, const c_Vector3& point);
 
  private:
-  s_GM_AiMoveOrder* AddMoveOrder(c_GM_player* member, int* answer);
+  s_GM_AiMoveOrder* AddMoveOrder(c_GM_player* member, bool* may_start);
   void DoTick_MoveOrders(float dt);
   void ShareEnemyInfo(float dt);
   void DoTick_Speech(float dt);
@@ -90,7 +90,7 @@ class c_GM_AiGroup {
 struct s_GM_AiSide {
   u32 id = 0;
   std::vector<std::unique_ptr<c_GM_AiGroup>> groups;
-  u32 ally[16] = {};  // non-zero: hostile to that side
+  u32 hostile_to[16] = {};  // by side; not 0: an enemy
 
   void Release();
   void Load(const s_SAV_Reader& in);

@@ -132,14 +132,14 @@ bool BuildAiGround() {
 
 // True: the level's faces are others than last time, so whatever was computed from them is out of date.
 bool BuildCollisions() {
-  int rebuilt = 0;
+  bool rebuilt = false;
   GAM_PREP_BuildCollisionTree1();
   COM_LDR_Update();
   Step("Create collisions");
   GAM_PREP_BuildCollisionTree2(static_cast<int>(GAM_start_options.collision_option), &rebuilt);
   COM_LDR_Update();
   if (rebuilt) TesmorStartState::DeleteFile();
-  return rebuilt != 0;
+  return rebuilt;
 }
 
 void StartPhysics(bool rebuilt) {

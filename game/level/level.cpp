@@ -284,10 +284,10 @@ void c_GM_Level::Forget(const s_NOD* nod) {
 
 u32 c_GM_Level::NewUniqueId() { return ++id_counter; }
 
-bool c_GM_Level::AreHostile(u32 a, u32 b) const { return a < GM_SIDES && b < GM_SIDES && sides[a].ally[b]; }
+bool c_GM_Level::AreHostile(u32 a, u32 b) const { return a < GM_SIDES && b < GM_SIDES && sides[a].hostile_to[b]; }
 
 void c_GM_Level::SetSideAlly(u32 a, u32 b, u32 value) {
-  if (a < GM_SIDES && b < GM_SIDES) sides[a].ally[b] = sides[b].ally[a] = value;
+  if (a < GM_SIDES && b < GM_SIDES) sides[a].hostile_to[b] = sides[b].hostile_to[a] = value;
 }
 
 void c_GM_Level::InitSide(const s_SC_InitSide* record) {
@@ -296,7 +296,7 @@ void c_GM_Level::InitSide(const s_SC_InitSide* record) {
   s_GM_AiSide& side = sides[record->side];
   side.Release();
   side.id = record->side;
-  std::fill(std::begin(side.ally), std::end(side.ally), 0);
+  std::fill(std::begin(side.hostile_to), std::end(side.hostile_to), 0);
   for (u32 i = 0; i < record->groups; i++) {
     side.groups.push_back(std::make_unique<c_GM_AiGroup>());
     side.groups.back()->side = record->side;
@@ -358,7 +358,7 @@ void c_GM_Level::Save() {
   for (const s_GM_AiSide& side : sides) {
     GAM_SAV_Put(side.id);
     GAM_SAV_Put(static_cast<u32>(side.groups.size()));
-    GAM_SAV_Put(side.ally);
+    GAM_SAV_Put(side.hostile_to);
     for (const auto& group : side.groups) group->Save();
   }
   GAM_SAV_Put(id_counter);

@@ -12,7 +12,7 @@ struct s_NOD;
 
 void GAM_PREP_OptimizeHierarchy();
 void GAM_PREP_BuildCollisionTree1();
-void GAM_PREP_BuildCollisionTree2(int build, int* rebuilt);  // build: see COL_BuildOCT_from_NOD_2
+void GAM_PREP_BuildCollisionTree2(int build, bool* rebuilt);  // build: see COL_BuildOCT_from_NOD_2
 void GAM_PREP_InitEffectSpheres();
 void GAM_PREP_CollectEffectSpheres(s_NOD*, std::vector<s_COM_EffSph>* out);
 void GAM_PREP_AddConstraints(s_NOD*);

@@ -209,7 +209,7 @@ void c_GM_mwp::DoTick(float dt) {
   if (weapon) TickWeapon(dt);
   if (GM_IsRetired(this)) return;
   if (turn_sound) TickSound(dt);
-  if (std::exchange(taken_up, 0)) GM_mwps.Remove(id, true);
+  if (std::exchange(taken_up, false)) GM_mwps.Remove(id, true);
 }
 
 void c_GM_mwp::TickHeat(float dt) {

@@ -34,7 +34,8 @@ struct s_GM_ShotRequest {
 
 struct s_GM_ShotHead {
   u32 shooter = 0;  // player id, 0 = nobody
-  u32 missile = 0, has_sound = 0, first_event = 0, tracer = 0;
+  u32 missile = 0;
+  bool has_sound = false, first_event = false, tracer = false;
   c_Vector3 start;
 };
 template <class IO>
@@ -58,7 +59,7 @@ enum e_GM_ShotTag : u32 {
 };
 
 struct s_GM_ShotSurfaces {  // what a segment of the path touched
-  u32 scene = 0, water = 0, object = 0;
+  bool scene = false, water = false, object = false;
 };
 template <class IO>
 void Layout(IO& io, s_GM_ShotSurfaces& s) {

@@ -32,7 +32,7 @@ u32 c_GM_WeapSystem::AlertGroupNearLine(c_GM_player* shooter, const c_Vector3& s
     if (!enemies[i]->GetWorldHeadPos(&head)) continue;
     for (const c_GNT_player* const member : group->members) {
       c_GM_pl_ai* const ai = member->character ? member->character->ai : nullptr;
-      if (ai && !ai->situation.FindEntry(enemies[i])) ai->situation.UpdateEntry(enemies[i], head, 1);
+      if (ai && !ai->situation.FindEntry(enemies[i])) ai->situation.UpdateEntry(enemies[i], head, true);
     }
   }
   return count;

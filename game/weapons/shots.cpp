@@ -56,7 +56,7 @@ u32 GetWeaponId(const c_GM_player* shooter) {
 }
 
 const s_GM_WeapBatch* FindBatch(const c_tweap& type, const s_GM_ShotHead& head) {
-  const s_GM_ShotEvent* const event = type.FindShotEvent(head.missile, static_cast<int>(head.has_sound));
+  const s_GM_ShotEvent* const event = type.FindShotEvent(head.missile, head.has_sound);
   for (const s_GM_WeapBatch& batch : type.batches)
     for (const s_GM_ShotEvent& shot : batch.shots)
       if (&shot == event) return &batch;
@@ -352,7 +352,7 @@ void c_Trace::Meet(const s_COM_COL_info_col& hit, float line) {
   switch (hit.kind) {
     case GAM_COL_HIT_GEOMETRY:
     case GAM_COL_HIT_WATER:
-      (hit.kind == GAM_COL_HIT_WATER ? surfaces.water : surfaces.scene) = 1;
+      (hit.kind == GAM_COL_HIT_WATER ? surfaces.water : surfaces.scene) = true;
       if (Has(SHOT_O_IMPACTS) && !Explodes(at))
         GAM_Measured(PROF_SHOT_IMPACTS, [&] { GM_weapons.ImpactEffect(at, *missile, hit.face); });
       break;
@@ -379,9 +379,9 @@ void c_Trace::MeetObject(s_NOD* object, const s_COM_COL_info_col& hit, const c_V
                                   hit.groups && group < COLMAT_GROUPS ? &hit.groups[group] : nullptr);
   }
   if (reacts) PushObject(object, at);
-  if (GAM_DSTR_IsGlass(object)) surfaces.object = 1;  // else those who replay the shot would not look for it
+  if (GAM_DSTR_IsGlass(object)) surfaces.object = true;  // else those who replay the shot would not look for it
   if (!synchronised && !(object->phs && object->phs->mass > 0)) {
-    surfaces.object = 1;
+    surfaces.object = true;
   } else if (out && Has(SHOT_O_WRITE_OBJECTS)) {
     WritePoint(SHOT_OBJECT, at);
   }

@@ -119,7 +119,7 @@ class c_weap {
   void Scr3pv_Taken();  // in hand from now on
   void ScrWeap_Init(u32 flag);
   void ScrWeap_Release();
-  void ScrWeap_DoTick(float dt, int in_hand, const s_GM_pl_input* input, int blocked);
+  void ScrWeap_DoTick(float dt, bool in_hand, const s_GM_pl_input* input, bool blocked);
   bool ScrWeap_CanSelect();
   bool ScrWeap_CanUnselect();
   void ScrWeap_MpChange(u32 value);
@@ -191,10 +191,10 @@ class c_weap {
   bool TickReload(float dt, bool in_hand);  // true: it runs
   void TickBayonet(float dt);
   void TickAimHold(float dt, const c_GM_player* shooter);
-  const s_GM_WeapBatch* ChooseFireBatch(float dt, const c_GM_player* shooter, int* special);
-  void TickFireCycle(float dt, const s_GM_WeapBatch& fired, int special);
+  const s_GM_WeapBatch* ChooseFireBatch(float dt, const c_GM_player* shooter, bool* special);
+  void TickFireCycle(float dt, const s_GM_WeapBatch& fired, bool special);
 
-  void FireEvent(const s_GM_ShotEvent& event, const s_GM_WeapBatch& fired, int special, s_Aim* aim);
+  void FireEvent(const s_GM_ShotEvent& event, const s_GM_WeapBatch& fired, bool special, s_Aim* aim);
   bool Aim(const c_GM_player* shooter, s_Aim* aim);  // false: from here nothing can be fired
   bool AimByLink(s_Aim* aim) const;
   void PlayShotSound(const s_GM_ShotEvent& event, c_GM_player* shooter, const c_Vector3& at) const;

@@ -250,11 +250,11 @@ void c_weap::ScrWeap_Release() {
   RunWeap(W_RELEASE, &info, "c_weap::ScrWeap_Release");
 }
 
-void c_weap::ScrWeap_DoTick(float dt, int in_hand, const s_GM_pl_input* input, int blocked) {
+void c_weap::ScrWeap_DoTick(float dt, bool in_hand, const s_GM_pl_input* input, bool blocked) {
   s_SC_Weapscr_info info;
   info.dt = dt;
-  info.in_hand = static_cast<u32>(in_hand);
-  info.blocked = static_cast<u32>(blocked);
+  info.in_hand = in_hand;
+  info.blocked = blocked;
   if (input) FillInput(*input, &info);
   RunWeap(W_TICK, &info, "c_weap::ScrWeap_DoTick");
 }

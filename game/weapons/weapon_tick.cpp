@@ -59,7 +59,7 @@ void c_weap::DoTick(float dt, bool in_hand, const s_GM_pl_input* input) {
     return;
   }
   TickBayonet(dt);
-  int special = 0;
+  bool special = false;
   if (const s_GM_WeapBatch* const fired = ChooseFireBatch(dt, shooter, &special)) TickFireCycle(dt, *fired, special);
 }
 
@@ -89,8 +89,8 @@ void c_weap::TickScripts(float dt, bool in_hand, const s_GM_pl_input* input) {
   const c_PROF3_Scope measured(PROF_WEAPON_SCRIPTS);
   const s_GM_pl_input* const seen = in_hand ? input : nullptr;
   if (weap_script && (!owner || !owner->IsLocalHuman() || AreOwnScriptsAllowed()))
-    ScrWeap_DoTick(dt, in_hand, seen, in_hand && owner ? owner->gun_block.IsBlocked() : 0);
-  if (mwp_script) ScrWeap_DoTick(dt, in_hand, input, 0);
+    ScrWeap_DoTick(dt, in_hand, seen, in_hand && owner && owner->gun_block.IsBlocked());
+  if (mwp_script) ScrWeap_DoTick(dt, in_hand, input, false);
   if (in_hand && !IsInOwnView()) Scr3pv_Tick(dt);
 }
 
@@ -180,8 +180,8 @@ void c_weap::TickAimHold(float dt, const c_GM_player* shooter) {
 
 // ---- the fire cycle ----
 
-const s_GM_WeapBatch* c_weap::ChooseFireBatch(float dt, const c_GM_player* shooter, int* special) {
-  *special = 1;
+const s_GM_WeapBatch* c_weap::ChooseFireBatch(float dt, const c_GM_player* shooter, bool* special) {
+  *special = true;
   if (thrust_time > 0 && type->bayonet) {
     thrust_time -= dt;
     return &type->bayonet->thrust;
@@ -190,12 +190,12 @@ const s_GM_WeapBatch* c_weap::ChooseFireBatch(float dt, const c_GM_player* shoot
     stroke_time -= dt;
     return type->butt_hit.get();
   }
-  *special = 0;
+  *special = false;
   TickAimHold(dt, shooter);
   return readiness >= 1 ? nullptr : GetCurBatch();
 }
 
-void c_weap::TickFireCycle(float dt, const s_GM_WeapBatch& fired, int special) {
+void c_weap::TickFireCycle(float dt, const s_GM_WeapBatch& fired, bool special) {
   const float before = readiness;
   readiness += dt * fired.GetRate();
   s_Aim aim;
@@ -206,7 +206,7 @@ void c_weap::TickFireCycle(float dt, const s_GM_WeapBatch& fired, int special) {
   readiness = std::min(readiness, 1.0f);
 }
 
-void c_weap::FireEvent(const s_GM_ShotEvent& event, const s_GM_WeapBatch& fired, int special, s_Aim* aim) {
+void c_weap::FireEvent(const s_GM_ShotEvent& event, const s_GM_WeapBatch& fired, bool special, s_Aim* aim) {
   c_GM_player* const shooter = GetUser();
   if (!shooter) return;
   if (!special) {

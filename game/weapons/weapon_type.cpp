@@ -168,10 +168,10 @@ float c_tweap::GetAnimTime(u32 set) const {
   return GetFpvStream(DROP, set) ? GetFpvLength(DROP, set) : 0.1f;
 }
 
-const s_GM_ShotEvent* c_tweap::FindShotEvent(u32 missile, int has_sound) const {
+const s_GM_ShotEvent* c_tweap::FindShotEvent(u32 missile, bool has_sound) const {
   for (const s_GM_WeapBatch& batch : batches)
     for (const s_GM_ShotEvent& shot : batch.shots)
-      if (shot.missile == missile && (shot.sounds.normal != 0) == (has_sound != 0)) return &shot;
+      if (shot.missile == missile && (shot.sounds.normal != 0) == has_sound) return &shot;
   return nullptr;
 }
 

@@ -172,7 +172,7 @@ class c_tweap {
   float GetFpvLength(u32 slot, u32 set) const;                    // seconds, 0 without the animation
   float GetAnimTime(u32 set) const;                               // of putting the weapon away
   const s_GM_WeapBatch* GetBatch(u32 index) const { return index < batches.size() ? &batches[index] : nullptr; }
-  const s_GM_ShotEvent* FindShotEvent(u32 missile, int has_sound) const;
+  const s_GM_ShotEvent* FindShotEvent(u32 missile, bool has_sound) const;
   // kind 1: for that distance, 2: cover fire, 3: cover fire at any distance. A random one of those that fit, or null.
   const s_GM_AiUse* PickFireEntry(u32 kind, float distance) const;
   bool FindBatchEntry(const s_GM_AiUse* entry, u32* batch, u32* index) const;

@@ -55,8 +55,10 @@ void HintOn(const s_WND* c, const std::string& cut = "") {
   const bool rests = ImGui::IsItemHovered(ImGuiHoveredFlags_AllowWhenDisabled) && !ImGui::IsAnyItemActive();
   static const s_WND* resting_on = nullptr;
   static double since = 0;
-  if (!rests || (cut.empty() && c->def.Hint().empty()))
-    return void(resting_on = resting_on == c ? nullptr : resting_on);
+  if (!rests || (cut.empty() && c->def.Hint().empty())) {
+    if (resting_on == c) resting_on = nullptr;
+    return;
+  }
   if (std::exchange(resting_on, c) != c) since = ImGui::GetTime();
   constexpr double PAUSE = 0.6;
   if (ImGui::GetTime() - since < PAUSE) return;

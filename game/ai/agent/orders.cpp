@@ -92,7 +92,7 @@ void c_GM_pl_ai::SetProps(const s_SC_P_AI_props* record) {
   if (AreAllFinite(wanted)) props = wanted;
 }
 
-void c_GM_pl_ai::SetScriptMode(u32 on) {
+void c_GM_pl_ai::SetScriptMode(bool on) {
   if (!on) {
     if (IsScriptMode()) mode = AI_PEACE;
     return;
@@ -114,7 +114,7 @@ void c_GM_pl_ai::SetWatchShoot(const s_SC_P_AI_WatchShoot* order) {
 
 void c_GM_pl_ai::FromScript_MoveAt(const c_Vector3* target, c_GM_Hideout* hideout, u32 callback) {
   main_task.hideout = nullptr;
-  MoveTo("FromScript_MoveAt", *target, hideout ? AI_MOVE_EXACT : 0, nullptr, ScriptMoveCallback, hideout, 0, -1, 0);
+  MoveTo("FromScript_MoveAt", *target, hideout ? AI_MOVE_EXACT : 0, nullptr, ScriptMoveCallback, hideout, false, -1, 0);
   move_at_callback = callback;  // only now: the move that it replaces has answered with its own number
 }
 

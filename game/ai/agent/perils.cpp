@@ -26,7 +26,7 @@ s_GM_pl_ai_coverreq c_GM_pl_ai::NewCoverRequest(float radius, float height) cons
 
 bool c_GM_pl_ai::RefuseWayThroughPeril(const c_Vector3& to, c_GM_Hideout* hideout) {
   const c_GM_AiGroup* const group = player->GetAIGroup();
-  if (!group || !group->IsWayInPeril(player->pos, to, player, 1)) return false;
+  if (!group || !group->IsWayInPeril(player->pos, to, player, true)) return false;
   if (hideout) peril.Reject(hideout);
   return true;
 }
@@ -35,10 +35,10 @@ bool c_GM_pl_ai::RefuseWayThroughPeril(const c_Vector3& to, c_GM_Hideout* hideou
 static bool RunForShelter(c_GM_pl_ai* ai, const char* name, s_GM_pl_ai_coverreq* request, i32 stance,
                           t_GM_MoveCallback callback) {
   request->flags = AI_COVER_HIDE_ONLY;
-  if (!ai->FindHideout(request, 0, 0)) return false;
+  if (!ai->FindHideout(request, 0, false)) return false;
   ai->main_task.hideout = nullptr;
   const s_GM_pl_ai_moveparams params{stance, AI_PACE_SPRINT};
-  ai->MoveTo(name, request->spot, 0, &params, callback, request->hideout, 1, -1, 0);
+  ai->MoveTo(name, request->spot, 0, &params, callback, request->hideout, true, -1, 0);
   return true;
 }
 

@@ -41,7 +41,7 @@ void Reconsider(c_GM_pl_ai* ai, float dt) {
   if (!GM_ai_tickets.battle.IsServed(battle.ticket)) return;
   battle.ticket = 0;
   COM_TIMING_Begin(0);
-  ai->BattleMove(1);
+  ai->BattleMove(true);
   const float seconds = COM_TIMING_End(0);
   if (seconds > 0.01f) ai->debug_log.Add(AI_LOG_WARNING, FMT_Text("try BattleMove, %2.2fms", seconds * 1000));
   battle.ticket_timer = AI_About(3.9f, 0.5f);
@@ -86,11 +86,11 @@ bool MoveToBetterSpot(c_GM_pl_ai* ai, bool exposed) {
     around.radius = std::min(around.radius, distance * props.coverSearchPerMetre + props.coverSearchBase);
   }
   const u32 flags = exposed ? AI_COVER_ELSE_HIDE : 0u;
-  bool moves = ai->BattleMoveToCover(around, flags, 1, 0) ||
-               (situation.CountAlarms() && situation.known.count && ai->BattleMoveToCover(around, flags, 0, 0));
+  bool moves = ai->BattleMoveToCover(around, flags, true, false) ||
+               (situation.CountAlarms() && situation.known.count && ai->BattleMoveToCover(around, flags, false, false));
   if (!moves && exposed) {
     if (ai->battle.IsInPlace()) ai->hide_pose.hideout = nullptr;
-    moves = ai->BattleMoveToCover({around.center, around.radius * 0.7f}, flags, !situation.known.count, 1);
+    moves = ai->BattleMoveToCover({around.center, around.radius * 0.7f}, flags, !situation.known.count, true);
   }
   if (!moves) return false;
   s_GM_pl_ai_battle& battle = ai->battle;
@@ -107,7 +107,7 @@ void c_GM_pl_ai::_DoTick_Battle(float dt) {
   CallOut(this, dt);
   Glance(this, dt);
   Reconsider(this, dt);
-  if ((battle.move_timer -= dt) < 0) BattleMove(0);
+  if ((battle.move_timer -= dt) < 0) BattleMove(false);
   if (battle.state == AI_BATTLE_OPEN && hide_pose.hideout) hide_pose.CountUncovered(dt);
   if (battle.IsInPlace()) Battle_Shoot(dt, battle.state == AI_BATTLE_COVERED);
 }
@@ -123,7 +123,7 @@ void c_GM_pl_ai::DecayCoverHold(float dt) {
   battle.cover_hold = beyond > 0 && seconds > 0 ? battle.cover_hold - dt / seconds : 0;
 }
 
-void c_GM_pl_ai::BattleMove(u32 full) {
+void c_GM_pl_ai::BattleMove(bool full) {
   if (battle.state == AI_BATTLE_MOVING) return;
   if (battle.state == AI_BATTLE_UNDECIDED) {
     if (!MoveToBetterSpot(this, true)) Stay(&battle, AI_BATTLE_OPEN);
@@ -158,7 +158,7 @@ s_GM_pl_ai_moveparams c_GM_pl_ai::GetCoverMoveParams(const s_GM_pl_ai_cover& cov
   return params;
 }
 
-bool c_GM_pl_ai::BattleMoveToCover(const s_sphere& sphere, u32 flags, u32 with_alarms, u32 any_cover) {
+bool c_GM_pl_ai::BattleMoveToCover(const s_sphere& sphere, u32 flags, bool with_alarms, bool any_cover) {
   if ((main_task.id && main_task.flags & AI_MAIN_NO_COVER_MOVES) || peril.GetForcedStance()) return false;
   const t_GM_AiPoints enemies = situation.GetDangerPoints(with_alarms);
   c_SPO_Sector* sectors[t_GM_AiPoints::capacity] = {};
@@ -169,16 +169,16 @@ bool c_GM_pl_ai::BattleMoveToCover(const s_sphere& sphere, u32 flags, u32 with_a
   request.target_sectors = sectors;
   if (props.coverWayFactor > 1) request.AddWayCheck(sphere.center, sphere.radius * props.coverWayFactor);
 
-  const bool found =
-      any_cover ? FindHideoutBestCover(&request, 0) : FindHideout(&request, AI_MASK_THREATS | AI_MASK_TARGETS, 0);
+  const bool found = any_cover ? FindHideoutBestCover(&request, false)
+                               : FindHideout(&request, AI_MASK_THREATS | AI_MASK_TARGETS, false);
   if (!GM_ai_stats.Count(AI_STAT_MOVE_TO_COVER, found && !RefuseWayThroughPeril(request.spot, request.hideout)))
     return false;
 
   const s_GM_pl_ai_moveparams params = GetCoverMoveParams(request, PL_CROUCH);
   main_task.hideout = nullptr;
-  MoveTo("_attle_MoveToCover", request.spot, AI_MOVE_EXACT, &params, OnBattleMoveEvent, request.hideout, 1,
+  MoveTo("_attle_MoveToCover", request.spot, AI_MOVE_EXACT, &params, OnBattleMoveEvent, request.hideout, true,
          request.corner_param, 0);
-  move.Watch_Repick(static_cast<u32>(params.stance), 1);
+  move.Watch_Repick(static_cast<u32>(params.stance), true);
   return true;
 }
 
@@ -232,7 +232,7 @@ c_Vector3 c_GM_pl_ai::Battle_LookPointOnWay(const c_Vector3& point) {
   if (!AIGA_StaticArray || !AIGA_StaticArray->IntersectSegment(point, AI_Raised(point, -2.8f), &ground))
     ground = AI_Raised(point, -1);
   u32 count = 0;
-  if (!GM_AIGA_FindWayPoints(player->pos, ground, way, &count, std::size(way), player, 1, 40)) return point;
+  if (!GM_AIGA_FindWayPoints(player->pos, ground, way, &count, std::size(way), player, true, 40)) return point;
   const c_Vector3 eye = GetEye();
   for (const float length : {10.0f, 4.0f, 1.0f}) {
     c_Vector3 at;

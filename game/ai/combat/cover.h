@@ -55,7 +55,7 @@ struct s_GM_pl_ai_spottest : s_GM_pl_ai_exposure, s_GM_pl_ai_targets {
   u32 stances = 0;  // e_GM_pl_ai_stances
 
   // The answer.
-  u32 can_shoot = 0;
+  bool can_shoot = false;
   s_GM_pl_ai_firepose fire_pose;
   s_GM_pl_ai_firepose hiding_pose;
   u32 target_index = 0;
@@ -65,7 +65,7 @@ constexpr u32 AI_WAY_CHECKS = 4;
 
 struct s_GM_pl_ai_cover {  // what a search for cover has found
   c_Vector3 spot;
-  u32 can_shoot = 0;
+  bool can_shoot = false;
   u32 stance = 0;  // in which it hides
   c_GM_Hideout* hideout = nullptr;
   float corner_param = -1;  // along the arm of a corner
@@ -104,15 +104,15 @@ struct s_GM_pl_ai_targetreq {
   u32 max_targets = 0;
   c_GM_player* pref_player = nullptr;
   c_Vector3 pref_pos;
-  u32 pref_is_suspect = 0;
-  float max_dist = 0;                                                         // 0: as far as it sees
+  bool pref_is_suspect = false;
+  float max_dist = 0;                                                          // 0: as far as it sees
   bool (*filter)(c_GM_pl_ai* ai, const c_Vector3& point, u32* aim) = nullptr;  // whether to aim at a candidate
 
   // The answer.
   s_GM_pl_ai_firepose fire_pose;
   c_GM_player* player = nullptr;
   c_Vector3 pos;
-  u32 is_suspect = 0;
+  bool is_suspect = false;
 };
 
 // Sets the byte of each point that lies, from the reference, in the direction of an earlier one. True: there was one.

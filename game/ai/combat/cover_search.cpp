@@ -204,7 +204,7 @@ t_Hideouts ListHideouts(const c_GM_pl_ai& ai, const s_GM_pl_ai_coverreq& request
   return list;
 }
 
-bool PassesWayChecks(c_GM_player* player, s_GM_pl_ai_coverreq* request, const c_Vector3& spot, u32 allow_static) {
+bool PassesWayChecks(c_GM_player* player, s_GM_pl_ai_coverreq* request, const c_Vector3& spot, bool allow_static) {
   for (u32 i = 0; i < request->way_count; i++)
     if (!GM_AIGA_GetWayLength(request->way_from[i], spot, request->way_max[i], &request->way_len[i], player,
                               allow_static))
@@ -225,7 +225,7 @@ bool c_GM_pl_ai::CanUseHideout(s_GM_pl_ai_coverreq* request, c_GM_Hideout* hideo
   return GM_ai_stats.Count(AI_STAT_CAN_USE_HIDEOUT, std::visit(survey, hideout->shape));
 }
 
-bool c_GM_pl_ai::FindHideout(s_GM_pl_ai_coverreq* request, u32 masks, u32 allow_static) {
+bool c_GM_pl_ai::FindHideout(s_GM_pl_ai_coverreq* request, u32 masks, bool allow_static) {
   constexpr u32 MOST_RATED = 20;
   t_Hideouts list = ListHideouts(*this, *request);
   list.RemoveIf([&](const c_GM_Hideout* hideout) { return move_peril.IsInArea(hideout->sphere) != nullptr; });
@@ -244,14 +244,14 @@ bool c_GM_pl_ai::FindHideout(s_GM_pl_ai_coverreq* request, u32 masks, u32 allow_
   return GM_ai_stats.Count(AI_STAT_FIND_HIDEOUT, best.hideout);
 }
 
-bool c_GM_pl_ai::FindHideoutBestCover(s_GM_pl_ai_coverreq* request, u32 allow_static) {
+bool c_GM_pl_ai::FindHideoutBestCover(s_GM_pl_ai_coverreq* request, bool allow_static) {
   for (t_Hideouts list = ListHideouts(*this, *request); list.count;) {
     c_GM_Hideout** const pick = &list[AI_Pick(std::min(list.count, 4u))];
     const c_Vector3 spot = NearestSpot(**pick, request->centre);
     if (IsFreeGround(player, spot) && PassesWayChecks(player, request, spot, allow_static)) {
       request->hideout = *pick;
       request->spot = spot;
-      request->can_shoot = 0;
+      request->can_shoot = false;
       request->stance = PL_CROUCH;
       request->corner_param = -1;
       return GM_ai_stats.Count(AI_STAT_FIND_ANY_HIDEOUT, true);
@@ -265,7 +265,7 @@ c_GM_Hideout* c_GM_pl_ai::FindHideoutNear(const s_GM_pl_ai_coverreq& request, fl
   for (c_GM_Hideout* const hideout : ListHideouts(*this, request)) {
     *spot = NearestSpot(*hideout, request.centre);
     if (!IsFreeGround(player, *spot)) continue;
-    if (way_limit == 0 || GM_AIGA_GetWayLength(request.centre, *spot, way_limit, nullptr, player, 1)) return hideout;
+    if (way_limit == 0 || GM_AIGA_GetWayLength(request.centre, *spot, way_limit, nullptr, player, true)) return hideout;
   }
   return nullptr;
 }

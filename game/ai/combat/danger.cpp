@@ -116,13 +116,13 @@ bool c_GM_pl_ai::FakeDanger_MoveToWatchPos(const s_GM_AiFakeDanger* watched, u32
   else
     request.flags = AI_COVER_NO_HIDING | AI_COVER_NO_LEAN;
   if (props.dangerWayLimit > 0) request.AddWayCheck(player->pos, props.dangerWayLimit);
-  if (!FindHideout(&request, 0, 0) || RefuseWayThroughPeril(request.spot, request.hideout)) return false;
+  if (!FindHideout(&request, 0, false) || RefuseWayThroughPeril(request.spot, request.hideout)) return false;
 
   const s_GM_pl_ai_moveparams params = GetCoverMoveParams(request, PL_STAND);
   main_task.hideout = nullptr;
-  MoveTo("FakeDanger_MoveToWatchPos", request.spot, AI_MOVE_EXACT, &params, OnDangerMoveEvent, request.hideout, 0,
+  MoveTo("FakeDanger_MoveToWatchPos", request.spot, AI_MOVE_EXACT, &params, OnDangerMoveEvent, request.hideout, false,
          request.corner_param, 0);
-  move.Watch_Repick(static_cast<u32>(params.stance), 1);
+  move.Watch_Repick(static_cast<u32>(params.stance), true);
   return true;
 }
 
@@ -132,7 +132,7 @@ bool c_GM_pl_ai::OnDangerMoveEvent(c_GM_pl_ai* ai, u32 event, const s_GM_pl_ai_m
 }
 
 // The character hides and watches in turns when it has cover, and watches longer the less is left to fear.
-void c_GM_pl_ai::FakeDanger_WatchStep(float dt, u32 has_cover) {
+void c_GM_pl_ai::FakeDanger_WatchStep(float dt, bool has_cover) {
   s_GM_AiFakeDanger* const watched = danger.danger;
   if ((danger.sub_timer -= dt) < 0) {
     if (danger.sub_kind == AI_DANGER_HIDING) {

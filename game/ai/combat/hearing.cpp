@@ -29,7 +29,7 @@ void c_GM_pl_ai_situation::OnNoise(const s_sphere& noise, c_GM_player* maker, c_
 
   const s_GM_pl_ai_glimpse* const glimpse = FindGlimpse(maker);
   if (!glimpse || glimpse->level <= props.glimpseHearLevel) return Suspect(AI_SUSPECT_HEARD, maker, noise.center);
-  UpdateEntry(maker, noise.center, 0);
+  UpdateEntry(maker, noise.center, false);
   glimpses.RemoveUnordered(glimpse);
 }
 

@@ -125,7 +125,7 @@ void Fire(c_GM_pl_ai* ai, float dt) {
 }
 }  // namespace
 
-void c_GM_pl_ai::Battle_Shoot(float dt, u32 covered) {
+void c_GM_pl_ai::Battle_Shoot(float dt, bool covered) {
   s_GM_pl_ai_shooting& shot = battle.shooting;
   if ((shot.shoot_timer -= dt) < 0) {
     if (shot.HasTarget())

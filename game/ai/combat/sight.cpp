@@ -21,7 +21,7 @@ bool AI_IsUnnoticeable(const c_GM_player& character) {
 static bool IsAlive(const c_GM_player* character) { return character->GetPhase() == e_GM_pl_phase::alive; }
 static bool IsDead(const c_GM_player* character) { return character->GetPhase() == e_GM_pl_phase::dead; }
 
-float c_GM_pl_ai::GetSightRange(u32 use_fog) const {
+float c_GM_pl_ai::GetSightRange(bool use_fog) const {
   s_COM_SceneLightFog fog;
   if (use_fog) COM_REN_GetSceneLightFog(&fog);
   return std::min({fog.on ? std::lerp(fog.start, fog.end, 0.85f) : FLT_MAX, GAM_GetViewLimit(), props.sightRange});
@@ -37,7 +37,7 @@ float c_GM_pl_ai::GetViewCone(float distance, float* sharpness, float* factor) c
   return std::lerp(a.angle, b.angle, t);
 }
 
-bool c_GM_pl_ai::CanSeePlayer(c_GNT_player* other, float range, u32 view_cone) const {
+bool c_GM_pl_ai::CanSeePlayer(c_GNT_player* other, float range, bool view_cone) const {
   const c_GM_player* const target = GM_CharacterOf(other);
   if (!target) return false;
   c_Vector3 eye, angles;
@@ -99,7 +99,7 @@ void c_GM_pl_ai_situation::MakePass() {
 
 void c_GM_pl_ai_situation::SeeKnownEnemy(const float times[4]) {
   c_GM_player* const player = owner->player;
-  s_sphere view{{}, owner->GetSightRange(1)};
+  s_sphere view{{}, owner->GetSightRange(true)};
   c_Vector3 angles;
   player->GetWorldViewPos(&view.center, &angles);
   pass_count++;
@@ -159,7 +159,7 @@ void c_GM_pl_ai_situation::LookAt(c_GM_player* target, const c_Vector3& eye, flo
   s_GM_pl_ai_glimpse* const before = FindGlimpse(target);
   const s_GM_pl_ai_glimpse now{target, point, value + (before ? before->level : 0), pass_count};
   if (now.level >= 1) {
-    UpdateEntry(target, point, 0);
+    UpdateEntry(target, point, false);
     if (before) glimpses.RemoveUnordered(before);
   } else if (before) {
     *before = now;

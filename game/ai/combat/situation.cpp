@@ -95,7 +95,7 @@ void c_GM_pl_ai_situation::DoTick_Reports(float dt) {
     }
     const s_GM_pl_ai_knownenemy* const entry = FindEntry(report.player);
     if (report.kind == AI_REPORT_LOSS && entry) known.Remove(entry);
-    if (report.kind == AI_REPORT_SIGHTING && !entry) UpdateEntry(report.player, report.pos, 1);
+    if (report.kind == AI_REPORT_SIGHTING && !entry) UpdateEntry(report.player, report.pos, true);
     reports.RemoveUnordered(&report);
   }
 }
@@ -169,7 +169,7 @@ void c_GM_pl_ai_situation::MeasureKnown() {
   resort_timer = AI_Between(4, 6);
 }
 
-void c_GM_pl_ai_situation::UpdateEntry(c_GM_player* enemy, const c_Vector3& pos, u32 heard) {
+void c_GM_pl_ai_situation::UpdateEntry(c_GM_player* enemy, const c_Vector3& pos, bool heard) {
   const s_SC_P_AI_props& props = owner->props;
   MeasureKnown();
   const s_GM_pl_ai_knownenemy entry{
@@ -210,7 +210,7 @@ void c_GM_pl_ai_situation::Notice(c_GM_player* enemy, const c_Vector3& pos) {
   if (s_GM_pl_ai_knownenemy* const entry = FindEntry(enemy))
     RefreshKnown(entry, pos);
   else
-    UpdateEntry(enemy, pos, 0);
+    UpdateEntry(enemy, pos, false);
 }
 
 s_GM_pl_ai_suspect* c_GM_pl_ai_situation::AddSuspect(u32 kind, c_GM_player* enemy, const c_Vector3& pos) {
@@ -313,5 +313,5 @@ void c_GM_pl_ai_situation::UpdateEnemy(c_GNT_player* enemy) {
   if (s_GM_pl_ai_knownenemy* const entry = FindEntry(character))
     entry->pos = pos;
   else
-    UpdateEntry(character, pos, 0);
+    UpdateEntry(character, pos, false);
 }

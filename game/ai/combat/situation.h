@@ -86,7 +86,7 @@ class c_GM_pl_ai_situation {
   float resort_timer = 0;
   bool fire_started = false;  // set by its weapon
   float fire_start_timer = 0;
-  u32 reaction_pending = 0;  // the character fired before it had really reacted
+  bool reaction_pending = false;  // the character fired before it had really reacted
 
   // --- situation.cpp ---
   void Init(c_GM_pl_ai* ai);
@@ -104,7 +104,7 @@ class c_GM_pl_ai_situation {
   float GetSuppression() const;
   bool IsReactionPending(const c_GM_player* target);
 
-  void UpdateEntry(c_GM_player* enemy, const c_Vector3& pos, u32 heard);  // of one who is not known yet
+  void UpdateEntry(c_GM_player* enemy, const c_Vector3& pos, bool heard);  // of one who is not known yet
   void RefreshKnown(s_GM_pl_ai_knownenemy* entry, const c_Vector3& pos);
   void Notice(c_GM_player* enemy, const c_Vector3& pos);  // seen, whether known or not
   void Suspect(u32 kind, c_GM_player* enemy, const c_Vector3& pos);
@@ -125,7 +125,7 @@ class c_GM_pl_ai_situation {
   void OnDamaged(const s_GM_pl_hit& hit);
 
   // --- tasks/gunner.cpp ---
-  bool CanMwpCoverEnemies(c_GM_mwp* gun, float max_way, u32 need_target);
+  bool CanMwpCoverEnemies(c_GM_mwp* gun, float max_way, bool need_target);
 
  private:
   void MeasureKnown();

@@ -128,21 +128,22 @@ static bool FindFirePose(c_GM_pl_ai* ai, s_GM_pl_ai_spottest* test, u32 stance) 
 
 bool c_GM_pl_ai::IsInHideout(s_GM_pl_ai_spottest* test, const s_GM_pl_ai_cornerref* corner) {
   test->fire_pose = test->hiding_pose = {};
-  test->can_shoot = 0;
+  test->can_shoot = false;
   if (!GM_ai_stats.Count(AI_STAT_SPOT, FindHidingStance(this, test, corner))) return false;
   const u32 stance = test->hiding_pose.stance, other = stance == PL_STAND ? PL_CROUCH : PL_STAND;
   if (test->flags & AI_COVER_HIDE_ONLY) {
     test->fire_pose.stance = stance;
-    test->can_shoot = 1;
+    test->can_shoot = true;
   } else if (corner) {
-    test->fire_pose.valid = test->can_shoot = static_cast<u32>(CanShootFromCorner(*corner, *test, &test->target_index));
+    test->can_shoot = CanShootFromCorner(*corner, *test, &test->target_index);
+    test->fire_pose.valid = test->can_shoot;
   } else {
     test->can_shoot = FindFirePose(this, test, stance) || (Allows(*test, other) && FindFirePose(this, test, other));
   }
   return true;
 }
 
-bool c_GM_pl_ai::IsInHideout_FillActual(s_GM_pl_ai_spottest* test, u32 with_alarms) {
+bool c_GM_pl_ai::IsInHideout_FillActual(s_GM_pl_ai_spottest* test, bool with_alarms) {
   const t_GM_AiPoints enemies = situation.GetDangerPoints(with_alarms);
   test->pos = player->pos;
   test->threats = test->targets = enemies;
@@ -158,24 +159,24 @@ constexpr u32 MOST_TARGETS = 9;
 struct s_Candidate {
   c_GM_player* player = nullptr;
   c_Vector3 pos;
-  u32 is_suspect = 0;
+  bool is_suspect = false;
   float distance = 0, weight = 0;
 };
 using t_Candidates = t_GM_AiTable<s_Candidate, 2 * AI_TABLE_SIZE>;
 
 t_Candidates ListCandidates(const c_GM_pl_ai& ai, const s_GM_pl_ai_targetreq& request) {
   t_Candidates list;
-  const auto add = [&](c_GM_player* who, const c_Vector3& pos, u32 is_suspect) {
+  const auto add = [&](c_GM_player* who, const c_Vector3& pos, bool is_suspect) {
     const s_GM_pl_ai_firemark& mark = ai.cover_fire_mark;
     const float distance = ai.player->pos.Dist(pos);
     const float interest = mark.active && mark.point.Dist(pos) < mark.radius ? 3 : 1;
     list.Add({who, pos, is_suspect, distance, interest / std::max(distance, 2.0f)});
   };
-  const float range = std::min(request.max_dist, ai.GetSightRange(1));
+  const float range = std::min(request.max_dist, ai.GetSightRange(true));
   for (const s_GM_pl_ai_knownenemy& enemy : ai.situation.known)
-    if (ai.player->pos.Dist(enemy.pos) < range) add(enemy.player, enemy.pos, 0);
+    if (ai.player->pos.Dist(enemy.pos) < range) add(enemy.player, enemy.pos, false);
   for (const s_GM_pl_ai_suspect& suspect : ai.situation.suspects)
-    if (request.flags & AI_TARGET_ALARMS && suspect.IsAlarm()) add(suspect.player, suspect.pos, 1);
+    if (request.flags & AI_TARGET_ALARMS && suspect.IsAlarm()) add(suspect.player, suspect.pos, true);
   list.SortBy([](const s_Candidate& candidate) { return candidate.distance; });
   list.count = std::min(list.count, request.max_targets);
   if (request.flags & AI_TARGET_PREFERRED && !std::ranges::count(list, request.pref_player, &s_Candidate::player))

@@ -30,7 +30,7 @@ void s_GM_pl_ai_watchplaces::DoTick(float dt) {
 
 bool s_GM_pl_ai_watchplaces::Step(s_GM_pl_ai_watchplace* place, float dt) {
   if (owner->situation.FindEntry(place->player)) {  // the battle looks after him from now on
-    if (owner->IsFollowingWay() && !owner->IsScriptMode()) owner->move.Watch_Battle(owner->move.watch.mode, 0);
+    if (owner->IsFollowingWay() && !owner->IsScriptMode()) owner->move.Watch_Battle(owner->move.watch.mode, false);
     return false;
   }
   if (place->flags & AI_PLACE_STANDING && owner->IsFollowingWay()) return false;

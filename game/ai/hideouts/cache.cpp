@@ -154,7 +154,7 @@ void _HOS_Save(const std::string& path, s_Head head, std::vector<c_GM_Hideout>* 
 
 }  // namespace
 
-void c_GM_Entities::InitExtData(u32 force) {
+void c_GM_Entities::InitExtData(bool force) {
   const std::string path = FMT_Text("%s\\%s", GAM_GetLevelSubDir(), "hos.dat");
   const s_Head head{HOS_VERSION, static_cast<u32>(hideouts.size()), ComputeFingerprint(hideouts),
                     ED_AIARRAY_SumVertexPositions()};

@@ -104,7 +104,7 @@ void c_GM_Entities::LinkLines() {
   }
 }
 
-void c_GM_Entities::InitForGame(s_NOD* root, u32 force) {
+void c_GM_Entities::InitForGame(s_NOD* root, bool force) {
   Release();
   if (root) CollectFromScene(root);
   ComputeBounds();

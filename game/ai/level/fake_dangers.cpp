@@ -91,7 +91,7 @@ s_GM_AiFakeDanger* c_GM_AiGroup::FindFakeDanger(std::string_view name) const {
 }
 
 u32 c_GM_AiGroup::GetFakeDangersInSphere(std::span<s_GM_AiFakeDanger*> out, const s_sphere& sphere,
-                                         u32 only_open) const {
+                                         bool only_open) const {
   u32 count = 0;
   for (const auto& danger : fake_dangers)
     if (count < out.size() && !(only_open && danger->IsDone()) && danger->activation.IntersectsSphere(sphere))
@@ -100,10 +100,10 @@ u32 c_GM_AiGroup::GetFakeDangersInSphere(std::span<s_GM_AiFakeDanger*> out, cons
 }
 
 s_GM_AiFakeDanger* c_GM_AiGroup::FindFakeDangerOnWay(const c_Vector3& from, const c_Vector3& to, c_GM_player* character,
-                                                     u32 allow_static) const {
+                                                     bool allow_static) const {
   constexpr float DONE_PENALTY = 100000;
   s_GM_AiFakeDanger *near[16], *nearest = nullptr;
-  const std::span candidates(near, GetFakeDangersInSphere(near, {(from + to) * 0.5f, from.Dist(to) / 2}, 0));
+  const std::span candidates(near, GetFakeDangersInSphere(near, {(from + to) * 0.5f, from.Dist(to) / 2}, false));
   c_Vector3 way[128];
   u32 count = 0;
   if (candidates.empty() || !GM_AIGA_FindWayPoints(from, to, way, &count, std::size(way), character, allow_static, 0))

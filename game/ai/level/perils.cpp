@@ -55,7 +55,7 @@ bool c_GM_AiGroup::IsPointInPeril(c_GM_player* character, c_Vector3 point, u32 s
 }
 
 bool c_GM_AiGroup::IsWayInPeril(const c_Vector3& from, const c_Vector3& to, c_GM_player* character,
-                                u32 allow_static) const {
+                                bool allow_static) const {
   t_GM_AiTable<const s_GM_area*, 32> areas;
   for (const s_GM_AiPeril& peril : perils)
     if (peril.area) areas.Add(&*peril.area);

@@ -26,7 +26,7 @@ bool c_GM_pl_ai_move::Tell(t_GM_MoveCallback callback, u32 event, const s_GM_pl_
 // ---- orders ----
 
 void c_GM_pl_ai_move::Go(const char* move_name, const c_Vector3& target, u32 flags, const s_GM_pl_ai_moveparams* params,
-                         t_GM_MoveCallback callback, c_GM_Hideout* cover, u32 with_care, float value, u32 quiet) {
+                         t_GM_MoveCallback callback, c_GM_Hideout* cover, bool with_care, float value, u32 quiet) {
   constexpr size_t MAX_NAME = 120;
   constexpr u32 ALWAYS_CAREFUL = 6;  // with so many enemies
   // The arguments may lie in this record or in one that the old callback changes.

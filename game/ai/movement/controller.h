@@ -120,7 +120,7 @@ class c_GM_pl_ai_move {
 
   // Behaviours start their moves through c_GM_pl_ai::MoveTo.
   void Go(const char* move_name, const c_Vector3& target, u32 flags, const s_GM_pl_ai_moveparams* params,
-          t_GM_MoveCallback callback, c_GM_Hideout* cover, u32 with_care, float value, u32 quiet);
+          t_GM_MoveCallback callback, c_GM_Hideout* cover, bool with_care, float value, u32 quiet);
   bool Stop(u32 quiet, const char* reason);  // the answer of the callback, false without one
   void Finish();
   void CancelPosBlend() { blend_left = 0; }
@@ -132,9 +132,9 @@ class c_GM_pl_ai_move {
   static bool DirectEventCallback(c_GM_pl_ai* ai, u32 event, const s_GM_pl_ai_movedata& data);
 
   // --- watch.cpp ---
-  void Watch_Danger(u32 mode, u32 init);
-  void Watch_Battle(u32 mode, u32 init);
-  void Watch_Repick(u32 mode, u32 init);
+  void Watch_Danger(u32 mode, bool init);
+  void Watch_Battle(u32 mode, bool init);
+  void Watch_Repick(u32 mode, bool init);
 
   // --- occupation.cpp ---
   void OccHO_New(c_GM_Hideout* cover, const c_Vector3& pos);

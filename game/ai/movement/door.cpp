@@ -102,7 +102,7 @@ class c_StandSearch {
 
  private:
   bool FindWay(const c_Vector3& from, const c_Vector3& to) {
-    return GM_AIGA_FindWayPoints(from, to, way, &count, std::size(way), player, 1, 0);
+    return GM_AIGA_FindWayPoints(from, to, way, &count, std::size(way), player, true, 0);
   }
 
   // The point of the way to the handle that lies a metre before it.
@@ -171,7 +171,7 @@ static void WalkToDoor(c_GM_pl_ai* ai) {
   if (!ai->FindDoorStandPos(&place)) return IgnoreDoor(ai);
   ai->door.state = AI_DOOR_WALK;
   ai->door.value = ai->door.door_rec->open;
-  ai->MoveTo("OpenDoor", place, 1, &PRECISELY, c_GM_pl_ai::DoorMoveCallback, nullptr, 0, -1, AI_MOVE_QUIET);
+  ai->MoveTo("OpenDoor", place, 1, &PRECISELY, c_GM_pl_ai::DoorMoveCallback, nullptr, false, -1, AI_MOVE_QUIET);
 }
 
 constexpr float FIRST_PUSH = 2, SECOND_PUSH = 5;

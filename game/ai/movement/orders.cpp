@@ -19,7 +19,7 @@ static void LeaveCorner(s_GM_pl_ai_hidepose* pose, const c_GM_Hideout* hideout, 
 }
 
 void c_GM_pl_ai::MoveTo(const char* name, const c_Vector3& target, u32 flags, const s_GM_pl_ai_moveparams* params,
-                        t_GM_MoveCallback callback, c_GM_Hideout* hideout, u32 careful, float value, u32 quiet) {
+                        t_GM_MoveCallback callback, c_GM_Hideout* hideout, bool careful, float value, u32 quiet) {
   if (hide_pose.hideout) LeaveCorner(&hide_pose, hideout, target, value);
   if (player->link.type == PL_LINK_GUN) player->link.UnlinkMwp(true);
   move.Go(name, target, flags, params, callback, hideout, careful, value, quiet);
@@ -45,7 +45,7 @@ void c_GM_pl_ai::Corner_StartAfterMove() {
 void c_GM_pl_ai::FindLadder() {
   constexpr float OTHER_FLOOR = 1.5f;
   if (!move.direct_state || std::fabs(player->pos.z - move.direct_target.z) < OTHER_FLOOR) return;
-  int from_below = 0;
+  bool from_below = false;
   c_BES_Ladder* const ladder = COM_LADDER_GetForAI(&player->pos, &move.direct_target, &from_below);
   if (!ladder) return;
   ladder_dir = from_below ? AI_LADDER_UP : AI_LADDER_DOWN;
@@ -55,7 +55,7 @@ void c_GM_pl_ai::FindLadder() {
 void c_GM_pl_ai::OnReleaseAlive(bool) {
   move.OccHO_Release();
   hide_pose.hideout = nullptr;
-  EndMainTask(1);
+  EndMainTask(true);
 }
 
 // The chance decides for or against one stance; the others stay when it is against.

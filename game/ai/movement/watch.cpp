@@ -34,16 +34,16 @@ void c_GM_pl_ai_move::DoTick_Watch(float dt) {
     return;
   }
   watch.timer -= dt;
-  if (watch.timer <= 0) Watch_Repick(0, 0);
+  if (watch.timer <= 0) Watch_Repick(0, false);
 }
 
-void c_GM_pl_ai_move::Watch_Repick(u32 mode, u32 init) {
+void c_GM_pl_ai_move::Watch_Repick(u32 mode, bool init) {
   if (Player().spec_move.active) return;
   if (owner->mode == AI_DANGER) Watch_Danger(mode, init);
   if (owner->IsFighting()) Watch_Battle(mode, init);
 }
 
-void c_GM_pl_ai_move::Watch_Danger(u32 mode, u32 init) {
+void c_GM_pl_ai_move::Watch_Danger(u32 mode, bool init) {
   if (Player().fake_danger) owner->danger.danger = Player().fake_danger;
   if (!owner->danger.danger) return;
   const c_Vector3 danger = owner->danger.danger->pos;
@@ -67,7 +67,7 @@ void c_GM_pl_ai_move::Watch_Danger(u32 mode, u32 init) {
   SetWatch(nullptr, danger, LONG_LOOK, test.flags & AI_COVER_FROM_HIP, false);
 }
 
-void c_GM_pl_ai_move::Watch_Battle(u32 mode, u32 init) {
+void c_GM_pl_ai_move::Watch_Battle(u32 mode, bool init) {
   if (init) watch.mode = mode;
   if (watch.mode > CROUCHED) return;
   s_GM_pl_ai_targetreq request;

@@ -142,12 +142,12 @@ bool c_GM_AiArray::IntersectSegment(const c_Vector3& from, const c_Vector3& to, 
   return nearest.has_value();
 }
 
-bool c_GM_AiArray::FirstBorderEdge(bool mode) {
-  border = {0, 0, mode};
+bool c_GM_AiArray::FirstBorderEdge(bool tells_one_way) {
+  border = {0, 0, tells_one_way};
   return !polygons.empty();
 }
 
-bool c_GM_AiArray::NextBorderEdge(c_Vector3* a, c_Vector3* b, int* mark) {
+bool c_GM_AiArray::NextBorderEdge(c_Vector3* a, c_Vector3* b, bool* one_way) {
   for (; border.polygon < polygons.size(); border.polygon++, border.vertex = 0) {
     const s_GM_AiArrayPoly& polygon = polygons[border.polygon];
     const size_t count = polygon.vertices.size();
@@ -156,8 +156,8 @@ bool c_GM_AiArray::NextBorderEdge(c_Vector3* a, c_Vector3* b, int* mark) {
       if (polygon.neighbours[edge]) continue;
       *a = polygon.vertices[edge];
       *b = After(polygon.vertices, edge);
-      *mark = border.mode && polygon.flags & AIA_FLAG_NO_CLIMB;
-      if (*mark && a->z < b->z) std::swap(*a, *b);
+      *one_way = border.tells_one_way && polygon.flags & AIA_FLAG_NO_CLIMB;
+      if (*one_way && a->z < b->z) std::swap(*a, *b);
       return true;
     }
   }

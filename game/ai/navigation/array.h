@@ -97,9 +97,9 @@ class c_GM_AiArray {
   static void GetPolygonBounds(const s_GM_AiArrayPoly* polygon, s_bound* out);
   static bool GetHeightAt(const c_Vector3& point, const s_GM_AiArrayPoly* polygon, float* z);
   bool IntersectSegment(const c_Vector3& from, const c_Vector3& to, c_Vector3* out);
-  // Edges without a neighbour. Mode 1: those of no-climb polygons come with their higher end first and mark 1.
-  bool FirstBorderEdge(bool mode);
-  bool NextBorderEdge(c_Vector3* a, c_Vector3* b, int* mark);
+  // Edges without a neighbour. With `tells_one_way`, those that lead only downwards come with their higher end first.
+  bool FirstBorderEdge(bool tells_one_way);
+  bool NextBorderEdge(c_Vector3* a, c_Vector3* b, bool* one_way);
 
   // --- ways: way_search.cpp. A result stays until the next search; all is counted from the start. ---
   bool SetStart(const c_Vector3& point);  // false: the point is not on free ground
@@ -165,7 +165,7 @@ class c_GM_AiArray {
   std::vector<s_GM_AiObstaclePoly*> obstacles;
   struct {
     u32 polygon = 0, vertex = 0;
-    bool mode = false;
+    bool tells_one_way = false;
   } border;
 
   s_Place start, end;

@@ -106,7 +106,7 @@ void c_GM_AiArray::DrawSearch(bool only_the_way) const {
 void c_GM_AiArray::DrawBorderEdges(u32 colour, float lift) {
   c_GM_AiSketch sketch(lift);
   c_Vector3 a, b;
-  int leads_down = 0;
+  bool leads_down = false;
   for (FirstBorderEdge(true); NextBorderEdge(&a, &b, &leads_down);)
     sketch.Line(a, b, colour, leads_down ? colour & RGB_BITS : colour);
 }

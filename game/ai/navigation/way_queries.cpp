@@ -35,7 +35,7 @@ float GM_AIGA_GetUsualBound(const c_Vector3& from, const c_Vector3& to) {
 }
 
 bool GM_AIGA_GetWayLength(const c_Vector3& from, const c_Vector3& to, float limit, float* length, c_GM_player* mover,
-                          u32 allow_static) {
+                          bool allow_static) {
   ReleaseOwnBody(mover, from, to);
   std::span<const c_Vector3> way;
   if (PlaceEnds(AIGA_DynamicArray, from, to)) {
@@ -50,7 +50,7 @@ bool GM_AIGA_GetWayLength(const c_Vector3& from, const c_Vector3& to, float limi
 }
 
 bool GM_AIGA_FindWayPoints(const c_Vector3& from, const c_Vector3& to, c_Vector3* out, u32* count, u32 capacity,
-                           c_GM_player* mover, u32 allow_static, float limit) {
+                           c_GM_player* mover, bool allow_static, float limit) {
   constexpr float APART2 = 0.0001f;
   ReleaseOwnBody(mover, from, to);
   const bool is_limited = limit > 1;

@@ -9,12 +9,12 @@ class c_GM_player;
 
 // True when there is a way no longer than the limit; `length` may be null.
 bool GM_AIGA_GetWayLength(const c_Vector3& from, const c_Vector3& to, float limit, float* length, c_GM_player* mover,
-                          u32 allow_static);
+                          bool allow_static);
 // A way longer than the capacity is cut off. A limit up to 1 means: as far as makes sense.
 bool GM_AIGA_FindWayPoints(const c_Vector3& from, const c_Vector3& to, c_Vector3* out, u32* count, u32 capacity,
-                           c_GM_player* mover, u32 allow_static, float limit);
-bool GM_AIGA_PointAlongWay(const c_Vector3* points, u32 count, float length,
-                           c_Vector3* out);  // false: it is not so long
+                           c_GM_player* mover, bool allow_static, float limit);
+// False: the way is not so long.
+bool GM_AIGA_PointAlongWay(const c_Vector3* points, u32 count, float length, c_Vector3* out);
 float GM_AIGA_RemainingWayLength(const c_Vector3& point, const c_Vector3* points, u32 count);
 // The longest detour around movable things that is still worth walking.
 float GM_AIGA_GetUsualBound(const c_Vector3& from, const c_Vector3& to);

@@ -24,7 +24,7 @@ bool c_GM_pl_ai::FindSpotBeside(const c_GM_player* other, c_Vector3* out, u32* s
   const c_Vector3 spots[] = {beside(0, 0.57f), beside(1, 0.57f)};
   const u32 nearer = spots[1].Dist2(*from) <= spots[0].Dist2(*from);
   for (const u32 which : {nearer, 1 - nearer}) {
-    if (!GM_AIGA_GetWayLength(*from, spots[which], props.besideWayLimit, nullptr, player, 0)) continue;
+    if (!GM_AIGA_GetWayLength(*from, spots[which], props.besideWayLimit, nullptr, player, false)) continue;
     *side = which;
     return take(spots[which]);
   }

@@ -17,13 +17,13 @@ static bool IsShotFree(const c_GM_pl_ai& ai, const c_Vector3& from, const c_Vect
 
 // ---- taking and leaving a gun ----
 
-bool c_GM_pl_ai_situation::CanMwpCoverEnemies(c_GM_mwp* gun, float max_way, u32 need_target) {
+bool c_GM_pl_ai_situation::CanMwpCoverEnemies(c_GM_mwp* gun, float max_way, bool need_target) {
   c_GM_player* const player = owner->player;
   c_Vector3 entry, muzzle;
   float heading = 0;
   if (!gun->GetEntryPoint(&entry, &heading)) return false;
   if (owner->main_task.id && !(owner->main_task.area && owner->main_task.area->IsInside(entry))) return false;
-  if (max_way > 0 && !GM_AIGA_GetWayLength(player->pos, entry, max_way, nullptr, player, 0)) return false;
+  if (max_way > 0 && !GM_AIGA_GetWayLength(player->pos, entry, max_way, nullptr, player, false)) return false;
   const auto can_hit = [&](const s_GM_pl_ai_knownenemy& enemy) {
     return gun->AimAt(enemy.pos, &muzzle) && IsShotFree(*owner, muzzle, enemy.pos, enemy.player);
   };
@@ -49,7 +49,7 @@ void c_GM_pl_ai::_DoTick_MwpSearch(float dt) {
   for (c_GM_mwp* const gun :
        std::span(guns, GM_mwps.FindNear({player->pos, props.mwpRange}, guns, std::size(guns), true))) {
     if (gun->GetUser() || gun->death_time > 0 || IsMwpClaimed(gun)) continue;
-    if (!situation.CanMwpCoverEnemies(gun, 2 * props.mwpRange, 1)) continue;
+    if (!situation.CanMwpCoverEnemies(gun, 2 * props.mwpRange, true)) continue;
     mwp_timer = 3;
     return SpecTask_EnterMwp(gun);
   }
@@ -62,7 +62,7 @@ bool c_GM_pl_ai::_DoTick_OnMwp(float dt) {
   if (!asked) {
     if ((mwp_timer -= dt) >= 0) return true;
     mwp_timer = AI_About(2.5f, 0.5f);
-    if (situation.CanMwpCoverEnemies(gun, 0, 0)) return true;
+    if (situation.CanMwpCoverEnemies(gun, 0, false)) return true;
   }
   player->link.UnlinkMwp(true);
   if (asked && std::exchange(mwp_state.move_away, 0)) MoveAwayFromMwp(gun);
@@ -73,12 +73,12 @@ bool c_GM_pl_ai::MoveAwayFromMwp(c_GM_mwp* gun) {
   s_GM_pl_ai_coverreq request;
   request.centre = player->pos;
   request.radius = 8;
-  if (!FindHideoutBestCover(&request, 1)) return false;
+  if (!FindHideoutBestCover(&request, true)) return false;
   s_SC_P_AI_WatchShoot order{.flags = AI_ORDER_KEEP_STANCE, .point = player->pos, .time = 2};
   if (gun->nod && gun->nod->pos) gun->nod->pos->GetWorldPos(&order.point);
   order.point += gun->GetAimDir() * 8;
-  MoveTo("_DoTick_CheckMwpLeave_MoveAway", request.spot, 0, nullptr, nullptr, request.hideout, 1, request.corner_param,
-         0);
+  MoveTo("_DoTick_CheckMwpLeave_MoveAway", request.spot, 0, nullptr, nullptr, request.hideout, true,
+         request.corner_param, 0);
   SetWatchShoot(&order);
   return true;
 }
@@ -123,7 +123,7 @@ bool s_GM_pl_ai_vehicle::CanSeatHit(const s_GM_veh_seat* seat, const c_Matrix* f
 
 template <class Test>
 static c_GM_player* FindNearestInSight(const c_GM_pl_ai& ai, const c_Vector3& from, Test can_hit) {
-  const float range = ai.GetSightRange(1);
+  const float range = ai.GetSightRange(true);
   for (const s_GM_pl_ai_knownenemy& enemy : ai.situation.known)
     if (enemy.pos.Dist(from) < range && can_hit(enemy)) return enemy.player;
   return nullptr;

@@ -66,7 +66,7 @@ bool c_GM_pl_ai::IsMainTaskDone() const {
          (!main_task.area || main_task.area->IsInside(pos));
 }
 
-bool c_GM_pl_ai::CheckMainTaskDone(u32 silent) {
+bool c_GM_pl_ai::CheckMainTaskDone(bool silent) {
   const u32 flags = main_task.flags;  // scripts that hear of the end may set the next task
   if (!IsMainTaskDone()) {
     if (!silent && !(flags & AI_MAIN_QUIET_STEP)) Say(AI_SAY_STEP_DONE);
@@ -74,7 +74,7 @@ bool c_GM_pl_ai::CheckMainTaskDone(u32 silent) {
   }
   main_task.step_timer = 25;
   if (!(flags & AI_MAIN_KEEP))
-    EndMainTask(0);
+    EndMainTask(false);
   else if (flags & AI_MAIN_DONE)
     return true;
   else
@@ -83,7 +83,7 @@ bool c_GM_pl_ai::CheckMainTaskDone(u32 silent) {
   return true;
 }
 
-void c_GM_pl_ai::EndMainTask(u32 silent) {
+void c_GM_pl_ai::EndMainTask(bool silent) {
   const u32 id = main_task.id;
   DropMainTask();
   if (!id || !player->gnt_player || GNT_players->releasing) return;
@@ -100,7 +100,7 @@ bool c_GM_pl_ai::MainTaskMoveCallback(c_GM_pl_ai* ai, u32 event, const s_GM_pl_a
   if (!ai->main_task.id) return true;
   if (event != AI_MOVE_FINISHED)
     ai->main_task.step_timer = AI_About(1.5f, 0.5f);
-  else if (!ai->CheckMainTaskDone(0))
+  else if (!ai->CheckMainTaskDone(false))
     ai->main_task.step_timer =
         ai->main_task.waitMin > 0 ? ai->main_task.waitMin + GAM_FRand() * ai->main_task.waitRand : AI_About(5, 2);
   return true;
@@ -151,7 +151,7 @@ struct s_Step {
 // False: there is no way.
 bool ShortenStep(c_GM_pl_ai* ai, s_Step* step) {
   auto& way = step->way_on;
-  if (!GM_AIGA_FindWayPoints(ai->player->pos, step->goal, way.items, &way.count, way.capacity, ai->player, 1, 0)) {
+  if (!GM_AIGA_FindWayPoints(ai->player->pos, step->goal, way.items, &way.count, way.capacity, ai->player, true, 0)) {
     ai->debug_log.Add(AI_LOG_WARNING, "_MainTask_Move() cannot find a way");
     return false;
   }
@@ -195,7 +195,7 @@ t_GM_AiPoints ListOtherDangers(const c_GM_pl_ai& ai, const s_sphere& near) {
   t_GM_AiPoints points;
   s_GM_AiFakeDanger* found[8];
   const c_GM_AiGroup* const group = ai.player->GetAIGroup();
-  for (const s_GM_AiFakeDanger* other : std::span(found, group ? group->GetFakeDangersInSphere(found, near, 1) : 0))
+  for (const s_GM_AiFakeDanger* other : std::span(found, group ? group->GetFakeDangersInSphere(found, near, true) : 0))
     if (other != ai.player->fake_danger && !other->deactivated && !other->TouchesDeactivation(near))
       points.Add(other->pos);
   return points;
@@ -210,7 +210,7 @@ bool FindWatchCover(c_GM_pl_ai* ai, s_GM_pl_ai_coverreq* request) {
   request->threats = threats;
   request->targets = {&own->pos, 1};
   request->flags = own->IsDone() ? u32{AI_COVER_NO_LEAN} : AI_COVER_ELSE_HIDE | AI_COVER_FACE_MAIN;
-  bool found = ai->FindHideout(request, 0, 1);
+  bool found = ai->FindHideout(request, 0, true);
   if (!found && !own->IsChecking()) {
     request->threats = request->threats.first(others);
     request->flags = AI_COVER_NO_LEAN;
@@ -218,7 +218,7 @@ bool FindWatchCover(c_GM_pl_ai* ai, s_GM_pl_ai_coverreq* request) {
       request->flags |= AI_COVER_ELSE_HIDE;
       request->targets = {};
     }
-    found = ai->FindHideout(request, 0, 1);
+    found = ai->FindHideout(request, 0, true);
   }
   request->threats = request->targets = {};
   if (found && own->state == FAKE_DANGER_PENDING) own->Activate();
@@ -229,7 +229,7 @@ bool FindBattleCover(c_GM_pl_ai* ai, s_GM_pl_ai_coverreq* request) {
   const t_GM_AiPoints enemies = ai->situation.GetDangerPoints(ai->mode == AI_ALERT);
   request->threats = request->targets = enemies;
   request->flags = AI_COVER_ELSE_HIDE;
-  const bool found = ai->FindHideout(request, AI_MASK_THREATS | AI_MASK_TARGETS, 1);
+  const bool found = ai->FindHideout(request, AI_MASK_THREATS | AI_MASK_TARGETS, true);
   request->threats = request->targets = {};
   return found;
 }
@@ -244,7 +244,7 @@ bool FindCover(c_GM_pl_ai* ai, s_GM_pl_ai_coverreq* request, s_Step* step) {
   if (ai->mode == AI_DANGER ? FindWatchCover(ai, request) : FindBattleCover(ai, request)) {
     if (approaches) step->approach = request->way_len[request->way_count - 1];
   } else {
-    if (!(ai->main_task.flags & AI_MAIN_ANY_COVER) || !ai->FindHideoutBestCover(request, 1)) return false;
+    if (!(ai->main_task.flags & AI_MAIN_ANY_COVER) || !ai->FindHideoutBestCover(request, true)) return false;
     s_GM_AiFakeDanger* const own = ai->player->fake_danger;
     if (ai->mode == AI_DANGER && own->state == FAKE_DANGER_PENDING) own->state = FAKE_DANGER_DONE;  // it can't be seen
   }
@@ -277,7 +277,7 @@ void WatchForDangers(c_GM_pl_ai* ai, const c_Vector3& destination) {
   c_GM_player* const player = ai->player;
   const c_GM_AiGroup* const group = player->GetAIGroup();
   s_GM_AiFakeDanger* const passed =
-      ai->mode == AI_PEACE && group ? group->FindFakeDangerOnWay(player->pos, destination, player, 1) : nullptr;
+      ai->mode == AI_PEACE && group ? group->FindFakeDangerOnWay(player->pos, destination, player, true) : nullptr;
   if (passed) {
     player->fake_danger = passed;
     ai->mode = AI_DANGER;
@@ -295,7 +295,7 @@ void c_GM_pl_ai::_DoTick_MainTask(float dt) {
   if (!main_task.id || main_task.flags & AI_MAIN_DONE) return;
   if (main_task.flags & AI_MAIN_FRESH) {
     main_task.flags &= ~AI_MAIN_FRESH;
-    if (CheckMainTaskDone(1)) return;
+    if (CheckMainTaskDone(true)) return;
   }
   if ((main_task.wait -= dt) > 0 || main_task.state != AI_MAIN_WAITING || (main_task.step_timer -= dt) >= 0) return;
   main_task.step_timer = AI_About(0.8f, 0.2f);
@@ -330,7 +330,7 @@ bool c_GM_pl_ai::_MainTask_Move() {
                                .end_radius2 = AI_Square(STEP_END)};
   MoveStyle_Apply(&params.pace, &params.stance, -1);
   MoveTo("_MainTask_Move", cover.spot, cover.hideout ? AI_MOVE_EXACT : 0, &params, MainTaskMoveCallback, cover.hideout,
-         1, cover.corner_param, 0);
-  move.Watch_Repick(static_cast<u32>(params.pace), 1);
+         true, cover.corner_param, 0);
+  move.Watch_Repick(static_cast<u32>(params.pace), true);
   return true;
 }

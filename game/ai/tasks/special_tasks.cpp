@@ -19,7 +19,7 @@ void c_GM_pl_ai::StartSpecTask(u32 task) {
 
 void c_GM_pl_ai::SpecTask_Walk(const char* name, const c_Vector3& goal, const s_GM_pl_ai_moveparams* params) {
   const u32 tries = errand.tries;  // a walk of its own that this one replaces has not failed
-  MoveTo(name, goal, 0, params, SpecTaskMoveCallback, nullptr, 0, -1, 0);
+  MoveTo(name, goal, 0, params, SpecTaskMoveCallback, nullptr, false, -1, 0);
   errand.tries = tries;
   errand.goal = goal;
   errand.stage = AI_STAGE_WALKING;

@@ -140,7 +140,7 @@ void c_GM_pl_ai::MoveAwayAfterUse(const c_GM_player* target) {
   c_Vector3 aside;
   if (target->IsLocalHuman() || !AIGA_DynamicArray) return;
   if (AIGA_DynamicArray->GetNearestPoint(player->pos + AI_Unit(player->pos - target->pos), nullptr, &aside))
-    MoveTo("after healing", aside, 0, nullptr, nullptr, nullptr, 0, -1, 0);
+    MoveTo("after healing", aside, 0, nullptr, nullptr, nullptr, false, -1, 0);
 }
 
 void c_GM_pl_ai::_DoTick_MedicCheck(float dt) {
@@ -159,7 +159,7 @@ void c_GM_pl_ai::_DoTick_MedicCheck(float dt) {
        std::span(near, GNT_players->GetPlayersInSphere(near, std::size(near), filter, &around))) {
     if (other == player || other->link.type != PL_LINK_NONE || other->GetSide() != player->GetSide()) continue;
     if (GetHealthShare(*other) >= worst) continue;
-    if (way_limit > 0 && !GM_AIGA_GetWayLength(player->pos, other->pos, way_limit, nullptr, player, 0)) continue;
+    if (way_limit > 0 && !GM_AIGA_GetWayLength(player->pos, other->pos, way_limit, nullptr, player, false)) continue;
     patient = other;
     worst = GetHealthShare(*other);
   }

@@ -123,7 +123,7 @@ static const c_GM_Hideout* FindNearestHideout(c_GM_player* character, const s_sp
     c_Vector3 spot;
     hideout->GetNearestPos(around.center, &spot);
     const float distance2 = spot.Dist2(around.center);
-    if (distance2 <= best && GM_AIGA_GetWayLength(around.center, spot, around.radius, nullptr, character, 1)) {
+    if (distance2 <= best && GM_AIGA_GetWayLength(around.center, spot, around.radius, nullptr, character, true)) {
       nearest = hideout;
       best = distance2;
     }
@@ -158,7 +158,7 @@ void c_GM_pl_ai_teamcmd::_DoTick_MoveFast() {
   if (state && HasArrived()) return Finish();
   state = 1;
   const s_GM_pl_ai_moveparams params{PL_STAND, AI_PACE_NORMAL};
-  owner->MoveTo("TeamCmd MoveFast", pos, hideout ? AI_MOVE_EXACT : 0, &params, nullptr, hideout, 1, -1, 0);
+  owner->MoveTo("TeamCmd MoveFast", pos, hideout ? AI_MOVE_EXACT : 0, &params, nullptr, hideout, true, -1, 0);
 }
 
 void c_GM_pl_ai_teamcmd::_DoTick_CoverFire(float dt) {
@@ -178,5 +178,5 @@ void c_GM_pl_ai_teamcmd::_DoTick_Attack(float dt) {
   if (state && HasArrived()) return Finish();
   state = 1;
   const s_GM_pl_ai_moveparams params{static_cast<i32>(AI_Pick(2)), AI_PACE_NORMAL};
-  owner->MoveTo("TeamCmd Attack", pos, 0, &params, nullptr, nullptr, 1, -1, 0);
+  owner->MoveTo("TeamCmd Attack", pos, 0, &params, nullptr, nullptr, true, -1, 0);
 }

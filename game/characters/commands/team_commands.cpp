@@ -87,7 +87,7 @@ std::vector<c_GM_Hideout*> FindCover(const c_Vector3& centre, std::vector<c_GM_p
     if (hideout->occupant && std::find(squad.begin(), squad_end, hideout->occupant) == squad_end) continue;
     c_Vector3 at;
     hideout->GetNearestPos(centre, &at);
-    if (!GM_AIGA_GetWayLength(centre, at, COVER_WAY, nullptr, nullptr, 1)) continue;
+    if (!GM_AIGA_GetWayLength(centre, at, COVER_WAY, nullptr, nullptr, true)) continue;
     hideout->sort_dist2 = at.Dist2(centre);
     const auto no_nearer = [&](const c_GM_Hideout* kept) { return kept->sort_dist2 >= hideout->sort_dist2; };
     places.insert(std::find_if(places.begin(), places.end(), no_nearer), hideout);
@@ -118,7 +118,7 @@ c_Vector3 FindRoom(const c_Vector3& spot, const std::vector<c_Vector3>& taken) {
       c_Vector3 at;
       if (!AIGA_StaticArray->IntersectSegment(top, top - c_Vector3{0, 0, 2}, &at)) continue;
       if (std::ranges::any_of(taken, [&](const c_Vector3& other) { return other.Dist(at) < NEAR; })) continue;
-      if (GM_AIGA_GetWayLength(spot, at, 2 * spot.Dist(at), nullptr, nullptr, 1)) return at;
+      if (GM_AIGA_GetWayLength(spot, at, 2 * spot.Dist(at), nullptr, nullptr, true)) return at;
     }
   return spot;
 }
@@ -246,7 +246,7 @@ void c_GM_player_pc_teamcmd::_Cmd(u32 type, const c_Vector3* pos, c_GM_player* t
   GetSquad(false, &squad);  // as the level's script has left it
   const auto first = std::ranges::find_if(squad, HasJoined);
   if ((attacks && !target_char) || first == squad.end()) return;
-  if (COMMANDS[type].needs_way && !GM_AIGA_GetWayLength(GetStartOfWalk(**first), place, ANY_WAY, nullptr, *first, 1))
+  if (COMMANDS[type].needs_way && !GM_AIGA_GetWayLength(GetStartOfWalk(**first), place, ANY_WAY, nullptr, *first, true))
     return COM_message("c_GM_player_pc_teamcmd::_Cmd()\nCannot find way");
   Announce(this, type);
   GiveTasks(this, type, place, target, squad);

@@ -87,7 +87,7 @@ void c_GM_player::DoTick_LadderEnter(float dt, const s_GM_pl_input& input, const
   c_Vector3 eye, angles, view;
   GetWorldViewPos(&eye, &angles);
   GetDirFromAngles(angles, &view);
-  int at_top = 0;
+  bool at_top = false;
   float rung = 0;
   c_BES_Ladder* const reached = COM_LADDER_Get(&before, &pos, input.forward ? &view : nullptr, &at_top);
   // Who has come down with the forward key still stands before the ladder, and looks down.

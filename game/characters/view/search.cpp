@@ -22,8 +22,8 @@ void c_GM_player::DoTick_PcMainTask(float dt) {
   const float looked = main_task.rate * std::exchange(main_task.time, 0);
   c_GM_AiGroup* const group = GetAIGroup();
   s_GM_AiFakeDanger* dangers[32];
-  constexpr u32 NOT_DONE = 1;
-  const u32 count = group ? group->GetFakeDangersInSphere(dangers, {pos, 0.5f}, NOT_DONE) : 0;
+  constexpr bool ONLY_OPEN = true;
+  const u32 count = group ? group->GetFakeDangersInSphere(dangers, {pos, 0.5f}, ONLY_OPEN) : 0;
   if (!count || (main_task.radius > 0 && !group->FindNearestMemberInSphere({pos, main_task.radius}, this))) return;
   c_Vector3 eye, view;
   GetWorldViewPos(&eye);

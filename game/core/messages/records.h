@@ -82,7 +82,8 @@ void Layout(IO& io, s_MSG_Push& m) {
 }
 
 struct s_MSG_MissileShort {  // the shot header
-  u32 shooter = 0, missile = 0, has_sound = 0, first_event = 0;
+  u32 shooter = 0, missile = 0;
+  bool has_sound = false, first_event = false;
 };
 template <class IO>
 void Layout(IO& io, s_MSG_MissileShort& m) {

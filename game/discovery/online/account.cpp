@@ -121,7 +121,10 @@ void c_OnLineAccount::NewProfileCallback(GSPR_CONN*, const s_GSPR_SearchAnswer* 
   auto* const self = static_cast<c_OnLineAccount*>(account);
   LG(LOG_INFO, "NewProfileCallback(): result=%d  got %d matches", answer->result, answer->count);
   if (!self->search_status.state) return;
-  if (answer->result) return void(self->search_status = {0, GS_MapPresenceError(answer->result)});
+  if (answer->result) {
+    self->search_status = {0, GS_MapPresenceError(answer->result)};
+    return;
+  }
   for (i32 i = 0; i < answer->count; i++)
     self->found_profiles.push_back({answer->matches[i].profile_id, answer->matches[i].email, answer->matches[i].nick});
   if (answer->more == GSPR_SEARCH_DONE) self->search_status = {0, GS_CAUSE_NONE};

@@ -78,7 +78,7 @@ bool OnWalkEvent(c_GM_pl_ai*, u32 event, const s_GM_pl_ai_movedata& data) {
 
 struct s_Edge {
   c_Vector3 a, b;
-  int one_way = 0;  // only downwards
+  bool one_way = false;  // only downwards
 };
 
 std::vector<s_Edge> ListEdges() {
@@ -121,7 +121,7 @@ class c_EdgeTest {
   bool IsAlive() const { return player->ai && player->GetPhase() == e_GM_pl_phase::alive; }
 
   // False: the character did not survive it.
-  bool Try(const c_Vector3& start, const c_Vector3& end, int one_way) {
+  bool Try(const c_Vector3& start, const c_Vector3& end, bool one_way) {
     c_Vector3 landing = start;
     if ((one_way && start.z < end.z) || !Place(&landing)) return true;
     Walk(end);
@@ -160,7 +160,7 @@ class c_EdgeTest {
     ai->errand.task = AI_TASK_NONE;
     ai->door = {};
     walk = WALK_UNDER_WAY;
-    ai->MoveTo("AiArray test", end, 0, nullptr, OnWalkEvent, nullptr, 0, -1, AI_MOVE_QUIET);
+    ai->MoveTo("AiArray test", end, 0, nullptr, OnWalkEvent, nullptr, false, -1, AI_MOVE_QUIET);
     for (int tick = 0; tick < MOST_TICKS && walk == WALK_UNDER_WAY && IsAlive(); tick++) player->DoTick(0.05f, 0);
   }
 

@@ -97,7 +97,7 @@ bool s_Query::AddPlayers() {
       result.factor = line.hit[k].t * cut;
       result.player = player;
       result.part = k == 0 ? line.hit[chosen].part : -1;  // where it enters: it may get no further
-      result.passes = 1;
+      result.passes = true;
       result.cost = -GAM_COL_PLAYER_COST;
     }
   }
@@ -117,7 +117,7 @@ void s_Query::AddObjects() {
     s_COM_COL_info_col result;
     if (!COM_Tesmor_GetShot(i, nullptr, &result.normal, &result.factor, &result.groups, &result.nod)) continue;
     result.kind = GAM_COL_HIT_PHYSICS;
-    result.passes = 1;
+    result.passes = true;
     result.cost = result.groups ? result.groups[group].cost : 0;
     q.results[q.count++] = result;
   }

@@ -28,7 +28,7 @@ static bool IsBeingDelivered(u32 client) {
 }
 
 // The client goes on after a failure, too: it may have the map under another name, and else it tells its player.
-static void OnMapDelivered(u32 client, int) {
+static void OnMapDelivered(u32 client, bool) {
   if (!GNT_main.server->map_is_changing) GNT_main.server->SendMapStart(client, GNT_START_ALL | MAP_IS_DELIVERED);
 }
 

@@ -32,8 +32,11 @@ e_Rule GetRule(u8 type) {
 }
 
 u32 ReadAt(s_GNT_BitStream m, u32 bit, u32 bits) {
-  u32 skipped = 0;
-  for (; bit; bit -= skipped) m.ReadBits(skipped = bit < 32 ? bit : 32);
+  while (bit) {
+    const u32 skipped = bit < 32 ? bit : 32;
+    m.ReadBits(skipped);
+    bit -= skipped;
+  }
   return m.ReadBits(bits);
 }
 
@@ -135,7 +138,8 @@ bool c_GNT_srvmain::_ProcessMsg(u32 client, const u8* message, u32 length) {
     const u32 before = GNT_unknown_names;
     const bool taken = Handle(type, client, &m) && GNT_unknown_names == before;
     s_GNT_SrvClient* const talker = FindClient(client);  // the client may just have left
-    if (talker) taken ? talker->allowance.OnTaken(type) : talker->allowance.OnRefused();
+    if (talker && taken) talker->allowance.OnTaken(type);
+    if (talker && !taken) talker->allowance.OnRefused();
     if (taken) return true;
     dropped_messages++;
   } catch (const std::exception& fault) {

@@ -196,7 +196,7 @@ bool c_GNT_Upload::TakesItsShare() const {
 
 bool c_GNT_Upload::SendChunk(u32 size) {
   if (IsComplete()) {
-    Finish(1);
+    Finish(true);
     return false;
   }
   const s_GNT_UploadFile& f = files[file];
@@ -207,7 +207,7 @@ bool c_GNT_Upload::SendChunk(u32 size) {
     if (handle) fseek(handle, static_cast<long>(offset), SEEK_SET);
   }
   if (!handle || fread(bytes.data(), 1, length, handle) != length) {
-    Finish(0);
+    Finish(false);
     return false;
   }
   Send(client, {.kind = s_MSG_Transfer::DATA, .slot = slot, .data = std::move(bytes)});
@@ -218,11 +218,11 @@ bool c_GNT_Upload::SendChunk(u32 size) {
     CloseFile();
     BeginFile(file + 1);
   }
-  if (IsComplete()) Finish(1);
+  if (IsComplete()) Finish(true);
   return true;
 }
 
-void c_GNT_Upload::Finish(int success) {
+void c_GNT_Upload::Finish(bool success) {
   if (state == UPLOAD_ENDED) return;
   state = UPLOAD_ENDED;
   CloseFile();
@@ -320,7 +320,7 @@ static float GetRate() {
 void c_GNT_UploadManager::Tick(float dt) {
   TickReceiving(dt);
   for (const auto& t : transfers)
-    if (t->on_way && (t->ack_timer -= dt) <= 0) t->Finish(0);
+    if (t->on_way && (t->ack_timer -= dt) <= 0) t->Finish(false);
   std::erase_if(transfers, [](const auto& t) { return t->state == UPLOAD_ENDED; });
   if (transfers.empty()) return;
   const float rate = GetRate(), chunk = std::clamp(rate, LEAST_CHUNK, MOST_CHUNK);
@@ -351,13 +351,13 @@ void c_GNT_UploadManager::OnAck(u32 client) {
     return;
   }
   COM_message("SRV_DataAnswer error");
-  transfer->Finish(0);
+  transfer->Finish(false);
 }
 
 void c_GNT_UploadManager::OnClientCancel(u32 client) { EndTransfersOf(client); }
 
 void c_GNT_UploadManager::EndTransfersOf(u32 client) {
-  if (c_GNT_Upload* const transfer = Find(client)) transfer->Finish(0);
+  if (c_GNT_Upload* const transfer = Find(client)) transfer->Finish(false);
 }
 
 void c_GNT_UploadManager::Release() { *this = {}; }

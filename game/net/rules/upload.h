@@ -23,7 +23,7 @@ struct s_GNT_UploadRequest {
   std::vector<u32> arguments;
   std::vector<std::string> sources, targets;
 };
-typedef void (*t_GNT_UploadDone)(u32 client, int success);
+typedef void (*t_GNT_UploadDone)(u32 client, bool success);
 
 enum e_GNT_UploadState : u32 {
   UPLOAD_LISTED = 1,  // the client looks what it has
@@ -47,7 +47,7 @@ struct s_GNT_UploadFile {
 class c_GNT_Upload {
  public:
   c_GNT_Upload() = default;
-  ~c_GNT_Upload();  // a client puts aside what is not complete, for the next time
+  ~c_GNT_Upload();  // what a client has of an unfinished file stays where it is, for the next time
   c_GNT_Upload(const c_GNT_Upload&) = delete;
   c_GNT_Upload& operator=(const c_GNT_Upload&) = delete;
 
@@ -74,7 +74,7 @@ class c_GNT_Upload {
 
   // Server.
   bool SendChunk(u32 size);  // false: nothing went out
-  void Finish(int success);
+  void Finish(bool success);
   void ReadParts(const s_MSG_TransferAnswer& m);
   float budget = 0;  // bytes that may go out now
   u32 on_way = 0;    // pieces without an acknowledgement

@@ -8,7 +8,7 @@ struct s_Measure {
   e_GNT_MsgType type;
   float at_once, a_second;
 };
-constexpr s_Measure MEASURES_OF[] = {
+constexpr s_Measure MEASURES[] = {
     {CLN_CHAT, 6, 1},
     {CLN_CMDMENUITEM, 6, 1},
     {CLN_VEHICLEHORN, 6, 2},
@@ -57,28 +57,26 @@ constexpr s_Measure MEASURES_OF[] = {
 constexpr float MOST_REFUSED = 100, FORGIVEN = 5;  // messages; a second
 
 const s_Measure* Find(u8 type) {
-  return std::find_if(std::begin(MEASURES_OF), std::end(MEASURES_OF),
-                      [&](const s_Measure& m) { return m.type == type; });
+  return std::find_if(std::begin(MEASURES), std::end(MEASURES), [&](const s_Measure& m) { return m.type == type; });
 }
 
 }  // namespace
 
 void c_GNT_Allowance::Tick(float dt) {
-  static_assert(std::size(MEASURES_OF) <= MEASURES);
+  static_assert(std::size(MEASURES) <= MOST_MEASURES);
   refused.Tick(FORGIVEN * dt);
-  for (size_t i = 0; i < std::size(MEASURES_OF); i++) said[i].Tick(MEASURES_OF[i].a_second * dt);
+  for (size_t i = 0; i < std::size(MEASURES); i++) said[i].Tick(MEASURES[i].a_second * dt);
 }
 
 bool c_GNT_Allowance::MaySay(u8 type) const {
   const s_Measure* const measure = Find(type);
   return refused.spent < MOST_REFUSED &&
-         (measure == std::end(MEASURES_OF) ||
-          said[static_cast<size_t>(measure - MEASURES_OF)].spent + 1 <= measure->at_once);
+         (measure == std::end(MEASURES) || said[static_cast<size_t>(measure - MEASURES)].spent + 1 <= measure->at_once);
 }
 
 void c_GNT_Allowance::OnTaken(u8 type) {
-  if (const s_Measure* const measure = Find(type); measure != std::end(MEASURES_OF))
-    said[static_cast<size_t>(measure - MEASURES_OF)].spent++;
+  if (const s_Measure* const measure = Find(type); measure != std::end(MEASURES))
+    said[static_cast<size_t>(measure - MEASURES)].spent++;
 }
 
 void c_GNT_Allowance::OnRefused() { refused.spent = std::min(refused.spent + 1, MOST_REFUSED); }

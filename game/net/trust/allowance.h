@@ -15,7 +15,7 @@ class c_GNT_Allowance {
   void OnRefused();
 
  private:
-  static constexpr u32 MEASURES = 48;  // room for the table
-  std::array<s_GNT_Budget, MEASURES> said;
+  static constexpr u32 MOST_MEASURES = 48;  // room for the table
+  std::array<s_GNT_Budget, MOST_MEASURES> said;
   s_GNT_Budget refused;
 };

@@ -221,7 +221,7 @@ void SC_P_Ai_Situation_UpdateEnemy(c_GNT_player* player, c_GNT_player* enemy) {
 }
 int SC_P_Ai_CanSeePlayer(c_GNT_player* player, c_GNT_player* other, float range) {
   const c_GM_pl_ai* const ai = GM_AiOf(player);
-  return ai && GM_CharacterOf(other) ? ai->CanSeePlayer(other, range, 1) : 0;
+  return ai && GM_CharacterOf(other) ? ai->CanSeePlayer(other, range, true) : 0;
 }
 
 // ---- special tasks ----

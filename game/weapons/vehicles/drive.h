@@ -124,10 +124,11 @@ struct s_GM_veh_netstate {
   float health = 0;
   u32 controls[STEPS] = {};  // bits: forward, back, left, right, handbrake
   float steering = 0, rpm = 0;
-  u32 with_wheels = 0;
+  bool with_wheels = false;
   u32 wheel_count = 0;
   float wheel_speed[VEH_WHEELS] = {};
-  u32 gear = 0, manual = 0, all_brake = 0, drives = 0, reverse = 0, was_back = 0;
+  u32 gear = 0;
+  bool manual = false, all_brake = false, drives = false, reverse = false, was_back = false;
 };
 template <class IO>
 void Layout(IO& io, s_GM_veh_netstate& s);

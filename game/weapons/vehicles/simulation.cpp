@@ -62,8 +62,7 @@ void c_GM_vehicle::DoTick(float dt) {
   if (GNT_game.IsMpServer()) {
     const c_PROF3_Scope measured(PROF_VEHICLE_SERVER_STATES);
     s_GM_veh_snapshot now;
-    int ready = 0;
-    FillNetSnapshot(&now, &ready);
+    FillNetSnapshot(&now, true);
     PushNetSnapshot(now);
   }
   TickDrive(dt);

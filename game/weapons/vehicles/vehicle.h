@@ -37,7 +37,7 @@ enum e_GM_veh_entry : u32 { VEH_ENTRY_NONE = 0, VEH_ENTRY_FULL = 1, VEH_ENTRY_HO
 
 struct s_GM_veh_snapshot {  // of one step on the server
   s_GM_veh_netstate drive;
-  int ready = 0;  // the place is known
+  bool ready = false;  // the place is known
   s_GNT_TesmorPose pose;
 };
 
@@ -80,7 +80,7 @@ class c_GM_vehicle {
   void ReadControlMsg(const s_MSG_VehicleControl& m);
   bool WriteNetState(s_GNT_TesmorStateSlot* out, bool full, bool with_wheels);  // false: nothing to tell
   void ReadNetState(const s_GNT_TesmorStateSlot& state);
-  void FillNetSnapshot(s_GM_veh_snapshot* out, int* ready);
+  void FillNetSnapshot(s_GM_veh_snapshot* out, bool only_moving);  // true: a vehicle at rest leaves out its place
   void PushNetSnapshot(const s_GM_veh_snapshot& snapshot);
   void SetNetObj(c_GNT_TesmorObj* object);
   void SetPhysicsSync() { physics_sync = 1; }

@@ -34,10 +34,15 @@ void Scaled(IO& io, float& value, float factor, u32 bits) {
 template <class IO>
 void Layout(IO& io, s_GM_veh_netstate& s) {
   Scaled(io, s.health, HEALTH_STEPS, 6);
-  u32 steady = std::ranges::count(s.controls, s.controls[0]) == STEPS;
+  bool steady = std::ranges::count(s.controls, s.controls[0]) == STEPS;
   io.Bits(steady, 1);
-  for (u32 i = 0; i < STEPS; i++) steady&& i ? void(s.controls[i] = s.controls[0]) : io.Bits(s.controls[i], 5);
-  u32 left = s.steering < 0;
+  for (u32 i = 0; i < STEPS; i++) {
+    if (steady && i > 0)
+      s.controls[i] = s.controls[0];
+    else
+      io.Bits(s.controls[i], 5);
+  }
+  bool left = s.steering < 0;
   float steering = std::fabs(s.steering);
   io.Bits(left, 1);
   Scaled(io, steering, STEERING_STEPS, 7);
@@ -47,7 +52,7 @@ void Layout(IO& io, s_GM_veh_netstate& s) {
   if (s.with_wheels) io.Bits(s.wheel_count, 4);
   for (u32 i = 0; s.with_wheels && i < s.wheel_count; i++) io.Packed(s.wheel_speed[i]);
   io.Bits(s.gear, 4);
-  for (u32* flag : {&s.manual, &s.all_brake, &s.drives, &s.reverse, &s.was_back}) io.Bits(*flag, 1);
+  for (bool* flag : {&s.manual, &s.all_brake, &s.drives, &s.reverse, &s.was_back}) io.Bits(*flag, 1);
 }
 GNT_LAYOUT_OF(s_GM_veh_netstate);
 
@@ -92,7 +97,7 @@ void c_GM_vehicle::ReadControlMsg(const s_MSG_VehicleControl& m) {
 
 // ---- the server's snapshots ----
 
-void c_GM_vehicle::FillNetSnapshot(s_GM_veh_snapshot* out, int* ready) {
+void c_GM_vehicle::FillNetSnapshot(s_GM_veh_snapshot* out, bool only_moving) {
   *out = {};
   s_GM_veh_netstate& d = out->drive;
   d.steering = steering.value;
@@ -106,15 +111,14 @@ void c_GM_vehicle::FillNetSnapshot(s_GM_veh_snapshot* out, int* ready) {
   d.wheel_count = std::min(static_cast<u32>(wheels.size()), MOST_WHEELS);
   for (u32 i = 0; i < d.wheel_count; i++) d.wheel_speed[i] = COM_Tesmor_GetVehicleWheelAngularSpeed(root, i);
   s_Tesmor_obj_state now;
-  if ((physics_sync || sync_countdown || !ready) && GetPhysicsState(&now)) {
-    out->ready = 1;
+  if ((physics_sync || sync_countdown || !only_moving) && GetPhysicsState(&now)) {
+    out->ready = true;
     out->pose.position = now.pos;
     std::ranges::copy(now.rot, out->pose.rotation);
     out->pose.moving = physics_sync != 0;
     out->pose.linear = now.lin_vel;
     out->pose.angular = now.ang_vel;
   }
-  if (ready) *ready = out->ready;
 }
 
 void c_GM_vehicle::PushNetSnapshot(const s_GM_veh_snapshot& newest) {
@@ -129,7 +133,7 @@ void c_GM_vehicle::PushNetSnapshot(const s_GM_veh_snapshot& newest) {
 bool c_GM_vehicle::WriteNetState(s_GNT_TesmorStateSlot* out, bool full, bool with_wheels) {
   if (!full && steering.value == 0) return false;
   s_GM_veh_snapshot sent = snapshots[(snapshot + 1) % STEPS];
-  if (!sent.ready) FillNetSnapshot(&sent, nullptr);
+  if (!sent.ready) FillNetSnapshot(&sent, false);
   sent.drive.health = health;
   sent.drive.with_wheels = with_wheels;
   for (u32 i = 0; i < STEPS; i++) sent.drive.controls[i] = snapshot_controls[(snapshot + 1 + i) % STEPS];

@@ -117,16 +117,17 @@ TEST_F(Level, OtherCachesAreMadeAnewOnlyForOtherFaces) {
   Box(house, {1, 1, 1});
   struct {
     float at;
-    int build, rebuilt;
+    int build;
+    bool rebuilt;
     const char* why;
-  } steps[] = {{5, 0, 1, "no file yet"},
-               {5, 1, 0, "the same"},
-               {6, 0, 0, "trusted unseen"},
-               {6, 1, 1, "the house has moved"},
-               {6, 2, 0, "the same"}};
+  } steps[] = {{5, 0, true, "no file yet"},
+               {5, 1, false, "the same"},
+               {6, 0, false, "trusted unseen"},
+               {6, 1, true, "the house has moved"},
+               {6, 2, false, "the same"}};
   for (const auto& s : steps) {
     house->pos->SetPos(s.at, 0, 0);
-    int rebuilt = -1;
+    bool rebuilt = !s.rebuilt;
     COL_BuildOCT_from_NOD_1(&root);
     COL_BuildOCT_from_NOD_2("levels\\test\\data", 0, s.build, &rebuilt);
     EXPECT_EQ(rebuilt, s.rebuilt) << s.why;

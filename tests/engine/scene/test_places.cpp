@@ -69,13 +69,13 @@ TEST(Ladders, AreFoundAtTheirEndsAndInJumps) {
   EXPECT_TRUE(GAM_VEC_IsNear(ladder->normal, {0, -1, 0}, 1e-4f));  // climbed from the south
 
   const c_Vector3 far(10, -2, 1), near(10, -0.3f, 1), north(0, 1, 0), south(0, -1, 0);
-  int at_top = -1;
+  bool at_top = true;
   EXPECT_EQ(COM_LADDER_Get(&far, &near, &north, &at_top), ladder);
-  EXPECT_EQ(at_top, 0);
+  EXPECT_FALSE(at_top);
   EXPECT_EQ(COM_LADDER_Get(&far, &near, &south, &at_top), nullptr) << "looks away";
   const c_Vector3 roof(10, 1, 7), edge(10, 0, 7);
   EXPECT_EQ(COM_LADDER_Get(&roof, &edge, &south, &at_top), ladder);
-  EXPECT_EQ(at_top, 1);
+  EXPECT_TRUE(at_top);
   EXPECT_EQ(COM_LADDER_Get(&ladder->top, &ladder->top, nullptr, &at_top), nullptr) << "stands where he got off";
 
   const c_Vector3 leap(10, -1, 3), caught(10, -0.4f, 4);
@@ -85,9 +85,9 @@ TEST(Ladders, AreFoundAtTheirEndsAndInJumps) {
   EXPECT_EQ(COM_LADDER_GetJumpOn(&far, &near, &north, &rung, 0.02f), nullptr) << "below the first rung";
   EXPECT_EQ(COM_LADDER_GetJumpOn(&caught, &leap, &north, &rung, 0.02f), nullptr) << "has let go";
 
-  int from_below = 0;
+  bool from_below = false;
   EXPECT_EQ(COM_LADDER_GetForAI(&near, &roof, &from_below), ladder);
-  EXPECT_EQ(from_below, 1);
+  EXPECT_TRUE(from_below);
   EXPECT_EQ(COM_LADDER_GetForAI(&near, &far, &from_below), nullptr) << "leads nowhere";
   ladder->enabled = 0;
   EXPECT_EQ(COM_LADDER_Get(&far, &near, nullptr, &at_top), nullptr);

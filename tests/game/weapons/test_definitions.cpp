@@ -34,8 +34,8 @@ TEST_F(Definitions, FillTheRecordThatWasBegunLast) {
   const s_GM_RecoilForce& kick = type.batches[0].shots[0].recoil[RECOIL_STAND];
   EXPECT_NEAR(kick.pitch.negative + kick.pitch.negative_range, -5 * PI / 180, 1e-6);
   EXPECT_EQ(kick.rate, 1000);
-  EXPECT_EQ(type.FindShotEvent(4, 1)->sounds.far, 13u);  // not what stands below the next weapon
-  EXPECT_EQ(type.FindShotEvent(4, 0), nullptr);
+  EXPECT_EQ(type.FindShotEvent(4, true)->sounds.far, 13u);  // not what stands below the next weapon
+  EXPECT_EQ(type.FindShotEvent(4, false), nullptr);
   EXPECT_FLOAT_EQ(GM_weapons.GetMissileType(3)->GetDamage(20, 0.5f), 6.25f);
 }
 

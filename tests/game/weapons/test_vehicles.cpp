@@ -177,7 +177,7 @@ TEST_F(Jeep, ItsStateReachesAClient) {
   for (u32 step = 0; step < 5; step++) {
     s_GM_veh_snapshot snapshot;
     Car().controls[VC_LEFT] = step >= 3;
-    Car().FillNetSnapshot(&snapshot, nullptr);
+    Car().FillNetSnapshot(&snapshot, false);
     Car().PushNetSnapshot(snapshot);
     Car().engine.gear = 4;
   }

@@ -100,7 +100,7 @@ TEST_F(Village, WhatFliesAtHimFromBehindIsTurnedToFirstAndThenAvoidedAlongItsFli
 TEST_F(Village, AGateThatAScriptClosesIsWalkedAround) {
   const auto way = [] {
     float length = 0;
-    GM_AIGA_GetWayLength({-2, -12, 0}, {-2, -8, 0}, 50, &length, nullptr, 0);
+    GM_AIGA_GetWayLength({-2, -12, 0}, {-2, -8, 0}, 50, &length, nullptr, false);
     return length;
   };
   EXPECT_FALSE(SC_AI_Blocker_Add("hut1_hole", nullptr));

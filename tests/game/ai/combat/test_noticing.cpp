@@ -19,7 +19,7 @@ TEST_F(Village, OneWhoSneaksUpIsNotHeardAndOneWhoRunsIsTurnedToAndSeen) {
 
 TEST_F(Village, AFigureFarAwayIsGlimpsedFirstAndGivesItselfAwayByANoise) {
   c_GM_player* const guard = Soldier(RED, {-20, -46, 0}, EAST, AI_PROP_NO_FIRE);
-  guard->ai->SetScriptMode(1);
+  guard->ai->SetScriptMode(true);
   c_GM_player* const enemy = Dummy(BLUE, {20, -46, 0});
   const s_GM_pl_ai_glimpse* glimpse = nullptr;
   ASSERT_TRUE(Until([&] { return (glimpse = guard->ai->situation.FindGlimpse(enemy)) && glimpse->level > 0.3f; }));
@@ -37,7 +37,7 @@ TEST_F(Village, WhoLiesIsSeenLaterAndNobodyHearsFurtherThanHisRange) {
   lies->ai->script_mode_props.stance = PL_PRONE;
   ASSERT_TRUE(Until([&] { return lies->stance.now == PL_PRONE && !lies->stance.change; }));
   c_GM_player* const guard = Soldier(RED, {-15, -46, 0}, EAST, AI_PROP_NO_FIRE | AI_PROP_DEAF);
-  guard->ai->SetScriptMode(1);
+  guard->ai->SetScriptMode(true);
   ASSERT_TRUE(Until([&] { return Knows(guard, stands); }));
   EXPECT_FALSE(Knows(guard, lies)) << "who lies is seen later";
   EXPECT_TRUE(Until([&] { return Knows(guard, lies); }));
@@ -111,9 +111,9 @@ TEST_F(Village, OnlyTheSixteenNearestEnemiesAreKeptInMind) {
   c_GM_pl_ai_situation& situation = Dummy(RED, OPEN_GROUND)->ai->situation;
   c_GM_player enemies[18];
   const auto at = [](int metres) { return OPEN_GROUND + c_Vector3{static_cast<float>(metres), 0, 0}; };
-  for (int i = 0; i < 17; i++) situation.UpdateEntry(&enemies[i], at(10 + i), 0);
+  for (int i = 0; i < 17; i++) situation.UpdateEntry(&enemies[i], at(10 + i), false);
   EXPECT_FALSE(situation.FindEntry(&enemies[16]));
-  situation.UpdateEntry(&enemies[17], at(5), 0);
+  situation.UpdateEntry(&enemies[17], at(5), false);
   EXPECT_EQ(situation.known[0].player, &enemies[17]);
   EXPECT_FALSE(situation.FindEntry(&enemies[15]));
   situation.Forget(1);

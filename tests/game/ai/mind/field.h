@@ -49,7 +49,7 @@ class c_Field : public c_PlayedGame {
   // Stands where he is put and does nothing.
   c_GM_player* Dummy(u32 side, c_Vector3 at) {
     c_GM_player* const dummy = Soldier(side, at, NORTH, AI_PROP_NO_SIGHT | AI_PROP_DEAF | AI_PROP_NO_FIRE);
-    dummy->ai->SetScriptMode(1);
+    dummy->ai->SetScriptMode(true);
     return dummy;
   }
 

@@ -10,7 +10,7 @@ TEST_F(Field, SeesWhatIsAheadAndInTheOpenTellsTheGroupAndForgets) {
   c_GM_player* const guard = Soldier(RED, {8, -4, 0}, SOUTH, AI_PROP_NO_FIRE);
   c_GM_player* const blind = Soldier(RED, {16, 2, 0}, NORTH, AI_PROP_NO_FIRE | AI_PROP_NO_SIGHT);
   c_GM_player* const untold = Soldier(RED, {14, 2, 0}, NORTH, AI_PROP_NO_SIGHT | AI_PROP_NO_RECEIVE);
-  guard->ai->SetScriptMode(1);
+  guard->ai->SetScriptMode(true);
   const c_GM_player* const behind = Dummy(BLUE, {8, 2, 0});
   const c_GM_player* const walled = Dummy(BLUE, {1, -5.5f, 0});
   const c_GM_player* const ahead = Dummy(BLUE, {8, -12, 0});
@@ -106,7 +106,7 @@ TEST_F(Field, FindsSpotsThatHideOnAllShapesButNoneThatIsTakenOrExposed) {
     request.centre = around;
     request.radius = 1;
     request.threats = request.targets = {&threat, 1};
-    ai.FindHideout(&request, 0, 0);
+    ai.FindHideout(&request, 0, false);
     return request.hideout;
   };
   c_GM_Hideout* const point = search({3.6f, -4, 0}, {-15, -4.2f, 1.5f});

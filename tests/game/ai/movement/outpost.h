@@ -41,12 +41,12 @@ class Outpost : public c_PlayedGame {
     EXPECT_TRUE(SC_P_Create(&who));
     const c_GNT_player* const made = GNT_players->players.front();
     EXPECT_TRUE(Until([&] { return made->IsInPlay(); }));
-    made->character->ai->SetScriptMode(1);
+    made->character->ai->SetScriptMode(true);
     return made->character;
   }
 
   static void Send(c_GM_player* soldier, c_Vector3 to, c_GM_Hideout* hideout = nullptr, float on_arm = -1) {
-    soldier->ai->MoveTo("errand", to, hideout ? AI_MOVE_EXACT : 0, nullptr, Listen, hideout, 0, on_arm, 0);
+    soldier->ai->MoveTo("errand", to, hideout ? AI_MOVE_EXACT : 0, nullptr, Listen, hideout, false, on_arm, 0);
   }
 
   // What was heard until so many moves had ended.

@@ -141,7 +141,7 @@ TEST_F(Outpost, KeepsFacingAnEnemyWhileItWalks) {
   c_GM_player *const enemy = Soldier({8, -16, 0}), *const soldier = Soldier({8, -8, 0});
   Send(soldier, {16, -8, 0});
   soldier->ai->situation.known.Add({enemy, enemy->pos + c_Vector3(0, 0, 1.3f), 20});
-  soldier->ai->move.Watch_Battle(0, 1);
+  soldier->ai->move.Watch_Battle(0, true);
   ASSERT_EQ(soldier->ai->move.watch.player, enemy);
   soldier->ai->move.watch.alert = 0;  // unarmed, it would look away from a fresh contact
   Seconds(0.9f);                      // it turns round first
@@ -162,7 +162,7 @@ TEST_F(Outpost, JumpsWhatLiesAcrossTheLastMetresAndInBattleDives) {
       if (motion == DIVE) {
         soldier->ai->mode = AI_ALERT;
         soldier->ai->move.DoTick(0);
-        soldier->ai->SetScriptMode(1);
+        soldier->ai->SetScriptMode(true);
       }
       return soldier->spec_move.active != 0;
     };
@@ -309,7 +309,7 @@ TEST_F(Outpost, StaysWhereItIsPutWhenItsArrivalIsHeardOf) {
     arrived = true;
     return true;
   };
-  soldier->ai->MoveTo("test", place, 0, nullptr, put_away, corner, 0, 0.5f, 0);
+  soldier->ai->MoveTo("test", place, 0, nullptr, put_away, corner, false, 0.5f, 0);
   ASSERT_TRUE(Until([] { return arrived; }, 20));
   Frames(5);
   EXPECT_LT(soldier->pos.DistXY(ELSEWHERE), 0.5f);

@@ -23,9 +23,9 @@ TEST(AiArray, StoresConvexCounterClockwisePolygons) {
   EXPECT_EQ(WayLength(array, {0.5f, 0.5f, 0}, {5.5f, 0.5f, 0}), NO_WAY);
 
   c_Vector3 a, b;
-  int mark;
+  bool one_way;
   float border = 0;
-  for (array.FirstBorderEdge(0); array.NextBorderEdge(&a, &b, &mark);) border += a.Dist(b);
+  for (array.FirstBorderEdge(false); array.NextBorderEdge(&a, &b, &one_way);) border += a.Dist(b);
   EXPECT_FLOAT_EQ(border, 12);
 }
 
@@ -211,20 +211,20 @@ TEST(AiBodyObstacles, HullOrDownwardFacesAtAnkleHeight) {
 
 TEST_F(AiObstacles, QueriesFallBackToTheStaticArrayWhenAllowed) {
   float length = 0;
-  EXPECT_TRUE(GM_AIGA_GetWayLength({-3, 5, 0}, east, 29, &length, nullptr, 0));
+  EXPECT_TRUE(GM_AIGA_GetWayLength({-3, 5, 0}, east, 29, &length, nullptr, false));
   EXPECT_FLOAT_EQ(length, 29) << "from the edge of the ground";
-  EXPECT_FALSE(GM_AIGA_GetWayLength(west, east, 27.9f, nullptr, nullptr, 1));
+  EXPECT_FALSE(GM_AIGA_GetWayLength(west, east, 27.9f, nullptr, nullptr, true));
 
   s_GM_AiObstaclePoly crowd(Rect(14, -1, 15, 11));
   crowd.AddToDynamic();
   c_Vector3 points[8];
   u32 count = 0;
-  EXPECT_FALSE(GM_AIGA_GetWayLength(west, east, 99, nullptr, nullptr, 0));
-  EXPECT_TRUE(GM_AIGA_GetWayLength(west, east, 99, nullptr, nullptr, 1));
-  EXPECT_FALSE(GM_AIGA_FindWayPoints(west, east, points, &count, 8, nullptr, 0, 0));
-  ASSERT_TRUE(GM_AIGA_FindWayPoints(west, east, points, &count, 2, nullptr, 1, 0));
+  EXPECT_FALSE(GM_AIGA_GetWayLength(west, east, 99, nullptr, nullptr, false));
+  EXPECT_TRUE(GM_AIGA_GetWayLength(west, east, 99, nullptr, nullptr, true));
+  EXPECT_FALSE(GM_AIGA_FindWayPoints(west, east, points, &count, 8, nullptr, false, 0));
+  ASSERT_TRUE(GM_AIGA_FindWayPoints(west, east, points, &count, 2, nullptr, true, 0));
   EXPECT_EQ(count, 2u);
-  ASSERT_TRUE(GM_AIGA_FindWayPoints(west, east, points, &count, 8, nullptr, 1, 0));
+  ASSERT_TRUE(GM_AIGA_FindWayPoints(west, east, points, &count, 8, nullptr, true, 0));
   ASSERT_EQ(count, 4u);
 
   c_Vector3 along;
@@ -234,6 +234,6 @@ TEST_F(AiObstacles, QueriesFallBackToTheStaticArrayWhenAllowed) {
   EXPECT_FLOAT_EQ(GM_AIGA_RemainingWayLength({15, 7, 0}, points, count), 16);
 
   AIGA_StaticArray = AIGA_DynamicArray = nullptr;
-  EXPECT_FALSE(GM_AIGA_GetWayLength(west, east, 99, nullptr, nullptr, 1));
-  EXPECT_FALSE(GM_AIGA_FindWayPoints(west, east, points, &count, 8, nullptr, 1, 0));
+  EXPECT_FALSE(GM_AIGA_GetWayLength(west, east, 99, nullptr, nullptr, true));
+  EXPECT_FALSE(GM_AIGA_FindWayPoints(west, east, points, &count, 8, nullptr, true, 0));
 }

@@ -146,7 +146,7 @@ TEST_F(Drill, AGunnerObeysScriptsSparesFriendsAndMakesRoomForThePlayer) {
 
   Put("enemy1", {14, 10, 0});
   Put("medic", {14, -2, 0});
-  Mind("medic").SetScriptMode(1);
+  Mind("medic").SetScriptMode(true);
   Person("enemy1").health.SetFull(100000);
   Person("enemy1").health.Restore();
   ben.props.flags = 0;
@@ -155,10 +155,10 @@ TEST_F(Drill, AGunnerObeysScriptsSparesFriendsAndMakesRoomForThePlayer) {
   EXPECT_FALSE(fires());
   Put("medic", {8, -2, 0});
   EXPECT_TRUE(fires());
-  ben.SetScriptMode(1);
+  ben.SetScriptMode(true);
   Wait(0.5f);
   EXPECT_FALSE(fires());
-  ben.SetScriptMode(0);
+  ben.SetScriptMode(false);
   ben.props.mwpRange = 25;
 
   Put("player", {14.3f, -10, 0});

@@ -87,7 +87,7 @@ TEST_F(Drill, WhoAppearsWhereAVehicleIsParkedStandsOnIt) {
 
 TEST_F(Drill, TheScriptOfAPosedManHearsOfAPerilAndWhetherHeSeesIt) {
   const c_Vector3 at = Person("ben").pos;
-  Mind("ben").SetScriptMode(1);
+  Mind("ben").SetScriptMode(true);
   s_SC_AI_MovingPeril grenade{.flags = MOVING_PERIL_ONLY_IN_SIGHT,
                               .side = RED,
                               .start = {-12, -23, 0.2f},  // in the hut
