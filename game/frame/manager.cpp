@@ -29,6 +29,7 @@
 #include "game/menus/options/applied.h"
 #include "game/menus/screens.h"
 #include "game/net/core/network_game.h"
+#include "game/net/rules/server_settings.h"
 #include "game/net/rules/upload.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/scenes.h"
