@@ -124,7 +124,7 @@ bool ED_SCN2_KeepsPart(u32 kind);  // of a model; all others stay as its own fil
 void ED_SCN2_DeleteFailedEntities();
 void ED_SCN2_Load_LevelBlock(s_ByteReader&);
 void ED_SCN2_Load_ShowSwitches(s_ByteReader&, u32 version);
-void ED_SCN2_Load_SelGroups(s_ByteReader&, bool from_editor = false);  // `from_editor`: members may be gone for now
+void ED_SCN2_Load_SelGroups(s_ByteReader&, bool from_editor = false);  // of the editor: with deleted members
 bool ED_SAREA_Load(s_ByteReader&);             // false = unknown version: nothing behind it can be found
 bool ED_SCN2_Load_MpGameTypes(s_ByteReader&);  // false = another block stands here, nothing was read; so the next two
 bool ED_SCN2_Load_RespawnGroups(s_ByteReader&);
