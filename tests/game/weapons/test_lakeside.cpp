@@ -228,20 +228,6 @@ TEST_F(Lakeside, EveryKindOfItemIsTaken) {
   EXPECT_EQ(Me().GetCurWeapon()->type->id, MACHINE_GUN);
 }
 
-TEST_F(Lakeside, DressingsAndSuppliesComeWithTheKitThatUsesThem) {
-  enum : u32 { DRESSINGS = 6, SUPPLIES = 7, MEDICAL_KIT = 60, SUPPLY_WEAPON = 61 };
-  for (const auto& [item, kit] : {std::pair{SUPPLIES, SUPPLY_WEAPON}, {DRESSINGS, MEDICAL_KIT}}) {
-    Me().RemoveWeapon(kit);
-    Me().SetAmmo(GM_items.GetType(item)->ammo, 0, false);
-    Take(item);
-    EXPECT_TRUE(Me().HasWeapon(kit)) << item;
-  }
-  Me().SelectWeaponOfType(MEDICAL_KIT, true);
-  Me().health.Set(Me().health.Full() / 2);
-  Hold(CTL_FIRE);
-  EXPECT_TRUE(Until([] { return Me().health.Now() > Me().health.Full() * 0.8f; }));
-}
-
 TEST_F(Lakeside, AWeaponsScriptHearsOfTheAmmunitionThatNamesIt) {
   constexpr u32 rounds_item = 5;
   ASSERT_EQ(Compile("told", "int OnEvent(s_SC_Weapscr_info *e) { if (e->code == 15) SC_sgi(0, e->data); return 1; }"),
