@@ -195,7 +195,6 @@ bool SCR_MakeException(u32, u32 code, u32 h, const char* text) {
   s_SCR_Instance* s = SCR_Find(h);
   if (!s) return false;
   if (code == SCR_EXC_LABEL) s->label = text ? text : "";
-  if (code == SCR_EXC_CLEAR) s->label.clear();
   return true;
 }
 

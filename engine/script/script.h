@@ -27,8 +27,7 @@ int SCR_ExecScript(u32 h, T* record) {
 
 const char* SCR_GetExecError(u32 h);  // never null; "" = the last run ended normally; valid until the next run
 
-constexpr u32 SCR_EXC_LABEL = 0xffff;   // the text names the script in error reports
-constexpr u32 SCR_EXC_CLEAR = 0x10001;  // the label goes; fine for a script that is deleted already
+constexpr u32 SCR_EXC_LABEL = 0xffff;  // the text names the script in error reports
 bool SCR_MakeException(u32 zero, u32 code, u32 h, const char* text);
 
 bool SCR_DeleteScript(u32 h);   // the handle dies at once; what still runs ends first

@@ -142,7 +142,7 @@ void SC_MP_GetProps(s_SC_MP_Props* out) {
   if (out) *out = {{GNT_game.mp_props.coma, GNT_game.mp_props.team_game}};
 }
 void SC_MP_SetProps(const s_SC_MP_Props* props) {
-  if (props) GNT_game.mp_props = {props->value[0], props->value[1]};
+  if (props) GNT_game.mp_props = {props->value[0] != 0, props->value[1] != 0};
 }
 void SC_SetWeaponsPickup(const s_SC_WeapPickupLimits* limits) {
   if (limits) GNT_game.SetWeaponsPickup(limits->value[0], limits->value[1]);

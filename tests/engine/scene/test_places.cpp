@@ -92,7 +92,7 @@ TEST(Ladders, AreFoundAtTheirEndsAndInJumps) {
   EXPECT_EQ(COM_LADDER_GetForAI(&near, &roof, &from_below), ladder);
   EXPECT_TRUE(from_below);
   EXPECT_EQ(COM_LADDER_GetForAI(&near, &far, &from_below), nullptr) << "leads nowhere";
-  ladder->enabled = 0;
+  ladder->enabled = false;
   EXPECT_EQ(COM_LADDER_Get(&far, &near, nullptr, &at_top), nullptr);
 
   house.reset();
