@@ -203,10 +203,10 @@ TEST_F(SceneTest, PartsOfABodyFollowTheirBones) {
   c_ISKE* loaded = PLT_SKE_LoadForModel("none.ske");
   c_ISKE* iske = ISKE_Create();
   iske->skelet = SKE_DuplicateSkeleton(loaded->skelet);
-  ISKE_Init(iske, 16, 50, "");
+  ISKE_Init(iske, "");
   iske->pos = {2, 8, -1.7f};
   iske->rot = {0, 0, 1.0f};
-  ISKE_Skelet_Set(iske, 0);
+  ISKE_Skelet_Set(iske);
   Clear();
   BES_REN_Clear();
   BES_RenderNOD_iske(body.get(), iske, nullptr, nullptr, nullptr);
@@ -224,9 +224,9 @@ TEST_F(SceneTest, FarBodiesShowTheirSimplerLevel) {
   c_ISKE* loaded = PLT_SKE_LoadForModel("none.ske");
   c_ISKE* iske = ISKE_Create();
   iske->skelet = SKE_DuplicateSkeleton(loaded->skelet);
-  ISKE_Init(iske, 16, 50, "");
+  ISKE_Init(iske, "");
   iske->pos = {0, 8, -1.7f};
-  ISKE_Skelet_Set(iske, 0);
+  ISKE_Skelet_Set(iske);
   const struct {
     float switches_at;
     i32 forced;
