@@ -258,10 +258,10 @@ bool IsTaken(const c_GM_pl_ai& ai, const c_Vector3& spot) {
   constexpr float APART = 1.4f;
   const c_GM_AiGroup* const group = ai.player->GetAIGroup();
   return group && std::ranges::any_of(group->members, [&](const c_GNT_player* member) {
-    const c_GM_pl_ai* const other = GM_AiOf(member);
-    if (!other || other == &ai) return false;
-    return (other->IsFollowingWay() ? other->move.way_target : other->player->pos).Dist(spot) < APART;
-  });
+           const c_GM_pl_ai* const other = GM_AiOf(member);
+           if (!other || other == &ai) return false;
+           return (other->IsFollowingWay() ? other->move.way_target : other->player->pos).Dist(spot) < APART;
+         });
 }
 
 // A step short of the one it follows: on the side from which it comes, or further round when comrades are there.
