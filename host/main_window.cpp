@@ -80,7 +80,7 @@ enum e_OWN : u32 {
   LOAD_GAME,
   FIRST_TOOL = 51000
 };
-constexpr u32 OPEN_SCENE = 40006, SCREENSHOT = 40304;
+constexpr u32 OPEN_SCENE = 40006, SCREENSHOT = 40304, FIRST_GRID_PLANE = 40518;
 constexpr u32 FIRST_LAST_SCENE = 50300;
 constexpr int LAST_SCENES_PLACE = 3;  // in the first menu
 constexpr u32 LOCATE = 50100;         // + the way of ED_LocateSelected
@@ -210,7 +210,7 @@ void SwitchGameMenus(u32) { has_game_menus = !has_game_menus; }
 
 void Create(u32 id) { ED_ENT_Create(id - CREATE_KIND); }
 void Locate(u32 id) { ED_LocateSelected(id - LOCATE); }
-void SwitchGridPlane(u32 id) { GAM_ED_OnGridPlaneChange(1u << (id - 40518)); }
+void SwitchGridPlane(u32 id) { GAM_ED_OnGridPlaneChange(1u << (id - FIRST_GRID_PLANE)); }
 
 // The first number that earlier runs have left free.
 std::string NewScreenshotFile() {
@@ -320,10 +320,10 @@ constexpr s_ITEM ITEMS[] = {
     {DISPLAY, 40364, "Textures", ED_Menu_Pressed},
     {DISPLAY, 40511, "All sectors", [](u32) { GAM_ED_SwitchSectorOptimisationState(GetMenu(window)); }},
     {DISPLAY, 40513, "Sectors by hand", [](u32) { GAM_ED_SwitchSectorAutomatUsage(GetMenu(window)); }},
-    {DISPLAY, 40518, "Grid: ground", SwitchGridPlane},
-    {DISPLAY, 40519, "Grid: wall along x", SwitchGridPlane},
-    {DISPLAY, 40520, "Grid: wall along y", SwitchGridPlane},
-    {DISPLAY, 40521, "Grid: axes", SwitchGridPlane},
+    {DISPLAY, FIRST_GRID_PLANE, "Grid: ground", SwitchGridPlane},
+    {DISPLAY, FIRST_GRID_PLANE + 1, "Grid: wall along x", SwitchGridPlane},
+    {DISPLAY, FIRST_GRID_PLANE + 2, "Grid: wall along y", SwitchGridPlane},
+    {DISPLAY, FIRST_GRID_PLANE + 3, "Grid: axes", SwitchGridPlane},
     {DEBUG, 40372, "Hierarchy", ED_Menu_Pressed},
     {DEBUG, 40373, "Wire frame", ED_Menu_Pressed},
     {DEBUG, 40374, "Way paths", ED_Menu_Pressed},
@@ -370,7 +370,12 @@ bool edits = false;  // the editor belongs to this run
 bool HasToolKeys() { return edits && (GAM_state == GAM_STATE_PARTICLE_EDITOR || GAM_state == GAM_STATE_SOUND_TEST); }
 bool InEditor() { return edits && !GAM_IsGameMode() && !HasToolKeys() && !GM_menus.IsAnyOpen(); }
 
-void LeaveTool() { GAM_state == GAM_STATE_SOUND_TEST ? SwitchSoundTest(0) : GAM_InitParticleEditor(); }
+void LeaveTool() {
+  if (GAM_state == GAM_STATE_SOUND_TEST)
+    SwitchSoundTest(0);
+  else
+    GAM_InitParticleEditor();
+}
 
 // Esc calls off what a tool has begun, then the mode, then the selection. The game's menu belongs to the test game.
 void StepBack() {
