@@ -158,6 +158,7 @@ bool c_Session::Frame() {
   if (options.rate > 0) {  // also when the frame before has looked at the clock more often than in another run
     const u64 length = static_cast<u64>(static_cast<double>(SECOND) / options.rate);
     clk::Advance(length - clk::Now() % length);
+    if (sound) sound->Follow();
   }
   if (SignalsCaught()) PostQuitMessage(0);
   if (screen) {
@@ -218,10 +219,11 @@ bool c_Session::DrawFrame() {
   return true;
 }
 
-// Shows the picture also while a level loads, when no frames are made.
+// Shows the picture also while a level loads, when no frames are made. How often it does depends on the machine, so
+// exact frames are heard one by one.
 void c_Session::Present() {
   if (screen) screen->Show();
-  if (sound) sound->Follow();
+  if (sound && options.rate <= 0) sound->Follow();
 }
 
 // The single game stands still while its player is elsewhere, unless steps play it.

@@ -34,7 +34,7 @@ s_TVITEM* TV_Insert(s_WND* c, s_TVITEM* parent, s_TVITEM* after, const char* tex
     place = std::upper_bound(all.begin(), all.end(), made, before);
   } else if (after != TV_LAST) {
     place = std::find_if(all.begin(), all.end(), [&](const auto& item) { return item.get() == after; });
-    if (place != all.end()) ++place;
+    if (place != all.end()) place++;
   }
   return all.insert(place, std::move(made))->get();
 }

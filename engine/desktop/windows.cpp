@@ -252,13 +252,15 @@ void ClientToScreen(s_WND* wnd, POINT* p) {
 
 int GetSystemMetrics(int what) { return what == 0 ? SCREEN_W : what == 1 ? SCREEN_H : 0; }
 
+// Frames around controls and the status line are only looked at: what lies below them has the mouse.
 s_WND* ControlAt(s_WND* wnd, POINT screen) {
+  const auto is_looked_at = [](e_CTL kind) { return kind == e_CTL::group || kind == e_CTL::status; };
   const RECT rc = ScreenRect(wnd);
   if (!wnd->shown || screen.x < rc.left || screen.y < rc.top || screen.x >= rc.right || screen.y >= rc.bottom)
     return nullptr;
   for (size_t i = wnd->children.size(); i-- > 0;) {
     s_WND* child = wnd->children[i];
-    if (!child->is_child || child->def.kind == e_CTL::group) continue;
+    if (!child->is_child || is_looked_at(child->def.kind)) continue;
     if (s_WND* hit = ControlAt(child, screen)) return hit;
   }
   return wnd;

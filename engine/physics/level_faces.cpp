@@ -138,15 +138,15 @@ u64 HashOf(const std::vector<c_cface>& faces) {
 }
 
 // Keeps a file that says for which faces the level's other caches were made. True = it knew other ones, or none.
-bool UpdateFile(const std::string& path, const std::vector<c_cface>& faces, int build) {
+bool UpdateFile(const std::string& path, const std::vector<c_cface>& faces, e_COL_Files files) {
   std::vector<u8> bytes;
   s_ByteReader in;
   if (FS_ReadAll(path.c_str(), &bytes)) in = s_ByteReader(bytes);
   const bool known = in.U32() == FILE_MARK;
-  if (known && build == 0) return false;
+  if (known && files == COL_FILES_TRUSTED) return false;
   const u64 hash = HashOf(faces);
   const bool same = known && in.U64() == hash && in.U32() == faces.size() && !in.failed;
-  if (same && build != 2) return false;
+  if (same && files != COL_FILES_WRITTEN) return false;
   s_ByteWriter out;
   out.U32(FILE_MARK);
   out.U64(hash);
@@ -308,10 +308,10 @@ void COL_BuildOCT_from_NOD_1(s_NOD* root) {
   if (root) Collect(*root);
 }
 
-void COL_BuildOCT_from_NOD_2(const char* folder, int, int build, bool* rebuilt) {
+void COL_BuildOCT_from_NOD_2(const char* folder, e_COL_Files files, bool* rebuilt) {
   const std::string dir = std::string(folder ? folder : "") + "\\";
-  const bool other_faces = folder && UpdateFile(dir + "col.oct", collected, build);
-  const bool other_water = folder && UpdateFile(dir + "wat.oct", collected_water, build);
+  const bool other_faces = folder && UpdateFile(dir + "col.oct", collected, files);
+  const bool other_water = folder && UpdateFile(dir + "wat.oct", collected_water, files);
   if (rebuilt) *rebuilt = other_faces || other_water;
   level.Build(std::move(collected));
   WaterFaces().Build(std::move(collected_water));

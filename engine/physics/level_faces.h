@@ -30,10 +30,11 @@ struct s_COM_COL_info_col {
 void COL_Init();
 void COL_Release();
 void COL_BuildOCT_from_NOD_1(s_NOD* root);  // collects faces and collision spheres
-// Builds the search trees and keeps "col.oct" and "wat.oct" in `folder` up to date. build: 0 trusts the files, 1 checks
-// them, 2 always writes them anew. `rebuilt` is set when the faces differ from those that the files know. Without a
-// folder no file is touched.
-void COL_BuildOCT_from_NOD_2(const char* folder, int zero, int build, bool* rebuilt);
+// What happens to the files that say for which faces the level's caches were made.
+enum e_COL_Files : u32 { COL_FILES_TRUSTED = 0, COL_FILES_CHECKED = 1, COL_FILES_WRITTEN = 2 };
+// Builds the search trees and keeps "col.oct" and "wat.oct" in `folder` up to date. `rebuilt` is set when the faces
+// differ from those that the files know. Without a folder no file is touched.
+void COL_BuildOCT_from_NOD_2(const char* folder, e_COL_Files files, bool* rebuilt);
 void COL_OCT_Fill_ColMats();  // faces without a material get the default one; after a reload too
 bool COL_CFaces_GetAllSceneBoundFromCfaceList(s_bound*);  // false and a zero box without faces
 bool COL_CFaces_GetSceneBound(s_bound*);

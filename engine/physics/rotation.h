@@ -11,7 +11,10 @@ struct s_Quat {
 
   void Normalize() {
     const float length2 = w * w + x * x + y * y + z * z;
-    if (!(length2 > 1e-20f) || !std::isfinite(length2)) return void(*this = {});
+    if (!(length2 > 1e-20f) || !std::isfinite(length2)) {
+      *this = {};
+      return;
+    }
     const float scale = 1 / std::sqrt(length2);
     w *= scale;
     x *= scale;

@@ -50,7 +50,10 @@ void COM_SphTree_Build(c_OctTree* t, void* records, u32 stride, u32 sphere_offse
 }
 
 void COM_SphTree_Collide(c_OctTree* t, const s_sphere* s, void** out, u32* count) {
-  if (!t) return void(*count = 0);
+  if (!t) {
+    *count = 0;
+    return;
+  }
   t->found.clear();
   t->tree.Sphere(s->center, s->radius, [&](u32 leaf) {
     t->Collect(leaf, [&](const s_sphere& o) {
@@ -63,7 +66,10 @@ void COM_SphTree_Collide(c_OctTree* t, const s_sphere* s, void** out, u32* count
 }
 
 void COM_SphTree_Collide(c_OctTree* t, const c_Vector3* from, const c_Vector3* to, void** out, u32* count) {
-  if (!t) return void(*count = 0);
+  if (!t) {
+    *count = 0;
+    return;
+  }
   t->found.clear();
   t->tree.Line(*from, *to - *from, 0, 1, [&](u32 leaf, float&) {
     t->Collect(leaf, [&](const s_sphere& o) { return CALC_InterLineGlobe(from, to, &o); });

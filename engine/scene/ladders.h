@@ -9,9 +9,9 @@ struct s_NOD;
 constexpr float LADDER_RUNG = 1.2f;  // metres between two rungs
 
 struct c_BES_Ladder {
-  u32 top_exit = 0;
-  u32 enabled = 1;     // the game switches it; a disabled one is not found by the searches below
-  i32 list_index = 0;  // the game's
+  bool top_exit = false;
+  bool enabled = true;  // the game switches it; a disabled one is not found by the searches below
+  i32 list_index = 0;   // the game's
   s_NOD* nod = nullptr;
   c_Vector3 bottom{0, 0, 0}, top{0, 0, 0};  // where one stands before and after climbing
   c_Vector3 step{0, 0, 0};                  // one rung along the axis

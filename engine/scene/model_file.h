@@ -25,7 +25,7 @@ enum e_BES_LoadFlag : u32 { BES_LOAD_SKELETON = 0x18 };
 
 struct s_BES_LadderDef {
   float height = 0;  // 0 = no ladder
-  u32 top_exit = 0;
+  bool top_exit = false;
 };
 
 struct s_BES_BarrierDef {

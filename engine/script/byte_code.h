@@ -19,6 +19,7 @@ constexpr u32 SCR_MAX_FILE = 4 << 20;
 constexpr u32 SCR_MAX_FUNCTIONS = 4096;
 constexpr u32 SCR_MAX_IMPORTS = 1024;
 constexpr u32 SCR_MAX_VARIABLES = 1 << 20;
+constexpr u32 SCR_MIN_STACK = 1 << 10;
 constexpr u32 SCR_MAX_STACK = 256 << 10;
 constexpr u32 SCR_STACK = 16 << 10;
 constexpr u32 SCR_MAX_REGISTERS = 250;

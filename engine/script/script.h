@@ -27,8 +27,7 @@ int SCR_ExecScript(u32 h, T* record) {
 
 const char* SCR_GetExecError(u32 h);  // never null; "" = the last run ended normally; valid until the next run
 
-constexpr u32 SCR_EXC_LABEL = 0xffff;   // the text names the script in error reports
-constexpr u32 SCR_EXC_CLEAR = 0x10001;  // the label goes; fine for a script that is deleted already
+constexpr u32 SCR_EXC_LABEL = 0xffff;  // the text names the script in error reports
 bool SCR_MakeException(u32 zero, u32 code, u32 h, const char* text);
 
 bool SCR_DeleteScript(u32 h);   // the handle dies at once; what still runs ends first
@@ -58,7 +57,7 @@ void SCR_SetApi(const s_SCR_Row* rows, u32 count, const char* records);
 // True = there, of this version and of the source beside it, and no source has changed since.
 bool SCR_IsScriptCompiled(const char* target);
 // Null = good, else the error lines "file(line,column): text", each with the source line below it.
-const char* SCR_CompileScript(const char* folder, const char* src, const char* dst, void* = nullptr, void* = nullptr);
+const char* SCR_CompileScript(const char* folder, const char* src, const char* dst);
 const char* SCR_CompileText(const char* name, const char* text, std::vector<u8>* out);
 const char* SCR_ReturnWarnings();  // null = none; reading clears them
 

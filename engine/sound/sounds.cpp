@@ -91,7 +91,8 @@ s_SND_Heard Hear(const c_SNDS_Player& player, const s_SND_Active& sound) {
   out.file = &sound.file;
   out.pos = {sound.answer.pos[0], sound.answer.pos[1], sound.answer.pos[2]};
   out.is_placed = IsPlaced(sound);
-  out.has_room = out.is_placed || sound.info.kind == SND_CTRL_CAMERA;  // also what one holds in one's own hands
+  // Also what sounds at the ear itself, as one's own steps and shots do, and what is all around.
+  out.has_room = sound.info.flags & SNDS_PLACED || sound.info.kind == SND_CTRL_LEVEL_LOOP;
   out.is_loop = sound.info.loop;
   out.repeat = sound.repeat;
   out.is_running = sound.info.state == PLT_SOUND_PLAYING && player.state == e_PlayerState::playing;

@@ -9,7 +9,7 @@ enum e_GM_Difficulty : u32 { GM_EASY, GM_NORMAL, GM_HARD, GM_REALISTIC };
 struct s_GM_GameRules {
   bool force_subtitles = false;  // the campaign shows them whatever the options say
   bool quick_saves_enabled = true;
-  int rank_points = 0;  // srv.rpg: players earn their classes
+  bool has_ranks = false;  // srv.rpg: players earn their classes
 };
 struct s_GM_PlayRules : GM_OfGame<s_GM_GameRules> {
   u32 difficulty = GM_EASY;

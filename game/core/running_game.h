@@ -27,8 +27,8 @@ struct s_GNT_Game {
   float time = 0;              // seconds of this game
   u32 weapons_pickup[2] = {};  // [0]: what characters carry slows them down
   struct {
-    u32 coma = 0;       // characters of this game can be brought back
-    u32 team_game = 1;  // members of a side are friends
+    bool coma = false;      // characters of this game can be brought back
+    bool team_game = true;  // members of a side are friends
   } mp_props;
   float north = 0;                                             // of the map, as an angle
   c_Vector3 spectator_position, spectator_direction{0, 1, 0};  // where they begin

@@ -26,7 +26,7 @@
 c_ED_ShadowCasters::c_ED_ShadowCasters() : built(GAM_state != GAM_STATE_GAME) {
   if (!built) return;
   COL_BuildOCT_from_NOD_1(ED_ent_list.root_nod);
-  COL_BuildOCT_from_NOD_2(nullptr, 0, 0, nullptr);
+  COL_BuildOCT_from_NOD_2(nullptr, COL_FILES_TRUSTED, nullptr);
 }
 
 c_ED_ShadowCasters::~c_ED_ShadowCasters() {

@@ -136,7 +136,7 @@ bool BuildCollisions() {
   GAM_PREP_BuildCollisionTree1();
   COM_LDR_Update();
   Step("Create collisions");
-  GAM_PREP_BuildCollisionTree2(static_cast<int>(GAM_start_options.collision_option), &rebuilt);
+  GAM_PREP_BuildCollisionTree2(static_cast<e_COL_Files>(GAM_start_options.collision_option), &rebuilt);
   COM_LDR_Update();
   if (rebuilt) TesmorStartState::DeleteFile();
   return rebuilt;

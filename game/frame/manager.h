@@ -175,7 +175,6 @@ class c_GM_Manager : public c_GM_GameFlow, public GM_OfGame<s_GM_ManagedGame>, p
   bool StartMap();
   bool StartLevelOfMap();
   void ChangeMap();
-  void ReadRankPoints();
   void CloseDedicatedServer();
   void SaveProfileSettings(const std::string& folder) const;
   void RestartSound() const;

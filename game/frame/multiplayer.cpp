@@ -41,6 +41,7 @@
 #include "game/net/rules/rules.h"
 #include "game/net/rules/server_settings.h"
 #include "game/net/rules/voting.h"
+#include "game/players/classes.h"
 #include "game/players/who_plays.h"
 #include "game/scene/entity_list.h"
 #include "game/weapons/items.h"
@@ -131,7 +132,7 @@ void c_GM_Manager::MpSrv_Tick() {
 void c_GM_Manager::StartServer() {
   LoadServerDefinitions();
   g_OPT_MpSettings.Get(0)->CopyFrom(server_settings->settings);
-  ReadRankPoints();
+  GM_MP_ReadHasRanks();
   const s_GNT_ServerStart start = {dedicated, server_settings.get()};
   if (!GNT_main.InitMpServer(&start)) {
     COM_message("GNT_main.InitMpServer() failed");
@@ -281,8 +282,6 @@ bool c_GM_Manager::MpSrv_Restart(bool round) {
   return true;
 }
 
-void c_GM_Manager::ReadRankPoints() { GM_rules.rank_points = g_OPT_MpSettings.Get(0)->GetFirstValue("srv.rpg", 0); }
-
 // ---- client ----
 
 void c_GM_Manager::StartJoin(const s_GNT_JoinRecord* record, c_GM_JoinProgress* progress) {
@@ -389,7 +388,7 @@ bool c_GM_Manager::OnLoadMap() {
 void c_GM_Manager::OnLoadFinished() {
   constexpr u32 DOOR_DELAY = 100;  // updates until a door of the server's is looked at once more
   GM_level.SyncSoundPortals(ED_ent_list.root_nod);
-  ReadRankPoints();
+  GM_MP_ReadHasRanks();
   GNT_main.PreloadClasses();  // else the first of each class would hold up the game
   state = GM_CLN_PLAYING;
   GNT_main.client->CreateLocalPlayer();

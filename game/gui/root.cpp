@@ -192,11 +192,9 @@ bool c_GUI_Root::Settle() {
 }
 
 void c_GUI_Root::FitTo(i32 width, i32 height, i32 from, i32 to) {
+  Fit(from, to);  // itself too: what is added later takes the sizes of letters from here
   rect = {0, 0, width, height};
-  for (c_GUI_BasicObject* const child : children) {
-    child->Fit(from, to);
-    child->rect = GetArea().Centred(child->rect.w, child->rect.h);
-  }
+  for (c_GUI_BasicObject* const child : children) child->rect = GetArea().Centred(child->rect.w, child->rect.h);
   hovered = pressed = nullptr;
   dirty = GetArea();
 }

@@ -7,6 +7,6 @@ struct s_GAM_StartOptions {
   u32 create_players = 1;  // the scene's characters
   u32 use_scripts = 1;     // the level script
   u32 use_object_scripts = 1;
-  u32 collision_option = 1;  // see COL_BuildOCT_from_NOD_2
+  u32 collision_option = 1;  // e_COL_Files
 };
 extern s_GAM_StartOptions GAM_start_options;

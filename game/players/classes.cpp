@@ -218,6 +218,8 @@ void s_GM_MP_Class::Preload() const {
   PreloadBody(definition);
 }
 
+void GM_MP_ReadHasRanks() { GM_rules.has_ranks = g_OPT_MpSettings.Get(0)->GetFirstValue("srv.rpg", 0) != 0; }
+
 void c_GM_MP_Classes::LoadClasses(const char* path) {
   classes.clear();
   s_COM_IFB ini;
@@ -231,8 +233,8 @@ void c_GM_MP_Classes::LoadClasses(const char* path) {
   if (COM_IFB_GetNumGroups(&ini) > static_cast<int>(MP_MAX_CLASSES))
     COM_message("%s\nMore than %d classes", path, MP_MAX_CLASSES);
   COM_IFB_Release(&ini);
-  GM_rules.rank_points = g_OPT_MpSettings.Get(0)->GetFirstValue("srv.rpg", 0);
-  if (GM_rules.rank_points) return;
+  GM_MP_ReadHasRanks();
+  if (GM_rules.has_ranks) return;
   for (s_GM_MP_Class& c : classes) c.required_rank = 0;
 }
 

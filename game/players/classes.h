@@ -93,3 +93,5 @@ class c_GM_MP_Classes {
   std::vector<u32> rank_levels;
 };
 extern GM_OfLevel<c_GM_MP_Classes> GM_MP_classes;
+
+void GM_MP_ReadHasRanks();  // what srv.rpg says of this game

@@ -42,8 +42,8 @@ void GAM_PREP_OptimizeHierarchy() {
 
 void GAM_PREP_BuildCollisionTree1() { COL_BuildOCT_from_NOD_1(ED_ent_list.root_nod); }
 
-void GAM_PREP_BuildCollisionTree2(int build, bool* rebuilt) {
-  COL_BuildOCT_from_NOD_2(GAM_GetLevelSubDir(), 0, build, rebuilt);
+void GAM_PREP_BuildCollisionTree2(e_COL_Files files, bool* rebuilt) {
+  COL_BuildOCT_from_NOD_2(GAM_GetLevelSubDir(), files, rebuilt);
   COL_OCT_Fill_ColMats();
 }
 

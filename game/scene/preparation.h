@@ -6,13 +6,14 @@
 
 #include "base/math.h"
 #include "base/types.h"
+#include "engine/physics/level_faces.h"
 
 struct s_COM_EffSph;
 struct s_NOD;
 
 void GAM_PREP_OptimizeHierarchy();
 void GAM_PREP_BuildCollisionTree1();
-void GAM_PREP_BuildCollisionTree2(int build, bool* rebuilt);  // build: see COL_BuildOCT_from_NOD_2
+void GAM_PREP_BuildCollisionTree2(e_COL_Files files, bool* rebuilt);
 void GAM_PREP_InitEffectSpheres();
 void GAM_PREP_CollectEffectSpheres(s_NOD*, std::vector<s_COM_EffSph>* out);
 void GAM_PREP_AddConstraints(s_NOD*);

@@ -179,7 +179,7 @@ void c_GM_mwp::GetLinkInfo(u32* entity, u64* nod_id) const {
 
 void c_GM_mwp::RequestFire() {
   if (overheated) return;
-  fires = 1;
+  fires = true;
   if (!weapon) return;
   weapon->Fire(WKEY_HELD | WKEY_PRESSED);
   if (weapon->readiness == 0) switches_barrel = true;
@@ -238,7 +238,8 @@ void c_GM_mwp::TickFlashes(float dt) {
 // The barrels fire in turn, each at the weapon's rate.
 void c_GM_mwp::TickWeapon(float dt) {
   s_GM_pl_input input;
-  input.fire_held = input.fire_pressed = std::exchange(fires, 0);
+  input.fire_held = input.fire_pressed = fires;
+  fires = false;
   GAM_Measured(PROF_MOUNTED_WEAPON_TICK,
                [&] { weapon->DoTick(dt * static_cast<float>(barrels.size()), true, &input); });
   if (barrels.size() < 2 || !switches_barrel || weapon->CanShoot() != WEAP_READY) return;

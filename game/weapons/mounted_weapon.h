@@ -100,7 +100,7 @@ class c_GM_mwp {
   bool overheated = false;
   float barrel_length = 0;
   c_Vector3 use_direction;
-  u32 fires = 0;
+  bool fires = false;
   float turn_level = 0;
   s_SND_SharedSrc* sound = nullptr;
   float idle_time = 0;

@@ -73,10 +73,8 @@ void c_weap::MakeInstances(u32 script_flag) {
 void c_weap::Release() {
   if (!GM_Retire(this, [](void* gone) { delete static_cast<c_weap*>(gone); })) return;
   GM_fpv.ForgetWeapon(this);
-  if (const u32 script = std::exchange(script_3pv, 0)) {
-    SCR_DeleteScript(script);
-    SCR_MakeException(0, SCR_EXC_CLEAR, script, nullptr);
-  }
+  SCR_DeleteScript(script_3pv);
+  script_3pv = 0;
   for (u32* script : {&weap_script, &mwp_script}) {
     if (!*script) continue;
     ScrWeap_Release();

@@ -215,10 +215,7 @@ void c_tweap::ReleaseScripts() {
   SCR_Release();
   ScrWeap_Release();
   for (u32* script : {&fpv_script, &script_3pv, &weap_script, &mwp_script}) {
-    if (*script) {
-      SCR_MakeException(0, SCR_EXC_CLEAR, *script, nullptr);
-      SCR_DeleteScript(*script);
-    }
+    SCR_DeleteScript(*script);
     *script = 0;
   }
 }

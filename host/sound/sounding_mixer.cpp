@@ -215,15 +215,17 @@ void c_SoundingMixer::Adjust(s_Voice* voice, double seconds) {
     voice->freq = h.freq;
     alSourcef(source, AL_PITCH, h.freq);
   }
-  if (!h.is_placed) {
+  if (!h.has_room) {
     voice->treble = 1;
     return;
   }
 
-  alSource3f(source, AL_POSITION, h.seems.x, h.seems.y, h.seems.z);
-  const float way = h.pos.Dist(PLT_SND_GetEar().pos);
-  // A wide source reaches both ears, as any sound does that passes a head; within a metre it is all around.
-  alSourcef(source, AL_SOURCE_RADIUS, std::max(output->HasHead() ? 0 : way, 1.0f));
+  const float way = h.is_placed ? h.pos.Dist(PLT_SND_GetEar().pos) : 0;
+  if (h.is_placed) {
+    alSource3f(source, AL_POSITION, h.seems.x, h.seems.y, h.seems.z);
+    // A wide source reaches both ears, as any sound does that passes a head; within a metre it is all around.
+    alSourcef(source, AL_SOURCE_RADIUS, std::max(output->HasHead() ? 0 : way, 1.0f));
+  }
   const float treble = voice->passed * voice->passed * std::exp(-way / AIR) * (1 - 0.95f * room->GetWater());
   if (std::fabs(treble - voice->treble) < 0.005f) return;
   voice->treble = treble;

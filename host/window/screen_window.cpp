@@ -69,10 +69,9 @@ bool c_ScreenWindow::Open(const s_WindowWish& wanted, std::string* why) {
   SDL_SetHint(SDL_HINT_MOUSE_FOCUS_CLICKTHROUGH, "1");
   SDL_SetHint(SDL_HINT_VIDEODRIVER, "x11,wayland");  // none that shows nothing
   if (SDL_Init(SDL_INIT_VIDEO)) return fail("there is no display");
-  constexpr u32 FLAGS = SDL_WINDOW_OPENGL | SDL_WINDOW_RESIZABLE | SDL_WINDOW_ALLOW_HIGHDPI;
+  constexpr u32 FLAGS = SDL_WINDOW_OPENGL | SDL_WINDOW_RESIZABLE | SDL_WINDOW_ALLOW_HIGHDPI | SDL_WINDOW_HIDDEN;
   window = SDL_CreateWindow("", SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, static_cast<int>(wanted.width),
-                            static_cast<int>(wanted.height),
-                            FLAGS | (wanted.full_screen ? SDL_WINDOW_FULLSCREEN_DESKTOP : 0));
+                            static_cast<int>(wanted.height), FLAGS);
   if (!window) return fail("the display has no OpenGL");
   context = SDL_GL_CreateContext(window);
   if (!context) return fail("the display has no OpenGL");
@@ -85,6 +84,9 @@ bool c_ScreenWindow::Open(const s_WindowWish& wanted, std::string* why) {
   if (SDL_GL_SetSwapInterval(wanted.for_server ? 0 : -1)) SDL_GL_SetSwapInterval(1);
   if (wanted.for_server) desktop_view = std::make_unique<c_DesktopView>(window, context);
   wish = wanted;
+  StayOnDisplay();
+  SetFullScreen(wanted.full_screen);
+  SDL_ShowWindow(window);
   WatchDisplay();
   NameKeys();
   Show({});
@@ -161,24 +163,53 @@ u32 c_ScreenWindow::GetRefreshRate() const {
 }
 
 void c_ScreenWindow::SetSize(u32 width, u32 height) {
-  SDL_SetWindowSize(window, static_cast<int>(width), static_cast<int>(height));
+  windowed.w = static_cast<int>(width);
+  windowed.h = static_cast<int>(height);
+  if (IsFullScreen()) return;
+  SDL_SetWindowSize(window, windowed.w, windowed.h);
+  StayOnDisplay();
+}
+
+void c_ScreenWindow::Place(const SDL_Rect& wanted) {
+  SDL_SetWindowSize(window, wanted.w, wanted.h);
+  SDL_SetWindowPosition(window, wanted.x, wanted.y);
+}
+
+SDL_Rect c_ScreenWindow::GetDisplay() const {
+  SDL_Rect all = {};
+  SDL_GetDisplayBounds(std::max(SDL_GetWindowDisplayIndex(window), 0), &all);
+  return all;
+}
+
+// Where there is no window manager, nobody else keeps all of the window in sight.
+void c_ScreenWindow::StayOnDisplay() {
+  const SDL_Rect all = GetDisplay();
+  SDL_Rect is, seen;
+  SDL_GetWindowSize(window, &is.w, &is.h);
+  SDL_GetWindowPosition(window, &is.x, &is.y);
+  seen.w = std::min(is.w, all.w);
+  seen.h = std::min(is.h, all.h);
+  seen.x = std::clamp(is.x, all.x, all.x + all.w - seen.w);
+  seen.y = std::clamp(is.y, all.y, all.y + all.h - seen.h);
+  if (!SDL_RectEquals(&is, &seen)) Place(seen);
 }
 
 // A full screen is never a mode of the display: whatever becomes of the program, the desktop is as it was.
 void c_ScreenWindow::SetFullScreen(bool on) {
   if (on == IsFullScreen()) return;
-  SDL_Rect all;
   if (on) {
     int top = 0, left = 0;  // of its frame, which the window manager adds again
-    SDL_GetWindowPosition(window, &windowed_x, &windowed_y);
+    SDL_GetWindowSize(window, &windowed.w, &windowed.h);
+    SDL_GetWindowPosition(window, &windowed.x, &windowed.y);
     SDL_GetWindowBordersSize(window, &top, &left, nullptr, nullptr);
-    windowed_x -= left;
-    windowed_y -= top;
-    // Puts the window over the whole display where no window manager does.
-    if (!SDL_GetDisplayBounds(SDL_GetWindowDisplayIndex(window), &all)) SDL_SetWindowPosition(window, all.x, all.y);
+    windowed.x -= left;
+    windowed.y -= top;
+    Place(GetDisplay());  // where no window manager does
   }
   SDL_SetWindowFullscreen(window, on ? SDL_WINDOW_FULLSCREEN_DESKTOP : 0);
-  if (!on) SDL_SetWindowPosition(window, windowed_x, windowed_y);
+  if (on) return;
+  Place(windowed);
+  StayOnDisplay();
 }
 bool c_ScreenWindow::IsFullScreen() const { return SDL_GetWindowFlags(window) & SDL_WINDOW_FULLSCREEN_DESKTOP; }
 

@@ -39,6 +39,9 @@ class c_ScreenWindow final : public c_Window {
   bool IsHidden() const;
   s_ViewPlace GetView() const;  // in pixels
   int ToPixels(int places) const;
+  SDL_Rect GetDisplay() const;
+  void Place(const SDL_Rect&);
+  void StayOnDisplay();
   void DrawPicture(u32 width, u32 height);
   void Translate(const SDL_Event&);
   void TranslateKey(const SDL_KeyboardEvent&);
@@ -50,7 +53,7 @@ class c_ScreenWindow final : public c_Window {
   SDL_Cursor* cursor = nullptr;  // of the picture
   c_ShownPicture shown;
   std::unique_ptr<c_DesktopView> desktop_view;  // null: never wanted
-  int windowed_x = 0, windowed_y = 0;           // where it stood before it filled the screen
+  SDL_Rect windowed = {};                       // where it stands when it does not fill the screen
   bool touched = true;
   u32 last_key = 0;  // whose characters are coming
   std::deque<s_WindowEvent> events;

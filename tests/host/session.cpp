@@ -28,6 +28,7 @@ struct s_GAME {
 s_GAME game;
 
 std::counting_semaphore<> dialog_waits(0);
+std::vector<u64> heard_at;
 
 void Note(const std::string& call) { game.calls.push_back(call); }
 bool Did(const std::string& call) { return std::count(game.calls.begin(), game.calls.end(), call) == 1; }
@@ -38,6 +39,10 @@ bool RunConsole(const s_CNS_exec* c, uptr) {
 }
 
 }  // namespace
+
+c_Loudspeaker::~c_Loudspeaker() {}
+bool c_Loudspeaker::Open(const std::string&, const std::string&, std::string*) { return true; }
+void c_Loudspeaker::Follow() { heard_at.push_back(clk::Now()); }
 
 // What the program calls besides, and these tests do not look at.
 void GAM_set_I3D_Properties(s_GAM_Properties*) {}
@@ -173,6 +178,15 @@ TEST_F(Session, ALevelIsPlayedForItsTime) {
   ASSERT_EQ(stat((root / "cfg/install.key").c_str(), &key), 0);
   EXPECT_EQ(key.st_mode & 0777, 0600u);
   EXPECT_EQ(key.st_size, 32);
+}
+
+TEST_F(Session, ExactFramesAreHeardOneByOne) {
+  game.each_frame = [](int frame) {  // a loading level shows its bar as often as the machine finds time for it
+    for (int i = 0; i < frame % 3; i++) I3D_driver->Present();
+  };
+  EXPECT_EQ(Run({"--level", "levels\\a.sco", "--frames", "9", "--sound", "heard.wav"}), EXIT_GOOD);
+  ASSERT_EQ(heard_at.size(), 9u);
+  for (size_t i = 1; i < heard_at.size(); i++) EXPECT_EQ(heard_at[i] - heard_at[i - 1], SECOND / 50);
 }
 
 TEST_F(Session, WhatDidNotHappenIsAFailure) {

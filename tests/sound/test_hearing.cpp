@@ -7,6 +7,7 @@
 #include <memory>
 
 #include "base/bytes.h"
+#include "engine/sound/controls.h"
 #include "engine/sound/music.h"
 #include "engine/sound/players.h"
 #include "engine/sound/sectors.h"
@@ -50,13 +51,14 @@ class Hearing : public c_TemporaryGame {
   Hearing() {
     Put(Data("snd2/sounds.txt"),
         "1 noise.wav dist=100 loop\n2 low.wav dist=100 loop\n3 high.wav dist=100 loop\n4 short.wav dist=100\n"
-        "5 cut.wav loop\n6 blast.wav dist=100\n");
+        "5 cut.wav loop\n6 blast.wav dist=100\n7 shot.wav\n");
     Put(Data("snd2/noise.wav"), Wav(RATE, [](u32 i) { return Noise(i) / 2; }));
     Put(Data("snd2/low.wav"), Wav(RATE, [](u32 i) { return Sine(300, i); }));
     Put(Data("snd2/high.wav"), Wav(RATE, [](u32 i) { return Sine(3000, i); }));
     Put(Data("snd2/short.wav"), Wav(RATE / 2, [](u32 i) { return Sine(300, i); }));
     Put(Data("snd2/cut.wav"), Wav(RATE / 4 - 37, [](u32 i) { return Sine(100, i + 110); }));  // its ends don't meet
     Put(Data("snd2/blast.wav"), Wav(RATE / 2, [](u32 i) { return 2 * Sine(200, i); }));
+    Put(Data("snd2/shot.wav"), Wav(RATE / 10, Noise));
     PLT_SND_Release();
     COM_SndExt_CreatePlayers(Callback);
     g_places = {{9, {}}};
@@ -236,6 +238,43 @@ TEST_F(Hearing, RoomsEcho) {
   EXPECT_GT(Loudness(echoes[1]), 2 * Loudness(echoes[0]));
   EXPECT_GT(Loudness(echoes[2]), 1.2f * Loudness(echoes[1]));
   EXPECT_GT(Loudness(echoes[2]), 100);
+}
+
+// One's own shots and steps ring in a hall, a menu does not.
+TEST_F(Hearing, TheRoomAnswersWhatOneDoes) {
+  constexpr u32 JUNGLE = 0, STONE_ROOM = 5, OWN = SNDS_PLACED | SNDS_AT_LISTENER;
+  const std::pair<u32, u32> cases[] = {{JUNGLE, OWN}, {STONE_ROOM, OWN}, {STONE_ROOM, 0}};
+  std::vector<s_Part> echoes;
+  s_Part shot;
+  for (const auto& [room, flags] : cases) {
+    SNDS_SetEnvironment(room, room, 1);
+    Pass(2);
+    SNDS_PlaySound(nullptr, 7, nullptr, 9, nullptr, flags, nullptr, 0);
+    shot = Pass(0.1);
+    Pass(0.2);
+    echoes.push_back(Pass(0.2));
+    Pass(3);
+  }
+  SNDS_SetEnvironment(0, 0, 0);
+  Finish();
+  EXPECT_GT(Loudness(echoes[1]), Loudness(shot) / 15) << "louder than what else sounds there";
+  EXPECT_GT(Loudness(echoes[1]), 2.5f * Loudness(echoes[0]));
+  EXPECT_LT(Loudness(echoes[2]), 10);
+}
+
+TEST_F(Hearing, WaterMufflesWhatIsAround) {
+  constexpr u32 UNDER_WATER = 22;
+  g_places[SND_CTRL_LEVEL_LOOP] = {};
+  SNDS_PlaySound(nullptr, 3, nullptr, SND_CTRL_LEVEL_LOOP, nullptr, 0, nullptr, 0);
+  Pass(0.4);
+  const s_Part above = Pass(0.4);
+  SNDS_SetEnvironment(UNDER_WATER, 0, 1);
+  Pass(2);
+  const s_Part below = Pass(0.4);
+  SNDS_SetEnvironment(0, 0, 0);
+  Finish();
+  EXPECT_GT(Loudness(above), 4 * Loudness(below));
+  EXPECT_GT(Loudness(above), 1000);
 }
 
 // A hall and a yard with a door between them.

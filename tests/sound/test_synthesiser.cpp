@@ -1,6 +1,7 @@
 // The recordings that are made from a text.
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cstdlib>
 #include <filesystem>
 #include <fstream>
@@ -67,6 +68,22 @@ TEST_F(Synthesiser, KeepsBelowTheLimitAndClosesLoops) {
     EXPECT_NEAR(loudest, 0.7 * 32767, 2) << name;
     EXPECT_LE(seam, step) << name;
   }
+}
+
+TEST_F(Synthesiser, SpeaksForTheWholeTimeAndRestsBetweenSentences) {
+  const std::string said = Make("sound a 3\n saw 140 110 at 0.1 for 2.8 says They come! Take the jeep.\n");
+  ASSERT_FALSE(failed) << said;
+  const std::vector<i16> s = Samples("a");
+  std::string heard;  // in steps of a tenth of a second
+  for (size_t from = 0; from + 4410 <= s.size(); from += 4410) {
+    const auto loud = [](i16 value) { return std::abs(value) > 1500; };
+    heard += std::any_of(&s[from], &s[from] + 4410, loud) ? 's' : ' ';
+  }
+  const size_t rest = heard.find("   ");
+  EXPECT_LT(heard.find('s'), 3u) << heard;
+  EXPECT_GT(heard.rfind('s'), 26u) << heard;
+  ASSERT_LT(rest, heard.rfind('s')) << heard;
+  EXPECT_EQ(heard.find("   ", heard.find('s', rest)), std::string::npos) << heard;
 }
 
 }  // namespace

@@ -9,6 +9,7 @@
 #include "game/characters/player.h"
 #include "game/core/frame_time.h"
 #include "game/core/module.h"
+#include "game/core/settings/settings.h"
 #include "game/editor/panel/panel.h"
 #include "game/editor/selection/selection.h"
 #include "game/editor/selection/selection_properties.h"
@@ -168,6 +169,33 @@ TEST_F(Windowed, ThePictureTakesTheWindowsShape) {
   ASSERT_TRUE(I3D_driver->ProjectPoint(above, &x, &y));
   EXPECT_NEAR(x, 600, 1);
   EXPECT_NEAR(y, old_y, 1) << "a wider picture shows more at its sides and nothing smaller";
+}
+
+// There is no window manager here who would see to it.
+TEST_F(Windowed, AllOfTheWindowStaysOnTheDisplay) {
+  ASSERT_TRUE(Open({}));
+  ASSERT_TRUE(Until([] { return GM_menus.IsMainOpen(); }));
+  const auto set = [](const char* name, int value) {
+    const t_OPT_Value wanted{.i = value};
+    g_OPT_VideoSettings.Find(name)->SetValues(&wanted);
+  };
+  const auto stands = [&](int x, int y, int width, int height) {
+    return Until([&] {
+      XWindowAttributes is = {};
+      XGetWindowAttributes(display.x, display.Shown(), &is);
+      return is.x == x && is.y == y && is.width == width && is.height == height;
+    });
+  };
+  constexpr int OF_800 = 0, OF_1920 = 6;
+  EXPECT_TRUE(stands(240, 180, 800, 600));
+  set("opt.gfx.fullscreen", 1);
+  EXPECT_TRUE(stands(0, 0, 1280, 960));
+  set("opt.gfx.fullscreen", 0);
+  EXPECT_TRUE(stands(240, 180, 800, 600));
+  set("opt.gfx.resolution", OF_1920);
+  EXPECT_TRUE(stands(0, 0, 1280, 960));
+  set("opt.gfx.resolution", OF_800);
+  EXPECT_TRUE(stands(0, 0, 800, 600));
 }
 
 // A page with a loop of its own, then the console.

@@ -113,7 +113,7 @@ class c_ModelSource {
     if (open_.size() == 1) return Copy(line);
     if (word == "again") return Again(line);
     if (word == "ring") return Top().rings.push_back({VectorAt(line, 1), At(line, 4), At(line, 5, At(line, 4))});
-    if (word == "tile") return void(Top().tile = At(line, 1));
+    if (word == "tile") return Tile(line);
     if (word == "along" || word == "patch" || word == "bed" || word == "rough") return Ground(line);
     if (word == "use") return Use(line);
 
@@ -262,15 +262,24 @@ class c_ModelSource {
     Write(shape);
   }
 
+  void Tile(const t_Line& line) { Top().tile = At(line, 1); }
+
   void Ground(const t_Line& line) {
     s_Ground& ground = Top().ground;
-    if (line[0] == "rough") return void(ground.rough = At(line, 1));
-    if (line[0] == "bed") return void(ground.low_material = static_cast<i32>(At(line, 1)));
-    if (line[0] == "patch")
-      return ground.patches.push_back(
-          {static_cast<i32>(At(line, 1)), At(line, 2), At(line, 3), At(line, 4), At(line, 5)});
+    if (line[0] == "rough") {
+      ground.rough = At(line, 1);
+    } else if (line[0] == "bed") {
+      ground.low_material = static_cast<i32>(At(line, 1));
+    } else if (line[0] == "patch") {
+      ground.patches.push_back({static_cast<i32>(At(line, 1)), At(line, 2), At(line, 3), At(line, 4), At(line, 5)});
+    } else {
+      Along(line);
+    }
+  }
+
+  void Along(const t_Line& line) {
     if (line.size() < 4 || (line[1] != "x" && line[1] != "y")) return text_->Fail("along x or y: place and height ...");
-    for (size_t i = 2; i + 1 < line.size(); i += 2) ground.along[line[1] == "y"][At(line, i)] = At(line, i + 1);
+    for (size_t i = 2; i + 1 < line.size(); i += 2) Top().ground.along[line[1] == "y"][At(line, i)] = At(line, i + 1);
   }
 
   void Land(const t_Line& line) {  // "ground X0 Y0 X1 Y1 STEP"

@@ -270,22 +270,19 @@ class c_Reader {
     if (weapon_ != RIFLES) word = text_->Word();
     if (word == "pose") return BeginPose();
     if (word == "move") return BeginMove();
-    if (word == "also" && !moves.empty() && !pose_) return void(moves.back().names.emplace_back(text_->Word()));
+    if (word == "also" && !moves.empty() && !pose_) return ReadOtherName();
     if (word == "only" && !moves.empty() && !pose_) return ReadOnly();
     if (word == "at" && !moves.empty() && !pose_) return ReadMoment();
     if (word == "steps" && !moves.empty() && !pose_) return ReadSteps();
     if (word == "sound" && !moves.empty() && !pose_) return ReadSound();
     if (!pose_) return text_->Fail("\"%s\" has no place here", word);
-    if (word == "root") return void(pose_->root = text_->Vector());
+    if (word == "root") return ReadRoot();
     if (word == "hand") return ReadLimb(Arms().hand, "elbow");
     if (word == "foot") return ReadLimb(pose_->foot, "knee");
     if (word == "curl") return ReadCurl();
-    if (word == "hold") {
-      Arms().holding = 1;
-      return void(Arms().hold = text_->Vector());
-    }
+    if (word == "hold") return ReadHold();
     if (word == "by") return MoveHand();
-    if (word == "free") return void(Arms().holding = 0);
+    if (word == "free") return FreeHand();
     if (word == "legs") return TakeLegs(Find());
     if (word == "swap") return SwapSteps();
     if (word == "shift") return Shift(text_->Vector());
@@ -296,6 +293,13 @@ class c_Reader {
 
  private:
   s_Arms& Arms() { return pose_->arms[weapon_]; }
+  void ReadOtherName() { moves.back().names.emplace_back(text_->Word()); }
+  void ReadRoot() { pose_->root = text_->Vector(); }
+  void ReadHold() {
+    Arms().holding = 1;
+    Arms().hold = text_->Vector();
+  }
+  void FreeHand() { Arms().holding = 0; }
   // "class b [FOLDER ...] [but NAME ...]"
   void ReadVariant() {
     const std::string letter(text_->Word());

@@ -7,7 +7,7 @@
 
 #include "base/random.h"
 #include "tools/mkdata/lines.h"
-#include "tools/mkdata/synthesiser.h"
+#include "tools/mkdata/speaking.h"
 
 namespace {
 
@@ -16,6 +16,7 @@ struct s_Rhythm {
   float at = 0, length = 0, every = 0, vary = 0;
   u32 times = 0;
   std::vector<s_Hit> notes;
+  std::string text;  // that is spoken
   bool is_steady = true;
 };
 
@@ -92,6 +93,11 @@ const s_Option OPTIONS[] = {
        for (float at = 0; t->More() && !t->Failed(); at += beat) Note(t, at, &r->notes);
      },
      STRUCK},
+    {"says",
+     [](c_ModelText* t, s_Layer*, s_Rhythm* r) {
+       while (t->More()) r->text += std::string(t->Word()) + " ";
+     },
+     STRUCK},
 };
 
 void PlaceHits(const s_Sketch& sketch, const s_Rhythm& rhythm, s_Layer* layer) {
@@ -127,7 +133,9 @@ void ReadLayer(c_ModelText* t, e_Wave wave, s_Sketch* sketch) {
     t->Fail("a number is missing: how high, or how many");
   if (wave == e_Wave::metal && rhythm.is_steady) t->Fail("metal dies away: it needs a \"decay\"");
   PlaceHits(*sketch, rhythm, &layer);
-  sketch->layers.push_back(std::move(layer));
+  if (rhythm.text.empty()) return sketch->layers.push_back(std::move(layer));
+  const std::vector<s_Layer> spoken = SYN_Speak(layer, rhythm.at, layer.length, rhythm.text);
+  sketch->layers.insert(sketch->layers.end(), spoken.begin(), spoken.end());
 }
 
 void ReadLine(c_ModelText* t, s_Sketch* sketch) {

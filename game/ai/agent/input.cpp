@@ -89,8 +89,8 @@ void c_GM_pl_ai::PressKeys(s_GM_pl_input* input, float dt) {
 
   if (!turn_anim.id) return;
   input->turn_left = input->turn_right = 0;
-  input->forward = input->backward = input->strafe_left = input->strafe_right = 0;
-  input->sprint = input->crouch_held = 0;
+  input->forward = input->backward = input->strafe_left = input->strafe_right = false;
+  input->sprint = input->crouch_held = false;
 }
 
 float c_GM_pl_ai::GetMaxTurnRate() const { return IsFighting() ? 8 : mode == AI_DANGER ? 4 : IsScriptMode() ? 3 : 2; }
@@ -114,7 +114,7 @@ bool c_GM_pl_ai::_Fill_SpecTask(s_GM_pl_input* input) {
   if (errand.task != AI_TASK_HEAL && errand.task != AI_TASK_GIVE_AMMO) return false;
   if (errand.stage != AI_STAGE_PREPARING && errand.stage != AI_STAGE_ACTING) return false;
   if (errand.stage == AI_STAGE_ACTING) {
-    input->fire_held = input->fire_pressed = 1;
+    input->fire_held = input->fire_pressed = true;
     input->use_target = errand.target->gnt_player;
   }
   if (errand.target != player) wish.yaw = AI_Heading(errand.target->pos - player->pos);

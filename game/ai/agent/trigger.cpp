@@ -138,7 +138,7 @@ bool c_GM_pl_ai::_Fill_Shoot(s_GM_pl_input* input, float dt) {
   if (!steadiness.CanFire(*this, aim.eye, aim.point)) return true;
   if (!peeks && std::fabs(COM_hlp_GetAnglesDiff(player->view.yaw, wish.yaw)) >= ON_TARGET) return true;
   if (!aim.confirmed && !ConfirmLine(this, aim)) return true;
-  input->fire_pressed = 1;
+  input->fire_pressed = true;
   situation.reaction_pending = situation.IsReactionPending(request.player);
   return true;
 }

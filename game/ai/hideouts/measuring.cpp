@@ -114,7 +114,8 @@ c_Vector3 s_GM_HideCircle::GetSamplePos(float sample) const {
 }
 
 void c_GM_Hideout::MarkBlockedDirections(const c_Vector3& point, float distance, u32* mask) {
-  const s_sphere probe{point, 0.2f};
+  constexpr float PROBE = 0.2f;
+  const s_sphere probe{point, PROBE};
   for (u32 i = 0; i < HIDE_SAMPLES; i++) {
     const float heading = static_cast<float>(i) * TWO_PI / HIDE_SAMPLES;
     const c_Vector3 move = c_Vector3(std::sin(heading), std::cos(heading), 0) * distance;

@@ -121,7 +121,7 @@ bool c_GM_pl_ai_move::Fill_UserInput(s_GM_pl_input* input, c_GM_pl_ai* ai) {
 
   // The character walks in any direction while something else turns its head; otherwise it turns first.
   const int order = ai->_Fill_WatchShoot();
-  input->forward = 1;
+  input->forward = true;
   if (order == AI_ORDER_REQUESTED) return true;
   if (order != AI_ORDER_HIDDEN) {
     if (ai->watch_places.FindLooking() >= 0 && !ai->IsScriptMode()) return true;

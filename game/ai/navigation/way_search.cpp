@@ -1,7 +1,6 @@
 // Placing the ends of a way, searching the portals between them, and pulling the way tight.
 #include <algorithm>
 #include <cfloat>
-#include <utility>
 
 #include "engine/physics/geometry.h"
 #include "game/ai/navigation/array.h"
@@ -133,7 +132,8 @@ s_GM_AiWayNode* c_GM_AiArray::Search(s_GM_AiArrayPiece* first, const s_GM_AiArra
     std::ranges::pop_heap(open, IS_LONGER);
     s_GM_AiWayNode* const node = open.back().node;
     open.pop_back();
-    if (std::exchange(node->is_done, true)) continue;
+    if (node->is_done) continue;
+    node->is_done = true;
     if (node->FarSide() == last) return node;
     Reach(node->FarSide(), node, bound);
   }
@@ -216,7 +216,8 @@ void c_GM_AiArray::MakeWayPoints() {
       }
       i = limit_at[other];
       way_points[i] = portal_end(i, other);
-      StraightenWay(std::exchange(apex, i), i);
+      StraightenWay(apex, i);
+      apex = i;
       limit[RIGHT] = limit[LEFT] = {};
       break;
     }

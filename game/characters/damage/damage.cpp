@@ -123,7 +123,7 @@ c_GNT_player* GetNetPlayer(const c_GM_player* player) { return player ? player->
 bool CreditKill(c_GM_player* victim, s_Blow* blow, bool in_coma) {
   c_GM_player* const killer = blow->hit.attacker;
   const s_GM_pl_hit& hit = blow->hit;
-  if (killer && (victim->IsEnemy(killer) || (GNT_game.IsMultiplayer() && hit.indirect))) {
+  if (killer && (victim->IsEnemy(killer) || (GNT_game.IsMultiplayer() && hit.excused))) {
     killer->KillRemark(victim, hit.weapon);
     if (c_GM_AiGroup* const group = killer->GetAIGroup()) group->OnMemberKill(victim);
   }
@@ -131,8 +131,8 @@ bool CreditKill(c_GM_player* victim, s_Blow* blow, bool in_coma) {
 
   const u32 killer_id = killer ? killer->GetNetID() : 0;
   blow->score = victim->pending_hit.score = GNT_ScoreKill(*victim, hit, blow->kind, in_coma);
-  if (!hit.indirect) GM_hud.ShowTeamKillPrompt(victim->GetNetID(), killer_id);
-  victim->ReportKill(killer_id, hit.weapon, hit.indirect, hit.part == PL_PART_HEAD && !hit.silent, blow->score);
+  if (!hit.excused) GM_hud.ShowTeamKillPrompt(victim->GetNetID(), killer_id);
+  victim->ReportKill(killer_id, hit.weapon, hit.excused, hit.part == PL_PART_HEAD && !hit.silent, blow->score);
 
   return GNT_CountKill(*victim, hit);
 }
@@ -194,8 +194,7 @@ void Strike(c_GM_player* victim, s_Blow* blow) {
     if (c_GM_PL_script* const script = GetScript(*victim)) script->_Call_Pl_Hit(GetNetPlayer(hit.attacker));
     if (victim->ai) victim->ai->OnDamaged(&hit);
   }
-  if (!hit.silent)
-    GNT_TellHit(*victim, {victim->health.Now(), blow->damage, u32(was_alive), u32(changed), blow->score, hit});
+  if (!hit.silent) GNT_TellHit(*victim, {victim->health.Now(), blow->damage, was_alive, changed, blow->score, hit});
 }
 
 }  // namespace
@@ -218,13 +217,13 @@ void c_GM_player::Kill(c_GM_player* attacker, u32 weapon, float damage) {
   Strike(this, &blow);
 }
 
-void c_GM_player::FlushPendingHit(u32 indirect) {
+void c_GM_player::FlushPendingHit(bool excused) {
   s_GM_pl_pendinghit& pending = pending_hit;
   if (pending.damage > 0) {
     if (pending.damage > health.Full() * 0.3f) GM_GenSpeech.Play(SPEECH_BLAST, this);
     PainReaction(pending.damage, pending.hit.dir);
     pending.hit.part = PL_PART_BODY;
-    pending.hit.indirect = indirect;
+    pending.hit.excused = excused;
     GNT_TellHit(*this, pending);
   }
   pending.damage = 0;
@@ -271,7 +270,7 @@ void c_GM_player::ApplyExplosion(const s_GM_explosion* explosion) {
   if (!(explosion->radius > 0) || !link.IsBodyShown() || state_flags & PL_NO_HIT_TESTS || !model.skel ||
       !model.skel->col)
     return;
-  const u32 marked = explosion->flags & EXPL_MARKED;
+  const bool excused = explosion->flags & EXPL_MARKED;
   bool struck = false;
   for (const auto& point : POINTS) {
     c_Vector3 at;
@@ -286,12 +285,11 @@ void c_GM_player::ApplyExplosion(const s_GM_explosion* explosion) {
     hit.dir = way;
     hit.dir.Normalize();
     hit.part = point.part;
-    hit.explosion = 1;
     hit.weapon = explosion->weapon;
     hit.damage = sight * explosion->damage * near;
     hit.force = near * 2000 + 700;
-    hit.indirect = marked;
-    hit.silent = 1;
+    hit.excused = excused;
+    hit.silent = true;
     struck = true;
     ApplyDamage(&hit, PL_DAMAGE_WEAPON);
   }
@@ -302,7 +300,7 @@ void c_GM_player::ApplyExplosion(const s_GM_explosion* explosion) {
       if (explosion->weapon)
         GNT_CountFor(explosion->player, FMT_Text("explhitscausedw%d", explosion->weapon).c_str(), true);
     }
-    FlushPendingHit(marked);
+    FlushPendingHit(excused);
   }
 }
 

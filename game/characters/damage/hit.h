@@ -16,25 +16,24 @@ enum e_GM_pl_damage : u32 {
 
 struct s_GM_pl_hit {
   c_GM_player* attacker = nullptr;
-  c_Vector3 dir;  // unit, from the source towards the body
-  u32 part = 0;   // e_GM_pl_part
-  u32 zone = 0;   // reaction: 0 front or back by direction, 2 to 5 others; also the bone that a ragdoll is pushed at
-  u32 explosion = 0;  // 1 for hits by explosions
-  u32 weapon = 0;     // weapon or missile id
-  u32 use_alt = 0;    // alt_damage counts in place of damage
-  float damage = 0;   // before all factors
+  c_Vector3 dir;         // unit, from the source towards the body
+  u32 part = 0;          // e_GM_pl_part
+  u32 zone = 0;          // reaction: 0 front or back by direction, 2 to 5 others
+  u32 weapon = 0;        // weapon or missile id
+  bool use_alt = false;  // alt_damage counts in place of damage
+  float damage = 0;      // before all factors
   float alt_damage = 0;
-  float force = 0;   // above 300 a coma ends in death, above 500 the body is thrown
-  u32 indirect = 0;  // an explosion that makes no team kills
-  u32 silent = 0;    // no pain speech; collected and reported once a frame
+  float force = 0;       // above 300 a coma ends in death, above 500 the body is thrown
+  bool excused = false;  // makes no team kill
+  bool silent = false;   // no pain speech; collected and reported once a frame
 };
 
 // Silent hits of one frame.
 struct s_GM_pl_pendinghit {
   float health = 0;  // after the hits
   float damage = 0;  // sum; 0 = nothing is pending
-  u32 was_alive = 0;
-  u32 phase_changed = 0;
+  bool was_alive = false;
+  bool phase_changed = false;
   i32 score = 0;
   s_GM_pl_hit hit;  // the last one
 };

@@ -20,7 +20,7 @@ void UseWeaponList(c_GM_player* p, s_GM_pl_input* input) {
     p->pl_flags |= PL_AIM_LATCH;
   }
   input->ClearTriggers();
-  input->drop_weapon = 0;
+  input->drop_weapon = false;
 }
 
 void UseSlotKeys(c_GM_player* p, const s_GM_pl_input& input) {

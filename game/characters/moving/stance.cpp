@@ -18,7 +18,7 @@ u32 GetWantedStance(c_GM_player* player, s_GM_pl_input* input) {
   if (input->crouch_toggle) kept = kept == PL_CROUCH ? PL_STAND : PL_CROUCH;
   if (input->prone_toggle) kept = kept == PL_PRONE ? PL_STAND : PL_PRONE;
   if (player->stance.now == PL_PRONE && input->jump_pressed) {
-    input->jump_pressed = 0;
+    input->jump_pressed = false;
     return kept = PL_STAND;
   }
   const u32 held = input->crouch_held ? PL_CROUCH : input->prone_held ? PL_PRONE : PL_STAND;

@@ -64,7 +64,7 @@ void c_GM_player::AccumulateHit(float new_health, float damage, const s_GM_pl_hi
     pending_hit.phase_changed = phase_changed;
     pending_hit.score = 0;
   } else if (phase_changed) {
-    pending_hit.phase_changed = 1;
+    pending_hit.phase_changed = true;
   }
   pending_hit.damage += damage;
   pending_hit.health = new_health;

@@ -16,29 +16,29 @@
 
 namespace {
 const s_INP_UniControl* Ctl(u32 n) { return &GAM_controls.ctl[n]; }
-u32 Held(u32 n) { return INP_UC_GetStatus(Ctl(n), 0) == 1; }
-u32 Pressed(u32 n) { return INP_UC_GetStatusJustPressed(Ctl(n)); }
-u32 Tapped(u32 n) { return INP_UC_GetStatusShort(Ctl(n)); }
-u32 HeldLong(u32 n) { return INP_UC_GetStatusLong(Ctl(n)); }
+bool Held(u32 n) { return INP_UC_GetStatus(Ctl(n), 0) == 1; }
+bool Pressed(u32 n) { return INP_UC_GetStatusJustPressed(Ctl(n)); }
+bool Tapped(u32 n) { return INP_UC_GetStatusShort(Ctl(n)); }
+bool HeldLong(u32 n) { return INP_UC_GetStatusLong(Ctl(n)); }
 
 void ClearMovement(s_GM_pl_input* input) {
-  input->forward = input->backward = input->strafe_left = input->strafe_right = 0;
+  input->forward = input->backward = input->strafe_left = input->strafe_right = false;
 }
-void ClearJumps(s_GM_pl_input* input) { input->jump_pressed = input->jump_held = 0; }
+void ClearJumps(s_GM_pl_input* input) { input->jump_pressed = input->jump_held = false; }
 void ClearLook(s_GM_pl_input* input) {
   input->turn_left = input->turn_right = input->look_up = input->look_down = 0;
-  input->centre_view = 0;
+  input->centre_view = false;
 }
 void ClearFire(s_GM_pl_input* input) {
-  input->fire_held = input->fire_pressed = 0;
-  input->fire_mode_held = input->fire_mode_pressed = 0;
-  input->drop_weapon = input->reload = 0;
-  input->bayonet = input->butt_stroke = 0;
+  input->fire_held = input->fire_pressed = false;
+  input->fire_mode_held = input->fire_mode_pressed = false;
+  input->drop_weapon = input->reload = false;
+  input->bayonet = input->butt_stroke = false;
 }
-void ClearUse(s_GM_pl_input* input) { input->use_pressed = input->use_held = 0; }
+void ClearUse(s_GM_pl_input* input) { input->use_pressed = input->use_held = false; }
 void ClearWeaponChoice(s_GM_pl_input* input) {
-  input->weapon_menu_next = input->weapon_menu_prev = input->last_weapon = 0;
-  std::fill(std::begin(input->slot_key), std::end(input->slot_key), 0u);
+  input->weapon_menu_next = input->weapon_menu_prev = input->last_weapon = false;
+  std::ranges::fill(input->slot_key, false);
 }
 
 void FillLook(s_GM_pl_input* input, bool lying) {
@@ -61,8 +61,8 @@ void FillBody(s_GM_pl_input* input) {
   input->backward = Held(CTL_BACK);
   input->strafe_left = Held(CTL_LEFT);
   input->strafe_right = Held(CTL_RIGHT);
-  if (input->forward && input->backward) input->forward = input->backward = 0;
-  if (input->strafe_left && input->strafe_right) input->strafe_left = input->strafe_right = 0;
+  if (input->forward && input->backward) input->forward = input->backward = false;
+  if (input->strafe_left && input->strafe_right) input->strafe_left = input->strafe_right = false;
   input->crouch_toggle = Tapped(CTL_CROUCH);
   input->crouch_held = HeldLong(CTL_CROUCH);
   input->prone_toggle = Tapped(CTL_PRONE);
@@ -160,22 +160,22 @@ void c_GM_player::ApplyPcControl(s_GM_pl_input* input, const s_SC_PC_Control* sw
     ClearMovement(input);
     ClearJumps(input);
   }
-  if (!allowed[PC_STANCE]) input->crouch_held = input->crouch_toggle = input->prone_held = input->prone_toggle = 0;
+  if (!allowed[PC_STANCE]) input->crouch_held = input->crouch_toggle = input->prone_held = input->prone_toggle = false;
   if (!allowed[PC_LOOK]) {
     ClearLook(input);
-    input->lean_left = input->lean_right = 0;
+    input->lean_left = input->lean_right = false;
   }
   if (!allowed[PC_WEAPONS] || !allowed[PC_WEAPON_SCRIPTS]) {
     if (input->fire_pressed && gnt_player && gnt_player->info.script) gnt_player->info.script->_Call_Interaction();
     ClearFire(input);
     ClearWeaponChoice(input);
-    input->team_cmd_pressed = input->team_cmd_held = 0;
+    input->team_cmd_pressed = input->team_cmd_held = false;
     if (!allowed[PC_WEAPONS]) input->aim_held = input->aim_toggle = aim.toggle = 0;
   }
   if (!allowed[PC_USE]) ClearUse(input);
   if (team_cmd.IsHoldingCommand()) {
     ClearWeaponChoice(input);
-    input->command_menu = 0;
+    input->command_menu = false;
   }
 }
 
@@ -183,7 +183,7 @@ void c_GM_player::FilterInput(s_GM_pl_input* input) {
   if (fallen.stand_up_time > 0) *input = {};
   if (input->team_cmd_held) input->cmd_aim = input->aim_held;
   if (pl_flags & PL_LOOK_LOCKED) ClearLook(input);
-  if (!input->forward || input->backward || !(stamina.left > 0) || water.swim_time > 0) input->sprint = 0;
+  if (!input->forward || input->backward || !(stamina.left > 0) || water.swim_time > 0) input->sprint = false;
   if (busy.IsMoveLocked()) {
     ClearMovement(input);
     ClearJumps(input);
@@ -191,7 +191,7 @@ void c_GM_player::FilterInput(s_GM_pl_input* input) {
   if (busy.Blocks(PL_BUSY_MOVE)) {
     ClearMovement(input);
     ClearJumps(input);
-    input->climb_over = 0;
+    input->climb_over = false;
   }
   if (busy.Blocks(PL_BUSY_LOOK)) ClearLook(input);
   if (busy.Blocks(PL_BUSY_WEAPONS)) {
@@ -214,7 +214,7 @@ void c_GM_player::UpdateBinoculars(float dt, s_GM_pl_input* input) {
   if (input->binoc_toggle) binoculars.toggle = !binoculars.toggle;
   if (binoculars.time > 0) {
     binoculars.time -= dt;
-  } else if (const bool wanted = (input->binoc_hold != 0) != binoculars.toggle; wanted != binoculars.up) {
+  } else if (const bool wanted = input->binoc_hold != binoculars.toggle; wanted != binoculars.up) {
     binoculars.up = wanted;
     binoculars.time = 0.3f;
   }

@@ -26,7 +26,7 @@ namespace {
 constexpr u32 MOST_VARIANTS = '~' - 'a' + 1;
 constexpr size_t LONGEST_NAME = 31;
 constexpr float PAUSE_STEP = 0.4f;
-constexpr u32 SPEECH_FLAGS = 0xA0007000;
+constexpr u32 SPEECH_FLAGS = 0xA0007000 | SNDS_OWN_FREQ;
 constexpr u32 DEATH_CRY = 6;
 
 u32 GetClass(u32 group) {  // bits of a character's mask of what it does not say

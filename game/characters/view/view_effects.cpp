@@ -49,7 +49,7 @@ void s_GM_pl_viewpunch::Tick(float dt) {
 }
 
 void s_GM_pl_idlesway::Tick(float dt, const c_GM_player* player) {
-  static constexpr struct { float amplitude, period; } SWAYS[] = {{0.01f, 0.4f}, {0.008f, 0.6f}, {0.05f, 0.8f}};
+  static constexpr struct { float amplitude, period; } SWAYS[] = {{0.01f, 0.4f}, {0.008f, 0.6f}, {0.005f, 0.8f}};
   const auto& sway = SWAYS[std::min<u32>(player->stance.now, PL_PRONE)];
   next_target -= dt;
   if (next_target <= 0) {

@@ -61,7 +61,7 @@ void Pose() {
   body.phase[0].stream = (anim ? anim : &ED_animed.default_anim)->stream.get();
   body.phase[0].time = anim ? ED_animed.time : 0;
   body.phase[0].factor = 1;
-  ISKE_Skelet_Set(&body, 0);
+  ISKE_Skelet_Set(&body);
 }
 
 void MarkBone(u32 bone, float radius, u32 colour) {
@@ -124,7 +124,7 @@ void ED_ANIMED_AttachWeapon(c_ISKE* body) {
   ED_animed.weapon_type = type;
   ED_animed.weapon = BES_NOD_Duplicate(type->model_3pv, nullptr, nullptr, false, 0);
   HideFlashes(ED_animed.weapon);
-  ISKE_AddAttObjExt(body, type->equipment_3pv, ED_animed.weapon, 0);
+  ISKE_AddAttObjExt(body, type->equipment_3pv, ED_animed.weapon);
 }
 
 void ED_ANIMED_RenderPreview(bool before_scene) {

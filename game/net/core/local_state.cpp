@@ -75,7 +75,7 @@ void s_GNT_LocalState::ShowPromotion(float dt) {
   if (promotion_time <= 0) return;
   promotion_time -= dt;
   if (promotion_time <= 0) return GM_notices.InfoIcon_Remove(ICON);
-  if (!GM_rules.rank_points || GM_notices.InfoIcon_Has(ICON)) return;
+  if (!GM_rules.has_ranks || GM_notices.InfoIcon_Has(ICON)) return;
   GAM_HUD_PlaySound(SOUND);
   GM_notices.InfoIcon_Add(ICON, 0xFFFFFFFF, 0, nullptr);
   GM_notices.AddMessage(HUD_LIST_MESSAGES, WTXT_Get(HINT_TEXT), 10, 0xFFFFFFFF);

@@ -134,7 +134,7 @@ class c_GNT_srvmain {
 
   // ---- events ----
   void SendDamage(u32 player, float health, float damage, const s_GM_pl_hit* hit, bool was_alive, bool phase_changed,
-                  u32 indirect, i32 score);
+                  bool excused, i32 score);
   void SendControlLock(u32 player, u32 kind, float seconds);
   void SetPressFire(s_GNT_SrvClient* client, u32 request);
   void CancelPressFire();

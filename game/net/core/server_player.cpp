@@ -50,7 +50,7 @@ bool s_GNT_SrvPlayer::Init(const s_GNT_PlayerInfo& source, s_GNT_SrvClient* owne
 
 void s_GNT_SrvPlayer::Release(s_GNT_SrvClient* owner) {
   // Who plays on the server itself has the empty identity: his is the one record under it.
-  if (info.IsHuman() && GM_rules.rank_points && (owner->identity.valid || owner->local)) {
+  if (info.IsHuman() && GM_rules.has_ranks && (owner->identity.valid || owner->local)) {
     c_GNT_RankDb& ranks = GNT_main.server->ranks;
     s_GNT_RankRecord* record = ranks.Find(owner->identity);
     if (!record) record = ranks.Add(owner->identity);
@@ -201,7 +201,7 @@ void s_GNT_SrvPlayer::AddScore(i32 points) {
   stats.rank_counter += points;
   score.score += points;
   score.changes |= GNT_SCORE_POINTS;
-  if (!GM_rules.rank_points) return;
+  if (!GM_rules.has_ranks) return;
   score.rank_points = std::max(score.rank_points + points, 0);
   score.changes |= GNT_SCORE_RANK_POINTS;
   if (points < 0) return;  // what was reached stays

@@ -82,11 +82,11 @@ void c_GNT_srvmain::Msg_ReleasePlayer(u32 client, const s_MSG_Player& m) {
 // ---- damage ----
 
 void c_GNT_srvmain::SendDamage(u32 player, float health, float damage, const s_GM_pl_hit* hit, bool was_alive,
-                               bool phase_changed, u32 indirect, i32 score) {
+                               bool phase_changed, bool excused, i32 score) {
   s_MSG_Damage brief{player, health};
   if (health <= 0 && was_alive) {  // one kill, however often he is hit in coma afterwards
     brief.killed = 1;
-    brief.excused = indirect;
+    brief.excused = excused;
     brief.score = score;
     brief.killer = hit->attacker ? hit->attacker->GetNetID() : 0;
     brief.weapon = hit->weapon;

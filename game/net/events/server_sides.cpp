@@ -34,7 +34,7 @@ static u32 KeepOffered(u32 equipment, u32 class_index) {
 static bool MayTake(const s_GNT_SrvPlayer& player, u32 side, u32 class_index) {
   if (side == GNT_SIDE_NONE) return true;
   const s_GM_MP_Class* const c = GM_MP_classes.GetClass(class_index);
-  return c && c->side == side && (!GM_rules.rank_points || player.score.HasRankFor(class_index));
+  return c && c->side == side && (!GM_rules.has_ranks || player.score.HasRankFor(class_index));
 }
 
 bool c_GNT_srvmain::IsSideOpen(u32 side, const s_GNT_SrvPlayer* player) {

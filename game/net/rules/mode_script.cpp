@@ -21,11 +21,6 @@ static u32 Load(const char* path) {
   return GAM_SCR_Load(name.c_str(), "MP_gamemode_script");
 }
 
-static void Delete(u32 script) {
-  SCR_MakeException(0, SCR_EXC_CLEAR, script, nullptr);
-  SCR_DeleteScript(script);
-}
-
 void c_GM_MP_ModeScript::Open(const char* path) {
   Release(false);
   script = Load(path);
@@ -34,7 +29,7 @@ void c_GM_MP_ModeScript::Open(const char* path) {
 void c_GM_MP_ModeScript::Release(bool raise) {
   if (!script) return;
   if (raise) _Call_Release();
-  Delete(script);
+  SCR_DeleteScript(script);
   script = 0;
 }
 
@@ -43,7 +38,7 @@ void c_GM_MP_ModeScript::FillModeSettings(const char* path, s_OPT_Table* table) 
   asked.script = Load(path);
   if (!asked.script) return;
   asked._Call_FillModeSettings(table);
-  Delete(asked.script);
+  SCR_DeleteScript(asked.script);
 }
 
 // ---- events ----
@@ -95,7 +90,7 @@ void c_GM_MP_ModeScript::_Call_PlReadyToRespawn(u32 player, u32 value) {
   Raise(MP_EV_READY_TO_RESPAWN, "_Call_PlReadyToRespawn", player, value);
 }
 
-void c_GM_MP_ModeScript::_Call_PlKilled(u32 victim, u32 killer, u32 damage_kind, bool in_coma, u32 excused,
+void c_GM_MP_ModeScript::_Call_PlKilled(u32 victim, u32 killer, u32 damage_kind, bool in_coma, bool excused,
                                         i32* victim_points, i32* killer_points) {
   const auto side = [](u32 id) {
     const s_GNT_SrvPlayer* const player = GNT_main.server ? GNT_main.server->FindSrvPlayer(id) : nullptr;
@@ -103,7 +98,7 @@ void c_GM_MP_ModeScript::_Call_PlKilled(u32 victim, u32 killer, u32 damage_kind,
   };
   const bool suicide = victim == killer;
   const bool friends = GNT_game.mp_props.team_game && side(victim) == side(killer);
-  s_GM_MP_EventRecord record{{MP_EV_KILLED, victim, killer, damage_kind, static_cast<u32>(in_coma), excused}};
+  s_GM_MP_EventRecord record{{MP_EV_KILLED, victim, killer, damage_kind, u32{in_coma}, u32{excused}}};
   record.w[9] = static_cast<u32>(suicide ? -1 : 0);
   if (killer && !suicide) record.w[10] = static_cast<u32>(!friends ? 1 : excused ? 0 : -5);
   Run(&record, "_Call_PlKilled");

@@ -59,7 +59,7 @@ class c_GM_MP_ModeScript {
   void _Call_SynchChange(u32 block);
   void _Call_PlReadyToRespawn(u32 player, u32 value);
   // Points for both; `excused`: not counted as the kill of a friend.
-  void _Call_PlKilled(u32 victim, u32 killer, u32 damage_kind, bool in_coma, u32 excused, i32* victim_points,
+  void _Call_PlKilled(u32 victim, u32 killer, u32 damage_kind, bool in_coma, bool excused, i32* victim_points,
                       i32* killer_points);
   void _Call_PlKilledFromComa(u32 player);
   void _Call_PlReleased(u32 player);

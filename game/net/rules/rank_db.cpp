@@ -35,7 +35,7 @@ static void Layout(IO& io, R& record) {
 }
 
 bool c_GNT_RankDb::Load(const char* path) {
-  if (!GM_rules.rank_points) return true;
+  if (!GM_rules.has_ranks) return true;
   Release();
   const std::string file = path ? path : GetFile();
   std::vector<u8> bytes;
@@ -71,12 +71,12 @@ bool c_GNT_RankDb::Save(const char* path) const {
 }
 
 void c_GNT_RankDb::SaveToSetting() const {
-  const std::string file = GM_rules.rank_points ? GetFile() : "";
+  const std::string file = GM_rules.has_ranks ? GetFile() : "";
   if (!file.empty() && !Save(file.c_str())) LG(LOG_ERROR, "The rank points cannot be written to %s", file);
 }
 
 void c_GNT_RankDb::SetClasses(const char* path) {
-  if (!GM_rules.rank_points || COM_TXT_strings_same(classes.c_str(), path)) return;
+  if (!GM_rules.has_ranks || COM_TXT_strings_same(classes.c_str(), path)) return;
   records.clear();
   classes = path;
 }

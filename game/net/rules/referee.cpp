@@ -37,7 +37,7 @@ float GNT_GetFriendlyFireFactor() {
 void GNT_CountHit(const c_GM_player& victim, const s_GM_pl_hit& hit, float damage) {
   const c_GM_player* const attacker = hit.attacker;
   if (!GNT_game.IsMpServer() || !attacker || attacker->control != e_GM_pl_control::remote_human) return;
-  const u32 relation = GNT_players->CheckTeammates(&victim, attacker, hit.indirect);
+  const u32 relation = GNT_players->CheckTeammates(&victim, attacker, hit.excused);
   s_GNT_SrvPlayer* const record = relation < 2 ? FindRecord(attacker) : nullptr;
   const float full = victim.health.Full(), share = damage / full;
   if (record) record->AddTeamDamage(relation ? share : -share, victim.health.Now() / full);
@@ -47,7 +47,7 @@ i32 GNT_ScoreKill(const c_GM_player& victim, const s_GM_pl_hit& hit, u32 kind, b
   if (!GNT_game.IsMpServer()) return 0;
   const u32 victim_id = victim.GetNetID(), killer_id = hit.attacker ? hit.attacker->GetNetID() : 0;
   i32 points = 0, killer_points = 0;
-  GM_MP_main.mode_script._Call_PlKilled(victim_id, killer_id, kind, in_coma, hit.indirect, &points, &killer_points);
+  GM_MP_main.mode_script._Call_PlKilled(victim_id, killer_id, kind, in_coma, hit.excused, &points, &killer_points);
   if (s_GNT_SrvPlayer* const record = FindRecord(victim_id)) record->AddScore(points);
   if (s_GNT_SrvPlayer* const record = FindRecord(killer_id)) record->AddScore(killer_points);
   return points ? points : killer_points;
@@ -58,7 +58,7 @@ bool GNT_CountKill(const c_GM_player& victim, const s_GM_pl_hit& hit) {
   const c_GM_player* const killer = hit.attacker;
   s_GNT_SrvPlayer* const record = killer != &victim ? FindRecord(killer) : nullptr;
   if (!record) return false;
-  switch (GNT_players->CheckTeammates(&victim, killer, hit.indirect)) {
+  switch (GNT_players->CheckTeammates(&victim, killer, hit.excused)) {
     case 0:
       record->AddKills(1);
       return false;
@@ -121,7 +121,7 @@ void GNT_CountFor(u32 player, const char* statistic, bool humans_only) {
 void GNT_TellHit(const c_GM_player& victim, const s_GM_pl_pendinghit& blow) {
   if (GNT_game.IsMpServer())
     GNT_main.server->SendDamage(victim.GetNetID(), blow.health, blow.damage, &blow.hit, blow.was_alive,
-                                blow.phase_changed, blow.hit.indirect, blow.score);
+                                blow.phase_changed, blow.hit.excused, blow.score);
 }
 
 void GNT_TellBlood(u32 shooter, u32 victim, const c_Vector3& position, const c_Vector3& direction) {

@@ -416,7 +416,7 @@ void c_GM_MP_ServerSettings::DecodeFromQuery(const char* text, s_OPT_Table* sett
 
 // Without ranks a server may allow fewer of a class.
 void GM_MP_LimitClasses() {
-  if (GM_rules.rank_points) return;
+  if (GM_rules.has_ranks) return;
   const s_GM_MP_Mutator* const mutator = GNT_main.FindMutator("classlimit");
   if (!mutator) return;
   for (const char* const name : {"Engineer", "Medic", "Machinegunner", "Marine", "Radioman", "Sniper", "Commando"}) {

@@ -40,12 +40,12 @@ s_GM_item* SC_Item_Create(const s_SC_ItemCreate* info) {
   if (!info || info->data_size > ITEM_DATA) return nullptr;
   if (!SC_MayMake("items", GM_items.Count(), 2000, SC_HEAVY)) return nullptr;
   const s_GM_itemcreate record = RecordOf(*info);
-  if (GNT_game.IsServer()) return GM_items.Create(record, true);
+  if (!GNT_game.IsMpClient()) return GM_items.Create(record, true);  // a level's script begins before the game does
   GM_items.ClientCreate(record);
   return nullptr;
 }
 void SC_Item_Release(s_GM_item* item) {
-  if (item && GNT_game.IsServer()) GM_items.QueueRemoval(item);
+  if (item && !GNT_game.IsMpClient()) GM_items.QueueRemoval(item);
 }
 
 // On a client an item is only a promise until the server's first state arrives.

@@ -61,7 +61,10 @@ void s_GM_veh_engine::DecideReverse(const u32 (&controls)[VEH_CONTROLS]) {
 
 // Going back to the gear before waits for the shift delay, so that it doesn't swing between two.
 void s_GM_veh_engine::ChooseGear(float raw) {
-  if (reverse) return void(gear = 0);
+  if (reverse) {
+    gear = 0;
+    return;
+  }
   if (!drives) {
     if (!gear && gear_count) gear = 1;  // or the first push after reversing would go backwards
     return;

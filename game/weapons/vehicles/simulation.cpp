@@ -312,7 +312,10 @@ void c_GM_vehicle::CheckOverturn(float dt) {
   if ((water_timer += dt) <= 1) return;
   under_water_time += std::exchange(water_timer, 0.0f);
   seat_under_water = std::ranges::any_of(seats, [this](const s_GM_veh_seat& seat) { return IsSeatUnderWater(seat); });
-  if (!seat_under_water) return void(under_water_time = 0);
+  if (!seat_under_water) {
+    under_water_time = 0;
+    return;
+  }
   if (!GNT_game.IsMultiplayer()) return;
   for (u32 i = 0; i < seats.size(); i++)
     if (const u32 player = seats[i].GetOccupantId())

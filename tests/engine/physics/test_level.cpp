@@ -117,19 +117,19 @@ TEST_F(Level, OtherCachesAreMadeAnewOnlyForOtherFaces) {
   Box(house, {1, 1, 1});
   struct {
     float at;
-    int build;
+    e_COL_Files files;
     bool rebuilt;
     const char* why;
-  } steps[] = {{5, 0, true, "no file yet"},
-               {5, 1, false, "the same"},
-               {6, 0, false, "trusted unseen"},
-               {6, 1, true, "the house has moved"},
-               {6, 2, false, "the same"}};
+  } steps[] = {{5, COL_FILES_TRUSTED, true, "no file yet"},
+               {5, COL_FILES_CHECKED, false, "the same"},
+               {6, COL_FILES_TRUSTED, false, "trusted unseen"},
+               {6, COL_FILES_CHECKED, true, "the house has moved"},
+               {6, COL_FILES_WRITTEN, false, "the same"}};
   for (const auto& s : steps) {
     house->pos->SetPos(s.at, 0, 0);
     bool rebuilt = !s.rebuilt;
     COL_BuildOCT_from_NOD_1(&root);
-    COL_BuildOCT_from_NOD_2("levels\\test\\data", 0, s.build, &rebuilt);
+    COL_BuildOCT_from_NOD_2("levels\\test\\data", s.files, &rebuilt);
     EXPECT_EQ(rebuilt, s.rebuilt) << s.why;
     s_bound bound;
     EXPECT_TRUE(COL_CFaces_GetSceneBound(&bound));

@@ -204,10 +204,10 @@ TEST_F(SceneTest, PartsOfABodyFollowTheirBones) {
   c_ISKE* loaded = PLT_SKE_LoadForModel("none.ske");
   c_ISKE* iske = ISKE_Create();
   iske->skelet = SKE_DuplicateSkeleton(loaded->skelet);
-  ISKE_Init(iske, 16, 50, "");
+  ISKE_Init(iske, "");
   iske->pos = {2, 8, -1.7f};
   iske->rot = {0, 0, 1.0f};
-  ISKE_Skelet_Set(iske, 0);
+  ISKE_Skelet_Set(iske);
   Clear();
   BES_REN_Clear();
   BES_RenderNOD_iske(body.get(), iske, nullptr, nullptr, nullptr);
@@ -225,9 +225,9 @@ TEST_F(SceneTest, FarBodiesShowTheirSimplerLevel) {
   c_ISKE* loaded = PLT_SKE_LoadForModel("none.ske");
   c_ISKE* iske = ISKE_Create();
   iske->skelet = SKE_DuplicateSkeleton(loaded->skelet);
-  ISKE_Init(iske, 16, 50, "");
+  ISKE_Init(iske, "");
   iske->pos = {0, 8, -1.7f};
-  ISKE_Skelet_Set(iske, 0);
+  ISKE_Skelet_Set(iske);
   const struct {
     float switches_at;
     i32 forced;
@@ -286,7 +286,7 @@ class MarkTest : public SceneTest {
     ground = Model("bes 1\nnode object ground\nbox 40 40 1 0 0 -0.5\nend\n");
     COL_Init();
     COL_BuildOCT_from_NOD_1(ground.get());
-    COL_BuildOCT_from_NOD_2("level", 0, 2, nullptr);
+    COL_BuildOCT_from_NOD_2("level", COL_FILES_WRITTEN, nullptr);
   }
   ~MarkTest() override { COL_Release(); }
   t_Node ground;
@@ -323,7 +323,7 @@ TEST_F(MarkTest, PicturesLieOnWaterAndNotOnItsBed) {
   WAT_Init();
   const t_Node lake = Model("bes 1\nmaterial 0 \"\" WA\nnode object lake\nuse 0\nplane 20 20 0 0 0.5\nend\n");
   COL_BuildOCT_from_NOD_1(lake.get());
-  COL_BuildOCT_from_NOD_2("level", 0, 2, nullptr);
+  COL_BuildOCT_from_NOD_2("level", COL_FILES_WRITTEN, nullptr);
   s_TEXPROJ* t = COM_TEXPROJ_CteateTextureProjector();
   COM_TEXPROJ_EnableOrtogonalProjection(t);
   COM_TEXPROJ_SetProjectorMaxProjectionDistance(t, 2);
@@ -347,7 +347,7 @@ TEST_F(MarkTest, SootEndsWhereABankMeetsTheWaterButNotInADryPit) {
       "node object bank\nbox 4 4 1 0 0 0.5\nend\n"
       "node object pit\nplane 4 4 12 0 0\nend\n");
   COL_BuildOCT_from_NOD_1(shore.get());
-  COL_BuildOCT_from_NOD_2("level", 0, 2, nullptr);
+  COL_BuildOCT_from_NOD_2("level", COL_FILES_WRITTEN, nullptr);
   for (const auto& [blast, ends_at] : {std::pair{s_sphere{{2, 0, 1.1f}, 1.5f}, 0.5f}, {{{11, 0, 0.1f}, 1.5f}, 0}}) {
     const u32 faces = COM_ExplMapper_Init(&blast, 1, 1);
     ASSERT_GT(faces, 0u);
@@ -404,7 +404,7 @@ TEST_F(MarkTest, GrassStandsOnlyWhereSomethingGrows) {
   COM_COLMAT_GetFromName('G' | 'R' << 8, 1)->grow_type = 'a';
   ground = Model("bes 1\nnode object ground\nplane 20 20  0 -10 0\nmat GR\nplane 20 20  0 10 0\nend\n");
   COL_BuildOCT_from_NOD_1(ground.get());
-  COL_BuildOCT_from_NOD_2("level", 0, 2, nullptr);
+  COL_BuildOCT_from_NOD_2("level", COL_FILES_WRITTEN, nullptr);
   s_GRASS* grass = COM_GRASS_Create("level", 500);
   for (const float ahead : {1.0f, -1.0f}) {
     Look({0, 0, 1}, {0, ahead, 0});

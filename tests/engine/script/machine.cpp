@@ -78,7 +78,7 @@ TEST(ScriptMachine, GivesTheRecordBackAlsoAfterAFailure) {
   EXPECT_STREQ(SCR_GetExecError(h), "");
   EXPECT_TRUE(SCR_DeleteScript(h));
   EXPECT_FALSE(SCR_DeleteScript(h));
-  EXPECT_FALSE(SCR_MakeException(0, SCR_EXC_CLEAR, h, nullptr));
+  EXPECT_FALSE(SCR_MakeException(0, SCR_EXC_LABEL, h, "gone"));
   EXPECT_EQ(SCR_ExecScript(h, &event), 0);
   EXPECT_STREQ(SCR_GetExecError(h), "no script");
   EXPECT_EQ(SCR_ExecScript(0, &event), 0);

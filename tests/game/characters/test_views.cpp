@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <cmath>
 #include "engine/physics/materials.h"
 #include "engine/render/scene_draw.h"
 #include "engine/sound/controls.h"
@@ -45,6 +46,22 @@ TEST_F(Views, HisOwnEyesTurnLeanAndZoom) {
   Do("button 2 1");
   Seconds(0.5f);
   EXPECT_LT(Camera().fov, fov);
+}
+
+TEST_F(Views, TheLowerOneIsTheSteadierTheBinoculars) {
+  float before = 1;
+  for (const u32 stance : {PL_STAND, PL_CROUCH, PL_PRONE}) {
+    Me().stance.now = stance;
+    s_GM_pl_idlesway sway;
+    double wandered = 0;
+    constexpr int TICKS = 30000;
+    for (int i = 0; i < TICKS; i++) {
+      sway.Tick(1 / 60.0f, &Me());
+      wandered += std::hypot(sway.pos[0], sway.pos[1]) / TICKS;
+    }
+    EXPECT_LT(wandered, before) << stance;
+    before = static_cast<float>(wandered);
+  }
 }
 
 TEST_F(Views, ThePictureTurnsInTheFrameOfTheMouse) {

@@ -372,12 +372,15 @@ TEST_F(Menus, AnOpenPageIsLaidOutAnewForAnotherWindow) {
   EXPECT_EQ(Focus(), "opt.gen.subtitles");
   std::vector<std::array<i32, 5>> now;
   for (const char* const name : names) now.push_back(measure(name));
-  Press(GUI_KEY_ESCAPE);
-  GM_menus.OpenMain(GMENU_MAIN_FRONT);
-  Frames(1);
-  Use({"options", "opt_general"});
-  for (size_t i = 0; i < now.size(); i++)
-    for (size_t k = 0; k < now[i].size(); k++) EXPECT_NEAR(now[i][k], measure(names[i])[k], 6) << names[i] << " " << k;
+  for (const bool in_new_screen : {false, true}) {
+    Press(GUI_KEY_ESCAPE);
+    if (in_new_screen) GM_menus.OpenMain(GMENU_MAIN_FRONT);
+    Frames(1);
+    Use({"options", "opt_general"});
+    for (size_t i = 0; i < now.size(); i++)
+      for (size_t k = 0; k < now[i].size(); k++)
+        EXPECT_NEAR(now[i][k], measure(names[i])[k], 6) << names[i] << " " << k << " " << in_new_screen;
+  }
 }
 
 TEST_F(Menus, TheConsoleKeepsItsKeys) {

@@ -39,6 +39,18 @@ TEST_F(Items, AreTakenByWalkingOverThemOrByHandAndStayTaken) {
   EXPECT_EQ(Lying(MACHINE_GUN_ITEM), nullptr);
 }
 
+TEST_F(Items, WhoeverFindsDressingsOrSuppliesCanUseThem) {
+  constexpr struct {
+    u32 item, weapon;
+  } FOUND[] = {{6, 60}, {7, 61}};
+  for (const auto& [item, weapon] : FOUND) {
+    ASSERT_NE(GM_items.Create({.flags = ITEM_C_GROUND_TURNED, .type = item, .pos = {5, 0, 1}}, true), nullptr);
+    StandAt({3, 0, 0}, {5, 0, 0});
+    StandAt({5, 0, 0}, {8, 0, 0});
+    EXPECT_TRUE(Until([&] { return Me().HasWeapon(weapon); }, 2)) << item;
+  }
+}
+
 TEST_F(Items, ADroppedWeaponKeepsItsRoundsItsPlaceAndItsTime) {
   Me().GetCurWeapon()->rounds[0] = 7;
   ASSERT_TRUE(Me().DropWeapon(0));

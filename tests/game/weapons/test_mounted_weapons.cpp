@@ -38,6 +38,14 @@ TEST_F(MountedGun, IsServedFiredSavedAndLeft) {
   EXPECT_EQ(Gun().user, 0u);
 }
 
+TEST_F(MountedGun, IsOfferedWhereverOneStandsBehindIt) {
+  for (const c_Vector3 place : {c_Vector3(-8, -0.5f, 0), c_Vector3(-8.3f, -0.6f, 0), c_Vector3(-8, -1.6f, 0),
+                                c_Vector3(-7.5f, -0.35f, 0), c_Vector3(-7.2f, -1.5f, 0)}) {
+    StandAt(place, GM_PartPos(Gun().pitch_nod));
+    EXPECT_EQ(GM_mwps.FindUsable(&Me()), &Gun()) << place.x << " " << place.y;
+  }
+}
+
 TEST_F(MountedGun, TurnsWithinItsLimits) {
   for (const c_Vector3 target : {c_Vector3(-5, 4, 0), c_Vector3(-12, 6, 2), c_Vector3(-8, 50, 0.75f)}) {
     EXPECT_EQ(Gun().TurnToTarget(&target, 10, nullptr, 0), MWP_TURN_DONE);

@@ -1,0 +1,7 @@
+// Voices that speak a text without being understood.
+#pragma once
+
+#include "tools/mkdata/synthesiser.h"
+
+// A saw speaks from `at` on for so many seconds. Each sentence sinks as its tone does.
+std::vector<s_Layer> SYN_Speak(const s_Layer& voice, float at, float seconds, const std::string& text);
