@@ -79,7 +79,7 @@ void ToggleConsole(bool ctrl, bool shift) {
   const bool other_key = INP_GetKeyJustPressed(KEY_F12) && !ctrl && !shift;
   if (GAM_state == GAM_STATE_EDITOR || (!INP_GetKeyJustPressed(KEY_GRAVE) && !other_key)) return;
   if (CNS_IsOpen())
-    CNS_Close(1, false);
+    CNS_Close(false);
   else
     CNS_Open(true);
 }
@@ -106,7 +106,7 @@ void GAM_DebugKeys() {
   const bool shift = INP_GetKey(KEY_LSHIFT) || INP_GetKey(KEY_RSHIFT);
   bool escape = INP_GetKeyJustPressed(KEY_ESCAPE);
   if (escape && CNS_IsOpen() && CNS_IsIngame()) {  // the console lies on top of all else
-    CNS_Close(1, false);
+    CNS_Close(false);
     escape = false;
   }
   if (escape) OnEscape();
