@@ -18,7 +18,6 @@
 #include "game/editor/selection/selection_properties.h"
 #include "game/editor/view/menu_switches.h"
 #include "game/editor/view/modes.h"
-#include "game/scene/entity_list.h"
 
 bool ED_help_light = false;
 

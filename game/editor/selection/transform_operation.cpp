@@ -7,7 +7,6 @@
 #include "game/editor/selection/journal.h"
 #include "game/editor/selection/selection.h"
 #include "game/editor/selection/selection_properties.h"
-#include "game/scene/entity_list.h"
 #include "game/scene/file/scene_file.h"
 
 namespace {

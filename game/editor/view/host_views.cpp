@@ -3,16 +3,15 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstring>
 
 #include "base/math.h"
-#include "base/placement.h"
 #include "engine/core/messages.h"
 #include "engine/files/registry.h"
 #include "engine/render/lighting.h"
 #include "engine/render/scene_draw.h"
 #include "engine/scene/model_file.h"
 #include "engine/scene/node.h"
-#include "engine/scene/search.h"
 #include "game/characters/camera/camera.h"
 #include "game/core/frame_time.h"
 #include "game/core/level_folder.h"
@@ -24,7 +23,6 @@
 #include "game/editor_tools/tool_windows.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/level_bitmap.h"
-#include "game/scene/node_kinds.h"
 #include "game/scene/scene_queries.h"
 #include "game/scene/scenes.h"
 

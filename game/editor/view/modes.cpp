@@ -13,7 +13,6 @@
 #include "game/editor/toolbar.h"
 #include "game/editor_tools/ai_array_commands.h"
 #include "game/frame/cursor.h"
-#include "game/scene/entity_list.h"
 
 s_ED_ModeState ED_mode;
 s_ED_Ruler ED_ruler;

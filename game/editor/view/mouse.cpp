@@ -20,10 +20,8 @@
 #include "game/editor/view/modes.h"
 #include "game/editor/view/view_rendering.h"
 #include "game/editor_tools/ai_array_commands.h"
-#include "game/scene/entity_list.h"
 #include "game/scene/node_kinds.h"
 #include "game/scene/nodes.h"
-#include "game/scene/scene_queries.h"
 
 namespace {
 

@@ -26,7 +26,6 @@
 #include "game/scene/node_kinds.h"
 #include "game/scene/nodes.h"
 #include "game/scene/placements.h"
-#include "game/scene/scene_queries.h"
 
 s_ED_RubberBand ED_rubber_band;
 s_ED_LodPreview ED_lod_preview;

@@ -4,7 +4,7 @@
 
 #include "base/numbers.h"
 #include "engine/desktop/controls.h"
-#include "engine/physics/materials.h"
+#include "engine/physics/shapes.h"
 #include "engine/render/particles.h"
 #include "engine/skeleton/faces.h"
 #include "engine/sound/controls.h"

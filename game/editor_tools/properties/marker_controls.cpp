@@ -8,9 +8,9 @@
 #include "game/editor/dialogs/dialog_fields.h"
 #include "game/editor/dialogs/small_dialogs.h"
 #include "game/editor/selection/selection_properties.h"
-#include "game/editor_tools/ai_array_polygons.h"
 #include "game/editor_tools/properties/choosers.h"
 #include "game/editor_tools/properties/controls.h"
+#include "game/scene/ai_array_nodes.h"
 #include "game/scene/node_kinds.h"
 
 namespace prop {
