@@ -70,7 +70,10 @@ void ED_TRANSFORM_RecordOperation() {
   constexpr float NOTHING = 1e-7f;
   const auto [record, selection, nodes] = std::exchange(pending, {});
   if (nodes.empty()) return;
-  if (!GAM_VEC_IsNear(record.vector, Neutral(record.type), NOTHING)) return void(ED_scene.Add(record));
+  if (!GAM_VEC_IsNear(record.vector, Neutral(record.type), NOTHING)) {
+    ED_scene.Add(record);
+    return;
+  }
   // What rounding has left of a way there and back.
   for (const auto& [name, stand] : nodes)
     if (s_NOD* nod = ED_SEL_Find(name).Node()) ED_NOD_SetStand(nod, stand);

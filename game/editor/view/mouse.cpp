@@ -190,7 +190,8 @@ s_ED_SelItem PointAtTarget(const s_Mouse& mouse) {
   }
   s_NOD* nod = ED_SEL_RayPickScene(ED_SEL_RayAtScreen(mouse.x, mouse.y)).nod;
   while (nod && nod->kind != NK_SECTOR) nod = nod->parent;
-  return marked = ED_SEL_EntryOf(nod);
+  marked = ED_SEL_EntryOf(nod);
+  return marked;
 }
 
 void TakeTarget(s_ED_SelItem target) {
