@@ -12,12 +12,12 @@ char Small(char c) { return static_cast<char>(tolower(static_cast<unsigned char>
 // the very same: "Walk" is nearer to "walk" than "talk" is.
 size_t Distance(std::string_view a, std::string_view b) {
   std::vector<size_t> before, above(b.size() + 1), row(b.size() + 1);
-  for (size_t j = 0; j <= b.size(); ++j) row[j] = j;
-  for (size_t i = 1; i <= a.size(); ++i) {
+  for (size_t j = 0; j <= b.size(); j++) row[j] = j;
+  for (size_t i = 1; i <= a.size(); i++) {
     before = above;
     above = row;
     row[0] = i;
-    for (size_t j = 1; j <= b.size(); ++j) {
+    for (size_t j = 1; j <= b.size(); j++) {
       const bool same = Small(a[i - 1]) == Small(b[j - 1]);
       row[j] = std::min({above[j - 1] + !same, above[j] + 1, row[j - 1] + 1});
       const bool swapped = i > 1 && j > 1 && Small(a[i - 1]) == Small(b[j - 2]) && Small(a[i - 2]) == Small(b[j - 1]);

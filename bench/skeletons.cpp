@@ -35,7 +35,7 @@ int main() {
     c_ISKE* iske = ISKE_Create();
     iske->skelet = SKE_DuplicateSkeleton(model->skelet);
     COM_MSHDEF_LoadHitSpheres(iske, nullptr);
-    ISKE_Init(iske, 16, 50, "");
+    ISKE_Init(iske, "");
     iske->phase_count = 3;
     for (int p = 0; p < 3; p++) iske->phase[p] = {0, walk, 0.1f * p, p ? 0.4f : 1, {}, {}};
     for (const u32 bone : {SKE_SPINE1, SKE_NECK, SKE_HEAD}) iske->bone_angles[bone] = {0.1f, 0.2f, 0.3f};
@@ -45,7 +45,7 @@ int main() {
   std::printf("64 characters posed: %.3f ms\n", Measure(2000, [&](int round) {
                 for (c_ISKE* iske : all) {
                   for (int p = 0; p < 3; p++) iske->phase[p].time = (round % 100) * 0.01f;
-                  ISKE_Skelet_Set(iske, 0);
+                  ISKE_Skelet_Set(iske);
                 }
               }));
   const c_Vector3 start(-5, 0.02f, 1.2f), seg(80, 0, 0);

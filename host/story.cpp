@@ -46,7 +46,7 @@ std::vector<std::string> c_Story::Follow(double seconds) {
   const size_t before = told.size();
   now = seconds;
   if (GNT_main.client) {
-    for (auto player = GNT_players->players.rbegin(); player != GNT_players->players.rend(); ++player)
+    for (auto player = GNT_players->players.rbegin(); player != GNT_players->players.rend(); player++)
       if (c_GM_player* const character = GM_CharacterInPlay(*player)) {
         const u32 namesake = GNT_game.IsMultiplayer() ? (*player)->id : 0;
         FollowCharacter(character, &seen[NameOf(*character) + std::to_string(namesake)]);

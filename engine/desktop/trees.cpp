@@ -34,14 +34,15 @@ s_TVITEM* TV_Insert(s_WND* c, s_TVITEM* parent, s_TVITEM* after, const char* tex
     place = std::upper_bound(all.begin(), all.end(), made, before);
   } else if (after != TV_LAST) {
     place = std::find_if(all.begin(), all.end(), [&](const auto& item) { return item.get() == after; });
-    if (place != all.end()) ++place;
+    if (place != all.end()) place++;
   }
   return all.insert(place, std::move(made))->get();
 }
 
 void TV_Clear(s_WND* c) {
   if (!IsTree(c)) return;
-  c->item = c->first_item = nullptr;
+  c->item = nullptr;
+  c->first_item = nullptr;
   c->root.children.clear();
 }
 
@@ -81,12 +82,12 @@ s_TVITEM* TV_Sel(s_WND* c) { return IsTree(c) ? c->item : nullptr; }
 void TV_SetSel(s_WND* c, s_TVITEM* item) {
   if (!IsTree(c)) return;
   c->item = item;
-  for (s_TVITEM* p = TV_Parent(c, item); p; p = TV_Parent(c, p)) p->expanded = 1;
+  for (s_TVITEM* p = TV_Parent(c, item); p; p = TV_Parent(c, p)) p->expanded = true;
 }
 
 void TV_ShowFirst(s_WND* c, s_TVITEM* item) {
   if (!IsTree(c)) return;
-  for (s_TVITEM* p = TV_Parent(c, item); p; p = TV_Parent(c, p)) p->expanded = 1;
+  for (s_TVITEM* p = TV_Parent(c, item); p; p = TV_Parent(c, p)) p->expanded = true;
   c->first_item = item;
   c->scrolls_to_first = true;
 }

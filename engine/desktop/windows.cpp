@@ -119,11 +119,10 @@ int GetWindowText(s_WND* wnd, char* out, int size) {
   return static_cast<int>(strlen(out));
 }
 
-int GetDlgItemInt(s_WND* dlg, int id, int* ok, bool is_signed) {
-  s_WND* control = GetDlgItem(dlg, id);
+int GetDlgItemInt(s_WND* dlg, int id, bool* ok, bool is_signed) {
+  const s_WND* control = GetDlgItem(dlg, id);
   i32 value = 0;
-  int read = control && FMT_ReadInt(control->text.c_str(), &value);
-  if (read && value < 0 && !is_signed) read = value = 0;
+  const bool read = control && FMT_ReadInt(control->text.c_str(), &value) && (value >= 0 || is_signed);
   if (ok) *ok = read;
   return read ? value : 0;
 }
@@ -252,13 +251,15 @@ void ClientToScreen(s_WND* wnd, POINT* p) {
 
 int GetSystemMetrics(int what) { return what == 0 ? SCREEN_W : what == 1 ? SCREEN_H : 0; }
 
+// Frames around controls and the status line are only looked at: what lies below them has the mouse.
 s_WND* ControlAt(s_WND* wnd, POINT screen) {
+  const auto is_looked_at = [](e_CTL kind) { return kind == e_CTL::group || kind == e_CTL::status; };
   const RECT rc = ScreenRect(wnd);
   if (!wnd->shown || screen.x < rc.left || screen.y < rc.top || screen.x >= rc.right || screen.y >= rc.bottom)
     return nullptr;
   for (size_t i = wnd->children.size(); i-- > 0;) {
     s_WND* child = wnd->children[i];
-    if (!child->is_child || child->def.kind == e_CTL::group) continue;
+    if (!child->is_child || is_looked_at(child->def.kind)) continue;
     if (s_WND* hit = ControlAt(child, screen)) return hit;
   }
   return wnd;

@@ -34,7 +34,7 @@ void SendTo(const s_NET_ClientState& c, const T& packet) {
 void s_NET_ClientState::Tick(u64 now) {
   if (socket < 0) return;
   NET_UdpReceive(socket, [&](const s_NET_Peer& from, const u8* data, u32 size) {
-    if (!TakeDatagram(from, data, size, now)) ++dropped;
+    if (!TakeDatagram(from, data, size, now)) dropped++;
   });
   if (link) {
     link->Tick(params, now);
@@ -210,7 +210,7 @@ int c_NET_Client::Connect(const s_NET_Address* server, const s_NET_Msg* request,
     s.phase = e_NET_ClientPhase::hello;
     NET_WakeWorker();
   }
-  if (!++s.handle) ++s.handle;
+  if (!++s.handle) s.handle++;
   *handle = s.handle;
   return NET_OK;
 }

@@ -55,7 +55,7 @@ int SimOpen(u32 ip, u16 port) {
 void SimSend(int socket, const s_NET_Peer& to, const void* data, u32 size) {
   const auto from = sim.sockets.find(socket);
   if (from == sim.sockets.end()) return;
-  for (int copies = SimChance(sim.double_percent) ? 2 : 1; copies > 0; --copies) {
+  for (int copies = SimChance(sim.double_percent) ? 2 : 1; copies > 0; copies--) {
     if (SimChance(sim.loss_percent)) continue;
     const u32 delay = sim.delay_ms + (sim.jitter_ms ? (u32)sim.random.Next() % (sim.jitter_ms + 1) : 0);
     for (auto& [other, s] : sim.sockets) {

@@ -185,7 +185,7 @@ void c_NET_Link::TakeAcknowledgement(const s_NET_Data& packet, u64 now) {
     MeasureTrip(now - p.time > held ? now - p.time - held : 0);
   }
   Acknowledge(packets[newest_index]);
-  for (int i = 0; i < 32 && i < newest_index; ++i) {
+  for (int i = 0; i < 32 && i < newest_index; i++) {
     if (packet.before >> i & 1) Acknowledge(packets[newest_index - 1 - i]);
   }
   FindLostByOrder(newest_index);
@@ -202,15 +202,15 @@ void c_NET_Link::Acknowledge(s_Packet& p) {
     s_Sent& frame = o.sent[id.number % WINDOW];
     frame.open = false;
     frame.data = {};
-    while (o.oldest != o.next && !o.sent[o.oldest % WINDOW].open) ++o.oldest;
+    while (o.oldest != o.next && !o.sent[o.oldest % WINDOW].open) o.oldest++;
   }
 }
 
 void c_NET_Link::MarkLost(s_Packet& p) {
   if (p.acked || p.lost || !p.carries) return;
   p.lost = true;
-  ++second_lost;
-  ++lost_packets;
+  second_lost++;
+  lost_packets++;
   for (const s_FrameId id : p.frames) {
     s_Out& o = out[id.frame_class];
     if (Ahead(id.number, o.oldest) < 0) continue;
@@ -225,7 +225,7 @@ void c_NET_Link::FindLostByOrder(u32 newest_index) {
   u32 later = 0;
   for (u32 i = newest_index + 1; i-- > 0;) {
     if (packets[i].acked) {
-      ++later;
+      later++;
     } else if (later >= REORDER) {
       MarkLost(packets[i]);
     }
@@ -251,7 +251,7 @@ void c_NET_Link::ForgetSettled() {
     const s_Packet& p = packets.front();
     if (!p.acked && !p.lost && p.carries) return;
     packets.pop_front();
-    ++first_packet;
+    first_packet++;
   }
 }
 
@@ -330,7 +330,7 @@ void c_NET_Link::SendWaiting(u64 now) {
     if (reliable_first) AddUnreliable(&packet, &room);
     if (packet.frames.empty()) break;  // only frames that were acknowledged while they waited to be sent again
     record.carries = true;
-    ++second_sent;
+    second_sent++;
     allowance -= SendPacket(&packet, std::move(record), now);
   }
   const bool all_left = std::all_of(std::begin(out), std::end(out), [](const s_Out& o) { return o.waiting.IsEmpty(); });
@@ -408,7 +408,7 @@ void c_NET_Link::Close(u8 reason, u64 now) {
   AdaptRate(now);
   SendWaiting(now);
   const std::vector<u8> bytes = NET_WritePacket(s_NET_Close{.reason = reason, .token = token});
-  for (int i = 0; i < 3; ++i) NET_UdpSend(socket, peer, bytes.data(), (u32)bytes.size());
+  for (int i = 0; i < 3; i++) NET_UdpSend(socket, peer, bytes.data(), (u32)bytes.size());
 }
 
 bool c_NET_Link::IsLost(const s_NET_Params& params, u64 now) const {

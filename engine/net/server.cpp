@@ -53,7 +53,7 @@ void s_NET_ServerState::Tick(u64 now) {
   const c_NET_SendTogether together;
   for (const int socket : sockets) {
     NET_UdpReceive(socket, [&](const s_NET_Peer& from, const u8* data, u32 size) {
-      if (!TakeDatagram(socket, from, data, size, now)) ++dropped;
+      if (!TakeDatagram(socket, from, data, size, now)) dropped++;
     });
   }
   door.Tick(now);
@@ -213,7 +213,7 @@ int c_NET_Server::Init(const s_NET_SrvInit* init) {
   const std::lock_guard hold(NET_layer.lock);
   if (state->open) return NET_BAD_ARG;
   u16 port = 0;
-  for (u32 i = 0; i < init->count; ++i) {
+  for (u32 i = 0; i < init->count; i++) {
     const s_NET_Address& a = init->adr[i];
     if (a.kind != NET_ADR_IPV4) continue;
     const int socket = a.port > 0xFFFF ? -1 : NET_UdpOpen(a.ip, a.port ? (u16)a.port : port);

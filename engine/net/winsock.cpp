@@ -124,13 +124,13 @@ void OwnAddresses(s_Host* out) {
   s_NET_Address own[MOST];
   u32 count = MOST;
   if (!NET_GetComputerAddresses(own, &count)) return;
-  for (u32 i = 0; i < count; ++i) out->ip[out->count++] = htonl(own[i].ip);
+  for (u32 i = 0; i < count; i++) out->ip[out->count++] = htonl(own[i].ip);
 }
 
 }  // namespace
 
 int WSAStartup(u16) {
-  ++startups;
+  startups++;
   return 0;
 }
 

@@ -81,7 +81,7 @@ void c_GSU_Channel::Write() {
 
 void c_GSU_Channel::Read() {
   char buf[16384];
-  for (int i = 0; i < READS_OF_THINK && incoming.size() <= 2 * GSU_FRAME_MOST; ++i) {
+  for (int i = 0; i < READS_OF_THINK && incoming.size() <= 2 * GSU_FRAME_MOST; i++) {
     const int got = ws::recv(socket, buf, sizeof(buf), 0);
     if (got > 0) {
       incoming.append(buf, got);

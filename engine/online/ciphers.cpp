@@ -8,7 +8,7 @@ std::string GSU_ChallengeResponse(const std::string& challenge, const std::strin
   std::array<u8, 256> s;
   std::iota(s.begin(), s.end(), (u8)0);
   u8 j = 0;
-  for (u32 i = 0; i < 256; ++i) {
+  for (u32 i = 0; i < 256; i++) {
     j = (u8)(j + s[i] + (u8)secret[i % secret.size()]);
     std::swap(s[i], s[j]);
   }
@@ -34,7 +34,7 @@ std::string GSU_ChallengeResponse(const std::string& challenge, const std::strin
 
 bool c_GSU_ListCipher::Init(std::array<u8, 8> key, const u8* salt, u32 salt_size, const std::string& secret) {
   if (secret.empty()) return false;
-  for (u32 i = 0; i < salt_size; ++i) {
+  for (u32 i = 0; i < salt_size; i++) {
     u8& to = key[i * (u8)secret[i % secret.size()] % 8];
     to = (u8)(to ^ key[i % 8] ^ salt[i]);
   }
@@ -46,7 +46,7 @@ bool c_GSU_ListCipher::Init(std::array<u8, 8> key, const u8* salt, u32 salt_size
     if (!limit) return 0;
     u32 mask = 1;
     while (mask < limit) mask = mask * 2 + 1;
-    for (int round = 1;; ++round) {
+    for (int round = 1;; round++) {
       sum = (u8)(s[sum] + key[position++]);
       if (position >= key.size()) {
         position = 0;
@@ -78,7 +78,7 @@ u8 c_GSU_ListCipher::Next() {
 }
 
 void c_GSU_ListCipher::Decipher(u8* data, u32 size) {
-  for (u32 i = 0; i < size; ++i) {
+  for (u32 i = 0; i < size; i++) {
     const u8 covered = data[i];
     data[i] ^= Next();
     d = data[i];
@@ -87,7 +87,7 @@ void c_GSU_ListCipher::Decipher(u8* data, u32 size) {
 }
 
 void c_GSU_ListCipher::Encipher(u8* data, u32 size) {
-  for (u32 i = 0; i < size; ++i) {
+  for (u32 i = 0; i < size; i++) {
     const u8 plain = data[i];
     data[i] ^= Next();
     d = plain;

@@ -178,7 +178,7 @@ void c_GSL_Service::s_State::Turn() {
 template <class F>
 void c_GSL_Service::s_State::ReadDatagrams(int socket, F answer) {
   char buf[2048];
-  for (int i = 0; i < DATAGRAMS_OF_TURN; ++i) {
+  for (int i = 0; i < DATAGRAMS_OF_TURN; i++) {
     sockaddr_in from{};
     socklen_t size = sizeof(from);
     const ssize_t got = recvfrom(socket, buf, sizeof(buf), 0, reinterpret_cast<sockaddr*>(&from), &size);

@@ -149,7 +149,7 @@ void Process(GSPR_CONN* handle) {
   }
 
   const u64 now = clk::Real();
-  for (size_t left = conn->requests.size(); left > 0 && !conn->gone; --left) {
+  for (size_t left = conn->requests.size(); left > 0 && !conn->gone; left--) {
     const auto late = std::find_if(conn->requests.begin(), conn->requests.end(), [&](const s_Request& r) {
       return !conn->channel.IsOpen() || now - r.started > ANSWER_TIME;
     });

@@ -266,7 +266,7 @@ c_GSL_Accounts::s_Game* c_GSL_Accounts::FindGame(const s_GSL_Session& session, c
   const auto known =
       std::find_if(games.rbegin(), games.rend(), [&](const s_Game& g) { return g.challenge == challenge; });
   int number = 1;
-  while (number <= GAMES_OF_CONNECTION && GSU_MD5Text(session.nonce + std::to_string(number)) != challenge) ++number;
+  while (number <= GAMES_OF_CONNECTION && GSU_MD5Text(session.nonce + std::to_string(number)) != challenge) number++;
   if (number > GAMES_OF_CONNECTION) return nullptr;
   if (known != games.rend()) return &*known;
   if (games.size() >= GAMES_MOST) games.pop_front();
@@ -325,7 +325,7 @@ void c_GSL_Accounts::TakeSnapshot(s_GSL_Session* session, const t_GSU_Frame& f) 
 
 void c_GSL_Accounts::Finish(s_Game* game) {
   game->final = true;
-  ++final_games;
+  final_games++;
   for (auto& [number, row] : game->rows) {
     s_Profile* const p = Find(row.profile);
     changed |= p != nullptr;
@@ -342,8 +342,8 @@ i64 c_GSL_Accounts::StatInt(const std::string& who, const std::string& key) cons
     const auto found = values.find(name);
     return found != values.end() && found->second == who;
   };
-  for (auto game = games.rbegin(); game != games.rend(); ++game) {
-    for (auto row = game->rows.rbegin(); row != game->rows.rend(); ++row) {
+  for (auto game = games.rbegin(); game != games.rend(); game++) {
+    for (auto row = game->rows.rbegin(); row != game->rows.rend(); row++) {
       if (is(row->second.values, "name")) return number(row->second.values);
     }
     if (is(game->values, "hostname")) return number(game->values);

@@ -231,7 +231,7 @@ std::string c_GSL_Master::TakeFakeQuery(u16 port, const std::string& data) const
     }
     w.U8(0);
   } else {
-    for (u8 i = 0; i < count && r.Left(); ++i) w.TextZ(Value(s->keys, KeyName(r.U8())));
+    for (u8 i = 0; i < count && r.Left(); i++) w.TextZ(Value(s->keys, KeyName(r.U8())));
   }
   return Text(w);
 }

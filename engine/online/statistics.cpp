@@ -94,7 +94,7 @@ void Apply(s_Value* value, int op, const std::string& operand) {
       return;
     case GSST_AVG:
       value->text = std::to_string((now * value->averaged + change) / (value->averaged + 1));
-      ++value->averaged;
+      value->averaged++;
       return;
     default:
       return;
@@ -179,7 +179,7 @@ int GSST_ConnectResult(s_GSST_Conn* conn) {
 
 void GSST_Close(s_GSST_Conn* conn) {
   if (!conn) return;
-  for (int ms = 0; ms < DRAIN_MS && conn->state == GSST_OK && conn->channel.Unsent(); ++ms) {
+  for (int ms = 0; ms < DRAIN_MS && conn->state == GSST_OK && conn->channel.Unsent(); ms++) {
     Step(conn);
     std::this_thread::sleep_for(std::chrono::milliseconds(1));
   }

@@ -49,6 +49,7 @@ struct s_COM_ColMat_CharEvent {
 
 constexpr u32 COLMAT_GROUPS = 27;
 constexpr u16 COLMAT_DEFAULT = 'C' | '-' << 8;
+constexpr u16 COLMAT_FLESH = 'Y' | 'O' << 8;  // of characters
 
 struct c_COM_ColMat {
   s_COM_ColMat_MissileGroup group[COLMAT_GROUPS];

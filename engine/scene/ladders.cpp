@@ -91,9 +91,11 @@ c_BES_Ladder* COM_LADDER_Get(const c_Vector3* from, const c_Vector3* to, const c
     const bool at_top = top < bottom;
     if (std::min(bottom, top) > END_REACH) continue;
     // Who gets on at the bottom looks at the ladder, who gets on at the top looks away from the wall behind it. Without
-    // a view the way tells, or one who has just got off would get on again.
-    const float outwards = (view ? *view : *to - *from).Dot(l->normal);
-    if (at_top ? outwards <= 0 : outwards >= 0) continue;
+    // a view the way tells, and must clearly lead there, or one who has just got off and steps aside would get on again.
+    const c_Vector3 way = *to - *from;
+    const float outwards = (view ? *view : way).Dot(l->normal);
+    const float least = view ? 0 : way.Length() / 2;
+    if (at_top ? outwards <= least : outwards >= -least) continue;
     if (is_top) *is_top = at_top;
     return l.get();
   }

@@ -81,7 +81,7 @@ bool ArrayIn(u32 adr, const s_SCR_Field& f, u8* native, const void** out) {
   }
   auto* entries = static_cast<u8*>(SCR_Machine().Temporary(size_t{count} * f.record->native_size));
   SCR_Machine().Spend(count * 64);
-  for (u32 i = 0; i < count; ++i) {
+  for (u32 i = 0; i < count; i++) {
     if (!SCR_RecordIn(adr + i * entry, *f.record, entries + size_t{i} * f.record->native_size)) return false;
   }
   *out = entries;
@@ -96,7 +96,7 @@ bool FieldIn(const u8* from, const s_SCR_Field& f, u8* native) {
     case e_SCR_Field::plain:
       break;
     case e_SCR_Field::object:
-      for (u32 i = 0; i < f.items; ++i) Put(to + i * sizeof(void*), SCR_ObjectOf(Word(from + i * 4), f.kind));
+      for (u32 i = 0; i < f.items; i++) Put(to + i * sizeof(void*), SCR_ObjectOf(Word(from + i * 4), f.kind));
       break;
     case e_SCR_Field::object_any:
       Put(to, word == SCR_NOBODY ? reinterpret_cast<void*>(iptr{-1}) : SCR_ObjectOf(word, f.kind));
@@ -134,7 +134,7 @@ u32 PointerOut(const s_SCR_Field& f, const void* p) {
 template <class Visit>
 bool EachField(const s_SCR_Record& record, Visit visit) {
   u32 at = 0;
-  for (u32 i = 0; i < record.count; ++i) {
+  for (u32 i = 0; i < record.count; i++) {
     const s_SCR_Field& f = record.fields[i];
     at = SCR_AlignUp(at, f.align);
     if (!visit(f, at)) return false;
@@ -169,7 +169,7 @@ void SCR_RecordOut(u32 adr, const s_SCR_Record& record, const void* native, cons
       if (memcmp(now + f.native, old + f.native, f.bytes)) memcpy(piece.start + at, now + f.native, f.bytes);
       return true;
     }
-    for (u32 i = 0; i < f.items; ++i) {
+    for (u32 i = 0; i < f.items; i++) {
       const u32 place = f.native + i * static_cast<u32>(sizeof(void*));
       if (!memcmp(now + place, old + place, sizeof(void*))) continue;
       const void* p = nullptr;

@@ -60,7 +60,7 @@ u32 SCR_TextAddress(const void* text, u32 char_size);  // as scripts read it; te
 
 // The library's own search is no constant expression when undefined behaviour is checked.
 constexpr size_t SCR_FindChar(std::string_view text, char c) {
-  for (size_t i = 0; i < text.size(); ++i) {
+  for (size_t i = 0; i < text.size(); i++) {
     if (text[i] == c) return i;
   }
   return text.npos;
@@ -88,7 +88,7 @@ constexpr u32 SCR_SigCount(std::string_view sig) {
 
 constexpr std::string_view SCR_SigWord(std::string_view sig, u32 index) {
   std::string_view args = SCR_SigArgs(sig);
-  for (; index; --index) {
+  for (; index; index--) {
     const size_t comma = SCR_FindChar(args, ',');
     if (comma == args.npos) return {};
     args.remove_prefix(comma + 1);
@@ -100,7 +100,7 @@ constexpr std::string_view SCR_SigWord(std::string_view sig, u32 index) {
 constexpr u32 SCR_WordItems(std::string_view word) {
   if (word.empty() || word[0] != '[') return 1;
   u32 items = 0;
-  for (size_t i = 1; i < word.size() && word[i] >= '0' && word[i] <= '9'; ++i) items = items * 10 + (word[i] - '0');
+  for (size_t i = 1; i < word.size() && word[i] >= '0' && word[i] <= '9'; i++) items = items * 10 + (word[i] - '0');
   return items;
 }
 
@@ -300,7 +300,7 @@ template <size_t N>
 struct t_Sig {
   char s[N]{};
   consteval t_Sig(const char (&text)[N]) {
-    for (size_t i = 0; i < N; ++i) s[i] = text[i];
+    for (size_t i = 0; i < N; i++) s[i] = text[i];
   }
   constexpr std::string_view view() const { return {s, N - 1}; }
 };

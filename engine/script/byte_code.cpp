@@ -45,7 +45,7 @@ class c_Verifier {
   explicit c_Verifier(const s_SCR_Program& program) : p(program) {}
 
   bool Good() const {
-    for (u32 i = 0; i < p.functions.size(); ++i) {
+    for (u32 i = 0; i < p.functions.size(); i++) {
       if (!GoodFunction(i)) return false;
     }
     const s_SCR_Function& entry = p.functions[p.entry];
@@ -63,7 +63,7 @@ class c_Verifier {
     if (f.frame % 4 || f.frame > SCR_MAX_STACK) return false;
     const u8 last = p.code[end - 1].op;
     if (last != OP_JMP && last != OP_RET) return false;
-    for (u32 i = f.first; i < end; ++i) {
+    for (u32 i = f.first; i < end; i++) {
       if (!GoodInstruction(f, i, end)) return false;
     }
     return true;
@@ -74,7 +74,7 @@ class c_Verifier {
     if (i.op >= OP_COUNT) return false;
     // The machine takes a loop's distance off the budget: one that led forward would add to it.
     if ((i.op == OP_LOOP && i.x >= 0) || (i.op == OP_LOOP_I && static_cast<i16>(i.b | i.c << 8) >= 0)) return false;
-    for (const char* operand = OPERANDS[i.op]; *operand; ++operand) {
+    for (const char* operand = OPERANDS[i.op]; *operand; operand++) {
       if (!GoodOperand(*operand, f, i, at, end)) return false;
     }
     return true;
@@ -117,7 +117,7 @@ class c_Verifier {
 
   bool GoodTable(const s_SCR_Op& i, u32 at, u32 end) const {
     if (i.x < 0 || at + i64{1} + i.x >= end) return false;
-    for (i32 k = 0; k <= i.x; ++k) {
+    for (i32 k = 0; k <= i.x; k++) {
       if (p.code[at + 1 + k].op != OP_JMP) return false;
     }
     return true;
@@ -295,7 +295,7 @@ const char* SCR_ReadProgram(const void* data, size_t size, s_SCR_Program* out) {
     i.arguments -= i.further;
   }
   if (!c_Verifier(p).Good()) return "unsafe code";
-  for (u32 i = 0; i < h.functions; ++i)
+  for (u32 i = 0; i < h.functions; i++)
     p.functions[i].steps = 1 + ((p.EndOf(i) - p.functions[i].first) >> SCR_STEP_SHIFT);
   *out = std::move(p);
   return nullptr;

@@ -19,6 +19,7 @@ constexpr u32 SCR_MAX_FILE = 4 << 20;
 constexpr u32 SCR_MAX_FUNCTIONS = 4096;
 constexpr u32 SCR_MAX_IMPORTS = 1024;
 constexpr u32 SCR_MAX_VARIABLES = 1 << 20;
+constexpr u32 SCR_MIN_STACK = 1 << 10;
 constexpr u32 SCR_MAX_STACK = 256 << 10;
 constexpr u32 SCR_STACK = 16 << 10;
 constexpr u32 SCR_MAX_REGISTERS = 250;
@@ -185,5 +186,5 @@ u32 SCR_FileChecksum(const void* file, size_t size);  // as its header has to ho
 void SCR_WriteProgram(const s_SCR_Program& program, std::vector<u8>* out);
 // Null = read and safe to run, else what is wrong with it.
 const char* SCR_ReadProgram(const void* data, size_t size, s_SCR_Program* out);
-// Only the sources, for the question whether they have changed.
+// Reads only which sources the program was made of, for the question whether they have changed.
 bool SCR_ReadSources(const void* data, size_t size, std::vector<std::pair<std::string, u64>>* out);

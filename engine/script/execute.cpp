@@ -98,7 +98,7 @@ const char* c_SCR_Machine::Execute(s_SCR_Instance& s, u32* r, u32 sp) {
 
   sp += functions[program.entry].frame;
   if (sp > own_end) {
-    ++pc;
+    pc++;
     FAIL("stack full");
   }
   NEXT;
@@ -308,7 +308,7 @@ do_RET:
     steps = left;
     return nullptr;
   }
-  --frame;
+  frame--;
   pc = frame->pc;
   sp -= frame->stack;
   r -= frame->window;

@@ -1,10 +1,11 @@
 #include "engine/script/handles.h"
-#include "engine/script/gone_objects.h"
 
 #include <deque>
 #include <random>
 #include <unordered_map>
 #include <vector>
+
+#include "engine/script/gone_objects.h"
 
 namespace {
 
@@ -41,7 +42,7 @@ u32 SCR_HandleOf(const void* p, u32 kind) {
   if (reinterpret_cast<iptr>(p) == -1) return SCR_NOBODY;
   s_Table& t = Table();
   const auto [first, last] = t.places.equal_range(p);
-  for (auto i = first; i != last; ++i) {
+  for (auto i = first; i != last; i++) {
     if (i->second == REFUSED) return 0;
     if (t.slots[i->second].kind == kind) return Number(t.slots[i->second], i->second);
   }
@@ -71,7 +72,7 @@ void* SCR_ObjectOf(u32 h, u32 kind) {
 void SCR_Drop(const void* p) {
   s_Table& t = Table();
   const auto [first, last] = t.places.equal_range(p);
-  for (auto i = first; i != last; ++i) {
+  for (auto i = first; i != last; i++) {
     if (i->second == REFUSED) continue;
     t.slots[i->second].p = nullptr;
     t.free.push_back(i->second);

@@ -68,11 +68,11 @@ std::shared_ptr<t_SCR_Bindings> Bind(const s_SCR_Instance& s, const s_SCR_Row* r
   auto bound = std::make_shared<t_SCR_Bindings>(p.imports.size());
   if (s.bindings) *bound = *s.bindings;
   std::unordered_multimap<std::string_view, u32> wanted;
-  for (u32 i = 0; i < p.imports.size(); ++i) wanted.emplace(p.Name(p.imports[i].sig), i);
-  for (u32 i = 0; i < count; ++i) {
+  for (u32 i = 0; i < p.imports.size(); i++) wanted.emplace(p.Name(p.imports[i].sig), i);
+  for (u32 i = 0; i < count; i++) {
     if (!rows[i].sig) continue;
     const auto [first, last] = wanted.equal_range(rows[i].sig);
-    for (auto import = first; import != last; ++import) (*bound)[import->second] = rows[i];
+    for (auto import = first; import != last; import++) (*bound)[import->second] = rows[i];
   }
   return bound;
 }
@@ -174,7 +174,7 @@ int SCR_ExecScriptN(u32 h, void* record, u32 bytes) {
     all.last_error = "no script";
     return 0;
   }
-  ++s->runs;
+  s->runs++;
   u32 answer = 0;
   const char* failure = SCR_Machine().Run(*s, record, bytes, &answer);
   s->error = failure ? failure + (", " + Label(*s)) : "";

@@ -27,7 +27,7 @@ const char* c_SCR_Machine::Run(s_SCR_Instance& s, void* record, u32 bytes, u32* 
   s_Frame* const first_frame = frame_top;
   const s_SCR_Op* const outer_call = calling;
   if (!depth) steps = budget;
-  ++depth;
+  depth++;
   current = &s;
   memcpy(s.memory.get() + place, record, bytes);
 
@@ -46,7 +46,7 @@ const char* c_SCR_Machine::Run(s_SCR_Instance& s, void* record, u32 bytes, u32* 
   calling = outer_call;
   s.top = outer_top;
   current = outer;
-  --depth;
+  depth--;
   return failure;
 }
 
@@ -90,8 +90,8 @@ std::string c_SCR_Machine::Where(const s_SCR_Program& p, const s_SCR_Op* pc, con
   if (line) text += FMT_Text(" at %s(%d)", p.Name(p.sources[line->file].name), line->line);
   text += FMT_Text(" (%s", p.Name(p.functions[p.FunctionAt(at)].name));
   constexpr int CALLERS = 8;
-  for (int n = 0; last > first; ++n) {
-    --last;
+  for (int n = 0; last > first; n++) {
+    last--;
     if (n == CALLERS) {
       text += " < ...";
       break;
@@ -110,7 +110,7 @@ u8* c_SCR_Machine::Slow(const s_SCR_Instance& s, u32 adr, u32 bytes, bool write)
 // Reads the further arguments of a call as the compiler has marked them.
 const char* c_SCR_Machine::FurtherArguments(const u32* words, u32 tags, s_FMT_Arg* out, u32* count, u32* bad) {
   *count = std::bit_width(tags) / 2;
-  for (u32 i = 0; i < *count; ++i) {
+  for (u32 i = 0; i < *count; i++) {
     const u32 word = words[i];
     const u32 tag = tags >> (*count - 1 - i) * 2 & 3;
     if (tag == TAG_NUMBER) {

@@ -82,7 +82,7 @@ u32 c_SCR_Machine::StoreText(const void* text, u32 bytes) {
 
 u32 c_SCR_Machine::Lend(void* p, u32 bytes, bool writable) {
   if (!p || !bytes) return 0;
-  for (u32 tried = 0; tried < LENT; ++tried) {
+  for (u32 tried = 0; tried < LENT; tried++) {
     const u32 slot = next_lent;
     next_lent = (next_lent + 1) % LENT;
     if (lent[slot].start) continue;

@@ -57,7 +57,7 @@ void SCR_SetApi(const s_SCR_Row* rows, u32 count, const char* records);
 // True = there, of this version and of the source beside it, and no source has changed since.
 bool SCR_IsScriptCompiled(const char* target);
 // Null = good, else the error lines "file(line,column): text", each with the source line below it.
-const char* SCR_CompileScript(const char* folder, const char* src, const char* dst, void* = nullptr, void* = nullptr);
+const char* SCR_CompileScript(const char* folder, const char* src, const char* dst);
 const char* SCR_CompileText(const char* name, const char* text, std::vector<u8>* out);
 const char* SCR_ReturnWarnings();  // null = none; reading clears them
 

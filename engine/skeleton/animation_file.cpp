@@ -16,6 +16,7 @@
 namespace {
 
 constexpr u32 MAX_FRAMES = 20000;
+constexpr float WITHOUT_DATA = 0.1f;  // seconds that a missing animation lasts
 
 std::unordered_map<std::string, std::weak_ptr<const s_SKE_Keys>> g_loaded;  // by lower-case game path
 
@@ -139,10 +140,10 @@ std::shared_ptr<const s_SKE_Keys> GetKeys(const char* path) {
 }  // namespace
 
 float c_ske_stream::GetDuration() const {
-  return data ? Ratio(static_cast<float>(data->frame_count - 1), data->frame_rate, 0.1f) : 0.1f;
+  return data ? Ratio(static_cast<float>(data->frame_count - 1), data->frame_rate, WITHOUT_DATA) : WITHOUT_DATA;
 }
 
-float PLT_SKE_Duration(const c_ske_stream* stream) { return stream ? stream->GetDuration() : 0.1f; }
+float PLT_SKE_Duration(const c_ske_stream* stream) { return stream ? stream->GetDuration() : WITHOUT_DATA; }
 
 void SKE_Init() { FACE_LoadSets(); }
 

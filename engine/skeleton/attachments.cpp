@@ -73,7 +73,7 @@ bool EQP_GetMatrix(c_ISKE* iske, s_EQP_File* file, c_Matrix* out) {
   return GetMatrix(iske, PLT_SKE_FindBone(iske->skelet, file->bone.c_str()), file->place, out);
 }
 
-bool ISKE_AddAttObjExt(c_ISKE* iske, s_EQP_File* file, s_NOD* nod, int) {
+bool ISKE_AddAttObjExt(c_ISKE* iske, s_EQP_File* file, s_NOD* nod) {
   if (!iske || !file || !nod || !nod->pos) return false;
   static const bool listening = (BES_AddReleaseListener(OnNodeReleased), true);
   (void)listening;

@@ -84,7 +84,7 @@ bool GetHead(const c_ISKE* iske, s_Head* out) {
 
 }  // namespace
 
-bool COM_XICHT_SetXicht(c_xic_interface* face, const char* name, u32, float seconds) {
+bool COM_XICHT_SetXicht(c_xic_interface* face, const char* name, float seconds) {
   const s_FACE_Set* set = face && name ? FACE_FindSet(name) : nullptr;
   if (!set) return false;
   StartTo(face, set->weights.data(), seconds);
@@ -132,7 +132,7 @@ void ISKE_ReloadXichter(c_ISKE* body, const char* head) {
   FACE_LoadSets();
   if (!body) return;
   body->head = head ? head : "";
-  if (body->xic && body->xic->name[0]) COM_XICHT_SetXicht(body->xic, std::string(body->xic->name).c_str(), 0, 0);
+  if (body->xic && body->xic->name[0]) COM_XICHT_SetXicht(body->xic, std::string(body->xic->name).c_str(), 0);
 }
 
 void COM_MSHDEF_GetEyeTexShiftRanges(c_ISKE*, float lower[2], float upper[2]) {

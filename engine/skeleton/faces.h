@@ -5,8 +5,8 @@
 
 struct s_MSHDEF_XData;  // extra mesh data, kept for the renderer
 
-bool COM_XICHT_SetXicht(c_xic_interface*, const char* set, u32, float seconds);  // true; false = unknown set
-void COM_XICHT_SetEyes(c_xic_interface*, float left, float right);               // lids: 0 open, 1 closed
+bool COM_XICHT_SetXicht(c_xic_interface*, const char* set, float seconds);  // true; false = unknown set
+void COM_XICHT_SetEyes(c_xic_interface*, float left, float right);          // lids: 0 open, 1 closed
 void XIC_DoTick(c_xic_interface*, float dt);
 void XIC_SetWeights(c_xic_interface*, const float* weights, u32 count);  // at once
 bool ISKE_LoadXTL(c_ISKE*, int text_id);                                 // lip file of a voice-over; -1 stops

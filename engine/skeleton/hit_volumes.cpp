@@ -13,6 +13,8 @@ namespace {
 
 using s_Volume = c_ISKE_COL::s_Volume;
 
+constexpr float THICKEST = 0.3f;  // radius of a volume
+
 const s_Volume HUMAN[] = {
     {ISKE_HEAD, SKE_HEAD, SKE_HEAD_NUB, 0.11f},         {ISKE_BODY, SKE_PELVIS, SKE_SPINE1, 0.17f},
     {ISKE_BODY, SKE_SPINE1, SKE_NECK, 0.17f},           {ISKE_LEFT_ARM, SKE_L_UPPERARM, SKE_L_FOREARM, 0.06f},
@@ -26,7 +28,7 @@ float DistanceToSegment2(const c_Vector3& p, const c_Vector3& a, const c_Vector3
   return p.Dist2(a + along * t);
 }
 
-// Where the line enters the ball, when it does so in 0..1.
+// Answers where the line enters the ball, if it does so in 0..1.
 std::optional<float> EnterBall(const c_Vector3& start, const c_Vector3& seg, const c_Vector3& centre, float radius) {
   const c_Vector3 from = start - centre;
   const float a = seg.Length2(), b = seg.Dot(from), c = from.Length2() - radius * radius;
@@ -36,7 +38,7 @@ std::optional<float> EnterBall(const c_Vector3& start, const c_Vector3& seg, con
   return t >= 0 && t <= 1 ? std::optional(t) : std::nullopt;
 }
 
-// Where the line enters the side of the cylinder between the two joints.
+// Answers where the line enters the side of the cylinder between the two joints.
 std::optional<float> EnterSide(const c_Vector3& start, const c_Vector3& seg, const c_Vector3& centre,
                                const c_Vector3& along, float radius) {
   const c_Vector3 from = start - centre;
@@ -77,7 +79,7 @@ bool ReadVolume(const c_TextLines& line, const c_ske_skelet* skelet, c_ISKE_COL*
   const int a = PLT_SKE_FindBone(skelet, line.Word(2)), b = PLT_SKE_FindBone(skelet, line.Word(3));
   float radius = 0;
   if (!line.Is(0, "vol") || !line.Number(1, ISKE_PARTS - 1, &part) || a < 0 || b < 0) return false;
-  if (!line.Number(4, &radius) || radius <= 0 || radius > 0.3f || out->count == std::size(out->vol)) return false;
+  if (!line.Number(4, &radius) || radius <= 0 || radius > THICKEST || out->count == std::size(out->vol)) return false;
   out->vol[out->count++] = {static_cast<u8>(part), static_cast<u8>(a), static_cast<u8>(b), radius};
   return true;
 }
@@ -99,10 +101,10 @@ c_ISKE_COL* ISKE_COL_Duplicate(c_ISKE_COL* col) { return col ? new c_ISKE_COL(*c
 bool ISKE_COL_LineCollideThru(c_ISKE* iske, s_ISKE_LineQuery* query) {
   if (!query) return false;
   query->count = 0;
-  if (!iske || !iske->IsValid() || !iske->col || !iske->col->enabled || !query->start || !query->seg) return false;
+  if (!iske || !iske->IsValid() || !iske->col || !query->start || !query->seg) return false;
   const c_Vector3 start = *query->start, seg = *query->seg;
   const float tolerance = std::max(query->tolerance, 0.0f);
-  const float reach = iske->bound_radius + 0.3f + tolerance;  // no volume is thicker than 0.3
+  const float reach = iske->bound_radius + THICKEST + tolerance;
   if (!(DistanceToSegment2(iske->bound_centre, start, seg) <= reach * reach)) return false;
   for (u32 i = 0; i < iske->col->count; i++) {
     const s_Volume& v = iske->col->vol[i];

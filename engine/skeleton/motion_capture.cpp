@@ -34,8 +34,10 @@ class c_Words {  // the words of the whole file, one after the other
  public:
   explicit c_Words(std::vector<u8> bytes) : lines_(std::move(bytes)) { lines_.Next(); }
   const char* Get() {
-    while (next_ >= lines_.Count())
-      if (next_ = 0, !lines_.Next()) return "";
+    while (next_ >= lines_.Count()) {
+      if (!lines_.Next()) return "";
+      next_ = 0;
+    }
     return lines_.Word(next_++);
   }
   bool Take(const char* word) { return FMT_Text("%s", Get()) == word; }
@@ -124,7 +126,7 @@ float GetScale(const s_Capture& capture, const s_SKE_Bones& bones) {
 s_Quat GetTurn(const s_Joint& joint, const float* values) {
   s_Quat turn;
   for (size_t i = joint.channels.size(); i-- > 0;) {
-    const float angle = values[i] * PI / 180;
+    const float angle = values[i] * DEGREE;
     if (joint.channels[i] == TURN_X) turn = turn * QUAT_FromEuler({-angle, 0, 0});
     if (joint.channels[i] == TURN_Y) turn = turn * QUAT_FromEuler({0, 0, -angle});
     if (joint.channels[i] == TURN_Z) turn = turn * QUAT_FromEuler({0, angle, 0});
@@ -136,10 +138,14 @@ c_Vector3 GetDegrees(const s_Quat& turn) {
   c_Matrix m;
   QUAT_ToMatrix(turn, &m);
   const float side = std::fmax(-1.0f, std::fmin(1.0f, m.m[0][2]));
-  const c_Vector3 angles = std::fabs(side) > 0.99999f ? c_Vector3(std::atan2(m.m[2][1], m.m[1][1]), std::asin(side), 0)
-                                                      : c_Vector3(std::atan2(-m.m[1][2], m.m[2][2]), std::asin(side),
-                                                                  std::atan2(-m.m[0][1], m.m[0][0]));
-  return angles * (180 / PI);
+  c_Vector3 angles(0, std::asin(side), 0);
+  if (std::fabs(side) > 0.99999f) {  // x and z turn about the same line: x takes it all
+    angles.x = std::atan2(m.m[2][1], m.m[1][1]);
+  } else {
+    angles.x = std::atan2(-m.m[1][2], m.m[2][2]);
+    angles.z = std::atan2(-m.m[0][1], m.m[0][0]);
+  }
+  return angles * (1 / DEGREE);
 }
 
 void WriteFrame(const s_Capture& capture, u32 frame, float scale, const float* values, std::string* out) {
@@ -164,7 +170,7 @@ void WriteFrame(const s_Capture& capture, u32 frame, float scale, const float* v
 
 }  // namespace
 
-bool SKE_BVHtoSTG(const char* bvh, const char* stg, c_ISKE* iske, int) {
+bool SKE_BVHtoSTG(const char* bvh, const char* stg, c_ISKE* iske) {
   std::vector<u8> bytes;
   if (!bvh || !stg || !FS_ReadAll(bvh, &bytes)) {
     LOG_BadFile(bvh, "no such recording");

@@ -6,6 +6,7 @@
 #include "engine/core/angles.h"
 #include "engine/skeleton/animation_keys.h"
 #include "engine/skeleton/attached_nodes.h"
+#include "engine/skeleton/attachments.h"
 #include "engine/skeleton/bones.h"
 #include "engine/skeleton/quaternion.h"
 #include "engine/skeleton/ragdoll.h"
@@ -81,25 +82,6 @@ s_Place LieOnSpheres(const c_ISKE& iske) {
   return {QUAT_FromMatrix(axes), iske.body[0].center - up * iske.body[0].radius};
 }
 
-// Parents first. `joint` and `turn` are in model space.
-void WalkBones(const c_ISKE& iske, const s_SKE_Pose& pose, s_Quat* turn, c_Vector3* joint) {
-  const std::vector<s_SKE_Bone>& bones = iske.skelet->bones->bone;
-  c_Matrix axes[SKE_MAX_BONES];
-  for (u32 i = 0; i < iske.skelet->bone_count; i++) {
-    const s_SKE_Bone& bone = bones[i];
-    if (bone.parent < 0) {
-      turn[i] = pose.turn[i];
-      joint[i] = pose.root;
-    } else {
-      turn[i] = pose.turn[i] * turn[bone.parent];
-      joint[i] = joint[bone.parent] + GAM_MAT_TransformVector(bone.offset, axes[bone.parent]);
-    }
-    const c_Vector3& extra = iske.bone_angles[i];
-    if (extra.x != 0 || extra.y != 0 || extra.z != 0) turn[i] = turn[i] * QUAT_FromEuler(extra);
-    QUAT_ToMatrix(turn[i], &axes[i]);
-  }
-}
-
 void StoreBones(const s_Place& place, const s_Quat* turn, const c_Vector3* joint, c_ske_skelet* skelet) {
   c_Matrix axes;
   QUAT_ToMatrix(place.turn, &axes);
@@ -149,16 +131,20 @@ s_Quat SKE_GetBoneTurn(const c_Matrix& bone) {
   return QUAT_FromMatrix(axes);
 }
 
-void SKE_TurnBones(const s_SKE_Bones& bones, const s_SKE_Pose& pose, const s_Quat& place, s_Quat* turn,
-                   c_Vector3* joint) {
+void SKE_TurnBones(const s_SKE_Bones& bones, const s_SKE_Pose& pose, const s_Quat& place, const c_Vector3* extra,
+                   s_Quat* turn, c_Vector3* joint) {
+  c_Matrix axes[SKE_MAX_BONES];
   for (size_t i = 0; i < bones.bone.size(); i++) {
     const s_SKE_Bone& bone = bones.bone[i];
-    turn[i] = pose.turn[i] * (bone.parent < 0 ? place : turn[bone.parent]);
-    joint[i] = {};
-    if (bone.parent < 0) continue;
-    c_Matrix axes;
-    QUAT_ToMatrix(turn[bone.parent], &axes);
-    joint[i] = joint[bone.parent] + GAM_MAT_TransformVector(bone.offset, axes);
+    if (bone.parent < 0) {
+      turn[i] = pose.turn[i] * place;
+      joint[i] = pose.root;
+    } else {
+      turn[i] = pose.turn[i] * turn[bone.parent];
+      joint[i] = joint[bone.parent] + GAM_MAT_TransformVector(bone.offset, axes[bone.parent]);
+    }
+    if (extra && extra[i] != c_Vector3()) turn[i] = turn[i] * QUAT_FromEuler(extra[i]);
+    QUAT_ToMatrix(turn[i], &axes[i]);
   }
 }
 
@@ -188,7 +174,7 @@ c_ske_skelet* SKE_DuplicateSkeleton(c_ske_skelet* skelet) {
   return copy;
 }
 
-void ISKE_Init(c_ISKE* iske, u32, u32, const char* head) {
+void ISKE_Init(c_ISKE* iske, const char* head) {
   if (!iske) return;
   iske->phase_count = 0;
   iske->head = head ? head : "";
@@ -201,7 +187,7 @@ void ISKE_InitLod(c_ISKE* iske, u32 count, const float* dist) {
   std::copy_n(dist, iske->lod_count, iske->lod_dist);
 }
 
-void ISKE_Skelet_Set(c_ISKE* iske, float) {
+void ISKE_Skelet_Set(c_ISKE* iske) {
   if (!iske || !iske->skelet || !iske->skelet->bones) return;
   c_ske_skelet* skelet = iske->skelet;
   if (!(skelet->flags & SKE_PHYSICS) || !RAG_PoseSkeleton(skelet)) {
@@ -211,10 +197,10 @@ void ISKE_Skelet_Set(c_ISKE* iske, float) {
     if (iske->body_spheres >= 3) place = LieOnSpheres(*iske);
     s_Quat turn[SKE_MAX_BONES];
     c_Vector3 joint[SKE_MAX_BONES];
-    WalkBones(*iske, pose, turn, joint);
+    SKE_TurnBones(*skelet->bones, pose, {}, iske->bone_angles, turn, joint);
     StoreBones(place, turn, joint, skelet);
   }
-  skelet->ready = 1;
+  skelet->ready = true;
   ComputeBound(iske);
   PLT_SKE_PlaceAttObjs(iske);
 }

@@ -57,8 +57,8 @@ const u32 FEELERS[] = {SKE_SPINE1, SKE_HEAD,   SKE_L_FOREARM, SKE_L_HAND, SKE_R_
 bool g_running = false;
 std::vector<c_ske_skelet*> g_living;
 
-// Limp in many ways, in degrees. Arms and legs lie on the ground, left and right: how far away from the body, and how
-// far hand and foot come back.
+// The fallen lie in many ways; all numbers are degrees. Arms and legs lie on the ground, left and right: how far away
+// from the body, and how far hand and foot come back.
 struct s_Lying {
   float roll;   // to its side
   float trunk;  // bent sideways
@@ -109,7 +109,7 @@ s_SKE_Pose MakeLyingPose(const s_SKE_Ragdoll& r) {
   return pose;
 }
 
-float GetRoll(const s_SKE_Ragdoll& r) { return Lying(r).roll * (IsMirrored(r) ? -PI : PI) / 180; }
+float GetRoll(const s_SKE_Ragdoll& r) { return Lying(r).roll * (IsMirrored(r) ? -DEGREE : DEGREE); }
 // How high the pelvis lies.
 float GetLyingHeight(const s_SKE_Ragdoll& r) { return 0.12f + 0.05f * std::fabs(std::sin(GetRoll(r))); }
 
@@ -155,8 +155,8 @@ bool AddBall(s_NOD* nod) {
   const s_sphere ball{{}, BALL_RADIUS};
   nod->phs = new s_BES_PHS_init;
   nod->phs->mass = MASS;
-  nod->phs->design = COM_Tesmor_CreatePlayerColDesign(&ball, 1, 'y' | 'o' << 8);
-  nod->phs->mat = COM_COLMAT_GetFromName('Y' | 'O' << 8, false);
+  nod->phs->design = COM_Tesmor_CreatePlayerColDesign(&ball, 1, COLMAT_FLESH);
+  nod->phs->mat = COM_COLMAT_GetFromName(COLMAT_FLESH, false);
   s_Tesmor_insert insert;
   insert.nod = insert.owner = nod;
   insert.col_group = GROUP;
@@ -357,7 +357,7 @@ void COM_SIK_Release() {
   g_running = false;
 }
 
-bool SKE_DieNow(c_ske_skelet* skelet, const c_Vector3* push, i32) {
+bool SKE_DieNow(c_ske_skelet* skelet, const c_Vector3* push) {
   if (!g_running || !skelet || !skelet->bones) return false;
   if (push && !IsFinite(*push)) push = nullptr;
   if (!skelet->sik) {
@@ -448,7 +448,7 @@ bool SKE_SIK_Load(c_ske_skelet* skelet, const u8* data, u32 size) {
   *sik->motion = saved;
   Start(skelet, sik);
   RAG_PoseSkeleton(skelet);
-  skelet->ready = 1;
+  skelet->ready = true;
   return true;
 }
 
@@ -482,7 +482,7 @@ bool RAG_PoseSkeleton(c_ske_skelet* skelet) {
   for (u32 i = 0; i < skelet->bone_count; i++) pose.turn[i] = QUAT_Blend(r->from.turn[i], r->to.turn[i], blend);
   s_Quat turn[SKE_MAX_BONES];
   c_Vector3 joint[SKE_MAX_BONES];
-  SKE_TurnBones(bones, pose, QUAT_Blend(r->from_place, GetLyingPlace(*r), blend), turn, joint);
+  SKE_TurnBones(bones, pose, QUAT_Blend(r->from_place, GetLyingPlace(*r), blend), nullptr, turn, joint);
   const c_Vector3 pelvis = ball - c_Vector3(0, 0, (BALL_RADIUS - GetLyingHeight(*r)) * blend);
   for (u32 i = 0; i < skelet->bone_count; i++) joint[i] += pelvis;
   FollowGround(*r, pelvis, bones, blend, turn, joint);

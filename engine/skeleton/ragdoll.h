@@ -5,8 +5,8 @@
 
 void COM_SIK_Initialize();  // level start, after the physics world
 void COM_SIK_Release();     // level end, before it
-// `push` may be null, `part` -1 = none. A running ragdoll is only pushed.
-bool SKE_DieNow(c_ske_skelet*, const c_Vector3* push, i32 part);
+// `push` may be null. A running ragdoll is only pushed.
+bool SKE_DieNow(c_ske_skelet*, const c_Vector3* push);
 void SKE_ReleaseSIK(c_ske_skelet*);                              // back to animation; none is fine
 bool SKE_SIK_IsMoving(c_ske_skelet*);                            // false without ragdoll
 u32 SKE_SIK_Save(c_ske_skelet*, u8* buf, u32 size);              // bytes, 0 = no ragdoll

@@ -7,6 +7,7 @@
 // Bone matrices: local -y is the front, while turns keep the model's axes.
 void SKE_StoreBone(const s_Quat& turn, const c_Vector3& joint, c_Matrix* out);
 s_Quat SKE_GetBoneTurn(const c_Matrix& bone);
-// World turns of all bones and their joints relative to the first one.
-void SKE_TurnBones(const s_SKE_Bones&, const s_SKE_Pose&, const s_Quat& place, s_Quat* turn, c_Vector3* joint);
+// Turns and joints of all bones when `place` turns the first one. `extra` has more angles for each bone, or is null.
+void SKE_TurnBones(const s_SKE_Bones&, const s_SKE_Pose&, const s_Quat& place, const c_Vector3* extra, s_Quat* turn,
+                   c_Vector3* joint);
 bool RAG_PoseSkeleton(c_ske_skelet*);  // false without a ragdoll

@@ -82,7 +82,7 @@ struct c_ske_skelet {
   u32 flags = 0;                   // e_SKE_SkeletonFlags
   c_SIK_Interface* sik = nullptr;  // null = no ragdoll
   c_Matrix world[SKE_MAX_BONES];   // row 3 is the joint; the local -y axis points to the front, +z up
-  u32 ready = 0;                   // 1 once posed
+  bool ready = false;              // has been posed
   std::shared_ptr<const s_SKE_Bones> bones;
 };
 
@@ -100,7 +100,6 @@ struct c_ISKE_COL {  // hit volumes: capsules between two joints
     u8 part, bone_a, bone_b;
     float radius;
   };
-  u32 enabled = 1;
   u32 count = 0;
   s_Volume vol[24] = {};
 };

@@ -114,6 +114,8 @@ struct s_GM_pl_ai_cornerref {  // a place at a corner, from which one can peek
   void GetPlacement(c_Matrix* out) const { hideout->Extended()->GetEndMatrix(end, param, out); }
 };
 
+enum e_GM_HideoutFilter : u32 { HIDE_ONLY_FREE = 1 };
+
 // All hideouts of the level, and the places that draw an idle look. count: room in `out`, then how many are in it.
 class c_GM_Entities {
  public:
@@ -127,7 +129,7 @@ class c_GM_Entities {
   // A given character gets only hideouts that it may take. A given area, or a height above 0, leaves only those within.
   u32 GetHideouts(const s_sphere& sphere, c_GM_Hideout** out, u32* count, const c_GM_player* character,
                   const s_GM_area* area, float height_diff);
-  u32 GetHideoutsInArea(const s_GM_area* area, c_GM_Hideout** out, u32* count, u32 flags);  // flag 1: the free ones
+  u32 GetHideoutsInArea(const s_GM_area* area, c_GM_Hideout** out, u32* count, u32 filter);  // e_GM_HideoutFilter
   c_GM_Hideout* FindNearestHideout(const c_Vector3& point, float distance);
   c_GM_Hideout* FindHideout(u32 kind, const c_Vector3& centre);
   u32 GetInterestPoints(const s_sphere& sphere, const s_sphere** out, u32* count);

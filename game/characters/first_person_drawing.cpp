@@ -45,7 +45,7 @@ void LoadHands(c_GM_fpv::s_Hands* set) {
   if (!set->skeleton) return;
   XBES_Add_Scene(set->nod);
   BES_NOD_SetI3DobjFlags(set->nod, 3072);
-  ISKE_Init(set->skeleton, 32, 50, nullptr);
+  ISKE_Init(set->skeleton, nullptr);
 }
 
 void SetHandsCamera(const c_GM_player& player) {
@@ -165,7 +165,7 @@ s_NOD* c_GM_fpv::AttachWeapon(c_ISKE* skeleton) const {
   if (!weapon) return nullptr;
   const u32 attach = attach_time > 0 ? attach_override : weapon->script_value;
   s_EQP_File* const grip = attach < WEAP_FPV_EQUIPMENT ? weapon->type->fpv_equipment[attach] : nullptr;
-  if (!ISKE_AddAttObjExt(skeleton, grip, weapon->type->fpv_display, 0)) return nullptr;
+  if (!ISKE_AddAttObjExt(skeleton, grip, weapon->type->fpv_display)) return nullptr;
   // The model of somebody else's weapon is loaded only when a spectator looks through his eyes.
   c_GM_WeapFlash::s_View& flashes = weapon->flash.views[c_GM_WeapFlash::FIRST_PERSON];
   if (!std::exchange(flashes.on, 1)) GAM_WEAP_BES_AddFlash(weapon->type->fpv_display, &flashes);
@@ -183,7 +183,7 @@ void c_GM_fpv::Draw(s_Hands* set, u32 context) const {
     OSI_Set("fpv action_time: %2.2f animtime: %2.2f", action_length - action_time, current.entries[0].time);
   _FillIskePhases(set->skeleton);
   PlaceHands(set->skeleton);
-  ISKE_Skelet_Set(set->skeleton, 0);
+  ISKE_Skelet_Set(set->skeleton);
   SPO_UpdateNodSPOWalker(set->nod, walker);
   ISKE_SetWalkerAttObjs(set->skeleton, walker);
   {

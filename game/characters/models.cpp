@@ -20,9 +20,6 @@
 c_GAM_PL_Common GAM_PL_common;
 
 namespace {
-constexpr u32 PHASES = 16, BONES = 50;
-constexpr u32 FLESH = 'y' | 'o' << 8;
-
 std::string LowerCase(const char* text) {
   std::string copy(text);
   COM_TXT_ConvertToSmallCaseString(copy.data());
@@ -33,7 +30,7 @@ c_ISKE* MakeSkeleton(const c_ISKE* source, const s_GM_pl_lods* lods, const char*
   c_ISKE* skeleton = ISKE_Create();
   skeleton->skelet = SKE_DuplicateSkeleton(source->skelet);
   skeleton->col = ISKE_COL_Duplicate(source->col);
-  ISKE_Init(skeleton, PHASES, BONES, name);
+  ISKE_Init(skeleton, name);
   if (lods) ISKE_InitLod(skeleton, lods->count, lods->distance);
   return skeleton;
 }
@@ -151,10 +148,10 @@ void c_GAM_PL_Common::CreateColDesigns() {
   s_sphere spheres[3];
   for (const u32 stance : {DESIGN_STAND, DESIGN_CROUCH}) {
     c_GM_pl_moveprops::GetColSphs(stance, spheres);
-    designs[stance] = COM_Tesmor_CreatePlayerColDesign(spheres, 3, FLESH);
+    designs[stance] = COM_Tesmor_CreatePlayerColDesign(spheres, 3, COLMAT_FLESH);
   }
   const s_sphere single{{0, 0, 0}, 0.5f};
-  designs[DESIGN_SPHERE] = COM_Tesmor_CreatePlayerColDesign(&single, 1, FLESH);
+  designs[DESIGN_SPHERE] = COM_Tesmor_CreatePlayerColDesign(&single, 1, COLMAT_FLESH);
 }
 
 void c_GAM_PL_Common::ReleaseColDesigns() {

@@ -5,7 +5,7 @@ namespace ServerEnumeration {
 static u32 Hash(u32 address, u16 port) { return address << (port & 31) ^ port * 65537u; }
 
 ServerList::t_Entries::const_iterator ServerList::Locate(u32 address, u16 port) const {
-  for (auto [at, end] = entries.equal_range(Hash(address, port)); at != end; ++at)
+  for (auto [at, end] = entries.equal_range(Hash(address, port)); at != end; at++)
     if (at->second->address == address && at->second->port == port) return at;
   return entries.end();
 }

@@ -148,6 +148,13 @@ bool PhysicsVolume(const s_SndCtrl& c, float* out) {
 bool PhysicsFreq(const s_SndCtrl& c, float* out) {
   return COM_Tesmor_Sounds_EventGetFrequency(Source<void>(c), out) && *out > 0;
 }
+// Men who share their recordings still differ.
+bool SpeakerFreq(const s_SndCtrl& c, float* out) {
+  constexpr u32 PITCHES = 6;
+  const c_GM_player* const speaker = Source<s_SND_SpeechSrc>(c)->speaker;
+  *out = speaker ? 0.9f + 0.04f * static_cast<float>(speaker->GetNetID() % PITCHES) : 1;
+  return true;
+}
 bool EmitterFreq(const s_SndCtrl& c, float* out) {
   c_ScrEmitor* const emitter = COM_ScrEmitor_Get(static_cast<u32>(c.src));
   if (emitter) *out = COM_ScrEmitor_GetFreqMult(emitter, &REN_Get_REN_camera()->pos);
@@ -170,7 +177,7 @@ constexpr s_Kind KINDS[] = {
     {SND_CTRL_VEHICLE, FromLoop<GetVehicleLoop, &s_Loop::pos>, FromLoop<GetVehicleLoop, &s_Loop::volume>,
      FromLoop<GetVehicleLoop, &s_Loop::pitch>},
     {SND_CTRL_EMITTER, EmitterPos, nullptr, EmitterFreq},
-    {SND_CTRL_GEN_SPEECH, SpeakerPos},
+    {SND_CTRL_GEN_SPEECH, SpeakerPos, nullptr, SpeakerFreq},
     {SND_CTRL_CAMERA, CameraPos},
     {SND_CTRL_SPEECH, SpeechPos, SpeechVolume},
     {SND_CTRL_LEVEL_LOOP, nullptr, LoopWeight},

@@ -10,8 +10,8 @@ struct s_NOD;
 
 enum e_AIA_PolyKind : u32 { AIA_WALKABLE = 0, AIA_HOLE = 1 };
 enum e_AIA_PolyFlag : u32 {
-  AIA_POLY_DOWNHILL_ONLY = 1,  // of walkable ones
-  AIA_POLY_BLOCKER = 2,        // of holes: the ground's builder leaves them to scripts
+  AIA_POLY_DOWNHILL_ONLY = 1,  // of walkable ones: a way may lead down through it, but not up
+  AIA_POLY_BLOCKER = 2,        // of holes: left out of the ground until a script switches it on
 };
 
 struct s_AIA_PolyData {

@@ -26,7 +26,6 @@ namespace {
 constexpr u32 SOUND_IMPACT = 0x80000800, SOUND_IMPACT_2 = 0x80000700, SOUND_FLESH = 0x80000B00,
               SOUND_FLYBY = 0x80000C00;
 constexpr u32 SOUND_BULLET_PASSES = 10050;
-constexpr u32 FLESH = 0x2D2D4F59;     // "YO", the material of characters
 constexpr float FACING = -0.392699f;  // surfaces that look away more than this get no mark
 constexpr float MARK_OFFSET = 0.001f;
 constexpr u32 MARK_TRIANGLES = 50;
@@ -141,7 +140,7 @@ void GAM_WEAP_ProjectMarkOnFaces(s_TPR_Request* request, const c_cface* face) {
 void c_GM_WeapSystem::PlayerHitEffect(const c_Vector3& point, u32 group, const c_GM_player* victim, u32 part,
                                       bool friendly) {
   const s_COM_ColMat_MissileGroup* const entry =
-      COM_ColMat_Get_MissileGroup(group, COM_COLMAT_GetFromName(FLESH, true));
+      COM_ColMat_Get_MissileGroup(group, COM_COLMAT_GetFromName(COLMAT_FLESH, true));
   if (entry) {
     // The effects for each part of the body, seen from near and from afar.
     static constexpr u32 BLOOD[PL_PARTS][2] = {{13, 14}, {6, 10}, {11, 12}, {11, 12}, {15, 12}, {15, 12}};

@@ -63,7 +63,7 @@ s_Declared Find(const std::string& text, const std::string& function) {
   found.place = at;
   const size_t open = at + function.size() + 1, close = text.find(')', open);
   std::string name;
-  for (size_t i = open; i <= close; ++i) {
+  for (size_t i = open; i <= close; i++) {
     if (isalnum(static_cast<u8>(text[i])) || text[i] == '_') {
       name += text[i];
     } else if (text[i] == ',' || text[i] == ')') {
@@ -91,7 +91,7 @@ std::string FunctionLine(const std::string& sig, const s_Declared& declared) {
   std::string line = TypeOf(SCR_SigResult(sig));
   if (!line.ends_with("*")) line += ' ';
   line += sig.substr(0, sig.find('(')) + "(";
-  for (u32 i = 0; i < SCR_SigCount(sig); ++i) {
+  for (u32 i = 0; i < SCR_SigCount(sig); i++) {
     std::string part = TypeOf(SCR_SigWord(sig, i));
     if (part != "..." && i < declared.names.size()) part += (part.ends_with("*") ? "" : " ") + declared.names[i];
     line += (i ? ", " : "") + part;
@@ -110,7 +110,7 @@ std::string Family(const fs::path& project, const std::string& name) {
   for (size_t at = source.find(ROW); at != source.npos; at = source.find(ROW, at + 1)) {
     std::string sig;
     size_t c = at + ROW.size();
-    for (bool quoted = false; quoted || source[c] != ','; ++c) {  // one text, perhaps in several lines
+    for (bool quoted = false; quoted || source[c] != ','; c++) {  // one text, perhaps in several lines
       if (source[c] == '"')
         quoted = !quoted;
       else if (quoted)
@@ -128,7 +128,7 @@ std::string Family(const fs::path& project, const std::string& name) {
 
 std::string Records() {
   std::string page;
-  for (const char* c = GAM_SCR_records; *c; ++c) {
+  for (const char* c = GAM_SCR_records; *c; c++) {
     page += *c;
     if (*c == '{') page += "\n  ";
     if (*c == ';' && c[1] != '\n') page += c[1] == '}' ? "\n" : " ";

@@ -64,7 +64,7 @@ class c_Search {
     if (files_.contains(wanted)) return;
     const size_t folder = wanted.rfind('/') + 1;
     c_Nearest nearest(wanted.substr(folder));
-    for (auto at = files_.lower_bound(wanted.substr(0, folder)); at != files_.end(); ++at) {
+    for (auto at = files_.lower_bound(wanted.substr(0, folder)); at != files_.end(); at++) {
       if (!at->starts_with(wanted.substr(0, folder))) break;
       if (at->find('/', folder) == at->npos && at->ends_with(ending)) nearest.Look(at->substr(folder));
     }

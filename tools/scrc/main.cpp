@@ -126,7 +126,7 @@ void FindData(s_Options* options) {
 
 // False when the arguments make no sense.
 bool ReadArguments(int count, char** words, s_Options* options) {
-  for (int i = 1; i < count; ++i) {
+  for (int i = 1; i < count; i++) {
     const std::string word = words[i];
     std::string* value = word == "--from"      ? &options->from
                          : word == "--to"      ? &options->to

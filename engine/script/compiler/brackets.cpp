@@ -74,7 +74,7 @@ class c_Mender {
   void CloseBlock() {
     report.Error(out[open.back().at], "the block that begins here has no end");
     Close();
-    --too_many;
+    too_many--;
   }
   void Push(char sign, const s_Token& t) {
     s_Open o{sign, out.size(), indent};
@@ -101,7 +101,7 @@ class c_Mender {
       case '{':
         if (IsRoundOpen() && too_many > 0 && SameLine(out[open.back().at], t) && !IsSign(out.back(), ')')) {
           report.Error(t, "'(' belongs here");
-          --too_many;
+          too_many--;
           return Push('(', Made('(', t));
         }
         if (!IsRoundOpen() || !BecomesBlock(&open.back())) CloseRound();
@@ -135,7 +135,7 @@ class c_Mender {
     while (IsRoundOpen()) {
       s_Open& o = open.back();
       if (o.parts_left) {
-        --o.parts_left;
+        o.parts_left--;
         break;
       }
       if (BecomesBlock(&o)) break;
@@ -150,7 +150,7 @@ class c_Mender {
     report.Error(out[o->at], "'{' belongs here");
     out[o->at].value = '{';
     o->sign = '{';
-    ++too_many;
+    too_many++;
     return true;
   }
 
@@ -173,7 +173,7 @@ class c_Mender {
       if (round_meant) out[open.back().at].value = '(';
       out.push_back(Made(round_meant ? ')' : '}', t));
       open.pop_back();
-      --too_many;
+      too_many--;
     } else {
       report.Error(t, std::string("this '") + sign + "' closes nothing");
       declaration_lost |= open.empty();
@@ -193,13 +193,13 @@ class c_Mender {
     if (IsRoundOpen() && too_many < 0 && !fresh && SameLine(out[open.back().at], t)) {
       report.Error(t, std::string("'") + Closing(open.back().sign) + "' belongs here");
       Close();
-      ++too_many;
+      too_many++;
       return;
     }
     CloseRound();
     const bool fits = IsBlockOpen() && (fresh ? open.back().indent >= t.column : SameLine(out[open.back().at], t));
     if (too_many < 0 && !fits) {
-      ++too_many;
+      too_many++;
       if (!OpenBefore(t, fresh)) {
         report.Error(t, "this '}' closes nothing");
         return;
@@ -216,7 +216,7 @@ class c_Mender {
   // Puts the { that `t` closes behind the line that begins in the same column, or into the line where `t` stands.
   bool OpenBefore(const s_Token& t, bool fresh) {
     const size_t first = open.empty() ? 0 : open.back().at + 1;
-    for (size_t i = out.size(); i > first; --i) {
+    for (size_t i = out.size(); i > first; i--) {
       const s_Token& last = out[i - 1];
       if (!fresh && !SameLine(last, t)) return false;
       const bool place = fresh ? (i == out.size() || !SameLine(last, out[i])) && IndentAt(i - 1) == t.column
@@ -232,7 +232,7 @@ class c_Mender {
     return false;
   }
   u32 IndentAt(size_t i) const {
-    while (i && SameLine(out[i - 1], out[i])) --i;
+    while (i && SameLine(out[i - 1], out[i])) i--;
     return out[i].column;
   }
 

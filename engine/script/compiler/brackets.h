@@ -4,4 +4,4 @@
 
 #include "engine/script/compiler/tokens.h"
 
-bool SCR_MendBrackets(c_Report& report, std::vector<s_Token>* tokens);  // 1: some declaration may be lost
+bool SCR_MendBrackets(c_Report& report, std::vector<s_Token>* tokens);  // true: some declaration may be lost

@@ -220,7 +220,7 @@ s_Expr* c_Builder::Fold(s_Expr* e) {
   if (!IsConstant(e->a) || (e->b && !IsConstant(e->b))) return e;
   u32 value = 0;
   if (!Evaluate(e->code, e->a->value, e->b ? e->b->value : 0, &value)) report.Stop(*e->at, "division by zero");
-  return Constant(value ^ static_cast<u32>(e->flag), e->type, e->at);
+  return Constant(value ^ u32{e->is_opposite}, e->type, e->at);
 }
 
 c_Builder::e_Fit c_Builder::Fit(s_Expr* e, const s_Type* to) const {
@@ -261,7 +261,7 @@ s_Expr* c_Builder::Cast(s_Expr* e, const s_Type* type, const s_Token* at) {
   s_Step steps[2];
   const u32 n = ConversionSteps(e->type, type, steps);
   u32 value = e->value;
-  for (u32 i = 0; i < n; ++i) Evaluate(steps[i].code, value, steps[i].constant, &value);
+  for (u32 i = 0; i < n; i++) Evaluate(steps[i].code, value, steps[i].constant, &value);
   return Constant(value, type, at);
 }
 
@@ -327,7 +327,7 @@ s_Expr* c_Builder::Compare(u32 sign, s_Expr* a, s_Expr* b, const s_Token* at) {
   s_Expr* e = New(e_Expr::compare, types.i_32, at);
   const bool real = type->kind == e_Kind::real;
   e->code = real ? c.real : type->is_signed ? c.whole : c.is_unsigned;
-  e->flag = real ? c.real_opposite : c.whole_opposite;
+  e->is_opposite = real ? c.real_opposite : c.whole_opposite;
   e->a = Cast(a, type, at);
   e->b = Cast(b, type, at);
   return Fold(e);
@@ -391,7 +391,7 @@ s_Expr* c_Builder::Update(u32 sign, s_Expr* place, s_Expr* value, const s_Token*
   e->a = place;
   e->c = New(e_Expr::old, place->type->plain, at);
   e->b = Convert(Binary(sign, e->c, value, at), place->type, at);
-  e->flag = answer_old;
+  e->answers_old = answer_old;
   return e;
 }
 
@@ -433,7 +433,7 @@ s_Callable* c_Builder::Choose(const std::vector<s_Callable*>& forms, const std::
     const size_t wanted = form->arguments.size();
     if (list.size() < wanted || (list.size() > wanted && !form->further)) continue;
     u32 conversions = 0;
-    for (size_t i = 0; i < wanted && conversions != ~0u; ++i) {
+    for (size_t i = 0; i < wanted && conversions != ~0u; i++) {
       const e_Fit fit = Fit(list[i], form->arguments[i]);
       conversions = fit == e_Fit::none ? ~0u : conversions + (fit == e_Fit::converted);
     }
@@ -458,7 +458,7 @@ s_Expr* c_Builder::Call(const std::vector<s_Callable*>& forms, std::vector<s_Exp
   }
   s_Expr* e = New(e_Expr::call, f->result, at);
   e->function = f;
-  for (size_t i = 0; i < list.size(); ++i) {
+  for (size_t i = 0; i < list.size(); i++) {
     if (i < f->arguments.size()) {
       list[i] = Convert(list[i], f->arguments[i], list[i]->at, FMT_Text("argument %u of '%s'", i + 1, at->text));
     } else if (!list[i]->type->IsScalar()) {

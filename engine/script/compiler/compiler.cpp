@@ -41,8 +41,8 @@ u32 AddName(s_SCR_Program* p, const std::string& name) {
 
 void CheckLimits(c_Report& report, const s_SCR_Program& p, const s_Token& at) {
   if (p.functions.size() > SCR_MAX_FUNCTIONS) report.Error(at, "too many functions");
-  if (p.stack < 1024 || p.stack > SCR_MAX_STACK || p.stack % 4)
-    report.Error(at, "#pragma stack takes 1024 to 262144 bytes");
+  if (p.stack < SCR_MIN_STACK || p.stack > SCR_MAX_STACK || p.stack % 4)
+    report.Error(at, FMT_Text("#pragma stack takes %u to %u bytes", SCR_MIN_STACK, SCR_MAX_STACK));
 }
 
 void Generate(c_Report& report, c_Parser& parser, s_SCR_Program* p) {
@@ -94,7 +94,7 @@ const char* Compile(const std::string& name, const std::string& text, const char
     tokens.Add(name, text);
     tokens.names_lost |= SCR_MendBrackets(report, &tokens.list);
     c_Parser parser(report, tokens, program, [&](const std::string& word) { return FileWith(word, name, folder); });
-    for (u32 i = 0; i < api_count; ++i) parser.AddNative(api_rows[i].sig);
+    for (u32 i = 0; i < api_count; i++) parser.AddNative(api_rows[i].sig);
     parser.Declarations();
     if (tokens.stack) program.stack = tokens.stack;
     Generate(report, parser, &program);
@@ -127,7 +127,7 @@ const char* SCR_CompileText(const char* name, const char* text, std::vector<u8>*
   return Compile(name, text, nullptr, out);
 }
 
-const char* SCR_CompileScript(const char* folder, const char* src, const char* dst, void*, void*) {
+const char* SCR_CompileScript(const char* folder, const char* src, const char* dst) {
   std::string text;
   if (!src || !ReadSource(src, &text)) {
     errors = FMT_Text("%s: file not found\n", src);

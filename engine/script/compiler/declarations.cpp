@@ -72,7 +72,7 @@ void c_Parser::SkipStatement(u32 from) {
       Take();
       break;
     }
-    if (IsSign("{")) ++open;
+    if (IsSign("{")) open++;
     if (!IsSign("}")) continue;
     if (!open) break;
     if (--open == 0) {
@@ -81,7 +81,7 @@ void c_Parser::SkipStatement(u32 from) {
       break;
     }
   }
-  for (u32 i = from; i < at; ++i) {
+  for (u32 i = from; i < at; i++) {
     if (list[i].what == e_Token::name) doubtful.insert(list[i].text);
   }
 }
@@ -90,8 +90,8 @@ void c_Parser::SkipBody() {
   const s_Token& start = Now();
   for (u32 open = 1; open; Take()) {
     if (Now().what == e_Token::end) report.Stop(start, "the block that begins here has no end");
-    if (IsSign("{")) ++open;
-    if (IsSign("}")) --open;
+    if (IsSign("{")) open++;
+    if (IsSign("}")) open--;
   }
 }
 
@@ -102,7 +102,8 @@ u32 c_Parser::Literal(const void* data, u32 size, u32 align) {
   const auto place = static_cast<u32>(program.literals.size());
   const auto* bytes = static_cast<const u8*>(data);
   program.literals.insert(program.literals.end(), bytes, bytes + size);
-  return literals[key] = place;
+  literals[key] = place;
+  return place;
 }
 
 // ---- functions of the game ----
@@ -129,7 +130,7 @@ void c_Parser::AddNative(const char* sig) {
   f.sig = sig;
   f.name = f.sig.substr(0, f.sig.find('('));
   f.result = SignatureType(SCR_SigResult(sig));
-  for (u32 i = 0; i < SCR_SigCount(sig); ++i) {
+  for (u32 i = 0; i < SCR_SigCount(sig); i++) {
     const std::string_view word = SCR_SigWord(sig, i);
     if (word == "...")
       f.further = true;
@@ -150,7 +151,7 @@ bool c_Parser::IsType() const {
 }
 
 const s_Type* c_Parser::ReadNumberType() {
-  int is_signed = -1;
+  bool is_signed = true;
   std::string base;
   for (; Now().what == e_Token::name; Take()) {
     const std::string& word = Now().text;
@@ -252,7 +253,7 @@ c_Parser::s_Declared c_Parser::ReadDeclarator(const s_Type* base) {
     }
     Need("]");
   }
-  for (size_t i = counts.size(); i; --i) {
+  for (size_t i = counts.size(); i; i--) {
     if (!d.type->size) report.Stop(*d.name, "'" + d.type->name + "' has no size");
     if (u64{d.type->size} * counts[i - 1] > SCR_MAX_VARIABLES)
       report.Stop(*d.name, "'" + d.name->text + "' is too large");
@@ -350,12 +351,7 @@ void c_Parser::TopLevel() {
   EndStatement();
 }
 
-void c_Parser::ReadFunction(const s_Declared& d) {
-  s_Callable f;
-  f.name = d.name->text;
-  f.token = *d.name;
-  f.result = d.type;
-  if (d.type->kind == e_Kind::array) report.Stop(*d.name, "a function cannot answer an array");
+void c_Parser::ReadParameters(s_Callable* f) {
   Need("(");
   if (IsWord("void") && After(1).what == e_Token::sign && After(1).value == ')') Take();
   while (!TakeSign(")")) {
@@ -368,29 +364,64 @@ void c_Parser::ReadFunction(const s_Declared& d) {
       type = types.Pointer(type);
     }
     if (!type->size) report.Stop(Now(), "a parameter cannot be '" + type->name + "'");
-    f.arguments.push_back(type);
-    f.names.push_back(name);
+    f->arguments.push_back(type);
+    f->names.push_back(name);
     if (!TakeSign(",") && !IsSign(")")) report.Stop(Now(), "',' or ')' is missing here");
   }
-  if (f.arguments.size() > 60) report.Stop(*d.name, "too many parameters");
-  f.has_body = TakeSign("{");
-  f.body = at;
+  if (f->arguments.size() > SCR_MAX_PARAMETERS) report.Stop(f->token, "too many parameters");
+}
 
+// Adds a function of the script, or gives one that was only declared its body.
+void c_Parser::Declare(const s_Callable& f) {
   const auto forms = callables.find(f.name);
   s_Callable* known = forms != callables.end() && !forms->second[0]->native ? forms->second[0] : nullptr;
   if (!known) {
-    CheckNew(*d.name);
+    CheckNew(f.token);
     known = &all_callables.emplace_back(f);
     known->index = static_cast<u32>(functions.size());
     functions.push_back(known);
     callables[f.name] = {known};  // one of its own hides those of the game
   } else if (known->result != f.result || known->arguments != f.arguments || (known->has_body && f.has_body)) {
-    report.Stop(*d.name, "'" + f.name + "' exists already");
+    report.Stop(f.token, "'" + f.name + "' exists already");
   } else if (f.has_body) {
-    f.index = known->index;
+    const u32 index = known->index;
     *known = f;
+    known->index = index;
   }
+}
+
+void c_Parser::ReadFunction(const s_Declared& d) {
+  s_Callable f;
+  f.name = d.name->text;
+  f.token = *d.name;
+  f.result = d.type;
+  if (d.type->kind == e_Kind::array) report.Stop(*d.name, "a function cannot answer an array");
+  ReadParameters(&f);
+  f.has_body = TakeSign("{");
+  f.body = at;
+  Declare(f);
   if (f.has_body) SkipBody();
+}
+
+// Constants lie with the texts. The others have a place in each instance, which saved games know by its fingerprint.
+void c_Parser::PlaceGlobal(s_Variable* var, const std::vector<u8>& start) {
+  if (var->type->is_constant) {
+    var->place = e_Place::in_literals;
+    program.literals.resize(SCR_AlignUp(static_cast<u32>(program.literals.size()), 4));
+    var->at = static_cast<u32>(program.literals.size());
+    program.literals.insert(program.literals.end(), start.begin(), start.end());
+    return;
+  }
+  var->at = SCR_AlignUp(program.variables, 4);
+  if (var->at + u64{var->type->size} > SCR_MAX_VARIABLES)
+    report.Stop(var->token, "the variables take more than a megabyte");
+  program.variables = SCR_AlignUp(var->at + var->type->size, 4);
+  if (std::any_of(start.begin(), start.end(), [](u8 b) { return b != 0; })) {
+    program.start.resize(var->at);
+    program.start.insert(program.start.end(), start.begin(), start.end());
+  }
+  const std::string place = FMT_Text("%s %s %u;", var->type->name, var->name, var->at);
+  program.fingerprint = program.fingerprint * 31 + static_cast<u32>(SCR_ContentHash(place.data(), place.size()));
 }
 
 void c_Parser::ReadGlobal(s_Declared d) {
@@ -406,31 +437,14 @@ void c_Parser::ReadGlobal(s_Declared d) {
   const bool has_start = TakeSign("=");
   if (has_start) start = ReadStart();
   SizeFromStart(&d, start);
-  const s_Type* type = d.type;
-  if (!type->size) report.Stop(*d.name, "'" + d.name->text + "' has no size");
-  std::vector<u8> bytes(type->size);
+  if (!d.type->size) report.Stop(*d.name, "'" + d.name->text + "' has no size");
+  std::vector<u8> bytes(d.type->size);
   if (has_start) {
-    Spread(start, type, 0,
-           [&](const s_Type* t, u32 offset, s_Expr* value) { StoreConstant(&bytes, t, offset, value); });
+    Spread(start, d.type, 0,
+           [&](const s_Type* type, u32 offset, s_Expr* value) { StoreConstant(&bytes, type, offset, value); });
   }
-
-  var.type = type;
-  if (type->is_constant) {
-    var.place = e_Place::in_literals;
-    program.literals.resize(SCR_AlignUp(static_cast<u32>(program.literals.size()), 4));
-    var.at = static_cast<u32>(program.literals.size());
-    program.literals.insert(program.literals.end(), bytes.begin(), bytes.end());
-  } else {
-    var.at = SCR_AlignUp(program.variables, 4);
-    if (var.at + u64{type->size} > SCR_MAX_VARIABLES) report.Stop(*d.name, "the variables take more than a megabyte");
-    program.variables = SCR_AlignUp(var.at + type->size, 4);
-    if (std::any_of(bytes.begin(), bytes.end(), [](u8 b) { return b != 0; })) {
-      program.start.resize(var.at);
-      program.start.insert(program.start.end(), bytes.begin(), bytes.end());
-    }
-    const std::string place = FMT_Text("%s %s %u;", type->name, var.name, var.at);
-    program.fingerprint = program.fingerprint * 31 + static_cast<u32>(SCR_ContentHash(place.data(), place.size()));
-  }
+  var.type = d.type;
+  PlaceGlobal(&var, bytes);
 }
 
 // ---- start values ----
@@ -474,12 +488,12 @@ void c_Parser::Spread(const s_Start& start, const s_Type* type, u32 offset, cons
   if (type->kind == e_Kind::array) {
     if (start.list.size() > type->count)
       report.Stop(*start.list[type->count].at, "more values than the array has entries");
-    for (u32 i = 0; i < start.list.size(); ++i) Spread(start.list[i], type->to, offset + i * type->to->size, store);
+    for (u32 i = 0; i < start.list.size(); i++) Spread(start.list[i], type->to, offset + i * type->to->size, store);
   } else if (type->kind == e_Kind::record) {
     const std::vector<s_Field>& fields = type->record->fields;
     if (start.list.size() > fields.size())
       report.Stop(*start.list[fields.size()].at, "more values than '" + type->name + "' has fields");
-    for (u32 i = 0; i < start.list.size(); ++i) Spread(start.list[i], fields[i].type, offset + fields[i].offset, store);
+    for (u32 i = 0; i < start.list.size(); i++) Spread(start.list[i], fields[i].type, offset + fields[i].offset, store);
   } else if (start.list.size() == 1) {
     Spread(start.list[0], type, offset, store);
   } else {

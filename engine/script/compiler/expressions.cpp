@@ -17,7 +17,7 @@ constexpr std::string_view UPDATES[] = {"+=", "-=", "*=", "/=", "%=", "&=", "|="
 }  // namespace
 
 s_Variable* c_Parser::Find(const std::string& name) const {
-  for (auto scope = scopes.rbegin(); scope != scopes.rend(); ++scope) {
+  for (auto scope = scopes.rbegin(); scope != scopes.rend(); scope++) {
     if (const auto found = scope->find(name); found != scope->end()) return found->second;
   }
   return nullptr;
@@ -33,9 +33,9 @@ u32 c_Parser::ConstantNumber(const char* what) {
 
 s_Expr* c_Parser::Expression() {
   s_Expr* e = Assignment();
-  for (u32 length = 0; IsSign(","); ++length) {
+  for (u32 length = 0; IsSign(","); length++) {
     const s_Token& comma = Take();
-    if (length > 1000) report.Stop(comma, "too many operators in a row");
+    if (length > SCR_MAX_IN_A_ROW) report.Stop(comma, "too many operators in a row");
     e = build.Sequence(e, Assignment(), &comma);
   }
   return e;
@@ -71,7 +71,7 @@ s_Expr* c_Parser::BinaryFrom(u32 level) {
     const bool here =
         std::any_of(std::begin(signs), std::end(signs), [&](std::string_view s) { return !s.empty() && IsSign(s); });
     if (!here) return e;
-    if (++length > 1000) report.Stop(sign, "too many operators in a row");
+    if (++length > SCR_MAX_IN_A_ROW) report.Stop(sign, "too many operators in a row");
     Take();
     e = build.Binary(sign.value, e, BinaryFrom(level + 1), &sign);
   }
@@ -96,7 +96,7 @@ s_Expr* c_Parser::SizeOf() {
   if (IsSign("(")) {
     Take();
     type_follows = IsType();
-    --at;
+    at--;
   }
   const s_Type* type = type_follows ? TypeInBrackets() : Prefix()->type;
   if (!type->size) report.Stop(word, "'" + type->name + "' has no size");
@@ -118,7 +118,7 @@ s_Expr* c_Parser::Prefix() {
   if (IsSign("(")) {
     Take();
     const bool cast = IsType();
-    --at;
+    at--;
     if (cast) {
       const s_Type* type = TypeInBrackets();
       return build.Cast(Prefix(), type, &sign);
@@ -130,9 +130,9 @@ s_Expr* c_Parser::Prefix() {
 s_Expr* c_Parser::Postfix() {
   const bool address = at && list[at - 1].what == e_Token::sign && list[at - 1].value == '&';
   s_Expr* e = Primary();
-  for (u32 length = 0;; ++length) {
+  for (u32 length = 0;; length++) {
     const s_Token& sign = Now();
-    if (length > 200) report.Stop(sign, "nested too deep");
+    if (length > SCR_MAX_NESTING) report.Stop(sign, "nested too deep");
     if (TakeSign("[")) {
       s_Expr* index = Expression();
       Need("]");
@@ -170,8 +170,8 @@ void c_Parser::CheckFormat(const s_Expr* call) {
   const u8* end = program.literals.data() + program.literals.size();
   for (const u8* c = program.literals.data() + place; c < end && *c; c += unit) {
     if (*c != '%') continue;
-    do c += unit;
-    while (c < end && *c && strchr("0123456789.-+ #lh", *c));
+    c += unit;
+    while (c < end && *c && strchr("0123456789.-+ #lh", *c)) c += unit;
     if (c >= end || !*c) break;
     if (*c == '%') continue;
     if (given >= call->list.size()) return report.Warn(*text->at, "a value is missing for a '%' of this text");

@@ -97,12 +97,12 @@ void c_Generator::Function(const s_Callable& f, c_Parser::s_Body* body) {
   const bool block_answer = f.result->IsBlock();
   if (block_answer) answer_place = Register();
   const u32 count = static_cast<u32>(f.arguments.size());
-  for (u32 i = 0; i < count; ++i) Register();
+  for (u32 i = 0; i < count; i++) Register();
   s_SCR_Function& out = program.functions[f.index];
   out.first = first;
   out.arguments = static_cast<u16>(top);
   try {
-    for (u32 i = 0; body && i < count; ++i) {
+    for (u32 i = 0; body && i < count; i++) {
       s_Variable* var = body->parameters[i];
       const u32 r = i + block_answer;
       if (var->type->IsBlock()) {  // its address; the caller has made the copy
@@ -144,7 +144,7 @@ void c_Generator::Finish(u32 first, u32 index) {
   s_SCR_Function& out = program.functions[index];
   out.frame = frame_most;
   out.registers = static_cast<u16>(std::max(most, SCR_VECTOR_WORDS));
-  for (size_t i = first; i < program.code.size(); ++i) {
+  for (size_t i = first; i < program.code.size(); i++) {
     s_SCR_Op& op = program.code[i];
     if (op.op == OP_LF || op.op == OP_SF || op.op == OP_AF) op.x -= static_cast<i32>(frame_most);
   }
@@ -229,7 +229,7 @@ bool c_Generator::CountedLoop(const s_Stmt* s, u32 body) {
   const s_Expr* step = s->step;
   const s_Expr* test = s->a;
   if (!step || !test || step->what != e_Expr::update || test->what != e_Expr::compare || test->code != OP_LT ||
-      test->flag)
+      test->is_opposite)
     return false;
   const s_Expr* var = step->a;
   const s_Expr* sum = step->b;
@@ -279,7 +279,8 @@ void c_Generator::Select(const s_Stmt* s) {
   u32 otherwise = end;
   std::vector<std::pair<i32, u32>> cases;
   for (const s_Stmt* label : s->list) {
-    const u32 to = case_labels[label] = Label();
+    const u32 to = Label();
+    case_labels[label] = to;
     if (label->is_default) otherwise = to;
     for (const u32 value : label->cases) cases.emplace_back(static_cast<i32>(value), to);
   }
@@ -292,9 +293,9 @@ void c_Generator::Select(const s_Stmt* s) {
     Emit(OP_JTAB, r, 0, 0, static_cast<u32>(range));
     i32 next = cases.front().first;
     for (const auto& [number, label] : cases) {
-      for (; next < number; ++next) Jump(OP_JMP, 0, 0, otherwise);
+      for (; next < number; next++) Jump(OP_JMP, 0, 0, otherwise);
       Jump(OP_JMP, 0, 0, label);
-      ++next;
+      next++;
     }
   } else {
     for (const auto& [number, label] : cases) {
@@ -494,7 +495,7 @@ u32 c_Generator::Value(s_Expr* e, u32 want) {
       return Binary(e, want);
     case e_Expr::compare: {
       const u32 r = Binary(e, want);
-      if (e->flag) Emit(OP_XOR_I, r, r, 0, 1);
+      if (e->is_opposite) Emit(OP_XOR_I, r, r, 0, 1);
       return r;
     }
     case e_Expr::both:
@@ -588,7 +589,10 @@ u32 c_Generator::Convert(s_Expr* e, u32 want) {
   u32 from = Value(e->a);
   const u32 r = Result(want, kept);
   // Two steps may not pass through a variable that the expression still reads.
-  for (u32 i = 0; i < n; ++i, from = r) Emit(steps[i].code, r, from, 0, steps[i].constant);
+  for (u32 i = 0; i < n; i++) {
+    Emit(steps[i].code, r, from, 0, steps[i].constant);
+    from = r;
+  }
   return r;
 }
 
@@ -625,7 +629,7 @@ u32 c_Generator::Set(s_Expr* e, u32 want, bool needed) {
 
 u32 c_Generator::Update(s_Expr* e, u32 want, bool needed) {
   const u32 kept = top;
-  const bool old_needed = needed && e->flag;
+  const bool old_needed = needed && e->answers_old;
   const u32 old_copy = old_needed ? Register() : 0;
   const s_Where w = Locate(e->a);
   const u32 old = Load(w, e->type, ANY, top);
@@ -686,7 +690,7 @@ void c_Generator::JumpIf(s_Expr* e, bool when, u32 label) {
     }
   } else if (e->what == e_Expr::compare) {
     const u32 a = Value(e->a);
-    const bool holds = when != e->flag;
+    const bool holds = when != e->is_opposite;
     if (IsConstant(e->b))
       ShortJump(Jumping(e->code, holds, true), a, e->b->value, label);
     else
@@ -727,7 +731,7 @@ u32 c_Generator::Call(s_Expr* e, u32 want, bool needed) {
   top = kept;
   if (!needed || f.result->kind == e_Kind::nothing) return needed ? Result(want, kept) : 0;
   if (block && f.native) {
-    for (u32 i = 0; i < SCR_VECTOR_WORDS; ++i) Emit(OP_SF, base + i, 0, 0, answer + i * 4);
+    for (u32 i = 0; i < SCR_VECTOR_WORDS; i++) Emit(OP_SF, base + i, 0, 0, answer + i * 4);
   }
   const u32 r = Result(want, kept);
   if (block)
@@ -749,7 +753,7 @@ void c_Generator::Native(s_Expr* e, u32 base) {
   }
   if (!f.further) return Emit(OP_NAT, base, 0, 0, f.index);
   u32 tags = 1;
-  for (size_t i = f.arguments.size(); i < e->list.size(); ++i) {
+  for (size_t i = f.arguments.size(); i < e->list.size(); i++) {
     const s_Type* type = e->list[i]->type;
     u32 tag = type->kind == e_Kind::real ? TAG_FLOAT : TAG_NUMBER;
     if (type->kind == e_Kind::pointer && type->to->size == 1) tag = TAG_TEXT;

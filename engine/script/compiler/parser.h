@@ -8,6 +8,11 @@
 #include "engine/script/byte_code.h"
 #include "engine/script/compiler/builder.h"
 
+// Longer texts are refused: reading them would use up the stack.
+constexpr u32 SCR_MAX_NESTING = 200;    // brackets, blocks, operators before a value
+constexpr u32 SCR_MAX_IN_A_ROW = 1000;  // operators, "else if"
+constexpr size_t SCR_MAX_PARAMETERS = 60;
+
 class c_Parser {
  public:
   // Names the file that has to be included for a name, or answers nothing.
@@ -109,7 +114,10 @@ class c_Parser {
   const s_Type* ReadPointers(const s_Type* type);
   s_Declared ReadDeclarator(const s_Type* base);
   void ReadFunction(const s_Declared& d);
+  void ReadParameters(s_Callable* f);
+  void Declare(const s_Callable& f);
   void ReadGlobal(s_Declared d);
+  void PlaceGlobal(s_Variable* var, const std::vector<u8>& start);
   s_Start ReadStart();
   void SizeFromStart(s_Declared* d, const s_Start& start);
   using t_Store = std::function<void(const s_Type*, u32 offset, s_Expr*)>;
@@ -159,11 +167,12 @@ class c_Parser {
   s_Variable* Find(const std::string& name) const;
 };
 
-// Refuses texts nested so deeply that reading them would use up the stack.
+// Counts how deeply the text is nested while it lives.
 struct s_Deeper {
   s_Deeper(u32& depth, c_Report& report, const s_Token& at) : depth(depth) {
-    if (++depth > 200) {
-      --depth;
+    depth++;
+    if (depth > SCR_MAX_NESTING) {
+      depth--;
       report.Stop(at, "nested too deep");
     }
   }

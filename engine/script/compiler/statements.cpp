@@ -85,13 +85,14 @@ s_Callable* c_Parser::Entry() {
 std::unique_ptr<c_Parser::s_Body> c_Parser::ReadBody(s_Callable& function) {
   auto body = std::make_unique<s_Body>();
   const u32 errors = report.count;
-  current = body->function = &function;
+  current = &function;
+  body->function = &function;
   at = function.body;
   scopes.resize(1);
   loops = selects = nesting = 0;
   select = nullptr;
   OpenScope();
-  for (size_t i = 0; i < function.arguments.size(); ++i) {
+  for (size_t i = 0; i < function.arguments.size(); i++) {
     s_Variable& var = variables.emplace_back();
     var.name = function.names[i];
     var.type = function.arguments[i];
@@ -293,9 +294,10 @@ s_Expr* c_Parser::Test() {
 s_Stmt* c_Parser::If() {
   s_Stmt* all = nullptr;
   s_Stmt** next = &all;
-  for (u32 length = 0;; ++length) {
-    if (length > 1000) report.Stop(Now(), "too many 'else if' in a row");
-    s_Stmt* s = *next = NewStmt(e_Stmt::choice);
+  for (u32 length = 0;; length++) {
+    if (length > SCR_MAX_IN_A_ROW) report.Stop(Now(), "too many 'else if' in a row");
+    s_Stmt* s = NewStmt(e_Stmt::choice);
+    *next = s;
     next = &s->other;
     Take();
     s->a = Test();
@@ -313,18 +315,18 @@ s_Stmt* c_Parser::While() {
   s_Stmt* s = NewStmt(e_Stmt::loop);
   Take();
   s->a = Test();
-  ++loops;
+  loops++;
   s->other = Body();
-  --loops;
+  loops--;
   return s;
 }
 
 s_Stmt* c_Parser::Do() {
   s_Stmt* s = NewStmt(e_Stmt::loop_after);
   Take();
-  ++loops;
+  loops++;
   s->other = Body();
-  --loops;
+  loops--;
   MendWord("while");
   if (!TakeWord("while")) report.Stop(Now(), "'while' is missing here");
   s->a = Test();
@@ -342,9 +344,9 @@ s_Stmt* c_Parser::For() {
     Need(";");
     if (!IsSign(")")) s->step = Expression();
   });
-  ++loops;
+  loops++;
   s->other = Body();
-  --loops;
+  loops--;
   CloseScope();
   return s;
 }
@@ -360,9 +362,9 @@ s_Stmt* c_Parser::Switch() {
   });
   s_Stmt* const outer = select;
   select = s;
-  ++selects;
+  selects++;
   s->other = Statement();
-  --selects;
+  selects--;
   select = outer;
   return s;
 }

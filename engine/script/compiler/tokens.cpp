@@ -1,6 +1,7 @@
 #include "engine/script/compiler/tokens.h"
 
 #include <algorithm>
+#include <bit>
 #include <charconv>
 #include <cstring>
 #include <utility>
@@ -28,9 +29,9 @@ std::string c_Report::Place(const s_Token& at, const std::string& text) const {
   const s_SourceText& source = (*sources)[at.file];
   std::string out = FMT_Text("%s(%u,%u): %s\n", source.name, at.line, at.column, text);
   size_t start = 0;
-  for (u32 n = 1; n < at.line && start != source.text.npos; ++n) {
+  for (u32 n = 1; n < at.line && start != source.text.npos; n++) {
     start = source.text.find('\n', start);
-    if (start != source.text.npos) ++start;
+    if (start != source.text.npos) start++;
   }
   if (!at.line || start >= source.text.size()) return out;
   std::string line = source.text.substr(start, source.text.find_first_of("\r\n", start) - start);
@@ -41,9 +42,9 @@ std::string c_Report::Place(const s_Token& at, const std::string& text) const {
 }
 
 void c_Report::Error(const s_Token& at, const std::string& text) {
-  ++count;
-  if (told >= 20 || !lines.insert({at.file, at.line}).second) return;
-  ++told;
+  count++;
+  if (told >= MOST_TOLD || !lines.insert({at.file, at.line}).second) return;
+  told++;
   errors += Place(at, text);
 }
 
@@ -162,10 +163,10 @@ void c_Tokens::Include(s_Cursor& c, const s_Token& at) {
     }
   }
   if (depth >= 32) Stop(at, "files include each other");
-  ++depth;
+  depth++;
   sources.push_back({path, std::move(text)});
   File(static_cast<u16>(sources.size() - 1));
-  --depth;
+  depth--;
 }
 
 void c_Tokens::Define(s_Cursor& c) {
@@ -185,43 +186,45 @@ void c_Tokens::Define(s_Cursor& c) {
   defined[name.text] = std::move(value);
 }
 
+// Goes on behind a comment that lasts until */.
+void c_Tokens::SkipComment(s_Cursor& c) {
+  const std::string& t = *c.text;
+  const size_t end = t.find("*/", c.at + 2);
+  if (end == t.npos) {
+    s_Token at;
+    at.file = c.file;
+    at.line = c.line;
+    at.column = c.Column();
+    c.at = t.size();
+    Stop(at, "comment without end");
+  }
+  while (c.at < end) {
+    if (t[c.at] == '\n')
+      c.NextLine();
+    else
+      c.at++;
+  }
+  c.at = end + 2;
+}
+
 // False at the end of the text, or of the line when that is all we look at.
 bool c_Tokens::SkipBlanks(s_Cursor& c, bool same_line) {
   const std::string& t = *c.text;
-  const auto new_line = [&] {
-    ++c.line;
-    c.line_start = ++c.at;
-  };
   while (c.at < t.size()) {
     const char ch = t[c.at];
     if (ch == '\n') {
       if (same_line) return false;
-      new_line();
+      c.NextLine();
       c.fresh = true;
     } else if (ch == ' ' || ch == '\t' || ch == '\r' || ch == '\f' || ch == 0x1a) {
-      ++c.at;
+      c.at++;
     } else if (ch == '\\' && (t.compare(c.at, 2, "\\\n") == 0 || t.compare(c.at, 3, "\\\r\n") == 0)) {
       c.at = t.find('\n', c.at);
-      new_line();
+      c.NextLine();
     } else if (t.compare(c.at, 2, "//") == 0) {
       c.at = std::min(t.find('\n', c.at), t.size());
     } else if (t.compare(c.at, 2, "/*") == 0) {
-      const size_t end = t.find("*/", c.at + 2);
-      if (end == t.npos) {
-        s_Token at;
-        at.file = c.file;
-        at.line = c.line;
-        at.column = static_cast<u32>(c.at - c.line_start + 1);
-        c.at = t.size();
-        Stop(at, "comment without end");
-      }
-      while (c.at < end) {
-        if (t[c.at] == '\n')
-          new_line();
-        else
-          ++c.at;
-      }
-      c.at = end + 2;
+      SkipComment(c);
     } else {
       return true;
     }
@@ -234,7 +237,7 @@ s_Token c_Tokens::Next(s_Cursor& c, bool same_line) {
   s_Token token;
   token.file = c.file;
   token.line = c.line;
-  token.column = static_cast<u32>(c.at - c.line_start + 1);
+  token.column = c.Column();
   if (!more) return token;
   const std::string& t = *c.text;
   const char ch = t[c.at];
@@ -244,56 +247,74 @@ s_Token c_Tokens::Next(s_Cursor& c, bool same_line) {
   } else if (ch == '"' || ch == '\'') {
     Quoted(c, token, ch);
   } else if (ch == 'L' && c.at + 1 < t.size() && (t[c.at + 1] == '"' || t[c.at + 1] == '\'')) {
-    ++c.at;
+    c.at++;
     Quoted(c, token, t[c.at]);
     if (token.what == e_Token::text) token.what = e_Token::wide;
   } else if (IsName(ch)) {
     const size_t start = c.at;
-    while (c.at < t.size() && IsName(t[c.at])) ++c.at;
+    while (c.at < t.size() && IsName(t[c.at])) c.at++;
     token.what = e_Token::name;
     token.text = t.substr(start, c.at - start);
   } else if (ch == '#' && fresh) {
     token.what = e_Token::sign;
     token.value = '#';
-    ++c.at;
+    c.at++;
   } else {
     OperatorSign(c, token);
   }
-  token.behind = static_cast<u32>(c.at - c.line_start + 1);
+  token.behind = c.Column();
   return token;
 }
 
+static bool IsHex(std::string_view number) {
+  return number.size() > 2 && number[0] == '0' && (number[1] | 0x20) == 'x';
+}
+
+// These two answer where the number ends; null when it is out of range.
+static const char* ReadReal(std::string_view number, s_Token* token) {
+  const char* const end = number.data() + number.size();
+  float value = 0;
+  const auto result = std::from_chars(number.data(), end, value);
+  if (result.ec != std::errc()) return nullptr;
+  token->what = e_Token::real;
+  token->value = std::bit_cast<u32>(value);
+  return result.ptr + (result.ptr < end && (*result.ptr | 0x20) == 'f');
+}
+
+static const char* ReadWhole(std::string_view number, bool hex, s_Token* token) {
+  const char* const end = number.data() + number.size();
+  const bool octal = !hex && number.size() > 1 && number[0] == '0' && IsDigit(number[1]);
+  const auto result = std::from_chars(number.data() + (hex ? 2 : 0), end, token->value, hex ? 16 : octal ? 8 : 10);
+  if (result.ec != std::errc()) return nullptr;
+  token->what = e_Token::whole;
+  token->is_unsigned = token->value > 0x7fffffff;
+  const char* rest = result.ptr;
+  for (; rest < end && ((*rest | 0x20) == 'u' || (*rest | 0x20) == 'l'); rest++)
+    if ((*rest | 0x20) == 'u') token->is_unsigned = true;
+  return rest;
+}
+
+// Letters, digits and points, and the sign of an exponent.
+static std::string_view TakeNumber(const std::string& text, size_t* at) {
+  const size_t start = *at;
+  const bool hex = IsHex(std::string_view(text).substr(start));
+  const auto is_exponent = [&](size_t i) { return !hex && i > start && (text[i - 1] | 0x20) == 'e'; };
+  while (*at < text.size()) {
+    const char c = text[*at];
+    const bool is_sign = c == '+' || c == '-';
+    if (!IsName(c) && c != '.' && !(is_sign && is_exponent(*at))) break;
+    (*at)++;
+  }
+  return std::string_view(text).substr(start, *at - start);
+}
+
 void c_Tokens::Number(s_Cursor& c, s_Token& token) {
-  const std::string& t = *c.text;
-  const char* const begin = t.data() + c.at;
-  const char* const end = t.data() + t.size();
-  const bool hex = end - begin > 2 && begin[0] == '0' && (begin[1] | 0x20) == 'x';
-  const char* stop = begin;
-  while (stop < end && (IsName(*stop) || *stop == '.' ||
-                        (!hex && (*stop == '+' || *stop == '-') && stop > begin && (stop[-1] | 0x20) == 'e'))) {
-    ++stop;
-  }
-  c.at += static_cast<size_t>(stop - begin);
-  const std::string_view all(begin, static_cast<size_t>(stop - begin));
-  const char* rest = nullptr;
-  if (!hex && all.find_first_of(".eE") != all.npos) {
-    float value = 0;
-    const auto result = std::from_chars(begin, stop, value);
-    if (result.ec != std::errc()) Stop(token, "number '" + std::string(all) + "' is out of range");
-    token.what = e_Token::real;
-    memcpy(&token.value, &value, 4);
-    rest = result.ptr + (result.ptr < stop && (*result.ptr | 0x20) == 'f');
-  } else {
-    const bool octal = !hex && all.size() > 1 && all[0] == '0' && IsDigit(all[1]);
-    const auto result = std::from_chars(begin + (hex ? 2 : 0), stop, token.value, hex ? 16 : octal ? 8 : 10);
-    if (result.ec != std::errc()) Stop(token, "number '" + std::string(all) + "' is out of range");
-    token.what = e_Token::whole;
-    token.is_unsigned = token.value > 0x7fffffff;
-    for (rest = result.ptr; rest < stop && ((*rest | 0x20) == 'u' || (*rest | 0x20) == 'l'); ++rest) {
-      if ((*rest | 0x20) == 'u') token.is_unsigned = true;
-    }
-  }
-  if (rest != stop) Stop(token, "'" + std::string(all) + "' is no number");
+  const std::string_view all = TakeNumber(*c.text, &c.at);
+  const bool hex = IsHex(all);
+  const bool real = !hex && all.find_first_of(".eE") != all.npos;
+  const char* const rest = real ? ReadReal(all, &token) : ReadWhole(all, hex, &token);
+  if (!rest) Stop(token, "number '" + std::string(all) + "' is out of range");
+  if (rest != all.data() + all.size()) Stop(token, "'" + std::string(all) + "' is no number");
 }
 
 u8 c_Tokens::Escape(s_Cursor& c, const s_Token& token) {
@@ -304,7 +325,7 @@ u8 c_Tokens::Escape(s_Cursor& c, const s_Token& token) {
   if (const size_t known = FROM.find(ch); ch && known != FROM.npos) return static_cast<u8>(TO[known]);
   const bool hex = ch == 'x';
   if (!hex && (ch < '0' || ch > '7')) Stop(token, FMT_Text("unknown '\\%c' in a text", ch));
-  if (!hex) --c.at;
+  if (!hex) c.at--;
   const char* start = t.data() + c.at;
   u32 value = 0;
   const auto result = std::from_chars(start, std::min(start + (hex ? 2 : 3), t.data() + t.size()), value, hex ? 16 : 8);
@@ -321,10 +342,10 @@ void c_Tokens::Quoted(s_Cursor& c, s_Token& token, char quote) {
     token.text += ch == '\\' ? static_cast<char>(Escape(c, token)) : ch;
   }
   if (c.at < t.size() && t[c.at] == quote) {
-    ++c.at;
+    c.at++;
   } else {  // the signs at the line's end are taken for the script's own
     if (Active()) report.Error(token, "text without its closing quote");
-    while (c.at > start && strchr(" \t\r);,:{}", t[c.at - 1])) --c.at;
+    while (c.at > start && strchr(" \t\r);,:{}", t[c.at - 1])) c.at--;
     token.text.resize(1);
   }
   token.what = quote == '"' ? e_Token::text : e_Token::character;
@@ -344,7 +365,7 @@ void c_Tokens::OperatorSign(s_Cursor& c, s_Token& token) {
   }
   constexpr std::string_view SINGLE = "+-*/%&|^~!<>=?:;,.()[]{}";
   if (found.size() == 1 && SINGLE.find(found[0]) == SINGLE.npos) {
-    ++c.at;
+    c.at++;
     Stop(token, FMT_Text("character '%c' does not belong here", found[0]));
   }
   c.at += found.size();

@@ -55,12 +55,13 @@ class c_Report {
   }
   // Stops without a message, for what only follows from an error that has been told.
   [[noreturn]] void StopQuietly() {
-    ++count;
+    count++;
     throw s_CompileError{};
   }
-  bool IsFull() const { return told >= 20 || count > 10000; }
+  bool IsFull() const { return told >= MOST_TOLD || count > MOST_ERRORS; }
 
  private:
+  static constexpr u32 MOST_TOLD = 20, MOST_ERRORS = 10000;
   u32 told = 0;
   std::set<std::pair<u16, u32>> lines;
   std::string Place(const s_Token& at, const std::string& text) const;
@@ -94,6 +95,13 @@ class c_Tokens {
     u16 file = 0;
     u32 line = 1;
     bool fresh = true;  // nothing but blanks on this line yet
+
+    u32 Column() const { return static_cast<u32>(at - line_start + 1); }
+    void NextLine() {  // `at` stands on the end of this one
+      at++;
+      line++;
+      line_start = at;
+    }
   };
 
   c_Report& report;
@@ -114,6 +122,7 @@ class c_Tokens {
   void Condition(const std::string& word, const s_Token& at, s_Cursor& c);
   s_Token Next(s_Cursor& c, bool same_line);
   bool SkipBlanks(s_Cursor& c, bool same_line);
+  void SkipComment(s_Cursor& c);
   void Number(s_Cursor& c, s_Token& token);
   void Quoted(s_Cursor& c, s_Token& token, char quote);
   u8 Escape(s_Cursor& c, const s_Token& token);

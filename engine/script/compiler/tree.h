@@ -106,13 +106,13 @@ enum class e_Expr : u8 {
   address,   // of a
   unary,     // code a
   binary,    // a code b
-  compare,   // a code b, or the opposite with `flag`
+  compare,   // a code b, or the opposite with `is_opposite`
   both,      // a && b
   either,    // a || b
   opposite,  // !a
   convert,   // a as type
   assign,    // a = b
-  update,    // a = b, where b uses `old`; its value is the old one with `flag`
+  update,    // a = b, where b uses `old`; its value is the old one with `answers_old`
   old,       // what a had before the update
   choice,    // a ? b : c
   sequence,  // a, b
@@ -122,7 +122,8 @@ enum class e_Expr : u8 {
 struct s_Expr {
   e_Expr what = e_Expr::constant;
   u8 code = 0;
-  bool flag = false;
+  bool is_opposite = false;
+  bool answers_old = false;
   const s_Type* type = nullptr;
   const s_Token* at = nullptr;
   u32 value = 0;

@@ -39,7 +39,8 @@ const s_Type* c_Types::Pointer(const s_Type* to) {
   t.kind = e_Kind::pointer;
   t.size = t.align = 4;
   t.to = to;
-  return known = New(t);
+  known = New(t);
+  return known;
 }
 
 const s_Type* c_Types::Array(const s_Type* of, u32 count) {
@@ -53,7 +54,8 @@ const s_Type* c_Types::Array(const s_Type* of, u32 count) {
   t.count = count;
   t.to = of;
   t.is_constant = of->is_constant;
-  return known = New(t);
+  known = New(t);
+  return known;
 }
 
 const s_Type* c_Types::Constant(const s_Type* type) {
@@ -64,7 +66,8 @@ const s_Type* c_Types::Constant(const s_Type* type) {
   t.name = "const " + type->name;
   t.is_constant = true;
   t.plain = type;
-  return known = New(t);
+  known = New(t);
+  return known;
 }
 
 s_Type* c_Types::Record(const std::string& name) {

@@ -24,15 +24,15 @@ bool SCR_Declares(const std::string& text, const std::string& name) {
       at = std::min(text.find("*/", at), text.size());
     } else if (IsPart(c)) {
       const size_t start = at;
-      while (at < text.size() && IsPart(text[at])) ++at;
+      while (at < text.size() && IsPart(text[at])) at++;
       const std::string_view word = std::string_view(text).substr(start, at - start);
       if (word == name && (!depth || in_enum)) return true;
       if (!depth && word == "enum") in_enum = true;
     } else {
       if (c == ';' && !depth) in_enum = false;
-      if (c == '(' || c == '{') ++depth;
-      if ((c == ')' || c == '}') && depth) --depth;
-      ++at;
+      if (c == '(' || c == '{') depth++;
+      if ((c == ')' || c == '}') && depth) depth--;
+      at++;
     }
   }
   return false;
@@ -53,7 +53,7 @@ void c_Parser::LookAtNames(c_Nearest* nearest) const {
 
 void c_Parser::Unknown(const s_Token& name, const char* what) {
   if (!doubtful.insert(name.text).second || names_lost) {
-    ++report.count;
+    report.count++;
     return;
   }
   std::string text = "unknown " + std::string(what) + " '" + name.text + "'";

@@ -156,11 +156,10 @@ u32 c_GM_Entities::GetHideouts(const s_sphere& sphere, c_GM_Hideout** out, u32* 
   });
 }
 
-u32 c_GM_Entities::GetHideoutsInArea(const s_GM_area* area, c_GM_Hideout** out, u32* count, u32 flags) {
-  constexpr u32 ONLY_FREE = 1;
+u32 c_GM_Entities::GetHideoutsInArea(const s_GM_area* area, c_GM_Hideout** out, u32* count, u32 filter) {
   GetHideouts(area->GetEnclosingSphere(), out, count, nullptr, nullptr, 0);
   return KeepIf(out, count, [&](const c_GM_Hideout& hideout) {
-    return !(flags & ONLY_FREE && hideout.occupant) && area->IsInside(hideout.sphere.center);
+    return !(filter & HIDE_ONLY_FREE && hideout.occupant) && area->IsInside(hideout.sphere.center);
   });
 }
 

@@ -17,7 +17,7 @@ namespace {
 
 constexpr float BODY_RADIUS = 0.33f;
 
-// Where a body's lowest sphere comes down from half a metre above the point.
+// Answers where a body's lowest sphere comes down from half a metre above the point.
 std::optional<c_Vector3> ProbeGround(const c_Vector3& point) {
   const s_sphere probe{point + c_Vector3(0, 0, 0.5f), BODY_RADIUS};
   const c_Vector3 down(0.0001f, 0, -1);
@@ -114,7 +114,8 @@ c_Vector3 s_GM_HideCircle::GetSamplePos(float sample) const {
 }
 
 void c_GM_Hideout::MarkBlockedDirections(const c_Vector3& point, float distance, u32* mask) {
-  const s_sphere probe{point, 0.2f};
+  constexpr float PROBE = 0.2f;
+  const s_sphere probe{point, PROBE};
   for (u32 i = 0; i < HIDE_SAMPLES; i++) {
     const float heading = static_cast<float>(i) * TWO_PI / HIDE_SAMPLES;
     const c_Vector3 move = c_Vector3(std::sin(heading), std::cos(heading), 0) * distance;

@@ -166,11 +166,11 @@ s_Post MakePost(s_GM_AiFakeDanger* danger, const std::vector<s_Member>& members)
 bool AssignRound(std::vector<s_Post>* posts) {
   bool any = false;
   for (s_Post& post : *posts) post.offers = true;
-  for (auto post = posts->begin(); post != posts->end(); ++post) {
+  for (auto post = posts->begin(); post != posts->end(); post++) {
     while (post->offers && !post->candidates.empty()) {
       const s_Member* const member = post->candidates.front();
       auto chosen = post;
-      for (auto other = post + 1; other != posts->end(); ++other)
+      for (auto other = post + 1; other != posts->end(); other++)
         if (other->offers && !other->candidates.empty() && other->candidates.front() == member &&
             other->Distance2() < chosen->Distance2())
           chosen = other;

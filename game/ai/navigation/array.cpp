@@ -78,9 +78,7 @@ std::span<s_GM_AiArrayPoly*> c_GM_AiArray::Query(const s_sphere& sphere) {
 static std::optional<std::pair<u32, u32>> FindSharedEdge(const s_GM_AiArrayPoly& a, const s_GM_AiArrayPoly& b) {
   for (u32 i = 0; i < a.vertices.size(); i++)
     for (u32 k = 0; k < b.vertices.size(); k++)
-      if (a.vertices[i].Dist2(After(b.vertices, k)) <= SAME_POINT2 &&
-          After(a.vertices, i).Dist2(b.vertices[k]) <= SAME_POINT2 && !a.neighbours[i] && !b.neighbours[k])
-        return std::pair(i, k);
+      if (!a.neighbours[i] && !b.neighbours[k] && IsSameEdge(a.vertices, i, b.vertices, k)) return std::pair(i, k);
   return std::nullopt;
 }
 
@@ -156,7 +154,7 @@ bool c_GM_AiArray::NextBorderEdge(c_Vector3* a, c_Vector3* b, bool* one_way) {
       if (polygon.neighbours[edge]) continue;
       *a = polygon.vertices[edge];
       *b = After(polygon.vertices, edge);
-      *one_way = border.tells_one_way && polygon.flags & AIA_FLAG_NO_CLIMB;
+      *one_way = border.tells_one_way && polygon.flags & AIA_POLY_DOWNHILL_ONLY;
       if (*one_way && a->z < b->z) std::swap(*a, *b);
       return true;
     }

@@ -9,13 +9,12 @@
 #include "base/math.h"
 #include "base/types.h"
 #include "game/ai/navigation/obstacle.h"
+#include "game/scene/ai_array_nodes.h"
 
 struct c_OctTree;
 struct s_collision_design;
 struct s_GM_AiWayNode;
 
-constexpr u32 AIA_FLAG_NO_CLIMB = 1;  // of walkable polygons: a way may lead down through it, but not up
-constexpr u32 AIA_FLAG_BLOCKER = 2;   // of holes: left out of the arrays until a script switches it on
 constexpr float AIA_UNBOUNDED = 1.0e20f;
 
 // A convex part of a polygon that is free to walk on. From each of its portals one gets to all the others.
@@ -26,7 +25,7 @@ struct s_GM_AiArrayPiece {
 };
 
 struct s_GM_AiArrayPoly {
-  u32 flags = 0;
+  u32 flags = 0;                              // e_AIA_PolyFlag
   bool dirty = false;                         // the obstacles changed since the pieces were made
   bool cut = false;                           // else its only piece is the whole polygon
   u32 component = 0;                          // the same, from 1, for all that hang together without obstacles
@@ -65,7 +64,7 @@ class c_GM_AiArray_WayGraph {
   // Whether a way may go from one portal to another through a polygon with these flags.
   static bool IsLinked(const s_GM_AiWayNode& from, const s_GM_AiWayNode& to, u32 flags) {
     constexpr float MAX_RISE = 0.1f;
-    return !(flags & AIA_FLAG_NO_CLIMB) || to.Middle().z - from.Middle().z <= MAX_RISE;
+    return !(flags & AIA_POLY_DOWNHILL_ONLY) || to.Middle().z - from.Middle().z <= MAX_RISE;
   }
   void DebugDraw() const;
 

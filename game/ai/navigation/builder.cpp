@@ -69,9 +69,7 @@ struct s_Shrinking {
 void FindSharedEdges(s_Shrinking* a, s_Shrinking* b) {
   for (size_t i = 0; i < a->points.size(); i++)
     for (size_t k = 0; k < b->points.size(); k++)
-      if (b->points[k].Dist2(a->points[i]) < SAME_POINT2 &&
-          Before(b->points, k).Dist2(After(a->points, i)) < SAME_POINT2)
-        a->across[i] = {b, k};
+      if (IsSameEdge(a->points, i, b->points, k)) a->across[i] = {b, (k + 1) % b->points.size()};
 }
 
 void FindSharedEdges(std::vector<s_Shrinking>* all) {

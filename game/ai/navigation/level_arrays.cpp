@@ -19,12 +19,8 @@ using namespace outline;
 
 // ---- the ground ----
 
-static const s_AIA_PolyData* GetPolyData(const s_NOD* nod) {
-  return nod && nod->kind == UDK_AIA_POLY ? static_cast<const s_AIA_PolyData*>(nod->data) : nullptr;
-}
-
 bool GM_AIGA_GetPolygonPoints(const s_NOD* polygon, std::vector<c_Vector3>* out) {
-  const s_AIA_PolyData* const data = GetPolyData(polygon);
+  const s_AIA_PolyData* const data = ED_AIARRAY_GetPoly(polygon);
   if (!data) return false;
   out->clear();
   for (const u32 entity : data->vertices) {
@@ -52,9 +48,9 @@ static void AddScenePolygons(c_GM_AiArrayBuilder* builder) {
   for (u32 i = 1; i < ED_ent_list.count; i++) {
     const s_NOD* const nod = ED_ent_list.GetNod(i);
     if (!GM_AIGA_GetPolygonPoints(nod, &points)) continue;
-    const s_AIA_PolyData& data = *GetPolyData(nod);
+    const s_AIA_PolyData& data = *ED_AIARRAY_GetPoly(nod);
     if (data.kind == AIA_WALKABLE) builder->AddWalkable(points, data.flags, nod->dev_name);
-    if (data.kind == AIA_HOLE && !(data.flags & AIA_FLAG_BLOCKER)) builder->AddBlocked(points, nod->dev_name);
+    if (data.kind == AIA_HOLE && !(data.flags & AIA_POLY_BLOCKER)) builder->AddBlocked(points, nod->dev_name);
   }
 }
 
@@ -67,8 +63,10 @@ bool GM_AIGA_Init() {
   builder.SetBlockedCornerAngle(SHARP_CORNER);
   builder.SetWalkableCornerAngle(SHARP_CORNER);
   if (!builder.Run()) return false;
-  const std::vector<size_t> origins = builder.Fill(AIGA_StaticArray = new c_GM_AiArray);
-  builder.Fill(AIGA_DynamicArray = new c_GM_AiArray);
+  AIGA_StaticArray = new c_GM_AiArray;
+  AIGA_DynamicArray = new c_GM_AiArray;
+  const std::vector<size_t> origins = builder.Fill(AIGA_StaticArray);
+  builder.Fill(AIGA_DynamicArray);
   builder.ReportFlaws(AIGA_StaticArray, origins);
   return true;
 }

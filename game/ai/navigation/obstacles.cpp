@@ -54,7 +54,7 @@ void c_GM_AiArray::AddObstacle(s_GM_AiObstaclePoly* obstacle) {
   }
 }
 
-// The polygons of both arrays are freed at the first removal.
+// An obstacle leaves all its arrays together, so the first of them opens the ground of both.
 void c_GM_AiArray::RemoveObstacle(s_GM_AiObstaclePoly* obstacle) {
   if (!std::erase(obstacle->arrays, this)) return;
   std::erase(obstacles, obstacle);

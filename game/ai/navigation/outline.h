@@ -26,6 +26,11 @@ inline c_Vector3 Lerp(const c_Vector3& a, const c_Vector3& b, float t) { return 
 inline const c_Vector3& After(t_Points ring, size_t i) { return ring[i + 1 < ring.size() ? i + 1 : 0]; }
 inline const c_Vector3& Before(t_Points ring, size_t i) { return ring[i ? i - 1 : ring.size() - 1]; }
 
+// Whether edge i of one ring is edge k of another that lies on its other side. In space.
+inline bool IsSameEdge(t_Points a, size_t i, t_Points b, size_t k) {
+  return a[i].Dist2(After(b, k)) <= SAME_POINT2 && After(a, i).Dist2(b[k]) <= SAME_POINT2;
+}
+
 struct s_Crossing {
   double s = 0, t = 0;  // along the first and the second line, 0 to 1 between their points
 };

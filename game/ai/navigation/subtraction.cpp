@@ -82,7 +82,8 @@ class c_Overlay {
       u32 from = edge.from;
       for (const auto& [t, point] : stops) {
         if (IsGround(*ring)) points[point].z = Lerp(a, b, t).z;
-        parts.push_back({std::exchange(from, point), point});
+        parts.push_back({from, point});
+        from = point;
       }
       parts.push_back({from, edge.to});
     }

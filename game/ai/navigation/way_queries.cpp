@@ -31,7 +31,8 @@ static float Length(std::span<const c_Vector3> points) {
 }
 
 float GM_AIGA_GetUsualBound(const c_Vector3& from, const c_Vector3& to) {
-  return from.DistXY(to) * 2.5f + std::fabs(from.z - to.z) * 4 + 30;
+  constexpr float ON_THE_LEVEL = 2.5f, FOR_HEIGHT = 4, ALWAYS = 30;  // metres for each metre between them, and more
+  return from.DistXY(to) * ON_THE_LEVEL + std::fabs(from.z - to.z) * FOR_HEIGHT + ALWAYS;
 }
 
 bool GM_AIGA_GetWayLength(const c_Vector3& from, const c_Vector3& to, float limit, float* length, c_GM_player* mover,

@@ -1,7 +1,6 @@
 // Placing the ends of a way, searching the portals between them, and pulling the way tight.
 #include <algorithm>
 #include <cfloat>
-#include <utility>
 
 #include "engine/physics/geometry.h"
 #include "game/ai/navigation/array.h"
@@ -89,7 +88,8 @@ bool c_GM_AiArray::GetNearestPoint(const c_Vector3& point, s_GM_AiArrayPoly** po
 
 static float Cross(const c_Vector3& a, const c_Vector3& b) { return a.x * b.y - a.y * b.x; }
 
-// Where the shortest way between two points meets a portal; when both lie on one side of it, it is mirrored there.
+// Answers where the shortest way between two points meets a portal; when both lie on one side of it, it is mirrored
+// there.
 static c_Vector3 ViaPoint(const c_Vector3& from, const c_Vector3& to, const s_GM_AiWayNode& portal) {
   const c_Vector3 &a = portal.end_a, &b = portal.end_b;
   const float from_off = std::fabs(Cross(b - a, from - a)), to_off = std::fabs(Cross(b - a, to - a));
@@ -133,7 +133,8 @@ s_GM_AiWayNode* c_GM_AiArray::Search(s_GM_AiArrayPiece* first, const s_GM_AiArra
     std::ranges::pop_heap(open, IS_LONGER);
     s_GM_AiWayNode* const node = open.back().node;
     open.pop_back();
-    if (std::exchange(node->is_done, true)) continue;
+    if (node->is_done) continue;
+    node->is_done = true;
     if (node->FarSide() == last) return node;
     Reach(node->FarSide(), node, bound);
   }
@@ -216,7 +217,8 @@ void c_GM_AiArray::MakeWayPoints() {
       }
       i = limit_at[other];
       way_points[i] = portal_end(i, other);
-      StraightenWay(std::exchange(apex, i), i);
+      StraightenWay(apex, i);
+      apex = i;
       limit[RIGHT] = limit[LEFT] = {};
       break;
     }

@@ -25,10 +25,10 @@ constexpr u32 DEATH_PRONE = 570;
 // Trial poses are made with the character's own skeleton; whoever asks for a bone later must not find one of them.
 class c_KeepPose {
  public:
-  explicit c_KeepPose(c_ISKE* skeleton) : ske(skeleton), pos(ske->pos), rot(ske->rot), count(ske->phase_count) {
+  explicit c_KeepPose(c_ISKE* skeleton)
+      : ske(skeleton), pos(ske->pos), rot(ske->rot), count(ske->phase_count), ready(ske->skelet->ready) {
     std::copy_n(ske->skelet->world, SKE_MAX_BONES, world);
     std::copy_n(ske->phase, count, phase);
-    ready = ske->skelet->ready;
   }
   ~c_KeepPose() {
     ske->pos = pos;
@@ -42,7 +42,8 @@ class c_KeepPose {
  private:
   c_ISKE* ske;
   c_Vector3 pos, rot;
-  u32 count, ready;
+  u32 count;
+  bool ready;
   c_Matrix world[SKE_MAX_BONES];
   s_ISKE_Phase phase[SKE_MAX_PHASES];
 };
@@ -67,7 +68,7 @@ u32 c_GM_pl_anims::TestDeathPose(u32 number, s_sphere out[2], const c_Vector3& p
   ske->pos = pos;
   ske->rot = {0, 0, heading};
   std::fill(std::begin(ske->bone_angles), std::end(ske->bone_angles), c_Vector3{});
-  ISKE_Skelet_Set(ske, 0.1f);
+  ISKE_Skelet_Set(ske);
   u32 count = 0;
   for (u32 bone : {SKE_NECK, SKE_PELVIS}) {
     c_Vector3 at;
@@ -141,7 +142,7 @@ u32 c_GM_pl_anims::GetDeathAnim() {
   float heading = owner->view.yaw;
   death_anim = ChooseDeathAnim(&heading);
   if (death_anim == RAGDOLL) {
-    SKE_DieNow(skelet, nullptr, -1);
+    SKE_DieNow(skelet, nullptr);
     return RAGDOLL_ANIM;
   }
   owner->view.yaw = owner->gait.body_yaw = owner->gait.leg_yaw = heading;

@@ -25,7 +25,7 @@ const char* GAM_PL_ExpressionName(u32 expression) {
 bool c_GM_player::SetExpression(const char* expression, float hold, float seconds) {
   if (!face.owner) return true;
   face.hold_time = hold;
-  return COM_XICHT_SetXicht(model.skel->xic, expression, 0, seconds);
+  return COM_XICHT_SetXicht(model.skel->xic, expression, seconds);
 }
 
 void s_GM_pl_face::SetLookRequest(c_GM_player* at, const c_Vector3* point, float seconds, u32 looking) {
@@ -42,7 +42,7 @@ void s_GM_pl_face::Init(c_GM_player* player) {
   if (!owner) return;
   eyes.Init(owner);
   hold_time = 0.5f;
-  COM_XICHT_SetXicht(owner->model.skel->xic, GAM_PL_ExpressionName(PL_FACE_NORMAL), 0, 0.1f);
+  COM_XICHT_SetXicht(owner->model.skel->xic, GAM_PL_ExpressionName(PL_FACE_NORMAL), 0.1f);
   COM_MSHDEF_SetEyeTexShift(owner->model.skel, nullptr);
   COM_XICHT_SetEyes(owner->model.skel->xic, 0, 0);
 }
@@ -50,7 +50,7 @@ void s_GM_pl_face::Init(c_GM_player* player) {
 void s_GM_pl_face::SetExpression(u32 expression, float hold, float blend) {
   if (!owner) return;
   hold_time = hold;
-  COM_XICHT_SetXicht(owner->model.skel->xic, GAM_PL_ExpressionName(expression), 0, blend);
+  COM_XICHT_SetXicht(owner->model.skel->xic, GAM_PL_ExpressionName(expression), blend);
 }
 
 void s_GM_pl_face::DoTick(float dt) {

@@ -4,7 +4,6 @@
 #include "engine/physics/prone_body.h"
 #include "engine/skeleton/pose.h"
 #include "game/characters/player.h"
-#include "game/core/frame_time.h"
 #include "game/weapons/weapon.h"
 
 namespace {
@@ -75,5 +74,5 @@ void c_GM_player::UpdateSkeleton() {
     turn = BendUpperBody(*this, model.skel, pairs, pair_count);
   model.skel->pos = pos + c_Vector3(0, 0, fallen.above);
   model.skel->rot = {0, 0, turn + gait.leg_yaw};
-  ISKE_Skelet_Set(model.skel, GAM_time.dt);
+  ISKE_Skelet_Set(model.skel);
 }

@@ -104,9 +104,9 @@ s_Fall ChooseFall(const c_GM_player& p, const s_GM_pl_hit* hit, u32 detail, bool
 bool StartRagdoll(c_GM_player* p, const s_GM_pl_hit* hit) {
   if (!p->model.skel) return false;
   p->ReleaseExtraColObject();
-  if (!hit) return SKE_DieNow(p->model.skel->skelet, nullptr, 1);
+  if (!hit) return SKE_DieNow(p->model.skel->skelet, nullptr);
   const c_Vector3 push = hit->dir * hit->force;
-  return SKE_DieNow(p->model.skel->skelet, &push, i32(hit->zone));
+  return SKE_DieNow(p->model.skel->skelet, &push);
 }
 
 }  // namespace
@@ -271,7 +271,7 @@ static void EndFlight(c_GM_player* p, const c_Vector3& velocity) {
     }
   }
   p->ReleaseExtraColObject();
-  if (p->model.skel) SKE_DieNow(p->model.skel->skelet, &velocity, -1);
+  if (p->model.skel) SKE_DieNow(p->model.skel->skelet, &velocity);
 }
 
 void c_GM_player::DoTick_FlyAway(float dt) {

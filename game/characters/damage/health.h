@@ -2,6 +2,7 @@
 #pragma once
 
 #include <algorithm>
+#include <cfloat>
 
 #include "base/numbers.h"
 #include "base/types.h"
@@ -62,7 +63,7 @@ class c_GM_pl_health {
   }
 
  private:
-  static constexpr float NO_REQUEST = 3.4028235e38f;
+  static constexpr float NO_REQUEST = FLT_MAX;
 
   float now = 0, full = 0;
   float kept = 0;

@@ -16,10 +16,10 @@ enum e_GM_pl_damage : u32 {
 
 struct s_GM_pl_hit {
   c_GM_player* attacker = nullptr;
-  c_Vector3 dir;   // unit, from the source towards the body
-  u32 part = 0;    // e_GM_pl_part
-  u32 zone = 0;    // reaction: 0 front or back by direction, 2 to 5 others; also the bone that a ragdoll is pushed at
-  u32 weapon = 0;  // weapon or missile id
+  c_Vector3 dir;         // unit, from the source towards the body
+  u32 part = 0;          // e_GM_pl_part
+  u32 zone = 0;          // reaction: 0 front or back by direction, 2 to 5 others
+  u32 weapon = 0;        // weapon or missile id
   bool use_alt = false;  // alt_damage counts in place of damage
   float damage = 0;      // before all factors
   float alt_damage = 0;

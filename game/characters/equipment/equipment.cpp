@@ -70,7 +70,7 @@ bool s_GM_pl_eqp::Init(c_GM_player* player, u32 number, const char* eqp_path, co
   eqp = place;
   if (!model_path) file = eqp_path;
   nod = BES_NOD_Duplicate(source, nullptr, nullptr, false, 0);
-  ISKE_AddAttObjExt(player->model.skel, eqp, nod, 0);
+  ISKE_AddAttObjExt(player->model.skel, eqp, nod);
   SPO_UpdateNodSPOWalker(nod, player->walkers.seen);
   return true;
 }

@@ -63,8 +63,6 @@ void c_GM_player::DoTick_GunBlock(float dt) {
 
 bool c_GM_player::LineCollide(s_ISKE_LineQuery* query) {
   query->count = 0;
-  if (!link.IsBodyShown() || state_flags & PL_NO_HIT_TESTS || !model.skel || !model.skel->col ||
-      !model.skel->col->enabled)
-    return false;
+  if (!link.IsBodyShown() || state_flags & PL_NO_HIT_TESTS) return false;
   return ISKE_COL_LineCollideThru(model.skel, query);
 }

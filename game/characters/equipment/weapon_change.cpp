@@ -106,7 +106,7 @@ void c_GM_player::AttachWeaponModel(bool none) {
   if (model.weapon) ISKE_RemAttObjExt(model.skel, model.weapon);
   model.weapon = wanted;
   if (!wanted) return;
-  ISKE_AddAttObjExt(model.skel, weapon->type->equipment_3pv, wanted, 0);
+  ISKE_AddAttObjExt(model.skel, weapon->type->equipment_3pv, wanted);
   SPO_UpdateNodSPOWalker(wanted, walkers.seen);
 }
 

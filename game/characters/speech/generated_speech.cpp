@@ -26,7 +26,7 @@ namespace {
 constexpr u32 MOST_VARIANTS = '~' - 'a' + 1;
 constexpr size_t LONGEST_NAME = 31;
 constexpr float PAUSE_STEP = 0.4f;
-constexpr u32 SPEECH_FLAGS = 0xA0007000;
+constexpr u32 SPEECH_FLAGS = 0xA0007000 | SNDS_OWN_FREQ;
 constexpr u32 DEATH_CRY = 6;
 
 u32 GetClass(u32 group) {  // bits of a character's mask of what it does not say
@@ -181,7 +181,7 @@ float c_GM_GenSpeech::Say(u32 number, c_GM_player* speaker, c_GM_player* address
   const std::string name = FMT_Text("%s\\%03d%c", voice.name, number, static_cast<int>('a' + index));
   s_SND_SpeechSrc source{speaker, strdup(FMT_Text("snd2\\genspeech\\%s.xtl", name).c_str()), number == DEATH_CRY,
                          value};
-  COM_PlayerAddRefRelease(speaker, 1);
+  COM_PlayerAddRefRelease(speaker, true);
   SNDS_PlayGenSpeech(nullptr, name.c_str(), COM_SndCtrl_Create(&source, SND_CTRL_GEN_SPEECH, 0), SND_CTRL_GEN_SPEECH,
                      speaker, SPEECH_FLAGS, speaker->walkers.heard);
   s_SNDS_SoundInfo info;

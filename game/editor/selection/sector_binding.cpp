@@ -39,7 +39,7 @@ static void ED_BindObjectToSectors(bool clear_first, const c_ED_SectorList& sect
   for (const c_Vector3& corner : corners) ED_BOX_Grow(&box, corner);
   const c_Vector3 centre = ED_NOD_ToWorld(object, (object->mesh->min + object->mesh->max) * 0.5f);
   // Links are appended, and the sector that is listed last has to come first.
-  for (auto item = sectors.items.rbegin(); item != sectors.items.rend(); ++item)
+  for (auto item = sectors.items.rbegin(); item != sectors.items.rend(); item++)
     if (item->has_box ? Overlap(box, item->box) : COM_SPO_FindSectorFromPoint(&centre) == item->sector)
       ED_NOD_LinkSectorAlone(object, item->sector);
 }

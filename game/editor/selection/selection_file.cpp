@@ -46,10 +46,6 @@ std::string SuggestedName() {
   return dot == std::string::npos ? GAM_loaded_file : GAM_loaded_file.substr(0, dot) + ".sce";
 }
 
-s_AIA_PolyData* PolygonOf(const s_NOD* nod) {
-  return nod && nod->kind == UDK_AIA_POLY ? static_cast<s_AIA_PolyData*>(nod->data) : nullptr;
-}
-
 // ---- export ----
 
 void SelectOnce(u32 index) {
@@ -59,10 +55,10 @@ void SelectOnce(u32 index) {
 // Polygons of the AI's ground travel whole.
 void ED_SCE_PrepareSelection() {
   for (const s_ED_SelItem& entry : std::vector(ED_selection.entries))
-    if (entry.Root()->kind == UDK_AIA_VERTEX && PolygonOf(entry.Root()->parent))
+    if (entry.Root()->kind == UDK_AIA_VERTEX && ED_AIARRAY_GetPoly(entry.Root()->parent))
       SelectOnce(entry.Root()->parent->entity);
   for (const s_ED_SelItem& entry : std::vector(ED_selection.entries))
-    if (const s_AIA_PolyData* polygon = PolygonOf(entry.Root()))
+    if (const s_AIA_PolyData* polygon = ED_AIARRAY_GetPoly(entry.Root()))
       for (const u32 vertex : polygon->vertices) SelectOnce(vertex);
 }
 
@@ -156,7 +152,7 @@ void LinkWaypoints(const s_ED_SCE_Import& file, const std::vector<u32>& numbers)
 void ED_SCE_LinkAiaVertices(const s_ED_SCE_Import& file) {
   for (const auto& [index, place] : file.vertex_places) {
     s_NOD* vertex = ED_ent_list.GetNod(index);
-    s_AIA_PolyData* polygon = vertex ? PolygonOf(vertex->parent) : nullptr;
+    s_AIA_PolyData* polygon = vertex ? ED_AIARRAY_GetPoly(vertex->parent) : nullptr;
     if (!polygon) continue;
     if (place < polygon->vertices.size()) polygon->vertices[place] = index;
     vertex->value = vertex->parent->entity;

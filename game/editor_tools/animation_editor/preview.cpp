@@ -61,7 +61,7 @@ void Pose() {
   body.phase[0].stream = (anim ? anim : &ED_animed.default_anim)->stream.get();
   body.phase[0].time = anim ? ED_animed.time : 0;
   body.phase[0].factor = 1;
-  ISKE_Skelet_Set(&body, 0);
+  ISKE_Skelet_Set(&body);
 }
 
 void MarkBone(u32 bone, float radius, u32 colour) {
@@ -101,7 +101,8 @@ void ED_ANIMED_LoadHead(const std::string& file) {
 
 void ED_ANIMED_CreatePreviewCharacter() {
   ED_ANIMED_ReleasePreviewCharacter();
-  c_GM_player* const wearer = ED_animed.wearer = new c_GM_player;
+  auto* const wearer = new c_GM_player;
+  ED_animed.wearer = wearer;
   wearer->model.skel = ED_animed.body.iske.get();
   wearer->AddEquipmentList(ED_animed.equipment[0].c_str(), nullptr, false);
   wearer->AddEquipmentList(ED_animed.equipment[1].c_str(), ED_animed.head.name.c_str(), false);
@@ -123,7 +124,7 @@ void ED_ANIMED_AttachWeapon(c_ISKE* body) {
   ED_animed.weapon_type = type;
   ED_animed.weapon = BES_NOD_Duplicate(type->model_3pv, nullptr, nullptr, false, 0);
   HideFlashes(ED_animed.weapon);
-  ISKE_AddAttObjExt(body, type->equipment_3pv, ED_animed.weapon, 0);
+  ISKE_AddAttObjExt(body, type->equipment_3pv, ED_animed.weapon);
 }
 
 void ED_ANIMED_RenderPreview(bool before_scene) {

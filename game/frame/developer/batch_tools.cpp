@@ -149,7 +149,7 @@ void ConvertAnimations(const std::string& folder) {
     const t_Names sources = Find(folder + "\\*.bvh");
     for (size_t i = 0; i < sources.size(); i++) {
       Caption("%d/%d - %s", i + 1, sources.size(), sources[i]);
-      SKE_BVHtoSTG(sources[i].c_str(), Lower(WithoutExtension(sources[i]) + ".stg").c_str(), skeleton, 1);
+      SKE_BVHtoSTG(sources[i].c_str(), Lower(WithoutExtension(sources[i]) + ".stg").c_str(), skeleton);
     }
     Caption("Convert finished...");
   } else {

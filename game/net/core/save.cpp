@@ -9,10 +9,10 @@
 
 void c_GNT_srvmain::Save() {
   GAM_SAV_Put(next_player_id, static_cast<u32>(clients.size()));
-  for (auto client = clients.rbegin(); client != clients.rend(); ++client) {  // loading turns the order round
+  for (auto client = clients.rbegin(); client != clients.rend(); client++) {  // loading turns the order round
     const auto& players = (*client)->players;
     GAM_SAV_Put((*client)->id, static_cast<u32>(players.size()));
-    for (auto player = players.rbegin(); player != players.rend(); ++player) {
+    for (auto player = players.rbegin(); player != players.rend(); player++) {
       const s_GNT_SrvPlayer& p = **player;
       GAM_SAV_Put(p.id, p.state);
       p.info.Save();

@@ -1,5 +1,6 @@
 // The server's clients and players: finding, counting, making, removing.
 #include <algorithm>
+#include <cfloat>
 
 #include "engine/console/console.h"
 #include "game/characters/player.h"
@@ -157,7 +158,7 @@ bool c_GNT_srvmain::FindClassWithRoom(u32 side, u32* class_index, const s_GNT_Sr
 }
 
 float c_GNT_srvmain::GetNearestPlayerDistance(const c_Vector3& point) {
-  float nearest = 3.4028235e38f;
+  float nearest = FLT_MAX;
   ForEachPlayer([&](s_GNT_SrvClient*, s_GNT_SrvPlayer* p) {
     if (p->replication) nearest = std::min(nearest, p->replication->state.position.Dist(point));
   });

@@ -52,7 +52,7 @@ float c_CAM_Anim::GetLength() const { return static_cast<float>(end_frame - star
 i32 c_CAM_Anim::FindPosKey(i32 frame, s_CAM_PosKey* out, e_CAM_Search direction) const {
   auto place = std::ranges::upper_bound(pos_keys, frame, {}, &s_CAM_PosKey::frame);
   if (direction == CAM_BACKWARDS ? place == pos_keys.begin() : place == pos_keys.end()) return CAM_NOT_FOUND;
-  if (direction == CAM_BACKWARDS) --place;
+  if (direction == CAM_BACKWARDS) place--;
   if (out) *out = Absolute(*place);
   return place->frame;
 }
@@ -64,7 +64,7 @@ i32 c_CAM_Anim::FindTargetKey(i32 frame, s_CAM_TargetKey* out, e_CAM_Search dire
   auto place = back ? std::ranges::upper_bound(target_keys, frame, {}, &s_CAM_TargetKey::frame)
                     : std::ranges::lower_bound(target_keys, frame, {}, &s_CAM_TargetKey::frame);
   if (back ? place == target_keys.begin() : place == target_keys.end()) return CAM_NOT_FOUND;
-  if (back) --place;
+  if (back) place--;
   if (back ? place->frame < start_frame : place->frame > end_frame) return CAM_NOT_FOUND;
   if (out) *out = Absolute(*place);
   return place->frame;
@@ -98,7 +98,7 @@ s_CAM_TargetKey c_CAM_Anim::InterpolateTarget(const s_CAM_TargetKey& a, const s_
           target_path.Eval(FindKeyIndex(a.frame, CAM_SET_TARGET) + x, pos, true) ? pos + target_base.pos : b.pos};
 }
 
-int c_CAM_Anim::GetFrameWithTarget(i32 frame, s_CAM_PosKey* camera, s_CAM_TargetKey* target) {
+e_CAM_Result c_CAM_Anim::GetFrameWithTarget(i32 frame, s_CAM_PosKey* camera, s_CAM_TargetKey* target) {
   s_CAM_TargetKey a = target_base, b = target_base;
   const i32 before = FindTargetKey(frame, &a, CAM_BACKWARDS), after = FindTargetKey(frame, &b, CAM_FORWARDS);
   if (before == CAM_BAD_FRAME || after == CAM_BAD_FRAME) return CAM_BAD_FRAME;

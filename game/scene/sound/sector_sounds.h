@@ -23,7 +23,6 @@ struct s_GAM_SectorSoundsNow {
   };
   std::vector<s_Loop> loops;  // playing now, at most 2
   float random_timer = 1, loop_timer = 0.1f;
-  s_CRT_Rand chance;  // of its own, so that what one hears changes nothing in the game
 };
 
 class c_GAM_SectorSounds : public GM_OfLevel<s_GAM_SectorSoundsNow> {
@@ -44,6 +43,8 @@ class c_GAM_SectorSounds : public GM_OfLevel<s_GAM_SectorSoundsNow> {
 
   std::vector<s_Definition> definitions;  // by id
   std::vector<u32> loop_sounds;           // by id
+  // Of its own, so that what one hears changes nothing in the game, and no load brings the same bird back.
+  s_CRT_Rand chance;
 };
 extern c_GAM_SectorSounds GAM_sector_sounds;
 

@@ -14,7 +14,6 @@
 #include "game/players/player.h"
 #include "game/scene/ai_array_nodes.h"
 #include "game/scene/entity_list.h"
-#include "game/scene/node_kinds.h"
 #include "game/script/functions/making.h"
 #include "game/script/functions/rows.h"
 #include "game/weapons/mounted_weapon.h"
@@ -38,11 +37,9 @@ void SC_AI_MovingPeril_Update(u32 id, const s_SC_AI_MovingPeril* peril) {
 void SC_AI_MovingPeril_Remove(u32 id) { GM_level.MovingPeril_Remove(id); }
 
 u32 SC_AI_Blocker_Add(const char* name, const c_Vector3* offset) {
-  constexpr u32 LEFT_OUT = 2;  // by the builder of the ground: it waits for this call
   s_NOD* const nod = BES_GetNodEntity(ED_ent_list.root_nod, name);
-  const bool blocks =
-      nod && nod->kind == UDK_AIA_POLY && nod->data && static_cast<const s_AIA_PolyData*>(nod->data)->flags & LEFT_OUT;
-  if (blocks) return c_GM_AiBlockers::Add(nod, offset);
+  const s_AIA_PolyData* const polygon = ED_AIARRAY_GetPoly(nod);
+  if (polygon && polygon->flags & AIA_POLY_BLOCKER) return c_GM_AiBlockers::Add(nod, offset);
   if (name) GAM_SCR_TellLost("AI polygon for blocking", name);
   return 0;
 }

@@ -28,7 +28,7 @@ void SC_ScreenInfo_Set(const s_SC_ScreenInfo* info) { GM_hud.SetScreenInfo(info)
 void SC_SP_SetObjectives(u32 count, t_SCR_Arr<s_SC_SP_Objective> objectives) {
   constexpr u32 MOST = 64;
   std::vector<s_SC_SP_Objective> list;
-  for (u32 i = 0; objectives && i < std::min(count, MOST); ++i) list.push_back(objectives.Get(i));
+  for (u32 i = 0; objectives && i < std::min(count, MOST); i++) list.push_back(objectives.Get(i));
   GM_hud.SetObjectives(static_cast<u32>(list.size()), list.data());
 }
 

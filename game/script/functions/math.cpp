@@ -109,6 +109,31 @@ enum : u32 { HIT_NOTHING, HIT_GEOMETRY, HIT_WATER, HIT_PHYSICS };
 
 static u32 MaterialCode(const c_COM_ColMat* material) { return material ? material->code : 0; }
 
+// False: nothing that a script is told of.
+static bool Tell(const s_COM_COL_info_col& hit, s_SC_TestCollisions* out) {
+  switch (hit.kind) {
+    case GAM_COL_HIT_GEOMETRY:
+    case GAM_COL_HIT_WATER:
+      out->hit = hit.kind == GAM_COL_HIT_WATER ? HIT_WATER : HIT_GEOMETRY;
+      out->material = hit.face ? MaterialCode(hit.face->mat) : 0;
+      break;
+    case GAM_COL_HIT_SPHERE:
+      out->hit = HIT_GEOMETRY;
+      break;
+    case GAM_COL_HIT_PHYSICS:
+      out->hit = HIT_PHYSICS;
+      out->nod = hit.nod;
+      out->mass = hit.nod && hit.nod->phs ? hit.nod->phs->mass : 0;
+      // A material begins with its groups.
+      out->material = MaterialCode(reinterpret_cast<const c_COM_ColMat*>(hit.groups));
+      break;
+    default:
+      return false;
+  }
+  out->distance = hit.factor;
+  return true;
+}
+
 // The first hit counts alone; characters let the line pass.
 int SC_TestCollisions(s_SC_TestCollisions* test) {
   if (!test) return 0;
@@ -126,30 +151,7 @@ int SC_TestCollisions(s_SC_TestCollisions* test) {
   query.results = results;
   test->material = 0;
   test->hit = HIT_NOTHING;
-  if (!GAM_COL_GetLineCollide(&query) || !query.count) return 0;
-
-  const s_COM_COL_info_col& hit = results[0];
-  switch (hit.kind) {
-    case GAM_COL_HIT_GEOMETRY:
-    case GAM_COL_HIT_WATER:
-      test->hit = hit.kind == GAM_COL_HIT_WATER ? HIT_WATER : HIT_GEOMETRY;
-      test->material = hit.face ? MaterialCode(hit.face->mat) : 0;
-      break;
-    case GAM_COL_HIT_SPHERE:
-      test->hit = HIT_GEOMETRY;
-      break;
-    case GAM_COL_HIT_PHYSICS:
-      test->hit = HIT_PHYSICS;
-      test->nod = hit.nod;
-      test->mass = hit.nod && hit.nod->phs ? hit.nod->phs->mass : 0;
-      // A material begins with its groups.
-      test->material = MaterialCode(reinterpret_cast<const c_COM_ColMat*>(hit.groups));
-      break;
-    default:
-      return 0;
-  }
-  test->distance = hit.factor;
-  return 1;
+  return GAM_COL_GetLineCollide(&query) && query.count && Tell(results[0], test);
 }
 
 t_SC_Rows SC_MathRows() {

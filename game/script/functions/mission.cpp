@@ -1,5 +1,6 @@
 #include "game/script/functions/mission.h"
 
+#include <algorithm>
 #include <cstring>
 
 #include "engine/core/messages.h"
@@ -102,6 +103,20 @@ void SC_PlScr_GetInfo(c_GM_PL_script* script, s_SC_Plscr_info* out) {
   if (script && out) script->GetInfo(out);
 }
 
+static c_BoxOriented BoxOf(const s_NOD& nod, const c_Vector3& center, const float (&half)[3]) {
+  c_Vector3 axis[3];
+  float length[3];
+  for (int i = 0; i < 3; i++) {
+    c_Vector3 end;
+    end[i] = half[i];
+    nod.pos->LocalToWorld(&axis[i], end);
+    axis[i] -= center;
+    length[i] = axis[i].Length();
+    axis[i].Normalize();
+  }
+  return {center, axis[0], axis[1], axis[2], length[0], length[1], length[2]};
+}
+
 u32 SC_GetScriptHelper(const char* name, s_sphere* sphere, c_BoxOriented* box) {
   s_NOD* const nod = BES_GetNodEntity(ED_ent_list.root_nod, name);
   if (!nod || nod->kind != NK_SCRIPT_HELPER || !nod->data || !nod->pos) {
@@ -115,22 +130,7 @@ u32 SC_GetScriptHelper(const char* name, s_sphere* sphere, c_BoxOriented* box) {
     if (sphere) *sphere = {center, helper.radius};
     return 1;
   }
-  if (!box) return 2;
-  c_Vector3 half[3];
-  for (int axis = 0; axis < 3; ++axis) {
-    c_Vector3 extent;
-    extent[axis] = helper.half[axis];
-    nod->pos->LocalToWorld(&half[axis], extent);
-    half[axis] -= center;
-  }
-  const auto direction = [](const c_Vector3& v) { return v.Length() > 0 ? v * (1 / v.Length()) : v; };
-  box->SetCenter(center);
-  box->SetAxisX(direction(half[0]));
-  box->SetSizeX(half[0].Length() * 2);
-  box->SetAxisY(direction(half[1]));
-  box->SetSizeY(half[1].Length() * 2);
-  box->SetAxisZ(direction(half[2]));
-  box->SetSizeZ(half[2].Length() * 2);
+  if (box) *box = BoxOf(*nod, center, helper.half);
   return 2;
 }
 

@@ -40,7 +40,7 @@ static s_GNT_SrvPlayer* ServerPlayer(u32 player, s_GNT_SrvClient** client = null
 void SC_MP_InitSides(t_SCR_Arr<s_SC_MP_SideInfo> sides, u32 count) {
   constexpr u32 MOST = 16;
   std::vector<s_SC_MP_SideInfo> list;
-  for (u32 i = 0; sides && i < std::min(count, MOST); ++i) list.push_back(sides.Get(i));
+  for (u32 i = 0; sides && i < std::min(count, MOST); i++) list.push_back(sides.Get(i));
   GM_MP_classes.InitSides(list.data(), static_cast<u32>(list.size()));
 }
 void SC_MP_Side_SetPoints(u32 side, int points) {
@@ -165,7 +165,7 @@ void SC_MP_ModeSettings_SetItem(const char* name, const u32* value) {
   const s_OPT_Setting* const setting = FindModeSetting(name, value);
   if (!setting) return;
   std::vector<t_OPT_Value> values(setting->params.size());
-  for (size_t i = 0; i < values.size(); ++i) {
+  for (size_t i = 0; i < values.size(); i++) {
     if (setting->params[i].kind == OPT_TEXT)
       values[i].s = SCR_Text8(0, value[i]);
     else
@@ -178,7 +178,7 @@ void SC_MP_ModeSettings_GetItem(const char* name, u32* out) {
   if (!setting) return;
   std::vector<t_OPT_Value> values(setting->params.size());
   setting->GetValues(values.data());
-  for (size_t i = 0; i < values.size(); ++i)
+  for (size_t i = 0; i < values.size(); i++)
     out[i] = setting->params[i].kind == OPT_TEXT ? SCR_TextAddress(values[i].s, 1) : values[i].u;
 }
 
@@ -215,9 +215,9 @@ void SC_MP_Synch_Create(u32 id, void* data, u32 bytes) {
     GM_MP_main.AddSynch(id, SCR_Current(), SCR_Address(data), bytes);
 }
 void SC_MP_Synch_Remove(u32 id) { GM_MP_main.RemoveSynch(id); }
-void SC_MP_Synch_SendChanges(u32 id, int flag) {
+void SC_MP_Synch_SendChanges(u32 id, int all) {
   s_GM_MP_SynchBlock* const block = GNT_main.server ? GM_MP_main.FindSynch(id) : nullptr;
-  if (block) block->Send(nullptr, flag);
+  if (block) block->Send(nullptr, all);
 }
 
 void SC_MP_GetUniqueId(u32* client, u32* number) {

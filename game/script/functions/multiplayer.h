@@ -71,8 +71,8 @@ void SC_MP_ModeScriptLocalMsg(u32 p1, u32 p2, u32 p3, u32 p4);
 void SC_MP_Synch_Create(u32 id, void* data, u32 bytes);
 // The variable with this number is no longer kept alike on all machines.
 void SC_MP_Synch_Remove(u32 id);
-// Sends what has changed in such a variable; on the server.
-void SC_MP_Synch_SendChanges(u32 id, int flag);
+// Sends what has changed in such a variable, or with `all` the whole of it; on the server.
+void SC_MP_Synch_SendChanges(u32 id, int all);
 // Makes two numbers that together nobody else in the game gets.
 void SC_MP_GetUniqueId(u32* client, u32* number);
 

@@ -66,7 +66,7 @@ s_NOD* SC_NOD_GetDSTR(s_NOD* nod) {
 void SC_NOD_Restore(s_NOD* nod) {
   if (!nod) return;
   if (nod->dstr != nod) ED_BES_NOD_ChangeDSTR(nod, nod, nullptr, 0, 0);
-  for (size_t i = 0; i < nod->children.size(); ++i) {
+  for (size_t i = 0; i < nod->children.size(); i++) {
     if (!(nod->children[i]->flags & NF_ENTITY)) SC_NOD_Restore(nod->children[i]);
   }
   GAM_phs_objects.RestoreNod(nod);

@@ -40,12 +40,12 @@ s_GM_item* SC_Item_Create(const s_SC_ItemCreate* info) {
   if (!info || info->data_size > ITEM_DATA) return nullptr;
   if (!SC_MayMake("items", GM_items.Count(), 2000, SC_HEAVY)) return nullptr;
   const s_GM_itemcreate record = RecordOf(*info);
-  if (GNT_game.IsServer()) return GM_items.Create(record, true);
+  if (!GNT_game.IsMpClient()) return GM_items.Create(record, true);  // a level's script begins before the game does
   GM_items.ClientCreate(record);
   return nullptr;
 }
 void SC_Item_Release(s_GM_item* item) {
-  if (item && GNT_game.IsServer()) GM_items.QueueRemoval(item);
+  if (item && !GNT_game.IsMpClient()) GM_items.QueueRemoval(item);
 }
 
 // On a client an item is only a promise until the server's first state arrives.
@@ -110,9 +110,9 @@ static s_GM_veh_seat* FindSeat(s_NOD* vehicle, u32 seat) {
 void SC_VEH_EnableSeatForPC(s_NOD* vehicle, u32 seat, int enable) {
   if (s_GM_veh_seat* found = FindSeat(vehicle, seat)) found->EnableForPlayer(enable);
 }
-float SC_VEH_ChangeStativAnimation(s_NOD* vehicle, u32 seat, const char* name, int hold) {
+float SC_VEH_ChangeStativAnimation(s_NOD* vehicle, u32 seat, const char* name, int plays) {
   s_GM_veh_seat* const found = FindSeat(vehicle, seat);
-  return found && name ? found->ChangeSittingPose(GM_vehicles.FindById(vehicle), name, hold) : 0;
+  return found && name ? found->ChangeSittingPose(GM_vehicles.FindById(vehicle), name, plays) : 0;
 }
 
 void SC_VEH_WheelControlInit(s_SC_Vehicle_WheelControl* control) {

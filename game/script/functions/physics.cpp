@@ -86,7 +86,7 @@ void SC_Tesmor_Delete(s_NOD* nod) {
     COM_Tesmor_Del(nod->dstr);
     if (nod->dstr->phs->ai_obstacle) GM_ai_dyn_obstacles.RemoveNod(nod->dstr);
   }
-  for (size_t i = 0; i < nod->children.size(); ++i) SC_Tesmor_Delete(nod->children[i]);
+  for (size_t i = 0; i < nod->children.size(); i++) SC_Tesmor_Delete(nod->children[i]);
 }
 
 static void CollectBodies(s_NOD* nod, std::vector<s_NOD*>* out) {

@@ -98,7 +98,7 @@ void SC_P_PickupWeaponEx(c_GNT_player* player, u32 weapon, u32 dropped, int take
   const c_tweap* const type = GM_weapons.GetTweap(weapon);
   if (!character || !type || (dropped && !character->DropWeapon(dropped))) return;
   s_GM_item_state state;
-  for (u32 i = 0; i < WEAP_MAGAZINES; ++i) state.rounds[i] = static_cast<u16>(type->pick_info[i]);
+  for (u32 i = 0; i < WEAP_MAGAZINES; i++) state.rounds[i] = static_cast<u16>(type->pick_info[i]);
   character->AddWeapon(weapon, &state);
 
   const u32 how = dropped ? MSG_WEAPON_TAKE : take ? 0 : MSG_WEAPON_STAYS;
@@ -182,11 +182,11 @@ void SC_P_AmmoRefill(c_GNT_player* giver, c_GNT_player* receiver) {
   Give(giver, receiver, CLN_AMMOREFILL, SRV_AMMOREFILL);
 }
 
-void SC_P_Healing(c_GNT_player* healer, c_GNT_player* patient, int flag) {
+void SC_P_Healing(c_GNT_player* healer, c_GNT_player* patient, int ends_coma) {
   constexpr u32 SELF = 1, OTHER = 3;
   c_GM_player* const character = GM_CharacterOf(healer);
   if (!character || !GNT_game.IsRunning()) return;
-  GNT_SendToServer(CLN_HEAL, s_MSG_Heal{IdOf(healer), IdOf(patient), flag != 0});
+  GNT_SendToServer(CLN_HEAL, s_MSG_Heal{IdOf(healer), IdOf(patient), ends_coma != 0});
   character->SetBusyAction(healer == patient ? SELF : OTHER, 1.5f);
 }
 

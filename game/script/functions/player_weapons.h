@@ -47,8 +47,8 @@ int SC_P_CouldAmmoBeRefilled(c_GNT_player* player);
 // Fills up his ammunition. Without a giver it is a present of the game itself.
 void SC_P_AmmoRefill(c_GNT_player* giver, c_GNT_player* receiver);
 
-// Lets the healer treat the patient, or himself.
-void SC_P_Healing(c_GNT_player* healer, c_GNT_player* patient, int flag);
+// Lets the healer treat the patient, or himself. `ends_coma`: wholly, and also who lies in coma.
+void SC_P_Healing(c_GNT_player* healer, c_GNT_player* patient, int ends_coma);
 // Gives the patient a medkit. Without a giver it is a present of the game itself.
 void SC_P_GiveMedkit(c_GNT_player* giver, c_GNT_player* patient);
 // Finds who stands in the middle of his view within `range` metres, else 0.

@@ -1,6 +1,7 @@
 #include "game/script/functions/players.h"
 
 #include <algorithm>
+#include <cfloat>
 #include <cmath>
 #include <cstring>
 #include <vector>
@@ -26,7 +27,7 @@
 #include "game/weapons/mounted_weapon.h"
 #include "game/weapons/vehicles/vehicle.h"
 
-constexpr float NOWHERE = 3.4028235e38f;  // distance to whoever is not in play
+constexpr float NOWHERE = FLT_MAX;  // distance to whoever is not in play
 
 // ---- finding ----
 
@@ -78,7 +79,7 @@ c_GNT_player* SC_GetNearestPlayerEx(const s_sphere* sphere, u32 flags, float* di
   const c_GM_player* const skipped = GM_CharacterOf(excluded);
   const c_GM_player* nearest = nullptr;
   float least = sphere->radius * sphere->radius;
-  for (u32 i = 0; i < count; ++i) {
+  for (u32 i = 0; i < count; i++) {
     const float d = found[i]->GetPos().Dist2(sphere->center);
     if (found[i] != skipped && d < least) {
       nearest = found[i];
@@ -99,8 +100,32 @@ static s_GM_MP_RespPoint PointOf(const s_SC_P_RespawnPos& pos) { return {pos.pos
 
 static bool IsPlace(const s_SC_P_RespawnPos& pos) { return IsFinite(pos.pos) && IsFinite(pos.heading); }
 
-int SC_P_Create(const s_SC_P_Create* info) {
+static void CopyNamesAndLooks(const s_SC_P_Create& info, s_GNT_PlayerInfo* out) {
+  const auto text = [](const char* t) { return t ? t : ""; };
+  out->name_text = info.name_text;
+  out->name = text(info.name);
+  out->wide_name = info.name_wide ? info.name_wide : u"";
+  out->title_text = info.title_text;
+  out->definition = text(info.definition);
+  out->equipment = text(info.equipment);
+  out->head = text(info.head);
+  out->head_equipment = text(info.head_equipment);
+  out->voice = text(info.voice);
+  for (u32 side = 0; side < 2; side++) {
+    const u32* const choice = info.appearance + side * 4;
+    out->appearance[side] = {choice[0], choice[1], choice[2], choice[3]};
+  }
+}
+
+static void CopyWeapons(const s_SC_P_Create& info, s_GNT_PlayerInfo* out) {
   constexpr u32 WEAPONS = 63, AMMO = 255;  // as messages can count them
+  if (info.weapons) out->weapons.assign(info.weapons, info.weapons + std::min(info.weapon_count, WEAPONS));
+  out->preferred_weapon = info.selected_weapon;
+  for (u32 i = 0; info.ammo && i < std::min(info.ammo_count, AMMO); i++)
+    out->ammo.push_back({info.ammo[i].ammo, info.ammo[i].most});
+}
+
+int SC_P_Create(const s_SC_P_Create* info) {
   if (!info || !GNT_game.IsRunning() || info->side > GNT_SIDE_NONE || info->group > 15) return 0;
   if (info->start && !IsPlace(*info->start)) return 0;
   if (!SC_MayMake("people", GNT_players->players.size(), 500, SC_HEAVY)) return 0;
@@ -114,29 +139,13 @@ int SC_P_Create(const s_SC_P_Create* info) {
   out.side = info->side;
   out.group = info->group;
   out.member = info->member;
-  const auto text = [](const char* t) { return t ? t : ""; };
-  out.name_text = info->name_text;
-  out.name = text(info->name);
-  out.wide_name = info->name_wide ? info->name_wide : u"";
-  out.title_text = info->title_text;
-  out.definition = text(info->definition);
-  out.equipment = text(info->equipment);
-  out.head = text(info->head);
-  out.head_equipment = text(info->head_equipment);
-  out.voice = text(info->voice);
   if (info->start) out.respawn_point = PointOf(*info->start);
-  if (info->weapons) out.weapons.assign(info->weapons, info->weapons + std::min(info->weapon_count, WEAPONS));
-  out.preferred_weapon = info->selected_weapon;
-  for (u32 i = 0; info->ammo && i < std::min(info->ammo_count, AMMO); ++i)
-    out.ammo.push_back({info->ammo[i].ammo, info->ammo[i].most});
   out.stamina = info->stamina;
   out.sprint_cost = info->sprint_cost;
   out.speed = info->speed;
   out.health = info->health;
-  for (u32 side = 0; side < 2; ++side) {
-    const u32* const choice = info->appearance + side * 4;
-    out.appearance[side] = {choice[0], choice[1], choice[2], choice[3]};
-  }
+  CopyNamesAndLooks(*info, &out);
+  CopyWeapons(*info, &out);
   GM_PL_scripts.created++;
   return GNT_main.client->CreatePlayer(&out, 0) != nullptr;
 }

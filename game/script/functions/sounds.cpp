@@ -15,14 +15,14 @@
 #include "game/script/functions/path.h"
 #include "game/script/functions/rows.h"
 
-// How far they go before others when channels are short.
+// Priorities: what has the higher one keeps its channel when they are short.
 constexpr u32 IMPORTANT = 0x1000, FLAT = 0xF00, AMBIENT = 0x8000;
 
 void SC_PreloadSound(u32 sound, int) { SNDS_PreloadSound(sound); }
 void SC_FadeSoundPlayer(u32 player, float volume, float seconds) {
   COM_SndExt_PlayerFade_Set(player, 0, volume, seconds);
 }
-int SC_SND_SetEnvironment(u32 a, u32 b, float value) { return SNDS_SetEnvironment(a, b, value); }
+int SC_SND_SetEnvironment(u32 from, u32 to, float share) { return SNDS_SetEnvironment(from, to, share); }
 void SC_SND_SetHearableRatio(float ratio) { SNDS_SetHearableRatio(ratio); }
 
 void SC_SND_Ambient_Play(u32 sound) {

@@ -8,7 +8,7 @@ void SC_PreloadSound(u32 sound, int unused);
 // Fades a whole group of sounds to a volume.
 void SC_FadeSoundPlayer(u32 player, float volume, float seconds);
 // Sets how the place sounds: between two rooms of ini/sndsecpre.ini, 0 to 1.
-int SC_SND_SetEnvironment(u32 a, u32 b, float value);
+int SC_SND_SetEnvironment(u32 from, u32 to, float share);
 // Plays a sound of the surroundings, heard everywhere.
 void SC_SND_Ambient_Play(u32 sound);
 // Does nothing: sounds of the surroundings end by themselves.

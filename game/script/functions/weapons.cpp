@@ -43,7 +43,7 @@ void SC_TWEAP_GetInfo(u32 weapon, s_SC_TweapInfo* out) {
   out->name = type->GetUserName();
   out->value3 = static_cast<u32>(type->pick_info[2]);
   out->item = GM_items.FindTypeByWeap(weapon);
-  for (u32 i = 0; i < WEAP_MAGAZINES; ++i) {
+  for (u32 i = 0; i < WEAP_MAGAZINES; i++) {
     const u32 ammo = type->magazines[i].ammo;
     out->ammo_item[i] = ammo ? GM_items.FindTypeByAmmo(ammo, weapon) : 0;
   }

@@ -100,7 +100,9 @@ void SC_PreloadBES(u32 slot, const char* file) {
 
 // ---- light ----
 
-void SC_SetSceneVisibilityMult(float a, float b, float c) { GAM_scene_visibility = {a, b, c}; }
+void SC_SetSceneVisibilityMult(float sight, float fog_start, float fog_end) {
+  GAM_scene_visibility = {sight, fog_start, fog_end};
+}
 
 void SC_SwitchSceneSCS(const char* file, float seconds) {
   const std::string path = SC_Path(file);

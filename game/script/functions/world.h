@@ -22,7 +22,7 @@ void SC_Geff_Make(u32 kind, const c_Vector3* pos, const c_Vector3* rotation, con
 void SC_PreloadBES(u32 slot, const char* file);
 
 // Sets factors for how far one sees, where the fog begins, and where it hides all. 1 = as the scene says.
-void SC_SetSceneVisibilityMult(float a, float b, float c);
+void SC_SetSceneVisibilityMult(float sight, float fog_start, float fog_end);
 // Blends light and fog into those of another scene's file.
 void SC_SwitchSceneSCS(const char* file, float seconds);
 // Makes a lamp; answers its number.

@@ -6,6 +6,7 @@
 #include "engine/desktop/choosers.h"
 #include "engine/desktop/controls.h"
 #include "engine/desktop/driver.h"
+#include "engine/desktop/keys.h"
 #include "engine/desktop/loop.h"
 #include "engine/desktop/menus.h"
 #include "engine/desktop/pictures.h"
@@ -321,6 +322,24 @@ TEST_F(Desktop, MenusAreCheckedByCommandAndChosen) {
   EXPECT_TRUE(desk::MenuPick(40435));
   PumpMessages();
   EXPECT_EQ(Heard(), t_Heard{"40435:0"});
+}
+
+TEST_F(Desktop, ClicksOnTheStatusLineAreItsWindows) {
+  s_WND* main = CreateFrame("game", 800, 600, Listener);
+  CreateStatusWindow(main, 3);
+  std::vector<u32> taken;
+  handler = [&](s_WND*, u32 msg, uptr, iptr) {
+    taken.push_back(msg);
+    return 0;
+  };
+  POINT bottom = {400, 590};
+  ClientToScreen(main, &bottom);
+  desk::Mouse(bottom.x, bottom.y, 1);
+  desk::Mouse(bottom.x, bottom.y, 0);
+  desk::Press(VK_DOWN);
+  PumpMessages();
+  handler = nullptr;
+  EXPECT_EQ(taken, (std::vector<u32>{WM_MOUSEMOVE, WM_LBUTTONDOWN, WM_LBUTTONUP, WM_KEYDOWN}));
 }
 
 TEST_F(Desktop, TreesAnswerByPathAndPlace) {

@@ -77,6 +77,9 @@ TEST(Ladders, AreFoundAtTheirEndsAndInJumps) {
   EXPECT_EQ(COM_LADDER_Get(&roof, &edge, &south, &at_top), ladder);
   EXPECT_TRUE(at_top);
   EXPECT_EQ(COM_LADDER_Get(&ladder->top, &ladder->top, nullptr, &at_top), nullptr) << "stands where he got off";
+  const c_Vector3 foot(10, -0.4f, 1), aside(10.05f, -0.39f, 1), back_first(10.01f, -0.35f, 1);
+  EXPECT_EQ(COM_LADDER_Get(&foot, &aside, nullptr, &at_top), nullptr) << "steps aside";
+  EXPECT_EQ(COM_LADDER_Get(&foot, &back_first, nullptr, &at_top), ladder);
 
   const c_Vector3 leap(10, -1, 3), caught(10, -0.4f, 4);
   float rung = 0;

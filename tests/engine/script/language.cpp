@@ -111,6 +111,7 @@ TEST(ScriptLanguage, NamesFileLineAndColumnOfErrors) {
       {"int OnEvent(event *e) { break; }", "t.c(2,25): 'break' outside of a loop"},
       {"int OnEvent(event *e) { switch (1) { case 1: case 1: ; } }", "this case exists already"},
       {"int a; float a; int OnEvent(event *e) { }", "t.c(2,14): 'a' exists already"},
+      {"int a = 0x; int OnEvent(event *e) { }", "t.c(2,9): '0x' is no number"},
       {"int a = 1 +; int OnEvent(event *e) { }", "t.c(2,12): a value is missing here"},
       {"char a[4]; char b[4] = a; int OnEvent(event *e) { }", "t.c(2,24): a start value must be known"},
       {"#include \"gone.h\"\nint OnEvent(event *e) { }", "t.c(2,10): file 'gone.h' not found"},

@@ -26,15 +26,15 @@ TEST_F(Attachments, FollowTheirBone) {
   s_NOD *gun = BES_NOD_CreateDummy(), *flash = BES_NOD_CreateDummy(), *hat = BES_NOD_CreateDummy();
   flash->pos->SetParent(gun->pos);
   flash->pos->SetPos(0, 0, 1);
-  EXPECT_TRUE(ISKE_AddAttObjExt(iske, file, gun, 0));
-  EXPECT_TRUE(ISKE_AddAttObjExt(iske, file, hat, 0));
+  EXPECT_TRUE(ISKE_AddAttObjExt(iske, file, gun));
+  EXPECT_TRUE(ISKE_AddAttObjExt(iske, file, hat));
   c_Matrix matrix;
   EXPECT_FALSE(EQP_GetMatrix(iske, file, &matrix)) << "not posed yet";
   EQP_Release(file);  // the game keeps its files, but may not
   c_Vector3 at;
   for (const float x : {5.0f, 7.0f}) {
     iske->pos = {x, 0, 0};
-    ISKE_Skelet_Set(iske, 0);
+    ISKE_Skelet_Set(iske);
     flash->pos->GetWorldPos(&at);
     EXPECT_LT(at.Dist({x + 0.23f, 0.53f, 1.87f}), 0.001f);
   }
@@ -43,7 +43,7 @@ TEST_F(Attachments, FollowTheirBone) {
   EXPECT_FALSE(ISKE_RemAttObjExt(iske, gun));
   gun->pos->SetPos(1, 1, 1);
   iske->pos = {};
-  ISKE_Skelet_Set(iske, 0);
+  ISKE_Skelet_Set(iske);
   flash->pos->GetWorldPos(&at);
   EXPECT_LT(at.Dist({1, 1, 2}), 0.001f) << "has its own placement again";
   ISKE_Release(iske);
@@ -80,7 +80,7 @@ class Ragdoll : public c_TemporaryGame {
     COM_SIK_Initialize();
     iske = PLT_SKE_LoadForModel("none.ske");
     iske->pos = {3, 4, 0};
-    ISKE_Skelet_Set(iske, 0);
+    ISKE_Skelet_Set(iske);
   }
   ~Ragdoll() override {
     COM_SIK_Release();
@@ -94,7 +94,7 @@ class Ragdoll : public c_TemporaryGame {
     for (int i = 0; i < seconds / 0.04f; i++) {
       clk::Advance(40'000'000);
       COM_Tesmor_DoTick(0.04f);
-      ISKE_Skelet_Set(iske, 0);
+      ISKE_Skelet_Set(iske);
     }
   }
   c_Vector3 Front(u32 bone) { return -iske->skelet->world[bone].Row(1); }
@@ -108,7 +108,7 @@ TEST_F(Ragdoll, FallsAwayFromThePushAndComesToRest) {
   c_ske_skelet* skelet = iske->skelet;
   EXPECT_FALSE(SKE_SIK_IsMoving(skelet));
   const c_Vector3 shot(0, -60, 0);  // from the front: it looks to +y
-  ASSERT_TRUE(SKE_DieNow(skelet, &shot, 0));
+  ASSERT_TRUE(SKE_DieNow(skelet, &shot));
   EXPECT_TRUE(skelet->flags & SKE_PHYSICS);
   EXPECT_NEAR(Height(SKE_HEAD), 1.6f, 0.01f) << "starts from the pose that was shown";
   EXPECT_TRUE(SKE_SIK_IsMoving(skelet));
@@ -130,15 +130,15 @@ TEST_F(Ragdoll, FallsAwayFromThePushAndComesToRest) {
   EXPECT_TRUE(SKE_SIK_IsMoving(skelet));
   SKE_ReleaseSIK(skelet);
   EXPECT_FALSE(skelet->sik || skelet->flags & SKE_PHYSICS);
-  ISKE_Skelet_Set(iske, 0);
+  ISKE_Skelet_Set(iske);
   EXPECT_NEAR(Height(SKE_HEAD), 1.6f, 0.01f);
 }
 
 TEST_F(Ragdoll, SurvivesSavingButNotBadData) {
   const c_Vector3 shot(0, 60, 0);  // from behind
-  SKE_DieNow(iske->skelet, &shot, 0);
+  SKE_DieNow(iske->skelet, &shot);
   SKE_ReleaseSIK(iske->skelet);  // the next one lies in another way
-  SKE_DieNow(iske->skelet, &shot, 0);
+  SKE_DieNow(iske->skelet, &shot);
   Run(15);
   u8 data[1024];
   const u32 size = SKE_SIK_Save(iske->skelet, data, sizeof data);
@@ -157,7 +157,7 @@ TEST_F(Ragdoll, SurvivesSavingButNotBadData) {
     EXPECT_LT(loaded->skelet->world[bone].Row(3).Dist(iske->skelet->world[bone].Row(3)), 0.05f) << bone;
   COM_SIK_Release();  // ends all of them
   EXPECT_FALSE(loaded->skelet->sik || iske->skelet->sik);
-  EXPECT_FALSE(SKE_DieNow(iske->skelet, nullptr, -1)) << "no physics between levels";
+  EXPECT_FALSE(SKE_DieNow(iske->skelet, nullptr)) << "no physics between levels";
   ISKE_Release(loaded);
 }
 

@@ -26,9 +26,9 @@ TEST_F(Faces, ExpressionsComeInTheirTime) {
   Put(Data("ini/xichty.dat"), MakeSets(1, 2, {{"normal", 0}, {"Pain", 0.1f}}));
   SKE_Init();
   c_xic_interface face;
-  EXPECT_FALSE(COM_XICHT_SetXicht(&face, "laughing", 0, 1));
-  EXPECT_FALSE(COM_XICHT_SetXicht(nullptr, "pain", 0, 1));
-  EXPECT_TRUE(COM_XICHT_SetXicht(&face, "pain", 0, 0.5f));
+  EXPECT_FALSE(COM_XICHT_SetXicht(&face, "laughing", 1));
+  EXPECT_FALSE(COM_XICHT_SetXicht(nullptr, "pain", 1));
+  EXPECT_TRUE(COM_XICHT_SetXicht(&face, "pain", 0.5f));
   XIC_DoTick(&face, 0.25f);
   EXPECT_NEAR(face.weight[4], 0.2f, 0.001f);
   XIC_DoTick(&face, 9);
@@ -37,7 +37,7 @@ TEST_F(Faces, ExpressionsComeInTheirTime) {
   for (const std::string& bad : {MakeSets(2, 0, {}), MakeSets(1, 900000000, {{"pain", 1}}), std::string("u2V7")}) {
     Put(Data("ini/xichty.dat"), bad);
     SKE_Init();
-    EXPECT_TRUE(COM_XICHT_SetXicht(&face, "normal", 0, 0)) << "the old sets stay";
+    EXPECT_TRUE(COM_XICHT_SetXicht(&face, "normal", 0)) << "the old sets stay";
   }
 }
 
@@ -63,7 +63,7 @@ TEST_F(Faces, EyesTurnToWhatIsInFront) {
   c_Vector3 eyes, there(1.02f, 1, 2);
   float shift[2];
   EXPECT_FALSE(COM_MSHDEF_GetEyeWorldPos(iske, &eyes));
-  ISKE_Skelet_Set(iske, 0);
+  ISKE_Skelet_Set(iske);
   EXPECT_TRUE(COM_MSHDEF_GetEyeWorldPos(iske, &eyes));
   EXPECT_NEAR(eyes.z, 1.69f, 0.01f);
   EXPECT_TRUE(COM_MSHDEF_GetEyeTexShift(iske, &there, shift));

@@ -17,7 +17,7 @@ class Pose : public c_TemporaryGame {
   Pose() {
     iske = ISKE_Create();
     iske->skelet = SKE_DuplicateSkeleton(model->skelet);
-    ISKE_Init(iske, 16, 50, "head");
+    ISKE_Init(iske, "head");
   }
   ~Pose() override {
     for (c_ske_stream* stream : streams) ISKE_ReleaseAnimData(stream);
@@ -39,7 +39,7 @@ class Pose : public c_TemporaryGame {
     EXPECT_TRUE(SKE_GetBoneEndLoc(iske->skelet, bone, &at));
     return at;
   }
-  void Set() { ISKE_Skelet_Set(iske, 0); }
+  void Set() { ISKE_Skelet_Set(iske); }
 
   c_ISKE* model = PLT_SKE_LoadForModel("none.ske");
   c_ISKE* iske;
@@ -182,7 +182,7 @@ TEST_F(Pose, BrokenAnimationsAreRefused) {
 TEST_F(Pose, SkeletonFilesChangeTheHuman) {
   Put(Data("tall.ske"), "ske 1\nhuman\nscale 1.5\nbone Head Neck1 0 .02 1.7 ; longer neck\nbone Horn Head 0 0 2\n");
   c_ISKE* tall = PLT_SKE_LoadForModel("tall.ske");
-  ISKE_Skelet_Set(tall, 0);
+  ISKE_Skelet_Set(tall);
   EXPECT_FLOAT_EQ(tall->skelet->scale, 1.5f);
   EXPECT_NEAR(tall->skelet->world[SKE_HEAD].m[3][2], 1.7f, 0.001f);
   EXPECT_EQ(PLT_SKE_FindBone(tall->skelet, "horn"), 49);
@@ -240,7 +240,7 @@ TEST_F(Pose, RecordedMotionBecomesAnAnimation) {
       " CHANNELS 3 Zrotation Xrotation Yrotation\n End Site\n {\n OFFSET 0 0 -20\n }\n }\n }\n }\n}\n"
       "MOTION\nFrames: 2\nFrame Time: .05\n"
       "0 192 0 0 0 0 0 0 0 0 0 0 0 0 0\n0 192 -100 0 0 -90 0 90 0 0 0 0 0 0 0\n");
-  ASSERT_TRUE(SKE_BVHtoSTG("walk.bvh", "walk.stg", nullptr, 1));
+  ASSERT_TRUE(SKE_BVHtoSTG("walk.bvh", "walk.stg", nullptr));
   c_ske_stream* walk = SKE_LoadAnimData("walk.stg");
   ASSERT_TRUE(walk);
   streams.push_back(walk);
@@ -252,7 +252,7 @@ TEST_F(Pose, RecordedMotionBecomesAnAnimation) {
   EXPECT_GT(Bone(SKE_L_CALF).x, 0.35f);  // forward is +x now
   Put(Data("cut.bvh"),
       "HIERARCHY\nROOT Pelvis\n{\n OFFSET 0 0 0\n CHANNELS 1 Xposition\n}\nMOTION\nFrames: 9\nFrame Time: 1\n0 0\n");
-  EXPECT_FALSE(SKE_BVHtoSTG("cut.bvh", "cut.stg", nullptr, 1));
+  EXPECT_FALSE(SKE_BVHtoSTG("cut.bvh", "cut.stg", nullptr));
 }
 
 }  // namespace

@@ -1,3 +1,6 @@
+#include <set>
+
+#include "engine/sound/sounds.h"
 #include "game/characters/speech/generated_speech.h"
 #include "game/characters/speech/speech.h"
 #include "game/frame/save_and_load.h"
@@ -53,6 +56,19 @@ TEST_F(Speech, ComradesHaveAVoiceForEachRemark) {
   ASSERT_TRUE(other);
   for (const u32 remark : {31, 32, 33, 34, 48, 49, 50, 51, 53, 54, 55, 56, 57, 59})
     EXPECT_GT(GM_GenSpeech.Play(remark, other, nullptr, 1), 0.3f) << remark;
+}
+
+TEST_F(Speech, MenWhoShareTheirRecordingsDifferInPitch) {
+  for (const u32 remark : {32, 33}) {
+    c_GM_player* const comrade = Add({3, static_cast<float>(remark), 0});
+    ASSERT_TRUE(comrade);
+    ASSERT_GT(GM_GenSpeech.Play(remark, comrade, nullptr, 1), 0.3f);
+  }
+  Frames(2);
+  std::set<float> pitches;
+  for (const s_PLT_Sound& sound : PLT_SND_Playing())
+    if (sound.type == PLT_GEN_SPEECH) pitches.insert(sound.freq);
+  EXPECT_EQ(pitches.size(), 2u);
 }
 
 TEST_F(Speech, AGestureForAllHisLinesEndsWithThem) {

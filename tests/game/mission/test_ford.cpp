@@ -7,6 +7,7 @@
 #include "game/players/objects.h"
 #include "game/players/who_plays.h"
 #include "game/scene/entity_list.h"
+#include "game/weapons/items.h"
 #include "tests/drive/played_game.h"
 
 namespace {
@@ -61,9 +62,12 @@ TEST_F(Ford, PlaysItselfThroughAllPhasesAndAgainFromEachOfItsSaves) {
   }
 }
 
-TEST_F(Ford, IsLostWithThePlayer) {
+TEST_F(Ford, BeginsWithARifleOnTheGroundAndIsLostWithThePlayer) {
   ASSERT_TRUE(StartCamp());
   ASSERT_TRUE(Until([] { return GM_CharacterInPlay(GM_LocalPlayer()); }));
+  constexpr u32 RIFLE_ITEM = 1;
+  s_GM_item* rifle = nullptr;
+  EXPECT_EQ(GM_items.FindInSphere({{-65, -10, 0}, 1}, &RIFLE_ITEM, 1, &rifle, 1), 1u);
   EXPECT_EQ(GNT_players->FindPlayerByName("player"), GM_LocalPlayer());  // by his place, not by the name he shows
   GM_LocalCharacter()->Kill(nullptr, 0, 1000);
   EXPECT_TRUE(Ends(GM_END_FAILED));

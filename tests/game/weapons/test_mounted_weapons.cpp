@@ -39,7 +39,8 @@ TEST_F(MountedGun, IsServedFiredSavedAndLeft) {
 }
 
 TEST_F(MountedGun, IsOfferedWhereverOneStandsBehindIt) {
-  for (const c_Vector3 place : {c_Vector3(-8, -0.5f, 0), c_Vector3(-8.3f, -0.6f, 0), c_Vector3(-8, -1.6f, 0)}) {
+  for (const c_Vector3 place : {c_Vector3(-8, -0.5f, 0), c_Vector3(-8.3f, -0.6f, 0), c_Vector3(-8, -1.6f, 0),
+                                c_Vector3(-7.5f, -0.35f, 0), c_Vector3(-7.2f, -1.5f, 0)}) {
     StandAt(place, GM_PartPos(Gun().pitch_nod));
     EXPECT_EQ(GM_mwps.FindUsable(&Me()), &Gun()) << place.x << " " << place.y;
   }

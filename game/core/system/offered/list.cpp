@@ -32,7 +32,7 @@ namespace {
 
 t_Items::iterator Find(s_W_List* list, uptr key) {
   auto item = list->items.begin();
-  while (item != list->items.end() && item->key != key) ++item;
+  while (item != list->items.end() && item->key != key) item++;
   return item;
 }
 
@@ -177,7 +177,7 @@ u32 W_LIST_Release(s_W_List* list, uptr key, u32 count) {
 u32 W_LIST_Remove(s_W_List* list, uptr key, int wait) {
   if (const u32 error = W_MUTEX_Lock(list->lock, W_FOREVER)) return error;
   auto item = list->items.begin();
-  while (item != list->items.end() && (item->key != key || !item->in_list)) ++item;
+  while (item != list->items.end() && (item->key != key || !item->in_list)) item++;
   s_SYNC* const event = item != list->items.end() && wait ? W_EVENT_Create(false) : nullptr;
   if (item == list->items.end() || (wait && !event)) {
     const u32 error = item == list->items.end() ? W_FAILED : W_NO_EVENT;

@@ -18,7 +18,7 @@ TEST_F(Outpost, GroundLeavesOutBlockersAndBrokenPolygonsAndRefusesCrossedOnes) {
   const c_Vector3 in_the_wall{3, -4, 0}, on_the_island{-14, 14, 0};
   EXPECT_FALSE(AIGA_StaticArray->SetStart(in_the_wall));
   EXPECT_TRUE(IsLogged("\"island\" (-18.0 10.0 0.0) is not connected"));
-  Polygon("walls").flags = AIA_FLAG_BLOCKER;
+  Polygon("walls").flags = AIA_POLY_BLOCKER;
   Polygon("island").vertices[1] = 999999;
   ASSERT_TRUE(GM_AIGA_Init());
   EXPECT_TRUE(AIGA_StaticArray->SetStart(in_the_wall));

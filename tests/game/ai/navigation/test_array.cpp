@@ -65,7 +65,7 @@ TEST(AiArray, NoClimbPolygonLeadsOnlyDown) {
     c_GM_AiArray array;
     array.BeginAdding();
     array.AddPolygon(Rect(0, 0, 2, 2), 0);
-    array.AddPolygon(t_Ring{{2, 0, 0}, {3, 0, rise}, {3, 2, rise}, {2, 2, 0}}, AIA_FLAG_NO_CLIMB);
+    array.AddPolygon(t_Ring{{2, 0, 0}, {3, 0, rise}, {3, 2, rise}, {2, 2, 0}}, AIA_POLY_DOWNHILL_ONLY);
     array.AddPolygon(Rect(3, 0, 5, 2, rise), 0);
     array.Build();
     EXPECT_GT(WayLength(array, {4, 1, rise}, {1, 1, 0}), 0);

@@ -12,6 +12,7 @@ enum { BEN_STANDS = 2 };  // an actor of the ending
 enum { SEEN_AT_RIVER = 1, SHOTS_IN_CAMP = 1, SHOTS_OF_PLAYER = 2 };
 enum { ONLY_PLAYER = 1, EVERY_TIME = 2 };  // shots that are heard
 enum { UNDERSTOOD = 12112 };               // says the radio
+enum { NOBODY = -1 };                      // speaks: heard everywhere
 enum { HINT_WALK = 12015, HINT_DRIVE = 12016, HINT_FIGHT = 12017, HINT_ORDERS = 12018, HINT_SECONDS = 10 };
 
 // These come back with a saved game.
@@ -75,9 +76,10 @@ int IsAlive(unsigned long player) {
 void BuddySays(int text, float delay, int notice) {  // when he is dead, the radio does
   s_SC_SpeechAdd speech;
   unsigned long buddy = SC_P_GetByEntityName("buddy");
-  if (IsAlive(buddy)) speech.player = buddy;
+  int lives = IsAlive(buddy);
+  speech.player = lives ? buddy : NOBODY;
   speech.text_id = text;
-  speech.name_text = speech.player ? 12030 : 12058;
+  speech.name_text = lives ? 12030 : 12058;
   speech.delay = delay;
   speech.notice = notice;
   speech.flags = GESTURE_WITH_LINE | GESTURE_BY_STANCE;
@@ -85,13 +87,15 @@ void BuddySays(int text, float delay, int notice) {  // when he is dead, the rad
 }
 
 void Complain(void) {  // in the next tick: a grenade may have killed the player too
-  if (g_complaint && IsAlive(SC_PC_Get())) BuddySays(12026, 0, 0);
+  s_SC_Speech_Author buddy;
+  buddy.player = SC_P_GetByEntityName("buddy");
+  if (g_complaint && IsAlive(SC_PC_Get()) && !SC_Speech_IsTalking(&buddy)) BuddySays(12026, 0, 0);
   g_complaint = 0;
 }
 
 void RadioSays(int text) {
   s_SC_SpeechAdd speech;
-  speech.player = -1;  // nobody: heard everywhere
+  speech.player = NOBODY;
   speech.text_id = text;
   speech.name_text = 12058;
   speech.delay = 0.3f;

@@ -12,12 +12,13 @@ enum { REMIND_SECONDS = 25, RIFLE_ROUNDS = 2, FEW = 40 };
 int g_lesson = -1, g_dead;
 float g_clock;  // seconds since the lesson was told
 
-void Say(int text, float delay, int notice) {
+void Say(int text, float delay, int notice) {  // when all has been said that came before
+  s_SC_Speech_Author radio;
   s_SC_SpeechAdd speech;
-  speech.player = -1;  // nobody: heard everywhere
+  radio.player = speech.player = -1;  // nobody: heard everywhere
   speech.text_id = text;
   speech.name_text = 12058;
-  speech.delay = delay;
+  speech.delay = SC_Speech_GetTalkTime(&radio) + delay;
   speech.notice = notice;
   SC_Speech_Add(&speech);
 }
@@ -76,6 +77,7 @@ void Tick(float dt) {
 void Ordered(int order) {
   if (g_lesson == MOVE && (order == ORDER_MOVE || order == ORDER_HURRY)) Begin(FOLLOW);
   if (g_lesson == FOLLOW && order == ORDER_FOLLOW) Begin(CALL);
+  if (order == ORDER_COVER_FIRE || order == ORDER_CHARGE) Begin(ATTACK);
 }
 
 void Message(int message) {
