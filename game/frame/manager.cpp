@@ -227,9 +227,8 @@ void GAM_DBG_StartCampaign() {
 void GAM_VERSION_StartSingle() { GM_manager.StartCampaign("ini\\sp\\nvidia.txt", 0, true); }
 
 bool c_GM_Manager::TakeWeaponChoice(u32* first, u32* second) {
-  if (!weapon_choice[0] && !weapon_choice[1]) return false;
+  if ((!weapon_choice[0] && !weapon_choice[1]) || std::exchange(got_weapon_choice, true)) return false;
   *first = weapon_choice[0];
   *second = weapon_choice[1];
-  weapon_choice[0] = weapon_choice[1] = 0;
   return true;
 }
