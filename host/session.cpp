@@ -431,10 +431,10 @@ bool c_Session::MayEnd() {
 
 void c_Session::KeepScene() {
   if (!options.save.empty()) {
-    std::string path = options.save;
-    std::replace(path.begin(), path.end(), '/', '\\');
+    const std::string path = GamePath(options.save);
     LeaveTestGame();
-    if (!ED_SCN_SaveAs(path) || !BF_FileExist(path.c_str())) Fail(EXIT_ACTION, "the scene was not saved: " + path);
+    if (!ED_SCN_SaveAs(path) || !BF_FileExist(path.c_str()))
+      Fail(EXIT_ACTION, "the scene was not saved: " + TXT_AsUtf8(path));
     return;
   }
   if (GivesUpScene() || !ED_SCN_ChangedFromSave()) return;

@@ -25,6 +25,9 @@ enum e_EXIT {
   EXIT_RELEASE = 5,
 };
 
+// Scenes and saved games are named by their place in the game's folders.
+std::string GamePath(const std::string& typed);
+
 class c_Session {
  public:
   explicit c_Session(const s_OPTIONS& options);

@@ -12,6 +12,7 @@
 #include "base/format.h"
 #include "base/random.h"
 #include "engine/core/messages.h"
+#include "engine/core/utf8.h"
 #include "engine/desktop/choosers.h"
 #include "engine/desktop/loop.h"
 #include "engine/desktop/menus.h"
@@ -60,12 +61,6 @@ bool SetInstallationKey() {
   return written;
 }
 
-// Scenes and saved games are named by their place in the game's folders.
-std::string GamePath(std::string path) {
-  std::replace(path.begin(), path.end(), '/', '\\');
-  return path;
-}
-
 // NAME,ARG,ARG
 std::string CallStep(const std::string& text) {
   std::string step = "call";
@@ -78,6 +73,12 @@ std::string CallStep(const std::string& text) {
 }
 
 }  // namespace
+
+std::string GamePath(const std::string& typed) {
+  std::string path = TXT_NarrowUtf8(typed);
+  std::replace(path.begin(), path.end(), '/', '\\');
+  return path;
+}
 
 bool c_Session::FindFolders() {
   const std::filesystem::path program = ProgramFolder();
@@ -278,7 +279,7 @@ void c_Session::ShowEditorWindows() {
 
 bool c_Session::HasFile(const std::string& path) {
   if (BF_FileExist(path.c_str())) return true;
-  Fail(EXIT_LEVEL, "no such file: " + path + ", neither in " + options.write + " nor in " + options.data);
+  Fail(EXIT_LEVEL, "no such file: " + TXT_AsUtf8(path) + ", neither in " + options.write + " nor in " + options.data);
   return false;
 }
 

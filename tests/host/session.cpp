@@ -180,6 +180,13 @@ TEST_F(Session, ALevelIsPlayedForItsTime) {
   EXPECT_EQ(key.st_size, 32);
 }
 
+TEST_F(Session, AccentedNamesAreFoundAsTheyAreTyped) {
+  std::ofstream(root / "levels/é.sco") << "scene";
+  EXPECT_EQ(Run({"--editor", "levels/é.sco", "--save", "levels/ü.sco"}), EXIT_GOOD);
+  EXPECT_TRUE(Did("open levels\\\xE9.sco"));
+  EXPECT_TRUE(std::filesystem::exists(root / "levels/ü.sco"));
+}
+
 TEST_F(Session, ExactFramesAreHeardOneByOne) {
   game.each_frame = [](int frame) {  // a loading level shows its bar as often as the machine finds time for it
     for (int i = 0; i < frame % 3; i++) I3D_driver->Present();
