@@ -37,7 +37,7 @@ namespace {
 
 constexpr float FALL_SECONDS = 0.7f;
 constexpr float BALL_RADIUS = 0.2f;
-constexpr float MASS = 40;
+constexpr float MASS = 80;            // a light body would fly from a rifle's shot
 constexpr float FASTEST = 7;          // m/s that one push gives at most; a blast's would throw it out of the level
 constexpr float SHARE = 0.3f;         // of a push on another body that reaches the ball
 constexpr float JOINT_FLESH = 0.12f;  // around a joint

@@ -134,6 +134,13 @@ TEST_F(Ragdoll, FallsAwayFromThePushAndComesToRest) {
   EXPECT_NEAR(Height(SKE_HEAD), 1.6f, 0.01f);
 }
 
+TEST_F(Ragdoll, ARifleKnocksItDownAndDoesNotThrowIt) {
+  const c_Vector3 shot(0, -200, 0), stood = iske->skelet->world[SKE_PELVIS].Row(3);
+  ASSERT_TRUE(SKE_DieNow(iske->skelet, &shot));
+  Run(3);
+  EXPECT_LT(iske->skelet->world[SKE_PELVIS].Row(3).Dist(stood), 2);
+}
+
 TEST_F(Ragdoll, SurvivesSavingButNotBadData) {
   const c_Vector3 shot(0, 60, 0);  // from behind
   SKE_DieNow(iske->skelet, &shot);
