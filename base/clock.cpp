@@ -4,8 +4,8 @@
 #include <chrono>
 
 namespace {
-constexpr u64 START = 1000ull * 1000 * 1000 * 1000;
-constexpr u64 READING_STEP = 10 * 1000;
+constexpr u64 START = 1000 * clk::SECOND;
+constexpr u64 READING_STEP = clk::SECOND / 100000;
 
 std::atomic<bool> is_manual{false};
 std::atomic<u64> manual_now{START};

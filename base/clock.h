@@ -3,6 +3,8 @@
 #include "base/types.h"
 
 namespace clk {
+constexpr u64 SECOND = 1'000'000'000, MILLISECOND = SECOND / 1000;
+
 // Nanoseconds. Both start at 1000 s, because a time of 0 often means "never".
 u64 Now();
 // This clock never stops or jumps: it is for the profiler and the network.

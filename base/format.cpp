@@ -1,6 +1,7 @@
 #include "base/format.h"
 
 #include <algorithm>
+#include <bit>
 #include <cfloat>
 #include <charconv>
 #include <cmath>
@@ -62,53 +63,55 @@ int TextLength(const From* text, int limit) {
 
 bool IsWhole(s_FMT_Arg::K k) { return k == s_FMT_Arg::I || k == s_FMT_Arg::U || k == s_FMT_Arg::RAW32; }
 
-// Prints a number into `buffer` as the C library would; -1 when argument and conversion don't fit.
-int PrintNumber(char* buffer, size_t size, const s_Conversion& how, const s_FMT_Arg& arg) {
-  char format[16], *f = format;
-  *f++ = '%';
-  if (how.minus) *f++ = '-';
-  if (how.plus) *f++ = '+';
-  if (how.blank) *f++ = ' ';
-  if (how.alternate) *f++ = '#';
-  if (how.zero) *f++ = '0';
-  *f++ = '*';
-  *f++ = '.';
-  *f++ = '*';
-  const int width = std::min(how.width, MAX_WIDTH), precision = std::min(how.precision, MAX_PRECISION);
-  if (strchr("fFgGeE", how.letter)) {
-    double v = arg.f;
-    if (arg.k == s_FMT_Arg::RAW32) {
-      const u32 word = static_cast<u32>(arg.u);
-      float raw;
-      memcpy(&raw, &word, 4);
-      v = raw;
-    } else if (arg.k != s_FMT_Arg::F) {
-      return -1;
-    }
-    *f++ = how.letter;
-    *f = 0;
-    return snprintf(buffer, size, format, width, precision, v);
+// The same conversion as a format of the C library, which gets width and precision as arguments.
+struct s_LibraryFormat {
+  char text[16] = "%";
+
+  s_LibraryFormat(const s_Conversion& how, const char* size_and_letter) {
+    if (how.minus) strcat(text, "-");
+    if (how.plus) strcat(text, "+");
+    if (how.blank) strcat(text, " ");
+    if (how.alternate) strcat(text, "#");
+    if (how.zero) strcat(text, "0");
+    strcat(text, "*.*");
+    strcat(text, size_and_letter);
   }
-  i64 v = arg.i;
-  if (how.letter == 'p') {
-    if (arg.k == s_FMT_Arg::F) return -1;
-    *f++ = 'l';
-    *f++ = 'l';
-    *f++ = 'X';
-    *f = 0;
-    return snprintf(buffer, size, format, width, arg.k == s_FMT_Arg::RAW32 ? 8 : 16, v);
-  }
+};
+
+int Digits(const s_Conversion& how) { return std::min(how.precision, MAX_PRECISION); }
+
+// These print a number into `buffer` as the C library would; -1 when argument and conversion don't fit.
+int PrintReal(char* buffer, size_t size, const s_Conversion& how, const s_FMT_Arg& arg) {
+  double v = arg.f;
+  if (arg.k == s_FMT_Arg::RAW32)
+    v = std::bit_cast<float>(static_cast<u32>(arg.u));
+  else if (arg.k != s_FMT_Arg::F)
+    return -1;
+  const char letter[] = {how.letter, 0};
+  return snprintf(buffer, size, s_LibraryFormat(how, letter).text, how.width, Digits(how), v);
+}
+
+int PrintPointer(char* buffer, size_t size, const s_Conversion& how, const s_FMT_Arg& arg) {
+  if (arg.k == s_FMT_Arg::F) return -1;
+  const int digits = arg.k == s_FMT_Arg::RAW32 ? 8 : 16;
+  return snprintf(buffer, size, s_LibraryFormat(how, "llX").text, how.width, digits, arg.i);
+}
+
+int PrintWhole(char* buffer, size_t size, const s_Conversion& how, const s_FMT_Arg& arg) {
   if (!IsWhole(arg.k)) return -1;
+  i64 v = arg.i;
   const bool is_signed = how.letter == 'd' || how.letter == 'i';
   if (arg.k == s_FMT_Arg::RAW32 && is_signed) v = static_cast<i32>(v);
   // A negative number shown without sign has 32 bits unless it needs more.
   if (arg.k == s_FMT_Arg::I && !is_signed && v < 0 && v >= INT32_MIN) v = static_cast<u32>(v);
-  const bool as_unsigned = !is_signed || (arg.k == s_FMT_Arg::U && v < 0);
-  *f++ = 'l';
-  *f++ = 'l';
-  *f++ = is_signed ? (as_unsigned ? 'u' : 'd') : how.letter;
-  *f = 0;
-  return snprintf(buffer, size, format, width, precision, v);
+  const bool as_unsigned = arg.k == s_FMT_Arg::U && v < 0;
+  const char letters[] = {'l', 'l', !is_signed ? how.letter : as_unsigned ? 'u' : 'd', 0};
+  return snprintf(buffer, size, s_LibraryFormat(how, letters).text, how.width, Digits(how), v);
+}
+
+int PrintNumber(char* buffer, size_t size, const s_Conversion& how, const s_FMT_Arg& arg) {
+  if (strchr("fFgGeE", how.letter)) return PrintReal(buffer, size, how, arg);
+  return how.letter == 'p' ? PrintPointer(buffer, size, how, arg) : PrintWhole(buffer, size, how, arg);
 }
 
 template <class C, class Out>
@@ -134,10 +137,65 @@ void PutArgument(Out& out, const s_Conversion& how, const s_FMT_Arg& arg) {
   for (int i = 0; i < length; i++) PutChar<Out, C>(out, number[i]);
 }
 
+// Goes through a format once and fills the arguments in.
 template <class C, class Out>
-void Format(Out& out, const C* at, const s_FMT_Arg* args, u32 count) {
-  u32 next = 0;
-  const auto read_number = [&](int otherwise) {
+class c_Formatting {
+ public:
+  c_Formatting(Out* to, const C* format, const s_FMT_Arg* list, u32 size)
+      : out(*to), at(format), args(list), count(size) {}
+
+  void Run() {
+    while (at && *at) {
+      if (*at == '%') {
+        at++;
+        Convert();
+      } else {
+        out.Put(*at++);
+      }
+    }
+  }
+
+ private:
+  void Convert() {
+    s_Conversion how;
+    ReadFlags(&how);
+    how.width = ReadNumber(0);
+    if (how.width < 0) {
+      how.minus = true;
+      how.width = -how.width;
+    }
+    how.width = std::min(how.width, MAX_WIDTH);
+    if (*at == '.') {
+      at++;
+      how.precision = ReadNumber(-1);
+    }
+    SkipSize();
+    if (*at == '%') return out.Put(*at++);
+    how.letter = *at < 0x80 ? static_cast<char>(*at) : 0;
+    if (!how.letter || !strchr("ndiuxXcfFgGeEsSp", how.letter)) return;  // prints itself, as plain text
+    at++;
+    const u32 argument = next++;
+    if (argument < count && how.letter != 'n') PutArgument<C>(out, how, args[argument]);
+  }
+
+  void ReadFlags(s_Conversion* how) {
+    for (;; at++) {
+      if (*at == '-')
+        how->minus = true;
+      else if (*at == '+')
+        how->plus = true;
+      else if (*at == ' ')
+        how->blank = true;
+      else if (*at == '#')
+        how->alternate = true;
+      else if (*at == '0')
+        how->zero = true;
+      else
+        return;
+    }
+  }
+
+  int ReadNumber(int otherwise) {
     if (*at == '*') {
       at++;
       if (next >= count) return otherwise;
@@ -147,63 +205,25 @@ void Format(Out& out, const C* at, const s_FMT_Arg* args, u32 count) {
     int n = 0;
     for (; *at >= '0' && *at <= '9'; at++) n = std::min(n * 10 + static_cast<int>(*at - '0'), 1 << 20);
     return n;
-  };
-  while (at && *at) {
-    if (*at != '%') {
-      out.Put(*at++);
-      continue;
-    }
-    at++;
-    s_Conversion how;
-    for (;; at++) {
-      if (*at == '-')
-        how.minus = true;
-      else if (*at == '+')
-        how.plus = true;
-      else if (*at == ' ')
-        how.blank = true;
-      else if (*at == '#')
-        how.alternate = true;
-      else if (*at == '0')
-        how.zero = true;
-      else
-        break;
-    }
-    how.width = read_number(0);
-    if (how.width < 0) {
-      how.minus = true;
-      how.width = -how.width;
-    }
-    how.width = std::min(how.width, MAX_WIDTH);
-    if (*at == '.') {
-      at++;
-      how.precision = read_number(-1);
-    }
+  }
+
+  // The arguments know their size themselves.
+  void SkipSize() {
     while (*at && *at < 0x80 && strchr("lhLqjzt", static_cast<char>(*at))) at++;
     if (at[0] == 'I' && at[1] == '6' && at[2] == '4') at += 3;
-    if (!*at) return;
-    if (*at == '%') {
-      out.Put(*at++);
-      continue;
-    }
-    how.letter = *at < 0x80 ? static_cast<char>(*at) : 0;
-    if (how.letter == 'n') {
-      at++;
-      next++;
-      continue;
-    }
-    if (!how.letter || !strchr("diuxXcfFgGeEsSp", how.letter)) continue;  // prints itself, as plain text
-    at++;
-    if (next < count) PutArgument<C>(out, how, args[next]);
-    next++;
   }
-}
+
+  Out& out;
+  const C* at;
+  const s_FMT_Arg* args;
+  u32 count, next = 0;
+};
 
 template <class C>
 int FormatFixed(C* out, u32 cap, const C* format, const s_FMT_Arg* args, u32 count) {
   if (!out || !cap) return 0;
   s_FixedOut<C> to{out, cap - 1};
-  Format<C>(to, format, args, count);
+  c_Formatting<C, s_FixedOut<C>>(&to, format, args, count).Run();
   *to.at = 0;
   return static_cast<int>(to.at - out);
 }
@@ -225,7 +245,7 @@ int FMT_16V(char16_t* out, u32 cap, const char16_t* format, const s_FMT_Arg* arg
 }
 std::string FMT_TextV(const char* format, const s_FMT_Arg* args, u32 count) {
   s_StringOut out;
-  Format<char>(out, format, args, count);
+  c_Formatting<char, s_StringOut>(&out, format, args, count).Run();
   return std::move(out.text);
 }
 

@@ -120,7 +120,7 @@ void GAM_ReloadFiles();
 void GM_PLSINFO_SelectPlayerProps();
 void GM_PlayersDamageSettings();
 bool GAM_HasLocalPlayer();
-// 0 a soldier, 1 the player, both where the camera is; 2 the player at the level's mark for him.
+// 0 a soldier, 1 the player, both where the camera is; others: GM_PLAYER_*.
 void GM_CreateDefaultPlayer(int player, u32 side);
 void GAM_VAR_Start();
 void GAM_VAR_Run(float dt);

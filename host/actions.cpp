@@ -21,8 +21,6 @@ using desk::s_STEP;
 
 namespace {
 
-constexpr double NS = 1e9;
-
 bool ReadSeconds(const std::string& word, double* out) {
   float value = 0;
   const bool read = FMT_ReadFloat(word.c_str(), &value) && value >= 0 && value < 1e7f;
@@ -120,7 +118,7 @@ e_STEP c_Session::Wait(const s_STEP& step, std::string* error) {
   return happened || !for_story ? e_STEP::done : Say(error, "it did not happen");
 }
 
-double c_Session::Seconds() const { return shown_at ? static_cast<double>(clk::Now() - shown_at) / NS : -1; }
+double c_Session::Seconds() const { return shown_at ? static_cast<double>(clk::Now() - shown_at) / clk::SECOND : -1; }
 
 e_STEP c_Session::At(const s_STEP& step, std::string* error) {
   const std::string& when = step.Word(1);
@@ -136,7 +134,7 @@ void c_Session::Hold(std::function<void(int)> press, const std::string& how_long
   double seconds = 0.1;
   if (!how_long.empty()) ReadSeconds(how_long, &seconds);
   press(1);
-  held.push_back({clk::Now() + static_cast<u64>(seconds * NS), std::move(press)});
+  held.push_back({clk::Now() + static_cast<u64>(seconds * clk::SECOND), std::move(press)});
 }
 
 void c_Session::ReleaseHeld(bool all) {

@@ -54,6 +54,13 @@ bool Whole(const std::string& text, u32 least, u32 most, u32* out) {
   return *out >= least && *out <= most;
 }
 
+auto Switch(bool s_OPTIONS::*field) {
+  return [field](s_OPTIONS* o, const std::string&) {
+    o->*field = true;
+    return true;
+  };
+}
+
 bool LeaveToGame(s_OPTIONS*, const std::string&) { return true; }
 
 bool TakeSize(s_OPTIONS* o, const std::string& text) {
@@ -118,8 +125,7 @@ const std::vector<s_ROW>& Rows() {
       {"call", "NAME[,ARG...]", "a function of the game, once it shows", Text(&s_OPTIONS::calls)},
       {"shot", "FILE.png[@FRAME]", "save a picture of that frame, else of the last; also .bmp, .jpg", TakeShot},
       {"pictures", "DIR", "for the step \"picture\"; no other frame is painted", Text(&s_OPTIONS::pictures)},
-      {"story", nullptr, "tell what happens in the level, in place of the console's lines",
-       [](s_OPTIONS* o, const std::string&) { return o->story = true; }},
+      {"story", nullptr, "tell what happens in the level, in place of the console's lines", Switch(&s_OPTIONS::story)},
       {"save", "FILE.sco", "save the editor's scene at the end", Text(&s_OPTIONS::save)},
       {"Where and how", nullptr, nullptr, nullptr},
       {"data", "DIR", "the game's files", Text(&s_OPTIONS::data)},
@@ -131,9 +137,8 @@ const std::vector<s_ROW>& Rows() {
          return !v.empty();
        }},
       {"window", nullptr, "show it in a window and let keyboard and mouse play it, until that is closed",
-       [](s_OPTIONS* o, const std::string&) { return o->window = true; }},
-      {"silent", nullptr, "no sound with the window",
-       [](s_OPTIONS* o, const std::string&) { return o->silent = true; }},
+       Switch(&s_OPTIONS::window)},
+      {"silent", nullptr, "no sound with the window", Switch(&s_OPTIONS::silent)},
       {"sound", "FILE.wav", "write what one would hear, with or without a window", TakeSound},
       {"size", "WxH", "of the picture, 800x600; a window's else comes from the options page", TakeSize},
       {"rate", "FPS", "exact frames as fast as they can be made, not in real time", Number(&s_OPTIONS::rate, 10000)},
@@ -142,10 +147,9 @@ const std::vector<s_ROW>& Rows() {
          o->has_seed = true;
          return Whole(v, 0, 0x7FFFFFFF, &o->seed);
        }},
-      {"strict", nullptr, "a question that no step answers is a failure",
-       [](s_OPTIONS* o, const std::string&) { return o->strict = true; }},
-      {"help", nullptr, nullptr, [](s_OPTIONS* o, const std::string&) { return o->help = true; }},
-      {"help-steps", nullptr, nullptr, [](s_OPTIONS* o, const std::string&) { return o->help_steps = true; }},
+      {"strict", nullptr, "a question that no step answers is a failure", Switch(&s_OPTIONS::strict)},
+      {"help", nullptr, nullptr, Switch(&s_OPTIONS::help)},
+      {"help-steps", nullptr, nullptr, Switch(&s_OPTIONS::help_steps)},
   };
   return rows;
 }

@@ -213,7 +213,10 @@ std::vector<desk::s_VERB> c_Pilot::Verbs() {
 // One frame of a step that takes many.
 e_STEP c_Pilot::Pursue(t_Goal reached, const s_STEP& step, std::string* error) {
   const u64 now = clk::Now();
-  if (!goal.began) goal.began = goal.ticked = now;
+  if (!goal.began) {
+    goal.began = now;
+    goal.ticked = now;
+  }
   goal.time = static_cast<float>(now - goal.began) * 1e-9f;
   goal.dt = static_cast<float>(now - goal.ticked) * 1e-9f;
   goal.ticked = now;

@@ -113,7 +113,8 @@ bool c_Screen::WaitForUser() {
 }
 
 void c_Screen::ShowServer(s_WND* dialog) {
-  constexpr u64 SECOND = 1'000'000'000, PAUSE = SECOND / 25;
+  using clk::SECOND;
+  constexpr u64 PAUSE = SECOND / 25;
   const u64 now = clk::Now();
   // Where no graphics card helps, a picture costs as much as several of the server's frames.
   if (window->WasTouched() || std::exchange(server_lines, CNS_GetHistoryEnd()) != CNS_GetHistoryEnd())
@@ -256,7 +257,7 @@ void c_Screen::MoveCursor(i32 x, i32 y) {
 
 // What went down on the desktop also goes up there, although the game may have taken the mouse meanwhile.
 void c_Screen::TakeButton(const s_WindowEvent& e) {
-  constexpr u64 OF_ONE_CLICK = 200'000'000;  // focus and button, which slow frames may part
+  constexpr u64 OF_ONE_CLICK = clk::SECOND / 5;  // focus and button, which slow frames may part
   // This click only takes the mouse.
   if (e.down && wants_mouse && (!caught || clk::Real() - focused_at < OF_ONE_CLICK)) return;
   const int bit = e.code < 3 ? 1 << e.code : 0;

@@ -28,13 +28,14 @@
 #include "game/editor/save_as.h"
 #include "game/editor/unsaved.h"
 #include "game/exports.h"
+#include "game/frame/developer/tools.h"
 #include "game/frame/menu_slots.h"
 #include "game/frame/net_failure.h"
 #include "host/main_window.h"
 
 namespace {
 
-constexpr u64 SECOND = 1000000000;
+using clk::SECOND;
 constexpr u32 DEFAULT_FRAMES = 60, CHECK_FRAMES = 5;
 constexpr u32 MAX_LOADING_FRAMES = 3600;  // of a level that never shows
 
@@ -247,7 +248,7 @@ void c_Session::DrawLogos() {
   GAM_LGS_DoTick(static_cast<float>(logos_at - before) / SECOND);
   s_INP_UniControl pressed;
   if (INP_UC_SetAsync(&pressed)) GAM_LGS_SetBreak(LOGOS_FADE_SECONDS);
-  driver->Clear(0, 0, driver->ScreenWidth(), driver->ScreenHeight(), 3, 0xFF000000, 1);
+  driver->ClearToBlack();
   driver->BeginScene();
   GAM_LGS_Render();
   driver->EndScene();
@@ -288,7 +289,8 @@ void c_Session::SupplyPlayer() {
   const bool edits = options.task == e_TASK::editor;
   if ((options.task != e_TASK::level && !edits) || !shown_at) return;
   const bool runs = GAM_IsGameMode() && GAM_PlaysScene() && !COM_LDR_IsActive();
-  if (runs && !level_ran && !GAM_HasLocalPlayer()) GM_CreateDefaultPlayer(edits ? 3 : 2, 0);
+  if (runs && !level_ran && !GAM_HasLocalPlayer())
+    GM_CreateDefaultPlayer(edits ? GM_PLAYER_OF_TEST_GAME : GM_PLAYER_AT_MARK, 0);
   level_ran = runs;
 }
 
@@ -355,10 +357,12 @@ bool c_Session::ReadInput(s_TRACK* track, int wait_ms) {
     return false;
   }
   track->partial.append(room, static_cast<size_t>(got));
-  for (size_t end; (end = track->partial.find('\n')) != std::string::npos;) {
-    AddLine(track, track->partial.substr(0, end));
-    track->partial.erase(0, end + 1);
+  size_t begin = 0;
+  for (size_t end = track->partial.find('\n'); end != std::string::npos; end = track->partial.find('\n', begin)) {
+    AddLine(track, track->partial.substr(begin, end - begin));
+    begin = end + 1;
   }
+  track->partial.erase(0, begin);
   return true;
 }
 
@@ -369,11 +373,8 @@ void c_Session::PrintNews() {
     for (const std::string& line : story.Follow(Seconds()))
       if (options.story) printf("%s\n", TXT_AsUtf8(line).c_str());
   char line[CNS_LINE_SIZE];
-  int state;
-  while ((state = CNS_GetHistoryline(printed, line, sizeof line)) != 0) {
-    if (state == 1 && !options.story) printf("%s\n", TXT_AsUtf8(line).c_str());
-    printed++;
-  }
+  for (; printed < CNS_GetHistoryEnd(); printed++)
+    if (CNS_GetHistoryline(printed, line, sizeof line) == 1 && !options.story) printf("%s\n", TXT_AsUtf8(line).c_str());
   for (const std::string& text : desk::TakeLog())
     if (!options.story && !IsPassing(text)) printf("[%s]\n", TXT_AsUtf8(text).c_str());
   fflush(stdout);

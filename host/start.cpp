@@ -240,8 +240,8 @@ static std::string ForPeople(std::string text) {
 }
 
 // A designer reads in his view what others find in the log.
-static bool ShowMessage(const char* text, int question) {
-  if (question) return MessageBox(nullptr, text, "Editor", MB_YESNO) == IDYES;
+static bool ShowMessage(const char* text, bool is_question) {
+  if (is_question) return MessageBox(nullptr, text, "Editor", MB_YESNO) == IDYES;
   OSI_Set("%s", ForPeople(text));
   return false;
 }
@@ -313,7 +313,7 @@ bool c_Session::StartServerFromWindow() {
     if (screen) {
       driver->Present();
       screen->FitPicture(false);
-      driver->Clear(0, 0, driver->ScreenWidth(), driver->ScreenHeight(), 3, 0xFF000000, 1);
+      driver->ClearToBlack();
     }
     *idle = IdleStep() ? 0 : *idle + 1;
     if (*idle > PATIENCE || stopping || SignalsCaught()) PostQuitMessage(0);

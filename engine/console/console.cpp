@@ -3,6 +3,7 @@
 #include <strings.h>
 
 #include <algorithm>
+#include <cctype>
 #include <cstring>
 #include <ctime>
 #include <deque>
@@ -10,6 +11,7 @@
 
 #include "base/clock.h"
 #include "engine/console/commands.h"
+#include "engine/desktop/keys.h"
 #include "engine/render/i3d_driver.h"
 
 namespace {
@@ -18,10 +20,8 @@ constexpr size_t KEPT_LINES = 4096, KEPT_COMMANDS = 100, MAX_WAITING = 256;
 constexpr size_t LINE_CHARS = CNS_LINE_SIZE - 1;
 constexpr u32 FONT = 2;
 constexpr u32 CLIENT_LINES_A_SECOND = 10;
-constexpr u64 SECOND = 1'000'000'000;
 
-enum e_VK : u32 { PAGE_UP = 33, PAGE_DOWN, END, HOME, LEFT, UP, RIGHT, DOWN, DELETE = 46 };
-enum e_CHAR : u32 { BACKSPACE = 8, TAB = 9, ENTER = 13, ESCAPE = 27, CONSOLE_KEY = 96 };
+enum e_CHAR : u32 { BACKSPACE = '\b', TAB = '\t', ENTER = '\r', ESCAPE = 27, CONSOLE_KEY = '`' };
 
 struct s_Waiting {
   std::string line, prefix;
@@ -69,7 +69,7 @@ void Remember(const std::string& line) {
 
 // No client may crowd out the others' commands.
 bool HasTalkedEnough(u32 client) {
-  if (const u64 now = clk::Now(); now - console.counted_from >= SECOND) {
+  if (const u64 now = clk::Now(); now - console.counted_from >= clk::SECOND) {
     console.counted_from = now;
     console.lines_of_client.clear();
   }
@@ -79,7 +79,7 @@ bool HasTalkedEnough(u32 client) {
 // Takes out line ends, with which a client could print lines that look like the server's own.
 std::string WithoutControls(std::string text) {
   std::replace_if(
-      text.begin(), text.end(), [](char c) { return static_cast<u8>(c) < 32; }, ' ');
+      text.begin(), text.end(), [](char c) { return static_cast<u8>(c) < ' '; }, ' ');
   return text;
 }
 
@@ -125,7 +125,7 @@ void Complete() {
   size_t common = names[0].size();
   for (const std::string& n : names) {
     size_t i = 0;
-    while (i < std::min(common, n.size()) && (n[i] | 32) == (names[0][i] | 32)) i++;
+    while (i < std::min(common, n.size()) && tolower(n[i]) == tolower(names[0][i])) i++;
     common = i;
   }
   if (common > console.typed.size()) return SetTyped(names[0].substr(0, common));
@@ -165,7 +165,8 @@ void CNS_Init(const s_CNS_init_info* info) {
 }
 
 void CNS_Release() {
-  console.started = console.open = false;
+  console.started = false;
+  console.open = false;
   console.slid = 0;
   console.commands.Clear();
   console.waiting.clear();
@@ -180,7 +181,7 @@ void CNS_Open(bool ingame) {
   console.ingame = ingame;
 }
 
-void CNS_Close(int, bool quiet) {
+void CNS_Close(bool quiet) {
   console.open = false;
   if (quiet) console.slid = 0;
 }
@@ -200,43 +201,44 @@ void CNS_Render(float dt) {
   const u32 dark = 0xC0101810;
   const s_I3D_VtxSC quad[4] = {
       {0, 0, 0, 1, dark}, {width, 0, 0, 1, dark}, {0, bottom, 0, 1, dark}, {width, bottom, 0, 1, dark}};
-  I3D_driver->Draw(quad, 2, 0x44, I3D_TRISTRIP, 0, 3, 1, 1);
+  I3D_driver->Draw(quad, 2, I3D_FMT_SCREEN, I3D_TRISTRIP, 0, I3D_MODE_PLAIN, 1, 1);
 
   float y = bottom - line_height;
   const std::string shown = "> " + console.typed.substr(0, console.caret) + "_" + console.typed.substr(console.caret);
   I3D_driver->Text(4, y, FONT, 1, 1, 0xFFFFFFFF, shown.c_str());
   const size_t newest = console.lines.size() - std::min<size_t>(console.scrolled, console.lines.size());
-  for (size_t i = newest; i-- > 0 && (y -= line_height) >= 0;)
+  y -= line_height;
+  for (size_t i = newest; i-- > 0 && y >= 0; y -= line_height)
     I3D_driver->Text(4, y, FONT, 1, 1, 0xFFC0D0C0, console.lines[i].c_str());
 }
 
 void CNS_KeyDown(u32 virtual_key) {
   switch (virtual_key) {
-    case PAGE_UP:
+    case VK_PAGE_UP:
       console.scrolled = std::min<u32>(console.scrolled + 10, console.lines.size());
       break;
-    case PAGE_DOWN:
+    case VK_PAGE_DOWN:
       console.scrolled -= std::min<u32>(console.scrolled, 10);
       break;
-    case END:
+    case VK_END:
       console.caret = console.typed.size();
       break;
-    case HOME:
+    case VK_HOME:
       console.caret = 0;
       break;
-    case LEFT:
+    case VK_LEFT:
       console.caret -= console.caret > 0;
       break;
-    case RIGHT:
+    case VK_RIGHT:
       console.caret += console.caret < console.typed.size();
       break;
-    case UP:
+    case VK_UP:
       MoveInHistory(CNS_HistoryCmdCrsBack());
       break;
-    case DOWN:
+    case VK_DOWN:
       MoveInHistory(CNS_HistoryCmdCrsNext());
       break;
-    case DELETE:
+    case VK_DELETE:
       if (console.caret < console.typed.size()) console.typed.erase(console.caret, 1);
       break;
   }
@@ -258,7 +260,7 @@ void CNS_KeyPressed(u32 character) {
       console.scrolled = 0;
       return SetTyped("");
   }
-  if (character < 32 || character > 255 || console.typed.size() >= console.info.columns) return;
+  if (character < ' ' || character > 255 || console.typed.size() >= console.info.columns) return;
   console.typed.insert(console.caret++, 1, static_cast<char>(character));
 }
 
@@ -278,7 +280,7 @@ void CNS_AddLines(const char* text) {
       AddLine(std::move(line));
       line.clear();
     }
-    line += static_cast<u8>(*text) < 32 ? ' ' : *text;
+    line += static_cast<u8>(*text) < ' ' ? ' ' : *text;
   }
   AddLine(std::move(line));
 }
@@ -316,8 +318,10 @@ void CNS_ListCommands() {
   for (const auto& entry : console.commands.All()) {
     if (entry->Hidden() || (entry->params.empty() && console.commands.Named(entry->name).size() > 1)) continue;
     const size_t dot = entry->name.find('.');
-    if (dot != entry->name.npos && entry->name.substr(0, dot) != group)
-      CNS_AddTxt("--- %s", group = entry->name.substr(0, dot));
+    if (dot != entry->name.npos && entry->name.substr(0, dot) != group) {
+      group = entry->name.substr(0, dot);
+      CNS_AddTxt("--- %s", group);
+    }
     CNS_AddTxt("%s", entry->Usage());
   }
 }

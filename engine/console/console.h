@@ -52,7 +52,7 @@ struct s_CNS_command {
 void CNS_Init(const s_CNS_init_info* info);
 void CNS_Release();
 void CNS_Open(bool ingame = false);
-void CNS_Close(int ingame, bool quiet);  // quiet: without sliding
+void CNS_Close(bool quiet);  // quiet: without sliding
 bool CNS_IsOpen();
 bool CNS_IsIngame();
 void CNS_Render(float dt);

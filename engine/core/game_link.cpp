@@ -5,7 +5,7 @@
 
 static bool g_game_mode = false;
 static std::vector<s_COM_GM_Event> g_events;
-static void (*g_player_reference)(c_GM_player*, int) = nullptr;
+static void (*g_player_reference)(c_GM_player*, bool) = nullptr;
 
 void COM_fpu_set() {}
 
@@ -14,7 +14,9 @@ bool COM_GetGameMode() { return g_game_mode; }
 
 void COM_GM_Event_Add(const s_COM_GM_Event& event) { g_events.push_back(event); }
 
-bool COM_GM_Event_GetAndRemove(u32 kind, s_COM_GM_Event* out) {
+void COM_GM_Event_ForgetAll() { g_events.clear(); }
+
+bool COM_GM_Event_GetAndRemove(e_COM_GM_Event kind, s_COM_GM_Event* out) {
   const auto found =
       std::find_if(g_events.begin(), g_events.end(), [&](const auto& event) { return event.kind == kind; });
   if (found == g_events.end()) return false;
@@ -23,8 +25,8 @@ bool COM_GM_Event_GetAndRemove(u32 kind, s_COM_GM_Event* out) {
   return true;
 }
 
-void COM_Register_GAM_PlayerAddRefRelease(void (*callback)(c_GM_player*, int)) { g_player_reference = callback; }
+void COM_Register_GAM_PlayerAddRefRelease(void (*callback)(c_GM_player*, bool)) { g_player_reference = callback; }
 
-void COM_PlayerAddRefRelease(c_GM_player* player, int take) {
+void COM_PlayerAddRefRelease(c_GM_player* player, bool take) {
   if (player && g_player_reference) g_player_reference(player, take);
 }

@@ -13,7 +13,7 @@
 
 namespace {
 
-constexpr u64 REDRAW_INTERVAL = 100'000'000;  // steps can follow each other faster than a screen shows them
+constexpr u64 REDRAW_INTERVAL = clk::SECOND / 10;  // steps can follow each other faster than a screen shows them
 constexpr u32 WHITE = 0xFFFFFFFF;
 constexpr u32 BAR_BACK = 0xFF303020;
 constexpr u32 BAR_FRONT = 0xFFC0B070;
@@ -38,7 +38,7 @@ void DrawRect(float x, float y, float w, float h, u32 colour, I3D_TEX texture) {
                                  {x + w, y, 0, 1, colour, 1, 0},
                                  {x, y + h, 0, 1, colour, 0, 1},
                                  {x + w, y + h, 0, 1, colour, 1, 1}};
-  I3D_driver->Draw(corners, 2, I3D_FMT_SCREEN_TEX, I3D_TRISTRIP, texture, 3, 1, 1);
+  I3D_driver->Draw(corners, 2, I3D_FMT_SCREEN_TEX, I3D_TRISTRIP, texture, I3D_MODE_PLAIN, 1, 1);
 }
 
 void DrawBar(float x, float y, float w, float fraction) {
@@ -104,7 +104,8 @@ void COM_INFW_Release() {
 void COM_LDR_Begin(float start) {
   Stop();
   g_state.active = true;
-  g_state.fraction = g_part.start = std::clamp(std::isfinite(start) ? start : 0, 0.0f, 1.0f);
+  g_part.start = std::clamp(std::isfinite(start) ? start : 0, 0.0f, 1.0f);
+  g_state.fraction = g_part.start;
   g_drawn_at = 0;
 }
 
@@ -132,11 +133,9 @@ void COM_LDR_TimeStep(float dt) {
 void COM_LDR_Render() {
   if (!g_state.active || !I3D_driver) return;
   g_drawn_at = clk::Real();
-  const u32 width = I3D_driver->ScreenWidth();
-  const u32 height = I3D_driver->ScreenHeight();
-  const float w = static_cast<float>(width);
-  const float h = static_cast<float>(height);
-  I3D_driver->Clear(0, 0, width, height, 3, 0xFF000000, 1);
+  const float w = static_cast<float>(I3D_driver->ScreenWidth());
+  const float h = static_cast<float>(I3D_driver->ScreenHeight());
+  I3D_driver->ClearToBlack();
   I3D_driver->BeginScene();
   if (g_wallpaper) REN_DrawFillingPicture(g_wallpaper);
   DrawBar(w * 0.1f, h * 0.9f, w * 0.8f, GetShownFraction());

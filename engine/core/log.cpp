@@ -68,7 +68,7 @@ void OpenFile() {
 }
 
 bool HasSaidEnough() {
-  if (const u64 second = clk::Real() / 1'000'000'000; second != g_log.brief_second) {
+  if (const u64 second = clk::Real() / clk::SECOND; second != g_log.brief_second) {
     g_log.brief_second = second;
     g_log.brief_lines = 0;
   }
@@ -80,7 +80,7 @@ bool HasSaidEnough() {
 void LOG_WriteV(u32 level, const char* fmt, const s_FMT_Arg* args, u32 count) {
   std::string text = FMT_TextV(fmt, args, count);
   MakeOneLine(&text);
-  const std::string line = FMT_Text("%u: %s : %s\n", clk::Real() / 1'000'000, ClassOf(level), text);
+  const std::string line = FMT_Text("%u: %s : %s\n", clk::Real() / clk::MILLISECOND, ClassOf(level), text);
   const std::lock_guard guard(g_log.lock);
   if (is_brief && HasSaidEnough()) return;
   g_log.brief_lines += is_brief;

@@ -13,7 +13,7 @@
 
 namespace {
 
-constexpr u64 REPEAT_TIME = 1'000'000'000;
+constexpr u64 REPEAT_TIME = clk::SECOND;
 constexpr u32 MOST_PER_SECOND = 10;
 constexpr size_t REMEMBERED = 32;
 
@@ -24,7 +24,7 @@ struct s_Shown {
 };
 std::vector<s_Shown> g_shown;  // of the last second
 
-bool (*g_message_box)(const char* text, int question) = nullptr;
+bool (*g_message_box)(const char* text, bool is_question) = nullptr;
 
 // A text that comes every frame must not fill log and memory.
 bool IsTooOften(const std::string& text) {
@@ -68,19 +68,20 @@ float g_info_left = 0;
 
 }  // namespace
 
-void COM_SetMessageBox(bool (*show)(const char* text, int question)) { g_message_box = show; }
+void COM_SetMessageBox(bool (*show)(const char* text, bool is_question)) { g_message_box = show; }
 
 void COM_messageV(const char* fmt, const s_FMT_Arg* args, u32 count) {
   const std::string text = FMT_TextV(fmt, args, count);
   if (LOG_HasSaidEnough() || IsTooOften(text)) return;
   LG(LOG_ERROR, "%s", text);
   desk::Log(text);
-  if (g_message_box) g_message_box(text.c_str(), 0);
+  if (g_message_box) g_message_box(text.c_str(), false);
 }
 
 bool COM_questionV(const char* fmt, const s_FMT_Arg* args, u32 count) {
   const std::string text = FMT_TextV(fmt, args, count);
-  const bool yes = g_message_box ? g_message_box(text.c_str(), 1) : desk::TakeAnswer("", text, {IDYES, IDNO}) == IDYES;
+  const bool yes =
+      g_message_box ? g_message_box(text.c_str(), true) : desk::TakeAnswer("", text, {IDYES, IDNO}) == IDYES;
   LG(LOG_INFO, "%s - %s", text, yes ? "yes" : "no");
   return yes;
 }

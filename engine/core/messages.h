@@ -19,7 +19,7 @@ bool COM_question(const char* fmt, const A&... args) {  // true = yes
 bool COM_WIN_ChangeDword(u32* value);  // asks for a number; true = confirmed, false = cancelled and unchanged
 
 // A host with a real window shows boxes itself: answers true for yes. Never installed on a dedicated server.
-void COM_SetMessageBox(bool (*show)(const char* text, int question));
+void COM_SetMessageBox(bool (*show)(const char* text, bool is_question));
 
 // The info line on the screen: some seconds of text.
 void OSI_Init();

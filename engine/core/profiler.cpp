@@ -120,7 +120,10 @@ void TakeFrame(bool show) {
     item.calls = section.calls;
   });
   if (!g_PROF3_measuring) return;
-  for (s_PROF3_Section& section : g_PROF3_sections) section.ticks = section.calls = 0;
+  for (s_PROF3_Section& section : g_PROF3_sections) {
+    section.ticks = 0;
+    section.calls = 0;
+  }
 }
 
 }  // namespace

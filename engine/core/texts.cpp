@@ -52,7 +52,7 @@ std::string ArgsOf(std::u16string_view format) {
 }
 
 void ReplaceLineEnds(std::string* text) {
-  for (size_t at = 0; (at = text->find("\\n", at)) != text->npos; at++) {
+  for (size_t at = text->find("\\n"); at != text->npos; at = text->find("\\n", at + 1)) {
     (*text)[at] = '\n';
     text->erase(at + 1, 1);
   }

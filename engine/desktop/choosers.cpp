@@ -62,7 +62,8 @@ void RunHook(const s_OPENFILE& what, const s_Chosen& chosen) {
   FS_SetCurrent(chosen.folder.c_str());
   chosen_name = chosen.name;
   s_WND* chooser = NewWindow(IsWindow(what.owner) ? what.owner : nullptr, {}, {100, 100, 500, 400}, ChooserProc);
-  chooser->is_dialog = chooser->framed = true;
+  chooser->is_dialog = true;
+  chooser->framed = true;
   chooser->templ = "file chooser";
   if (s_WND* dlg = CreateDialogParam(nullptr, what.templ, chooser, what.hook, reinterpret_cast<iptr>(&what))) {
     while (RunDialogStep(dlg)) {}

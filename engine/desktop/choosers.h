@@ -32,4 +32,3 @@ bool GetOpenFileName(s_OPENFILE* what);  // true = chosen, false = cancelled
 bool GetSaveFileName(s_OPENFILE* what);
 
 bool ChooseColor(s_WND* owner, u32* colour, u32 custom[16]);  // 0x00BBGGRR; true = chosen
-inline bool ChooseColorA(s_WND* owner, u32* colour, u32 custom[16]) { return ChooseColor(owner, colour, custom); }

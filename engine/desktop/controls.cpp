@@ -105,18 +105,16 @@ iptr ListMessage(s_WND* list, u32 msg, uptr w, iptr l) {
 
 // Characters that the user types.
 void TypeInto(s_WND* edit, u32 ch) {
-  constexpr u32 BACKSPACE = 8;
-  if ((ch < 32 && ch != BACKSPACE) || ch > 255 || !edit->enabled) return;
+  if ((ch < ' ' && ch != '\b') || ch > 255 || !edit->enabled) return;
   std::string text = edit->text;
   const int size = static_cast<int>(text.size());
   const int a = std::clamp(std::min(edit->sel_from, edit->sel_to), 0, size);
   const int b = std::clamp(std::max(edit->sel_from, edit->sel_to), 0, size);
-  const bool backwards = ch == BACKSPACE && a == b;
+  const bool backwards = ch == '\b' && a == b;
   if (backwards && !a) return;
   const int from = a - backwards;
-  text.replace(from, b - from, ch == BACKSPACE ? 0 : 1, static_cast<char>(ch));
-  const int caret = from + (ch != BACKSPACE);
-  edit->sel_from = edit->sel_to = caret;
+  text.replace(from, b - from, ch == '\b' ? 0 : 1, static_cast<char>(ch));
+  const int caret = from + (ch != '\b');
   SetEditText(edit, text);
   if (IsWindow(edit)) EDIT_Select(edit, caret, caret);
 }
@@ -174,7 +172,7 @@ iptr ControlProc(s_WND* c, u32 msg, uptr w, iptr l) {
     case e_CTL::frame_bar:
       return FrameBarMessage(c, msg, w, l);
     case e_CTL::toolbar:
-      if (msg == TB_CHECKBUTTON) TB_Check(c, static_cast<int>(w), static_cast<int>(l));
+      if (msg == TB_CHECKBUTTON) TB_Check(c, static_cast<int>(w), l != 0);
       return 0;
     case e_CTL::status:
       if (msg != SB_SETTEXT || !HasRow(c, static_cast<int>(w)) || !l) return 0;
@@ -263,7 +261,8 @@ void LST_SetExtent(s_WND* c, int pixels) {
 void SetEditText(s_WND* edit, const std::string& text) {
   const c_Running running;
   edit->text = text;
-  edit->sel_from = edit->sel_to = 0;
+  edit->sel_from = 0;
+  edit->sel_to = 0;
   Command(edit, EN_UPDATE);
   if (IsWindow(edit)) Command(edit, EN_CHANGE);
 }
@@ -349,7 +348,7 @@ void TB_Enable(s_WND* c, int cmd, bool on) {
   if (s_TOOLBUTTON* b = FindTool(c, cmd)) b->enabled = on;
 }
 
-void TB_Check(s_WND* c, int cmd, int on) {
+void TB_Check(s_WND* c, int cmd, bool on) {
   s_TOOLBUTTON* b = FindTool(c, cmd);
   if (!b) return;
   // A group is a run of such buttons; one of them is down.
@@ -359,7 +358,7 @@ void TB_Check(s_WND* c, int cmd, int on) {
     while (last != &c->buttons.back() && last[1].def.style == TB_CHECKGROUP) last++;
     for (s_TOOLBUTTON* other = first; other <= last; other++) other->checked = false;
   }
-  b->checked = on != 0;
+  b->checked = on;
 }
 
 bool TB_IsChecked(s_WND* c, int cmd) {

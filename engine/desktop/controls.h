@@ -72,7 +72,7 @@ struct s_TBBUTTON {
 s_WND* CreateToolbarEx(s_WND* parent, int id, const s_TBBUTTON* buttons, int n, int w, int h);
 void TB_InsertSeparator(s_WND* c, int at);
 void TB_Enable(s_WND* c, int cmd, bool on);
-void TB_Check(s_WND* c, int cmd, int on);
+void TB_Check(s_WND* c, int cmd, bool on);
 bool TB_IsChecked(s_WND* c, int cmd);
 
 struct s_IMGLIST;

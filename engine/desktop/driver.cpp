@@ -28,7 +28,7 @@ struct s_Steps {
 };
 struct s_Driver {
   std::deque<s_Steps> steps;
-  std::function<int()> idle;
+  std::function<bool()> idle;
   std::deque<int> answers;
   std::deque<std::vector<std::string>> files;
   std::deque<u32> colours;
@@ -128,7 +128,7 @@ namespace desk {
 void OnDialog(const char* templ, std::function<void(s_WND*)> step) {
   driver.steps.push_back({templ ? templ : "", std::move(step)});
 }
-void OnIdle(std::function<int()> step) { driver.idle = std::move(step); }
+void OnIdle(std::function<bool()> step) { driver.idle = std::move(step); }
 
 std::vector<s_WND*> Open() {
   std::vector<s_WND*> open;

@@ -10,8 +10,8 @@
 namespace desk {
 
 void OnDialog(const char* templ, std::function<void(s_WND*)> step);  // runs when this modal dialog opens next; queues
-void OnIdle(std::function<int()> step);  // runs when a modal dialog waits and nothing else is left; 0: nothing to do
-s_WND* Find(const char* templ);          // open dialogs
+void OnIdle(std::function<bool()> step);  // runs when a modal dialog waits and nothing else is left; false: nor has it
+s_WND* Find(const char* templ);           // open dialogs
 s_WND* Top();
 std::vector<s_WND*> Open();    // every open dialog, the newest last
 std::string Name(s_WND* dlg);  // the template it was made from

@@ -148,6 +148,8 @@ std::string NameIn(s_WND* dlg) {
   return text;
 }
 
+void Refuse(const s_FileChooser& chooser, const std::string& why) { AskByHand(chooser.title, why, {IDOK}); }
+
 void Finish(s_WND* dlg, s_FileChooser& chooser) {
   s_WND* const list = GetDlgItem(dlg, ROWS);
   for (int row = 0; row < LST_Count(list); row++)
@@ -167,13 +169,12 @@ void Finish(s_WND* dlg, s_FileChooser& chooser) {
   const std::string path = name.size() > 1 && name[1] == ':' ? name : chooser.folder + "\\" + name;
   std::string clean;
   if (name.starts_with('/') || name.starts_with('\\') || !FS_Normalize(path.c_str(), FS_READ, &clean))
-    return void(AskByHand(chooser.title,
-                          name + " is not among the game's files.\nPossible is a name alone, for a file in the folder "
-                                 "that is shown.",
-                          {IDOK}));
+    return Refuse(chooser, name +
+                               " is not among the game's files.\nPossible is a name alone, for a file in the folder "
+                               "that is shown.");
   const bool exists = BF_FileExist(path.c_str());
   if (!exists && chooser.what->flags & OFN_FILEMUSTEXIST)
-    return void(AskByHand(chooser.title, "There is no such file: " + BelowTop(path), {IDOK}));
+    return Refuse(chooser, "There is no such file: " + BelowTop(path));
   const bool replaces = exists && !chooser.open && chooser.what->flags & OFN_OVERWRITEPROMPT;
   if (replaces && AskByHand(chooser.title, BelowTop(path) + " exists. Overwrite it?", {IDYES, IDNO}) != IDYES) return;
   chooser.chosen = {path};
@@ -218,8 +219,12 @@ iptr FileProc(s_WND* dlg, u32 msg, uptr w, iptr l) {
     SetDlgItemText(dlg, NAME, ListText(list, row));
     TellExtra(dlg, chooser);
   }
-  if (LoWord(w) == ROWS && HiWord(w) == LBN_DBLCLK)
-    is_folder ? Enter(dlg, chooser, ListText(list, row)) : Finish(dlg, chooser);
+  if (LoWord(w) == ROWS && HiWord(w) == LBN_DBLCLK) {
+    if (is_folder)
+      Enter(dlg, chooser, ListText(list, row));
+    else
+      Finish(dlg, chooser);
+  }
   return 0;
 }
 

@@ -17,7 +17,6 @@
 namespace {
 
 constexpr int MAX_MESSAGES = 1000;  // in one pump; what posts itself anew for ever goes on in the next
-constexpr u64 MS = 1000 * 1000;
 
 bool IsKey(u32 msg) { return msg == WM_KEYDOWN || msg == WM_CHAR; }
 
@@ -106,9 +105,9 @@ void TakeBackQuitMessage() { desktop.quit = false; }
 u32 MsgWaitForMultipleObjectsEx(u32 ms) {
   if (desktop.posted.empty() && !desktop.quit) {
     const u64 now = clk::Now();
-    u64 until = now + ms * MS;
+    u64 until = now + ms * clk::MILLISECOND;
     for (const s_TIMER& t : desktop.timers) until = std::min(until, std::max(t.due, now));
-    Sleep(static_cast<u32>((until - now + MS - 1) / MS));
+    Sleep(static_cast<u32>((until - now + clk::MILLISECOND - 1) / clk::MILLISECOND));
   }
   PumpMessages();
   return 0;
@@ -117,7 +116,7 @@ u32 MsgWaitForMultipleObjectsEx(u32 ms) {
 uptr SetTimer(s_WND* wnd, uptr id, u32 ms) {
   if (!IsWindow(wnd) || !id) return 0;
   KillTimer(wnd, id);
-  const u64 period = std::max(ms, 1u) * MS;
+  const u64 period = std::max(ms, 1u) * clk::MILLISECOND;
   desktop.timers.push_back({wnd, id, period, clk::Now() + period});
   return id;
 }
@@ -140,7 +139,10 @@ struct s_CURSOR {
 static s_CURSOR* shown_cursor = nullptr;
 
 static int cursor_count = 0;
-int ShowCursor(bool on) { return cursor_count += on ? 1 : -1; }
+int ShowCursor(bool on) {
+  cursor_count += on ? 1 : -1;
+  return cursor_count;
+}
 bool desk::IsCursorHeld() { return cursor_count < 0; }
 bool desk::SeesCursor() { return shown_cursor && cursor_count >= 0; }
 

@@ -22,7 +22,10 @@ thread_local u32 last_error = 0;
 
 void Fill(SYSTEMTIME* out, time_t seconds, u32 ms, bool local) {
   tm t = {};
-  local ? localtime_r(&seconds, &t) : gmtime_r(&seconds, &t);
+  if (local)
+    localtime_r(&seconds, &t);
+  else
+    gmtime_r(&seconds, &t);
   const auto word = [](int v) { return static_cast<u16>(v); };
   *out = {word(t.tm_year + 1900), word(t.tm_mon + 1), word(t.tm_wday), word(t.tm_mday),
           word(t.tm_hour),        word(t.tm_min),     word(t.tm_sec),  static_cast<u16>(ms)};
@@ -31,7 +34,7 @@ void Fill(SYSTEMTIME* out, time_t seconds, u32 ms, bool local) {
 void FillNow(SYSTEMTIME* out, bool local) {
   timespec now = {};
   clock_gettime(CLOCK_REALTIME, &now);
-  Fill(out, now.tv_sec, static_cast<u32>(now.tv_nsec / 1000000), local);
+  Fill(out, now.tv_sec, static_cast<u32>(now.tv_nsec / clk::MILLISECOND), local);
 }
 
 bool CopyName(const char* name, char* out, u32 size) {
@@ -60,42 +63,36 @@ bool Describe(const std::string& name, const std::string& host, bool folder, boo
   return true;
 }
 
+u32 FromErrno(int error, bool folder_missing) {
+  switch (error) {
+    case 0:
+      return 0;
+    case ENOENT:
+      return folder_missing ? ERROR_NO_FOLDER : ERROR_NO_FILE;
+    case ENOTDIR:
+      return ERROR_NO_FOLDER;
+    case EACCES:
+    case EPERM:
+    case EROFS:
+      return ERROR_DENIED;
+    case EBADF:
+      return ERROR_BAD_HANDLE;
+    case EINVAL:
+      return ERROR_BAD_ARGUMENT;
+    case ENOTEMPTY:
+      return ERROR_NOT_EMPTY;
+    case EEXIST:
+      return ERROR_EXISTS;
+    default:
+      return ERROR_DEVICE;
+  }
+}
+
 }  // namespace
 
 u32 GetLastError() { return last_error; }
 
-void SetLastErrorFromErrno(int error, bool folder_missing) {
-  switch (error) {
-    case 0:
-      last_error = 0;
-      break;
-    case ENOENT:
-      last_error = folder_missing ? 3 : 2;
-      break;
-    case ENOTDIR:
-      last_error = 3;
-      break;
-    case EACCES:
-    case EPERM:
-    case EROFS:
-      last_error = 5;
-      break;
-    case EBADF:
-      last_error = 6;
-      break;
-    case EINVAL:
-      last_error = 87;
-      break;
-    case ENOTEMPTY:
-      last_error = 145;
-      break;
-    case EEXIST:
-      last_error = 183;
-      break;
-    default:
-      last_error = 31;  // a device does not work
-  }
-}
+void SetLastErrorFromErrno(int error, bool folder_missing) { last_error = FromErrno(error, folder_missing); }
 
 bool QueryPerformanceCounter(i64* out) {
   *out = static_cast<i64>(clk::Now());
@@ -103,11 +100,11 @@ bool QueryPerformanceCounter(i64* out) {
 }
 
 bool QueryPerformanceFrequency(i64* out) {
-  *out = 1000000000;
+  *out = clk::SECOND;
   return true;
 }
 
-u32 GetTickCount() { return static_cast<u32>(clk::Now() / 1000000); }
+u32 GetTickCount() { return static_cast<u32>(clk::Now() / clk::MILLISECOND); }
 u32 timeGetTime() { return GetTickCount(); }
 
 void GetLocalTime(SYSTEMTIME* out) { FillNow(out, true); }
@@ -147,7 +144,7 @@ std::vector<s_FINDDATA> FindFiles(const char* mask) {
 
   std::vector<s_FS_Entry> entries;
   if (!FS_List(folder.c_str(), &entries)) {
-    last_error = 3;
+    last_error = ERROR_NO_FOLDER;
     return found;
   }
   char host[4096];
@@ -159,6 +156,6 @@ std::vector<s_FINDDATA> FindFiles(const char* mask) {
         Describe(entry.name, entry.host, entry.folder, entry.link, &data))
       found.push_back(data);
   }
-  last_error = found.empty() ? 2 : 0;
+  last_error = found.empty() ? u32{ERROR_NO_FILE} : 0;
   return found;
 }

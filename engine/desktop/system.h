@@ -5,9 +5,18 @@
 
 #include "engine/desktop/windows.h"
 
-// The thread's last error number: 2 file, 3 folder missing, 5 access denied, 6 bad handle, 87 bad argument, 131 seek
-// before the start, 183 exists already.
-u32 GetLastError();
+enum e_SYSTEM_ERROR : u32 {
+  ERROR_NO_FILE = 2,
+  ERROR_NO_FOLDER = 3,
+  ERROR_DENIED = 5,
+  ERROR_BAD_HANDLE = 6,
+  ERROR_DEVICE = 31,
+  ERROR_BAD_ARGUMENT = 87,
+  ERROR_BEFORE_START = 131,  // a seek that leads there
+  ERROR_NOT_EMPTY = 145,
+  ERROR_EXISTS = 183,
+};
+u32 GetLastError();  // of this thread
 void SetLastErrorFromErrno(int error, bool folder_missing = false);
 
 // Counters of the game's clock. Tick counts wrap at 32 bits.

@@ -71,9 +71,9 @@ struct s_MUTEX : s_SYNC {
     if (!ms) return pthread_mutex_trylock(&mutex);
     timespec until = {};
     clock_gettime(CLOCK_MONOTONIC, &until);
-    const i64 ns = until.tv_nsec + i64(ms % 1000) * 1000000;
-    until.tv_sec += ms / 1000 + ns / 1000000000;
-    until.tv_nsec = ns % 1000000000;
+    const u64 ns = static_cast<u64>(until.tv_nsec) + ms * clk::MILLISECOND;
+    until.tv_sec += static_cast<time_t>(ns / clk::SECOND);
+    until.tv_nsec = static_cast<long>(ns % clk::SECOND);
     return pthread_mutex_clocklock(&mutex, CLOCK_MONOTONIC, &until);
   }
   u32 Wait(u32 ms) override {
@@ -98,7 +98,7 @@ const std::thread::id game_thread = std::this_thread::get_id();
 
 void Sleep(u32 ms) {
   if (clk::IsManual() && std::this_thread::get_id() == game_thread)
-    clk::Advance(u64(ms) * 1000000);
+    clk::Advance(ms * clk::MILLISECOND);
   else
     std::this_thread::sleep_for(std::chrono::milliseconds(ms));
 }

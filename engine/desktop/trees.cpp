@@ -41,7 +41,8 @@ s_TVITEM* TV_Insert(s_WND* c, s_TVITEM* parent, s_TVITEM* after, const char* tex
 
 void TV_Clear(s_WND* c) {
   if (!IsTree(c)) return;
-  c->item = c->first_item = nullptr;
+  c->item = nullptr;
+  c->first_item = nullptr;
   c->root.children.clear();
 }
 
@@ -81,12 +82,12 @@ s_TVITEM* TV_Sel(s_WND* c) { return IsTree(c) ? c->item : nullptr; }
 void TV_SetSel(s_WND* c, s_TVITEM* item) {
   if (!IsTree(c)) return;
   c->item = item;
-  for (s_TVITEM* p = TV_Parent(c, item); p; p = TV_Parent(c, p)) p->expanded = 1;
+  for (s_TVITEM* p = TV_Parent(c, item); p; p = TV_Parent(c, p)) p->expanded = true;
 }
 
 void TV_ShowFirst(s_WND* c, s_TVITEM* item) {
   if (!IsTree(c)) return;
-  for (s_TVITEM* p = TV_Parent(c, item); p; p = TV_Parent(c, p)) p->expanded = 1;
+  for (s_TVITEM* p = TV_Parent(c, item); p; p = TV_Parent(c, p)) p->expanded = true;
   c->first_item = item;
   c->scrolls_to_first = true;
 }

@@ -169,9 +169,8 @@ bool UserType(s_WND* c, const char* text) {
     SetEditText(c, text);
     return true;
   }
-  constexpr uptr BACKSPACE = 8;
   EDIT_Select(c, 0, -1);
-  if (!*text) SendMessage(c, WM_CHAR, BACKSPACE, 0);
+  if (!*text) SendMessage(c, WM_CHAR, '\b', 0);
   for (; *text && IsWindow(c); text++) SendMessage(c, WM_CHAR, static_cast<u8>(*text), 0);
   return true;
 }

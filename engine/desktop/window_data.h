@@ -26,7 +26,7 @@ struct s_LISTROW {
 struct s_TVITEM {
   std::string text;
   int image = -1;
-  int expanded = 0;
+  bool expanded = false;
   s_TVITEM* parent = nullptr;
   std::vector<std::unique_ptr<s_TVITEM>> children;
 };

@@ -119,11 +119,10 @@ int GetWindowText(s_WND* wnd, char* out, int size) {
   return static_cast<int>(strlen(out));
 }
 
-int GetDlgItemInt(s_WND* dlg, int id, int* ok, bool is_signed) {
-  s_WND* control = GetDlgItem(dlg, id);
+int GetDlgItemInt(s_WND* dlg, int id, bool* ok, bool is_signed) {
+  const s_WND* control = GetDlgItem(dlg, id);
   i32 value = 0;
-  int read = control && FMT_ReadInt(control->text.c_str(), &value);
-  if (read && value < 0 && !is_signed) read = value = 0;
+  const bool read = control && FMT_ReadInt(control->text.c_str(), &value) && (value >= 0 || is_signed);
   if (ok) *ok = read;
   return read ? value : 0;
 }

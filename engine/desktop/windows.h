@@ -173,7 +173,7 @@ s_WND* GetParent(s_WND* wnd);
 
 void SetWindowText(s_WND* wnd, const char* text);
 int GetWindowText(s_WND* wnd, char* out, int size);  // size counts the terminating zero; the length written
-int GetDlgItemInt(s_WND* dlg, int id, int* ok, bool is_signed);
+int GetDlgItemInt(s_WND* dlg, int id, bool* ok, bool is_signed);
 void SetDlgItemText(s_WND* dlg, int id, const char* text);
 void CheckDlgButton(s_WND* dlg, int id, int state);
 int IsDlgButtonChecked(s_WND* dlg, int id);  // 0, 1, 2 = indeterminate
@@ -201,12 +201,3 @@ WNDPROC SetWndProc(s_WND* wnd, WNDPROC proc);  // subclassing: the old procedure
 iptr CallWindowProc(WNDPROC proc, s_WND* wnd, u32 msg, uptr w, iptr l);
 void SetCapture(s_WND* wnd);
 void ReleaseCapture();
-
-// The same calls under the names of their 8-bit forms.
-inline iptr DialogBoxParamA(void* inst, const char* templ, s_WND* owner, DLGPROC proc, iptr param) {
-  return DialogBoxParam(inst, templ, owner, proc, param);
-}
-inline iptr SendMessageA(s_WND* wnd, u32 msg, uptr w, iptr l) { return SendMessage(wnd, msg, w, l); }
-inline bool PostMessageA(s_WND* wnd, u32 msg, uptr w, iptr l) { return PostMessage(wnd, msg, w, l); }
-inline void SetWindowTextA(s_WND* wnd, const char* text) { SetWindowText(wnd, text); }
-inline int GetWindowTextA(s_WND* wnd, char* out, int size) { return GetWindowText(wnd, out, size); }

@@ -5,6 +5,7 @@
 
 #include "engine/physics/level_faces.h"
 #include "engine/render/billboards.h"
+#include "engine/render/fading.h"
 #include "engine/render/projector.h"
 #include "engine/render/scene_draw.h"
 #include "engine/render/sprites.h"
@@ -32,10 +33,6 @@ float stain_distance = 40, stain_life = 60;
 float FadeByDistance(const s_COM_FlareInit& f, float distance) {
   if (!(f.fade_end > f.fade_start)) return 1;
   return std::clamp((f.fade_end - distance) / (f.fade_end - f.fade_start), 0.0f, 1.0f);
-}
-
-u32 WithAlpha(u32 argb, float share) {
-  return (argb & 0xFFFFFF) | static_cast<u32>(static_cast<float>(argb >> 24) * share) << 24;
 }
 
 }  // namespace
@@ -76,8 +73,8 @@ void COM_FLRs_Render() {
     const float strength = f.shown * FadeByDistance(f.init, eye.Dist(f.init.pos));
     const s_sphere sphere{f.init.pos, f.init.size};
     if (strength <= 0.01f || !REN_sphere_visible(&sphere)) continue;
-    quads.Add(f.init.pos, f.init.size, 0, WithAlpha(f.init.argb, strength), disc, I3D_MODE_GLOW);
-    quads.Add(f.init.pos, f.init.size * 0.35f, 0, WithAlpha(0xFFFFFFFF, strength), disc, I3D_MODE_GLOW);
+    quads.Add(f.init.pos, f.init.size, 0, I3D_Faded(f.init.argb, strength), disc, I3D_MODE_GLOW);
+    quads.Add(f.init.pos, f.init.size * 0.35f, 0, I3D_Faded(0xFFFFFFFF, strength), disc, I3D_MODE_GLOW);
   }
   quads.Draw();
   I3D_driver->SetRenderState(I3D_RS_ZTEST, depth_test);

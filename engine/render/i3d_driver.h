@@ -69,7 +69,7 @@ struct s_I3D_VtxMap {  // scorched faces, three of these each
 enum : u32 { I3D_LINES = 2, I3D_LINESTRIP = 3, I3D_TRIS = 4, I3D_TRISTRIP = 5, I3D_FAN = 6 };
 enum : u32 { I3D_RS_ZTEST = 0, I3D_RS_ZWRITE = 1, I3D_RS_CULL = 2, I3D_RS_ALPHATEST = 3, I3D_RS_LIGHTING = 4 };
 enum : u32 { I3D_MODE_PLAIN = 3, I3D_MODE_GROUND = 6, I3D_MODE_GLOW = 7 };  // glow adds its light
-enum : u32 { I3D_CLEAR_COLOUR = 1, I3D_CLEAR_DEPTH = 2 };
+enum : u32 { I3D_CLEAR_COLOUR = 1, I3D_CLEAR_DEPTH = 2, I3D_CLEAR_ALL = 3 };
 
 struct s_I3D_Lock {
   I3D_TEX tex = 0;
@@ -267,6 +267,7 @@ class I3D_Driver {
   virtual void UpdateResources(bool a, bool b) = 0;  // (true, false) each frame, (false, false) = load everything now
   virtual void PrepareFrame() = 0;
   virtual void Clear(u32 x, u32 y, u32 w, u32 h, u32 flags, u32 argb, float depth) = 0;
+  void ClearToBlack() { Clear(0, 0, ScreenWidth(), ScreenHeight(), I3D_CLEAR_ALL, 0xFF000000, 1); }
   virtual void BeginScene() = 0;
   virtual void EndScene() = 0;
   virtual void TickTextures(float dt) = 0;

@@ -11,7 +11,6 @@
 namespace {
 
 constexpr u32 ENGINE_LAYERS = 3;  // of a vehicle; horn and starter play once and tell nobody
-enum : u32 { EVENT_ENGINE = 1, EVENT_DOOR = 2 };
 
 template <class T>
 T* Source(const s_SndCtrl& ctrl) {
@@ -20,7 +19,7 @@ T* Source(const s_SndCtrl& ctrl) {
 
 void ReleaseSpeech(s_SND_SpeechSrc* speech) {
   free(speech->xtl);
-  if (speech->speaker) COM_PlayerAddRefRelease(speech->speaker, 0);
+  if (speech->speaker) COM_PlayerAddRefRelease(speech->speaker, false);
   delete speech;
 }
 
@@ -59,7 +58,7 @@ s_SndCtrl* COM_SndCtrl_Create(uintptr_t source, u32 kind, uintptr_t param) {
       ctrl->src = reinterpret_cast<uintptr_t>(new s_SND_SpeechSrc(*Source<s_SND_SpeechSrc>(*ctrl)));
       break;
     case SND_CTRL_CHARACTER_REF:
-      COM_PlayerAddRefRelease(Source<c_GM_player>(*ctrl), 1);
+      COM_PlayerAddRefRelease(Source<c_GM_player>(*ctrl), true);
       break;
   }
   return ctrl;
@@ -69,7 +68,8 @@ void COM_SndCtrl_Release(void* control, uintptr_t) {
   if (!control) return;
   const std::unique_ptr<s_SndCtrl> ctrl(static_cast<s_SndCtrl*>(control));
   if (ctrl->kind == SND_CTRL_EAR_WHISTLE) WHI_Forget(ctrl.get());
-  if (ctrl->kind == SND_CTRL_DOOR) COM_GM_Event_Add({EVENT_DOOR, nullptr, static_cast<u32>(ctrl->src)});
+  if (ctrl->kind == SND_CTRL_DOOR)
+    COM_GM_Event_Add({e_COM_GM_Event::door_sound_ended, nullptr, static_cast<u32>(ctrl->src)});
   if (!ctrl->src) return;
   switch (ctrl->kind) {
     case SND_CTRL_PLACEMENT:
@@ -80,7 +80,7 @@ void COM_SndCtrl_Release(void* control, uintptr_t) {
       break;
     case SND_CTRL_VEHICLE:
       if (ctrl->param < ENGINE_LAYERS)
-        COM_GM_Event_Add({EVENT_ENGINE, Source<s_NOD>(*ctrl), static_cast<u32>(ctrl->param)});
+        COM_GM_Event_Add({e_COM_GM_Event::engine_sound_ended, Source<s_NOD>(*ctrl), static_cast<u32>(ctrl->param)});
       break;
     case SND_CTRL_EMITTER:
       ReleaseEmitter(*ctrl);
@@ -89,7 +89,7 @@ void COM_SndCtrl_Release(void* control, uintptr_t) {
       ReleaseSpeech(Source<s_SND_SpeechSrc>(*ctrl));
       break;
     case SND_CTRL_CHARACTER_REF:
-      COM_PlayerAddRefRelease(Source<c_GM_player>(*ctrl), 0);
+      COM_PlayerAddRefRelease(Source<c_GM_player>(*ctrl), false);
       break;
     case SND_CTRL_SHARED:
       ReleaseShared(Source<s_SND_SharedSrc>(*ctrl));

@@ -200,9 +200,7 @@ void COM_SndExt_ResetPlayers() {
   COM_SndExt_ClearEarWheeze();
   for (s_Factors& f : g_factors) f.script = {};
   g_last_shot = g_time - CALM_SECONDS;
-  s_COM_GM_Event event;  // the events name vehicles and doors of a level that goes
-  for (const u32 kind : {1u, 2u})
-    while (COM_GM_Event_GetAndRemove(kind, &event)) {}
+  COM_GM_Event_ForgetAll();  // they name vehicles and doors of a level that goes
 }
 
 void COM_SndExt_RenderFramePlayers(float dt) {

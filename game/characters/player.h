@@ -573,4 +573,4 @@ class c_GM_player : public s_GM_pl_of_stance, public s_GM_pl_of_life {
 };
 
 // The engine takes (1) and gives back (0) references.
-void GAM_PlayerAddRefRelease(c_GM_player* player, int take);
+void GAM_PlayerAddRefRelease(c_GM_player* player, bool take);

@@ -7,6 +7,7 @@
 #include "engine/files/folders.h"
 #include "engine/files/paths.h"
 #include "engine/files/safe_file.h"
+#include "engine/render/i3d_driver.h"
 #include "game/core/system/strings.h"
 
 std::string GAM_level_dir, GAM_sub_level, GAM_loaded_file;
@@ -43,6 +44,12 @@ void WriteLastFiles() {
 }  // namespace
 
 void GAM_SetLevelDir(const char* text) { GAM_level_dir = text ? text : ""; }
+
+void GAM_UseSubLevel(const std::string& name) {
+  GAM_sub_level = name;
+  if (I3D_driver) I3D_driver->SetSubLevel(name.c_str());
+}
+
 void GAM_SetSubLevel(const char* text) { GAM_sub_level = text ? text : ""; }
 void GAM_Set_LoadedFilename(const char* text) { GAM_loaded_file = std::string(text ? text : ""); }
 void GAM_GetLevelDir(char* out) { strcpy(out, GAM_level_dir.c_str()); }

@@ -2,10 +2,10 @@
 #include <algorithm>
 #include <bit>
 
+#include "base/format.h"
 #include "engine/desktop/controls.h"
 #include "engine/desktop/pictures.h"
 #include "engine/files/images.h"
-#include "game/editor/dialogs/dialog_fields.h"
 #include "game/editor/dialogs/small_dialogs.h"
 #include "game/editor/panel/database.h"
 #include "game/editor_tools/tool_files.h"

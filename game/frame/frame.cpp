@@ -107,7 +107,7 @@ void ClearScreen() {
   const c_GNT_player* const player = GNT_players->GetLocalNetPlayer();
   const bool own_eyes = player && player->IsInPlay() && GAM_options.GetViewMode() == GAM_VIEW_FIRST_PERSON;
   I3D_driver->Clear(0, 0, I3D_driver->ScreenWidth(), I3D_driver->ScreenHeight(),
-                    own_eyes ? I3D_CLEAR_DEPTH : I3D_CLEAR_COLOUR | I3D_CLEAR_DEPTH,
+                    own_eyes ? I3D_CLEAR_DEPTH : I3D_CLEAR_ALL,
                     GAM_state == GAM_STATE_EDITOR ? GAM_properties.ed_background : 0, 1);
 }
 

@@ -31,7 +31,7 @@ void GAM_WM_Char(int ch) {
   constexpr int GRAVE = '`', ESCAPE = 27;
   const bool toggles = GM_menus.IsAnyOpen() && (ch == GRAVE || (ch == ESCAPE && CNS_IsOpen()));
   if (toggles && CNS_IsOpen())
-    CNS_Close(1, false);
+    CNS_Close(false);
   else if (toggles)
     CNS_Open(true);
   else if (CNS_IsOpen())

@@ -77,7 +77,7 @@ void CloseScreens() {
 void EndNetworkGame(bool keep) {
   if (keep) return GNT_main.ReleaseForNextMap();
   GNT_main.Release();
-  CNS_Close(0, false);
+  CNS_Close(false);
 }
 
 void ReleaseThings() {

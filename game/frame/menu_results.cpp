@@ -73,7 +73,7 @@ bool IsOfLevel(const std::string& save, const s_GM_CampaignLevel& level) {
 // The level that the present run has reached, unless `save` is about it. False: the save is the way on.
 bool StartReachedLevel(const c_GM_Campaign& campaign, const std::string& save) {
   u32 difficulty = campaign.ReadRun().difficulty, index = 0;
-  const u32 reached = campaign.ReadProgress(0, &difficulty);
+  const u32 reached = campaign.ReadProgress(GM_PROGRESS_PRESENT, &difficulty);
   const s_GM_CampaignLevel* const level = campaign.FindLevel(reached, &index);
   if (!save.empty() && (!reached || !level || IsOfLevel(save, *level))) return false;
   const std::string definition = campaign.definition;

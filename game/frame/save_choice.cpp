@@ -132,7 +132,7 @@ void c_GM_Manager::Load(const s_SAV_Reader& in) {
   mode = GM_MODE_SINGLE;
   new_game = false;
   state = state <= GM_SP_CREDITS_2 ? state : u32{GM_SP_PLAYING};
-  GM_rules.difficulty = std::min(GM_rules.difficulty, 3u);
+  GM_rules.difficulty = std::min<u32>(GM_rules.difficulty, GM_REALISTIC);
   if (end_type > GM_END_AT_ONCE) end_type = GM_END_NONE;
   if (save_mode > GM_SAVE_SINGLE_MISSION) save_mode = GM_SAVE_SINGLE_MISSION;
   if (!(friendly_fire >= 0 && friendly_fire <= 1)) friendly_fire = 0;

@@ -36,6 +36,8 @@ enum e_GAM_Fauna : u32 {
   FAUNA_HEN = 0x200,
   FAUNA_BUFFALO = 0x400,
 };
+inline constexpr const char* GAM_FAUNA_NAMES[] = {"Butterfly", "Dragonfly", "Wasp", "Fly", "Frog",   "Parrot",
+                                                  "Dove",      "Rat",       "Duck", "Hen", "Buffalo"};  // by bit
 struct s_GAM_FaunaNod {
   u32 types = 0;  // e_GAM_Fauna
   float radius = 10;

@@ -344,8 +344,7 @@ bool ED_SCN_ImportSoundDatabase(const s_ED_SndDb& db, const char* folder, u32 id
 
 void ED_SCN_ResetSceneState() {
   ED_show_switches.now.fill(1);
-  GAM_SetSubLevel("");
-  if (I3D_driver) I3D_driver->SetSubLevel("");
+  GAM_UseSubLevel("");
   ED_SCS_ResetDefaults(&ED_scene_light);
   c_Vector3 sun(1, 1, -1);
   sun.Normalize();

@@ -21,18 +21,17 @@ struct s_Type {
   u32 pages;  // e_ED_KindMask
 };
 const s_Type SPECIAL_TYPES[] = {
-    {ED_SOT_CORNER, "corner.bes", 0, 28, 10, KM_CORNER},
-    {ED_SOT_EXPECT_DANGER, "expect_danger.bes", 1, 29, 10, KM_EXPECT_DANGER},
-    {ED_SOT_INTEREST_POINT, "interest_point.bes", 2, 31, 10, 0},
-    {ED_SOT_SOUND_SECTOR, "sndsector.bes", 3, 44, 4, KM_SOUND_SECTOR},
-    {ED_SOT_SOUND_PORTAL, "sndportal.bes", 3, 37, 4, KM_SOUND_PORTAL},
-    {ED_SOT_SOUND_DUMMY, "snddummy.bes", 4, 38, 4, 0},
-    {ED_SOT_SOUND_OCCLUDER, "sndocluder.bes", 5, 48, 4, KM_SOUND_OCCLUDER},
-    {ED_SOT_SOUND_INCLUDER, "sndincluder.bes", 6, 40, 4, KM_SOUND_SECTOR},
-    {ED_SOT_RAIN, "rain.bes", 7, 42, 1, KM_RAIN},
-    {ED_SOT_SCENE_BOX, "scenebbox.bes", 8, 43, 4, 0},
+    {ED_SOT_CORNER, "corner.bes", 0, CH_CORNER, 10, KM_CORNER},
+    {ED_SOT_EXPECT_DANGER, "expect_danger.bes", 1, CH_EXPECT_DANGER, 10, KM_EXPECT_DANGER},
+    {ED_SOT_INTEREST_POINT, "interest_point.bes", 2, CH_INTEREST_POINT, 10, 0},
+    {ED_SOT_SOUND_SECTOR, "sndsector.bes", 3, CH_SOUND_SECTOR, 4, KM_SOUND_SECTOR},
+    {ED_SOT_SOUND_PORTAL, "sndportal.bes", 3, CH_SOUND_PORTAL, 4, KM_SOUND_PORTAL},
+    {ED_SOT_SOUND_DUMMY, "snddummy.bes", 4, CH_SOUND_DUMMY, 4, 0},
+    {ED_SOT_SOUND_OCCLUDER, "sndocluder.bes", 5, CH_SOUND_OCCLUDER, 4, KM_SOUND_OCCLUDER},
+    {ED_SOT_SOUND_INCLUDER, "sndincluder.bes", 6, CH_SOUND_INCLUDER, 4, KM_SOUND_SECTOR},
+    {ED_SOT_RAIN, "rain.bes", 7, CH_RAIN, 1, KM_RAIN},
+    {ED_SOT_SCENE_BOX, "scenebbox.bes", 8, CH_SCENE_BOX, 4, 0},
 };
-constexpr u32 TAG_OLD_SECTOR = 36, TAG_OLD_OCCLUDER = 39;
 
 const s_Type& TypeOf(const s_ED_SpecialObjData& data) { return SPECIAL_TYPES[data.type - ED_SOT_CORNER]; }
 
@@ -236,10 +235,10 @@ bool ED_SpecialObj_LoadData(s_NOD* nod, s_ByteReader& in) {
   s_ByteReader at(head.data + head.position, length - HEAD);
   auto data = std::make_unique<s_ED_SpecialObjData>();
   data->nod = nod;
-  if (tag == TAG_OLD_SECTOR) {
+  if (tag == CH_SOUND_SECTOR_1) {
     data->type = ED_SOT_SOUND_SECTOR;
     LayoutSector(at, data->sector, false);
-  } else if (tag == TAG_OLD_OCCLUDER) {
+  } else if (tag == CH_SOUND_OCCLUDER_1) {
     data->type = ED_SOT_SOUND_OCCLUDER;
   } else {
     const s_Type* found = nullptr;

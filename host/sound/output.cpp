@@ -88,7 +88,12 @@ void c_Output::Advance(double seconds) {
   }
 }
 
-void c_Output::Hold(bool on) { on ? alcSuspendContext(context) : alcProcessContext(context); }
+void c_Output::Hold(bool on) {
+  if (on)
+    alcSuspendContext(context);
+  else
+    alcProcessContext(context);
+}
 
 bool c_Output::IsLost() const {
   ALCint connected = ALC_TRUE;

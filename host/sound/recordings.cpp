@@ -8,6 +8,7 @@
 #include <cstring>
 #include <utility>
 
+#include "base/math.h"
 #include "engine/core/log.h"
 #include "engine/files/paths.h"
 
@@ -71,8 +72,10 @@ s_Samples DecodeRecording(std::vector<u8> data, bool is_placed, bool is_loop, si
   samples.rate = static_cast<u32>(form.samplerate);
   // The header's length may be a lie, and a small file may hold hours of silence.
   std::vector<i16> piece(PIECE * stored);
-  for (sf_count_t n; !samples.too_long && (n = sf_readf_short(file, piece.data(), PIECE)) > 0;) {
-    const size_t frames = static_cast<size_t>(n), count = frames * samples.channels;
+  while (!samples.too_long) {
+    const sf_count_t read = sf_readf_short(file, piece.data(), PIECE);
+    if (read <= 0) break;
+    const size_t frames = static_cast<size_t>(read), count = frames * samples.channels;
     if (to_one) MixToOne(piece.data(), frames, stored);
     samples.too_long = samples.values.size() + count > most;
     samples.values.insert(samples.values.end(), piece.data(), piece.data() + count);
@@ -98,7 +101,7 @@ void SmoothEnds(s_Samples* s, bool is_loop) {
     const float step = static_cast<float>(at(0)) - static_cast<float>(at(frames - 1));
     if (std::fabs(step) <= 4 * GetRoughness(*s, c, frames, rise)) continue;
     for (size_t i = 0; i < fall; i++) {  // both sides meet half-way
-      const float share = (1 + std::cos(static_cast<float>(i) * 3.14159265f / static_cast<float>(fall))) / 4;
+      const float share = (1 + std::cos(static_cast<float>(i) * PI / static_cast<float>(fall))) / 4;
       at(i) = ToSample(at(i) - step * share);
       at(frames - 1 - i) = ToSample(at(frames - 1 - i) + step * share);
     }

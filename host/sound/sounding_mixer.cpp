@@ -166,8 +166,9 @@ bool c_SoundingMixer::Start(s_Voice* voice) {
     alSourcei(source, AL_AUXILIARY_SEND_FILTER_GAIN_AUTO, AL_FALSE);
     alSourcei(source, AL_AUXILIARY_SEND_FILTER_GAINHF_AUTO, AL_FALSE);
   }
-  const ALuint source = voice->source = free_sources.back();
+  const ALuint source = free_sources.back();
   free_sources.pop_back();
+  voice->source = source;
 
   alSourcei(source, AL_SOURCE_RELATIVE, !h.is_placed);
   alSourcei(source, AL_DIRECT_CHANNELS_SOFT, !h.is_placed);
@@ -183,7 +184,8 @@ bool c_SoundingMixer::Start(s_Voice* voice) {
   alSourcef(source, AL_GAIN, 0);
   alSourcePlay(source);
   voice->gain = is_late || h.is_loop ? 0 : -1;
-  voice->passed = voice->treble = -1;
+  voice->passed = -1;
+  voice->treble = -1;
   voice->freq = 0;
   voice->has_sounded = true;
   return true;
@@ -247,10 +249,12 @@ bool c_SoundingMixer::IsGone(s_Voice* voice, double seconds) {
     if (!is_loop && at > voice->recording->GetSeconds() * buffers - LATE) return false;
   }
   if (voice->gain != 0) {
-    alSourcef(voice->source, AL_GAIN, voice->gain = 0);
+    voice->gain = 0;
+    alSourcef(voice->source, AL_GAIN, 0);
     return false;
   }
-  return (voice->silent += seconds) >= FADE;
+  voice->silent += seconds;
+  return voice->silent >= FADE;
 }
 
 void c_SoundingMixer::TakeSource(s_Voice* voice) {

@@ -8,6 +8,7 @@
 #include <cmath>
 #include <cstring>
 #include <functional>
+#include <optional>
 #include <span>
 #include <utility>
 
@@ -176,40 +177,46 @@ void c_ControlsView::EndWindow() {
 
 // ---- a dialog ----
 
-void c_ControlsView::Draw(s_WND* dialog) {
-  bool open = true;  // the group
-  group.clear();
-  has_search = false;
-  std::vector<t_Row> rows;
-  std::vector<s_WND*> pages;
+// What stands beside each other in a dialog, row by row.
+static std::vector<c_ControlsView::t_Row> ArrangeRows(const s_WND& dialog) {
+  std::vector<c_ControlsView::t_Row> rows;
   bool row_begun = false;
-  const std::vector<s_WND*> children = dialog->children;
-  for (s_WND* c : children) {
-    if (c->is_dialog) {
-      if (c->is_child) pages.push_back(c);
-      continue;
-    }
-    const bool closes_panel = dialog->beside_view && c->def.kind == e_CTL::button;
+  for (s_WND* c : dialog.children) {
+    if (c->is_dialog) continue;
+    const bool closes_panel = dialog.beside_view && c->def.kind == e_CTL::button;
     row_begun = row_begun && (c->def.beside || c->def.kind == e_CTL::updown);
     if (!c->shown || SaysNothing(c) || closes_panel || c->def.kind == e_CTL::status) continue;
     if (!std::exchange(row_begun, c->def.kind != e_CTL::group)) rows.emplace_back();
     rows.back().push_back(c);
   }
-  const auto draw_pages = [&] {
-    for (s_WND* page : std::exchange(pages, {})) {
-      if (!page->shown || !IsWindow(page)) continue;
-      ImGui::PushID(page);
-      ImGui::BeginDisabled(!page->enabled);
-      Draw(page);
-      ImGui::EndDisabled();
-      ImGui::PopID();
-    }
-  };
+  return rows;
+}
+
+void c_ControlsView::DrawPages(const std::vector<s_WND*>& pages) {
+  for (s_WND* page : pages) {
+    if (!page->shown || !IsWindow(page)) continue;
+    ImGui::PushID(page);
+    ImGui::BeginDisabled(!page->enabled);
+    Draw(page);
+    ImGui::EndDisabled();
+    ImGui::PopID();
+  }
+}
+
+void c_ControlsView::Draw(s_WND* dialog) {
+  bool open = true;  // the group
+  group.clear();
+  has_search = false;
+  std::vector<s_WND*> pages;
+  for (s_WND* c : dialog->children)
+    if (c->is_dialog && c->is_child) pages.push_back(c);
+  std::vector<t_Row> rows = ArrangeRows(*dialog);
   const auto is_idle = [](const t_Row& row) { return row.front()->def.Hint() == "without effect here"; };
   const auto idle = std::ranges::stable_partition(rows, std::not_fn(is_idle));
   for (const t_Row& row : std::span(rows.begin(), idle.begin())) {
     s_WND* const first = row.front();
-    if (first->def.id == IDOK && first->def.kind == e_CTL::button) draw_pages();  // what ends the dialog comes last
+    if (first->def.id == IDOK && first->def.kind == e_CTL::button)  // what ends the dialog comes last
+      DrawPages(std::exchange(pages, {}));
     ImGui::PushID(first);
     if (first->def.kind == e_CTL::group) {
       const std::string name = Caption(first->text.empty() ? first->def.Name() : std::string_view(first->text));
@@ -221,7 +228,7 @@ void c_ControlsView::Draw(s_WND* dialog) {
     }
     ImGui::PopID();
   }
-  draw_pages();
+  DrawPages(pages);
   if (idle.empty() || !ImGui::CollapsingHeader("Without effect here")) return;
   for (const t_Row& row : idle) DrawRow(row);
 }
@@ -248,36 +255,51 @@ float c_ControlsView::NaturalWidth(const s_WND* c) const {
   }
 }
 
+// What stands to the left of a row; empty: its first control says it itself.
+std::string c_ControlsView::NameOf(const s_WND* first) const {
+  const e_CTL kind = first->def.kind;
+  const bool shares_name = !first->def.RowName().empty();
+  if (!shares_name && (HasOwnCaption(kind) || kind == e_CTL::tab || (kind == e_CTL::text && !first->def.number)))
+    return "";
+  if (kind == e_CTL::picture && !first->def.is_button) return "";  // the picture can be seen
+  const std::string name = Caption(shares_name ? first->def.RowName() : first->def.Name());
+  if (name.empty() || name == group) return "";
+  const std::string unit = UnitOf(first);
+  return unit.empty() ? name : name + " (" + unit + ")";
+}
+
+// Leaves the cursor where the row's controls begin, beside the name if they have room there.
+void c_ControlsView::DrawRowName(const t_Row& row, const std::string& name) {
+  const float all = ImGui::GetContentRegionAvail().x, begin = ImGui::GetCursorPosX();
+  const float column = std::min(std::max(all * 0.38f, 90.0f), 200.0f);
+  ImGui::AlignTextToFramePadding();
+  ImGui::TextUnformatted(name.c_str());
+  HintOn(row.front());
+  const float end = std::max(ImGui::CalcTextSize(name.c_str()).x + ImGui::GetStyle().ItemSpacing.x, column);
+  const float needed = LEAST_FIELD * static_cast<float>(std::max<size_t>(row.size(), 2));
+  if (end + needed <= all && !StandsAlone(row.front()->def)) ImGui::SameLine(begin + end);
+}
+
+// What each of those gets that take whatever the others leave.
+float c_ControlsView::ShareWidth(const t_Row& row, float left) const {
+  int sharing = 0;
+  left -= ImGui::GetStyle().ItemSpacing.x * static_cast<float>(row.size() - 1);
+  for (const s_WND* c : row) {
+    const float width = NaturalWidth(c);
+    left -= width;
+    if (width <= 0) sharing++;
+  }
+  return std::max(left / static_cast<float>(std::max(sharing, 1)), LEAST_SHARE);
+}
+
 // A name on the left, then the row's controls, which share what is left.
 void c_ControlsView::DrawRow(const t_Row& row) {
   s_WND* const first = row.front();
-  const e_CTL kind = first->def.kind;
-  const float spacing = ImGui::GetStyle().ItemSpacing.x, all = ImGui::GetContentRegionAvail().x;
   const bool shares_name = !first->def.RowName().empty();
-  std::string name = Caption(shares_name ? first->def.RowName() : first->def.Name());
-  if (!shares_name && (HasOwnCaption(kind) || kind == e_CTL::tab || (kind == e_CTL::text && !first->def.number)))
-    name.clear();
-  if (name == group || (kind == e_CTL::picture && !first->def.is_button)) name.clear();  // the picture can be seen
-  if (const std::string unit = UnitOf(first); !name.empty() && !unit.empty()) name += " (" + unit + ")";
-  const float begin = ImGui::GetCursorPosX();
-  float left = all;
-  if (!name.empty()) {
-    const float column = std::min(std::max(all * 0.38f, 90.0f), 200.0f);
-    ImGui::AlignTextToFramePadding();
-    ImGui::TextUnformatted(name.c_str());
-    HintOn(first);
-    const float end = std::max(ImGui::CalcTextSize(name.c_str()).x + spacing, column);
-    const float needed = LEAST_FIELD * static_cast<float>(std::max<size_t>(row.size(), 2));
-    if (end + needed <= all && !StandsAlone(first->def)) {
-      ImGui::SameLine(begin + end);
-      left = all - end;
-    }
-  }
-  float fixed = spacing * static_cast<float>(row.size() - 1);
-  int sharing = 0;
-  for (const s_WND* c : row) NaturalWidth(c) > 0 ? void(fixed += NaturalWidth(c)) : void(sharing++);
-  const float share = std::max((left - fixed) / static_cast<float>(std::max(sharing, 1)), LEAST_SHARE);
-  const float from = ImGui::GetCursorPosX(), to = begin + all + 1;
+  const float spacing = ImGui::GetStyle().ItemSpacing.x;
+  const float to = ImGui::GetCursorPosX() + ImGui::GetContentRegionAvail().x + 1;
+  if (const std::string name = NameOf(first); !name.empty()) DrawRowName(row, name);
+  const float from = ImGui::GetCursorPosX(), share = ShareWidth(row, to - 1 - from);
   float x = from;
   for (s_WND* c : row) {
     const float width = NaturalWidth(c) > 0 ? NaturalWidth(c) : share;
@@ -504,34 +526,41 @@ void c_ControlsView::ListRows(s_WND* c, s_ListState* state) {
   ImGuiListClipper clipper;
   clipper.Begin(static_cast<int>(searched ? found.size() : c->rows.size()));
   while (clipper.Step())
-    for (int at = clipper.DisplayStart; at < clipper.DisplayEnd; at++) {
-      const int row = searched ? found[at] : at;
-      const s_LISTROW& shown = c->rows[row];
-      std::string text = ToShow(shown.text);
-      const u32 colour = c->def.log ? TakeLogClass(&text) : ImGui::GetColorU32(ImGuiCol_Text);
-      ImGui::PushStyleColor(ImGuiCol_Text, colour);
-      ImGui::PushID(row);
-      if (c->def.multiple) {
-        bool marked = shown.marked;
-        const bool changed = !shown.unmarked && ImGui::Checkbox("##mark", &marked);
-        if (!shown.unmarked) ImGui::SameLine();
-        ImGui::AlignTextToFramePadding();
-        if (ImGui::Selectable(text.c_str(), shown.marked && row == c->caret, ImGuiSelectableFlags_AllowDoubleClick)) {
-          const bool twice = ImGui::IsMouseDoubleClicked(ImGuiMouseButton_Left);
-          Do([=, on = !marked] { twice ? UserDouble(c, row) : UserChoose(c, row, on); });
-        }
-        if (changed) DoInView(c, [=] { UserChoose(c, row, marked); });
-      } else if (ImGui::Selectable(text.c_str(), row == c->sel, ImGuiSelectableFlags_AllowDoubleClick)) {
-        const bool twice = ImGui::IsMouseDoubleClicked(ImGuiMouseButton_Left);
-        state->seen = row;
-        Do([=] { twice ? UserDouble(c, row) : UserChoose(c, row, true); });
-      }
-      ImGui::PopID();
-      ImGui::PopStyleColor();
-      if (c->def.log && ImGui::IsItemHovered() && ImGui::CalcTextSize(text.c_str()).x > ImGui::GetWindowWidth())
-        ImGui::SetTooltip("%s", text.c_str());
-    }
+    for (int at = clipper.DisplayStart; at < clipper.DisplayEnd; at++) ListRow(c, state, searched ? found[at] : at);
   ImGui::PopStyleColor(2);
+}
+
+void c_ControlsView::ListRow(s_WND* c, s_ListState* state, int row) {
+  std::string text = ToShow(c->rows[row].text);
+  const u32 colour = c->def.log ? TakeLogClass(&text) : ImGui::GetColorU32(ImGuiCol_Text);
+  ImGui::PushStyleColor(ImGuiCol_Text, colour);
+  ImGui::PushID(row);
+  if (c->def.multiple) {
+    RowWithMark(c, row, text);
+  } else if (ImGui::Selectable(text.c_str(), row == c->sel, ImGuiSelectableFlags_AllowDoubleClick)) {
+    state->seen = row;
+    ChooseRow(c, row, true);
+  }
+  ImGui::PopID();
+  ImGui::PopStyleColor();
+  if (c->def.log && ImGui::IsItemHovered() && ImGui::CalcTextSize(text.c_str()).x > ImGui::GetWindowWidth())
+    ImGui::SetTooltip("%s", text.c_str());
+}
+
+void c_ControlsView::RowWithMark(s_WND* c, int row, const std::string& text) {
+  const s_LISTROW& shown = c->rows[row];
+  bool marked = shown.marked;
+  const bool changed = !shown.unmarked && ImGui::Checkbox("##mark", &marked);
+  if (!shown.unmarked) ImGui::SameLine();
+  ImGui::AlignTextToFramePadding();
+  if (ImGui::Selectable(text.c_str(), shown.marked && row == c->caret, ImGuiSelectableFlags_AllowDoubleClick))
+    ChooseRow(c, row, !marked);
+  if (changed) DoInView(c, [=] { UserChoose(c, row, marked); });
+}
+
+void c_ControlsView::ChooseRow(s_WND* c, int row, bool on) {
+  const bool twice = ImGui::IsMouseDoubleClicked(ImGuiMouseButton_Left);
+  Do([=] { twice ? UserDouble(c, row) : UserChoose(c, row, on); });
 }
 
 void c_ControlsView::Combo(s_WND* c, float width) {
@@ -621,49 +650,78 @@ void c_ControlsView::Steps(s_WND* c) {
   ImGui::PopButtonRepeat();
 }
 
-// Frames from left to right; marks are keys, which a click chooses and a drag moves.
-void c_ControlsView::FrameBar(s_WND* c, float width) {
-  const float height = ImGui::GetFrameHeight() * 1.6f, frames = static_cast<float>(std::max(c->hi - c->lo, 1));
-  const ImVec2 at = ImGui::GetCursorScreenPos();
-  ImGui::InvisibleButton("##frames", ImVec2(width, height));
-  const auto x_of = [&](int frame) { return at.x + static_cast<float>(frame - c->lo) / frames * (width - 1); };
-  const float mouse_x = ImGui::GetIO().MousePos.x;
-  const int under =
-      std::clamp(c->lo + static_cast<int>(std::lround((mouse_x - at.x) / (width - 1) * frames)), c->lo, c->hi);
+// Where the frames of a frame bar lie on the screen.
+struct s_FrameScale {
+  int first, last;
+  ImVec2 at, size;
+
+  float Frames() const { return static_cast<float>(std::max(last - first, 1)); }
+  float XOf(int frame) const { return at.x + static_cast<float>(frame - first) / Frames() * (size.x - 1); }
+  int FrameAt(float x) const {
+    return std::clamp(first + static_cast<int>(std::lround((x - at.x) / (size.x - 1) * Frames())), first, last);
+  }
+};
+
+// The numbers stand as near to each other as they can be read.
+static void DrawFrames(const s_FrameScale& scale) {
+  constexpr float LEAST_ROOM = 50;
   ImDrawList& draw = *ImGui::GetWindowDrawList();
-  const auto colour = [](ImGuiCol which) { return ImGui::GetColorU32(which); };
-  draw.AddRectFilled(at, ImVec2(at.x + width, at.y + height), colour(ImGuiCol_FrameBg), 3);
+  const ImVec2 at = scale.at, end(at.x + scale.size.x, at.y + scale.size.y);
+  const u32 pale = ImGui::GetColorU32(ImGuiCol_TextDisabled);
+  draw.AddRectFilled(at, end, ImGui::GetColorU32(ImGuiCol_FrameBg), 3);
   int step = 1;
-  for (int times = 0; static_cast<float>(step) * width / frames < 50; times++) step *= times % 3 == 1 ? 5 : 2;
-  for (int frame = c->lo; frame <= c->hi; frame += step) {
-    draw.AddLine(ImVec2(x_of(frame), at.y), ImVec2(x_of(frame), at.y + 5), colour(ImGuiCol_TextDisabled));
+  for (int times = 0; static_cast<float>(step) * scale.size.x / scale.Frames() < LEAST_ROOM; times++)
+    step *= times % 3 == 1 ? 5 : 2;
+  for (int frame = scale.first; frame <= scale.last; frame += step) {
+    const float x = scale.XOf(frame);
+    draw.AddLine(ImVec2(x, at.y), ImVec2(x, at.y + 5), pale);
     const std::string number = std::to_string(frame);
     const float room = ImGui::CalcTextSize(number.c_str()).x + 2;
-    const float x = x_of(frame) + 2;
-    draw.AddText(ImVec2(x + room > at.x + width ? x - room - 4 : x, at.y), colour(ImGuiCol_TextDisabled),
-                 number.c_str());
+    draw.AddText(ImVec2(x + 2 + room > end.x ? x - room - 2 : x + 2, at.y), pale, number.c_str());
   }
+}
+
+// Answers the frame of the mark that the mouse is on.
+static std::optional<int> DrawMarks(const s_WND* c, const s_FrameScale& scale) {
   constexpr float HALF_MARK = 5;
-  const s_FRAMEMARK* hit = nullptr;
+  const ImVec2 mouse = ImGui::GetIO().MousePos;
+  const float y = scale.at.y + scale.size.y - HALF_MARK - 2;
+  std::optional<int> hit;
   for (const s_FRAMEMARK& mark : c->marks) {
-    const ImVec2 middle(x_of(mark.frame), at.y + height - HALF_MARK - 2);
-    draw.AddNgonFilled(middle, HALF_MARK, colour(mark.selected ? ImGuiCol_CheckMark : ImGuiCol_Text), 4);
-    if (std::fabs(mouse_x - middle.x) <= HALF_MARK) hit = &mark;
+    const float x = scale.XOf(mark.frame);
+    const u32 colour = ImGui::GetColorU32(mark.selected ? ImGuiCol_CheckMark : ImGuiCol_Text);
+    ImGui::GetWindowDrawList()->AddNgonFilled(ImVec2(x, y), HALF_MARK, colour, 4);
+    if (std::fabs(mouse.x - x) <= HALF_MARK && mouse.y > scale.at.y + scale.size.y / 2) hit = mark.frame;
   }
-  draw.AddLine(ImVec2(x_of(c->pos), at.y), ImVec2(x_of(c->pos), at.y + height), colour(ImGuiCol_PlotLinesHovered), 2);
-  const bool on_mark = hit && ImGui::GetIO().MousePos.y > at.y + height / 2;
+  return hit;
+}
+
+// Those that were chosen before stay so with Ctrl, and when this one was among them.
+void c_ControlsView::ChooseMark(s_WND* c, int frame) {
+  const auto chosen = std::ranges::find(c->marks, frame, &s_FRAMEMARK::frame);
+  const bool keeps_others = ImGui::GetIO().KeyCtrl || chosen->selected;
+  std::vector<int> others;
+  for (const s_FRAMEMARK& mark : c->marks)
+    if (!keeps_others && mark.selected) others.push_back(mark.frame);
+  Do([=] {
+    for (const int other : others) UserChoose(c, other, false);
+    UserChoose(c, frame, true);
+  });
+}
+
+// Frames from left to right; marks are keys, which a click chooses and a drag moves.
+void c_ControlsView::FrameBar(s_WND* c, float width) {
+  const s_FrameScale scale = {c->lo, c->hi, ImGui::GetCursorScreenPos(), ImVec2(width, ImGui::GetFrameHeight() * 1.6f)};
+  ImGui::InvisibleButton("##frames", scale.size);
+  DrawFrames(scale);
+  const std::optional<int> mark = DrawMarks(c, scale);
+  const float x = scale.XOf(c->pos);
+  ImGui::GetWindowDrawList()->AddLine(ImVec2(x, scale.at.y), ImVec2(x, scale.at.y + scale.size.y),
+                                      ImGui::GetColorU32(ImGuiCol_PlotLinesHovered), 2);
+  const int under = scale.FrameAt(ImGui::GetIO().MousePos.x);
   if (ImGui::IsItemActivated()) {
-    dragged_from = on_mark ? under : -1;
-    if (on_mark) {
-      const bool adds = ImGui::GetIO().KeyCtrl;
-      std::vector<int> others;
-      for (const s_FRAMEMARK& mark : c->marks)
-        if (!adds && !hit->selected && mark.selected) others.push_back(mark.frame);
-      Do([c, others, frame = hit->frame] {
-        for (const int other : others) UserChoose(c, other, false);
-        UserChoose(c, frame, true);
-      });
-    }
+    dragged_from = mark ? under : -1;
+    if (mark) ChooseMark(c, *mark);
   }
   if (!ImGui::IsItemActive()) return;
   if (dragged_from < 0) {
@@ -775,7 +833,8 @@ void c_ControlsView::DrawTools(s_WND* c, bool is_column) {
   ImGui::PushStyleVar(ImGuiStyleVar_ItemSpacing, ImVec2(2, 2));
   if (is_column) {  // smaller ones, where the window is too low for them
     const float room = ImGui::GetContentRegionAvail().y / static_cast<float>(c->buttons.size()) - 6;
-    size.x = size.y = std::clamp(room, 8.0f, size.y);
+    size.y = std::clamp(room, 8.0f, size.y);
+    size.x = size.y;
   }
   for (const s_TOOLBUTTON& b : c->buttons) {
     if (&b != &c->buttons.front() && !is_column) ImGui::SameLine(0, b.def.style == TB_SEPARATOR ? 8 : 2);

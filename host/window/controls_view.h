@@ -14,6 +14,8 @@ using t_Actions = std::deque<std::function<void()>>;
 
 class c_ControlsView {
  public:
+  using t_Row = std::vector<s_WND*>;
+
   explicit c_ControlsView(t_Actions* a) : actions(a) {}
 
   void Draw(s_WND* dialog);  // all that lies in it, into the window that is being drawn
@@ -50,9 +52,12 @@ class c_ControlsView {
     float height = 0;  // that it had when there was something in it
     bool seen = false;
   };
-  using t_Row = std::vector<s_WND*>;
 
+  void DrawPages(const std::vector<s_WND*>& pages);
   void DrawRow(const t_Row& row);
+  std::string NameOf(const s_WND* first) const;
+  void DrawRowName(const t_Row& row, const std::string& name);
+  float ShareWidth(const t_Row& row, float left) const;
   float NaturalWidth(const s_WND* c) const;  // 0: takes what is left
   void DrawControl(s_WND* c, float width, bool named);
   void Text(s_WND* c);
@@ -64,6 +69,9 @@ class c_ControlsView {
   void Check(s_WND* c);
   void List(s_WND* c, float width);
   void ListRows(s_WND* c, s_ListState* state);
+  void ListRow(s_WND* c, s_ListState* state, int row);
+  void RowWithMark(s_WND* c, int row, const std::string& text);
+  void ChooseRow(s_WND* c, int row, bool on);
   void Search(s_ListState* state, float width);
   float ShareHeight(float least, float wanted);
   void Combo(s_WND* c, float width);
@@ -73,6 +81,7 @@ class c_ControlsView {
   void Steps(s_WND* c);
   void Tabs(s_WND* c);
   void FrameBar(s_WND* c, float width);
+  void ChooseMark(s_WND* c, int frame);
   void Colour(s_WND* c);
   void Picture(s_WND* c, float width);
   s_Picture& Shown(const void* key, const s_WindowPicture& picture);

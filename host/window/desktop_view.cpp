@@ -31,11 +31,13 @@ constexpr float BELOW = 24;  // the view's upper edge
 void SetStyle() {
   ImGui::StyleColorsDark();
   ImGuiStyle& style = ImGui::GetStyle();
-  style.FrameRounding = style.GrabRounding = 3;
+  style.FrameRounding = 3;
+  style.GrabRounding = 3;
   style.WindowRounding = 5;
   style.FramePadding = ImVec2(6, 3);
   style.ItemSpacing = ImVec2(6, 5);
-  style.WindowBorderSize = style.PopupBorderSize = 1;
+  style.WindowBorderSize = 1;
+  style.PopupBorderSize = 1;
   const auto grey = [](float light, float alpha = 1) { return ImVec4(light, light * 1.01f, light * 1.04f, alpha); };
   const auto green = [](float light, float alpha = 1) { return ImVec4(light * 0.62f, light, light * 0.58f, alpha); };
   const std::pair<ImGuiCol, ImVec4> colours[] = {
@@ -343,15 +345,17 @@ bool c_DesktopView::IsBehindHands() const {
          IsNextTooEarly();
 }
 
-void c_DesktopView::Draw() {
+void c_DesktopView::CountFrame() {
   leaving_field = std::max(leaving_field - 1, 0);
   entering_field = std::max(entering_field - 1, 0);
-  letter_unseen = key_unseen = false;
+  letter_unseen = false;
+  key_unseen = false;
   const s_WND* const asked = ModalDialog();
   answering_for = std::exchange(answering, asked) == asked ? answering_for + 1 : 1;
-  s_WND* const running_server = c_ServerView::Find();
-  if (!has_frame && !running_server && !ModalDialog()) return covers.clear();
-  const c_Running running;  // no window goes while it is drawn
+}
+
+// Tells the toolkit what the mouse has done since the last frame.
+void c_DesktopView::BeginFrame() {
   ImGui_ImplOpenGL3_NewFrame();
   ImGui_ImplSDL2_NewFrame();
   ImGuiIO& io = ImGui::GetIO();
@@ -369,22 +373,33 @@ void c_DesktopView::Draw() {
   ImGui::NewFrame();
   const bool in_view = !io.WantCaptureMouse;  // there the game chooses the cursor
   io.ConfigFlags = in_view ? ImGuiConfigFlags_NoMouseCursorChange : 0;
+}
+
+// Draws what stands around the view.
+void c_DesktopView::DrawFrame(const std::vector<s_WND*>& windows, bool usable) {
+  ImGui::BeginDisabled(!usable);
+  DrawMenuBar();
+  tools_width = 0;
+  for (s_WND* wnd : windows)
+    if (wnd->is_dialog && !wnd->is_child && wnd->shown && ToolbarIn(wnd)) DrawToolbar(wnd);
+  DrawStatus();
+  shown_panel_width = 0;
+  for (s_WND* wnd : windows)
+    if (wnd->is_dialog && wnd->beside_view && wnd->shown) DrawPanel(wnd);
+  DrawPopup();
+  ImGui::EndDisabled();
+}
+
+void c_DesktopView::Draw() {
+  CountFrame();
   covers.clear();
+  s_WND* const running_server = c_ServerView::Find();
+  if (!has_frame && !running_server && !ModalDialog()) return;
+  const c_Running running;  // no window goes while it is drawn
+  BeginFrame();
   s_WND* const asking = ModalDialog();
   const std::vector<s_WND*> windows = desktop.order;
-  if (has_frame) {
-    ImGui::BeginDisabled(asking);
-    DrawMenuBar();
-    tools_width = 0;
-    for (s_WND* wnd : windows)
-      if (wnd->is_dialog && !wnd->is_child && wnd->shown && ToolbarIn(wnd)) DrawToolbar(wnd);
-    DrawStatus();
-    shown_panel_width = 0;
-    for (s_WND* wnd : windows)
-      if (wnd->is_dialog && wnd->beside_view && wnd->shown) DrawPanel(wnd);
-    DrawPopup();
-    ImGui::EndDisabled();
-  }
+  if (has_frame) DrawFrame(windows, !asking);
   if (running_server) {
     server.Draw(running_server, !asking);
     covers.push_back(GetView());
@@ -443,7 +458,10 @@ void c_DesktopView::DrawToolbar(s_WND* frame) {
   ImGui::PushStyleVar(ImGuiStyleVar_WindowPadding, ImVec2(4, 3));
   if (ImGui::Begin("##toolbar", nullptr, FIXED | ImGuiWindowFlags_NoScrollbar))
     controls->DrawTools(ToolbarIn(frame), is_column);
-  (is_column ? tools_width : top) += is_column ? ImGui::GetWindowWidth() : ImGui::GetWindowHeight();
+  if (is_column)
+    tools_width += ImGui::GetWindowWidth();
+  else
+    top += ImGui::GetWindowHeight();
   ImGui::End();
   ImGui::PopStyleVar(3);
 }

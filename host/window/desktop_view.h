@@ -37,6 +37,9 @@ class c_DesktopView {
   s_WND* Find(POINT screen) const;
   bool IsView(int x, int y) const;
   bool HasMouse(int x, int y) const;
+  void CountFrame();
+  void BeginFrame();
+  void DrawFrame(const std::vector<s_WND*>& windows, bool usable);
   void DrawMenuBar();
   void DrawPopup();
   void DrawToolbar(s_WND* frame);

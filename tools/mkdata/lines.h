@@ -10,7 +10,8 @@ template <class F>
 bool ReadLines(c_Making* making, F statement, bool tells_all = false) {
   c_ModelText text(making->text);
   for (bool more = true; more;) {
-    if ((more = text.NextStatement())) statement(&text);
+    more = text.NextStatement();
+    if (more) statement(&text);
     if (more && text.More()) text.Fail("\"%s\" is one word too many", std::string(text.Word()));
     if (!text.Failed()) continue;
     making->AddFault(text.Error(), text.Line());

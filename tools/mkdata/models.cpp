@@ -216,7 +216,7 @@ class c_ModelSource {
 
   // "card WIDTH HEIGHT X Y Z [TURN [LEAN]]": a standing picture that is seen from both sides; X Y Z is its foot.
   void Card(const t_Line& line) {
-    const float w = At(line, 1) / 2, h = At(line, 2), turn = At(line, 6) * PI / 180, lean = At(line, 7) * PI / 180;
+    const float w = At(line, 1) / 2, h = At(line, 2), turn = At(line, 6) * DEGREE, lean = At(line, 7) * DEGREE;
     const c_Vector3 foot = VectorAt(line, 3), side(std::cos(turn) * w, std::sin(turn) * w, 0);
     const c_Vector3 up =
         c_Vector3(-std::sin(turn) * std::sin(lean), std::cos(turn) * std::sin(lean), std::cos(lean)) * h;

@@ -87,8 +87,8 @@ class c_Body {
     for (size_t i = 0; i < bones_.size(); i++) Stand(i, Degrees(pose.bone[i]));
     for (const e_Side side : {RIGHT, LEFT}) {
       s_Limb leg = pose.foot[side];
-      Bend(side == LEFT ? 30 : 34, leg.end, leg.middle, 1);
-      Settle(side == LEFT ? 32 : 36, Degrees(leg.turn));
+      Bend(side == LEFT ? SKE_L_THIGH : SKE_R_THIGH, leg.end, leg.middle, 1);
+      Settle(side == LEFT ? SKE_L_FOOT : SKE_R_FOOT, Degrees(leg.turn));
     }
     const s_Quat right = Arm(RIGHT, HandPlace(RIGHT), Degrees(arms_.hand[RIGHT].turn) * turn_[CHEST]);
     HoldWithLeft(right);
@@ -143,7 +143,7 @@ class c_Body {
     Settle(bone, QUAT_Inverse(Frame(rest, {1, 0, 0})) * Frame(along, hinge));
   }
   s_Quat Arm(e_Side side, const c_Vector3& wrist, const s_Quat& hand) {
-    const u32 upper = side == LEFT ? 7 : 19;
+    const u32 upper = side == LEFT ? SKE_L_UPPERARM : SKE_R_UPPERARM;
     Bend(upper, wrist, Turned(arms_.hand[side].middle, turn_[CHEST]), -1);
     Settle(upper + 2, hand);
     return hand;
@@ -151,7 +151,7 @@ class c_Body {
   // The left hand holds from below, palm up, fingers around the fore-end.
   void HoldWithLeft(const s_Quat& right) {
     const c_Vector3 free = HandPlace(LEFT);
-    const c_Vector3 held = joint_[21] + Turned({arms_.hold.x, arms_.hold.z, -arms_.hold.y}, right);
+    const c_Vector3 held = joint_[SKE_R_HAND] + Turned({arms_.hold.x, arms_.hold.z, -arms_.hold.y}, right);
     c_Vector3 fingers{0.55f, 0.25f, -0.8f};
     fingers.Normalize();
     c_Vector3 palm{0.2f, 1, 0};
@@ -163,7 +163,7 @@ class c_Body {
     Arm(LEFT, free + (held - free) * arms_.holding, QUAT_Blend(alone, QUAT_FromMatrix(axes) * right, arms_.holding));
   }
   void Curl(e_Side side) {
-    const u32 first = side == LEFT ? 10 : 22;
+    const u32 first = (side == LEFT ? SKE_L_HAND : SKE_R_HAND) + 1;
     const float angle = arms_.curl[side] * (side == LEFT ? 1 : -1);
     for (u32 i = first; i < first + 8; i++) {
       const float part = i < first + 2 ? 0.4f : 1;  // the thumb less
@@ -258,13 +258,12 @@ struct s_Variant {
 
 class c_Reader {
  public:
-  explicit c_Reader(c_ModelText* text) : text_(text) {}
-
   std::vector<s_Move> moves;
   std::vector<s_Variant> variants;
 
-  void Statement() {
-    std::string word(text_->Word());
+  void Statement(c_ModelText* text) {
+    text_ = text;
+    std::string word(text->Word());
     if (word == "class") return ReadVariant();
     weapon_ = word == "b" ? ONE_HAND : word == "c" ? PISTOLS : RIFLES;
     if (weapon_ != RIFLES) word = text_->Word();
@@ -410,7 +409,7 @@ class c_Reader {
     for (s_Limb& foot : pose_->foot) foot.end += by;
   }
 
-  c_ModelText* text_;
+  c_ModelText* text_ = nullptr;
   std::map<std::string, s_Pose> poses_;
   s_Pose* pose_ = nullptr;
   e_Class weapon_ = RIFLES;  // whose arms the line is about
@@ -436,14 +435,8 @@ void AddVariant(c_Making* making, const s_Move& move, const s_Variant& variant) 
 }  // namespace
 
 bool MAKE_Moves(c_Making* making) {
-  std::vector<s_Move> moves;
-  c_ModelText text(making->text);
-  c_Reader reader(&text);
-  while (text.NextStatement()) {
-    reader.Statement();
-    if (text.More()) text.Fail("\"%s\" is one word too many", std::string(text.Word()));
-  }
-  if (text.Failed()) return making->Fail(text.Error(), text.Line());
+  c_Reader reader;
+  if (!ReadLines(making, [&](c_ModelText* text) { reader.Statement(text); })) return false;
   for (const s_Move& move : reader.moves) {
     if (move.moments.empty()) return making->Fail(move.names[0] + " has no pose");
     const std::string file = Write(move, RIFLES);

@@ -181,55 +181,67 @@ const s_Brush BRUSHES[] = {
      }},
 };
 
-}  // namespace
+class c_Pictures {
+ public:
+  void Statement(c_ModelText* text) {
+    const std::string word(text->Word());
+    if (word == "picture") return Begin(text);
+    if (pictures.empty()) return text->Fail("first comes a \"picture\" line");
+    if (word == "blot") return Blot(text);
+    // All of another picture: "like NAME" begins with what it shows, "shrink NAME" brings it to this size, "mask NAME"
+    // is black where it is painted.
+    if (word == "like" || word == "shrink" || word == "mask") {
+      const s_Canvas* const other = Above(text, word == "shrink");
+      if (other && word == "like") Last() = s_Canvas(*other);
+      if (other && word == "shrink") Last().Shrink(*other);
+      if (other && word == "mask") Last().Mask(*other);
+      return;
+    }
+    for (const s_Brush& brush : BRUSHES)
+      if (word == brush.word) return brush.paint(&Last(), text);
+    text->Fail("unknown word \"%s\"", word);
+  }
 
-bool MAKE_Pictures(c_Making* making) {
-  std::vector<std::pair<std::string, s_Canvas>> pictures;
-  const auto begin = [&](c_ModelText* text) {
+  void Write(c_Making* making) const {
+    for (const auto& [name, canvas] : pictures) {
+      const bool bitmap = name.ends_with(".bmp");
+      making->Add(making->Folder() + name + (bitmap ? "" : ".tga"), bitmap ? canvas.ToBmp() : canvas.ToTga());
+    }
+  }
+
+ private:
+  s_Canvas& Last() { return pictures.back().second; }
+
+  void Begin(c_ModelText* text) {
     const std::string name(text->Word());
     const u32 w = static_cast<u32>(text->Whole(2048)), h = static_cast<u32>(text->Whole(2048));
     if (!w || !h) return text->Fail("a picture has a width and a height");
     pictures.emplace_back(name, s_Canvas(w, h));
-  };
-  const auto above = [&](c_ModelText* text, bool any_size = false) -> const s_Canvas* {
+  }
+
+  const s_Canvas* Above(c_ModelText* text, bool any_size) {
     const std::string name(text->Word());
-    const s_Canvas& here = pictures.back().second;
     for (const auto& [other, canvas] : pictures)
-      if (other == name && (any_size || (canvas.w == here.w && canvas.h == here.h))) return &canvas;
+      if (other == name && (any_size || (canvas.w == Last().w && canvas.h == Last().h))) return &canvas;
     text->Fail("there is no picture \"%s\" of this size above", name);
     return nullptr;
-  };
-  const auto shrink = [&](c_ModelText* text) {  // "shrink NAME": all of that one in this size
-    if (const s_Canvas* other = above(text, true)) pictures.back().second.Shrink(*other);
-  };
-  const auto mask = [&](c_ModelText* text) {  // "mask NAME": black where that one is painted
-    if (const s_Canvas* other = above(text)) pictures.back().second.Mask(*other);
-  };
-  const auto same = [&](c_ModelText* text) {  // "like NAME": begin with what that one shows
-    if (const s_Canvas* other = above(text)) pictures.back().second = s_Canvas(*other);
-  };
-  const auto blot = [&](c_ModelText* text) {  // "blot NAME X0 Y0 X1 Y1 FRAY": a piece of that one
-    const s_Canvas* other = above(text);
+  }
+
+  void Blot(c_ModelText* text) {  // "blot NAME X0 Y0 X1 Y1 FRAY": a piece of that one
+    const s_Canvas* const other = Above(text, false);
     const float x0 = text->Number(), y0 = text->Number(), x1 = text->Number(), y1 = text->Number();
     const float fray = std::max(text->Number(), 1.0f);
-    if (other) pictures.back().second.Blot(*other, x0, y0, x1, y1, fray);
-  };
-  const auto statement = [&](c_ModelText* text) {
-    const std::string word(text->Word());
-    if (word == "picture") return begin(text);
-    if (pictures.empty()) return text->Fail("first comes a \"picture\" line");
-    if (word == "like") return same(text);
-    if (word == "blot") return blot(text);
-    if (word == "shrink") return shrink(text);
-    if (word == "mask") return mask(text);
-    for (const s_Brush& brush : BRUSHES)
-      if (word == brush.word) return brush.paint(&pictures.back().second, text);
-    text->Fail("unknown word \"%s\"", word);
-  };
-  if (!ReadLines(making, statement)) return false;
-  for (const auto& [name, canvas] : pictures) {
-    const bool bitmap = name.ends_with(".bmp");
-    making->Add(making->Folder() + name + (bitmap ? "" : ".tga"), bitmap ? canvas.ToBmp() : canvas.ToTga());
+    if (other) Last().Blot(*other, x0, y0, x1, y1, fray);
   }
+
+  std::vector<std::pair<std::string, s_Canvas>> pictures;
+};
+
+}  // namespace
+
+bool MAKE_Pictures(c_Making* making) {
+  c_Pictures pictures;
+  if (!ReadLines(making, [&](c_ModelText* text) { pictures.Statement(text); })) return false;
+  pictures.Write(making);
   return true;
 }

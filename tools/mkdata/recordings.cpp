@@ -35,15 +35,17 @@ void Range(c_ModelText* t, float low, float high, float* from, float* to) {
 void Note(c_ModelText* t, float at, std::vector<s_Hit>* out) {
   const std::string word(t->Word());
   if (word == "-") return;
-  constexpr char NAMES[] = "C D EF G A B";
-  for (size_t i = 0; i < word.size(); i++) {
-    const char* name = word[i] == ' ' ? nullptr : strchr(NAMES, word[i]);
-    const bool is_sharp = word[i + 1] == '#';
-    const char octave = name ? word[i += 1 + is_sharp] : '\0';
-    if (octave < '0' || octave > '8' || (i + 1 < word.size() && word[++i] != '+') || word.back() == '+')
-      return t->Fail("\"%s\" is no note", word);
-    const auto steps = static_cast<float>(name - NAMES + is_sharp + (octave - '4') * 12 - 9);
-    out->push_back({at, 440 * std::pow(2.0f, steps / 12), 1});
+  constexpr std::string_view NAMES = "C D EF G A B";  // each half a tone above the one before
+  for (size_t begin = 0; begin <= word.size();) {
+    const size_t end = std::min(word.find('+', begin), word.size());
+    const std::string note = word.substr(begin, end - begin);
+    const bool is_sharp = note.size() == 3 && note[1] == '#';
+    const size_t name = note.empty() || note[0] == ' ' ? NAMES.npos : NAMES.find(note[0]);
+    const char octave = note.size() == (is_sharp ? 3 : 2) ? note.back() : '\0';
+    if (name == NAMES.npos || octave < '0' || octave > '8') return t->Fail("\"%s\" is no note", word);
+    const int steps = static_cast<int>(name) + is_sharp + (octave - '4') * 12 - 9;  // from A4
+    out->push_back({at, 440 * std::pow(2.0f, static_cast<float>(steps) / 12), 1});
+    begin = end + 1;
   }
 }
 
@@ -120,7 +122,8 @@ void ReadLayer(c_ModelText* t, e_Wave wave, s_Sketch* sketch) {
   s_Rhythm rhythm;
   layer.wave = wave;
   const bool has_pitch = t->NumberFollows();
-  layer.from = layer.to = 1;
+  layer.from = 1;
+  layer.to = 1;
   if (has_pitch) Range(t, 0.1f, 20000, &layer.from, &layer.to);
   while (t->More() && !t->Failed()) {
     const std::string word(t->Word());

@@ -5,11 +5,12 @@
 
 #include "base/nearest.h"
 #include "base/random.h"
+#include "game/scene/file/scene_file.h"
+#include "game/scene/node_kinds.h"
 #include "tools/mkdata/lines.h"
 
 namespace {
 
-enum : u32 { PLAYER = 257, MP_HELPER = 259, RESPAWN_POINT, CAMERA, NORTHSTAR, POLY_VERTEX, POLY };
 enum : u32 { RING_WALK, RING_HOLE, RING_GATE };
 
 template <class F>
@@ -158,7 +159,7 @@ class c_SceneReader {
       if (!text_->Take("item")) return false;
       e.flags |= NF_VARIANT;
       const u32 type = static_cast<u32>(text_->Whole(255));
-      AddChunk(&e, 34, [&](s_ByteWriter* out) { out->U32(type); });
+      AddChunk(&e, CH_VARIANT, [&](s_ByteWriter* out) { out->U32(type); });
       return true;
     });
   }
@@ -170,11 +171,11 @@ class c_SceneReader {
   }
 
   void Player(const std::string& name) {
-    s_SceneEntity& e = Add(name, PLAYER);
+    s_SceneEntity& e = Add(name, UDK_PLAYER);
     std::string script;
     Rest(&e, [&] { return TakeScript(&script); });
-    AddChunk(&e, 7, [](s_ByteWriter* out) { out->U32(1); });
-    AddChunk(&e, 8, [&](s_ByteWriter* out) {
+    AddChunk(&e, CH_PLAYER, [](s_ByteWriter* out) { out->U32(1); });
+    AddChunk(&e, CH_PLAYER_SCRIPT, [&](s_ByteWriter* out) {
       out->U32(static_cast<u32>(script.size()));
       out->Block(script.data(), script.size());
     });
@@ -185,14 +186,14 @@ class c_SceneReader {
     const c_Vector3 colour = text_->Vector();
     const float radius = text_->Number();
     Rest(&e);
-    AddChunk(&e, 4, [&](s_ByteWriter* out) {
+    AddChunk(&e, CH_LIGHT, [&](s_ByteWriter* out) {
       out->U32(0);
       out->Vec3(colour);
       out->U32(0);
       out->Vec3({0, 0, -1});
       for (const float v : {radius, 1.0f, 0.0f, 0.0f, 0.0f}) out->F32(v);
     });
-    AddChunk(&e, 15, [](s_ByteWriter* out) { out->U32(0); });
+    AddChunk(&e, CH_LIGHT_SECTORS, [](s_ByteWriter* out) { out->U32(0); });
   }
 
   void Sound(const std::string& name) {
@@ -205,7 +206,7 @@ class c_SceneReader {
       random = text_->Number();
       return true;
     });
-    AddChunk(&e, 45, [&](s_ByteWriter* out) {
+    AddChunk(&e, CH_EVENT, [&](s_ByteWriter* out) {
       for (const u32 word : {2u, sound, 0u, 0u, 0u}) out->U32(word);
       out->F32(pause);
       out->F32(random);
@@ -222,7 +223,7 @@ class c_SceneReader {
       script = making_.Folder() + "data/" + scene_.level + "/scripts/" + script + ".c";
       std::replace(script.begin(), script.end(), '/', '\\');
     }
-    AddChunk(&e, 30, [&](s_ByteWriter* out) {
+    AddChunk(&e, CH_SCRIPT_HELPER, [&](s_ByteWriter* out) {
       out->F32(size.Length() / 2);
       out->Vec3(size * 0.5f);
       out->U32(1);
@@ -236,37 +237,37 @@ class c_SceneReader {
     s_SceneEntity& e = AddMarker(name, "rain");
     const float spacing = text_->Number();
     Rest(&e);
-    AddChunk(&e, 42, [&](s_ByteWriter* out) {
+    AddChunk(&e, CH_RAIN, [&](s_ByteWriter* out) {
       for (const float v : {10.0f, spacing, 6.0f, 0.1f, 0.02f, 12.0f, 1.0f, 0.6f, 0.006f}) out->F32(v);
       out->U32(0xA0E6DCD2);  // red in the lowest byte
     });
   }
 
   void Dummy(const std::string& name) { Rest(&Add(name, NK_DUMMY)); }
-  void North(const std::string& name) { Rest(&Add(name, NORTHSTAR)); }
+  void North(const std::string& name) { Rest(&Add(name, UDK_NORTHSTAR)); }
 
   void Respawn(const std::string& name) {
-    s_SceneEntity& e = Add(name, RESPAWN_POINT);
+    s_SceneEntity& e = Add(name, UDK_RESPAWN_POINT);
     const u32 group = static_cast<u32>(text_->Whole(0xFFFF));
     Rest(&e);
-    AddChunk(&e, 20, [&](s_ByteWriter* out) { out->U32(group); });
+    AddChunk(&e, CH_RESPAWN_POINT, [&](s_ByteWriter* out) { out->U32(group); });
   }
 
   void Camera(const std::string& name) {  // switched on: spectators begin at the first
-    s_SceneEntity& e = Add(name, CAMERA);
+    s_SceneEntity& e = Add(name, UDK_SPECTATOR_CAMERA);
     const std::string letter(text_->Word());
     Rest(&e);
-    AddChunk(&e, 21, [&](s_ByteWriter* out) {
+    AddChunk(&e, CH_CAMERA, [&](s_ByteWriter* out) {
       out->U32(static_cast<u8>(letter[0]));
       out->U32(1);
     });
   }
 
   void Helper(const std::string& name) {  // group and key of dev\editor\mp_helpers.ini, counted from 1
-    s_SceneEntity& e = Add(name, MP_HELPER);
+    s_SceneEntity& e = Add(name, UDK_MP_HELPER);
     const u32 group = static_cast<u32>(text_->Whole(1000)), key = static_cast<u32>(text_->Whole(1000));
     Rest(&e);
-    AddChunk(&e, 19, [&](s_ByteWriter* out) {
+    AddChunk(&e, CH_MP_HELPER, [&](s_ByteWriter* out) {
       out->U32(group);
       out->U32(key);
       out->U32(~0u);
@@ -281,7 +282,7 @@ class c_SceneReader {
     const u32 preset = static_cast<u32>(text_->Whole(0xFFFF));
     const bool outdoors = text_->Take("outdoors");
     e.place.position = text_->Take("at") ? text_->Vector() : c_Vector3();
-    AddChunk(&e, 44, [&](s_ByteWriter* out) {
+    AddChunk(&e, CH_SOUND_SECTOR, [&](s_ByteWriter* out) {
       for (const u32 word : {0u, 0u, 0u, 0u, 0u, u32{!outdoors}, u32{outdoors}, preset}) out->U32(word);
     });
     rooms_[name] = static_cast<u32>(scene_.entities.size()) - 1;
@@ -315,7 +316,7 @@ class c_SceneReader {
     s_POS_Transform place = PlaceOfSize({width, 1, height});
     for (const std::string& room : rooms) {
       place.rotation.z += PI;  // a marker's back faces out of its room
-      AddChunk(&AddToRoom(room, name + "_" + room, "sndportal", place), 37, [&](s_ByteWriter* out) {
+      AddChunk(&AddToRoom(room, name + "_" + room, "sndportal", place), CH_SOUND_PORTAL, [&](s_ByteWriter* out) {
         out->F32(2);
         out->I32(0);
         out->I32(90);
@@ -334,7 +335,7 @@ class c_SceneReader {
     while (text_->More() && !text_->Failed()) {
       place.position.x = text_->Number();
       place.position.y = text_->Number();
-      AddChunk(&AddToRoom(room, room + "_point" + std::to_string(++points_), "snddummy", place), 38,
+      AddChunk(&AddToRoom(room, room + "_point" + std::to_string(++points_), "snddummy", place), CH_SOUND_DUMMY,
                [](s_ByteWriter*) {});
     }
   }
@@ -343,9 +344,10 @@ class c_SceneReader {
   void Bubble(const std::string& name) {
     const std::string room(text_->Word());
     const float radius = text_->Number();
-    AddChunk(&AddToRoom(room, name, "sndincluder", PlaceOfSize({radius, radius, radius})), 40, [](s_ByteWriter* out) {
-      for (const u32 word : {0u, 0u, 0u, 0u, 0u, 1u, 0u}) out->U32(word);
-    });
+    AddChunk(&AddToRoom(room, name, "sndincluder", PlaceOfSize({radius, radius, radius})), CH_SOUND_INCLUDER,
+             [](s_ByteWriter* out) {
+               for (const u32 word : {0u, 0u, 0u, 0u, 0u, 1u, 0u}) out->U32(word);
+             });
   }
 
   // "muffler NAME ROOM SX SY SZ SHARE": a box that lets this share of the sound between rooms through.
@@ -353,7 +355,7 @@ class c_SceneReader {
     const std::string room(text_->Word());
     const c_Vector3 size = text_->Vector();
     const float share = text_->Number();
-    AddChunk(&AddToRoom(room, name, "sndocluder", PlaceOfSize(size * 0.5f)), 48, [&](s_ByteWriter* out) {
+    AddChunk(&AddToRoom(room, name, "sndocluder", PlaceOfSize(size * 0.5f)), CH_SOUND_OCCLUDER, [&](s_ByteWriter* out) {
       out->I32(0);
       out->F32(share);
     });
@@ -412,7 +414,7 @@ class c_SceneReader {
   void AddWaypoints() {
     for (size_t i = 0; i < ways_.size(); i++) {
       const s_Way& way = ways_[i];
-      AddChunk(&scene_.entities[way.entity], 6, [&](s_ByteWriter* out) {
+      AddChunk(&scene_.entities[way.entity], CH_WAYPOINT, [&](s_ByteWriter* out) {
         out->U16(static_cast<u16>(i + 1));
         out->U32(way.flags);
         if (way.flags >> 31) out->F32(way.radius);
@@ -426,7 +428,7 @@ class c_SceneReader {
 
   s_SceneEntity& AddCorner(const std::string& name) {
     s_SceneEntity& e = AddMarker(name, "corner");
-    AddChunk(&e, 28, [](s_ByteWriter* out) { out->U32(0); });
+    AddChunk(&e, CH_CORNER, [](s_ByteWriter* out) { out->U32(0); });
     return e;
   }
   void Corner(const std::string& name) { Rest(&AddCorner(name)); }
@@ -485,7 +487,7 @@ class c_SceneReader {
     s_SceneEntity& e = AddMarker(name, "interest_point");
     e.place.position = text_->Vector();
     PlaceBall(&e, "Interest_array", e.place.position, text_->Number());
-    AddChunk(&e, 31, [](s_ByteWriter*) {});
+    AddChunk(&e, CH_INTEREST_POINT, [](s_ByteWriter*) {});
   }
 
   // "danger NAME X Y Z from X Y Z RADIUS until X Y Z RADIUS": watched from the first ball, settled in the second.
@@ -498,7 +500,7 @@ class c_SceneReader {
       const c_Vector3 centre = text_->Vector();
       PlaceBall(&e, ball, centre, text_->Number());
     }
-    AddChunk(&e, 29, [](s_ByteWriter* out) { out->U32(BOTH_ARE_BALLS); });
+    AddChunk(&e, CH_EXPECT_DANGER, [](s_ByteWriter* out) { out->U32(BOTH_ARE_BALLS); });
   }
 
   // ---- where characters can walk ----
@@ -547,7 +549,8 @@ class c_SceneReader {
     const size_t n = p.size();
     for (size_t i = 0; i < n; i++) {
       c_Vector3 before = p[i] - p[(i + n - 1) % n], after = p[(i + 1) % n] - p[i];
-      before.z = after.z = 0;
+      before.z = 0;
+      after.z = 0;
       before.Normalize();
       after.Normalize();
       const c_Vector3 a(-before.y, before.x, 0), b(-after.y, after.x, 0);
@@ -574,9 +577,9 @@ class c_SceneReader {
     c_Vector3 middle;
     for (const c_Vector3& p : points) middle += p * (1.0f / static_cast<float>(points.size()));
     const u32 first = static_cast<u32>(scene_.entities.size()) + 1, poly = first - 1;
-    s_SceneEntity& ring = Add(name, POLY);
+    s_SceneEntity& ring = Add(name, UDK_AIA_POLY);
     ring.place.position = middle;
-    AddChunk(&ring, 32, [&](s_ByteWriter* out) {
+    AddChunk(&ring, CH_AIA_POLY, [&](s_ByteWriter* out) {
       constexpr u32 WAITS_FOR_SCRIPT = 2;
       out->U32(kind != RING_WALK);
       out->U32(static_cast<u32>(points.size()));
@@ -585,10 +588,10 @@ class c_SceneReader {
     });
     for (size_t i = 0; i < points.size(); i++) {
       scene_.entities[poly].inside.push_back(first + static_cast<u32>(i));
-      s_SceneEntity& vertex = Add(name + "_" + std::to_string(i + 1), POLY_VERTEX);
+      s_SceneEntity& vertex = Add(name + "_" + std::to_string(i + 1), UDK_AIA_VERTEX);
       vertex.hangs = true;
       vertex.place.position = points[i] - middle;
-      AddChunk(&vertex, 26, [&](s_ByteWriter* out) { out->U32(poly); });
+      AddChunk(&vertex, CH_AIA_VERTEX, [&](s_ByteWriter* out) { out->U32(poly); });
     }
   }
 

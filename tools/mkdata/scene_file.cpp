@@ -3,11 +3,12 @@
 #include <cstring>
 
 #include "base/hash.h"
+#include "game/scene/file/scene_file.h"
 #include "tools/mkdata/scene.h"
 
 namespace {
 
-enum : u32 { VERSION = 0xFF000007, PATHS_ROOTED = 1, NODE = 33, END = 255, ROOT_ID = 1, SWITCHES = 33 };
+constexpr u32 ROOT_ID = 1, SWITCHES = 33;
 
 void Chunk(s_ByteWriter* out, u32 tag, const s_ByteWriter& chunk) {
   out->U32(tag);
@@ -17,13 +18,13 @@ void Chunk(s_ByteWriter* out, u32 tag, const s_ByteWriter& chunk) {
 
 void Header(const s_Scene& scene, s_ByteWriter* out) {
   constexpr u16 SAVED[] = {2024, 1, 1, 1, 12, 0, 0, 0};  // always the same, so that equal scenes are equal files
-  out->U32(VERSION);
+  out->U32(SCO_VERSION_BASE + SCO_VERSION);
   for (const u16 part : SAVED) out->U16(part);
   out->Vec3(scene.camera);
   out->F32(scene.yaw);
   out->F32(scene.pitch);
-  out->U32(PATHS_ROOTED);
-  out->bytes.resize(100);
+  out->U32(SCO_PATHS_ROOTED);
+  out->bytes.resize(SCO_HEADER_SIZE);
 }
 
 // Names of the model files, each once, then for every entity which of them it is.
@@ -61,7 +62,7 @@ void NodeHead(const s_SceneEntity& e, u32 number, u32 below, u64 id, s_ByteWrite
   head.Block(name.data(), name.size());
   head.U32(e.text.empty() ? 0 : static_cast<u32>(e.text.size()) + 1);
   if (!e.text.empty()) head.TextZ(e.text);
-  Chunk(out, NODE, head);
+  Chunk(out, CH_NODE, head);
 }
 
 void Placement(const s_POS_Transform& place, s_ByteWriter* out) {
@@ -70,7 +71,7 @@ void Placement(const s_POS_Transform& place, s_ByteWriter* out) {
   chunk.U32(0);
   chunk.F32(std::max({s.x, s.y, s.z}));
   for (const c_Vector3& v : {s, place.position, place.rotation, s}) chunk.Vec3(v);
-  Chunk(out, 2, chunk);
+  Chunk(out, CH_PLACEMENT, chunk);
 }
 
 // Light and fog of a sector, and the shadows that characters cast in it.
@@ -79,7 +80,7 @@ void Sector(const s_Scene& scene, const c_Vector3& ambient, const c_Vector3& sun
   s_ByteWriter words, data;
   words.U32(0);
   words.U32(0);
-  Chunk(out, 11, words);
+  Chunk(out, CH_SECTOR, words);
   data.U32(0);
   data.U32(1);
   data.Vec3(ambient);
@@ -92,7 +93,7 @@ void Sector(const s_Scene& scene, const c_Vector3& ambient, const c_Vector3& sun
   data.U32(SHADOWS_OF_LEGS);
   data.F32(0.8f);
   data.F32(1);
-  Chunk(out, 46, data);
+  Chunk(out, CH_SECTOR_DATA, data);
 }
 
 void PartHead(const std::string& name, u32 kind, u32 flags, s_ByteWriter* out) {
@@ -128,7 +129,7 @@ void Tree(const s_Scene& scene, s_ByteWriter* out) {
   root.name = "KS2_Root_Nod";
   NodeHead(root, 0, static_cast<u32>(top.size()), 0, out);
   for (const u32 number : top) Entity(scene, number, out);
-  out->U32(END);
+  out->U32(CH_END);
 }
 
 void Lighting(const s_Scene& scene, s_ByteWriter* out) {
@@ -155,13 +156,13 @@ void Level(const s_Scene& scene, s_ByteWriter* out) {
   out->I32(-1);
   out->U32(0);  // selection groups
   out->U32(2);
-  out->I32(-1);      // sound areas
-  out->U32(0xAAEE);  // types of multiplayer games
+  out->I32(-1);  // sound areas
+  out->U32(SCO_GAME_TYPES);
   out->U32(0);
 }
 
 void RespawnGroups(const s_Scene& scene, s_ByteWriter* out) {
-  out->U32(0x123123);
+  out->U32(SCO_RESPAWN_GROUPS);
   out->U32(static_cast<u32>(scene.groups.size()));
   for (const s_SceneGroup& group : scene.groups) {
     out->U32(group.number);
@@ -174,7 +175,7 @@ void RespawnGroups(const s_Scene& scene, s_ByteWriter* out) {
 
 void Waters(const s_Scene& scene, s_ByteWriter* out) {
   constexpr u8 GREEN_OF_A_LAKE[] = {70, 110, 100};  // the fog under water
-  out->U32(0xAF1111FB);
+  out->U32(SCO_WATER);
   out->U32(static_cast<u32>(scene.waters.size()));
   for (const u32 material : scene.waters) {
     out->U32(material);
@@ -207,7 +208,7 @@ void Information(const s_Scene& scene, s_ByteWriter* out) {
     return static_cast<u32>(std::count_if(scene.entities.begin() + 1, scene.entities.end(),
                                           [kind](const s_SceneEntity& e) { return e.kind == kind; }));
   };
-  for (const u32 word : {u32{0xABCC}, W, H, ROW * H, picture, 0u, 0u, 0u, 0u}) out->U32(word);
+  for (const u32 word : {SCO_INFO_MAGIC, W, H, ROW * H, picture, 0u, 0u, 0u, 0u}) out->U32(word);
   text(0);
   text(1);
   for (const u32 word : {count(NK_MODEL), 0u, count(NK_WAYPOINT), count(NK_EVENT)}) out->U32(word);

@@ -45,6 +45,81 @@ std::set<float> GridLines(float from, float to, float step, const std::map<float
   return lines;
 }
 
+class c_Skin {
+ public:
+  c_Skin(s_Shape* to, const std::vector<s_Ring>& over, u32 corners, float picture)
+      : out(*to), rings(over), sides(corners), tile(picture) {
+    const c_Vector3 way = rings.back().middle - rings.front().middle;
+    const c_Vector3 part(std::fabs(way.x), std::fabs(way.y), std::fabs(way.z));
+    if (part.y > part.x && part.y > part.z) b = {0, 0, 1};
+    if (part.x >= part.y && part.x > part.z) {
+      a = {0, 1, 0};
+      b = {0, 0, 1};
+    }
+    is_forward = a.Cross(b).Dot(way) >= 0;
+  }
+
+  void Add() {
+    AddSides();
+    AddLid(rings.front(), !is_forward);
+    AddLid(rings.back(), is_forward);
+  }
+
+ private:
+  float Turn(u32 side) const { return TWO_PI * static_cast<float>(side) / static_cast<float>(sides); }
+  c_Vector3 Point(const s_Ring& ring, u32 side) const {
+    return ring.middle + a * (ring.a * std::cos(Turn(side))) + b * (ring.b * std::sin(Turn(side)));
+  }
+
+  void AddSides() {
+    float largest = 0, along = 0;
+    for (const s_Ring& ring : rings) largest = std::max({largest, ring.a, ring.b});
+    // The picture runs there and back around the skin, so that it has no seam.
+    const float around = std::max(1.0f, std::round(PI * largest / tile));
+    u32 below = 0;
+    for (size_t i = 0; i < rings.size(); i++) {
+      if (i) along += (rings[i].middle - rings[i - 1].middle).Length();
+      const u32 first = static_cast<u32>(out.vertices.size());
+      for (u32 side = 0; side < sides; side++) {
+        const float turned = static_cast<float>(side) / static_cast<float>(sides);
+        out.Add(Point(rings[i], side), around * (turned < 0.5f ? turned : 1 - turned) * 2, -along / tile);
+      }
+      for (u32 side = 0; i && side < sides; side++) {
+        const u32 next = (side + 1) % sides;
+        if (is_forward)
+          out.Face(below + side, below + next, first + next, first + side);
+        else
+          out.Face(first + side, first + next, below + next, below + side);
+      }
+      below = first;
+    }
+  }
+
+  // A lid has edges of its own.
+  void AddLid(const s_Ring& ring, bool faces_on) {
+    constexpr float POINTED = 0.002f;
+    if (ring.a < POINTED || ring.b < POINTED) return;
+    const u32 middle = out.Add(ring.middle, 0.5f, 0.5f);
+    for (u32 side = 0; side < sides; side++)
+      out.Add(Point(ring, side), 0.5f + std::cos(Turn(side)) * ring.a / tile,
+              0.5f + std::sin(Turn(side)) * ring.b / tile);
+    for (u32 side = 0; side < sides; side++) {
+      const u32 p = middle + 1 + side, q = middle + 1 + (side + 1) % sides;
+      if (faces_on)
+        out.Face(middle, p, q);
+      else
+        out.Face(middle, q, p);
+    }
+  }
+
+  s_Shape& out;
+  const std::vector<s_Ring>& rings;
+  const u32 sides;
+  const float tile;
+  c_Vector3 a{1, 0, 0}, b{0, 1, 0};  // the plane of the rings
+  bool is_forward = true;            // as a screw from `a` to `b` goes
+};
+
 }  // namespace
 
 void SHAPE_Flat(s_Shape* out, const std::vector<c_Vector3>& corners, float tile) {
@@ -75,59 +150,7 @@ void SHAPE_Box(s_Shape* out, c_Vector3 size, c_Vector3 c, float tile) {
 }
 
 void SHAPE_Skin(s_Shape* out, const std::vector<s_Ring>& rings, u32 sides, float tile) {
-  const c_Vector3 way = rings.back().middle - rings.front().middle;
-  const c_Vector3 part(std::fabs(way.x), std::fabs(way.y), std::fabs(way.z));
-  c_Vector3 a(1, 0, 0), b(0, 1, 0);
-  if (part.y > part.x && part.y > part.z) b = {0, 0, 1};
-  if (part.x >= part.y && part.x > part.z) {
-    a = {0, 1, 0};
-    b = {0, 0, 1};
-  }
-  const bool forward = a.Cross(b).Dot(way) >= 0;
-  float largest = 0, along = 0;
-  for (const s_Ring& ring : rings) largest = std::max({largest, ring.a, ring.b});
-
-  // The picture runs there and back around the skin, so that it has no seam.
-  const float around = std::max(1.0f, std::round(PI * largest / tile));
-  const auto point = [&](const s_Ring& ring, u32 side) {
-    const float turn = TWO_PI * static_cast<float>(side) / static_cast<float>(sides);
-    return ring.middle + a * (ring.a * std::cos(turn)) + b * (ring.b * std::sin(turn));
-  };
-  const auto add_ring = [&](const s_Ring& ring, float v) {
-    for (u32 side = 0; side < sides; side++) {
-      const float turned = static_cast<float>(side) / static_cast<float>(sides);
-      out->Add(point(ring, side), around * (turned < 0.5f ? turned : 1 - turned) * 2, v);
-    }
-  };
-  const auto quad = [&](u32 p, u32 q, u32 r, u32 s) { forward ? out->Face(p, q, r, s) : out->Face(s, r, q, p); };
-
-  u32 below = 0;
-  for (size_t i = 0; i < rings.size(); i++) {
-    if (i) along += (rings[i].middle - rings[i - 1].middle).Length();
-    const u32 first = static_cast<u32>(out->vertices.size());
-    add_ring(rings[i], -along / tile);
-    for (u32 side = 0; i && side < sides; side++) {
-      const u32 next = (side + 1) % sides;
-      quad(below + side, below + next, first + next, first + side);
-    }
-    below = first;
-  }
-  for (const bool last : {false, true}) {  // lids with edges of their own
-    const s_Ring& ring = last ? rings.back() : rings.front();
-    if (ring.a < 0.002f || ring.b < 0.002f) continue;
-    const u32 middle = out->Add(ring.middle, 0.5f, 0.5f);
-    for (u32 side = 0; side < sides; side++) {
-      const float turn = TWO_PI * static_cast<float>(side) / static_cast<float>(sides);
-      out->Add(point(ring, side), 0.5f + std::cos(turn) * ring.a / tile, 0.5f + std::sin(turn) * ring.b / tile);
-    }
-    for (u32 side = 0; side < sides; side++) {
-      const u32 p = middle + 1 + side, q = middle + 1 + (side + 1) % sides;
-      if (last == forward)
-        out->Face(middle, p, q);
-      else
-        out->Face(middle, q, p);
-    }
-  }
+  c_Skin(out, rings, sides, tile).Add();
 }
 
 void SHAPE_Hoop(s_Shape* out, float radius, float thickness, const c_Vector3& centre, float tile) {

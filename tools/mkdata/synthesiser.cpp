@@ -6,12 +6,13 @@
 #include <utility>
 
 #include "base/bytes.h"
+#include "base/math.h"
 #include "base/random.h"
 #include "engine/sound/wave_file.h"
 
 namespace {
 
-constexpr float TURN = 6.2831853f, RATE = SYN_RATE;
+constexpr float RATE = SYN_RATE;
 constexpr u32 STEP = 16;  // samples between two looks at what changes slowly
 
 float Glide(float from, float to, float share) { return from == to ? from : from * std::pow(to / from, share); }
@@ -32,11 +33,11 @@ class c_Source {
     phase += hz / RATE;
     turns += std::floor(phase);
     phase -= std::floor(phase);
-    if (wave == e_Wave::tone) return std::sin(phase * TURN);
+    if (wave == e_Wave::tone) return std::sin(phase * TWO_PI);
     if (wave == e_Wave::saw) return phase * 2 - 1;
     constexpr std::array PARTS = {1.0f, 2.76f, 5.4f, 8.93f};  // of a bar that is struck
     float sum = 0;
-    for (const float part : PARTS) sum += std::sin(std::fmod((turns + phase) * part, 1.0f) * TURN) / (1 + part);
+    for (const float part : PARTS) sum += std::sin(std::fmod((turns + phase) * part, 1.0f) * TWO_PI) / (1 + part);
     return sum;
   }
 
@@ -53,7 +54,7 @@ class c_Filtering {  // a state variable filter: stays calm however fast it is t
   explicit c_Filtering(const s_Filter& filter) : set(filter) {}
 
   void Turn(float share, float pitch) {
-    g = std::tan(TURN / 2 * std::clamp(Glide(set.from, set.to, share) * pitch, 10.0f, 0.45f * RATE) / RATE);
+    g = std::tan(TWO_PI / 2 * std::clamp(Glide(set.from, set.to, share) * pitch, 10.0f, 0.45f * RATE) / RATE);
     damp = 1 / set.narrow;
     all = 1 / (1 + g * (g + damp));
   }
@@ -98,8 +99,10 @@ class c_Rendering {
 
   // Runs twice and keeps the second round: by then the filters go on from where the end has left them.
   void AddSteady(s_Layer layer, u32 seed) {
-    if (sketch.is_loop && layer.wave != e_Wave::crackle && layer.wave != e_Wave::noise)
-      layer.from = layer.to = WholeTurns(layer.from, count);
+    if (sketch.is_loop && layer.wave != e_Wave::crackle && layer.wave != e_Wave::noise) {
+      layer.from = WholeTurns(layer.from, count);
+      layer.to = layer.from;
+    }
     if (sketch.is_loop && layer.wobbles > 0) layer.wobbles = WholeTurns(layer.wobbles, count);
     std::vector<c_Filtering> filters(layer.filters.begin(), layer.filters.end());
     for (c_Filtering& filter : filters) filter.Turn(0, 1);
@@ -139,7 +142,7 @@ class c_Rendering {
   static float Wobble(const s_Layer& layer, u32 i) {
     if (layer.wobble == 0) return 1;
     const float phase = std::fmod(static_cast<float>(i) / RATE * layer.wobbles, 1.0f);
-    return 1 - layer.wobble * (0.5f - 0.5f * std::cos(phase * TURN));
+    return 1 - layer.wobble * (0.5f - 0.5f * std::cos(phase * TWO_PI));
   }
 
   void Echo(std::vector<float>* side) {

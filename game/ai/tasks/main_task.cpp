@@ -253,11 +253,30 @@ bool FindCover(c_GM_pl_ai* ai, s_GM_pl_ai_coverreq* request, s_Step* step) {
   return true;
 }
 
-// A step short of the one it follows, on the side from which it comes.
+// True when a comrade stands or goes there.
+bool IsTaken(const c_GM_pl_ai& ai, const c_Vector3& spot) {
+  constexpr float APART = 1.4f;
+  const c_GM_AiGroup* const group = ai.player->GetAIGroup();
+  return group && std::ranges::any_of(group->members, [&](const c_GNT_player* member) {
+           const c_GM_pl_ai* const other = GM_AiOf(member);
+           if (!other || other == &ai) return false;
+           return (other->IsFollowingWay() ? other->move.way_target : other->player->pos).Dist(spot) < APART;
+         });
+}
+
+// A step short of the one it follows: on the side from which it comes, or further round when comrades are there.
 c_Vector3 ShortOfLeader(const c_GM_pl_ai& ai, const c_Vector3& leader) {
-  constexpr float ROOM = 2;
+  constexpr float ROOM = 2, TURN = TWO_PI / 8;
   const c_Vector3 way = ai.player->pos - leader;
-  return way.Length() > ROOM ? leader + AI_Unit(way) * ROOM : ai.player->pos;
+  if (way.Length() <= ROOM) return ai.player->pos;
+  const c_Vector3 straight = leader + AI_Unit(way) * ROOM;
+  if (!IsTaken(ai, straight)) return straight;
+  for (const int turns : {1, -1, 2, -2, 3, -3, 4}) {
+    const float heading = AI_Heading(way) + static_cast<float>(turns) * TURN;
+    const c_Vector3 spot = leader + c_Vector3{std::sin(heading), std::cos(heading), 0} * ROOM;
+    if (!IsTaken(ai, spot) && GM_AIGA_GetWayLength(leader, spot, 2 * ROOM, nullptr, nullptr, true)) return spot;
+  }
+  return straight;
 }
 
 void ChooseDestination(c_GM_pl_ai* ai, s_Step* step) {

@@ -112,7 +112,7 @@ void GAM_FreeCam_DoTick() {
   } else {
     GAM_free_camera.position += way;
   }
-  if (HWND window = I3D_driver->MainWindow()) SendMessageA(window, WM_SETCURSOR, 0, 0);
+  if (HWND window = I3D_driver->MainWindow()) SendMessage(window, WM_SETCURSOR, 0, 0);
 }
 
 void GAM_LevelBitmapCam_Update(I3D_CameraProp* camera, float dt) {

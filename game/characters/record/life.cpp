@@ -400,7 +400,7 @@ void c_GM_player::Release() {
   delete this;
 }
 
-void GAM_PlayerAddRefRelease(c_GM_player* player, int take) {
+void GAM_PlayerAddRefRelease(c_GM_player* player, bool take) {
   player->engine_refs += take ? 1 : -1;
   take ? player->AddRef() : player->Release();
 }

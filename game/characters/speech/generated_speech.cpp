@@ -181,7 +181,7 @@ float c_GM_GenSpeech::Say(u32 number, c_GM_player* speaker, c_GM_player* address
   const std::string name = FMT_Text("%s\\%03d%c", voice.name, number, static_cast<int>('a' + index));
   s_SND_SpeechSrc source{speaker, strdup(FMT_Text("snd2\\genspeech\\%s.xtl", name).c_str()), number == DEATH_CRY,
                          value};
-  COM_PlayerAddRefRelease(speaker, 1);
+  COM_PlayerAddRefRelease(speaker, true);
   SNDS_PlayGenSpeech(nullptr, name.c_str(), COM_SndCtrl_Create(&source, SND_CTRL_GEN_SPEECH, 0), SND_CTRL_GEN_SPEECH,
                      speaker, SPEECH_FLAGS, speaker->walkers.heard);
   s_SNDS_SoundInfo info;

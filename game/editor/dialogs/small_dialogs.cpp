@@ -8,6 +8,7 @@
 #include "engine/input/input.h"
 #include "engine/scene/node.h"
 #include "game/editor/panel/panel.h"
+#include "game/scene/node_kinds.h"
 
 iptr ED_RunDialog(const char* templ, DLGPROC proc, void* param, s_WND* owner) {
   const iptr result =
@@ -70,9 +71,7 @@ iptr ED_FAUNA_TypesDlgProc(s_WND* dlg, u32 msg, uptr w, iptr) {
   constexpr int TYPES = 1201;
   s_WND* list = GetDlgItem(dlg, TYPES);
   if (msg == WM_INITDIALOG) {
-    for (const char* name :
-         {"Butterfly", "Dragonfly", "Wasp", "Fly", "Frog", "Parrot", "Dove", "Rat", "Duck", "Hen", "Buffalo"})
-      LST_Add(list, name);
+    for (const char* name : GAM_FAUNA_NAMES) LST_Add(list, name);
   } else if (IsCommand(msg, w, IDOK)) {
     iptr mask = 0;
     for (int i = 0; i < LST_Count(list); i++) mask |= (LST_IsMarked(list, i)) << i;

@@ -7,11 +7,8 @@
 #include <utility>
 
 #include "engine/core/log.h"
-#include "engine/files/archive.h"
-#include "engine/files/paths.h"
 #include "engine/render/i3d_driver.h"
 #include "engine/scene/node.h"
-#include "engine/scene/node_geometry.h"
 #include "game/editor/dialogs/small_dialogs.h"
 #include "game/editor/selection/journal.h"
 #include "game/editor/selection/picking.h"
@@ -20,11 +17,9 @@
 #include "game/editor/settings.h"
 #include "game/editor_tools/mp_limits.h"
 #include "game/scene/entity_list.h"
-#include "game/scene/multiplayer_setup.h"
 #include "game/scene/node_kinds.h"
 #include "game/scene/nodes.h"
 #include "game/scene/scene_queries.h"
-#include "game/scene/special_objects.h"
 
 // ---- making ----
 

@@ -11,9 +11,7 @@
 #include "engine/scene/node.h"
 #include "engine/scene/node_geometry.h"
 #include "engine/scene/search.h"
-#include "game/editor/selection/entity_commands.h"
 #include "game/editor/selection/selection.h"
-#include "game/editor/selection/selection_properties.h"
 #include "game/editor/settings.h"
 #include "game/editor_tools/ai_array_commands.h"
 #include "game/scene/entity_list.h"
@@ -65,6 +63,10 @@ void HitFaces(const s_NOD* nod, c_Vector3 origin, c_Vector3 direction, const std
   for (const s_NOD* child : nod->children) HitFaces(child, origin, direction, excluded, nearest);
 }
 
+bool Passes(const s_NOD* nod, u32 filter) {
+  return filter == PICK_ALL || (filter == PICK_SELECTED) == ED_SEL_IsNodeSelected(nod);
+}
+
 }  // namespace
 
 // ---- along a ray ----
@@ -86,7 +88,7 @@ void ED_SEL_RayPickTree(s_NOD* root, s_ED_RayPick* ray) {
   constexpr float AS_NEAR = 0.0001f;  // the later node wins: it lies on the one before
   if (root->flags & NF_BACKGROUND) return;
   ForPickable(root, [ray](s_NOD* nod) {
-    if (ray->filter != PICK_ALL && (ray->filter == PICK_SELECTED) != (ED_SEL_IsNodeSelected(nod))) return;
+    if (!Passes(nod, ray->filter)) return;
     float share = 0;
     c_Vector3 normal;
     if (!Meet(nod, *ray, &share, &normal) || !(share - AS_NEAR < ray->best)) return;
@@ -149,8 +151,7 @@ static s_NOD* FindMarkBeside(float x, float y, const s_ED_RayPick& hit) {
   float nearest = REACH;
   s_NOD* found = nullptr;
   ForUnlocked(true, [&](s_NOD* root) {
-    if (!IsMark(root)) return;
-    if (hit.filter != PICK_ALL && (hit.filter == PICK_SELECTED) != (ED_SEL_IsNodeSelected(root))) return;
+    if (!IsMark(root) || !Passes(root, hit.filter)) return;
     const c_Vector3 place = ED_NOD_WorldPos(root);
     float mark_x = 0, mark_y = 0;
     if (place.Dist(hit.start) > depth || !I3D_driver->ProjectPoint(place, &mark_x, &mark_y)) return;

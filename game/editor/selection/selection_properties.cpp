@@ -183,7 +183,7 @@ float P::ComSel_GetClipDist() const {
 
 void P::ComSel_SetClipDist(float distance) { SetAll(Nodes(), &s_NOD::clip2, distance > 0 ? distance * distance : 0); }
 
-void P::ComSel_SetNodeFlag31(int on) {
+void P::ComSel_SetNodeFlag31(bool on) {
   ChangeAll(Nodes(), [on](s_NOD* top) {
     ED_NOD_ForTree(top, [on](s_NOD* nod) { SetBits(&nod->flags, NF_SECTOR_LINK_MARK, on); });
   });

@@ -44,7 +44,10 @@ struct s_Frames {
   }
   void Set(int number, i32 value) {
     if (value < Lowest(number) || value > Highest(number)) return;
-    (number == START ? start : end) = number == COUNT ? start + value - 1 : value;
+    if (number == START)
+      start = value;
+    else
+      end = number == COUNT ? start + value - 1 : value;
   }
 } frames;
 

@@ -8,9 +8,9 @@
 #include "game/editor/dialogs/dialog_fields.h"
 #include "game/editor/dialogs/small_dialogs.h"
 #include "game/editor/selection/selection_properties.h"
-#include "game/editor_tools/ai_array_polygons.h"
 #include "game/editor_tools/properties/choosers.h"
 #include "game/editor_tools/properties/controls.h"
+#include "game/scene/ai_array_nodes.h"
 #include "game/scene/node_kinds.h"
 
 namespace prop {
@@ -117,8 +117,6 @@ void SetWaypointRadius(float radius) {
 // ---- fauna ----
 
 constexpr int LIST_FAUNA = 1195;
-constexpr const char* FAUNA_NAMES[] = {"Butterfly", "Dragonfly", "Wasp", "Fly", "Frog",   "Parrot",
-                                       "Dove",      "Rat",       "Duck", "Hen", "Buffalo"};  // by bit
 constexpr u32 FLIES = FAUNA_DRAGONFLY | FAUNA_WASP | FAUNA_FLY, INSECTS = FLIES | FAUNA_BUTTERFLY;
 constexpr u32 WALKERS = FAUNA_FROG | FAUNA_RAT | FAUNA_DUCK | FAUNA_HEN | FAUNA_BUFFALO;
 constexpr u32 BIRDS = FAUNA_PARROT | FAUNA_DOVE;
@@ -128,8 +126,8 @@ std::vector<std::string> FaunaRows() {
   ED_selection.ComSel_GetFaunaTypes(&all, &some);
   std::vector<std::string> rows;
   for (const bool common : {true, false})
-    for (size_t bit = 0; bit < std::size(FAUNA_NAMES); bit++)
-      if ((common ? all : some) >> bit & 1) rows.push_back(FMT_Text(common ? "%s" : "*%s*", FAUNA_NAMES[bit]));
+    for (size_t bit = 0; bit < std::size(GAM_FAUNA_NAMES); bit++)
+      if ((common ? all : some) >> bit & 1) rows.push_back(FMT_Text(common ? "%s" : "*%s*", GAM_FAUNA_NAMES[bit]));
   return rows;
 }
 
@@ -139,8 +137,8 @@ void AddFauna() {
 
 void RemoveMarkedFauna() {
   for (const std::string& row : MarkedRows(LIST_FAUNA))
-    for (size_t bit = 0; bit < std::size(FAUNA_NAMES); bit++)
-      if (row.find(FAUNA_NAMES[bit]) != row.npos) ED_selection.ComSel_RemoveFaunaTypes(1u << bit);
+    for (size_t bit = 0; bit < std::size(GAM_FAUNA_NAMES); bit++)
+      if (row.find(GAM_FAUNA_NAMES[bit]) != row.npos) ED_selection.ComSel_RemoveFaunaTypes(1u << bit);
 }
 
 std::function<bool()> UsedBy(u32 types) {

@@ -191,7 +191,7 @@ void EndReplay(const s_CNS_exec*) {
 void PlayReplay(const s_CNS_exec* c) {
   // A dedicated server has no screen, and its players would lose their game.
   if (GNT_game.dedicated) return CNS_AddTxt("Play replay error");
-  CNS_Close(0, false);
+  CNS_Close(false);
   if (GM_manager.PlayReplay(c->arg[0].s)) return;
   CNS_AddTxt("Play replay error");
   GM_menus.OpenMain(0);
@@ -201,7 +201,7 @@ void PlayReplay(const s_CNS_exec* c) {
 void SaveReplayScreens(const s_CNS_exec* c) {
   if (!GNT_game.IsRunning() || !GNT_main.client->replay->IsPlaying()) return CNS_AddTxt("Valid in Replay mode only");
   GNT_main.client->replay->StartScreenshots(c->arg[1].u, c->arg[0].s);
-  CNS_Close(0, false);
+  CNS_Close(false);
 }
 
 // ---- chat ----

@@ -172,9 +172,8 @@ void c_GNT_Doors::CreateSounds() {
 }
 
 void c_GNT_Doors::Tick(float dt) {
-  constexpr u32 DOOR_SOUND_ENDED = 2;
   s_COM_GM_Event event;
-  while (COM_GM_Event_GetAndRemove(DOOR_SOUND_ENDED, &event))
+  while (COM_GM_Event_GetAndRemove(e_COM_GM_Event::door_sound_ended, &event))
     if (event.index < doors.size()) doors[event.index].loop_started = false;
   for (c_GNT_Door& door : doors)
     if (door.nod) door.DoTick(dt);

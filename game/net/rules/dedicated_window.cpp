@@ -77,7 +77,7 @@ void c_GAM_DedicatedWindow::Open() {
 void c_GAM_DedicatedWindow::Close() {
   if (!window) return;
   s_WND* const closed = window;
-  CNS_Close(0, true);
+  CNS_Close(true);
   DestroyWindow(closed);
   window = nullptr;
 }

@@ -90,7 +90,7 @@ void c_GAM_GROW_type::InitFromFiles() {
   for (const char* file = BF_FindFirstFile(mask.c_str(), 0, &find); file; file = BF_FindNextFile(&find)) {
     AddModel(file);
     if (models.size() < GROW_MODELS) continue;
-    COM_message("Growtype files limit reached: 64");
+    COM_message("Growtype files limit reached: %d", GROW_MODELS);
     break;
   }
   BF_FindFileStop(&find);

@@ -13,11 +13,10 @@
 #include "game/scene/vegetation/grow_type.h"
 
 s_GRASS* GAM_level_grass;
-u32 GAM_grow_shadows = 1;
+bool GAM_grow_shadows = true;
 
 constexpr u32 FILE_VERSION = 1;
 constexpr float SPHERES_PERIOD = 0.15f;  // seconds
-constexpr u32 TYPE_DRAW_FLAG = 1;
 
 static std::vector<c_GAM_GROW_type> types;
 static std::vector<s_COM_EffSph> near_spheres;
@@ -142,7 +141,7 @@ static void RenderSquare(const c_GAM_GROW_type& kind, const c_GAM_GROW_sq& squar
                                 .dist = distance,
                                 .angle = instance.angle,
                                 .light = instance.light,
-                                .flag = kind.type.flags & TYPE_DRAW_FLAG,
+                                .flag = kind.type.flags & COM_GROW_DRAWN,
                                 .alpha = Alpha(distance, reach)};
     COM_REN_AddSpecial(&special);
   }

@@ -329,7 +329,7 @@ bool c_GM_vehicle::IsSeatUnderWater(const s_GM_veh_seat& seat) const {
   const u32 count = WAT_OCT_GetFacesLine(&at, &up, faces, std::size(faces));
   return std::any_of(faces, faces + count, [&](const c_cface* face) {
     float share = 0;
-    up.z = face->mat ? face->mat->water[4] : GAM_LevelWaterDepth;
+    up.z = face->mat ? face->mat->water[WAT_DEPTH] : GAM_LevelWaterDepth;
     return CALC_InterLineCface(&at, &up, face, &share);
   });
 }

@@ -21,7 +21,6 @@ c_GM_vehicle_list GM_vehicles;
 
 namespace {
 
-constexpr u32 EVENT_ENGINE_SOUND_ENDED = 1;
 constexpr float SHADOW_ALPHA = 0.5f;
 enum e_DataError : u32 { UNKNOWN_VEHICLE = 0, UNKNOWN_PLAYER = 1 };
 
@@ -130,7 +129,7 @@ c_GM_vehicle* c_GM_vehicle_list::FindHitByLine(const c_Vector3& start, const c_V
 // ---- each frame ----
 
 void c_GM_vehicle_list::DoTick(float dt) {
-  for (s_COM_GM_Event ended; COM_GM_Event_GetAndRemove(EVENT_ENGINE_SOUND_ENDED, &ended);)
+  for (s_COM_GM_Event ended; COM_GM_Event_GetAndRemove(e_COM_GM_Event::engine_sound_ended, &ended);)
     if (c_GM_vehicle* const vehicle = FindById(ended.nod); vehicle && ended.index < VEH_SOUNDS)
       vehicle->engine.playing[ended.index] = 0;
   for (size_t i = 0; i < vehicles.size();) {

@@ -81,9 +81,9 @@ std::vector<std::string> g_boxes;
 
 TEST_F(Messages, NeverBlockNeverFormatReceivedTextAndNeverFloodTheLog) {
   g_boxes.clear();
-  COM_SetMessageBox([](const char* text, int question) {
+  COM_SetMessageBox([](const char* text, bool question) {
     g_boxes.push_back(text);
-    return question != 0;
+    return question;
   });
   COM_message("%s", "%s%s%n%d");
   ASSERT_EQ(g_boxes.size(), 1u);
@@ -214,16 +214,17 @@ TEST(PackedValues, AreClamped) {
 }
 
 TEST(GameLink, EventsComeInTheirOrder) {
-  COM_GM_Event_Add({1, nullptr, 10});
-  COM_GM_Event_Add({2, nullptr, 20});
-  COM_GM_Event_Add({1, nullptr, 11});
+  using enum e_COM_GM_Event;
+  COM_GM_Event_Add({engine_sound_ended, nullptr, 10});
+  COM_GM_Event_Add({door_sound_ended, nullptr, 20});
+  COM_GM_Event_Add({engine_sound_ended, nullptr, 11});
   s_COM_GM_Event event;
   for (const u32 index : {10u, 11u}) {
-    ASSERT_TRUE(COM_GM_Event_GetAndRemove(1, &event));
+    ASSERT_TRUE(COM_GM_Event_GetAndRemove(engine_sound_ended, &event));
     EXPECT_EQ(event.index, index);
   }
-  EXPECT_FALSE(COM_GM_Event_GetAndRemove(1, &event));
-  EXPECT_TRUE(COM_GM_Event_GetAndRemove(2, &event));
+  EXPECT_FALSE(COM_GM_Event_GetAndRemove(engine_sound_ended, &event));
+  EXPECT_TRUE(COM_GM_Event_GetAndRemove(door_sound_ended, &event));
 }
 
 }  // namespace

@@ -141,9 +141,9 @@ TEST_F(SceneTest, TheListOutlivesReleasedNodesAndCanBeDrawnTwice) {
 
 TEST_F(SceneTest, LevelsOfDetailFollowTheDistance) {
   t_Node model = Model("bes 1\nnode object near\nbox 4 1 4\nlods 30 60\nnode lod far\nbox 4 1 1\nend\nend\n");
-  const auto height = [&](float y) {
+  const auto height = [&](float y, u32 hide = 0) {
     model->pos->SetPos(0, y, 0);
-    Frame({model.get()});
+    Frame({model.get()}, hide);
     u32 n = 0;
     for (u32 row = 0; row < 120; row++) n += driver.Pixel(80, row) != 0xFF000000;
     return n;
@@ -151,6 +151,7 @@ TEST_F(SceneTest, LevelsOfDetailFollowTheDistance) {
   EXPECT_NEAR(height(20), 16, 1);  // 80 pixels for a metre at one metre
   EXPECT_NEAR(height(40), 2, 1);
   EXPECT_EQ(height(70), 0u);
+  EXPECT_NEAR(height(40, HIDE_FAR_LODS), 8, 1);
   s_I3D_LodRec* lod = model->children[0]->obj->lod;
   ASSERT_TRUE(lod);
   lod->forced = 1;

@@ -346,7 +346,7 @@ int g_references = 0;
 
 TEST_F(Sounds, ControlsGiveBackWhatTheyHold) {
   COM_SndExt_CreatePlayers(ReleasingCallback);
-  COM_Register_GAM_PlayerAddRefRelease([](c_GM_player*, int take) { g_references += take ? 1 : -1; });
+  COM_Register_GAM_PlayerAddRefRelease([](c_GM_player*, bool take) { g_references += take ? 1 : -1; });
   auto* player = reinterpret_cast<c_GM_player*>(0x1000);
   auto* node = reinterpret_cast<s_NOD*>(0x2000);
   s_SND_SpeechSrc speech = {player, strdup("lips.xtl"), 0, 0};
@@ -370,12 +370,13 @@ TEST_F(Sounds, ControlsGiveBackWhatTheyHold) {
   EXPECT_EQ(g_references, 0);
   EXPECT_EQ(shared->refs, 1);
   EXPECT_EQ(pos->references, 1);
+  using enum e_COM_GM_Event;
   s_COM_GM_Event event;
-  EXPECT_TRUE(COM_GM_Event_GetAndRemove(2, &event));
+  EXPECT_TRUE(COM_GM_Event_GetAndRemove(door_sound_ended, &event));
   EXPECT_EQ(event.index, 7u);
-  EXPECT_TRUE(COM_GM_Event_GetAndRemove(1, &event));
+  EXPECT_TRUE(COM_GM_Event_GetAndRemove(engine_sound_ended, &event));
   EXPECT_TRUE(event.nod == node && event.index == 2);
-  EXPECT_FALSE(COM_GM_Event_GetAndRemove(1, &event));
+  EXPECT_FALSE(COM_GM_Event_GetAndRemove(engine_sound_ended, &event));
   free(shared);
   pos->ReleaseChild(nullptr);
   COM_Register_GAM_PlayerAddRefRelease(nullptr);

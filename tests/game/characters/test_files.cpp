@@ -13,7 +13,7 @@ class BadFiles : public c_Course {
     std::ofstream(written + "/" + path) << text;
   }
   BadFiles() {
-    COM_SetMessageBox([](const char* text, int) {
+    COM_SetMessageBox([](const char* text, bool) {
       told.append(text);
       return false;
     });

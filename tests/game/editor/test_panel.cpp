@@ -209,16 +209,14 @@ TEST_F(Panel, PromptsAndChoosersGiveWhatWasChosen) {
   EXPECT_EQ(ED_AskSectors(&sectors, nullptr), SECTORS_ALSO_THESE);
   EXPECT_TRUE(sectors.at(0).marked);
 
-  std::string model;
   desk::PickFile({"g\\objects\\crate.bes"});
-  EXPECT_TRUE(ED_SelectBESFileDialog(nullptr, nullptr, &model));
+  const std::string model = ED_SelectBESFileDialog(nullptr);
   EXPECT_EQ(ED_BESDIR_Get() + "\\crate.bes", model);
   COM_CreateDirectory("own");
   for (const t_Names& files : {t_Names{"own\\a.stg"}, t_Names{"own\\a.stg", "own\\b.stg"}}) {
     for (const std::string& file : files) Write(file.c_str(), "");
-    t_Names chosen;
     desk::PickFile(files);
-    EXPECT_TRUE(ED_ANIM_ChooseStgFile(nullptr, &chosen));
+    const t_Names chosen = ED_ANIM_ChooseStgFile();
     ASSERT_EQ(chosen.size(), files.size());
     EXPECT_EQ(chosen.back(), "c:\\game\\" + files.back());
   }

@@ -51,8 +51,9 @@ void Turn(s_W_FILE* file) { fseek(file->file, 0, SEEK_CUR); }
 u32 W_ErrorFromWin32(u32 system_error) {
   constexpr struct {
     u32 system, own;
-  } CODES[] = {{2, W_NOT_FOUND},     {3, W_NOT_FOUND},      {5, W_DENIED},  {6, W_FAILED},
-               {87, W_BAD_ARGUMENT}, {131, W_OUT_OF_RANGE}, {183, W_EXISTS}};
+  } CODES[] = {{ERROR_NO_FILE, W_NOT_FOUND}, {ERROR_NO_FOLDER, W_NOT_FOUND},       {ERROR_DENIED, W_DENIED},
+               {ERROR_BAD_HANDLE, W_FAILED}, {ERROR_BAD_ARGUMENT, W_BAD_ARGUMENT}, {ERROR_BEFORE_START, W_OUT_OF_RANGE},
+               {ERROR_EXISTS, W_EXISTS}};
   for (const auto& c : CODES)
     if (c.system == system_error) return c.own;
   return W_OTHER;
@@ -141,9 +142,8 @@ u32 W_DIR_Remove(const char* path, u32 flags) {
 }
 
 u32 W_FIND_First(const char* pattern, s_W_FindFile** out) {
-  constexpr u32 NOTHING_MATCHES = 2;
   std::vector<s_FINDDATA> found = FindFiles(pattern);
-  if (found.empty() && GetLastError() != NOTHING_MATCHES) return LastError();
+  if (found.empty() && GetLastError() != ERROR_NO_FILE) return LastError();
   *out = new s_W_FindFile{std::move(found), 0, {}};
   return W_SUCCESS;
 }

@@ -80,6 +80,18 @@ TEST_F(Drill, AFewStepsToCoverEndInHoldingIt) {
   EXPECT_TRUE(WholeSquad([](const c_GM_pl_ai& ai) { return ai.move.hideout == ai.team_cmd.hideout; }));
 }
 
+TEST_F(Drill, WhoFollowsLeavesRoomForTheOthers) {
+  Put("player", {-30, -5, 0});  // far from all cover
+  const c_Vector3 places[] = {{-31, 10, 0}, {-30, 10, 0}, {-29, 10, 0}};
+  for (u32 i = 0; i < 3; i++) Put(SQUAD[i], places[i]);
+  CallToFollow();
+  const c_GM_player& me = Person("player");
+  ASSERT_TRUE(Within(15, [&] {
+    return WholeSquad([&](auto& ai) { return ai.IsMoveIdle() && ai.player->pos.Dist(me.pos) < 5; });
+  }));
+  for (u32 i = 0; i < 3; i++) EXPECT_GT(Person(SQUAD[i]).pos.Dist(Person(SQUAD[(i + 1) % 3]).pos), 1) << SQUAD[i];
+}
+
 TEST_F(Drill, AManInASeatDoesNotKeepTheOthersFromTakingOrders) {
   std::vector<c_GM_player*> squad;
   Orders().GetSquad(1, &squad);

@@ -77,6 +77,7 @@ void Tick(float dt) {
 void Ordered(int order) {
   if (g_lesson == MOVE && (order == ORDER_MOVE || order == ORDER_HURRY)) Begin(FOLLOW);
   if (g_lesson == FOLLOW && order == ORDER_FOLLOW) Begin(CALL);
+  if (order == ORDER_COVER_FIRE || order == ORDER_CHARGE) Begin(ATTACK);
 }
 
 void Message(int message) {
