@@ -5,7 +5,6 @@
 #include <utility>
 
 #include "base/format.h"
-#include "engine/desktop/driver.h"
 #include "engine/desktop/pictures.h"
 #include "engine/desktop/window_data.h"
 
