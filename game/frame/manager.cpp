@@ -76,7 +76,7 @@ void c_GM_Manager::CloseDedicatedServer() {
   EndGame();
   MessageBox(I3D_driver->MainWindow(), FMT_Text("%s (%d)", GNT_GetNetErrorText(error), error).c_str(), "Server closed",
              MB_OK | MB_ICONERROR);
-  PostQuitMessage(0);
+  PostQuitMessage();
 }
 
 void c_GM_Manager::SetShockTime(float seconds) { shock_time = std::max(shock_time, seconds); }
