@@ -176,6 +176,51 @@ void ReadBlock(s_ByteReader& in, std::vector<u8>* out, u32 size) {
   in.Block(out->data(), size);
 }
 
+s_SCR_Program ReadBody(s_ByteReader& in, const s_Header& h) {
+  s_SCR_Program p;
+  p.functions.resize(h.functions);
+  for (s_SCR_Function& f : p.functions) {
+    in.Value(f.first);
+    in.Value(f.registers);
+    in.Value(f.arguments);
+    in.Value(f.frame);
+    in.Value(f.name);
+  }
+  p.imports.resize(h.imports);
+  for (s_SCR_Import& i : p.imports) in.Value(i.sig);
+  p.code.resize(h.code_words / 2);
+  in.Block(p.code.data(), p.code.size() * sizeof(s_SCR_Op));
+  p.lines.resize(h.lines);
+  for (s_SCR_Line& l : p.lines) {
+    in.Value(l.first);
+    in.Value(l.file);
+    in.Value(l.line);
+  }
+  ReadBlock(in, &p.literals, h.literal_bytes);
+  ReadBlock(in, &p.start, h.start_bytes);
+  p.sources.resize(h.sources);
+  for (s_SCR_Source& s : p.sources) {
+    in.Value(s.name);
+    in.Value(s.hash);
+  }
+  p.names.resize(h.name_bytes);
+  in.Block(p.names.data(), p.names.size());
+  p.variables = h.variable_bytes;
+  p.stack = h.stack_bytes;
+  p.entry = h.entry;
+  p.fingerprint = h.fingerprint;
+  return p;
+}
+
+void CountArguments(s_SCR_Program* p) {
+  for (s_SCR_Import& i : p->imports) {
+    const char* sig = p->Name(i.sig);
+    i.arguments = SCR_SigCount(sig);
+    i.further = i.arguments && SCR_SigWord(sig, i.arguments - 1) == "...";
+    i.arguments -= i.further;
+  }
+}
+
 }  // namespace
 
 u32 s_SCR_Program::EndOf(u32 function) const {
@@ -255,45 +300,9 @@ const char* SCR_ReadProgram(const void* data, size_t size, s_SCR_Program* out) {
   if (h.version != VERSION) return "compiled for another version";
   if (size > SCR_MAX_FILE || h.file_size != size || SCR_FileChecksum(data, size) != h.checksum) return "damaged";
   if (!GoodHeader(h) || BodySize(h) != in.Left()) return "damaged header";
-  s_SCR_Program p;
-  p.functions.resize(h.functions);
-  for (s_SCR_Function& f : p.functions) {
-    in.Value(f.first);
-    in.Value(f.registers);
-    in.Value(f.arguments);
-    in.Value(f.frame);
-    in.Value(f.name);
-  }
-  p.imports.resize(h.imports);
-  for (s_SCR_Import& i : p.imports) in.Value(i.sig);
-  p.code.resize(h.code_words / 2);
-  in.Block(p.code.data(), p.code.size() * sizeof(s_SCR_Op));
-  p.lines.resize(h.lines);
-  for (s_SCR_Line& l : p.lines) {
-    in.Value(l.first);
-    in.Value(l.file);
-    in.Value(l.line);
-  }
-  ReadBlock(in, &p.literals, h.literal_bytes);
-  ReadBlock(in, &p.start, h.start_bytes);
-  p.sources.resize(h.sources);
-  for (s_SCR_Source& s : p.sources) {
-    in.Value(s.name);
-    in.Value(s.hash);
-  }
-  p.names.resize(h.name_bytes);
-  in.Block(p.names.data(), p.names.size());
-  p.variables = h.variable_bytes;
-  p.stack = h.stack_bytes;
-  p.entry = h.entry;
-  p.fingerprint = h.fingerprint;
+  s_SCR_Program p = ReadBody(in, h);
   if (!GoodNames(p) || !GoodLines(p)) return "damaged names";
-  for (s_SCR_Import& i : p.imports) {
-    const char* sig = p.Name(i.sig);
-    i.arguments = SCR_SigCount(sig);
-    i.further = i.arguments && SCR_SigWord(sig, i.arguments - 1) == "...";
-    i.arguments -= i.further;
-  }
+  CountArguments(&p);
   if (!c_Verifier(p).Good()) return "unsafe code";
   for (u32 i = 0; i < h.functions; i++)
     p.functions[i].steps = 1 + ((p.EndOf(i) - p.functions[i].first) >> SCR_STEP_SHIFT);

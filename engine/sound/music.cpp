@@ -158,8 +158,8 @@ void MUS_AddHeard(std::vector<s_SND_Heard>* out) {
   }
 }
 
-void SNDS_Music_PauseAll(u32) { g_paused = true; }
-void SNDS_Music_UnPauseAll(u32) { g_paused = false; }
+void SNDS_Music_PauseAll() { g_paused = true; }
+void SNDS_Music_UnPauseAll() { g_paused = false; }
 void SNDS_Music_StopAll() {
   g_lists.clear();
   g_paused = false;

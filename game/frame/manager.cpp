@@ -76,7 +76,7 @@ void c_GM_Manager::CloseDedicatedServer() {
   EndGame();
   MessageBox(I3D_driver->MainWindow(), FMT_Text("%s (%d)", GNT_GetNetErrorText(error), error).c_str(), "Server closed",
              MB_OK | MB_ICONERROR);
-  PostQuitMessage(0);
+  PostQuitMessage();
 }
 
 void c_GM_Manager::SetShockTime(float seconds) { shock_time = std::max(shock_time, seconds); }
@@ -227,9 +227,8 @@ void GAM_DBG_StartCampaign() {
 void GAM_VERSION_StartSingle() { GM_manager.StartCampaign("ini\\sp\\nvidia.txt", 0, true); }
 
 bool c_GM_Manager::TakeWeaponChoice(u32* first, u32* second) {
-  if (!weapon_choice[0] && !weapon_choice[1]) return false;
+  if ((!weapon_choice[0] && !weapon_choice[1]) || std::exchange(got_weapon_choice, true)) return false;
   *first = weapon_choice[0];
   *second = weapon_choice[1];
-  weapon_choice[0] = weapon_choice[1] = 0;
   return true;
 }

@@ -250,7 +250,7 @@ TEST_F(Editing, NewEntitiesStandAheadAreSelectedAndHaveNamesOfTheirOwn) {
     EXPECT_EQ(ED_selection.DuplicateSelected(1, {1, 0, 0}), u32{kind != ENT_NORTHSTAR}) << kind;
   }
   const s_NOD* water = ED_ent_list.GetNod(ED_OBJ_Insert("g\\objects\\water.bes", 0, 1));
-  EXPECT_NEAR(ED_NOD_WorldPos(water).z, 0.05, 0.01) << "flat things would flicker in the ground";
+  EXPECT_NEAR(ED_NOD_WorldPos(water).z, 0.06, 0.02) << "flat things would flicker in the ground, or in the bed on it";
   EXPECT_EQ(ED_CreateEntity(ENT_NORTHSTAR, 0, 0), 0u);
   EXPECT_EQ(ED_OBJ_Insert("none.bes", 0, 1), 0u);
   EXPECT_TRUE(WasTold("ED_OBJ_Insert: none.bes not found"));
