@@ -7,17 +7,18 @@
 #include <string>
 #include <utility>
 
+#include "base/codepage.h"
 #include "engine/core/messages.h"
 #include "engine/desktop/choosers.h"
 #include "engine/desktop/keys.h"
 #include "engine/desktop/loop.h"
 #include "engine/desktop/menus.h"
-#include "engine/files/folder_cache.h"
 #include "engine/files/paths.h"
 #include "engine/input/input.h"
 #include "engine/render/i3d_driver.h"
 #include "game/characters/camera/camera.h"
 #include "game/core/frame_time.h"
+#include "game/core/host_menu.h"
 #include "game/core/level_folder.h"
 #include "game/core/module.h"
 #include "game/editor/dialogs/dialog_fields.h"
@@ -28,6 +29,7 @@
 #include "game/editor/selection/align.h"
 #include "game/editor/selection/clipboard.h"
 #include "game/editor/selection/selection_properties.h"
+#include "game/editor/toolbar.h"
 #include "game/editor/view/modes.h"
 #include "game/editor_tools/ai_array_commands.h"
 #include "game/editor_tools/properties/choosers.h"
@@ -80,15 +82,14 @@ enum e_OWN : u32 {
   LOAD_GAME,
   FIRST_TOOL = 51000
 };
-constexpr u32 OPEN_SCENE = 40006, SCREENSHOT = 40304, FIRST_GRID_PLANE = 40518;
 constexpr u32 FIRST_LAST_SCENE = 50300;
 constexpr int LAST_SCENES_PLACE = 3;  // in the first menu
 constexpr u32 LOCATE = 50100;         // + the way of ED_LocateSelected
 constexpr u32 CREATE_KIND = 50200;    // + e_ED_CreateEnt
-constexpr u32 FIRST_CAMERA = 40010, CAMERAS = 200;
+constexpr u32 CAMERAS = 200;
 
 // The module knows which of its own commands belong to the editor; ours go by one of those.
-bool MayEdit() { return GAM_CommandEnabled(OPEN_SCENE); }
+bool MayEdit() { return GAM_CommandEnabled(HOST_OPEN_SCENE); }
 
 std::string NameOf(const std::string& file) {
   const size_t begin = file.rfind('\\') + 1;
@@ -100,8 +101,7 @@ std::string InGameFolder(const std::string& file) { return ED_PathBelow(file, FS
 // Each level has a folder among the levels: "levels\hill.sco" is meant as "levels\hill\hill.sco".
 std::string InOwnFolder(const std::string& file) {
   const size_t begin = file.rfind('\\') + 1;
-  std::string above = "\\" + file.substr(0, begin);
-  FS_LowerAscii(&above);
+  const std::string above = TXT_Lower("\\" + file.substr(0, begin));
   return above.ends_with("\\levels\\") ? file.substr(0, begin) + NameOf(file) + "\\" + file.substr(begin) : file;
 }
 
@@ -148,7 +148,7 @@ bool gives_up_scene = false;
 // Outside the editor that is asked when the editor is back.
 void Quit(u32 = 0) {
   if (GAM_state == GAM_STATE_EDITOR && !MayGiveUpScene()) return;
-  PostQuitMessage(0);
+  PostQuitMessage();
 }
 
 void OpenScene(u32) {
@@ -171,8 +171,8 @@ void LoadGame(u32) {
 
 // The model replaces the scene, whose file it must never be saved over.
 void ViewModel(u32) {
-  std::string file;
-  if (!MayCloseScene() || !ED_SelectBESFileDialog(window, nullptr, &file)) return;
+  const std::string file = MayCloseScene() ? ED_SelectBESFileDialog(nullptr) : "";
+  if (file.empty()) return;
   ED_SCN_New(false);
   GAM_ResetCamera();
   GAM_free_camera.position = {0, -10, 2};  // before it, unless it has cameras of its own
@@ -194,7 +194,8 @@ void OpenLastScene(u32 index) {
 }
 
 void InsertModel(u32) {
-  if (std::string file; ED_SelectBESFileDialog(window, nullptr, &file)) ED_InsertModel(file.c_str());
+  const std::string file = ED_SelectBESFileDialog(nullptr);
+  if (!file.empty()) ED_InsertModel(file.c_str());
 }
 
 void TellToStartGame() { COM_message("Start the test game first (F8)"); }
@@ -210,7 +211,7 @@ void SwitchGameMenus(u32) { has_game_menus = !has_game_menus; }
 
 void Create(u32 id) { ED_ENT_Create(id - CREATE_KIND); }
 void Locate(u32 id) { ED_LocateSelected(id - LOCATE); }
-void SwitchGridPlane(u32 id) { GAM_ED_OnGridPlaneChange(1u << (id - FIRST_GRID_PLANE)); }
+void SwitchGridPlane(u32 id) { GAM_ED_OnGridPlaneChange(1u << (id - HOST_FIRST_GRID_PLANE)); }
 
 // The first number that earlier runs have left free.
 std::string NewScreenshotFile() {
@@ -248,11 +249,11 @@ struct s_ITEM {
 constexpr s_ITEM ITEMS[] = {
     {FILE, NEW_SCENE, "New scene", NewScene},
     {FILE, NEW_SCENE_WIZARD, "New scene with ground and sky...", NewScene},
-    {FILE, OPEN_SCENE, "Open scene...\tCtrl+O", OpenScene},
-    {FILE, 40305, "Save scene\tCtrl+S", [](u32) { SaveScene(); }},
+    {FILE, HOST_OPEN_SCENE, "Open scene...\tCtrl+O", OpenScene},
+    {FILE, HOST_SAVE_SCENE, "Save scene\tCtrl+S", [](u32) { SaveScene(); }},
     {FILE, SAVE_AS, "Save scene as...", SaveSceneAs},
     {FILE, MENU_SEPARATOR, "", nullptr},
-    {FILE, 40332, "Editor / test game\tF8", [](u32) { GAM_Manager_F8pressed(); }},
+    {FILE, HOST_EDITOR_STATE, "Editor / test game\tF8", [](u32) { GAM_Manager_F8pressed(); }},
     {FILE, MULTIPLAYER, "Multiplayer game...", StartMultiplayer},
     {FILE, SAVE_GAME, "Save the test game...", [](u32) { GAM_SAV_DoSave(); }},
     {FILE, LOAD_GAME, "Load a saved game...", LoadGame},
@@ -267,8 +268,8 @@ constexpr s_ITEM ITEMS[] = {
     {EDIT, PASTE, "Paste\tCtrl+V", [](u32) { ED_Paste(); }},
     {EDIT, DELETE_SELECTED, "Delete\tDel", [](u32) { ED_selection.DeleteSelected(); }},
     {EDIT, MENU_SEPARATOR, "", nullptr},
-    {EDIT, 40320, "Select...\tHome", [](u32) { RunSelectWindow(); }},
-    {EDIT, 40324, "Hide / show...\tCtrl+H", [](u32) { RunHideWindow(); }},
+    {EDIT, HOST_SELECT_WINDOW, "Select...\tHome", [](u32) { RunSelectWindow(); }},
+    {EDIT, HOST_HIDE_WINDOW, "Hide / show...\tCtrl+H", [](u32) { RunHideWindow(); }},
     {EDIT, MENU_SEPARATOR, "", nullptr},
     {EDIT, RELOAD_MODELS, "Reload the selected models", [](u32) { ED_SelectBESTypesReload(false); }},
     {EDIT, RELOAD_MODELS_PLAIN, "Reload them with their files' settings", [](u32) { ED_SelectBESTypesReload(true); }},
@@ -299,45 +300,45 @@ constexpr s_ITEM ITEMS[] = {
     {CREATE, CREATE_KIND + ENT_RESPAWN_POINT, "Respawn point\twhere one of several enters", Create},
     {CREATE, CREATE_KIND + ENT_SPECTATOR_CAMERA, "Spectator camera\tfor who looks on", Create},
     {CREATE, CREATE_KIND + ENT_NORTHSTAR, "Northstar\tof the compass", Create},
-    {WINDOW, 40326, "Panel", [](u32) { ED_WIN_OpenClose(); }},
-    {WINDOW, 40325, "Toolbar", [](u32) { ED_TB_OpenClose(); }},
+    {WINDOW, HOST_PANEL, "Panel", [](u32) { ED_WIN_OpenClose(); }},
+    {WINDOW, HOST_TOOLBAR, "Toolbar", [](u32) { ED_TB_OpenClose(); }},
     {WINDOW, GAME_MENUS, "Menus in the test game\tF10", SwitchGameMenus},
-    {WINDOW, 40327, "Page: Transform", ED_WIN_TAB_ShowHide},
-    {WINDOW, 40328, "Page: Properties", ED_WIN_TAB_ShowHide},
-    {WINDOW, 40329, "Page: History", ED_WIN_TAB_ShowHide},
-    {WINDOW, 40330, "Page: Place many", ED_WIN_TAB_ShowHide},
-    {WINDOW, 40331, "Page: Lightmaps", ED_WIN_TAB_ShowHide},
-    {WINDOW, 40346, "Page: Scene: sun, light and fog", ED_WIN_TAB_ShowHide},
-    {WINDOW, 40359, "Page: Help", ED_WIN_TAB_ShowHide},
-    {WINDOW, 40443, "Page: Log", ED_WIN_TAB_ShowHide},
-    {WINDOW, 40451, "Page: Database", ED_WIN_TAB_ShowHide},
-    {WINDOW, 40453, "Page: Scene properties", ED_WIN_TAB_ShowHide},
-    {WINDOW, 40527, "Page: AI array: where soldiers walk", ED_WIN_TAB_ShowHide},
-    {WINDOW, 40553, "Page: Water", ED_WIN_TAB_ShowHide},
-    {DISPLAY, 40358, "Detail levels", [](u32) { ED_SwitchUsedLods(); }},
-    {DISPLAY, 40361, "Mipmaps", ED_Menu_Pressed},
-    {DISPLAY, 40363, "Fog", ED_Menu_Pressed},
-    {DISPLAY, 40364, "Textures", ED_Menu_Pressed},
-    {DISPLAY, 40511, "All sectors", [](u32) { GAM_ED_SwitchSectorOptimisationState(GetMenu(window)); }},
-    {DISPLAY, 40513, "Sectors by hand", [](u32) { GAM_ED_SwitchSectorAutomatUsage(GetMenu(window)); }},
-    {DISPLAY, FIRST_GRID_PLANE, "Grid: ground", SwitchGridPlane},
-    {DISPLAY, FIRST_GRID_PLANE + 1, "Grid: wall along x", SwitchGridPlane},
-    {DISPLAY, FIRST_GRID_PLANE + 2, "Grid: wall along y", SwitchGridPlane},
-    {DISPLAY, FIRST_GRID_PLANE + 3, "Grid: axes", SwitchGridPlane},
-    {DEBUG, 40372, "Hierarchy", ED_Menu_Pressed},
-    {DEBUG, 40373, "Wire frame", ED_Menu_Pressed},
-    {DEBUG, 40374, "Way paths", ED_Menu_Pressed},
-    {DEBUG, 40388, "Debug texts", ED_Menu_Pressed},
-    {DEBUG, 40425, "Select a sector", ED_Menu_Pressed},
-    {DEBUG, 40482, "Level items", ED_Menu_Pressed},
-    {DEBUG, 40529, "Hideouts", ED_Menu_Pressed},
+    {WINDOW, HOST_PAGE_TRANSFORM, "Page: Transform", ED_WIN_TAB_ShowHide},
+    {WINDOW, HOST_PAGE_PROPERTIES, "Page: Properties", ED_WIN_TAB_ShowHide},
+    {WINDOW, HOST_PAGE_HISTORY, "Page: History", ED_WIN_TAB_ShowHide},
+    {WINDOW, HOST_PAGE_PLACE, "Page: Place many", ED_WIN_TAB_ShowHide},
+    {WINDOW, HOST_PAGE_LIGHTMAPS, "Page: Lightmaps", ED_WIN_TAB_ShowHide},
+    {WINDOW, HOST_PAGE_SCENE, "Page: Scene: sun, light and fog", ED_WIN_TAB_ShowHide},
+    {WINDOW, HOST_PAGE_HELP, "Page: Help", ED_WIN_TAB_ShowHide},
+    {WINDOW, HOST_PAGE_LOG, "Page: Log", ED_WIN_TAB_ShowHide},
+    {WINDOW, HOST_PAGE_DATABASE, "Page: Database", ED_WIN_TAB_ShowHide},
+    {WINDOW, HOST_PAGE_SCENE_PROPS, "Page: Scene properties", ED_WIN_TAB_ShowHide},
+    {WINDOW, HOST_PAGE_AI_ARRAY, "Page: AI array: where soldiers walk", ED_WIN_TAB_ShowHide},
+    {WINDOW, HOST_PAGE_WATER, "Page: Water", ED_WIN_TAB_ShowHide},
+    {DISPLAY, HOST_USED_LODS, "Detail levels", [](u32) { ED_SwitchUsedLods(); }},
+    {DISPLAY, HOST_MIPMAPS, "Mipmaps", ED_Menu_Pressed},
+    {DISPLAY, HOST_FOG, "Fog", ED_Menu_Pressed},
+    {DISPLAY, HOST_TEXTURES, "Textures", ED_Menu_Pressed},
+    {DISPLAY, HOST_ALL_SECTORS, "All sectors", [](u32) { GAM_ED_SwitchSectorOptimisationState(GetMenu(window)); }},
+    {DISPLAY, HOST_SECTORS_BY_HAND, "Sectors by hand", [](u32) { GAM_ED_SwitchSectorAutomatUsage(GetMenu(window)); }},
+    {DISPLAY, HOST_FIRST_GRID_PLANE, "Grid: ground", SwitchGridPlane},
+    {DISPLAY, HOST_FIRST_GRID_PLANE + 1, "Grid: wall along x", SwitchGridPlane},
+    {DISPLAY, HOST_FIRST_GRID_PLANE + 2, "Grid: wall along y", SwitchGridPlane},
+    {DISPLAY, HOST_FIRST_GRID_PLANE + 3, "Grid: axes", SwitchGridPlane},
+    {DEBUG, HOST_HIERARCHY, "Hierarchy", ED_Menu_Pressed},
+    {DEBUG, HOST_WIRE_FRAME, "Wire frame", ED_Menu_Pressed},
+    {DEBUG, HOST_WAY_PATHS, "Way paths", ED_Menu_Pressed},
+    {DEBUG, HOST_DEBUG_TEXTS, "Debug texts", ED_Menu_Pressed},
+    {DEBUG, HOST_SELECT_SECTOR, "Select a sector", ED_Menu_Pressed},
+    {DEBUG, HOST_LEVEL_ITEMS, "Level items", ED_Menu_Pressed},
+    {DEBUG, HOST_HIDEOUTS, "Hideouts", ED_Menu_Pressed},
     {DEBUG, TEST_PLAYER, "Test game: a player", CreateTestCharacter},
     {DEBUG, TEST_FRIEND, "Test game: a friend", CreateTestCharacter},
     {DEBUG, TEST_ENEMY, "Test game: an enemy", CreateTestCharacter},
-    {DEBUG, 40389, "Camera editor", [](u32) { GAM_CameraAnimation(); }},
-    {DEBUG, 40420, "Rebuild the texture list", [](u32) { GAM_TEXDB_Reload(); }},
+    {DEBUG, HOST_CAMERA_EDITOR, "Camera editor", [](u32) { GAM_CameraAnimation(); }},
+    {DEBUG, HOST_TEXTURE_DATABASE, "Rebuild the texture list", [](u32) { GAM_TEXDB_Reload(); }},
     {DEBUG, SOUND_TEST, "Sound test...", SwitchSoundTest},
-    {DEBUG, SCREENSHOT, "Screenshot", [](u32) { screenshot_wanted = true; }},
+    {DEBUG, HOST_SCREENSHOT, "Screenshot", [](u32) { screenshot_wanted = true; }},
 };
 
 struct s_KEY {
@@ -347,21 +348,36 @@ struct s_KEY {
   u32 argument;
 };
 constexpr s_KEY KEYS[] = {
-    {'O', true, ED_TB_IconPressed, 0},         {'S', true, ED_TB_IconPressed, 1},
-    {'S', false, ED_TB_IconPressed, 2},        {'M', false, ED_TB_IconPressed, 3},
-    {'R', false, ED_TB_IconPressed, 4},        {'C', false, ED_TB_IconPressed, 5},
-    {'D', false, ED_TB_IconPressed, 6},        {'O', false, ED_TB_IconPressed, 7},
-    {'A', false, ED_TB_IconPressed, 9},        {'P', false, ED_TB_IconPressed, 10},
-    {'T', false, ED_TB_IconPressed, 12},       {'A', true, ED_TB_IconPressed, 13},
-    {'Q', false, ED_TB_IconPressed, 14},       {'N', false, ED_TB_IconPressed, 15},
-    {'U', false, ED_TB_IconPressed, 19},       {'L', false, ED_TB_IconPressed, 20},
-    {VK_F7, true, ED_TB_IconPressed, 21},      {'V', false, ED_TB_IconPressed, 22},
-    {VK_DELETE, false, ED_TB_IconPressed, 23}, {VK_HOME, false, ED_TB_IconPressed, 24},
-    {'H', true, ED_TB_IconPressed, 25},        {'X', false, ED_TB_IconPressed, 16},
-    {'Y', false, ED_TB_IconPressed, 17},       {'Z', false, ED_TB_IconPressed, 18},
-    {'C', true, [](u32) { ED_Copy(); }, 0},    {'X', true, [](u32) { ED_Cut(); }, 0},
-    {'V', true, [](u32) { ED_Paste(); }, 0},   {'G', false, ED_LocateSelected, 2},
-    {'Z', true, [](u32) { ED_Undo(); }, 0},    {'Y', true, [](u32) { ED_Redo(); }, 0},
+    {'O', true, ED_TB_IconPressed, TOOL_OPEN},
+    {'S', true, ED_TB_IconPressed, TOOL_SAVE},
+    {'S', false, ED_TB_IconPressed, TOOL_SELECT},
+    {'M', false, ED_TB_IconPressed, TOOL_MOVE},
+    {'R', false, ED_TB_IconPressed, TOOL_ROTATE},
+    {'C', false, ED_TB_IconPressed, TOOL_SCALE},
+    {'D', false, ED_TB_IconPressed, TOOL_DUPLICATE},
+    {'O', false, ED_TB_IconPressed, TOOL_PLACEATOR},
+    {'A', false, ED_TB_IconPressed, TOOL_ASSOCIATE},
+    {'P', false, ED_TB_IconPressed, TOOL_LINK},
+    {'T', false, ED_TB_IconPressed, TOOL_PARACHUTE},
+    {'A', true, ED_TB_IconPressed, TOOL_ALIGN},
+    {'Q', false, ED_TB_IconPressed, TOOL_SUB_SELECT},
+    {'N', false, ED_TB_IconPressed, TOOL_SNAP},
+    {'U', false, ED_TB_IconPressed, TOOL_UNIFORM},
+    {'L', false, ED_TB_IconPressed, TOOL_HELP_LIGHT},
+    {VK_F7, true, ED_TB_IconPressed, TOOL_FOG},
+    {'V', false, ED_TB_IconPressed, TOOL_FAR_VIEW},
+    {VK_DELETE, false, ED_TB_IconPressed, TOOL_DELETE},
+    {VK_HOME, false, ED_TB_IconPressed, TOOL_SELECT_WINDOW},
+    {'H', true, ED_TB_IconPressed, TOOL_HIDE_WINDOW},
+    {'X', false, ED_TB_IconPressed, TOOL_AXIS_X},
+    {'Y', false, ED_TB_IconPressed, TOOL_AXIS_Y},
+    {'Z', false, ED_TB_IconPressed, TOOL_AXIS_Z},
+    {'C', true, [](u32) { ED_Copy(); }, 0},
+    {'X', true, [](u32) { ED_Cut(); }, 0},
+    {'V', true, [](u32) { ED_Paste(); }, 0},
+    {'G', false, ED_LocateSelected, 2},
+    {'Z', true, [](u32) { ED_Undo(); }, 0},
+    {'Y', true, [](u32) { ED_Redo(); }, 0},
 };
 
 bool IsHeld(int vk) { return GetKeyState(vk) < 0; }
@@ -432,9 +448,10 @@ bool EditorKey(u32 vk) {
 }
 
 void RunCommand(u32 id) {
-  if (id != SCREENSHOT && !GAM_CommandEnabled(id)) return;  // the game has a key for that one
+  if (id != HOST_SCREENSHOT && !GAM_CommandEnabled(id)) return;  // the game has a key for that one
   if (InEditor()) SetFocus(window);  // a page takes what was typed into it when it loses the keys
-  if (id >= FIRST_CAMERA && id < FIRST_CAMERA + CAMERAS) return GAM_SetUserCamera(static_cast<int>(id - FIRST_CAMERA));
+  if (id >= HOST_FIRST_CAMERA && id < HOST_FIRST_CAMERA + CAMERAS)
+    return GAM_SetUserCamera(static_cast<int>(id - HOST_FIRST_CAMERA));
   if (id >= FIRST_LAST_SCENE && id < FIRST_LAST_SCENE + GAM_LAST_FILES) return OpenLastScene(id - FIRST_LAST_SCENE);
   if (id >= FIRST_TOOL && id - FIRST_TOOL < GAM_Exports().size()) {
     const s_EXPORT& tool = GAM_Exports()[id - FIRST_TOOL];

@@ -5,10 +5,10 @@
 #include <memory>
 
 #include "base/format.h"
-#include "engine/core/log.h"
 #include "engine/files/ini.h"
 #include "engine/physics/body_search.h"
 #include "engine/physics/level_search.h"
+#include "engine/physics/water.h"
 #include "engine/scene/node.h"
 
 namespace {
@@ -66,7 +66,7 @@ void DefineBuiltIn() {
       g.mark_reach = 30 * 30;
     }
     mat->is_water = !strcmp(b.name, "WA");
-    if (mat->is_water) mat->water[4] = 5;
+    if (mat->is_water) mat->water[WAT_DEPTH] = 5;
     mat->ev.resize(4);
   }
 }
@@ -119,7 +119,7 @@ void ReadParticleSizes(c_COM_ColMat& mat, s_Values v) {
 
 void ReadWater(c_COM_ColMat& mat, s_Values v) {
   mat.is_water = v.I() != 0;
-  mat.water[4] = v.F();
+  mat.water[WAT_DEPTH] = v.F();
 }
 
 // Keys of a material's group in "ini\colmat.ini", with their values.

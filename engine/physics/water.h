@@ -1,7 +1,9 @@
-// Water surfaces. A body of water is a surface with a depth (`mat->water[4]`); face normals point down, into the water.
+// Water surfaces. A body of water is a surface with a depth; face normals point down, into the water.
 #pragma once
 
 #include "engine/physics/level_faces.h"
+
+enum e_WAT_Value : u32 { WAT_FOG_START = 0, WAT_FOG_END = 1, WAT_DEPTH = 4 };  // places in a material's `water`
 
 void WAT_Init();
 void WAT_Release();

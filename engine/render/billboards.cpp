@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "engine/render/fading.h"
 #include "engine/render/scene_draw.h"
 
 c_Billboards::c_Billboards() {
@@ -41,8 +42,7 @@ void c_Billboards::AddAbove(float ground, const c_Vector3& pos, float size, floa
       const float u = static_cast<float>(x) / CELLS, v = static_cast<float>(y) / CELLS;
       const c_Vector3 at = pos + a * (u - 0.5f) + b * (v - 0.5f);
       const float share = std::clamp((at.z - ground) / (size * SOFT), 0.0f, 1.0f);
-      const u32 alpha = static_cast<u32>(static_cast<float>(argb >> 24) * share);
-      grid[y][x] = {at, (argb & 0xFFFFFF) | alpha << 24, u, v};
+      grid[y][x] = {at, I3D_Faded(argb, share), u, v};
     }
   for (u32 y = 0; y < CELLS; y++)
     for (u32 x = 0; x < CELLS; x++) {

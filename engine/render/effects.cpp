@@ -5,6 +5,7 @@
 
 #include "engine/physics/level_faces.h"
 #include "engine/render/billboards.h"
+#include "engine/render/fading.h"
 #include "engine/render/projector.h"
 #include "engine/render/scene_draw.h"
 #include "engine/render/sprites.h"
@@ -34,13 +35,8 @@ float FadeByDistance(const s_COM_FlareInit& f, float distance) {
   return std::clamp((f.fade_end - distance) / (f.fade_end - f.fade_start), 0.0f, 1.0f);
 }
 
-u32 WithAlpha(u32 argb, float share) {
-  return (argb & 0xFFFFFF) | static_cast<u32>(static_cast<float>(argb >> 24) * share) << 24;
-}
-
 }  // namespace
 
-void COM_FLR_TypesInit() {}
 void COM_FLR_TypesRelease() { flares.clear(); }
 
 u32 COM_FLR_Create(const s_COM_FlareInit* init) {
@@ -76,14 +72,14 @@ void COM_FLRs_Render() {
     const float strength = f.shown * FadeByDistance(f.init, eye.Dist(f.init.pos));
     const s_sphere sphere{f.init.pos, f.init.size};
     if (strength <= 0.01f || !REN_sphere_visible(&sphere)) continue;
-    quads.Add(f.init.pos, f.init.size, 0, WithAlpha(f.init.argb, strength), disc, I3D_MODE_GLOW);
-    quads.Add(f.init.pos, f.init.size * 0.35f, 0, WithAlpha(0xFFFFFFFF, strength), disc, I3D_MODE_GLOW);
+    quads.Add(f.init.pos, f.init.size, 0, I3D_Faded(f.init.argb, strength), disc, I3D_MODE_GLOW);
+    quads.Add(f.init.pos, f.init.size * 0.35f, 0, I3D_Faded(0xFFFFFFFF, strength), disc, I3D_MODE_GLOW);
   }
   quads.Draw();
   I3D_driver->SetRenderState(I3D_RS_ZTEST, depth_test);
 }
 
-void COM_BLOODMNG_Init(u32, float fade_distance, float lifetime) {
+void COM_BLOODMNG_Init(float fade_distance, float lifetime) {
   stains.clear();
   stain_distance = fade_distance;
   stain_life = lifetime;
@@ -92,7 +88,8 @@ void COM_BLOODMNG_Init(u32, float fade_distance, float lifetime) {
 void COM_BLOODMNG_Release() { stains.clear(); }
 
 void COM_BLOODMNG_DoTick(float dt) {
-  std::erase_if(stains, [dt](s_Stain& s) { return (s.left -= dt) <= 0; });
+  for (s_Stain& s : stains) s.left -= dt;
+  std::erase_if(stains, [](const s_Stain& s) { return s.left <= 0; });
 }
 
 void COM_BLOODMNG_Add(const c_Vector3* pos, const c_Vector3* dir, float size, float reach, float angle) {
@@ -137,9 +134,3 @@ void COM_BLOODMNG_Render() {
     I3D_driver->Draw(all.data(), static_cast<u32>(all.size() / 3), I3D_FMT_WORLD_TEX, I3D_TRIS,
                      SPR_Get(I3D_driver, e_Sprite::splat), I3D_MODE_GROUND, 1, 1);
 }
-
-// Hooks of a riding module that this engine does without.
-void YY_RM_DoTick(float) {}
-void YY_RM_Render() {}
-void YY_RM_Release() {}
-bool YY_RM_GetState_DisableSeats() { return false; }

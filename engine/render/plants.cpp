@@ -6,7 +6,6 @@
 #include <string>
 #include <vector>
 
-#include "base/bytes.h"
 #include "base/random.h"
 #include "engine/files/archive.h"
 #include "engine/physics/level_faces.h"
@@ -127,7 +126,7 @@ bool COM_GROW_Init(const char* folder) {
     if (!BF_FindFirstFile(mask.c_str(), 0, &find)) continue;
     s_COM_GROW_type type;
     type.letter = letter;
-    type.flags = 1;
+    type.flags = COM_GROW_DRAWN;
     type.density = 4;
     type.square = 32;
     grow_types.push_back(type);

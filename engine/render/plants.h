@@ -9,7 +9,8 @@ void COM_GRASS_Release(s_GRASS*);
 void COM_GRASS_UpdateTimer(s_GRASS*, float dt);
 void COM_GRASS_Render(s_GRASS*);
 
-struct s_COM_GROW_type {  // 24 bytes in files
+constexpr u32 COM_GROW_DRAWN = 1;  // in the flags of a type
+struct s_COM_GROW_type {           // 24 bytes in files
   char letter = 0;
   u8 pad[3] = {};
   u32 flags = 0;

@@ -1,5 +1,6 @@
 #include "engine/render/scene_draw.h"
 #include "engine/core/profiler.h"
+#include "engine/physics/water.h"
 
 #include <algorithm>
 #include <cfloat>
@@ -20,14 +21,6 @@
 
 namespace {
 
-// Bits of the flags that hide kinds of nodes.
-enum : u32 {
-  HIDE_OBJECTS = 0x2,
-  HIDE_STAGE_14 = 0x40000,
-  HIDE_STAGE_16 = 0x80000,
-  HIDE_VARIANTS = 0x800000,
-  HIDE_SPECIAL_OBJECTS = 0x1000000,
-};
 constexpr u32 SMALLEST = 1;  // pixels: what would be smaller is left out
 
 struct s_Queued {
@@ -63,19 +56,6 @@ void ForgetNode(s_NOD* nod) {
   SKN_ForgetNode(nod);
 }
 
-const I3D_obj* LevelOfDetail(const I3D_obj& obj, float dist2) {
-  if (!obj.lod) return &obj;
-  const s_I3D_LodRec& lod = *obj.lod;
-  u32 level = 0;
-  if (lod.forced >= 0)
-    level = std::min(static_cast<u32>(lod.forced), lod.count - 1);
-  else
-    while (level < lod.count && dist2 > lod.dist2[level]) level++;
-  if (level >= lod.count) return nullptr;
-  while (level && (level >= lod.nmember || !lod.member[level])) level--;
-  return level ? lod.member[level] : &obj;
-}
-
 bool InVisibleSector(const I3D_obj& obj) {
   if (obj.walker) return COM_SPO_ItemIsVisible(obj.walker);
   if (!obj.sectors) return true;
@@ -93,7 +73,10 @@ bool StandsInClearWay(s_NOD* nod, const I3D_obj& obj, const s_sphere& sphere) {
   });
 }
 
-void AddObject(s_NOD* nod) {
+// What the level of detail goes by: without far ones, all stands before the camera.
+float DetailDistance2(float dist2, u32 hide) { return hide & HIDE_FAR_LODS ? 0 : dist2; }
+
+void AddObject(s_NOD* nod, u32 hide) {
   const I3D_obj& obj = *nod->obj;
   if (obj.kind == I3D_OBJ_MEMBER || !obj.mesh || !obj.alpha) return;
   stats.scene_objects++;
@@ -104,24 +87,25 @@ void AddObject(s_NOD* nod) {
   if (nod->clip2 > 0 && !(nod->flags & NF_NO_DISTANCE_LIMIT) && dist2 > nod->clip2) return;
   const float smallest = SMALLEST * pixel_size * 0.5f;
   if (sphere.radius * sphere.radius < dist2 * smallest * smallest) return;
-  const I3D_obj* level = LevelOfDetail(obj, dist2);
+  const I3D_obj* level = nod->obj->AtDistance(DetailDistance2(dist2, hide));
   if (!level || StandsInClearWay(nod, obj, sphere)) return;
   const u32 alpha = obj.lod ? static_cast<u32>(std::clamp(obj.lod->alpha, 0.0f, 1.0f) * 255) : 255;
   visible.push_back({level, nod, dist2, alpha});
 }
 
 // Chooses the child that stands at this distance; the others rest.
-s_NOD* CurrentLod(s_NOD* nod) {
+s_NOD* CurrentLod(s_NOD* nod, u32 hide) {
   auto* lod = static_cast<s_BES_LodNod*>(nod->data);
   if (!lod || nod->children.empty()) return nullptr;
   size_t level = 0;
   if (lod->forced >= 0) {
     level = std::min(static_cast<size_t>(lod->forced), nod->children.size() - 1);
   } else {
-    const float dist = std::sqrt(REN_ViewDistance2(REN_WorldMatrix(nod).Row(3)));
+    const float dist = std::sqrt(DetailDistance2(REN_ViewDistance2(REN_WorldMatrix(nod).Row(3)), hide));
     while (level < lod->dist.size() && lod->dist[level] > 0 && dist > lod->dist[level]) level++;
   }
-  return lod->current = level < nod->children.size() ? nod->children[level] : nullptr;
+  lod->current = level < nod->children.size() ? nod->children[level] : nullptr;
+  return lod->current;
 }
 
 bool Hidden(const s_NOD* nod, u32 hide, bool top) {
@@ -142,8 +126,10 @@ bool ObjectHidden(const s_NOD* nod, u32 hide) {
 bool HelperHidden(const s_NOD* nod, u32 hide) {
   static constexpr struct {
     u32 kind, bit;
-  } BITS[] = {{NK_DUMMY, 0x4},         {NK_LIGHT, 0x8},    {NK_EVENT, 0x40},      {NK_WAYPOINT, 0x80},
-              {NK_SECTOR, 0x800},      {NK_PORTAL, 0x800}, {NK_OCCLUDER, 0x1000}, {NK_SCRIPT_HELPER, 0x400000},
+  } BITS[] = {{NK_DUMMY, HIDE_DUMMIES},      {NK_LIGHT, HIDE_LIGHTS},
+              {NK_EVENT, HIDE_EVENTS},       {NK_WAYPOINT, HIDE_WAYPOINTS},
+              {NK_SECTOR, HIDE_SECTORS},     {NK_PORTAL, HIDE_SECTORS},
+              {NK_OCCLUDER, HIDE_OCCLUDERS}, {NK_SCRIPT_HELPER, HIDE_SCRIPT_HELPERS},
               {NK_ITEM, HIDE_VARIANTS}};
   if (nod->kind >= NK_USER) return hide & HIDE_SPECIAL_OBJECTS;
   if (!(nod->flags & NF_ENTITY)) return true;
@@ -160,14 +146,14 @@ void Walk(s_NOD* nod, u32 hide, bool top, bool seen) {
   if (seen && nod->stat_bound) seen = REN_BoxVisible(nod->stat_bound->mid, nod->stat_bound->half);
   if (nod->kind == NK_LIGHT && nod->data && !(nod->flags & NF_NOT_RENDERED)) {
     stats.scene_lights++;
-    if (!at_once) SHD_AddLight(static_cast<s_lig_light*>(nod->data), 1);
+    if (!at_once) SHD_AddLight(static_cast<s_lig_light*>(nod->data), true);
   }
   if (!MarkerHidden(nod)) {
-    if (seen && nod->obj && !ObjectHidden(nod, hide)) AddObject(nod);
+    if (seen && nod->obj && !ObjectHidden(nod, hide)) AddObject(nod, hide);
     if (!COM_GetGameMode() && !at_once && !HelperHidden(nod, hide)) helpers.push_back(nod);
   }
   if (nod->kind == NK_LOD) {
-    if (s_NOD* child = CurrentLod(nod)) Walk(child, hide, false, seen);
+    if (s_NOD* child = CurrentLod(nod, hide)) Walk(child, hide, false, seen);
     return;
   }
   for (s_NOD* child : nod->children) Walk(child, hide, false, seen);
@@ -315,8 +301,9 @@ s_I3D_Fog REN_CameraFog() {
   s_I3D_Fog fog;
   const I3D_CameraProp& camera = *REN_Get_REN_camera();
   if (const auto* water = static_cast<const c_COM_ColMat*>(camera.water);
-      water && (water->fog_on || water->water[1] > 0))
-    return {1, water->fog_colour | 0xFF000000, water->water[0], std::max(water->water[1], water->water[0] + 0.1f)};
+      water && (water->fog_on || water->water[WAT_FOG_END] > 0))
+    return {1, water->fog_colour | 0xFF000000, water->water[WAT_FOG_START],
+            std::max(water->water[WAT_FOG_END], water->water[WAT_FOG_START] + 0.1f)};
   const c_SPO_Sector* sector = COM_SPO_GetSceneCameraSector();
   if (sector && sector->has_box && sector->user && sector->user->fog_on) {
     const s_GAM_SectorUserData& u = *sector->user;
@@ -330,10 +317,7 @@ s_I3D_Fog REN_CameraFog() {
   return fog;
 }
 
-bool BES_REN_Init() {
-  static const bool listening = (BES_AddReleaseListener(ForgetNode), true);
-  return listening;
-}
+void BES_REN_Init() { BES_AddReleaseListener(ForgetNode); }
 
 void BES_REN_Release() {
   queue.clear();
@@ -416,10 +400,4 @@ void BES_RenderGrow(s_NOD* nod, u32 alpha, float light) {
   for (s_NOD* child : nod->children) BES_RenderGrow(child, alpha, light);
 }
 
-// These prepare pictures and geometry for a card; here both are made ready when first drawn.
-void REN_DB_SetSize(u32) {}
-void REN_Set_COM_GAM_props(const s_COM_GAM_props*) {}
-
-void XBES_Add_Scene(s_NOD*) {}
-void XBES_Remove_Scene(s_NOD*) {}
-void XBES_Release() {}
+void REN_DB_SetSize(u32) {}  // pictures are made ready when first drawn

@@ -24,11 +24,7 @@ struct s_REN_Iske {  // a character: body and head with their skeletons
   s_REN_Hands* hands = nullptr;
 };
 
-struct s_COM_GAM_props {
-  u32 built = 0;  // 1 after a level was built
-};
-
-bool BES_REN_Init();
+void BES_REN_Init();
 void BES_REN_Release();
 void BES_REN_Clear();   // empties the list; the frame's arrangement begins
 void BES_REN_Render();  // draws the list with the present camera, then the game's late passes
@@ -48,13 +44,35 @@ bool REN_sphere_visible_planes(const s_sphere*, u32 planes);                  //
 bool REN_Bbox_IsIn2DRect(const s_bound*, const c_POS*, const float rect[4]);  // the whole box inside x0, y0, x1, y1
 void REN_Bbox_Render(const s_bound*, const c_POS*, u32 argb, bool turned);
 void REN_RenderNOD(s_NOD*, u32 flags);
-void REN_Render_Nod_Iske(const s_REN_Iske*, u32 flags, bool preview, bool hands);
+void REN_Render_Nod_Iske(const s_REN_Iske*, bool preview, bool hands);
 void REN_DB_SetSize(u32);
-void REN_Set_COM_GAM_props(const s_COM_GAM_props*);
 void COM_I3DCamera_DirUp_From_RXYZ(float rx, float ry, float rz, c_Vector3* dir, c_Vector3* up);
 
-// Queued between BES_REN_Clear and BES_REN_Render, drawn at once outside. Bits of `hide_flags` hide kinds of nodes.
-void BES_RenderNOD(s_NOD*, u32 hide_flags);
+// What a drawing leaves out.
+enum e_REN_Hide : u32 {
+  HIDE_OBJECTS = 0x2,
+  HIDE_DUMMIES = 0x4,
+  HIDE_LIGHTS = 0x8,
+  HIDE_COLLISION = 0x10,
+  HIDE_EVENTS = 0x40,
+  HIDE_WAYPOINTS = 0x80,
+  HIDE_FAR_LODS = 0x400,  // everything is drawn as from close by
+  HIDE_SECTORS = 0x800,
+  HIDE_OCCLUDERS = 0x1000,
+  HIDE_EFFECT_SPHERES = 0x2000,
+  HIDE_SOUND_EVENTS = 0x8000,
+  HIDE_WALK_COLLISION = 0x10000,
+  HIDE_MISSILE_COLLISION = 0x20000,
+  HIDE_STAGE_14 = 0x40000,
+  HIDE_STAGE_16 = 0x80000,
+  HIDE_SCRIPT_HELPERS = 0x400000,
+  HIDE_VARIANTS = 0x800000,
+  HIDE_SPECIAL_OBJECTS = 0x1000000,
+  HIDE_HELPERS = 0xCFFADC,  // all that only the editor shows, but for special objects
+};
+
+// Queued between BES_REN_Clear and BES_REN_Render, drawn at once outside.
+void BES_RenderNOD(s_NOD*, u32 hide);
 void BES_RenderNOD_HIE(s_NOD*);                                                    // lines from a node up to the root
 void BES_RenderNOD_iske(s_NOD* body, c_ISKE*, s_NOD* head, c_ISKE*, void* hands);  // hands: s_REN_Hands, copied
 void BES_RenderSpecial(c_POS*, u32 kind, u32 type, u32 index);
@@ -74,8 +92,3 @@ void BES_DoRenderDummy(c_POS*, u32 shape, u32 argb, float size, u32 solid);
 void BES_DoRenderLvlCamera(c_POS*, u32 argb, float size);
 void BES_DoRenderNorthstar(c_POS*, u32 argb, float size);
 void COM_RenderSphere(const s_sphere*, u32 segments, const c_Matrix*, u32 argb, int);
-
-// Announces a loaded model's pictures to the renderer; draws nothing.
-void XBES_Add_Scene(s_NOD* model);
-void XBES_Remove_Scene(s_NOD* model);
-void XBES_Release();

@@ -186,5 +186,5 @@ u32 SCR_FileChecksum(const void* file, size_t size);  // as its header has to ho
 void SCR_WriteProgram(const s_SCR_Program& program, std::vector<u8>* out);
 // Null = read and safe to run, else what is wrong with it.
 const char* SCR_ReadProgram(const void* data, size_t size, s_SCR_Program* out);
-// Only the sources, for the question whether they have changed.
+// Reads only which sources the program was made of, for the question whether they have changed.
 bool SCR_ReadSources(const void* data, size_t size, std::vector<std::pair<std::string, u64>>* out);

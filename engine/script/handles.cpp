@@ -1,10 +1,11 @@
 #include "engine/script/handles.h"
-#include "engine/script/gone_objects.h"
 
 #include <deque>
 #include <random>
 #include <unordered_map>
 #include <vector>
+
+#include "engine/script/gone_objects.h"
 
 namespace {
 

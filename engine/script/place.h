@@ -1,4 +1,4 @@
-// Where the running script is.
+// The place in its source where the running script is.
 #pragma once
 
 #include <string>

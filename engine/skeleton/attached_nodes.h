@@ -3,7 +3,7 @@
 
 #include <string>
 
-#include "engine/skeleton/attachments.h"
+#include "engine/skeleton/skeleton.h"
 
 struct s_EQP_File {
   std::string bone;

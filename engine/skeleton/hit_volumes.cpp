@@ -28,7 +28,7 @@ float DistanceToSegment2(const c_Vector3& p, const c_Vector3& a, const c_Vector3
   return p.Dist2(a + along * t);
 }
 
-// Where the line enters the ball, when it does so in 0..1.
+// Answers where the line enters the ball, if it does so in 0..1.
 std::optional<float> EnterBall(const c_Vector3& start, const c_Vector3& seg, const c_Vector3& centre, float radius) {
   const c_Vector3 from = start - centre;
   const float a = seg.Length2(), b = seg.Dot(from), c = from.Length2() - radius * radius;
@@ -38,7 +38,7 @@ std::optional<float> EnterBall(const c_Vector3& start, const c_Vector3& seg, con
   return t >= 0 && t <= 1 ? std::optional(t) : std::nullopt;
 }
 
-// Where the line enters the side of the cylinder between the two joints.
+// Answers where the line enters the side of the cylinder between the two joints.
 std::optional<float> EnterSide(const c_Vector3& start, const c_Vector3& seg, const c_Vector3& centre,
                                const c_Vector3& along, float radius) {
   const c_Vector3 from = start - centre;

@@ -1,4 +1,4 @@
-// Which part of a body a line goes through.
+// Volumes around the bones tell which part of a body a line goes through.
 #pragma once
 
 #include "engine/skeleton/skeleton.h"

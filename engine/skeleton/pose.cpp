@@ -6,6 +6,7 @@
 #include "engine/core/angles.h"
 #include "engine/skeleton/animation_keys.h"
 #include "engine/skeleton/attached_nodes.h"
+#include "engine/skeleton/attachments.h"
 #include "engine/skeleton/bones.h"
 #include "engine/skeleton/quaternion.h"
 #include "engine/skeleton/ragdoll.h"

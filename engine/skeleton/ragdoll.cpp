@@ -57,8 +57,8 @@ const u32 FEELERS[] = {SKE_SPINE1, SKE_HEAD,   SKE_L_FOREARM, SKE_L_HAND, SKE_R_
 bool g_running = false;
 std::vector<c_ske_skelet*> g_living;
 
-// Limp in many ways, in degrees. Arms and legs lie on the ground, left and right: how far away from the body, and how
-// far hand and foot come back.
+// The fallen lie in many ways; all numbers are degrees. Arms and legs lie on the ground, left and right: how far away
+// from the body, and how far hand and foot come back.
 struct s_Lying {
   float roll;   // to its side
   float trunk;  // bent sideways

@@ -5,6 +5,7 @@
 
 #include "base/numbers.h"
 #include "engine/physics/shapes.h"
+#include "engine/physics/water.h"
 #include "engine/render/projector.h"
 #include "engine/render/scene_draw.h"
 #include "engine/render/sectors.h"
@@ -18,7 +19,6 @@ s_TEXPROJ* MakeProjector() {
   s_TEXPROJ* projector = COM_TEXPROJ_CteateTextureProjector();
   COM_TEXPROJ_EnableOrtogonalProjection(projector);
   COM_TEXPROJ_DisableLimitAngle(projector);
-  COM_TEXPROJ_SetMappingMethod(projector, 1);
   COM_TEXPROJ_SetMaxProjectFaces(projector, FACES);
   return projector;
 }
@@ -61,8 +61,8 @@ float GetFade(float distance2, float intensity) {
   float nearest = 1e20f, farthest = 1e20f;
   s_I3D_Fog fog;
   if (const void* water = REN_Get_REN_camera()->water) {
-    nearest = static_cast<const c_COM_ColMat*>(water)->water[0];
-    farthest = static_cast<const c_COM_ColMat*>(water)->water[1];
+    nearest = static_cast<const c_COM_ColMat*>(water)->water[WAT_FOG_START];
+    farthest = static_cast<const c_COM_ColMat*>(water)->water[WAT_FOG_END];
   } else if (I3D_driver->GetFog(&fog)) {
     nearest = fog.start;
     farthest = fog.end;

@@ -72,7 +72,7 @@ enum e_GAM_CTL : u32 {
   CTL_AMMO = 50,
   CTL_TEAM_COMMAND = 51,
   CTL_QUICK_KEY = 52,  // to 56
-  CTL_HOST_COMMAND = 57,
+  CTL_SCREENSHOT = 57,
   CTL_COUNT = 58,
 };
 struct s_GAM_Controls {

@@ -3,10 +3,12 @@
 #include <algorithm>
 #include <cstring>
 
+#include "base/codepage.h"
 #include "engine/core/text_helpers.h"
 #include "engine/files/folders.h"
 #include "engine/files/paths.h"
 #include "engine/files/safe_file.h"
+#include "engine/render/i3d_driver.h"
 #include "game/core/system/strings.h"
 
 std::string GAM_level_dir, GAM_sub_level, GAM_loaded_file;
@@ -43,6 +45,12 @@ void WriteLastFiles() {
 }  // namespace
 
 void GAM_SetLevelDir(const char* text) { GAM_level_dir = text ? text : ""; }
+
+void GAM_UseSubLevel(const std::string& name) {
+  GAM_sub_level = name;
+  if (I3D_driver) I3D_driver->SetSubLevel(name.c_str());
+}
+
 void GAM_SetSubLevel(const char* text) { GAM_sub_level = text ? text : ""; }
 void GAM_Set_LoadedFilename(const char* text) { GAM_loaded_file = std::string(text ? text : ""); }
 void GAM_GetLevelDir(char* out) { strcpy(out, GAM_level_dir.c_str()); }
@@ -54,11 +62,7 @@ std::string GAM_SAV_GetCurrentLevel() {
   COM_TXT_ReleativeToDir(name.data(), FS_GetCurrent());
   return name.c_str();
 }
-std::string GAM_GetLevelPath() {
-  std::string name = GAM_SAV_GetCurrentLevel();
-  COM_TXT_ConvertToSmallCaseString(name.data());
-  return name;
-}
+std::string GAM_GetLevelPath() { return TXT_Lower(GAM_SAV_GetCurrentLevel()); }
 
 const char* GAM_GetLevelSubDir() {
   static std::string folder;

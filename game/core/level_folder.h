@@ -11,6 +11,8 @@ extern std::string GAM_loaded_file;  // scene that was opened last, as it was na
 std::string GAM_SAV_GetCurrentLevel();  // the same from the game's root: saved games go on in it
 std::string GAM_GetLevelPath();         // and in lower case, by which levels are compared
 
+void GAM_UseSubLevel(const std::string& name);  // the renderer looks for textures there, too
+
 // The same for callers with buffers of their own.
 void GAM_SetLevelDir(const char* text);
 void GAM_SetSubLevel(const char* text);

@@ -4,7 +4,7 @@
 #include "base/types.h"
 #include "game/core/spans.h"
 
-constexpr u32 GM_REALISTIC = 3;  // the highest difficulty
+enum e_GM_Difficulty : u32 { GM_EASY, GM_NORMAL, GM_HARD, GM_REALISTIC };
 
 struct s_GM_GameRules {
   bool force_subtitles = false;  // the campaign shows them whatever the options say
@@ -12,7 +12,7 @@ struct s_GM_GameRules {
   bool has_ranks = false;  // srv.rpg: players earn their classes
 };
 struct s_GM_PlayRules : GM_OfGame<s_GM_GameRules> {
-  u32 difficulty = 0;     // 0..3
+  u32 difficulty = GM_EASY;
   bool god_mode = false;  // the single player cannot die
 };
 inline s_GM_PlayRules GM_rules;

@@ -11,6 +11,7 @@
 #include "game/characters/camera/camera.h"
 #include "game/core/frame_time.h"
 #include "game/core/game_flow.h"
+#include "game/core/host_menu.h"
 #include "game/core/level_folder.h"
 #include "game/core/module.h"
 #include "game/editor/dialogs/editor_files.h"
@@ -36,7 +37,6 @@
 #include "game/editor_tools/camera_editor/editor.h"
 #include "game/editor_tools/mp_helpers.h"
 #include "game/editor_tools/tool_windows.h"
-#include "game/level/save_format.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/lighting.h"
 #include "game/scene/multiplayer_setup.h"
@@ -102,7 +102,8 @@ class c_FollowScene final : public c_ED_SceneWatcher {
     ED_ENT_RecordCommand(index, sub, command, values);
   }
   bool ChooseModel(const std::string& missing, std::string* chosen) override {
-    return ED_SelectBESFileDialog(ED_MainWindow(), missing.c_str(), chosen);
+    *chosen = ED_SelectBESFileDialog(missing.c_str());
+    return !chosen->empty();
   }
 
   std::optional<c_ED_KeepSelection> kept;
@@ -115,7 +116,6 @@ static bool runs = false;  // a dedicated server has no editor
 
 void ED_Init() {
   runs = true;
-  constexpr u32 MENU_SAVELOAD_OPTIONS = 40522;
   ED_scene_watcher = &follow_scene;
   GAM_editor_view = {ED_OrbitView, CAM_GetViewCamera};
   BES_AddReleaseListener(ED_SEL_ForgetNode);
@@ -135,7 +135,7 @@ void ED_Init() {
   ED_SceneProps_SetIML(0x00FFFFFF, 0.15f);
   ED_SceneProps_SetShmOnGrow(true);
   ED_GRID_Init();
-  GAM_ED_InitSaveLoadOptions(MENU_SAVELOAD_OPTIONS);
+  GAM_ED_InitSaveLoadOptions(HOST_SAVE_LOAD_OPTIONS);
   ED_scene.MarkSaved();
 }
 

@@ -5,9 +5,9 @@
 #include "engine/desktop/choosers.h"
 #include "engine/files/folders.h"
 #include "engine/files/paths.h"
-#include "engine/render/i3d_driver.h"
 #include "engine/scene/node.h"
 #include "game/core/level_folder.h"
+#include "game/editor/panel/panel.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/nodes.h"
 #include "game/scene/scenes.h"
@@ -21,14 +21,7 @@ bool HasFiles(const std::string& folder) {
   return FS_List(folder.c_str(), &entries) && !entries.empty();
 }
 
-int Ask(const std::string& text, u32 type) {
-  return MessageBox(I3D_driver ? I3D_driver->MainWindow() : nullptr, text.c_str(), "Save scene", type);
-}
-
-void SetLevel(const std::string& name) {
-  GAM_SetSubLevel(name.c_str());
-  if (I3D_driver) I3D_driver->SetSubLevel(name.c_str());
-}
+int Ask(const std::string& text, u32 type) { return MessageBox(ED_MainWindow(), text.c_str(), "Save scene", type); }
 
 // Areas name their scripts by whole paths. Gives those that it has changed, as they were.
 std::vector<std::pair<std::string*, std::string>> MoveScripts(const std::string& from, const std::string& to) {
@@ -89,7 +82,7 @@ bool ED_SCN_SaveAs(const std::string& path) {
   const std::string data = folder + "data\\" + name;
   c_Belongings belongings(old_data, data, folder + "backup\\" + name + "\\data");
   if (!old_level.empty() && !belongings.Bring()) return false;
-  SetLevel(name);
+  GAM_UseSubLevel(name);
   const auto scripts = MoveScripts(old_data, data);
   if (ED_SCN_Save(path.c_str(), false)) {
     GAM_Set_LoadedFilename(path.c_str());
@@ -97,6 +90,6 @@ bool ED_SCN_SaveAs(const std::string& path) {
     return true;
   }
   for (const auto& [script, before] : scripts) *script = before;
-  SetLevel(old_level);
+  GAM_UseSubLevel(old_level);
   return false;
 }

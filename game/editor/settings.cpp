@@ -27,8 +27,6 @@ bool s_ED_EditorSettings::HasClassRights(u32 classes) const {
 
 bool s_ED_EditorSettings::HasRights(u32 classes) const { return all_rights == 1 || HasClassRights(classes); }
 
-// ---- the file ----
-
 bool ED_NOD_MayEdit(const s_NOD* root) {
   return root && ED_settings.HasClassRights(ED_GetNodeTypeRights(root->kind, root));
 }
@@ -37,10 +35,12 @@ bool ED_NOD_MayChoose(const s_NOD* root) {
   return root && ED_settings.HasRights(ED_GetNodeTypeRights(root->kind, root));
 }
 
+// ---- the file ----
+
 namespace {
 
 constexpr const char *PATH = "cfg\\edit.cfg", *DEFAULT_BES_DIR = "gfx\\scenes";
-constexpr u32 VERSION = 9, DIR_SIZE = 256, HIGHEST_DIFFICULTY = 3;
+constexpr u32 VERSION = 9, DIR_SIZE = 256;
 
 std::string bes_dir = DEFAULT_BES_DIR;
 
@@ -87,7 +87,7 @@ void Read(s_ByteReader& in, u32 version) {
   GAM_start_options.use_object_scripts = GAM_start_options.use_scripts;
   ED_settings.stored_switch = !own.switch_off;
   ED_settings.stored_seconds = static_cast<float>(own.minutes) * 60;
-  if (ED_settings.difficulty > HIGHEST_DIFFICULTY) ED_settings.difficulty = s_ED_EditorSettings().difficulty;
+  if (ED_settings.difficulty > GM_REALISTIC) ED_settings.difficulty = s_ED_EditorSettings().difficulty;
 }
 
 }  // namespace

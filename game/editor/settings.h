@@ -4,6 +4,7 @@
 #include <string>
 
 #include "base/types.h"
+#include "game/core/play_rules.h"
 
 struct s_NOD;
 
@@ -12,7 +13,7 @@ using s_ED_Rights = u32[10];  // the first four allow classes of nodes
 struct s_ED_EditorSettings {
   s_ED_Rights rights = {1, 1, 1, 1, 1, 1, 1, 1, 1, 1};
   u32 all_rights = 0;
-  u32 difficulty = 1;  // 0 to 3
+  u32 difficulty = GM_NORMAL;
   u32 third_switch = 1;
   u32 level_option = 1;
   // Shown by the properties dialog and kept in the file; nothing acts on them.

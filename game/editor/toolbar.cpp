@@ -9,6 +9,7 @@
 #include "engine/input/input.h"
 #include "engine/render/i3d_driver.h"
 #include "engine/render/lighting.h"
+#include "game/core/host_menu.h"
 #include "game/core/module.h"
 #include "game/editor/dialogs/small_dialogs.h"
 #include "game/editor/frame_calls.h"
@@ -18,7 +19,7 @@
 #include "game/editor/selection/selection_properties.h"
 #include "game/editor/view/menu_switches.h"
 #include "game/editor/view/modes.h"
-#include "game/scene/entity_list.h"
+#include "game/editor_tools/tool_windows.h"
 
 bool ED_help_light = false;
 
@@ -65,7 +66,10 @@ void Drop() {
 
 // Pressed again, it gives up waiting for a target.
 void Align() {
-  if (ED_mode.mode == MODE_ALIGN) return void(ED_ALIGN_Run(ALIGN_FINISH, nullptr));
+  if (ED_mode.mode == MODE_ALIGN) {
+    ED_ALIGN_Run(ALIGN_FINISH, nullptr);
+    return;
+  }
   ED_SEL_DropUnplaceable();
   ED_ALIGN_Run(ALIGN_START, nullptr);
 }
@@ -106,8 +110,8 @@ const struct {
   e_TB_STYLE style;
   void (*press)();
 } BUTTONS[] = {
-    {"Open scene (Ctrl+O)", TB_BUTTON, TellHost<40006>},
-    {"Save scene (Ctrl+S)", TB_BUTTON, TellHost<40305>},
+    {"Open scene (Ctrl+O)", TB_BUTTON, TellHost<HOST_OPEN_SCENE>},
+    {"Save scene (Ctrl+S)", TB_BUTTON, TellHost<HOST_SAVE_SCENE>},
     {"Select item (S)", TB_CHECKGROUP, ChooseMode<MODE_SELECT>},
     {"Move selected (M)", TB_CHECKGROUP, ChooseMode<MODE_MOVE>},
     {"Rotate selected (R)", TB_CHECKGROUP, ChooseMode<MODE_ROTATE>},
@@ -130,17 +134,10 @@ const struct {
     {"Toggle scene-fog (Ctrl+F7)", TB_CHECK, SwitchFog},
     {"Toggle far visibility (V)", TB_CHECK, SwitchFarView},
     {"Delete selected (Del)", TB_BUTTON, [] { ED_selection.DeleteSelected(); }},
-    {"Open 'Select' window (Home)", TB_BUTTON, TellHost<40320>},
-    {"Open 'Hide/Unhide' window (Ctrl+H)", TB_BUTTON, TellHost<40324>},
+    {"Open 'Select' window (Home)", TB_BUTTON, TellHost<HOST_SELECT_WINDOW>},
+    {"Open 'Hide/Unhide' window (Ctrl+H)", TB_BUTTON, TellHost<HOST_HIDE_WINDOW>},
 };
-constexpr u32 BUTTON_COUNT = std::size(BUTTONS);
-
-void StorePlace(s_WND* frame) {
-  RECT rc;
-  GetWindowRect(frame, &rc);
-  const i32 place[4] = {rc.left, rc.top, rc.right, rc.bottom};
-  COM_WPOS_Set(WINDOW_SLOT, place);
-}
+static_assert(std::size(BUTTONS) == TOOL_COUNT);
 
 iptr ED_TB_TooltipProc(s_WND* frame, u32 msg, uptr w, iptr l) {
   switch (msg) {
@@ -149,12 +146,12 @@ iptr ED_TB_TooltipProc(s_WND* frame, u32 msg, uptr w, iptr l) {
       break;
     case WM_MOVE:
     case WM_SIZE:
-      StorePlace(frame);
+      ED_StoreWindowPlace(frame, WINDOW_SLOT);
       break;
     case WM_NOTIFY: {
       auto* note = reinterpret_cast<s_NOTIFY*>(l);
       const u32 n = note->id - FIRST_COMMAND;
-      if (note->code == TTN_NEEDTEXT && n < BUTTON_COUNT) note->text = BUTTONS[n].tooltip;
+      if (note->code == TTN_NEEDTEXT && n < TOOL_COUNT) note->text = BUTTONS[n].tooltip;
       break;
     }
     case WM_COMMAND:
@@ -237,7 +234,7 @@ void ED_TB_Create() {
   const std::string path = FMT_Text("dev\\editor\\main_%s.bmp", size_name);
   s_BMP* strip = LoadStrip(path);
   if (!strip) return;
-  const int size = strip->h, count = std::min<int>(strip->w / size, BUTTON_COUNT);
+  const int size = strip->h, count = std::min<int>(strip->w / size, TOOL_COUNT);
   ShowWindow(CreateDialogParam(GAM_instance, "IDD_ED_TOOLBAR", ED_MainWindow(), ED_TB_TooltipProc, 0), SW_SHOW);
   ED_TB_CheckMenuItem(true);
   MakeButtons(count, size);
@@ -266,14 +263,14 @@ void ED_TB_OpenClose() {
   COM_WPOS_Store();
 }
 
-void ED_TB_Close() {
+void ED_TB_Reopen() {
   if (!bar.frame) return;
   ED_TB_Release();
   ED_TB_Create();
 }
 
 void ED_TB_IconPressed(u32 n) {
-  if (n < BUTTON_COUNT) BUTTONS[n].press();
+  if (n < TOOL_COUNT) BUTTONS[n].press();
 }
 
 void ED_TB_CheckButton(u32 n, bool state) { TB_Check(bar.buttons, FIRST_COMMAND + n, state); }

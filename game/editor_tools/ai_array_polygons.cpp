@@ -4,7 +4,6 @@
 #include <utility>
 
 #include "base/format.h"
-#include "engine/scene/node_geometry.h"
 #include "game/editor/selection/entity_commands.h"
 #include "game/editor/selection/journal.h"
 #include "game/editor/selection/selection_properties.h"

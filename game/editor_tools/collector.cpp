@@ -12,6 +12,7 @@
 #include "game/editor/dialogs/small_dialogs.h"
 #include "game/editor/selection/selection_properties.h"
 #include "game/editor_tools/tool_files.h"
+#include "game/editor_tools/tool_windows.h"
 #include "game/scene/entity_list.h"
 
 namespace {
@@ -68,10 +69,6 @@ bool IsSelected(const std::string& model) {
   });
 }
 
-std::string WithExtension(const std::string& file, const char* extension) {
-  return file.substr(0, file.rfind('.')) + extension;
-}
-
 // The names come from a scene file, which anybody may have written.
 bool Copy(const std::string& source, const std::string& target) {
   return FS_CheckForeign(target.c_str(), "Collect") && ED_CopyFile(source, target);
@@ -82,7 +79,7 @@ void ED_COLLECTOR_Copy(bool sources) {
   std::string report;
   for (const c_ED_ent_list::s_LoadedBES& model : ED_ent_list.loaded) {
     if (options.selected_only && !IsSelected(model.name)) continue;
-    const std::string source = sources ? WithExtension(model.name, ".max") : model.name;
+    const std::string source = sources ? ED_WithExtension(model.name, ".max") : model.name;
     if (!FS_FileExists(source.c_str())) {
       report += FMT_Text("Not found: %s\n", source);
       continue;
@@ -91,7 +88,7 @@ void ED_COLLECTOR_Copy(bool sources) {
     report += FMT_Text("%s   ->  %s\n", source, target);
     COM_INFW_SetText("%s", target);
     if (Copy(source, target))
-      Copy(WithExtension(source, ".c"), WithExtension(target, ".c"));
+      Copy(ED_WithExtension(source, ".c"), ED_WithExtension(target, ".c"));
     else
       COM_message("Cannot save: %s", target);
   }

@@ -5,6 +5,7 @@
 #include <string>
 
 #include "engine/desktop/choosers.h"
+#include "engine/desktop/keys.h"
 #include "engine/desktop/loop.h"
 #include "game/editor/dialogs/small_dialogs.h"
 #include "game/scene/colours.h"
@@ -68,7 +69,4 @@ s_ED_PickControls ED_GetSwatchControls(s_WND* page, int id) {
           GetDlgItem(page, swatch->blue)};
 }
 
-bool ED_IsShiftDown() {
-  constexpr int SHIFT = 0x10;
-  return GetKeyState(SHIFT) < 0;
-}
+bool ED_IsShiftDown() { return GetKeyState(VK_SHIFT) < 0; }

@@ -9,7 +9,6 @@
 #include "game/editor/selection/selection_properties.h"
 #include "game/editor/view/grid.h"
 #include "game/editor_tools/tool_windows.h"
-#include "game/scene/entity_list.h"
 #include "game/scene/placements.h"
 
 namespace {

@@ -120,12 +120,17 @@ void ED_LM_Compute(bool all, bool shadow_maps) {
   if (!run.calc.nobject) return COM_message("No valid object selected");
   run.AddObstacle(ED_ent_list.root_nod, true);
   u8 long_info[1020] = {}, short_info[255] = {};
-  I3D_driver->LightmapInfo(run.calc.info1020 = long_info, run.calc.info255 = short_info);
+  run.calc.info1020 = long_info;
+  run.calc.info255 = short_info;
+  I3D_driver->LightmapInfo(long_info, short_info);
   const std::string folder = Folder();
   FMT_8(run.calc.folder, sizeof run.calc.folder, "%s", folder);
   COM_CreateDirectory(folder.c_str());
   if (!LMG_ComputeLightData(&run.calc, shadow_maps)) COM_message("Cannot save: %s", folder);
-  if (shadow_maps) return void(COM_SHM_Load(folder.c_str()));
+  if (shadow_maps) {
+    COM_SHM_Load(folder.c_str());
+    return;
+  }
   for (const s_ED_SelItem& entry : lit) BES_NOD_LM_Load(folder.c_str(), entry.Node(), entry.entity, !entry.nod, LIT);
 }
 

@@ -7,12 +7,10 @@
 
 #include "engine/files/ini.h"
 #include "engine/render/scene_draw.h"
-#include "engine/scene/node_geometry.h"
 #include "game/core/frame_time.h"
 #include "game/editor/dialogs/editor_files.h"
 #include "game/editor/view/menu_switches.h"
 #include "game/editor_tools/ai_array_commands.h"
-#include "game/editor_tools/mp_limits.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/multiplayer_setup.h"
 #include "game/scene/node_kinds.h"

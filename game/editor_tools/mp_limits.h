@@ -1,8 +1,8 @@
-// How many helpers, respawn points and spectator cameras of each class a level may hold. Every check answers 1 within
-// the limit, and 0 above it or when the class is unknown.
+// How many helpers, respawn points and spectator cameras of each class a level may hold. Every check is true within
+// the limit, and false above it or when the class is unknown.
 #pragma once
 
-#include "game/scene/multiplayer_setup.h"
+#include "base/types.h"
 
 struct s_COM_IFB;
 struct s_GAM_MpHelperNod;
@@ -15,7 +15,7 @@ bool ED_MPHLP_CountInIni(const s_GAM_MpHelperNod&, const s_COM_IFB&, i32* count,
 i32 ED_SPECCAM_GetCode(const s_COM_IFB&, size_t group);                  // -1 = the group has none
 bool ED_SPECCAM_CheckCount(i32 code, const s_COM_IFB&, s_WND* caption);  // the window may be null
 
-// True = within the limit of its kind. Out values and the window may be null.
+// Out values and the window may be null.
 bool ED_MPHLP_CheckCount(u32 entity, i32* count, i32* limit);
 i32 ED_RESPGRP_CountPoints(i32 id);
 bool ED_RESPGRP_ShowCount(i32 group, s_WND* text);

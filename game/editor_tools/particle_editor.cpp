@@ -19,17 +19,6 @@ namespace {
 s_GAM_ParticleEditor& editor = GAM_particle_editor;
 
 enum : u32 { LIST_EFFECTS = 1014, LIST_SUB_EFFECTS = 1015 };
-enum : u32 {
-  KEY_1 = 2,
-  KEY_BACKSPACE = 14,
-  KEY_R = 19,
-  KEY_LEFT_BRACKET = 26,
-  KEY_RIGHT_BRACKET = 27,
-  KEY_ENTER = 28,
-  KEY_SEMICOLON = 39,
-  KEY_APOSTROPHE = 40,
-  KEY_SPACE = 57,
-};
 
 const s_TEFF& ChosenEffect() { return teff[editor.effect < std::size(teff) ? editor.effect : 0]; }
 
@@ -63,10 +52,10 @@ void ReadKeys() {
   for (u32 mode = PTCED_ALL; mode <= PTCED_VALUE; mode++)
     if (INP_GetKeyJustPressed(KEY_1 + mode)) editor.mode = mode;
   if (INP_GetKeyJustPressed(KEY_BACKSPACE)) editor.repeats = !editor.repeats;
-  if (INP_GetKeyJustPressed(KEY_LEFT_BRACKET)) editor.speed *= 0.8333333f;
-  if (INP_GetKeyJustPressed(KEY_RIGHT_BRACKET)) editor.speed *= 1.2f;
+  if (INP_GetKeyJustPressed(KEY_OPEN_BRACKET)) editor.speed *= 0.8333333f;
+  if (INP_GetKeyJustPressed(KEY_CLOSE_BRACKET)) editor.speed *= 1.2f;
   if (INP_GetKeyJustPressed(KEY_SEMICOLON) && editor.value) editor.value--;
-  if (INP_GetKeyJustPressed(KEY_APOSTROPHE)) editor.value++;
+  if (INP_GetKeyJustPressed(KEY_QUOTE)) editor.value++;
   if (INP_GetKeyJustPressed(KEY_ENTER)) Choose();
 }
 

@@ -28,7 +28,8 @@ bool c_ED_PropertyPage::IsChanged(int id) const {
 
 std::optional<std::string> c_ED_PropertyPage::TakeChange(int id) {
   if (!IsChanged(id)) return std::nullopt;
-  return shown[id] = ED_GetItemText(window, id);
+  shown[id] = ED_GetItemText(window, id);
+  return shown[id];
 }
 
 bool c_ED_PropertyPage::TakeFocusChange() {

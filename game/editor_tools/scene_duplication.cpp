@@ -6,6 +6,7 @@
 #include "engine/files/folders.h"
 #include "engine/files/paths.h"
 #include "engine/render/i3d_driver.h"
+#include "game/core/host_menu.h"
 #include "game/core/level_folder.h"
 #include "game/editor/dialogs/dialog_fields.h"
 #include "game/editor/dialogs/new_scene_wizard.h"
@@ -19,7 +20,6 @@
 namespace {
 
 enum : int { NEW_NAME = 1052, SCENES = 1203, LEVELS = 1244 };
-constexpr u32 HOST_SAVE = 40305;
 constexpr size_t LONGEST_NAME = 56;  // a sub-level's name has 63 characters, and a number may be added
 
 struct s_Choice {
@@ -79,7 +79,7 @@ bool MayLeaveScene() {
   const int answer = MessageBox(ED_MainWindow(), "Save changes before begin scene duplication process?",
                                 "Serious question!", MB_YESNOCANCEL | MB_ICONQUESTION);
   if (answer != IDYES) return answer == IDNO;
-  SendMessage(ED_MainWindow(), WM_COMMAND, HOST_SAVE, 0);
+  SendMessage(ED_MainWindow(), WM_COMMAND, HOST_SAVE_SCENE, 0);
   return !ED_SCN_ChangedFromSave();
 }
 
@@ -115,8 +115,7 @@ void GAM_DuplicateScene() {
     return ED_ErrorBox(ED_MainWindow(), "Cannot open source file.", "FAILED");
 
   const std::string old_data = GAM_sub_level, new_data = FreeDataName(choice);
-  GAM_SetSubLevel(new_data.c_str());
-  I3D_driver->SetSubLevel(new_data.c_str());
+  GAM_UseSubLevel(new_data);
   if (!ED_SCN2_Save(target.c_str(), false)) {
     ED_SCN_New(false);
     return ED_ErrorBox(ED_MainWindow(), "Cannot open destination file.", "FAILED");

@@ -41,8 +41,7 @@ bool SetSubLevel(const std::string& name) {
   constexpr size_t LONGEST = 63;
   if (name.size() > LONGEST || !FS_IsSafeName(name.c_str())) return false;
   if (name == GAM_sub_level) return true;
-  GAM_SetSubLevel(name.c_str());
-  I3D_driver->SetSubLevel(name.c_str());
+  GAM_UseSubLevel(name);
   ED_scene.MarkChanged();
   return true;
 }
@@ -54,7 +53,7 @@ void Fill() {
   page.Show(EDIT_MENU_NAME, ED_menu_name);
   page.Show(EDIT_MAP_SCALE, FMT_Text("%f", ED_scene_state.bitmap_scale));
   LST_SetSel(page.Control(COMBO_DETAIL), static_cast<int>(ED_scene_state.detail_level));
-  CheckDlgButton(page.window, CHECK_GROW_SHADOWS, GAM_grow_shadows != 0);
+  CheckDlgButton(page.window, CHECK_GROW_SHADOWS, GAM_grow_shadows);
   for (int i = 0; i < 3; i++) page.Show(EDIT_IML_RED + i, std::to_string(ED_scene_iml.colour >> (16 - 8 * i) & 0xFF));
   page.Show(EDIT_IML_VALUE, FMT_Text("%.2f", ED_scene_iml.value));
 }

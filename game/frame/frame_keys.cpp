@@ -8,6 +8,7 @@
 #include "game/characters/camera/camera.h"
 #include "game/characters/hud/hud.h"
 #include "game/core/frame_time.h"
+#include "game/core/host_menu.h"
 #include "game/core/module.h"
 #include "game/core/movie.h"
 #include "game/core/running_game.h"
@@ -83,11 +84,10 @@ void ToggleConsole(bool ctrl, bool shift) {
     CNS_Open(true);
 }
 
-void CallHost() {
-  constexpr u32 HOST_COMMAND = 40304;
+void AskForScreenshot() {
   s_WND* const window = I3D_driver->MainWindow();
-  if (window && INP_UC_GetStatusJustPressed(&GAM_controls.ctl[CTL_HOST_COMMAND]))
-    PostMessage(window, WM_COMMAND, HOST_COMMAND, 0);
+  if (window && INP_UC_GetStatusJustPressed(&GAM_controls.ctl[CTL_SCREENSHOT]))
+    PostMessage(window, WM_COMMAND, HOST_SCREENSHOT, 0);
 }
 
 void ReadProfilerKeys(bool ctrl, bool shift) {
@@ -114,6 +114,6 @@ void GAM_DebugKeys() {
   if (AnswerUpload(escape)) return;
   ChangeCameraSpeed();
   ToggleConsole(ctrl, shift);
-  CallHost();
+  AskForScreenshot();
   if (!GM_MP_chat_line.IsOpen()) ReadProfilerKeys(ctrl, shift);
 }

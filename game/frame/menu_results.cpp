@@ -1,6 +1,5 @@
 #include "game/frame/menu_results.h"
 
-#include <cstring>
 
 #include "engine/core/loader.h"
 #include "engine/core/messages.h"
@@ -44,7 +43,7 @@ void StartSingleMission(c_GM_CommonMenu* menu) {
   if (!data.campaign) return;
   GM_rules.difficulty = data.difficulty;
   if (GM_manager.StartCampaign(data.campaign->definition.c_str(), data.level, true))
-    memcpy(GM_manager.weapon_choice, data.weapon, sizeof data.weapon);
+    GM_manager.weapon_choice = {data.weapon[0], data.weapon[1]};
 }
 
 void StartNewCampaign(c_GM_CommonMenu* menu) {
@@ -73,7 +72,7 @@ bool IsOfLevel(const std::string& save, const s_GM_CampaignLevel& level) {
 // The level that the present run has reached, unless `save` is about it. False: the save is the way on.
 bool StartReachedLevel(const c_GM_Campaign& campaign, const std::string& save) {
   u32 difficulty = campaign.ReadRun().difficulty, index = 0;
-  const u32 reached = campaign.ReadProgress(0, &difficulty);
+  const u32 reached = campaign.ReadProgress(GM_PROGRESS_PRESENT, &difficulty);
   const s_GM_CampaignLevel* const level = campaign.FindLevel(reached, &index);
   if (!save.empty() && (!reached || !level || IsOfLevel(save, *level))) return false;
   const std::string definition = campaign.definition;
@@ -126,7 +125,7 @@ void OpenWebPage(c_GM_CommonMenu* menu) {
   const auto data = GetData<s_GMENU_ResWeb>(menu);
   if (!data.text) return;
   ShellExecuteA("open", (std::string("http://") + data.text).c_str(), 3);
-  PostQuitMessage(0);
+  PostQuitMessage();
 }
 
 // A game that did not start must not leave the player before an empty screen.
@@ -165,7 +164,7 @@ void HandleMain(c_GM_CommonMenu* menu) {
       CloseScreen(GM_SLOT_MAIN, menu);
       return GM_manager.RestartMission();
     case GMENU_QUIT:
-      PostQuitMessage(0);
+      PostQuitMessage();
       break;
     case GMENU_DISCONNECT:
       if (ED_TESTGAME_EndsInEditor()) {
@@ -196,7 +195,7 @@ void HandleProfiles(c_GM_CommonMenu* menu) {
   CloseScreen(GM_SLOT_PROFILES, menu);
   GAM_Manager_InitProfileFolder();  // looking at profiles has moved it
   if (result == CHOSEN) GAM_MainMenu_Init(GMENU_MAIN_FRONT);
-  if (result == LEAVES) PostQuitMessage(0);
+  if (result == LEAVES) PostQuitMessage();
 }
 
 }  // namespace

@@ -99,26 +99,26 @@ void c_GM_MenuSlots::DoTick(float menu_dt) {
     if (!IsAlive(slot)) continue;
     any = true;
     c_GM_CommonMenu* const menu = menus[slot];
-    menu->DoTick(menu_dt);
+    menu->Tick(menu_dt);
     // The menu may have been closed by what it did.
     if (menus[slot] == menu && menu->GetResult() != GMENU_RUNNING)
       GM_HandleMenuResult(static_cast<e_GM_MenuSlot>(slot), menu);
   }
   if (any || !paused) return;
   paused = false;
-  SNDS_Music_UnPauseAll(0);
+  SNDS_Music_UnPauseAll();
   COM_SndExt_PlayPlayers();
 }
 
 void c_GM_MenuSlots::Poll() {
   for (u32 slot = 0; slot < GM_SLOTS; slot++)
-    if (IsAlive(slot)) return menus[slot]->DoPoll();
+    if (IsAlive(slot)) return menus[slot]->Poll();
 }
 
 void c_GM_MenuSlots::Pause() {
   if (paused) return;
   paused = true;
-  SNDS_Music_PauseAll(0);
+  SNDS_Music_PauseAll();
   COM_SndExt_PausePlayers();
 }
 

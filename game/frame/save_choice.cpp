@@ -96,7 +96,8 @@ bool c_GM_Manager::FindNewestSave(std::string* out, bool same_level) const {
   if (folder.empty()) return false;
   s_Newest newest;
   s_BF_FindFile find;
-  for (const char* path = BF_FindFirstFile((folder + "*.k3g").c_str(), 0, &find); path; path = BF_FindNextFile(&find)) {
+  for (const char* path = BF_FindFirstFile((folder + "*.k3g").c_str(), false, &find); path;
+       path = BF_FindNextFile(&find)) {
     s_GAM_SAV_Header header;
     if (ReadHeader(path, &header) && (!same_level || IsOfThisLevel(header))) newest.Take(path, header);
   }
@@ -118,10 +119,12 @@ void c_GM_Manager::Save() const {
 void c_GM_Manager::Load(const s_SAV_Reader& in) {
   u32 saved_mode = 0;
   BeginMission();
+  got_weapon_choice = true;
   in(saved_mode, state, end_type, quick_saves_left, GM_rules.quick_saves_enabled, GM_rules.difficulty, save_mode);
   if (save_mode == GM_SAVE_CAMPAIGN) {
     std::string definition;
     in(position, definition);
+    weapon_choice = {};
     if (!campaign.Load(definition.c_str()) || position >= campaign.levels.size()) save_mode = GM_SAVE_SINGLE_MISSION;
   }
   GM_rules.force_subtitles = save_mode == GM_SAVE_CAMPAIGN && campaign.force_subtitles;
@@ -132,7 +135,7 @@ void c_GM_Manager::Load(const s_SAV_Reader& in) {
   mode = GM_MODE_SINGLE;
   new_game = false;
   state = state <= GM_SP_CREDITS_2 ? state : u32{GM_SP_PLAYING};
-  GM_rules.difficulty = std::min(GM_rules.difficulty, 3u);
+  GM_rules.difficulty = std::min<u32>(GM_rules.difficulty, GM_REALISTIC);
   if (end_type > GM_END_AT_ONCE) end_type = GM_END_NONE;
   if (save_mode > GM_SAVE_SINGLE_MISSION) save_mode = GM_SAVE_SINGLE_MISSION;
   if (!(friendly_fire >= 0 && friendly_fire <= 1)) friendly_fire = 0;

@@ -8,6 +8,7 @@
 #include "engine/render/scene_draw.h"
 #include "engine/scene/model_file.h"
 #include "engine/scene/node.h"
+#include "game/core/host_menu.h"
 #include "game/core/level_folder.h"
 #include "game/core/module.h"
 #include "game/editor/view/host_views.h"
@@ -18,7 +19,6 @@
 namespace {
 
 constexpr int CAMERA_MENU = 2;
-constexpr u32 FIRST_CAMERA_COMMAND = 40010;
 
 // The cameras stand below the menu's own first item, with the letters from b on as short cuts.
 void ListCameras() {
@@ -31,7 +31,7 @@ void ListCameras() {
   while (GetMenuItemCount(menu) > 1) DeleteMenuItem(menu, 1);
   for (int i = 0; i < BES_CAM_GetNumber(); i++) {
     const char letter[] = {static_cast<char>('b' + i), 0};
-    InsertMenuItem(menu, i + 1, FIRST_CAMERA_COMMAND + static_cast<u32>(i),
+    InsertMenuItem(menu, i + 1, HOST_FIRST_CAMERA + static_cast<u32>(i),
                    FMT_Text("&%s %s", letter, BES_CAM_GetName(i)).c_str());
   }
 }
@@ -49,7 +49,6 @@ bool GAM_LoadScene(const char* path) {
     COM_INFW_Release();
     return false;
   }
-  XBES_Add_Scene(ED_ent_list.root_nod);
   if (!BES_CAM_GetNumber()) return true;
   ListCameras();
   GAM_SetUserCamera(0);

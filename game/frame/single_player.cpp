@@ -80,7 +80,7 @@ void c_GM_Manager::StartLevel() {
     mode = GM_MODE_SINGLE;
   }
   BeginMission();
-  quick_saves_left = QUICK_SAVES[std::min(GM_rules.difficulty, 3u)];
+  quick_saves_left = QUICK_SAVES[std::min<u32>(GM_rules.difficulty, GM_REALISTIC)];
   GM_rules.force_subtitles = campaign.force_subtitles;
   state = GM_SP_PLAYING;
   if (position >= campaign.levels.size()) return COM_message("c_GM_Manager::_DoTick_SP() error - map not found");

@@ -18,21 +18,21 @@ struct c_GUI_Array {
   c_GUI_Array& operator=(const c_GUI_Array&) = delete;
   ~c_GUI_Array() { free(buffer); }
 
-  // Keeps the first elements when `keep`; 0 when there is no memory, and nothing changes.
-  int SetCapacity(u32 wanted, int keep) {
+  // Keeps the first elements when `keep`; false when there is no memory, and nothing changes.
+  bool SetCapacity(u32 wanted, bool keep) {
     T* fresh = wanted ? static_cast<T*>(calloc(wanted + size_t{1}, sizeof(T))) : nullptr;
-    if (wanted && !fresh) return 0;
+    if (wanted && !fresh) return false;
     const u32 kept = !keep ? 0 : count < wanted ? count : wanted;
     if (kept) memcpy(fresh, buffer, kept * sizeof(T));
     free(buffer);
     buffer = fresh;
     capacity = wanted;
     count = kept;
-    return 1;
+    return true;
   }
   // The new count; 0 for an index above the count.
   u32 InsertAt(T value, u32 index) {
-    if (index > count || (count == capacity && !SetCapacity(capacity + 64, 1))) return 0;
+    if (index > count || (count == capacity && !SetCapacity(capacity + 64, true))) return 0;
     memmove(buffer + index + 1, buffer + index, (count - index) * sizeof(T));
     buffer[index] = value;
     return ++count;

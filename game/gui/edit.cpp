@@ -64,7 +64,8 @@ void c_GUI_EditBox::Erase(size_t place) {
     return Report(GUI_APP_EDIT);
   }
   if (place >= text.size()) return;
-  text.erase(caret = place, 1);
+  text.erase(place, 1);
+  caret = place;
   Report(GUI_APP_EDIT);
 }
 

@@ -8,9 +8,11 @@
 static i32 Cells(char16_t c) { return GUI_GLYPH_Find(c) ? 2 : 1; }
 
 static size_t CountFitting(std::u16string_view text, i32 cells) {
-  size_t n = 0;
-  while (n < text.size() && (cells -= Cells(text[n])) >= 0) n++;
-  return n;
+  for (size_t n = 0; n < text.size(); n++) {
+    cells -= Cells(text[n]);
+    if (cells < 0) return n;
+  }
+  return text.size();
 }
 
 std::u16string GUI_Wide(std::string_view text) {

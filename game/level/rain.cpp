@@ -7,6 +7,7 @@
 
 #include "base/numbers.h"
 #include "base/random.h"
+#include "engine/render/fading.h"
 #include "engine/render/scene_draw.h"
 #include "engine/scene/node.h"
 #include "game/core/spans.h"
@@ -84,7 +85,8 @@ static bool MakeDrop(const s_GAM_rain& area, c_Vector3 landing, u8 ground, const
   drop->margin = area.margin;
   drop->colour = area.colour;
   drop->ground = ground;
-  drop->splash_start = drop->splash_end = NO_SPLASH;
+  drop->splash_start = NO_SPLASH;
+  drop->splash_end = NO_SPLASH;
   if (!splashes) return true;
   drop->splash = static_cast<u8>(1 + dice.Next() % 3);
   drop->splash_start = SPLASH_START;
@@ -186,8 +188,7 @@ void AddSplash(const s_GAM_RainDrop& drop, const c_Vector3& landing, c_Quads* qu
   const float angle = drop.variant * PI / 8;
   const c_Vector3 side = c_Vector3(std::cos(angle), std::sin(angle), 0) * radius, ahead(-side.y, side.x, 0);
   const c_Vector3 middle = landing + c_Vector3(0, 0, 0.01f);
-  const u32 alpha = static_cast<u32>(static_cast<float>(drop.colour >> 24) * fade);
-  quads->Add(middle + ahead, middle - ahead, side, alpha << 24 | (drop.colour & 0xFFFFFF), 0.5f);
+  quads->Add(middle + ahead, middle - ahead, side, I3D_Faded(drop.colour, fade), 0.5f);
 }
 
 void AddDrop(const s_GAM_RainDrop& drop, const I3D_CameraProp& view, c_Quads* quads) {
@@ -198,9 +199,8 @@ void AddDrop(const s_GAM_RainDrop& drop, const I3D_CameraProp& view, c_Quads* qu
   const float tail = drop.travelled - drop.margin;
   const float seen_from = head.DistXY(camera) * view.dist_scale;  // binoculars bring it nearer
   const float share = std::clamp((seen_from - IN_THE_EYE) / (CLEAR - IN_THE_EYE), 0.0f, 1.0f);
-  const u32 alpha = static_cast<u32>(static_cast<float>(drop.colour >> 24) * share);
   if (tail < drop.length)
-    quads->Add(drop.start + drop.direction * tail, head, drop.sideways, alpha << 24 | (drop.colour & 0xFFFFFF), 0);
+    quads->Add(drop.start + drop.direction * tail, head, drop.sideways, I3D_Faded(drop.colour, share), 0);
   if (drop.splash && drop.splash_time > 0 && drop.splash_time < drop.splash_end) AddSplash(drop, head, quads);
 }
 

@@ -156,7 +156,8 @@ s_GAM_RainPoint PackPoint(const s_GAM_rain& area, const s_GAM_RainCell& cell, co
 s_GAM_RainCell PackCell(const s_GAM_rain& area, const std::vector<s_Landing>& landings) {
   s_GAM_RainCell cell;
   if (landings.empty()) return cell;
-  c_Vector3 most = cell.origin = landings.front().pos;
+  cell.origin = landings.front().pos;
+  c_Vector3 most = cell.origin;
   for (const s_Landing& landing : landings)
     for (int i = 0; i < 3; i++) {
       cell.origin[i] = std::min(cell.origin[i], landing.pos[i]);

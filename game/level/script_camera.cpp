@@ -8,7 +8,11 @@ GM_OfLevel<c_GAM_ScriptCamera> GAM_script_camera;
 
 void c_GAM_ScriptCamera::SetFromMatrix(const c_Matrix& matrix, float new_fov) {
   frames = 3;
-  active = told_fpv = told_hud = told_player = told_controls = 1;
+  active = true;
+  new_to_fpv = true;
+  new_to_hud = true;
+  new_to_players = true;
+  new_to_controls = true;
   const auto direction = [&](const c_Vector3& unit) {
     c_Vector3 d = GAM_MAT_TransformVector(unit, matrix);
     d.Normalize();
@@ -37,9 +41,7 @@ bool GAM_TakeScriptCameraFrame() {
   return true;
 }
 
-static bool Take(u32* flag) { return std::exchange(*flag, 0) != 0; }
-
-bool GAM_TakeFpvChangedFlag() { return Take(&GAM_script_camera.told_fpv); }
-bool GAM_TakeHudChangedFlag() { return Take(&GAM_script_camera.told_hud); }
-bool GAM_TakeViewChangedFlag() { return Take(&GAM_script_camera.told_player); }
-bool GAM_TakeControlsChangedFlag() { return Take(&GAM_script_camera.told_controls); }
+bool GAM_TakeFpvChangedFlag() { return std::exchange(GAM_script_camera.new_to_fpv, false); }
+bool GAM_TakeHudChangedFlag() { return std::exchange(GAM_script_camera.new_to_hud, false); }
+bool GAM_TakeViewChangedFlag() { return std::exchange(GAM_script_camera.new_to_players, false); }
+bool GAM_TakeControlsChangedFlag() { return std::exchange(GAM_script_camera.new_to_controls, false); }

@@ -9,11 +9,11 @@ struct I3D_CameraProp;
 
 struct c_GAM_ScriptCamera {
   u32 frames = 0;  // how long others keep out of its way; 3 when it was set just now
-  u32 active = 0;
+  bool active = false;
   c_Vector3 position, forward, up;
   float fov = 0;
-  // Set together with the camera, each taken once by its reader.
-  u32 told_fpv = 0, told_hud = 0, told_player = 0, told_controls = 0;
+  // Set together with the camera; each reader clears its own.
+  bool new_to_fpv = false, new_to_hud = false, new_to_players = false, new_to_controls = false;
 
   void SetFromMatrix(const c_Matrix&, float fov);
 };
@@ -25,5 +25,5 @@ bool GAM_TakeScriptCameraFrame();                // true in each of the frames t
 // True once after the script camera was set.
 bool GAM_TakeFpvChangedFlag();
 bool GAM_TakeHudChangedFlag();
-bool GAM_TakeViewChangedFlag();  // network player
+bool GAM_TakeViewChangedFlag();  // for the network's players
 bool GAM_TakeControlsChangedFlag();

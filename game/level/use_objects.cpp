@@ -4,7 +4,6 @@
 #include "base/box.h"
 #include "engine/physics/bodies.h"
 #include "engine/scene/node.h"
-#include "engine/scene/search.h"
 #include "game/characters/hud/command_menu.h"
 #include "game/characters/hud/hud.h"
 #include "game/characters/player.h"

@@ -103,8 +103,10 @@ class c_MainPage : public c_GMENU_Page {
   // A campaign that was won has no next mission: the player chooses one.
   void Continue() {
     c_GM_Campaign* const last = campaigns.FindLastPlayed();
-    if (last && last->IsWon()) return void(screen.Push<c_SingleMenu>(campaigns));
-    screen.Finish(GMENU_CONTINUE, s_GMENU_ResContinue{last});
+    if (last && last->IsWon())
+      screen.Push<c_SingleMenu>(campaigns);
+    else
+      screen.Finish(GMENU_CONTINUE, s_GMENU_ResContinue{last});
   }
 
   void AddGameEntries(const s_GMENU_MainStart& start) {

@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "engine/console/console.h"
+#include "engine/desktop/keys.h"
 #include "engine/desktop/loop.h"
 #include "engine/render/i3d_driver.h"
 #include "game/core/settings/profile_store.h"
@@ -15,8 +16,7 @@ std::unique_ptr<c_GMENU_MasterMenu> master;
 std::function<void()> poll_hook;
 
 u32 HeldModifiers() {
-  constexpr int SHIFT = 0x10, CONTROL = 0x11;
-  return (GetKeyState(SHIFT) < 0 ? GUI_MOD_SHIFT : 0u) | (GetKeyState(CONTROL) < 0 ? GUI_MOD_CONTROL : 0u);
+  return (GetKeyState(VK_SHIFT) < 0 ? GUI_MOD_SHIFT : 0u) | (GetKeyState(VK_CONTROL) < 0 ? GUI_MOD_CONTROL : 0u);
 }
 
 bool IsForMenus(u32 msg, uptr w) {

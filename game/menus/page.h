@@ -97,7 +97,7 @@ class c_GMENU_Screen : public c_GM_CommonMenu {
   bool IsOpen() override { return shown; }
   void Show() override { shown = true; }
   void Hide() override { shown = false; }
-  int Result() override { return result; }
+  int GetResult() override { return result; }
   bool GetData(u32 code, void* out, u32 size) override;
   bool SetData(u32 code, const void* data, u32 size) override;
   void Poll() override;

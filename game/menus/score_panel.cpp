@@ -15,10 +15,13 @@
 
 namespace {
 
+constexpr u32 TEXTURE_WIDTH = 1024, TEXTURE_HEIGHT = 512;
+constexpr float WIDEST = 800, MARGIN = 10;
+
 std::unique_ptr<c_GMENU_ScoreWindow> window;
 I3D_TEX texture = 0;
 
-void CopyPixels(I3D_TEX texture, c_GMENU_ScoreWindow* window) {
+void CopyPixels() {
   const u32 width = window->GetWidth(), height = window->GetHeight();
   s_I3D_Lock lock{texture, 0, 0, 0, 0, static_cast<i32>(width) + 1, static_cast<i32>(height) + 1};
   u8* rows = static_cast<u8*>(I3D_driver->LockTexture(&lock));
@@ -26,17 +29,19 @@ void CopyPixels(I3D_TEX texture, c_GMENU_ScoreWindow* window) {
   for (u32 y = 0; y < height; y++) memcpy(rows + y * lock.pitch, window->GetPixels() + y * width, width * 4);
   I3D_driver->UnlockTexture(texture);
 }
+
+// Answers the height at which the panel ends.
 float Draw() {
   if (!window) {
-    window =
-        std::make_unique<c_GMENU_ScoreWindow>(static_cast<u32>(std::clamp(GAM_screen_width - 20, 1.0f, 800.0f)), 511);
+    const float room = std::clamp(GAM_screen_width - 2 * MARGIN, 1.0f, WIDEST);
+    window = std::make_unique<c_GMENU_ScoreWindow>(static_cast<u32>(room), TEXTURE_HEIGHT - 1);
     GMENU_icons.Attach(window.get());
   }
-  if (!texture) texture = I3D_driver->CreateRenderTexture(1024, 512);
-  if (window->Render()) CopyPixels(texture, window.get());
+  if (!texture) texture = I3D_driver->CreateRenderTexture(TEXTURE_WIDTH, TEXTURE_HEIGHT);
+  if (window->Render()) CopyPixels();
   const float width = static_cast<float>(window->GetWidth()), height = static_cast<float>(window->GetHeight());
   const float x = std::floor((GAM_screen_width - width) / 2 + 2), y = std::floor((GAM_screen_height - height) * 0.3f);
-  c_HUD_Quads quads(texture, 1024, 512, c_HUD_Quads::PLAIN);
+  c_HUD_Quads quads(texture, TEXTURE_WIDTH, TEXTURE_HEIGHT, c_HUD_Quads::PLAIN);
   for (const u32 colour : {0xA0000000, 0xC5FFFFFF})  // dark first: what lies behind must not be read with it
     quads.Add({x, y, x + width + 1, y + height + 1}, {0, 0, width, height}, colour);
   return y + static_cast<float>(window->GetBottom());

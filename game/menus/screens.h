@@ -66,14 +66,10 @@ class c_GM_CommonMenu {
   virtual bool IsOpen() = 0;
   virtual void Show() = 0;
   virtual void Hide() = 0;
-  virtual int Result() = 0;
+  virtual int GetResult() = 0;
   virtual bool GetData(u32 code, void* out, u32 size) = 0;  // code: the result; true = filled
   virtual bool SetData(u32 code, const void* data, u32 size) = 0;
   virtual void Poll() = 0;  // input and drawing
-
-  void DoTick(float dt) { Tick(dt); }
-  int GetResult() { return Result(); }
-  void DoPoll() { Poll(); }
 };
 
 enum e_GMENU_MainKind : u32 { GMENU_MAIN_FRONT = 0, GMENU_MAIN_PAUSE = 1, GMENU_MAIN_NETGAME = 2 };

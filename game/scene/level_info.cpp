@@ -13,6 +13,7 @@
 #include "engine/files/images.h"
 #include "engine/files/ini.h"
 #include "engine/physics/materials.h"
+#include "engine/physics/water.h"
 #include "game/core/level_folder.h"
 #include "game/scene/scenes.h"
 
@@ -111,7 +112,7 @@ void c_GAM_LevelInfo::LoadWater(const char* path) {
     material->fog_on = 1;
     material->fog_colour = (red << 16) + (green << 8) + blue;
     for (float& value : material->water) in.Value(value);
-    if (material->water[4] > GAM_LevelWaterDepth) GAM_LevelWaterDepth = material->water[4];
+    GAM_LevelWaterDepth = std::max(GAM_LevelWaterDepth, material->water[WAT_DEPTH]);
   });
   ForEachRecord(path, "WATER_sound", "si", [&](s_ByteReader& in) {
     std::string name;

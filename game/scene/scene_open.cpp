@@ -69,7 +69,7 @@ void ED_SCN_SetLevelDirFromFile(const char* path) {
   LG(LOG_INFO, "New level directory set: %s", folder.c_str());
 }
 
-bool GAM_I3D_SuspendScene() { return I3D_driver->ShowScene(0); }
+bool GAM_I3D_SuspendScene() { return I3D_driver->ShowScene(false); }
 
 static void Silence() {
   COM_SndExt_PlayerFade_ZeroAll();
@@ -344,8 +344,7 @@ bool ED_SCN_ImportSoundDatabase(const s_ED_SndDb& db, const char* folder, u32 id
 
 void ED_SCN_ResetSceneState() {
   ED_show_switches.now.fill(1);
-  GAM_SetSubLevel("");
-  if (I3D_driver) I3D_driver->SetSubLevel("");
+  GAM_UseSubLevel("");
   ED_SCS_ResetDefaults(&ED_scene_light);
   c_Vector3 sun(1, 1, -1);
   sun.Normalize();

@@ -315,7 +315,7 @@ float GetDepthInWater(const c_Vector3& center, c_Vector3* surface) {
   const c_cface* faces[100];
   const u32 count = std::min<u32>(WAT_OCT_GetFaces(&sphere, faces, std::size(faces)), std::size(faces));
   for (u32 i = 0; i < count; i++) {
-    const c_Vector3 line(0.001f, 0, faces[i]->mat ? faces[i]->mat->water[4] : 0);
+    const c_Vector3 line(0.001f, 0, faces[i]->mat ? faces[i]->mat->water[WAT_DEPTH] : 0);
     float t = 0;
     if (!CALC_InterLineCface(&center, &line, faces[i], &t)) continue;
     *surface = center + line * t;

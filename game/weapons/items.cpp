@@ -27,7 +27,6 @@ c_GM_items GM_items;
 
 namespace {
 
-constexpr u32 HIDE_EDITOR_KINDS = 0xCFFADC;
 constexpr u32 BODY_STATE = 4096;  // bytes, at most
 
 template <class I, class F>
@@ -259,7 +258,7 @@ void c_GM_items::DoTick() {
   for (const s_GM_item* const item : items) {
     // A client doesn't know where an item is until the server's first state arrives, unless it has made it itself.
     const bool unplaced = item->net_object && item->net_object->flags & TESMOR_FRESH && !item->temp_id;
-    if (!item->hidden && !item->not_rendered && !unplaced) BES_RenderNOD(item->nod, HIDE_EDITOR_KINDS);
+    if (!item->hidden && !item->not_rendered && !unplaced) BES_RenderNOD(item->nod, HIDE_HELPERS);
   }
 }
 

@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "engine/physics/geometry.h"
+#include "engine/render/fading.h"
 #include "engine/render/scene_draw.h"
 #include "game/core/view_modes.h"
 #include "game/weapons/weapon_system.h"
@@ -97,8 +98,7 @@ void AddStrip(const s_GM_Tracer& tracer, u32 index, const c_Vector3& camera, std
     const float at = end ? to : from, share = (at - segment.start) / segment.length;
     const c_Vector3 point = tracer.points[index] + segment.direction * (at - segment.start);
     const float glow = tracer.alpha[index] + (tracer.alpha[index + 1] - tracer.alpha[index]) * share;
-    const u32 alpha = static_cast<u32>(static_cast<float>(tracer.colour >> 24) * glow);
-    const u32 argb = alpha << 24 | (tracer.colour & 0xFFFFFF);
+    const u32 argb = I3D_Faded(tracer.colour, glow);
     const float u = style.left + (at - tail) / tracer.length * style.width;
     corners[end * 2] = {point + side, argb, u, style.top};
     corners[end * 2 + 1] = {point - side, argb, u, style.bottom};

@@ -3,7 +3,6 @@
 #pragma once
 
 #include "engine/script/compiler/tree.h"
-#include "engine/script/records.h"
 
 inline bool IsConstant(const s_Expr* e) { return e->what == e_Expr::constant; }
 

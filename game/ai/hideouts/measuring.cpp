@@ -17,7 +17,7 @@ namespace {
 
 constexpr float BODY_RADIUS = 0.33f;
 
-// Where a body's lowest sphere comes down from half a metre above the point.
+// Answers where a body's lowest sphere comes down from half a metre above the point.
 std::optional<c_Vector3> ProbeGround(const c_Vector3& point) {
   const s_sphere probe{point + c_Vector3(0, 0, 0.5f), BODY_RADIUS};
   const c_Vector3 down(0.0001f, 0, -1);

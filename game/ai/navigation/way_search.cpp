@@ -88,7 +88,8 @@ bool c_GM_AiArray::GetNearestPoint(const c_Vector3& point, s_GM_AiArrayPoly** po
 
 static float Cross(const c_Vector3& a, const c_Vector3& b) { return a.x * b.y - a.y * b.x; }
 
-// Where the shortest way between two points meets a portal; when both lie on one side of it, it is mirrored there.
+// Answers where the shortest way between two points meets a portal; when both lie on one side of it, it is mirrored
+// there.
 static c_Vector3 ViaPoint(const c_Vector3& from, const c_Vector3& to, const s_GM_AiWayNode& portal) {
   const c_Vector3 &a = portal.end_a, &b = portal.end_b;
   const float from_off = std::fabs(Cross(b - a, from - a)), to_off = std::fabs(Cross(b - a, to - a));

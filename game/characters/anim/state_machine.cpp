@@ -455,12 +455,10 @@ void c_GM_pl_anims::FillSeatState(s_GM_pl_animstate* out) const {
   item.flags = PLACED | PL_ITEM_POSED;
   if (seat.kind != SEAT_GUNNER) {
     show(&item, SIT);
-    if (seat.hold_pose) {
+    if (seat.pose_plays)
       item.flags = PLACED;
-      item.phase = Wrap(seat.pose_time, GAM_ANIM_CycleLength(item.stream));
-    } else {
+    else
       item.phase = seat.kind == SEAT_DRIVER ? 0.5f - 0.5f * link.vehicle->GetSteerCurve() : turned;
-    }
     return;
   }
   show(&item, GUNNER);

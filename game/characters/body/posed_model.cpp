@@ -20,12 +20,11 @@ static void Pose(s_NOD* model, c_MANM_Animation* animation, float time) {
 
 void GAM_PL_RenderPreview(const s_GM_PreviewRec& record, s_NOD* model, c_MANM_Animation* const animations[2],
                           const c_Vector3& place) {
-  constexpr u32 HIDDEN_KINDS = 0xCFFADC;
   if (!model || !model->pos) return;
   if (record.kind && animations[record.kind - 1]) Pose(model, animations[record.kind - 1], record.time);
   const c_Vector3 to_camera = REN_Get_REN_camera()->pos - place;
   model->pos->SetPos(place);
   model->pos->SetRot(0, 0, std::atan2(to_camera.x, to_camera.y));
   BES_UpdateSecList(model);
-  BES_RenderNOD(model, HIDDEN_KINDS);
+  BES_RenderNOD(model, HIDE_HELPERS);
 }

@@ -69,7 +69,7 @@ void KeepOwnMode() {
 }
 
 void TurnSpectator() {
-  const auto amount = [](u32 control) { return INP_UC_GetStatus(&GAM_controls.ctl[control], 0); };
+  const auto amount = [](u32 control) { return INP_UC_GetStatus(&GAM_controls.ctl[control]); };
   if (!GAM_controls.mouse_look || GNT_IsReplaying()) return;
   GAM_options.spectator_yaw += (amount(CTL_YAW_MINUS) - amount(CTL_YAW_PLUS)) * MOUSE_TURN;
   GAM_options.spectator_pitch += (amount(CTL_PITCH_PLUS) - amount(CTL_PITCH_MINUS)) * MOUSE_TURN;
@@ -130,7 +130,7 @@ bool Orbit() {
 
 bool TakeForeignCamera(I3D_CameraProp* camera) {
   if (GAM_TakeScriptCamera(camera)) {
-    GAM_script_camera.active = 0;  // the script sets it anew for every frame
+    GAM_script_camera.active = false;  // the script sets it anew for every frame
     REN_GetVideoOpt()->cam_factor = 9;
     GAM_script_camera_used = true;
   } else if (!GAM_editor_view.follow_path || !GAM_editor_view.follow_path(camera)) {
@@ -143,19 +143,20 @@ bool TakeForeignCamera(I3D_CameraProp* camera) {
 void SetFreeView(I3D_CameraProp* camera) {
   camera->pos = GAM_free_camera.position;
   camera->fov = FOV;
-  camera->dist_scale = camera->scale2 = 1;
+  camera->dist_scale = 1;
+  camera->scale2 = 1;
   COM_I3DCamera_DirUp_From_RXYZ(GAM_free_camera.pitch, 0, GAM_free_camera.yaw, &camera->dir, &camera->up);
 }
 
-void SetFlyingView(I3D_CameraProp* camera) {
+void FlyFreeCamera() {
   GAM_Camera_Teleported();
   if (GAM_free_camera.lock_time <= 0) GAM_FreeCam_DoTick();
-  SetFreeView(camera);
 }
 
 void SetNoView(I3D_CameraProp* camera) {
   GAM_options.SetViewMode(GAM_VIEW_FREE);
-  SetFlyingView(camera);
+  FlyFreeCamera();
+  SetFreeView(camera);
 }
 
 void SetThirdPersonView(I3D_CameraProp* camera, float dt) {
@@ -180,11 +181,9 @@ bool SetViewOfMode(I3D_CameraProp* camera, float dt) {
   c_GM_player* character = GNT_players->local_character;
   switch (GAM_options.GetViewMode()) {
     case GAM_VIEW_FREE:
+      FlyFreeCamera();
+      [[fallthrough]];
     case GAM_VIEW_FIXED:
-      if (GAM_options.GetViewMode() == GAM_VIEW_FREE) {
-        GAM_Camera_Teleported();
-        if (GAM_free_camera.lock_time <= 0) GAM_FreeCam_DoTick();
-      }
       if (GAM_level_bitmap.shown) {
         GAM_LevelBitmapCam_Update(camera, dt);
         return true;
@@ -232,7 +231,7 @@ void SetWater(I3D_CameraProp* camera) {
   const u32 count = GAM_LevelWaterDepth > 0 ? WAT_OCT_GetFacesLine(&start, &up, faces, std::size(faces)) : 0;
   for (u32 i = 0; i < count; i++) {
     if (!faces[i]->mat) continue;
-    const c_Vector3 depth{0.001f, 0, faces[i]->mat->water[4]};
+    const c_Vector3 depth{0.001f, 0, faces[i]->mat->water[WAT_DEPTH]};
     float t;
     if (!CALC_InterLineCface(&start, &depth, faces[i], &t)) continue;
     const float below = CALC_DistPointPlane(&camera->pos, faces[i]);

@@ -94,7 +94,8 @@ void GAM_Camera_ThirdPerson(c_GM_player* player, float yaw, float pitch, float d
   const c_Vector3 view = g_smooth.look - g_smooth.camera;
   camera->pos = g_smooth.camera;
   camera->fov = 1.309f;
-  camera->dist_scale = camera->scale2 = 1;
+  camera->dist_scale = 1;
+  camera->scale2 = 1;
   COM_I3DCamera_DirUp_From_RXYZ(-std::atan2(view.z, std::hypot(view.x, view.y)), 0, std::atan2(-view.x, view.y),
                                 &camera->dir, &camera->up);
   REN_LookThroughLeaves(*camera, g_smooth.look);

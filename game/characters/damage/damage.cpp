@@ -337,7 +337,7 @@ void c_GM_player::SetHealthPending() {
 // On harder levels a part of what is healed stays lost.
 void c_GM_player::AddKeptDamage(float value) {
   if (GNT_game.IsMultiplayer() || !IsLocalHuman() || !GM_rules.difficulty) return;
-  health.Keep((GM_rules.difficulty == 1 ? 0.1f : 0.25f) * std::max(GetHealableHealth() - value, 0.0f));
+  health.Keep((GM_rules.difficulty == GM_NORMAL ? 0.1f : 0.25f) * std::max(GetHealableHealth() - value, 0.0f));
 }
 
 bool c_GM_player::Heal(bool from_coma) {

@@ -21,7 +21,7 @@ float GetDepth(c_GM_player* player) {
   const c_cface* faces[100];
   const u32 count = WAT_OCT_GetFacesLine(&start, &up, faces, std::size(faces));
   for (u32 i = 0; i < count; i++) {
-    const float depth = faces[i]->mat ? faces[i]->mat->water[4] : 0;
+    const float depth = faces[i]->mat ? faces[i]->mat->water[WAT_DEPTH] : 0;
     const c_Vector3 seg{0.001f, 0, depth};
     float t;
     if (depth > 0 && CALC_InterLineCface(&start, &seg, faces[i], &t)) return depth * t;

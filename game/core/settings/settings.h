@@ -123,6 +123,7 @@ struct s_OPT_Table {
   s_OPT_Setting* Find(const char* name);
   const s_OPT_Setting* Find(const char* name) const;
   s_OPT_Setting* GetAt(u32 index) { return &settings[index]; }
+  const s_OPT_Setting* GetAt(u32 index) const { return &settings[index]; }
   u32 IndexOf(const char* name) const;                       // 0 also when it is missing
   bool GetValues(const char* name, t_OPT_Value* out) const;  // false: no such setting, `out` untouched
   // The first value, or `otherwise` when the setting is missing.

@@ -9,12 +9,10 @@
 #include "engine/desktop/pictures.h"
 #include "engine/desktop/system.h"
 #include "engine/files/archive.h"
-#include "engine/input/input.h"
 #include "engine/scene/model_file.h"
 #include "game/core/host_settings.h"
 #include "game/editor/dialogs/dialog_fields.h"
 #include "game/editor/dialogs/model_picture.h"
-#include "game/editor/panel/panel.h"
 #include "game/editor/settings.h"
 #include "game/scene/scenes.h"
 
@@ -89,41 +87,28 @@ std::string ED_ChooseScene() {
                             .templ = "IDD_ED_OPENSCENE"});
 }
 
-static bool Choose(s_OPENFILE* what) {
-  what->owner = ED_MainWindow();
-  what->flags |= OFN_FILEMUSTEXIST;
-  const bool chosen = GetOpenFileName(what);
-  INP_Clear(1);
+std::string ED_SelectBESFileDialog(const char* current) {
+  const std::string title = current ? FMT_Text("Select BES instead of '%s'", current) : "";
+  const bool has_folder = !FindFiles((ED_BESDIR_Get() + "\\*.*").c_str()).empty();
+  const std::string folder = has_folder ? ED_BESDIR_Get() : "g";
+  std::string preset = current ? current : "";
+  COM_TXT_leave_filename(preset.data());
+  const std::string chosen = ED_ChooseOpenFile({.title = current ? title.c_str() : nullptr,
+                                                .filter = "Kestr-Engine-II BES (*.bes)\0*.bes\0",
+                                                .dir = folder.c_str(),
+                                                .def_ext = "bes",
+                                                .flags = OFN_FILEMUSTEXIST,
+                                                .hook = ED_BESPREVIEW_HookProc,
+                                                .templ = "IDD_ED_OPENBES"},
+                                               preset.c_str());
+  if (!chosen.empty()) ED_BESDIR_Set(chosen.c_str());
   return chosen;
 }
 
-bool ED_SelectBESFileDialog(HWND, const char* current, std::string* chosen) {
-  char file[260] = "";
-  std::string title, preset = current ? current : "";
-  if (current) title = FMT_Text("Select BES instead of '%s'", current);
-  COM_TXT_leave_filename(preset.data());
-  FMT_8(file, sizeof file, "%s", preset.c_str());
-  std::string folder = ED_BESDIR_Get();
-  if (FindFiles((folder + "\\*.*").c_str()).empty()) folder = "g";
-  s_OPENFILE what{.title = current ? title.c_str() : nullptr,
-                  .filter = "Kestr-Engine-II BES (*.bes)\0*.bes\0",
-                  .dir = folder.c_str(),
-                  .def_ext = "bes",
-                  .file = file,
-                  .file_size = sizeof file,
-                  .hook = ED_BESPREVIEW_HookProc,
-                  .templ = "IDD_ED_OPENBES"};
-  if (!Choose(&what)) return false;
-  ED_BESDIR_Set(file);
-  *chosen = file;
-  return true;
-}
-
-bool ED_ANIM_ChooseStgFile(HWND, std::vector<std::string>* chosen) {
-  *chosen = ED_ChooseOpenFiles({.title = "Add Stage",
-                                .filter = "Kestr-Engine-II Animation data (*.stg)\0*.stg\0",
-                                .dir = "g\\anims",
-                                .def_ext = "stg",
-                                .flags = OFN_FILEMUSTEXIST});
-  return !chosen->empty();
+std::vector<std::string> ED_ANIM_ChooseStgFile() {
+  return ED_ChooseOpenFiles({.title = "Add Stage",
+                             .filter = "Kestr-Engine-II Animation data (*.stg)\0*.stg\0",
+                             .dir = "g\\anims",
+                             .def_ext = "stg",
+                             .flags = OFN_FILEMUSTEXIST});
 }

@@ -11,7 +11,7 @@
 
 namespace {
 
-enum : int { LEVELS = 1244, SCENES = 1203, NAME = 1344, SKIES = 1203, TERRAINS = 1204, PICTURE = 1343, STEP = 1346 };
+enum : int { LEVELS = 1244, SCENES = 1203, NAME = 1344, SKIES = 1203, TERRAINS = 1204, PICTURE = 1343 };
 
 s_ED_NewSceneChoice& Choice(s_WND* dlg) { return *reinterpret_cast<s_ED_NewSceneChoice*>(GetUserData(dlg)); }
 
@@ -104,8 +104,8 @@ iptr ED_WIZARD_Page1DlgProc(s_WND* dlg, u32 msg, uptr w, iptr l) {
 
 iptr ED_WIZARD_ProgressDlgProc(s_WND* dlg, u32 msg, uptr w, iptr l) {
   if (msg == WM_DRAWITEM) ED_DrawItemPicture(l, "new_scene_wizard3.tga");
-  if (msg != WM_COMMAND || LoWord(w) != STEP) return 0;
-  SetDlgItemText(dlg, STEP, reinterpret_cast<const char*>(l));
+  if (msg != WM_COMMAND || LoWord(w) != ED_WIZARD_STEP) return 0;
+  SetDlgItemText(dlg, ED_WIZARD_STEP, reinterpret_cast<const char*>(l));
   InvalidateRect(GetDlgItem(dlg, PICTURE), nullptr, 0);
   UpdateWindow(dlg);  // no message loop runs while the scene is built
   return 1;

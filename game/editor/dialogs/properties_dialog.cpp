@@ -15,7 +15,6 @@
 #include "game/editor_tools/colour_controls.h"
 #include "game/level/start_options.h"
 #include "game/scene/colours.h"
-#include "game/scene/entity_list.h"
 #include "game/scene/scenes.h"
 
 namespace {
@@ -97,7 +96,8 @@ void TakeSettings(s_WND* dlg) {
   if (const i32 minutes = ED_GetItemInt(dlg, STORED_MINUTES); minutes > 0) ED_settings.stored_seconds = minutes * 60.0f;
   if (const i32 count = ED_GetItemInt(dlg, STORED_COUNT); count > 0) ED_settings.stored_count = count;
   if (GAM_state == GAM_STATE_GAME) return;
-  GM_rules.difficulty = ED_settings.difficulty = std::max(LST_Sel(GetDlgItem(dlg, DIFFICULTY)), 0);
+  ED_settings.difficulty = std::max(LST_Sel(GetDlgItem(dlg, DIFFICULTY)), 0);
+  GM_rules.difficulty = ED_settings.difficulty;
 }
 
 void TakeGrid(s_WND* dlg) {

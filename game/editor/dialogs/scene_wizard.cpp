@@ -9,10 +9,12 @@
 #include "engine/render/sectors.h"
 #include "engine/scene/node.h"
 #include "game/characters/camera/camera.h"
+#include "game/core/host_menu.h"
 #include "game/core/level_folder.h"
 #include "game/core/module.h"
 #include "game/editor/dialogs/new_scene_wizard.h"
 #include "game/editor/panel/object_library.h"
+#include "game/editor/panel/panel.h"
 #include "game/editor/selection/entity_commands.h"
 #include "game/editor/selection/journal.h"
 #include "game/editor/selection/picking.h"
@@ -21,12 +23,10 @@
 #include "game/scene/scene_queries.h"
 #include "game/scene/scenes.h"
 
-constexpr int WIZARD_DIALOG = 215, PROGRESS_DIALOG = 217, PROGRESS_TEXT = 1346, TEXTURE_DATABASE_COMMAND = 40420;
-
-static s_WND* MainWindow() { return I3D_driver ? I3D_driver->MainWindow() : nullptr; }
+constexpr int WIZARD_DIALOG = 215, PROGRESS_DIALOG = 217;
 
 static void Tell(s_WND* progress, const char* text) {
-  SendMessage(progress, WM_COMMAND, PROGRESS_TEXT, reinterpret_cast<iptr>(text));
+  SendMessage(progress, WM_COMMAND, ED_WIZARD_STEP, reinterpret_cast<iptr>(text));
 }
 
 // Puts the camera above the middle of the terrain, looking down over it.
@@ -74,7 +74,7 @@ static bool BuildScene(const s_ED_NewSceneChoice& choice, s_WND* progress) {
 
 // False: the designer has thought better of it, and the open scene stays.
 static bool AskWizard(s_ED_NewSceneChoice* choice) {
-  if (DialogBoxParam(GAM_instance, WIZARD_DIALOG, MainWindow(), ED_WIZARD_Page1DlgProc,
+  if (DialogBoxParam(GAM_instance, WIZARD_DIALOG, ED_MainWindow(), ED_WIZARD_Page1DlgProc,
                      reinterpret_cast<iptr>(choice)) != IDOK)
     return false;
   if (FS_IsSafeName(choice->level) && FS_IsSafeName(choice->sub_level)) return true;
@@ -83,18 +83,17 @@ static bool AskWizard(s_ED_NewSceneChoice* choice) {
 }
 
 static void MakeChosenScene(const s_ED_NewSceneChoice& choice) {
-  s_WND* progress = CreateDialogParam(GAM_instance, PROGRESS_DIALOG, MainWindow(), ED_WIZARD_ProgressDlgProc, 0);
+  s_WND* progress = CreateDialogParam(GAM_instance, PROGRESS_DIALOG, ED_MainWindow(), ED_WIZARD_ProgressDlgProc, 0);
   ShowWindow(progress, SW_SHOW);
   if (BuildScene(choice, progress)) {
     Tell(progress, "Creating sublevel directory ...");
     COM_CreateDirectory(FMT_Text("Levels\\%s\\data\\%s", choice.level, choice.sub_level).c_str());
-    GAM_SetSubLevel(choice.sub_level);
-    if (I3D_driver) I3D_driver->SetSubLevel(choice.sub_level);
+    GAM_UseSubLevel(choice.sub_level);
     Tell(progress, "Saving the scene ...");
     const std::string path = FMT_Text("Levels\\%s\\%s.sco", choice.level, choice.sub_level);
     const bool saved = ED_SCN_Save(path.c_str(), false);
     Tell(progress, "Rebuilding texture database ...");
-    SendMessage(MainWindow(), WM_COMMAND, TEXTURE_DATABASE_COMMAND, 0);
+    SendMessage(ED_MainWindow(), WM_COMMAND, HOST_TEXTURE_DATABASE, 0);
     Tell(progress, "Openning the scene ...");
     if (saved) ED_SCN_Open(path.c_str());
   } else {

@@ -10,6 +10,7 @@
 #include "engine/desktop/pictures.h"
 #include "engine/files/paths.h"
 #include "engine/scene/model_file.h"
+#include "game/core/host_menu.h"
 #include "game/core/level_folder.h"
 #include "game/editor/dialogs/model_picture.h"
 #include "game/editor/dialogs/small_dialogs.h"
@@ -123,7 +124,6 @@ enum : u32 {
   REPLACE_SELECTED = 1234,
   REPLACE_TYPES = 2345
 };
-constexpr u32 HOST_TEXTURE_DATABASE = 40420;
 constexpr const char* LAST_ITEM_FILE = "CFG\\ed_besdb_lsi.tmp";
 
 s_Browser page{"CFG\\ed_besdb_ff.tmp", "CFG\\ed_besdb_osf.tmp", true, 1270, 1037, {1329, 1330, 1052}};

@@ -14,7 +14,6 @@
 #include "game/editor/selection/selection_properties.h"
 #include "game/editor/settings.h"
 #include "game/editor/view/modes.h"
-#include "game/scene/entity_list.h"
 #include "game/scene/selection_groups.h"
 
 namespace {

@@ -14,7 +14,6 @@
 #include "game/editor/panel/panel_pages.h"
 #include "game/editor/selection/selection_properties.h"
 #include "game/editor/view/modes.h"
-#include "game/scene/entity_list.h"
 
 namespace {
 

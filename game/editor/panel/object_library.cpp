@@ -33,7 +33,11 @@ static bool Write(const c_ED_lib& library) {
          fwriteall_safe(file.c_str(), out.bytes.data(), out.bytes.size());
 }
 
-bool c_ED_lib::Save() const { return Write(*this) || (COM_message("c_ED_lib::Save : %s", FileOf(name)), false); }
+bool c_ED_lib::Save() const {
+  const bool is_written = Write(*this);
+  if (!is_written) COM_message("c_ED_lib::Save : %s", FileOf(name));
+  return is_written;
+}
 
 void c_ED_lib::AddItem(const char* path) {
   std::string text = path;

@@ -10,9 +10,9 @@
 #include "engine/files/registry.h"
 #include "engine/input/input.h"
 #include "engine/render/i3d_driver.h"
+#include "game/core/host_menu.h"
 #include "game/editor/panel/panel_pages.h"
 #include "game/editor/selection/selection.h"
-#include "game/editor/selection/selection_properties.h"
 #include "game/editor/view/modes.h"
 
 s_ED_WinTabs ED_win;
@@ -20,7 +20,6 @@ s_ED_WinTabs ED_win;
 namespace {
 
 constexpr int TAB_CONTROL = 1034, SELECTION_INFO = 1046;
-constexpr u32 MENU_TOOLBAR = 40325, MENU_PANEL = 40326;
 constexpr u32 PLACE_SLOT = 3;  // of the window positions
 constexpr size_t MOST_TABS = 14;
 
@@ -31,18 +30,20 @@ struct s_Page {
   void (*follow)() = nullptr;  // shows what has changed in the scene
 };
 constexpr s_Page PAGES[] = {
-    {TAB_TRANSFORM, 40327, "Transform", "IDD_ED_TAB_TRANSFORM", ED_TRANSFORM_DlgProc, ED_TRANSFORM_Refresh},
-    {TAB_HISTORY, 40329, "History", "IDD_ED_TAB_HISTORY", ED_HISTORY_DlgProc, ED_HISTORY_FillList},
-    {TAB_PLACE, 40330, "Place", "IDD_ED_TAB_LIB", ED_LIB_DlgProc},
-    {TAB_LIGHTMAPS, 40331, "LMs", "IDD_ED_TAB_LM", ED_LM_DlgProc},
-    {TAB_PROPERTIES, 40328, "Properties", "IDD_ED_TAB_PROPS", ED_PROPTAB_DlgProc, ED_PROPTAB_FillFromSelection},
-    {TAB_SCENE, 40346, "Sun and fog", "IDD_ED_TAB_SCENE", ED_SCENETAB_DlgProc},
-    {TAB_HELP, 40359, "Help", "IDD_ED_TAB_HELP", ED_SELGRP_DlgProc, ED_HELPTAB_Follow},
-    {TAB_LOG, 40443, "Log", "IDD_ED_TAB_LOG", ED_LOG_DlgProc},
-    {TAB_DATABASE, 40451, "Database", "IDD_ED_TAB_BES_DATABASE", ED_DB_DlgProc},
-    {TAB_SCENE_PROPS, 40453, "Scene", "IDD_ED_TAB_SCN_PROPS", ED_SCNPROPS_DlgProc},
-    {TAB_AI_ARRAY, 40527, "AI Array", "IDD_ED_TAB_AIARRAY", ED_AIARRAY_DlgProc},
-    {TAB_WATER, 40553, "Water", "IDD_ED_TAB_WATTER", ED_WATER_DlgProc},
+    {TAB_TRANSFORM, HOST_PAGE_TRANSFORM, "Transform", "IDD_ED_TAB_TRANSFORM", ED_TRANSFORM_DlgProc,
+     ED_TRANSFORM_Refresh},
+    {TAB_HISTORY, HOST_PAGE_HISTORY, "History", "IDD_ED_TAB_HISTORY", ED_HISTORY_DlgProc, ED_HISTORY_FillList},
+    {TAB_PLACE, HOST_PAGE_PLACE, "Place", "IDD_ED_TAB_LIB", ED_LIB_DlgProc},
+    {TAB_LIGHTMAPS, HOST_PAGE_LIGHTMAPS, "LMs", "IDD_ED_TAB_LM", ED_LM_DlgProc},
+    {TAB_PROPERTIES, HOST_PAGE_PROPERTIES, "Properties", "IDD_ED_TAB_PROPS", ED_PROPTAB_DlgProc,
+     ED_PROPTAB_FillFromSelection},
+    {TAB_SCENE, HOST_PAGE_SCENE, "Sun and fog", "IDD_ED_TAB_SCENE", ED_SCENETAB_DlgProc},
+    {TAB_HELP, HOST_PAGE_HELP, "Help", "IDD_ED_TAB_HELP", ED_SELGRP_DlgProc, ED_HELPTAB_Follow},
+    {TAB_LOG, HOST_PAGE_LOG, "Log", "IDD_ED_TAB_LOG", ED_LOG_DlgProc},
+    {TAB_DATABASE, HOST_PAGE_DATABASE, "Database", "IDD_ED_TAB_BES_DATABASE", ED_DB_DlgProc},
+    {TAB_SCENE_PROPS, HOST_PAGE_SCENE_PROPS, "Scene", "IDD_ED_TAB_SCN_PROPS", ED_SCNPROPS_DlgProc},
+    {TAB_AI_ARRAY, HOST_PAGE_AI_ARRAY, "AI Array", "IDD_ED_TAB_AIARRAY", ED_AIARRAY_DlgProc},
+    {TAB_WATER, HOST_PAGE_WATER, "Water", "IDD_ED_TAB_WATTER", ED_WATER_DlgProc},
 };
 
 const s_Page* PageOf(u32 kind) {
@@ -291,8 +292,8 @@ void ED_MENU_Check(u32 id, bool on) {
   if (s_MENU* menu = ED_MENU_FindSubMenu(GetMenu(ED_MainWindow()), id)) CheckMenuItem(menu, id, on);
 }
 
-void ED_WIN_CheckMenuItem(bool on) { ED_MENU_Check(MENU_PANEL, on); }
-void ED_TB_CheckMenuItem(bool on) { ED_MENU_Check(MENU_TOOLBAR, on); }
+void ED_WIN_CheckMenuItem(bool on) { ED_MENU_Check(HOST_PANEL, on); }
+void ED_TB_CheckMenuItem(bool on) { ED_MENU_Check(HOST_TOOLBAR, on); }
 
 static int StatusHeight() {
   RECT status;

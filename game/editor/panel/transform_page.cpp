@@ -8,13 +8,11 @@
 #include "game/editor/dialogs/small_dialogs.h"
 #include "game/editor/panel/panel.h"
 #include "game/editor/panel/panel_pages.h"
-#include "game/editor/selection/entity_commands.h"
 #include "game/editor/selection/journal.h"
 #include "game/editor/selection/selection_properties.h"
 #include "game/editor/selection/transform_operation.h"
 #include "game/editor/settings.h"
 #include "game/scene/entity_list.h"
-#include "game/scene/nodes.h"
 #include "game/scene/placements.h"
 
 namespace {

@@ -5,13 +5,13 @@
 #include "base/format.h"
 #include "engine/render/i3d_driver.h"
 #include "game/editor/dialogs/small_dialogs.h"
-#include "game/editor/selection/entity_commands.h"
 #include "game/editor/selection/journal.h"
 #include "game/editor/selection/selection.h"
 #include "game/editor/selection/selection_properties.h"
 #include "game/editor/settings.h"
 #include "game/editor/toolbar.h"
 #include "game/editor/view/modes.h"
+#include "game/editor/view/orbit.h"
 #include "game/frame/frame.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/placements.h"
@@ -84,10 +84,6 @@ c_Matrix Axes(c_Vector3 x, c_Vector3 y) {
 
 c_Matrix WorldAxes(c_POS* pos) { return Axes(pos->GetWorldMatrixPtr()->Row(0), pos->GetWorldMatrixPtr()->Row(1)); }
 
-c_Vector3 Turned(c_Vector3 v, c_Vector3 about, float angle) {
-  return v * std::cos(angle) + about.Cross(v) * std::sin(angle) + about * (about.Dot(v) * (1 - std::cos(angle)));
-}
-
 void TurnOnto(c_POS* pos, int axis, c_Vector3 wanted) {
   c_Matrix axes = WorldAxes(pos);
   const c_Vector3 across = wanted.Cross(axes.Row(axis));
@@ -95,7 +91,7 @@ void TurnOnto(c_POS* pos, int axis, c_Vector3 wanted) {
   if (!(sine > 0)) return;
   const c_Vector3 about = across.DivBy(sine);
   const float angle = -std::asin(std::min(sine, 1.0f));
-  axes = Axes(Turned(axes.Row(0), about, angle), Turned(axes.Row(1), about, angle));
+  axes = Axes(ED_TurnedAbout(about, angle, axes.Row(0)), ED_TurnedAbout(about, angle, axes.Row(1)));
   c_Matrix to_parent;
   if (pos->parent) axes.MulAssign(*GAM_MAT_Inverse(WorldAxes(pos->parent), &to_parent));
   c_Vector3 angles, unused;

@@ -166,7 +166,8 @@ std::vector<u32> MakeAll() {
   for (const s_Copied& copied : std::vector(clipboard)) {
     const s_NOD* root = Make(copied);
     if (!root) continue;
-    made.push_back(numbers[copied.number] = root->entity);
+    numbers[copied.number] = root->entity;
+    made.push_back(root->entity);
     if (copied.waypoint) waypoints[copied.waypoint] = static_cast<u32>(root->value);
   }
   for (const s_Copied& copied : clipboard) Hang(copied, numbers);

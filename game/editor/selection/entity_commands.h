@@ -7,7 +7,7 @@
 
 struct s_ED_SelItem;
 
-extern u32 ED_DrawEventRadii;
+extern bool ED_DrawEventRadii;
 
 // Applies one placing command to all, whatever the rights, and the sectors follow. Its vector is `values.turn`.
 void ED_ENT_CommandAll(const std::vector<s_ED_SelItem>&, u32 command, const s_ED_Turn& values);

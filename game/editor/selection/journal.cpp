@@ -6,9 +6,7 @@
 
 #include "engine/desktop/controls.h"
 #include "game/editor/selection/selection.h"
-#include "game/editor/selection/selection_properties.h"
 #include "game/editor/view/modes.h"
-#include "game/scene/entity_list.h"
 #include "game/scene/lighting.h"
 
 c_ED_scene ED_scene;

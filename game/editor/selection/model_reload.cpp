@@ -12,7 +12,6 @@
 #include "game/editor/dialogs/dialog_fields.h"
 #include "game/editor/dialogs/file_dialogs.h"
 #include "game/editor/panel/panel.h"
-#include "game/editor/selection/entity_commands.h"
 #include "game/editor/selection/journal.h"
 #include "game/editor/selection/sector_binding.h"
 #include "game/editor/selection/selection_properties.h"
@@ -234,8 +233,8 @@ void GAM_ED_ReloadSelectedTypesGeometry(int all) {
 void ED_SelectBESesReplace(bool all, const char* file) {
   if (ED_SCN_GetFormat(GAM_loaded_file.c_str()) != SCENE_SCO)
     return COM_message("Current scene must be save as *.sco\nto activate BES replaceator.");
-  std::string model = file ? file : "";
-  if (!file && !ED_SelectBESFileDialog(ED_MainWindow(), nullptr, &model)) return;
+  const std::string model = file ? file : ED_SelectBESFileDialog(nullptr);
+  if (model.empty()) return;
   const bool keep_names = !ED_AskYesNo(ED_MainWindow(), "To change the entity names?", "That is a serious question!");
   BindToNewSectors(all ? ED_ReplaceBESOfTypes(model.c_str(), keep_names)
                        : Exchange(SelectedModels(), model.c_str(), true, keep_names));

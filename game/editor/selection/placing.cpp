@@ -3,7 +3,6 @@
 #include "game/editor/selection/entity_commands.h"
 #include "game/editor/selection/journal.h"
 #include "game/editor/selection/selection.h"
-#include "game/editor/selection/selection_properties.h"
 #include "game/editor/settings.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/nodes.h"

@@ -12,13 +12,13 @@
 #include "engine/scene/waypoints.h"
 #include "game/core/level_folder.h"
 #include "game/editor/menu_entry.h"
-#include "game/editor_tools/ai_array_polygons.h"
+#include "game/editor_tools/ai_array_commands.h"
+#include "game/scene/ai_array_nodes.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/file/scene_file.h"
 #include "game/scene/lighting.h"
 #include "game/scene/multiplayer_setup.h"
 #include "game/scene/node_kinds.h"
-#include "game/scene/nodes.h"
 #include "game/scene/scenes.h"
 
 namespace {
@@ -72,8 +72,7 @@ void ReadScene(const std::vector<u8>& bytes) {
   ED_menu_name = in.TextZ();
   LayoutScene(in, ED_scene_state);
   if (sub_level == GAM_sub_level) return;
-  GAM_SetSubLevel(sub_level.c_str());
-  if (I3D_driver) I3D_driver->SetSubLevel(sub_level.c_str());
+  GAM_UseSubLevel(sub_level);
 }
 
 // ---- entities ----

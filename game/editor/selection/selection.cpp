@@ -6,7 +6,6 @@
 
 #include "engine/scene/node.h"
 #include "engine/scene/waypoints.h"
-#include "game/editor/selection/entity_commands.h"
 #include "game/editor/selection/journal.h"
 #include "game/editor/selection/selection_properties.h"
 #include "game/editor/settings.h"

@@ -32,7 +32,7 @@ class c_ED_SelectionProperties : public c_ED_Selection {
   // Any node.
   float ComSel_GetClipDist() const;  // -1
   void ComSel_SetClipDist(float);
-  void ComSel_SetNodeFlag31(int on);
+  void ComSel_SetNodeFlag31(bool on);
   void ComSel_AddToSector(s_NOD* sector);
   void ComSel_RemoveFromSector(s_NOD* sector);
   void ComSel_SumStageCounts(u32* a, u32* b) const;

@@ -12,7 +12,6 @@
 #include "game/editor/toolbar.h"
 #include "game/editor/view/grid.h"
 #include "game/editor/view/modes.h"
-#include "game/scene/entity_list.h"
 #include "game/scene/placements.h"
 
 namespace {

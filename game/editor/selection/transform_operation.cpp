@@ -7,7 +7,6 @@
 #include "game/editor/selection/journal.h"
 #include "game/editor/selection/selection.h"
 #include "game/editor/selection/selection_properties.h"
-#include "game/scene/entity_list.h"
 #include "game/scene/file/scene_file.h"
 
 namespace {
@@ -71,7 +70,10 @@ void ED_TRANSFORM_RecordOperation() {
   constexpr float NOTHING = 1e-7f;
   const auto [record, selection, nodes] = std::exchange(pending, {});
   if (nodes.empty()) return;
-  if (!GAM_VEC_IsNear(record.vector, Neutral(record.type), NOTHING)) return void(ED_scene.Add(record));
+  if (!GAM_VEC_IsNear(record.vector, Neutral(record.type), NOTHING)) {
+    ED_scene.Add(record);
+    return;
+  }
   // What rounding has left of a way there and back.
   for (const auto& [name, stand] : nodes)
     if (s_NOD* nod = ED_SEL_Find(name).Node()) ED_NOD_SetStand(nod, stand);

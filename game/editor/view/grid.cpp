@@ -5,12 +5,12 @@
 #include "engine/desktop/loop.h"
 #include "engine/files/registry.h"
 #include "engine/render/spanned_width.h"
+#include "game/core/host_menu.h"
 #include "game/editor/frame_calls.h"
 #include "game/editor/panel/panel.h"
 
 c_ED_Grid ED_grid;
 
-constexpr u32 AXIS_COLOURS[3] = {0xFFFF0000, 0xFF00FF00, 0xFF0000FF};
 constexpr i32 MAX_LINES_ACROSS = 2000;
 
 // ---- the view ----
@@ -102,8 +102,7 @@ void c_ED_Grid::WriteProps() const {
 }
 
 void ED_GRID_UpdateMenu() {
-  constexpr u32 FIRST_COMMAND = 40518;
-  for (u32 bit = 0; bit < 4; bit++) ED_MENU_Check(FIRST_COMMAND + bit, ED_grid.settings.planes >> bit & 1);
+  for (u32 bit = 0; bit < 4; bit++) ED_MENU_Check(HOST_FIRST_GRID_PLANE + bit, ED_grid.settings.planes >> bit & 1);
 }
 
 void GAM_ED_OnGridPlaneChange(u32 bits) {
@@ -159,7 +158,7 @@ void c_ED_Grid::AddAxis(int axis) {
   }
   if (low >= top) return;
   for (const float t : {low, top}) {
-    lines.push_back({{}, AXIS_COLOURS[axis]});
+    lines.push_back({{}, ED_AXIS_COLOURS[axis]});
     lines.back().p[axis] = t;
   }
 }
@@ -174,7 +173,7 @@ void c_ED_Grid::AddLines(c_Vector3 start, int across, int along) {
     c_Vector3 to = from;
     to[along] += FieldSize();
     const bool on_axis = std::fabs(from[across]) < ON_AXIS && std::fabs(from[3 - across - along]) < ON_AXIS;
-    const u32 colour = on_axis ? AXIS_COLOURS[along] : n % settings.block ? minor : settings.major_colour;
+    const u32 colour = on_axis ? ED_AXIS_COLOURS[along] : n % settings.block ? minor : settings.major_colour;
     lines.insert(lines.end(), {{from, colour}, {to, colour}});
   }
 }

@@ -6,6 +6,8 @@
 
 #include "engine/render/i3d_driver.h"
 
+inline constexpr u32 ED_AXIS_COLOURS[] = {0xFFFF0000, 0xFF00FF00, 0xFF0000FF};  // x, y, z
+
 // Pixels from the middle of the view, y upwards.
 struct s_ED_ScreenPoint {
   float x = 0, y = 0;

@@ -3,16 +3,15 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstring>
 
 #include "base/math.h"
-#include "base/placement.h"
 #include "engine/core/messages.h"
 #include "engine/files/registry.h"
 #include "engine/render/lighting.h"
 #include "engine/render/scene_draw.h"
 #include "engine/scene/model_file.h"
 #include "engine/scene/node.h"
-#include "engine/scene/search.h"
 #include "game/characters/camera/camera.h"
 #include "game/core/frame_time.h"
 #include "game/core/level_folder.h"
@@ -24,7 +23,6 @@
 #include "game/editor_tools/tool_windows.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/level_bitmap.h"
-#include "game/scene/node_kinds.h"
 #include "game/scene/scene_queries.h"
 #include "game/scene/scenes.h"
 
@@ -147,12 +145,12 @@ void GAM_set_I3D_Properties(s_GAM_Properties* properties) {
   GAM_properties.fov = FIELD_OF_VIEW;
   GAM_free_camera.speed = GAM_properties.freecam_speed;
   REN_DB_SetSize(GAM_properties.db_size);
-  if (other_toolbar) ED_TB_Close();
+  if (other_toolbar) ED_TB_Reopen();
 }
 
 static void SwitchToolbar(u32* value, const char* name) {
   *value = !*value;
-  ED_TB_Close();
+  ED_TB_Reopen();
   COM_REG_SetDword(name, *value);
 }
 static constexpr const char *ICON_SIZE = "KSE_ED_TB_ICONSIZE", *ORIENTATION = "KSE_ED_TB_ORIENTATION";
@@ -161,7 +159,7 @@ void GAM_ED_TB_SwitchOrientation() { SwitchToolbar(&GAM_properties.tb_column, OR
 void GAM_ED_TB_ReadProps() {
   COM_REG_GetDword(ICON_SIZE, &GAM_properties.tb_big_icons, 0);
   COM_REG_GetDword(ORIENTATION, &GAM_properties.tb_column, 0);
-  ED_TB_Close();
+  ED_TB_Reopen();
 }
 
 bool GAM_GetSaveLevelBitmapStatus(char* out) {

@@ -12,6 +12,7 @@
 #include "engine/render/lighting.h"
 #include "game/characters/first_person_hands.h"
 #include "game/core/frame_time.h"
+#include "game/core/host_menu.h"
 #include "game/editor/frame_calls.h"
 #include "game/editor/panel/panel.h"
 #include "game/editor/selection/journal.h"
@@ -25,15 +26,6 @@ std::array<s_ED_MenuSwitch, 16> ED_view_debug;
 bool ED_used_lods = true;
 
 namespace {
-
-enum e_Menu : u32 {
-  MENU_EDITOR_STATE = 40332,
-  MENU_USED_LODS = 40358,
-  MENU_STATUS_INFO = 40480,
-  MENU_ALL_SECTORS = 40511,
-  MENU_SECTORS_BY_HAND = 40513,
-  MENU_NO_PHYSICS = 40584,
-};
 
 // Words of the renderer's view settings.
 constexpr u32 DRAW_MODE = 0, FILTERING = 1, FIRST_OFF_SWITCH = 3, CLEARED = 11, DRAW_MODES = 3;
@@ -86,7 +78,7 @@ void ED_EnterMenu_UndoRedoItems() {
   SetMenuItem(edit, 1, FMT_Text("&Redo %s\tCtrl+Y", redo).c_str(), can_redo);
 }
 
-void ED_EnterMenu_StateItem() { ED_MENU_Check(MENU_EDITOR_STATE, GAM_state == GAM_STATE_EDITOR); }
+void ED_EnterMenu_StateItem() { ED_MENU_Check(HOST_EDITOR_STATE, GAM_state == GAM_STATE_EDITOR); }
 
 void CheckRows(const auto& rows) {
   for (const s_ED_MenuSwitch& row : rows)
@@ -98,17 +90,32 @@ void CheckRows(const auto& rows) {
 // ---- the two tables ----
 
 void ED_MVQ_Init() {
-  ED_view_quality = {{{40360, 1}, {40361, 1}, {40362, 1}, {40479, 1}, {40363, 1}, {40364, 1}, {40365, 1},
-                      {40367, 1}, {40368, 1}, {40369, 1}, {40370, 0}, {40366, 1}, {40371, 1}, {40375, 1},
-                      {40379, 1}, {40383, 1}, {40384, 1}, {40410, 0}, {40411, 0}, {40536, 0}, {0, 1},
-                      {40437, 0}, {40558, 0}, {40562, 0}, {40591, 0}}};
+  ED_view_quality = {{{40360, 1}, {HOST_MIPMAPS, 1}, {40362, 1}, {40479, 1}, {HOST_FOG, 1}, {HOST_TEXTURES, 1},
+                      {40365, 1}, {40367, 1},        {40368, 1}, {40369, 1}, {40370, 0},    {40366, 1},
+                      {40371, 1}, {40375, 1},        {40379, 1}, {40383, 1}, {40384, 1},    {40410, 0},
+                      {40411, 0}, {40536, 0},        {0, 1},     {40437, 0}, {40558, 0},    {40562, 0},
+                      {40591, 0}}};
   ED_used_lods = true;
   status_info = false;
 }
 
 void ED_MVD_Init() {
-  static constexpr u32 IDS[] = {40372, 40373, 40374, 40388, 0,     40398, 40401, 40406,
-                                40414, 40421, 40422, 40423, 40425, 40482, 40529, 40565};
+  static constexpr u32 IDS[] = {HOST_HIERARCHY,
+                                HOST_WIRE_FRAME,
+                                HOST_WAY_PATHS,
+                                HOST_DEBUG_TEXTS,
+                                0,
+                                40398,
+                                40401,
+                                40406,
+                                40414,
+                                40421,
+                                40422,
+                                40423,
+                                HOST_SELECT_SECTOR,
+                                HOST_LEVEL_ITEMS,
+                                HOST_HIDEOUTS,
+                                40565};
   for (size_t i = 0; i < ED_view_debug.size(); i++) ED_view_debug[i] = {IDS[i], 0};
 }
 
@@ -139,7 +146,7 @@ void ED_EnterMenu() {
   ED_EnterMenu_UndoRedoItems();
   ED_EnterMenu_TabItems();
   ED_EnterMenu_StateItem();
-  ED_MENU_Check(MENU_USED_LODS, ED_used_lods);
+  ED_MENU_Check(HOST_USED_LODS, ED_used_lods);
   ED_MVQ_ReadFromRenderer();
   CheckRows(ED_view_quality);
   ED_view_debug[ED_MVD_WIREFRAME].state = ViewSettings().w[DRAW_MODE];
@@ -147,8 +154,7 @@ void ED_EnterMenu() {
 }
 
 bool ED_PROFILER_Keys(bool open_close, bool change_focus) {
-  constexpr u32 KEY_PROFILER = 23;  // I
-  if (!(open_close || change_focus) || !INP_GetKeyJustPressed(KEY_PROFILER)) return false;
+  if (!(open_close || change_focus) || !INP_GetKeyJustPressed(KEY_I)) return false;
   if (open_close)
     PROF3_OpenClose();
   else
@@ -161,8 +167,27 @@ bool ED_PROFILER_Keys(bool open_close, bool change_focus) {
 // ---- single items ----
 
 bool GAM_CommandEnabled(u32 id) {
-  static constexpr u32 EDITOR_ONLY[] = {40347, 40009, 40006, 40304, 40307, 40308, 40320, 40441, 40442, 40324, 40439,
-                                        40440, 40344, 40419, 40339, 40300, 40301, 40302, 40333, 40338, 40378};
+  static constexpr u32 EDITOR_ONLY[] = {40347,
+                                        40009,
+                                        HOST_OPEN_SCENE,
+                                        HOST_SCREENSHOT,
+                                        40307,
+                                        40308,
+                                        HOST_SELECT_WINDOW,
+                                        40441,
+                                        40442,
+                                        HOST_HIDE_WINDOW,
+                                        40439,
+                                        40440,
+                                        40344,
+                                        40419,
+                                        40339,
+                                        40300,
+                                        40301,
+                                        40302,
+                                        40333,
+                                        40338,
+                                        40378};
   if (GAM_state == GAM_STATE_EDITOR || std::ranges::find(EDITOR_ONLY, id) == std::end(EDITOR_ONLY)) return true;
   COM_message("Command supported in Editor mode only");
   return false;
@@ -171,8 +196,8 @@ bool GAM_CommandEnabled(u32 id) {
 void GAM_ED_SwitchMenuItemCheckState(u32 id) { ED_MENU_Check(id, !IsMenuItemChecked(GetMenu(ED_MainWindow()), id)); }
 
 void GAM_ED_InitEditorMenuItemStates(s_MENU* menu) {
-  CheckMenuItem(menu, MENU_ALL_SECTORS, COM_REN_GetDisableSectorOptimalizatin());
-  CheckMenuItem(menu, MENU_SECTORS_BY_HAND, !ED_scene_state.links_sectors);
+  CheckMenuItem(menu, HOST_ALL_SECTORS, COM_REN_GetDisableSectorOptimalizatin());
+  CheckMenuItem(menu, HOST_SECTORS_BY_HAND, !ED_scene_state.links_sectors);
 }
 
 void GAM_ED_SwitchSectorOptimisationState(s_MENU* menu) {
@@ -188,17 +213,17 @@ void GAM_ED_SwitchSectorAutomatUsage(s_MENU* menu) {
 
 void ED_SwitchUsedLods() {
   ED_used_lods = !ED_used_lods;
-  ED_MENU_Check(MENU_USED_LODS, ED_used_lods);
+  ED_MENU_Check(HOST_USED_LODS, ED_used_lods);
 }
 
 void ED_SwitchStbarInfo() {
   status_info = !status_info;
-  ED_MENU_Check(MENU_STATUS_INFO, status_info);
+  ED_MENU_Check(HOST_STATUS_INFO, status_info);
 }
 
 // A game always starts with its physics.
 bool GAM_ED_ToogleDisablePhsStartup() {
-  ED_MENU_Check(MENU_NO_PHYSICS, false);
+  ED_MENU_Check(HOST_NO_PHYSICS, false);
   return false;
 }
 

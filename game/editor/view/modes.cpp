@@ -13,7 +13,6 @@
 #include "game/editor/toolbar.h"
 #include "game/editor_tools/ai_array_commands.h"
 #include "game/frame/cursor.h"
-#include "game/scene/entity_list.h"
 
 s_ED_ModeState ED_mode;
 s_ED_Ruler ED_ruler;
@@ -30,19 +29,19 @@ struct s_Mode {
   u32 page = TAB_NONE;
 };
 constexpr s_Mode MODES[] = {
-    {"Select", "select", "Select", 2},
-    {"Move", "move", "Move", 3},
-    {"Rotate", "rotate", "Rotate", 4},
-    {"Scale", "scale", "Scale", 5},
-    {"SetParent", "link", "Set parent", 10},
-    {"Placeator", "placeator", "Placeator", 7, TAB_PLACE},
-    {"Duplicate", "copy", "Duplicate", 6},
-    {"Ruler", "ruler", "Ruler", 8, TAB_HELP},
-    {"SelectSector", "associate", "Select sector", 9},
+    {"Select", "select", "Select", TOOL_SELECT},
+    {"Move", "move", "Move", TOOL_MOVE},
+    {"Rotate", "rotate", "Rotate", TOOL_ROTATE},
+    {"Scale", "scale", "Scale", TOOL_SCALE},
+    {"SetParent", "link", "Set parent", TOOL_LINK},
+    {"Placeator", "placeator", "Placeator", TOOL_PLACEATOR, TAB_PLACE},
+    {"Duplicate", "copy", "Duplicate", TOOL_DUPLICATE},
+    {"Ruler", "ruler", "Ruler", TOOL_RULER, TAB_HELP},
+    {"SelectSector", "associate", "Select sector", TOOL_ASSOCIATE},
     {"Pipeta", "pipeta", "Pipeta", NO_BUTTON},
-    {"Align", "align", "Align", 13},
-    {"Snap", "move_snap", "Snap", 3},
-    {"AI modifier", "select", "AI modifier", 3},
+    {"Align", "align", "Align", TOOL_ALIGN},
+    {"Snap", "move_snap", "Snap", TOOL_MOVE},
+    {"AI modifier", "select", "AI modifier", TOOL_MOVE},
 };
 constexpr s_Mode UNKNOWN = {"UNKNOWN", nullptr, "Unknown!!!", NO_BUTTON};
 

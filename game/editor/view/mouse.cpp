@@ -20,10 +20,8 @@
 #include "game/editor/view/modes.h"
 #include "game/editor/view/view_rendering.h"
 #include "game/editor_tools/ai_array_commands.h"
-#include "game/scene/entity_list.h"
 #include "game/scene/node_kinds.h"
 #include "game/scene/nodes.h"
-#include "game/scene/scene_queries.h"
 
 namespace {
 
@@ -192,7 +190,8 @@ s_ED_SelItem PointAtTarget(const s_Mouse& mouse) {
   }
   s_NOD* nod = ED_SEL_RayPickScene(ED_SEL_RayAtScreen(mouse.x, mouse.y)).nod;
   while (nod && nod->kind != NK_SECTOR) nod = nod->parent;
-  return marked = ED_SEL_EntryOf(nod);
+  marked = ED_SEL_EntryOf(nod);
+  return marked;
 }
 
 void TakeTarget(s_ED_SelItem target) {

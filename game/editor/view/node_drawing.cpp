@@ -7,6 +7,7 @@
 #include "engine/render/scene_draw.h"
 #include "engine/scene/node.h"
 #include "game/editor/selection/selection_properties.h"
+#include "game/editor/view/grid.h"
 #include "game/editor_tools/ai_array_commands.h"
 #include "game/editor_tools/camera_editor/editor.h"
 #include "game/editor_tools/special_object_guides.h"
@@ -54,14 +55,13 @@ class c_KeepState {  // figures are lines and faces of plain colour, seen from b
 };
 
 void DrawAxes(c_POS* pos) {
-  static constexpr u32 COLOURS[] = {0xFFFF0000, 0xFF00FF00, 0xFF0000FF};
   std::vector<s_I3D_VtxW> lines;
   for (int axis = 0; axis < 3; axis++) {
     for (float end : {-1.0f, 1.0f}) {
       c_Vector3 local, at;
       local[axis] = end;
       pos->LocalToWorld(&at, local);
-      lines.push_back({at, COLOURS[axis]});
+      lines.push_back({at, ED_AXIS_COLOURS[axis]});
     }
   }
   DrawWorld(lines, 3, I3D_LINES);

@@ -9,6 +9,11 @@
 #include "game/core/module.h"
 #include "game/editor/selection/selection_properties.h"
 
+c_Vector3 ED_TurnedAbout(c_Vector3 axis, float angle, c_Vector3 v) {
+  const float c = std::cos(angle), s = std::sin(angle);
+  return v * c + axis.Cross(v) * s + axis * (axis.Dot(v) * (1 - c));
+}
+
 bool ED_OrbitView(I3D_CameraProp* out) {
   constexpr float TURN = 0.01f;  // radians for a pixel
   static c_Vector3 centre;
@@ -28,13 +33,7 @@ bool ED_OrbitView(I3D_CameraProp* out) {
 
   const c_Vector3 right = camera.dir.Cross(camera.up);
   const float lift = static_cast<float>(mouse->dy) * TURN, turn = static_cast<float>(mouse->dx) * TURN;
-  const auto rotate = [&](c_Vector3 v) {
-    const auto about = [](c_Vector3 p, c_Vector3 axis, float angle) {
-      const float c = std::cos(angle), s = std::sin(angle);
-      return p * c + axis.Cross(p) * s + axis * (axis.Dot(p) * (1 - c));
-    };
-    return about(about(v, right, lift), {0, 0, 1}, turn);
-  };
+  const auto rotate = [&](c_Vector3 v) { return ED_TurnedAbout({0, 0, 1}, turn, ED_TurnedAbout(right, lift, v)); };
   camera.pos = centre + rotate(camera.pos - centre);
   camera.dir = rotate(camera.dir);
   camera.up = rotate(camera.up);

@@ -26,11 +26,10 @@
 #include "game/scene/node_kinds.h"
 #include "game/scene/nodes.h"
 #include "game/scene/placements.h"
-#include "game/scene/scene_queries.h"
 
 s_ED_RubberBand ED_rubber_band;
 s_ED_LodPreview ED_lod_preview;
-u32 ED_DrawEventRadii = 1;
+bool ED_DrawEventRadii = true;
 
 constexpr u32 WHITE = 0xFFFFFFFF, RED = 0xFFFF0000, GREEN = 0xFF00FF00, DARK_GREEN = 0xFF00AA00, OLIVE = 0xFFAFAF00;
 
@@ -70,9 +69,10 @@ void ED_RUBBERBAND_Draw(u32 argb) {
 
 static void DrawOutline(const c_ED_entity& entity, s_NOD* sub, u32 argb, u32 polygon_argb) {
   constexpr u32 STANDS_ON_EDGE = 3;  // of an object's DB types
-  if (!sub && entity.nod->kind == UDK_AIA_POLY)
-    return void(
-        GAM_ED_AIARRAY_Manager(AIA_COMMAND_DRAW_OUTLINE, entity.nod, reinterpret_cast<void*>(uptr{polygon_argb})));
+  if (!sub && entity.nod->kind == UDK_AIA_POLY) {
+    GAM_ED_AIARRAY_Manager(AIA_COMMAND_DRAW_OUTLINE, entity.nod, reinterpret_cast<void*>(uptr{polygon_argb}));
+    return;
+  }
   s_bound box;
   u32 type = 0;
   if (sub && sub->obj) sub->obj->Prop(I3D_PROP_GET_DB_TYPE, &type);
@@ -100,13 +100,15 @@ static void DrawFaunaRange(s_NOD* root) {
   for (const auto& range : ranges)
     if (ED_win.open_kind == TAB_PROPERTIES && GetFocus() && GetFocus() == GetDlgItem(ED_win.page, range.field))
       fauna.shown_radius = range.bit;
-  const u32 shown = fauna.shown_radius & ~static_cast<u32>(fauna.runtime);  // that word: what its animals don't have
+  const u32 shown = fauna.shown_radius & ~fauna.unused_ranges;
   for (const auto& range : ranges) {
     if (range.bit != shown) continue;
     const s_sphere sphere{centre, range.size};
     const s_bound box{-fauna.radius, fauna.radius, -fauna.radius, fauna.radius, 0, range.size};
-    shown == HEIGHT ? REN_Bbox_Render(&box, root->pos, range.argb, false)
-                    : COM_RenderSphere(&sphere, SEGMENTS, nullptr, SEE_THROUGH | range.argb, 0);
+    if (shown == HEIGHT)
+      REN_Bbox_Render(&box, root->pos, range.argb, false);
+    else
+      COM_RenderSphere(&sphere, SEGMENTS, nullptr, SEE_THROUGH | range.argb, 0);
   }
 }
 
@@ -114,7 +116,7 @@ void ED_ENT_DrawSelected(const c_ED_entity& entity, s_NOD* sub) {
   DrawOutline(entity, sub, sub ? OLIVE : RED, RED);
   if (sub) return;
   s_NOD* root = entity.nod;
-  if (root->kind == NK_EVENT && ED_DrawEventRadii == 1) COM_EVENT_RenderRads(root);
+  if (root->kind == NK_EVENT && ED_DrawEventRadii) COM_EVENT_RenderRads(root);
   if (ED_GetNodeKindMask(root) & KM_SPOT_LIGHT) ED_DrawArrow(ED_NOD_WorldPos(root), ED_NOD_WorldMatrix(root).Row(0));
   if (root->kind == NK_WAYPOINT) COM_WP_RenderWays(static_cast<u16>(root->value));
   if (root->kind == UDK_FAUNA && root->data) DrawFaunaRange(root);
@@ -123,7 +125,6 @@ void ED_ENT_DrawSelected(const c_ED_entity& entity, s_NOD* sub) {
 void ED_ENT_DrawBox(const c_ED_entity& entity, s_NOD* sub, u32 argb) { DrawOutline(entity, sub, argb, DARK_GREEN); }
 
 static void DrawRotationAxis(const s_ED_SelItem& entry, c_Vector3 through) {
-  static constexpr u32 COLOURS[] = {RED, GREEN, 0xFF0000FF};
   c_POS* pos = entry.Node()->pos;
   s_bound box;
   if (!pos || !pos->transform || !ED_SEL_GetBox({entry.entity, nullptr}, &box)) return;
@@ -136,7 +137,7 @@ static void DrawRotationAxis(const s_ED_SelItem& entry, c_Vector3 through) {
   }
   const c_Vector3 size{box.max_x - box.min_x, box.max_y - box.min_y, box.max_z - box.min_z};
   way *= size[axis] * (pos->transform->scale[axis] + 1) / 2;
-  ED_DrawLine(through - way, through + way, COLOURS[axis]);
+  ED_DrawLine(through - way, through + way, ED_AXIS_COLOURS[axis]);
 }
 
 void c_ED_Selection::RenderSelection() {
@@ -169,7 +170,7 @@ void ED_PROPTAB_ApplyLodPreview(bool apply) {
   if (mask & KM_OBJECT_LODS) {
     s_I3D_LodRec& lod = *first->obj->lod;
     lod.forced = apply && ED_lod_preview.on ? ED_lod_preview.stage : -1;
-    if (apply) lod.sw = (lod.sw & ~1u) | (ED_lod_preview.second_switch & 1);
+    if (apply) lod.sw = (lod.sw & ~1u) | u32{ED_lod_preview.second_switch};
   } else if (mask & KM_LOD && first->data) {
     s_BES_LodNod& lod = *static_cast<s_BES_LodNod*>(first->data);
     lod.forced = apply && ED_lod_preview.on ? ED_lod_preview.stage : -1;
@@ -178,22 +179,32 @@ void ED_PROPTAB_ApplyLodPreview(bool apply) {
 }
 
 static u32 HiddenKinds() {
-  constexpr std::pair<u32, u32> FLAGS_OF_SWITCHES[] = {{0, 0x2},      {1, 0x4},      {2, 0x8},       {3, 0x10},
-                                                       {4, 0x40},     {5, 0x80},     {7, 0x800},     {9, 0x1000},
-                                                       {10, 0x2000},  {11, 0x8000},  {12, 0x10000},  {13, 0x20000},
-                                                       {14, 0x40000}, {16, 0x80000}, {17, 0x400000}, {20, 0x800000}};
-  constexpr u32 NO_LODS = 0x400;
-  u32 flags = ED_used_lods ? 0 : NO_LODS;
+  constexpr std::pair<u32, u32> FLAGS_OF_SWITCHES[] = {{SHOW_BES, HIDE_OBJECTS},
+                                                       {SHOW_DUMMY, HIDE_DUMMIES},
+                                                       {SHOW_LIGHT, HIDE_LIGHTS},
+                                                       {SHOW_COLLISION, HIDE_COLLISION},
+                                                       {SHOW_EVENT, HIDE_EVENTS},
+                                                       {SHOW_WAYPOINT, HIDE_WAYPOINTS},
+                                                       {SHOW_SECTOR, HIDE_SECTORS},
+                                                       {SHOW_OCCLUDER, HIDE_OCCLUDERS},
+                                                       {SHOW_EFFECT_SPHERE, HIDE_EFFECT_SPHERES},
+                                                       {SHOW_SOUND_EVENT, HIDE_SOUND_EVENTS},
+                                                       {SHOW_WALK_COLLISION, HIDE_WALK_COLLISION},
+                                                       {SHOW_MISSILE_COLLISION, HIDE_MISSILE_COLLISION},
+                                                       {SHOW_STAGE_14, HIDE_STAGE_14},
+                                                       {SHOW_STAGE_16, HIDE_STAGE_16},
+                                                       {SHOW_SCRIPT_HELPER, HIDE_SCRIPT_HELPERS},
+                                                       {SHOW_VARIANT, HIDE_VARIANTS}};
+  u32 flags = ED_used_lods ? 0u : HIDE_FAR_LODS;
   for (const auto& [show, flag] : FLAGS_OF_SWITCHES)
     if (!ED_show_switches.now[show]) flags |= flag;
   return flags;
 }
 
 static void ScenePass(bool editor) {
-  constexpr u32 HIDE_HELPERS = 0x1CFFADC;
   if (!ED_ent_list.root_nod || (!editor && !COM_Tesmor_SNCRender())) return;
   if (editor) ED_PROPTAB_ApplyLodPreview(true);
-  BES_RenderNOD(ED_ent_list.root_nod, editor ? HiddenKinds() : HIDE_HELPERS);
+  BES_RenderNOD(ED_ent_list.root_nod, editor ? HiddenKinds() : HIDE_HELPERS | HIDE_SPECIAL_OBJECTS);
 }
 
 static void OverlayPass(bool editor) {

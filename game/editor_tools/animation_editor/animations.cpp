@@ -82,10 +82,8 @@ s_ED_AnimEdAnim* ED_ANIMED_AddAnim(const std::string& given) {
 
 void ED_ANIMED_AddChosenAnims() {
   if (ED_animed.anims.size() >= MOST_ANIMS) return COM_message("Stgs limit nr reached");
-  std::vector<std::string> paths;
-  if (!ED_ANIM_ChooseStgFile(ED_animed.window, &paths)) return;
   s_ED_AnimEdAnim* first = nullptr;
-  for (const std::string& path : paths)
+  for (const std::string& path : ED_ANIM_ChooseStgFile())
     if (s_ED_AnimEdAnim* const added = ED_ANIMED_AddAnim(path); !first) first = added;
   if (first) ED_ANIMED_ChooseAnim(first);
 }

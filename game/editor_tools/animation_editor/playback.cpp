@@ -4,7 +4,7 @@
 
 #include "base/numbers.h"
 #include "engine/desktop/controls.h"
-#include "engine/physics/materials.h"
+#include "engine/physics/shapes.h"
 #include "engine/render/particles.h"
 #include "engine/skeleton/faces.h"
 #include "engine/sound/controls.h"
@@ -84,7 +84,8 @@ void ED_ANIMED_UpdateControls() {
   }
   ed.fills_fields = false;
   if (std::fabs(ed.time - ed.slider_time) > TIME_SHOWN_TO) {
-    const float part = std::clamp(Ratio(ed.slider_time = ed.time, ED_ANIMED_LastFrameTime(), 0), 0.0f, 1.0f);
+    ed.slider_time = ed.time;
+    const float part = std::clamp(Ratio(ed.time, ED_ANIMED_LastFrameTime(), 0), 0.0f, 1.0f);
     RNG_SetPos(GetDlgItem(ed.window, ANIMED_ID_SLIDER), static_cast<int>(part * ANIMED_SLIDER_STEPS));
   }
   if (!ed.body.nod || !ed.selected) return;

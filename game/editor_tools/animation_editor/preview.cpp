@@ -101,7 +101,8 @@ void ED_ANIMED_LoadHead(const std::string& file) {
 
 void ED_ANIMED_CreatePreviewCharacter() {
   ED_ANIMED_ReleasePreviewCharacter();
-  c_GM_player* const wearer = ED_animed.wearer = new c_GM_player;
+  auto* const wearer = new c_GM_player;
+  ED_animed.wearer = wearer;
   wearer->model.skel = ED_animed.body.iske.get();
   wearer->AddEquipmentList(ED_animed.equipment[0].c_str(), nullptr, false);
   wearer->AddEquipmentList(ED_animed.equipment[1].c_str(), ED_animed.head.name.c_str(), false);

@@ -42,8 +42,8 @@ enum : int {
 s_WND* Item(int id) { return GetDlgItem(ED_animed.window, id); }
 
 void ChooseModel(void (*load)(const std::string&)) {
-  std::string file;
-  if (ED_SelectBESFileDialog(ED_animed.window, nullptr, &file)) load(file);
+  const std::string file = ED_SelectBESFileDialog(nullptr);
+  if (!file.empty()) load(file);
 }
 
 // Cancelling takes the equipment off.

@@ -5,6 +5,7 @@
 #include "engine/render/i3d_driver.h"
 #include "engine/render/scene_draw.h"
 #include "game/editor/frame_calls.h"
+#include "game/editor/view/grid.h"
 #include "game/editor_tools/camera_editor/editor.h"
 
 namespace {
@@ -14,10 +15,8 @@ struct s_Colours {
 };
 constexpr s_Colours EDITED{0x88FFFFFF, 0xEEEE3333, 0x88FF8888}, OTHER{0x88AAAAAA, 0xEE3333EE, 0x888888EE};
 constexpr u32 SIGHT_LINE = 0xDDFFFFFF, OPAQUE = 0xFF000000;
-constexpr u32 AXIS_COLOURS[] = {0xFFFF0000, 0xFF00FF00, 0xFF0000FF};
 constexpr float KEY_RADIUS = 0.1f, MARK_RADIUS = 0.04f, AXIS_LENGTH = 0.5f;
 constexpr u32 KEY_DETAIL = 4, TARGET_DETAIL = 8;
-constexpr u32 HIDE_HELPERS = 0xCFFADC;
 
 void DrawSphere(const c_Vector3& centre, float radius, u32 detail, u32 colour) {
   const s_sphere sphere{centre, radius};
@@ -67,7 +66,7 @@ void CAM_DrawCameraShape(float size, const s_CAM_PosKey& key, u32 colour) {
   for (int axis = 0; axis < 3; axis++) {
     c_Vector3 tip;
     tip[axis] = AXIS_LENGTH;
-    Draw(I3D_LINES, 1, {apex, tip}, AXIS_COLOURS[axis]);
+    Draw(I3D_LINES, 1, {apex, tip}, ED_AXIS_COLOURS[axis]);
   }
   I3D_driver->SetWorld(nullptr);
 }

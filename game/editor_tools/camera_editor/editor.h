@@ -65,10 +65,10 @@ iptr CAM_TellFrameBar(u32 message, i32 w = 0, i32 l = 0);
 i32 CAM_GetFrame();
 std::vector<i32> CAM_GetSelectedMarks();
 void CAM_AppendAnim(std::unique_ptr<c_CAM_Anim>);
-int CAM_NewAnim(const std::string& name, e_CAM_AnimMode);
-int CAM_DeleteAnim();
-int CAM_SelectForEditing(e_CAM_KeySet);
-int CAM_SelectLine(int line, e_CAM_KeySet);
+e_CAM_Result CAM_NewAnim(const std::string& name, e_CAM_AnimMode);
+e_CAM_Result CAM_DeleteAnim();
+e_CAM_Result CAM_SelectForEditing(e_CAM_KeySet);
+e_CAM_Result CAM_SelectLine(int line, e_CAM_KeySet);
 void CAM_GoTo(c_CAM_Anim*, i32 frame);
 void CAM_SetFrameOfSelected(i32 frame);
 void CAM_SetPlaying(bool);
@@ -85,9 +85,9 @@ std::optional<float> CAM_GetFloatField(s_WND* dlg, int id);
 void CAM_SetFloatField(s_WND* dlg, int id, float value);
 
 // --- files ---
-int CAM_ANM_Save(s_WND* owner, int line);
+e_CAM_Result CAM_ANM_Save(s_WND* owner, int line);
 void CAM_LoadAnim();
-int CAM_LoadPreviewObject();
+e_CAM_Result CAM_LoadPreviewObject();
 void CAM_MoveFiles();
 
 // --- the 3D view ---

@@ -117,7 +117,7 @@ iptr CAM_SceneMoveDlgProc(s_WND* dlg, u32 message, uptr w, iptr) {
 
 }  // namespace
 
-int CAM_ANM_Save(s_WND* owner, int line) {
+e_CAM_Result CAM_ANM_Save(s_WND* owner, int line) {
   const bool exists = static_cast<size_t>(line) < CAM_editor.lines.size();
   const std::string path =
       ED_ChooseSaveFile(Request("Save...", "Animation files (*.anm)\0*.anm\0", "anm", AnimationFolder()),
@@ -138,7 +138,7 @@ void CAM_LoadAnim() {
   if (auto anim = CAM_ANM_Read(file, true)) CAM_AppendAnim(std::move(anim));
 }
 
-int CAM_LoadPreviewObject() {
+e_CAM_Result CAM_LoadPreviewObject() {
   const std::string path = ED_ChooseOpenFile(
       Request("Load object...", "BES files (*.bes)\0*.bes\0All files (*.*)\0*.*\0", "bes", CAM_editor.object_folder));
   if (path.empty()) return CAM_REFUSED;

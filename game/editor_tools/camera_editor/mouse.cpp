@@ -9,6 +9,7 @@
 #include "engine/render/spanned_width.h"
 #include "game/characters/camera/camera.h"
 #include "game/core/module.h"
+#include "game/editor/view/orbit.h"
 #include "game/editor_tools/camera_editor/editor.h"
 
 namespace {
@@ -60,26 +61,16 @@ void DragKeys(c_CAM_Anim& anim, const c_Vector3& offset) {
   anim.SetPosKey(frame, key);
 }
 
-c_Matrix CAM_MatrixFromAxisAngle(const c_Vector3& axis, float angle) {
-  c_Matrix turn;
-  turn.SetIdentity();
-  for (int i = 0; i < 3; i++) {
-    const c_Vector3 v = turn.Row(i), along = axis * axis.Dot(v);
-    turn.SetRow(i, along + (v - along) * std::cos(angle) + axis.Cross(v) * std::sin(angle));
-  }
-  return turn;
-}
-
-void Turn(s_CAM_PosKey* key, const c_Matrix& turn) {
-  key->dir = Unit(GAM_MAT_TransformVector(key->dir, turn));
-  key->up = Unit(GAM_MAT_TransformVector(key->up, turn));
+void Turn(s_CAM_PosKey* key, const c_Vector3& axis, float angle) {
+  key->dir = Unit(ED_TurnedAbout(axis, angle, key->dir));
+  key->up = Unit(ED_TurnedAbout(axis, angle, key->up));
 }
 
 // Shift turns left and right, Ctrl up and down, neither rolls.
 void TurnByMouse(s_CAM_PosKey* key, u32 modifiers, float angle) {
-  if (modifiers & CAM_SHIFT) Turn(key, CAM_MatrixFromAxisAngle(Unit(key->up), angle));
-  if (!modifiers) Turn(key, CAM_MatrixFromAxisAngle(Unit(key->dir), -angle));
-  if (modifiers & CAM_CTRL) Turn(key, CAM_MatrixFromAxisAngle(Unit(key->dir.Cross(key->up)), angle));
+  if (modifiers & CAM_SHIFT) Turn(key, Unit(key->up), angle);
+  if (!modifiers) Turn(key, Unit(key->dir), -angle);
+  if (modifiers & CAM_CTRL) Turn(key, Unit(key->dir.Cross(key->up)), angle);
 }
 
 c_Vector3 CursorDirection(const I3D_CameraProp& view) {
@@ -92,30 +83,17 @@ c_Vector3 CursorDirection(const I3D_CameraProp& view) {
   return Unit(view.dir.Cross(view.up) * right + view.dir - view.up * down);
 }
 
-void MouseMoveCamera(c_CAM_Anim& anim, const s_CAM_TickInput& input) {
-  const c_Vector3 offset = DragOffset(input);
-  anim.current.pos += offset;
-  if (input.animate)
-    DragKeys(anim, offset);
-  else
-    anim.base.pos.Add(offset);
-}
-
-void MouseMoveTarget(c_CAM_Anim& anim, const s_CAM_TickInput& input) {
-  const c_Vector3 offset = DragOffset(input);
-  anim.current_target.pos += offset;
-  if (input.animate)
-    DragKeys(anim, offset);
-  else
-    anim.target_base.pos.Add(offset);
-}
-
 void MouseMove(c_CAM_Anim& anim, const s_CAM_TickInput& input) {
   if (!input.button) return;
-  if (anim.edit_set == CAM_SET_CAMERA)
-    MouseMoveCamera(anim, input);
+  const bool of_camera = anim.edit_set == CAM_SET_CAMERA;
+  c_Vector3& moved = of_camera ? anim.current.pos : anim.current_target.pos;
+  c_Vector3& base = of_camera ? anim.base.pos : anim.target_base.pos;
+  const c_Vector3 offset = DragOffset(input);
+  moved += offset;
+  if (input.animate)
+    DragKeys(anim, offset);
   else
-    MouseMoveTarget(anim, input);
+    base += offset;
   if (anim.mode == CAM_MODE_TARGET) anim.current.LookAt(anim.current_target.pos);
 }
 
@@ -133,15 +111,16 @@ void MouseRotate(c_CAM_Anim& anim, const s_CAM_TickInput& input) {
 
 void MouseRotateAll(c_CAM_Anim& anim, const s_CAM_TickInput& input) {
   if (anim.edit_set != CAM_SET_CAMERA || !input.button) return;
-  c_Matrix turn;
-  GAM_MAT_RotationZ(&turn, input.dx * TURN_ALL_RADIANS);
+  constexpr c_Vector3 UP{0, 0, 1};
+  const float angle = -input.dx * TURN_ALL_RADIANS;
   const c_Vector3 centre = anim.GetKeysCenter();
   for (u32 i = 0; i < anim.pos_keys.size(); i++) {
     s_CAM_PosKey key = anim.Absolute(anim.pos_keys[i]);
-    key.pos = GAM_MAT_TransformVector(key.pos - centre, turn) + centre;
-    Turn(&key, turn);
+    key.pos = ED_TurnedAbout(UP, angle, key.pos - centre) + centre;
+    Turn(&key, UP, angle);
     anim.SetPosKey(key.frame, key);
-    anim.SetPathTangent(i, GAM_MAT_TransformVector(anim.GetPathTangent(i, CAM_SET_CAMERA), turn), CAM_SET_CAMERA);
+    const c_Vector3 tangent = anim.GetPathTangent(i, CAM_SET_CAMERA);
+    anim.SetPathTangent(i, ED_TurnedAbout(UP, angle, tangent), CAM_SET_CAMERA);
   }
 }
 

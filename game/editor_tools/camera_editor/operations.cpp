@@ -63,7 +63,7 @@ void CAM_AppendAnim(std::unique_ptr<c_CAM_Anim> anim) {
   CAM_SelectForEditing(CAM_SET_CAMERA);
 }
 
-int CAM_NewAnim(const std::string& name, e_CAM_AnimMode mode) {
+e_CAM_Result CAM_NewAnim(const std::string& name, e_CAM_AnimMode mode) {
   if (name.empty()) return CAM_REFUSED;
   auto anim = std::make_unique<c_CAM_Anim>();
   anim->Init(name, ViewPlacement(), mode);
@@ -72,7 +72,7 @@ int CAM_NewAnim(const std::string& name, e_CAM_AnimMode mode) {
   return CAM_DONE;
 }
 
-int CAM_DeleteAnim() {
+e_CAM_Result CAM_DeleteAnim() {
   if (!CAM_GetCurrentAnim()) return CAM_REFUSED;
   const int line = LST_Caret(List());
   LST_Delete(List(), line);
@@ -82,7 +82,7 @@ int CAM_DeleteAnim() {
   return CAM_DONE;
 }
 
-int CAM_SelectForEditing(e_CAM_KeySet set) {
+e_CAM_Result CAM_SelectForEditing(e_CAM_KeySet set) {
   const s_CAM_Line* const line = CAM_GetCurrentLine();
   if (!line) return CAM_NO_ANIMATION;
   c_CAM_Anim& anim = *line->anim;
@@ -95,7 +95,7 @@ int CAM_SelectForEditing(e_CAM_KeySet set) {
   return CAM_DONE;
 }
 
-int CAM_SelectLine(int line, e_CAM_KeySet set) {
+e_CAM_Result CAM_SelectLine(int line, e_CAM_KeySet set) {
   if (static_cast<size_t>(line) >= CAM_editor.lines.size()) return CAM_DONE;
   if (line == LST_Caret(List()) && CAM_editor.lines[line].anim->edit_set == set) return CAM_DONE;
   LST_SetCaret(List(), line);

@@ -7,6 +7,7 @@
 #include "engine/input/input.h"
 #include "engine/render/i3d_driver.h"
 #include "game/core/frame_time.h"
+#include "game/core/host_menu.h"
 #include "game/editor/dialogs/small_dialogs.h"
 #include "game/editor/panel/panel.h"
 #include "game/editor_tools/camera_editor/editor.h"
@@ -19,7 +20,6 @@ namespace {
 
 constexpr int TEMPLATE = 166;
 constexpr u32 WINDOW_SLOT = 6;
-constexpr uptr HOST_TOGGLE_EDITOR = 40389;
 
 enum : int {
   ID_NEW = 1036,
@@ -178,7 +178,7 @@ iptr CAM_DlgProc(s_WND* dlg, u32 message, uptr w, iptr l) {
       Open(dlg);
       return 0;
     case WM_CLOSE:
-      SendMessage(I3D_driver->MainWindow(), WM_COMMAND, HOST_TOGGLE_EDITOR, 0);
+      SendMessage(I3D_driver->MainWindow(), WM_COMMAND, HOST_CAMERA_EDITOR, 0);
       return 1;
     case WM_DESTROY:
       Close(dlg);
@@ -239,7 +239,10 @@ s_CAM_TickInput TickInput(bool is_current) {
 }
 
 void PickAndAddKeys() {
-  if (INP_GetMouseState()->click && (CAM_editor.held_in_view = ED_IsCursorInView())) CAM_Pick();
+  if (INP_GetMouseState()->click) {
+    CAM_editor.held_in_view = ED_IsCursorInView();
+    if (CAM_editor.held_in_view) CAM_Pick();
+  }
   const bool names_one = GetFocus() == GetDlgItem(CAM_editor.window, ID_NAME);
   if (CAM_editor.space_adds_key && !names_one && INP_GetKeyJustPressed(KEY_SPACE)) CAM_AddKeyAtFrame();
 }

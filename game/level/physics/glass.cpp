@@ -8,14 +8,12 @@
 #include "engine/core/log.h"
 #include "engine/core/text_helpers.h"
 #include "engine/files/archive.h"
-#include "engine/input/input.h"
 #include "engine/physics/geometry.h"
 #include "engine/render/i3d_driver.h"
 #include "engine/render/scene_draw.h"
 #include "engine/scene/model_file.h"
 #include "engine/scene/node.h"
 #include "engine/scene/node_geometry.h"
-#include "engine/scene/search.h"
 #include "engine/sound/sectors.h"
 #include "game/core/messages/sending.h"
 #include "game/core/running_game.h"
@@ -26,8 +24,7 @@
 #include "game/scene/entity_list.h"
 #include "game/weapons/weapon_system.h"
 
-constexpr u32 MOST_SAVED = 1023;  // panes in a stream
-constexpr u32 DRAW_FRAGMENT = 0x10000;
+constexpr u32 COUNT_BITS = 10, MOST_SAVED = (1 << COUNT_BITS) - 1;  // panes in a stream
 
 c_GAM_DSTR_Manager::c_GAM_DSTR_Manager(u32 most, float delay, float life)
     : max_loose(most), drop_delay(delay), lifetime(life) {}
@@ -236,6 +233,14 @@ void c_GAM_DSTR_Manager::MakeFragments(s_GAM_DSTR_Broken& pieces) {
 
 // ---- fragments ----
 
+void s_GAM_DSTR_Broken::Detach(u32 index) {
+  const u32 n = Count();
+  for (u32 other = 0; other < n; other++) {
+    touch[index * n + other] = 0;
+    touch[other * n + index] = 0;
+  }
+}
+
 u32 c_GAM_DSTR_Manager::IndexOf(const s_GAM_DSTR_Fragment& fragment) {
   const auto& all = fragment.broken->fragments;
   return static_cast<u32>(std::find(all.begin(), all.end(), &fragment) - all.begin());
@@ -265,7 +270,7 @@ static void Walk(const s_GAM_DSTR_Broken& pieces, u32 start, F visit) {
   }
 }
 
-bool c_GAM_DSTR_Manager::Hangs(const s_GAM_DSTR_Broken& pieces, u32 index) const {
+static bool Hangs(const s_GAM_DSTR_Broken& pieces, u32 index) {
   bool hangs = false;
   Walk(pieces, index, [&](u32 i) {
     hangs |= pieces.held[i] != 0;
@@ -305,13 +310,12 @@ void c_GAM_DSTR_Manager::Hit(s_GAM_DSTR_Fragment& hit, const s_GAM_DSTR_Event& e
 }
 
 void c_GAM_DSTR_Manager::ReleaseFragment(s_GAM_DSTR_Broken& pieces, u32 index, const c_Vector3* direction) {
-  const u32 n = pieces.Count();
-  for (u32 i = 0; i < n; i++) pieces.touch[index * n + i] = pieces.touch[i * n + index] = 0;
+  pieces.Detach(index);
   s_GAM_DSTR_Fragment* fragment = pieces.fragments[index];
   pieces.news = true;
   pieces.quiet = 0;
   loose.push_back(fragment);
-  fragment->loose = 1;
+  fragment->loose = true;
   fragment->delay = 0;
   s_Tesmor_obj_state state;
   if (!direction || !COM_Tesmor_GetState(fragment->nod, &state, 1)) return;
@@ -365,7 +369,7 @@ void c_GAM_DSTR_Manager::Render() {
   for (const auto& fragment : fragments) {
     const float left = lifetime - fragment->age;
     if (left < 1) BES_NOD_SetObjsAlpha(fragment->nod, static_cast<u32>(std::max(left, 0.0f) * 255));
-    BES_RenderNOD(fragment->nod, DRAW_FRAGMENT);
+    BES_RenderNOD(fragment->nod, HIDE_WALK_COLLISION);
   }
 }
 
@@ -379,7 +383,7 @@ bool GAM_DSTR_IsKeptByServer(const s_NOD* object) { return GNT_game.IsMpServer()
 
 template <class IO>
 static void LayoutPanes(IO& io, s_MSG_Glass& m, c_GAM_DSTR_Manager* reader) {
-  LayoutCounted(io, m.panes, 10, [&](s_MSG_Glass::s_Pane& pane) {
+  LayoutCounted(io, m.panes, COUNT_BITS, [&](s_MSG_Glass::s_Pane& pane) {
     Layout(io, pane.nod);
     if (IO::reading && reader)
       pane.in_place.resize(reader->CountFragments(ED_ent_list.GetSubEntity(pane.nod.entity, pane.nod.id)));
@@ -411,7 +415,7 @@ s_MSG_Glass c_GAM_DSTR_Manager::GetState() const {
 }
 
 void c_GAM_DSTR_Manager::SetState(const s_MSG_Glass& state) {
-  Clear();
+  Release();
   for (const auto& [place, in_place] : state.panes) {
     s_NOD* pane = ED_ent_list.GetSubEntity(place.entity, place.id);
     s_GAM_DSTR_Broken* pieces = FindBroken(pane) ? nullptr : Shatter(pane);
@@ -421,10 +425,9 @@ void c_GAM_DSTR_Manager::SetState(const s_MSG_Glass& state) {
 
 void c_GAM_DSTR_Manager::TakeOut(s_GAM_DSTR_Broken& pieces, const std::vector<u8>& in_place) {
   const std::vector<s_GAM_DSTR_Fragment*> all = pieces.fragments;
-  const size_t n = all.size();
-  for (size_t k = 0; k < std::min(n, in_place.size()); k++) {
+  for (u32 k = 0; k < std::min(all.size(), in_place.size()); k++) {
     if (in_place[k]) continue;
-    for (size_t other = 0; other < n; other++) pieces.touch[k * n + other] = pieces.touch[other * n + k] = 0;
+    pieces.Detach(k);
     Remove(all[k]);
   }
   pieces.told = in_place;
@@ -521,7 +524,7 @@ void c_GAM_DSTR_SphTree::Forget(const s_NOD* nod) {
     if (entry.nod == nod) entry.nod = nullptr;
 }
 
-void c_GAM_DSTR_SphTree::BreakAlongSweep(const s_sphere& sphere, float knock_out_radius, float radius,
+void c_GAM_DSTR_SphTree::BreakAlongSweep(const s_sphere& sphere, float knock_out_radius, float drop_radius,
                                          const c_Vector3& sweep, float push) {
   if (!tree || entries.empty()) return;
   constexpr u32 PANES = 20;
@@ -545,8 +548,8 @@ void c_GAM_DSTR_SphTree::BreakAlongSweep(const s_sphere& sphere, float knock_out
       event.point = moved.center;
       event.push = direction * push;
       event.knock_out_radius = knock_out_radius;
-      event.drop_radius = radius;
-      event.hit_impulse = event.other_impulse = 0.05f;
+      event.drop_radius = drop_radius;
+      event.hit_impulse = event.other_impulse;
       manager->AddEvent(event);
       event.kind = DSTR_HIT_ALL;
       event.pane = pane;

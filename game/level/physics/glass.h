@@ -40,7 +40,7 @@ struct s_GAM_DSTR_Fragment {
   s_NOD* nod = nullptr;
   float age = 0;
   float delay = 0;  // negative: drops when it reaches 0
-  u32 loose = 0;
+  bool loose = false;
   s_GAM_DSTR_Broken* broken = nullptr;
 };
 
@@ -53,8 +53,9 @@ struct s_GAM_DSTR_Broken {
   std::vector<u8> held;                         // n
   bool news = true;                             // on a server: something has come loose since the clients were told
   std::vector<u8> told;  // on a client: what the server has in place; empty: it has not broken this pane
-  float quiet = 0;       // there: seconds since anything of this happened
+  float quiet = 0;       // on a client: seconds since anything happened to this pane
   u32 Count() const { return static_cast<u32>(fragments.size()); }
+  void Detach(u32 index);  // that fragment touches no other any more
 };
 
 class c_GAM_DSTR_Manager {
@@ -72,7 +73,6 @@ class c_GAM_DSTR_Manager {
   void Follow(const s_MSG_Glass&);        // panes that the server has broken further
   u32 CountFragments(const s_NOD* pane);  // that it would break into; 0: it cannot break
   void Release();
-  void Clear() { Release(); }
   void Forget(const s_NOD*);
   s_GAM_DSTR_Broken* FindBroken(const s_NOD* pane) const;
 
@@ -90,7 +90,6 @@ class c_GAM_DSTR_Manager {
   void Remove(s_GAM_DSTR_Fragment*);
   static void FreeTemplate(s_GAM_DSTR_Broken*);
   static u32 IndexOf(const s_GAM_DSTR_Fragment&);
-  bool Hangs(const s_GAM_DSTR_Broken&, u32 index) const;
   s_GAM_DSTR_Fragment* FindFragment(const s_NOD*) const;
   const s_BES_memory_buffer* GetTemplate(const std::string& name);
 
@@ -119,7 +118,7 @@ class c_GAM_DSTR_SphTree {
   void Add(s_NOD*, const s_sphere&);
   void Build();
   void Reset();
-  void BreakAlongSweep(const s_sphere&, float knock_out_radius, float radius, const c_Vector3& sweep, float push);
+  void BreakAlongSweep(const s_sphere&, float knock_out_radius, float drop_radius, const c_Vector3& sweep, float push);
   void Forget(const s_NOD*);
 
  private:

@@ -265,7 +265,7 @@ void c_OPT_OnLineAccount::OnGuiMessage(u32 msg, GUI_PARAM, GUI_PARAM) {
 }
 
 void c_OPT_OnLineAccount::EndProcess() {
-  const bool succeeded = process->result;
+  const bool succeeded = process->succeeded;
   process.reset();
   if (succeeded) {
     SaveProfile(chosen);

@@ -58,8 +58,10 @@ class c_ConnectJob : public c_Job {
 
  private:
   void SelectEnteredProfile() {
-    for (const auto& [item, profile] : page->GetProfiles())
-      if (profile.nick == page->GetEntered().nick) return void(page->SelectProfile(item));
+    const auto& profiles = page->GetProfiles();
+    const auto is_entered = [this](const auto& row) { return row.second.nick == page->GetEntered().nick; };
+    const auto found = std::ranges::find_if(profiles, is_entered);
+    if (found != profiles.end()) page->SelectProfile(found->first);
   }
 };
 
@@ -131,9 +133,9 @@ bool c_Process::Tick() {
   return job != nullptr;
 }
 
-void c_Process::End(bool succeeded, u32 text) {
+void c_Process::End(bool success, u32 text) {
   page->SetStatus(text);
-  result = succeeded;
+  succeeded = success;
   job.reset();
 }
 

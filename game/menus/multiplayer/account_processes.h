@@ -19,7 +19,7 @@ class c_Job {
   e_GS_JobResult result = JOB_FAILED;
 
  protected:
-  bool End(i32 cause);  // false
+  bool End(i32 cause);  // false, for Tick to give back
 
   c_OPT_OnLineAccount* page;
   u32 error_text = 0;  // 0: that of the result
@@ -36,7 +36,7 @@ class c_Process {
   virtual ~c_Process() = default;
   bool Tick();  // true while it runs
 
-  bool result = false;  // true success
+  bool succeeded = false;
 
  protected:
   explicit c_Process(c_OPT_OnLineAccount* owner) : page(owner) {}
@@ -45,7 +45,7 @@ class c_Process {
   void Start() {
     job = std::make_unique<Job>(page);
   }
-  void End(bool succeeded, u32 text);
+  void End(bool success, u32 text);
   bool Failed();  // ends it when the job has failed
 
   c_OPT_OnLineAccount* page;

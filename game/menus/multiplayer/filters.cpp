@@ -277,8 +277,10 @@ bool c_GUIM_EnumFilter::AddValueRow(const t_Tokens& line, const s_GUI_Rect& row)
   }
   const s_RowKind* const kind = FindKind(NUMBER_ROWS, line[0]);
   if (!kind) return false;
-  const i32 initial = Number(line, 3, 500);
-  const i32 params[] = {1, 2, Number(line, 1, 0), Number(line, 2, 500), initial, kind->step, kind->step};
+  constexpr i32 USUAL_HIGHEST = 500;
+  const i32 lowest = Number(line, 1, 0), highest = Number(line, 2, USUAL_HIGHEST);
+  const i32 initial = Number(line, 3, USUAL_HIGHEST);
+  const i32 params[] = {1, 2, lowest, highest, initial, kind->step, kind->step};
   Condition_T<int> condition(initial, {directory, kind->storage}, kind->test);
   objects.push_back(std::make_unique<NumEdit>(this, AddLabel(row, kind->label, kind->token), condition, params));
   return true;

@@ -33,11 +33,13 @@ c_GUIM_HostMain::c_GUIM_HostMain(c_GMENU_Screen& owner, int result)
     u32 label;
   } TABS[] = {{"host_server", TXT_SERVER}, {"host_maps", TXT_MAPS}, {"host_mutators", TXT_MUTATORS}};
   c_GUI_Button* buttons[std::size(TABS)];
-  c_GMENU_Panel* panels[std::size(TABS)];
   for (i32 i = 0; i < std::ssize(TABS); i++)
     buttons[i] = AddButton(TABS[i].name, {24 + 132 * i, 62, 128, 24}, TABS[i].label, {}, {});
-  for (i32 i = 0; i < std::ssize(TABS); i++)
-    tabs.Add(buttons[i], panels[i] = new c_GMENU_Panel(Place(nullptr, PANEL), window));
+  c_GMENU_Panel* panels[std::size(TABS)];
+  for (size_t i = 0; i < std::size(TABS); i++) {
+    panels[i] = new c_GMENU_Panel(Place(nullptr, PANEL), window);
+    tabs.Add(buttons[i], panels[i]);
+  }
 
   LoadSettings();
   panels[0]->Add<c_GMENU_SettingsForm>(nullptr, {0, 0, PANEL.w, PANEL.h})->SetTable(&settings.settings);

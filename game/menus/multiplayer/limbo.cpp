@@ -69,8 +69,8 @@ class c_Pedestal {
 
   void Advance(float dt) {
     if (!shown.kind) return;
-    const float length = moves[shown.kind - 1].GetLength(0);
-    if ((shown.time += dt) >= length) shown = {TURNS};
+    shown.time += dt;
+    if (shown.time >= moves[shown.kind - 1].GetLength(0)) shown = {TURNS};
   }
 
   void Render() {
@@ -124,7 +124,8 @@ class c_LimboPage : public c_GMENU_Page {
   void OnGuiMessage(u32 msg, GUI_PARAM ms, GUI_PARAM) override {
     if (msg != GUI_MSG_TIMER) return;
     pedestal.Advance(static_cast<float>(ms) / 1000);
-    if ((age_ms += static_cast<u32>(ms)) >= REFRESH_MS) Refresh();
+    age_ms += static_cast<u32>(ms);
+    if (age_ms >= REFRESH_MS) Refresh();
   }
 
   void Refresh() {

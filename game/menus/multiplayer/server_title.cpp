@@ -21,7 +21,7 @@ void GMENU_GetServerTitle(std::u16string* title, std::u16string* status) {
                                                 : TEXT_NO_STATISTICS);
 }
 
-std::u16string GMENU_GetSideStats(unsigned side) {
+std::u16string GMENU_GetSideStats(u32 side) {
   char16_t text[MP_TEXT_LENGTH] = {};
   GM_MP_main.mode_script._Call_GetSide_Stats(side, text);
   return text;

@@ -18,12 +18,11 @@ struct s_OPT_ItemState {
   bool applied_at_once = false;
 };
 
-// Other pages than the two give page - 1 and do nothing.
-int GAM_OPT_LoadPageDefinitions(u32 page, s_OPT_Table* table);
-int GAM_OPT_CopyPageValues(u32 page, s_OPT_Table* table);
-int GAM_OPT_StorePageValues(u32 page, s_OPT_Table* table);
-int GAM_OPT_GetItemState(u32 page, s_OPT_Table* table, u32 item, s_OPT_ItemState* out);
-int GAM_OPT_ApplyItemAtOnce(u32 page, s_OPT_Table* table, u32 item);
+void GAM_OPT_LoadPageDefinitions(e_OPT_Page page, s_OPT_Table* table);
+void GAM_OPT_CopyPageValues(e_OPT_Page page, s_OPT_Table* table);
+void GAM_OPT_StorePageValues(e_OPT_Page page, s_OPT_Table* table);
+s_OPT_ItemState GAM_OPT_GetItemState(e_OPT_Page page, const s_OPT_Table& table, u32 item);
+void GAM_OPT_ApplyItemAtOnce(e_OPT_Page page, const s_OPT_Table& table, u32 item);
 // Both live tables and their files in a profile; its folder ends with a backslash. Loading applies the video settings.
 void GAM_OPT_LoadProfileValues(const std::string& folder);
 void GAM_OPT_SaveProfileValues(const std::string& folder);
@@ -45,6 +44,8 @@ bool GAM_OPT_GetControlSchemes(u32* ids, u32* count);  // false: `count` was too
 const char16_t* GAM_OPT_GetControlSchemeName(u32 id);
 void GAM_OPT_ApplyControls(const s_OPT_Item* items, u32 count);
 void GAM_OPT_ApplyStoredControls();
+
+bool GAM_OPT_ApplyAudio(const s_GUI_OPT_AUDIO_Settings& audio);  // false: the sound system refuses them
 
 // The host's options in the registry. Each is read once.
 std::string GAM_REG_GetKeyPath(const char* section);

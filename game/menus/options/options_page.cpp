@@ -22,7 +22,7 @@ class c_OPT_TablePanel : public c_OPT_Panel {
     table.ClearChanged();
     form->SetTable(&table);
     form->on_change = [this](u32 index) {
-      ApplyAtOnce(index);
+      GAM_OPT_ApplyItemAtOnce(page, table, index);
       UpdateStates();
     };
     UpdateStates();
@@ -35,22 +35,12 @@ class c_OPT_TablePanel : public c_OPT_Panel {
   void Cancel() override {
     if (!table.changed) return;
     GAM_OPT_CopyPageValues(page, &table);
-    for (u32 i = 0; i < table.GetCount(); i++) ApplyAtOnce(i);
+    for (u32 i = 0; i < table.GetCount(); i++) GAM_OPT_ApplyItemAtOnce(page, table, i);
   }
 
  private:
-  s_OPT_ItemState GetState(u32 index) {
-    s_OPT_ItemState state;
-    GAM_OPT_GetItemState(page, &table, index, &state);
-    return state;
-  }
-
-  void ApplyAtOnce(u32 index) {
-    if (GetState(index).applied_at_once) GAM_OPT_ApplyItemAtOnce(page, &table, index);
-  }
-
   void UpdateStates() {
-    for (u32 i = 0; i < table.GetCount(); i++) form->EnableSetting(i, GetState(i).enabled);
+    for (u32 i = 0; i < table.GetCount(); i++) form->EnableSetting(i, GAM_OPT_GetItemState(page, table, i).enabled);
   }
 
   e_OPT_Page page;

@@ -20,6 +20,7 @@ enum e_OPT_MouseItem : u32 { OPT_ITEM_INVERT = 33, OPT_ITEM_MOUSE_LOOK, OPT_ITEM
 
 struct s_OPT_Action {  // something that a key can be bound to
   u32 item;
+  u32 control;  // e_GAM_CTL
   u32 text, text_argument;
   const char* keys[OPT_SCHEME_CUSTOM];  // of each ready-made scheme; null: as in the first
 };

@@ -13,6 +13,7 @@
 #include "engine/files/paths.h"
 #include "engine/files/safe_file.h"
 #include "game/core/game_flow.h"
+#include "game/core/play_rules.h"
 #include "game/core/settings/ini_text.h"
 #include "game/gui/bitmap.h"
 #include "game/level/save_format.h"
@@ -23,7 +24,7 @@ constexpr const char* GROUP = "Campaign";
 constexpr int LAST_NUMBER = 255, LEVEL_VALUES = 5;
 constexpr size_t LONGEST_SAVE_NAME = 31;
 
-const char* ProgressFile(int highest) { return highest ? "pm.dat" : "p.dat"; }
+const char* ProgressFile(e_GM_Progress which) { return which == GM_PROGRESS_BEST ? "pm.dat" : "p.dat"; }
 constexpr const char* RUN_FILE = "run.dat";
 
 bool WriteWords(const std::string& path, std::initializer_list<u32> words) {
@@ -39,6 +40,11 @@ u32 Number(const std::string& text) {
   i32 number = 0;
   FMT_ReadInt(text.c_str(), &number);
   return static_cast<u32>(number);
+}
+
+bool ReadSwitch(const s_COM_IFB* ini, const char* key) {
+  std::string value;
+  return GAM_IniText(ini, GROUP, key, 0, &value) && Number(value) != 0;
 }
 
 bool ReadLevel(const s_COM_IFB* ini, int number, bool is_own, s_GM_CampaignLevel* out) {
@@ -74,10 +80,8 @@ bool c_GM_Campaign::Load(const char* path) {
     COM_message("Error reading '%s'\n\"%s\" cannot be the name of a campaign", file, value);
     return false;
   }
-  std::string own;
-  is_own = GAM_IniText(&ini, GROUP, "own", 0, &own) && Number(own) != 0;
-  std::string training;
-  is_training = GAM_IniText(&ini, GROUP, "training", 0, &training) && Number(training) != 0;
+  is_own = ReadSwitch(&ini, "own");
+  is_training = ReadSwitch(&ini, "training");
   for (int number = 0; number <= LAST_NUMBER; number++) {
     s_GM_CampaignLevel level;
     if (ReadLevel(&ini, number, is_own, &level)) levels.push_back(std::move(level));
@@ -88,7 +92,7 @@ bool c_GM_Campaign::Load(const char* path) {
   }
   name = value;
   definition = file;
-  if (GAM_IniText(&ini, GROUP, "forcesubtitles", 0, &value)) force_subtitles = Number(value) != 0;
+  force_subtitles = ReadSwitch(&ini, "forcesubtitles");
   return true;
 }
 
@@ -104,39 +108,43 @@ std::string c_GM_Campaign::GetSaveFolder() const {
   return GM_flow->GetProfileFolder() + "saves\\" + (name.empty() ? "" : name + "\\");  // a test game has no name
 }
 
-u32 c_GM_Campaign::ReadProgress(int highest, u32* difficulty) const {
+u32 c_GM_Campaign::ReadProgress(e_GM_Progress which, u32* difficulty) const {
   std::vector<u8> bytes;
-  if (!FS_ReadAll((GetSaveFolder() + ProgressFile(highest)).c_str(), &bytes)) return 0;
+  if (!FS_ReadAll((GetSaveFolder() + ProgressFile(which)).c_str(), &bytes)) return 0;
   s_ByteReader in(bytes);
   const u32 number = in.U32(), stored_difficulty = in.U32();
   if (in.failed) return 0;
-  if (difficulty) *difficulty = std::min(stored_difficulty, 3u);
+  if (difficulty) *difficulty = std::min<u32>(stored_difficulty, GM_REALISTIC);
   return number;
 }
 
 void c_GM_Campaign::WriteProgress(u32 number, u32 difficulty) const {
-  for (const int highest : {0, 1})
-    if (ReadProgress(highest) < number) WriteWords(GetSaveFolder() + ProgressFile(highest), {number, difficulty});
+  for (const e_GM_Progress which : {GM_PROGRESS_PRESENT, GM_PROGRESS_BEST})
+    if (ReadProgress(which) < number) WriteWords(GetSaveFolder() + ProgressFile(which), {number, difficulty});
 }
 
-bool c_GM_Campaign::HasProgress() const { return !saves.empty() || ReadProgress(0); }
+bool c_GM_Campaign::HasProgress() const { return !saves.empty() || ReadProgress(GM_PROGRESS_PRESENT); }
 
-bool c_GM_Campaign::IsWon() const { return !levels.empty() && ReadProgress(0) > levels.back().number; }
+bool c_GM_Campaign::IsWon() const {
+  return !levels.empty() && ReadProgress(GM_PROGRESS_PRESENT) > levels.back().number;
+}
 
 void c_GM_Campaign::DeleteProgress() const {
-  const std::string path = GetSaveFolder() + ProgressFile(0);
+  const std::string path = GetSaveFolder() + ProgressFile(GM_PROGRESS_PRESENT);
   FS_SetWritable(path.c_str());
   FS_Delete(path.c_str());
 }
 
-void c_GM_Campaign::UnlockAll() const { WriteWords(GetSaveFolder() + ProgressFile(1), {ALL_LEVELS, 1}); }
+void c_GM_Campaign::UnlockAll() const {
+  WriteWords(GetSaveFolder() + ProgressFile(GM_PROGRESS_BEST), {ALL_LEVELS, GM_NORMAL});
+}
 
 s_GM_CampaignRun c_GM_Campaign::ReadRun() const {
   std::vector<u8> bytes;
   if (!FS_ReadAll((GetSaveFolder() + RUN_FILE).c_str(), &bytes)) return {};
   s_ByteReader in(bytes);
   s_GM_CampaignRun run;
-  run.difficulty = std::min(in.U32(), 3u);
+  run.difficulty = std::min<u32>(in.U32(), GM_REALISTIC);
   s_W_Time& t = run.begun;
   for (u32* const word : {&t.year, &t.month, &t.day, &t.hour, &t.minute, &t.second, &t.ms}) *word = in.U32();
   return in.failed ? s_GM_CampaignRun{} : run;
@@ -153,17 +161,22 @@ s_W_Time c_GM_Campaign::GetLastPlayed() const {
 }
 
 u32 c_GM_Campaign::CountUnlocked() const {
-  const u32 reached = ReadProgress(1);
+  const u32 reached = ReadProgress(GM_PROGRESS_BEST);
   return static_cast<u32>(std::count_if(levels.begin(), levels.end(),
                                         [&](auto& l) { return l.visible && (is_own || l.number < reached); }));
 }
 
 void c_GM_Campaign::GetVisibleLevel(u32 index, const char16_t** title, const char16_t** description,
                                     const char** picture) const {
-  *title = *description = u"err";
+  *title = u"err";
+  *description = u"err";
   *picture = "";
   for (const s_GM_CampaignLevel& level : levels) {
-    if (!level.visible || index--) continue;
+    if (!level.visible) continue;
+    if (index > 0) {
+      index--;
+      continue;
+    }
     *title = WTXT_Get(level.name_text);
     *description = WTXT_Get(level.description_text);
     *picture = level.picture.c_str();

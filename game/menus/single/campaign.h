@@ -29,6 +29,11 @@ struct s_GM_CampaignRun {  // the player's present way through it
   s_W_Time begun;  // older saved games belong to other runs
 };
 
+enum e_GM_Progress {
+  GM_PROGRESS_PRESENT,  // of the running campaign
+  GM_PROGRESS_BEST,     // ever, which unlocks levels
+};
+
 class c_GM_Campaign {
  public:
   static constexpr u32 ALL_LEVELS = 99;  // progress once the last level is won
@@ -37,9 +42,8 @@ class c_GM_Campaign {
   bool Init(const char* file);  // with its saved games
   void Release();
 
-  // highest 0: the running campaign, 1: the best ever, which unlocks levels. 0 without a file.
-  u32 ReadProgress(int highest, u32* difficulty = nullptr) const;
-  void WriteProgress(u32 number, u32 difficulty) const;  // never lowers what is stored
+  u32 ReadProgress(e_GM_Progress which, u32* difficulty = nullptr) const;  // 0 without a file
+  void WriteProgress(u32 number, u32 difficulty) const;                    // never lowers what is stored
   bool HasProgress() const;
   bool IsWon() const;
   void DeleteProgress() const;
@@ -62,7 +66,7 @@ class c_GM_Campaign {
 
   std::string name;  // of its folder of saved games
   std::string definition;
-  int force_subtitles = 0;
+  bool force_subtitles = false;
   bool is_training = false;  // the main menu offers it to newcomers
   bool is_own = false;       // made in the editor: its texts are written out, and every level can be chosen
   std::vector<s_GM_CampaignLevel> levels;

@@ -57,7 +57,7 @@ class c_LoadMenu final : public c_CampaignMenu {
   c_GUI_Button *delete_button, *load_button;
 };
 
-// Weapons of the single-player menu. count: room in `out`, then the number there are; 1 = the room was enough.
+// Weapons of the single-player menu. count: room in `out`, then the number there are; true = the room was enough.
 struct s_GM_WeaponChoice {
   u32 weapon = 0;  // 255 and 0 are the two fixed entries
   const char16_t* text = nullptr;

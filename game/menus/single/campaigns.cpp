@@ -28,7 +28,7 @@ const char16_t* ProgressText(const c_GM_Campaign& campaign) {
   constexpr u32 TEXT_NOT_STARTED = 3447, TEXT_FINISHED = 3448;
   if (!campaign.HasProgress()) return WTXT_Get(TEXT_NOT_STARTED);
   if (campaign.IsWon()) return WTXT_Get(TEXT_FINISHED);
-  const s_GM_CampaignLevel* const level = campaign.FindLevel(campaign.ReadProgress(0), nullptr);
+  const s_GM_CampaignLevel* const level = campaign.FindLevel(campaign.ReadProgress(GM_PROGRESS_PRESENT), nullptr);
   return WTXT_Get((level ? *level : campaign.levels.front()).name_text);
 }
 

@@ -24,7 +24,6 @@ void c_GM_MP_ChatLine::Open(bool to_own_side) {
 
 void c_GM_MP_ChatLine::OnChar(int character) {
   constexpr int BACKSPACE = 8, ENTER = 13, ESCAPE = 27, ERASE = 127, LAST = 255;
-  constexpr u32 KEY_NUM_ENTER = 156;
   if (!open) return;
   c_GNT_clnmain* const client = GNT_main.client.get();
   if (client) client->local.idle_time = 0;

@@ -115,40 +115,40 @@ s_CAM_TargetKey c_CAM_Anim::Absolute(s_CAM_TargetKey key) const {
   return key;
 }
 
-int c_CAM_Anim::GetPosKey(i32 frame, s_CAM_PosKey* out) const {
+e_CAM_Result c_CAM_Anim::GetPosKey(i32 frame, s_CAM_PosKey* out) const {
   const i32 index = IndexOf(pos_keys, frame);
-  if (index < 0) return index;
+  if (index < 0) return CAM_BAD_FRAME;
   *out = Absolute(pos_keys[index]);
   return CAM_DONE;
 }
 
-int c_CAM_Anim::SetPosKey(i32 frame, const s_CAM_PosKey& key) {
+e_CAM_Result c_CAM_Anim::SetPosKey(i32 frame, const s_CAM_PosKey& key) {
   const i32 index = IndexOf(pos_keys, frame);
-  if (index < 0) return index;
+  if (index < 0) return CAM_BAD_FRAME;
   pos_keys[index] = Relative(key);
   pos_keys[index].frame = frame;
   pos_path.SetKeyPoint(index, pos_keys[index].pos);
   return CAM_DONE;
 }
 
-int c_CAM_Anim::GetTargetKey(i32 frame, s_CAM_TargetKey* out) const {
+e_CAM_Result c_CAM_Anim::GetTargetKey(i32 frame, s_CAM_TargetKey* out) const {
   const i32 index = IndexOf(target_keys, frame);
-  if (index < 0) return index;
+  if (index < 0) return CAM_BAD_FRAME;
   *out = Absolute(target_keys[index]);
   return CAM_DONE;
 }
 
-int c_CAM_Anim::SetTargetKey(i32 frame, const s_CAM_TargetKey& key) {
+e_CAM_Result c_CAM_Anim::SetTargetKey(i32 frame, const s_CAM_TargetKey& key) {
   const i32 index = IndexOf(target_keys, frame);
-  if (index < 0) return index;
+  if (index < 0) return CAM_BAD_FRAME;
   target_keys[index].pos = key.pos - target_base.pos;
   target_path.SetKeyPoint(index, target_keys[index].pos);
   return CAM_DONE;
 }
 
-int c_CAM_Anim::SetFovAtFrame(i32 frame, float fov) {
+e_CAM_Result c_CAM_Anim::SetFovAtFrame(i32 frame, float fov) {
   const i32 index = IndexOf(pos_keys, frame);
-  if (index < 0) return index;
+  if (index < 0) return CAM_BAD_FRAME;
   pos_keys[index].fov = fov - base.fov;
   return CAM_DONE;
 }
@@ -169,7 +169,10 @@ float c_CAM_Anim::GetKeyEase(u32 index, e_CAM_KeySet set) const {
 
 void c_CAM_Anim::SetKeyEase(u32 index, float ease, e_CAM_KeySet set) {
   if (index >= GetKeyCount(set)) return;
-  (set == CAM_SET_CAMERA ? pos_keys[index].ease : target_keys[index].ease) = ease;
+  if (set == CAM_SET_CAMERA)
+    pos_keys[index].ease = ease;
+  else
+    target_keys[index].ease = ease;
   Path(set).SetSegmentEase(index, ease);
 }
 

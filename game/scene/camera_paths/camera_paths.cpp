@@ -98,7 +98,7 @@ s_CAM_TargetKey c_CAM_Anim::InterpolateTarget(const s_CAM_TargetKey& a, const s_
           target_path.Eval(FindKeyIndex(a.frame, CAM_SET_TARGET) + x, pos, true) ? pos + target_base.pos : b.pos};
 }
 
-int c_CAM_Anim::GetFrameWithTarget(i32 frame, s_CAM_PosKey* camera, s_CAM_TargetKey* target) {
+e_CAM_Result c_CAM_Anim::GetFrameWithTarget(i32 frame, s_CAM_PosKey* camera, s_CAM_TargetKey* target) {
   s_CAM_TargetKey a = target_base, b = target_base;
   const i32 before = FindTargetKey(frame, &a, CAM_BACKWARDS), after = FindTargetKey(frame, &b, CAM_FORWARDS);
   if (before == CAM_BAD_FRAME || after == CAM_BAD_FRAME) return CAM_BAD_FRAME;

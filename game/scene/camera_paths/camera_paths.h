@@ -78,11 +78,11 @@ struct c_CAM_Anim {
   s_CAM_PosKey Relative(s_CAM_PosKey) const;
   s_CAM_TargetKey Absolute(s_CAM_TargetKey) const;
   // Absolute keys. Setting one moves its point of the path along.
-  int GetPosKey(i32 frame, s_CAM_PosKey* out) const;
-  int SetPosKey(i32 frame, const s_CAM_PosKey&);
-  int GetTargetKey(i32 frame, s_CAM_TargetKey* out) const;
-  int SetTargetKey(i32 frame, const s_CAM_TargetKey&);
-  int SetFovAtFrame(i32 frame, float fov);
+  e_CAM_Result GetPosKey(i32 frame, s_CAM_PosKey* out) const;
+  e_CAM_Result SetPosKey(i32 frame, const s_CAM_PosKey&);
+  e_CAM_Result GetTargetKey(i32 frame, s_CAM_TargetKey* out) const;
+  e_CAM_Result SetTargetKey(i32 frame, const s_CAM_TargetKey&);
+  e_CAM_Result SetFovAtFrame(i32 frame, float fov);
   c_Vector3 GetPathTangent(u32 index, e_CAM_KeySet) const;  // zero for no key
   bool SetPathTangent(u32 index, const c_Vector3&, e_CAM_KeySet set);
   float GetKeyEase(u32 index, e_CAM_KeySet) const;  // the key must exist
@@ -103,7 +103,7 @@ struct c_CAM_Anim {
   s_CAM_PosKey GetPosAtFrame(i32 frame);
   s_CAM_PosKey GetPosAtTime(float time);  // counted from frame 0
   s_CAM_TargetKey InterpolateTarget(const s_CAM_TargetKey& a, const s_CAM_TargetKey& b, i32 frame);
-  int GetFrameWithTarget(i32 frame, s_CAM_PosKey* camera, s_CAM_TargetKey* target);
+  e_CAM_Result GetFrameWithTarget(i32 frame, s_CAM_PosKey* camera, s_CAM_TargetKey* target);
   void SetFrame(i32 frame);
   void SetTime(float time);
   bool NearestPathPoint(const c_Vector3& position, c_Vector3* out, e_CAM_KeySet = CAM_SET_CAMERA) const;

@@ -47,8 +47,7 @@ void ED_SCN2_Load_LevelBlock(s_ByteReader& in) {
     std::string name;
     in.Text(name, SUB_LEVEL_SIZE);
     name = CheckSubLevel(name);
-    GAM_SetSubLevel(name.c_str());
-    if (I3D_driver) I3D_driver->SetSubLevel(name.c_str());
+    GAM_UseSubLevel(name);
     COM_LDR_ShowLevelWallpaper(GAM_GetLevelSubDir());
   }
   if (fields & LB_SKIPPED) in.Skip(8);

@@ -13,11 +13,10 @@
 #include "game/scene/vegetation/grow_type.h"
 
 s_GRASS* GAM_level_grass;
-u32 GAM_grow_shadows = 1;
+bool GAM_grow_shadows = true;
 
 constexpr u32 FILE_VERSION = 1;
 constexpr float SPHERES_PERIOD = 0.15f;  // seconds
-constexpr u32 TYPE_DRAW_FLAG = 1;
 
 static std::vector<c_GAM_GROW_type> types;
 static std::vector<s_COM_EffSph> near_spheres;
@@ -100,14 +99,7 @@ void GAM_GROW_UpdateFile() {
 
 // ---- each frame ----
 
-static void ResetFrame(s_NOD* nod) {
-  if (nod->kind == NK_OBJECT && nod->obj) nod->obj->Prop(I3D_PROP_RESET_FRAME, nullptr);
-  for (s_NOD* child : nod->children) ResetFrame(child);
-}
-
 void GAM_GROW_Tick(float dt) {
-  for (const c_GAM_GROW_type& kind : types)
-    for (const s_GAM_GROW_model& model : kind.models) ResetFrame(model.nod.get());
   spheres_timer -= dt;
   refresh_spheres = spheres_timer < 0;
   if (refresh_spheres) spheres_timer = SPHERES_PERIOD;
@@ -142,7 +134,7 @@ static void RenderSquare(const c_GAM_GROW_type& kind, const c_GAM_GROW_sq& squar
                                 .dist = distance,
                                 .angle = instance.angle,
                                 .light = instance.light,
-                                .flag = kind.type.flags & TYPE_DRAW_FLAG,
+                                .flag = kind.type.flags & COM_GROW_DRAWN,
                                 .alpha = Alpha(distance, reach)};
     COM_REN_AddSpecial(&special);
   }

@@ -13,7 +13,7 @@ constexpr u32 GROW_MODELS = 64;    // of one kind
 constexpr u32 GROW_SPHERES = 256;  // that dim the view near the camera
 
 extern s_GRASS* GAM_level_grass;  // around the camera; null = none
-extern u32 GAM_grow_shadows;      // plants are darker where the sun does not reach them
+extern bool GAM_grow_shadows;     // plants are darker where the sun does not reach them
 
 void GAM_GROW_InitLevel();
 void GAM_GROW_UpdateFile();  // the editor's: light of every plant anew

@@ -110,9 +110,9 @@ static s_GM_veh_seat* FindSeat(s_NOD* vehicle, u32 seat) {
 void SC_VEH_EnableSeatForPC(s_NOD* vehicle, u32 seat, int enable) {
   if (s_GM_veh_seat* found = FindSeat(vehicle, seat)) found->EnableForPlayer(enable);
 }
-float SC_VEH_ChangeStativAnimation(s_NOD* vehicle, u32 seat, const char* name, int hold) {
+float SC_VEH_ChangeStativAnimation(s_NOD* vehicle, u32 seat, const char* name, int plays) {
   s_GM_veh_seat* const found = FindSeat(vehicle, seat);
-  return found && name ? found->ChangeSittingPose(GM_vehicles.FindById(vehicle), name, hold) : 0;
+  return found && name ? found->ChangeSittingPose(GM_vehicles.FindById(vehicle), name, plays) : 0;
 }
 
 void SC_VEH_WheelControlInit(s_SC_Vehicle_WheelControl* control) {

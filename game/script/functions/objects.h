@@ -44,8 +44,9 @@ int SC_VEH_Remove(s_NOD* vehicle);
 int SC_VEH_AddSeat(s_NOD* vehicle, const s_SC_VehicleSeatInit* seat);
 // Sets whether the player may take the seat.
 void SC_VEH_EnableSeatForPC(s_NOD* vehicle, u32 seat, int enable);
-// Sets how whoever sits there looks; answers the animation's length. `hold`: it plays once and stays at its end.
-float SC_VEH_ChangeStativAnimation(s_NOD* vehicle, u32 seat, const char* name, int hold);
+// Sets how whoever sits there looks; answers the animation's length. `plays`: over and over; else
+// it shows how far he has turned or steers.
+float SC_VEH_ChangeStativAnimation(s_NOD* vehicle, u32 seat, const char* name, int plays);
 // Sets the vehicle's wheels, engine, gears and steering.
 void SC_VEH_WheelControlInit(s_SC_Vehicle_WheelControl* control);
 // Puts a track over wheels.

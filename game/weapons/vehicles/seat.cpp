@@ -67,11 +67,10 @@ void s_GM_veh_seat::LoadAnims(const std::string& folder, u32 state) {
   }
 }
 
-float s_GM_veh_seat::ChangeSittingPose(c_GM_vehicle* vehicle, const char* name, bool hold) {
+float s_GM_veh_seat::ChangeSittingPose(c_GM_vehicle* vehicle, const char* name, bool plays) {
   anim_names[SEAT_ANIM_SIT] = name;
   LoadAnims(vehicle->anim_folder, SEAT_ANIM_SIT);
-  hold_pose = hold;
-  pose_time = 0;
+  pose_plays = plays;
   if (occupant) occupant->anims.ResetState();
   return GAM_ANIM_CycleLength(anims[SEAT_ANIM_SIT][0]);
 }

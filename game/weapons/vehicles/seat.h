@@ -51,8 +51,7 @@ struct s_GM_veh_seat {
   c_Vector3 camera_eye;
   float overturn = 0;  // the occupant dies when the vehicle's up axis is lower
   c_GM_player* occupant = nullptr;
-  u32 hold_pose = 0;
-  float pose_time = 0;
+  bool pose_plays = false;  // over and over; else it shows how far its owner has turned or steers
 
   void Init(c_GM_vehicle* vehicle, const s_SC_VehicleSeatInit& record);
   void Release();
@@ -64,7 +63,7 @@ struct s_GM_veh_seat {
   bool CanShoot() const { return !(flags & SEAT_NO_WEAPONS); }
   s_NOD* GetAimNod() const { return aim; }
   void EnableForPlayer(bool on);
-  float ChangeSittingPose(c_GM_vehicle* vehicle, const char* name, bool hold);  // its length
+  float ChangeSittingPose(c_GM_vehicle* vehicle, const char* name, bool plays);  // its length
   c_ske_stream* GetLinkAnim(u32 state, u32 weapon_class, const c_GM_pl_anims* character) const;
 
   void GetEyePos(c_Vector3* out, c_Vector3* angles = nullptr) const;

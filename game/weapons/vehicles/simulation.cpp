@@ -305,7 +305,7 @@ void c_GM_vehicle::PlayHorn(bool local) {
 // ---- on its roof, under water ----
 
 void c_GM_vehicle::CheckOverturn(float dt) {
-  if (!GNT_game.IsServer() || YY_RM_GetState_DisableSeats()) return;
+  if (!GNT_game.IsServer()) return;
   const float upright = GM_PartAxis(root, AXIS_Z).z;
   for (u32 i = 0; i < seats.size(); i++)
     if (seats[i].overturn > upright) KillOccupant(i, nullptr, 0);
@@ -329,7 +329,7 @@ bool c_GM_vehicle::IsSeatUnderWater(const s_GM_veh_seat& seat) const {
   const u32 count = WAT_OCT_GetFacesLine(&at, &up, faces, std::size(faces));
   return std::any_of(faces, faces + count, [&](const c_cface* face) {
     float share = 0;
-    up.z = face->mat ? face->mat->water[4] : GAM_LevelWaterDepth;
+    up.z = face->mat ? face->mat->water[WAT_DEPTH] : GAM_LevelWaterDepth;
     return CALC_InterLineCface(&at, &up, face, &share);
   });
 }

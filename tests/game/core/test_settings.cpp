@@ -125,11 +125,9 @@ TEST_F(Settings, OfThePictureWorkAtOnceAndOnlyThoseThatAreLeftToThePlayer) {
   TST_Command("opt.gfx.shotlight 0");
   Frames(2);
   EXPECT_FALSE(REN_GetVideoOpt()->muzzle_lights);
-  s_OPT_ItemState state;
   for (const int decides : {1, 0}) {
     TST_Command(FMT_Text("opt.gfx.texmanager %d", decides).c_str());
-    GAM_OPT_GetItemState(OPT_PAGE_VIDEO, &g_OPT_VideoSettings, 2, &state);
-    EXPECT_NE(state.enabled, decides);
+    EXPECT_NE(GAM_OPT_GetItemState(OPT_PAGE_VIDEO, g_OPT_VideoSettings, 2).enabled, decides);
   }
 }
 

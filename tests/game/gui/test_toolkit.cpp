@@ -289,7 +289,7 @@ TEST(ToolkitArray, RefusesPlacesThatAreNotThereAndKeepsWholePointers) {
   EXPECT_EQ(array.buffer[64], &here);
   EXPECT_EQ(array.RemoveAt(65), 0u);
   EXPECT_EQ(array.RemoveAt(0), 64u);
-  EXPECT_EQ(array.SetCapacity(3, 1), 1);
+  EXPECT_TRUE(array.SetCapacity(3, true));
   EXPECT_EQ(array.count, 3u);
 }
 
