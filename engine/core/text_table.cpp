@@ -241,7 +241,7 @@ static constexpr s_TXT_Row ROWS[] = {
     {1423, "", u"Hides full servers."},
     {1424, "", u"Vietnam mode only"},
     {1425, "", u"Shows only servers in Vietnam mode."},
-    {1426, "", u"Without password only"},
+    {1426, "", u"Without password"},
     {1427, "", u"Hides servers that ask for a password."},
     {1428, "", u"Same version only"},
     {1429, "", u"Hides servers with another version of the game."},

@@ -169,14 +169,7 @@ void c_GM_Manager::RestartSound() const {
   if (!GUI_OPT_AUDIO_GetSNDSInitData(static_cast<int>(audio.quality), &data, nullptr))
     return COM_message("%s - sound settings failed", WHERE);
   if (!SNDS_Restart(&data)) COM_message("%s - sound restart failed", WHERE);
-  s_SNDS_OptionsParams params = {};
-  SNDS_GetOptionsParams(&params);
-  params.music = audio.music_volume;
-  params.sfx = audio.sfx_volume;
-  params.speech = audio.speech_volume;
-  params.quality = audio.quality;
-  params.speakers = audio.speakers;
-  if (!SNDS_SetOptionsParams(&params)) COM_message("%s - sound options failed", WHERE);
+  if (!GAM_OPT_ApplyAudio(audio)) COM_message("%s - sound options failed", WHERE);
 }
 
 // ---- starts of single-player games ----
@@ -234,9 +227,8 @@ void GAM_DBG_StartCampaign() {
 void GAM_VERSION_StartSingle() { GM_manager.StartCampaign("ini\\sp\\nvidia.txt", 0, true); }
 
 bool c_GM_Manager::TakeWeaponChoice(u32* first, u32* second) {
-  if (!weapon_choice[0] && !weapon_choice[1]) return false;
+  if ((!weapon_choice[0] && !weapon_choice[1]) || std::exchange(got_weapon_choice, true)) return false;
   *first = weapon_choice[0];
   *second = weapon_choice[1];
-  weapon_choice[0] = weapon_choice[1] = 0;
   return true;
 }

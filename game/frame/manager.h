@@ -1,6 +1,7 @@
 // What the program does between frames: campaign, test game, multiplayer server or client, and what comes next.
 #pragma once
 
+#include <array>
 #include <memory>
 #include <string>
 
@@ -48,13 +49,14 @@ struct s_GM_Mission {
   s_GM_MissionEnd end;
   float friendly_fire = 0;  // above 1 the mission is lost
   s_GM_MissionSave mission_save;
+  bool got_weapon_choice = false;  // so has who goes on with a saved game
 };
 
 struct s_GM_ChosenCampaign {
   c_GM_Campaign campaign;
   u32 save_mode = GM_SAVE_TEST_GAME;
-  u32 position = 0;           // index of the campaign's level
-  u32 weapon_choice[2] = {};  // of a single mission
+  u32 position = 0;                       // index of the campaign's level
+  std::array<u32, 2> weapon_choice = {};  // of a single mission
 };
 
 struct s_GM_ManagedGame : s_GM_Mission, s_GM_ChosenCampaign {

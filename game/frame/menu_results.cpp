@@ -1,6 +1,5 @@
 #include "game/frame/menu_results.h"
 
-#include <cstring>
 
 #include "engine/core/loader.h"
 #include "engine/core/messages.h"
@@ -44,7 +43,7 @@ void StartSingleMission(c_GM_CommonMenu* menu) {
   if (!data.campaign) return;
   GM_rules.difficulty = data.difficulty;
   if (GM_manager.StartCampaign(data.campaign->definition.c_str(), data.level, true))
-    memcpy(GM_manager.weapon_choice, data.weapon, sizeof data.weapon);
+    GM_manager.weapon_choice = {data.weapon[0], data.weapon[1]};
 }
 
 void StartNewCampaign(c_GM_CommonMenu* menu) {

@@ -119,10 +119,12 @@ void c_GM_Manager::Save() const {
 void c_GM_Manager::Load(const s_SAV_Reader& in) {
   u32 saved_mode = 0;
   BeginMission();
+  got_weapon_choice = true;
   in(saved_mode, state, end_type, quick_saves_left, GM_rules.quick_saves_enabled, GM_rules.difficulty, save_mode);
   if (save_mode == GM_SAVE_CAMPAIGN) {
     std::string definition;
     in(position, definition);
+    weapon_choice = {};
     if (!campaign.Load(definition.c_str()) || position >= campaign.levels.size()) save_mode = GM_SAVE_SINGLE_MISSION;
   }
   GM_rules.force_subtitles = save_mode == GM_SAVE_CAMPAIGN && campaign.force_subtitles;

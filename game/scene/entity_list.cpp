@@ -296,7 +296,7 @@ void ED_SCN_CreateBackground() {
 
 // ---- bounds ----
 
-void ED_NOD_AccumulateBounds(s_NOD* nod, s_bound* box, const c_Matrix* to_box) {
+void ED_NOD_AccumulateBounds(s_NOD* nod, s_bound* box, const c_Matrix* to_box, u32 without) {
   if (nod->mesh) {
     c_Matrix m = *to_box;
     if (nod->pos) m = c_Matrix::Product(*to_box, *nod->pos->GetWorldMatrixPtr());
@@ -308,7 +308,7 @@ void ED_NOD_AccumulateBounds(s_NOD* nod, s_bound* box, const c_Matrix* to_box) {
     }
   }
   for (s_NOD* child : nod->children)
-    if (BES_NOD_IsNoLowDstr(child)) ED_NOD_AccumulateBounds(child, box, to_box);
+    if (!(child->flags & without) && BES_NOD_IsNoLowDstr(child)) ED_NOD_AccumulateBounds(child, box, to_box, without);
 }
 
 static void Measure(c_ED_entity& entity) {

@@ -147,10 +147,11 @@ class c_ED_ent_list {
 };
 extern c_ED_ent_list ED_ent_list;
 
-i32 ED_GetEntityIndexOfNod(const s_NOD*);                         // of the nearest entity root; -1 = none
-i32 ED_NOD_EntityIndexUp(const s_NOD*);                           // the same
-c_SPO_Sector* ED_GetWorldSector();                                // null = none
-void ED_NOD_AccumulateBounds(s_NOD*, s_bound*, const c_Matrix*);  // the box grows by the subtree
+i32 ED_GetEntityIndexOfNod(const s_NOD*);  // of the nearest entity root; -1 = none
+i32 ED_NOD_EntityIndexUp(const s_NOD*);    // the same
+c_SPO_Sector* ED_GetWorldSector();         // null = none
+// The box grows by the subtree, `without` children of these flags.
+void ED_NOD_AccumulateBounds(s_NOD*, s_bound* box, const c_Matrix* to_box, u32 without = 0);
 void ED_SCN_CreateBackground();
 u32 ED_NOD_CollectSectorSpheres(s_NOD*, std::vector<c_Vector3>* centres, std::vector<float>* radii);
 void ED_UpdateSectorItemsOfNod(s_NOD*);

@@ -107,7 +107,7 @@ void ED_ENT_Create(u32 kind) {
 static std::optional<c_Vector3> GroundBelow(s_NOD* placed, c_Vector3 point) {
   constexpr float DEPTH = 1000;
   const u32 flags = std::exchange(placed->flags, placed->flags | NF_LOCKED);
-  const s_ED_RayPick below = ED_SEL_RayPickScene({.start = point, .segment = {0, 0, -DEPTH}});
+  const s_ED_RayPick below = ED_SEL_RayPickGround({.start = point, .segment = {0, 0, -DEPTH}});
   placed->flags = flags;
   return below.nod ? std::optional(below.point) : std::nullopt;
 }
@@ -119,14 +119,13 @@ static std::optional<c_Vector3> GroundInView(s_NOD* placed) {
   const float x = static_cast<float>(I3D_driver->ScreenWidth()) / 2,
               y = static_cast<float>(I3D_driver->ScreenHeight()) / 2;
   const u32 flags = std::exchange(placed->flags, placed->flags | NF_LOCKED);
-  c_Vector3 point, normal;
-  const bool met = ED_selection.PickScreenPoint(x, y, &point, &normal, PICK_ALL);
+  const s_ED_RayPick ray = ED_SEL_RayPickGround(ED_SEL_RayAtScreen(x, y));
   placed->flags = flags;
-  const s_ED_RayPick ray = ED_SEL_RayAtScreen(x, y);
-  if (!met) {
+  c_Vector3 point = ray.point;
+  if (!ray.nod) {
     if (ray.segment.z * ray.start.z >= 0) return std::nullopt;
     point = ray.start - ray.segment * (ray.start.z / ray.segment.z);
-  } else if (std::fabs(normal.z) < STEEP) {
+  } else if (std::fabs(ray.normal.z) < STEEP) {
     c_Vector3 back = ray.segment * -1.0f;
     back.z = 0;
     back.Normalize();
@@ -135,21 +134,25 @@ static std::optional<c_Vector3> GroundInView(s_NOD* placed) {
   return point.Dist(ray.start) <= FARTHEST ? std::optional(point) : std::nullopt;
 }
 
-static bool HasBox(const c_ED_entity& entity) {  // models without a shape have none
-  return entity.bounds && entity.bounds->min_x <= entity.bounds->max_x;
-}
+static bool IsPerson(const s_NOD* nod) { return nod->kind == UDK_PLAYER || nod->kind == UDK_RESPAWN_POINT; }
 
-static s_bound BoxInWorld(const c_ED_entity& entity) {
-  s_bound box = ED_NO_BOX;
-  c_Vector3 corners[8];
-  ED_ENT_GetBoxCorners(entity.bounds.get(), entity.nod, corners);
-  for (const c_Vector3& corner : corners) ED_BOX_Grow(&box, corner);
-  return box;
+// In the world; entities that belong to this one stand there for themselves. Models without a shape take no room.
+static s_bound RoomOf(s_NOD* nod, float of_person) {
+  s_bound room = ED_NO_BOX;
+  c_Matrix world;
+  world.SetIdentity();
+  ED_NOD_AccumulateBounds(nod, &room, &world, NF_ENTITY);
+  if (IsPerson(nod))
+    for (const float side : {-of_person, of_person})
+      ED_BOX_Grow(&room, ED_NOD_WorldPos(nod) + c_Vector3(side, side, side));
+  return room;
 }
 
 // What could hide a new thing; not what is wide or flat enough to stand on, nor the house in which one looks around.
+// People make room for each other.
 static std::vector<s_bound> Obstacles(u32 but) {
   constexpr float GROUND = 25, FLAT = 0.1f;
+  const float shoulders = IsPerson(ED_ent_list.GetNod(but)) ? 0.25f : 0;
   I3D_CameraProp camera;
   I3D_driver->GetCamera(&camera);
   const c_Vector3 eye = camera.pos;
@@ -159,9 +162,9 @@ static std::vector<s_bound> Obstacles(u32 but) {
   };
   std::vector<s_bound> boxes;
   for (u32 i = 1; i < ED_ent_list.count; i++) {
-    const c_ED_entity* entity = i == but ? nullptr : ED_ent_list.Get(i);
-    if (!entity || !entity->nod || !HasBox(*entity) || entity->nod->flags & NF_BACKGROUND) continue;
-    const s_bound box = BoxInWorld(*entity);
+    s_NOD* const nod = i == but ? nullptr : ED_ent_list.GetNod(i);
+    if (!nod || nod->flags & NF_BACKGROUND) continue;
+    const s_bound box = RoomOf(nod, shoulders);
     if (box.max_x - box.min_x < GROUND && box.max_y - box.min_y < GROUND && box.max_z - box.min_z > FLAT &&
         !surrounds(box))
       boxes.push_back(box);
@@ -172,13 +175,9 @@ static std::vector<s_bound> Obstacles(u32 but) {
 // Finds a place beside what stands there already: nearer to the camera or to one side, as far as it takes.
 static c_Vector3 StepAside(u32 index, c_Vector3 ground, float height) {
   constexpr float STEP = 0.5f, FARTHEST = 20, BEFORE_CAMERA = 4, ABOVE = 1, ROOM = 1;
-  const c_ED_entity& entity = *ED_ent_list.Get(index);
-  const c_Vector3 place = ground + c_Vector3(0, 0, height), from = ED_NOD_WorldPos(entity.nod);
-  const bool is_person = entity.nod->kind == UDK_PLAYER || entity.nod->kind == UDK_RESPAWN_POINT;
-  if (!HasBox(entity) && !is_person) return place;
-  s_bound own = is_person ? ED_NO_BOX : BoxInWorld(entity);
-  if (is_person)
-    for (const float side : {-ROOM, ROOM}) ED_BOX_Grow(&own, from + c_Vector3(side, side, 0));
+  s_NOD* const nod = ED_ent_list.GetNod(index);
+  const c_Vector3 place = ground + c_Vector3(0, 0, height), from = ED_NOD_WorldPos(nod);
+  const s_bound own = RoomOf(nod, ROOM);
   const std::vector<s_bound> obstacles = Obstacles(index);
   const auto is_free = [&](c_Vector3 at) {
     const c_Vector3 by = at - from;
@@ -198,7 +197,7 @@ static c_Vector3 StepAside(u32 index, c_Vector3 ground, float height) {
     for (const c_Vector3& way : {ahead * -1.0f, side, side * -1.0f}) {
       const c_Vector3 there = place + way * away;
       if (!is_free(there) || there.DistXY(camera.pos) < BEFORE_CAMERA) continue;
-      if (const std::optional<c_Vector3> below = GroundBelow(entity.nod, there + c_Vector3(0, 0, ABOVE)))
+      if (const std::optional<c_Vector3> below = GroundBelow(nod, there + c_Vector3(0, 0, ABOVE)))
         return *below + c_Vector3(0, 0, height);
     }
   return place;

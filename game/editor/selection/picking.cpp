@@ -116,20 +116,25 @@ static c_Vector3 Eye() {
   return camera.pos;
 }
 
-// `to_choose`: what the designer may point at.
+enum class e_Sought { anything, choice, ground };  // a choice: what the designer may point at
+
+static bool Counts(const s_NOD* root, e_Sought sought, c_Vector3 eye) {
+  if (sought == e_Sought::choice) return ED_NOD_MayChoose(root) && !IsAround(root, eye);
+  return sought == e_Sought::anything || !IsMark(root);
+}
+
 template <class Visit>
-static void ForUnlocked(bool to_choose, const Visit& visit) {
+static void ForUnlocked(e_Sought sought, const Visit& visit) {
   const c_Vector3 eye = Eye();
   for (u32 i = 1; i < ED_ent_list.count; i++) {
     s_NOD* const root = ED_ent_list.GetNod(i);
-    if (!root || !ED_ent_list.Get(i)->TakesCommands(nullptr)) continue;
-    if (!to_choose || (ED_NOD_MayChoose(root) && !IsAround(root, eye))) visit(root);
+    if (root && ED_ent_list.Get(i)->TakesCommands(nullptr) && Counts(root, sought, eye)) visit(root);
   }
 }
 
-static s_ED_RayPick Nearest(const s_ED_RayPick& ray, bool to_choose) {
+static s_ED_RayPick Nearest(const s_ED_RayPick& ray, e_Sought sought) {
   s_ED_RayPick nearest = ray;
-  ForUnlocked(to_choose, [&](s_NOD* root) {
+  ForUnlocked(sought, [&](s_NOD* root) {
     s_ED_RayPick one = ray;
     ED_SEL_RayPickTree(root, &one);
     if (one.best < nearest.best) nearest = one;
@@ -137,7 +142,8 @@ static s_ED_RayPick Nearest(const s_ED_RayPick& ray, bool to_choose) {
   return nearest;
 }
 
-s_ED_RayPick ED_SEL_RayPickScene(s_ED_RayPick ray) { return Nearest(ray, false); }
+s_ED_RayPick ED_SEL_RayPickScene(s_ED_RayPick ray) { return Nearest(ray, e_Sought::anything); }
+s_ED_RayPick ED_SEL_RayPickGround(s_ED_RayPick ray) { return Nearest(ray, e_Sought::ground); }
 
 static s_ED_SelItem EntryOfHit(s_NOD* nod) {
   const s_ED_SelItem entry = ED_SEL_EntryOf(nod);
@@ -150,7 +156,7 @@ static s_NOD* FindMarkBeside(float x, float y, const s_ED_RayPick& hit) {
   const float depth = hit.nod ? hit.point.Dist(hit.start) : FLT_MAX;
   float nearest = REACH;
   s_NOD* found = nullptr;
-  ForUnlocked(true, [&](s_NOD* root) {
+  ForUnlocked(e_Sought::choice, [&](s_NOD* root) {
     if (!IsMark(root) || !Passes(root, hit.filter)) return;
     const c_Vector3 place = ED_NOD_WorldPos(root);
     float mark_x = 0, mark_y = 0;
@@ -166,7 +172,7 @@ static s_NOD* FindMarkBeside(float x, float y, const s_ED_RayPick& hit) {
 bool c_ED_Selection::PickAtScreen(float x, float y, s_ED_SelItem* out, u32 filter) {
   s_ED_RayPick ray = ED_SEL_RayAtScreen(x, y);
   ray.filter = filter;
-  ray = Nearest(ray, true);
+  ray = Nearest(ray, e_Sought::choice);
   const i32 hit = ED_GetEntityIndexOfNod(ray.nod);
   if (s_NOD* const mark =
           hit > 0 && IsMark(ED_ent_list.GetNod(static_cast<u32>(hit))) ? nullptr : FindMarkBeside(x, y, ray))
@@ -182,7 +188,7 @@ std::vector<s_ED_SelItem> c_ED_Selection::PickAllAtScreen(float x, float y) {
   if (!PickAtScreen(x, y, &nearest)) return entries;
   const s_ED_RayPick ray = ED_SEL_RayAtScreen(x, y);
   std::vector<std::pair<float, s_NOD*>> hits;
-  ForUnlocked(true, [&](s_NOD* root) {
+  ForUnlocked(e_Sought::choice, [&](s_NOD* root) {
     if (root->flags & NF_BACKGROUND) return;
     ForPickable(root, [&](s_NOD* nod) {
       float share = 0;
@@ -235,7 +241,7 @@ void ED_SEL_RectPickTree(s_NOD* root, s_ED_RectPick* pick) {
 
 std::vector<s_ED_SelItem> c_ED_Selection::PickRectangle(float x0, float y0, float x1, float y1) {
   s_ED_RectPick pick{{std::min(x0, x1), std::min(y0, y1), std::max(x0, x1), std::max(y0, y1)}, 0, {}};
-  ForUnlocked(true, [&](s_NOD* root) {
+  ForUnlocked(e_Sought::choice, [&](s_NOD* root) {
     pick.entity = root->entity;
     ED_SEL_RectPickTree(root, &pick);
   });

@@ -21,8 +21,9 @@ struct s_ED_RectPick {
   void PickList_Push(s_NOD*);
 };
 
-s_ED_RayPick ED_SEL_RayAtScreen(float x, float y);   // from the camera through a pixel, 1000 metres deep
-s_ED_RayPick ED_SEL_RayPickScene(s_ED_RayPick ray);  // the nearest hit of all entities
+s_ED_RayPick ED_SEL_RayAtScreen(float x, float y);    // from the camera through a pixel, 1000 metres deep
+s_ED_RayPick ED_SEL_RayPickScene(s_ED_RayPick ray);   // the nearest hit of all entities
+s_ED_RayPick ED_SEL_RayPickGround(s_ED_RayPick ray);  // of those that things can stand on: no lights, people, sounds
 void ED_SEL_RayPickTree(s_NOD* root, s_ED_RayPick*);
 void ED_SEL_RectPickTree(s_NOD* root, s_ED_RectPick*);
 

@@ -22,7 +22,7 @@ static const s_NOD* FindMark(const s_NOD* nod, bool with_script) {
 
 // Who looks on from high above starts on the ground there.
 static c_Vector3 OnGround(c_Vector3 from) {
-  const s_ED_RayPick below = ED_SEL_RayPickScene({.start = from, .segment = {0, 0, -1000}});
+  const s_ED_RayPick below = ED_SEL_RayPickGround({.start = from, .segment = {0, 0, -1000}});
   return below.nod ? below.point : from;
 }
 

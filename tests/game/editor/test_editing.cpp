@@ -2,6 +2,7 @@
 #include "engine/desktop/menus.h"
 #include "engine/scene/waypoints.h"
 #include "game/characters/camera/camera.h"
+#include "game/core/host_menu.h"
 #include "game/editor/dialogs/new_scene_wizard.h"
 #include "game/editor/panel/insertable.h"
 #include "game/editor/selection/clipboard.h"
@@ -249,7 +250,7 @@ TEST_F(Editing, NewEntitiesStandAheadAreSelectedAndHaveNamesOfTheirOwn) {
     EXPECT_EQ(ED_selection.DuplicateSelected(1, {1, 0, 0}), u32{kind != ENT_NORTHSTAR}) << kind;
   }
   const s_NOD* water = ED_ent_list.GetNod(ED_OBJ_Insert("g\\objects\\water.bes", 0, 1));
-  EXPECT_NEAR(ED_NOD_WorldPos(water).z, 0.05, 0.01) << "flat things would flicker in the ground";
+  EXPECT_NEAR(ED_NOD_WorldPos(water).z, 0.06, 0.02) << "flat things would flicker in the ground, or in the bed on it";
   EXPECT_EQ(ED_CreateEntity(ENT_NORTHSTAR, 0, 0), 0u);
   EXPECT_EQ(ED_OBJ_Insert("none.bes", 0, 1), 0u);
   EXPECT_TRUE(WasTold("ED_OBJ_Insert: none.bes not found"));
@@ -353,10 +354,10 @@ TEST_F(Editing, ATestGameLeavesTheSelectionAndTheJournalUsable) {
   DragIn(MODE_MOVE, 60, 0);
   GAM_Manager_F8pressed();
   Frames(80);
-  EXPECT_FALSE(GAM_CommandEnabled(40006));
+  EXPECT_FALSE(GAM_CommandEnabled(HOST_OPEN_SCENE));
   GAM_Manager_F8pressed();
   Frames(2);
-  EXPECT_TRUE(GAM_CommandEnabled(40006));
+  EXPECT_TRUE(GAM_CommandEnabled(HOST_OPEN_SCENE));
   ED_Undo();
   EXPECT_TRUE(IsNear(Place("crate"), CRATE));
 }

@@ -66,6 +66,23 @@ TEST_F(Houses, WhatIsMadeInsideStandsOnTheirFloor) {
   EXPECT_NEAR(ED_NOD_WorldPos(ED_selection.GetFirstNode()).z, 0, 0.2f) << "not on the roof";
 }
 
+TEST_F(Houses, PeopleAreMadeOnTheGroundAndSideBySide) {
+  GAM_free_camera.position = {0, -12, 4};
+  GAM_free_camera.yaw = 0;
+  GAM_free_camera.pitch = 0.5f;
+  Frames(1);
+  const u32 view = ED_CreateEntity(ENT_SPECTATOR_CAMERA, 0, 0);
+  ED_ent_list.Get(view)->Command(EC_SET_POS, nullptr, GAM_free_camera.position);  // around the eye
+  c_Vector3 places[3];
+  for (c_Vector3& place : places) {
+    ED_ENT_Create(ENT_PLAYER);
+    place = ED_NOD_WorldPos(ED_selection.GetFirstNode());
+    EXPECT_NEAR(place.z, 0, 0.2f);
+    EXPECT_LT(place.DistXY({0, -5, 0}), 4);
+  }
+  for (int i = 0; i < 3; i++) EXPECT_GT(places[i].DistXY(places[(i + 1) % 3]), 1);
+}
+
 TEST_F(Houses, PortalsAreSetButNeitherMovedNorDeleted) {
   const u32 house = InsertHouse({0, 12, 0});
   ED_selection.DeselectAll();

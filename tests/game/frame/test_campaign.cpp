@@ -18,6 +18,7 @@
 #include "game/players/objects.h"
 #include "game/script/functions/ai.h"
 #include "game/script/functions/players.h"
+#include "game/weapons/weapon.h"
 #include "tests/game/frame/game_files.h"
 
 class Campaign : public c_GameWithFiles {
@@ -110,6 +111,24 @@ TEST_F(Campaign, GoesFromLevelToLevelAndRemembersHowFar) {
   AwaitLevel();
   EXPECT_EQ(GAM_script_globals[900], 0u) << "a new campaign knows nothing of the last one";
   EXPECT_EQ(pace(), usual_pace);
+}
+
+TEST_F(Campaign, TheWeaponsThatWereChosenForAMissionComeBackWithItsRestart) {
+  constexpr u32 MACHINE_GUN = 37;
+  const auto appears_with = [this](u32 weapon) {
+    AwaitLevel();
+    GM_CreateDefaultPlayer(1, 0);
+    return Until([=] {
+      const c_GM_player* const he = GM_LocalCharacter();
+      return he && he->GetCurWeapon() && he->GetCurWeapon()->type->id == weapon;
+    });
+  };
+  Begin(0);
+  ASSERT_TRUE(GM_manager.StartCampaign("two.txt", 0, true));
+  GM_manager.weapon_choice = {0, MACHINE_GUN};
+  EXPECT_TRUE(appears_with(MACHINE_GUN));
+  GM_manager.RestartMission();
+  EXPECT_TRUE(appears_with(MACHINE_GUN));
 }
 
 TEST_F(Campaign, OnlyAStoryEndsWithItsFilms) {
