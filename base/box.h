@@ -1,5 +1,7 @@
 // Spheres, bounds and oriented boxes.
 #pragma once
+#include <algorithm>
+
 #include "base/math.h"
 
 struct s_sphere {
@@ -10,6 +12,21 @@ struct s_sphere {
 struct s_bound {
   float min_x = 0, max_x = 0, min_y = 0, max_y = 0, min_z = 0, max_z = 0;
 };
+
+// Corner 0 to 7 of a box takes the upper x for bit 0, y for bit 1, z for bit 2.
+inline c_Vector3 BoxCorner(const c_Vector3& lo, const c_Vector3& hi, int i) {
+  return {i & 1 ? hi.x : lo.x, i & 2 ? hi.y : lo.y, i & 4 ? hi.z : lo.z};
+}
+inline c_Vector3 BoxCorner(const s_bound& b, int i) {
+  return BoxCorner({b.min_x, b.min_y, b.min_z}, {b.max_x, b.max_y, b.max_z}, i);
+}
+
+// The point of the line from `start` along `way` that lies nearest to `p`.
+inline c_Vector3 NearestOnLine(const c_Vector3& start, const c_Vector3& way, const c_Vector3& p) {
+  const float length2 = way.Length2();
+  const float t = length2 > 0 ? std::clamp((p - start).Dot(way) / length2, 0.0f, 1.0f) : 0;
+  return start + way * t;
+}
 
 // Tests use the second and third axis and their cross product; the first axis is only stored.
 class c_BoxOriented {

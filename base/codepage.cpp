@@ -43,3 +43,9 @@ std::string TXT_Plain(std::string text) {
   for (char& c : text) c = TXT_Plain(c);
   return text;
 }
+
+std::string TXT_Lower(std::string text) {
+  for (char& c : text)
+    if (c >= 'A' && c <= 'Z') c += 'a' - 'A';
+  return text;
+}

@@ -42,7 +42,7 @@ double UsedSeconds() {
 }
 
 int RunClients() {
-  const s_NET_InitData init{CLIENTS, 1};
+  const s_NET_InitData init{CLIENTS, true};
   NET_Init(&init);
   const s_NET_Address server{NET_ADR_IPV4, 0x7F000001, PORT};
   const u8 data[DATA_SIZE] = {};
@@ -79,7 +79,7 @@ int main() {
     std::this_thread::sleep_for(std::chrono::milliseconds(200));
     return RunClients();
   }
-  const s_NET_InitData init{1, 1};
+  const s_NET_InitData init{1, true};
   NET_Init(&init);
   c_NET_Server* server = NET_NewServer();
   const s_NET_Address address{NET_ADR_IPV4, 0x7F000001, PORT};

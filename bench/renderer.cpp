@@ -361,6 +361,6 @@ int main(int argc, char** argv) {
   }
   for (s_NOD* model : {models[1], models[2], root}) BES_ReleaseNOD(model);
   BES_REN_Release();
-  PTC_Release(1);
+  PTC_Release(true);
   return system((std::string("rm -rf ") + folder).c_str());
 }

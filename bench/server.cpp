@@ -75,7 +75,7 @@ int main() {
     std::this_thread::sleep_until(due);
   };
   others.Do([] {
-    const s_NET_InitData init{PLAYERS, 1};
+    const s_NET_InitData init{PLAYERS, true};
     NET_Init(&init);
   });
   while (frame < RATE) play();

@@ -49,14 +49,8 @@ e_STEP ConsoleLine(const s_STEP& step, std::string* error) {
 
 // Letters reach an open console, chat line or menu.
 e_STEP Write(const s_STEP& step, std::string*) {
-  for (const char16_t letter : TXT_FromUtf8(step.Rest(1))) {
-    int shift = 0;
-    const int vk = letter < 0x80 ? static_cast<int>(INP_VkFromChar(letter, &shift)) : 0;
-    if (!vk) desk::Char(letter);
-    if (shift) desk::Key(VK_LSHIFT, true);
-    if (vk) desk::Press(vk);
-    if (shift) desk::Key(VK_LSHIFT, false);
-  }
+  for (const char16_t letter : TXT_FromUtf8(step.Rest(1)))
+    if (!desk::Strike(letter)) desk::Char(letter);
   return e_STEP::done;
 }
 

@@ -7,12 +7,12 @@
 #include <string>
 #include <utility>
 
+#include "base/codepage.h"
 #include "engine/core/messages.h"
 #include "engine/desktop/choosers.h"
 #include "engine/desktop/keys.h"
 #include "engine/desktop/loop.h"
 #include "engine/desktop/menus.h"
-#include "engine/files/folder_cache.h"
 #include "engine/files/paths.h"
 #include "engine/input/input.h"
 #include "engine/render/i3d_driver.h"
@@ -101,8 +101,7 @@ std::string InGameFolder(const std::string& file) { return ED_PathBelow(file, FS
 // Each level has a folder among the levels: "levels\hill.sco" is meant as "levels\hill\hill.sco".
 std::string InOwnFolder(const std::string& file) {
   const size_t begin = file.rfind('\\') + 1;
-  std::string above = "\\" + file.substr(0, begin);
-  FS_LowerAscii(&above);
+  const std::string above = TXT_Lower("\\" + file.substr(0, begin));
   return above.ends_with("\\levels\\") ? file.substr(0, begin) + NameOf(file) + "\\" + file.substr(begin) : file;
 }
 
@@ -149,7 +148,7 @@ bool gives_up_scene = false;
 // Outside the editor that is asked when the editor is back.
 void Quit(u32 = 0) {
   if (GAM_state == GAM_STATE_EDITOR && !MayGiveUpScene()) return;
-  PostQuitMessage(0);
+  PostQuitMessage();
 }
 
 void OpenScene(u32) {

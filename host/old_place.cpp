@@ -9,6 +9,7 @@
 #include <fstream>
 #include <vector>
 
+#include "base/codepage.h"
 #include "engine/files/folder_cache.h"
 
 namespace fs = std::filesystem;
@@ -16,11 +17,6 @@ namespace fs = std::filesystem;
 namespace {
 
 constexpr const char* NOTE = "MOVED.txt";
-
-std::string Lower(std::string name) {
-  FS_LowerAscii(&name);
-  return name;
-}
 
 std::vector<fs::path> ListFolder(const fs::path& folder) {
   std::vector<fs::path> entries;
@@ -90,7 +86,8 @@ class c_Mover {
     fs::create_directories(folder);
     const std::string name = from.filename().string();
     const auto there = ListFolder(folder);
-    if (std::ranges::any_of(there, [&](const fs::path& p) { return Lower(p.filename().string()) == Lower(name); }))
+    if (std::ranges::any_of(there,
+                            [&](const fs::path& p) { return TXT_Lower(p.filename().string()) == TXT_Lower(name); }))
       return stays.push_back(from.string());
     Move(from, folder / name);
     moved++;
@@ -113,7 +110,7 @@ std::string MoveFromOldPlace(const std::string& from, const std::string& to) {
         mover.Take(entry, to);
         continue;
       }
-      const fs::path folder = fs::path(to) / Lower(entry.filename().string());
+      const fs::path folder = fs::path(to) / TXT_Lower(entry.filename().string());
       for (const fs::path& inner : ListFolder(entry)) mover.Take(inner, folder);
       fs::remove(entry, error);  // unless something stays
     }

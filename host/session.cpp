@@ -161,7 +161,7 @@ bool c_Session::Frame() {
     clk::Advance(length - clk::Now() % length);
     if (sound) sound->Follow();
   }
-  if (SignalsCaught()) PostQuitMessage(0);
+  if (SignalsCaught()) PostQuitMessage();
   if (screen) {
     if (!screen->TakeEvents()) CloseWindow();
     if (options.task == e_TASK::server)

@@ -316,7 +316,7 @@ bool c_Session::StartServerFromWindow() {
       driver->ClearToBlack();
     }
     *idle = IdleStep() ? 0 : *idle + 1;
-    if (*idle > PATIENCE || stopping || SignalsCaught()) PostQuitMessage(0);
+    if (*idle > PATIENCE || stopping || SignalsCaught()) PostQuitMessage();
   });
   const bool started = GM_MPDED_StartWindow();
   GMENU_SetPollHook({});

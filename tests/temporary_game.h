@@ -3,19 +3,18 @@
 #include <gtest/gtest.h>
 #include <sys/stat.h>
 
-#include <cstdlib>
 #include <filesystem>
 #include <fstream>
 #include <iterator>
 #include <string>
 
 #include "engine/files/paths.h"
+#include "tests/new_folder.h"
 
 class c_TemporaryGame : public testing::Test {
  protected:
   c_TemporaryGame() {
-    char folder[] = "/tmp/game_test_XXXXXX";
-    root = mkdtemp(folder);
+    root = TST_NewFolder();
     std::filesystem::create_directories(root + "/data");
     EXPECT_TRUE(FS_Init(Data("").c_str(), Written("").c_str()));
   }

@@ -11,6 +11,7 @@
 
 #include "base/clock.h"
 #include "engine/console/commands.h"
+#include "engine/core/text_helpers.h"
 #include "engine/desktop/keys.h"
 #include "engine/render/i3d_driver.h"
 
@@ -147,14 +148,6 @@ const char* FindCommand(const char* start, size_t from) {
 void MoveInHistory(bool moved) {
   char line[1024];
   if (moved && CNS_GetCmdCrsHistoryLine(line, sizeof line)) SetTyped(line);
-}
-
-bool CopyText(const std::string& text, char* out, u32 size) {
-  if (!out || !size) return false;
-  const size_t n = std::min<size_t>(text.size(), size - 1);
-  memcpy(out, text.data(), n);
-  out[n] = 0;
-  return true;
 }
 
 }  // namespace
@@ -296,7 +289,7 @@ void CNS_AddLinesSysTime(const char* text) {
 int CNS_GetHistoryline(u32 index, char* out, u32 size) {
   if (index >= CNS_GetHistoryEnd()) return 0;
   if (index < console.first_line) return -1;
-  return CopyText(console.lines[index - console.first_line], out, size);
+  return COM_TXT_CopyOut(console.lines[index - console.first_line], out, size);
 }
 
 u32 CNS_GetHistoryEnd() { return console.first_line + static_cast<u32>(console.lines.size()); }
@@ -368,5 +361,6 @@ bool CNS_HistoryCmdCrsNext() {
 }
 
 bool CNS_GetCmdCrsHistoryLine(char* out, u32 size) {
-  return CopyText(console.history_at < console.history.size() ? console.history[console.history_at] : "", out, size);
+  return COM_TXT_CopyOut(console.history_at < console.history.size() ? console.history[console.history_at] : "", out,
+                         size);
 }

@@ -1,8 +1,8 @@
 #include "engine/core/text_helpers.h"
 
+#include <algorithm>
 #include <cstdlib>
 #include <cstring>
-#include <string>
 
 #include "base/codepage.h"
 
@@ -36,6 +36,14 @@ bool COM_TXT_strings_same_len(const char* a, const char* b, u32 n) {
     if (Lower(*a) != Lower(*b)) return false;
     if (!*a) return true;
   }
+  return true;
+}
+
+bool COM_TXT_CopyOut(const std::string& text, char* out, u32 size) {
+  if (!out || !size) return false;
+  const size_t length = std::min<size_t>(text.size(), size - 1);
+  memcpy(out, text.data(), length);
+  out[length] = 0;
   return true;
 }
 

@@ -1,9 +1,12 @@
 // Small operations on texts and on the names of files. 8-bit text is code page 1252, 16-bit text is UTF-16.
 #pragma once
+#include <string>
+
 #include "base/types.h"
 
 bool COM_TXT_strings_same(const char* a, const char* b);  // without case of A-Z; two nulls are equal, one is not
 bool COM_TXT_strings_same_len(const char* a, const char* b, u32 n);  // first n characters
+bool COM_TXT_CopyOut(const std::string& text, char* out, u32 size);  // cut to what fits; false without any room
 char* COM_TXT_AllocateCopy(const char* text);                        // freed with free(); null for null
 char16_t* COM_UNI_AllocateCopy(const char16_t* text);
 void COM_TXT_ConvertToSmallCaseString(char* text);  // A-Z only

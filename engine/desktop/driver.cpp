@@ -223,6 +223,16 @@ void Press(int vk) {
   Key(vk, false);
 }
 
+bool Strike(char16_t letter) {
+  bool shift = false;
+  const int vk = letter < 0x80 ? static_cast<int>(INP_VkFromChar(letter, &shift)) : 0;
+  if (!vk) return false;
+  if (shift) Key(VK_LSHIFT, true);
+  Press(vk);
+  if (shift) Key(VK_LSHIFT, false);
+  return true;
+}
+
 void Mouse(int x, int y, int buttons) {
   static constexpr struct {
     int bit;

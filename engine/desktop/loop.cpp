@@ -99,7 +99,7 @@ bool PumpMessages() {
   return !desktop.quit;
 }
 
-void PostQuitMessage(int) { desktop.quit = true; }
+void PostQuitMessage() { desktop.quit = true; }
 void TakeBackQuitMessage() { desktop.quit = false; }
 
 u32 MsgWaitForMultipleObjectsEx(u32 ms) {

@@ -6,7 +6,7 @@
 uptr SetTimer(s_WND* wnd, uptr id, u32 ms);  // the same id again: a new period; 0 failed
 void KillTimer(s_WND* wnd, uptr id);
 bool PumpMessages();  // posted messages, due timers, paints; false after PostQuitMessage
-void PostQuitMessage(int code);
+void PostQuitMessage();
 void TakeBackQuitMessage();               // somebody has to be asked something before the end
 u32 MsgWaitForMultipleObjectsEx(u32 ms);  // pumps, waiting up to ms for something to do
 

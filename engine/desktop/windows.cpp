@@ -5,7 +5,7 @@
 #include <utility>
 
 #include "base/format.h"
-#include "engine/desktop/driver.h"
+#include "engine/core/text_helpers.h"
 #include "engine/desktop/pictures.h"
 #include "engine/desktop/window_data.h"
 
@@ -100,10 +100,7 @@ s_WND* DialogOf(s_WND* wnd) {
 // Texts.
 
 void CopyOut(const std::string& text, char* out, int size) {
-  if (!out || size <= 0) return;
-  const size_t n = std::min<size_t>(text.size(), size - 1);
-  memcpy(out, text.data(), n);
-  out[n] = 0;
+  COM_TXT_CopyOut(text, out, static_cast<u32>(std::max(size, 0)));
 }
 
 void SetWindowText(s_WND* wnd, const char* text) {

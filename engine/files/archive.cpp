@@ -12,8 +12,8 @@
 #include <unordered_set>
 
 #include "base/bytes.h"
+#include "base/codepage.h"
 #include "engine/core/log.h"
-#include "engine/files/folder_cache.h"
 #include "engine/files/mounts.h"
 #include "engine/files/safe_file.h"
 
@@ -107,7 +107,7 @@ class c_Archive {
   }
 
   void Add(std::string name, s_Range range) {
-    FS_LowerAscii(&name);
+    name = TXT_Lower(std::move(name));
     std::replace(name.begin(), name.end(), '/', '\\');
     for (size_t cut = name.rfind('\\'); cut != std::string::npos; cut = cut ? name.rfind('\\', cut - 1) : cut - 1)
       if (!folders_.insert(name.substr(0, cut)).second) break;
@@ -132,8 +132,7 @@ size_t g_user_maps = 0;  // how many of them, at the end
 std::string LowerPath(const char* path) {
   std::string clean;
   if (!FS_Normalize(path, FS_READ, &clean)) return "";
-  FS_LowerAscii(&clean);
-  return clean;
+  return TXT_Lower(clean);
 }
 
 int OpenArchive(const char* path, std::shared_ptr<const c_Archive>* out) {
@@ -190,8 +189,7 @@ bool FindInside(const char* archive_path, const char* inner, s_PackedFile* out) 
 
 bool MNT_Find(const std::string& path, s_PackedFile* out) {
   if (g_mounts.empty()) return false;
-  std::string lower = path;
-  FS_LowerAscii(&lower);
+  const std::string lower = TXT_Lower(path);
   for (const s_Mount& mount : g_mounts) {
     const auto found = mount.archive->Files().find(lower);
     if (found == mount.archive->Files().end()) continue;
@@ -202,14 +200,12 @@ bool MNT_Find(const std::string& path, s_PackedFile* out) {
 }
 
 bool MNT_HasFolder(const std::string& path) {
-  std::string lower = path;
-  FS_LowerAscii(&lower);
+  const std::string lower = TXT_Lower(path);
   return std::any_of(g_mounts.begin(), g_mounts.end(), [&](const s_Mount& m) { return m.archive->HasFolder(lower); });
 }
 
 void MNT_List(const std::string& folder, std::vector<s_FS_Entry>* out) {
-  std::string prefix = folder;
-  FS_LowerAscii(&prefix);
+  std::string prefix = TXT_Lower(folder);
   if (!prefix.empty()) prefix += '\\';
   std::map<std::string, bool> merged;  // name, is it a folder
   for (const s_Mount& mount : g_mounts) {
@@ -302,8 +298,7 @@ bool BF_Pack(const std::vector<s_BF_PackEntry>& entries, std::vector<u8>* out, s
   std::map<std::string, const s_BF_PackEntry*> sorted;
   u64 offset = sizeof MAGIC + sizeof(u32);
   for (const s_BF_PackEntry& entry : entries) {
-    std::string name = entry.name;
-    FS_LowerAscii(&name);
+    std::string name = TXT_Lower(entry.name);
     std::replace(name.begin(), name.end(), '/', '\\');
     if (!IsGoodName(name)) return refuse("Unsafe name: " + entry.name);
     offset += 8 + 8 + 2 + name.size();

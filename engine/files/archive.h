@@ -23,9 +23,9 @@ void BF_FileClose(s_BF_File* file);                        // null allowed
 
 // Found names are game paths from the root, files only, each once, sorted by lower-case path. `subfolders` searches
 // the mask's folder and everything below it. "*.*" matches every file.
-const char* BF_FindFirstFile(const char* mask, u32 subfolders, s_BF_FindFile* find);    // name or null
-const char* BF_FindFirstFileBF(const char* mask, u32 subfolders, s_BF_FindFile* find);  // archives only
-const char* BF_FindNextFile(s_BF_FindFile* find);                                       // null at the end
+const char* BF_FindFirstFile(const char* mask, bool subfolders, s_BF_FindFile* find);    // name or null
+const char* BF_FindFirstFileBF(const char* mask, bool subfolders, s_BF_FindFile* find);  // archives only
+const char* BF_FindNextFile(s_BF_FindFile* find);                                        // null at the end
 void BF_FindFileStop(s_BF_FindFile* find);
 
 enum : int {  // results of BF_LoadBF and BF_UnloadBF

@@ -1,9 +1,9 @@
 // Open files and searches over loose and packed files.
 #include <algorithm>
 
+#include "base/codepage.h"
 #include "engine/core/log.h"
 #include "engine/files/archive.h"
-#include "engine/files/folder_cache.h"
 #include "engine/files/folders.h"
 #include "engine/files/mounts.h"
 #include "engine/files/paths.h"
@@ -67,15 +67,14 @@ void Search(t_List list, const std::string& folder, const char* mask, bool subfo
 void Sort(std::vector<std::string>* names) {
   std::vector<std::pair<std::string, std::string>> sorted;
   for (std::string& name : *names) {
-    std::string lower = name;
-    FS_LowerAscii(&lower);
+    std::string lower = TXT_Lower(name);
     sorted.emplace_back(std::move(lower), std::move(name));
   }
   std::sort(sorted.begin(), sorted.end());
   for (size_t i = 0; i < sorted.size(); i++) (*names)[i] = std::move(sorted[i].second);
 }
 
-const char* StartSearch(t_List list, const char* mask, u32 subfolders, s_BF_FindFile* find) {
+const char* StartSearch(t_List list, const char* mask, bool subfolders, s_BF_FindFile* find) {
   find->names.clear();
   find->next = 0;
   if (!mask) return nullptr;
@@ -132,11 +131,11 @@ void BF_FileClose(s_BF_File* file) {
   delete file;
 }
 
-const char* BF_FindFirstFile(const char* mask, u32 subfolders, s_BF_FindFile* find) {
+const char* BF_FindFirstFile(const char* mask, bool subfolders, s_BF_FindFile* find) {
   return StartSearch(FS_List, mask, subfolders, find);
 }
 
-const char* BF_FindFirstFileBF(const char* mask, u32 subfolders, s_BF_FindFile* find) {
+const char* BF_FindFirstFileBF(const char* mask, bool subfolders, s_BF_FindFile* find) {
   return StartSearch(ListPacked, mask, subfolders, find);
 }
 

@@ -13,6 +13,7 @@
 #include <climits>
 #include <ctime>
 
+#include "base/clock.h"
 #include "base/codepage.h"
 #include "engine/core/utf8.h"
 
@@ -49,22 +50,19 @@ bool IsAscii(std::string_view text) {
   return std::all_of(text.begin(), text.end(), [](char c) { return static_cast<u8>(c) < 0x80; });
 }
 
-i64 Nanoseconds(const timespec& t) { return t.tv_sec * 1000000000ll + t.tv_nsec; }
+i64 Nanoseconds(const timespec& t) { return t.tv_sec * static_cast<i64>(clk::SECOND) + t.tv_nsec; }
 
 // A folder that nobody watches shows changes by its time stamp. A stamp as young as the listing may hide some.
 bool IsOutdated(const s_HostFolder& folder) {
   struct stat info;
   if (stat(folder.host.c_str(), &info) != 0) return true;
-  constexpr i64 STAMP_STEP = 50'000'000;
+  constexpr i64 STAMP_STEP = 50 * clk::MILLISECOND;
   return Nanoseconds(info.st_mtim) + STAMP_STEP >= folder.listed_at;
 }
 
 }  // namespace
 
-void FS_LowerAscii(std::string* text) {
-  for (char& c : *text)
-    if (c >= 'A' && c <= 'Z') c += 'a' - 'A';
-}
+void FS_LowerAscii(std::string* text) { *text = TXT_Lower(std::move(*text)); }
 
 std::string FS_ToHostName(std::string_view name) {
   if (IsAscii(name)) return std::string(name);
@@ -111,7 +109,9 @@ void c_FolderCache::Update() {
 
 void c_FolderCache::ReadEvents() {
   alignas(inotify_event) char buffer[64 * 1024];
-  for (ssize_t size; (size = read(notify_, buffer, sizeof buffer)) > 0;) {
+  while (true) {
+    const ssize_t size = read(notify_, buffer, sizeof buffer);
+    if (size <= 0) return;
     for (ssize_t at = 0; at < size;) {
       const auto* event = reinterpret_cast<const inotify_event*>(buffer + at);
       at += static_cast<ssize_t>(sizeof(inotify_event) + event->len);
@@ -172,9 +172,7 @@ void c_FolderCache::Add(s_HostFolder* folder, const char* host_name, s_HostEntry
   if (!FS_FromHostName(host_name, &entry.name)) return;
   entry.host_name = host_name;
   entry.kind = kind;
-  std::string lower = entry.name;
-  FS_LowerAscii(&lower);
-  auto& spellings = folder->entries[lower];
+  auto& spellings = folder->entries[TXT_Lower(entry.name)];
   const auto place = std::lower_bound(spellings.begin(), spellings.end(), entry,
                                       [](const auto& a, const auto& b) { return a.host_name < b.host_name; });
   if (place != spellings.end() && place->host_name == entry.host_name) return;
@@ -182,10 +180,9 @@ void c_FolderCache::Add(s_HostFolder* folder, const char* host_name, s_HostEntry
 }
 
 void c_FolderCache::Remove(s_HostFolder* folder, const char* host_name) {
-  std::string lower;
-  if (!FS_FromHostName(host_name, &lower)) return;
-  FS_LowerAscii(&lower);
-  const auto found = folder->entries.find(lower);
+  std::string name;
+  if (!FS_FromHostName(host_name, &name)) return;
+  const auto found = folder->entries.find(TXT_Lower(name));
   if (found == folder->entries.end()) return;
   auto& spellings = found->second;
   for (size_t i = 0; i < spellings.size(); i++) {

@@ -142,6 +142,22 @@ bool ReadTga(s_ByteReader& in, bool only_info, s_Picture* out) {
 
 // ---- bmp
 
+// Each row is filled up to whole words.
+bool ReadBmpRows(s_ByteReader& in, u32 bits, const s_Masks& masks, const u32 palette[256], s_Picture* out) {
+  const u64 row_size = (u64{out->info.w} * bits + 31) / 32 * 4;
+  if (in.failed || row_size * out->info.h > in.Left()) return false;
+  out->pixels.reserve(u64{out->info.w} * out->info.h);
+  for (u32 y = 0; y < out->info.h; y++) {
+    const size_t next_row = in.position + row_size;
+    for (u32 x = 0; x < out->info.w; x++) {
+      const u32 word = ReadWord(in, bits / 8);
+      out->pixels.push_back(bits == 8 ? palette[word] : masks.ToArgb(word));
+    }
+    in.position = next_row;
+  }
+  return true;
+}
+
 bool ReadBmp(s_ByteReader& in, bool only_info, s_Picture* out) {
   in.Skip(10);
   const u32 data_at = in.U32();
@@ -173,19 +189,9 @@ bool ReadBmp(s_ByteReader& in, bool only_info, s_Picture* out) {
     in.Skip(head_size);
     for (u32 i = 0; i < (colours ? std::min(colours, 256u) : 256u); i++) palette[i] = in.U32() | 0xFF000000;
   }
-  const u64 row_size = (u64{out->info.w} * bits + 31) / 32 * 4;
   in.position = 0;
   in.Skip(data_at);
-  if (in.failed || row_size * out->info.h > in.Left()) return false;
-  out->pixels.reserve(u64{out->info.w} * out->info.h);
-  for (u32 y = 0; y < out->info.h; y++) {
-    const size_t next_row = in.position + row_size;
-    for (u32 x = 0; x < out->info.w; x++) {
-      const u32 word = ReadWord(in, bits / 8);
-      out->pixels.push_back(bits == 8 ? palette[word] : masks.ToArgb(word));
-    }
-    in.position = next_row;
-  }
+  if (!ReadBmpRows(in, bits, masks, palette, out)) return false;
   if (h > 0) FlipRows(out);
   return true;
 }

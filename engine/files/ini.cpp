@@ -4,6 +4,7 @@
 #include <cstdlib>
 #include <cstring>
 
+#include "base/codepage.h"
 #include "base/format.h"
 #include "engine/core/messages.h"
 #include "engine/core/text_helpers.h"
@@ -80,20 +81,15 @@ void ForEachLine(std::string_view text, F take) {
   }
 }
 
-std::string LowerName(std::string name) {
-  COM_TXT_ConvertToSmallCaseString(name.data());
-  return name;
-}
-
 template <class T>
 void AddNamed(std::vector<T>* list, t_COM_IFB_Places* places, T named) {
-  places->try_emplace(LowerName(named.name.c_str()), list->size());
+  places->try_emplace(TXT_Lower(named.name.c_str()), list->size());
   list->push_back(std::move(named));
 }
 
 template <class T>
 const T* FindNamed(const std::vector<T>& list, const t_COM_IFB_Places& places, const char* name) {
-  const auto found = name ? places.find(LowerName(name)) : places.end();
+  const auto found = name ? places.find(TXT_Lower(name)) : places.end();
   return found == places.end() ? nullptr : &list[found->second];
 }
 
@@ -104,14 +100,6 @@ const s_COM_IFB_Group* FindGroup(const s_COM_IFB* ifb, const char* group) {
 const s_COM_IFB_Key* FindKey(const s_COM_IFB* ifb, const char* group, const char* key) {
   const s_COM_IFB_Group* const found = FindGroup(ifb, group);
   return found ? FindNamed(found->keys, found->places, key) : nullptr;
-}
-
-bool CopyText(const std::string& text, char* out, u32 size) {
-  if (size == 0) return true;
-  const size_t length = std::min<size_t>(text.size(), size - 1);
-  memcpy(out, text.data(), length);
-  out[length] = 0;
-  return true;
 }
 
 void Complain(const std::string& path, int line, const std::string& why) {
@@ -205,7 +193,7 @@ bool COM_IFB_GetError(const s_COM_IFB* ifb, int* line, int* column, char* text, 
   if (ifb->error.empty()) return false;
   if (line) *line = ifb->error_line;
   if (column) *column = ifb->error_column;
-  return !text || CopyText(ifb->error, text, size);
+  return !text || COM_TXT_CopyOut(ifb->error, text, size);
 }
 
 void COM_IFB_ShowError(const s_COM_IFB* ifb, const char* path) {
@@ -217,7 +205,7 @@ int COM_IFB_GetNumGroups(const s_COM_IFB* ifb) { return static_cast<int>(ifb->gr
 
 bool COM_IFB_GetNthGroup(const s_COM_IFB* ifb, int n, char* name, u32 size) {
   if (n < 0 || n >= COM_IFB_GetNumGroups(ifb)) return false;
-  return CopyText(ifb->groups[static_cast<size_t>(n)].name, name, size);
+  return COM_TXT_CopyOut(ifb->groups[static_cast<size_t>(n)].name, name, size);
 }
 
 bool COM_IFB_GroupExists(const s_COM_IFB* ifb, const char* group) { return FindGroup(ifb, group) != nullptr; }
@@ -225,7 +213,7 @@ bool COM_IFB_GroupExists(const s_COM_IFB* ifb, const char* group) { return FindG
 bool COM_IFB_GetGroupNthKey(const s_COM_IFB* ifb, const char* group, int n, char* key, u32 size) {
   const s_COM_IFB_Group* const found = FindGroup(ifb, group);
   if (!found || n < 0 || static_cast<size_t>(n) >= found->keys.size()) return false;
-  return CopyText(found->keys[static_cast<size_t>(n)].name, key, size);
+  return COM_TXT_CopyOut(found->keys[static_cast<size_t>(n)].name, key, size);
 }
 
 int COM_IFB_GetGroupKeyNumParams(const s_COM_IFB* ifb, const char* group, const char* key) {
@@ -237,7 +225,7 @@ bool COM_IFB_GetGroupKeyNthParam(const s_COM_IFB* ifb, const char* group, const 
                                  u32 size) {
   const s_COM_IFB_Key* const found = FindKey(ifb, group, key);
   if (!found || n < 0 || static_cast<size_t>(n) >= found->values.size()) return false;
-  return CopyText(found->values[static_cast<size_t>(n)], text, size);
+  return COM_TXT_CopyOut(found->values[static_cast<size_t>(n)], text, size);
 }
 
 void COM_IFB_Release(s_COM_IFB* ifb) { *ifb = {}; }
@@ -250,21 +238,21 @@ void COM_IFB_Complain(const s_COM_IFB* ifb, const char* group, const char* key, 
 }
 
 template <class T>
-int COM_IFB_GetNumber(const s_COM_IFB* ifb, const s_COM_IFB_Key& key, int n, T* out) {
+bool COM_IFB_GetNumber(const s_COM_IFB* ifb, const s_COM_IFB_Key& key, int n, T* out) {
   return ReadNumber(ifb->path, key, static_cast<size_t>(n), out);
 }
-template int COM_IFB_GetNumber(const s_COM_IFB*, const s_COM_IFB_Key&, int, i32*);
-template int COM_IFB_GetNumber(const s_COM_IFB*, const s_COM_IFB_Key&, int, u32*);
-template int COM_IFB_GetNumber(const s_COM_IFB*, const s_COM_IFB_Key&, int, float*);
+template bool COM_IFB_GetNumber(const s_COM_IFB*, const s_COM_IFB_Key&, int, i32*);
+template bool COM_IFB_GetNumber(const s_COM_IFB*, const s_COM_IFB_Key&, int, u32*);
+template bool COM_IFB_GetNumber(const s_COM_IFB*, const s_COM_IFB_Key&, int, float*);
 
 template <class T>
-int COM_IFB_GetNumber(const s_COM_IFB* ifb, const char* group, const char* key, int n, T* out) {
+bool COM_IFB_GetNumber(const s_COM_IFB* ifb, const char* group, const char* key, int n, T* out) {
   const s_COM_IFB_Key* const found = FindKey(ifb, group, key);
   return found && COM_IFB_GetNumber(ifb, *found, n, out);
 }
-template int COM_IFB_GetNumber(const s_COM_IFB*, const char*, const char*, int, i32*);
-template int COM_IFB_GetNumber(const s_COM_IFB*, const char*, const char*, int, u32*);
-template int COM_IFB_GetNumber(const s_COM_IFB*, const char*, const char*, int, float*);
+template bool COM_IFB_GetNumber(const s_COM_IFB*, const char*, const char*, int, i32*);
+template bool COM_IFB_GetNumber(const s_COM_IFB*, const char*, const char*, int, u32*);
+template bool COM_IFB_GetNumber(const s_COM_IFB*, const char*, const char*, int, float*);
 
 bool INI_read_file(const char* path, const char* record, const char* format, void** out, u32* count) {
   *out = nullptr;

@@ -50,12 +50,12 @@ std::string COM_IFB_Escape(const std::string& text);  // as a value that is read
 
 // Logs once what is wrong, with the file and the key's line; the group's line when the key is null or not there.
 void COM_IFB_Complain(const s_COM_IFB* ifb, const char* group, const char* key, const std::string& why);
-// Reads an i32, u32 or float. 1 = it is a number, which a comment may follow. A missing value leaves `out` alone; any
-// other is complained of and gives the number with which it begins, else 0.
+// Reads an i32, u32 or float. True = it is a number, which a comment may follow. A missing value leaves `out` alone;
+// any other is complained of and gives the number with which it begins, else 0.
 template <class T>
-int COM_IFB_GetNumber(const s_COM_IFB* ifb, const s_COM_IFB_Key& key, int n, T* out);
+bool COM_IFB_GetNumber(const s_COM_IFB* ifb, const s_COM_IFB_Key& key, int n, T* out);
 template <class T>
-int COM_IFB_GetNumber(const s_COM_IFB* ifb, const char* group, const char* key, int n, T* out);
+bool COM_IFB_GetNumber(const s_COM_IFB* ifb, const char* group, const char* key, int n, T* out);
 
 // Every line "RECORD = v, v, ..." of a file as packed records: i = i32, f = float, s = char[64]. True = at least one.
 bool INI_read_file(const char* path, const char* record, const char* format, void** out, u32* count);

@@ -12,6 +12,7 @@
 #include <filesystem>
 #include <map>
 
+#include "base/codepage.h"
 #include "engine/files/folder_cache.h"
 #include "engine/files/folders.h"
 #include "engine/files/mounts.h"
@@ -246,14 +247,18 @@ bool FS_ReadAll(const char* game_path, std::vector<u8>* out) {
   return complete;
 }
 
-bool FS_Delete(const char* game_path) {
+// False: the write folder has no such thing.
+static bool FindWritten(const char* game_path, s_Place* place) {
   std::string path;
   if (!Clean(game_path, FS_READ, &path)) return false;
-  const s_Place place = Walk(g_roots.write, path);
-  if (!place.entry) {
-    errno = ENOENT;
-    return false;
-  }
+  *place = Walk(g_roots.write, path);
+  if (!place->entry) errno = ENOENT;
+  return place->entry;
+}
+
+bool FS_Delete(const char* game_path) {
+  s_Place place;
+  if (!FindWritten(game_path, &place)) return false;
   const std::string host = HostPath(place);
   if (g_cache.Kind(place.folder, place.entry) == e_kind::folder || IsReadOnly(host)) {
     errno = EACCES;
@@ -263,13 +268,8 @@ bool FS_Delete(const char* game_path) {
 }
 
 bool FS_SetWritable(const char* game_path) {
-  std::string path;
-  if (!Clean(game_path, FS_READ, &path)) return false;
-  const s_Place place = Walk(g_roots.write, path);
-  if (!place.entry) {
-    errno = ENOENT;
-    return false;
-  }
+  s_Place place;
+  if (!FindWritten(game_path, &place)) return false;
   const std::string host = HostPath(place);
   struct stat info;
   return stat(host.c_str(), &info) == 0 && chmod(host.c_str(), (info.st_mode | S_IWUSR) & 07777) == 0;
@@ -300,8 +300,7 @@ bool FS_List(const char* folder, std::vector<s_FS_Entry>* out) {
   std::vector<s_FS_Entry> packed;
   MNT_List(path, &packed);
   for (s_FS_Entry& entry : packed) {
-    std::string lower = entry.name;
-    FS_LowerAscii(&lower);
+    std::string lower = TXT_Lower(entry.name);
     merged.try_emplace(std::move(lower), std::move(entry));
   }
   for (auto& [lower, entry] : merged) out->push_back(std::move(entry));

@@ -10,9 +10,9 @@
 #include <string>
 #include <vector>
 
+#include "base/codepage.h"
 #include "base/format.h"
 #include "engine/core/log.h"
-#include "engine/files/folder_cache.h"
 #include "engine/files/folders.h"
 #include "engine/files/paths.h"
 #include "engine/files/safe_file.h"
@@ -42,11 +42,6 @@ std::map<std::string, s_Key> g_keys;  // by lower-case path
 u32 g_generation = 0;
 s_COM_WPOS g_windows;
 s_COM_WPOS g_stored_windows;
-
-std::string Lower(std::string text) {
-  FS_LowerAscii(&text);
-  return text;
-}
 
 std::string KeyPath(const char* path) {
   std::string clean = path ? path : "";
@@ -136,10 +131,10 @@ void ParseFile(std::string_view text) {
     s_Value value;
     if (line.front() == '[' && line.back() == ']') {
       const std::string path = Unescape(line.substr(1, line.size() - 2));
-      key = &g_keys[Lower(path)];
+      key = &g_keys[TXT_Lower(path)];
       key->path = path;
     } else if (key && ParseValue(line, &value)) {
-      key->values[Lower(value.name)] = std::move(value);
+      key->values[TXT_Lower(value.name)] = std::move(value);
     } else {
       LG(LOG_WARNING, "cfg\\registry.txt, line %d is no value", number);
     }
@@ -149,7 +144,7 @@ void ParseFile(std::string_view text) {
 const s_Value* FindValue(const std::string& path, const char* name) {
   const auto key = g_keys.find(path);
   if (key == g_keys.end()) return nullptr;
-  const auto value = key->second.values.find(Lower(name ? name : ""));
+  const auto value = key->second.values.find(TXT_Lower(name ? name : ""));
   return value == key->second.values.end() ? nullptr : &value->second;
 }
 
@@ -160,7 +155,7 @@ void Load() {
   std::vector<u8> bytes;
   if (FS_ReadAll(FILE_PATH, &bytes)) ParseFile({reinterpret_cast<const char*>(bytes.data()), bytes.size()});
   g_windows = {};
-  const s_Value* const windows = FindValue(Lower(ROOT_KEY), WINDOWS);
+  const s_Value* const windows = FindValue(TXT_Lower(ROOT_KEY), WINDOWS);
   if (windows && windows->data.size() == sizeof g_windows) memcpy(&g_windows, windows->data.data(), sizeof g_windows);
   g_stored_windows = g_windows;
 }
@@ -180,9 +175,9 @@ bool Store() {
 }
 
 bool SetValue(const std::string& path, const char* name, int kind, const void* data, u32 size) {
-  s_Key& key = g_keys[Lower(path)];
+  s_Key& key = g_keys[TXT_Lower(path)];
   if (key.path.empty()) key.path = path;
-  s_Value& value = key.values[Lower(name)];
+  s_Value& value = key.values[TXT_Lower(name)];
   const auto* bytes = static_cast<const u8*>(data);
   const bool same =
       value.kind == kind && value.data.size() == size && std::equal(bytes, bytes + size, value.data.begin());
@@ -205,7 +200,7 @@ void StoreWindowsAtExit() {
 s_REGKEY* REG_Open(const char* path, bool create) {
   Load();
   const std::string clean = KeyPath(path);
-  const std::string lower = Lower(clean);
+  const std::string lower = TXT_Lower(clean);
   if (clean.empty()) return nullptr;
   const auto next = g_keys.lower_bound(lower);
   const bool exists = next != g_keys.end() && (next->first == lower || next->first.starts_with(lower + "\\"));
@@ -218,7 +213,7 @@ void REG_Close(s_REGKEY* key) { delete key; }
 
 bool REG_Get(s_REGKEY* key, const char* name, void* out, u32* size, int* kind) {
   Load();
-  const s_Value* const value = key ? FindValue(Lower(key->path), name) : nullptr;
+  const s_Value* const value = key ? FindValue(TXT_Lower(key->path), name) : nullptr;
   if (!value) return false;
   const u32 room = size ? *size : 0;
   const u32 needed = static_cast<u32>(value->data.size());
@@ -239,7 +234,7 @@ bool REG_Set(s_REGKEY* key, const char* name, int kind, const void* data, u32 si
 
 bool COM_REG_GetDword(const char* name, u32* out, u32 def) {
   Load();
-  const s_Value* const value = FindValue(Lower(ROOT_KEY), name);
+  const s_Value* const value = FindValue(TXT_Lower(ROOT_KEY), name);
   const bool found = value && value->kind == REG_DWORD;
   *out = def;
   if (found) memcpy(out, value->data.data(), sizeof *out);

@@ -23,10 +23,11 @@ struct s_Switch {
   float held = 0;
 
   void Feed(bool is_down) {
-    if (bool(is_down) == fed) return;
+    if (is_down == fed) return;
     fed = is_down;
     if (!fed) return;
-    pressed = pressed_async = true;
+    pressed = true;
+    pressed_async = true;
     swallowed = false;
     hidden = disabled;
   }
@@ -39,7 +40,10 @@ struct s_Switch {
     held = just || !down ? 0 : held + dt;
   }
   void Swallow() {
-    pressed = down = just = short_press = false;
+    pressed = false;
+    down = false;
+    just = false;
+    short_press = false;
     held = 0;
     swallowed = fed;
   }
@@ -63,8 +67,14 @@ void ForAll(F f) {
   for (s_Switch& s : input.mouse) f(s);
 }
 
+void ForgetMovement() {
+  input.moved_x = 0;
+  input.moved_y = 0;
+  input.wheeled = 0;
+}
+
 void DropMovement() {
-  input.moved_x = input.moved_y = input.wheeled = 0;
+  ForgetMovement();
   input.state = {};
 }
 
@@ -110,7 +120,7 @@ void INP_Check(float dt, u32 mode) {
     input.state = {input.moved_x, input.moved_y, input.wheeled, b[0].just, b[1].just,
                    b[2].just,     b[0].down,     b[1].down,     b[2].down};
   }
-  input.moved_x = input.moved_y = input.wheeled = 0;
+  ForgetMovement();
 }
 
 bool INP_GetKey(u32 code) {
@@ -166,7 +176,7 @@ void INP_KeyboardSwitchCoopMode(bool exclusive) {
   }
 }
 
-float INP_UC_GetStatus(const s_INP_UniControl* control, int) {
+float INP_UC_GetStatus(const s_INP_UniControl* control) {
   if (control && control->device == INP_DEV_MOUSE && control->code <= INP_MOUSE_AWAY) return MouseAmount(control->code);
   const s_Switch* s = ReadBinding(control);
   return s && s->down ? 1.0f : 0.0f;
@@ -251,7 +261,10 @@ void INP_HostWheel(i32 delta) {
 
 void INP_HostFocus(bool on) {
   if (on) return DropMovement();  // the mouse has moved for others
-  ForAll([](s_Switch& s) { s.fed = s.pressed = false; });
+  ForAll([](s_Switch& s) {
+    s.fed = false;
+    s.pressed = false;
+  });
 }
 
 bool INP_HostIsDown(u32 scan) { return scan < 256 && input.key[scan].fed; }

@@ -88,8 +88,8 @@ struct s_INP_MouseProp {
 // Movement since the last INP_Check; right and towards the user are positive, the wheel counts 120 a step.
 struct s_INP_MouseState {
   i32 dx = 0, dy = 0, wheel = 0;
-  u32 click = 0, click2 = 0, click3 = 0;  // first, second and third button went down in this frame
-  u32 hold = 0, hold2 = 0, hold3 = 0;     // and are down
+  bool click = false, click2 = false, click3 = false;  // first, second and third button went down in this frame
+  bool hold = false, hold2 = false, hold3 = false;     // and are down
 };
 
 enum e_INP_MODE : u32 { INP_MODE_GAME = 0, INP_MODE_CONSOLE = 2 };
@@ -110,7 +110,7 @@ bool INP_GetMouseExclusive();
 void INP_MouseSwitchCoopMode(bool exclusive);
 void INP_KeyboardSwitchCoopMode(bool exclusive);  // false while a dialog takes text
 
-float INP_UC_GetStatus(const s_INP_UniControl* control, int flag);  // 0 up, exactly 1 down, mouse direction: amount
+float INP_UC_GetStatus(const s_INP_UniControl* control);  // 0 up, exactly 1 down, mouse direction: amount
 bool INP_UC_GetStatusJustPressed(const s_INP_UniControl* control);
 bool INP_UC_GetStatusShort(const s_INP_UniControl* control);  // released in this frame after a short press
 bool INP_UC_GetStatusLong(const s_INP_UniControl* control);   // held for long
@@ -132,4 +132,4 @@ u32 INP_VkFromScan(u32 scan);
 u32 INP_ScanFromName(const char* name);  // "W", "Space", "Esc", "F12", in any case
 const char* INP_KeyName(u32 scan);
 u32 INP_CharFromVk(u32 virtual_key, bool shift);
-u32 INP_VkFromChar(u32 character, int* shift);
+u32 INP_VkFromChar(u32 character, bool* shift);

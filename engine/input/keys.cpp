@@ -163,7 +163,7 @@ u32 INP_CharFromVk(u32 virtual_key, bool shift) {
   return row ? static_cast<u8>(shift ? row->shifted : row->plain) : 0;
 }
 
-u32 INP_VkFromChar(u32 character, int* shift) {
+u32 INP_VkFromChar(u32 character, bool* shift) {
   const s_KeyRow* row =
       Find([&](const s_KeyRow& r) { return character && (u32(r.plain) == character || u32(r.shifted) == character); });
   if (!row) return 0;

@@ -206,7 +206,9 @@ int c_NET_Client::Connect(const s_NET_Address* server, const s_NET_Msg* request,
     s.server = {server->ip, (u16)server->port};
     s.request.nonce = NET_RandomToken();
     s.request.identity = IdentityFor(server->ip);
-    s.connect_started = s.connect_heard = s.next_try = s.polled;
+    s.connect_started = s.polled;
+    s.connect_heard = s.polled;
+    s.next_try = s.polled;
     s.phase = e_NET_ClientPhase::hello;
     NET_WakeWorker();
   }
@@ -264,14 +266,14 @@ int c_NET_Client::GetStats(s_NET_Stats* out) {
   return NET_OK;
 }
 
-void c_NET_Client::Disconnect(int) {
+void c_NET_Client::Disconnect() {
   const std::lock_guard hold(NET_layer.lock);
   state->Close();
   NET_WakeWorker();
 }
 
 void c_NET_Client::Release() {
-  Disconnect(0);
+  Disconnect();
   {
     const std::lock_guard hold(NET_layer.lock);
     std::erase(NET_layer.clients, state.get());

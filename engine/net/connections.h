@@ -6,9 +6,8 @@
 #include "base/types.h"
 
 struct s_NET_InitData {
-  u32 objects = 8;  // how many servers and clients may exist at a time
-  u32 threaded =
-      1;  // 1: a worker keeps links alive while the game thread is busy; 0: Receive and DoTick do all the work
+  u32 objects = 8;       // how many servers and clients may exist at a time
+  bool threaded = true;  // a worker keeps links alive while the game thread is busy; else Receive and DoTick do all
 };
 
 enum e_NET_AddressKind : u32 { NET_ADR_PROCESS = 1, NET_ADR_IPV4 = 2 };
@@ -119,7 +118,7 @@ class c_NET_Server {
   u32 GetLostPackets(u32 client);                                                                  // on the way there
   void GetLocalAddress(s_NET_Address* out);  // for clients in this process
   void Disconnect(u32 client);               // the client is told, this side gets NET_SRV_CLIENT_LEFT
-  void Close(int);
+  void Close();
   void Release();           // closes and deletes
   u16 GetPort();            // the first bound port, also when the system chose it
   u32 GetDroppedPackets();  // forged, repeated and damaged ones
@@ -144,7 +143,7 @@ class c_NET_Client {
   int Send(const s_NET_Msg* msg);
   int GetStats(s_NET_Stats* out);  // 0: connected
   u32 GetDroppedPackets();
-  void Disconnect(int);
+  void Disconnect();
   void Release();
 
  private:
@@ -168,7 +167,7 @@ c_NET_Server* NET_NewServer();  // null when all objects are in use
 c_NET_Client* NET_NewClient();
 
 // A simulated network in place of sockets and clock, from now until NET_Exit: everything above the sockets stays the
-// real code, and the same seed gives the same run. Call it after NET_Init({n, 0}).
+// real code, and the same seed gives the same run. Call it after NET_Init({n, false}).
 void NET_SimStart(u32 seed, u32 loss_percent, u32 delay_ms, u32 jitter_ms, u32 double_percent);
 // Simulates only the clock, from now until NET_Exit: the sockets stay real, but time moves and datagrams come and go in
 // NET_SimStep alone. Programs that take turns then see the same run on a machine of any speed.

@@ -31,7 +31,7 @@ struct s_SimSocket {
 
 struct s_Sim {
   bool on = false, time_only = false;
-  u64 now = 1000'000'000;
+  u64 now = 1000 * NET_SECOND;
   s_CRT_Rand random{};
   u32 loss_percent = 0, delay_ms = 0, jitter_ms = 0, double_percent = 0;
   int next_socket = 1;
@@ -61,7 +61,7 @@ void SimSend(int socket, const s_NET_Peer& to, const void* data, u32 size) {
     for (auto& [other, s] : sim.sockets) {
       if (s.address != to) continue;
       const u8* bytes = static_cast<const u8*>(data);
-      s.packets.emplace(sim.now + delay * 1000ull, s_SimPacket{from->second.address, {bytes, bytes + size}});
+      s.packets.emplace(sim.now + delay * NET_MS, s_SimPacket{from->second.address, {bytes, bytes + size}});
     }
   }
 }

@@ -34,6 +34,7 @@ class c_NET_SendTogether {
 };
 
 u64 NET_Time();  // microseconds, never 0
+constexpr u64 NET_MS = 1000, NET_SECOND = 1000 * NET_MS;
 
 // The wire is simulated from the first NET_SimSet to NET_SimEnd; sockets must not live across either.
 void NET_SimSet(u32 seed, u32 loss_percent, u32 delay_ms, u32 jitter_ms, u32 double_percent);

@@ -17,10 +17,10 @@ s_NET_Layer NET_layer;
 
 namespace {
 
-constexpr u64 ABANDONED = 120'000'000;
-constexpr int POLL_MS = 5;      // how exactly links keep their times
-constexpr u32 SIM_STEP = 5000;  // the same for the simulated wire, in microseconds
-constexpr int GATHER_MS = 1;    // between two looks at busy sockets
+constexpr u64 ABANDONED = 120 * NET_SECOND;
+constexpr int POLL_MS = 5;                  // how exactly links keep their times
+constexpr u64 SIM_STEP = POLL_MS * NET_MS;  // the same for the simulated wire
+constexpr int GATHER_MS = 1;                // between two looks at busy sockets
 constexpr u32 LOOPBACK = 0x7F000001;
 
 // Keeps links alive while the game thread builds a level, reads a disk or shows a dialog.
@@ -74,7 +74,8 @@ void Work() {
 
 void StartWorker() {
   worker.wake = eventfd(0, EFD_CLOEXEC);
-  worker.stop = worker.woken = false;
+  worker.stop = false;
+  worker.woken = false;
   worker.thread = std::thread(Work);
 }
 
@@ -174,8 +175,8 @@ void NET_SimClock() {
 }
 
 void NET_SimStep(u32 ms) {
-  for (u64 left = ms * 1000ull; left > 0;) {
-    const u64 step = std::min<u64>(left, SIM_STEP);
+  for (u64 left = ms * NET_MS; left > 0;) {
+    const u64 step = std::min(left, SIM_STEP);
     NET_SimAdvance(step);
     left -= step;
     if (worker.played) TickAll();

@@ -277,7 +277,8 @@ void c_NET_Link::Tick(const s_NET_Params& params, u64 now) {
   FindLostByTime(now);
   DropStale(now);
   AdaptRate(now);
-  if (HasFrames() && (send_at <= now || !out[1].again.empty() || !out[3].again.empty())) SendWaiting(now);
+  const bool has_lost = !out[NET_GUARANTEED].again.empty() || !out[NET_ORDERED].again.empty();
+  if (HasFrames() && (send_at <= now || has_lost)) SendWaiting(now);
   if (ack_at > now && spoke + params.keep_ms * NET_MS > now) return;
   s_NET_Data nothing;
   SendPacket(&nothing, {}, now);
@@ -303,7 +304,8 @@ void c_NET_Link::AdaptRate(u64 now) {
     rate = std::min(rate + std::max(RATE_STEP, rate / 4), RATE_MOST);
   }
   second_start = now;
-  second_sent = second_lost = 0;
+  second_sent = 0;
+  second_lost = 0;
 }
 
 bool c_NET_Link::HasFrames() const {

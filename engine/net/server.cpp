@@ -338,14 +338,14 @@ void c_NET_Server::Disconnect(u32 client) {
   state->End(c, NET_SRV_CLIENT_LEFT);
 }
 
-void c_NET_Server::Close(int) {
+void c_NET_Server::Close() {
   const std::lock_guard hold(NET_layer.lock);
   state->Close();
   NET_WakeWorker();
 }
 
 void c_NET_Server::Release() {
-  Close(0);
+  Close();
   {
     const std::lock_guard hold(NET_layer.lock);
     std::erase(NET_layer.servers, state.get());

@@ -24,8 +24,8 @@ constexpr u32 BROADCAST_EVERYWHERE = 0xFFFFFFFF;
 constexpr u32 BROADCAST_HERE = 0x7FFFFFFF;  // 127.255.255.255 reaches every listener of this machine
 
 std::atomic<int> startups{0};
-std::atomic<int> lookups{0};
-std::atomic<int> broadcasts_stay{0};
+std::atomic<bool> lookups{false};
+std::atomic<bool> broadcasts_stay{false};
 thread_local int last_error = 0;
 
 constexpr struct {
@@ -208,7 +208,7 @@ int recvfrom(int s, void* buf, int size, int flags, s_Address* from, int* from_s
   return got > size ? Fail(WSAEMSGSIZE) : (int)got;
 }
 
-void KeepBroadcastsHere(int on) { broadcasts_stay = on; }
+void KeepBroadcastsHere(bool on) { broadcasts_stay = on; }
 
 int sendto(int s, const void* data, int size, int flags, const s_Address* to, int to_size) {
   if (!IsAddress(to, to_size)) return Fail(WSAEFAULT);
@@ -289,7 +289,7 @@ const s_Host* gethostbyname(const char* name) {
   return nullptr;
 }
 
-void AllowLookups(int on) { lookups = on; }
+void AllowLookups(bool on) { lookups = on; }
 
 u32 inet_addr(const char* text) {
   in_addr adr{};

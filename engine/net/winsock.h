@@ -82,7 +82,7 @@ int getsockopt(int s, int level, int option, void* value, int* size);
 // A datagram longer than the buffer fails with WSAEMSGSIZE and is lost.
 int recvfrom(int s, void* buf, int size, int flags, s_Address* from, int* from_size);
 int sendto(int s, const void* data, int size, int flags, const s_Address* to, int to_size);
-void KeepBroadcastsHere(int on);  // they reach this machine alone
+void KeepBroadcastsHere(bool on);  // they reach this machine alone
 
 // On a non-blocking socket this fails with WSAEWOULDBLOCK and goes on by itself; `select` for writing tells its end,
 // the option ERROR its outcome.
@@ -95,9 +95,9 @@ int select(int s, int* can_read, int* can_write, int* failed);
 
 int gethostname(char* out, int size);
 // Dotted addresses and this machine's own name, which gives its interface addresses. Other names fail at once unless
-// AllowLookups(1) was called: asking a resolver can block for many seconds. The result is this thread's.
+// AllowLookups(true) was called: asking a resolver can block for many seconds. The result is this thread's.
 const s_Host* gethostbyname(const char* name);
-void AllowLookups(int on);
+void AllowLookups(bool on);
 
 u32 inet_addr(const char* text);
 const char* inet_ntoa(u32 ip);  // the text is this thread's, valid until the next call

@@ -8,7 +8,6 @@
 #include "engine/net/connections.h"
 #include "engine/net/datagrams.h"
 
-constexpr u64 NET_MS = 1000, NET_SECOND = 1000 * NET_MS;  // of the clock
 constexpr u16 NET_PROTOCOL = 1;
 constexpr u32 NET_FRAME_DATA = 1150;  // longer messages are cut into frames of this size
 

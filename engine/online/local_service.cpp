@@ -21,11 +21,11 @@ namespace {
 constexpr size_t CONNECTIONS_MOST = 512, OF_ADDRESS_MOST = 64;  // of each kind
 constexpr int DATAGRAMS_OF_TURN = 100;
 constexpr int TURN_MS = 1000;
-constexpr u64 LIST_TIME = 10'000'000;     // a list connection ends by itself after this
-constexpr u64 SILENT_TIME = 20'000'000;   // one to the others, when nobody has signed in there
-constexpr u64 BETWEEN_SAVES = 1'000'000;  // however much happens
+constexpr u64 LIST_TIME = 10 * NET_SECOND;    // a list connection ends by itself after this
+constexpr u64 SILENT_TIME = 20 * NET_SECOND;  // one to the others, when nobody has signed in there
+constexpr u64 BETWEEN_SAVES = NET_SECOND;     // however much happens
 
-u64 Time() { return clk::Real() / 1000; }
+u64 Time() { return clk::Real() / 1000; }  // microseconds
 
 sockaddr_in Address(u32 ip, u16 port) {
   sockaddr_in adr{};
@@ -57,6 +57,12 @@ bool IsOfThisMachine(int connection, const sockaddr_in& from) {
   socklen_t size = sizeof(own);
   getsockname(connection, reinterpret_cast<sockaddr*>(&own), &size);
   return own.sin_addr.s_addr == from.sin_addr.s_addr || Peer(from).ip >> 24 == 127;
+}
+
+// The next one who waits there, -1 when nobody does.
+int TakeNext(int listener, sockaddr_in* from) {
+  socklen_t size = sizeof(*from);
+  return accept4(listener, reinterpret_cast<sockaddr*>(from), &size, SOCK_NONBLOCK | SOCK_CLOEXEC);
 }
 
 // Connections are limited in all and for each address, so that nobody takes all the room.
@@ -191,9 +197,7 @@ void c_GSL_Service::s_State::ReadDatagrams(int socket, F answer) {
 void c_GSL_Service::s_State::Accept(int listener, std::vector<std::unique_ptr<s_GSL_Session>>* sessions,
                                     e_GS_Service service) {
   sockaddr_in from{};
-  socklen_t size = sizeof(from);
-  for (int s; (s = accept4(listener, reinterpret_cast<sockaddr*>(&from), &size, SOCK_NONBLOCK | SOCK_CLOEXEC)) >= 0;
-       size = sizeof(from)) {
+  for (int s = TakeNext(listener, &from); s >= 0; s = TakeNext(listener, &from)) {
     const u32 ip = Peer(from).ip;
     MakeRoom(sessions);
     if (!HasRoom(*sessions, ip, [](const auto& known) { return known->ip; })) {
@@ -233,9 +237,7 @@ void c_GSL_Service::s_State::ServeSessions(std::vector<std::unique_ptr<s_GSL_Ses
 
 void c_GSL_Service::s_State::AcceptLists() {
   sockaddr_in from{};
-  socklen_t size = sizeof(from);
-  for (int s; (s = accept4(list_socket, reinterpret_cast<sockaddr*>(&from), &size, SOCK_NONBLOCK | SOCK_CLOEXEC)) >= 0;
-       size = sizeof(from)) {
+  for (int s = TakeNext(list_socket, &from); s >= 0; s = TakeNext(list_socket, &from)) {
     if (!HasRoom(lists, Peer(from).ip, [](const s_ListConnection& known) { return known.peer.ip; })) {
       close(s);
       continue;

@@ -11,7 +11,7 @@
 
 namespace {
 
-constexpr u64 ANSWER_TIME = 5'000'000'000;
+constexpr u64 ANSWER_TIME = 5 * clk::SECOND;
 
 enum class e_Request { login, new_user, search };
 
@@ -175,7 +175,7 @@ s_Request* Add(GSPR_CONN* handle, e_Request kind, const char* nick, const char* 
 
 }  // namespace
 
-int GSPR_Initialize(GSPR_CONN* out, i32, i32) {
+int GSPR_Initialize(GSPR_CONN* out) {
   if (!out) return GSPR_BAD_ARG;
   GSU_SocketStartup();
   *out = new s_GSPR_Conn;
@@ -188,7 +188,7 @@ void GSPR_SetErrorCallback(GSPR_CONN* conn, GSPR_FN<s_GSPR_Error> fn, void* user
   (*conn)->error_user = user;
 }
 
-int GSPR_Connect(GSPR_CONN* conn, const char* nick, const char* email, const char* password, i32, i32,
+int GSPR_Connect(GSPR_CONN* conn, const char* nick, const char* email, const char* password,
                  GSPR_FN<s_GSPR_ConnectAnswer> fn, void* user) {
   if (!conn || !*conn || !fn) return GSPR_BAD_ARG;
   s_Request* r = Add(conn, e_Request::login, nick, email, password);
@@ -230,8 +230,8 @@ int GSPR_Process(GSPR_CONN* handle) {
   return GSPR_OK;
 }
 
-int GSPR_NewUser(GSPR_CONN* conn, const char* nick, const char*, const char* email, const char* password, const char*,
-                 i32, GSPR_FN<s_GSPR_NewUserAnswer> fn, void* user) {
+int GSPR_NewUser(GSPR_CONN* conn, const char* nick, const char* email, const char* password,
+                 GSPR_FN<s_GSPR_NewUserAnswer> fn, void* user) {
   if (!conn || !*conn || !fn) return GSPR_BAD_ARG;
   s_Request* r = Add(conn, e_Request::new_user, nick, email, password);
   r->on_new_user = fn;
@@ -239,8 +239,7 @@ int GSPR_NewUser(GSPR_CONN* conn, const char* nick, const char*, const char* ema
   return GSPR_OK;
 }
 
-int GSPR_Search(GSPR_CONN* conn, const char*, const char*, const char* email, const char*, const char*, i32, i32,
-                GSPR_FN<s_GSPR_SearchAnswer> fn, void* user) {
+int GSPR_Search(GSPR_CONN* conn, const char* email, GSPR_FN<s_GSPR_SearchAnswer> fn, void* user) {
   if (!conn || !*conn || !fn) return GSPR_BAD_ARG;
   s_Request* r = Add(conn, e_Request::search, nullptr, email, nullptr);
   r->on_search = fn;

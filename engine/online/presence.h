@@ -45,18 +45,17 @@ struct s_GSPR_SearchAnswer {
 template <class A>
 using GSPR_FN = void (*)(GSPR_CONN* conn, const A* answer, void* user);
 
-int GSPR_Initialize(GSPR_CONN* out, i32 product, i32 options);
+int GSPR_Initialize(GSPR_CONN* out);
 void GSPR_SetErrorCallback(GSPR_CONN* conn, GSPR_FN<s_GSPR_Error> fn, void* user);
 
 // Success comes as the answer {0, profile id}, a failure only through the error callback, as fatal.
-int GSPR_Connect(GSPR_CONN* conn, const char* nick, const char* email, const char* password, i32 firewall, i32 blocking,
+int GSPR_Connect(GSPR_CONN* conn, const char* nick, const char* email, const char* password,
                  GSPR_FN<s_GSPR_ConnectAnswer> fn, void* user);
 void GSPR_Disconnect(GSPR_CONN* conn);  // silent, like GSPR_Destroy: no callback comes afterwards
 void GSPR_Destroy(GSPR_CONN* conn);
 int GSPR_Process(GSPR_CONN* conn);  // 0: good; never waits
 
 // Both work without a sign-in. A new user gets exactly one answer, a search one or more.
-int GSPR_NewUser(GSPR_CONN* conn, const char* nick, const char* unique_nick, const char* email, const char* password,
-                 const char* cd_key, i32 blocking, GSPR_FN<s_GSPR_NewUserAnswer> fn, void* user);
-int GSPR_Search(GSPR_CONN* conn, const char* nick, const char* unique_nick, const char* email, const char* first_name,
-                const char* last_name, i32 number, i32 blocking, GSPR_FN<s_GSPR_SearchAnswer> fn, void* user);
+int GSPR_NewUser(GSPR_CONN* conn, const char* nick, const char* email, const char* password,
+                 GSPR_FN<s_GSPR_NewUserAnswer> fn, void* user);
+int GSPR_Search(GSPR_CONN* conn, const char* email, GSPR_FN<s_GSPR_SearchAnswer> fn, void* user);

@@ -9,8 +9,7 @@
 
 namespace {
 
-constexpr u64 SECOND = 1'000'000;
-constexpr u64 SILENT = 150 * SECOND, UNPROVEN = 30 * SECOND;
+constexpr u64 SILENT = 150 * NET_SECOND, UNPROVEN = 30 * NET_SECOND;
 constexpr size_t SERVERS_MOST = 4096, SERVERS_OF_ADDRESS_MOST = 64;
 constexpr u16 DEFAULT_PORT = 19967;
 constexpr size_t ANSWER_MOST = 1400;

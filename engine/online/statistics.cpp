@@ -16,7 +16,6 @@
 
 namespace {
 
-constexpr u64 MS = 1'000'000;
 constexpr int DRAIN_MS = 200;
 constexpr u32 SNAPSHOT_PART = 48 * 1024;  // a whole game can be larger than a frame
 
@@ -35,7 +34,6 @@ struct s_Row {
 
 struct s_Read {
   u32 number;
-  i32 player, profile;
   GSST_DATA_FN fn;
   void* user;
 };
@@ -167,7 +165,7 @@ int GSST_Connect(s_GSST_Conn* conn, u16 game_port, u32 timeout_ms) {
   conn->game_port = game_port;
   if (!conn->channel.Connect(conn->host.c_str(), GS_STATS_PORT)) return GSST_FAILED;
   conn->state = GSST_PENDING;
-  conn->give_up = clk::Real() + timeout_ms * MS;
+  conn->give_up = clk::Real() + timeout_ms * clk::MILLISECOND;
   return GSST_ConnectResult(conn);
 }
 
@@ -188,7 +186,7 @@ void GSST_Close(s_GSST_Conn* conn) {
   GSU_SocketCleanup();
 }
 
-s_GSST_Game* GSST_NewGame(s_GSST_Conn* conn, int) {
+s_GSST_Game* GSST_NewGame(s_GSST_Conn* conn) {
   if (!conn) return nullptr;
   auto& game = conn->games.emplace_back(std::make_unique<s_GSST_Game>());
   game->conn = conn;
@@ -215,12 +213,12 @@ void GSST_PlayerLeft(s_GSST_Game* game, i32 player) {
   if (s_Row* row = game ? game->Find(player) : nullptr) row->left = true;
 }
 
-void GSST_GameText(s_GSST_Game* game, const char* key, int op, const char* value, i32) {
+void GSST_GameText(s_GSST_Game* game, const char* key, int op, const char* value) {
   if (game && key) Apply(&game->values[key], op, value ? value : "");
 }
 
-void GSST_GameInt(s_GSST_Game* game, const char* key, int op, i32 value, i32 player) {
-  GSST_GameText(game, key, op, std::to_string(value).c_str(), player);
+void GSST_GameInt(s_GSST_Game* game, const char* key, int op, i32 value) {
+  GSST_GameText(game, key, op, std::to_string(value).c_str());
 }
 
 void GSST_PlayerText(s_GSST_Game* game, const char* key, int op, const char* value, i32 player) {
@@ -266,15 +264,15 @@ int GSST_DataThink() {
     if (read == conn->reads.end()) continue;
     const s_Read r = *read;
     conn->reads.erase(read);
-    r.fn(r.player, r.profile, !answer[2].empty(), answer[2].c_str(), (int)answer[2].size(), r.user);
+    r.fn(answer[2], r.user);
   }
   return open_connections.empty() ? GSST_FAILED : GSST_OK;
 }
 
-int GSST_GetPublicData(i32 player, i32 profile, int, int, const char* key, GSST_DATA_FN fn, void* user) {
+int GSST_GetPublicData(i32 profile, const char* key, GSST_DATA_FN fn, void* user) {
   if (open_connections.empty() || !key || !fn) return GSST_FAILED;
   s_GSST_Conn* conn = open_connections.back();
-  conn->reads.push_back({++conn->next_read, player, profile, fn, user});
+  conn->reads.push_back({++conn->next_read, fn, user});
   conn->channel.Send({"get", std::to_string(conn->next_read), std::to_string(profile), key});
   return GSST_OK;
 }

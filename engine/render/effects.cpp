@@ -37,7 +37,6 @@ float FadeByDistance(const s_COM_FlareInit& f, float distance) {
 
 }  // namespace
 
-void COM_FLR_TypesInit() {}
 void COM_FLR_TypesRelease() { flares.clear(); }
 
 u32 COM_FLR_Create(const s_COM_FlareInit* init) {
@@ -80,7 +79,7 @@ void COM_FLRs_Render() {
   I3D_driver->SetRenderState(I3D_RS_ZTEST, depth_test);
 }
 
-void COM_BLOODMNG_Init(u32, float fade_distance, float lifetime) {
+void COM_BLOODMNG_Init(float fade_distance, float lifetime) {
   stains.clear();
   stain_distance = fade_distance;
   stain_life = lifetime;
@@ -89,7 +88,8 @@ void COM_BLOODMNG_Init(u32, float fade_distance, float lifetime) {
 void COM_BLOODMNG_Release() { stains.clear(); }
 
 void COM_BLOODMNG_DoTick(float dt) {
-  std::erase_if(stains, [dt](s_Stain& s) { return (s.left -= dt) <= 0; });
+  for (s_Stain& s : stains) s.left -= dt;
+  std::erase_if(stains, [](const s_Stain& s) { return s.left <= 0; });
 }
 
 void COM_BLOODMNG_Add(const c_Vector3* pos, const c_Vector3* dir, float size, float reach, float angle) {
@@ -134,9 +134,3 @@ void COM_BLOODMNG_Render() {
     I3D_driver->Draw(all.data(), static_cast<u32>(all.size() / 3), I3D_FMT_WORLD_TEX, I3D_TRIS,
                      SPR_Get(I3D_driver, e_Sprite::splat), I3D_MODE_GROUND, 1, 1);
 }
-
-// Hooks of a riding module that this engine does without.
-void YY_RM_DoTick(float) {}
-void YY_RM_Render() {}
-void YY_RM_Release() {}
-bool YY_RM_GetState_DisableSeats() { return false; }

@@ -33,22 +33,17 @@ void AddLine(t_Vertices* out, const c_Matrix* m, c_Vector3 a, c_Vector3 b, u32 a
   out->push_back({Place(m, b), argb});
 }
 
-// Corner i of a box takes the upper x for bit 0, y for bit 1, z for bit 2.
-c_Vector3 Corner(const s_bound& b, int i) {
-  return {i & 1 ? b.max_x : b.min_x, i & 2 ? b.max_y : b.min_y, i & 4 ? b.max_z : b.min_z};
-}
-
 void AddBoxEdges(t_Vertices* out, const c_Matrix* m, const s_bound& b, u32 argb) {
   for (int i = 0; i < 8; i++)
     for (int axis = 1; axis <= 4; axis *= 2)
-      if (!(i & axis)) AddLine(out, m, Corner(b, i), Corner(b, i | axis), argb);
+      if (!(i & axis)) AddLine(out, m, BoxCorner(b, i), BoxCorner(b, i | axis), argb);
 }
 
 void AddBoxSides(t_Vertices* out, const c_Matrix* m, const s_bound& b, u32 argb) {
   static constexpr u8 SIDES[6][4] = {{0, 1, 3, 2}, {4, 5, 7, 6}, {0, 1, 5, 4},
                                      {2, 3, 7, 6}, {0, 2, 6, 4}, {1, 3, 7, 5}};
   for (const u8* side : SIDES)
-    for (int i : {0, 1, 2, 0, 2, 3}) out->push_back({Place(m, Corner(b, side[i])), argb});
+    for (int i : {0, 1, 2, 0, 2, 3}) out->push_back({Place(m, BoxCorner(b, side[i])), argb});
 }
 
 // False beside the view and where it would be a mere dot: levels have thousands of marks.

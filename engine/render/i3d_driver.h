@@ -126,6 +126,12 @@ struct I3D_mesh {
   c_Vector3 min{0, 0, 0}, max{0, 0, 0}, centre{0, 0, 0};
   float radius = 0;  // around the centre
   std::vector<s_I3D_Item> items;
+
+  size_t CornerCount() const {
+    size_t count = 0;
+    for (const s_I3D_Item& item : items) count += item.pos.size();
+    return count;
+  }
 };
 void I3D_UpdateBounds(I3D_mesh*);  // box, centre and radius anew from the vertices
 
@@ -172,9 +178,8 @@ enum : u32 {                        // numbers of I3D_obj::Prop, with what `io` 
   I3D_PROP_GET_DB_TYPE = 22,        // u32; 23 sets
   I3D_PROP_ADD_STAGES = 24,         // u32[2], added to
   I3D_PROP_COPY = 26,               // const I3D_obj
-  I3D_PROP_RESET_FRAME = 27,
-  I3D_PROP_GET_AMBIENT = 30,  // float; 31 sets
-  I3D_PROP_GET_INFO = 50,     // s_I3D_MeshInfo
+  I3D_PROP_GET_AMBIENT = 30,        // float; 31 sets
+  I3D_PROP_GET_INFO = 50,           // s_I3D_MeshInfo
 };
 struct s_I3D_LightFolder {
   const char* folder = nullptr;
@@ -199,14 +204,17 @@ class I3D_obj {
   s_I3D_LodRec* lod = nullptr;
   s_I3D_obj_seclink *sectors = nullptr, *pending_sectors = nullptr;
   c_SPO_Walker* walker = nullptr;
-  void* col_template = nullptr;
   I3D_mesh* mesh = nullptr;
   u32 alpha = 255;
   u32 lgt_c = 0;               // lowest byte: percent that its shadow lacks; the next: kind of reflection
   u32 lgt_d = 0;               // id of its reflection
   float lgt_b = 1, lgt_a = 1;  // factors of the ambient and of the directional light
 
-  int Prop(u32 num, void* io);
+  // What is shown in its place; a level that is missing looks like the one before it.
+  I3D_obj* AtLevel(u32 level);
+  I3D_obj* AtDistance(float dist2);  // squared, as levels of detail count it; null beyond the last level
+
+  void Prop(u32 num, void* io);
   u32 Cast() const;                                  // strength of its shadow, percent
   u32 Items(s_I3D_Item** first);                     // how many
   u32 Lights(int mode, s_lig_light** out, u32 max);  // lights that reach it; null counts only
@@ -220,6 +228,12 @@ class I3D_obj {
   float density[3] = {1, 1, 1};
   std::vector<u32> baked;                       // light of each vertex, item after item; empty = lit when drawn
   I3D_obj *before = nullptr, *after = nullptr;  // all objects there are
+
+ private:
+  void ReloadLight(const s_I3D_LightFolder&);
+  void AddStages(u32 counts[2]) const;
+  void CopySettings(const I3D_obj& from);
+  s_I3D_MeshInfo GetInfo() const;
 };
 void I3D_ForgetSector(const c_SPO_Sector*);  // taken out of every object
 void I3D_ForgetWalker(const c_SPO_Walker*);
@@ -233,8 +247,8 @@ struct s_I3D_MeshDraw {
   const u32* light = nullptr;  // 0xAARRGGBB, 128 = the texture's own brightness, 255 = twice
   u32 alpha = 255;
   u32 items = I3D_ITEMS_ALL;
-  u32 background = 0;            // only where nothing stands yet, without depth and fog
-  u32 in_front = 0;              // first-person hands: before everything else
+  bool background = false;       // only where nothing stands yet, without depth and fog
+  bool in_front = false;         // first-person hands: before everything else
   bool patch = false;            // lies on what is painted already, and its ragged edges fade into that
   const I3D_TEX* tex = nullptr;  // one per item in place of the materials' own, or null
 };
@@ -271,19 +285,12 @@ class I3D_Driver {
   virtual void BeginScene() = 0;
   virtual void EndScene() = 0;
   virtual void TickTextures(float dt) = 0;
-  virtual void BeginMainPass(float real_dt) = 0;
-  virtual bool HasExtraPasses() = 0;
-  virtual bool OpenExtraPass(int n, float real_dt) = 0;
-  virtual void CloseExtraPass() = 0;
-  virtual void PassSwitch(int a, int b) = 0;
-  virtual void EndExtraPasses() = 0;
-  virtual void EndMainPass() = 0;
   virtual u32 PassValue() = 0;
-  virtual void ParticleSwitch(int on) = 0;
+  virtual void ParticleSwitch(bool on) = 0;
   virtual void DrawParticles(u32 pass, int layer) = 0;  // layer 0 world, 1 first person
   virtual void AfterScene() = 0;
-  virtual bool ShowScene(int show) = 0;  // 0 suspend, 1 show
-  virtual bool IsPainting() = 0;         // false = nobody sees the frame: light and pictures can be spared
+  virtual bool ShowScene(bool show) = 0;  // false suspends it
+  virtual bool IsPainting() = 0;          // false = nobody sees the frame: light and pictures can be spared
 
   // Camera.
   virtual void SetCamera(const I3D_CameraProp*) = 0;

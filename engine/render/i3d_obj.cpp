@@ -15,13 +15,12 @@ namespace {
 I3D_obj* first_object = nullptr;  // of all that exist, so that released sectors and walkers can be taken out
 
 template <class T>
-bool GetOrSet(u32 num, u32 get, T* field, void* io) {
+void GetOrSet(u32 num, u32 get, T* field, void* io) {
   T* value = static_cast<T*>(io);
   if (num == get)
     *value = *field;
   else
     *field = *value;
-  return true;
 }
 
 void FreeLinks(I3D_obj* obj, s_I3D_obj_seclink** links) {
@@ -57,7 +56,10 @@ void I3D_UpdateBounds(I3D_mesh* mesh) {
       lo = {std::min(lo.x, p.x), std::min(lo.y, p.y), std::min(lo.z, p.z)};
       hi = {std::max(hi.x, p.x), std::max(hi.y, p.y), std::max(hi.z, p.z)};
     }
-  if (lo.x > hi.x) lo = hi = {};
+  if (lo.x > hi.x) {
+    lo = {};
+    hi = {};
+  }
   mesh->min = lo;
   mesh->max = hi;
   mesh->centre = (lo + hi) * 0.5f;
@@ -93,14 +95,13 @@ I3D_obj::I3D_obj(const I3D_obj& from) : I3D_obj() {
   flags = from.flags;
   mesh = from.mesh;
   alpha = from.alpha;
-  Prop(I3D_PROP_COPY, const_cast<I3D_obj*>(&from));
+  CopySettings(from);
 }
 
 I3D_obj::~I3D_obj() {
   FreeLinks(this, &sectors);
   FreeLinks(this, &pending_sectors);
   I3D_ReleaseLod(lod);
-  free(col_template);
   (before ? before->after : first_object) = after;
   if (after) after->before = before;
 }
@@ -123,34 +124,49 @@ void I3D_ForgetWalker(const c_SPO_Walker* walker) {
     if (obj->walker == walker) obj->walker = nullptr;
 }
 
+I3D_obj* I3D_obj::AtLevel(u32 level) {
+  if (!lod) return this;
+  while (level && (level >= lod->nmember || !lod->member[level])) level--;
+  return level ? lod->member[level] : this;
+}
+
+I3D_obj* I3D_obj::AtDistance(float dist2) {
+  if (!lod) return this;
+  u32 level = 0;
+  if (lod->forced >= 0)
+    level = std::min(static_cast<u32>(lod->forced), lod->count - 1);
+  else
+    while (level < lod->count && dist2 > lod->dist2[level]) level++;
+  return level < lod->count ? AtLevel(level) : nullptr;
+}
+
 constexpr u32 FULL_CAST = 100;
 
 u32 I3D_obj::Cast() const { return FULL_CAST - std::min(lgt_c & 0xFF, FULL_CAST); }
 
-int I3D_obj::Prop(u32 num, void* io) {
-  if (!io && num != I3D_PROP_RESET_FRAME) return 0;
+void I3D_obj::Prop(u32 num, void* io) {
+  if (!io) return;
+  u32* const value = static_cast<u32*>(io);
   switch (num) {
     case I3D_PROP_GET_DENSITIES:
       memcpy(io, density, sizeof density);
-      return 1;
+      return;
     case I3D_PROP_SET_DENSITY_0:
     case I3D_PROP_SET_DENSITY_0 + 1:
     case I3D_PROP_SET_DENSITY_0 + 2:
       density[num - I3D_PROP_SET_DENSITY_0] = *static_cast<float*>(io);
-      return 1;
-    case I3D_PROP_RELOAD_LIGHT: {
-      const auto* from = static_cast<const s_I3D_LightFolder*>(io);
-      return nod && from->folder ? BES_NOD_LM_Load(from->folder, nod, from->entity, false, 0) : 0;
-    }
+      return;
+    case I3D_PROP_RELOAD_LIGHT:
+      return ReloadLight(*static_cast<const s_I3D_LightFolder*>(io));
     case I3D_PROP_GET_CAST:
-      *static_cast<u32*>(io) = Cast();
-      return 1;
+      *value = Cast();
+      return;
     case I3D_PROP_GET_CAST + 1:
-      lgt_c = (lgt_c & ~0xFFu) | (FULL_CAST - std::min(*static_cast<u32*>(io), FULL_CAST));
-      return 1;
+      lgt_c = (lgt_c & ~0xFFu) | (FULL_CAST - std::min(*value, FULL_CAST));
+      return;
     case I3D_PROP_SET_SWITCH:
-      flags = *static_cast<u32*>(io) ? flags | I3D_OBJ_NO_SMOOTHING : flags & ~I3D_OBJ_NO_SMOOTHING;
-      return 1;
+      flags = *value ? flags | I3D_OBJ_NO_SMOOTHING : flags & ~I3D_OBJ_NO_SMOOTHING;
+      return;
     case I3D_PROP_GET_DIRECTIONAL:
     case I3D_PROP_GET_DIRECTIONAL + 1:
       return GetOrSet(num, I3D_PROP_GET_DIRECTIONAL, &lgt_a, io);
@@ -158,58 +174,60 @@ int I3D_obj::Prop(u32 num, void* io) {
     case I3D_PROP_GET_AMBIENT + 1:
       return GetOrSet(num, I3D_PROP_GET_AMBIENT, &lgt_b, io);
     case I3D_PROP_GET_REFLECTION:
-      *static_cast<u32*>(io) = lgt_c >> 8 & 0xFF;
-      return 1;
+      *value = lgt_c >> 8 & 0xFF;
+      return;
     case I3D_PROP_GET_REFLECTION + 1:
-      lgt_c = (lgt_c & ~0xFF00u) | (*static_cast<u32*>(io) & 0xFF) << 8;
-      return 1;
+      lgt_c = (lgt_c & ~0xFF00u) | (*value & 0xFF) << 8;
+      return;
     case I3D_PROP_GET_REFLECTION_ID:
     case I3D_PROP_GET_REFLECTION_ID + 1:
       return GetOrSet(num, I3D_PROP_GET_REFLECTION_ID, &lgt_d, io);
     case I3D_PROP_GET_DB_TYPE:
-      *static_cast<u32*>(io) = flags >> 24 & 15;
-      return 1;
+      *value = flags >> 24 & 15;
+      return;
     case I3D_PROP_GET_DB_TYPE + 1:
-      flags = (flags & ~0x0F000000u) | (*static_cast<u32*>(io) & 15) << 24;
-      return 1;
-    case I3D_PROP_ADD_STAGES: {
-      auto* counts = static_cast<u32*>(io);
-      if (!mesh) return 0;
-      for (const s_I3D_Item& item : mesh->items) {
-        counts[0]++;
-        if (item.mat)
-          counts[1] += static_cast<u32>(
-              std::count_if(std::begin(item.mat->tex), std::end(item.mat->tex), [](u32 t) { return t != 0; }));
-      }
-      return 1;
-    }
-    case I3D_PROP_COPY: {
-      const auto* from = static_cast<const I3D_obj*>(io);
-      flags = (flags & I3D_OBJ_MODEL_FLAGS) | (from->flags & ~I3D_OBJ_MODEL_FLAGS);
-      lgt_a = from->lgt_a;
-      lgt_b = from->lgt_b;
-      lgt_c = from->lgt_c;
-      lgt_d = from->lgt_d;
-      memcpy(density, from->density, sizeof density);
-      return 1;
-    }
-    case I3D_PROP_RESET_FRAME:
-      return 1;
-    case I3D_PROP_GET_INFO: {
-      auto* info = static_cast<s_I3D_MeshInfo*>(io);
-      *info = {};
-      if (!mesh) return 0;
-      info->mesh = mesh;
-      for (const I3D_obj* obj = first_object; obj; obj = obj->after) info->references += obj->mesh == mesh;
-      for (const s_I3D_Item& item : mesh->items) {
-        info->faces += static_cast<u32>(item.idx.size() / 3);
-        info->vertices += static_cast<u32>(item.pos.size());
-      }
-      return 1;
-    }
-    default:
-      return 0;
+      flags = (flags & ~0x0F000000u) | (*value & 15) << 24;
+      return;
+    case I3D_PROP_ADD_STAGES:
+      return AddStages(value);
+    case I3D_PROP_COPY:
+      return CopySettings(*static_cast<const I3D_obj*>(io));
+    case I3D_PROP_GET_INFO:
+      *static_cast<s_I3D_MeshInfo*>(io) = GetInfo();
+      return;
   }
+}
+
+void I3D_obj::ReloadLight(const s_I3D_LightFolder& from) {
+  if (nod && from.folder) BES_NOD_LM_Load(from.folder, nod, from.entity, false, 0);
+}
+
+// Counts the materials and their pictures.
+void I3D_obj::AddStages(u32 counts[2]) const {
+  if (!mesh) return;
+  for (const s_I3D_Item& item : mesh->items) {
+    counts[0]++;
+    if (item.mat) counts[1] += static_cast<u32>(std::ranges::count_if(item.mat->tex, [](u32 t) { return t != 0; }));
+  }
+}
+
+void I3D_obj::CopySettings(const I3D_obj& from) {
+  flags = (flags & I3D_OBJ_MODEL_FLAGS) | (from.flags & ~I3D_OBJ_MODEL_FLAGS);
+  lgt_a = from.lgt_a;
+  lgt_b = from.lgt_b;
+  lgt_c = from.lgt_c;
+  lgt_d = from.lgt_d;
+  memcpy(density, from.density, sizeof density);
+}
+
+s_I3D_MeshInfo I3D_obj::GetInfo() const {
+  s_I3D_MeshInfo info;
+  if (!mesh) return info;
+  info.mesh = mesh;
+  info.vertices = static_cast<u32>(mesh->CornerCount());
+  for (const I3D_obj* obj = first_object; obj; obj = obj->after) info.references += obj->mesh == mesh;
+  for (const s_I3D_Item& item : mesh->items) info.faces += static_cast<u32>(item.idx.size() / 3);
+  return info;
 }
 
 u32 I3D_obj::Items(s_I3D_Item** first) {

@@ -130,9 +130,8 @@ s_ShownMesh LDE_Refine(const I3D_obj& obj, const c_Matrix& world) {
   if (!lights.n || obj.flags & I3D_OBJ_NO_LIGHTING || !IsCoarse(*obj.mesh, world, lights))
     return {obj.mesh, &obj.baked};
 
-  size_t total = 0, at = 0;
-  for (const s_I3D_Item& item : obj.mesh->items) total += item.pos.size();
-  const bool has_baked = obj.baked.size() == total;
+  size_t at = 0;
+  const bool has_baked = obj.baked.size() == obj.mesh->CornerCount();
   mesh.items.resize(obj.mesh->items.size());
   baked.clear();
   for (size_t n = 0; n < mesh.items.size(); n++) {

@@ -53,7 +53,6 @@ void COM_REN_SetHelpLight(bool on, const void*) { help_light = on; }
 bool SHD_HelpLightOn() { return help_light; }
 void COM_REN_DisableSectorOptimalizatin(bool on) { all_sectors = on; }
 bool COM_REN_GetDisableSectorOptimalizatin() { return all_sectors; }
-bool COM_REN_GetCameraLocked() { return false; }
 u32 COM_REN_GetLightIndex(const s_lig_light* light) { return light && light->flags & LF_SPOT ? 1 : 0; }
 
 float LIG_LIGHT_GetColorR(const s_lig_light* l) { return l ? l->colour.x : 0; }
@@ -83,8 +82,7 @@ const s_I3D_LightExt& LIG_GetExt(const s_lig_light* light) {
 }
 
 s_I3D_LightExt* LIG_MakeExt(s_lig_light* light) {
-  static const int listening = (BES_AddReleaseListener(ForgetLight), 1);
-  (void)listening;
+  BES_AddReleaseListener(ForgetLight);
   if (light->intern && light->intern < extensions.size() && extensions[light->intern].light == light)
     return &extensions[light->intern];
   // A copied light still names the place of the one it was copied from.
@@ -117,11 +115,12 @@ void COM_ExLight_Update(u32 id, const s_lig_light* light, float time, u32) {
 }
 
 void COM_ExLights_DoTick(float dt) {
-  std::erase_if(moment_lights, [&](s_MomentLight& m) { return (m.left -= dt) <= 0; });
+  for (s_MomentLight& m : moment_lights) m.left -= dt;
+  std::erase_if(moment_lights, [](const s_MomentLight& m) { return m.left <= 0; });
 }
 
 void COM_ExLights_Release() { moment_lights.clear(); }
 
 void SHD_AddMomentLights() {
-  for (const s_MomentLight& m : moment_lights) SHD_AddLight(&m.light, 0);
+  for (const s_MomentLight& m : moment_lights) SHD_AddLight(&m.light, false);
 }

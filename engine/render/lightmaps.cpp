@@ -94,7 +94,7 @@ float SunlightAtOrigin(const c_Vector3& origin, const c_Vector3& sun) {
 }
 
 void CollectLights(const s_NOD* nod) {
-  if (nod->kind == NK_LIGHT && nod->data) SHD_AddLight(static_cast<s_lig_light*>(nod->data), 1);
+  if (nod->kind == NK_LIGHT && nod->data) SHD_AddLight(static_cast<s_lig_light*>(nod->data), true);
   for (const s_NOD* child : nod->children) CollectLights(child);
 }
 
@@ -138,8 +138,10 @@ int BES_NOD_LM_Add(s_NOD* nod, void** list, u32* count, bool whole, u32, int, u3
 void BES_LM_calc_Release(s_BES_LM_calc* calc) {
   free(calc->objects);
   free(calc->environment);
-  calc->objects = calc->environment = nullptr;
-  calc->nobject = calc->nenvironment = 0;
+  calc->objects = nullptr;
+  calc->environment = nullptr;
+  calc->nobject = 0;
+  calc->nenvironment = 0;
 }
 
 int BES_NOD_LM_Load(const char* dir, s_NOD* nod, u32 entity, bool whole, u32) {
@@ -166,8 +168,7 @@ int BES_NOD_LM_Delete(s_NOD* nod, bool whole, u32 entity, const char* dir) {
 bool I3D_obj::LoadLightmap(const char* file) {
   std::vector<u8> bytes;
   if (!mesh || !FS_ReadAll(file, &bytes)) return false;
-  size_t vertices = 0;
-  for (const s_I3D_Item& item : mesh->items) vertices += item.pos.size();
+  const size_t vertices = mesh->CornerCount();
   s_ByteReader in(bytes);
   if (in.U32() != MAGIC || in.Count(4) != vertices || in.failed || in.Left() != vertices * 4) return false;
   baked.resize(vertices);

@@ -56,7 +56,7 @@ bool TakeNumber(std::string* line, float* out) {
 
 }  // namespace
 
-s_VIDEO* COM_Video_Init(const char* file, int) {
+s_VIDEO* COM_Video_Init(const char* file) {
   if (!I3D_driver) return nullptr;
   s_VIDEO movie;
   float end = 0;
@@ -67,7 +67,8 @@ s_VIDEO* COM_Video_Init(const char* file, int) {
       for (const s_VIDEO::s_Scene& s : movie.scenes) I3D_driver->ReleaseTexture(s.picture);
       return nullptr;
     }
-    movie.scenes.push_back({end += seconds, I3D_driver->LoadTexture(line.c_str(), 0)});
+    end += seconds;
+    movie.scenes.push_back({end, I3D_driver->LoadTexture(line.c_str(), 0)});
   }
   if (movie.scenes.empty()) return nullptr;
   movie.started = clk::Now();

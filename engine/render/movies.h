@@ -2,8 +2,8 @@
 #pragma once
 
 struct s_VIDEO;
-s_VIDEO* COM_Video_Init(const char* file, int);  // null when it cannot play
-void COM_Video_DoRender(s_VIDEO*);               // fills the screen
+s_VIDEO* COM_Video_Init(const char* file);  // null when it cannot play
+void COM_Video_DoRender(s_VIDEO*);          // fills the screen
 bool COM_Video_IsFinished(s_VIDEO*);
 void COM_Video_Release(s_VIDEO*);
 

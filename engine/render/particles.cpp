@@ -113,18 +113,16 @@ void ForgetNode(s_NOD* nod) {
 
 }  // namespace
 
-bool PTC_Init() {
-  static const bool listening = (BES_AddReleaseListener(ForgetNode), true);
+void PTC_Init() {
+  BES_AddReleaseListener(ForgetNode);
   particles.clear();
   TEF_Load();
-  return listening;
 }
 
-bool PTC_Release(bool final) {
+void PTC_Release(bool final) {
   particles.clear();
   lasting.clear();
   if (final) TEF_Release();
-  return true;
 }
 
 void PTC_DoTick(float dt) {

@@ -27,8 +27,8 @@ struct s_TEFF {
 };
 extern s_TEFF teff[200];
 
-bool PTC_Init();               // false = failed; a second call reads the types anew
-bool PTC_Release(bool final);  // false drops live effects, true also the types; always true
+void PTC_Init();               // a second call reads the types anew
+void PTC_Release(bool final);  // false drops live effects, true also the types
 void PTC_DoTick(float dt);
 void PTC_Create_Static(u32 type, const c_Vector3& pos, float size, float factor, int);
 void PTC_Create_RotatedZ(u32 type, const c_Vector3& pos, float angle, float size, float size2);

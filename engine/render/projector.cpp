@@ -145,7 +145,6 @@ void COM_TEXPROJ_DisableSortingAndTriangleClipping(s_TEXPROJ* t) { t->clips_tria
 void COM_TEXPROJ_DisableLimitAngle(s_TEXPROJ* t) { t->limits_angle = false; }
 void COM_TEXPROJ_DisableNearPlaneClipping(s_TEXPROJ* t) { t->clips_near = false; }
 void COM_TEXPROJ_EnableOthoDistaiceSoftAlphaBlending(s_TEXPROJ* t) { t->soft = true; }
-void COM_TEXPROJ_SetMappingMethod(s_TEXPROJ*, u32) {}  // there is one
 void COM_TEXPROJ_SetMaxProjectFaces(s_TEXPROJ* t, u32 n) { t->max_faces = n; }
 void COM_TEXPROJ_SetProjectorFov(s_TEXPROJ* t, float w, float h) {
   t->half_w = std::max(w, 0.001f);
@@ -211,7 +210,8 @@ void COM_TPR_calculate(s_TPR_Request* r) {
   t.other_side = down * std::cos(r->rotation) - side * std::sin(r->rotation);
   t.origin = r->target;
   t.orthogonal = true;
-  t.half_w = t.half_h = r->size;
+  t.half_w = r->size;
+  t.half_h = r->size;
   for (const c_cface* face : FacesNear(r->target, r->size * 1.5f)) {
     if (r->made == r->limit) break;
     if (std::fabs((r->target - face->v[0]).Dot(face->n)) > PLANE_DISTANCE || t.dir.Dot(face->n) > r->facing) continue;
@@ -224,7 +224,7 @@ void COM_TPR_calculate(s_TPR_Request* r) {
 }
 
 // Soot stays above the water: what lies on the bed would darken the surface over it.
-u32 COM_ExplMapper_Init(const s_sphere* sphere, int, int) {
+u32 COM_ExplMapper_Init(const s_sphere* sphere) {
   blast.vertices.clear();
   if (!sphere || !(sphere->radius > 0)) return 0;
   const std::vector<const c_cface*> water = WaterNear(sphere->center, sphere->radius);
@@ -252,7 +252,3 @@ u32 COM_ExplMapper_Init(const s_sphere* sphere, int, int) {
 
 void COM_ExplMapper_FillFaces(s_I3D_VtxMap* out) { std::copy(blast.vertices.begin(), blast.vertices.end(), out); }
 void COM_ExplMapper_Release() { blast.vertices.clear(); }
-
-// The shadow below a character is the game's own.
-void COM_SDWO_Init() {}
-void COM_SDWO_Release() {}

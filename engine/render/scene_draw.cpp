@@ -56,19 +56,6 @@ void ForgetNode(s_NOD* nod) {
   SKN_ForgetNode(nod);
 }
 
-const I3D_obj* LevelOfDetail(const I3D_obj& obj, float dist2) {
-  if (!obj.lod) return &obj;
-  const s_I3D_LodRec& lod = *obj.lod;
-  u32 level = 0;
-  if (lod.forced >= 0)
-    level = std::min(static_cast<u32>(lod.forced), lod.count - 1);
-  else
-    while (level < lod.count && dist2 > lod.dist2[level]) level++;
-  if (level >= lod.count) return nullptr;
-  while (level && (level >= lod.nmember || !lod.member[level])) level--;
-  return level ? lod.member[level] : &obj;
-}
-
 bool InVisibleSector(const I3D_obj& obj) {
   if (obj.walker) return COM_SPO_ItemIsVisible(obj.walker);
   if (!obj.sectors) return true;
@@ -100,7 +87,7 @@ void AddObject(s_NOD* nod, u32 hide) {
   if (nod->clip2 > 0 && !(nod->flags & NF_NO_DISTANCE_LIMIT) && dist2 > nod->clip2) return;
   const float smallest = SMALLEST * pixel_size * 0.5f;
   if (sphere.radius * sphere.radius < dist2 * smallest * smallest) return;
-  const I3D_obj* level = LevelOfDetail(obj, DetailDistance2(dist2, hide));
+  const I3D_obj* level = nod->obj->AtDistance(DetailDistance2(dist2, hide));
   if (!level || StandsInClearWay(nod, obj, sphere)) return;
   const u32 alpha = obj.lod ? static_cast<u32>(std::clamp(obj.lod->alpha, 0.0f, 1.0f) * 255) : 255;
   visible.push_back({level, nod, dist2, alpha});
@@ -117,7 +104,8 @@ s_NOD* CurrentLod(s_NOD* nod, u32 hide) {
     const float dist = std::sqrt(DetailDistance2(REN_ViewDistance2(REN_WorldMatrix(nod).Row(3)), hide));
     while (level < lod->dist.size() && lod->dist[level] > 0 && dist > lod->dist[level]) level++;
   }
-  return lod->current = level < nod->children.size() ? nod->children[level] : nullptr;
+  lod->current = level < nod->children.size() ? nod->children[level] : nullptr;
+  return lod->current;
 }
 
 bool Hidden(const s_NOD* nod, u32 hide, bool top) {
@@ -158,7 +146,7 @@ void Walk(s_NOD* nod, u32 hide, bool top, bool seen) {
   if (seen && nod->stat_bound) seen = REN_BoxVisible(nod->stat_bound->mid, nod->stat_bound->half);
   if (nod->kind == NK_LIGHT && nod->data && !(nod->flags & NF_NOT_RENDERED)) {
     stats.scene_lights++;
-    if (!at_once) SHD_AddLight(static_cast<s_lig_light*>(nod->data), 1);
+    if (!at_once) SHD_AddLight(static_cast<s_lig_light*>(nod->data), true);
   }
   if (!MarkerHidden(nod)) {
     if (seen && nod->obj && !ObjectHidden(nod, hide)) AddObject(nod, hide);
@@ -329,10 +317,7 @@ s_I3D_Fog REN_CameraFog() {
   return fog;
 }
 
-bool BES_REN_Init() {
-  static const bool listening = (BES_AddReleaseListener(ForgetNode), true);
-  return listening;
-}
+void BES_REN_Init() { BES_AddReleaseListener(ForgetNode); }
 
 void BES_REN_Release() {
   queue.clear();
@@ -415,10 +400,4 @@ void BES_RenderGrow(s_NOD* nod, u32 alpha, float light) {
   for (s_NOD* child : nod->children) BES_RenderGrow(child, alpha, light);
 }
 
-// These prepare pictures and geometry for a card; here both are made ready when first drawn.
-void REN_DB_SetSize(u32) {}
-void REN_Set_COM_GAM_props(const s_COM_GAM_props*) {}
-
-void XBES_Add_Scene(s_NOD*) {}
-void XBES_Remove_Scene(s_NOD*) {}
-void XBES_Release() {}
+void REN_DB_SetSize(u32) {}  // pictures are made ready when first drawn

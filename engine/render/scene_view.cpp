@@ -92,7 +92,7 @@ bool REN_Bbox_IsIn2DRect(const s_bound* b, const c_POS* pos, const float rect[4]
   if (!b || !I3D_driver) return false;
   const c_Matrix* world = pos ? const_cast<c_POS*>(pos)->GetWorldMatrixPtr() : nullptr;
   for (int i = 0; i < 8; i++) {
-    c_Vector3 p{i & 1 ? b->max_x : b->min_x, i & 2 ? b->max_y : b->min_y, i & 4 ? b->max_z : b->min_z};
+    c_Vector3 p = BoxCorner(*b, i);
     GAM_MAT_TransformPointSafe(&p, p, world);
     float x, y;
     if (!I3D_driver->ProjectPoint(p, &x, &y)) return false;
@@ -126,12 +126,11 @@ bool REN_IsBackground(const s_NOD* nod) {
 
 namespace {
 
-struct s_Collected {  // an object, with all that may be changed before it is
-                      // drawn
+struct s_Collected {  // an object, with all that may be changed before it is drawn
   const I3D_obj* obj;
   c_Matrix world;
-  u32 alpha, items, in_front;
-  bool background, patch;
+  u32 alpha, items;
+  bool in_front, background, patch;
   u32 even_light;       // of a plant; 0 = lit as it stands
   size_t skins, nskin;  // in place of the materials' own textures
 };
@@ -146,9 +145,7 @@ s_I3D_MeshDraw Lit(const s_Collected& c) {
   s_ShownMesh shown{c.obj->mesh, &c.obj->baked};
   light.clear();
   if (c.even_light) {
-    size_t corners = 0;
-    for (const s_I3D_Item& item : c.obj->mesh->items) corners += item.pos.size();
-    light.assign(corners, c.even_light);
+    light.assign(c.obj->mesh->CornerCount(), c.even_light);
   } else if (!c.background) {
     shown = LDE_Refine(*c.obj, c.world);
     SHD_Object(*c.obj, shown, c.world, &light);
@@ -214,7 +211,7 @@ void REN_DrawPlant(const I3D_obj& obj, const s_NOD* nod, u32 alpha, float light)
   if (!I3D_driver || !I3D_driver->IsPainting() || !obj.mesh) return;
   const s_lig_scene_lighting scene = SHD_SceneLight(nullptr);
   const u32 even = SHD_Pack(scene.colour1 + scene.colour2 * (0.75f * light));
-  Draw({&obj, REN_WorldMatrix(nod), alpha, I3D_ITEMS_ALL, 0, false, false, even, 0, 0});
+  Draw({&obj, REN_WorldMatrix(nod), alpha, I3D_ITEMS_ALL, false, false, false, even, 0, 0});
 }
 
 c_Matrix REN_Billboard(const s_NOD* nod) {

@@ -12,7 +12,7 @@ bool REN_BoxVisible(const c_Vector3& mid, const c_Vector3& half);
 struct s_REN_ObjectDraw {
   u32 alpha = 255;
   u32 items = I3D_ITEMS_ALL;
-  u32 in_front = 0;
+  bool in_front = false;
   bool patch = false;
   const c_Matrix* world = nullptr;  // in place of the node's own
   const I3D_TEX* tex = nullptr;     // one per item

@@ -20,7 +20,7 @@ struct c_SPO_Portal {  // a hole in the wall of the room it hangs in
   c_SPO_Sector* sector = nullptr;
   c_Vector3 centre;
   float radius = 0;
-  u32 open = 1;
+  bool open = true;
   float closing = 0;  // camera distance beyond which it counts as closed, 0 = never
 };
 struct c_SPO_Occluder {
@@ -61,7 +61,7 @@ s_bound WorldBox(s_NOD* nod, const I3D_mesh& mesh) {
   s_bound b{MAX, -MAX, MAX, -MAX, MAX, -MAX};
   const c_Matrix* world = nod->pos ? nod->pos->GetWorldMatrixPtr() : nullptr;
   for (int i = 0; i < 8; i++) {
-    c_Vector3 p{i & 1 ? mesh.max.x : mesh.min.x, i & 2 ? mesh.max.y : mesh.min.y, i & 4 ? mesh.max.z : mesh.min.z};
+    c_Vector3 p = BoxCorner(mesh.min, mesh.max, i);
     GAM_MAT_TransformPointSafe(&p, p, world);
     b.min_x = std::min(b.min_x, p.x);
     b.max_x = std::max(b.max_x, p.x);
@@ -125,7 +125,7 @@ void Spread(c_SPO_Sector* from, const c_Vector3& start, P pass, V visit) {
 }
 
 bool HasRooms() {
-  return std::any_of(sectors.begin(), sectors.end(), [](const c_SPO_Sector* s) { return s->has_box != 0; });
+  return std::any_of(sectors.begin(), sectors.end(), [](const c_SPO_Sector* s) { return s->has_box; });
 }
 
 void UpdateWalker(c_SPO_Walker* w) {
@@ -159,8 +159,10 @@ void UpdatePortal(c_SPO_Portal* p) {
     if (p->sector) p->sector->portals.push_back(p->bes);
   }
   // Copies of one model are made at one place and then moved apart.
-  if (s_BES_Portal* twin = p->bes->twin; twin && twin->spo && twin->spo->centre.Dist(p->centre) >= TWIN_DISTANCE)
-    twin->twin = p->bes->twin = nullptr;
+  if (s_BES_Portal* twin = p->bes->twin; twin && twin->spo && twin->spo->centre.Dist(p->centre) >= TWIN_DISTANCE) {
+    twin->twin = nullptr;
+    p->bes->twin = nullptr;
+  }
   if (p->bes->twin) return;
   for (c_SPO_Portal* q : portals)
     if (q != p && q->sector && q->sector != p->sector && !q->bes->twin && q->centre.Dist(p->centre) < TWIN_DISTANCE) {
@@ -210,8 +212,6 @@ void LinkLight(s_lig_light* light) {
 }
 
 }  // namespace
-
-void COM_SPO_Initialize() {}
 
 // Nodes and walkers may still hold sectors and give them back later.
 void COM_SPO_Release() { camera_sector = nullptr; }
@@ -291,7 +291,7 @@ void COM_SPO_Update() {
     return dist2 < near * near || (dist2 < far * far && REN_sphere_visible(&sphere));
   };
   Spread(camera_sector, camera.pos, in_view, [](const s_Reached& r) {
-    r.sector->visible = 1;
+    r.sector->visible = true;
     return true;
   });
 }
@@ -307,9 +307,9 @@ bool COM_SPO_IsPointTouchableFromPoint(const c_Vector3* eye, c_SPO_Sector* es, c
                                        float reach) {
   if (!es || !ps) return !eye || !p || eye->Dist(*p) <= reach;
   if (es == ps) return eye->Dist(*p) <= reach;
-  int found = 0;
+  bool found = false;
   Spread(
-      es, *eye, [](const c_SPO_Portal& p) { return p.open != 0; },
+      es, *eye, [](const c_SPO_Portal& p) { return p.open; },
       [&](const s_Reached& r) {
         if (r.length > reach) return false;
         found = r.sector == ps && r.length + r.at.Dist(*p) <= reach;
@@ -322,7 +322,7 @@ bool COM_SPO_SectorInteriorIsVisible(const c_SPO_Sector* s) { return !s || s->vi
 
 bool COM_SPO_ItemIsVisible(const c_SPO_Walker* w) {
   if (!w || w->touched.empty()) return true;
-  return std::any_of(w->touched.begin(), w->touched.end(), [](const c_SPO_Sector* s) { return s->visible != 0; });
+  return std::any_of(w->touched.begin(), w->touched.end(), [](const c_SPO_Sector* s) { return s->visible; });
 }
 
 bool COM_SPO_AreVisibleInCameraOccludingData(const c_SPO_Walker* w, const I3D_CameraProp* camera) {
@@ -393,7 +393,6 @@ void COM_SPO_RemoveItem(c_SPO_Sector* s, I3D_obj* obj) {
 }
 s_I3D_obj_seclink* COM_Alloc_seclistlink() { return new s_I3D_obj_seclink; }
 void COM_Free_seclistlink(s_I3D_obj_seclink* link) { delete link; }
-void* COM_SPO_AllocCollisionDesignTemplate(u32, u32) { return calloc(1, 64); }
 
 void SPO_LinkObject(I3D_obj* obj) {
   while (s_I3D_obj_seclink* link = obj->sectors) {

@@ -33,10 +33,10 @@ struct c_SPO_Sector {
   s_BES_Sector* bes = nullptr;
   s_GAM_SectorUserData* user = nullptr;  // owned
   s_bound box{};                         // world space
-  u32 has_box = 0;                       // 0 = the world around all others
+  bool has_box = false;                  // else it is the world around all others
   std::vector<s_BES_Portal*> portals;
   std::vector<I3D_obj*> items;
-  u32 visible = 1;  // from the camera, this frame
+  bool visible = true;  // from the camera, this frame
 };
 
 struct c_SPO_Walker {  // a point that knows its sector
@@ -46,7 +46,6 @@ struct c_SPO_Walker {  // a point that knows its sector
   u32 value = 0;
 };
 
-void COM_SPO_Initialize();
 void COM_SPO_Release();
 void COM_SPO_Update();  // after the camera, each frame
 void COM_SPO_CameraTeleported();
@@ -83,7 +82,6 @@ void COM_SPO_InsertItem(c_SPO_Sector*, I3D_obj*);
 void COM_SPO_RemoveItem(c_SPO_Sector*, I3D_obj*);
 s_I3D_obj_seclink* COM_Alloc_seclistlink();
 void COM_Free_seclistlink(s_I3D_obj_seclink*);
-void* COM_SPO_AllocCollisionDesignTemplate(u32 a, u32 b);  // zeroed, freed with `free`
 
 void COM_SPO_UpdateSectorDependances(s_NOD*);  // box and portals of one sector
 void COM_SPO_UpdateSectorItemsDependences(s_NOD* root, const c_Vector3* centres, const float* radii, u32 n);

@@ -29,7 +29,7 @@ bool ShinesIn(const s_I3D_LightExt& light, const I3D_obj* obj) {
 
 void SHD_ClearLights() { frame_lights.clear(); }
 
-void SHD_AddLight(const s_lig_light* light, u32 lasting) {
+void SHD_AddLight(const s_lig_light* light, bool lasting) {
   if (!light || !(light->radius > 0)) return;
   s_ShadeLight s;
   s.ext = &LIG_GetExt(light);
@@ -96,6 +96,11 @@ u32 SHD_Pack(const c_Vector3& light) {
   return 0xFF000000 | byte(light.x) << 16 | byte(light.y) << 8 | byte(light.z);
 }
 
+static c_Vector3 UnpackLight(u32 light) {
+  const auto channel = [light](int shift) { return static_cast<float>(light >> shift & 255); };
+  return c_Vector3(channel(16), channel(8), channel(0)) * (1.0f / 128);
+}
+
 static s_lig_scene_lighting InSector(s_lig_scene_lighting light, const c_SPO_Sector* sector) {
   // The world around the rooms follows the scene's light, which the level can change at any time.
   if (!sector || !sector->has_box || !sector->user) return light;
@@ -123,8 +128,7 @@ s_lig_scene_lighting SHD_LightOn(const I3D_obj& obj, const s_lig_scene_lighting&
 
 void SHD_Object(const I3D_obj& obj, const s_ShownMesh& shown, const c_Matrix& world, std::vector<u32>* out) {
   const c_PROF3_SharedScope measured(PROF_DRAW_LIGHTS);
-  size_t total = 0;
-  for (const s_I3D_Item& item : shown.mesh->items) total += item.pos.size();
+  const size_t total = shown.mesh->CornerCount();
   if (obj.flags & I3D_OBJ_NO_LIGHTING) return out->assign(total, 0xFF808080);
   out->resize(total);
 
@@ -155,10 +159,7 @@ void SHD_Object(const I3D_obj& obj, const s_ShownMesh& shown, const c_Matrix& wo
       const c_Vector3 normal = axis[0] * local.x + axis[1] * local.y + axis[2] * local.z;
       c_Vector3 light;
       if (baked) {
-        const u32 b = (*shown.baked)[at];
-        light = c_Vector3(static_cast<float>(b >> 16 & 255), static_cast<float>(b >> 8 & 255),
-                          static_cast<float>(b & 255)) *
-                (1.0f / 128);
+        light = UnpackLight((*shown.baked)[at]);
       } else {
         // The sky lights what looks up, so that shaded sides keep their shape.
         light = ambient * (0.85f + 0.25f * normal.z) + sun * std::max(-normal.Dot(scene.dir), 0.0f);

@@ -20,12 +20,12 @@ struct s_ShadeLight {                   // a light in world space
   c_Vector3 colour;
   float radius = 0, constant = 1, linear = 0;
   float cos_outer = -1, cos_inner = -1;  // of the cone; -1 shines all around
-  u32 lasting = 1;                       // 0 for the lights of a moment
+  bool lasting = true;                   // unlike the lights of a moment
 };
 
 // The lights of this frame: those of the scene, then those of a moment.
 void SHD_ClearLights();
-void SHD_AddLight(const s_lig_light*, u32 lasting);
+void SHD_AddLight(const s_lig_light*, bool lasting);
 void SHD_AddMomentLights();
 
 s_sphere SHD_WorldSphere(const I3D_obj&, const c_Matrix& world);

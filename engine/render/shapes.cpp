@@ -104,7 +104,8 @@ void c_Shapes::Clipped(const s_ViewVtx& a, const s_ViewVtx& b, const s_ViewVtx& 
   for (int plane = 0; plane < PLANES && n >= 3; plane++) {
     if (!(planes >> plane & 1)) continue;
     const s_ViewVtx* from = poly[now];
-    s_ViewVtx* to = poly[now ^= 1];
+    now ^= 1;
+    s_ViewVtx* to = poly[now];
     int made = 0;
     for (int i = 0; i < n; i++) {
       const s_ViewVtx &p = from[i], &q = from[(i + 1) % n];
@@ -191,7 +192,10 @@ void c_Shapes::SortIntoTiles() {
   };
   for (const s_Tiles& t : places) for_tiles(t, [&](u32 tile) { tile_start[tile]++; });
   u32 sum = 0;
-  for (u32& start : tile_start) start = sum += start;
+  for (u32& start : tile_start) {
+    sum += start;
+    start = sum;
+  }
   // Going from the last shape to the first moves each start down to its place.
   tile_shape.resize(sum);
   for (size_t i = places.size(); i-- > 0;)

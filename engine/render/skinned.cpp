@@ -6,7 +6,6 @@
 #include "engine/render/face_features.h"
 #include "engine/render/scene_draw.h"
 #include "engine/render/scene_view.h"
-#include "engine/render/shading.h"
 #include "engine/scene/node.h"
 #include "engine/skeleton/attached_nodes.h"
 #include "engine/skeleton/bones.h"
@@ -28,7 +27,8 @@ c_Matrix BoneMove(const c_ske_skelet& skelet, u32 bone) {
   const c_Vector3 rest = skelet.bones->bone[bone].rest;
   c_Matrix from_rest;
   from_rest.SetIdentity();
-  from_rest.m[0][0] = from_rest.m[1][1] = -1;
+  from_rest.m[0][0] = -1;
+  from_rest.m[1][1] = -1;
   from_rest.SetRow(3, {rest.x, rest.y, -rest.z});
   c_Matrix move;
   from_rest.Mul(skelet.world[bone], &move);
@@ -45,17 +45,9 @@ u32 ChooseLevel(const c_ISKE& iske) {
   return level;
 }
 
-// A model with fewer levels shows its last one.
-const I3D_obj& AtLevel(const I3D_obj& obj, u32 level) {
-  if (!obj.lod) return obj;
-  level = std::min(level, obj.lod->nmember - 1);
-  while (level && !obj.lod->member[level]) level--;
-  return level ? *obj.lod->member[level] : obj;
-}
-
 class c_PartDrawer {
  public:
-  c_PartDrawer(const s_Pair& pair, const std::vector<s_REN_HandPart>* skins, u32 front)
+  c_PartDrawer(const s_Pair& pair, const std::vector<s_REN_HandPart>* skins, bool front)
       : iske(*pair.iske), hands(skins), in_front(front), level(ChooseLevel(*pair.iske)) {
     GAM_MAT_FromEulerPos(&whole, iske.rot.x, iske.rot.y, iske.rot.z, iske.pos.x, iske.pos.y, iske.pos.z);
     const c_Matrix& root = REN_WorldMatrix(pair.nod);
@@ -68,7 +60,7 @@ class c_PartDrawer {
     if (nod->kind == NK_OBJECT)
       if (const int own = SKE_FindBone(*iske.skelet->bones, nod->dev_name); own >= 0) bone = own;
     if (nod->obj && nod->obj->kind != I3D_OBJ_MEMBER && !(nod->flags & NF_NOT_RENDERED)) {
-      const I3D_obj& shown = AtLevel(*nod->obj, level);
+      const I3D_obj& shown = *nod->obj->AtLevel(level);
       DrawPart(shown, shown.nod ? shown.nod : nod, bone);
     }
     for (const s_NOD* child : nod->children) Draw(child, bone);
@@ -99,12 +91,13 @@ class c_PartDrawer {
 
   const c_ISKE& iske;
   const std::vector<s_REN_HandPart>* hands;
-  u32 in_front, level;
+  bool in_front;
+  u32 level;
   c_Matrix whole, from_root;
   std::vector<I3D_TEX> skins;
 };
 
-void DrawCarried(const c_ISKE& iske, u32 in_front) {
+void DrawCarried(const c_ISKE& iske, bool in_front) {
   const auto draw = [in_front](auto& self, const s_NOD* nod) -> void {
     if (nod->flags & NF_HIERARCHY_OFF) return;
     s_REN_ObjectDraw how;
@@ -139,7 +132,7 @@ void DrawReplacement(const c_ISKE& iske) {
   draw(draw, iske.replace_nod);
 }
 
-void DrawCharacter(const s_Character& c, u32 in_front) {
+void DrawCharacter(const s_Character& c, bool in_front) {
   if (!Posed(c.body)) return;
   if (c.body.iske->replace_nod) return DrawReplacement(*c.body.iske);
   c_PartDrawer(c.body, &c.hands, in_front).Draw(c.body.nod, -1);
@@ -167,7 +160,7 @@ void SKN_ForgetNode(const s_NOD* nod) {
 
 void SKN_DrawQueued() {
   for (const s_Character& c : bodies)
-    if (CharacterVisible(c)) DrawCharacter(c, 0);
+    if (CharacterVisible(c)) DrawCharacter(c, false);
 }
 
 void BES_RenderNOD_iske(s_NOD* body, c_ISKE* body_iske, s_NOD* head, c_ISKE* head_iske, void* hands) {
@@ -177,7 +170,7 @@ void BES_RenderNOD_iske(s_NOD* body, c_ISKE* body_iske, s_NOD* head, c_ISKE* hea
 }
 
 // Hands and the menus' previews stand before whatever the scene left in the picture.
-void REN_Render_Nod_Iske(const s_REN_Iske* r, u32, bool preview, bool hands) {
+void REN_Render_Nod_Iske(const s_REN_Iske* r, bool preview, bool hands) {
   if (!r || !I3D_driver) return;
   s_Character c{{r->body, r->body_iske}, {r->head, r->head_iske}, {}};
   if (r->hands) c.hands = r->hands->part;

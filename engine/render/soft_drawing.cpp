@@ -50,7 +50,7 @@ bool IsLine(u32 type) { return type == I3D_LINES || type == I3D_LINESTRIP; }
 s_RasterState c_SoftDriver::State(u32 mode) const {
   s_RasterState s;
   s.blend = mode == I3D_MODE_GLOW ? e_Blend::add : e_Blend::alpha;
-  s.filtered = filtered != 0;
+  s.filtered = filtered;
   s.sizes = !view.w[3];
   s.ztest = render_state[I3D_RS_ZTEST] != 0;
   s.pull = mode == I3D_MODE_GROUND ? LIE_ON_TOP : 1;
@@ -68,63 +68,77 @@ void c_SoftDriver::Draw(const void* v, u32 prims, u32 fmt, u32 type, I3D_TEX t, 
   const u32 n = CountVertices(type, prims);
   if (!v || !prims || !n) return;
   if (IsLine(type)) t = 0;
-  const s_SoftTexture* texture_used = textures.Get(t);
+  const bool on_screen = fmt == I3D_FMT_SCREEN || fmt == I3D_FMT_SCREEN_TEX;
+  if (on_screen)
+    TakeScreenVertices(v, n, fmt);
+  else
+    TakeWorldVertices(v, n, fmt);
   s_DrawRec& rec = log.emplace_back();
   rec.fmt = fmt;
   rec.type = type;
   rec.prims = prims;
-  if (texture_used) rec.texture = texture_used->name;
-  float box[4] = {1e9f, 1e9f, -1e9f, -1e9f};
-  const auto widen = [&](float x, float y) {
-    box[0] = std::min(box[0], x);
-    box[1] = std::min(box[1], y);
-    box[2] = std::max(box[2], x);
-    box[3] = std::max(box[3], y);
-  };
-
-  if (fmt == I3D_FMT_SCREEN || fmt == I3D_FMT_SCREEN_TEX) {
-    if (fmt == I3D_FMT_SCREEN) {
-      const auto* plain = static_cast<const s_I3D_VtxSC*>(v);
-      screen_vtx.resize(n);
-      for (u32 i = 0; i < n; i++) screen_vtx[i] = {plain[i].x, plain[i].y, plain[i].z, 1, plain[i].argb, 0, 0};
-    } else {
-      const auto* textured = static_cast<const s_I3D_VtxS*>(v);
-      screen_vtx.assign(textured, textured + n);
-    }
-    for (const s_I3D_VtxS& p : screen_vtx) widen(p.x, p.y);
-    rec.argb = screen_vtx[0].argb;
-  } else {
-    if (fmt == I3D_FMT_WORLD) {
-      const auto* plain = static_cast<const s_I3D_VtxW*>(v);
-      world_vtx.resize(n);
-      for (u32 i = 0; i < n; i++) world_vtx[i] = {plain[i].p, plain[i].argb, 0, 0};
-    } else {
-      const auto* textured = static_cast<const s_I3D_VtxWT*>(v);
-      world_vtx.assign(textured, textured + n);
-    }
-    for (s_I3D_VtxWT& p : world_vtx) {
-      GAM_MAT_TransformPoint(&p.p, p.p, world);
-      float x, y;
-      if (ProjectPoint(p.p, &x, &y)) widen(x, y);
-    }
-    rec.argb = world_vtx[0].argb;
-  }
-  if (box[0] <= box[2]) {
-    rec.x = rec.left = box[0];
-    rec.y = rec.top = box[1];
-    rec.right = box[2];
-    rec.bottom = box[3];
-  }
+  if (const s_SoftTexture* used = textures.Get(t)) rec.texture = used->name;
+  NotePlace(on_screen, &rec);
   if (!raster_on) return;
-  if (fmt == I3D_FMT_SCREEN || fmt == I3D_FMT_SCREEN_TEX)
+  if (on_screen)
     ScreenPrims(screen_vtx.data(), prims, type, t, mode);
   else
     WorldPrims(world_vtx.data(), prims, type, t, mode);
 }
 
+void c_SoftDriver::TakeScreenVertices(const void* v, u32 n, u32 fmt) {
+  if (fmt == I3D_FMT_SCREEN_TEX) {
+    const auto* textured = static_cast<const s_I3D_VtxS*>(v);
+    return screen_vtx.assign(textured, textured + n);
+  }
+  const auto* plain = static_cast<const s_I3D_VtxSC*>(v);
+  screen_vtx.resize(n);
+  for (u32 i = 0; i < n; i++) screen_vtx[i] = {plain[i].x, plain[i].y, plain[i].z, 1, plain[i].argb, 0, 0};
+}
+
+void c_SoftDriver::TakeWorldVertices(const void* v, u32 n, u32 fmt) {
+  if (fmt == I3D_FMT_WORLD) {
+    const auto* plain = static_cast<const s_I3D_VtxW*>(v);
+    world_vtx.resize(n);
+    for (u32 i = 0; i < n; i++) world_vtx[i] = {plain[i].p, plain[i].argb, 0, 0};
+  } else {
+    const auto* textured = static_cast<const s_I3D_VtxWT*>(v);
+    world_vtx.assign(textured, textured + n);
+  }
+  for (s_I3D_VtxWT& p : world_vtx) GAM_MAT_TransformPoint(&p.p, p.p, world);
+}
+
+// Where the present vertices lie on the screen, and the colour of the first.
+void c_SoftDriver::NotePlace(bool on_screen, s_DrawRec* rec) {
+  float left = 1e9f, top = 1e9f, right = -1e9f, bottom = -1e9f;
+  const auto widen = [&](float x, float y) {
+    left = std::min(left, x);
+    top = std::min(top, y);
+    right = std::max(right, x);
+    bottom = std::max(bottom, y);
+  };
+  if (on_screen) {
+    for (const s_I3D_VtxS& p : screen_vtx) widen(p.x, p.y);
+    rec->argb = screen_vtx[0].argb;
+  } else {
+    float x, y;
+    for (const s_I3D_VtxWT& p : world_vtx)
+      if (ProjectPoint(p.p, &x, &y)) widen(x, y);
+    rec->argb = world_vtx[0].argb;
+  }
+  if (left > right) return;
+  rec->x = left;
+  rec->y = top;
+  rec->left = left;
+  rec->top = top;
+  rec->right = right;
+  rec->bottom = bottom;
+}
+
 void c_SoftDriver::ScreenPrims(const s_I3D_VtxS* v, u32 prims, u32 type, I3D_TEX t, u32 mode) {
   s_RasterState s = State(mode);
-  s.ztest = s.zwrite = false;
+  s.ztest = false;
+  s.zwrite = false;
   s.fog_scale = 0;
   float scale_u = 1, scale_v = 1;
   if (s_SoftTexture* picture = textures.Get(t)) {
@@ -226,62 +240,75 @@ static bool IsSeenFromItsEdge(const c_Vector3& a, const c_Vector3& b, const c_Ve
   return height * height < LEAST * LEAST * across.Dot(across) * nearest2;
 }
 
-void c_SoftDriver::AddItem(const s_I3D_Item& item, const c_Matrix& to_view, const u32* light,
-                           const s_I3D_MeshDraw& draw, I3D_TEX t, c_Shapes* out) {
-  const auto measured = [](e_PROF_Section section, auto step) {
-    const c_PROF3_SharedScope scope(section);
-    step();
-  };
+s_RasterState c_SoftDriver::ItemState(const s_I3D_MeshDraw& draw, const s_SoftTexture* picture) const {
   s_RasterState s = State(I3D_MODE_PLAIN);
-  s_SoftTexture* picture = nullptr;
-  measured(PROF_DRAW_TEXTURES, [&] {
-    picture = textures.Get(t);
-    if (picture && !item.uv[0].empty() && !view.w[5]) s.picture = &textures.SceneLevels(picture);
-  });
-  measured(PROF_DRAW_FLAGS, [&] {
-    const bool see_through = draw.alpha < 255 || (picture && picture->has_soft_alpha);
-    s.blend = see_through || draw.patch ? e_Blend::alpha : e_Blend::none;
-    s.cutout = picture && picture->has_alpha && s.blend == e_Blend::none;
-    s.cull = !see_through;  // water is also seen from below; leaves bring their own back sides
-    s.zwrite = !see_through && !draw.background;
-    if (draw.background || draw.in_front) s.fog_scale = 0;
-    if (draw.in_front) s.pull = BEFORE_ALL;
-    if (draw.background) {
-      s.ztest = true;
-      s.pull = BEHIND_ALL;
-    }
-    out->Use(s);
-  });
+  const bool see_through = draw.alpha < 255 || (picture && picture->has_soft_alpha);
+  s.blend = see_through || draw.patch ? e_Blend::alpha : e_Blend::none;
+  s.cutout = picture && picture->has_alpha && s.blend == e_Blend::none;
+  s.cull = !see_through;  // water is also seen from below; leaves bring their own back sides
+  s.zwrite = !see_through && !draw.background;
+  if (draw.background || draw.in_front) s.fog_scale = 0;
+  if (draw.in_front) s.pull = BEFORE_ALL;
+  if (draw.background) {
+    s.ztest = true;
+    s.pull = BEHIND_ALL;
+  }
+  return s;
+}
 
+void c_SoftDriver::AddCorners(const s_I3D_Item& item, const c_Matrix& to_view, const u32* light,
+                              const s_I3D_MeshDraw& draw, bool has_picture, c_Shapes* out) {
+  const c_PROF3_SharedScope measured(PROF_DRAW_STREAMS);
   const float shift_v = item.mat && item.mat->flags & I3D_MAT_SCROLL && item.mat->scroll ? item.mat->scroll[1] : 0;
-  const float plain = s.picture ? 1 : 0.7f;  // grey without a picture
+  const float plain = has_picture ? 1 : 0.7f;  // grey without a picture
   const size_t n = item.pos.size();
-  const bool has_uv = s.picture && item.uv[0].size() >= n * 2;
+  const bool has_uv = has_picture && item.uv[0].size() >= n * 2;
   std::vector<s_ViewVtx>& corners = out->scratch;
   if (corners.size() < n) corners.resize(n);
   const c_Vector3 r0 = to_view.Row(0), r1 = to_view.Row(1), r2 = to_view.Row(2), r3 = to_view.Row(3);
   // A sky lies beyond the far plane. Drawn nearer and smaller it looks the same, and it has no depth.
   constexpr float FARTHEST_SKY = 2000;
   const float nearer = draw.background ? std::min(out->view.far_z / FARTHEST_SKY, 1.0f) : 1;
-  const u32 first = static_cast<u32>(out->corners.size());
-  measured(PROF_DRAW_STREAMS, [&] {
-    for (size_t i = 0; i < n; i++) {
-      s_ViewVtx& v = corners[i];
-      const c_Vector3 p = item.pos[i];
-      v.p = (r0 * p.x + r1 * p.y + r2 * p.z + r3) * nearer;
-      v.u = has_uv ? item.uv[0][i * 2] : 0;
-      v.v = has_uv ? item.uv[0][i * 2 + 1] + shift_v : 0;
-      const u32 lit = light ? light[i] : 0xFF808080;
-      for (int k = 0; k < 3; k++) v.bgra[k] = static_cast<float>(lit >> (k * 8) & 255) * plain;
-      v.bgra[3] = static_cast<float>(draw.alpha) * FULL;
-      out->view.Project(&v);
-      out->Add(v.on_screen);
-    }
+  for (size_t i = 0; i < n; i++) {
+    s_ViewVtx& v = corners[i];
+    const c_Vector3 p = item.pos[i];
+    v.p = (r0 * p.x + r1 * p.y + r2 * p.z + r3) * nearer;
+    v.u = has_uv ? item.uv[0][i * 2] : 0;
+    v.v = has_uv ? item.uv[0][i * 2 + 1] + shift_v : 0;
+    const u32 lit = light ? light[i] : 0xFF808080;
+    for (int k = 0; k < 3; k++) v.bgra[k] = static_cast<float>(lit >> (k * 8) & 255) * plain;
+    v.bgra[3] = static_cast<float>(draw.alpha) * FULL;
+    out->view.Project(&v);
+    out->Add(v.on_screen);
+  }
+}
+
+void c_SoftDriver::AddItem(const s_I3D_Item& item, const c_Matrix& to_view, const u32* light,
+                           const s_I3D_MeshDraw& draw, I3D_TEX t, c_Shapes* out) {
+  const auto measured = [](e_PROF_Section section, auto step) {
+    const c_PROF3_SharedScope scope(section);
+    step();
+  };
+  s_SoftTexture* picture = nullptr;
+  const s_TexLevels* levels = nullptr;
+  measured(PROF_DRAW_TEXTURES, [&] {
+    picture = textures.Get(t);
+    if (picture && !item.uv[0].empty() && !view.w[5]) levels = &textures.SceneLevels(picture);
   });
+  s_RasterState s;
+  measured(PROF_DRAW_FLAGS, [&] {
+    s = ItemState(draw, picture);
+    s.picture = levels;
+    out->Use(s);
+  });
+  const u32 first = static_cast<u32>(out->corners.size());
+  AddCorners(item, to_view, light, draw, levels != nullptr, out);
   if (view.w[0] == 1) return AddEdges(item, out);
   // A mirrored object turns its front sides around.
-  const bool mirrored = r0.Cross(r1).Dot(r2) > 0;
+  const bool mirrored = to_view.Row(0).Cross(to_view.Row(1)).Dot(to_view.Row(2)) > 0;
   measured(PROF_DRAW_PRIMITIVES, [&] {
+    const size_t n = item.pos.size();
+    const std::vector<s_ViewVtx>& corners = out->scratch;
     for (size_t i = 0; i + 2 < item.idx.size(); i += 3) {
       const u16 a = item.idx[i], b = item.idx[i + 1], c = item.idx[i + 2];
       if (a >= n || b >= n || c >= n) continue;

@@ -127,7 +127,8 @@ void c_SoftDriver::SetViewport(u32 x, u32 y, u32 w, u32 h) {
 
 void c_SoftDriver::UpdateView() {
   if (!viewport[2]) {
-    viewport[0] = viewport[1] = 0;
+    viewport[0] = 0;
+    viewport[1] = 0;
     viewport[2] = ScreenWidth();
     viewport[3] = ScreenHeight();
   }
@@ -187,7 +188,7 @@ void c_SoftDriver::AfterScene() {
   });
 }
 
-bool c_SoftDriver::ShowScene(int show) {
+bool c_SoftDriver::ShowScene(bool show) {
   show_scene = show;
   return true;
 }
@@ -267,8 +268,10 @@ void c_SoftDriver::DrawLine(float x, float y, u32 font, float sx, float sy, u32 
   rec.text = Narrow(text);
   rec.font = font;
   rec.argb = argb;
-  rec.x = rec.left = x;
-  rec.y = rec.top = y;
+  rec.x = x;
+  rec.y = y;
+  rec.left = x;
+  rec.top = y;
   rec.right = x + step * static_cast<float>(text.size());
   rec.bottom = y + height;
   x *= pixels_across;

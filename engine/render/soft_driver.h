@@ -72,18 +72,11 @@ class c_SoftDriver : public I3D_Driver {
   void BeginScene() override {}
   void EndScene() override { raster.Start(); }
   void TickTextures(float dt) override { texture_time += dt; }
-  void BeginMainPass(float) override {}
-  bool HasExtraPasses() override { return false; }
-  bool OpenExtraPass(int, float) override { return false; }
-  void CloseExtraPass() override {}
-  void PassSwitch(int, int) override {}
-  void EndExtraPasses() override {}
-  void EndMainPass() override {}
   u32 PassValue() override { return 0; }
-  void ParticleSwitch(int on) override { particle_switch = on; }
+  void ParticleSwitch(bool on) override { particle_switch = on; }
   void DrawParticles(u32 pass, int layer) override;
   void AfterScene() override;
-  bool ShowScene(int show) override;
+  bool ShowScene(bool show) override;
   bool IsPainting() override { return raster_on && show_scene; }
 
   void SetCamera(const I3D_CameraProp*) override;
@@ -186,11 +179,17 @@ class c_SoftDriver : public I3D_Driver {
   s_PixelArea ToPixels(u32 x, u32 y, u32 w, u32 h) const;  // from units; what lies on the screen
   void UpdateView();
   s_RasterState State(u32 mode) const;
+  s_RasterState ItemState(const s_I3D_MeshDraw&, const s_SoftTexture* picture) const;
+  void TakeScreenVertices(const void* v, u32 n, u32 fmt);
+  void TakeWorldVertices(const void* v, u32 n, u32 fmt);
+  void NotePlace(bool on_screen, s_DrawRec*);
   void ScreenPrims(const s_I3D_VtxS* v, u32 prims, u32 type, I3D_TEX t, u32 mode);
   void WorldPrims(const s_I3D_VtxWT* v, u32 prims, u32 type, I3D_TEX t, u32 mode);
   void AddMesh(const s_I3D_MeshDraw&, c_Shapes*);
   void AddItem(const s_I3D_Item&, const c_Matrix& to_view, const u32* light, const s_I3D_MeshDraw&, I3D_TEX t,
                c_Shapes*);
+  void AddCorners(const s_I3D_Item&, const c_Matrix& to_view, const u32* light, const s_I3D_MeshDraw&, bool has_picture,
+                  c_Shapes*);
   void AddEdges(const s_I3D_Item&, c_Shapes*) const;
   void Finish() const;  // the picture is whole
   void DrawLine(float x, float y, u32 font, float sx, float sy, u32 argb, const std::u16string& text);
@@ -222,7 +221,7 @@ class c_SoftDriver : public I3D_Driver {
   u32 render_state[5] = {1, 1, 0, 0, 0};
   s_I3D_Fog fog;
   I3D_TEX texture = 0;
-  int filtered = 1, particle_switch = 0, under_water = 0, show_scene = 1, lightmaps = 1;
+  bool filtered = true, particle_switch = false, under_water = false, show_scene = true, lightmaps = true;
   bool tex_manager = false;
   float frame_time = 0, texture_time = 0;
   s_I3D_TexQuality quality;

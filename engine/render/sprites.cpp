@@ -37,7 +37,8 @@ I3D_TEX Make(I3D_Driver* driver, e_Sprite sprite) {
   const I3D_TEX t = driver->CreateRenderTexture(TEXTURE_SIZE, TEXTURE_SIZE);
   s_I3D_Lock lock;
   lock.tex = t;
-  lock.right = lock.bottom = TEXTURE_SIZE;
+  lock.right = TEXTURE_SIZE;
+  lock.bottom = TEXTURE_SIZE;
   u32* pixels = static_cast<u32*>(driver->LockTexture(&lock));
   if (!pixels) return 0;
   for (u32 y = 0; y < TEXTURE_SIZE; y++)

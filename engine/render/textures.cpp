@@ -99,7 +99,8 @@ void AddLevel(const s_Size& size, s_TexLevels* out) {
 
 void PaintSquares(s_SoftTexture* t) {
   constexpr u32 SIDE = 64, SQUARE = 16;
-  t->w = t->h = SIDE;
+  t->w = SIDE;
+  t->h = SIDE;
   for (u32 y = 0; y < SIDE; y++)
     for (u32 x = 0; x < SIDE; x++) t->pixels.push_back((x / SQUARE + y / SQUARE) % 2 ? 0xFFFF00FF : 0xFF202020);
 }
@@ -147,6 +148,17 @@ void c_TextureTable::ForgetLevels(s_SoftTexture* t) {
   t->scene_ready = nullptr;
 }
 
+I3D_TEX c_TextureTable::Add(s_SoftTexture t) {
+  if (free_places.empty()) {
+    table.push_back(std::move(t));
+    return static_cast<I3D_TEX>(table.size() - 1);
+  }
+  const I3D_TEX place = free_places.back();
+  free_places.pop_back();
+  table[place] = std::move(t);
+  return place;
+}
+
 I3D_TEX c_TextureTable::Load(const char* name, bool seen) {
   const std::string key = WithoutExtension(Clean(name));
   if (key.empty()) return 0;
@@ -165,16 +177,10 @@ I3D_TEX c_TextureTable::Load(const char* name, bool seen) {
     return 0;
   }
   t.references = 1;
-  I3D_TEX place = static_cast<I3D_TEX>(table.size());
-  if (free_places.empty()) {
-    table.push_back(std::move(t));
-  } else {
-    place = free_places.back();
-    free_places.pop_back();
-    table[place] = std::move(t);
-  }
+  const I3D_TEX place = Add(std::move(t));
   if (seen) fresh.push_back(place);
-  return by_name[key] = place;
+  by_name[key] = place;
+  return place;
 }
 
 I3D_TEX c_TextureTable::Create(u32 w, u32 h) {
@@ -184,15 +190,9 @@ I3D_TEX c_TextureTable::Create(u32 w, u32 h) {
   t.w = w;
   t.h = h;
   t.pixels.resize(size_t{w} * h);
-  t.has_alpha = t.has_soft_alpha = 1;
-  if (free_places.empty()) {
-    table.push_back(std::move(t));
-    return static_cast<I3D_TEX>(table.size() - 1);
-  }
-  const I3D_TEX place = free_places.back();
-  free_places.pop_back();
-  table[place] = std::move(t);
-  return place;
+  t.has_alpha = true;
+  t.has_soft_alpha = true;
+  return Add(std::move(t));
 }
 
 void c_TextureTable::Release(I3D_TEX t) {
@@ -250,7 +250,8 @@ const s_TexLevels& c_TextureTable::ScreenLevel(s_SoftTexture* t) {
 void c_TextureTable::AddFolder(t_Index* index, const std::string& path) {
   if (path.empty()) return;
   s_BF_FindFile find;
-  for (const char* file = BF_FindFirstFile((path + "\\*.*").c_str(), 1, &find); file; file = BF_FindNextFile(&find)) {
+  for (const char* file = BF_FindFirstFile((path + "\\*.*").c_str(), true, &find); file;
+       file = BF_FindNextFile(&find)) {
     const std::string name = Clean(file);
     for (const char* extension : EXTENSIONS)
       if (name.ends_with(extension)) index->emplace(BareName(WithoutExtension(name)), name);
@@ -264,12 +265,12 @@ std::string c_TextureTable::FindFile(const char* name) {
     for (const char* extension : EXTENSIONS)
       if (BF_FileExist((path + extension).c_str())) return path + extension;
   if (!level_indexed) {
-    level_indexed = 1;
+    level_indexed = true;
     AddFolder(&level_index, folder[1]);
     AddFolder(&level_index, folder[0]);
   }
   if (!game_indexed) {
-    game_indexed = 1;
+    game_indexed = true;
     AddFolder(&game_index, "g");
   }
   const std::string bare = BareName(path);
@@ -284,14 +285,15 @@ std::string c_TextureTable::FindFile(const char* name) {
 void c_TextureTable::SetFolder(int slot, const char* path) {
   folder[slot] = Clean(path);
   level_index.clear();
-  level_indexed = 0;
+  level_indexed = false;
 }
 
 void c_TextureTable::ForgetNames() {
   level_index.clear();
   game_index.clear();
   listed.clear();
-  level_indexed = game_indexed = 0;
+  level_indexed = false;
+  game_indexed = false;
 }
 
 void c_TextureTable::LoadNames(const char* file) {

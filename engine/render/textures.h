@@ -20,7 +20,7 @@ struct s_SoftTexture {
   u32 references = 0;
   u32 w = 1, h = 1;
   std::vector<u32> pixels;
-  u8 has_alpha = 0, has_soft_alpha = 0;
+  bool has_alpha = false, has_soft_alpha = false;
   std::unique_ptr<s_TexLevels> scene;   // ever smaller copies, made when first drawn
   std::unique_ptr<s_TexLevels> screen;  // the exact pixels on a canvas with sides that are powers of two
   const s_TexLevels* scene_ready = nullptr;
@@ -52,6 +52,7 @@ class c_TextureTable {
 
  private:
   using t_Index = std::unordered_map<std::string, std::string>;  // bare name to path
+  I3D_TEX Add(s_SoftTexture);
   void ReadPixels(s_SoftTexture*);
   void ForgetLevels(s_SoftTexture*);
   void AddFolder(t_Index*, const std::string& folder);
@@ -62,7 +63,7 @@ class c_TextureTable {
   std::unordered_set<std::string> broken;  // files that were told to be unreadable: not tried again
   std::string folder[2];
   t_Index level_index, game_index, listed;
-  u8 level_indexed = 0, game_indexed = 0;
+  bool level_indexed = false, game_indexed = false;
   std::vector<std::unique_ptr<s_TexLevels>> old;
   std::vector<I3D_TEX> fresh;
   std::mutex reading;

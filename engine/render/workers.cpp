@@ -30,7 +30,8 @@ u32 c_Workers::Count() {
 }
 
 void c_Workers::DoParts() {
-  for (u32 part; (part = next_part.fetch_add(1, std::memory_order_relaxed)) < job_parts;) job(part);
+  const auto next = [this] { return next_part.fetch_add(1, std::memory_order_relaxed); };
+  for (u32 part = next(); part < job_parts; part = next()) job(part);
 }
 
 void c_Workers::Serve() {

@@ -57,12 +57,10 @@ void COM_BARANIM_Tree_Create(s_NOD* root) {
   if (root) Collect(root, 0, &number);
 }
 
-void COM_BARANIM_Tree_Release(s_NOD*) { barriers.clear(); }
+void COM_BARANIM_Tree_Release() { barriers.clear(); }
 
-static c_Vector3 Nearest(const s_BARANIM_Point& line, c_Vector3 p) {
-  const float length2 = line.dir.Length2();
-  const float t = length2 > 0 ? std::clamp((p - line.pos).Dot(line.dir) / length2, 0.0f, 1.0f) : 0;
-  return line.pos + line.dir * t;
+static c_Vector3 Nearest(const s_BARANIM_Point& line, const c_Vector3& p) {
+  return NearestOnLine(line.pos, line.dir, p);
 }
 
 c_BARANIM* COM_BARANIM_Get(const s_sphere* sphere, int* point, c_Vector3* target, const c_Vector3* dir, float tol) {

@@ -20,7 +20,7 @@ struct c_BARANIM {
 };
 
 void COM_BARANIM_Tree_Create(s_NOD* root);
-void COM_BARANIM_Tree_Release(s_NOD* root);
+void COM_BARANIM_Tree_Release();
 // The nearest line within the sphere that is crossed along `dir` (dot product above `tol`); `target` = nearest place on
 // it.
 c_BARANIM* COM_BARANIM_Get(const s_sphere*, int* point, c_Vector3* target, const c_Vector3* dir, float tol);

@@ -1,7 +1,6 @@
 #include "engine/scene/kind_data.h"
 
 #include "engine/physics/shapes.h"
-#include "engine/render/i3d_driver.h"
 #include "engine/render/lighting.h"
 #include "engine/render/sectors.h"
 #include "engine/scene/node.h"
@@ -23,7 +22,7 @@ static void Delete(s_NOD* nod) {
   delete Data<T>(nod);
 }
 
-s_lig_light* BES_CreateLight(c_POS* pos, u32, u32 type) {
+s_lig_light* BES_CreateLight(c_POS* pos, u32 type) {
   auto* light = new s_lig_light;
   light->pos = pos;
   if (type & 1) {
@@ -66,7 +65,9 @@ void BES_NOD_SetWorldSectorDefaultUserData(s_NOD* nod) {
 
   auto* user = new s_GAM_SectorUserData;
   user->sector = Data<s_BES_Sector>(nod)->spo;
-  user->light_on = user->dir_on = user->fog_on = 1;
+  user->light_on = 1;
+  user->dir_on = 1;
+  user->fog_on = 1;
   user->colour1 = lighting.colour1;
   user->dir = lighting.dir;
   user->colour2 = lighting.colour2;
@@ -79,7 +80,7 @@ void BES_NOD_SetWorldSectorDefaultUserData(s_NOD* nod) {
 void NOD_CreateData(s_NOD* nod, u32 type) {
   switch (nod->kind) {
     case NK_LIGHT:
-      nod->data = BES_CreateLight(nod->pos, 0, type);
+      nod->data = BES_CreateLight(nod->pos, type);
       break;
     case NK_EVENT:
       nod->data = BES_CreateEvent(nod, type);
@@ -135,14 +136,15 @@ static void CopyEvent(s_NOD* copy, const s_NOD* src) {
   if (!event) return;
   event->nod = copy;
   event->anim = nullptr;  // loaded again when it plays
-  event->playing = event->fired = 0;
+  event->playing = 0;
+  event->fired = 0;
   COM_EVLIST_Add(event);
 }
 
 static void CopyWaypoint(s_NOD* copy, const s_NOD* src) {
   copy->value = WAY_WP_FindFree();
   const c_COM_WP* from = COM_WP_Get(static_cast<u32>(src->value));
-  if (!WAY_WP_Create(static_cast<u32>(copy->value), copy, 0) || !from) return;
+  if (!WAY_WP_Create(static_cast<u32>(copy->value), copy) || !from) return;
   COM_WP_SetFlags(static_cast<u32>(copy->value), from->flags);
   COM_WP_SetRadius(static_cast<u32>(copy->value), from->radius);
 }

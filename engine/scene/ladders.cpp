@@ -4,6 +4,7 @@
 #include <memory>
 #include <vector>
 
+#include "base/box.h"
 #include "engine/scene/model_file.h"
 #include "engine/scene/node.h"
 #include "engine/scene/search.h"
@@ -77,11 +78,8 @@ c_BES_Ladder* COM_LADDER_Get(s_NOD* nod) {
   return Find([=](const c_BES_Ladder& l) { return l.nod == nod; });
 }
 
-static float Distance(c_Vector3 from, c_Vector3 to, c_Vector3 point) {
-  const c_Vector3 way = to - from;
-  const float length2 = way.Length2();
-  const float t = length2 > 0 ? std::clamp((point - from).Dot(way) / length2, 0.0f, 1.0f) : 0;
-  return point.Dist(from + way * t);
+static float Distance(const c_Vector3& from, const c_Vector3& to, const c_Vector3& point) {
+  return point.Dist(NearestOnLine(from, to - from, point));
 }
 
 c_BES_Ladder* COM_LADDER_Get(const c_Vector3* from, const c_Vector3* to, const c_Vector3* view, bool* is_top) {
@@ -91,7 +89,8 @@ c_BES_Ladder* COM_LADDER_Get(const c_Vector3* from, const c_Vector3* to, const c
     const bool at_top = top < bottom;
     if (std::min(bottom, top) > END_REACH) continue;
     // Who gets on at the bottom looks at the ladder, who gets on at the top looks away from the wall behind it. Without
-    // a view the way tells, and must clearly lead there, or one who has just got off and steps aside would get on again.
+    // a view the way tells, and must clearly lead there, or one who has just got off and steps aside would get on
+    // again.
     const c_Vector3 way = *to - *from;
     const float outwards = (view ? *view : way).Dot(l->normal);
     const float least = view ? 0 : way.Length() / 2;
@@ -102,8 +101,7 @@ c_BES_Ladder* COM_LADDER_Get(const c_Vector3* from, const c_Vector3* to, const c
   return nullptr;
 }
 
-c_BES_Ladder* COM_LADDER_GetJumpOn(const c_Vector3* from, const c_Vector3* to, const c_Vector3* view, float* rung,
-                                   float) {
+c_BES_Ladder* COM_LADDER_GetJumpOn(const c_Vector3* from, const c_Vector3* to, const c_Vector3* view, float* rung) {
   for (const auto& l : ladders) {
     if (!l->enabled || (view && view->Dot(l->normal) >= 0)) continue;
     // Who has just let go is still within reach, and must not be caught again.

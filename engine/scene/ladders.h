@@ -29,7 +29,6 @@ c_BES_Ladder* COM_LADDER_Get(s_NOD*);
 // The ladder whose end a move passes; `view` may be null.
 c_BES_Ladder* COM_LADDER_Get(const c_Vector3* from, const c_Vector3* to, const c_Vector3* view, bool* is_top);
 // The ladder that a jump reaches above its first rung.
-c_BES_Ladder* COM_LADDER_GetJumpOn(const c_Vector3* from, const c_Vector3* to, const c_Vector3* view, float* rung,
-                                   float dt);
+c_BES_Ladder* COM_LADDER_GetJumpOn(const c_Vector3* from, const c_Vector3* to, const c_Vector3* view, float* rung);
 // A ladder at `pos` that leads nearer to the height of `target`.
 c_BES_Ladder* COM_LADDER_GetForAI(const c_Vector3* pos, const c_Vector3* target, bool* from_below);

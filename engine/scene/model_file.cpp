@@ -123,7 +123,8 @@ const char* BES_NOD_GetProp(const s_NOD* nod, const char* key) {
 constexpr u32 PREVIEW = 64;
 
 static void FillPicture(s_BES_Info* info, u32 rgb) {
-  info->w = info->h = PREVIEW;
+  info->w = PREVIEW;
+  info->h = PREVIEW;
   info->bgr.clear();
   for (u32 i = 0; i < PREVIEW * PREVIEW; i++)
     for (u32 shift = 0; shift <= 16; shift += 8) info->bgr.push_back(static_cast<u8>(rgb >> shift));

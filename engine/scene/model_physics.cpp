@@ -3,6 +3,7 @@
 #include <cfloat>
 #include <cstring>
 
+#include "base/box.h"
 #include "engine/physics/bodies.h"
 #include "engine/scene/model_reader.h"
 #include "engine/scene/search.h"
@@ -18,7 +19,8 @@ bool c_ModelReader::NeedsBody() {
 void c_ModelReader::Body() {
   if (Nod()->phs) return text_.Fail("a node has one \"phs\" line");
   if (Nod()->flags & NF_LOD_MEMBER) return text_.Fail("levels of detail have no physics");
-  auto* phs = Nod()->phs = new s_BES_PHS_init;
+  auto* const phs = new s_BES_PHS_init;
+  Nod()->phs = phs;
   while (text_.More() && !text_.Failed()) {
     if (Has("mass"))
       phs->mass = text_.Number();
@@ -56,7 +58,8 @@ void c_ModelReader::Shape() {
 void c_ModelReader::Door() {
   if (!NeedsBody()) return;
   if (Nod()->phs->door) return text_.Fail("a node is one door");
-  auto* door = Nod()->phs->door = new s_Tesmor_door;
+  auto* const door = new s_Tesmor_door;
+  Nod()->phs->door = door;
   if (Has("hinge")) {
     door->hinge = text_.Vector();
     door->axis = text_.Vector();
@@ -105,8 +108,7 @@ static void AddFace(s_collision_design* design, std::initializer_list<u32> corne
 
 static void AddBox(s_collision_design* design, c_Vector3 lo, c_Vector3 hi) {
   const u32 a = static_cast<u32>(design->vtx.size());
-  for (int i = 0; i < 8; i++)
-    design->vtx.push_back({{i & 1 ? hi.x : lo.x, i & 2 ? hi.y : lo.y, i & 4 ? hi.z : lo.z}, {}});
+  for (int i = 0; i < 8; i++) design->vtx.push_back({BoxCorner(lo, hi, i), {}});
   AddFace(design, {a, a + 2, a + 3, a + 1});
   AddFace(design, {a + 4, a + 5, a + 7, a + 6});
   AddFace(design, {a, a + 1, a + 5, a + 4});
@@ -170,7 +172,8 @@ void c_ModelReader::FinishBody() {
   if (!nod->mesh && Top().shapes.empty())
     return text_.Fail("the body of \"%s\" has neither geometry nor a shape", nod->dev_name);
   if (!phs->mat) phs->mat = Top().mesh.surface;
-  auto* design = phs->design = new s_collision_design;
+  auto* const design = new s_collision_design;
+  phs->design = design;
   if (Top().shapes.empty()) AddBox(design, nod->mesh->min, nod->mesh->max);
   for (const s_ModelShape& shape : Top().shapes) {
     if (shape.kind == s_ModelShape::BOX) {
@@ -196,7 +199,8 @@ void c_ModelReader::FinishFragments() {
   extra.held.assign(n, 0);
   for (auto [a, b] : Top().links) {
     if (a >= n || b >= n) return text_.Fail("\"%s\" has only %u fragments", Nod()->dev_name, n);
-    extra.touch[a * n + b] = extra.touch[b * n + a] = 1;
+    extra.touch[a * n + b] = 1;
+    extra.touch[b * n + a] = 1;
   }
   for (u32 i : Top().held) {
     if (i >= n) return text_.Fail("\"%s\" has only %u fragments", Nod()->dev_name, n);

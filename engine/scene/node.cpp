@@ -135,7 +135,10 @@ static void ReleaseTree(s_NOD* nod) {
   if (nod->dstr_owner && nod->dstr_owner->dstr == nod) nod->dstr_owner->dstr = nullptr;
   BES_ReleaseObject(nod->obj);
   NOD_ReleaseData(nod);
-  kept ? kept->push_back(nod) : Free(nod);
+  if (kept)
+    kept->push_back(nod);
+  else
+    Free(nod);
   changes++;  // listeners may have looked it up
 }
 
@@ -194,7 +197,10 @@ static s_NOD* CopyTree(s_NOD* src, s_NOD* parent, c_POS* above, s_Instance insta
   made->emplace_back(src, copy);
   CopyFields(copy, src);
   copy->parent = parent;
-  if (src->pos) above = copy->pos = CopyPlacement(src->pos, above);
+  if (src->pos) {
+    copy->pos = CopyPlacement(src->pos, above);
+    above = copy->pos;
+  }
   if (src->model_root != instance.root) {
     instance = {src->model_root, copy};
     if (src->model_root) copy->model = src->model_root->model;

@@ -259,7 +259,7 @@ s_NOD* BES_NOD_CreateWorldSector();
 s_NOD* BES_NOD_CreateScrHelper();
 s_NOD* BES_NOD_CreateUserDefined(u32 kind);
 
-s_lig_light* BES_CreateLight(c_POS*, u32, u32 type);
+s_lig_light* BES_CreateLight(c_POS*, u32 type);
 s_BES_Event* BES_CreateEvent(s_NOD*, u32 type);
 // These register `nod->data` with the sector system.
 void BES_NOD_CreateWorldSectorNodData(s_NOD*);

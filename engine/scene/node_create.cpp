@@ -50,7 +50,7 @@ s_NOD* BES_NOD_CreateEvent(u32 type) {
 s_NOD* BES_NOD_CreateWaypoint(u32 id) {
   if (!id) id = WAY_WP_FindFree();
   s_NOD* nod = Create(NK_WAYPOINT, "Waypoint", WAYPOINT_SIZE);
-  if (WAY_WP_Create(id, nod, 0)) {
+  if (WAY_WP_Create(id, nod)) {
     nod->value = id;
     return nod;
   }

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cfloat>
 
+#include "base/box.h"
 #include "engine/physics/face_tree.h"
 #include "engine/render/i3d_driver.h"
 #include "engine/render/sectors.h"
@@ -170,9 +171,8 @@ struct s_Extent {
     }
   }
   void AddBox(const s_NOD* nod) {
-    const c_Vector3 ends[2] = {nod->mesh->min, nod->mesh->max};
     for (int i = 0; i < 8; i++) {
-      c_Vector3 corner(ends[i & 1].x, ends[i >> 1 & 1].y, ends[i >> 2].z);
+      c_Vector3 corner = BoxCorner(nod->mesh->min, nod->mesh->max, i);
       if (nod->pos) nod->pos->LocalToWorld(&corner, corner);
       Add(corner);
     }
@@ -234,10 +234,6 @@ static bool BindTree(s_NOD* nod, bool carried, s_Extent* extent) {
   return true;
 }
 
-// Nothing has to be kept between the steps of one preparation.
-void BES_NOD_CreateStaticBounds_Init() {}
-void BES_NOD_CreateStaticBounds_Release() {}
-
 void BES_NOD_CreateStaticBounds(s_NOD* root) {
   s_Extent extent;
   if (root) BindTree(root, false, &extent);
@@ -255,5 +251,3 @@ void BES_NOD_ClearAllStaticBounds(s_NOD* root) {
   DropBound(root);
   for (s_NOD* child : root->children) BES_NOD_ClearAllStaticBounds(child);
 }
-
-void BES_NOD_DeinicializeWobble(s_NOD*) {}  // nothing sways by itself

@@ -53,11 +53,16 @@ static float Pause(const s_BES_Event& event) {
   return std::max(event.value1 + GAM_FRand() * event.value2, SHORTEST_PAUSE);
 }
 
-void COM_EVENTS_Tree_Build(const char*) {
+static void Rest(s_BES_Event* event) {
+  event->playing = 0;
+  event->fired = 0;
+}
+
+void COM_EVENTS_Tree_Build() {
   for (s_Listed& l : list) {
     l.wait = Pause(*l.event);
     l.started = false;
-    l.event->playing = l.event->fired = 0;
+    Rest(l.event);
     if (l.event->anim) BES_Hook(l.event->nod, UD_FREE_PATH, l.event);  // the editor's; it may have been saved anew
     if (!l.event->path.empty() && IsInScene(*l.event)) BES_Hook(l.event->nod, UD_LOAD_PATH, l.event);
   }
@@ -65,7 +70,7 @@ void COM_EVENTS_Tree_Build(const char*) {
 
 void COM_EVENTS_Tree_Release() {
   for (const s_Listed& l : list) {
-    l.event->playing = l.event->fired = 0;
+    Rest(l.event);
     if (l.event->anim) BES_Hook(l.event->nod, UD_FREE_PATH, l.event);
   }
 }
@@ -116,9 +121,11 @@ void COM_EVLIST_DoTick(float dt) {
       event.fired = 0;
       l.started = true;
       Play(&l);
-    } else if (!IsStillHeard(&event) && (l.wait -= dt) <= 0) {
-      Play(&l);
+      continue;
     }
+    if (IsStillHeard(&event)) continue;
+    l.wait -= dt;
+    if (l.wait <= 0) Play(&l);
   }
 }
 

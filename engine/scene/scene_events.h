@@ -4,7 +4,7 @@
 struct s_BES_Event;
 struct s_NOD;
 
-void COM_EVENTS_Tree_Build(const char* level_data_dir);
+void COM_EVENTS_Tree_Build();
 void COM_EVENTS_Tree_Release();
 void COM_EVLIST_DoTick(float dt);
 s_BES_Event* COM_EVLIST_Find(const char* node_name);  // also outside a running game

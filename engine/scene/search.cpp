@@ -47,8 +47,6 @@ s_NOD* BES_GetNodEntity(s_NOD* root, const char* name) {
   return Find(root, true, [=](const s_NOD* n) { return n->flags & NF_ENTITY && HasName(n, name); });
 }
 
-s_NOD* BES_NOD_GetEntity(s_NOD* root, const char* name) { return BES_GetNodEntity(root, name); }
-
 s_NOD* BES_GetChild(s_NOD* nod, const char* name) {
   if (!nod || !name) return nullptr;
   for (s_NOD* child : nod->children)
@@ -56,7 +54,7 @@ s_NOD* BES_GetChild(s_NOD* nod, const char* name) {
   return nullptr;
 }
 
-s_NOD* BES_FindNodNameBegin(s_NOD* nod, const char* begin, int len, bool entities, int) {
+s_NOD* BES_FindNodNameBegin(s_NOD* nod, const char* begin, int len, bool entities) {
   if (!nod || !begin) return nullptr;
   const u32 count = static_cast<u32>(len > 0 ? len : strlen(begin));
   return Find(nod, entities, [=](const s_NOD* n) {
@@ -97,8 +95,6 @@ s_NOD* BES_GetSubEntity(s_NOD* root, u64 id) {
   return found;
 }
 
-s_NOD* BES_FindSubEntity(s_NOD* root, u64 id) { return BES_GetSubEntity(root, id); }
-
 // ---- upwards ----
 
 s_NOD* BES_GetParentEntity(s_NOD* nod) {
@@ -129,23 +125,12 @@ bool BES_NOD_IsNoLowDstr(s_NOD* nod) {
   return nod->obj && head && BES_OBJ_GetCurLodDstr(head->obj) == nod->obj;
 }
 
-static I3D_obj* CurrentLevel(I3D_obj* obj) {
-  const I3D_CameraProp* camera = REN_Get_REN_camera();
-  c_Vector3 at;
-  if (obj->nod && obj->nod->pos) obj->nod->pos->GetWorldPos(&at);
-  const s_I3D_LodRec& lod = *obj->lod;
-  u32 level = static_cast<u32>(lod.forced);
-  if (lod.forced < 0) {
-    const float dist2 = camera ? at.Dist2(camera->pos) * camera->dist_scale * camera->dist_scale : 0;
-    for (level = 0; level < lod.count && dist2 > lod.dist2[level];) level++;
-    if (level == lod.count) return nullptr;
-  }
-  while (level && (level >= lod.nmember || !lod.member[level])) level--;  // what is missing looks like the one before
-  return level ? lod.member[level] : obj;
-}
-
 I3D_obj* BES_OBJ_GetCurLodDstr(I3D_obj* obj) {
   if (!obj) return nullptr;
   if (obj->nod && obj->nod->dstr != obj->nod) obj = obj->nod->dstr ? obj->nod->dstr->obj : nullptr;
-  return obj && obj->lod ? CurrentLevel(obj) : obj;
+  if (!obj || !obj->lod) return obj;
+  const I3D_CameraProp& camera = *REN_Get_REN_camera();
+  c_Vector3 at;
+  if (obj->nod && obj->nod->pos) obj->nod->pos->GetWorldPos(&at);
+  return obj->AtDistance(at.Dist2(camera.pos) * camera.dist_scale * camera.dist_scale);
 }

@@ -13,7 +13,7 @@ static std::array<c_COM_WP, WP_MAX> waypoints;  // number 0 is never used
 
 c_COM_WP* COM_WP_Get(u32 id) { return id < WP_MAX && waypoints[id].id ? &waypoints[id] : nullptr; }
 
-bool WAY_WP_Create(u32 id, s_NOD* nod, u32) {
+bool WAY_WP_Create(u32 id, s_NOD* nod) {
   if (!id || id >= WP_MAX || waypoints[id].id) return false;
   waypoints[id] = {};
   waypoints[id].id = static_cast<u16>(id);
@@ -75,10 +75,6 @@ void COM_WAY_RecalculateLengths() {
   }
 }
 
-// The ways are searched as they are; nothing is prepared for it.
-void COM_WP_Build_WPH() {}
-void COM_WP_Release_WPH() {}
-
 static void AddWays(const c_COM_WP& wp, std::vector<s_I3D_VtxW>* lines) {
   constexpr u32 COLOUR = 0xFFFFFF00;
   const c_Vector3 lift(0, 0, 0.1f);  // above the ground
@@ -94,7 +90,7 @@ static void Draw(const std::vector<s_I3D_VtxW>& lines) {
   if (lines.empty() || !I3D_driver) return;
   I3D_driver->SetTexture(0);
   I3D_driver->SetWorld(nullptr);
-  I3D_driver->Draw(lines.data(), static_cast<u32>(lines.size() / 2), I3D_FMT_WORLD, I3D_LINES, 0, 3, 1, 1);
+  I3D_driver->Draw(lines.data(), static_cast<u32>(lines.size() / 2), I3D_FMT_WORLD, I3D_LINES, 0, I3D_MODE_PLAIN, 1, 1);
 }
 
 void COM_WP_RenderWays(u32 id) {

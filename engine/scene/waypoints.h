@@ -25,10 +25,10 @@ struct c_COM_WP {
   u16 len[WP_MAX_LINKS] = {};  // metres; 10 until recalculated
 };
 
-bool WAY_WP_Create(u32 id, s_NOD*, u32);  // true = made; false for a number that is taken or out of range
-u32 WAY_WP_FindFree();                    // the lowest free number, 0 = none
-void WAY_WP_Release(s_NOD*);   // the waypoint of a node that goes; links to it are dropped when lengths are made
-c_COM_WP* COM_WP_Get(u32 id);  // null for a free number
+bool WAY_WP_Create(u32 id, s_NOD*);  // true = made; false for a number that is taken or out of range
+u32 WAY_WP_FindFree();               // the lowest free number, 0 = none
+void WAY_WP_Release(s_NOD*);         // the waypoint of a node that goes; links to it are dropped when lengths are made
+c_COM_WP* COM_WP_Get(u32 id);        // null for a free number
 int COM_WP_CountNr();
 void COM_WpsClear();
 u32 COM_WP_GetFlags(u32 id);
@@ -38,7 +38,5 @@ void COM_WP_SetRadius(u32 id, float);
 
 void COM_WP_RenderWays(u32 id);  // the ways of one waypoint
 void COM_WPs_RenderWays();
-void COM_WAY_RecalculateLengths();  // also drops links to waypoints that don't exist
-void COM_WP_Build_WPH();
-void COM_WP_Release_WPH();
+void COM_WAY_RecalculateLengths();      // also drops links to waypoints that don't exist
 bool COM_WPS_Export(const char* path);  // true = written

@@ -191,7 +191,7 @@ const char* SCR_GetExecError(u32 h) {
   return h && h == Scripts().last_run ? Scripts().last_error.c_str() : "no script";
 }
 
-bool SCR_MakeException(u32, u32 code, u32 h, const char* text) {
+bool SCR_MakeException(u32 code, u32 h, const char* text) {
   s_SCR_Instance* s = SCR_Find(h);
   if (!s) return false;
   if (code == SCR_EXC_LABEL) s->label = text ? text : "";

@@ -41,7 +41,8 @@ const char* c_SCR_Machine::Run(s_SCR_Instance& s, void* record, u32 bytes, u32* 
 
   memcpy(record, s.memory.get() + place, bytes);
   TakeBack(depth);
-  register_top = clean = first_register;
+  register_top = first_register;
+  clean = first_register;
   frame_top = first_frame;
   calling = outer_call;
   s.top = outer_top;

@@ -28,7 +28,7 @@ int SCR_ExecScript(u32 h, T* record) {
 const char* SCR_GetExecError(u32 h);  // never null; "" = the last run ended normally; valid until the next run
 
 constexpr u32 SCR_EXC_LABEL = 0xffff;  // the text names the script in error reports
-bool SCR_MakeException(u32 zero, u32 code, u32 h, const char* text);
+bool SCR_MakeException(u32 code, u32 h, const char* text);
 
 bool SCR_DeleteScript(u32 h);   // the handle dies at once; what still runs ends first
 u32 SCR_Current();              // the running script or 0

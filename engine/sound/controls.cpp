@@ -64,7 +64,7 @@ s_SndCtrl* COM_SndCtrl_Create(uintptr_t source, u32 kind, uintptr_t param) {
   return ctrl;
 }
 
-void COM_SndCtrl_Release(void* control, uintptr_t) {
+void COM_SndCtrl_Release(void* control) {
   if (!control) return;
   const std::unique_ptr<s_SndCtrl> ctrl(static_cast<s_SndCtrl*>(control));
   if (ctrl->kind == SND_CTRL_EAR_WHISTLE) WHI_Forget(ctrl.get());

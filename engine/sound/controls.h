@@ -60,4 +60,4 @@ requires(std::is_pointer_v<T> || std::is_null_pointer_v<T>) s_SndCtrl* COM_SndCt
                                                                                           uintptr_t param) {
   return COM_SndCtrl_Create(reinterpret_cast<uintptr_t>(source), kind, param);
 }
-void COM_SndCtrl_Release(void* ctrl, uintptr_t kind);  // null allowed
+void COM_SndCtrl_Release(void* ctrl);  // null allowed

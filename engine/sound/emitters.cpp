@@ -24,11 +24,14 @@ u64 g_ticked = 0;
 c_ScrEmitor* Make(u32 id, const c_Vector3& pos, i32 value, u32 flags) {
   auto emitter = std::make_unique<c_ScrEmitor>();
   emitter->id = id;
-  emitter->pos = emitter->last_pos = pos;
+  emitter->pos = pos;
+  emitter->last_pos = pos;
   emitter->value = value;
   emitter->flags = flags;
   emitter->sector = SNDEXT_CreateSectorPtrWalker(&pos);
-  return (g_emitters[id] = std::move(emitter)).get();
+  std::unique_ptr<c_ScrEmitor>& place = g_emitters[id];
+  place = std::move(emitter);
+  return place.get();
 }
 
 void Free(c_ScrEmitor* emitter) { emitter->sector->Release(); }

@@ -8,7 +8,7 @@
 #include <vector>
 
 #include "base/bytes.h"
-#include "engine/core/text_helpers.h"
+#include "base/codepage.h"
 #include "engine/files/archive.h"
 #include "engine/files/paths.h"
 #include "engine/files/text_lines.h"
@@ -138,8 +138,7 @@ void c_AD_File::Close() { open = false; }
 
 u32 PLT_SND_FileLength(const char* path) {
   if (!path || !*path) return 0;
-  std::string name = path;
-  COM_TXT_ConvertToSmallCaseString(name.data());
+  const std::string name = TXT_Lower(path);
   const auto [known, added] = g_lengths.try_emplace(name);
   if (added) known->second = Measure(name);
   return known->second;

@@ -4,7 +4,6 @@
 #include <vector>
 
 #include "base/numbers.h"
-#include "engine/files/archive.h"
 #include "engine/files/block_fields.h"
 #include "engine/files/ini.h"
 #include "engine/files/text_lines.h"
@@ -158,8 +157,8 @@ void MUS_AddHeard(std::vector<s_SND_Heard>* out) {
   }
 }
 
-void SNDS_Music_PauseAll(u32) { g_paused = true; }
-void SNDS_Music_UnPauseAll(u32) { g_paused = false; }
+void SNDS_Music_PauseAll() { g_paused = true; }
+void SNDS_Music_UnPauseAll() { g_paused = false; }
 void SNDS_Music_StopAll() {
   g_lists.clear();
   g_paused = false;

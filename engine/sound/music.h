@@ -6,8 +6,8 @@
 struct s_NOD;
 struct s_SAV_Reader;
 
-void SNDS_Music_PauseAll(u32 ms);
-void SNDS_Music_UnPauseAll(u32 ms);
+void SNDS_Music_PauseAll();
+void SNDS_Music_UnPauseAll();
 void SNDS_Music_StopAll();
 void SNDS_Music_StopFade(u32 channel, u32 ms);        // unknown channel is fine
 u32 COM_MusicMng_Play(const char* list, s_NOD* nod);  // id, 0 = failure; name may be null

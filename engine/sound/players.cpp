@@ -140,7 +140,7 @@ void SNDS_Player_Destroy(c_SNDS_Player* player) {
   if (!player->walking) delete player;  // else its own frame does it
 }
 
-bool SNDS_Debug_GetPlayerInfo(c_SNDS_Player* player, s_SNDS_DbgPlayer* out, u32) {
+bool SNDS_Debug_GetPlayerInfo(c_SNDS_Player* player, s_SNDS_DbgPlayer* out) {
   if (!player) player = g_players[SND_WORLD].get();
   if (!player || !out) return false;
   *out = {PLR_HasFight(), g_time - g_last_shot >= CALM_SECONDS, {}};
@@ -148,8 +148,7 @@ bool SNDS_Debug_GetPlayerInfo(c_SNDS_Player* player, s_SNDS_DbgPlayer* out, u32)
 }
 
 void COM_SndExt_CreatePlayers(t_SNDS_Callback callback) {
-  static const bool listening = (BES_AddReleaseListener(OnNodeReleased), true);
-  (void)listening;
+  BES_AddReleaseListener(OnNodeReleased);
   PLT_SND_Init(nullptr);
   COM_SndExt_ReleasePlayers();
   for (u32 i = 0; i < SND_PLAYERS; i++) {

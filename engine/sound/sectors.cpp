@@ -307,7 +307,7 @@ void COM_ISNDSEC_release(s_ISNDSEC_scene* scene) {
 u32 COM_ISNDSEC_insert_sector(s_ISNDSEC_scene* scene, const s_ISNDSEC_Sector* sector, bool world) {
   if (world) scene->world = static_cast<i32>(scene->sectors.size());
   scene->sectors.push_back(*sector);
-  return scene->sector_count++;
+  return static_cast<u32>(scene->sectors.size() - 1);
 }
 
 u32 COM_ISNDSEC_insert_portal(s_ISNDSEC_scene* scene, const s_ISNDSEC_Portal* portal) {
@@ -326,8 +326,6 @@ void COM_ISNDSEC_insert_sector_occluder(s_ISNDSEC_scene* scene, u32 sector, cons
 void COM_ISNDSEC_insert_sector_includer(s_ISNDSEC_scene* scene, u32 sector, const s_sphere* sphere) {
   scene->includers.push_back({sector, *sphere});
 }
-
-bool COM_ISNDSEC_load_teleporation_tree(s_ISNDSEC_scene*, const char*) { return true; }
 
 c_SNDEXT_SectorScene* SNDEXT_SC_LoadScene(s_ISNDSEC_scene* scene) {
   SNDEXT_SC_UnloadScene();

@@ -5,6 +5,7 @@
 #include <map>
 #include <unordered_map>
 
+#include "base/codepage.h"
 #include "base/format.h"
 #include "base/numbers.h"
 #include "base/random.h"
@@ -25,11 +26,6 @@ std::unordered_map<std::string, std::string> g_speech;  // found recordings, als
 
 const char* const EXTENSIONS[] = {".ogg", ".wav", ".len"};
 constexpr u32 REACTIONS[] = {0, SNDS_FIGHT_QUIETER, SNDS_FIGHT_MUCH_QUIETER, SNDS_PEACE_ONLY, SNDS_FIGHT_ONLY};
-
-std::string ToLower(std::string text) {
-  COM_TXT_ConvertToSmallCaseString(text.data());
-  return text;
-}
 
 // "loop", "vol=60", "dist=20", "react=1", "len=180"
 bool ReadOption(const char* word, s_SND_Entry* out) {
@@ -86,10 +82,10 @@ std::unordered_map<std::string, std::string> ListFiles(const char* folder) {
   std::unordered_map<std::string, std::string> files;
   s_BF_FindFile find;
   const std::string mask = FMT_Text("%s\\*.*", folder);
-  for (const char* path = BF_FindFirstFile(mask.c_str(), 1, &find); path; path = BF_FindNextFile(&find)) {
+  for (const char* path = BF_FindFirstFile(mask.c_str(), true, &find); path; path = BF_FindNextFile(&find)) {
     std::string name = path;
     COM_TXT_leave_filename(name.data());
-    files.emplace(ToLower(name.c_str()), path);
+    files.emplace(TXT_Lower(name.c_str()), path);
   }
   return files;
 }
@@ -107,7 +103,7 @@ s_SND_Entry MakeSingle(const s_SNDS_ImportSingle& in, u32 slot,
     LOG_BadFile(in.file, FMT_Text("no usable file name for sound %d", in.id));
     return entry;
   }
-  std::string name = ToLower(in.file);
+  const std::string name = TXT_Lower(in.file);
   auto found = files.find(name);
   if (found == files.end()) {  // a length file stands in for a missing recording
     const std::string other = name.substr(0, name.rfind('.')) + ".len";
@@ -128,7 +124,7 @@ std::string FindRecording(const std::string& base, bool with_pattern) {
   if (!with_pattern) return {};
   for (const char* extension : EXTENSIONS) {
     s_BF_FindFile find;
-    if (const char* path = BF_FindFirstFile((base + "?" + extension).c_str(), 0, &find)) return path;
+    if (const char* path = BF_FindFirstFile((base + "?" + extension).c_str(), false, &find)) return path;
   }
   return {};
 }
@@ -180,7 +176,7 @@ void TAB_LoadGlobal() {
   g_speech.clear();
   SND_ForgetLengths();
   s_BF_FindFile find;
-  for (const char* path = BF_FindFirstFile("snd2\\*.txt", 0, &find); path; path = BF_FindNextFile(&find))
+  for (const char* path = BF_FindFirstFile("snd2\\*.txt", false, &find); path; path = BF_FindNextFile(&find))
     ReadTable(path, &g_global);
 }
 

@@ -185,7 +185,7 @@ bool ACT_Start(c_SNDS_Player* player, std::unique_ptr<s_SND_Active> sound) {
   if (refused) {
     sound->info.state = PLT_SOUND_WAITING;
     c_SNDS_Player nobody;
-    if (!player) COM_SndCtrl_Release(sound->source, sound->info.kind);  // no callback is there to do it
+    if (!player) COM_SndCtrl_Release(sound->source);  // no callback is there to do it
     (player ? player : &nobody)->End(sound.get());
     return false;
   }
@@ -234,7 +234,8 @@ bool SNDS_PlaySound(c_SNDS_Player* player, u32 id, void* source, uintptr_t kind,
     TellControl(player, *sound);
     return ACT_Start(player, std::move(sound));
   }
-  sound->info.name = sound->file = entry->file;
+  sound->file = entry->file;
+  sound->info.name = entry->file;
   sound->info.length_ms = TAB_GetLength(entry);
   sound->info.loop = entry->flags & SNDS_LOOPED && sound->info.length_ms;  // a missing recording ends at once
   sound->slot = entry->slot;

@@ -43,7 +43,6 @@ void LoadHands(c_GM_fpv::s_Hands* set) {
   if (!set->nod) set->model.clear();  // not looked for again in every frame
   set->skeleton = set->nod ? BES_GetFirst_ISKE(set->nod) : nullptr;
   if (!set->skeleton) return;
-  XBES_Add_Scene(set->nod);
   BES_NOD_SetI3DobjFlags(set->nod, 3072);
   ISKE_Init(set->skeleton, nullptr);
 }
@@ -97,11 +96,7 @@ void GAM_FPV_Init() {
 }
 
 void c_GM_fpv::Release() {
-  for (const s_Hands& set : hands) {
-    if (!set.nod) continue;
-    XBES_Remove_Scene(set.nod);
-    BES_ReleaseNOD(set.nod);
-  }
+  for (const s_Hands& set : hands) BES_ReleaseNOD(set.nod);
   *this = {};
 }
 
@@ -194,7 +189,7 @@ void c_GM_fpv::Draw(s_Hands* set, u32 context) const {
     s_REN_Iske drawn;
     drawn.body = set->nod;
     drawn.body_iske = set->skeleton;
-    REN_Render_Nod_Iske(&drawn, 0, false, true);
+    REN_Render_Nod_Iske(&drawn, false, true);
   }
   ISKE_SetWalkerAttObjs(set->skeleton, nullptr);
   SPO_UpdateNodSPOWalker(set->nod, nullptr);

@@ -1,4 +1,5 @@
 // Heads and bodies that characters can have, from "heads.ini" and "bodies.ini". Names are lower case.
+#include "base/codepage.h"
 #include "base/random.h"
 #include "engine/core/log.h"
 #include "engine/core/text_helpers.h"
@@ -81,16 +82,14 @@ void c_GAM_PL_Common::ReadBodies(const char* path) {
 }
 
 i32 c_GAM_PL_Common::FindHeadGroup(const char* name) const {
-  std::string wanted(name);
-  COM_TXT_ConvertToSmallCaseString(wanted.data());
+  const std::string wanted = TXT_Lower(name);
   for (size_t i = 0; i < head_groups.size(); i++)
     if (head_groups[i].name == wanted) return static_cast<i32>(i);
   return -1;
 }
 
 i32 c_GAM_PL_Common::GetBodyHeadGroup(const char* body) const {
-  std::string wanted(body);
-  COM_TXT_ConvertToSmallCaseString(wanted.data());
+  const std::string wanted = TXT_Lower(body);
   for (const s_Body& known : bodies)
     if (known.name == wanted) return known.head_group;
   return -1;

@@ -2,6 +2,7 @@
 
 #include <cstring>
 
+#include "base/codepage.h"
 #include "engine/core/log.h"
 #include "engine/core/text_helpers.h"
 #include "engine/files/archive.h"
@@ -20,12 +21,6 @@
 c_GAM_PL_Common GAM_PL_common;
 
 namespace {
-std::string LowerCase(const char* text) {
-  std::string copy(text);
-  COM_TXT_ConvertToSmallCaseString(copy.data());
-  return copy;
-}
-
 c_ISKE* MakeSkeleton(const c_ISKE* source, const s_GM_pl_lods* lods, const char* name) {
   c_ISKE* skeleton = ISKE_Create();
   skeleton->skelet = SKE_DuplicateSkeleton(source->skelet);
@@ -73,7 +68,6 @@ const c_GAM_PL_LoadedBES_list::s_Model* c_GAM_PL_LoadedBES_list::Load(const std:
     if (!model->skeleton->col) COM_MSHDEF_LoadHitSpheres(model->skeleton, "g\\Characters\\default.hsp");
     if (I3D_driver && I3D_driver->MainWindow()) model->extra = LoadExtraData(path);
   }
-  XBES_Add_Scene(model->nod);
   model->path = path;
   models.push_back(std::move(model));
   return models.back().get();
@@ -83,7 +77,7 @@ s_NOD* c_GAM_PL_LoadedBES_list::LoadBES(const char* path, c_ISKE** skeleton, con
                                         std::shared_ptr<s_MSHDEF_XData>* extra, const char* skeleton_name) {
   if (skeleton) *skeleton = nullptr;
   if (extra) extra->reset();
-  const std::string name = LowerCase(path);
+  const std::string name = TXT_Lower(path);
   LG(LOG_INFO, "c_GAM_PL_LoadedBES_list::LoadBES : %s", name);
   const s_Model* model = Find(name, skeleton != nullptr);
   if (!model) model = Load(name, skeleton != nullptr);
@@ -97,10 +91,7 @@ s_NOD* c_GAM_PL_LoadedBES_list::LoadBES(const char* path, c_ISKE** skeleton, con
 }
 
 void c_GAM_PL_LoadedBES_list::ReleaseAll() {
-  for (const auto& model : models) {
-    XBES_Remove_Scene(model->nod);
-    BES_ReleaseNOD(model->nod);
-  }
+  for (const auto& model : models) BES_ReleaseNOD(model->nod);
   models.clear();
 }
 

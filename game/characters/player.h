@@ -411,7 +411,7 @@ class c_GM_player : public s_GM_pl_of_stance, public s_GM_pl_of_life {
   // --- ladders, barriers, ordered moves: ladder.cpp, barrier_move.cpp and special_move.cpp in moving/ ---
   void AttachLadder(c_BES_Ladder* to, bool at_top);
   void AttachLadderAt(c_BES_Ladder* to, float rung);
-  void DoTick_LadderEnter(float dt, const s_GM_pl_input& input, const c_Vector3& before);
+  void DoTick_LadderEnter(const s_GM_pl_input& input, const c_Vector3& before);
   bool DoTick_Ladder(float dt, const s_GM_pl_input* input);
   bool TryLadderExit();
   void LeaveLadderAt(const c_Vector3& point, const c_Vector3* velocity);

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstring>
 
+#include "base/codepage.h"
 #include "engine/core/text_helpers.h"
 #include "engine/files/folders.h"
 #include "engine/files/paths.h"
@@ -61,11 +62,7 @@ std::string GAM_SAV_GetCurrentLevel() {
   COM_TXT_ReleativeToDir(name.data(), FS_GetCurrent());
   return name.c_str();
 }
-std::string GAM_GetLevelPath() {
-  std::string name = GAM_SAV_GetCurrentLevel();
-  COM_TXT_ConvertToSmallCaseString(name.data());
-  return name;
-}
+std::string GAM_GetLevelPath() { return TXT_Lower(GAM_SAV_GetCurrentLevel()); }
 
 const char* GAM_GetLevelSubDir() {
   static std::string folder;

@@ -13,7 +13,7 @@ bool c_GM_BinkMovie::Play(const char* file) {
   COM_LDR_Kill();
   Stop();
   if (!file || !*file) return false;
-  video = COM_Video_Init(file, 1);
+  video = COM_Video_Init(file);
   if (!video) return false;
   COM_SndExt_PausePlayers();
   if (!g_OPT_GeneralSettings.GetFirstValue("opt.gen.subtitles", 0)) return true;

@@ -2,7 +2,7 @@
 // the limit, and false above it or when the class is unknown.
 #pragma once
 
-#include "game/scene/multiplayer_setup.h"
+#include "base/types.h"
 
 struct s_COM_IFB;
 struct s_GAM_MpHelperNod;

@@ -8,6 +8,7 @@
 #include "engine/files/paths.h"
 #include "engine/files/safe_file.h"
 #include "engine/render/i3d_driver.h"
+#include "game/core/dialog.h"
 #include "game/core/host_settings.h"
 #include "game/core/movie.h"
 #include "game/editor/dialogs/small_dialogs.h"
@@ -30,8 +31,7 @@ int DamagePosition(float value) {
 
 iptr ED_DAMAGE_DlgProc(s_WND* dlg, u32 msg, uptr w, iptr l) {
   constexpr int SWITCH = 1050, UNUSED_BAR = 1096, FIRST_PRESET = 6, LAST_PRESET = 9, PRESET_STEP = 333;
-  if (msg == WM_INITDIALOG) SetUserData(dlg, l);
-  auto* data = reinterpret_cast<s_ED_DamageDialogData*>(GetUserData(dlg));
+  auto* const data = GAM_DialogState<s_ED_DamageDialogData>(dlg, msg, l);
   if (msg == WM_INITDIALOG) {
     for (int i = 0; i < 3; i++) SetUpBar(dlg, DAMAGE_BARS[i], DAMAGE_STEPS, DamagePosition(data->value[i]));
     RNG_SetRange(GetDlgItem(dlg, UNUSED_BAR), 1, 4);
@@ -50,8 +50,7 @@ iptr ED_DAMAGE_DlgProc(s_WND* dlg, u32 msg, uptr w, iptr l) {
 }
 
 iptr ED_TEXSCALER_DlgProc(s_WND* dlg, u32 msg, uptr w, iptr l) {
-  if (msg == WM_INITDIALOG) SetUserData(dlg, l);
-  auto* scaler = reinterpret_cast<s_I3D_TexScaler*>(GetUserData(dlg));
+  auto* const scaler = GAM_DialogState<s_I3D_TexScaler>(dlg, msg, l);
   const u32 id = msg == WM_COMMAND ? LoWord(w) : 0;
   for (size_t i = 0; i < std::size(SCALER_BARS); i++) {
     if (msg == WM_INITDIALOG) SetUpBar(dlg, SCALER_BARS[i], SCALER_STEPS, static_cast<int>(scaler->w[i]));

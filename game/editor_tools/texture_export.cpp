@@ -6,6 +6,7 @@
 #include "engine/desktop/controls.h"
 #include "engine/desktop/pictures.h"
 #include "engine/files/images.h"
+#include "game/core/dialog.h"
 #include "game/editor/dialogs/small_dialogs.h"
 #include "game/editor/panel/database.h"
 #include "game/editor_tools/tool_files.h"
@@ -87,8 +88,7 @@ void ListNotice(s_WND* dlg, s_Dialog* state, u32 code) {
 }
 
 iptr ED_DDS_PreviewDlgProc(s_WND* dlg, u32 msg, uptr w, iptr l) {
-  if (msg == WM_INITDIALOG) SetUserData(dlg, l);
-  auto* state = reinterpret_cast<s_Dialog*>(GetUserData(dlg));
+  auto* const state = GAM_DialogState<s_Dialog>(dlg, msg, l);
   if (msg == WM_INITDIALOG) Open(dlg, state);
   if (msg == WM_DESTROY) ImageList_Destroy(state->images);
   if (msg == WM_DRAWITEM) Paint(*reinterpret_cast<const s_DRAWITEM*>(l), state->previewed);

@@ -4,7 +4,8 @@
 #include <string>
 #include <vector>
 
-#include "engine/desktop/choosers.h"
+#include "base/types.h"
+#include "engine/desktop/windows.h"
 
 void ED_RestoreWindowPlace(s_WND*, u32 slot);  // its size stays
 void ED_StoreWindowPlace(s_WND*, u32 slot);

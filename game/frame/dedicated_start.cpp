@@ -1,13 +1,13 @@
 // Starts of a server: from the host menu, from its own window, from a settings file.
 #include <cstring>
 
+#include "base/codepage.h"
 #include "base/random.h"
 #include "engine/console/console.h"
 #include "engine/desktop/choosers.h"
 #include "engine/desktop/loop.h"
 #include "engine/desktop/system.h"
 #include "engine/files/archive.h"
-#include "engine/files/folder_cache.h"
 #include "engine/files/paths.h"
 #include "engine/render/i3d_driver.h"
 #include "game/core/module.h"
@@ -59,7 +59,7 @@ std::vector<s_Token> SplitCommandLine(std::string_view line) {
     const size_t first = std::min(is_option ? line.find_first_not_of('-', at) : at + quoted, line.size());
     const size_t end = std::min(line.find(quoted ? '"' : ' ', first), line.size());
     tokens.push_back({std::string(line.substr(first, end - first)), is_option});
-    if (is_option) FS_LowerAscii(&tokens.back().text);
+    if (is_option) tokens.back().text = TXT_Lower(tokens.back().text);
     at = end + 1;
   }
   return tokens;

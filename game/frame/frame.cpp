@@ -56,7 +56,7 @@ void ShowLevel() {
   const bool managed = I3D_driver->TexManagerOn();
   I3D_driver->TexManagerRate(0, managed ? 0.2f : 1);
   if (managed) I3D_driver->TexManagerStart(1);
-  I3D_driver->ShowScene(1);
+  I3D_driver->ShowScene(true);
 }
 
 void StartLevelSounds() {

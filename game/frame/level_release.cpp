@@ -56,7 +56,6 @@ namespace {
 
 void StopSounds() {
   GAM_Camera_UnderwaterSound(nullptr, 0);  // the next level is heard from above the water
-  YY_RM_Release();
   COM_SndExt_ResetPlayers();
   SNDS_Music_StopAll();
   COM_MusicMng_Release();
@@ -95,7 +94,6 @@ void ReleaseThings() {
 }
 
 void ReleasePhysics() {
-  COM_WP_Release_WPH();
   COM_SIK_Release();
   COM_Tesmor_Release();
   if (ED_ent_list.root_nod) GAM_NOD_ResetDSTR(ED_ent_list.root_nod, true);
@@ -111,7 +109,7 @@ void ReleaseLandscape() {
   GAM_GROW_ReleaseAll();
   COM_GRASS_Release(GAM_level_grass);
   GAM_level_grass = nullptr;
-  COM_BARANIM_Tree_Release(ED_ent_list.root_nod);
+  COM_BARANIM_Tree_Release();
   COM_LADDER_Tree_Release();
   COM_EVENTS_Tree_Release();
   GAM_PREP_Release();

@@ -115,13 +115,12 @@ void LoadLevelData() {
   GAM_level_info.Load(ALL_MAPS);
   Step("Init searchway");
   COM_WAY_RecalculateLengths();
-  COM_WP_Build_WPH();
   Step("Optimize hiearchy");
   GAM_PREP_OptimizeHierarchy();
   Step("Init barrier anims");
   COM_BARANIM_Tree_Create(ED_ent_list.root_nod);
   Step("Init event tree");
-  COM_EVENTS_Tree_Build(GAM_GetLevelSubDir());
+  COM_EVENTS_Tree_Build();
 }
 
 // False: the ground of the AI is impossible.
@@ -222,11 +221,7 @@ void ShowGame() {
   c_GM_pl_anims::PreloadEventSounds();
 }
 
-void TellRenderer(u32 built) {
-  const s_COM_GAM_props progress = {built};
-  REN_Set_COM_GAM_props(&progress);
-  I3D_driver->SetCaption(GAM_GetAppWindowName());
-}
+void ShowCaption() { I3D_driver->SetCaption(GAM_GetAppWindowName()); }
 
 template <class F>
 void ForEachBody(s_NOD* nod, F f) {
@@ -240,8 +235,8 @@ void ReturnToScene(bool keep_network) {
   COM_LDR_Kill();
   COM_INFW_Release();
   GAM_state = GAM_STATE_EDITOR;
-  I3D_driver->ShowScene(1);
-  TellRenderer(0);
+  I3D_driver->ShowScene(true);
+  ShowCaption();
 }
 
 void BeginLoading() {
@@ -264,7 +259,6 @@ void EndWhatRuns(bool single) {
   COM_RemoveDirectory("dev\\logs\\vehsrv");
   COM_RemoveDirectory("dev\\logs\\vehcln");
   GAM_Mark(910001);
-  COM_fpu_set();
   Silence();
   GAM_Mark(910002);
   if (GAM_state == GAM_STATE_GAME && single) GAM_LeaveGame();
@@ -336,7 +330,7 @@ bool GAM_StartGame(bool level_start, bool single, bool from_save) {
   ApplyWaterTypes();
   ShowGame();
   if (!from_save) StartPlayerScripts();
-  TellRenderer(1);
+  ShowCaption();
   return true;
 }
 
@@ -350,7 +344,6 @@ void GAM_ChangeEditor_Game(bool level_start, bool single, int, bool from_save) {
 }
 
 bool GAM_RestartForSave() {
-  COM_fpu_set();
   Silence();
   GAM_LeaveGame();
   COM_LDR_Begin(0.02f);

@@ -76,7 +76,7 @@ void c_GM_Manager::CloseDedicatedServer() {
   EndGame();
   MessageBox(I3D_driver->MainWindow(), FMT_Text("%s (%d)", GNT_GetNetErrorText(error), error).c_str(), "Server closed",
              MB_OK | MB_ICONERROR);
-  PostQuitMessage(0);
+  PostQuitMessage();
 }
 
 void c_GM_Manager::SetShockTime(float seconds) { shock_time = std::max(shock_time, seconds); }
@@ -169,14 +169,7 @@ void c_GM_Manager::RestartSound() const {
   if (!GUI_OPT_AUDIO_GetSNDSInitData(static_cast<int>(audio.quality), &data, nullptr))
     return COM_message("%s - sound settings failed", WHERE);
   if (!SNDS_Restart(&data)) COM_message("%s - sound restart failed", WHERE);
-  s_SNDS_OptionsParams params = {};
-  SNDS_GetOptionsParams(&params);
-  params.music = audio.music_volume;
-  params.sfx = audio.sfx_volume;
-  params.speech = audio.speech_volume;
-  params.quality = audio.quality;
-  params.speakers = audio.speakers;
-  if (!SNDS_SetOptionsParams(&params)) COM_message("%s - sound options failed", WHERE);
+  if (!GAM_OPT_ApplyAudio(audio)) COM_message("%s - sound options failed", WHERE);
 }
 
 // ---- starts of single-player games ----

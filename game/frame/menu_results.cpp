@@ -125,7 +125,7 @@ void OpenWebPage(c_GM_CommonMenu* menu) {
   const auto data = GetData<s_GMENU_ResWeb>(menu);
   if (!data.text) return;
   ShellExecuteA("open", (std::string("http://") + data.text).c_str(), 3);
-  PostQuitMessage(0);
+  PostQuitMessage();
 }
 
 // A game that did not start must not leave the player before an empty screen.
@@ -164,7 +164,7 @@ void HandleMain(c_GM_CommonMenu* menu) {
       CloseScreen(GM_SLOT_MAIN, menu);
       return GM_manager.RestartMission();
     case GMENU_QUIT:
-      PostQuitMessage(0);
+      PostQuitMessage();
       break;
     case GMENU_DISCONNECT:
       if (ED_TESTGAME_EndsInEditor()) {
@@ -195,7 +195,7 @@ void HandleProfiles(c_GM_CommonMenu* menu) {
   CloseScreen(GM_SLOT_PROFILES, menu);
   GAM_Manager_InitProfileFolder();  // looking at profiles has moved it
   if (result == CHOSEN) GAM_MainMenu_Init(GMENU_MAIN_FRONT);
-  if (result == LEAVES) PostQuitMessage(0);
+  if (result == LEAVES) PostQuitMessage();
 }
 
 }  // namespace

@@ -106,7 +106,7 @@ void c_GM_MenuSlots::DoTick(float menu_dt) {
   }
   if (any || !paused) return;
   paused = false;
-  SNDS_Music_UnPauseAll(0);
+  SNDS_Music_UnPauseAll();
   COM_SndExt_PlayPlayers();
 }
 
@@ -118,7 +118,7 @@ void c_GM_MenuSlots::Poll() {
 void c_GM_MenuSlots::Pause() {
   if (paused) return;
   paused = true;
-  SNDS_Music_PauseAll(0);
+  SNDS_Music_PauseAll();
   COM_SndExt_PausePlayers();
 }
 

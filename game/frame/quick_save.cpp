@@ -75,14 +75,14 @@ void WriteMissionSave() {
 }
 
 void Write(bool quick) {
-  SNDS_Music_PauseAll(0);
+  SNDS_Music_PauseAll();
   COM_SndExt_PausePlayers();
   if (quick)
     WriteQuickSave();
   else
     WriteMissionSave();
   COM_SndExt_PlayPlayers();
-  SNDS_Music_UnPauseAll(0);
+  SNDS_Music_UnPauseAll();
 }
 
 void TickTimer(float dt) {

@@ -96,7 +96,8 @@ bool c_GM_Manager::FindNewestSave(std::string* out, bool same_level) const {
   if (folder.empty()) return false;
   s_Newest newest;
   s_BF_FindFile find;
-  for (const char* path = BF_FindFirstFile((folder + "*.k3g").c_str(), 0, &find); path; path = BF_FindNextFile(&find)) {
+  for (const char* path = BF_FindFirstFile((folder + "*.k3g").c_str(), false, &find); path;
+       path = BF_FindNextFile(&find)) {
     s_GAM_SAV_Header header;
     if (ReadHeader(path, &header) && (!same_level || IsOfThisLevel(header))) newest.Take(path, header);
   }

@@ -257,7 +257,7 @@ bool GAM_SNDS_Callback(u32 query, void* source, uintptr_t kind, s_SNDS_CBOut* ou
   const auto* const control = !source && needs_none ? &from_nowhere : static_cast<const s_SndCtrl*>(source);
   if (query & SNDS_ASK_STOP) {
     if (control) MoveLips(*control, false);
-    COM_SndCtrl_Release(source, kind);
+    COM_SndCtrl_Release(source);
     return true;
   }
   const s_Kind* const known = FindKind(kind);

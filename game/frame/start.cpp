@@ -82,7 +82,6 @@ bool StartClock() {
 }
 
 void StartSceneEngine() {
-  COM_SPO_Initialize();
   SKE_Init();
   GAM_options.Reset();
   COM_ColMat_InitFromIni();
@@ -94,7 +93,6 @@ void StartSceneEngine() {
 // Outside the game the program is an editor with an empty scene, over which the menus lie. A dedicated server has
 // neither.
 void StartScene(bool dedicated) {
-  COM_FLR_TypesInit();
   if (dedicated)
     ED_SCN_Begin();
   else
@@ -107,7 +105,6 @@ void StartScreen() {
   GM_hud.Init();
   GMENU_ScorePanel_Init();
   GM_MP_main.CreatePlayerProps();
-  COM_SDWO_Init();
   if (GAM_FindTextureCursor()) GAM_SetCursor();
   GUI_OPT_GENERAL_GetSettings(&GAM_general_options);
   GAM_Camera_Teleported();
@@ -170,7 +167,7 @@ bool GAM_Init(const s_GAM_Init* init) {
   GAM_LF_Add(nullptr);
   GM_weapons.Init();
   COM_SndExt_CreatePlayers(GAM_SNDS_Callback);
-  if (!PTC_Init()) return false;
+  PTC_Init();
   StartScene(init->dedicated);
   ED_TESTGAME_SetHome(init->editor);
   if (!init->dedicated) GMENU_CreateMasterMenu_Normal();

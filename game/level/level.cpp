@@ -71,7 +71,7 @@ void c_GM_Level::Init(bool from_save, bool force_level_script) {
   GM_OnForget([](e_GM_Gone kind, const void* gone) {
     if (kind == e_GM_Gone::node) GM_level.Forget(static_cast<const s_NOD*>(gone));
   });
-  COM_BLOODMNG_Init(0, 40, 60);
+  COM_BLOODMNG_Init(40, 60);
   GM_AI_OnLevelStart();
   GM_fpv.DetachWalkers();
   if (!from_save) {
@@ -101,9 +101,6 @@ void c_GM_Level::LoadSoundSectors() {
     COM_ISNDSEC_release(sound_sectors);
     sound_sectors = COM_ISNDSEC_create();
   }
-  const std::string tree = std::string(GAM_GetLevelSubDir()) + "\\sndsectree.dat";
-  if (sound_sectors->sector_count && BF_FileExist(tree.c_str()))
-    COM_ISNDSEC_load_teleporation_tree(sound_sectors, tree.c_str());
 }
 
 void c_GM_Level::LoadTeamCommandIcons() {

@@ -68,7 +68,7 @@ static u32 LoadOfModel(const s_NOD* nod) {
   const std::string label = FMT_Text("OBJ : %s  [auto: %s.c]", nod->dev_name, model->path);
   COM_INFW_SetText("%s", label);
   const u32 script = SCR_LoadScript2(model->script);
-  SCR_MakeException(0, SCR_EXC_LABEL, script, label.c_str());
+  SCR_MakeException(SCR_EXC_LABEL, script, label.c_str());
   GAM_SCR_BindApi(script);
   return script;
 }

@@ -2,6 +2,7 @@
 
 #include <cstring>
 
+#include "base/codepage.h"
 #include "base/hash.h"
 #include "engine/core/log.h"
 #include "engine/core/messages.h"
@@ -35,12 +36,6 @@ c_ED_SceneWatcher* ED_scene_watcher = &nobody;
 
 constexpr u32 BES_LOAD_ENTITY = 772;
 
-static std::string LowerCase(const char* text) {
-  std::string lower = text ? text : "";
-  COM_TXT_ConvertToSmallCaseString(lower.data());
-  return lower;
-}
-
 void ED_SetShowHideTypes(u32 mask) {
   for (u32 i = 0; i < 32; i++) ED_show_switches.now[i] = ED_show_switches.saved[i] = mask >> i & 1;
 }
@@ -73,7 +68,6 @@ void c_ED_ent_list::Release() {
   count = 0;
   for (s_LoadedBES& model : loaded) {
     ED_SpecialObj_FreeData(model.nod);
-    XBES_Remove_Scene(model.nod);
     BES_ReleaseNOD(model.nod);
   }
   loaded.clear();
@@ -169,7 +163,6 @@ static s_NOD* KeepLoaded(c_ED_ent_list* list, const std::string& name, s_NOD* mo
   ED_NOD_NameDoorsConstraints(model, 0);
   ED_SpecialObj_CreateFromBES(name.c_str(), model);
   list->loaded.push_back({name, model});
-  XBES_Add_Scene(model);
   BES_Fill_FL_UNDERSECTOR(model);
   return model;
 }
@@ -179,18 +172,17 @@ s_NOD* c_ED_ent_list::LoadBES(const char* path) {
     COM_message("File not found: %s", path);
     return nullptr;
   }
-  const std::string name = LowerCase(path);
+  const std::string name = TXT_Lower(path ? path : "");
   s_NOD* const model = BES_Load(name.c_str(), BES_LOAD_ENTITY, nullptr);
   return model ? KeepLoaded(this, name, model) : nullptr;
 }
 
-void c_ED_ent_list::LoadPlaceholder(const char* path) { KeepLoaded(this, LowerCase(path), BES_LoadPlaceholder(path)); }
+void c_ED_ent_list::LoadPlaceholder(const char* path) { KeepLoaded(this, TXT_Lower(path), BES_LoadPlaceholder(path)); }
 
 void c_ED_ent_list::UnloadBES(const char* path) {
   for (s_LoadedBES& model : loaded) {
     if (!COM_TXT_strings_same(model.name.c_str(), path)) continue;
     ED_SpecialObj_FreeData(model.nod);
-    XBES_Remove_Scene(model.nod);
     BES_ReleaseNOD(model.nod);
     model = loaded.back();
     loaded.pop_back();
@@ -373,7 +365,8 @@ void c_ED_ent_list::LoadAllLM(bool keep_strays) {
   for (const char* mask : {"*.vlt", "*.ldt"}) {
     s_BF_FindFile find;
     const std::string pattern = folder + "\\" + mask;
-    for (const char* file = BF_FindFirstFile(pattern.c_str(), 0, &find); file && *file; file = BF_FindNextFile(&find)) {
+    for (const char* file = BF_FindFirstFile(pattern.c_str(), false, &find); file && *file;
+         file = BF_FindNextFile(&find)) {
       LG(LOG_INFO, "%s", file);
       if (TakeLightmap(file)) continue;
       // A model that is missing today would lose its light for ever.

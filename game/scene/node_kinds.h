@@ -35,6 +35,10 @@ enum e_GAM_Fauna : u32 {
   FAUNA_DUCK = 0x100,
   FAUNA_HEN = 0x200,
   FAUNA_BUFFALO = 0x400,
+  FAUNA_FLIES = FAUNA_DRAGONFLY | FAUNA_WASP | FAUNA_FLY,
+  FAUNA_INSECTS = FAUNA_FLIES | FAUNA_BUTTERFLY,
+  FAUNA_WALKERS = FAUNA_FROG | FAUNA_RAT | FAUNA_DUCK | FAUNA_HEN | FAUNA_BUFFALO,
+  FAUNA_BIRDS = FAUNA_PARROT | FAUNA_DOVE,
 };
 inline constexpr const char* GAM_FAUNA_NAMES[] = {"Butterfly", "Dragonfly", "Wasp", "Fly", "Frog",   "Parrot",
                                                   "Dove",      "Rat",       "Duck", "Hen", "Buffalo"};  // by bit
@@ -46,7 +50,7 @@ struct s_GAM_FaunaNod {
   float max_height = 10, predator_radius = 5, shoot_radius = 15;
   float respawn_time = 20, alert_radius_factor = 5;
   u8 ai_makes_alert = 1;
-  i32 runtime = -1;  // not in files
+  u32 unused_ranges = ~0u;  // not in files: what its animals do not have
   u32 shown_radius = 0;
 };
 struct s_GAM_MpHelperNod {

@@ -69,7 +69,7 @@ void ED_SCN_SetLevelDirFromFile(const char* path) {
   LG(LOG_INFO, "New level directory set: %s", folder.c_str());
 }
 
-bool GAM_I3D_SuspendScene() { return I3D_driver->ShowScene(0); }
+bool GAM_I3D_SuspendScene() { return I3D_driver->ShowScene(false); }
 
 static void Silence() {
   COM_SndExt_PlayerFade_ZeroAll();

@@ -165,7 +165,7 @@ u32 ED_SpecialObj_GetKindMaskBit(const s_NOD* nod) {
 
 s_NOD* ED_SpecialObj_FindShape(s_NOD* root, const char* name) {
   // The root bears whatever name the designer gave it.
-  s_NOD* shape = BES_FindNodNameBegin(root, name, static_cast<int>(strlen(name)), false, 0);
+  s_NOD* shape = BES_FindNodNameBegin(root, name, static_cast<int>(strlen(name)), false);
   return shape == root ? nullptr : shape;
 }
 

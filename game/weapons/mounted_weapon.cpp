@@ -79,7 +79,7 @@ void c_GM_mwp::Init(const s_SC_MWP_Create& record) {
   for (size_t i = 0; i < barrels.size(); i++) {
     s_Barrel& b = barrels[i];
     b.nod = several ? record.barrels[i].nod : record.barrel;
-    b.flash = BES_FindNodNameBegin(several ? b.nod : base, "flash", 5, false, 0);
+    b.flash = BES_FindNodNameBegin(several ? b.nod : base, "flash", 5, false);
     if (b.flash) b.flash->flags |= NF_NOT_RENDERED;
   }
   MeasureUseDirection();

@@ -32,7 +32,7 @@ void c_GM_WeapSystem::AddScorch(const c_Vector3& center, float radius) {
   for (u32 i = 0; i < count; i++) up += faces[i]->n;
   up.Normalize();
   sphere.center += up * 0.1f;
-  if (const u32 burnt = COM_ExplMapper_Init(&sphere, 1, 1)) {
+  if (const u32 burnt = COM_ExplMapper_Init(&sphere)) {
     s_GM_ScorchMark& scorch = *scorches.emplace_back(std::make_unique<s_GM_ScorchMark>());
     scorch.vertices.resize(burnt * 3);
     COM_ExplMapper_FillFaces(scorch.vertices.data());

@@ -42,13 +42,7 @@ inline void TST_Press(u32 scan, u32 frames = 1) {
 
 // Types into the open console or chat line.
 inline void TST_Type(const char* text) {
-  for (; *text; text++) {
-    int shift = 0;
-    const int vk = static_cast<int>(INP_VkFromChar(static_cast<u8>(*text), &shift));
-    if (shift) desk::Key(VK_LSHIFT, true);
-    if (vk) desk::Press(vk);
-    if (shift) desk::Key(VK_LSHIFT, false);
-  }
+  for (; *text; text++) desk::Strike(static_cast<u8>(*text));
   PumpMessages();
 }
 

@@ -13,6 +13,7 @@
 #include "game/net/rules/respawn_groups.h"
 #include "game/players/classes.h"
 #include "host/session.h"
+#include "tests/new_folder.h"
 
 constexpr u32 TST_GAME_PORT = 19900, TST_CONSOLE_PORT = 19901;
 
@@ -47,7 +48,7 @@ class c_TST_Program {
   }
 
   bool Start(std::vector<std::string> args, u32 rate) {
-    ws::KeepBroadcastsHere(1);
+    ws::KeepBroadcastsHere(true);
     args.insert(args.end(),
                 {"--write", MakeFolder(), "--rate", std::to_string(rate), "--seed", "1", "--frames", "100000000"});
     s_OPTIONS options;
@@ -70,8 +71,8 @@ class c_TST_Program {
 
  private:
   const std::string& MakeFolder() {
-    char folder[] = "/tmp/game_test_XXXXXX";
-    return written.empty() ? written = mkdtemp(folder) : written;
+    if (written.empty()) written = TST_NewFolder();
+    return written;
   }
 
   std::string written;

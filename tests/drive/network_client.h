@@ -24,7 +24,7 @@ class c_TestClient {
   }
   ~c_TestClient() {
     if (connection) {
-      connection->Disconnect(0);
+      connection->Disconnect();
       connection->Release();
     }
   }

@@ -3,22 +3,18 @@
 
 #include <gtest/gtest.h>
 
-#include <cstdlib>
 #include <filesystem>
 #include <functional>
 
 #include "engine/net/winsock.h"
 #include "host/session.h"
 #include "tests/drive/drive.h"
+#include "tests/new_folder.h"
 
 class c_PlayedGame : public testing::Test {
  protected:
   static constexpr const char* TEST_LEVEL = "levels\\test\\test.sco";
 
-  c_PlayedGame() {
-    char folder[] = "/tmp/game_test_XXXXXX";
-    written = mkdtemp(folder);
-  }
   ~c_PlayedGame() override {
     EXPECT_EQ(Stop(), EXIT_GOOD);
     std::error_code error;
@@ -27,7 +23,7 @@ class c_PlayedGame : public testing::Test {
 
   // Starts like the command line; true once it shows. After Stop it starts again with what it has written.
   bool Start(std::vector<std::string> args = {}) {
-    ws::KeepBroadcastsHere(1);
+    ws::KeepBroadcastsHere(true);
     args.insert(args.begin(), {"--write", written, "--rate", "50", "--seed", "1", "--frames", "1000000"});
     s_OPTIONS options;
     std::string error;
@@ -64,6 +60,7 @@ class c_PlayedGame : public testing::Test {
 
   c_SoftDriver& Screen() { return *session->Driver(); }  // logs what is drawn; pixels only after SetRaster(1)
 
-  std::string written;  // host path; a file put here before the start hides the sample game's of that name
+  const std::string written =
+      TST_NewFolder();  // host path; a file put here before the start hides the sample game's of that name
   std::unique_ptr<c_Session> session;
 };

@@ -210,7 +210,11 @@ TEST_F(Session, WhatDidNotHappenIsAFailure) {
       {{"--level", level, "--frames", "20", "--do", "at 9 console hello"}, EXIT_ACTION, nullptr},
       {{"--level", level, "--seconds", "9"},
        EXIT_ACTION,
-       [] { game.each_frame = [](int frame) { frame == 50 ? PostQuitMessage(0) : void(); }; }},
+       [] {
+         game.each_frame = [](int frame) {
+           if (frame == 50) PostQuitMessage();
+         };
+       }},
       {{"--editor", level, "--strict", "--call", "ED_RunCollector"}, EXIT_UNANSWERED, nullptr},
       {{"--editor", level, "--call", "ED_Undo,5"}, EXIT_ACTION, nullptr},
       {{"--editor", level, "--save", "nowhere\\b.sco"}, EXIT_ACTION, nullptr},
@@ -227,7 +231,9 @@ TEST_F(Session, WhatDidNotHappenIsAFailure) {
 
 TEST_F(Session, ASignalEndsAServerInOrder) {
   std::ofstream(root / "a.srv") << "x";
-  game.each_frame = [](int frame) { frame == 200 ? void(raise(SIGTERM)) : void(); };
+  game.each_frame = [](int frame) {
+    if (frame == 200) raise(SIGTERM);
+  };
   EXPECT_EQ(Run({"--server", "a.srv"}), EXIT_GOOD);
   EXPECT_EQ(game.frames, 200);
   EXPECT_TRUE(Did("serve a.srv"));

@@ -27,6 +27,8 @@
 #include "game/scene/nodes.h"
 #include "game/weapons/weapon.h"
 #include "tests/drive/played_game.h"
+#include "tests/new_folder.h"
+#include "tests/wait_for.h"
 #include "tests/window/display.h"
 
 class Windowed : public c_PlayedGame {
@@ -384,11 +386,8 @@ TEST_F(EditedByHand, DialogsTakeWhatTheHandsDo) {
   desk::OnDialog("IDD_ED_PROPS", [&](s_WND* dialog) {
     constexpr int DIFFICULTY = 1189;
     hand = std::thread([this, combo = GetDlgItem(dialog, DIFFICULTY)] {
-      const auto wait = [](auto done) {
-        for (int tries = 0; tries < 300 && !done(); tries++) usleep(20000);
-      };
       const auto middle = [=] { return POINT{(combo->seen.left + combo->seen.right) / 2, combo->seen.bottom - 6}; };
-      wait([&] {  // until its plain ground is there
+      TST_WaitFor([&] {  // until its plain ground is there
         const POINT at = middle();
         return at.x && display.Pixel(at.x, at.y) == display.Pixel(at.x + 30, at.y - 8);
       });
@@ -397,10 +396,10 @@ TEST_F(EditedByHand, DialogsTakeWhatTheHandsDo) {
       const auto colour = display.Pixel(x, row);
       display.MoveTo(x, y);
       display.Click();
-      wait([&] { return display.Pixel(x, row) != colour; });
+      TST_WaitFor([&] { return display.Pixel(x, row) != colour; });
       display.MoveTo(x, row);
       display.Click();
-      wait([=] { return combo->sel == 0; });
+      TST_WaitFor([=] { return combo->sel == 0; });
       display.Press(XK_Return);
     });
   });
@@ -442,8 +441,8 @@ TEST(WithoutDisplay, TheGameSaysSo) {
   unsetenv("WAYLAND_DISPLAY");
   s_OPTIONS options;
   std::string error;
-  char folder[] = "/tmp/game_test_XXXXXX";
-  ASSERT_TRUE(ReadOptions({"--window", "--write", mkdtemp(folder)}, &options, &error));
+  const std::string folder = TST_NewFolder();
+  ASSERT_TRUE(ReadOptions({"--window", "--write", folder}, &options, &error));
   c_Session session(options);
   testing::internal::CaptureStderr();
   EXPECT_EQ(session.Run(), EXIT_START);

@@ -9,7 +9,7 @@
 #include <set>
 #include <sstream>
 
-#include "engine/files/folder_cache.h"
+#include "base/codepage.h"
 #include "engine/files/user_folder.h"
 #include "tools/mkdata/make.h"
 #include "tools/mkdata/references.h"
@@ -57,11 +57,6 @@ const s_Rule& RuleFor(const std::string& path) {
   for (const s_Rule& rule : RULES)
     if (path.ends_with(rule.end)) return rule;
   return RULES[0];
-}
-
-std::string Lower(std::string name) {
-  FS_LowerAscii(&name);
-  return name;
 }
 
 u64 TimeOf(const fs::path& file) {
@@ -236,7 +231,7 @@ class c_Builder {
     std::vector<fs::path> files;
     std::error_code error;
     for (fs::directory_iterator folder(written_, error), end; !error && folder != end; folder.increment(error))
-      if (folder->is_directory() && Lower(folder->path().filename().string()) == "levels")
+      if (folder->is_directory() && TXT_Lower(folder->path().filename().string()) == "levels")
         for (const fs::directory_entry& entry : fs::recursive_directory_iterator(folder->path()))
           if (entry.is_regular_file()) files.push_back(entry.path());
     return files;
@@ -253,9 +248,9 @@ class c_Builder {
   // What the editor has saved comes before what is made here, whatever its source says by now.
   void TellHiddenScenes() const {
     std::set<std::string> made;
-    for (const std::string& path : kept_) made.insert(Lower(path));
+    for (const std::string& path : kept_) made.insert(TXT_Lower(path));
     for (const fs::path& file : ListWrittenLevels()) {
-      const std::string path = Lower(file.lexically_relative(written_).generic_string());
+      const std::string path = TXT_Lower(file.lexically_relative(written_).generic_string());
       if (path.ends_with(".sco") && made.contains(path))
         printf("%s: the game takes what the editor has saved, not the level's text. To go back to that, delete %s\n",
                path.c_str(), file.c_str());

@@ -6,8 +6,8 @@
 #include <filesystem>
 #include <set>
 
+#include "base/codepage.h"
 #include "base/format.h"
-#include "engine/files/folder_cache.h"
 #include "engine/files/paths.h"
 #include "engine/files/safe_file.h"
 #include "game/core/module.h"
@@ -15,10 +15,10 @@
 
 namespace fs = std::filesystem;
 
-static std::string Small(std::string path) {
-  FS_LowerAscii(&path);
-  std::ranges::replace(path, '/', '\\');
-  return path;
+static std::string Small(const std::string& path) {
+  std::string small = TXT_Lower(path);
+  std::ranges::replace(small, '/', '\\');
+  return small;
 }
 
 void CompleteMap(std::vector<s_BF_PackEntry>* entries) {

@@ -5,6 +5,7 @@
 #include <sstream>
 #include <string>
 
+#include "base/codepage.h"
 #include "engine/files/paths.h"
 #include "engine/script/script.h"
 #include "game/script/api.h"
@@ -53,19 +54,13 @@ constexpr char PAGE[] =
 #include "scripts_page.inc"
     ;
 
-std::string Small(std::string_view text) {
-  std::string small(text);
-  for (char& c : small) c = static_cast<char>(tolower(static_cast<unsigned char>(c)));
-  return small;
-}
-
 // Lines of the page for authors whose function has the word in its name; none: lines that hold it anywhere.
 int ListFunctions(const char* word) {
-  const std::string wanted = Small(word);
+  const std::string wanted = TXT_Lower(word);
   std::string named, others;
   std::istringstream lines(std::string(strstr(PAGE, "\n## Functions")));
   for (std::string line; std::getline(lines, line);) {
-    const std::string small = Small(line);
+    const std::string small = TXT_Lower(line);
     if (small.find(wanted) == small.npos) continue;
     const size_t open = small.find('(');
     const bool function = open != small.npos && small.rfind(' ', open) != small.npos && small.back() != '.';

@@ -191,7 +191,7 @@ bool c_GM_CedMovie::StartObject(i32 tick, s_GM_CedActor* actor) {
     COM_message("cedMovie: can't find object: \"%s\"", actor->object);
     return false;
   }
-  s_NOD* const part = BES_FindNodNameBegin(object, actor->node.c_str(), static_cast<int>(actor->node.size()), true, 0);
+  s_NOD* const part = BES_FindNodNameBegin(object, actor->node.c_str(), static_cast<int>(actor->node.size()), true);
   actor->nod = part ? part : object;
   actor->anim = std::make_unique<c_MANM_Animation>();
   if (!actor->anim->LoadAny(actor->file.c_str())) {

@@ -63,7 +63,7 @@ void c_GM_pl_anims::LoadAnimDatabase(const char* folder) {
   ReleaseAnimDatabase();
   s_BF_FindFile find;
   const std::string mask = FMT_Text("%s\\*.stg", folder);
-  for (const char* path = BF_FindFirstFile(mask.c_str(), 1, &find); path; path = BF_FindNextFile(&find))
+  for (const char* path = BF_FindFirstFile(mask.c_str(), true, &find); path; path = BF_FindNextFile(&find))
     LoadAnimFile(path);
   BF_FindFileStop(&find);
   CopyDefaultStreams();

@@ -75,7 +75,7 @@ void c_GM_player::Render(bool always, bool buffered) {
   if (!always) return BES_RenderNOD_iske(model.body, model.skel, nullptr, nullptr, &hands);  // through his own eyes
   if (buffered) {
     const s_REN_Iske record{model.body, model.skel, model.head, model.head_skel, &hands};
-    REN_Render_Nod_Iske(&record, 0, true, false);
+    REN_Render_Nod_Iske(&record, true, false);
     return;
   }
   model.skel->replace_nod = nullptr;

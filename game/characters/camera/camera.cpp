@@ -69,7 +69,7 @@ void KeepOwnMode() {
 }
 
 void TurnSpectator() {
-  const auto amount = [](u32 control) { return INP_UC_GetStatus(&GAM_controls.ctl[control], 0); };
+  const auto amount = [](u32 control) { return INP_UC_GetStatus(&GAM_controls.ctl[control]); };
   if (!GAM_controls.mouse_look || GNT_IsReplaying()) return;
   GAM_options.spectator_yaw += (amount(CTL_YAW_MINUS) - amount(CTL_YAW_PLUS)) * MOUSE_TURN;
   GAM_options.spectator_pitch += (amount(CTL_PITCH_PLUS) - amount(CTL_PITCH_MINUS)) * MOUSE_TURN;

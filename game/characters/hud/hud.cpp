@@ -178,8 +178,8 @@ c_GM_hud::s_Switches c_GM_hud::GetSwitches(const c_GM_player* player) const {
       multi ? g_OPT_MpSettings.Get(0)->GetFirstValue("srv.vietnammode", 0) != 0
             : GM_rules.difficulty == GM_REALISTIC || g_OPT_GeneralSettings.GetFirstValue("opt.gen.sphud", 1) == 0;
   const c_GNT_player* own = GNT_players->GetLocalNetPlayer();
-  switches.score_key = multi && !GM_MP_chat_line.IsOpen() && own && own->id &&
-                       INP_UC_GetStatus(&GAM_controls.ctl[CTL_HUD_PANEL], 0) != 0;
+  switches.score_key =
+      multi && !GM_MP_chat_line.IsOpen() && own && own->id && INP_UC_GetStatus(&GAM_controls.ctl[CTL_HUD_PANEL]) != 0;
   switches.no_panels = borders > 0 || !player || !GM_IsLocal(player->control);
   return switches;
 }
@@ -191,12 +191,11 @@ bool c_GM_hud::DrawLists(c_GM_player* player, const s_Switches& switches) {
     if (menu.IsOpen() && menu.delay <= 0) menu.Draw(opacity);
   InfoIcons_Render();
   squad_drawn = squad.Render(player, opacity, switches.reduced);
-  return !squad_drawn && !GNT_game.IsMultiplayer() && INP_UC_GetStatus(&GAM_controls.ctl[CTL_HUD_PANEL], 0) != 0 &&
+  return !squad_drawn && !GNT_game.IsMultiplayer() && INP_UC_GetStatus(&GAM_controls.ctl[CTL_HUD_PANEL]) != 0 &&
          DrawObjectives();
 }
 
 void c_GM_hud::DrawOwnElements(c_GM_player* player, const s_Switches& switches) {
-  DrawActionHint();
   DrawUseHint();
   if (GAM_options.GetViewMode() == GAM_VIEW_FIRST_PERSON) DrawCrosshair(player, switches.reduced);
   DrawHealthPanel(player, switches);
@@ -213,6 +212,7 @@ void c_GM_hud::DrawPlayerElements(c_GM_player* player, const s_Switches& switche
   if (player) DrawOwnElements(player, switches);
   DrawWatchedTarget();
   const bool objectives_drawn = DrawLists(player, switches);
+  if (player) DrawActionHint();  // where the panels leave room
   GM_MP_voting.Draw();
   if (!objectives_drawn) {
     DrawStateText();

@@ -80,7 +80,7 @@ void c_GM_player::AttachLadderAt(c_BES_Ladder* to, float rung) {
   GetOn(this, to, PL_LADDER_IDLE, rung < 0 ? 0 : std::min(u32(rung + 0.5f), to->top_rung));
 }
 
-void c_GM_player::DoTick_LadderEnter(float dt, const s_GM_pl_input& input, const c_Vector3& before) {
+void c_GM_player::DoTick_LadderEnter(const s_GM_pl_input& input, const c_Vector3& before) {
   if (ai) return ai->FindLadder();
   const c_weap* const weapon = GetCurWeapon();
   if (!IsLocalHuman() || (weapon && weapon->reload_left > 0)) return;
@@ -93,7 +93,7 @@ void c_GM_player::DoTick_LadderEnter(float dt, const s_GM_pl_input& input, const
   // Who has come down with the forward key still stands before the ladder, and looks down.
   if (reached && (at_top || angles.x < LOOKS_DOWN))
     AttachLadder(reached, at_top);
-  else if (c_BES_Ladder* const jumped_on = COM_LADDER_GetJumpOn(&before, &pos, &view, &rung, dt))
+  else if (c_BES_Ladder* const jumped_on = COM_LADDER_GetJumpOn(&before, &pos, &view, &rung))
     AttachLadderAt(jumped_on, rung);
 }
 

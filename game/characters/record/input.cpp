@@ -16,7 +16,7 @@
 
 namespace {
 const s_INP_UniControl* Ctl(u32 n) { return &GAM_controls.ctl[n]; }
-bool Held(u32 n) { return INP_UC_GetStatus(Ctl(n), 0) == 1; }
+bool Held(u32 n) { return INP_UC_GetStatus(Ctl(n)) == 1; }
 bool Pressed(u32 n) { return INP_UC_GetStatusJustPressed(Ctl(n)); }
 bool Tapped(u32 n) { return INP_UC_GetStatusShort(Ctl(n)); }
 bool HeldLong(u32 n) { return INP_UC_GetStatusLong(Ctl(n)); }
@@ -41,17 +41,17 @@ void ClearWeaponChoice(s_GM_pl_input* input) {
   std::ranges::fill(input->slot_key, false);
 }
 
-void FillLook(s_GM_pl_input* input, bool lying) {
+void FillLook(s_GM_pl_input* input) {
   const float factor = GAM_controls.look_factor;
-  input->turn_left = INP_UC_GetStatus(Ctl(CTL_KEY_YAW_MINUS), 0) * factor;
-  input->turn_right = INP_UC_GetStatus(Ctl(CTL_KEY_YAW_PLUS), 0) * factor;
-  input->look_up = INP_UC_GetStatus(Ctl(CTL_KEY_PITCH_MINUS), 0) * factor;
-  input->look_down = INP_UC_GetStatus(Ctl(CTL_KEY_PITCH_PLUS), 0) * factor;
+  input->turn_left = INP_UC_GetStatus(Ctl(CTL_KEY_YAW_MINUS)) * factor;
+  input->turn_right = INP_UC_GetStatus(Ctl(CTL_KEY_YAW_PLUS)) * factor;
+  input->look_up = INP_UC_GetStatus(Ctl(CTL_KEY_PITCH_MINUS)) * factor;
+  input->look_down = INP_UC_GetStatus(Ctl(CTL_KEY_PITCH_PLUS)) * factor;
   if (GAM_controls.mouse_look) {
-    input->turn_left += INP_UC_GetStatus(Ctl(CTL_YAW_MINUS), lying);
-    input->turn_right += INP_UC_GetStatus(Ctl(CTL_YAW_PLUS), lying);
-    input->look_up += INP_UC_GetStatus(Ctl(CTL_PITCH_MINUS), lying);
-    input->look_down += INP_UC_GetStatus(Ctl(CTL_PITCH_PLUS), lying);
+    input->turn_left += INP_UC_GetStatus(Ctl(CTL_YAW_MINUS));
+    input->turn_right += INP_UC_GetStatus(Ctl(CTL_YAW_PLUS));
+    input->look_up += INP_UC_GetStatus(Ctl(CTL_PITCH_MINUS));
+    input->look_down += INP_UC_GetStatus(Ctl(CTL_PITCH_PLUS));
   }
   input->centre_view = Pressed(CTL_CENTRE_VIEW);
 }
@@ -84,14 +84,14 @@ void FillFire(s_GM_pl_input* input, u32* latches) {
   if (!(*latches & PL_FIRE_LATCH)) {
     input->fire_held = Held(CTL_FIRE);
     input->fire_pressed = Pressed(CTL_FIRE);
-  } else if (INP_UC_GetStatus(Ctl(CTL_FIRE), 0) == 0) {
+  } else if (INP_UC_GetStatus(Ctl(CTL_FIRE)) == 0) {
     *latches &= ~PL_FIRE_LATCH;
   }
 }
 
 void FillAim(s_GM_pl_input* input, u32* latches) {
   if (*latches & PL_AIM_LATCH) {
-    if (INP_UC_GetStatus(Ctl(CTL_AIM), 0) == 0) *latches &= ~PL_AIM_LATCH;
+    if (INP_UC_GetStatus(Ctl(CTL_AIM)) == 0) *latches &= ~PL_AIM_LATCH;
   } else if (g_OPT_GeneralSettings.GetFirstValue("opt.gen.aimswitch", 0)) {
     input->aim_held = HeldLong(CTL_AIM);
     input->aim_toggle = Tapped(CTL_AIM);
@@ -130,7 +130,7 @@ float GetLookRate(const c_GM_player& player) {
 void c_GM_player::FillInputFromControls(s_GM_pl_input* input) {
   *input = {};
   if (GM_flow->IsMenuOpen()) return;
-  FillLook(input, lying.body != nullptr);
+  FillLook(input);
   FillBody(input);
   FillFire(input, &pl_flags);
   FillAim(input, &pl_flags);
@@ -149,7 +149,7 @@ bool c_GM_player::ReadLook(s_GM_pl_input* input) const {
   const s_SC_PC_Control* const switches = GM_level.GetPcControl();
   const bool held = (switches && !switches->allowed[PC_LOOK]) || pl_flags & PL_LOOK_LOCKED || busy.Blocks(PL_BUSY_LOOK);
   if (held || lying.body || fallen.stand_up_time > 0 || !IsFreeToMove()) return false;
-  FillLook(input, false);
+  FillLook(input);
   input->look_rate = GetLookRate(*this);
   return true;
 }

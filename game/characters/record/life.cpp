@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <utility>
 
+#include "base/codepage.h"
 #include "engine/core/messages.h"
-#include "engine/core/text_helpers.h"
 #include "engine/files/archive.h"
 #include "engine/files/ini.h"
 #include "engine/files/paths.h"
@@ -43,9 +43,8 @@ constexpr float CLIMB_CHARGES = 2.1f;
 std::string GetSafeName(const std::string& name) { return FS_IsSafeName(name.c_str()) ? name : std::string(); }
 
 // The same player keeps the head that was drawn for it first.
-void ChooseHead(s_GNT_PlayerInfo* info, std::string folder) {
+void ChooseHead(s_GNT_PlayerInfo* info, const std::string& folder) {
   if (!info->head.empty()) return;
-  COM_TXT_ConvertToSmallCaseString(folder.data());
   const i32 group = GAM_PL_common.GetBodyHeadGroup(folder.c_str());
   const char* const head = group >= 0 ? GAM_PL_common.GetRandomHead(u32(group)) : nullptr;
   if (head) info->head = head;
@@ -58,8 +57,7 @@ std::string ChooseVoice(const s_GNT_PlayerInfo& info, const std::string& of_mode
     const u32 chosen = info.appearance[info.side].voice;
     if (chosen < voices.size()) voice = voices[chosen].internal_name;
   }
-  COM_TXT_ConvertToSmallCaseString(voice.data());
-  return voice;
+  return TXT_Lower(voice);
 }
 
 void LoadHead(c_GM_player* player, const std::string& head) {

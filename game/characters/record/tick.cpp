@@ -118,7 +118,7 @@ void MoveUpright(c_GM_player* p, float dt, const s_GM_pl_input& input) {
   float contact = 0;
   p->MoveColObject(dt, &contact, swims);
   p->ApplyImpactDamage(contact, wanted - p->vel);
-  p->DoTick_LadderEnter(dt, input, before);
+  p->DoTick_LadderEnter(input, before);
   if (!p->bar_move.active) p->phys_body.Update(nullptr);
 }
 

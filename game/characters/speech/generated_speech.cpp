@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstring>
 
+#include "base/codepage.h"
 #include "base/format.h"
 #include "base/random.h"
 #include "engine/core/game_link.h"
@@ -57,12 +58,11 @@ void c_GM_GenSpeech::Init() {
   s_SNDS_DataDirs dirs;
   folder = SNDS_GetDataDirs(&dirs) ? dirs.dir[3] : "";
   s_BF_FindFile find;
-  for (const char* path = BF_FindFirstFile((folder + "speech.ini").c_str(), 1, &find); path;
+  for (const char* path = BF_FindFirstFile((folder + "speech.ini").c_str(), true, &find); path;
        path = BF_FindNextFile(&find)) {
     std::string name(path, strlen(path) - strlen("\\speech.ini"));
     name.erase(0, name.find_last_of("\\/") + 1);
-    std::transform(name.begin(), name.end(), name.begin(),
-                   [](char c) { return c >= 'A' && c <= 'Z' ? char(c + 32) : c; });
+    name = TXT_Lower(std::move(name));
     if (name.size() > LONGEST_NAME)
       LG(LOG_WARNING, "GenSpeech, the name of the voice %s is too long", name);
     else if (voices.size() < NO_VOICE && !name.empty())
@@ -88,7 +88,7 @@ void c_GM_GenSpeech::CountVariants(s_Voice* voice) const {
   for (const char* extension : {"ogg", "wav"}) {
     s_BF_FindFile find;
     const std::string mask = folder + voice->name + "\\?????." + extension;
-    for (const char* path = BF_FindFirstFile(mask.c_str(), 0, &find); path; path = BF_FindNextFile(&find)) {
+    for (const char* path = BF_FindFirstFile(mask.c_str(), false, &find); path; path = BF_FindNextFile(&find)) {
       const char* const name = path + strlen(path) - strlen("000aa.ogg");
       i32 group;
       const u32 variant = static_cast<u32>((name[3] | 0x20) - 'a');

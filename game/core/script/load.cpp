@@ -24,7 +24,7 @@ u32 GAM_SCR_Load(const char* name, const char* description) {
   if (path.size() > LONGEST_NAME) return 0;
   const u32 script = SCR_LoadScript(path.c_str());
   if (!script) return 0;
-  if (description) SCR_MakeException(0, SCR_EXC_LABEL, script, FMT_Text("%s - %s", name, description).c_str());
+  if (description) SCR_MakeException(SCR_EXC_LABEL, script, FMT_Text("%s - %s", name, description).c_str());
   GAM_SCR_BindApi(script);
   return script;
 }

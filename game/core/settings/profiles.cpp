@@ -92,7 +92,7 @@ std::string s_OPT_ProfileList::GetFolderPath(const s_OPT_Profile& profile) { ret
 void s_OPT_ProfileList::Load() {
   profiles.clear();
   s_BF_FindFile find;
-  for (const char* path = BF_FindFirstFile("profiles\\profile.ini", 1, &find); path; path = BF_FindNextFile(&find)) {
+  for (const char* path = BF_FindFirstFile("profiles\\profile.ini", true, &find); path; path = BF_FindNextFile(&find)) {
     const std::string file = path;
     const size_t begin = file.find('\\') + 1, end = file.rfind('\\');
     s_OPT_Profile profile;

@@ -30,7 +30,7 @@ static s_OnLineAccountStatus StatusAfterCall(int result) {
 }
 
 c_OnLineAccount::c_OnLineAccount() {
-  const i32 refusal = Refusal(GSPR_Initialize(&connection, GSAV_ProductId(), 0));
+  const i32 refusal = Refusal(GSPR_Initialize(&connection));
   events = {{refusal ? DISCONNECTED : INITIALISED, refusal ? refusal : GS_CAUSE_DONE, {}}};
   if (refusal) return;
   PushEvent({READY, GS_CAUSE_READY, {}});
@@ -56,7 +56,7 @@ int c_OnLineAccount::HeartBeat() {
 
 void c_OnLineAccount::Connect(const char* email, const char* password, const char* nick) {
   if (GetState() != READY) return;
-  const i32 cause = Refusal(GSPR_Connect(&connection, nick, email, password, 0, 0, ConnectCallback, this));
+  const i32 cause = Refusal(GSPR_Connect(&connection, nick, email, password, ConnectCallback, this));
   events.back() = {cause ? READY : CONNECTING, cause ? cause : GS_CAUSE_DONE, {}};
 }
 
@@ -99,8 +99,7 @@ void c_OnLineAccount::OnSearchError(const s_GSPR_Error& error) { search_status =
 
 const s_OnLineAccountStatus* c_OnLineAccount::StartNewUser(const char* email, const char* password, const char* nick) {
   if (new_user_status.state) return nullptr;
-  new_user_status =
-      StatusAfterCall(GSPR_NewUser(&connection, nick, nullptr, email, password, nullptr, 0, NewUserCallback, this));
+  new_user_status = StatusAfterCall(GSPR_NewUser(&connection, nick, email, password, NewUserCallback, this));
   return &new_user_status;
 }
 
@@ -112,8 +111,7 @@ void c_OnLineAccount::NewUserCallback(GSPR_CONN*, const s_GSPR_NewUserAnswer* an
 
 const s_OnLineAccountStatus* c_OnLineAccount::StartProfileSearch(const char* email) {
   found_profiles.clear();
-  search_status = StatusAfterCall(
-      GSPR_Search(&connection, nullptr, nullptr, email, nullptr, nullptr, 0, 0, NewProfileCallback, this));
+  search_status = StatusAfterCall(GSPR_Search(&connection, email, NewProfileCallback, this));
   return &search_status;
 }
 

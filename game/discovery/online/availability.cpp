@@ -41,7 +41,6 @@ struct s_Check {
 std::unique_ptr<s_Check> check;  // while it waits
 e_GSAV_Result result = GSAV_WAITING;
 std::string game_name, secret_key;
-i32 product_id = 0;
 
 void GSAV_Start() {
   result = GSAV_AVAILABLE;
@@ -57,19 +56,14 @@ void GSAV_Start() {
 
 const std::string& Gridseek::GameName() { return game_name; }
 const std::string& Gridseek::SecretKey() { return secret_key; }
-i32 GSAV_ProductId() { return product_id; }
 
-void GSAV_Init(const char* game, const char* secret, i32 product) {
+void GSAV_Init(const char* game, const char* secret) {
   game_name = game;
   secret_key = secret;
-  product_id = product;
   GSAV_Start();
 }
 
-void GAM_GS_SetUp() {
-  constexpr i32 PRODUCT = 10578;
-  GSAV_Init(GS_GAME_NAME, GSU_ServiceKey(), PRODUCT);
-}
+void GAM_GS_SetUp() { GSAV_Init(GS_GAME_NAME, GSU_ServiceKey()); }
 
 e_GSAV_Result GSAV_Think() {
   constexpr u32 PATIENCE_MS = 2000, SENDINGS = 2;

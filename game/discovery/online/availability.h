@@ -6,8 +6,7 @@
 enum e_GSAV_Result : int { GSAV_WAITING, GSAV_AVAILABLE, GSAV_UNAVAILABLE, GSAV_TEMPORARILY_UNAVAILABLE };
 
 void GAM_GS_SetUp();
-void GSAV_Init(const char* game, const char* secret, i32 product);  // keeps the three and sends the question
-i32 GSAV_ProductId();                                               // by which the presence service knows the game
+void GSAV_Init(const char* game, const char* secret);  // keeps both and sends the question
 
 // The first result stays. A service that cannot be asked or stays silent counts as available.
 e_GSAV_Result GSAV_Think();

@@ -78,7 +78,7 @@ class c_GNT_GsRankRequest {
  public:
   enum e_State : i32 { DROPPED = 0, PENDING = 1, ANSWERED = 2 };
   ~c_GNT_GsRankRequest();
-  void Start(u32 player, i32 profile, const char* key);
+  void Start(i32 profile, const char* key);
   i32 GetState();  // looks for the answer
   const char* GetValue() const { return value.c_str(); }
 

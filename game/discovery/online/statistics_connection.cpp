@@ -51,13 +51,12 @@ std::unique_ptr<c_GNT_GsRankRequest> c_GNT_GsStatsConnection::RequestRankPoints(
   const auto found = profiles.find(player);
   if (found == profiles.end() || !found->second) return nullptr;
   auto request = std::make_unique<c_GNT_GsRankRequest>();
-  request->Start(player, found->second, key);
+  request->Start(found->second, key);
   return request;
 }
 
-static void GS_RankPointsCallback(i32, i32, int, const char* data, int length, void* user) {
+static void GS_RankPointsCallback(const std::string& answer, void* user) {
   auto* const request = static_cast<c_GNT_GsRankRequest*>(user);
-  const std::string_view answer(data, static_cast<size_t>(length));
   request->value = answer.substr(answer.rfind('\\') + 1);
   request->state = c_GNT_GsRankRequest::ANSWERED;
 }
@@ -67,12 +66,10 @@ static bool GS_PollPersistentData() { return GSST_DataThink() == 0; }
 
 c_GNT_GsRankRequest::~c_GNT_GsRankRequest() { GSST_CancelData(this); }
 
-void c_GNT_GsRankRequest::Start(u32 player, i32 profile, const char* key) {
-  constexpr int PUBLIC_DATA = 2, INDEX = 1;
+void c_GNT_GsRankRequest::Start(i32 profile, const char* key) {
   value.clear();
   state = GSST_DataUp() ? PENDING : DROPPED;
-  if (state == PENDING)
-    GSST_GetPublicData(static_cast<i32>(player), profile, PUBLIC_DATA, INDEX, key, GS_RankPointsCallback, this);
+  if (state == PENDING) GSST_GetPublicData(profile, key, GS_RankPointsCallback, this);
 }
 
 i32 c_GNT_GsRankRequest::GetState() {

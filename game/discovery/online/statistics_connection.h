@@ -31,9 +31,9 @@ class ConcreteStatsUpdate final : public StatsUpdate {
   }
   void ApplyToGame(s_GSST_Game* game) const override {
     if constexpr (std::is_same_v<T, int>)
-      GSST_GameInt(game, key, operation, value, 0);
+      GSST_GameInt(game, key, operation, value);
     else
-      GSST_GameText(game, key, operation, value, 0);
+      GSST_GameText(game, key, operation, value);
   }
 
  private:
@@ -52,7 +52,7 @@ class c_GNT_GsStatsConnection {
   c_GNT_GsStatsConnection& operator=(const c_GNT_GsStatsConnection&) = delete;
 
   e_State Think();
-  void NewGame() { game = GSST_NewGame(kit, 1); }
+  void NewGame() { game = GSST_NewGame(kit); }
   void EndGame();  // sends the results
   const char* GetChallenge() const { return GSST_GetChallenge(game); }
   void AddPlayer(u32 player, const char* name);

@@ -7,6 +7,7 @@
 #include "engine/files/images.h"
 #include "engine/input/input.h"
 #include "engine/scene/node.h"
+#include "game/core/dialog.h"
 #include "game/editor/panel/panel.h"
 #include "game/scene/node_kinds.h"
 
@@ -28,13 +29,6 @@ std::string ED_GetItemText(s_WND* dlg, int id) {
 
 namespace {
 
-// What the dialog was opened with.
-template <class T>
-T& ParamOf(s_WND* dlg, u32 msg, iptr l) {
-  if (msg == WM_INITDIALOG) SetUserData(dlg, l);
-  return *reinterpret_cast<T*>(GetUserData(dlg));
-}
-
 bool IsCommand(u32 msg, uptr w, u32 id) { return msg == WM_COMMAND && LoWord(w) == id; }
 
 iptr CloseOnCancel(s_WND* dlg, u32 msg, uptr w) {
@@ -45,11 +39,12 @@ iptr CloseOnCancel(s_WND* dlg, u32 msg, uptr w) {
 iptr ED_NAME_DlgProc(s_WND* dlg, u32 msg, uptr w, iptr l) {
   constexpr int NAME = 1052;
   constexpr size_t LONGEST = 62;
+  auto* const text = GAM_DialogState<std::string>(dlg, msg, l);  // in: the caption; out: the name
   if (msg == WM_INITDIALOG) {
-    SetWindowText(dlg, ParamOf<std::string>(dlg, msg, l).c_str());
+    SetWindowText(dlg, text->c_str());
     SetFocus(GetDlgItem(dlg, NAME));
   } else if (IsCommand(msg, w, IDOK) && !ED_GetItemText(dlg, NAME).empty()) {
-    ParamOf<std::string>(dlg, msg, l) = ED_GetItemText(dlg, NAME).substr(0, LONGEST);
+    *text = ED_GetItemText(dlg, NAME).substr(0, LONGEST);
     EndDialog(dlg, 1);
   }
   return CloseOnCancel(dlg, msg, w);
@@ -57,11 +52,12 @@ iptr ED_NAME_DlgProc(s_WND* dlg, u32 msg, uptr w, iptr l) {
 
 iptr ED_VALUE_DlgProc(s_WND* dlg, u32 msg, uptr w, iptr l) {
   constexpr int VALUE = 1363;
+  auto* const value = GAM_DialogState<float>(dlg, msg, l);
   if (msg == WM_INITDIALOG) {
-    ParamOf<float>(dlg, msg, l) = 0;
+    *value = 0;
     SetFocus(GetDlgItem(dlg, VALUE));
   } else if (IsCommand(msg, w, IDOK)) {
-    FMT_ReadFloat(ED_GetItemText(dlg, VALUE).c_str(), &ParamOf<float>(dlg, msg, l));
+    FMT_ReadFloat(ED_GetItemText(dlg, VALUE).c_str(), value);
     EndDialog(dlg, IDOK);
   }
   return CloseOnCancel(dlg, msg, w);
@@ -74,7 +70,7 @@ iptr ED_FAUNA_TypesDlgProc(s_WND* dlg, u32 msg, uptr w, iptr) {
     for (const char* name : GAM_FAUNA_NAMES) LST_Add(list, name);
   } else if (IsCommand(msg, w, IDOK)) {
     iptr mask = 0;
-    for (int i = 0; i < LST_Count(list); i++) mask |= (LST_IsMarked(list, i)) << i;
+    for (int i = 0; i < LST_Count(list); i++) mask |= LST_IsMarked(list, i) << i;
     if (mask) EndDialog(dlg, mask);
   }
   return CloseOnCancel(dlg, msg, w);
@@ -95,13 +91,13 @@ iptr ED_CREATELIGHT_DlgProc(s_WND* dlg, u32 msg, uptr w, iptr) {
 
 iptr ED_SECTOR_ChooseDlgProc(s_WND* dlg, u32 msg, uptr w, iptr l) {
   constexpr int ALSO_THESE = 3, LEAVE = 5, ONLY_THESE = 1218, SECTORS = 1219;
-  using t_Sectors = std::vector<s_ED_SectorMark>;
+  auto* const sectors = GAM_DialogState<std::vector<s_ED_SectorMark>>(dlg, msg, l);
   s_WND* list = GetDlgItem(dlg, SECTORS);
   if (msg == WM_INITDIALOG) {
-    for (const s_ED_SectorMark& sector : ParamOf<t_Sectors>(dlg, msg, l)) LST_Add(list, sector.nod->dev_name);
+    for (const s_ED_SectorMark& sector : *sectors) LST_Add(list, sector.nod->dev_name);
   } else if (IsCommand(msg, w, ONLY_THESE) || IsCommand(msg, w, ALSO_THESE)) {
     int row = 0;  // two houses of one model have sectors of the same names
-    for (s_ED_SectorMark& sector : ParamOf<t_Sectors>(dlg, msg, l)) sector.marked = LST_IsMarked(list, row++);
+    for (s_ED_SectorMark& sector : *sectors) sector.marked = LST_IsMarked(list, row++);
     EndDialog(dlg, LoWord(w) == ONLY_THESE ? SECTORS_ONLY_THESE : SECTORS_ALSO_THESE);
   } else if (IsCommand(msg, w, LEAVE)) {
     EndDialog(dlg, SECTORS_CANCELLED);

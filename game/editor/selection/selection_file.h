@@ -10,7 +10,6 @@
 
 #include "base/bytes.h"
 #include "engine/scene/node.h"
-#include "game/scene/entity_commands.h"
 
 struct s_NOD;
 

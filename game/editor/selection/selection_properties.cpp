@@ -118,9 +118,9 @@ bool SharedOfFauna(Member s_GAM_FaunaNod::*member, T* out) {
 u32 UnusedRanges(u32 types) {
   u32 unused = ~0u;
   if (types & FAUNA_BUTTERFLY) unused = 0xFFFFFF8E;
-  if (types & (FAUNA_DRAGONFLY | FAUNA_WASP | FAUNA_FLY)) unused &= 0xFFFFFF0E;
-  if (types & (FAUNA_FROG | FAUNA_RAT | FAUNA_DUCK | FAUNA_HEN | FAUNA_BUFFALO)) unused &= ~0x2Fu;
-  if (types & (FAUNA_PARROT | FAUNA_DOVE)) unused &= ~0x327u;
+  if (types & FAUNA_FLIES) unused &= 0xFFFFFF0E;
+  if (types & FAUNA_WALKERS) unused &= ~0x2Fu;
+  if (types & FAUNA_BIRDS) unused &= ~0x327u;
   return unused;
 }
 
@@ -346,7 +346,7 @@ bool P::ComSel_GetFaunaTypes(u32* all, u32* some) {
   for (F* fauna : Fauna()) {
     every &= fauna->types;
     any |= fauna->types;
-    fauna->runtime = static_cast<i32>(UnusedRanges(fauna->types));
+    fauna->unused_ranges = UnusedRanges(fauna->types);
   }
   *all = every;
   if (some) *some = any & ~every;

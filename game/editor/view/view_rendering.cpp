@@ -100,7 +100,7 @@ static void DrawFaunaRange(s_NOD* root) {
   for (const auto& range : ranges)
     if (ED_win.open_kind == TAB_PROPERTIES && GetFocus() && GetFocus() == GetDlgItem(ED_win.page, range.field))
       fauna.shown_radius = range.bit;
-  const u32 shown = fauna.shown_radius & ~static_cast<u32>(fauna.runtime);  // that word: what its animals don't have
+  const u32 shown = fauna.shown_radius & ~fauna.unused_ranges;
   for (const auto& range : ranges) {
     if (range.bit != shown) continue;
     const s_sphere sphere{centre, range.size};
@@ -170,7 +170,7 @@ void ED_PROPTAB_ApplyLodPreview(bool apply) {
   if (mask & KM_OBJECT_LODS) {
     s_I3D_LodRec& lod = *first->obj->lod;
     lod.forced = apply && ED_lod_preview.on ? ED_lod_preview.stage : -1;
-    if (apply) lod.sw = (lod.sw & ~1u) | (ED_lod_preview.second_switch & 1);
+    if (apply) lod.sw = (lod.sw & ~1u) | u32{ED_lod_preview.second_switch};
   } else if (mask & KM_LOD && first->data) {
     s_BES_LodNod& lod = *static_cast<s_BES_LodNod*>(first->data);
     lod.forced = apply && ED_lod_preview.on ? ED_lod_preview.stage : -1;

@@ -18,7 +18,7 @@ void ED_RUBBERBAND_Draw(u32 argb);
 struct s_ED_LodPreview {  // written by the properties page
   bool on = false;
   i32 stage = 0;
-  u32 second_switch = 0;
+  bool second_switch = false;
 };
 extern s_ED_LodPreview ED_lod_preview;
 void ED_PROPTAB_ApplyLodPreview(bool apply);  // false: the first selected object chooses its level by distance again

@@ -83,30 +83,17 @@ c_Vector3 CursorDirection(const I3D_CameraProp& view) {
   return Unit(view.dir.Cross(view.up) * right + view.dir - view.up * down);
 }
 
-void MouseMoveCamera(c_CAM_Anim& anim, const s_CAM_TickInput& input) {
-  const c_Vector3 offset = DragOffset(input);
-  anim.current.pos += offset;
-  if (input.animate)
-    DragKeys(anim, offset);
-  else
-    anim.base.pos.Add(offset);
-}
-
-void MouseMoveTarget(c_CAM_Anim& anim, const s_CAM_TickInput& input) {
-  const c_Vector3 offset = DragOffset(input);
-  anim.current_target.pos += offset;
-  if (input.animate)
-    DragKeys(anim, offset);
-  else
-    anim.target_base.pos.Add(offset);
-}
-
 void MouseMove(c_CAM_Anim& anim, const s_CAM_TickInput& input) {
   if (!input.button) return;
-  if (anim.edit_set == CAM_SET_CAMERA)
-    MouseMoveCamera(anim, input);
+  const bool of_camera = anim.edit_set == CAM_SET_CAMERA;
+  c_Vector3& moved = of_camera ? anim.current.pos : anim.current_target.pos;
+  c_Vector3& base = of_camera ? anim.base.pos : anim.target_base.pos;
+  const c_Vector3 offset = DragOffset(input);
+  moved += offset;
+  if (input.animate)
+    DragKeys(anim, offset);
   else
-    MouseMoveTarget(anim, input);
+    base += offset;
   if (anim.mode == CAM_MODE_TARGET) anim.current.LookAt(anim.current_target.pos);
 }
 

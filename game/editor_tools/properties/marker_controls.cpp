@@ -117,9 +117,6 @@ void SetWaypointRadius(float radius) {
 // ---- fauna ----
 
 constexpr int LIST_FAUNA = 1195;
-constexpr u32 FLIES = FAUNA_DRAGONFLY | FAUNA_WASP | FAUNA_FLY, INSECTS = FLIES | FAUNA_BUTTERFLY;
-constexpr u32 WALKERS = FAUNA_FROG | FAUNA_RAT | FAUNA_DUCK | FAUNA_HEN | FAUNA_BUFFALO;
-constexpr u32 BIRDS = FAUNA_PARROT | FAUNA_DOVE;
 
 std::vector<std::string> FaunaRows() {
   u32 all = 0, some = 0;
@@ -200,16 +197,18 @@ t_Controls MarkerControls() {
       Button(1040, AddFauna),
       Button(1041, RemoveMarkedFauna),
       Whole(1197, Agreed<i32>(&S::ComSel_GetFauna_Count), Setter(&S::ComSel_SetFauna_Count))
-          .EnabledIf(UsedBy(INSECTS | WALKERS | BIRDS)),
-      FaunaValue(1196, INSECTS | WALKERS | BIRDS, &S::ComSel_GetFauna_Radius, &S::ComSel_SetFauna_Radius),
-      FaunaValue(1232, INSECTS, &S::ComSel_GetFauna_MaxHeight, &S::ComSel_SetFauna_MaxHeight),
-      FaunaValue(1219, WALKERS | BIRDS, &S::ComSel_GetFauna_PredatorRadius, &S::ComSel_SetFauna_PredatorRadius),
-      FaunaValue(1221, WALKERS | BIRDS, &S::ComSel_GetFauna_ShootRadius, &S::ComSel_SetFauna_ShootRadius),
-      FaunaValue(1201, WALKERS, &S::ComSel_GetFauna_AlertRadiusKoef, &S::ComSel_SetFauna_AlertRadiusKoef),
-      FaunaValue(1223, BIRDS, &S::ComSel_GetFauna_RespawnTime, &S::ComSel_SetFauna_RespawnTime),
-      FaunaSwitch(9050, INSECTS, &S::ComSel_GetFauna_Hemisphere, &S::ComSel_SetFauna_Hemisphere),
-      FaunaSwitch(1200, FLIES, &S::ComSel_GetFauna_Colliding, &S::ComSel_SetFauna_Colliding),
-      FaunaSwitch(1231, BIRDS, &S::ComSel_GetFauna_AiMakesAlert, &S::ComSel_SetFauna_AiMakesAlert),
+          .EnabledIf(UsedBy(FAUNA_INSECTS | FAUNA_WALKERS | FAUNA_BIRDS)),
+      FaunaValue(1196, FAUNA_INSECTS | FAUNA_WALKERS | FAUNA_BIRDS, &S::ComSel_GetFauna_Radius,
+                 &S::ComSel_SetFauna_Radius),
+      FaunaValue(1232, FAUNA_INSECTS, &S::ComSel_GetFauna_MaxHeight, &S::ComSel_SetFauna_MaxHeight),
+      FaunaValue(1219, FAUNA_WALKERS | FAUNA_BIRDS, &S::ComSel_GetFauna_PredatorRadius,
+                 &S::ComSel_SetFauna_PredatorRadius),
+      FaunaValue(1221, FAUNA_WALKERS | FAUNA_BIRDS, &S::ComSel_GetFauna_ShootRadius, &S::ComSel_SetFauna_ShootRadius),
+      FaunaValue(1201, FAUNA_WALKERS, &S::ComSel_GetFauna_AlertRadiusKoef, &S::ComSel_SetFauna_AlertRadiusKoef),
+      FaunaValue(1223, FAUNA_BIRDS, &S::ComSel_GetFauna_RespawnTime, &S::ComSel_SetFauna_RespawnTime),
+      FaunaSwitch(9050, FAUNA_INSECTS, &S::ComSel_GetFauna_Hemisphere, &S::ComSel_SetFauna_Hemisphere),
+      FaunaSwitch(1200, FAUNA_FLIES, &S::ComSel_GetFauna_Colliding, &S::ComSel_SetFauna_Colliding),
+      FaunaSwitch(1231, FAUNA_BIRDS, &S::ComSel_GetFauna_AiMakesAlert, &S::ComSel_SetFauna_AiMakesAlert),
 
       PolygonSwitch(1243, false, AIA_POLY_DOWNHILL_ONLY),
       PolygonSwitch(1245, true, AIA_POLY_BLOCKER),

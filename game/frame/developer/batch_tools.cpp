@@ -1,13 +1,13 @@
 // Tools that go through the whole content: textures, animations, work files, scripts, collisions.
 #include <algorithm>
 
+#include "base/codepage.h"
 #include "engine/core/game_link.h"
 #include "engine/core/loader.h"
 #include "engine/core/log.h"
 #include "engine/core/messages.h"
 #include "engine/desktop/choosers.h"
 #include "engine/files/archive.h"
-#include "engine/files/folder_cache.h"
 #include "engine/files/folders.h"
 #include "engine/files/ini.h"
 #include "engine/scene/node.h"
@@ -33,10 +33,6 @@ namespace {
 
 using t_Names = std::vector<std::string>;
 
-std::string Lower(std::string text) {
-  FS_LowerAscii(&text);
-  return text;
-}
 std::string WithoutExtension(const std::string& path) { return path.substr(0, path.rfind('.')); }
 std::string FileName(const std::string& path) { return path.substr(path.rfind('\\') + 1); }
 
@@ -52,7 +48,7 @@ t_Names Folders(const std::string& parent) {
   FS_List(parent.c_str(), &entries);
   t_Names folders;
   for (const s_FS_Entry& entry : entries)
-    if (entry.folder && !entry.link && entry.name[0] != '.') folders.push_back(parent + "\\" + Lower(entry.name));
+    if (entry.folder && !entry.link && entry.name[0] != '.') folders.push_back(parent + "\\" + TXT_Lower(entry.name));
   return folders;
 }
 
@@ -93,7 +89,7 @@ class c_TextureOptimiser {
   static t_Names Sources(const std::string& folder) {
     t_Names sources;
     for (const char* const extension : {"bmp", "tga", "jpg"})
-      for (const std::string& path : Find(folder + "\\*." + extension)) sources.push_back(Lower(path));
+      for (const std::string& path : Find(folder + "\\*." + extension)) sources.push_back(TXT_Lower(path));
     return sources;
   }
 
@@ -149,7 +145,7 @@ void ConvertAnimations(const std::string& folder) {
     const t_Names sources = Find(folder + "\\*.bvh");
     for (size_t i = 0; i < sources.size(); i++) {
       Caption("%d/%d - %s", i + 1, sources.size(), sources[i]);
-      SKE_BVHtoSTG(sources[i].c_str(), Lower(WithoutExtension(sources[i]) + ".stg").c_str(), skeleton);
+      SKE_BVHtoSTG(sources[i].c_str(), TXT_Lower(WithoutExtension(sources[i]) + ".stg").c_str(), skeleton);
     }
     Caption("Convert finished...");
   } else {
@@ -210,7 +206,6 @@ void CalculateCollisions(const std::string& scene, size_t number, size_t count) 
   LG(LOG_INFO, "CC; computing: %s", scene);
   Caption("ColCalc [ %d / %d ] %s", number, count, scene);
   ED_scene_state.low_detail = 0;
-  COM_fpu_set();
   if (!ED_SCN_Open(scene.c_str())) return;
   for (const std::string& cache : Find(FMT_Text("%s\\ldt\\*.lcp", GAM_GetLevelSubDir()), false)) Delete(cache);
   GAM_StartGame(false, true, 0);  // as a test game, which leaves out the scripts

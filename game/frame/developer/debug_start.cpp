@@ -110,7 +110,7 @@ void c_GM_MP_DbgStart::FillMaps(s_WND* combo) {
 
 void c_GM_MP_DbgStart::FillPresets(s_WND* combo) {
   s_BF_FindFile find;
-  for (const char* path = BF_FindFirstFile("ini\\mp\\*.srv", 0, &find); path; path = BF_FindNextFile(&find))
+  for (const char* path = BF_FindFirstFile("ini\\mp\\*.srv", false, &find); path; path = BF_FindNextFile(&find))
     LST_Add(combo, strrchr(path, '\\') + 1);
   BF_FindFileStop(&find);
   LST_SetSel(combo, LST_Find(combo, ReadSavedPreset().c_str()));

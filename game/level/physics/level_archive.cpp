@@ -13,7 +13,7 @@ void GAM_TEXDB_Reload() {
   I3D_driver->TexDB_Clear();
   I3D_driver->TexDB_Load("dev\\texdb.dat");
   s_BF_FindFile find;
-  for (const char* file = BF_FindFirstFile("dev\\texdb_*.dat", 0, &find); file; file = BF_FindNextFile(&find))
+  for (const char* file = BF_FindFirstFile("dev\\texdb_*.dat", false, &find); file; file = BF_FindNextFile(&find))
     I3D_driver->TexDB_Load(file);
 }
 

@@ -45,6 +45,8 @@ const char16_t* GAM_OPT_GetControlSchemeName(u32 id);
 void GAM_OPT_ApplyControls(const s_OPT_Item* items, u32 count);
 void GAM_OPT_ApplyStoredControls();
 
+bool GAM_OPT_ApplyAudio(const s_GUI_OPT_AUDIO_Settings& audio);  // false: the sound system refuses them
+
 // The host's options in the registry. Each is read once.
 std::string GAM_REG_GetKeyPath(const char* section);
 void GAM_REG_ReadAudioSettings();

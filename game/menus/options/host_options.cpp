@@ -92,7 +92,20 @@ s_GeneralValue ForEdition(s_GeneralValue value, u32 row, const s_VER_Info& editi
   return value;
 }
 
+float ShareOfBest(u32 quality) { return static_cast<float>(quality) * 0.2f; }
+
 }  // namespace
+
+bool GAM_OPT_ApplyAudio(const s_GUI_OPT_AUDIO_Settings& audio) {
+  s_SNDS_OptionsParams params = {};
+  SNDS_GetOptionsParams(&params);
+  params.music = audio.music_volume;
+  params.sfx = audio.sfx_volume;
+  params.speech = audio.speech_volume;
+  params.quality = audio.quality;
+  params.speakers = audio.speakers;
+  return SNDS_SetOptionsParams(&params);
+}
 
 std::string GAM_REG_GetKeyPath(const char* section) {
   s_VER_Info edition;
@@ -111,20 +124,14 @@ void GAM_REG_ReadAudioSettings() {
   for (const auto& value : AUDIO_VALUES) Read(key, value.name, &(cached.audio.*value.word));
   W_REG_CloseKey(key);
   cached.audio.quality = std::min(cached.audio.quality, BEST_QUALITY);
-  g_GAM_AudioQuality = static_cast<float>(cached.audio.quality) * 0.2f;
+  g_GAM_AudioQuality = ShareOfBest(cached.audio.quality);
 }
 
 void GAM_REG_StoreAudioSettings(const s_GUI_OPT_AUDIO_Settings& audio) {
   cached.audio = audio;
   cached.audio_read = true;
-  g_GAM_AudioQuality = static_cast<float>(audio.quality) * 0.2f;
-  s_SNDS_OptionsParams params = {};
-  SNDS_GetOptionsParams(&params);
-  params.music = audio.music_volume;
-  params.sfx = audio.sfx_volume;
-  params.speech = audio.speech_volume;
-  params.quality = audio.quality;
-  SNDS_SetOptionsParams(&params);
+  g_GAM_AudioQuality = ShareOfBest(audio.quality);
+  GAM_OPT_ApplyAudio(audio);
   s_REGKEY* const key = W_REG_CreateKey(GAM_REG_GetKeyPath(AUDIO).c_str());
   if (!key) return;
   for (const auto& value : AUDIO_VALUES) W_REG_WriteDword(key, value.name, audio.*value.word);
@@ -189,7 +196,7 @@ bool GUI_OPT_AUDIO_GetSNDSInitData(int quality, s_SNDS_InitData* out, u32* flag)
   if (!SNDS_TestSoundCapabilities(I3D_driver ? I3D_driver->MainWindow() : nullptr, &device)) return false;
   GAM_REG_ReadAudioSettings();
   const u32 q = std::min(static_cast<u32>(quality), BEST_QUALITY);
-  const float f = static_cast<float>(q) * 0.2f;
+  const float f = ShareOfBest(q);
   *out = {};
   out->capability = device.capability;
   out->bytes = static_cast<u32>(W_MATH_RoundToInt(f * 30) + 10) * 1048576;

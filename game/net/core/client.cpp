@@ -88,7 +88,7 @@ void c_GNT_clnmain::Release() {
   while (!players.empty()) RemovePlayer(players.front(), false);
   releasing = false;
   if (connection) {
-    connection->Disconnect(0);
+    connection->Disconnect();
     connection->Release();
   }
   connection = nullptr;

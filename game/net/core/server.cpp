@@ -122,7 +122,7 @@ void c_GNT_srvmain::Release() {
   ranks.SaveToSetting();
   ranks.Release();
   if (connection) {
-    connection->Close(0);
+    connection->Close();
     connection->Release();
   }
   connection = nullptr;

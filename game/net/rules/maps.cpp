@@ -25,11 +25,6 @@ GM_OfGame<c_GM_MP_RunningMap> GM_MP_running;
 
 static bool SameText(const char* a, const char* b) { return a && b && COM_TXT_strings_same(a, b); }
 
-static std::string Lower(std::string text) {
-  COM_TXT_ConvertToSmallCaseString(text.data());
-  return text;
-}
-
 // ---- one map ----
 
 static bool Param(const s_COM_IFB* ini, const char* group, const char* key, int n, u32 most, std::string* out) {
@@ -61,7 +56,7 @@ static bool ReadMode(const s_COM_IFB* ini, const char* group, s_GM_MP_MapMode* m
       return false;
     mode->limit[side] = static_cast<u32>(std::max(number, 0));
   }
-  mode->name = Lower(group);
+  mode->name = TXT_Lower(group);
   ReadDescription(ini, group, &mode->description_id, &mode->description);
   Param(ini, group, "pic", 0, 1023, &mode->picture);
   return true;
@@ -91,7 +86,7 @@ bool s_GM_MP_Map::Read(const char* path) {
       *this = {};
       return false;
     }
-    name = Lower(name);
+    name = TXT_Lower(name);
     ReadDescription(&ini, MAIN_GROUP, &description_id, &description);
     std::string writer;
     if (Param(&ini, MAIN_GROUP, "author", 0, 1023, &writer)) author = TXT_FromUtf8(writer);
@@ -185,7 +180,7 @@ s_GM_MP_Map* c_GM_MP_MapList::Add(s_GM_MP_Map map) {
 
 void c_GM_MP_MapList::Build(const char* ini_pattern, const char* archive_pattern) {
   s_BF_FindFile find;
-  for (const char* path = BF_FindFirstFile(ini_pattern, 0, &find); path; path = BF_FindNextFile(&find)) {
+  for (const char* path = BF_FindFirstFile(ini_pattern, false, &find); path; path = BF_FindNextFile(&find)) {
     s_GM_MP_Map map;
     if (!map.Read(path)) continue;
     // Everybody finds maps by their names: of two with the same name one would get the other's scene and modes.
@@ -200,7 +195,7 @@ void c_GM_MP_MapList::Build(const char* ini_pattern, const char* archive_pattern
 
 void c_GM_MP_MapList::AddUserMaps(const char* pattern) {
   s_BF_FindFile find;
-  for (const char* path = BF_FindFirstFile(pattern, 0, &find); path; path = BF_FindNextFile(&find))
+  for (const char* path = BF_FindFirstFile(pattern, false, &find); path; path = BF_FindNextFile(&find))
     AddUserMap(std::string(path).c_str());
   BF_FindFileStop(&find);
 }
@@ -287,7 +282,7 @@ static std::u16string TitleOr(const char16_t* title, const std::string& name) {
 }
 
 std::u16string c_GM_MP_MapList::GetMapTitle(const std::string& name) {
-  const s_GM_MP_Map* const map = FindByName(Lower(name).c_str());
+  const s_GM_MP_Map* const map = FindByName(TXT_Lower(name).c_str());
   return TitleOr(map ? map->GetDescription() : nullptr, name);
 }
 

@@ -68,7 +68,7 @@ void s_GM_MP_MutatorCatalogue::Load() {
   if (loaded) return;
   loaded = true;
   s_BF_FindFile find;
-  for (const char* path = BF_FindFirstFile(MP_MUTATORS, 0, &find); path; path = BF_FindNextFile(&find)) {
+  for (const char* path = BF_FindFirstFile(MP_MUTATORS, false, &find); path; path = BF_FindNextFile(&find)) {
     s_GM_MP_MutatorDef definition;
     if (definition.Read(std::string(path).c_str())) definitions.push_back(std::move(definition));
   }
@@ -420,8 +420,7 @@ void GM_MP_LimitClasses() {
   const s_GM_MP_Mutator* const mutator = GNT_main.FindMutator("classlimit");
   if (!mutator) return;
   for (const char* const name : {"Engineer", "Medic", "Machinegunner", "Marine", "Radioman", "Sniper", "Commando"}) {
-    std::string setting = FMT_Text("classlimit.%s", name);
-    COM_TXT_ConvertToSmallCaseString(setting.data());
+    const std::string setting = TXT_Lower(FMT_Text("classlimit.%s", name));
     t_OPT_Value values[8];
     if (!mutator->settings.GetValues(setting.c_str(), values)) continue;
     for (const char* const side : {"US", "VC"})

@@ -238,7 +238,7 @@ void ReadSectorRefs(s_NOD* nod, s_NodeLoad& load) {
 
 void ReadLight(s_NOD* nod, s_NodeLoad& load) {
   const u32 type = load.version >= 4 ? load.in.U32() : 0;
-  if (!nod->data) nod->data = BES_CreateLight(nod->pos, 0, type);
+  if (!nod->data) nod->data = BES_CreateLight(nod->pos, type);
   auto* light = Data<s_lig_light>(nod);
   LayoutLight(load.in, *light);
   light->flags |= LF_CHANGED;
@@ -271,7 +271,7 @@ void ReadWaypoint(s_NOD* nod, s_NodeLoad& load) {
   std::vector<u16> link(links);
   for (u16& to : link) to = in.U16();
   // A waypoint that can't have its number is given up.
-  if (nod->value ? nod->value != id || !load.in_place : !WAY_WP_Create(id, nod, 0)) return;
+  if (nod->value ? nod->value != id || !load.in_place : !WAY_WP_Create(id, nod)) return;
   nod->value = id;
   c_COM_WP* wp = COM_WP_Get(id);
   wp->flags = flags;

@@ -98,7 +98,7 @@ void AddOccluder(s_ISNDSEC_scene* scene, u32 sector, const s_NOD* nod) {
 }
 
 void AddIncluder(s_ISNDSEC_scene* scene, u32 sector, s_NOD* nod) {
-  const s_NOD* shape = BES_FindNodNameBegin(nod, "sphere", 6, false, 0);
+  const s_NOD* shape = BES_FindNodNameBegin(nod, "sphere", 6, false);
   if (!shape) shape = nod;
   s_sphere sphere{ToWorld(shape, {}), 0};
   sphere.radius = (ToWorld(shape, {1, 0, 0}) - sphere.center).Length();

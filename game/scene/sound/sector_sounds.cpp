@@ -73,7 +73,7 @@ void c_GAM_SectorSounds::Tick(float dt, c_SNDEXT_SectorPtr* listener) {
 
 static u32 PresetNow(const s_ISNDSEC_Sector& sector) {
   s_SNDS_DbgPlayer player{};
-  if (!SNDS_Debug_GetPlayerInfo(COM_SndExt_GetPlayer(SND_WORLD), &player, 0)) return sector.normal;
+  if (!SNDS_Debug_GetPlayerInfo(COM_SndExt_GetPlayer(SND_WORLD), &player)) return sector.normal;
   return player.alarm ? sector.alarm : player.calm ? sector.calm : sector.normal;
 }
 

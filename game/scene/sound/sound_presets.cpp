@@ -71,7 +71,7 @@ bool ED_SNDSEC_FindGroupByName(const char* file, const std::string& name, i32* i
 std::vector<s_ED_NumberedName> ED_SNDSEC_ListEnvironments() {
   std::vector<s_ED_NumberedName> list;
   s_BF_FindFile find;
-  for (const char* path = BF_FindFirstFile("ini\\soundsystem\\eax\\*.eax", 0, &find); path;
+  for (const char* path = BF_FindFirstFile("ini\\soundsystem\\eax\\*.eax", false, &find); path;
        path = BF_FindNextFile(&find)) {
     std::string name = path;
     COM_TXT_leave_filename(name.data());

@@ -70,7 +70,6 @@ bool c_GAM_GROW_type::AddModel(const std::string& file) {
   s_GAM_GROW_model& model = models.emplace_back();
   model.file = file;
   model.nod.reset(BES_NOD_Duplicate(loaded, nullptr, nullptr, false, 0));
-  XBES_Add_Scene(model.nod.get());
   BES_ReleaseNOD(loaded);
 
   s_bound box{};
@@ -87,7 +86,7 @@ bool c_GAM_GROW_type::AddModel(const std::string& file) {
 void c_GAM_GROW_type::InitFromFiles() {
   const std::string mask = FMT_Text("%s\\grow\\%c\\*.bes", GAM_GetLevelSubDir(), type.letter);
   s_BF_FindFile find;
-  for (const char* file = BF_FindFirstFile(mask.c_str(), 0, &find); file; file = BF_FindNextFile(&find)) {
+  for (const char* file = BF_FindFirstFile(mask.c_str(), false, &find); file; file = BF_FindNextFile(&find)) {
     AddModel(file);
     if (models.size() < GROW_MODELS) continue;
     COM_message("Growtype files limit reached: %d", GROW_MODELS);

@@ -99,14 +99,7 @@ void GAM_GROW_UpdateFile() {
 
 // ---- each frame ----
 
-static void ResetFrame(s_NOD* nod) {
-  if (nod->kind == NK_OBJECT && nod->obj) nod->obj->Prop(I3D_PROP_RESET_FRAME, nullptr);
-  for (s_NOD* child : nod->children) ResetFrame(child);
-}
-
 void GAM_GROW_Tick(float dt) {
-  for (const c_GAM_GROW_type& kind : types)
-    for (const s_GAM_GROW_model& model : kind.models) ResetFrame(model.nod.get());
   spheres_timer -= dt;
   refresh_spheres = spheres_timer < 0;
   if (refresh_spheres) spheres_timer = SPHERES_PERIOD;

@@ -72,8 +72,9 @@ TEST_F(Log, TakesLinesFromManyThreads) {
     });
   for (std::thread& thread : threads) thread.join();
   const std::string text = Get(Written("kren_log.txt"));
+  constexpr const char* LINE = ": Info : marked line\n";
   size_t lines = 0;
-  for (size_t at = 0; (at = text.find(": Info : marked line\n", at)) != text.npos; at++) lines++;
+  for (size_t at = text.find(LINE); at != text.npos; at = text.find(LINE, at + 1)) lines++;
   EXPECT_EQ(lines, 800u);
 }
 

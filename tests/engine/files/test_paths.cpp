@@ -156,7 +156,7 @@ TEST_F(Paths, FoldersAreCopiedAndRemovedWithoutLeavingThem) {
   fs::create_directory_symlink(root + "/outside", Written("a/link"));
   fs::create_directory_symlink(Written("a"), Written("a/copy/ring"));
   s_BF_FindFile find;
-  EXPECT_STREQ(BF_FindFirstFile("a\\*.txt", 1, &find), "a\\b\\c.txt");
+  EXPECT_STREQ(BF_FindFirstFile("a\\*.txt", true, &find), "a\\b\\c.txt");
   EXPECT_STREQ(BF_FindNextFile(&find), "a\\copy\\b\\c.txt");
   EXPECT_FALSE(BF_FindNextFile(&find));
   EXPECT_TRUE(COM_RemoveDirectory("a"));
@@ -190,7 +190,7 @@ TEST_F(SafeFile, AKilledWriterLeavesTheOldFile) {
 
   EXPECT_EQ(Read("saves\\a.sav"), "old save");
   s_BF_FindFile find;
-  EXPECT_STREQ(BF_FindFirstFile("saves\\*.*", 0, &find), "saves\\a.sav");
+  EXPECT_STREQ(BF_FindFirstFile("saves\\*.*", false, &find), "saves\\a.sav");
   EXPECT_FALSE(BF_FindNextFile(&find));
   FILE* const file = fopen_safe("saves\\a.sav", "wb");
   ASSERT_TRUE(file);

@@ -78,7 +78,7 @@ TEST_F(Input, ConsoleLeavesOnlySystemKeys) {
   INP_Check(0.02f, INP_MODE_CONSOLE);
   EXPECT_FALSE(INP_GetKey(W));
   EXPECT_TRUE(INP_GetKey(KEY_ESCAPE));
-  EXPECT_EQ(INP_UC_GetStatus(&FORWARD, 0), 0.0f);
+  EXPECT_EQ(INP_UC_GetStatus(&FORWARD), 0.0f);
   EXPECT_EQ(INP_GetMouseState()->dx, 0);
 }
 
@@ -92,13 +92,13 @@ TEST_F(Input, MouseGivesAmountsButtonsAndWheel) {
   INP_Check(0.02f, 0);
   const auto amount = [](u8 code) {
     const s_INP_UniControl c = {INP_DEV_MOUSE, 0, code, 0};
-    return INP_UC_GetStatus(&c, 0);
+    return INP_UC_GetStatus(&c);
   };
   EXPECT_FLOAT_EQ(amount(INP_MOUSE_RIGHT), 5 * INP_TURN_PER_COUNT);
   EXPECT_EQ(amount(INP_MOUSE_LEFT), 0.0f);
   EXPECT_FLOAT_EQ(amount(INP_MOUSE_AWAY), 2 * INP_TURN_PER_COUNT);
   EXPECT_EQ(amount(INP_MOUSE_WHEEL_UP), 1.0f);
-  EXPECT_EQ(INP_UC_GetStatus(&FIRE, 0), 1.0f);
+  EXPECT_EQ(INP_UC_GetStatus(&FIRE), 1.0f);
   EXPECT_TRUE(INP_GetMouseState()->click);
   INP_Check(0.02f, 0);
   EXPECT_EQ(amount(INP_MOUSE_RIGHT), 0.0f);
@@ -116,7 +116,7 @@ TEST_F(Input, AKeyTakenByAVoteIsHiddenFromBindings) {
   EXPECT_TRUE(INP_GetKeyJustPressed(KEY_F1));
   EXPECT_FALSE(INP_UC_GetStatusJustPressed(&f1));
   INP_KeyDoDisable(KEY_F1, 2);
-  EXPECT_EQ(INP_UC_GetStatus(&f1, 0), 0.0f) << "the press belongs to the vote";
+  EXPECT_EQ(INP_UC_GetStatus(&f1), 0.0f) << "the press belongs to the vote";
   INP_HostKey(KEY_F1, 0);
   INP_Check(0.02f, 0);
   INP_HostKey(KEY_F1, 1);

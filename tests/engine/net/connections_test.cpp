@@ -96,7 +96,7 @@ TEST(Connections, ReceiveKeepsAMessageThatDoesNotFit) {
 
 // Nothing is lost, doubled or out of order on a line that loses, doubles and reorders a fifth of all packets.
 TEST(Connections, MessagesSurviveABadLine) {
-  c_World w(0, 20, 20, 40, 20);
+  c_World w(false, 20, 20, 40, 20);
   c_NET_Client* c = w.Join();
   constexpr u32 COUNT = 10000;
   std::mt19937 random(3);
@@ -162,7 +162,7 @@ TEST(Connections, BothSidesHearOfTheEnd) {
   w.server->Send(&msg, 3);
   w.server->Disconnect(3);
   EXPECT_EQ(w.server->Send(&msg, 3), 0);  // its end waits to be read: no fault
-  leaver->Disconnect(0);
+  leaver->Disconnect();
   w.Run(100);
   ASSERT_EQ(w.clients[0].got.size(), 3u);
   EXPECT_EQ(w.clients[0].got[1].data, data);
@@ -184,7 +184,7 @@ TEST(Connections, BothSidesHearOfTheEnd) {
 
 // The game builds a level for 30 seconds: who is in stays, who knocks waits.
 TEST(Connections, LinksOutliveABusyGameThread) {
-  c_World w(1);
+  c_World w(true);
   c_NET_Client* c = w.Join();
   w.Connect("late");
   for (int i = 0; i < 3000; ++i) {

@@ -1,11 +1,9 @@
 // What differs from the system's own socket calls, and the connections over real sockets.
 #include <gtest/gtest.h>
 
-#include <chrono>
-#include <thread>
-
 #include "engine/net/connections.h"
 #include "engine/net/winsock.h"
+#include "tests/wait_for.h"
 
 namespace {
 
@@ -43,7 +41,7 @@ TEST_F(Sockets, ADatagramThatDoesNotFitIsLost) {
   EXPECT_EQ(ws::bind(other, &a, sizeof(a)), -1);
   EXPECT_EQ(ws::WSAGetLastError(), ws::WSAEADDRINUSE);
 
-  ws::KeepBroadcastsHere(1);
+  ws::KeepBroadcastsHere(true);
   const u8 flag = 1;
   EXPECT_EQ(ws::setsockopt(other, ws::SOCKET_LEVEL, ws::BROADCAST, &flag, 1), 0);
   ws::s_Address everywhere;
@@ -63,9 +61,7 @@ TEST_F(Sockets, AConnectGoesOnByItself) {
   EXPECT_EQ(ws::connect(s, &nobody, sizeof(nobody)), -1);
   EXPECT_EQ(ws::WSAGetLastError(), ws::WSAEWOULDBLOCK);
   int writable = 0, failed = 0, error = 0, size = sizeof(error);
-  for (int i = 0; i < 1000 && !ws::select(s, nullptr, &writable, &failed); ++i) {
-    std::this_thread::sleep_for(std::chrono::milliseconds(1));
-  }
+  EXPECT_TRUE(TST_WaitFor([&] { return ws::select(s, nullptr, &writable, &failed) != 0; }));
   EXPECT_TRUE(writable && failed);
   EXPECT_EQ(ws::getsockopt(s, ws::SOCKET_LEVEL, ws::ERROR, &error, &size), 0);
   EXPECT_EQ(error, ws::WSAECONNREFUSED);
@@ -87,7 +83,7 @@ TEST_F(Sockets, NamesAreNotLookedUpUnasked) {
 
 // The worker thread and the system's sockets run here, too.
 TEST(Connections, ExchangeOverTheSystemsSockets) {
-  const s_NET_InitData init{2, 1};
+  const s_NET_InitData init{2, true};
   ASSERT_EQ(NET_Init(&init), 0);
   c_NET_Server* server = NET_NewServer();
   s_NET_Address address{NET_ADR_IPV4, 0x7F000001, 0};
@@ -104,14 +100,13 @@ TEST(Connections, ExchangeOverTheSystemsSockets) {
   alignas(8) static u8 buf[NET_MAX_MESSAGE];
   const auto next = [&](auto* end, u32* size) {
     u32 kind = 1;
-    for (int i = 0; i < 10000; ++i) {
+    const bool came = TST_WaitFor([&] {
       server->DoTick();
       client->DoTick();
       *size = sizeof(buf);
-      if (end->Receive(&kind, buf, size) == NET_OK) return kind;
-      std::this_thread::sleep_for(std::chrono::milliseconds(1));
-    }
-    return 0u;
+      return end->Receive(&kind, buf, size) == NET_OK;
+    });
+    return came ? kind : 0;
   };
   u32 size;
   ASSERT_EQ(next(server, &size), NET_KIND_EVENT);

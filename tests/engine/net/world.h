@@ -69,7 +69,7 @@ class c_World {
  public:
   static constexpr u32 IP = 0x0A010101, PORT = 19900;
 
-  explicit c_World(u32 threaded = 0, u32 loss = 0, u32 delay = 10, u32 jitter = 0, u32 twice = 0) {
+  explicit c_World(bool threaded = false, u32 loss = 0, u32 delay = 10, u32 jitter = 0, u32 twice = 0) {
     const s_NET_InitData init{80, threaded};
     EXPECT_EQ(NET_Init(&init), 0);
     NET_SimStart(7, loss, delay, jitter, twice);

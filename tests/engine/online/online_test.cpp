@@ -1,10 +1,7 @@
 #include <gtest/gtest.h>
 
-#include <chrono>
 #include <filesystem>
 #include <fstream>
-#include <functional>
-#include <thread>
 
 #include "engine/net/winsock.h"
 #include "engine/online/ciphers.h"
@@ -13,16 +10,10 @@
 #include "engine/online/service_accounts.h"
 #include "engine/online/service_master.h"
 #include "engine/online/statistics.h"
+#include "tests/new_folder.h"
+#include "tests/wait_for.h"
 
 namespace {
-
-bool WaitFor(const std::function<bool()>& done) {
-  for (int i = 0; i < 10000; ++i) {
-    if (done()) return true;
-    std::this_thread::sleep_for(std::chrono::milliseconds(1));
-  }
-  return false;
-}
 
 std::string MD5(const std::string& text) {
   char hex[33];
@@ -92,17 +83,18 @@ TEST(Ciphers, MatchTheServices) {
 
 s_GSST_Conn* Connect(const char* host) {
   s_GSST_Conn* conn = GSST_New(host, GS_GAME_NAME, GS_SECRET_KEY);
-  GSST_Connect(conn, 19900, 5000);
-  WaitFor([&] { return GSST_ConnectResult(conn) != GSST_PENDING; });
+  constexpr u32 PATIENCE = 60000;  // real time, which a busy machine needs more of
+  GSST_Connect(conn, 19900, PATIENCE);
+  TST_WaitFor([&] { return GSST_ConnectResult(conn) != GSST_PENDING; });
   return conn;
 }
 
 struct s_Data {
   int answers = 0;
   std::string text;
-  static void Take(i32, i32, int, const char* data, int length, void* user) {
+  static void Take(const std::string& data, void* user) {
     ++static_cast<s_Data*>(user)->answers;
-    static_cast<s_Data*>(user)->text.assign(data, length);
+    static_cast<s_Data*>(user)->text = data;
   }
 };
 
@@ -111,12 +103,12 @@ TEST_F(Online, GamesAreCountedAndPointsGoToProvenProfiles) {
   const i32 victim = service.AddProfile("v@b.c", "other", "Victim", 7);
   s_GSST_Conn* conn = Connect(HOST);
   ASSERT_EQ(GSST_ConnectResult(conn), GSST_OK);
-  s_GSST_Game* game = GSST_NewGame(conn, 1);
+  s_GSST_Game* game = GSST_NewGame(conn);
   const std::string challenge = GSST_GetChallenge(game);
   EXPECT_EQ(challenge.size(), 32u);
 
-  GSST_GameText(game, "hostname", GSST_SET, "Hill", 0);
-  GSST_GameInt(game, "gamedur", GSST_SET, 600, 0);
+  GSST_GameText(game, "hostname", GSST_SET, "Hill");
+  GSST_GameInt(game, "gamedur", GSST_SET, 600);
   GSST_AddPlayer(game, 1, "Hero");
   GSST_AddPlayer(game, 2, "Cheat");
   GSST_PlayerInt(game, "pid", GSST_SET, hero, 1);
@@ -130,7 +122,7 @@ TEST_F(Online, GamesAreCountedAndPointsGoToProvenProfiles) {
   GSST_PlayerInt(game, "rankpoints", GSST_ADD, 100, 2);
   // More than one frame holds.
   for (int i = 0; i < 60; ++i)
-    GSST_GameText(game, ("k" + std::to_string(i)).c_str(), GSST_SET, std::string(1000, 'x').c_str(), 0);
+    GSST_GameText(game, ("k" + std::to_string(i)).c_str(), GSST_SET, std::string(1000, 'x').c_str());
   // The id comes back with another player, whose row is his own.
   GSST_PlayerLeft(game, 1);
   GSST_AddPlayer(game, 1, "Next");
@@ -138,11 +130,11 @@ TEST_F(Online, GamesAreCountedAndPointsGoToProvenProfiles) {
 
   s_Data mine, other, dropped;
   ASSERT_TRUE(GSST_DataUp());
-  GSST_GetPublicData(1, hero, 2, 1, "rankpoints", s_Data::Take, &mine);
-  GSST_GetPublicData(1, hero, 2, 1, "rankpoints", s_Data::Take, &dropped);
-  GSST_GetPublicData(2, victim, 2, 1, "rankpoints", s_Data::Take, &other);
+  GSST_GetPublicData(hero, "rankpoints", s_Data::Take, &mine);
+  GSST_GetPublicData(hero, "rankpoints", s_Data::Take, &dropped);
+  GSST_GetPublicData(victim, "rankpoints", s_Data::Take, &other);
   GSST_CancelData(&dropped);
-  ASSERT_TRUE(WaitFor([&] { return GSST_DataThink() != 0 || other.answers; }));
+  ASSERT_TRUE(TST_WaitFor([&] { return GSST_DataThink() != 0 || other.answers; }));
   EXPECT_EQ(mine.text, "\\rankpoints\\40");
   EXPECT_EQ(other.text, "");
   EXPECT_EQ(dropped.answers, 0);
@@ -151,24 +143,24 @@ TEST_F(Online, GamesAreCountedAndPointsGoToProvenProfiles) {
   GSST_FreeGame(game);
   GSST_Close(conn);
   EXPECT_FALSE(GSST_DataUp());
-  ASSERT_TRUE(WaitFor([&] { return service.CountFinalGames() == 1; }));
+  ASSERT_TRUE(TST_WaitFor([&] { return service.CountFinalGames() == 1; }));
   EXPECT_EQ(service.StatInt("Hero", "shots"), 15);
   EXPECT_EQ(service.StatInt("Next", "shots"), 1);
   EXPECT_EQ(service.StatInt("Hill", "gamedur"), 600);
 
   // An answer given to one server proves nothing to the next.
   conn = Connect(HOST);
-  game = GSST_NewGame(conn, 1);
+  game = GSST_NewGame(conn);
   GSST_AddPlayer(game, 1, "Hero");
   GSST_PlayerInt(game, "pid", GSST_SET, hero, 1);
   GSST_PlayerText(game, "auth", GSST_SET, MD5("secret" + challenge).c_str(), 1);
   mine = {};
-  GSST_GetPublicData(1, hero, 2, 1, "rankpoints", s_Data::Take, &mine);
-  WaitFor([&] { return GSST_DataThink() != 0 || mine.answers; });
+  GSST_GetPublicData(hero, "rankpoints", s_Data::Take, &mine);
+  TST_WaitFor([&] { return GSST_DataThink() != 0 || mine.answers; });
   EXPECT_EQ(mine.text, "");
   GSST_PlayerText(game, "auth", GSST_SET, MD5("secret" + std::string(GSST_GetChallenge(game))).c_str(), 1);
-  GSST_GetPublicData(1, hero, 2, 1, "rankpoints", s_Data::Take, &mine);
-  WaitFor([&] { return GSST_DataThink() != 0 || mine.answers == 2; });
+  GSST_GetPublicData(hero, "rankpoints", s_Data::Take, &mine);
+  TST_WaitFor([&] { return GSST_DataThink() != 0 || mine.answers == 2; });
   EXPECT_EQ(mine.text, "\\rankpoints\\42");
   GSST_Close(conn);
 }
@@ -177,7 +169,7 @@ TEST_F(Online, StatisticsFailWithoutAnAnswer) {
   service.Mute(GS_SVC_STATS, true);
   s_GSST_Conn* silent = GSST_New(HOST, GS_GAME_NAME, GS_SECRET_KEY);
   EXPECT_EQ(GSST_Connect(silent, 1, 50), GSST_PENDING);
-  EXPECT_TRUE(WaitFor([&] { return GSST_ConnectResult(silent) == GSST_FAILED; }));
+  EXPECT_TRUE(TST_WaitFor([&] { return GSST_ConnectResult(silent) == GSST_FAILED; }));
   GSST_Close(silent);
   service.Mute(GS_SVC_STATS, false);
 
@@ -186,7 +178,7 @@ TEST_F(Online, StatisticsFailWithoutAnAnswer) {
   GSST_Close(none);
   s_GSST_Conn* wrong_key = GSST_New(HOST, GS_GAME_NAME, "guess");
   GSST_Connect(wrong_key, 1, 5000);
-  EXPECT_TRUE(WaitFor([&] { return GSST_ConnectResult(wrong_key) == GSST_FAILED; }));
+  EXPECT_TRUE(TST_WaitFor([&] { return GSST_ConnectResult(wrong_key) == GSST_FAILED; }));
   GSST_Close(wrong_key);
 }
 
@@ -194,7 +186,7 @@ TEST_F(Online, StatisticsFailWithoutAnAnswer) {
 
 struct s_Player {
   s_Player() {
-    EXPECT_EQ(GSPR_Initialize(&conn, 10578, 0), 0);
+    EXPECT_EQ(GSPR_Initialize(&conn), 0);
     GSPR_SetErrorCallback(
         &conn, [](GSPR_CONN*, const s_GSPR_Error* e, void* u) { Of(u).error = e->fatal ? e->code : -1; }, this);
   }
@@ -204,30 +196,30 @@ struct s_Player {
   i32 Login(const char* email, const char* nick, const char* password) {
     error = profile = 0;
     GSPR_Connect(
-        &conn, nick, email, password, 0, 0,
+        &conn, nick, email, password,
         [](GSPR_CONN*, const s_GSPR_ConnectAnswer* a, void* u) { Of(u).profile = a->profile_id; }, this);
-    WaitFor([&] { return GSPR_Process(&conn) != 0 || error || profile; });
+    TST_WaitFor([&] { return GSPR_Process(&conn) != 0 || error || profile; });
     return error;
   }
   i32 NewUser(const char* email, const char* nick, const char* password) {
     result = -1;
     GSPR_NewUser(
-        &conn, nick, nullptr, email, password, nullptr, 0,
+        &conn, nick, email, password,
         [](GSPR_CONN*, const s_GSPR_NewUserAnswer* a, void* u) { Of(u).result = a->result; }, this);
-    WaitFor([&] { return GSPR_Process(&conn) != 0 || result >= 0; });
+    TST_WaitFor([&] { return GSPR_Process(&conn) != 0 || result >= 0; });
     return result;
   }
   std::string Search(const char* email) {
     found.clear();
     result = -1;
     GSPR_Search(
-        &conn, nullptr, nullptr, email, nullptr, nullptr, 0, 0,
+        &conn, email,
         [](GSPR_CONN*, const s_GSPR_SearchAnswer* a, void* u) {
           for (int i = 0; i < a->count; ++i) Of(u).found += std::string(a->matches[i].nick) + " ";
           if (a->more == GSPR_SEARCH_DONE) Of(u).result = a->result;
         },
         this);
-    WaitFor([&] { return GSPR_Process(&conn) != 0 || result >= 0; });
+    TST_WaitFor([&] { return GSPR_Process(&conn) != 0 || result >= 0; });
     return found;
   }
   GSPR_CONN conn = nullptr;
@@ -259,7 +251,7 @@ TEST_F(Online, AccountsAreMadeFoundAndSignedInTo) {
   // The service goes away: one fatal error, and later requests fail at once.
   p.error = 0;
   service.Stop();
-  EXPECT_TRUE(WaitFor([&] { return GSPR_Process(&p.conn) != 0 || p.error; }));
+  EXPECT_TRUE(TST_WaitFor([&] { return GSPR_Process(&p.conn) != 0 || p.error; }));
   EXPECT_EQ(p.error, GSPR_NO_SERVICE);
   GSU_SetServiceHost("");
   EXPECT_EQ(p.NewUser("a@b.c", "Four", "pw"), GSPR_NO_SERVICE);
@@ -269,12 +261,12 @@ TEST_F(Online, AccountsAreMadeFoundAndSignedInTo) {
 
 TEST_F(Online, ACallbackMayReleaseItsConnection) {
   GSPR_CONN conn;
-  GSPR_Initialize(&conn, 10578, 0);
+  GSPR_Initialize(&conn);
   GSPR_SetErrorCallback(
       &conn, [](GSPR_CONN* c, const s_GSPR_Error*, void*) { GSPR_Destroy(c); }, nullptr);
   GSPR_Connect(
-      &conn, "n", "e", "p", 0, 0, [](GSPR_CONN*, const s_GSPR_ConnectAnswer*, void*) { FAIL(); }, nullptr);
-  EXPECT_TRUE(WaitFor([&] { return GSPR_Process(&conn) != 0; }));
+      &conn, "n", "e", "p", [](GSPR_CONN*, const s_GSPR_ConnectAnswer*, void*) { FAIL(); }, nullptr);
+  EXPECT_TRUE(TST_WaitFor([&] { return GSPR_Process(&conn) != 0; }));
   EXPECT_EQ(conn, nullptr);
 }
 
@@ -287,7 +279,7 @@ class c_Datagrams {
   std::string Ask(const ws::s_Address& to, const std::string& data, bool answered = true) {
     ws::sendto(socket, data.data(), (int)data.size(), 0, &to, sizeof(to));
     int ready = 0;
-    if (!answered || !WaitFor([&] { return ws::select(socket, &ready, nullptr, nullptr) == 1; })) return "";
+    if (!answered || !TST_WaitFor([&] { return ws::select(socket, &ready, nullptr, nullptr) == 1; })) return "";
     char buf[2048];
     ws::s_Address from;
     const int size = ws::recvfrom(socket, buf, sizeof(buf), 0, &from, nullptr);
@@ -320,7 +312,7 @@ TEST_F(Online, ServersAreListedOnceTheyProveTheKey) {
   EXPECT_FALSE(server.Ask(master, heartbeat).empty());  // still asked
   EXPECT_EQ(service.CountServers(), 0u);
   server.Ask(master, Raw("\1KEY!") + GSU_ChallengeResponse(text, GS_SECRET_KEY) + '\0', false);
-  ASSERT_TRUE(WaitFor([&] { return service.CountServers() == 1; }));
+  ASSERT_TRUE(TST_WaitFor([&] { return service.CountServers() == 1; }));
   EXPECT_EQ(service.ServerKey(0, "hostname"), "Hill");
 
   // A list with it and with one that pretends.
@@ -366,7 +358,7 @@ TEST_F(Online, ServersAreListedOnceTheyProveTheKey) {
             Raw("\0timehostname\0Fake\0hostport\0005\0mapname\0river\0\0"));
 
   server.Ask(master, Raw("\3KEY!statechanged\0002\0gamename\0juntrava2\0\0"), false);
-  EXPECT_TRUE(WaitFor([&] { return service.CountServers() == 1; }));
+  EXPECT_TRUE(TST_WaitFor([&] { return service.CountServers() == 1; }));
 }
 
 }  // namespace
@@ -414,8 +406,7 @@ TEST(Service, APlayerWhoAnswersWronglyCostsTheOthersNothing) {
 }
 
 TEST(Service, AccountsOutlastIt) {
-  char folder[] = "/tmp/online_test_XXXXXX";
-  const std::string file = mkdtemp(folder) + std::string("/accounts.txt");
+  const std::string folder = TST_NewFolder(), file = folder + "/accounts.txt";
   std::string error;
   const auto sign_in = [](c_GSL_Accounts* accounts) {
     s_GSL_Session session{.nonce = "n"};

@@ -216,7 +216,7 @@ TEST_F(DriverTest, ABrokenTextureIsToldOnceAndGivesNone) {
   EXPECT_EQ(driver.LoadTexture("broken", 0), 0u);
   const std::string log = LOG_F_GetLogText(0);
   size_t told = 0;
-  for (size_t at = 0; (at = log.find("broken.tga", at)) != std::string::npos; at++) told++;
+  for (size_t at = log.find("broken.tga"); at != std::string::npos; at = log.find("broken.tga", at + 1)) told++;
   EXPECT_EQ(told, 1u) << log;
 }
 

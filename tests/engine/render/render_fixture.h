@@ -1,4 +1,4 @@
-// What the renderer's tests share: a driver in a game of its own, models from texts, small pictures.
+// What the renderer's tests share: a driver in a game of its own, and small pictures.
 #pragma once
 
 #include <cstring>
@@ -8,24 +8,8 @@
 #include "engine/core/game_link.h"
 #include "engine/render/scene_draw.h"
 #include "engine/render/soft_driver.h"
-#include "engine/scene/model_file.h"
-#include "engine/scene/node.h"
+#include "tests/engine/scene/scene_fixture.h"
 #include "tests/temporary_game.h"
-
-struct s_Release {
-  void operator()(s_NOD* nod) const { BES_ReleaseNOD(nod); }
-};
-using t_Node = std::unique_ptr<s_NOD, s_Release>;
-
-inline t_Node Model(const std::string& text) {
-  s_BES_memory_buffer buffer;
-  strcpy(buffer.name, "g\\test.bes");
-  buffer.bytes.assign(text.begin(), text.end());
-  buffer.size = static_cast<u32>(text.size());
-  t_Node nod(BES_Load_from_memory_buffer(&buffer));
-  EXPECT_TRUE(nod) << text;
-  return nod;
-}
 
 // An uncompressed 32-bit tga of one colour.
 inline std::string Tga(u8 w, u8 h, u32 argb) {

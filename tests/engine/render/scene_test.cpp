@@ -349,7 +349,7 @@ TEST_F(MarkTest, SootEndsWhereABankMeetsTheWaterButNotInADryPit) {
   COL_BuildOCT_from_NOD_1(shore.get());
   COL_BuildOCT_from_NOD_2("level", COL_FILES_WRITTEN, nullptr);
   for (const auto& [blast, ends_at] : {std::pair{s_sphere{{2, 0, 1.1f}, 1.5f}, 0.5f}, {{{11, 0, 0.1f}, 1.5f}, 0}}) {
-    const u32 faces = COM_ExplMapper_Init(&blast, 1, 1);
+    const u32 faces = COM_ExplMapper_Init(&blast);
     ASSERT_GT(faces, 0u);
     std::vector<s_I3D_VtxMap> soot(size_t{faces} * 3);
     COM_ExplMapper_FillFaces(soot.data());
@@ -387,7 +387,7 @@ TEST_F(MarkTest, BloodStainsTheGroundForItsTime) {
     return Middle() != 0xFF000000;
   };
   Look({0, -1, 1}, {0, 0.7071f, -0.7071f});
-  COM_BLOODMNG_Init(0, 40, 60);
+  COM_BLOODMNG_Init(40, 60);
   const c_Vector3 wound{0, 0, 1}, down{0, 0, -1};
   COM_BLOODMNG_Add(&wound, &down, 0.3f, 0.5f, 0);
   EXPECT_FALSE(stained()) << "out of reach";
@@ -437,7 +437,7 @@ TEST_F(MarkTest, MarksNeverExceedTheirBuffer) {
 
 TEST_F(SceneTest, EffectsEndAndForgetTheirNode) {
   Put(Data("ini/teff.ini"), "[effects]\n1 = dust\n2 = far blast, explosion\n");
-  ASSERT_TRUE(PTC_Init());
+  PTC_Init();
   EXPECT_STREQ(teff[2].name, "far blast");
   EXPECT_GT(teff[2].nsub, teff[1].nsub);
   PTC_Create_Static(0, {0, 5, 0}, 1, 1, 0);
@@ -457,7 +457,7 @@ TEST_F(SceneTest, EffectsEndAndForgetTheirNode) {
   nod.reset();
   COM_PtcExt_DoTick(0.1f);
   EXPECT_EQ(PTC_Count(), n);
-  EXPECT_TRUE(PTC_Release(1));
+  PTC_Release(true);
   EXPECT_EQ(teff[1].name[0], 0);
 }
 
@@ -467,7 +467,7 @@ TEST_F(SceneTest, MoviesRunByTheClock) {
   Put(Data("fmv/bad.txt"), "soon credits\n");
   Put(Data("fmv/places.bst"), "BST 1 2 3\n");
   clk::Manual(1);
-  s_VIDEO* movie = COM_Video_Init("fmv\\end.txt", 1);
+  s_VIDEO* movie = COM_Video_Init("fmv\\end.txt");
   ASSERT_TRUE(movie);
   clk::Advance(2'400'000'000);
   EXPECT_FALSE(COM_Video_IsFinished(movie));
@@ -475,8 +475,8 @@ TEST_F(SceneTest, MoviesRunByTheClock) {
   EXPECT_TRUE(COM_Video_IsFinished(movie));
   COM_Video_Release(movie);
   clk::Manual(0);
-  EXPECT_EQ(COM_Video_Init("fmv\\bad.txt", 1), nullptr);
-  EXPECT_EQ(COM_Video_Init("fmv\\none.txt", 1), nullptr);
+  EXPECT_EQ(COM_Video_Init("fmv\\bad.txt"), nullptr);
+  EXPECT_EQ(COM_Video_Init("fmv\\none.txt"), nullptr);
 
   s_BST* subtitles = COM_VideoBST_Init("fmv\\end.bst");
   ASSERT_TRUE(subtitles);

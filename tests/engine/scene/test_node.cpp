@@ -126,7 +126,7 @@ TEST(Search, StaysInsideOneEntityWhereItShould) {
   EXPECT_EQ(BES_GetNod(inner, "nothing"), nullptr);
   EXPECT_EQ(BES_GetNodEntity(car.get(), "seat"), inner);
   EXPECT_EQ(BES_GetChild(car.get(), "seat"), nullptr);
-  EXPECT_EQ(BES_FindNodNameBegin(door, "sea", 3, 0, 0), seat);
+  EXPECT_EQ(BES_FindNodNameBegin(door, "sea", 3, 0), seat);
   EXPECT_EQ(BES_GetSubEntity(car.get(), 9), seat);
   EXPECT_EQ(BES_GetSubEntity(inner, 9), inner->children.at(0)->children.at(0));
   EXPECT_EQ(BES_GetParentEntity(inner->children.at(0)), inner);

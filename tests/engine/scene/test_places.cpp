@@ -44,7 +44,7 @@ TEST(Events, PlayByThemselvesOrOnAnImpulse) {
   event->value1 = 2;
   for (u32 impulse = 0; impulse < 3; impulse++) {
     event->impulse = impulse;
-    COM_EVENTS_Tree_Build("levels\\test\\data\\a");
+    COM_EVENTS_Tree_Build();
     EXPECT_FALSE(plays(1.5f));
     EXPECT_EQ(plays(1), impulse == 0);
     event->fired = 1;
@@ -83,10 +83,10 @@ TEST(Ladders, AreFoundAtTheirEndsAndInJumps) {
 
   const c_Vector3 leap(10, -1, 3), caught(10, -0.4f, 4);
   float rung = 0;
-  EXPECT_EQ(COM_LADDER_GetJumpOn(&leap, &caught, &north, &rung, 0.02f), ladder);
+  EXPECT_EQ(COM_LADDER_GetJumpOn(&leap, &caught, &north, &rung), ladder);
   EXPECT_NEAR(rung, 2.5f, 1e-4f);
-  EXPECT_EQ(COM_LADDER_GetJumpOn(&far, &near, &north, &rung, 0.02f), nullptr) << "below the first rung";
-  EXPECT_EQ(COM_LADDER_GetJumpOn(&caught, &leap, &north, &rung, 0.02f), nullptr) << "has let go";
+  EXPECT_EQ(COM_LADDER_GetJumpOn(&far, &near, &north, &rung), nullptr) << "below the first rung";
+  EXPECT_EQ(COM_LADDER_GetJumpOn(&caught, &leap, &north, &rung), nullptr) << "has let go";
 
   bool from_below = false;
   EXPECT_EQ(COM_LADDER_GetForAI(&near, &roof, &from_below), ladder);
@@ -134,5 +134,5 @@ end
   const s_sphere second{{0, 9, 0}, 2};
   ASSERT_TRUE(COM_BARANIM_Get(&second, 6 * 4096 + 1));
   EXPECT_FALSE(COM_BARANIM_Get(&second, 6 * 4096));
-  COM_BARANIM_Tree_Release(yard.get());
+  COM_BARANIM_Tree_Release();
 }

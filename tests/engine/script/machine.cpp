@@ -70,7 +70,7 @@ TEST(ScriptMachine, GivesTheRecordBackAlsoAfterAFailure) {
   event = {2, 8, 0, 0};
   EXPECT_EQ(SCR_ExecScript(h, &event), 0);
   EXPECT_EQ(event.b, 9u);
-  SCR_MakeException(0, SCR_EXC_LABEL, h, "levels\\x - level.c");
+  SCR_MakeException(SCR_EXC_LABEL, h, "levels\\x - level.c");
   SCR_ExecScript(h, &event);
   EXPECT_STREQ(SCR_GetExecError(h), "division by zero at t.c(2) (OnEvent), levels\\x - level.c");
   event.code = 1;
@@ -78,7 +78,7 @@ TEST(ScriptMachine, GivesTheRecordBackAlsoAfterAFailure) {
   EXPECT_STREQ(SCR_GetExecError(h), "");
   EXPECT_TRUE(SCR_DeleteScript(h));
   EXPECT_FALSE(SCR_DeleteScript(h));
-  EXPECT_FALSE(SCR_MakeException(0, SCR_EXC_LABEL, h, "gone"));
+  EXPECT_FALSE(SCR_MakeException(SCR_EXC_LABEL, h, "gone"));
   EXPECT_EQ(SCR_ExecScript(h, &event), 0);
   EXPECT_STREQ(SCR_GetExecError(h), "no script");
   EXPECT_EQ(SCR_ExecScript(0, &event), 0);

@@ -111,8 +111,8 @@ TEST_F(Rooms, SoundGoesThroughDoors) {
   EXPECT_NEAR(tester->GetAttenuation(), 0.25f, 0.001f);
 }
 
-bool CountingCallback(u32 query, void* source, uintptr_t kind, s_SNDS_CBOut*) {
-  if (query & SNDS_ASK_STOP) COM_SndCtrl_Release(source, kind);
+bool CountingCallback(u32 query, void* source, uintptr_t, s_SNDS_CBOut*) {
+  if (query & SNDS_ASK_STOP) COM_SndCtrl_Release(source);
   return true;
 }
 
@@ -209,9 +209,9 @@ TEST_F(Saved, MusicPlaysItsListAndFades) {
   const u32 id = COM_MusicMng_Play("ini\\list.ini", nullptr);
   COM_MusicMng_DoTick(3.9f);
   EXPECT_EQ(COM_MusicMng_GetUserParam(id, 1), 2);
-  SNDS_Music_PauseAll(0);
+  SNDS_Music_PauseAll();
   COM_MusicMng_DoTick(5);
-  SNDS_Music_UnPauseAll(0);
+  SNDS_Music_UnPauseAll();
   EXPECT_EQ(COM_MusicMng_GetUserParam(id, 0), 1);
   COM_MusicMng_DoTick(0.2f);
   EXPECT_EQ(COM_MusicMng_GetUserParam(id, 0), 3);

@@ -298,7 +298,7 @@ TEST_F(Sounds, FightsChangeWhatIsHeard) {
     Play(30, peace);
     Play(31, fight);
     COM_SndExt_RenderFramePlayers(0.01f);
-    EXPECT_TRUE(SNDS_Debug_GetPlayerInfo(nullptr, &info, 0));
+    EXPECT_TRUE(SNDS_Debug_GetPlayerInfo(nullptr, &info));
     return g_seen[peace].started * 10 + g_seen[fight].started;
   };
   EXPECT_EQ(play_both(101, 102), 10);
@@ -336,8 +336,8 @@ TEST_F(Sounds, GainFollowsDistanceFadesAndOptions) {
 }
 
 // What the engine's own callback does with controls.
-bool ReleasingCallback(u32 query, void* source, uintptr_t kind, s_SNDS_CBOut* out) {
-  if (query & SNDS_ASK_STOP) COM_SndCtrl_Release(source, kind);
+bool ReleasingCallback(u32 query, void* source, uintptr_t, s_SNDS_CBOut* out) {
+  if (query & SNDS_ASK_STOP) COM_SndCtrl_Release(source);
   auto* ctrl = static_cast<s_SndCtrl*>(source);
   if (query & SNDS_ASK_VOLUME && ctrl) out->volume = ctrl->volume;
   return !(query & SNDS_ASK_VOLUME) || out->volume > 0;

@@ -2,6 +2,8 @@
 #include <cmath>
 #include "engine/physics/materials.h"
 #include "engine/render/scene_draw.h"
+#include "engine/scene/node.h"
+#include "engine/scene/search.h"
 #include "engine/sound/controls.h"
 #include "engine/sound/players.h"
 #include "game/characters/camera/camera.h"
@@ -193,4 +195,18 @@ TEST_F(Views, TheWaterAroundTheEarIsHeardOnceAndFades) {
   dive(nullptr, 1);
   EXPECT_EQ(count_loops(), 0);
   EXPECT_EQ(room(), 8u);
+}
+
+TEST_F(Views, FromAfarOthersStillDuckAndWearTheirOwnClothes) {
+  c_GM_player* const enemy = Add({6, 0, 0}, 1, "arv", "hvm_001");
+  ASSERT_TRUE(enemy);
+  const auto from_afar = [](const c_GM_player& who, u32 stance) -> const I3D_mesh& {
+    return *BES_GetNod(who.model.far[stance], "man")->obj->mesh;
+  };
+  for (const c_GM_player* who : {&Me(), enemy}) {
+    EXPECT_NEAR(from_afar(*who, PL_STAND).max.z, 1.85f, 0.1f);
+    EXPECT_NEAR(from_afar(*who, PL_CROUCH).max.z, 1.2f, 0.1f);
+  }
+  const auto cloth = [&](const c_GM_player& who) { return from_afar(who, PL_STAND).items[0].mat->tex[0]; };
+  EXPECT_NE(cloth(Me()), cloth(*enemy));
 }

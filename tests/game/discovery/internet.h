@@ -4,14 +4,13 @@
 #include <gtest/gtest.h>
 #include <sys/socket.h>
 
-#include <thread>
-
 #include "base/clock.h"
 #include "base/format.h"
 #include "engine/online/local_service.h"
 #include "game/discovery/internet_enumerator.h"
 #include "game/discovery/online/availability.h"
 #include "tests/drive/multiplayer.h"
+#include "tests/wait_for.h"
 
 using namespace std::string_literals;
 
@@ -19,7 +18,7 @@ class Internet : public testing::Test {
  protected:
   Internet() {
     clk::Manual(1);
-    ws::KeepBroadcastsHere(1);
+    ws::KeepBroadcastsHere(true);
     EXPECT_TRUE(service.Start(own.c_str()));
     GSU_SetServiceHost(own.c_str());
     GAM_GS_SetUp();
@@ -29,11 +28,7 @@ class Internet : public testing::Test {
   ~Internet() override { GSU_SetServiceHost(nullptr); }
 
   // Other threads answer; the game's clock all but stands, so nothing times out meanwhile.
-  static bool Until(const std::function<bool()>& done) {
-    for (int i = 0; i < 20000; i++, std::this_thread::sleep_for(std::chrono::milliseconds(1)))
-      if (done()) return true;
-    return false;
-  }
+  static bool Until(const std::function<bool()>& done) { return TST_WaitFor(done); }
 
   void Search(ServerEnumeration::ServerList* found) {
     ServerEnumeration::GridseekInetEnumerator search(found);

@@ -10,6 +10,7 @@
 #include "game/net/rules/maps.h"
 #include "game/players/who_plays.h"
 #include "tests/game/net/network_game.h"
+#include "tests/new_folder.h"
 
 namespace {
 
@@ -101,8 +102,7 @@ TEST_F(OnlineGame, AServiceThatComesLateIsFoundAndAsksThePlayersWhoAreThere) {
 }
 
 TEST_F(OnlineGame, PointsOutlastTheServiceAndTheServer) {
-  char folder[] = "/tmp/online_game_XXXXXX";
-  const std::string file = mkdtemp(folder) + std::string("/accounts.txt");
+  const std::string folder = TST_NewFolder(), file = folder + "/accounts.txt";
   std::string error;
   ASSERT_TRUE(service->KeepAccounts(file, &error)) << error;
   service->AddProfile("a@b.cd", "secret", "ann", 23);

@@ -348,7 +348,7 @@ TEST_F(Damaged, FramesOfTheServicesEndEveryRequest) {
     bool asked = false;
     answer(statistics, Damage(frames({"nonce\0abc"s, "ok", "padding padding", "data\0001\0\\rankpoints\\250"s})), [&] {
       if (connection.Think() == c_GNT_GsStatsConnection::CONNECTED && !std::exchange(asked, true))
-        request.Start(1, 1, "rankpoints");
+        request.Start(1, "rankpoints");
       if (asked) request.GetState();
     });
     ASSERT_TRUE(Until([&] { return connection.Think() != c_GNT_GsStatsConnection::CONNECTING; }));

@@ -6,6 +6,7 @@
 #include "game/core/running_game.h"
 #include "game/net/rules/maps.h"
 #include "tests/game/net/network_game.h"
+#include "tests/wait_for.h"
 
 TEST_F(NetworkGame, TheStartDialogListsTheServersOfTheLocalNetwork) {
   Serve("dm", "srv.name = Delta");
@@ -16,7 +17,10 @@ TEST_F(NetworkGame, TheStartDialogListsTheServersOfTheLocalNetwork) {
     const std::string ours = FMT_Text("v1000 %s:19900  Delta ford-dm 0/16/16", ws::inet_ntoa(ws::htonl(ip)));
     desk::OnDialog("IDD_GM_MP2", [ours](s_WND* dialog) {
       const auto row = [&] { return LST_Find(GetDlgItem(dialog, SERVERS), ours.c_str()); };
-      for (int i = 0; i < 20000 && row() < 0; i++, usleep(1000)) SendMessage(dialog, WM_TIMER, 213, 0);
+      TST_WaitFor([&] {
+        SendMessage(dialog, WM_TIMER, 213, 0);
+        return row() >= 0;
+      });
       desk::DblClick(dialog, SERVERS, row());
     });
     return GM_MP_DebugStart(1);

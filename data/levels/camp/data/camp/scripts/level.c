@@ -244,7 +244,7 @@ void GuardDied(void) {
   PlayMusic(NULL);
   ShowObjectives(3, 2);
   MarkOnRadar("radio01");
-  SC_P_SetHp(SC_PC_Get(), 1000);  // as much as he can have: there is time to dress his wounds
+  SC_P_SetHp(SC_PC_Get(), 5000);  // as much as he can have: there is time to dress his wounds
   SC_Door_SetState(g_door, 0);
   SC_ActiveObj_Create(g_radio, 4, 12070);
   BuddySays(12023, 1, 0);
