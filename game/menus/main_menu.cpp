@@ -83,7 +83,7 @@ class c_MainPage : public c_GMENU_Page {
   void AddFrontEntries() {
     continue_button = AddEntry("sp_continue", TXT_CONTINUE, TXT_CONTINUE_HINT, [this] { Continue(); });
     new_button = AddEntry("sp_new", TXT_NEW_CAMPAIGN, TXT_NEW_CAMPAIGN_HINT,
-                          [this] { screen.Push<c_NewCampaignMenu>(campaigns, campaigns.FindStory()); });
+                          [this] { screen.Push<c_NewCampaignMenu>(campaigns); });
     if (campaigns.FindTraining())
       AddEntry("sp_training", TXT_TRAINING, TXT_TRAINING_HINT,
                [this] { screen.Push<c_NewCampaignMenu>(campaigns, campaigns.FindTraining()); });

@@ -56,8 +56,6 @@ c_GM_Campaign* s_GMENU_Campaigns::FindTraining() {
 }
 
 c_GM_Campaign* s_GMENU_Campaigns::FindStory() {
-  c_GM_Campaign* const last = FindLastPlayed();
-  if (last && !last->is_training) return last;
   const auto first = std::ranges::find(all, false, &c_GM_Campaign::is_training);
   return first == all.end() ? nullptr : &*first;
 }

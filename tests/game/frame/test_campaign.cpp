@@ -161,7 +161,6 @@ TEST_F(Campaign, ATrainingThatIsOverLeavesTheWayToTheStory) {
   training.WriteProgress(c_GM_Campaign::ALL_LEVELS, 1);
   training.WriteRun({1, {.year = 2021}});
   EXPECT_EQ(campaigns.FindLastPlayed(), &training);
-  EXPECT_EQ(campaigns.FindStory(), &story);
   story.WriteProgress(5, 1);
   story.WriteRun({1, {.year = 2020}});
   EXPECT_EQ(campaigns.FindLastPlayed(), &story);
