@@ -163,7 +163,7 @@ TEST_F(Menus, OnlyUnlockedMissionsCanBePlayedAlone) {
   Picture("single");
   GoTo("sp_start");
   Master().Press(GUI_KEY_ENTER);
-  MainScreen().Poll();
+  MainScreen().DoPoll();
   s_GMENU_ResSingle chosen;
   ASSERT_TRUE(MainScreen().GetData(GMENU_SINGLE, &chosen, sizeof chosen));
   EXPECT_EQ(chosen.campaign->name, campaign.name);
