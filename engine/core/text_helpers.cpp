@@ -92,7 +92,7 @@ void COM_TXT_CutSpacesAtEnd(char* text) {
   text[length] = 0;
 }
 
-void COM_TXT_CutSpacesOnBegining(char* text) {
+void COM_TXT_CutSpacesAtBeginning(char* text) {
   if (!text) return;
   const char* start = text;
   while (IsBlank(*start)) start++;
@@ -109,7 +109,7 @@ void COM_TXT_RemoveWrongCharsFromFilename(char* name) {
   name[length] = 0;
 }
 
-void COM_ReplaceShahes(char* path) {
+void COM_ReplaceSlashes(char* path) {
   for (; path && *path; path++)
     if (*path == '/') *path = '\\';
 }

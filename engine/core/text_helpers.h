@@ -16,8 +16,8 @@ void COM_TXT_CutFilenameExtension(char* path);      // from the last "." of the 
 // Cuts `dir` and its backslash in front (without case); false and unchanged when the path is not below it.
 bool COM_TXT_ReleativeToDir(char* path, const char* dir);
 void COM_TXT_CutSpacesAtEnd(char* text);
-void COM_TXT_CutSpacesOnBegining(char* text);
+void COM_TXT_CutSpacesAtBeginning(char* text);
 void COM_TXT_RemoveWrongCharsFromFilename(char* name);                         // the result is a safe file name
-void COM_ReplaceShahes(char* path);                                            // "/" to "\" in place
+void COM_ReplaceSlashes(char* path);                                           // "/" to "\" in place
 char16_t* UNI_AnsiToUni(const char* in, char16_t* out, u32 cap = 0xFFFFFFFF);  // cap counts the zero; returns out
 char* UNI_UniToAnsi(const char16_t* in, char* out, u32 max_chars);             // max_chars counts the zero; returns out

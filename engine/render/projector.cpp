@@ -138,13 +138,13 @@ struct s_Blast {
 
 }  // namespace
 
-s_TEXPROJ* COM_TEXPROJ_CteateTextureProjector() { return new s_TEXPROJ; }
+s_TEXPROJ* COM_TEXPROJ_CreateTextureProjector() { return new s_TEXPROJ; }
 void COM_TEXPROJ_DestroyTextureProjector(s_TEXPROJ* t) { delete t; }
-void COM_TEXPROJ_EnableOrtogonalProjection(s_TEXPROJ* t) { t->orthogonal = true; }
+void COM_TEXPROJ_EnableOrthogonalProjection(s_TEXPROJ* t) { t->orthogonal = true; }
 void COM_TEXPROJ_DisableSortingAndTriangleClipping(s_TEXPROJ* t) { t->clips_triangles = false; }
 void COM_TEXPROJ_DisableLimitAngle(s_TEXPROJ* t) { t->limits_angle = false; }
 void COM_TEXPROJ_DisableNearPlaneClipping(s_TEXPROJ* t) { t->clips_near = false; }
-void COM_TEXPROJ_EnableOthoDistaiceSoftAlphaBlending(s_TEXPROJ* t) { t->soft = true; }
+void COM_TEXPROJ_EnableSoftAlphaBlending(s_TEXPROJ* t) { t->soft = true; }
 void COM_TEXPROJ_SetMaxProjectFaces(s_TEXPROJ* t, u32 n) { t->max_faces = n; }
 void COM_TEXPROJ_SetProjectorFov(s_TEXPROJ* t, float w, float h) {
   t->half_w = std::max(w, 0.001f);

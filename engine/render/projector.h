@@ -9,13 +9,13 @@
 struct s_TEXPROJ;  // a projector
 struct s_TP_Tri;   // a triangle it made
 
-s_TEXPROJ* COM_TEXPROJ_CteateTextureProjector();
+s_TEXPROJ* COM_TEXPROJ_CreateTextureProjector();
 void COM_TEXPROJ_DestroyTextureProjector(s_TEXPROJ*);
-void COM_TEXPROJ_EnableOrtogonalProjection(s_TEXPROJ*);
+void COM_TEXPROJ_EnableOrthogonalProjection(s_TEXPROJ*);
 void COM_TEXPROJ_DisableSortingAndTriangleClipping(s_TEXPROJ*);
 void COM_TEXPROJ_DisableLimitAngle(s_TEXPROJ*);
 void COM_TEXPROJ_DisableNearPlaneClipping(s_TEXPROJ*);
-void COM_TEXPROJ_EnableOthoDistaiceSoftAlphaBlending(s_TEXPROJ*);
+void COM_TEXPROJ_EnableSoftAlphaBlending(s_TEXPROJ*);
 void COM_TEXPROJ_SetMaxProjectFaces(s_TEXPROJ*, u32);
 void COM_TEXPROJ_SetProjectorFov(s_TEXPROJ*, float half_w, float half_h);  // orthogonal: half the rectangle's sizes
 void COM_TEXPROJ_SetAlphaDistance(s_TEXPROJ*, float);

@@ -240,10 +240,10 @@ void BES_NOD_CreateStaticBounds(s_NOD* root) {
 }
 
 // The bounds of single meshes below another bound only repeat what the mesh's own sphere says.
-void BES_NOD_ClearNoSenceStaticBounds(s_NOD* root) {
+void BES_NOD_ClearNeedlessStaticBounds(s_NOD* root) {
   if (!root) return;
   if (root->children.empty()) DropBound(root);
-  for (s_NOD* child : root->children) BES_NOD_ClearNoSenceStaticBounds(child);
+  for (s_NOD* child : root->children) BES_NOD_ClearNeedlessStaticBounds(child);
 }
 
 void BES_NOD_ClearAllStaticBounds(s_NOD* root) {

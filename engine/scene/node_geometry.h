@@ -29,5 +29,5 @@ void BES_Fill_FL_UNDERSECTOR(s_NOD*);
 
 // World boxes of static subtrees, for culling; made at the start of the game, gone with the level.
 void BES_NOD_CreateStaticBounds(s_NOD* root);
-void BES_NOD_ClearNoSenceStaticBounds(s_NOD* root);  // drops those that would not save anything
+void BES_NOD_ClearNeedlessStaticBounds(s_NOD* root);  // drops those that would not save anything
 void BES_NOD_ClearAllStaticBounds(s_NOD* root);

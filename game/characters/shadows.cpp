@@ -16,8 +16,8 @@ namespace {
 constexpr u32 FACES = 30;
 
 s_TEXPROJ* MakeProjector() {
-  s_TEXPROJ* projector = COM_TEXPROJ_CteateTextureProjector();
-  COM_TEXPROJ_EnableOrtogonalProjection(projector);
+  s_TEXPROJ* projector = COM_TEXPROJ_CreateTextureProjector();
+  COM_TEXPROJ_EnableOrthogonalProjection(projector);
   COM_TEXPROJ_DisableLimitAngle(projector);
   COM_TEXPROJ_SetMaxProjectFaces(projector, FACES);
   return projector;

@@ -34,7 +34,7 @@ static void MarkNiG() {
 void GAM_PREP_OptimizeHierarchy() {
   s_NOD* root = ED_ent_list.root_nod;
   BES_NOD_CreateStaticBounds(root);
-  BES_NOD_ClearNoSenceStaticBounds(root);
+  BES_NOD_ClearNeedlessStaticBounds(root);
   MarkNiG();
 }
 

@@ -39,7 +39,7 @@ float c_GM_pl_anims::PlayUserAnim(c_ske_stream* stream, float fade_in, float fad
 
 float c_GM_pl_anims::PlayUserAnimExt(const s_SC_P_Play3pvAnim* record) {
   std::string file = record->file ? record->file : "";
-  COM_ReplaceShahes(file.data());
+  COM_ReplaceSlashes(file.data());
   c_ske_stream* const stream = BF_FileExist(file.c_str()) ? GAM_ANIM_LoadStream(file.c_str()) : nullptr;
   if (!stream) return NOTHING_PLAYS;
   const float length = PlayUserAnim(stream, record->fade_in, record->fade_out, record->speed > 0 ? record->speed : 1, 0,

@@ -288,7 +288,7 @@ void c_GM_Speech::StartGesture(s_GM_SpeechItem* item) {
   } else if (item->flags & SPEECH_GESTURE_ALL) {
     limit = GetTalkTime(item->author);
   }
-  COM_ReplaceShahes(item->animation.data());
+  COM_ReplaceSlashes(item->animation.data());
   c_ske_stream* const stream = GAM_ANIM_LoadStream(item->animation.c_str());
   if (stream)
     item->author.player->anims.PlayUserAnim(stream, 0.1f, 0.1f, 1, 0, item->animation.c_str(), id, PL_OVERLAY_BODY,

@@ -97,7 +97,7 @@ void c_GNT_clnmain::SendChat(u32 player, const char* text, bool team) {
   s_MSG_Chat line;
   FMT_8(line.text, sizeof line.text, "%s", text);
   COM_TXT_CutSpacesAtEnd(line.text);
-  COM_TXT_CutSpacesOnBegining(line.text);
+  COM_TXT_CutSpacesAtBeginning(line.text);
   if (!*line.text) return;
   line.player = player;
   line.team = team != 0;

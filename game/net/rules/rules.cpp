@@ -77,7 +77,7 @@ void c_GM_MP_main::GetUserPlayerName(char* out, u32 size) {
 
 bool c_GM_MP_main::CleanPlayerName(char* name) const {
   COM_TXT_CutSpacesAtEnd(name);
-  COM_TXT_CutSpacesOnBegining(name);
+  COM_TXT_CutSpacesAtBeginning(name);
   constexpr u8 FIRST_ACCENT = 0xA0;
   bool clean = true;
   for (char* c = name; *c; c++)

@@ -35,15 +35,15 @@ bool LiesBelow(const s_TP_Tri* t, const c_Vector3& vehicle) {
 }  // namespace
 
 c_GM_veh_shadow::c_GM_veh_shadow(s_NOD* vehicle, float height)
-    : root(vehicle), reach(height), projector(COM_TEXPROJ_CteateTextureProjector()) {
+    : root(vehicle), reach(height), projector(COM_TEXPROJ_CreateTextureProjector()) {
   c_Vector3 size;
   if (root->phs && root->phs->design) COM_Tesmor_GetBboxSize(root->phs->design, &size);
   COM_TEXPROJ_DisableSortingAndTriangleClipping(projector);
-  COM_TEXPROJ_EnableOrtogonalProjection(projector);
+  COM_TEXPROJ_EnableOrthogonalProjection(projector);
   COM_TEXPROJ_DisableLimitAngle(projector);
   COM_TEXPROJ_DisableNearPlaneClipping(projector);
   COM_TEXPROJ_SetProjectorFov(projector, size.x / 2 + MARGIN, size.y / 2 + MARGIN);
-  COM_TEXPROJ_EnableOthoDistaiceSoftAlphaBlending(projector);
+  COM_TEXPROJ_EnableSoftAlphaBlending(projector);
   COM_TEXPROJ_SetAlphaDistance(projector, 0);
   COM_TEXPROJ_SetProjectorMaxProjectionDistance(projector, reach);
   COM_TEXPROJ_SetMaxProjectFaces(projector, FACES);

@@ -29,7 +29,7 @@ constexpr float SPIN_UP_FREE = 50, SPIN_UP_BRAKED = 200;  // of a wheel, rad/s p
 constexpr float ABANDONED = 10;                           // seconds on its roof or under water
 constexpr u32 MESSAGE_DAMAGE = 334, DAMAGE_ALL = 10000;   // to its script
 constexpr u32 LAYER_HORN = 254, LAYER_START_STOP = 255;
-constexpr u32 SOUND_ONCE = SNDS_PLACED | 0x7700, SOUND_LOOP = SOUND_ONCE | SNDS_OWN_FREQ | SNDS_OWN_VOLUME;
+constexpr u32 SOUND_ONCE = SNDS_PLACED | SNDS_PRIO_ENGINE, SOUND_LOOP = SOUND_ONCE | SNDS_OWN_FREQ | SNDS_OWN_VOLUME;
 
 void SetWheel(s_NOD* root, u32 wheel, float torque, float brake, float speed_limit) {
   COM_Tesmor_SetVehicleWheelBrake(root, wheel, brake);

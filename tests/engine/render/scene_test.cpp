@@ -293,8 +293,8 @@ class MarkTest : public SceneTest {
 };
 
 TEST_F(MarkTest, PicturesFallOnTheFacesBelow) {
-  s_TEXPROJ* t = COM_TEXPROJ_CteateTextureProjector();
-  COM_TEXPROJ_EnableOrtogonalProjection(t);
+  s_TEXPROJ* t = COM_TEXPROJ_CreateTextureProjector();
+  COM_TEXPROJ_EnableOrthogonalProjection(t);
   COM_TEXPROJ_SetProjectorFov(t, 0.5f, 0.25f);
   COM_TEXPROJ_SetProjectorMaxProjectionDistance(t, 2);
   c_Matrix space;
@@ -324,8 +324,8 @@ TEST_F(MarkTest, PicturesLieOnWaterAndNotOnItsBed) {
   const t_Node lake = Model("bes 1\nmaterial 0 \"\" WA\nnode object lake\nuse 0\nplane 20 20 0 0 0.5\nend\n");
   COL_BuildOCT_from_NOD_1(lake.get());
   COL_BuildOCT_from_NOD_2("level", COL_FILES_WRITTEN, nullptr);
-  s_TEXPROJ* t = COM_TEXPROJ_CteateTextureProjector();
-  COM_TEXPROJ_EnableOrtogonalProjection(t);
+  s_TEXPROJ* t = COM_TEXPROJ_CreateTextureProjector();
+  COM_TEXPROJ_EnableOrthogonalProjection(t);
   COM_TEXPROJ_SetProjectorMaxProjectionDistance(t, 2);
   c_Matrix space;
   GAM_MAT_FromAxes({1, 0, 0}, {0, -1, 0}, {0, 0, -1}, &space);

@@ -183,7 +183,7 @@ node dummy yard
 end
 )");
   BES_NOD_CreateStaticBounds(model.get());
-  BES_NOD_ClearNoSenceStaticBounds(model.get());
+  BES_NOD_ClearNeedlessStaticBounds(model.get());
   s_NOD *street = model->children.at(0), *yard = model->children.at(1);
   ASSERT_TRUE(street->stat_bound);
   EXPECT_EQ(street->stat_bound->mid, c_Vector3(5, 0, 0));

@@ -17,6 +17,7 @@
 #include "game/core/settings/settings.h"
 #include "game/frame/manager.h"
 #include "game/menus/options/stored.h"
+#include "game/menus/single/campaigns.h"
 #include "game/net/core/network_errors.h"
 #include "game/net/rules/server_settings.h"
 #include "game/players/player_props.h"
@@ -139,6 +140,14 @@ TEST_F(Menus, ACampaignStartsPausesAndIsContinuedFromItsSavedGame) {
   Use({"sp_load", "sp_delete", "box_yes"});
   EXPECT_EQ(Find<c_GUI_ListBox>("sp_saves")->GetCount(), 0u);
   EXPECT_FALSE(Find("sp_start")->IsEnabled());
+}
+
+TEST_F(Menus, TheStoryFollowsTheTraining) {
+  s_GMENU_Campaigns campaigns;
+  campaigns.Load();
+  campaigns.FindTraining()->WriteProgress(c_GM_Campaign::ALL_LEVELS, 1);
+  Use({"sp_new"});
+  EXPECT_EQ(Find<c_GUI_ComboBox>("sp_campaign")->GetSelected(), 0u);
 }
 
 TEST_F(Menus, OnlyUnlockedMissionsCanBePlayedAlone) {

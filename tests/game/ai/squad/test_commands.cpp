@@ -222,6 +222,20 @@ TEST_F(Drill, AMedicInComaTakesAsLongToHelpHimselfTheSecondTime) {
   }
 }
 
+TEST_F(Drill, TheMenuOfCallsBeginsWithOneThatHelps) {
+  constexpr u32 MEDIC = 0, AMMUNITION = 1, RIFLE_ROUNDS = 2;
+  c_GM_player& me = Person("player");
+  for (const u32 wanted : {MEDIC, AMMUNITION}) {
+    me.health.Set(wanted == MEDIC ? me.health.Full() / 2 : me.health.Full());
+    if (wanted == AMMUNITION) me.inventory.ammo[RIFLE_ROUNDS] = 20;
+    Press(CTL_COMMAND_MENU);
+    u32 index, call = 9;
+    EXPECT_TRUE(GM_hud.menus[HUD_MENU_COMMANDS].GetHighlighted(&index, &call));
+    EXPECT_EQ(call, wanted);
+    GM_hud.CloseCommandMenu();
+  }
+}
+
 TEST_F(Drill, CallsPauseAreAnsweredAndDieWithTheSpeaker) {
   constexpr u32 ANSWERED = 137, OUCH = 1, FIRST_CLASS = 1;
   c_GM_player &ben = Person("ben"), &medic = Person("medic"), &carrier = Person("carrier");
