@@ -36,7 +36,7 @@ class c_Pilot {
   void Want(u32 control) { wanted |= u64{1} << control; }
   void PressWanted();
 
-  u64 wanted = 0, down = 0;  // a bit for each control
+  u64 wanted = 0, down = 0;             // a bit for each control
   bool pulled = false, turned = false;  // in this frame
   struct {
     u64 began = 0, ticked = 0;  // game clock; 0: no step is under way
