@@ -1,7 +1,5 @@
 // Spheres, bounds and oriented boxes.
 #pragma once
-#include <algorithm>
-
 #include "base/math.h"
 
 struct s_sphere {
@@ -19,13 +17,6 @@ inline c_Vector3 BoxCorner(const c_Vector3& lo, const c_Vector3& hi, int i) {
 }
 inline c_Vector3 BoxCorner(const s_bound& b, int i) {
   return BoxCorner({b.min_x, b.min_y, b.min_z}, {b.max_x, b.max_y, b.max_z}, i);
-}
-
-// The point of the line from `start` along `way` that lies nearest to `p`.
-inline c_Vector3 NearestOnLine(const c_Vector3& start, const c_Vector3& way, const c_Vector3& p) {
-  const float length2 = way.Length2();
-  const float t = length2 > 0 ? std::clamp((p - start).Dot(way) / length2, 0.0f, 1.0f) : 0;
-  return start + way * t;
 }
 
 // Tests use the second and third axis and their cross product; the first axis is only stored.

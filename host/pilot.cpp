@@ -210,6 +210,12 @@ std::vector<desk::s_VERB> c_Pilot::Verbs() {
   };
 }
 
+// The mouse is the player's again, as fast as he likes it.
+void c_Pilot::EndFrame() {
+  pulled = false;
+  if (std::exchange(turned, false)) GAM_set_Controls_Properties(&GAM_controls);
+}
+
 // One frame of a step that takes many.
 e_STEP c_Pilot::Pursue(t_Goal reached, const s_STEP& step, std::string* error) {
   const u64 now = clk::Now();
@@ -248,6 +254,7 @@ float c_Pilot::TurnTo(c_GM_player* me, const c_Vector3& point) {
   const float left = std::hypot(right, up);
   const float share = std::min({EAGERNESS * goal.dt, FASTEST * goal.dt / std::max(left, 0.001f), 1.0f});
   MoveMouse(right * share, up * share);
+  turned = true;
   return left;
 }
 

@@ -14,7 +14,7 @@ class c_Pilot {
  public:
   std::vector<desk::s_VERB> Verbs();
   bool PulledTrigger() const { return pulled; }  // in this frame
-  void EndFrame() { pulled = false; }
+  void EndFrame();
 
  private:
   using t_Goal = desk::e_STEP (c_Pilot::*)(c_GM_player*, const desk::s_STEP&, std::string*);
@@ -36,8 +36,8 @@ class c_Pilot {
   void Want(u32 control) { wanted |= u64{1} << control; }
   void PressWanted();
 
-  u64 wanted = 0, down = 0;  // a bit for each control
-  bool pulled = false;
+  u64 wanted = 0, down = 0;             // a bit for each control
+  bool pulled = false, turned = false;  // in this frame
   struct {
     u64 began = 0, ticked = 0;  // game clock; 0: no step is under way
     float time = 0, dt = 0;

@@ -6,7 +6,6 @@
 
 #include "base/format.h"
 #include "engine/core/text_helpers.h"
-#include "engine/desktop/driver.h"
 #include "engine/desktop/pictures.h"
 #include "engine/desktop/window_data.h"
 

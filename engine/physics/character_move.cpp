@@ -3,11 +3,10 @@
 #include <algorithm>
 #include <cfloat>
 
-#include "base/numbers.h"
-#include "engine/physics/body_search.h"
 #include "engine/physics/level_search.h"
 #include "engine/physics/pushing.h"
 #include "engine/physics/sliding.h"
+#include "engine/physics/world.h"
 #include "engine/scene/node.h"
 
 // What is heavy gives way that much less.

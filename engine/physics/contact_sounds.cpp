@@ -2,7 +2,6 @@
 #include <algorithm>
 
 #include "engine/physics/world.h"
-#include "engine/scene/node.h"
 #include "engine/sound/controls.h"
 #include "engine/sound/sectors.h"
 #include "engine/sound/sounds.h"

@@ -5,7 +5,6 @@
 #include <memory>
 
 #include "base/format.h"
-#include "engine/core/log.h"
 #include "engine/files/ini.h"
 #include "engine/physics/body_search.h"
 #include "engine/physics/level_search.h"

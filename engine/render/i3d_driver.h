@@ -285,6 +285,13 @@ class I3D_Driver {
   virtual void BeginScene() = 0;
   virtual void EndScene() = 0;
   virtual void TickTextures(float dt) = 0;
+  virtual void BeginMainPass(float real_dt) = 0;
+  virtual bool HasExtraPasses() = 0;
+  virtual bool OpenExtraPass(int n, float real_dt) = 0;
+  virtual void CloseExtraPass() = 0;
+  virtual void PassSwitch(int a, int b) = 0;
+  virtual void EndExtraPasses() = 0;
+  virtual void EndMainPass() = 0;
   virtual u32 PassValue() = 0;
   virtual void ParticleSwitch(bool on) = 0;
   virtual void DrawParticles(u32 pass, int layer) = 0;  // layer 0 world, 1 first person

@@ -213,6 +213,8 @@ void LinkLight(s_lig_light* light) {
 
 }  // namespace
 
+void COM_SPO_Initialize() {}
+
 // Nodes and walkers may still hold sectors and give them back later.
 void COM_SPO_Release() { camera_sector = nullptr; }
 
@@ -393,6 +395,7 @@ void COM_SPO_RemoveItem(c_SPO_Sector* s, I3D_obj* obj) {
 }
 s_I3D_obj_seclink* COM_Alloc_seclistlink() { return new s_I3D_obj_seclink; }
 void COM_Free_seclistlink(s_I3D_obj_seclink* link) { delete link; }
+void* COM_SPO_AllocCollisionDesignTemplate(u32, u32) { return calloc(1, 64); }
 
 void SPO_LinkObject(I3D_obj* obj) {
   while (s_I3D_obj_seclink* link = obj->sectors) {

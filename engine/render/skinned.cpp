@@ -6,7 +6,6 @@
 #include "engine/render/face_features.h"
 #include "engine/render/scene_draw.h"
 #include "engine/render/scene_view.h"
-#include "engine/render/shading.h"
 #include "engine/scene/node.h"
 #include "engine/skeleton/attached_nodes.h"
 #include "engine/skeleton/bones.h"

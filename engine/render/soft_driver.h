@@ -72,6 +72,13 @@ class c_SoftDriver : public I3D_Driver {
   void BeginScene() override {}
   void EndScene() override { raster.Start(); }
   void TickTextures(float dt) override { texture_time += dt; }
+  void BeginMainPass(float) override {}
+  bool HasExtraPasses() override { return false; }
+  bool OpenExtraPass(int, float) override { return false; }
+  void CloseExtraPass() override {}
+  void PassSwitch(int, int) override {}
+  void EndExtraPasses() override {}
+  void EndMainPass() override {}
   u32 PassValue() override { return 0; }
   void ParticleSwitch(bool on) override { particle_switch = on; }
   void DrawParticles(u32 pass, int layer) override;

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "engine/core/log.h"
+#include "engine/physics/geometry.h"
 #include "engine/scene/model_file.h"
 #include "engine/scene/node.h"
 
@@ -60,7 +61,9 @@ void COM_BARANIM_Tree_Create(s_NOD* root) {
 void COM_BARANIM_Tree_Release() { barriers.clear(); }
 
 static c_Vector3 Nearest(const s_BARANIM_Point& line, const c_Vector3& p) {
-  return NearestOnLine(line.pos, line.dir, p);
+  c_Vector3 nearest;
+  CALC_NearestPointLineSegment(&p, &line.pos, &line.dir, &nearest);
+  return nearest;
 }
 
 c_BARANIM* COM_BARANIM_Get(const s_sphere* sphere, int* point, c_Vector3* target, const c_Vector3* dir, float tol) {

@@ -1,7 +1,6 @@
 #include "engine/scene/kind_data.h"
 
 #include "engine/physics/shapes.h"
-#include "engine/render/i3d_driver.h"
 #include "engine/render/lighting.h"
 #include "engine/render/sectors.h"
 #include "engine/scene/node.h"

@@ -4,7 +4,7 @@
 #include <memory>
 #include <vector>
 
-#include "base/box.h"
+#include "engine/physics/geometry.h"
 #include "engine/scene/model_file.h"
 #include "engine/scene/node.h"
 #include "engine/scene/search.h"
@@ -79,7 +79,10 @@ c_BES_Ladder* COM_LADDER_Get(s_NOD* nod) {
 }
 
 static float Distance(const c_Vector3& from, const c_Vector3& to, const c_Vector3& point) {
-  return point.Dist(NearestOnLine(from, to - from, point));
+  const c_Vector3 way = to - from;
+  c_Vector3 nearest;
+  CALC_NearestPointLineSegment(&point, &from, &way, &nearest);
+  return point.Dist(nearest);
 }
 
 c_BES_Ladder* COM_LADDER_Get(const c_Vector3* from, const c_Vector3* to, const c_Vector3* view, bool* is_top) {

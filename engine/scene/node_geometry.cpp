@@ -234,6 +234,10 @@ static bool BindTree(s_NOD* nod, bool carried, s_Extent* extent) {
   return true;
 }
 
+// Nothing has to be kept between the steps of one preparation.
+void BES_NOD_CreateStaticBounds_Init() {}
+void BES_NOD_CreateStaticBounds_Release() {}
+
 void BES_NOD_CreateStaticBounds(s_NOD* root) {
   s_Extent extent;
   if (root) BindTree(root, false, &extent);
@@ -251,3 +255,5 @@ void BES_NOD_ClearAllStaticBounds(s_NOD* root) {
   DropBound(root);
   for (s_NOD* child : root->children) BES_NOD_ClearAllStaticBounds(child);
 }
+
+void BES_NOD_DeinicializeWobble(s_NOD*) {}  // nothing sways by itself

@@ -27,7 +27,10 @@ void BES_NOD_SetObjsAlpha(s_NOD*, u32 alpha0to255);
 void BES_UpdateSecList(s_NOD*);  // objects and lights are linked anew with the sectors that their boxes touch
 void BES_Fill_FL_UNDERSECTOR(s_NOD*);
 
-// World boxes of static subtrees, for culling; made at the start of the game, gone with the level.
+// World boxes of static subtrees, for culling; bracketed by game start and level release.
+void BES_NOD_CreateStaticBounds_Init();
 void BES_NOD_CreateStaticBounds(s_NOD* root);
+void BES_NOD_CreateStaticBounds_Release();
 void BES_NOD_ClearNoSenceStaticBounds(s_NOD* root);  // drops those that would not save anything
 void BES_NOD_ClearAllStaticBounds(s_NOD* root);
+void BES_NOD_DeinicializeWobble(s_NOD* root);

@@ -15,7 +15,6 @@
 #include "engine/sound/sounds.h"
 
 constexpr float SHORTEST_PAUSE = 0.1f;  // an effect without a pause goes on and on, but not in every frame
-constexpr u32 AMBIENCE = 0x300;         // priority of level sounds
 
 struct s_Listed {
   s_BES_Event* event = nullptr;
@@ -84,7 +83,8 @@ static void PlaySound(const s_BES_Event& event) {
   c_Vector3 at;
   c_SNDEXT_SectorPtr* room =
       kind == SND_CTRL_PLACEMENT ? SNDEXT_CreateSectorPtrStatic(event.nod->pos->GetWorldPos(&at)) : nullptr;
-  SNDS_PlaySound(nullptr, static_cast<u32>(event.sound), control, kind, &event, SNDS_PLACED | AMBIENCE, room, 0);
+  SNDS_PlaySound(nullptr, static_cast<u32>(event.sound), control, kind, &event, SNDS_PLACED | SNDS_PRIO_AMBIENCE, room,
+                 0);
   if (room) room->Release();
 }
 

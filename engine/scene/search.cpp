@@ -47,6 +47,8 @@ s_NOD* BES_GetNodEntity(s_NOD* root, const char* name) {
   return Find(root, true, [=](const s_NOD* n) { return n->flags & NF_ENTITY && HasName(n, name); });
 }
 
+s_NOD* BES_NOD_GetEntity(s_NOD* root, const char* name) { return BES_GetNodEntity(root, name); }
+
 s_NOD* BES_GetChild(s_NOD* nod, const char* name) {
   if (!nod || !name) return nullptr;
   for (s_NOD* child : nod->children)
@@ -94,6 +96,8 @@ s_NOD* BES_GetSubEntity(s_NOD* root, u64 id) {
   if (found) entry = {root, id, found, NOD_Changes()};
   return found;
 }
+
+s_NOD* BES_FindSubEntity(s_NOD* root, u64 id) { return BES_GetSubEntity(root, id); }
 
 // ---- upwards ----
 

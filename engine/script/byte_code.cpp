@@ -161,8 +161,8 @@ bool GoodLines(const s_SCR_Program& p) {
 bool GoodHeader(const s_Header& h) {
   return h.functions >= 1 && h.functions <= SCR_MAX_FUNCTIONS && h.imports <= SCR_MAX_IMPORTS &&
          h.variable_bytes <= SCR_MAX_VARIABLES && h.variable_bytes % 4 == 0 && h.start_bytes <= h.variable_bytes &&
-         h.stack_bytes >= 1024 && h.stack_bytes <= SCR_MAX_STACK && h.stack_bytes % 4 == 0 && h.entry < h.functions &&
-         h.code_words % 2 == 0;
+         h.stack_bytes >= SCR_MIN_STACK && h.stack_bytes <= SCR_MAX_STACK && h.stack_bytes % 4 == 0 &&
+         h.entry < h.functions && h.code_words % 2 == 0;
 }
 
 // Every count is at most the file's size, so their sum cannot run over.
@@ -171,54 +171,73 @@ u64 BodySize(const s_Header& h) {
          h.start_bytes + u64{h.sources} * 12 + h.name_bytes;
 }
 
-void ReadBlock(s_ByteReader& in, std::vector<u8>* out, u32 size) {
-  out->resize(size);
-  in.Block(out->data(), size);
+s_Header HeaderOf(const s_SCR_Program& p) {
+  s_Header h{};
+  h.magic = MAGIC;
+  h.version = VERSION;
+  h.code_words = static_cast<u32>(p.code.size() * 2);
+  h.functions = static_cast<u32>(p.functions.size());
+  h.imports = static_cast<u32>(p.imports.size());
+  h.literal_bytes = static_cast<u32>(p.literals.size());
+  h.variable_bytes = p.variables;
+  h.start_bytes = static_cast<u32>(p.start.size());
+  h.stack_bytes = p.stack;
+  h.entry = p.entry;
+  h.fingerprint = p.fingerprint;
+  h.lines = static_cast<u32>(p.lines.size());
+  h.sources = static_cast<u32>(p.sources.size());
+  h.name_bytes = static_cast<u32>(p.names.size());
+  return h;
 }
 
-s_SCR_Program ReadBody(s_ByteReader& in, const s_Header& h) {
+// A program with room for what follows the header.
+s_SCR_Program MakeRoom(const s_Header& h) {
   s_SCR_Program p;
-  p.functions.resize(h.functions);
-  for (s_SCR_Function& f : p.functions) {
-    in.Value(f.first);
-    in.Value(f.registers);
-    in.Value(f.arguments);
-    in.Value(f.frame);
-    in.Value(f.name);
-  }
-  p.imports.resize(h.imports);
-  for (s_SCR_Import& i : p.imports) in.Value(i.sig);
   p.code.resize(h.code_words / 2);
-  in.Block(p.code.data(), p.code.size() * sizeof(s_SCR_Op));
-  p.lines.resize(h.lines);
-  for (s_SCR_Line& l : p.lines) {
-    in.Value(l.first);
-    in.Value(l.file);
-    in.Value(l.line);
-  }
-  ReadBlock(in, &p.literals, h.literal_bytes);
-  ReadBlock(in, &p.start, h.start_bytes);
-  p.sources.resize(h.sources);
-  for (s_SCR_Source& s : p.sources) {
-    in.Value(s.name);
-    in.Value(s.hash);
-  }
-  p.names.resize(h.name_bytes);
-  in.Block(p.names.data(), p.names.size());
+  p.functions.resize(h.functions);
+  p.imports.resize(h.imports);
+  p.literals.resize(h.literal_bytes);
   p.variables = h.variable_bytes;
+  p.start.resize(h.start_bytes);
   p.stack = h.stack_bytes;
   p.entry = h.entry;
   p.fingerprint = h.fingerprint;
+  p.lines.resize(h.lines);
+  p.sources.resize(h.sources);
+  p.names.resize(h.name_bytes);
   return p;
 }
 
-void CountArguments(s_SCR_Program* p) {
-  for (s_SCR_Import& i : p->imports) {
-    const char* sig = p->Name(i.sig);
-    i.arguments = SCR_SigCount(sig);
-    i.further = i.arguments && SCR_SigWord(sig, i.arguments - 1) == "...";
-    i.arguments -= i.further;
+// What follows the header, for reading and for writing.
+void LayoutBody(auto& io, auto& program) {
+  for (auto& f : program.functions) {
+    io.Value(f.first);
+    io.Value(f.registers);
+    io.Value(f.arguments);
+    io.Value(f.frame);
+    io.Value(f.name);
   }
+  for (auto& i : program.imports) io.Value(i.sig);
+  io.Block(program.code.data(), program.code.size() * sizeof(s_SCR_Op));
+  for (auto& l : program.lines) {
+    io.Value(l.first);
+    io.Value(l.file);
+    io.Value(l.line);
+  }
+  io.Block(program.literals.data(), program.literals.size());
+  io.Block(program.start.data(), program.start.size());
+  for (auto& s : program.sources) {
+    io.Value(s.name);
+    io.Value(s.hash);
+  }
+  io.Block(program.names.data(), program.names.size());
+}
+
+void CountArguments(const s_SCR_Program& p, s_SCR_Import* import) {
+  const char* sig = p.Name(import->sig);
+  import->arguments = SCR_SigCount(sig);
+  import->further = import->arguments && SCR_SigWord(sig, import->arguments - 1) == "...";
+  import->arguments -= import->further;
 }
 
 }  // namespace
@@ -248,43 +267,9 @@ u32 SCR_FileChecksum(const void* file, size_t size) {
 
 void SCR_WriteProgram(const s_SCR_Program& p, std::vector<u8>* out) {
   s_ByteWriter w;
-  s_Header h{};
-  h.magic = MAGIC;
-  h.version = VERSION;
-  h.code_words = static_cast<u32>(p.code.size() * 2);
-  h.functions = static_cast<u32>(p.functions.size());
-  h.imports = static_cast<u32>(p.imports.size());
-  h.literal_bytes = static_cast<u32>(p.literals.size());
-  h.variable_bytes = p.variables;
-  h.start_bytes = static_cast<u32>(p.start.size());
-  h.stack_bytes = p.stack;
-  h.entry = p.entry;
-  h.fingerprint = p.fingerprint;
-  h.lines = static_cast<u32>(p.lines.size());
-  h.sources = static_cast<u32>(p.sources.size());
-  h.name_bytes = static_cast<u32>(p.names.size());
+  s_Header h = HeaderOf(p);
   w.Block(&h, sizeof h);
-  for (const s_SCR_Function& f : p.functions) {
-    w.U32(f.first);
-    w.U16(f.registers);
-    w.U16(f.arguments);
-    w.U32(f.frame);
-    w.U32(f.name);
-  }
-  for (const s_SCR_Import& i : p.imports) w.U32(i.sig);
-  w.Block(p.code.data(), p.code.size() * sizeof(s_SCR_Op));
-  for (const s_SCR_Line& l : p.lines) {
-    w.U32(l.first);
-    w.U16(l.file);
-    w.U16(l.line);
-  }
-  w.Block(p.literals.data(), p.literals.size());
-  w.Block(p.start.data(), p.start.size());
-  for (const s_SCR_Source& s : p.sources) {
-    w.U32(s.name);
-    w.U64(s.hash);
-  }
-  w.Block(p.names.data(), p.names.size());
+  LayoutBody(w, p);
   *out = std::move(w.bytes);
   h.file_size = static_cast<u32>(out->size());
   memcpy(out->data(), &h, sizeof h);
@@ -300,9 +285,10 @@ const char* SCR_ReadProgram(const void* data, size_t size, s_SCR_Program* out) {
   if (h.version != VERSION) return "compiled for another version";
   if (size > SCR_MAX_FILE || h.file_size != size || SCR_FileChecksum(data, size) != h.checksum) return "damaged";
   if (!GoodHeader(h) || BodySize(h) != in.Left()) return "damaged header";
-  s_SCR_Program p = ReadBody(in, h);
+  s_SCR_Program p = MakeRoom(h);
+  LayoutBody(in, p);
   if (!GoodNames(p) || !GoodLines(p)) return "damaged names";
-  CountArguments(&p);
+  for (s_SCR_Import& i : p.imports) CountArguments(p, &i);
   if (!c_Verifier(p).Good()) return "unsafe code";
   for (u32 i = 0; i < h.functions; i++)
     p.functions[i].steps = 1 + ((p.EndOf(i) - p.functions[i].first) >> SCR_STEP_SHIFT);

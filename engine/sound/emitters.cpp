@@ -45,7 +45,8 @@ void FreeAll() {
 void RestartLoop(c_ScrEmitor* emitter, u32 sound) {
   if (!sound) return;
   emitter->sound = sound;
-  const u32 flags = SNDS_PLACED | 0x1000 | (emitter->flags & SCR_EMITTER_DOPPLER ? u32{SNDS_OWN_FREQ} : 0);
+  const u32 flags =
+      SNDS_PLACED | SNDS_PRIO_MOVING_PART | (emitter->flags & SCR_EMITTER_DOPPLER ? u32{SNDS_OWN_FREQ} : 0);
   SNDS_PlaySound(COM_SndExt_GetPlayer(SND_WORLD), sound, COM_SndCtrl_Create(emitter->id, SND_CTRL_EMITTER, 0),
                  SND_CTRL_EMITTER, emitter, flags, emitter->sector, 0);
 }

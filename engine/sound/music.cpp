@@ -4,7 +4,6 @@
 #include <vector>
 
 #include "base/numbers.h"
-#include "engine/files/archive.h"
 #include "engine/files/block_fields.h"
 #include "engine/files/ini.h"
 #include "engine/files/text_lines.h"

@@ -252,7 +252,7 @@ void COM_SndExt_MakeEarWheeze(float seconds, float volume, int setting) {
   ctrl->volume = volume;
   g_whistle = {ctrl, seconds, volume};
   SNDS_PlaySound(g_players[SND_BODY].get(), WHISTLE_SOUND, ctrl, SND_CTRL_EAR_WHISTLE, &g_whistle,
-                 SNDS_OWN_VOLUME | 0x7000, nullptr, 0);
+                 SNDS_OWN_VOLUME | SNDS_PRIO_EAR, nullptr, 0);
 }
 
 void COM_SndExt_ClearEarWheeze() {

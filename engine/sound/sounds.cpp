@@ -245,7 +245,8 @@ bool SNDS_PlaySound(c_SNDS_Player* player, u32 id, void* source, uintptr_t kind,
   TellControl(player, *sound);
   const u32 priority = flags & SNDS_PRIORITY;
   const bool in_world = !player || player->number == SND_WORLD;
-  if (in_world && (priority == 0xC00 || priority == 0xD00 || priority == 0x6000)) PLR_NoteShot();
+  const bool is_fight = priority == SNDS_PRIO_FLYBY || priority == SNDS_PRIO_SHOT || priority == SNDS_PRIO_BLAST;
+  if (in_world && is_fight) PLR_NoteShot();
   return ACT_Start(player, std::move(sound));
 }
 

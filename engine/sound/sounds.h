@@ -28,6 +28,18 @@ enum e_SNDS_PlayFlags : u32 {
   SNDS_PRIORITY = 0xFFFF,         // a larger value wins a channel
 };
 
+// what SNDS_PRIORITY holds; callers may have others
+constexpr u32 SNDS_PRIO_AMBIENCE = 0x300;
+constexpr u32 SNDS_PRIO_BODY = 0x500;
+constexpr u32 SNDS_PRIO_FLYBY = 0xC00;  // this one, shots and blasts make it a fight
+constexpr u32 SNDS_PRIO_SHOT = 0xD00;
+constexpr u32 SNDS_PRIO_MOVING_PART = 0x1000;  // doors, and what scripts move
+constexpr u32 SNDS_PRIO_OWN_HEAD = 0x2000;
+constexpr u32 SNDS_PRIO_BLAST = 0x6000;
+constexpr u32 SNDS_PRIO_EAR = 0x7000;
+constexpr u32 SNDS_PRIO_LEVEL_LOOP = 0x7300;
+constexpr u32 SNDS_PRIO_ENGINE = 0x7700;
+
 struct s_SNDS_CBOut {   // what the callback fills; the game writes it by byte offset
   float pos[3] = {};    //  0 world position
   float freq = 1.0f;    // 12 frequency factor

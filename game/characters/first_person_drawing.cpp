@@ -43,6 +43,7 @@ void LoadHands(c_GM_fpv::s_Hands* set) {
   if (!set->nod) set->model.clear();  // not looked for again in every frame
   set->skeleton = set->nod ? BES_GetFirst_ISKE(set->nod) : nullptr;
   if (!set->skeleton) return;
+  XBES_Add_Scene(set->nod);
   BES_NOD_SetI3DobjFlags(set->nod, 3072);
   ISKE_Init(set->skeleton, nullptr);
 }
@@ -96,7 +97,11 @@ void GAM_FPV_Init() {
 }
 
 void c_GM_fpv::Release() {
-  for (const s_Hands& set : hands) BES_ReleaseNOD(set.nod);
+  for (const s_Hands& set : hands) {
+    if (!set.nod) continue;
+    XBES_Remove_Scene(set.nod);
+    BES_ReleaseNOD(set.nod);
+  }
   *this = {};
 }
 

@@ -8,7 +8,7 @@ void ED_SCN_Clear();
 void ED_SCN_RenderEditorView(bool scene_pass);  // false: what lies over the scene
 void ED_EditorViewTick(bool before_scene);      // of the animation editor's state
 bool ED_PROFILER_Keys(bool open_close, bool change_focus);
-void ED_TB_Reopen();  // an open toolbar comes back with its new settings
+void ED_TB_Close();  // an open toolbar comes back with its new settings
 
 void ED_ANIMED_Open();
 void ED_ANIMED_Close();

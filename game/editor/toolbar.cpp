@@ -263,7 +263,7 @@ void ED_TB_OpenClose() {
   COM_WPOS_Store();
 }
 
-void ED_TB_Reopen() {
+void ED_TB_Close() {
   if (!bar.frame) return;
   ED_TB_Release();
   ED_TB_Create();

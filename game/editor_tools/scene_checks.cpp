@@ -9,6 +9,7 @@
 #include "engine/physics/shapes.h"
 #include "engine/render/i3d_driver.h"
 #include "engine/render/lightmaps.h"
+#include "game/core/dialog.h"
 #include "game/core/frame_time.h"
 #include "game/core/level_folder.h"
 #include "game/editor/dialogs/editor_files.h"
@@ -59,14 +60,11 @@ struct s_EventFilter {
 
 iptr ED_EVSEL_DlgProc(s_WND* dlg, u32 msg, uptr w, iptr l) {
   constexpr int SOUND = 1052, EFFECT = 1053;
-  if (msg == WM_INITDIALOG) {
-    SetUserData(dlg, l);
-    return 1;
-  }
+  auto* const filter = GAM_DialogState<s_EventFilter>(dlg, msg, l);
+  if (msg == WM_INITDIALOG) return 1;
   if (msg != WM_COMMAND || (LoWord(w) != IDOK && LoWord(w) != IDCANCEL)) return 0;
   if (LoWord(w) == IDOK)
-    *reinterpret_cast<s_EventFilter*>(GetUserData(dlg)) = {GetDlgItemInt(dlg, SOUND, nullptr, false),
-                                                           GetDlgItemInt(dlg, EFFECT, nullptr, false)};
+    *filter = {GetDlgItemInt(dlg, SOUND, nullptr, false), GetDlgItemInt(dlg, EFFECT, nullptr, false)};
   EndDialog(dlg, 0);
   return 1;
 }

@@ -87,8 +87,8 @@ bool GM_MPDED_StartWindow() {
   std::unique_ptr<c_GM_CommonMenu> menu(GMENU_OpenDedicatedHost());
   while (menu && menu->GetResult() == GMENU_RUNNING && PumpMessages()) {
     MsgWaitForMultipleObjectsEx(10);
-    menu->Tick(0.02f);
-    menu->Poll();
+    menu->DoTick(0.02f);
+    menu->DoPoll();
   }
   s_GMENU_ResHost host;
   if (!menu || menu->GetResult() != HOST_STARTS || !menu->GetData(HOST_STARTS, &host, sizeof host) || !host.settings) {

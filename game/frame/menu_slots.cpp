@@ -99,7 +99,7 @@ void c_GM_MenuSlots::DoTick(float menu_dt) {
     if (!IsAlive(slot)) continue;
     any = true;
     c_GM_CommonMenu* const menu = menus[slot];
-    menu->Tick(menu_dt);
+    menu->DoTick(menu_dt);
     // The menu may have been closed by what it did.
     if (menus[slot] == menu && menu->GetResult() != GMENU_RUNNING)
       GM_HandleMenuResult(static_cast<e_GM_MenuSlot>(slot), menu);
@@ -112,7 +112,7 @@ void c_GM_MenuSlots::DoTick(float menu_dt) {
 
 void c_GM_MenuSlots::Poll() {
   for (u32 slot = 0; slot < GM_SLOTS; slot++)
-    if (IsAlive(slot)) return menus[slot]->Poll();
+    if (IsAlive(slot)) return menus[slot]->DoPoll();
 }
 
 void c_GM_MenuSlots::Pause() {

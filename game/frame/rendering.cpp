@@ -81,6 +81,24 @@ void ScenePass() {
   GAM_Measured(PROF_DEBUG_DRAWN, [] { ED_SCN_RenderEditorView(false); });
   DrawEffectsAndHands();
   I3D_driver->AfterScene();
+  if (IsGame()) YY_RM_Render();
+}
+
+// The renderer may want the scene more than once: reflections, other views.
+void DrawPasses() {
+  I3D_driver->BeginMainPass(GAM_time.real_dt);
+  if (!I3D_driver->HasExtraPasses()) {
+    ScenePass();
+    return I3D_driver->EndMainPass();
+  }
+  if (I3D_driver->OpenExtraPass(0, GAM_time.real_dt)) {
+    ScenePass();
+    I3D_driver->CloseExtraPass();
+    I3D_driver->PassSwitch(0, 0);
+  }
+  if (I3D_driver->OpenExtraPass(1, GAM_time.real_dt)) ScenePass();
+  I3D_driver->EndExtraPasses();
+  I3D_driver->EndMainPass();
 }
 
 void DrawDownload() {
@@ -126,7 +144,7 @@ void GAM_Render_DoTick() {
     case GAM_STATE_EDITOR:
     case GAM_STATE_GAME:
       ArrangeScene();
-      ScenePass();
+      DrawPasses();
       return HudPass();
     case GAM_STATE_PARTICLE_EDITOR:
       return DrawParticleEditor();

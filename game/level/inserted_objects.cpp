@@ -41,7 +41,7 @@ struct s_SavedObject {
   s_NOD* FindParent() const {
     if (!parent_entity) return ED_ent_list.root_nod;
     s_NOD* const root = ED_ent_list.GetNod(parent_entity);
-    return root ? BES_GetSubEntity(root, parent_id) : nullptr;
+    return root ? BES_FindSubEntity(root, parent_id) : nullptr;
   }
 };
 static_assert(sizeof(s_POS_Transform) == 36);

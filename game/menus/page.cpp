@@ -140,7 +140,7 @@ void c_GMENU_Screen::Settle() {
   if (root->Settle()) GMENU_GetFileSystem()->Flush();
 }
 
-bool c_GMENU_Screen::Tick(float dt) {
+bool c_GMENU_Screen::DoTick(float dt) {
   spare_ms += std::clamp(dt, 0.0f, 1.0f) * 1000;
   const u32 ms = static_cast<u32>(spare_ms);
   spare_ms -= static_cast<float>(ms);
@@ -149,7 +149,7 @@ bool c_GMENU_Screen::Tick(float dt) {
   return true;
 }
 
-void c_GMENU_Screen::Poll() {
+void c_GMENU_Screen::DoPoll() {
   c_GMENU_MasterMenu* const master = GMENU_GetMasterMenu();
   if (!master || !shown) return;
   FitDisplay();

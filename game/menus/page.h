@@ -93,14 +93,14 @@ class c_GMENU_Screen : public c_GM_CommonMenu {
   c_GMENU_Screen(c_GMENU_MasterMenu* master, const char* ini, int result_of_leaving);
   ~c_GMENU_Screen() override;
 
-  bool Tick(float dt) override;
+  bool DoTick(float dt) override;
   bool IsOpen() override { return shown; }
   void Show() override { shown = true; }
   void Hide() override { shown = false; }
   int GetResult() override { return result; }
   bool GetData(u32 code, void* out, u32 size) override;
   bool SetData(u32 code, const void* data, u32 size) override;
-  void Poll() override;
+  void DoPoll() override;
 
   template <class T, class... A>
   T* Push(A&&... args) {

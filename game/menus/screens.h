@@ -62,14 +62,14 @@ struct s_GMENU_BoundControl {
 class c_GM_CommonMenu {
  public:
   virtual ~c_GM_CommonMenu() = default;
-  virtual bool Tick(float dt) = 0;  // timers, searches, jobs
+  virtual bool DoTick(float dt) = 0;  // timers, searches, jobs
   virtual bool IsOpen() = 0;
   virtual void Show() = 0;
   virtual void Hide() = 0;
   virtual int GetResult() = 0;
   virtual bool GetData(u32 code, void* out, u32 size) = 0;  // code: the result; true = filled
   virtual bool SetData(u32 code, const void* data, u32 size) = 0;
-  virtual void Poll() = 0;  // input and drawing
+  virtual void DoPoll() = 0;  // input and drawing
 };
 
 enum e_GMENU_MainKind : u32 { GMENU_MAIN_FRONT = 0, GMENU_MAIN_PAUSE = 1, GMENU_MAIN_NETGAME = 2 };

@@ -22,7 +22,7 @@
 
 // Everything below this node is for looking at: it must lie at the origin, so that its places are those of the scene.
 static void MarkNiG() {
-  s_NOD* nig = BES_GetNodEntity(ED_ent_list.root_nod, "NiG");
+  s_NOD* nig = BES_NOD_GetEntity(ED_ent_list.root_nod, "NiG");
   if (!nig) return;
   if (nig->parent != ED_ent_list.root_nod) return COM_message("NiG dummy must in scene root");
   const c_Vector3 at = nig->pos && nig->pos->transform ? nig->pos->transform->position : c_Vector3();
@@ -33,7 +33,9 @@ static void MarkNiG() {
 
 void GAM_PREP_OptimizeHierarchy() {
   s_NOD* root = ED_ent_list.root_nod;
+  BES_NOD_CreateStaticBounds_Init();
   BES_NOD_CreateStaticBounds(root);
+  BES_NOD_CreateStaticBounds_Release();
   BES_NOD_ClearNoSenceStaticBounds(root);
   MarkNiG();
 }
@@ -126,4 +128,5 @@ void GAM_PREP_Release() {
   if (!root) return;
   GAM_PREP_ClearMarks(root);
   BES_NOD_ClearAllStaticBounds(root);
+  BES_NOD_DeinicializeWobble(root);
 }

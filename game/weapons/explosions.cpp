@@ -40,7 +40,7 @@ constexpr float NO_CONE = 0.01f;   // radians; narrower ones count as none
 constexpr u32 BLAST_MISSILE = 26;  // its group decides what a blast passes
 constexpr u32 SIGHT_FLAGS = COLF_GEOMETRY | COLF_PHYSICS | COLF_PHYSICS_SYNC | COLF_PHYSICS_SHAPE;
 constexpr u32 OBJECTS = 128, PLAYERS = 64, POINTS = 32;
-constexpr u32 SOUND_FLAGS = 0x80006000;
+constexpr u32 SOUND_FLAGS = SNDS_PLACED | SNDS_PRIO_BLAST;
 constexpr float HEARD_FAR = 40;       // times its radius
 constexpr float FOREIGN_SCORCH = 50;  // metres from which others' scorches are shown
 

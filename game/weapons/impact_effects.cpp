@@ -23,8 +23,8 @@
 
 namespace {
 
-constexpr u32 SOUND_IMPACT = 0x80000800, SOUND_IMPACT_2 = 0x80000700, SOUND_FLESH = 0x80000B00,
-              SOUND_FLYBY = 0x80000C00;
+constexpr u32 SOUND_IMPACT = SNDS_PLACED | 0x800, SOUND_IMPACT_2 = SNDS_PLACED | 0x700,
+              SOUND_FLESH = SNDS_PLACED | 0xB00, SOUND_FLYBY = SNDS_PLACED | SNDS_PRIO_FLYBY;
 constexpr u32 SOUND_BULLET_PASSES = 10050;
 constexpr float FACING = -0.392699f;  // surfaces that look away more than this get no mark
 constexpr float MARK_OFFSET = 0.001f;

@@ -31,7 +31,7 @@
 namespace {
 constexpr float HEAT_STOPS = 0.99f, HEAT_FREES = 0.75f;
 constexpr float TURN_LEVEL_MOST = 0.4f, TURN_LEVEL_HEARD = 0.15f;
-constexpr u32 TURN_SOUND_FLAGS = SNDS_PLACED | SNDS_OWN_VOLUME | 0x7700;
+constexpr u32 TURN_SOUND_FLAGS = SNDS_PLACED | SNDS_OWN_VOLUME | SNDS_PRIO_ENGINE;
 }  // namespace
 
 // ---- life ----

@@ -31,7 +31,7 @@ namespace {
 
 constexpr float PUT_AWAY_HELD = 0.000001f;  // the weapon stays away, but not for ever running out of time
 constexpr float SCOPE_ZOOM = 0.2f;          // below: a shot shakes the picture
-constexpr u32 SOUND_FLAGS_OWN = 0xC0000D00, SOUND_FLAGS_SHOT = 0x80000D00;
+constexpr u32 SOUND_FLAGS_SHOT = SNDS_PLACED | SNDS_PRIO_SHOT, SOUND_FLAGS_OWN = SOUND_FLAGS_SHOT | SNDS_AT_LISTENER;
 
 bool AreOwnScriptsAllowed() {
   const s_SC_PC_Control* const allowed = GM_level.GetPcControl();

@@ -24,7 +24,7 @@ constexpr float SHORTEST_RELOAD = 0.001f;  // the magazine is filled when a runn
 constexpr u32 SOUND_EMPTY = 500;
 constexpr u32 SPEECH_RELOAD = 38;
 constexpr u32 MODE_TEXT_COLOUR = 0xFF728952;
-constexpr u32 SOUND_FLAGS_BURST = 0x80000D00;
+constexpr u32 SOUND_FLAGS_BURST = SNDS_PLACED | SNDS_PRIO_SHOT;
 constexpr u32 STEPS_OF_A_TUBE = 3;  // magazines that are filled round by round can be fired before they are full
 
 void Tell(e_GNT_MsgType type, const c_GM_player* owner, const c_tweap* weapon) {

@@ -18,7 +18,7 @@ void Make(unsigned long me) {
   gun.barrel_count = 1;
   gun.barrels = &barrel;
   gun.use_radius = 1;
-  gun.use_distance = 2.5f;
+  gun.use_distance = 3;
   gun.use_cosine = 0;
   gun.yaw_min = -1.1f;
   gun.yaw_max = 1.1f;

@@ -1,8 +1,8 @@
 // What all minds of a level share: the queues for thinking, the statistics, the numbers of callbacks.
 #include "engine/core/messages.h"
+#include "engine/files/block_fields.h"
 #include "game/ai/agent.h"
 #include "game/ai/groups.h"
-#include "game/ai/level/mind_fields.h"
 #include "game/ai/level_ai.h"
 #include "game/ai/level_services.h"
 #include "game/characters/player.h"

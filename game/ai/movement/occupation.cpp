@@ -1,8 +1,8 @@
 // A character holds the hideout that it goes to from the first step, and the one it comes from until it has left it.
 #include <utility>
 
-#include "game/ai/agent.h"
 #include "game/ai/hideout.h"
+#include "game/ai/movement/controller.h"
 #include "game/characters/player.h"
 
 static bool IsAway(const c_GM_player& player, const c_Vector3& place) {

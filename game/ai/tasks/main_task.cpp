@@ -9,7 +9,6 @@
 #include "game/ai/script_area.h"
 #include "game/characters/player.h"
 #include "game/characters/player_script.h"
-#include "game/core/running_game.h"
 #include "game/level/level.h"
 #include "game/level/level_script.h"
 #include "game/players/objects.h"

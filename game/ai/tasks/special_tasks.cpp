@@ -5,7 +5,6 @@
 #include "game/players/who_plays.h"
 #include "game/weapons/mounted_weapon.h"
 #include "game/weapons/vehicles/vehicle.h"
-#include "game/weapons/weapon.h"
 
 void c_GM_pl_ai::StartSpecTask(u32 task) {
   errand.task = task;

@@ -3,13 +3,14 @@
 
 #include "base/math.h"
 #include "base/types.h"
+#include "engine/sound/sounds.h"
 
 class c_GM_player;
 
 enum e_GM_pl_soundflags : u32 {  // how it is played
-  PL_SOUND_PLACED = 0x80000500,
-  PL_SOUND_OWN = 0xC0000500,  // made by whoever looks through his eyes: everywhere
-  PL_SOUND_VOLUME = 0x02000000,
+  PL_SOUND_PLACED = SNDS_PLACED | SNDS_PRIO_BODY,
+  PL_SOUND_OWN = PL_SOUND_PLACED | SNDS_AT_LISTENER,  // made by whoever looks through his eyes: everywhere
+  PL_SOUND_VOLUME = SNDS_OWN_VOLUME,
 };
 
 // Plays a sound at a place, in the sound sector there; the local human needs no sector. Null volume: the sound's own.

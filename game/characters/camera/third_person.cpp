@@ -149,8 +149,8 @@ void GAM_Camera_UnderwaterSound(const void* water, float dt) {
   COM_SndExt_PlayerFade_SetInWater(0.5f, 0.4f);
   if (const i32 loop = static_cast<const c_COM_ColMat*>(water)->water_sound; loop && !PLT_SND_IsOwnerPlaying(&sound))
     SNDS_PlaySound(COM_SndExt_GetPlayer(SND_BODY), static_cast<u32>(loop),
-                   COM_SndCtrl_Create(nullptr, SND_CTRL_GLOBAL_VOLUME, 0), SND_CTRL_GLOBAL_VOLUME, &sound, 0x2002000,
-                   nullptr, 0);
+                   COM_SndCtrl_Create(nullptr, SND_CTRL_GLOBAL_VOLUME, 0), SND_CTRL_GLOBAL_VOLUME, &sound,
+                   SNDS_OWN_VOLUME | SNDS_PRIO_OWN_HEAD, nullptr, 0);
 }
 
 float GAM_GetUnderwaterFade() { return g_water_sound.fade; }

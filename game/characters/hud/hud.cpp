@@ -196,7 +196,6 @@ bool c_GM_hud::DrawLists(c_GM_player* player, const s_Switches& switches) {
 }
 
 void c_GM_hud::DrawOwnElements(c_GM_player* player, const s_Switches& switches) {
-  DrawActionHint();
   DrawUseHint();
   if (GAM_options.GetViewMode() == GAM_VIEW_FIRST_PERSON) DrawCrosshair(player, switches.reduced);
   DrawHealthPanel(player, switches);
@@ -213,6 +212,7 @@ void c_GM_hud::DrawPlayerElements(c_GM_player* player, const s_Switches& switche
   if (player) DrawOwnElements(player, switches);
   DrawWatchedTarget();
   const bool objectives_drawn = DrawLists(player, switches);
+  if (player) DrawActionHint();  // where the panels leave room
   GM_MP_voting.Draw();
   if (!objectives_drawn) {
     DrawStateText();

@@ -77,8 +77,9 @@ void GAM_HUD_DrawLine(float x, float y, u32 font, u32 argb, const char16_t* text
   constexpr float BESIDE = 4, ABOVE = 1;
   const float width = I3D_driver->TextWidth(font, 1, text);
   if (!(width > 0)) return;
+  const bool is_low = y > GetHeight() / 2;  // there is more room above
   const s_HUD_Rect strip =
-      GAM_HUD_TakePlace({x - BESIDE, y - ABOVE, x + width + BESIDE, y + I3D_driver->FontHeight(font) + ABOVE});
+      GAM_HUD_TakePlace({x - BESIDE, y - ABOVE, x + width + BESIDE, y + I3D_driver->FontHeight(font) + ABOVE}, is_low);
   GAM_HUD_DrawStrip(strip, static_cast<float>(argb >> 24) / 255);
   GAM_HUD_DrawOnStrip(strip.x0 + BESIDE, strip.y0 + ABOVE, font, argb, text);
 }

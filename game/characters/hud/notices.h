@@ -13,7 +13,7 @@ class c_GM_hud_notices {
     u32 id = 0;
     u32 colour = 0;
     float time = 0;  // 0 = stays
-    u32 has_value = 0;
+    bool has_value = false;
     i32 value = 0;
   };
   struct s_StateText {

@@ -18,8 +18,8 @@ constexpr s_HUD_Rect WHOLE{0, 0, 1, 1};
 }  // namespace
 
 void GAM_HUD_PlaySound(u32 sound) {
-  SNDS_PlaySound(nullptr, sound, COM_SndCtrl_Create(nullptr, SND_CTRL_GLOBAL, 0), SND_CTRL_GLOBAL, nullptr, 0x2000,
-                 nullptr, 0);
+  SNDS_PlaySound(nullptr, sound, COM_SndCtrl_Create(nullptr, SND_CTRL_GLOBAL, 0), SND_CTRL_GLOBAL, nullptr,
+                 SNDS_PRIO_OWN_HEAD, nullptr, 0);
 }
 
 void GAM_HUD_FormatKeyName(const s_INP_UniControl* control, char16_t* out, u32 chars) {

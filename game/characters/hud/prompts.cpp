@@ -47,11 +47,12 @@ void c_GM_hud::BuildSinglePlayerMenu(c_GM_player* player, c_GM_hud_menu* out) co
   if (player->link.type == PL_LINK_NONE && !player->busy.IsBusy()) {
     const auto add = [&](u32 value, u32 text, u32 control, bool possible) {
       out->items.push_back({value, !possible, GAM_controls.ctl[control], WTXT_Get(text)});
-      out->initial += !possible;
     };
     if (commands.flags & 1) add(0, TEXT_MEDIC, CTL_MEDIC, player->CanBeHealed());
     if (commands.flags & 2)
       add(1, TEXT_AMMO, CTL_AMMO, player->CouldAmmoBeRefilled() && player->GetPhase() == e_GM_pl_phase::alive);
+    const auto first = std::ranges::find(out->items, false, &s_GM_hud_menuitem::disabled);
+    out->initial = static_cast<u32>(first - out->items.begin());
   }
   for (u32 i = 0; i < std::min<u32>(commands.count, std::size(commands.items)); i++)
     out->items.push_back(

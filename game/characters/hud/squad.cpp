@@ -54,10 +54,12 @@ u32 c_GM_hud_squad::GetMembers(const c_GM_player* viewed, c_GM_player* out[CARDS
 }
 
 void c_GM_hud_squad::DrawPortraits(c_GM_player* const* members, u32 count, float opacity) {
-  if (opacity < 0.001f) return;
+  if (!count || opacity < 0.001f) return;
+  constexpr float LEFT = 220, STEP = 25;
   const float y = GetHeight() - 29;
+  GAM_HUD_KeepFree({LEFT, y, LEFT + STEP * static_cast<float>(count), y + 20});
   for (u32 i = 0; i < count; i++) {
-    const float x = 220 + 25 * static_cast<float>(i);
+    const float x = LEFT + STEP * static_cast<float>(i);
     DrawHeadIcon(members[i], {x, y, x + 20, y + 20}, GAM_HUD_Colour(HUD_WHITE, opacity * 0.6f * 255),
                  c_HUD_Quads::PLAIN);
   }

@@ -107,7 +107,8 @@ void c_GM_player::TickBreath(float dt) {
   if (breath.choke_time <= 0 && IsLocalHuman()) {
     breath.choke_time = BREATH_SOUNDS;
     SNDS_PlaySound(COM_SndExt_GetPlayer(SND_BODY), breath.held < 2 ? CHOKING : DROWNING,
-                   COM_SndCtrl_Create(nullptr, SND_CTRL_GLOBAL, 0), SND_CTRL_GLOBAL, this, 0x2000, nullptr, 0);
+                   COM_SndCtrl_Create(nullptr, SND_CTRL_GLOBAL, 0), SND_CTRL_GLOBAL, this, SNDS_PRIO_OWN_HEAD, nullptr,
+                   0);
   }
   if (breath.held <= 3) return;
   breath.held = 2.001f;

@@ -16,7 +16,7 @@ static constexpr float MOST_PAIN = 50, UNHEARD_PAIN = 5, FASTEST_PAIN = 40;
 
 static void PlayBeat(u32 sound, float volume) {
   SNDS_PlaySound(COM_SndExt_GetPlayer(SND_BODY), sound, COM_SndCtrl_Create(&volume, SND_CTRL_VOLUME, 0),
-                 SND_CTRL_VOLUME, nullptr, 0x2002000, nullptr, 0);
+                 SND_CTRL_VOLUME, nullptr, SNDS_OWN_VOLUME | SNDS_PRIO_OWN_HEAD, nullptr, 0);
 }
 
 void s_GM_heartbeat::AddPain(float amount) { pain = std::min(pain + amount, MOST_PAIN); }

@@ -145,12 +145,12 @@ void GAM_set_I3D_Properties(s_GAM_Properties* properties) {
   GAM_properties.fov = FIELD_OF_VIEW;
   GAM_free_camera.speed = GAM_properties.freecam_speed;
   REN_DB_SetSize(GAM_properties.db_size);
-  if (other_toolbar) ED_TB_Reopen();
+  if (other_toolbar) ED_TB_Close();
 }
 
 static void SwitchToolbar(u32* value, const char* name) {
   *value = !*value;
-  ED_TB_Reopen();
+  ED_TB_Close();
   COM_REG_SetDword(name, *value);
 }
 static constexpr const char *ICON_SIZE = "KSE_ED_TB_ICONSIZE", *ORIENTATION = "KSE_ED_TB_ORIENTATION";
@@ -159,7 +159,7 @@ void GAM_ED_TB_SwitchOrientation() { SwitchToolbar(&GAM_properties.tb_column, OR
 void GAM_ED_TB_ReadProps() {
   COM_REG_GetDword(ICON_SIZE, &GAM_properties.tb_big_icons, 0);
   COM_REG_GetDword(ORIENTATION, &GAM_properties.tb_column, 0);
-  ED_TB_Reopen();
+  ED_TB_Close();
 }
 
 bool GAM_GetSaveLevelBitmapStatus(char* out) {

@@ -1,5 +1,6 @@
 // Drops the selection onto what lies below it.
 #include "engine/desktop/controls.h"
+#include "game/core/dialog.h"
 #include "game/editor/dialogs/dialog_fields.h"
 #include "game/editor/selection/align.h"
 #include "game/editor/selection/entity_commands.h"
@@ -15,15 +16,15 @@ static bool IsGroup(i32 index) { return static_cast<size_t>(index) < ED_sel_grou
 iptr ED_PARACHUTE_DlgProc(s_WND* dlg, u32 msg, uptr w, iptr l) {
   constexpr int GROUPS = 1313, OFFSET = 1052;
   static s_ED_ParachuteParams last;
+  auto* const params = GAM_DialogState<s_ED_ParachuteParams>(dlg, msg, l);
   if (msg == WM_INITDIALOG) {
-    SetUserData(dlg, l);
     ED_FillGroupChooser(GetDlgItem(dlg, GROUPS), IsGroup(last.group) ? last.group : -1);
     ED_SetItemNumber(dlg, OFFSET, "%.2f", last.offset);
     SetFocus(GetDlgItem(dlg, IDOK));
   } else if (msg == WM_COMMAND && LoWord(w) == IDOK) {
     last.group = std::max(LST_Sel(GetDlgItem(dlg, GROUPS)), 0) - 1;
     last.offset = ED_GetItemFloat(dlg, OFFSET);
-    *reinterpret_cast<s_ED_ParachuteParams*>(GetUserData(dlg)) = last;
+    *params = last;
     EndDialog(dlg, IDOK);
   } else if (msg == WM_COMMAND && LoWord(w) == IDCANCEL) {
     EndDialog(dlg, 0);

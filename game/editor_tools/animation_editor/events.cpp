@@ -5,6 +5,7 @@
 #include "engine/core/text_helpers.h"
 #include "engine/desktop/controls.h"
 #include "engine/files/ini.h"
+#include "game/core/dialog.h"
 #include "game/editor/dialogs/dialog_fields.h"
 #include "game/editor/dialogs/small_dialogs.h"
 #include "game/editor_tools/animation_editor/editor.h"
@@ -77,15 +78,15 @@ struct s_EventDialog {
 };
 
 iptr ED_ANIMED_EventPropsDlgProc(s_WND* dlg, u32 message, uptr w, iptr l) {
+  const auto* const dialog = GAM_DialogState<s_EventDialog>(dlg, message, l);
   if (message == WM_INITDIALOG) {
-    SetUserData(dlg, l);
-    reinterpret_cast<const s_EventDialog*>(l)->Show(dlg);
+    dialog->Show(dlg);
     return 0;
   }
   if (message != WM_COMMAND) return 0;
   switch (LoWord(w)) {
     case IDOK:
-      reinterpret_cast<const s_EventDialog*>(GetUserData(dlg))->Take(dlg);
+      dialog->Take(dlg);
       EndDialog(dlg, IDOK);
       return 1;
     case IDCANCEL:

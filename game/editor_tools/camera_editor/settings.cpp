@@ -3,6 +3,7 @@
 
 #include "base/format.h"
 #include "engine/desktop/controls.h"
+#include "game/core/dialog.h"
 #include "game/editor/dialogs/small_dialogs.h"
 #include "game/editor_tools/camera_editor/editor.h"
 
@@ -131,15 +132,15 @@ iptr CAM_SettingsDlgProc(s_WND* dlg, u32 message, uptr w, iptr l) {
 }
 
 iptr CAM_NameDlgProc(s_WND* dlg, u32 message, uptr w, iptr l) {
+  auto* const name = GAM_DialogState<std::string>(dlg, message, l);
   if (message == WM_INITDIALOG) {
-    SetUserData(dlg, l);
-    SetDlgItemText(dlg, ID_NEW_NAME, reinterpret_cast<const std::string*>(l)->c_str());
+    SetDlgItemText(dlg, ID_NEW_NAME, name->c_str());
     EDIT_Select(GetDlgItem(dlg, ID_NEW_NAME), 0, -1);
     SetFocus(GetDlgItem(dlg, ID_NEW_NAME));
     return 0;
   }
   if (message != WM_COMMAND || (w != IDOK && w != IDCANCEL)) return 0;
-  if (w == IDOK) *reinterpret_cast<std::string*>(GetUserData(dlg)) = ED_GetItemText(dlg, ID_NEW_NAME);
+  if (w == IDOK) *name = ED_GetItemText(dlg, ID_NEW_NAME);
   EndDialog(dlg, w == IDOK ? CONFIRMED : CANCELLED);
   return 1;
 }

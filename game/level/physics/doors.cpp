@@ -24,7 +24,6 @@
 #include "game/scene/sound/sector_sounds.h"
 
 constexpr u32 STILL_GROUP = 2, MOVING_GROUP = 6;
-constexpr u32 SOUND_PRIORITY = 0x1000;
 
 static const s_GAM_DoorSound& SoundsOf(u32 index) {
   static const s_GAM_DoorSound silent;
@@ -58,7 +57,7 @@ void c_GNT_Door::DoTick(float dt) {
   if (activity == DOOR_MOVING && !loop_started && speed >= sounds.start_speed && sounds.sound[DOOR_SND_MOVE]) {
     SNDS_PlaySound(COM_SndExt_GetPlayer(SND_WORLD), sounds.sound[DOOR_SND_MOVE],
                    COM_SndCtrl_Create(uptr{index}, SND_CTRL_DOOR, 0), SND_CTRL_DOOR, this,
-                   SNDS_PLACED | SNDS_OWN_FREQ | SNDS_OWN_VOLUME | SOUND_PRIORITY, nullptr, 0);
+                   SNDS_PLACED | SNDS_OWN_FREQ | SNDS_OWN_VOLUME | SNDS_PRIO_MOVING_PART, nullptr, 0);
     loop_started = true;
   }
   TickHandle(dt);
@@ -143,7 +142,7 @@ void c_GNT_Door::PlaySound(u32 event, float volume) {
   const c_Vector3 at = event == DOOR_SND_MOVE ? GAM_PHS_WorldPos(nod) : GetHandlePos();
   SNDS_PlaySound(COM_SndExt_GetPlayer(SND_WORLD), id,
                  COM_SndCtrl_Create(&at, SND_CTRL_POS_VOLUME, reinterpret_cast<uptr>(&volume)), SND_CTRL_POS_VOLUME,
-                 this, SNDS_PLACED | SNDS_OWN_VOLUME | SOUND_PRIORITY, nullptr, 0);
+                 this, SNDS_PLACED | SNDS_OWN_VOLUME | SNDS_PRIO_MOVING_PART, nullptr, 0);
 }
 
 bool c_GNT_Door::GetLoopSoundParams(float* volume, float* pitch, c_Vector3* position) const {

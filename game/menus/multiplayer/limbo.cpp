@@ -430,8 +430,8 @@ class c_GMENU_Limbo : public c_GMENU_Screen {
     return page != nullptr;
   }
   void UpdateLocks() { page->Refresh(); }
-  void Poll() override {
-    c_GMENU_Screen::Poll();
+  void DoPoll() override {
+    c_GMENU_Screen::DoPoll();
     page->PlacePreview();
   }
 

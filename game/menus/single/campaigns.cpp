@@ -55,6 +55,11 @@ c_GM_Campaign* s_GMENU_Campaigns::FindTraining() {
   return found == all.end() ? nullptr : &*found;
 }
 
+c_GM_Campaign* s_GMENU_Campaigns::FindStory() {
+  const auto first = std::ranges::find(all, false, &c_GM_Campaign::is_training);
+  return first == all.end() ? nullptr : &*first;
+}
+
 // A campaign's own name is that of a folder; players know it by its first mission.
 const char16_t* GMENU_GetCampaignTitle(const c_GM_Campaign& campaign) {
   return WTXT_Get(campaign.is_own ? u32{TXT_OWN_LEVELS} : campaign.levels.front().name_text);

@@ -10,6 +10,7 @@ struct s_GMENU_Campaigns {
   void Load();
   c_GM_Campaign* FindLastPlayed();  // null: none was begun
   c_GM_Campaign* FindTraining();    // null: there is none
+  c_GM_Campaign* FindStory();       // the first that is no training; null: there is none
 };
 
 const char16_t* GMENU_GetCampaignTitle(const c_GM_Campaign& campaign);

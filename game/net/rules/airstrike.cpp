@@ -228,11 +228,10 @@ void c_GM_MP_Airstrike::SendAll(u32 client) const {
 }
 
 void c_GM_MP_Airstrike::PlaySound(u32 sound, const c_Vector3& position, float height) const {
-  constexpr u32 PRIORITY = 0x6000;
   if (!sound) return;
   const c_Vector3 at = position + c_Vector3(0, 0, height);
   SNDS_PlaySound(nullptr, sound, COM_SndCtrl_Create(&at, SND_CTRL_POS, 0), SND_CTRL_POS, nullptr,
-                 SNDS_PLACED | PRIORITY, nullptr, 0);
+                 SNDS_PLACED | SNDS_PRIO_BLAST, nullptr, 0);
 }
 
 void c_GM_MP_Airstrike::AddImpact(s_GM_MP_AirstrikeRun* run, const c_Vector3& position, float delay) {

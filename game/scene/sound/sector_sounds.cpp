@@ -15,7 +15,6 @@ c_GAM_DoorSounds GAM_door_sounds;
 
 constexpr u32 MOST_SOUNDS = 32, MOST_LOOPS = 2;
 constexpr float RANDOM_PAUSE = 5, LOOP_PAUSE = 0.1f;  // seconds
-constexpr u32 PRIORITY = 0x300, LOOP_PRIORITY = 0x7300;
 
 // ---- reading ini files ----
 
@@ -93,7 +92,7 @@ void c_GAM_SectorSounds::TickRandomSounds(const c_SNDEXT_SectorPtr* listener) {
   I3D_driver->GetCamera(&camera);
   const c_Vector3 at = camera.pos + c_Vector3(std::cos(angle), std::sin(angle), 0) * distance;
   SNDS_PlaySound(COM_SndExt_GetPlayer(SND_WORLD), sound, COM_SndCtrl_Create(&at, SND_CTRL_POS, 0), SND_CTRL_POS,
-                 nullptr, SNDS_PLACED | PRIORITY, nullptr, 0);
+                 nullptr, SNDS_PLACED | SNDS_PRIO_AMBIENCE, nullptr, 0);
 }
 
 void c_GAM_SectorSounds::TickLoops(const c_SNDEXT_SectorPtr* listener) {
@@ -118,7 +117,7 @@ void c_GAM_SectorSounds::TickLoops(const c_SNDEXT_SectorPtr* listener) {
   loops = std::move(wanted);  // first: a new sound asks for its weight at once
   for (u32 sound : started)
     SNDS_PlaySound(COM_SndExt_GetPlayer(SND_WORLD), sound, COM_SndCtrl_Create(uptr{sound}, SND_CTRL_LEVEL_LOOP, 0),
-                   SND_CTRL_LEVEL_LOOP, nullptr, SNDS_OWN_VOLUME | LOOP_PRIORITY, nullptr, 0);
+                   SND_CTRL_LEVEL_LOOP, nullptr, SNDS_OWN_VOLUME | SNDS_PRIO_LEVEL_LOOP, nullptr, 0);
 
   const s_ISNDSEC_Sector* other = listener->GetEnvNeighbour(&blend);
   const u32 env = sector ? sector->env : 0;

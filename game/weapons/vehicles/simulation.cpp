@@ -29,7 +29,7 @@ constexpr float SPIN_UP_FREE = 50, SPIN_UP_BRAKED = 200;  // of a wheel, rad/s p
 constexpr float ABANDONED = 10;                           // seconds on its roof or under water
 constexpr u32 MESSAGE_DAMAGE = 334, DAMAGE_ALL = 10000;   // to its script
 constexpr u32 LAYER_HORN = 254, LAYER_START_STOP = 255;
-constexpr u32 SOUND_ONCE = SNDS_PLACED | 0x7700, SOUND_LOOP = SOUND_ONCE | SNDS_OWN_FREQ | SNDS_OWN_VOLUME;
+constexpr u32 SOUND_ONCE = SNDS_PLACED | SNDS_PRIO_ENGINE, SOUND_LOOP = SOUND_ONCE | SNDS_OWN_FREQ | SNDS_OWN_VOLUME;
 
 void SetWheel(s_NOD* root, u32 wheel, float torque, float brake, float speed_limit) {
   COM_Tesmor_SetVehicleWheelBrake(root, wheel, brake);
@@ -305,7 +305,7 @@ void c_GM_vehicle::PlayHorn(bool local) {
 // ---- on its roof, under water ----
 
 void c_GM_vehicle::CheckOverturn(float dt) {
-  if (!GNT_game.IsServer()) return;
+  if (!GNT_game.IsServer() || YY_RM_GetState_DisableSeats()) return;
   const float upright = GM_PartAxis(root, AXIS_Z).z;
   for (u32 i = 0; i < seats.size(); i++)
     if (seats[i].overturn > upright) KillOccupant(i, nullptr, 0);

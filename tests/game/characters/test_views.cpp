@@ -80,6 +80,19 @@ TEST_F(Views, ThePictureTurnsInTheFrameOfTheMouse) {
   EXPECT_LT(Camera().dir.Dist(painted), 0.003f) << "he looks where the picture did";
 }
 
+TEST_F(Views, TheMouseTurnsAsFarAfterAStepThatTurned) {
+  const auto turn = [this] {
+    const float before = Me().view.yaw;
+    Do("look 200 0");
+    Frames(2);
+    return Me().view.yaw - before;
+  };
+  const float usual = turn();
+  Do("face 10,10,1");
+  Seconds(2);
+  EXPECT_NEAR(turn(), usual, 0.001f);
+}
+
 TEST_F(Views, OtherCamerasShowHisBodyAndItsShadow) {
   EXPECT_FALSE(Drawn("stin64"));
   GAM_options.SetViewMode(GAM_VIEW_THIRD_PERSON);

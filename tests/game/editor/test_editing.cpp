@@ -2,6 +2,7 @@
 #include "engine/desktop/menus.h"
 #include "engine/scene/waypoints.h"
 #include "game/characters/camera/camera.h"
+#include "game/core/host_menu.h"
 #include "game/editor/dialogs/new_scene_wizard.h"
 #include "game/editor/panel/insertable.h"
 #include "game/editor/selection/clipboard.h"
@@ -353,10 +354,10 @@ TEST_F(Editing, ATestGameLeavesTheSelectionAndTheJournalUsable) {
   DragIn(MODE_MOVE, 60, 0);
   GAM_Manager_F8pressed();
   Frames(80);
-  EXPECT_FALSE(GAM_CommandEnabled(40006));
+  EXPECT_FALSE(GAM_CommandEnabled(HOST_OPEN_SCENE));
   GAM_Manager_F8pressed();
   Frames(2);
-  EXPECT_TRUE(GAM_CommandEnabled(40006));
+  EXPECT_TRUE(GAM_CommandEnabled(HOST_OPEN_SCENE));
   ED_Undo();
   EXPECT_TRUE(IsNear(Place("crate"), CRATE));
 }

@@ -6,6 +6,7 @@
 #include "engine/files/folders.h"
 #include "engine/files/paths.h"
 #include "engine/files/safe_file.h"
+#include "game/core/host_menu.h"
 #include "game/core/play_rules.h"
 #include "game/editor/dialogs/editor_files.h"
 #include "game/editor/dialogs/file_dialogs.h"
@@ -26,7 +27,7 @@ static void Write(const char* path, const std::string& text) {
 TEST_F(Panel, TabsComeAndGoAndAreRemembered) {
   constexpr int TABS = 1034;
   EXPECT_EQ(desk::Rows(ED_win.panel, TABS), (t_Names{"Transform", "Properties", "Help", "Database", "Scene"}));
-  desk::MenuPick(40329);
+  desk::MenuPick(HOST_PAGE_HISTORY);
   Frames(1);
   EXPECT_EQ(desk::Name(ED_GetDialogHwnd()), "IDD_ED_TAB_HISTORY");
   desk::Tab(ED_win.panel, TABS, 2);
@@ -40,7 +41,7 @@ TEST_F(Panel, TabsComeAndGoAndAreRemembered) {
   EXPECT_FALSE(ED_GetDialogHwnd());
 
   ED_WIN_OpenClose();
-  ED_WIN_TAB_ShowHide(40329);  // a page needs its panel
+  ED_WIN_TAB_ShowHide(HOST_PAGE_HISTORY);  // a page needs its panel
   EXPECT_TRUE(ED_win.panel && ED_win.open_kind == TAB_HISTORY);
   ED_WIN_OpenClose();
   Stop();
@@ -137,19 +138,18 @@ TEST_F(Panel, APickTakesAColourOrIsCalledOff) {
 }
 
 TEST_F(Panel, MenuSwitchesReachTheRendererAndShowTheirState) {
-  constexpr u32 FOG = 40363, WIRE_FRAME = 40373;
   s_I3D_ViewSettings view;
   for (u32 wanted : {1, 2, 0}) {
-    ED_Menu_Pressed(WIRE_FRAME);
+    ED_Menu_Pressed(HOST_WIRE_FRAME);
     I3D_driver->GetViewSettings(&view);
     EXPECT_EQ(view.w[0], wanted);
   }
   for (u32 on : {0, 1}) {
-    ED_Menu_Pressed(FOG);
+    ED_Menu_Pressed(HOST_FOG);
     ED_EnterMenu();
     I3D_driver->GetViewSettings(&view);
     EXPECT_EQ(view.w[4], !on);
-    EXPECT_EQ(IsMenuItemChecked(GetMenu(ED_MainWindow()), FOG), static_cast<int>(on));
+    EXPECT_EQ(IsMenuItemChecked(GetMenu(ED_MainWindow()), HOST_FOG), static_cast<int>(on));
   }
   ED_mode.snap = 1;
   ED_ChangeMode(MODE_MOVE, 1);

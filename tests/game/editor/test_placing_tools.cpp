@@ -7,6 +7,7 @@
 #include "game/editor/selection/align.h"
 #include "game/editor/selection/selection_properties.h"
 #include "game/editor/settings.h"
+#include "game/editor/toolbar.h"
 #include "game/editor/view/grid.h"
 #include "game/level/start_options.h"
 #include "game/scene/selection_groups.h"
@@ -15,7 +16,6 @@
 class PlacingTools : public c_Designer {
  protected:
   enum { POSITION_X = 1037, ROTATION_Z = 1042, SCALE_X = 1043, LABEL = 1044, UNIFORM = 1049, FACTOR = 1050 };
-  enum { DROP = 12, ALIGN = 13, SNAP = 15 };
 
   void Enter(int field, const char* text) {
     ASSERT_TRUE(desk::Type(ED_win.page, field, text));
@@ -29,7 +29,7 @@ class PlacingTools : public c_Designer {
     desk::OnDialog("#115", [=](s_WND* dlg) {
       for (const int id : clicks) desk::Click(dlg, id);
     });
-    ED_TB_IconPressed(ALIGN);
+    ED_TB_IconPressed(TOOL_ALIGN);
     Click(target);
   }
   void Point(POINT pixel, int buttons) {
@@ -98,11 +98,11 @@ TEST_F(PlacingTools, ToolbarFollowsModeAndAxis) {
   EXPECT_TRUE(TB_IsChecked(GetDlgItem(frame, 134), 40217));
   desk::Click(frame, 40204);
   EXPECT_FALSE(desk::Click(frame, 40219));  // nothing turns uniformly
-  desk::Click(frame, 40200 + SNAP);
+  desk::Click(frame, 40200 + TOOL_SNAP);
   EXPECT_EQ(ED_mode.mode, MODE_ROTATE);
   desk::Click(frame, 40203);
   EXPECT_EQ(ED_mode.mode, MODE_SNAP);
-  desk::Click(frame, 40200 + SNAP);
+  desk::Click(frame, 40200 + TOOL_SNAP);
   EXPECT_EQ(ED_mode.mode, MODE_MOVE);
 
   MoveWindow(frame, 300, 700, 646, 54);
@@ -147,7 +147,7 @@ TEST_F(PlacingTools, DropLandsOnTheSceneOrOnOneGroup) {
       desk::Type(dlg, 1052, offset);
       desk::Click(dlg, IDOK);
     });
-    ED_TB_IconPressed(DROP);
+    ED_TB_IconPressed(TOOL_PARACHUTE);
     Frames(1);
   };
   drop(1, "0");
@@ -188,7 +188,7 @@ TEST_F(PlacingTools, SnapCarriesTheSelectionToGridPointsAndVertices) {
   Insert("g\\anvil.bes", cube, {-2.3f, -1.4f, 0});
   s_NOD* carried = Insert("g\\cube.bes", cube, {1.2f, -2.3f, 0});
   ED_ChangeMode(MODE_MOVE, 1);
-  ED_TB_IconPressed(SNAP);
+  ED_TB_IconPressed(TOOL_SNAP);
   Frames(1);
   s_WND* dlg = desk::Find("#229");
   ASSERT_TRUE(dlg);
@@ -205,7 +205,7 @@ TEST_F(PlacingTools, SnapCarriesTheSelectionToGridPointsAndVertices) {
   Point({}, 0);
   EXPECT_TRUE(IsNear(ED_NOD_WorldPos(carried), {-1.3f, -1.4f, 1}));
   EXPECT_TRUE(ED_SCN_ChangedFromSave());
-  ED_TB_IconPressed(SNAP);
+  ED_TB_IconPressed(TOOL_SNAP);
 }
 
 TEST_F(PlacingTools, SnapCatchesEdgesAndFacesAndKeepsToTheAxesOfTheKeys) {
@@ -223,7 +223,7 @@ TEST_F(PlacingTools, SnapCatchesEdgesAndFacesAndKeepsToTheAxesOfTheKeys) {
                {{AXIS_KEYS}, {SHIFT_KEY}, {0, -1, 0}, {0, -2, 0}},
                {{AXIS_KEYS}, {SHIFT_KEY, CTRL_KEY}, {0.5f, -2, 0.96f}, {1, -2, 1}}};
   ED_ChangeMode(MODE_MOVE, 1);
-  ED_TB_IconPressed(SNAP);
+  ED_TB_IconPressed(TOOL_SNAP);
   Frames(1);
   for (const auto& c : cases) {
     carried->pos->SetPos(start);
@@ -236,7 +236,7 @@ TEST_F(PlacingTools, SnapCatchesEdgesAndFacesAndKeepsToTheAxesOfTheKeys) {
     for (const int key : c.keys) desk::Key(key, false);
     for (const int id : c.switches) desk::Click(desk::Find("#229"), id);
   }
-  ED_TB_IconPressed(SNAP);
+  ED_TB_IconPressed(TOOL_SNAP);
 }
 
 TEST_F(PlacingTools, ASpotLightShinesWhereItIsTurned) {

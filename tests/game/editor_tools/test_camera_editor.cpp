@@ -6,6 +6,7 @@
 #include "engine/scene/search.h"
 #include "engine/sound/sounds.h"
 #include "game/characters/camera/camera.h"
+#include "game/core/host_menu.h"
 #include "game/editor/selection/entity_commands.h"
 #include "game/editor_tools/camera_editor/editor.h"
 #include "game/scene/entity_list.h"
@@ -28,7 +29,7 @@ class CameraEditor : public c_PlayedGame {
     New("first");
   }
   void Open() {
-    desk::MenuPick(40389);
+    desk::MenuPick(HOST_CAMERA_EDITOR);
     Frames(1);
     window = desk::Find("#166");
   }
@@ -327,7 +328,7 @@ TEST_F(CameraEditor, ASoundRunsAlongASavedPathInTheGame) {
   AddKey(30, "10");
   COM_CreateDirectory(GAM_GetLevelSubDir());
   Save(FMT_Text("%s\\river", GAM_GetLevelSubDir()).c_str());
-  desk::MenuPick(40389);
+  desk::MenuPick(HOST_CAMERA_EDITOR);
   Frames(1);
   auto* event = static_cast<s_BES_Event*>(ED_ent_list.GetNod(ED_CreateEntity(ENT_SOUND_EVENT, 0, 0))->data);
   event->sound = CALL;

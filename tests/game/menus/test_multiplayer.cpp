@@ -224,8 +224,8 @@ TEST_F(Menus, TheDedicatedHostMenuKeepsItsSettingsInTheProfile) {
     const std::unique_ptr<c_GM_CommonMenu> menu(GMENU_OpenDedicatedHost());
     for (const char* const name : clicks) {
       EXPECT_TRUE(Master().Click(name)) << name;
-      menu->Tick(0.5f);
-      menu->Poll();
+      menu->DoTick(0.5f);
+      menu->DoPoll();
     }
     s_GMENU_ResHost host;
     if (!menu->GetData(2, &host, sizeof host)) return FMT_Text("result %d", menu->GetResult());

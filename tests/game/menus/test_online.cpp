@@ -32,7 +32,7 @@ class OnlineMenus : public Menus {
   // Other threads answer. Only the screen ticks, and the game's clock all but stands: nothing times out meanwhile.
   static bool Answered(const std::function<bool()>& done) {
     for (int i = 0; i < 20000 && !done(); i++, std::this_thread::sleep_for(std::chrono::milliseconds(1)))
-      MainScreen().Tick(0);
+      MainScreen().DoTick(0);
     return done();
   }
   bool PlayedUntil(const std::function<bool()>& done) {
@@ -59,7 +59,7 @@ TEST_F(OnlineMenus, APlayerSignsInFindsAServerAndEntersItsGameByMouse) {
   const auto work = [](const char* name) {
     Find(name)->SetFocus();
     Master().Press(GUI_KEY_ENTER);
-    MainScreen().Poll();
+    MainScreen().DoPoll();
     return Answered([] { return Find("account_sign_in")->IsEnabled(); });
   };
   Use({"options", "opt_account"});

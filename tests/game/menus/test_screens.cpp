@@ -17,6 +17,7 @@
 #include "game/core/settings/settings.h"
 #include "game/frame/manager.h"
 #include "game/menus/options/stored.h"
+#include "game/menus/single/campaigns.h"
 #include "game/net/core/network_errors.h"
 #include "game/net/rules/server_settings.h"
 #include "game/players/player_props.h"
@@ -141,6 +142,14 @@ TEST_F(Menus, ACampaignStartsPausesAndIsContinuedFromItsSavedGame) {
   EXPECT_FALSE(Find("sp_start")->IsEnabled());
 }
 
+TEST_F(Menus, TheStoryFollowsTheTraining) {
+  s_GMENU_Campaigns campaigns;
+  campaigns.Load();
+  campaigns.FindTraining()->WriteProgress(c_GM_Campaign::ALL_LEVELS, 1);
+  Use({"sp_new"});
+  EXPECT_EQ(Find<c_GUI_ComboBox>("sp_campaign")->GetSelected(), 0u);
+}
+
 TEST_F(Menus, OnlyUnlockedMissionsCanBePlayedAlone) {
   Use({"sp_single"});
   EXPECT_FALSE(Find("sp_start")->IsEnabled());
@@ -154,7 +163,7 @@ TEST_F(Menus, OnlyUnlockedMissionsCanBePlayedAlone) {
   Picture("single");
   GoTo("sp_start");
   Master().Press(GUI_KEY_ENTER);
-  MainScreen().Poll();
+  MainScreen().DoPoll();
   s_GMENU_ResSingle chosen;
   ASSERT_TRUE(MainScreen().GetData(GMENU_SINGLE, &chosen, sizeof chosen));
   EXPECT_EQ(chosen.campaign->name, campaign.name);

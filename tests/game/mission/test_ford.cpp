@@ -4,6 +4,7 @@
 #include "engine/scene/search.h"
 #include "game/characters/player.h"
 #include "game/frame/manager.h"
+#include "game/level/physics/doors.h"
 #include "game/players/objects.h"
 #include "game/players/who_plays.h"
 #include "game/scene/entity_list.h"
@@ -69,6 +70,9 @@ TEST_F(Ford, BeginsWithARifleOnTheGroundAndIsLostWithThePlayer) {
   s_GM_item* rifle = nullptr;
   EXPECT_EQ(GM_items.FindInSphere({{-65, -10, 0}, 1}, &RIFLE_ITEM, 1, &rifle, 1), 1u);
   EXPECT_EQ(GNT_players->FindPlayerByName("player"), GM_LocalPlayer());  // by his place, not by the name he shows
+  c_GNT_Door* const door = GNT_doors.FindDoor(BES_GetNod(BES_GetNodEntity(ED_ent_list.root_nod, "door01"), "door"));
+  ASSERT_NE(door, nullptr);
+  EXPECT_EQ(door->state, DOOR_LOCKED);
   GM_LocalCharacter()->Kill(nullptr, 0, 1000);
   EXPECT_TRUE(Ends(GM_END_FAILED));
 }

@@ -86,9 +86,8 @@ TEST_F(Drill, WhoFollowsLeavesRoomForTheOthers) {
   for (u32 i = 0; i < 3; i++) Put(SQUAD[i], places[i]);
   CallToFollow();
   const c_GM_player& me = Person("player");
-  ASSERT_TRUE(Within(15, [&] {
-    return WholeSquad([&](auto& ai) { return ai.IsMoveIdle() && ai.player->pos.Dist(me.pos) < 5; });
-  }));
+  ASSERT_TRUE(Within(
+      15, [&] { return WholeSquad([&](auto& ai) { return ai.IsMoveIdle() && ai.player->pos.Dist(me.pos) < 5; }); }));
   for (u32 i = 0; i < 3; i++) EXPECT_GT(Person(SQUAD[i]).pos.Dist(Person(SQUAD[(i + 1) % 3]).pos), 1) << SQUAD[i];
 }
 
@@ -133,6 +132,19 @@ TEST_F(Drill, CardsShowWhileHePointsAndWhenSomebodyFalls) {
   EXPECT_EQ(CountHeads(Screen(), 64), 1);
   Wait(1.2f);
   EXPECT_EQ(CountHeads(Screen(), 64), 0);
+}
+
+TEST_F(Drill, HintsStayClearOfTheSquadsHeads) {
+  Put("player", {9.7f, -30, 0});
+  Wait(0.2f);
+  LookAt({12, -30, 0.9f});
+  ASSERT_TRUE(Within(2, [this] { return Screen().HasText("hold for other seats"); }));
+  const auto& drawn = Screen().Log();
+  const auto hint =
+      std::ranges::find_if(drawn, [](const s_DrawRec& d) { return d.text.find("other seats") != d.text.npos; });
+  const float end = hint->y + I3D_driver->FontHeight(hint->font);
+  EXPECT_TRUE(std::ranges::none_of(
+      drawn, [&](const s_DrawRec& d) { return d.texture.find("_icon") != d.texture.npos && d.top < end; }));
 }
 
 TEST_F(Drill, AGunnerObeysScriptsSparesFriendsAndMakesRoomForThePlayer) {
@@ -207,6 +219,20 @@ TEST_F(Drill, AMedicInComaTakesAsLongToHelpHimselfTheSecondTime) {
     EXPECT_FALSE(Within(12, is_up));
     medic.Heal(true);
     ASSERT_TRUE(Within(5, is_up));
+  }
+}
+
+TEST_F(Drill, TheMenuOfCallsBeginsWithOneThatHelps) {
+  constexpr u32 MEDIC = 0, AMMUNITION = 1, RIFLE_ROUNDS = 2;
+  c_GM_player& me = Person("player");
+  for (const u32 wanted : {MEDIC, AMMUNITION}) {
+    me.health.Set(wanted == MEDIC ? me.health.Full() / 2 : me.health.Full());
+    if (wanted == AMMUNITION) me.inventory.ammo[RIFLE_ROUNDS] = 20;
+    Press(CTL_COMMAND_MENU);
+    u32 index, call = 9;
+    EXPECT_TRUE(GM_hud.menus[HUD_MENU_COMMANDS].GetHighlighted(&index, &call));
+    EXPECT_EQ(call, wanted);
+    GM_hud.CloseCommandMenu();
   }
 }
 

@@ -26,7 +26,7 @@ int g_complaint;          // the player's shot has hit Ben
 c_Vector3 g_ride;         // where the player was in his vehicle
 
 void FindObjects(void) {
-  g_door = SC_NOD_Get(0, "door01");
+  g_door = SC_NOD_Get(SC_NOD_Get(0, "door01"), "door");
   g_radio = SC_NOD_Get(SC_NOD_Get(0, "radio01"), "radio");
 }
 
@@ -189,7 +189,6 @@ void Start(void) {
   heard.subtitle_range = 200;
   SC_Speech_SetProps(&heard);
   FindObjects();
-  SC_Door_SetState(g_door, 1);  // locked
   HearShotsInCamp();
   HearPlayerShoot();
   LayDownRifleWithBayonet();
@@ -202,6 +201,7 @@ void Shows(void) {
   SC_FadeTo(0, 0.8f);
   if (g_greeted) return;
   g_greeted = 1;
+  SC_Door_SetState(g_door, 1);  // locked; there are no doors before the level shows
   SC_Speech_BatchBegin(0);
   BuddySays(12020, 0.5f, 0);
   BuddySays(12021, 3.7f, 0);
@@ -244,7 +244,7 @@ void GuardDied(void) {
   PlayMusic(NULL);
   ShowObjectives(3, 2);
   MarkOnRadar("radio01");
-  SC_P_SetHp(SC_PC_Get(), 1000);  // as much as he can have: there is time to dress his wounds
+  SC_P_SetHp(SC_PC_Get(), 5000);  // as much as he can have: there is time to dress his wounds
   SC_Door_SetState(g_door, 0);
   SC_ActiveObj_Create(g_radio, 4, 12070);
   BuddySays(12023, 1, 0);

@@ -59,7 +59,7 @@ void Create(unsigned long script) {
   who.head = ours ? "hwm_012" : "hvm_001";
   if (ours) who.equipment = "g\\equipments\\field_kit.ini";
   who.voice = ours ? "va" : "vb";
-  if (ours) who.health = g_role == BUDDY ? BUDDY_HEALTH : ByDifficulty(800, 500, 400, 300);  // two against ten
+  if (ours) who.health = g_role == BUDDY ? BUDDY_HEALTH : ByDifficulty(1600, 500, 400, 300);  // two against ten
   SC_NOD_FillRespawnPos(info.nod, &place);
   if (g_role != ATTACKER) who.start = &place;  // the wave waits
   who.weapon_count = 4;

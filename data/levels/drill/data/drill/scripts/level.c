@@ -1,12 +1,12 @@
 // The drill's lessons: each is over when its order has been given. With the last one the fight begins, which ends with
-// the last enemy. Who opens fire before is taught no more.
+// the last enemy. Who is seen or opens fire before is taught no more.
 #include "events.h"
 
 enum e_Lesson { MOVE, FOLLOW, CALL, ATTACK, LESSONS };
 enum e_Order { ORDER_FOLLOW = 1, ORDER_MOVE, ORDER_HURRY, ORDER_COVER_FIRE, ORDER_CHARGE };
 enum { ENEMIES = 3, WELL_DONE = 12164, TASK = 12165, GO = 12166, TALK_END = 1 };
 enum { MAY_CALL_MEDIC = 1, MAY_CALL_FOR_AMMUNITION = 2 };
-enum { ENEMY_DEAD = 1, ENEMY_HURT = 2, FIGHT = 1 };  // messages from and to soldier.c
+enum { ENEMY_DEAD = 1, ENEMY_FIGHTS = 2, FIGHT = 1 };  // messages from and to squad.c
 enum { REMIND_SECONDS = 25, RIFLE_ROUNDS = 2, FEW = 40 };
 
 int g_lesson = -1, g_dead;
@@ -81,7 +81,7 @@ void Ordered(int order) {
 }
 
 void Message(int message) {
-  if (message == ENEMY_HURT) Begin(ATTACK);
+  if (message == ENEMY_FIGHTS) Begin(ATTACK);
   if (message != ENEMY_DEAD || ++g_dead < ENEMIES) return;
   ShowObjective(1);
   Say(WELL_DONE, 2, TALK_END);

@@ -6,7 +6,7 @@ enum { PISTOL = 2, RIFLE = 22, MEDICAL_KIT = 60, AMMUNITION_BOX = 61 };
 enum { PISTOL_ROUNDS = 1, RIFLE_ROUNDS = 2, DRESSINGS = 22, SUPPLIES = 23 };
 enum { WALKED_AROUND = 2, FAINTS = 4, NEVER_BLEEDS_OUT = 0x20 };
 enum { JOINS_WHEN_ASKED = 1 };
-enum { ENEMY_DEAD = 1, ENEMY_HURT = 2, FIGHT = 1 };   // messages to and from the level's script
+enum { ENEMY_DEAD = 1, ENEMY_FIGHTS = 2, FIGHT = 1 };  // messages to and from the level's script
 enum { SEES_AT_FIRST = 25, SEES_IN_THE_FIGHT = 45 };  // metres: both sides, so the squad has to be led there
 
 unsigned long g_me;
@@ -66,6 +66,11 @@ void Appeared(void) {
   if (g_role != ENEMY) SC_P_Ai_TeamCmds_Set(g_me, JOINS_WHEN_ASKED);
 }
 
+int KnowsEnemies(void) {
+  s_SC_P_AI_status status;
+  return SC_P_Ai_GetStatus(g_me, &status) && status.knownCount;
+}
+
 int OnEvent(s_GAM_PlScriptEvent *e) {
   if (e->player) g_me = e->player;
   switch (e->code) {
@@ -84,8 +89,11 @@ int OnEvent(s_GAM_PlScriptEvent *e) {
     case PERSON_MESSAGE:
       if (e->p1 == FIGHT) SetSight(SEES_IN_THE_FIGHT);
       break;
+    case PERSON_TICK:
+      if (g_role == ENEMY && KnowsEnemies()) SC_LevelScriptMsg(ENEMY_FIGHTS, 0);
+      break;
     case PERSON_HIT:
-      if (g_role == ENEMY) SC_LevelScriptMsg(ENEMY_HURT, 0);
+      if (g_role == ENEMY) SC_LevelScriptMsg(ENEMY_FIGHTS, 0);
       break;
     case PERSON_KILLED:
       if (g_role == ENEMY) SC_LevelScriptMsg(ENEMY_DEAD, 0);

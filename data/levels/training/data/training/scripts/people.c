@@ -4,7 +4,7 @@
 
 enum { PLAYER = 'p', SERGEANT = 's' };  // the first letter of his place
 enum { PISTOL = 2, SHOTGUN = 11, RIFLE = 22, KNIFE = 41 };
-enum { PISTOL_ROUNDS = 1, GRENADES = 4, SHELLS = 5 };
+enum { PISTOL_ROUNDS = 1, GRENADES = 4, SHELLS = 5, DRESSINGS = 22 };
 enum { FIRST_REQUEST = 12210, FOR_DUTY = 0, FOR_AMMUNITION = 1, FOR_DRESSING = 2, REQUESTS = 3 };
 enum { SHOTGUN_MODEL = 1, ON_HIS_BACK = 0 };  // a preloaded model, a slot of equipment
 enum { WALKED_AROUND = 2 };
@@ -75,7 +75,7 @@ void FillUp(unsigned long recruit, int ammo) {
 void Answer(unsigned long recruit, int request) {
   SC_P_Grimace_Set(g_me, "happy", 0.2f, 2);
   if (request == FOR_DRESSING) {
-    SC_P_GiveMedkit(0, recruit);  // he may put it on himself
+    SC_P_PickupAmmo(recruit, DRESSINGS, 1);  // he may put it on himself
     return;
   }
   if (request == FOR_DUTY) {
