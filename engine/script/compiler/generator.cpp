@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engine/script/compiler/builder.h"
+#include "engine/script/records.h"
 
 namespace {
 
