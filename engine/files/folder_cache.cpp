@@ -62,8 +62,6 @@ bool IsOutdated(const s_HostFolder& folder) {
 
 }  // namespace
 
-void FS_LowerAscii(std::string* text) { *text = TXT_Lower(std::move(*text)); }
-
 std::string FS_ToHostName(std::string_view name) {
   if (IsAscii(name)) return std::string(name);
   std::u16string wide;

@@ -65,4 +65,3 @@ class c_FolderCache {
 
 std::string FS_ToHostName(std::string_view name);                     // code page 1252 -> UTF-8
 bool FS_FromHostName(std::string_view host_name, std::string* name);  // false when it has no 8-bit form
-void FS_LowerAscii(std::string* text);

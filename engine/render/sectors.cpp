@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cfloat>
-#include <cstdlib>
 #include <limits>
 #include <memory>
 #include <utility>
@@ -395,7 +394,6 @@ void COM_SPO_RemoveItem(c_SPO_Sector* s, I3D_obj* obj) {
 }
 s_I3D_obj_seclink* COM_Alloc_seclistlink() { return new s_I3D_obj_seclink; }
 void COM_Free_seclistlink(s_I3D_obj_seclink* link) { delete link; }
-void* COM_SPO_AllocCollisionDesignTemplate(u32, u32) { return calloc(1, 64); }
 
 void SPO_LinkObject(I3D_obj* obj) {
   while (s_I3D_obj_seclink* link = obj->sectors) {

@@ -83,7 +83,6 @@ void COM_SPO_InsertItem(c_SPO_Sector*, I3D_obj*);
 void COM_SPO_RemoveItem(c_SPO_Sector*, I3D_obj*);
 s_I3D_obj_seclink* COM_Alloc_seclistlink();
 void COM_Free_seclistlink(s_I3D_obj_seclink*);
-void* COM_SPO_AllocCollisionDesignTemplate(u32 a, u32 b);  // zeroed, freed with `free`
 
 void COM_SPO_UpdateSectorDependances(s_NOD*);  // box and portals of one sector
 void COM_SPO_UpdateSectorItemsDependences(s_NOD* root, const c_Vector3* centres, const float* radii, u32 n);

@@ -2,11 +2,11 @@
 #include <algorithm>
 
 #include "base/bytes.h"
+#include "base/codepage.h"
 #include "base/format.h"
 #include "engine/core/text_helpers.h"
 #include "engine/desktop/controls.h"
 #include "engine/desktop/pictures.h"
-#include "engine/files/folder_cache.h"
 #include "engine/files/paths.h"
 #include "engine/files/safe_file.h"
 #include "game/editor/dialogs/small_dialogs.h"
@@ -116,16 +116,13 @@ std::string ED_DB_ItemPath(s_WND* tree, s_TVITEM* item) {
 }
 
 s_TVITEM* ED_DB_FindItem(s_WND* tree, s_TVITEM* current, const char* text) {
-  std::string wanted = text;
-  FS_LowerAscii(&wanted);
+  const std::string wanted = TXT_Lower(text);
   std::vector<s_TVITEM*> items;
   ListItems(tree, nullptr, &items);
   const auto at = std::find(items.begin(), items.end(), current);
   if (at != items.end()) std::rotate(items.begin(), at + 1, items.end());
   for (s_TVITEM* item : items) {
-    std::string name = Text(tree, item);
-    FS_LowerAscii(&name);
-    if (name.find(wanted) != std::string::npos) return item;
+    if (TXT_Lower(Text(tree, item)).find(wanted) != std::string::npos) return item;
   }
   return nullptr;
 }

@@ -1,9 +1,9 @@
 // The panel's Place page: the libraries, and the settings that stand beside them.
 #include <algorithm>
 
+#include "base/codepage.h"
 #include "engine/core/messages.h"
 #include "engine/desktop/controls.h"
-#include "engine/files/folder_cache.h"
 #include "engine/render/i3d_driver.h"
 #include "game/editor/dialogs/dialog_fields.h"
 #include "game/editor/dialogs/file_dialogs.h"
@@ -163,7 +163,7 @@ bool MayChangeLibrary() { return RowOf(ED_lib.name) < libraries.size() && ED_lib
 void CreateLibrary(s_WND* page) {
   c_ED_lib made;
   if (!ED_AskName("Create new library", &made.name, page)) return;
-  FS_LowerAscii(&made.name);
+  made.name = TXT_Lower(made.name);
   if (RowOf(made.name) < libraries.size() && !COM_question("Overwrite existing library? (%s)", made.name)) return;
   if (!made.Save()) return;
   libraries = ED_LIB_List();

@@ -3,11 +3,11 @@
 #include <algorithm>
 
 #include "base/bytes.h"
+#include "base/codepage.h"
 #include "engine/core/messages.h"
 #include "engine/core/text_helpers.h"
 #include "engine/desktop/system.h"
 #include "engine/files/archive.h"
-#include "engine/files/folder_cache.h"
 #include "engine/files/folders.h"
 #include "engine/files/paths.h"
 #include "engine/files/safe_file.h"
@@ -21,8 +21,7 @@ static std::string FileOf(const std::string& name) { return "dev\\libs\\" + name
 
 static std::string NameOf(std::string file) {
   file.erase(0, file.rfind('\\') + 1);
-  FS_LowerAscii(&file);
-  return file.substr(0, file.rfind('.'));
+  return TXT_Lower(file.substr(0, file.rfind('.')));
 }
 
 static bool Write(const c_ED_lib& library) {
@@ -40,8 +39,7 @@ bool c_ED_lib::Save() const {
 }
 
 void c_ED_lib::AddItem(const char* path) {
-  std::string text = path;
-  FS_LowerAscii(&text);
+  std::string text = TXT_Lower(path);
   COM_TXT_ReleativeToDir(text.data(), FS_GetCurrent());
   const auto same = [&](const s_Item& item) { return COM_TXT_strings_same(item.text.c_str(), text.c_str()); };
   if (std::ranges::none_of(items, same)) items.push_back({text.c_str(), true});
