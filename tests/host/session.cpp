@@ -1,6 +1,8 @@
 // Whole runs of the program around a module that only counts: the host's own sources with functions of our own in place
 // of the game's.
+#include <fcntl.h>
 #include <gtest/gtest.h>
+#include <sys/file.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -241,6 +243,11 @@ TEST_F(Session, ASignalEndsAServerInOrder) {
   game.each_frame = [](int frame) {
     if (frame == 200) raise(SIGTERM);
   };
+  const int other = open((root / "server.lock").c_str(), O_RDWR | O_CREAT, 0600);
+  ASSERT_EQ(flock(other, LOCK_EX), 0);
+  EXPECT_EQ(Run({"--server", "a.srv"}), EXIT_START) << "another server runs there";
+  close(other);
+  game.frames = 0;
   EXPECT_EQ(Run({"--server", "a.srv"}), EXIT_GOOD);
   EXPECT_EQ(game.frames, 200);
   EXPECT_TRUE(Did("serve a.srv"));

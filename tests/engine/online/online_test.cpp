@@ -385,6 +385,11 @@ TEST(Service, PasswordsCannotBeTriedOut) {
   s_GSL_Session stranger{.nonce = "n", .ip = 500};
   for (u32 i = 0; i < 10; i++) accounts.TakePresence(&stranger, {"login", "1", "3", "Ann", "guess"});
   EXPECT_TRUE(signs_in(3, "key")) << "an address that is named as an e-mail has guessed nothing";
+
+  s_GSL_Session elsewhere{.nonce = "n", .ip = 501, .of_this_machine = false};
+  for (const char* const what : {"new", "login"})
+    accounts.TakePresence(&elsewhere, {what, "1", "e@f", "Eve", what == std::string("new") ? "key" : MD5("keyn")});
+  EXPECT_FALSE(elsewhere.greeted) << "only an open service takes new accounts from elsewhere";
 }
 
 // All players answer through the address of the server on which they play.
@@ -399,6 +404,9 @@ TEST(Service, APlayerWhoAnswersWronglyCostsTheOthersNothing) {
   for (u32 i = 0; i < 30; i++) answer(ben, "guess");
   answer(ann, "key");
   EXPECT_TRUE(server.proven.contains(ann));
+  s_GSL_Session other{.nonce = "m", .ip = 2, .greeted = true};
+  accounts.TakeStatistics(&other, {"auth", game, "1", std::to_string(ann), MD5("key" + game)});
+  EXPECT_FALSE(other.proven.contains(ann)) << "what she has answered to one server is worth nothing to another";
   accounts.TakePresence(&home, {"login", "1", "c@d", "Ben",
                                 MD5("key"
                                     "n")});

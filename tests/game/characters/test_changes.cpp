@@ -176,8 +176,12 @@ TEST_F(Changes, AreMadeByScripts) {
     Seconds(0.5f);
     if (c.from == IN_SEAT) Hold(CTL_JUMP);
     EXPECT_EQ(GAM_options.GetViewMode() == GAM_VIEW_THIRD_PERSON, c.from == IN_SEAT);
+    c_Vector3 looked, looks;
+    He().GetViewDir(&looked);
     c.end();
     Frames(2);
+    He().GetViewDir(&looks);
+    EXPECT_GT(looked.Dot(looks), 0.9f) << "he goes on looking there";
     EXPECT_LT(He().pos.DistXY(c.beside), 3);
     EXPECT_EQ(GAM_options.GetViewMode(), GAM_VIEW_FIRST_PERSON);
     EXPECT_EQ(He().link.type, PL_LINK_NONE);

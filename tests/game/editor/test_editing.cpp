@@ -22,6 +22,7 @@ TEST_F(Editing, ClicksAndRectanglesSelect) {
   Click(crate);
   EXPECT_EQ(Selected(), t_Names{"crate"});
   EXPECT_EQ(desk::Text(ED_win.panel, 1046).find("Selected : crate ["), 0u);
+  EXPECT_FALSE(ED_SCN_ChangedFromSave()) << "a click changes nothing";
   Click(Place("lamp"), CTRL);
   EXPECT_EQ(Selected(), (t_Names{"crate", "lamp"}));
   Click(crate, CTRL);

@@ -173,6 +173,13 @@ TEST_F(Sessions, ATestGameBeginsAnewWithTheSceneAndNotWithItsFile) {
   EXPECT_EQ(ED_UNSAVED_TakeNews(), kept + "\n");
   EXPECT_EQ(ED_UNSAVED_TakeNews(), "");
   GAM_LeaveGame();
+  ASSERT_TRUE(ED_SCN_Open(YARD));
+  Step("menu Dummy");
+  Press("F8");
+  Seconds(3);
+  ASSERT_TRUE(ED_SCN_Init("levels\\range\\range.sco", 1, 0));
+  EXPECT_EQ(ED_UNSAVED_TakeNews(), "levels\\test\\yard_unsaved2.sco\n") << "what was kept earlier stays";
+  GAM_LeaveGame();
   ASSERT_TRUE(ED_SCN_Open(kept.c_str()));
   Frames(1);
   EXPECT_TRUE(SceneIs(before));
@@ -248,25 +255,39 @@ TEST_F(Sessions, ASceneIsSavedAsAnotherLevelWithAllThatBelongsToItOrNotAtAll) {
   Step("menu Dummy");
   const std::string before = SceneBytes();
   WriteFile("levels\\dale", "a file where a folder would have to be");
-  for (const char* place : {"levels\\dale\\dale", "/tmp/mine", "..\\mine", "mine\\mine", "c:\\mine"}) {
+  WriteFile("levels\\cave\\cave.sco\\a", "a folder where the scene would have to be");
+  for (const char* place : {"levels\\dale\\dale", "levels\\cave", "/tmp/mine", "..\\mine", "mine\\mine", "c:\\mine"}) {
     desk::PickFile({place});
     const std::string said = Said("menu Save scene as...");
     EXPECT_TRUE(said.find("Cannot save scene") != said.npos || said.find("no place for a scene") != said.npos ||
                 said.find("not among the game's files") != said.npos)
         << place << ": " << said;
     EXPECT_EQ(GAM_loaded_file, YARD);
+    EXPECT_EQ(GAM_sub_level, "yard");
     EXPECT_EQ(GAM_LF_Get()[0], YARD);
     EXPECT_TRUE(SceneIs(before) && ED_SCN_ChangedFromSave());
   }
   Press("Ctrl+S");
   EXPECT_FALSE(ED_SCN_ChangedFromSave()) << "it can still be saved where it belongs";
 
+  ED_CreateEntity(ENT_SCRIPT_HELPER, 0, 0);
+  const auto area = [] { return static_cast<s_BES_ScrHelper*>(Root(Selected().at(0).c_str())->data); };
+  area()->script = "levels\\test\\data\\yard\\scripts\\level.c";
   desk::PickFile({"levels\\hill"});
   Step("menu Save scene as...");
+  EXPECT_EQ(area()->script, "levels\\hill\\data\\hill\\scripts\\level.c");
   ASSERT_TRUE(ED_SCN_Open("levels\\hill\\hill.sco"));
   EXPECT_EQ(GAM_sub_level, "hill");
   const std::string script = "levels\\hill\\data\\hill\\scripts\\level.", program = ReadFile((script + "scr").c_str());
   EXPECT_EQ(program, ReadFile("levels\\test\\data\\yard\\scripts\\level.scr"));
+
+  // Over another level, whose belongings are kept.
+  WriteFile("levels\\dell\\data\\dell\\scripts\\level.scr", "another script");
+  desk::PickFile({"levels\\dell"});
+  desk::Answer(IDYES);
+  Step("menu Save scene as...");
+  EXPECT_EQ(ReadFile("levels\\dell\\backup\\dell\\data\\scripts\\level.scr"), "another script");
+  ASSERT_TRUE(ED_SCN_Open("levels\\hill\\hill.sco"));
 
   // The level's scripts are its own now, and the running editor takes over what changes in them.
   WriteFile((script + "c").c_str(), "int OnEvent(int *e) { return 1; }\n");

@@ -12,6 +12,7 @@
 #include "game/frame/level_start.h"
 #include "game/frame/manager.h"
 #include "game/frame/menu_slots.h"
+#include "game/frame/quick_save.h"
 #include "game/level/save_format.h"
 #include "game/menus/single/campaigns.h"
 #include "game/net/core/network_game.h"
@@ -110,6 +111,7 @@ TEST_F(Campaign, GoesFromLevelToLevelAndRemembersHowFar) {
   ASSERT_TRUE(GM_manager.StartCampaign("two.txt", 0, 0));
   AwaitLevel();
   EXPECT_EQ(GAM_script_globals[900], 0u) << "a new campaign knows nothing of the last one";
+  EXPECT_FALSE(Has(saves + "p.dat")) << "and goes on from its own missions";
   EXPECT_EQ(pace(), usual_pace);
 }
 
@@ -236,6 +238,11 @@ TEST_F(Campaign, TheNewestQuickSaveIsLoadedAndTheOldestGivesWay) {
     return GAM_script_globals[MARK];
   };
   EXPECT_EQ(load(), 0u) << "the newest quick save is the one that is loaded";
+  std::string other = before[0];
+  other[offsetof(s_GAM_SAV_Header, level)] = 'x';
+  Put(slots[0], other);
+  EXPECT_EQ(load(), 2u) << "of this level, not of another";
+  Put(slots[0], before[0]);
   save(7);
   for (u32 slot = 0; slot < 3; slot++)
     EXPECT_EQ(Get(slots[slot]) == before[slot], slot != 1) << "the oldest quick save gives way, not number " << slot;
@@ -267,6 +274,7 @@ TEST_F(Campaign, IsLostWhenThePlayerShootsHisOwnMen) {
       man->ApplyDamage(&hit, PL_DAMAGE_WEAPON);
     }
     EXPECT_EQ(GM_manager.end_type, c.end) << c.what;
+    EXPECT_EQ(GAM_WhyNoQuickSave() == 0, c.end == GM_END_NONE) << "a lost mission takes no good save's place";
     EXPECT_EQ(GM_manager.end.text.empty(), c.end == GM_END_NONE) << "the player is told why";
   }
 }

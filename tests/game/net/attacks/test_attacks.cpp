@@ -160,6 +160,12 @@ size_t CountLog() {
 bool IsJeepHurt() { return GM_vehicles.Get(0)->health < 1; }
 size_t log_before;
 bool HasMachineGun() { return Character(ben_id)->HasWeapon(MACHINE_GUN); }
+bool LiesMachineGun() {
+  bool found = false;
+  for (u32 i = 0; const s_GM_item* const item = GM_items.Get(i); i++)
+    found |= GM_items.GetType(item->type)->weapon == MACHINE_GUN;
+  return found;
+}
 bool IsThrownOut() { return GNT_main.server->FindClientOfPlayer(ann_id)->kick_timer > 0; }
 u32 CountSent(e_GNT_MsgType type) {  // in this frame and before
   return PROF3_GetItem(u32{GNT_STAT_SRV_SENT} + type)->counter[2];
@@ -227,6 +233,12 @@ const s_Attack attacks[] = {
     {"a blast over the whole map", [] { Explode(BEN, 1000, 10000); }, IsDead},
     {"a blast of nothing", [] { Explode(ANN, 5, 300); }, IsHurt},
     {"a grenade that goes off before he has thrown it", [] { Explode(ANN, 8, 160, GRENADE); }, IsHurt},
+    {"his grenade reaches over the whole map",
+     [] {
+       LayGrenade(BEN + c_Vector3(0, -1, 0.5f), ben_id, 1000);
+       Explode(BEN + c_Vector3(0, -1, -0.5f), 1000, 10000, GRENADE);
+     },
+     IsHurt, 4, 10},
 
     {"60 m in one step", [] { Move(BEN + c_Vector3(60, 0, 0), 0.04f); }, [] { return WayOfBen() > 30; }},
     {"60 m in a third of a second, by a clock that runs fast",
@@ -354,6 +366,25 @@ const s_Attack attacks[] = {
        GM_vehicles.Get(0)->SetHealth(0.2f);
        const c_Vector3 beside = GM_PartPos(GM_vehicles.Get(0)->root) + c_Vector3(3, 0, 0);
        Record(ben_id).Respawn({beside}, GNT_main.server->FindClientOfPlayer(ben_id));
+     }},
+    {"into a jeep from 30 m away",
+     [] {
+       Say(CLN_VEHICLE_USING_CHANGE, s_MSG_VehicleUse{GM_vehicles.Get(0)->entity, u16(ben_id), 0, VEH_USE_ENTER});
+     },
+     [] { return GM_vehicles.Get(0)->seats[0].occupant != nullptr; }, 1, 10,
+     [] {
+       const c_Vector3 away = GM_PartPos(GM_vehicles.Get(0)->root) + c_Vector3(30, 0, 0);
+       Record(ben_id).Respawn({away}, GNT_main.server->FindClientOfPlayer(ben_id));
+     }},
+    {"he takes a weapon that lies beside her",
+     [] {
+       for (u32 i = 0; const s_GM_item* const item = GM_items.Get(i); i++)
+         if (item->net_object)
+           Say(CLN_ITEM_PICKUP_REQUEST, s_MSG_ItemPickup{ben_id, item->net_object->id, PL_ITEM_WEAPON, 0});
+     },
+     [] { return !LiesMachineGun(); }, 1, 10,
+     [] {
+       GM_items.Create({.type = GM_items.FindTypeByWeap(MACHINE_GUN), .pos = ANN + c_Vector3(3, 0, 1)}, 1)->life = 3;
      }},
     {"a jeep is shot at from where he is not",
      [] { ShootJeep(GM_PartPos(GM_vehicles.Get(0)->root) + c_Vector3(4, 0, 0)); }, IsJeepHurt, 10, 20,
@@ -484,13 +515,7 @@ const s_Attack attacks[] = {
      [] {
        Say(CLN_WEAPDROP, s_MSG_WeaponDrop{ben_id, RIFLE, GM_items.FindTypeByWeap(MACHINE_GUN), {100, 0}});
      },
-     [] {
-       bool found = false;
-       for (u32 i = 0; const s_GM_item* const item = GM_items.Get(i); i++)
-         found |= GM_items.GetType(item->type)->weapon == MACHINE_GUN;
-       return found;
-     },
-     1, 50},
+     LiesMachineGun, 1, 50},
     {"a soldier of his own, to shoot from anywhere or to shoot at",
      [] {
        s_GNT_PlayerInfo info = Own()->info;
