@@ -24,8 +24,6 @@ struct s_KeptScene {
 };
 s_KeptScene kept;  // no nodes: nobody plays with the editor's scene
 
-bool editor_is_home = false;
-
 }  // namespace
 
 void ED_TESTGAME_KeepScene() {
@@ -57,6 +55,3 @@ void ED_TESTGAME_Abandon() {
 void ED_TESTGAME_Forget(s_NOD* nod) { kept.nodes.erase(nod); }
 
 bool ED_TESTGAME_PlaysScene() { return !kept.nodes.empty(); }
-
-void ED_TESTGAME_SetHome(bool editor) { editor_is_home = editor; }
-bool ED_TESTGAME_EndsInEditor() { return ED_TESTGAME_PlaysScene() && (editor_is_home || ED_SCN_ChangedFromSave()); }
