@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "engine/files/block_fields.h"
+#include "engine/scene/node.h"
 #include "engine/scene/search.h"
 #include "engine/script/saved_numbers.h"
 #include "game/core/spans.h"
