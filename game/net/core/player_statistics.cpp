@@ -72,9 +72,9 @@ void s_GNT_SrvPlayer::TickRankRequest() {
 void s_GNT_SrvPlayer::ReportEndStats() {
   c_GNT_GsStats& service = *GNT_main.stats;
   if (!info.IsHuman()) return;
-  service.SetPlayerInt(id, "kills", score.kills);
-  service.SetPlayerInt(id, "deaths", score.deaths);
-  service.SetPlayerInt(id, "score", score.score);
+  service.SetPlayerInt(id, "kills", score.kills - earlier.kills);
+  service.SetPlayerInt(id, "deaths", score.deaths - earlier.deaths);
+  service.SetPlayerInt(id, "score", score.score - earlier.score);
   const s_GNT_SrvClient* const client = GNT_main.server->FindClientOfPlayer(id);
   if (!client) return;
   service.SetPlayerInt(id, "faceus", static_cast<i32>(client->head[0]));
@@ -84,7 +84,7 @@ void s_GNT_SrvPlayer::ReportEndStats() {
 void c_GNT_srvmain::OnStatsLogin(s_GNT_SrvClient* client, const s_MSG_ClnSystem& m) {
   constexpr u32 MOST = 5;  // of a map: the service hears no more from a server whose players guess passwords
   s_GNT_SrvPlayer* const player = client->GetMainPlayer();
-  if (player && ++player->stats.logins > MOST) return GNT_DropMessage();
+  if (++GetDeeds(*client).logins > MOST) return GNT_DropMessage();
   client->profile_id = m.profile;
   if (!player) return;
   owner->stats->SetPlayerInt(player->id, "pid", m.profile);

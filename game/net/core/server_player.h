@@ -31,6 +31,7 @@ struct s_GNT_SrvPlayer {
   std::vector<s_GNT_WaitingShot> waiting_shots;
   std::vector<u32> handed;  // weapons that he may take up: the server has given him their items
   s_GNT_Score score;
+  s_GNT_Score earlier;  // the part that he had with another player: the online statistics know it
   i32 total_score = 0;  // never reset
   u32 respawn_group = 0;
 
@@ -47,7 +48,6 @@ struct s_GNT_SrvPlayer {
   float autobalance_delay = 0;  // seconds, 0 = none runs
   float invulnerable = 0;       // seconds left
   float second = 0;             // since the last of the checks that run once a second
-  float team_damage = 0;        // counts up with each hit on a friend; too much is punished
 
   struct {  // for the online statistics
     float alive = 0, rank_timer = 0;
@@ -55,7 +55,6 @@ struct s_GNT_SrvPlayer {
     c_GNT_GsRankRequest* request = nullptr;
     i32 rank_points = 0;
     u32 rank = 0;
-    u32 logins = 0;
   } stats;
 
   s_GNT_SrvPlayer();
