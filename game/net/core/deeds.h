@@ -2,12 +2,10 @@
 #pragma once
 
 #include "game/net/core/player_hash.h"
-#include "game/players/score.h"
 
 struct s_GNT_Deeds {
   s_GNT_PlayerHash identity;
   u32 client = 0;         // in place of an identity: this machine's own player has none
-  s_GNT_Score score;      // of the player that he had last
   float team_damage = 0;  // counts up with each hit on a friend; too much is punished
   u32 airstrike = 0;      // the player with whom he has called his last one
   u32 logins = 0;         // to the online statistics

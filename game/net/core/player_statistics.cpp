@@ -72,9 +72,9 @@ void s_GNT_SrvPlayer::TickRankRequest() {
 void s_GNT_SrvPlayer::ReportEndStats() {
   c_GNT_GsStats& service = *GNT_main.stats;
   if (!info.IsHuman()) return;
-  service.SetPlayerInt(id, "kills", score.kills - earlier.kills);
-  service.SetPlayerInt(id, "deaths", score.deaths - earlier.deaths);
-  service.SetPlayerInt(id, "score", score.score - earlier.score);
+  service.SetPlayerInt(id, "kills", score.kills);
+  service.SetPlayerInt(id, "deaths", score.deaths);
+  service.SetPlayerInt(id, "score", score.score);
   const s_GNT_SrvClient* const client = GNT_main.server->FindClientOfPlayer(id);
   if (!client) return;
   service.SetPlayerInt(id, "faceus", static_cast<i32>(client->head[0]));

@@ -38,8 +38,6 @@ bool s_GNT_SrvPlayer::Init(const s_GNT_PlayerInfo& source, s_GNT_SrvClient* owne
   if (info.name.empty() && !info.wide_name.empty()) info.name = UNI_UniToAnsi(info.wide_name.c_str(), text, MOST);
   state = GNT_PL_CREATED;
   if (info.IsHuman()) {
-    score = earlier = GNT_main.server->GetDeeds(*owner).score;
-    score.changes = GNT_SCORE_KILLS | GNT_SCORE_DEATHS | GNT_SCORE_POINTS;
     if (const s_GNT_RankRecord* const known = GNT_main.server->ranks.Find(owner->identity)) {
       score.rank_points = known->points;
       score.rank = known->rank;

@@ -31,7 +31,6 @@ struct s_GNT_SrvPlayer {
   std::vector<s_GNT_WaitingShot> waiting_shots;
   std::vector<u32> handed;  // weapons that he may take up: the server has given him their items
   s_GNT_Score score;
-  s_GNT_Score earlier;  // the part that he had with another player: the online statistics know it
   i32 total_score = 0;  // never reset
   u32 respawn_group = 0;
 

@@ -119,10 +119,10 @@ s_GNT_SrvPlayer* c_GNT_srvmain::AddSrvPlayer(s_GNT_SrvClient* client, const s_GN
 
 void c_GNT_srvmain::RemoveSrvPlayer(s_GNT_SrvClient* client, s_GNT_SrvPlayer* player, bool announce) {
   const u32 id = player->id;
-  if (announce) DieOfLeaving(*client, *player);
+  const c_GM_player* const character = announce ? FindCharacter(id) : nullptr;
+  if (character && character->health.Now() < character->health.Full()) DieOfLeaving(*client, *player);
   if (player->info.IsHuman()) {
     player->ReportEndStats();
-    if (announce) GetDeeds(*client).score = player->score;
     owner->stats->RemovePlayer(id);
   }
   for (const auto& c : clients)
@@ -203,11 +203,7 @@ void c_GNT_srvmain::DerespawnAllPlayers() {
 }
 
 void c_GNT_srvmain::ResetScores(u32 groups) {
-  for (s_GNT_Deeds& d : deeds) d.score.Reset(groups);
-  ForEachPlayer([&](s_GNT_SrvClient*, s_GNT_SrvPlayer* p) {
-    p->score.Reset(groups);
-    p->earlier.Reset(groups);
-  });
+  ForEachPlayer([&](s_GNT_SrvClient*, s_GNT_SrvPlayer* p) { p->score.Reset(groups); });
 }
 
 // ---- what the server says to users ----

@@ -58,8 +58,8 @@ void c_GNT_srvmain::RefuseSide(s_GNT_SrvClient* client, const s_GNT_SrvPlayer& p
     Send(s_GNT_To::Client(client->id), SRV_SIDECLASSCHANGEFAILED, kept);
 }
 
-// Who leaves a fight by himself dies of it, for another side, for a new player or for good: else nobody could be killed
-// who is quick.
+// Who leaves a fight by himself dies of it, for another side, with a new player or for good: else nobody could be
+// killed who is quick.
 void c_GNT_srvmain::DieOfLeaving(const s_GNT_SrvClient& client, const s_GNT_SrvPlayer& player) {
   const c_GM_player* const character = GNT_game.IsMpServer() ? FindCharacter(player.id) : nullptr;
   if (player.info.IsHuman() && player.IsInPlay() && character && character->GetPhase() != e_GM_pl_phase::dead)

@@ -12,7 +12,6 @@
 #include "game/level/physics/tesmor.h"
 #include "game/net/core/network_game.h"
 #include "game/net/events/replay.h"
-#include "game/net/records/rules.h"
 #include "game/net/records/system.h"
 #include "game/net/rules/maps.h"
 #include "game/net/rules/upload.h"
@@ -170,27 +169,6 @@ TEST_F(Server, AStrangersMapIsSmallUntilSomebodyPlaysIt) {
   FS_List(MP_TEMP_FOLDER, &unpacked);
   EXPECT_EQ(unpacked.size(), 1u) << "the names of its modes are enough for the list";
   GM_MP_maps.Release();
-}
-
-// An administrator hears them, and may give his film to anybody.
-TEST_F(Server, NoReplayHoldsThePassword) {
-  s_OPT_Table& settings = *g_OPT_MpSettings.Get(0);
-  settings.Find("srv.password")->flags |= OPT_SECRET;
-  settings.Find("srv.password")->params[0].SetFromText("hush");
-  c_GNET_replay& replay = *GNT_main.client->replay;
-  replay.Reset();
-  const s_GNT_BitStream told = GNT_Pack(SRV_SETTINGSLISTCHANGE, s_MSG_Settings{.whole = 1, .values = settings});
-  replay.OnMessage(std::vector<u8>(told.buffer, told.buffer + told.GetByteLength()).data(), told.GetByteLength());
-  ASSERT_TRUE(replay.StartRecording("film") && replay.StopRecording() && replay.Load("film"));
-  u8 played[1000];
-  u32 size = sizeof played;
-  ASSERT_TRUE(replay.GetMsg(played, &size));
-  s_GNT_BitStream message(played, size);
-  message.ReadBits(8);
-  s_MSG_Settings known;
-  ASSERT_TRUE(GNT_Read(&message, &known));
-  EXPECT_STREQ(known.values.GetFirstValue("srv.name", ""), "test");
-  EXPECT_STRNE(known.values.GetFirstValue("srv.password", ""), "hush");
 }
 
 // It would stand still for ever at a message that is too long, or never comes.

@@ -139,7 +139,10 @@ void MoveAnother(u32 side) {
       Say(CLN_SIDECLASSCHANGE, TST_SideRequest(player->id, side));
 }
 
-void TakeNewPlayer() { GNT_main.client->CreateLocalPlayer(); }  // the old one goes
+void TakeNewPlayer() {
+  GNT_main.client->CreateLocalPlayer();  // the old one goes
+  GNT_main.client->local.side = GNT_SIDE_NONE;
+}
 
 void TellPlace(s_GNT_PlayerSnapshot told) {  // as part of what he does
   s_MSG_OwnStatus status{ben_id, {}};
@@ -287,7 +290,10 @@ const s_Attack attacks[] = {
      [] { return !Record(ben_id).IsInPlay(); }},
     {"he lets his player go before he can be killed", TakeNewPlayer,
      [] { return !GNT_main.server->FindSrvPlayer(ben_id) && CountWounds() == sent_before; }, 1, 3,
-     [] { sent_before = CountWounds(); }},
+     [] {
+       HurtBen();
+       sent_before = CountWounds();
+     }},
     {"he has ears on her side",
      [] {
        static u32 frame;
@@ -765,7 +771,6 @@ TEST_F(Attacks, WhoeverComesBackIsTheSamePerson) {
   Join(ben);
   Enter(ben, 0);
   EXPECT_EQ(call(), 1u) << "joining again allows another air strike";
-  EXPECT_LT(server.Do([b = ben.id] { return Record(b).score.score; }), 0) << "joining again gives him back his points";
   EXPECT_EQ(server.Do([] { return GM_MP_voting.kind; }), u32{VOTE_KICK}) << "joining again ends the vote against him";
   EXPECT_EQ(ann.Do([] { return GM_MP_voting.kind; }), u32{VOTE_KICK}) << "she can't vote any more";
   kill();
