@@ -190,9 +190,13 @@ s_GSST_Game* GSST_NewGame(s_GSST_Conn* conn) {
   if (!conn) return nullptr;
   auto& game = conn->games.emplace_back(std::make_unique<s_GSST_Game>());
   game->conn = conn;
-  // The service knows the nonce too, so it can tell that the challenge is ours without being asked.
-  game->challenge = GSU_MD5Text(conn->nonce + std::to_string(++conn->next_game));
+  GSST_RenewChallenge(game.get());
   return game.get();
+}
+
+// The service knows the nonce too, so it can tell that the challenge is ours without being asked.
+void GSST_RenewChallenge(s_GSST_Game* game) {
+  if (game) game->challenge = GSU_MD5Text(game->conn->nonce + std::to_string(++game->conn->next_game));
 }
 
 void GSST_FreeGame(s_GSST_Game* game) {

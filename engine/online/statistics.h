@@ -21,6 +21,7 @@ void GSST_Close(s_GSST_Conn* conn);  // in any state; ends its games and drops i
 s_GSST_Game* GSST_NewGame(s_GSST_Conn* conn);
 void GSST_FreeGame(s_GSST_Game* game);
 const char* GSST_GetChallenge(s_GSST_Game* game);  // new for every game, 32 digits
+void GSST_RenewChallenge(s_GSST_Game* game);       // of a game that has outlived its connection
 
 void GSST_AddPlayer(s_GSST_Game* game, i32 player, const char* name);  // an id that comes back gets a new row
 void GSST_PlayerLeft(s_GSST_Game* game, i32 player);

@@ -12,6 +12,7 @@
 #include "game/net/core/network_game.h"
 #include "game/net/core/server_log.h"
 #include "game/net/trust/texts.h"
+#include "shared_number.h"
 
 constexpr const char* VIP_FILE = "ini\\mp\\vip.txt";
 
@@ -35,6 +36,7 @@ void s_GNT_JoinRequest::Write(s_GNT_BitStream* stream) const {
   stream->WriteData(password, length * 8);
   stream->WriteBits(head[0], 32);
   stream->WriteBits(head[1], 32);
+  stream->WriteBits(GNT_SHARED_NUMBER, 32);  // behind the request, whose layout every version reads
 }
 
 bool s_GNT_JoinRequest::Read(const void* data, u32 length, u32 expected_version) {
@@ -52,7 +54,9 @@ bool s_GNT_JoinRequest::Read(const void* data, u32 length, u32 expected_version)
   password[sizeof password - 1] = 0;
   head[0] = stream.ReadBits(32);
   head[1] = stream.ReadBits(32);
-  return !stream.failed;
+  const bool whole = !stream.failed;
+  same_build = stream.ReadBits(32) == GNT_SHARED_NUMBER && !stream.failed;
+  return whole;
 }
 
 void GNT_ScrambleText(const char* text, char* out) {
@@ -128,6 +132,7 @@ u32 c_GNT_srvmain::CheckJoin(const s_NET_JoinData& data, u32 party) {
   if (!request.Read(data.data, data.length, GNT_GAME_VERSION))
     return refuse(FMT_Text("different game versions ( cln:%d  srv:%d)", request.version, GNT_GAME_VERSION).c_str(),
                   GNT_REFUSED_VERSION);
+  if (!request.same_build) return refuse("another build", GNT_REFUSED_VERSION);
   if (data.identity) {  // the server's own client has none and passes
     if (IsBanned(data.identity)) return refuse("banned", GNT_REFUSED_BANNED);
     if (!IsVip(request.name)) return refuse("not in VIP group", GNT_REFUSED_NO_VIP);

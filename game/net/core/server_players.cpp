@@ -174,6 +174,7 @@ void c_GNT_srvmain::RenameRespawnGroup(u32 from, u32 to) {
 void c_GNT_srvmain::AskForRespawns() {
   ForEachPlayer([](s_GNT_SrvClient*, s_GNT_SrvPlayer* p) {
     p->has_died = false;
+    p->AutobalanceBeforeEntry();
     if (!p->IsInPlay() && p->info.side != GNT_SIDE_NONE) GM_MP_main.mode_script._Call_PlReadyToRespawn(p->id, 1);
   });
 }

@@ -192,6 +192,10 @@ void c_GM_MP_Voting::OnMessage(const s_MSG_Vote& m) {
     yes = m.yes;
     return;
   }
+  if (m.kind == VOTE_NONE) {  // called off
+    kind = VOTE_NONE;
+    return;
+  }
   const bool has_target = m.kind == VOTE_KICK || m.kind == VOTE_BAN;
   if (!IsWhole(m.kind, m.data) || (has_target && !GNT_players->FindPlayer(GetWord(m.data, 0))))
     return GNT_DropMessage();
@@ -205,10 +209,24 @@ bool c_GM_MP_Voting::IsTargetGone() const {
   return GNT_main.server ? !GNT_main.server->FindSrvPlayer(GetWord(data, 0)) : !GetTarget();
 }
 
+// An administrator can't be sent away. Only the server knows who is one.
+bool c_GM_MP_Voting::IsTargetProtected() const {
+  if (!GNT_main.server || (kind != VOTE_KICK && kind != VOTE_BAN)) return false;
+  const s_GNT_SrvClient* const target = GNT_main.server->FindClientOfPlayer(GetWord(data, 0));
+  return target && (target->admin || target->local);
+}
+
+void c_GM_MP_Voting::CallOff() {
+  GNT_LogEvent("vote: called off, the player is an administrator");
+  kind = VOTE_NONE;
+  GNT_main.server->Send(GNT_main.server->Others(), SRV_VOTING, s_MSG_Vote{});
+}
+
 void c_GM_MP_Voting::Tick(float dt) {
   for (s_Interval& i : intervals) i.seconds -= dt;
   std::erase_if(intervals, [](const s_Interval& i) { return i.seconds < 0; });
   if (!kind) return;
+  if (IsTargetProtected()) return CallOff();
   time_left -= dt;
   if (time_left < 0 || IsTargetGone()) return End();
   if (GNT_main.client) ReadKeys();

@@ -68,6 +68,8 @@ class c_GM_MP_Voting : public GM_OfLevel<s_GM_MP_Vote>, public GM_OfGame<s_GM_MP
   void RecordInterval(u32 client);
   const c_GNT_player* GetTarget() const;  // of a kick or ban
   bool IsTargetGone() const;
+  bool IsTargetProtected() const;
+  void CallOff();
   void Execute();
   void ReadKeys();
   std::u16string GetQuestion() const;
