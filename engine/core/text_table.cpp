@@ -67,7 +67,7 @@ static constexpr s_TXT_Row ROWS[] = {
     {1054, "d", u"Delete the chosen saved games (%u)?"},
     {1055, "", u"Local network"},
     {1056, "", u"Internet"},
-    {1057, "", u"Server\tMap\tType\tPlayers\tPing\tAddress"},
+    {1057, "", u"Server\tMap\tType\tPlayers\tPing"},
     {1058, "", u"Enter joins the server. A star marks those that ask for a password."},
     {1059, "", u"Refresh"},
     {1060, "", u"Join"},

@@ -158,6 +158,10 @@ s_GSST_Conn* GSST_New(const char* host, const char* game, const char* secret) {
   return conn;
 }
 
+void GSST_SetHost(s_GSST_Conn* conn, const char* host) {
+  if (conn) conn->host = host ? host : "";
+}
+
 int GSST_Connect(s_GSST_Conn* conn, u16 game_port, u32 timeout_ms) {
   if (!conn) return GSST_FAILED;
   Drop(conn);

@@ -22,6 +22,7 @@ c_GNT_GsStatsConnection::e_State c_GNT_GsStatsConnection::Think() {
 }
 
 void c_GNT_GsStatsConnection::Reconnect(u16 game_port, u32 timeout_ms) {
+  GSST_SetHost(kit, GSU_ServiceHost(GS_SVC_STATS, 0));
   state = StateOf(GSST_Connect(kit, game_port, timeout_ms));
 }
 

@@ -77,7 +77,7 @@ c_GM_CommonMenu* GMENU_OpenJoin(u32 argument) { return GMENU_Start(&c_GMENU_Join
 
 c_GUIM_JoinMain::c_GUIM_JoinMain(c_GMENU_Screen& owner, u32 first_list)
     : c_GMENU_Page(owner, "join_page", TXT_JOIN_GAME) {
-  constexpr u16 COLUMNS[] = {29, 13, 17, 10, 7, 24};
+  constexpr u16 COLUMNS[] = {41, 15, 23, 13, 8};
   tabs[LAN] = AddButton("join_lan", {24, 62, 128, 24}, TXT_LAN, {}, [this] { OpenList(LAN); });
   tabs[INTERNET] = AddButton("join_internet", {156, 62, 128, 24}, TXT_INTERNET, {}, [this] { OpenList(INTERNET); });
   AddLabel({300, 62, 60, 24}, TEXT_ADDRESS);
@@ -89,7 +89,9 @@ c_GUIM_JoinMain::c_GUIM_JoinMain(c_GMENU_Screen& owner, u32 first_list)
   list->SetColumns(COLUMNS, std::size(COLUMNS));
   list->On(GUI_APP_LISTSEL, [this] { UpdateButtons(); });
   list->On(GUI_APP_LISTPICK, [this] { AskToJoin(); });
-  status = Add<c_GUI_StaticText>("join_status", {24, 378, 412, GMENU_ROW});
+  status = Add<c_GUI_StaticText>("join_status", {24, 378, 252, GMENU_ROW});
+  place = Add<c_GUI_StaticText>("join_place", {276, 378, 160, GMENU_ROW});
+  place->SetAlign(GUI_RIGHT);
   filter_place = Add<c_GUI_BasicObject>(nullptr, {444, 92, 172, 284});
   AddBack();
   rules_button = AddAction(2, "join_rules", TXT_SERVER_RULES, [this] { ShowRules(); });
@@ -144,11 +146,10 @@ void c_GUIM_JoinMain::FillList() {
                           host.GetText("extinfo")};
     if (server.address == chosen.address && server.port == chosen.port) chosen_row = row;
     if (row == list->GetCount()) list->AddItemW(u"");
-    list->SetItemText(
-        row, GUI_Format(u"%s%s\t%s\t%s\t%s/%s\t%s\t%s:%d", server.locked ? "* " : "", server.name, GetMapTitle(host),
-                        GM_MP_maps.GetModeTitle(GUI_Narrow(Cell(host, "gametype"))), Cell(host, "numplayers"),
-                        Cell(host, "maxplayers"), Cell(host, "ping"), ws::inet_ntoa(server.address), server.port)
-                 .c_str());
+    list->SetItemText(row, GUI_Format(u"%s%s\t%s\t%s\t%s/%s\t%s", server.locked ? "* " : "", server.name,
+                                      GetMapTitle(host), GM_MP_maps.GetModeTitle(GUI_Narrow(Cell(host, "gametype"))),
+                                      Cell(host, "numplayers"), Cell(host, "maxplayers"), Cell(host, "ping"))
+                               .c_str());
     listed.push_back(server);
   }
   while (list->GetCount() > listed.size()) list->DeleteItem(list->GetCount() - 1);
@@ -159,6 +160,10 @@ void c_GUIM_JoinMain::FillList() {
 void c_GUIM_JoinMain::UpdateButtons() {
   join_button->Enable(!progress && list->GetSelectedRow() != GUI_NO_ROW);
   rules_button->Enable(join_button->IsEnabled());
+  const u32 row = list->GetSelectedRow();
+  place->SetText(row < listed.size()
+                     ? GUI_Format(u"%s:%u", ws::inet_ntoa(listed[row].address), u32{listed[row].port}).c_str()
+                     : u"");
   if (progress) return;
   status->SetText(DescribeSearch().c_str());
 }

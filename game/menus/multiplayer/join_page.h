@@ -46,5 +46,5 @@ class c_GUIM_JoinMain : public c_GMENU_Page {
   c_GUI_EditBox* address;
   c_GUI_BasicObject* filter_place;
   c_GUIM_EnumFilter* filter = nullptr;
-  c_GUI_StaticText* status;
+  c_GUI_StaticText *status, *place;  // place: the chosen server's address
 };

@@ -71,9 +71,8 @@ void GNT_ScrambleText(const char* text, char* out) {
 
 bool c_GNT_srvmain::IsFull() {
   const u32 most = static_cast<u32>(std::max(g_OPT_MpSettings.Get(0)->GetFirstValue("srv.maxclns", 0), 0));
-  u32 count = CountClients() + accepted;
-  if (GNT_game.dedicated && GetLocalClientId()) count--;
-  return count >= most;
+  const auto takes_place = [](const auto& client) { return !client->local || !GNT_game.dedicated; };
+  return accepted + std::ranges::count_if(clients, takes_place) >= most;
 }
 
 // Neighbours share an address, but not to the last seat. A server with a password is for friends, who may all be some.

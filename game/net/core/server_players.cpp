@@ -54,10 +54,11 @@ s_GNT_SrvClient* c_GNT_srvmain::FindClientOfPlayer(u32 player) {
   return client;
 }
 
+// It gets its record some frames after it has joined: the first map has to run.
 u32 c_GNT_srvmain::GetLocalClientId() const {
   for (const auto& c : clients)
     if (c->local) return c->id;
-  return 0;
+  return GNT_game.client_id;
 }
 
 bool c_GNT_srvmain::GetClientAddress(const s_GNT_SrvClient* client, u32* ip, u32* port) {

@@ -128,7 +128,8 @@ TEST_F(Menus, TheServerListFollowsSearchAndFilterAndJoinsWithAPassword) {
   Frames(1);
   EXPECT_EQ(rows->GetCount(), 9u);
   EXPECT_EQ(GUI_Narrow(rows->GetItemText(rows->GetSelectedRow())),
-            "* 100%s of a name that is much too long\tFord\tFree for all\t12/16\t40\t127.0.0.1:3");
+            "* 100%s of a name that is much too long\tFord\tFree for all\t12/16\t40");
+  EXPECT_EQ(GUI_Narrow(std::u16string(Find("join_place")->GetText())), "127.0.0.1:3");
   EXPECT_LE(desk::TakeLog().size(), 1u) << "a bad value is reported once";
 
   Use({"join_rules"});

@@ -167,3 +167,10 @@ TEST_F(Commands, SettingsOfTheStartAndVotesAgainstAdministratorsComeToNothing) {
   Play(16 * RATE);
   EXPECT_TRUE(ben.Do([] { return GNT_main.client != nullptr; }));
 }
+
+TEST_F(Commands, AServerThatIsSentOnAtItsVeryStartHasAMap) {
+  Serve("flag");
+  Type(server, "mrot.next");
+  Play(8 * RATE);
+  EXPECT_NE(Ask(server, "mrot.list").find("Now: ford - dm"), std::string::npos);
+}
