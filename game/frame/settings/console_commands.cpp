@@ -201,13 +201,15 @@ GM_OfGame<s_Question> question;
 
 // What ends the running game has to be typed twice.
 bool IsSure(const char* line) {
-  constexpr u64 PATIENCE = 30'000'000;  // microseconds
+  constexpr u64 PATIENCE = 30'000'000'000;  // nanoseconds
   const u64 now = clk::Now();
   if (question.line == line && now - question.asked < PATIENCE) return true;
   question.line = line;
   question.asked = now;
-  CNS_AddTxt("%s Type it once more if so.",
-             WTXT_Get(GNT_game.IsMpServer() ? TXT_END_SERVER_QUESTION : TXT_LEAVE_QUESTION));
+  const u32 text = GNT_game.IsMpServer()      ? TXT_END_SERVER_QUESTION
+                   : GNT_game.IsMultiplayer() ? TXT_DISCONNECT_QUESTION
+                                              : TXT_LEAVE_QUESTION;
+  CNS_AddTxt("%s Type it once more if so.", WTXT_Get(text));
   return false;
 }
 
