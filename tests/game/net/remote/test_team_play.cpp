@@ -121,6 +121,16 @@ TEST_F(TeamPlay, WhoLiesInComaIsBroughtBackOrGivesUp) {
       ben, "her next life", [a] { return IsAlive(a) && Character(a)->pos.x < -30; }, 25);
 }
 
+TEST_F(TeamPlay, AMedicReadsWhyHisKitDoesNothing) {
+  Meet(MEDIC);
+  Put(ben, {-14, 0, 0}, -PI / 2);
+  Hurt(ann, 20);
+  Steps(ben, {"key 5"});
+  Play(35);
+  Steps(ben, {"button 1"});
+  AwaitText(ben, "Too far away");
+}
+
 TEST_F(TeamPlay, RoundsAreWonUntilTheResultsShowAndTheNextMapComes) {
   Serve("rounds");
   Type(server, "mode.roundlimit 2");
