@@ -8,6 +8,7 @@ void COM_EVENTS_Tree_Build();
 void COM_EVENTS_Tree_Release();
 void COM_EVLIST_DoTick(float dt);
 s_BES_Event* COM_EVLIST_Find(const char* node_name);  // also outside a running game
+void COM_EVENT_Enable(s_BES_Event*, bool on);         // whether it comes by itself; on: at once
 void COM_EVENT_RenderRads(s_NOD*);                    // how far the event's sound reaches
 
 // Every event record of the process is in the list from its making to its end.
