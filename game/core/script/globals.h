@@ -2,12 +2,15 @@
 #pragma once
 
 #include <array>
+#include <bitset>
 
 #include "base/types.h"
 #include "game/core/spans.h"
 
 constexpr u32 SC_GLOBALS = 4096;
 extern GM_OfGame<std::array<u32, SC_GLOBALS>> GAM_script_globals;  // whole numbers and floats, as they were written
+
+extern GM_OfGame<std::bitset<SC_GLOBALS>> GAM_synchronised_globals;  // those that scripts have marked; not saved
 
 // Hears of every store into a variable that a script has marked for synchronisation. Null: nobody asks.
 extern void (*GAM_SCRGLOB_on_change)(u32 id);
@@ -20,5 +23,5 @@ int SC_ggi(u32 id);
 void SC_sgf(u32 id, float value);
 // Reads one of the numbers that all scripts of a game share, with its fraction.
 float SC_ggf(u32 id);
-// Marks a shared number: the other machines get its changes.
+// Marks a shared number: the server's changes reach the other machines, whose scripts have to mark it too.
 void SC_MP_Gvar_SetSynchro(u32 id);
