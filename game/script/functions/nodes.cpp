@@ -15,6 +15,7 @@
 #include "game/scene/camera_paths/camera_paths.h"
 #include "game/scene/entity_list.h"
 #include "game/script/functions/path.h"
+#include "game/script/functions/physics.h"
 #include "game/script/functions/rows.h"
 
 // ---- finding ----
@@ -124,6 +125,7 @@ void SC_NOD_SetTransform(s_NOD* nod, const s_SC_NOD_transform* t) {
   nod->pos->SetRot(t->rot);
   nod->pos->SetScale(t->scale.x, t->scale.y, t->scale.z);
   nod->pos->InvalidateChildren();
+  SC_MoveBodies(nod);
 }
 
 // One of several places below the node is drawn by lot.
@@ -171,6 +173,7 @@ void SC_NOD_SetFromANM(const char* file, float time, s_NOD* nod) {
   world.m[3][1] = sample.pos.y;
   world.m[3][2] = sample.pos.z;
   nod->pos->InvalidateChildren();
+  SC_MoveBodies(nod);
 }
 
 float SC_ANM_GetFrameTime(const char* file, int frame) {
