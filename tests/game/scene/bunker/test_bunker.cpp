@@ -272,11 +272,11 @@ TEST_F(Bunker, ScriptsAreHeardFromWhereTheyPutTheirSounds) {
     EXPECT_NEAR(Gain(BELL), c.gain, 0.02f) << c.name;
   }
 
-  SC_SND_Ambient_Play(GENERATOR);
+  SC_SND_Ambient_Play(AIRCRAFT);
   Frames(2);
-  EXPECT_GT(Gain(GENERATOR), 0.9f);
+  EXPECT_GT(Gain(AIRCRAFT), 0.9f);
   SC_SND_Ambient_Stop();
-  EXPECT_FALSE(Playing(GENERATOR)) << "a loop";
+  EXPECT_FALSE(Playing(AIRCRAFT));
 }
 
 TEST_F(Bunker, MusicOfAnObjectIsHeardFromThereAndEndsWithIt) {
@@ -294,7 +294,7 @@ TEST_F(Bunker, MusicOfAnObjectIsHeardFromThereAndEndsWithIt) {
     EXPECT_LT(heard().pos.Dist(PlaceOf(radio)), 0.1f);
   };
   expect_from_there();
-  SaveAndLoad();
+  SaveAndLoad(SOUND_IS_BACK);
   expect_from_there();
   const float before = heard().gain;
   Stand(PlaceOf(radio) + c_Vector3(0, -30, 0));
