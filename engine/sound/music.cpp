@@ -38,31 +38,31 @@ struct s_MusicFade {
   }
 };
 // What it comes from, for as long as somebody else refers to that too.
-struct s_Place {
+struct s_MusicPlace {
   c_POS* pos = nullptr;
   u32 entity = 0;
   u64 nod = 0;
 
-  s_Place() = default;
-  explicit s_Place(s_NOD* from) : pos(from->pos), nod(from->id) {
+  s_MusicPlace() = default;
+  explicit s_MusicPlace(s_NOD* from) : pos(from->pos), nod(from->id) {
     if (const s_NOD* const whole = BES_GetParentEntity(from)) entity = whole->entity;
     pos->AddRefChild(nullptr);
   }
-  s_Place(s_Place&& other) noexcept { *this = std::move(other); }
-  s_Place& operator=(s_Place&& other) noexcept {
+  s_MusicPlace(s_MusicPlace&& other) noexcept { *this = std::move(other); }
+  s_MusicPlace& operator=(s_MusicPlace&& other) noexcept {
     std::swap(pos, other.pos);
     entity = other.entity;
     nod = other.nod;
     return *this;
   }
-  ~s_Place() {
+  ~s_MusicPlace() {
     if (pos) pos->ReleaseChild(nullptr);
   }
   bool IsGone() const { return pos && pos->references <= 1; }
 };
 struct s_List {
   u32 id = 0;
-  s_Place place;  // or none: it is heard everywhere
+  s_MusicPlace place;  // or none: it is heard everywhere
   std::string path;
   std::vector<s_Track> tracks;
   u32 track = 0;
@@ -213,7 +213,7 @@ u32 COM_MusicMng_Play(const char* path, s_NOD* nod) {
   if (list.tracks.empty()) return 0;
   list.id = g_next_list++;
   list.path = path;
-  if (nod && nod->pos) list.place = s_Place(nod);
+  if (nod && nod->pos) list.place = s_MusicPlace(nod);
   ACT_Record(Describe(list));
   g_lists.push_back(std::move(list));
   return g_lists.back().id;
@@ -295,6 +295,6 @@ void COM_MusicMng_Load(const s_SAV_Reader& in, const std::function<s_NOD*(u32 en
     u64 nod = 0;
     in(entity, nod);
     s_NOD* const from = entity ? find(entity, nod) : nullptr;
-    if (s_List* const list = Find(id); list && from && from->pos) list->place = s_Place(from);
+    if (s_List* const list = Find(id); list && from && from->pos) list->place = s_MusicPlace(from);
   }
 }
