@@ -159,7 +159,8 @@ const s_Block BLOCKS[] = {
     {SAV_SCRIPT_HELPERS, [] { GAM_script_helpers.Save(); }, LOAD(GAM_script_helpers.LoadSave(in))},
     {SAV_VISIBILITY, [] { LayoutVisibility(GAM_SAV_Put); }, LayoutVisibility<s_SAV_Reader>},
     {SAV_PHYSICS_OBJECTS, [] { GAM_phs_objects.Save(); }, LOAD(GAM_phs_objects.Load(in))},
-    {SAV_MUSIC, COM_MusicMng_Save, COM_MusicMng_Load},
+    {SAV_MUSIC, COM_MusicMng_Save,
+     LOAD(COM_MusicMng_Load(in, [](u32 entity, u64 id) { return ED_ent_list.GetSubEntity(entity, id); }))},
 };
 #undef LOAD
 

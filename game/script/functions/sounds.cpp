@@ -16,20 +16,23 @@
 #include "game/script/functions/rows.h"
 
 // Priorities: what has the higher one keeps its channel when they are short.
-constexpr u32 IMPORTANT = 0x1000, FLAT = 0xF00, AMBIENT = 0x8000;
+constexpr u32 IMPORTANT = 0x1000, FLAT = 0xF00, AMBIENT = 0x8000;  // the last also names them as their owner
 
 void SC_PreloadSound(u32 sound, int) { SNDS_PreloadSound(sound); }
 void SC_FadeSoundPlayer(u32 player, float volume, float seconds) {
   COM_SndExt_PlayerFade_Set(player, 0, volume, seconds);
 }
-int SC_SND_SetEnvironment(u32 from, u32 to, float share) { return SNDS_SetEnvironment(from, to, share); }
+int SC_SND_SetEnvironment(u32 room, u32 other, float share) {
+  COM_SndExt_SetRoom({room, other, share});
+  return 1;
+}
 void SC_SND_SetHearableRatio(float ratio) { SNDS_SetHearableRatio(ratio); }
 
 void SC_SND_Ambient_Play(u32 sound) {
   SNDS_PlaySound(COM_SndExt_GetPlayer(SND_AMBIENT), sound, COM_SndCtrl_Create(nullptr, SND_CTRL_GLOBAL, 0),
-                 SND_CTRL_GLOBAL, nullptr, AMBIENT, nullptr, 0);
+                 SND_CTRL_GLOBAL, &AMBIENT, AMBIENT, nullptr, 0);
 }
-void SC_SND_Ambient_Stop() {}  // they end by themselves
+void SC_SND_Ambient_Stop() { COM_SndExt_EndOwner(&AMBIENT); }
 
 float SC_SND_GetSoundLen(u32 sound) { return static_cast<float>(SNDS_GetSoundLength(sound)) * 0.001f; }
 
