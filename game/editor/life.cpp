@@ -29,6 +29,7 @@
 #include "game/editor/settings.h"
 #include "game/editor/test_game.h"
 #include "game/editor/toolbar.h"
+#include "game/editor/unsaved.h"
 #include "game/editor/view/grid.h"
 #include "game/editor/view/menu_switches.h"
 #include "game/editor/view/modes.h"
@@ -64,6 +65,7 @@ void ShowTitle() {
 // Journal, selection and panel stand on the scene, and follow what becomes of it.
 class c_FollowScene final : public c_ED_SceneWatcher {
   void OnEmptied() override {
+    ED_UNSAVED_Drop();
     ED_scene.Reset();
     ED_menu_name.clear();
     ED_SEL_ForgetScene();
@@ -83,6 +85,7 @@ class c_FollowScene final : public c_ED_SceneWatcher {
   void OnSaved(const char* path) override {
     ED_MENUENTRY_Write(path);
     ED_scene.MarkSaved();
+    ED_UNSAVED_Drop();
     ED_WIN_RefreshSceneProps();
     ShowTitle();
   }
@@ -142,6 +145,7 @@ void ED_Init() {
 void ED_BeginFrame() {
   ED_TESTGAME_RestoreScene();
   if (!ED_MOUSE_IsHeldInView()) ED_scene.RecordSettings();
+  if (ED_TESTGAME_EndsInEditor()) ED_UNSAVED_Tick();
   ED_MODE_BeginFrame();
   if (std::exchange(ED_scene_state.camera_waits, false)) {
     GAM_free_camera.position = ED_scene_state.camera;

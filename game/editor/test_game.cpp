@@ -1,14 +1,22 @@
 #include "game/editor/test_game.h"
 
+#include <optional>
+#include <string>
 #include <unordered_map>
 #include <utility>
 
 #include "engine/render/i3d_driver.h"
 #include "game/characters/camera/camera.h"
+#include "game/core/level_folder.h"
+#include "game/editor/dialogs/new_scene_wizard.h"
+#include "game/editor/menu_entry.h"
 #include "game/editor/selection/journal.h"
 #include "game/editor/unsaved.h"
+#include "game/editor/view/modes.h"
+#include "game/level/physics/level_archive.h"
 #include "game/scene/entity_list.h"
 #include "game/scene/nodes.h"
+#include "game/scene/scenes.h"
 
 namespace {
 
@@ -17,46 +25,102 @@ struct s_KeptNode {
   s_ED_Stand stand;
   u32 not_rendered;
 };
-struct s_KeptScene {
-  std::unordered_map<s_NOD*, s_KeptNode> nodes;
+struct s_View {
   I3D_CameraProp camera;
   s_GAM_FreeCamera eye;  // which flies in a game, too
 };
+struct s_KeptScene {
+  std::unordered_map<s_NOD*, s_KeptNode> nodes;
+  s_View view;
+  u32 journal_flags = 0;
+};
 s_KeptScene kept;  // no nodes: nobody plays with the editor's scene
 
+struct s_SceneAside {
+  std::string file;     // its own; empty: it has none yet
+  std::string unsaved;  // where it lies with its changes; empty: as its file has it
+  std::string menu_name;
+  c_ED_scene journal;
+  s_View view;
+};
+std::optional<s_SceneAside> aside;
+
 bool editor_is_home = false;
+
+s_View GetView() {
+  s_View view;
+  if (I3D_driver) I3D_driver->GetCamera(&view.camera);
+  view.eye = GAM_free_camera;
+  return view;
+}
+
+void SetView(const s_View& view) {
+  if (I3D_driver) I3D_driver->SetCamera(&view.camera);
+  GAM_free_camera = view.eye;
+  ED_scene_state.camera_waits = false;
+}
+
+void Reopen() {
+  const s_SceneAside scene = *std::exchange(aside, std::nullopt);
+  GAM_SwitchLevelBF(nullptr);  // that of a map
+  const std::string& lies_in = scene.unsaved.empty() ? scene.file : scene.unsaved;
+  if (lies_in.empty()) ED_SCN_New(false);
+  if (!lies_in.empty() && !ED_SCN_OpenAs(lies_in.c_str(), scene.file.c_str())) return;
+  ED_menu_name = scene.menu_name;
+  ED_scene = scene.journal;
+  ED_scene.ForgetSettings();
+  ED_UNSAVED_GoOn(scene.unsaved);
+  SetView(scene.view);
+}
 
 }  // namespace
 
 void ED_TESTGAME_KeepScene() {
+  if (ED_TESTGAME_PlaysScene() || aside) return;
+  ED_MODE_LetGo();
   ED_scene.RecordSettings();
-  kept = {};
+  if (editor_is_home) ED_UNSAVED_Write();  // a game may end the program
   ED_NOD_ForTree(ED_ent_list.root_nod, [](s_NOD* nod) {
     kept.nodes[nod] = {nod->parent, ED_NOD_GetStand(nod), nod->flags & NF_NOT_RENDERED};
   });
-  if (I3D_driver) I3D_driver->GetCamera(&kept.camera);
-  kept.eye = GAM_free_camera;
+  kept.view = GetView();
+  kept.journal_flags = ED_scene.flags;
 }
 
 void ED_TESTGAME_RestoreScene() {
+  if (aside) return Reopen();
   if (kept.nodes.empty()) return;
   const s_KeptScene scene = std::exchange(kept, {});
   for (const auto& [nod, was] : scene.nodes) {
     nod->flags = (nod->flags & ~NF_NOT_RENDERED) | was.not_rendered;
     if (nod->parent == was.parent) ED_NOD_SetStand(nod, was.stand);
   }
-  if (I3D_driver) I3D_driver->SetCamera(&scene.camera);
-  GAM_free_camera = scene.eye;
-  ED_scene.ForgetSettings();
+  ED_scene.TakeBack();
+  ED_scene.flags = scene.journal_flags | JF_UI_CHANGED;
+  SetView(scene.view);
 }
 
-void ED_TESTGAME_Abandon() {
-  if (ED_TESTGAME_PlaysScene()) ED_UNSAVED_Keep();
+bool ED_TESTGAME_SetAside() {
+  if (aside || !editor_is_home) return true;
+  ED_MODE_LetGo();
+  ED_TESTGAME_RestoreScene();
+  ED_scene.RecordSettings();
+  const bool is_changed = ED_SCN_ChangedFromSave();
+  const std::string unsaved = ED_UNSAVED_Write();
+  if (is_changed && unsaved.empty()) return false;
+  ED_UNSAVED_GoOn("");
+  aside = s_SceneAside{GAM_SAV_GetCurrentLevel(), unsaved, ED_menu_name, ED_scene, GetView()};
+  return true;
 }
 
 void ED_TESTGAME_Forget(s_NOD* nod) { kept.nodes.erase(nod); }
 
 bool ED_TESTGAME_PlaysScene() { return !kept.nodes.empty(); }
+bool ED_TESTGAME_IsAside() { return aside.has_value(); }
+bool ED_TESTGAME_HasUnsaved() { return aside && !aside->unsaved.empty(); }
 
-void ED_TESTGAME_SetHome(bool editor) { editor_is_home = editor; }
-bool ED_TESTGAME_EndsInEditor() { return ED_TESTGAME_PlaysScene() && (editor_is_home || ED_SCN_ChangedFromSave()); }
+void ED_TESTGAME_SetHome(bool editor) {
+  editor_is_home = editor;
+  aside.reset();
+}
+bool ED_TESTGAME_EndsInEditor() { return editor_is_home; }

@@ -1,13 +1,16 @@
-// A test game plays with the scene's own nodes: it steers wheels, aims guns, and its scripts move and hide things.
-// None of that may end up in the scene file.
+// Games that start from the editor. They play with the scene's own nodes: they steer wheels, aim guns, and their
+// scripts move, hide and switch things; or they put another level in its place. However they end, the designer gets his
+// scene back as it was, with its unsaved changes and its undo steps.
 #pragma once
 
 struct s_NOD;
 
-void ED_TESTGAME_KeepScene();     // before it starts
-void ED_TESTGAME_RestoreScene();  // back in the editor; nothing without a game before
-void ED_TESTGAME_Abandon();       // another level takes the scene's place: what is not saved of it is kept in a file
-bool ED_TESTGAME_PlaysScene();    // the game that runs has not loaded its level from a file
+void ED_TESTGAME_KeepScene();           // before a game plays it; ends what the designer's hands hold
+bool ED_TESTGAME_SetAside();            // before another level takes its place, outside any game; false: it can't go
+void ED_TESTGAME_RestoreScene();        // back in the editor; nothing without a game before
+bool ED_TESTGAME_PlaysScene();          // the game that runs has not loaded its level from a file
+bool ED_TESTGAME_IsAside();             // another level is loaded now
+bool ED_TESTGAME_HasUnsaved();          // then: the scene has unsaved changes
 void ED_TESTGAME_SetHome(bool editor);  // the program was started to edit
-bool ED_TESTGAME_EndsInEditor();        // else in the main menu, as any game that is left there
+bool ED_TESTGAME_EndsInEditor();        // so it was: no game ends in the main menu
 void ED_TESTGAME_Forget(s_NOD*);        // it is being released, or the designer has placed it meanwhile

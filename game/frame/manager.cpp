@@ -95,7 +95,6 @@ bool c_GM_Manager::ReportNetError() {
   constexpr u32 TEXT_TITLE = 3299;
   const u32 error = GNT_main.GetNetError(), detail = GNT_main.GetNetErrorDetail();
   if (!error) return false;
-  ED_TESTGAME_Abandon();
   u32 menu = 0;
   const char16_t* text = GNT_GetNetErrorUserText(error, detail, &menu);
   if (GNT_IsRefusal(error) && !joined_by_command_line) {  // the join page says it
@@ -112,7 +111,7 @@ bool c_GM_Manager::ReportNetError() {
     GM_menus.OpenMain(GMENU_MAIN_FRONT, menu, text ? WTXT_Get(TEXT_TITLE) : nullptr, text ? shown.c_str() : nullptr,
                       detail);
   }
-  ED_SCN_Empty();
+  if (!ED_TESTGAME_EndsInEditor()) ED_SCN_Empty();
   GAM_SwitchLevelBF(nullptr);
   return true;
 }

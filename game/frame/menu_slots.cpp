@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "engine/core/messages.h"
 #include "engine/files/archive.h"
 #include "engine/sound/music.h"
 #include "engine/sound/players.h"
@@ -40,6 +41,11 @@ void c_GM_MenuSlots::OpenJoin(u32 argument) {
 
 void c_GM_MenuSlots::OpenMain(u32 kind, u32 message, const char16_t* title, const char16_t* text, u32 extra) {
   CloseMain();
+  // Whoever edits goes on with his scene where others begin anew.
+  if (kind == GMENU_MAIN_FRONT && ED_TESTGAME_EndsInEditor()) {
+    if (text) COM_message("%s", text);
+    return;
+  }
   Put(GM_SLOT_MAIN, GMENU_OpenMain({kind, message, title, text, extra, GAM_WhyNoQuickSave(), GM_manager.CanRestart(),
                                     ED_TESTGAME_EndsInEditor()}));
 }

@@ -127,7 +127,7 @@ bool c_GM_Manager::CanRestart() const { return mode == GM_MODE_SINGLE && state =
 
 // The script variables get back the values that they had when the mission began.
 void c_GM_Manager::RestartMission() {
-  if (ED_TESTGAME_PlaysScene()) return RestartTestGame();
+  if (ED_TESTGAME_PlaysScene() && save_mode == GM_SAVE_TEST_GAME) return RestartTestGame();
   state = GM_SP_PLAYING;
   BeginMission();
   GM_level.RestoreGlobals();

@@ -15,6 +15,7 @@
 #include "game/core/script/sc_records.h"
 #include "game/core/settings/settings.h"
 #include "game/core/settings/text_table.h"
+#include "game/editor/test_game.h"
 #include "game/frame/developer/tools.h"
 #include "game/frame/frame.h"
 #include "game/frame/manager.h"
@@ -194,6 +195,7 @@ void PlayReplay(const s_CNS_exec* c) {
   CNS_Close(false);
   if (GM_manager.PlayReplay(c->arg[0].s)) return;
   CNS_AddTxt("Play replay error");
+  if (ED_TESTGAME_EndsInEditor()) return;  // where there is no console
   GM_menus.OpenMain(0);
   CNS_Open();
 }
