@@ -14,6 +14,7 @@
 #include "game/core/host_menu.h"
 #include "game/core/level_folder.h"
 #include "game/core/module.h"
+#include "game/core/run.h"
 #include "game/editor/dialogs/editor_files.h"
 #include "game/editor/dialogs/file_dialogs.h"
 #include "game/editor/dialogs/new_scene_wizard.h"
@@ -145,7 +146,7 @@ void ED_Init() {
 void ED_BeginFrame() {
   ED_TESTGAME_RestoreScene();
   if (!ED_MOUSE_IsHeldInView()) ED_scene.RecordSettings();
-  if (ED_TESTGAME_EndsInEditor()) ED_UNSAVED_Tick();
+  if (GM_run.ends_in_editor) ED_UNSAVED_Tick();
   ED_MODE_BeginFrame();
   if (std::exchange(ED_scene_state.camera_waits, false)) {
     GAM_free_camera.position = ED_scene_state.camera;
@@ -169,6 +170,7 @@ void ED_SCN_Clear() {
 
 void ED_Release() {
   if (!std::exchange(runs, false)) return;
+  ED_TESTGAME_Release();
   ED_GRID_Release();
   ED_sel_groups.Clear();
   ED_ANIMED_Close();

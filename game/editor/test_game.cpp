@@ -8,6 +8,7 @@
 #include "engine/render/i3d_driver.h"
 #include "game/characters/camera/camera.h"
 #include "game/core/level_folder.h"
+#include "game/core/run.h"
 #include "game/editor/dialogs/new_scene_wizard.h"
 #include "game/editor/menu_entry.h"
 #include "game/editor/selection/journal.h"
@@ -45,8 +46,6 @@ struct s_SceneAside {
 };
 std::optional<s_SceneAside> aside;
 
-bool editor_is_home = false;
-
 s_View GetView() {
   s_View view;
   if (I3D_driver) I3D_driver->GetCamera(&view.camera);
@@ -79,7 +78,7 @@ void ED_TESTGAME_KeepScene() {
   if (ED_TESTGAME_PlaysScene() || aside) return;
   ED_MODE_LetGo();
   ED_scene.RecordSettings();
-  if (editor_is_home) ED_UNSAVED_Write();  // a game may end the program
+  if (GM_run.ends_in_editor) ED_UNSAVED_Write();  // a game may end the program
   ED_NOD_ForTree(ED_ent_list.root_nod, [](s_NOD* nod) {
     kept.nodes[nod] = {nod->parent, ED_NOD_GetStand(nod), nod->flags & NF_NOT_RENDERED};
   });
@@ -101,7 +100,7 @@ void ED_TESTGAME_RestoreScene() {
 }
 
 bool ED_TESTGAME_SetAside() {
-  if (aside || !editor_is_home) return true;
+  if (aside || !GM_run.ends_in_editor) return true;
   ED_MODE_LetGo();
   ED_TESTGAME_RestoreScene();
   ED_scene.RecordSettings();
@@ -118,9 +117,4 @@ void ED_TESTGAME_Forget(s_NOD* nod) { kept.nodes.erase(nod); }
 bool ED_TESTGAME_PlaysScene() { return !kept.nodes.empty(); }
 bool ED_TESTGAME_IsAside() { return aside.has_value(); }
 bool ED_TESTGAME_HasUnsaved() { return aside && !aside->unsaved.empty(); }
-
-void ED_TESTGAME_SetHome(bool editor) {
-  editor_is_home = editor;
-  aside.reset();
-}
-bool ED_TESTGAME_EndsInEditor() { return editor_is_home; }
+void ED_TESTGAME_Release() { aside.reset(); }

@@ -5,12 +5,11 @@
 
 struct s_NOD;
 
-void ED_TESTGAME_KeepScene();           // before a game plays it; ends what the designer's hands hold
-bool ED_TESTGAME_SetAside();            // before another level takes its place, outside any game; false: it can't go
-void ED_TESTGAME_RestoreScene();        // back in the editor; nothing without a game before
-bool ED_TESTGAME_PlaysScene();          // the game that runs has not loaded its level from a file
-bool ED_TESTGAME_IsAside();             // another level is loaded now
-bool ED_TESTGAME_HasUnsaved();          // then: the scene has unsaved changes
-void ED_TESTGAME_SetHome(bool editor);  // the program was started to edit
-bool ED_TESTGAME_EndsInEditor();        // so it was: no game ends in the main menu
-void ED_TESTGAME_Forget(s_NOD*);        // it is being released, or the designer has placed it meanwhile
+void ED_TESTGAME_KeepScene();     // before a game plays it; ends what the designer's hands hold
+bool ED_TESTGAME_SetAside();      // before another level takes its place, outside any game; false: it can't go
+void ED_TESTGAME_RestoreScene();  // back in the editor; nothing without a game before
+bool ED_TESTGAME_PlaysScene();    // the game that runs has not loaded its level from a file
+bool ED_TESTGAME_IsAside();       // another level is loaded now
+bool ED_TESTGAME_HasUnsaved();    // then: the scene has unsaved changes
+void ED_TESTGAME_Forget(s_NOD*);  // it is being released, or the designer has placed it meanwhile
+void ED_TESTGAME_Release();

@@ -106,6 +106,7 @@ struct s_Block {
 
 const s_Block BLOCKS[] = {
     {SAV_MANAGER, [] { GM_manager.Save(); }, LOAD(GM_manager.Load(in))},
+    {SAV_RUN, [] { GAM_SAV_LayoutRun(GAM_SAV_Put, GM_run); }, LOAD(GM_manager.LoadRun(in))},
     {SAV_LEVEL_PATH, SaveLevelPath, nullptr},
     {SAV_GLOBALS, SaveGlobals, LoadGlobals},
     {SAV_CAMERA, SaveCamera, LoadCamera},

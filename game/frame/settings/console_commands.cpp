@@ -11,11 +11,11 @@
 #include "game/core/messages/sending.h"
 #include "game/core/module.h"
 #include "game/core/play_rules.h"
+#include "game/core/run.h"
 #include "game/core/running_game.h"
 #include "game/core/script/sc_records.h"
 #include "game/core/settings/settings.h"
 #include "game/core/settings/text_table.h"
-#include "game/editor/test_game.h"
 #include "game/frame/developer/tools.h"
 #include "game/frame/frame.h"
 #include "game/frame/manager.h"
@@ -195,7 +195,7 @@ void PlayReplay(const s_CNS_exec* c) {
   CNS_Close(false);
   if (GM_manager.PlayReplay(c->arg[0].s)) return;
   CNS_AddTxt("Play replay error");
-  if (ED_TESTGAME_EndsInEditor()) return;  // where there is no console
+  if (GM_run.ends_in_editor) return;  // where there is no console
   GM_menus.OpenMain(0);
   CNS_Open();
 }
