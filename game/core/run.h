@@ -27,8 +27,8 @@ struct s_GM_Run {
   }
 };
 
-struct s_GM_CurrentRun : GM_OfGame<s_GM_Run> {
-  using GM_OfGame<s_GM_Run>::operator=;
+struct s_GM_CurrentRun : GM_OfGame<s_GM_Run, GM_SavedIn<SAV_RUN>> {
+  using GM_OfGame<s_GM_Run, GM_SavedIn<SAV_RUN>>::operator=;
   // The program was started to edit: whatever is played, also with others, the editor gets its scene back in the end.
   // Else the main menu opens.
   bool ends_in_editor = false;

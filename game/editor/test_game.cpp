@@ -2,7 +2,6 @@
 
 #include <optional>
 #include <string>
-#include <unordered_map>
 #include <utility>
 
 #include "engine/render/i3d_driver.h"
@@ -15,27 +14,20 @@
 #include "game/editor/unsaved.h"
 #include "game/editor/view/modes.h"
 #include "game/level/physics/level_archive.h"
-#include "game/scene/entity_list.h"
-#include "game/scene/nodes.h"
+#include "game/scene/kept_scene.h"
 #include "game/scene/scenes.h"
 
 namespace {
 
-struct s_KeptNode {
-  const s_NOD* parent;  // only compared
-  s_ED_Stand stand;
-  u32 not_rendered;
-};
 struct s_View {
   I3D_CameraProp camera;
   s_GAM_FreeCamera eye;  // which flies in a game, too
 };
-struct s_KeptScene {
-  std::unordered_map<s_NOD*, s_KeptNode> nodes;
+struct s_Borrowed {
   s_View view;
   u32 journal_flags = 0;
 };
-s_KeptScene kept;  // no nodes: nobody plays with the editor's scene
+std::optional<s_Borrowed> borrowed;  // a game plays with the editor's scene
 
 struct s_SceneAside {
   std::string file;     // its own; empty: it has none yet
@@ -79,21 +71,14 @@ void ED_TESTGAME_KeepScene() {
   ED_MODE_LetGo();
   ED_scene.RecordSettings();
   if (GM_run.ends_in_editor) ED_UNSAVED_Write();  // a game may end the program
-  ED_NOD_ForTree(ED_ent_list.root_nod, [](s_NOD* nod) {
-    kept.nodes[nod] = {nod->parent, ED_NOD_GetStand(nod), nod->flags & NF_NOT_RENDERED};
-  });
-  kept.view = GetView();
-  kept.journal_flags = ED_scene.flags;
+  borrowed = {GetView(), ED_scene.flags};
 }
 
 void ED_TESTGAME_RestoreScene() {
   if (aside) return Reopen();
-  if (kept.nodes.empty()) return;
-  const s_KeptScene scene = std::exchange(kept, {});
-  for (const auto& [nod, was] : scene.nodes) {
-    nod->flags = (nod->flags & ~NF_NOT_RENDERED) | was.not_rendered;
-    if (nod->parent == was.parent) ED_NOD_SetStand(nod, was.stand);
-  }
+  if (!borrowed) return;
+  const s_Borrowed scene = *std::exchange(borrowed, std::nullopt);
+  GAM_RestoreScene();
   ED_scene.TakeBack();
   ED_scene.flags = scene.journal_flags | JF_UI_CHANGED;
   SetView(scene.view);
@@ -112,9 +97,10 @@ bool ED_TESTGAME_SetAside() {
   return true;
 }
 
-void ED_TESTGAME_Forget(s_NOD* nod) { kept.nodes.erase(nod); }
-
-bool ED_TESTGAME_PlaysScene() { return !kept.nodes.empty(); }
+bool ED_TESTGAME_PlaysScene() { return borrowed.has_value(); }
 bool ED_TESTGAME_IsAside() { return aside.has_value(); }
 bool ED_TESTGAME_HasUnsaved() { return aside && !aside->unsaved.empty(); }
-void ED_TESTGAME_Release() { aside.reset(); }
+void ED_TESTGAME_Release() {
+  borrowed.reset();
+  aside.reset();
+}

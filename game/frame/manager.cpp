@@ -177,7 +177,7 @@ void c_GM_Manager::RestartSound() const {
 void c_GM_Manager::BeginMission() {
   constexpr i32 QUICK_SAVES[] = {-1, 10, 3, 0};  // by GM_rules.difficulty
   static_cast<s_GM_Mission&>(*this) = {};
-  quick_saves_left = QUICK_SAVES[std::min<u32>(GM_rules.difficulty, GM_REALISTIC)];
+  quick_saves_left = GAM_PlaysScene() ? -1 : QUICK_SAVES[std::min<u32>(GM_rules.difficulty, GM_REALISTIC)];
   GM_rules.quick_saves_enabled = true;
 }
 
@@ -224,9 +224,9 @@ void c_GM_Manager::PlayScene() {
   GAM_SetCursor();
   GM_run = s_GM_Run{GM_RUN_TEST, "", {}};
   campaign.BeOfScene(GAM_loaded_file);
+  BeginMission();
   mode = GM_MODE_SINGLE;
   state = GM_SP_PLAYING;
-  quick_saves_left = -1;  // any number
   GAM_ChangeEditor_Game(false, true, 1, false);
   GNT_game.SetWeaponsPickup(0, 2);
   if (GAM_state != GAM_STATE_GAME) EndGame();  // the game did not start

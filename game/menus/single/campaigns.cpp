@@ -64,10 +64,13 @@ c_GM_Campaign* s_GMENU_Campaigns::FindLastPlayed() {
 }
 
 void s_GMENU_Campaigns::AddOtherLevels() {
-  c_GM_Campaign& others = all.emplace_back();
-  others.BeOfScene("");
-  others.BuildSaveList();
-  if (others.saves.empty()) all.pop_back();
+  for (const bool earlier : {false, true}) {
+    c_GM_Campaign& others = all.emplace_back();
+    others.BeOfScene("");
+    if (earlier) others.name.clear();  // single missions of an earlier version lie beside the folders
+    others.BuildSaveList();
+    if (others.saves.empty()) all.pop_back();
+  }
 }
 
 // A story waits for its player, whatever he has tried out since.
@@ -88,7 +91,9 @@ s_GMENU_WayOn s_GMENU_Campaigns::FindWayOn() {
     if (campaign.IsUnderWay()) take({s_GMENU_WayOn::CAMPAIGN, &campaign}, campaign.GetLastPlayed());
     if (campaign.IsWon() && story_waits) take({s_GMENU_WayOn::NEW_CAMPAIGN, FindStory()}, campaign.GetLastPlayed());
     if (campaign.IsWon() && !story_waits) take({s_GMENU_WayOn::MISSIONS, &campaign}, campaign.GetLastPlayed());
-    const auto alone = std::ranges::find(campaign.saves, GM_RUN_MISSION, [](auto& save) { return save.run.kind; });
+    const auto alone = std::ranges::find_if(campaign.saves, [](const s_GM_CampaignSave& save) {
+      return save.run.kind == GM_RUN_MISSION || save.run.kind == GM_RUN_LEVEL;
+    });
     if (alone != campaign.saves.end())
       take({s_GMENU_WayOn::SAVE, &campaign, static_cast<u32>(alone - campaign.saves.begin())}, alone->time);
   }

@@ -99,7 +99,9 @@ class Spans : public c_GameWithFiles {
       seen[word(at)] = bytes.substr(at + 8, word(at + 4) - 8);
     // Scripts hold handles, engines have idled while their vehicles settled for the first time, and each run has a
     // time.
-    for (const u32 block : {SAV_LEVEL_SCRIPT, SAV_PLAYER_SCRIPTS, SAV_VEHICLES, SAV_RUN}) seen.erase(block);
+    for (const u32 block :
+         {SAV_LEVEL_SCRIPT, SAV_PLAYER_SCRIPTS, SAV_SCRIPT_NUMBERS, SAV_VEHICLES, SAV_NODE_CHANGES, SAV_RUN})
+      seen.erase(block);
     return seen;
   }
 
