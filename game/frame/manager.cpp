@@ -174,6 +174,8 @@ void c_GM_Manager::RestartSound() const {
 
 // ---- starts of single-player games ----
 
+bool GAM_PlaysScene() { return GM_run.kind == GM_RUN_LEVEL || GM_run.kind == GM_RUN_TEST; }
+
 void c_GM_Manager::BeginMission() {
   constexpr i32 QUICK_SAVES[] = {-1, 10, 3, 0};  // by GM_rules.difficulty
   static_cast<s_GM_Mission&>(*this) = {};
@@ -231,8 +233,6 @@ void c_GM_Manager::PlayScene() {
   GNT_game.SetWeaponsPickup(0, 2);
   if (GAM_state != GAM_STATE_GAME) EndGame();  // the game did not start
 }
-
-bool GAM_PlaysScene() { return GM_run.kind == GM_RUN_LEVEL || GM_run.kind == GM_RUN_TEST; }
 
 void GAM_Manager_F8pressed() {
   if (GAM_state == GAM_STATE_EDITOR) return GM_manager.PlayScene();
