@@ -94,7 +94,16 @@ void c_GNT_srvmain::Forgive(u32 killer, u32 victim) {
          s_MSG_SrvSystem{.kind = s_MSG_SrvSystem::FORGIVEN, .player = victim});
 }
 
+// Whoever has taken a new player since then answers with that one.
+static u32 GetPresentPlayer(u32 player) {
+  for (const auto& client : GNT_main.server->clients)
+    if (const s_GNT_SrvPlayer* const main = client->HadPlayer(player) ? client->GetMainPlayer() : nullptr)
+      return main->id;
+  return player;
+}
+
 void c_GNT_srvmain::Punish(u32 killer, u32 victim) {
+  killer = GetPresentPlayer(killer);
   if (c_GM_player* const character = FindCharacter(killer))
     character->Kill(nullptr, 0, (character->health.Full() + 1) * 3);
   Send(s_GNT_To::All(), SRV_SYSTEM,

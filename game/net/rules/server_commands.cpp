@@ -320,6 +320,7 @@ void GAM_CNS_AdminLogin(u32 client_id, const char* password) {
 
 struct s_Pings {
   i64 server = 0, clients = 0;  // when one went out, 0 = none waits
+  std::vector<u32> to_answer;   // clients
 };
 static GM_OfGame<s_Pings, GM_NotSaved<"of many players">> asked;
 
@@ -337,6 +338,8 @@ void GAM_CNS_PingClients(const s_CNS_exec*) {
   if (!GNT_game.IsServer()) return CNS_AddTxt("Valid on server only");
   GNT_SendToClients(s_GNT_To::All(), SRV_PING);
   asked.clients = COM_TIMER_Get();
+  asked.to_answer.clear();
+  for (const auto& client : GNT_main.server->clients) asked.to_answer.push_back(client->id);
 }
 
 constexpr u32 UNKNOWN_PING = 6666;
@@ -350,7 +353,7 @@ void GAM_CNS_OnServerPingAnswer() {
 }
 
 void GAM_CNS_OnClientPingAnswer(u32 client) {
-  if (!asked.clients || !GNT_game.IsServer()) return;
+  if (!GNT_game.IsServer() || !std::erase(asked.to_answer, client)) return;
   s_NET_Stats s;
   const u32 ping = GNT_main.server->GetClientQos(client, &s) ? s.ping_ms : UNKNOWN_PING;
   const s_GNT_SrvClient* const found = GNT_main.server->FindClient(client);

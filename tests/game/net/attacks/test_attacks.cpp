@@ -644,7 +644,7 @@ const s_Attack attacks[] = {
      [] {
        for (u32 i = 0; i < 200; i++) GNT_main.client->Send(CLN_PINGANSWER);
      },
-     [] { return CNS_GetHistoryEnd() > lines_before + 200; }, 10, 3,
+     [] { return CNS_GetHistoryEnd() > lines_before + 10; }, 10, 3,
      [] {
        GAM_CNS_PingClients(nullptr);
        lines_before = CNS_GetHistoryEnd();
@@ -757,11 +757,18 @@ TEST_F(Attacks, WhoeverComesBackIsTheSamePerson) {
   Meet(true);
   EXPECT_EQ(call(), 1u);
   kill();
+  const u32 killer = ben.id;
   ben.Do(+TakeNewPlayer);
   Play(5);
   AwaitOwnPlayer(ben);
   Enter(ben, 0);
   EXPECT_EQ(call(), 1u) << "a new player calls another air strike";
+  ann.Do([killer] {
+    Say(CLN_SYSTEM, s_MSG_ClnSystem{.kind = s_MSG_ClnSystem::PUNISH, .killer = killer, .victim = ann_id});
+  });
+  Play(3);
+  EXPECT_FALSE(server.Do([b = ben.id] { return IsAlive(b); })) << "a new player escapes her punishment";
+  Put(ben, BEN, 0);
   kill();
   server.Do([b = ben.id] { GM_MP_voting.Start(0, ann_id, VOTE_KICK, &b, sizeof b); });
   Play(3);
