@@ -78,7 +78,8 @@ enum e_REN_Hide : u32 {
 
 // Queued between BES_REN_Clear and BES_REN_Render, drawn at once outside.
 void BES_RenderNOD(s_NOD*, u32 hide);
-void BES_RenderNOD_HIE(s_NOD*);                                                    // lines from a node up to the root
+bool REN_IsSeen(s_NOD*, u32 hide);  // by its own look or the figure that stands for it, wherever the camera looks
+void BES_RenderNOD_HIE(s_NOD*);     // lines from a node up to the root
 void BES_RenderNOD_iske(s_NOD* body, c_ISKE*, s_NOD* head, c_ISKE*, void* hands);  // hands: s_REN_Hands, copied
 void BES_RenderSpecial(c_POS*, u32 kind, u32 type, u32 index);
 void BES_RenderGrow(s_NOD*, u32 alpha, float light);  // one plant at once

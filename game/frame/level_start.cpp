@@ -301,8 +301,11 @@ void GAM_LeaveGame() {
 // ---- the road into a level ----
 
 bool ED_SCN_Init(const char* path, bool single, bool from_save) {
-  ED_TESTGAME_Abandon();
   EndWhatRuns(single);
+  if (!ED_TESTGAME_SetAside()) {
+    COM_LDR_Kill();
+    return false;
+  }
   GAM_ShowLoadedLevel(path);
   if (!single) GM_ai_pace.BeginAnew();  // each map has its own
   GAM_Mark(910003);
@@ -358,6 +361,7 @@ bool GAM_RestartForSave() {
   COM_fpu_set();
   Silence();
   GAM_LeaveGame();
+  if (GM_run.ends_in_editor) ED_TESTGAME_KeepScene();
   COM_LDR_Begin(0.02f);
   GAM_ShowLoadedLevel(GAM_loaded_file);
   COM_LDR_ShowLevelWallpaper(GAM_GetLevelSubDir());

@@ -154,7 +154,8 @@ static bool ReadSceneFile(const char* path, std::vector<u8>* bytes, s_SCO_Header
 
 static bool OpenSco(const char* path, const std::vector<u8>& bytes, const s_SCO_Header&, bool to_play);
 
-static bool Open(const char* path, bool to_play) {
+// `scene`: the file to which the scene belongs from now on; empty: none.
+static bool Open(const char* path, bool to_play, const char* scene) {
   const int format = ED_SCN_GetFormat(path);
   if (format == SCENE_UNKNOWN) {
     COM_message("ED_SCN_Open: Unknown filename extension: %s", path);
@@ -169,17 +170,18 @@ static bool Open(const char* path, bool to_play) {
   s_SCO_Header header;
   if (format == SCENE_SCO && !ReadSceneFile(path, &bytes, &header)) return false;
   GAM_I3D_SuspendScene();
-  GAM_LF_Add(path);
-  ED_SCN_SetLevelDirFromFile(path);
-  GAM_Set_LoadedFilename(path);
+  if (*scene) GAM_LF_Add(scene);
+  ED_SCN_SetLevelDirFromFile(scene);
+  GAM_Set_LoadedFilename(scene);
   COM_EXCP_SetTxtProc(BC_SCENE_TEXT, path);
   COM_EXCP_SetProc(BC_TIME_SLOT, timeGetTime());
   Silence();
   SNDS_Music_StopAll();
   return format == SCENE_SCO ? OpenSco(path, bytes, header, to_play) : OpenScn(path, to_play);
 }
-bool ED_SCN_Open(const char* path) { return Open(path, false); }
-bool ED_SCN_OpenLevel(const char* path) { return Open(path, true); }
+bool ED_SCN_Open(const char* path) { return Open(path, false, path); }
+bool ED_SCN_OpenLevel(const char* path) { return Open(path, true, path); }
+bool ED_SCN_OpenAs(const char* copy, const char* scene) { return Open(copy, false, scene); }
 
 void ED_SCN_Empty() {
   ED_ent_list.Init();

@@ -178,7 +178,7 @@ void ED_PROPTAB_ApplyLodPreview(bool apply) {
   }
 }
 
-static u32 HiddenKinds() {
+u32 ED_HiddenKinds() {
   constexpr std::pair<u32, u32> FLAGS_OF_SWITCHES[] = {{SHOW_BES, HIDE_OBJECTS},
                                                        {SHOW_DUMMY, HIDE_DUMMIES},
                                                        {SHOW_LIGHT, HIDE_LIGHTS},
@@ -204,7 +204,7 @@ static u32 HiddenKinds() {
 static void ScenePass(bool editor) {
   if (!ED_ent_list.root_nod || (!editor && !COM_Tesmor_SNCRender())) return;
   if (editor) ED_PROPTAB_ApplyLodPreview(true);
-  BES_RenderNOD(ED_ent_list.root_nod, editor ? HiddenKinds() : HIDE_HELPERS | HIDE_SPECIAL_OBJECTS);
+  BES_RenderNOD(ED_ent_list.root_nod, editor ? ED_HiddenKinds() : HIDE_HELPERS | HIDE_SPECIAL_OBJECTS);
 }
 
 static void OverlayPass(bool editor) {
