@@ -14,3 +14,5 @@ void GAM_SaveTesmorObjectStates();
 void GAM_LoadTesmorObjectStates(const s_SAV_Reader& in);  // replays keep them too
 void GAM_SAV_NOD_ScriptsSave(s_NOD*, u32 entity);
 void GAM_SAV_EntScriptsLoad(const s_SAV_Reader& in);
+void GAM_SAV_SaveScriptFlags();  // what the scripts of objects asked to be told
+void GAM_SAV_LoadScriptFlags(const s_SAV_Reader& in);

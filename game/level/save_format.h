@@ -62,6 +62,13 @@ enum e_GAM_SAV_Block : u32 {
   SAV_SCRIPT_HELPERS = 35,
   SAV_VISIBILITY = 36,
   SAV_PHYSICS_OBJECTS = 37,
+  SAV_SCRIPT_FLAGS = 38,
+  SAV_MORE_OF_PLAYERS = 39,
+  SAV_HUD_TEXTS = 40,
+  SAV_EFFECTS = 41,
+  SAV_VOICES = 42,
+  SAV_LOUD_SHOT_FLAGS = 43,
+  SAV_MORE_OF_WEAPONS = 44,
 };
 
 bool GAM_SAV_ReadHeader(const char* file, s_GAM_SAV_Header* out);  // also of another version
