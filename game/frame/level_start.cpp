@@ -53,6 +53,7 @@
 #include "game/net/core/network_game.h"
 #include "game/net/rules/maps.h"
 #include "game/scene/entity_list.h"
+#include "game/scene/kept_scene.h"
 #include "game/scene/level_info.h"
 #include "game/scene/multiplayer_setup.h"
 #include "game/scene/node_kinds.h"
@@ -237,6 +238,7 @@ void ForEachBody(s_NOD* nod, F f) {
 // Goes back to the scene, whatever stage the game has reached.
 void ReturnToScene(bool keep_network) {
   GAM_ReleaseAfterLevel(keep_network);
+  GAM_RestoreScene();
   COM_LDR_Kill();
   COM_INFW_Release();
   GAM_state = GAM_STATE_EDITOR;
@@ -316,6 +318,7 @@ bool ED_SCN_Init(const char* path, bool single, bool from_save) {
 
 bool GAM_StartGame(bool level_start, bool single, bool from_save) {
   if (!ED_ent_list.root_nod) return false;
+  GAM_KeepScene();
   SilenceScene(single);
   ResetForLevel(from_save);
   LoadLevelData();

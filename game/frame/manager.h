@@ -85,8 +85,11 @@ struct s_GM_ManagedLevel {
   u32 scripts_to_load = 0;
   bool new_round_wanted = false;  // by its scripts
 };
+void Layout(const auto& io, s_GM_ManagedLevel& level) { io(level.shock_time); }
 
-class c_GM_Manager : public c_GM_GameFlow, public GM_OfGame<s_GM_ManagedGame>, public GM_OfLevel<s_GM_ManagedLevel> {
+class c_GM_Manager : public c_GM_GameFlow,
+                     public GM_OfGame<s_GM_ManagedGame, GM_SavedIn<SAV_MANAGER>>,
+                     public GM_OfLevel<s_GM_ManagedLevel, GM_Saved<"shock">> {
  public:
   c_GM_Manager();
   ~c_GM_Manager();

@@ -15,7 +15,7 @@ struct s_GM_PausedGame {
   bool paused = false;  // behind the menus
 };
 
-class c_GM_MenuSlots : public GM_OfGame<s_GM_PausedGame> {
+class c_GM_MenuSlots : public GM_OfGame<s_GM_PausedGame, GM_NotSaved<"who loads a game wants to play it">> {
  public:
   void OpenLimbo(u32 page, u32 flags);
   void OpenJoin(u32 argument);

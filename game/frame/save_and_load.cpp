@@ -153,7 +153,10 @@ static bool FindBlocks(const std::vector<u8>& bytes, size_t start, std::vector<s
 static bool ReadBlock(const char* file_name, const std::vector<u8>& bytes, const s_BlockPlace& block) {
   if (block.id == SAV_LEVEL_PATH) {
     const std::string path(bytes.begin() + block.begin, bytes.begin() + block.end);
-    if (StartLevel(path)) return true;
+    if (StartLevel(path)) {
+      GAM_SAV_BeginGameAnew();
+      return true;
+    }
     COM_message("GAM_SAV_Load(), level %s does not start", path);
     return false;
   }

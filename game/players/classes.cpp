@@ -19,7 +19,7 @@
 #include "game/players/messages.h"
 #include "game/weapons/weapon_system.h"
 
-GM_OfLevel<c_GM_MP_Classes> GM_MP_classes;
+GM_OfLevel<c_GM_MP_Classes, GM_NotSaved<"of many players">> GM_MP_classes;
 
 static const char16_t* GetShownName(u32 number, const c_GUI_String& own) {
   return number ? WTXT_Get(number) : own.IsEmpty() ? u"" : own.GetW();

@@ -92,6 +92,6 @@ class c_GM_MP_Classes {
   std::vector<s_GM_MP_Class> classes;
   std::vector<u32> rank_levels;
 };
-extern GM_OfLevel<c_GM_MP_Classes> GM_MP_classes;
+extern GM_OfLevel<c_GM_MP_Classes, GM_NotSaved<"of many players">> GM_MP_classes;
 
 void GM_MP_ReadHasRanks();  // what srv.rpg says of this game

@@ -266,8 +266,8 @@ void c_GM_items::DoTick() {
 
 template <class IO>
 static void LayoutSaved(IO& io, s_GM_item& item) {
-  constexpr u32 NOT_RENDERED = 1u << 31;  // the record has no place of its own for it
-  u32 flags = item.flags | (item.not_rendered ? NOT_RENDERED : 0);
+  constexpr u32 NOT_RENDERED = 0x80000000;  // among the flags
+  u32 flags = item.flags | (item.not_rendered ? NOT_RENDERED : 0u);
   io.Value(flags);
   item.flags = flags & ~NOT_RENDERED;
   item.not_rendered = flags & NOT_RENDERED;

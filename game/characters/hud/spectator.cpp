@@ -21,7 +21,7 @@
 #include "game/players/player.h"
 #include "game/players/who_plays.h"
 
-GM_OfLevel<c_GM_hud_spectator> GM_hud_spectator;
+GM_OfLevel<c_GM_hud_spectator, GM_NotSaved<"of many players">> GM_hud_spectator;
 
 namespace {
 constexpr u32 MOST = 64, FILTER = GNT_F_IN_PLAY | GNT_F_DEAD | GNT_F_COMA;

@@ -30,4 +30,4 @@ class c_GM_hud_spectator {
   void ApplyCamera();
   void DrawNames() const;
 };
-extern GM_OfLevel<c_GM_hud_spectator> GM_hud_spectator;
+extern GM_OfLevel<c_GM_hud_spectator, GM_NotSaved<"of many players">> GM_hud_spectator;

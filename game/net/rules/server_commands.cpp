@@ -47,7 +47,7 @@ struct s_FailedLogins {
   u64 last = 0;
 };
 // Counted by identity, so that joining again gives no new attempts, and by address, for whoever makes himself new ones.
-GM_OfGame<std::map<std::string, s_FailedLogins>> failed_logins;
+GM_OfGame<std::map<std::string, s_FailedLogins>, GM_NotSaved<"of many players">> failed_logins;
 
 template <class... A>
 void Answer(const s_CNS_exec* c, const char* format, const A&... args) {
@@ -338,7 +338,7 @@ void GAM_CNS_AdminLogin(u32 client_id, const char* password) {
 struct s_Pings {
   i64 server = 0, clients = 0;  // when one went out, 0 = none waits
 };
-static GM_OfGame<s_Pings> asked;
+static GM_OfGame<s_Pings, GM_NotSaved<"of many players">> asked;
 
 static int Milliseconds(i64 since) { return static_cast<int>(COM_TIMER_Convert(COM_TIMER_Get() - since) * 1000); }
 

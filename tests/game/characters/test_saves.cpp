@@ -3,6 +3,8 @@
 #include "engine/render/particles.h"
 #include "engine/render/saved_effects.h"
 #include "engine/skeleton/faces.h"
+#include "engine/sound/controls.h"
+#include "engine/sound/players.h"
 #include "game/ai/agent.h"
 #include "game/ai/level_services.h"
 #include "game/characters/hud/hud.h"
@@ -15,6 +17,7 @@
 #include "game/script/functions/ai.h"
 #include "game/script/functions/display.h"
 #include "game/script/functions/player_control.h"
+#include "game/script/functions/sounds.h"
 #include "game/script/functions/world.h"
 #include "game/weapons/weapon.h"
 #include "tests/game/characters/course.h"
@@ -184,6 +187,18 @@ TEST_F(SetByScripts, IsThereAfterALoadInThisRunAndInTheNext) {
          c_GM_LoudShots::Add(&area, 7, way);
        },
        [] { return Block(c_GM_LoudShots::SaveFlags); }},
+      {"a generator",
+       [](u32 way) {
+         constexpr u32 GENERATOR = 8007, RIVER = 8001;
+         if (way == 2) COM_SndExt_ResetPlayers();
+         SC_SND_PlaySound3Dpl(way == 1 ? GENERATOR : RIVER, Other(), 0);
+       },
+       [] {
+         std::string playing;
+         for (const s_PLT_Sound& sound : PLT_SND_Playing())
+           if (sound.kind == SND_CTRL_CHARACTER_REF) playing += sound.name;
+         return playing;
+       }},
       {"the hint", [](u32 way) { SC_HintSet(way == 1 ? u"one" : u"two"); },
        [] { return std::string(GM_hud.script_hint.begin(), GM_hud.script_hint.end()); }},
       {"an icon at the left", [](u32 way) { SC_HUD_SetLeftTopIcon(1, way, u"text"); },
