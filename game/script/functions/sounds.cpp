@@ -29,7 +29,7 @@ struct s_Played {
   u32 player = SND_WORLD;
   e_At at = EVERYWHERE;
   u32 priority = IMPORTANT;
-  c_Vector3 pos;
+  c_Vector3 pos{};
   float volume = 1;
   u32 bound = 0;  // a script's number of the node or the player
   u32 place = 0;  // of the character
