@@ -124,20 +124,20 @@ void COM_ExLights_DoTick(float dt) {
 
 void COM_ExLights_Release() { moment_lights.clear(); }
 
-static void Layout(const auto& io, auto& m) {
+static void LayoutMomentLight(const auto& io, auto& m) {
   auto& l = m.light;
   io(m.id, m.left, l.colour, l.radius, l.const_f, l.linear_f, l.flags, l.position);
 }
 
 void COM_ExLights_Save() {
   GAM_SAV_Put(last_light_id, static_cast<u32>(moment_lights.size()));
-  for (const s_MomentLight& m : moment_lights) Layout(GAM_SAV_Put, m);
+  for (const s_MomentLight& m : moment_lights) LayoutMomentLight(GAM_SAV_Put, m);
 }
 
 void COM_ExLights_Load(const s_SAV_Reader& in) {
   in(last_light_id);
   moment_lights.clear();
-  for (u32 left = in.Count(MOST_MOMENT_LIGHTS); left; left--) Layout(in, moment_lights.emplace_back());
+  for (u32 left = in.Count(MOST_MOMENT_LIGHTS); left; left--) LayoutMomentLight(in, moment_lights.emplace_back());
 }
 
 void SHD_AddMomentLights() {

@@ -215,7 +215,7 @@ void COM_PtcExt_DoTick(float dt) {
 
 void COM_PtcExt_Release() { lasting.clear(); }
 
-static void Layout(const auto& io, auto& l) {
+static void LayoutLasting(const auto& io, auto& l) {
   io(l.type, l.offset, l.left, l.interval, l.wait, l.size, l.factor, l.node_space, l.layer);
 }
 
@@ -224,7 +224,7 @@ void COM_PtcExt_Save() {
   for (const s_Lasting& l : lasting) {
     GAM_SAV_Put(l.bound);
     GAM_SAV_ExtendNod(l.nod);
-    Layout(GAM_SAV_Put, l);
+    LayoutLasting(GAM_SAV_Put, l);
   }
 }
 
@@ -234,7 +234,7 @@ void COM_PtcExt_Load(const s_SAV_Reader& in, s_NOD* (*find)(const s_SAV_Reader& 
     s_Lasting l{};
     in(l.bound);
     l.nod = find(in);
-    Layout(in, l);
+    LayoutLasting(in, l);
     l.interval = std::max(l.interval, SHORTEST_INTERVAL);
     if (l.nod || !l.bound) lasting.push_back(l);
   }
