@@ -1,7 +1,9 @@
 // What a saved game brings back of all that scripts and players can do to a level, however it went on afterwards: in
 // the same run and in a new program.
 #include "engine/scene/ladders.h"
+#include "engine/scene/scene_events.h"
 #include "game/frame/level_start.h"
+#include "game/frame/manager.h"
 #include "game/frame/save_and_load.h"
 #include "game/level/ladders.h"
 #include "game/level/object_scripts.h"
@@ -108,6 +110,12 @@ TEST_F(SavedLevels, AreAsTheyWereInTheBunker) {
             {"a sound that was switched off", [] { SC_EventEnable("generator", 0); },
              [] { SC_EventEnable("generator", 1); },
              [] { return Text(static_cast<const s_BES_Event*>(Entity("generator")->data)->value1); }},
+            {"a sound that goes on after its first impulse", [] { SC_EventImpuls("generator"); }, nullptr,
+             [] {
+               return YesNo(COM_EVLIST_GetRun(static_cast<const s_BES_Event*>(Entity("generator")->data))->started);
+             }},
+            {"a shock", [] { GM_flow->SetShockTime(60); }, [] { GM_manager.shock_time = 0; },
+             [] { return YesNo(GM_manager.shock_time > 0); }},
             {"a person's number", [] { person = SCR_H(SC_P_GetByEntityName("enemy")); }, nullptr,
              [] {
                const c_GNT_player* const known = SCR_P<c_GNT_player>(person);
