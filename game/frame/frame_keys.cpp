@@ -51,9 +51,13 @@ void OnEscape() {
 }
 
 void ReadLimboKey() {
-  if (!GNT_game.IsMultiplayer() || GM_MP_chat_line.IsOpen() || !HasCharacter()) return;
+  if (!GNT_game.IsMultiplayer() || GM_MP_chat_line.IsOpen() || !GNT_players->GetLocalNetPlayer()) return;
   if (GM_menus.IsLimboOpen() && !GM_menus.PassesKeys()) return;
-  if (INP_UC_GetStatusJustPressed(&GAM_controls.ctl[CTL_LIMBO_MENU])) ToggleLimbo(LIMBO_SPAWN, GM_LIMBO_PASSES_KEYS);
+  if (!INP_UC_GetStatusJustPressed(&GAM_controls.ctl[CTL_LIMBO_MENU])) return;
+  if (HasCharacter())
+    ToggleLimbo(LIMBO_SPAWN, GM_LIMBO_PASSES_KEYS);
+  else
+    ToggleLimbo(LIMBO_SIDES, 0);
 }
 
 // True: files are on their way, and the keys belong to them.

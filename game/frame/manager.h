@@ -16,6 +16,7 @@ class c_GM_MP_ServerSettings;
 class c_GM_CommonMenu;
 class c_GM_player;
 struct s_GAM_SAV_Header;
+struct s_GNET_Film;
 struct s_GNT_JoinRecord;
 struct s_SAV_Reader;
 struct s_SC_MissionEnd;
@@ -152,7 +153,7 @@ class c_GM_Manager : public c_GM_GameFlow,
   void StartJoin(const s_GNT_JoinRecord* record, c_GM_JoinProgress* progress) override;
   void MpCln_Tick();
   void FinishJoinProgress(const char16_t* text) override;
-  bool PlayReplay(const char* file);
+  bool PlayReplay(s_GNET_Film film);
   bool CanSwitchSpectatorTarget() const override;
   void OnReleaseForNextMap() override;
   void OnRestartNotice() override;

@@ -238,6 +238,16 @@ void c_GM_MP_Classes::LoadClasses(const char* path) {
   for (s_GM_MP_Class& c : classes) c.required_rank = 0;
 }
 
+// Both sides list their classes in the same order.
+u32 c_GM_MP_Classes::FindCounterpart(u32 class_index, u32 side) const {
+  const u32 count = static_cast<u32>(classes.size());
+  u32 place = 0, i = 0;
+  for (u32 before = 0; before < std::min(class_index, count); before++)
+    place += classes[before].side == classes[std::min(class_index, count - 1)].side;
+  while (i < count && (classes[i].side != side || place--)) i++;
+  return i;
+}
+
 s_GM_MP_Class* c_GM_MP_Classes::FindClass(const char* group_name) {
   for (s_GM_MP_Class& c : classes)
     if (c.group_name == group_name) return &c;

@@ -78,6 +78,13 @@ void c_GM_hud_spectator::TickKeys() {
   }
 }
 
+// He flies with the keys that he walks with, unless they are letters of what he types.
+bool c_GM_hud_spectator::Flies(u32 direction) const {
+  constexpr e_GAM_CTL KEYS[] = {CTL_FORWARD, CTL_BACK, CTL_LEFT, CTL_RIGHT};
+  return direction < std::size(KEYS) && GM_hud.IsSpectating() && !GM_MP_chat_line.IsOpen() &&
+         INP_UC_GetStatus(&GAM_controls.ctl[KEYS[direction]]) == 1;
+}
+
 void c_GM_hud_spectator::ApplyCamera() {
   c_GM_player* const player = mode == WATCH_FREE ? nullptr : GNT_players->GetGMPlayer(watched);
   GNT_players->local_character = mode == WATCH_THROUGH_EYES ? player : nullptr;

@@ -21,6 +21,7 @@ class c_GM_hud_spectator {
   void Tick();
   void Reset();
   void Render();
+  bool Flies(u32 direction) const;  // forward, back, left, right
 
  private:
   u32 GetPlayers(c_GM_player** out, u32 max) const;

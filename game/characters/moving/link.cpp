@@ -239,7 +239,7 @@ void s_GM_pl_link::UnlinkMwp(bool send) {
 
 void s_GM_pl_link::Break(bool dead) {
   if (type == PL_LINK_GUN) return UnlinkMwp(true);
-  dead ? DieInSeat() : UnlinkVehicle(true);
+  dead ? DieInSeat() : UnlinkVehicle(true, GNT_game.IsServer());
 }
 
 bool s_GM_pl_link::IsBodyShown() {

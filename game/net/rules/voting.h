@@ -71,6 +71,8 @@ class c_GM_MP_Voting : public GM_OfLevel<s_GM_MP_Vote, GM_NotSaved<"of many play
   void RecordInterval(u32 client);
   void DescribeTarget();
   void RemoveTarget() const;
+  bool IsTargetProtected() const;
+  void CallOff();
   void Execute();
   void ReadKeys();
   std::u16string GetQuestion() const;
