@@ -17,8 +17,6 @@ struct s_KeptView {
 };
 s_KeptView kept;
 
-bool editor_is_home = false;
-
 }  // namespace
 
 void ED_TESTGAME_KeepScene() {
@@ -44,6 +42,3 @@ void ED_TESTGAME_Abandon() {
 }
 
 bool ED_TESTGAME_PlaysScene() { return kept.plays; }
-
-void ED_TESTGAME_SetHome(bool editor) { editor_is_home = editor; }
-bool ED_TESTGAME_EndsInEditor() { return ED_TESTGAME_PlaysScene() && (editor_is_home || ED_SCN_ChangedFromSave()); }

@@ -5,5 +5,3 @@ void ED_TESTGAME_KeepScene();     // before it starts
 void ED_TESTGAME_RestoreScene();  // back in the editor; nothing without a game before
 void ED_TESTGAME_Abandon();       // another level takes the scene's place: what is not saved of it is kept in a file
 bool ED_TESTGAME_PlaysScene();    // the game that runs has not loaded its level from a file
-void ED_TESTGAME_SetHome(bool editor);  // the program was started to edit
-bool ED_TESTGAME_EndsInEditor();        // else in the main menu, as any game that is left there

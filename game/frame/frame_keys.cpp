@@ -42,8 +42,7 @@ void OnEscape() {
   if (GM_hud.IsCommandMenuOpen()) return GM_hud.CloseCommandMenu();
   if (!GNT_game.IsMultiplayer()) {
     if (GM_menus.IsMainOpen() || GM_movie.IsPlaying()) return;
-    GM_menus.OpenMain(GMENU_MAIN_PAUSE);
-    return GM_menus.Pause();
+    return GM_menus.OpenMain(GMENU_MAIN_PAUSE);
   }
   if (GNT_IsReplaying()) return void(GNT_main.SetNetError(GNT_ERR_LEFT, 0));
   // Who has no side yet has no character either, and no other way out of the game.

@@ -42,6 +42,7 @@
 #include "game/frame/frame.h"
 #include "game/frame/level_start.h"
 #include "game/frame/manager.h"
+#include "game/frame/quick_save.h"
 #include "game/level/level.h"
 #include "game/level/light_switch.h"
 #include "game/level/object_scripts.h"
@@ -280,7 +281,7 @@ std::u16string GAM_GetLevelTitle(const std::string& path) {
   const s_GM_MP_MapMode* const mode = GM_MP_running.GetMode();
   if (map) return GM_MP_maps.GetMapTitle(map->name) + (mode ? u" - " + GM_MP_maps.GetModeTitle(mode->name) : u"");
   const s_GM_CampaignLevel* const mission = GM_manager.campaign.FindLevelOfFile(path.c_str());
-  if (mission) return WTXT_Get(mission->name_text);
+  if (mission && mission->name_text) return WTXT_Get(mission->name_text);
   const std::string file = path.substr(path.rfind('\\') + 1);
   return TXT_WidenText(file.substr(0, file.rfind('.')));
 }
@@ -292,6 +293,7 @@ void GAM_ShowLoadedLevel(const std::string& path) {
 
 void GAM_LeaveGame() {
   if (GAM_state != GAM_STATE_GAME) return;
+  GAM_WriteDueSave();
   GAM_VAR_Destroy();
   ReturnToScene(false);
 }

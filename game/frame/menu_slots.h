@@ -5,6 +5,7 @@
 
 #include "base/types.h"
 #include "game/core/spans.h"
+#include "game/menus/screens.h"
 
 class c_GM_CommonMenu;
 
@@ -21,6 +22,7 @@ class c_GM_MenuSlots : public GM_OfGame<s_GM_PausedGame, GM_NotSaved<"who loads 
   void OpenJoin(u32 argument);
   void OpenMain(u32 kind, u32 message = 0, const char16_t* title = nullptr, const char16_t* text = nullptr,
                 u32 extra = 0);
+  void OpenMain(s_GMENU_MainStart start);  // fills in what is known of the running game
   void OpenProfiles();
   bool AskToQuit();  // false: no mission would be lost
   void Close(e_GM_MenuSlot slot);

@@ -125,6 +125,7 @@ struct s_Block {
 
 const s_Block BLOCKS[] = {
     {SAV_MANAGER, [] { GM_manager.Save(); }, LOAD(GM_manager.Load(in))},
+    {SAV_RUN, [] { GAM_SAV_LayoutRun(GAM_SAV_Put, GM_run); }, LOAD(GM_manager.LoadRun(in))},
     {SAV_LEVEL_PATH, SaveLevelPath, nullptr},
     {SAV_ENTITY_NAMES, GAM_SAV_SaveEntityNames, GAM_SAV_LoadEntityNames},
     {SAV_GLOBALS, SaveGlobals, LoadGlobals},

@@ -5,6 +5,7 @@
 #include <unordered_map>
 #include <vector>
 
+#include "base/bytes.h"
 #include "engine/core/log.h"
 #include "engine/core/messages.h"
 #include "engine/files/block_fields.h"
@@ -16,11 +17,30 @@
 
 GM_OfLevel<s_GM_SaveTimer, GM_NotSaved<"it has just run out">> GM_save_timer;
 
-bool GAM_SAV_ReadHeader(const char* file_name, s_GAM_SAV_Header* out) {
+static s_GM_Run FindRun(const std::vector<u8>& bytes, size_t first_block) {
+  constexpr u32 BLOCK_HEAD = 8;
+  s_ByteReader in(bytes);
+  in.position = std::min(first_block, bytes.size());
+  while (in.Left()) {
+    const u32 id = in.U32(), length = in.U32();
+    if (length < BLOCK_HEAD) break;
+    if (id != SAV_RUN) {
+      in.Skip(length - BLOCK_HEAD);
+      continue;
+    }
+    s_GM_Run run;
+    GAM_SAV_LayoutRun(s_SAV_Reader{in}, run);
+    return in.failed ? s_GM_Run{} : run;
+  }
+  return {};
+}
+
+bool GAM_SAV_ReadHeader(const char* file_name, s_GAM_SAV_Header* out, s_GM_Run* run) {
   std::vector<u8> bytes;
   if (!FS_ReadAll(file_name, &bytes) || bytes.size() < sizeof *out) return false;
   memcpy(out, bytes.data(), sizeof *out);
   out->level[sizeof out->level - 1] = 0;
+  if (run) *run = FindRun(bytes, size_t{out->size} + SAV_PICTURE_SIZE);
   return true;
 }
 

@@ -4,6 +4,7 @@
 #include <string>
 
 #include "base/types.h"
+#include "game/core/run.h"
 #include "game/core/save_blocks.h"
 #include "game/core/spans.h"
 
@@ -27,8 +28,9 @@ struct s_GAM_SAV_Header {
 };
 static_assert(sizeof(s_GAM_SAV_Header) == SAV_HEADER_SIZE);
 
-bool GAM_SAV_ReadHeader(const char* file, s_GAM_SAV_Header* out);  // also of another version
-bool GAM_SAV_ReadThumbnail(const char* file, u8* pixels);          // 320 x 200 x 4 bytes
+// Also of another version. run: of no kind when the save does not say it.
+bool GAM_SAV_ReadHeader(const char* file, s_GAM_SAV_Header* out, s_GM_Run* run = nullptr);
+bool GAM_SAV_ReadThumbnail(const char* file, u8* pixels);  // 320 x 200 x 4 bytes
 
 // Blocks name objects by the number of their entity. Whoever edits a level after it was saved changes numbers, so what
 // is read is found by the entity's name.
@@ -45,8 +47,14 @@ bool GAM_SAV_ExtendScript(u32 script);
 // What the script took, -1 = not its own; `size`: what was stored. Script 0 only reads past them.
 int GAM_SAV_GetScript(u32 script, const s_SAV_Reader& in, u32* size);
 
+template <class IO, class R>
+void GAM_SAV_LayoutRun(const IO& io, R& run) {
+  io(run.kind, run.campaign, run.begun);
+}
+
 struct s_GM_SaveTimer {  // runs from the request to the writing of a save
   float left = 0;        // seconds, 0 = idle
   bool quick = false;    // a quick save, not a mission's
+  bool stays = false;    // until the player deletes it; else three quick saves take turns
 };
 extern GM_OfLevel<s_GM_SaveTimer, GM_NotSaved<"it has just run out">> GM_save_timer;

@@ -66,7 +66,7 @@ TEST_F(Cutscene, BringsBackTheWeaponThatWasPutAwayForPointing) {
 TEST_F(Cutscene, LetsASavedGameWaitForItsEndAndLeavesTheSwitchesOfOthers) {
   const auto saved = [] { return FS_FileExists(GM_manager.GetQuickSavePath(0).c_str()); };
   ASSERT_TRUE(Enter());
-  GAM_QuickSave();
+  GAM_QuickSave(false);
   Play(Movie());
   Frames(8);
   EXPECT_FALSE(IsPlayerFree());
