@@ -124,6 +124,20 @@ void ShowFolder(s_WND* dlg, s_FileChooser& chooser) {
     if (!entry.folder && Fits(entry.name, masks)) LST_Add(list, entry.name.c_str());
 }
 
+bool IsFolder(const std::string& path) {
+  std::vector<s_FS_Entry> entries;
+  return FS_List(path.c_str(), &entries);
+}
+
+// A place as people and pages name it counts from the top, unless there is one below the folder that is shown.
+std::string PathOf(const s_FileChooser& chooser, const std::string& name) {
+  if (name.size() > 1 && name[1] == ':') return name;
+  const size_t slash = name.find_first_of("\\/");
+  const std::string first = "\\" + name.substr(0, slash);
+  const bool from_top = slash != std::string::npos && !IsFolder(chooser.folder + first) && IsFolder(TOP + first);
+  return (from_top ? TOP : chooser.folder) + "\\" + name;
+}
+
 void Enter(s_WND* dlg, s_FileChooser& chooser, std::string name) {
   if (name == "..") {
     chooser.folder.erase(chooser.folder.rfind('\\'));
@@ -166,7 +180,7 @@ void Finish(s_WND* dlg, s_FileChooser& chooser) {
   }
   if (const char* const ending = chooser.what->def_ext; ending && *ending && name.find('.') == std::string::npos)
     name += "." + std::string(ending);
-  const std::string path = name.size() > 1 && name[1] == ':' ? name : chooser.folder + "\\" + name;
+  const std::string path = PathOf(chooser, name);
   std::string clean;
   if (name.starts_with('/') || name.starts_with('\\') || !FS_Normalize(path.c_str(), FS_READ, &clean))
     return Refuse(chooser, name +
@@ -235,8 +249,7 @@ std::string FirstFolder(const char* wanted) {
                               FS_READ, &clean))
     clean.clear();
   while (!clean.empty() && clean.back() == '\\') clean.pop_back();
-  std::vector<s_FS_Entry> entries;
-  return clean.empty() || !FS_List(clean.c_str(), &entries) ? TOP : std::string(TOP) + "\\" + clean;
+  return clean.empty() || !IsFolder(clean) ? TOP : std::string(TOP) + "\\" + clean;
 }
 
 iptr ColourProc(s_WND* dlg, u32 msg, uptr w, iptr l) {

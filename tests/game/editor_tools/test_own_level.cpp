@@ -206,9 +206,6 @@ TEST_F(OwnLevel, StandsInTheMenusUnderItsNameUntilThatIsTakenAway) {
 TEST_F(OwnLevel, AServerLetsEachSideEnterAtItsPoint) {
   constexpr float PATIENCE = 600;  // of the game's seconds, which pass faster than the network's
   const std::string ip = ws::inet_ntoa(ws::htonl(TST_OwnAddress()));
-  std::filesystem::create_directories(written + "/ini/mp/maps");
-  std::ofstream(written + "/ini/mp/maps/glade.ini")
-      << "[MpMap]\nsco = " << GLADE << "\nname = glade\n[flag]\nscript = ini\\mp\\modes\\flag\nlimitpl = 8, 8\n";
   std::ofstream(written + "/glade.srv") << "[ServerSettings]\nsrv.ip = " << ip << "\nsrv.remconip = " << ip
                                         << "\n[Map 1]\nmap = glade.ini, flag\n";
   ASSERT_TRUE(Start({"--server", "glade.srv"}));
