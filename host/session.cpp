@@ -215,7 +215,8 @@ bool c_Session::DrawFrame() {
   RunEditorTools();
   SaveWantedScreenshot();
   PROF3_Render();
-  OSI_Render();
+  constexpr float ABOVE_HEALTH = 0.78f;
+  OSI_Render(GAM_IsGameMode() ? ABOVE_HEALTH : 1);
   driver->Present();
   return true;
 }

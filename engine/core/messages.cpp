@@ -113,8 +113,8 @@ void OSI_SetV(const char* fmt, const s_FMT_Arg* args, u32 count) {
 
 const char* OSI_Get() { return g_info.c_str(); }
 
-void OSI_Render() {
+void OSI_Render(float bottom) {
   if (!I3D_driver || g_info.empty()) return;
-  const float y = static_cast<float>(I3D_driver->ScreenHeight()) - 2 * I3D_driver->FontHeight(1);
+  const float y = static_cast<float>(I3D_driver->ScreenHeight()) * bottom - 2 * I3D_driver->FontHeight(1);
   I3D_driver->Text(10, y, 1, 1, 1, 0xFFFFFFFF, g_info.c_str());
 }

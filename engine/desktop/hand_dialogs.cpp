@@ -138,6 +138,16 @@ std::string PathOf(const s_FileChooser& chooser, const std::string& name) {
   return (from_top ? TOP : chooser.folder) + "\\" + name;
 }
 
+// That folder, as far as it exists.
+std::string FirstFolder(const char* wanted) {
+  std::string clean;
+  if (wanted && !FS_Normalize(wanted[0] && wanted[1] == ':' ? wanted : ("c:\\game\\" + std::string(wanted)).c_str(),
+                              FS_READ, &clean))
+    clean.clear();
+  while (!clean.empty() && clean.back() == '\\') clean.pop_back();
+  return clean.empty() || !IsFolder(clean) ? TOP : std::string(TOP) + "\\" + clean;
+}
+
 void Enter(s_WND* dlg, s_FileChooser& chooser, std::string name) {
   if (name == "..") {
     chooser.folder.erase(chooser.folder.rfind('\\'));
@@ -174,9 +184,10 @@ void Finish(s_WND* dlg, s_FileChooser& chooser) {
   if (name.empty() && LST_Data(list, LST_Sel(list)) == FOLDER)
     return Enter(dlg, chooser, ListText(list, LST_Sel(list)));
   if (name.empty()) return;
-  if (const int folder = LST_Find(list, (name + "\\").c_str()); chooser.open && folder >= 0) {
+  if (const std::string folder = PathOf(chooser, name); chooser.open && IsFolder(folder)) {
     SetDlgItemText(dlg, NAME, "");
-    return Enter(dlg, chooser, ListText(list, folder));
+    chooser.folder = FirstFolder(folder.c_str());
+    return ShowFolder(dlg, chooser);
   }
   if (const char* const ending = chooser.what->def_ext; ending && *ending && name.find('.') == std::string::npos)
     name += "." + std::string(ending);
@@ -240,16 +251,6 @@ iptr FileProc(s_WND* dlg, u32 msg, uptr w, iptr l) {
       Finish(dlg, chooser);
   }
   return 0;
-}
-
-// The folder where the caller wants to begin, as far as it exists.
-std::string FirstFolder(const char* wanted) {
-  std::string clean;
-  if (wanted && !FS_Normalize(wanted[0] && wanted[1] == ':' ? wanted : ("c:\\game\\" + std::string(wanted)).c_str(),
-                              FS_READ, &clean))
-    clean.clear();
-  while (!clean.empty() && clean.back() == '\\') clean.pop_back();
-  return clean.empty() || !IsFolder(clean) ? TOP : std::string(TOP) + "\\" + clean;
 }
 
 iptr ColourProc(s_WND* dlg, u32 msg, uptr w, iptr l) {

@@ -156,6 +156,11 @@ float c_ControlsView::ShareHeight(float least, float wanted) {
   return list.given;
 }
 
+bool MayClickAgain() {
+  const ImGuiIO& io = ImGui::GetIO();
+  return ImGui::GetTime() - io.MouseClickedTime[ImGuiMouseButton_Left] < io.MouseDoubleClickTime;
+}
+
 void c_ControlsView::EndWindow() {
   std::vector<s_Height>& lists = window->lists;
   lists.resize(next_list);
@@ -169,7 +174,8 @@ void c_ControlsView::EndWindow() {
   size_t sharing = modest.size();
   for (s_Height* list : modest) {
     const float more = std::clamp(left / static_cast<float>(sharing--), 0.0f, list->wanted - list->least);
-    list->given = std::floor(list->least + more);
+    const float height = std::floor(list->least + more);
+    if (height > list->given || !MayClickAgain()) list->given = height;
     left -= more;
   }
   window = nullptr;
