@@ -215,8 +215,7 @@ bool c_Session::DrawFrame() {
   RunEditorTools();
   SaveWantedScreenshot();
   PROF3_Render();
-  constexpr float ABOVE_HEALTH = 0.78f;
-  OSI_Render(GAM_IsGameMode() ? ABOVE_HEALTH : 1);
+  OSI_Render();
   driver->Present();
   return true;
 }

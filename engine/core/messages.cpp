@@ -113,8 +113,9 @@ void OSI_SetV(const char* fmt, const s_FMT_Arg* args, u32 count) {
 
 const char* OSI_Get() { return g_info.c_str(); }
 
-void OSI_Render(float bottom) {
+void OSI_Render() {
   if (!I3D_driver || g_info.empty()) return;
-  const float y = static_cast<float>(I3D_driver->ScreenHeight()) * bottom - 2 * I3D_driver->FontHeight(1);
+  constexpr float ABOVE_HEALTH = 0.78f;  // what a game shows in the corners below stays in sight
+  const float y = static_cast<float>(I3D_driver->ScreenHeight()) * ABOVE_HEALTH - 2 * I3D_driver->FontHeight(1);
   I3D_driver->Text(10, y, 1, 1, 1, 0xFFFFFFFF, g_info.c_str());
 }

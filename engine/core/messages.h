@@ -31,5 +31,5 @@ void OSI_Set(const char* fmt, const A&... args) {
   const s_FMT_Arg list[sizeof...(A) + 1] = {s_FMT_Arg(args)...};
   OSI_SetV(fmt, list, sizeof...(A));
 }
-void OSI_Render(float bottom);  // over the finished picture, above that share of its height
-const char* OSI_Get();          // what it shows now, "" for nothing
+void OSI_Render();      // over the finished picture
+const char* OSI_Get();  // what it shows now, "" for nothing
