@@ -155,8 +155,8 @@ iptr ED_WIN_DlgProc(s_WND* panel, u32 msg, uptr w, iptr l) {
       break;
     }
     case WM_CLOSE:  // by hand; at the program's end it stays open for the next start
-      ED_WIN_OpenClose();
-      return 1;
+      COM_WPOS_GetPtr()->panel_open = false;
+      break;
     case WM_COMMAND:
       if (LoWord(w) == IDCANCEL) EndPanel();
       break;
