@@ -248,9 +248,6 @@ bool c_DesktopView::Take(const SDL_Event& event) {
   if (!has_frame && !has_server && !ModalDialog()) return false;
   // A key that goes down and up between two frames would never have been down.
   if (event.type == SDL_KEYDOWN) pressed.push_back(event.key.keysym.scancode);
-  if (event.type == SDL_KEYUP && event.key.keysym.sym == SDLK_LALT) opens_menus |= alt_alone && !ModalDialog();
-  if (event.type == SDL_KEYDOWN || event.type == SDL_MOUSEBUTTONDOWN)
-    alt_alone = event.type == SDL_KEYDOWN && event.key.keysym.sym == SDLK_LALT;
   static constexpr SDL_Keycode LEAVING[] = {SDLK_TAB, SDLK_RETURN, SDLK_KP_ENTER, SDLK_ESCAPE};
   if (event.type == SDL_KEYDOWN && IsTyping() && std::ranges::count(LEAVING, event.key.keysym.sym)) leaving_field = 2;
   if (IsTyping()) {
@@ -375,8 +372,7 @@ void c_DesktopView::BeginFrame() {
   if (ImGui::IsMousePosValid()) io.MousePos = ImVec2(static_cast<float>(x), static_cast<float>(y));
   ImGui::NewFrame();
   const bool in_view = !io.WantCaptureMouse;  // there the game chooses the cursor
-  io.ConfigFlags =
-      (in_view ? ImGuiConfigFlags_NoMouseCursorChange : 0) | (in_menus ? ImGuiConfigFlags_NavEnableKeyboard : 0);
+  io.ConfigFlags = in_view ? ImGuiConfigFlags_NoMouseCursorChange : 0;
 }
 
 // Draws what stands around the view.
@@ -424,7 +420,6 @@ void c_DesktopView::Draw() {
 void c_DesktopView::DrawMenuBar() {
   s_MENU* const menu = GetMenu(desktop.main);
   if (!menu || !ImGui::BeginMainMenuBar()) return;
-  if (std::exchange(opens_menus, false)) ImGui::OpenPopup(ToShow(menu->items[0].text).c_str());
   static int was_open = -1;  // the menu's items say what is on now
   int open = -1;
   for (size_t i = 0; i < menu->items.size(); i++) {
@@ -436,7 +431,6 @@ void c_DesktopView::DrawMenuBar() {
     ImGui::EndMenu();
   }
   was_open = open;
-  in_menus = open >= 0;
   top = ImGui::GetWindowHeight();
   ImGui::EndMainMenuBar();
 }

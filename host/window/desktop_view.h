@@ -64,8 +64,6 @@ class c_DesktopView {
   const s_WND* answering = nullptr;                // the dialog that asked in the last frame
   int answering_for = 0;                           // frames
   bool has_frame = false, has_popup = false;
-  bool alt_alone = false, opens_menus = false;  // Alt went down and no other key since; it has come up
-  bool in_menus = false;                        // they are open, and the arrow keys walk through them
   std::vector<SDL_Scancode> pressed;            // since the last frame
   std::vector<SDL_Event> released;              // of those
   int buttons_in_view = 0;                      // held since they went down there
