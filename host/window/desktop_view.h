@@ -64,9 +64,9 @@ class c_DesktopView {
   const s_WND* answering = nullptr;                // the dialog that asked in the last frame
   int answering_for = 0;                           // frames
   bool has_frame = false, has_popup = false;
-  std::vector<SDL_Scancode> pressed;            // since the last frame
-  std::vector<SDL_Event> released;              // of those
-  int buttons_in_view = 0;                      // held since they went down there
+  std::vector<SDL_Scancode> pressed;  // since the last frame
+  std::vector<SDL_Event> released;    // of those
+  int buttons_in_view = 0;            // held since they went down there
   float top = 0, bottom = 0, tools_width = 0, panel_width = 380, shown_panel_width = 0;
   bool panel_left = false;
   u32 seen_popup = 0;
