@@ -9,7 +9,7 @@
 #include "engine/script/script.h"
 #include "game/core/spans.h"
 
-static GM_OfGame<std::set<std::string>> told;
+static GM_OfGame<std::set<std::string>, GM_NotSaved<"who loads a game may read them again">> told;
 
 // In each game: who tests his script looks whether the mistake is still there.
 static void TellOnce(const std::string& text) {
