@@ -51,11 +51,8 @@ void ReadScreenSize() {
 // ---- the first frames of a level ----
 
 void ShowLevel() {
-  GM_fpv.Render(I3D_driver->PassValue());
+  GM_fpv.Render();
   GM_manager.scripts_load = false;
-  const bool managed = I3D_driver->TexManagerOn();
-  I3D_driver->TexManagerRate(0, managed ? 0.2f : 1);
-  if (managed) I3D_driver->TexManagerStart(1);
   I3D_driver->ShowScene(true);
 }
 
@@ -114,8 +111,6 @@ void ClearScreen() {
 void BeginPicture() {
   GAM_Mark("GAM_DoTick 12");
   GAM_LoadAhead();
-  I3D_driver->PrepareFrame();
-  GAM_Measured(PROF_SCENE_ENDS, [] { I3D_driver->BeginScene(); });
   GAM_FrameTime_FpsMeter();
 }
 
@@ -179,7 +174,6 @@ void TickMenus() {
   GM_menus.DoTick(GAM_time.menu_dt);
   GM_menus.Poll();
   if (CNS_IsOpen() && GM_menus.IsAnyOpen()) {  // over the menu
-    I3D_driver->BeginScene();
     DrawConsole();
     I3D_driver->EndScene();
   }

@@ -115,7 +115,6 @@ void LoadLevelData() {
   GAM_level_info.Load(ALL_MAPS);
   Step("Init searchway");
   COM_WAY_RecalculateLengths();
-  COM_WP_Build_WPH();
   Step("Optimize hiearchy");
   GAM_PREP_OptimizeHierarchy();
   Step("Init barrier anims");
@@ -217,16 +216,11 @@ void ShowGame() {
   GAM_state = GAM_STATE_GAME;
   COM_INFW_Release();
   GAM_options.ReleaseWalker();
-  COM_ColMat_DoPreload(0, 0);
   COM_LDR_Update();
   c_GM_pl_anims::PreloadEventSounds();
 }
 
-void TellRenderer(u32 built) {
-  const s_COM_GAM_props progress = {built};
-  REN_Set_COM_GAM_props(&progress);
-  I3D_driver->SetCaption(GAM_GetAppWindowName());
-}
+void ShowLevelInCaption() { I3D_driver->SetCaption(GAM_GetAppWindowName()); }
 
 template <class F>
 void ForEachBody(s_NOD* nod, F f) {
@@ -241,7 +235,7 @@ void ReturnToScene(bool keep_network) {
   COM_INFW_Release();
   GAM_state = GAM_STATE_EDITOR;
   I3D_driver->ShowScene(true);
-  TellRenderer(0);
+  ShowLevelInCaption();
 }
 
 void BeginLoading() {
@@ -264,7 +258,6 @@ void EndWhatRuns(bool single) {
   COM_RemoveDirectory("dev\\logs\\vehsrv");
   COM_RemoveDirectory("dev\\logs\\vehcln");
   GAM_Mark(910001);
-  COM_fpu_set();
   Silence();
   GAM_Mark(910002);
   if (GAM_state == GAM_STATE_GAME && single) GAM_LeaveGame();
@@ -336,7 +329,7 @@ bool GAM_StartGame(bool level_start, bool single, bool from_save) {
   ApplyWaterTypes();
   ShowGame();
   if (!from_save) StartPlayerScripts();
-  TellRenderer(1);
+  ShowLevelInCaption();
   return true;
 }
 
@@ -350,7 +343,6 @@ void GAM_ChangeEditor_Game(bool level_start, bool single, int, bool from_save) {
 }
 
 bool GAM_RestartForSave() {
-  COM_fpu_set();
   Silence();
   GAM_LeaveGame();
   COM_LDR_Begin(0.02f);

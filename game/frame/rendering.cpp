@@ -54,15 +54,14 @@ void ArrangeScene() {
 }
 
 void DrawEffectsAndHands() {
-  const u32 pass = I3D_driver->PassValue();
   GAM_Measured(PROF_FLARES_DRAWN, [] {
     I3D_driver->ParticleSwitch(false);
     GAM_Mark(20);
     I3D_driver->Switch(true);
     COM_FLRs_Render();
   });
-  GAM_Measured(PROF_PARTICLES_DRAWN, [&] { I3D_driver->DrawParticles(pass, 0); });
-  GM_fpv.Render(pass);
+  GAM_Measured(PROF_PARTICLES_DRAWN, [] { I3D_driver->DrawParticles(0); });
+  GM_fpv.Render();
 }
 
 void ScenePass() {
@@ -70,7 +69,6 @@ void ScenePass() {
   BES_REN_Render();
   GAM_Mark(1802);
   if (!IsGame()) ED_MPHELPERS_RenderPreviews();
-  GAM_Measured(PROF_DEBUG_DRAWN, COM_Tesmor_RenderObjects_CollisionDesigns);
   GAM_Measured(PROF_RAIN_DRAWN, [] { GAM_rain.Render(); });
   GAM_Mark(19);
   GAM_AITEST_DrawMarks();
@@ -81,24 +79,6 @@ void ScenePass() {
   GAM_Measured(PROF_DEBUG_DRAWN, [] { ED_SCN_RenderEditorView(false); });
   DrawEffectsAndHands();
   I3D_driver->AfterScene();
-  if (IsGame()) YY_RM_Render();
-}
-
-// The renderer may want the scene more than once: reflections, other views.
-void DrawPasses() {
-  I3D_driver->BeginMainPass(GAM_time.real_dt);
-  if (!I3D_driver->HasExtraPasses()) {
-    ScenePass();
-    return I3D_driver->EndMainPass();
-  }
-  if (I3D_driver->OpenExtraPass(0, GAM_time.real_dt)) {
-    ScenePass();
-    I3D_driver->CloseExtraPass();
-    I3D_driver->PassSwitch(0, 0);
-  }
-  if (I3D_driver->OpenExtraPass(1, GAM_time.real_dt)) ScenePass();
-  I3D_driver->EndExtraPasses();
-  I3D_driver->EndMainPass();
 }
 
 void DrawDownload() {
@@ -126,7 +106,7 @@ void DrawParticleEditor() {
   ED_SCN_RenderEditorView(true);
   BES_REN_Render();
   I3D_driver->ParticleSwitch(false);
-  I3D_driver->DrawParticles(0, 0);
+  I3D_driver->DrawParticles(0);
 }
 
 void DrawAnimationEditor() {
@@ -144,7 +124,7 @@ void GAM_Render_DoTick() {
     case GAM_STATE_EDITOR:
     case GAM_STATE_GAME:
       ArrangeScene();
-      DrawPasses();
+      ScenePass();
       return HudPass();
     case GAM_STATE_PARTICLE_EDITOR:
       return DrawParticleEditor();

@@ -64,7 +64,6 @@ void SimulateScene(float dt) {
   if (GAM_camera_editor_open) GAM_Measured(PROF_CAMERA_PATHS, [&] { GAM_CAM_DoTick(dt); });
   GAM_Mark("gmdtdt5");
   if (GAM_level_grass) COM_GRASS_UpdateTimer(GAM_level_grass, dt);
-  YY_RM_DoTick(GAM_state == GAM_STATE_GAME ? dt : -1);
 }
 
 void SimulateState(float dt) {

@@ -101,9 +101,6 @@ void c_GM_Level::LoadSoundSectors() {
     COM_ISNDSEC_release(sound_sectors);
     sound_sectors = COM_ISNDSEC_create();
   }
-  const std::string tree = std::string(GAM_GetLevelSubDir()) + "\\sndsectree.dat";
-  if (!sound_sectors->sectors.empty() && BF_FileExist(tree.c_str()))
-    COM_ISNDSEC_load_teleporation_tree(sound_sectors, tree.c_str());
 }
 
 void c_GM_Level::LoadTeamCommandIcons() {

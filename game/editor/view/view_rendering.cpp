@@ -202,7 +202,7 @@ static u32 HiddenKinds() {
 }
 
 static void ScenePass(bool editor) {
-  if (!ED_ent_list.root_nod || (!editor && !COM_Tesmor_SNCRender())) return;
+  if (!ED_ent_list.root_nod) return;
   if (editor) ED_PROPTAB_ApplyLodPreview(true);
   BES_RenderNOD(ED_ent_list.root_nod, editor ? HiddenKinds() : HIDE_HELPERS | HIDE_SPECIAL_OBJECTS);
 }

@@ -305,7 +305,7 @@ void c_GM_vehicle::PlayHorn(bool local) {
 // ---- on its roof, under water ----
 
 void c_GM_vehicle::CheckOverturn(float dt) {
-  if (!GNT_game.IsServer() || YY_RM_GetState_DisableSeats()) return;
+  if (!GNT_game.IsServer()) return;
   const float upright = GM_PartAxis(root, AXIS_Z).z;
   for (u32 i = 0; i < seats.size(); i++)
     if (seats[i].overturn > upright) KillOccupant(i, nullptr, 0);
