@@ -17,7 +17,7 @@
 #include "game/characters/camera/camera.h"
 #include "game/characters/first_person_hands.h"
 #include "game/characters/hud/hud.h"
-#include "game/core/breadcrumb.h"
+#include "game/core/measured.h"
 #include "game/core/module.h"
 #include "game/core/movie.h"
 #include "game/core/retire.h"
@@ -109,7 +109,6 @@ void ClearScreen() {
 }
 
 void BeginPicture() {
-  GAM_Mark("GAM_DoTick 12");
   GAM_LoadAhead();
   GAM_FrameTime_FpsMeter();
 }
@@ -122,7 +121,6 @@ void ShowFrameRate() {
 
 // With a menu open only the characters go on, since others watch them. A dedicated server draws nothing either.
 void DrawScene() {
-  GAM_Mark("GAM_DoTick 20");
   I3D_driver->Switch(true);
   const bool menu = GM_menus.IsAnyOpen();
   if (!menu && !GNT_game.dedicated) {
@@ -132,7 +130,6 @@ void DrawScene() {
   } else if (GNT_main.client && (menu ? GNT_game.IsMultiplayer() : GAM_state == GAM_STATE_GAME)) {
     GAM_Measured(PROF_CHARACTERS_ARRANGEMENT, [] { GNT_main.client->UpdatePlayerVisibility(true); });
   }
-  GAM_Mark("GAM_DoTick 21");
   if (GAM_show_fps) ShowFrameRate();
 }
 
@@ -141,26 +138,21 @@ void DrawConsole() {
 }
 
 void DrawMovie() {
-  GAM_Mark("GAM_DoTick 30");
   GAM_Measured(PROF_VIDEO, [] {
     if (GM_movie.Tick(GAM_time.real_dt)) GM_movie.Render();
   });
 }
 
 void EndPicture() {
-  GAM_Mark("GAM_DoTick 31");
   GAM_Measured(PROF_SCENE_ENDS, [] { I3D_driver->EndScene(); });
 }
 
 void UpdateCamera() {
-  GAM_Mark(34);
   GAM_Camera_Update(GAM_state == GAM_STATE_GAME ? GAM_time.dt : 0);
-  GAM_Mark(35);
   COM_SPO_Update();
 }
 
 bool SimulateUnseen() {
-  GAM_Mark(13);
   GAM_FrameTime_FpsMeter();
   if (GAM_IsLevelLoading()) UpdateCamera();  // minds, weather and radar would go by the last game's
   GAM_Simulation_DoTick();
@@ -177,7 +169,6 @@ void TickMenus() {
     DrawConsole();
     I3D_driver->EndScene();
   }
-  GAM_Mark(37);
   GAM_PL_ClassPreview_Render();
 }
 
@@ -201,7 +192,6 @@ void GAM_CNS_Process() {
 }
 
 bool GAM_DoTick(bool active, int*) {
-  GAM_Mark("GAM_DoTick 1");
   GM_FreeRetired();
   GAM_time.frame++;
   if (GNT_game.frames) GNT_game.frames++;  // 0 outside a game
@@ -224,11 +214,9 @@ bool GAM_DoTick(bool active, int*) {
   if (CNS_IsOpen() && !GM_menus.IsAnyOpen()) DrawConsole();
   DrawMovie();
   EndPicture();
-  GAM_Mark("GAM_DoTick 40");
   GAM_Simulation_DoTick();
   UpdateCamera();
   TickMenus();
-  GAM_Mark("GAM_DoTick End");
   COM_LDR_TimeStep(GAM_time.dt);
   return true;
 }

@@ -3,6 +3,7 @@
 #include <bit>
 
 #include "base/codepage.h"
+#include "engine/core/breadcrumbs.h"
 #include "engine/core/game_link.h"
 #include "engine/core/loader.h"
 #include "engine/core/messages.h"
@@ -28,7 +29,6 @@
 #include "game/characters/hud/hud.h"
 #include "game/characters/player_script.h"
 #include "game/characters/speech/generated_speech.h"
-#include "game/core/breadcrumb.h"
 #include "game/core/frame_time.h"
 #include "game/core/level_folder.h"
 #include "game/core/module.h"
@@ -68,10 +68,7 @@ constexpr u32 MOST_GRASS = 50000;
 
 // Announces the next step to whoever waits, and to a crash report.
 void Step(const char* text) {
-  constexpr u32 FIRST_STEP = 920001;
-  static u32 step;
-  step = text ? step + 1 : FIRST_STEP;
-  GAM_Mark(step);
+  COM_EXCP_SetTxtProc(CRUMB_STEP, text);
   if (text) COM_INFW_SetText("%s", text);
 }
 
@@ -257,9 +254,7 @@ void EndWhatRuns(bool single) {
   GAM_SceneClock = 0;
   COM_RemoveDirectory("dev\\logs\\vehsrv");
   COM_RemoveDirectory("dev\\logs\\vehcln");
-  GAM_Mark(910001);
   Silence();
-  GAM_Mark(910002);
   if (GAM_state == GAM_STATE_GAME && single) GAM_LeaveGame();
   BeginLoading();
 }
@@ -294,16 +289,13 @@ bool ED_SCN_Init(const char* path, bool single, bool from_save) {
   EndWhatRuns(single);
   GAM_ShowLoadedLevel(path);
   if (!single) GM_ai_pace.BeginAnew();  // each map has its own
-  GAM_Mark(910003);
   GNT_game.SetWeaponsPickup(GNT_game.IsMultiplayer() ? 1 : 0, GNT_game.IsMultiplayer() ? 0 : 2);
   if (!ED_SCN_OpenLevel(path)) {
     COM_LDR_Kill();
     return false;
   }
   GAM_ResetCamera();
-  GAM_Mark(910007);
   const bool runs = GAM_StartGame(true, single, from_save);
-  GAM_Mark(910008);
   return runs;
 }
 

@@ -8,8 +8,8 @@
 #include "game/characters/hud/hud.h"
 #include "game/characters/player.h"
 #include "game/characters/speech/speech.h"
-#include "game/core/breadcrumb.h"
 #include "game/core/frame_time.h"
+#include "game/core/measured.h"
 #include "game/core/module.h"
 #include "game/editor/frame_calls.h"
 #include "game/editor_tools/mp_helpers.h"
@@ -38,7 +38,6 @@ void ArrangeScene() {
     ED_SCN_RenderEditorView(true);
     if (GM_level.destructibles) GM_level.destructibles->Render();
   });
-  GAM_Mark(1701);
   CAM_RenderPreviewObjects();
   GAM_Measured(PROF_CARTRIDGES_DRAWN, [] { GM_weapons.RenderCartridges(); });
   if (IsGame() && GNT_main.client)
@@ -46,7 +45,6 @@ void ArrangeScene() {
   GAM_Measured(PROF_PLANTS_DRAWN, GAM_GROW_Render);
   GAM_Measured(PROF_GROUND_EFFECTS_DRAWN, GAM_GEFF_Render);
   GAM_Measured(PROF_ITEMS_ARRANGEMENT, [] { GM_items.DoTick(); });
-  GAM_Mark(18);
   if (c_GM_player* const own = GNT_players->local_character) {
     own->team_cmd.RenderGesture();
     own->radio_call.RenderMark();
@@ -56,7 +54,6 @@ void ArrangeScene() {
 void DrawEffectsAndHands() {
   GAM_Measured(PROF_FLARES_DRAWN, [] {
     I3D_driver->ParticleSwitch(false);
-    GAM_Mark(20);
     I3D_driver->Switch(true);
     COM_FLRs_Render();
   });
@@ -65,12 +62,9 @@ void DrawEffectsAndHands() {
 }
 
 void ScenePass() {
-  GAM_Mark(1801);
   BES_REN_Render();
-  GAM_Mark(1802);
   if (!IsGame()) ED_MPHELPERS_RenderPreviews();
   GAM_Measured(PROF_RAIN_DRAWN, [] { GAM_rain.Render(); });
-  GAM_Mark(19);
   GAM_AITEST_DrawMarks();
   if (IsGame()) {
     GAM_Measured(PROF_TRACERS_DRAWN, [] { GM_weapons.RenderTracers(); });
@@ -90,7 +84,6 @@ void HudPass() {
   constexpr float SUBTITLES = 0.7f;  // of the screen's height
   if (!IsGame()) return;
   c_GM_player* const player = GNT_players->local_character;
-  GAM_Mark(210);
   GAM_Measured(PROF_HUD_DRAWN, [&] {
     GM_hud.Render(GAM_script_camera_used ? nullptr : player);
     DrawDownload();
@@ -98,7 +91,6 @@ void HudPass() {
     GM_MP_main.mode_script._Call_Render();
     if (player) player->DrawScreenFlash();
   });
-  GAM_Mark(213);
 }
 
 void DrawParticleEditor() {

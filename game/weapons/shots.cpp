@@ -5,7 +5,6 @@
 
 #include "base/format.h"
 #include "base/random.h"
-#include "engine/core/breadcrumbs.h"
 #include "engine/physics/bodies.h"
 #include "engine/render/effects.h"
 #include "engine/scene/node.h"
@@ -13,7 +12,7 @@
 #include "game/ai/agent.h"
 #include "game/ai/groups.h"
 #include "game/characters/player.h"
-#include "game/core/breadcrumb.h"
+#include "game/core/measured.h"
 #include "game/core/messages/layouts.h"
 #include "game/core/messages/sending.h"
 #include "game/core/running_game.h"
@@ -38,8 +37,7 @@ namespace {
 constexpr u32 PASSES = 5;  // of one segment: ricochets and friends on the way
 constexpr u32 QUERY_HITS = 32, VICTIMS = 64, CORNERS = 4;
 constexpr float UNLIMITED = 1e9f;
-constexpr float END = 0.02f;   // metres that are not worth a further look
-constexpr u32 TRACE_STEP = 8;  // place of this code's steps in a crash report
+constexpr float END = 0.02f;  // metres that are not worth a further look
 
 struct s_Victim {
   s_GM_ShotHit hit;
@@ -127,20 +125,15 @@ class c_Trace {
 };
 
 bool c_Trace::Run() {
-  COM_EXCP_SetProc(TRACE_STEP, 1);
   if (!ReadHead()) return false;
   Announce();
   if (missile->speed != 0) return true;
   if (out) out->head = head;
-  COM_EXCP_SetProc(TRACE_STEP, 2);
   const bool complete = ReadItems();
-  COM_EXCP_SetProc(TRACE_STEP, 3);
   AddPoint(point);
   if (traced && head.tracer && missile->trace && Has(SHOT_O_TRACER)) MakeTracer();
-  COM_EXCP_SetProc(TRACE_STEP, 4);
   DealDamage();
   Write({.tag = SHOT_CLOSED});
-  COM_EXCP_SetProc(TRACE_STEP, 0);
   return complete;
 }
 

@@ -4,12 +4,11 @@
 #include <utility>
 
 #include "engine/console/console.h"
-#include "engine/core/breadcrumbs.h"
 #include "engine/core/log.h"
 #include "engine/core/messages.h"
 #include "engine/net/winsock.h"
-#include "game/core/breadcrumb.h"
 #include "game/core/frame_time.h"
+#include "game/core/measured.h"
 #include "game/core/messages/sending.h"
 #include "game/core/running_game.h"
 #include "game/core/settings/settings.h"
@@ -145,37 +144,29 @@ void c_GNT_srvmain::SaveRankDb() {
 static bool AcceptsMessages() { return GAM_time.from_save || (!GAM_time.countdown && GAM_time.frames_of_level > 2); }
 
 void c_GNT_srvmain::DoTick(float dt) {
-  COM_EXCP_SetTxtPtrProc(2, "c_GNT_srvmain 1");
   GNT_tesmor.ServerTick(dt);
-  COM_EXCP_SetTxtPtrProc(2, "c_GNT_srvmain 2");
   for (const auto& client : clients) {
     client->UpdateView();
     if (!client->local) client->line.Tick(connection->GetLostPackets(client->id), dt);
   }
   for (size_t i = 0; i < clients.size(); i++) KickHighPing(clients[i].get(), dt);
-  COM_EXCP_SetTxtPtrProc(2, "c_GNT_srvmain 3");
   if (AcceptsMessages()) ConnectionTick(dt);
   TickWaitingShots(dt);
   ExcludeIdle(dt);
-  COM_EXCP_SetTxtPtrProc(2, "c_GNT_srvmain 4");
   TickDrops(dt);
-  COM_EXCP_SetTxtPtrProc(2, "c_GNT_srvmain 5");
   listeners->DoTick(dt);
   for (s_Refused& r : refused) r.lines.Tick(dt / 60);
   std::erase_if(refused, [](const s_Refused& r) { return r.lines.spent <= 0; });
-  COM_EXCP_SetTxtPtrProc(2, "c_GNT_srvmain 6");
   bans.Tick(dt);
   ping_timer += dt;
   if (ping_timer > PING_INTERVAL) {
     ping_timer = 0;
     SendPings();
   }
-  COM_EXCP_SetTxtPtrProc(2, "c_GNT_srvmain 9");
   if (remote_console && !remote_console->DoTick()) {
     CNS_AddTxt("remcon: internal error, closing");
     remote_console.reset();
   }
-  COM_EXCP_SetTxtPtrProc(2, "c_GNT_srvmain 10");
 }
 
 void c_GNT_srvmain::ConnectionTick(float) { Flush(); }
